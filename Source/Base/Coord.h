@@ -1,0 +1,53 @@
+#pragma once
+#include "Base/Types.h"
+
+// Points, sizes, rectangles and colours. Which way y grows is said where a value is used: pictures
+// count rows downwards, the interface and the screen count upwards.
+
+struct Coord2u {
+    u32 x = 0, y = 0;
+    bool operator==(const Coord2u&) const = default;
+};
+
+struct Coord2i {
+    i32 x = 0, y = 0;
+    bool operator==(const Coord2i&) const = default;
+};
+
+struct Coord2f {
+    f32 x = 0, y = 0;
+    bool operator==(const Coord2f&) const = default;
+};
+
+struct Coord3f {
+    f32 x = 0, y = 0, z = 0;
+    bool operator==(const Coord3f&) const = default;
+};
+
+struct Coord4f {
+    f32 x = 0, y = 0, z = 0, w = 0;
+    bool operator==(const Coord4f&) const = default;
+};
+
+// Of the interface and the screen: y grows upwards, so bottom <= top.
+struct Rect4f {
+    f32 left = 0, bottom = 0, right = 0, top = 0;
+    f32 Width() const { return right - left; }
+    f32 Height() const { return top - bottom; }
+    bool operator==(const Rect4f&) const = default;
+};
+
+// Of pictures and windows: y grows downwards; right and bottom lie just outside.
+struct Rect4i {
+    i32 left = 0, top = 0, right = 0, bottom = 0;
+    i32 Width() const { return right - left; }
+    i32 Height() const { return bottom - top; }
+    bool operator==(const Rect4i&) const = default;
+};
+
+// 0xAARRGGBB
+using GrColor = u32;
+
+constexpr GrColor GrColorMake(u32 red, u32 green, u32 blue, u32 alpha = 255) {
+    return alpha << 24 | red << 16 | green << 8 | blue;
+}
