@@ -14,7 +14,7 @@ enum EGrBltFlag : u32 {
     GR_BLT_PRESERVE_DEST_RGB = 4,
 };
 
-constexpr u32 MAX_LEVEL_COUNT = 13;  // of images that can be converted, and one more
+constexpr u32 MAX_LEVEL_COUNT = 34;  // more than any image has
 
 // x1 and y1 lie just outside.
 struct ImgRect {
