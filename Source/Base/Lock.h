@@ -1,16 +1,12 @@
 #pragma once
-#include <atomic>
 #include <mutex>
-
-#include "Platform/PlatThread.h"
+#include <shared_mutex>
 
 // CCritSect may be entered again by the thread that holds it. CLock lets in many readers or one writer
-// and is not re-entrant; readers and writers take turns, so neither can keep the other out. CAutoLock
-// holds a CCritSect for the length of a block. Static locks work before any constructor has run.
+// and is not re-entrant. CAutoLock holds a CCritSect for the length of a block.
 
 class CCritSect {
 public:
-    constexpr CCritSect() = default;
     void Enter() { m_mutex.lock(); }
     bool TryEnter() { return m_mutex.try_lock(); }
     void Leave() { m_mutex.unlock(); }
@@ -32,18 +28,11 @@ private:
 
 class CLock {
 public:
-    constexpr CLock() = default;
-    ~CLock();
-    CLock(const CLock&) = delete;
-    CLock& operator=(const CLock&) = delete;
-
-    void EnterRead();
-    void LeaveRead();
-    void EnterWrite();
-    void LeaveWrite();
+    void EnterRead() { m_mutex.lock_shared(); }
+    void LeaveRead() { m_mutex.unlock_shared(); }
+    void EnterWrite() { m_mutex.lock(); }
+    void LeaveWrite() { m_mutex.unlock(); }
 
 private:
-    std::atomic<u32> m_status{0};  // bits 0-9 readers inside, 10-19 readers and 20-29 writers waiting, 31 writer inside
-    CPlatSemaphore m_readers{0, 1024};
-    CPlatEvent m_writer;
+    std::shared_mutex m_mutex;
 };
