@@ -19,6 +19,11 @@ struct Coord2f {
     bool operator==(const Coord2f&) const = default;
 };
 
+struct Size2f {
+    f32 width = 0, height = 0;
+    bool operator==(const Size2f&) const = default;
+};
+
 struct Coord3f {
     f32 x = 0, y = 0, z = 0;
     bool operator==(const Coord3f&) const = default;

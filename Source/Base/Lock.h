@@ -1,12 +1,16 @@
 #pragma once
+#include <atomic>
 #include <mutex>
-#include <shared_mutex>
+
+#include "Platform/PlatThread.h"
 
 // CCritSect may be entered again by the thread that holds it. CLock lets in many readers or one writer
-// and is not re-entrant. CAutoLock holds a CCritSect for the length of a block.
+// and is not re-entrant; readers and writers take turns, so neither can keep the other out. CAutoLock
+// holds a CCritSect for the length of a block. Static locks work before any constructor has run.
 
 class CCritSect {
 public:
+    constexpr CCritSect() = default;
     void Enter() { m_mutex.lock(); }
     bool TryEnter() { return m_mutex.try_lock(); }
     void Leave() { m_mutex.unlock(); }
@@ -28,11 +32,18 @@ private:
 
 class CLock {
 public:
-    void EnterRead() { m_mutex.lock_shared(); }
-    void LeaveRead() { m_mutex.unlock_shared(); }
-    void EnterWrite() { m_mutex.lock(); }
-    void LeaveWrite() { m_mutex.unlock(); }
+    constexpr CLock() = default;
+    ~CLock();
+    CLock(const CLock&) = delete;
+    CLock& operator=(const CLock&) = delete;
+
+    void EnterRead();
+    void LeaveRead();
+    void EnterWrite();
+    void LeaveWrite();
 
 private:
-    std::shared_mutex m_mutex;
+    std::atomic<u32> m_status{0};  // bits 0-9 readers inside, 10-19 readers and 20-29 writers waiting, 31 writer inside
+    CPlatSemaphore m_readers{0, 1024};
+    CPlatEvent m_writer;
 };

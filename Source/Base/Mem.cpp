@@ -43,10 +43,20 @@ void* MemRealloc(void* block, std::size_t bytes, u32 flags, std::source_location
     return block;
 }
 
-void MemFree(void* block) { std::free(block); }
+void MemFree(void* block) {
+    std::free(block);
+}
 
-std::size_t MemSize(const void* block) { return malloc_usable_size(const_cast<void*>(block)); }
+std::size_t MemSize(const void* block) {
+    return malloc_usable_size(const_cast<void*>(block));
+}
 
-void* operator new(std::size_t bytes) { return MemAlloc(bytes); }
-void operator delete(void* block) noexcept { MemFree(block); }
-void operator delete(void* block, std::size_t) noexcept { MemFree(block); }
+void* operator new(std::size_t bytes) {
+    return MemAlloc(bytes);
+}
+void operator delete(void* block) noexcept {
+    MemFree(block);
+}
+void operator delete(void* block, std::size_t) noexcept {
+    MemFree(block);
+}

@@ -26,24 +26,53 @@ enum EPropSlot : u32 {
     PROP_SLOTS = 24,
 };
 
-struct PropContext;
+struct PropContext {
+    void* slots[PROP_SLOTS] = {};
+    bool notInteractive = false;
+};
+extern constinit PropContext g_propDefault;
+extern thread_local constinit PropContext* t_propContext;
+
+// Null when the thread has none of its own.
+inline PropContext* PropContextGet() {
+    return t_propContext;
+}
+inline void PropContextSet(PropContext* context) {
+    t_propContext = context;
+}
+inline PropContext* PropContextGetSafe() {
+    return t_propContext ? t_propContext : &g_propDefault;
+}
 
 constexpr u32 PROP_CONTEXT_INTERACTIVE = 1;
 constexpr u32 PROP_CONTEXT_NO_CREATE = 2;  // leave every slot empty
 
 PropContext* PropContextCreate(u32 flags);
-void PropContextDestroy(PropContext* context);
-PropContext* PropContextGet();  // null when the thread has none of its own
-void PropContextSet(PropContext* context);
+void PropContextDestroy(PropContext* context);  // neither the current nor the default one
 
-void* PropGetSlot(u32 slot);
+inline void* PropGetSlot(u32 slot) {
+    return PropContextGetSafe()->slots[slot];
+}
 void PropSetSlot(u32 slot, void* object);
-bool PropIsInteractive();
-bool PropIsDefault();
+inline bool PropIsInteractive() {
+    return !PropContextGetSafe()->notInteractive;
+}
+inline bool PropIsDefault() {
+    return !t_propContext;
+}
 
-// Only from static initialisers. Slots are created in order of their number and destroyed in reverse.
+// Only from static initialisers, in any order. Slots are created in order of their number and destroyed in
+// reverse, each with its context current.
+//
+//   static const CPropModule s_module(PROP_TEXT, TextCreate, TextDestroy);
 void PropRegisterCreate(u32 slot, void* (*create)());
 void PropRegisterDestroy(u32 slot, void (*destroy)(void* object));
+struct CPropModule {
+    CPropModule(u32 slot, void* (*create)(), void (*destroy)(void* object)) {
+        PropRegisterCreate(slot, create);
+        PropRegisterDestroy(slot, destroy);
+    }
+};
 
 const char16_t* ProductGetShortName();  // the stem of the files beside the program
 const char16_t* ProductGetName();

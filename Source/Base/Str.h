@@ -7,7 +7,7 @@
 
 // Text functions. Strings end with a zero unit; buffer sizes count characters with the terminator, and
 // whatever doesn't fit is cut, never refused. 16-bit text is UTF-16; 8-bit text is in the user's code
-// page. All functions are re-entrant.
+// page. UTF-16 is taken unit by unit. All functions are re-entrant.
 
 constexpr u32 STR_ALL = 0xFFFFFFFF;  // "maxChars": no limit
 
@@ -48,6 +48,7 @@ using StrArgs = std::initializer_list<CStrArg>;
 // Answer the length written, or chars - 1 when the text was cut.
 u32 StrPrintfV(char* buffer, u32 chars, const char* format, StrArgs args);
 u32 StrPrintfV(char16_t* buffer, u32 chars, const char16_t* format, StrArgs args);
+u32 StrPrintfV(char16_t* buffer, u32 chars, const char* format, StrArgs args);  // keeps what the code page lacks
 template <class C, class... Args>
 u32 StrPrintf(C* buffer, u32 chars, const C* format, const Args&... args) {
     return StrPrintfV(buffer, chars, format, {CStrArg(args)...});

@@ -1,0 +1,72 @@
+#pragma once
+#include "Graphics/Ddi.h"
+#include "Graphics/GrTypes.h"
+
+// What the files of this room share: objects that back ends know by an id, and the base of all geometry.
+
+// ---- Objects with an id ----
+class CGrIdObject : public CRefObject {
+public:
+    u32 GetType() const { return m_type; }
+    u32 GetId() const { return m_id; }
+
+protected:
+    explicit CGrIdObject(u32 type);  // EDdiIdType
+    ~CGrIdObject() override;         // has the back ends drop what they hold for the id
+
+private:
+    const u32 m_type;
+    const u32 m_id;
+};
+
+// The object behind an id of a record; there must be one.
+CGrIdObject* GrIdGetObject(u32 type, u32 id);
+CGrIdObject* GrIdFindObject(u32 type, u32 id);  // null when there is none
+CGrIdObject* GrIdCheckType(CGrIdObject* object, u32 type);
+
+// The object behind a handle, which must be of that type. Adds no reference.
+template <class C, class Tag>
+C* GrIdFromHandle(THandle<Tag> handle, u32 accessKey, u32 type) {
+    return static_cast<C*>(GrIdCheckType(HandleGet<CGrIdObject>(handle, accessKey), type));
+}
+
+// ---- Geometry ----
+struct GrBounds {
+    Coord3f minimum, maximum;
+    bool IsEmpty() const { return !(minimum.x <= maximum.x); }
+};
+constexpr GrBounds GR_BOUNDS_EMPTY = {{1, 1, 1}, {-1, -1, -1}};
+
+class CGrGeometry : public CGrIdObject {
+public:
+    const GrBounds& GetBounds() const { return m_bounds; }
+
+protected:
+    using CGrIdObject::CGrIdObject;
+    GrBounds m_bounds = GR_BOUNDS_EMPTY;  // in its own space
+};
+
+// Geometry that writes its vertices anew for every draw: dynasets and effects. A model draws it with the one
+// world transform that it names here. For one draw a back end asks for the vertex format, the vertex count and
+// the index count, and then calls Fill.
+class CGrDynBase : public CGrGeometry {
+public:
+    virtual u32 GetFvf() const = 0;
+    virtual u32 GetVertexCount() const = 0;
+    virtual u32 GetIndexCount() const = 0;  // 0: three vertices make a triangle
+    // `worldSpace` is set when the positions need no further transform. `drawFlags`: GR_MATERIAL_DRAW_MASK.
+    virtual void Fill(u32 vertexCount, void* vertices, u32 fvf, u32 indexCount, u16* indices, const GrMatrix& world,
+                      const GrMatrix& view, bool* worldSpace, u32 drawFlags) = 0;
+    // Without indices nothing is drawn, although there are vertices (streaks).
+    virtual bool NeedsIndices() const { return false; }
+
+    u32 GetTransformIndex() const { return m_transform; }
+
+protected:
+    explicit CGrDynBase(u32 transformIndex) : CGrGeometry(DDI_ID_DYNASET), m_transform(transformIndex) {}
+    void SetBounds(const Coord3f& minimum, const Coord3f& maximum);  // empty when they lie a million units away
+    void ClearBounds() { m_bounds = GR_BOUNDS_EMPTY; }
+
+private:
+    const u32 m_transform;
+};

@@ -1,0 +1,54 @@
+#pragma once
+#include "Base/Types.h"
+
+class CPlatEvent;
+class CPlatPort;
+
+// Files that are read and written in the background. Every operation ends in one packet at the file's
+// port. Operations on one file take effect in the order of the calls.
+
+struct PlatAsyncFile;
+
+enum EPlatOpen : u32 {
+    PLAT_OPEN_WRITE = 1,    // for reading and writing, shared with nobody; else for reading, shared with readers
+    PLAT_OPEN_CREATE = 2,   // when it is missing
+    PLAT_OPEN_THROUGH = 4,  // a write has ended when its data is on disk
+};
+
+// The error codes of opening and flushing.
+enum EPlatFileError : u32 {
+    PLAT_FILE_SUCCESS = 0,
+    PLAT_FILE_NOT_FOUND = 2,  // or no ordinary file
+    PLAT_FILE_BAD_PATH = 3,   // or any error without a code of its own
+    PLAT_FILE_DENIED = 4,
+    PLAT_FILE_IN_USE = 5,
+};
+
+struct PlatAsyncFileInfo {
+    u64 size;
+    u64 writeTime;  // UTC in 100 ns since 1601-01-01
+};
+
+// One read or write. It and its buffer belong to the file until the packet has come: bytes moved, the
+// port's key, and this record's address as the item.
+struct PlatTransfer {
+    PlatTransfer* m_next = nullptr;
+    u64 m_offset = 0;
+    void* m_buffer = nullptr;
+    u32 m_bytes = 0;
+    bool m_isWrite = false;
+    CPlatEvent* m_event = nullptr;  // set at the end, besides the packet
+};
+
+PlatAsyncFile* PlatAsyncFileOpen(const char16_t* path, u32 openFlags, PlatAsyncFileInfo* info, u32* error);
+void PlatAsyncFileBind(PlatAsyncFile* file, CPlatPort* port, void* key);  // before the first transfer
+u32 PlatAsyncFileStart(PlatAsyncFile* file, PlatTransfer* transfer);      // 0, or the system's error: nothing follows
+u32 PlatAsyncFileFlush(PlatAsyncFile* file);                              // returns when what was written is on disk
+bool PlatAsyncFileTruncate(PlatAsyncFile* file, u64 size);
+void PlatAsyncFileClose(PlatAsyncFile* file);  // at once; transfers under way still run and send their packets
+
+// Ends the threads behind all this; all files must be closed. The next file starts them again.
+void PlatAsyncFileStop();
+
+// For tests: asked before each start; an answer other than 0 is what PlatAsyncFileStart returns.
+void PlatAsyncFileSetRefusal(u32 (*refusal)(const PlatTransfer& transfer));
