@@ -34,6 +34,37 @@ struct Coord4f {
     bool operator==(const Coord4f&) const = default;
 };
 
+constexpr Coord2f operator+(const Coord2f& a, const Coord2f& b) {
+    return {a.x + b.x, a.y + b.y};
+}
+constexpr Coord2f operator-(const Coord2f& a, const Coord2f& b) {
+    return {a.x - b.x, a.y - b.y};
+}
+constexpr Coord2f operator*(const Coord2f& a, f32 scale) {
+    return {a.x * scale, a.y * scale};
+}
+constexpr Coord3f operator+(const Coord3f& a, const Coord3f& b) {
+    return {a.x + b.x, a.y + b.y, a.z + b.z};
+}
+constexpr Coord3f operator-(const Coord3f& a, const Coord3f& b) {
+    return {a.x - b.x, a.y - b.y, a.z - b.z};
+}
+constexpr Coord3f operator-(const Coord3f& a) {
+    return {-a.x, -a.y, -a.z};
+}
+constexpr Coord3f operator*(const Coord3f& a, f32 scale) {
+    return {a.x * scale, a.y * scale, a.z * scale};
+}
+constexpr f32 MathDot(const Coord2f& a, const Coord2f& b) {
+    return a.x * b.x + a.y * b.y;
+}
+constexpr f32 MathDot(const Coord3f& a, const Coord3f& b) {
+    return a.x * b.x + a.y * b.y + a.z * b.z;
+}
+constexpr Coord3f MathCross(const Coord3f& a, const Coord3f& b) {
+    return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
+}
+
 // Of the interface and the screen: y grows upwards, so bottom <= top.
 struct Rect4f {
     f32 left = 0, bottom = 0, right = 0, top = 0;
