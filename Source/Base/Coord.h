@@ -43,6 +43,9 @@ constexpr Coord2f operator-(const Coord2f& a, const Coord2f& b) {
 constexpr Coord2f operator*(const Coord2f& a, f32 scale) {
     return {a.x * scale, a.y * scale};
 }
+constexpr Coord2f operator-(const Coord2f& a) {
+    return {-a.x, -a.y};
+}
 constexpr Coord3f operator+(const Coord3f& a, const Coord3f& b) {
     return {a.x + b.x, a.y + b.y, a.z + b.z};
 }
@@ -54,6 +57,9 @@ constexpr Coord3f operator-(const Coord3f& a) {
 }
 constexpr Coord3f operator*(const Coord3f& a, f32 scale) {
     return {a.x * scale, a.y * scale, a.z * scale};
+}
+constexpr Coord3f& operator+=(Coord3f& a, const Coord3f& b) {
+    return a = a + b;
 }
 constexpr f32 MathDot(const Coord2f& a, const Coord2f& b) {
     return a.x * b.x + a.y * b.y;
