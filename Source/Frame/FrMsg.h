@@ -3,8 +3,7 @@
 #include <type_traits>
 
 #include "Base/Array.h"
-#include "Base/Coord.h"
-#include "Base/Handle.h"
+#include "Graphics/GrTypes.h"
 
 // Messages of the widget engine. A frame behaves through a chain of classes, each of which is one
 // procedure; a message goes to the most derived class, and what that one leaves alone it hands down
@@ -14,10 +13,6 @@
 // Coordinates are frame units (a screen pixel divided by the interface scale); x grows to the right,
 // y grows upwards. Insets and borders stand in the order left, bottom, right, top.
 
-using HGrDevice = THandle<struct HGrDeviceTag>;
-using HGrModel = THandle<struct HGrModelTag>;
-using HGrMaterial = THandle<struct HGrMaterialTag>;
-using HGrTexture = THandle<struct HGrTextureTag>;
 using HFrameImageList = THandle<struct HFrameImageListTag>;
 
 using FrameId = u32;  // 0 names no frame; many functions read it as the root
