@@ -1,0 +1,178 @@
+#include "Platform/PlatFile.h"
+
+#include <dirent.h>
+#include <errno.h>
+#include <fcntl.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <climits>
+#include <cstdio>
+
+namespace {
+
+constexpr u64 SECONDS_1601_TO_1970 = 11644473600;
+
+bool Answer(i32 result) {
+    if (result < 0) PlatSetLastError(PlatErrorFromErrno(errno));
+    return result >= 0;
+}
+
+bool GetInfo(const std::string& native, std::string_view name, PlatFileInfo* info) {
+    struct stat own, target;
+    if (lstat(native.c_str(), &own)) return Answer(-1);
+    target = own;
+    if (S_ISLNK(own.st_mode) && stat(native.c_str(), &target)) target = own;  // a link that leads nowhere
+    info->flags = 0;
+    if (S_ISDIR(target.st_mode)) info->flags |= PLAT_FILE_FOLDER;
+    if (S_ISLNK(own.st_mode)) info->flags |= PLAT_FILE_LINK;
+    if (name.starts_with('.')) info->flags |= PLAT_FILE_HIDDEN;
+    info->size = S_ISDIR(target.st_mode) ? 0 : static_cast<u64>(target.st_size);
+    info->writeTime = (static_cast<u64>(target.st_mtim.tv_sec) + SECONDS_1601_TO_1970) * 10'000'000 +
+                      static_cast<u64>(target.st_mtim.tv_nsec) / 100;
+    return true;
+}
+
+char16_t Fold(char16_t c) {
+    return c >= u'A' && c <= u'Z' ? c + 32 : c;
+}
+
+bool Matches(const char16_t* pattern, const char16_t* name) {
+    const char16_t* retryPattern = nullptr;  // behind the last star
+    const char16_t* retryName = nullptr;
+    for (;;) {
+        if (*pattern == u'*') {
+            retryPattern = ++pattern;
+            retryName = name;
+        } else if (!*name) {
+            while (*pattern == u'?' || *pattern == u'*' || (pattern[0] == u'.' && pattern[1] == u'*'))
+                ++pattern;
+            return !*pattern;
+        } else if (*pattern == u'?' && *name == u'.') {
+            ++pattern;
+        } else if (*pattern && (*pattern == u'?' || Fold(*pattern) == Fold(*name))) {
+            ++pattern;
+            ++name;
+        } else if (retryPattern) {
+            pattern = retryPattern;
+            name = ++retryName;
+        } else {
+            return false;
+        }
+    }
+}
+
+}  // namespace
+
+bool PlatFileGetInfo(const char16_t* path, PlatFileInfo* info) {
+    const std::string native = PlatPathFindNative(path);
+    return !native.empty() && GetInfo(native, std::string_view(native).substr(native.rfind('/') + 1), info);
+}
+
+bool PlatFileDelete(const char16_t* path) {
+    const std::string native = PlatPathFindNative(path);
+    return !native.empty() && Answer(unlink(native.c_str()));
+}
+
+bool PlatFileMove(const char16_t* from, const char16_t* to) {
+    const std::string source = PlatPathFindNative(from);
+    const std::string target = PlatPathToNative(to);
+    if (source.empty() || target.empty()) return false;
+    if (!renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE)) return true;
+    if (errno != EINVAL) return Answer(-1);
+    // A file system without that promise: a second name can't replace anything either.
+    return Answer(link(source.c_str(), target.c_str())) && Answer(unlink(source.c_str()));
+}
+
+bool PlatFileSetProgram(const char16_t* path) {
+    const std::string native = PlatPathFindNative(path);
+    struct stat status;
+    return !native.empty() && Answer(stat(native.c_str(), &status)) &&
+           Answer(chmod(native.c_str(), (status.st_mode | (status.st_mode & 0444) >> 2) & 07777));
+}
+
+bool PlatFolderCreate(const char16_t* path) {
+    const std::string native = PlatPathToNative(path);
+    return !native.empty() && Answer(mkdir(native.c_str(), 0777));
+}
+
+bool PlatFolderRemove(const char16_t* path) {
+    const std::string native = PlatPathFindNative(path);
+    return !native.empty() && Answer(rmdir(native.c_str()));
+}
+
+std::u16string PlatPathMakeAbsolute(const char16_t* path) {
+    const std::string native = PlatPathToNative(path);
+    if (native.empty()) return {};
+    std::string whole = native;
+    if (!native.starts_with('/')) {
+        char current[PATH_MAX];
+        if (!getcwd(current, sizeof current)) {
+            Answer(-1);
+            return {};
+        }
+        whole = std::string(current) + "/" + native;
+    }
+    std::string out;
+    for (std::size_t at = 0; at < whole.size();) {
+        const std::size_t end = std::min(whole.find('/', at), whole.size());
+        const std::string_view part = std::string_view(whole).substr(at, end - at);
+        if (part == "..") {
+            out.resize(out.empty() ? 0 : out.rfind('/'));
+        } else if (!part.empty() && part != ".") {
+            out.append("/").append(part);
+        }
+        at = end + 1;
+    }
+    const std::string_view last = std::string_view(whole).substr(whole.rfind('/') + 1);
+    if (out.empty() || last.empty()) out += '/';
+    std::u16string absolute = PlatPathFromNative(out);
+    if (absolute.size() < PLAT_MAX_PATH) return absolute;
+    PlatSetLastError(PLAT_ERROR_PATH_NOT_FOUND);
+    return {};
+}
+
+std::u16string PlatFolderGetCurrent() {
+    char buffer[PATH_MAX];
+    if (getcwd(buffer, sizeof buffer)) return PlatPathFromNative(buffer);
+    Answer(-1);
+    return {};
+}
+
+bool PlatFolderSetCurrent(const char16_t* path) {
+    const std::string native = PlatPathFindNative(path);
+    return !native.empty() && Answer(chdir(native.c_str()));
+}
+
+std::u16string PlatFolderGetTemp() {
+    const char* folder = getenv("TMPDIR");
+    return PlatPathFromNative(folder && *folder == '/' ? folder : "/tmp");
+}
+
+std::u16string PlatFileGetProgram() {
+    char buffer[PATH_MAX];
+    const ssize_t length = readlink("/proc/self/exe", buffer, sizeof buffer);
+    if (!Answer(static_cast<i32>(length))) return {};
+    return PlatPathFromNative({buffer, static_cast<std::size_t>(length)});
+}
+
+bool PlatFileFind(const char16_t* folder, const char16_t* pattern, std::vector<PlatFoundFile>* found) {
+    const std::string native = *folder ? PlatPathFindNative(folder) : ".";
+    DIR* dir = native.empty() ? nullptr : opendir(native.c_str());
+    if (!dir) return native.empty() ? false : Answer(-1);
+    const std::size_t first = found->size();
+    while (const dirent* entry = readdir(dir)) {
+        const std::string_view name = entry->d_name;
+        if (name == "." || name == "..") continue;
+        PlatFoundFile file{PlatPathFromNative(name), {}};
+        // A name that vanishes meanwhile is left out.
+        if (Matches(pattern, file.name.c_str()) && GetInfo(native + "/" + entry->d_name, name, &file.info))
+            found->push_back(std::move(file));
+    }
+    closedir(dir);
+    std::sort(found->begin() + static_cast<std::ptrdiff_t>(first), found->end(),
+              [](const PlatFoundFile& a, const PlatFoundFile& b) { return a.name < b.name; });
+    return true;
+}

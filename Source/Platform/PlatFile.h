@@ -1,0 +1,42 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "Platform/PlatBase.h"
+
+// Files, folders and search. An operation that fails answers false or nothing and leaves its reason in
+// the thread's last error. Names are found whatever their ASCII case, new ones are written as given.
+// Reading and writing go through PlatAsyncFile.h.
+
+enum EPlatFile : u32 {
+    PLAT_FILE_FOLDER = 1,
+    PLAT_FILE_LINK = 2,    // itself; FOLDER says what it leads to
+    PLAT_FILE_HIDDEN = 4,  // its name begins with a dot
+};
+
+struct PlatFileInfo {
+    u32 flags = 0;
+    u64 size = 0;
+    u64 writeTime = 0;  // UTC in 100 ns since 1601-01-01
+};
+
+bool PlatFileGetInfo(const char16_t* path, PlatFileInfo* info);
+bool PlatFileDelete(const char16_t* path);                    // no folders
+bool PlatFileMove(const char16_t* from, const char16_t* to);  // the target must not exist
+bool PlatFileSetProgram(const char16_t* path);                // lets its owner and others run it
+bool PlatFolderCreate(const char16_t* path);                  // one level; PLAT_ERROR_EXISTS when it's there
+bool PlatFolderRemove(const char16_t* path);                  // an empty one, never a link
+std::u16string PlatPathMakeAbsolute(const char16_t* path);    // need not exist; empty when it can't be used
+std::u16string PlatFolderGetCurrent();                        // one for the whole program
+bool PlatFolderSetCurrent(const char16_t* path);
+std::u16string PlatFolderGetTemp();
+std::u16string PlatFileGetProgram();  // the file that runs
+
+// The folder's entries whose name fits the pattern, sorted by name, without "." and "..". '*' stands for
+// any characters and '?' for one; before a dot and at the end '?' may stand for none, and ".*" for a name
+// without a dot.
+struct PlatFoundFile {
+    std::u16string name;
+    PlatFileInfo info;
+};
+bool PlatFileFind(const char16_t* folder, const char16_t* pattern, std::vector<PlatFoundFile>* found);
