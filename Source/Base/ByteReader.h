@@ -23,6 +23,8 @@ public:
     u32 Position() const { return static_cast<u32>(m_at); }
     u32 Left() const { return static_cast<u32>(m_bytes.size() - m_at); }  // 0 after a fault
 
+    std::span<const u8> Rest() const { return m_bytes.subspan(m_at); }  // without taking it
+
     template <class T>
     T Read() {
         T value{};

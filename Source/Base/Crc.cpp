@@ -1,0 +1,87 @@
+#include "Base/Crc.h"
+
+#include <immintrin.h>
+
+#include <array>
+
+namespace {
+
+constexpr u32 POLYNOMIAL = 0xEDB88320;  // bit 31 stands for x^0
+
+constexpr u32 TimesX(u32 value) {
+    return value >> 1 ^ (value & 1 ? POLYNOMIAL : 0);
+}
+
+constexpr std::array<u32, 256> TABLE = [] {
+    std::array<u32, 256> table{};
+    for (u32 i = 0; i < 256; ++i) {
+        table[i] = i;
+        for (u32 bit = 0; bit < 8; ++bit)
+            table[i] = TimesX(table[i]);
+    }
+    return table;
+}();
+
+// Without the inversions at both ends.
+u32 Bytewise(u32 crc, std::span<const u8> data) {
+    for (const u8 b : data)
+        crc = TABLE[static_cast<u8>(crc) ^ b] ^ crc >> 8;
+    return crc;
+}
+
+// ---- Folding ----
+// A carry-less multiplication moves 16 bytes of the message a fixed distance ahead, where they are added
+// to the bytes that lie there without changing the remainder. Four vectors move side by side.
+
+// x^power in the form that the multiplication of reflected bits wants.
+constexpr i64 Power(u32 power) {
+    u32 value = 0x80000000;
+    for (u32 i = 0; i < power; ++i)
+        value = TimesX(value);
+    return static_cast<i64>(u64{value} << 1);
+}
+
+struct Distance {
+    constexpr explicit Distance(u32 bytes) : low(Power(8 * bytes + 32)), high(Power(8 * bytes - 32)) {}
+    i64 low, high;  // for the two halves of a vector
+};
+constexpr Distance MOVE_64(64);
+constexpr Distance MOVE_16(16);
+
+[[gnu::target("pclmul,sse4.1")]] inline __m128i Fold(__m128i value, __m128i distance, __m128i next) {
+    const __m128i low = _mm_clmulepi64_si128(value, distance, 0x00);
+    const __m128i high = _mm_clmulepi64_si128(value, distance, 0x11);
+    return _mm_xor_si128(_mm_xor_si128(low, high), next);
+}
+
+[[gnu::target("pclmul,sse4.1")]] u32 Folded(u32 crc, std::span<const u8> data) {
+    const auto load = [&](std::size_t at) {
+        return _mm_loadu_si128(reinterpret_cast<const __m128i*>(data.data() + at));
+    };
+    const __m128i by64 = _mm_set_epi64x(MOVE_64.high, MOVE_64.low);
+    const __m128i by16 = _mm_set_epi64x(MOVE_16.high, MOVE_16.low);
+
+    __m128i lanes[4] = {load(0), load(16), load(32), load(48)};
+    lanes[0] = _mm_xor_si128(lanes[0], _mm_cvtsi32_si128(static_cast<i32>(crc)));
+    std::size_t at = 64;
+    for (; at + 64 <= data.size(); at += 64)
+        for (u32 i = 0; i < 4; ++i)
+            lanes[i] = Fold(lanes[i], by64, load(at + 16 * i));
+    __m128i all = lanes[0];
+    for (u32 i = 1; i < 4; ++i)
+        all = Fold(all, by16, lanes[i]);
+    for (; at + 16 <= data.size(); at += 16)
+        all = Fold(all, by16, load(at));
+
+    u8 rest[16];
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(rest), all);
+    return Bytewise(Bytewise(0, rest), data.subspan(at));
+}
+
+}  // namespace
+
+u32 CrcCompute(u32 crc, std::span<const u8> data) {
+    static const bool canFold = __builtin_cpu_supports("pclmul");
+    if (canFold && data.size() >= 64) return ~Folded(~crc, data);
+    return ~Bytewise(~crc, data);
+}
