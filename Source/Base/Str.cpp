@@ -1,8 +1,10 @@
 #include "Base/Str.h"
 
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <limits>
+#include <memory>
 
 #include "Platform/PlatBase.h"
 
@@ -833,4 +835,27 @@ bool CharIsLetter(char16_t c) {
 }
 i32 CharGetRange(char16_t c) {
     return FindRange(CHAR_RANGES, c);
+}
+
+u8 CharGetCjkFlags(char16_t c) {
+    constexpr char16_t FIRST = 0x4E00;
+    constexpr char16_t LAST = 0x9FA5;
+    using Flags = std::array<u8, LAST - FIRST + 1>;
+    // An ideograph belongs to a language when the language's character set holds it.
+    static const Flags flags = [] {
+        constexpr std::pair<u32, u8> SETS[] = {{PLAT_CODE_PAGE_JAPANESE, CJK_FLAG_JAPANESE},
+                                               {PLAT_CODE_PAGE_KOREAN, CJK_FLAG_KOREAN},
+                                               {PLAT_CODE_PAGE_TRADITIONAL, CJK_FLAG_TRADITIONAL},
+                                               {PLAT_CODE_PAGE_GB2312, CJK_FLAG_SIMPLIFIED}};
+        Flags all{};
+        for (const auto& [page, flag] : SETS) {
+            const auto codePage = std::make_unique<CPlatCodePage>(page);
+            for (u32 i = 0; i < all.size(); ++i) {
+                char bytes[2];
+                if (codePage->Encode(static_cast<char16_t>(FIRST + i), bytes) == 2) all[i] |= flag | CJK_FLAG_NAME;
+            }
+        }
+        return all;
+    }();
+    return c >= FIRST && c <= LAST ? flags[c - FIRST] : 0;
 }

@@ -140,3 +140,13 @@ char16_t CharToLowerAscii(char16_t c);
 char16_t CharToUpperAscii(char16_t c);
 bool CharIsLetter(char16_t c);
 i32 CharGetRange(char16_t c);  // index of its range, or -1
+
+// Which languages write with an ideograph, and whether names may hold it; 0 for other characters.
+enum ECjkFlags : u8 {
+    CJK_FLAG_JAPANESE = 0x01,
+    CJK_FLAG_KOREAN = 0x02,
+    CJK_FLAG_TRADITIONAL = 0x04,
+    CJK_FLAG_SIMPLIFIED = 0x08,
+    CJK_FLAG_NAME = 0x40,
+};
+u8 CharGetCjkFlags(char16_t c);

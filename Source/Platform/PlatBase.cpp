@@ -19,9 +19,13 @@ struct LanguagePage {
     u32 page;
 };
 constexpr LanguagePage LANGUAGE_PAGES[] = {
-    {"zh_TW", 950}, {"zh_HK", 950}, {"zh", 936},  {"ja", 932},  {"ko", 949},  {"cs", 1250}, {"hr", 1250},
-    {"hu", 1250},   {"pl", 1250},   {"ro", 1250}, {"sk", 1250}, {"sl", 1250}, {"sq", 1250}, {"be", 1251},
-    {"bg", 1251},   {"mk", 1251},   {"ru", 1251}, {"sr", 1251}, {"uk", 1251},
+    {"zh_TW", PLAT_CODE_PAGE_TRADITIONAL}, {"zh_HK", PLAT_CODE_PAGE_TRADITIONAL}, {"zh", PLAT_CODE_PAGE_SIMPLIFIED},
+    {"ja", PLAT_CODE_PAGE_JAPANESE},       {"ko", PLAT_CODE_PAGE_KOREAN},         {"cs", PLAT_CODE_PAGE_CENTRAL},
+    {"hr", PLAT_CODE_PAGE_CENTRAL},        {"hu", PLAT_CODE_PAGE_CENTRAL},        {"pl", PLAT_CODE_PAGE_CENTRAL},
+    {"ro", PLAT_CODE_PAGE_CENTRAL},        {"sk", PLAT_CODE_PAGE_CENTRAL},        {"sl", PLAT_CODE_PAGE_CENTRAL},
+    {"sq", PLAT_CODE_PAGE_CENTRAL},        {"be", PLAT_CODE_PAGE_CYRILLIC},       {"bg", PLAT_CODE_PAGE_CYRILLIC},
+    {"mk", PLAT_CODE_PAGE_CYRILLIC},       {"ru", PLAT_CODE_PAGE_CYRILLIC},       {"sr", PLAT_CODE_PAGE_CYRILLIC},
+    {"uk", PLAT_CODE_PAGE_CYRILLIC},
 };
 
 u32 PageOfUser() {
@@ -32,7 +36,7 @@ u32 PageOfUser() {
             if (!std::strncmp(locale, row.language, std::strlen(row.language))) return row.page;
         break;
     }
-    return 1252;
+    return PLAT_CODE_PAGE_WESTERN;
 }
 
 // One character from one encoding to another; answers the bytes written, 0 when there is none.
@@ -112,7 +116,7 @@ u32 PlatErrorFromErrno(i32 error) {
 }
 
 CPlatCodePage::CPlatCodePage(u32 id) : m_id(id) {
-    const std::string name = "CP" + std::to_string(id);
+    const std::string name = id == PLAT_CODE_PAGE_GB2312 ? "EUC-CN" : "CP" + std::to_string(id);
     for (u32 i = 0; i < 0x10000; ++i) {
         m_toWide[i] = i < 0x100 ? static_cast<char16_t>(i) : u'?';
         m_fromWide[i] = i < 0x80 ? static_cast<u16>(i) : u'?';
@@ -121,7 +125,7 @@ CPlatCodePage::CPlatCodePage(u32 id) : m_id(id) {
 
     iconv_t converter = iconv_open("UTF-16LE", name.c_str());
     if (converter == iconv_t(-1)) return;  // a system without its tables: ASCII only
-    const bool doubleByte = id < 1000;
+    const bool doubleByte = id < 1000 || id == PLAT_CODE_PAGE_GB2312;
     for (u32 first = 0x80; first < 0x100; ++first) {
         const u8 lead = static_cast<u8>(first);
         char16_t unit;

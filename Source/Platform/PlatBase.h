@@ -30,7 +30,17 @@ void PlatSetLastError(u32 error);
 u32 PlatErrorFromErrno(i32 error);
 
 // ---- Code pages ----
-// 8-bit text is in one of the code pages 1252, 1250, 1251, 932, 949, 950 and 936.
+enum EPlatCodePage : u32 {
+    PLAT_CODE_PAGE_JAPANESE = 932,
+    PLAT_CODE_PAGE_SIMPLIFIED = 936,
+    PLAT_CODE_PAGE_KOREAN = 949,
+    PLAT_CODE_PAGE_TRADITIONAL = 950,
+    PLAT_CODE_PAGE_CENTRAL = 1250,
+    PLAT_CODE_PAGE_CYRILLIC = 1251,
+    PLAT_CODE_PAGE_WESTERN = 1252,
+    PLAT_CODE_PAGE_GB2312 = 20936,  // the ideographs in daily use, of which 936 is an extension; no user's page
+};
+
 class CPlatCodePage {
 public:
     explicit CPlatCodePage(u32 id);
