@@ -54,6 +54,10 @@ std::size_t MemSize(const void* block) {
 void* operator new(std::size_t bytes) {
     return MemAlloc(bytes);
 }
+// The sanitizers bring one of their own that doesn't pass on to the one above, as the library's does.
+void* operator new(std::size_t bytes, const std::nothrow_t&) noexcept {
+    return MemAlloc(bytes);
+}
 void operator delete(void* block) noexcept {
     MemFree(block);
 }
