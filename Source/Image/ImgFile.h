@@ -61,8 +61,7 @@ bool ImgRawWrite(TArray<u8>& output, const u8* const* levels, const GrColor* pal
 bool ImgJpegWrite(TArray<u8>& output, const u8* const* levels, const GrColor* palette, const ImgFileInfo& info);
 
 // Fills in the mip levels that a downloaded ATEX file was sent without and writes it anew. With `job` it works
-// in small steps: call again while `job` isn't null; only the last call writes. False when the data isn't a
-// texture. ImgAtexBloatCancel drops a job that won't be finished.
+// in small steps: call again with the same data while `job` isn't null; the last call writes the output. False
+// when the data can't be read.
 struct AtexBloatParam;
 bool ImgAtexBloat(std::span<const u8> data, TArray<u8>& output, AtexBloatParam** job = nullptr);
-void ImgAtexBloatCancel(AtexBloatParam* job);

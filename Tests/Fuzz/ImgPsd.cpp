@@ -1,0 +1,6 @@
+#include "ImgFuzz.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t bytes) {
+    ImgFuzz({data, bytes}, ImgPsdProbe, ImgPsdRead);
+    return 0;
+}
