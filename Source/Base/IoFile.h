@@ -32,8 +32,8 @@ struct IoFileRecord {
     void* buffer;
     u32 bytes;
 };
-// On a worker thread, which must not block. `user` is the place of the value given to IoFileOpen. The
-// procedures of one file may overlap.
+// On a worker thread, which must not block, in the order of issue. `user` is the place of the value given
+// to IoFileOpen. The procedure may close the file when nothing else of it would notify.
 using IoFileProc = u32 (*)(CNtFile* file, u32 code, const IoFileRecord* record, void** user);
 
 // Null when it fails. `error` may be set though the file was opened: it then tells why it is read-only.

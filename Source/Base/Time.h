@@ -51,6 +51,5 @@ public:
     i32 Range(i32 lo, i32 hi);  // both included
 
 private:
-    u32 m_seed;
     u32 m_state;
 };

@@ -10,18 +10,10 @@ class CPlatPort;
 struct PlatAsyncFile;
 
 enum EPlatOpen : u32 {
-    PLAT_OPEN_WRITE = 1,    // for reading and writing, shared with nobody; else for reading, shared with readers
+    PLAT_OPEN_READ = 0,     // shared with other readers
+    PLAT_OPEN_WRITE = 1,    // for reading and writing, shared with nobody
     PLAT_OPEN_CREATE = 2,   // when it is missing
     PLAT_OPEN_THROUGH = 4,  // a write has ended when its data is on disk
-};
-
-// The error codes of opening and flushing.
-enum EPlatFileError : u32 {
-    PLAT_FILE_SUCCESS = 0,
-    PLAT_FILE_NOT_FOUND = 2,  // or no ordinary file
-    PLAT_FILE_BAD_PATH = 3,   // or any error without a code of its own
-    PLAT_FILE_DENIED = 4,
-    PLAT_FILE_IN_USE = 5,
 };
 
 struct PlatAsyncFileInfo {
@@ -40,10 +32,12 @@ struct PlatTransfer {
     CPlatEvent* m_event = nullptr;  // set at the end, besides the packet
 };
 
-PlatAsyncFile* PlatAsyncFileOpen(const char16_t* path, u32 openFlags, PlatAsyncFileInfo* info, u32* error);
+// Null and the last error when it fails.
+PlatAsyncFile* PlatAsyncFileOpen(const char16_t* path, u32 openFlags, PlatAsyncFileInfo* info);
 void PlatAsyncFileBind(PlatAsyncFile* file, CPlatPort* port, void* key);  // before the first transfer
-u32 PlatAsyncFileStart(PlatAsyncFile* file, PlatTransfer* transfer);      // 0, or the system's error: nothing follows
-u32 PlatAsyncFileFlush(PlatAsyncFile* file);                              // returns when what was written is on disk
+// 0, or the system's error: then no packet follows.
+u32 PlatAsyncFileStart(PlatAsyncFile* file, PlatTransfer* transfer);
+bool PlatAsyncFileFlush(PlatAsyncFile* file);  // returns when what was written is on disk
 bool PlatAsyncFileTruncate(PlatAsyncFile* file, u64 size);
 void PlatAsyncFileClose(PlatAsyncFile* file);  // at once; transfers under way still run and send their packets
 

@@ -56,6 +56,7 @@ void PlatThreadResume(PlatThread* thread);
 bool PlatThreadWait(PlatThread* thread, u32 ms = PLAT_FOREVER);  // false when the time ran out
 u32 PlatThreadGetExitCode(PlatThread* thread);                   // once it has ended
 i32 PlatThreadGetId(PlatThread* thread);                         // the kernel's number; 0 before it runs
+bool PlatThreadIsCurrent(PlatThread* thread);                    // the calling thread's own
 void PlatThreadClose(PlatThread* thread);                        // a thread that still runs goes on
 
 // For the calling thread. A wish: players' systems often refuse it, and nothing depends on it.
