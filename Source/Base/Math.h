@@ -45,6 +45,9 @@ inline u32 MathRoundToUnsigned(f32 val) {
 }
 
 // ---- Bits ----
+constexpr bool MathIsPow2(u32 v) {
+    return std::has_single_bit(v);
+}
 constexpr u32 MathHighBitPos(u32 v) {
     return 31 - static_cast<u32>(std::countl_zero(v));
 }  // not for 0

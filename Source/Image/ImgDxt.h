@@ -1,5 +1,7 @@
 #pragma once
+#include "Base/Assert.h"
 #include "Base/Coord.h"
+#include "Image/ImgFormat.h"
 
 // Encodes and decodes one block of 4 x 4 pixels of the DXT formats. The 16 pixels are ARGB 8888 words, row by
 // row. A block is an alpha half, a colour half, or the two in this order, each of 8 bytes. When the first
@@ -26,7 +28,33 @@ struct ImgDxtCodec {
     EImgDxtAlpha alphaEnc;
     EImgDxtColor colorMode;
 };
-ImgDxtCodec ImgDxtGetCodec(u32 format);  // of a block format
+
+// What the blocks of a format are made of.
+constexpr ImgDxtCodec ImgDxtGetCodec(u32 format) {
+    switch (format) {
+        case GR_FORMAT_DXT1:
+            return {IMG_DXT_ALPHA_ONE_BIT, IMG_DXT_COLOR_PLAIN};
+        case GR_FORMAT_DXT2:
+            return {IMG_DXT_ALPHA_EXPLICIT, IMG_DXT_COLOR_PREMULTIPLIED};
+        case GR_FORMAT_DXT3:
+            return {IMG_DXT_ALPHA_EXPLICIT, IMG_DXT_COLOR_PLAIN};
+        case GR_FORMAT_DXT4:
+            return {IMG_DXT_ALPHA_INTERP, IMG_DXT_COLOR_PREMULTIPLIED};
+        case GR_FORMAT_DXT5:
+        case GR_FORMAT_DXTN:
+            return {IMG_DXT_ALPHA_INTERP, IMG_DXT_COLOR_PLAIN};
+        case GR_FORMAT_DXTA:
+            return {IMG_DXT_ALPHA_INTERP, IMG_DXT_COLOR_ALPHA_ONLY};
+        case GR_FORMAT_DXTL:
+            return {IMG_DXT_ALPHA_INTERP, IMG_DXT_COLOR_LUMINANCE};
+        default:
+            ASSERT_SWITCH(format);
+    }
+}
+
+constexpr u32 ImgDxtGetBlockBytes(u32 format) {
+    return format == GR_FORMAT_DXT1 || format == GR_FORMAT_DXTA ? 8 : 16;
+}
 
 // Answers the number of words written, 2 or 4. The pixels are changed.
 u32 ImgDxtCompressBlock(u32* out, GrColor* pixels, u32 alphaEnc, u32 colorMode);

@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "Base/Assert.h"
+#include "Base/Math.h"
 
 namespace {
 
@@ -66,7 +67,7 @@ const FormatInfo& GetInfo(u32 format) {
 
 u32 RoundUp(u32 value, u32 multiple) {
     ASSERT(multiple);
-    ASSERT(std::has_single_bit(multiple));
+    ASSERT(MathIsPow2(multiple));
     return (value + multiple - 1) & ~(multiple - 1);
 }
 
@@ -168,7 +169,7 @@ u32 ImgCalcLevels(const Coord2u& dims) {
     ASSERT(dims.y);
     const u32 side = std::max(dims.x, dims.y);
     const u32 log2 = std::bit_width(side) - 1;
-    const bool roundUp = log2 && !std::has_single_bit(side) && side >> (log2 - 1) & 1;
+    const bool roundUp = log2 && !MathIsPow2(side) && side >> (log2 - 1) & 1;
     return log2 + 1 + roundUp;
 }
 

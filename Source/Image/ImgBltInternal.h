@@ -1,0 +1,52 @@
+#pragma once
+#include <initializer_list>
+
+#include "Base/Assert.h"
+#include "Image/ImgBlt.h"
+#include "Image/ImgFormat.h"
+#include "Image/ImgVectorInternal.h"
+
+// What a converter works on: a rectangle of one level. Pitches count bytes from row to row, for block formats
+// from one row of blocks to the next.
+struct ImgBltArea {
+    u8* destBits;
+    const GrColor* destPalette;  // this and the next only of a paletted destination
+    const u8* destLookup;        // from ImgPalInverseCreate
+    u32 destPitch;
+    const u8* sourceBits;
+    const GrColor* sourcePalette;
+    u32 sourcePitch;
+    Coord2u dims;  // in pixels
+
+    u8* DestRow(u32 row) const { return destBits + std::size_t{row} * destPitch; }
+    const u8* SourceRow(u32 row) const { return sourceBits + std::size_t{row} * sourcePitch; }
+};
+
+using ImgConvert = void(const ImgBltArea& area);
+
+// The converters of all pairs of formats and blit flags. It is filled at its first use and then only read.
+class CImgBltTable {
+public:
+    static const CImgBltTable& Get();
+    ImgConvert* Find(u32 destFormat, u32 sourceFormat, u32 bltFlags) const {  // null: none
+        ASSERT(destFormat < GR_FORMATS && sourceFormat < GR_FORMATS);
+        return bltFlags < FLAGS ? m_converters[sourceFormat][bltFlags][destFormat] : nullptr;
+    }
+
+private:
+    CImgBltTable();
+    void AddCopies(u32 flags, std::initializer_list<u32> formats);
+    // One row of the table: Add<Converter, SOURCE, FLAGS, DESTINATIONS...>();
+    template <template <u32 dest, u32 source, u32 flags> class Converter, u32 source, u32 flags, u32... dests>
+    void Add() {
+        ((m_converters[source][flags][dests] = Converter<dests, source, flags>::Convert), ...);
+    }
+    // Each stands beside its converters.
+    void AddPixels();    // between uncompressed formats
+    void AddEncoders();  // from pixels into blocks
+    void AddDecoders();  // from blocks into pixels
+    void AddBlocks();    // between block formats
+
+    static constexpr u32 FLAGS = 6;
+    ImgConvert* m_converters[GR_FORMATS][FLAGS][GR_FORMATS] = {};
+};

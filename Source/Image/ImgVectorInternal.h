@@ -1,0 +1,14 @@
+#pragma once
+#include "Base/Types.h"
+
+// The hot loops of the image library run over 16 pixels at a time, a number that the compiler knows and turns
+// into vector instructions. IMG_MULTIVERSION builds a function for wider vectors too; the best version for the
+// processor is chosen at program start. What such a function calls is IMG_INLINE, or it would stay narrow.
+
+#define IMG_INLINE [[gnu::always_inline]] inline
+#define IMG_MULTIVERSION [[gnu::target_clones("default", "arch=x86-64-v3", "arch=x86-64-v4")]]
+
+// x / 255 for x < 65535
+constexpr u32 ImgDiv255(u32 x) {
+    return (x + 1 + (x >> 8)) >> 8;
+}
