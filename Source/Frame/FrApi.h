@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 
+#include "Base/Key.h"
 #include "Frame/FrFlags.h"
 #include "Frame/FrMsg.h"
 
@@ -256,10 +257,11 @@ void FrameSetFocus(FrameId frameId);                           // or 0; only a v
 void FrameRegisterKey(FrameId frameId, u32 key, u32 flags);    // gets the key or command without the focus
 void FrameUnregisterKey(FrameId frameId, u32 key, u32 flags);  // the same flags
 void FrameUnregisterKeys(FrameId frameId);
-void FrameRegisterChar(FrameId frameId, u32 flags);                  // gets typed characters before the focus
-void FrameReleaseKeys(FrameId frameId);                              // ends that
-void FrameSetKeyRemap(std::span<const u32, FRAME_KEY_COUNT> table);  // what each key is delivered as besides itself
-void FrameGetKeyRemap(std::span<u32, FRAME_KEY_COUNT> table);
+void FrameRegisterChar(FrameId frameId, u32 flags);  // gets typed characters before the focus
+void FrameReleaseKeys(FrameId frameId);              // ends that
+// Codes from KEYS up are commands that the table makes of keys.
+void FrameSetKeyRemap(std::span<const u32, KEYS> table);  // what each key is delivered as besides itself
+void FrameGetKeyRemap(std::span<u32, KEYS> table);
 bool FrameEnumKeyRemap(u32 code, u32* cursor, u32* key);  // next key bound to the code; the cursor starts at 0
 bool FrameIsKeyDown(u32 key);
 bool FrameIsKeyToggled(u32 key);  // Caps Lock only

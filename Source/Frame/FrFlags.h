@@ -98,9 +98,6 @@ constexpr u32 FRAME_LAYOUT_NO_MEASURE_WIDTH = 0x80000;
 constexpr u32 FRAME_LAYOUT_MATCH_SIBLING = 0x100000;     // as high (beside) or wide (above, below) as the sibling
 constexpr u32 FRAME_LAYOUT_LIMIT_TO_SIBLING = 0x200000;  // at most that
 constexpr u32 FRAME_LAYOUT_GROW_TO_SIBLING = 0x400000;   // at least that
-constexpr u32 FRAME_LAYOUT_CLAMP = 0x800000;
-constexpr u32 FRAME_LAYOUT_MIN_SIZE = 0x1000000;
-constexpr u32 FRAME_LAYOUT_OFFSET = 0x2000000;
 constexpr u32 FRAME_LAYOUT_COLLAPSE_HIDDEN = 0x4000000;
 
 // ---- Input ----
@@ -134,8 +131,6 @@ constexpr u32 FRAME_KEY_CTRL = 0x8;
 constexpr u32 FRAME_KEY_REPEAT = 0x10;
 constexpr u32 FRAME_KEY_SHIFT = 0x20;
 constexpr u32 FRAME_KEY_REGISTERED = 0x40;  // set by the engine
-
-constexpr u32 FRAME_KEY_COUNT = 117;  // keys; larger codes are commands of the remap table
 
 // ---- Text ----
 // How a text lies in its rectangle. (How its letters look is the text flags of the fonts.)

@@ -1,0 +1,384 @@
+#include "Frame/FrKey.h"
+
+#include <numeric>
+
+#include "Base/Key.h"
+#include "Frame/FrInternal.h"
+
+namespace {
+
+constexpr u32 GAMEPAD_REST_MS = 2000;  // keys end the gamepad's mode when it rested that long
+constexpr u32 NO_KEY = 0xFFFFFFFF;     // of what waits for characters
+
+struct KeyRecord {
+    u32 key;
+    u32 flags;  // FRAME_KEY_
+    Frame* frame;
+};
+
+struct KeyPress {
+    u32 key;
+    u32 deliveredKey;
+    Frame* frame;  // that got the press; null when nobody did
+};
+
+struct KeyModal {
+    Frame* frame;
+    FrameId savedFocus;  // given back when the frame is gone
+};
+
+TArray<KeyRecord> s_registrations;  // the oldest first
+TArray<KeyRecord> s_charRegistrations;
+TArray<KeyPress> s_pressed;
+Frame* s_focus;
+TArray<KeyModal> s_modalStack;
+u32 s_imeLanguage;
+
+struct KeyRemap {
+    u32 table[KEYS];  // by key: what it is delivered as besides itself
+    KeyRemap() { std::iota(std::begin(table), std::end(table), 0u); }
+};
+KeyRemap s_remap;
+
+bool IsActive(const Frame* frame) {
+    return FrameIsVisibleChain(frame) && FrameIsEnabledChain(frame);
+}
+
+// A modal frame silences what lies outside, but never the focus: it can only have been put there afterwards.
+bool IsShutOut(const Frame* frame) {
+    return frame != s_focus && !s_modalStack.IsEmpty() && !FrameRelationIsDescendant(s_modalStack.Top()->frame, frame);
+}
+
+bool OnlyOneHas(u32 flagsA, u32 flagsB, u32 flag) {
+    return (flagsA ^ flagsB) & flag;
+}
+
+// Whether the candidate takes the key from the best frame so far.
+bool KeyPrefer(const Frame* best, u32 bestFlags, const Frame* candidate, u32 candidateFlags, u32 key) {
+    if (!candidate || !IsActive(candidate) || IsShutOut(candidate)) return false;
+    if (!best || !IsActive(best) || IsShutOut(best)) return true;
+    const bool functionKey = key >= KEY_F1 && key <= KEY_F12;
+    if (functionKey && OnlyOneHas(bestFlags, candidateFlags, FRAME_KEY_REGISTERED))
+        return candidateFlags & FRAME_KEY_REGISTERED;
+    if (OnlyOneHas(bestFlags, candidateFlags, FRAME_KEY_PRIORITY)) return candidateFlags & FRAME_KEY_PRIORITY;
+    if (best == s_focus) return false;
+    if (candidate == s_focus) return true;
+    if (OnlyOneHas(bestFlags, candidateFlags, FRAME_KEY_ANY_MODIFIERS)) return bestFlags & FRAME_KEY_ANY_MODIFIERS;
+    return FrameGetDrawOrder(candidate) > FrameGetDrawOrder(best);
+}
+
+bool ModifiersMatch(const KeyRecord& record, u32 modifiers) {
+    if (record.flags & FRAME_KEY_ANY_MODIFIERS) return true;
+    u32 required = 0;
+    if (record.flags & FRAME_KEY_ALT || record.key == KEY_ALT) required |= EVENT_MODIFIER_ALT;
+    if (record.flags & FRAME_KEY_CTRL || record.key == KEY_CTRL) required |= EVENT_MODIFIER_CTRL;
+    if (record.flags & FRAME_KEY_SHIFT || record.key == KEY_SHIFT) required |= EVENT_MODIFIER_SHIFT;
+    return modifiers == required;
+}
+
+const KeyRecord* KeyFindRegistration(u32 key, u32 modifiers, u32 pressedKey) {
+    const KeyRecord* best = nullptr;
+    for (const KeyRecord& record : s_registrations) {
+        if (record.key != key || !ModifiersMatch(record, modifiers)) continue;
+        if (KeyPrefer(best ? best->frame : nullptr, best ? best->flags : 0, record.frame, record.flags, pressedKey))
+            best = &record;
+    }
+    return best;
+}
+
+KeyPress* FindPress(u32 key) {
+    for (KeyPress& press : s_pressed) {
+        if (press.key == key) return &press;
+    }
+    return nullptr;
+}
+
+bool HoldsKey(const Frame* frame) {
+    for (const KeyPress& press : s_pressed) {
+        if (press.frame == frame) return true;
+    }
+    return false;
+}
+
+void LeaveGamepadMode() {
+    if (GamepadMsSinceInput() >= GAMEPAD_REST_MS) FrameSetGamepadMode(false, -1);
+}
+
+void KeyReleaseFrame(Frame* frame) {
+    const FrameId id = frame->m_id;
+    const bool live = FrameFind(id);
+    for (u32 index = 0; index < s_pressed.Count();) {
+        if (s_pressed[index].frame != frame) {
+            ++index;
+            continue;
+        }
+        const FrameMsgKey msg{s_pressed[index].deliveredKey, 0, 0};
+        s_pressed[index].frame = nullptr;  // the release reaches nobody
+        FrameSend(frame, FRAME_MSG_KEY_UP, &msg);
+        if (live && !FrameFind(id)) return;
+        index = 0;
+    }
+}
+
+template <class Drop>
+void DropRecords(TArray<KeyRecord>& records, Drop drop) {
+    for (u32 index = records.Count(); index--;) {
+        if (drop(records[index])) records.DeleteOrdered(index);
+    }
+}
+
+void SendToFocus(u32 msgId, FrameParam msg = {}) {
+    if (s_focus && IsActive(s_focus)) FrameSend(s_focus, msgId, msg);
+}
+
+FrameMsgImeCandidates Candidates(const EventImeCandidates& event) {
+    return {event.vertical,    event.count,       event.firstLabel,
+            event.selection,   event.pageStart,   event.pageSize,
+            event.stringCount, event.stringBytes, reinterpret_cast<const char16_t*>(&event + 1)};
+}
+
+}  // namespace
+
+// ---- Keys ----
+
+void KeyOnDownEvent(const EventKey& event) {
+    if (MouseCancelKey(event.key) || GamepadKeyDownHook(event)) return;
+    LeaveGamepadMode();
+    if (!event.repeat) {
+        if (FindPress(event.key)) return;
+        s_pressed.Add({event.key, event.key, nullptr});
+    }
+
+    Frame* target = nullptr;
+    u32 flags = 0;
+    u32 deliveredKey = event.key;
+    const auto offer = [&](Frame* candidate, u32 candidateFlags, u32 key) {
+        if (!KeyPrefer(target, flags, candidate, candidateFlags, event.key)) return;
+        target = candidate;
+        flags = candidateFlags;
+        deliveredKey = key;
+    };
+    offer(s_focus, 0, event.key);
+    if (const KeyRecord* own = KeyFindRegistration(event.key, event.modifiers, event.key))
+        offer(own->frame, own->flags, event.key);
+    const u32 command = event.key < KEYS ? s_remap.table[event.key] : event.key;
+    if (command != event.key) {
+        if (const KeyRecord* mapped = KeyFindRegistration(command, event.modifiers, event.key))
+            offer(mapped->frame, mapped->flags, command);
+    }
+    if (!target || (event.repeat && target != s_focus && !(flags & FRAME_KEY_REPEAT))) return;
+
+    if (!event.repeat) *FindPress(event.key) = {event.key, deliveredKey, target};
+    const FrameMsgKey msg{deliveredKey, event.repeat, event.modifiers};
+    FrameSend(target, FRAME_MSG_KEY_DOWN, &msg);
+}
+
+void KeyOnUpEvent(const EventKey& event) {
+    if (GamepadKeyUpHook(event)) return;
+    LeaveGamepadMode();
+    const KeyPress* found = FindPress(event.key);
+    if (!found) return;
+    const KeyPress press = *found;
+    s_pressed.DeleteOrdered(static_cast<u32>(found - s_pressed.Data()));
+    const FrameMsgKey msg{press.deliveredKey, event.repeat, event.modifiers};
+    if (press.frame) FrameSend(press.frame, FRAME_MSG_KEY_UP, &msg);
+}
+
+void KeyOnCharEvent(const EventKey& event) {
+    const FrameMsgKey msg{event.key & 0xFFFF, event.repeat, event.modifiers};
+    const KeyRecord* best = nullptr;
+    for (const KeyRecord& record : s_charRegistrations) {
+        if (KeyPrefer(best ? best->frame : nullptr, best ? best->flags : 0, record.frame, record.flags, NO_KEY))
+            best = &record;
+    }
+    if (best) {
+        if (!event.repeat || best->flags & FRAME_KEY_REPEAT) FrameSend(best->frame, FRAME_MSG_CHAR, &msg);
+        return;
+    }
+    // A key that was pressed in another frame types nothing here.
+    if (s_focus && HoldsKey(s_focus)) SendToFocus(FRAME_MSG_CHAR, &msg);
+}
+
+// ---- Input methods ----
+
+void KeyOnImeChar(const EventKey& event) {
+    const FrameMsgKey msg{event.key & 0xFFFF, event.repeat, event.modifiers};
+    SendToFocus(FRAME_MSG_CHAR, &msg);
+}
+
+void KeyOnImeState(const EventImeState& event) {
+    const FrameMsgImeStateChanged change{s_imeLanguage, event.language};
+    s_imeLanguage = event.language;
+    const FrameMsgImeState msg{event.state, event.language};
+    SendToFocus(FRAME_MSG_IME_STATE, &msg);
+    if (change.oldLanguage != change.newLanguage) FrameBroadcast(FRAME_MSG_IME_STATE_CHANGED, &change);
+}
+
+void KeyOnImeLanguage(const EventImeSelection& event) {
+    const FrameMsgImeSelection msg{event.caret, event.start, event.end};
+    SendToFocus(FRAME_MSG_IME_LANGUAGE, &msg);
+}
+
+void KeyOnImeComposition(const EventImeComposition* event) {
+    const auto* text = reinterpret_cast<const char16_t*>(event + 1);
+    const u32 chars = event->textBytes / sizeof(char16_t);
+    TArray<FrameImeRun> runs;  // behind a text of any length they may lie at an odd place
+    if (event->runCount) std::memcpy(runs.Append(event->runCount), text + chars, event->runCount * sizeof(FrameImeRun));
+    const FrameMsgImeComposition msg{event->start, event->end, event->caret, event->composing, event->interimChar,
+                                     text,         chars,      runs.Data(),  runs.Count()};
+    SendToFocus(FRAME_MSG_IME_COMPOSITION, &msg);
+}
+
+void KeyOnImeReading(const EventImeReading* event) {
+    if (!event->count) {
+        KeyOnImeReadingClose();
+        return;
+    }
+    const FrameMsgImeReading msg{event->horizontal, event->count, event->errorIndex, event->stringBytes,
+                                 reinterpret_cast<const char16_t*>(event + 1)};
+    SendToFocus(FRAME_MSG_IME_READING, &msg);
+}
+
+void KeyOnImeReadingClose() {
+    SendToFocus(FRAME_MSG_IME_READING_CLOSE);
+}
+
+void KeyOnImeCandidateChange(const EventImeCandidates* event) {
+    const FrameMsgImeCandidates msg = Candidates(*event);
+    SendToFocus(FRAME_MSG_IME_CANDIDATE_CHANGE, &msg);
+}
+
+void KeyOnImeCandidateClose() {
+    SendToFocus(FRAME_MSG_IME_CANDIDATE_CLOSE);
+}
+
+void KeyOnImeCandidateOpen(const EventImeCandidates* event) {
+    const FrameMsgImeCandidates msg = Candidates(*event);
+    SendToFocus(FRAME_MSG_IME_CANDIDATE_OPEN, &msg);
+}
+
+// ---- Focus ----
+
+Frame* KeyGetFocus() {
+    return s_focus;
+}
+
+void KeySetFocus(Frame* frame) {
+    if (frame == s_focus || (frame && !FrameIsVisibleChain(frame))) return;
+    const FrameId id = frame ? frame->m_id : 0;
+    if (Frame* old = s_focus) {
+        s_focus = nullptr;
+        FrameSetState(old, 0, FRAME_STATE_FOCUS);
+        FrameSend(old, FRAME_MSG_FOCUS, false);
+        if (s_focus || (id && !FrameFind(id))) return;
+    }
+    if (!frame) return;
+    s_focus = frame;
+    FrameSetState(frame, FRAME_STATE_FOCUS, 0);
+    FrameSend(frame, FRAME_MSG_FOCUS, true);
+}
+
+// ---- The life of frames ----
+
+void KeyOnFrameCreated(Frame* frame) {
+    if (!(frame->m_styles & FRAME_STYLE_MODAL)) return;
+    s_modalStack.Add({frame, s_focus ? s_focus->m_id : 0});
+    KeySetFocus(nullptr);
+}
+
+void KeyOnStateChange(Frame* frame, u32 state, u32 changed) {
+    const FrameId id = frame->m_id;
+    if (FrameVisibilityChanged(state, changed) && s_focus && !FrameIsVisibleChain(s_focus)) KeySetFocus(nullptr);
+    if (state & changed & FRAME_STATE_DISABLED && FrameFind(id)) KeyReleaseFrame(frame);
+}
+
+void KeyOnFrameDestroy(Frame* frame) {
+    const auto owned = [frame](const KeyRecord& record) { return record.frame == frame; };
+    DropRecords(s_registrations, owned);
+    DropRecords(s_charRegistrations, owned);
+    KeyReleaseFrame(frame);
+    for (KeyModal& modal : s_modalStack) {
+        if (modal.savedFocus == frame->m_id) modal.savedFocus = 0;
+    }
+    FrameId nextFocus = 0;
+    bool modal = false;
+    for (u32 index = s_modalStack.Count(); index--;) {
+        if (s_modalStack[index].frame != frame) continue;
+        nextFocus = s_modalStack[index].savedFocus;
+        s_modalStack.DeleteOrdered(index);
+        modal = true;
+        // Another modal frame is open above it: that one gives the focus back when it goes.
+        if (index < s_modalStack.Count()) {
+            if (!FrameFind(s_modalStack[index].savedFocus)) s_modalStack[index].savedFocus = nextFocus;
+            modal = false;
+        }
+        break;
+    }
+    if (modal) KeySetFocus(FrameFind(nextFocus));
+    if (s_focus == frame) KeySetFocus(nullptr);
+}
+
+// ---- Public ----
+
+FrameId FrameGetFocus() {
+    return s_focus ? s_focus->m_id : 0;
+}
+
+void FrameSetFocus(FrameId frameId) {
+    KeySetFocus(frameId ? FrameFromId(frameId) : nullptr);
+}
+
+void FrameRegisterKey(FrameId frameId, u32 key, u32 flags) {
+    Frame* frame = FrameFromId(frameId);
+    flags |= FRAME_KEY_REGISTERED;
+    for (const KeyRecord& record : s_registrations) {
+        const bool covers = record.flags == flags || record.flags & FRAME_KEY_ANY_MODIFIERS;
+        if (record.frame == frame && record.key == key && covers) return;
+    }
+    if (flags & FRAME_KEY_ANY_MODIFIERS) {
+        DropRecords(s_registrations,
+                    [=](const KeyRecord& record) { return record.frame == frame && record.key == key; });
+    }
+    s_registrations.Add({key, flags, frame});
+}
+
+void FrameUnregisterKey(FrameId frameId, u32 key, u32 flags) {
+    const Frame* frame = FrameFromId(frameId);
+    DropRecords(s_registrations, [=](const KeyRecord& record) {
+        return record.frame == frame && record.key == key && (record.flags & ~FRAME_KEY_REGISTERED) == flags;
+    });
+}
+
+void FrameUnregisterKeys(FrameId frameId) {
+    const Frame* frame = FrameFromId(frameId);
+    DropRecords(s_registrations, [=](const KeyRecord& record) { return record.frame == frame; });
+}
+
+void FrameRegisterChar(FrameId frameId, u32 flags) {
+    FrameReleaseKeys(frameId);
+    s_charRegistrations.Add({NO_KEY, flags, FrameFromId(frameId)});
+}
+
+void FrameReleaseKeys(FrameId frameId) {
+    const Frame* frame = FrameFromId(frameId);
+    DropRecords(s_charRegistrations, [=](const KeyRecord& record) { return record.frame == frame; });
+}
+
+void FrameSetKeyRemap(std::span<const u32, KEYS> table) {
+    std::copy(table.begin(), table.end(), s_remap.table);
+    FrameBroadcast(FRAME_MSG_KEYMAP_CHANGED);
+}
+
+void FrameGetKeyRemap(std::span<u32, KEYS> table) {
+    std::copy(std::begin(s_remap.table), std::end(s_remap.table), table.begin());
+}
+
+bool FrameEnumKeyRemap(u32 code, u32* enumIndex, u32* osKey) {
+    ASSERT(enumIndex);
+    ASSERT(osKey);
+    while (*enumIndex < KEYS) {
+        *osKey = (*enumIndex)++;
+        if (s_remap.table[*osKey] == code) return true;
+    }
+    return false;
+}

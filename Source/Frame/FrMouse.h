@@ -1,0 +1,41 @@
+#pragma once
+#include "Event/EventInput.h"
+#include "Frame/FrApi.h"
+
+// The pointer: which frame is under it, who gets presses and moves, drag and drop, and menus that close
+// when the player clicks elsewhere. The gamepad's virtual pointer goes the same way.
+
+struct Frame;
+
+struct FrameMousePart {
+    u32 m_mouseFlags = FRAME_MOUSE_DEFAULT;
+    u32 m_buttonState = 0;  // buttons pressed on the frame and not yet released
+};
+
+void MouseOnDeltaEvent(const EventMouse& event);
+void MouseOnDownEvent(const EventMouse& event);
+void MouseOnLeaveEvent();
+void MouseOnMoveEvent(const EventMouse& event);
+void MouseOnUpEvent(const EventMouse& event);
+void MouseOnWheelEvent(const EventMouse& event);
+
+void MouseUpdate(u32 nowMs);   // once a drawn frame: what lies under a resting pointer may have changed
+void MouseInvalidate();        // it has
+bool MouseCancelKey(u32 key);  // Escape ends a drag or closes a menu
+
+void MouseOnFrameCreated(Frame* frame);
+void MouseOnStateChange(Frame* frame, u32 state, u32 changed);
+void MouseOnFrameDestroy(Frame* frame);
+
+// ---- For the gamepad ----
+void MouseRequestPointerMode(bool on);  // waits until no button is down
+void MouseSetMovesSuspended(bool resume);
+void MouseHideCursor();
+u32 MouseMsSinceActivity();
+void MousePointerButtonDown(Coord2f point, u32 buttonState, u32 flags);
+void MousePointerButtonUp(Coord2f point, u32 buttonState);
+void MousePointerMove(Coord2f point, u32 buttonState);
+void MousePointerWheel(Coord2f point, f32 scroll, f32 wheel);
+bool MouseIsDragging();
+Frame* MouseGetDragTarget();
+Frame* MouseGetFocusFrame();

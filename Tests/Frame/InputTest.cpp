@@ -1,0 +1,523 @@
+#include "Base/Key.h"
+#include "Frame/FrameScene.h"
+
+namespace {
+
+void TwoFrames(CFrameScene& scene) {
+    scene.Add("a", "", {0, 0, 100, 100});
+    scene.Add("b", "", {200, 0, 300, 100});
+}
+
+CFrameScene::Handler Accepting(i32 code) {
+    return [code](const FrameHdr& hdr, const void* msg, void*) {
+        if (hdr.msgId == FRAME_MSG_DRAG_OVER) *static_cast<const FrameMsgDrag*>(msg)->accept.As<i32>() = code;
+    };
+}
+
+void DragScene(CFrameScene& scene) {
+    TwoFrames(scene);
+    FrameSetMouseFlags(scene.Id("b"), FRAME_MOUSE_DROP, 0);
+    scene.On("b", Accepting(5));
+    scene.Move(50, 50);
+}
+
+}  // namespace
+
+TEST(FrameMouse, GoesToTheFrameUnderThePointerOrTheHolder) {
+    const FrameCase cases[] = {
+        {"click", TwoFrames, [](CFrameScene& s) { s.Click(50, 50); }, "a.hover+ a.down0 a.up0"},
+        {"hover moves on", TwoFrames,
+         [](CFrameScene& s) {
+             s.Move(50, 50);
+             s.Move(250, 50);
+             s.Move(600, 600);
+         },
+         "a.hover+ a.hover- b.hover+ b.hover-"},
+        {"a held button follows the pointer off the frame", TwoFrames,
+         [](CFrameScene& s) {
+             s.Move(50, 50);
+             s.Press();
+             s.Move(250, 50);
+             s.Release();
+         },
+         "a.hover+ a.down0 a.dragout a.up0out"},
+        {"right presses need their flag", TwoFrames,
+         [](CFrameScene& s) {
+             s.Click(50, 50, 2);
+             FrameSetMouseFlags(s.Id("a"), FRAME_MOUSE_RIGHT, 0);
+             s.Click(50, 50, 2);
+         },
+         "a.hover+ a.hover- a.hover+ a.down2 a.up2"},
+        {"a second button stays with the first one's frame", TwoFrames,
+         [](CFrameScene& s) {
+             s.Move(50, 50);
+             s.Press();
+             s.Move(250, 50);
+             s.Press(2);
+             s.Release(2);
+             s.Release();
+         },
+         "a.hover+ a.down0 a.dragout a.down2 a.up2out a.up0out"},
+        {"the wheel needs no hover", TwoFrames,
+         [](CFrameScene& s) {
+             FrameSetMouseFlags(s.Id("b"), FRAME_MOUSE_WHEEL, FRAME_ALL_FLAGS);
+             s.Move(250, 50);
+             s.Wheel(-120);
+         },
+         "b.wheel-120"},
+        {"a disabled frame hides what lies behind it",
+         [](CFrameScene& s) {
+             TwoFrames(s);
+             s.Add("c", "", {0, 0, 50, 50});
+             FrameEnable(s.Id("c"), false);
+         },
+         [](CFrameScene& s) { s.Click(25, 25); }, ""},
+        {"disabling a pressed frame releases it", TwoFrames,
+         [](CFrameScene& s) {
+             s.Move(50, 50);
+             s.Press();
+             FrameEnable(s.Id("a"), false);
+             s.Release();
+         },
+         "a.hover+ a.down0 a.up0out a.hover-"},
+        {"a modal frame shuts out what lies below",
+         [](CFrameScene& s) {
+             TwoFrames(s);
+             s.Add("m", "", {0, 0, 10, 10}, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP);
+         },
+         [](CFrameScene& s) { s.Click(50, 50); }, ""},
+        {"a frame that appears under a resting pointer is hovered", TwoFrames,
+         [](CFrameScene& s) {
+             s.Move(50, 50);
+             s.Add("c", "", {0, 0, 100, 100});
+             s.Tick();
+             FrameShow(s.Id("c"), false);
+             s.Tick();
+         },
+         "a.hover+ a.hover- c.hover+ c.hover- a.hover+"},
+        {"a pointer that left the window hovers nothing", TwoFrames,
+         [](CFrameScene& s) {
+             s.Move(50, 50);
+             MouseOnLeaveEvent();
+             FrameMove(s.Id("a"), {1, 1});
+             s.Tick();
+         },
+         "a.hover+ a.hover-"},
+        {"a frame may let the pointer through",
+         [](CFrameScene& s) {
+             TwoFrames(s);
+             s.Add("c", "", {0, 0, 100, 100}, 0, [](const FrameHdr& hdr, const void* msg, void*) {
+                 const auto* test = static_cast<const FrameMsgHitTest*>(msg);
+                 if (hdr.msgId == FRAME_MSG_HIT_TEST && test->point.x < 50) *test->element = 0;
+             });
+         },
+         [](CFrameScene& s) {
+             s.Move(25, 25);
+             s.Move(75, 25);
+         },
+         "a.hover+ a.hover- c.hover+"},
+    };
+    RunFrameCases(cases);
+}
+
+TEST(FrameMouse, PointsCountFromTheClientCorner) {
+    CFrameScene scene;
+    Coord2f point;
+    const auto noteDown = [&](const FrameHdr& hdr, const void* msg, void* out) {
+        if (hdr.msgId == FRAME_MSG_GET_INSETS) *static_cast<Rect4f*>(out) = {10, 20, 30, 40};
+        if (hdr.msgId == FRAME_MSG_MOUSE_DOWN) point = static_cast<const FrameMsgMouse*>(msg)->point;
+    };
+    scene.Add("a", "", {100, 100, 240, 260}, 0, noteDown);
+    scene.Add("n", "", {300, 100, 440, 260}, FRAME_STYLE_NORMALIZED_INPUT, noteDown);
+    scene.Tick();
+    scene.Click(115, 125);
+    EXPECT_EQ(point, (Coord2f{5, 5}));
+    scene.Click(310, 220);
+    EXPECT_EQ(point, (Coord2f{-1, 1}));
+}
+
+TEST(FrameMouse, MenusCloseWithAPressOutsideOrEscape) {
+    const auto menus = [](CFrameScene& s) {
+        TwoFrames(s);
+        s.Add("menu", "b", {0, 0, 50, 50}, FRAME_STYLE_EPHEMERAL);
+        s.Add("sub", "menu", {0, 0, 20, 20}, FRAME_STYLE_EPHEMERAL);
+    };
+    const FrameCase cases[] = {
+        {"inside", menus, [](CFrameScene& s) { s.Click(210, 10); }, "sub.hover+ sub.down0 sub.up0"},
+        {"on the outer menu", menus, [](CFrameScene& s) { s.Click(230, 30); }, "menu.hover+ menu.down0 menu.up0"},
+        {"on the owner of the outer menu", menus, [](CFrameScene& s) { s.Click(290, 90); },
+         "b.hover+ sub.destroy b.down0 b.up0"},
+        {"outside", menus, [](CFrameScene& s) { s.Click(50, 50); }, "a.hover+ sub.destroy menu.destroy a.down0 a.up0"},
+        {"escape closes one at a time", menus,
+         [](CFrameScene& s) {
+             s.KeyDown(KEY_ESCAPE);
+             s.Note("|");
+             s.KeyDown(KEY_ESCAPE);
+         },
+         "sub.destroy | menu.destroy"},
+        {"another menu", menus,
+         [](CFrameScene& s) {
+             s.Add("new", "a", {0, 0, 9, 9}, FRAME_STYLE_EPHEMERAL);
+         },
+         "sub.destroy menu.destroy"},
+    };
+    RunFrameCases(cases);
+}
+
+TEST(FrameMouse, PopupsComeToTheFrontWhenPressed) {
+    const auto popups = [](CFrameScene& s) {
+        s.Add("p", "", {0, 0, 100, 100}, FRAME_STYLE_POPUP);
+        s.Add("q", "", {50, 0, 150, 100}, FRAME_STYLE_POPUP);
+    };
+    const FrameCase cases[] = {
+        {"the newest lies on top", popups, [](CFrameScene& s) { s.Move(75, 50); }, "q.hover+"},
+        {"a press brings the other one up", popups,
+         [](CFrameScene& s) {
+             s.Click(25, 50);
+             s.Move(75, 50);
+             s.Move(125, 50);
+         },
+         "p.hover+ q.active- p.active+ p.down0 p.up0 p.hover- q.hover+"},
+        {"the next one is active when the top goes", popups, [](CFrameScene& s) { FrameDestroy(s.Id("q")); },
+         "q.active- p.active+ q.destroy"},
+    };
+    RunFrameCases(cases);
+}
+
+TEST(FrameDrag, EndsWithADropOrWithout) {
+    const FrameCase cases[] = {
+        {"press, drag, release over a target", DragScene,
+         [](CFrameScene& s) {
+             s.Press();
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_RELEASE, 1);
+             s.Move(250, 50);
+             s.Release();
+         },
+         "a.down0 a.source0 b.target+ b.over a.source5 b.over b.drop a.end5 b.target- a.up0out"},
+        {"a target that refuses", DragScene,
+         [](CFrameScene& s) {
+             s.On("b", Accepting(0));
+             s.Press();
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_RELEASE, 1);
+             s.Move(250, 50);
+             s.Release();
+         },
+         "a.down0 a.source0 b.target+ b.over a.source0 b.over a.end0 b.target- a.up0out"},
+        {"pick up by a click, drop by a click", DragScene,
+         [](CFrameScene& s) {
+             s.Press();
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_PRESS, 1);
+             s.Release();
+             s.Move(250, 50);
+             s.Press();
+             s.Release();
+         },
+         "a.down0 a.source0 a.up0 b.target+ b.over a.source5 b.over b.drop a.end5 b.target-"},
+        {"escape", DragScene,
+         [](CFrameScene& s) {
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_RELEASE, 1);
+             s.KeyDown(KEY_ESCAPE);
+         },
+         "a.source0 a.end0"},
+        {"the target dies", DragScene,
+         [](CFrameScene& s) {
+             s.Press();
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_RELEASE, 1);
+             s.Move(250, 50);
+             FrameDestroy(s.Id("b"));
+             s.Release();
+         },
+         "a.down0 a.source0 b.target+ b.over a.source5 b.destroy a.end0 a.up0out"},
+        {"the source dies", DragScene,
+         [](CFrameScene& s) {
+             s.Press();
+             FrameDragDropBegin(s.Id("a"), 0, FRAME_DROP_ON_RELEASE, 1);
+             s.Move(250, 50);
+             FrameDestroy(s.Id("a"));
+             s.Release();
+         },
+         "a.down0 a.source0 b.target+ b.over a.source5 a.destroy b.target-"},
+    };
+    RunFrameCases(cases);
+}
+
+TEST(FrameDrag, KeepsACopyOfTheDataAndMayBeginAgainAtItsEnd) {
+    CFrameScene scene;
+    u32 seen = 0, ends = 0;
+    const FrameId id = scene.Add("a", "", {0, 0, 100, 100}, 0, [&](const FrameHdr& hdr, const void* msg, void*) {
+        if (hdr.msgId != FRAME_MSG_DRAG_END) return;
+        seen = *static_cast<const FrameMsgDrag*>(msg)->data.As<const u32>();
+        if (!ends++) FrameDragDropBegin(hdr.frameId, 0, FRAME_DROP_ON_RELEASE, 2, &seen, sizeof seen);
+    });
+    {
+        u32 data = 77;
+        FrameDragDropBegin(id, 0, FRAME_DROP_ON_RELEASE, 1, &data, sizeof data);
+        data = 0;
+    }
+    FrameDragDropCancel();
+    EXPECT_EQ(seen, 77u);
+    EXPECT_EQ(ends, 1u);
+    FrameDragDropCancel();
+    EXPECT_EQ(ends, 2u);
+}
+
+TEST(FrameKey, GoesToTheFocusOrTheBestRegistration) {
+    const auto focusOnA = [](CFrameScene& s) {
+        TwoFrames(s);
+        FrameSetFocus(s.Id("a"));
+    };
+    const auto with = [focusOnA](u32 key, u32 flags) {
+        return [=](CFrameScene& s) {
+            focusOnA(s);
+            FrameRegisterKey(s.Id("b"), key, flags);
+        };
+    };
+    const auto type = [](u32 key, u32 modifiers = 0) {
+        return [=](CFrameScene& s) {
+            s.SetModifiers(modifiers);
+            s.KeyDown(key);
+            s.KeyUp(key);
+        };
+    };
+    const FrameCase cases[] = {
+        {"focus", focusOnA, type('A'), "a.key65 a.keyup65"},
+        {"the focus beats a plain registration", with('A', 0), type('A'), "a.key65 a.keyup65"},
+        {"priority beats the focus", with('A', FRAME_KEY_PRIORITY), type('A'), "b.key65 b.keyup65"},
+        {"function keys beat the focus", with(KEY_F1 + 4, 0), type(KEY_F1 + 4), "b.key36 b.keyup36"},
+        {"exactly the modifiers", with('H', FRAME_KEY_PRIORITY | FRAME_KEY_CTRL | FRAME_KEY_SHIFT),
+         type('H', EVENT_MODIFIER_CTRL | EVENT_MODIFIER_SHIFT), "b.key72 b.keyup72"},
+        {"one modifier too many", with('H', FRAME_KEY_PRIORITY | FRAME_KEY_SHIFT),
+         type('H', EVENT_MODIFIER_CTRL | EVENT_MODIFIER_SHIFT), "a.key72 a.keyup72"},
+        {"any modifiers lose to the right ones",
+         [](CFrameScene& s) {
+             TwoFrames(s);
+             FrameRegisterKey(s.Id("b"), 'A', FRAME_KEY_ANY_MODIFIERS);
+             FrameRegisterKey(s.Id("a"), 'A', 0);
+         },
+         type('A'), "a.key65 a.keyup65"},
+        {"the higher frame of two equals",
+         [](CFrameScene& s) {
+             TwoFrames(s);
+             FrameSetLayer(s.Id("a"), 1);
+             FrameRegisterKey(s.Id("a"), 'A', 0);
+             FrameRegisterKey(s.Id("b"), 'A', 0);
+         },
+         type('A'), "a.key65 a.keyup65"},
+        {"repeats only for the focus or when asked for", with('A', FRAME_KEY_PRIORITY),
+         [](CFrameScene& s) {
+             s.KeyDown('A');
+             s.KeyDown('A', true);
+             s.KeyDown('B');
+             s.KeyDown('B', true);
+             FrameRegisterKey(s.Id("b"), 'C', FRAME_KEY_PRIORITY | FRAME_KEY_REPEAT);
+             s.KeyDown('C');
+             s.KeyDown('C', true);
+         },
+         "b.key65 a.key66 a.key66r b.key67 b.key67r"},
+        {"the release goes where the press went", focusOnA,
+         [](CFrameScene& s) {
+             s.KeyDown(KEY_ENTER);
+             FrameSetFocus(s.Id("b"));
+             s.Char('x');
+             s.KeyUp(KEY_ENTER);
+         },
+         "a.key20 a.focus- b.focus+ a.keyup20"},
+        {"characters need a key pressed in the focus", focusOnA,
+         [](CFrameScene& s) {
+             s.KeyDown('X');
+             s.Char('x');
+         },
+         "a.key88 a.charx"},
+        {"a registration for characters swallows them", focusOnA,
+         [](CFrameScene& s) {
+             FrameRegisterChar(s.Id("b"), 0);
+             s.KeyDown('X');
+             s.Char('x');
+             s.Char('x', true);
+             FrameReleaseKeys(s.Id("b"));
+             s.Char('y');
+         },
+         "a.key88 b.charx a.chary"},
+        {"a disabled focus hears nothing", focusOnA,
+         [](CFrameScene& s) {
+             s.KeyDown('A');
+             FrameEnable(s.Id("a"), false);
+             s.KeyDown('B');
+             s.KeyUp('A');
+         },
+         "a.key65 a.keyup65"},
+        {"a hidden focus is lost", focusOnA, [](CFrameScene& s) { FrameShow(s.Id("a"), false); }, "a.focus-"},
+    };
+    RunFrameCases(cases);
+}
+
+TEST(FrameKey, CommandsComeFromTheRemapTable) {
+    CFrameScene scene;
+    TwoFrames(scene);
+    u32 saved[KEYS], table[KEYS];
+    FrameGetKeyRemap(saved);
+    FrameGetKeyRemap(table);
+    table['W'] = table[KEY_UP] = 200;
+    FrameSetKeyRemap(table);
+    FrameRegisterKey(scene.Id("b"), 200, 0);
+    scene.Log();
+    scene.KeyDown('W');
+    scene.KeyUp('W');
+    EXPECT_EQ(scene.Log(), "b.key200 b.keyup200");
+    u32 cursor = 0, key = 0;
+    EXPECT_TRUE(FrameEnumKeyRemap(200, &cursor, &key));
+    EXPECT_EQ(key, u32{KEY_UP});
+    EXPECT_TRUE(FrameEnumKeyRemap(200, &cursor, &key));
+    EXPECT_EQ(key, u32{'W'});
+    EXPECT_FALSE(FrameEnumKeyRemap(200, &cursor, &key));
+    FrameSetKeyRemap(saved);
+}
+
+TEST(FrameKey, ModalFramesTakeTheFocusAndGiveItBack) {
+    constexpr u32 MODAL = FRAME_STYLE_MODAL | FRAME_STYLE_POPUP;
+    const auto focusOnA = [](CFrameScene& s) {
+        TwoFrames(s);
+        FrameSetFocus(s.Id("a"));
+        FrameRegisterKey(s.Id("b"), 'B', FRAME_KEY_PRIORITY);
+    };
+    const FrameCase cases[] = {
+        {"one", focusOnA,
+         [](CFrameScene& s) {
+             s.Add("m", "", {0, 0, 10, 10}, MODAL);
+             s.KeyDown('B');
+             FrameDestroy(s.Id("m"));
+         },
+         "a.focus- m.active- m.destroy a.focus+"},
+        {"the lower one goes first", focusOnA,
+         [](CFrameScene& s) {
+             s.Add("m", "", {0, 0, 10, 10}, MODAL);
+             s.Add("n", "", {0, 0, 10, 10}, MODAL);
+             FrameSetFocus(s.Id("n"));
+             FrameDestroy(s.Id("m"));
+             s.Note("|");
+             FrameDestroy(s.Id("n"));
+         },
+         "a.focus- n.focus+ m.destroy | n.active- n.destroy a.focus+"},
+        {"the old focus died meanwhile", focusOnA,
+         [](CFrameScene& s) {
+             s.Add("m", "", {0, 0, 10, 10}, MODAL);
+             FrameDestroy(s.Id("a"));
+             FrameDestroy(s.Id("m"));
+         },
+         "a.focus- a.destroy m.active- m.destroy"},
+    };
+    RunFrameCases(cases);
+}
+
+TEST(FrameTouch, StaysWithTheFrameThatItBeganOn) {
+    const auto touchable = [](u32 flags) {
+        return [=](CFrameScene& s) {
+            TwoFrames(s);
+            FrameSetTouchFlags(s.Id("a"), flags, 0);
+        };
+    };
+    const FrameCase cases[] = {
+        {"off the frame", touchable(FRAME_TOUCH_SINGLE | FRAME_TOUCH_MULTI),
+         [](CFrameScene& s) {
+             TouchOnDownEvent(s.Touch(3, 50, 50));
+             TouchOnMoveEvent(s.Touch(3, 60, 50));
+             TouchOnMoveEvent(s.Touch(3, 250, 50));
+             TouchOnUpEvent(s.Touch(3, 250, 50));
+         },
+         "a.touch3 a.touchmove3 a.touchmove3out a.touchup3"},
+        {"one finger only", touchable(FRAME_TOUCH_SINGLE),
+         [](CFrameScene& s) {
+             TouchOnDownEvent(s.Touch(0, 50, 50));
+             TouchOnDownEvent(s.Touch(1, 50, 50));
+             TouchOnMoveEvent(s.Touch(0, 60, 50));
+             TouchOnUpEvent(s.Touch(1, 50, 50));
+         },
+         "a.touch0 a.touchmove0out"},
+        {"the frame dies", touchable(FRAME_TOUCH_SINGLE | FRAME_TOUCH_MULTI),
+         [](CFrameScene& s) {
+             TouchOnDownEvent(s.Touch(0, 50, 50));
+             TouchOnDownEvent(s.Touch(1, 50, 50));
+             FrameDestroy(s.Id("a"));
+         },
+         "a.touch0 a.touch1 a.touchcancel0 a.touchcancel1 a.destroy"},
+        {"not touchable", touchable(0), [](CFrameScene& s) { TouchOnDownEvent(s.Touch(0, 50, 50)); }, ""},
+    };
+    RunFrameCases(cases);
+}
+
+TEST(FrameWindow, MovesSizesAndCloses) {
+    const auto window = [](CFrameScene& s) {
+        s.Add("w", "", {100, 100, 300, 200}, 0, [](const FrameHdr& hdr, const void* msg, void*) {
+            if (hdr.msgId != FRAME_MSG_HIT_TEST_FRAME) return;
+            const auto* test = static_cast<const FrameMsgHitTest*>(msg);
+            if (!*test->element) return;
+            if (test->point.y >= 90) *test->element = test->point.x >= 190 ? FRAME_ELEMENT_CLOSE : FRAME_ELEMENT_TITLE;
+            if (test->point.y < 10 && test->point.x < 10) *test->element = FRAME_ELEMENT_BOTTOM_LEFT;
+        });
+    };
+    const auto noteRect = [](CFrameScene& s) {
+        s.Tick();
+        const Rect4f& rect = FrameFromId(s.Id("w"))->m_outerRect;
+        char text[64];
+        std::snprintf(text, sizeof text, "%.0f,%.0f,%.0f,%.0f", rect.left, rect.bottom, rect.right, rect.top);
+        s.Note(text);
+    };
+    const FrameCase cases[] = {
+        {"a short pull isn't a move", window,
+         [=](CFrameScene& s) {
+             s.Move(150, 195);
+             s.Press();
+             s.Move(153, 195);
+             s.Release();
+             noteRect(s);
+         },
+         "100,100,300,200"},
+        {"move", window,
+         [=](CFrameScene& s) {
+             s.Move(150, 195);
+             s.Press();
+             s.Move(155, 215);
+             s.Release();
+             noteRect(s);
+         },
+         "w.movebegin w.moveend 105,120,305,220"},
+        {"size", window,
+         [=](CFrameScene& s) {
+             s.Move(105, 105);
+             s.Press();
+             s.Move(125, 125);
+             s.Release();
+             noteRect(s);
+         },
+         "w.sizebegin w.sizeend 120,120,300,200"},
+        {"not smaller than its least size", window,
+         [=](CFrameScene& s) {
+             FrameSetDefSize(s.Id("w"), {150, 0});
+             s.Move(105, 105);
+             s.Press();
+             s.Move(900, 105);
+             s.Release();
+             noteRect(s);
+         },
+         "w.sizebegin w.sizeend 150,100,300,200"},
+        {"close", window, [](CFrameScene& s) { s.Click(295, 195); }, "w.destroy"},
+        {"close, let go elsewhere", window,
+         [](CFrameScene& s) {
+             s.Move(295, 195);
+             s.Press();
+             s.Move(200, 150);
+             s.Release();
+         },
+         ""},
+        {"disabled while it moves", window,
+         [](CFrameScene& s) {
+             s.Move(150, 195);
+             s.Press();
+             s.Move(155, 215);
+             FrameEnable(s.Id("w"), false);
+             s.Release();
+         },
+         "w.movebegin w.moveend"},
+    };
+    RunFrameCases(cases);
+}
