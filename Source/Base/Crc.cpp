@@ -31,7 +31,7 @@ u32 Bytewise(u32 crc, std::span<const u8> data) {
 
 // ---- Folding ----
 // A carry-less multiplication moves 16 bytes of the message a fixed distance ahead, where they are added
-// to the bytes that lie there without changing the remainder. Four vectors move side by side.
+// to the bytes that lie there without changing the remainder. Several vectors move side by side.
 
 // x^power in the form that the multiplication of reflected bits wants.
 constexpr i64 Power(u32 power) {
@@ -45,8 +45,9 @@ struct Distance {
     constexpr explicit Distance(u32 bytes) : low(Power(8 * bytes + 32)), high(Power(8 * bytes - 32)) {}
     i64 low, high;  // for the two halves of a vector
 };
-constexpr Distance MOVE_64(64);
-constexpr Distance MOVE_16(16);
+constexpr u32 LANES = 8;
+constexpr Distance MOVE_ALL(16 * LANES);
+constexpr Distance MOVE_ONE(16);
 
 [[gnu::target("pclmul,sse4.1")]] inline __m128i Fold(__m128i value, __m128i distance, __m128i next) {
     const __m128i low = _mm_clmulepi64_si128(value, distance, 0x00);
@@ -58,20 +59,22 @@ constexpr Distance MOVE_16(16);
     const auto load = [&](std::size_t at) {
         return _mm_loadu_si128(reinterpret_cast<const __m128i*>(data.data() + at));
     };
-    const __m128i by64 = _mm_set_epi64x(MOVE_64.high, MOVE_64.low);
-    const __m128i by16 = _mm_set_epi64x(MOVE_16.high, MOVE_16.low);
+    const __m128i byAll = _mm_set_epi64x(MOVE_ALL.high, MOVE_ALL.low);
+    const __m128i byOne = _mm_set_epi64x(MOVE_ONE.high, MOVE_ONE.low);
 
-    __m128i lanes[4] = {load(0), load(16), load(32), load(48)};
+    __m128i lanes[LANES];
+    for (u32 i = 0; i < LANES; ++i)
+        lanes[i] = load(16 * i);
     lanes[0] = _mm_xor_si128(lanes[0], _mm_cvtsi32_si128(static_cast<i32>(crc)));
-    std::size_t at = 64;
-    for (; at + 64 <= data.size(); at += 64)
-        for (u32 i = 0; i < 4; ++i)
-            lanes[i] = Fold(lanes[i], by64, load(at + 16 * i));
+    std::size_t at = 16 * LANES;
+    for (; at + 16 * LANES <= data.size(); at += 16 * LANES)
+        for (u32 i = 0; i < LANES; ++i)
+            lanes[i] = Fold(lanes[i], byAll, load(at + 16 * i));
     __m128i all = lanes[0];
-    for (u32 i = 1; i < 4; ++i)
-        all = Fold(all, by16, lanes[i]);
+    for (u32 i = 1; i < LANES; ++i)
+        all = Fold(all, byOne, lanes[i]);
     for (; at + 16 <= data.size(); at += 16)
-        all = Fold(all, by16, load(at));
+        all = Fold(all, byOne, load(at));
 
     u8 rest[16];
     _mm_storeu_si128(reinterpret_cast<__m128i*>(rest), all);
@@ -82,6 +85,6 @@ constexpr Distance MOVE_16(16);
 
 u32 CrcCompute(u32 crc, std::span<const u8> data) {
     static const bool canFold = __builtin_cpu_supports("pclmul");
-    if (canFold && data.size() >= 64) return ~Folded(~crc, data);
+    if (canFold && data.size() >= 16 * LANES) return ~Folded(~crc, data);
     return ~Bytewise(~crc, data);
 }

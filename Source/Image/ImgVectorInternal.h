@@ -6,7 +6,14 @@
 // processor is chosen at program start. What such a function calls is IMG_INLINE, or it would stay narrow.
 
 #define IMG_INLINE [[gnu::always_inline]] inline
+
+// The choice is made before the thread sanitizer has started, which it doesn't survive; clang names the
+// processors otherwise.
+#if defined(__clang__) || defined(__SANITIZE_THREAD__)
+#define IMG_MULTIVERSION
+#else
 #define IMG_MULTIVERSION [[gnu::target_clones("default", "arch=x86-64-v3", "arch=x86-64-v4")]]
+#endif
 
 // x / 255 for x < 65535
 constexpr u32 ImgDiv255(u32 x) {
