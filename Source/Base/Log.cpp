@@ -1,13 +1,13 @@
 #include "Base/Log.h"
 
 #include <atomic>
-#include <chrono>
 #include <cstdio>
 #include <string>
 #include <vector>
 
 #include "Base/List.h"
 #include "Base/Lock.h"
+#include "Base/Time.h"
 #include "Platform/PlatBase.h"
 
 namespace {
@@ -77,8 +77,7 @@ void FreeReadMessages() {
 
 bool IsThrottled(const char* file, u32 line, const char16_t* text) {
     LogState& s = State();
-    using namespace std::chrono;
-    const u32 now = static_cast<u32>(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
+    const u32 now = TimeGetSystemMs();  // the list is everybody's, event contexts have clocks of their own
     CAutoLock lock(s.lock);
     for (ThrottleRec* rec = s.throttled.Head(); rec && now - rec->time >= THROTTLE_MS; rec = s.throttled.Head())
         delete rec;

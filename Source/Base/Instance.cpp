@@ -1,0 +1,31 @@
+#include "Base/Instance.h"
+
+#include "Base/Log.h"
+#include "Platform/PlatBase.h"
+#include "Platform/PlatThread.h"
+#include "Platform/PlatWindowFind.h"
+
+u32 OsAcquireInstanceMutex(const char16_t* title, bool* timedOut) {
+    constexpr u32 WAIT_MS = 60000;
+    constexpr u32 STEP_MS = 250;
+    *timedOut = false;
+    const std::string name = "HQ-Mutex-Window-" + PlatToUtf8(title);
+    bool exists;
+    PlatNamedMutex* mutex = PlatMutexCreate(name.c_str(), &exists);
+    if (!mutex) {
+        LogMsg(LOG_ERROR, "CreateMutexA() failed for '%s'", title);
+        *timedOut = true;
+        return INSTANCE_OTHER;
+    }
+    if (!exists) return INSTANCE_FIRST;
+    for (u32 waited = 0; waited < WAIT_MS; waited += STEP_MS) {
+        if (PlatWindowActivate(u"Halcyra", title)) {
+            PlatMutexClose(mutex);
+            return INSTANCE_OTHER;
+        }
+        if (PlatMutexWait(mutex, STEP_MS) != PLAT_MUTEX_TIMED_OUT) return INSTANCE_FIRST;  // the other copy has ended
+    }
+    PlatMutexClose(mutex);
+    *timedOut = true;
+    return INSTANCE_OTHER;
+}
