@@ -58,6 +58,7 @@ using PlatFaultFilter = EPlatFilter (*)(const PlatFault& fault);
 
 // True when the procedure ran to its end; false when it was left, without its destructors. No filter leaves
 // at every fault, a limit also when the time has run out. Guards nest.
+// A limit stops code that can't be trusted to end, as after damage to the heap.
 constexpr u32 PLAT_NO_LIMIT = 0;
 bool PlatGuardRun(void (*proc)(void* argument), void* argument, PlatFaultFilter filter, u32 limitMs = PLAT_NO_LIMIT);
 
@@ -74,6 +75,7 @@ struct PlatStackFrame {
     char name[112];    // of the function, as "CArray::Add+0x12"; empty when nobody knows
 };
 struct PlatThreadState {
+    i32 id;  // the kernel's number
     PlatRegisters registers;
     u32 frames;
     PlatStackFrame frame[100];
@@ -98,8 +100,9 @@ void PlatThreadsThaw();
 
 // ---- What still works in a failed process ----
 bool PlatMemoryRead(u64 address, void* buffer, u32 bytes);  // false when it can't be read whole; never faults
-u64 PlatProgramBase();                                      // where the program is loaded
-void* PlatPagesAlloc(std::size_t bytes);                    // zeroed, not from the heap; null when there is none
+i32 PlatProcessId();
+u64 PlatProgramBase();                    // where the program is loaded
+void* PlatPagesAlloc(std::size_t bytes);  // zeroed, not from the heap; null when there is none
 void PlatPagesFree(void* pages, std::size_t bytes);
 bool PlatFileAppend(const char* nativePath, const void* data, u32 bytes);  // creates the file when it's missing
 

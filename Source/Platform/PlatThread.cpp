@@ -12,6 +12,7 @@
 #include <string>
 
 #include "Platform/PlatBase.h"
+#include "Platform/PlatFault.h"
 #include "Platform/PlatTime.h"
 #include "Platform/PlatWaitInternal.h"
 
@@ -97,6 +98,7 @@ static void ThreadRelease(PlatThread* thread) {
 static void* ThreadEntry(void* argument) {
     PlatThread* thread = static_cast<PlatThread*>(argument);
     pthread_setname_np(pthread_self(), thread->name);
+    PlatFaultThreadStart();
     thread->id = gettid();
     thread->gate.Wait();
     thread->exitCode = thread->proc(thread->argument);
