@@ -3,32 +3,33 @@
 
 #include "Base/Types.h"
 
-// What the desktop offers: its folders, entries in its menu, other programs and the browser.
+// What the desktop offers: the user's folders, entries in its menu, other programs and the browser.
 
-#define PLAT_EXE_EXT u""  // the extension of program files
+#define PLAT_EXE_EXT u""               // the extension of program files
+#define PLAT_SHORTCUT_EXT u".desktop"  // that of entries on the desktop and in its menu
 
 enum EPlatUserFolder : u32 {
     PLAT_FOLDER_DOCUMENTS,
     PLAT_FOLDER_DESKTOP,
-    PLAT_FOLDER_PROGRAM_MENU,
+    PLAT_FOLDER_MENU,      // of the desktop, with the programs that can be started
     PLAT_FOLDER_PROGRAMS,  // where this user's programs are installed
-    PLAT_FOLDER_CONFIG,    // where this user's programs keep their settings
+    PLAT_FOLDER_CONFIG,    // where programs keep their settings
 };
 // Without a last separator; empty when there is none.
 std::u16string PlatUserFolder(EPlatUserFolder folder, bool create);
 
-std::u16string PlatCommandLine();  // all arguments as one line, with quotes round those that need them
+// All arguments of this program as one line, in quotes where they need them. A quote inside of an argument
+// is lost, so that no argument can turn into two.
+std::u16string PlatCommandLine();
 
-// Starts a program with the arguments of a command line. Nothing is inherited but the environment.
+// Starts a program with the arguments of such a line. It inherits nothing but the environment.
 bool PlatProgramStart(const char16_t* path, const char16_t* arguments);
 // Opens http and https addresses in the user's browser, and nothing else.
 bool PlatWebOpen(const char16_t* address);
 
-// A desktop entry; the path has no extension, and PLAT_SHORTCUT_EXT is added to it.
-#define PLAT_SHORTCUT_EXT u".desktop"
-bool PlatShortcutWrite(const char16_t* path, const char16_t* program, const char16_t* arguments);
-bool PlatWebShortcutWrite(const char16_t* path, const char16_t* address);
+// A desktop entry for a program, or for a web address.
+bool PlatShortcutWrite(const char16_t* path, const char16_t* target, const char16_t* arguments);
 
-// The desktop's own dialog for choosing a folder.
+// The desktop's own dialog for choosing a folder; returns when the user has chosen.
 enum EPlatPick : u32 { PLAT_PICK_DONE, PLAT_PICK_CANCELLED, PLAT_PICK_MISSING };
 EPlatPick PlatFolderPick(const char16_t* title, std::u16string* folder);

@@ -34,10 +34,9 @@ void PlatRegSetFolder(const char16_t* folder);  // for tests: both roots in this
 // ---- Keyring ----
 // One secret for each target. Without a keyring reading finds none and writing fails. May take 30 seconds,
 // because the user can be asked to unlock it. A secret is never written to a file or a log.
+using PlatSecretProc = void (*)(void* argument, const char16_t* user, const void* secret, u32 bytes);
 struct PlatKeyring {
-    // The answer of `read` is handed over once and then wiped.
-    bool (*read)(const char16_t* target,
-                 void (*found)(void* argument, const char16_t* user, const void* secret, u32 bytes), void* argument);
+    bool (*read)(const char16_t* target, PlatSecretProc found, void* argument);  // wipes the secret after the call
     bool (*write)(const char16_t* target, const char16_t* user, const void* secret, u32 bytes);
     bool (*erase)(const char16_t* target);
 };

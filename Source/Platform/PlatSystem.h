@@ -30,8 +30,9 @@ struct PlatMemory {  // in bytes
 PlatMemory PlatMemoryGet();
 u64 PlatDiskFree(const char16_t* path);  // bytes that this user may still write there; 0 when unknown
 
-std::u16string PlatComputerName();
 std::u16string PlatUserName();
+void PlatHostName(char* name, u32 bytes);         // works in a failed process, as does
+u32 PlatHostAddresses(std::span<u32> addresses);  // IPv4 in host order, without the loopback; answers their number
 
 // The user's locale. Two letters each, as in "de" and "CH", or empty.
 struct PlatLocale {
