@@ -1,9 +1,9 @@
 #include "Base/Assert.h"
 
-#include <cstdio>
-#include <cstdlib>
+#include "Base/ErrReport.h"
 
 void AssertFail(const char* expression, const char* file, u32 line) {
-    std::fprintf(stderr, "Assertion: %s\n%s(%u)\n", expression, file, line);
-    std::_Exit(1);
+    PlatRegisters registers;
+    PlatRegistersOfCaller(&registers);  // the report begins at the check
+    ErrFatalReport(expression, file, line, registers);
 }

@@ -30,12 +30,12 @@ enum EErrText : u32 {
 };
 
 struct ErrReport {
-    i32 process;       // that failed, and waits for the dialog
-    const char* kind;  // "Assertion" or "Exception"
-    char program[64];  // the file name of the program
-    char file[260];    // where it failed
+    i32 process;    // that failed, and waits for the dialog
+    char kind[12];  // "Assertion" or "Exception"
+    char program[64];
+    char file[260];  // where it failed
     u32 line;
-    char replyAddress[128];  // of the user, when known
+    char replyAddress[128];  // of the user; empty when unknown
     char texts[ERR_TEXTS][512];
     u32 used;                       // bytes of the text
     char text[ERR_TEXT_BYTES + 1];  // lines end with CR LF
@@ -56,5 +56,6 @@ void OsSetBaseFolder(const char16_t* path);
 void OsGetBaseFolder(u32 chars, char16_t* dest);
 
 // ---- Reporting ----
+[[noreturn]] void ErrFatalReport(const char* expression, const char* file, u32 line, const PlatRegisters& registers);
 EPlatFilter ErrExceptionFilter(const PlatFault& fault);   // for PlatGuardRun
 void ErrDeadlockReport(const TList<ThreadRec>& threads);  // the program goes on

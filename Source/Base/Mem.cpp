@@ -1,9 +1,7 @@
 #include "Base/Mem.h"
 
 #include <malloc.h>
-#include <unistd.h>
 
-#include <atomic>
 #include <cstdlib>
 #include <cstring>
 #include <new>
@@ -12,10 +10,7 @@
 
 namespace {
 
-std::atomic<u32> s_outOfMemory{0};
-
 [[noreturn]] void OutOfMemory(const std::source_location& where) {
-    if (s_outOfMemory.exchange(1)) _exit(1);  // another thread is already stopping the program
     AssertFail("Out of memory", where.file_name(), where.line());
 }
 
