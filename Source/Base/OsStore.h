@@ -29,7 +29,8 @@ struct OsCredential {
     const char16_t* secret;
 };
 // The callback gets null when there is none; what it gets is wiped when it returns.
-void OsCredRead(void (*callback)(const OsCredential* credential, void* userData), void* userData);
+using OsCredProc = void (*)(const OsCredential* credential, void* userData);
+void OsCredRead(OsCredProc callback, void* userData);
 // The callback gets the result when there is one.
 using OsCredResult = void (*)(bool result, void* userData);
 bool OsCredWrite(const char16_t* userName, const char16_t* secret, OsCredResult callback, void* userData);
