@@ -200,6 +200,7 @@ bool ImgDcxWrite(TArray<u8>& output, const u8* const* levels, const GrColor* pal
     std::memset(output.Data(), 0, output.Count());
     ImgFilePut<u32>(output, 0, DCX_MAGIC);
     TArray<u8> page;
+    page.SetChunk(65536);
     ImgFileInfo pageInfo = {info.format, info.dims, 1};
     for (u32 level = 0; level < info.levels; ++level) {
         if (!ImgPcxWrite(page, levels + level, palette, pageInfo)) return false;

@@ -6,6 +6,10 @@
 #include <vector>
 
 #include "Base/Assert.h"
+#include "Base/Mem.h"
+#include "Image/ImgBlt.h"
+#include "Image/ImgFormat.h"
+#include "Image/ImgMem.h"
 
 namespace {
 
@@ -148,4 +152,37 @@ void ImgScale(u32* dest, const Coord2u& destDims, const u32* source, const Coord
             *dest++ = pixel;
         }
     }
+}
+
+CImgMipScaler::CImgMipScaler(u8* const* bits, const GrColor* palette, u32 format, const Coord2u& dims,
+                             u32 levelsProvided, u32 levelsWanted, f32 sharpness)
+    : m_bits(bits),
+      m_palette(palette),
+      m_format(format),
+      m_dims(dims),
+      m_level(levelsProvided),
+      m_levels(levelsWanted),
+      m_sharpness(sharpness),
+      m_work(ImgMemAlloc(GR_FORMAT_ARGB8888, dims, levelsWanted, nullptr)) {
+    ASSERT(levelsProvided && levelsProvided <= levelsWanted);
+    for (u32 level = 1; level < levelsProvided; ++level)
+        m_dims = ImgHalveDims(m_dims);
+    const u32 last = levelsProvided - 1;
+    ImgBlt(m_work + last, nullptr, GR_FORMAT_ARGB8888, nullptr, bits + last, palette, format, nullptr, m_dims, 1, 0);
+}
+
+CImgMipScaler::~CImgMipScaler() {
+    MemFree(m_work);
+}
+
+bool CImgMipScaler::Step() {
+    if (m_level == m_levels) return false;
+    const Coord2u dims = ImgHalveDims(m_dims);
+    ImgScale(reinterpret_cast<u32*>(m_work[m_level]), dims, reinterpret_cast<const u32*>(m_work[m_level - 1]), m_dims,
+             m_sharpness);
+    ImgBlt(m_bits + m_level, m_palette, m_format, nullptr, m_work + m_level, nullptr, GR_FORMAT_ARGB8888, nullptr, dims,
+           1, 0);
+    m_dims = dims;
+    ++m_level;
+    return true;
 }

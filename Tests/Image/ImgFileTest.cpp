@@ -287,6 +287,7 @@ TEST(ImgFile, TgaRowsRunAsTheHeaderSays) {
 TEST(ImgFile, DcxPagesFormAChain) {
     const Image image = MakeImage(GR_FORMAT_RGB888, {8, 4}, 4);
     TArray<u8> file;
+    file.SetChunk(65536);
     ASSERT_TRUE(ImgDcxWrite(file, image.levels, nullptr, image.info));
     ExpectSame(Read(DCX, file), image);
 
