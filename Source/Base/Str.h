@@ -102,6 +102,18 @@ u32 StrHash(const char* str, u32 maxChars = STR_ALL);
 u32 StrHash(const char16_t* str, u32 maxChars = STR_ALL);
 u32 StrHashI(const char16_t* str, u32 maxChars = STR_ALL);  // without regard to ASCII case
 
+// Keys for THash over texts that somebody else keeps. The second doesn't tell upper from lower case.
+struct StrKey {
+    const char16_t* text;
+    u32 GetHash() const { return StrHash(text); }
+    bool operator==(const StrKey& other) const { return !StrCmp(text, other.text); }
+};
+struct StrKeyI {
+    const char16_t* text;
+    u32 GetHash() const { return StrHashI(text); }
+    bool operator==(const StrKeyI& other) const { return !StrCmpI(text, other.text); }
+};
+
 // ---- Numbers ----
 i32 StrToInt(const char* str, const char** end = nullptr, u32 base = 0);
 i32 StrToInt(const char16_t* str, const char16_t** end = nullptr, u32 base = 0);
