@@ -6,6 +6,7 @@
 #include <fstream>
 #include <vector>
 
+#include "Image/ImgBlt.h"
 #include "Image/ImgMem.h"
 #include "Image/ImgPal.h"
 
@@ -35,7 +36,13 @@ constexpr Kind DDS = {"ImgDds", ImgDdsProbe, ImgDdsRead, ImgDdsWrite};
 struct Image {
     Image() = default;
     Image(const ImgFileInfo& info) : info(info), levels(ImgMemAlloc(info.format, info.dims, 0, &palette)) {}
-    Image(Image&& other) : info(other.info), palette(other.palette), levels(std::exchange(other.levels, nullptr)) {}
+    Image(Image&& other) { *this = std::move(other); }
+    Image& operator=(Image&& other) {
+        info = other.info;
+        palette = other.palette;
+        std::swap(levels, other.levels);
+        return *this;
+    }
     ~Image() { MemFree(levels); }
 
     // As ARGB 8888, whatever the format.
@@ -70,6 +77,13 @@ Image Read(const Kind& kind, std::span<const u8> data) {
 
 Image Read(const Kind& kind, const TArray<u8>& data) {
     return Read(kind, data.Span());
+}
+
+Image Unpack(const Image& packed) {
+    Image image({GR_FORMAT_ARGB8888, packed.info.dims, 1});
+    ImgBlt(image.levels, nullptr, GR_FORMAT_ARGB8888, nullptr, packed.levels, nullptr, packed.info.format, nullptr,
+           packed.info.dims, 1, 0);
+    return image;
 }
 
 GrColor Picture(u32 x, u32 y) {
@@ -119,6 +133,7 @@ TEST(ImgFile, ReadsWhatOthersHaveWritten) {
         const char* name;
         u32 format;
         i32 tolerance = 0;
+        u32 grid = 1;  // all pixels of such a square are alike
     } cases[] = {
         {BMP, "rgb.bmp", GR_FORMAT_RGB888},
         {BMP, "rgb-v5.bmp", GR_FORMAT_RGB888},
@@ -138,17 +153,21 @@ TEST(ImgFile, ReadsWhatOthersHaveWritten) {
         {PSD, "palette.psd", GR_FORMAT_P8},
         {DDS, "rgb.dds", GR_FORMAT_RGB888},
         {DDS, "argb.dds", GR_FORMAT_ARGB8888},
+        {DDS, "dxt1.dds", GR_FORMAT_DXT1, 8, 4},
+        {DDS, "dxt5.dds", GR_FORMAT_DXT5, 8, 4},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.name);
-        const Image image = Read(test.kind, LoadFile(std::string(test.kind.name) + "/" + test.name));
+        Image image = Read(test.kind, LoadFile(std::string(test.kind.name) + "/" + test.name));
         ASSERT_EQ(image.info.format, test.format);
+        if (ImgFmtClassify(test.format) & IMG_FMT_COMPRESSED) image = Unpack(image);
         EXPECT_EQ(image.info.dims, (test.kind.name == DDS.name ? Coord2u{16, 8} : Coord2u{13, 7}));
         const u32 opaque = ImgFmtClassify(test.format) & IMG_FMT_GRADED_ALPHA ? 0 : 0xFF000000;
         for (u32 y = 0; y < image.info.dims.y; ++y) {
             for (u32 x = 0; x < image.info.dims.x; ++x) {
-                ASSERT_TRUE(IsNear(image.At(0, x, y), Picture(x, y) | opaque, test.tolerance))
-                    << x << "," << y << ": " << std::hex << image.At(0, x, y) << " for " << Picture(x, y);
+                const GrColor expected = Picture(x / test.grid * test.grid, y / test.grid * test.grid) | opaque;
+                ASSERT_TRUE(IsNear(image.At(0, x, y), expected, test.tolerance))
+                    << x << "," << y << ": " << std::hex << image.At(0, x, y) << " for " << expected;
             }
         }
     }
