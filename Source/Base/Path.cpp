@@ -5,6 +5,7 @@
 
 #include "Base/Log.h"
 #include "Platform/PlatFile.h"
+#include "Platform/PlatShell.h"
 
 static_assert(PATH_CHARS == PLAT_MAX_PATH);
 
@@ -243,6 +244,18 @@ void PathGetProgramDir(char16_t* dst, u32 chars) {
 
 void PathGetTempDir(char16_t* dst, u32 chars) {
     Store(dst, Join({{}, PlatFolderGetTemp(), {}, {}}), chars);
+}
+
+u32 GetPersonalDir(char16_t* dst, u32 chars) {
+    const std::u16string folder = PlatUserFolder(PLAT_FOLDER_DOCUMENTS, true);
+    if (StoreAbsolute(dst, folder, chars)) return static_cast<u32>(folder.size());
+    LogMsg(LOG_ERROR, "GetPersonalDir() failed %#x", PlatLastError());
+    return 0;
+}
+
+const char16_t* OsGetCommandLine() {
+    static const std::u16string line = PlatCommandLine();
+    return line.c_str();
 }
 
 bool OsSetCurrentDirToProgram() {

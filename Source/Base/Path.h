@@ -36,7 +36,9 @@ bool PathMakeRelative(char16_t* dst, u32 fromFlags, const char16_t* from, u32 to
 void PathGetProgramFile(char16_t* dst, u32 chars);
 void PathGetProgramDir(char16_t* dst, u32 chars);
 void PathGetTempDir(char16_t* dst, u32 chars);
+u32 GetPersonalDir(char16_t* dst, u32 chars);  // the user's documents; answers the length, 0 without any
 bool OsSetCurrentDirToProgram();
+const char16_t* OsGetCommandLine();
 
 // ---- On disk ----
 enum EPathFlags : u32 {
