@@ -1,0 +1,115 @@
+#include "Platform/PlatShell.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "Platform/PlatBase.h"
+#include "Platform/PlatLibrary.h"
+
+namespace {
+
+// A home of its own, whose programs write down their arguments.
+class PlatShellTest : public testing::Test {
+protected:
+    void SetUp() override {
+        char folder[] = "/tmp/PlatShellXXXXXX";
+        m_home = mkdtemp(folder);
+        setenv("HOME", m_home.c_str(), 1);
+        setenv("PATH", (m_home.native() + ":/usr/bin:/bin").c_str(), 1);
+        for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"})
+            unsetenv(name);
+    }
+    void TearDown() override { std::filesystem::remove_all(m_home); }
+
+    void WriteProgram(const char* name, const std::string& end) {
+        std::ofstream(m_home / name) << "#!/bin/sh\nfor word; do printf '<%s>' \"$word\"; done > " << m_home.native()
+                                     << "/" << name << ".said.new\nmv " << m_home.native() << "/" << name
+                                     << ".said.new " << m_home.native() << "/" << name << ".said\n"
+                                     << end << "\n";
+        chmod((m_home / name).c_str(), 0755);
+    }
+    std::string Said(const char* name) {
+        const std::filesystem::path file = m_home / (std::string(name) + ".said");
+        for (u32 i = 0; i < 1000 && !std::filesystem::exists(file); ++i)
+            usleep(10'000);
+        return Read(file);
+    }
+    static std::string Read(const std::filesystem::path& file) {
+        std::stringstream text;
+        text << std::ifstream(file).rdbuf();
+        return text.str();
+    }
+    std::u16string Path(const char* name) { return PlatPathFromNative((m_home / name).native()); }
+
+    std::filesystem::path m_home;
+};
+
+TEST_F(PlatShellTest, ProgramsGetTheirArgumentsWordByWord) {
+    WriteProgram("game", "");
+    EXPECT_TRUE(PlatProgramStart(Path("game").c_str(), u"-a \"two words\"  $(ls) \"\" x"));
+    EXPECT_EQ(Said("game"), "<-a><two words><$(ls)><><x>");
+    EXPECT_FALSE(PlatProgramStart(Path("missing").c_str(), u""));
+    EXPECT_FALSE(PlatProgramStart(u"game", u"")) << "the search path doesn't count";
+}
+
+TEST_F(PlatShellTest, OnlyWebAddressesAreOpened) {
+    WriteProgram("xdg-open", "");
+    for (const char16_t* address : {u"file:///etc/passwd", u"--help", u"", u"https://a b", u"javascript:x"})
+        EXPECT_FALSE(PlatWebOpen(address));
+    EXPECT_FALSE(std::filesystem::exists(m_home / "xdg-open.said"));
+    EXPECT_TRUE(PlatWebOpen(u"https://example.com/?q=ü&x=1"));
+    EXPECT_EQ(Said("xdg-open"), "<https://example.com/?q=ü&x=1>");
+    setenv("PATH", "/nowhere", 1);
+    EXPECT_FALSE(PlatWebOpen(u"https://example.com"));
+}
+
+TEST_F(PlatShellTest, TheUserChoosesAFolder) {
+    std::u16string folder;
+    WriteProgram("zenity", "echo '/home/me/My games'");
+    EXPECT_EQ(PlatFolderPick(u"Where to?", &folder), PLAT_PICK_DONE);
+    EXPECT_EQ(folder, u"\\home\\me\\My games");
+    EXPECT_EQ(Said("zenity"), "<--file-selection><--directory><--title=Where to?>");
+    WriteProgram("zenity", "exit 1");
+    EXPECT_EQ(PlatFolderPick(u"", &folder), PLAT_PICK_CANCELLED);
+    setenv("PATH", "/nowhere", 1);
+    EXPECT_EQ(PlatFolderPick(u"", &folder), PLAT_PICK_MISSING);
+}
+
+TEST_F(PlatShellTest, FoldersFollowTheDesktopsSettings) {
+    EXPECT_EQ(PlatUserFolder(PLAT_FOLDER_DOCUMENTS, false), u"");
+    EXPECT_EQ(PlatUserFolder(PLAT_FOLDER_DOCUMENTS, true), Path("Documents"));
+    std::filesystem::create_directory(m_home / ".config");
+    std::ofstream(m_home / ".config/user-dirs.dirs") << "# set\nXDG_DOCUMENTS_DIR=\"$HOME/Dokumente\"\n";
+    EXPECT_EQ(PlatUserFolder(PLAT_FOLDER_DOCUMENTS, true), Path("Dokumente"));
+    setenv("XDG_DATA_HOME", "relative", 1);
+    EXPECT_EQ(PlatUserFolder(PLAT_FOLDER_MENU, true), Path(".local/share/applications"));
+    setenv("XDG_DATA_HOME", (m_home / "data").c_str(), 1);
+    EXPECT_EQ(PlatUserFolder(PLAT_FOLDER_MENU, true), Path("data/applications"));
+}
+
+TEST_F(PlatShellTest, ShortcutsAreDesktopEntries) {
+    ASSERT_TRUE(PlatShortcutWrite(Path("Play.desktop").c_str(), u"C:\\opt\\My $game", u"-mce 50%"));
+    EXPECT_EQ(Read(m_home / "Play.desktop"),
+              "[Desktop Entry]\nName=Play\nType=Application\nCategories=Game;\n"
+              "Exec=\"/opt/My \\\\$game\" \"-mce\" \"50%%\"\n");
+    ASSERT_TRUE(PlatShortcutWrite(Path("Web.desktop").c_str(), u"https://example.com/", u""));
+    EXPECT_EQ(Read(m_home / "Web.desktop"), "[Desktop Entry]\nName=Web\nType=Link\nURL=https://example.com/\n");
+    EXPECT_FALSE(PlatShortcutWrite(Path("none/x.desktop").c_str(), u"/opt/x", u""));
+}
+
+TEST(PlatLibrary, IsFoundByItsOldName) {
+    PlatLibrary* const library = PlatLibraryLoad(u"OpenAL32.dll");
+    ASSERT_TRUE(library);
+    EXPECT_TRUE(PlatLibrarySymbol(library, "alcOpenDevice"));
+    EXPECT_FALSE(PlatLibrarySymbol(library, "EAXSetDirect"));
+    PlatLibraryFree(library);
+    EXPECT_FALSE(PlatLibraryLoad(u"PathEngine.dll"));
+}
+
+}  // namespace
