@@ -10,7 +10,8 @@
 #include "Base/Prop.h"
 #include "Base/Str.h"
 #include "Base/Thread.h"
-#include "Platform/PlatFile.h"
+#include "Platform/PlatBase.h"
+#include "Platform/PlatMessage.h"
 #include "Platform/PlatSystem.h"
 #include "Platform/PlatTime.h"
 
@@ -284,8 +285,10 @@ void SetLogFolder(const char16_t* folder) {
 
 bool ErrStart(int argc, char** argv, ErrDialog dialog) {
     if (argc == 2 && !std::strcmp(argv[1], SHOW_REPORT)) {
-        const void* const report = PlatRerunData(sizeof(ErrReport));
-        if (report && dialog) dialog(*static_cast<const ErrReport*>(report));
+        const ErrReport* const report = static_cast<const ErrReport*>(PlatRerunData(sizeof(ErrReport)));
+        if (!report || !dialog) return true;
+        PlatWindowsHide(report->process);
+        dialog(*report);
         return true;
     }
     char16_t program[PATH_CHARS];

@@ -1,5 +1,10 @@
 #pragma once
+#include "Base/Types.h"
 
-// Shows a text until the user has read it. It needs no window of the program's; without a display the text goes
-// to the error output.
+// What a program can still do on the screen without windows of its own.
+
+// Shows a text until the user has read it. Without a display it goes to the error output.
 void PlatMessageShow(const char16_t* caption, const char16_t* text);
+
+// Hides the windows of another process, which also frees a mouse that it holds.
+void PlatWindowsHide(i32 process);

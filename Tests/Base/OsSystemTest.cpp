@@ -81,6 +81,13 @@ TEST(OsHardware, ASoundMachinePassesAWholeCycle) {
     constexpr u32 STEPS = 8 + 1024 * 8;
     for (u32 i = 0; i < STEPS; i += 10)
         ASSERT_TRUE(OsHardwareTest(0));
+
+    const auto fail = [] {
+        unsetenv("DISPLAY");
+        OsSetAppCaption("Ostrevale");
+        OsHardwareFailure();
+    };
+    EXPECT_EXIT(fail(), testing::ExitedWithCode(1), "Ostrevale: Ostrevale detected a possible hardware malfunction");
 }
 
 }  // namespace
