@@ -198,9 +198,11 @@ const char* FindSymbol(u64 address, u64* start) {
         return table.names + symbol.st_name;
     }
     Dl_info info;
-    if (!dladdr(reinterpret_cast<void*>(address), &info) || !info.dli_sname) return nullptr;
-    *start = reinterpret_cast<u64>(info.dli_saddr);
-    return info.dli_sname;
+    if (!dladdr(reinterpret_cast<void*>(address), &info)) return nullptr;
+    *start = reinterpret_cast<u64>(info.dli_sname ? info.dli_saddr : info.dli_fbase);
+    if (info.dli_sname) return info.dli_sname;
+    const char* const slash = std::strrchr(info.dli_fname, '/');  // better than nothing: the library
+    return slash ? slash + 1 : info.dli_fname;
 }
 
 // Names such as "_ZN6TArrayIjE3AddERKj" become "TArray::Add". The C++ library's own function for it would
@@ -336,6 +338,7 @@ _Unwind_Reason_Code OnFrame(_Unwind_Context* context, void* argument) {
     const u64 instruction = _Unwind_GetIPInfo(context, &isExact);
     walk.isStarted |= instruction == walk.start;
     if (!walk.isStarted) return _URC_NO_REASON;
+    if (!instruction) return _URC_END_OF_STACK;
     AddFrame(walk.state, instruction, isExact ? instruction : instruction - 1, _Unwind_GetCFA(context));
     return walk.state->frames < MAX_FRAMES ? _URC_NO_REASON : _URC_END_OF_STACK;
 }
