@@ -108,7 +108,9 @@ void WriteHeader(Work& work) {
     ErrReport& report = work.report;
     OsTimeDesc now;
     OsTimeToLocalDesc(PlatTimeFile(), &now);
-    Print(report, "App: %s\r\nBaseAddr: %016x\r\nProgramId: %u\r\nBuild: %u\r\nWhen: %d/%d/%d %02d:%02d:%02d\r\n\r\n",
+    Print(report,
+          "App: %s\r\nBaseAddr: %016x\r\nProgramId: %u\r\nBuild: %u\r\nWhen: %d/%d/%d %02d:%02d:%02d\r\nFlags: 0\r\n"
+          "DumpFile: none\r\n\r\n",
           ProductGetShortName(), PlatProgramBase(), ProductGetProgramId(), ProductGetBuild(), now.month, now.day,
           now.year, now.hour, now.minute, now.second);
 }
