@@ -166,8 +166,8 @@ struct FrameMarginsParams {
     };
     u32 inputMask = 0;
     f32 width = 0, height = 0;
-    Coord2f position;  // the answer
-    Size2f size;
+    Coord2f position{};  // the answer
+    Size2f size{};
 };
 // Place the frame in the rectangle and take what it covers off the rectangle.
 void FrameMarginsLayout(FrameId frameId, u32 placeFlags, Rect4f* margins, FrameMarginsParams* params = nullptr);
