@@ -43,7 +43,9 @@ void FrameModelCacheFree();  // closes the textures of all art files
 // `name` ties the frame to the entry of a form.
 FrameId FrameCreate(FrameId parentId /* or FRAME_ROOT */, u32 styles, i32 childCode, FrameMsgProc proc,
                     FrameParam createParam = {}, const char16_t* name = nullptr);
-void FrameDestroy(FrameId frameId);  // with all below it; nothing for a dead frame
+// With all below it; nothing for a dead frame. While the frame or one inside it is in the middle of its creation
+// or destruction, it stays valid until that is through.
+void FrameDestroy(FrameId frameId);
 void FrameDestroyChildren(FrameId frameId);
 void FrameClose(FrameId frameId);    // asks the frame and its parent first
 bool FrameIsValid(FrameId frameId);  // takes any value

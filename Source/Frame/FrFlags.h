@@ -191,6 +191,7 @@ enum EFrameElement : u32 {
 
 constexpr i32 FRAME_CHILD_TIP = -1;  // children of the root that the engine makes
 constexpr i32 FRAME_CHILD_DRAG = -2;
+constexpr i32 FRAME_CHILD_POINTER = -3;  // of the gamepad
 
 enum EFrameCursor : u32 {
     FRAME_CURSOR_ARROW = 0,

@@ -952,6 +952,24 @@ void FrameSetGamepadModifierMode(bool toggle) {
     if (!toggle) ChangeModifiers([] { s_modifiers.Truncate(0); });
 }
 
+void GamepadSetPointerImage(const char16_t* file, Size2f size, Coord2f hotSpot, f32 overlaySize) {
+    if (!s_supported) return;
+    FrameDestroy(s_pointerFrame.id);
+    s_pointerFrame = {};
+    if (file) {
+        ASSERT(overlaySize > 0);
+        s_pointerFrame.id =
+            FrameCreate(FRAME_ROOT, FRAME_STYLE_OVERLAY | FRAME_STYLE_HIDDEN, FRAME_CHILD_POINTER, nullptr);
+        s_pointerFrame.hotSpot = hotSpot;
+        s_pointerFrame.size = size;
+        s_radius = std::min(size.width, size.height) / 2;
+        FrameSetMouseFlags(s_pointerFrame.id, 0, FRAME_ALL_FLAGS);
+        FrameSetLayer(s_pointerFrame.id, 0x7FFFFFFF);
+        FrameSetRect(s_pointerFrame.id, s_point + hotSpot, size);
+    }
+    GamepadModeUpdate();
+}
+
 void GamepadSetSpeed(f32 speed, f32 acceleration) {
     if (!s_supported) return;
     s_speedScale = std::max(speed, 0.0f);

@@ -2,9 +2,9 @@
 
 namespace {
 
-// Frames that are being constructed or torn down right now, the innermost last. Their handlers may destroy a
-// frame around them. That one has to wait until they are done, because their procedures and the engine go on
-// working with them; it is noted here.
+// Frames that are being constructed or torn down right now, the innermost last. Their handlers may destroy
+// them or a frame around them. That has to wait until they are done, because their procedures and the engine
+// go on working with them; it is noted here.
 TArray<Frame*> s_busy;
 TArray<FrameId> s_doomed;
 
@@ -32,7 +32,6 @@ void DestroyDoomed() {
 }
 
 void DestroyOrWait(Frame* frame) {
-    ASSERT(frame->m_state & FRAME_STATE_CREATED);
     if (HasBusyDescendant(frame)) {
         s_doomed.Add(frame->m_id);
     } else {

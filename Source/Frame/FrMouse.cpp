@@ -507,7 +507,7 @@ void FrameSetMouseFlags(FrameId frameId, u32 set, u32 clear) {
 void FrameDragDropBegin(FrameId sourceId, u32 button, u32 mode, u32 dragType, FrameParam data, u32 bytes) {
     Frame* source = FrameFromId(sourceId);
     if (s_drag.source) CancelDrag();
-    if (!FrameFind(sourceId)) return;
+    if (s_drag.source || !FrameFind(sourceId)) return;  // the old source began the next one in its handler
     s_drag = {source, button, mode & FRAME_DROP_ON_PRESS, dragType, data, nullptr, -1};
     if (bytes) s_drag.data = s_drag.ownData = MemDup(data.As<const void>(), bytes);
     if (s_focus != source) MouseSetFocus(source);

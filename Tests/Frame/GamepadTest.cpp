@@ -1,0 +1,198 @@
+#include "Base/Key.h"
+#include "Frame/FrameScene.h"
+
+namespace {
+
+constexpr u32 ACCEPT = 1, CANCEL = 2, LEFT = 14, RIGHT = 16, OTHER = 5;
+
+struct Pad {
+    explicit Pad(CFrameScene& scene) : scene(scene) {}
+    void Down(u32 button) { GamepadOnButtonDownEvent({0, button}); }
+    void Up(u32 button) { GamepadOnButtonUpEvent({0, button}); }
+    void Press(u32 button) {
+        Down(button);
+        Up(button);
+    }
+    void Stick(f32 x, f32 y, u32 axis = 0) { GamepadOnStickEvent({0, axis, x, y}); }
+    CFrameScene& scene;
+};
+
+// Three buttons in a row inside a navigation root, the pointer on the first.
+void ThreeButtons(CFrameScene& scene) {
+    FrameGamepadSupportEnable();
+    GamepadSetPointerImage(u"pointer", {20, 20}, {-10, -10}, 8);
+    GamepadSetSpeed(0.05f, 0);
+    scene.Tick(3000);  // the mouse has rested
+    scene.Add("root", "", {0, 0, 600, 600});
+    for (u32 i = 0; i < 3; ++i) {
+        const std::string name(1, static_cast<char>('a' + i));
+        const f32 x = 100 + static_cast<f32>(i) * 100;
+        const FrameId id = scene.Add(name, "root", {x, 100, x + 50, 150});
+        FrameSetGamepadFlags(id, FRAME_GAMEPAD_NAVIGABLE | FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
+    }
+    scene.Tick();
+    Pad(scene).Stick(0, 0);
+    FrameGamepadEnable(scene.Id("root"));
+    GamepadMovePointer({125, 125});
+    scene.Tick();
+    scene.Tick();
+}
+
+struct GamepadGuard {  // leaves the gamepad's settings as a new program has them
+    ~GamepadGuard() {
+        const FrameGamepadButtonKeys none[GAMEPAD_BUTTON_COUNT]{};
+        const u32 actions[GAMEPAD_AXIS_COUNT]{}, keys[OS_GAMEPAD_MODIFIER_COUNT]{};
+        for (u32 level = 0; level < OS_GAMEPAD_MODIFIER_COUNT; ++level)
+            FrameGamepadSetBindings(level, none, actions);
+        FrameGamepadSetModifierKeys(keys);
+        FrameSetGamepadModifierMode(false);
+        FrameSetGamepadMode(false, -1);
+        GamepadSetSpeed(1, 0);
+    }
+};
+
+}  // namespace
+
+TEST(FrameGamepad, JumpsBetweenControlsAndClicksThem) {
+    GamepadGuard guard;
+    const FrameCase cases[] = {
+        {"a direction", ThreeButtons,
+         [](CFrameScene& s) {
+             Pad(s).Press(RIGHT);
+             s.Tick();
+             Pad(s).Press(RIGHT);
+             s.Tick();
+             Pad(s).Press(RIGHT);
+             s.Tick();
+             Pad(s).Press(LEFT);
+             s.Tick();
+         },
+         "a.hover- b.hover+ b.hover- c.hover+ c.hover- b.hover+"},
+        {"a click", ThreeButtons, [](CFrameScene& s) { Pad(s).Press(ACCEPT); }, "a.down0 a.up0"},
+        {"a flick jumps", ThreeButtons,
+         [](CFrameScene& s) {
+             Pad(s).Stick(1, 0);
+             s.Tick();
+             s.Tick();
+             Pad(s).Stick(0, 0);
+             for (int i = 0; i < 10; ++i)
+                 s.Tick();
+         },
+         "a.hover- b.hover+"},
+        {"a long push glides", ThreeButtons,
+         [](CFrameScene& s) {
+             Pad(s).Stick(1, 0);
+             for (int i = 0; i < 30; ++i)
+                 s.Tick();
+             Pad(s).Stick(0, 0);
+             for (int i = 0; i < 10; ++i)
+                 s.Tick();
+         },
+         ""},
+        {"the mouse takes over after a second", ThreeButtons,
+         [](CFrameScene& s) {
+             s.Click(225, 125);
+             s.Note("|");
+             s.Tick(1100);
+             s.Click(225, 125);
+         },
+         "| a.hover- b.hover+ b.down0 b.up0"},
+        {"cancel closes a menu",
+         [](CFrameScene& s) {
+             ThreeButtons(s);
+             s.Add("menu", "a", {0, 0, 10, 10}, FRAME_STYLE_EPHEMERAL);
+         },
+         [](CFrameScene& s) { Pad(s).Press(CANCEL); }, "menu.destroy"},
+    };
+    RunFrameCases(cases);
+}
+
+TEST(FrameGamepad, DoublePressesComeInPairs) {
+    GamepadGuard guard;
+    CFrameScene scene;
+    ThreeButtons(scene);
+    std::string doubles;
+    scene.On("a", [&](const FrameHdr& hdr, const void* msg, void*) {
+        if (hdr.msgId == FRAME_MSG_MOUSE_DOWN)
+            doubles += static_cast<const FrameMsgMouse*>(msg)->flags & EVENT_MOUSE_DOUBLE_CLICK ? "2" : "1";
+    });
+    scene.Tick(500);
+    for (int i = 0; i < 4; ++i) {
+        Pad(scene).Press(ACCEPT);
+        scene.Tick(100);
+    }
+    EXPECT_EQ(doubles, "1212");
+}
+
+TEST(FrameGamepad, ButtonsAreKeysByTheActiveLevel) {
+    GamepadGuard guard;
+    FrameGamepadSupportEnable();
+    const auto bindings = [](CFrameScene& s) {
+        s.Add("a", "", {0, 0, 10, 10});
+        FrameSetFocus(s.Id("a"));
+        FrameGamepadButtonKeys buttons[GAMEPAD_BUTTON_COUNT]{};
+        const u32 actions[GAMEPAD_AXIS_COUNT]{};
+        buttons[OTHER] = {'A', 0, 0};
+        buttons[6] = {0, 'T', 'H'};
+        buttons[7] = {200, 0, 0};
+        FrameGamepadSetBindings(0, buttons, actions);
+        buttons[OTHER] = {'B', 0, 0};
+        buttons[7] = {'X', 0, 0};
+        FrameGamepadSetBindings(1, buttons, actions);
+        const u32 keys[] = {0, 200, 201};
+        FrameGamepadSetModifierKeys(keys);
+    };
+    const FrameCase cases[] = {
+        {"plain", bindings, [](CFrameScene& s) { Pad(s).Press(OTHER); }, "a.key65 a.keyup65"},
+        {"level 1 while its button is held", bindings,
+         [](CFrameScene& s) {
+             Pad(s).Down(7);
+             Pad(s).Press(OTHER);
+             Pad(s).Up(7);
+             Pad(s).Press(OTHER);
+         },
+         "a.key66 a.keyup66 a.key65 a.keyup65"},
+        {"level 1 until its button is pressed again", bindings,
+         [](CFrameScene& s) {
+             FrameSetGamepadModifierMode(true);
+             Pad(s).Press(7);
+             Pad(s).Press(OTHER);
+             Pad(s).Press(7);
+             Pad(s).Press(OTHER);
+             FrameSetGamepadModifierMode(false);
+         },
+         "a.key66 a.keyup66 a.key65 a.keyup65"},
+        {"a tap", bindings,
+         [](CFrameScene& s) {
+             Pad(s).Down(6);
+             s.Tick(200);
+             Pad(s).Up(6);
+         },
+         "a.key84 a.keyup84"},
+        {"a hold", bindings,
+         [](CFrameScene& s) {
+             Pad(s).Down(6);
+             s.Tick(300);
+             Pad(s).Up(6);
+         },
+         "a.key72 a.keyup72"},
+        {"a frame that wants the button itself", bindings,
+         [](CFrameScene& s) {
+             s.Add("view", "", {0, 0, 10, 10}, 0, [](const FrameHdr& hdr, const void*, void* out) {
+                 if (hdr.msgId == FRAME_MSG_GAMEPAD_BUTTON_DOWN) *static_cast<u32*>(out) = 1;
+             });
+             FrameSetGamepadFlags(s.Id("view"), FRAME_GAMEPAD_BUTTON_ROOT, 0);
+             Pad(s).Press(OTHER);
+         },
+         ""},
+    };
+    RunFrameCases(cases);
+
+    FrameGamepadBinding found;
+    EXPECT_TRUE(FrameGamepadFindBinding('T', &found));
+    EXPECT_EQ(found.button, 6u);
+    EXPECT_EQ(found.slot, 1u);
+    EXPECT_TRUE(FrameGamepadFindBinding('T', &found));
+    EXPECT_EQ(found.modifier, 1u);
+    EXPECT_FALSE(FrameGamepadFindBinding('T', &found));
+}
