@@ -104,8 +104,8 @@ IMG_INLINE void BlendBlock(u8* destBlock, const u8* sourceBlock) {
     GrColor source[PIXELS], dest[PIXELS];
     ImgDxtReadBlock(sourceBlock, SOURCE.alphaEnc).Store(source);
     ImgDxtReadBlock(destBlock, DEST.alphaEnc).Store(dest);
-    ImgDxtUndoColorMode(dest, DEST.colorMode);
     for (u32 i = 0; i < PIXELS; ++i) {
+        dest[i] = ImgDxtUndoColorMode(dest[i], DEST.colorMode);
         const u32 weight = ImgAlphaToWeight(source[i] >> 24);
         GrColor color = dest[i] & 0xFFFFFF;
         if constexpr (flags != BLEND_ALPHA) {

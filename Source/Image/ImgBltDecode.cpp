@@ -6,20 +6,25 @@
 
 namespace {
 
-// `reversed` gives ABGR 8888. There the normal map's red stays in the alpha, where it's stored.
+constexpr u32 STRIP_BLOCKS = 16;  // blocks of a row that are converted together
+constexpr u32 STRIP_CX = STRIP_BLOCKS * DXT_BLOCK_CX;
+
+// The pixels as they are stored. A block of alpha alone is white.
 template <u32 format, bool reversed>
-IMG_INLINE void ReadColors(GrColor* pixels, const u8* block) {
-    constexpr ImgDxtCodec CODEC = ImgDxtGetCodec(format);
+IMG_INLINE ImgDxtRows ReadStored(const u8* block) {
     if constexpr (format == GR_FORMAT_DXTA) {
-        std::fill_n(pixels, 16, 0xFFFFFF);
-        ImgDxtDecodeAlphaInterp(pixels, block);
-        return;
+        const auto white = ImgDxtRows::Make([](u32) { return _mm_set1_epi32(0xFFFFFF); });
+        return ImgDxtAddAlpha(white, ImgDxtReadAlphaInterp(ImgDxtLoadHalf(block)));
+    } else {
+        return ImgDxtReadBlock(block, ImgDxtGetCodec(format).alphaEnc, reversed);
     }
-    ImgDxtReadBlock(block, CODEC.alphaEnc, reversed).Store(pixels);
-    ImgDxtUndoColorMode(pixels, CODEC.colorMode);
-    if constexpr (format == GR_FORMAT_DXTN && !reversed)
-        for (u32 i = 0; i < 16; ++i)
-            pixels[i] = (pixels[i] & 0xFFFF) | (pixels[i] >> 24) << 16 | 0xFF000000;
+}
+
+// From a stored pixel to its colour. In ABGR 8888 a normal map's red stays in the alpha, where it's stored.
+template <u32 format, bool reversed>
+IMG_INLINE GrColor Finish(GrColor color) {
+    if constexpr (format == GR_FORMAT_DXTN && !reversed) return (color & 0xFFFF) | color >> 24 << 16 | 0xFF000000;
+    return ImgDxtUndoColorMode(color, ImgDxtGetCodec(format).colorMode);
 }
 
 template <u32 destFormat, u32 format>
@@ -30,19 +35,16 @@ IMG_MULTIVERSION void Decode(const ImgBltArea& area) {
     for (u32 y = 0; y < area.dims.y; y += DXT_BLOCK_CY) {
         const u8* block = area.SourceRow(y / DXT_BLOCK_CY);
         const u32 rows = std::min(DXT_BLOCK_CY, area.dims.y - y);
-        for (u32 x = 0; x < area.dims.x; x += DXT_BLOCK_CX, block += ImgDxtGetBlockBytes(format)) {
-            GrColor pixels[16];
-            ReadColors<format, REVERSED>(pixels, block);
-            Word words[16];
-            for (u32 i = 0; i < 16; ++i)
-                words[i] = Dest::Write(pixels[i], nullptr);
-            const u32 columns = std::min(DXT_BLOCK_CX, area.dims.x - x);
+        for (u32 x = 0; x < area.dims.x; x += STRIP_CX) {
+            GrColor strip[DXT_BLOCK_CY][STRIP_CX];
+            const u32 columns = std::min(STRIP_CX, area.dims.x - x);
+            for (u32 column = 0; column < columns; column += DXT_BLOCK_CX, block += ImgDxtGetBlockBytes(format))
+                ReadStored<format, REVERSED>(block).Store(&strip[0][column], sizeof strip[0]);
             for (u32 row = 0; row < rows; ++row) {
-                u8* dest = area.DestRow(y + row) + x * sizeof(Word);
-                if (columns == DXT_BLOCK_CX)
-                    std::memcpy(dest, words + row * DXT_BLOCK_CX, DXT_BLOCK_CX * sizeof(Word));
-                else
-                    std::memcpy(dest, words + row * DXT_BLOCK_CX, columns * sizeof(Word));
+                Word words[STRIP_CX];
+                for (u32 i = 0; i < STRIP_CX; ++i)
+                    words[i] = Dest::Write(Finish<format, REVERSED>(strip[row][i]), nullptr);
+                std::memcpy(area.DestRow(y + row) + x * sizeof(Word), words, columns * sizeof(Word));
             }
         }
     }

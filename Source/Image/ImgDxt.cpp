@@ -13,16 +13,16 @@ IMG_MULTIVERSION void ImgDxtDecompressBlock(GrColor* pixels, const void* block, 
         return;
     }
     ImgDxtReadBlock(block, alphaEnc).Store(pixels);
-    ImgDxtUndoColorMode(pixels, colorMode);
+    for (u32 i = 0; i < 16; ++i)
+        pixels[i] = ImgDxtUndoColorMode(pixels[i], colorMode);
 }
 
 static void ReplaceAlpha(GrColor* pixels, __m128i alphas) {
-    ImgDxtRows rows;
-    for (u32 row = 0; row < DXT_BLOCK_CY; ++row)
-        rows.rows[row] = _mm_and_si128(_mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + row * DXT_BLOCK_CX)),
-                                       _mm_set1_epi32(0xFFFFFF));
-    ImgDxtAddAlpha(rows, alphas);
-    rows.Store(pixels);
+    const auto colors = ImgDxtRows::Make([=](u32 row) {
+        return _mm_and_si128(_mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels + row * DXT_BLOCK_CX)),
+                             _mm_set1_epi32(0xFFFFFF));
+    });
+    ImgDxtAddAlpha(colors, alphas).Store(pixels);
 }
 
 void ImgDxtDecodeAlphaExplicit(GrColor* pixels, const void* block) {

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr u32 PIXELS = DXT_BLOCK_CX * DXT_BLOCK_CY;
+constexpr u32 GOOD_ENOUGH = 524288;  // mean distance of the pixels to their palette at which the search ends
 
 using I32x4 [[gnu::vector_size(16)]] = i32;  // a value for each palette entry
 
@@ -29,31 +30,6 @@ struct Luma {
     }
 };
 
-// All pixels of a block whose alpha reaches the threshold. The others count as 0 in every sum.
-struct Block {
-    Lanes taken;  // all ones, or 0
-    u32 count = 0;
-    Lanes channels[3];  // blue, green, red
-    Lanes luma[3];      // y, cb, cr
-
-    IMG_INLINE Block(const GrColor* pixels, u32 threshold) {
-        for (u32 i = 0; i < PIXELS; ++i)
-            taken[i] = pixels[i] >> 24 >= threshold ? ~0u : 0;
-        for (u32 i = 0; i < PIXELS; ++i)
-            count += taken[i] & 1;
-        for (u32 i = 0; i < PIXELS; ++i) {
-            const i32 red = pixels[i] >> 16 & 0xFF, green = pixels[i] >> 8 & 0xFF, blue = pixels[i] & 0xFF;
-            const auto l = Luma<i32>::Make(red, green, blue);
-            channels[0][i] = static_cast<u32>(blue) & taken[i];
-            channels[1][i] = static_cast<u32>(green) & taken[i];
-            channels[2][i] = static_cast<u32>(red) & taken[i];
-            luma[0][i] = static_cast<u32>(l.y) & taken[i];
-            luma[1][i] = static_cast<u32>(l.cb) & taken[i];
-            luma[2][i] = static_cast<u32>(l.cr) & taken[i];
-        }
-    }
-};
-
 IMG_INLINE u32 Sum(const Lanes& lanes) {
     u32 sum = 0;
     for (u32 i = 0; i < PIXELS; ++i)
@@ -67,6 +43,26 @@ IMG_INLINE u64 SumOfProducts(const Lanes& a, const Lanes& b) {
         sum += u64{a[i]} * b[i];
     return sum;
 }
+
+// A block in which some pixels may be transparent. They count as 0 in every sum. Most blocks are opaque; the
+// compiler leaves out for them what they don't need.
+template <bool opaque>
+struct Block {
+    Lanes taken;    // all ones, or 0 for a transparent pixel
+    u32 count;      // of the others
+    Lanes luma[3];  // y, cb, cr
+
+    IMG_INLINE Block(const GrColor* pixels, const Lanes& taken, u32 count)
+        : taken(taken), count(opaque ? PIXELS : count) {
+        for (u32 i = 0; i < PIXELS; ++i) {
+            const auto l = Luma<i32>::Make(pixels[i] >> 16 & 0xFF, pixels[i] >> 8 & 0xFF, pixels[i] & 0xFF);
+            luma[0][i] = static_cast<u32>(l.y) & Taken(i);
+            luma[1][i] = static_cast<u32>(l.cb) & Taken(i);
+            luma[2][i] = static_cast<u32>(l.cr) & Taken(i);
+        }
+    }
+    IMG_INLINE u32 Taken(u32 i) const { return opaque ? ~0u : taken[i]; }
+};
 
 // Narrows a colour to RGB 565; `round` is 0 to round down, 254 to round up.
 IMG_INLINE u32 ToRgb565(const i64 (&luma)[3], u32 round) {
@@ -88,15 +84,17 @@ struct Endpoints {
 
 // The ends of a line through the pixels: it runs along the channel with the widest range, and the others
 // follow by least squares. The sums are whole numbers below 2^57, so their order doesn't matter.
-IMG_INLINE Endpoints FitLine(const Block& block) {
+template <bool opaque>
+IMG_INLINE Endpoints FitLine(const Block<opaque>& block) {
     u32 low[3], high[3];
     for (u32 k = 0; k < 3; ++k) {
-        low[k] = ~0u;
-        high[k] = 0;
+        u32 least = ~0u, most = 0;
         for (u32 i = 0; i < PIXELS; ++i) {
-            low[k] = std::min(low[k], block.luma[k][i] | ~block.taken[i]);
-            high[k] = std::max(high[k], block.luma[k][i]);
+            least = std::min(least, block.luma[k][i] | ~block.Taken(i));
+            most = std::max(most, block.luma[k][i]);
         }
+        low[k] = least;
+        high[k] = most;
     }
     const u32 range[3] = {high[0] - low[0], high[1] - low[1], high[2] - low[2]};
     const u32 axis = range[2] > 2 * range[0] && range[2] > range[1] ? 2 : range[1] > 2 * range[0] ? 1 : 0;
@@ -108,8 +106,7 @@ IMG_INLINE Endpoints FitLine(const Block& block) {
     i64 ends[2][3];
     ends[0][axis] = low[axis];
     ends[1][axis] = high[axis];
-    for (u32 k = 0; k < 3; ++k) {
-        if (k == axis) continue;
+    for (const u32 k : {axis == 0 ? 1 : 0, axis == 2 ? 1 : 2}) {
         const Lanes& across = block.luma[k];
         const i64 sumAcross = Sum(across);
         f64 slope = 0;
@@ -119,8 +116,10 @@ IMG_INLINE Endpoints FitLine(const Block& block) {
             if (std::fabs(slope) > 100) slope = 0;
         }
         const f64 start = (static_cast<f64>(sumAcross) - static_cast<f64>(sumAlong) * slope) / static_cast<f64>(n);
-        ends[0][k] = static_cast<i64>(std::clamp(start + slope * low[axis], 0.0, 4294967295.0));
-        ends[1][k] = static_cast<i64>(std::clamp(start + slope * high[axis], 0.0, 4294967295.0));
+        for (const u32 end : {0, 1}) {
+            const f64 value = start + slope * static_cast<f64>(ends[end][axis]);
+            ends[end][k] = static_cast<i64>(std::min(std::max(value, 0.0), 4294967295.0));
+        }
     }
 
     Endpoints endpoints{{ToRgb565(ends[0], 0), ToRgb565(ends[1], 254)}};
@@ -130,106 +129,125 @@ IMG_INLINE Endpoints FitLine(const Block& block) {
         else
             ++endpoints.color[1];
     }
+    endpoints.Order(opaque);
     return endpoints;
 }
 
-// Moves the endpoints by single steps of a channel as long as the sum of all distances shrinks.
-IMG_INLINE void Refine(u32* out, Block& block, Endpoints tried) {
-    // Distances are kept four times as large. The two low bits are then free for the index of the palette
-    // entry, and the least distance tells its entry, the lower one of equals.
-    for (u32 i = 0; i < PIXELS; ++i) {
-        block.luma[0][i] *= 8;
-        block.luma[1][i] *= 4;
-        block.luma[2][i] *= 4;
-    }
-    const u32 n = block.count;
-    const bool fourColors = n == PIXELS;
-    const I32x4 first = fourColors ? I32x4{3, 0, 2, 1} : I32x4{2, 0, 1, 1};
-    const I32x4 second = fourColors ? I32x4{0, 3, 1, 2} : I32x4{0, 2, 1, 1};
-    const i32 reciprocal = fourColors ? 21846 : 32768;  // of 3 or 2, in 65536ths
-    const i32 sums[3] = {static_cast<i32>(Sum(block.channels[0])), static_cast<i32>(Sum(block.channels[1])),
-                         static_cast<i32>(Sum(block.channels[2]))};
+// What a pair of endpoints makes of a block. Distances are kept four times as large: the two low bits are then
+// free for the index of the palette entry, and the least distance names its entry, the lower one of equals.
+struct Trial {
+    Endpoints endpoints;
+    I32x4 palette[3];  // blue, green, red
+    Lanes nearest;     // distance and index of each pixel
+    u32 error;         // the sum of all distances
 
-    tried.Order(fourColors);
-    Endpoints best{};
-    u32 bestError = ~0u;
-    Lanes bestNearest{};
-    i32 difference[3] = {};  // of the pixels to the best palette, in each channel
-    u32 step = 0;            // two for each channel, one for each endpoint
-    for (;;) {
+    template <bool opaque>
+    IMG_INLINE Trial(const Block<opaque>& block, const Endpoints& tried) : endpoints(tried) {
         const u32 a = tried.color[0], b = tried.color[1];
-        const auto blend = [&](u32 x, u32 y) {
-            return (first * static_cast<i32>(x) + second * static_cast<i32>(y) + 1) * reciprocal >> 16;
+        const auto blend = [](u32 x, u32 y) {
+            constexpr I32x4 FIRST = opaque ? I32x4{3, 0, 2, 1} : I32x4{2, 0, 1, 1};
+            constexpr I32x4 SECOND = opaque ? I32x4{0, 3, 1, 2} : I32x4{0, 2, 1, 1};
+            constexpr i32 RECIPROCAL = opaque ? 21846 : 32768;  // of 3 or 2, in 65536ths
+            return (FIRST * static_cast<i32>(x) + SECOND * static_cast<i32>(y) + 1) * RECIPROCAL >> 16;
         };
-        const I32x4 palette[3] = {blend(EQ_UP(8, 5, a & 0x1F), EQ_UP(8, 5, b & 0x1F)),
-                                  blend(EQ_UP(8, 6, a >> 5 & 0x3F), EQ_UP(8, 6, b >> 5 & 0x3F)),
-                                  blend(EQ_UP(8, 5, a >> 11), EQ_UP(8, 5, b >> 11))};
+        palette[0] = blend(EQ_UP(8, 5, a & 0x1F), EQ_UP(8, 5, b & 0x1F));
+        palette[1] = blend(EQ_UP(8, 6, a >> 5 & 0x3F), EQ_UP(8, 6, b >> 5 & 0x3F));
+        palette[2] = blend(EQ_UP(8, 5, a >> 11), EQ_UP(8, 5, b >> 11));
         const auto luma = Luma<I32x4>::Make(palette[2], palette[1], palette[0]);
-        const I32x4 y = luma.y * 8, cb = luma.cb * 4, cr = luma.cr * 4;
+        const I32x4 y = luma.y * 8, cb = luma.cb * 4, cr = luma.cr * 4;  // brightness weighs double
 
-        Lanes nearest;
-        u32 error = 0;
+        Lanes distances;
+        u32 sum = 0;
         for (u32 i = 0; i < PIXELS; ++i) {
             u32 least = ~0u;
             for (u32 entry = 0; entry < 4; ++entry) {
-                const i32 distance = std::abs(static_cast<i32>(block.luma[0][i]) - y[entry]) +
-                                     std::abs(static_cast<i32>(block.luma[1][i]) - cb[entry]) +
-                                     std::abs(static_cast<i32>(block.luma[2][i]) - cr[entry]);
+                const i32 distance = std::abs(static_cast<i32>(block.luma[0][i] * 8) - y[entry]) +
+                                     std::abs(static_cast<i32>(block.luma[1][i] * 4) - cb[entry]) +
+                                     std::abs(static_cast<i32>(block.luma[2][i] * 4) - cr[entry]);
                 least = std::min(least, static_cast<u32>(distance) + entry);
             }
-            nearest[i] = least & block.taken[i];
-            error += nearest[i] & ~3u;
+            distances[i] = least & block.Taken(i);
+            sum += distances[i] & ~3u;
         }
-        error /= 4;
-
-        if (error < bestError) {
-            best = tried;
-            bestError = error;
-            bestNearest = nearest;
-            if (error < n * 524288) break;
-
-            u32 counts = 0;  // of entries 1 and 3, 2 and 3, and 3 alone, a byte for each
-            for (u32 i = 0; i < PIXELS; ++i)
-                counts += (nearest[i] & 1) | (nearest[i] & 2) << 7 | (((nearest[i] & 3) + 1) & 4) << 14;
-            const i32 n3 = static_cast<i32>(counts >> 16);
-            const i32 n2 = static_cast<i32>(counts >> 8 & 0xFF) - n3, n1 = static_cast<i32>(counts & 0xFF) - n3;
-            const i32 n0 = static_cast<i32>(n) - n1 - n2 - n3;
-            for (u32 k = 0; k < 3; ++k)
-                difference[k] =
-                    sums[k] - n0 * palette[k][0] - n1 * palette[k][1] - n2 * palette[k][2] - n3 * palette[k][3];
-        } else if (++step == 6) {
-            break;
-        }
-
-        const u32 channel = step / 2;
-        const u32 unit = channel == 0 ? 1 : channel == 1 ? 1 << 5 : 1 << 11;
-        const u32 field = channel == 0 ? 0x1F : channel == 1 ? 0x7E0 : 0xF800;
-        tried = best;
-        u32& moved = tried.color[step % 2];
-        moved = (moved & ~field) | ((difference[channel] > 0 ? moved + unit : moved - unit) & field);
-        tried.Order(fourColors);
+        nearest = distances;
+        error = sum / 4;
     }
+};
+
+// Moves the endpoints by single steps of a channel as long as the sum of all distances shrinks.
+template <bool opaque>
+IMG_INLINE void Refine(const GrColor* pixels, const Block<opaque>& block, Trial& best) {
+    Lanes channels[3];
+    for (u32 k = 0; k < 3; ++k)
+        for (u32 i = 0; i < PIXELS; ++i)
+            channels[k][i] = pixels[i] >> 8 * k & 0xFF & block.Taken(i);
+    const i32 sums[3] = {static_cast<i32>(Sum(channels[0])), static_cast<i32>(Sum(channels[1])),
+                         static_cast<i32>(Sum(channels[2]))};
+
+    // Two steps for each channel, one for each endpoint.
+    for (u32 step = 0; step < 6;) {
+        u32 counts = 0;  // of entries 1 and 3, 2 and 3, and 3 alone, a byte for each
+        for (u32 i = 0; i < PIXELS; ++i) {
+            const u32 index = best.nearest[i] & 3;
+            counts += (index & 1) | (index & 2) << 7 | ((index + 1) & 4) << 14;
+        }
+        const i32 n3 = static_cast<i32>(counts >> 16);
+        const i32 n2 = static_cast<i32>(counts >> 8 & 0xFF) - n3, n1 = static_cast<i32>(counts & 0xFF) - n3;
+        const i32 n0 = static_cast<i32>(block.count) - n1 - n2 - n3;
+
+        bool improved = false;
+        for (; step < 6 && !improved; step += !improved) {
+            const u32 channel = step / 2;
+            const I32x4& palette = best.palette[channel];
+            const i32 difference =
+                sums[channel] - n0 * palette[0] - n1 * palette[1] - n2 * palette[2] - n3 * palette[3];
+            const u32 unit = channel == 0 ? 1 : channel == 1 ? 1 << 5 : 1 << 11;
+            const u32 field = channel == 0 ? 0x1F : channel == 1 ? 0x7E0 : 0xF800;
+            Endpoints tried = best.endpoints;
+            u32& moved = tried.color[step % 2];
+            moved = (moved & ~field) | ((difference > 0 ? moved + unit : moved - unit) & field);
+            tried.Order(opaque);
+            const Trial trial(block, tried);
+            improved = trial.error < best.error;
+            if (improved) best = trial;
+        }
+        if (best.error < block.count * GOOD_ENOUGH) return;
+    }
+}
+
+template <bool opaque>
+IMG_INLINE void EncodePixels(u32* out, const GrColor* pixels, const Lanes& taken, u32 count) {
+    const Block<opaque> block(pixels, taken, count);
+    Trial best(block, FitLine(block));
+    if (best.error >= block.count * GOOD_ENOUGH) Refine(pixels, block, best);
 
     static constexpr Lanes PLACES = {{1, 1 << 2, 1 << 4, 1 << 6, 1 << 8, 1 << 10, 1 << 12, 1 << 14, 1 << 16, 1 << 18,
                                       1 << 20, 1 << 22, 1 << 24, 1 << 26, 1 << 28, 1 << 30}};
     u32 indices = 0;
     for (u32 i = 0; i < PIXELS; ++i)
-        indices += ((bestNearest[i] | ~block.taken[i]) & 3) * PLACES[i];
-    out[0] = best.color[0] | best.color[1] << 16;
+        indices += ((best.nearest[i] | ~block.Taken(i)) & 3) * PLACES[i];
+    out[0] = best.endpoints.color[0] | best.endpoints.color[1] << 16;
     out[1] = indices;
 }
 
 IMG_INLINE void EncodeColor(u32* out, const GrColor* pixels, u32 threshold) {
-    Block block(pixels, threshold);
-    if (block.count) {
-        Refine(out, block, FitLine(block));
-        return;
+    Lanes taken;
+    u32 count = 0;
+    for (u32 i = 0; i < PIXELS; ++i) {
+        taken[i] = pixels[i] >> 24 >= threshold ? ~0u : 0;
+        count += taken[i] & 1;
     }
-    const u32 color = EQ_DN(5, 8, pixels[0] >> 16 & 0xFF) << 11 | EQ_DN(6, 8, pixels[0] >> 8 & 0xFF) << 5 |
-                      EQ_DN(5, 8, pixels[0] & 0xFF);
-    const u32 greater = std::max(color, 1u);
-    out[0] = (greater - 1) | greater << 16;
-    out[1] = ~0u;
+    if (count == PIXELS) {
+        EncodePixels<true>(out, pixels, taken, count);
+    } else if (count) {
+        EncodePixels<false>(out, pixels, taken, count);
+    } else {
+        const u32 color = EQ_DN(5, 8, pixels[0] >> 16 & 0xFF) << 11 | EQ_DN(6, 8, pixels[0] >> 8 & 0xFF) << 5 |
+                          EQ_DN(5, 8, pixels[0] & 0xFF);
+        const u32 greater = std::max(color, 1u);
+        out[0] = (greater - 1) | greater << 16;
+        out[1] = ~0u;
+    }
 }
 
 IMG_INLINE void EncodeAlphaExplicit(u32* out, const GrColor* pixels) {

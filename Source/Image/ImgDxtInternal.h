@@ -15,9 +15,18 @@
 // The 16 pixels of a block as ARGB 8888, a vector for each row.
 struct ImgDxtRows {
     __m128i rows[DXT_BLOCK_CY];
-    void Store(GrColor* pixels) const {
-        for (u32 row = 0; row < DXT_BLOCK_CY; ++row)
-            _mm_storeu_si128(reinterpret_cast<__m128i*>(pixels + row * DXT_BLOCK_CX), rows[row]);
+
+    // Written out four times, since a loop would keep the vectors in memory.
+    template <class F>
+    IMG_INLINE static ImgDxtRows Make(F row) {
+        return {{row(0), row(1), row(2), row(3)}};
+    }
+    IMG_INLINE void Store(void* pixels, std::size_t pitch = DXT_BLOCK_CX * sizeof(GrColor)) const {
+        u8* const row = static_cast<u8*>(pixels);
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(row), rows[0]);
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(row + pitch), rows[1]);
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(row + 2 * pitch), rows[2]);
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(row + 3 * pitch), rows[3]);
     }
 };
 
@@ -67,12 +76,10 @@ inline constexpr auto g_imgDxtShuffles = [] {
 }();
 
 IMG_INLINE ImgDxtRows ImgDxtLookUp(__m128i palette, u64 half) {
-    ImgDxtRows pixels;
-    for (u32 row = 0; row < DXT_BLOCK_CY; ++row) {
+    return ImgDxtRows::Make([=](u32 row) IMG_INLINE_LAMBDA {
         const u8* shuffle = g_imgDxtShuffles[half >> (32 + 8 * row) & 0xFF].bytes;
-        pixels.rows[row] = _mm_shuffle_epi8(palette, _mm_load_si128(reinterpret_cast<const __m128i*>(shuffle)));
-    }
-    return pixels;
+        return _mm_shuffle_epi8(palette, _mm_load_si128(reinterpret_cast<const __m128i*>(shuffle)));
+    });
 }
 
 // ---- Alpha half: 16 alphas of 8 bits ----
@@ -117,12 +124,12 @@ IMG_INLINE __m128i ImgDxtReadAlphaInterp(u64 half) {
 }
 
 // Adds the alphas to pixels whose alpha is 0.
-IMG_INLINE void ImgDxtAddAlpha(ImgDxtRows& pixels, __m128i alphas) {
-    for (u32 row = 0; row < DXT_BLOCK_CY; ++row) {
-        const __m128i top = _mm_setr_epi8(-1, -1, -1, 0, -1, -1, -1, 1, -1, -1, -1, 2, -1, -1, -1, 3);
-        pixels.rows[row] = _mm_or_si128(pixels.rows[row], _mm_shuffle_epi8(alphas, top));
-        alphas = _mm_srli_si128(alphas, 4);
-    }
+IMG_INLINE ImgDxtRows ImgDxtAddAlpha(const ImgDxtRows& pixels, __m128i alphas) {
+    return ImgDxtRows::Make([&](u32 row) IMG_INLINE_LAMBDA {
+        const i32 first = static_cast<i32>(row * DXT_BLOCK_CX << 24 | 0x808080), next = 1 << 24;
+        const __m128i toTop = _mm_setr_epi32(first, first + next, first + 2 * next, first + 3 * next);
+        return _mm_or_si128(pixels.rows[row], _mm_shuffle_epi8(alphas, toTop));
+    });
 }
 
 // ---- Colours that depend on the alpha ----
@@ -163,16 +170,14 @@ IMG_INLINE ImgDxtRows ImgDxtReadBlock(const void* block, u32 alphaEnc, bool reve
     if (reversed)
         palette = _mm_shuffle_epi8(palette, _mm_setr_epi8(2, 1, 0, 3, 6, 5, 4, 7, 10, 9, 8, 11, 14, 13, 12, 15));
     ImgDxtRows pixels = ImgDxtLookUp(palette, half);
-    if (alphaEnc == IMG_DXT_ALPHA_EXPLICIT) ImgDxtAddAlpha(pixels, ImgDxtReadAlphaExplicit(ImgDxtLoadHalf(block)));
-    if (alphaEnc == IMG_DXT_ALPHA_INTERP) ImgDxtAddAlpha(pixels, ImgDxtReadAlphaInterp(ImgDxtLoadHalf(block)));
+    if (alphaEnc == IMG_DXT_ALPHA_EXPLICIT)
+        pixels = ImgDxtAddAlpha(pixels, ImgDxtReadAlphaExplicit(ImgDxtLoadHalf(block)));
+    if (alphaEnc == IMG_DXT_ALPHA_INTERP) pixels = ImgDxtAddAlpha(pixels, ImgDxtReadAlphaInterp(ImgDxtLoadHalf(block)));
     return pixels;
 }
 
-IMG_INLINE void ImgDxtUndoColorMode(GrColor* pixels, u32 colorMode) {
-    if (colorMode == IMG_DXT_COLOR_PREMULTIPLIED)
-        for (u32 i = 0; i < 16; ++i)
-            pixels[i] = ImgDxtDivideByAlpha(pixels[i]);
-    if (colorMode == IMG_DXT_COLOR_LUMINANCE)
-        for (u32 i = 0; i < 16; ++i)
-            pixels[i] = ImgDxtMultiplyByAlpha(pixels[i]) | 0xFF000000;
+IMG_INLINE GrColor ImgDxtUndoColorMode(GrColor color, u32 colorMode) {
+    if (colorMode == IMG_DXT_COLOR_PREMULTIPLIED) return ImgDxtDivideByAlpha(color);
+    if (colorMode == IMG_DXT_COLOR_LUMINANCE) return ImgDxtMultiplyByAlpha(color) | 0xFF000000;
+    return color;
 }

@@ -6,6 +6,7 @@
 // processor is chosen at program start. What such a function calls is IMG_INLINE, or it would stay narrow.
 
 #define IMG_INLINE [[gnu::always_inline]] inline
+#define IMG_INLINE_LAMBDA __attribute__((always_inline))
 
 // The choice is made before the thread sanitizer has started, which it doesn't survive; clang names the
 // processors otherwise.
