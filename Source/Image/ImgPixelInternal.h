@@ -1,4 +1,6 @@
 #pragma once
+#include <cstring>
+
 #include "Image/ImgAlphaInternal.h"
 #include "Image/ImgFormat.h"
 #include "Image/ImgPal.h"
@@ -162,3 +164,19 @@ struct ImgPixel<GR_FORMAT_R32F> {
                            255);
     }
 };
+
+// Changes tightly packed pixels in place.
+template <class Pixel, class F>
+IMG_INLINE void ImgChangePixels(u8* bits, const Coord2u& dims, F change) {
+    constexpr u32 CHUNK = 16;
+    typename Pixel::Word words[CHUNK] = {};
+    for (std::size_t left = std::size_t{dims.x} * dims.y; left;) {
+        const std::size_t count = std::min<std::size_t>(left, CHUNK), bytes = count * sizeof(words[0]);
+        std::memcpy(words, bits, bytes);
+        for (u32 i = 0; i < CHUNK; ++i)
+            words[i] = Pixel::Write(change(Pixel::Read(words[i], nullptr)), nullptr);
+        std::memcpy(bits, words, bytes);
+        bits += bytes;
+        left -= count;
+    }
+}

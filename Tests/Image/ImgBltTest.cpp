@@ -100,3 +100,79 @@ TEST(ImgBlt, ConvertsEveryPairOfFormatsAsTheSlowReferenceDoes) {
     EXPECT_EQ(direct, 171u);
     ImgPalInverseFree(lookup);
 }
+
+namespace {
+
+// An ARGB 8888 image with all its levels, each pixel a number of its own.
+struct TestImage {
+    Coord2u dims;
+    std::vector<std::vector<GrColor>> levels;
+    std::vector<u8*> bits;
+    TestImage(const Coord2u& dims, GrColor first) : dims(dims) {
+        Coord2u levelDims = dims;
+        for (u32 level = 0; level < ImgCalcLevels(dims); ++level, levelDims = ImgHalveDims(levelDims)) {
+            levels.emplace_back(levelDims.x * levelDims.y);
+            for (GrColor& color : levels.back())
+                color = first++ * 2 | 0xFF000000;
+        }
+        for (auto& level : levels)
+            bits.push_back(reinterpret_cast<u8*>(level.data()));
+    }
+    GrColor At(u32 level, u32 x, u32 y) const { return levels[level][y * std::max(dims.x >> level, 1u) + x]; }
+};
+
+// The mean of the four pixels above one.
+GrColor Shrunk(const TestImage& image, u32 level, u32 x, u32 y) {
+    u32 sum = 2;
+    for (const u32 i : {0, 1, 2, 3})
+        sum += image.At(level - 1, 2 * x + i % 2, 2 * y + i / 2) & 0xFF;
+    return 0xFF000000 | (sum >> 2);
+}
+
+}  // namespace
+
+TEST(ImgBltRect, TakesSmallerLevelsFromTheSourceAsLongAsBothAreCutAlike) {
+    TestImage dest({8, 8}, 0), source({4, 4}, 32);
+    const TestImage old = dest;
+    EXPECT_EQ(ImgBltRect(dest.bits.data(), nullptr, GR_FORMAT_ARGB8888, {2, 2}, dest.dims, nullptr, source.bits.data(),
+                         nullptr, GR_FORMAT_ARGB8888, {0, 0, 4, 4}, source.dims, nullptr, 3, 0),
+              1u);
+    for (u32 y = 0; y < 8; ++y)
+        for (u32 x = 0; x < 8; ++x)
+            EXPECT_EQ(dest.At(0, x, y), x - 2 < 4 && y - 2 < 4 ? source.At(0, x - 2, y - 2) : old.At(0, x, y));
+    for (u32 y = 0; y < 4; ++y)
+        for (u32 x = 0; x < 4; ++x)
+            EXPECT_EQ(dest.At(1, x, y), x - 1 < 2 && y - 1 < 2 ? source.At(1, x - 1, y - 1) : old.At(1, x, y));
+    for (const u32 i : {0, 1, 2, 3})
+        EXPECT_EQ(dest.At(2, i % 2, i / 2), Shrunk(dest, 2, i % 2, i / 2));
+    EXPECT_EQ(dest.At(3, 0, 0), old.At(3, 0, 0));
+}
+
+TEST(ImgBltRect, RebuildsTheBorderWhereOldAndNewPixelsMix) {
+    // Both rectangles begin at an odd pixel; the one in the destination is cut at its right edge.
+    TestImage dest({8, 8}, 0), source({8, 8}, 32);
+    ImgBltRect(dest.bits.data(), nullptr, GR_FORMAT_ARGB8888, {3, 1}, dest.dims, nullptr, source.bits.data(), nullptr,
+               GR_FORMAT_ARGB8888, {1, 1, 8, 6}, source.dims, nullptr, 4, 0);
+    EXPECT_EQ(dest.At(0, 3, 1), source.At(0, 1, 1));
+    EXPECT_EQ(dest.At(0, 7, 5), source.At(0, 5, 5));
+    for (u32 y = 0; y < 3; ++y)
+        for (u32 x = 1; x < 4; ++x)
+            EXPECT_EQ(dest.At(1, x, y), x >= 2 && y >= 1 ? source.At(1, x - 1, y) : Shrunk(dest, 1, x, y))
+                << x << ' ' << y;
+    for (const u32 i : {0, 1, 2, 3})
+        EXPECT_EQ(dest.At(2, i % 2, i / 2), Shrunk(dest, 2, i % 2, i / 2));
+    EXPECT_EQ(dest.At(3, 0, 0), Shrunk(dest, 3, 0, 0));
+}
+
+TEST(ImgBltRectDeathTest, StopsAtCallsThatMakeNoSense) {
+    TestImage image({8, 8}, 0);
+    const auto blt = [&](u32 destFormat, const ImgRect& rect, u32 flags) {
+        ImgBltRect(image.bits.data(), nullptr, destFormat, {0, 0}, image.dims, nullptr, image.bits.data(), nullptr,
+                   GR_FORMAT_ARGB8888, rect, image.dims, nullptr, 1, flags);
+    };
+    EXPECT_DEATH(blt(GR_FORMAT_RGB565, {0, 0, 4, 4}, GR_BLT_PRESERVE_DEST_ALPHA), "IMG_FMT_ALPHA");
+    EXPECT_DEATH(blt(GR_FORMAT_ARGB8888, {0, 0, 4, 4}, GR_BLT_PRESERVE_DEST_ALPHA | GR_BLT_PRESERVE_DEST_RGB), "");
+    EXPECT_DEATH(blt(GR_FORMAT_DXT1, {0, 0, 4, 3}, 0), "BlockMask");
+    EXPECT_DEATH(blt(GR_FORMAT_ARGB8888, {4, 4, 4, 4}, 0), "level");
+    EXPECT_DEATH(blt(GR_FORMAT_ARGB8888, {0, 0, 9, 4}, 0), "sourceDims");
+}
