@@ -5,6 +5,8 @@
 #include "Platform/PlatThread.h"
 #include "Platform/PlatWindowFind.h"
 
+static PlatNamedMutex* s_mutex;  // held until the program ends
+
 u32 OsAcquireInstanceMutex(const char16_t* title, bool* timedOut) {
     constexpr u32 WAIT_MS = 60000;
     constexpr u32 STEP_MS = 250;
@@ -17,13 +19,18 @@ u32 OsAcquireInstanceMutex(const char16_t* title, bool* timedOut) {
         *timedOut = true;
         return INSTANCE_OTHER;
     }
-    if (!exists) return INSTANCE_FIRST;
+    if (!exists) {
+        s_mutex = mutex;
+        return INSTANCE_FIRST;
+    }
     for (u32 waited = 0; waited < WAIT_MS; waited += STEP_MS) {
         if (PlatWindowActivate(u"Halcyra", title)) {
             PlatMutexClose(mutex);
             return INSTANCE_OTHER;
         }
-        if (PlatMutexWait(mutex, STEP_MS) != PLAT_MUTEX_TIMED_OUT) return INSTANCE_FIRST;  // the other copy has ended
+        if (PlatMutexWait(mutex, STEP_MS) == PLAT_MUTEX_TIMED_OUT) continue;
+        s_mutex = mutex;  // the other copy has ended
+        return INSTANCE_FIRST;
     }
     PlatMutexClose(mutex);
     *timedOut = true;
