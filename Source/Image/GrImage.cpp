@@ -2,6 +2,7 @@
 
 #include "Base/Str.h"
 #include "Image/ImgFile.h"
+#include "Image/ImgFlip.h"
 #include "Image/ImgMem.h"
 #include "Image/ImgPal.h"
 #include "Image/ImgScale.h"
@@ -156,4 +157,8 @@ void GrImageBuildMips(u8* const* bits, const GrColor* palette, u32 format, u32 w
     CImgMipScaler scaler(bits, palette, format, dims, levelsProvided, SettleLevels(dims, levelsWanted), sharpness);
     while (scaler.Step()) {
     }
+}
+
+void GrImageFlip(u8* const* bits, u32 format, const Coord2u& dims, u32 levels, u32 flags) {
+    ImgFlip(bits, format, dims, SettleLevels(dims, levels), flags & 1, flags & 2);
 }

@@ -101,3 +101,12 @@ TEST(GrImage, BuildsMipsFromTheLastLevelThatIsThere) {
     EXPECT_EQ(image.Pixels(2)[1], 0xFF282828);
     EXPECT_EQ(image.Pixels(3)[0], 0xFF181818);
 }
+
+TEST(GrImage, FlipsAllLevels) {
+    const Image image(GR_FORMAT_L8, {2, 2}, 2);
+    std::memcpy(image.bits[0], "\1\2\3\4", 4);
+    GrImageFlip(image.bits, image.format, image.dims, 0, 1);
+    EXPECT_EQ(std::memcmp(image.bits[0], "\2\1\4\3", 4), 0);
+    GrImageFlip(image.bits, image.format, image.dims, 0, 2);
+    EXPECT_EQ(std::memcmp(image.bits[0], "\4\3\2\1", 4), 0);
+}
