@@ -24,7 +24,8 @@ public:
         GamepadSetPointerImage(u"pointer", {20, 20}, {-10, -10}, 8);
         for (u32 step = 0; step < steps; ++step) {
             std::erase_if(m_frames, [](FrameId id) { return !FrameIsValid(id); });
-            for (u32 missing = m_frames.size() < MAX_FRAMES / 2 ? 4 : 0; missing--;) Create();
+            for (u32 missing = m_frames.size() < MAX_FRAMES / 2 ? 4 : 0; missing--;)
+                Create();
             Input();
             if (Below(3) == 0) Tick();
             if (Below(200) == 0) FrameDestroyChildren(m_root);
@@ -33,6 +34,20 @@ public:
         }
         FrameDestroy(m_root);
         FrameReleasePendingIds();
+    }
+
+    // With the frames gone, lets go of everything that is still held down.
+    void LetGo() {
+        m_root = FrameConstruct(nullptr, 0, 0, nullptr, {}, nullptr);
+        for (u32 button = 0; button < GAMEPAD_BUTTON_COUNT; ++button)
+            GamepadOnButtonUpEvent({0, button});
+        for (u32 key : {u32{'A'}, u32{'B'}, u32{'C'}, u32{KEY_ESCAPE}})
+            KeyOnUpEvent({key, 0, 0});
+        FrameSetGamepadMode(false, -1);
+        EventMouse mouse;
+        mouse.button = 0;
+        MouseOnUpEvent(mouse);
+        FrameDestroy(m_root);
     }
 
     u32 m_destroyed = 0;  // frames that handlers destroyed
@@ -245,12 +260,12 @@ private:
 
     void Tick() {
         const u32 ms = Below(20) ? 50 : 3000;
-        m_now += ms;
+        s_testClock += ms;
         FrameReleasePendingIds();
         FrameTimerTick(static_cast<f32>(ms) / 1000);
         FrameLayoutPass();
-        MouseUpdate(m_now);
-        GamepadUpdate(m_now, ms);
+        MouseUpdate(s_testClock);
+        GamepadUpdate(s_testClock, ms);
     }
 
     void Handle(const FrameHdr* hdr, const void* msg, void* out) {
@@ -304,7 +319,6 @@ private:
     static u32 SubProc(const FrameHdr* hdr, const void* msg, void* out) { return FrameDefProc(hdr, msg, out); }
 
     static inline CChaos* s_chaos = nullptr;
-    static inline u32 m_now = 0;
     std::mt19937 m_random;
     FrameId m_root = 0;
     std::vector<FrameId> m_frames;
@@ -324,6 +338,7 @@ TEST(FrameDestroy, IsSafeInTheMiddleOfAnyMessage) {
         SCOPED_TRACE(seed);
         CChaos chaos(seed);
         chaos.Run(std::min(STEPS_OF_ONE, steps));
+        chaos.LetGo();
         destroyed += chaos.m_destroyed;
     }
     EXPECT_GT(destroyed, steps / 100);

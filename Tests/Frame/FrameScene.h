@@ -16,6 +16,9 @@
 //   scene.Click(50, 50);
 //   EXPECT_EQ(scene.Log(), "a.hover+ a.down0 a.up0");
 
+// The engine's clock goes on from test to test.
+inline u32 s_testClock;
+
 class CFrameScene {
 public:
     using Handler = std::function<void(const FrameHdr& hdr, const void* msg, void* out)>;
@@ -63,12 +66,12 @@ public:
     }
 
     void Tick(u32 ms = 16) {
-        m_now += ms;
+        s_testClock += ms;
         FrameReleasePendingIds();
         FrameTimerTick(static_cast<f32>(ms) / 1000);
         FrameLayoutPass();
-        MouseUpdate(m_now);
-        GamepadUpdate(m_now, ms);
+        MouseUpdate(s_testClock);
+        GamepadUpdate(s_testClock, ms);
     }
 
     // What happened since the last call.
@@ -77,6 +80,7 @@ public:
         log.swap(m_log);
         return log;
     }
+    void Mute() { m_quiet = true; }
     void Note(const std::string& text) {
         if (!m_quiet) m_log += (m_log.empty() ? "" : " ") + text;
     }
@@ -220,7 +224,6 @@ private:
     u32 m_buttons = 0;
     u32 m_modifiers = 0;
     std::vector<u32> m_keys;
-    static inline u32 m_now = 0;
 };
 
 // An input case: what is on the screen, what the player does, who hears of it.
