@@ -42,3 +42,16 @@ void FrameContentInvalidate(Frame* frame, u32 change, u32 layerMask) {
 void FrameContentOnStateChanged(Frame* frame, u32 state, u32 changed) {
     if (FrameVisibilityChanged(state, changed)) InvalidateTree(frame);
 }
+
+void FrameInvalidate(FrameId frameId) {
+    FrameContentInvalidate(FrameFromId(frameId), FRAME_CONTENT_REBUILD_FRAME);
+}
+
+void FrameInvalidateLayers(FrameId frameId, u32 layerMask) {
+    FrameContentInvalidate(FrameFromId(frameId), FRAME_CONTENT_REBUILD_LAYERS, layerMask);
+}
+
+u32 FrameDrawPart(FrameId frameId, u32 part, u32 state, const Rect4f& rect, u32 layer, FrameParam data) {
+    const FrameMsgDrawPart msg{part, state, rect, layer, data};
+    return FrameSend(FrameFromId(frameId), FRAME_MSG_DRAW_PART, &msg);
+}

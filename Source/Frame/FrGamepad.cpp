@@ -355,35 +355,38 @@ struct Search {
     const Frame* origin;
     Rect4f originRect;
     Rect4f pointerRect;
-    DirectedRect measure;  // gives the span across and the extent along
+    Rect4f measureRect;  // of the origin frame, whatever the way begins at
     Frame* best = nullptr;
     f32 bestDistance = 0;
     f32 bestOverlap = 0;
 };
 
-void GamepadScoreCandidate(Search* search, Frame* frame) {
+// False when the direction doesn't lead to the frame.
+bool GamepadScoreCandidate(Search* search, Frame* frame) {
     const Rect4f& rect = frame->m_outerRect;
-    if (LiesIn(search->originRect, rect) && !(frame->m_gamepadFlags & FRAME_GAMEPAD_SELF_NAVIGATE)) return;
+    if (LiesIn(search->originRect, rect) && !(frame->m_gamepadFlags & FRAME_GAMEPAD_SELF_NAVIGATE)) return false;
+    // To what lies inside the origin the way begins at the pointer.
     const bool inside = LiesIn(rect, search->originRect) && rect != search->originRect;
     const DirectedRect from = Directed(inside ? search->pointerRect : search->originRect, search->flickDir);
+    const DirectedRect measure = Directed(inside ? search->pointerRect : search->measureRect, search->flickDir);
     const DirectedRect to = Directed(rect, search->flickDir);
     const f32 margin = frame->m_gamepadMargin;
 
     f32 distance = to.along.low - from.along.high - margin;
-    const f32 extent = search->measure.along.high - search->measure.along.low;
-    if (distance < 0 && -distance > MAX_BEHIND * extent) return;
+    if (distance < 0 && -distance > MAX_BEHIND * (measure.along.high - measure.along.low)) return false;
     distance = std::max(distance, 0.0f);
-    const Span& across = search->measure.across;
+    const Span& across = measure.across;
     const f32 overlap =
         std::min(across.high - across.low, margin + std::min(to.across.high - across.low, across.high - to.across.low));
-    if (overlap <= 0) return;
-    if (search->best && distance >= search->bestDistance + (overlap - search->bestOverlap) / 10) return;
+    if (overlap <= 0) return false;
+    if (search->best && distance >= search->bestDistance + (overlap - search->bestOverlap) / 10) return true;
     search->best = frame;
     search->bestDistance = distance;
     search->bestOverlap = overlap;
+    return true;
 }
 
-// Whether something inside the frame was scored: the frame itself is then no candidate.
+// A frame is no candidate itself when something inside it is one.
 bool GamepadSearchCandidates(Search* search, Frame* frame) {
     if (frame->m_state & FRAME_STATE_INVISIBLE) return false;
     bool found = false;
@@ -394,8 +397,7 @@ bool GamepadSearchCandidates(Search* search, Frame* frame) {
         !(frame->m_gamepadFlags & FRAME_GAMEPAD_CANDIDATE) ||
         !FrameRectContains(ClippedRect(frame), CenterOf(frame->m_outerRect)))
         return false;
-    GamepadScoreCandidate(search, frame);
-    return true;
+    return GamepadScoreCandidate(search, frame);
 }
 
 Frame* FindScope(const Frame* origin) {
@@ -438,7 +440,7 @@ bool GamepadNavigate(u32 flickDir) {
     const bool fromFrame =
         origin && origin->m_mouseFlags & POINTER_FLAGS && origin->m_gamepadFlags & FRAME_GAMEPAD_CANDIDATE;
     search.originRect = fromFrame ? origin->m_outerRect : search.pointerRect;
-    search.measure = Directed(origin ? origin->m_outerRect : search.pointerRect, flickDir);
+    search.measureRect = origin ? origin->m_outerRect : search.pointerRect;
     for (Frame* child = scope->m_children.Head(); child; child = scope->m_children.Next(child))
         GamepadSearchCandidates(&search, child);
     if (search.best) GamepadSnapTo(search.best);

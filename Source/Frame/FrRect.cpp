@@ -167,6 +167,12 @@ Rect4f KeepOnScreen(Rect4f rect) {
     return Ordered(rect);
 }
 
+Rect4f WholePixels(const Rect4f& rect) {  // all pixels that it touches
+    const f32 pixel = s_screen.pixelSize;
+    return {MathFloor(rect.left / pixel + 0.01f) * pixel, MathFloor(rect.bottom / pixel + 0.01f) * pixel,
+            FramePixelCeil(rect.right), FramePixelCeil(rect.top)};
+}
+
 void Place(Frame* frame, Rect4f rect) {
     ASSERT(MathRectIsValid(rect));
     const FrameId id = frame->m_id;
@@ -288,6 +294,14 @@ void FrameSetScreen(Coord2u pixels, f32 scale) {
 const Rect4f& FrameGetParentArea(const Frame* frame) {
     return frame->m_parent && !(frame->m_styles & (FRAME_STYLE_POPUP | FRAME_STYLE_OVERLAY)) ? frame->m_parent->m_bounds
                                                                                              : s_screenRect;
+}
+
+Rect4f FrameGetFrameViewport(const Frame* frame) {
+    return WholePixels(FrameGetParentArea(frame));
+}
+
+Rect4f FrameGetClientViewport(const Frame* frame) {
+    return WholePixels(frame->m_bounds);
 }
 
 // ---- Placement ----

@@ -35,6 +35,10 @@ void FrameLayoutPass();
 
 Rect4f FrameRectFromPosition(const Frame* frame);      // in the parent's client rectangle
 const Rect4f& FrameGetParentArea(const Frame* frame);  // what the parent shows
+// What the frame may draw into, in screen units and whole pixels: what its parent shows, for the layers
+// 0 to 3 and 9, and what it shows itself, for the layers 4 to 8.
+Rect4f FrameGetFrameViewport(const Frame* frame);
+Rect4f FrameGetClientViewport(const Frame* frame);
 Size2f FrameRectMeasure(Frame* frame, Size2f limit);   // {0, 0} when a handler destroyed it
 Rect4f FrameRectGetInsets(Frame* frame);
 FrameSize16 FrameRectGetDefSize(const Frame* frame);
