@@ -1,6 +1,7 @@
 #include "Frame/FrGamepad.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "Base/Key.h"
@@ -17,23 +18,16 @@ constexpr f32 SCROLL_SPEED = 1.2f;  // units a millisecond
 constexpr f32 MAX_BEHIND = 0.085f;  // of the origin's extent: a candidate may begin that far behind its edge
 constexpr u32 POINTER_FLAGS = FRAME_MOUSE_LEFT | FRAME_MOUSE_HOVER;
 
-constexpr u32 ACTION_MAPPING[GAMEPAD_BUTTON_COUNT] = {0,
-                                                      FRAME_GAMEPAD_ACTION_ACCEPT,
-                                                      FRAME_GAMEPAD_ACTION_CANCEL,
-                                                      0,
-                                                      0,
-                                                      0,
-                                                      0,
-                                                      0,
-                                                      0,
-                                                      0,
-                                                      0,
-                                                      0,
-                                                      0,
-                                                      FRAME_GAMEPAD_ACTION_DOWN,
-                                                      FRAME_GAMEPAD_ACTION_LEFT,
-                                                      FRAME_GAMEPAD_ACTION_UP,
-                                                      FRAME_GAMEPAD_ACTION_RIGHT};
+constexpr auto ACTION_MAPPING = [] {
+    std::array<u32, GAMEPAD_BUTTON_COUNT> actions{};
+    actions[1] = FRAME_GAMEPAD_ACTION_ACCEPT;
+    actions[2] = FRAME_GAMEPAD_ACTION_CANCEL;
+    actions[13] = FRAME_GAMEPAD_ACTION_DOWN;
+    actions[14] = FRAME_GAMEPAD_ACTION_LEFT;
+    actions[15] = FRAME_GAMEPAD_ACTION_UP;
+    actions[16] = FRAME_GAMEPAD_ACTION_RIGHT;
+    return actions;
+}();
 
 enum EFlickDir : u32 { FLICK_LEFT, FLICK_RIGHT, FLICK_UP, FLICK_DOWN, FLICK_DIR_COUNT };
 

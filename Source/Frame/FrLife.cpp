@@ -95,11 +95,9 @@ FrameId FrameConstruct(Frame* parent, u32 styles, i32 childCode, FrameMsgProc pr
     frame->m_parent = parent;
     if (parent) frame->m_textStyle = parent->m_textStyle;
     FrameRelationLink(frame, name);
-    FrameCacheDropFrames();
     FrameCursorInit(frame);
     FrameContentInit(frame);
     FrameQueueLayout(frame);
-    MouseInvalidate();
 
     s_busy.Add(frame);
     TArray<FrameClassCreate> chain;
@@ -112,6 +110,7 @@ FrameId FrameConstruct(Frame* parent, u32 styles, i32 childCode, FrameMsgProc pr
     FrameRelationApplyStyles(frame);
     if (frame->m_styles & FRAME_STYLE_HIDDEN) frame->m_state |= FRAME_STATE_HIDDEN;
     if (frame->m_styles & FRAME_STYLE_DISABLED) frame->m_state |= FRAME_STATE_DISABLED;
+    FrameCacheDropFrames();
     FrameClassesSendCreate(frame, chain.Span());
     FrameSetState(frame, FRAME_STATE_CREATED, 0);
     ASSERT(*s_busy.Top() == frame);
