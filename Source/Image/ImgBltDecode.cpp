@@ -9,17 +9,6 @@ namespace {
 constexpr u32 STRIP_BLOCKS = 16;  // blocks of a row that are converted together
 constexpr u32 STRIP_CX = STRIP_BLOCKS * DXT_BLOCK_CX;
 
-// The pixels as they are stored. A block of alpha alone is white.
-template <u32 format, bool reversed>
-IMG_INLINE ImgDxtRows ReadStored(const u8* block) {
-    if constexpr (format == GR_FORMAT_DXTA) {
-        const auto white = ImgDxtRows::Make([](u32) { return _mm_set1_epi32(0xFFFFFF); });
-        return ImgDxtAddAlpha(white, ImgDxtReadAlphaInterp(ImgDxtLoadHalf(block)));
-    } else {
-        return ImgDxtReadBlock(block, ImgDxtGetCodec(format).alphaEnc, reversed);
-    }
-}
-
 // From a stored pixel to its colour. In ABGR 8888 a normal map's red stays in the alpha, where it's stored.
 template <u32 format, bool reversed>
 IMG_INLINE GrColor Finish(GrColor color) {
@@ -39,7 +28,7 @@ IMG_MULTIVERSION void Decode(const ImgBltArea& area) {
             GrColor strip[DXT_BLOCK_CY][STRIP_CX];
             const u32 columns = std::min(STRIP_CX, area.dims.x - x);
             for (u32 column = 0; column < columns; column += DXT_BLOCK_CX, block += ImgDxtGetBlockBytes(format))
-                ReadStored<format, REVERSED>(block).Store(&strip[0][column], sizeof strip[0]);
+                ImgDxtReadStored<format, REVERSED>(block).Store(&strip[0][column], sizeof strip[0]);
             for (u32 row = 0; row < rows; ++row) {
                 Word words[STRIP_CX];
                 for (u32 i = 0; i < STRIP_CX; ++i)

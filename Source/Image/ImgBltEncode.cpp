@@ -1,7 +1,5 @@
-#include <cstring>
-
 #include "Image/ImgBltInternal.h"
-#include "Image/ImgDxt.h"
+#include "Image/ImgDxtInternal.h"
 #include "Image/ImgPixelInternal.h"
 
 // Converters from pixels into blocks. A block that reaches beyond the area is written whole.
@@ -26,13 +24,6 @@ IMG_INLINE void ReadPixels(GrColor* pixels, const ImgBltArea& area, u32 x, u32 y
         pixels[i] = Source::Read(words[i], nullptr);
 }
 
-// Every pixel outside repeats the one before it.
-IMG_INLINE void FillOutside(GrColor* pixels, const Coord2u& inside) {
-    if (inside == Coord2u{DXT_BLOCK_CX, DXT_BLOCK_CY}) return;
-    for (u32 i = 1; i < PIXELS; ++i)
-        if (i % DXT_BLOCK_CX >= inside.x || i / DXT_BLOCK_CX >= inside.y) pixels[i] = pixels[i - 1];
-}
-
 template <u32 format, u32 sourceFormat, u32 flags>
 IMG_MULTIVERSION void Encode(const ImgBltArea& area) {
     constexpr ImgDxtCodec CODEC = ImgDxtGetCodec(format);
@@ -40,12 +31,12 @@ IMG_MULTIVERSION void Encode(const ImgBltArea& area) {
     for (u32 y = 0; y < area.dims.y; y += DXT_BLOCK_CY) {
         u8* block = area.DestRow(y / DXT_BLOCK_CY);
         for (u32 x = 0; x < area.dims.x; x += DXT_BLOCK_CX, block += ImgDxtGetBlockBytes(format)) {
-            const Coord2u inside = {std::min(DXT_BLOCK_CX, area.dims.x - x), std::min(DXT_BLOCK_CY, area.dims.y - y)};
+            const Coord2u inside = ImgDxtGetInside(area.dims, x, y);
             GrColor pixels[PIXELS];
             ReadPixels<ImgPixel<sourceFormat>>(pixels, area, x, y, inside);
             u32 words[4], count;
             if constexpr (KEEPS_COLOR && CODEC.alphaEnc != IMG_DXT_ALPHA_ONE_BIT) {
-                FillOutside(pixels, inside);
+                ImgDxtFillOutside(pixels, inside);
                 CODEC.alphaEnc == IMG_DXT_ALPHA_EXPLICIT ? ImgDxtEncodeAlphaExplicit(words, pixels)
                                                          : ImgDxtEncodeAlphaInterp(words, pixels);
                 count = 2;
@@ -60,7 +51,7 @@ IMG_MULTIVERSION void Encode(const ImgBltArea& area) {
                     }
                 }
                 // A blend has kept the pixels outside, since nothing was laid over them.
-                if constexpr (!(flags & GR_BLT_BLEND)) FillOutside(pixels, inside);
+                if constexpr (!(flags & GR_BLT_BLEND)) ImgDxtFillOutside(pixels, inside);
                 if constexpr (format == GR_FORMAT_DXTN)
                     for (GrColor& pixel : pixels)
                         pixel = (pixel & 0xFFFF) | (pixel & 0xFF0000) << 8 | 0x800000;

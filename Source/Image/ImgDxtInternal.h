@@ -176,8 +176,32 @@ IMG_INLINE ImgDxtRows ImgDxtReadBlock(const void* block, u32 alphaEnc, bool reve
     return pixels;
 }
 
+// The same by format; a block of alpha alone is white.
+template <u32 format, bool reversed = false>
+IMG_INLINE ImgDxtRows ImgDxtReadStored(const void* block) {
+    if constexpr (format == GR_FORMAT_DXTA) {
+        const auto white = ImgDxtRows::Make([](u32) { return _mm_set1_epi32(0xFFFFFF); });
+        return ImgDxtAddAlpha(white, ImgDxtReadAlphaInterp(ImgDxtLoadHalf(block)));
+    } else {
+        return ImgDxtReadBlock(block, ImgDxtGetCodec(format).alphaEnc, reversed);
+    }
+}
+
 IMG_INLINE GrColor ImgDxtUndoColorMode(GrColor color, u32 colorMode) {
     if (colorMode == IMG_DXT_COLOR_PREMULTIPLIED) return ImgDxtDivideByAlpha(color);
     if (colorMode == IMG_DXT_COLOR_LUMINANCE) return ImgDxtMultiplyByAlpha(color) | 0xFF000000;
     return color;
+}
+
+// ---- Blocks that reach beyond an image ----
+
+// Lets every pixel outside repeat the one before it, so that a block spends nothing on it.
+IMG_INLINE void ImgDxtFillOutside(GrColor* pixels, const Coord2u& inside) {
+    if (inside == Coord2u{DXT_BLOCK_CX, DXT_BLOCK_CY}) return;
+    for (u32 i = 1; i < DXT_BLOCK_CX * DXT_BLOCK_CY; ++i)
+        if (i % DXT_BLOCK_CX >= inside.x || i / DXT_BLOCK_CX >= inside.y) pixels[i] = pixels[i - 1];
+}
+
+IMG_INLINE Coord2u ImgDxtGetInside(const Coord2u& dims, u32 x, u32 y) {  // of the block at pixel (x, y)
+    return {std::min(DXT_BLOCK_CX, dims.x - x), std::min(DXT_BLOCK_CY, dims.y - y)};
 }
