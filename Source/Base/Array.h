@@ -120,11 +120,13 @@ public:
     T* Push(const T& value) { return &m_data[Add(value)]; }
     T* Append(u32 count) {  // `count` new elements, not initialised
         const u32 old = m_count;
+        ASSERT(count <= 0xFFFFFFFF - old);
         SetCount(old + count);
         return m_data + old;
     }
-    u32 Append(const T* data, u32 count) {  // answers the old count
+    u32 Append(const T* data, u32 count) {  // answers the old count; not for elements of this array
         const u32 old = m_count;
+        ASSERT(!count || data + count <= m_data || data >= m_data + m_alloc);
         if (count) std::memcpy(static_cast<void*>(Append(count)), data, count * sizeof(T));
         return old;
     }
@@ -165,12 +167,12 @@ public:
         m_data[index] = copy;
     }
     void Move(u32 destIndex, u32 sourceIndex, u32 count) {
-        ASSERT(destIndex + count <= m_count);
-        ASSERT(sourceIndex + count <= m_count);
+        ASSERT(u64{destIndex} + count <= m_count);
+        ASSERT(u64{sourceIndex} + count <= m_count);
         if (count) std::memmove(static_cast<void*>(m_data + destIndex), m_data + sourceIndex, count * sizeof(T));
     }
     void Zero(u32 index, u32 count) {
-        ASSERT(index + count <= m_count);
+        ASSERT(u64{index} + count <= m_count);
         if (count) std::memset(static_cast<void*>(m_data + index), 0, count * sizeof(T));
     }
 

@@ -611,10 +611,10 @@ void StrAppend(char16_t* dst, const char16_t* src, u32 dstChars) {
     Append(dst, src, dstChars);
 }
 char* StrDup(const char* src) {
-    return static_cast<char*>(MemDup(src, StrBytes(src)));
+    return src ? static_cast<char*>(MemDup(src, StrBytes(src))) : nullptr;
 }
 char16_t* StrDup(const char16_t* src) {
-    return static_cast<char16_t*>(MemDup(src, StrBytes(src)));
+    return src ? static_cast<char16_t*>(MemDup(src, StrBytes(src))) : nullptr;
 }
 u32 StrFromU64(char* buffer, u32 chars, u64 value) {
     return PrintU64(buffer, chars, value);
@@ -741,10 +741,10 @@ bool StrTokenize(const char16_t** cursor, TArray<char16_t>* out, const char16_t*
     ASSERT(!out->Count());
     const char16_t* token;
     u32 tokenChars;
-    const bool found = NextToken(cursor, separators, &token, &tokenChars);
+    if (!NextToken(cursor, separators, &token, &tokenChars)) return false;
     out->Append(token, tokenChars);
     out->Add(0);
-    return found;
+    return true;
 }
 
 u32 StrToUtf8(char* dst, const char16_t* src, u32 dstBytes) {

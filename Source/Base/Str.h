@@ -92,7 +92,7 @@ void StrCopyLower(char16_t* dst, const char16_t* src, u32 dstChars);
 void StrLower(char16_t* str, u32 maxChars);
 void StrAppend(char* dst, const char* src, u32 dstChars);
 void StrAppend(char16_t* dst, const char16_t* src, u32 dstChars);
-char* StrDup(const char* src);  // freed with MemFree
+char* StrDup(const char* src);  // freed with MemFree; null for null
 char16_t* StrDup(const char16_t* src);
 u32 StrFromU64(char* buffer, u32 chars, u64 value);
 u32 StrFromU64(char16_t* buffer, u32 chars, u64 value);
