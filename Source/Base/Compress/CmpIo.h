@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <bit>
 #include <cstring>
 #include <span>
@@ -55,40 +56,42 @@ private:
 class CCmpBitReader {
 public:
     // Only whole words are read. After the last one come zero bits without end.
-    explicit CCmpBitReader(std::span<const u8> data) : m_data(data.first(data.size() & ~std::size_t{3})) {
-        Refill();
-        Refill();
-    }
+    explicit CCmpBitReader(std::span<const u8> data) : m_data(data.data()), m_wordCount(data.size() / 4) { Refill(); }
 
     u32 Peek() const { return static_cast<u32>(m_rackData0 >> 32); }  // the next 32 bits
     void Skip(u32 bitCount) {
         ASSERT(bitCount < 32);
         m_rackData0 <<= bitCount;
         m_valid -= bitCount;
-        if (m_valid <= 32) Refill();
+        if (m_valid < 32) Refill();
     }
     u32 Read(u32 bitCount) {
         const u32 value = static_cast<u32>(m_rackData0 >> 32 >> (32 - bitCount));
         Skip(bitCount);
         return value;
     }
-    // Where the first whole word behind the bits that were read begins.
-    std::size_t BytesUsed() const {
-        const u64 bytes = (m_words * 32 - m_valid + 31) / 32 * 4;
-        return bytes < m_data.size() ? bytes : m_data.size();
+    std::size_t Position() const { return m_word * 32 - m_valid; }  // bits read and skipped so far
+    void Seek(std::size_t position) {
+        m_word = position / 32;
+        m_rackData0 = m_valid = 0;
+        Refill();
+        Skip(position % 32);
     }
+    // Where the first whole word behind the bits that were read begins.
+    std::size_t BytesUsed() const { return std::min((Position() + 31) / 32, m_wordCount) * 4; }
 
 private:
     void Refill() {
         u32 word = 0;
-        if (m_words * 4 < m_data.size()) std::memcpy(&word, m_data.data() + m_words * 4, sizeof word);
+        if (m_word < m_wordCount) std::memcpy(&word, m_data + m_word * 4, sizeof word);
         m_rackData0 |= u64{word} << (32 - m_valid);
         m_valid += 32;
-        ++m_words;
+        ++m_word;
     }
 
-    std::span<const u8> m_data;
-    u64 m_rackData0 = 0;  // the next bits, from the highest down
-    u32 m_valid = 0;      // how many of them are there
-    u64 m_words = 0;      // taken from the stream, with the zero words past its end
+    const u8* m_data;
+    std::size_t m_wordCount;
+    std::size_t m_word = 0;  // the next to take; goes on past the end
+    u64 m_rackData0 = 0;     // the next bits, from the highest down
+    u32 m_valid = 0;         // how many of them count
 };
