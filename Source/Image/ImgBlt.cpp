@@ -168,6 +168,10 @@ private:
 
 }  // namespace
 
+bool ImgBltIsDirect(u32 destFormat, u32 sourceFormat) {
+    return CImgBltTable::Get().Find(destFormat, sourceFormat, 0);
+}
+
 void ImgBltCalcPitches(u32 format, u32 width, u32 levels, u32* pitches) {
     const u32 blockCx = ImgFmtGetBlockDims(format).x;
     for (u32 level = 0; level < levels; ++level) {

@@ -35,4 +35,6 @@ u32 ImgBltRect(u8* const* destBits, const GrColor* destPalette, u32 destFormat, 
                const GrColor* sourcePalette, u32 sourceFormat, const ImgRect& sourceRect, const Coord2u& sourceDims,
                const u32* sourcePitches, u32 levels, u32 bltFlags);
 
+bool ImgBltIsDirect(u32 destFormat, u32 sourceFormat);  // one pass is enough
+
 void ImgBltCalcPitches(u32 format, u32 width, u32 levels, u32* pitches);  // of tightly packed rows
