@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "Base/Assert.h"
-#include "Graphics/DdiInternal.h"
+#include "Graphics/DeviceInternal.h"
 
 namespace {
 

@@ -294,16 +294,6 @@ using DdiCmdDrawDynaset = TDdiCmdDraw<DDI_CMD_DRAW_DYNASET>;
 using DdiCmdDrawGeoset = TDdiCmdDraw<DDI_CMD_DRAW_GEOSET>;
 
 // ---- Callbacks ----
-struct GrMatrix44 {  // for row vectors, row after row
-    f32 m[4][4];
-};
-struct GrMatrix34 {  // as GrMatrix, without its flags, so that several make one run of constants
-    f32 m[3][4];
-};
-struct GrMatrix22 {
-    f32 m[2][2];
-};
-
 struct DdiPerfGraphInfo {
     const char16_t* name;
     u32 lineCount;
@@ -325,6 +315,7 @@ struct DdiStage {
     i32 texArray;   // coordinate set, or GR_TEXARRAY_...
     i32 transform;  // texture-transform slot, -1 for none
     i32 unused[2];  // -1
+    bool operator==(const DdiStage&) const = default;
 };
 
 // Ids are those of the records. An id that names nothing is a broken contract, unless said otherwise. What a

@@ -132,6 +132,7 @@ u32 GrDeviceGetEndSceneCount(HGrDevice device);
 
 enum EGrDebug : u32 {
     GR_DEBUG_NONE = 0,
+    GR_DEBUG_NO_CULLING = 1,  // 2 to 5 look like 0
     GR_DEBUGS = 6,
 };
 u32 GrDeviceGetDebugMode(HGrDevice device);

@@ -1,8 +1,14 @@
 #pragma once
+#include <cmath>
+
 #include "Graphics/Ddi.h"
 #include "Graphics/GrTypes.h"
 
 // What the files of this room share: objects that back ends know by an id, and the base of all geometry.
+
+inline f32 GrPlaneDistance(const Coord4f& plane, const Coord3f& point) {
+    return plane.x * point.x + plane.y * point.y + plane.z * point.z + plane.w;
+}
 
 // ---- Objects with an id ----
 class CGrIdObject : public CRefObject {
@@ -34,16 +40,26 @@ C* GrIdFromHandle(THandle<Tag> handle, u32 accessKey, u32 type) {
 struct GrBounds {
     Coord3f minimum, maximum;
     bool IsEmpty() const { return !(minimum.x <= maximum.x); }
+    void Add(const Coord3f& point);
+    void Add(const GrBounds& other);
+    GrBounds Transformed(const GrMatrix& matrix) const;
 };
-constexpr GrBounds GR_BOUNDS_EMPTY = {{1, 1, 1}, {-1, -1, -1}};
+constexpr GrBounds GR_BOUNDS_EMPTY = {{INFINITY, INFINITY, INFINITY}, {-INFINITY, -INFINITY, -INFINITY}};
+
+// Vertices that move together, by the mean of one to four world transforms of the model.
+struct GrGroup {
+    u32 transformCount = 1;
+    u32 transforms[4] = {};
+    GrBounds bounds = GR_BOUNDS_EMPTY;  // of the vertices as they are stored
+};
 
 class CGrGeometry : public CGrIdObject {
 public:
-    const GrBounds& GetBounds() const { return m_bounds; }
+    std::span<const GrGroup> GetGroups() const { return m_groups; }  // at least one
 
 protected:
     using CGrIdObject::CGrIdObject;
-    GrBounds m_bounds = GR_BOUNDS_EMPTY;  // in its own space
+    std::span<const GrGroup> m_groups;
 };
 
 // Geometry that writes its vertices anew for every draw: dynasets and effects. A model draws it with the one
@@ -60,13 +76,16 @@ public:
     // Without indices nothing is drawn, although there are vertices (streaks).
     virtual bool NeedsIndices() const { return false; }
 
-    u32 GetTransformIndex() const { return m_transform; }
-
 protected:
-    explicit CGrDynBase(u32 transformIndex) : CGrGeometry(DDI_ID_DYNASET), m_transform(transformIndex) {}
+    explicit CGrDynBase(u32 transformIndex) : CGrGeometry(DDI_ID_DYNASET) {
+        m_group.transforms[0] = transformIndex;
+        m_groups = {&m_group, 1};
+    }
     void SetBounds(const Coord3f& minimum, const Coord3f& maximum);  // empty when they lie a million units away
-    void ClearBounds() { m_bounds = GR_BOUNDS_EMPTY; }
+    void ClearBounds() { m_group.bounds = GR_BOUNDS_EMPTY; }
 
 private:
-    const u32 m_transform;
+    GrGroup m_group;
 };
+
+CGrGeometry* GrGeometryFromHandle(HGrGeoset geometry);  // of any kind

@@ -29,7 +29,6 @@ HGrTexture GrTextureCreateFromFile(const char16_t* name, u32 flags);
 HGrTextureCube GrTextureCubeCreate(const GrTextureCubeDesc& desc);
 HGrTextureCube GrTextureCubeCreateFromFile(const char16_t* name, u32 flags);
 HGrTexture GrTextureDuplicate(HGrTexture texture);  // of a modifiable one: a copy that changes alone
-bool GrTextureIsReady(HGrTexture texture);          // its picture is there
 
 // ---- Render targets ----
 HGrTexture GrTextureCreateRenderTarget(const Coord2u& dims, bool noDepth);
@@ -44,9 +43,9 @@ void GrTextureBlt(HGrTexture dest, const Coord2i& position, HGrTexture source, c
 void GrTextureAdjustColor(HGrTexture texture, f32 brightness, f32 contrast, f32 hue, f32 saturation,
                           f32 value);  // (0, 1, 0, 1, 1) changes nothing
 void GrTextureUnpack(HGrTexture texture, bool lowHalf);
-void GrTextureRemoveLevel(HGrTexture texture, u32 level);
-void GrTextureFlip(HGrTexture texture, u32 flags);  // 1 mirror, 2 upside down
-void GrTextureLimitModifications(bool limit);       // to 60 a frame
+void GrTextureRemoveLevel(HGrTexture texture, u32 level);  // 0: the largest; another one ends the chain before it
+void GrTextureFlip(HGrTexture texture, u32 flags);         // 1 mirror, 2 upside down
+void GrTextureLimitModifications(bool limit);              // to 60 a frame
 
 u32 GrTextureSample(HGrTexture texture, const Coord2f& uv, u32 level);  // alpha of the texel, 0 to 255
 
@@ -59,8 +58,9 @@ HGrTexture GrTextureSheetAlloc(HGrTextureSheet sheet, const Coord2u& dims, Rect4
 bool GrTextureSheetCanFit(HGrTextureSheet sheet, const Coord2u& dims);
 bool GrTextureSheetIsFull(HGrTextureSheet sheet);
 
-// Rebuilds the missing levels of a downloaded texture file; false when it needs nothing.
-bool GrTextureBloat(std::span<const u8> data, TArray<u8>* replacement, bool* pending);
+// Rebuilds the missing levels of a downloaded texture file, as ImgAtexBloat does; false when it needs nothing.
+struct AtexBloatParam;
+bool GrTextureBloat(std::span<const u8> data, TArray<u8>* replacement, AtexBloatParam** job = nullptr);
 
 // ---- Textures of one colour ----
 HGrTexture GrBuildColorTexture(GrColor color);

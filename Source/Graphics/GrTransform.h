@@ -1,6 +1,7 @@
 #pragma once
 #include <span>
 
+#include "Base/Math.h"
 #include "Graphics/GrTypes.h"
 
 // Five stacks of matrices that say where models, cameras and texture coordinates are. An operation
@@ -36,11 +37,13 @@ enum EGrPerspective : u32 {
 constexpr f32 GR_NEAR_DEPTH = 1.0f / 1024;
 
 // ---- Matrices ----
+constexpr GrMatrix GR_MATRIX_IDENTITY = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}, 0};
 void GrMatrixSetIdentity(GrMatrix* matrix);
 GrMatrix GrMatrixMultiply(const GrMatrix& a, const GrMatrix& b);  // b acts first
 GrMatrix GrMatrixInverse(const GrMatrix& matrix);                 // of a matrix that flattens space: all zero
 Coord3f GrMatrixTransformPoint(const GrMatrix& matrix, const Coord3f& point);
 Coord3f GrMatrixRotateVector(const GrMatrix& matrix, const Coord3f& vector);
+GrMatrix44 GrMatrixToRowVectors(const GrMatrix& matrix);
 // Back through a matrix that moves, turns and scales evenly.
 Coord3f GrMatrixInvTransformPoint(const GrMatrix& matrix, const Coord3f& point);
 Coord3f GrMatrixInvRotateVector(const GrMatrix& matrix, const Coord3f& vector);
@@ -59,8 +62,7 @@ void GrTransformPopRelative(EGrTransform transform);
 void GrTransformTranslate(EGrTransform transform, const Coord3f& offset);
 void GrTransformScale(EGrTransform transform, f32 scale);
 void GrTransformScale3(EGrTransform transform, const Coord3f& scale);
-void GrTransformScaleTranslate(EGrTransform transform, f32 scale,
-                               const Coord3f& translation);                          // scale x p + translation
+void GrTransformScaleTranslate(EGrTransform transform, const Coord3f& scale, const Coord3f& translation);
 void GrTransformRotate(EGrTransform transform, f32 angle, const Coord3f& unitAxis);  // radians
 // The rows of a 3 x 4 matrix, the translation in w.
 void GrTransformMultAxes(EGrTransform transform, const Coord4f& xRow, const Coord4f& yRow, const Coord4f& zRow);
@@ -89,20 +91,18 @@ void GrTransformProject(std::span<Coord4f> points);  // view space to clip space
 Coord3f GrTransformUnproject(f32 screenX, f32 screenY, bool farPlane);  // world point on the far or near plane
 Coord3f GrTransformGetPickDirection(f32 screenX, f32 screenY);
 Coord2f GrTransformGetProjectionScale();  // half the width and height of the view at distance 1
-// For row vectors, row after row.
-void GrTransformGetViewProjection(f32 view[4][4], f32 projection[4][4]);
+void GrTransformGetViewProjection(GrMatrix44* view, GrMatrix44* projection);
 // Models behind these polygons of four points each are not drawn with snapshots of the current view.
 void GrTransformSetOccluders(std::span<const Coord3f> points);
 
-struct GrPlane {  // n . p + d, positive on the side that the normal points to
-    Coord3f n;
-    f32 d = 0;
-};
-GrPlane GrPlaneFromPoints(const Coord3f& a, const Coord3f& b, const Coord3f& c);
+// A plane is {normal, d}: normal . p + d is positive on the side that the normal points to.
+inline Coord4f GrPlaneFromPoints(const Coord3f& a, const Coord3f& b, const Coord3f& c) {
+    return MathPlaneFromPoints(a, b, c);
+}
 
 // A snapshot of the view. Lives while a model or a queue holds it; GrFrustumGetCurrent adds no reference.
 class GrFrustum;
 GrFrustum* GrFrustumGetCurrent();
 // Five planes with outward normals (the sides, then the far plane) and five points (the eye, then the far
 // corners; planes i and i + 1 meet on the edge to corner i + 1).
-void GrFrustumGetVolume(const GrFrustum* frustum, GrPlane planes[5], Coord3f points[5]);
+void GrFrustumGetVolume(const GrFrustum* frustum, Coord4f planes[5], Coord3f points[5]);

@@ -56,6 +56,16 @@ struct GrMatrix {
     u32 flags;
 };
 
+struct GrMatrix44 {  // for row vectors, row after row
+    f32 m[4][4];
+};
+struct GrMatrix34 {  // as GrMatrix, without its flags, so that several make one run of constants
+    f32 m[3][4];
+};
+struct GrMatrix22 {
+    f32 m[2][2];
+};
+
 // ---- Vertex formats ----
 // A vertex holds its elements in the order of these bits.
 enum EGrFvf : u32 {

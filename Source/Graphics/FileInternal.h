@@ -1,0 +1,53 @@
+#pragma once
+#include <string>
+
+#include "Base/File.h"
+#include "Base/Str.h"
+
+// Textures and materials are there before their files are: the file is asked for at once and looked at after
+// every frame, and one that is missing may still be downloaded.
+
+// As long as the program has no files, every one counts as missing.
+[[gnu::weak]] HFile FileOpen(const char16_t* path, u32 flags, u32* error);
+[[gnu::weak]] bool FileIsReady(HFile file);
+[[gnu::weak]] std::span<const u8> FileLock(HFile file);
+[[gnu::weak]] void FileUnlock(HFile file, const void* data);
+
+struct GrFileName {  // key of the tables by which files are shared
+    std::u16string m_name;
+    u32 GetHash() const { return StrHash(m_name.c_str()); }
+    bool operator==(const GrFileName&) const = default;
+};
+
+class CGrFileWait {
+public:
+    CGrFileWait() = default;
+    ~CGrFileWait() { HandleCloseSafe(m_file); }
+    CGrFileWait(const CGrFileWait&) = delete;
+    CGrFileWait& operator=(const CGrFileWait&) = delete;
+
+    void Open(const char16_t* name) {
+        if (&FileOpen) m_file = FileOpen(name, FILE_OPEN_READ);
+    }
+    // Once a frame: whether the file can be read without waiting.
+    bool IsReady(const char16_t* name) {
+        constexpr u32 FRAMES_BETWEEN_TRIES = 60;
+        if (!m_file && ++m_frames % FRAMES_BETWEEN_TRIES == 0) Open(name);
+        return m_file && FileIsReady(m_file);
+    }
+    // Calls read(bytes) and closes the file. Waits for it. False when it is missing or damaged.
+    template <class Read>
+    bool Take(Read read) {
+        if (!m_file) return false;
+        const std::span<const u8> bytes = FileLock(m_file);
+        const bool result = !bytes.empty() && read(bytes);
+        FileUnlock(m_file, bytes.data());
+        HandleClose(m_file);
+        m_file = {};
+        return result;
+    }
+
+private:
+    HFile m_file;
+    u32 m_frames = 0;
+};
