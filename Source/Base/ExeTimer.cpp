@@ -72,7 +72,7 @@ static u32 RunDueTimers() {
         FreeDeleted();
         CExeTimer* timer = state.timers.Root();
         if (!timer) return PLAT_FOREVER;
-        const i32 wait = timer->m_due.GetPriority() - static_cast<i32>(ExeTimeGetMs());
+        const i32 wait = static_cast<i32>(static_cast<u32>(timer->m_due.GetPriority()) - ExeTimeGetMs());
         if (wait > 0) return static_cast<u32>(wait);
 
         state.timers.RemoveAt(0);

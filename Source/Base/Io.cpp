@@ -80,7 +80,7 @@ static NtOp* NtConnCompleteOp(CNtConn* conn, NtOp* op) {
             }
             Retire(conn, next);
         }
-        if (next && next->opType < OP_FILE_NOTIFY) next = nullptr;
+        if (next && (next->opType < OP_FILE_NOTIFY || next->opType > OP_SOCK_WRITE_QUEUED)) next = nullptr;
         isUnused = !conn->users;
     }
     if (isUnused) {
@@ -123,10 +123,6 @@ static void Dispatch(CNtConn* conn, NtOp* op, u32 bytes) {
                 break;
             case OP_SOCK_WRITE_QUEUED:
                 NtSockIssueWrite(conn, op);
-                return;
-            case OP_QUEUED_FILE_WRITE:
-            case OP_QUEUED_FILE_READ:
-                NtFileIssueParked(conn);
                 return;
             default:
                 ASSERT_SWITCH(opType);

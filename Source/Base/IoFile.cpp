@@ -118,11 +118,6 @@ static void IssueParked(CNtFile* file) {
     }
 }
 
-void NtFileIssueParked(CNtConn* conn) {
-    CAutoLock lock(conn->lock);
-    IssueParked(static_cast<CNtFile*>(conn));
-}
-
 static i32 RetryTransfers(void*) {
     CAutoLock lock(State().lock);
     for (CNtFile* file = State().openFiles.Head(); file; file = State().openFiles.Next(file)) {

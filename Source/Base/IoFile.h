@@ -1,5 +1,5 @@
 #pragma once
-#include "Base/Types.h"
+#include "Platform/PlatThread.h"
 
 // Files that are read and written in the background. All operations of one file end, and are reported,
 // in the order in which they were issued. This is the ground of Base/File.h, which everybody else uses.
@@ -49,4 +49,4 @@ u32 IoFileWrite(CNtFile* file, u64 offset, const void* buffer, u32 bytes, u32 fl
 u32 IoFileFlush(CNtFile* file, bool notify, u64 truncateSize, void* userData);  // puts everything before it on disk
 u32 IoFileNotify(CNtFile* file, bool notify, void* userData);                   // a marker
 
-bool IoFileWait(CNtFile* file, u32 ioId, u32 waitMs);  // false when the time ran out; not on a worker
+bool IoFileWait(CNtFile* file, u32 ioId, u32 waitMs = PLAT_FOREVER);  // false when the time ran out; not on a worker

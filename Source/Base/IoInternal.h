@@ -17,10 +17,11 @@ enum EOpType : u32 {
     OP_FILE_READ,
     OP_FILE_WRITE,
     OP_POST_CALL,
-    // From here on: what a worker has to start when it gets to the head of the list.
+    // What a worker has to start when it gets to the head of the list:
     OP_FILE_NOTIFY,
     OP_FILE_FLUSH,
     OP_SOCK_WRITE_QUEUED,
+    // Transfers that the file layer will start by itself:
     OP_QUEUED_FILE_WRITE,
     OP_QUEUED_FILE_READ,
 };
@@ -68,7 +69,6 @@ void IoPost(CNtConn* conn, NtOp* op);  // as if it had ended with 0 bytes
 bool NtFileOnTransfer(CNtConn* conn, NtOp* op, u32 bytes);  // false while more of it is under way
 void NtFileOnFlush(CNtConn* conn, NtOp* op);
 void NtFileReport(CNtConn* conn, NtOp* op);
-void NtFileIssueParked(CNtConn* conn);
 void NtFileDestroy(CNtConn* conn);
 void NtFileStartup();
 void NtFileShutdown();

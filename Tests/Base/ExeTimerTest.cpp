@@ -42,6 +42,7 @@ protected:
 TEST_F(ExeTimer, RunsInOrderOfTimeWithItsContext) {
     static std::mutex s_mutex;
     static std::vector<PropContext*> s_order;
+    s_order.clear();
     PropContext* contexts[3];
     CExeTimer* timers[3];
     const i32 delays[] = {30, 0, 15};
@@ -116,6 +117,7 @@ TEST_F(ExeTimer, WarnsOnceOfANegativeDelay) {
 
 TEST_F(ExeTimer, MayDeleteItself) {
     static Probe s_probe;
+    s_probe.runs = 0;
     ExeTimerCreate(
         &s_probe.timer,
         [](void*) {

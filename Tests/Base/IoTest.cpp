@@ -45,6 +45,7 @@ TEST(Io, IdlesOnHalfOfTheWorkers) {
     static std::atomic<u32> s_inside, s_most, s_runs;
     static std::mutex s_mutex;
     static std::set<u32> s_workers;
+    s_most = s_runs = 0;
     const auto idle = [](u32, u32 worker) {
         const u32 inside = ++s_inside;
         {
