@@ -5,7 +5,7 @@
 #include "Platform/PlatThread.h"
 #include "Platform/PlatWindowFind.h"
 
-static PlatNamedMutex* s_mutex;  // held until the program ends
+static PlatNamedMutex* volatile s_mutex;  // held until the program ends, and never read
 
 u32 OsAcquireInstanceMutex(const char16_t* title, bool* timedOut) {
     constexpr u32 WAIT_MS = 60000;

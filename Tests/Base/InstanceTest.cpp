@@ -9,6 +9,7 @@
 #include "Platform/PlatBase.h"
 #include "Platform/PlatThread.h"
 #include "Platform/PlatTime.h"
+#include "Platform/XServer.h"
 
 // Behind the others, because its macros are plain words.
 #include <X11/Xatom.h>
@@ -39,8 +40,9 @@ TEST(Instance, TakesOverWhenTheOtherCopyEnds) {
 }
 
 TEST(Instance, BringsTheOtherCopysWindowForward) {
+    CXServer server;
     Display* display = XOpenDisplay(nullptr);
-    if (!display) GTEST_SKIP() << "needs an X server";
+    ASSERT_TRUE(display);
     const std::u16string title = s_title + u" ä";
     const std::string title8 = PlatToUtf8(title);
     const Window window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 10, 10, 0, 0, 0);

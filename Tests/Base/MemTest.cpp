@@ -16,7 +16,7 @@ TEST(Mem, BlocksGrowInPlaceOrNotAtAll) {
     EXPECT_FALSE(MemRealloc(block, 100'000'000, MEM_FLAG_INPLACE));
     block = static_cast<u8*>(MemRealloc(block, 100'000));
     EXPECT_TRUE(std::all_of(block, block + 1000, [](u8 byte) { return byte == 7; }));
-    delete[] block;  // the same heap
+    operator delete(block);  // the same heap
 
     void* const empty = MemAlloc(0);
     EXPECT_TRUE(empty);

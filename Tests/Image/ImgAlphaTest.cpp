@@ -43,8 +43,9 @@ TEST(ImgAlpha, UnpacksEitherMask) {
             pixels[i] = alphas[i % 6] << 24 | 0x123456;
         u8* const levels[] = {reinterpret_cast<u8*>(pixels)};
         ImgUnpack(levels, GR_FORMAT_ARGB8888, {6, 4}, 1, lowHalf);
+        const u32* const masks = lowHalf ? low : high;
         for (u32 i = 0; i < 24; ++i)
-            EXPECT_EQ(pixels[i], (lowHalf ? low : high)[i % 6] << 24 | 0x123456);
+            EXPECT_EQ(pixels[i], masks[i % 6] << 24 | 0x123456);
     }
 
     // Also where a foreign encoder has put the smallest alpha first, and it is 0.
