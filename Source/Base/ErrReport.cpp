@@ -27,8 +27,8 @@ const char* s_texts[ERR_TEXTS] = {
     "A serious error has occurred that prevents the program from continuing to run; however, your help can help "
     "prevent this error from occurring in the future by reporting the error to Halcyra. Please press the send button "
     "to report this error.",
-    "Your assistance in tracking this error is greatly appreciated, and your email address will not be used for any "
-    "purpose other than in relation to this error report.",
+    ("Your assistance in tracking this error is greatly appreciated, and your email address will not be used for any "
+     "purpose other than in relation to this error report."),
     "&Please enter any notes you think might be helpful to solving this problem.",
     "&Include email reply address",
     "Your error log has been sent to Halcyra. Your help is appreciated!",
@@ -66,7 +66,6 @@ void BeginReport() {
 struct Work {
     ErrReport report;
     PlatThreadState thread;
-    const char* heading;  // of the thread's section
     char16_t threadName[16];
     bool hasMemory;
 };
@@ -136,40 +135,46 @@ constexpr const char* REGISTER_NAMES[PLAT_REGISTERS] = {"rax", "rbx", "rcx", "rd
                                                         "r11", "r12", "r13", "r14", "r15", "rip", "rsp", "rbp", "efl"};
 constexpr u32 GENERAL_REGISTERS = PLAT_RIP;
 
-struct MemoryRow {
-    u8 bytes[16];
-    u64 Word(u32 index) const {
-        u64 word;
-        std::memcpy(&word, bytes + 8 * index, sizeof word);
-        return word;
-    }
-};
+// The user's password may lie in what a report looks at. So it shows what can't be a part of a text: addresses,
+// and numbers below a limit.
+void PrintWord(ErrReport& report, u64 word, u64 limit) {
+    u8 byte;
+    if (word < limit || PlatMemoryRead(word, &byte, sizeof byte))
+        Print(report, "%016x", word);
+    else
+        Print(report, "................");
+}
 
-void PrintCharacters(ErrReport& report, const MemoryRow& row) {
-    char text[sizeof row.bytes];
-    for (u32 i = 0; i < sizeof text; ++i)
-        text[i] = row.bytes[i] >= 0x20 && row.bytes[i] <= 0x7E ? static_cast<char>(row.bytes[i]) : '.';
-    Put(report, text, sizeof text);
+bool PrintMemoryRow(ErrReport& report, u64 address) {
+    u64 words[2];
+    if (!PlatMemoryRead(address, words, sizeof words)) return false;
+    Print(report, "%016x ", address);
+    for (const u64 word : words) {
+        Print(report, " ");
+        PrintWord(report, word, 0x10000);
+    }
     Print(report, "\r\n");
+    return true;
 }
 
 void WriteRegisters(Work& work) {
     ErrReport& report = work.report;
     const u64* const values = work.thread.registers.value;
     Print(report, "*--> %sThread %#x <--*\r\n", work.threadName, work.thread.id);
-    for (u32 i = 0; i < PLAT_REGISTERS; ++i)
-        Print(report, "%3s=%016x%s", REGISTER_NAMES[i], values[i],
-              i % 4 == 3 || i + 1 == PLAT_REGISTERS ? "\r\n" : " ");
+    for (u32 i = 0; i < PLAT_REGISTERS; ++i) {
+        Print(report, "%3s=", REGISTER_NAMES[i]);
+        PrintWord(report, values[i], i < GENERAL_REGISTERS ? 0x1'0000'0000 : ~u64{0});
+        Print(report, i % 4 == 3 || i + 1 == PLAT_REGISTERS ? "\r\n" : " ");
+    }
     Print(report, "\r\n");
     if (!work.hasMemory) return;
     for (u32 i = 0; i < GENERAL_REGISTERS; ++i) {
         const u64 centre = values[i] & ~u64{7};
         if (centre < 32 || centre > ~u64{0} - 64) continue;
         for (i32 offset = -32; offset <= 48; offset += 16) {
-            MemoryRow row;
-            if (!PlatMemoryRead(centre + static_cast<u64>(i64{offset}), &row, sizeof row)) continue;
-            Print(report, "%3s%+4d %016x  %016x %016x\r\n", REGISTER_NAMES[i], offset,
-                  centre + static_cast<u64>(i64{offset}), row.Word(0), row.Word(1));
+            const u32 used = report.used;
+            Print(report, "%3s%+4d ", REGISTER_NAMES[i], offset);
+            if (!PrintMemoryRow(report, centre + static_cast<u64>(i64{offset}))) report.used = used;
         }
     }
     Print(report, "\r\n");
@@ -179,14 +184,16 @@ void WriteCode(Work& work) {
     ErrReport& report = work.report;
     PrintHeading(report, "Code");
     const u64 start = work.thread.registers.value[PLAT_RIP] - 32;
-    for (u32 i = 0; i < 6; ++i) {
-        MemoryRow row;
-        if (!PlatMemoryRead(start + 16 * i, &row, sizeof row)) continue;
+    for (u32 i = 0; i < 6 && work.thread.frame[0].name[0]; ++i) {  // without a name it may be anything
+        u8 row[16];
+        if (!PlatMemoryRead(start + 16 * i, row, sizeof row)) continue;
         Print(report, "%016x ", start + 16 * i);
-        for (u32 byte = 0; byte < sizeof row.bytes; ++byte)
-            Print(report, byte % 4 ? "%02x" : " %02x", row.bytes[byte]);
+        for (u32 byte = 0; byte < sizeof row; ++byte)
+            Print(report, byte % 4 ? "%02x" : " %02x", row[byte]);
         Print(report, "  ");
-        PrintCharacters(report, row);
+        for (const u8 byte : row)
+            Print(report, "%c", byte >= 0x20 && byte <= 0x7E ? static_cast<char>(byte) : '.');
+        Print(report, "\r\n");
     }
     Print(report, "\r\n");
 }
@@ -206,13 +213,8 @@ void WriteTrace(Work& work) {
 void WriteStack(Work& work) {
     ErrReport& report = work.report;
     PrintHeading(report, "Stack");
-    const u64 start = work.thread.registers.value[PLAT_RSP];
-    for (u32 i = 0; i < 64; ++i) {
-        MemoryRow row;
-        if (!PlatMemoryRead(start + 16 * i, &row, sizeof row)) break;
-        Print(report, "%016x  %016x %016x  ", start + 16 * i, row.Word(0), row.Word(1));
-        PrintCharacters(report, row);
-    }
+    for (u64 row = work.thread.registers.value[PLAT_RSP], i = 0; i < 64 && PrintMemoryRow(report, row); ++i)
+        row += 16;
     Print(report, "\r\n");
 }
 

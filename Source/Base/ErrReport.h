@@ -6,7 +6,8 @@ struct ThreadRec;
 
 // Failed assertions, faults and hanging threads become reports in a text file of the user's, and a dialog in
 // which the user can mail it. Nothing here uses the heap while it reports, and whatever goes wrong then costs
-// only the section it happens in. A program that never calls ErrStart just prints its failed assertions.
+// only the section it happens in. Reports show no text from memory, which may be a password. A program
+// that never calls ErrStart just prints its failed assertions.
 //
 //   int main(int argc, char** argv) {
 //       if (ErrStart(argc, argv, ShowReportDialog)) return 0;
@@ -57,5 +58,7 @@ void OsGetBaseFolder(u32 chars, char16_t* dest);
 
 // ---- Reporting ----
 [[noreturn]] void ErrFatalReport(const char* expression, const char* file, u32 line, const PlatRegisters& registers);
-EPlatFilter ErrExceptionFilter(const PlatFault& fault);   // for PlatGuardRun
+// Filters for PlatGuardRun. The first only lets stray breakpoints pass, the second reports everything else.
+EPlatFilter OsBreakpointFilter(const PlatFault& fault);
+EPlatFilter ErrExceptionFilter(const PlatFault& fault);
 void ErrDeadlockReport(const TList<ThreadRec>& threads);  // the program goes on

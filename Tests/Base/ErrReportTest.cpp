@@ -58,6 +58,12 @@ protected:
 [[gnu::noinline]] void FailDeepInside(u32 count) {
     ASSERT(count > 7);
 }
+[[gnu::noinline]] void FailWithPassword() {
+    alignas(8) char16_t password[] = u"geheimes Wort";
+    asm volatile("" : : "r"(password) : "memory");
+    FailDeepInside(3);
+    asm volatile("" : : "r"(password) : "memory");
+}
 [[gnu::noinline]] void WriteTo(u64 address) {
     *reinterpret_cast<volatile u32*>(address) = 0;
 }
@@ -81,7 +87,7 @@ TEST_F(ErrReportTest, AFailedAssertionWritesItsSectionsInOrderAndShowsTheDialog)
         for (u32 i = 0; i < 3; ++i)
             LogMsg(LOG_ERROR, "repeated");
         LogMsg(LOG_DEBUG, "said %u", 1);
-        FailDeepInside(3);
+        FailWithPassword();
     };
     EXPECT_EXIT(fail(), testing::ExitedWithCode(1), "Assertion: count > 7");
 
@@ -97,6 +103,7 @@ TEST_F(ErrReportTest, AFailedAssertionWritesItsSectionsInOrderAndShowsTheDialog)
         at = found;
     }
     EXPECT_EQ(log.find("(failed)"), log.npos);
+    EXPECT_EQ(log.find("0065006800650067"), log.npos) << "the password on the stack";
     EXPECT_EQ(Read(m_folder / "dialog"), "Assertion Nicht senden me@example.com 1");
 
     EXPECT_EXIT(fail(), testing::ExitedWithCode(1), "");
@@ -145,6 +152,18 @@ TEST_F(ErrReportTest, WhatFailsWhileReportingCostsOneSection) {
         EXPECT_NE(log.find("(failed)\r\n\r\n*--> System <--*"), log.npos) << log;
         EXPECT_NE(log.find("FailDeepInside+0x"), log.npos);
         std::filesystem::remove_all(m_folder / "new");
+    }
+}
+
+TEST(ErrBreakpoint, StrayOnesAreSteppedOver) {
+    constexpr u8 STUB[] = {0xCC, 0xC3}, TWO[] = {0xCC, 0xCC}, STRAY[] = {0xCC, 0x90};
+    PlatFault fault = {};
+    fault.code = PLAT_FAULT_ACCESS;
+    EXPECT_EQ(OsBreakpointFilter(fault), PLAT_FILTER_LEAVE);
+    fault.code = PLAT_FAULT_BREAKPOINT;
+    for (const u8* code : {STUB, TWO, STRAY}) {
+        fault.instruction = reinterpret_cast<u64>(code);
+        EXPECT_EQ(OsBreakpointFilter(fault), code == STRAY ? PLAT_FILTER_CONTINUE : PLAT_FILTER_LEAVE);
     }
 }
 
