@@ -22,7 +22,8 @@ constexpr std::array<u32, 256> TABLE = [] {
     return table;
 }();
 
-// Without the inversions at both ends.
+// These leave out the inversions at both ends.
+u32 Update(u32 crc, std::span<const u8> data);  // takes the fastest way
 u32 Bytewise(u32 crc, std::span<const u8> data) {
     for (const u8 b : data)
         crc = TABLE[static_cast<u8>(crc) ^ b] ^ crc >> 8;
@@ -81,10 +82,39 @@ constexpr Distance MOVE_ONE(16);
     return Bytewise(Bytewise(0, rest), data.subspan(at));
 }
 
+// The same with vectors of 64 bytes, for processors that have them. What the folding leaves stands for the
+// whole message so far and goes the narrow way.
+[[gnu::target("vpclmulqdq,avx512f")]] u32 FoldedWide(u32 crc, std::span<const u8> data) {
+    constexpr u32 WIDE_LANES = 4;
+    constexpr Distance MOVE_WIDE(64 * WIDE_LANES);
+    const __m512i distance = _mm512_broadcast_i32x4(_mm_set_epi64x(MOVE_WIDE.high, MOVE_WIDE.low));
+    __m512i lanes[WIDE_LANES];
+    for (u32 i = 0; i < WIDE_LANES; ++i)
+        lanes[i] = _mm512_loadu_si512(data.data() + 64 * i);
+    lanes[0] = _mm512_xor_si512(lanes[0], _mm512_zextsi128_si512(_mm_cvtsi32_si128(static_cast<i32>(crc))));
+    std::size_t at = sizeof lanes;
+    for (; at + sizeof lanes <= data.size(); at += sizeof lanes) {
+        for (u32 i = 0; i < WIDE_LANES; ++i) {
+            const __m512i low = _mm512_clmulepi64_epi128(lanes[i], distance, 0x00);
+            const __m512i high = _mm512_clmulepi64_epi128(lanes[i], distance, 0x11);
+            const __m512i next = _mm512_loadu_si512(data.data() + at + 64 * i);
+            lanes[i] = _mm512_xor_si512(_mm512_xor_si512(low, high), next);
+        }
+    }
+    const std::span<const u8> left(reinterpret_cast<const u8*>(lanes), sizeof lanes);
+    return Update(Folded(0, left), data.subspan(at));
+}
+
+u32 Update(u32 crc, std::span<const u8> data) {
+    static const bool canFold = __builtin_cpu_supports("pclmul");
+    static const bool canFoldWide = __builtin_cpu_supports("vpclmulqdq") && __builtin_cpu_supports("avx512f");
+    if (canFoldWide && data.size() >= 512) return FoldedWide(crc, data);
+    if (canFold && data.size() >= 16 * LANES) return Folded(crc, data);
+    return Bytewise(crc, data);
+}
+
 }  // namespace
 
 u32 CrcCompute(u32 crc, std::span<const u8> data) {
-    static const bool canFold = __builtin_cpu_supports("pclmul");
-    if (canFold && data.size() >= 16 * LANES) return ~Folded(~crc, data);
-    return ~Bytewise(~crc, data);
+    return ~Update(~crc, data);
 }

@@ -13,7 +13,7 @@ TEST(Crc, IsTheStandardOneAndCanBeContinued) {
     EXPECT_EQ(CrcCompute(7, {}), 7u);
 
     std::mt19937 random(1);
-    std::vector<u8> data(1000);
+    std::vector<u8> data(1500);
     for (u8& b : data)
         b = static_cast<u8>(random());
     u32 bytewise = 0;
