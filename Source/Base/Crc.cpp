@@ -87,7 +87,7 @@ constexpr Distance MOVE_ONE(16);
 [[gnu::target("vpclmulqdq,avx512f")]] u32 FoldedWide(u32 crc, std::span<const u8> data) {
     constexpr u32 WIDE_LANES = 4;
     constexpr Distance MOVE_WIDE(64 * WIDE_LANES);
-    const __m512i distance = _mm512_broadcast_i32x4(_mm_set_epi64x(MOVE_WIDE.high, MOVE_WIDE.low));
+    const __m512i distance = _mm512_set4_epi64(MOVE_WIDE.high, MOVE_WIDE.low, MOVE_WIDE.high, MOVE_WIDE.low);
     __m512i lanes[WIDE_LANES];
     for (u32 i = 0; i < WIDE_LANES; ++i)
         lanes[i] = _mm512_loadu_si512(data.data() + 64 * i);
