@@ -140,7 +140,7 @@ u32 CDictEncoder::Encode() {
 }
 
 void CDictEncoder::InsertUpTo(u32 end) {
-    const u32 last = static_cast<u32>(m_source.size()) - MIN_LENGTH;
+    const u32 last = std::max(static_cast<u32>(m_source.size()), MIN_LENGTH) - MIN_LENGTH;
     for (; m_inserted < end && m_inserted < last; ++m_inserted) {
         u32& head = m_head[HashWindow(m_source.data() + m_inserted)];
         m_link[m_inserted % DICT_WINDOW] = head;
