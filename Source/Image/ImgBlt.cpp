@@ -28,14 +28,8 @@ void CopyArea(const ImgBltArea& area) {
         std::memcpy(area.DestRow(row), area.SourceRow(row), rowBytes);
 }
 
-// Bytes of a pixel or block.
-u32 GetUnitBytes(u32 format) {
-    const Coord2u block = ImgFmtGetBlockDims(format);
-    return ImgFmtGetBitsPerPixel(format) * block.x * block.y / 8;
-}
-
 ImgConvert* GetCopy(u32 format) {
-    switch (GetUnitBytes(format)) {
+    switch (ImgFmtGetBlockBytes(format)) {
         case 1:
             return CopyArea<1, 1>;
         case 2:
@@ -74,9 +68,9 @@ void CImgBltTable::AddCopies(u32 flags, std::initializer_list<u32> formats) {
         m_converters[format][flags][format] = GetCopy(format);
 }
 
-const CImgBltTable& CImgBltTable::Get() {
+ImgConvert* ImgBltFind(u32 destFormat, u32 sourceFormat, u32 bltFlags) {
     static const CImgBltTable s_table;
-    return s_table;
+    return s_table.Find(destFormat, sourceFormat, bltFlags);
 }
 
 // ---- The drivers ----
@@ -119,13 +113,12 @@ CPasses::CPasses(const GrColor* destPalette, u32 destFormat, const GrColor* sour
     ASSERT(destPalette || !(ImgFmtClassify(destFormat) & IMG_FMT_PALETTED));
     ASSERT(sourcePalette || !(ImgFmtClassify(sourceFormat) & IMG_FMT_PALETTED));
 
-    const CImgBltTable& table = CImgBltTable::Get();
     // Indices keep their meaning only under the same palette.
     if (destFormat != sourceFormat || bltFlags & GR_BLT_BLEND || m_destPalette == m_sourcePalette)
-        m_first = table.Find(destFormat, sourceFormat, bltFlags);
+        m_first = ImgBltFind(destFormat, sourceFormat, bltFlags);
     if (!m_first) {
-        m_first = table.Find(GR_FORMAT_ARGB8888, sourceFormat, 0);
-        m_second = table.Find(destFormat, GR_FORMAT_ARGB8888, bltFlags);
+        m_first = ImgBltFind(GR_FORMAT_ARGB8888, sourceFormat, 0);
+        m_second = ImgBltFind(destFormat, GR_FORMAT_ARGB8888, bltFlags);
         ASSERT(m_first);
         ASSERT(m_second);
     }
@@ -169,13 +162,13 @@ private:
 }  // namespace
 
 bool ImgBltIsDirect(u32 destFormat, u32 sourceFormat) {
-    return CImgBltTable::Get().Find(destFormat, sourceFormat, 0);
+    return ImgBltFind(destFormat, sourceFormat, 0);
 }
 
 void ImgBltCalcPitches(u32 format, u32 width, u32 levels, u32* pitches) {
     const u32 blockCx = ImgFmtGetBlockDims(format).x;
     for (u32 level = 0; level < levels; ++level) {
-        pitches[level] = (width + blockCx - 1) / blockCx * GetUnitBytes(format);
+        pitches[level] = (width + blockCx - 1) / blockCx * ImgFmtGetBlockBytes(format);
         width = std::max(width / 2, 1u);
     }
 }
@@ -232,7 +225,7 @@ struct DestImage {
     const CPitches& pitches;
 
     u8* GetBlock(u32 level, u32 x, u32 y) const {
-        return bits[level] + std::size_t{y} * pitches[level] + std::size_t{x} * GetUnitBytes(format);
+        return bits[level] + std::size_t{y} * pitches[level] + std::size_t{x} * ImgFmtGetBlockBytes(format);
     }
 };
 
@@ -300,7 +293,7 @@ u32 ImgBltRect(u8* const* destBits, const GrColor* destPalette, u32 destFormat, 
         ASSERT(destBits[level]);
         ASSERT(sourceBits[level]);
         const u8* source = sourceBits[level] + std::size_t{RoundUp(start.y, level)} * sourcePitch[level] +
-                           std::size_t{RoundUp(start.x, level)} * GetUnitBytes(sourceFormat);
+                           std::size_t{RoundUp(start.x, level)} * ImgFmtGetBlockBytes(sourceFormat);
         passes.Convert(dest.GetBlock(level, innerX.begin, innerY.begin), destPitch[level], source, sourcePitch[level],
                        {(innerX.end - innerX.begin) * destBlock.x, (innerY.end - innerY.begin) * destBlock.y});
 

@@ -110,7 +110,7 @@ IMG_INLINE void BlendBlock(u8* destBlock, const u8* sourceBlock) {
         GrColor color = dest[i] & 0xFFFFFF;
         if constexpr (flags != BLEND_ALPHA) {
             if constexpr (SOURCE.colorMode == IMG_DXT_COLOR_PREMULTIPLIED)
-                color = ImgCombineColors(source[i], dest[i], [=](u32 s, u32 d) {
+                color = ImgCombineColors(source[i], dest[i], [=](u32 s, u32 d) IMG_INLINE_LAMBDA {
                     return std::min(s + ImgBlendShare(IMG_FULL_WEIGHT - weight, d), 255u);
                 });
             else

@@ -24,17 +24,19 @@ struct ImgBltArea {
 
 using ImgConvert = void(const ImgBltArea& area);
 
-// The converters of all pairs of formats and blit flags. It is filled at its first use and then only read.
+// The converter that leads from one format straight to another under a set of flags, or null.
+ImgConvert* ImgBltFind(u32 destFormat, u32 sourceFormat, u32 bltFlags);
+
+// The table of all converters, filled at its first use and then only read.
 class CImgBltTable {
 public:
-    static const CImgBltTable& Get();
-    ImgConvert* Find(u32 destFormat, u32 sourceFormat, u32 bltFlags) const {  // null: none
+    CImgBltTable();
+    ImgConvert* Find(u32 destFormat, u32 sourceFormat, u32 bltFlags) const {
         ASSERT(destFormat < GR_FORMATS && sourceFormat < GR_FORMATS);
         return bltFlags < FLAGS ? m_converters[sourceFormat][bltFlags][destFormat] : nullptr;
     }
 
 private:
-    CImgBltTable();
     void AddCopies(u32 flags, std::initializer_list<u32> formats);
     // One row of the table: Add<Converter, SOURCE, FLAGS, DESTINATIONS...>();
     template <template <u32 dest, u32 source, u32 flags> class Converter, u32 source, u32 flags, u32... dests>

@@ -142,19 +142,20 @@ IMG_INLINE GrColor ImgForEachColorChannel(GrColor color, F change) {
 
 IMG_INLINE GrColor ImgDxtMultiplyByAlpha(GrColor color) {
     const u32 alpha = color >> 24;
-    return ImgForEachColorChannel(color, [=](u32 c) { return ImgDiv255(c * alpha + 128); });
+    return ImgForEachColorChannel(color, [=](u32 c) IMG_INLINE_LAMBDA { return ImgDiv255(c * alpha + 128); });
 }
 
 // (c * 255 + round) / alpha, at most 255; a transparent colour stays. The quotient of whole numbers of 16 bits
 // is exact in single precision as far as its whole part goes.
 IMG_INLINE GrColor ImgDxtDivideByAlpha(GrColor color, u32 round) {
-    const i32 alpha = static_cast<i32>(color >> 24);
-    const f32 divisor = static_cast<f32>(alpha ? alpha : 1);
-    const GrColor divided = ImgForEachColorChannel(color, [=](u32 c) {
-        const f32 quotient = static_cast<f32>(static_cast<i32>(c * 255 + round)) / divisor;
+    const u32 alpha = color >> 24;
+    const u32 transparent = (alpha - 1) >> 31;  // 1 or 0; a comparison would keep the loops from being vectors
+    const u32 factor = 255 - 254 * transparent;
+    const f32 divisor = static_cast<f32>(static_cast<i32>(alpha + transparent));
+    return ImgForEachColorChannel(color, [=](u32 c) IMG_INLINE_LAMBDA {
+        const f32 quotient = static_cast<f32>(static_cast<i32>(c * factor + round)) / divisor;
         return static_cast<u32>(std::min(static_cast<i32>(quotient), 255));
     });
-    return alpha ? divided : color;
 }
 IMG_INLINE GrColor ImgDxtDivideByAlpha(GrColor color) {
     return ImgDxtDivideByAlpha(color, color >> 25);

@@ -84,7 +84,7 @@ void ImgFlip(u8* const* bits, u32 format, const Coord2u& dims, u32 levels, bool 
     if (format == GR_FORMAT_DXTN) ASSERT_SWITCH(format);
     const Turn turn = {mirror, flip};
     const Coord2u block = ImgFmtGetBlockDims(format);
-    const u32 unitBytes = ImgFmtGetBitsPerPixel(format) * block.x * block.y / 8;
+    const u32 unitBytes = ImgFmtGetBlockBytes(format);
     Coord2u levelDims = dims;
     u32 level = 0;
 

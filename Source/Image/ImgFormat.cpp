@@ -116,6 +116,11 @@ Coord2u ImgFmtGetBlockDims(u32 format) {
     return ImgFmtClassify(format) & IMG_FMT_COMPRESSED ? Coord2u{4, 4} : Coord2u{1, 1};
 }
 
+u32 ImgFmtGetBlockBytes(u32 format) {
+    const Coord2u block = ImgFmtGetBlockDims(format);
+    return ImgFmtGetBitsPerPixel(format) * block.x * block.y / 8;
+}
+
 ImgChannelMasks ImgFmtGetMasks(u32 format) {
     if (format == GR_FORMAT_AL8) return {0, 0, 0xFF, 0xFF};
     if (format == GR_FORMAT_VU88) return {0, 0xFF00, 0xFF, 0};

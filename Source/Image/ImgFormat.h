@@ -59,6 +59,7 @@ u32 ImgFmtClassify(u32 format);         // EImgFormatFlag
 u32 ImgFmtGetBitsPerPixel(u32 format);  // 4 or 8 for block formats
 u32 ImgFmtGetAlphaBits(u32 format);
 Coord2u ImgFmtGetBlockDims(u32 format);  // {4, 4} for block formats, else {1, 1}
+u32 ImgFmtGetBlockBytes(u32 format);     // of one such block, that is of a pixel for other formats
 const char16_t* ImgFmtGetName(u32 format);
 
 // Luminance stands in the red mask. Formats that aren't packed have no masks. Reversed formats have the

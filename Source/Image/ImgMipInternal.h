@@ -44,8 +44,8 @@ IMG_INLINE u32 ImgMixFields(F mix) {
 
 // The whole part of a quotient. Single precision is exact enough for so small numbers.
 IMG_INLINE u32 ImgDivideSum(u32 sum, u32 divisor) {
-    return static_cast<u32>(static_cast<i32>(static_cast<f32>(static_cast<i32>(sum)) /
-                                             static_cast<f32>(static_cast<i32>(divisor))));
+    return static_cast<u32>(
+        static_cast<i32>(static_cast<f32>(static_cast<i32>(sum)) / static_cast<f32>(static_cast<i32>(divisor))));
 }
 
 // COLORS fields of BITS bits below an alpha field of the same width. A colour counts as much as it shows.

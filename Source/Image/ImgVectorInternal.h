@@ -17,6 +17,6 @@
 #endif
 
 // x / 255 for x < 65535
-constexpr u32 ImgDiv255(u32 x) {
+IMG_INLINE constexpr u32 ImgDiv255(u32 x) {
     return (x + 1 + (x >> 8)) >> 8;
 }

@@ -51,7 +51,6 @@ std::string Describe(u32 dest, u32 source, u32 flags) {
 
 TEST(ImgBlt, ConvertsEveryPairOfFormatsAsTheSlowReferenceDoes) {
     std::mt19937 random(1);
-    const CImgBltTable& table = CImgBltTable::Get();
     GrColor palette[256];
     for (GrColor& color : palette)
         color = static_cast<GrColor>(random());
@@ -61,10 +60,10 @@ TEST(ImgBlt, ConvertsEveryPairOfFormatsAsTheSlowReferenceDoes) {
     for (u32 source = 0; source < GR_FORMATS; ++source) {
         for (u32 dest = 0; dest < GR_FORMATS; ++dest) {
             for (u32 flags = 0; flags < BLT_FLAGS; ++flags) {
-                const bool isDirect = table.Find(dest, source, flags);
+                const bool isDirect = ImgBltFind(dest, source, flags);
                 direct += isDirect;
                 if (!isDirect &&
-                    !(table.Find(GR_FORMAT_ARGB8888, source, 0) && table.Find(dest, GR_FORMAT_ARGB8888, flags)))
+                    !(ImgBltFind(GR_FORMAT_ARGB8888, source, 0) && ImgBltFind(dest, GR_FORMAT_ARGB8888, flags)))
                     continue;
                 for (const Coord2u dims : {Coord2u{37, 10}, {2, 2}, {1, 5}}) {
                     // Rows have room to spare, which must stay as it was.
