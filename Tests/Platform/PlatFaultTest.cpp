@@ -44,7 +44,12 @@ void Hang(void*) {
 
 class PlatFaultTest : public testing::Test {
 protected:
-    void SetUp() override { PlatFaultStart(nullptr); }
+    void SetUp() override {
+#ifdef __SANITIZE_THREAD__
+        GTEST_SKIP() << "the thread sanitizer loses its way when a handler is left by a jump";
+#endif
+        PlatFaultStart(nullptr);
+    }
     void TearDown() override {
         for (const int signal : {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGTRAP, SIGABRT})
             ::signal(signal, SIG_DFL);
