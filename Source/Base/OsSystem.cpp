@@ -114,6 +114,18 @@ void OsQuerySystemInfo(OsSystemInfo* info) {
     info->soundWord = s_sound.word;
 }
 
+void OsGetMemoryStatus(OsMemoryStatus* status) {
+    const PlatMemory memory = PlatMemoryGet();
+    const auto mib = [](u64 bytes) { return static_cast<u32>(bytes >> 20); };
+    *status = {mib(memory.total),
+               mib(memory.available),
+               mib(memory.totalSwap),
+               mib(memory.availableSwap),
+               mib(memory.totalAddress),
+               mib(memory.availableAddress),
+               memory.total ? static_cast<u32>(100 - memory.available * 100 / memory.total) : 0};
+}
+
 void OsSetAdapterInfo(const OsAdapterInfo& info) {
     s_adapter = info;
 }

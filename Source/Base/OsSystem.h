@@ -44,6 +44,14 @@ enum EOsCpu : u16 {
 
 void OsQuerySystemInfo(OsSystemInfo* info);  // takes a tenth of a second to measure the clock
 
+struct OsMemoryStatus {  // in MiB
+    u32 totalPhysical, availablePhysical;
+    u32 totalPageFile, availablePageFile;
+    u32 totalVirtual, availableVirtual;
+    u32 load;  // percent of the physical memory in use
+};
+void OsGetMemoryStatus(OsMemoryStatus* status);
+
 struct OsAdapterInfo {
     u32 word1;  // vendor
     u32 word2;  // device

@@ -37,9 +37,11 @@ void PropContextDestroy(PropContext* context) {
 static void DestroyDefault() {
     ASSERT(PropContextGetSafe() == &g_propDefault);
     for (u32 slot = PROP_SLOTS; slot--;) {
-        if (!s_destroy[slot] || !g_propDefault.slots[slot]) continue;
-        s_destroy[slot](g_propDefault.slots[slot]);
-        g_propDefault.slots[slot] = nullptr;
+        const auto destroy = s_destroy[slot];
+        if (!destroy || !g_propDefault.slots[slot]) continue;
+        for (auto& other : s_destroy)  // once, whatever it serves
+            if (other == destroy) other = nullptr;
+        destroy(g_propDefault.slots[slot]);
     }
 }
 

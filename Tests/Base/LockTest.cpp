@@ -7,7 +7,7 @@
 #include <vector>
 
 TEST(Lock, KeepsWritersAloneAndLetsReadersIn) {
-    static CLock s_lock;
+    static constinit CLock s_lock;  // may be used before any constructor has run
     i64 first = 0, second = 0;
     std::atomic<u32> readersInside{0}, mostReaders{0}, torn{0};
     {

@@ -228,6 +228,30 @@ TEST_F(Socket, ClosesOnceInTheMiddleOfATransfer) {
     }
 }
 
+// A peer that takes nothing for two minutes is dropped at the next send, once the connection is old enough.
+static std::atomic<u32> s_ms;
+
+TEST_F(Socket, DropsAPeerThatTakesNothing) {
+    const PlatClock clock{[] { return s_ms.load(); }, [] { return u64{0}; }, [] { return u64{0}; }};
+    PlatTimeSetClock(&clock);
+    Owner owner;
+    owner.Connect(m_port);
+    const int peer = Accept();
+    CNtSocket* sock = owner.WaitForConnection();
+    const std::vector<u8> data(3'000'000);
+    EXPECT_TRUE(IoSocketSend(sock, data.data(), 3'000'000));
+    EXPECT_TRUE(IoSocketSend(sock, data.data(), 100));
+    s_ms += 150'000;
+    EXPECT_TRUE(IoSocketSend(sock, data.data(), 100));
+    s_ms += 50'000;
+    const i32 dropped = IoPerfGet(IOPERF_SOCKETS_DROPPED);
+    EXPECT_FALSE(IoSocketSend(sock, data.data(), 100));
+    EXPECT_EQ(IoPerfGet(IOPERF_SOCKETS_DROPPED), dropped + 1);
+    owner.end.Wait();
+    PlatTcpClose(peer);
+    PlatTimeSetClock(nullptr);
+}
+
 TEST(Address, ReadsAndWritesText) {
     const struct {
         const char16_t* text;
