@@ -1,4 +1,16 @@
 #include <benchmark/benchmark.h>
+#include <filament/Camera.h>
+#include <filament/Engine.h>
+#include <filament/IndexBuffer.h>
+#include <filament/Material.h>
+#include <filament/RenderableManager.h>
+#include <filament/Renderer.h>
+#include <filament/Scene.h>
+#include <filament/TransformManager.h>
+#include <filament/VertexBuffer.h>
+#include <filament/View.h>
+#include <filament/Viewport.h>
+#include <utils/EntityManager.h>
 
 #include <vector>
 
@@ -10,7 +22,8 @@
 #include "Graphics/GrTransform.h"
 
 // A frame of many models, from the new view to the records in the hands of a back end that only counts them. All
-// models can be seen; each has one box, one of 16 materials and a place of its own.
+// models can be seen; each has a box and a place of its own and one of 16 materials. Filament does the same with
+// one triangle and one material for all.
 
 namespace {
 
@@ -73,7 +86,8 @@ private:
     f32 m_eye = 1;
 };
 
-void Run(benchmark::State& state, u32 count, bool moving) {
+template <u32 count, bool moving>
+void Ours(benchmark::State& state) {
     CScene scene(count);
     scene.Frame();
     s_records = s_bytes = 0;
@@ -83,27 +97,72 @@ void Run(benchmark::State& state, u32 count, bool moving) {
                 scene.Place(i);
         scene.Frame();
     }
-    const f64 frames = static_cast<f64>(state.iterations());
-    state.counters["bytes"] = static_cast<f64>(s_bytes) / frames;
+    state.counters["bytes"] = static_cast<f64>(s_bytes) / static_cast<f64>(state.iterations());
     state.counters["perRecord"] =
         benchmark::Counter(static_cast<f64>(s_records), benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 
-void Scene1000(benchmark::State& state) {
-    Run(state, 1000, false);
+template <u32 count>
+void Filament(benchmark::State& state) {
+    using namespace filament;
+    utils::EntityManager& entities = utils::EntityManager::get();
+    Engine* engine = Engine::create(Engine::Backend::NOOP);
+    Renderer* renderer = engine->createRenderer();
+    SwapChain* swapChain = engine->createSwapChain(640, 480, 0);
+    Scene* scene = engine->createScene();
+    Camera* camera = engine->createCamera(entities.create());
+    camera->setProjection(90, 1, 0.1, 20000);
+    View* view = engine->createView();
+    view->setScene(scene);
+    view->setCamera(camera);
+    view->setViewport({0, 0, 640, 480});
+
+    static const f32 positions[9] = {0, 0, 0, 1, 0, 0, 0, 1, 0};
+    static const u16 corners[3] = {0, 1, 2};
+    VertexBuffer* vertices = VertexBuffer::Builder()
+                                 .vertexCount(3)
+                                 .bufferCount(1)
+                                 .attribute(VertexAttribute::POSITION, 0, VertexBuffer::AttributeType::FLOAT3)
+                                 .build(*engine);
+    vertices->setBufferAt(*engine, 0, {positions, sizeof positions});
+    IndexBuffer* indices =
+        IndexBuffer::Builder().indexCount(3).bufferType(IndexBuffer::IndexType::USHORT).build(*engine);
+    indices->setBuffer(*engine, {corners, sizeof corners});
+    TransformManager& transforms = engine->getTransformManager();
+    for (u32 i = 0; i < count; ++i) {
+        const utils::Entity entity = entities.create();
+        RenderableManager::Builder(1)
+            .boundingBox({{0, 0, 0}, {1, 1, 1}})
+            .material(0, engine->getDefaultMaterial()->getDefaultInstance())
+            .geometry(0, RenderableManager::PrimitiveType::TRIANGLES, vertices, indices)
+            .castShadows(false)
+            .receiveShadows(false)
+            .build(*engine, entity);
+        transforms.create(entity);
+        transforms.setTransform(
+            transforms.getInstance(entity),
+            math::mat4f::translation(math::float3{i % 100 - 50.0f, i / 100 % 100 - 50.0f, -500.0f - i}));
+        scene->addEntity(entity);
+    }
+    f32 eye = 1;
+    for (auto _ : state) {
+        eye = -eye;
+        camera->lookAt({eye, 0, 0}, {0, 0, -100});
+        if (renderer->beginFrame(swapChain)) {
+            renderer->render(view);
+            renderer->endFrame();
+        }
+        engine->flushAndWait();
+    }
+    Engine::destroy(&engine);
 }
-void Scene5000(benchmark::State& state) {
-    Run(state, 5000, false);
-}
-void Scene10000(benchmark::State& state) {
-    Run(state, 10000, false);
-}
-void SceneMoving1000(benchmark::State& state) {
-    Run(state, 1000, true);
-}
-BENCHMARK(Scene1000)->Name("Scene1000/ours")->Unit(benchmark::kMicrosecond);
-BENCHMARK(Scene5000)->Name("Scene5000/ours")->Unit(benchmark::kMicrosecond);
-BENCHMARK(Scene10000)->Name("Scene10000/ours")->Unit(benchmark::kMicrosecond);
-BENCHMARK(SceneMoving1000)->Name("SceneMoving1000/ours")->Unit(benchmark::kMicrosecond);
+
+BENCHMARK(Ours<1000, false>)->Name("Scene1000/ours")->Unit(benchmark::kMicrosecond);
+BENCHMARK(Filament<1000>)->Name("Scene1000/filament")->Unit(benchmark::kMicrosecond);
+BENCHMARK(Ours<5000, false>)->Name("Scene5000/ours")->Unit(benchmark::kMicrosecond);
+BENCHMARK(Filament<5000>)->Name("Scene5000/filament")->Unit(benchmark::kMicrosecond);
+BENCHMARK(Ours<10000, false>)->Name("Scene10000/ours")->Unit(benchmark::kMicrosecond);
+BENCHMARK(Filament<10000>)->Name("Scene10000/filament")->Unit(benchmark::kMicrosecond);
+BENCHMARK(Ours<1000, true>)->Name("SceneMoving1000/ours")->Unit(benchmark::kMicrosecond);
 
 }  // namespace

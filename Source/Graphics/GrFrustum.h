@@ -23,6 +23,9 @@ private:
 class GrFrustum : public CGrIdObject {
 public:
     GrFrustum(const GrMatrix& view, const GrMatrix& projection, CGrOccluders* occluders);
+    // Each frame makes some and drops them again: the memory goes round.
+    static void* operator new(std::size_t bytes);
+    static void operator delete(void* block);
     ~GrFrustum() override;
 
     bool IsOrtho() const { return m_projection.flags & GR_MATRIX_ORTHO; }

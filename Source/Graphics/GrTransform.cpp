@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "Base/Array.h"
 #include "Graphics/GrFrustum.h"
 
 namespace {
@@ -20,6 +21,7 @@ Stack s_stack[GR_TRANSFORMS];
 GrFrustum* s_frustum;       // the snapshot last made
 bool s_viewChanged = true;  // since then
 CGrOccluders* s_occluders;
+TArray<void*>& s_freeFrustums = *new TArray<void*>;  // never destroyed: models may die at exit
 
 // The current matrix of a stack that is about to change.
 GrMatrix& Change(EGrTransform transform) {
@@ -412,6 +414,14 @@ GrFrustum::GrFrustum(const GrMatrix& view, const GrMatrix& projection, CGrOcclud
     for (u32 side = 0; side < 4; ++side)
         m_planes[side] = FacingAway(GrPlaneFromPoints(m_eye, m_points[side ? side : 4], m_points[side + 1]), center);
     m_planes[4] = FacingAway(GrPlaneFromPoints(m_points[1], m_points[2], m_points[3]), m_eye);
+}
+
+void* GrFrustum::operator new(std::size_t bytes) {
+    return s_freeFrustums.IsEmpty() ? MemAlloc(bytes) : s_freeFrustums.Pop();
+}
+
+void GrFrustum::operator delete(void* block) {
+    s_freeFrustums.Add(block);
 }
 
 GrFrustum::~GrFrustum() {
