@@ -318,9 +318,9 @@ bool GrMaterialParse(std::span<const u8> data, std::span<const i32> textureTrans
     if (needs.tangents) desc->flags |= DDI_SHADER_NEEDS_TANGENT_FRAME;
     desc->chunk.assign(programs.begin(), programs.end());
     desc->chunkTransforms.assign(textureTransforms.begin(), textureTransforms.end());
-    // For devices that can't run the programs: the textures one over the other.
-    for (u32 i = 0; i < textureCount; ++i) {
-        const bool blends = needs.blends || *sortOrder >= GR_SORT_TRANSLUCENT;
+    // For devices that can't run the programs: the textures one over the other, as far as that can be blended.
+    const bool blends = needs.blends || *sortOrder >= GR_SORT_TRANSLUCENT;
+    for (u32 i = 0; i < (blends ? std::min(textureCount, 1u) : textureCount); ++i) {
         desc->ops.push_back(i ? u32{GR_TEXOP_MODULATE} : blends ? u32{GR_TEXOP_BLEND} : u32{GR_TEXOP_LOAD});
         desc->texFlags.push_back(!i && header.flags & HEADER_LIT ? GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_LIT_COLOR : 0);
         desc->texArrays.push_back(0);

@@ -20,8 +20,8 @@ struct GrProgramConst {
     u16 registerCount = 1;
 };
 struct GrProgramData {
-    std::span<const u32> tokens;
-    std::span<const GrProgramConst> constants;
+    std::span<const u32> tokens = {};
+    std::span<const GrProgramConst> constants = {};
 };
 
 struct GrStateValue {
@@ -49,12 +49,12 @@ enum EGrPassFlag : u32 {
 };
 
 struct GrPassData {
-    GrProgramData pixel;
-    GrProgramData vertex;  // without tokens the program is generated from the coordinates below
-    std::span<const GrStateValue> renderStates;
-    std::span<const GrSamplerData> samplers;  // one for each texture unit, at most 7
-    std::span<const u32> texCoords;           // descriptors of the vertex program generator, at most 7
-    std::span<const u32> texTransforms;  // for each of them: 0xFFFFFFFF, or the index among the material's transforms
+    GrProgramData pixel = {};
+    GrProgramData vertex = {};  // without tokens the program is generated from the coordinates below
+    std::span<const GrStateValue> renderStates = {};
+    std::span<const GrSamplerData> samplers = {};  // one for each texture unit, at most 7
+    std::span<const u32> texCoords = {};           // descriptors of the vertex program generator, at most 7
+    std::span<const u32> texTransforms = {};       // for each: index of the material's transform, 0xFFFFFFFF none
     u32 generatorFlags = 0;
     u32 passFlags = 0;  // EGrPassFlag
 };
@@ -64,7 +64,7 @@ struct GrMaterialData {
     u32 sortOrder = 0;  // EGrSort
     bool lit = false;
     const char* technique = "high";  // or "medium", "low": the least quality setting that uses it
-    std::span<const GrPassData> passes;
+    std::span<const GrPassData> passes = {};
 };
 
 std::vector<u8> GrMaterialBuildData(const GrMaterialData& data);

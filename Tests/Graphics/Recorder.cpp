@@ -18,7 +18,8 @@ CRecorder::~CRecorder() {
     s_recorder = nullptr;
 }
 
-u32 CRecorder::Execute(u32, u32 bytes, const GrCommand* commands) {
+u32 CRecorder::Execute(u32 deviceId, u32 bytes, const GrCommand* commands) {
+    s_recorder->m_deviceId = deviceId;
     ++s_recorder->m_runs;
     const u8* at = reinterpret_cast<const u8*>(commands);
     const u8* const end = at + bytes;

@@ -21,6 +21,7 @@ public:
     };
 
     HGrDevice m_device;
+    u32 m_deviceId = 0;
     std::vector<Record> m_records;  // nested ones of batches, too
     u32 m_runs = 0;
     u32 m_answer = DDI_RESULT_OK;
