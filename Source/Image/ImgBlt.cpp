@@ -28,7 +28,7 @@ void CopyArea(const ImgBltArea& area) {
         std::memcpy(area.DestRow(row), area.SourceRow(row), rowBytes);
 }
 
-ImgConvert* GetCopy(u32 format) {
+ImgBlitter* GetCopy(u32 format) {
     switch (ImgFmtGetBlockBytes(format)) {
         case 1:
             return CopyArea<1, 1>;
@@ -68,7 +68,7 @@ void CImgBltTable::AddCopies(u32 flags, std::initializer_list<u32> formats) {
         m_converters[format][flags][format] = GetCopy(format);
 }
 
-ImgConvert* ImgBltFind(u32 destFormat, u32 sourceFormat, u32 bltFlags) {
+ImgBlitter* ImgBltFind(u32 destFormat, u32 sourceFormat, u32 bltFlags) {
     static const CImgBltTable s_table;
     return s_table.Find(destFormat, sourceFormat, bltFlags);
 }
@@ -98,8 +98,8 @@ private:
     const GrColor* m_sourcePalette;
     u32 m_destBlockCy;
     u32 m_sourceBlockCy;
-    ImgConvert* m_first = nullptr;
-    ImgConvert* m_second = nullptr;
+    ImgBlitter* m_first = nullptr;
+    ImgBlitter* m_second = nullptr;
     u8* m_lookup = nullptr;
     TArray<GrColor> m_scratch;
 };

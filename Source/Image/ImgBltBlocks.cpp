@@ -124,7 +124,7 @@ IMG_INLINE void BlendBlock(u8* destBlock, const u8* sourceBlock) {
 
 template <u32 dest, u32 source, u32 flags>
 struct Blend {
-    static constexpr ImgConvert* Convert = ConvertBlocks<dest, source, BlendBlock<dest, source, flags>>;
+    static constexpr ImgBlitter* Convert = ConvertBlocks<dest, source, BlendBlock<dest, source, flags>>;
 };
 
 // ---- One half for another ----
@@ -144,7 +144,7 @@ IMG_INLINE void ReplaceAlphaHalf(u8* dest, const u8* source) {
 
 template <u32 dest, u32 source, u32>
 struct ReplaceAlpha {
-    static constexpr ImgConvert* Convert = ConvertBlocks<dest, source, ReplaceAlphaHalf<dest, source>>;
+    static constexpr ImgBlitter* Convert = ConvertBlocks<dest, source, ReplaceAlphaHalf<dest, source>>;
 };
 
 // Opaque pixels of a block that changes show its smaller colour.
@@ -158,7 +158,7 @@ void ReplaceTransparentPixels(u8* dest, const u8* source) {
 
 template <u32 dest, u32 source, u32>
 struct ReplaceTransparency {
-    static constexpr ImgConvert* Convert = ConvertBlocks<dest, source, ReplaceTransparentPixels>;
+    static constexpr ImgBlitter* Convert = ConvertBlocks<dest, source, ReplaceTransparentPixels>;
 };
 
 // ---- From one format to another ----
@@ -226,7 +226,7 @@ void TranscodeBlock<GR_FORMAT_DXT5, GR_FORMAT_DXTA>(u8* dest, const u8* source) 
 
 template <u32 dest, u32 source, u32>
 struct Transcode {
-    static constexpr ImgConvert* Convert = ConvertBlocks<dest, source, TranscodeBlock<dest, source>>;
+    static constexpr ImgBlitter* Convert = ConvertBlocks<dest, source, TranscodeBlock<dest, source>>;
 };
 
 }  // namespace

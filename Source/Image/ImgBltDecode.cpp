@@ -41,7 +41,7 @@ IMG_MULTIVERSION void Decode(const ImgBltArea& area) {
 
 template <u32 dest, u32 source, u32>
 struct DecodeBlocks {
-    static constexpr ImgConvert* Convert = Decode<dest, source>;
+    static constexpr ImgBlitter* Convert = Decode<dest, source>;
 };
 
 }  // namespace

@@ -64,7 +64,7 @@ IMG_MULTIVERSION void Encode(const ImgBltArea& area) {
 
 template <u32 dest, u32 source, u32 flags>
 struct EncodeBlocks {
-    static constexpr ImgConvert* Convert = Encode<dest, source, flags>;
+    static constexpr ImgBlitter* Convert = Encode<dest, source, flags>;
 };
 
 }  // namespace

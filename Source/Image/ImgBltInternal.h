@@ -22,16 +22,16 @@ struct ImgBltArea {
     const u8* SourceRow(u32 row) const { return sourceBits + std::size_t{row} * sourcePitch; }
 };
 
-using ImgConvert = void(const ImgBltArea& area);
+using ImgBlitter = void(const ImgBltArea& area);  // a converter
 
 // The converter that leads from one format straight to another under a set of flags, or null.
-ImgConvert* ImgBltFind(u32 destFormat, u32 sourceFormat, u32 bltFlags);
+ImgBlitter* ImgBltFind(u32 destFormat, u32 sourceFormat, u32 bltFlags);
 
 // The table of all converters, filled at its first use and then only read.
 class CImgBltTable {
 public:
     CImgBltTable();
-    ImgConvert* Find(u32 destFormat, u32 sourceFormat, u32 bltFlags) const {
+    ImgBlitter* Find(u32 destFormat, u32 sourceFormat, u32 bltFlags) const {
         ASSERT(destFormat < GR_FORMATS && sourceFormat < GR_FORMATS);
         return bltFlags < FLAGS ? m_converters[sourceFormat][bltFlags][destFormat] : nullptr;
     }
@@ -50,5 +50,5 @@ private:
     void AddBlocks();    // between block formats
 
     static constexpr u32 FLAGS = 6;
-    ImgConvert* m_converters[GR_FORMATS][FLAGS][GR_FORMATS] = {};
+    ImgBlitter* m_converters[GR_FORMATS][FLAGS][GR_FORMATS] = {};
 };

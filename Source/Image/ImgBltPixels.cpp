@@ -55,15 +55,15 @@ IMG_MULTIVERSION void ConvertPixels(const ImgBltArea& area) {
 
 template <u32 dest, u32 source, u32>
 struct ReplacePixels {
-    static constexpr ImgConvert* Convert = ConvertPixels<ImgPixel<dest>, ImgPixel<source>, Replace>;
+    static constexpr ImgBlitter* Convert = ConvertPixels<ImgPixel<dest>, ImgPixel<source>, Replace>;
 };
 template <u32 dest, u32 source, u32>
 struct BlendPixels {
-    static constexpr ImgConvert* Convert = ConvertPixels<ImgPixel<dest>, ImgPixel<source>, Blend>;
+    static constexpr ImgBlitter* Convert = ConvertPixels<ImgPixel<dest>, ImgPixel<source>, Blend>;
 };
 template <u32 dest, u32 source, u32>
 struct ChoosePixels {
-    static constexpr ImgConvert* Convert = ConvertPixels<ImgPixel<dest>, ImgPixel<source>, Choose>;
+    static constexpr ImgBlitter* Convert = ConvertPixels<ImgPixel<dest>, ImgPixel<source>, Choose>;
 };
 
 // The unused byte of XRGB 8888 takes part in blends of two such pixels as if it were alpha; under an ARGB 8888
@@ -74,7 +74,7 @@ struct XrgbUnderArgb : ImgPixel<GR_FORMAT_ARGB8888> {
 template <u32, u32 source, u32>
 struct BlendXrgb {
     using Dest = std::conditional_t<source == GR_FORMAT_ARGB8888, XrgbUnderArgb, ImgPixel<GR_FORMAT_ARGB8888>>;
-    static constexpr ImgConvert* Convert = ConvertPixels<Dest, ImgPixel<GR_FORMAT_ARGB8888>, Blend>;
+    static constexpr ImgBlitter* Convert = ConvertPixels<Dest, ImgPixel<GR_FORMAT_ARGB8888>, Blend>;
 };
 
 }  // namespace

@@ -23,7 +23,7 @@ u32 SettleLevels(const Coord2u& dims, u32 levels) {
     return levels && levels <= full ? levels : full;
 }
 
-struct Layout {
+struct ImgMemLayout {
     u32 format;
     Coord2u dims;
     u32 levels;
@@ -63,7 +63,7 @@ struct Layout {
     }
 };
 
-Layout NewLayout(u32 format, const Coord2u& dims, u32 levels, bool palette) {
+ImgMemLayout NewLayout(u32 format, const Coord2u& dims, u32 levels, bool palette) {
     levels = SettleLevels(dims, levels);
     return {format, dims, levels, std::max(levels + 5, 12u), palette};
 }
@@ -79,7 +79,7 @@ u32 SlotsBetween(const void* table, const u8* smallest, std::size_t paletteBytes
 
 u8** ImgMemAlloc(u32 format, const Coord2u& dims, u32 levels, GrColor** palette) {
     const bool paletted = palette && ImgFmtClassify(format) & IMG_FMT_PALETTED;
-    const Layout layout = NewLayout(format, dims, levels, paletted);
+    const ImgMemLayout layout = NewLayout(format, dims, levels, paletted);
     u8* block = static_cast<u8*>(MemAlloc(layout.Bytes()));
     if (palette) *palette = paletted ? reinterpret_cast<GrColor*>(block + layout.TableBytes()) : nullptr;
     return layout.WriteTable(block);
@@ -87,7 +87,7 @@ u8** ImgMemAlloc(u32 format, const Coord2u& dims, u32 levels, GrColor** palette)
 
 u8*** ImgMemAllocCube(u32 format, const Coord2u& dims, u32 levels) {
     ASSERT(!(ImgFmtClassify(format) & IMG_FMT_PALETTED));
-    const Layout layout = NewLayout(format, dims, levels, false);
+    const ImgMemLayout layout = NewLayout(format, dims, levels, false);
     const std::size_t faceBytes = layout.FaceBytes();
     u8* block = static_cast<u8*>(MemAlloc(CUBE_TABLE_BYTES + CUBE_FACES * faceBytes));
     u8*** faces = reinterpret_cast<u8***>(block);
@@ -108,7 +108,7 @@ u8** ImgMemSetLevels(u8** block, u32 format, const Coord2u& dims, u32 levels) {
     u8* bytes = reinterpret_cast<u8*>(block);
     const u32 levelSlots = static_cast<u32>((block[prevLevels - 1] - bytes) / sizeof(u8*));
     if (levelSlots > levels) {
-        const Layout layout{format, dims, levels, levelSlots, false};
+        const ImgMemLayout layout{format, dims, levels, levelSlots, false};
         const std::size_t size = layout.Bytes();
         // A heap that can't shrink a block where it lies would keep the dropped level's memory: move then.
         if (MemRealloc(block, size, MEM_FLAG_INPLACE) && MemSize(block) <= size + HEAP_SLACK)
@@ -132,7 +132,7 @@ bool ImgMemIsValid(const u8* const* block, u32 format, const Coord2u& dims, u32 
 
     const u32 levelSlots = SlotsBetween(block, block[levels - 1], palette ? PALETTE_BYTES : 0, size);
     if (levelSlots <= levels) return false;
-    const Layout layout{format, dims, levels, levelSlots, palette};
+    const ImgMemLayout layout{format, dims, levels, levelSlots, palette};
     const std::size_t expected = layout.Bytes();
     return size >= expected && size <= expected + HEAP_SLACK && layout.HasTable(reinterpret_cast<const u8*>(block));
 }
@@ -147,7 +147,7 @@ bool ImgMemIsValidCube(const u8* const* const* block, u32 format, const Coord2u&
     const u8* smallest = reinterpret_cast<const u8* const*>(firstFace)[levels - 1];
     const u32 levelSlots = SlotsBetween(firstFace, smallest, 0, size - CUBE_TABLE_BYTES);
     if (levelSlots <= levels) return false;
-    const Layout layout{format, dims, levels, levelSlots, false};
+    const ImgMemLayout layout{format, dims, levels, levelSlots, false};
     const std::size_t faceBytes = layout.FaceBytes(), expected = CUBE_TABLE_BYTES + CUBE_FACES * faceBytes;
     if (size < expected || size > expected + HEAP_SLACK) return false;
     for (u32 face = 0; face < CUBE_FACES; ++face) {
