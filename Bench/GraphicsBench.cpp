@@ -43,7 +43,7 @@ public:
         std::vector<HGrMaterial> materials;
         for (u32 i = 0; i < 16; ++i) {
             const HGrTexture texture = GrBuildColorTexture(i);
-            const u32 op = GR_TEXOP_LOAD, flags = i % 4 ? GR_TEXFLAG_MIP_LINEAR : 0;
+            const u32 op = GR_TEXOP_LOAD, flags = i % 4 * GR_TEXFLAG_MIP_LINEAR;
             materials.push_back(GrMaterialCreate(1, &texture, &op, &flags, nullptr, nullptr, 0, GR_SORT_PLAIN));
             HandleClose(texture);
         }
@@ -129,8 +129,10 @@ void Filament(benchmark::State& state) {
         IndexBuffer::Builder().indexCount(3).bufferType(IndexBuffer::IndexType::USHORT).build(*engine);
     indices->setBuffer(*engine, {corners, sizeof corners});
     TransformManager& transforms = engine->getTransformManager();
+    std::vector<utils::Entity> objects(count);
+    entities.create(count, objects.data());
     for (u32 i = 0; i < count; ++i) {
-        const utils::Entity entity = entities.create();
+        const utils::Entity entity = objects[i];
         RenderableManager::Builder(1)
             .boundingBox({{0, 0, 0}, {1, 1, 1}})
             .material(0, engine->getDefaultMaterial()->getDefaultInstance())
@@ -155,6 +157,7 @@ void Filament(benchmark::State& state) {
         engine->flushAndWait();
     }
     Engine::destroy(&engine);
+    entities.destroy(count, objects.data());
 }
 
 BENCHMARK(Ours<1000, false>)->Name("Scene1000/ours")->Unit(benchmark::kMicrosecond);

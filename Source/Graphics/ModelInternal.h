@@ -41,7 +41,9 @@ public:
 
     // Matrices of a submodel's transform groups. Valid until the next call.
     std::span<const GrMatrix> GetGroupMatrices(u32 submodel);
-    GrMatrix GetWorldTransform(u32 index) const;
+    const GrMatrix& GetWorldTransform(u32 index) const {
+        return index < m_worldToCombined.Count() ? m_worldToCombined.Data()[index] : GR_MATRIX_IDENTITY;
+    }
 
     bool m_visible = true;
     bool m_boundsChanged = true;
