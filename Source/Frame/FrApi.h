@@ -184,7 +184,7 @@ Coord2f FrameNormalizedToLocal(FrameId frameId, Coord2f point);
 Coord2f FrameScreenFraction(Coord2f point);
 f32 FramePixelCeil(f32 value);
 Coord2f FramePixelRound(Coord2f point);
-void FrameSetProjection(FrameId frameId, f32 fieldOfView, f32 farPlane, u32 fitType);  // EGrPerspectiveType
+void FrameSetProjection(FrameId frameId, f32 fieldOfView, f32 farPlane, u32 fitType);  // EGrPerspective
 
 // The topmost frame that has all the flags and claims the point, or 0. `element` becomes its EFrameElement.
 FrameId FrameHitTest(Coord2f point, u32 mouseFlags, u32* element);

@@ -6,6 +6,7 @@
 #include "Base/Math.h"
 #include "Frame/FrFont.h"
 #include "Frame/FrInternal.h"
+#include "Graphics/GrTransform.h"
 
 namespace {
 
@@ -173,6 +174,14 @@ Rect4f WholePixels(const Rect4f& rect) {  // all pixels that it touches
             FramePixelCeil(rect.right), FramePixelCeil(rect.top)};
 }
 
+void ApplyTransform(const Frame* frame, const Rect4f& viewport) {
+    GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+    if (!MathRectIsEmpty(viewport)) GrTransformOrtho(GR_TRANSFORM_PROJECTION, viewport, 1);
+    const Coord2f origin = FramePixelRound(CornerOf(frame->m_clientRect));
+    GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+    GrTransformTranslate(GR_TRANSFORM_VIEW, {origin.x, origin.y, 0});
+}
+
 void Place(Frame* frame, Rect4f rect) {
     ASSERT(MathRectIsValid(rect));
     const FrameId id = frame->m_id;
@@ -302,6 +311,24 @@ Rect4f FrameGetFrameViewport(const Frame* frame) {
 
 Rect4f FrameGetClientViewport(const Frame* frame) {
     return WholePixels(frame->m_bounds);
+}
+
+void FrameApplyTransform(const Frame* frame) {
+    ApplyTransform(frame, FrameGetFrameViewport(frame));
+}
+
+void FrameApplyClientTransform(const Frame* frame) {
+    ApplyTransform(frame, FrameGetClientViewport(frame));
+}
+
+void FrameSetProjection(FrameId frameId, f32 fov, f32 zFar, u32 fitType) {
+    ASSERT(fov > 0.0f);
+    ASSERT(zFar > 0.0f);
+    const Rect4f& bounds = FrameFromId(frameId)->m_bounds;
+    GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+    if (MathRectIsEmpty(bounds)) return;
+    if (fitType) fov = GrTransformConvertFieldOfView(fov, 4.0f / 3, fitType);
+    GrTransformPerspective(GR_TRANSFORM_PROJECTION, fov, zFar, bounds.Width() / bounds.Height(), fitType);
 }
 
 // ---- Placement ----

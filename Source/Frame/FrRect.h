@@ -39,7 +39,10 @@ const Rect4f& FrameGetParentArea(const Frame* frame);  // what the parent shows
 // 0 to 3 and 9, and what it shows itself, for the layers 4 to 8.
 Rect4f FrameGetFrameViewport(const Frame* frame);
 Rect4f FrameGetClientViewport(const Frame* frame);
-Size2f FrameRectMeasure(Frame* frame, Size2f limit);   // {0, 0} when a handler destroyed it
+// Set the projection and the view for models of those two groups. The origin is the client rectangle's corner.
+void FrameApplyTransform(const Frame* frame);
+void FrameApplyClientTransform(const Frame* frame);
+Size2f FrameRectMeasure(Frame* frame, Size2f limit);  // {0, 0} when a handler destroyed it
 Rect4f FrameRectGetInsets(Frame* frame);
 FrameSize16 FrameRectGetDefSize(const Frame* frame);
 void FrameRectSetAnchored(Frame* frame, Coord2f position, Size2f size, u32 anchors);

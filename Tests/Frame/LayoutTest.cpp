@@ -1,4 +1,5 @@
 #include "Frame/FrameScene.h"
+#include "Graphics/GrTransform.h"
 
 namespace {
 
@@ -247,4 +248,29 @@ TEST(FrameMargins, ShrinkAsFramesAreStacked) {
     FrameMarginsReserve(500, FRAME_MARGIN_LEFT, &margins, &used);
     EXPECT_EQ(margins, (Rect4f{100, 0, 100, 50}));
     EXPECT_EQ(used, (Size2f{100, 20}));
+}
+
+TEST(FrameTransform, PutsTheClientCornerWhereItIsOnTheScreen) {
+    CFrameScene scene;
+    scene.Add("p", "", {100, 200, 500, 600}, FRAME_STYLE_NORMALIZED_INPUT);
+    const FrameId id = scene.Add("c", "p", {50.4f, 100, 150, 200}, 0, [](const FrameHdr& hdr, const void*, void* out) {
+        if (hdr.msgId == FRAME_MSG_GET_INSETS) *static_cast<Rect4f*>(out) = {10, 10, 10, 10};
+    });
+    scene.Tick();
+    const Frame* frame = FrameFromId(id);
+    // Of the viewport, from -1 to 1: the client corner lies at {160, 310}, on whole pixels.
+    const auto corner = [] {
+        return GrMatrixTransformPoint(*GrTransformGetCurrent(GR_TRANSFORM_PROJECTION),
+                                      GrMatrixTransformPoint(*GrTransformGetCurrent(GR_TRANSFORM_VIEW), {}));
+    };
+    FrameApplyTransform(frame);
+    EXPECT_EQ(FrameGetFrameViewport(frame), (Rect4f{100, 200, 500, 600}));
+    EXPECT_NEAR(corner().x, -1 + 2 * 60.0f / 400, 1e-5f);
+    EXPECT_NEAR(corner().y, -1 + 2 * 110.0f / 400, 1e-5f);
+    FrameApplyTransform(FrameFromId(scene.Id("p")));
+    EXPECT_NEAR(corner().x, -1 + 2 * 100.0f / 1000, 1e-5f);
+
+    FrameSetProjection(scene.Id("p"), 1, 100, 0);
+    const GrMatrix& square = *GrTransformGetCurrent(GR_TRANSFORM_PROJECTION);
+    EXPECT_FLOAT_EQ(square.m[0][0], square.m[1][1]);
 }
