@@ -11,6 +11,7 @@ namespace {
 constexpr u32 MAX_OF_A_KIND = GR_MAX_LIGHTS / 2;
 
 struct Zones {
+    CPartition map;  // the default zone's omni lights, by place
     CGrLightZone* defaultZone = new CGrLightZone(GR_LIGHT_ZONE_ALONE);
     CGrLightZone* current = defaultZone;
     Zones() {
@@ -49,6 +50,27 @@ std::vector<CGrLight*>& ListOf(CGrLight* light) {
     return light->m_type == GR_LIGHT_DIRECTIONAL ? light->m_zone->m_directional : light->m_zone->m_omni;
 }
 
+void TakeOut(CGrLight* light) {
+    if (light->cells.IsEmpty())
+        std::erase(ListOf(light), light);
+    else
+        PartitionRemove(State().map, light);
+}
+
+// Puts an enabled light where GrLightsGather looks for it.
+void Place(CGrLight* light) {
+    Zones& zones = State();
+    if (light->m_type == GR_LIGHT_OMNI && light->m_zone == zones.defaultZone && zones.map.created)
+        PartitionUpdateCircle(zones.map, light, {light->m_vector.x, light->m_vector.y}, light->m_range);
+    if (light->cells.IsEmpty()) ListOf(light).push_back(light);
+}
+
+void Move(CGrLight* light) {
+    if (!light->m_enabled) return;
+    TakeOut(light);
+    Place(light);
+}
+
 f32 SquaredDistance(const Coord3f& point, const Coord3f& center, const Coord3f& extent) {  // from a box
     const auto outside = [](f32 offset, f32 half) { return std::max(std::fabs(offset) - half, 0.0f); };
     const Coord3f offset = point - center;
@@ -59,7 +81,7 @@ f32 SquaredDistance(const Coord3f& point, const Coord3f& center, const Coord3f& 
 }  // namespace
 
 CGrLight::~CGrLight() {
-    if (m_enabled) std::erase(ListOf(this), this);
+    if (m_enabled) TakeOut(this);
     m_zone->Release();
 }
 
@@ -75,21 +97,31 @@ u32 GrLightsGather(const CGrLightZone* zone, const Coord3f& center, const Coord3
         CGrLight* light;
     } nearest[MAX_OF_A_KIND];
     u32 nearCount = 0;
+    const auto consider = [&](CGrLight* light) {
+        const f32 distance = SquaredDistance(light->m_vector, center, extent);
+        if (!(distance < light->m_range * light->m_range)) return;
+        u32 place = nearCount;  // sorted as they come; there are few
+        while (place && nearest[place - 1].distance > distance)
+            --place;
+        if (place == MAX_OF_A_KIND) return;
+        if (nearCount < MAX_OF_A_KIND) ++nearCount;
+        std::copy_backward(nearest + place, nearest + nearCount - 1, nearest + nearCount);
+        nearest[place] = {distance, light};
+    };
     for (const CGrLightZone* source : zones) {
         if (!source) break;
         for (CGrLight* light : source->m_directional)
             if (count < MAX_OF_A_KIND) lights[count++] = light;
-        for (CGrLight* light : source->m_omni) {
-            const f32 distance = SquaredDistance(light->m_vector, center, extent);
-            if (!(distance < light->m_range * light->m_range)) continue;
-            u32 place = nearCount;  // sorted as they come; there are few
-            while (place && nearest[place - 1].distance > distance)
-                --place;
-            if (place == MAX_OF_A_KIND) continue;
-            if (nearCount < MAX_OF_A_KIND) ++nearCount;
-            std::copy_backward(nearest + place, nearest + nearCount - 1, nearest + nearCount);
-            nearest[place] = {distance, light};
-        }
+        for (CGrLight* light : source->m_omni)
+            consider(light);
+        CPartition& map = State().map;
+        if (source != defaultZone || !map.created) continue;
+        const Rect4f rect = {center.x - extent.x, center.y - extent.y, center.x + extent.x, center.y + extent.y};
+        ++map.queryStamp;
+        for (PartitionCell* cell : PartitionQueryCells(map, PartitionGetCellRect(map, rect)))
+            for (PartitionTag* tag = cell->tags.Head(); tag; tag = cell->tags.Next(tag))
+                if (std::exchange(tag->item->stampA, map.queryStamp) != map.queryStamp)
+                    consider(static_cast<CGrLight*>(tag->item));
     }
     for (u32 i = 0; i < nearCount; ++i)
         lights[count++] = nearest[i].light;
@@ -148,6 +180,7 @@ void GrLightSetPosition(HGrLight light, const Coord3f& position, bool worldTrans
     ASSERT(ptr->m_type != GR_LIGHT_DIRECTIONAL);
     ptr->m_vector =
         worldTransform ? GrMatrixTransformPoint(*GrTransformGetCurrent(GR_TRANSFORM_WORLD), position) : position;
+    Move(ptr);
 }
 
 void GrLightSetRange(HGrLight light, f32 nearRange, f32 farRange) {
@@ -155,15 +188,29 @@ void GrLightSetRange(HGrLight light, f32 nearRange, f32 farRange) {
     ASSERT(ptr->m_type != GR_LIGHT_DIRECTIONAL);
     ptr->m_nearRange = nearRange;
     ptr->m_range = farRange;
+    Move(ptr);
 }
 
 void GrLightEnable(HGrLight light) {
     CGrLight* ptr = FromHandle(light);
-    if (std::exchange(ptr->m_enabled, true)) return;
-    ListOf(ptr).push_back(ptr);
+    if (!std::exchange(ptr->m_enabled, true)) Place(ptr);
 }
 
 void GrLightDisable(HGrLight light) {
     CGrLight* ptr = FromHandle(light);
-    if (std::exchange(ptr->m_enabled, false)) std::erase(ListOf(ptr), ptr);
+    if (std::exchange(ptr->m_enabled, false)) TakeOut(ptr);
+}
+
+void GrLightSetMapRect(HGrDevice, const Rect4f& rect, u32 cellTiles) {
+    Zones& zones = State();
+    std::vector<CGrLight*> lights = zones.defaultZone->m_omni;
+    for (u32 i = 0; i < zones.map.dims.x * zones.map.dims.y; ++i)
+        while (PartitionTag* tag = zones.map.cells[i].tags.Head()) {
+            lights.push_back(static_cast<CGrLight*>(tag->item));
+            PartitionRemove(zones.map, tag->item);
+        }
+    PartitionCreate(zones.map, rect, cellTiles);
+    zones.defaultZone->m_omni.clear();
+    for (CGrLight* light : lights)
+        Place(light);
 }

@@ -1,12 +1,13 @@
 #pragma once
 #include <vector>
 
+#include "Base/Partition.h"
 #include "Graphics/GrInternal.h"
 #include "Graphics/GrLight.h"
 
 class CGrLightZone;
 
-class CGrLight : public CRefObject {
+class CGrLight : public CRefObject, public PartitionItem {
 public:
     CGrLight(CGrLightZone* zone, EGrLight type) : m_zone(zone), m_type(type) {}
     ~CGrLight() override;
@@ -27,7 +28,7 @@ public:
 
     const u32 m_flags;
     std::vector<CGrLight*> m_directional;  // enabled; no references
-    std::vector<CGrLight*> m_omni;
+    std::vector<CGrLight*> m_omni;         // except those that stand on the map, in the partition
 };
 
 // At most seven of a kind take part in a draw: the programs have no room for more.

@@ -260,6 +260,32 @@ TEST_F(Render, LightsReachWhatIsNear) {
     HandleClose(zone);
 }
 
+TEST_F(Render, LightsOfTheMapAreFoundByPlace) {
+    const HGrLight lamps[] = {GrLightCreate(GR_LIGHT_OMNI, {255, 255, 255}, 1),
+                              GrLightCreate(GR_LIGHT_OMNI, {255, 255, 255}, 1)};
+    GrLightSetMapRect({}, {0, -3072 * 4, 3072 * 8, 3072 * 4}, 32);
+    const f32 places[] = {10, 20000};  // on the map and beyond its edge
+    for (u32 i = 0; i < 2; ++i) {
+        GrLightSetPosition(lamps[i], {10, -3 + places[i] * i, 0}, false);
+        GrLightSetRange(lamps[i], 0, i ? 20010 : 5);
+    }
+    Add(Material(GR_TEXOP_LOAD, 0, GR_SORT_PLAIN, GR_TEXFLAG_LIT_COLOR), {10, 0, 0});
+    Draw();
+    EXPECT_EQ(m_recorder.All<DdiCmdSetLight>().size(), 2u);
+    GrLightSetPosition(lamps[0], {5000, -3, 0}, false);
+    Draw();
+    EXPECT_EQ(m_recorder.All<DdiCmdSetLight>().size(), 1u);
+    GrLightSetMapRect({}, {0, 0, 3072, 3072}, 2);
+    GrLightSetPosition(lamps[0], {10, -3, 0}, false);
+    Draw();
+    EXPECT_EQ(m_recorder.All<DdiCmdSetLight>().size(), 2u);
+    GrLightDisable(lamps[0]);
+    HandleClose(lamps[1]);
+    Draw();
+    EXPECT_TRUE(m_recorder.All<DdiCmdSetLight>().empty());
+    HandleClose(lamps[0]);
+}
+
 TEST_F(Render, DynasetsAreReadAnew) {
     const HGrDynaset dynaset = GrDynasetCreate(GR_FVF_POSITION | GR_FVF_DIFFUSE);
     const HGrMaterial material = Material(GR_TEXOP_LOAD, GR_MATERIAL_HALF_DYNAMIC_COLOR);
