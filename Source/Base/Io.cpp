@@ -58,7 +58,7 @@ static void Retire(CNtConn* conn, NtOp* op) {
     if (op->ioId && !++conn->completedId) conn->completedId = 1;
     if (IoWaiter* waiter = op->signalComplete) {
         waiter->m_event.Set();
-        if (!--waiter->m_users) delete waiter;
+        waiter->Release();
     }
     delete op;
     --conn->users;

@@ -237,6 +237,7 @@ void IoFileClose(CNtFile* file, u64 truncateSize) {
         CAutoLock fileLock(file->lock);
         ASSERT(file->openLink.IsLinked());
         file->openLink.Unlink();
+        ASSERT(!file->isHeldUp);
         bool isNeeded = false;
         for (NtOp* op = file->opList.Head(); op; op = file->opList.Next(op)) {
             if (op->notify) ASSERT_FAIL("IoFileClose");
@@ -341,8 +342,7 @@ bool IoFileWait(CNtFile* file, u32 ioId, u32 waitMs) {
         ++waiter->m_users;
     }
     const bool isDone = waiter->m_event.Wait(waitMs);
-    CAutoLock lock(file->lock);
-    if (!--waiter->m_users) delete waiter;
+    waiter->Release();
     return isDone;
 }
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <atomic>
+
 #include "Base/Io.h"
 #include "Base/List.h"
 #include "Base/Lock.h"
@@ -27,8 +29,11 @@ enum EOpType : u32 {
 };
 
 struct IoWaiter {
-    u32 m_users = 1;  // the operation, and each thread that waits; the object's lock guards it
+    std::atomic<u32> m_users{1};  // the operation, and each thread that waits
     CPlatEvent m_event{true};
+    void Release() {
+        if (m_users.fetch_sub(1) == 1) delete this;
+    }
 };
 
 struct NtOp : PlatTransfer {

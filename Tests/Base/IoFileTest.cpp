@@ -235,8 +235,9 @@ TEST_F(IoFile, BrokenContractsEndTheProgram) {
     EXPECT_DEATH(
         {
             CNtFile* file = Open("x", IO_FILE_OPEN_WRITE, Ignore);
-            PlatAsyncFileSetRefusal([](const PlatTransfer&) { return u32{PLAT_ERROR_NO_RESOURCES}; });
-            IoFileWrite(file, 0, text, 3, IO_FILE_RW_NOTIFY, nullptr);
+            IoFileFlush(file, false, IO_FILE_DONT_TRUNCATE, nullptr);
+            for (u32 i = 0; i < 1000; ++i)  // more than can have ended
+                IoFileWrite(file, 0, text, 3, IO_FILE_RW_NOTIFY, nullptr);
             IoFileClose(file, IO_FILE_DONT_TRUNCATE);
         },
         "IoFileClose");

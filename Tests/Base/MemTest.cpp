@@ -25,7 +25,7 @@ TEST(Mem, BlocksGrowInPlaceOrNotAtAll) {
 
 TEST(Mem, RunningOutNamesTheCaller) {
     EXPECT_DEATH(MemAlloc(MAX_ALLOC), "bytes < MAX_ALLOC");
-#ifndef __SANITIZE_ADDRESS__  // it ends the program by itself
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // they end the program by themselves
     const auto fill = [] {
         const rlimit limit = {u64{4} << 30, u64{4} << 30};
         setrlimit(RLIMIT_AS, &limit);
