@@ -29,8 +29,6 @@ static thread_local constinit bool t_isNoWait = false;
 
 static u32 ThreadEntry(void* argument) {
     ThreadRec* thread = static_cast<ThreadRec*>(argument);
-    IoPerfAdd(IOPERF_THREADS_STARTED, 1);
-    IoPerfAdd(IOPERF_THREADS_RUNNING, 1);
     const u32 exitCode = thread->m_proc(thread);
     {
         CAutoLock lock(State().lock);
@@ -53,6 +51,8 @@ PlatThread* ThreadCreate(ThreadProc proc, void* param, const char16_t* name) {
         CAutoLock lock(State().lock);
         State().threads.Link(rec);
     }
+    IoPerfAdd(IOPERF_THREADS_STARTED, 1);
+    IoPerfAdd(IOPERF_THREADS_RUNNING, 1);  // here, so that a shutdown waits for a thread that is just starting
     PlatThreadResume(thread);
     return thread;
 }
