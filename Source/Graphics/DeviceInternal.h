@@ -73,10 +73,6 @@ public:
     ~CGrDevice() override;
 
     CGrQueue& Queue() { return m_queue[m_writing]; }
-    CGrQueue& Draw() {  // for clears and draws
-        m_inSubFrame = true;
-        return Queue();
-    }
     bool Flush();
     // Hands over what is queued, then this one record whose answer is wanted.
     u32 ExecuteNow(GrCommand* record, u32 bytes);
@@ -85,7 +81,9 @@ public:
         record.id = C::ID;
         return ExecuteNow(&record, sizeof record);
     }
+    // From the first clear or draw to the next flush.
     bool InSubFrame() const { return m_inSubFrame; }
+    void EnterSubFrame() { m_inSubFrame = true; }
 
     void SetMetric(u32 mode, u32 metric, u32 value, bool markPending);
     void SetMode(u32 mode, bool markAllPending);

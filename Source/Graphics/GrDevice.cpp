@@ -358,7 +358,9 @@ void GrDeviceShowPerf(HGrDevice device, bool on) {
 // ---- Drawing ----
 
 void GrDeviceClear(HGrDevice device, u32 flags, GrColor color) {
-    auto* record = GrDeviceFromHandle(device)->Draw().Add<DdiCmdClear>();
+    CGrDevice* ptr = GrDeviceFromHandle(device);
+    ptr->EnterSubFrame();
+    auto* record = ptr->Queue().Add<DdiCmdClear>();
     record->flags = flags;
     record->color = color;
 }
@@ -418,6 +420,7 @@ void GrDevicePopHaze(HGrDevice device) {
 }
 
 void GrDeviceSetClipPlanes(HGrDevice device, std::span<const Coord4f> planes) {
+    planes = planes.first(std::min<std::size_t>(planes.size(), 1));  // no back end takes more
     auto* record = GrDeviceFromHandle(device)->Queue().Add<DdiCmdClipPlanes>(static_cast<u32>(planes.size_bytes()));
     record->applyNow = 1;
     record->count = static_cast<u32>(planes.size());

@@ -299,7 +299,7 @@ bool CGrMaterial::IsReady() {
     if (m_ready) return true;
     if (m_filePending) return false;
     for (const CGrTexture* texture : m_textures)
-        if (texture && !texture->IsReady()) return false;
+        if (texture && texture->m_state == CGrTexture::WAITING) return false;
     return m_ready = true;
 }
 

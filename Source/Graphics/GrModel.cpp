@@ -149,10 +149,13 @@ HGrModel GrModelCreateWithTransforms(u32 count, const HGrGeoset* geosets, HGrMat
     u32 vertexCount = 0, indexCount = 0;
     for (u32 i = 0; i < count; ++i) {
         const CGrGeoset* geoset = GrGeosetFromHandle(geosets[i]);
+        if (vertexCount + geoset->m_vertices->m_count > 0x10000) {  // what 16-bit indices can't reach is left out
+            count = i;
+            break;
+        }
         vertexCount += geoset->m_vertices->m_count;
         indexCount += geoset->m_indexCount;
     }
-    ASSERT(vertexCount <= 0x10000);
     u8* vertices = static_cast<u8*>(MemAlloc(std::size_t{vertexCount} * stride));
     u16* indices = static_cast<u16*>(MemAlloc(indexCount * sizeof(u16)));
     u8* vertex = vertices;

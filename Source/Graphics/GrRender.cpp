@@ -76,8 +76,9 @@ bool IsGroupWanted(u32 sort, u32 flags) {
     return !(flags & GR_RENDER_GROUND && !ground) && !(flags & GR_RENDER_REST && ground);
 }
 
-bool HasVertices(const CGrGeometry* geometry, bool keepOrder) {
-    const CGrDynBase* dynamic = static_cast<const CGrDynBase*>(geometry);
+bool HasTriangles(const GrSubmodel& submodel, bool keepOrder) {
+    if (!submodel.dynamic) return static_cast<const CGrGeoset*>(submodel.geometry)->m_indexCount;
+    const CGrDynBase* dynamic = static_cast<const CGrDynBase*>(submodel.geometry);
     if (!keepOrder && dynamic->GetGroups()[0].bounds.IsEmpty()) return false;
     return dynamic->GetVertexCount() && (!dynamic->NeedsIndices() || dynamic->GetIndexCount());
 }
@@ -110,7 +111,7 @@ void CollectModel(CGrQueue& queue, CGrModel* model, u32 flags, bool cull, u32 (&
         if (!keepOrder && !sort && draw.blends && !frustum.IsOrtho()) sort = GR_SORT_TRANSLUCENT;
         if (!IsGroupWanted(sort, flags)) continue;
         if (draw.waits && !submodel.material->IsReady()) continue;
-        if (submodel.dynamic && !HasVertices(submodel.geometry, keepOrder)) continue;
+        if (!HasTriangles(submodel, keepOrder)) continue;
         const bool lit = draw.shaderFlags & DDI_SHADER_LIT;
         if (lit && lights == NO_LIGHTS) lights = GatherLights(model);
         constexpr u32 IN_ORDER = DDI_SHADER_NO_DEPTH_TEST | DDI_SHADER_NO_DEPTH_WRITE;
@@ -262,7 +263,7 @@ void WriteBatch(CGrQueue& queue, std::span<const SortKey> order) {
 
 void GrDeviceRender(HGrDevice device, std::span<const HGrModel> models, u32 flags) {
     CGrDevice* ptr = GrDeviceFromHandle(device);
-    CGrQueue& queue = ptr->Draw();
+    CGrQueue& queue = ptr->Queue();
     const bool cull = ptr->m_debugMode != GR_DEBUG_NO_CULLING;
     s_entries.Truncate(0);
     s_lights.Truncate(0);
@@ -271,14 +272,15 @@ void GrDeviceRender(HGrDevice device, std::span<const HGrModel> models, u32 flag
         CGrModel* model = GrModelFromHandle(handle);
         if (model->m_visible) CollectModel(queue, model, flags, cull, groupCounts);
     }
+    if (s_entries.IsEmpty()) return;
+    ptr->EnterSubFrame();
 
     u32 place[GR_SORTS];
     for (u32 sort = 0, sum = 0; sort < GR_SORTS; sum += groupCounts[sort++])
         place[sort] = sum;
     s_order.SetCount(s_entries.Count());
-    for (u32 i = 0; i < s_entries.Count(); ++i) {
+    for (u32 i = 0; i < s_entries.Count(); ++i)
         s_order[place[s_entries[i].sort]++] = i;
-    }
 
     for (u32 sort = 0, first = 0; sort < GR_SORTS; first += groupCounts[sort++]) {
         std::span<SortKey> order = s_order.Span().subspan(first, groupCounts[sort]);

@@ -213,11 +213,13 @@ void GrTextureResetRenderTarget(HGrTexture texture, const Coord2u& dims, u32 for
 
 u32 GrTextureSample(HGrTexture texture, const Coord2f& uv, u32 level) {
     CGrTexture* ptr = GrTextureFromHandle(texture);
+    u8** bits = ptr->GetBits();
+    if (!bits) return 0;
     ASSERT(level < ptr->m_levels);
     Coord2u dims = ptr->m_dims;
     for (u32 i = 0; i < level; ++i)
         dims = ImgHalveDims(dims);
-    return ImgSampleAlpha(ptr->GetBits()[level], ptr->m_format, dims, uv);
+    return ImgSampleAlpha(bits[level], ptr->m_format, dims, uv);
 }
 
 bool GrTextureBloat(std::span<const u8> data, TArray<u8>* replacement, AtexBloatParam** job) {

@@ -177,10 +177,11 @@ void Apply(const Modification& m) {
         case MODIFY_REMOVE_LEVEL:
             return RemoveLevel(dest, m.value);
         case MODIFY_ADJUST_COLOR: {
+            const auto [brightness, contrast, hue, saturation, value] = m.adjust;
             ImgAdjMatrix matrix;
             ImgAdjMatrixIdentity(&matrix);
-            ImgAdjMatrixBrightness(m.adjust[0], m.adjust[1], &matrix);
-            ImgAdjMatrixHsv(m.adjust[2], m.adjust[3], m.adjust[4], &matrix);
+            if (brightness != 0 || contrast != 1) ImgAdjMatrixBrightness(brightness, contrast, &matrix);
+            if (hue != 0 || saturation != 1 || value != 1) ImgAdjMatrixHsv(hue, saturation, value, &matrix);
             ImgAdjApply(dest->GetBits(), dest->m_format, dest->m_dims, dest->m_levels, matrix);
             return updateAll();
         }
@@ -248,6 +249,7 @@ void GrTextureModificationsEndFrame() {
         const bool blocked =
             contains(written, m.dest) || contains(read, m.dest) || (m.source && contains(written, m.source));
         if (!blocked && IsHopeless(m)) {
+            if (m.kind == MODIFY_DUPLICATE) m.dest->m_state = CGrTexture::BROKEN;
             Finish(m);
         } else if (!blocked && ArePicturesThere(m) && queue.appliedInFrame < queue.limit) {
             ++queue.appliedInFrame;

@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "Base/Array.h"
-#include "Graphics/GrFrustum.h"
+#include "Graphics/FrustumInternal.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "Base/Array.h"
-#include "Graphics/GrFrustum.h"
+#include "Graphics/FrustumInternal.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/LightInternal.h"
 #include "Graphics/MaterialInternal.h"

@@ -85,7 +85,7 @@ TEST(Texture, DuplicatesChangeAlone) {
     const HGrTexture copy = GrTextureDuplicate(original);
     GrTextureAdjustColor(copy, 0, 0, 0, 1, 1);  // no contrast: grey
     EXPECT_EQ(Read(original), (Values{7, 8, 9, 10}));
-    EXPECT_EQ(Read(copy), (Values(4, 127)));
+    EXPECT_EQ(Read(copy), (Values(4, 128)));
     const HGrTexture shared = GrBuildColorTexture(0), same = GrTextureDuplicate(shared);
     EXPECT_EQ(GrTextureFromHandle(shared), GrTextureFromHandle(same));
     for (HGrTexture texture : {original, copy, shared, same})
