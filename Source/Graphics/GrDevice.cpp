@@ -448,6 +448,7 @@ void GrDeviceEndFrame(HGrDevice device) {
     ptr->Flush();  // may reset the device, after which the frame isn't shown
     ptr->ExecuteNow(DdiCmdPresent{{}, std::exchange(ptr->m_skipNextPresent, false)});
     GrTexturesEndFrame();
+    GrMaterialsEndFrame();
     if (std::exchange(ptr->m_cursorChanged, false)) SendCursor(ptr);
     GrPerfEndFrame();
 }
