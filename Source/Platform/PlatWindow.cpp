@@ -150,7 +150,7 @@ void OnKey(PlatWindow* window, const SDL_KeyboardEvent& event) {
     // Keys that type a control character send no text event.
     const u8 key = row->virtualKey;
     if (isDown && (key == '\b' || key == '\t' || key == '\r' || key == 0x1B))
-        PlatWindowPost(window, PLAT_MSG_CHAR, key, lParam & PLAT_KEY_REPEAT);
+        PlatWindowPost(window, IsSystemKey() ? PLAT_MSG_SYSCHAR : PLAT_MSG_CHAR, key, lParam & PLAT_KEY_REPEAT);
 }
 
 void OnText(PlatWindow* window, const char* utf8) {
@@ -441,10 +441,15 @@ Rect4i PlatDisplayGetWorkRect(PlatWindow* window) {
     return GetDisplay(window, SDL_GetDisplayUsableBounds);
 }
 
+u32 PlatDisplayGetIndex(PlatWindow* window) {
+    const i32 display = window ? SDL_GetWindowDisplayIndex(window->sdl) : 0;
+    return display < 0 ? 0 : static_cast<u32>(display);
+}
+
 u32 PlatDisplayGetRefreshRate(PlatWindow* window) {
     SDL_DisplayMode mode;
-    const i32 display = window ? SDL_GetWindowDisplayIndex(window->sdl) : 0;
-    if (SDL_GetDesktopDisplayMode(display, &mode) || mode.refresh_rate <= 0) return 60;
+    if (SDL_GetDesktopDisplayMode(static_cast<i32>(PlatDisplayGetIndex(window)), &mode) || mode.refresh_rate <= 0)
+        return 60;
     return static_cast<u32>(mode.refresh_rate);
 }
 
@@ -520,6 +525,10 @@ bool PlatCursorCapture(PlatWindow* window) {
 
 void PlatCursorRelease() {
     if (std::exchange(s_captured, nullptr)) SDL_SetRelativeMouseMode(SDL_FALSE);
+}
+
+void PlatWindowConfineCursor(PlatWindow* window, bool isConfined) {
+    SDL_SetWindowMouseGrab(window->sdl, isConfined ? SDL_TRUE : SDL_FALSE);
 }
 
 Coord2i PlatWindowFromScreen(PlatWindow* window, Coord2i point) {

@@ -81,7 +81,7 @@ using PlatWindowProc = i64 (*)(PlatWindow* window, u32 message, u64 wParam, i64 
 struct PlatWindowParams {
     const char16_t* title = u"";
     const char* className = "Halcyra";
-    Rect4i client;  // where; empty: the whole work area
+    Rect4i client = {};  // where; empty: the whole work area
     bool isResizable = true;
     bool needsDisplay = false;
     PlatWindowProc proc = nullptr;
@@ -119,6 +119,7 @@ bool PlatWindowHasFocus(PlatWindow* window);
 // Of the window's display; without a window of the first.
 Rect4i PlatDisplayGetRect(PlatWindow* window);
 Rect4i PlatDisplayGetWorkRect(PlatWindow* window);  // without panels and docks
+u32 PlatDisplayGetIndex(PlatWindow* window);        // counts from 0
 u32 PlatDisplayGetRefreshRate(PlatWindow* window);
 u32 PlatGetDpi();  // 96 when unknown; never changes while the program runs
 
@@ -134,6 +135,7 @@ void PlatCursorSetArrow();
 // Hides the pointer and holds it in place; its motion arrives as MOUSEDELTA. It comes back where it was.
 bool PlatCursorCapture(PlatWindow* window);
 void PlatCursorRelease();
+void PlatWindowConfineCursor(PlatWindow* window, bool isConfined);  // to the window, while it has the focus
 Coord2i PlatWindowFromScreen(PlatWindow* window, Coord2i point);
 
 // ---- For the graphics device ----
