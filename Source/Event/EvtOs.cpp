@@ -63,11 +63,9 @@ EventMouse MouseEvent(u32 button, u32 flags, Coord2f point) {
 
 // ---- Keys ----
 
-constexpr u32 KEY_PRINT_SCREEN = 16;  // of which the system reports only the release
-
 void OnKey(CEvtQueue& queue, bool isDown, u32 key, u32 repeat) {
     if (!isDown && !s_os.keys.IsSet(key)) {
-        if (key != KEY_PRINT_SCREEN) return;
+        if (key != KEY_PRINT_SCREEN) return;  // of which the system reports only the release
         OnKey(queue, true, key, 0);
     }
     const u32 modifier = key <= KEY_SHIFT ? 1u << key : 0;

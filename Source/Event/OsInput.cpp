@@ -25,7 +25,6 @@ u32 s_buttons = 0;               // that are down
 bool s_isCaptured = false;
 
 constexpr u32 VIRTUAL_SNAPSHOT = 0x2C;
-constexpr u32 KEY_PRINT_SCREEN = 16;
 
 bool IsKeyMessage(u32 message) {
     return message == PLAT_MSG_KEYDOWN || message == PLAT_MSG_KEYUP || message == PLAT_MSG_SYSKEYDOWN ||
