@@ -104,6 +104,16 @@ static void Issue(CNtFile* file, CNtFileOp* op) {
     }
 }
 
+// What a read asks for may still wait to be written, behind a flush.
+static bool IsUnwritten(const CNtFile* file, const NtOp* read, u64 offset, u32 bytes) {
+    for (NtOp* op = file->opList.Head(); op != read; op = file->opList.Next(op)) {
+        if (op->opType != OP_QUEUED_FILE_WRITE) continue;
+        const IoFileRecord& write = static_cast<CNtFileOp*>(op)->record;
+        if (write.offset < offset + bytes && offset < write.offset + write.bytes) return true;
+    }
+    return false;
+}
+
 static void IssueParked(CNtFile* file) {
     bool isBehindFlush = false;
     file->isHeldUp = false;
@@ -112,7 +122,9 @@ static void IssueParked(CNtFile* file) {
         if (!IsTransfer(next)) continue;
         CNtFileOp* op = static_cast<CNtFileOp*>(next);
         const bool isParked = op->opType >= OP_QUEUED_FILE_WRITE;
-        if (isParked && isBehindFlush && op->m_isWrite) continue;
+        if (isParked && isBehindFlush) {
+            if (op->m_isWrite || IsUnwritten(file, op, op->record.offset, op->record.bytes)) continue;
+        }
         if (isParked) Issue(file, op);
         file->isHeldUp = op->issued < op->record.bytes;
     }
@@ -282,8 +294,8 @@ static u32 Transfer(CNtFile* file, bool isWrite, u64 offset, void* buffer, u32 b
         file->Add(op);
         ioId = op->ioId;
         op->record = {userData, ioId, 0, offset, buffer, bytes};
-        const bool isBehindFlush = isWrite && file->queueWrites;
-        ASSERT(!isBehindFlush || !isSync);
+        const bool isBehindFlush = file->queueWrites && (isWrite || IsUnwritten(file, op, offset, bytes));
+        ASSERT(!isBehindFlush || !isSync || !isWrite);
         if (!file->isHeldUp && !isBehindFlush) {
             Issue(file, op);
             file->isHeldUp = op->issued < bytes;
@@ -299,6 +311,14 @@ u32 IoFileRead(CNtFile* file, u64 offset, void* buffer, u32 bytes, u32 flags, vo
 
 u32 IoFileWrite(CNtFile* file, u64 offset, const void* buffer, u32 bytes, u32 flags, void* userData) {
     return Transfer(file, true, offset, const_cast<void*>(buffer), bytes, flags, userData);
+}
+
+bool IoFileReadAtOnce(CNtFile* file, u64 offset, void* buffer, u32 bytes) {
+    CAutoLock lock(file->lock);
+    for (NtOp* op = file->opList.Head(); op; op = file->opList.Next(op)) {
+        if (op->m_isWrite && !op->isDone) return false;
+    }
+    return PlatAsyncFileReadAtOnce(file->fileHandle, offset, buffer, bytes);
 }
 
 static u32 QueueStep(CNtFile* file, EOpType opType, bool notify, u64 truncateSize, void* userData) {

@@ -49,4 +49,8 @@ u32 IoFileWrite(CNtFile* file, u64 offset, const void* buffer, u32 bytes, u32 fl
 u32 IoFileFlush(CNtFile* file, bool notify, u64 truncateSize, void* userData);  // puts everything before it on disk
 u32 IoFileNotify(CNtFile* file, bool notify, void* userData);                   // a marker
 
+// Reads what the system holds in memory, on the calling thread. False when that takes a disk, or when writes
+// are under way.
+bool IoFileReadAtOnce(CNtFile* file, u64 offset, void* buffer, u32 bytes);
+
 bool IoFileWait(CNtFile* file, u32 ioId, u32 waitMs = PLAT_FOREVER);  // false when the time ran out; not on a worker

@@ -3,7 +3,6 @@
 #include <numeric>
 
 #include "Base/Key.h"
-#include "Event/Event.h"
 #include "Frame/FrInternal.h"
 
 namespace {
@@ -382,12 +381,4 @@ bool FrameEnumKeyRemap(u32 code, u32* enumIndex, u32* osKey) {
         if (s_remap.table[*osKey] == code) return true;
     }
     return false;
-}
-
-bool FrameIsKeyDown(u32 key) {
-    return EvtOsIsKeyDown(key);
-}
-
-bool FrameIsKeyToggled(u32 key) {
-    return EvtOsIsKeyToggled(key);
 }

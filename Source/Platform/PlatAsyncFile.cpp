@@ -4,6 +4,7 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/uio.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -150,6 +151,11 @@ u32 PlatAsyncFileStart(PlatAsyncFile* file, PlatTransfer* transfer) {
         AddReady(file);
     }
     return 0;
+}
+
+bool PlatAsyncFileReadAtOnce(PlatAsyncFile* file, u64 offset, void* buffer, u32 bytes) {
+    const iovec piece{buffer, bytes};
+    return preadv2(file->file, &piece, 1, static_cast<off_t>(offset), RWF_NOWAIT) == static_cast<ssize_t>(bytes);
 }
 
 bool PlatAsyncFileFlush(PlatAsyncFile* file) {

@@ -37,6 +37,7 @@ PlatAsyncFile* PlatAsyncFileOpen(const char16_t* path, u32 openFlags, PlatAsyncF
 void PlatAsyncFileBind(PlatAsyncFile* file, CPlatPort* port, void* key);  // before the first transfer
 // 0, or the system's error: then no packet follows.
 u32 PlatAsyncFileStart(PlatAsyncFile* file, PlatTransfer* transfer);
+bool PlatAsyncFileReadAtOnce(PlatAsyncFile* file, u64 offset, void* buffer, u32 bytes);  // false when it had to wait
 bool PlatAsyncFileFlush(PlatAsyncFile* file);  // returns when what was written is on disk
 bool PlatAsyncFileTruncate(PlatAsyncFile* file, u64 size);
 void PlatAsyncFileClose(PlatAsyncFile* file);  // at once; transfers under way still run and send their packets

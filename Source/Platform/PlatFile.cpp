@@ -4,6 +4,7 @@
 #include <errno.h>
 #include <fcntl.h>
 #include <stdlib.h>
+#include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -84,6 +85,36 @@ bool PlatFileMove(const char16_t* from, const char16_t* to) {
     if (errno != EINVAL) return Answer(-1);
     // A file system without that promise: a second name can't replace anything either.
     return Answer(link(source.c_str(), target.c_str())) && Answer(unlink(source.c_str()));
+}
+
+// Where the file system can, the copy shares the disk's blocks with the source.
+static bool CopyContent(int source, int target) {
+    for (;;) {
+        const ssize_t copied = copy_file_range(source, nullptr, target, nullptr, std::size_t{1} << 30, 0);
+        if (!copied) return !fsync(target);
+        if (copied < 0 && errno != EINTR) break;
+    }
+    if (errno != EXDEV && errno != EINVAL && errno != ENOSYS && errno != EOPNOTSUPP) return false;
+    for (;;) {
+        const ssize_t copied = sendfile(target, source, nullptr, std::size_t{1} << 30);
+        if (!copied) return !fsync(target);
+        if (copied < 0 && errno != EINTR) return false;
+    }
+}
+
+bool PlatFileCopy(const char16_t* from, const char16_t* to) {
+    const std::string source = PlatPathFindNative(from);
+    const std::string target = PlatPathToNative(to);
+    if (source.empty() || target.empty()) return false;
+    const int sourceFile = open(source.c_str(), O_RDONLY | O_CLOEXEC);
+    if (sourceFile < 0) return Answer(-1);
+    const int targetFile = open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    const bool isCopied = targetFile >= 0 && CopyContent(sourceFile, targetFile);
+    Answer(isCopied ? 0 : -1);
+    if (targetFile >= 0 && !isCopied) unlink(target.c_str());
+    if (targetFile >= 0) close(targetFile);
+    close(sourceFile);
+    return isCopied;
 }
 
 bool PlatFileSetProgram(const char16_t* path) {

@@ -23,6 +23,7 @@ struct PlatFileInfo {
 bool PlatFileGetInfo(const char16_t* path, PlatFileInfo* info);
 bool PlatFileDelete(const char16_t* path);                    // no folders
 bool PlatFileMove(const char16_t* from, const char16_t* to);  // the target must not exist
+bool PlatFileCopy(const char16_t* from, const char16_t* to);  // the same; returns when the copy is on disk
 bool PlatFileSetProgram(const char16_t* path);                // lets its owner and others run it
 bool PlatFolderCreate(const char16_t* path);                  // one level; PLAT_ERROR_EXISTS when it's there
 bool PlatFolderRemove(const char16_t* path);                  // an empty one, never a link

@@ -93,12 +93,7 @@ TEST_F(IoFile, ReportsInTheOrderOfIssue) {
                     if (i % 16 == 7) IoFileFlush(file, true, IO_FILE_DONT_TRUNCATE, mark);
                     IoFileWrite(file, 0, data, BYTES, IO_FILE_RW_NOTIFY, mark);  // always the same place
                     if (i % 16 == 3) IoFileNotify(file, true, mark);
-                    if (i % 16 != 7) {  // a read may pass the write that waits for a flush
-                        lastId = IoFileRead(file, 0, &read[i * BYTES / 4], BYTES, IO_FILE_RW_NOTIFY, mark);
-                    } else {
-                        lastId = IoFileNotify(file, true, mark);
-                        EXPECT_TRUE(IoFileWait(file, lastId, 60'000));
-                    }
+                    lastId = IoFileRead(file, 0, &read[i * BYTES / 4], BYTES, IO_FILE_RW_NOTIFY, mark);
                 }
                 EXPECT_TRUE(IoFileWait(file, lastId, 60'000));
                 EXPECT_TRUE(IoFileWait(file, 1, 0));

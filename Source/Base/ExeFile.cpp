@@ -1,0 +1,309 @@
+#include "Base/ExeFile.h"
+
+#include "Base/Crc.h"
+#include "Base/ExeFileInternal.h"
+#include "Base/Io.h"
+#include "Base/Log.h"
+
+// Small pieces that the system holds in memory are read at once: that takes less time than asking a thread.
+constexpr u32 MAX_READ_AT_ONCE = 64 * 1024;
+
+ExeFileState& ExeState() {
+    static ExeFileState& state = *new ExeFileState;  // never destroyed: files still close at exit
+    return state;
+}
+
+CExeFile* ExeFileState::FindOpen(const char16_t* fullPath, bool isArchive, u32 flags, u32* error) {
+    ASSERT(fullPath);
+    ASSERT(*fullPath);
+    *error = FILE_SUCCESS;
+    ExePathKey key;
+    StrCopy(key.m_path, fullPath, arrsize(key.m_path));
+    CExeFile* file = files.Find(key);
+    if (!file) return nullptr;
+    if (file->m_isArchive != isArchive)
+        *error = FILE_ERROR_SHARING;
+    else if (flags & FILE_OPEN_WRITE)
+        *error = file->m_openStatus;
+    if (*error) return nullptr;
+    file->AddRef();
+    return file;
+}
+
+void ExeFileState::WaitForThrottle() {
+    for (u32 ms = 0; throttle && bytesInFlight >= throttle; ms = 1) {
+        lock.Leave();
+        ExeSleep(ms);
+        lock.Enter();
+    }
+}
+
+void ExeSetThrottle(u64 bytes) {
+    CAutoLock lock(ExeState().lock);
+    ExeState().throttle = bytes;
+}
+
+// ---- Buffers ----
+
+CExeBuffer* CExeBuffer::Create(std::size_t bytes) {
+    CExeBuffer* buffer = static_cast<CExeBuffer*>(MemAlloc(sizeof(CExeBuffer) + bytes + 2));
+    std::memset(static_cast<void*>(buffer), 0, sizeof(CExeBuffer));
+    buffer->m_refs = 1;
+    buffer->m_totalBytes = static_cast<u32>(bytes);
+    buffer->Data()[bytes] = buffer->Data()[bytes + 1] = 0;
+    return buffer;
+}
+
+void CExeBuffer::Release() {
+    const u32 prevCount = m_refs--;
+    ASSERT(prevCount);
+    if (prevCount == 1) MemFree(this);
+}
+
+std::span<const u8> CExeBuffer::Lock() {
+    ++m_refs;
+    ++m_lockCount;
+    return Bytes();
+}
+
+void CExeBuffer::Unlock() {
+    ASSERT(m_lockCount);
+    --m_lockCount;
+    Release();
+}
+
+void CExeBuffer::WaitUntilReady() {
+    ++m_refs;
+    while (m_op == OP_READING) {
+        CExeFile* owner = m_owner;
+        const u32 ioId = m_ioId;
+        owner->AddRef();
+        ExeState().lock.Leave();
+        IoFileWait(owner->m_io, ioId);
+        ExeState().lock.Enter();
+        owner->Release();
+    }
+    Release();
+}
+
+void CExeBuffer::SetDamaged() {
+    m_isDamaged = true;
+    m_totalBytes = m_extraBytes = 0;
+    Data()[0] = Data()[1] = 0;
+}
+
+// ---- Files and their operations ----
+
+CExeFile::CExeFile(const char16_t* fullPath, bool isArchive) : m_isArchive(isArchive) {
+    StrCopy(m_path, fullPath, arrsize(m_path));
+}
+
+CExeFile::~CExeFile() {
+    Close();
+}
+
+bool CExeFile::Open(u32 flags, u32* error) {
+    u32 ioFlags = 0;
+    if (flags & FILE_OPEN_WRITE)
+        ioFlags = IO_FILE_OPEN_WRITE;
+    else if (flags & FILE_OPEN_SHARED_READ)
+        ioFlags = IO_FILE_OPEN_READONLY;
+    m_io = IoFileOpen(m_path, OnNotify, error, ioFlags, this, &m_size, &m_writeTime);
+    m_openStatus = *error;
+    if (m_io) *error = FILE_SUCCESS;
+    return m_io;
+}
+
+void CExeFile::Close() {
+    if (m_io) IoFileClose(m_io, m_cutAt);
+    m_io = nullptr;
+}
+
+void CExeFile::Release() {
+    if (m_refs == 1) OnLastRef();
+    if (!--m_refs) delete this;
+}
+
+static void Begin(CExeFile* file, CExeBuffer* buffer, EExeBufferOp op) {
+    ASSERT(buffer->m_op == OP_READY);
+    buffer->m_op = op;
+    buffer->m_owner = file;
+    ++buffer->m_refs;
+    file->AddRef();
+}
+
+static bool IsDamaged(CExeBuffer* buffer) {
+    return buffer->m_crc && CrcCompute(0, buffer->Bytes()) != buffer->m_crc;
+}
+
+void CExeFile::Read(u64 offset, CExeBuffer* buffer) {
+    const u32 bytes = buffer->m_totalBytes;
+    if (bytes <= MAX_READ_AT_ONCE && IoFileReadAtOnce(m_io, offset, buffer->Data(), bytes)) {
+        if (IsDamaged(buffer)) buffer->SetDamaged();
+        return;
+    }
+    Begin(this, buffer, OP_READING);
+    ExeState().bytesInFlight += bytes;
+    buffer->m_ioId = IoFileRead(m_io, offset, buffer->Data(), bytes, IO_FILE_RW_NOTIFY, buffer);
+}
+
+void CExeFile::Write(u64 offset, CExeBuffer* buffer, u32 bytes) {
+    ASSERT(bytes <= buffer->m_totalBytes);
+    Begin(this, buffer, OP_WRITING);
+    ExeState().bytesInFlight += bytes;
+    buffer->m_ioId = IoFileWrite(m_io, offset, buffer->Data(), bytes, IO_FILE_RW_NOTIFY, buffer);
+}
+
+void CExeFile::Flush() {
+    AddRef();
+    IoFileFlush(m_io, true, IO_FILE_DONT_TRUNCATE, nullptr);
+}
+
+void CExeFile::Marker() {
+    AddRef();
+    IoFileNotify(m_io, true, nullptr);
+}
+
+u32 CExeFile::OnNotify(CNtFile*, u32 code, const IoFileRecord* record, void** user) {
+    CExeFile* file = static_cast<CExeFile*>(*user);
+    CExeBuffer* buffer = static_cast<CExeBuffer*>(record->userData);
+    const bool isDamaged = code == NOTIFY_FILE_READ && IsDamaged(buffer);
+    CAutoLock lock(ExeState().lock);
+    if (buffer) {
+        ExeState().bytesInFlight -= record->bytes;
+        buffer->m_op = OP_READY;
+        if (isDamaged) buffer->SetDamaged();
+        buffer->Release();
+    } else {
+        file->OnStep(code, record->error);
+    }
+    file->Release();
+    return 0;
+}
+
+// ---- Files on disk ----
+
+class CExeDiskFile final : public CExeFile {
+public:
+    explicit CExeDiskFile(const char16_t* fullPath) : CExeFile(fullPath, false) {}
+    ~CExeDiskFile() override { SetBuffer(nullptr); }
+    using CExeFile::Open;
+
+    void SetBuffer(CExeBuffer* buffer) {
+        if (m_buffer) m_buffer->Release();
+        m_buffer = buffer;
+    }
+
+    CExeBuffer* m_buffer = nullptr;  // the whole content
+
+private:
+    void OnStep(u32, u32) override {}
+    void OnLastRef() override {}
+};
+
+CExeDiskFile* ExeFileOpen(const char16_t* fullPath, u32 flags, u32* error) {
+    ExeFileState& state = ExeState();
+    CAutoLock lock(state.lock);
+    state.WaitForThrottle();
+    CExeDiskFile* file = static_cast<CExeDiskFile*>(state.FindOpen(fullPath, false, flags, error));
+    if (*error) return nullptr;
+    if (!file) {
+        file = new CExeDiskFile(fullPath);
+        const bool isOpen = file->Open(flags, error);
+        if (isOpen && file->m_size >= MAX_ALLOC / 2) *error = FILE_ERROR_ARGUMENT;
+        if (*error) {
+            file->Release();
+            return nullptr;
+        }
+        state.files.Add(file);
+    }
+    if (flags & FILE_OPEN_READ && !file->m_buffer) {
+        file->SetBuffer(CExeBuffer::Create(file->m_size));
+        if (file->m_size) file->Read(0, file->m_buffer);
+    }
+    return file;
+}
+
+void ExeFileClose(CExeDiskFile* file) {
+    CAutoLock lock(ExeState().lock);
+    file->Release();
+}
+
+bool ExeFileDelete(const char16_t* fullPath, u32* error) {
+    CAutoLock lock(ExeState().lock);
+    ExePathKey key;
+    StrCopy(key.m_path, fullPath, arrsize(key.m_path));
+    *error = ExeState().files.Find(key) ? FILE_ERROR_SHARING
+             : IoFileDelete(fullPath)   ? FILE_SUCCESS
+                                        : FILE_ERROR_ACCESS;
+    return !*error;
+}
+
+u64 ExeFileGetTime(const CExeDiskFile* file) {
+    return file->m_writeTime;
+}
+
+bool ExeFileIsReady(const CExeDiskFile* file) {
+    CAutoLock lock(ExeState().lock);
+    return file->m_buffer->m_op != OP_READING;
+}
+
+std::span<const u8> ExeFileLock(CExeDiskFile* file) {
+    CAutoLock lock(ExeState().lock);
+    CExeBuffer* buffer = file->m_buffer;
+    buffer->Lock();
+    buffer->WaitUntilReady();
+    return buffer->Bytes();
+}
+
+void ExeFileWrite(CExeDiskFile* file, std::span<const u8> data, bool safe) {
+    CExeBuffer* buffer = CExeBuffer::Create(data.size());
+    std::copy(data.begin(), data.end(), buffer->Data());
+    CAutoLock lock(ExeState().lock);
+    ExeState().WaitForThrottle();
+    file->SetBuffer(buffer);
+    const u32 bytes = static_cast<u32>(data.size());
+    u32 first = bytes;
+    if (safe && file->m_size && bytes > file->m_size) {
+        first = static_cast<u32>(file->m_size);
+        CExeBuffer* rest = CExeBuffer::Create(bytes - first);
+        std::copy(data.begin() + first, data.end(), rest->Data());
+        file->Write(first, rest, bytes - first);
+        rest->Release();
+        IoFileFlush(file->m_io, false, IO_FILE_DONT_TRUNCATE, nullptr);
+    }
+    if (first) file->Write(0, buffer, first);
+    if (bytes < file->m_size) IoFileFlush(file->m_io, false, bytes, nullptr);
+    file->m_size = bytes;
+}
+
+// ---- Locked data ----
+
+void ExeFileUnlock(const void* data) {
+    CAutoLock lock(ExeState().lock);
+    CExeBuffer::From(data)->Unlock();
+}
+
+std::span<const char16_t> ExeFileToText(std::span<const u8> data) {
+    constexpr char16_t MARK = 0xFEFF, SWAPPED_MARK = 0xFFFE;
+    const char16_t* units = reinterpret_cast<const char16_t*>(data.data());
+    const std::size_t count = data.size() / 2;
+    if (count && *units == MARK) return {units, count};
+
+    const bool isSwapped = count && *units == SWAPPED_MARK;
+    CExeBuffer* buffer = CExeBuffer::Create(isSwapped ? data.size() : 2 + 2 * data.size());
+    char16_t* text = reinterpret_cast<char16_t*>(buffer->Data());
+    std::size_t textCount = count;
+    if (isSwapped) {
+        std::transform(units, units + count, text, [](char16_t unit) { return __builtin_bswap16(unit); });
+    } else {
+        text[0] = MARK;
+        const u32 chars = static_cast<u32>(data.size()) + 1;
+        textCount = 1 + OsStrToWide(text + 1, reinterpret_cast<const char*>(data.data()), chars);
+    }
+    CAutoLock lock(ExeState().lock);
+    buffer->Lock();
+    buffer->Release();
+    CExeBuffer::From(data.data())->Unlock();
+    return {text, textCount};
+}

@@ -1,0 +1,454 @@
+#include "Base/File.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <numeric>
+#include <random>
+#include <thread>
+#include <vector>
+
+#include "Base/Archive/ArchiveFormat.h"
+#include "Base/Crc.h"
+#include "Base/ExeFile.h"
+#include "Base/Io.h"
+#include "Base/Log.h"
+#include "Base/Str.h"
+#include "Platform/PlatBase.h"
+#include "Platform/PlatTime.h"
+
+using Bytes = std::vector<u8>;
+
+namespace {
+
+std::atomic<u32> s_errors;
+
+class File : public testing::Test {
+protected:
+    File() {
+        std::string name = testing::TempDir() + "FileXXXXXX";
+        m_native = mkdtemp(name.data());
+        s_errors = 0;
+        LogSinkRegister(CountErrors);
+    }
+    ~File() override {
+        IoShutdown();
+        LogSinkUnregister(CountErrors);
+        std::filesystem::remove_all(m_native);
+    }
+    static void CountErrors(ELogSeverity severity, const char16_t*) { s_errors += severity == LOG_ERROR; }
+
+    std::u16string In(const char* name) const { return PlatPathFromNative(m_native + "/" + name); }
+    Bytes ReadNative(const char* name) const {
+        std::ifstream file(m_native + "/" + name, std::ios::binary);
+        return Bytes(std::istreambuf_iterator<char>(file), {});
+    }
+    void WriteNative(const char* name, const Bytes& data) const {
+        std::ofstream file(m_native + "/" + name, std::ios::binary);
+        file.write(reinterpret_cast<const char*>(data.data()), static_cast<std::streamsize>(data.size()));
+    }
+    bool Exists(const char* name) const { return std::filesystem::exists(m_native + "/" + name); }
+
+    HArchive OpenArchive(const char* name, u32 flags = FILE_OPEN_READ | FILE_OPEN_WRITE) const {
+        u32 error;
+        const HArchive archive = FileOpenArchive(In(name).c_str(), flags, &error);
+        EXPECT_EQ(!archive, error != FILE_SUCCESS);
+        return archive;
+    }
+    // Until everything is on disk and the files are closed.
+    static void Close(std::initializer_list<HArchive> archives) {
+        for (HArchive archive : archives)
+            HandleClose(archive);
+        while (IoPerfGet(IOPERF_FILES))
+            PlatSleep(1);
+    }
+
+    std::string m_native;
+};
+
+// Content that tells its file and version, and compresses.
+Bytes Content(u32 fileId, u32 version) {
+    std::mt19937 random(fileId * 1000 + version);
+    Bytes data(random() % 3000);
+    for (u32 i = 0; i < data.size(); ++i)
+        data[i] = static_cast<u8>(i % 16 < 4 ? random() : fileId + i);
+    return data;
+}
+
+void Write(HArchive archive, u32 fileId, const Bytes& data, u8 variant = 0) {
+    const HFile file = FileOpenArchiveId(archive, fileId, variant, FILE_OPEN_WRITE);
+    FileWrite(file, data);
+    HandleClose(file);
+}
+
+Bytes Read(HFile file) {
+    if (!file) return {'n', 'o', 'n', 'e'};
+    const std::span<const u8> data = FileLock(file);
+    EXPECT_EQ(data.data()[data.size()] | data.data()[data.size() + 1], 0);
+    const Bytes copy(data.begin(), data.end());
+    FileUnlock(file, data.data());
+    HandleClose(file);
+    return copy;
+}
+Bytes Read(HArchive archive, u32 fileId, u8 variant = 0) {
+    return Read(FileOpenArchiveId(archive, fileId, variant, FILE_OPEN_READ));
+}
+
+}  // namespace
+
+TEST_F(File, NamesArchiveFilesInCharactersThatNoPathContains) {
+    struct Case {
+        u32 fileId;
+        u8 variant;
+        std::u16string name;
+    };
+    const Case cases[] = {
+        {1, 0, u"\x100\x100"},      {65280, 0, u"\xFFFF\x100"},
+        {65281, 0, u"\x100\x101"},  {4261478400, 0, u"\xFFFF\xFFFF"},
+        {1, 5, u"\x100\x100\x105"}, {7, 255, u"\x106\x100\x1FF"},
+    };
+    for (const Case& test : cases) {
+        char16_t name[FILE_ID_MAX_PATH];
+        FileIdToPathVariant(test.fileId, test.variant, name);
+        EXPECT_EQ(test.name, name);
+        u8 variant = 99;
+        EXPECT_EQ(ExtractArchiveFileId(name, &variant), test.fileId);
+        EXPECT_EQ(variant, test.variant);
+    }
+    for (const char16_t* path : {u"", u"C:\\x", u"\x100", u"\x100\xFF", u"\x100\x100\x41", u"\x100\x100\x100\x100"})
+        EXPECT_EQ(ExtractArchiveFileId(path), 0u);
+}
+
+TEST_F(File, KeepsFilesInArchives) {
+    HArchive archive = OpenArchive("a.dat");
+    EXPECT_FALSE(FileOpenArchiveId(archive, 5, 0, FILE_OPEN_READ));
+    std::vector<Bytes> contents;
+    for (u32 fileId = 1; fileId <= 300; ++fileId) {
+        contents.push_back(Content(fileId, 0));
+        Write(archive, fileId, contents.back());
+    }
+    Write(archive, 7, Content(7, 1), 2);  // another variant
+    Write(archive, 8, {});
+    contents[7].clear();
+    EXPECT_EQ(Read(archive, 9), contents[8]);  // while it is being written
+    Close({archive});
+
+    archive = OpenArchive("a.dat", FILE_OPEN_READ);
+    for (u32 fileId = 1; fileId <= 300; ++fileId)
+        EXPECT_EQ(Read(archive, fileId), contents[fileId - 1]) << fileId;
+    EXPECT_EQ(Read(archive, 7, 2), Content(7, 1));
+    EXPECT_TRUE(FileExistsId(archive, 7, 2));
+    EXPECT_FALSE(FileExistsId(archive, 8, 2));
+    const u64 all = std::accumulate(contents.begin(), contents.end(), u64{0},
+                                    [](u64 sum, const Bytes& data) { return sum + data.size(); });
+    EXPECT_LT(std::filesystem::file_size(m_native + "/a.dat"), all);  // it compresses
+    Close({archive});
+    EXPECT_EQ(s_errors, 0u);
+}
+
+TEST_F(File, GivesOneFileSeveralIds) {
+    const HArchive archive = OpenArchive("a.dat");
+    CExeArchiveFile* exe = FileGetExeObject(archive);
+    Write(archive, 10, Content(10, 0));
+    Write(archive, 50, Content(50, 0));
+    EXPECT_TRUE(ExeArchiveFileLink(exe, 12, 10));
+    EXPECT_TRUE(ExeArchiveFileLink(exe, 11, 12));
+    EXPECT_TRUE(ExeArchiveFileLink(exe, 11, 11));
+    EXPECT_FALSE(ExeArchiveFileLink(exe, 20, 99));
+    u32 lowest, highest;
+    EXPECT_TRUE(FileGetIdRange(archive, 11, &lowest, &highest));
+    EXPECT_EQ(lowest, 10u);
+    EXPECT_EQ(highest, 12u);
+
+    // Who reads a file keeps it, whatever becomes of its ids and of its place.
+    const HFile reader = FileOpenArchiveId(archive, 50, 0, FILE_OPEN_READ);
+    EXPECT_TRUE(ExeArchiveFileLink(exe, 50, 10));
+    Write(archive, 51, Content(51, 0));
+    EXPECT_EQ(Read(reader), Content(50, 0));
+    EXPECT_EQ(Read(archive, 50), Content(10, 0));
+    EXPECT_EQ(Read(archive, 51), Content(51, 0));
+
+    for (u32 fileId : {10, 11, 50})
+        EXPECT_TRUE(FileDeleteId(archive, fileId));
+    EXPECT_FALSE(FileDeleteId(archive, 10));
+    EXPECT_EQ(Read(archive, 12), Content(10, 0));
+    EXPECT_TRUE(FileDeleteId(archive, 12));
+    EXPECT_FALSE(FileGetIdRange(archive, 12, &lowest, &highest));
+    EXPECT_EQ(lowest | highest, 0u);
+    Close({archive});
+}
+
+TEST_F(File, SearchesTheDefaultArchiveThenTheLastAdded) {
+    const HArchive main = OpenArchive("main.dat"), first = OpenArchive("1.dat"), second = OpenArchive("2.dat");
+    EXPECT_FALSE(FileOpenId(1, FILE_OPEN_READ));
+    FileSetDefaultArchive(main);
+    FileAddArchive(first);
+    FileAddArchive(second);
+    Write(main, 1, Content(1, 0));
+    for (const HArchive archive : {first, second}) {
+        const u32 version = archive == first ? 1 : 2;
+        Write(archive, 1, Content(1, version));
+        Write(archive, 2, Content(2, version), 3);
+    }
+    EXPECT_EQ(Read(FileOpenId(1, FILE_OPEN_READ)), Content(1, 0));
+    EXPECT_EQ(Read(FileOpen(u"\x101\x100\x103", FILE_OPEN_READ)), Content(2, 2));
+    EXPECT_TRUE(FileExistsName({}, u"\x101\x100\x103"));
+    EXPECT_FALSE(FileExistsName({}, u"\x101\x100"));
+
+    u32 error;
+    EXPECT_FALSE(FileOpenId(3, FILE_OPEN_READ, &error));
+    EXPECT_EQ(error, u32{FILE_ERROR_NOT_FOUND});
+    Write({}, 2, Content(2, 9), 3);  // a new file of the default archive
+    EXPECT_EQ(Read(main, 2, 3), Content(2, 9));
+    EXPECT_EQ(Read(second, 2, 3), Content(2, 2));
+    EXPECT_TRUE(FileDelete(u"\x101\x100"));
+    EXPECT_FALSE(FileDelete(u"\x101\x100", &error));
+    EXPECT_EQ(error, u32{FILE_ERROR_NOT_FOUND});
+    Close({main, first, second});
+    EXPECT_FALSE(FileOpenId(1, FILE_OPEN_READ, &error));
+    EXPECT_EQ(error, u32{FILE_ERROR_ARGUMENT});
+}
+
+TEST_F(File, RecoversAnArchiveWithADamagedHeader) {
+    HArchive archive = OpenArchive("a.dat");
+    for (u32 fileId = 1; fileId <= 100; ++fileId)
+        Write(archive, fileId, Content(fileId, 0));
+    Close({archive});
+
+    Bytes image = ReadNative("a.dat");
+    std::iota(image.begin(), image.begin() + 512, u8{3});
+    WriteNative("a.dat", image);
+    EXPECT_FALSE(OpenArchive("a.dat", FILE_OPEN_READ));  // a reader changes nothing
+    EXPECT_EQ(ReadNative("a.dat"), image);
+
+    archive = OpenArchive("a.dat");
+    ASSERT_TRUE(archive);
+    EXPECT_EQ(ReadNative("a.dat.damaged"), image);
+    EXPECT_GT(s_errors, 0u);
+    for (u32 round = 0; round < 2; ++round) {
+        for (u32 fileId = 1; fileId <= 100; ++fileId)
+            EXPECT_EQ(Read(archive, fileId), Content(fileId, 0)) << fileId;
+        Close({archive});
+        archive = OpenArchive("a.dat");
+    }
+    Close({archive});
+    EXPECT_FALSE(Exists("a.dat.damaged2"));
+}
+
+TEST_F(File, NeverOverwritesWhatItCantRead) {
+    const Bytes text = Content(1, 1);
+    WriteNative("a.dat", text);
+    WriteNative("a.dat.damaged", {});
+    const HArchive archive = OpenArchive("a.dat");
+    ASSERT_TRUE(archive);
+    EXPECT_EQ(ReadNative("a.dat.damaged2"), text);
+    Write(archive, 1, text);
+    EXPECT_EQ(Read(archive, 1), text);
+    Close({archive});
+}
+
+TEST_F(File, LosesOnlyTheFilesThatAreDamaged) {
+    HArchive archive = OpenArchive("a.dat");
+    for (u32 fileId = 1; fileId <= 50; ++fileId)
+        Write(archive, fileId, Content(fileId, 0));
+    Write(archive, 3, Bytes(2000, 'x'), 1);
+    TArray<ArchiveStreamRecord> records;
+    ExeArchiveListStreams(FileGetExeObject(archive), &records);
+    Close({archive});
+    Bytes image = ReadNative("a.dat");
+    for (const ArchiveStreamRecord& record : records) {
+        if (record.lowestFileId == 3 && record.stream == 1) image[record.offset + 1] ^= 1;
+        if (record.lowestFileId == 9) image[record.offset] ^= 1;
+    }
+    WriteNative("a.dat", image);
+
+    archive = OpenArchive("a.dat");
+    EXPECT_EQ(Read(archive, 3, 1), Bytes());
+    EXPECT_EQ(s_errors, 1u);
+    EXPECT_EQ(Read(archive, 3), Content(3, 0));
+    Close({archive});
+
+    archive = OpenArchive("a.dat");  // checks everything now
+    for (u32 fileId = 1; fileId <= 50; ++fileId) {
+        const bool isDamaged = fileId == 3 || fileId == 9;
+        EXPECT_EQ(FileExistsId(archive, fileId, 0), !isDamaged) << fileId;
+        EXPECT_EQ(Read(archive, fileId) == Content(fileId, 0), !isDamaged);
+    }
+    Close({archive});
+}
+
+TEST_F(File, ReadsEveryTrailer) {
+    struct Case {
+        Bytes trailer;  // behind four bytes of content
+        bool isValid;
+    };
+    const Case cases[] = {
+        {{6, 0, 2, 0, 'a', 'b'}, true},
+        {{8, 0, 1, 0x80, 0, 0, 0, 0}, true},  // not compressed
+        {{6, 0, 2, 0, 'a', 'b', 8, 0, 1, 0x80, 0, 0, 0, 0}, true},
+        {{8, 0, 1, 0x80, 4, 0, 0, 0}, true},
+        {{8, 0, 1, 0x80, 3, 0, 0, 0}, false},  // less than it is stored in
+        {{8, 0, 1, 0x80, 50, 0, 0, 0}, false},
+        {{8, 0, 1, 0x80, 0xFF, 0xFF, 0xFF, 0xFF}, false},
+        {{8, 0, 1, 0x80, 0, 0, 0}, false},  // cut short
+        {{9, 0, 1, 0x80, 0, 0, 0, 0, 0}, false},
+        {{0, 0, 2, 0}, false},
+        {{4, 0, 2, 0x80}, false},  // nobody knows it, but it matters
+        {{4, 0, 2, 0, 1}, false},
+    };
+    HArchive archive = OpenArchive("a.dat");
+    u32 fileId = 0;
+    for (const Case& test : cases) {
+        Bytes stored = {'t', 'e', 'x', 't'};
+        stored.insert(stored.end(), test.trailer.begin(), test.trailer.end());
+        CExeStream* stream = nullptr;
+        ExeArchiveStreamWrite(FileGetExeObject(archive), ++fileId, 0, stored, EXE_STREAM_AS_GIVEN, &stream);
+        ExeArchiveStreamClose(&stream);
+    }
+    Close({archive});
+
+    // The length of a trailer stands in the table, so that one has to change, too.
+    Bytes image = ReadNative("a.dat");
+    ArchiveHeader header;
+    std::memcpy(&header, image.data(), sizeof header);
+    std::vector<ArchiveMftEntry> entries(header.mftBytes / sizeof(ArchiveMftEntry));
+    std::memcpy(entries.data(), &image[header.mftOffset], header.mftBytes);
+    for (u32 i = 0; i < arrsize(cases); ++i)
+        entries[INDEX_FIRST_FILE + i].extraBytes = static_cast<u16>(cases[i].trailer.size());
+    const auto crc = [&](u32 start, u32 first, std::size_t end) {
+        return CrcCompute(start, {reinterpret_cast<const u8*>(&entries[first]), (end - first) * sizeof entries[0]});
+    };
+    entries[INDEX_MFT].crc = crc(crc(0, 0, INDEX_MFT), INDEX_MFT + 1, entries.size());
+    std::memcpy(&image[header.mftOffset], entries.data(), header.mftBytes);
+    WriteNative("a.dat", image);
+
+    archive = OpenArchive("a.dat", FILE_OPEN_READ);
+    for (u32 i = 0; i < arrsize(cases); ++i)
+        EXPECT_EQ(Read(archive, i + 1), cases[i].isValid ? Bytes({'t', 'e', 'x', 't'}) : Bytes()) << i;
+    Close({archive});
+}
+
+TEST_F(File, ReadsTextOfAllKinds) {
+    struct Case {
+        Bytes bytes;
+        std::u16string text;
+    };
+    const Case cases[] = {
+        {{'h', 'i'}, u"\xFEFFhi"},
+        {{'h'}, u"\xFEFFh"},
+        {{}, u"\xFEFF"},
+        {{0xFF, 0xFE, 0x41, 0x00},
+         u"\xFEFF"
+         u"A"},
+        {{0xFE, 0xFF, 0x00, 0x41},
+         u"\xFEFF"
+         u"A"},
+    };
+    for (const Case& test : cases) {
+        WriteNative("text", test.bytes);
+        const HFile file = FileOpen(In("text").c_str(), FILE_OPEN_READ);
+        const std::span<const char16_t> text = FileLockText(file);
+        EXPECT_EQ(std::u16string(text.begin(), text.end()), test.text);
+        EXPECT_EQ(text.data()[text.size()], 0);
+        FileUnlock(file, text.data());
+        HandleClose(file);
+    }
+}
+
+TEST_F(File, ReplacesTheContentOfFilesOnDisk) {
+    Bytes last;
+    for (const u32 flags : {u32{FILE_OPEN_WRITE}, FILE_OPEN_WRITE | FILE_OPEN_SAFE_WRITE}) {
+        for (const u32 bytes : {10u, 4u, 10u, 0u, 300'000u, 5000u, 5000u}) {
+            const HFile file = FileOpen(In("x").c_str(), flags | FILE_OPEN_READ);
+            last.resize(bytes);
+            std::iota(last.begin(), last.end(), static_cast<u8>(bytes + flags));
+            FileWrite(file, last);
+            EXPECT_EQ(Read(file), last);
+            Close({});
+            EXPECT_EQ(ReadNative("x"), last) << bytes;
+        }
+    }
+    u32 error;
+    const HFile file = FileOpen(In("x").c_str(), FILE_OPEN_READ);
+    EXPECT_FALSE(FileDelete(In("x").c_str(), &error));
+    EXPECT_EQ(error, u32{FILE_ERROR_SHARING});
+    EXPECT_FALSE(FileOpenArchive(In("x").c_str(), FILE_OPEN_READ, &error));
+    EXPECT_EQ(error, u32{FILE_ERROR_SHARING});
+    EXPECT_EQ(Read(file), last);
+    EXPECT_TRUE(FileDelete(In("x").c_str(), &error));
+    EXPECT_FALSE(FileOpen(In("x").c_str(), FILE_OPEN_READ, &error));
+    EXPECT_EQ(error, u32{FILE_ERROR_NOT_FOUND});
+}
+
+TEST_F(File, CopiesWhatTheOtherArchiveLacks) {
+    const HArchive disc = OpenArchive("disc.dat"), main = OpenArchive("main.dat");
+    for (u32 fileId = 1; fileId <= 20; ++fileId)
+        for (u8 variant = 0; variant < 3; ++variant)
+            Write(disc, fileId, Content(fileId, variant), variant);
+    ExeArchiveFileLink(FileGetExeObject(disc), 105, 5);
+    Write(main, 1, Content(1, 9));                // has not all of it: replaced as a whole
+    for (u8 variant = 0; variant < 4; ++variant)  // has all, and more
+        Write(main, 2, Content(2, 5 + variant), variant);
+    Write(main, 3, Content(3, 9));  // a newer one
+    ExeArchiveFileLink(FileGetExeObject(main), 103, 3);
+
+    const auto copy = [&](bool (*progress)(void*, u64, u64), u64* seen) {
+        TArray<ArchiveStreamRecord> list;
+        ExeArchiveListStreams(FileGetExeObject(disc), &list);
+        return ExeArchiveCopyStreams(FileGetExeObject(disc), FileGetExeObject(main), &list, progress, seen);
+    };
+    u64 calls = 0;
+    const auto cancel = [](void* user, u64, u64) { return ++*static_cast<u64*>(user) < 3; };
+    EXPECT_FALSE(copy(cancel, &calls));
+    EXPECT_EQ(calls, 3u);
+    u64 left = 1;
+    const auto watch = [](void* user, u64 done, u64 all) {
+        *static_cast<u64*>(user) = all - done;
+        return true;
+    };
+    EXPECT_TRUE(copy(watch, &left));
+    EXPECT_EQ(left, 0u);
+
+    for (u32 fileId = 1; fileId <= 20; ++fileId)
+        for (u8 variant = 0; variant < 3; ++variant) {
+            const bool isKept = fileId == 2 || (fileId == 3 && !variant);
+            if (fileId == 3 && variant)
+                EXPECT_FALSE(FileExistsId(main, fileId, variant));
+            else
+                EXPECT_EQ(Read(main, fileId, variant),
+                          Content(fileId, isKept ? (fileId == 2 ? 5 : 9) + variant : variant));
+        }
+    EXPECT_EQ(Read(main, 105), Content(5, 0));
+    TArray<ArchiveStreamRecord> after;
+    ExeArchiveListStreams(FileGetExeObject(main), &after);
+    for (const ArchiveStreamRecord& record : after)
+        EXPECT_LT(record.highestFileId, FILE_ID_RESERVED_BIT);
+    Close({disc, main});
+}
+
+TEST_F(File, ServesManyThreads) {
+    const HArchive archive = OpenArchive("a.dat");
+    {
+        std::vector<std::jthread> threads;
+        for (u32 t = 0; t < 4; ++t)
+            threads.emplace_back([&, t] {
+                for (u32 i = 0; i < 300; ++i) {
+                    const u32 own = 1 + t + 4 * (i % 10);
+                    Write(archive, own, Content(own, 0));
+                    EXPECT_EQ(Read(archive, own), Content(own, 0));
+                    const u32 other = 1 + i % 40;
+                    const HFile file = FileOpenArchiveId(archive, other, 0, FILE_OPEN_READ);
+                    EXPECT_TRUE(!file || Read(file) == Content(other, 0));
+                    if (i % 7 == 0) FileDeleteId(archive, own);
+                }
+            });
+    }
+    Close({archive});
+    EXPECT_EQ(s_errors, 0u);
+}
