@@ -20,6 +20,7 @@ enum EKey : u32 {
     KEY_RIGHT_BRACKET = 13,
     KEY_SEMICOLON = 14,
     KEY_SLASH = 15,
+    KEY_PRINT_SCREEN = 16,
     KEY_BACK_QUOTE = 17,
     KEY_BACKSPACE = 18,
     KEY_DELETE = 19,

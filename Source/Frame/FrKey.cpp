@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include "Base/Key.h"
+#include "Event/Event.h"
 #include "Frame/FrInternal.h"
 
 namespace {
@@ -381,4 +382,12 @@ bool FrameEnumKeyRemap(u32 code, u32* enumIndex, u32* osKey) {
         if (s_remap.table[*osKey] == code) return true;
     }
     return false;
+}
+
+bool FrameIsKeyDown(u32 key) {
+    return EvtOsIsKeyDown(key);
+}
+
+bool FrameIsKeyToggled(u32 key) {
+    return EvtOsIsKeyToggled(key);
 }

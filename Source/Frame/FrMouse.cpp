@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Base/Key.h"
+#include "Event/Event.h"
 #include "Frame/FrInternal.h"
 
 namespace {
@@ -497,6 +498,14 @@ Frame* MouseGetFocusFrame() {
 
 FrameId FrameGetMouseFocus() {
     return s_focus ? s_focus->m_id : 0;
+}
+
+bool FrameIsMouseButtonDown(u32 button) {
+    return EvtOsIsButtonDown(button);
+}
+
+bool FrameQueryMouseButton(u32 button) {
+    return s_flags & MOUSE_FLAG_POINTER_MODE || EventRequestMouseCapture(button);
 }
 
 void FrameSetMouseFlags(FrameId frameId, u32 set, u32 clear) {

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "Event/EventGraphics.h"
+#include "Event/Event.h"
 #include "Graphics/GrDevice.h"
 
 static HGrDevice s_grDevice;
@@ -11,7 +11,7 @@ void EvtGrSetDevice(HGrDevice device) {
     ASSERT(device);
     ASSERT(!s_grDevice);
     s_grDevice = HandleDuplicate(device);
-    EventSetGraphicsRelease(EvtGrReleaseDevice);
+    EventSetInteractiveDestroyHook(EvtGrReleaseDevice);
     if (!GrDeviceValidate(device)) ASSERT_FAIL("Failed to validate Gr device");
 }
 

@@ -2,6 +2,7 @@
 
 #include "Base/Str.h"
 #include "Graphics/DeviceInternal.h"
+#include "Graphics/Font/FntBitmapInternal.h"
 #include "Graphics/GrPerf.h"
 #include "Graphics/MaterialInternal.h"
 #include "Graphics/TextureInternal.h"
@@ -124,6 +125,7 @@ CGrDevice::~CGrDevice() {
     if (m_cursorTexture) m_cursorTexture->Release();
     m_cursorTexture = nullptr;
     Flush();
+    FntColorAge(true);
     ExecuteNow(DdiCmdDestroy{});
     Devices& devices = State();
     m_link.Unlink();
@@ -448,8 +450,10 @@ void GrDeviceEndFrame(HGrDevice device) {
     ptr->Flush();  // may reset the device, after which the frame isn't shown
     ptr->ExecuteNow(DdiCmdPresent{{}, std::exchange(ptr->m_skipNextPresent, false)});
     GrTexturesEndFrame();
+    GrMaterialsEndFrame();
     if (std::exchange(ptr->m_cursorChanged, false)) SendCursor(ptr);
     GrPerfEndFrame();
+    FntColorAge(false);
 }
 
 // ---- Pictures ----

@@ -148,7 +148,7 @@ GrShaderDesc PlainLayers(u32 textureCount, u32 materialFlags) {
     const u32 layers = std::max(textureCount, 1u);
     desc.ops.assign(layers, GR_TEXOP_MODULATE);
     desc.ops[0] = GR_TEXOP_LOAD;
-    desc.texFlags.assign(layers, 0);
+    desc.texFlags.assign(layers, textureCount ? 0 : GR_TEXFLAG_TEXTURE_IDENTITY | GR_TEXFLAG_MODULATE_ARG);
     desc.texArrays.assign(layers, 0);
     desc.transforms.assign(layers, 0);
     return desc;
@@ -342,6 +342,7 @@ HGrMaterial GrMaterialCreate(u32 layerCount, const HGrTexture* textures, const u
     for (u32 i = first; i < layerCount; ++i) {
         u32 flags = textureFlags ? textureFlags[i] : 0;
         const i32 texArray = textureArrays ? textureArrays[i] : 0;
+        if (!textures[i]) flags |= GR_TEXFLAG_TEXTURE_IDENTITY;
         if (flags & GR_TEXFLAG_TEXTURE_IDENTITY && !(flags & (GR_TEXFLAG_OP_ARG_MASK | GR_TEXFLAG_DXTL)))
             flags |= GR_TEXFLAG_MODULATE_ARG;  // a layer of nothing
         desc.ops.push_back(textureOps[i]);

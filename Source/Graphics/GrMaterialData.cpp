@@ -4,21 +4,13 @@
 #include <bit>
 #include <cstring>
 
-#include "Base/ByteReader.h"
 #include "Graphics/GrStage.h"
 #include "Graphics/MaterialInternal.h"
 
 namespace {
 
-constexpr u32 Tag(const char (&text)[5]) {
-    return u8(text[0]) | u8(text[1]) << 8 | u8(text[2]) << 16 | u32(u8(text[3])) << 24;
-}
-constexpr u32 TAG_AMAT = Tag("AMAT");
-constexpr u32 TAG_GRMT = Tag("GRMT");
-constexpr u32 TAG_DX9S = Tag("DX9S");
-constexpr u32 TAG_SHAD = Tag("SHAD");
-constexpr u32 TAG_TECH = Tag("TECH");
-constexpr u32 TAG_PASS = Tag("PASS");
+constexpr u32 TAG_AMAT = GrMaterialTag("AMAT");
+constexpr u32 TAG_GRMT = GrMaterialTag("GRMT");
 constexpr u32 AMAT_VERSION = 4;
 constexpr u32 NO_SHADER = 0xFFFFFFFF;
 
@@ -206,19 +198,12 @@ struct ProgramNeeds {
     bool tangents = false;
 };
 
-CByteReader Follow(CByteReader chunk, CByteReader& field) {  // a reader at the place that the field names
-    const u32 at = field.Position();
-    const i64 target = i64{at} + field.Read<i32>();
-    if (!field.IsOk() || target < 0 || !chunk.Seek(static_cast<std::size_t>(target))) chunk.Fail();
-    return chunk;
-}
-
 void ScanVertexProgram(CByteReader chunk, u32 index, u32 count, CByteReader table, ProgramNeeds* needs) {
     if (index >= count || !table.Skip(std::size_t{index} * 4)) return;
-    CByteReader program = Follow(chunk, table);
+    CByteReader program = GrMaterialFollow(chunk, table);
     program.Skip(8);
     const u32 tokenCount = program.Read<u32>();
-    CByteReader tokens = Follow(chunk, program);
+    CByteReader tokens = GrMaterialFollow(chunk, program);
     TArray<u32> words;
     if (!tokens.ReadArray(&words, tokenCount)) return;
     constexpr u32 DECLARE = 0x1F, INPUT_REGISTER = 1;
@@ -235,23 +220,23 @@ ProgramNeeds ScanPrograms(std::span<const u8> data) {
     CByteReader chunk(data), header = chunk;
     header.Skip(16);
     const u32 programCount = header.Read<u32>();
-    const CByteReader programs = Follow(chunk, header);
+    const CByteReader programs = GrMaterialFollow(chunk, header);
     const u32 techniqueCount = header.Read<u32>();
-    CByteReader techniques = Follow(chunk, header);
+    CByteReader techniques = GrMaterialFollow(chunk, header);
     for (u32 t = 0; t < std::min(techniqueCount, MAX_TECHNIQUES) && techniques.IsOk(); ++t) {
-        CByteReader technique = Follow(chunk, techniques);
+        CByteReader technique = GrMaterialFollow(chunk, techniques);
         technique.Skip(16);
         const u32 passCount = technique.Read<u32>();
-        CByteReader passes = Follow(chunk, technique);
+        CByteReader passes = GrMaterialFollow(chunk, technique);
         for (u32 p = 0; p < std::min(passCount, DDI_MAX_PASSES) && passes.IsOk(); ++p) {
-            CByteReader pass = Follow(chunk, passes);
+            CByteReader pass = GrMaterialFollow(chunk, passes);
             pass.Skip(8);
             const u32 stateWords = pass.Read<u32>();
-            CByteReader states = Follow(chunk, pass);
+            CByteReader states = GrMaterialFollow(chunk, pass);
             pass.Skip(12);
             ScanVertexProgram(chunk, pass.Read<u32>(), programCount, programs, &needs);
             const u32 coordCount = pass.Read<u32>();
-            CByteReader coords = Follow(chunk, pass);
+            CByteReader coords = GrMaterialFollow(chunk, pass);
             for (u32 i = 0; i < coordCount && coords.IsOk(); ++i) {
                 const u32 descriptor = coords.Read<u32>();
                 if (descriptor == 0xFFFFFFFF) continue;
@@ -277,6 +262,13 @@ u32 SortFromKind(u8 kind) {
 }
 
 }  // namespace
+
+CByteReader GrMaterialFollow(CByteReader chunk, CByteReader& field) {
+    const u32 at = field.Position();
+    const i64 target = i64{at} + field.Read<i32>();
+    if (!field.IsOk() || target < 0 || !chunk.Seek(static_cast<std::size_t>(target))) chunk.Fail();
+    return chunk;
+}
 
 std::vector<u8> GrMaterialBuildData(const GrMaterialData& data) {
     CDataWriter out;

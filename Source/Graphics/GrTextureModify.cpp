@@ -106,7 +106,7 @@ void Copy(const Modification& m) {
     CGrTexture* dest = m.dest;
     u8** sourceBits = m.source->GetBits();
     const Overlap overlap = Clip(m);
-    if (overlap.IsEmpty()) return;
+    if (overlap.IsEmpty() || !sourceBits) return;
     const ImgRect& from = overlap.source;
     const Coord2u end = {overlap.position.x + from.x1 - from.x0, overlap.position.y + from.y1 - from.y0};
     const u32 sourceMask = ImgFmtGetBlockDims(m.source->m_format).x - 1;
@@ -133,11 +133,12 @@ void Copy(const Modification& m) {
 // ---- All modifications ----
 
 void Duplicate(CGrTexture* dest, CGrTexture* source) {
+    u8** sourceBits = source->GetBits();
+    if (!sourceBits) return;
     dest->m_format = source->m_format;
     dest->m_dims = source->m_dims;
     dest->m_levels = source->m_levels;
     u8** bits = GrImageAlloc(dest->m_format, dest->m_dims, dest->m_levels);
-    u8** sourceBits = source->GetBits();
     for (u32 level = 0; level < dest->m_levels; ++level)
         std::memcpy(bits[level], sourceBits[level], ImgCalcLevelSize(dest->m_format, dest->m_dims, level));
     dest->SetBits(bits);

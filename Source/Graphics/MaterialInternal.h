@@ -1,6 +1,7 @@
 #pragma once
 #include <vector>
 
+#include "Base/ByteReader.h"
 #include "Base/Hash.h"
 #include "Graphics/GrInternal.h"
 #include "Graphics/GrMaterial.h"
@@ -84,4 +85,16 @@ u32 GrShaderFlagsFromMaterial(u32 materialFlags);
 // Reads a material file. False when it isn't one.
 bool GrMaterialParse(std::span<const u8> data, std::span<const i32> textureTransforms, u32 materialFlags,
                      u32 textureCount, GrShaderDesc* desc, u32* sortOrder);
+
+// Material files: records begin with a tag. An offset counts from the field that holds it; Follow answers a reader of
+// the chunk at the place that the field names.
+constexpr u32 GrMaterialTag(const char (&text)[5]) {
+    return u8(text[0]) | u8(text[1]) << 8 | u8(text[2]) << 16 | u32(u8(text[3])) << 24;
+}
+constexpr u32 TAG_DX9S = GrMaterialTag("DX9S");
+constexpr u32 TAG_SHAD = GrMaterialTag("SHAD");
+constexpr u32 TAG_TECH = GrMaterialTag("TECH");
+constexpr u32 TAG_PASS = GrMaterialTag("PASS");
+CByteReader GrMaterialFollow(CByteReader chunk, CByteReader& field);
+
 void GrMaterialsEndFrame();  // takes over the files that have arrived

@@ -58,14 +58,21 @@ u64 PlatTimeFileFromLocal(u64 local) {
     return local + static_cast<u64>(utc - seconds) * 10'000'000;
 }
 
+static void Sleep(timespec left) {
+    while (nanosleep(&left, &left)) {
+    }
+}
+
 void PlatSleep(u32 ms) {
     if (!ms) {
         sched_yield();
         return;
     }
-    timespec left{ms / 1000, ms % 1000 * 1'000'000};
-    while (nanosleep(&left, &left)) {
-    }
+    Sleep({ms / 1000, ms % 1000 * 1'000'000});
+}
+
+void PlatSleepMicroseconds(u32 us) {
+    Sleep({us / 1'000'000, us % 1'000'000 * 1000});
 }
 
 // ---- Periodic timers ----

@@ -14,6 +14,7 @@ u64 PlatTimeFileToLocal(u64 utc);
 u64 PlatTimeFileFromLocal(u64 local);
 
 void PlatSleep(u32 ms);  // 0 lets another thread run
+void PlatSleepMicroseconds(u32 us);
 
 // For tests: a clock of their own in place of the system's. Null brings the system's back.
 struct PlatClock {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "Event/EventGraphics.h"
+#include "Event/Event.h"
 #include "Graphics/EvtGr.h"
 #include "Graphics/GrTexture.h"
 #include "Graphics/Recorder.h"
@@ -132,8 +132,8 @@ TEST(Device, TheEventLayerKeepsIt) {
     HandleClose(device);
     HandleClose(recorder.m_device);
     EXPECT_TRUE(GrDeviceExists());
-    EventReleaseGraphics();
+    EvtGrReleaseDevice();  // as the context does when it is destroyed
+    EventSetInteractiveDestroyHook(nullptr);
     EXPECT_FALSE(GrDeviceExists());
-    EventReleaseGraphics();
     recorder.m_device = GrDeviceCreate(GR_INTERFACE_NULL);
 }

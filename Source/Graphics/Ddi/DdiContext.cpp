@@ -1,0 +1,297 @@
+#include "Graphics/Ddi/DdiContextInternal.h"
+
+#include <algorithm>
+
+#include "Base/Math.h"
+#include "Image/ImgFormat.h"
+
+// ---- The entry ----
+
+u32 CDdiBackEnd::Execute(u32 deviceId, u32 bytes, const GrCommand* commands) {
+    if (m_owner == std::thread::id()) m_owner = std::this_thread::get_id();
+    ASSERT(m_owner == std::this_thread::get_id());
+    if (m_contexts.size() <= deviceId) m_contexts.resize(deviceId + 1);
+    u32 result = DDI_RESULT_OK;
+    const u8* const end = reinterpret_cast<const u8*>(commands) + bytes;
+    for (const u8* at = end - bytes; at < end;) {
+        const GrCommand& command = *reinterpret_cast<const GrCommand*>(at);
+        ASSERT(command.bytes >= sizeof command);
+        // The nested records of a batch are the batch's own business.
+        at +=
+            command.id == DDI_CMD_DRAW_BATCH ? static_cast<const DdiCmdDrawBatch&>(command).batchBytes : command.bytes;
+        result = Dispatch(deviceId, command);
+        if (result == DDI_RESULT_DEVICE_LOST || result == DDI_RESULT_RESET_PENDING) result = DDI_RESULT_OK;
+    }
+    return result;
+}
+
+u32 CDdiBackEnd::Dispatch(u32 deviceId, const GrCommand& command) {
+    std::unique_ptr<CDdiContext>& context = m_contexts[deviceId];
+    switch (command.id) {
+        case DDI_CMD_CREATE: {
+            ASSERT(!context);
+            const auto& create = static_cast<const DdiCmdCreate&>(command);
+            context = m_createContext(deviceId, *create.callbacks);
+            return context->Create(create.adapter);
+        }
+        case DDI_CMD_DESTROY:
+            if (context) context->Destroy();
+            context.reset();
+            Trim();
+            return DDI_RESULT_OK;
+        case DDI_CMD_ADAPTER_INFO: {
+            const u32 result = m_adapterInfo(static_cast<const DdiCmdAdapterInfo&>(command));
+            Trim();
+            return result;
+        }
+        case DDI_CMD_MODE_INFO:
+            return m_modeInfo(static_cast<const DdiCmdModeInfo&>(command));
+        default:
+            return context ? context->Execute(command) : u32{DDI_RESULT_NO_DEVICE};
+    }
+}
+
+void CDdiBackEnd::Trim() {
+    const bool isUnused =
+        std::none_of(m_contexts.begin(), m_contexts.end(), [](const auto& context) { return !!context; });
+    if (isUnused) m_owner = std::thread::id();
+}
+
+// ---- Records ----
+
+u32 CDdiContext::Execute(const GrCommand& command) {
+    switch (command.id) {
+        case DDI_CMD_CLEAR: {
+            const auto& clear = static_cast<const DdiCmdClear&>(command);
+            ASSERT(m_hasDepth || !(clear.flags & (GR_CLEAR_DEPTH | GR_CLEAR_STENCIL)));
+            if (!IsUsable()) return DDI_RESULT_NO_DEVICE;
+            Clear(clear.flags, clear.color);
+            return DDI_RESULT_OK;
+        }
+        case DDI_CMD_CLIP_PLANES: {
+            const auto& clip = static_cast<const DdiCmdClipPlanes&>(command);
+            m_clipPlanes.assign(clip.Planes(), clip.Planes() + clip.count);
+            return DDI_RESULT_OK;
+        }
+        case DDI_CMD_DESTROY_WINDOW:
+            DestroyWindow();
+            return DDI_RESULT_OK;
+        case DDI_CMD_COPY_BACK_BUFFER:
+            ASSERT(m_renderTarget == DDI_INVALID_ID);
+            return IsUsable() ? CopyBackBuffer(static_cast<const DdiCmdCopyBackBuffer&>(command).texture)
+                              : u32{DDI_RESULT_NO_DEVICE};
+        case DDI_CMD_SET_CURSOR: {
+            const auto& cursor = static_cast<const DdiCmdSetCursor&>(command);
+            m_cursorTexture = cursor.texture;
+            m_cursorHotSpot = cursor.hotSpot;
+            ApplyCursor();
+            return DDI_RESULT_OK;
+        }
+        case DDI_CMD_GET_WINDOW:
+            *static_cast<const DdiCmdGetWindow&>(command).window = m_window ? m_window->GetHandle() : nullptr;
+            return DDI_RESULT_OK;
+        case DDI_CMD_HAZE:
+            SetHaze(static_cast<const DdiCmdHaze&>(command));
+            return DDI_RESULT_OK;
+        case DDI_CMD_HAZE_RANGE:
+            SetHazeRange(static_cast<const DdiCmdHazeRange&>(command));
+            return DDI_RESULT_OK;
+        case DDI_CMD_RESET:
+            return Reset();
+        case DDI_CMD_PRESENT:
+            if (!m_window || !IsUsable()) return DDI_RESULT_OK;
+            Present(static_cast<const DdiCmdPresent&>(command).skip);
+            m_buffers.EndFrame();
+            return DDI_RESULT_OK;
+        case DDI_CMD_READ_BACK:
+            return IsUsable() ? ReadBack(static_cast<const DdiCmdReadBack&>(command)) : u32{DDI_RESULT_NO_DEVICE};
+        case DDI_CMD_VALIDATE:
+            return m_window ? Validate(static_cast<const DdiCmdValidate&>(command).pending) : u32{DDI_RESULT_OK};
+        case DDI_CMD_SET_RENDER_TARGET:
+            return IsUsable() ? SetRenderTarget(static_cast<const DdiCmdSetRenderTarget&>(command))
+                              : u32{DDI_RESULT_NO_DEVICE};
+        case DDI_CMD_VIEWPORT: {
+            const auto& viewport = static_cast<const DdiCmdViewport&>(command);
+            m_viewport = viewport.rect;
+            if (viewport.applyNow && IsUsable()) ApplyViewport();
+            return DDI_RESULT_OK;
+        }
+        case DDI_CMD_DRAW_BATCH:
+            if (!IsUsable()) return DDI_RESULT_NO_DEVICE;
+            m_draw.Run(static_cast<const DdiCmdDrawBatch&>(command));
+            return DDI_RESULT_OK;
+        case DDI_CMD_SET_MATERIAL:
+        case DDI_CMD_DRAW_DYNASET:
+        case DDI_CMD_DRAW_GEOSET:
+        case DDI_CMD_SET_SHADER:
+            ASSERT_FAIL("Encountered draw command outside of draw batch");
+        case DDI_CMD_DESTROY_RESOURCE:
+            DestroyResource(static_cast<const DdiCmdDestroyResource&>(command));
+            return DDI_RESULT_OK;
+        case DDI_CMD_SET_LIGHT:
+            SetLight(static_cast<const DdiCmdSetLight&>(command));
+            return DDI_RESULT_OK;
+        case DDI_CMD_VALIDATE_MATERIAL:
+            if (!IsUsable()) return DDI_RESULT_NO_DEVICE;
+            return m_shaders.Get(static_cast<const DdiCmdValidateMaterial&>(command).shader).empty()
+                       ? DDI_RESULT_UNSUPPORTED
+                       : DDI_RESULT_OK;
+        case DDI_CMD_TEXTURE_UPDATE:
+            if (IsUsable()) m_textures.Prepare(static_cast<const DdiCmdTextureUpdate&>(command));
+            return DDI_RESULT_OK;
+        case DDI_CMD_TEXTURE_UPDATE_RECT:
+            if (IsUsable()) m_textures.UpdateRect(static_cast<const DdiCmdTextureUpdateRect&>(command));
+            return DDI_RESULT_OK;
+        default:
+            return ExecuteOther(command);
+    }
+}
+
+void CDdiContext::DestroyResource(const DdiCmdDestroyResource& command) {
+    const u32 type = command.type;
+    switch (type) {
+        case DDI_ID_GEOSET:
+            m_buffers.DestroyGeoset(command.resource);
+            break;
+        case DDI_ID_PERF_GRAPH:
+            ExecuteOther(command);
+            break;
+        case DDI_ID_SHADER:
+            m_shaders.Destroy(command.resource);
+            break;
+        case DDI_ID_TEXTURE:
+            m_textures.Destroy(command.resource);
+            break;
+        default:
+            ASSERT_SWITCH(type);
+    }
+}
+
+void CDdiContext::SetHaze(const DdiCmdHaze& command) {
+    const f32 start = command.start, end = command.end;
+    m_haze.isOn = end != 0 && end >= start;
+    if (!m_haze.isOn) return;
+    m_haze.color = command.color;
+    m_haze.params = {start, end, 1 / (end - start), end / (end - start)};
+}
+
+void CDdiContext::SetHazeRange(const DdiCmdHazeRange& command) {
+    const f32 near = command.nearDistance, far = command.farDistance, depth = far - near;
+    m_haze.hasRange = depth > 0;
+    if (m_haze.hasRange) m_haze.range = {near, 1 / (2 * depth), 1 / depth, far / depth};
+}
+
+void CDdiContext::SetLight(const DdiCmdSetLight& command) {
+    ASSERT(command.slot < arrsize(m_lights));
+    const bool isPoint = command.type == GR_LIGHT_OMNI;
+    const f32 range = std::min(command.range, 1e19f);
+    DdiLight& light = m_lights[command.slot];
+    light.type = command.type;
+    light.vector = {command.vector.x, command.vector.y, command.vector.z, isPoint ? range / 32 : 0};
+    light.color = {command.color[2], command.color[1], command.color[0], isPoint ? range : 0};
+    light.ambient = {command.ambient[2], command.ambient[1], command.ambient[0], 0};
+}
+
+// ---- The target ----
+
+Coord2u CDdiContext::GetTargetDims() const {
+    const DdiTexture* target = m_renderTarget == DDI_INVALID_ID ? nullptr : m_textures.Find(m_renderTarget);
+    return target ? target->dims : m_backBufferDims;
+}
+
+void CDdiContext::ApplyViewport() {
+    const Coord2u dims = GetTargetDims();
+    const auto pixels = [](f32 fraction, u32 side) {
+        return static_cast<i32>(MathRoundToUnsigned(fraction * static_cast<f32>(side)));
+    };
+    const Coord2i corner = {pixels(m_viewport.left, dims.x), pixels(m_viewport.bottom, dims.y)};
+    SetViewport(corner, {pixels(m_viewport.right, dims.x) - corner.x, pixels(m_viewport.top, dims.y) - corner.y});
+}
+
+// ---- The window ----
+
+u32 CDdiContext::GetMetric(u32 metric, u32 missing) const {
+    u32 value = missing;
+    m_renderer.DdiGetDeviceMetric(m_deviceId, metric, &value);
+    return value;
+}
+
+bool CDdiContext::CreateWindow() {
+    m_window = Win32WindowCreate(m_renderer.DdiGetDeviceTitle(m_deviceId), OnWindowEvent, this);
+    return m_window;
+}
+
+void CDdiContext::DestroyWindow() {
+    if (m_window) m_window->Destroy();
+    ASSERT(!m_window);
+}
+
+void CDdiContext::OnWindowEvent(const WindowEvent& event, void* param) {
+    CDdiContext* context = static_cast<CDdiContext*>(param);
+    const auto tell = [&](u32 metric, i32 value) {
+        if (context->m_isUpdating || context->GetMetric(metric, ~static_cast<u32>(value)) == static_cast<u32>(value))
+            return;
+        u32 mode = GR_MODE_WINDOWED;
+        context->m_renderer.DdiGetDeviceMode(context->m_deviceId, &mode);
+        context->m_renderer.DdiSetDeviceMetric(context->m_deviceId, mode, metric, value, true);
+    };
+    switch (event.kind) {
+        case WINDOW_EVENT_DESTROYED:
+            context->m_window = nullptr;
+            break;
+        case WINDOW_EVENT_MOVED:
+            tell(GR_METRIC_WINDOW_X, event.a);
+            tell(GR_METRIC_WINDOW_Y, event.b);
+            break;
+        case WINDOW_EVENT_SIZED:
+            tell(GR_METRIC_WIDTH, event.a);
+            tell(GR_METRIC_HEIGHT, event.b);
+            break;
+        case WINDOW_EVENT_DISPLAY_CHANGED:
+            context->OnDisplayChanged();
+            break;
+        default:
+            break;
+    }
+}
+
+// To where the settings want it, as far as the display allows. A full screen has the size of its display.
+void CDdiContext::PlaceWindow(u32 mode, u32 pending) {
+    if (mode == GR_MODE_HIDDEN) return;
+    Rect4i rect = m_window->GetClientArea();
+    if (mode == GR_MODE_WINDOWED) {
+        const i32 width = static_cast<i32>(GetMetric(GR_METRIC_WIDTH, rect.Width()));
+        const i32 height = static_cast<i32>(GetMetric(GR_METRIC_HEIGHT, rect.Height()));
+        rect.left = static_cast<i32>(GetMetric(GR_METRIC_WINDOW_X, rect.left));
+        rect.top = static_cast<i32>(GetMetric(GR_METRIC_WINDOW_Y, rect.top));
+        rect.right = rect.left + std::max(width, 1);
+        rect.bottom = rect.top + std::max(height, 1);
+        constexpr u32 SNAP = GR_PENDING_BORDERLESS & ~(GR_PENDING_SIZE | GR_PENDING_WINDOW_POSITION);
+        rect = m_window->FitRectToMonitor(rect, pending & SNAP);
+    }
+    const auto store = [&](u32 metric, i32 value) {
+        m_renderer.DdiSetDeviceMetric(m_deviceId, mode, metric, value, false);
+    };
+    store(GR_METRIC_WINDOW_X, rect.left);
+    store(GR_METRIC_WINDOW_Y, rect.top);
+    store(GR_METRIC_WIDTH, rect.Width());
+    store(GR_METRIC_HEIGHT, rect.Height());
+    m_window->Place(rect);
+}
+
+void CDdiContext::ApplyCursor() {
+    if (!m_window) return;
+    constexpr u32 SIDE = 32;
+    Coord2u dims;
+    u32 levels, flags;
+    if (m_cursorTexture != DDI_INVALID_ID) m_renderer.DdiTextureGetInfo(m_cursorTexture, &dims, &levels, &flags);
+    if (!dims.x || dims.x > SIDE || dims.y > SIDE) {
+        m_window->ClearCursor();
+        return;
+    }
+    u8 alpha[SIDE * SIDE] = {};
+    GrColor colors[SIDE * SIDE] = {};
+    m_renderer.DdiTextureBlt(m_cursorTexture, alpha, GR_FORMAT_A8, SIDE, 0);
+    m_renderer.DdiTextureBlt(m_cursorTexture, colors, GR_FORMAT_ARGB8888, SIDE * sizeof(GrColor), 0);
+    m_window->SetCursorImage(GR_FORMAT_ARGB8888, colors, alpha, m_cursorHotSpot);
+}

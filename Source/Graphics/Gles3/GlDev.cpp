@@ -1,0 +1,279 @@
+#include <algorithm>
+#include <utility>
+
+#include "Base/Log.h"
+#include "Graphics/Gles3/GlContextInternal.h"
+#include "Image/ImgFlip.h"
+#include "Image/ImgFormat.h"
+
+// The device: its surface on the window, its targets, and what happens to them as a whole.
+
+namespace {
+
+// All devices share the connection to the screen.
+EGLDisplay s_display = EGL_NO_DISPLAY;
+u32 s_displayUsers = 0;
+
+EGLDisplay BindAcquire() {
+    if (!s_displayUsers) s_display = PlatGlDisplay();
+    if (s_display == EGL_NO_DISPLAY) {
+        LogMsg(LOG_ERROR, "eglInitialize failed: 0x%04x", static_cast<u32>(eglGetError()));
+        return EGL_NO_DISPLAY;
+    }
+    ++s_displayUsers;
+    return s_display;
+}
+
+void BindRelease() {
+    ASSERT(s_displayUsers);
+    if (--s_displayUsers) return;
+    eglTerminate(std::exchange(s_display, EGL_NO_DISPLAY));
+    eglReleaseThread();
+}
+
+}  // namespace
+
+// ---- Life ----
+
+u32 CGlContext::Create(u32 adapter) {
+    if (adapter) return DDI_RESULT_NO_DEVICE;
+    m_display = BindAcquire();
+    if (m_display == EGL_NO_DISPLAY) return DDI_RESULT_NO_API;
+    if (!CreateWindow() || !PlatGlChooseConfig(m_display, m_window->GetHandle(), &m_config))
+        return DDI_RESULT_NO_DEVICE;
+    m_depthFromMinusOne = true;
+    m_maxBones = 67;
+    return DDI_RESULT_OK;
+}
+
+void CGlContext::Destroy() {
+    DropDevice();
+    DestroyWindow();
+    if (m_display != EGL_NO_DISPLAY) BindRelease();
+}
+
+bool CGlContext::MakeSurface() {
+    if (!m_window || !m_config) return false;
+    const bool isNew = m_eglContext == EGL_NO_CONTEXT;
+    if (isNew) {
+        const EGLint version[] = {EGL_CONTEXT_CLIENT_VERSION, 3, EGL_NONE};
+        eglBindAPI(EGL_OPENGL_ES_API);
+        m_eglContext = eglCreateContext(m_display, m_config, EGL_NO_CONTEXT, version);
+    }
+    m_surface = PlatGlCreateSurface(m_display, m_config, m_window->GetHandle());
+    if (m_surface == EGL_NO_SURFACE || !eglMakeCurrent(m_display, m_surface, m_surface, m_eglContext)) {
+        LogMsgThrottled(LOG_ERROR, __FILE__, __LINE__, "No surface to draw on: 0x%04x",
+                        static_cast<u32>(eglGetError()));
+        DropSurface();
+        return false;
+    }
+    EGLint width = 0, height = 0;
+    eglQuerySurface(m_display, m_surface, EGL_WIDTH, &width);
+    eglQuerySurface(m_display, m_surface, EGL_HEIGHT, &height);
+    m_backBufferDims = {static_cast<u32>(width), static_cast<u32>(height)};
+    if (isNew) SetFirstStates();
+    ApplyViewport();
+    return true;
+}
+
+void CGlContext::DropSurface() {
+    eglMakeCurrent(m_display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    if (m_surface != EGL_NO_SURFACE) eglDestroySurface(m_display, m_surface);
+    m_surface = EGL_NO_SURFACE;
+}
+
+void CGlContext::DropDevice() {
+    if (m_eglContext == EGL_NO_CONTEXT) return;
+    m_shaders.DestroyAll();
+    m_programs.clear();
+    m_shaderNames.clear();
+    m_samplers.clear();
+    m_textures.DestroyAll();
+    m_buffers.DestroyAll();
+    m_keptDepth.reset();
+    m_framebuffer = 0;
+    m_renderTarget = DDI_INVALID_ID;
+    DropSurface();
+    eglDestroyContext(m_display, std::exchange(m_eglContext, EGL_NO_CONTEXT));
+}
+
+void CGlContext::SetFirstStates() {
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LEQUAL);
+    m_activeUnit = m_array = 0;
+    std::fill(std::begin(m_boundSamplers), std::end(m_boundSamplers), 0);
+    m_states = {false, GL_ONE, GL_ZERO, 0, GL_ALWAYS, GL_KEEP};
+    m_hasStencilMarks = false;
+    m_draw.Forget();
+    // What vertices don't have.
+    glVertexAttrib4f(GLSL_ATTRIBUTE_COLOR, 1, 1, 1, 1);
+
+    constexpr GLenum MAX_ANISOTROPY = 0x84FF;  // GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT
+    GLint count = 0;
+    glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+    for (GLint i = 0; i < count; ++i)
+        if (!StrCmp(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i)), "GL_EXT_texture_filter_anisotropic"))
+            glGetFloatv(MAX_ANISOTROPY, &m_maxAnisotropy);
+    m_anisotropy = m_maxAnisotropy > 1 ? 4 : 0;
+    for (u32 mode = 0; mode < GR_MODES; ++mode) {
+        m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_CAPS, GL_ADAPTER_FLAGS, false);
+        m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_VIDEO_MEMORY, GL_VIDEO_MEMORY, false);
+    }
+}
+
+// ---- Settings ----
+
+u32 CGlContext::Validate(u32 pending) {
+    constexpr u32 SURFACE = GR_PENDING_COLOR_BITS | GR_PENDING_FORCE_RESET | GR_PENDING_DIALOG_MODE | 0x80 |
+                            GR_PENDING_ANTIALIAS | 0x200 | GR_PENDING_REFRESH | GR_PENDING_SIZE;
+    ASSERT(!m_isUpdating);
+    m_isUpdating = true;
+    u32 mode = GR_MODE_WINDOWED;
+    m_renderer.DdiGetDeviceMode(m_deviceId, &mode);
+    if (pending & GR_PENDING_TITLE) m_window->SetTitle(m_renderer.DdiGetDeviceTitle(m_deviceId));
+    if (pending & (SURFACE | GR_PENDING_WINDOW_POSITION) && !m_window->IsMinimized()) {
+        if (pending & SURFACE) m_window->ApplyMode(mode, GetMetric(GR_METRIC_BORDERLESS, WINDOW_STYLE_FRAMED));
+        PlaceWindow(mode, pending);
+        if (pending & SURFACE) m_window->Show();
+        const Rect4i client = PlatWindowGetRect(m_window->GetHandle());
+        const Coord2u dims = {static_cast<u32>(client.Width()), static_cast<u32>(client.Height())};
+        if (m_surface != EGL_NO_SURFACE && dims != m_backBufferDims) DropSurface();  // the context keeps the rest
+        if (IsUsable()) {
+            m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_WIDTH, m_backBufferDims.x, false);
+            m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_HEIGHT, m_backBufferDims.y, false);
+        }
+    }
+    if (pending & GR_PENDING_SIZE) ApplyCursor();
+    if (pending & (GR_PENDING_TRILINEAR | GR_PENDING_ANISOTROPIC | GR_PENDING_SHADER_QUALITY)) {
+        m_isTrilinear = GetMetric(GR_METRIC_TRILINEAR, 0);
+        m_shaderQuality = static_cast<i32>(GetMetric(GR_METRIC_SHADER_QUALITY, 3));
+        m_shaders.DestroyAll();  // they were made by the old settings
+    }
+    m_isUpdating = false;
+    return DDI_RESULT_OK;
+}
+
+u32 CGlContext::Reset() {
+    return DDI_RESULT_OK;  // a surface lasts
+}
+
+void CGlContext::OnDisplayChanged() {
+    u32 mode = GR_MODE_WINDOWED;
+    m_renderer.DdiGetDeviceMode(m_deviceId, &mode);
+    if (mode == GR_MODE_WINDOWED && !m_isUpdating) Validate(GR_PENDING_SIZE);
+}
+
+u32 CGlContext::ExecuteOther(const GrCommand& command) {
+    if (command.id == DDI_CMD_PERF_HUD || command.id == DDI_CMD_PERF_GRAPH || command.id == DDI_CMD_DESTROY_RESOURCE)
+        return DDI_RESULT_OK;  // there is no performance overlay
+    LogMsg(LOG_DEBUG, "GlES DDI command not implemented: %d", command.id);
+    return DDI_RESULT_BAD_COMMAND;
+}
+
+// ---- Frames ----
+
+void CGlContext::Clear(u32 flags, GrColor color) {
+    m_draw.AllowWrites();
+    if (flags & GR_CLEAR_COLOR)
+        glClearColor((color >> 16 & 0xFF) / 255.0f, (color >> 8 & 0xFF) / 255.0f, (color & 0xFF) / 255.0f,
+                     (color >> 24) / 255.0f);
+    if (flags & GR_CLEAR_DEPTH && m_renderTarget == DDI_INVALID_ID) KeepDepth(nullptr);
+    const Coord2u target = GetTargetDims();
+    const bool isWhole = m_viewportDims == Coord2i{static_cast<i32>(target.x), static_cast<i32>(target.y)};
+    if (!isWhole) {
+        glEnable(GL_SCISSOR_TEST);
+        glScissor(m_viewportCorner.x, m_viewportCorner.y, m_viewportDims.x, m_viewportDims.y);
+    }
+    glClear((flags & GR_CLEAR_COLOR ? GL_COLOR_BUFFER_BIT : 0) | (flags & GR_CLEAR_DEPTH ? GL_DEPTH_BUFFER_BIT : 0) |
+            (flags & GR_CLEAR_STENCIL ? GL_STENCIL_BUFFER_BIT : 0));
+    if (!isWhole) glDisable(GL_SCISSOR_TEST);
+}
+
+void CGlContext::Present(bool skip) {
+    if (skip || eglSwapBuffers(m_display, m_surface)) return;
+    LogMsg(LOG_ERROR, "The graphics device is lost: 0x%04x", static_cast<u32>(eglGetError()));
+    DropDevice();
+    m_renderer.DdiDeviceReset(m_deviceId);
+}
+
+u32 CGlContext::ReadBack(const DdiCmdReadBack& command) {
+    const Coord2u dims = GetTargetDims();
+    if (!dims.x || !dims.y) return DDI_RESULT_OK;
+    const u32 pitch = dims.x * sizeof(GrColor);
+    u8* pixels = GetScratch(DDI_BUFFER_VERTICES, pitch * dims.y);
+    glReadPixels(0, 0, static_cast<GLsizei>(dims.x), static_cast<GLsizei>(dims.y), GL_RGBA, GL_UNSIGNED_BYTE, pixels);
+    ImgFlip(&pixels, GR_FORMAT_ABGR8888, dims, 1, false, true);
+    command.convert(command.bits, command.format, command.dims, pixels, GR_FORMAT_ABGR8888, dims, pitch);
+    return DDI_RESULT_OK;
+}
+
+// ---- Targets ----
+
+std::shared_ptr<GlDepthTexture> CGlContext::GetDepthTexture(const Coord2u& dims) {
+    std::erase_if(m_depthTextures, [](const auto& depth) { return depth.expired(); });
+    for (const std::weak_ptr<GlDepthTexture>& depth : m_depthTextures)
+        if (auto found = depth.lock(); found->dims == dims) return found;
+    u32 name;
+    glGenTextures(1, &name);
+    BindTexture(GL_UNIT_UPLOAD, GL_TEXTURE_2D, name);
+    glTexStorage2D(GL_TEXTURE_2D, 1, GL_DEPTH24_STENCIL8, static_cast<GLsizei>(dims.x), static_cast<GLsizei>(dims.y));
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
+    std::shared_ptr<GlDepthTexture> depth(new GlDepthTexture{dims, name});
+    m_depthTextures.push_back(depth);
+    return depth;
+}
+
+void CGlContext::KeepDepth(std::shared_ptr<GlDepthTexture> depth) {
+    m_keptDepth = std::move(depth);
+    const bool isTested = m_keptDepth && m_renderTarget == DDI_INVALID_ID && m_keptDepth->dims == m_backBufferDims;
+    m_shadingFlags = isTested ? GL_SHADING_TESTS_KEPT_DEPTH : 0;
+    if (isTested) BindTexture(GL_UNIT_KEPT_DEPTH, GL_TEXTURE_2D, m_keptDepth->name);
+}
+
+u32 CGlContext::SetRenderTarget(const DdiCmdSetRenderTarget& command) {
+    if (command.texture == DDI_INVALID_ID) {
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        m_renderTarget = DDI_INVALID_ID;
+        m_hasDepth = true;
+        KeepDepth(m_keptDepth);
+        ApplyViewport();
+        return DDI_RESULT_OK;
+    }
+    GlTexture& texture = static_cast<GlTexture&>(m_textures.Get(command.texture));
+    if (!texture.IsRenderTarget() || texture.format == GR_FORMAT_INTZ) return DDI_RESULT_UNSUPPORTED;
+    if (!texture.name) return DDI_RESULT_OUT_OF_VIDEO_MEMORY;
+    if (command.useDepth && !texture.depth) texture.depth = GetDepthTexture(texture.dims);
+    if (!m_framebuffer) glGenFramebuffers(1, &m_framebuffer);
+    glBindFramebuffer(GL_FRAMEBUFFER, m_framebuffer);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture.name, 0);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D,
+                           command.useDepth ? texture.depth->name : 0, 0);
+    m_renderTarget = command.texture;
+    m_hasDepth = command.useDepth;
+    KeepDepth(command.useDepth ? texture.depth : m_keptDepth);
+    SetViewport({}, {static_cast<i32>(texture.dims.x), static_cast<i32>(texture.dims.y)});
+    return DDI_RESULT_OK;
+}
+
+u32 CGlContext::CopyBackBuffer(u32 id) {
+    const GlTexture& texture = static_cast<GlTexture&>(m_textures.Get(id));
+    if (!texture.IsRenderTarget() || !texture.name || texture.dims != m_backBufferDims) return DDI_RESULT_UNSUPPORTED;
+    if (!m_framebuffer) glGenFramebuffers(1, &m_framebuffer);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, m_framebuffer);
+    glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture.name, 0);
+    glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, 0, 0);
+    const GLint width = static_cast<GLint>(texture.dims.x), height = static_cast<GLint>(texture.dims.y);
+    glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    return DDI_RESULT_OK;
+}
+
+void CGlContext::SetViewport(const Coord2i& corner, const Coord2i& dims) {
+    m_viewportCorner = corner;
+    m_viewportDims = dims;
+    glViewport(corner.x, corner.y, dims.x, dims.y);
+}

@@ -1,0 +1,316 @@
+#include "Graphics/GrFont.h"
+
+#include <cmath>
+#include <vector>
+
+#include "Base/Log.h"
+#include "Graphics/FileInternal.h"
+#include "Graphics/Font/FntBitmapInternal.h"
+#include "Graphics/Font/FntGlyphInternal.h"
+#include "Graphics/GrGeoset.h"
+#include "Graphics/GrMaterial.h"
+#include "Graphics/GrModel.h"
+#include "Graphics/GrTexture.h"
+#include "Image/GrImage.h"
+
+namespace {
+
+// A little below the faintest level, which would be drawn far too strong if alpha grew from 0: edges are smooth.
+constexpr u8 ALPHA_START = FNT_LEVELS[1] * 3 / 4;
+
+struct Range {
+    char16_t first, last;
+    TArray<u8> stream;  // with FNT_PADDING behind it
+    FntHash glyphs;
+};
+
+class CGrFont : public CRefObject {
+public:
+    explicit CGrFont(const Coord2u& cell) : m_cell(cell), m_baseline(cell.y * 4 / 5), m_middle(cell.y * 3 / 5) {}
+    ~CGrFont() override { FntColorAge(true); }
+
+    void AddRange(char16_t first, char16_t last, std::span<const u8> file, const char16_t* name);
+    const FntGlyph* Find(char16_t code) const {
+        for (const Range& range : m_ranges)
+            if (code >= range.first && code <= range.last)
+                if (const FntGlyph* glyph = range.glyphs.Find(code)) return glyph;
+        return nullptr;
+    }
+
+    const Coord2u m_cell;
+    FntThresholds m_thresholds;
+    u32 m_baseline;  // row under the letters
+    u32 m_middle;    // row for a line through them
+    std::vector<Range> m_ranges;
+
+private:
+    void SetThresholds(const Range& range, u32 streamBytes);
+    void SetLines(const Range& range);
+};
+
+CGrFont* FromHandle(HGrFont font) {
+    CGrFont* ptr = HandleGet<CGrFont>(font, GR_KEY_FONT);
+    ASSERT(ptr);
+    return ptr;
+}
+
+// Letters are spaced by their ink, everything else by the width of its picture.
+bool IsLetter(char16_t code) {
+    return code >= 'A' && code <= 383 && !(code > 'Z' && code <= 96) && !(code >= 123 && code <= 191);
+}
+
+void CGrFont::AddRange(char16_t first, char16_t last, std::span<const u8> file, const char16_t* name) {
+    ASSERT(first && first <= last);
+    Range range{first, last, {}, {}};
+    const u32 bytes = static_cast<u32>(file.size());
+    range.stream.Assign(file);
+    range.stream.SetCountZeroed(bytes + FNT_PADDING);
+    range.glyphs.Init();
+    range.glyphs.SetSlotCount(last - first + 1u);
+    u32 offset = 0;
+    for (u32 code = first; code <= last && offset < bytes; ++code) {
+        FntGlyph glyph;
+        const u32 recordBytes = glyph.Measure({range.stream.Data(), bytes}, offset, static_cast<u32>(m_ranges.size()));
+        if (!recordBytes) {
+            LogMsg(LOG_ERROR, "Glyph file '%s' is damaged at character %u", name, code);
+            break;
+        }
+        range.glyphs.Add(static_cast<char16_t>(code), glyph);
+        offset += recordBytes;
+    }
+    // All characters of a font look alike, so the first range speaks for all.
+    if (m_ranges.empty()) SetThresholds(range, offset);
+    if (first <= 'x' && last >= 'x') SetLines(range);
+    const u32 inkThreshold = (m_thresholds.alphaStart + m_thresholds.alphaFull) / 2u;
+    char16_t code;
+    for (FntGlyph* glyph = nullptr; (glyph = range.glyphs.Next(glyph, &code));)
+        glyph->ComputeInk(range.stream.Data(), m_cell, inkThreshold, IsLetter(code));
+    m_ranges.push_back(std::move(range));
+}
+
+void CGrFont::SetThresholds(const Range& range, u32 streamBytes) {
+    FntHist hist;
+    FntHistBuild(&hist, range.stream.Data(), range.stream.Data() + streamBytes);
+    m_thresholds.alphaStart = ALPHA_START;
+    m_thresholds.base = std::max<u8>(1, FntHistPeak(hist, FntHistPercentile(hist, 1, 254, 50), 254));
+    if (m_thresholds.base > 1)
+        m_thresholds.alphaFull = std::max<u8>(ALPHA_START + 1, FntHistPercentile(hist, 1, m_thresholds.base - 1u, 90));
+    m_thresholds.highlight = FntHistPercentile(hist, m_thresholds.base + 1u, 255, 95);
+}
+
+void CGrFont::SetLines(const Range& range) {
+    const FntGlyph* glyph = range.glyphs.Find('x');
+    if (!glyph) return;
+    FntRle rle;
+    rle.Init(range.stream.Data() + glyph->offset);
+    m_baseline = rle.m_top + rle.m_height;
+    m_middle = rle.m_top + rle.m_height / 2;
+}
+
+// ---- Layout: a walk along the line ----
+
+class CLine {
+public:
+    CLine(const CGrFont& font, u32 textFlags)
+        : m_font(font),
+          m_hasHotkey(textFlags & GR_TEXT_HOTKEY),
+          m_spacing(1 + font.m_cell.y / 21 + (textFlags & GR_TEXT_BOLD ? 1 : 0)) {}
+
+    // Places a character; m_glyph is null when it has no picture.
+    void Add(char16_t code) {
+        m_glyph = nullptr;
+        m_isUnderlined = m_isMarked;
+        m_isMarked = false;
+        if (m_hasHotkey && code == '_' && !m_isUnderlined) {
+            m_isMarked = true;
+            return;
+        }
+        if (code == ' ' || code == 0xA0) {
+            m_pen.AdvanceBlank(std::max(1u, m_font.m_cell.x / 3));
+            m_right = m_pen.pen;
+            return;
+        }
+        m_glyph = m_font.Find(code);
+        if (!m_glyph) return;
+        m_pen.Approach(m_glyph->ink, m_spacing);
+        m_right = m_pen.Place(m_glyph->ink, 0);
+    }
+
+    FntPen m_pen;     // its place is that of the character
+    u32 m_right = 0;  // end of the line
+    const FntGlyph* m_glyph = nullptr;
+    bool m_isUnderlined = false;
+
+private:
+    const CGrFont& m_font;
+    const bool m_hasHotkey;
+    const u32 m_spacing;
+    bool m_isMarked = false;  // the next one is the hot key
+};
+
+struct PlacedGlyph {
+    const FntGlyph* glyph;
+    u32 x;
+};
+struct Stroke {  // a horizontal line through or under the text
+    u32 left, right, row;
+};
+
+// What a line of text consists of; kept between calls for its memory.
+struct Layout {
+    Coord2u dims;
+    TArray<PlacedGlyph> glyphs;
+    TArray<Stroke> strokes;
+    FntBand band;
+    TArray<FntVertex> vertices;
+    TArray<u16> indices;
+    TArray<u32> pageEnds;
+};
+
+void LayOut(Layout* layout, const CGrFont& font, const char16_t* text, u32 length, u32 textFlags) {
+    layout->glyphs.Truncate(0);
+    layout->strokes.Truncate(0);
+    CLine line(font, textFlags);
+    for (u32 i = 0; i < length && text[i]; ++i) {
+        line.Add(text[i]);
+        if (!line.m_glyph) continue;
+        layout->glyphs.Add({line.m_glyph, line.m_pen.pen});
+        if (line.m_isUnderlined) layout->strokes.Add({line.m_pen.pen, line.m_right, font.m_baseline + 1});
+    }
+    if (textFlags & GR_TEXT_UNDERLINE) layout->strokes.Add({0, line.m_right, font.m_baseline + 1});
+    if (textFlags & GR_TEXT_STRIKE) layout->strokes.Add({0, line.m_right, font.m_middle});
+    layout->dims = {line.m_right, font.m_cell.y};
+}
+
+const u8* DrawBand(Layout* layout, const CGrFont& font, const Rect4i& rect, const Coord2u& dims) {
+    u8* coverage = layout->band.Clear(dims);
+    for (const PlacedGlyph& placed : layout->glyphs) {
+        const i32 x = static_cast<i32>(placed.x);
+        if (x >= rect.right) continue;
+        const i32 hidden = std::max(0, rect.left - x);  // columns of the glyph before the band
+        placed.glyph->Draw(coverage + x + hidden - rect.left, font.m_ranges[placed.glyph->range].stream.Data(), dims.x,
+                           {hidden, rect.top, rect.right - x, rect.bottom});
+    }
+    const i32 thickness = std::max(1, static_cast<i32>(font.m_cell.y) / 16);
+    for (const Stroke& stroke : layout->strokes) {
+        const i32 left = std::max(rect.left, static_cast<i32>(stroke.left));
+        const i32 right = std::min(rect.right, static_cast<i32>(stroke.right));
+        const i32 row = static_cast<i32>(stroke.row);
+        for (i32 y = std::max(row, rect.top); y < std::min(row + thickness, rect.bottom); ++y)
+            for (i32 x = left; x < right; ++x) {
+                u8& pixel = coverage[(y - rect.top) * static_cast<i32>(dims.x) + x - rect.left];
+                pixel = std::max(pixel, font.m_thresholds.base);
+            }
+    }
+    return coverage;
+}
+
+HGrMaterial MakeMaterial(const Coord2u& dims, u8** bits) {
+    constexpr u32 FORMAT = GR_FORMAT_ARGB8888;
+    const HGrTexture texture =
+        GrTextureCreate({bits, FORMAT, dims, 1, GR_TEXTURE_TRANSFER_OWNERSHIP | GR_TEXTURE_FULL_DETAIL});
+    const u32 op = GR_TEXOP_BLEND;
+    const u32 flags = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR | GR_TEXFLAG_MODEL_ALPHA | GR_TEXFLAG_CLAMP_U |
+                      GR_TEXFLAG_CLAMP_V;
+    const HGrMaterial material =
+        GrMaterialCreate(1, &texture, &op, &flags, nullptr, nullptr, GR_MATERIAL_FLAT, GR_SORT_PLAIN);
+    HandleClose(texture);
+    return material;
+}
+
+}  // namespace
+
+HGrFont GrFontCreate(bool, const Coord2u& cell) {
+    ASSERT(cell.x && cell.y);
+    return HandleCreate<HGrFont>(new CGrFont(cell), "HGrFont", GR_KEY_FONT);
+}
+
+HGrFont GrFontCreateDefault() {
+    const FntDefaultFont builtIn = FntGetDefaultFont();
+    const HGrFont font = GrFontCreate(false, builtIn.cell);
+    FromHandle(font)->AddRange(builtIn.first, builtIn.last, builtIn.stream, u"");
+    return font;
+}
+
+void GrFontAddFile(HGrFont font, char16_t first, char16_t last, const char16_t* fileName) {
+    CGrFont* ptr = FromHandle(font);
+    CGrFileWait file;
+    file.Open(fileName);
+    file.Take([&](std::span<const u8> bytes) {
+        ptr->AddRange(first, last, bytes, fileName);
+        return true;
+    });
+}
+
+Coord2u GrFontGetMetrics(HGrFont font) {
+    return FromHandle(font)->m_cell;
+}
+
+void GrFontFitText(HGrFont font, const char16_t* text, u32 length, f32 width, f32 height, u32 textFlags,
+                   u32* characters, f32* fittedWidth) {
+    ASSERT(characters || fittedWidth);
+    ASSERT(height > 0);
+    ASSERT(text);
+    constexpr f32 SAME_PIXEL = 0.01f;  // so that a text fits into the width that was measured for it
+    const CGrFont& ptr = *FromHandle(font);
+    const f32 scale = height / static_cast<f32>(ptr.m_cell.y);
+    const f32 room = width / scale + SAME_PIXEL;
+    CLine line(ptr, textFlags);
+    u32 count = 0, right = 0;
+    for (; count < length && text[count]; ++count) {
+        line.Add(text[count]);
+        if (static_cast<f32>(line.m_right) > room) break;
+        right = line.m_right;
+    }
+    if (characters) *characters = count;
+    if (fittedWidth) *fittedWidth = static_cast<f32>(right) * scale;
+}
+
+HGrModel GrFontBuildModel(HGrFont font, const char16_t* text, u32 length, f32 height, const Coord3f& origin,
+                          const Rect4f& lineRect, GrColor color, u32 textFlags) {
+    static Layout& layout = *new Layout;
+    const CGrFont& ptr = *FromHandle(font);
+    LayOut(&layout, ptr, text, length, textFlags);
+    FntBand& band = layout.band;
+    band.Init(height, origin, lineRect, layout.dims);
+
+    const FntPages pages = band.GetPages();
+    std::vector<u8**> images(pages.count);
+    const auto pageDims = [&](u32 page) { return page + 1 == pages.count ? pages.last : pages.full; };
+    for (u32 page = 0; page < pages.count; ++page) {
+        const Coord2u dims = pageDims(page);
+        images[page] = GrImageAlloc(GR_FORMAT_ARGB8888, dims, 1);
+        std::memset(images[page][0], 0, dims.x * dims.y * sizeof(GrColor));
+    }
+    const FntRamp& ramp = FntColorGetRamp(color, ptr.m_thresholds);
+    Coord2u dims;
+    Rect4i rect;
+    for (u32 i = 0; band.GetRect(i, &dims, &rect); ++i) {
+        const u8* coverage = DrawBand(&layout, ptr, rect, dims);
+        u32 page;
+        Coord2u position;
+        band.GetPagePos(i, &page, &position);
+        GrColor* pixels = reinterpret_cast<GrColor*>(images[page][0]) + position.y * pageDims(page).x;
+        FontConvert(pixels, pageDims(page).x, coverage, dims, textFlags, ramp);
+    }
+
+    FntGeoBuild(height, origin, layout.dims, band, &layout.vertices, &layout.indices, &layout.pageEnds);
+    std::vector<HGrGeoset> geosets;
+    std::vector<HGrMaterial> materials;
+    for (u32 page = 0; page < pages.count; ++page) {
+        const u32 first = layout.pageEnds[page], count = layout.pageEnds[page + 1] - first;
+        geosets.push_back(GrGeosetCreate(count, GR_FVF_POSITION | GR_FVF_TEXCOORDS(1), layout.vertices.Data() + first,
+                                         count / 4 * 6, layout.indices.Data() + first / 4 * 6));
+        materials.push_back(MakeMaterial(pageDims(page), images[page]));
+    }
+    const HGrModel model = GrModelCreate(pages.count, geosets.data(), materials.data());
+    for (const HGrGeoset geoset : geosets)
+        HandleClose(geoset);
+    for (const HGrMaterial material : materials)
+        HandleClose(material);
+    return model;
+}
+
+void GrFontReleaseCaches() {
+    FntColorAge(true);
+}

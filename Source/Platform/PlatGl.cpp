@@ -1,0 +1,72 @@
+#include "Platform/PlatGl.h"
+
+#include <EGL/eglext.h>
+#include <X11/Xlib.h>
+
+#include <algorithm>
+
+#include "Platform/PlatWindow.h"
+
+namespace {
+
+EGLDisplay Open(EGLenum platform) {
+    const EGLDisplay display = eglGetPlatformDisplay(platform, EGL_DEFAULT_DISPLAY, nullptr);
+    return display != EGL_NO_DISPLAY && eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
+}
+
+// How the X server stores the window's pixels; a surface must store them alike.
+EGLint GetVisual(const PlatNativeWindow& native) {
+    XWindowAttributes attributes;
+    if (!native.display || !XGetWindowAttributes(static_cast<Display*>(native.display), native.window, &attributes))
+        return 0;
+    return static_cast<EGLint>(XVisualIDFromVisual(attributes.visual));
+}
+
+}  // namespace
+
+EGLDisplay PlatGlDisplay() {
+    // A connection of its own: that of the windows closes with the last of them.
+    const EGLDisplay display = Open(EGL_PLATFORM_X11_KHR);
+    return display != EGL_NO_DISPLAY ? display : Open(EGL_PLATFORM_SURFACELESS_MESA);
+}
+
+bool PlatGlChooseConfig(EGLDisplay display, PlatWindow* window, EGLConfig* config) {
+    const PlatNativeWindow native = PlatWindowGetNative(window);
+    const EGLint wanted[] = {EGL_RENDERABLE_TYPE,
+                             EGL_OPENGL_ES3_BIT,
+                             EGL_COLOR_BUFFER_TYPE,
+                             EGL_RGB_BUFFER,
+                             EGL_RED_SIZE,
+                             8,
+                             EGL_GREEN_SIZE,
+                             8,
+                             EGL_BLUE_SIZE,
+                             8,
+                             EGL_DEPTH_SIZE,
+                             24,
+                             EGL_STENCIL_SIZE,
+                             8,
+                             EGL_SURFACE_TYPE,
+                             native.window ? EGL_WINDOW_BIT : EGL_PBUFFER_BIT,
+                             EGL_NONE};
+    constexpr EGLint MOST = 64;
+    EGLConfig configs[MOST];
+    EGLint count = 0;
+    if (!eglChooseConfig(display, wanted, configs, MOST, &count) || !count) return false;
+    const EGLint visual = GetVisual(native);
+    const EGLConfig* found = std::find_if(configs, configs + count, [&](EGLConfig candidate) {
+        EGLint itsVisual = 0;
+        eglGetConfigAttrib(display, candidate, EGL_NATIVE_VISUAL_ID, &itsVisual);
+        return !visual || itsVisual == visual;
+    });
+    *config = found == configs + count ? configs[0] : *found;
+    return true;
+}
+
+EGLSurface PlatGlCreateSurface(EGLDisplay display, EGLConfig config, PlatWindow* window) {
+    if (const PlatNativeWindow native = PlatWindowGetNative(window); native.window)
+        return eglCreateWindowSurface(display, config, native.window, nullptr);
+    const Rect4i client = PlatWindowGetRect(window);
+    const EGLint dims[] = {EGL_WIDTH, client.Width(), EGL_HEIGHT, client.Height(), EGL_NONE};
+    return eglCreatePbufferSurface(display, config, dims);
+}

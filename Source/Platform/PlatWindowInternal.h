@@ -1,0 +1,18 @@
+#pragma once
+#include <SDL.h>
+
+#include "Platform/PlatWindow.h"
+
+// Shared by the window, input-method and gamepad files.
+
+struct PlatKeyRow {
+    SDL_Scancode sdl;
+    u8 scanCode;  // set 1
+    bool isExtended;
+    u8 virtualKey;
+};
+const PlatKeyRow* PlatKeyFromSdl(SDL_Scancode scancode);  // null for a key that no table has
+
+void PlatGamepadOnEvent(const SDL_Event& event);
+void PlatGamepadsClose();
+SDL_Window* PlatWindowGetSdl(PlatWindow* window);

@@ -1,0 +1,72 @@
+#include "Text/ConstKey.h"
+
+#include <array>
+
+namespace {
+
+constexpr std::array<u32, KEYS> MakeDefaultBindings() {
+    std::array<u32, KEYS> keys{};
+    for (u32 key = 0; key < KEYS; ++key)
+        keys[key] = key;
+
+    // Moving and looking
+    keys['W'] = keys[KEY_UP] = CONST_KEY_FORWARD;
+    keys['S'] = keys[KEY_DOWN] = CONST_KEY_BACKWARD;
+    keys['A'] = keys[KEY_LEFT] = CONST_KEY_TURN_LEFT;
+    keys['D'] = keys[KEY_RIGHT] = CONST_KEY_TURN_RIGHT;
+    keys['Q'] = CONST_KEY_STEP_LEFT;
+    keys['E'] = CONST_KEY_STEP_RIGHT;
+    keys['R'] = CONST_KEY_RUN;
+    keys['X'] = CONST_KEY_TURN_AROUND;
+    keys['Z'] = CONST_KEY_REVERSE_CAMERA;
+    keys[KEY_INSERT] = CONST_KEY_FREE_LOOK;
+    keys[KEY_MINUS] = CONST_KEY_ZOOM_OUT;
+    keys[KEY_EQUALS] = CONST_KEY_ZOOM_IN;
+
+    // Fighting
+    for (u32 i = 0; i < 8; ++i)
+        keys['1' + i] = CONST_KEY_SKILL1 + i;
+    for (u32 i = 0; i < 4; ++i)
+        keys[KEY_F1 + i] = CONST_KEY_WEAPON_SET1 + i;
+    keys[KEY_SPACE] = CONST_KEY_INTERACT;
+    keys[KEY_TAB] = CONST_KEY_FOE_NEXT;
+    keys['C'] = CONST_KEY_FOE_NEAREST;
+    keys['V'] = CONST_KEY_ALLY_NEAREST;
+    keys[KEY_BACK_QUOTE] = CONST_KEY_ITEM_NEAREST;
+    keys['T'] = CONST_KEY_PARTY_CALL;
+    keys['Y'] = CONST_KEY_SELF;
+    keys[KEY_ALT] = CONST_KEY_SHOW_OTHER_NAMES;
+    keys[KEY_CTRL] = CONST_KEY_SHOW_TARGET_NAMES;
+
+    // Chat and windows
+    keys[KEY_ENTER] = CONST_KEY_CHAT;
+    keys[KEY_BACKSPACE] = CONST_KEY_CHAT_REPLY;
+    keys[KEY_SLASH] = CONST_KEY_CHAT_COMMAND;
+    keys['I'] = CONST_KEY_INVENTORY;
+    keys['B'] = CONST_KEY_ALL_BAGS;
+    keys['K'] = CONST_KEY_SKILLS;
+    keys['P'] = CONST_KEY_PARTY;
+    keys['L'] = CONST_KEY_QUEST_LOG;
+    keys['M'] = CONST_KEY_WORLD_MAP;
+    keys['N'] = CONST_KEY_MAP;
+    keys['G'] = CONST_KEY_GUILD;
+    keys['F'] = CONST_KEY_FRIENDS;
+    keys['O'] = CONST_KEY_OPTIONS;
+    keys['U'] = CONST_KEY_ATTRIBUTES;
+    keys['J'] = CONST_KEY_SCORES;
+    keys['H'] = CONST_KEY_HELP;
+    keys[KEY_F1 + 9] = CONST_KEY_GAME_MENU;
+
+    keys[KEY_ESCAPE] = CONST_KEY_CLOSE;
+    keys[KEY_PRINT_SCREEN] = CONST_KEY_SCREENSHOT;
+    keys[KEY_DELETE] = CONST_KEY_DROP_BUNDLE;
+    return keys;
+}
+
+constexpr std::array<u32, KEYS> s_defaultBindings = MakeDefaultBindings();
+
+}  // namespace
+
+std::span<const u32, KEYS> ConstKeyGetDefaultBindings() {
+    return s_defaultBindings;
+}

@@ -1,0 +1,115 @@
+#include "Graphics/PostProc.h"
+
+#include <gtest/gtest.h>
+
+#include "Graphics/GrGeoset.h"
+#include "Graphics/GrMaterial.h"
+#include "Graphics/GrModel.h"
+#include "Graphics/PostProc/PostProcInternal.h"
+#include "Graphics/Recorder.h"
+
+namespace {
+
+constexpr u32 CAPS = 0x07B3C1F1;  // of the OpenGL ES device
+
+struct PostProc : testing::Test {
+    PostProc() {
+        SetMetric(GR_METRIC_CAPS, CAPS);
+        SetMetric(GR_METRIC_VIDEO_MEMORY, 64 << 20);
+        SetMetric(GR_METRIC_SHADER_QUALITY, 3);
+        SetMetric(GR_METRIC_WIDTH, 640);
+        SetMetric(GR_METRIC_HEIGHT, 480);
+        PostProcInit(0x7F);
+        PostProcUpdate(0);
+    }
+    ~PostProc() override { PostProcShutdown(); }
+    void SetMetric(u32 metric, u32 value) {
+        m_recorder.m_callbacks->DdiSetDeviceMetric(m_recorder.m_deviceId, GR_MODE_WINDOWED, metric, value, false);
+    }
+    CRecorder m_recorder;
+};
+
+}  // namespace
+
+TEST_F(PostProc, ShowsBasesUntilTargetsAreBlendedIn) {
+    const PostProcState& state = PostProcGetState();
+    EXPECT_EQ(state.enabled, u32{POSTPROC_BLOOM | POSTPROC_OVERLAY | POSTPROC_MOTION_BLUR | POSTPROC_TINT});
+    EXPECT_EQ(state.active, 0u);
+    PostProcSetBloomBase(0.2f, false);
+    PostProcSetBloomTarget(1);
+    PostProcUpdate(0.1f);  // nobody blends it in: forgotten
+    EXPECT_EQ(state.bloom, 0.2f);
+    EXPECT_EQ(state.active, u32{POSTPROC_BLOOM});
+
+    PostProcBlendIn(0.5f);
+    PostProcSetBloomTarget(1);
+    PostProcSetTintTarget(1, 0xFF000000, 1);
+    PostProcSetMotionBlurTarget(0.9f, 1.05f);
+    f32 bloom = 0.2f;
+    for (u32 i = 0; i < 10; ++i) {
+        PostProcUpdate(0.02f);
+        EXPECT_GT(state.bloom, bloom);
+        bloom = state.bloom;
+    }
+    EXPECT_LT(state.tint.x, 1);
+    EXPECT_GT(state.tint.x, 0.1f);
+    EXPECT_LT(state.tintColor.x, 1);
+    EXPECT_EQ(state.active, u32{POSTPROC_BLOOM | POSTPROC_MOTION_BLUR | POSTPROC_TINT});
+    for (u32 i = 0; i < 100; ++i)
+        PostProcUpdate(0.1f);
+    EXPECT_NEAR(state.bloom, 1, 0.001f);
+    EXPECT_NEAR(state.motionBlur.y, 1.05f, 0.001f);
+
+    PostProcBlendOut(0);
+    PostProcUpdate(0.02f);
+    EXPECT_EQ(state.bloom, 0.2f);
+    EXPECT_EQ(state.tint, (Coord2f{0, 1}));
+    EXPECT_EQ(state.tintColor, (Coord3f{1, 1, 1}));
+    PostProcSetTintBase(0, 0xFFFFFFFF, 0.97f);  // a little grey counts, too
+    PostProcUpdate(0.02f);
+    EXPECT_TRUE(state.active & POSTPROC_TINT);
+}
+
+TEST_F(PostProc, NeedsADeviceThatCanDrawIntoTextures) {
+    const struct {
+        u32 caps, videoMemory;
+    } cases[] = {
+        {CAPS | GR_CAPS_PROGRAM_MATERIALS, 64 << 20},
+        {CAPS & ~GR_CAPS_RENDER_TARGETS, 64 << 20},
+        {CAPS & ~GR_CAPS_ANY_TEXTURE_SIZE, 64 << 20},
+        {CAPS, 16 << 20},
+    };
+    for (const auto& c : cases) {
+        SetMetric(GR_METRIC_CAPS, c.caps);
+        SetMetric(GR_METRIC_VIDEO_MEMORY, c.videoMemory);
+        PostProcInit(0x7F);
+        EXPECT_EQ(PostProcGetState().enabled, 0u);
+        EXPECT_TRUE(PostProcIsInitialized());
+    }
+}
+
+TEST_F(PostProc, DrawsAFrameWithoutEffectsDirectly) {
+    const HGrMaterial material = GrBuildSolidMaterial(0xFF00FF00);
+    const HGrModel model = GrBuildQuadModel({-1, -1, 1, 1}, 0.5f, GR_TEXTURE_MODE_PICTURE, material);
+    GrModelSetFrustum(model);
+    TArray<HGrModel> scene;
+    scene.Add(model);
+    m_recorder.Clear();
+    PostProcRender(&scene, nullptr, true, 0xFF123456);
+    const std::vector<DdiCmdClear> clears = m_recorder.All<DdiCmdClear>();
+    ASSERT_EQ(clears.size(), 1u);
+    EXPECT_EQ(clears[0].color, 0xFF123456u);
+    EXPECT_EQ(m_recorder.All<DdiCmdDrawGeoset>().size(), 1u);
+    EXPECT_TRUE(m_recorder.All<DdiCmdSetRenderTarget>().empty());
+
+    // Where effects can't be drawn, a glow is laid over the frame.
+    PostProcInit(0);
+    PostProcSetBloomBase(1, false);
+    PostProcUpdate(0.1f);
+    m_recorder.Clear();
+    PostProcRender(&scene, nullptr, false, 0);
+    EXPECT_EQ(m_recorder.All<DdiCmdDrawGeoset>().size(), 2u);
+    EXPECT_EQ(scene.Count(), 2u);
+    HandleClose(model);
+    HandleClose(material);
+}

@@ -1,0 +1,110 @@
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "Base/Str.h"
+#include "Event/OsInput.h"
+#include "Graphics/GrDevice.h"
+#include "Graphics/Window/Win32Window.h"
+
+namespace {
+
+std::vector<std::string> s_events;
+
+void OnEvent(const WindowEvent& event, void* param) {
+    EXPECT_EQ(param, &s_events);
+    char text[64];
+    StrPrintf(text, arrsize(text), "%u %d %d", u32{event.kind}, event.a, event.b);
+    s_events.push_back(text);
+}
+
+struct WindowTest : testing::Test {
+    void SetUp() override {
+        unsetenv("DISPLAY");
+        s_events.clear();
+        m_window = Win32WindowCreate("Vessel", OnEvent, &s_events);
+        ASSERT_TRUE(m_window);
+        ASSERT_EQ(s_events, std::vector<std::string>{"0 0 0"});
+        s_events.clear();
+    }
+    void TearDown() override {
+        if (m_window) m_window->Destroy();
+        Pump();
+    }
+    // What the back end hears of one message.
+    std::string Send(u32 message, u64 wParam, i64 lParam) {
+        s_events.clear();
+        PlatWindowSend(m_window->GetHandle(), message, wParam, lParam);
+        std::string all;
+        for (const std::string& event : s_events)
+            all += (all.empty() ? "" : ", ") + event;
+        return all;
+    }
+    bool Pump() {  // whether the message loop has been told to end
+        for (bool quit; PlatWindowPump(false, &quit);)
+            if (quit) return true;
+        return false;
+    }
+    Win32Window* m_window = nullptr;
+};
+
+}  // namespace
+
+TEST_F(WindowTest, TellsTheBackEndWhatItNeeds) {
+    EXPECT_EQ(Send(PLAT_MSG_MOVE, 0, PlatMakePoint(-5, 30)), "2 -5 30");
+    EXPECT_EQ(Send(PLAT_MSG_SIZE, PLAT_SIZE_RESTORED, PlatMakePoint(800, 600)), "3 800 600");
+    EXPECT_EQ(Send(PLAT_MSG_SIZE, PLAT_SIZE_MINIMIZED, 0), "");
+    EXPECT_EQ(Send(PLAT_MSG_DISPLAYCHANGE, 0, 0), "4 0 0");
+    EXPECT_EQ(Send(PLAT_MSG_CHAR, '\t', 0), "7 0 0");
+    EXPECT_EQ(Send(PLAT_MSG_CHAR, 'x', 0), "");
+    EXPECT_EQ(Send(PLAT_MSG_SYSCHAR, 'x', 0), "8 120 0");
+    EXPECT_EQ(Send(PLAT_MSG_SYSCHAR, '\r', 0), "8 13 0, 5 0 0");
+    m_window->ApplyMode(GR_MODE_FULL_SCREEN, WINDOW_STYLE_FRAMED);
+    EXPECT_EQ(Send(PLAT_MSG_SYSCHAR, '\r', 0), "8 13 0, 6 0 0");
+}
+
+TEST_F(WindowTest, HandsClosingToTheInputLayer) {
+    OsInputEvent event;
+    ASSERT_TRUE(OsInputGetEvent(&event));
+    EXPECT_EQ(event.type, OS_INPUT_DPI);
+    EXPECT_EQ(event.x, static_cast<i32>(PlatGetDpi()));
+    PlatWindowSend(m_window->GetHandle(), PLAT_MSG_CLOSE, 0, 0);
+    EXPECT_TRUE(PlatWindowExists());
+}
+
+TEST_F(WindowTest, StandsWhereItsModeWantsIt) {
+    const Rect4i screen = PlatDisplayGetRect(m_window->GetHandle());
+    m_window->ApplyMode(GR_MODE_WINDOWED, WINDOW_STYLE_FRAMED);
+    m_window->Show();
+    m_window->Place({40, 50, 440, 350});
+    EXPECT_EQ(m_window->GetClientArea(), (Rect4i{40, 50, 440, 350}));
+    Pump();
+    ASSERT_FALSE(s_events.empty());
+    EXPECT_EQ(s_events.back(), "3 400 300");
+
+    // A place outside the display brings the window back to where it can be reached.
+    const Rect4i fitted = m_window->FitRectToMonitor({-2000, -10, -1600, 290}, false);
+    EXPECT_EQ(fitted.Width(), 400);
+    EXPECT_EQ(fitted.top, screen.top);
+    EXPECT_GT(fitted.right, screen.left);
+    EXPECT_EQ(m_window->FitRectToMonitor({0, 0, 100, 9000}, true).Height(), screen.Height());
+
+    m_window->ApplyMode(GR_MODE_WINDOWED, WINDOW_STYLE_MONITOR);
+    EXPECT_EQ(m_window->FitRectToMonitor({40, 50, 440, 350}, false), screen);
+    Pump();
+    EXPECT_EQ(m_window->GetClientArea(), screen);
+
+    m_window->ApplyMode(GR_MODE_FULL_SCREEN, WINDOW_STYLE_FRAMED);
+    EXPECT_EQ(m_window->GetClientArea(), (Rect4i{0, 0, screen.Width(), screen.Height()}));
+}
+
+TEST_F(WindowTest, EndsTheMessageLoopWithTheLastVisibleWindow) {
+    Win32Window* other = Win32WindowCreate("Other", OnEvent, &s_events);
+    other->Destroy();
+    EXPECT_EQ(s_events.back(), "1 0 0");
+    EXPECT_FALSE(Pump());
+    m_window->Destroy();
+    m_window = nullptr;
+    EXPECT_TRUE(Pump());
+}

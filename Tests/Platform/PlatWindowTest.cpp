@@ -1,0 +1,106 @@
+#include "Platform/PlatWindow.h"
+
+#include <SDL.h>
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "Platform/PlatInput.h"
+#include "Platform/XServer.h"
+
+namespace {
+
+struct Message {
+    u32 message;
+    u64 wParam;
+    i64 lParam;
+    bool operator==(const Message&) const = default;
+};
+std::vector<Message> s_messages;
+
+i64 Proc(PlatWindow* window, u32 message, u64 wParam, i64 lParam) {
+    s_messages.push_back({message, wParam, lParam});
+    return PlatWindowDefault(window, message, wParam, lParam);
+}
+
+void PumpAll() {
+    for (bool quit; PlatWindowPump(false, &quit);) {
+    }
+}
+
+bool HasMessage(const Message& wanted) {
+    return std::find(s_messages.begin(), s_messages.end(), wanted) != s_messages.end();
+}
+
+SDL_Event KeyEvent(u32 type, SDL_Scancode scancode, u32 windowId, u8 repeat = 0) {
+    SDL_Event event{};
+    event.type = type;
+    event.key.windowID = windowId;
+    event.key.keysym.scancode = scancode;
+    event.key.repeat = repeat;
+    return event;
+}
+
+}  // namespace
+
+TEST(PlatWindow, TellsWhatHappensOnTheScreen) {
+    const CXServer server;
+    s_messages.clear();
+    PlatWindow* window =
+        PlatWindowCreate({.title = u"T\u00e9st", .client = {10, 20, 330, 260}, .needsDisplay = true, .proc = Proc});
+    ASSERT_TRUE(window);
+    EXPECT_EQ(s_messages.front().message, PLAT_MSG_CREATE);
+    EXPECT_FALSE(PlatWindowIsShown(window));
+    EXPECT_TRUE(PlatWindowGetNative(window).display);
+    PlatWindowShow(window, true);
+    PlatWindowSetRect(window, {50, 60, 450, 360});
+    PumpAll();
+    EXPECT_EQ(PlatWindowGetRect(window), (Rect4i{50, 60, 450, 360}));
+    EXPECT_TRUE(HasMessage({PLAT_MSG_SIZE, PLAT_SIZE_RESTORED, PlatMakePoint(400, 300)}));
+
+    PlatWindowSetStyle(window, PLAT_WINDOW_FULLSCREEN);
+    PumpAll();
+    EXPECT_EQ(PlatWindowGetRect(window), PlatDisplayGetRect(window));
+
+    // Keys by their place, with the marks that tell pairs apart.
+    SDL_Event click{};
+    const u32 id = 1;
+    s_messages.clear();
+    for (SDL_Event event : {KeyEvent(SDL_KEYDOWN, SDL_SCANCODE_Q, id), KeyEvent(SDL_KEYDOWN, SDL_SCANCODE_Q, id, 1),
+                            KeyEvent(SDL_KEYUP, SDL_SCANCODE_Q, id), KeyEvent(SDL_KEYDOWN, SDL_SCANCODE_RCTRL, id)})
+        SDL_PushEvent(&event);
+    click.type = SDL_MOUSEBUTTONDOWN;
+    click.button = {SDL_MOUSEBUTTONDOWN, 0, id, 0, SDL_BUTTON_RIGHT, SDL_PRESSED, 2, 0, -3, 40};
+    SDL_PushEvent(&click);
+    PumpAll();
+    const std::vector<Message> expected{
+        {PLAT_MSG_KEYDOWN, 'Q', 0x10 << PLAT_KEY_SCAN_SHIFT},
+        {PLAT_MSG_KEYDOWN, 'Q', 0x10 << PLAT_KEY_SCAN_SHIFT | PLAT_KEY_REPEAT},
+        {PLAT_MSG_KEYUP, 'Q', 0x10 << PLAT_KEY_SCAN_SHIFT | PLAT_KEY_REPEAT},
+        {PLAT_MSG_KEYDOWN, 0x11, 0x1D << PLAT_KEY_SCAN_SHIFT | PLAT_KEY_EXTENDED},
+        {PLAT_MSG_MOUSEDOUBLE, 2, PlatMakePoint(-3, 40)},
+    };
+    std::erase_if(s_messages, [](const Message& m) {
+        return m.message < PLAT_MSG_KEYDOWN || m.message == PLAT_MSG_MOUSEMOVE || m.message == PLAT_MSG_MOUSELEAVE;
+    });
+    EXPECT_EQ(s_messages, expected);
+    EXPECT_EQ(PlatPointX(PlatMakePoint(-3, 40)), -3);
+    EXPECT_EQ(PlatKeyFromScan(0x10), u32{'Q'});
+
+    s_messages.clear();
+    PlatWindowPost(window, PLAT_MSG_CLOSE, 0, 0);  // the default handling destroys it
+    PumpAll();
+    EXPECT_EQ(s_messages.back().message, PLAT_MSG_DESTROY);
+    EXPECT_FALSE(PlatWindowExists());
+}
+
+TEST(PlatWindow, LivesInMemoryWithoutADisplay) {
+    unsetenv("DISPLAY");
+    EXPECT_FALSE(PlatWindowCreate({.client = {0, 0, 64, 48}, .needsDisplay = true, .proc = Proc}));
+    PlatWindow* window = PlatWindowCreate({.client = {0, 0, 64, 48}, .proc = Proc});
+    ASSERT_TRUE(window);
+    EXPECT_EQ(PlatWindowGetRect(window).Width(), 64);
+    EXPECT_FALSE(PlatWindowGetNative(window).display);
+    PlatWindowDestroy(window);
+}
