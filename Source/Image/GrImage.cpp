@@ -1,5 +1,6 @@
 #include "Image/GrImage.h"
 
+#include "Base/File.h"
 #include "Base/Str.h"
 #include "Image/ImgFile.h"
 #include "Image/ImgFlip.h"
@@ -94,6 +95,16 @@ bool GrImageRead(std::span<const u8> data, u8*** bits, GrColor** palette, u32* f
     return false;
 }
 
+bool GrImageReadFile(const char16_t* name, u8*** bits, GrColor** palette, u32* format, Coord2u* dims, u32* levels) {
+    const HFile file = FileOpen(name, FILE_OPEN_READ | FILE_OPEN_SHARED_READ);
+    if (!file) return false;
+    const std::span<const u8> data = FileLock(file);
+    const bool isRead = GrImageRead(data, bits, palette, format, dims, levels);
+    FileUnlock(file, data.data());
+    HandleClose(file);
+    return isRead;
+}
+
 bool GrImageReadCube(std::span<const u8> data, u8**** bits, u32* format, Coord2u* dims, u32* levels) {
     const std::optional<ImgFileInfo> info = ImgDdsProbeCube(data);
     if (!info) return false;
@@ -116,6 +127,17 @@ bool GrImageWrite(TArray<u8>& output, const char16_t* name, const u8* const* bit
             return writer.write(output, bits, palette, {format, dims, SettleLevels(dims, levels)});
     }
     return false;
+}
+
+bool GrImageWriteFile(const char16_t* path, const u8* const* bits, const GrColor* palette, u32 format,
+                      const Coord2u& dims, u32 levels) {
+    TArray<u8> output;
+    if (!GrImageWrite(output, path, bits, palette, format, dims, levels)) return false;
+    const HFile file = FileOpen(path, FILE_OPEN_WRITE);
+    if (!file) return false;
+    FileWrite(file, output.Span());
+    HandleClose(file);
+    return true;
 }
 
 void GrImageBlt(u8* const* destBits, const GrColor* destPalette, u32 destFormat, const u8* const* sourceBits,

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <vector>
+#include <unistd.h>
+
+#include <filesystem>
 
 namespace {
 
@@ -109,4 +111,21 @@ TEST(GrImage, FlipsAllLevels) {
     EXPECT_EQ(std::memcmp(image.bits[0], "\2\1\4\3", 4), 0);
     GrImageFlip(image.bits, image.format, image.dims, 0, 2);
     EXPECT_EQ(std::memcmp(image.bits[0], "\4\3\2\1", 4), 0);
+}
+
+TEST(GrImage, FilesComeBackAsTheyWereWritten) {
+    const std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("image" + std::to_string(getpid()) + ".psd");
+    const std::u16string name = path.u16string();
+    const Image image(GR_FORMAT_ARGB8888, {3, 2});
+    for (u32 i = 0; i < 6; ++i)
+        image.Pixels()[i] = i * 0x12345678;
+    ASSERT_TRUE(GrImageWriteFile(name.c_str(), image.bits, nullptr, image.format, image.dims, 1));
+    Image read;
+    ASSERT_TRUE(GrImageReadFile(name.c_str(), &read.bits, nullptr, &read.format, &read.dims));
+    ASSERT_EQ(read.dims, image.dims);
+    EXPECT_EQ(std::memcmp(read.bits[0], image.bits[0], 24), 0);
+    std::filesystem::remove(path);
+    EXPECT_FALSE(GrImageReadFile(u"missing.psd", nullptr, nullptr, &read.format, &read.dims));
+    EXPECT_FALSE(GrImageWriteFile(u"missing/folder/a.psd", image.bits, nullptr, image.format, image.dims, 1));
 }
