@@ -14,8 +14,10 @@ constexpr struct {
     std::optional<ImgFileInfo> (*probe)(std::span<const u8> data);
     bool (*read)(std::span<const u8> data, const ImgFileInfo& info, u8* const* levels, GrColor* palette);
 } READERS[] = {
-    {ImgAtexProbe, ImgAtexRead}, {ImgDdsProbe, ImgDdsRead}, {ImgBmpProbe, ImgBmpRead}, {ImgDcxProbe, ImgDcxRead},
-    {ImgPcxProbe, ImgPcxRead},   {ImgPsdProbe, ImgPsdRead}, {ImgTgaProbe, ImgTgaRead},
+    {ImgAtexProbe, ImgAtexRead}, {ImgDdsReadHeader, ImgDdsReadLevels},
+    {ImgBmpProbe, ImgBmpRead},   {ImgDcxProbe, ImgDcxRead},
+    {ImgPcxProbe, ImgPcxRead},   {ImgPsdProbe, ImgPsdRead},
+    {ImgTgaProbe, ImgTgaRead},
 };
 
 constexpr struct {
@@ -106,10 +108,10 @@ bool GrImageReadFile(const char16_t* name, u8*** bits, GrColor** palette, u32* f
 }
 
 bool GrImageReadCube(std::span<const u8> data, u8**** bits, u32* format, Coord2u* dims, u32* levels) {
-    const std::optional<ImgFileInfo> info = ImgDdsProbeCube(data);
+    const std::optional<ImgFileInfo> info = ImgDdsReadCubeHeader(data);
     if (!info) return false;
     *bits = ImgMemAllocCube(info->format, info->dims, 0);
-    ImgDdsReadCube(data, *info, *bits);
+    ImgDdsReadCubeLevels(data, *info, *bits);
     if (format) *format = info->format;
     if (dims) *dims = info->dims;
     if (levels) *levels = info->levels;

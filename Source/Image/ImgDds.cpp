@@ -133,21 +133,21 @@ const u8* CopyLevels(const u8* source, const ImgFileInfo& info, u8* const* level
 
 }  // namespace
 
-std::optional<ImgFileInfo> ImgDdsProbe(std::span<const u8> data) {
+std::optional<ImgFileInfo> ImgDdsReadHeader(std::span<const u8> data) {
     return Probe(data, 1);
 }
 
-std::optional<ImgFileInfo> ImgDdsProbeCube(std::span<const u8> data) {
+std::optional<ImgFileInfo> ImgDdsReadCubeHeader(std::span<const u8> data) {
     return Probe(data, 6);
 }
 
-bool ImgDdsRead(std::span<const u8> data, const ImgFileInfo& info, u8* const* levels, GrColor* palette) {
+bool ImgDdsReadLevels(std::span<const u8> data, const ImgFileInfo& info, u8* const* levels, GrColor* palette) {
     ASSERT(!palette);
     CopyLevels(data.data() + LevelsOffset(data), info, levels);
     return true;
 }
 
-bool ImgDdsReadCube(std::span<const u8> data, const ImgFileInfo& info, u8* const* const* faces) {
+bool ImgDdsReadCubeLevels(std::span<const u8> data, const ImgFileInfo& info, u8* const* const* faces) {
     const u8* source = data.data() + LevelsOffset(data);
     for (u32 face = 0; face < 6; ++face)
         source = CopyLevels(source, info, faces[face]);

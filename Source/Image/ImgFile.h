@@ -27,12 +27,12 @@ bool ImgAtexRead(std::span<const u8> data, const ImgFileInfo& info, u8* const* l
 bool ImgAtexWrite(TArray<u8>& output, const u8* const* levels, const GrColor* palette, const ImgFileInfo& info);
 bool ImgAttxWrite(TArray<u8>& output, const u8* const* levels, const GrColor* palette, const ImgFileInfo& info);
 
-std::optional<ImgFileInfo> ImgDdsProbe(std::span<const u8> data);
-bool ImgDdsRead(std::span<const u8> data, const ImgFileInfo& info, u8* const* levels, GrColor* palette);
+std::optional<ImgFileInfo> ImgDdsReadHeader(std::span<const u8> data);
+bool ImgDdsReadLevels(std::span<const u8> data, const ImgFileInfo& info, u8* const* levels, GrColor* palette);
 bool ImgDdsWrite(TArray<u8>& output, const u8* const* levels, const GrColor* palette, const ImgFileInfo& info);
 // A cube map has six faces, each with all levels.
-std::optional<ImgFileInfo> ImgDdsProbeCube(std::span<const u8> data);
-bool ImgDdsReadCube(std::span<const u8> data, const ImgFileInfo& info, u8* const* const* faces);
+std::optional<ImgFileInfo> ImgDdsReadCubeHeader(std::span<const u8> data);
+bool ImgDdsReadCubeLevels(std::span<const u8> data, const ImgFileInfo& info, u8* const* const* faces);
 
 std::optional<ImgFileInfo> ImgBmpProbe(std::span<const u8> data);
 bool ImgBmpRead(std::span<const u8> data, const ImgFileInfo& info, u8* const* levels, GrColor* palette);

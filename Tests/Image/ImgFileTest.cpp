@@ -31,7 +31,7 @@ constexpr Kind TGA = {"ImgTga", ImgTgaProbe, ImgTgaRead, ImgTgaWrite};
 constexpr Kind PCX = {"ImgPcx", ImgPcxProbe, ImgPcxRead, ImgPcxWrite};
 constexpr Kind DCX = {"ImgPcx", ImgDcxProbe, ImgDcxRead, ImgDcxWrite};
 constexpr Kind PSD = {"ImgPsd", ImgPsdProbe, ImgPsdRead, ImgPsdWrite};
-constexpr Kind DDS = {"ImgDds", ImgDdsProbe, ImgDdsRead, ImgDdsWrite};
+constexpr Kind DDS = {"ImgDds", ImgDdsReadHeader, ImgDdsReadLevels, ImgDdsWrite};
 
 struct Image {
     Image() = default;
@@ -331,44 +331,44 @@ TEST(ImgFile, DdsLevelsAreThoseThatTheDataHolds) {
     ASSERT_TRUE(ImgDdsWrite(file, image.levels, nullptr, image.info));
     ExpectSame(Read(DDS, file), image);
     file.Truncate(file.Count() - 1);
-    EXPECT_EQ(ImgDdsProbe(file.Span())->levels, 8u);
+    EXPECT_EQ(ImgDdsReadHeader(file.Span())->levels, 8u);
     file.Truncate(128 + 65535);
-    EXPECT_FALSE(ImgDdsProbe(file.Span()));
+    EXPECT_FALSE(ImgDdsReadHeader(file.Span()));
 
     ASSERT_TRUE(ImgDdsWrite(file, image.levels, nullptr, {GR_FORMAT_DXT5, {4, 4}, 1}));
     EXPECT_EQ(file.Count(), 144u);
     const u32 manyLevels = 0xFFFFFFFF, flags = 0x2100F;
     std::memcpy(&file[8], &flags, 4);
     std::memcpy(&file[28], &manyLevels, 4);
-    EXPECT_EQ(ImgDdsProbe(file.Span())->levels, 1u);
+    EXPECT_EQ(ImgDdsReadHeader(file.Span())->levels, 1u);
 }
 
 TEST(ImgFile, DdsCubesNeedAllTheirFaces) {
     Image image = MakeImage(GR_FORMAT_L8, {4, 4}, 3);
     TArray<u8> file;
     ASSERT_TRUE(ImgDdsWrite(file, image.levels, nullptr, image.info));
-    EXPECT_FALSE(ImgDdsProbeCube(file.Span()));
+    EXPECT_FALSE(ImgDdsReadCubeHeader(file.Span()));
     for (u8 face = 1; face < 6; ++face) {
         for (const u32 bytes : {16, 4, 1})
             std::memset(file.Append(bytes), face, bytes);
     }
     const u32 cube = 0xFE00;
     std::memcpy(&file[112], &cube, 4);
-    const std::optional<ImgFileInfo> info = ImgDdsProbeCube(file.Span());
+    const std::optional<ImgFileInfo> info = ImgDdsReadCubeHeader(file.Span());
     ASSERT_TRUE(info);
     EXPECT_EQ(*info, image.info);
     u8*** faces = ImgMemAllocCube(info->format, info->dims, 0);
-    EXPECT_TRUE(ImgDdsReadCube(file.Span(), *info, faces));
+    EXPECT_TRUE(ImgDdsReadCubeLevels(file.Span(), *info, faces));
     EXPECT_EQ(faces[0][0][0], image.levels[0][0]);
     EXPECT_EQ(faces[4][1][3], 4);
     EXPECT_EQ(faces[5][2][0], 5);
     MemFree(faces);
 
     file.Truncate(file.Count() - 1);  // then the last level of every face is dropped
-    EXPECT_EQ(ImgDdsProbeCube(file.Span())->levels, 2u);
+    EXPECT_EQ(ImgDdsReadCubeHeader(file.Span())->levels, 2u);
     file[113] = 0xFA;
-    EXPECT_FALSE(ImgDdsProbeCube(file.Span()));
-    EXPECT_FALSE(ImgDdsProbe(file.Span()));
+    EXPECT_FALSE(ImgDdsReadCubeHeader(file.Span()));
+    EXPECT_FALSE(ImgDdsReadHeader(file.Span()));
 }
 
 TEST(ImgFile, RefusesHugeImagesWithoutTheirData) {
