@@ -1,54 +1,651 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdlib>
+
+#include "Base/Log.h"
+#include "Base/Math.h"
+#include "Base/Str.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/GrGeoset.h"
+#include "Graphics/GrLight.h"
 #include "Graphics/GrMaterial.h"
+#include "Graphics/GrMaterialData.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Image/ImgFormat.h"
+#include "Platform/PlatGl.h"
+#include "Platform/PlatWindow.h"
+#include "Platform/XServer.h"
 
-// Pictures of the OpenGL ES 3 back end, drawn in memory and read back.
+// Their macros would get into the way of the headers above.
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+
+// Pictures of the OpenGL ES 3 back end, drawn in memory and read back. Most scenes are rectangles of one colour, so
+// that what has to come out can be worked out here.
 
 namespace {
 
 constexpr u32 SIDE = 16;
+constexpr Rect4f WHOLE = {-1, -1, 1, 1}, LEFT_HALF = {-1, -1, 0, 1};
+
+struct Color {  // 0 to 1
+    f32 r = 0, g = 0, b = 0, a = 1;
+};
+Color operator*(const Color& x, const Color& y) {
+    return {x.r * y.r, x.g * y.g, x.b * y.b, x.a * y.a};
+}
+Color operator*(const Color& x, f32 y) {
+    return x * Color{y, y, y, y};
+}
+Color operator+(const Color& x, const Color& y) {
+    return {x.r + y.r, x.g + y.g, x.b + y.b, x.a + y.a};
+}
+Color Inverse(const Color& x) {
+    return {1 - x.r, 1 - x.g, 1 - x.b, 1 - x.a};
+}
+Color FromWord(GrColor color) {
+    return Color{f32(color >> 16 & 0xFF), f32(color >> 8 & 0xFF), f32(color & 0xFF), f32(color >> 24)} * (1 / 255.0f);
+}
+
+void ExpectColor(GrColor pixel, const Color& expected, const char* what, f32 tolerance = 2) {
+    const Color found = FromWord(pixel);
+    const f32 pairs[][2] = {{found.r, expected.r}, {found.g, expected.g}, {found.b, expected.b}};
+    for (const auto& [is, wanted] : pairs)
+        EXPECT_NEAR(is * 255, std::clamp(wanted, 0.0f, 1.0f) * 255, tolerance) << what << ": 0x" << std::hex << pixel;
+}
+
+std::vector<std::string>* s_messages;
+void KeepMessage(ELogSeverity severity, const char16_t* text) {
+    char utf8[1024];
+    StrToUtf8(utf8, text, sizeof utf8);
+    if (severity >= LOG_ERROR) s_messages->push_back(utf8);
+}
 
 class Gles : public testing::Test {
 protected:
     Gles() {
         unsetenv("DISPLAY");
+        s_messages = &m_messages;
+        LogSinkRegister(KeepMessage);
         m_device = GrDeviceCreate(GR_INTERFACE_GLES3);
         GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_WIDTH, SIDE);
         GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_HEIGHT, SIDE);
         EXPECT_TRUE(GrDeviceValidate({}));
         for (u32 i = 0; i < GR_TRANSFORMS; ++i)
             GrTransformLoadIdentity(static_cast<EGrTransform>(i));
-        GrTransformOrtho(GR_TRANSFORM_PROJECTION, {-1, -1, 1, 1}, 100);
+        GrTransformOrtho(GR_TRANSFORM_PROJECTION, WHOLE, 100);
     }
-    ~Gles() override { HandleClose(m_device); }
+    ~Gles() override {
+        Clear();
+        HandleClose(m_device);
+        LogSinkUnregister(KeepMessage);
+        // Neither a refused shader nor one with a warning.
+        for (const std::string& message : m_messages)
+            ADD_FAILURE() << message;
+    }
 
-    std::vector<GrColor> Read() {
+    void Clear() {
+        for (HGrModel model : m_models)
+            HandleClose(model);
+        m_models.clear();
+    }
+    // In the order of the calls; the material closes with its model.
+    HGrModel Add(HGrMaterial material, const Rect4f& rect = WHOLE, f32 z = 50) {
+        const HGrModel model = GrBuildQuadModel(rect, z, GR_TEXTURE_MODE_PICTURE, material);
+        HandleClose(material);
+        m_models.push_back(model);
+        return model;
+    }
+    static HGrMaterial Layers(std::initializer_list<GrColor> colors, std::initializer_list<u32> ops,
+                              u32 textureFlags = 0, u32 materialFlags = 0) {
+        std::vector<HGrTexture> textures;
+        for (GrColor color : colors)
+            textures.push_back(GrBuildColorTexture(color));
+        const std::vector<u32> flags(colors.size(), textureFlags);
+        const HGrMaterial material = GrMaterialCreate(static_cast<u32>(colors.size()), textures.data(), ops.begin(),
+                                                      flags.data(), nullptr, nullptr, materialFlags, GR_SORT_PLAIN);
+        for (HGrTexture texture : textures)
+            HandleClose(texture);
+        return material;
+    }
+    std::vector<GrColor> Draw(GrColor background) {
+        for (HGrModel model : m_models)
+            GrModelSetFrustum(model);
+        GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH | GR_CLEAR_STENCIL, background);
+        GrDeviceRender({}, m_models, GR_RENDER_KEEP_ORDER);
+        Clear();
         std::vector<GrColor> pixels(SIDE * SIDE);
         EXPECT_TRUE(GrDeviceReadPixels({}, GR_FORMAT_ARGB8888, {SIDE, SIDE}, pixels.data()));
         return pixels;
     }
+    GrColor DrawOne(GrColor background) { return Draw(background)[SIDE * SIDE / 2 + SIDE / 2]; }
 
     HGrDevice m_device;
+    std::vector<HGrModel> m_models;
+    std::vector<std::string> m_messages;
 };
 
 }  // namespace
 
-TEST_F(Gles, DrawsAndReadsBackFromTheTop) {
-    const HGrMaterial red = GrBuildSolidMaterial(0xFFFF0000);
-    const HGrModel model = GrBuildQuadModel({-1, 0, 0, 1}, 10, GR_TEXTURE_MODE_PICTURE, red);
-    GrModelSetFrustum(model);
-    GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, 0xFF0000FF);
-    GrDeviceRender({}, {&model, 1}, 0);
-    const std::vector<GrColor> pixels = Read();
-    EXPECT_EQ(pixels[0], 0xFFFF0000);  // the upper left quarter
-    EXPECT_EQ(pixels[SIDE - 1], 0xFF0000FF);
-    EXPECT_EQ(pixels[SIDE * (SIDE - 1)], 0xFF0000FF);
-    HandleClose(model);
-    HandleClose(red);
+TEST_F(Gles, LayersCombineAlikeInOnePassAndWithTheTarget) {
+    using Blend = Color (*)(const Color& s, const Color& d);
+    const struct {
+        const char* name;
+        u32 op;
+        Blend blend;
+    } rows[] = {
+        {"load", GR_TEXOP_LOAD, [](auto& s, auto&) { return s; }},
+        {"add", GR_TEXOP_ADD, [](auto& s, auto& d) { return s + d; }},
+        {"add by alpha", GR_TEXOP_ADD_ALPHA, [](auto& s, auto& d) { return s * s.a + d; }},
+        {"fade by alpha and add", 5, [](auto& s, auto& d) { return s + d * s.a; }},
+        {"add smoothly", 6, [](auto& s, auto& d) { return s + d * Inverse(s); }},
+        {"blend", GR_TEXOP_BLEND, [](auto& s, auto& d) { return s * s.a + d * (1 - s.a); }},
+        {"blend inversely", GR_TEXOP_BLEND_INVERSE, [](auto& s, auto& d) { return s * (1 - s.a) + d * s.a; }},
+        {"blend by colour", 9, [](auto& s, auto& d) { return s * s + d * Inverse(s); }},
+        {"blend inversely by colour", 10, [](auto& s, auto& d) { return s * Inverse(s) + d * s; }},
+        {"blend multiplied colours", 11, [](auto& s, auto& d) { return s + d * (1 - s.a); }},
+        {"add inversely by alpha", 12, [](auto& s, auto& d) { return s * (1 - s.a) + d; }},
+        {"modulate", GR_TEXOP_MODULATE, [](auto& s, auto& d) { return s * d; }},
+        {"modulate twice", GR_TEXOP_MODULATE_2X, [](auto& s, auto& d) { return s * d * 2; }},
+        {"modulate inversely", 15, [](auto& s, auto& d) { return d * Inverse(s); }},
+    };
+    constexpr GrColor under = 0xFF8040C0, over = 0x60A05020;
+    for (const auto& row : rows) {
+        const Color expected = row.blend(FromWord(over), FromWord(under));
+        Add(Layers({over}, {row.op}));
+        ExpectColor(DrawOne(under), expected, row.name);
+        Add(Layers({under, over}, {GR_TEXOP_LOAD, row.op}));
+        ExpectColor(DrawOne(0xFF00FF00), expected, row.name);
+    }
+}
+
+TEST_F(Gles, ColorsOfModelsAndLightsJoinTheTexture) {
+    constexpr GrColor texture = 0x80C08040, model = 0x806080A0, background = 0xFF204060;
+    const Color t = FromWord(texture), m = FromWord(model), b = FromWord(background), light = {0.5f, 0.25f, 1};
+    const Color ambient = {0.25f, 0.5f, 0};
+    const HGrLight lamp = GrLightCreate(GR_LIGHT_DIRECTIONAL, {128, 64, 255}, 1);
+    GrLightSetColor2(lamp, {64, 128, 0}, 1);
+    GrLightSetDirection(lamp, {0, 0, 1}, false);  // straight onto the rectangles
+    const struct {
+        const char* name;
+        u32 op, flags;
+        Color expected;
+    } rows[] = {
+        {"model colour", GR_TEXOP_LOAD, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR, t * m},
+        {"model colour twice", GR_TEXOP_LOAD, GR_TEXFLAG_MODULATE_2X_ARG | GR_TEXFLAG_MODEL_COLOR, t * m * 2},
+        {"model colour added", GR_TEXOP_LOAD, GR_TEXFLAG_ADD_ARG | GR_TEXFLAG_MODEL_COLOR, t + m},
+        {"model alpha", GR_TEXOP_BLEND, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_ALPHA,
+         t * (t.a * m.a) + b * (1 - t.a * m.a)},
+        {"light", GR_TEXOP_LOAD, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_LIT_COLOR, t * (light + ambient)},
+    };
+    for (const auto& row : rows) {
+        const HGrModel quad = Add(Layers({texture}, {row.op}, row.flags));
+        GrModelSetColor(quad, model);
+        ExpectColor(DrawOne(background), row.expected, row.name, 3);
+    }
+    HandleClose(lamp);
+}
+
+TEST_F(Gles, AlphaDecidesWhatIsDrawn) {
+    const struct {
+        const char* name;
+        u32 op, flags, alpha;
+        bool isDrawn;
+    } rows[] = {
+        {"half", GR_TEXOP_LOAD_ALPHA_TEST, 0, 0x80, true},
+        {"less than half", GR_TEXOP_LOAD_ALPHA_TEST, 0, 0x7F, false},
+        {"less than the higher limit", GR_TEXOP_LOAD_ALPHA_TEST, GR_TEXFLAG_ALPHA_TEST_HIGH, 0xBF, false},
+        {"the higher limit", GR_TEXOP_LOAD_ALPHA_TEST, GR_TEXFLAG_ALPHA_TEST_HIGH, 0xC0, true},
+        {"more than half, inversely", GR_TEXOP_LOAD_ALPHA_TEST2, 0, 0x80, false},
+        {"less than half, inversely", GR_TEXOP_LOAD_ALPHA_TEST2, 0, 0x7F, true},
+    };
+    for (const auto& row : rows) {
+        Add(Layers({row.alpha << 24 | 0xFF0000}, {row.op}, row.flags));
+        ExpectColor(DrawOne(0xFF0000FF), row.isDrawn ? Color{1, 0, 0} : Color{0, 0, 1}, row.name);
+    }
+}
+
+TEST_F(Gles, DepthHidesWhatIsBehind) {
+    const struct {
+        const char* name;
+        u32 firstFlags, firstOp, secondFlags;
+        f32 secondDepth;
+        bool isSecondSeen;
+    } rows[] = {
+        {"behind", 0, GR_TEXOP_LOAD, 0, 60, false},
+        {"in front", 0, GR_TEXOP_LOAD, 0, 40, true},
+        {"at the same place", 0, GR_TEXOP_LOAD, 0, 50, true},
+        {"behind, without a test", 0, GR_TEXOP_LOAD, GR_MATERIAL_NO_DEPTH_TEST, 60, true},
+        {"behind something that leaves no depth", GR_MATERIAL_NO_DEPTH_WRITE, GR_TEXOP_LOAD, 0, 60, true},
+        {"behind something that blends", 0, GR_TEXOP_BLEND, 0, 60, true},
+    };
+    for (const auto& row : rows) {
+        Add(Layers({0xFFFF0000}, {row.firstOp}, 0, row.firstFlags), WHOLE, 50);
+        Add(Layers({0xFF00FF00}, {GR_TEXOP_LOAD}, 0, row.secondFlags), WHOLE, row.secondDepth);
+        ExpectColor(DrawOne(0), row.isSecondSeen ? Color{0, 1, 0} : Color{1, 0, 0}, row.name);
+    }
+}
+
+TEST_F(Gles, HazeGrowsWithTheDistance) {
+    constexpr GrColor red = 0xFFFF0000, blue = 0xFF0000FF;
+    const Color r = FromWord(red), b = FromWord(blue);
+    const struct {
+        const char* name;
+        f32 depth;
+        u32 op, materialFlags;
+        Color expected;
+    } rows[] = {
+        {"before it begins", 20, GR_TEXOP_LOAD, 0, r},
+        {"half way", 50, GR_TEXOP_LOAD, 0, r * 0.5f + b * 0.5f},
+        {"behind its end", 90, GR_TEXOP_LOAD, 0, b},
+        {"a material without haze", 90, GR_TEXOP_LOAD, GR_MATERIAL_NO_HAZE, r},
+        {"a glow fades to nothing", 50, GR_TEXOP_ADD, 0, r * 0.5f},
+    };
+    GrDeviceSetHaze({}, blue, 30, 70);
+    for (const auto& row : rows) {
+        Add(Layers({red}, {row.op}, 0, row.materialFlags), WHOLE, row.depth);
+        ExpectColor(DrawOne(0), row.expected, row.name);
+    }
+    GrDeviceSetHaze({}, 0, 0, 0);
+    Add(Layers({red}, {GR_TEXOP_LOAD}), WHOLE, 90);
+    ExpectColor(DrawOne(0), r, "without haze");
+}
+
+// ---- Programs ----
+
+namespace {
+
+constexpr u32 PS_1_1 = 0xFFFF0101, PS_2_0 = 0xFFFF0200, VS_1_1 = 0xFFFE0101, END = 0x0000FFFF;
+
+constexpr u32 Register(u32 type, u32 number) {
+    return 0x80000000 | (type & 7) << 28 | (type & 0x18) << 8 | number;
+}
+constexpr u32 To(u32 type, u32 number, u32 mask = 0xF) {
+    return Register(type, number) | mask << 16;
+}
+constexpr u32 From(u32 type, u32 number) {
+    return Register(type, number) | 0xE40000;
+}
+constexpr u32 Bits(f32 value) {
+    return std::bit_cast<u32>(value);
+}
+
+constexpr u32 SHOW_CONSTANT[] = {PS_2_0, 0x02000001, To(8, 0), From(2, 0), END};  // mov oC0, c0
+constexpr GrProgramConst TINT[] = {{"testTint"}};
+
+HGrMaterial Program(const GrPassData& pass, HGrTexture texture = {}) {
+    const std::vector<u8> data = GrMaterialBuildData({.textureCount = texture ? 1u : 0u, .passes = {&pass, 1}});
+    return GrMaterialCreateFromData(data, {&texture, texture ? 1u : 0u}, {}, 0);
+}
+
+}  // namespace
+
+TEST_F(Gles, TheStencilBufferKeepsMarks) {
+    const u32 tint = GrMatConstGetIndex("testTint");
+    enum { KEEP = 1, INCREMENT = 4, LESS = 2, STENCIL_PASS = 55, STENCIL_FUNC = 56 };
+    const GrStateValue marking[] = {{STENCIL_PASS, INCREMENT}}, marked[] = {{STENCIL_FUNC, LESS}};
+    const auto show = [&](std::span<const GrStateValue> states, const Rect4f& rect, const Coord4f& color) {
+        GrModelSetSubmodelParam(Add(Program({.pixel = {SHOW_CONSTANT, TINT}, .renderStates = states}), rect), 0, tint,
+                                color);
+    };
+    show(marking, LEFT_HALF, {1, 0, 0, 1});
+    show(marked, WHOLE, {0, 1, 0, 1});
+    std::vector<GrColor> pixels = Draw(0xFF0000FF);
+    ExpectColor(pixels[0], {0, 1, 0}, "marked");
+    ExpectColor(pixels[SIDE - 1], {0, 0, 1}, "not marked");
+    // A clear takes the marks away, and so does whatever else is drawn there.
+    show(marked, WHOLE, {0, 1, 0, 1});
+    ExpectColor(Draw(0xFF0000FF)[0], {0, 0, 1}, "cleared");
+    show(marking, WHOLE, {1, 0, 0, 1});
+    Add(Layers({0xFFFF00FF}, {GR_TEXOP_LOAD}), LEFT_HALF);
+    show(marked, WHOLE, {0, 1, 0, 1});
+    pixels = Draw(0xFF0000FF);
+    ExpectColor(pixels[0], {1, 0, 1}, "drawn over");
+    ExpectColor(pixels[SIDE - 1], {0, 1, 0}, "still marked");
+}
+
+TEST_F(Gles, ProgramsAreTranslated) {
+    constexpr GrColor texel = 0xFF4080C0;
+    const Color t = FromWord(texel), tint = {0.25f, 0.5f, 0.75f};
+    // Each leaves its result in r0 (version 1) or moves it to oC0.
+    enum { R = 0, V = 1, C = 2, T = 3, O = 8, S = 10 };
+    const struct {
+        const char* name;
+        std::vector<u32> tokens;
+        Color expected;
+    } rows[] = {
+        {"tex, mul", {PS_1_1, 0x42, To(T, 0), 5, To(R, 0), From(T, 0), From(C, 0), END}, t * tint},
+        {"saturated and doubled",
+         {PS_1_1, 0x42, To(T, 0), 2, To(R, 0) | 0x1100000, From(T, 0), From(C, 0), END},
+         (t + tint) * 2},
+        {"complement", {PS_1_1, 1, To(R, 0), From(C, 0) | 0x6000000, END}, Inverse(tint)},
+        {"def, lrp",
+         {PS_1_1, 0x51, To(C, 1), Bits(0.25f), Bits(0.25f), Bits(0.25f), Bits(1), 0x42, To(T, 0), 18, To(R, 0),
+          From(C, 1), From(T, 0), From(C, 0), END},
+         t * 0.25f + tint * 0.75f},
+        {"texld, dp3",
+         {PS_2_0, 0x200001F, 0x80000000, To(T, 0, 3), 0x200001F, 0x90000000, To(S, 0), 0x3000042, To(R, 0), From(T, 0),
+          From(S, 0), 0x3000008, To(R, 0), From(R, 0), From(C, 0), 0x2000001, To(O, 0), From(R, 0), END},
+         Color{1, 1, 1} * (t.r * tint.r + t.g * tint.g + t.b * tint.b)},
+        {"cmp",
+         {PS_2_0, 0x5000051, To(C, 1), Bits(-1), Bits(0), Bits(1), Bits(0), 0x4000058, To(R, 0), From(C, 1), From(C, 0),
+          From(C, 1), 0x2000001, To(O, 0), From(R, 0), END},
+         {0, tint.g, tint.b}},
+        {"ifc, else",
+         {PS_2_0, 0x5000051, To(C, 1), Bits(0), Bits(1), Bits(0), Bits(1), 0x2010029, From(C, 1), From(C, 0), 0x2000001,
+          To(O, 0), From(C, 1), 0x2A, 0x2000001, To(O, 0), From(C, 0), 0x2B, END},
+         tint},
+        {"rep",
+         {PS_2_0,   0x5000030,   To(7, 0),   3,       0,         0,         0,          0x5000051,
+          To(C, 1), Bits(0.25f), Bits(0),    Bits(0), Bits(1),   0x1000026, From(7, 0), 0x3000002,
+          To(R, 1), From(R, 1),  From(C, 1), 0x27,    0x2000001, To(O, 0),  From(R, 1), END},
+         {0.75f, 0, 0}},
+    };
+    GrDeviceSetMaterialConstant({}, GrMatConstGetIndex("testTint"), {tint.r, tint.g, tint.b, 1});
+    const HGrTexture texture = GrBuildColorTexture(texel);
+    const GrSamplerData samplers[] = {{0, {}}};
+    const u32 coords[] = {0};
+    for (const auto& row : rows) {
+        Add(Program({.pixel = {row.tokens, TINT}, .samplers = samplers, .texCoords = coords}, texture));
+        ExpectColor(DrawOne(0), row.expected, row.name);
+    }
+    HandleClose(texture);
+}
+
+TEST_F(Gles, VertexProgramsPlaceAndColorVertices) {
+    // The left half of the picture, in the colour that the device has for the constant.
+    const u32 vertex[] = {VS_1_1,     0x1F,        0x80000000, To(1, 0),
+                          0x51,       To(2, 9),    Bits(0.5f), Bits(1),
+                          Bits(1),    Bits(1),     20,         To(0, 0),
+                          From(1, 0), From(2, 0),                                           // m4x4 r0, v0, c0
+                          2,          To(0, 0, 1), From(0, 0), Register(2, 9) | 0x1550000,  // add r0.x, r0, -c9.y
+                          1,          To(4, 0),    From(0, 0),                              // mov oPos, r0
+                          1,          To(5, 0),    From(2, 4), END};                        // mov oD0, c4
+    const GrProgramConst constants[] = {{"grWorldViewProj", 0, 4}, {"testTint", 4}};
+    const u32 pixel[] = {PS_1_1, 1, To(0, 0), From(1, 0), END};
+    GrDeviceSetMaterialConstant({}, GrMatConstGetIndex("testTint"), {0, 1, 1, 1});
+    Add(Program({.pixel = {pixel, {}}, .vertex = {vertex, constants}}));
+    const std::vector<GrColor> pixels = Draw(0xFFFF0000);
+    ExpectColor(pixels[SIDE / 2 - 1], {0, 1, 1}, "left");
+    ExpectColor(pixels[SIDE / 2], {1, 0, 0}, "right");
+}
+
+TEST_F(Gles, ForeignProgramsAreRefusedNotBelieved) {
+    const HGrTexture texture = GrBuildColorTexture(0xFF00FF00);
+    const GrSamplerData samplers[] = {{0, {}}};
+    const GrPassData pass = {.pixel = {SHOW_CONSTANT, TINT}, .samplers = samplers};
+    const std::vector<u8> sound = GrMaterialBuildData({.textureCount = 1, .passes = {&pass, 1}});
+    const auto find = [&](u32 word) {
+        for (std::size_t i = 0; i + 4 <= sound.size(); ++i)
+            if (!std::memcmp(&sound[i], &word, 4)) return i;
+        return sound.size();
+    };
+    const std::size_t tokens = find(PS_2_0), program = find(0x44414853);  // "SHAD"
+    const struct {
+        const char* name;
+        std::size_t at;
+        u32 word;
+        Color expected;  // the texture, or what shows that the driver got no program
+    } rows[] = {
+        {"more tokens than there are", program + 8, 0x40000000, {0, 1, 0}},
+        {"fewer tokens than there are", program + 8, 3, {0, 1, 0}},
+        {"a table outside the file", program + 12, 0x7FFFFFF0, {0, 1, 0}},
+        {"a constant of no registers", find(0x10000), 0, {0, 1, 0}},
+        {"an unknown instruction", tokens + 4, 0x02000001 + 200, {1, 0, 1}},
+        {"an instruction that runs into the end", tokens + 12, END, {1, 0, 1}},
+        {"an unknown constant", tokens + 12, From(2, 77), {1, 0, 1}},
+    };
+    for (const auto& row : rows) {
+        std::vector<u8> data = sound;
+        std::memcpy(&data[row.at], &row.word, sizeof row.word);
+        Add(GrMaterialCreateFromData(data, {&texture, 1}, {}, 0));
+        m_messages.clear();
+        ExpectColor(DrawOne(0), row.expected, row.name);
+        EXPECT_FALSE(m_messages.empty()) << row.name;
+    }
+    m_messages.clear();
+    HandleClose(texture);
+}
+
+// ---- Textures and targets ----
+
+namespace {
+
+// Four by four, each texel with its column in red and its row in green.
+HGrTexture Grid(u32 flags = 0) {
+    GrColor pixels[16];
+    for (u32 i = 0; i < 16; ++i)
+        pixels[i] = GrColorMake(i % 4 * 80, i / 4 * 80, 0);
+    u8* level = reinterpret_cast<u8*>(pixels);
+    return GrTextureCreate({&level, GR_FORMAT_ARGB8888, {4, 4}, 1, flags});
+}
+
+}  // namespace
+
+TEST_F(Gles, TexturesStandUprightAlsoWhenTheyWereDrawn) {
+    const HGrTexture grid = Grid();
+    const HGrTexture target = GrTextureCreateRenderTarget({SIDE, SIDE}, false);
+    const u32 op = GR_TEXOP_LOAD;
+    const auto show = [&](HGrTexture texture) {
+        Add(GrMaterialCreate(1, &texture, &op, nullptr, nullptr, nullptr, GR_MATERIAL_FLAT, GR_SORT_PLAIN));
+    };
+    const auto expectGrid = [&](const std::vector<GrColor>& pixels, const char* what) {
+        for (const Coord2u at : {Coord2u{0, 0}, Coord2u{3, 0}, Coord2u{0, 3}, Coord2u{2, 1}})
+            ExpectColor(pixels[(at.y * 4 + 2) * SIDE + at.x * 4 + 2], Color{at.x * 80 / 255.0f, at.y * 80 / 255.0f, 0},
+                        what, 45);
+    };
+    show(grid);
+    expectGrid(Draw(0), "grid");
+    GrDeviceSetRenderTarget({}, target, true);
+    show(grid);
+    expectGrid(Draw(0), "as it is in the target");
+    GrDeviceSetRenderTarget({}, {}, true);
+    show(target);
+    expectGrid(Draw(0), "target");
+    // The same by way of the back buffer.
+    const HGrTexture copy = GrTextureCreateRenderTarget({SIDE, SIDE}, false);
+    GrDeviceFlush({});
+    GrDeviceCopyBackBuffer({}, copy);
+    EXPECT_TRUE(GrDeviceFlush({}));
+    show(copy);
+    expectGrid(Draw(0), "copy");
+    const HGrTexture small = GrTextureCreateRenderTarget({4, 4}, false);
+    GrDeviceCopyBackBuffer({}, small);
+    EXPECT_FALSE(GrDeviceFlush({}));
+    for (HGrTexture texture : {grid, target, copy, small})
+        HandleClose(texture);
+}
+
+TEST_F(Gles, AClearStaysInsideTheViewport) {
+    Draw(0xFFFF0000);
+    GrDeviceSetViewport({}, {0.5f, 0, 1, 0.5f});
+    const std::vector<GrColor> pixels = Draw(0xFF00FF00);
+    ExpectColor(pixels[0], {1, 0, 0}, "upper left");
+    ExpectColor(pixels[SIDE * SIDE - 1], {0, 1, 0}, "lower right");
+    ExpectColor(pixels[SIDE - 1], {1, 0, 0}, "upper right");
+}
+
+TEST_F(Gles, ChangedPartsOfATextureArrive) {
+    const HGrTexture texture = GrTextureCreateEmpty(GR_FORMAT_ARGB8888, {SIDE, SIDE}, 0, 0);
+    const HGrTexture patch = GrBuildColorTexture(0xFF00FF00);
+    const u32 op = GR_TEXOP_LOAD;
+    const auto draw = [&] {
+        Add(GrMaterialCreate(1, &texture, &op, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN));
+        return Draw(0);
+    };
+    ExpectColor(draw()[0], {0, 0, 0}, "empty");
+    GrTextureCopy(texture, {4, 8}, patch, 0);
+    GrDeviceEndFrame({});
+    const std::vector<GrColor> pixels = draw();
+    for (u32 i = 0; i < pixels.size(); ++i) {
+        const u32 x = i % SIDE, y = i / SIDE;
+        const bool isInside = x >= 4 && x < 8 && y >= 8 && y < 12;
+        ExpectColor(pixels[i], {0, isInside ? 1.0f : 0.0f, 0}, "patch");
+    }
+    HandleClose(texture);
+    HandleClose(patch);
+}
+
+TEST_F(Gles, OneTextureServesManyWays) {
+    // Red and green in the upper row, blue and white below.
+    constexpr GrColor texels[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFFFF};
+    GrColor pixels[64];
+    for (u32 i = 0; i < 64; ++i)
+        pixels[i] = texels[i / 32 * 2 + i / 4 % 2];
+    u8* level = reinterpret_cast<u8*>(pixels);
+    const HGrTexture texture = GrTextureCreate({&level, GR_FORMAT_ARGB8888, {8, 8}, 1, 0});
+    const struct {
+        const char* name;
+        u32 flags;
+        Coord3f offset;
+        Color expected;  // in the middle of the upper left quarter
+    } rows[] = {
+        {"as it is", 0, {}, {1, 0, 0}},
+        {"moved", GR_TEXFLAG_TRANSFORM, {0.5f, 0, 0}, {0, 1, 0}},
+        {"moved out, wrapped", GR_TEXFLAG_TRANSFORM, {1, 0.5f, 0}, {0, 0, 1}},
+        {"moved out, held at the edge", GR_TEXFLAG_TRANSFORM | GR_TEXFLAG_CLAMP_U, {1, 0.5f, 0}, {1, 1, 1}},
+    };
+    for (const auto& row : rows) {
+        const u32 op = GR_TEXOP_LOAD;
+        const HGrModel quad = Add(GrMaterialCreate(1, &texture, &op, &row.flags, nullptr, nullptr, 0, GR_SORT_PLAIN));
+        GrTransformLoadIdentity(GR_TRANSFORM_TEXTURE);
+        GrTransformTranslate(GR_TRANSFORM_TEXTURE, row.offset);
+        GrModelSetTextureTransform(quad, 0);
+        ExpectColor(Draw(0)[SIDE / 4 * SIDE + SIDE / 4], row.expected, row.name);
+    }
+    HandleClose(texture);
+}
+
+TEST_F(Gles, ATextureThatDoesNotFitIsNotDrawn) {
+    const HGrTexture huge = GrTextureCreateRenderTarget({100000, 100000}, false);
+    GrDeviceSetRenderTarget({}, huge, true);
+    EXPECT_FALSE(GrDeviceFlush({}));
+    GrDeviceSetRenderTarget({}, {}, true);
+    const u32 op = GR_TEXOP_ADD;
+    Add(GrMaterialCreate(1, &huge, &op, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN));
+    ExpectColor(DrawOne(0xFF0000FF), {0, 0, 1}, "nothing added");
+    EXPECT_EQ(m_messages.size(), 1u);
+    m_messages.clear();
+    HandleClose(huge);
+}
+
+// ---- Geometry ----
+
+TEST_F(Gles, GroupsOfVerticesMoveByTheirOwnTransforms) {
+    struct Vertex {
+        Coord3f position;
+        u32 group;
+    };
+    // Each group is a narrow upright strip at the left edge; its transform moves it to its own column. More groups
+    // than a vertex program has room for are moved by the processor.
+    for (const u32 groupCount : {SIDE, 100u}) {
+        std::vector<Vertex> vertices;
+        std::vector<u16> indices;
+        std::vector<u32> transforms(groupCount);
+        for (u32 group = 0; group < groupCount; ++group) {
+            transforms[group] = group;
+            const u16 first = static_cast<u16>(vertices.size());
+            for (const Coord2f corner : {Coord2f{-1, -1}, {-1, 1}, {-1 + 2.0f / SIDE, 1}, {-1 + 2.0f / SIDE, -1}})
+                vertices.push_back({{corner.x, corner.y, 50}, group});
+            for (const u16 corner : {0, 1, 2, 0, 2, 3})
+                indices.push_back(static_cast<u16>(first + corner));
+        }
+        const HGrGeoset geoset = GrGeosetCreateGrouped(
+            static_cast<u32>(vertices.size()), GR_FVF_POSITION | GR_FVF_GROUP, vertices.data(),
+            static_cast<u32>(indices.size()), indices.data(), groupCount, nullptr, groupCount, transforms.data());
+        const HGrMaterial material = Layers({0xFFFF0000}, {GR_TEXOP_LOAD});
+        m_models.push_back(GrModelCreate(1, &geoset, &material));
+        HandleClose(geoset);
+        HandleClose(material);
+        for (u32 group = 0; group < groupCount; ++group) {
+            GrTransformLoadIdentity(GR_TRANSFORM_WORLD);
+            const u32 column = std::min(group, SIDE - 1) / 2 * 2;  // every second column stays free
+            GrTransformTranslate(GR_TRANSFORM_WORLD, {static_cast<f32>(column) * 2 / SIDE, 0, 0});
+            GrModelSetTransform(m_models[0], group);
+        }
+        const std::vector<GrColor> pixels = Draw(0xFF0000FF);
+        for (u32 x = 0; x < SIDE; ++x)
+            ExpectColor(pixels[x], x % 2 ? Color{0, 0, 1} : Color{1, 0, 0}, "column");
+    }
+}
+
+TEST_F(Gles, DynamicGeometryIsReadForEveryDraw) {
+    struct Vertex {
+        Coord3f position;
+        GrColor color;
+    };
+    const HGrDynaset dynaset = GrDynasetCreate(GR_FVF_POSITION | GR_FVF_DIFFUSE);
+    const HGrMaterial material = Layers({0xFFFFFFFF}, {GR_TEXOP_LOAD}, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_LIT_COLOR);
+    for (const GrColor color : {0xFFFF0000, 0xFF00FF00}) {
+        const Vertex corners[] = {{{-1, -1, 50}, color}, {{-1, 3, 50}, color}, {{3, -1, 50}, color}};
+        std::memcpy(GrDynasetLockVertices(dynaset, 3), corners, sizeof corners);
+        GrDynasetUnlockVertices(dynaset, {-1, -1, 50}, {3, 3, 50});
+        m_models.push_back(GrModelCreate(1, &dynaset, &material));
+        ExpectColor(DrawOne(0), FromWord(color), "triangle without indices");
+        GrDeviceEndFrame({});
+    }
+    HandleClose(dynaset);
+    HandleClose(material);
+}
+
+TEST_F(Gles, AMirrorShowsOnlyWhatIsBeforeIt) {
+    GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+    GrTransformPerspective(GR_TRANSFORM_PROJECTION, MATH_PI / 2, 1000, 1, GR_PERSPECTIVE_WIDTH);
+    // Everything nearer than 20 is cut off, and the rest hides each other as usual.
+    const Coord4f plane = {0, 0, 1, -20};
+    GrDeviceSetClipPlanes({}, {&plane, 1});
+    Add(Layers({0xFFFF0000}, {GR_TEXOP_LOAD}), {-10, -10, 10, 10}, 10);
+    Add(Layers({0xFF00FF00}, {GR_TEXOP_LOAD}), {-100, -100, 0, 100}, 100);
+    Add(Layers({0xFFFFFF00}, {GR_TEXOP_LOAD}), {-900, -900, 900, 900}, 900);
+    const std::vector<GrColor> pixels = Draw(0xFF0000FF);
+    ExpectColor(pixels[0], {0, 1, 0}, "left");
+    ExpectColor(pixels[SIDE - 1], {1, 1, 0}, "right");
+    GrDeviceSetClipPlanes({}, {});
+    Add(Layers({0xFFFF0000}, {GR_TEXOP_LOAD}), {-10, -10, 10, 10}, 10);
+    ExpectColor(DrawOne(0), {1, 0, 0}, "without the mirror");
+}
+
+// ---- The device ----
+
+TEST_F(Gles, ALostDeviceComesBackWithAllThatItHeld) {
+    const HGrTexture grid = Grid();
+    const u32 op = GR_TEXOP_LOAD, resets = GrDeviceGetResetCount({});
+    const auto draw = [&] {
+        Add(GrMaterialCreate(1, &grid, &op, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN));
+        return Draw(0);
+    };
+    const std::vector<GrColor> before = draw();
+    eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+    GrDeviceEndFrame({});
+    EXPECT_EQ(GrDeviceGetResetCount({}), resets + 1);
+    EXPECT_EQ(m_messages.size(), 1u);
+    m_messages.clear();
+    EXPECT_EQ(draw(), before);
+    HandleClose(grid);
+}
+
+TEST(GlesWindow, DrawsOnTheScreenAndFollowsItsWindow) {
+    const CXServer server;
+    const HGrDevice device = GrDeviceCreate();
+    ASSERT_TRUE(device);
+    for (const Coord2u dims : {Coord2u{200, 100}, Coord2u{120, 160}}) {
+        GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_WIDTH, dims.x);
+        GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_HEIGHT, dims.y);
+        EXPECT_TRUE(GrDeviceValidate({}));
+        GrDeviceClear({}, GR_CLEAR_COLOR, 0xFF336699);
+        GrDeviceEndFrame({});
+        // What the X server shows.
+        const PlatNativeWindow native = PlatWindowGetNative(static_cast<PlatWindow*>(GrDeviceGetWindow({})));
+        ASSERT_TRUE(native.display);
+        XImage* image =
+            XGetImage(static_cast<Display*>(native.display), native.window, 0, 0, dims.x, dims.y, AllPlanes, ZPixmap);
+        ASSERT_TRUE(image);
+        for (const Coord2u at : {Coord2u{0, 0}, Coord2u{dims.x - 1, dims.y - 1}})
+            EXPECT_EQ(XGetPixel(image, at.x, at.y) & 0xFFFFFF, 0x336699u) << dims.x;
+        XDestroyImage(image);
+    }
+    HandleClose(device);
 }

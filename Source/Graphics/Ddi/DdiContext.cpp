@@ -63,8 +63,8 @@ u32 CDdiContext::Execute(const GrCommand& command) {
     switch (command.id) {
         case DDI_CMD_CLEAR: {
             const auto& clear = static_cast<const DdiCmdClear&>(command);
+            if (const u32 result = CheckTarget()) return result;
             ASSERT(m_hasDepth || !(clear.flags & (GR_CLEAR_DEPTH | GR_CLEAR_STENCIL)));
-            if (!IsUsable()) return DDI_RESULT_NO_DEVICE;
             Clear(clear.flags, clear.color);
             return DDI_RESULT_OK;
         }
@@ -104,20 +104,22 @@ u32 CDdiContext::Execute(const GrCommand& command) {
             m_buffers.EndFrame();
             return DDI_RESULT_OK;
         case DDI_CMD_READ_BACK:
-            return IsUsable() ? ReadBack(static_cast<const DdiCmdReadBack&>(command)) : u32{DDI_RESULT_NO_DEVICE};
+            if (const u32 result = CheckTarget()) return result;
+            return ReadBack(static_cast<const DdiCmdReadBack&>(command));
         case DDI_CMD_VALIDATE:
             return m_window ? Validate(static_cast<const DdiCmdValidate&>(command).pending) : u32{DDI_RESULT_OK};
         case DDI_CMD_SET_RENDER_TARGET:
-            return IsUsable() ? SetRenderTarget(static_cast<const DdiCmdSetRenderTarget&>(command))
-                              : u32{DDI_RESULT_NO_DEVICE};
+            if (!IsUsable()) return DDI_RESULT_NO_DEVICE;
+            return m_targetResult = SetRenderTarget(static_cast<const DdiCmdSetRenderTarget&>(command));
         case DDI_CMD_VIEWPORT: {
             const auto& viewport = static_cast<const DdiCmdViewport&>(command);
             m_viewport = viewport.rect;
-            if (viewport.applyNow && IsUsable()) ApplyViewport();
+            if (const u32 result = CheckTarget()) return result;
+            if (viewport.applyNow) ApplyViewport();
             return DDI_RESULT_OK;
         }
         case DDI_CMD_DRAW_BATCH:
-            if (!IsUsable()) return DDI_RESULT_NO_DEVICE;
+            if (const u32 result = CheckTarget()) return result;
             m_draw.Run(static_cast<const DdiCmdDrawBatch&>(command));
             return DDI_RESULT_OK;
         case DDI_CMD_SET_MATERIAL:
@@ -193,6 +195,10 @@ void CDdiContext::SetLight(const DdiCmdSetLight& command) {
 }
 
 // ---- The target ----
+
+u32 CDdiContext::CheckTarget() {
+    return IsUsable() ? m_targetResult : u32{DDI_RESULT_NO_DEVICE};
+}
 
 Coord2u CDdiContext::GetTargetDims() const {
     const DdiTexture* target = m_renderTarget == DDI_INVALID_ID ? nullptr : m_textures.Find(m_renderTarget);

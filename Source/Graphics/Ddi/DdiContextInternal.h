@@ -97,6 +97,7 @@ public:
     DdiLight m_lights[DDI_LIGHT_SLOTS];
     std::vector<Coord4f> m_clipPlanes;
     u32 m_renderTarget = DDI_INVALID_ID;  // texture; the back buffer when invalid
+    u32 m_targetResult = DDI_RESULT_OK;   // of a target that was refused: nothing is drawn until there is another one
     bool m_hasDepth = true;               // the target
 
     CDdiTextures m_textures{*this};
@@ -116,6 +117,7 @@ protected:
     bool m_isUpdating = false;  // the window is being changed: what it reports isn't the user's doing
 
 private:
+    u32 CheckTarget();
     static void OnWindowEvent(const WindowEvent& event, void* param);
     void SetHaze(const DdiCmdHaze& command);
     void SetHazeRange(const DdiCmdHazeRange& command);

@@ -118,7 +118,6 @@ u32 ShaderGetPassFlags(u32 shaderFlags) {
     if (shaderFlags & DDI_SHADER_ALPHA_ONLY) flags |= GR_PASS_ALPHA_ONLY;
     if (shaderFlags & DDI_SHADER_NO_DEPTH_TEST) flags |= GR_PASS_NO_DEPTH_TEST;
     if (shaderFlags & DDI_SHADER_NO_DEPTH_WRITE) flags |= GR_PASS_NO_DEPTH_WRITE;
-    if (shaderFlags & DDI_SHADER_HALF_TEXEL) flags |= GR_PASS_HALF_TEXEL;
     return flags;
 }
 

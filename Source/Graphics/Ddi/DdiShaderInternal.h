@@ -129,8 +129,7 @@ enum ETexGen : u32 {
     TEXGEN_NONE = 0xFFFFFFFF,
 };
 
-constexpr u32 GR_PASS_HALF_TEXEL = 0x1000;  // beside EGrPassFlag: coordinates aim at the corners of texels
-u32 ShaderGetPassFlags(u32 shaderFlags);    // those that hold for every pass
+u32 ShaderGetPassFlags(u32 shaderFlags);  // EGrPassFlag: those that hold for every pass
 
 struct ShaderProgram {  // from a file: a Direct3D 9 token stream, version first
     struct Const {

@@ -93,6 +93,8 @@ void CGlContext::DropDevice() {
     m_keptDepth.reset();
     m_framebuffer = 0;
     m_renderTarget = DDI_INVALID_ID;
+    m_targetResult = DDI_RESULT_OK;
+    m_hasDepth = true;
     DropSurface();
     eglDestroyContext(m_display, std::exchange(m_eglContext, EGL_NO_CONTEXT));
 }

@@ -72,16 +72,14 @@ std::string GlslFragmentWriter::Sample(u32 unit, const std::string& coord, const
                                        const std::string& argument) {
     const std::string number = std::to_string(unit), sampler = "s_tex" + number;
     Declare("uniform sampler2D " + sampler + ";");
-    // The rows of what was drawn into a texture start at the bottom. A program aims at the corners of texels, here
-    // they are sampled at their centres.
-    const bool isFlipped = m_pass.flippedUnits >> unit & 1;
-    const bool aimsAtCorners = m_pass.pixel ? isFlipped : (m_pass.flags & GR_PASS_HALF_TEXEL) != 0;
-    if (!isFlipped && !aimsAtCorners) return GlslFormat("$1($2, $3$4)", {function, sampler, coord, argument});
+    if (!(m_pass.flippedUnits >> unit & 1)) return GlslFormat("$1($2, $3$4)", {function, sampler, coord, argument});
+    // The rows of what was drawn into a texture start at the bottom. Programs aim at the corners of its texels, as
+    // their own device samples there.
     const std::string uv = "uv" + number;
     DeclareLocal("vec2 " + uv + ";");
     Add("$1 = $2;", {uv, coord});
-    if (aimsAtCorners) Add("$1 -= 0.5 / vec2(textureSize($2, 0));", {uv, sampler});
-    if (isFlipped) Add("$1.y = 1.0 - $1.y;", {uv});
+    if (m_pass.pixel) Add("$1 -= 0.5 / vec2(textureSize($2, 0));", {uv, sampler});
+    Add("$1.y = 1.0 - $1.y;", {uv});
     return GlslFormat("$1($2, $3$4)", {function, sampler, uv, argument});
 }
 
