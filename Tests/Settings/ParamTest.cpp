@@ -1,0 +1,36 @@
+#include "Settings/Param.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <string>
+
+#include "Base/Path.h"
+
+// The command line is that of the process, so the test starts itself again with another one.
+TEST(Param, ReadsTheCommandLine) {
+    const std::string longText(300, 'x');
+    if (!std::getenv("QZ_TEST_PARAM")) {
+        setenv("QZ_TEST_PARAM", "1", 1);
+        EXPECT_EXIT((execl("/proc/self/exe", "TestSettings", "--gtest_filter=Param.ReadsTheCommandLine", "-LOG",
+                           "unknown", "-port:0x10", "/email", "me@example.org", "-record", "/tmp/a run.rec",
+                           ("-map=" + longText).c_str(), "-nodownload", nullptr),
+                     _exit(2)),
+                    ::testing::ExitedWithCode(0), "");
+        return;
+    }
+    EXPECT_FALSE(ParamGetFlag(PARAM_LOG));
+    ParamParse();
+    EXPECT_TRUE(ParamGetFlag(PARAM_LOG));
+    EXPECT_TRUE(ParamGetFlag(PARAM_NODOWNLOAD));
+    EXPECT_FALSE(ParamGetFlag(PARAM_MUTE));
+    EXPECT_EQ(ParamGetValue(PARAM_PORT), 16u);
+    EXPECT_EQ(ParamGetString(PARAM_EMAIL), std::u16string(u"me@example.org"));
+    EXPECT_EQ(ParamGetString(PARAM_RECORD), std::u16string(u"/tmp/a run.rec"));
+    EXPECT_EQ(ParamGetString(PARAM_PLAYBACK), std::u16string());
+    EXPECT_EQ(ParamGetString(PARAM_MAP), std::u16string(PATH_CHARS - 1, u'x'));
+    ParamSetFlag(PARAM_FQDN, 1);
+    ParamParse();
+    EXPECT_TRUE(ParamGetFlag(PARAM_FQDN));
+}

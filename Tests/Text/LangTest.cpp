@@ -1,0 +1,34 @@
+#include "Text/Lang.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "Text/ConstKey.h"
+#include "Text/TextId.h"
+
+TEST(Lang, EveryListedLanguageHasNamesOfItsOwn) {
+    std::set<u32> languages, names;
+    for (u32 i = 0; i < LangGetCount(); ++i) {
+        const u32 language = LangGetByIndex(i);
+        languages.insert(language);
+        names.insert({LangGetNameText(language), LangGetShortNameText(language)});
+    }
+    EXPECT_EQ(languages.size(), LangGetCount());
+    EXPECT_EQ(names.size(), 2 * LangGetCount());
+    EXPECT_FALSE(names.contains(TEXT_NONE));
+    EXPECT_EQ(LangGetNameText(11), TEXT_NONE);
+}
+
+TEST(ConstKey, NoCommandHasMoreKeysThanThePlayerSees) {
+    // A command with two keys is meant to have them: the arrows beside the letters.
+    std::multiset<u32> commands;
+    for (const u32 command : ConstKeyGetDefaultBindings())
+        if (command >= CONST_KEY_FIRST) commands.insert(command);
+    for (const u32 command : commands) {
+        const bool hasArrow = command == CONST_KEY_FORWARD || command == CONST_KEY_BACKWARD ||
+                              command == CONST_KEY_TURN_LEFT || command == CONST_KEY_TURN_RIGHT;
+        EXPECT_EQ(commands.count(command), hasArrow ? 2u : 1u) << command;
+    }
+    EXPECT_EQ(ConstKeyGetDefaultBindings()[KEY_UNKNOWN], u32{KEY_UNKNOWN});
+}
