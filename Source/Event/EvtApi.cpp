@@ -18,7 +18,7 @@ constexpr u32 MAX_SLEEP_MS = 16;
 
 CCritSect s_lock;  // guards the rest; never held during a tick
 u32 s_contextCount = 0;
-bool s_isQuitting = false;
+std::atomic<bool> s_isQuitting{false};
 TPriQ<CEventContext, TPriority<EvtDue, EvtDueBefore>> s_schedule(&CEventContext::m_due);
 u32 s_frameIntervalUs = 0;  // 0: no limit
 void (*s_interactiveDestroyHook)() = nullptr;
@@ -26,6 +26,11 @@ std::atomic<u32> s_sequence{0};
 
 CEventContext* GetContext() {
     return static_cast<CEventContext*>(PropGetSlot(PROP_EVENT));
+}
+
+// Of a context's frames; 0: as many as there can be. A run that is played back keeps no real time.
+u32 GetFrameIntervalUs(const CEventContext* context) {
+    return context->m_flags & EVT_UNPACED ? 0 : s_frameIntervalUs;
 }
 
 u32 MicrosecondsSince(u64 counter) {
@@ -83,6 +88,7 @@ CEventContext* BuildContext(u32 flags, EventHandler createHandler) {
     CEventContext* context = EventContextGetActive();
     context->m_property = property;
     context->m_flags = flags;
+    context->m_queue.SetStampsSource(!(flags & EVT_PLAYBACK));
     context->m_time = context->m_startTime = ExeTimeGetMs();
     context->m_lastFrameStart = PlatTimeCounter();
     SetDue(context, context->m_time);
@@ -128,7 +134,7 @@ void RunTick(void* argument) {
     const i32 elapsed = std::clamp(static_cast<i32>(tick->now - context->m_time), 0, i32{MAX_ELAPSED_MS});
     context->m_time = tick->now;
     PropContextSet(context->m_property);
-    if (context->m_flags & EVT_INTERACTIVE) EvtOsPump(&context->m_queue);
+    if (context->m_flags & EVT_INTERACTIVE) EvtOsPump(context);
 
     const bool isReplaying = context->m_player || !context->m_replayQueue.IsEmpty();
     const bool isPlaybackOver = context->m_flags & EVT_END_WITH_PLAYBACK && !isReplaying;
@@ -168,9 +174,10 @@ EPlatFilter TickFilter(const PlatFault& fault) {
 u32 GetNextDue(CEventContext* context) {
     const u32 time = context->m_time;
     if (context->m_flags & EVT_INTERACTIVE) {
-        if (s_frameIntervalUs) {
-            const u32 passed = MicrosecondsSince(context->m_lastFrameStart);
-            return time + (passed < s_frameIntervalUs ? (s_frameIntervalUs - passed) / 1000 : 0);
+        if (const u32 interval = GetFrameIntervalUs(context)) {
+            // After a long sleep the processor wakes late, so the last millisecond is a sleep of its own.
+            const u32 passed = MicrosecondsSince(context->m_lastFrameStart) + 1000;
+            return time + (passed < interval ? (interval - passed) / 1000 : 0);
         }
         return OsInputHasWindow() || context->m_flags & EVT_PLAYBACK ? time : time + WINDOWLESS_TICK_MS;
     }
@@ -297,13 +304,13 @@ u32 EventProcess(u32 now, u32 worker) {
             sleepUs = sleepMs * 1000;
             break;
         }
-        if (isInteractiveContext && s_frameIntervalUs) {
+        if (const u32 interval = isInteractiveContext ? GetFrameIntervalUs(context) : 0) {
             const u32 passed = MicrosecondsSince(context->m_lastFrameStart);
-            if (passed + SPIN_US < s_frameIntervalUs) {
-                sleepUs = s_frameIntervalUs - passed - SPIN_US;
+            if (passed + SPIN_US < interval) {
+                sleepUs = interval - passed - SPIN_US;
                 break;
             }
-            while (MicrosecondsSince(context->m_lastFrameStart) < s_frameIntervalUs) {
+            while (MicrosecondsSince(context->m_lastFrameStart) < interval) {
             }
             context->m_lastFrameStart = PlatTimeCounter();
         }
@@ -322,9 +329,8 @@ u32 EventProcess(u32 now, u32 worker) {
     s_lock.Leave();
 
     if (isInteractive) {
-        // It never waits for completions, and with a window it looks for input every millisecond.
-        const u32 longest = OsInputHasWindow() ? 1000 : WINDOWLESS_TICK_MS * 1000;
-        if (sleepUs) PlatSleepMicroseconds(std::min(sleepUs, longest));
+        // It waits here, because a wait for completions isn't exact enough.
+        if (sleepUs) PlatSleepMicroseconds(std::min(sleepUs, MAX_SLEEP_MS * 1000));
         return 0;
     }
     return sleepMs == IO_IDLE_NO_WISH ? sleepMs : std::min(sleepMs, MAX_SLEEP_MS);

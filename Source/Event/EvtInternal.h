@@ -22,7 +22,7 @@ struct EvtRecord {
 // Where events wait for the next tick. Any thread appends; only the context's worker reads.
 class CEvtQueue {
 public:
-    explicit CEvtQueue(bool stampsSource) : m_stampsSource(stampsSource) {}
+    void SetStampsSource(bool stampsSource) { m_stampsSource = stampsSource; }
 
     // False once EVENT_QUIT was appended: nothing comes after it.
     bool Append(u32 id, std::span<const u8> head, std::span<const u8> body = {});
@@ -48,7 +48,7 @@ private:
     TArray<u8> m_reading;
     u32 m_readPosition = 0;
     u32 m_lastPosition = 0;
-    const bool m_stampsSource;
+    bool m_stampsSource = false;
 };
 
 // The events of a run, in the form in which they stand in a file.
@@ -118,8 +118,7 @@ enum EEvtFlag : u32 {
 
 class CEventContext {
 public:
-    explicit CEventContext(bool isInteractive)
-        : m_flags(isInteractive ? u32{EVT_INTERACTIVE} : 0), m_queue(true), m_replayQueue(false) {}
+    explicit CEventContext(bool isInteractive) : m_flags(isInteractive ? u32{EVT_INTERACTIVE} : 0) {}
     ~CEventContext();
 
     u32 m_flags;
@@ -164,5 +163,5 @@ void EvtFireTimers(CEventContext* context);
 void EvtReplay(CEventContext* context);
 
 // ---- EvtOs ----
-void EvtOsPump(CEvtQueue* queue);
+void EvtOsPump(CEventContext* context);
 void EvtOsOnDeliver(const EvtRecord& record);

@@ -22,7 +22,6 @@ struct Translation {
     u32 capturedBy = 0;  // the buttons that hold the pointer
     Coord2f point;
     Coord2u clientSize;
-    EventImeState ime;
     OsGamepadState pads[OS_INPUT_MAX_GAMEPADS];
     bool padIsConnected[OS_INPUT_MAX_GAMEPADS] = {};
 };
@@ -34,6 +33,7 @@ struct AsyncState {
     u32 buttonState = 0;
     Coord2u clientSize;
     Coord2u dpi;
+    EventImeState ime;
 };
 AsyncState s_asyncState;
 
@@ -220,8 +220,7 @@ void Translate(CEvtQueue& queue, const OsInputEvent& event) {
             queue.AppendValue(EVENT_IME_CHAR, EventKey{event.a & 0xFFFF, event.b, s_os.modifiers});
             break;
         case OS_INPUT_IME_STATE:
-            s_os.ime = {static_cast<u32>(event.x), event.a, event.b};
-            queue.AppendValue(EVENT_IME_STATE, s_os.ime);
+            queue.AppendValue(EVENT_IME_STATE, EventImeState{static_cast<u32>(event.x), event.a, event.b});
             break;
         case OS_INPUT_IME_READING:
             AppendPayload(queue, EVENT_IME_READING, event.data, &EventImeReading::stringBytes);
@@ -336,17 +335,27 @@ T ReadPayload(const EvtRecord& record) {
 
 }  // namespace
 
-void EvtOsPump(CEvtQueue* queue) {
+void EvtOsPump(CEventContext* context) {
+    CEvtQueue& queue = context->m_queue;
+    const bool isPlayback = context->m_flags & EVT_PLAYBACK;
     bool quit = false;
     while (!quit && OsInputPumpMessage(&quit)) {
     }
-    for (OsInputEvent event; OsInputGetEvent(&event);)
-        Translate(*queue, event);
-    for (u32 pad = 0; pad < OS_INPUT_MAX_GAMEPADS; ++pad)
-        PollPad(*queue, pad);
-    OsInputPollProviders(
-        [](const OsInputEvent& event, void* argument) { Translate(*static_cast<CEvtQueue*>(argument), event); }, queue);
-    if (quit) queue->Append(EVENT_QUIT, {});
+    for (OsInputEvent event; OsInputGetEvent(&event);) {
+        // A played back run brings its own input; what comes in now would lead it astray.
+        if (!isPlayback || event.type == OS_INPUT_DRIVER_ERROR)
+            Translate(queue, event);
+        else
+            MemFree(event.data);
+    }
+    if (!isPlayback) {
+        for (u32 pad = 0; pad < OS_INPUT_MAX_GAMEPADS; ++pad)
+            PollPad(queue, pad);
+        OsInputPollProviders(
+            [](const OsInputEvent& event, void* argument) { Translate(*static_cast<CEvtQueue*>(argument), event); },
+            &queue);
+    }
+    if (quit) queue.Append(EVENT_QUIT, {});
 }
 
 void EvtOsOnDeliver(const EvtRecord& record) {
@@ -372,6 +381,9 @@ void EvtOsOnDeliver(const EvtRecord& record) {
         case EVENT_CLIENT_SIZE:
             s_asyncState.clientSize = ReadPayload<Coord2u>(record);
             break;
+        case EVENT_IME_STATE:
+            s_asyncState.ime = ReadPayload<EventImeState>(record);
+            break;
     }
 }
 
@@ -393,13 +405,13 @@ bool EvtOsIsKeyToggled(u32 key) {
     return OsKeyIsToggled(key);
 }
 u32 EventGetImeState() {
-    return s_os.ime.state;
+    return s_asyncState.ime.state;
 }
 u32 EventGetImeLanguage() {
-    return s_os.ime.language;
+    return s_asyncState.ime.language;
 }
 void EventSetImeState(const EventImeState& state) {
-    s_os.ime = state;
+    s_asyncState.ime = state;
 }
 
 bool EventRequestMouseCapture(u32 button) {

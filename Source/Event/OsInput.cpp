@@ -8,6 +8,7 @@
 #include "Base/Assert.h"
 #include "Base/Key.h"
 #include "Base/OsSystem.h"
+#include "Base/Thread.h"
 #include "Event/OsInputWindow.h"
 #include "Platform/PlatInput.h"
 
@@ -216,6 +217,17 @@ char16_t OsKeyGetChar(u32 key) {
     if (virtualKey == OS_KEY_UNKNOWN) return 0;
     return PlatKeyGetChar(virtualKey & ~OS_KEY_EXTENDED, virtualKey & OS_KEY_EXTENDED);
 }
+
+namespace {
+
+// Ctrl, Alt, Shift, D and L, held down together, ask for a report on what every thread is doing.
+bool IsReportKeyDown() {
+    constexpr u32 virtualKeys[] = {0x11, 0x12, 0x10, 'D', 'L'};
+    return std::ranges::all_of(virtualKeys, PlatKeyIsDown);
+}
+[[maybe_unused]] const bool s_isHooked = (g_threadHooks.isReportKeyDown = IsReportKeyDown) != nullptr;
+
+}  // namespace
 
 // ---- Gamepads ----
 

@@ -266,6 +266,8 @@ TEST(Event, ARecordedRunPlaysBackAlike) {
         EXPECT_EQ(s_frames, 20u);
     }()));
     EXPECT_RUN(([&] {
+        OsInputAddProvider(&s_input, 0);
+        s_input.m_events = {{OS_INPUT_KEY_DOWN, 0, 0, 'Y'}};  // what is typed meanwhile stays out of it
         RunProgram(StartGame, nullptr, file.path.c_str());
         EXPECT_EQ(s_frames, 20u);
         EXPECT_TRUE(s_log.empty());
