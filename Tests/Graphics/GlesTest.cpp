@@ -635,17 +635,21 @@ TEST(GlesWindow, DrawsOnTheScreenAndFollowsItsWindow) {
         GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_WIDTH, dims.x);
         GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_HEIGHT, dims.y);
         EXPECT_TRUE(GrDeviceValidate({}));
-        GrDeviceClear({}, GR_CLEAR_COLOR, 0xFF336699);
-        GrDeviceEndFrame({});
-        // What the X server shows.
         const PlatNativeWindow native = PlatWindowGetNative(static_cast<PlatWindow*>(GrDeviceGetWindow({})));
         ASSERT_TRUE(native.display);
-        XImage* image =
-            XGetImage(static_cast<Display*>(native.display), native.window, 0, 0, dims.x, dims.y, AllPlanes, ZPixmap);
-        ASSERT_TRUE(image);
-        for (const Coord2u at : {Coord2u{0, 0}, Coord2u{dims.x - 1, dims.y - 1}})
-            EXPECT_EQ(XGetPixel(image, at.x, at.y) & 0xFFFFFF, 0x336699u) << dims.x;
-        XDestroyImage(image);
+        // What the X server shows, which may take the new size a few frames later.
+        bool isShown = false;
+        for (u32 frame = 0; frame < 200 && !isShown; ++frame) {
+            GrDeviceClear({}, GR_CLEAR_COLOR, 0xFF336699);
+            GrDeviceEndFrame({});
+            XImage* image = XGetImage(static_cast<Display*>(native.display), native.window, 0, 0, dims.x, dims.y,
+                                      AllPlanes, ZPixmap);
+            ASSERT_TRUE(image);
+            isShown = (XGetPixel(image, 0, 0) & 0xFFFFFF) == 0x336699 &&
+                      (XGetPixel(image, dims.x - 1, dims.y - 1) & 0xFFFFFF) == 0x336699;
+            XDestroyImage(image);
+        }
+        EXPECT_TRUE(isShown) << dims.x;
     }
     HandleClose(device);
 }
