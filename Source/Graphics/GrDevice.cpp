@@ -119,6 +119,8 @@ CGrDevice::CGrDevice(u32 interfaceId) : CGrIdObject(DDI_ID_DEVICE), m_interface(
     Devices& devices = State();
     devices.list.Link(this);
     if (!devices.defaultDevice) devices.defaultDevice = this;
+    for (u32 mode = 0; mode < GR_MODES; ++mode)
+        SetMetric(mode, GR_METRIC_SHADER_QUALITY, 3, false);
 }
 
 CGrDevice::~CGrDevice() {

@@ -101,10 +101,12 @@ void PostProcInit(u32 requested) {
     const bool isSupported = (caps & (NEEDED | GR_CAPS_PROGRAM_MATERIALS)) == NEEDED &&
                              GrDeviceGetMetric({}, GR_METRIC_VIDEO_MEMORY) >= MIN_VIDEO_MEMORY;
     s_state.enabled = isSupported ? requested & SUPPORTED : 0;
+    if (s_state.enabled) PostProcTargetsInit();
     s_initialized = true;
 }
 
 void PostProcShutdown() {
+    PostProcTargetsShutdown();
     PostProcReset();
     s_state.enabled = 0;
     s_initialized = false;

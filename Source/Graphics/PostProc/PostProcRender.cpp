@@ -35,6 +35,7 @@ HGrModel MakeGlow() {
 }
 
 void RenderDirectly(TArray<HGrModel>* scene, u32 clearFlags, GrColor color) {
+    PostProcForgetScene();
     const PostProcState& state = PostProcGetState();
     if (state.bloom > 0 && GrDeviceGetDebugMode({}) <= GR_DEBUG_NO_CULLING) {
         if (!s_glow) s_glow = MakeGlow();
@@ -55,10 +56,35 @@ void PostProcDropGlow() {
     s_glow = {};
 }
 
-void PostProcRender(TArray<HGrModel>* scene, const TArray<HGrModel>*, bool clearColor, GrColor color) {
-    RenderDirectly(scene, clearColor ? GR_CLEAR_COLOR | GR_CLEAR_DEPTH : u32{GR_CLEAR_DEPTH}, color);
-}
+void PostProcRender(TArray<HGrModel>* scene, const TArray<HGrModel>* overlay, bool clearColor, GrColor color) {
+    const PostProcState& state = PostProcGetState();
+    const bool hasOverlay = overlay && !overlay->IsEmpty();
+    const u32 effects = (state.active | (hasOverlay ? u32{POSTPROC_OVERLAY} : 0)) & state.enabled;
+    const u32 clearFlags = clearColor ? GR_CLEAR_COLOR | GR_CLEAR_DEPTH : u32{GR_CLEAR_DEPTH};
+    const bool isPossible =
+        GrDeviceGetMetric({}, GR_METRIC_SHADER_QUALITY) && GrDeviceGetDebugMode({}) <= GR_DEBUG_NO_CULLING;
+    if (!effects || !isPossible || !PostProcTargetsPrepare()) {
+        RenderDirectly(scene, clearFlags, color);
+        return;
+    }
 
-HGrTexture PostProcGetRenderTarget(u32) {
-    return {};
+    // The trail is laid over the new frame before that becomes the next one's trail.
+    const bool drawsBackBuffer = GrDeviceGetMetric({}, GR_METRIC_ANTIALIAS) || effects & POSTPROC_MOTION_BLUR;
+    const u32 surface = drawsBackBuffer ? u32{POST_SURFACE_BACK_BUFFER} : POST_SURFACE_SCENE;
+    PostProcBeginScene(surface, clearFlags, color);
+    PostProcRenderModels(surface, scene->Span(), 0);
+    if (effects & POSTPROC_MOTION_BLUR) PostProcMotionBlur(state.motionBlur);
+    if (drawsBackBuffer) PostProcCopyBackBuffer();
+
+    if (effects & (POSTPROC_BLOOM | POSTPROC_TINT)) {
+        PostProcBuildBloom();
+        PostProcComposite(state, effects & POSTPROC_TINT);
+    } else if (!drawsBackBuffer) {
+        PostProcCopy();
+    }
+    if (hasOverlay) {
+        PostProcRenderModels(POST_SURFACE_BACK_BUFFER, overlay->Span(), GR_RENDER_OVERLAY);
+        GrDeviceFlush({});
+    }
+    PostProcEnd();
 }
