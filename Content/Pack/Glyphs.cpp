@@ -14,7 +14,7 @@ constexpr f32 EM = 0.9f;
 constexpr f32 BASELINE = 0.76f;
 
 // The fullest level would be drawn lighter than the colour of the text.
-constexpr u32 FULL_LEVEL = 14;
+constexpr u32 FULL_LEVEL = 15;
 
 void Append(TArray<u8>* stream, const FT_Bitmap& bitmap, i32 top, i32 lineHeight) {
     const i32 firstRow = std::max(0, -top);

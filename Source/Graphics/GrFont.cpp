@@ -26,7 +26,8 @@ struct Range {
 
 class CGrFont : public CRefObject {
 public:
-    explicit CGrFont(const Coord2u& cell) : m_cell(cell), m_baseline(cell.y * 4 / 5), m_middle(cell.y * 3 / 5) {}
+    explicit CGrFont(const Coord2u& cell)
+        : m_cell(cell), m_baseline(cell.y * 4 / 5), m_middle(cell.y * 3 / 5), m_spacing(1 + cell.y / 28) {}
     ~CGrFont() override { FntColorAge(true); }
 
     void AddRange(char16_t first, char16_t last, std::span<const u8> file, const char16_t* name);
@@ -41,11 +42,12 @@ public:
     FntThresholds m_thresholds;
     u32 m_baseline;  // row under the letters
     u32 m_middle;    // row for a line through them
+    u32 m_spacing;   // columns between the ink of two letters
     std::vector<Range> m_ranges;
 
 private:
     void SetThresholds(const Range& range, u32 streamBytes);
-    void SetLines(const Range& range);
+    void MeasureLetters(const Range& range);
 };
 
 CGrFont* FromHandle(HGrFont font) {
@@ -80,31 +82,41 @@ void CGrFont::AddRange(char16_t first, char16_t last, std::span<const u8> file, 
     }
     // All characters of a font look alike, so the first range speaks for all.
     if (m_ranges.empty()) SetThresholds(range, offset);
-    if (first <= 'x' && last >= 'x') SetLines(range);
     const u32 inkThreshold = (m_thresholds.alphaStart + m_thresholds.alphaFull) / 2u;
     char16_t code;
     for (FntGlyph* glyph = nullptr; (glyph = range.glyphs.Next(glyph, &code));)
         glyph->ComputeInk(range.stream.Data(), m_cell, inkThreshold, IsLetter(code));
+    MeasureLetters(range);
     m_ranges.push_back(std::move(range));
 }
 
 void CGrFont::SetThresholds(const Range& range, u32 streamBytes) {
     FntHist hist;
     FntHistBuild(&hist, range.stream.Data(), range.stream.Data() + streamBytes);
-    m_thresholds.alphaStart = ALPHA_START;
-    m_thresholds.base = std::max<u8>(1, FntHistPeak(hist, FntHistPercentile(hist, 1, 254, 50), 254));
-    if (m_thresholds.base > 1)
-        m_thresholds.alphaFull = std::max<u8>(ALPHA_START + 1, FntHistPercentile(hist, 1, m_thresholds.base - 1u, 90));
-    m_thresholds.highlight = FntHistPercentile(hist, m_thresholds.base + 1u, 255, 95);
+    // The inside of the letters is what there is most of; all that is lighter is there for highlights.
+    const u32 base = std::max<u32>(2, FntHistPeak(hist, FntHistPercentile(hist, 1, 254, 50), 255));
+    const u8 alphaFull = std::max<u8>(ALPHA_START + 1, FntHistPercentile(hist, 1, base - 1, 90));
+    const u8 highlight = FntHistPercentile(hist, std::min(base + 1, 255u), 255, 95);
+    m_thresholds = {ALPHA_START, alphaFull, static_cast<u8>(base), highlight};
 }
 
-void CGrFont::SetLines(const Range& range) {
-    const FntGlyph* glyph = range.glyphs.Find('x');
-    if (!glyph) return;
-    FntRle rle;
-    rle.Init(range.stream.Data() + glyph->offset);
-    m_baseline = rle.m_top + rle.m_height;
-    m_middle = rle.m_top + rle.m_height / 2;
+void CGrFont::MeasureLetters(const Range& range) {
+    if (const FntGlyph* glyph = range.glyphs.Find('x')) {
+        FntRle rle;
+        rle.Init(range.stream.Data() + glyph->offset);
+        m_baseline = rle.m_top + rle.m_height;
+        m_middle = rle.m_top + rle.m_height / 2;
+    }
+    if (const FntGlyph* glyph = range.glyphs.Find('l')) {
+        // Stems need room between them, which the serifs of some fonts give.
+        u32 stem = ~0u, widest = 0;
+        for (const u32 width : glyph->ink.width) {
+            if (width) stem = std::min(stem, width);
+            widest = std::max(widest, width);
+        }
+        const u32 wanted = 1 + m_cell.y / 14, serifs = widest - std::min(stem, widest);
+        if (wanted > serifs) m_spacing = std::max(m_spacing, wanted - serifs);
+    }
 }
 
 // ---- Layout: a walk along the line ----
@@ -114,7 +126,7 @@ public:
     CLine(const CGrFont& font, u32 textFlags)
         : m_font(font),
           m_hasHotkey(textFlags & GR_TEXT_HOTKEY),
-          m_spacing(1 + font.m_cell.y / 21 + (textFlags & GR_TEXT_BOLD ? 1 : 0)) {}
+          m_spacing(font.m_spacing + (textFlags & GR_TEXT_BOLD ? 1 : 0)) {}
 
     // Places a character; m_glyph is null when it has no picture.
     void Add(char16_t code) {
@@ -212,8 +224,10 @@ HGrMaterial MakeMaterial(const Coord2u& dims, u8** bits) {
     const u32 op = GR_TEXOP_BLEND;
     const u32 flags = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR | GR_TEXFLAG_MODEL_ALPHA | GR_TEXFLAG_CLAMP_U |
                       GR_TEXFLAG_CLAMP_V;
+    // The quads show each texel on a pixel of its own, without the correction that other pictures need.
+    constexpr u32 MATERIAL_FLAGS = GR_MATERIAL_FLAT & ~GR_MATERIAL_INTERFACE;
     const HGrMaterial material =
-        GrMaterialCreate(1, &texture, &op, &flags, nullptr, nullptr, GR_MATERIAL_FLAT, GR_SORT_PLAIN);
+        GrMaterialCreate(1, &texture, &op, &flags, nullptr, nullptr, MATERIAL_FLAGS, GR_SORT_PLAIN);
     HandleClose(texture);
     return material;
 }

@@ -1,0 +1,27 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "Graphics/GrDevice.h"
+
+// A device that draws in memory, and pictures to compare with what it has drawn. They lie in Tests/Graphics/Pictures.
+// With QZ_PICTURES=new in the environment tests write them anew: look at them before you commit.
+
+class CPictureDevice {
+public:
+    explicit CPictureDevice(const Coord2u& dims);  // one unit of the world is a pixel, y upwards
+    ~CPictureDevice();
+    CPictureDevice(const CPictureDevice&) = delete;
+    CPictureDevice& operator=(const CPictureDevice&) = delete;
+
+    std::vector<GrColor> Read() const;  // rows from the top
+    // Whether the frame looks like the picture of that name. Small differences between drivers don't matter.
+    bool LooksLike(const char* name) const;
+
+    const Coord2u m_dims;
+
+private:
+    HGrDevice m_device;
+};
+
+std::u16string TestFilePath(const char* path);  // of a file in Tests
