@@ -82,6 +82,14 @@ u32 ExtractArchiveFileId(const char16_t* name, u8* variant) {
     return name[0] - NAME_FIRST + NAME_RANGE * (name[1] - NAME_FIRST) + 1;
 }
 
+std::u16string FileGetDisplayName(const char16_t* name) {
+    const u32 fileId = ExtractArchiveFileId(name);
+    if (!fileId) return name;
+    char16_t text[16];
+    StrPrintf(text, u"%#08x", fileId);
+    return text;
+}
+
 // ---- Opening ----
 
 // A null handle stands for no success. The file is deleted with its handle.

@@ -1,5 +1,6 @@
 #pragma once
 #include <span>
+#include <string>
 
 #include "Base/Handle.h"
 #include "Base/Types.h"
@@ -49,6 +50,8 @@ constexpr u32 FILE_ID_MAX_PATH = 4;               // characters of the longest e
 void FileIdToPath(u32 fileId, char16_t* path);                          // 3 characters
 void FileIdToPathVariant(u32 fileId, u8 variant, char16_t* path);       // up to 4 characters
 u32 ExtractArchiveFileId(const char16_t* name, u8* variant = nullptr);  // 0 for an ordinary path
+
+std::u16string FileGetDisplayName(const char16_t* name);  // for messages: an archive file's id, else the name
 
 // ---- Opening ----
 // A null handle and an error when it fails. `error` may be null.

@@ -125,6 +125,13 @@ TEST_F(File, NamesArchiveFilesInCharactersThatNoPathContains) {
         EXPECT_EQ(ExtractArchiveFileId(path), 0u);
 }
 
+TEST_F(File, HasANameForMessages) {
+    char16_t name[FILE_ID_MAX_PATH + 1];
+    FileIdToPath(0xABCD, name);
+    EXPECT_EQ(FileGetDisplayName(name), u"0x00abcd");
+    EXPECT_EQ(FileGetDisplayName(u"C:\\x.txt"), u"C:\\x.txt");
+}
+
 TEST_F(File, KeepsFilesInArchives) {
     HArchive archive = OpenArchive("a.dat");
     EXPECT_FALSE(FileOpenArchiveId(archive, 5, 0, FILE_OPEN_READ));
