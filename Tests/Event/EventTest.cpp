@@ -12,12 +12,9 @@
 #include "Base/Key.h"
 #include "Base/Time.h"
 #include "Event/OsInput.h"
+#include "Event/ProgramRun.h"
 
 namespace {
-
-// Each test is a run of the program of its own, in a child process: a run ends for good.
-#define EXPECT_RUN(statement) \
-    EXPECT_EXIT((statement, std::_Exit(::testing::Test::HasFailure())), ::testing::ExitedWithCode(0), "")
 
 std::vector<std::string> s_log;
 
