@@ -20,7 +20,7 @@ void Append(TArray<u8>* stream, const FT_Bitmap& bitmap, i32 top, i32 lineHeight
     const i32 firstRow = std::max(0, -top);
     const i32 rows = std::min(static_cast<i32>(bitmap.rows), lineHeight - top) - firstRow;
     if (!bitmap.width || rows <= 0) {
-        FntRleEncode(stream, 0, {1, 1}, std::vector<u8>(1));
+        FntRleEncode(stream, {0, {1, 1}}, std::vector<u8>(1));
         return;
     }
     std::vector<u8> levels;
@@ -28,7 +28,7 @@ void Append(TArray<u8>* stream, const FT_Bitmap& bitmap, i32 top, i32 lineHeight
         for (u32 x = 0; x < bitmap.width; ++x)
             levels.push_back(
                 static_cast<u8>((bitmap.buffer[y * bitmap.pitch + static_cast<i32>(x)] * FULL_LEVEL + 127) / 255));
-    FntRleEncode(stream, static_cast<u32>(top + firstRow), {bitmap.width, static_cast<u32>(rows)}, levels);
+    FntRleEncode(stream, {static_cast<u32>(top + firstRow), {bitmap.width, static_cast<u32>(rows)}}, levels);
 }
 
 }  // namespace

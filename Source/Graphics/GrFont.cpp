@@ -20,7 +20,7 @@ constexpr u8 ALPHA_START = FNT_LEVELS[1] * 3 / 4;
 
 struct Range {
     char16_t first, last;
-    TArray<u8> stream;  // with FNT_PADDING behind it
+    TArray<u8> pixels;
     FntHash glyphs;
 };
 
@@ -46,7 +46,7 @@ public:
     std::vector<Range> m_ranges;
 
 private:
-    void SetThresholds(const Range& range, u32 streamBytes);
+    void SetThresholds(const Range& range);
     void MeasureLetters(const Range& range);
 };
 
@@ -64,35 +64,33 @@ bool IsLetter(char16_t code) {
 void CGrFont::AddRange(char16_t first, char16_t last, std::span<const u8> file, const char16_t* name) {
     ASSERT(first && first <= last);
     Range range{first, last, {}, {}};
-    const u32 bytes = static_cast<u32>(file.size());
-    range.stream.Assign(file);
-    range.stream.SetCountZeroed(bytes + FNT_PADDING);
     range.glyphs.Init();
     range.glyphs.SetSlotCount(last - first + 1u);
-    u32 offset = 0;
-    for (u32 code = first; code <= last && offset < bytes; ++code) {
-        FntGlyph glyph;
-        const u32 recordBytes = glyph.Measure({range.stream.Data(), bytes}, offset, static_cast<u32>(m_ranges.size()));
+    for (u32 code = first; code <= last && !file.empty(); ++code) {
+        FntGlyph glyph{
+            .offset = range.pixels.Count(), .picture = {}, .ink = {}, .range = static_cast<u32>(m_ranges.size())};
+        const u32 recordBytes = FntRleDecode(file, &glyph.picture, &range.pixels);
         if (!recordBytes) {
             LogMsg(LOG_ERROR, "Glyph file '%s' is damaged at character %u", name, code);
             break;
         }
         range.glyphs.Add(static_cast<char16_t>(code), glyph);
-        offset += recordBytes;
+        file = file.subspan(recordBytes);
     }
     // All characters of a font look alike, so the first range speaks for all.
-    if (m_ranges.empty()) SetThresholds(range, offset);
+    if (m_ranges.empty()) SetThresholds(range);
     const u32 inkThreshold = (m_thresholds.alphaStart + m_thresholds.alphaFull) / 2u;
     char16_t code;
     for (FntGlyph* glyph = nullptr; (glyph = range.glyphs.Next(glyph, &code));)
-        glyph->ComputeInk(range.stream.Data(), m_cell, inkThreshold, IsLetter(code));
+        glyph->ComputeInk(range.pixels.Data(), m_cell, inkThreshold, IsLetter(code));
     MeasureLetters(range);
+    std::memset(range.pixels.Append(FNT_SLACK), 0, FNT_SLACK);
     m_ranges.push_back(std::move(range));
 }
 
-void CGrFont::SetThresholds(const Range& range, u32 streamBytes) {
+void CGrFont::SetThresholds(const Range& range) {
     FntHist hist;
-    FntHistBuild(&hist, range.stream.Data(), range.stream.Data() + streamBytes);
+    FntHistBuild(&hist, range.pixels.Span());
     // The inside of the letters is what there is most of; all that is lighter is there for highlights.
     const u32 base = std::max<u32>(2, FntHistPeak(hist, FntHistPercentile(hist, 1, 254, 50), 255));
     const u8 alphaFull = std::max<u8>(ALPHA_START + 1, FntHistPercentile(hist, 1, base - 1, 90));
@@ -102,10 +100,8 @@ void CGrFont::SetThresholds(const Range& range, u32 streamBytes) {
 
 void CGrFont::MeasureLetters(const Range& range) {
     if (const FntGlyph* glyph = range.glyphs.Find('x')) {
-        FntRle rle;
-        rle.Init(range.stream.Data() + glyph->offset);
-        m_baseline = rle.m_top + rle.m_height;
-        m_middle = rle.m_top + rle.m_height / 2;
+        m_baseline = glyph->picture.top + glyph->picture.dims.y;
+        m_middle = glyph->picture.top + glyph->picture.dims.y / 2;
     }
     if (const FntGlyph* glyph = range.glyphs.Find('l')) {
         // Stems need room between them, which the serifs of some fonts give.
@@ -200,7 +196,7 @@ const u8* DrawBand(Layout* layout, const CGrFont& font, const Rect4i& rect, cons
         const i32 x = static_cast<i32>(placed.x);
         if (x >= rect.right) continue;
         const i32 hidden = std::max(0, rect.left - x);  // columns of the glyph before the band
-        placed.glyph->Draw(coverage + x + hidden - rect.left, font.m_ranges[placed.glyph->range].stream.Data(), dims.x,
+        placed.glyph->Draw(coverage + x + hidden - rect.left, font.m_ranges[placed.glyph->range].pixels.Data(), dims.x,
                            {hidden, rect.top, rect.right - x, rect.bottom});
     }
     const i32 thickness = std::max(1, static_cast<i32>(font.m_cell.y) / 16);
@@ -235,7 +231,7 @@ HGrMaterial MakeMaterial(const Coord2u& dims, u8** bits) {
 }  // namespace
 
 HGrFont GrFontCreate(bool, const Coord2u& cell) {
-    ASSERT(cell.x && cell.y);
+    ASSERT(cell.x && cell.y && cell.y < FONT_MAX_CY);
     return HandleCreate<HGrFont>(new CGrFont(cell), "HGrFont", GR_KEY_FONT);
 }
 
@@ -294,7 +290,8 @@ HGrModel GrFontBuildModel(HGrFont font, const char16_t* text, u32 length, f32 he
     for (u32 page = 0; page < pages.count; ++page) {
         const Coord2u dims = pageDims(page);
         images[page] = GrImageAlloc(GR_FORMAT_ARGB8888, dims, 1);
-        std::memset(images[page][0], 0, dims.x * dims.y * sizeof(GrColor));
+        if (band.GetCount() > 1)
+            std::memset(images[page][0], 0, dims.x * dims.y * sizeof(GrColor));  // the last is shorter
     }
     const FntRamp& ramp = FntColorGetRamp(color, ptr.m_thresholds);
     Coord2u dims;

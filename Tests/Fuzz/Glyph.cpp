@@ -1,25 +1,23 @@
-#include <vector>
+#include <cstring>
 
 #include "Graphics/Font/FntGlyphInternal.h"
 
-// A glyph stream: whatever FntRleMeasure accepts can be read, measured and drawn.
+// A glyph stream: whatever can be decoded can be measured and drawn.
 
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t bytes) {
-    std::vector<u8> stream(data, data + bytes);
-    stream.resize(bytes + FNT_PADDING);
-    const std::span<const u8> records(stream.data(), bytes);
     constexpr Coord2u CELL = {18, 21};
-    u8 drawn[CELL.x * CELL.y];
-    u32 offset = 0;
-    while (offset < bytes) {
+    std::span<const u8> stream(data, bytes);
+    u8 drawn[CELL.x * CELL.y + FNT_SLACK] = {};
+    TArray<u8> pixels;
+    while (!stream.empty() && pixels.Count() < 1 << 24) {
         FntGlyph glyph;
-        const u32 recordBytes = glyph.Measure(records, offset, 0);
+        glyph.offset = pixels.Count();
+        const u32 recordBytes = FntRleDecode(stream, &glyph.picture, &pixels);
         if (!recordBytes) break;
-        glyph.ComputeInk(stream.data(), CELL, 128, true);
-        glyph.Draw(drawn, stream.data(), CELL.x, {0, 0, CELL.x, CELL.y});
-        offset += recordBytes;
+        glyph.ComputeInk(pixels.Data(), CELL, 128, true);
+        std::memset(pixels.Append(FNT_SLACK), 0, FNT_SLACK);
+        glyph.Draw(drawn, pixels.Data(), CELL.x, {0, 0, CELL.x, CELL.y});
+        stream = stream.subspan(recordBytes);
     }
-    FntHist hist;
-    FntHistBuild(&hist, stream.data(), stream.data() + offset);
     return 0;
 }

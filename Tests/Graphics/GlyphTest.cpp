@@ -9,29 +9,24 @@ namespace {
 
 using Bytes = std::vector<u8>;
 
-// A stream with the padding that its readers need.
-struct Stream {
-    explicit Stream(Bytes bytes) : m_size(static_cast<u32>(bytes.size())), m_bytes(std::move(bytes)) {
-        m_bytes.resize(m_size + FNT_PADDING);
-    }
-    u32 Measure() const { return FntRleMeasure(m_bytes.data(), m_bytes.data() + m_size); }
-    u32 m_size;
-    Bytes m_bytes;
-};
-
 Bytes Encode(u32 top, const Coord2u& dims, const Bytes& levels) {
     TArray<u8> stream;
-    FntRleEncode(&stream, top, dims, levels);
+    FntRleEncode(&stream, {top, dims}, levels);
     return {stream.begin(), stream.end()};
 }
 
-Bytes DecodePixels(const Bytes& record) {
-    FntRle rle;
-    rle.Init(record.data());
+// Bytes of the record; the pixels have the room behind them that drawing needs.
+u32 Decode(const Bytes& stream, FntPicture* picture, Bytes* pixels) {
+    TArray<u8> decoded;
+    const u32 bytes = FntRleDecode(stream, picture, &decoded);
+    pixels->assign(decoded.begin(), decoded.end());
+    pixels->resize(pixels->size() + FNT_SLACK);
+    return bytes;
+}
+u32 Measure(const Bytes& stream) {
+    FntPicture picture;
     Bytes pixels;
-    for (u8 value; rle.ReadPixel(&value);)
-        pixels.push_back(value);
-    return pixels;
+    return Decode(stream, &picture, &pixels);
 }
 
 Bytes RandomLevels(std::mt19937& random, const Coord2u& dims, bool twoLevel) {
@@ -55,9 +50,11 @@ TEST(Glyph, IsStoredInHalfBytes) {
     EXPECT_EQ(Encode(2, {31, 1}, Bytes(31, 15)), (Bytes{0xE2, 0x03, 0xFF, 0x0F}));
     // Levels between are one pixel each.
     EXPECT_EQ(Encode(0, {3, 1}, {7, 7, 0}), (Bytes{0x20, 0x10, 0x77, 0x00}));
-    EXPECT_EQ(DecodePixels(Stream({0x20, 0x10, 0x77, 0x00}).m_bytes), (Bytes{189, 189, 0}));
-    const Bytes tall = Stream(Encode(120, {119, 8}, Bytes(119 * 8, 0))).m_bytes;
-    EXPECT_EQ(FntRle::GetDims(tall.data()), (Coord2u{119, 8}));
+    FntPicture picture;
+    Bytes pixels;
+    EXPECT_EQ(Decode({0x20, 0x10, 0x77, 0x00}, &picture, &pixels), 4u);
+    EXPECT_EQ(pixels[0], 189);
+    EXPECT_EQ(pixels[2], 0);
 }
 
 TEST(Glyph, ReadsBackWhatWasWritten) {
@@ -67,21 +64,24 @@ TEST(Glyph, ReadsBackWhatWasWritten) {
         const Coord2u dims = {1 + random() % (round % 10 ? 40 : 300), 1 + random() % 40};
         const u32 top = random() % (round % 7 ? 20 : FNT_MAX_NUMBER);
         const Bytes levels = RandomLevels(generator, dims, round % 3 == 0);
-        const Stream stream(Encode(top, dims, levels));
-        ASSERT_EQ(stream.Measure(), stream.m_size);
+        const Bytes stream = Encode(top, dims, levels);
+        FntGlyph glyph;
+        Bytes pixels;
+        ASSERT_EQ(Decode(stream, &glyph.picture, &pixels), stream.size());
+        ASSERT_EQ(glyph.picture.top, top);
+        ASSERT_EQ(glyph.picture.dims, dims);
         Bytes expected;
         for (const u8 level : levels)
             expected.push_back(FNT_LEVELS[level]);
-        ASSERT_EQ(DecodePixels(stream.m_bytes), expected);
+        ASSERT_EQ(Bytes(pixels.begin(), pixels.end() - FNT_SLACK), expected);
 
         // Any part of it, drawn, is that part of the whole.
-        FntGlyph glyph;
         const i32 left = static_cast<i32>(random() % (dims.x + 2)), right = left + static_cast<i32>(random() % 50);
         const i32 first = static_cast<i32>(random() % (top + dims.y + 2)),
                   last = first + static_cast<i32>(random() % 50);
         constexpr u32 PITCH = 50;
-        Bytes drawn(PITCH * 50, 130), wanted(PITCH * 50, 130);
-        glyph.Draw(drawn.data(), stream.m_bytes.data(), PITCH, {left, first, right, last});
+        Bytes drawn(PITCH * 50 + FNT_SLACK, 130), wanted = drawn;
+        glyph.Draw(drawn.data(), pixels.data(), PITCH, {left, first, right, last});
         for (i32 y = first; y < last; ++y)
             for (i32 x = left; x < right; ++x) {
                 const i32 row = y - static_cast<i32>(top);
@@ -97,10 +97,10 @@ TEST(Glyph, IsRefusedWhenItIsBroken) {
     std::mt19937 random(2);
     const Bytes sound = Encode(3, {20, 20}, RandomLevels(random, {20, 20}, false));
     for (u32 size = 0; size < sound.size(); ++size)
-        EXPECT_EQ(Stream(Bytes(sound.begin(), sound.begin() + size)).Measure(), 0u);
-    EXPECT_EQ(Stream({0x00, 0x50, 0x00}).Measure(), 0u);  // an unknown type
-    EXPECT_EQ(Stream({0x00, 0x00, 0x01}).Measure(), 0u);  // a run of two in a picture of one
-    EXPECT_EQ(Stream(Bytes(100, 0xFF)).Measure(), 0u);
+        EXPECT_EQ(Measure(Bytes(sound.begin(), sound.begin() + size)), 0u);
+    EXPECT_EQ(Measure({0x00, 0x50, 0x00}), 0u);  // an unknown type
+    EXPECT_EQ(Measure({0x00, 0x00, 0x01}), 0u);  // a run of two in a picture of one
+    EXPECT_EQ(Measure(Bytes(100, 0xFF)), 0u);
 }
 
 TEST(Glyph, IsFoundByItsCode) {
@@ -108,12 +108,12 @@ TEST(Glyph, IsFoundByItsCode) {
     hash.Init();
     EXPECT_FALSE(hash.Find(1));
     for (const char16_t code : {1, 2049, 7})
-        hash.Add(code, {.offset = code, .ink = {}});
+        hash.Add(code, {.offset = code, .picture = {}, .ink = {}});
     for (const char16_t code : {1, 2049, 7}) {
         ASSERT_TRUE(hash.Find(code));
         EXPECT_EQ(hash.Find(code)->offset, code);
     }
-    hash.Add(1, {.offset = 99, .ink = {}});
+    hash.Add(1, {.offset = 99, .picture = {}, .ink = {}});
     EXPECT_EQ(hash.Find(1)->offset, 99u);
     EXPECT_FALSE(hash.Find(0));
     EXPECT_FALSE(hash.Find(4097));
@@ -125,15 +125,12 @@ TEST(Glyph, IsFoundByItsCode) {
 }
 
 TEST(Glyph, TellsHowOftenItsLevelsOccur) {
-    Bytes levels;  // level 2 twice, 5 three times, 9 three times
-    for (const u8 level : {2, 2, 5, 5, 5, 9, 9, 9})
-        levels.push_back(level);
-    const Stream stream(Encode(0, {8, 1}, levels));
+    const Bytes levels = {20, 20, 50, 50, 50, 90, 90, 90};
     FntHist hist;
-    FntHistBuild(&hist, stream.m_bytes.data(), stream.m_bytes.data() + stream.m_size);
-    EXPECT_EQ(FntHistPeak(hist, 0, 255), FNT_LEVELS[5]);  // the lower of two
-    EXPECT_EQ(FntHistPercentile(hist, 1, 254, 0), FNT_LEVELS[2]);
-    EXPECT_EQ(FntHistPercentile(hist, 1, 254, 50), FNT_LEVELS[5]);
+    FntHistBuild(&hist, levels);
+    EXPECT_EQ(FntHistPeak(hist, 0, 255), 50);  // the lower of two
+    EXPECT_EQ(FntHistPercentile(hist, 1, 254, 0), 20);
+    EXPECT_EQ(FntHistPercentile(hist, 1, 254, 50), 50);
     EXPECT_EQ(FntHistPercentile(hist, 1, 254, 100), 254);
     EXPECT_EQ(FntHistPercentile(hist, 250, 255, 50), 250);
 }

@@ -25,7 +25,8 @@ struct PostProcPicture : testing::Test {
     }
     void Add(const Rect4f& rect, GrColor color) {
         const HGrMaterial material = GrBuildSolidMaterial(color);
-        const HGrModel model = GrBuildQuadModel(rect, 50 - static_cast<f32>(m_models.size()), GR_TEXTURE_MODE_PICTURE, material);
+        const HGrModel model =
+            GrBuildQuadModel(rect, 50 - static_cast<f32>(m_models.size()), GR_TEXTURE_MODE_PICTURE, material);
         HandleClose(material);
         GrModelSetFrustum(model);
         m_models.push_back(model);

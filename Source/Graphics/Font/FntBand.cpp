@@ -1,17 +1,12 @@
-#include <bit>
 #include <cmath>
 
 #include "Graphics/Font/FntBitmapInternal.h"
+#include "Graphics/Font/FntGlyphInternal.h"
 
 namespace {
 
-constexpr u32 MIN_SIDE = 4;
 constexpr u32 MAX_CX = 256;
 constexpr f32 SAME_PIXEL = 0.01f;  // that much of a pixel is a rounding error, not a part of it
-
-u32 RoundUp(u32 value) {
-    return std::max(MIN_SIDE, std::bit_ceil(value));
-}
 
 // Whole pixels before a distance, and those that it touches.
 u32 FloorPixels(f32 distance, f32 scale, u32 limit) {
@@ -34,8 +29,7 @@ void FntBand::Init(f32 height, const Coord3f& origin, const Rect4f& clip, const 
         if (m_firstColumn >= m_endColumn || m_firstRow >= m_endRow)
             m_firstColumn = m_endColumn = m_firstRow = m_endRow = 0;
     }
-    m_bandDims = {RoundUp(std::min(m_endColumn - m_firstColumn + 2, MAX_CX)),
-                  RoundUp(std::min(m_endRow - m_firstRow + 1, FONT_MAX_CY))};
+    m_height = m_endRow - m_firstRow + 1;
 }
 
 u32 FntBand::GetCount() const {
@@ -46,44 +40,31 @@ u32 FntBand::GetCount() const {
 bool FntBand::GetRect(u32 index, Coord2u* dims, Rect4i* rect) const {
     if (index >= GetCount()) return false;
     const u32 first = m_firstColumn + index * (MAX_CX - 1);  // that it shows
-    const u32 columns = std::min(m_bandDims.x, m_endColumn - first + 2);
-    *dims = {std::min(m_bandDims.x, RoundUp(columns)), m_bandDims.y};
+    *dims = {std::min(MAX_CX, m_endColumn - first + 2), m_height};
     const i32 left = static_cast<i32>(first) - 1;
-    *rect = {left, static_cast<i32>(m_firstRow), left + static_cast<i32>(columns), static_cast<i32>(m_endRow)};
+    *rect = {left, static_cast<i32>(m_firstRow), left + static_cast<i32>(dims->x), static_cast<i32>(m_endRow)};
     return true;
 }
 
 void FntBand::GetPagePos(u32 index, u32* page, Coord2u* position) const {
-    const u32 perPage = FONT_MAX_CY / m_bandDims.y;
+    const u32 perPage = FONT_MAX_CY / m_height;
     *page = index / perPage;
-    *position = {0, index % perPage * m_bandDims.y};
+    *position = {0, index % perPage * m_height};
 }
 
 FntPages FntBand::GetPages() const {
-    const u32 perPage = FONT_MAX_CY / m_bandDims.y;
-    ASSERT(perPage * m_bandDims.y == FONT_MAX_CY);
-    const u32 bands = GetCount();
-    FntPages pages;
-    if (!bands) return pages;
-    pages.count = (bands + perPage - 1) / perPage;
-    const u32 lastBands = (bands - 1) % perPage + 1;
-    if (lastBands == 1) {
-        Coord2u dims;
-        Rect4i rect;
-        GetRect(bands - 1, &dims, &rect);
-        pages.last = {std::max(dims.x, m_bandDims.y), m_bandDims.y};
-    } else {
-        pages.last = {MAX_CX, RoundUp(lastBands * m_bandDims.y)};
-    }
-    while (pages.last.x > 8 * pages.last.y)
-        pages.last.y *= 2;
-    pages.full = pages.count > 1 ? Coord2u{MAX_CX, FONT_MAX_CY} : pages.last;
-    return pages;
+    const u32 bands = GetCount(), perPage = FONT_MAX_CY / m_height;
+    if (!bands) return {};
+    const u32 pages = (bands + perPage - 1) / perPage;
+    Coord2u dims;
+    Rect4i rect;
+    GetRect(0, &dims, &rect);
+    return {pages, {MAX_CX, perPage * m_height}, {dims.x, ((bands - 1) % perPage + 1) * m_height}};
 }
 
 u8* FntBand::Clear(const Coord2u& dims) {
-    m_coverage.SetCount(m_bandDims.x * m_bandDims.y);
-    m_coverage.Zero(0, dims.x * dims.y);
+    m_coverage.SetCount(dims.x * dims.y + FNT_SLACK);
+    m_coverage.Zero(0, m_coverage.Count());
     return m_coverage.Data();
 }
 

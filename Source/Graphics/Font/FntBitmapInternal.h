@@ -21,9 +21,9 @@ class FntBand {
 public:
     // `layout`: size of the line in pixels, which is drawn `height` high.
     void Init(f32 height, const Coord3f& origin, const Rect4f& clip, const Coord2u& layout);
-    // The columns and rows that a band covers, in `dims` pixels, which may be more. Each band begins with the last
-    // column of the one before it, for effects that look at neighbours, and shows the others. False behind the
-    // last one.
+    // The columns and rows that a band covers. It begins with the last column of the one before it, for effects
+    // that look at neighbours, and shows the others; `dims` has one more row, which stays empty and keeps the bands
+    // of a page apart. False behind the last band.
     bool GetRect(u32 index, Coord2u* dims, Rect4i* rect) const;
     void GetPagePos(u32 index, u32* page, Coord2u* position) const;
     FntPages GetPages() const;
@@ -34,7 +34,7 @@ public:
     u32 m_firstRow = 0, m_endRow = 0;
 
 private:
-    Coord2u m_bandDims;  // powers of two
+    u32 m_height = 0;  // of a band
     TArray<u8> m_coverage;
 };
 

@@ -2,34 +2,45 @@
 
 #include "Graphics/Font/FntGlyphInternal.h"
 
-// ---- Characters ----
+namespace {
 
-u32 FntGlyph::Measure(std::span<const u8> stream, u32 streamOffset, u32 rangeIndex) {
-    offset = streamOffset;
-    range = rangeIndex;
-    return FntRleMeasure(stream.data() + streamOffset, stream.data() + stream.size());
+// Sixteen pixels at a time; those behind the last column change nothing.
+using Pixels [[gnu::vector_size(FNT_SLACK)]] = u8;
+
+Pixels Load(const u8* pixels) {
+    Pixels result;
+    std::memcpy(&result, pixels, sizeof result);
+    return result;
 }
 
-void FntGlyph::ComputeInk(const u8* stream, const Coord2u& cell, u32 threshold, bool measure) {
+void DrawPixels(u8* dest, const u8* source, i32 columns) {
+    static constexpr u8 MASKS[2 * FNT_SLACK] = {255, 255, 255, 255, 255, 255, 255, 255,
+                                                255, 255, 255, 255, 255, 255, 255, 255};
+    const Pixels before = Load(dest);
+    const Pixels drawn = Load(source) & Load(MASKS + FNT_SLACK - std::min<i32>(FNT_SLACK, columns));
+    const Pixels result = before > drawn ? before : drawn;
+    std::memcpy(dest, &result, sizeof result);
+}
+
+}  // namespace
+
+// ---- Characters ----
+
+void FntGlyph::ComputeInk(const u8* pixels, const Coord2u& cell, u32 threshold, bool measure) {
     ink = {};
-    FntRle rle;
-    rle.Init(stream + offset);
     if (!measure) {
-        std::fill(std::begin(ink.width), std::end(ink.width), rle.m_width);
+        std::fill(std::begin(ink.width), std::end(ink.width), picture.dims.x);
         return;
     }
     u32 right[FNT_QUARTERS] = {};  // behind the last ink
     std::fill(std::begin(ink.left), std::end(ink.left), ~0u);
-    for (u32 y = 0; y < rle.m_height; ++y) {
-        const u32 quarter = std::min(FNT_QUARTERS - 1, FNT_QUARTERS * (rle.m_top + y) / cell.y);
-        u8 value;
-        for (u32 x = 0; x < rle.m_width;) {
-            const u32 count = rle.TakeSpan(rle.m_width - x, &value);
-            if (value >= threshold) {
-                ink.left[quarter] = std::min(ink.left[quarter], x);
-                right[quarter] = std::max(right[quarter], x + count);
-            }
-            x += count;
+    const u8* pixel = pixels + offset;
+    for (u32 y = 0; y < picture.dims.y; ++y) {
+        const u32 quarter = std::min(FNT_QUARTERS - 1, FNT_QUARTERS * (picture.top + y) / cell.y);
+        for (u32 x = 0; x < picture.dims.x; ++x) {
+            if (*pixel++ < threshold) continue;
+            ink.left[quarter] = std::min(ink.left[quarter], x);
+            right[quarter] = std::max(right[quarter], x + 1);
         }
     }
     for (u32 i = 0; i < FNT_QUARTERS; ++i)
@@ -37,28 +48,17 @@ void FntGlyph::ComputeInk(const u8* stream, const Coord2u& cell, u32 threshold, 
     ink.valid = true;
 }
 
-void FntGlyph::Draw(u8* dest, const u8* stream, u32 pitch, const Rect4i& clip) const {
-    FntRle rle;
-    rle.Init(stream + offset);
-    const i32 glyphTop = static_cast<i32>(rle.m_top), width = static_cast<i32>(rle.m_width);
+void FntGlyph::Draw(u8* dest, const u8* pixels, u32 pitch, const Rect4i& clip) const {
+    const i32 glyphTop = static_cast<i32>(picture.top), width = static_cast<i32>(picture.dims.x);
     const i32 top = std::max(clip.top, glyphTop);
-    const i32 bottom = std::min(clip.bottom, glyphTop + static_cast<i32>(rle.m_height));
+    const i32 bottom = std::min(clip.bottom, glyphTop + static_cast<i32>(picture.dims.y));
     const i32 columns = std::min(clip.right, width) - clip.left;
     if (bottom <= top || columns <= 0) return;
     dest += static_cast<std::size_t>(top - clip.top) * pitch;
-    rle.Skip(static_cast<u32>((top - glyphTop) * width + clip.left));
-    for (i32 y = top;;) {
-        u8 value;
-        for (u32 x = 0; x < static_cast<u32>(columns);) {
-            const u32 end = x + rle.TakeSpan(static_cast<u32>(columns) - x, &value);
-            if (!value) x = end;
-            for (; x < end; ++x)
-                dest[x] = std::max(dest[x], value);
-        }
-        if (++y == bottom) break;
-        dest += pitch;
-        rle.Skip(static_cast<u32>(width - columns));
-    }
+    const u8* source = pixels + offset + (top - glyphTop) * width + clip.left;
+    for (i32 y = top; y < bottom; ++y, dest += pitch, source += width)
+        for (i32 x = 0; x < columns; x += FNT_SLACK)
+            DrawPixels(dest + x, source + x, columns - x);
 }
 
 // ---- The table of a range ----

@@ -12,21 +12,22 @@ struct FntInk {
     bool valid = false;            // measured; else each quarter has the whole width of the picture
 };
 
-// One character of a glyph stream.
+// One character: where its pixels are, and its ink.
 struct FntGlyph {
-    // Bytes of its record; 0 when it is broken.
-    u32 Measure(std::span<const u8> stream, u32 streamOffset, u32 rangeIndex);
-    void ComputeInk(const u8* stream, const Coord2u& cell, u32 threshold, bool measure);
+    // `pixels`: those of its range, here and below.
+    void ComputeInk(const u8* pixels, const Coord2u& cell, u32 threshold, bool measure);
     // Draws the part inside `clip` (pixels of the cell), whose corner is at `dest`. Where characters overlap the
-    // stronger coverage stays.
-    void Draw(u8* dest, const u8* stream, u32 pitch, const Rect4i& clip) const;
+    // stronger coverage stays. Both need room for FNT_SLACK more bytes behind them.
+    void Draw(u8* dest, const u8* pixels, u32 pitch, const Rect4i& clip) const;
 
-    u32 offset = 0;  // in the stream
+    u32 offset = 0;  // of its pixels
+    FntPicture picture;
     FntInk ink;
     u32 range = 0;
     char16_t code = 0;  // 0: an empty slot
     u32 next = 0;       // entry of the same home slot; 0: none
 };
+constexpr u32 FNT_SLACK = 16;
 
 // The characters of one range by their code.
 class FntHash {
@@ -65,7 +66,7 @@ struct FntPen {
 struct FntHist {
     u32 counters[256];
 };
-void FntHistBuild(FntHist* hist, const u8* firstRecord, const u8* streamEnd);
+void FntHistBuild(FntHist* hist, std::span<const u8> pixels);
 u8 FntHistPeak(const FntHist& hist, u32 first, u32 last);  // the most frequent value
 u8 FntHistPercentile(const FntHist& hist, u32 first, u32 last, u32 percent);
 

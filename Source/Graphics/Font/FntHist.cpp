@@ -1,16 +1,9 @@
 #include "Graphics/Font/FntGlyphInternal.h"
 
-void FntHistBuild(FntHist* hist, const u8* firstRecord, const u8* streamEnd) {
+void FntHistBuild(FntHist* hist, std::span<const u8> pixels) {
     *hist = {};
-    for (const u8* record = firstRecord; record < streamEnd;) {
-        FntRle rle;
-        rle.Init(record);
-        u8 value;
-        for (u32 count; rle.ReadSpan(&value, &count);)
-            hist->counters[value] += count;
-        record = rle.End();
-        ASSERT(record <= streamEnd);
-    }
+    for (const u8 pixel : pixels)
+        ++hist->counters[pixel];
 }
 
 u8 FntHistPeak(const FntHist& hist, u32 first, u32 last) {

@@ -4,92 +4,61 @@ namespace {
 
 enum ERleType : u32 { RLE_FROM_CLEAR = 0, RLE_LEVELS = 1, RLE_FROM_FULL = 15 };
 
-}  // namespace
-
 // ---- Reading ----
 
-u32 FntRle::ReadNumber() {
-    const u32 first = ReadHalf();
-    if (first < 8) return first;
-    const u32 second = ReadHalf();
-    if (second < 15) return (first & 7) + 8 * second;
-    const u32 third = ReadHalf();
-    return (first & 7) + 8 * third + 128 * ReadHalf();
-}
+class HalfReader {
+public:
+    explicit HalfReader(std::span<const u8> stream) : m_stream(stream) {}
 
-u32 FntRle::ReadRun() {
-    u32 half = ReadHalf();
-    u32 count = half + 1;
-    while (half == 15) {
-        half = ReadHalf();
-        count += half;
+    u32 Half() {  // behind the end: 0
+        const std::size_t byte = m_halves / 2;
+        const u32 shift = m_halves++ % 2 * 4;
+        return byte < m_stream.size() ? m_stream[byte] >> shift & 15 : 0;
     }
-    return count;
-}
-
-void FntRle::ReadHeader(const u8* record) {
-    m_position = record;
-    m_highHalf = false;
-    m_top = ReadNumber();
-    m_width = ReadNumber() + 1;
-    m_height = ReadNumber() + 1;
-    m_rleType = ReadHalf();
-    m_value = static_cast<u8>(~FNT_LEVELS[m_rleType]);
-    m_remaining = m_width * m_height;
-}
-
-void FntRle::LoadSpan() {
-    if (m_rleType != RLE_LEVELS) {
-        m_value = static_cast<u8>(~m_value);
-        m_spanCount = ReadRun();
-        return;
+    u32 Number() {
+        const u32 first = Half();
+        if (first < 8) return first;
+        const u32 second = Half();
+        if (second < 15) return (first & 7) + 8 * second;
+        const u32 third = Half();
+        return (first & 7) + 8 * third + 128 * Half();
     }
-    const u32 level = ReadHalf();
-    m_value = FNT_LEVELS[level];
-    m_spanCount = level == 0 || level == 15 ? ReadRun() : 1;
-}
-
-void FntRle::Init(const u8* record) {
-    ReadHeader(record);
-    ASSERT(m_rleType == RLE_LEVELS || m_rleType == RLE_FROM_CLEAR || m_rleType == RLE_FROM_FULL);
-    NextSpan();
-}
-
-bool FntRle::ReadPixel(u8* value) {
-    return m_remaining && TakeSpan(1, value);
-}
-
-bool FntRle::ReadSpan(u8* value, u32* count) {
-    if (!m_remaining) return false;
-    *count = TakeSpan(m_spanCount, value);
-    return true;
-}
-
-bool FntRle::Skip(u32 count) {
-    u8 value;
-    while (count) {
-        if (!m_remaining) return false;
-        count -= TakeSpan(count, &value);
+    u32 Run() {
+        u32 half = Half();
+        u32 count = half + 1;
+        while (half == 15) {
+            half = Half();
+            count += half;
+        }
+        return count;
     }
-    return true;
-}
+    std::size_t Bytes() const { return (m_halves + 1) / 2; }
+    bool IsInside() const { return Bytes() <= m_stream.size(); }
 
-Coord2u FntRle::GetDims(const u8* record) {
-    FntRle rle;
-    rle.ReadHeader(record);
-    return {rle.m_width, rle.m_height};
-}
+private:
+    const std::span<const u8> m_stream;
+    std::size_t m_halves = 0;
+};
 
-u32 FntRleMeasure(const u8* record, const u8* streamEnd) {
-    FntRle rle;
-    rle.ReadHeader(record);
-    if (rle.m_rleType != RLE_LEVELS && rle.m_rleType != RLE_FROM_CLEAR && rle.m_rleType != RLE_FROM_FULL) return 0;
-    while (rle.m_remaining && rle.End() <= streamEnd) {
-        rle.LoadSpan();
-        if (rle.m_spanCount > rle.m_remaining) return 0;
-        rle.m_remaining -= rle.m_spanCount;
+}  // namespace
+
+u32 FntRleDecode(std::span<const u8> stream, FntPicture* picture, TArray<u8>* pixels) {
+    HalfReader reader(stream);
+    picture->top = reader.Number();
+    picture->dims.x = reader.Number() + 1;
+    picture->dims.y = reader.Number() + 1;
+    const u32 type = reader.Half(), start = pixels->Count();
+    bool isSound = type == RLE_LEVELS || type == RLE_FROM_CLEAR || type == RLE_FROM_FULL;
+    u32 level = type == RLE_FROM_CLEAR ? 15 : 0;  // of two-level pictures: changes before every run
+    for (u32 left = picture->dims.x * picture->dims.y; left && isSound;) {
+        level = type == RLE_LEVELS ? reader.Half() : 15 - level;
+        const u32 count = level == 0 || level == 15 ? reader.Run() : 1;
+        isSound = count <= left && reader.IsInside();
+        if (isSound) std::memset(pixels->Append(count), FNT_LEVELS[level], count);
+        left -= count;
     }
-    return rle.End() <= streamEnd ? static_cast<u32>(rle.End() - record) : 0;
+    if (!isSound) pixels->Truncate(start);
+    return isSound ? static_cast<u32>(reader.Bytes()) : 0;
 }
 
 // ---- Writing ----
@@ -134,11 +103,12 @@ private:
 
 }  // namespace
 
-void FntRleEncode(TArray<u8>* stream, u32 top, const Coord2u& dims, std::span<const u8> levels) {
+void FntRleEncode(TArray<u8>* stream, const FntPicture& picture, std::span<const u8> levels) {
+    const Coord2u& dims = picture.dims;
     ASSERT(dims.x && dims.y && levels.size() == std::size_t{dims.x} * dims.y);
     const bool isTwoLevel = std::all_of(levels.begin(), levels.end(), [](u8 level) { return !level || level == 15; });
     HalfWriter writer(stream);
-    writer.Number(top);
+    writer.Number(picture.top);
     writer.Number(dims.x - 1);
     writer.Number(dims.y - 1);
     writer.Half(isTwoLevel ? levels[0] : u32{RLE_LEVELS});

@@ -14,57 +14,15 @@
 
 constexpr u8 FNT_LEVELS[16] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
 constexpr u32 FNT_MAX_NUMBER = 2047;  // of a header
-constexpr u32 FNT_PADDING = 16;       // zero bytes that must follow a stream, so that a broken record ends
 
-// Reads one record that FntRleMeasure has found sound. Copies read on their own.
-class FntRle {
-public:
-    void Init(const u8* record);
-    bool ReadPixel(u8* value);                                 // false after the last one
-    bool ReadSpan(u8* value, u32* count);                      // equal pixels that follow each other, also across rows
-    bool Skip(u32 count);                                      // false when fewer are left
-    const u8* End() const { return m_position + m_highHalf; }  // behind what has been read
-    static Coord2u GetDims(const u8* record);
-
-    // The same as ReadSpan, of at most `limit` pixels. For loops that know how many are left.
-    u32 TakeSpan(u32 limit, u8* value) {
-        ASSERT(m_spanCount);
-        const u32 count = std::min(limit, m_spanCount);
-        *value = m_value;
-        m_spanCount -= count;
-        m_remaining -= count;
-        if (!m_spanCount && m_remaining) NextSpan();
-        return count;
-    }
-
-    u32 m_width, m_height;
-    u32 m_top;
-
-private:
-    friend u32 FntRleMeasure(const u8* record, const u8* streamEnd);
-    u32 ReadHalf() {
-        m_highHalf = !m_highHalf;
-        return m_highHalf ? *m_position & 15 : *m_position++ >> 4;
-    }
-    u32 ReadNumber();
-    u32 ReadRun();
-    void ReadHeader(const u8* record);
-    void LoadSpan();  // whatever it is
-    void NextSpan() {
-        LoadSpan();
-        ASSERT(m_remaining >= m_spanCount);
-    }
-
-    const u8* m_position;
-    bool m_highHalf;  // of the byte at m_position is next
-    u8 m_value;
-    u32 m_rleType;
-    u32 m_spanCount;
-    u32 m_remaining;
+struct FntPicture {
+    u32 top;
+    Coord2u dims;
 };
 
-// Bytes of a record that lies in a stream; 0 when it is broken.
-u32 FntRleMeasure(const u8* record, const u8* streamEnd);
+// Reads the record at the beginning of the stream and appends its pixels, row after row. Answers its bytes, or 0
+// when it is broken; nothing is appended then.
+u32 FntRleDecode(std::span<const u8> stream, FntPicture* picture, TArray<u8>* pixels);
 
 // Appends the record of a picture whose pixels are numbers of levels, 0 to 15.
-void FntRleEncode(TArray<u8>* stream, u32 top, const Coord2u& dims, std::span<const u8> levels);
+void FntRleEncode(TArray<u8>* stream, const FntPicture& picture, std::span<const u8> levels);
