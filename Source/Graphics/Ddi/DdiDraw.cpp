@@ -51,7 +51,7 @@ void CDdiDraw::EndGroup() {
 }
 
 // Into the order in which the draws are done. What the device has no room for is left out.
-void CDdiDraw::Collect(const DdiCmdDrawBatch& batch) {
+void CDdiDraw::BuildItems(const DdiCmdDrawBatch& batch) {
     m_items.Truncate(0);
     m_order.Truncate(0);
     const DdiCmdSetShader* shader = nullptr;
@@ -89,7 +89,7 @@ void CDdiDraw::Collect(const DdiCmdDrawBatch& batch) {
 }
 
 void CDdiDraw::Run(const DdiCmdDrawBatch& batch) {
-    Collect(batch);
+    BuildItems(batch);
     m_material = nullptr;
     m_frustum = DDI_INVALID_ID;
     u32 draws = 0, materials = 0, passes = 0, vertices[2] = {};

@@ -52,7 +52,7 @@ private:
         Coord4f ambient;
     };
 
-    void Collect(const DdiCmdDrawBatch& batch);
+    void BuildItems(const DdiCmdDrawBatch& batch);
     void EndGroup();
     void DrawItem(const Item& item, CDdiPass& pass, bool isFirstPass);
     void BindTextures(const CDdiPass& pass, u32 material);

@@ -104,27 +104,27 @@ private:
 
     void Emit(EOpcode op, Register dest, u32 mask, std::initializer_list<Source> sources);
     void EmitMov(Register dest, u32 mask, Source source) { Emit(OP_MOV, dest, mask, {source}); }
-    Register GetConst(u32 id, u32 rows);
-    Source GetLiteral(f32 value);
-    Register TakeTemp();
-    void FreeTemp(Register temp) { m_temps &= ~(1u << (temp.token & 0x7FF)); }
+    Register ConstReg(u32 id, u32 rows);
+    Source FloatConst(f32 value);
+    Register TempAlloc();
+    void TempFree(Register temp) { m_temps &= ~(1u << (temp.token & 0x7FF)); }
 
     Register Get(EValue value);
     void Calculate(EValue value, Register to);
-    Register WorldMatrix() { return IsSkinned() ? GetConst(SHADER_CONST_BONES, 0) : GetConst(SHADER_CONST_WORLD, 3); }
+    Register WorldMatrix() { return IsSkinned() ? ConstReg(SHADER_CONST_BONES, 0) : ConstReg(SHADER_CONST_WORLD, 3); }
     void Normalize(Register vector);
     void WorldToObject(Register to, Source vector);
     void ToTangentSpace(Register to, Source worldVector);
-    Source GetViewDepth(Register* temp);
+    Source ViewDepth(Register* temp);
 
     void Declare(u32 usage, u32 index, Register input);
-    void WritePosition(bool keeps);
-    void WriteColors();
-    void AddDirectionalLights(Register first, Register others);
-    void AddPointLights(Register sum);
-    void WriteTexCoords();
+    void Position(bool keeps);
+    void Lighting();
+    void DirLights(Register first, Register others);
+    void PointLights(Register sum);
+    void TexCoords();
     bool GetTexCoord(u32 descriptor, Source* source, u32* count);
-    void WriteFog();
+    void Fog();
 
     const u32 m_key, m_flags, m_fvf;
     const std::span<const u32> m_texCoords;
@@ -146,7 +146,7 @@ void CShaderGenVertex::Emit(EOpcode op, Register dest, u32 mask, std::initialize
         m_body.push_back(source.token);
 }
 
-Register CShaderGenVertex::GetConst(u32 id, u32 rows) {
+Register CShaderGenVertex::ConstReg(u32 id, u32 rows) {
     i32& number = m_constRegister[id];
     if (id == SHADER_CONST_BONES) {
         if (number < 0) m_constants.push_back({ShaderConstGetName(id), SHADER_MAX_VS_CONST, 3 * m_maxBones});
@@ -161,14 +161,14 @@ Register CShaderGenVertex::GetConst(u32 id, u32 rows) {
     return Const(number);
 }
 
-Source CShaderGenVertex::GetLiteral(f32 value) {
+Source CShaderGenVertex::FloatConst(f32 value) {
     const auto found = std::find(m_literals.begin(), m_literals.end(), value);
     const u32 index = static_cast<u32>(found - m_literals.begin());
     if (found == m_literals.end()) m_literals.push_back(value);
     return Const(SHADER_MAX_VS_CONST - 1 - index / 4)[index % 4];
 }
 
-Register CShaderGenVertex::TakeTemp() {
+Register CShaderGenVertex::TempAlloc() {
     ASSERT(m_temps != 0xFFFFFFFF);
     const u32 number = std::countr_one(m_temps);
     m_temps |= 1u << number;
@@ -179,7 +179,7 @@ Register CShaderGenVertex::TakeTemp() {
 
 Register CShaderGenVertex::Get(EValue value) {
     if (!m_value[value].token) {
-        const Register to = TakeTemp();
+        const Register to = TempAlloc();
         m_value[value] = to;
         Calculate(value, to);
     }
@@ -202,28 +202,28 @@ void CShaderGenVertex::WorldToObject(Register to, Source vector) {
 }
 
 void CShaderGenVertex::ToTangentSpace(Register to, Source worldVector) {
-    const Register object = TakeTemp();
+    const Register object = TempAlloc();
     WorldToObject(object, worldVector);
     Emit(OP_DP3, to, X, {Get(TANGENT_OBJECT), object});
     Emit(OP_DP3, to, Y, {Get(BITANGENT_OBJECT), object});
     Emit(OP_DP3, to, Z, {Get(NORMAL_OBJECT), object});
-    FreeTemp(object);
+    TempFree(object);
     Normalize(to);
 }
 
 void CShaderGenVertex::Calculate(EValue value, Register to) {
-    const auto light = [&] { return GetConst(SHADER_CONST_LIGHT_DIR_DIR, 1); };
+    const auto light = [&] { return ConstReg(SHADER_CONST_LIGHT_DIR_DIR, 1); };
     switch (value) {
         case POSITION_WORLD:
             Emit(OP_M4X3, to, XYZ, {V_POSITION, WorldMatrix()});
-            EmitMov(to, W, GetLiteral(1));
+            EmitMov(to, W, FloatConst(1));
             break;
         case POSITION_VIEW:
             if (IsSkinned())
-                Emit(OP_M4X3, to, XYZ, {Get(POSITION_WORLD), GetConst(SHADER_CONST_VIEW, 3)});
+                Emit(OP_M4X3, to, XYZ, {Get(POSITION_WORLD), ConstReg(SHADER_CONST_VIEW, 3)});
             else
-                Emit(OP_M4X3, to, XYZ, {V_POSITION, GetConst(SHADER_CONST_WORLD_VIEW, 3)});
-            EmitMov(to, W, GetLiteral(1));
+                Emit(OP_M4X3, to, XYZ, {V_POSITION, ConstReg(SHADER_CONST_WORLD_VIEW, 3)});
+            EmitMov(to, W, FloatConst(1));
             break;
         case NORMAL_OBJECT:
         case TANGENT_OBJECT:
@@ -232,12 +232,12 @@ void CShaderGenVertex::Calculate(EValue value, Register to) {
                                    : value == TANGENT_OBJECT ? V_TANGENT
                                                              : V_BITANGENT;
             if (Has(GR_FVF_TANGENT_FRAME)) {
-                Emit(OP_MAD, to, XYZ, {input, GetLiteral(2), GetLiteral(-1)});
+                Emit(OP_MAD, to, XYZ, {input, FloatConst(2), FloatConst(-1)});
                 break;
             }
             const u32 axis = value == NORMAL_OBJECT ? Z : value == TANGENT_OBJECT ? X : Y;
-            EmitMov(to, XYZ & ~axis, GetLiteral(0));
-            EmitMov(to, axis, GetLiteral(value == TANGENT_OBJECT ? 1.0f : -1.0f));
+            EmitMov(to, XYZ & ~axis, FloatConst(0));
+            EmitMov(to, axis, FloatConst(value == TANGENT_OBJECT ? 1.0f : -1.0f));
             break;
         }
         case NORMAL_WORLD:
@@ -246,17 +246,17 @@ void CShaderGenVertex::Calculate(EValue value, Register to) {
             break;
         case NORMAL_VIEW:
             if (IsSkinned())
-                Emit(OP_M3X3, to, XYZ, {Get(NORMAL_WORLD), GetConst(SHADER_CONST_VIEW, 3)});
+                Emit(OP_M3X3, to, XYZ, {Get(NORMAL_WORLD), ConstReg(SHADER_CONST_VIEW, 3)});
             else
-                Emit(OP_M3X3, to, XYZ, {Get(NORMAL_OBJECT), GetConst(SHADER_CONST_WORLD_VIEW, 3)});
+                Emit(OP_M3X3, to, XYZ, {Get(NORMAL_OBJECT), ConstReg(SHADER_CONST_WORLD_VIEW, 3)});
             Normalize(to);
             break;
         case NORMAL_TANGENT:
-            EmitMov(to, XY, GetLiteral(0));
-            EmitMov(to, ZW, GetLiteral(1));
+            EmitMov(to, XY, FloatConst(0));
+            EmitMov(to, ZW, FloatConst(1));
             break;
         case EYE_WORLD:
-            Emit(OP_ADD, to, XYZ, {GetConst(SHADER_CONST_CAMERA_POSITION, 1), -Get(POSITION_WORLD)});
+            Emit(OP_ADD, to, XYZ, {ConstReg(SHADER_CONST_CAMERA_POSITION, 1), -Get(POSITION_WORLD)});
             Normalize(to);
             break;
         case EYE_VIEW: {
@@ -274,7 +274,7 @@ void CShaderGenVertex::Calculate(EValue value, Register to) {
             Normalize(to);
             break;
         case HALF_VIEW: {
-            const Register half = Get(HALF_WORLD), view = GetConst(SHADER_CONST_VIEW, 3);
+            const Register half = Get(HALF_WORLD), view = ConstReg(SHADER_CONST_VIEW, 3);
             for (u32 i = 0; i < 3; ++i)
                 Emit(OP_DP3, to, X << i, {half, view + i});
             break;
@@ -300,13 +300,13 @@ void CShaderGenVertex::Calculate(EValue value, Register to) {
 }
 
 // `temp` has to be freed when it is one.
-Source CShaderGenVertex::GetViewDepth(Register* temp) {
+Source CShaderGenVertex::ViewDepth(Register* temp) {
     if (m_value[POSITION_VIEW].token) return m_value[POSITION_VIEW][2];
-    *temp = TakeTemp();
+    *temp = TempAlloc();
     if (m_value[POSITION_WORLD].token)
-        Emit(OP_DP4, *temp, Z, {m_value[POSITION_WORLD], GetConst(SHADER_CONST_VIEW, 3) + 2});
+        Emit(OP_DP4, *temp, Z, {m_value[POSITION_WORLD], ConstReg(SHADER_CONST_VIEW, 3) + 2});
     else
-        Emit(OP_DP4, *temp, Z, {V_POSITION, GetConst(SHADER_CONST_WORLD_VIEW, 3) + 2});
+        Emit(OP_DP4, *temp, Z, {V_POSITION, ConstReg(SHADER_CONST_WORLD_VIEW, 3) + 2});
     return (*temp)[2];
 }
 
@@ -316,83 +316,83 @@ void CShaderGenVertex::Declare(u32 usage, u32 index, Register input) {
     m_body.insert(m_body.end(), {OP_DCL, PARAMETER | usage | index << 16, input.token | XYZW << 16});
 }
 
-void CShaderGenVertex::WritePosition(bool keeps) {
-    const Register to = keeps ? TakeTemp() : O_POS;
+void CShaderGenVertex::Position(bool keeps) {
+    const Register to = keeps ? TempAlloc() : O_POS;
     if (IsSkinned())
-        Emit(OP_M4X4, to, XYZW, {Get(POSITION_WORLD), GetConst(SHADER_CONST_VIEW_PROJ, 4)});
+        Emit(OP_M4X4, to, XYZW, {Get(POSITION_WORLD), ConstReg(SHADER_CONST_VIEW_PROJ, 4)});
     else
-        Emit(OP_M4X4, to, XYZW, {V_POSITION, GetConst(SHADER_CONST_WORLD_VIEW_PROJ, 4)});
+        Emit(OP_M4X4, to, XYZW, {V_POSITION, ConstReg(SHADER_CONST_WORLD_VIEW_PROJ, 4)});
     if (!keeps) return;
     EmitMov(O_POS, XYZW, to);
     m_clipPosition = to;
 }
 
-void CShaderGenVertex::WriteColors() {
+void CShaderGenVertex::Lighting() {
     const bool diffuse = m_flags & SHADERGEN_DIFFUSE, dual = m_flags & SHADERGEN_DUAL_LIGHTING;
     if (!diffuse && !dual) return;
     if (Has(GR_FVF_DIFFUSE) || !HasNormal()) {
-        const Source color = Has(GR_FVF_DIFFUSE) ? V_COLOR : GetLiteral(1);
+        const Source color = Has(GR_FVF_DIFFUSE) ? V_COLOR : FloatConst(1);
         if (diffuse) EmitMov(Color(0), XYZW, color);
         if (dual) EmitMov(Color(1), XYZW, color);
         return;
     }
     if (m_flags & SHADERGEN_EYE_FACTOR) Get(EYE_DOT_NORMAL);
-    const Register ambient = GetConst(SHADER_CONST_LIGHT_AMBIENT, 1);
-    const Register first = diffuse ? TakeTemp() : Register{}, others = dual ? TakeTemp() : first;
-    if (diffuse) EmitMov(first, XYZW, dual ? GetLiteral(0) : ambient);
+    const Register ambient = ConstReg(SHADER_CONST_LIGHT_AMBIENT, 1);
+    const Register first = diffuse ? TempAlloc() : Register{}, others = dual ? TempAlloc() : first;
+    if (diffuse) EmitMov(first, XYZW, dual ? FloatConst(0) : ambient);
     if (dual) EmitMov(others, XYZW, ambient);
-    AddDirectionalLights(first, others);
-    AddPointLights(others);
+    DirLights(first, others);
+    PointLights(others);
 
     const auto write = [&](u32 color, u32 mask, Register sum) {
         if (m_flags & SHADERGEN_HALF_COLOR)
-            Emit(OP_MUL, Color(color), mask, {sum, GetLiteral(0.5f)});
+            Emit(OP_MUL, Color(color), mask, {sum, FloatConst(0.5f)});
         else
             EmitMov(Color(color), mask, sum);
     };
     if (diffuse && dual && ShaderKeyGetDirectionalLights(m_key) + ShaderKeyGetPointLights(m_key) != 1) {
         // Lights that take light away darken the first colour.
-        const Register dark = TakeTemp();
-        Emit(OP_MIN, dark, XYZW, {others, GetLiteral(0)});
+        const Register dark = TempAlloc();
+        Emit(OP_MIN, dark, XYZW, {others, FloatConst(0)});
         Emit(OP_ADD, first, XYZW, {first, dark});
-        FreeTemp(dark);
+        TempFree(dark);
     }
     if (diffuse) write(0, dual ? XYZW : XYZ, first);
     if (dual) write(1, XYZ, others);
-    EmitMov(Color(dual), W, GetLiteral(1));
-    if (diffuse) FreeTemp(first);
-    if (dual) FreeTemp(others);
+    EmitMov(Color(dual), W, FloatConst(1));
+    if (diffuse) TempFree(first);
+    if (dual) TempFree(others);
 }
 
-void CShaderGenVertex::AddDirectionalLights(Register first, Register others) {
+void CShaderGenVertex::DirLights(Register first, Register others) {
     const u32 count = ShaderKeyGetDirectionalLights(m_key);
     if (!count) return;
-    const Register normal = Get(NORMAL_WORLD), amount = TakeTemp();
+    const Register normal = Get(NORMAL_WORLD), amount = TempAlloc();
     for (u32 i = first.token ? 0 : 1; i < count; ++i) {
-        Emit(OP_DP3, amount, X, {normal, -GetConst(SHADER_CONST_LIGHT_DIR_DIR + i, 1)});
+        Emit(OP_DP3, amount, X, {normal, -ConstReg(SHADER_CONST_LIGHT_DIR_DIR + i, 1)});
         if (m_flags & SHADERGEN_WRAP_LIGHTING) {
-            const Source half = GetLiteral(0.5f);
+            const Source half = FloatConst(0.5f);
             Emit(OP_MAD, amount, X, {amount[0], half, half});
             Emit(OP_MUL, amount, X, {amount[0], amount[0]});
         }
         if (m_flags & SHADERGEN_EYE_FACTOR)
             Emit(OP_MUL, amount, X, {amount[0], Get(EYE_DOT_NORMAL)[0]});
         else
-            Emit(OP_MAX, amount, X, {amount[0], GetLiteral(0)});
+            Emit(OP_MAX, amount, X, {amount[0], FloatConst(0)});
         const Register sum = i ? others : first;
-        Emit(OP_MAD, sum, XYZW, {amount[0], GetConst(SHADER_CONST_LIGHT_DIR_DIFFUSE + i, 1), sum});
+        Emit(OP_MAD, sum, XYZW, {amount[0], ConstReg(SHADER_CONST_LIGHT_DIR_DIFFUSE + i, 1), sum});
     }
-    FreeTemp(amount);
+    TempFree(amount);
 }
 
-void CShaderGenVertex::AddPointLights(Register sum) {
+void CShaderGenVertex::PointLights(Register sum) {
     const u32 count = ShaderKeyGetPointLights(m_key);
     if (!count) return;
     const Register position = Get(POSITION_WORLD), normal = Get(NORMAL_WORLD);
-    const Register isNear = TakeTemp(), amount = TakeTemp(), toLight = TakeTemp();
+    const Register isNear = TempAlloc(), amount = TempAlloc(), toLight = TempAlloc();
     for (u32 i = 0; i < count; ++i) {
-        const Register light = GetConst(SHADER_CONST_LIGHT_PT_POS + i, 1);
-        const Register color = GetConst(SHADER_CONST_LIGHT_PT_DIFFUSE + i, 1);
+        const Register light = ConstReg(SHADER_CONST_LIGHT_PT_POS + i, 1);
+        const Register color = ConstReg(SHADER_CONST_LIGHT_PT_DIFFUSE + i, 1);
         Emit(OP_ADD, toLight, XYZ, {light, -position});
         Emit(OP_DP3, toLight, W, {toLight, toLight});
         Emit(OP_RSQ, toLight, W, {toLight[3]});
@@ -401,7 +401,7 @@ void CShaderGenVertex::AddPointLights(Register sum) {
         if (m_flags & SHADERGEN_EYE_FACTOR)
             Emit(OP_MUL, amount, X, {amount[0], Get(EYE_DOT_NORMAL)[0]});
         else
-            Emit(OP_MAX, amount, X, {amount[0], GetLiteral(0)});
+            Emit(OP_MAX, amount, X, {amount[0], FloatConst(0)});
         Emit(OP_MUL, amount, X, {amount[0], toLight[3]});  // fades with the distance
         Emit(OP_RCP, toLight, W, {toLight[3]});
         Emit(OP_MUL, amount, X, {amount[0], light[3]});
@@ -410,7 +410,7 @@ void CShaderGenVertex::AddPointLights(Register sum) {
         Emit(OP_MAD, sum, XYZW, {amount[0], color, sum});
     }
     for (const Register temp : {isNear, amount, toLight})
-        FreeTemp(temp);
+        TempFree(temp);
 }
 
 // False when the vertices don't have it. `count` comes with 2, or 3 when the pass wants them.
@@ -441,18 +441,18 @@ bool CShaderGenVertex::GetTexCoord(u32 descriptor, Source* source, u32* count) {
         if (vector.isDirection || (coordIndex == TEXGEN_EYE && space == 1)) *count = 3;
     } else {
         LogMsg(LOG_ERROR, "Unhandled vector / space combination %u, %u.", coordIndex, space);
-        *source = GetLiteral(0);
+        *source = FloatConst(0);
     }
     return true;
 }
 
-void CShaderGenVertex::WriteTexCoords() {
+void CShaderGenVertex::TexCoords() {
     u32 coords = 0, colors = 0;
     for (u32 i = 0; i < m_texCoords.size(); ++i) {
         const u32 descriptor = m_texCoords[i];
         const bool toColor = descriptor != TEXGEN_NONE && descriptor & TEXGEN_TO_COLOR;
         const Register out = toColor ? Color(colors++) : TexCoord(coords++);
-        const Register temp = TakeTemp(), temp2 = TakeTemp();
+        const Register temp = TempAlloc(), temp2 = TempAlloc();
         u32 count = descriptor & TEXGEN_3D ? 3 : 2;
         Source source = {};
         bool exists = descriptor != TEXGEN_NONE;
@@ -464,9 +464,9 @@ void CShaderGenVertex::WriteTexCoords() {
             exists = GetTexCoord(descriptor, &source, &count);
         }
         if (!exists) {
-            EmitMov(out, toColor ? XYZW : XY, GetLiteral(0));
-            FreeTemp(temp);
-            FreeTemp(temp2);
+            EmitMov(out, toColor ? XYZW : XY, FloatConst(0));
+            TempFree(temp);
+            TempFree(temp2);
             continue;
         }
         if (descriptor & TEXGEN_REFLECT) {  // v - 2 (v . n) n, of the vector that comes from the eye
@@ -478,17 +478,17 @@ void CShaderGenVertex::WriteTexCoords() {
             source = temp;
         }
         if (descriptor & TEXGEN_SPHERE) {
-            const Source half = GetLiteral(0.5f);
+            const Source half = FloatConst(0.5f);
             Emit(OP_MAD, temp2, X, {source, half, half});
             Emit(OP_MAD, temp2, Y, {-source, half, half});
             source = temp2;
             count = 2;
         }
         if (descriptor & (TEXGEN_MATRIX_2D | TEXGEN_MATRIX_3D)) {
-            const Register matrix = GetConst(SHADER_CONST_TEX_TRANS + i, 3);
+            const Register matrix = ConstReg(SHADER_CONST_TEX_TRANS + i, 3);
             const bool is2d = descriptor & TEXGEN_MATRIX_2D;
             EmitMov(temp2, is2d ? XY : XYZ, source);
-            EmitMov(temp2, is2d ? ZW : W, GetLiteral(1));
+            EmitMov(temp2, is2d ? ZW : W, FloatConst(1));
             if (is2d) count = 2;
             Emit(OP_DP4, temp, X, {temp2, matrix});
             Emit(OP_DP4, temp, Y, {temp2, matrix + 1});
@@ -496,39 +496,39 @@ void CShaderGenVertex::WriteTexCoords() {
             source = temp;
         }
         if (toColor) {
-            const Source half = GetLiteral(0.5f);
+            const Source half = FloatConst(0.5f);
             if (descriptor & TEXGEN_SWAP_XW) source.token = (source.token & ~0xFF0000u) | SWIZZLE_WYZX;
             Emit(OP_MAD, out, XYZW, {source, half, half});
         } else {
             EmitMov(out, descriptor & TEXGEN_PROJECTED ? XYZW : count == 3 ? XYZ : XY, source);
         }
-        FreeTemp(temp);
-        FreeTemp(temp2);
+        TempFree(temp);
+        TempFree(temp2);
     }
 }
 
-void CShaderGenVertex::WriteFog() {
+void CShaderGenVertex::Fog() {
     const EShaderFog hazeMode = ShaderKeyGetFog(m_key);
     if (hazeMode == SHADER_FOG_NONE) return;
     if (hazeMode > SHADER_FOG_NONE) ASSERT_SWITCH(hazeMode);
     Register temp = {};
-    const Register params = GetConst(SHADER_CONST_HAZE_PARAMS, 1);
+    const Register params = ConstReg(SHADER_CONST_HAZE_PARAMS, 1);
     if (hazeMode == SHADER_FOG_DISTANCE) {
-        const Source depth = GetViewDepth(&temp);
+        const Source depth = ViewDepth(&temp);
         Emit(OP_MAD, O_FOG, XYZW, {-depth, params[2], params[3]});
     } else {  // the thicker of the two, as far as the distance allows
-        const Register position = Get(POSITION_WORLD), height = GetConst(SHADER_CONST_HAZE_HEIGHT, 1);
-        const Source depth = GetViewDepth(&temp);
-        const Register fog = TakeTemp();
+        const Register position = Get(POSITION_WORLD), height = ConstReg(SHADER_CONST_HAZE_HEIGHT, 1);
+        const Source depth = ViewDepth(&temp);
+        const Register fog = TempAlloc();
         Emit(OP_MAD, fog, X, {-depth, params[2], params[3]});
         Emit(OP_MAD, fog, Y, {-position[2], height[2], height[3]});
-        EmitMov(fog, W, GetLiteral(1));
+        EmitMov(fog, W, FloatConst(1));
         Emit(OP_MAD, fog, Z, {-depth, height[1], fog[3]});
         Emit(OP_MIN, fog, X, {fog[0], fog[1]});
         Emit(OP_MAX, O_FOG, XYZW, {fog[0], fog[2]});
-        FreeTemp(fog);
+        TempFree(fog);
     }
-    if (temp.token) FreeTemp(temp);
+    if (temp.token) TempFree(temp);
 }
 
 ShaderProgram CShaderGenVertex::Build() {
@@ -543,21 +543,21 @@ ShaderProgram CShaderGenVertex::Build() {
         Declare(5, i, V_TEXCOORD + i);
 
     if (IsSkinned()) {  // the number comes as a byte scaled to 1; a bone has 3 registers
-        const Register bone = TakeTemp();
-        Emit(OP_MUL, bone, X, {V_GROUP[2], GetLiteral(768)});
+        const Register bone = TempAlloc();
+        Emit(OP_MUL, bone, X, {V_GROUP[2], FloatConst(768)});
         EmitMov(A0, X, bone[0]);
-        FreeTemp(bone);
+        TempFree(bone);
     }
     if (Has(GR_FVF_NORMAL)) m_value[NORMAL_OBJECT] = V_NORMAL;
     if (Has(GR_FVF_TANGENT)) m_value[TANGENT_OBJECT] = V_TANGENT;
     if (Has(GR_FVF_BITANGENT)) m_value[BITANGENT_OBJECT] = V_BITANGENT;
 
-    WritePosition(std::any_of(m_texCoords.begin(), m_texCoords.end(), [](u32 descriptor) {
+    Position(std::any_of(m_texCoords.begin(), m_texCoords.end(), [](u32 descriptor) {
         return descriptor != TEXGEN_NONE && (descriptor & TEXGEN_SOURCE_MASK) == TEXGEN_DEPTH;
     }));
-    WriteColors();
-    WriteTexCoords();
-    WriteFog();
+    Lighting();
+    TexCoords();
+    Fog();
 
     m_literals.resize((m_literals.size() + 3) & ~3u);
     const u32 literalRegisters = static_cast<u32>(m_literals.size() / 4);

@@ -131,8 +131,8 @@ private:
     void SetFirstStates();
     std::shared_ptr<GlDepthTexture> GetDepthTexture(const Coord2u& dims);
     void KeepDepth(std::shared_ptr<GlDepthTexture> depth);
-    u32 GetShader(u32 kind, const std::string& text);
-    CGlProgram* GetLinked(u32 vertex, u32 fragment);
+    u32 CompileShader(u32 kind, const std::string& text);
+    CGlProgram* LinkProgram(u32 vertex, u32 fragment);
     CGlProgram* MakeFallback(u32 fvf);
 
     EGLDisplay m_display = EGL_NO_DISPLAY;

@@ -122,7 +122,7 @@ CGlProgram::~CGlProgram() {
     glDeleteProgram(m_name);
 }
 
-u32 CGlContext::GetShader(u32 kind, const std::string& text) {
+u32 CGlContext::CompileShader(u32 kind, const std::string& text) {
     if (text.empty()) return 0;
     const auto [found, isNew] = m_shaderNames.try_emplace(text, 0);
     if (!isNew) return found->second;
@@ -140,7 +140,7 @@ u32 CGlContext::GetShader(u32 kind, const std::string& text) {
     return 0;
 }
 
-CGlProgram* CGlContext::GetLinked(u32 vertex, u32 fragment) {
+CGlProgram* CGlContext::LinkProgram(u32 vertex, u32 fragment) {
     std::unique_ptr<CGlProgram>& program = m_programs[u64{vertex} << 32 | fragment];
     if (program) return program.get();
     auto linked = std::make_unique<CGlProgram>();
@@ -189,9 +189,10 @@ CGlProgram* CGlContext::GetLinked(u32 vertex, u32 fragment) {
 // In the right place, but all of one colour that nobody overlooks.
 CGlProgram* CGlContext::MakeFallback(u32 fvf) {
     const ShaderProgram vertex = ShaderGenVertexShader(ShaderKeyMake(0, 0, SHADER_FOG_NONE, 0), fvf, {}, m_maxBones);
-    const u32 vertexShader = GetShader(GL_VERTEX_SHADER, GlslWriteVertex(vertex, fvf & GR_FVF_TANGENT_FRAME, 0));
-    const u32 fragmentShader = GetShader(GL_FRAGMENT_SHADER, MAGENTA);
-    return vertexShader && fragmentShader ? GetLinked(vertexShader, fragmentShader) : nullptr;
+    const u32 vertexShader =
+        CompileShader(GL_VERTEX_SHADER, GlslTranslateVertexShader(vertex, fvf & GR_FVF_TANGENT_FRAME, 0));
+    const u32 fragmentShader = CompileShader(GL_FRAGMENT_SHADER, MAGENTA);
+    return vertexShader && fragmentShader ? LinkProgram(vertexShader, fragmentShader) : nullptr;
 }
 
 CDdiProgram* CGlContext::MakeProgram(CDdiPass& pass, const DdiProgramKey& key) {
@@ -200,24 +201,25 @@ CDdiProgram* CGlContext::MakeProgram(CDdiPass& pass, const DdiProgramKey& key) {
         key.shading & GL_SHADING_TESTS_KEPT_DEPTH && !(description.flags & GR_PASS_NO_DEPTH_TEST);
     const GlslFragment fragment =
         GlslWriteFragment(description, {ShaderKeyGetFog(key.shading) != SHADER_FOG_NONE, testsKeptDepth});
-    const u32 fragmentShader = GetShader(GL_FRAGMENT_SHADER, fragment.text);
+    const u32 fragmentShader = CompileShader(GL_FRAGMENT_SHADER, fragment.text);
     if (!fragmentShader) return MakeFallback(key.fvf);
 
     const bool hasPackedFrame = key.fvf & GR_FVF_TANGENT_FRAME;
     u32 vertexShader = 0;
     if (description.vertex) {
-        vertexShader =
-            GetShader(GL_VERTEX_SHADER, GlslWriteVertex(*description.vertex, hasPackedFrame, fragment.inputs));
+        vertexShader = CompileShader(GL_VERTEX_SHADER,
+                                     GlslTranslateVertexShader(*description.vertex, hasPackedFrame, fragment.inputs));
     } else {
         u32 shading = key.shading & ~GL_SHADING_TESTS_KEPT_DEPTH;
         do {
             const ShaderProgram program = ShaderGenVertexShader(shading, key.fvf, description.texCoords, m_maxBones);
             if (!program.tokens.empty())
-                vertexShader = GetShader(GL_VERTEX_SHADER, GlslWriteVertex(program, hasPackedFrame, fragment.inputs));
+                vertexShader = CompileShader(GL_VERTEX_SHADER,
+                                             GlslTranslateVertexShader(program, hasPackedFrame, fragment.inputs));
             if (!vertexShader) LogMsg(LOG_ERROR, "Failed to create vertex shader, reducing complexity.");
         } while (!vertexShader && ShaderKeyReduce(&shading));
     }
-    CGlProgram* program = vertexShader ? GetLinked(vertexShader, fragmentShader) : nullptr;
+    CGlProgram* program = vertexShader ? LinkProgram(vertexShader, fragmentShader) : nullptr;
     return program ? program : MakeFallback(key.fvf);
 }
 

@@ -40,4 +40,4 @@ GlslFragment GlslWriteFragment(const ShaderPass& pass, GlslFragmentOptions optio
 
 // Empty when the program can't be translated. What the fragment shader reads and the program doesn't write becomes
 // white or 0, without haze.
-std::string GlslWriteVertex(const ShaderProgram& program, bool hasPackedFrame, u32 wantedInputs);
+std::string GlslTranslateVertexShader(const ShaderProgram& program, bool hasPackedFrame, u32 wantedInputs);

@@ -133,10 +133,10 @@ struct Result {
     i32 shift = 0;  // doublings
 };
 
-class CTranslator {
+class CGlslTranslator {
 public:
     // For a pixel shader `fragment` is `out` itself.
-    CTranslator(const ShaderProgram& program, GlslWriter* out, GlslFragmentWriter* fragment)
+    CGlslTranslator(const ShaderProgram& program, GlslWriter* out, GlslFragmentWriter* fragment)
         : m_program(program), m_version(program.tokens[0]), m_out(*out), m_fragment(fragment) {}
     bool Run();
 
@@ -184,24 +184,24 @@ private:
     u32 m_blocks = 0;  // that are open
 };
 
-bool CTranslator::Fail(const char* what, u32 value) {
+bool CGlslTranslator::Fail(const char* what, u32 value) {
     if (m_isOk) LogMsg(LOG_ERROR, "Shader version 0x%08x: %s %u", m_version, what, value);
     return m_isOk = false;
 }
 
-u32 CTranslator::Next() {
+u32 CGlslTranslator::Next() {
     if (m_at < m_program.tokens.size()) return m_program.tokens[m_at++];
     Fail("ends too early at token", m_at);
     return 0;
 }
 
-void CTranslator::OpenBlock(const char* format, std::initializer_list<std::string> arguments) {
+void CGlslTranslator::OpenBlock(const char* format, std::initializer_list<std::string> arguments) {
     m_out.Add(format, arguments);
     m_out.Indent(1);
     ++m_blocks;
 }
 
-void CTranslator::CloseBlock(const char* text) {
+void CGlslTranslator::CloseBlock(const char* text) {
     if (!m_blocks) {
         Fail("ends no block at token", m_at);
         return;
@@ -217,7 +217,7 @@ constexpr u32 RegisterType(u32 token) {
     return (token >> 28 & 7) | (token >> 8 & 0x18);
 }
 
-Operand CTranslator::ReadOperand() {
+Operand CGlslTranslator::ReadOperand() {
     const u32 token = Next();
     Operand operand;
     operand.type = RegisterType(token);
@@ -233,7 +233,7 @@ Operand CTranslator::ReadOperand() {
     return operand;
 }
 
-Result CTranslator::ReadResult() {
+Result CGlslTranslator::ReadResult() {
     const u32 token = Next();
     Result result;
     result.type = RegisterType(token);
@@ -245,7 +245,7 @@ Result CTranslator::ReadResult() {
     return result;
 }
 
-std::string CTranslator::Name(u32 type, u32 number) {
+std::string CGlslTranslator::Name(u32 type, u32 number) {
     const std::string digits = std::to_string(number);
     switch (type) {
         case REG_TEMP:
@@ -293,7 +293,7 @@ std::string CTranslator::Name(u32 type, u32 number) {
     }
 }
 
-std::string CTranslator::ConstName(const Operand& operand) {
+std::string CGlslTranslator::ConstName(const Operand& operand) {
     for (const ShaderProgram::Const& constant : m_program.constants) {
         const u32 row = operand.number - constant.firstRegister;
         if (operand.number < constant.firstRegister || row >= constant.registerCount) continue;
@@ -307,7 +307,7 @@ std::string CTranslator::ConstName(const Operand& operand) {
     return {};
 }
 
-std::string CTranslator::Text(const Operand& operand, std::span<const u8> components) {
+std::string CGlslTranslator::Text(const Operand& operand, std::span<const u8> components) {
     const u32 count = static_cast<u32>(components.size());
     std::string text;
     const auto defined = m_defined.find(operand.number);
@@ -362,14 +362,14 @@ std::string CTranslator::Text(const Operand& operand, std::span<const u8> compon
     }
 }
 
-std::string CTranslator::Text(const Operand& operand, u32 count) {
+std::string CGlslTranslator::Text(const Operand& operand, u32 count) {
     constexpr u8 COMPONENTS[] = {0, 1, 2, 3};
     return Text(operand, std::span(COMPONENTS, count));
 }
 
 // ---- Results ----
 
-void CTranslator::Assign(const Result& result, std::string value, u32 count) {
+void CGlslTranslator::Assign(const Result& result, std::string value, u32 count) {
     if (IsPixel() && result.type == REG_TEXTURE) {  // from now on it isn't the coordinate any more
         m_out.DeclareLocal(GlslFormat("vec4 t$1 = vec4(0.0);", {std::to_string(result.number)}));
         m_colored |= 1u << (result.number & 31);
@@ -403,7 +403,7 @@ void CTranslator::Assign(const Result& result, std::string value, u32 count) {
 
 // ---- Instructions ----
 
-void CTranslator::Simple(const Instruction& instruction) {
+void CGlslTranslator::Simple(const Instruction& instruction) {
     const Result result = ReadResult();
     std::string operands[3];
     u8 mask[4];
@@ -436,7 +436,7 @@ void CTranslator::Simple(const Instruction& instruction) {
 }
 
 // A row vector times the matrix whose columns are constants.
-void CTranslator::MultiplyMatrix(u32 opcode) {
+void CGlslTranslator::MultiplyMatrix(u32 opcode) {
     constexpr struct { u8 rows, columns; } SHAPES[] = {{4, 4}, {4, 3}, {3, 4}, {3, 3}, {3, 2}};
     const auto [rows, columns] = SHAPES[opcode - OP_MATRIX_FIRST];
     const Result result = ReadResult();
@@ -449,7 +449,7 @@ void CTranslator::MultiplyMatrix(u32 opcode) {
     Assign(result, GlslFormat("$1 * $2($3)", {Text(vector, rows), type, list}), columns);
 }
 
-void CTranslator::DeclareInput(u32 usage, u32 index, u32 number) {
+void CGlslTranslator::DeclareInput(u32 usage, u32 index, u32 number) {
     const auto declare = [&](u32 place, const char* type, const std::string& name, const char* reads) {
         m_out.Declare(GlslFormat("layout(location = $1) in $2 $3;", {std::to_string(place), type, name}));
         m_inputs[number] = GlslFormat(reads, {name});
@@ -485,7 +485,7 @@ void CTranslator::DeclareInput(u32 usage, u32 index, u32 number) {
     }
 }
 
-void CTranslator::Declare() {
+void CGlslTranslator::Declare() {
     const u32 usageToken = Next(), token = Next();
     const u32 usage = usageToken & 0xF, index = usageToken >> 16 & 0xF, type = RegisterType(token),
               number = token & 0x7FF;
@@ -520,7 +520,8 @@ void CTranslator::Declare() {
 // ---- Textures ----
 
 // `coord` has four components.
-std::string CTranslator::Sample(u32 sampler, const std::string& coord, const char* function, const std::string& extra) {
+std::string CGlslTranslator::Sample(u32 sampler, const std::string& coord, const char* function,
+                                    const std::string& extra) {
     if (sampler >= SHADER_MAX_STAGES) Fail("reads sampler", sampler);
     const u32 type = m_samplers.contains(sampler) ? m_samplers[sampler] : u32{SAMPLER_2D};
     const std::string argument = extra.empty() ? m_fragment->GetBias(sampler) : ", " + extra;
@@ -531,7 +532,7 @@ std::string CTranslator::Sample(u32 sampler, const std::string& coord, const cha
 }
 
 // Instructions of pixel shaders. False for an unknown one.
-bool CTranslator::StepPixel(u32 token) {
+bool CGlslTranslator::StepPixel(u32 token) {
     const u32 opcode = token & 0xFFFF;
     if (opcode < OP_TEXCOORD || (opcode > OP_TEXTURE_BUMP && opcode != OP_TEXTURE_LOD)) return false;
     const Result result = ReadResult();
@@ -577,7 +578,7 @@ bool CTranslator::StepPixel(u32 token) {
 
 // ---- The stream ----
 
-void CTranslator::CompareIf(u32 token) {
+void CGlslTranslator::CompareIf(u32 token) {
     constexpr const char* COMPARISONS[] = {">", "==", ">=", "<", "!=", "<="};
     const u32 comparison = token >> 16 & 7;
     const std::string a = TextOne(ReadOperand()), b = TextOne(ReadOperand());
@@ -589,7 +590,7 @@ void CTranslator::CompareIf(u32 token) {
 }
 
 // False at the end and after a fault.
-bool CTranslator::Step(u32 token) {
+bool CGlslTranslator::Step(u32 token) {
     const u32 opcode = token & 0xFFFF;
     const auto* instruction = std::find_if(std::begin(INSTRUCTIONS), std::end(INSTRUCTIONS),
                                            [&](const Instruction& entry) { return entry.opcode == opcode; });
@@ -667,7 +668,7 @@ bool CTranslator::Step(u32 token) {
     return m_isOk;
 }
 
-bool CTranslator::Run() {
+bool CGlslTranslator::Run() {
     if (Major() < 1 || Major() > 3) return Fail("has unknown version", Major());
     if (IsPixel() && Major() == 1) m_out.DeclareLocal("fragColor = vec4(0.0);");
     while (Step(Next())) {
@@ -678,13 +679,13 @@ bool CTranslator::Run() {
 
 }  // namespace
 
-bool GlslWritePixelProgram(const ShaderPass& pass, GlslFragmentWriter* out) {
-    return CTranslator(*pass.pixel, out, out).Run();
+bool GlslTranslatePixelShader(const ShaderPass& pass, GlslFragmentWriter* out) {
+    return CGlslTranslator(*pass.pixel, out, out).Run();
 }
 
-std::string GlslWriteVertex(const ShaderProgram& program, bool hasPackedFrame, u32 wantedInputs) {
+std::string GlslTranslateVertexShader(const ShaderProgram& program, bool hasPackedFrame, u32 wantedInputs) {
     GlslWriter out;
-    CTranslator translator(program, &out, nullptr);
+    CGlslTranslator translator(program, &out, nullptr);
     translator.m_hasPackedFrame = hasPackedFrame;
     if (!translator.Run()) return {};
     const auto connect = [&](u32 input, const char* type, const std::string& name, const char* missing) {

@@ -7,9 +7,9 @@
 
 namespace {
 
-class CStageWriter {
+class CGlTssGen {
 public:
-    CStageWriter(const ShaderPass& pass, GlslFragmentWriter* out) : m_pass(pass), m_out(*out) {}
+    CGlTssGen(const ShaderPass& pass, GlslFragmentWriter* out) : m_pass(pass), m_out(*out) {}
     void Write();
 
 private:
@@ -23,7 +23,7 @@ private:
     std::string m_bump;     // moves the coordinates of the next texture
 };
 
-std::string CStageWriter::Argument(u32 argument, u32 stage, const char* channel) {
+std::string CGlTssGen::Argument(u32 argument, u32 stage, const char* channel) {
     std::string text;
     switch (argument & ~STAGE_ARG_COMPLEMENT) {
         case STAGE_ARG_TEXTURE:
@@ -45,7 +45,7 @@ std::string CStageWriter::Argument(u32 argument, u32 stage, const char* channel)
     return argument & STAGE_ARG_COMPLEMENT ? "(1.0 - " + text + ")" : text;
 }
 
-std::string CStageWriter::Operation(u32 stage, u32 firstState, const char* channel) {
+std::string CGlTssGen::Operation(u32 stage, u32 firstState, const char* channel) {
     const DdiStates& states = m_pass.units[stage].stage;
     const auto get = [&](u32 state) { return ShaderGetState(states, state, ShaderStageStateDefault(stage, state)); };
     const u32 op = get(firstState);
@@ -79,7 +79,7 @@ std::string CStageWriter::Operation(u32 stage, u32 firstState, const char* chann
     }
 }
 
-void CStageWriter::WriteStage(u32 stage) {
+void CGlTssGen::WriteStage(u32 stage) {
     const ShaderUnit& unit = m_pass.units[stage];
     const std::string number = std::to_string(stage);
     if (unit.layer != -1) {
@@ -100,7 +100,7 @@ void CStageWriter::WriteStage(u32 stage) {
     m_current = "s" + number;
 }
 
-void CStageWriter::Write() {
+void CGlTssGen::Write() {
     for (u32 stage = 0; stage < m_pass.units.size(); ++stage)
         WriteStage(stage);
     m_out.Add("fragColor = $1;", {Argument(STAGE_ARG_CURRENT, 0, "")});
@@ -108,6 +108,6 @@ void CStageWriter::Write() {
 
 }  // namespace
 
-void GlslWriteStages(const ShaderPass& pass, GlslFragmentWriter* out) {
-    CStageWriter(pass, out).Write();
+void GlShaderGenTss(const ShaderPass& pass, GlslFragmentWriter* out) {
+    CGlTssGen(pass, out).Write();
 }

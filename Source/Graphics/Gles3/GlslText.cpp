@@ -109,7 +109,7 @@ GlslFragment GlslFragmentWriter::Finish() {
 
 GlslFragment GlslWriteFragment(const ShaderPass& pass, GlslFragmentOptions options) {
     GlslFragmentWriter out(pass, options);
-    if (pass.pixel && !GlslWritePixelProgram(pass, &out)) return {};
-    if (!pass.pixel) GlslWriteStages(pass, &out);
+    if (pass.pixel && !GlslTranslatePixelShader(pass, &out)) return {};
+    if (!pass.pixel) GlShaderGenTss(pass, &out);
     return out.Finish();
 }

@@ -42,5 +42,5 @@ private:
     u32 m_inputs = 0;
 };
 
-void GlslWriteStages(const ShaderPass& pass, GlslFragmentWriter* out);
-bool GlslWritePixelProgram(const ShaderPass& pass, GlslFragmentWriter* out);  // false: it can't be translated
+void GlShaderGenTss(const ShaderPass& pass, GlslFragmentWriter* out);
+bool GlslTranslatePixelShader(const ShaderPass& pass, GlslFragmentWriter* out);  // false: it can't be translated
