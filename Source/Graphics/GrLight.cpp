@@ -116,7 +116,12 @@ u32 GrLightsGather(const CGrLightZone* zone, const Coord3f& center, const Coord3
             consider(light);
         CPartition& map = State().map;
         if (source != defaultZone || !map.created) continue;
-        const Rect4f rect = {center.x - extent.x, center.y - extent.y, center.x + extent.x, center.y + extent.y};
+        // A light at the edge of the map also reaches what stands beyond it.
+        const Rect4f& edge = map.rect;
+        const Rect4f rect = {std::clamp(center.x - extent.x, edge.left, edge.right - 1),
+                             std::clamp(center.y - extent.y, edge.bottom, edge.top - 1),
+                             std::clamp(center.x + extent.x, edge.left + 1, edge.right),
+                             std::clamp(center.y + extent.y, edge.bottom + 1, edge.top)};
         ++map.queryStamp;
         for (PartitionCell* cell : PartitionQueryCells(map, PartitionGetCellRect(map, rect)))
             for (PartitionTag* tag = cell->tags.Head(); tag; tag = cell->tags.Next(tag))

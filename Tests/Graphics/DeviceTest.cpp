@@ -4,8 +4,8 @@
 
 #include "Event/Event.h"
 #include "Graphics/EvtGr.h"
-#include "Graphics/GrTexture.h"
 #include "Graphics/Recorder.h"
+#include "Graphics/TextureInternal.h"
 
 using Ids = std::vector<u32>;
 
@@ -108,10 +108,14 @@ TEST(Device, DropsWhatTheBackEndHolds) {
     const HGrTexture textures[] = {GrBuildColorTexture(1), GrBuildColorTexture(2)};
     GrDevicePrepareTextures({}, textures);
     GrDeviceFlush({});
-    const DdiCmdTextureUpdate update = recorder.All<DdiCmdTextureUpdate>()[0];
-    ASSERT_EQ(update.wordCount, 1u);
-    EXPECT_EQ(std::popcount(update.firstWord), 2);
-    const u32 id = std::countr_zero(update.firstWord);
+    ASSERT_EQ(recorder.Ids(), (Ids{DDI_CMD_TEXTURE_UPDATE}));
+    const DdiCmdTextureUpdate& update = recorder.m_records[0].As<DdiCmdTextureUpdate>();
+    u32 named = 0;
+    for (u32 i = 0; i < update.wordCount; ++i)
+        named += std::popcount(update.Words()[i]);
+    EXPECT_EQ(named, 2u);
+    const u32 id = GrTextureFromHandle(textures[0])->GetId();
+    EXPECT_TRUE(update.Words()[id / 32] >> id % 32 & 1);
     recorder.m_callbacks->DdiIdSetPresent(recorder.m_deviceId, DDI_ID_TEXTURE, id);
     recorder.Clear();
     HandleClose(textures[0]);

@@ -279,6 +279,13 @@ TEST_F(Render, LightsOfTheMapAreFoundByPlace) {
     GrLightSetPosition(lamps[0], {10, -3, 0}, false);
     Draw();
     EXPECT_EQ(m_recorder.All<DdiCmdSetLight>().size(), 2u);
+    GrLightSetMapRect({}, {0, -1, 3072, 3071}, 2);  // the lamp stands at the edge and the model beyond it
+    GrLightSetPosition(lamps[0], {10, -3, 0}, false);
+    GrTransformLoadIdentity(GR_TRANSFORM_WORLD);
+    GrTransformTranslate(GR_TRANSFORM_WORLD, {10, -7, 0});
+    GrModelSetTransform(m_models[0], 0);
+    Draw();
+    EXPECT_EQ(m_recorder.All<DdiCmdSetLight>().size(), 2u);
     GrLightDisable(lamps[0]);
     HandleClose(lamps[1]);
     Draw();
