@@ -51,6 +51,11 @@ u32 RandU32() {
     return (z << 16) + w;
 }
 
+u64 RandGetState() {
+    const RandomState* context = Current();
+    return u64{context->w} << 32 | context->z;
+}
+
 i32 RandInt(i32 lo, i32 hi) {
     ASSERT(lo < hi);
     return static_cast<i32>(static_cast<u32>(lo) + RandU32() % (static_cast<u32>(hi) - static_cast<u32>(lo)));

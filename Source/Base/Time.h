@@ -40,6 +40,7 @@ u32 RandU32();
 i32 RandInt(i32 lo, i32 hi);  // from lo up to hi - 1
 f32 RandFloat();              // from 0 up to just below 1
 f32 RandFloatRange(f32 min, f32 max);
+u64 RandGetState();  // equal when the same numbers follow
 
 // A small generator for a sequence of one's own.
 class CRandom {

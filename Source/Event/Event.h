@@ -79,7 +79,8 @@ struct EventMessage {  // the data follows
 };
 
 struct EventFrameInfo {
-    u32 checksums[2] = {};       // of the game's state, to find where a played back run goes astray
+    // Of the game's state, to find where a played back run goes astray. Left at 0, the random numbers tell.
+    u32 checksums[2] = {};
     u32 requestedWait = 600000;  // milliseconds that the context could do without a tick
 };
 
@@ -98,8 +99,7 @@ using EventHandler = void (*)(const EventInfo& info, const void* payload);
 class CEventContext;
 
 // ---- Contexts ----
-// The create handler gets EVENT_START with a copy of the data. With a file name the run is recorded, up to
-// 5 MiB. Recordings hold what was typed: they are for testing.
+// The create handler gets EVENT_START with a copy of the data. With a file name the run is recorded.
 CEventContext* EventContextCreate(EventHandler createHandler, std::span<const u8> data, const char16_t* recordFileName);
 CEventContext* EventContextCreatePlayback(EventHandler createHandler, const char16_t* recordFileName);
 CEventContext* EventContextGetActive();  // of the calling thread
@@ -128,6 +128,18 @@ void EventTimerCreate(f32 delaySeconds, EventTimerHandler handler, void* argumen
 void EventTimerCancel(EventTimerHandler handler, void* argument);
 
 // ---- Recordings ----
+// A run of the whole client becomes a test of it:
+//
+//   Qz -record /tmp/run.rec      play, then quit
+//   Qz -playback /tmp/run.rec    the same run again, without the network and as fast as it goes
+//
+// A recording ends with the program, or with the fault that it led to, and is given up beyond 5 MiB: half an hour of
+// play. It holds what was typed, passwords too, so only its owner can read it. It plays back in the same build, and
+// with the same preferences of this machine: -prefresetlocal starts both runs with the defaults. Input that comes in
+// meanwhile is ignored, but for closing the window. The log tells when a run goes another way
+// than the recorded one, and so does this:
+bool EventPlaybackIsAstray();
+
 // Any thread tells when a file that the run waited for was there, so that a played back run waits as well.
 void EventStreamReady(CEventContext* context, u32 streamId);
 // Feeds recorded events to a played back run. `bytes` becomes what was used; false when it takes no more.

@@ -1,9 +1,12 @@
+#include "Base/Log.h"
 #include "Base/Time.h"
 #include "Event/EvtInternal.h"
 
 // Delivers events to the handlers of a context, and fires its timers.
 
 namespace {
+
+bool s_isAstray = false;
 
 void Dispatch(CEventContext* context, const EvtRecord& record, u32 flags, EventFrameInfo* frame) {
     ASSERT(record.id < arrsize(context->m_handlers));
@@ -88,6 +91,9 @@ void EvtDeliver(CEventContext* context, const EvtRecord& record, bool replayed) 
             std::memcpy(checksums, record.payload.data(), 8);
             std::memcpy(checksums + 2, context->m_frameInfo.checksums, 8);
             if (std::memcmp(checksums, checksums + 2, 8)) {
+                if (!std::exchange(s_isAstray, true))
+                    LogMsg(LOG_ERROR, "The played back run goes another way after %u ms",
+                           context->m_clock - context->m_clockStart);
                 const std::span<const u8> payload(reinterpret_cast<const u8*>(checksums), sizeof checksums);
                 Dispatch(context, {EVENT_DESYNC, record.sourced, payload}, 0, nullptr);
             }
@@ -95,6 +101,7 @@ void EvtDeliver(CEventContext* context, const EvtRecord& record, bool replayed) 
         }
     }
     if (context->m_recordFileName[0] && !context->m_recording.Add(record)) {
+        LogMsg(LOG_ERROR, "The run has become too long to be recorded");
         context->m_recordFileName[0] = 0;
         context->m_recording = {};
     }
@@ -102,6 +109,14 @@ void EvtDeliver(CEventContext* context, const EvtRecord& record, bool replayed) 
         const u32 flags = (replayed ? EVENT_INFO_REPLAYED : 0) | (record.sourced ? EVENT_INFO_SOURCED : 0);
         Dispatch(context, record, flags, frame);
     }
+    if (frame && !frame->checksums[0] && !frame->checksums[1]) {
+        const u64 state = RandGetState();
+        std::memcpy(frame->checksums, &state, sizeof state);
+    }
+}
+
+bool EventPlaybackIsAstray() {
+    return s_isAstray;
 }
 
 void EvtProcessQueue(CEventContext* context) {

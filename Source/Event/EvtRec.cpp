@@ -1,4 +1,5 @@
 #include <cstdio>
+#include <filesystem>
 
 #include "Base/ByteReader.h"
 #include "Base/Io.h"
@@ -68,8 +69,12 @@ bool CEvtRec::Add(const EvtRecord& record) {
 
 bool CEvtRec::WriteFile(const char16_t* name) const {
     ASSERT(name);
-    std::FILE* file = std::fopen(PlatPathToNative(name).c_str(), "wbe");
+    const std::string native = PlatPathToNative(name);
+    std::FILE* file = std::fopen(native.c_str(), "wbe");
     if (!file) return false;
+    std::error_code error;
+    using std::filesystem::perms;
+    std::filesystem::permissions(native, perms::owner_read | perms::owner_write, error);
     const u32 header[] = {FILE_MAGIC, ProductGetBuild()};
     bool isWritten = std::fwrite(header, sizeof header, 1, file) == 1;
     if (!m_data.IsEmpty()) isWritten &= std::fwrite(m_data.Data(), m_data.Count(), 1, file) == 1;

@@ -224,6 +224,7 @@ namespace {
 // A little game whose state hangs on input, time and chance.
 u32 s_state;
 u32 s_frames;
+bool s_hasChecksum = true;
 void StartGame(const EventInfo&, const void*) {
     EventRegisterHandler(
         EVENT_UPDATE,
@@ -235,7 +236,7 @@ void StartGame(const EventInfo&, const void*) {
         EVENT_FRAME,
         [](const EventInfo& info, const void*) {
             s_state += RandU32() + TimeGetMs();
-            info.frame->checksums[0] = s_state;
+            if (s_hasChecksum) info.frame->checksums[0] = s_state;
             ++s_frames;
             if (!EventContextIsPlayback()) {
                 if (s_frames == 3) s_input.m_events = {{OS_INPUT_KEY_DOWN, 0, 0, 'X'}};
@@ -268,11 +269,24 @@ TEST(Event, ARecordedRunPlaysBackAlike) {
         RunProgram(StartGame, nullptr, file.path.c_str());
         EXPECT_EQ(s_frames, 20u);
         EXPECT_TRUE(s_log.empty());
+        EXPECT_FALSE(EventPlaybackIsAstray());
     }()));
     EXPECT_RUN(([&] {  // another course is noticed
         s_state = 1;
         RunProgram(StartGame, nullptr, file.path.c_str());
         EXPECT_EQ(s_log.size(), 20u);
+        EXPECT_TRUE(EventPlaybackIsAstray());
+    }()));
+    s_hasChecksum = false;  // then other random numbers are noticed
+    EXPECT_RUN(RunProgram(StartGame, file.path.c_str()));
+    EXPECT_RUN(([&] {
+        RunProgram(StartGame, nullptr, file.path.c_str());
+        EXPECT_FALSE(EventPlaybackIsAstray());
+    }()));
+    EXPECT_RUN(([&] {
+        RunProgram([](const EventInfo& info, const void* payload) { StartGame(info, payload), RandU32(); }, nullptr,
+                   file.path.c_str());
+        EXPECT_TRUE(EventPlaybackIsAstray());
     }()));
 }
 
