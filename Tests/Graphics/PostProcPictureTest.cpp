@@ -31,12 +31,12 @@ struct PostProcPicture : testing::Test {
         GrModelSetFrustum(model);
         m_models.push_back(model);
     }
-    void Render(f32 seconds) {
+    void Render(f32 seconds, const TArray<HGrModel>* overlay = nullptr) {
         TArray<HGrModel> scene;
         for (const HGrModel model : m_models)
             scene.Add(model);
         PostProcUpdate(seconds);
-        PostProcRender(&scene, nullptr, true, 0xFF2F5F6B);
+        PostProcRender(&scene, overlay, true, 0xFF2F5F6B);
     }
     CPictureDevice m_device{{160, 120}};
     std::vector<HGrModel> m_models;
@@ -79,4 +79,21 @@ TEST_F(PostProcPicture, LeavesATrail) {
     Add({0, 100, 160, 120}, 0xFFFFEAB8);
     Render(0.1f);
     EXPECT_TRUE(m_device.LooksLike("PostTrail"));
+}
+
+TEST_F(PostProcPicture, ShowsTheSceneThroughItsOverlay) {
+    // Only materials of what the effects draw into, such as refracting water, belong to the overlay. One stands in
+    // front of the scene, one behind it.
+    const HGrTexture texture = PostProcGetRenderTarget(POST_SURFACE_SCENE);
+    const u32 op = GR_TEXOP_LOAD;
+    const HGrMaterial material = GrMaterialCreate(1, &texture, &op, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN);
+    TArray<HGrModel> overlay;
+    overlay.Add(GrBuildQuadModel({5, 85, 45, 115}, 10, GR_TEXTURE_MODE_PICTURE, material));
+    overlay.Add(GrBuildQuadModel({40, 10, 155, 45}, 90, GR_TEXTURE_MODE_PICTURE, material));
+    HandleClose(material);
+    GrModelsSetFrustum(overlay.Span());
+    Render(0.1f, &overlay);
+    EXPECT_TRUE(m_device.LooksLike("PostOverlay"));
+    for (const HGrModel model : overlay)
+        HandleClose(model);
 }

@@ -360,8 +360,7 @@ bool PostProcTargetsPrepare() {
 }
 
 HGrTexture PostProcGetRenderTarget(u32 surface) {
-    ASSERT(surface < SURFACES);
-    return s_targets.surfaces[surface];
+    return surface < SURFACES ? s_targets.surfaces[surface] : HGrTexture{};
 }
 
 // ---- Steps of a frame ----

@@ -71,6 +71,8 @@ void PostProcRender(TArray<HGrModel>* scene, const TArray<HGrModel>* overlay, bo
     // The trail is laid over the new frame before that becomes the next one's trail.
     const bool drawsBackBuffer = GrDeviceGetMetric({}, GR_METRIC_ANTIALIAS) || effects & POSTPROC_MOTION_BLUR;
     const u32 surface = drawsBackBuffer ? u32{POST_SURFACE_BACK_BUFFER} : POST_SURFACE_SCENE;
+    // The overlay is hidden by the scene, whose depth goes with its surface; nothing older may hide it.
+    if (hasOverlay && !drawsBackBuffer) PostProcBeginScene(POST_SURFACE_BACK_BUFFER, GR_CLEAR_DEPTH, 0);
     PostProcBeginScene(surface, clearFlags, color);
     PostProcRenderModels(surface, scene->Span(), 0);
     if (effects & POSTPROC_MOTION_BLUR) PostProcMotionBlur(state.motionBlur);
