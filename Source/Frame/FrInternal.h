@@ -114,6 +114,9 @@ void FrameClassesOnFrameGone();  // with the last frame the procedures release w
 // The body of FrameCreate. The root is the frame without a parent.
 FrameId FrameConstruct(Frame* parent, u32 styles, i32 childCode, FrameMsgProc proc, FrameParam createParam,
                        const char16_t* name);
+// In between the frame and those around it stay valid: whoever destroys them has to wait.
+void FrameHold(Frame* frame);
+void FrameLetGo(Frame* frame);  // may end it
 
 // ---- State (FrState) ----
 // new = (old and not clear, or set) exclusive-or toggle. Tells the modules what changed; their messages may

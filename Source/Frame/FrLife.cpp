@@ -2,9 +2,9 @@
 
 namespace {
 
-// Frames that are being constructed or torn down right now, the innermost last. Their handlers may destroy
-// them or a frame around them. That has to wait until they are done, because their procedures and the engine
-// go on working with them; it is noted here.
+// Frames that are being constructed or torn down right now or get another class, the innermost last. Their
+// handlers may destroy them or a frame around them. That has to wait until they are done, because their
+// procedures and the engine go on working with them; it is noted here.
 TArray<Frame*> s_busy;
 TArray<FrameId> s_doomed;
 
@@ -43,9 +43,12 @@ void Teardown(Frame* frame) {
     s_busy.Add(frame);
     FrameTouchDestroying(frame);
     FrameRelationDetach(frame);
-    FrameClassesDestroy(frame);
-    while (Frame* child = frame->m_children.Tail())
-        Destroy(child);  // made by those handlers
+    for (;;) {
+        FrameClassesDestroy(frame);
+        Frame* child = frame->m_children.Tail();  // made by those handlers, whose own may add classes again
+        if (!child) break;
+        Destroy(child);
+    }
 
     // From here on nobody can reach the frame any more. What follows still sends messages, to others.
     FrameRelationUnlink(frame);
@@ -84,6 +87,16 @@ void Destroy(Frame* frame) {
 }
 
 }  // namespace
+
+void FrameHold(Frame* frame) {
+    s_busy.Add(frame);
+}
+
+void FrameLetGo(Frame* frame) {
+    ASSERT(*s_busy.Top() == frame);
+    s_busy.Pop();
+    DestroyDoomed();
+}
 
 FrameId FrameConstruct(Frame* parent, u32 styles, i32 childCode, FrameMsgProc proc, FrameParam createParam,
                        const char16_t* name) {

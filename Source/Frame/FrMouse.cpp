@@ -259,6 +259,8 @@ void MouseButtonDown(const EventMouse& event, EPointer pointer) {
     }
     CloseEphemerals(hit.id);
     if (event.buttonState == ButtonBit(event.button)) FollowHit(hit);
+    // A handler may have ended the gamepad's pointer, which lets go of its button.
+    if (!(s_lastEvent.buttonState & ButtonBit(event.button))) return;
     if (s_focus) MouseDispatch(s_focus, FRAME_MSG_MOUSE_DOWN, event, true);
     if (s_nonclientFocus) NonclientPress(s_nonclientFocus, event, hit.element);
 }

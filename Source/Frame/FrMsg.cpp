@@ -169,12 +169,17 @@ void FrameClassesSendCreate(Frame* frame, std::span<const FrameClassCreate> chai
 }
 
 void FrameClassesDestroy(Frame* frame) {
-    for (u32 index = frame->m_classes.Count(); index--;) {
-        FrameClass& entry = frame->m_classes[index];
-        if (entry.proc) CallClass(frame, entry, 0, FRAME_MSG_DESTROY, {}, nullptr);
-        entry.flags &= ~CLASS_FLAG_DISPATCHABLE;
+    CFrameClasses& classes = frame->m_classes;
+    while (const u32 count = classes.Count()) {
+        FrameClass& entry = classes[count - 1];
+        if (entry.proc) {
+            // It stays in its place: the handler may add a class, whose turn comes first then.
+            CallClass(frame, entry, 0, FRAME_MSG_DESTROY, {}, nullptr);
+            entry = {};
+        } else {
+            classes.RemoveLast();
+        }
     }
-    frame->m_classes.Clear();
 }
 
 bool FrameHasClass(FrameId frameId, FrameMsgProc proc) {
@@ -207,7 +212,9 @@ void FrameSetSubclass(FrameId frameId, u32 index, FrameMsgProc proc, u32 classFl
     m_classes[index] = {proc, nullptr, classFlags | CLASS_FLAG_DISPATCHABLE};
     if (!proc) return;
     const FrameMsgCreate create{};
+    FrameHold(frame);
     CallClass(frame, m_classes[index], index, FRAME_MSG_CREATE, &create, nullptr);
+    FrameLetGo(frame);
 }
 
 void FrameUnsubclass(FrameId frameId, u32 index) {

@@ -168,7 +168,7 @@ private:
                 FrameNotify(id, FRAME_NOTIFY_EX);
                 break;
             case 23:
-                FrameSubclass(id, SubProc);
+                FrameSubclass(id, Below(2) ? Proc : SubProc);
                 break;
             case 24:
                 FrameRegisterKey(id, 'A' + Below(3), Below(0x40));
@@ -297,6 +297,10 @@ private:
             ++m_depth;
             Act();
             --m_depth;
+        }
+        if (hdr->msgId == FRAME_MSG_CREATE) {  // what is being made doesn't go away meanwhile
+            EXPECT_TRUE(FrameIsValid(hdr->frameId));
+            EXPECT_EQ(static_cast<Instance*>(*hdr->param)->guard, 0xFEEDBEEF);
         }
         if (hdr->msgId == FRAME_MSG_DESTROY) {
             auto* instance = static_cast<Instance*>(*hdr->param);
