@@ -7,12 +7,6 @@
 // Textures and materials are there before their files are: the file is asked for at once and looked at after
 // every frame, and one that is missing may still be downloaded.
 
-// As long as the program has no files, every one counts as missing.
-[[gnu::weak]] HFile FileOpen(const char16_t* path, u32 flags, u32* error);
-[[gnu::weak]] bool FileIsReady(HFile file);
-[[gnu::weak]] std::span<const u8> FileLock(HFile file);
-[[gnu::weak]] void FileUnlock(HFile file, const void* data);
-
 struct GrFileName {  // key of the tables by which files are shared
     std::u16string m_name;
     u32 GetHash() const { return StrHash(m_name.c_str()); }
@@ -26,9 +20,7 @@ public:
     CGrFileWait(const CGrFileWait&) = delete;
     CGrFileWait& operator=(const CGrFileWait&) = delete;
 
-    void Open(const char16_t* name) {
-        if (&FileOpen) m_file = FileOpen(name, FILE_OPEN_READ);
-    }
+    void Open(const char16_t* name) { m_file = FileOpen(name, FILE_OPEN_READ); }
     // Once a frame: whether the file can be read without waiting.
     bool IsReady(const char16_t* name) {
         constexpr u32 FRAMES_BETWEEN_TRIES = 60;
