@@ -117,7 +117,10 @@ public:
         m_data[m_count] = copy;
         return m_count++;
     }
-    T* Push(const T& value) { return &m_data[Add(value)]; }
+    T* Push(const T& value) {
+        const u32 index = Add(value);  // before m_data is read, which it may move
+        return m_data + index;
+    }
     T* Append(u32 count) {  // `count` new elements, not initialised
         const u32 old = m_count;
         ASSERT(count <= 0xFFFFFFFF - old);

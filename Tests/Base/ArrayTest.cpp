@@ -18,3 +18,9 @@ TEST(Array, GrowsByDoublingThenByChunksThatDouble) {
     EXPECT_EQ(capacities[index + 1], 2304u);
     EXPECT_EQ(words[2099], 2099u);
 }
+
+TEST(Array, PushAnswersTheNewElement) {
+    TArray<u32> words;
+    for (u32 i = 0; i < 10; ++i)
+        EXPECT_EQ(*words.Push(i), i);
+}
