@@ -7,10 +7,8 @@
 
 #include "Base/Assert.h"
 #include "Base/Key.h"
-#include "Base/Mem.h"
 #include "Base/OsSystem.h"
 #include "Base/Thread.h"
-#include "Event/ImeInternal.h"
 #include "Event/OsInputWindow.h"
 #include "Platform/PlatInput.h"
 
@@ -21,9 +19,7 @@ struct Record {
     u32 message;
     u64 wParam;
     i64 lParam;
-    OsInputEvent event = {};  // of OS_MSG_EVENT
 };
-constexpr u32 OS_MSG_EVENT = PLAT_MSG_PRIVATE + 0x100;  // stands for a ready event
 std::deque<Record> s_records;
 PlatWindow* s_window = nullptr;  // the game's
 u32 s_buttons = 0;               // that are down
@@ -86,7 +82,7 @@ bool TranslateMouse(const Record& record, OsInputEvent* event) {
 }
 
 bool Translate(const Record& record, OsInputEvent* event) {
-    *event = record.event;
+    *event = {};
     const auto plain = [&](EOsInput type) {
         event->type = type;
         return true;
@@ -120,8 +116,6 @@ bool Translate(const Record& record, OsInputEvent* event) {
         case PLAT_MSG_CHAR:
             event->b = static_cast<u32>(record.lParam) & PLAT_KEY_REPEAT;
             return record.wParam >= 0x20 && record.wParam != 0x7F && value(OS_INPUT_CHAR);
-        case PLAT_MSG_IME_CHAR:
-            return record.wParam >= 0x20 && record.wParam != 0x7F && value(OS_INPUT_IME_CHAR);
         case PLAT_MSG_TIMER:
             return plain(OS_INPUT_TIMER);
         case PLAT_MSG_MOUSEMOVE:
@@ -152,7 +146,7 @@ bool Translate(const Record& record, OsInputEvent* event) {
         case OS_MSG_DEVICE_RESET:
             return plain(OS_INPUT_DEVICE_RESET);
         default:
-            return record.message == OS_MSG_EVENT;
+            return false;
     }
 }
 
@@ -162,27 +156,18 @@ bool Translate(const Record& record, OsInputEvent* event) {
 
 void OsInputAttach(PlatWindow* window) {
     s_window = window;
-    ImeAttachWindow(window);
 }
 
 void OsInputDetach(PlatWindow* window) {
     if (s_window != window) return;
     OsInputCaptureEnd();
-    ImeDestroy();
     s_window = nullptr;
-    for (const Record& record : s_records)
-        MemFree(record.event.data);
-    s_records.clear();
+    std::erase_if(s_records, [&](const Record& record) { return record.window == window; });
 }
 
 bool OsInputWindowMessage(PlatWindow* window, u32 message, u64 wParam, i64 lParam) {
-    if (ImeFilterWindowMessage(message, wParam, lParam)) return true;
     s_records.push_back({window, message, wParam, lParam});
     return false;
-}
-
-void OsInputPost(const OsInputEvent& event) {
-    s_records.push_back({s_window, OS_MSG_EVENT, 0, 0, event});
 }
 
 // ---- To the event system ----
@@ -213,13 +198,6 @@ bool OsInputCaptureBegin() {
 
 void OsInputCaptureEnd() {
     if (std::exchange(s_isCaptured, false)) PlatCursorRelease();
-}
-
-void OsInputImeSendPageDown() {
-    if (s_window) PlatWindowPost(s_window, PLAT_MSG_KEYDOWN, OsKeyToVirtual(KEY_PAGE_DOWN) & ~OS_KEY_EXTENDED, 0);
-}
-void OsInputImeSendPageUp() {
-    if (s_window) PlatWindowPost(s_window, PLAT_MSG_KEYDOWN, OsKeyToVirtual(KEY_PAGE_UP) & ~OS_KEY_EXTENDED, 0);
 }
 
 // ---- Keys ----

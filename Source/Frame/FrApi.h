@@ -221,6 +221,16 @@ void FrameBuildText(FrameId frameId, const char16_t* text, u32 length, const Rec
 Size2f FrameMeasureText(FrameId frameId, const char16_t* text, u32 length, const Rect4f& rect, u32 layoutFlags,
                         i32 style, u32 textFlags, FrameTextParams* params = nullptr);
 void FrameDecodeText(FrameId frameId, const char16_t* codedText, u32 tag);  // answers with message 58, perhaps at once
+
+// Who turns coded texts into plain ones. `decode` calls back once, on the interface's thread and perhaps before it
+// returns, unless `cancel` comes first. As long as nobody is set, texts are taken for plain ones.
+using FrameTextCallback = void (*)(void* argument, const char16_t* text);
+struct FrameTextDecoder {
+    void (*decode)(const char16_t* codedText, FrameTextCallback callback, void* argument);
+    void (*cancel)(FrameTextCallback callback, void* argument);
+};
+void FrameSetTextDecoder(const FrameTextDecoder& decoder);
+
 void FrameSetTextStyle(FrameId frameId, i32 style);
 f32 FrameGetTextHeight(FrameId frameId);
 f32 FrameGetTextStyleHeight(i32 style);

@@ -1,6 +1,11 @@
 #include <algorithm>
+#include <vector>
 
+#include "Base/Log.h"
+#include "Base/Math.h"
 #include "Frame/FrInternal.h"
+#include "Graphics/GrDevice.h"
+#include "Graphics/GrModel.h"
 
 namespace {
 
@@ -47,6 +52,108 @@ void Collect() {
                      [](const Frame* a, const Frame* b) { return a->m_drawOrder < b->m_drawOrder; });
 }
 
+// ---- The draw list ----
+
+enum EDrawItem : u32 {
+    DRAW_MODELS,
+    DRAW_RENDER_3D,
+    DRAW_CLIENT_VIEWPORT,
+    DRAW_FRAME_VIEWPORT,
+};
+
+struct FrameCacheDrawItem {
+    EDrawItem type;
+    FrameId frameId = 0;
+    u32 first = 0;  // in s_models
+    u32 count = 0;
+};
+
+TArray<FrameCacheDrawItem> s_drawList;
+TArray<HGrModel> s_models;
+
+// Frames of one draw order number are drawn together: first the lowest layer of each, then the next one.
+class CPendingSlots {
+public:
+    void Add(u32 slot, std::span<const HGrModel> models) {
+        if (slot >= m_slots.size()) m_slots.resize(slot + 1);
+        m_slots[slot].Append(models);
+    }
+    void Flush() {
+        for (TArray<HGrModel>& slot : m_slots) {
+            if (slot.IsEmpty()) continue;
+            s_drawList.Add({DRAW_MODELS, 0, s_models.Count(), slot.Count()});
+            s_models.Append(slot.Span());
+            slot.Truncate(0);
+        }
+    }
+
+private:
+    std::vector<TArray<HGrModel>> m_slots;
+};
+
+struct LayerPass {
+    u32 firstLayer, lastLayer;
+    Rect4f (*getViewport)(const Frame* frame);
+    EDrawItem marker;
+};
+constexpr LayerPass PASSES[] = {
+    {0, 3, FrameGetFrameViewport, DRAW_FRAME_VIEWPORT},
+    {4, 8, FrameGetClientViewport, DRAW_CLIENT_VIEWPORT},
+    {9, 9, FrameGetFrameViewport, DRAW_FRAME_VIEWPORT},
+};
+
+bool IsOnScreen(const Rect4f& rect) {
+    const Size2f screen = FrameGetScreen().size;
+    return std::max(rect.left, 0.0f) < std::min(rect.right, screen.width) &&
+           std::max(rect.bottom, 0.0f) < std::min(rect.top, screen.height);
+}
+
+void BuildDrawList() {
+    static CPendingSlots& slots = *new CPendingSlots;
+    u32 order = 0;
+    Rect4f viewport;
+    bool isVisible = false;  // something of the viewport
+    for (Frame* frame : s_frames) {
+        if (frame->m_drawOrder != order) slots.Flush();
+        order = frame->m_drawOrder;
+        const bool renders3d = frame->m_styles & FRAME_STYLE_NORMALIZED_INPUT;
+        u32 slot = 0;
+        for (const LayerPass& pass : PASSES) {
+            const bool draws3d = renders3d && pass.marker == DRAW_CLIENT_VIEWPORT;
+            const FrameBackdrop* backdrop = pass.firstLayer ? nullptr : frame->m_backdrop;
+            const u32 first = pass.firstLayer ? frame->m_layerEnd[pass.firstLayer - 1] : 0;
+            if (first == frame->m_layerEnd[pass.lastLayer] && !draws3d && !backdrop) continue;
+            const Rect4f rect = pass.getViewport(frame);
+            if (rect != viewport) {
+                viewport = rect;
+                isVisible = IsOnScreen(rect);
+                if (isVisible) {
+                    slots.Flush();
+                    s_drawList.Add({pass.marker, frame->m_id});
+                }
+            }
+            if (!isVisible) continue;
+            if (draws3d) {
+                slots.Flush();
+                s_drawList.Add({DRAW_RENDER_3D, frame->m_id});
+            }
+            if (backdrop && backdrop->model) slots.Add(slot++, {&backdrop->model, 1});
+            for (u32 layer = pass.firstLayer; layer <= pass.lastLayer; ++layer) {
+                const std::span<const HGrModel> models = FrameContentGetLayer(frame, layer);
+                if (!models.empty()) slots.Add(slot++, models);
+            }
+        }
+    }
+    slots.Flush();
+    GrModelsAddCacheRef(s_models.Span());
+}
+
+Rect4f NormalizeViewport(const Rect4f& rect) {
+    const Size2f screen = FrameGetScreen().size;
+    return {std::max(rect.left / screen.width, 0.0f), std::max(rect.bottom / screen.height, 0.0f),
+            std::min(rect.right / screen.width, 1.0f), std::min(rect.top / screen.height, 1.0f)};
+}
+
 }  // namespace
 
 void FrameCacheDropFrames() {
@@ -81,4 +188,50 @@ void FrameShowCachedFrames(bool show) {
 
 bool FrameAreCachedFramesShown() {
     return s_hideCount >= 0;
+}
+
+void FrameCacheDropDrawList() {
+    GrModelsReleaseCacheRef(s_models.Span());
+    s_models.Truncate(0);
+    s_drawList.Truncate(0);
+}
+
+void FrameCacheRender(f32 elapsed) {
+    if (s_stale) {
+        Collect();
+        FrameCacheDropDrawList();
+    }
+    if (s_drawList.IsEmpty()) BuildDrawList();
+    Rect4f viewport{0, 0, 1, 1};
+    for (u32 i = 0; i < s_drawList.Count(); ++i) {
+        const FrameCacheDrawItem item = s_drawList[i];
+        Frame* frame = FrameFind(item.frameId);
+        switch (item.type) {
+            case DRAW_MODELS:
+                GrDeviceRender({}, s_models.Span().subspan(item.first, item.count), GR_RENDER_KEEP_ORDER);
+                break;
+            case DRAW_RENDER_3D:
+                if (frame && !(frame->m_state & FRAME_STATE_NO_RENDER_3D)) {
+                    const FrameMsgRender3d msg{elapsed, viewport};
+                    FrameSend(frame, FRAME_MSG_RENDER_3D, &msg);
+                }
+                break;
+            case DRAW_CLIENT_VIEWPORT:
+            case DRAW_FRAME_VIEWPORT: {
+                if (!frame) break;
+                const bool isClient = item.type == DRAW_CLIENT_VIEWPORT;
+                const Rect4f rect =
+                    NormalizeViewport(isClient ? FrameGetClientViewport(frame) : FrameGetFrameViewport(frame));
+                if (MathRectIsValid(rect)) {
+                    viewport = rect;
+                    GrDeviceSetViewport({}, rect);
+                } else {
+                    LogMsg(LOG_PERF, "FrCache: ignored invalid %s viewport rect (%0.6f,%0.6f,%0.6f,%0.6f)",
+                           isClient ? "client" : "frame", rect.left, rect.bottom, rect.right, rect.top);
+                }
+                break;
+            }
+        }
+    }
+    GrDeviceSetViewport({}, {0, 0, 1, 1});
 }

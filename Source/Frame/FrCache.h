@@ -3,8 +3,8 @@
 
 #include "Frame/FrApi.h"
 
-// The frames to draw in one flat list, the topmost last. It is gathered again only after something changed
-// that it depends on.
+// The frames to draw in one flat list, the topmost last, and what is drawn of them. Both are gathered again only
+// after something changed that they depend on.
 
 struct Frame;
 
@@ -17,3 +17,6 @@ void FrameCacheOnStateChanged(Frame* frame, u32 state, u32 changed);
 std::span<Frame* const> FrameCacheGetFrames();
 u32 FrameCacheGetChange();  // another number after each FrameCacheDropFrames: the list may name dead frames
 u32 FrameGetDrawOrder(const Frame* frame);
+
+void FrameCacheDropDrawList();       // before models of a layer are closed, and when some are added
+void FrameCacheRender(f32 elapsed);  // seconds

@@ -6,6 +6,7 @@
 
 #include "Base/Key.h"
 #include "Frame/FrInternal.h"
+#include "Frame/FrPointer.h"
 
 namespace {
 
@@ -954,8 +955,9 @@ void GamepadSetPointerImage(const char16_t* file, Size2f size, Coord2f hotSpot, 
     s_pointerFrame = {};
     if (file) {
         ASSERT(overlaySize > 0);
-        s_pointerFrame.id =
-            FrameCreate(FRAME_ROOT, FRAME_STYLE_OVERLAY | FRAME_STYLE_HIDDEN, FRAME_CHILD_POINTER, nullptr);
+        const GamepadPointerCreate create{file, overlaySize};
+        s_pointerFrame.id = FrameCreate(FRAME_ROOT, FRAME_STYLE_OVERLAY | FRAME_STYLE_HIDDEN, FRAME_CHILD_POINTER,
+                                        GamepadPointerProc, &create);
         s_pointerFrame.hotSpot = hotSpot;
         s_pointerFrame.size = size;
         s_radius = std::min(size.width, size.height) / 2;

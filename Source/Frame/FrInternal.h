@@ -76,6 +76,7 @@ struct Frame final : FrameHead,
                      FrameGamepadPart,
                      FrameKeyPart,
                      FrameLayoutPart,
+                     FrameNonclientPart,
                      FrameTextPart,
                      FrameTimerPart,
                      FrameTipPart {

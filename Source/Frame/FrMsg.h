@@ -422,15 +422,12 @@ struct FrameGamepadTarget {
 
 // ---- Records of the broadcasts ----
 
-struct FrameRenderEvent {
-    u32 checksum[2];
-    u32 wait;  // milliseconds that the program should wait
-};
+struct EventFrameInfo;  // of the event that draws (Event/Event.h)
 
 struct FrameMsgRenderBegin {
     f32 elapsed;     // seconds, smoothed
     f32 rawElapsed;  // seconds
-    FrameRenderEvent* event;
+    EventFrameInfo* event;
 };
 
 struct FrameMsgUpdate {

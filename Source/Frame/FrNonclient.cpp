@@ -122,6 +122,33 @@ void DragTitle(Coord2f delta) {
     SetPlace(s_state.frame, {s_state.origin.x + delta.x, s_state.origin.y - delta.y}, {rect.Width(), rect.Height()});
 }
 
+// ---- Captions ----
+
+TList<FrameCaption> s_titles(&FrameCaption::m_link);
+
+void OnCaptionReady(void* argument, const char16_t* text) {
+    auto* caption = static_cast<FrameCaption*>(argument);
+    caption->text = text;
+    FrameContentInvalidate(caption->frame, FRAME_CONTENT_REBUILD_FRAME);
+}
+
+void Decode(FrameCaption* caption) {
+    FrameTextDecodeCancel(OnCaptionReady, caption);
+    caption->text.clear();
+    FrameTextDecode(caption->codedText.c_str(), OnCaptionReady, caption);
+}
+
+void SetCaption(Frame* frame, std::unique_ptr<FrameCaption>* caption, const char16_t* text) {
+    ASSERT(text);
+    if (!*caption) caption->reset(new FrameCaption{frame, {}, {}, {}});
+    (*caption)->codedText = text;
+    Decode(caption->get());
+}
+
+const char16_t* GetCaption(const std::unique_ptr<FrameCaption>& caption) {
+    return caption ? caption->text.c_str() : u"";
+}
+
 }  // namespace
 
 void NonclientEnter(Frame* frame) {
@@ -201,4 +228,31 @@ void FrameGetNonclientElements(const Frame* frame, u32* clickElement, u32* track
 
 void FrameNonclientDestroy(Frame* frame) {
     ASSERT(frame != s_state.frame);
+    for (const auto* caption : {&frame->m_title, &frame->m_hotkey}) {
+        if (*caption) FrameTextDecodeCancel(OnCaptionReady, caption->get());
+    }
+}
+
+void FrameNonclientRedecode() {
+    for (FrameCaption* title = s_titles.Head(); title; title = s_titles.Next(title))
+        Decode(title);
+}
+
+void FrameSetTitle(FrameId frameId, const char16_t* encodedTitle) {
+    Frame* frame = FrameFromId(frameId);
+    SetCaption(frame, &frame->m_title, encodedTitle);
+    s_titles.Link(frame->m_title.get());
+}
+
+void FrameSetHotkeyText(FrameId frameId, const char16_t* encodedHotkey) {
+    Frame* frame = FrameFromId(frameId);
+    SetCaption(frame, &frame->m_hotkey, encodedHotkey);
+}
+
+const char16_t* FrameGetTitle(FrameId frameId) {
+    return GetCaption(FrameFromId(frameId)->m_title);
+}
+
+const char16_t* FrameGetHotkeyText(FrameId frameId) {
+    return GetCaption(FrameFromId(frameId)->m_hotkey);
 }

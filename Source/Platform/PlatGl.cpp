@@ -9,6 +9,11 @@
 
 namespace {
 
+EGLDisplay Open(EGLenum platform) {
+    const EGLDisplay display = eglGetPlatformDisplay(platform, EGL_DEFAULT_DISPLAY, nullptr);
+    return display != EGL_NO_DISPLAY && eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
+}
+
 // How the X server stores the window's pixels; a surface must store them alike.
 EGLint GetVisual(const PlatNativeWindow& native) {
     XWindowAttributes attributes;
@@ -19,11 +24,10 @@ EGLint GetVisual(const PlatNativeWindow& native) {
 
 }  // namespace
 
-EGLDisplay PlatGlDisplay(PlatWindow* window) {
-    // A connection of its own to the X server: that of the windows closes with the last of them.
-    const EGLenum platform = PlatWindowGetNative(window).window ? EGL_PLATFORM_X11_KHR : EGL_PLATFORM_SURFACELESS_MESA;
-    const EGLDisplay display = eglGetPlatformDisplay(platform, EGL_DEFAULT_DISPLAY, nullptr);
-    return display != EGL_NO_DISPLAY && eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
+EGLDisplay PlatGlDisplay() {
+    // A connection of its own: that of the windows closes with the last of them.
+    const EGLDisplay display = Open(EGL_PLATFORM_X11_KHR);
+    return display != EGL_NO_DISPLAY ? display : Open(EGL_PLATFORM_SURFACELESS_MESA);
 }
 
 bool PlatGlChooseConfig(EGLDisplay display, PlatWindow* window, EGLConfig* config) {

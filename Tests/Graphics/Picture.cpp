@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <string>
 
@@ -48,7 +47,7 @@ std::u16string TestFilePath(const char* path) {
     return PlatPathFromNative(NativePath(path));
 }
 
-CPictureDevice::CPictureDevice(const Coord2u& dims) : m_dims(dims) {
+CPictureDevice::CPictureDevice(const Coord2u& dims, const char* room) : m_dims(dims), m_room(room) {
     unsetenv("DISPLAY");
     m_device = GrDeviceCreate(GR_INTERFACE_GLES3);
     GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_BORDERLESS, 0);
@@ -74,7 +73,7 @@ bool CPictureDevice::LooksLike(const char* name) const {
     constexpr u32 CLEARLY = 32;         // different, of 255
     constexpr u32 ALLOWED_SHARE = 200;  // one pixel of so many
     const std::vector<GrColor> drawn = Read();
-    const std::string path = NativePath(std::string("Graphics/Pictures/") + name + ".tga");
+    const std::string path = NativePath(std::string(m_room) + "/Pictures/" + name + ".tga");
     const char* mode = std::getenv("QZ_PICTURES");
     if (mode && !std::strcmp(mode, "new")) {
         Write(path, drawn, m_dims);
@@ -93,8 +92,7 @@ bool CPictureDevice::LooksLike(const char* name) const {
             break;
         }
     if (different * ALLOWED_SHARE <= pixels.size()) return true;
-    const std::string program = std::filesystem::read_symlink("/proc/self/exe");  // beside it
-    const std::string seen = program + "-" + name + ".tga";
+    const std::string seen = std::string(name) + ".tga";
     Write(seen, drawn, m_dims);
     ADD_FAILURE() << different << " pixels differ from " << path << "; " << seen << " is what was drawn";
     return false;

@@ -4,12 +4,12 @@
 
 #include "Graphics/GrDevice.h"
 
-// A device that draws in memory, and pictures to compare with what it has drawn. They lie in Tests/Graphics/Pictures.
-// With QZ_PICTURES=new in the environment tests write them anew: look at them before you commit.
+// A device that draws in memory, and pictures to compare with what it has drawn. They lie in the room's folder
+// Pictures. With QZ_PICTURES=new in the environment tests write them anew: look at them before you commit.
 
 class CPictureDevice {
 public:
-    explicit CPictureDevice(const Coord2u& dims);  // one unit of the world is a pixel, y upwards
+    explicit CPictureDevice(const Coord2u& dims, const char* room = "Graphics");  // a unit is a pixel, y upwards
     ~CPictureDevice();
     CPictureDevice(const CPictureDevice&) = delete;
     CPictureDevice& operator=(const CPictureDevice&) = delete;
@@ -21,6 +21,7 @@ public:
     const Coord2u m_dims;
 
 private:
+    const char* const m_room;
     HGrDevice m_device;
 };
 
