@@ -3,6 +3,7 @@
 #include <errno.h>
 #include <fcntl.h>
 #include <pwd.h>
+#include <semaphore.h>
 #include <signal.h>
 #include <spawn.h>
 #include <sys/stat.h>
@@ -235,4 +236,19 @@ EPlatPick PlatFolderPick(const char16_t* title, std::u16string* folder) {
     if (result || answer.empty()) return PLAT_PICK_MISSING;
     *folder = PlatPathFromNative(answer);
     return PLAT_PICK_DONE;
+}
+
+void PlatOnEndRequest(void (*proc)()) {
+    static sem_t s_requests;
+    sem_init(&s_requests, 0, 0);
+    std::thread([proc] {
+        while (sem_wait(&s_requests)) {
+        }
+        proc();
+    }).detach();
+    struct sigaction action {};
+    action.sa_handler = [](int) { sem_post(&s_requests); };
+    action.sa_flags = SA_RESETHAND | SA_RESTART;
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP})
+        sigaction(signal, &action, nullptr);
 }

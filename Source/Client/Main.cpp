@@ -1,0 +1,104 @@
+#include "Base/ErrReport.h"
+#include "Base/Io.h"
+#include "Base/Log.h"
+#include "Base/OsSystem.h"
+#include "Base/Path.h"
+#include "Base/Prop.h"
+#include "Base/Thread.h"
+#include "Base/Url.h"
+#include "Client/MainCli.h"
+#include "Event/OsInput.h"
+#include "Platform/PlatShell.h"
+#include "Settings/LoginBlock.h"
+#include "Settings/Param.h"
+#include "Settings/Pref.h"
+
+// The entry of the program. The main thread brings the modules up, waits for the end of the last event context,
+// and cleans up. The game runs in the client's context (Client/MainCli.h).
+
+namespace {
+
+LogQueue* s_logQueue = nullptr;  // keeps what is logged for a crash report
+u32 s_logFile = 0;
+
+void StartLogFile() {
+    char16_t path[PATH_CHARS];
+    PathGetProgramDir(path, PATH_CHARS);
+    PathJoin(path, path, ProductGetShortName(), PATH_CHARS);
+    PathSetDefaultExt(path, path, u".log", PATH_CHARS);
+    s_logFile = LogFileOpen(path);
+}
+
+void CopyParamOrPref(std::span<char16_t> out, u32 param, u32 pref) {
+    const char16_t* text = ParamGetString(param);
+    StrCopy(out.data(), *text ? text : PrefGetString(pref), static_cast<u32>(out.size()));
+}
+
+LoginBlock MainBuildLogin() {
+    LoginBlock login{};
+    login.flags[0] = ParamGetFlag(PARAM_LOGIN_FLAG0);
+    login.flags[1] = ParamGetFlag(PARAM_LOGIN_FLAG1);
+    login.safeVideoMode = OsKeyIsDown(KEY_ALT) && OsKeyIsDown(KEY_CTRL) && OsKeyIsDown(KEY_SHIFT);
+    CopyParamOrPref(login.email, PARAM_EMAIL, PREF_STRING_EMAIL);
+    CopyParamOrPref(login.securityCharacterName, PARAM_CHARACTER, PREF_STRING_SECURITY_CHARACTER_NAME);
+    StrCopy(login.password, ParamGetString(PARAM_PASSWORD), arrsize(login.password));
+
+    login.hasPostProcess = PrefGetFlag(PREF_FLAG_POST_PROCESS);
+    login.isInFullDetail = PrefGetFlag(PREF_FLAG_NO_LOD);
+    login.reflections = PrefGetEnum(PREF_ENUM_REFLECTIONS);
+    login.shadowQuality = PrefGetEnum(PREF_ENUM_SHADOW_QUALITY);
+    login.terrainQuality = PrefGetEnum(PREF_ENUM_TERRAIN_QUALITY);
+    login.textureLod = PrefGetValue(PREF_VALUE_TEXTURE_LOD);
+
+    login.hasEax = PrefGetFlag(PREF_FLAG_SOUND_EAX);
+    login.isStereoOptimized = PrefGetFlag(PREF_FLAG_SOUND_OPTIMIZE_STEREO);
+    login.isHeardInBackground = PrefGetFlag(PREF_FLAG_SOUND_GLOBAL_FOCUS);
+    login.hasHardware3d = PrefGetFlag(PREF_FLAG_SOUND_HARDWARE_3D);
+    login.hasSoftware3d = !ParamGetFlag(PARAM_SMIX) && PrefGetFlag(PREF_FLAG_SOUND_SOFTWARE_3D);
+    login.soundQuality = PrefGetValue(PREF_VALUE_SOUND_QUALITY);
+    login.volumeMaster = PrefGetValue(PREF_VALUE_VOL_MASTER);
+    login.volumeMusic = PrefGetValue(PREF_VALUE_VOL_MUSIC);
+    login.volumeBackground = PrefGetValue(PREF_VALUE_VOL_BACKGROUND);
+    login.volumeDialog = PrefGetValue(PREF_VALUE_VOL_DIALOG);
+    login.volumeEffect = PrefGetValue(PREF_VALUE_VOL_EFFECT);
+    login.volumeUi = PrefGetValue(PREF_VALUE_VOL_UI);
+    return login;
+}
+
+// False: the program ends.
+bool MainStartup() {
+    OsSetCurrentDirToProgram();
+    UrlSetLanguage(static_cast<i32>(OsLocaleGetLanguage()));
+    ExeWatchdogSetFlags(EXE_WATCHDOG_HOT_KEY, 0);
+    ParamParse();
+    s_logQueue = LogQueueCreate(0);
+    if (ParamGetFlag(PARAM_LOG)) StartLogFile();
+    if (ParamGetFlag(PARAM_EXIT)) return false;
+
+    if (const char16_t* recording = ParamGetString(PARAM_PLAYBACK); *recording) {
+        EventContextCreatePlayback(MainOnCreate, recording);
+        return true;
+    }
+    PrefStartup();
+    const LoginBlock login = MainBuildLogin();
+    const char16_t* recording = ParamGetString(PARAM_RECORD);
+    EventContextCreate(MainOnCreate, {reinterpret_cast<const u8*>(&login), sizeof login},
+                       *recording ? recording : nullptr);
+    return true;
+}
+
+void MainShutdown() {
+    if (s_logQueue) LogQueueDestroy(s_logQueue);
+    if (s_logFile) LogFileClose(s_logFile);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    if (ErrStart(argc, argv, nullptr)) return 0;
+    PlatOnEndRequest(EventQuit);
+    if (!MainStartup()) EventQuit();
+    IoWaitForExit();
+    MainShutdown();
+    return 0;
+}

@@ -1,0 +1,37 @@
+#include "Client/MainCli.h"
+
+#include <cstring>
+
+#include "Base/ExeTime.h"
+#include "Base/Hash.h"
+#include "Base/Time.h"
+#include "Settings/LoginBlock.h"
+#include "Settings/Pref.h"
+
+namespace {
+
+constexpr u32 MAX_FRAME_RATE = 60;
+
+LoginBlock s_login;
+
+void SeedRandom() {
+    const u64 now = ExeTimeGetFileTime();
+    const u32 low = static_cast<u32>(now), high = static_cast<u32>(now >> 32);
+    const u32 a = (high << 22 | low >> 10) ^ ~low;
+    const u32 b = ~high ^ low;
+    RandSeed(HashBytes(&a, sizeof a), HashBytes(&b, sizeof b));
+}
+
+void MainOnQuit(const EventInfo&, const void*) {
+    if (!EventContextIsPlayback()) PrefFlushLocal();
+}
+
+}  // namespace
+
+void MainOnCreate(const EventInfo&, const void* payload) {
+    const EventStart& start = *static_cast<const EventStart*>(payload);
+    if (start.bytes == sizeof s_login) std::memcpy(&s_login, &start + 1, sizeof s_login);
+    EventRegisterHandler(EVENT_QUIT, MainOnQuit, 0);
+    EventSetFrameRateLimit(MAX_FRAME_RATE);
+    SeedRandom();
+}
