@@ -1,11 +1,12 @@
 #include <algorithm>
+#include <memory>
 #include <vector>
 
 #include "Base/Log.h"
 #include "Base/Math.h"
 #include "Frame/FrInternal.h"
 #include "Graphics/GrDevice.h"
-#include "Graphics/GrModel.h"
+#include "Graphics/GrKept.h"
 
 namespace {
 
@@ -64,31 +65,48 @@ enum EDrawItem : u32 {
 struct FrameCacheDrawItem {
     EDrawItem type;
     FrameId frameId = 0;
-    u32 first = 0;  // in s_models
-    u32 count = 0;
+    u32 models = 0;  // index into s_models
 };
-
 TArray<FrameCacheDrawItem> s_drawList;
-TArray<HGrModel> s_models;
+bool s_isDrawListStale = true;
+
+std::vector<std::unique_ptr<CGrKeptModels>> s_models;  // those of one item each
+u32 s_modelsUsed;
+
+// Where the models of a layer stand, so that a layer can change without a new draw list.
+struct LayerPlace {
+    u32 layer;
+    u32 models;  // index into s_models; of a slot, until it is flushed
+    u32 first;
+};
+TArray<LayerPlace> s_places;  // frame by frame
 
 // Frames of one draw order number are drawn together: first the lowest layer of each, then the next one.
 class CPendingSlots {
 public:
-    void Add(u32 slot, std::span<const HGrModel> models) {
+    u32 Add(u32 slot, std::span<const HGrModel> models) {  // answers the place of the first
         if (slot >= m_slots.size()) m_slots.resize(slot + 1);
-        m_slots[slot].Append(models);
+        return m_slots[slot].Append(models);
     }
     void Flush() {
-        for (TArray<HGrModel>& slot : m_slots) {
-            if (slot.IsEmpty()) continue;
-            s_drawList.Add({DRAW_MODELS, 0, s_models.Count(), slot.Count()});
-            s_models.Append(slot.Span());
-            slot.Truncate(0);
+        m_flushed.SetCountZeroed(static_cast<u32>(m_slots.size()));
+        for (u32 slot = 0; slot < m_slots.size(); ++slot) {
+            if (m_slots[slot].IsEmpty()) continue;
+            m_flushed[slot] = s_modelsUsed;
+            s_drawList.Add({DRAW_MODELS, 0, s_modelsUsed});
+            if (s_modelsUsed == s_models.size()) s_models.push_back(std::make_unique<CGrKeptModels>());
+            s_models[s_modelsUsed++]->Set(m_slots[slot].Span());
+            m_slots[slot].Truncate(0);
         }
+        for (; m_firstPlace < s_places.Count(); ++m_firstPlace)
+            s_places[m_firstPlace].models = m_flushed[s_places[m_firstPlace].models];
     }
+    void Start() { m_firstPlace = 0; }
 
 private:
     std::vector<TArray<HGrModel>> m_slots;
+    TArray<u32> m_flushed;  // what became of each slot
+    u32 m_firstPlace = 0;   // that still names a slot
 };
 
 struct LayerPass {
@@ -110,6 +128,11 @@ bool IsOnScreen(const Rect4f& rect) {
 
 void BuildDrawList() {
     static CPendingSlots& slots = *new CPendingSlots;
+    s_isDrawListStale = false;
+    s_drawList.Truncate(0);
+    s_places.Truncate(0);
+    s_modelsUsed = 0;
+    slots.Start();
     u32 order = 0;
     Rect4f viewport;
     bool isVisible = false;  // something of the viewport
@@ -118,6 +141,7 @@ void BuildDrawList() {
         order = frame->m_drawOrder;
         const bool renders3d = frame->m_styles & FRAME_STYLE_NORMALIZED_INPUT;
         u32 slot = 0;
+        frame->m_firstPlace = s_places.Count();
         for (const LayerPass& pass : PASSES) {
             const bool draws3d = renders3d && pass.marker == DRAW_CLIENT_VIEWPORT;
             const FrameBackdrop* backdrop = pass.firstLayer ? nullptr : frame->m_backdrop;
@@ -140,12 +164,16 @@ void BuildDrawList() {
             if (backdrop && backdrop->model) slots.Add(slot++, {&backdrop->model, 1});
             for (u32 layer = pass.firstLayer; layer <= pass.lastLayer; ++layer) {
                 const std::span<const HGrModel> models = FrameContentGetLayer(frame, layer);
-                if (!models.empty()) slots.Add(slot++, models);
+                if (models.empty()) continue;
+                const u32 first = slots.Add(slot, models);
+                s_places.Add({layer, slot++, first});
             }
         }
+        frame->m_placeCount = s_places.Count() - frame->m_firstPlace;
     }
     slots.Flush();
-    GrModelsAddCacheRef(s_models.Span());
+    for (u32 unused = s_modelsUsed; unused < s_models.size(); ++unused)
+        s_models[unused]->Set({});
 }
 
 Rect4f NormalizeViewport(const Rect4f& rect) {
@@ -191,24 +219,34 @@ bool FrameAreCachedFramesShown() {
 }
 
 void FrameCacheDropDrawList() {
-    GrModelsReleaseCacheRef(s_models.Span());
-    s_models.Truncate(0);
-    s_drawList.Truncate(0);
+    s_isDrawListStale = true;
+}
+
+void FrameCacheReplaceModels(const Frame* frame, u32 layerMask) {
+    if (s_isDrawListStale || s_stale) return;
+    for (u32 i = 0; i < frame->m_placeCount; ++i) {
+        const LayerPlace& place = s_places[frame->m_firstPlace + i];
+        if (layerMask >> place.layer & 1)
+            s_models[place.models]->Replace(place.first, FrameContentGetLayer(frame, place.layer));
+    }
+}
+
+void FrameCacheFree() {
+    s_isDrawListStale = true;
+    s_models.clear();
 }
 
 void FrameCacheRender(f32 elapsed) {
-    if (s_stale) {
-        Collect();
-        FrameCacheDropDrawList();
-    }
-    if (s_drawList.IsEmpty()) BuildDrawList();
+    s_isDrawListStale |= s_stale;
+    if (s_stale) Collect();
+    if (s_isDrawListStale) BuildDrawList();
     Rect4f viewport{0, 0, 1, 1};
     for (u32 i = 0; i < s_drawList.Count(); ++i) {
         const FrameCacheDrawItem item = s_drawList[i];
         Frame* frame = FrameFind(item.frameId);
         switch (item.type) {
             case DRAW_MODELS:
-                GrDeviceRender({}, s_models.Span().subspan(item.first, item.count), GR_RENDER_KEEP_ORDER);
+                s_models[item.models]->Render({});
                 break;
             case DRAW_RENDER_3D:
                 if (frame && !(frame->m_state & FRAME_STATE_NO_RENDER_3D)) {

@@ -9,7 +9,9 @@
 struct Frame;
 
 struct FrameCachePart {
-    u32 m_drawOrder = 0;  // frames of one number are drawn layer by layer together
+    u32 m_drawOrder = 0;   // frames of one number are drawn layer by layer together
+    u32 m_firstPlace = 0;  // where the draw list has its layers
+    u32 m_placeCount = 0;
 };
 
 void FrameCacheDropFrames();  // relations, layers, popups or visibility changed
@@ -18,5 +20,7 @@ std::span<Frame* const> FrameCacheGetFrames();
 u32 FrameCacheGetChange();  // another number after each FrameCacheDropFrames: the list may name dead frames
 u32 FrameGetDrawOrder(const Frame* frame);
 
-void FrameCacheDropDrawList();       // before models of a layer are closed, and when some are added
-void FrameCacheRender(f32 elapsed);  // seconds
+void FrameCacheDropDrawList();                                    // layers have more or fewer models than before
+void FrameCacheReplaceModels(const Frame* frame, u32 layerMask);  // they have others, but as many
+void FrameCacheRender(f32 elapsed);                               // seconds
+void FrameCacheFree();                                            // with the last frame

@@ -44,18 +44,14 @@ std::span<HGrModel> GetLayer(Frame* frame, u32 layer) {
 void ReleaseLayers(Frame* frame, u32 layerMask) {
     if (frame->m_models.IsEmpty()) return;
     HGrModel* kept = frame->m_models.Data();
-    bool isDropped = false;
     for (u32 layer = 0, first = 0; layer < FRAME_CONTENT_LAYERS; ++layer) {
         const u32 end = frame->m_layerEnd[layer];
         for (u32 i = first; i < end; ++i) {
             const HGrModel model = frame->m_models[i];
-            if (layerMask >> layer & 1) {
-                if (!isDropped) FrameCacheDropDrawList();
-                isDropped = true;
+            if (layerMask >> layer & 1)
                 HandleClose(model);
-            } else {
+            else
                 *kept++ = model;
-            }
         }
         first = end;
         frame->m_layerEnd[layer] = static_cast<u32>(kept - frame->m_models.Data());
@@ -116,6 +112,7 @@ void BuildBackdrop(FrameBackdrop* backdrop) {
 void Rebuild(Frame* frame) {
     if (!FrameIsVisibleChain(frame) || !(frame->m_state & FRAME_STATE_LAID_OUT)) {
         // What is invalid stays so until the frame is seen again.
+        if (!frame->m_models.IsEmpty()) FrameCacheDropDrawList();
         ReleaseLayers(frame, ALL_LAYERS);
         frame->m_invalidLayers = ALL_LAYERS;
         return;
@@ -131,6 +128,8 @@ void Rebuild(Frame* frame) {
                          0};
         FrameGetNonclientElements(frame, &msg.clickElement, &msg.trackElement);
         const FrameId id = frame->m_id;
+        u32 oldEnds[FRAME_CONTENT_LAYERS];
+        std::copy(std::begin(frame->m_layerEnd), std::end(frame->m_layerEnd), oldEnds);
         ReleaseLayers(frame, layers);
         s_layerInvalid = layers;
         if (layers & 1) {
@@ -141,6 +140,10 @@ void Rebuild(Frame* frame) {
         if (FrameFind(id)) FrameSend(frame, FRAME_MSG_DRAW, &msg);
         s_layerInvalid = 0;
         if (!FrameFind(id)) return;
+        if (std::equal(std::begin(oldEnds), std::end(oldEnds), frame->m_layerEnd))
+            FrameCacheReplaceModels(frame, layers);
+        else
+            FrameCacheDropDrawList();
         if (!frame->m_isMoved) PlaceLayers(frame, layers);
         if (frame->m_invalidLayers)
             LogMsgThrottled(LOG_PERF, __FILE__, __LINE__, "Frame: Cyclical model invalidation detected (layers:%u)",
@@ -231,12 +234,9 @@ void FrameContentApplyStyles(Frame* frame) {
 void FrameContentDestroy(Frame* frame) {
     if (s_caretFrame == frame) s_caretFrame = nullptr;
     ReleaseLayers(frame, ALL_LAYERS);
-    if (!frame->m_backdrop) return;
-    if (frame->m_backdrop->model) {
-        FrameCacheDropDrawList();
-        HandleClose(frame->m_backdrop->model);
-    }
+    if (frame->m_backdrop) HandleCloseSafe(frame->m_backdrop->model);
     delete frame->m_backdrop;
+    if (!frame->m_parent) FrameCacheFree();
 }
 
 void FrameContentOnStateChanged(Frame* frame, u32 state, u32 changed) {
@@ -291,7 +291,6 @@ void FrameContentAdd(Frame* frame, std::span<const HGrModel> models, u32 layer, 
             GrModelSetOpacity(models[i], alpha);
     }
     if (layer == FRAME_CARET_LAYER && (frame != s_caretFrame || !s_isCaretShown)) SetCaretVisible(frame, false);
-    FrameCacheDropDrawList();
 }
 
 std::span<const HGrModel> FrameContentGetLayer(const Frame* frame, u32 layer) {

@@ -34,6 +34,9 @@ public:
     }
     void Commit(const u8* end) { m_bytes = static_cast<u32>(end - m_data); }
 
+    u32 GetBytes() const { return m_bytes; }
+    std::span<const u8> GetRecords(u32 from) const { return {m_data + from, m_bytes - from}; }
+
     void Keep(CRefObject* object) {
         object->AddRef();
         m_kept.Add(object);
@@ -136,6 +139,9 @@ void GrDevicesTextureChanged(CGrTexture* texture);
 
 extern const GrDdiCallbacks GR_DDI_CALLBACKS;
 u32 DdiExecuteRun(u32 interfaceId, u32 deviceId, u32 bytes, const GrCommand* commands);
+
+// The body of GrDeviceRender. Answers the number of triangles.
+u32 GrRenderModels(CGrDevice* device, std::span<CGrModel* const> models, u32 flags);
 
 void GrTexturesEndFrame();  // takes over what has arrived from files, applies waiting modifications
 void GrPerfEndFrame();

@@ -56,7 +56,7 @@ CGrModel::~CGrModel() {
 // Gives up a reference to something that queued records may name by its id.
 void CGrModel::Drop(CRefObject* object) const {
     if (!object) return;
-    if (m_renderRefCount) GrDevicesKeep(object);
+    if (m_renderRefCount || m_cachedCount) GrDevicesKeep(object);
     object->Release();
 }
 
@@ -68,9 +68,11 @@ void CGrModel::SetGeometry(u32 submodel, CGrGeometry* geometry) {
     target.dynamic = geometry->GetType() == DDI_ID_DYNASET;
     m_hasDynamic = std::any_of(m_submodel.begin(), m_submodel.end(), [](const GrSubmodel& s) { return s.dynamic; });
     m_boundsChanged = true;
+    DrawsAnew();
 }
 
 void CGrModel::SetMaterial(u32 submodel, CGrMaterial* material) {
+    DrawsAnew();
     material->AddRef();
     Drop(m_submodel[submodel].material);
     m_submodel[submodel].material = material;
@@ -78,6 +80,7 @@ void CGrModel::SetMaterial(u32 submodel, CGrMaterial* material) {
 
 void CGrModel::SetFrustum(GrFrustum* frustum) {
     if (frustum == m_frustum) return;
+    DrawsAnew();
     frustum->AddRef();
     Drop(m_frustum);
     m_frustum = frustum;
@@ -237,21 +240,29 @@ void GrModelSetGeosets(HGrModel model, std::span<const HGrGeoset> geometry) {
 // ---- Looks ----
 
 void GrModelSetColor(HGrModel model, GrColor color) {
-    for (GrSubmodel& submodel : GrModelFromHandle(model)->m_submodel)
+    const CGrModel* ptr = GrModelFromHandle(model);
+    for (GrSubmodel& submodel : ptr->m_submodel)
         submodel.color = color;
+    ptr->DrawsAnew();
 }
 
 void GrModelSetSubmodelColor(HGrModel model, u32 submodel, GrColor color) {
-    Checked(model, submodel)->m_submodel[submodel].color = color;
+    const CGrModel* ptr = Checked(model, submodel);
+    ptr->m_submodel[submodel].color = color;
+    ptr->DrawsAnew();
 }
 
 void GrModelSetOpacity(HGrModel model, u32 alpha) {
-    for (GrSubmodel& submodel : GrModelFromHandle(model)->m_submodel)
+    const CGrModel* ptr = GrModelFromHandle(model);
+    for (GrSubmodel& submodel : ptr->m_submodel)
         submodel.color = (submodel.color & 0xFFFFFF) | std::min(alpha, 255u) << 24;
+    ptr->DrawsAnew();
 }
 
 void GrModelSetSubmodelParam(HGrModel model, u32 submodel, u32 constant, const Coord4f& value) {
-    GrSubmodel& target = Checked(model, submodel)->m_submodel[submodel];
+    const CGrModel* ptr = Checked(model, submodel);
+    ptr->DrawsAnew();
+    GrSubmodel& target = ptr->m_submodel[submodel];
     const DdiMatConst added = {constant, {value.x, value.y, value.z, value.w}};
     DdiMatConst* end = target.consts + target.constCount;
     DdiMatConst* place = std::lower_bound(target.consts, end, constant,
@@ -268,11 +279,16 @@ void GrModelSetSubmodelParam(HGrModel model, u32 submodel, u32 constant, const C
 }
 
 void GrModelSetVisible(HGrModel model, bool visible) {
-    GrModelFromHandle(model)->m_visible = visible;
+    CGrModel* ptr = GrModelFromHandle(model);
+    if (ptr->m_visible == visible) return;
+    ptr->m_visible = visible;
+    ptr->DrawsAnew();
 }
 
 void GrModelShowSubmodel(HGrModel model, u32 submodel, bool visible) {
-    Checked(model, submodel)->m_submodel[submodel].visible = visible;
+    const CGrModel* ptr = Checked(model, submodel);
+    ptr->m_submodel[submodel].visible = visible;
+    ptr->DrawsAnew();
 }
 
 void GrModelSetTag(HGrModel model, u32 tag) {
@@ -370,19 +386,4 @@ CGrGeometry* GrModelGetSubmodelGeometry(HGrModel model, u32 submodel) {
 
 std::span<const GrMatrix> GrModelGetSubmodelTransforms(HGrModel model, u32 submodel) {
     return Checked(model, submodel)->GetGroupMatrices(submodel);
-}
-
-// ---- Holds of the render cache ----
-
-void GrModelsAddCacheRef(std::span<const HGrModel> models) {
-    for (HGrModel model : models)
-        ++GrModelFromHandle(model)->m_cachedCount;
-}
-
-void GrModelsReleaseCacheRef(std::span<const HGrModel> models) {
-    for (HGrModel model : models) {
-        u32& m_cachedCount = GrModelFromHandle(model)->m_cachedCount;
-        ASSERT(m_cachedCount);
-        --m_cachedCount;
-    }
 }

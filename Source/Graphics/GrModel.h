@@ -63,7 +63,3 @@ void GrModelsSetCurrentLightZone(std::span<const HGrModel> models);
 bool GrModelIntersectRay(HGrModel model, const Coord3f& origin, const Coord3f& unitDirection, f32 radius,
                          f32* distance);
 void GrModelsGetBounds(std::span<const HGrModel> models, Coord3f* minimum, Coord3f* maximum);  // world space
-
-// Holds of the render cache.
-void GrModelsAddCacheRef(std::span<const HGrModel> models);
-void GrModelsReleaseCacheRef(std::span<const HGrModel> models);

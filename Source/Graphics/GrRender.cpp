@@ -212,7 +212,7 @@ u32 CountTriangles(const GrSubmodel& submodel) {
     return (indexCount ? indexCount : dynamic->GetVertexCount()) / 3;
 }
 
-void WriteBatch(CGrQueue& queue, std::span<const SortKey> order) {
+u32 WriteBatch(CGrQueue& queue, std::span<const SortKey> order) {  // answers the number of triangles
     u8* const start = queue.Reserve(sizeof(DdiCmdDrawBatch) + static_cast<u32>(order.size()) * MAX_DRAW_BYTES);
     u8* at = start;
     auto* batch = Put<DdiCmdDrawBatch>(at);
@@ -254,26 +254,23 @@ void WriteBatch(CGrQueue& queue, std::span<const SortKey> order) {
         record->constCount = submodel.constCount;
         triangles += CountTriangles(submodel);
     }
-    GrPerfAddCounter(GR_COUNTER_TRIANGLES, triangles);
     batch->batchBytes = static_cast<u32>(at - start);
     queue.Commit(at);
+    return triangles;
 }
 
 }  // namespace
 
-void GrDeviceRender(HGrDevice device, std::span<const HGrModel> models, u32 flags) {
-    CGrDevice* ptr = GrDeviceFromHandle(device);
-    CGrQueue& queue = ptr->Queue();
-    const bool cull = ptr->m_debugMode != GR_DEBUG_NO_CULLING;
+u32 GrRenderModels(CGrDevice* device, std::span<CGrModel* const> models, u32 flags) {
+    CGrQueue& queue = device->Queue();
+    const bool cull = device->m_debugMode != GR_DEBUG_NO_CULLING;
     s_entries.Truncate(0);
     s_lights.Truncate(0);
     u32 groupCounts[GR_SORTS] = {};
-    for (HGrModel handle : models) {
-        CGrModel* model = GrModelFromHandle(handle);
+    for (CGrModel* model : models)
         if (model->m_visible) CollectModel(queue, model, flags, cull, groupCounts);
-    }
-    if (s_entries.IsEmpty()) return;
-    ptr->EnterSubFrame();
+    if (s_entries.IsEmpty()) return 0;
+    device->EnterSubFrame();
 
     u32 place[GR_SORTS];
     for (u32 sort = 0, sum = 0; sort < GR_SORTS; sum += groupCounts[sort++])
@@ -282,13 +279,23 @@ void GrDeviceRender(HGrDevice device, std::span<const HGrModel> models, u32 flag
     for (u32 i = 0; i < s_entries.Count(); ++i)
         s_order[place[s_entries[i].sort]++] = i;
 
+    u32 triangles = 0;
     for (u32 sort = 0, first = 0; sort < GR_SORTS; first += groupCounts[sort++]) {
         std::span<SortKey> order = s_order.Span().subspan(first, groupCounts[sort]);
         if (!(flags & GR_RENDER_KEEP_ORDER)) OrderGroup(order, sort);
         while (!order.empty()) {
             const std::size_t count = AssignLights(queue, order);
-            WriteBatch(queue, order.first(count));
+            triangles += WriteBatch(queue, order.first(count));
             order = order.subspan(count);
         }
     }
+    GrPerfAddCounter(GR_COUNTER_TRIANGLES, triangles);
+    return triangles;
+}
+
+void GrDeviceRender(HGrDevice device, std::span<const HGrModel> models, u32 flags) {
+    static TArray<CGrModel*> s_models;
+    s_models.SetCount(static_cast<u32>(models.size()));
+    std::transform(models.begin(), models.end(), s_models.begin(), GrModelFromHandle);
+    GrRenderModels(GrDeviceFromHandle(device), s_models.Span(), flags);
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "Base/Array.h"
 #include "Graphics/FrustumInternal.h"
+#include "Graphics/GrKept.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/LightInternal.h"
 #include "Graphics/MaterialInternal.h"
@@ -36,6 +37,10 @@ public:
     void SetMaterial(u32 submodel, CGrMaterial* material);
     void SetFrustum(GrFrustum* frustum);
 
+    void DrawsAnew() const {  // what was queued for it doesn't hold any more
+        if (m_keeper) m_keeper->Forget();
+    }
+
     // The box in world space of what is not empty.
     void UpdateBounds();
 
@@ -57,7 +62,8 @@ public:
 
     u32 m_tag = 0;
     u32 m_mode = 0;
-    u32 m_cachedCount = 0;
+    u32 m_cachedCount = 0;              // lists of the render cache that hold it
+    CGrKeptModels* m_keeper = nullptr;  // one of them
     TArray<GrMatrix> m_worldToCombined;
     TArray<GrMatrix> m_textureTransform;
     TArray<GrMatrix22> m_bumpTransform;
