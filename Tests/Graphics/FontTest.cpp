@@ -1,13 +1,17 @@
 #include "Graphics/GrFont.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
 #include "Graphics/Font/FntBitmapInternal.h"
 #include "Graphics/GeosetInternal.h"
 #include "Graphics/ModelInternal.h"
+#include "Graphics/Picture.h"
+#include "Platform/PlatBase.h"
 
 namespace {
 
@@ -68,6 +72,21 @@ TEST_F(FontTest, FitsATextIntoTheWidthMeasuredForIt) {
     EXPECT_EQ(Fit(text, 0), 0u);
     EXPECT_EQ(Fit(text, -5), 0u);
     EXPECT_EQ(Fit(std::u16string(u"ab\0cd", 5), 1000), 2u);
+}
+
+TEST_F(FontTest, KeepsWhatADamagedFileStillHas) {
+    const std::string path = testing::TempDir() + "DamagedFont" + std::to_string(getpid());
+    const std::filesystem::path whole = PlatPathToNative(TestFilePath("Graphics/Fonts/Body").c_str());
+    std::filesystem::copy_file(whole, path, std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::resize_file(path, std::filesystem::file_size(whole) / 2);
+    HandleClose(m_font);
+    m_font = GrFontCreate(false, {14, 14});
+    GrFontAddFile(m_font, '!', '~', u"no such file");
+    EXPECT_EQ(Width(u"ABC", 14), 0);
+    GrFontAddFile(m_font, '!', '~', PlatPathFromNative(path).c_str());
+    EXPECT_GT(Width(u"ABC", 14), 15);
+    EXPECT_EQ(Width(u"xyz", 14), 0);
+    std::filesystem::remove(path);
 }
 
 TEST_F(FontTest, DrawsOnlyWhatIsInsideTheLine) {
