@@ -7,8 +7,10 @@
 
 #include "Base/Assert.h"
 #include "Base/Key.h"
+#include "Base/Mem.h"
 #include "Base/OsSystem.h"
 #include "Base/Thread.h"
+#include "Event/ImeInternal.h"
 #include "Event/OsInputWindow.h"
 #include "Platform/PlatInput.h"
 
@@ -19,7 +21,9 @@ struct Record {
     u32 message;
     u64 wParam;
     i64 lParam;
+    OsInputEvent event = {};  // of OS_MSG_EVENT
 };
+constexpr u32 OS_MSG_EVENT = PLAT_MSG_PRIVATE + 0x100;  // stands for a ready event
 std::deque<Record> s_records;
 PlatWindow* s_window = nullptr;  // the game's
 u32 s_buttons = 0;               // that are down
@@ -82,7 +86,7 @@ bool TranslateMouse(const Record& record, OsInputEvent* event) {
 }
 
 bool Translate(const Record& record, OsInputEvent* event) {
-    *event = {};
+    *event = record.event;
     const auto plain = [&](EOsInput type) {
         event->type = type;
         return true;
@@ -116,6 +120,8 @@ bool Translate(const Record& record, OsInputEvent* event) {
         case PLAT_MSG_CHAR:
             event->b = static_cast<u32>(record.lParam) & PLAT_KEY_REPEAT;
             return record.wParam >= 0x20 && record.wParam != 0x7F && value(OS_INPUT_CHAR);
+        case PLAT_MSG_IME_CHAR:
+            return record.wParam >= 0x20 && record.wParam != 0x7F && value(OS_INPUT_IME_CHAR);
         case PLAT_MSG_TIMER:
             return plain(OS_INPUT_TIMER);
         case PLAT_MSG_MOUSEMOVE:
@@ -146,7 +152,7 @@ bool Translate(const Record& record, OsInputEvent* event) {
         case OS_MSG_DEVICE_RESET:
             return plain(OS_INPUT_DEVICE_RESET);
         default:
-            return false;
+            return record.message == OS_MSG_EVENT;
     }
 }
 
@@ -156,18 +162,27 @@ bool Translate(const Record& record, OsInputEvent* event) {
 
 void OsInputAttach(PlatWindow* window) {
     s_window = window;
+    ImeAttachWindow(window);
 }
 
 void OsInputDetach(PlatWindow* window) {
     if (s_window != window) return;
     OsInputCaptureEnd();
+    ImeDestroy();
     s_window = nullptr;
-    std::erase_if(s_records, [&](const Record& record) { return record.window == window; });
+    for (const Record& record : s_records)
+        MemFree(record.event.data);
+    s_records.clear();
 }
 
 bool OsInputWindowMessage(PlatWindow* window, u32 message, u64 wParam, i64 lParam) {
+    if (ImeFilterWindowMessage(message, wParam, lParam)) return true;
     s_records.push_back({window, message, wParam, lParam});
     return false;
+}
+
+void OsInputPost(const OsInputEvent& event) {
+    s_records.push_back({s_window, OS_MSG_EVENT, 0, 0, event});
 }
 
 // ---- To the event system ----
@@ -198,6 +213,13 @@ bool OsInputCaptureBegin() {
 
 void OsInputCaptureEnd() {
     if (std::exchange(s_isCaptured, false)) PlatCursorRelease();
+}
+
+void OsInputImeSendPageDown() {
+    if (s_window) PlatWindowPost(s_window, PLAT_MSG_KEYDOWN, OsKeyToVirtual(KEY_PAGE_DOWN) & ~OS_KEY_EXTENDED, 0);
+}
+void OsInputImeSendPageUp() {
+    if (s_window) PlatWindowPost(s_window, PLAT_MSG_KEYDOWN, OsKeyToVirtual(KEY_PAGE_UP) & ~OS_KEY_EXTENDED, 0);
 }
 
 // ---- Keys ----

@@ -1,5 +1,7 @@
 #pragma once
-#include "Base/Types.h"
+#include <string_view>
+
+#include "Base/Coord.h"
 
 // Input as the system gives it, before it becomes events. Window messages are kept in a queue and turned
 // into plain records; gamepads are read, and input providers (a platform's overlay) add records of their
@@ -61,6 +63,13 @@ void OsInputCaptureEnd();
 bool OsKeyIsDown(u32 key);       // Alt, Ctrl, Shift, Space and the right arrow only
 bool OsKeyIsToggled(u32 key);    // Caps Lock only
 char16_t OsKeyGetChar(u32 key);  // what the key's place gives in the user's layout; 0 for none
+
+// ---- Input methods, for the control that is edited (Event/Ime.h) ----
+void OsInputImeSetText(std::u16string_view text);
+void OsInputImeSetSelection(u32 caret, u32 start, u32 end);
+void OsInputImeSetCaretRect(const Rect4i& rect);  // in the client area; the method's own windows open there
+void OsInputImeSendPageDown();                    // to the method's list of candidates
+void OsInputImeSendPageUp();
 
 // ---- Gamepads ----
 constexpr u32 OS_INPUT_MAX_GAMEPADS = 4;

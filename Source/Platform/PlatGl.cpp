@@ -9,11 +9,6 @@
 
 namespace {
 
-EGLDisplay Open(EGLenum platform) {
-    const EGLDisplay display = eglGetPlatformDisplay(platform, EGL_DEFAULT_DISPLAY, nullptr);
-    return display != EGL_NO_DISPLAY && eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
-}
-
 // How the X server stores the window's pixels; a surface must store them alike.
 EGLint GetVisual(const PlatNativeWindow& native) {
     XWindowAttributes attributes;
@@ -24,10 +19,11 @@ EGLint GetVisual(const PlatNativeWindow& native) {
 
 }  // namespace
 
-EGLDisplay PlatGlDisplay() {
-    // A connection of its own: that of the windows closes with the last of them.
-    const EGLDisplay display = Open(EGL_PLATFORM_X11_KHR);
-    return display != EGL_NO_DISPLAY ? display : Open(EGL_PLATFORM_SURFACELESS_MESA);
+EGLDisplay PlatGlDisplay(PlatWindow* window) {
+    // A connection of its own to the X server: that of the windows closes with the last of them.
+    const EGLenum platform = PlatWindowGetNative(window).window ? EGL_PLATFORM_X11_KHR : EGL_PLATFORM_SURFACELESS_MESA;
+    const EGLDisplay display = eglGetPlatformDisplay(platform, EGL_DEFAULT_DISPLAY, nullptr);
+    return display != EGL_NO_DISPLAY && eglInitialize(display, nullptr, nullptr) ? display : EGL_NO_DISPLAY;
 }
 
 bool PlatGlChooseConfig(EGLDisplay display, PlatWindow* window, EGLConfig* config) {

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <deque>
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -34,6 +35,7 @@ struct Message {
     u32 message;
     u64 wParam;
     i64 lParam;
+    std::unique_ptr<PlatComposition> composition = nullptr;
 };
 
 // Everything here belongs to the thread that owns the windows.
@@ -55,7 +57,10 @@ bool OpenDisplay() {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_AUTO_CAPTURE, "0");
-    return !SDL_InitSubSystem(SDL_INIT_VIDEO);
+    SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO)) return false;
+    PlatImeOpen();
+    return true;
 }
 
 void CloseDisplay() {
@@ -143,6 +148,7 @@ void OnKey(PlatWindow* window, const SDL_KeyboardEvent& event) {
     u32 lParam = u32{row->scanCode} << PLAT_KEY_SCAN_SHIFT;
     if (row->isExtended) lParam |= PLAT_KEY_EXTENDED;
     if (event.repeat || !isDown) lParam |= PLAT_KEY_REPEAT;
+    PlatImeOnKey(isDown, event.repeat);
     const u32 message = isDown ? PLAT_MSG_KEYDOWN : PLAT_MSG_KEYUP;
     constexpr u32 toSystem = PLAT_MSG_SYSKEYDOWN - PLAT_MSG_KEYDOWN;
     PlatWindowPost(window, IsSystemKey() ? message + toSystem : message, row->virtualKey, lParam);
@@ -151,11 +157,6 @@ void OnKey(PlatWindow* window, const SDL_KeyboardEvent& event) {
     const u8 key = row->virtualKey;
     if (isDown && (key == '\b' || key == '\t' || key == '\r' || key == 0x1B))
         PlatWindowPost(window, IsSystemKey() ? PLAT_MSG_SYSCHAR : PLAT_MSG_CHAR, key, lParam & PLAT_KEY_REPEAT);
-}
-
-void OnText(PlatWindow* window, const char* utf8) {
-    for (const char16_t unit : PlatFromUtf8(utf8))
-        PlatWindowPost(window, IsSystemKey() ? PLAT_MSG_SYSCHAR : PLAT_MSG_CHAR, unit, 0);
 }
 
 void OnMouseButton(PlatWindow* window, const SDL_MouseButtonEvent& event) {
@@ -213,11 +214,17 @@ void OnEvent(const SDL_Event& event) {
             if (PlatWindow* window = FindWindow(event.key.windowID)) OnKey(window, event.key);
             break;
         case SDL_TEXTINPUT:
-            if (PlatWindow* window = FindWindow(event.text.windowID)) OnText(window, event.text.text);
+            if (PlatWindow* window = FindWindow(event.text.windowID))
+                PlatImeOnText(window, event.text.text, IsSystemKey());
             break;
-        case SDL_KEYMAPCHANGED:
-            for (PlatWindow* window : s_windows)
-                PlatWindowPost(window, PLAT_MSG_INPUTLANGCHANGE, 0, 0);
+        case SDL_TEXTEDITING:
+            if (PlatWindow* window = FindWindow(event.edit.windowID))
+                PlatImeOnEditing(window, event.edit.text, event.edit.start);
+            break;
+        case SDL_TEXTEDITING_EXT:
+            if (PlatWindow* window = FindWindow(event.editExt.windowID))
+                PlatImeOnEditing(window, event.editExt.text, event.editExt.start);
+            SDL_free(event.editExt.text);
             break;
         case SDL_MOUSEMOTION:
             if (PlatWindow* window = FindWindow(event.motion.windowID)) {
@@ -286,8 +293,6 @@ PlatWindow* PlatWindowCreate(const PlatWindowParams& params) {
     }
     s_windows.push_back(window);
     ++s_windowCount;
-    SDL_StopTextInput();
-    SDL_StartTextInput();
     PlatWindowSend(window, PLAT_MSG_CREATE, 0, 0);
     return window;
 }
@@ -331,14 +336,15 @@ bool PlatWindowPump(bool wait, bool* quit) {
         if (!wait) return false;
         SDL_WaitEventTimeout(nullptr, 10);  // timers are looked at in between
     }
-    const Message message = s_messages.front();
+    const Message message = std::move(s_messages.front());
     s_messages.pop_front();
     if (message.message == PLAT_MSG_QUIT) {
         *quit = true;
         return true;
     }
     if (message.message == PLAT_MSG_PAINT) message.window->isPaintPosted = false;
-    PlatWindowSend(message.window, message.message, message.wParam, message.lParam);
+    const i64 composition = reinterpret_cast<i64>(message.composition.get());
+    PlatWindowSend(message.window, message.message, message.wParam, composition ? composition : message.lParam);
     return true;
 }
 
@@ -348,6 +354,11 @@ i64 PlatWindowSend(PlatWindow* window, u32 message, u64 wParam, i64 lParam) {
 
 void PlatWindowPost(PlatWindow* window, u32 message, u64 wParam, i64 lParam) {
     s_messages.push_back({window, message, wParam, lParam});
+}
+
+void PlatWindowPostComposition(PlatWindow* window, PlatComposition composition) {
+    PlatWindowPost(window, PLAT_MSG_IME_COMPOSITION, 0, 0);
+    s_messages.back().composition = std::make_unique<PlatComposition>(std::move(composition));
 }
 
 void PlatWindowPostQuit() {

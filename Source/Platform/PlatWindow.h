@@ -46,12 +46,9 @@ enum EPlatMsg : u32 {
     PLAT_MSG_TOUCHDOWN,       // wParam: finger 0 to 31
     PLAT_MSG_TOUCHMOVE,
     PLAT_MSG_TOUCHUP,
-    PLAT_MSG_INPUTLANGCHANGE,
-    PLAT_MSG_IME_SETCONTEXT,
-    PLAT_MSG_IME_STARTCOMPOSITION,
-    PLAT_MSG_IME_COMPOSITION,
+    PLAT_MSG_IME_CHAR,         // as CHAR, of a character that no single key typed
+    PLAT_MSG_IME_COMPOSITION,  // lParam: a PlatComposition, valid during the call
     PLAT_MSG_IME_ENDCOMPOSITION,
-    PLAT_MSG_IME_NOTIFY,
     PLAT_MSG_PRIVATE = 0x8000,  // from here on messages of the program's own
 };
 

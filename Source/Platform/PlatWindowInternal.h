@@ -1,7 +1,7 @@
 #pragma once
 #include <SDL.h>
 
-#include "Platform/PlatWindow.h"
+#include "Platform/PlatIme.h"
 
 // Shared by the window, input-method and gamepad files.
 
@@ -12,6 +12,12 @@ struct PlatKeyRow {
     u8 virtualKey;
 };
 const PlatKeyRow* PlatKeyFromSdl(SDL_Scancode scancode);  // null for a key that no table has
+
+void PlatWindowPostComposition(PlatWindow* window, PlatComposition composition);
+void PlatImeOpen();  // with the display
+void PlatImeOnKey(bool isDown, bool isRepeated);
+void PlatImeOnText(PlatWindow* window, const char* utf8, bool isSystemKey);
+void PlatImeOnEditing(PlatWindow* window, const char* utf8, i32 cursor);
 
 void PlatGamepadOnEvent(const SDL_Event& event);
 void PlatGamepadsClose();

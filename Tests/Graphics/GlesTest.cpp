@@ -5,7 +5,9 @@
 
 #include "Base/Log.h"
 #include "Base/Math.h"
+#include "Base/Mem.h"
 #include "Base/Str.h"
+#include "Event/OsInput.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/GrGeoset.h"
 #include "Graphics/GrLight.h"
@@ -609,6 +611,22 @@ TEST_F(Gles, AMirrorShowsOnlyWhatIsBeforeIt) {
 }
 
 // ---- The device ----
+
+TEST_F(Gles, TheInputMethodIsSwitchedWithTheOtherCommands) {
+    const auto takesText = [] {
+        GrDeviceFlush({});
+        bool isSwitched = false;
+        for (OsInputEvent event; OsInputGetEvent(&event); MemFree(event.data))
+            isSwitched |= event.type == OS_INPUT_IME_STATE;
+        return isSwitched;
+    };
+    EXPECT_FALSE(takesText());
+    GrDeviceImeCommand({}, GR_IME_ON);
+    EXPECT_TRUE(takesText());
+    for (const u32 command : {GR_IME_CLOSE_CANDIDATES, GR_IME_CANCEL, GR_IME_COMPLETE, GR_IME_OFF})
+        GrDeviceImeCommand({}, command);
+    EXPECT_FALSE(takesText());
+}
 
 TEST_F(Gles, ALostDeviceComesBackWithAllThatItHeld) {
     const HGrTexture grid = Grid();

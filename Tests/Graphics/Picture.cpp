@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <string>
 
@@ -92,7 +93,8 @@ bool CPictureDevice::LooksLike(const char* name) const {
             break;
         }
     if (different * ALLOWED_SHARE <= pixels.size()) return true;
-    const std::string seen = std::string(name) + ".tga";
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe");  // beside it
+    const std::string seen = program + "-" + name + ".tga";
     Write(seen, drawn, m_dims);
     ADD_FAILURE() << different << " pixels differ from " << path << "; " << seen << " is what was drawn";
     return false;

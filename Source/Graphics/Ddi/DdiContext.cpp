@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/Math.h"
+#include "Event/Ime.h"
 #include "Image/ImgFormat.h"
 
 // ---- The entry ----
@@ -59,6 +60,28 @@ void CDdiBackEnd::Trim() {
 
 // ---- Records ----
 
+static void CommandIme(const DdiCmdIme& ime) {
+    const u32 command = ime.operation;
+    switch (command) {
+        case GR_IME_OFF:
+            return ImeDisable();
+        case GR_IME_ON:
+            return ImeEnable();
+        case GR_IME_CLOSE_CANDIDATES:
+            return ImeCloseCandidates();
+        case GR_IME_CHOOSE_CANDIDATE:
+            return ImeSelectCandidate(ime.value2);
+        case GR_IME_SET_CANDIDATE_PAGE:  // no method takes it
+            return;
+        case GR_IME_CANCEL:
+            return ImeCancelComposition();
+        case GR_IME_COMPLETE:
+            return ImeCompleteComposition();
+        default:
+            ASSERT_SWITCH(command);
+    }
+}
+
 u32 CDdiContext::Execute(const GrCommand& command) {
     switch (command.id) {
         case DDI_CMD_CLEAR: {
@@ -95,6 +118,9 @@ u32 CDdiContext::Execute(const GrCommand& command) {
             return DDI_RESULT_OK;
         case DDI_CMD_HAZE_RANGE:
             SetHazeRange(static_cast<const DdiCmdHazeRange&>(command));
+            return DDI_RESULT_OK;
+        case DDI_CMD_IME:
+            if (m_window) CommandIme(static_cast<const DdiCmdIme&>(command));
             return DDI_RESULT_OK;
         case DDI_CMD_RESET:
             return Reset();

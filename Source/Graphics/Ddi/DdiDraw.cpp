@@ -287,7 +287,8 @@ const CDdiDraw::Matrix& CDdiDraw::GetWorld(const Item& item) {
         m_world.row[1] = {0, 1, 0, 0};
         m_world.row[2] = {0, 0, 1, 0};
     } else {
-        const std::span<const GrMatrix34> groups = DdiModelGetGroupMatrices(item.draw->model, item.draw->submodel);
+        const std::span<const GrMatrix> groups =
+            m_context.m_renderer.DdiModelGetSubmodelTransforms(item.draw->model, item.draw->submodel);
         ASSERT(!groups.empty());
         std::memcpy(m_world.row, groups[0].m, sizeof groups[0].m);
     }

@@ -8,39 +8,17 @@
 
 // The device: its surface on the window, its targets, and what happens to them as a whole.
 
-namespace {
-
-// All devices share the connection to the screen.
-EGLDisplay s_display = EGL_NO_DISPLAY;
-u32 s_displayUsers = 0;
-
-EGLDisplay BindAcquire() {
-    if (!s_displayUsers) s_display = PlatGlDisplay();
-    if (s_display == EGL_NO_DISPLAY) {
-        LogMsg(LOG_ERROR, "eglInitialize failed: 0x%04x", static_cast<u32>(eglGetError()));
-        return EGL_NO_DISPLAY;
-    }
-    ++s_displayUsers;
-    return s_display;
-}
-
-void BindRelease() {
-    ASSERT(s_displayUsers);
-    if (--s_displayUsers) return;
-    eglTerminate(std::exchange(s_display, EGL_NO_DISPLAY));
-    eglReleaseThread();
-}
-
-}  // namespace
-
 // ---- Life ----
 
 u32 CGlContext::Create(u32 adapter) {
     if (adapter) return DDI_RESULT_NO_DEVICE;
-    m_display = BindAcquire();
-    if (m_display == EGL_NO_DISPLAY) return DDI_RESULT_NO_API;
-    if (!CreateWindow() || !PlatGlChooseConfig(m_display, m_window->GetHandle(), &m_config))
-        return DDI_RESULT_NO_DEVICE;
+    if (!CreateWindow()) return DDI_RESULT_NO_DEVICE;
+    m_display = PlatGlDisplay(m_window->GetHandle());
+    if (m_display == EGL_NO_DISPLAY) {
+        LogMsg(LOG_ERROR, "eglInitialize failed: 0x%04x", static_cast<u32>(eglGetError()));
+        return DDI_RESULT_NO_API;
+    }
+    if (!PlatGlChooseConfig(m_display, m_window->GetHandle(), &m_config)) return DDI_RESULT_NO_DEVICE;
     m_depthFromMinusOne = true;
     m_maxBones = 67;
     return DDI_RESULT_OK;
@@ -49,7 +27,6 @@ u32 CGlContext::Create(u32 adapter) {
 void CGlContext::Destroy() {
     DropDevice();
     DestroyWindow();
-    if (m_display != EGL_NO_DISPLAY) BindRelease();
 }
 
 bool CGlContext::MakeSurface() {

@@ -1,0 +1,105 @@
+#include "Platform/PlatIme.h"
+
+#include <SDL.h>
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <string>
+
+#include "Platform/PlatBase.h"
+#include "Platform/PlatTime.h"
+#include "Platform/XServer.h"
+
+// Its macros would get into the way of the headers above.
+#include <X11/Xlib.h>
+
+namespace {
+
+std::string s_log;
+
+i64 Proc(PlatWindow* window, u32 message, u64 wParam, i64 lParam) {
+    const std::string character = PlatToUtf8(std::u16string(1, static_cast<char16_t>(wParam)));
+    if (message == PLAT_MSG_KEYDOWN) s_log += "key " + std::to_string(wParam) + " ";
+    if (message == PLAT_MSG_CHAR) s_log += "char " + character + " ";
+    if (message == PLAT_MSG_IME_CHAR) s_log += "method " + character + " ";
+    if (message == PLAT_MSG_IME_ENDCOMPOSITION) s_log += "end ";
+    if (message == PLAT_MSG_IME_COMPOSITION) {
+        const auto* composition = reinterpret_cast<const PlatComposition*>(lParam);
+        s_log += (composition->isResult ? "result " : "composes ") + PlatToUtf8(composition->text) + "|" +
+                 std::to_string(composition->cursor) + " ";
+    }
+    return PlatWindowDefault(window, message, wParam, lParam);
+}
+
+// Handles what comes until nothing more does, but waits for the first of it.
+std::string Pump() {
+    s_log.clear();
+    u32 idleMs = 0;
+    for (bool quit; idleMs < (s_log.empty() ? 2000 : 20); PlatSleep(1), ++idleMs)
+        while (PlatWindowPump(false, &quit))
+            idleMs = 0;
+    return s_log;
+}
+
+void Edit(const char* text, i32 cursor) {
+    SDL_Event event{};
+    event.type = SDL_TEXTEDITING;
+    event.edit.windowID = 1;
+    event.edit.start = cursor;
+    std::strcpy(event.edit.text, text);
+    SDL_PushEvent(&event);
+}
+
+void Commit(const char* text) {
+    SDL_Event event{};
+    event.type = SDL_TEXTINPUT;
+    event.text.windowID = 1;
+    std::strcpy(event.text.text, text);
+    SDL_PushEvent(&event);
+}
+
+}  // namespace
+
+TEST(PlatIme, TypesWithAndWithoutAnInputMethod) {
+    const CXServer server;
+    PlatWindow* window = PlatWindowCreate({.client = {0, 0, 64, 48}, .needsDisplay = true, .proc = Proc});
+    ASSERT_TRUE(window);
+    PlatWindowShow(window, true);
+    const PlatNativeWindow native = PlatWindowGetNative(window);
+    Display* display = static_cast<Display*>(native.display);
+    XSetInputFocus(display, native.window, RevertToParent, CurrentTime);
+    const auto press = [&](u32 keyCode, u32 state) {
+        XEvent event{};
+        event.xkey = {KeyPress, 0, True,  display, native.window, DefaultRootWindow(display), None, 0, 0, 0,
+                      0,        0, state, keyCode, True};
+        XSendEvent(display, native.window, True, KeyPressMask, &event);
+        event.type = KeyRelease;
+        XSendEvent(display, native.window, True, KeyReleaseMask, &event);
+        XFlush(display);
+    };
+    while (!PlatWindowHasFocus(window)) {
+        bool quit;
+        PlatWindowPump(false, &quit);
+    }
+    for (const bool isOn : {false, true, false}) {
+        PlatImeEnable(isOn);
+        press(38, 0);
+        EXPECT_EQ(Pump(), "key 65 char a ") << isOn;
+        press(10, ShiftMask);
+        EXPECT_EQ(Pump(), "key 49 char ! ") << isOn;
+    }
+
+    PlatImeEnable(true);
+    Edit("\u306B", 1);
+    Edit("\u306B\u307B", 2);
+    EXPECT_EQ(Pump(), "composes \u306B|1 composes \u306B\u307B|2 ");
+    Commit("\u65E5\u672C");
+    Edit("", 0);  // some say it again
+    EXPECT_EQ(Pump(), "result \u65E5\u672C|0 end ");
+    Edit("x", 1);
+    Edit("", 0);
+    EXPECT_EQ(Pump(), "composes x|1 composes |0 end ");
+    Commit("\u3002");
+    EXPECT_EQ(Pump(), "method \u3002 ");
+    PlatWindowDestroy(window);
+}
