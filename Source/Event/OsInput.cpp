@@ -175,6 +175,10 @@ void OsInputDetach(PlatWindow* window) {
     s_records.clear();
 }
 
+bool OsInputTranslate(PlatWindow* window, u32 message, u64 wParam, i64 lParam, OsInputEvent* event) {
+    return Translate({window, message, wParam, lParam}, event);
+}
+
 bool OsInputWindowMessage(PlatWindow* window, u32 message, u64 wParam, i64 lParam) {
     if (ImeFilterWindowMessage(message, wParam, lParam)) return true;
     s_records.push_back({window, message, wParam, lParam});

@@ -1,0 +1,48 @@
+#pragma once
+#include <memory>
+
+#include "Setup/DnCtl.h"
+
+// A window with controls (Setup/DnCtl.h): it owns them, moves the focus, and tells which one was activated.
+//
+//   class CGreeting : public CDnDialog {
+//   public:
+//       CGreeting() : CDnDialog(u"Hello", {200, 100}) { Add({new CDnButton(1, {60, 40, 140, 64}, ...)}); }
+//       void OnControl(i32 id) override { Close(); }
+//   };
+
+class CDnDialog : public COsWindow {
+public:
+    CDnDialog(const char16_t* title, Coord2u designSize);
+
+    void Add(std::initializer_list<CDnControl*> controls);  // the dialog deletes them; the first gets the focus
+    void SetValue(i32 id, u32 value);
+    void SetText(i32 id, std::u16string_view text);
+    void Clear();
+    void SetDirty() { m_isDirty = true; }
+
+    void Refresh() override;
+    void OnEvent(const OsInputEvent& event) override;
+    void Paint(const OsWindowImage& image) override;
+
+protected:
+    virtual void OnDeviceChange() {}
+    virtual void OnControl(i32) {}
+
+private:
+    CDnControl* Find(i32 id) const;
+    CDnControl* FindByFlags(u32 flags) const;
+    CDnControl* FindAt(i32 x, i32 y) const;
+    void Press(CDnControl* control);
+    void Activate(CDnControl* control);
+    void Hover(CDnControl* control);
+    void Focus(CDnControl* control);
+    void MoveFocus(bool isBackward);
+    void OnKeyDown(u32 key);
+
+    std::vector<std::unique_ptr<CDnControl>> m_controls;
+    bool m_isDirty = true;
+};
+
+// Centres a picture on a box, but keeps it inside of the window.
+Rect4i DnPlaceInBox(const Rect4i& box, Coord2u imageSize, Coord2u windowSize);

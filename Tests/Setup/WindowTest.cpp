@@ -1,0 +1,61 @@
+#include <gtest/gtest.h>
+
+#include "Event/OsInput.h"
+#include "Platform/PlatWindow.h"
+#include "Platform/XServer.h"
+#include "Setup/DnDialog.h"
+
+namespace {
+
+constexpr GrColor BLACK = 0xFF000000;
+
+class CPainted : public CDnDialog {
+public:
+    CPainted() : CDnDialog(u"Painted", {120, 80}) {}
+    void Paint(const OsWindowImage& image) override {
+        CDnDialog::Paint(image);
+        size = {image.width, image.height};
+        pixels.assign(image.pixels, image.pixels + std::size_t{image.rowBytes} * image.height);
+    }
+    u32 Blue(u32 x, u32 y) const { return pixels[(y * size.x + x) * 3]; }
+    bool HasDark(const Rect4i& rect) const {
+        for (i32 y = rect.top; y < rect.bottom; ++y)
+            for (i32 x = rect.left; x < rect.right; ++x)
+                if (Blue(static_cast<u32>(x), static_cast<u32>(y)) < 100) return true;
+        return false;
+    }
+
+    Coord2u size;
+    std::vector<u8> pixels;
+};
+
+}  // namespace
+
+TEST(Window, WithoutADisplayItIsClosed) {
+    unsetenv("DISPLAY");
+    CPainted window;
+    EXPECT_FALSE(window.IsOpen());
+    EXPECT_FALSE(OsWindowPump(true));
+}
+
+TEST(Window, DrawsItsControlsInOrder) {
+    CXServer server;
+    CPainted window;
+    ASSERT_TRUE(window.IsOpen());
+    window.Add({new CDnFill({0, 0, 120, 80}, 0xFFFFFFFF), new CDnFill({0, 0, 60, 40}, 0x80000000),
+                new CDnBar(1, {60, 70, 120, 80}, BLACK),
+                new CDnText(2, {10, 40, 60, 80}, BLACK, OS_TEXT_WRAP, u"mmmmmmm mmm")});
+    window.SetValue(1, 2048);
+    while (window.pixels.empty())
+        OsWindowPump(false);
+    EXPECT_EQ(window.size, (Coord2u{120, 80}));
+    EXPECT_EQ(window.Blue(5, 5), 127u);
+    EXPECT_EQ(window.Blue(89, 75), 0u);
+    EXPECT_EQ(window.Blue(90, 75), 255u);
+    EXPECT_TRUE(window.HasDark({10, 40, 60, 55}));
+    EXPECT_TRUE(window.HasDark({10, 57, 60, 70})) << "the second line";
+
+    OsWindowEndAll();
+    EXPECT_FALSE(OsWindowPump(true));
+    EXPECT_FALSE(CPainted().IsOpen());
+}
