@@ -99,6 +99,15 @@ TEST_F(WindowTest, StandsWhereItsModeWantsIt) {
     EXPECT_EQ(m_window->GetClientArea(), (Rect4i{0, 0, screen.Width(), screen.Height()}));
 }
 
+TEST_F(WindowTest, InsistsOnItsFirstPlaceOnce) {
+    m_window->Place({50, 60, 450, 360});
+    m_window->Show();
+    // The window manager has put its frame there.
+    EXPECT_EQ(Send(PLAT_MSG_MOVE, 0, PlatMakePoint(51, 80)), "");
+    EXPECT_EQ(m_window->GetClientArea(), (Rect4i{50, 60, 450, 360}));
+    EXPECT_EQ(Send(PLAT_MSG_MOVE, 0, PlatMakePoint(51, 80)), "2 51 80");
+}
+
 TEST_F(WindowTest, EndsTheMessageLoopWithTheLastVisibleWindow) {
     Win32Window* other = Win32WindowCreate("Other", OnEvent, &s_events);
     other->Destroy();

@@ -1,7 +1,7 @@
 #include "Graphics/Window/Win32Window.h"
 
 #include <algorithm>
-#include <cstring>
+#include <utility>
 
 #include "Base/Assert.h"
 #include "Base/Key.h"
@@ -102,6 +102,7 @@ void Win32Window::Place(const Rect4i& client) {
     }
     // A window that covers its display has its place already. A window manager may refuse a place: asking for
     // the one that it gave moves nothing, so that the two don't chase each other.
+    m_place = client;
     if (m_style != WINDOW_STYLE_MONITOR && client != PlatWindowGetRect(m_handle)) PlatWindowSetRect(m_handle, client);
 }
 
@@ -112,6 +113,7 @@ void Win32Window::SetTitle(const char* title) {
 }
 
 void Win32Window::Show() {
+    m_isPlaced = PlatWindowIsShown(m_handle);
     PlatWindowShow(m_handle, m_mode != GR_MODE_HIDDEN);
 }
 
@@ -156,6 +158,11 @@ void Win32Window::OnMessage(u32 message, u64 wParam, i64 lParam) {
             Notify(WINDOW_EVENT_CREATED);
             break;
         case PLAT_MSG_MOVE:
+            // At first the window manager puts its frame where the window should be.
+            if (!std::exchange(m_isPlaced, true) && m_mode == GR_MODE_WINDOWED && m_style == WINDOW_STYLE_FRAMED) {
+                PlatWindowSetRect(m_handle, m_place);
+                break;
+            }
             Notify(WINDOW_EVENT_MOVED, PlatPointX(lParam), PlatPointY(lParam));
             break;
         case PLAT_MSG_SIZE:

@@ -73,5 +73,7 @@ private:
     void* m_param;
     u32 m_mode;
     u32 m_style = WINDOW_STYLE_FRAMED;
+    Rect4i m_place;  // where the back end wants it
+    bool m_isPlaced = true;
     Coord2i m_fullscreenSize;  // 0, 0: that of the display
 };
