@@ -128,14 +128,17 @@ Display* GetDisplay() {  // kept open; the caller holds the lock
     return s_display;
 }
 
-// X key codes are the kernel's plus 8; these are the keys that are asked for, both of a pair.
+// X key codes are the kernel's plus 8, which are scan codes but for the extended keys. Of these keys either of a pair
+// will do.
 struct KeySyms {
     u32 virtualKey;
     KeySym left, right;
 };
 constexpr KeySyms s_keySyms[] = {
-    {0x12, XK_Alt_L, XK_Alt_R}, {0x11, XK_Control_L, XK_Control_R}, {0x10, XK_Shift_L, XK_Shift_R},
-    {0x20, XK_space, XK_space}, {0x27, XK_Right, XK_KP_Right},
+    {0x12, XK_Alt_L, XK_Alt_R},
+    {0x11, XK_Control_L, XK_Control_R},
+    {0x10, XK_Shift_L, XK_Shift_R},
+    {0x27, XK_Right, XK_KP_Right},
 };
 
 }  // namespace
@@ -158,13 +161,14 @@ bool PlatKeyIsDown(u32 virtualKey) {
     if (!display) return false;
     char keys[32];
     XQueryKeymap(display, keys);
-    const auto isDown = [&](KeySym symbol) {
-        const KeyCode code = XKeysymToKeycode(display, symbol);
-        return code && keys[code / 8] >> code % 8 & 1;
-    };
-    for (const KeySyms& row : s_keySyms)
-        if (row.virtualKey == virtualKey) return isDown(row.left) || isDown(row.right);
-    return isDown(virtualKey >= 'A' && virtualKey <= 'Z' ? virtualKey + ('a' - 'A') : virtualKey);
+    const auto isDown = [&](u32 code) { return code && keys[code / 8] >> code % 8 & 1; };
+    for (const KeySyms& row : s_keySyms) {
+        if (row.virtualKey != virtualKey) continue;
+        return isDown(XKeysymToKeycode(display, row.left)) || isDown(XKeysymToKeycode(display, row.right));
+    }
+    for (const PlatKeyRow& row : s_keys)  // by its place: another alphabet has no such letter
+        if (row.virtualKey == virtualKey && !row.isExtended) return isDown(row.scanCode + 8u);
+    return false;
 }
 
 bool PlatKeyIsToggled(u32 virtualKey) {
