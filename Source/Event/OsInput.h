@@ -65,7 +65,7 @@ bool OsKeyIsToggled(u32 key);    // Caps Lock only
 char16_t OsKeyGetChar(u32 key);  // what the key's place gives in the user's layout; 0 for none
 
 // ---- Input methods, for the control that is edited (Event/Ime.h) ----
-void OsInputImeSetText(std::u16string_view text);
+void OsInputImeSetText(std::u16string_view text);  // without its terminator
 void OsInputImeSetSelection(u32 caret, u32 start, u32 end);
 void OsInputImeSetCaretRect(const Rect4i& rect);  // in the client area; the method's own windows open there
 void OsInputImeSendPageDown();                    // to the method's list of candidates

@@ -66,6 +66,32 @@ i64 Proc(PlatWindow* window, u32 message, u64 wParam, i64 lParam) {
     return OsInputWindowMessage(window, message, wParam, lParam);
 }
 
+// What a text service would do.
+class CService final : public IPlatTextService {
+public:
+    bool Activate(IPlatTextStore* store, IPlatTextServiceSink* sink) override {
+        m_store = store;
+        m_sink = sink;
+        return true;
+    }
+    void Deactivate() override { m_log += "deactivated "; }
+    void SetFocus(bool hasFocus) override { m_log += hasFocus ? "focus " : "blur "; }
+    void OnLockGranted(u32 lock) override { m_onLock(lock); }
+    void OnLayoutChange() override { m_log += "moved "; }
+    bool OnKey(bool, u32 virtualKey) override { return virtualKey == 'A'; }
+    bool IsOpen() override { return true; }
+    u32 GetLanguage() override { return 8; }
+    void TerminateComposition() override { m_log += "terminated "; }
+    void AbortCandidates() override { m_log += "aborted "; }
+    void SelectCandidate(u32 candidate) override { m_log += "chosen " + std::to_string(candidate) + " "; }
+    void SetPageStarts(std::span<const u32> starts) override { m_log += std::to_string(starts.size()) + " pages "; }
+
+    IPlatTextStore* m_store = nullptr;
+    IPlatTextServiceSink* m_sink = nullptr;
+    std::function<void(u32 lock)> m_onLock;
+    std::string m_log;
+};
+
 // The game window, in memory, and the control that is edited in it.
 class Ime : public testing::Test {
 protected:
@@ -96,6 +122,7 @@ protected:
         return log;
     }
     PlatWindow* m_window;
+    CService m_service;
 };
 
 }  // namespace
@@ -140,37 +167,8 @@ TEST_F(Ime, TheLanguageDecidesWhatIsShown) {
 
 // ---- With a text service ----
 
-namespace {
-
-class CService final : public IPlatTextService {
-public:
-    bool Activate(IPlatTextStore* store, IPlatTextServiceSink* sink) override {
-        m_store = store;
-        m_sink = sink;
-        return true;
-    }
-    void Deactivate() override { m_log += "deactivated "; }
-    void SetFocus(bool hasFocus) override { m_log += hasFocus ? "focus " : "blur "; }
-    void OnLockGranted(u32 lock) override { m_onLock(lock); }
-    void OnLayoutChange() override { m_log += "moved "; }
-    bool OnKey(bool, u32 virtualKey) override { return virtualKey == 'A'; }
-    bool IsOpen() override { return true; }
-    u32 GetLanguage() override { return 8; }
-    void TerminateComposition() override { m_log += "terminated "; }
-    void AbortCandidates() override { m_log += "aborted "; }
-    void SelectCandidate(u32 candidate) override { m_log += "chosen " + std::to_string(candidate) + " "; }
-    void SetPageStarts(std::span<const u32> starts) override { m_log += std::to_string(starts.size()) + " pages "; }
-
-    IPlatTextStore* m_store = nullptr;
-    IPlatTextServiceSink* m_sink = nullptr;
-    std::function<void(u32 lock)> m_onLock;
-    std::string m_log;
-};
-
-}  // namespace
-
 TEST_F(Ime, ATextServiceEditsUnderALock) {
-    CService service;
+    CService& service = m_service;
     PlatTextServiceSet(&service);
     Open("C");
     service.m_log.clear();
@@ -219,7 +217,7 @@ TEST_F(Ime, ATextServiceEditsUnderALock) {
 }
 
 TEST_F(Ime, ATextServiceLeavesItsWindowsToTheGame) {
-    CService service;
+    CService& service = m_service;
     PlatTextServiceSet(&service);
     Open("C");
     ImeEnable();
