@@ -110,7 +110,7 @@ private:
         const FrameId id = Any();
         const FrameId other = Any();
         if (!id) return;
-        switch (Below(34)) {
+        switch (Below(37)) {
             case 0:
             case 1:
             case 2:
@@ -197,6 +197,15 @@ private:
             case 32:
                 FrameGamepadBringToFront(id);
                 break;
+            case 34:
+                FrameSetOpacity(id, static_cast<f32>(Below(3)) / 2);
+                break;
+            case 35:
+                FrameFade(id, Unit(), static_cast<f32>(Below(2)), Unit() / 5, Below(8));
+                break;
+            case 36:
+                Below(2) ? FrameInvalidate(id) : FrameSetHandlesOpacity(id, Below(2));
+                break;
             case 33:
                 Below(2) ? FrameRegisterChar(id, 0) : GamepadRemoveRoot(id);
                 break;
@@ -266,6 +275,7 @@ private:
         FrameLayoutPass();
         MouseUpdate(s_testClock);
         GamepadUpdate(s_testClock, ms);
+        FrameContentTick(static_cast<f32>(ms) / 1000);
     }
 
     void Handle(const FrameHdr* hdr, const void* msg, void* out) {
