@@ -54,6 +54,7 @@ private:
     }
 
     void Read(u64 offset, void* buffer, u32 bytes) override {
+        if (IoFileReadAtOnce(m_io, offset, buffer, bytes)) return;
         IoFileRead(m_io, offset, buffer, bytes, IO_FILE_RW_SYNC, nullptr);
     }
     void ReadStream(u64 offset, void* buffer, u32) override { CExeFile::Read(offset, CExeBuffer::From(buffer)); }

@@ -45,6 +45,7 @@ public:
     std::vector<std::shared_ptr<const Files>> m_written;   // what each table held, from the safe one on
     std::map<u64, std::shared_ptr<const Files>> m_tables;  // by the place of the table
     u32 m_copies = 0;
+    u32 m_error = 0;  // of every flush
 
     void Read(u64 offset, void* buffer, u32 bytes) override {
         ASSERT(offset + bytes <= m_content.size());
@@ -96,7 +97,7 @@ public:
             const auto safe = std::find(m_written.begin(), m_written.end(), m_safeFiles);
             if (safe != m_written.end()) m_written.erase(m_written.begin(), safe);
             m_unsafe.clear();
-            if (step.kind == Step::FLUSH_NOTIFY) ArchiveNotify(archive, NOTIFY_FILE_FLUSH, 0);
+            if (step.kind == Step::FLUSH_NOTIFY) ArchiveNotify(archive, NOTIFY_FILE_FLUSH, m_error);
         }
     }
     // The program is killed: what it had issued but not begun never happens.
@@ -298,4 +299,24 @@ TEST(Archive, SurvivesPowerLossAtEveryWrite) {
         if (PlatTimeMs() - start >= 1000 * static_cast<u32>(seconds ? std::atoi(seconds) : 1)) break;
     }
     EXPECT_GT(cuts, 1000u);
+}
+
+TEST(Archive, KeepsTheLastSafeTableWhenTheDiskFails) {
+    CDisk disk;
+    CExeArchive* archive = OpenArchive(disk);
+    const u8 data[1000] = {1, 2, 3};
+    for (u32 fileId = 1; fileId < 10; ++fileId) {
+        if (fileId == 5) disk.m_error = FILE_ERROR_ACCESS;
+        ArchiveWriteStream(archive, fileId, 0, data, sizeof data, 0);
+        ArchiveDeleteFile(archive, fileId - 2 ? fileId - 2 : 99);
+        while (!disk.m_queue.empty())
+            disk.Run(archive);
+    }
+    ArchiveDestroy(archive);
+    archive = OpenArchive(disk);
+    for (u32 fileId = 1; fileId < 10; ++fileId) {
+        u32 mftIndex;
+        EXPECT_EQ(ArchiveFindStream(archive, fileId, 0, &mftIndex), fileId == 3 || fileId == 4) << fileId;
+    }
+    ArchiveDestroy(archive);
 }

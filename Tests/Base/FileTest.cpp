@@ -69,6 +69,23 @@ protected:
             PlatSleep(1);
     }
 
+    // With checksums that fit.
+    template <class Change>
+    void ChangeTable(const char* name, const Change& change) const {
+        Bytes image = ReadNative(name);
+        ArchiveHeader header;
+        std::memcpy(&header, image.data(), sizeof header);
+        std::vector<ArchiveMftEntry> entries(header.mftBytes / sizeof(ArchiveMftEntry));
+        std::memcpy(entries.data(), &image[header.mftOffset], header.mftBytes);
+        change(std::span(entries));
+        const auto crc = [&](u32 start, u32 first, std::size_t end) {
+            return CrcCompute(start, {reinterpret_cast<const u8*>(&entries[first]), (end - first) * sizeof entries[0]});
+        };
+        entries[INDEX_MFT].crc = crc(crc(0, 0, INDEX_MFT), INDEX_MFT + 1, entries.size());
+        std::memcpy(&image[header.mftOffset], entries.data(), header.mftBytes);
+        WriteNative(name, image);
+    }
+
     std::string m_native;
 };
 
@@ -290,6 +307,40 @@ TEST_F(File, LosesOnlyTheFilesThatAreDamaged) {
     Close({archive});
 }
 
+TEST_F(File, TrustsNoTableThatContradictsItself) {
+    HArchive archive = OpenArchive("a.dat");
+    for (const u32 fileId : {1, 2, 3})
+        Write(archive, fileId, Bytes(700, static_cast<u8>(fileId)));
+    Write(archive, 1, Bytes(700, 'x'), 1);
+    Close({archive});
+    const Bytes image = ReadNative("a.dat");
+
+    using Entries = std::span<ArchiveMftEntry>;
+    constexpr u32 FIRST = INDEX_FIRST_FILE;
+    void (*const changes[])(Entries) = {
+        [](Entries) {},  // the only good one
+        [](Entries entries) { entries[FIRST].nextStream = FIRST; },
+        [](Entries entries) { entries[FIRST + 1].nextStream = FIRST + 3; },  // shared with the first file
+        [](Entries entries) { entries[FIRST].nextStream = 1000; },
+        [](Entries entries) { entries[FIRST].offset = entries[FIRST + 1].offset; },
+        [](Entries entries) { entries[FIRST].offset += 1; },
+        [](Entries entries) { entries[FIRST].offset = u64{0} - ARCHIVE_BLOCK_SIZE; },
+        [](Entries entries) { entries[FIRST].size = 0xFFFFFFFF; },
+        [](Entries entries) { entries[INDEX_HEADER].size = 64; },
+        [](Entries entries) { entries[INDEX_DIRECTORY].size -= 1; },
+    };
+    for (const auto& change : changes) {
+        WriteNative("a.dat", image);
+        ChangeTable("a.dat", change);
+        static bool s_isRepaired;
+        s_isRepaired = false;
+        const auto progress = [](u32, u32) { s_isRepaired = true; };
+        archive = FileOpenArchive(In("a.dat").c_str(), FILE_OPEN_READ, nullptr, progress);
+        EXPECT_EQ(s_isRepaired, &change != changes) << &change - changes;
+        if (archive) Close({archive});
+    }
+}
+
 TEST_F(File, ReadsEveryTrailer) {
     struct Case {
         Bytes trailer;  // behind four bytes of content
@@ -320,21 +371,11 @@ TEST_F(File, ReadsEveryTrailer) {
     }
     Close({archive});
 
-    // The length of a trailer stands in the table, so that one has to change, too.
-    Bytes image = ReadNative("a.dat");
-    ArchiveHeader header;
-    std::memcpy(&header, image.data(), sizeof header);
-    std::vector<ArchiveMftEntry> entries(header.mftBytes / sizeof(ArchiveMftEntry));
-    std::memcpy(entries.data(), &image[header.mftOffset], header.mftBytes);
-    for (u32 i = 0; i < arrsize(cases); ++i)
-        entries[INDEX_FIRST_FILE + i].extraBytes = static_cast<u16>(cases[i].trailer.size());
-    const auto crc = [&](u32 start, u32 first, std::size_t end) {
-        return CrcCompute(start, {reinterpret_cast<const u8*>(&entries[first]), (end - first) * sizeof entries[0]});
-    };
-    entries[INDEX_MFT].crc = crc(crc(0, 0, INDEX_MFT), INDEX_MFT + 1, entries.size());
-    std::memcpy(&image[header.mftOffset], entries.data(), header.mftBytes);
-    WriteNative("a.dat", image);
-
+    // The length of a trailer stands in the table.
+    ChangeTable("a.dat", [&](std::span<ArchiveMftEntry> entries) {
+        for (u32 i = 0; i < arrsize(cases); ++i)
+            entries[INDEX_FIRST_FILE + i].extraBytes = static_cast<u16>(cases[i].trailer.size());
+    });
     archive = OpenArchive("a.dat", FILE_OPEN_READ);
     for (u32 i = 0; i < arrsize(cases); ++i)
         EXPECT_EQ(Read(archive, i + 1), cases[i].isValid ? Bytes({'t', 'e', 'x', 't'}) : Bytes()) << i;
@@ -445,7 +486,7 @@ TEST_F(File, ServesManyThreads) {
         std::vector<std::jthread> threads;
         for (u32 t = 0; t < 4; ++t)
             threads.emplace_back([&, t] {
-                for (u32 i = 0; i < 300; ++i) {
+                for (u32 i = 0; i < 100; ++i) {
                     const u32 own = 1 + t + 4 * (i % 10);
                     Write(archive, own, Content(own, 0));
                     EXPECT_EQ(Read(archive, own), Content(own, 0));

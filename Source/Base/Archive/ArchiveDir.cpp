@@ -109,21 +109,20 @@ void CArchiveDir::LinkSlot(u32 slot) {
         m_fileSlots.Add(NO_SLOT);
     u32& bucket = Bucket(fileId);
     u32& first = m_fileSlots[mftIndex];
-    m_links[slot] = {bucket, first, NO_SLOT};
-    if (first != NO_SLOT) m_links[first].prevOfFile = slot;
+    m_links[slot] = {bucket, first};
     bucket = first = slot;
 }
 
-void CArchiveDir::FreeSlot(u32 slot) {
-    const Link link = m_links[slot];
-    u32* place = &Bucket(m_slots[slot].fileId);
-    while (*place != slot)
-        place = &m_links[*place].nextInBucket;
-    *place = link.nextInBucket;
-    (link.prevOfFile == NO_SLOT ? m_fileSlots[m_slots[slot].mftIndex] : m_links[link.prevOfFile].nextOfFile) =
-        link.nextOfFile;
-    if (link.nextOfFile != NO_SLOT) m_links[link.nextOfFile].prevOfFile = link.prevOfFile;
+void CArchiveDir::Unlink(u32* first, u32 slot, u32 Link::*next) {
+    while (*first != slot)
+        first = &(m_links[*first].*next);
+    *first = m_links[slot].*next;
+}
 
+void CArchiveDir::FreeSlot(u32 slot) {
+    const auto [fileId, mftIndex] = m_slots[slot];
+    Unlink(&Bucket(fileId), slot, &Link::nextInBucket);
+    Unlink(&m_fileSlots[mftIndex], slot, &Link::nextOfFile);
     m_slots[slot] = {};
     if (slot + 1 == m_slots.Count()) {
         m_slots.Truncate(slot);

@@ -25,13 +25,13 @@ private:
     struct Link {  // slots whose ids end in the same bits, and slots that name the same file
         u32 nextInBucket;
         u32 nextOfFile;
-        u32 prevOfFile;
     };
 
     u32& Bucket(u32 fileId) { return m_buckets[fileId & (m_buckets.Count() - 1)]; }
     u32 FindSlot(u32 fileId) const;
     void MakeBuckets(u32 count);
     void LinkSlot(u32 slot);
+    void Unlink(u32* first, u32 slot, u32 Link::*next);
     void FreeSlot(u32 slot);
 
     TArray<ArchiveDirEntry> m_slots;

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr u32 REPAIR_BUFFER = 1024 * 1024;
-constexpr u32 MAX_MFT_BYTES = 0x20000000;
+constexpr u32 MAX_MFT_BYTES = (1 << 24) * sizeof(ArchiveMftEntry);
 constexpr u8 FILE_FLAGS = FLAG_ENTRY_USED | FLAG_FIRST_STREAM;
 
 std::span<const u8> BytesOf(std::span<const ArchiveMftEntry> entries) {
@@ -94,7 +94,7 @@ bool CArchiveOpener::Open(bool writable) {
     if (mftValid && !needCheck) return true;
 
     LogMsg(LOG_PERF, "Repairing corrupt archive");
-    m_buffer.resize(REPAIR_BUFFER);
+    m_buffer.resize(std::min<u64>(REPAIR_BUFFER, (m_fileSize / ARCHIVE_MAX_BLOCK_SIZE + 1) * ARCHIVE_MAX_BLOCK_SIZE));
     const u32 chunks = static_cast<u32>((m_fileSize + REPAIR_BUFFER - 1) / REPAIR_BUFFER);
     const u32 filesDenom = std::max(chunks, 10u);
     m_progressDenom = (mftValid ? 0 : chunks) + filesDenom;
@@ -132,19 +132,14 @@ bool CArchiveOpener::LoadMft(u64 offset, u32 bytes) {
         m_archive.m_io->Read(offset + FIXED_BYTES, entries.Data() + INDEX_FIRST_FILE, bytes - FIXED_BYTES);
     if (ArchiveMftCrc(entries.Span()) != entries[INDEX_MFT].crc) return false;
 
-    std::vector<ArchiveRange> used;
-    used.reserve(count);
     m_archive.m_freeEntries.Truncate(0);
     for (u32 i = count; i-- > INDEX_FIRST_FILE;) {
         if (entries[i].flags & FLAG_ENTRY_USED) continue;
         entries[i] = {};
         m_archive.m_freeEntries.Add(i);
     }
-    for (const ArchiveMftEntry& entry : entries) {
-        if (entry.size) used.push_back({entry.offset, entry.size});
-    }
     if (!AreRowsValid(entries.Span())) return false;
-    if (!m_archive.m_space.Reset(m_archive.m_header.blockSize, m_fileSize, used)) return false;
+    if (!m_archive.m_space.Reset(m_archive.m_header.blockSize, m_fileSize, entries.Span())) return false;
     if (!LoadDirectory()) return false;
     m_archive.m_header.mftOffset = offset;
     m_archive.m_header.mftBytes = bytes;
@@ -249,7 +244,7 @@ u32 CArchiveOpener::FindDamagedStream(u32 mftIndex) {
 bool CArchiveOpener::IsStreamIntact(const ArchiveMftEntry& entry) {
     u32 crc = 0;
     for (u32 done = 0; done < entry.size;) {
-        const u32 bytes = std::min(REPAIR_BUFFER, entry.size - done);
+        const u32 bytes = std::min(static_cast<u32>(m_buffer.size()), entry.size - done);
         m_archive.m_io->Read(entry.offset + done, m_buffer.data(), bytes);
         crc = CrcCompute(crc, {m_buffer.data(), bytes});
         done += bytes;
@@ -269,8 +264,7 @@ void MakeNewArchive(CExeArchive& archive) {
         std::bit_cast<ArchiveMftEntry>(ArchiveDescriptor{ARCHIVE_SIGNATURE, 0, 0, INDEX_FIRST_FILE, {}});
     for (const u32 index : {INDEX_HEADER, INDEX_DIRECTORY, INDEX_MFT})
         archive.m_entryArray[index].flags = FILE_FLAGS;
-    std::vector<ArchiveRange> none;
-    archive.m_space.Reset(ARCHIVE_BLOCK_SIZE, 0, none);
+    archive.m_space.Reset(ARCHIVE_BLOCK_SIZE, 0, archive.m_entryArray.Span());
     archive.SetAllocation(INDEX_HEADER, sizeof archive.m_header, 0, 0);
     ASSERT(!archive.m_entryArray[INDEX_HEADER].offset);
     archive.m_io->Write(0, &archive.m_header, sizeof archive.m_header);

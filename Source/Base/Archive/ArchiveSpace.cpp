@@ -1,6 +1,6 @@
 #include "Base/Archive/ArchiveSpace.h"
 
-#include "Base/Archive/ArchiveFormat.h"
+#include <utility>
 
 static i32 Order(u64 a, u64 b) {
     return a < b ? -1 : a > b;
@@ -14,20 +14,60 @@ static i32 OrderByOffset(const ArchiveRange& a, const ArchiveRange& b) {
 
 CArchiveSpace::CArchiveSpace() : m_blockSize(ARCHIVE_BLOCK_SIZE), m_bySize(OrderBySize), m_byOffset(OrderByOffset) {}
 
-bool CArchiveSpace::Reset(u32 blockSize, u64 fileSize, std::vector<ArchiveRange>& used) {
+// By the bits from `firstBit` on. A table of an archive that is long in use has no order at all.
+static void RadixSort(std::vector<u64>& keys, u32 firstBit) {
+    constexpr u32 DIGIT_BITS = 11;
+    const u64 highest = keys.empty() ? 0 : *std::max_element(keys.begin(), keys.end());
+    std::vector<u64> sorted(keys.size());
+    for (u32 bit = firstBit; bit < 64 && highest >> bit; bit += DIGIT_BITS) {
+        const auto digit = [&](u64 key) { return key >> bit & ((1 << DIGIT_BITS) - 1); };
+        u32 places[1 << DIGIT_BITS] = {};
+        for (const u64 key : keys)
+            ++places[digit(key)];
+        u32 place = 0;
+        for (u32& first : places)
+            place += std::exchange(first, place);
+        for (const u64 key : keys)
+            sorted[places[digit(key)]++] = key;
+        keys.swap(sorted);
+    }
+}
+
+bool CArchiveSpace::Reset(u32 blockSize, u64 fileSize, std::span<const ArchiveMftEntry> entries) {
     m_blockSize = blockSize;
     m_end = 0;
     m_bySize.Clear();
     m_byOffset.Clear();
     m_pending.clear();
     m_release.clear();
-    const auto byOffset = [](const ArchiveRange& a, const ArchiveRange& b) { return a.offset < b.offset; };
-    if (!std::is_sorted(used.begin(), used.end(), byOffset)) std::sort(used.begin(), used.end(), byOffset);
-    for (const ArchiveRange& range : used) {
-        if (range.offset < m_end || range.offset & (blockSize - 1)) return false;
-        if (range.offset > fileSize || range.size > fileSize - range.offset) return false;
-        if (range.offset > m_end) AddFree({m_end, range.offset - m_end});
-        m_end = range.offset + RoundUp(range.size);
+
+    // Block and index in one number. In a new archive they are in order: the tables themselves come last.
+    constexpr u32 INDEX_BITS = 24;
+    ASSERT(entries.size() <= 1 << INDEX_BITS);
+    std::vector<u64> runs;
+    runs.reserve(entries.size());
+    const u32 blockBits = static_cast<u32>(std::countr_zero(blockSize));
+    const auto add = [&](u32 index) {
+        const ArchiveMftEntry& entry = entries[index];
+        if (!entry.size) return true;
+        if (entry.offset & (blockSize - 1) || entry.offset > fileSize || entry.size > fileSize - entry.offset)
+            return false;
+        const u64 block = entry.offset >> blockBits;
+        runs.push_back(block << INDEX_BITS | index);
+        return block < u64{1} << (64 - INDEX_BITS);
+    };
+    if (!add(INDEX_HEADER)) return false;
+    for (u32 index = INDEX_MFT + 1; index < entries.size(); ++index) {
+        if (!add(index)) return false;
+    }
+    if (!add(INDEX_DIRECTORY) || !add(INDEX_MFT)) return false;
+    if (!std::is_sorted(runs.begin(), runs.end())) RadixSort(runs, INDEX_BITS);
+
+    for (const u64 run : runs) {
+        const ArchiveMftEntry& entry = entries[run & ((1 << INDEX_BITS) - 1)];
+        if (entry.offset < m_end) return false;
+        if (entry.offset > m_end) AddFree({m_end, entry.offset - m_end});
+        m_end = entry.offset + RoundUp(entry.size);
     }
     return true;
 }

@@ -1,6 +1,8 @@
 #pragma once
+#include <span>
 #include <vector>
 
+#include "Base/Archive/ArchiveFormat.h"
 #include "Base/BTree.h"
 
 // The room in an archive. What is given up stays untouched until the table that no longer names it is safe
@@ -16,8 +18,8 @@ class CArchiveSpace {
 public:
     CArchiveSpace();
 
-    // All runs in use, in any order. False when they overlap, begin inside a block, or pass `fileSize`.
-    bool Reset(u32 blockSize, u64 fileSize, std::vector<ArchiveRange>& used);
+    // All that the table names is in use. False when runs overlap, begin inside a block, or pass `fileSize`.
+    bool Reset(u32 blockSize, u64 fileSize, std::span<const ArchiveMftEntry> entries);
 
     u64 Allocate(u32 size);  // answers the offset
     void GiveUp(u64 offset, u32 size);

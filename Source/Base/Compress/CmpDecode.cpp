@@ -11,9 +11,7 @@ namespace {
 
 constexpr u32 SYMBOL_BITS = 11;
 constexpr u32 DISTANCE_BITS = 9;
-constexpr u32 MAX_MATCH = 255 + 16;
-constexpr u32 ROUND_SYMBOLS = 4;  // what one round of the fast loop may take, and write with its overhang
-constexpr u32 ROUND_OUTPUT = 3 + MAX_MATCH + 32;
+constexpr u32 COPY_AHEAD = 32;  // a match may write this much beyond its end
 constexpr u32 CHUNK_BYTES = 4096;
 constexpr u32 CHUNK_AHEAD = 32;  // what one round may look at beyond its start
 
@@ -122,7 +120,8 @@ void CDictDecoder::BuildTables() {
 
 bool CDictDecoder::DecodeBlock(u32 symbolsLeft) {
     while (symbolsLeft && m_out < m_end) {
-        if (symbolsLeft > ROUND_SYMBOLS && m_end - m_out >= ROUND_OUTPUT && !DecodeRounds(symbolsLeft)) return false;
+        if (!DecodeRounds(symbolsLeft)) return false;
+        if (!symbolsLeft || m_out == m_end) break;
         if (!CarefulSymbol()) return false;
         --symbolsLeft;
     }
@@ -160,7 +159,7 @@ bool CDictDecoder::DecodeRounds(u32& blockSymbolsLeft) {
     const u8* const lastIn = m_chunk + m_chunkBytes;
     u8* out = m_out;
     u8* const begin = m_begin;
-    u8* const lastOut = m_end - ROUND_OUTPUT;
+    u8* const end = m_end;
     u32 symbolsLeft = blockSymbolsLeft;
 
     // The next bits stand at the top of `rack`; `valid` of them count.
@@ -178,7 +177,6 @@ bool CDictDecoder::DecodeRounds(u32& blockSymbolsLeft) {
         valid -= entry & 0xFF;
     };
     const auto lookUp = [&] { return m_symbolTable[rack >> (64 - SYMBOL_BITS)]; };
-
     const auto lookUpDistance = [&] { return m_distanceTable[rack >> (64 - DISTANCE_BITS)]; };
 
     fill();
@@ -202,7 +200,7 @@ bool CDictDecoder::DecodeRounds(u32& blockSymbolsLeft) {
         --symbolsLeft;
         const u32 length = (entry >> 16) + (static_cast<u32>(std::rotl(bits, entry & 63)) & (entry >> 8 & 0xFF));
         // 56 - 11 - 16 = 29 bits are left, a distance takes up to 22.
-        if (!place) {
+        if (!place || length + COPY_AHEAD > end - out) {
             m_out = out;
             m_reader.Seek((m_chunkOffset + (in - m_chunk)) * 8 - valid);
             blockSymbolsLeft = symbolsLeft;
@@ -230,7 +228,7 @@ bool CDictDecoder::DecodeRounds(u32& blockSymbolsLeft) {
             for (u32 done = 0; done < length; done += stride)
                 _mm_storeu_si128(reinterpret_cast<__m128i*>(to + done), pattern);
         }
-    } while (symbolsLeft > ROUND_SYMBOLS && out <= lastOut && in < lastIn);
+    } while (symbolsLeft && out < end && in < lastIn);
     m_reader.Seek((m_chunkOffset + (in - m_chunk)) * 8 - valid);
     m_out = out;
     blockSymbolsLeft = symbolsLeft;

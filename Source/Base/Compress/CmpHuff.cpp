@@ -167,8 +167,9 @@ CHuffEncoder::CHuffEncoder(std::span<const u32> frequencies, CCmpBitWriter& writ
     }
 }
 
-bool CHuffDecoder::ReadTable(CCmpBitReader& reader, u32 alphabetSize) {
+bool CHuffDecoder::ReadTable(CCmpBitReader& outerReader, u32 alphabetSize) {
     ASSERT(alphabetSize <= HUFF_MAX_SYMBOLS);
+    CCmpBitReader reader = outerReader;  // a copy, which can live in registers
     const u32 count = reader.Read(16);
     if (count > alphabetSize) return false;
 
@@ -182,6 +183,7 @@ bool CHuffDecoder::ReadTable(CCmpBitReader& reader, u32 alphabetSize) {
         std::memset(lengths + symbol, static_cast<int>(entry % 32), run);
         lengthCount[entry % 32] = static_cast<u16>(lengthCount[entry % 32] + run);
     }
+    outerReader = reader;
 
     // Length 0 marks a symbol without a code, unless no other has one: then the last symbol is coded in
     // no bits at all.
