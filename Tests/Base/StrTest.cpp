@@ -86,6 +86,8 @@ TEST(Str, PrintsEveryConversion) {
               "a b|    cd|ef  |gh|j|mn");
     EXPECT_EQ(Print16(u"%s %S %c", "narrow", u"wide", 'x'), u"narrow wide x");
     EXPECT_EQ(Print8(256, "%p", static_cast<const void*>(nullptr)), "0000000000000000");
+    const char bytes[] = {'n', 'o', ' ', 'e', 'n', 'd'};
+    EXPECT_EQ(Print8(256, "%p", bytes), Print8(256, "%p", static_cast<const void*>(bytes)));
 }
 
 TEST(Str, SurvivesFormatsThatDontFitTheirArguments) {
