@@ -100,9 +100,9 @@ void Win32Window::Place(const Rect4i& client) {
         PlatWindowSend(m_handle, PLAT_MSG_SIZE, PLAT_SIZE_MAXIMIZED, PlatMakePoint(client.Width(), client.Height()));
         return;
     }
+    m_place = client;
     // A window that covers its display has its place already. A window manager may refuse a place: asking for
     // the one that it gave moves nothing, so that the two don't chase each other.
-    m_place = client;
     if (m_style != WINDOW_STYLE_MONITOR && client != PlatWindowGetRect(m_handle)) PlatWindowSetRect(m_handle, client);
 }
 
