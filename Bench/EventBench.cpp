@@ -13,8 +13,8 @@
 #include "Platform/PlatTime.h"
 
 // What the main loop itself costs and how even its frames are. The times shown are not those of the benchmark:
-// IdleSecond is the processor time of all threads in one second without a window. FrameJitter is what nine of ten
-// frames are closer to 60 frames a second than, with the median in the label. The peer is SDL_Delay in a loop.
+// IdleSecond is the processor time of all threads in one second without a window, FrameJitter the median deviation
+// from 60 frames a second; nine of ten frames are closer than the label says. The peer is SDL_Delay in a loop.
 
 namespace {
 
@@ -32,7 +32,7 @@ f64 ProcessorSeconds() {
 }
 
 struct Result {
-    f64 seconds, median;
+    f64 seconds, most;
 };
 
 // In a process of its own: a run of the event system ends for good.
@@ -71,12 +71,19 @@ Result IdleSecond() {
     return {s_used, 0};
 }
 
+Result IdleSecondOfDelays() {
+    const f64 start = Now(), used = ProcessorSeconds();
+    while (Now() - start < 2)
+        SDL_Delay(16);
+    return {(ProcessorSeconds() - used) / (Now() - start), 0};
+}
+
 Result Jitter(const std::vector<f64>& times) {
     std::vector<f64> deviations;
     for (std::size_t i = 1; i < times.size(); ++i)
         deviations.push_back(std::abs(times[i] - times[i - 1] - FRAME_SECONDS));
     std::ranges::sort(deviations);
-    return {deviations[deviations.size() * 9 / 10], deviations[deviations.size() / 2]};
+    return {deviations[deviations.size() / 2], deviations[deviations.size() * 9 / 10]};
 }
 
 Result FrameJitter() {
@@ -115,11 +122,12 @@ void Measure(benchmark::State& state, Result (*program)()) {
         result = Run(program);
         state.SetIterationTime(result.seconds);
     }
-    if (result.median > 0) state.SetLabel("median " + std::to_string(static_cast<u32>(result.median * 1e6)) + " us");
+    if (result.most > 0) state.SetLabel("most " + std::to_string(static_cast<u32>(result.most * 1e6)) + " us");
 }
 
 }  // namespace
 
 BENCHMARK_CAPTURE(Measure, idle, IdleSecond)->Name("IdleSecond/ours")->UseManualTime()->Iterations(1);
+BENCHMARK_CAPTURE(Measure, delays, IdleSecondOfDelays)->Name("IdleSecond/sdl")->UseManualTime()->Iterations(1);
 BENCHMARK_CAPTURE(Measure, frames, FrameJitter)->Name("FrameJitter/ours")->UseManualTime()->Iterations(1);
 BENCHMARK_CAPTURE(Measure, delays, FrameJitterOfDelays)->Name("FrameJitter/sdl")->UseManualTime()->Iterations(1);

@@ -174,6 +174,7 @@ EPlatFilter TickFilter(const PlatFault& fault) {
 u32 GetNextDue(CEventContext* context) {
     const u32 time = context->m_time;
     if (context->m_flags & EVT_INTERACTIVE) {
+        if (context->m_awaitedStream) return time + 1;  // a played back run waits for a file
         if (const u32 interval = GetFrameIntervalUs(context)) {
             // After a long sleep the processor wakes late, so the last millisecond is a sleep of its own.
             const u32 passed = MicrosecondsSince(context->m_lastFrameStart) + 1000;
