@@ -75,11 +75,11 @@ bool MainStartup() {
     if (ParamGetFlag(PARAM_LOG)) StartLogFile();
     if (ParamGetFlag(PARAM_EXIT)) return false;
 
+    PrefStartup();
     if (const char16_t* recording = ParamGetString(PARAM_PLAYBACK); *recording) {
         EventContextCreatePlayback(MainOnCreate, recording);
         return true;
     }
-    PrefStartup();
     const LoginBlock login = MainBuildLogin();
     const char16_t* recording = ParamGetString(PARAM_RECORD);
     EventContextCreate(MainOnCreate, {reinterpret_cast<const u8*>(&login), sizeof login},
@@ -100,5 +100,5 @@ int main(int argc, char** argv) {
     if (!MainStartup()) EventQuit();
     IoWaitForExit();
     MainShutdown();
-    return 0;
+    return EventPlaybackIsAstray();
 }

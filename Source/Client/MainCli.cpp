@@ -2,7 +2,6 @@
 
 #include <cstring>
 
-#include "Base/ExeTime.h"
 #include "Base/Hash.h"
 #include "Base/Time.h"
 #include "Settings/LoginBlock.h"
@@ -15,7 +14,7 @@ constexpr u32 MAX_FRAME_RATE = 60;
 LoginBlock s_login;
 
 void SeedRandom() {
-    const u64 now = ExeTimeGetFileTime();
+    const u64 now = TimeGetFileTime();  // which a played back run has from its recording
     const u32 low = static_cast<u32>(now), high = static_cast<u32>(now >> 32);
     const u32 a = (high << 22 | low >> 10) ^ ~low;
     const u32 b = ~high ^ low;
@@ -23,7 +22,7 @@ void SeedRandom() {
 }
 
 void MainOnQuit(const EventInfo&, const void*) {
-    if (!EventContextIsPlayback()) PrefFlushLocal();
+    PrefFlushLocal();
 }
 
 }  // namespace
