@@ -35,7 +35,7 @@ public:
         u32 m_dimsType = DIMS_MAX;
         bool m_keepSpace = false;
         Rect4f m_border;
-        u32 m_marginFlags = 0;
+        u32 m_marginFlags = 0;  // FRAME_MARGIN_
         u32 m_nodeType = CODE_COLUMN;
     };
 
@@ -57,6 +57,10 @@ public:
     Size2f Measure(Size2f maxDims);  // 0 = no limit
 
 private:
+    SizeNode* Add(u32 nodeType, u32 marginFlags);
+    Size2f MeasureNode(u32* index, Size2f maxDims, u32 axis) const;
+    void ArrangeNode(u32* index, Rect4f* margins, u32 axis) const;
+
     FrameId m_frameId = 0;
     TArray<SizeNode*> m_nodes;  // in order of the tree; null closes a row or column
 };

@@ -1,0 +1,131 @@
+#include "Frame/Controls/CtlDef.h"
+
+namespace {
+
+bool IsCandidate(FrameId frameId) {
+    return FrameHasClass(frameId, CtlDefProc) && FrameIsEffectivelyEnabled(frameId) && FrameIsVisible(frameId);
+}
+
+struct Walk {
+    u32 childRelation;
+    u32 siblingRelation;
+    CtlWalkVisitor visitor;
+    FrameParam userData;
+};
+
+// True ends the walk: the visitor said so, or it is back at its start.
+bool CtlDefVisitSubtree(const Walk& walk, FrameId frameId, FrameId stopId) {
+    ASSERT(frameId);
+    if (frameId == stopId) return true;
+    for (FrameId childId = FrameGetRelative(frameId, walk.childRelation); childId;
+         childId = FrameGetRelative(frameId, walk.siblingRelation, childId)) {
+        if (CtlDefVisitSubtree(walk, childId, stopId)) return true;
+    }
+    return IsCandidate(frameId) && walk.visitor(frameId, walk.userData);
+}
+
+void FocusFirst(FrameId dialogId) {
+    CtlDefWalkTabStops(FrameGetRelative(dialogId, FRAME_REL_CHILD_FIRST), 0, CtlDefFocusIfTabStop);
+}
+
+bool IsInDialog(FrameId frameId) {
+    for (FrameId id = FrameGetParent(frameId); id; id = FrameGetParent(id)) {
+        if (FrameHasClass(id, CtlDefDlgProc)) return true;
+    }
+    return false;
+}
+
+void OnTab(FrameId frameId, u32 modifiers) {
+    if (modifiers & ~FRAME_MODIFIER_SHIFT || !IsInDialog(frameId)) return;
+    CtlDefWalkTabStops(frameId, CTL_WALK_SKIP_START | (modifiers ? CTL_WALK_BACKWARD : 0), CtlDefFocusIfTabStop);
+}
+
+}  // namespace
+
+void CtlDefWalkTabStops(FrameId startId, u32 flags, CtlWalkVisitor visitor, FrameParam userData) {
+    if (!startId) return;
+    const bool backward = flags & CTL_WALK_BACKWARD;
+    const Walk walk{backward ? FRAME_REL_CHILD_LAST : FRAME_REL_CHILD_FIRST,
+                    backward ? FRAME_REL_CHILD_PREV : FRAME_REL_CHILD_NEXT, visitor, userData};
+    if (!(flags & CTL_WALK_SKIP_START) && CtlDefVisitSubtree(walk, startId, 0)) return;
+    FrameId currentId = startId;
+    while (const FrameId parentId = FrameGetParent(currentId)) {
+        FrameId nextId = FrameGetRelative(parentId, walk.siblingRelation, currentId);
+        if (!nextId) {
+            if (!FrameHasClass(parentId, CtlDefDlgProc)) {
+                currentId = parentId;
+                continue;
+            }
+            nextId = FrameGetRelative(parentId, walk.childRelation);
+        }
+        if (CtlDefVisitSubtree(walk, nextId, startId)) return;
+        currentId = nextId;
+    }
+}
+
+bool CtlDefFocusIfTabStop(FrameId frameId, FrameParam) {
+    if (!FrameTestStyles(frameId, FRAME_STYLE_TABSTOP)) return false;
+    FrameSetFocus(frameId);
+    return true;
+}
+
+void CtlDefEnableChildren(FrameId frameId, bool enable) {
+    FrameId nextId = 0;
+    for (FrameId childId = FrameGetRelative(frameId, FRAME_REL_CHILD_FIRST); FrameIsValid(childId); childId = nextId) {
+        nextId = FrameGetRelative(frameId, FRAME_REL_CHILD_NEXT, childId);
+        if (FrameTestStyles(childId, FRAME_STYLE_POPUP)) continue;
+        FrameEnable(childId, enable);
+        if (FrameIsValid(childId)) CtlDefEnableChildren(childId, enable);
+    }
+}
+
+u32 CtlDefProc(const FrameHdr* hdr, const void* msg, void* out) {
+    switch (hdr->msgId) {
+        case FRAME_MSG_DRAW_PART:
+            if (!static_cast<const FrameMsgDrawPart*>(msg)->part) return 0;  // controls have no background
+            break;
+        case FRAME_MSG_CLASS_CREATE:
+            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = FrameStockPartProc;
+            return 0;
+        case FRAME_MSG_CREATE:
+            ASSERT(FrameHasClass(hdr->frameId, CtlDefProc));
+            break;
+        case FRAME_MSG_KEY_DOWN: {
+            const auto& key = *static_cast<const FrameMsgKey*>(msg);
+            if (key.key == KEY_TAB) OnTab(hdr->frameId, key.modifiers);
+            break;
+        }
+        case FRAME_MSG_MOUSE_DOWN:
+            if (!static_cast<const FrameMsgMouse*>(msg)->button && hdr->styles & FRAME_STYLE_TABSTOP)
+                FrameSetFocus(hdr->frameId);
+            break;
+        default:
+            break;
+    }
+    return FrameDefProc(hdr, msg, out);
+}
+
+u32 CtlDefDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
+    const FrameId id = hdr->frameId;
+    switch (hdr->msgId) {
+        case FRAME_MSG_ACTIVATE:
+        case FRAME_MSG_MOUSE_DOWN:
+            if (hdr->msgId == FRAME_MSG_ACTIVATE && !FrameParam(msg)) break;
+            if (!FrameIsDescendant(id, FrameGetFocus())) FocusFirst(id);
+            break;
+        case FRAME_MSG_CREATE:
+            ASSERT(FrameHasClass(id, CtlDefDlgProc));
+            break;
+        case FRAME_MSG_ENABLE:
+            CtlDefEnableChildren(id, FrameParam(msg).Value());
+            break;
+        case FRAME_MSG_FOCUS:
+            if (!FrameParam(msg)) break;
+            FocusFirst(id);
+            if (FrameGetFocus() == id) FrameSetFocus(0);
+            break;
+        default:
+            break;
+    }
+    return FrameDefProc(hdr, msg, out);
+}

@@ -1,0 +1,22 @@
+#pragma once
+#include "Frame/FrApi.h"
+
+// The two procedures at the bottom of every control and every dialog. A control takes the focus when it is
+// clicked and hands it on with Tab; a dialog gives it to its first control that can take it, and enables and
+// disables its controls with itself.
+
+u32 CtlDefProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 CtlDefDlgProc(const FrameHdr* hdr, const void* msg, void* out);
+
+// Offers the enabled and visible controls around a frame to the visitor until it answers true: first those
+// inside the frame and itself, then what follows it in the dialog, round to the frame again. Children come
+// before their parent. Nothing happens for frame 0.
+constexpr u32 CTL_WALK_BACKWARD = 0x1;
+constexpr u32 CTL_WALK_SKIP_START = 0x2;  // begin with what follows the frame
+using CtlWalkVisitor = bool (*)(FrameId frameId, FrameParam userData);
+void CtlDefWalkTabStops(FrameId startId, u32 flags, CtlWalkVisitor visitor, FrameParam userData = {});
+
+bool CtlDefFocusIfTabStop(FrameId frameId, FrameParam = {});  // a visitor
+
+// Everything below the frame, but not popups and what they hold.
+void CtlDefEnableChildren(FrameId frameId, bool enable);
