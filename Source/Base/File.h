@@ -26,7 +26,7 @@ using HArchive = THandle<struct HArchiveTag>;
 enum EFileOpen : u32 {
     FILE_OPEN_READ = 1,
     FILE_OPEN_WRITE = 2,        // a file on disk is created when it is missing
-    FILE_OPEN_SAFE_WRITE = 4,   // on disk: the old content stays until the new one is safe
+    FILE_OPEN_SAFE_WRITE = 4,   // on disk: the old beginning is overwritten only when what follows it is safe
     FILE_OPEN_SHARED_READ = 8,  // never asks for write access, so that others may read too
 };
 

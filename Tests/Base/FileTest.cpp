@@ -266,6 +266,20 @@ TEST_F(File, RecoversAnArchiveWithADamagedHeader) {
 }
 
 TEST_F(File, NeverOverwritesWhatItCantRead) {
+    HArchive damaged = OpenArchive("table.dat");
+    for (u32 fileId = 1; fileId <= 100; ++fileId)
+        Write(damaged, fileId, Content(fileId, 0));
+    Close({damaged});
+    Bytes image = ReadNative("table.dat");
+    ArchiveHeader header;
+    std::memcpy(&header, image.data(), sizeof header);
+    image[header.mftOffset + 1000] ^= 1;
+    WriteNative("table.dat", image);
+    damaged = OpenArchive("table.dat");  // with an older table, if there is one
+    EXPECT_TRUE(damaged);
+    EXPECT_EQ(ReadNative("table.dat.damaged"), image);
+    Close({damaged});
+
     const Bytes text = Content(1, 1);
     WriteNative("a.dat", text);
     WriteNative("a.dat.damaged", {});

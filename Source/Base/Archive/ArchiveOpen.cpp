@@ -90,6 +90,7 @@ bool CArchiveOpener::Open(bool writable) {
     if (header.mftOffset > m_fileSize || header.mftBytes > m_fileSize - header.mftOffset) needCheck = true;
     if (header.flags & HEADER_FLAG_CHECK_ON_OPEN) needCheck = true;
     header.flags = 0;
+    const bool isUnfinished = !m_archive.m_isHeaderDamaged && !header.mftBytes;  // a new one, nothing is safe yet
     const bool mftValid = LoadMft(header.mftOffset, header.mftBytes);
     if (mftValid && !needCheck) return true;
 
@@ -102,7 +103,7 @@ bool CArchiveOpener::Open(bool writable) {
     CheckFiles(true);
     if (m_progress) m_progress(m_progressDenom, m_progressDenom);
     if (!writable) return true;
-    if (m_archive.m_isHeaderDamaged) m_archive.m_io->KeepCopy();
+    if (!mftValid && !isUnfinished) m_archive.m_io->KeepCopy();  // the table that was found may not know everything
     m_archive.BeginChange();
     m_archive.WriteMft();
     return true;
