@@ -1,6 +1,6 @@
 #include "Base/DnsName.h"
 
-#include "Base/SitesInternal.h"
+#include "Base/Sites.h"
 #include "Base/Str.h"
 
 void DnsNameBuild(u32 dnsBase, const char16_t* prefix, u32 number, u32 instance, u32 chars, char16_t* buffer,

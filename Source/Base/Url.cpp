@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "Base/SitesInternal.h"
+#include "Base/Sites.h"
 #include "Base/Str.h"
 #include "Platform/PlatShell.h"
 

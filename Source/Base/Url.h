@@ -2,7 +2,7 @@
 #include "Base/Types.h"
 
 // Addresses of web pages by number, in the language of the interface. They lead to the sites of
-// Base/SitesInternal.h.
+// Base/Sites.h.
 
 constexpr u32 URL_ID_NONE = 0;
 constexpr u32 URL_ID_WIKI = 20;

@@ -6,5 +6,25 @@
 
 constexpr u32 TEXT_NONE = 100298;  // in place of an id: no text
 
+enum EText : u32 {  // strings that code puts together with others
+    TEXT_EMPTY = 1,
+    TEXT_LINE_BREAK = 2,
+    TEXT_UNKNOWN = 3,
+    TEXT_NUMBER = 4,
+    TEXT_NEGATIVE_NUMBER = 5,  // shows 7 as -7
+    TEXT_PARAGRAPH = 7,
+    TEXT_LITERAL = 8,  // any plain text
+    TEXT_LIST_SEPARATOR = 9,
+    TEXT_FEMALE = 10,  // behind a text: whom it is about
+    TEXT_MALE = 11,
+    TEXT_OK = 23,
+    TEXT_CANCEL = 24,
+    TEXT_YES = 25,
+    TEXT_NO = 26,
+    TEXT_BACK = 27,
+    TEXT_NEXT = 28,
+    TEXT_SUBMIT = 31,
+};
+
 constexpr u32 TEXT_LANGUAGE_NAMES = 25400;        // + language, 18
 constexpr u32 TEXT_LANGUAGE_SHORT_NAMES = 57796;  // + language, 11; then that of LANG_PSEUDO

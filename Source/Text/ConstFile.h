@@ -1,0 +1,55 @@
+#pragma once
+#include <span>
+
+#include "Base/Types.h"
+
+// Files of the data archive by their ids. Those below 400000 have fixed meanings; the sample world's own begin
+// there.
+
+enum EConstFile : u32 {
+    FILE_PREFS = 3,
+    FILE_MESSAGE_OF_THE_DAY = 10,
+    FILE_RECONNECT = 11,
+    FILE_COMPOSITE_DATA = 13290,
+    FILE_FORMS = 96337,
+    FILE_GAMEPAD_CURSOR = 105896,
+    FILE_SOUND_ENVIRONMENTS = 175191,
+    FILE_SOUND_CATEGORIES = 175192,
+    FILE_INLINE_ICONS = 192402,
+    FILE_MODEL_EFFECTS = 206255,
+    FILE_GAMEPAD_PROFILE = 382125,
+    FILE_PROGRAM = 386666,
+
+    FILE_TEXTS = 400000,
+    FILE_GLYPHS = 402000,
+    FILE_MAP = 403000,
+    FILE_MAP_TEXTURES = 403100,        // terrain, sky and water
+    FILE_CHARACTER_TEXTURES = 404000,  // + 2n; the odd id behind each holds the copy in half the size
+    FILE_MODELS = 405000,
+    FILE_SOUNDS = 406000,
+    FILE_PICTURES = 407000,  // world map, emblems, capes, patterns
+    FILE_SKILL_ICONS = 410000,
+    FILE_SKILL_ICONS_HD = 414000,
+};
+
+constexpr u32 TEXT_FILES = 99;  // of a language
+constexpr u32 TEXT_STRINGS_PER_FILE = 1024;
+constexpr u32 ConstFileText(u32 language, u32 index) {
+    return FILE_TEXTS + 100 * language + index;
+}
+
+constexpr u32 GLYPH_FILES = 13;  // of a font in one size
+constexpr u32 ConstFileGlyphs(u32 sizeStep, u32 font, u32 range) {
+    return FILE_GLYPHS + GLYPH_FILES * (8 * sizeStep + font) + range;
+}
+
+constexpr u32 ConstFileSkillIcon(u32 skillId) {
+    return FILE_SKILL_ICONS + skillId;
+}
+constexpr u32 ConstFileSkillIconHd(u32 skillId) {
+    return FILE_SKILL_ICONS_HD + skillId;
+}
+
+u32 ConstGetProgramFileId();
+std::span<const u32, TEXT_FILES> ConstTextGetFileIds(u32 language);
+std::span<const u32> ConstManifestGet(u32 manifest);  // 0 to 2: what the program wants to hold, as base ids
