@@ -1,6 +1,7 @@
 #include "Platform/PlatFile.h"
 
 #include <dirent.h>
+#include <elf.h>
 #include <errno.h>
 #include <fcntl.h>
 #include <stdlib.h>
@@ -11,6 +12,9 @@
 #include <algorithm>
 #include <climits>
 #include <cstdio>
+#include <cstring>
+
+#include "Platform/PlatFileInternal.h"
 
 namespace {
 
@@ -117,11 +121,72 @@ bool PlatFileCopy(const char16_t* from, const char16_t* to) {
     return isCopied;
 }
 
-bool PlatFileSetProgram(const char16_t* path) {
-    const std::string native = PlatPathFindNative(path);
-    struct stat status;
-    return !native.empty() && Answer(stat(native.c_str(), &status)) &&
-           Answer(chmod(native.c_str(), (status.st_mode | (status.st_mode & 0444) >> 2) & 07777));
+bool PlatFileReplaceNative(const std::string& path, std::string_view content, u32 mode) {
+    const std::string fresh = path + ".new";
+    const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode);
+    if (file < 0) return Answer(-1);
+    ssize_t written = 1;
+    while (!content.empty() && (written > 0 || errno == EINTR)) {
+        written = write(file, content.data(), content.size());
+        if (written > 0) content.remove_prefix(static_cast<std::size_t>(written));
+    }
+    const bool isWhole = Answer(content.empty() ? fsync(file) : -1);
+    const bool isClosed = Answer(close(file));
+    if (isWhole && isClosed && Answer(rename(fresh.c_str(), path.c_str()))) return true;
+    unlink(fresh.c_str());
+    return false;
+}
+
+bool PlatFileReplace(const char16_t* path, std::span<const u8> content, bool isProgram) {
+    const std::string native = PlatPathToNative(path);
+    return !native.empty() &&
+           PlatFileReplaceNative(native, {reinterpret_cast<const char*>(content.data()), content.size()},
+                                 isProgram ? 0777 : 0666);
+}
+
+std::vector<u8> PlatFileRead(const char16_t* path) {
+    std::vector<u8> content;
+    const int file = open(PlatPathFindNative(path).c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat info;
+    if (file < 0 || fstat(file, &info) || !S_ISREG(info.st_mode)) {
+        Answer(-1);
+        if (file >= 0) close(file);
+        return content;
+    }
+    content.resize(static_cast<std::size_t>(info.st_size));
+    std::size_t used = 0;
+    for (ssize_t bytes; used < content.size(); used += static_cast<std::size_t>(bytes)) {
+        bytes = read(file, content.data() + used, content.size() - used);
+        if (bytes <= 0) break;
+    }
+    close(file);
+    if (used < content.size()) content.clear();
+    return content;
+}
+
+bool PlatFileIsProgram(std::span<const u8> content) {
+    Elf64_Ehdr header;
+    if (content.size() < sizeof header) return false;
+    std::memcpy(&header, content.data(), sizeof header);
+    constexpr u8 MAGIC[] = {ELFMAG0, ELFMAG1, ELFMAG2, ELFMAG3, ELFCLASS64, ELFDATA2LSB, EV_CURRENT};
+    if (std::memcmp(header.e_ident, MAGIC, sizeof MAGIC) || header.e_machine != EM_X86_64 ||
+        (header.e_type != ET_EXEC && header.e_type != ET_DYN) || header.e_phentsize != sizeof(Elf64_Phdr))
+        return false;
+    const auto isInside = [&](u64 offset, u64 bytes) {
+        return offset <= content.size() && bytes <= content.size() - offset;
+    };
+    if (!isInside(header.e_phoff, u64{header.e_phnum} * sizeof(Elf64_Phdr)) ||
+        !isInside(header.e_shoff, u64{header.e_shnum} * header.e_shentsize))  // which stands at the end
+        return false;
+    bool hasEntry = false;
+    for (u32 i = 0; i < header.e_phnum; ++i) {
+        Elf64_Phdr part;
+        std::memcpy(&part, content.data() + header.e_phoff + i * sizeof part, sizeof part);
+        if (part.p_type != PT_LOAD) continue;
+        if (!isInside(part.p_offset, part.p_filesz)) return false;
+        hasEntry |= part.p_flags & PF_X && header.e_entry - part.p_vaddr < part.p_filesz;
+    }
+    return hasEntry;
 }
 
 bool PlatFolderCreate(const char16_t* path) {
@@ -186,7 +251,10 @@ std::u16string PlatFileGetProgram() {
     char buffer[PATH_MAX];
     const ssize_t length = readlink("/proc/self/exe", buffer, sizeof buffer);
     if (!Answer(static_cast<i32>(length))) return {};
-    return PlatPathFromNative({buffer, static_cast<std::size_t>(length)});
+    std::string_view path(buffer, static_cast<std::size_t>(length));
+    constexpr std::string_view REPLACED = " (deleted)";  // says the system when another file has taken the name
+    if (path.ends_with(REPLACED)) path.remove_suffix(REPLACED.size());
+    return PlatPathFromNative(path);
 }
 
 bool PlatFileFind(const char16_t* folder, const char16_t* pattern, std::vector<PlatFoundFile>* found) {

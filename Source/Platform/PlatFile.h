@@ -1,4 +1,5 @@
 #pragma once
+#include <span>
 #include <string>
 #include <vector>
 
@@ -24,11 +25,17 @@ bool PlatFileGetInfo(const char16_t* path, PlatFileInfo* info);
 bool PlatFileDelete(const char16_t* path);                    // no folders
 bool PlatFileMove(const char16_t* from, const char16_t* to);  // the target must not exist
 bool PlatFileCopy(const char16_t* from, const char16_t* to);  // the same; returns when the copy is on disk
-bool PlatFileSetProgram(const char16_t* path);                // lets its owner and others run it
-bool PlatFolderCreate(const char16_t* path);                  // one level; PLAT_ERROR_EXISTS when it's there
-bool PlatFolderRemove(const char16_t* path);                  // an empty one, never a link
-std::u16string PlatPathMakeAbsolute(const char16_t* path);    // need not exist; empty when it can't be used
-std::u16string PlatFolderGetCurrent();                        // one for the whole program
+// Writes a whole file. Whatever happens meanwhile, there is the old content or the new one; a program that runs
+// from the old one goes on.
+bool PlatFileReplace(const char16_t* path, std::span<const u8> content, bool isProgram);
+// The whole content; empty when it can't be read.
+std::vector<u8> PlatFileRead(const char16_t* path);
+// Whether this machine can run it: a whole Linux program for its processor.
+bool PlatFileIsProgram(std::span<const u8> content);
+bool PlatFolderCreate(const char16_t* path);                // one level; PLAT_ERROR_EXISTS when it's there
+bool PlatFolderRemove(const char16_t* path);                // an empty one, never a link
+std::u16string PlatPathMakeAbsolute(const char16_t* path);  // need not exist; empty when it can't be used
+std::u16string PlatFolderGetCurrent();                      // one for the whole program
 bool PlatFolderSetCurrent(const char16_t* path);
 std::u16string PlatFolderGetTemp();
 std::u16string PlatFileGetProgram();  // the file that runs

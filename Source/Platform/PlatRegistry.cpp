@@ -7,6 +7,7 @@
 
 #include "Platform/PlatBase.h"
 #include "Platform/PlatFile.h"
+#include "Platform/PlatFileInternal.h"
 #include "Platform/PlatShell.h"
 #include "Platform/PlatStore.h"
 
@@ -151,7 +152,6 @@ bool Read(EPlatRegRoot root, Keys* keys) {
     return bytes == 0;
 }
 
-// The file is replaced whole, so that it is never half written.
 bool Write(const Keys& keys) {
     std::string text;
     for (const Key& key : keys) {
@@ -160,14 +160,7 @@ bool Write(const Keys& keys) {
             text +=
                 Quote(value.name) + " = " + (value.isNumber ? std::to_string(value.number) : Quote(value.text)) + '\n';
     }
-    const std::string path = FileOf(PLAT_REG_USER);
-    const std::string fresh = path + ".new";
-    const int file = open(fresh.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-    if (file < 0) return false;
-    const bool isWhole = write(file, text.data(), text.size()) == static_cast<ssize_t>(text.size()) && !fsync(file);
-    if (!close(file) && isWhole) return !rename(fresh.c_str(), path.c_str());
-    unlink(fresh.c_str());
-    return false;
+    return PlatFileReplaceNative(FileOf(PLAT_REG_USER), text, 0600);
 }
 
 // Runs a change that answers a PlatBase.h error, and keeps what it did. Other programs wait meanwhile.

@@ -16,7 +16,7 @@
 #include <vector>
 
 #include "Platform/PlatBase.h"
-#include "Platform/PlatFile.h"
+#include "Platform/PlatFileInternal.h"
 
 namespace {
 
@@ -140,6 +140,9 @@ std::string QuoteWord(std::string_view word) {
 std::u16string PlatUserFolder(EPlatUserFolder folder, bool create) {
     std::string path;
     switch (folder) {
+        case PLAT_FOLDER_HOME:
+            path = Home();
+            break;
         case PLAT_FOLDER_DOCUMENTS:
             path = NamedFolder("XDG_DOCUMENTS_DIR", "/Documents");
             break;
@@ -199,25 +202,27 @@ bool PlatWebOpen(const char16_t* address) {
     return true;
 }
 
-bool PlatShortcutWrite(const char16_t* path, const char16_t* target, const char16_t* arguments) {
+bool PlatShortcutWrite(const char16_t* path, const PlatShortcut& shortcut) {
     const std::string native = PlatPathToNative(path);
-    const std::string address = PlatToUtf8(target);
     const std::size_t nameAt = native.rfind('/') + 1;
-    std::string text =
-        "[Desktop Entry]\nName=" + EscapeValue(std::string_view(native).substr(nameAt, native.rfind('.') - nameAt)) +
-        '\n';
-    if (IsWebAddress(address)) {
-        text += "Type=Link\nURL=" + EscapeValue(address) + '\n';
-    } else {
-        std::string command = QuoteWord(PlatPathToNative(target));
-        for (const std::string& word : Split(PlatToUtf8(arguments)))
+    const std::string name = native.substr(nameAt, native.rfind('.') - nameAt);
+    std::string text = "[Desktop Entry]\nType=Application\nCategories=Game;\nName=" + EscapeValue(name) +
+                       "\nExec=" + EscapeValue(QuoteWord(PlatPathToNative(shortcut.target))) + '\n';
+    if (*shortcut.icon) text += "Icon=" + EscapeValue(PlatPathToNative(shortcut.icon)) + '\n';
+    std::string names, groups;
+    for (const PlatShortcutAction& action : shortcut.actions) {
+        const std::string address = PlatToUtf8(action.target);
+        const std::string id = "Action" + std::to_string(&action - shortcut.actions.data());
+        std::string command =
+            IsWebAddress(address) ? "xdg-open " + QuoteWord(address) : QuoteWord(PlatPathToNative(action.target));
+        for (const std::string& word : Split(PlatToUtf8(action.arguments)))
             command += ' ' + QuoteWord(word);
-        text += "Type=Application\nCategories=Game;\nExec=" + EscapeValue(command) + '\n';
+        names += id + ';';
+        groups += "\n[Desktop Action " + id + "]\nName=" + EscapeValue(PlatToUtf8(action.name)) +
+                  "\nExec=" + EscapeValue(command) + '\n';
     }
-    std::ofstream file(native);
-    file << text;
-    file.close();
-    return file && PlatFileSetProgram(path);
+    if (!names.empty()) text += "Actions=" + names + '\n' + groups;
+    return PlatFileReplaceNative(native, text, 0777);
 }
 
 EPlatPick PlatFolderPick(const char16_t* title, std::u16string* folder) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <span>
 #include <string>
 
 #include "Base/Types.h"
@@ -9,6 +10,7 @@
 #define PLAT_SHORTCUT_EXT u".desktop"  // that of entries on the desktop and in its menu
 
 enum EPlatUserFolder : u32 {
+    PLAT_FOLDER_HOME,
     PLAT_FOLDER_DOCUMENTS,
     PLAT_FOLDER_DESKTOP,
     PLAT_FOLDER_MENU,      // of the desktop, with the programs that can be started
@@ -27,8 +29,19 @@ bool PlatProgramStart(const char16_t* path, const char16_t* arguments);
 // Opens http and https addresses in the user's browser, and nothing else.
 bool PlatWebOpen(const char16_t* address);
 
-// A desktop entry for a program, or for a web address.
-bool PlatShortcutWrite(const char16_t* path, const char16_t* target, const char16_t* arguments);
+// A desktop entry for a program; its name is that of the file. The other actions are in the menu that opens over
+// the entry.
+struct PlatShortcutAction {
+    const char16_t* name;
+    const char16_t* target;  // a program or a web address
+    const char16_t* arguments = u"";
+};
+struct PlatShortcut {
+    const char16_t* target;
+    const char16_t* icon = u"";  // a picture file
+    std::span<const PlatShortcutAction> actions = {};
+};
+bool PlatShortcutWrite(const char16_t* path, const PlatShortcut& shortcut);
 
 // The desktop's own dialog for choosing a folder; returns when the user has chosen.
 enum EPlatPick : u32 { PLAT_PICK_DONE, PLAT_PICK_CANCELLED, PLAT_PICK_MISSING };

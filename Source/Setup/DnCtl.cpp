@@ -18,11 +18,7 @@
 
 // ---- Texts and buttons ----
 
-namespace {
-
-constexpr GrColor BLACK = 0xFF000000;
-
-u32 FontOf(u32 textFlags) {  // in the order in which the dialog adds them
+u32 DnGetFont(u32 textFlags) {
     const u32 size = textFlags & DN_TEXT_SIZE_36   ? 3
                      : textFlags & DN_TEXT_SIZE_22 ? 2
                      : textFlags & DN_TEXT_SIZE_18 ? 1
@@ -30,6 +26,10 @@ u32 FontOf(u32 textFlags) {  // in the order in which the dialog adds them
     const u32 style = textFlags & DN_TEXT_UNDERLINED ? 2 : textFlags & DN_TEXT_BOLD ? 1 : 0;
     return size * 3 + style;
 }
+
+namespace {
+
+constexpr GrColor BLACK = 0xFF000000;
 
 Rect4i Inset(const Rect4i& rect, i32 by) {
     return {rect.left + by, rect.top + by, rect.right - by, rect.bottom - by};
@@ -65,10 +65,11 @@ void DrawBevel(const CDnSurface& surface, const Rect4i& rect, GrColor face, cons
 
 void CDnText::DrawLines(const CDnSurface& surface, const Rect4i& box, GrColor color, u32 textFlags) const {
     COsWindow& window = *surface.GetWindow();
-    const u32 font = FontOf(textFlags);
+    const u32 font = DnGetFont(textFlags);
     Rect4i rest = box;
     for (std::u16string_view text = m_text; !text.empty() && rest.top < rest.bottom;) {
-        text = window.DrawText(font, color, rest, textFlags, text);
+        const std::u16string_view line = window.TakeLine(font, static_cast<u32>(box.Width()), textFlags, &text);
+        window.DrawText(font, color, rest, textFlags, line);
         rest.top += static_cast<i32>(window.GetLineHeight(font));
     }
 }
@@ -101,7 +102,7 @@ void CDnLink::Draw(const CDnSurface& surface) {
     DrawLines(surface, m_rect, Has(DN_HOVERED) ? m_hoverColor : m_color, m_textFlags);
     if (!Has(DN_FOCUSED)) return;
     COsWindow& window = *surface.GetWindow();
-    const u32 font = FontOf(m_textFlags);
+    const u32 font = DnGetFont(m_textFlags);
     surface.DottedFrame({m_rect.left, m_rect.top, m_rect.left + static_cast<i32>(window.MeasureText(font, m_text)) + 1,
                          m_rect.top + static_cast<i32>(window.GetLineHeight(font)) + 2});
 }
@@ -168,7 +169,7 @@ void CDnPercentBar::Draw(const CDnSurface& surface) {
     surface.Fill(inner, m_color);
     char16_t text[16];
     StrPrintf(text, u"%u%%", m_value);
-    surface.GetWindow()->DrawText(FontOf(0), m_textColor, m_rect, OS_TEXT_CENTER | OS_TEXT_MIDDLE, text);
+    surface.GetWindow()->DrawText(DnGetFont(0), m_textColor, m_rect, OS_TEXT_CENTER | OS_TEXT_MIDDLE, text);
 }
 
 // ---- Pictures ----

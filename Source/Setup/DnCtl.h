@@ -4,6 +4,8 @@
 
 #include "Setup/DnSurface.h"
 
+struct OsInputEvent;
+
 // The controls of the program's own windows. A dialog (Setup/DnDialog.h) owns them and draws them in the order in
 // which they were added. Rectangles are in design units, colours 0xAARRGGBB. An id of 0 stands for none.
 
@@ -26,6 +28,8 @@ enum EDnText : u32 {  // besides EOsText
     DN_TEXT_SIZE_36 = 0x200,
 };
 
+u32 DnGetFont(u32 textFlags);  // of a dialog
+
 class CDnControl {
 public:
     CDnControl(i32 id, const Rect4i& rect, u32 flags = 0) : m_id(id), m_rect(rect), m_flags(flags) {}
@@ -33,6 +37,8 @@ public:
     virtual void Draw(const CDnSurface& surface) = 0;
     virtual void SetText(std::u16string_view) {}
     virtual void SetValue(u32) {}
+    // Of a focused control, the wheel above it and the pointer that has pressed it. True when it was of use.
+    virtual bool OnInput(const OsInputEvent&) { return false; }
 
     bool Has(u32 flags) const { return (m_flags & flags) == flags; }
     void SetFlags(u32 value, u32 mask) { m_flags = (m_flags & ~mask) | (value & mask); }

@@ -131,7 +131,34 @@ void CDnDialog::OnKeyDown(u32 key) {
     }
 }
 
+// Whether a control has use for it.
+bool CDnDialog::GiveToControl(const OsInputEvent& event) {
+    CDnControl* control = nullptr;
+    switch (event.type) {
+        case OS_INPUT_KEY_DOWN:
+        case OS_INPUT_CHAR:
+            control = FindByFlags(DN_FOCUSED);
+            break;
+        case OS_INPUT_MOUSE_DOWN:
+        case OS_INPUT_MOUSE_WHEEL:
+            control = FindAt(event.x, event.y);
+            break;
+        case OS_INPUT_MOUSE_MOVE:
+            control = FindByFlags(DN_PRESSED);
+            break;
+    }
+    if (!control || !control->OnInput(event)) return false;
+    m_isDirty = true;
+    if (event.type == OS_INPUT_MOUSE_DOWN) {
+        Focus(control);
+        Press(control);
+    }
+    if (control->m_id) OnControl(control->m_id);
+    return true;
+}
+
 void CDnDialog::OnEvent(const OsInputEvent& event) {
+    if (GiveToControl(event)) return;
     switch (event.type) {
         case OS_INPUT_DEVICE:
             if (event.a) OnDeviceChange();

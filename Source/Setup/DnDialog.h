@@ -27,7 +27,7 @@ public:
 
 protected:
     virtual void OnDeviceChange() {}
-    virtual void OnControl(i32) {}
+    virtual void OnControl(i32) {}  // it was activated, or the user has changed it
 
 private:
     CDnControl* Find(i32 id) const;
@@ -39,6 +39,7 @@ private:
     void Focus(CDnControl* control);
     void MoveFocus(bool isBackward);
     void OnKeyDown(u32 key);
+    bool GiveToControl(const OsInputEvent& event);
 
     std::vector<std::unique_ptr<CDnControl>> m_controls;
     bool m_isDirty = true;

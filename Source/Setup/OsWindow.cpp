@@ -6,9 +6,11 @@
 
 #include "Base/Assert.h"
 #include "Base/OsSystem.h"
+#include "Base/Str.h"
 #include "Event/OsInput.h"
 #include "Event/OsInputWindow.h"
 #include "Platform/PlatText.h"
+#include "Platform/PlatThread.h"
 #include "Platform/PlatTime.h"
 #include "Platform/PlatWindow.h"
 #include "Text/Lang.h"
@@ -26,6 +28,7 @@ constexpr u32 WAIT_MS = 5;
 
 std::vector<COsWindow*> s_windows;
 std::atomic<bool> s_isEnding{false};
+bool s_isInputOff = false;
 
 bool IsAnyOpen() {
     return std::ranges::any_of(s_windows, &COsWindow::IsOpen);
@@ -124,8 +127,11 @@ i64 COsWindow::Procedure(PlatWindow* native, u32 message, u64 wParam, i64 lParam
             window.Repaint();
             return 0;
         case PLAT_MSG_CLOSE:
+            // Whoever opened the youngest window waits for its answer.
+            if (s_isInputOff || &window != s_windows.back()) return 0;
             break;
         default:
+            if (s_isInputOff || &window != s_windows.back()) return 0;
             if (!OsInputTranslate(native, message, wParam, lParam, &event)) break;
             if (HasPosition(event.type)) {
                 event.x = event.x * 96 / static_cast<i32>(window.m_dpi);
@@ -172,19 +178,23 @@ u32 COsWindow::FitText(u32 font, std::u16string_view text, u32 width) {
     return PlatTextFit(GetFont(font), text, static_cast<u32>(ToPixels(static_cast<i32>(width))));
 }
 
-std::u16string_view COsWindow::DrawText(u32 fontIndex, GrColor color, const Rect4i& box, u32 flags,
-                                        std::u16string_view text) {
+std::u16string_view COsWindow::TakeLine(u32 font, u32 width, u32 flags, std::u16string_view* text) {
+    std::u16string_view line = text->substr(0, text->find(u'\n'));
+    if (const u32 fitting = flags & OS_TEXT_WRAP ? FitText(font, line, width) : STR_ALL; fitting < line.size()) {
+        const std::size_t space = HasSpaces() ? line.rfind(u' ', fitting) : line.npos;
+        line = line.substr(0, std::max<std::size_t>(1, space == line.npos || !space ? fitting : space));
+    }
+    text->remove_prefix(line.size());
+    while (text->starts_with(u' '))
+        text->remove_prefix(1);
+    if (text->starts_with(u'\n')) text->remove_prefix(1);
+    return line;
+}
+
+void COsWindow::DrawText(u32 fontIndex, GrColor color, const Rect4i& box, u32 flags, std::u16string_view line) {
     ASSERT(m_image);
     PlatFont* const font = GetFont(fontIndex);
     const Rect4i pixels = {ToPixels(box.left), ToPixels(box.top), ToPixels(box.right), ToPixels(box.bottom)};
-    std::u16string_view line = text.substr(0, text.find(u'\n'));
-    if (flags & OS_TEXT_WRAP) {
-        const std::size_t fitting = PlatTextFit(font, line, static_cast<u32>(pixels.Width()));
-        if (fitting < line.size()) {
-            const std::size_t space = HasSpaces() ? line.rfind(u' ', fitting) : line.npos;
-            line = line.substr(0, std::max<std::size_t>(1, space == line.npos || !space ? fitting : space));
-        }
-    }
     const i32 width = static_cast<i32>(PlatTextGetWidth(font, line));
     const i32 height = static_cast<i32>(PlatFontGetHeight(font));
     Coord2i at = {pixels.left, pixels.top};
@@ -197,17 +207,11 @@ std::u16string_view COsWindow::DrawText(u32 fontIndex, GrColor color, const Rect
     else if (flags & OS_TEXT_MIDDLE)
         at.y += (pixels.Height() - height) / 2;
 
-    const Rect4i image = {0, 0, static_cast<i32>(m_image->width), static_cast<i32>(m_image->height)};
-    const Rect4i clip = {std::max(pixels.left, 0), std::max(pixels.top, 0), std::min(pixels.right, image.right),
-                         std::min(pixels.bottom, image.bottom)};
-    PlatTextDraw(font, {m_image->pixels, m_image->width, m_image->height, m_image->rowBytes, 3}, at,
-                 flags & OS_TEXT_WRAP ? image : clip, color, line);
-
-    text.remove_prefix(line.size());
-    while (text.starts_with(u' '))
-        text.remove_prefix(1);
-    if (text.starts_with(u'\n')) text.remove_prefix(1);
-    return text;
+    Rect4i clip = {0, 0, static_cast<i32>(m_image->width), static_cast<i32>(m_image->height)};
+    if (!(flags & OS_TEXT_WRAP))
+        clip = {std::max(pixels.left, 0), std::max(pixels.top, 0), std::min(pixels.right, clip.right),
+                std::min(pixels.bottom, clip.bottom)};
+    PlatTextDraw(font, {m_image->pixels, m_image->width, m_image->height, m_image->rowBytes, 3}, at, clip, color, line);
 }
 
 // ---- All windows ----
@@ -228,6 +232,26 @@ bool OsWindowPump(bool wait) {
         }
     }
     return false;
+}
+
+void OsWindowWaitFor(void (*proc)(void* argument), void* argument) {
+    struct Job {
+        void (*proc)(void* argument);
+        void* argument;
+    } job = {proc, argument};
+    const auto run = [](void* argument) {
+        const Job& job = *static_cast<Job*>(argument);
+        job.proc(job.argument);
+        return u32{0};
+    };
+    PlatThread* const thread = PlatThreadCreate(run, &job, "Wait");
+    if (!thread) return proc(argument);
+    s_isInputOff = true;
+    PlatThreadResume(thread);
+    while (!PlatThreadWait(thread, WAIT_MS))
+        OsWindowPump(false);
+    PlatThreadClose(thread);
+    s_isInputOff = false;
 }
 
 void OsWindowEndAll() {

@@ -55,9 +55,9 @@ public:
     u32 GetLineHeight(u32 font) const;                           // and the gap that some languages want
     u32 MeasureText(u32 font, std::u16string_view text);         // the width
     u32 FitText(u32 font, std::u16string_view text, u32 width);  // how many characters fit
-    // While painting only: draws a line and answers where the next one begins. The line ends at "\n", with
-    // OS_TEXT_WRAP also where the box does.
-    std::u16string_view DrawText(u32 font, GrColor color, const Rect4i& box, u32 flags, std::u16string_view text);
+    // Takes the next line from the text. It ends at "\n", with OS_TEXT_WRAP also where the width does.
+    std::u16string_view TakeLine(u32 font, u32 width, u32 flags, std::u16string_view* text);
+    void DrawText(u32 font, GrColor color, const Rect4i& box, u32 flags, std::u16string_view line);  // while painting
 
 private:
     struct Font;
@@ -77,5 +77,7 @@ private:
 
 // Handles at most one message. False when none of these windows is open.
 bool OsWindowPump(bool wait);
+// Runs what takes its time on a thread of its own. Meanwhile the windows stay alive but take no input.
+void OsWindowWaitFor(void (*proc)(void* argument), void* argument);
 // Closes them all, for good, as the user would. Any thread.
 void OsWindowEndAll();

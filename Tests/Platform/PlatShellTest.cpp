@@ -94,13 +94,14 @@ TEST_F(PlatShellTest, FoldersFollowTheDesktopsSettings) {
 }
 
 TEST_F(PlatShellTest, ShortcutsAreDesktopEntries) {
-    ASSERT_TRUE(PlatShortcutWrite(Path("Play.desktop").c_str(), u"C:\\opt\\My $game", u"-mce 50%"));
+    const PlatShortcutAction actions[] = {{u"Web Site", u"https://example.com/?a=1%"}, {u"Fix", u"/opt/fix", u"-a 5"}};
+    ASSERT_TRUE(PlatShortcutWrite(Path("Play.desktop").c_str(), {u"C:\\opt\\My $game", u"/opt/game.png", actions}));
     EXPECT_EQ(Read(m_home / "Play.desktop"),
-              "[Desktop Entry]\nName=Play\nType=Application\nCategories=Game;\n"
-              "Exec=\"/opt/My \\\\$game\" \"-mce\" \"50%%\"\n");
-    ASSERT_TRUE(PlatShortcutWrite(Path("Web.desktop").c_str(), u"https://example.com/", u""));
-    EXPECT_EQ(Read(m_home / "Web.desktop"), "[Desktop Entry]\nName=Web\nType=Link\nURL=https://example.com/\n");
-    EXPECT_FALSE(PlatShortcutWrite(Path("none/x.desktop").c_str(), u"/opt/x", u""));
+              "[Desktop Entry]\nType=Application\nCategories=Game;\nName=Play\n"
+              "Exec=\"/opt/My \\\\$game\"\nIcon=/opt/game.png\nActions=Action0;Action1;\n"
+              "\n[Desktop Action Action0]\nName=Web Site\nExec=xdg-open \"https://example.com/?a=1%%\"\n"
+              "\n[Desktop Action Action1]\nName=Fix\nExec=\"/opt/fix\" \"-a\" \"5\"\n");
+    EXPECT_FALSE(PlatShortcutWrite(Path("none/x.desktop").c_str(), {u"/opt/x"}));
 }
 
 TEST(PlatLibrary, IsFoundByItsOldName) {
