@@ -60,8 +60,10 @@ bool PlatGlChooseConfig(EGLDisplay display, PlatWindow* window, EGLConfig* confi
 }
 
 EGLSurface PlatGlCreateSurface(EGLDisplay display, EGLConfig config, PlatWindow* window) {
-    if (const PlatNativeWindow native = PlatWindowGetNative(window); native.window)
+    if (const PlatNativeWindow native = PlatWindowGetNative(window); native.window) {
+        XSync(static_cast<Display*>(native.display), False);  // the other connection has to see the new size
         return eglCreateWindowSurface(display, config, native.window, nullptr);
+    }
     const Rect4i client = PlatWindowGetRect(window);
     const EGLint dims[] = {EGL_WIDTH, client.Width(), EGL_HEIGHT, client.Height(), EGL_NONE};
     return eglCreatePbufferSurface(display, config, dims);

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <thread>
 
 #include "Base/Log.h"
 #include "Base/Math.h"
 #include "Base/Mem.h"
 #include "Base/Str.h"
+#include "Base/Time.h"
 #include "Event/OsInput.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/GrGeoset.h"
@@ -113,10 +115,10 @@ protected:
             HandleClose(texture);
         return material;
     }
-    std::vector<GrColor> Draw(GrColor background) {
+    std::vector<GrColor> Draw(GrColor background, u32 clearFlags = GR_CLEAR_COLOR | GR_CLEAR_DEPTH | GR_CLEAR_STENCIL) {
         for (HGrModel model : m_models)
             GrModelSetFrustum(model);
-        GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH | GR_CLEAR_STENCIL, background);
+        GrDeviceClear({}, clearFlags, background);
         GrDeviceRender({}, m_models, GR_RENDER_KEEP_ORDER);
         Clear();
         std::vector<GrColor> pixels(SIDE * SIDE);
@@ -399,6 +401,7 @@ TEST_F(Gles, ForeignProgramsAreRefusedNotBelieved) {
         {"an unknown instruction", tokens + 4, 0x02000001 + 200, {1, 0, 1}},
         {"an instruction that runs into the end", tokens + 12, END, {1, 0, 1}},
         {"an unknown constant", tokens + 12, From(2, 77), {1, 0, 1}},
+        {"an unknown coordinate", tokens + 12, From(3, 40), {1, 0, 1}},
     };
     for (const auto& row : rows) {
         std::vector<u8> data = sound;
@@ -459,6 +462,50 @@ TEST_F(Gles, TexturesStandUprightAlsoWhenTheyWereDrawn) {
     EXPECT_FALSE(GrDeviceFlush({}));
     for (HGrTexture texture : {grid, target, copy, small})
         HandleClose(texture);
+}
+
+TEST_F(Gles, ASceneInATextureHidesWhatIsDrawnOverItsPicture) {
+    const HGrTexture target = GrTextureCreateRenderTarget({SIDE, SIDE}, false);
+    Add(Layers({0xFF000000}, {GR_TEXOP_LOAD}), WHOLE, 10);
+    Draw(0);
+    GrDeviceSetRenderTarget({}, target, true);
+    Add(Layers({0xFFFF0000}, {GR_TEXOP_LOAD}), LEFT_HALF, 50);
+    Draw(0xFF0000FF);
+    GrDeviceSetRenderTarget({}, {}, true);
+    const u32 op = GR_TEXOP_LOAD;
+    Add(GrMaterialCreate(1, &target, &op, nullptr, nullptr, nullptr, GR_MATERIAL_FULL_SCREEN_PASS, GR_SORT_PLAIN));
+    Add(Layers({0xFF00FF00}, {GR_TEXOP_LOAD}), {-1, 0, 1, 1}, 60);
+    const std::vector<GrColor> pixels = Draw(0, GR_CLEAR_COLOR);
+    ExpectColor(pixels[0], {1, 0, 0}, "hidden");
+    ExpectColor(pixels[SIDE - 1], {0, 1, 0}, "beside it");
+    ExpectColor(pixels[SIDE * SIDE - 1], {0, 0, 1}, "background");
+    Add(Layers({0xFF00FF00}, {GR_TEXOP_LOAD}), WHOLE, 60);
+    ExpectColor(Draw(0)[0], {0, 1, 0}, "after the depth was cleared");
+    HandleClose(target);
+}
+
+TEST_F(Gles, CubesShowTheFaceThatADirectionMeets) {
+    GrColor texels[6][16];
+    u8* levels[6];
+    u8** faces[6];
+    for (u32 face = 0; face < 6; ++face) {
+        std::fill_n(texels[face], 16, 0xFF000000 | 40 * face);
+        levels[face] = reinterpret_cast<u8*>(texels[face]);
+        faces[face] = &levels[face];
+    }
+    const HGrTextureCube cube = GrTextureCubeCreate({faces, GR_FORMAT_ARGB8888, {4, 4}, 1, 0});
+    constexpr Coord3f directions[] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
+    const GrSamplerData samplers[] = {{0, {}}};
+    // dcl_cube s0; texld r0, c0, s0; mov oC0, r0
+    const u32 look[] = {PS_2_0,     0x200001F,   0x98000000, To(10, 0), 0x3000042,  To(0, 0),
+                        From(2, 0), From(10, 0), 0x2000001,  To(8, 0),  From(0, 0), END};
+    for (u32 face = 0; face < 6; ++face) {
+        const Coord3f& d = directions[face];
+        GrDeviceSetMaterialConstant({}, GrMatConstGetIndex("testTint"), {d.x, d.y, d.z, 0});
+        Add(Program({.pixel = {look, TINT}, .samplers = samplers}, cube));
+        ExpectColor(DrawOne(0), {0, 0, f32(face) * 40 / 255}, "face");
+    }
+    HandleClose(cube);
 }
 
 TEST_F(Gles, AClearStaysInsideTheViewport) {
@@ -610,6 +657,107 @@ TEST_F(Gles, AMirrorShowsOnlyWhatIsBeforeIt) {
     ExpectColor(DrawOne(0), {1, 0, 0}, "without the mirror");
 }
 
+TEST_F(Gles, TrianglesAreSortedFromFarToNear) {
+    // The near one comes first in the geoset, and both blend.
+    constexpr Coord3f corners[] = {{-1, -1, 20}, {-1, 3, 20}, {3, -1, 20}, {-1, -1, 80}, {-1, 3, 80}, {3, -1, 80}};
+    struct Vertex {
+        Coord3f position;
+        GrColor color;
+    };
+    Vertex vertices[6];
+    for (u32 i = 0; i < 6; ++i)
+        vertices[i] = {corners[i], i < 3 ? 0x8000FF00 : 0xFFFF0000};
+    constexpr u16 indices[] = {0, 1, 2, 3, 4, 5};
+    const HGrGeoset geoset = GrGeosetCreate(6, GR_FVF_POSITION | GR_FVF_DIFFUSE, vertices, 6, indices);
+    for (const u32 sort : {GR_MATERIAL_SORT_MIN, GR_MATERIAL_SORT_SUM, GR_MATERIAL_SORT_MAX}) {
+        const HGrMaterial material =
+            Layers({0xFFFFFFFF}, {GR_TEXOP_BLEND},
+                   GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_LIT_COLOR | GR_TEXFLAG_LIT_ALPHA, sort);
+        m_models.push_back(GrModelCreate(1, &geoset, &material));
+        HandleClose(material);
+        ExpectColor(DrawOne(0), {0.5f, 0.5f, 0}, "green over red");
+    }
+    HandleClose(geoset);
+}
+
+TEST_F(Gles, GeometryComesAndGoes) {
+    // Each geoset fills one pixel and is large enough that a buffer of the device holds only some. Buffers fill up,
+    // empty and are packed again meanwhile.
+    constexpr u32 CELLS = SIDE * SIDE, VERTICES = 300;
+    HGrModel cells[CELLS] = {};
+    GrColor colors[CELLS] = {};
+    const HGrMaterial material =
+        Layers({0xFFFFFFFF}, {GR_TEXOP_LOAD}, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR);
+    CRandom random(1);
+    const std::vector<u16> indices = {0, 1, 2, 0, 2, 3};
+    for (u32 frame = 0; frame < 12; ++frame) {
+        for (u32 i = 0; i < CELLS; ++i) {
+            if (random.Range(0, 2)) continue;
+            HandleCloseSafe(std::exchange(cells[i], {}));
+            if (frame % 4 == 3 || random.Range(0, 1)) continue;
+            std::vector<Coord3f> vertices(VERTICES);
+            const f32 x = -1 + f32(i % SIDE) * 2 / SIDE, y = 1 - f32(i / SIDE) * 2 / SIDE, size = 2.0f / SIDE;
+            const Coord3f corners[] = {{x, y - size, 50}, {x, y, 50}, {x + size, y, 50}, {x + size, y - size, 50}};
+            std::copy(std::begin(corners), std::end(corners), vertices.begin());
+            const HGrGeoset geoset = GrGeosetCreate(VERTICES, GR_FVF_POSITION, vertices.data(), 6, indices.data());
+            cells[i] = GrModelCreate(1, &geoset, &material);
+            HandleClose(geoset);
+            colors[i] = 0xFF000000 | random.NextInt() % 0xFFFFFF;
+            GrModelSetColor(cells[i], colors[i]);
+        }
+        for (HGrModel cell : cells)
+            if (cell) m_models.push_back(HandleDuplicate(cell));
+        const std::vector<GrColor> pixels = Draw(0);
+        u32 wrong = 0;
+        for (u32 i = 0; i < CELLS; ++i)
+            wrong += (pixels[i] & 0xFFFFFF) != (cells[i] ? colors[i] & 0xFFFFFF : 0);
+        EXPECT_EQ(wrong, 0u) << "frame " << frame;
+        GrDeviceEndFrame({});
+    }
+    for (HGrModel cell : cells)
+        HandleCloseSafe(cell);
+    HandleClose(material);
+}
+
+TEST_F(Gles, GeneratedProgramsLightVertices) {
+    // The rectangles face the eye; their normals point at it.
+    const Color lamp = {0.5f, 0.25f, 0.75f}, ambient = {0.125f, 0.25f, 0};
+    const HGrLight light = GrLightCreate(GR_LIGHT_DIRECTIONAL, {128, 64, 191}, 1);
+    GrLightSetColor2(light, {32, 64, 0}, 1);
+    GrLightSetDirection(light, {0, 0.6f, 0.8f}, false);
+    const HGrLight bulb = GrLightCreate(GR_LIGHT_OMNI, {255, 0, 0}, 1);
+    GrLightSetPosition(bulb, {0, 0, 10}, false);
+    GrLightDisable(bulb);
+    enum { DIFFUSE = 1, DUAL = 2, EYE = 4, WRAP = 8, HALF = 16 };
+    const struct {
+        const char* name;
+        u32 flags, output;
+        f32 bulbRange;
+        Color expected;
+    } rows[] = {
+        {"plain", DIFFUSE, 0, 0, ambient + lamp * 0.8f},
+        {"half", DIFFUSE | HALF, 0, 0, (ambient + lamp * 0.8f) * 0.5f},
+        {"round the edge", DIFFUSE | WRAP, 0, 0, ambient + lamp * 0.81f},
+        {"the first light alone", DIFFUSE | DUAL, 0, 0, lamp * 0.8f},
+        {"the others", DIFFUSE | DUAL, 1, 0, ambient},
+        {"a point light 40 away", DIFFUSE, 0, 64, ambient + lamp * 0.8f + Color{2.0f / 40, 0, 0}},
+        {"out of its reach", DIFFUSE, 0, 32, ambient + lamp * 0.8f},
+    };
+    for (const auto& row : rows) {
+        if (row.bulbRange) {
+            GrLightEnable(bulb);
+            GrLightSetRange(bulb, 0, row.bulbRange);
+        }
+        const u32 pixel[] = {PS_1_1, 1, To(0, 0), From(1, row.output), END};
+        const GrPassData pass = {.pixel = {pixel, {}}, .generatorFlags = row.flags};
+        const std::vector<u8> data = GrMaterialBuildData({.lit = true, .passes = {&pass, 1}});
+        Add(GrMaterialCreateFromData(data, {}, {}, 0));
+        ExpectColor(DrawOne(0), row.expected, row.name, 3);
+    }
+    HandleClose(light);
+    HandleClose(bulb);
+}
+
 // ---- The device ----
 
 TEST_F(Gles, TheInputMethodIsSwitchedWithTheOtherCommands) {
@@ -643,6 +791,27 @@ TEST_F(Gles, ALostDeviceComesBackWithAllThatItHeld) {
     m_messages.clear();
     EXPECT_EQ(draw(), before);
     HandleClose(grid);
+}
+
+TEST(GlesDevice, AnswersQuestionsOfAnyThreadWhileThereIsNone) {
+    unsetenv("DISPLAY");
+    const auto ask = [] {
+        u32 flags = 0, videoMemory = 0, unused;
+        EXPECT_TRUE(GrDeviceGetAdapterInfo(GR_INTERFACE_GLES3, 0, {}, &flags, &videoMemory));
+        EXPECT_EQ(flags, 0x07B3C1F1u);
+        EXPECT_EQ(videoMemory, 64u << 20);
+        EXPECT_FALSE(GrDeviceEnumMode(GR_INTERFACE_GLES3, 0, 0, &unused, &unused, &unused, &unused));
+    };
+    std::thread(ask).join();
+    ask();
+    EXPECT_EQ(GrDeviceChooseInterface(), u32{GR_INTERFACE_GLES3});
+    EXPECT_FALSE(GrDeviceCreate(GR_INTERFACE_GLES3, 1));  // there is one adapter
+    std::thread([] {
+        const HGrDevice device = GrDeviceCreate();
+        EXPECT_TRUE(GrDeviceValidate({}));
+        EXPECT_GT(GrDeviceGetMetric({}, GR_METRIC_WIDTH), 0u);
+        HandleClose(device);
+    }).join();
 }
 
 TEST(GlesWindow, DrawsOnTheScreenAndFollowsItsWindow) {

@@ -23,6 +23,8 @@ u32 CDdiBackEnd::Execute(u32 deviceId, u32 bytes, const GrCommand* commands) {
         result = Dispatch(deviceId, command);
         if (result == DDI_RESULT_DEVICE_LOST || result == DDI_RESULT_RESET_PENDING) result = DDI_RESULT_OK;
     }
+    if (std::none_of(m_contexts.begin(), m_contexts.end(), [](const auto& context) { return !!context; }))
+        m_owner = std::thread::id();
     return result;
 }
 
@@ -38,24 +40,14 @@ u32 CDdiBackEnd::Dispatch(u32 deviceId, const GrCommand& command) {
         case DDI_CMD_DESTROY:
             if (context) context->Destroy();
             context.reset();
-            Trim();
             return DDI_RESULT_OK;
-        case DDI_CMD_ADAPTER_INFO: {
-            const u32 result = m_adapterInfo(static_cast<const DdiCmdAdapterInfo&>(command));
-            Trim();
-            return result;
-        }
+        case DDI_CMD_ADAPTER_INFO:
+            return m_adapterInfo(static_cast<const DdiCmdAdapterInfo&>(command));
         case DDI_CMD_MODE_INFO:
             return m_modeInfo(static_cast<const DdiCmdModeInfo&>(command));
         default:
             return context ? context->Execute(command) : u32{DDI_RESULT_NO_DEVICE};
     }
-}
-
-void CDdiBackEnd::Trim() {
-    const bool isUnused =
-        std::none_of(m_contexts.begin(), m_contexts.end(), [](const auto& context) { return !!context; });
-    if (isUnused) m_owner = std::thread::id();
 }
 
 // ---- Records ----
@@ -168,7 +160,10 @@ u32 CDdiContext::Execute(const GrCommand& command) {
             if (IsUsable()) m_textures.Prepare(static_cast<const DdiCmdTextureUpdate&>(command));
             return DDI_RESULT_OK;
         case DDI_CMD_TEXTURE_UPDATE_RECT:
-            if (IsUsable()) m_textures.UpdateRect(static_cast<const DdiCmdTextureUpdateRect&>(command));
+            if (IsUsable())
+                m_textures.UpdateRect(static_cast<const DdiCmdTextureUpdateRect&>(command));
+            else
+                m_textures.Destroy(static_cast<const DdiCmdTextureUpdateRect&>(command).texture);
             return DDI_RESULT_OK;
         default:
             return ExecuteOther(command);

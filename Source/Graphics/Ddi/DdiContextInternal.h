@@ -62,7 +62,7 @@ public:
     // ---- Textures ----
     virtual u32 GetTextureFormats(bool isRenderTarget) const = 0;  // a bit for each EGrFormat
     virtual std::unique_ptr<DdiTexture> NewTexture() = 0;
-    virtual void MakeTexture(DdiTexture& texture) = 0;  // with its picture. When it fails, draws see nothing
+    virtual bool MakeTexture(DdiTexture& texture) = 0;  // with its picture; false when there is no room
     virtual void UpdateTexture(DdiTexture& texture, const Rect4i& rect) = 0;
     virtual void SetTexture(u32 unit, const DdiTexture* texture) = 0;  // null: none
 
@@ -86,10 +86,8 @@ public:
     // Set by the back end.
     Coord2u m_backBufferDims;
     bool m_depthFromMinusOne = false;  // the depth of clip space starts at -1, not at 0
-    bool m_isTrilinear = false;        // the setting
-    u32 m_anisotropy = 0;              // samples; 0 when the device has no such filter
     u32 m_maxBones = 0;                // transform groups that a vertex program has room for
-    i32 m_shaderQuality = 3;
+    ShaderSettings m_settings;
     u32 m_shadingFlags = 0;  // a back end's own: programs made without them aren't used with them
 
     // Set by records.
@@ -143,7 +141,6 @@ public:
 
 private:
     u32 Dispatch(u32 deviceId, const GrCommand& command);
-    void Trim();
 
     const CreateContext m_createContext;
     const AdapterInfo m_adapterInfo;

@@ -128,8 +128,9 @@ const CDdiShaders::Passes& CDdiShaders::Get(u32 id) {
     Shader& shader = m_shaders[id];
     if (shader.isMade) return shader.passes;
     std::vector<ShaderPass> passes;
-    if (m_context.m_renderer.DdiShaderIsBinary(id)) passes = ShaderBuildProgramPasses(m_context, id);
-    if (passes.empty()) passes = ShaderBuildStagePasses(m_context, id);
+    if (m_context.m_renderer.DdiShaderIsBinary(id))
+        passes = ShaderBuildProgramPasses(m_context.m_renderer, m_context.m_settings, id);
+    if (passes.empty()) passes = ShaderBuildStagePasses(m_context.m_renderer, m_context.m_settings, id);
     for (ShaderPass& pass : passes)
         shader.passes.push_back(m_context.MakePass(std::move(pass)));
     shader.isMade = true;

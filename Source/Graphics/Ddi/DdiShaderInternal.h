@@ -160,9 +160,27 @@ struct ShaderPass {
     std::shared_ptr<const ShaderProgram> pixel, vertex;  // null: generated
 };
 
+struct ShaderSettings {
+    i32 quality = 3;                // GR_METRIC_SHADER_QUALITY
+    bool isTrilinear = false;       // GR_METRIC_TRILINEAR
+    bool isAllAnisotropic = false;  // GR_METRIC_ANISOTROPIC
+    u32 anisotropy = 0;             // samples; 0 when the device has no such filter
+};
+
 // Empty when the renderer has none that the device could draw.
-std::vector<ShaderPass> ShaderBuildStagePasses(const CDdiContext& context, u32 shader);
-std::vector<ShaderPass> ShaderBuildProgramPasses(const CDdiContext& context, u32 shader);
+std::vector<ShaderPass> ShaderBuildStagePasses(const GrDdiCallbacks& renderer, const ShaderSettings& settings,
+                                               u32 shader);
+std::vector<ShaderPass> ShaderBuildProgramPasses(const GrDdiCallbacks& renderer, const ShaderSettings& settings,
+                                                 u32 shader);
+
+// A chunk "DX9S" of a material file. False when it isn't sound.
+struct ShaderChunk {
+    std::span<const u8> data;
+    u32 shaderFlags = 0;                   // EDdiShaderFlag
+    u32 textureTypeMask = 0;               // bit n: the texture of layer n is a render target
+    std::span<const i32> transforms = {};  // slots of the model's texture transforms
+};
+bool ShaderReadChunk(const ShaderChunk& chunk, const ShaderSettings& settings, std::vector<ShaderPass>* passes);
 
 // ---- Programs in use ----
 struct DdiProgramConst {

@@ -3,7 +3,6 @@
 #include <cctype>
 
 #include "Base/Log.h"
-#include "Graphics/Ddi/DdiContextInternal.h"
 #include "Graphics/Ddi/DdiShaderInternal.h"
 #include "Graphics/Ddi/ShaderGenInternal.h"
 #include "Graphics/MaterialInternal.h"
@@ -18,9 +17,9 @@ constexpr u32 MAX_NAME = 64;
 
 class CChunkReader {
 public:
-    CChunkReader(const CDdiContext& context, u32 shader, std::span<const u8> chunk)
-        : m_context(context), m_shader(shader), m_chunk(chunk) {}
-    bool Read(u32 shaderFlags, u32 textureTypeMask, std::span<const i32> transforms, std::vector<ShaderPass>* passes);
+    CChunkReader(const ShaderChunk& chunk, const ShaderSettings& settings)
+        : m_input(chunk), m_settings(settings), m_chunk(chunk.data) {}
+    bool Read(std::vector<ShaderPass>* passes);
 
 private:
     struct Table {
@@ -32,13 +31,12 @@ private:
     bool ChooseTechnique(CByteReader* technique);
     bool ReadStates(CByteReader& record, u32 maskWords, u32 (*getDefault)(u32 state), DdiStates* states);
     std::shared_ptr<const ShaderProgram> ReadProgram(u32 index, bool isPixelShader);
-    bool ReadPass(CByteReader record, u32 shaderFlags, u32 textureTypeMask, std::span<const i32> transforms,
-                  ShaderPass* pass);
-    bool ReadUnits(CByteReader& record, u32 textureTypeMask, ShaderPass* pass);
+    bool ReadPass(CByteReader record, ShaderPass* pass);
+    bool ReadUnits(CByteReader& record, ShaderPass* pass);
     void FilterAnisotropically(DdiStates* states) const;
 
-    const CDdiContext& m_context;
-    const u32 m_shader;
+    const ShaderChunk& m_input;
+    const ShaderSettings& m_settings;
     const CByteReader m_chunk;
     Table m_samplers, m_programs, m_techniques;
     std::vector<std::shared_ptr<const ShaderProgram>> m_readPrograms;
@@ -57,14 +55,13 @@ CByteReader CChunkReader::GetEntry(const Table& table, u32 index) {
 
 // The first one that the quality setting allows, else the last.
 bool CChunkReader::ChooseTechnique(CByteReader* technique) {
-    const i32 quality = m_context.m_shaderQuality;
+    const i32 quality = m_settings.quality;
     for (u32 i = 0; i < m_techniques.count; ++i) {
         *technique = GetEntry(m_techniques, i);
         if (technique->Read<u32>() != TAG_TECH) return false;
         technique->Skip(4);
         const char name = GrMaterialFollow(m_chunk, *technique).Read<char>();
-        if (name != 'h' && name != 'm' && name != 'l')
-            LogMsg(LOG_ERROR, "Invalid shader technique name for %u.", m_shader);
+        if (name != 'h' && name != 'm' && name != 'l') LogMsg(LOG_ERROR, "Invalid shader technique name");
         if (quality >= (name == 'h' ? 3 : name == 'm' ? 2 : 1)) break;
     }
     return technique->IsOk();
@@ -122,19 +119,16 @@ std::shared_ptr<const ShaderProgram> CChunkReader::ReadProgram(u32 index, bool i
 void CChunkReader::FilterAnisotropically(DdiStates* states) const {
     const u32 mip = ShaderGetState(*states, SS_MIP_FILTER, 2);
     if (ShaderGetState(*states, SS_MIN_FILTER, 2) == 1 || mip < 2 ||
-        ShaderGetState(*states, SS_MAX_ANISOTROPY, 1) > m_context.m_anisotropy)
+        ShaderGetState(*states, SS_MAX_ANISOTROPY, 1) > m_settings.anisotropy)
         return;
     std::erase_if(*states, [](const GrStateValue& state) {
         return state.state == SS_MIN_FILTER || state.state == SS_MIP_FILTER || state.state == SS_MAX_ANISOTROPY;
     });
-    states->insert(states->end(),
-                   {{SS_MIN_FILTER, 3}, {SS_MIP_FILTER, 2}, {SS_MAX_ANISOTROPY, m_context.m_anisotropy}});
+    states->insert(states->end(), {{SS_MIN_FILTER, 3}, {SS_MIP_FILTER, 2}, {SS_MAX_ANISOTROPY, m_settings.anisotropy}});
     std::sort(states->begin(), states->end(), [](const auto& a, const auto& b) { return a.state < b.state; });
 }
 
-bool CChunkReader::ReadUnits(CByteReader& record, u32 textureTypeMask, ShaderPass* pass) {
-    u32 anisotropic = 0;
-    m_context.m_renderer.DdiGetDeviceMetric(m_context.m_deviceId, GR_METRIC_ANISOTROPIC, &anisotropic);
+bool CChunkReader::ReadUnits(CByteReader& record, ShaderPass* pass) {
     const u32 count = record.Read<u32>();
     CByteReader indices = GrMaterialFollow(m_chunk, record);
     if (count > SHADER_MAX_STAGES) return false;
@@ -143,19 +137,21 @@ bool CChunkReader::ReadUnits(CByteReader& record, u32 textureTypeMask, ShaderPas
         ShaderUnit unit;
         unit.layer = sampler.Read<i32>();
         if (!ReadStates(sampler, 1, ShaderSamplerStateDefault, &unit.sampler)) return false;
-        if (anisotropic == 1 && m_context.m_anisotropy) FilterAnisotropically(&unit.sampler);
-        if (unit.layer >= 0 && unit.layer < 32 && textureTypeMask >> unit.layer & 1) pass->flippedUnits |= 1u << i;
+        if (m_settings.isAllAnisotropic && m_settings.anisotropy) FilterAnisotropically(&unit.sampler);
+        if (unit.layer >= 0 && unit.layer < 32 && m_input.textureTypeMask >> unit.layer & 1)
+            pass->flippedUnits |= 1u << i;
         pass->units.push_back(std::move(unit));
     }
     return indices.IsOk() || !count;
 }
 
-bool CChunkReader::ReadPass(CByteReader record, u32 shaderFlags, u32 textureTypeMask, std::span<const i32> transforms,
-                            ShaderPass* pass) {
+bool CChunkReader::ReadPass(CByteReader record, ShaderPass* pass) {
+    const u32 shaderFlags = m_input.shaderFlags;
+    const std::span<const i32> transforms = m_input.transforms;
     if (record.Read<u32>() != TAG_PASS) return false;
     record.Skip(4);
     if (!ReadStates(record, 2, ShaderRenderStateDefault, &pass->renderStates)) return false;
-    if (!ReadUnits(record, textureTypeMask, pass)) return false;
+    if (!ReadUnits(record, pass)) return false;
     const u32 pixel = record.Read<u32>(), vertex = record.Read<u32>(), coordCount = record.Read<u32>();
     CByteReader coords = GrMaterialFollow(m_chunk, record), slots = GrMaterialFollow(m_chunk, record);
     pass->generatorFlags = record.Read<u32>();
@@ -193,15 +189,14 @@ bool CChunkReader::ReadPass(CByteReader record, u32 shaderFlags, u32 textureType
     return true;
 }
 
-bool CChunkReader::Read(u32 shaderFlags, u32 textureTypeMask, std::span<const i32> transforms,
-                        std::vector<ShaderPass>* passes) {
+bool CChunkReader::Read(std::vector<ShaderPass>* passes) {
     CByteReader header = m_chunk;
     header.Skip(8);
     m_samplers = ReadTable(header);
     m_programs = ReadTable(header);
     m_techniques = ReadTable(header);
     if (!header.IsOk()) return false;
-    if (!m_techniques.count || m_context.m_shaderQuality <= 0) return true;  // nothing to draw with
+    if (!m_techniques.count || m_settings.quality <= 0) return true;  // nothing to draw with
     CByteReader technique;
     if (!ChooseTechnique(&technique)) return false;
     technique.Skip(4);
@@ -209,22 +204,23 @@ bool CChunkReader::Read(u32 shaderFlags, u32 textureTypeMask, std::span<const i3
     if (!technique.IsOk() || passTable.count > DDI_MAX_PASSES) return false;
     passes->resize(passTable.count);
     for (u32 i = 0; i < passTable.count; ++i)
-        if (!ReadPass(GetEntry(passTable, i), shaderFlags, textureTypeMask, transforms, &(*passes)[i])) return false;
+        if (!ReadPass(GetEntry(passTable, i), &(*passes)[i])) return false;
     return true;
 }
 
 }  // namespace
 
-std::vector<ShaderPass> ShaderBuildProgramPasses(const CDdiContext& context, u32 shader) {
-    u32 shaderFlags, textureTypeMask;
-    std::span<const i32> transforms;
-    const std::span<const u8> chunk =
-        context.m_renderer.DdiShaderGetChunk(shader, TAG_DX9S, &shaderFlags, &textureTypeMask, &transforms);
+bool ShaderReadChunk(const ShaderChunk& chunk, const ShaderSettings& settings, std::vector<ShaderPass>* passes) {
+    return CChunkReader(chunk, settings).Read(passes);
+}
+
+std::vector<ShaderPass> ShaderBuildProgramPasses(const GrDdiCallbacks& renderer, const ShaderSettings& settings,
+                                                 u32 shader) {
+    ShaderChunk chunk;
+    chunk.data =
+        renderer.DdiShaderGetChunk(shader, TAG_DX9S, &chunk.shaderFlags, &chunk.textureTypeMask, &chunk.transforms);
     std::vector<ShaderPass> passes;
-    if (!chunk.empty() &&
-        !CChunkReader(context, shader, chunk).Read(shaderFlags, textureTypeMask, transforms, &passes)) {
-        LogMsg(LOG_ERROR, "Invalid shader data for %u.", shader);
-        passes.clear();
-    }
-    return passes;
+    if (chunk.data.empty() || ShaderReadChunk(chunk, settings, &passes)) return passes;
+    LogMsg(LOG_ERROR, "Invalid shader data for %u.", shader);
+    return {};
 }

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <bit>
 
-#include "Graphics/Ddi/DdiContextInternal.h"
 #include "Graphics/Ddi/DdiShaderInternal.h"
 #include "Graphics/Ddi/ShaderGenInternal.h"
 
@@ -118,13 +117,12 @@ bool AddOp(DdiStates* states, u32 stage, u32 firstState, u32 texOp, const StageA
     return true;
 }
 
-DdiStates GetSamplerStates(const CDdiContext& context, const DdiStage& stage) {
+DdiStates GetSamplerStates(const ShaderSettings& settings, const DdiStage& stage) {
     const auto flag = [&](u32 texFlag) { return (stage.texFlags & texFlag) != 0; };
-    u32 anisotropic = 0;
-    context.m_renderer.DdiGetDeviceMetric(context.m_deviceId, GR_METRIC_ANISOTROPIC, &anisotropic);
     const bool perturbs = stage.colorOp == GR_TEXOP_PERTURB || stage.alphaOp == GR_TEXOP_PERTURB;
-    const bool isAnisotropic = (flag(GR_TEXFLAG_ANISOTROPIC) || anisotropic == 1) && !perturbs && context.m_anisotropy;
-    const bool isTrilinear = context.m_isTrilinear || flag(GR_TEXFLAG_MIP_LINEAR) || anisotropic == 1;
+    const bool isAnisotropic =
+        (flag(GR_TEXFLAG_ANISOTROPIC) || settings.isAllAnisotropic) && !perturbs && settings.anisotropy;
+    const bool isTrilinear = settings.isTrilinear || flag(GR_TEXFLAG_MIP_LINEAR) || settings.isAllAnisotropic;
     const f32 bias = flag(GR_TEXFLAG_MIP_SHARPEN) ? -0.5f : flag(GR_TEXFLAG_MIP_BLUR) ? 0.5f : 0.0f;
     DdiStates states;
     const auto add = [&](u32 state, u32 value) { Add(&states, state, value, ShaderSamplerStateDefault(state)); };
@@ -136,7 +134,7 @@ DdiStates GetSamplerStates(const CDdiContext& context, const DdiStage& stage) {
     add(SS_MIN_FILTER, isAnisotropic ? 3 : 2);
     add(SS_MIP_FILTER, isTrilinear && !flag(GR_TEXFLAG_MIP_POINT) ? 2 : 1);
     add(SS_MIP_LOD_BIAS, std::bit_cast<u32>(bias));
-    add(SS_MAX_ANISOTROPY, isAnisotropic ? context.m_anisotropy : 1);
+    add(SS_MAX_ANISOTROPY, isAnisotropic ? settings.anisotropy : 1);
     return states;
 }
 
@@ -168,11 +166,11 @@ u32 GetTexCoord(const DdiStage& stage) {
     return stage.texArray < 0 ? coord | TEXGEN_3D : coord;
 }
 
-bool AddStage(const CDdiContext& context, const DdiStage& stage, ShaderPass* pass) {
+bool AddStage(const ShaderSettings& settings, const DdiStage& stage, ShaderPass* pass) {
     const u32 index = static_cast<u32>(pass->units.size());
     ShaderUnit unit;
     unit.layer = stage.layer;
-    unit.sampler = GetSamplerStates(context, stage);
+    unit.sampler = GetSamplerStates(settings, stage);
     if (!AddOp(&unit.stage, index, TSS_COLOR_OP, stage.colorOp, GetArgs(stage.argFlags, 0))) return false;
     if (stage.alphaOp == GR_TEXOP_FIRST_EFFECT)  // the alpha of the stage before
         Add(&unit.stage, TSS_ALPHA_OP, STAGE_OP_SELECT_ARG2, ShaderStageStateDefault(index, TSS_ALPHA_OP));
@@ -221,7 +219,7 @@ DdiStates GetRenderStates(const DdiStage& closing, u32 shaderFlags, bool testsHi
     return states;
 }
 
-std::optional<ShaderPass> Compile(const CDdiContext& context, std::span<const DdiStage> stages, u32 shaderFlags,
+std::optional<ShaderPass> Compile(const ShaderSettings& settings, std::span<const DdiStage> stages, u32 shaderFlags,
                                   u32 textureTypeMask, bool isFirst) {
     ASSERT(stages.size() >= 2);
     const DdiStage& closing = stages.back();
@@ -232,7 +230,7 @@ std::optional<ShaderPass> Compile(const CDdiContext& context, std::span<const Dd
 
     bool testsHighAlpha = false;
     for (const DdiStage& stage : stages.first(stages.size() - 1)) {
-        if (!AddStage(context, stage, &pass)) return {};
+        if (!AddStage(settings, stage, &pass)) return {};
         if (stage.alphaOp != GR_TEXOP_FIRST_EFFECT) testsHighAlpha = stage.texFlags & GR_TEXFLAG_ALPHA_TEST_HIGH;
         if (stage.layer == -1) continue;
         if (stage.texFlags & GR_TEXFLAG_DEPTH_EQUAL) pass.flags &= ~GR_PASS_DEPTH_LESSEQUAL;
@@ -245,7 +243,8 @@ std::optional<ShaderPass> Compile(const CDdiContext& context, std::span<const Dd
 
 }  // namespace
 
-std::vector<ShaderPass> ShaderBuildStagePasses(const CDdiContext& context, u32 shader) {
+std::vector<ShaderPass> ShaderBuildStagePasses(const GrDdiCallbacks& renderer, const ShaderSettings& settings,
+                                               u32 shader) {
     std::vector<ShaderPass> passes;
     u32 stageCounts[DDI_MAX_PASSES] = {};
     for (bool isLast = false; !isLast && passes.size() < DDI_MAX_PASSES;) {
@@ -254,10 +253,10 @@ std::vector<ShaderPass> ShaderBuildStagePasses(const CDdiContext& context, u32 s
         for (count = SHADER_MAX_STAGES; !pass;) {
             DdiStage stages[SHADER_MAX_STAGES];
             u32 shaderFlags, textureTypeMask;
-            if (!context.m_renderer.DdiShaderGetPassStages(shader, static_cast<u32>(passes.size()), stageCounts, stages,
-                                                           &shaderFlags, &textureTypeMask, &isLast))
+            if (!renderer.DdiShaderGetPassStages(shader, static_cast<u32>(passes.size()), stageCounts, stages,
+                                                 &shaderFlags, &textureTypeMask, &isLast))
                 return {};
-            pass = Compile(context, {stages, count}, shaderFlags, textureTypeMask, passes.empty());
+            pass = Compile(settings, {stages, count}, shaderFlags, textureTypeMask, passes.empty());
             if (!pass) --count;  // with a stage less it may do without the op
         }
         passes.push_back(std::move(*pass));

@@ -18,7 +18,7 @@ DdiTexture& CDdiTextures::Get(u32 id) {
     texture->type = renderer.DdiTextureGetType(id);
     renderer.DdiTextureGetInfo(id, &texture->dims, &texture->levels, &texture->flags);
     ChooseFormat(texture.get());
-    if (texture->format != GR_FORMATS) m_context.MakeTexture(*texture);
+    texture->isMade = texture->format != GR_FORMATS && m_context.MakeTexture(*texture);
     if (m_textures.size() <= id) m_textures.resize(id + 1);
     m_textures[id] = std::move(texture);
     renderer.DdiIdSetPresent(m_context.m_deviceId, DDI_ID_TEXTURE, id);
@@ -37,6 +37,11 @@ void CDdiTextures::ChooseFormat(DdiTexture* texture) const {
 void CDdiTextures::Destroy(u32 id) {
     ASSERT(id != m_context.m_renderTarget);
     if (id < m_textures.size()) m_textures[id].reset();
+}
+
+void CDdiTextures::ForgetFailed() {
+    for (std::unique_ptr<DdiTexture>& texture : m_textures)
+        if (texture && !texture->isMade) texture.reset();
 }
 
 void CDdiTextures::Bind(std::span<const u32> ids) {
@@ -58,7 +63,8 @@ void CDdiTextures::Prepare(const DdiCmdTextureUpdate& command) {
 }
 
 void CDdiTextures::UpdateRect(const DdiCmdTextureUpdateRect& command) {
-    if (!Find(command.texture)) return;  // its first use takes the whole picture
+    const DdiTexture* found = Find(command.texture);
+    if (!found || !found->isMade) return;  // its first use takes the whole picture
     DdiTexture& texture = *m_textures[command.texture];
     ASSERT(texture.type == DDI_TEXTURE_2D);
     const Rect4i rect = {std::max(command.rect.left, 0), std::max(command.rect.top, 0),

@@ -23,6 +23,7 @@ struct DdiTexture {
     u32 flags = 0;  // EGrTextureFlag
     u32 format = 0;
     u32 bitsPerPixel = 0;
+    bool isMade = false;  // on the device; else draws see nothing
 };
 
 class CDdiTextures {
@@ -33,6 +34,7 @@ public:
     const DdiTexture* Find(u32 id) const;  // null when it isn't there
     void Destroy(u32 id);
     void DestroyAll() { m_textures.clear(); }
+    void ForgetFailed();  // their next use tries again
 
     // To the units from 0 on; DDI_INVALID_ID leaves one empty, as all further ones are.
     void Bind(std::span<const u32> ids);

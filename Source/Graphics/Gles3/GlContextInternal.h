@@ -101,7 +101,7 @@ public:
 
     u32 GetTextureFormats(bool isRenderTarget) const override;
     std::unique_ptr<DdiTexture> NewTexture() override { return std::make_unique<GlTexture>(); }
-    void MakeTexture(DdiTexture& texture) override;
+    bool MakeTexture(DdiTexture& texture) override;
     void UpdateTexture(DdiTexture& texture, const Rect4i& rect) override;
     void SetTexture(u32 unit, const DdiTexture* texture) override;
 

@@ -94,7 +94,7 @@ void CGlContext::SetFirstStates() {
     for (GLint i = 0; i < count; ++i)
         if (!StrCmp(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i)), "GL_EXT_texture_filter_anisotropic"))
             glGetFloatv(MAX_ANISOTROPY, &m_maxAnisotropy);
-    m_anisotropy = m_maxAnisotropy > 1 ? 4 : 0;
+    m_settings.anisotropy = m_maxAnisotropy > 1 ? 4 : 0;
     for (u32 mode = 0; mode < GR_MODES; ++mode) {
         m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_CAPS, GL_ADAPTER_FLAGS, false);
         m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_VIDEO_MEMORY, GL_VIDEO_MEMORY, false);
@@ -125,8 +125,9 @@ u32 CGlContext::Validate(u32 pending) {
     }
     if (pending & GR_PENDING_SIZE) ApplyCursor();
     if (pending & (GR_PENDING_TRILINEAR | GR_PENDING_ANISOTROPIC | GR_PENDING_SHADER_QUALITY)) {
-        m_isTrilinear = GetMetric(GR_METRIC_TRILINEAR, 0);
-        m_shaderQuality = static_cast<i32>(GetMetric(GR_METRIC_SHADER_QUALITY, 3));
+        m_settings.isTrilinear = GetMetric(GR_METRIC_TRILINEAR, 0);
+        m_settings.isAllAnisotropic = GetMetric(GR_METRIC_ANISOTROPIC, 0) == 1;
+        m_settings.quality = static_cast<i32>(GetMetric(GR_METRIC_SHADER_QUALITY, 3));
         m_shaders.DestroyAll();  // they were made by the old settings
     }
     m_isUpdating = false;
@@ -134,7 +135,8 @@ u32 CGlContext::Validate(u32 pending) {
 }
 
 u32 CGlContext::Reset() {
-    return DDI_RESULT_OK;  // a surface lasts
+    m_textures.ForgetFailed();  // the rest lasts
+    return DDI_RESULT_OK;
 }
 
 void CGlContext::OnDisplayChanged() {
@@ -215,16 +217,21 @@ void CGlContext::KeepDepth(std::shared_ptr<GlDepthTexture> depth) {
 
 u32 CGlContext::SetRenderTarget(const DdiCmdSetRenderTarget& command) {
     if (command.texture == DDI_INVALID_ID) {
+        const bool hadDepth = m_renderTarget != DDI_INVALID_ID && m_hasDepth;
         glBindFramebuffer(GL_FRAMEBUFFER, 0);
         m_renderTarget = DDI_INVALID_ID;
         m_hasDepth = true;
         KeepDepth(m_keptDepth);
+        if (hadDepth && m_shadingFlags) {  // which takes the place of the window's own
+            m_draw.AllowWrites();
+            glClear(GL_DEPTH_BUFFER_BIT);
+        }
         ApplyViewport();
         return DDI_RESULT_OK;
     }
     GlTexture& texture = static_cast<GlTexture&>(m_textures.Get(command.texture));
     if (!texture.IsRenderTarget() || texture.format == GR_FORMAT_INTZ) return DDI_RESULT_UNSUPPORTED;
-    if (!texture.name) return DDI_RESULT_OUT_OF_VIDEO_MEMORY;
+    if (!texture.isMade) return DDI_RESULT_OUT_OF_VIDEO_MEMORY;
     if (command.useDepth && !texture.depth) texture.depth = GetDepthTexture(texture.dims);
     if (!m_framebuffer) glGenFramebuffers(1, &m_framebuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, m_framebuffer);
@@ -240,7 +247,7 @@ u32 CGlContext::SetRenderTarget(const DdiCmdSetRenderTarget& command) {
 
 u32 CGlContext::CopyBackBuffer(u32 id) {
     const GlTexture& texture = static_cast<GlTexture&>(m_textures.Get(id));
-    if (!texture.IsRenderTarget() || !texture.name || texture.dims != m_backBufferDims) return DDI_RESULT_UNSUPPORTED;
+    if (!texture.IsRenderTarget() || !texture.isMade || texture.dims != m_backBufferDims) return DDI_RESULT_UNSUPPORTED;
     if (!m_framebuffer) glGenFramebuffers(1, &m_framebuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, m_framebuffer);
     glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture.name, 0);

@@ -65,7 +65,7 @@ u8* CGlContext::GetScratch(EDdiBuffer kind, u32 bytes) {
     return scratch.Data();
 }
 
-void CGlContext::MakeTexture(DdiTexture& texture) {
+bool CGlContext::MakeTexture(DdiTexture& texture) {
     GlTexture& glTexture = static_cast<GlTexture&>(texture);
     const Format& format = GetFormat(texture.format);
     const u32 target = GetTarget(texture);
@@ -78,9 +78,9 @@ void CGlContext::MakeTexture(DdiTexture& texture) {
         LogMsg(LOG_ERROR, "No room for a texture of %ux%u: 0x%04x", texture.dims.x, texture.dims.y, error);
         glDeleteTextures(1, &glTexture.name);
         glTexture.name = 0;
-        return;
+        return false;
     }
-    if (texture.IsRenderTarget()) return;
+    if (texture.IsRenderTarget()) return true;
     const bool isCube = texture.type == DDI_TEXTURE_CUBE;
     const u32 pixelBytes = texture.bitsPerPixel / 8;
     u8* pixels = GetScratch(DDI_BUFFER_VERTICES, texture.dims.x * texture.dims.y * pixelBytes);
@@ -96,11 +96,11 @@ void CGlContext::MakeTexture(DdiTexture& texture) {
         }
     }
     if (texture.flags & GR_TEXTURE_RELOADABLE) m_renderer.DdiTextureUploaded(texture.id);
+    return true;
 }
 
 void CGlContext::UpdateTexture(DdiTexture& texture, const Rect4i& rect) {
     const GlTexture& glTexture = static_cast<const GlTexture&>(texture);
-    if (!glTexture.name) return;
     constexpr u32 MAX_LEVELS = 32;
     void* levels[MAX_LEVELS];
     u32 pitches[MAX_LEVELS];

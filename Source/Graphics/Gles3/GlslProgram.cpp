@@ -259,8 +259,12 @@ std::string CGlslTranslator::Name(u32 type, u32 number) {
             return {};
         case REG_TEXTURE:
             if (!IsPixel()) return "address";
+            if (number > 7) {
+                Fail("has texture register", number);
+                return {};
+            }
             if (m_colored >> number & 1) return "t" + digits;
-            return m_fragment->UseTexCoord(number & 7);
+            return m_fragment->UseTexCoord(number);
         case REG_RASTER_OUT:
             if (number > 2) Fail("writes unknown output", number);
             if (number == 1) m_written |= GLSL_INPUT_FOG;
@@ -372,7 +376,7 @@ std::string CGlslTranslator::Text(const Operand& operand, u32 count) {
 void CGlslTranslator::Assign(const Result& result, std::string value, u32 count) {
     if (IsPixel() && result.type == REG_TEXTURE) {  // from now on it isn't the coordinate any more
         m_out.DeclareLocal(GlslFormat("vec4 t$1 = vec4(0.0);", {std::to_string(result.number)}));
-        m_colored |= 1u << (result.number & 31);
+        if (result.number < 8) m_colored |= 1u << result.number;
     }
     std::string name = Name(result.type, result.number);
     const bool isNumber = name == "v_fog" || name == "gl_PointSize" || name == "gl_FragDepth";
@@ -522,7 +526,10 @@ void CGlslTranslator::Declare() {
 // `coord` has four components.
 std::string CGlslTranslator::Sample(u32 sampler, const std::string& coord, const char* function,
                                     const std::string& extra) {
-    if (sampler >= SHADER_MAX_STAGES) Fail("reads sampler", sampler);
+    if (sampler >= SHADER_MAX_STAGES) {
+        Fail("reads sampler", sampler);
+        return {};
+    }
     const u32 type = m_samplers.contains(sampler) ? m_samplers[sampler] : u32{SAMPLER_2D};
     const std::string argument = extra.empty() ? m_fragment->GetBias(sampler) : ", " + extra;
     if (type == SAMPLER_2D) return m_fragment->Sample(sampler, coord + ".xy", function, argument);
