@@ -1,5 +1,6 @@
 #include "Frame/FrTimer.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Frame/FrInternal.h"
@@ -9,6 +10,7 @@ namespace {
 // Frame by frame, the one whose timers were set last at the end.
 TList<FrameTimer> s_timers(&FrameTimer::m_allLink);
 u32 s_run;
+f32 s_notYet;  // what a timer that is set in a handler must not count of this tick
 
 void KillTimers(Frame* frame, const u32* code) {
     for (FrameTimer* timer = frame->m_timers.Head(); timer;) {
@@ -26,7 +28,7 @@ void FrameSetTimer(FrameId frameId, u32 code, f32 seconds) {
     ASSERT(seconds < HUGE_VALF);
     for (FrameTimer* timer = frame->m_timers.Head(); timer; timer = frame->m_timers.Next(timer))
         s_timers.Link(timer);
-    auto* timer = new FrameTimer{frame, code, seconds, 0, 0, {}, {}};
+    auto* timer = new FrameTimer{frame, code, seconds, -s_notYet, 0, {}, {}};
     frame->m_timers.Link(timer);
     s_timers.Link(timer);
 }
@@ -59,7 +61,11 @@ void FrameTimerTick(f32 seconds) {
         if (timer->elapsed < timer->seconds) continue;
         Frame* frame = timer->frame;
         const FrameMsgTimer msg{timer->code, timer->elapsed};
+        // It was due some time ago. What its handler sets runs since then, so that a timer that sets itself again
+        // keeps its pace, and comes to an end after a tick of any length.
+        s_notYet = std::max(0.0f, seconds - (timer->elapsed - timer->seconds));
         delete timer;
         FrameSend(frame, FRAME_MSG_TIMER, &msg);
+        s_notYet = 0;
     }
 }

@@ -236,6 +236,21 @@ TEST(FrameTimer, FiresOnceAndSurvivesItsHandlers) {
     EXPECT_EQ(run(1), "");
 }
 
+TEST(FrameTimer, SetsItselfAgainAndKeepsItsPace) {
+    CFrameScene scene;
+    u32 count = 0;
+    const FrameId id = scene.Add("a", "", {}, 0, [&](const FrameHdr& hdr, const void*, void*) {
+        if (hdr.msgId != FRAME_MSG_TIMER) return;
+        ++count;
+        FrameSetTimer(hdr.frameId, 0, 0.1f);
+    });
+    FrameSetTimer(id, 0, 0.1f);
+    FrameTimerTick(0.35f);  // as after a file that took long
+    EXPECT_EQ(count, 3u);
+    FrameTimerTick(0.06f);
+    EXPECT_EQ(count, 4u);
+}
+
 TEST(FrameTip, BelongsToTheHoveredFrame) {
     CFrameScene scene;
     scene.Add("a", "", {10, 10, 60, 30});
