@@ -86,12 +86,12 @@ HGrTexture FindTexture(const char16_t* filename) {
     return texture;
 }
 
+// Arts share their pictures, which nobody changes.
 void SetTexture(FrameCursorArt* art, HGrTexture texture) {
-    ASSERT(texture);
-    if (art->texture)
-        GrTextureCopy(art->texture, {}, texture, 0);
-    else
-        art->texture = GrTextureDuplicate(texture);
+    const HGrTexture added = HandleDuplicate(texture);
+    HandleCloseSafe(art->texture);
+    HandleCloseSafe(std::exchange(art->material, {}));
+    art->texture = added;
     if (art == s_activeArt) s_mustUpload = true;
 }
 
@@ -294,7 +294,11 @@ void FrameSetCursorImage(FrameId frameId, const char16_t* filename) {
 void FrameSetCursorTexture(FrameId frameId, HGrTexture texture) {
     ASSERT(texture);
     Frame* frame = FrameFromId(frameId);
-    GrTextureCopy(GetOwnArt(frame)->texture, {}, texture, GR_BLT_BLEND);
+    FrameCursorArt* art = GetOwnArt(frame);
+    const HGrTexture both = GrTextureDuplicate(art->texture);
+    GrTextureCopy(both, {}, texture, GR_BLT_BLEND);
+    SetTexture(art, both);
+    HandleClose(both);
     Refresh(frame);
 }
 

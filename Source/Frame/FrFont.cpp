@@ -110,6 +110,7 @@ void FrameFontRegister(u32 language, u32 sizeStep, u32 font, u32 flags, Coord2u 
     data = {flags, extents, offset, {}};
     for (std::size_t i = 0; i < files.size(); ++i)
         data.files.push_back({files[i] ? files[i] : u"", ranges[i]});
+    FrameFontReset();  // a text may have been drawn in another font until now
 }
 
 FrameFont FrameFontGet(u32 font) {

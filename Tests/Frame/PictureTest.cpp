@@ -1,7 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "Base/Str.h"
+#include "Frame/FrPointer.h"
 #include "Frame/FramePicture.h"
+#include "Graphics/GrGeoset.h"
+#include "Graphics/GrMaterial.h"
+#include "Graphics/GrModel.h"
+#include "Graphics/GrTexture.h"
+#include "Graphics/GrTransform.h"
 #include "Image/ImgFormat.h"
 
 namespace {
@@ -56,4 +62,85 @@ TEST(FramePicture, Windows) {
         picture.Tick(1);
         EXPECT_TRUE(picture.m_device.LooksLike(name));
     }
+}
+
+// A list that scrolls, a picture in a picture, and what lies above everything.
+TEST(FramePicture, LayersAndClipping) {
+    CFramePicture picture({1024, 768});
+    const Art art;
+    const HGrTexture icons = GrTextureCreateFromFile(art.icons.c_str(), GR_TEXTURE_ENABLE_MODIFICATION);
+    const HFrameImageList list = FrameImageListCreate(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, {16, 16});
+    for (u32 icon = 0; icon < 8; ++icon)
+        FrameImageListSetImage(list, FrameImageListAllocIndex(list), icons, {icon % 4 * 16, icon / 4 * 16}, 0, 0);
+    FrameImageListBlitImage(list, 6, {4, 4}, icons, {0, 0, 8, 8}, 0, FRAME_IMAGE_BLEND);
+    HandleClose(icons);
+
+    // Rows of images, of which the window shows a part.
+    const FrameId window = picture.Add(FRAME_ROOT, {40, 400, 240, 560}, [](FrameId id, const FrameMsgDraw& msg) {
+        if (msg.layers & 1) FrameDrawPart(id, 1, 0, msg.frameRect, FRAME_BORDER_LAYER);
+    });
+    for (u32 row = 0; row < 12; ++row) {
+        const f32 y = static_cast<f32>(row) * 30;
+        picture.Add(window, {4, y, 300, y + 28}, [=](FrameId id, const FrameMsgDraw& msg) {
+            if (msg.layers >> FRAME_BOX_LAYER & 1) FrameDrawPart(id, 1, 0, msg.clientRect, FRAME_BOX_LAYER);
+            if (!(msg.layers >> FRAME_IMAGE_LAYER & 1)) return;
+            FrameAddImage(id, {4, 6, 20, 22}, list, row % 8, FRAME_IMAGE_LAYER);
+            FrameAddImage(id, {24, 2, 48, 26}, list, row % 8, FRAME_IMAGE_LAYER);
+            char16_t text[32];
+            StrPrintf(text, u"Row %u of a long list", row);
+            FrameAddText(id, text, STR_ALL, {54, 0, 290, 28}, FRAME_TEXT_VALIGN_CENTER | FRAME_TEXT_SINGLE_LINE,
+                         FRAME_TEXT_STYLE_DEFAULT, 0, 0xFF000000, nullptr, nullptr, FRAME_IMAGE_LAYER);
+        });
+    }
+    FrameSetScroll(window, {0, -45});
+
+    // A scene between the background and the texts of its frame.
+    const FrameId view = picture.Add(
+        FRAME_ROOT, {300, 400, 500, 560},
+        [](FrameId id, const FrameMsgDraw& msg) {
+            if (msg.layers & 1) FrameDrawPart(id, 1, 0, msg.frameRect, FRAME_BACKGROUND_LAYER);
+            if (msg.layers >> FRAME_TEXT_LAYER & 1)
+                FrameAddText(id, u"Before the box", STR_ALL, msg.clientRect,
+                             FRAME_TEXT_ALIGN_CENTER | FRAME_TEXT_VALIGN_CENTER, 0, GR_TEXT_OUTLINE, 0, nullptr,
+                             nullptr, FRAME_TEXT_LAYER);
+        },
+        FRAME_STYLE_NORMALIZED_INPUT);
+    FrameSubclass(view, [](const FrameHdr* hdr, const void* msg, void* out) -> u32 {
+        if (hdr->msgId != FRAME_MSG_RENDER_3D) return FrameDefProc(hdr, msg, out);
+        FrameSetProjection(hdr->frameId, 1, 100, GR_PERSPECTIVE_HEIGHT);
+        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+        GrTransformLookAt(GR_TRANSFORM_VIEW, {4, 3, -3}, {}, {0, 0, -1});
+        const HGrMaterial material = GrBuildSolidMaterial(0xFFC08030);
+        const HGrGeoset box = GrBuildBoxGeoset({-1, -1, -1}, {1, 1, 1});
+        const HGrModel model = GrModelCreate(1, &box, &material);
+        GrModelSetFrustum(model);
+        GrDeviceRender({}, {&model, 1}, 0);
+        HandleClose(model);
+        HandleClose(box);
+        HandleClose(material);
+        return 0;
+    });
+
+    const auto plain = [](u32 layer) {
+        return [layer](FrameId id, const FrameMsgDraw& msg) {
+            if (msg.layers >> layer & 1) FrameDrawPart(id, 1, 0, msg.clientRect, layer);
+        };
+    };
+    picture.Add(FRAME_ROOT, {220, 440, 320, 470}, plain(FRAME_TITLE_LAYER), FRAME_STYLE_OVERLAY);
+    const FrameId popup = picture.Add(window, {150, 20, 270, 60}, plain(FRAME_BORDER_LAYER), FRAME_STYLE_POPUP);
+    // Less wide than the two sides of its border.
+    picture.Add(popup, {4, 4, 16, 36}, [&](FrameId id, const FrameMsgDraw& msg) {
+        if (msg.layers & 1)
+            FrameAddArtBorderThirds(id, msg.frameRect, art.panel.c_str(), {32, 32}, GR_TEXOP_BLEND, 0, 0);
+    });
+    // The gamepad's pointer, with the cursor of what it points at.
+    const GamepadPointerCreate create{art.panel.c_str(), 24};
+    FrameSetRect(FrameCreate(FRAME_ROOT, 0, 0, GamepadPointerProc, &create), {520, 420}, {64, 64});
+    const HGrTexture cursor = GrTextureCreateFromFile(art.icons.c_str(), 0);
+    GamepadSetOverlayImage(cursor);
+    HandleClose(cursor);
+
+    picture.Tick();
+    EXPECT_TRUE(picture.m_device.LooksLike("Layers"));
+    HandleClose(list);
 }

@@ -1,6 +1,7 @@
 #include <cstdlib>
 
 #include "Frame/FrameScene.h"
+#include "Graphics/GrDevice.h"
 
 // The sanitizers bring an allocator of their own.
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
@@ -37,6 +38,47 @@ TEST(FrameTick, AllocatesNothingWhileNothingChanges) {
         scene.Move(static_cast<f32>(i) * 10 + 5, 50);
     EXPECT_GT(messages, 100u);
     EXPECT_EQ(s_allocations, 0u);
+}
+
+TEST(FrameTick, DrawsTheSameAgainWithoutAsking) {
+    static u64 s_bytes;
+    const DdiExecute before = DdiSetEntry(GR_INTERFACE_NULL, [](u32, u32 bytes, const GrCommand*) {
+        s_bytes += bytes;
+        return u32{DDI_RESULT_OK};
+    });
+    const HGrDevice device = GrDeviceCreate(GR_INTERFACE_NULL);
+    {
+        CFrameScene scene;
+        u32 draws = 0;
+        for (u32 i = 0; i < 100; ++i) {
+            const f32 x = static_cast<f32>(i) * 10;
+            scene.Add("f", "", {x, 0, x + 10, 100}, 0, [&](const FrameHdr& hdr, const void* msg, void*) {
+                if (hdr.msgId != FRAME_MSG_DRAW) return;
+                ++draws;
+                FrameAddText(hdr.frameId, u"a", 1, static_cast<const FrameMsgDraw*>(msg)->clientRect, 0, 0, 0, 0,
+                             nullptr, nullptr, FRAME_TEXT_LAYER);
+            });
+        }
+        const auto tick = [&] {
+            scene.Tick();
+            FrameContentTick(0.016f);
+            FrameCacheRender(0.016f);
+            s_bytes = 0;
+            GrDeviceEndFrame({});
+            return s_bytes;
+        };
+        for (u32 i = 0; i < 50; ++i)  // also for the pictures that earlier tests have left to be copied
+            tick();
+        const u64 bytes = tick();
+        EXPECT_GT(bytes, 100 * sizeof(DdiCmdDrawGeoset));
+        draws = s_allocations = 0;
+        for (u32 i = 0; i < 100; ++i)
+            EXPECT_EQ(tick(), bytes);
+        EXPECT_EQ(draws, 0u);
+        EXPECT_EQ(s_allocations, 0u);
+    }
+    HandleClose(device);
+    DdiSetEntry(GR_INTERFACE_NULL, before);
 }
 
 #endif
