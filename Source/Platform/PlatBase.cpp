@@ -77,42 +77,45 @@ void PlatSetLastError(u32 error) {
     t_lastError = error;
 }
 
+namespace {
+
+constexpr struct {
+    i32 system;
+    u32 error;
+} s_errors[] = {
+    {0, PLAT_ERROR_NONE},
+    {ENOENT, PLAT_ERROR_FILE_NOT_FOUND},
+    {ENOTDIR, PLAT_ERROR_PATH_NOT_FOUND},
+    {EMFILE, PLAT_ERROR_TOO_MANY_FILES},
+    {ENFILE, PLAT_ERROR_TOO_MANY_FILES},
+    {EACCES, PLAT_ERROR_ACCESS_DENIED},
+    {EPERM, PLAT_ERROR_ACCESS_DENIED},
+    {EROFS, PLAT_ERROR_ACCESS_DENIED},
+    {EISDIR, PLAT_ERROR_ACCESS_DENIED},
+    {EBUSY, PLAT_ERROR_IN_USE},
+    {ETXTBSY, PLAT_ERROR_IN_USE},
+    {EWOULDBLOCK, PLAT_ERROR_IN_USE},
+    {ENOSPC, PLAT_ERROR_DISK_FULL},
+    {EDQUOT, PLAT_ERROR_DISK_FULL},
+    {ENOTEMPTY, PLAT_ERROR_NOT_EMPTY},
+    {EEXIST, PLAT_ERROR_EXISTS},
+    {ETIMEDOUT, PLAT_ERROR_TIMEOUT},
+    {ENOMEM, PLAT_ERROR_OUT_OF_MEMORY},
+    {EIO, PLAT_ERROR_IO},
+};
+
+}  // namespace
+
 u32 PlatErrorFromErrno(i32 error) {
-    switch (error) {
-        case 0:
-            return PLAT_ERROR_NONE;
-        case ENOENT:
-            return PLAT_ERROR_FILE_NOT_FOUND;
-        case ENOTDIR:
-            return PLAT_ERROR_PATH_NOT_FOUND;
-        case EMFILE:
-        case ENFILE:
-            return PLAT_ERROR_TOO_MANY_FILES;
-        case EACCES:
-        case EPERM:
-        case EROFS:
-        case EISDIR:
-            return PLAT_ERROR_ACCESS_DENIED;
-        case EBUSY:
-        case ETXTBSY:
-        case EWOULDBLOCK:
-            return PLAT_ERROR_IN_USE;
-        case ENOSPC:
-        case EDQUOT:
-            return PLAT_ERROR_DISK_FULL;
-        case ENOTEMPTY:
-            return PLAT_ERROR_NOT_EMPTY;
-        case EEXIST:
-            return PLAT_ERROR_EXISTS;
-        case ETIMEDOUT:
-            return PLAT_ERROR_TIMEOUT;
-        case ENOMEM:
-            return PLAT_ERROR_OUT_OF_MEMORY;
-        case EIO:
-            return PLAT_ERROR_IO;
-        default:
-            return PLAT_ERROR_BAD_PARAMETER;
-    }
+    for (const auto& row : s_errors)
+        if (row.system == error) return row.error;
+    return PLAT_ERROR_BAD_PARAMETER;
+}
+
+const char* PlatErrorText(u32 error) {
+    for (const auto& row : s_errors)
+        if (row.error == error) return strerrordesc_np(row.system);
+    return strerrordesc_np(EINVAL);
 }
 
 CPlatCodePage::CPlatCodePage(u32 id) : m_id(id) {

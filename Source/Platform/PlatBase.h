@@ -28,6 +28,7 @@ enum EPlatError : u32 {
 u32 PlatLastError();
 void PlatSetLastError(u32 error);
 u32 PlatErrorFromErrno(i32 error);
+const char* PlatErrorText(u32 error);  // in English
 
 // ---- Code pages ----
 enum EPlatCodePage : u32 {

@@ -20,13 +20,9 @@ enum EDnFlag : u32 {
     DN_HOVERED = 0x100,
 };
 
-enum EDnText : u32 {  // besides EOsText
-    DN_TEXT_BOLD = 0x20,
-    DN_TEXT_UNDERLINED = 0x40,
-    DN_TEXT_SIZE_18 = 0x80,  // 15 without any of these
-    DN_TEXT_SIZE_22 = 0x100,
-    DN_TEXT_SIZE_36 = 0x200,
-};
+// Text flags besides EOsText. Characters are 15 units high without a size.
+constexpr u32 DN_TEXT_BOLD = 0x20, DN_TEXT_UNDERLINED = 0x40;
+constexpr u32 DN_TEXT_SIZE_18 = 0x80, DN_TEXT_SIZE_22 = 0x100, DN_TEXT_SIZE_36 = 0x200;
 
 u32 DnGetFont(u32 textFlags);  // of a dialog
 

@@ -19,8 +19,7 @@ CDnDialog::CDnDialog(const char16_t* title, Coord2u designSize) : COsWindow(titl
 void CDnDialog::Add(std::initializer_list<CDnControl*> controls) {
     for (CDnControl* control : controls)
         m_controls.emplace_back(control);
-    const auto first = std::ranges::find_if(controls, [](CDnControl* control) { return control->Has(DN_FOCUSES); });
-    if (first != controls.end()) Focus(*first);
+    if (!FindByFlags(DN_FOCUSED)) MoveFocus(false);
     m_isDirty = true;
 }
 
@@ -202,6 +201,11 @@ void CDnDialog::Paint(const OsWindowImage& image) {
     const CDnSurface surface(this, image);
     for (const auto& control : m_controls)
         control->Draw(surface);
+}
+
+std::u16string DnTextV(u32 textEmb, StrArgs args) {
+    char16_t text[1024];
+    return {text, StrPrintfV(text, arrsize(text), ConstTxtEmbGet(textEmb), args)};
 }
 
 Rect4i DnPlaceInBox(const Rect4i& box, Coord2u imageSize, Coord2u windowSize) {

@@ -1,7 +1,9 @@
 #pragma once
 #include <memory>
 
+#include "Base/Str.h"
 #include "Setup/DnCtl.h"
+#include "Text/ConstTxtEmb.h"
 
 // A window with controls (Setup/DnCtl.h): it owns them, moves the focus, and tells which one was activated.
 //
@@ -15,7 +17,7 @@ class CDnDialog : public COsWindow {
 public:
     CDnDialog(const char16_t* title, Coord2u designSize);
 
-    void Add(std::initializer_list<CDnControl*> controls);  // the dialog deletes them; the first gets the focus
+    void Add(std::initializer_list<CDnControl*> controls);  // the dialog deletes them
     void SetValue(i32 id, u32 value);
     void SetText(i32 id, std::u16string_view text);
     void Clear();
@@ -44,6 +46,13 @@ private:
     std::vector<std::unique_ptr<CDnControl>> m_controls;
     bool m_isDirty = true;
 };
+
+// A built-in text (Text/ConstTxtEmb.h) with its numbers and names filled in.
+std::u16string DnTextV(u32 textEmb, StrArgs args);
+template <class... Args>
+std::u16string DnText(u32 textEmb, const Args&... args) {
+    return DnTextV(textEmb, {CStrArg(args)...});
+}
 
 // Centres a picture on a box, but keeps it inside of the window.
 Rect4i DnPlaceInBox(const Rect4i& box, Coord2u imageSize, Coord2u windowSize);

@@ -7,8 +7,8 @@
 #include "Base/Path.h"
 #include "Base/Prop.h"
 #include "Platform/PlatFile.h"
-#include "Platform/PlatMessage.h"
 #include "Platform/PlatShell.h"
+#include "Setup/Alert.h"
 #include "Setup/OsPatch.h"
 #include "Setup/SetupArt.h"
 
@@ -81,7 +81,7 @@ void RemoveProgram(const char16_t* program) {
     PathDeleteFile(program);
     for (const char16_t* ext : {u".dat", u".tmp", u".log", ICON_EXT})
         PathDeleteFile(GetCompanion(program, ext).c_str());
-    PathRemoveDirectory(program, PATH_FLAG_PARENTS | PATH_FLAG_FILE);
+    PathRemoveDirectory(program, PATH_FLAG_FILE);
 }
 
 bool Register(const char16_t* program) {
@@ -155,7 +155,7 @@ bool InInstallRequireAdmin() {
     PathGetProgramFile(probe, PATH_CHARS);
     StrAppend(probe, u".probe", PATH_CHARS);
     if (PlatFileReplace(probe, {}, false) && PathDeleteFile(probe)) return true;
-    PlatMessageShow(InStrGet(IN_STR_NAME), InStrGet(IN_STR_NO_FOLDER));
+    AlertMessage(InStrGet(IN_STR_NAME), InStrGet(IN_STR_NO_FOLDER));
     return false;
 }
 
@@ -186,5 +186,5 @@ void InInstallUninstall() {
         PathDeleteFile(GetEntryPath(folder, false).c_str());
     RemoveProgram(path);
     Unregister();
-    PlatMessageShow(InStrGet(IN_STR_NAME), InStrGet(IN_STR_UNINSTALLED));
+    AlertMessage(InStrGet(IN_STR_NAME), InStrGet(IN_STR_UNINSTALLED));
 }

@@ -9,9 +9,12 @@
 #include <fstream>
 
 #include "Base/Crypt.h"
+#include "Base/Str.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatFile.h"
 #include "Platform/PlatStore.h"
+#include "Platform/PlatSystem.h"
+#include "Setup/InFolder.h"
 #include "Setup/InInstall.h"
 #include "Setup/OsPatch.h"
 
@@ -19,17 +22,27 @@ namespace {
 
 namespace fs = std::filesystem;
 
+constexpr const char* TEXTS[IN_STRS] = {
+    "Ostrevale", "Location",          "Folders",           "Select", "Invalid", "Error",     "OK", "Cancel", "Web",
+    "Support",   "https://a.example", "https://b.example", "%u %u",  "Done",    "Uninstall",
+};
+
 class Install : public testing::Test {
 protected:
+    static void SetUpTestSuite() { InInstallInit(TEXTS); }
     void SetUp() override {
         char folder[] = "/tmp/InstallXXXXXX";
         m_home = mkdtemp(folder);
         setenv("HOME", m_home.c_str(), 1);
         setenv("XDG_RUNTIME_DIR", m_home.c_str(), 1);  // for locks of its own
+        PlatRegSetFolder(PlatPathFromNative(m_home.native()).c_str());
         for (const char* name : {"DISPLAY", "XDG_CONFIG_HOME", "XDG_DATA_HOME"})
             unsetenv(name);
     }
-    void TearDown() override { fs::remove_all(m_home); }
+    void TearDown() override {
+        PlatRegSetFolder(nullptr);
+        fs::remove_all(m_home);
+    }
 
     static std::vector<u8> Read(const fs::path& path) {
         return PlatFileRead(PlatPathFromNative(path.native()).c_str());
@@ -42,11 +55,6 @@ protected:
     }
 
     fs::path m_home;
-};
-
-constexpr const char* TEXTS[IN_STRS] = {
-    "Ostrevale", "Location",          "Folders",           "Select", "Invalid", "Error",     "OK", "Cancel", "Web",
-    "Support",   "https://a.example", "https://b.example", "%u %u",  "Done",    "Uninstall",
 };
 
 }  // namespace
@@ -103,9 +111,22 @@ TEST_F(Install, OnlyTheAnnouncedProgramIsTaken) {
     EXPECT_FALSE(fs::exists(fs::read_symlink("/proc/self/exe").native() + ".tmp"));
 }
 
+TEST_F(Install, AFolderIsTestedWithoutATrace) {
+    fs::create_directory(m_home / "empty");
+    char16_t folder[260];
+    for (const char* name : {"empty/a/b", "empty"}) {
+        StrCopy(folder, PlatPathFromNative((m_home / name).native()).c_str(), 260);
+        const bool isRoomy = PlatDiskFree(u"\\tmp") / 1'000'000 >= 3600;
+        EXPECT_EQ(InFolderValidate(260, folder), isRoomy);
+        EXPECT_TRUE(fs::is_empty(m_home / "empty"));
+    }
+    *folder = 0;
+    EXPECT_FALSE(InFolderValidate(260, folder));
+    StrCopy(folder, u"\\proc\\none", 260);
+    EXPECT_FALSE(InFolderValidate(260, folder));
+}
+
 TEST_F(Install, UninstallingLeavesNoTrace) {
-    PlatRegSetFolder(PlatPathFromNative(m_home.native()).c_str());
-    InInstallInit(TEXTS);
     char16_t path[260];
     EXPECT_FALSE(InInstallGetInstallPath(260, path));
     EXPECT_EQ(InInstallGetTerritory(), 0xFFFFFFFFu);
@@ -129,8 +150,7 @@ TEST_F(Install, UninstallingLeavesNoTrace) {
     std::ofstream(folder / "Qz.dat") << "archive";
     InInstallUninstall();
     EXPECT_FALSE(InInstallGetInstallPath(260, path));
-    EXPECT_FALSE(fs::exists(m_home / "games"));
+    EXPECT_TRUE(fs::is_empty(m_home / "games"));
     EXPECT_TRUE(fs::is_empty(menu));
     EXPECT_TRUE(fs::is_empty(m_home / "Desktop"));
-    PlatRegSetFolder(nullptr);
 }

@@ -1,0 +1,89 @@
+#include "Setup/Alert.h"
+
+#include "Base/Url.h"
+#include "Graphics/GrDevice.h"
+#include "Platform/PlatMessage.h"
+#include "Platform/PlatWindow.h"
+#include "Setup/DnDialog.h"
+
+namespace {
+
+enum EControl : i32 { LINK = 1, YES = 2, NO = 3 };
+
+constexpr Coord2u SIZE = {600, 200};
+constexpr GrColor FACE = 0xFFECE9D8, INK = 0xFF000000, LINK_COLOR = 0xFF003399, LINK_HOVER_COLOR = 0xFFFF3300;
+
+class CAlert : public CDnDialog {
+public:
+    CAlert(const char16_t* title, u32 urlId) : CDnDialog(title, SIZE), m_urlId(urlId) {
+        Add({new CDnFill({0, 0, SIZE.x, SIZE.y}, FACE)});
+    }
+
+    void AddText(const Rect4i& rect, std::u16string_view text) { Add({new CDnText(0, rect, INK, OS_TEXT_WRAP, text)}); }
+    void AddLink(const Rect4i& rect) {
+        char url[260];
+        char16_t text[arrsize(url)];
+        UrlGet(m_urlId, arrsize(url), url);
+        OsStrToWide(text, url, arrsize(text));
+        Add({new CDnLink(LINK, rect, LINK_COLOR, LINK_HOVER_COLOR, text)});
+    }
+    void AddButton(EControl id, i32 left, u32 textEmb) {
+        Add({new CDnButton(id, {left, 167, left + 76, 190}, FACE, INK, DN_HOVERS | (id == YES ? u32{DN_DEFAULT} : 0),
+                           DnText(textEmb))});
+    }
+
+    bool Run(const char16_t* title, const char16_t* text) {
+        if (!IsOpen()) PlatMessageShow(title, text);  // there is no display
+        while (IsOpen() && OsWindowPump(true)) {
+        }
+        return m_isYes;
+    }
+
+    void OnControl(i32 id) override {
+        if (id == LINK) {
+            if (GrDeviceExists()) PlatWindowMinimize(static_cast<PlatWindow*>(GrDeviceGetWindow({})));
+            UrlOpen(m_urlId);
+            return;
+        }
+        m_isYes = id == YES;
+        Close();
+    }
+
+private:
+    u32 m_urlId;
+    bool m_isYes = false;
+};
+
+std::u16string ToWide(const char* text) {
+    char16_t wide[1024];
+    return {wide, OsStrToWide(wide, text, arrsize(wide))};
+}
+
+}  // namespace
+
+void AlertShow(const char* text, u32 urlId) {
+    const std::u16string title = DnText(TXT_EMB_ALERT_TITLE), message = ToWide(text);
+    CAlert alert(title.c_str(), urlId);
+    alert.AddText({16, 16, 584, 128}, message);
+    alert.AddButton(YES, 262, TXT_EMB_ALERT_OK);
+    alert.AddLink({16, 128, 584, 144});
+    alert.Run(title.c_str(), message.c_str());
+}
+
+bool AlertAsk(const char* text, const char* question, u32 urlId) {
+    const std::u16string title = DnText(TXT_EMB_ALERT_TITLE), message = ToWide(text);
+    CAlert alert(title.c_str(), urlId);
+    alert.AddText({16, 16, 584, 96}, message);
+    alert.AddText({16, 128, 584, 144}, ToWide(question));
+    alert.AddButton(YES, 220, TXT_EMB_ALERT_YES);
+    alert.AddButton(NO, 304, TXT_EMB_ALERT_NO);
+    alert.AddLink({16, 96, 584, 128});
+    return alert.Run(title.c_str(), message.c_str());
+}
+
+void AlertMessage(const char16_t* title, const char16_t* text) {
+    CAlert alert(title, URL_ID_NONE);
+    alert.AddText({16, 16, 584, 160}, text);
+    alert.AddButton(YES, 262, TXT_EMB_ALERT_OK);
+    alert.Run(title, text);
+}
