@@ -806,12 +806,12 @@ TEST(GlesDevice, AnswersQuestionsOfAnyThreadWhileThereIsNone) {
     ask();
     EXPECT_EQ(GrDeviceChooseInterface(), u32{GR_INTERFACE_GLES3});
     EXPECT_FALSE(GrDeviceCreate(GR_INTERFACE_GLES3, 1));  // there is one adapter
-    std::thread([] {
-        const HGrDevice device = GrDeviceCreate();
-        EXPECT_TRUE(GrDeviceValidate({}));
-        EXPECT_GT(GrDeviceGetMetric({}, GR_METRIC_WIDTH), 0u);
-        HandleClose(device);
-    }).join();
+    std::thread(ask).join();
+    const HGrDevice device = GrDeviceCreate();
+    EXPECT_TRUE(GrDeviceValidate({}));
+    EXPECT_GT(GrDeviceGetMetric({}, GR_METRIC_WIDTH), 0u);
+    HandleClose(device);
+    std::thread(ask).join();
 }
 
 TEST(GlesWindow, DrawsOnTheScreenAndFollowsItsWindow) {
