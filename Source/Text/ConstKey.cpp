@@ -2,6 +2,11 @@
 
 #include <array>
 
+#include "Base/Str.h"
+#include "Event/OsInput.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
+
 namespace {
 
 constexpr std::array<u32, KEYS> MakeDefaultBindings() {
@@ -63,10 +68,41 @@ constexpr std::array<u32, KEYS> MakeDefaultBindings() {
     return keys;
 }
 
+// Keys that type a character are called by it. What it is depends on the user's keyboard.
+bool IsCharacterKey(u32 key) {
+    static constexpr u32 SIGNS[] = {KEY_QUOTE,     KEY_BACKSLASH,    KEY_COMMA,         KEY_MINUS,
+                                    KEY_EQUALS,    KEY_LEFT_BRACKET, KEY_RIGHT_BRACKET, KEY_PERIOD,
+                                    KEY_SEMICOLON, KEY_SLASH,        KEY_BACK_QUOTE};
+    return (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z') || std::ranges::count(SIGNS, key);
+}
+
+char16_t ToUpper(char16_t c) {
+    for (const u32 distance : {0x20, 1, 0x50}) {  // in all alphabets
+        const char16_t upper = static_cast<char16_t>(c - distance);
+        if (upper < c && CharToLower(upper) == c) return upper;
+    }
+    return c;
+}
+
 constexpr std::array<u32, KEYS> s_defaultBindings = MakeDefaultBindings();
 
 }  // namespace
 
 std::span<const u32, KEYS> ConstKeyGetDefaultBindings() {
     return s_defaultBindings;
+}
+
+const char16_t* ConstKeyGetText(u32 code) {
+    ASSERT(code < KEYS || (code >= CONST_KEY_FIRST && code < CONST_KEY_END));
+    if (code >= CONST_KEY_FIRST) return TextEncodeId(TEXT_COMMANDS + code - CONST_KEY_FIRST);
+    if (IsCharacterKey(code)) {
+        const char16_t name[] = {ToUpper(OsKeyGetChar(code)), 0};
+        if (*name > u' ') return TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, name}});
+    }
+    return TextEncodeId(TEXT_KEYS + code);
+}
+
+const char16_t* ConstKeyGetDescription(u32 code) {
+    ASSERT(code >= CONST_KEY_FIRST && code < CONST_KEY_TERM);
+    return TextEncodeId(TEXT_COMMAND_DESCRIPTIONS + code - CONST_KEY_FIRST);
 }

@@ -110,7 +110,11 @@ enum EConstKey : u32 {
     CONST_KEY_GAMEPAD_WEAPON_SET1 = 315,
     CONST_KEY_GAMEPAD_WEAPON_SET2 = 316,
     CONST_KEY_VIRTUAL_POINTER = 317,
+    CONST_KEY_END = 318,
 };
+
+const char16_t* ConstKeyGetText(u32 code);         // coded text; names the key or command
+const char16_t* ConstKeyGetDescription(u32 code);  // coded text; of a command before CONST_KEY_TERM
 
 // For every key the command that is bound to it, or the key itself.
 std::span<const u32, KEYS> ConstKeyGetDefaultBindings();

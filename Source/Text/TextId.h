@@ -27,4 +27,13 @@ enum EText : u32 {  // strings that code puts together with others
 };
 
 constexpr u32 TEXT_LANGUAGE_NAMES = 25400;        // + language, 18
+constexpr u32 TEXT_KEYS = 25420;                  // + key, 117
+constexpr u32 TEXT_COMMANDS = 25540;              // + command - CONST_KEY_FIRST, 190
+constexpr u32 TEXT_COMMAND_DESCRIPTIONS = 25730;  // the same for those before CONST_KEY_TERM, 170
+constexpr u32 TEXT_PROFESSIONS = 25900;           // + profession, 11
+constexpr u32 TEXT_PROFESSION_ABBREVS = 25915;
+constexpr u32 TEXT_CHAPTERS = 25930;  // + chapter, 6
+constexpr u32 TEXT_CHAPTER_INFOS = 25936;
+constexpr u32 TEXT_CHAPTER_LISTS = 25942;
+constexpr u32 TEXT_MISSIONS = 26000;              // names and descriptions, 200
 constexpr u32 TEXT_LANGUAGE_SHORT_NAMES = 57796;  // + language, 11; then that of LANG_PSEUDO

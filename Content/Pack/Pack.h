@@ -1,0 +1,37 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "Base/Types.h"
+
+// Pack makes the data archive of the sample world from the sources in Content/. Each kind of content has a function
+// here that adds jobs; the jobs run side by side and hand over the files that they made. What is wrong in a source is
+// told with its place, and then no archive is written.
+
+using PackData = std::vector<u8>;
+
+void PackAddJob(std::function<void()> job);
+
+// From jobs.
+void PackStore(u32 fileId, PackData data, u8 stream = 0);
+void PackError(const std::string& place, const std::string& text);  // "Content/Text/en/Base.txt:12"
+
+// ---- Sources ----
+const std::filesystem::path& PackFolder();
+// All files with this extension in a folder of Content and below it, in order of their names.
+std::vector<std::filesystem::path> PackFindFiles(const std::filesystem::path& folder, const char* extension);
+
+struct PackLine {
+    std::string place;
+    std::string text;  // without blanks at its ends, and not empty
+};
+std::vector<PackLine> PackReadLines(const std::filesystem::path& file);  // without comments, which begin with ';'
+PackData PackProfile(const std::u16string& text);                        // as the client reads settings
+
+// ---- Kinds of content ----
+void PackTexts();
+void PackForms();
+void PackSettings();
+void PackFonts();

@@ -1,0 +1,25 @@
+#include "Text/ConstChar.h"
+
+#include "Base/Assert.h"
+#include "Text/TextId.h"
+
+namespace {
+
+constexpr u32 s_profChapter[CHAR_PROFESSIONS] = {0, 0, 0, 0, 0, 0, 0, 2, 2, 3, 3};
+
+}  // namespace
+
+u32 ConstCharGetProfessionName(u32 profession) {
+    ASSERT(profession < CHAR_PROFESSIONS);
+    return TEXT_PROFESSIONS + profession;
+}
+
+u32 ConstCharGetProfessionAbbrev(u32 profession) {
+    ASSERT(profession < CHAR_PROFESSIONS);
+    return TEXT_PROFESSION_ABBREVS + profession;
+}
+
+u32 ConstCharGetProfessionChapter(u32 profession) {
+    ASSERT(profession < arrsize(s_profChapter));
+    return s_profChapter[profession];
+}
