@@ -18,6 +18,7 @@
 #include "Frame/FrApi.h"
 #include "Graphics/GrDevice.h"
 #include "Platform/PlatBase.h"
+#include "Platform/PlatTime.h"
 #include "Settings/PrefInternal.h"
 #include "Text/ConstKey.h"
 
@@ -82,6 +83,8 @@ private:
             {}, nullptr);
         IoWaitForExit();
         HandleClose(archive);
+        while (IoPerfGet(IOPERF_FILES))  // the last changes are written in the background
+            PlatSleep(1);
     }
 
     std::string m_archive;
