@@ -152,7 +152,8 @@ Rect4f TargetRect(Frame* frame) {
             if (horizontal == FRAME_ANCHOR_RIGHT && !wanted.Width()) offset.x -= size.width;
             if (vertical == FRAME_ANCHOR_TOP && !wanted.Height()) offset.y -= size.height;
         }
-        corner = {parentClient.left + parent->m_scrollX + offset.x, parentClient.bottom + parent->m_scrollY + offset.y};
+        corner = {parentClient.left + static_cast<f32>(parent->m_scrollX) + offset.x,
+                  parentClient.bottom + static_cast<f32>(parent->m_scrollY) + offset.y};
     }
     return Ordered({corner.x, corner.y, corner.x + size.width, corner.y + size.height});
 }
@@ -583,8 +584,7 @@ void FrameInvalidateLayout(FrameId frameId) {
 
 void FrameSetScroll(FrameId frameId, Coord2f offset) {
     Frame* frame = FrameFromId(frameId);
-    const auto whole = [](f32 value) { return static_cast<i16>(std::clamp(MathRoundToInt(value), -32768, 32767)); };
-    const i16 x = whole(offset.x), y = whole(offset.y);
+    const i32 x = MathRoundToInt(offset.x), y = MathRoundToInt(offset.y);
     const bool scrolled = frame->m_state & FRAME_STATE_SCROLLED;
     if (scrolled && x == frame->m_scrollX && y == frame->m_scrollY) return;
     frame->m_scrollX = x;

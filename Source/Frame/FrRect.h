@@ -14,7 +14,7 @@ struct FrameRectPart {
     FramePosition m_position;
     FrameSize16 m_defSize;
     FrameSize16 m_maxSize;
-    i16 m_scrollX = 0, m_scrollY = 0;  // added to the children's positions
+    i32 m_scrollX = 0, m_scrollY = 0;  // added to the children's positions
     TLink m_layoutLink;
 };
 
