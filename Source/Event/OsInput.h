@@ -108,7 +108,7 @@ public:
     using Translate = void (*)(const OsInputEvent& event, void* argument);
     virtual void Poll(Translate translate, void* argument) = 0;
     virtual bool IsKeyboardAvailable() = 0;
-    virtual u32 ShowKeyboard(u32 argument) = 0;
+    virtual bool ShowKeyboard(const Rect4i& place) = 0;  // for the text there, in the client area
     virtual void HideKeyboard() = 0;
 
 protected:
@@ -117,5 +117,5 @@ protected:
 void OsInputAddProvider(IOsInputProvider* provider, u32 priority);
 void OsInputRemoveProvider(IOsInputProvider* provider);
 void OsInputPollProviders(IOsInputProvider::Translate translate, void* argument);
-u32 OsInputOskShow(u32 argument);  // an on-screen keyboard; 0 when there is none
+bool OsInputOskShow(const Rect4i& place);  // an on-screen keyboard; false when there is none
 void OsInputOskHide();

@@ -39,9 +39,9 @@ void OsInputPollProviders(IOsInputProvider::Translate translate, void* argument)
         s_providers[i].provider->Poll(translate, argument);
 }
 
-u32 OsInputOskShow(u32 argument) {
+bool OsInputOskShow(const Rect4i& place) {
     IOsInputProvider* provider = KeyboardProvider();
-    return provider ? provider->ShowKeyboard(argument) : 0;
+    return provider && provider->ShowKeyboard(place);
 }
 
 void OsInputOskHide() {

@@ -36,7 +36,7 @@ public:
         m_events.clear();
     }
     bool IsKeyboardAvailable() override { return false; }
-    u32 ShowKeyboard(u32) override { return 0; }
+    bool ShowKeyboard(const Rect4i&) override { return false; }
     void HideKeyboard() override {}
     std::vector<OsInputEvent> m_events;
 };
