@@ -7,11 +7,16 @@
 #include "Base/Thread.h"
 #include "Base/Url.h"
 #include "Client/MainCli.h"
+#include "Client/MainInst.h"
 #include "Event/OsInput.h"
+#include "Net/NetCli.h"
 #include "Platform/PlatShell.h"
 #include "Settings/LoginBlock.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
+#include "Setup/InInstall.h"
+#include "Setup/OsWindow.h"
+#include "Text/ConstTxtEmb.h"
 
 // The entry of the program. The main thread brings the modules up, waits for the end of the last event context,
 // and cleans up. The game runs in the client's context (Client/MainCli.h).
@@ -65,16 +70,40 @@ LoginBlock MainBuildLogin() {
     return login;
 }
 
+void SetInstallTexts() {
+    const char* texts[IN_STRS];
+    constexpr u32 ids[] = {
+        // in the order of EInStr
+        TXT_EMB_PRODUCT,        TXT_EMB_LOCATION,           TXT_EMB_FOLDERS,     TXT_EMB_SELECT_FOLDER,
+        TXT_EMB_INVALID_FOLDER, TXT_EMB_CANT_CREATE_FOLDER, TXT_EMB_FOLDER_OK,   TXT_EMB_FOLDER_CANCEL,
+        TXT_EMB_WEB_SITE,       TXT_EMB_SUPPORT_SITE,       TXT_EMB_WEB_ADDRESS, TXT_EMB_SUPPORT_ADDRESS,
+        TXT_EMB_DISK_FULL,      TXT_EMB_UNINSTALLED,        TXT_EMB_UNINSTALL,
+    };
+    static_assert(arrsize(ids) == IN_STRS);
+    for (u32 i = 0; i < IN_STRS; ++i)
+        texts[i] = ConstTxtEmbGet(ids[i]);
+    texts[IN_STR_UNINSTALL] += StrLen("> ");  // a choice there, here the name of an entry
+    InInstallInit(texts);
+}
+
 // False: the program ends.
 bool MainStartup() {
     OsSetCurrentDirToProgram();
     UrlSetLanguage(static_cast<i32>(OsLocaleGetLanguage()));
+    for (u32 i = 0; i < ERR_TEXTS; ++i)
+        ErrSetText(i, ConstTxtEmbGet(TXT_EMB_CRASH_SEND + i));
     ExeWatchdogSetFlags(EXE_WATCHDOG_HOT_KEY, 0);
     ParamParse();
     s_logQueue = LogQueueCreate(0);
     if (ParamGetFlag(PARAM_LOG)) StartLogFile();
     if (ParamGetFlag(PARAM_EXIT)) return false;
 
+    SetInstallTexts();
+    char16_t folder[PATH_CHARS];
+    InInstallGetUserDataPath(PATH_CHARS, folder);
+    OsSetBaseFolder(folder);
+    if (!MainInstCheck()) return false;
+    if (const char16_t* address = ParamGetString(PARAM_AUTHSRV); *address) NetSetAuthServer(address);
     PrefStartup();
     if (const char16_t* recording = ParamGetString(PARAM_PLAYBACK); *recording) {
         EventContextCreatePlayback(MainOnCreate, recording);
@@ -96,7 +125,10 @@ void MainShutdown() {
 
 int main(int argc, char** argv) {
     if (ErrStart(argc, argv, nullptr)) return 0;
-    PlatOnEndRequest(EventQuit);
+    PlatOnEndRequest([] {
+        OsWindowEndAll();
+        EventQuit();
+    });
     if (!MainStartup()) EventQuit();
     IoWaitForExit();
     MainShutdown();

@@ -4,8 +4,14 @@
 
 #include "Base/Hash.h"
 #include "Base/Time.h"
+#include "Net/NetConst.h"
+#include "Net/NetCli.h"
 #include "Settings/LoginBlock.h"
 #include "Settings/Pref.h"
+#include "Setup/InInstall.h"
+#include "Text/ConstTxtEmb.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
 
 namespace {
 
@@ -21,8 +27,18 @@ void SeedRandom() {
     RandSeed(HashBytes(&a, sizeof a), HashBytes(&b, sizeof b));
 }
 
+// An installation without a territory gets the one that the player has chosen last.
+void ChooseTerritory() {
+    if (InInstallGetTerritory() >= TERRITORIES) InInstallSetTerritory(PrefGetValue(PREF_VALUE_TERRITORY));
+}
+
+void MainGameStart() {
+    if (!NetClientStart()) EventQuit();
+}
+
 void MainOnQuit(const EventInfo&, const void*) {
     PrefFlushLocal();
+    NetClientShutdown();
 }
 
 }  // namespace
@@ -33,4 +49,7 @@ void MainOnCreate(const EventInfo&, const void* payload) {
     EventRegisterHandler(EVENT_QUIT, MainOnQuit, 0);
     EventSetFrameRateLimit(MAX_FRAME_RATE);
     SeedRandom();
+    TextSetSecureStrings(TEXT_NONE, ConstTxtEmbGetSecureBits());
+    ChooseTerritory();
+    MainGameStart();
 }

@@ -253,7 +253,7 @@ void PlatOnEndRequest(void (*proc)()) {
     }).detach();
     struct sigaction action {};
     action.sa_handler = [](int) { sem_post(&s_requests); };
-    action.sa_flags = SA_RESETHAND | SA_RESTART;
+    action.sa_flags = SA_RESTART;
     for (const int signal : {SIGTERM, SIGINT, SIGHUP})
         sigaction(signal, &action, nullptr);
 }

@@ -47,6 +47,5 @@ bool PlatShortcutWrite(const char16_t* path, const PlatShortcut& shortcut);
 enum EPlatPick : u32 { PLAT_PICK_DONE, PLAT_PICK_CANCELLED, PLAT_PICK_MISSING };
 EPlatPick PlatFolderPick(const char16_t* title, std::u16string* folder);
 
-// Calls the procedure, on a thread of its own, when the desktop, a terminal or another program asks this one to
-// end. Asked a second time, it ends at once.
+// Calls the procedure, on a thread of its own, when the desktop, a terminal or another program asks this one to end.
 void PlatOnEndRequest(void (*proc)());
