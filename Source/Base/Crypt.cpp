@@ -1,6 +1,11 @@
 #include "Base/Crypt.h"
 
+#include <algorithm>
 #include <bit>
+#include <vector>
+
+#include "Base/BigNum.h"
+#include "Base/Str.h"
 
 namespace {
 
@@ -180,6 +185,32 @@ void CptHashList(u32 algorithm, u8* digest, std::span<const std::span<const u8>>
 
 void CptHash(u32 algorithm, u8* digest, std::span<const u8> data) {
     CptHashList(algorithm, digest, std::span(&data, 1));
+}
+
+bool CptVerify(const char* modulus, std::span<const u8, 32> digest, std::span<const u8> signature) {
+    constexpr u32 EXPONENT = 65537;
+    constexpr std::size_t MIN_BYTES = 256;
+    constexpr u8 SHA256_PREFIX[] = {0x30, 0x31, 0x30, 0x0D, 0x06, 0x09, 0x60, 0x86, 0x48, 0x01,
+                                    0x65, 0x03, 0x04, 0x02, 0x01, 0x05, 0x00, 0x04, 0x20};
+    std::vector<u8> key(StrLen(modulus) / 2);
+    if (key.size() < MIN_BYTES || signature.size() != key.size()) return false;
+    if (!StrParseHex(&modulus, static_cast<u32>(key.size()), key.data(), nullptr)) return false;
+
+    // What the signature has to contain, to the last byte: 0, 1, 255s, 0, the kind of digest, the digest.
+    std::vector<u8> expected(key.size(), 0xFF);
+    expected[0] = 0;
+    expected[1] = 1;
+    const auto digestAt = std::ranges::copy_backward(digest, expected.end()).out;
+    const auto prefixAt = std::ranges::copy_backward(SHA256_PREFIX, digestAt).out;
+    *(prefixAt - 1) = 0;
+
+    // Numbers are written with the most significant byte first.
+    const auto toNumber = [](std::span<const u8> bytes) {
+        return CBigNum(std::vector<u8>(bytes.rbegin(), bytes.rend()));
+    };
+    CBigNum content;
+    content.ModExp(toNumber(signature), CBigNum(EXPONENT), toNumber(key));
+    return !content.Compare(toNumber(expected));
 }
 
 HCryptKey CptKeyCreate(u32 algorithm, std::span<const u8> key) {

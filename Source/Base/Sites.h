@@ -9,3 +9,11 @@
 #define SITE_LINKS SITE_PRODUCT "/links/"  // forwards the numbered links of Url.cpp to pages that may move
 
 constexpr const char* s_dnsBaseNames[] = {"halcyra.example", "test.halcyra.example"};
+
+// New versions of the program are signed by whoever makes them, and the program runs only what was. This is the public
+// half of that key; without one only a file server on the same machine may offer a program:
+//
+//   openssl genrsa -out program.key 3072                          keep it secret
+//   openssl rsa -in program.key -noout -modulus                   what stands behind "Modulus=" belongs here
+//   openssl dgst -sha256 -sign program.key -out Qz.sig Qz         for the file server
+#define SITE_PROGRAM_KEY ""

@@ -325,12 +325,23 @@ EPlatTcp PlatTcpAccept(int listener, int* accepted) {
     return *accepted < 0 ? ResultOfErrno() : PLAT_TCP_DONE;
 }
 
-EPlatTcp PlatTcpSendAll(int tcp, std::span<const u8> data) {
-    while (!data.empty()) {
+EPlatTcp PlatTcpSendSome(int tcp, std::span<const u8> data, u32* sent) {
+    *sent = 0;
+    for (;;) {
         const ssize_t result = send(tcp, data.data(), data.size(), MSG_NOSIGNAL);
         if (result < 0 && errno == EINTR) continue;
         if (result < 0) return ResultOfErrno();
-        data = data.subspan(static_cast<std::size_t>(result));
+        *sent = static_cast<u32>(result);
+        return PLAT_TCP_DONE;
+    }
+}
+
+EPlatTcp PlatTcpSendAll(int tcp, std::span<const u8> data) {
+    while (!data.empty()) {
+        u32 sent;
+        const EPlatTcp result = PlatTcpSendSome(tcp, data, &sent);
+        if (result != PLAT_TCP_DONE) return result;
+        data = data.subspan(sent);
     }
     return PLAT_TCP_DONE;
 }
@@ -359,6 +370,20 @@ EPlatTcp PlatTcpReceiveAll(int tcp, std::span<u8> buffer, u32* received) {
 
 bool PlatTcpWait(int tcp, u32 ms) {
     return WaitFor(tcp, POLLIN, ms);
+}
+
+bool PlatTcpWaitForAny(std::span<PlatTcpReady> tcps, u32 ms) {
+    std::vector<pollfd> entries;
+    entries.reserve(tcps.size());
+    for (const PlatTcpReady& ready : tcps)
+        entries.push_back({ready.tcp, static_cast<short>(ready.wantsToSend ? POLLIN | POLLOUT : POLLIN), 0});
+    const int timeout = ms == PLAT_FOREVER ? -1 : static_cast<int>(ms);
+    if (poll(entries.data(), entries.size(), timeout) <= 0) return false;  // a signal ends the wait, too
+    for (std::size_t i = 0; i < tcps.size(); ++i) {
+        tcps[i].canReceive = entries[i].revents & ~POLLOUT;  // also to learn that the connection broke
+        tcps[i].canSend = entries[i].revents & POLLOUT;
+    }
+    return true;
 }
 
 void PlatTcpClose(int tcp) {

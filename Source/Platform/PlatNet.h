@@ -47,9 +47,17 @@ int PlatTcpConnect(const PlatAddress& remote, u32 timeoutMs);              // PL
 int PlatTcpListen(const PlatAddress& local, u32 backlog, u16* boundPort);  // doesn't block; port 0 takes a free one
 EPlatTcp PlatTcpAccept(int listener, int* accepted);                       // the new one doesn't block either
 EPlatTcp PlatTcpSendAll(int tcp, std::span<const u8> data);
+EPlatTcp PlatTcpSendSome(int tcp, std::span<const u8> data, u32* sent);     // what there is room for
 EPlatTcp PlatTcpReceiveAll(int tcp, std::span<u8> buffer, u32* received);   // until the buffer is full
 EPlatTcp PlatTcpReceiveSome(int tcp, std::span<u8> buffer, u32* received);  // what there is, at least a byte
 bool PlatTcpWait(int tcp, u32 ms);  // until there is something to read or accept
+struct PlatTcpReady {
+    int tcp;
+    bool wantsToSend;  // it always wants to receive or accept
+    bool canReceive = false;
+    bool canSend = false;
+};
+bool PlatTcpWaitForAny(std::span<PlatTcpReady> tcps, u32 ms);
 void PlatTcpClose(int tcp);
 
 // ---- Host names ----

@@ -1,0 +1,205 @@
+#include "Realm/Files.h"
+
+#include <algorithm>
+
+#include "Base/ByteReader.h"
+#include "Base/Compress.h"
+#include "Base/Crypt.h"
+#include "Base/ExeFile.h"
+#include "Base/Log.h"
+
+constexpr u32 MAX_REQUESTS = 4096;  // of a client at a time
+constexpr u32 SEND_AT_ONCE = 64 << 10;
+
+static void AddRecord(TArray<u8>* out, u32 sequence, EFileRecord type, std::span<const u8> content) {
+    CByteWriter writer(*out);
+    writer.Write(FileRecord{sequence, type, static_cast<u16>(content.size())});
+    writer.WriteBytes(content);
+}
+
+template <class T>
+static std::span<const u8> BytesOf(const T& value) {
+    return {reinterpret_cast<const u8*>(&value), sizeof value};
+}
+
+template <class T>
+static void CopyVersion(T& to, const FileVersion& from) {
+    std::copy(from.begin(), from.end(), to);
+}
+
+static bool IsVersion(const u8 (&a)[32], const FileVersion& b) {
+    return std::equal(b.begin(), b.end(), a);
+}
+
+// ---- What there is ----
+
+CFileStore::~CFileStore() {
+    for (const Archive& archive : m_archives)
+        ExeArchiveClose(archive.file);
+}
+
+bool CFileStore::AddArchive(const char16_t* path) {
+    u32 error;
+    CExeArchiveFile* file = ExeArchiveOpen(path, FILE_OPEN_READ | FILE_OPEN_SHARED_READ, &error, nullptr);
+    if (file) m_archives.push_back({file, {}});
+    return file;
+}
+
+void CFileStore::SetProgram(u32 fileId, std::span<const u8> image, std::span<const u8> signature) {
+    m_programFileId = fileId;
+    m_program.Assign(image);
+    m_signature.Assign(signature);
+}
+
+void CFileStore::GetGreeting(u32 clientProgramFileId, TArray<u8>* greeting) const {
+    FileGreeting content{clientProgramFileId, 0, {}};
+    if (m_programFileId) {
+        content.programFileId = m_programFileId;
+        content.programBytes = m_program.Count();
+        CptHash(CPT_SHA256, content.programSha256, m_program.Span());
+    }
+    greeting->Assign(BytesOf(content));
+    greeting->Append(m_signature.Span());
+}
+
+bool CFileStore::ReadIn(std::size_t archive, u32 fileId, TArray<u8>* package) {
+    if (fileId == FILE_ID_UNUSED || fileId & FILE_ID_RESERVED_BIT) return false;
+    if (fileId == m_programFileId) {
+        const FilePackagePart image{0, m_program.Span()};
+        FilePackageWrite(package, {&image, 1});
+        return !archive;
+    }
+    return archive < m_archives.size() && FilePackageWriteFile(package, m_archives[archive].file, fileId);
+}
+
+FileVersion CFileStore::GetVersionIn(std::size_t archive, u32 fileId) {
+    std::unordered_map<u32, FileVersion>* const known =
+        archive < m_archives.size() ? &m_archives[archive].versions : nullptr;
+    if (known) {
+        const auto found = known->find(fileId);
+        if (found != known->end()) return found->second;
+    }
+    TArray<u8> package;
+    if (!ReadIn(archive, fileId, &package)) return {};
+    const FileVersion version = FilePackageGetVersion(package.Span());
+    if (known) known->emplace(fileId, version);
+    return version;
+}
+
+bool CFileStore::ReadVersion(u32 fileId, const FileVersion& version, TArray<u8>* package) {
+    if (version == FileVersion{}) return false;
+    for (std::size_t archive = 0; archive < m_archives.size(); ++archive)
+        if (GetVersionIn(archive, fileId) == version) return ReadIn(archive, fileId, package);
+    return false;
+}
+
+// ---- What is said ----
+
+std::size_t CFileSession::Receive(std::span<const u8> bytes) {
+    CByteReader reader(bytes);
+    if (!m_hasGreeted) {
+        const FileConnect connect = reader.Read<FileConnect>();
+        if (!reader.IsOk()) return 0;
+        if (connect.format != FILE_WIRE_FORMAT || connect.bytes < sizeof connect) return SESSION_END;
+        if (!reader.Skip(connect.bytes - sizeof connect)) return 0;
+        TArray<u8> greeting;
+        m_store->GetGreeting(connect.programFileId, &greeting);
+        AddRecord(&m_answers, 0, FILE_GREETING, greeting.Span());
+        m_hasGreeted = true;
+    }
+    for (;;) {
+        const std::size_t taken = reader.Position();
+        const FileRecord record = reader.Read<FileRecord>();
+        if (record.bytes > FILE_RECORD_MAX_BYTES) return SESSION_END;
+        const std::span<const u8> content = reader.Bytes(record.bytes);
+        if (!reader.IsOk()) return taken;
+        if (!OnRecord(record, content)) {
+            LogMsg(LOG_ERROR, "A client of the file server sent nonsense (record %u, %u bytes)", record.type,
+                   record.bytes);
+            return SESSION_END;
+        }
+    }
+}
+
+bool CFileSession::OnRecord(const FileRecord& record, std::span<const u8> content) {
+    CByteReader reader(content);
+    switch (record.type) {
+        case FILE_REQUEST: {
+            const FileRequest request = reader.Read<FileRequest>();
+            return reader.IsOk() && record.sequence && OnRequest(record.sequence, request);
+        }
+        case FILE_CANCEL:
+            OnCancel(record.sequence);
+            return true;
+        case FILE_WINDOW: {
+            const FileWindow window = reader.Read<FileWindow>();
+            m_allowed = window.taken + window.room;
+            return reader.IsOk();
+        }
+        default:
+            return false;
+    }
+}
+
+bool CFileSession::OnRequest(u32 sequence, const FileRequest& request) {
+    FileHeader header{FILE_MISSING, 0, 0, 0, {}};
+    const FileVersion version = m_store->GetVersion(request.fileId);
+    if (version != FileVersion{}) {
+        if (!IsVersion(request.has, version)) {
+            if (m_requests.Count() == MAX_REQUESTS) return false;
+            u32 place = m_requests.Count();
+            while (place && m_requests[place - 1].request.priority < request.priority)
+                --place;
+            m_requests.Insert(place, {sequence, request});
+            return true;
+        }
+        header.kind = FILE_UNCHANGED;
+        CopyVersion(header.version, version);
+    }
+    AddRecord(&m_answers, sequence, FILE_HEADER, BytesOf(header));
+    return true;
+}
+
+void CFileSession::OnCancel(u32 sequence) {
+    if (m_sequence == sequence) m_sequence = 0;
+    const auto found = std::ranges::find(m_requests, sequence, &Request::sequence);
+    if (found != m_requests.end()) m_requests.DeleteOrdered(static_cast<u32>(found - m_requests.begin()));
+}
+
+void CFileSession::Begin(const Request& next) {
+    const FileRequest& request = next.request;
+    TArray<u8> package, old;
+    m_store->Read(request.fileId, &package);
+    FileHeader header{FILE_WHOLE, package.Count(), 0, 0, {}};
+    const FileVersion version = FilePackageGetVersion(package.Span());
+    CopyVersion(header.version, version);
+    if (m_store->ReadVersion(request.fileId, std::to_array(request.has), &old)) header.kind = FILE_DIFFERENCE;
+
+    m_packed.SetCount(package.Count());
+    m_packed.Truncate(CmpCompress(m_packed.Span(), package.Span(), old.Span()));
+    header.packedBytes = m_packed.Count();
+    if (IsVersion(request.begun, version) && request.begunKind == header.kind && request.begunBytes <= m_packed.Count())
+        header.fromByte = request.begunBytes;
+    m_packedSent = header.fromByte;
+    m_sequence = next.sequence;
+    AddRecord(&m_answers, m_sequence, FILE_HEADER, BytesOf(header));
+}
+
+void CFileSession::Send(TArray<u8>* out) {
+    for (;;) {
+        out->Append(m_answers.Span());
+        m_answers.Truncate(0);
+        while (m_sequence && m_packedSent < m_packed.Count() && out->Count() < SEND_AT_ONCE) {
+            const u32 room = m_allowed - m_sent;
+            if (static_cast<i32>(room) <= 0) return;
+            const u32 bytes = std::min({m_packed.Count() - m_packedSent, FILE_RECORD_MAX_BYTES, room});
+            AddRecord(out, m_sequence, FILE_DATA, m_packed.Span().subspan(m_packedSent, bytes));
+            m_packedSent += bytes;
+            m_sent += bytes;
+        }
+        if (out->Count() >= SEND_AT_ONCE || m_requests.IsEmpty()) return;
+        const Request next = m_requests[0];
+        m_requests.DeleteOrdered(0);
+        Begin(next);
+    }
+}

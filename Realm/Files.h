@@ -1,0 +1,61 @@
+#pragma once
+#include <unordered_map>
+
+#include "Base/FilePackage.h"
+#include "Net/FileWire.h"
+#include "Realm/Server.h"
+
+// The realm's file server: fills the archives of clients with the files of its own.
+
+class CFileStore {
+public:
+    ~CFileStore();
+    // The first one holds the files as they are now. Older ones let it send small differences to who has theirs.
+    bool AddArchive(const char16_t* path);
+    // What clients with another program file are to run, and its signature, which may be missing.
+    void SetProgram(u32 fileId, std::span<const u8> image, std::span<const u8> signature);
+
+    void GetGreeting(u32 clientProgramFileId, TArray<u8>* greeting) const;
+    FileVersion GetVersion(u32 fileId) { return GetVersionIn(0, fileId); }  // all 0 when there is no such file
+    bool Read(u32 fileId, TArray<u8>* package) { return ReadIn(0, fileId, package); }
+    bool ReadVersion(u32 fileId, const FileVersion& version, TArray<u8>* package);  // also an older one
+
+private:
+    struct Archive {
+        CExeArchiveFile* file;
+        std::unordered_map<u32, FileVersion> versions;  // of the files that were asked for
+    };
+    FileVersion GetVersionIn(std::size_t archive, u32 fileId);
+    bool ReadIn(std::size_t archive, u32 fileId, TArray<u8>* package);
+
+    std::vector<Archive> m_archives;
+    u32 m_programFileId = 0;
+    TArray<u8> m_program, m_signature;
+};
+
+class CFileSession : public CSession {
+public:
+    explicit CFileSession(CFileStore* store) : m_store(store) {}
+    std::size_t Receive(std::span<const u8> bytes) override;
+    void Send(TArray<u8>* out) override;
+
+private:
+    struct Request {
+        u32 sequence;
+        FileRequest request;
+    };
+    bool OnRecord(const FileRecord& record, std::span<const u8> content);
+    bool OnRequest(u32 sequence, const FileRequest& request);
+    void OnCancel(u32 sequence);
+    void Begin(const Request& request);
+
+    CFileStore* m_store;
+    bool m_hasGreeted = false;
+    TArray<u8> m_answers;        // that need no file
+    TArray<Request> m_requests;  // the next one first
+    u32 m_sequence = 0;          // of the file under way; 0: none
+    TArray<u8> m_packed;         // its content,
+    u32 m_packedSent = 0;        // and how much of it is out
+    u32 m_sent = 0;              // of FILE_DATA in all
+    u32 m_allowed = 0;           // that m_sent may reach
+};

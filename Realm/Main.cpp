@@ -1,0 +1,101 @@
+#include <atomic>
+#include <cstdio>
+
+#include "Base/Cmd.h"
+#include "Base/Log.h"
+#include "Base/Path.h"
+#include "Platform/PlatFile.h"
+#include "Platform/PlatShell.h"
+#include "Realm/Files.h"
+
+// The servers that the client talks to, for play and tests on one machine. Nobody else can reach them.
+//
+//   Realm                                        serves the files of Qz.snapshot beside it
+//   Realm -files=new.snapshot -older=old.snapshot
+//   Realm -program=Qz -programid=386667          clients of another number become this program; its signature, if it
+//                                                has one, lies in Qz.sig
+
+namespace {
+
+enum EOption : u32 { OPTION_PORT, OPTION_FILES, OPTION_OLDER, OPTION_PROGRAM, OPTION_PROGRAM_ID };
+constexpr CmdDefinition OPTIONS[] = {
+    {CMD_TYPE_UNSIGNED, u"port", OPTION_PORT},
+    {CMD_TYPE_STRING, u"files", OPTION_FILES},
+    {CMD_TYPE_STRING, u"older", OPTION_OLDER},
+    {CMD_TYPE_STRING, u"program", OPTION_PROGRAM},
+    {CMD_TYPE_UNSIGNED, u"programid", OPTION_PROGRAM_ID},
+};
+constexpr u32 LOCAL_HOST = 0x7F000001;
+constexpr u16 DEFAULT_PORT = 6112;
+constexpr u32 TICK_MS = 50;
+
+std::atomic<bool> s_isEnding{false};
+
+class CRealm : public ISessions {
+public:
+    std::unique_ptr<CSession> Create(u8 protocol) override {
+        if (protocol == CONNECT_FILE) return std::make_unique<CFileSession>(&files);
+        return nullptr;
+    }
+    CFileStore files;
+};
+
+void ToErrorOutput(ELogSeverity severity, const char16_t* text) {
+    char line[2048];
+    StrToUtf8(line, text, sizeof line);
+    if (severity >= LOG_PERF) std::fprintf(stderr, "Realm: %s\n", line);
+}
+
+bool AddArchive(CRealm& realm, const char16_t* name) {
+    char16_t path[PATH_CHARS];
+    PathFromString(path, name, PATH_CHARS);
+    if (realm.files.AddArchive(path)) return true;
+    LogMsg(LOG_ERROR, "'%s' can't be opened: no files are served from it", path);
+    return false;
+}
+
+bool Start(CRealm& realm, CServer& server, HCmdParser options) {
+    char16_t path[PATH_CHARS];
+    if (const char16_t* files = CmdGetString(options, OPTION_FILES); *files) {
+        if (!AddArchive(realm, files)) return false;
+    } else {
+        PathGetProgramDir(path, PATH_CHARS);
+        PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
+        AddArchive(realm, path);
+    }
+    if (const char16_t* older = CmdGetString(options, OPTION_OLDER); *older && !AddArchive(realm, older)) return false;
+
+    if (const char16_t* program = CmdGetString(options, OPTION_PROGRAM); *program) {
+        const std::vector<u8> image = PlatFileRead(program);
+        const u32 id = CmdGetValue(options, OPTION_PROGRAM_ID);
+        if (!id || !PlatFileIsProgram(image)) {
+            LogMsg(LOG_ERROR, "'%s' is no program, or has no number", program);
+            return false;
+        }
+        PathSetExt(path, program, u".sig", PATH_CHARS);
+        realm.files.SetProgram(id, image, PlatFileRead(path));
+    }
+    const u32 port = CmdGetValue(options, OPTION_PORT);
+    if (port > 0xFFFF || !server.Listen({LOCAL_HOST, port ? static_cast<u16>(port) : DEFAULT_PORT})) {
+        LogMsg(LOG_ERROR, "Port %u can't be used", port ? port : DEFAULT_PORT);
+        return false;
+    }
+    LogMsg(LOG_PERF, "Ready on port %u", u32{server.GetPort()});
+    return true;
+}
+
+}  // namespace
+
+int main() {
+    LogSinkRegister(ToErrorOutput);
+    CRealm realm;
+    CServer server(&realm);
+    const HCmdParser options = CmdParserCreate(OPTIONS);
+    const bool isReady = CmdParse(options) && Start(realm, server, options);
+    HandleClose(options);
+    if (!isReady) return 1;
+    PlatOnEndRequest([] { s_isEnding = true; });
+    while (!s_isEnding)
+        server.Run(TICK_MS);
+    return 0;
+}

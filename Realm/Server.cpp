@@ -1,0 +1,89 @@
+#include "Realm/Server.h"
+
+#include "Base/Log.h"
+
+constexpr u32 MAX_CONNECTIONS = 256;
+constexpr u32 RECEIVE_BYTES = 16 << 10;
+constexpr u32 MAX_MESSAGE_BYTES = 64 << 10;
+constexpr u32 SEND_BYTES = 64 << 10;  // a session is asked for more when less waits
+
+static void RemoveFront(TArray<u8>& bytes, u32 count) {
+    const u32 rest = bytes.Count() - count;
+    bytes.Move(0, count, rest);
+    bytes.Truncate(rest);
+}
+
+CServer::~CServer() {
+    CutConnections();
+    PlatTcpClose(m_listener);
+}
+
+bool CServer::Listen(const PlatAddress& address) {
+    m_listener = PlatTcpListen(address, 16, &m_port);
+    return m_listener != PLAT_TCP_NONE;
+}
+
+void CServer::CutConnections() {
+    for (const auto& connection : m_connections)
+        PlatTcpClose(connection->tcp);
+    m_connections.clear();
+}
+
+void CServer::Run(u32 ms) {
+    std::vector<PlatTcpReady> tcps = {{m_listener, false}};
+    for (const auto& connection : m_connections)
+        tcps.push_back({connection->tcp, !connection->out.IsEmpty()});
+    PlatTcpWaitForAny(tcps, ms);
+
+    for (std::size_t i = m_connections.size(); i--;) {
+        Connection& connection = *m_connections[i];
+        const PlatTcpReady& ready = tcps[i + 1];
+        if ((!ready.canReceive || Receive(connection)) && Send(connection)) continue;
+        PlatTcpClose(connection.tcp);
+        m_connections.erase(m_connections.begin() + static_cast<std::ptrdiff_t>(i));
+    }
+    if (tcps[0].canReceive) Accept();
+}
+
+void CServer::Accept() {
+    int tcp;
+    while (PlatTcpAccept(m_listener, &tcp) == PLAT_TCP_DONE) {
+        if (m_connections.size() < MAX_CONNECTIONS)
+            m_connections.push_back(std::make_unique<Connection>(tcp));
+        else
+            PlatTcpClose(tcp);
+    }
+}
+
+bool CServer::Receive(Connection& connection) {
+    TArray<u8>& in = connection.in;
+    const u32 held = in.Count();
+    if (held > MAX_MESSAGE_BYTES) return false;
+    in.SetCount(held + RECEIVE_BYTES);
+    u32 received;
+    const EPlatTcp result = PlatTcpReceiveSome(connection.tcp, in.Span().subspan(held), &received);
+    in.Truncate(held + received);
+    if (result != PLAT_TCP_DONE) return result == PLAT_TCP_WOULD_BLOCK;
+
+    if (!connection.session) connection.session = m_sessions->Create(in[0]);
+    if (!connection.session) {
+        LogMsg(LOG_ERROR, "A connection of unknown kind (%u)", u32{in[0]});
+        return false;
+    }
+    const std::size_t taken = connection.session->Receive(in.Span());
+    if (taken == SESSION_END) return false;
+    RemoveFront(in, static_cast<u32>(taken));
+    return true;
+}
+
+bool CServer::Send(Connection& connection) {
+    TArray<u8>& out = connection.out;
+    for (;;) {
+        if (connection.session && out.Count() < SEND_BYTES) connection.session->Send(&out);
+        if (out.IsEmpty()) return true;
+        u32 sent;
+        const EPlatTcp result = PlatTcpSendSome(connection.tcp, out.Span(), &sent);
+        if (result != PLAT_TCP_DONE) return result == PLAT_TCP_WOULD_BLOCK;
+        RemoveFront(out, sent);
+    }
+}

@@ -1,0 +1,137 @@
+#pragma once
+#include <unistd.h>
+
+#include <atomic>
+#include <filesystem>
+#include <functional>
+#include <mutex>
+#include <random>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "Base/ExeFile.h"
+#include "Base/Io.h"
+#include "Base/Log.h"
+#include "Event/Event.h"
+#include "Event/ProgramRun.h"
+#include "Net/NetCli.h"
+#include "Platform/PlatBase.h"
+#include "Realm/Files.h"
+
+// A file server of the realm in the test's own process, on a port that is free, and a folder for its archives.
+
+using Bytes = std::vector<u8>;
+
+class CTestFolder {
+public:
+    CTestFolder() {
+        std::string name = testing::TempDir() + "FilesXXXXXX";
+        m_path = mkdtemp(name.data());
+    }
+    ~CTestFolder() { std::filesystem::remove_all(m_path); }
+    std::u16string In(const char* name) const { return PlatPathFromNative(m_path + "/" + name); }
+
+private:
+    std::string m_path;
+};
+
+class CTestArchive {
+public:
+    explicit CTestArchive(const std::u16string& path) {
+        u32 error;
+        file = ExeArchiveOpen(path.c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE, &error, nullptr);
+        EXPECT_NE(file, nullptr) << error;
+    }
+    ~CTestArchive() { ExeArchiveClose(file); }
+    void Write(u32 fileId, u8 stream, const Bytes& data) const {
+        CExeStream* opened = nullptr;
+        ExeArchiveStreamWrite(file, fileId, stream, data, 0, &opened);
+        ExeArchiveStreamClose(&opened);
+    }
+    Bytes Read(u32 fileId, u8 stream) const {
+        CExeStream* opened = nullptr;
+        if (!ExeArchiveStreamOpen(file, fileId, stream, FILE_OPEN_READ, &opened)) return {};
+        const std::span<const u8> data = ExeArchiveStreamLock(opened);
+        const Bytes copy(data.begin(), data.end());
+        ExeFileUnlock(data.data());
+        ExeArchiveStreamClose(&opened);
+        return copy;
+    }
+    bool Has(u32 fileId, u8 stream = 0) const { return ExeArchiveFileExists(file, fileId, stream); }
+
+    CExeArchiveFile* file;
+};
+
+class CFileRealm : public ISessions {
+public:
+    CFileRealm() : m_server(this) {
+        m_server.Listen({0x7F000001, 0});
+        char16_t address[32];
+        StrPrintf(address, u"127.0.0.1:%u", u32{m_server.GetPort()});
+        NetSetAuthServer(address);
+    }
+    ~CFileRealm() { Stop(); }
+    void Start() {
+        m_isEnding = false;
+        m_thread = std::thread([this] {
+            std::mt19937 random(7);
+            u32 untilCut = 0;
+            while (!m_isEnding) {
+                m_server.Run(5);
+                if (!isCutting || m_said < untilCut) continue;
+                m_server.CutConnections();
+                ++cuts;
+                m_said = 0;
+                untilCut = 2000 + random() % 200'000;
+            }
+        });
+    }
+    void Stop() {
+        m_isEnding = true;
+        if (m_thread.joinable()) m_thread.join();
+        m_server.CutConnections();
+    }
+    u16 GetPort() const { return m_server.GetPort(); }
+    std::unique_ptr<CSession> Create(u8 protocol) override {
+        ++connections;
+        if (makeSession) return makeSession();
+        return protocol == CONNECT_FILE ? std::make_unique<CSpokenSession>(this) : nullptr;
+    }
+
+    CFileStore files;
+    std::function<std::unique_ptr<CSession>()> makeSession;  // in place of the real one
+    std::atomic<bool> isCutting{false};                      // the connection, after some bytes, again and again
+    std::atomic<u32> cuts{0};
+    std::atomic<u32> connections{0};
+
+private:
+    struct CSpokenSession : CFileSession {  // counts what it says
+        explicit CSpokenSession(CFileRealm* realm) : CFileSession(&realm->files), m_realm(realm) {}
+        void Send(TArray<u8>* out) override {
+            const u32 before = out->Count();
+            CFileSession::Send(out);
+            m_realm->m_said += out->Count() - before;
+        }
+        CFileRealm* m_realm;
+    };
+
+    CServer m_server;
+    u32 m_said = 0;
+    std::thread m_thread;
+    std::atomic<bool> m_isEnding{false};
+};
+
+// Calls the procedure on the thread of a client's event context, which ends after that. Within EXPECT_RUN.
+inline void RunClient(std::function<void()> body) {
+    static std::function<void()> s_body;
+    s_body = std::move(body);
+    EventContextCreate(
+        [](const EventInfo&, const void*) {
+            s_body();
+            NetClientShutdown();
+            EventQuit();
+        },
+        {}, nullptr);
+    IoWaitForExit();
+}
