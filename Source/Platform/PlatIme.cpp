@@ -23,7 +23,9 @@ int OnSdlEvent(void*, SDL_Event* event) {
     if (event->type == SDL_KEYDOWN) SDL_EventState(SDL_TEXTINPUT, SDL_ENABLE);
     if (event->type != SDL_SYSWMEVENT || event->syswm.msg->subsystem != SDL_SYSWM_X11) return 0;
     const XEvent& native = event->syswm.msg->msg.x11.event;
-    if (native.type == KeyPress) SDL_EventState(SDL_TEXTINPUT, native.xkey.keycode ? SDL_DISABLE : SDL_ENABLE);
+    if (native.type != KeyPress) return 0;
+    PlatWindowTakeEvents();  // switching text events off would drop those of the keys before
+    SDL_EventState(SDL_TEXTINPUT, native.xkey.keycode ? SDL_DISABLE : SDL_ENABLE);
     return 0;
 }
 

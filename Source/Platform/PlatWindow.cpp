@@ -315,6 +315,11 @@ void PlatWindowDestroy(PlatWindow* window) {
     }
 }
 
+void PlatWindowTakeEvents() {
+    for (SDL_Event event; SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0;)
+        OnEvent(event);
+}
+
 void* PlatWindowGetOwner(PlatWindow* window) {
     return window->owner;
 }

@@ -13,6 +13,7 @@ struct PlatKeyRow {
 };
 const PlatKeyRow* PlatKeyFromSdl(SDL_Scancode scancode);  // null for a key that no table has
 
+void PlatWindowTakeEvents();  // those that SDL has reported already become messages
 void PlatWindowPostComposition(PlatWindow* window, PlatComposition composition);
 void PlatImeOpen();  // with the display
 void PlatImeOnKey(bool isDown, bool isRepeated);

@@ -87,6 +87,9 @@ TEST(PlatIme, TypesWithAndWithoutAnInputMethod) {
         EXPECT_EQ(Pump(), "key 65 char a ") << isOn;
         press(10, ShiftMask);
         EXPECT_EQ(Pump(), "key 49 char ! ") << isOn;
+        press(38, 0);  // during a long frame
+        press(56, 0);
+        EXPECT_EQ(Pump(), "key 65 char a key 66 char b ") << isOn;
     }
 
     PlatImeEnable(true);
