@@ -6,6 +6,7 @@
 #include "Base/Prop.h"
 #include "Base/Thread.h"
 #include "Base/Url.h"
+#include "Client/ErrDialog.h"
 #include "Client/MainCli.h"
 #include "Client/MainInst.h"
 #include "Event/OsInput.h"
@@ -124,7 +125,7 @@ void MainShutdown() {
 }  // namespace
 
 int main(int argc, char** argv) {
-    if (ErrStart(argc, argv, nullptr)) return 0;
+    if (ErrStart(argc, argv, ErrDialogShow)) return 0;
     PlatOnEndRequest([] {
         OsWindowEndAll();
         EventQuit();

@@ -4,8 +4,8 @@
 
 #include "Base/Hash.h"
 #include "Base/Time.h"
-#include "Net/NetConst.h"
 #include "Net/NetCli.h"
+#include "Net/NetConst.h"
 #include "Settings/LoginBlock.h"
 #include "Settings/Pref.h"
 #include "Setup/InInstall.h"

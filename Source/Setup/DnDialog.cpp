@@ -136,6 +136,7 @@ bool CDnDialog::GiveToControl(const OsInputEvent& event) {
     switch (event.type) {
         case OS_INPUT_KEY_DOWN:
         case OS_INPUT_CHAR:
+        case OS_INPUT_IME_CHAR:
             control = FindByFlags(DN_FOCUSED);
             break;
         case OS_INPUT_MOUSE_DOWN:

@@ -28,6 +28,7 @@ public:
     void Paint(const OsWindowImage& image) override;
 
 protected:
+    void Focus(CDnControl* control);
     virtual void OnDeviceChange() {}
     virtual void OnControl(i32) {}  // it was activated, or the user has changed it
 
@@ -38,7 +39,6 @@ private:
     void Press(CDnControl* control);
     void Activate(CDnControl* control);
     void Hover(CDnControl* control);
-    void Focus(CDnControl* control);
     void MoveFocus(bool isBackward);
     void OnKeyDown(u32 key);
     bool GiveToControl(const OsInputEvent& event);

@@ -77,10 +77,12 @@ void CDnReader::Draw(const CDnSurface& surface) {
         const u32 width = static_cast<u32>(m_rect.Width() - BAR_WIDTH - 2 * MARGIN);
         const u32 columns = std::max(1u, window.FitText(m_font, std::u16string(500, u'0'), width));
         for (std::string_view rest = m_text; !rest.empty();) {
-            const std::size_t end = std::min(rest.find('\n'), rest.size());
+            const std::size_t end = std::min(rest.find_first_of("\r\n"), rest.size());
             const std::size_t cut = std::min<std::size_t>(end, columns);
             m_rows.push_back(rest.substr(0, cut));
-            rest.remove_prefix(cut == end ? std::min(end + 1, rest.size()) : cut);
+            rest.remove_prefix(cut);
+            if (cut == end && rest.starts_with('\r')) rest.remove_prefix(1);
+            if (cut == end && rest.starts_with('\n')) rest.remove_prefix(1);
         }
     }
     Rect4i line = DrawBox(surface, static_cast<u32>(m_rows.size()), window.GetLineHeight(m_font) + 1);
@@ -157,6 +159,7 @@ bool CDnEdit::OnInput(const OsInputEvent& event) {
     const u32 line = LineOf(m_caret);
     switch (event.type) {
         case OS_INPUT_CHAR:
+        case OS_INPUT_IME_CHAR:  // of several keys together
             Insert(std::u16string(1, static_cast<char16_t>(event.a)));
             break;
         case OS_INPUT_MOUSE_DOWN:
