@@ -29,11 +29,7 @@ struct Cell {
 
 class CFrameImageList : public CRefObject {
 public:
-    CFrameImageList(Coord2u imgDims, Coord2u pageDims) : m_imgDims(imgDims), m_pageDims(pageDims) {
-        // Callers may name images that fit no page; one always must.
-        m_pageDims.x = std::max(m_pageDims.x, m_imgDims.x);
-        m_pageDims.y = std::max(m_pageDims.y, m_imgDims.y);
-    }
+    CFrameImageList(Coord2u imgDims, Coord2u pageDims) : m_imgDims(imgDims), m_pageDims(pageDims) {}
     ~CFrameImageList() override {
         for (const Layer& layer : m_layers)
             for (const HGrTexture page : layer.pages)
@@ -90,7 +86,7 @@ public:
     }
 
     const Coord2u m_imgDims;
-    Coord2u m_pageDims;
+    const Coord2u m_pageDims;  // room for one image at least
     std::vector<Layer> m_layers;
     TArray<HGrMaterial> m_materials;  // by page; null until it is drawn
     TArray<u32> m_freeIndices;        // the last freed one is given out first

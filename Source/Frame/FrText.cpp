@@ -254,18 +254,14 @@ void FrameAddTextRecord(FrameId frameId, const FrameMsgText& record) {
 void FrameTextStyleRegister(u32 style, u32 font, u32 flags, GrColor color, const char16_t* tag) {
     ASSERT(color >> 24);
     while (s_styles.Count() <= style)
-        s_styles.Add({.color = 0});
+        s_styles.Add({});
     s_styles[style] = {font, flags, color, tag};
 }
 
 const FrameTextStyle& FrameTextStyleGet(u32 style) {
     static constexpr FrameTextStyle DEFAULT;
     if (s_styles.IsEmpty()) return DEFAULT;
-    style = std::min(style, s_styles.Count() - 1);
-    // A style that isn't registered looks like the nearest one before it.
-    while (style && !(s_styles[style].color >> 24))
-        --style;
-    return s_styles[style].color >> 24 ? s_styles[style] : DEFAULT;
+    return s_styles[std::min(style, s_styles.Count() - 1)];
 }
 
 i32 FrameTextStyleFind(const char16_t* textMlFontTag) {
@@ -288,7 +284,7 @@ f32 FrameGetTextStyleHeight(i32 style) {
 }
 
 f32 FrameGetTextHeight(FrameId frameId) {
-    return FrameGetTextStyleHeight(static_cast<i32>(FrameFromId(frameId)->m_textStyle));
+    return FrameFontGet(FrameTextStyleGet(FrameFromId(frameId)->m_textStyle).font).height;
 }
 
 // ---- Decoding ----

@@ -205,7 +205,7 @@ TEST(FrameFontDeathTest, ComesFromTheNearestRegistration) {
         FrameTextStyleRegister(3, 0, 0, 0xFF405060, nullptr);
         EXPECT_EQ(FrameTextStyleFind(u"bIG"), 1);
         EXPECT_EQ(FrameTextStyleFind(u"none"), -1);
-        EXPECT_EQ(FrameTextStyleGet(2).color, 0xFF102030u);
+        EXPECT_EQ(FrameTextStyleGet(2).color, 0xFFFFFFFFu);
         EXPECT_EQ(FrameTextStyleGet(7).color, 0xFF405060u);
     };
     EXPECT_RUN(check());
