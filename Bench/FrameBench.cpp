@@ -63,9 +63,18 @@ u32 BoxProc(const FrameHdr* hdr, const void* msg, void* out) {
     }
 }
 
+// As high as CEGUI's. Benchmarks start in the project's folder.
+bool RegisterFont() {
+    const char16_t* const file = u"Tests/Graphics/Fonts/Body";
+    FrameFontRegister(0, 0, 0, 0, {14, 14}, {&file, 1}, {{{'!', '~'}}}, 0);
+    return true;
+}
+
 class COurs {
 public:
     COurs() : m_before(DdiSetEntry(GR_INTERFACE_NULL, Nothing)), m_device(GrDeviceCreate(GR_INTERFACE_NULL)) {
+        static const bool s_hasFont = RegisterFont();
+        static_cast<void>(s_hasFont);
         FrameSetScreen({1920, 1080}, 1);
         m_root = FrameConstruct(nullptr, 0, 0, nullptr, {}, nullptr);
         m_boxes.resize(WINDOWS * BOXES);

@@ -76,6 +76,7 @@ public:
     ~CGrDevice() override;
 
     CGrQueue& Queue() { return m_queue[m_writing]; }
+    bool HasRecords() { return m_running || !Queue().IsEmpty(); }  // queued, or in the hands of the back end
     bool Flush();
     // Hands over what is queued, then this one record whose answer is wanted.
     u32 ExecuteNow(GrCommand* record, u32 bytes);

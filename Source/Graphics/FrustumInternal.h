@@ -31,15 +31,15 @@ public:
     bool IsOrtho() const { return m_projection.flags & GR_MATRIX_ORTHO; }
     // Whether a box can be seen. Never false with an orthographic projection.
     bool CanSee(const Coord3f& center, const Coord3f& extent) const;
+    void ComputeVolume(Coord4f planes[5], Coord3f points[5]) const;                       // as GrFrustumGetVolume
     f32 GetDepth(const Coord3f& point) const { return GrPlaneDistance(m_depth, point); }  // along the view
 
     const GrMatrix m_view, m_projection;
     CGrOccluders* const m_occluders;  // may be null
     GrMatrix44 m_view44, m_projection44;
     Coord3f m_eye;
-    Coord4f m_planes[5];
-    Coord3f m_points[5];
 
 private:
+    Coord4f m_planes[5];  // not of an orthographic projection
     Coord4f m_depth;
 };

@@ -207,7 +207,7 @@ CGrDevice* GrDeviceFromId(u32 id) {
 void GrDevicesKeep(CRefObject* object) {
     Devices& devices = State();
     for (CGrDevice* device = devices.list.Head(); device; device = devices.list.Next(device))
-        device->Queue().Keep(object);
+        if (device->HasRecords()) device->Queue().Keep(object);
 }
 
 void GrDevicesDropResource(u32 type, u32 id) {

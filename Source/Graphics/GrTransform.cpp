@@ -405,15 +405,21 @@ GrFrustum::GrFrustum(const GrMatrix& view, const GrMatrix& projection, CGrOcclud
       m_projection44(ToProjection44(projection)),
       m_depth{view.m[2][0], view.m[2][1], view.m[2][2], view.m[2][3]} {
     if (occluders) occluders->AddRef();
-    const GrMatrix toWorld = GrMatrixInverse(view);
-    m_eye = m_points[0] = Column(toWorld, 3);
+    m_eye = Column(GrMatrixInverse(view), 3);
+    Coord3f points[5];
+    if (!IsOrtho()) ComputeVolume(m_planes, points);  // nothing is culled otherwise
+}
+
+void GrFrustum::ComputeVolume(Coord4f planes[5], Coord3f points[5]) const {
+    const GrMatrix toWorld = GrMatrixInverse(m_view);
+    points[0] = m_eye;
     constexpr Coord2f corners[4] = {{-1, -1}, {-1, 1}, {1, 1}, {1, -1}};
     for (u32 i = 0; i < 4; ++i)
-        m_points[i + 1] = GrMatrixTransformPoint(toWorld, UnprojectToView(projection, corners[i].x, corners[i].y, 1));
-    const Coord3f center = (m_points[1] + m_points[3]) * 0.5f;
+        points[i + 1] = GrMatrixTransformPoint(toWorld, UnprojectToView(m_projection, corners[i].x, corners[i].y, 1));
+    const Coord3f center = (points[1] + points[3]) * 0.5f;
     for (u32 side = 0; side < 4; ++side)
-        m_planes[side] = FacingAway(GrPlaneFromPoints(m_eye, m_points[side ? side : 4], m_points[side + 1]), center);
-    m_planes[4] = FacingAway(GrPlaneFromPoints(m_points[1], m_points[2], m_points[3]), m_eye);
+        planes[side] = FacingAway(GrPlaneFromPoints(m_eye, points[side ? side : 4], points[side + 1]), center);
+    planes[4] = FacingAway(GrPlaneFromPoints(points[1], points[2], points[3]), m_eye);
 }
 
 void* GrFrustum::operator new(std::size_t bytes) {
@@ -465,6 +471,5 @@ GrFrustum* GrFrustumGetCurrent() {
 }
 
 void GrFrustumGetVolume(const GrFrustum* frustum, Coord4f planes[5], Coord3f points[5]) {
-    std::copy_n(frustum->m_planes, 5, planes);
-    std::copy_n(frustum->m_points, 5, points);
+    frustum->ComputeVolume(planes, points);
 }
