@@ -36,7 +36,7 @@ void CGrDynaset::Fill(u32 vertexCount, void* vertices, u32 fvf, u32 indexCount, 
     for (u32 i = 0; i < vertexCount; ++i, color += m_stride) {
         GrColor value;
         std::memcpy(&value, color, sizeof value);
-        value = value >> 1 & 0x7F7F7F7F;
+        value = GrColorHalf(value);
         std::memcpy(color, &value, sizeof value);
     }
 }

@@ -1,13 +1,28 @@
 #pragma once
+#include <bit>
 #include <cmath>
+#include <span>
 
 #include "Graphics/Ddi.h"
 #include "Graphics/GrTypes.h"
 
 // What the files of this room share: objects that back ends know by an id, and the base of all geometry.
 
+inline GrColor GrColorHalf(GrColor color) {
+    return color >> 1 & 0x7F7F7F7F;
+}
+
 inline f32 GrPlaneDistance(const Coord4f& plane, const Coord3f& point) {
     return plane.x * point.x + plane.y * point.y + plane.z * point.z + plane.w;
+}
+
+// ---- Sorting ----
+// The key in the upper half, an index in the lower one.
+using GrSortKey = u64;
+void GrSort(std::span<GrSortKey> keys);  // into rising order; equal keys stay as they are
+inline u32 GrDepthKey(f32 depth) {       // rises as the depth falls
+    const u32 bits = std::bit_cast<u32>(depth);
+    return bits & 0x80000000 ? bits : ~bits & 0x7FFFFFFF;
 }
 
 // ---- Objects with an id ----

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <bit>
 
 #include "Graphics/DeviceInternal.h"
 #include "Graphics/GeosetInternal.h"
@@ -27,45 +26,10 @@ struct LightSet {
     u32 count;
 };
 
-// The sort key in the upper half, the entry's index in the lower one.
-using SortKey = u64;
-
 TArray<Entry> s_entries;
 TArray<LightSet> s_lights;
-TArray<SortKey> s_order;
-TArray<SortKey> s_scratch;
+TArray<GrSortKey> s_order;
 u32 s_batchStamp;
-
-// Puts keys into rising order; equal ones stay as they are.
-void Sort(std::span<SortKey> keys) {
-    constexpr std::size_t FEW = 64;
-    if (keys.size() <= FEW) {  // the index in the lower half decides between equal keys
-        std::sort(keys.begin(), keys.end());
-        return;
-    }
-    u32 counts[4][256] = {};
-    for (SortKey key : keys)
-        for (u32 digit = 0; digit < 4; ++digit)
-            ++counts[digit][key >> (32 + digit * 8) & 0xFF];
-    s_scratch.SetCount(static_cast<u32>(keys.size()));
-    SortKey *from = keys.data(), *to = s_scratch.Data();
-    for (u32 digit = 0; digit < 4; ++digit) {
-        const u32 shift = 32 + digit * 8;
-        if (counts[digit][keys[0] >> shift & 0xFF] == keys.size()) continue;
-        u32 place = 0;
-        for (u32& count : counts[digit])
-            place += std::exchange(count, place);
-        for (std::size_t i = 0; i < keys.size(); ++i)
-            to[counts[digit][from[i] >> shift & 0xFF]++] = from[i];
-        std::swap(from, to);
-    }
-    if (from != keys.data()) std::copy_n(from, keys.size(), keys.data());
-}
-
-u32 DistanceKey(f32 distance) {  // rises as the distance falls
-    const u32 bits = std::bit_cast<u32>(distance);
-    return bits & 0x80000000 ? bits : ~bits & 0x7FFFFFFF;
-}
 
 // ---- What is drawn ----
 
@@ -124,11 +88,11 @@ void CollectModel(CGrQueue& queue, CGrModel* model, u32 flags, bool cull, u32 (&
 
 // ---- In which order ----
 
-void OrderGroup(std::span<SortKey> order, u32 sort) {
+void OrderGroup(std::span<GrSortKey> order, u32 sort) {
     if (sort >= GR_SORT_WATER) {
-        for (SortKey& key : order)
-            key |= SortKey{DistanceKey(s_entries[static_cast<u32>(key)].distance)} << 32;
-        Sort(order);
+        for (GrSortKey& key : order)
+            key |= GrSortKey{GrDepthKey(s_entries[static_cast<u32>(key)].distance)} << 32;
+        GrSort(order);
         return;
     }
     // Opaque draws between two whose order matters are gathered by shader and material.
@@ -138,9 +102,9 @@ void OrderGroup(std::span<SortKey> order, u32 sort) {
             const Entry& entry = s_entries[static_cast<u32>(order[end])];
             if (entry.orderMatters) break;
             const GrMaterialDraw& draw = entry.model->m_submodel[entry.submodel].material->m_draw;
-            order[end] |= SortKey{draw.shader << 16 | (draw.material & 0xFFFF)} << 32;
+            order[end] |= GrSortKey{draw.shader << 16 | (draw.material & 0xFFFF)} << 32;
         }
-        if (end > first) Sort(order.subspan(first, end - first));
+        if (end > first) GrSort(order.subspan(first, end - first));
         first = end + 1;
     }
 }
@@ -176,7 +140,7 @@ void SendLight(CGrQueue& queue, const CGrLight& light) {
 
 // Gives slots to the lights of as many entries as the slots suffice for, and answers how many these are. Their
 // `lights` become slot masks.
-std::size_t AssignLights(CGrQueue& queue, std::span<const SortKey> order) {
+std::size_t AssignLights(CGrQueue& queue, std::span<const GrSortKey> order) {
     ++s_batchStamp;
     u32 slots = 0;
     for (std::size_t i = 0; i < order.size(); ++i) {
@@ -212,7 +176,7 @@ u32 CountTriangles(const GrSubmodel& submodel) {
     return (indexCount ? indexCount : dynamic->GetVertexCount()) / 3;
 }
 
-u32 WriteBatch(CGrQueue& queue, std::span<const SortKey> order) {  // answers the number of triangles
+u32 WriteBatch(CGrQueue& queue, std::span<const GrSortKey> order) {  // answers the number of triangles
     u8* const start = queue.Reserve(sizeof(DdiCmdDrawBatch) + static_cast<u32>(order.size()) * MAX_DRAW_BYTES);
     u8* at = start;
     auto* batch = Put<DdiCmdDrawBatch>(at);
@@ -221,7 +185,7 @@ u32 WriteBatch(CGrQueue& queue, std::span<const SortKey> order) {  // answers th
     DdiCmdSetMaterial* material = nullptr;
     u32 group = 0, triangles = 0;
     bool wasInOrder = true;
-    for (SortKey key : order) {
+    for (GrSortKey key : order) {
         const Entry& entry = s_entries[static_cast<u32>(key)];
         const GrSubmodel& submodel = entry.model->m_submodel[entry.submodel];
         const GrMaterialDraw& draw = submodel.material->m_draw;
@@ -281,7 +245,7 @@ u32 GrRenderModels(CGrDevice* device, std::span<CGrModel* const> models, u32 fla
 
     u32 triangles = 0;
     for (u32 sort = 0, first = 0; sort < GR_SORTS; first += groupCounts[sort++]) {
-        std::span<SortKey> order = s_order.Span().subspan(first, groupCounts[sort]);
+        std::span<GrSortKey> order = s_order.Span().subspan(first, groupCounts[sort]);
         if (!(flags & GR_RENDER_KEEP_ORDER)) OrderGroup(order, sort);
         while (!order.empty()) {
             const std::size_t count = AssignLights(queue, order);

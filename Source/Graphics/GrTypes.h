@@ -66,6 +66,11 @@ struct GrMatrix22 {
     f32 m[2][2];
 };
 
+// A value between the two, drawn by chance. min <= max.
+struct GrRange {
+    f32 min, max;
+};
+
 // ---- Vertex formats ----
 // A vertex holds its elements in the order of these bits.
 enum EGrFvf : u32 {

@@ -2,11 +2,15 @@
 
 #include <cstdlib>
 
+#include "Graphics/EffectInternal.h"
+#include "Graphics/GrCloud.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/GrGeoset.h"
 #include "Graphics/GrLight.h"
+#include "Graphics/GrLightning.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"
+#include "Graphics/GrStreak.h"
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 
@@ -63,6 +67,37 @@ TEST(Frame, OfAThousandModelsAllocatesNothing) {
     HandleClose(sun);
     HandleClose(device);
     DdiSetEntry(GR_INTERFACE_NULL, before);
+}
+
+TEST(Frame, OfThousandsOfParticlesAllocatesNothing) {
+    const HGrCloud cloud = GrCloudCreate(0, 1, {}, {0, 0, 9}, 0.1f, {1, 2}, 0, {}, GR_CLOUD_QUAD_GEOMETRY);
+    GrCloudAddEmitter(cloud, GR_CLOUD_SHAPE_SPHERE, 0.0003f, {0, 10}, {}, {0, 1}, {0, 1}, {0, 10}, {1, 2});
+    const HGrLightning lightning = GrLightningCreate(0, {0.1f, 0.5f}, 20, 30, 1, 100, 1, 0.2f, 0);
+    GrLightningAddSource(lightning, GR_LIGHTNING_SHAPE_SPHERE, 0.05f, {0, 1}, {}, 1);
+    GrLightningAddTarget(lightning, GR_LIGHTNING_SHAPE_SPHERE, {0, 1}, {100, 0, 0});
+    const HGrStreak streak = GrStreakCreate(0);
+    GrStreakAddEmitter(streak, 0.5f, 0.01f, 1, 0);
+
+    std::vector<EffectVertex> vertices(0x10000);
+    std::vector<u16> indices(0x20000);
+    for (u32 frame = 0; frame < 600; ++frame) {
+        if (frame == 300) s_allocations = 0;
+        const bool enabled = true;
+        const f32 x = static_cast<f32>(frame);
+        GrCloudUpdate(cloud, 1 / 60.0f, nullptr, {&enabled, 1});
+        GrLightningUpdate(lightning, 1 / 60.0f, 1, 1);
+        GrStreakUpdateEmitter(streak, 0, 1 / 60.0f, {x, 0, 0}, {}, {x, 1, 0}, {});
+        for (HGrGeoset effect : {HGrGeoset(cloud), HGrGeoset(lightning), HGrGeoset(streak)}) {
+            CGrDynBase* ptr = static_cast<CGrDynBase*>(GrGeometryFromHandle(effect));
+            bool worldSpace;
+            ptr->Fill(ptr->GetVertexCount(), vertices.data(), ptr->GetFvf(), ptr->GetIndexCount(), indices.data(),
+                      GR_MATRIX_IDENTITY, GR_MATRIX_IDENTITY, &worldSpace, GR_MATERIAL_SORT_SUM);
+        }
+    }
+    EXPECT_EQ(s_allocations, 0u);
+    HandleClose(cloud);
+    HandleClose(lightning);
+    HandleClose(streak);
 }
 
 #endif
