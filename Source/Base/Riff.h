@@ -24,7 +24,9 @@ enum ERiffType : u32 {
     RIFF_TYPE_INVALID = 0,
     RIFF_TYPE_MAP = 1,
     RIFF_TYPE_MODEL = 2,
+    RIFF_TYPE_MAP_PART = 3,
     RIFF_TYPE_MISSION = 4,
+    RIFF_TYPE_PORTRAIT_MODEL = 5,  // with a picture of itself for the interface
     RIFF_TYPE_TERRAIN_TEXTURE = 7,
     RIFF_TYPE_SOUND = 8,
     RIFF_TYPES = 9,

@@ -9,6 +9,7 @@
 #include "Client/ErrDialog.h"
 #include "Client/MainCli.h"
 #include "Client/MainInst.h"
+#include "Download/DnApi.h"
 #include "Event/OsInput.h"
 #include "Net/NetCli.h"
 #include "Platform/PlatShell.h"
@@ -26,6 +27,7 @@ namespace {
 
 LogQueue* s_logQueue = nullptr;  // keeps what is logged for a crash report
 u32 s_logFile = 0;
+bool s_downloadStarted = false;
 
 void StartLogFile() {
     char16_t path[PATH_CHARS];
@@ -47,7 +49,8 @@ LoginBlock MainBuildLogin() {
     login.safeVideoMode = OsKeyIsDown(KEY_ALT) && OsKeyIsDown(KEY_CTRL) && OsKeyIsDown(KEY_SHIFT);
     CopyParamOrPref(login.email, PARAM_EMAIL, PREF_STRING_EMAIL);
     CopyParamOrPref(login.securityCharacterName, PARAM_CHARACTER, PREF_STRING_SECURITY_CHARACTER_NAME);
-    StrCopy(login.password, ParamGetString(PARAM_PASSWORD), arrsize(login.password));
+    // The block stands in recordings. Here it tells only that there is a password.
+    if (*ParamGetString(PARAM_PASSWORD)) StrCopy(login.password, u"*", arrsize(login.password));
 
     login.hasPostProcess = PrefGetFlag(PREF_FLAG_POST_PROCESS);
     login.isInFullDetail = PrefGetFlag(PREF_FLAG_NO_LOD);
@@ -105,6 +108,9 @@ bool MainStartup() {
     OsSetBaseFolder(folder);
     if (!MainInstCheck()) return false;
     if (const char16_t* address = ParamGetString(PARAM_AUTHSRV); *address) NetSetAuthServer(address);
+    s_downloadStarted = true;
+    DownloadSetEnabled(!ParamGetFlag(PARAM_NODOWNLOAD));
+    if (!DownloadStartup()) return false;
     PrefStartup();
     if (const char16_t* recording = ParamGetString(PARAM_PLAYBACK); *recording) {
         EventContextCreatePlayback(MainOnCreate, recording);
@@ -118,6 +124,7 @@ bool MainStartup() {
 }
 
 void MainShutdown() {
+    if (s_downloadStarted) DownloadShutdown();
     if (s_logQueue) LogQueueDestroy(s_logQueue);
     if (s_logFile) LogFileClose(s_logFile);
 }

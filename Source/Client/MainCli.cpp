@@ -3,10 +3,15 @@
 #include <cstring>
 
 #include "Base/Hash.h"
+#include "Base/Log.h"
 #include "Base/Time.h"
+#include "Client/MainInst.h"
+#include "Download/DnApi.h"
 #include "Net/NetCli.h"
 #include "Net/NetConst.h"
+#include "Net/NetEvent.h"
 #include "Settings/LoginBlock.h"
+#include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Setup/InInstall.h"
 #include "Text/ConstTxtEmb.h"
@@ -33,10 +38,76 @@ void ChooseTerritory() {
 }
 
 void MainGameStart() {
-    if (!NetClientStart()) EventQuit();
+    if (!NetClientStart()) return EventQuit();
+    DownloadCloseWindow();
+}
+
+// ---- The start-up update ----
+
+// How long it takes is different each time. So its end is an event, which a played back run has from its recording.
+void EndUpdate() {
+    EventPost(EventContextGetActive(), 0, NET_EVENT_UPDATE_DONE, nullptr, 0);
+}
+
+void MainOnMessage(const EventInfo& info, const void* payload) {
+    if (static_cast<const EventMessage*>(payload)->messageId != NET_EVENT_UPDATE_DONE) return;
+    *info.handled = true;
+    MainGameStart();
+}
+
+void MainPollDownload(const EventTimer&) {
+    constexpr f32 POLL_SECONDS = 0.01f;
+    static u32 s_lastSignature = 0;
+    const EDownloadState state = DownloadHeadlessPoll();
+    switch (state) {
+        case DOWNLOAD_STATE_FAILED:
+            LogMsg(LOG_ERROR, "Download failed, shutting down.");
+            return EventQuit();
+        case DOWNLOAD_STATE_RELAUNCH:
+            LogMsg(LOG_ERROR, "Executable patched, shutting down.");
+            return EventQuit();
+        case DOWNLOAD_STATE_DONE:
+            DownloadTrackEnd();
+            return EndUpdate();
+        case DOWNLOAD_STATE_EXECUTABLE:
+        case DOWNLOAD_STATE_MANIFEST: {
+            const DnProgress progress = DownloadGetProgress();
+            if (progress.filesRemaining < 0 || (progress.signature == s_lastSignature && progress.percent != 100))
+                break;
+            s_lastSignature = progress.signature;
+            if (state == DOWNLOAD_STATE_EXECUTABLE)
+                LogMsg(LOG_DEBUG, "Download executable progress: %u%%", progress.percent);
+            else
+                LogMsg(LOG_DEBUG, "Download manifest progress: %u files remaining (%u%%)", progress.filesRemaining,
+                       progress.percent);
+            break;
+        }
+        default:
+            break;
+    }
+    EventTimerCreate(POLL_SECONDS, MainPollDownload, nullptr);
+}
+
+void StartUpdate() {
+    const bool image = ParamGetFlag(PARAM_IMAGE);
+    if (EventContextIsPlayback()) {
+        DownloadStartHeadless(image, false);
+    } else if (ParamGetFlag(PARAM_NOPATCHUI)) {
+        DownloadStartHeadless(image, false);
+        DownloadTrackBegin(false, false);
+        LogMsg(LOG_DEBUG, "Download progress: connecting");
+        MainPollDownload({});
+    } else if (DownloadStartWithWindow(!MainInstIsInPlace(), image,
+                                       ParamGetFlag(PARAM_UPDATE) || ParamGetFlag(PARAM_REPAIR),
+                                       ParamGetFlag(PARAM_FQDN))) {
+        EndUpdate();
+    } else {
+        EventQuit();
+    }
 }
 
 void MainOnQuit(const EventInfo&, const void*) {
+    DownloadCloseWindow();
     PrefFlushLocal();
     NetClientShutdown();
 }
@@ -46,10 +117,13 @@ void MainOnQuit(const EventInfo&, const void*) {
 void MainOnCreate(const EventInfo&, const void* payload) {
     const EventStart& start = *static_cast<const EventStart*>(payload);
     if (start.bytes == sizeof s_login) std::memcpy(&s_login, &start + 1, sizeof s_login);
+    if (*s_login.password && !EventContextIsPlayback())
+        StrCopy(s_login.password, ParamGetString(PARAM_PASSWORD), arrsize(s_login.password));
     EventRegisterHandler(EVENT_QUIT, MainOnQuit, 0);
+    EventRegisterHandler(EVENT_MESSAGE, MainOnMessage, 1);
     EventSetFrameRateLimit(MAX_FRAME_RATE);
     SeedRandom();
     TextSetSecureStrings(TEXT_NONE, ConstTxtEmbGetSecureBits());
     ChooseTerritory();
-    MainGameStart();
+    StartUpdate();
 }

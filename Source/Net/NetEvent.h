@@ -37,6 +37,7 @@ enum ENetEvent : u32 {
     NET_EVENT_PLATFORM_TICKET = 213,
 
     // From here on the client's own; those below 300 don't reach the interface.
+    NET_EVENT_UPDATE_DONE = 259,  // no record: the game may start
     NET_EVENT_GAME_GRANTED = 300,
     NET_EVENT_FRIEND_CHANGED = 301,
     NET_EVENT_FRIEND_REMOVED = 302,
