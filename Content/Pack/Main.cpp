@@ -13,15 +13,17 @@
 #include "Base/Io.h"
 #include "Base/Log.h"
 #include "Frame/FrApi.h"
+#include "Image/GrImage.h"
 #include "Pack.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"
 #include "Text/ConstFile.h"
 
 //   Pack CONTENT ARCHIVE [--without FILE-ID]...
+//   Pack CONTENT --pictures FOLDER
 //
 // Writes the archive, unless it was made from the same sources. Files can be left out to see what the client does
-// without them.
+// without them. The second form writes all pictures as the client reads them, each as a TGA file of its own.
 
 namespace fs = std::filesystem;
 
@@ -128,6 +130,24 @@ void CheckArchive(const fs::path& path) {
     LogSinkUnregister(TakeError);
 }
 
+void WritePictures(const fs::path& folder) {
+    fs::create_directories(folder);
+    for (const auto& [fileId, streams] : s_files) {
+        u8** bits;
+        u32 format;
+        Coord2u dims;
+        if (!GrImageRead(streams.begin()->second, &bits, nullptr, &format, &dims)) continue;
+        u8** plain = GrImageAlloc(GR_FORMAT_ARGB8888, dims, 1);
+        GrImageBlt(plain, nullptr, GR_FORMAT_ARGB8888, bits, nullptr, format, dims, 1, 0);
+        const fs::path path = folder / (std::to_string(fileId) + ".tga");
+        GrImageWriteFile(PlatPathFromNative(path.string()).c_str(), plain, nullptr, GR_FORMAT_ARGB8888, dims, 1);
+        GrImageFree(plain);
+        GrImageFree(bits);
+    }
+    while (IoPerfGet(IOPERF_FILES))
+        PlatSleep(1);
+}
+
 int PrintErrors() {
     for (const std::string& error : s_errors)
         std::fprintf(stderr, "%s\n", error.c_str());
@@ -183,11 +203,13 @@ PackData PackProfile(const std::u16string& text) {
 }
 
 int main(int count, char** arguments) {
+    const bool isForPictures = count == 4 && !std::strcmp(arguments[2], "--pictures");
     std::set<u32> without;
     for (int i = 3; i + 1 < count && !std::strcmp(arguments[i], "--without"); i += 2)
         without.insert(static_cast<u32>(std::strtoul(arguments[i + 1], nullptr, 0)));
-    if (count != 3 + 2 * static_cast<int>(without.size()) || !fs::is_directory(arguments[1])) {
-        std::fprintf(stderr, "Pack CONTENT ARCHIVE [--without FILE-ID]...\n");
+    const bool isComplete = isForPictures || count == 3 + 2 * static_cast<int>(without.size());
+    if (!isComplete || !fs::is_directory(arguments[1])) {
+        std::fprintf(stderr, "Pack CONTENT ARCHIVE [--without FILE-ID]...\nPack CONTENT --pictures FOLDER\n");
         return 2;
     }
     s_folder = fs::canonical(arguments[1]);
@@ -195,14 +217,19 @@ int main(int count, char** arguments) {
     const fs::path hashFile = archive.string() + ".sources";
     const fs::path temporary = archive.string() + "." + std::to_string(getpid());
     const std::string hash = HashSources(without);
-    if (fs::exists(archive) && ReadFile(hashFile) == hash) return 0;
+    if (!isForPictures && fs::exists(archive) && ReadFile(hashFile) == hash) return 0;
 
     PackTexts();
     PackForms();
     PackSettings();
+    PackArt();
     PackFonts();
     RunJobs();
     if (!s_errors.empty()) return PrintErrors();
+    if (isForPictures) {
+        WritePictures(arguments[3]);
+        return 0;
+    }
     for (const u32 fileId : without)
         s_files.erase(fileId);
 

@@ -35,3 +35,4 @@ void PackTexts();
 void PackForms();
 void PackSettings();
 void PackFonts();
+void PackArt();

@@ -16,8 +16,10 @@ constexpr auto s_textFileIds = [] {
 }();
 
 // What the program waits for before it starts, what follows while it runs, and what can wait longest.
-constexpr u32 s_startManifest[] = {FILE_COMPOSITE_DATA, FILE_FORMS, FILE_SOUND_CATEGORIES, FILE_GAMEPAD_PROFILE,
-                                   ConstFileText(0, 0)};
+constexpr u32 s_startManifest[] = {
+    FILE_COMPOSITE_DATA, FILE_FORMS,           FILE_GAMEPAD_CURSOR, FILE_SOUND_CATEGORIES,
+    FILE_INLINE_ICONS,   FILE_GAMEPAD_PROFILE, ConstFileText(0, 0),
+};
 constexpr u32 s_gameManifest[] = {ConstFileText(0, 1), ConstFileText(0, 2)};
 constexpr u32 s_lateManifest[] = {ConstFileText(0, 98)};
 

@@ -7,6 +7,8 @@
 #include "Base/Io.h"
 #include "Base/Path.h"
 #include "Base/Prop.h"
+#include "Base/Str.h"
+#include "Frame/FramePicture.h"
 #include "Graphics/GrFont.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/Picture.h"
@@ -110,4 +112,67 @@ TEST_F(World, WritesInFiveSizes) {
     for (const u32 font : {FONT_TITLEBAR, FONT_HEADER_1, FONT_HEADER_2, FONT_CINECAPTION, FONT_BANNER_SUB, FONT_BANNER})
         draw(ConstFontGet(font), Decode(TextEncodeId(TEXT_MISSIONS)));
     EXPECT_TRUE(device.LooksLike("Fonts"));
+}
+
+// A window with what most windows hold.
+TEST_F(World, DrawsWindowsAndControls) {
+    for (u32 i = 0; i < CONST_FONTS * CONST_FONT_SIZES; ++i) {
+        const ConstFont& row = ConstFontGet(i);
+        FrameFontRange ranges[CONST_FONT_FILES];
+        for (u32 range = 0; range < CONST_FONT_FILES; ++range)
+            ranges[range] = {ConstFontGetGlyphCache()[range].first, ConstFontGetGlyphCache()[range].last};
+        FrameFontRegister(row.language, row.sizeStep, row.font, row.flags, row.extents, row.files, ranges, row.offset);
+    }
+    for (u32 i = 0; i < TEXT_STYLES; ++i) {
+        const ConstTxtStyle& row = ConstTxtStyleGet(i);
+        FrameTextStyleRegister(row.style, row.font, row.flags,
+                               0xFF000000 | static_cast<u32>(row.red << 16 | row.green << 8 | row.blue), row.tag);
+    }
+    CFramePicture picture({1024, 768}, "Content");
+    const auto border = [](FrameId id, const Rect4f& rect, u32 fileId, Coord2u dims, u32 layer) {
+        char16_t name[FILE_ID_MAX_PATH];
+        FileIdToPath(fileId, name);
+        FrameAddArtBorderThirds(id, rect, name, dims, GR_TEXOP_BLEND, 0, layer);
+    };
+    const auto art = [](FrameId id, const Rect4f& rect, u32 fileId, Coord2u dims, Coord2u from, Coord2u size,
+                        u32 layer) {
+        char16_t name[FILE_ID_MAX_PATH];
+        FileIdToPath(fileId, name);
+        FrameAddArt(id, rect, name, dims, from, size, GR_TEXOP_BLEND, 0, layer);
+    };
+    const auto text = [](FrameId id, const Rect4f& rect, u32 stringId, u32 style, u32 flags) {
+        FrameAddText(id, Decode(TextEncodeId(stringId)).c_str(), STR_ALL, rect, flags, static_cast<i32>(style), 0, 0,
+                     nullptr, nullptr, 6);
+    };
+    picture.Add(FRAME_ROOT, {10, 10, 380, 290}, [&](FrameId id, const FrameMsgDraw& msg) {
+        const f32 width = msg.size.width, top = msg.size.height;
+        if (msg.layers >> 1 & 1) {
+            border(id, {-3, top - 20, width + 3, top + 12}, 134731, {128, 32}, 1);
+            border(id, {-3, -5, width + 3, top - 20}, 134711, {128, 128}, 1);
+        }
+        if (msg.layers >> 2 & 1) {
+            art(id, {width - 24, top - 18, width - 8, top - 2}, 134733, {128, 16}, {0, 0}, {16, 16}, 2);
+            border(id, {24, 20, 130, 54}, 134705, {32, 32}, 2);
+            border(id, {140, 20, 246, 54}, 134704, {32, 32}, 2);
+            border(id, {24, 64, 200, 98}, 134713, {128, 32}, 2);
+            border(id, {210, 68, 340, 92}, 134717, {32, 16}, 2);
+            art(id, {24, 106, 42, 124}, 134699, {128, 32}, {42, 0}, {21, 21}, 2);
+            art(id, {24, 140, 80, 196}, 144535, {256, 64}, {64, 0}, {64, 64}, 2);
+            border(id, {100, 108, 340, 124}, 205438, {16, 16}, 2);
+            art(id, {102, 110, 240, 122}, 205426, {16, 16}, {0, 0}, {4, 16}, 2);
+            art(id, {240, 110, 338, 122}, 205426, {16, 16}, {4, 0}, {12, 16}, 2);
+        }
+        if (!(msg.layers >> 6 & 1)) return;
+        text(id, {16, top - 20, width - 46, top}, TEXT_MISSIONS, TEXT_STYLE_BODY_EMPHASIS,
+             FRAME_TEXT_SINGLE_LINE | FRAME_TEXT_VALIGN_CENTER);
+        text(id, {96, 136, width - 24, 200}, TEXT_MISSIONS + 3, TEXT_STYLE_BODY, 0);
+        text(id, {24, 200, width - 24, 240}, TEXT_MISSIONS + 2, TEXT_STYLE_HEADER_1, 0);
+        text(id, {24, 22, 130, 54}, TEXT_OK, TEXT_STYLE_CONTROL, FRAME_TEXT_ALIGN_CENTER | FRAME_TEXT_VALIGN_CENTER);
+        text(id, {141, 21, 247, 53}, TEXT_CANCEL, TEXT_STYLE_CONTROL,
+             FRAME_TEXT_ALIGN_CENTER | FRAME_TEXT_VALIGN_CENTER);
+        text(id, {38, 66, 160, 98}, TEXT_PROFESSIONS + 1, TEXT_STYLE_CONTROL, FRAME_TEXT_VALIGN_CENTER);
+    });
+    picture.Tick();
+    picture.Tick(1);
+    EXPECT_TRUE(picture.m_device.LooksLike("Window"));
 }

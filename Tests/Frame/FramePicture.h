@@ -16,7 +16,7 @@ class CFramePicture {
 public:
     using DrawFunction = std::function<void(FrameId frameId, const FrameMsgDraw& msg)>;
 
-    explicit CFramePicture(const Coord2u& dims) : m_device(dims, "Frame") {
+    explicit CFramePicture(const Coord2u& dims, const char* room = "Frame") : m_device(dims, room) {
         FrameSetScreen(dims, 1);
         m_root = FrameConstruct(nullptr, 0, 0, nullptr, {}, nullptr);
     }
@@ -45,6 +45,7 @@ public:
         FrameCacheRender(seconds);
         FrameCursorDraw();
         GrDeviceFlush({});
+        GrDeviceEndFrame({});
     }
 
     CPictureDevice m_device;

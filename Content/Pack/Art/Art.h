@@ -1,0 +1,27 @@
+#pragma once
+#include <functional>
+
+#include "Pack/Art/Canvas.h"
+
+// The pictures of the archive. Content/Art/Pictures.txt lists them all, and most are drawn by their size. One that
+// should look otherwise is added here, in Controls.cpp, Icons.cpp or Scenes.cpp.
+
+using ArtDraw = std::function<void(CCanvas&)>;
+void ArtAdd(std::initializer_list<u32> fileIds, ArtDraw draw);  // one picture for all of the ids
+
+void ArtAddControls();  // windows, buttons, bars, fields
+void ArtAddIcons();     // icons, cursors, marks
+void ArtAddScenes();    // large pictures
+
+// ---- What is drawn by size ----
+void ArtDrawPanel(CCanvas& canvas);
+void ArtDrawSheet(CCanvas& canvas, Coord2u cell);  // motif 0, 1, 2... in the cells, row by row
+void ArtDrawCard(CCanvas& canvas, u32 motif);      // parchment
+void ArtDrawTitle(CCanvas& canvas);                // the game's name
+void ArtDrawValley(CCanvas& canvas, u32 view);
+constexpr u32 VALLEY_VIEWS = 4;
+
+// ---- Motifs: what icons show ----
+constexpr u32 MOTIFS = 36;
+// In a square of the given size around the middle.
+void MotifDraw(CCanvas& canvas, u32 motif, Coord2f middle, f32 size, const Ink& ink);
