@@ -1,0 +1,62 @@
+#pragma once
+#include "Frame/FrMsg.h"
+#include "Settings/LoginBlock.h"
+
+// The game's interface: its start and end, and small services that all its screens use. The client's event context
+// starts it; everything runs on the thread of that context.
+
+// ---- Start and end ----
+bool UiInitialize(const LoginBlock& login);  // opens the window; false: the program is ending
+void UiCreateRoot();                         // after it: the frame below which everything is shown
+void UiShutdown();                           // also after a failed start
+const LoginBlock& UiGetLoginBlock();
+void UiSetFrameRateLimit(u32 fps);  // 0: only the player's own limit
+
+// ---- Which screen is showing ----
+enum EUiState : u32 {
+    UI_STATE_ACCOUNT = 0,
+    UI_STATE_PREGAME_LOGIN = 1,
+    UI_STATE_PREGAME_CHAR_SELECT = 2,
+    UI_STATE_PREGAME_CHAR_CREATE_PREPARE = 3,
+    UI_STATE_CHAR_CREATE = 4,
+    UI_STATE_PREGAME_NONE = 5,
+    UI_STATE_STORE = 6,
+    UI_STATE_LOADING = 7,
+    UI_STATE_GAME = 8,
+    UI_STATE_GAME_LEAVING = 9,
+    UI_STATE_NONE = 10,
+};
+u32 UiGetState();
+
+// ---- Web pages ----
+// The root frame asks the player first, if the player wants to be asked.
+void UiOpenUrl(u32 urlId);  // of Base/Url.h
+void UiOpenUrlText(const char* address);
+void UiOpenUrlWide(const char16_t* address);
+bool UrlIsWiki(const char* address);
+
+// ---- Places ----
+u32 UiErrorTypeGetText(i32 territory);  // string id of its name
+// The district of a map that suits the player best.
+void UiGetPreferredDistrict(u32 mapId, i32* territory, u32* language);
+
+// The edges (FRAME_ANCHOR_) to which a frame belongs that lies there in another one; none on an axis: its middle.
+u32 UiPlacementGetSides(Coord2f offset, Size2f outerSize, Size2f size, bool noCenter);
+
+// ---- Gamepads ----
+struct UiGamepadTuning {
+    f32 autorunCancel = 0;           // cosine of the angle
+    f32 cursorAccelerationTime = 0;  // seconds
+    f32 cursorMaxSnapArea = 0;
+    u32 cursorDiameter = 0;     // pixels
+    u32 cursorOverlaySize = 0;  // pixels
+    f32 cursorSpeeds[3] = {};   // slow, normal, fast
+    f32 cursorDeadZones[2] = {};
+    f32 flickThreshold = 0;
+    f32 flickTimeout = 0;  // seconds
+};
+const UiGamepadTuning& UiGetGamepadTuning();
+f32 UiGetGamepadCursorSpeed();  // the normal one
+f32 UiGamepadSliderToSpeed(u32 value);
+u32 UiGamepadSpeedToSlider(f32 speed);
+u32 UiGetActiveGamepadFamily();  // 0 while none is in use, else 1 or 2
