@@ -13,11 +13,13 @@
 #include "Event/OsInput.h"
 #include "Net/NetCli.h"
 #include "Platform/PlatShell.h"
+#include "Platform/PlatWindow.h"
 #include "Settings/LoginBlock.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
+#include "Setup/DnCtl.h"
 #include "Setup/InInstall.h"
-#include "Setup/OsWindow.h"
+#include "Setup/SetupArt.h"
 #include "Text/ConstTxtEmb.h"
 
 // The entry of the program. The main thread brings the modules up, waits for the end of the last event context,
@@ -90,6 +92,11 @@ void SetInstallTexts() {
     InInstallInit(texts);
 }
 
+void SetIcon() {
+    const DnPicture icon = DnPictureDecode(SetupArtGet(SETUP_ART_ICON));
+    PlatWindowSetIcon(icon.pixels.data(), icon.dims.x);
+}
+
 // False: the program ends.
 bool MainStartup() {
     OsSetCurrentDirToProgram();
@@ -102,6 +109,7 @@ bool MainStartup() {
     if (ParamGetFlag(PARAM_LOG)) StartLogFile();
     if (ParamGetFlag(PARAM_EXIT)) return false;
 
+    SetIcon();
     SetInstallTexts();
     char16_t folder[PATH_CHARS];
     InInstallGetUserDataPath(PATH_CHARS, folder);

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <deque>
@@ -46,6 +47,7 @@ PlatWindow* s_captured = nullptr;
 SDL_Cursor* s_cursor = nullptr;
 std::vector<SDL_FingerID> s_fingers;  // by their number
 std::atomic<u32> s_windowCount{0};
+std::vector<u32> s_icon;  // a square
 
 bool OpenDisplay() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
@@ -291,6 +293,13 @@ PlatWindow* PlatWindowCreate(const PlatWindowParams& params) {
         XClassHint hint{name.data(), name.data()};
         XSetClassHint(static_cast<Display*>(native.display), native.window, &hint);
     }
+    if (!s_icon.empty()) {
+        const i32 size = static_cast<i32>(std::sqrt(s_icon.size()));
+        SDL_Surface* icon =
+            SDL_CreateRGBSurfaceWithFormatFrom(s_icon.data(), size, size, 32, size * 4, SDL_PIXELFORMAT_ARGB8888);
+        SDL_SetWindowIcon(sdl, icon);
+        SDL_FreeSurface(icon);
+    }
     s_windows.push_back(window);
     ++s_windowCount;
     PlatWindowSend(window, PLAT_MSG_CREATE, 0, 0);
@@ -318,6 +327,10 @@ void PlatWindowDestroy(PlatWindow* window) {
 void PlatWindowTakeEvents() {
     for (SDL_Event event; SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0;)
         OnEvent(event);
+}
+
+void PlatWindowSetIcon(const u32* pixels, u32 size) {
+    s_icon.assign(pixels, pixels + std::size_t{size} * size);
 }
 
 void* PlatWindowGetOwner(PlatWindow* window) {

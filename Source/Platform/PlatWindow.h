@@ -85,7 +85,8 @@ struct PlatWindowParams {
     void* owner = nullptr;
 };
 PlatWindow* PlatWindowCreate(const PlatWindowParams& params);
-void PlatWindowDestroy(PlatWindow* window);  // sends DESTROY first
+void PlatWindowDestroy(PlatWindow* window);           // sends DESTROY first
+void PlatWindowSetIcon(const u32* pixels, u32 size);  // of all later windows: 0xAARRGGBB, as many rows as columns
 void* PlatWindowGetOwner(PlatWindow* window);
 bool PlatWindowExists();  // any, on any thread
 

@@ -174,9 +174,7 @@ void CDnPercentBar::Draw(const CDnSurface& surface) {
 
 // ---- Pictures ----
 
-namespace {
-
-DnPicture Decode(std::span<const u8> file) {
+DnPicture DnPictureDecode(std::span<const u8> file) {
     i32 width, height, channels;
     u8* const rgba = stbi_load_from_memory(file.data(), static_cast<i32>(file.size()), &width, &height, &channels, 4);
     if (!rgba) return {};
@@ -187,6 +185,8 @@ DnPicture Decode(std::span<const u8> file) {
     stbi_image_free(rgba);
     return picture;
 }
+
+namespace {
 
 DnPicture Scale(const DnPicture& source, const Coord2u& dims) {
     constexpr f32 SHARPNESS = 0.5f;
@@ -221,7 +221,8 @@ Coord2u SizeOf(const Rect4i& pixels) {
 
 }  // namespace
 
-CDnPicture::CDnPicture(const Rect4i& rect, std::span<const u8> file) : CDnControl(0, rect), m_image(Decode(file)) {
+CDnPicture::CDnPicture(const Rect4i& rect, std::span<const u8> file)
+    : CDnControl(0, rect), m_image(DnPictureDecode(file)) {
     ASSERT(!m_image.pixels.empty());
 }
 
@@ -233,7 +234,7 @@ void CDnPicture::Draw(const CDnSurface& surface) {
 }
 
 CDnPictureBar::CDnPictureBar(i32 id, const Rect4i& rect, GrColor unfilled, std::span<const u8> file)
-    : CDnControl(id, rect), m_unfilled(unfilled), m_fillImage(Decode(file)) {
+    : CDnControl(id, rect), m_unfilled(unfilled), m_fillImage(DnPictureDecode(file)) {
     ASSERT(!m_fillImage.pixels.empty());
 }
 

@@ -161,6 +161,7 @@ struct DnPicture {
     Coord2u dims;
     std::vector<GrColor> pixels;
 };
+DnPicture DnPictureDecode(std::span<const u8> file);  // empty when it is none
 
 class CDnPicture : public CDnControl {  // covers the rectangle; what lies beyond is cropped
 public:
