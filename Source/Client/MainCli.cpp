@@ -67,6 +67,7 @@ void MainPollDownload(const EventTimer&) {
             LogMsg(LOG_ERROR, "Executable patched, shutting down.");
             return EventQuit();
         case DOWNLOAD_STATE_DONE:
+            LogMsg(LOG_DEBUG, "Download manifest progress: complete");
             DownloadTrackEnd();
             return EndUpdate();
         case DOWNLOAD_STATE_EXECUTABLE:

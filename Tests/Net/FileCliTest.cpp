@@ -20,14 +20,6 @@ void KeepLog(ELogSeverity severity, const char16_t* text) {
     if (severity >= LOG_ERROR) s_log += text;
 }
 
-Bytes MakeNoise(u32 seed, u32 bytes) {
-    std::mt19937 random(seed);
-    Bytes noise(bytes);
-    for (u8& byte : noise)
-        byte = static_cast<u8>(random());
-    return noise;
-}
-
 // Until everything that was asked for is there, or can't be had.
 EFileCliState Wait(FcProgress* progress) {
     const u32 start = TimeGetSystemMs();

@@ -23,6 +23,14 @@
 
 using Bytes = std::vector<u8>;
 
+inline Bytes MakeNoise(u32 seed, u32 bytes) {
+    std::mt19937 random(seed);
+    Bytes noise(bytes);
+    for (u8& byte : noise)
+        byte = static_cast<u8>(random());
+    return noise;
+}
+
 class CTestFolder {
 public:
     CTestFolder() {
