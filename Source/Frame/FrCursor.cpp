@@ -227,10 +227,6 @@ void FrameCursorSetPointer(Coord2f point) {
     if (FrameIsValid(s_dragFrame)) FrameMove(s_dragFrame, DragFramePosition());
 }
 
-bool FrameIsDragFrame(const Frame* frame) {
-    return frame->m_id == s_dragFrame;
-}
-
 void FrameCursorRebuild() {
     if (s_isHardware) return;
     HandleCloseSafe(s_swCursorModel);

@@ -16,7 +16,6 @@ void FrameCursorDestroy(Frame* frame);
 void FrameActivateCursor(Frame* frame);     // of the hovered frame; null = the default one
 void FrameSetDefaultCursor(u32 cursor);     // EFrameCursor, shown while no frame has the cursor
 void FrameCursorSetPointer(Coord2f point);  // fractions of the screen
-bool FrameIsDragFrame(const Frame* frame);
 
 void FrameCursorRebuild();  // the screen has another size or scale
 void FrameCursorUpload();   // once a drawn frame, before anything is drawn

@@ -1,5 +1,6 @@
 #include "Frame/FrModel.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Base/Hash.h"
@@ -156,7 +157,7 @@ HGrModel FrameModelArtBorder(const Rect4f& rect, const Rect4f& insets, const cha
     return CreateModel(vertices, indices, FrameModelArtMaterial(artFile, texOp, texFlags));
 }
 
-// Four bars, one pixel thick, because the graphics card may not know lines.
+// Four bars, because the graphics card may not know lines.
 HGrModel FrameModelStipple(const Rect4f& rect, GrColor color, u32 pattern) {
     constexpr u32 BITS = 32;
     GrColor pixels[BITS];
@@ -170,7 +171,9 @@ HGrModel FrameModelStipple(const Rect4f& rect, GrColor color, u32 pattern) {
         GrMaterialCreate(1, &texture, &op, &flags, nullptr, nullptr, GR_MATERIAL_FLAT, GR_SORT_PLAIN);
     HandleClose(texture);
 
-    const f32 pixel = FrameGetPixelSize();
+    // One pixel thick, also where a small screen shows everything scaled down.
+    const FrameScreen& screen = FrameGetScreen();
+    const f32 pixel = std::max(screen.pixelSize, screen.size.width / static_cast<f32>(screen.pixels.x));
     const f32 across = rect.Width() / BITS, up = rect.Height() / BITS;
     const auto [left, bottom, right, top] = rect;
     const Vertex vertices[16] = {
