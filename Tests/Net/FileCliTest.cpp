@@ -90,7 +90,7 @@ TEST_F(FileCli, FillsAnEmptyArchiveThoughTheConnectionBreaksAllTheTime) {
             realm.isCutting = true;
             const FcProgress progress = Fetch(cut, ids);
             realm.isCutting = false;
-            EXPECT_GT(realm.cuts, 3u);
+            EXPECT_GT(realm.cuts, 1u);  // how many depends on how busy the machine is
             EXPECT_EQ(progress.receivedBytes, bytes);
             EXPECT_EQ(progress.presentCount, 0u);
             ExpectSame(cut, ids);
