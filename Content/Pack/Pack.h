@@ -1,18 +1,32 @@
 #pragma once
 #include <filesystem>
 #include <functional>
+#include <map>
+#include <set>
 #include <string>
 #include <vector>
 
-#include "Base/Types.h"
+#include "Base/File.h"
 
 // Pack makes the data archive of the sample world from the sources in Content/. Each kind of content has a function
 // here that adds jobs; the jobs run side by side and hand over the files that they made. What is wrong in a source is
 // told with its place, and then no archive is written.
+//
+//   PackBegin("Content");
+//   PackTexts();
+//   PackFiles& files = PackRun();
+//   if (PackGetErrors().empty()) PackWrite("Qz.snapshot", files);
 
 using PackData = std::vector<u8>;
+using PackFiles = std::map<u32, std::map<u8, PackData>>;  // by file id and stream
 
+void PackBegin(const std::filesystem::path& folder);
 void PackAddJob(std::function<void()> job);
+PackFiles& PackRun();
+const std::set<std::string>& PackGetErrors();
+bool PackWrite(const std::filesystem::path& path, const PackFiles& files);  // equal files give equal archives
+void PackCheck(const std::filesystem::path& path);  // lets the client read what only it can judge
+void PackClose(HArchive archive);                   // waits until everything is on disk
 
 // From jobs.
 void PackStore(u32 fileId, PackData data, u8 stream = 0);

@@ -77,12 +77,11 @@ f32 Hash(i32 x, i32 y, u32 seed) {
 f32 Noise(f32 x, f32 y, u32 seed, i32 period) {
     const f32 left = std::floor(x), top = std::floor(y);
     const auto ease = [](f32 t) { return t * t * (3 - 2 * t); };
+    const auto mix = [](f32 a, f32 b, f32 part) { return a + (b - a) * part; };
     const f32 u = ease(x - left), v = ease(y - top);
-    const auto at = [=](i32 column, i32 row) {
-        const auto wrap = [=](i32 value) { return value % period + (value % period < 0 ? period : 0); };
-        return Hash(wrap(static_cast<i32>(left) + column), wrap(static_cast<i32>(top) + row), seed);
-    };
-    return std::lerp(std::lerp(at(0, 0), at(1, 0), u), std::lerp(at(0, 1), at(1, 1), u), v);
+    const i32 mask = period - 1, column = static_cast<i32>(left), row = static_cast<i32>(top);
+    const auto at = [=](i32 east, i32 south) { return Hash((column + east) & mask, (row + south) & mask, seed); };
+    return mix(mix(at(0, 0), at(1, 0), u), mix(at(0, 1), at(1, 1), u), v);
 }
 
 f32 Stroke(Coord2f p, Coord2f from, Coord2f to, f32 width) {

@@ -37,7 +37,8 @@ inline f32 Without(f32 shape, f32 hole) {
     return std::max(shape, -hole);
 }
 
-// Smooth noise from 0 to 1, the same everywhere. With a period it repeats itself after so many steps.
+// Smooth noise from 0 to 1, the same everywhere. It repeats itself after `period` steps, a power of
+// two.
 f32 Noise(f32 x, f32 y, u32 seed, i32 period = 0x10000);
 
 class CCanvas {

@@ -377,7 +377,7 @@ f32 Repeated(Coord2f p, f32 size, i32 waves, u32 seed) {
 void Parchment(CCanvas& canvas, f32 edge) {
     canvas.Each([&](u32 x, u32 y, Coord2f p) {
         const f32 size = std::max(canvas.Width(), canvas.Height());
-        const f32 spots = Repeated(p, size, 7, 120);
+        const f32 spots = Repeated(p, size, 8, 120);
         const f32 inside =
             std::min({p.x, p.y, canvas.Width() - p.x, canvas.Height() - p.y}) - 5 * Noise(p.x / 9, p.y / 9, 122);
         Ink ink = Mix(INK_HORIZON, INK_EARTH, 0.12f + 0.28f * spots);

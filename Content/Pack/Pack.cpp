@@ -1,0 +1,146 @@
+#include "Pack/Pack.h"
+
+#include <atomic>
+#include <fstream>
+#include <map>
+#include <mutex>
+#include <thread>
+
+#include "Base/ExeFile.h"
+#include "Base/Io.h"
+#include "Base/Log.h"
+#include "Frame/FrApi.h"
+#include "Platform/PlatBase.h"
+#include "Platform/PlatTime.h"
+#include "Text/ConstFile.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+fs::path s_folder;
+std::vector<std::function<void()>> s_jobs;
+std::mutex s_lock;
+PackFiles s_files;
+std::set<std::string> s_errors;
+
+void TakeError(ELogSeverity severity, const char16_t* text) {
+    if (severity >= LOG_ERROR) PackError("The client says", PlatToUtf8(text));
+}
+
+}  // namespace
+
+void PackBegin(const fs::path& folder) {
+    s_folder = fs::canonical(folder);
+    s_jobs.clear();
+    s_files.clear();
+    s_errors.clear();
+}
+
+PackFiles& PackRun() {
+    std::atomic<std::size_t> next = 0;
+    const auto work = [&next] {
+        for (std::size_t i; (i = next++) < s_jobs.size();)
+            s_jobs[i]();
+    };
+    std::vector<std::thread> threads;
+    for (u32 i = 1; i < std::thread::hardware_concurrency(); ++i)
+        threads.emplace_back(work);
+    work();
+    for (std::thread& thread : threads)
+        thread.join();
+    return s_files;
+}
+
+const std::set<std::string>& PackGetErrors() {
+    return s_errors;
+}
+
+void PackClose(HArchive archive) {
+    HandleClose(archive);
+    while (IoPerfGet(IOPERF_FILES))
+        PlatSleep(1);
+}
+
+bool PackWrite(const fs::path& path, const PackFiles& files) {
+    const std::u16string name = PlatPathFromNative(path.string());
+    const auto open = [&] { return FileOpenArchive(name.c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE); };
+    HArchive archive = open();
+    if (!archive) return false;
+    // A table that is being written would take room at its own time, and no two archives would be the same.
+    PackClose(archive);
+    archive = open();
+    FileSetAutoWrite(archive, false);
+    std::map<std::map<u8, PackData>, u32> written;
+    for (const auto& [fileId, streams] : files) {
+        if (const auto found = written.find(streams); found != written.end()) {
+            ExeArchiveFileLink(FileGetExeObject(archive), fileId, found->second);
+            continue;
+        }
+        for (const auto& [stream, data] : streams) {
+            const HFile file = FileOpenArchiveId(archive, fileId, stream, FILE_OPEN_WRITE);
+            FileWrite(file, data);
+            HandleClose(file);
+        }
+        written.emplace(streams, fileId);
+    }
+    PackClose(archive);
+    return true;
+}
+
+void PackCheck(const fs::path& path) {
+    LogSinkRegister(TakeError);
+    const HArchive archive = FileOpenArchive(PlatPathFromNative(path.string()).c_str(), FILE_OPEN_READ);
+    FileSetDefaultArchive(archive);
+    char16_t name[FILE_ID_MAX_PATH];
+    FileIdToPath(FILE_FORMS, name);
+    if (FileExistsId(archive, FILE_FORMS, 0)) FrameLoadForms(name);
+    PackClose(archive);
+    LogSinkUnregister(TakeError);
+}
+
+const fs::path& PackFolder() {
+    return s_folder;
+}
+
+void PackAddJob(std::function<void()> job) {
+    s_jobs.push_back(std::move(job));
+}
+
+void PackStore(u32 fileId, PackData data, u8 stream) {
+    const std::lock_guard guard(s_lock);
+    if (!s_files[fileId].emplace(stream, std::move(data)).second)
+        s_errors.insert("File " + std::to_string(fileId) + " is made twice");
+}
+
+void PackError(const std::string& place, const std::string& text) {
+    const std::lock_guard guard(s_lock);
+    s_errors.insert(place + ": " + text);
+}
+
+std::vector<fs::path> PackFindFiles(const fs::path& folder, const char* extension) {
+    std::set<fs::path> files;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(s_folder / folder))
+        if (entry.path().extension() == extension) files.insert(entry.path());
+    return {files.begin(), files.end()};
+}
+
+std::vector<PackLine> PackReadLines(const fs::path& file) {
+    std::ifstream stream(file);
+    std::vector<PackLine> lines;
+    std::string text;
+    for (u32 number = 1; std::getline(stream, text); ++number) {
+        const std::size_t begin = text.find_first_not_of(" \t\r");
+        if (begin == std::string::npos || text[begin] == ';') continue;
+        const std::size_t end = text.find_last_not_of(" \t\r") + 1;
+        const std::string shown = fs::relative(file, s_folder.parent_path()).string();
+        lines.push_back({shown + ":" + std::to_string(number), text.substr(begin, end - begin)});
+    }
+    return lines;
+}
+
+PackData PackProfile(const std::u16string& text) {
+    const std::u16string marked = u'\uFEFF' + text;
+    const u8* bytes = reinterpret_cast<const u8*>(marked.data());
+    return {bytes, bytes + marked.size() * sizeof(char16_t)};
+}
