@@ -396,10 +396,14 @@ void PlatWindowSetTimer(PlatWindow* window, u32 periodMs) {
 // ---- Looks ----
 
 void PlatWindowShow(PlatWindow* window, bool isShown) {
-    if (isShown)
-        SDL_ShowWindow(window->sdl);
-    else
+    if (!isShown) {
         SDL_HideWindow(window->sdl);
+        return;
+    }
+    if (PlatWindowIsShown(window)) return;
+    SDL_ShowWindow(window->sdl);
+    const Rect4i client = PlatWindowGetRect(window);  // SDL tells only a size that differs from the one asked for
+    PlatWindowPost(window, PLAT_MSG_SIZE, PLAT_SIZE_RESTORED, PlatMakePoint(client.Width(), client.Height()));
 }
 
 bool PlatWindowIsShown(PlatWindow* window) {

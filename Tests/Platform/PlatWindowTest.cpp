@@ -54,6 +54,8 @@ TEST(PlatWindow, TellsWhatHappensOnTheScreen) {
     EXPECT_FALSE(PlatWindowIsShown(window));
     EXPECT_TRUE(PlatWindowGetNative(window).display);
     PlatWindowShow(window, true);
+    PumpAll();
+    EXPECT_TRUE(HasMessage({PLAT_MSG_SIZE, PLAT_SIZE_RESTORED, PlatMakePoint(320, 240)}));
     PlatWindowSetRect(window, {50, 60, 450, 360});
     PumpAll();
     EXPECT_EQ(PlatWindowGetRect(window), (Rect4i{50, 60, 450, 360}));
