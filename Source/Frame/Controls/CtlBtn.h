@@ -56,7 +56,7 @@ struct CtlBtnMetrics {
     f32 boxWidth = 0;
     f32 gap = 0;  // between box and caption
     u32 imageMode = CTL_BTN_IMAGE_NATURAL;
-    Rect4f insets;  // of the image
+    Rect4f insets{};  // of the image
 };
 
 void CtlBtnClick(FrameId frameId);  // as the player does

@@ -97,7 +97,9 @@ Size2f CMarkup::Markup(const char16_t* text, const Rect4f& rect) {
         Tag tag;
         if (ParseTag(&text, &tag)) AddTag(tag);
     }
-    return {m_right - rect.left, rect.top - m_bottom};
+    // Texts are moved to whole pixels, by up to half a one. In a frame of this size the lines must break alike.
+    const f32 width = m_right - rect.left;
+    return {width > 0 ? FramePixelCeil(width + FrameGetPixelSize() / 2) : 0, rect.top - m_bottom};
 }
 
 // ---- Lines ----
@@ -128,6 +130,7 @@ u32 CMarkup::AddText(const char16_t* text) {
     while (text[chars] && (m_quoted ? chars < m_quoted : text[chars] != u'<'))
         ++chars;
 
+    if (!m_isLineBegun && m_flow.top + m_offset.y <= m_flow.bottom) UpdateFloats(false);
     const f32 advance = m_line + m_gap;
     const f32 lines = std::trunc((m_flow.top - m_flow.bottom) / advance) + 1;
     const Rect4f rect{m_flow.left, m_flow.top - advance * lines, m_flow.right, m_flow.top};
@@ -143,26 +146,31 @@ u32 CMarkup::AddText(const char16_t* text) {
     if (m_quoted != ALL_CHARS) m_quoted -= std::min(m_quoted, used);
 
     const bool isSeen = !MathRectIsEmpty(bounds);
-    if (isSeen) Grow(bounds.right, bounds.bottom);
+    // With the pictures at the right, so that the lines break alike where only that much room is given.
+    if (isSeen) Grow(bounds.right + m_rect.right - m_flow.right, bounds.bottom);
     m_isLineBegun = m_offset.x > 0;
     if (used && text[used - 1] == u'\n') EndLine(advance);
     const bool fits = used == chars;
     const bool isAtBottom = !fits || (isSeen && bounds.bottom + m_line <= m_flow.bottom);
-    const bool isBelowFloats = isAtBottom && UpdateFloats();
+    const bool isBelowFloats = isAtBottom && UpdateFloats(!fits);
     if (!fits && (rect.bottom <= m_rect.bottom || (!used && !isBelowFloats))) m_isFull = true;
     return used;
 }
 
-// Pictures whose lower edge the text has reached make room. False when none did.
-bool CMarkup::UpdateFloats() {
+// Pictures whose lower edge the text has reached make room. False when none did. A line that is full ends; one that
+// lies below the picture already goes on where it was.
+bool CMarkup::UpdateFloats(bool endsLine) {
+    const f32 oldLeft = m_flow.left;
     bool isWider = false;
     for (u32 index = m_floats.Count(); index--;) {
         const Float image = m_floats[index];
         if (image.rect.bottom < m_flow.bottom) continue;
         m_floats.DeleteOrdered(index);
         if (!image.flows) continue;
-        EndLineIfBegun(m_gap);
-        m_flow.top = std::min(m_flow.top, image.rect.bottom);
+        if (endsLine) {
+            EndLineIfBegun(m_gap);
+            m_flow.top = std::min(m_flow.top, image.rect.bottom);
+        }
         if (image.isLeft)
             m_flow.left = m_rect.left + INDENT_IN_LINES * m_defaultHeight * static_cast<f32>(m_state.indentLevel);
         else
@@ -177,6 +185,7 @@ bool CMarkup::UpdateFloats() {
         else
             m_flow.right = std::min(m_flow.right, image.rect.left);
     }
+    if (m_isLineBegun) m_offset.x += oldLeft - m_flow.left;
     return isWider;
 }
 
@@ -327,7 +336,7 @@ void CMarkup::MarkupTagImage(const Tag& tag) {
         ShowImage(material, rect, artSize, tag.viewPos, viewSize);
         HandleClose(material);
     }
-    Grow(m_flow.left + size.width, rect.bottom);
+    Grow(m_flow.left + size.width + m_rect.right - m_flow.right, rect.bottom);
 
     if (tag.align == ALIGN_CENTER || tag.consumeHeight) {
         m_flow.top = rect.bottom;

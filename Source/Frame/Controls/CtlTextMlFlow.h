@@ -79,7 +79,7 @@ private:
     void EndLine(f32 height);
     void EndLineIfBegun(f32 gap = 0);
     void UpdateState();
-    bool UpdateFloats();
+    bool UpdateFloats(bool endsLine);
     void Grow(f32 right, f32 bottom);
 
     const State m_base;

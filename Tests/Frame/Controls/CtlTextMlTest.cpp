@@ -89,6 +89,9 @@ TEST(CtlTextMl, FlowsAroundPicturesAndThroughLists) {
         {u"a<indent>b<br>c</indent><br>d", "0,0:a 42,0:b 42,14:c 0,28:d"},
         // Beside the picture and below it.
         {u"<img=0 size=(50,40)>a\nb\nc\nd\ne", "0,0:[50] 50,0:a 50,16:b 50,32:c 0,48:d 0,64:e"},
+        {u"<img=0 size=(50,20)>a\nb\nc<b>d</b>", "0,0:[50] 50,0:a 50,16:b 0,32:c+d!1"},
+        {u"<img=0 size=(50,10)>a<br>b<b>c</b>", "0,0:[50] 50,0:a 0,14:b+c!1"},
+        {u"<img=0 size=(50,20)>some words<b>d</b>", "0,0:[50] 50,0:some w..+d!1"},
         {u"<img=0 size=(50,20) halign=right>a<br>b", "150,0:[50] 0,0:a 0,14:b"},
         {u"a<img=0 size=(50,20) halign=center>b", "0,0:a 75,16:[50] 0,36:b"},
         {u"<img=0 size=(50,20) consumeV=1>b", "0,0:[50] 0,20:b"},
@@ -111,10 +114,29 @@ TEST(CtlTextMl, MeasuresIndentsAndPicturesToo) {
     };
     const Size2f text = sizeOf(u"text");
     EXPECT_EQ(text.height, 14);
-    EXPECT_NEAR(sizeOf(u"<li>text").width, text.width + 42, 0.1f);
+    EXPECT_NEAR(sizeOf(u"<li>text").width, text.width + 42, 1);
     EXPECT_EQ(sizeOf(u"a<br>text").height, 28);
     EXPECT_EQ(sizeOf(u"<img=0 size=(50,40)>").height, 40);
-    EXPECT_EQ(sizeOf(u"<img=0 size=(50,40) halign=right>").width, 50);
+    EXPECT_EQ(sizeOf(u"<img=0 size=(50,40) halign=right>").width, 51);
+    EXPECT_NEAR(sizeOf(u"<img=0 size=(50,40) halign=right>text").width, text.width + 50, 1);
+}
+
+TEST(CtlTextMl, FitsIntoTheSizeThatItMeasures) {
+    CCtlScene scene;
+    const HGrMaterial image = FrameModelColorMaterial(0xFFFFFFFF);
+    const char16_t* const texts[] = {
+        u"Begin the journey as <b>anna</b>?",
+        u"One <b>two</b> three <u>four</u> five <img=0 size=(20,30) halign=right>six <b>seven</b> eight<li>nine "
+        u"<b>ten</b>",
+    };
+    for (const char16_t* text : texts) {
+        for (f32 width = 60; width < 300; width += 7.3f) {
+            CNotes first(scene.m_owner, {}, {&image, 1}), second(scene.m_owner, {}, {&image, 1});
+            first.Take(text, {0, 0, width, 1000});
+            second.Take(text, {0, 0, first.m_size.width, first.m_size.height});
+            EXPECT_EQ(second.m_size.height, first.m_size.height) << width;
+        }
+    }
 }
 
 TEST(CtlTextMl, LogsWhatMakesNoSense) {
