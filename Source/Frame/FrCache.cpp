@@ -185,7 +185,7 @@ Rect4f NormalizeViewport(const Rect4f& rect) {
 }  // namespace
 
 void FrameCacheDropFrames() {
-    s_stale = true;
+    s_stale = s_isDrawListStale = true;
     ++s_change;
     MouseInvalidate();
 }
@@ -223,7 +223,7 @@ void FrameCacheDropDrawList() {
 }
 
 void FrameCacheReplaceModels(const Frame* frame, u32 layerMask) {
-    if (s_isDrawListStale || s_stale) return;
+    if (s_isDrawListStale) return;
     for (u32 i = 0; i < frame->m_placeCount; ++i) {
         const LayerPlace& place = s_places[frame->m_firstPlace + i];
         if (layerMask >> place.layer & 1)
@@ -237,7 +237,6 @@ void FrameCacheFree() {
 }
 
 void FrameCacheRender(f32 elapsed) {
-    s_isDrawListStale |= s_stale;
     if (s_stale) Collect();
     if (s_isDrawListStale) BuildDrawList();
     Rect4f viewport{0, 0, 1, 1};

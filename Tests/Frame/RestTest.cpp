@@ -76,6 +76,13 @@ TEST(FrameTick, DrawsTheSameAgainWithoutAsking) {
             EXPECT_EQ(tick(), bytes);
         EXPECT_EQ(draws, 0u);
         EXPECT_EQ(s_allocations, 0u);
+
+        // What is gone is drawn no more, even if somebody looks for frames before the next tick.
+        for (i32 code = 1; code <= 50; ++code)
+            FrameDestroy(FrameGetChild(FRAME_ROOT, code));
+        u32 element;
+        FrameHitTest({5, 50}, 0, &element);
+        EXPECT_LT(tick(), bytes * 3 / 4);
     }
     HandleClose(device);
     DdiSetEntry(GR_INTERFACE_NULL, before);
