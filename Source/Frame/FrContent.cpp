@@ -243,11 +243,15 @@ void FrameContentOnStateChanged(Frame* frame, u32 state, u32 changed) {
     if (changed & FRAME_STATE_FOCUS) {
         const bool isFocus = state & FRAME_STATE_FOCUS;
         SetCaretVisible(frame, isFocus);
-        s_isCaretShown = true;
-        s_blinkTime = 0;
+        FrameContentShowCaret();
         s_caretFrame = isFocus ? frame : nullptr;
     }
     if (FrameVisibilityChanged(state, changed)) InvalidateTree(frame);
+}
+
+void FrameContentShowCaret() {
+    s_isCaretShown = true;
+    s_blinkTime = 0;
 }
 
 // ---- Layers ----

@@ -48,6 +48,8 @@ void FrameContentDestroy(Frame* frame);
 void FrameContentInvalidate(Frame* frame, u32 change, u32 layerMask = 0);
 void FrameContentOnStateChanged(Frame* frame, u32 state, u32 changed);
 
+void FrameContentShowCaret();  // for its next layer: it has moved and must be seen, whatever the blinking says
+
 // Once a drawn frame, after the layout: builds layers, fades, blinks the caret. Seconds.
 void FrameContentTick(f32 elapsed);
 

@@ -9,6 +9,7 @@
 #include "Frame/Controls/CtlImeCand.h"
 #include "Frame/Controls/CtlImeReading.h"
 #include "Frame/Controls/CtlScroll.h"
+#include "Frame/FrInternal.h"
 
 namespace {
 
@@ -18,6 +19,10 @@ constexpr f32 SCROLL_STEP = 80;
 struct Highlights {
     u32 count;
     const u32* values;
+};
+struct Selection {
+    u32 cursorIndex;
+    u32 selectionTermIndex;
 };
 
 void DrawPart(FrameId frameId, const FrameMsgDrawPart& part, bool isActive) {
@@ -130,10 +135,10 @@ u32 CCtlEdit::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
             SetHint(static_cast<const char16_t*>(msg));
             break;
         case CTL_EDIT_MSG_SET_SELECTION: {
-            const auto& selection = *static_cast<const CtlEditRange*>(msg);
-            ASSERT(selection.min <= m_text.Length());
-            ASSERT(selection.max <= m_text.Length());
-            m_text.Select(selection.min, selection.max);
+            const auto& selection = *static_cast<const Selection*>(msg);
+            ASSERT(selection.cursorIndex <= m_text.Length());
+            ASSERT(selection.selectionTermIndex <= m_text.Length());
+            m_text.Select(selection.cursorIndex, selection.selectionTermIndex);
             FrameInvalidate(m_frameId);
             SyncImeSelection();
             break;
@@ -264,6 +269,7 @@ void CCtlEdit::ApplyLimits(bool isFiltered, bool syncs) {
 
 bool CCtlEdit::OnTextChanged() {
     const FrameId id = m_frameId;
+    ShowCaret();
     OnCursorMoved();
     FrameInvalidate(id);
     FrameInvalidateSize(id);
@@ -313,6 +319,10 @@ void CCtlEdit::Paste() {
     OnTextChanged();
 }
 
+void CCtlEdit::ShowCaret() const {
+    if (FrameHasFocus(m_frameId)) FrameContentShowCaret();
+}
+
 void CCtlEdit::SelectAll() {
     m_text.Select(m_text.Length(), 0);
     FrameInvalidate(m_frameId);
@@ -321,6 +331,7 @@ void CCtlEdit::SelectAll() {
 
 void CCtlEdit::MoveCursor(u32 index, bool extendsSelection) {
     m_text.Select(index, extendsSelection ? m_text.m_selectionIndex : index);
+    ShowCaret();
     OnCursorMoved();
     FrameInvalidate(m_frameId);
     SyncImeSelection();
@@ -387,6 +398,7 @@ void CCtlEdit::OnMouseDown(const FrameMsgMouse& mouse) {
     m_pressIndex = index;
     m_pressAnchor = m_text.m_selectionIndex;
     m_isDragging = false;
+    ShowCaret();
     FrameInvalidate(m_frameId);
     SyncImeSelection();
     if (FrameHasFocus(m_frameId)) ShowOsk();
@@ -617,7 +629,7 @@ void CtlEditSetHintText(FrameId frameId, const char16_t* codedText) {
     FrameSendMsg(frameId, CTL_EDIT_MSG_SET_HINT_TEXT, codedText);
 }
 void CtlEditSetSelection(FrameId frameId, u32 cursorIndex, u32 selectionTermIndex) {
-    const CtlEditRange selection{cursorIndex, selectionTermIndex};
+    const Selection selection{cursorIndex, selectionTermIndex};
     FrameSendMsg(frameId, CTL_EDIT_MSG_SET_SELECTION, &selection);
 }
 void CtlEditSetText(FrameId frameId, const char16_t* text) {

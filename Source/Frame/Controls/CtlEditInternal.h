@@ -79,6 +79,7 @@ protected:
 private:
     // ---- Editing ----
     bool OnTextChanged();
+    void ShowCaret() const;  // it has moved
     void ApplyLimits(bool isFiltered, bool syncs = true);
     void Erase(u32 from, u32 to);
     bool Copy();

@@ -3,9 +3,38 @@
 #include "Base/Str.h"
 #include "Frame/Controls/CtlScene.h"
 #include "Frame/Controls/CtlScroll.h"
-#include "Graphics/Picture.h"
+#include "Graphics/GrDevice.h"
 
 namespace {
+
+// A device that draws nothing, but counts it, and takes the commands to the input method.
+class CCountingDevice {
+public:
+    CCountingDevice() : m_before(DdiSetEntry(GR_INTERFACE_NULL, Count)), m_device(GrDeviceCreate(GR_INTERFACE_NULL)) {}
+    ~CCountingDevice() {
+        HandleClose(m_device);
+        DdiSetEntry(GR_INTERFACE_NULL, m_before);
+    }
+    static u32 CountDraws(std::span<const HGrModel> models) {
+        GrDeviceFlush({});
+        s_draws = 0;
+        GrDeviceRender({}, models, GR_RENDER_KEEP_ORDER);
+        GrDeviceFlush({});
+        return s_draws;
+    }
+
+private:
+    static u32 Count(u32, u32 bytes, const GrCommand* commands) {
+        const u8* at = reinterpret_cast<const u8*>(commands);
+        for (const u8* const end = at + bytes; at < end; at += reinterpret_cast<const GrCommand*>(at)->bytes)
+            s_draws += reinterpret_cast<const GrCommand*>(at)->id == DDI_CMD_DRAW_GEOSET;
+        return DDI_RESULT_OK;
+    }
+    static inline u32 s_draws;
+
+    const DdiExecute m_before;
+    const HGrDevice m_device;
+};
 
 std::u16string TextOf(FrameId id) {
     std::u16string text(CtlEditGetTextLength(id) + 1, u'\0');
@@ -230,6 +259,20 @@ TEST(CtlEdit, TheFocusSelectsAndTells) {
     EXPECT_EQ(TextOf(id), u"x");
 }
 
+TEST(CtlEdit, TheCaretIsSeenWhileItMoves) {
+    const CCountingDevice device;
+    CCtlScene scene;
+    const FrameId id = scene.Make(CtlEditProc, CTL_EDIT_STYLE_KEEP_SELECTION, {0, 0, 100, 24});
+    CtlEditSetText(id, u"abcdefghij");
+    FrameSetFocus(id);
+    for (u32 step = 0; step < 10; ++step) {
+        scene.Tick(200);
+        scene.Key(KEY_LEFT);
+        scene.Tick();
+        EXPECT_EQ(device.CountDraws(FrameContentGetLayer(FrameFromId(id), FRAME_CARET_LAYER)), 1u) << step;
+    }
+}
+
 TEST(CtlEdit, ShowsAHintWhileItIsEmpty) {
     CCtlScene scene;
     const FrameId id = scene.Make(CtlEditProc, 0, {0, 0, 100, 24});
@@ -343,9 +386,7 @@ TEST(CtlEdit, ManyLinesScroll) {
 
 namespace {
 
-struct ImeScene : CCtlScene {
-    CPictureDevice m_device{{64, 64}, "Frame"};  // carries the commands to the input method
-
+struct ImeScene : CCountingDevice, CCtlScene {
     void Open(u32 language = 4) {
         KeyOnImeState({0, 1, language});
         Told();
