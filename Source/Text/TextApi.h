@@ -7,7 +7,8 @@
 //
 //   FrameSetTitle(frameId, TextEncodeIdArgs(1635, {{TEXT_NUM1, count}, {TEXT_CODED1, TextEncodeId(unit)}}));
 //
-// Only the interface's thread calls, except TextSetSecureStrings.
+// The start of the interface leads its texts here: FrameSetTextDecoder({TextDecode, TextDecodeCancel}). Only the
+// interface's thread calls, except TextSetSecureStrings.
 
 // ---- Coded texts ----
 // Valid until TextReleaseTempBuffers at the end of the frame.

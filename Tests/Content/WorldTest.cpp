@@ -5,6 +5,7 @@
 
 #include "Base/File.h"
 #include "Base/Io.h"
+#include "Base/OsTime.h"
 #include "Base/Path.h"
 #include "Base/Prop.h"
 #include "Base/Str.h"
@@ -16,6 +17,7 @@
 #include "Text/ConstFile.h"
 #include "Text/ConstFont.h"
 #include "Text/ConstKey.h"
+#include "Text/ConstTime.h"
 #include "Text/Lang.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
@@ -85,6 +87,22 @@ TEST_F(World, SpeaksEveryLanguage) {
     EXPECT_EQ(Decode(ConstKeyGetText(CONST_KEY_CLOSE)), u"Close or Cancel");
 }
 
+TEST_F(World, TellsTimesAsALanguageDoes) {
+    setenv("TZ", "UTC", 1);
+    const u64 time = OsTimeFromDesc({2026, 3, 5, 0, 0, 7, 9});  // a Thursday
+    EXPECT_EQ(Decode(ConstTimeFormatLongDate(time)), u"Thursday, March 5, 2026");
+    EXPECT_EQ(Decode(ConstTimeFormatLongDate(time), LANG_GERMAN), u"Donnerstag, 5. März 2026");
+    EXPECT_EQ(Decode(ConstTimeFormatDate(time, true)), u"3/5/2026");
+    EXPECT_EQ(Decode(ConstTimeFormatDate(time, false), LANG_POLISH), u"5.3.2026");
+    EXPECT_EQ(Decode(ConstTimeFormatClock(time, CONST_CLOCK_24_HOURS | CONST_CLOCK_TWO_DIGITS)), u"00:07");
+    EXPECT_EQ(Decode(ConstTimeFormatClock(time, CONST_CLOCK_AM_PM)), u"12:07 am");
+    EXPECT_EQ(Decode(ConstTimeFormatClock(time, CONST_CLOCK_AS_GIVEN)), u"12:07");
+    EXPECT_EQ(Decode(ConstTimeFormatSeconds(61)), u"01:01");
+    EXPECT_EQ(Decode(ConstTimeFormatSeconds(3600 * 100)), u"100:00:00");
+    EXPECT_EQ(Decode(ConstTimeFormatHoursMinutes(7259)), u"2 h 0 min");
+    EXPECT_EQ(Decode(ConstTimeFormatElapsed(86400 * 9)), u"1 wk");
+}
+
 TEST_F(World, WritesInFiveSizes) {
     CPictureDevice device({640, 480}, "Content");
     GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, 0xFF1B1916);
@@ -144,7 +162,8 @@ TEST_F(World, DrawsWindowsAndControls) {
         FrameAddText(id, Decode(TextEncodeId(stringId)).c_str(), STR_ALL, rect, flags, static_cast<i32>(style), 0, 0,
                      nullptr, nullptr, 6);
     };
-    picture.Add(FRAME_ROOT, {10, 10, 380, 290}, [&](FrameId id, const FrameMsgDraw& msg) {
+    FrameSetTextDecoder({TextDecode, TextDecodeCancel});
+    const FrameId window = picture.Add(FRAME_ROOT, {10, 10, 380, 290}, [&](FrameId id, const FrameMsgDraw& msg) {
         const f32 width = msg.size.width, top = msg.size.height;
         if (msg.layers >> 1 & 1) {
             border(id, {-3, top - 20, width + 3, top + 12}, 134731, {128, 32}, 1);
@@ -163,8 +182,9 @@ TEST_F(World, DrawsWindowsAndControls) {
             art(id, {240, 110, 338, 122}, 205426, {16, 16}, {4, 0}, {12, 16}, 2);
         }
         if (!(msg.layers >> 6 & 1)) return;
-        text(id, {16, top - 20, width - 46, top}, TEXT_MISSIONS, TEXT_STYLE_BODY_EMPHASIS,
-             FRAME_TEXT_SINGLE_LINE | FRAME_TEXT_VALIGN_CENTER);
+        FrameAddText(id, FrameGetTitle(id), STR_ALL, {16, top - 20, width - 46, top},
+                     FRAME_TEXT_SINGLE_LINE | FRAME_TEXT_VALIGN_CENTER, TEXT_STYLE_BODY_EMPHASIS, 0, 0, nullptr,
+                     nullptr, 6);
         text(id, {96, 136, width - 24, 200}, TEXT_MISSIONS + 3, TEXT_STYLE_BODY, 0);
         text(id, {24, 200, width - 24, 240}, TEXT_MISSIONS + 2, TEXT_STYLE_HEADER_1, 0);
         text(id, {24, 22, 130, 54}, TEXT_OK, TEXT_STYLE_CONTROL, FRAME_TEXT_ALIGN_CENTER | FRAME_TEXT_VALIGN_CENTER);
@@ -172,6 +192,9 @@ TEST_F(World, DrawsWindowsAndControls) {
              FRAME_TEXT_ALIGN_CENTER | FRAME_TEXT_VALIGN_CENTER);
         text(id, {38, 66, 160, 98}, TEXT_PROFESSIONS + 1, TEXT_STYLE_CONTROL, FRAME_TEXT_VALIGN_CENTER);
     });
+    FrameSetTitle(window, TextEncodeId(TEXT_MISSIONS));
+    while (!*FrameGetTitle(window))
+        TextUpdate(1);
     picture.Tick();
     picture.Tick(1);
     EXPECT_TRUE(picture.m_device.LooksLike("Window"));
