@@ -105,7 +105,7 @@ bool Translate(const Record& record, OsInputEvent* event) {
         case PLAT_MSG_MOVE:
             return point(OS_INPUT_WINDOW_MOVE);
         case PLAT_MSG_SIZE:
-            return record.wParam != PLAT_SIZE_MINIMIZED && point(OS_INPUT_CLIENT_SIZE);
+            return point(OS_INPUT_CLIENT_SIZE);  // 0, 0 when minimised: then nothing is drawn
         case PLAT_MSG_ACTIVATE:
             return value(OS_INPUT_ACTIVATE);
         case PLAT_MSG_ACTIVATEAPP:

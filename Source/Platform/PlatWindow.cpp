@@ -118,6 +118,12 @@ void OnWindowEvent(PlatWindow* window, const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_SIZE_CHANGED:
             PlatWindowPost(window, PLAT_MSG_SIZE, PLAT_SIZE_RESTORED, PlatMakePoint(event.data1, event.data2));
             break;
+        case SDL_WINDOWEVENT_SHOWN:  // perhaps with the size that it was made with
+        case SDL_WINDOWEVENT_RESTORED: {
+            const Rect4i client = PlatWindowGetRect(window);
+            PlatWindowPost(window, PLAT_MSG_SIZE, PLAT_SIZE_RESTORED, PlatMakePoint(client.Width(), client.Height()));
+            break;
+        }
         case SDL_WINDOWEVENT_MINIMIZED:
             PlatWindowPost(window, PLAT_MSG_SIZE, PLAT_SIZE_MINIMIZED, 0);
             break;
