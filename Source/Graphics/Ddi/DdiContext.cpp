@@ -294,7 +294,9 @@ void CDdiContext::PlaceWindow(u32 mode, u32 pending) {
         rect.right = rect.left + std::max(width, 1);
         rect.bottom = rect.top + std::max(height, 1);
         constexpr u32 SNAP = GR_PENDING_BORDERLESS & ~(GR_PENDING_SIZE | GR_PENDING_WINDOW_POSITION);
-        rect = m_window->FitRectToMonitor(rect, pending & SNAP);
+        // A new window comes back where it was.
+        const bool isNew = !PlatWindowIsShown(m_window->GetHandle());
+        rect = m_window->FitRectToMonitor(rect, pending & SNAP && !isNew);
     }
     const auto store = [&](u32 metric, i32 value) {
         m_renderer.DdiSetDeviceMetric(m_deviceId, mode, metric, value, false);

@@ -123,7 +123,12 @@ u32 CGlContext::Validate(u32 pending) {
             m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_HEIGHT, m_backBufferDims.y, false);
         }
     }
-    if (pending & GR_PENDING_SIZE) ApplyCursor();
+    if (pending & GR_PENDING_SIZE) {
+        ApplyCursor();
+        const u32 refreshRate = PlatDisplayGetRefreshRate(m_window->GetHandle());
+        for (u32 any = 0; any < GR_MODES; ++any)
+            m_renderer.DdiSetDeviceMetric(m_deviceId, any, GR_METRIC_DESKTOP_REFRESH, refreshRate, false);
+    }
     if (pending & (GR_PENDING_TRILINEAR | GR_PENDING_ANISOTROPIC | GR_PENDING_SHADER_QUALITY)) {
         m_settings.isTrilinear = GetMetric(GR_METRIC_TRILINEAR, 0);
         m_settings.isAllAnisotropic = GetMetric(GR_METRIC_ANISOTROPIC, 0) == 1;
