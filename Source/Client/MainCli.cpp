@@ -7,6 +7,7 @@
 #include "Base/Time.h"
 #include "Client/MainInst.h"
 #include "Download/DnApi.h"
+#include "Graphics/GrDevice.h"
 #include "Net/NetCli.h"
 #include "Net/NetConst.h"
 #include "Net/NetEvent.h"
@@ -17,12 +18,14 @@
 #include "Text/ConstTxtEmb.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
+#include "Ui/Core/UiApi.h"
 
 namespace {
 
-constexpr u32 MAX_FRAME_RATE = 60;
+constexpr u32 MAX_FRAME_RATE = 60;  // before the interface is there, and behind other windows
 
 LoginBlock s_login;
+bool s_isForeground;
 
 void SeedRandom() {
     const u64 now = TimeGetFileTime();  // which a played back run has from its recording
@@ -39,6 +42,8 @@ void ChooseTerritory() {
 
 void MainGameStart() {
     if (!NetClientStart()) return EventQuit();
+    if (!UiInitialize(s_login)) return;
+    UiCreateRoot();
     DownloadCloseWindow();
 }
 
@@ -107,9 +112,29 @@ void StartUpdate() {
     }
 }
 
+// ---- In front of other windows, or behind them ----
+
+void MainOnActivate(const EventInfo&, const void* payload) {
+    if (GrDeviceExists() && GrDeviceGetMode({}) == GR_MODE_FULL_SCREEN)
+        s_isForeground = *static_cast<const u32*>(payload);
+}
+
+void MainOnFocusGained(const EventInfo&, const void*) {
+    s_isForeground = true;
+}
+
+void MainOnFocusLost(const EventInfo&, const void*) {
+    s_isForeground = false;
+}
+
+void MainOnUpdate(const EventInfo&, const void*) {
+    UiSetFrameRateLimit(s_isForeground ? 0 : MAX_FRAME_RATE);
+}
+
 void MainOnQuit(const EventInfo&, const void*) {
     DownloadCloseWindow();
     PrefFlushLocal();
+    UiShutdown();
     NetClientShutdown();
 }
 
@@ -121,6 +146,10 @@ void MainOnCreate(const EventInfo&, const void* payload) {
     if (*s_login.password && !EventContextIsPlayback())
         StrCopy(s_login.password, ParamGetString(PARAM_PASSWORD), arrsize(s_login.password));
     EventRegisterHandler(EVENT_QUIT, MainOnQuit, 0);
+    EventRegisterHandler(EVENT_ACTIVATE, MainOnActivate, 0);
+    EventRegisterHandler(EVENT_FOCUS_GAINED, MainOnFocusGained, 0);
+    EventRegisterHandler(EVENT_FOCUS_LOST, MainOnFocusLost, 0);
+    EventRegisterHandler(EVENT_UPDATE, MainOnUpdate, 1);
     EventRegisterHandler(EVENT_MESSAGE, MainOnMessage, 1);
     EventSetFrameRateLimit(MAX_FRAME_RATE);
     SeedRandom();

@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "Base/Types.h"
+#include "Base/File.h"
 
 // Files of the data archive by their ids. Those below 400000 have fixed meanings; the sample world's own begin
 // there.
@@ -49,6 +49,17 @@ constexpr u32 ConstFileSkillIcon(u32 skillId) {
 constexpr u32 ConstFileSkillIconHd(u32 skillId) {
     return FILE_SKILL_ICONS_HD + skillId;
 }
+
+// The name of a file where a path is asked for: FrameSetCursor(frameId, ConstFileName(8957), {}). It ends with the
+// statement, so keep it in a variable when it has to last.
+class ConstFileName {
+public:
+    explicit ConstFileName(u32 fileId) { FileIdToPath(fileId, m_name); }
+    operator const char16_t*() const { return m_name; }
+
+private:
+    char16_t m_name[FILE_ID_MAX_PATH];
+};
 
 u32 ConstGetProgramFileId();
 std::span<const u32, TEXT_FILES> ConstTextGetFileIds(u32 language);

@@ -11,6 +11,7 @@ void UiCreateRoot();                         // after it: the frame below which 
 void UiShutdown();                           // also after a failed start
 const LoginBlock& UiGetLoginBlock();
 void UiSetFrameRateLimit(u32 fps);  // 0: only the player's own limit
+i32 UiGetInterfaceSize();           // as the player wants it, -1 to 4
 
 // ---- Which screen is showing ----
 enum EUiState : u32 {
@@ -37,11 +38,8 @@ bool UrlIsWiki(const char* address);
 
 // ---- Places ----
 u32 UiErrorTypeGetText(i32 territory);  // string id of its name
-// The district of a map that suits the player best.
-void UiGetPreferredDistrict(u32 mapId, i32* territory, u32* language);
-
 // The edges (FRAME_ANCHOR_) to which a frame belongs that lies there in another one; none on an axis: its middle.
-u32 UiPlacementGetSides(Coord2f offset, Size2f outerSize, Size2f size, bool noCenter);
+u32 UiPlacementGetSides(Coord2f offset, Size2f size, Size2f outerSize, bool noCenter);
 
 // ---- Gamepads ----
 struct UiGamepadTuning {

@@ -1,0 +1,80 @@
+#include "Ui/Core/UiApi.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "Base/Str.h"
+#include "Base/Url.h"
+#include "Frame/FrApi.h"
+#include "Game/UiMsg.h"
+#include "Net/NetConst.h"
+#include "Text/TextId.h"
+
+u32 UiGetState() {
+    i32 state = UI_STATE_NONE;
+    FrameBroadcastMsg(UI_MSG_GET_STATE, {}, &state);
+    return static_cast<u32>(state);
+}
+
+// ---- Web pages ----
+
+void UiOpenUrl(u32 urlId) {
+    constexpr u32 URL_IDS = 52;
+    ASSERT(urlId != URL_ID_NONE);
+    ASSERT(urlId < URL_IDS);
+    char url[256];
+    UrlGet(urlId, arrsize(url), url);
+    ASSERT(url[0]);
+    UiOpenUrlText(url);
+}
+
+void UiOpenUrlText(const char* address) {
+    FrameBroadcastMsg(UI_MSG_OPEN_URL, address);
+}
+
+void UiOpenUrlWide(const char16_t* address) {
+    TArray<char> text;
+    text.SetCount(StrUtf8Bytes(address));
+    StrToUtf8(text.begin(), address, text.Count());
+    UiOpenUrlText(text.begin());
+}
+
+bool UrlIsWiki(const char* address) {
+    ASSERT(address);
+    return std::strstr(address, "wiki.");
+}
+
+// ---- Places ----
+
+u32 UiErrorTypeGetText(i32 territory) {
+    switch (territory) {
+        case TERRITORY_INTERNATIONAL:
+            return 2575;
+        case TERRITORY_AMERICA:
+            return 2576;
+        case TERRITORY_CHS:
+        case TERRITORY_CHINA:
+            return 2577;
+        case TERRITORY_EUROPE:
+            return 2578;
+        case TERRITORY_JAPAN:
+            return 2579;
+        case TERRITORY_KOREA:
+            return 2580;
+        case TERRITORY_CHT:
+            return 2581;
+        default:
+            return TEXT_NONE;
+    }
+}
+
+u32 UiPlacementGetSides(Coord2f offset, Size2f size, Size2f outerSize, bool noCenter) {
+    const auto choose = [&](f32 place, f32 extent, f32 outer, u32 nearSide, u32 farSide) -> u32 {
+        const f32 near = std::fabs(place), far = std::fabs(place + extent - outer);
+        const f32 center = std::fabs(place + (extent - outer) / 2);
+        if (!noCenter && center < near && center < far) return 0;
+        return near > far ? farSide : nearSide;
+    };
+    return choose(offset.x, size.width, outerSize.width, FRAME_ANCHOR_LEFT, FRAME_ANCHOR_RIGHT) |
+           choose(offset.y, size.height, outerSize.height, FRAME_ANCHOR_BOTTOM, FRAME_ANCHOR_TOP);
+}

@@ -1,0 +1,117 @@
+#include "Ui/Core/UiScreen.h"
+
+#include <algorithm>
+#include <bitset>
+#include <utility>
+
+#include "Base/Log.h"
+#include "Base/Path.h"
+#include "Base/Str.h"
+#include "Frame/FrApi.h"
+#include "Graphics/GrDevice.h"
+#include "Image/GrImage.h"
+#include "Settings/Param.h"
+#include "Setup/InInstall.h"
+
+namespace {
+
+constexpr u32 NUMBERS = 1000;
+
+bool s_waitComplete;  // between the two calls
+bool s_isUiHidden;
+u32 s_textureDetail;
+
+void SetTextureDetail(u32 value) {
+    for (const u32 mode : {GR_MODE_FULL_SCREEN, GR_MODE_WINDOWED})
+        GrDeviceSetModeMetric({}, mode, GR_METRIC_TEXTURE_DETAIL, value);
+}
+
+class CPicture {
+public:
+    CPicture(u32 format, const Coord2u& dims) : m_format(format), m_dims(dims), m_bits(GrImageAlloc(format, dims, 1)) {}
+    ~CPicture() { GrImageFree(m_bits); }
+    CPicture(const CPicture&) = delete;
+    CPicture& operator=(const CPicture&) = delete;
+
+    bool Read() { return GrDeviceReadPixels({}, m_format, m_dims, m_bits[0]); }
+    void Convert(const CPicture& source) {
+        GrImageBlt(m_bits, nullptr, m_format, source.m_bits, nullptr, source.m_format, m_dims, 1, 0);
+    }
+    bool Write(const char16_t* path) const { return GrImageWriteFile(path, m_bits, nullptr, m_format, m_dims, 1); }
+
+private:
+    u32 m_format;
+    Coord2u m_dims;
+    u8** m_bits;
+};
+
+bool WritePicture(char16_t* path) {
+    const Coord2u dims{GrDeviceGetMetric({}, GR_METRIC_WIDTH), GrDeviceGetMetric({}, GR_METRIC_HEIGHT)};
+    if (!dims.x || !dims.y) return false;
+    CPicture picture(GR_FORMAT_XRGB8888, dims);
+    if (!picture.Read()) return false;
+    if (!ParamGetFlag(PARAM_BMP) && picture.Write(path)) return true;
+    PathSetExt(path, path, u".bmp", PATH_CHARS);
+    CPicture bitmap(GR_FORMAT_RGB888, dims);
+    bitmap.Convert(picture);
+    return bitmap.Write(path);
+}
+
+}  // namespace
+
+void UiScreenBegin(bool keepUi) {
+    if (std::exchange(s_waitComplete, true)) return;
+    if (!keepUi) {
+        s_isUiHidden = true;
+        FrameShowCachedFrames(false);
+    }
+    FrameShowCursor(false);
+    s_textureDetail = GrDeviceGetMetric({}, GR_METRIC_TEXTURE_DETAIL);
+    SetTextureDetail(0);
+}
+
+void UiScreenComplete() {
+    ASSERT(s_waitComplete);
+    char16_t path[PATH_CHARS];
+    if (!UiScreenMakePath(PATH_CHARS, path))
+        LogMsg(LOG_ERROR, "There is no room for another screenshot");
+    else if (WritePicture(path))
+        LogMsg(LOG_DEBUG, "Screenshot: %s", path);
+    else
+        LogMsg(LOG_ERROR, "The screenshot can't be written: %s", path);
+
+    if (std::exchange(s_isUiHidden, false)) FrameShowCachedFrames(true);
+    FrameShowCursor(true);
+    SetTextureDetail(s_textureDetail);
+    s_waitComplete = false;
+}
+
+bool UiScreenMakePath(u32 chars, char16_t* path) {
+    char16_t folder[PATH_CHARS], pattern[PATH_CHARS];
+    InInstallGetUserDataPath(PATH_CHARS, folder);
+    PathJoin(folder, folder, u"Screens", PATH_CHARS);
+    if (PathCreateDirectory(folder, PATH_FLAG_PARENTS)) return false;
+
+    PathJoin(pattern, folder, u"qz???.???", PATH_CHARS);
+    TArray<PathFound> found;
+    PathFindFiles(found, pattern, PATH_FIND_FILES);
+    std::bitset<NUMBERS> used;
+    u32 largest = 0;
+    for (const PathFound& file : found) {
+        const char16_t* const extension = PathGetExtension(file.path);
+        if (extension - PathGetFileName(file.path) < 3) continue;
+        const u32 number = StrToUnsigned(extension - 3, nullptr, 10);
+        if (number >= NUMBERS) continue;
+        used.set(number);
+        largest = std::max(largest, number);
+    }
+    u32 number = largest + 1;
+    for (u32 i = 1; number == NUMBERS && i < NUMBERS; ++i) {
+        if (!used[i]) number = i;
+    }
+    if (number == NUMBERS) return false;
+    char16_t name[16];
+    StrPrintf(name, u"qz%03u.jpg", number);
+    PathJoin(path, folder, name, chars);
+    return true;
+}

@@ -1,0 +1,177 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <vector>
+
+#include "Base/File.h"
+#include "Base/Io.h"
+#include "Base/Path.h"
+#include "Event/Event.h"
+#include "Event/ProgramRun.h"
+#include "Frame/FrKey.h"
+#include "Frame/FrMsg.h"
+#include "Game/UiMsg.h"
+#include "Platform/PlatBase.h"
+#include "Platform/PlatTime.h"
+#include "Settings/Pref.h"
+#include "Setup/InInstall.h"
+#include "Text/TextApi.h"
+#include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiLanguage.h"
+#include "Ui/Core/UiScreen.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using Step = std::function<bool()>;  // again and again until it is true
+
+std::vector<Step> s_steps;
+
+void OnFrame(const EventInfo&, const void*) {
+    constexpr u32 PATIENCE_MS = 60000;
+    static std::size_t s_step = 0;
+    static const u32 s_start = PlatTimeMs();
+    if (s_step == s_steps.size()) return EventQuit();
+    if (s_steps[s_step]()) ++s_step;
+    if (PlatTimeMs() - s_start < PATIENCE_MS) return;
+    ADD_FAILURE() << "step " << s_step << " has no end";
+    EventQuit();
+}
+
+// The whole interface with an empty data archive, in a home of its own and without a display.
+class UiStartDeathTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        const char* texts[IN_STRS];
+        std::ranges::fill(texts, "Ostrevale");
+        InInstallInit(texts);
+    }
+    void SetUp() override {
+        std::string name = testing::TempDir() + "UiXXXXXX";
+        m_home = mkdtemp(name.data());
+        setenv("HOME", m_home.c_str(), 1);
+        setenv("XDG_RUNTIME_DIR", m_home.c_str(), 1);
+        for (const char* variable : {"DISPLAY", "XDG_CONFIG_HOME", "XDG_DATA_HOME"})
+            unsetenv(variable);
+    }
+    void TearDown() override { fs::remove_all(m_home); }
+
+    void Run(std::vector<Step> steps) {
+        s_steps = std::move(steps);
+        EXPECT_RUN(RunHere());
+    }
+    fs::path Screens() const { return m_home / "Documents/Ostrevale/Screens"; }
+
+private:
+    void RunHere() {
+        const std::u16string path = PlatPathFromNative((m_home / "test.dat").c_str());
+        FileSetDefaultArchive(FileOpenArchive(path.c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE));
+        PrefStartup();
+        EventContextCreate(
+            [](const EventInfo&, const void*) {
+                ASSERT_TRUE(UiInitialize({}));
+                UiCreateRoot();
+                FrameSetRect(FrameGetChild(FRAME_ROOT, 0), {}, {800, 600});  // there is no form to say it
+                EventRegisterHandler(EVENT_FRAME, OnFrame, -1);
+                EventRegisterHandler(
+                    EVENT_QUIT, [](const EventInfo&, const void*) { UiShutdown(); }, 0);
+            },
+            {}, nullptr);
+        IoWaitForExit();
+    }
+
+    fs::path m_home;
+};
+
+void Press(u32 key) {
+    KeyOnDownEvent({key, 0, 0});
+    KeyOnUpEvent({key, 0, 0});
+}
+
+}  // namespace
+
+TEST_F(UiStartDeathTest, TakesScreenshots) {
+    std::vector<Step> steps{[] { return EventGetClientSize().x && UiGetState() == UI_STATE_PREGAME_NONE; }};
+    for (const char* name : {"qz001.jpg", "qz002.jpg"}) {
+        steps.push_back([] {
+            Press(KEY_PRINT_SCREEN);
+            return true;
+        });
+        steps.push_back([path = Screens() / name] { return fs::exists(path); });
+    }
+    Run(steps);
+    for (const char* name : {"qz001.jpg", "qz002.jpg"}) {
+        std::ifstream file(Screens() / name, std::ios::binary);
+        EXPECT_EQ(file.get(), 0xFF) << name;  // the mark of a JPEG
+        EXPECT_EQ(file.get(), 0xD8) << name;
+    }
+}
+
+TEST_F(UiStartDeathTest, SpeaksTheLanguageOfThePlayer) {
+    Run({[] {
+        u32 refusal;
+        EXPECT_TRUE(UiLanguageSet(LANG_FRENCH, LANGUAGE_USE_TEXT));
+        EXPECT_EQ(PrefGetValue(PREF_VALUE_LANGUAGE), LANG_FRENCH);
+        UiLanguageShowAlternate();
+        EXPECT_EQ(TextGetLanguage(), LANG_ENGLISH);
+        EXPECT_EQ(UiLanguageGet(LANGUAGE_USE_TEXT), LANG_ENGLISH);
+        EXPECT_EQ(UiLanguageGetCurrent(LANGUAGE_USE_TEXT), LANG_FRENCH);
+        EXPECT_EQ(PrefGetValue(PREF_VALUE_LANGUAGE), LANG_FRENCH);
+        UiLanguageRestore();
+        EXPECT_EQ(TextGetLanguage(), LANG_FRENCH);
+
+        EXPECT_FALSE(UiLanguageSet(LANG_CHINESE_SIMPLIFIED, LANGUAGE_USE_TEXT, &refusal));
+        EXPECT_EQ(refusal, LANGUAGE_REFUSAL_NOT_USABLE);
+        EXPECT_FALSE(UiLanguageSet(LANG_CHINESE_SIMPLIFIED, LANGUAGE_USE_AUDIO, &refusal));
+        EXPECT_EQ(refusal, LANGUAGE_REFUSAL_OTHER_TERRITORY);
+        EXPECT_FALSE(UiLanguageSet(LANG_POLISH, LANGUAGE_USE_AUDIO, &refusal));
+        EXPECT_EQ(refusal, LANGUAGE_REFUSAL_NOT_USABLE);
+        EXPECT_EQ(TextGetLanguage(), LANG_FRENCH);
+        return true;
+    }});
+}
+
+TEST_F(UiStartDeathTest, TellsItsFramesOfNewPreferences) {
+    static u32 s_told;
+    Run({[] {
+        const FrameId id = FrameCreate(FRAME_ROOT, 0, 1, [](const FrameHdr* hdr, const void* msg, void*) -> u32 {
+            if (hdr->msgId == UI_MSG_PREF_FLAG_CHANGED) s_told = *static_cast<const u32*>(msg);
+            return 0;
+        });
+        FrameSubscribeMsg(id, UI_MSG_PREF_FLAG_CHANGED);
+        PrefSetFlag(PREF_FLAG_CHAT_TIMESTAMPS, !PrefGetFlag(PREF_FLAG_CHAT_TIMESTAMPS));
+        EXPECT_EQ(s_told, PREF_FLAG_CHAT_TIMESTAMPS);
+        return true;
+    }});
+}
+
+TEST_F(UiStartDeathTest, NumbersScreenshots) {
+    const struct {
+        std::vector<std::string> files;
+        const char16_t* next;
+    } cases[] = {
+        {{"qz001.jpg", "qz002.bmp", "qz010.jpg", "qzabc.jpg"}, u"qz011.jpg"},
+        {{"qz999.jpg"}, u"qz001.jpg"},
+        {{"qz999.jpg", "qz001.bmp"}, u"qz002.jpg"},
+        {{}, u"qz001.jpg"},
+    };
+    char16_t path[PATH_CHARS];
+    for (const auto& row : cases) {
+        fs::remove_all(Screens());
+        fs::create_directories(Screens());
+        for (const std::string& name : row.files)
+            std::ofstream(Screens() / name) << "x";
+        ASSERT_TRUE(UiScreenMakePath(PATH_CHARS, path));
+        EXPECT_EQ(std::u16string(PathGetFileName(path)), row.next);
+    }
+    for (int number = 1; number < 1000; ++number) {
+        char name[16];
+        std::snprintf(name, sizeof name, "qz%03d.jpg", number);
+        std::ofstream(Screens() / name) << "x";
+    }
+    EXPECT_FALSE(UiScreenMakePath(PATH_CHARS, path));
+}
