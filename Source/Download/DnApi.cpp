@@ -119,7 +119,7 @@ bool DownloadStartup() {
     bool timedOut = false;
     bool isAlone = OsPatchFinish();
     if (isAlone) {
-        isAlone = OsAcquireInstanceMutex(ProductGetName(), &timedOut) == INSTANCE_FIRST;
+        isAlone = OsAcquireInstanceMutex(DN_TITLE, &timedOut) == INSTANCE_FIRST;
         if (timedOut) DownloadShowError(DnText(TXT_EMB_ALREADY_RUNNING));
     }
     return DownloadArchiveOpen(isAlone) && isAlone;

@@ -7,6 +7,7 @@
 #include "Base/Path.h"
 #include "Base/Prop.h"
 #include "Download/DnSplash.h"
+#include "Setup/InFolder.h"
 #include "Setup/InInstall.h"
 
 namespace {
@@ -63,7 +64,7 @@ bool Open() {
         if (s_archive) break;
         if (tries == 1 && !InInstallRequireAdmin()) return false;
         if (tries == TRIES) {
-            DownloadShowError(DnText(TXT_EMB_CANT_OPEN_ARCHIVE, path));
+            DownloadShowError(DnText(TXT_EMB_CANT_OPEN_ARCHIVE, InFolderToText(path).c_str()));
             return false;
         }
         ExeSleep(TRY_AGAIN_MS);

@@ -242,6 +242,53 @@ TEST_F(FileCli, LeavesAServerThatStallsLiesOrTalksNonsense) {
     }
 }
 
+namespace {
+
+// An honest server on a line that garbles every now and then.
+struct CGarbled : CFileSession {
+    CGarbled(CFileStore* files, std::mt19937* random) : CFileSession(files), m_random(random) {}
+    void Send(TArray<u8>* out) override {
+        const u32 before = out->Count();
+        CFileSession::Send(out);
+        const u32 fresh = out->Count() - before;
+        if (fresh && (*m_random)() % 4 == 0) (*out)[before + (*m_random)() % fresh] ^= 1u << (*m_random)() % 8;
+    }
+    std::mt19937* m_random;
+};
+
+}  // namespace
+
+TEST_F(FileCli, KeepsNothingThatWasGarbledOnTheWay) {
+    EXPECT_RUN(([this] {
+        const std::vector<u32> ids = FillServer();
+        CFileRealm realm;
+        realm.files.AddArchive(folder.In("server.snapshot").c_str());
+        std::mt19937 random(11);
+        realm.makeSession = [&] { return std::make_unique<CGarbled>(&realm.files, &random); };
+        realm.Start();
+        RunClient([&] {
+            const CTestArchive client(folder.In("client.dat"));
+            const CTestArchive server(folder.In("server.snapshot"));
+            FcProgress progress;
+            g_fcPatienceMs = 200;
+            for (u32 run = 0; run < 15; ++run) {
+                FcStart(client.file, nullptr, false);
+                FcRequestFiles(ids, 1);
+                Wait(&progress);
+                FcStop();
+                for (const u32 id : ids)
+                    EXPECT_TRUE(!client.Has(id) || client.Read(id, 0) == server.Read(id, 0)) << id;
+            }
+            realm.Stop();
+            realm.makeSession = nullptr;
+            realm.Start();
+            g_fcPatienceMs = 15'000;
+            Fetch(client, ids);
+            ExpectSame(client, ids);
+        });
+    }()));
+}
+
 TEST_F(FileCli, RunsOnWhatItHasWhenNoServerCanBeReached) {
     EXPECT_RUN(([this] {
         CFileRealm realm;  // never started: it accepts and says nothing

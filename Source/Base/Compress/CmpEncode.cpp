@@ -100,8 +100,8 @@ CDictEncoder::CDictEncoder(std::span<u8> output, std::span<const u8> source, std
       m_old(old),
       m_writer(output),
       m_head(std::size_t{1} << WINDOW_HASH_BITS, NO_POSITION - DICT_WINDOW),
-      m_link(DICT_WINDOW) {
-    m_tokens.reserve(4 * DICT_BLOCK_UNIT);
+      m_link(std::min<std::size_t>(DICT_WINDOW, source.size())) {
+    m_tokens.reserve(std::min<std::size_t>(4 * DICT_BLOCK_UNIT, source.size()));
     m_writer.Write(old.empty() ? DICT_MODE_WINDOW : DICT_MODE_DELTA, DICT_MODE_BITS);
     m_writer.Write(MIN_LENGTH - 1, 4);
     if (old.empty()) return;
