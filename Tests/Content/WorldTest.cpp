@@ -31,7 +31,7 @@ protected:
         char16_t path[PATH_CHARS];
         PathGetProgramDir(path, PATH_CHARS);
         PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
-        m_archive = FileOpenArchive(path, FILE_OPEN_READ);
+        m_archive = FileOpenArchive(path, FILE_OPEN_READ | FILE_OPEN_SHARED_READ);
         if (!m_archive) abort();
         FileSetDefaultArchive(m_archive);
         PropContextSet(m_context);
