@@ -45,9 +45,9 @@ struct Item {
 // Follows the pointer with the selection.
 u32 CtlDropListHoverProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_MOUSE_MOVE) {
-        const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
+        const auto* mouse = static_cast<const FrameMsgMouse*>(msg);
         u32 row = CTL_LIST_INDEX_NULL;
-        if (!mouse.buttonState) CtlListHitTest(hdr->frameId, mouse.point, &row, nullptr);
+        if (!mouse->buttonState) CtlListHitTest(hdr->frameId, mouse->point, &row, nullptr);
         if (row != CTL_LIST_INDEX_NULL) CtlListSelect(hdr->frameId, row);
     }
     return FrameDefProc(hdr, msg, out);
@@ -112,7 +112,7 @@ void CDropList::OnCreate(FrameParam createParam) {
 
 u32 CDropList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
     const FrameParam value = msg;
-    const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
+    const auto* mouse = static_cast<const FrameMsgMouse*>(msg);
     switch (hdr->msgId) {
         case FRAME_MSG_DRAW_PART: {
             const auto& part = *static_cast<const FrameMsgDrawPart*>(msg);
@@ -136,18 +136,18 @@ u32 CDropList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
             if (FrameIsValid(hdr->frameId)) FrameInvalidate(hdr->frameId);
             break;
         case FRAME_MSG_MOUSE_DOWN:
-            if (mouse.button) break;
+            if (mouse->button) break;
             if (GetList())
                 Close();
             else
                 OpenByPlayer();
             break;
         case FRAME_MSG_MOUSE_MOVE:
-            if (mouse.buttonState & 1)
-                if (const u32 row = HitList(mouse); row != NONE) CtlListSelect(GetList(), row);
+            if (mouse->buttonState & 1)
+                if (const u32 row = HitList(*mouse); row != NONE) CtlListSelect(GetList(), row);
             break;
         case FRAME_MSG_MOUSE_UP:
-            if (!mouse.button) ChooseAndClose(HitList(mouse));
+            if (!mouse->button) ChooseAndClose(HitList(*mouse));
             break;
         case FRAME_MSG_NOTIFY:
             OnListNotify(*static_cast<const FrameMsgNotify*>(msg));

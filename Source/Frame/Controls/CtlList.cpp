@@ -187,7 +187,7 @@ void CList::OnCreate(FrameParam createParam) {
 
 u32 CList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
     const FrameParam value = msg;
-    const auto& mouse = *static_cast<const FrameMsgMouse*>(msg);
+    const auto* mouse = static_cast<const FrameMsgMouse*>(msg);
     switch (hdr->msgId) {
         case FRAME_MSG_DRAW:
             Draw(*static_cast<const FrameMsgDraw*>(msg));
@@ -211,19 +211,19 @@ u32 CList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
             }
             break;
         case FRAME_MSG_MOUSE_DOWN:
-            OnMouseDown(mouse);
+            OnMouseDown(*mouse);
             break;
         case FRAME_MSG_MOUSE_HOVER:
             if (!value) SetHover({}, {});
             break;
         case FRAME_MSG_MOUSE_MOVE:
-            if (!mouse.buttonState) SetHover(HitTest(mouse.point), mouse.point);
+            if (!mouse->buttonState) SetHover(HitTest(mouse->point), mouse->point);
             break;
         case FRAME_MSG_MOUSE_UP:
-            OnMouseUp(mouse);
+            OnMouseUp(*mouse);
             break;
         case FRAME_MSG_MOUSE_WHEEL:
-            if (const f32 steps = m_wheel.Add(mouse.amount)) ScrollBy(steps > 0 ? -1 : 1);
+            if (const f32 steps = m_wheel.Add(mouse->amount)) ScrollBy(steps > 0 ? -1 : 1);
             break;
         case FRAME_MSG_DRAG_END:
             OnDrag(CTL_LIST_NOTIFY_DRAG_END, *static_cast<const FrameMsgDrag*>(msg));

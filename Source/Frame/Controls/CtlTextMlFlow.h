@@ -83,7 +83,7 @@ private:
     void Grow(f32 right, f32 bottom);
 
     const State m_base;
-    const Bullet& m_bullet;
+    const Bullet m_bullet;
     const std::span<const HGrMaterial> m_images;
     const bool m_wantsImages;
     const f32 m_defaultHeight;

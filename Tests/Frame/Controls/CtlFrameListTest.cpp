@@ -220,7 +220,7 @@ TEST(CtlEditAutoComplete, CompletesWhatIsTyped) {
         return text();
     };
     const auto isOpen = [&] { return FrameGetChild(id, CHILD_CANDIDATE_LIST) != 0; };
-    const std::u16string_view words(u"=Alice\0=alan\0=Bob\0\0=ALICE\0", 29);
+    const std::u16string_view words(u"=Alice\0=alan\0=Bob\0\0=ALICE\0", 26);
     CtlEditAutoCompleteSetWords(id, words);
     FrameSetFocus(id);
     EXPECT_FALSE(isOpen());
