@@ -277,7 +277,7 @@ ArtDraw ScrollThumb(bool isHorizontal) {
 ArtDraw ScrollArrows(bool isHorizontal) {  // second, first, the same pressed
     return [=](CCanvas& canvas) {
         for (u32 cell = 0; cell < 4; ++cell) {
-            const f32 x = static_cast<f32>(cell) * 16 + 8, way = cell % 2 ? -1 : 1;
+            const f32 x = static_cast<f32>(cell) * 16 + 8, way = cell % 2 ? 1 : -1;
             const bool isPressed = cell >= 2;
             const auto knob = [=](Coord2f p) { return Box(p, x - 6, 2, x + 6, 14, 3); };
             canvas.Raise(knob, isPressed ? Mix(INK_EDGE, INK_PANEL, 0.35f) : Mix(INK_EDGE, INK_WOOD, 0.35f), 2.5f,

@@ -1,0 +1,14 @@
+#pragma once
+#include "Frame/Controls/CtlBtn.h"
+
+// The game's push buttons and check boxes. A push button has CTL_BTN_STYLE_NO_BOX: without it no body is drawn.
+
+u32 UiCtlBtnProc(const FrameHdr* hdr, const void* msg, void* out);
+
+enum EUiBtn : u32 {  // class flags
+    UI_BTN_SMALL = 0x1,
+    UI_BTN_WIDTH_100 = 0x2,  // at least that wide
+    UI_BTN_WIDTH_120 = 0x4,
+};
+
+u32 UiCtlBannerTextProc(const FrameHdr* hdr, const void* msg, void* out);  // a CtlTextProc on a strip

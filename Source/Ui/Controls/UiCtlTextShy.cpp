@@ -1,0 +1,43 @@
+#include "Ui/Controls/UiCtlTextShy.h"
+
+#include "Frame/CtlInstance.h"
+
+namespace {
+
+class CTextShy : public CtlInstance<CTextShy> {
+    static constexpr i32 NO_SIBLING = -1;
+
+    void OnFrameCreate(FrameParam) override { FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS); }
+    void OnFrameMouseFocus(const FrameMsgMouseFocus& focus) override {
+        const bool isInside = IsInside(m_watched, focus.newId);
+        if (isInside != IsInside(m_watched, focus.oldId)) Fade(isInside);
+    }
+    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
+        if (hdr->msgId != UI_CTL_TEXT_SHY_MSG_WATCH) return;
+        const i32 watched = static_cast<i32>(FrameParam(msg).Value());
+        const FrameId focusId = FrameGetMouseFocus();
+        const bool isInside = IsInside(watched, focusId);
+        if (isInside != IsInside(m_watched, focusId)) Fade(isInside);
+        m_watched = watched;
+    }
+
+    bool IsInside(i32 watched, FrameId frameId) const {
+        if (watched == NO_SIBLING || !frameId) return false;
+        const FrameId siblingId = FrameGetChild(FrameGetParent(m_frameId), watched);
+        return siblingId && FrameIsDescendant(siblingId, frameId);
+    }
+    void Fade(bool out) {
+        constexpr f32 PALE = 0.2f;
+        FrameFade(m_frameId, out ? 1 : PALE, out ? PALE : 1, out ? 0.2f : 0.6f);
+    }
+
+    i32 m_watched = NO_SIBLING;
+};
+
+}  // namespace
+
+u32 UiCtlTextShyProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return CTextShy::FrameProc(hdr, msg, out);
+    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlTextProc;
+    return 0;
+}
