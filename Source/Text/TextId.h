@@ -41,4 +41,5 @@ constexpr u32 TEXT_CLOCK = 25975;
 constexpr u32 TEXT_CLOCK_AM = 25976;
 constexpr u32 TEXT_CLOCK_PM = 25977;
 constexpr u32 TEXT_MISSIONS = 26000;              // names and descriptions, 200
+constexpr u32 TEXT_CHAT_FILTER_LEVELS = 26400;    // 3
 constexpr u32 TEXT_LANGUAGE_SHORT_NAMES = 57796;  // + language, 11; then that of LANG_PSEUDO

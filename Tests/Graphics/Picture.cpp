@@ -42,6 +42,12 @@ std::vector<GrColor> Read(const std::string& path, Coord2u* dims) {
     return pixels;
 }
 
+std::vector<GrColor> ReadFrame(const Coord2u& dims) {
+    std::vector<GrColor> pixels(dims.x * dims.y);
+    EXPECT_TRUE(GrDeviceReadPixels({}, GR_FORMAT_XRGB8888, dims, pixels.data()));
+    return pixels;
+}
+
 }  // namespace
 
 std::u16string TestFilePath(const char* path) {
@@ -65,24 +71,22 @@ CPictureDevice::~CPictureDevice() {
 }
 
 std::vector<GrColor> CPictureDevice::Read() const {
-    std::vector<GrColor> pixels(m_dims.x * m_dims.y);
-    EXPECT_TRUE(GrDeviceReadPixels({}, GR_FORMAT_XRGB8888, m_dims, pixels.data()));
-    return pixels;
+    return ReadFrame(m_dims);
 }
 
-bool CPictureDevice::LooksLike(const char* name) const {
+bool PictureLooksLike(const char* room, const char* name, const Coord2u& wanted) {
     constexpr u32 CLEARLY = 32;         // different, of 255
     constexpr u32 ALLOWED_SHARE = 200;  // one pixel of so many
-    const std::vector<GrColor> drawn = Read();
-    const std::string path = NativePath(std::string(m_room) + "/Pictures/" + name + ".tga");
+    const std::vector<GrColor> drawn = ReadFrame(wanted);
+    const std::string path = NativePath(std::string(room) + "/Pictures/" + name + ".tga");
     const char* mode = std::getenv("QZ_PICTURES");
     if (mode && !std::strcmp(mode, "new")) {
-        Write(path, drawn, m_dims);
+        Write(path, drawn, wanted);
         return true;
     }
     Coord2u dims;
-    const std::vector<GrColor> pixels = ::Read(path, &dims);
-    if (pixels.empty() || dims != m_dims) return false;
+    const std::vector<GrColor> pixels = Read(path, &dims);
+    if (pixels.empty() || dims != wanted) return false;
     u32 different = 0;
     for (u32 i = 0; i < pixels.size(); ++i)
         for (u32 shift = 0; shift < 24; shift += 8) {
@@ -95,7 +99,7 @@ bool CPictureDevice::LooksLike(const char* name) const {
     if (different * ALLOWED_SHARE <= pixels.size()) return true;
     const std::string program = std::filesystem::read_symlink("/proc/self/exe");  // beside it
     const std::string seen = program + "-" + name + ".tga";
-    Write(seen, drawn, m_dims);
+    Write(seen, drawn, wanted);
     ADD_FAILURE() << different << " pixels differ from " << path << "; " << seen << " is what was drawn";
     return false;
 }

@@ -7,6 +7,10 @@
 // A device that draws in memory, and pictures to compare with what it has drawn. They lie in the room's folder
 // Pictures. With QZ_PICTURES=new in the environment tests write them anew: look at them before you commit.
 
+// Whether what the default device has drawn looks like the picture of that name. Small differences between drivers
+// don't matter.
+bool PictureLooksLike(const char* room, const char* name, const Coord2u& dims);
+
 class CPictureDevice {
 public:
     explicit CPictureDevice(const Coord2u& dims, const char* room = "Graphics");  // a unit is a pixel, y upwards
@@ -15,8 +19,7 @@ public:
     CPictureDevice& operator=(const CPictureDevice&) = delete;
 
     std::vector<GrColor> Read() const;  // rows from the top
-    // Whether the frame looks like the picture of that name. Small differences between drivers don't matter.
-    bool LooksLike(const char* name) const;
+    bool LooksLike(const char* name) const { return PictureLooksLike(m_room, name, m_dims); }
 
     const Coord2u m_dims;
 
