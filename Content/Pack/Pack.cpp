@@ -9,6 +9,7 @@
 #include "Base/ExeFile.h"
 #include "Base/Io.h"
 #include "Base/Log.h"
+#include "Download/DnBloat.h"
 #include "Frame/FrApi.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"
@@ -108,6 +109,12 @@ void PackAddJob(std::function<void()> job) {
 }
 
 void PackStore(u32 fileId, PackData data, u8 stream) {
+    if (!stream) {  // the form that the client would make of it after a download
+        TArray<u8> expanded;
+        if (!DnBloatProcess(fileId, data, &expanded))
+            PackError("File " + std::to_string(fileId), "the client can't read it");
+        if (!expanded.IsEmpty()) data.assign(expanded.begin(), expanded.end());
+    }
     const std::lock_guard guard(s_lock);
     if (!s_files[fileId].emplace(stream, std::move(data)).second)
         s_errors.insert("File " + std::to_string(fileId) + " is made twice");

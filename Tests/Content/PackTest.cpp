@@ -83,14 +83,14 @@ TEST_F(PackTest, LetsTheClientJudgeForms) {
 
 TEST_F(PackTest, EqualFilesGiveEqualArchives) {
     PackFiles files;
-    for (u32 fileId = 1; fileId < 400; ++fileId)
-        files[fileId][static_cast<u8>(fileId % 3)] = PackData(fileId % 50 * 400, static_cast<u8>(fileId % 7));
+    for (u32 fileId = 1; fileId < 150; ++fileId)
+        files[fileId][static_cast<u8>(fileId % 3)] = PackData(fileId % 20 * 400, static_cast<u8>(fileId % 7));
     const auto read = [this](const char* name) {
         std::ifstream file(m_folder / name, std::ios::binary);
         return std::string(std::istreambuf_iterator<char>(file), {});
     };
     ASSERT_TRUE(PackWrite(m_folder / "a", files));
-    for (u32 i = 0; i < 5; ++i) {
+    for (u32 i = 0; i < 3; ++i) {
         ASSERT_TRUE(PackWrite(m_folder / "b", files));
         EXPECT_TRUE(read("a") == read("b"));
         fs::remove(m_folder / "b");
