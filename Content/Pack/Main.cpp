@@ -1,5 +1,3 @@
-#include <unistd.h>
-
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -98,6 +96,7 @@ int main(int count, char** arguments) {
     PackForms();
     PackSettings();
     PackArt();
+    PackEffects();
     PackFonts();
     PackFiles& files = PackRun();
     if (HasErrors()) return 1;
@@ -109,7 +108,8 @@ int main(int count, char** arguments) {
         files.erase(fileId);
 
     // The old archive stays until the new one is whole; a client that runs keeps it.
-    const fs::path temporary = archive.string() + "." + std::to_string(getpid());
+    const fs::path temporary = archive.string() + ".new";
+    fs::remove(temporary);
     if (!PackWrite(temporary, files)) {
         std::fprintf(stderr, "%s can't be written\n", temporary.c_str());
         return 1;

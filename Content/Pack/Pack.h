@@ -44,9 +44,13 @@ struct PackLine {
 std::vector<PackLine> PackReadLines(const std::filesystem::path& file);  // without comments, which begin with ';'
 PackData PackProfile(const std::u16string& text);                        // as the client reads settings
 
+// Where Debian installs the fonts that letters are drawn with.
+#define PACK_FONTS "/usr/share/fonts/opentype/linux-libertine/"
+
 // ---- Kinds of content ----
 void PackTexts();
 void PackForms();
 void PackSettings();
+void PackEffects();
 void PackFonts();
 void PackArt();

@@ -1,5 +1,5 @@
-#include "Pack.h"
 #include "Pack/Glyphs.h"
+#include "Pack/Pack.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstFont.h"
 
@@ -18,7 +18,7 @@ void PackFonts() {
     for (u32 index = 0; index < CONST_FONTS * CONST_FONT_SIZES; ++index) {  // those of the first language
         PackAddJob([index] {
             const ConstFont& row = ConstFontGet(index);
-            const std::string file = std::string("/usr/share/fonts/opentype/linux-libertine/") + s_fontFiles[row.font];
+            const std::string file = std::string(PACK_FONTS) + s_fontFiles[row.font];
             for (u32 range = 0; range < CONST_FONT_FILES; ++range) {
                 const ConstFontRange& letters = ConstFontGetGlyphCache()[range];
                 TArray<u8> stream;

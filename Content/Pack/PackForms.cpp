@@ -1,6 +1,6 @@
 #include <map>
 
-#include "Pack.h"
+#include "Pack/Pack.h"
 #include "Platform/PlatBase.h"
 #include "Text/ConstFile.h"
 

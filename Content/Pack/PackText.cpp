@@ -3,7 +3,7 @@
 
 #include "Base/OsSystem.h"
 #include "Base/Str.h"
-#include "Pack.h"
+#include "Pack/Pack.h"
 #include "Platform/PlatBase.h"
 #include "Text/ConstChar.h"
 #include "Text/ConstFile.h"

@@ -70,6 +70,8 @@ TEST_F(World, HoldsWhatTheClientOpensByItself) {
     for (u32 manifest = 0; manifest < 3; ++manifest)
         for (const u32 fileId : ConstManifestGet(manifest))
             EXPECT_TRUE(FileExistsId({}, fileId, 0)) << fileId;
+    for (const u32 fileId : {FILE_SOUND_ENVIRONMENTS, FILE_MODEL_EFFECTS})  // it can do without, but complains
+        EXPECT_TRUE(FileExistsId({}, fileId, 0)) << fileId;
     for (u32 row = 0; row < CONST_FONT_ROWS; ++row)
         for (const char16_t* file : ConstFontGet(row).files)
             EXPECT_TRUE(FileExistsName({}, file)) << ExtractArchiveFileId(file);

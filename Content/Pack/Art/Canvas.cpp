@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr const char* DEFAULT_FONT = "/usr/share/fonts/opentype/linux-libertine/LinBiolinum_RB.otf";
+constexpr const char* DEFAULT_FONT = PACK_FONTS "LinBiolinum_RB.otf";
 constexpr u32 MAX_PLAIN_WIDTH = 256;  // wider pictures are compressed
 
 struct Gray {  // a picture of letters

@@ -89,7 +89,7 @@ void MessageIcons(CCanvas& canvas) {  // something to decide, to be careful with
         canvas.Raise(seal, Mix(INK_PANEL, inks[i], 0.75f), 9, 0.5f);
         canvas.Raise([&](Coord2f p) { return Ring(seal(p), 2.6f); }, INK_EDGE, 2, 0.8f);
         canvas.Text(SIGNS[i], {x, i == 1 ? 36.0f : 32.0f}, i == 1 ? 38 : 44, INK_TEXT,
-                    "/usr/share/fonts/opentype/linux-libertine/LinLibertine_RB.otf");
+                    PACK_FONTS "LinLibertine_RB.otf");
     }
 }
 

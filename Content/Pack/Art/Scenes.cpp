@@ -3,7 +3,7 @@
 
 namespace {
 
-constexpr const char* TITLE_FONT = "/usr/share/fonts/opentype/linux-libertine/LinLibertine_DR.otf";
+constexpr const char* TITLE_FONT = PACK_FONTS "LinLibertine_DR.otf";
 
 // ---- The valley, seen from four places ----
 
@@ -143,15 +143,19 @@ private:
         return light;
     }
 
+    // From near to far, each piece of land above the one before it. Of the pixel at its upper edge it covers a part,
+    // and what comes behind it the rest.
     void Column(u32 x) {
         const f32 side = (static_cast<f32>(x) + 0.5f - m_canvas.Width() / 2) / m_scale;
         const Coord2f ray{m_forward.x + m_forward.y * side, m_forward.y - m_forward.x * side};
-        i32 top = static_cast<i32>(m_canvas.Dims().y);  // all below is drawn
+        f32 top = m_canvas.Height();  // all below is drawn
+        Ink edge;
+        f32 edgeCover = 0;
         for (f32 distance = 40; distance < 22000 && top > 0; distance *= 1.0075f, distance += 1) {
             const Coord2f at{m_view.eye.x + ray.x * distance, m_view.eye.y + ray.y * distance};
             const f32 height = CHeights::At(at);
             const bool isWater = height < 0;
-            const i32 row = static_cast<i32>(ToRow(std::max(height, 0.0f), distance));
+            const f32 row = std::max(ToRow(std::max(height, 0.0f), distance), 0.0f);
             if (row >= top) continue;
             Ink ink = INK_WATER;
             if (!isWater) {
@@ -160,9 +164,16 @@ private:
                     {height - CHeights::At({at.x + step, at.y}), height - CHeights::At({at.x, at.y + step}), step});
                 ink = Haze(Lit(Ground(at, height, normal), Light(at, height, normal)), distance);
             }
-            for (; top > std::max(row, 0); --top)
-                Put(x, static_cast<u32>(top - 1), ink, isWater ? -distance : distance);
+            for (f32 y = std::ceil(top) - 1; y >= row; --y) {
+                Put(x, static_cast<u32>(y), Mix(ink, edge, edgeCover), isWater ? -distance : distance);
+                edgeCover = 0;
+            }
+            const f32 cover = isWater ? 0 : std::ceil(row) - row;  // water is painted later
+            edge = cover > 0 ? Mix(ink, edge, std::min(edgeCover / cover, 1.0f)) : ink;
+            edgeCover = cover;
+            top = row;
         }
+        if (edgeCover > 0) m_canvas.Blend(x, static_cast<u32>(top), edge, edgeCover);
     }
 
     f32 ToRow(f32 height, f32 distance) const { return m_horizon + (m_eye.z - height) / distance * m_scale * m_tall; }
@@ -233,8 +244,21 @@ private:
                                     {{w, s, ground}, {e, s, ground}, {e, s, top}, {w, s, top}}};
         const Vector normals[] = {{0, 1, 0}, {1, 0, 0}, {-1, 0, 0}, {0, -1, 0}};
         for (u32 i = 0; i < 4; ++i) {
-            const Vector way{m_eye.x - at.x, m_eye.y - at.y, 0};
-            if (Dot(normals[i], way) > 0) Quad(walls[i], wall, normals[i]);
+            if (Dot(normals[i], {m_eye.x - at.x, m_eye.y - at.y, 0}) <= 0) continue;
+            Quad(walls[i], wall, normals[i]);
+            if (roof <= 0) continue;
+            const Vector &from = walls[i][0], &to = walls[i][1];
+            for (const f32 part : {0.2f, 0.5f, 0.8f}) {  // a door between two windows
+                const bool isDoor = part == 0.5f;
+                const f32 wide = (isDoor ? 15 : 12) / Length({to.x - from.x, to.y - from.y});
+                const f32 low = ground + (isDoor ? 15 : 50), high = ground + 90;
+                const auto corner = [&](f32 along, f32 z) {
+                    return Vector{from.x + (to.x - from.x) * along, from.y + (to.y - from.y) * along, z};
+                };
+                Quad({corner(part - wide, low), corner(part + wide, low), corner(part + wide, high),
+                      corner(part - wide, high)},
+                     Mix(INK_WOOD, {0, 0, 0}, 0.35f), normals[i]);
+            }
         }
         if (roof <= 0) return;
         const f32 ridge = top + roof, over = 14;

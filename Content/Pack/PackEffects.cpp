@@ -1,0 +1,92 @@
+#include "Pack/Pack.h"
+#include "Text/ConstFile.h"
+
+// What effects do to the materials of models: a file of 32-bit words. Where a field stands for something else in the
+// file, it holds the distance from itself in bytes.
+
+namespace {
+
+constexpr u32 TINTED = 1;  // the effect colours the model with a colour that code sets
+
+constexpr struct {
+    u32 key;
+    u32 flags;
+    u32 color;  // of a layer that is added to the material; 0 none
+} s_effects[] = {
+    {8, 0, 0xFF59442B},  // struck: a flash of sunlight
+    {10, TINTED, 0},     // in the colour of its team
+};
+constexpr u32 EFFECTS = arrsize(s_effects);
+
+enum EField : u32 {
+    FIELD_LENGTH = 2,
+    FIELD_EFFECT_COUNT = 4,
+    FIELD_EFFECT_KEYS = 5,
+    FIELD_LAYERS = 7,
+    FIELD_MATERIAL_KEYS = 9,
+    FIELD_MATERIALS = 10,
+    FIELD_CONSTANT_NAMES = 12,
+    FIELD_TEXTURES = 14,
+    FIELD_COLOR_COUNT = 15,
+    FIELD_COLORS = 16,
+    FIELD_CONSTANTS = 18,
+    FIELDS = 19,
+};
+
+class CWords {
+public:
+    u32 Add(std::initializer_list<u32> words) {  // answers their place
+        const u32 place = static_cast<u32>(m_words.size());
+        m_words.insert(m_words.end(), words);
+        return place;
+    }
+    void Link(u32 field, u32 place) { m_words[field] = (place - field) * sizeof(u32); }
+    u32& operator[](u32 place) { return m_words[place]; }
+    PackData Take() {
+        m_words[FIELD_LENGTH] = static_cast<u32>(m_words.size() * sizeof(u32));
+        m_words.push_back(0);  // the file is longer than its length
+        const u8* bytes = reinterpret_cast<const u8*>(m_words.data());
+        return {bytes, bytes + m_words.size() * sizeof(u32)};
+    }
+
+private:
+    std::vector<u32> m_words;
+};
+
+}  // namespace
+
+void PackEffects() {
+    constexpr u32 MAGIC = 0x54454D41, VERSION = 1, FILE_IDS = 1;  // "AMET"
+    constexpr u32 ADD_ALPHA = 2;                                  // as model files number texture operations
+    CWords file;
+    file.Add({MAGIC, VERSION, 0, FILE_IDS});
+    while (file.Add({}) < FIELDS)
+        file.Add({0});
+    file[FIELD_EFFECT_COUNT] = EFFECTS;
+    for (const u32 field : {FIELD_MATERIAL_KEYS, FIELD_CONSTANT_NAMES, FIELD_TEXTURES, FIELD_CONSTANTS})
+        file.Link(field, FIELDS);  // empty lists
+
+    file.Link(FIELD_EFFECT_KEYS, file.Add({}));
+    for (const auto& effect : s_effects)
+        file.Add({effect.key});
+    const u32 layers = file.Add({}), materials = layers + EFFECTS;
+    file.Link(FIELD_LAYERS, layers);
+    file.Link(FIELD_MATERIALS, materials);
+    for (u32 i = 0; i < 2 * EFFECTS; ++i)
+        file.Add({0});
+    for (u32 i = 0; i < EFFECTS; ++i) {
+        const bool hasLayer = s_effects[i].color;
+        const u32 entry = file.Add({s_effects[i].flags, hasLayer, 0, 0, 0, 0, 0});
+        file.Link(layers + i, entry);
+        file.Link(materials + i, entry);  // of none
+        // Operation, kind (a colour), which colour, flags, coordinates
+        const u32 layer = file.Add({ADD_ALPHA, 0, file[FIELD_COLOR_COUNT], 0, 0});
+        for (u32 field = 0; field < 5; ++field)
+            file.Link(entry + 2 + field, layer + field);
+        file[FIELD_COLOR_COUNT] += hasLayer;
+    }
+    file.Link(FIELD_COLORS, file.Add({}));
+    for (const auto& effect : s_effects)
+        if (effect.color) file.Add({effect.color});
+    PackStore(FILE_MODEL_EFFECTS, file.Take());
+}
