@@ -9,6 +9,8 @@ namespace {
 
 using namespace CtlTextMl;
 
+const Bullet NO_BULLET;
+
 // Writes down where the pieces begin, counted from the upper left corner: "x,y:text", or "+text" on the same line.
 class CNotes final : public CMarkup {
 public:
@@ -108,7 +110,7 @@ TEST(CtlTextMl, MeasuresIndentsAndPicturesToo) {
     CCtlScene scene;
     const HGrMaterial image = FrameModelColorMaterial(0xFFFFFFFF);
     const auto sizeOf = [&](const char16_t* text) {
-        CNotes notes(scene.m_owner, {}, {&image, 1});
+        CNotes notes(scene.m_owner, NO_BULLET, {&image, 1});
         notes.Take(text, {0, 0, 100000, 100000});
         return notes.m_size;
     };
@@ -131,7 +133,7 @@ TEST(CtlTextMl, FitsIntoTheSizeThatItMeasures) {
     };
     for (const char16_t* text : texts) {
         for (f32 width = 60; width < 300; width += 7.3f) {
-            CNotes first(scene.m_owner, {}, {&image, 1}), second(scene.m_owner, {}, {&image, 1});
+            CNotes first(scene.m_owner, NO_BULLET, {&image, 1}), second(scene.m_owner, NO_BULLET, {&image, 1});
             first.Take(text, {0, 0, width, 1000});
             second.Take(text, {0, 0, first.m_size.width, first.m_size.height});
             EXPECT_EQ(second.m_size.height, first.m_size.height) << width;
