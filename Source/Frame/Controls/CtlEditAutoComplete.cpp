@@ -55,6 +55,7 @@ private:
         CtlFrameListAddItem(listId, ITEM_STYLES, word.id, itemProc, word.codedText.c_str());
     }
     void ShowItem(FrameId itemId, const std::u16string& typed);
+    void ShowList();
     void SetWords(const CtlEditAutoCompleteWords& words);
     void OnChanged();
     void OnItem(const FrameMsgNotify& item);
@@ -162,6 +163,13 @@ void CAutoComplete::ShowItem(FrameId itemId, const std::u16string& typed) {
     CtlFrameListShowItem(GetList(), static_cast<u32>(FrameGetChildCode(itemId)), BeginsWith(text, typed));
 }
 
+void CAutoComplete::ShowList() {  // unless it is empty
+    const FrameId listId = GetList();
+    FrameId firstId = 0;
+    CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_FIRST, 0, &firstId, nullptr);
+    FrameShow(listId, firstId);
+}
+
 void CAutoComplete::OnLayout(const FrameMsgLayout& layout) {
     const FrameId listId = GetList();
     if (!listId) return;
@@ -190,6 +198,7 @@ void CAutoComplete::OnChanged() {
              itemId = FrameGetRelative(pageId, FRAME_REL_CHILD_NEXT, itemId))
             ShowItem(itemId, typed);
     }
+    ShowList();
     if (BeginsWith(before, typed)) return CtlFrameListClearSelection(listId);  // the player erases
 
     FrameId firstId = 0;
@@ -210,6 +219,7 @@ void CAutoComplete::OnItem(const FrameMsgNotify& item) {
         case CTL_TEXT_SELECTABLE_NOTIFY_DECODED:
             CtlFrameListResortItem(GetList(), static_cast<u32>(item.childCode));
             ShowItem(item.frameId, GetText());
+            ShowList();
             break;
         default:
             break;

@@ -234,6 +234,12 @@ TEST(CtlEditAutoComplete, CompletesWhatIsTyped) {
     EXPECT_EQ(press(KEY_DOWN), u"alan");
     EXPECT_EQ(press(KEY_DOWN), u"al");
     EXPECT_EQ(press(KEY_UP), u"alan");
+    EXPECT_EQ(type('x'), u"alanx");
+    EXPECT_FALSE(FrameIsShown(FrameGetChild(id, CHILD_CANDIDATE_LIST)));
+    EXPECT_EQ(press(KEY_BACKSPACE), u"alan");
+    EXPECT_TRUE(FrameIsShown(FrameGetChild(id, CHILD_CANDIDATE_LIST)));
+    EXPECT_EQ(press(KEY_BACKSPACE), u"ala");
+    EXPECT_EQ(press(KEY_BACKSPACE), u"al");
 
     const FrameId listId = FrameGetChild(id, CHILD_CANDIDATE_LIST);
     Rect4f rect;
