@@ -5,10 +5,13 @@
 #include "Base/Str.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlDef.h"
+#include "Frame/Controls/CtlDragModel.h"
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlEditAutoComplete.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlImageList.h"
+#include "Frame/Controls/CtlImeCand.h"
+#include "Frame/Controls/CtlImeReading.h"
 #include "Frame/Controls/CtlImg.h"
 #include "Frame/Controls/CtlList.h"
 #include "Frame/Controls/CtlPage.h"
@@ -270,7 +273,22 @@ private:
         scroll(u"lying", {150, 0}, CTL_SCROLL_STYLE_HORIZONTAL);
     }
 
+    // Gives the list of words a background.
+    static u32 WordListProc(const FrameHdr* hdr, const void* msg, void* out) {
+        if (hdr->msgId != CTL_EDIT_AUTO_MSG_GET_STYLE) return FrameDefProc(hdr, msg, out);
+        static_cast<CtlEditAutoCompleteMetrics*>(out)->listProc = [](const FrameHdr* hdr, const void* msg, void* out) {
+            if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return GalleryPanelProc(hdr, msg, out);
+            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlViewProc;
+            return 0u;
+        };
+        return 0;
+    }
+
     void Edits() {
+        static constexpr char16_t TEXT[] =
+            u"The ferry leaves at dawn. Whoever misses it walks, and whoever walks meets the marsh.\n\nThe marsh takes "
+            u"a "
+            u"day for those who know the way.";
         const auto edit = [&](const char16_t* caption, u32 styles, const char16_t* text, Size2f size = {150, 0}) {
             const FrameId id = Add(caption, size, CtlEditProc, styles);
             CtlEditSetText(id, text);
@@ -285,13 +303,38 @@ private:
         CtlEditSetReadOnly(edit(u"read only", 0, u"Old harbour"), true);
         FrameEnable(edit(u"disabled", 0, u"Old harbour"), false);
         const FrameId autoId = Add(u"offers words", {150, 0}, CtlEditAutoCompleteProc);
+        FrameSubclass(autoId, WordListProc);
         CtlEditAutoCompleteSetWords(autoId, u"harbour\0harvest\0hamlet\0marsh\0market");
+        edit(u"names",
+             CTL_EDIT_STYLE_ALPHA | CTL_EDIT_STYLE_MULTIWORD | CTL_EDIT_STYLE_LOWERCASE | CTL_EDIT_STYLE_UPPERCASE,
+             u"aNNA bELL");
         Row();
-        edit(u"many lines", CTL_EDIT_STYLE_MULTILINE,
-             u"The ferry leaves at dawn. Whoever misses it walks, and whoever walks meets the marsh.\n\nThe marsh "
-             u"takes a "
-             u"day for those who know the way.",
-             {220, 80});
+        const FrameId selectedId = edit(u"selected", CTL_EDIT_STYLE_KEEP_SELECTION, u"Old harbour");
+        CtlEditSetSelection(selectedId, 4, 11);
+        const u32 marks[] = {0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 0};
+        CtlEditSetHighlights(edit(u"marked", 0, u"Old harbuor"), marks);
+        CtlEditSetSelection(edit(u"too long", CTL_EDIT_STYLE_KEEP_SELECTION, TEXT), 40, 40);
+        edit(u"input methods", CTL_EDIT_STYLE_ENABLE_IME, u"");
+        Row();
+        edit(u"many lines", CTL_EDIT_STYLE_MULTILINE, TEXT, {220, 80});
+        const FrameId linesId = edit(
+            u"without a scroll bar",
+            CTL_EDIT_STYLE_MULTILINE | CTL_EDIT_STYLE_NO_SCROLLBAR | CTL_EDIT_STYLE_KEEP_SELECTION, TEXT, {220, 80});
+        CtlEditSetSelection(linesId, 10, 90);
+        Row();
+        static constexpr std::u16string_view WORDS(u"harbour\0harvest\0hamlet\0", 23);
+        FrameMsgImeCandidates candidates{0, 12, 1, 1, 0, 5, 3, WORDS.size() * 2, WORDS.data()};
+        const auto offer = [&](const char16_t* caption) {
+            FrameSendMsg(Add(caption, {}, CtlImeCandProc), CTL_IME_CAND_MSG_SET_CANDIDATES, &candidates);
+        };
+        offer(u"What an input method offers");
+        candidates.vertical = 1;
+        offer(u"below one another");
+        FrameMsgImeReading reading{1, 3, 1, WORDS.size() * 2, WORDS.data()};
+        for (const char16_t* const caption : {u"what it reads", u"in a column"}) {
+            FrameSendMsg(Add(caption, {}, CtlImeReadingProc), CTL_IME_READING_MSG_SET_READING, &reading);
+            reading.horizontal = 0;
+        }
     }
 
     void Lists() {
@@ -322,6 +365,26 @@ private:
         Add(u"Drop-down list", {150, 0}, CtlDropListProc, FRAME_STYLE_TABSTOP,
             u"Old harbour\0Marsh\0Lighthouse\0Salt works\0Monastery\0");
         Row();
+        const auto list = [&](const char16_t* caption, u32 styles, u32 count, u32 style = 0) {
+            const FrameId id = Add(caption, {150, 90}, CtlListProc, styles | FRAME_STYLE_TABSTOP);
+            CtlListSetImageList(id, Icons());
+            for (u32 row = 0; row < count; ++row) {
+                char16_t text[40];
+                StrPrintf(text, u"%s %u", rows[1 + row % 6][0], row + 1);
+                const u32 image = row % 8;
+                const CtlListItem item{.fieldMask = CtlListItem::FIELD_TEXT | CtlListItem::FIELD_STYLE |
+                                                    (style ? CtlListItem::FIELD_IMAGES : 0u),
+                                       .style = style,
+                                       .images = {&image, 1},
+                                       .text = text};
+                CtlListInsertRow(id, {&item, 1});
+            }
+            return id;
+        };
+        CtlListSelect(list(u"10,000 rows", 0, 10000), 5000);
+        list(u"from the bottom", CTL_LIST_STYLE_ORIGIN_BOTTOM, 3);
+        list(u"images, bar at the left", CTL_LIST_STYLE_SCROLL_LEFT, 20, CTL_LIST_ITEM_STYLE_TEXT_FLAG);
+        Row();
         const CtlViewChildCreate page{0, CtlFrameListSelectProc, {}};
         const FrameId framesId =
             Add(u"List of frames, in a view", {200, 90}, CtlViewProc, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, &page);
@@ -329,6 +392,62 @@ private:
         for (u32 row = 1; row < arrsize(rows); ++row)
             CtlFrameListAddItem(framesId, 0, row, CtlTextSelectableProc, rows[row][0]);
         CtlFrameListSelect(framesId, 2);
+        const HGrMaterial art = IconArt();
+        const CtlImgImage image{art, {1, 1}, {}, {640, 320}};
+        const CtlViewChildCreate map{0, LargeImageProc, &image};
+        const FrameId mapId = Add(u"View with a header", {200, 90}, CtlViewProc,
+                                  CTL_VIEW_STYLE_SCROLL_ON_RIGHT | CTL_VIEW_STYLE_SCROLL_ON_BOTTOM, &map);
+        CtlViewSetHeader(mapId, CTLTEXT_STYLE_CENTER, CtlTextProc, u"Signs on the way");
+        HandleClose(art);
+        Add(u"To drag onto the other", {32, 32}, DragProc);
+        Add(u"Drop it here", {32, 32}, DragProc);
+    }
+
+    static u32 LargeImageProc(const FrameHdr* hdr, const void* msg, void* out) {
+        if (hdr->msgId == FRAME_MSG_CLASS_CREATE) {
+            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlImgProc;
+            return 0;
+        }
+        const u32 result = FrameDefProc(hdr, msg, out);
+        if (hdr->msgId == FRAME_MSG_MEASURE) *static_cast<const FrameMsgMeasure*>(msg)->size = {640, 320};
+        return result;
+    }
+
+    // A coloured field whose colour can be dragged onto another one.
+    static u32 DragProc(const FrameHdr* hdr, const void* msg, void* out) {
+        const FrameId id = hdr->frameId;
+        const auto getColor = [](FrameId frameId) { return FrameGetUserData(frameId).Value(); };
+        const auto* drag = static_cast<const FrameMsgDrag*>(msg);
+        switch (hdr->msgId) {
+            case FRAME_MSG_CREATE:
+                FrameSetUserData(id, FrameGetChildCode(id) % 2 ? 0xFF58A0D0 : 0xFFD08040);
+                FrameSetMouseFlags(id, FRAME_MOUSE_DROP, 0);
+                break;
+            case FRAME_MSG_DRAW: {
+                const auto& draw = *static_cast<const FrameMsgDraw*>(msg);
+                if (draw.layers & 1)
+                    FrameAddMaterialQuad(id, draw.clientRect, FrameModelColorMaterial(getColor(id)), {1, 1}, {}, 0);
+                break;
+            }
+            case FRAME_MSG_MOUSE_DOWN: {
+                const HGrModel model =
+                    FrameModelQuad({0, 0, 24, 24}, {}, {1, 1}, FrameModelColorMaterial(getColor(id)));
+                FrameDragDropBegin(id, 0, FRAME_DROP_ON_RELEASE, 1, getColor(id));
+                FrameCreateDragFrame(0, CtlDragModelProc, &model, {24, 24}, {12, 12});
+                HandleClose(model);
+                break;
+            }
+            case FRAME_MSG_DRAG_OVER:
+                *drag->accept.As<i32>() = 1;
+                break;
+            case FRAME_MSG_DROP:
+                FrameSetUserData(id, drag->data);
+                FrameInvalidate(id);
+                break;
+            default:
+                break;
+        }
+        return FrameDefProc(hdr, msg, out);
     }
 
     HFrameImageList Icons() {
