@@ -1,140 +1,23 @@
-#include <unistd.h>
-
-#include <algorithm>
-#include <cstdlib>
-#include <filesystem>
-#include <functional>
-#include <string>
-#include <vector>
-
-#include "Base/File.h"
-#include "Base/Io.h"
-#include "Base/Path.h"
-#include "Event/Event.h"
-#include "Event/ProgramRun.h"
+#include "Base/Key.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/FrKey.h"
-#include "Graphics/Picture.h"
-#include "Platform/PlatBase.h"
-#include "Settings/Pref.h"
-#include "Setup/InInstall.h"
 #include "Text/ConstKey.h"
-#include "Text/Lang.h"
-#include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiLanguage.h"
 #include "Ui/Options/DlgOptions.h"
 #include "Ui/Options/DlgTimeout.h"
+#include "Ui/UiRun.h"
 
 namespace {
 
 enum EPage : i32 { PAGE_GENERAL, PAGE_GRAPHICS, PAGE_AUDIO, PAGE_KEYS };
 
-constexpr Coord2u DIMS{1024, 768};
 constexpr i32 CHILD_PAGES = 1;
 
-std::vector<std::function<void()>> s_steps;
-bool (*s_isWaiting)();  // holds the next step up
-FrameId s_stageId;
 FrameId s_optionsId;
-u32 s_filesAsked, s_filesThere;
-
-// Texts come as their files are read, so the steps wait for all files.
-void ReadTexts() {
-    const auto onText = [](void*, const char16_t*) { ++s_filesThere; };
-    const auto ask = [&](u32 stringId) {
-        static char s_arguments[1000];  // tell the requests apart
-        TextDecode(TextEncodeId(stringId), onText, &s_arguments[s_filesAsked++]);
-    };
-    for (u32 file = 0; file < 99; ++file)
-        ask(file * 1024 + 2);
-    for (u32 i = 0; i < LangGetCount(); ++i) {
-        TextSetLanguage(LangGetByIndex(i));
-        ask(LangGetNameText(LangGetByIndex(i)));
-    }
-    TextSetLanguage(LANG_ENGLISH);
-}
-
-void OnRenderEnd() {
-    constexpr u32 FRAMES_A_STEP = 10;  // until everything has found its place
-    static u32 s_frames;
-    if (s_filesThere < s_filesAsked || (s_isWaiting && s_isWaiting()) || ++s_frames % FRAMES_A_STEP) return;
-    const u32 step = s_frames / FRAMES_A_STEP - 1;
-    if (step < s_steps.size())
-        s_steps[step]();
-    else
-        EventQuit();
-}
-
-// In place of the game's own root.
-u32 StageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            FrameSubscribeMsg(hdr->frameId, FRAME_MSG_RENDER_BEGIN);
-            FrameSubscribeMsg(hdr->frameId, FRAME_MSG_RENDER_END);
-            break;
-        case FRAME_MSG_RENDER_BEGIN:
-            TextUpdate(16);
-            TextReleaseTempBuffers();
-            break;
-        case FRAME_MSG_RENDER_END:
-            OnRenderEnd();
-            break;
-    }
-    return FrameDefProc(hdr, msg, out);
-}
-
-void Start(const EventInfo&, const void*) {
-    PrefSetFlag(PREF_FLAG_WINDOWED, true);
-    PrefSetValue(PREF_VALUE_SCREEN_BORDERLESS, 0);
-    PrefSetValue(PREF_VALUE_WINDOW_SIZE_X, DIMS.x);
-    PrefSetValue(PREF_VALUE_WINDOW_SIZE_Y, DIMS.y);
-    if (!UiInitialize({})) std::abort();
-    EventRegisterHandler(
-        EVENT_QUIT, [](const EventInfo&, const void*) { UiShutdown(); }, 0);
-    s_stageId = FrameCreate(FRAME_ROOT, FRAME_STYLE_FILL, 0, StageProc);
-    ReadTexts();
-}
-
-// The interface without a display, on the world that the build has packed.
-class OptionsDeathTest : public testing::Test {
-protected:
-    OptionsDeathTest() {
-        std::string name = testing::TempDir() + "OptionsXXXXXX";
-        m_home = mkdtemp(name.data());
-    }
-    ~OptionsDeathTest() override { std::filesystem::remove_all(m_home); }
-
-    void Play(std::vector<std::function<void()>> steps) {
-        s_steps = std::move(steps);
-        EXPECT_RUN(PlayHere());
-    }
-
-private:
-    void PlayHere() {
-        setenv("HOME", m_home.c_str(), 1);
-        for (const char* variable : {"DISPLAY", "XDG_CONFIG_HOME", "XDG_DATA_HOME"})
-            unsetenv(variable);
-        const char* texts[IN_STRS];
-        std::ranges::fill(texts, "Ostrevale");
-        InInstallInit(texts);
-        char16_t path[PATH_CHARS];
-        PathGetProgramDir(path, PATH_CHARS);
-        PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
-        const std::string archive = m_home + "/Qz.dat";
-        std::filesystem::copy_file(PlatPathToNative(path), archive);
-        FileSetDefaultArchive(FileOpenArchive(PlatPathFromNative(archive).c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE));
-        PrefStartup();
-        EventContextCreate(Start, {}, nullptr);
-        IoWaitForExit();
-    }
-
-    std::string m_home;
-};
 
 void Open() {
     s_optionsId = FrameCreate(s_stageId, FRAME_STYLE_POPUP, 0, DlgOptionsProc, {}, u"Options");
@@ -160,6 +43,8 @@ void ChooseNext(i32 page, i32 listCode) {
     PressKey(KEY_DOWN);
     PressKey(KEY_ENTER);
 }
+
+class OptionsDeathTest : public UiRunDeathTest {};
 
 }  // namespace
 
