@@ -4,8 +4,10 @@
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/FrKey.h"
+#include "Game/UiMsg.h"
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlPlace.h"
 #include "Ui/Core/UiLanguage.h"
 #include "Ui/Options/DlgOptions.h"
 #include "Ui/Options/DlgTimeout.h"
@@ -45,6 +47,13 @@ void ChooseNext(i32 page, i32 listCode) {
 }
 
 class OptionsDeathTest : public UiRunDeathTest {};
+
+// A window of the game, and who knows it.
+u32 ContainerProc(const FrameHdr* hdr, const void* msg, void* out) {
+    static constexpr UiWindow WINDOWS[] = {{1, 0, 20}};
+    if (hdr->msgId == UI_MSG_GET_WINDOW_LIST) *static_cast<UiWindowList*>(out) = {s_stageId, WINDOWS, 10};
+    return FrameDefProc(hdr, msg, out);
+}
 
 }  // namespace
 
@@ -106,6 +115,51 @@ TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
               FrameSetFocus(0);
               PressKey(KEY_ESCAPE);
               EXPECT_FALSE(FrameIsValid(s_optionsId));
+          }});
+}
+
+TEST_F(OptionsDeathTest, PlaceTheWindowsOfTheGame) {
+    constexpr i32 PAGE_CUSTOMIZE = 4, VISIBILITY = 5, UNDO = 1, WINDOW = 1, OUTLINE = 10;
+    static PrefWindow s_atOpen;
+    static const auto getX = [] {
+        Coord2f position;
+        FrameGetGeometry(FrameGetChild(s_stageId, WINDOW), &position);
+        return position.x;
+    };
+    static const auto getPage = [] {
+        return CtlPageGetPageFrame(FrameGetChild(s_optionsId, CHILD_PAGES), PAGE_CUSTOMIZE);
+    };
+    Play({[] {
+              FrameSubclass(s_stageId, ContainerProc);
+              FrameSubscribeMsg(s_stageId, UI_MSG_GET_WINDOW_LIST);
+              const FrameId id = FrameCreate(s_stageId, FRAME_STYLE_POPUP, WINDOW, nullptr);
+              FrameSubclass(id, UiCtlDlgProc, UI_DLG_TITLE);
+              FrameSetTitle(id, TextEncodeId(38704));
+              FrameSetRect(id, {20, 500}, {160, 120});
+              s_atOpen = PrefGetWindow(20);
+          },
+          Open,
+          [] {
+              Select(PAGE_CUSTOMIZE);
+              FrameBroadcastMsg(UI_MSG_PLACEMENT_SHOW, 1);
+          },
+          [] {
+              const FrameId boxId = FrameGetChild(CtlViewGetPage(FrameGetChild(getPage(), VISIBILITY)), 20);
+              const bool wasVisible = PrefGetWindowVisible(20);
+              CtlBtnClick(boxId);
+              EXPECT_NE(PrefGetWindowVisible(20), wasVisible);
+              FrameSetFocus(FrameGetChild(s_stageId, OUTLINE));
+              PressKey(KEY_RIGHT);
+          },
+          [] {
+              EXPECT_EQ(getX(), 21);
+              EXPECT_EQ(PrefGetWindow(20).right, 181);
+              EXPECT_EQ(PrefGetWindow(20).left, 21);
+              EXPECT_TRUE(PictureLooksLike("Ui", "OptionsWindows", DIMS));
+              CtlBtnClick(FrameGetChild(getPage(), UNDO));
+              EXPECT_TRUE(PrefWindowEqual(PrefGetWindow(20), s_atOpen));
+              FrameDestroy(s_optionsId);
+              EXPECT_FALSE(FrameGetChild(s_stageId, OUTLINE));
           }});
 }
 

@@ -15,6 +15,7 @@
 #include "Event/Event.h"
 #include "Event/ProgramRun.h"
 #include "Frame/FrApi.h"
+#include "Graphics/GrDevice.h"
 #include "Graphics/Picture.h"
 #include "Platform/PlatBase.h"
 #include "Settings/Pref.h"
@@ -68,6 +69,7 @@ inline u32 StageProc(const FrameHdr* hdr, const void* msg, void* out) {
         case FRAME_MSG_RENDER_BEGIN:
             TextUpdate(16);
             TextReleaseTempBuffers();
+            GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, 0xFF30506A);
             break;
         case FRAME_MSG_RENDER_END:
             OnRenderEnd();

@@ -33,7 +33,7 @@ struct Page {
 constexpr Page s_pages[] = {
     {38697, DlgOptGeneralProc, true, false}, {38700, DlgOptGrProc, true, false},
     {38701, DlgOptAudioProc, true, false},   {38699, DlgKeyProc, false, true},
-    {38698, nullptr, false, true},           {79605, DlgOptGamepadProc, true, false},
+    {38698, DlgCustomizeProc, false, true},  {79605, DlgOptGamepadProc, true, false},
 };
 
 constexpr u32 PREF_WINDOW_OPTIONS = 72;
@@ -69,7 +69,7 @@ void TellPage(i32 page) {
 void Create(FrameId frameId, u32 styles) {
     FrameSetGamepadFlags(frameId, 0, FRAME_GAMEPAD_NAVIGABLE);
     const char16_t* const version =
-        TextEncodeIdArgs(TEXT_VERSION, {{TEXT_NUM1, ProductGetBuild()}, {TEXT_STR1, u"Qz"}});
+        TextEncodeIdArgs(TEXT_VERSION, {{TEXT_NUM1, ProductGetBuild()}, {TEXT_STR1, ProductGetName()}});
     const FrameId versionId = FrameCreate(frameId, CTLTEXT_STYLE_SINGLE_LINE, CHILD_VERSION, CtlTextProc, version);
     CtlTextSetFlags(versionId, GR_TEXT_SHADOW_DOWN_RIGHT);
     const FrameId pagesId = FrameCreate(frameId, CTL_PAGE_STYLE_WRAP_TABS, CHILD_PAGES, UiCtlPageProc);
@@ -78,7 +78,7 @@ void Create(FrameId frameId, u32 styles) {
     for (i32 code = PAGE_GENERAL; code <= PAGE_GAMEPAD; ++code)
         if (code != PAGE_GAMEPAD || FeatureIsEnabled(FEATURE_GAMEPAD)) AddPage(pagesId, code, isPregame);
     const i32 page = styles & DLG_OPTIONS_STYLE_CUSTOMIZE ? i32{PAGE_CUSTOMIZE} : s_lastPage;
-    if (CtlPageIsPageEnabled(pagesId, page)) {
+    if (CtlPageGetPageFrame(pagesId, page) && CtlPageIsPageEnabled(pagesId, page)) {
         CtlPageSelectPage(pagesId, page);
         TellPage(page);
     }

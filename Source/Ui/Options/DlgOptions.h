@@ -18,6 +18,7 @@ u32 DlgOptGrProc(const FrameHdr* hdr, const void* msg, void* out);
 u32 DlgOptGrAdvancedProc(const FrameHdr* hdr, const void* msg, void* out);  // the lower half of the graphics page
 u32 DlgOptAudioProc(const FrameHdr* hdr, const void* msg, void* out);
 u32 DlgKeyProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 DlgCustomizeProc(const FrameHdr* hdr, const void* msg, void* out);
 u32 DlgOptGamepadProc(const FrameHdr* hdr, const void* msg, void* out);
 
 constexpr u32 OPT_MSG_REFRESH = FRAME_MSG_EX;        // to the advanced graphics page: show the settings as they are
