@@ -310,7 +310,7 @@ void FrameClearCursor(FrameId frameId) {
 void FrameShowCursor(bool show) {
     const bool wasShown = FrameIsCursorShown();
     s_showCount += show ? 1 : -1;
-    if (wasShown == show) return;
+    if (wasShown == FrameIsCursorShown()) return;
     s_mustUpload = true;
     FrameBroadcast(FRAME_MSG_CURSOR_SHOW, show);
 }

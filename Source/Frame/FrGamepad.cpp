@@ -295,6 +295,7 @@ void GamepadModeUpdate() {
     const bool on = FrameIsValid(s_pointerFrame.id) && s_used && s_active && (!s_roots.IsEmpty() || s_override);
     if (on == s_navigation) return;
     s_navigation = on;
+    FrameTipSetActive(nullptr);  // it belongs to the pointer that was there before
     if (on) {
         FrameShow(s_pointerFrame.id, true);
         MouseHideCursor();
@@ -894,6 +895,7 @@ void FrameSetGamepadMode(bool active, i32 pad) {
     if (!s_supported) return;
     if (!active) pad = -1;
     if (active == s_active && pad == s_activePad) return;
+    if (active != s_active) FrameTipSetActive(nullptr);
     s_active = active;
     s_activePad = pad;
     GamepadModeUpdate();

@@ -207,7 +207,7 @@ void Place(Frame* frame, Rect4f rect) {
 
     Rect4f bounds = FrameGetParentArea(frame);
     if (frame->m_parent && (frame->m_styles & FRAME_STYLE_NORMALIZED_INPUT || frame->m_state & FRAME_STATE_SCROLLED))
-        bounds = Ordered(Intersect(frame->m_clientRect, frame->m_parent->m_bounds));
+        bounds = Ordered(Intersect(frame->m_clientRect, bounds));
     const bool boundsChanged = !IsNear(bounds, frame->m_bounds);
     if (boundsChanged) frame->m_bounds = bounds;
 

@@ -49,3 +49,15 @@ TEST(FrameCursor, IsDrawnOnTheScreen) {
     FrameShowCursor(true);
     EXPECT_EQ(look(500, 300), arrow);
 }
+
+TEST(FrameCursor, TellsOnlyWhenItComesOrGoes) {
+    CFrameScene scene;
+    std::string told;
+    const FrameId id = scene.Add("a", "", {}, 0, [&](const FrameHdr& hdr, const void* msg, void*) {
+        if (hdr.msgId == FRAME_MSG_CURSOR_SHOW) told += FrameParam(msg) ? '+' : '-';
+    });
+    FrameSubscribeMsg(id, FRAME_MSG_CURSOR_SHOW);
+    for (const bool show : {false, false, true, true, true, false})
+        FrameShowCursor(show);
+    EXPECT_EQ(told, "-+");
+}

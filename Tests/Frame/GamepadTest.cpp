@@ -196,3 +196,17 @@ TEST(FrameGamepad, ButtonsAreKeysByTheActiveLevel) {
     EXPECT_EQ(found.modifier, 1u);
     EXPECT_FALSE(FrameGamepadFindBinding('T', &found));
 }
+
+TEST(FrameGamepad, ClosesTheTipThatTheMouseOpened) {
+    GamepadGuard guard;
+    FrameGamepadSupportEnable();
+    CFrameScene scene;
+    FrameSetTip(scene.Add("a", "", {0, 0, 100, 100}), 0, FrameDefProc);
+    scene.Tick();
+    scene.Move(50, 50);
+    EXPECT_TRUE(FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP));
+    Pad(scene).Stick(0, 0);
+    EXPECT_FALSE(FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP));
+    scene.Move(51, 50);
+    EXPECT_TRUE(FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP));
+}

@@ -118,6 +118,13 @@ TEST(FrameRect, ScrollsAndClipsChildren) {
     FrameSetScroll(scene.Id("p"), {0, 101});
     scene.Tick();
     EXPECT_FALSE(FrameIsVisible(scene.Id("c")));
+
+    // A popup lies outside its parent, and so does what scrolls in it.
+    scene.Add("menu", "p", {150, 0, 250, 50}, FRAME_STYLE_POPUP);
+    scene.Add("item", "menu", {0, 0, 100, 20});
+    FrameSetScroll(scene.Id("menu"), {0, 5});
+    scene.Tick();
+    EXPECT_TRUE(FrameIsVisible(scene.Id("item")));
 }
 
 TEST(FrameScreen, NeverShowsLessThanTheWindowsNeed) {

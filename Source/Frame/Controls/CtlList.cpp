@@ -405,6 +405,7 @@ void CList::DeleteRow(u32 row) {
     if (!FrameIsValid(id) || !IsItem(row)) return;
     m_rowArray.erase(m_rowArray.begin() + row);
     OnRowsChanged();
+    if (!FrameIsValid(id)) return;
     if (m_selection == NONE || m_selection < row) return;
     if (m_selection > row) {
         --m_selection;
