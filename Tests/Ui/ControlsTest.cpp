@@ -48,10 +48,12 @@ void MakeBars() {
     FrameSendMsg(fillId, UI_PROGRESS_FILL_MSG_SET_ARROWS, 3);
     FrameSendMsg(AddBar(5, 10, 3, UiCtlProgressThinProc, 40), UI_PROGRESS_THIN_MSG_SET_COLOR, &green);
     for (i32 skin = 0; skin < 9; ++skin) {
-        const FrameId id = AddBar(skin, 300, 18, UiCtlProgressStatProc, 70, CTL_PROGRESS_STYLE_FRACTION);
+        const u32 styles = skin == 3 ? UI_PROGRESS_STAT_STYLE_DIM : 0;
+        const FrameId id = AddBar(skin, 300, 18, UiCtlProgressStatProc, 70, CTL_PROGRESS_STYLE_FRACTION | styles);
         FrameSendMsg(id, UI_PROGRESS_STAT_MSG_SET_SKIN, skin);
         if (skin == 1) FrameSendMsg(id, UI_PROGRESS_STAT_MSG_SET_ARROWS, -4);
         if (skin == 2) FrameSendMsg(id, UI_PROGRESS_STAT_MSG_SET_CAP, 50);
+        if (skin == 3) FrameSendMsg(id, UI_PROGRESS_STAT_MSG_SET_ARROWS, 4);
         if (skin == 5) FrameSendMsg(id, UI_PROGRESS_STAT_MSG_SET_TEAM, 1);
     }
 }

@@ -136,7 +136,7 @@ void UiProgressReleaseRateArrows() {
 }
 
 void UiProgressDrawRateArrows(FrameId frameId, u32 contentLayer, const Rect4f& boundingRect, i32 count, f32 arrowHeight,
-                              f32 textWidth) {
+                              f32 textWidth, TArray<HGrModel>* models) {
     ASSERT(count);
     ASSERT(arrowHeight > 0.0f);
     ASSERT(textWidth >= 0.0f);
@@ -149,8 +149,10 @@ void UiProgressDrawRateArrows(FrameId frameId, u32 contentLayer, const Rect4f& b
     f32 x = isRising ? std::min(boundingRect.right - room, middle + span / 2)
                      : std::max(boundingRect.left + room, middle - span / 2) - width;
     for (i32 left = std::abs(count); left && x >= boundingRect.left && x + width <= boundingRect.right; --left) {
+        HGrModel model;
         FrameAddImage(frameId, {x, y - arrowHeight / 2, x + width, y + arrowHeight / 2}, sm_rateArrowImageList,
-                      isRising, contentLayer);
+                      isRising, contentLayer, models ? &model : nullptr);
+        if (models) models->Add(model);
         x += isRising ? width : -width;
     }
 }

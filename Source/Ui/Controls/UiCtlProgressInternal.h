@@ -30,11 +30,11 @@ f32 UiProgressFade(f32 remaining, f32 duration);  // from 0 to 1 while the remai
 GrColor UiProgressFadeColor(f32 remaining, GrColor from, GrColor to);
 constexpr f32 PROGRESS_COLOR_SECONDS = 0.5f;
 
-// One arrow for each unit of the count, beside a text of that width in the middle.
+// One arrow for each unit of the count, beside a text of that width in the middle. `models` gets handles to close.
 void UiProgressAcquireRateArrows();
 void UiProgressReleaseRateArrows();
 void UiProgressDrawRateArrows(FrameId frameId, u32 contentLayer, const Rect4f& boundingRect, i32 count, f32 arrowHeight,
-                              f32 textWidth);
+                              f32 textWidth, TArray<HGrModel>* models = nullptr);
 
 // The parts of a bar can be coloured.
 constexpr u32 PROGRESS_TEXFLAGS = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR | GR_TEXFLAG_MODEL_ALPHA;

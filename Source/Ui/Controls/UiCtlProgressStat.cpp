@@ -181,6 +181,7 @@ private:
         const f32 height = FrameGetTextHeight(m_frameId);
         const bool isWhole = HasStyle(UI_PROGRESS_STAT_STYLE_FULL_TEXT);
         const bool isShown = request.caption && (isWhole || (!isVertical && 0.7f * height <= bar.Height()));
+        TArray<HGrModel> models;
         if (isShown) {
             const f32 pixel = FrameGetPixelSize(), more = isWhole ? ANY_WIDTH : 0;
             const Rect4f rect{bar.left - more, bar.bottom - pixel, bar.right + more, bar.top - pixel};
@@ -188,18 +189,18 @@ private:
             FrameTextParams params;
             params.flags = FRAME_TEXT_PARAM_BOUNDS;
             params.bounds = &bounds;
-            TArray<HGrModel> models;
             FrameAddText(m_frameId, request.caption, STR_ALL, rect,
                          FRAME_TEXT_ALIGN_CENTER | FRAME_TEXT_VALIGN_CENTER | FRAME_TEXT_SINGLE_LINE,
                          FRAME_TEXT_STYLE_DEFAULT, GR_TEXT_SHADOW_DOWN_RIGHT, UI_COLOR_TEXT, &params, &models,
                          LAYER_TEXT);
-            if (IsDim())
-                for (const HGrModel model : models)
-                    GrModelSetOpacity(model, DIM_ALPHA);
-            UiProgressCloseModels(&models);
             m_textWidth = std::max(m_textWidth, bounds.Width());  // never less, so that the arrows stand still
         }
-        if (m_arrows) UiProgressDrawRateArrows(m_frameId, LAYER_TEXT, bar, m_arrows, height, isShown ? m_textWidth : 0);
+        if (m_arrows)
+            UiProgressDrawRateArrows(m_frameId, LAYER_TEXT, bar, m_arrows, height, isShown ? m_textWidth : 0, &models);
+        if (IsDim())
+            for (const HGrModel model : models)
+                GrModelSetOpacity(model, DIM_ALPHA);
+        UiProgressCloseModels(&models);
     }
 
     TArray<HGrModel> m_crossfade;  // what was shown before
