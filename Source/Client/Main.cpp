@@ -141,11 +141,14 @@ void MainShutdown() {
 
 int main(int argc, char** argv) {
     if (ErrStart(argc, argv, ErrDialogShow)) return 0;
-    PlatOnEndRequest([] {
-        OsWindowEndAll();
+    if (MainStartup()) {
+        PlatOnEndRequest([] {  // before the start there is nothing to save
+            OsWindowEndAll();
+            EventQuit();
+        });
+    } else {
         EventQuit();
-    });
-    if (!MainStartup()) EventQuit();
+    }
     IoWaitForExit();
     MainShutdown();
     return EventPlaybackIsAstray();

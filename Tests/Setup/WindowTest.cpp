@@ -2,6 +2,7 @@
 
 #include "Event/OsInput.h"
 #include "Platform/PlatWindow.h"
+#include "Platform/PlatWindowFind.h"
 #include "Platform/XServer.h"
 #include "Setup/DnDialog.h"
 
@@ -48,6 +49,7 @@ TEST(Window, DrawsItsControlsInOrder) {
     window.SetValue(1, 2048);
     while (window.pixels.empty())
         OsWindowPump(false);
+    EXPECT_TRUE(PlatWindowActivate(u"Halcyra", u"Painted")) << "a second copy of the program finds it";
     EXPECT_EQ(window.size, (Coord2u{120, 80}));
     EXPECT_EQ(window.Blue(5, 5), 127u);
     EXPECT_EQ(window.Blue(89, 75), 0u);
