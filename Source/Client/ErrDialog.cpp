@@ -91,10 +91,7 @@ private:
     // Adds a text below `top` and answers where it ends.
     i32 AddText(i32 top, u32 text) {
         const std::u16string words = Text(text);
-        u32 height = 0;
-        for (std::u16string_view rest = words; !rest.empty(); height += GetLineHeight(DnGetFont(0)))
-            TakeLine(DnGetFont(0), RIGHT - LEFT, OS_TEXT_WRAP, &rest);
-        const i32 bottom = top + static_cast<i32>(height) + 4;
+        const i32 bottom = top + static_cast<i32>(GetTextHeight(OS_TEXT_WRAP, RIGHT - LEFT, words)) + 4;
         Add({new CDnText(0, {LEFT, top, RIGHT, bottom}, INK, OS_TEXT_WRAP, words)});
         return bottom;
     }

@@ -10,13 +10,14 @@ namespace {
 
 enum EControl : i32 { LINK = 1, YES = 2, NO = 3 };
 
-constexpr Coord2u SIZE = {600, 200};
+constexpr u32 WIDTH = 600, HEIGHT = 200;
+constexpr i32 BUTTON_TOP = 167;
 constexpr GrColor FACE = 0xFFECE9D8, INK = 0xFF000000, LINK_COLOR = 0xFF003399, LINK_HOVER_COLOR = 0xFFFF3300;
 
 class CAlert : public CDnDialog {
 public:
-    CAlert(const char16_t* title, u32 urlId) : CDnDialog(title, SIZE), m_urlId(urlId) {
-        Add({new CDnFill({0, 0, SIZE.x, SIZE.y}, FACE)});
+    CAlert(const char16_t* title, u32 urlId) : CDnDialog(title, {WIDTH, HEIGHT}), m_urlId(urlId) {
+        Add({new CDnFill({0, 0, WIDTH, 2 * HEIGHT}, FACE)});
     }
 
     void AddText(const Rect4i& rect, std::u16string_view text) { Add({new CDnText(0, rect, INK, OS_TEXT_WRAP, text)}); }
@@ -27,9 +28,9 @@ public:
         OsStrToWide(text, url, arrsize(text));
         Add({new CDnLink(LINK, rect, LINK_COLOR, LINK_HOVER_COLOR, text)});
     }
-    void AddButton(EControl id, i32 left, u32 textEmb) {
-        Add({new CDnButton(id, {left, 167, left + 76, 190}, FACE, INK, DN_HOVERS | (id == YES ? u32{DN_DEFAULT} : 0),
-                           DnText(textEmb))});
+    void AddButton(EControl id, i32 left, u32 textEmb, i32 top = BUTTON_TOP) {
+        Add({new CDnButton(id, {left, top, left + 76, top + 23}, FACE, INK,
+                           DN_HOVERS | (id == YES ? u32{DN_DEFAULT} : 0), DnText(textEmb))});
     }
 
     bool Run(const char16_t* title, const char16_t* text) {
@@ -83,7 +84,9 @@ bool AlertAsk(const char* text, const char* question, u32 urlId) {
 
 void AlertMessage(const char16_t* title, const char16_t* text) {
     CAlert alert(title, URL_ID_NONE);
-    alert.AddText({16, 16, 584, 160}, text);
-    alert.AddButton(YES, 262, TXT_EMB_ALERT_OK);
+    const i32 bottom = 16 + static_cast<i32>(alert.GetTextHeight(OS_TEXT_WRAP, 568, text)) + 4;
+    alert.Resize({WIDTH, static_cast<u32>(bottom) + 16 + HEIGHT - BUTTON_TOP});
+    alert.AddText({16, 16, 584, bottom}, text);
+    alert.AddButton(YES, 262, TXT_EMB_ALERT_OK, bottom + 16);
     alert.Run(title, text);
 }

@@ -29,6 +29,14 @@ void CDnDialog::Clear() {
     m_isDirty = true;
 }
 
+u32 CDnDialog::GetTextHeight(u32 textFlags, u32 width, std::u16string_view text) {
+    const u32 font = DnGetFont(textFlags);
+    u32 height = 0;
+    for (; !text.empty(); height += GetLineHeight(font))
+        TakeLine(font, width, textFlags, &text);
+    return height;
+}
+
 void CDnDialog::SetValue(i32 id, u32 value) {
     CDnControl* const control = Find(id);
     ASSERT(control);

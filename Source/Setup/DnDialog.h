@@ -21,6 +21,7 @@ public:
     void SetValue(i32 id, u32 value);
     void SetText(i32 id, std::u16string_view text);
     void Clear();
+    u32 GetTextHeight(u32 textFlags, u32 width, std::u16string_view text);
     void SetDirty() { m_isDirty = true; }
 
     void Refresh() override;

@@ -186,5 +186,7 @@ void InInstallUninstall() {
         PathDeleteFile(GetEntryPath(folder, false).c_str());
     RemoveProgram(path);
     Unregister();
+    InInstallGetUserDataPath(PATH_CHARS, path);
+    PathRemoveDirectory(path, 0);  // with screenshots in it, it stays
     AlertMessage(InStrGet(IN_STR_NAME), InStrGet(IN_STR_UNINSTALLED));
 }
