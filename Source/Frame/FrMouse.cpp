@@ -357,7 +357,9 @@ void MouseOnDownEvent(const EventMouse& event) {
 
 void MouseOnLeaveEvent() {
     s_inWindow = false;
-    if (s_focus && !(s_flags & MOUSE_FLAG_POINTER_MODE)) MouseSetFocus(nullptr);
+    if (s_flags & MOUSE_FLAG_POINTER_MODE) return;
+    FrameTipSetActive(nullptr);
+    if (s_focus) MouseSetFocus(nullptr);
 }
 
 void MouseOnMoveEvent(const EventMouse& event) {

@@ -77,9 +77,8 @@ void FrameRelationLink(Frame* frame, const char16_t* name) {
     parent->m_children.Link(frame);
     LinkDepth(frame);
     if (!name) return;
-    const FrameNameKey key{parent->m_id, StrHashI(name)};
-    static_cast<FrameNameKey&>(*frame) = key;
-    if (!NameTable().Find(key)) NameTable().Add(frame);
+    static_cast<FrameNameKey&>(*frame) = {parent->m_id, StrHashI(name)};
+    NameTable().Add(frame);  // of several with one name the oldest is found
 }
 
 void FrameRelationApplyStyles(Frame* frame) {

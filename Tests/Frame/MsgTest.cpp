@@ -1,3 +1,4 @@
+#include "Base/Str.h"
 #include "Frame/FrameScene.h"
 
 namespace {
@@ -192,6 +193,18 @@ TEST(FrameRelation, OrdersChildrenByLayer) {
     EXPECT_EQ(scene.Log(), "c.destroy b.destroy a.destroy p.destroy");
 }
 
+TEST(FrameRelation, FindsTheOldestOfAName) {
+    CFrameScene scene;
+    const FrameId first = FrameCreate(FRAME_ROOT, 0, 1, nullptr, {}, u"Window");
+    const FrameId second = FrameCreate(FRAME_ROOT, 0, 2, nullptr, {}, u"window");
+    const auto find = [] { return FrameFindChildByName(FrameGetRoot(), StrHashI(u"WINDOW")); };
+    EXPECT_EQ(find(), FrameFromId(first));
+    FrameDestroy(first);
+    EXPECT_EQ(find(), FrameFromId(second));
+    FrameDestroy(second);
+    EXPECT_EQ(find(), nullptr);
+}
+
 TEST(FrameTimer, FiresOnceAndSurvivesItsHandlers) {
     CFrameScene scene;
     std::vector<std::pair<u32, f32>> fired;
@@ -281,6 +294,10 @@ TEST(FrameTip, BelongsToTheHoveredFrame) {
     scene.Move(220, 20);
     EXPECT_EQ(tipRect(), Rect4f{});
     scene.Move(20, 20);
+    MouseOnLeaveEvent();
+    EXPECT_EQ(FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP), 0u);
+    scene.Move(20, 20);
+    EXPECT_NE(FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP), 0u);
     FrameDestroy(scene.Id("a"));
     EXPECT_EQ(FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP), 0u);
 }
