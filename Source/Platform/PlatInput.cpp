@@ -124,7 +124,11 @@ constexpr PlatKeyRow s_keys[] = {
 
 std::mutex s_displayLock;
 Display* GetDisplay() {  // kept open; the caller holds the lock
-    static Display* s_display = XOpenDisplay(nullptr);
+    static Display* s_display = [] {
+        Display* display = XOpenDisplay(nullptr);
+        if (display) PlatEndWithDisplay(display);
+        return display;
+    }();
     return s_display;
 }
 

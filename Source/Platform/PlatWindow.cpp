@@ -3,6 +3,8 @@
 #include <SDL_syswm.h>
 #include <X11/Xresource.h>
 #include <X11/Xutil.h>
+#include <signal.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -47,7 +49,15 @@ PlatWindow* s_captured = nullptr;
 SDL_Cursor* s_cursor = nullptr;
 std::vector<SDL_FingerID> s_fingers;  // by their number
 std::atomic<u32> s_windowCount{0};
-std::vector<u32> s_icon;  // a square
+std::atomic<bool> s_isDisplayLost{false};  // SDL would wait for its answers for ever
+std::vector<u32> s_icon;                   // a square
+
+// So would the libraries, when the program has come to its end. Registered first, this runs last.
+[[maybe_unused]] const int s_onExit = on_exit(
+    [](int status, void*) {
+        if (s_isDisplayLost) _exit(status);
+    },
+    nullptr);
 
 bool OpenDisplay() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
@@ -72,7 +82,7 @@ void CloseDisplay() {
     s_messages.clear();
     s_fingers.clear();
     s_buttons = 0;
-    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    if (!s_isDisplayLost) SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 bool HasDisplay() {
@@ -299,6 +309,7 @@ PlatWindow* PlatWindowCreate(const PlatWindowParams& params) {
         std::string name = params.className;
         XClassHint hint{name.data(), name.data()};
         XSetClassHint(static_cast<Display*>(native.display), native.window, &hint);
+        PlatEndWithDisplay(native.display);
     }
     if (!s_icon.empty()) {
         const i32 size = static_cast<i32>(std::sqrt(s_icon.size()));
@@ -319,7 +330,7 @@ void PlatWindowDestroy(PlatWindow* window) {
     PlatWindowSend(window, PLAT_MSG_DESTROY, 0, 0);
     std::erase(s_windows, window);
     std::erase_if(s_messages, [&](const Message& message) { return message.window == window; });
-    SDL_DestroyWindow(window->sdl);
+    if (!s_isDisplayLost) SDL_DestroyWindow(window->sdl);
     delete window;
     --s_windowCount;
     if (s_windows.empty()) {
@@ -329,6 +340,21 @@ void PlatWindowDestroy(PlatWindow* window) {
         CloseDisplay();
         if (isQuitPosted) PlatWindowPostQuit();
     }
+}
+
+void PlatEndWithDisplay(void* xDisplay) {
+    const auto onLost = [](Display*, void*) {
+        constexpr u32 SECONDS = 20;  // to end; SDL may be waiting already
+        if (s_isDisplayLost.exchange(true)) return;
+        alarm(SECONDS);
+        kill(getpid(), SIGTERM);
+    };
+    XSetIOErrorHandler([](Display*) { return 0; });  // it would only print
+    XSetIOErrorExitHandler(static_cast<Display*>(xDisplay), onLost, nullptr);
+}
+
+bool PlatDisplayIsLost() {
+    return s_isDisplayLost;
 }
 
 void PlatWindowTakeEvents() {

@@ -5,10 +5,13 @@
 #include <unistd.h>
 
 #include <fstream>
+#include <optional>
 #include <sstream>
 
 #include "Net/FileRealm.h"
 #include "Platform/PlatFile.h"
+#include "Platform/PlatWindowFind.h"
+#include "Platform/XServer.h"
 #include "Text/ConstFile.h"
 
 // Runs the program itself, in a folder and with settings of its own.
@@ -116,6 +119,16 @@ TEST_F(Program, StartsFromNothingAndRecordsNoPassword) {
     // The same run again, without a server. It ends by itself.
     m_realm.Stop();
     EXPECT_EQ(End(Start({"-playback=" + (m_home / "run.rec").native()}), 0), 0) << ReadText(m_home / "Qz.log");
+}
+
+TEST_F(Program, EndsWithTheScreen) {
+    std::optional<CXServer> screen(std::in_place);
+    const pid_t process = Start({"-nodownload", "-windowed"});
+    EXPECT_TRUE(WaitUntil([] { return PlatWindowActivate(u"Halcyra", u"Ostrevale Vessary"); }));
+    screen.reset();
+    EXPECT_EQ(End(process, 0), 0);
+    for (const fs::directory_entry& file : fs::recursive_directory_iterator(m_home))
+        EXPECT_NE(file.path().filename(), "Halcyra.log") << ReadText(file.path());
 }
 
 TEST_F(Program, BecomesTheVersionThatTheServerWants) {
