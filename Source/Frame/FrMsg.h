@@ -324,8 +324,8 @@ struct FrameMsgTouch {
 };
 
 struct FrameMsgNonclientElement {
-    u32 buttonState;
-    u32 changed;  // bit n = EFrameElement n
+    u32 mouseFlags;  // as in FrameMsgMouse
+    u32 changed;     // bit n = EFrameElement n
     u32 clickElement;
     u32 trackElement;
 };

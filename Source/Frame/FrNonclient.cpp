@@ -49,7 +49,7 @@ void SetCursor(u32 element) {
     FrameSetDefaultCursor(cursor);
 }
 
-void SetElements(u32 click, u32 track, u32 buttonState) {
+void SetElements(u32 click, u32 track, u32 mouseFlags) {
     u32 changed = 0;
     const auto change = [&changed](u32* element, u32 value) {
         if (*element == value) return;
@@ -59,7 +59,7 @@ void SetElements(u32 click, u32 track, u32 buttonState) {
     change(&s_state.clickElement, click);
     change(&s_state.trackElement, track);
     if (!changed) return;
-    const FrameMsgNonclientElement msg{buttonState, changed, click, track};
+    const FrameMsgNonclientElement msg{mouseFlags, changed, click, track};
     FrameSend(s_state.frame, FRAME_MSG_NONCLIENT_ELEMENT, &msg);
 }
 
@@ -179,7 +179,7 @@ void NonclientPress(Frame* frame, const EventMouse& event, u32 element) {
     if ((element == FRAME_ELEMENT_LEFT || element == FRAME_ELEMENT_RIGHT) && position.bottom == position.top)
         s_state.size.height = 0;
     SetCursor(element);
-    SetElements(element, element, event.buttonState);
+    SetElements(element, element, event.flags);
 }
 
 void NonclientMove(Frame* frame, const EventMouse& event, u32 element) {
@@ -193,12 +193,12 @@ void NonclientMove(Frame* frame, const EventMouse& event, u32 element) {
         if (!near) DragBorder(delta);
     } else if (click == FRAME_ELEMENT_TITLE) {
         if (near)
-            SetElements(click, click, event.buttonState);
+            SetElements(click, click, event.flags);
         else
             DragTitle(delta);
     } else {
         if (click != FRAME_ELEMENT_CLOSE) SetCursor(element);
-        SetElements(click, element, event.buttonState);
+        SetElements(click, element, event.flags);
     }
 }
 
@@ -215,7 +215,7 @@ void NonclientRelease(Frame* frame, const EventMouse& event, u32 element) {
     if (FrameFind(id) && click == FRAME_ELEMENT_CLOSE && element == click) FrameClose(id);
     if (!FrameFind(id) || s_state.frame != frame) return;
     SetCursor(element);
-    SetElements(0, element, event.buttonState);
+    SetElements(0, element, event.flags);
 }
 
 void FrameGetNonclientElements(const Frame* frame, u32* clickElement, u32* trackElement) {

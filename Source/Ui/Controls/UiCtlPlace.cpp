@@ -5,6 +5,7 @@
 
 #include "Base/Key.h"
 #include "Base/Str.h"
+#include "Event/EventInput.h"
 #include "Frame/CtlInstance.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrFont.h"
@@ -49,6 +50,7 @@ public:
 
     void OnElement(const FrameMsgNonclientElement& element) {
         if (element.clickElement) FrameSetFocus(m_frameId);
+        if (element.mouseFlags & EVENT_MOUSE_DOUBLE_CLICK && element.clickElement == FRAME_ELEMENT_TITLE) Restore();
         m_element = element.clickElement;
         Redraw();
     }
@@ -69,6 +71,7 @@ private:
         const auto& create = *createParam.As<const UiCtlPlaceCreate>();
         m_windowCode = create.windowCode;
         m_pref = create.pref;
+        m_atOpen = PrefGetWindow(m_pref);
         Synchronize();
         for (const u32 msgId : {UI_MSG_PLACEMENT_REMOVE, UI_MSG_PLACEMENT_SHOW, UI_MSG_PREF_WINDOW_CHANGED})
             FrameSubscribeMsg(m_frameId, msgId);
@@ -107,6 +110,12 @@ private:
         m_isStoring = true;
         PrefSetWindow(m_pref, PrefWindowFromFrame(m_pref, FrameGetPosition(windowId)));
         m_isStoring = false;
+    }
+
+    void Restore() const {  // the place, not whether it is visible
+        PrefWindow window = m_atOpen;
+        window.flags = (window.flags & ~PREF_WINDOW_VISIBLE) | (PrefGetWindow(m_pref).flags & PREF_WINDOW_VISIBLE);
+        PrefSetWindow(m_pref, window);
     }
 
     // The window takes the size that it wants inside of the outline, and keeps the sides that the player doesn't move.
@@ -192,6 +201,7 @@ private:
 
     i32 m_windowCode = 0;
     u32 m_pref = 0;
+    PrefWindow m_atOpen;
     u32 m_element = FRAME_ELEMENT_NONE;  // that is being dragged
     bool m_waitingForClientPosition = false;
     bool m_isStoring = false;
