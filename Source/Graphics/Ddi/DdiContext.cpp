@@ -277,6 +277,10 @@ void CDdiContext::OnWindowEvent(const WindowEvent& event, void* param) {
         case WINDOW_EVENT_DISPLAY_CHANGED:
             context->OnDisplayChanged();
             break;
+        case WINDOW_EVENT_TAB:
+        case WINDOW_EVENT_SYSTEM_CHAR:
+            context->OnWindowKey(event);
+            break;
         default:
             break;
     }
