@@ -8,11 +8,14 @@
 #include "Graphics/GrGeoset.h"
 #include "Graphics/GrLight.h"
 #include "Graphics/GrMaterial.h"
+#include "Graphics/GrMaterialData.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrPerf.h"
+#include "Graphics/GrProgramText.h"
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Image/ImgFormat.h"
+#include "Platform/PlatWindow.h"
 
 // The Direct3D 9 back end in front of a stand-in: the calls and states that scenes lead to.
 
@@ -28,9 +31,11 @@ constexpr Rect4f WHOLE = {-1, -1, 1, 1};
 class Dx9 : public testing::Test {
 protected:
     Dx9() { unsetenv("DISPLAY"); }
-    ~Dx9() override {
+    ~Dx9() override { Stop(); }
+    void Stop() {
         Clear();
-        if (m_device) HandleClose(m_device);
+        HandleCloseSafe(m_device);
+        m_device = {};
     }
     bool Start() {
         m_device = GrDeviceCreate(GR_INTERFACE_DX9);
@@ -106,6 +111,324 @@ TEST_F(Dx9, MaterialsBecomeStates) {
         EXPECT_FALSE(m_d3d.m_vertexShader.empty());
         EXPECT_TRUE(m_d3d.m_pixelShader.empty());  // the stages draw
     }
+}
+
+TEST_F(Dx9, ADeviceIsMadeAsWellAsTheCardAllows) {
+    const struct {
+        u32 refusals, processing;
+        EPlatD3dFormat depth;
+    } rows[] = {
+        {0, PLAT_D3D_HARDWARE_VERTICES | PLAT_D3D_PURE_DEVICE, PLAT_D3D_FORMAT_D24S8},
+        {1, PLAT_D3D_HARDWARE_VERTICES, PLAT_D3D_FORMAT_D24S8},
+        {2, PLAT_D3D_SOFTWARE_VERTICES, PLAT_D3D_FORMAT_D24S8},
+        {3, PLAT_D3D_HARDWARE_VERTICES | PLAT_D3D_PURE_DEVICE, PLAT_D3D_FORMAT_D16},
+    };
+    for (const auto& row : rows) {
+        m_d3d.Answer("CreateDevice", PLAT_D3D_FAILED, row.refusals);
+        EXPECT_TRUE(Start());
+        EXPECT_EQ(m_d3d.m_processing, row.processing);
+        EXPECT_EQ(m_d3d.m_present.depthFormat, row.depth);
+        const bool hasStencil = GrDeviceGetMetric({}, GR_METRIC_CAPS) & GR_CAPS_STENCIL;
+        EXPECT_EQ(hasStencil, row.depth == PLAT_D3D_FORMAT_D24S8);
+        Stop();
+    }
+    m_d3d.Answer("CreateDevice", PLAT_D3D_FAILED, 6);
+    EXPECT_FALSE(Start());
+    Add(GR_TEXOP_LOAD);
+    Draw();
+    EXPECT_TRUE(m_d3d.m_draws.empty());
+    EXPECT_TRUE(GrDeviceValidate({}));
+    EXPECT_EQ(m_d3d.m_present.backBuffer.width, SIDE);
+    Draw();
+    EXPECT_EQ(m_d3d.m_draws.size(), 1u);
+}
+
+TEST_F(Dx9, ALostDeviceComesBackWithAllThatItHeld) {
+    ASSERT_TRUE(Start());
+    const u32 resets = GrDeviceGetResetCount({});
+    const HGrTexture target = GrTextureCreateRenderTarget({SIDE, SIDE}, false);
+    const auto drawInto = [&] {
+        GrDeviceSetRenderTarget({}, target, true);
+        GrDeviceClear({}, GR_CLEAR_COLOR, 0xFF0000FF);
+        GrDeviceSetRenderTarget({}, {}, true);
+        Draw();
+    };
+    Add(GR_TEXOP_LOAD);
+    drawInto();
+    EXPECT_EQ(m_d3d.m_draws.size(), 1u);
+    m_d3d.Answer("Present", PLAT_D3D_DEVICE_LOST);
+    m_d3d.Answer("TestCooperativeLevel", PLAT_D3D_DEVICE_LOST, 1000);
+    GrDeviceEndFrame({});
+    drawInto();
+    EXPECT_TRUE(m_d3d.m_draws.empty());
+    EXPECT_EQ(GrDeviceGetResetCount({}), resets);
+    m_d3d.Answer("TestCooperativeLevel", PLAT_D3D_OK);
+    drawInto();
+    EXPECT_EQ(m_d3d.m_draws.size(), 1u);
+    EXPECT_EQ(GrDeviceGetResetCount({}), resets + 1);
+    HandleClose(target);
+}
+
+TEST_F(Dx9, AnErrorInTheDriverEndsTheFrame) {
+    ASSERT_TRUE(Start());
+    Add(GR_TEXOP_LOAD);
+    Add(GR_TEXOP_BLEND);
+    m_d3d.Answer("DrawIndexed", PLAT_D3D_DRIVER_ERROR);
+    Draw();
+    EXPECT_EQ(m_d3d.m_draws.size(), 1u);
+    GrDeviceEndFrame({});
+    Draw();
+    EXPECT_EQ(m_d3d.m_draws.size(), 2u);
+}
+
+TEST_F(Dx9, PicturesAreReadFromEveryTarget) {
+    constexpr GrColor color = 0xFF204060;
+    for (u32 antialias : {0, 1}) {
+        ASSERT_TRUE(Start());
+        GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_ANTIALIAS, antialias);
+        ASSERT_TRUE(GrDeviceValidate({}));
+        EXPECT_EQ(m_d3d.m_present.backBuffer.samples.type, antialias ? 2u : 0u);
+        const HGrTexture target = GrTextureCreateRenderTarget({SIDE, SIDE}, false);
+        const auto read = [&] {
+            std::vector<GrColor> pixels(SIDE * SIDE);
+            EXPECT_TRUE(GrDeviceReadPixels({}, GR_FORMAT_ARGB8888, {SIDE, SIDE}, pixels.data()));
+            return pixels;
+        };
+        GrDeviceClear({}, GR_CLEAR_COLOR, color);
+        EXPECT_EQ(read(), std::vector<GrColor>(SIDE * SIDE, color));
+        GrDeviceCopyBackBuffer({}, target);
+        GrDeviceSetRenderTarget({}, target, true);
+        EXPECT_EQ(read(), std::vector<GrColor>(SIDE * SIDE, color));
+        // Only inside the viewport, which is told from below.
+        GrDeviceSetViewport({}, {0, 0, 1, 0.5f});
+        GrDeviceClear({}, GR_CLEAR_COLOR, 0);
+        EXPECT_EQ(read().front(), color);
+        EXPECT_EQ(read().back(), 0u);
+        GrDeviceSetRenderTarget({}, {}, true);
+        HandleClose(target);
+        Stop();
+    }
+}
+
+TEST_F(Dx9, LargeTargetsHaveADepthOfTheirOwn) {
+    ASSERT_TRUE(Start());
+    const struct {
+        u32 side;
+        bool hasDepth;
+        u32 created, removed;
+    } rows[] = {{SIDE, true, 0, 0}, {64, true, 1, 0}, {32, true, 0, 0}, {64, false, 0, 1}, {128, true, 1, 0}};
+    for (const auto& row : rows) {
+        const HGrTexture target = GrTextureCreateRenderTarget({row.side, row.side}, !row.hasDepth);
+        m_d3d.m_calls.clear();
+        GrDeviceSetRenderTarget({}, target, row.hasDepth);
+        EXPECT_TRUE(GrDeviceFlush({}));
+        EXPECT_EQ(m_d3d.Count("CreateDepthSurface"), row.created) << row.side;
+        EXPECT_EQ(m_d3d.Count("SetNoDepthSurface"), row.removed) << row.side;
+        GrDeviceSetRenderTarget({}, {}, true);
+        GrDeviceFlush({});
+        HandleClose(target);
+    }
+}
+
+TEST_F(Dx9, HazeAndModelColorsAreStates) {
+    ASSERT_TRUE(Start());
+    GrDeviceSetHaze({}, 0xFF204060, 10, 100);
+    const struct {
+        const char* name;
+        u32 op, materialFlags;
+        std::vector<GrStateValue> states;
+    } rows[] = {
+        {"haze", GR_TEXOP_LOAD, 0, {{PLAT_D3D_RS_FOG, 1}, {PLAT_D3D_RS_FOG_COLOR, 0xFF204060}}},
+        {"a glow fades to black", GR_TEXOP_ADD, 0, {{PLAT_D3D_RS_FOG, 1}, {PLAT_D3D_RS_FOG_COLOR, 0}}},
+        {"no haze", GR_TEXOP_LOAD, GR_MATERIAL_NO_HAZE, {{PLAT_D3D_RS_FOG, 0}}},
+        {"the colour of the model", GR_TEXOP_LOAD, 0, {{PLAT_D3D_RS_TEXTURE_FACTOR, 0x80402010}}},
+    };
+    for (const auto& row : rows) {
+        GrModelSetColor(Add(row.op, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR, row.materialFlags), 0x80402010);
+        Draw();
+        Clear();
+        ASSERT_EQ(m_d3d.m_draws.size(), 1u) << row.name;
+        for (const GrStateValue& state : row.states)
+            EXPECT_EQ(m_d3d.m_draws[0].renderStates[state.state], state.value) << row.name << ": " << state.state;
+    }
+}
+
+TEST_F(Dx9, ProgramsNeedACardThatRunsThem) {
+    const CGrProgramText tint(R"(
+        ps_2_0
+        texld r0, t0, s0
+        mul r0, r0, testTint
+        mov oC0, r0)");
+    const GrSamplerData samplers[] = {{0, {}}};
+    const u32 coords[] = {0};
+    const GrPassData pass = {.pixel = tint.GetData(), .samplers = samplers, .texCoords = coords};
+    const std::vector<u8> data = GrMaterialBuildData({.textureCount = 1, .passes = {&pass, 1}});
+    const HGrTexture texture = GrBuildColorTexture(0xFFFFFFFF);
+    for (u32 version : {0xFFFF0200, 0xFFFF0104}) {
+        m_d3d.m_caps.pixelShader = version;
+        ASSERT_TRUE(Start());
+        GrDeviceSetMaterialConstant({}, GrMatConstGetIndex("testTint"), {0.25f, 0.5f, 0.75f, 1});
+        const HGrMaterial material = GrMaterialCreateFromData(data, {&texture, 1}, {}, 0);
+        m_models.push_back(GrBuildQuadModel(WHOLE, 50, GR_TEXTURE_MODE_PICTURE, material));
+        HandleClose(material);
+        Draw();
+        if (version == 0xFFFF0200) {
+            EXPECT_EQ(m_d3d.m_pixelShader,
+                      std::vector<u32>(tint.GetData().tokens.begin(), tint.GetData().tokens.end()));
+            EXPECT_EQ(m_d3d.m_pixelConsts[tint.GetData().constants[0].firstRegister].y, 0.5f);
+        } else {
+            EXPECT_TRUE(m_d3d.m_pixelShader.empty());
+        }
+        Stop();
+    }
+    HandleClose(texture);
+}
+
+TEST_F(Dx9, TexturesLoseDetailWhenTheMemoryIsFull) {
+    m_d3d.m_dedicatedMemory = 4 << 20;
+    ASSERT_TRUE(Start());
+    std::vector<HGrTexture> textures;
+    for (u32 i = 0; i < 4; ++i)
+        textures.push_back(GrTextureCreateEmpty(GR_FORMAT_ARGB8888, {512, 512}, 0, 0));  // 4/3 MiB with its levels
+    const auto frame = [&](u32 count) {
+        for (u32 i = 0; i < count; ++i) {
+            const u32 op = GR_TEXOP_LOAD;
+            const HGrMaterial material =
+                GrMaterialCreate(1, &textures[i], &op, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN);
+            m_models.push_back(GrBuildQuadModel(WHOLE, 50, GR_TEXTURE_MODE_PICTURE, material));
+            HandleClose(material);
+        }
+        Draw();
+        Clear();
+        GrDeviceEndFrame({});
+    };
+    frame(4);  // what is new isn't counted yet
+    EXPECT_TRUE(m_d3d.m_lods.empty());
+    frame(4);
+    EXPECT_EQ(m_d3d.m_lods, (std::vector<u32>{1, 1}));
+    frame(4);
+    EXPECT_EQ(m_d3d.m_lods.size(), 2u);
+    for (u32 i = 0; i < 599; ++i)
+        frame(1);
+    EXPECT_EQ(m_d3d.m_lods.size(), 2u);
+    frame(1);
+    EXPECT_EQ(m_d3d.m_lods, (std::vector<u32>{1, 1, 0}));
+    for (HGrTexture texture : textures)
+        HandleClose(texture);
+}
+
+TEST_F(Dx9, GraphsAreDrawnOverThePicture) {
+    ASSERT_TRUE(Start());
+    GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_WIDTH, 1024);
+    GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_HEIGHT, 768);
+    ASSERT_TRUE(GrDeviceValidate({}));
+    const char16_t *lines[] = {u"drawing", u"waiting"}, *toggles[] = {u"terrain"};
+    const GrColor colors[] = {0xFFFF0000, 0xFF00FF00};
+    const HGrPerfGraph graph = GrPerfGraphCreate(u"Frame", lines, colors, {0, 100}, toggles);
+    GrDeviceShowPerf({}, true);
+    const auto frame = [&](f32 a, f32 b) {
+        const f32 samples[] = {a, b};
+        GrPerfGraphAddSample(graph, samples);
+        Draw();
+        GrDeviceEndFrame({});
+    };
+    frame(0, 0);
+    frame(50, 200);
+    struct Vertex {
+        f32 x, y, z, rhw;
+        GrColor color;
+    };
+    std::vector<std::vector<u8>> curves;
+    u32 texts = 0;
+    for (const CD3d9Double::DrawCall& draw : m_d3d.m_draws) {
+        if (draw.primitive == PLAT_D3D_LINE_STRIP) curves.push_back(draw.vertices);
+        texts += draw.primitive == PLAT_D3D_TRIANGLES;
+    }
+    EXPECT_EQ(texts, 4u);
+    ASSERT_EQ(curves.size(), 2u);
+    EXPECT_EQ(curves[0].size(), 416 * sizeof(Vertex));
+    const Vertex& half = reinterpret_cast<const Vertex&>(curves[0][0]);
+    const Vertex& most = reinterpret_cast<const Vertex&>(curves[1][0]);
+    EXPECT_EQ(half.x, 4);
+    EXPECT_EQ(half.y, 384);
+    EXPECT_EQ(half.color, 0xFFFF0000);
+    EXPECT_EQ(most.y, 154);
+    GrDeviceShowPerf({}, false);
+    frame(0, 0);
+    EXPECT_TRUE(m_d3d.m_draws.empty());
+    HandleClose(graph);
+}
+
+TEST_F(Dx9, PicturesLieOnPixels) {
+    ASSERT_TRUE(Start());
+    Add(GR_TEXOP_LOAD);
+    Draw();
+    // Half a pixel to the left and up: there the centres of pixels lie at whole numbers.
+    EXPECT_EQ(m_d3d.m_vertexConsts[0], (Coord4f{1, 0, 0, -1.0f / SIDE}));
+    EXPECT_EQ(m_d3d.m_vertexConsts[1], (Coord4f{0, 1, 0, 1.0f / SIDE}));
+}
+
+TEST_F(Dx9, AStageMovesTheCoordinatesOfTheNext) {
+    const u32 bufferOp = GR_TEXOP_LOAD, count = 2, args[] = {0x3, 0x403};
+    const u32 colorOps[] = {GR_TEXOP_PERTURB, GR_TEXOP_LOAD}, alphaOps[] = {16, GR_TEXOP_LOAD}, flags[] = {0, 0};
+    const i32 arrays[] = {0, 0}, transforms[] = {0, -1};
+    const HGrTexture textures[] = {GrBuildColorTexture(0), GrBuildColorTexture(0)};
+    const struct {
+        u32 vendor, device;  // one of them can't
+        u32 draws;
+    } rows[] = {{0x10DE, 0x0091, 1}, {0x10DE, 0x0200, 0}};
+    for (const auto& row : rows) {
+        m_d3d.m_identifier.vendorId = row.vendor;
+        m_d3d.m_identifier.deviceId = row.device;
+        ASSERT_TRUE(Start());
+        const HGrMaterial material = GrMaterialCreateStages(1, &bufferOp, &count, 2, args, textures, colorOps, alphaOps,
+                                                            flags, arrays, transforms, 0, GR_SORT_PLAIN);
+        m_models.push_back(GrBuildQuadModel(WHOLE, 50, GR_TEXTURE_MODE_PICTURE, material));
+        HandleClose(material);
+        Draw();
+        EXPECT_EQ(m_d3d.m_draws.size(), row.draws);
+        if (row.draws) {
+            EXPECT_EQ(m_d3d.m_stageStates[0][TSS_COLOR_OP], STAGE_OP_BUMP);
+            EXPECT_EQ(m_d3d.m_stageStates[1][TSS_COLOR_OP], STAGE_OP_SELECT_ARG1);
+            EXPECT_EQ(m_d3d.m_stageStates[2][TSS_COLOR_OP], STAGE_OP_DISABLE);
+        }
+        Stop();
+    }
+    for (HGrTexture texture : textures)
+        HandleClose(texture);
+}
+
+TEST_F(Dx9, AltEnterChangesTheModeIfTheDeviceCan) {
+    const struct {
+        u32 refusals;  // of resets, two for each attempt
+        u32 mode, rate;
+    } rows[] = {{0, GR_MODE_FULL_SCREEN, 75}, {2, GR_MODE_FULL_SCREEN, 0}, {4, GR_MODE_WINDOWED, 75}};
+    for (const auto& row : rows) {
+        ASSERT_TRUE(Start());
+        GrDeviceSetModeMetric({}, GR_MODE_FULL_SCREEN, GR_METRIC_REFRESH_RATE, 75);
+        ASSERT_TRUE(GrDeviceValidate({}));
+        m_d3d.Answer("Reset", PLAT_D3D_FAILED, row.refusals);
+        PlatWindowSend(static_cast<PlatWindow*>(GrDeviceGetWindow({})), PLAT_MSG_SYSCHAR, '\r', 0);
+        EXPECT_EQ(GrDeviceGetMode({}), row.mode);
+        EXPECT_EQ(m_d3d.m_present.isWindowed, row.mode == GR_MODE_WINDOWED);
+        EXPECT_EQ(m_d3d.m_present.backBuffer.width, row.mode == GR_MODE_WINDOWED ? SIDE : 1024);
+        EXPECT_EQ(GrDeviceGetModeMetric({}, GR_MODE_FULL_SCREEN, GR_METRIC_REFRESH_RATE), row.rate);
+        Stop();
+    }
+}
+
+TEST(Dx9Buffer, VerticesAreReadAsTheyLie) {
+    EXPECT_EQ(DxFvfFromGr(GR_FVF_POSITION | GR_FVF_GROUP | GR_FVF_NORMAL | GR_FVF_TEXCOORDS(2)), 0x8216u);
+    EXPECT_EQ(DxFvfFromGr(GR_FVF_POSITION | GR_FVF_DIFFUSE), 0x42u);
+    const u32 fvf = GR_FVF_POSITION | GR_FVF_GROUP | GR_FVF_DIFFUSE | GR_FVF_TANGENT_FRAME | GR_FVF_TEXCOORDS(1);
+    EXPECT_EQ(DxFvfFromGr(fvf), 0u);
+    EXPECT_EQ(DxFvfGetElements(fvf), (std::vector<PlatD3dElement>{{0, 3, PLAT_D3D_ELEMENT_POSITION, 0},
+                                                                  {12, 0, PLAT_D3D_ELEMENT_BLEND_INDICES, 0},
+                                                                  {16, 0, PLAT_D3D_ELEMENT_COLOR, 0},
+                                                                  {20, 0, PLAT_D3D_ELEMENT_NORMAL, 0},
+                                                                  {24, 0, PLAT_D3D_ELEMENT_TANGENT, 0},
+                                                                  {28, 0, PLAT_D3D_ELEMENT_BINORMAL, 0},
+                                                                  {32, 2, PLAT_D3D_ELEMENT_TEXCOORD, 0}}));
 }
 
 TEST(Dx9Adapter, DriversAreKnownByTheirFaults) {

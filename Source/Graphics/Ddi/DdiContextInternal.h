@@ -57,7 +57,7 @@ public:
     virtual u32 SetRenderTarget(const DdiCmdSetRenderTarget& command) = 0;
     virtual void SetViewport(const Coord2i& corner, const Coord2i& dims) = 0;  // pixels from the lower left corner
     virtual void OnDisplayChanged() = 0;
-    virtual void OnWindowKey(const WindowEvent&) {}          // for a performance overlay
+    virtual void OnUserRequest(const WindowEvent&) {}        // full screen, or a key for a performance overlay
     virtual u32 ExecuteOther(const GrCommand& command) = 0;  // records that only one back end knows
 
     // ---- Textures ----

@@ -6,6 +6,7 @@
 
 #include "Graphics/Ddi/DdiContextInternal.h"
 #include "Graphics/Dx9/DxAdapterInternal.h"
+#include "Graphics/Dx9/DxPerfHudInternal.h"
 
 // The Direct3D 9 device. All its files share this context; each holds the operations of one subject.
 
@@ -85,6 +86,7 @@ public:
     u32 SetRenderTarget(const DdiCmdSetRenderTarget& command) override;
     void SetViewport(const Coord2i& corner, const Coord2i& dims) override;
     void OnDisplayChanged() override;
+    void OnUserRequest(const WindowEvent& event) override;
     u32 ExecuteOther(const GrCommand& command) override;
 
     u32 GetTextureFormats(const DdiTexture& texture) const override;
@@ -113,7 +115,9 @@ private:
 
     // The device
     bool ApplySettings(u32 pending);
+    void ChangeMode(u32 mode);
     bool MakeDevice(u32 mode);  // or resets it
+    PlatD3dMode GetDesktopMode() const;
     PlatD3dPresent GetPresentParams(u32 mode);
     bool CreateDevice(const PlatD3dPresent& params);
     void ReleaseForReset();  // all that a reset doesn't allow to be there
@@ -124,6 +128,7 @@ private:
     void ApplyGamma();
     bool OpenScene();
     void CloseScene();
+    void DrawPerfHud();
     u32 GetTargetBytes() const;
     IPlatD3dDevice::Surface ResolveBackBuffer();
     u32 CopyToSystem(const IPlatD3dDevice::Surface& source);  // into m_readBack
@@ -163,6 +168,8 @@ private:
     IPlatD3dDevice::Surface m_backBuffer, m_depth;
     IPlatD3dDevice::Surface m_largeDepth;  // for targets that the device's own is too small for
     IPlatD3dDevice::Surface m_readBack;
+
+    std::unique_ptr<CDxPerfHud> m_perfHud;
 
     u32 m_textureFormats = 0, m_targetFormats = 0;  // a bit for each EGrFormat
     u32 m_frame = 1;

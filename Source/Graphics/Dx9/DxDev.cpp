@@ -54,6 +54,7 @@ void CDxContext::Destroy() {
         m_textures.DestroyAll();
         m_programs.clear();
         m_shaderObjects.clear();
+        m_perfHud.reset();
         m_vertexShader = m_pixelShader = nullptr;
         m_device.reset();
     }
@@ -75,17 +76,21 @@ void CDxContext::ReleaseForReset() {
     m_backBuffer = m_depth = m_largeDepth = m_readBack = nullptr;
 }
 
-PlatD3dPresent CDxContext::GetPresentParams(u32 mode) {
+PlatD3dMode CDxContext::GetDesktopMode() const {
     PlatD3dMode desktop;
     const EPlatD3dResult result = PlatD3d9Get()->GetDisplayMode(m_adapter.ordinal, &desktop);
     if (result == PLAT_D3D_DEVICE_LOST)
         desktop = {1024, 768, 0, PLAT_D3D_FORMAT_X8R8G8B8};
     else
         DX_CHECK(result);
-    WriteMetric(GR_METRIC_DESKTOP_REFRESH, desktop.refreshRate);
+    return desktop;
+}
 
+PlatD3dPresent CDxContext::GetPresentParams(u32 mode) {
+    const PlatD3dMode desktop = GetDesktopMode();
+    WriteMetric(GR_METRIC_DESKTOP_REFRESH, desktop.refreshRate);
     PlatD3dPresent params;
-    const Rect4i client = PlatWindowGetRect(m_window->GetHandle());
+    const Rect4i client = m_window->GetClientArea();
     params.backBuffer.width = static_cast<u32>(std::max(client.Width(), 1));
     params.backBuffer.height = static_cast<u32>(std::max(client.Height(), 1));
     params.backBuffer.format = desktop.format;
@@ -216,12 +221,18 @@ bool CDxContext::ApplySettings(u32 pending) {
     bool isMade = true;
     if (pending & DEVICE && !m_window->IsMinimized()) {
         m_window->ApplyMode(mode, GetMetric(GR_METRIC_BORDERLESS, WINDOW_STYLE_FRAMED));
+        if (mode == GR_MODE_FULL_SCREEN) {  // the display takes over the size
+            const PlatD3dMode desktop = GetDesktopMode();
+            m_window->SetFullscreenSize(GetMetric(GR_METRIC_WIDTH, desktop.width),
+                                        GetMetric(GR_METRIC_HEIGHT, desktop.height));
+        }
         PlaceWindow(mode, pending);
         m_window->Show();
         isMade = MakeDevice(mode);
-        if (!m_device) m_backBufferDims = {};
-        m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_WIDTH, m_backBufferDims.x, false);
-        m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_HEIGHT, m_backBufferDims.y, false);
+        if (isMade) {
+            m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_WIDTH, m_backBufferDims.x, false);
+            m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_HEIGHT, m_backBufferDims.y, false);
+        }
     } else if (pending & GR_PENDING_WINDOW_POSITION) {
         PlaceWindow(mode, pending);
     }
@@ -282,6 +293,7 @@ u32 CDxContext::ExecuteOther(const GrCommand& command) {
         case DDI_CMD_DISABLE_CAPS: {
             constexpr u32 ALLOWED = GR_CAPS_PIXEL_SHADER_1_1 | GR_CAPS_VERTEX_SHADER_1 | GR_CAPS_VERTEX_SHADER_2;
             u32 caps = static_cast<const DdiCmdDisableCaps&>(command).caps & ALLOWED;
+            ASSERT(caps);
             if (caps & GR_CAPS_VERTEX_SHADER_2) caps |= GR_CAPS_VERTEX_SHADER_1;
             m_caps &= ~caps;
             WriteMetric(GR_METRIC_CAPS, GetDeviceCaps());
@@ -293,13 +305,53 @@ u32 CDxContext::ExecuteOther(const GrCommand& command) {
             if (name.textChars) StrCopy(name.text, m_adapter.compat.vendor, name.textChars);
             return DDI_RESULT_OK;
         }
-        case DDI_CMD_PERF_HUD:
+        case DDI_CMD_PERF_HUD: {
+            if (!IsUsable()) return DDI_RESULT_NO_DEVICE;
+            const bool on = static_cast<const DdiCmdPerfHud&>(command).on;
+            if (on && !m_perfHud) m_perfHud = std::make_unique<CDxPerfHud>(m_deviceId, m_renderer, *m_device);
+            if (m_perfHud) m_perfHud->Enable(on);
+            return DDI_RESULT_OK;
+        }
         case DDI_CMD_PERF_GRAPH:
-        case DDI_CMD_DESTROY_RESOURCE:
+            if (m_perfHud) m_perfHud->AddSample(static_cast<const DdiCmdPerfGraph&>(command));
+            return DDI_RESULT_OK;
+        case DDI_CMD_DESTROY_RESOURCE:  // a performance graph
+            if (m_perfHud) m_perfHud->DestroyGraph(static_cast<const DdiCmdDestroyResource&>(command).resource);
             return DDI_RESULT_OK;
         default:
             LogMsg(LOG_DEBUG, "Direct3D 9 command not implemented: %u", command.id);
             return DDI_RESULT_BAD_COMMAND;
+    }
+}
+
+// The old mode stays when the device can't do the new one.
+void CDxContext::ChangeMode(u32 mode) {
+    if (m_isUpdating) return;
+    u32 oldMode = mode;
+    m_renderer.DdiGetDeviceMode(m_deviceId, &oldMode);
+    m_renderer.DdiSetDeviceMode(m_deviceId, mode, false);
+    if (ApplySettings(PENDING_LOST)) return;
+    if (mode == GR_MODE_FULL_SCREEN) {  // perhaps at another rate
+        const u32 refreshRate = GetMetric(GR_METRIC_REFRESH_RATE, 0);
+        m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_REFRESH_RATE, 0, false);
+        if (ApplySettings(PENDING_LOST)) return;
+        m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_REFRESH_RATE, refreshRate, false);
+    }
+    m_renderer.DdiSetDeviceMode(m_deviceId, oldMode, false);
+    ApplySettings(PENDING_LOST);
+}
+
+void CDxContext::OnUserRequest(const WindowEvent& event) {
+    switch (event.kind) {
+        case WINDOW_EVENT_ENTER_FULL_SCREEN:
+            return ChangeMode(GR_MODE_FULL_SCREEN);
+        case WINDOW_EVENT_LEAVE_FULL_SCREEN:
+            return ChangeMode(GR_MODE_WINDOWED);
+        case WINDOW_EVENT_TAB:
+            if (m_perfHud) m_perfHud->OnTab(event.a);
+            return;
+        default:
+            if (m_perfHud) m_perfHud->OnChar(static_cast<u32>(event.a));
     }
 }
 
@@ -323,6 +375,26 @@ void CDxContext::Clear(u32 flags, GrColor color) {
     if (targets) DX_CHECK(m_device->Clear(targets, color, 1, 0));
 }
 
+void CDxContext::DrawPerfHud() {
+    if (!m_perfHud || !OpenScene()) return;
+    constexpr u32 SRC_ALPHA = 5, INV_SRC_ALPHA = 6;
+    m_renderStates.Apply({{RS_SRC_BLEND, SRC_ALPHA}, {RS_DEST_BLEND, INV_SRC_ALPHA}, {RS_ALPHA_BLEND, 1}},
+                         ShaderRenderStateDefault, [&](u32 state, u32 value) { SetRenderState(state, value); });
+    ApplySampler(0, {});
+    ApplyStage(0, {{TSS_COLOR_ARG2, STAGE_ARG_DIFFUSE}, {TSS_ALPHA_OP, STAGE_OP_MODULATE}});
+    ApplyStage(1, {});
+    m_draw.Forget();
+    SetColorWrites(DDI_COLOR_WRITES_ALL);
+    SetDepth({});
+    SetRenderState(PLAT_D3D_RS_FOG, m_hasFog = false);
+    DX_CHECK(m_device->SetVertexShader(m_vertexShader = nullptr));
+    DX_CHECK(m_device->SetPixelShader(m_pixelShader = nullptr));
+    m_perfHud->Draw(m_backBufferDims);
+    m_vertexFormat = 0;  // it has set its own
+    m_stream = nullptr;
+    CloseScene();
+}
+
 // The device's own, in front and behind.
 u32 CDxContext::GetTargetBytes() const {
     u32 bytes = m_backBufferDims.x * m_backBufferDims.y * (DxIs32Bit(m_present.backBuffer.format) ? 4 : 2);
@@ -332,6 +404,7 @@ u32 CDxContext::GetTargetBytes() const {
 }
 
 void CDxContext::Present(bool skip) {
+    DrawPerfHud();
     CloseScene();
     const u32 targetBytes = GetTargetBytes();
     m_renderer.DdiPerfAddCounter(GR_COUNTER_VIDMEM_RESOURCES, m_frameTextureBytes);
@@ -394,6 +467,7 @@ u32 CDxContext::CopyToSystem(const IPlatD3dDevice::Surface& source) {
 }
 
 u32 CDxContext::ReadBack(const DdiCmdReadBack& command) {
+    if (m_renderTarget == DDI_INVALID_ID) DrawPerfHud();
     CloseScene();
     const Coord2u dims = GetTargetDims();
     if (!dims.x || !dims.y) return DDI_RESULT_OK;
