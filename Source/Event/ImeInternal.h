@@ -24,8 +24,6 @@ void ImePostComposition(const ImeText& text);
 void ImePostReading(std::u16string_view text, bool isHorizontal, i32 errorIndex);
 void ImePostCandidates(EOsInput type, const PlatCandidates& candidates);
 
-void OsInputPost(const OsInputEvent& event);
-
 // ---- The game window ----
 void ImeAttachWindow(PlatWindow* window);
 void ImeDestroy();

@@ -56,6 +56,7 @@ struct OsInputEvent {  // pixels of the client area, y downwards
 bool OsInputHasWindow();
 bool OsInputPumpMessage(bool* quit);  // handles one message; false when none is waiting
 bool OsInputGetEvent(OsInputEvent* event);
+void OsInputPost(const OsInputEvent& event);  // behind those that wait
 bool OsInputCaptureBegin();  // hides the pointer and holds it in place
 void OsInputCaptureEnd();
 

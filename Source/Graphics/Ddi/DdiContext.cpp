@@ -277,6 +277,12 @@ void CDdiContext::OnWindowEvent(const WindowEvent& event, void* param) {
         case WINDOW_EVENT_DISPLAY_CHANGED:
             context->OnDisplayChanged();
             break;
+        case WINDOW_EVENT_ENTER_FULL_SCREEN:
+        case WINDOW_EVENT_LEAVE_FULL_SCREEN:
+        case WINDOW_EVENT_TAB:
+        case WINDOW_EVENT_SYSTEM_CHAR:
+            context->OnUserRequest(event);
+            break;
         default:
             break;
     }

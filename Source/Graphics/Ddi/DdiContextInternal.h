@@ -57,10 +57,11 @@ public:
     virtual u32 SetRenderTarget(const DdiCmdSetRenderTarget& command) = 0;
     virtual void SetViewport(const Coord2i& corner, const Coord2i& dims) = 0;  // pixels from the lower left corner
     virtual void OnDisplayChanged() = 0;
+    virtual void OnUserRequest(const WindowEvent&) {}        // full screen, or a key for a performance overlay
     virtual u32 ExecuteOther(const GrCommand& command) = 0;  // records that only one back end knows
 
     // ---- Textures ----
-    virtual u32 GetTextureFormats(bool isRenderTarget) const = 0;  // a bit for each EGrFormat
+    virtual u32 GetTextureFormats(const DdiTexture& texture) const = 0;  // a bit for each EGrFormat
     virtual std::unique_ptr<DdiTexture> NewTexture() = 0;
     virtual bool MakeTexture(DdiTexture& texture) = 0;  // with its picture; false when there is no room
     virtual void UpdateTexture(DdiTexture& texture, const Rect4i& rect) = 0;
@@ -77,7 +78,7 @@ public:
     virtual void SendConst(const DdiProgramConst& constant, const Coord4f* values, u32 rows) = 0;
     virtual void SetColorWrites(EDdiColorWrites writes) = 0;
     virtual void SetDepth(const DdiDepth& depth) = 0;
-    virtual void Draw(const DdiGeometry& geometry) = 0;
+    virtual void Draw(const DdiGeometry& geometry, u32 drawFlags) = 0;  // GR_MATERIAL_DRAW_MASK
 
     const u32 m_deviceId;
     const GrDdiCallbacks m_renderer;
@@ -86,6 +87,7 @@ public:
     // Set by the back end.
     Coord2u m_backBufferDims;
     bool m_depthFromMinusOne = false;  // the depth of clip space starts at -1, not at 0
+    Coord2f m_clipShift;               // added to positions on the screen, which runs from -1 to 1
     u32 m_maxBones = 0;                // transform groups that a vertex program has room for
     ShaderSettings m_settings;
     u32 m_shadingFlags = 0;  // a back end's own: programs made without them aren't used with them
@@ -97,6 +99,7 @@ public:
     u32 m_renderTarget = DDI_INVALID_ID;  // texture; the back buffer when invalid
     u32 m_targetResult = DDI_RESULT_OK;   // of a target that was refused: nothing is drawn until there is another one
     bool m_hasDepth = true;               // the target
+    f32 m_textureUsage = 0;               // of the material whose textures are set (DdiCmdSetMaterial)
 
     CDdiTextures m_textures{*this};
     CDdiBuffers m_buffers{*this};

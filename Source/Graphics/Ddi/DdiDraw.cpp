@@ -106,6 +106,7 @@ void CDdiDraw::Run(const DdiCmdDrawBatch& batch) {
                 const Item& item = m_items[m_order[i]];
                 if (item.material != m_material) {
                     m_material = item.material;
+                    m_context.m_textureUsage = item.material->usage;
                     BindTextures(*shaderPasses[pass], item.material->material);
                     ++passes;
                     materials += !pass;
@@ -151,7 +152,7 @@ void CDdiDraw::DrawItem(const Item& item, CDdiPass& pass, bool isFirstPass) {
     if (draw.frustum != m_frustum) SetView(draw.frustum);
     m_hasWorld = false;
     SendConsts(item, pass);
-    m_context.Draw(item.geometry);
+    m_context.Draw(item.geometry, draw.flags);
 }
 
 void CDdiDraw::BindTextures(const CDdiPass& pass, u32 material) {
@@ -249,6 +250,9 @@ void CDdiDraw::SetView(u32 frustum) {
     m_projection = Transpose(projection);
     if (!m_context.m_clipPlanes.empty()) ClipByProjection(m_context.m_clipPlanes[0]);
     if (m_context.m_depthFromMinusOne) m_projection.row[2] = m_projection.row[2] * 2 + m_projection.row[3] * -1;
+    const Coord2f shift = m_context.m_clipShift;
+    m_projection.row[0] = m_projection.row[0] + m_projection.row[3] * shift.x;
+    m_projection.row[1] = m_projection.row[1] + m_projection.row[3] * shift.y;
     m_viewProjection = Multiply(m_projection, m_view);
 }
 

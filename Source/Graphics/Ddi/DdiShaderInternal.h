@@ -161,10 +161,13 @@ struct ShaderPass {
 };
 
 struct ShaderSettings {
-    i32 quality = 3;                // GR_METRIC_SHADER_QUALITY
-    bool isTrilinear = false;       // GR_METRIC_TRILINEAR
-    bool isAllAnisotropic = false;  // GR_METRIC_ANISOTROPIC
-    u32 anisotropy = 0;             // samples; 0 when the device has no such filter
+    i32 quality = 3;                                  // GR_METRIC_SHADER_QUALITY
+    bool isTrilinear = false;                         // GR_METRIC_TRILINEAR
+    bool isAllAnisotropic = false;                    // GR_METRIC_ANISOTROPIC
+    u32 anisotropy = 0;                               // samples; 0 when the device has no such filter
+    u32 maxStages = SHADER_MAX_STAGES;                // of a pass, with the closing one
+    bool hasBump = true;                              // stages can move the coordinates of the next one
+    u32 pixelShader = 0xFFFF, vertexShader = 0xFFFF;  // the newest versions that the device runs: 0x0200 for 2.0
 };
 
 // Empty when the renderer has none that the device could draw.

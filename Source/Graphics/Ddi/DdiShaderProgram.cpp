@@ -28,7 +28,7 @@ private:
     };
     Table ReadTable(CByteReader& header);
     CByteReader GetEntry(const Table& table, u32 index);
-    bool ChooseTechnique(CByteReader* technique);
+    bool ChooseTechnique(std::optional<CByteReader>* technique);
     bool ReadStates(CByteReader& record, u32 maskWords, u32 (*getDefault)(u32 state), DdiStates* states);
     std::shared_ptr<const ShaderProgram> ReadProgram(u32 index, bool isPixelShader);
     bool ReadPass(CByteReader record, ShaderPass* pass);
@@ -53,18 +53,24 @@ CByteReader CChunkReader::GetEntry(const Table& table, u32 index) {
     return GrMaterialFollow(m_chunk, offsets);
 }
 
-// The first one that the quality setting allows, else the last.
-bool CChunkReader::ChooseTechnique(CByteReader* technique) {
+// Of those that the device can run the first one that the quality setting allows, else the last. There may be none.
+bool CChunkReader::ChooseTechnique(std::optional<CByteReader>* technique) {
     const i32 quality = m_settings.quality;
     for (u32 i = 0; i < m_techniques.count; ++i) {
-        *technique = GetEntry(m_techniques, i);
-        if (technique->Read<u32>() != TAG_TECH) return false;
-        technique->Skip(4);
-        const char name = GrMaterialFollow(m_chunk, *technique).Read<char>();
+        CByteReader entry = GetEntry(m_techniques, i);
+        if (entry.Read<u32>() != TAG_TECH) return false;
+        entry.Skip(4);
+        const char name = GrMaterialFollow(m_chunk, entry).Read<char>();
+        CByteReader versions = entry;
+        versions.Skip(12);
+        const u32 pixelShader = versions.Read<u16>(), vertexShader = versions.Read<u16>();
+        if (!versions.IsOk()) return false;
+        if (pixelShader > m_settings.pixelShader || vertexShader > m_settings.vertexShader) continue;
+        *technique = entry;
         if (name != 'h' && name != 'm' && name != 'l') LogMsg(LOG_ERROR, "Invalid shader technique name");
         if (quality >= (name == 'h' ? 3 : name == 'm' ? 2 : 1)) break;
     }
-    return technique->IsOk();
+    return true;
 }
 
 // A bit set of the states, then their values from the lowest up.
@@ -197,11 +203,12 @@ bool CChunkReader::Read(std::vector<ShaderPass>* passes) {
     m_techniques = ReadTable(header);
     if (!header.IsOk()) return false;
     if (!m_techniques.count || m_settings.quality <= 0) return true;  // nothing to draw with
-    CByteReader technique;
+    std::optional<CByteReader> technique;
     if (!ChooseTechnique(&technique)) return false;
-    technique.Skip(4);
-    const Table passTable = ReadTable(technique);
-    if (!technique.IsOk() || passTable.count > DDI_MAX_PASSES) return false;
+    if (!technique) return true;
+    technique->Skip(4);
+    const Table passTable = ReadTable(*technique);
+    if (!technique->IsOk() || passTable.count > DDI_MAX_PASSES) return false;
     passes->resize(passTable.count);
     for (u32 i = 0; i < passTable.count; ++i)
         if (!ReadPass(GetEntry(passTable, i), &(*passes)[i])) return false;

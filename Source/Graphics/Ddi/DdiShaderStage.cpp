@@ -168,6 +168,7 @@ u32 GetTexCoord(const DdiStage& stage) {
 
 bool AddStage(const ShaderSettings& settings, const DdiStage& stage, ShaderPass* pass) {
     const u32 index = static_cast<u32>(pass->units.size());
+    if (!settings.hasBump && (stage.colorOp == GR_TEXOP_PERTURB || stage.alphaOp == GR_TEXOP_PERTURB)) return false;
     ShaderUnit unit;
     unit.layer = stage.layer;
     unit.sampler = GetSamplerStates(settings, stage);
@@ -250,7 +251,7 @@ std::vector<ShaderPass> ShaderBuildStagePasses(const GrDdiCallbacks& renderer, c
     for (bool isLast = false; !isLast && passes.size() < DDI_MAX_PASSES;) {
         u32& count = stageCounts[passes.size()];
         std::optional<ShaderPass> pass;
-        for (count = SHADER_MAX_STAGES; !pass;) {
+        for (count = settings.maxStages; !pass;) {
             DdiStage stages[SHADER_MAX_STAGES];
             u32 shaderFlags, textureTypeMask;
             if (!renderer.DdiShaderGetPassStages(shader, static_cast<u32>(passes.size()), stageCounts, stages,

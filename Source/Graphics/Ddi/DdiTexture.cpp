@@ -27,7 +27,7 @@ DdiTexture& CDdiTextures::Get(u32 id) {
 
 // The renderer's best one that the device has; GR_FORMATS when it has none.
 void CDdiTextures::ChooseFormat(DdiTexture* texture) const {
-    const u32 formats = m_context.GetTextureFormats(texture->IsRenderTarget());
+    const u32 formats = m_context.GetTextureFormats(*texture);
     for (u32 i = 0; m_context.m_renderer.DdiTextureGetFormat(texture->id, i, &texture->format, &texture->bitsPerPixel);
          ++i)
         if (formats & 1u << texture->format) return;

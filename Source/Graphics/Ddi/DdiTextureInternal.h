@@ -30,8 +30,9 @@ class CDdiTextures {
 public:
     explicit CDdiTextures(CDdiContext& context) : m_context(context) {}
 
-    DdiTexture& Get(u32 id);               // made when it isn't there
-    const DdiTexture* Find(u32 id) const;  // null when it isn't there
+    DdiTexture& Get(u32 id);                                                         // made when it isn't there
+    const DdiTexture* Find(u32 id) const;                                            // null when it isn't there
+    std::span<const std::unique_ptr<DdiTexture>> All() const { return m_textures; }  // by id, with gaps
     void Destroy(u32 id);
     void DestroyAll() { m_textures.clear(); }
     void ForgetFailed();  // their next use tries again

@@ -100,7 +100,7 @@ void CGlContext::BindArray(u32 name) {
     if (name != m_array) glBindVertexArray(m_array = name);
 }
 
-void CGlContext::Draw(const DdiGeometry& geometry) {
+void CGlContext::Draw(const DdiGeometry& geometry, u32) {
     CGlBuffer::Array& array = static_cast<CGlBuffer&>(m_buffers.GetBuffer(geometry.vertices)).GetArray(geometry.fvf);
     BindArray(array.name);
     const DdiRange& indices = geometry.indices;

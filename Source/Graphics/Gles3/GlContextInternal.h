@@ -99,7 +99,7 @@ public:
     void OnDisplayChanged() override;
     u32 ExecuteOther(const GrCommand& command) override;
 
-    u32 GetTextureFormats(bool isRenderTarget) const override;
+    u32 GetTextureFormats(const DdiTexture& texture) const override;
     std::unique_ptr<DdiTexture> NewTexture() override { return std::make_unique<GlTexture>(); }
     bool MakeTexture(DdiTexture& texture) override;
     void UpdateTexture(DdiTexture& texture, const Rect4i& rect) override;
@@ -114,7 +114,7 @@ public:
     void SendConst(const DdiProgramConst& constant, const Coord4f* values, u32 rows) override;
     void SetColorWrites(EDdiColorWrites writes) override;
     void SetDepth(const DdiDepth& depth) override;
-    void Draw(const DdiGeometry& geometry) override;
+    void Draw(const DdiGeometry& geometry, u32 drawFlags) override;
 
     void BindTexture(u32 unit, u32 target, u32 name);
     void BindArray(u32 name);

@@ -36,10 +36,10 @@ GLsizei ToSize(u32 side) {
 
 }  // namespace
 
-u32 CGlContext::GetTextureFormats(bool isRenderTarget) const {
+u32 CGlContext::GetTextureFormats(const DdiTexture& texture) const {
     u32 formats = 0;
     for (const Format& entry : FORMATS)
-        if (entry.isTarget || !isRenderTarget) formats |= 1u << entry.format;
+        if (entry.isTarget || !texture.IsRenderTarget()) formats |= 1u << entry.format;
     return formats;
 }
 
