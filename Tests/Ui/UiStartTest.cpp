@@ -12,16 +12,20 @@
 #include "Base/Path.h"
 #include "Event/Event.h"
 #include "Event/ProgramRun.h"
+#include "Frame/Controls/CtlBtn.h"
+#include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrKey.h"
-#include "Frame/FrMsg.h"
 #include "Game/UiMsg.h"
+#include "Net/NetEvent.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"
 #include "Settings/Pref.h"
 #include "Setup/InInstall.h"
 #include "Text/TextApi.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiError.h"
 #include "Ui/Core/UiLanguage.h"
+#include "Ui/Core/UiRoot.h"
 #include "Ui/Core/UiScreen.h"
 
 namespace {
@@ -131,6 +135,98 @@ TEST_F(UiStartDeathTest, SpeaksTheLanguageOfThePlayer) {
         EXPECT_FALSE(UiLanguageSet(LANG_POLISH, LANGUAGE_USE_AUDIO, &refusal));
         EXPECT_EQ(refusal, LANGUAGE_REFUSAL_NOT_USABLE);
         EXPECT_EQ(TextGetLanguage(), LANG_FRENCH);
+        return true;
+    }});
+}
+
+TEST_F(UiStartDeathTest, OpensTheMenuAndTheOptionsWithTheirKeys) {
+    static const auto child = [](i32 code) { return FrameGetChild(FrameGetChild(FRAME_ROOT, 0), code); };
+    constexpr u32 KEY_F10 = KEY_F1 + 9;
+    Run({
+        [] { return EventGetClientSize().x != 0; },
+        [] {
+            Press(KEY_F10);
+            return child(UI_ROOT_GAME_MENU) != 0;
+        },
+        [] {
+            Press('O');  // the menu shuts out what lies below it
+            EXPECT_FALSE(child(UI_ROOT_OPTIONS));
+            Press(KEY_ESCAPE);
+            return !child(UI_ROOT_GAME_MENU);
+        },
+        [] {
+            Press('O');
+            EXPECT_TRUE(child(UI_ROOT_OPTIONS));
+            Press('O');
+            EXPECT_FALSE(child(UI_ROOT_OPTIONS));
+            return true;
+        },
+    });
+}
+
+TEST_F(UiStartDeathTest, AsksBeforeItOpensAWebPage) {
+    static std::string s_declined;
+    Run({[] {
+        const FrameId rootId = FrameGetChild(FRAME_ROOT, 0);
+        const FrameId id = FrameCreate(FRAME_ROOT, 0, 1, [](const FrameHdr* hdr, const void* msg, void*) -> u32 {
+            if (hdr->msgId == UI_MSG_URL_DECLINED) s_declined = static_cast<const char*>(msg);
+            return 0;
+        });
+        FrameSubscribeMsg(id, UI_MSG_URL_DECLINED);
+        PrefSetFlag(PREF_FLAG_WARN_ON_URL_LAUNCH_WIKI, 1);
+        UiOpenUrlText("https://a.example");
+        UiOpenUrlWide(u"https://wiki.example/\u00DC");  // takes the place of the first question
+        const FrameId boxId = FrameGetChild(rootId, UI_ROOT_URL_CONFIRM);
+        CtlBtnClick(FrameGetChild(boxId, DLG_MSG_CHILD_BTN_2));
+        EXPECT_EQ(s_declined, "https://wiki.example/\xC3\x9C");
+        EXPECT_FALSE(FrameGetChild(rootId, UI_ROOT_URL_CONFIRM));
+        return true;
+    }});
+}
+
+TEST_F(UiStartDeathTest, SaysWhatWentWrong) {
+    static const auto ids = [](const char16_t* codedText) {  // of the strings, those of parameters in brackets
+        const std::function<std::string(std::u16string_view)> read = [&read](std::u16string_view text) {
+            std::string result;
+            for (CodedString string; TextReadCoded(&text, &string); string = {}) {
+                result += (result.empty() ? "" : " ") + std::to_string(string.stringId);
+                for (u32 place = 0; place < TEXT_PLACES; ++place) {
+                    if (string.given >> (TEXT_CODED1 + place) & 1) result += "(" + read(string.texts[place]) + ")";
+                    if (string.given >> (TEXT_STR1 + place) & 1)
+                        result += "'" + std::string(string.texts[place].begin(), string.texts[place].end()) + "'";
+                }
+                if (string.given >> TEXT_NUM1 & 1) result += "#" + std::to_string(string.numbers[0]);
+            }
+            return result;
+        };
+        return read(codedText);
+    };
+    Run({[] {
+        u32 code;
+        ExeAddress address;
+        ExeAddrFromString(&address, u"10.0.0.1:80", 0);
+        const struct {
+            u32 netEvent;
+            UiNetError error;
+            const char* text;
+        } cases[] = {
+            {NET_EVENT_LOGIN, {.code = 21, .name = u"me@a.example"}, "1277'me@a.example'"},
+            {NET_EVENT_LOGIN, {.code = 21, .diagnostics = {-1, 65535, 2, 7}}, "1277'' 8'\n\n[-1:65535:2:7]'"},
+            {NET_EVENT_LOGIN, {.code = 5, .address = &address}, "1241(1258)'10.0.0.1:80'"},
+            {NET_EVENT_LOGIN, {.code = 8, .address = &address, .territory = 2}, "1296(2578)'10.0.0.1:80'(17)"},
+            {NET_EVENT_LOGIN, {.code = 45}, "1271"},
+            {NET_EVENT_LOGIN, {.code = 45, .suspensionMinutes = 1}, "1323#1"},
+            {NET_EVENT_LOGIN, {.code = 45, .suspensionMinutes = 525540, .suspensionReason = 4}, "1322#8759"},
+            {NET_EVENT_LOGIN, {.code = 45, .suspensionMinutes = 525541, .suspensionReason = 4}, "1315"},
+            {NET_EVENT_CHARACTER_RENAMED, {.code = 29, .name = u"Ann"}, "1274'Ann'"},
+            {NET_EVENT_CHARACTER_DELETED, {.code = 29, .name = u"Ann"}, "1272"},
+            {NET_EVENT_SHOP_STARTED, {.code = 175, .portalCode = 1001}, "1272"},
+        };
+        for (const auto& row : cases)
+            EXPECT_EQ(ids(UiErrorGetText(row.netEvent, row.error, &code)), row.text);
+        EXPECT_EQ(code, 1751001u);
+        PrefSetFlag(PREF_FLAG_HIDE_ACCOUNT_NAME, 1);
+        EXPECT_EQ(ids(UiErrorGetText(NET_EVENT_LOGIN, cases[0].error, &code)), "1277'********'");
         return true;
     }});
 }

@@ -77,18 +77,18 @@ void Digits(CCanvas& canvas) {
     }
 }
 
-void MessageIcons(CCanvas& canvas) {  // something to decide, to be careful with, to know
-    static constexpr const char16_t* SIGNS[] = {u"?", u"!", u"i"};
-    const Ink inks[] = {INK_EDGE, INK_ROOF, INK_WATER};
+void MessageIcons(CCanvas& canvas) {  // something went wrong, is to be decided, is to be known
+    static constexpr const char16_t* SIGNS[] = {u"!", u"?", u"i"};
+    const Ink inks[] = {INK_ROOF, INK_EDGE, INK_WATER};
     for (u32 i = 0; i < 3; ++i) {
         const f32 x = static_cast<f32>(i) * 64 + 32;
         const auto seal = [=](Coord2f p) {
-            return i == 1 ? Polygon(p, {{x, 10}, {x + 24, 52}, {x - 24, 52}}) - 4 : Circle(p, x, 32, 26);
+            return i == 0 ? Polygon(p, {{x, 10}, {x + 24, 52}, {x - 24, 52}}) - 4 : Circle(p, x, 32, 26);
         };
         canvas.Shadow(seal, 4, 0.6f);
         canvas.Raise(seal, Mix(INK_PANEL, inks[i], 0.75f), 9, 0.5f);
         canvas.Raise([&](Coord2f p) { return Ring(seal(p), 2.6f); }, INK_EDGE, 2, 0.8f);
-        canvas.Text(SIGNS[i], {x, i == 1 ? 36.0f : 32.0f}, i == 1 ? 38 : 44, INK_TEXT,
+        canvas.Text(SIGNS[i], {x, i == 0 ? 36.0f : 32.0f}, i == 0 ? 38 : 44, INK_TEXT,
                     PACK_FONTS "LinLibertine_RB.otf");
     }
 }

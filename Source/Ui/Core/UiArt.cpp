@@ -109,7 +109,7 @@ u32 UiTitleButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
             *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlBtnProc;
             return 0;
         case FRAME_MSG_CLASS_REGISTER:
-            s_titleImages = FrameImageListCreateFromArt(GR_FORMAT_DXT3, GR_TEXOP_BLEND,
+            s_titleImages = FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND,
                                                         GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_ALPHA, {21, 21},
                                                         {128, 32}, ConstFileName(FILE_TITLE_BUTTONS), 6);
             return 0;
@@ -139,7 +139,7 @@ u32 UiArtToggleButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
             *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlBtnProc;
             return 0;
         case FRAME_MSG_CLASS_REGISTER:
-            s_toggleImages = FrameImageListCreateFromArt(GR_FORMAT_DXT5, GR_TEXOP_BLEND, 0, {32, 16}, {64, 32},
+            s_toggleImages = FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, {32, 16}, {64, 32},
                                                          ConstFileName(FILE_TOGGLE_BUTTON), 3);
             return 0;
         case FRAME_MSG_CLASS_UNREGISTER:

@@ -45,7 +45,7 @@ UiInputIcon UiInputGetCommandIcon(u32 command) {
     const u32 index = FindKeyIcon(icon.key);
     if (index == NO_ICON) return icon;
     if (!s_keyIcons) {
-        s_keyIcons = FrameImageListCreateFromArt(GR_FORMAT_DXT3, GR_TEXOP_BLEND,
+        s_keyIcons = FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND,
                                                  GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR, {24, 24}, {128, 128},
                                                  ConstFileName(FILE_KEY_ICONS), KEY_ICONS);
     }
@@ -61,7 +61,7 @@ UiInputIcon UiInputGetGamepadButtonIcon(u32 button) {
     ASSERT(family < GAMEPAD_FAMILIES);
     HFrameImageList& images = s_gamepadIcons[family];
     if (!images) {
-        images = FrameImageListCreateFromArt(GR_FORMAT_DXT3, GR_TEXOP_BLEND,
+        images = FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND,
                                              GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR | GR_TEXFLAG_MODEL_ALPHA,
                                              {64, 64}, {256, 512}, ConstFileName(FILE_GAMEPAD_ICONS), GAMEPAD_ICONS);
     }

@@ -4,8 +4,10 @@
 #include "Download/DnApi.h"
 #include "Event/Event.h"
 #include "Frame/Controls/CtlBtn.h"
+#include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrApi.h"
 #include "Graphics/GrDevice.h"
+#include "Image/ImgFormat.h"
 #include "Net/NetCli.h"
 #include "Platform/PlatWindow.h"
 #include "Settings/Param.h"
@@ -152,6 +154,11 @@ void OnCreate(FrameId frameId) {
     EventRegisterHandler(EVENT_WINDOW_MOVE, OnWindowMove, 0);
     for (const CursorArt& cursor : s_cursors)
         FrameSetSystemCursorArt(cursor.cursor, ConstFileName(cursor.file), cursor.hotSpot);
+    constexpr u32 FILE_MESSAGE_ICONS = 144535;
+    const HFrameImageList icons = FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, {64, 64},
+                                                              {256, 64}, ConstFileName(FILE_MESSAGE_ICONS), 3);
+    DlgMsgSetImageList(icons);
+    HandleClose(icons);
     for (const RootKey& key : s_keys)
         FrameRegisterKey(frameId, key.key, key.flags);
     FrameSubscribeMsg(frameId, FRAME_MSG_RENDER_BEGIN);
@@ -162,6 +169,8 @@ void OnCreate(FrameId frameId) {
                 u"BtnRestore");
     FrameCreate(frameId, BUTTON | UI_TITLE_BUTTON_STYLE_MINIMIZE, UI_ROOT_BTN_MIN, UiTitleButtonProc, {}, u"BtnMin");
     FrameSetLayer(FrameCreate(frameId, 0, UI_ROOT_GAME, UiGameFrameProc, {}, u"Game"), -1);
+    FrameSubclass(frameId, UiRootMenuProc);
+    FrameSubclass(frameId, UiRootUrlProc);
     FrameSetForm(frameId, u"UiRoot");
     FrameSubscribeMsg(frameId, FRAME_MSG_SCREEN_CHANGED);
 }

@@ -6,11 +6,16 @@
 // screen after the other.
 
 u32 UiRootFrameProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 UiRootMenuProc(const FrameHdr* hdr, const void* msg, void* out);  // these two are added to the root
+u32 UiRootUrlProc(const FrameHdr* hdr, const void* msg, void* out);
 u32 UiGameFrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
 enum EUiRootChild : i32 {
+    UI_ROOT_OPTIONS = 0,
+    UI_ROOT_GAME_MENU = 1,
     UI_ROOT_GAME = 2,
     UI_ROOT_BTN_EXIT = 3,
     UI_ROOT_BTN_RESTORE = 4,
     UI_ROOT_BTN_MIN = 5,
+    UI_ROOT_URL_CONFIRM = 8,
 };

@@ -2,6 +2,8 @@
 
 #include "Base/Log.h"
 #include "Event/Event.h"
+#include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlTextMl.h"
 #include "Frame/FrApi.h"
 #include "Game/Mission/MsCliConfig.h"
 #include "Game/UiMsg.h"
@@ -145,6 +147,7 @@ bool UiInitialize(const LoginBlock& login) {
     FrameSetKeyRemap(PrefGetKeys());
     UiGamepadStart();
     ApplySettings();
+    CtlTextMlSetBullet(ConstFileName(FILE_INLINE_ICONS), {16, 16}, {0, 0}, {16, 16}, {0, 3});
     UiLoadGamepadTuning(FILE_GAMEPAD_PROFILE);
     FrameLoadForms(ConstFileName(FILE_FORMS));
     return true;
@@ -155,12 +158,14 @@ void UiCreateRoot() {
     const f32 diameter = static_cast<f32>(tuning.cursorDiameter);
     GamepadSetPointerImage(ConstFileName(FILE_GAMEPAD_CURSOR), {diameter, diameter}, {diameter / 2, diameter / 2},
                            static_cast<f32>(tuning.cursorOverlaySize));
+    if (FeatureIsEnabled(FEATURE_ON_SCREEN_KEYBOARD)) CtlEditEnableOsk(true);
     FrameCreate(FRAME_ROOT, 0, 0, UiRootFrameProc, {}, u"Root");
     FrameSetForm(FRAME_ROOT, u"SCREEN");
 }
 
 void UiShutdown() {
     if (!std::exchange(s_isStarted, false)) return;
+    CtlTextMlSetBullet(nullptr, {}, {}, {}, {});
     UiInputReleaseIcons();
     EventUnregisterHandler(EVENT_DRIVER_ERROR, OnDriverError);
     PostProcShutdown();

@@ -1,0 +1,80 @@
+#include "Ui/Core/UiTip.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "Frame/Controls/CtlTextMl.h"
+#include "Ui/Controls/UiCtlTip.h"
+#include "Ui/Core/UiCtlInstance.h"
+
+namespace {
+
+constexpr i32 CHILD_TEXT = 0;
+
+class CTextTip : public CUiCtlInstance {
+public:
+    void OnFrameCreate(FrameParam createParam) override {
+        ASSERT(createParam);
+        CreateText(createParam.As<const char16_t>());
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        const f32 widest = FrameTestStyles(m_frameId, UI_TIP_STYLE_NARROW) ? 200
+                           : FrameTestStyles(m_frameId, UI_TIP_STYLE_WIDE) ? 600
+                                                                           : 400;
+        *measure.size = FrameMeasure(FrameGetChild(m_frameId, CHILD_TEXT),
+                                     {std::min(widest, measure.maxSize.width), measure.maxSize.height});
+    }
+
+protected:
+    void CreateText(const char16_t* codedText) {
+        const FrameId textId =
+            FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE, CHILD_TEXT, CtlTextMlProc);
+        FrameSetMouseFlags(textId, 0, FRAME_ALL_FLAGS);
+        CtlTextMlSetCodedText(textId, codedText);
+    }
+};
+
+class CDynamicTip : public CTextTip {
+public:
+    void OnFrameCreate(FrameParam param) override {
+        const auto* createParam = param.As<const UiTipDynamic>();
+        ASSERT(createParam);
+        ASSERT(createParam->factory);
+        m_content.reset(createParam->factory(createParam));
+        CreateText(m_content->GetText());
+        TArray<u32> msgIds;
+        m_content->GetMessageIds(&msgIds);
+        for (const u32 msgId : msgIds)
+            FrameSubscribeMsg(m_frameId, msgId);
+    }
+    void OnMessage(const FrameHdr* hdr, const void* msg, void* out) {
+        if (m_content && m_content->OnMessage(hdr, msg, out))
+            CtlTextMlSetCodedText(FrameGetChild(m_frameId, CHILD_TEXT), m_content->GetText());
+    }
+
+private:
+    std::unique_ptr<ITipContent> m_content;
+};
+
+}  // namespace
+
+u32 UiTipTextProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CTextTip>(hdr, msg, out);
+    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiCtlTipProc;
+    return 0;
+}
+
+u32 UiTipDynamicProc(const FrameHdr* hdr, const void* msg, void* out) {
+    switch (hdr->msgId) {
+        case FRAME_MSG_CLASS_CREATE:
+            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiCtlTipProc;
+            return 0;
+        case FRAME_MSG_CREATE:
+        case FRAME_MSG_DESTROY:
+            break;
+        default:
+            if (hdr->param && *hdr->param) UiCtlInstancePtr<CDynamicTip>(hdr)->OnMessage(hdr, msg, out);
+            break;
+    }
+    return UiCtlInstanceProc<CDynamicTip>(hdr, msg, out);
+}
