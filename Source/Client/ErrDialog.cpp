@@ -16,11 +16,6 @@ constexpr i32 LEFT = 16, RIGHT = WIDTH - 16;
 constexpr u32 MAX_NOTES = 512;
 constexpr GrColor FACE = 0xFFECE9D8, INK = 0xFF000000, PAPER = 0xFFFFFFFF, EDGE = 0xFF808080;
 
-std::u16string ToWide(const char* text) {
-    char16_t wide[1024];
-    return {wide, OsStrToWide(wide, text, arrsize(wide))};
-}
-
 class CCheckBox : public CDnText {
 public:
     CCheckBox(i32 id, const Rect4i& rect, std::u16string_view text, bool isChecked)
@@ -42,7 +37,7 @@ private:
 class CErrDialog : public CDnDialog {
 public:
     explicit CErrDialog(const ErrReport& report)
-        : CDnDialog(ToWide(report.program).c_str(), {WIDTH, HEIGHT}),
+        : CDnDialog(DnToWide(report.program).c_str(), {WIDTH, HEIGHT}),
           m_report(report),
           m_font(AddFont(-12, false, false, "Courier New")),
           m_mail(report) {
@@ -78,7 +73,7 @@ private:
     enum EState { STATE_ASKING, STATE_SENDING, STATE_FAILED };
 
     std::u16string Text(u32 text) const {
-        std::u16string out = ToWide(m_report.texts[text]);
+        std::u16string out = DnToWide(m_report.texts[text]);
         std::erase(out, u'&');
         return out;
     }
@@ -110,7 +105,7 @@ private:
         if (isAsking) {
             addButton(CLOSE, 510, RIGHT, 0, Text(ERR_TEXT_DONT_SEND));
             std::u16string address = Text(ERR_TEXT_REPLY_ADDRESS);
-            if (*m_report.replyAddress) address += u" (" + ToWide(m_report.replyAddress) + u")";
+            if (*m_report.replyAddress) address += u" (" + DnToWide(m_report.replyAddress) + u")";
             Add({new CCheckBox(ADDRESS, {240, top + 30, RIGHT, top + 50}, address, m_hasAddress)});
         }
         top = AddText(top + 58, ERR_TEXT_NOTES);
@@ -137,7 +132,7 @@ private:
         m_state = STATE_FAILED;
         Build();
         const u32 text = result == ERR_MAIL_SENT ? ERR_TEXT_SENT : ERR_TEXT_NOT_SENT;
-        AlertMessage(ToWide(m_report.program).c_str(), Text(text).c_str());
+        AlertMessage(DnToWide(m_report.program).c_str(), Text(text).c_str());
         if (result == ERR_MAIL_SENT) Close();
     }
 

@@ -23,10 +23,8 @@ public:
     void AddText(const Rect4i& rect, std::u16string_view text) { Add({new CDnText(0, rect, INK, OS_TEXT_WRAP, text)}); }
     void AddLink(const Rect4i& rect) {
         char url[260];
-        char16_t text[arrsize(url)];
         UrlGet(m_urlId, arrsize(url), url);
-        OsStrToWide(text, url, arrsize(text));
-        Add({new CDnLink(LINK, rect, LINK_COLOR, LINK_HOVER_COLOR, text)});
+        Add({new CDnLink(LINK, rect, LINK_COLOR, LINK_HOVER_COLOR, DnToWide(url))});
     }
     void AddButton(EControl id, i32 left, u32 textEmb, i32 top = BUTTON_TOP) {
         Add({new CDnButton(id, {left, top, left + 76, top + 23}, FACE, INK,
@@ -55,15 +53,10 @@ private:
     bool m_isYes = false;
 };
 
-std::u16string ToWide(const char* text) {
-    char16_t wide[1024];
-    return {wide, OsStrToWide(wide, text, arrsize(wide))};
-}
-
 }  // namespace
 
 void AlertShow(const char* text, u32 urlId) {
-    const std::u16string title = DnText(TXT_EMB_ALERT_TITLE), message = ToWide(text);
+    const std::u16string title = DnText(TXT_EMB_ALERT_TITLE), message = DnToWide(text);
     CAlert alert(title.c_str(), urlId);
     alert.AddText({16, 16, 584, 128}, message);
     alert.AddButton(YES, 262, TXT_EMB_ALERT_OK);
@@ -72,10 +65,10 @@ void AlertShow(const char* text, u32 urlId) {
 }
 
 bool AlertAsk(const char* text, const char* question, u32 urlId) {
-    const std::u16string title = DnText(TXT_EMB_ALERT_TITLE), message = ToWide(text);
+    const std::u16string title = DnText(TXT_EMB_ALERT_TITLE), message = DnToWide(text);
     CAlert alert(title.c_str(), urlId);
     alert.AddText({16, 16, 584, 96}, message);
-    alert.AddText({16, 128, 584, 144}, ToWide(question));
+    alert.AddText({16, 128, 584, 144}, DnToWide(question));
     alert.AddButton(YES, 220, TXT_EMB_ALERT_YES);
     alert.AddButton(NO, 304, TXT_EMB_ALERT_NO);
     alert.AddLink({16, 96, 584, 128});

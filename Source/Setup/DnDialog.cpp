@@ -212,6 +212,11 @@ void CDnDialog::Paint(const OsWindowImage& image) {
         control->Draw(surface);
 }
 
+std::u16string DnToWide(const char* text) {
+    char16_t wide[1024];
+    return {wide, OsStrToWide(wide, text, arrsize(wide))};
+}
+
 std::u16string DnTextV(u32 textEmb, StrArgs args) {
     char16_t text[1024];
     return {text, StrPrintfV(text, arrsize(text), ConstTxtEmbGet(textEmb), args)};

@@ -22,7 +22,6 @@ public:
     void SetText(i32 id, std::u16string_view text);
     void Clear();
     u32 GetTextHeight(u32 textFlags, u32 width, std::u16string_view text);
-    void SetDirty() { m_isDirty = true; }
 
     void Refresh() override;
     void OnEvent(const OsInputEvent& event) override;
@@ -48,6 +47,7 @@ private:
     bool m_isDirty = true;
 };
 
+std::u16string DnToWide(const char* text);  // from the user's code page
 // A built-in text (Text/ConstTxtEmb.h) with its numbers and names filled in.
 std::u16string DnTextV(u32 textEmb, StrArgs args);
 template <class... Args>

@@ -160,12 +160,8 @@ PlatFont* COsWindow::GetFont(u32 font) {
     return entry.font;
 }
 
-u32 COsWindow::GetFontHeight(u32 font) const {
-    return static_cast<u32>(std::abs(m_fonts[font].params.height));
-}
-
 u32 COsWindow::GetLineHeight(u32 font) const {
-    const u32 height = GetFontHeight(font);
+    const u32 height = static_cast<u32>(std::abs(m_fonts[font].params.height));
     const u32 gap = OsLocaleGetLanguage() == LANG_ENGLISH ? 0 : height <= 11 ? 1 : height <= 17 ? 2 : 3;
     return height + gap;
 }

@@ -45,13 +45,12 @@ public:
     bool IsOpen() const { return m_window; }
     void Close();  // the object stays
     void Repaint();
-    void Resize(Coord2u designSize);  // around its centre
+    void Resize(Coord2u designSize);  // and centres it on the screen
     void SetTimer(u32 periodMs);      // OS_INPUT_TIMER; 0 stops it
     Coord2u GetDesignSize() const { return m_designSize; }
 
     // ---- Text ----
     u32 AddFont(i32 height, bool isBold, bool isUnderlined, const char* face = nullptr);  // as PlatFontParams
-    u32 GetFontHeight(u32 font) const;
     u32 GetLineHeight(u32 font) const;                           // and the gap that some languages want
     u32 MeasureText(u32 font, std::u16string_view text);         // the width
     u32 FitText(u32 font, std::u16string_view text, u32 width);  // how many characters fit

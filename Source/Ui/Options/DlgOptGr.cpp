@@ -348,8 +348,8 @@ class CGraphics : public COptPage<CGraphics> {
                 OptShowMessage(m_frameId, CHILD_MESSAGE, TextEncodeId(TEXT_REJECTED));
                 return false;
             }
-            constexpr u32 URL_NONE = 0;
-            AlertShow(ConstTxtEmbGet(TXT_EMB_CANT_REVERT_VIDEO), URL_NONE);
+            constexpr u32 URL_NO_3D = 1;
+            AlertShow(ConstTxtEmbGet(TXT_EMB_CANT_REVERT_VIDEO), URL_NO_3D);
             EventQuit();
             return false;
         }
