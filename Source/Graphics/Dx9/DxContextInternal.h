@@ -137,7 +137,6 @@ private:
     // Textures
     void ProbeFormats();
     void RemakeTargets();
-    void MarkUsed(DxTexture* texture);
     bool SkipLevels(DxTexture* texture, u32 levels);
     u32 GetDetail(const DdiTexture& texture) const;  // levels that the setting leaves out
     void SetTextureDetail(u32 levels);
@@ -192,7 +191,6 @@ private:
     std::vector<std::unique_ptr<CDxProgram>> m_programs;
 };
 
-EPlatD3dFormat DxFormatFromGr(u32 format);
 u32 DxFormatToGr(EPlatD3dFormat format);  // of a surface that is read
 u32 DxSurfaceBytes(const PlatD3dSurfaceInfo& info);
 

@@ -118,7 +118,10 @@ bool CDxContext::MakeTexture(DdiTexture& texture) {
         for (u32 level = 0; level < texture.levels; ++level) {
             const IPlatD3dDevice::Surface surface = dxTexture.device->GetSurface(face, level);
             PlatD3dBits lock;
-            if (surface->Lock(0, &lock) != PLAT_D3D_OK) return false;
+            if (surface->Lock(0, &lock) != PLAT_D3D_OK) {
+                dxTexture.device = nullptr;
+                return false;
+            }
             if (isCube)
                 m_renderer.DdiTextureCubeBlt(texture.id, face, lock.bits, texture.format, lock.pitch, level);
             else
