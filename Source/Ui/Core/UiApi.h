@@ -12,6 +12,7 @@ void UiShutdown();                           // also after a failed start
 const LoginBlock& UiGetLoginBlock();
 void UiSetFrameRateLimit(u32 fps);  // 0: only the player's own limit
 i32 UiGetInterfaceSize();           // as the player wants it, -1 to 4
+void UiSetWindowStyle(u32 style);   // of GR_METRIC_BORDERLESS; a window with a frame gets its own size back
 
 // ---- Which screen is showing ----
 enum EUiState : u32 {

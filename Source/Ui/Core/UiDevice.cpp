@@ -142,6 +142,14 @@ bool UiDeviceCheckHardware(HGrDevice device) {
     return GrDeviceValidate(device);
 }
 
+void UiSetWindowStyle(u32 style) {
+    const auto set = [](u32 metric, u32 value) { GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, metric, value); };
+    set(GR_METRIC_BORDERLESS, style);
+    if (style) return;
+    set(GR_METRIC_WIDTH, PrefGetValue(PREF_VALUE_WINDOW_SIZE_X));
+    set(GR_METRIC_HEIGHT, PrefGetValue(PREF_VALUE_WINDOW_SIZE_Y));
+}
+
 void UiSetFrameRateLimit(u32 requested) {
     constexpr u32 MOST = 400, LEAST = 15, USUAL_RATE = 60;
     u32 rate = GrDeviceExists() ? GrDeviceGetMetric({}, GR_METRIC_DESKTOP_REFRESH) : 0;

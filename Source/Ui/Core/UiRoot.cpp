@@ -95,14 +95,6 @@ void SaveWindow() {
     PrefSetValue(PREF_VALUE_WINDOW_SIZE_Y, height);
 }
 
-void RestoreWindow() {
-    const auto set = [](u32 metric, u32 value) { GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, metric, value); };
-    set(GR_METRIC_BORDERLESS, 0);
-    set(GR_METRIC_WIDTH, PrefGetValue(PREF_VALUE_WINDOW_SIZE_X));
-    set(GR_METRIC_HEIGHT, PrefGetValue(PREF_VALUE_WINDOW_SIZE_Y));
-    GrDeviceSetMode({}, GR_MODE_WINDOWED);
-}
-
 void MinimizeWindow() {
     if (auto* window = static_cast<PlatWindow*>(GrDeviceGetWindow({}))) PlatWindowMinimize(window);
 }
@@ -128,7 +120,8 @@ void OnTitleButton(i32 button) {
             EventQuit();
             break;
         case UI_ROOT_BTN_RESTORE:
-            RestoreWindow();
+            UiSetWindowStyle(0);
+            GrDeviceSetMode({}, GR_MODE_WINDOWED);
             break;
         case UI_ROOT_BTN_MIN:
             MinimizeWindow();

@@ -14,6 +14,7 @@
 #include "Text/ConstTxtEmb.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/UiApi.h"
 #include "Ui/Options/DlgOptions.h"
 #include "Ui/Options/DlgTimeout.h"
 #include "Ui/Options/OptPage.h"
@@ -309,7 +310,8 @@ class CGraphics : public COptPage<CGraphics> {
                 PrefSetValue(PREF_VALUE_REFRESH, rate);
                 result = ASKS;
             }
-        } else if (set(GR_MODE_WINDOWED, GR_METRIC_BORDERLESS, resolution.borderless)) {
+        } else if (GrDeviceGetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_BORDERLESS) != resolution.borderless) {
+            UiSetWindowStyle(resolution.borderless);
             PrefSetValue(PREF_VALUE_SCREEN_BORDERLESS, resolution.borderless);
         }
         if (GrDeviceGetMode({}) != resolution.mode) {
