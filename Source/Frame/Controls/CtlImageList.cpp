@@ -67,6 +67,7 @@ private:
         HandleCloseSafe(std::exchange(m_imageList, HandleDuplicate(image.imageList)));
         m_imageIndex = image.imageIndex;
         Redraw();
+        FrameInvalidateSize(m_frameId);
     }
 
     const FrameId m_frameId;

@@ -1,10 +1,13 @@
 #include "Frame/Controls/CtlText.h"
 
+#include "Frame/Controls/CtlImageList.h"
 #include "Frame/Controls/CtlImg.h"
 #include "Frame/Controls/CtlScene.h"
 #include "Frame/Controls/CtlTextBtn.h"
 #include "Frame/Controls/CtlTextSelectable.h"
 #include "Frame/FrModel.h"
+#include "Graphics/GrMaterial.h"
+#include "Image/ImgFormat.h"
 
 namespace {
 
@@ -204,4 +207,16 @@ TEST(CtlImg, KeepsThePictureInShape) {
     EXPECT_EQ(FrameMeasure(id, {300, 40}), (Size2f{40, 40}));
     EXPECT_EQ(FrameMeasure(id, {25, 40}), (Size2f{25, 25}));
     EXPECT_EQ(FrameMeasure(id, {}), (Size2f{50, 50}));
+}
+
+TEST(CtlImageList, GrowsWithItsFirstImage) {
+    CCtlScene scene;
+    const FrameId id = scene.Make(CtlImageListProc, 0, {});
+    const HFrameImageList images = FrameImageListCreate(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, {24, 16});
+    CtlImageListSetImage(id, images, FrameImageListAllocIndex(images));
+    HandleClose(images);
+    scene.Tick();
+    Size2f size;
+    FrameGetGeometry(id, nullptr, &size);
+    EXPECT_EQ(size, (Size2f{24, 16}));
 }
