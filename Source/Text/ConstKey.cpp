@@ -63,7 +63,7 @@ constexpr std::array<u32, KEYS> MakeDefaultBindings() {
     keys[KEY_F1 + 9] = CONST_KEY_GAME_MENU;
 
     keys[KEY_ESCAPE] = CONST_KEY_CLOSE;
-    keys[KEY_PRINT_SCREEN] = CONST_KEY_SCREENSHOT;
+    keys[KEY_PRINT_SCREEN] = keys[KEY_F12] = CONST_KEY_SCREENSHOT;  // desktops keep the first for themselves
     keys[KEY_DELETE] = CONST_KEY_DROP_BUNDLE;
     return keys;
 }

@@ -91,9 +91,9 @@ private:
     fs::path m_home;
 };
 
-void Press(u32 key) {
-    KeyOnDownEvent({key, 0, 0});
-    KeyOnUpEvent({key, 0, 0});
+void Press(u32 key, u32 modifiers = 0) {
+    KeyOnDownEvent({key, 0, modifiers});
+    KeyOnUpEvent({key, 0, modifiers});
 }
 
 }  // namespace
@@ -155,6 +155,10 @@ TEST_F(UiStartDeathTest, OpensTheMenuAndTheOptionsWithTheirKeys) {
             return !child(UI_ROOT_GAME_MENU);
         },
         [] {
+            Press('H', EVENT_MODIFIER_CTRL | EVENT_MODIFIER_SHIFT);
+            EXPECT_FALSE(FrameAreCachedFramesShown());
+            Press('H', EVENT_MODIFIER_CTRL | EVENT_MODIFIER_SHIFT);
+            EXPECT_TRUE(FrameAreCachedFramesShown());
             Press('O');
             EXPECT_TRUE(child(UI_ROOT_OPTIONS));
             Press('O');

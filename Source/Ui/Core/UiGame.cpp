@@ -69,7 +69,8 @@ u32 PregameProc(const FrameHdr* hdr, const void* msg, void* out) {
 void ShowPregame(FrameId frameId) {
     SetDownloadMode(frameId, DOWNLOAD_MODE_PREGAME);
     FrameDestroyChildren(frameId);
-    FrameCreate(frameId, FRAME_STYLE_FILL, GAME_CHILD_PREGAME, PregameProc);
+    const FrameId pregameId = FrameCreate(frameId, FRAME_STYLE_FILL, GAME_CHILD_PREGAME, PregameProc);
+    FrameSetCacheBit(pregameId, false);  // a hidden interface leaves it
 }
 
 u32 GetState(FrameId frameId) {
