@@ -71,7 +71,6 @@ bool OpenDisplay() {
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_AUTO_CAPTURE, "0");
     SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
-    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // pictures must not depend on the graphics driver
     if (SDL_InitSubSystem(SDL_INIT_VIDEO)) return false;
     PlatImeOpen();
     return true;
