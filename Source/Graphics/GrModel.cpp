@@ -86,26 +86,28 @@ void CGrModel::SetFrustum(GrFrustum* frustum) {
     m_frustum = frustum;
 }
 
+GrMatrix CGrModel::GetGroupMatrix(const GrGroup& group) const {
+    GrMatrix matrix = GetWorldTransform(group.transforms[0]);
+    if (group.transformCount == 1) return matrix;
+    for (u32 t = 1; t < group.transformCount; ++t) {
+        const GrMatrix& other = GetWorldTransform(group.transforms[t]);
+        for (u32 j = 0; j < 12; ++j)
+            matrix.m[j / 4][j % 4] += other.m[j / 4][j % 4];
+    }
+    for (u32 j = 0; j < 12; ++j)
+        matrix.m[j / 4][j % 4] /= static_cast<f32>(group.transformCount);
+    matrix.flags |= GR_MATRIX_SCALED | GR_MATRIX_NON_UNIFORM_SCALE;
+    return matrix;
+}
+
 std::span<const GrMatrix> CGrModel::GetGroupMatrices(u32 submodel) {
     const std::span<const GrGroup> groups = m_submodel[submodel].geometry->GetGroups();
     if (groups.size() == 1 && groups[0].transformCount == 1) return {&GetWorldTransform(groups[0].transforms[0]), 1};
 
     static TArray<GrMatrix> s_matrices;
     s_matrices.SetCount(static_cast<u32>(groups.size()));
-    for (u32 i = 0; i < groups.size(); ++i) {
-        const GrGroup& group = groups[i];
-        GrMatrix& matrix = s_matrices[i];
-        matrix = GetWorldTransform(group.transforms[0]);
-        if (group.transformCount == 1) continue;
-        for (u32 t = 1; t < group.transformCount; ++t) {
-            const GrMatrix& other = GetWorldTransform(group.transforms[t]);
-            for (u32 j = 0; j < 12; ++j)
-                matrix.m[j / 4][j % 4] += other.m[j / 4][j % 4];
-        }
-        for (u32 j = 0; j < 12; ++j)
-            matrix.m[j / 4][j % 4] /= static_cast<f32>(group.transformCount);
-        matrix.flags |= GR_MATRIX_SCALED | GR_MATRIX_NON_UNIFORM_SCALE;
-    }
+    for (u32 i = 0; i < groups.size(); ++i)
+        s_matrices[i] = GetGroupMatrix(groups[i]);
     return s_matrices.Span();
 }
 

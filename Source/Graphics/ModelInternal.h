@@ -44,6 +44,7 @@ public:
     // The box in world space of what is not empty.
     void UpdateBounds();
 
+    GrMatrix GetGroupMatrix(const GrGroup& group) const;  // the mean of its transforms
     // Matrices of a submodel's transform groups. Valid until the next call.
     std::span<const GrMatrix> GetGroupMatrices(u32 submodel);
     const GrMatrix& GetWorldTransform(u32 index) const {

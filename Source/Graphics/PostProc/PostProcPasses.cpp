@@ -415,7 +415,8 @@ void PostProcComposite(const PostProcState& state, bool isTinted) {
         return;
     }
     const Coord3f& color = state.tintColor;
-    SetConstant("PostProcSaturation", constant(state.tint.y));
+    // Colours grow stronger than they are only under a tint.
+    SetConstant("PostProcSaturation", constant(state.tint.x > 0 ? state.tint.y : std::min(state.tint.y, 1.0f)));
     SetConstant("PostProcTintColor", {color.x, color.y, color.z, state.tint.x});
     SetConstant("PostProcTintColorComp", {1 - color.x, 1 - color.y, 1 - color.z, state.tint.x});
     if (state.hasDistortion)
