@@ -63,7 +63,7 @@ struct FileCli : testing::Test {
         return ids;
     }
     void ExpectSame(const CTestArchive& client, std::span<const u32> ids) const {
-        const CTestArchive server(folder.In("server.snapshot"));
+        const CTestArchive server(folder.In("server.snapshot"), SERVED);
         for (const u32 id : ids)
             for (const u8 stream : {0, 2})
                 EXPECT_TRUE(client.Read(id, stream) == server.Read(id, stream)) << id;
@@ -97,7 +97,7 @@ TEST_F(FileCli, FillsAnEmptyArchiveThoughTheConnectionBreaksAllTheTime) {
 
             // Another start finds everything in place, in a read-only archive as well.
             const CTestArchive empty(folder.In("empty.dat"));
-            const CTestArchive snapshot(folder.In("server.snapshot"));
+            const CTestArchive snapshot(folder.In("server.snapshot"), SERVED);
             for (const FcProgress& again : {Fetch(cut, ids), Fetch(empty, ids, snapshot.file)}) {
                 EXPECT_EQ(again.receivedBytes, 0u);
                 EXPECT_EQ(again.presentCount, ids.size());
@@ -268,7 +268,7 @@ TEST_F(FileCli, KeepsNothingThatWasGarbledOnTheWay) {
         realm.Start();
         RunClient([&] {
             const CTestArchive client(folder.In("client.dat"));
-            const CTestArchive server(folder.In("server.snapshot"));
+            const CTestArchive server(folder.In("server.snapshot"), SERVED);
             FcProgress progress;
             g_fcPatienceMs = 200;
             for (u32 run = 0; run < 15; ++run) {
