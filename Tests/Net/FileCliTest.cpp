@@ -289,6 +289,32 @@ TEST_F(FileCli, KeepsNothingThatWasGarbledOnTheWay) {
     }()));
 }
 
+TEST_F(FileCli, CallsNobodyAfterItsEnd) {
+    EXPECT_RUN(([this] {
+        const std::vector<u32> ids = FillServer();
+        CFileRealm realm;
+        realm.files.AddArchive(folder.In("server.snapshot").c_str());
+        realm.Start();
+        static std::atomic<bool> s_isProcessing{false};
+        g_fcHooks.isForClient = [](std::span<const u8>) { return false; };
+        g_fcHooks.process = [](u32, std::span<const u8>, TArray<u8>*) {
+            s_isProcessing = true;
+            usleep(50'000);  // so that it ends after the connection
+            return true;
+        };
+        RunClient([&] {
+            const CTestArchive client(folder.In("client.dat"));
+            FcStart(client.file, nullptr, false);
+            FcRequestFiles(ids, 1);
+            while (!s_isProcessing)
+                ExeSleep(1);
+            FcStop();
+            ExeSleep(50);
+            EXPECT_EQ(realm.connections, 1u);
+        });
+    }()));
+}
+
 TEST_F(FileCli, RunsOnWhatItHasWhenNoServerCanBeReached) {
     EXPECT_RUN(([this] {
         CFileRealm realm;  // never started: it accepts and says nothing
