@@ -133,7 +133,7 @@ void ExeTimerDelete(CExeTimer* timer, u32 flags) {
         CAutoLock lock(state.lock);
         ASSERT(!timer->m_deleteLink.IsLinked());
         state.deleted.Link(timer);
-        isOwnThread = PlatThreadIsCurrent(state.thread);
+        isOwnThread = state.thread && PlatThreadIsCurrent(state.thread);
     }
     state.wake.Set();                                      // frees it
     if (!(flags & EXE_TIMER_WAIT) || isOwnThread) return;  // a procedure can't wait for its own end

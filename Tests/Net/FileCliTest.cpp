@@ -63,7 +63,7 @@ struct FileCli : testing::Test {
         return ids;
     }
     void ExpectSame(const CTestArchive& client, std::span<const u32> ids) const {
-        const CTestArchive server(folder.In("server.snapshot"));
+        const CTestArchive server(folder.In("server.snapshot"), SERVED);
         for (const u32 id : ids)
             for (const u8 stream : {0, 2})
                 EXPECT_TRUE(client.Read(id, stream) == server.Read(id, stream)) << id;
@@ -97,7 +97,7 @@ TEST_F(FileCli, FillsAnEmptyArchiveThoughTheConnectionBreaksAllTheTime) {
 
             // Another start finds everything in place, in a read-only archive as well.
             const CTestArchive empty(folder.In("empty.dat"));
-            const CTestArchive snapshot(folder.In("server.snapshot"));
+            const CTestArchive snapshot(folder.In("server.snapshot"), SERVED);
             for (const FcProgress& again : {Fetch(cut, ids), Fetch(empty, ids, snapshot.file)}) {
                 EXPECT_EQ(again.receivedBytes, 0u);
                 EXPECT_EQ(again.presentCount, ids.size());
@@ -268,7 +268,7 @@ TEST_F(FileCli, KeepsNothingThatWasGarbledOnTheWay) {
         realm.Start();
         RunClient([&] {
             const CTestArchive client(folder.In("client.dat"));
-            const CTestArchive server(folder.In("server.snapshot"));
+            const CTestArchive server(folder.In("server.snapshot"), SERVED);
             FcProgress progress;
             g_fcPatienceMs = 200;
             for (u32 run = 0; run < 15; ++run) {
@@ -285,6 +285,32 @@ TEST_F(FileCli, KeepsNothingThatWasGarbledOnTheWay) {
             g_fcPatienceMs = 15'000;
             Fetch(client, ids);
             ExpectSame(client, ids);
+        });
+    }()));
+}
+
+TEST_F(FileCli, CallsNobodyAfterItsEnd) {
+    EXPECT_RUN(([this] {
+        const std::vector<u32> ids = FillServer();
+        CFileRealm realm;
+        realm.files.AddArchive(folder.In("server.snapshot").c_str());
+        realm.Start();
+        static std::atomic<bool> s_isProcessing{false};
+        g_fcHooks.isForClient = [](std::span<const u8>) { return false; };
+        g_fcHooks.process = [](u32, std::span<const u8>, TArray<u8>*) {
+            s_isProcessing = true;
+            usleep(50'000);  // so that it ends after the connection
+            return true;
+        };
+        RunClient([&] {
+            const CTestArchive client(folder.In("client.dat"));
+            FcStart(client.file, nullptr, false);
+            FcRequestFiles(ids, 1);
+            while (!s_isProcessing)
+                ExeSleep(1);
+            FcStop();
+            ExeSleep(50);
+            EXPECT_EQ(realm.connections, 1u);
         });
     }()));
 }

@@ -44,12 +44,15 @@ private:
     std::string m_path;
 };
 
+// What a server has open can only be read: it has no write access, unless the file was still being written.
+constexpr u32 SERVED = FILE_OPEN_READ | FILE_OPEN_SHARED_READ;
+
 class CTestArchive {
 public:
-    explicit CTestArchive(const std::u16string& path) {
+    explicit CTestArchive(const std::u16string& path, u32 flags = FILE_OPEN_READ | FILE_OPEN_WRITE) {
         u32 error;
-        file = ExeArchiveOpen(path.c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE, &error, nullptr);
-        EXPECT_NE(file, nullptr) << error;
+        file = ExeArchiveOpen(path.c_str(), flags, &error, nullptr);
+        if (!file) ExeFatalMessage("'%S' can't be opened (%u)", path.c_str(), error);
     }
     ~CTestArchive() { ExeArchiveClose(file); }
     void Write(u32 fileId, u8 stream, const Bytes& data) const {

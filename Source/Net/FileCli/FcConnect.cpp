@@ -390,6 +390,7 @@ bool FcConnectRetry() {
 
 i32 FcConnectKeep() {
     Connect& connect = Get();
+    if (connect.isStopping) return EXE_TIMER_NEVER;  // the timer's last run may end after FcConnectStop
     FcState& state = FcGet();
     const u32 now = ExeTimeGetMs();
     const i32 patience = static_cast<i32>(g_fcPatienceMs);
