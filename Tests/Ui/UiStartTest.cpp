@@ -269,7 +269,7 @@ TEST_F(UiStartDeathTest, NumbersScreenshots) {
         EXPECT_EQ(std::u16string(PathGetFileName(path)), row.next);
     }
     for (int number = 1; number < 1000; ++number) {
-        char name[16];
+        char name[24];
         std::snprintf(name, sizeof name, "qz%03d.jpg", number);
         std::ofstream(Screens() / name) << "x";
     }
