@@ -1,5 +1,7 @@
 #pragma once
-#include "Base/Types.h"
+#include "Base/Address.h"
+#include "Base/GameKey.h"
+#include "Net/NetConst.h"
 
 // What the network client tells the interface: each is an EVENT_MESSAGE, which frames get as FRAME_MSG_NET. The
 // record begins with a result (ENetResult), but for those with "no result". A request that has a result event ends
@@ -42,4 +44,19 @@ enum ENetEvent : u32 {
     NET_EVENT_FRIEND_CHANGED = 301,
     NET_EVENT_FRIEND_REMOVED = 302,
     NET_EVENT_FRIEND_RENAMED = 303,
+};
+
+struct NetGameConnected {  // NET_EVENT_GAME_CONNECTED
+    u32 result;
+    ExeAddress server;
+    u32 flag;
+};
+struct NetGameLost {  // NET_EVENT_GAME_LOST
+    u32 reason;       // 0 the server ended the game, 1 the player, NET_ERR_NO_SERVER the connection broke
+};
+struct NetGameGranted {  // NET_EVENT_GAME_GRANTED
+    u32 result;
+    ExeAddress server;  // for GcConnect,
+    GameKey key;        // and its connect data
+    u32 mapId;
 };

@@ -1,0 +1,161 @@
+#include "Net/Msg/MsgChannel.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Base/ByteReader.h"
+#include "Base/Log.h"
+
+constexpr u32 MAX_IDS = 1024;
+
+// ---- Fields ----
+
+static void EncodeField(CByteWriter& wire, MsgField field, CByteReader& record) {
+    const u32 size = MsgFieldSize(field);
+    switch (MsgFieldType(field)) {
+        case MSG_TYPE_SCALAR:
+        case MSG_TYPE_SPACE:
+            wire.WriteBytes(record.Bytes(4 * MsgFieldComponents(field)));
+            break;
+        case MSG_TYPE_INTEGER:
+            wire.WriteBytes(record.Bytes(4).first(size));
+            break;
+        case MSG_TYPE_TEXT: {
+            const std::span<const u8> text = record.Bytes((2 * size + 3) & ~3u);
+            const auto* const chars = reinterpret_cast<const char16_t*>(text.data());
+            const auto count = static_cast<u16>(std::find(chars, chars + size, 0) - chars);
+            ASSERT(count < size);
+            wire.Write(count);
+            wire.WriteBytes(text.first(2 * std::size_t{count}));
+            break;
+        }
+        case MSG_TYPE_BLOCK:
+        case MSG_TYPE_LIST: {
+            const u32 elementBytes = MsgFieldType(field) == MSG_TYPE_LIST ? 4 : 1;
+            const u32 count = record.Read<u32>();
+            ASSERT(count <= size);
+            wire.Write(static_cast<u16>(count));
+            wire.WriteBytes(record.Bytes((elementBytes * size + 3) & ~3u).first(elementBytes * count));
+            break;
+        }
+        case MSG_TYPE_KEY:
+            wire.WriteBytes(record.Bytes(16));
+            break;
+    }
+}
+
+// Answers the place behind the field, or null when the bytes break its definition. A fault of the reader is left to the
+// caller.
+static u8* DecodeField(u8* record, MsgField field, CByteReader& wire) {
+    const u32 size = MsgFieldSize(field);
+    switch (MsgFieldType(field)) {
+        case MSG_TYPE_SCALAR:
+        case MSG_TYPE_SPACE: {
+            for (u32 i = MsgFieldComponents(field); i; --i, record += 4) {
+                const f32 value = wire.Read<f32>();
+                if (std::isnan(value)) return nullptr;
+                std::memcpy(record, &value, sizeof value);
+            }
+            return record;
+        }
+        case MSG_TYPE_INTEGER:
+            std::memset(record, 0, 4);
+            wire.ReadTo(record, size);
+            return record + 4;
+        case MSG_TYPE_TEXT: {
+            const u32 count = wire.Read<u16>();
+            if (count >= size) return nullptr;
+            auto* const chars = reinterpret_cast<char16_t*>(record);
+            wire.ReadTo(chars, 2 * count);
+            if (wire.IsOk() && std::find(chars, chars + count, 0) != chars + count) return nullptr;
+            const u32 bytes = (2 * size + 3) & ~3u;
+            std::memset(record + 2 * count, 0, bytes - 2 * count);
+            return record + bytes;
+        }
+        case MSG_TYPE_BLOCK:
+        case MSG_TYPE_LIST: {
+            const u32 elementBytes = MsgFieldType(field) == MSG_TYPE_LIST ? 4 : 1;
+            const u32 count = wire.Read<u16>();
+            if (count > size) return nullptr;
+            std::memcpy(record, &count, sizeof count);
+            record += sizeof count;
+            const u32 bytes = (elementBytes * size + 3) & ~3u;
+            wire.ReadTo(record, elementBytes * count);
+            std::memset(record + elementBytes * count, 0, bytes - elementBytes * count);
+            return record + bytes;
+        }
+        case MSG_TYPE_KEY:
+            wire.ReadTo(record, 16);
+            return record + 16;
+    }
+    return nullptr;
+}
+
+// ---- Messages ----
+
+void CMsgChannel::Add(std::vector<MsgDefinition>& all, std::span<const MsgDefinition> added) {
+    for (const MsgDefinition& definition : added) {
+        const u32 id = definition.fields[0];
+        ASSERT(id < MAX_IDS);
+        if (id >= all.size()) all.resize(id + 1);
+        ASSERT(all[id].fields.empty());  // two modules use the same id
+        all[id] = definition;
+    }
+}
+
+void CMsgChannel::Register(std::span<const MsgDefinition> sends, std::span<const MsgDefinition> receives) {
+    Add(m_sends, sends);
+    Add(m_receives, receives);
+}
+
+void CMsgChannel::Encode(TArray<u8>* out, const void* record, u32 bytes) const {
+    CByteReader reader({static_cast<const u8*>(record), bytes});
+    const u32 id = reader.Read<u32>();
+    ASSERT(id < m_sends.size() && !m_sends[id].fields.empty());
+    const std::span<const MsgField> fields = m_sends[id].fields;
+    ASSERT(bytes == MsgGetRecordBytes(fields));
+    CByteWriter wire(*out);
+    wire.Write(static_cast<u16>(id));
+    for (const MsgField field : fields.subspan(1))
+        EncodeField(wire, field, reader);
+}
+
+u32 CMsgChannel::Dispatch(std::span<const u8> bytes, void* user) const {
+    CByteReader wire(bytes);
+    const u32 id = wire.Read<u16>();
+    if (!wire.IsOk()) return 0;
+    if (id < m_receives.size() && !m_receives[id].fields.empty()) {
+        const MsgDefinition& definition = m_receives[id];
+        alignas(8) u8 record[MSG_RECORD_MAX_BYTES];
+        std::memcpy(record, &id, sizeof id);
+        u8* at = record + sizeof id;
+        for (const MsgField field : definition.fields.subspan(1)) {
+            at = DecodeField(at, field, wire);
+            if (!wire.IsOk()) return 0;
+            if (!at) break;
+        }
+        if (at) {
+            definition.handler(user, record);
+            return wire.Position();
+        }
+    }
+    LogMsg(LOG_ERROR, "A message that breaks its definition - msgId = %u", id);
+    return MSG_FAULT;
+}
+
+// ---- The client's channels ----
+
+static CMsgChannel* GetChannels() {
+    static CMsgChannel s_channels[MSG_CHANNELS];
+    return s_channels;
+}
+
+void MsgChannelRegister(u32 channel, std::span<const MsgDefinition> sends, std::span<const MsgDefinition> receives) {
+    ASSERT(channel < MSG_CHANNELS);
+    GetChannels()[channel].Register(sends, receives);
+}
+
+const CMsgChannel& MsgChannelGet(u32 channel) {
+    ASSERT(channel < MSG_CHANNELS);
+    return GetChannels()[channel];
+}
