@@ -4,6 +4,7 @@
 #include "Base/Log.h"
 #include "Net/NetConst.h"
 #include "Net/NetInternal.h"
+#include "Net/NetLogin.h"
 #include "Platform/PlatLogin.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"

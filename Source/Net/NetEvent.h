@@ -46,6 +46,51 @@ enum ENetEvent : u32 {
     NET_EVENT_FRIEND_RENAMED = 303,
 };
 
+struct NetAccountCreated {  // NET_EVENT_ACCOUNT_CREATED
+    u32 result;
+    char16_t email[NET_ACCOUNT_CHARS];
+    ExeAddress server;
+};
+struct NetLogin {  // NET_EVENT_LOGIN
+    u32 result;
+    char16_t accountName[NET_ACCOUNT_CHARS];  // as it was typed
+    u32 licenceVersion;                       // that the account has accepted
+    GameKey loginKey;                         // the account's own
+    i32 territories[4];
+    i32 refusedTerritory;  // of NET_ERR_TERRITORY
+    ExeAddress server;
+    u32 suspensionMinutes;  // of NET_ERR_SUSPENDED; 0: for good
+    u32 suspensionReason;
+    i16 diagnosticA;
+    u16 diagnosticB, diagnosticC;
+    i16 diagnosticD;
+};
+struct NetEmailChanged {  // NET_EVENT_EMAIL_CHANGED
+    u32 result;
+    char16_t oldAddress[NET_ACCOUNT_CHARS];
+    char16_t newAddress[NET_ACCOUNT_CHARS];
+};
+struct NetDistrictCounts {  // NET_EVENT_DISTRICT_COUNTS
+    u32 result;
+    u32 mapId;
+    i32 territory;
+    u32 counts[11];  // by the district's language
+};
+struct NetCharacterPlayed {  // NET_EVENT_CHARACTER_PLAYED
+    u32 result;
+    char16_t name[NET_NAME_CHARS];
+    ExeAddress server;
+};
+struct NetCharacterDeleted {  // NET_EVENT_CHARACTER_DELETED
+    u32 result;
+    char16_t name[NET_NAME_CHARS];
+};
+struct NetCharacterRenamed {  // NET_EVENT_CHARACTER_RENAMED and _PAID_RENAME
+    u32 result;
+    char16_t newName[NET_NAME_CHARS];
+    char16_t oldName[NET_NAME_CHARS];
+};
+
 struct NetGameConnected {  // NET_EVENT_GAME_CONNECTED
     u32 result;
     ExeAddress server;
@@ -59,4 +104,56 @@ struct NetGameGranted {  // NET_EVENT_GAME_GRANTED
     ExeAddress server;  // for GcConnect,
     GameKey key;        // and its connect data
     u32 mapId;
+};
+
+struct NetFriendChanged {  // NET_EVENT_FRIEND_CHANGED
+    u32 result;            // other than 0: the update was refused
+    u32 category;
+    u32 onlineStatus;
+    GameKey user;
+    char16_t friendName[NET_NAME_CHARS];
+    char16_t characterName[NET_NAME_CHARS];
+    u32 mapId;
+};
+struct NetFriendRemoved {  // NET_EVENT_FRIEND_REMOVED
+    u32 result;
+    GameKey user;
+};
+struct NetFriendRenamed {  // NET_EVENT_FRIEND_RENAMED
+    u32 result;
+    GameKey user;
+    char16_t newName[NET_NAME_CHARS];
+};
+
+struct NetShopStarted {  // NET_EVENT_SHOP_STARTED
+    u32 error;
+    u32 portalCode;  // of NET_ERR_PORTAL
+};
+struct NetShopCatalogReply {  // NET_EVENT_SHOP_CATALOG
+    u32 error;
+    u32 currency;
+    u32 discount;
+    u32 itemCount;
+    u32 productIds[128];
+    f32 prices[NET_SHOP_CURRENCIES][128];
+    u8 reserved[8192];
+};
+static_assert(sizeof(NetShopCatalogReply) == 10768);
+struct NetShopCheckoutReply {  // NET_EVENT_SHOP_CHECKOUT
+    u32 error;
+    u32 portalCode;
+    u32 currency;
+    i32 order;
+    f32 amounts[5];
+};
+static_assert(sizeof(NetShopCheckoutReply) == 36);
+struct NetShopPromotionBits {  // NET_EVENT_SHOP_PROMOTION_BITS
+    u32 result;
+    u32 bits;
+};
+
+struct NetCredentials {  // NET_EVENT_CREDENTIALS_READ; the record is a secret
+    u32 result;
+    char16_t account[NET_ACCOUNT_CHARS];
+    char16_t password[101];
 };

@@ -50,6 +50,8 @@ void GcDisconnect();
 void GcSuspendConnections();  // closes it as a broken connection would, so that the player may come back
 
 // ---- How the connection does ----
+// How many districts a map has: NET_EVENT_DISTRICT_COUNTS.
+void NetGameClientQueryDistrictCounts(u32 districtKind, u32 mapId, i32 territory);
 void NetGetPing(u32* latest, u32* average);  // milliseconds; 0 when nothing is known
 void NetGetServerContextCpu(f32* processorShare, f32* ticksPerSecond);
 u32 MsgPerfGetRate(u32 counter);  // bytes per second: 0 received, 1 sent

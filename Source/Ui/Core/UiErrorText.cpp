@@ -1,7 +1,7 @@
 #include <span>
 
 #include "Base/Str.h"
-#include "Net/NetCli.h"
+#include "Net/NetLogin.h"
 #include "Net/NetEvent.h"
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"

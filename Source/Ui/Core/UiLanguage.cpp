@@ -5,7 +5,7 @@
 #include "Base/Url.h"
 #include "Download/DnApi.h"
 #include "Frame/FrApi.h"
-#include "Net/NetCli.h"
+#include "Net/NetLogin.h"
 #include "Net/NetConst.h"
 #include "Settings/Pref.h"
 #include "Setup/InInstall.h"

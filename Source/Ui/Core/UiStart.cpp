@@ -10,6 +10,7 @@
 #include "Graphics/GrDevice.h"
 #include "Graphics/PostProc.h"
 #include "Net/NetCli.h"
+#include "Net/NetLogin.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Setup/Alert.h"

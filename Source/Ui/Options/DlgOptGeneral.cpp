@@ -4,7 +4,7 @@
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlSlider.h"
 #include "Game/UiMsg.h"
-#include "Net/NetCli.h"
+#include "Net/NetLogin.h"
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
@@ -83,8 +83,6 @@ enum EText : u32 {
 constexpr u32 AUDIO_AS_TEXT = 0xFFFF;  // in place of a language
 constexpr u32 NATIVE_NAMES = LANG_RUSSIAN + 1;
 
-enum ETerritory : i32 { TERRITORY_KOREA = 1, TERRITORY_CHINA = 5, TERRITORY_CHINA2 = 6 };
-
 class CGeneral : public COptPage<CGeneral> {
     // ---- Making it ----
 
@@ -100,7 +98,7 @@ class CGeneral : public COptPage<CGeneral> {
 
         const FrameId filterId = OptAddList(m_frameId, CHILD_FILTER, u"FilterDropList");
         AddItems(filterId, TEXT_CHAT_FILTER_LEVELS, 3, PrefGetChatFilterLevel());
-        if (createParam || territory == TERRITORY_CHINA || territory == TERRITORY_CHINA2) FrameEnable(filterId, false);
+        if (createParam || territory == TERRITORY_CHS || territory == TERRITORY_CHINA) FrameEnable(filterId, false);
         AddItems(OptAddList(m_frameId, CHILD_CLOCK, u"ClockDropList"), TEXT_CLOCK_MODES, 3,
                  PrefGetValue(PREF_VALUE_CLOCK_MODE));
 
