@@ -7,6 +7,7 @@
 #include "Base/Hash.h"
 #include "Base/List.h"
 #include "Graphics/GrGeoset.h"
+#include "Graphics/GrLight.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrTexture.h"
 #include "Model/MdlFile.h"
@@ -53,9 +54,9 @@ struct MdlLayeredMtl {
 };
 
 enum EMdlMtlFlag2 : u32 {
-    MODEL_MTL2_KEEP_EFFECT_COLOR = 0x1,  // on a cloud or lightning its colour track is a ramp over the particles' age
-    MODEL_MTL2_FOLLOW_SEQUENCE = 0x4,    // its tracks go by the sequence's time, else they run freely
-    MODEL_MTL2_EFFECT = 0x8,             // a cloud draws with it
+    MODEL_MTL2_RAMP = 0x1,  // on a cloud or lightning its colour track is a ramp over the age of the particles
+    MODEL_MTL2_FOLLOW_SEQUENCE = 0x4,  // its tracks go by the sequence's time, else they run freely
+    MODEL_MTL2_KEEP_TEXTURES = 0x8,    // in memory, for what comes and goes quickly
 };
 
 // The layers of all layered materials, each array with one element for every layer.
@@ -68,6 +69,8 @@ struct MdlMtlShaders {
     std::vector<u32> texOp;
     std::vector<u32> texIndex;  // low 7 bits: texture path; 0x80: a cube
 };
+
+constexpr u32 MDLEXP_MAX_MTL_SHADERS = 16;  // a material has fewer layers
 
 struct MdlLayeredMtls {
     u32 texCoordByteFlag = 0;
@@ -155,7 +158,7 @@ struct MdlCloth {
 struct MdlLightAnim {
     u32 lightId;  // counts from 1
     std::vector<i32> colorTimes, intensityTimes, rangeStartTimes, rangeEndTimes;
-    std::vector<GrColor> colors;
+    std::vector<GrRgb> colors;
     std::vector<f32> intensities, rangeStarts, rangeEnds;
 };
 
@@ -333,7 +336,7 @@ struct MdlSkeletonData {
     std::vector<TMdlTrack<f32>> constFloatTracks;
     std::vector<TMdlTrack<u8>> constByteTracks;
     std::vector<TMdlTrack<Coord4f>> constVectorTracks;
-    std::vector<Coord4f> keys;  // where all MdlKeys point to
+    std::vector<u8> geoAnimKeys, uvAnimKeys;  // where the MdlKeys point to
 };
 
 enum EModelSkeletonFlag : u32 {
@@ -372,6 +375,11 @@ public:
     std::vector<CModelSkeleton*> m_lineage;  // those of the sequence files; holds them
     CModelSkeleton* m_parent = nullptr;      // what this is a copy of; holds it
 };
+
+// Puts emitters in the order of their action points. Each has its cloud in `clouds`.
+void MdlSortEmitters(CModelGeometry* geometry, std::span<const MdlFileEmitter> emitters, std::span<const u8> clouds);
+
+i32 MdlSecondsToTicks(f32 seconds);  // towards 0
 
 // ---- Loading ----
 // Finds or reads a model file. Answers without adding a reference; what isn't wanted may be null. What can't be read
