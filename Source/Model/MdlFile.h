@@ -14,9 +14,11 @@ constexpr i32 MODEL_TICKS_PER_SECOND = 100000;
 constexpr f32 MODEL_SECONDS_PER_TICK = 0.00001f;
 
 enum EModelStream : u8 {
-    MODEL_STREAM_STORED = 0,  // as it was downloaded
+    MODEL_STREAM_STORED = 0,       // as it was downloaded
+    MODEL_STREAM_UI_IMPOSTOR = 1,  // a picture of the model for the interface, if it carries one
     MODEL_STREAM_EXPANDED = 2,
     MODEL_STREAM_COLLISION = 11,
+    MODEL_STREAM_UI_IMPOSTOR_MASK = 12,
 };
 
 enum EModelChunk : u32 {

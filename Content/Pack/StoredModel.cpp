@@ -1,0 +1,359 @@
+#include "Pack/StoredModel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstddef>
+#include <numbers>
+
+#include "Base/ByteReader.h"
+#include "Base/Riff.h"
+
+namespace {
+
+enum EChunk : u32 {
+    CHUNK_GEOMETRY = 3000,
+    CHUNK_SKELETON = 3001,
+    CHUNK_TEXTURE_PATHS = 3003,
+    CHUNK_SOUND_PATHS = 3004,
+    CHUNK_SEQUENCE_FILES = 3005,
+};
+
+enum EGeometrySection : u32 {
+    GEOMETRY_MESHES = 0x8,
+    GEOMETRY_COLLISION = 0x10,
+    GEOMETRY_CLOTHS = 0x20,
+};
+
+enum ESkeletonSection : u32 {
+    SKELETON_ACTION_POINTS = 0x8,
+    SKELETON_GEO_ANIMS = 0x10,
+    SKELETON_EVENTS = 0x100,
+    SKELETON_SOUNDS = 0x200,
+};
+
+template <class T>
+u32 Count(const std::vector<T>& list) {
+    return static_cast<u32>(list.size());
+}
+u32 FlagIf(bool condition, u32 flag) {
+    return condition ? flag : 0;
+}
+template <class T>
+void WriteAll(CByteWriter& writer, const std::vector<T>& list) {
+    writer.WriteArray<T>(list);
+}
+
+// Seven bits in each byte, one less in the first: it has the sign.
+void WriteCode(u32 magnitude, bool sign, CByteWriter& writer) {
+    u32 byte = (magnitude & 0x3F) | (sign ? 0x40 : 0);
+    for (magnitude >>= 6; magnitude; magnitude >>= 7) {
+        writer.Write(static_cast<u8>(byte | 0x80));
+        byte = magnitude & 0x7F;
+    }
+    writer.Write(static_cast<u8>(byte));
+}
+
+// The angles around x, y and z that give this rotation, each as a part of 65535 of a turn.
+void AnglesFromQuaternion(const Coord4f& q, u16 (&angles)[3]) {
+    const f64 m00 = 1 - 2.0 * (q.y * q.y + q.z * q.z), m01 = 2.0 * (q.x * q.y + q.z * q.w);
+    const f64 m02 = 2.0 * (q.x * q.z - q.y * q.w), m12 = 2.0 * (q.y * q.z + q.x * q.w);
+    const f64 m11 = 1 - 2.0 * (q.x * q.x + q.z * q.z), m21 = 2.0 * (q.y * q.z - q.x * q.w);
+    const f64 m22 = 1 - 2.0 * (q.x * q.x + q.y * q.y);
+    f64 turns[3] = {std::atan2(m12, m22), std::asin(std::clamp(-m02, -1.0, 1.0)), std::atan2(m01, m00)};
+    if (std::abs(m02) > 0.99999) {  // straight up x and z turn alike
+        turns[0] = std::atan2(-m21, m11);
+        turns[2] = 0;
+    }
+    for (u32 i = 0; i < 3; ++i)
+        angles[i] = static_cast<u16>(std::lround((turns[i] / std::numbers::pi + 1) * 65535 / 2));
+}
+
+void WriteVectors(const std::vector<Coord3f>& vectors, CByteWriter& writer) {
+    for (const Coord3f& v : vectors) {
+        writer.Write(static_cast<u16>(std::lround((v.x + 1) * 65535 / 2)));
+        writer.Write(static_cast<u16>(std::lround((v.y + 1) * 32767 / 2) | (v.z < 0 ? 0x8000 : 0)));
+    }
+}
+
+void WriteTexCoords(const std::vector<std::vector<Coord2f>>& sets, CByteWriter& writer) {
+    std::vector<u16> lengths[2];
+    std::vector<i16> values[2];
+    TArray<u8> fractions;
+    CByteWriter fractionWriter(fractions);
+    for (const std::vector<Coord2f>& set : sets)
+        for (const Coord2f& uv : set)
+            for (u32 axis = 0; axis < 2; ++axis) {
+                const f32 coordinate = axis ? uv.y : uv.x, whole = std::floor(coordinate);
+                const i16 value = static_cast<i16>(whole);
+                if (values[axis].empty() || values[axis].back() != value || lengths[axis].back() == 0xFFFF) {
+                    values[axis].push_back(value);
+                    lengths[axis].push_back(0);
+                }
+                ++lengths[axis].back();
+                fractionWriter.Write(static_cast<u16>(std::lround((coordinate - whole) * 65535)));
+            }
+    writer.Write(static_cast<u16>(lengths[0].size()));
+    writer.Write(static_cast<u16>(lengths[1].size()));
+    for (const auto& list : lengths)
+        WriteAll(writer, list);
+    for (const auto& list : values)
+        WriteAll(writer, list);
+    writer.WriteBytes(fractions.Span());
+}
+
+void WriteMaterials(const StoredModel& model, CByteWriter& writer) {
+    for (const StoredMaterial& material : model.materials)
+        writer.Write(MdlFileLayeredMtl{.mtlFlags = material.flags,
+                                       .sortKind = material.sortKind,
+                                       .colorTrackId = 0,
+                                       .pixelShaderId = material.pixelShaderId,
+                                       .shaderCount = static_cast<u8>(material.layers.size())});
+    const auto writeLayers = [&](auto StoredLayer::*field, auto asType) {
+        for (const StoredMaterial& material : model.materials)
+            for (const StoredLayer& layer : material.layers)
+                writer.Write(static_cast<decltype(asType)>(layer.*field));
+    };
+    writeLayers(&StoredLayer::texFlags, u16{});
+    writeLayers(&StoredLayer::texArray, i8{});
+    writeLayers(&StoredLayer::uvAnimId, u32{});
+    writeLayers(&StoredLayer::texOp, u8{});
+    writeLayers(&StoredLayer::texture, u8{});
+}
+
+void WriteCloth(const StoredCloth& cloth, CByteWriter& writer) {
+    u32 transformCount = 0;
+    for (const std::vector<u32>& group : cloth.groups)
+        transformCount += Count(group);
+    writer.Write(Count(cloth.groups));
+    writer.Write(transformCount);
+    writer.Write(cloth.material);
+    writer.Write(cloth.flags);
+    writer.Write(1.0f);
+    writer.Write(cloth.rigidness);
+    writer.Write(static_cast<u8>(cloth.bends));
+    writer.Write(static_cast<u8>(!cloth.texCoords.empty()));
+    writer.Write(static_cast<u16>(cloth.positions.size()));
+    writer.Write(Count(cloth.indices));
+    writer.Write(static_cast<u16>(cloth.lockCount));
+    writer.Write(u8{0});
+    writer.Write(static_cast<u16>(cloth.weights.size()));
+    for (const std::vector<u32>& group : cloth.groups)
+        writer.Write(Count(group));
+    for (const std::vector<u32>& group : cloth.groups)
+        WriteAll(writer, group);
+    WriteAll(writer, cloth.lockGroups);
+    for (u32 i = 0; i < cloth.positions.size(); ++i) {
+        writer.Write(cloth.positions[i]);
+        if (!cloth.texCoords.empty()) writer.Write(cloth.texCoords[i]);
+    }
+    WriteAll(writer, cloth.indices);
+    for (const StoredCloth::Weight& weight : cloth.weights) {
+        writer.Write(weight.vertex);
+        writer.Write(weight.weight);
+    }
+}
+
+void WriteGeometry(const StoredModel& model, TArray<u8>* out) {
+    MdlFileGeometry header = {};
+    header.version = MODEL_VERSION;
+    header.sectionFlags = FlagIf(!model.meshes.empty(), GEOMETRY_MESHES) |
+                          FlagIf(!model.collisions.empty(), GEOMETRY_COLLISION) |
+                          FlagIf(!model.cloths.empty(), GEOMETRY_CLOTHS);
+    header.modelSignature = model.modelSignature;
+    header.visibilitySignature = model.visibilitySignature;
+    header.layeredMtlCount = static_cast<u8>(model.materials.size());
+    for (const StoredMaterial& material : model.materials)
+        header.shaderCount = static_cast<u8>(header.shaderCount + material.layers.size());
+    header.classFlags = model.geometryClassFlags;
+    std::copy_n(model.detailThresholds, 2, header.detailThresholds);
+    CByteWriter writer(*out);
+    writer.WriteBytes({reinterpret_cast<const u8*>(&header), offsetof(MdlFileGeometry, lightCount)});
+    WriteMaterials(model, writer);
+    if (!model.cloths.empty()) {
+        const u32 place = writer.Position();
+        writer.Write(u32{0});
+        writer.Write(Count(model.cloths));
+        for (const StoredCloth& cloth : model.cloths)
+            WriteCloth(cloth, writer);
+        writer.Overwrite(place, writer.Position() - place - 8);
+    }
+    if (!model.meshes.empty()) {
+        writer.Write(Count(model.meshes));
+        for (const StoredMesh& mesh : model.meshes)
+            StoredWriteMesh(mesh, out);
+    }
+    if (!model.collisions.empty()) {
+        writer.Write(Count(model.collisions));
+        for (const StoredCollision& collision : model.collisions) {
+            writer.Write(Count(collision.indices));
+            writer.Write(Count(collision.positions));
+            WriteAll(writer, collision.indices);
+            WriteAll(writer, collision.positions);
+        }
+    }
+}
+
+template <class T>
+void WriteKeys(const std::vector<StoredKey<T>>& keys, TArray<u8>* out) {
+    std::vector<u32> times;
+    for (const StoredKey<T>& key : keys)
+        times.push_back(key.time);
+    StoredWriteTimes(times, out);
+    for (const StoredKey<T>& key : keys)
+        CByteWriter(*out).Write(key.value);
+}
+
+void WriteSkeleton(const StoredModel& model, TArray<u8>* out) {
+    const std::vector<StoredBone> bones = model.bones.empty() ? std::vector<StoredBone>(1) : model.bones;
+    std::vector<MdlFileSequence> sequences = model.sequences;
+    if (sequences.empty()) {
+        sequences.push_back({});
+        sequences[0].id = sequences[0].end = 1;
+    }
+    MdlFileSkeleton header = {};
+    header.version = MODEL_VERSION;
+    header.sectionFlags = SKELETON_GEO_ANIMS | FlagIf(model.isComposited, MODEL_SKELETON_SECTION_COMPOSITED) |
+                          FlagIf(model.hasImpostor, MODEL_SKELETON_SECTION_IMPOSTOR) |
+                          FlagIf(!model.actionPoints.empty(), SKELETON_ACTION_POINTS) |
+                          FlagIf(!model.events.empty(), SKELETON_EVENTS) |
+                          FlagIf(!model.sounds.empty(), SKELETON_SOUNDS);
+    header.modelSignature = model.modelSignature;
+    header.visibilitySignature = model.visibilitySignature;
+    header.extentsCount = Count(model.extents);
+    header.seqCount = Count(sequences);
+    header.classFlags = model.skeletonClassFlags;
+    CByteWriter writer(*out);
+    writer.WriteBytes({reinterpret_cast<const u8*>(&header), offsetof(MdlFileSkeleton, geoAnimCount)});
+    WriteAll(writer, model.extents);
+    if (!model.actionPoints.empty()) {
+        writer.Write(Count(model.actionPoints));
+        WriteAll(writer, model.actionPoints);
+    }
+    writer.Write(Count(bones));
+    writer.Write(u32{0});
+    for (const StoredBone& bone : bones) {
+        writer.Write(bone.pivot);
+        writer.Write(bone.flags);
+        writer.Write(static_cast<u16>(bone.positions.size()));
+        writer.Write(static_cast<u16>(bone.rotations.size()));
+        writer.Write(static_cast<u16>(bone.scales.size()));
+        WriteKeys(bone.positions, out);
+        StoredWriteRotations(bone.rotations, out);
+        WriteKeys(bone.scales, out);
+    }
+    if (!model.events.empty()) {
+        writer.Write(Count(model.events));
+        for (const StoredModel::Event& event : model.events)
+            writer.Write(event.time);
+        for (const StoredModel::Event& event : model.events)
+            writer.Write(event.value);
+    }
+    for (const MdlFileSequence& sequence : sequences) {
+        writer.Write(u32{sequence.id});
+        writer.Write(u32{sequence.start});
+        writer.Write(u32{sequence.end});
+        writer.Write(sequence.firstEvent);
+        writer.Write(sequence.endEvent);
+        writer.Write(f32{sequence.value});
+        writer.Write(i32{sequence.loopStart});
+    }
+    if (!model.sounds.empty()) {
+        writer.Write(Count(model.sounds));
+        writer.Write(u32{0});
+        for (const StoredSound& sound : model.sounds) {
+            writer.Write(i32{sound.sound.time});
+            writer.Write(sound.sequenceId);
+            writer.Write(sound.variant);
+            writer.Write(static_cast<u8>(sound.sound.pathIndex));
+            writer.Write(f32{sound.sound.range});
+            for (const i16 coordinate : {sound.sound.x, sound.sound.y, sound.sound.z})
+                writer.Write(coordinate);
+        }
+    }
+}
+
+void WriteNames(const std::vector<std::u16string>& names, TArray<u8>* out) {
+    if (names.empty()) return;
+    CByteWriter writer(*out);
+    writer.Write(u32{1});
+    writer.Write(Count(names));
+    for (const std::u16string& name : names)
+        writer.WriteArray<char16_t>({name.c_str(), name.size() + 1});
+}
+
+}  // namespace
+
+void StoredWriteTimes(std::vector<u32> times, TArray<u8>* out) {
+    CByteWriter writer(*out);
+    u32 previous = 0, beforePrevious = 0;
+    for (const u32 time : times) {
+        const u32 change = time - (2 * previous - beforePrevious);
+        const bool grows = static_cast<i32>(change) >= 0;
+        WriteCode(grows ? change : 0 - change, grows, writer);
+        beforePrevious = previous;
+        previous = time;
+    }
+}
+
+void StoredWriteRotations(const std::vector<StoredKey<Coord4f>>& keys, TArray<u8>* out) {
+    std::vector<u32> times;
+    for (const StoredKey<Coord4f>& key : keys)
+        times.push_back(key.time);
+    StoredWriteTimes(times, out);
+    CByteWriter writer(*out);
+    u16 previous[3] = {}, angles[3];
+    for (const StoredKey<Coord4f>& key : keys) {
+        AnglesFromQuaternion(key.value, angles);
+        for (u32 i = 0; i < 3; ++i) {
+            const i16 change = static_cast<i16>(angles[i] - previous[i]);
+            WriteCode(static_cast<u32>(std::abs(change)), change < 0, writer);
+            previous[i] = angles[i];
+        }
+    }
+}
+
+void StoredWriteMesh(const StoredMesh& mesh, TArray<u8>* out) {
+    constexpr u32 NO_REDUCED_LISTS = 0x2 | 0x4, TANGENTS = 0x8, BITANGENTS = 0x10;
+    const u32 vertexCount = Count(mesh.positions);
+    const std::vector<StoredMesh::Group> groups =
+        mesh.groups.empty() ? std::vector<StoredMesh::Group>{{vertexCount, {0}}} : mesh.groups;
+    u32 transformCount = 0;
+    for (const StoredMesh::Group& group : groups)
+        transformCount += Count(group.transforms);
+    CByteWriter writer(*out);
+    writer.Write(FlagIf(!mesh.isReduced, NO_REDUCED_LISTS) | FlagIf(!mesh.tangents.empty(), TANGENTS) |
+                 FlagIf(!mesh.bitangents.empty(), BITANGENTS));
+    for (const u32 count : {mesh.material, Count(mesh.indices), vertexCount, Count(mesh.texCoords), Count(groups),
+                            transformCount, Count(mesh.lockedVertices)})
+        writer.Write(count);
+    WriteAll(writer, mesh.indices);
+    WriteAll(writer, mesh.positions);
+    WriteVectors(mesh.normals, writer);
+    WriteVectors(mesh.tangents, writer);
+    WriteVectors(mesh.bitangents, writer);
+    WriteTexCoords(mesh.texCoords, writer);
+    for (const StoredMesh::Group& group : groups)
+        writer.Write(static_cast<u16>(group.vertexCount));
+    for (const StoredMesh::Group& group : groups)
+        writer.Write(static_cast<u8>(group.transforms.size()));
+    for (const StoredMesh::Group& group : groups)
+        WriteAll(writer, group.transforms);
+    WriteAll(writer, mesh.lockedVertices);
+}
+
+std::vector<u8> StoredModel::Write() const {
+    const HRiff riff = RiffCreate(RIFF_TYPE_MODEL);
+    const auto writeChunk = [riff](u32 id, const auto& write) {
+        write(&RiffChunkLockWrite(riff, id));
+        RiffChunkUnlockWrite(riff, id);
+    };
+    writeChunk(CHUNK_GEOMETRY, [this](TArray<u8>* out) { WriteGeometry(*this, out); });
+    writeChunk(CHUNK_SKELETON, [this](TArray<u8>* out) { WriteSkeleton(*this, out); });
+    writeChunk(CHUNK_TEXTURE_PATHS, [this](TArray<u8>* out) { WriteNames(texturePaths, out); });
+    writeChunk(CHUNK_SOUND_PATHS, [this](TArray<u8>* out) { WriteNames(soundPaths, out); });
+    writeChunk(CHUNK_SEQUENCE_FILES, [this](TArray<u8>* out) { WriteNames(sequenceFiles, out); });
+    TArray<u8> file;
+    RiffSerialize(riff, &file);
+    HandleClose(riff);
+    return {file.begin(), file.end()};
+}

@@ -1,0 +1,120 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "Base/Array.h"
+#include "Model/MdlFile.h"
+
+// Models as they are made, and their stored form: the one that file servers send and the client expands.
+//
+//   StoredModel rock;
+//   rock.texturePaths = {texture};
+//   rock.materials.push_back({.layers = {{.texture = 0}}});
+//   rock.meshes.push_back(...);
+//   PackStore(id, rock.Write());
+//
+// A model without any bones or sequences gets one of each, standing still. Times are ticks.
+
+template <class T>
+struct StoredKey {
+    u32 time;
+    T value;
+};
+
+struct StoredMesh {
+    u32 material = 0;
+    std::vector<u16> indices;
+    std::vector<Coord3f> positions, normals;
+    std::vector<Coord3f> tangents, bitangents;  // or none
+    std::vector<std::vector<Coord2f>> texCoords;
+    struct Group {  // the next vertices, which follow the mean of these bones
+        u32 vertexCount;
+        std::vector<u8> transforms;
+    };
+    std::vector<Group> groups;  // none: all follow the first bone
+    std::vector<MdlFileLockedVertex> lockedVertices;
+    bool isReduced = true;  // from afar
+};
+
+struct StoredLayer {
+    u32 texture = 0;  // index of the path; 0x80: a cube
+    u16 texFlags = 0;
+    i8 texArray = 0;
+    u8 texOp = 0;
+    u32 uvAnimId = 0;
+};
+struct StoredMaterial {
+    u8 flags = 0;
+    u8 sortKind = 0;
+    u8 pixelShaderId = 0;
+    std::vector<StoredLayer> layers;
+};
+
+struct StoredCloth {
+    u32 material = 0;
+    u8 flags = 0;  // EModelClothFlag
+    u8 rigidness = 8;
+    bool bends = true;
+    std::vector<Coord3f> positions;  // the locked ones first
+    std::vector<Coord2f> texCoords;
+    std::vector<u16> indices;
+    std::vector<std::vector<u32>> groups;  // the bones of each
+    u32 lockCount = 0;
+    std::vector<u32> lockGroups;  // for each locked vertex, or with MODEL_CLOTH_LOCK_ALL for each
+    struct Weight {
+        u16 vertex;
+        u8 weight;
+    };
+    std::vector<Weight> weights;
+};
+
+struct StoredCollision {
+    std::vector<u16> indices;
+    std::vector<Coord3f> positions;
+};
+
+struct StoredBone {
+    Coord3f pivot;
+    u32 flags = 0;  // EModelGeoAnimFlag
+    std::vector<StoredKey<Coord3f>> positions;
+    std::vector<StoredKey<Coord4f>> rotations;  // quaternions
+    std::vector<StoredKey<Coord3f>> scales;
+};
+
+struct StoredSound {
+    u32 sequenceId;
+    u8 variant;  // which of the sequences with this id
+    MdlFileSound sound;
+};
+
+struct StoredModel {
+    u32 modelSignature = 0, visibilitySignature = 0;
+    u32 geometryClassFlags = 0, skeletonClassFlags = 0;
+    bool isComposited = false;
+    bool hasImpostor = false;
+
+    std::vector<std::u16string> texturePaths, soundPaths, sequenceFiles;
+    std::vector<StoredMaterial> materials;
+    f32 detailThresholds[2] = {};
+    std::vector<StoredMesh> meshes;
+    std::vector<StoredCloth> cloths;
+    std::vector<StoredCollision> collisions;
+
+    std::vector<MdlFileExtents> extents;
+    std::vector<MdlFileActionPoint> actionPoints;
+    std::vector<StoredBone> bones;
+    std::vector<MdlFileSequence> sequences;  // ordered by id
+    struct Event {
+        u32 time;
+        u8 value;
+    };
+    std::vector<Event> events;
+    std::vector<StoredSound> sounds;
+
+    std::vector<u8> Write() const;
+};
+
+// ---- The codings, as tests take them apart ----
+void StoredWriteTimes(std::vector<u32> times, TArray<u8>* out);
+void StoredWriteRotations(const std::vector<StoredKey<Coord4f>>& keys, TArray<u8>* out);
+void StoredWriteMesh(const StoredMesh& mesh, TArray<u8>* out);
