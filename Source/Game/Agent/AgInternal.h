@@ -1,0 +1,66 @@
+#pragma once
+#include "Base/Array.h"
+#include "Game/Agent/AgApi.h"
+
+// The agents as they lie in memory. Two arrays run side by side, in any order: what the advance of each tick touches,
+// and everything else.
+
+struct AgentBody {
+    Coord2f point;
+    Coord2f velocity;
+    f32 secondsLeft;  // to the next corner of the way; infinite while it stands
+    u32 plane;
+    Coord2f direction;
+};
+static_assert(sizeof(AgentBody) == 32);
+
+// What the server last reported.
+struct AgentReport {
+    AgentPoint goal;                    // or place
+    EAgentMove kind = AGENT_MOVE_NONE;  // AGENT_MOVE_NONE: it stands
+};
+
+struct CAgent {
+    u32 agentId = 0;
+    u32 definition = 0;
+    void* record = nullptr;  // of the owner
+    u32 teamToken = 0;
+    bool isDestroying = false;
+    f32 speed = 0;
+    f32 speedFactor = 1;
+    EAgentMove kind = AGENT_MOVE_NONE;
+    EAgentMove nextKind = AGENT_MOVE_NONE;  // of the next goal
+    AgentReport report = {};
+
+    AgentPoint goal = {};
+    u32 goalAgent = 0;
+    Coord2f goalAgentPoint = {};  // where that one was when the way was made
+    u32 corner = 0, cornerCount = 0;
+    AgentPoint corners[AGENT_MAX_CORNERS] = {};
+};
+
+struct AgentContext {
+    TArray<AgentBody> bodies;
+    TArray<CAgent> agents;
+    TArray<u16> places;  // by agent id, 1 + index into both; 0 none
+    Rect4f bounds;       // empty: no map is loaded
+    u32 timeMs = 0;
+    bool isDebug = false;
+
+    // The move that the player made last, until the server must have answered it.
+    u32 ownAgent = 0;
+    u32 ownUntilMs = 0;
+    bool hasOwnReport = false;  // it has, and its answer waits to be compared
+};
+AgentContext& AgentGetContext();
+
+constexpr u32 AGENT_NO_PLACE = 0xFFFFFFFF;
+u32 AgentFind(const AgentContext& context, u32 agentId);  // index, or AGENT_NO_PLACE
+void AgentWalkTo(AgentContext& context, u32 index, const AgentPoint& goal, u32 goalAgent, EAgentMove kind);
+void AgentWalkOn(AgentContext& context, u32 index);  // towards the next corner that isn't reached yet
+void AgentStand(AgentContext& context, u32 index);
+AgentPoint AgentPointOf(const AgentBody& body);
+
+const AgentOwner* AgentFindOwner(u32 definition);  // null: nobody knows such agents
+void AgentDestroy(u32 agentId);                    // one that exists
+void AgentSettleOwnMove(AgentContext& context);    // compares it with what the server made of it

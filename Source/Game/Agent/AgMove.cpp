@@ -1,0 +1,143 @@
+#include <cmath>
+
+#include "Base/Math.h"
+#include "Game/Agent/AgInternal.h"
+
+constexpr f32 STANDS = std::numeric_limits<f32>::infinity();
+constexpr f32 ARRIVED = 0.01f;         // units
+constexpr f32 AGREED = 48;             // so far the client's place may differ from the server's
+constexpr f32 FOLLOW_SECONDS = 0.25f;  // how often a follower looks where the other one has gone
+constexpr f32 FOLLOW_UNITS = 24;       // how far that must be for another way
+constexpr u32 OWN_MOVE_MS = 1000;      // until then the answer to an own move is on its way
+
+AgentWays g_agentWays;
+
+// ---- Ways ----
+
+static u32 FindWay(const AgentPoint& start, const AgentPoint& goal, AgentPoint (&corners)[AGENT_MAX_CORNERS]) {
+    const u32 count = g_agentWays.toGoal ? g_agentWays.toGoal(start, goal, AGENT_MAX_CORNERS, corners) : 0;
+    if (count) return count;
+    corners[0] = goal;
+    return 1;
+}
+
+u32 AgentFindWayAlong(const AgentPoint& start, Coord2f way, AgentPoint (&corners)[AGENT_MAX_CORNERS]) {
+    const u32 count =
+        g_agentWays.alongDirection ? g_agentWays.alongDirection(start, way, AGENT_MAX_CORNERS, corners) : 0;
+    if (count) return count;
+    corners[0] = {start.x + way.x, start.y + way.y, start.plane};
+    return 1;
+}
+
+void AgentStand(AgentContext& context, u32 index) {
+    AgentBody& body = context.bodies[index];
+    body.velocity = {};
+    body.secondsLeft = STANDS;
+    CAgent& agent = context.agents[index];
+    agent.kind = AGENT_MOVE_NONE;
+    agent.corner = agent.cornerCount = 0;
+    agent.goalAgent = 0;
+}
+
+void AgentWalkOn(AgentContext& context, u32 index) {
+    AgentBody& body = context.bodies[index];
+    CAgent& agent = context.agents[index];
+    const f32 speed = agent.speed * agent.speedFactor;
+    for (; agent.corner < agent.cornerCount; ++agent.corner) {
+        const AgentPoint& corner = agent.corners[agent.corner];
+        const Coord2f way = Coord2f{corner.x, corner.y} - body.point;
+        const f32 length = std::sqrt(MathDot(way, way));
+        if (length > ARRIVED) {
+            const Coord2f direction = way * (1 / length);
+            if (agent.kind == AGENT_MOVE_FORWARD) body.direction = direction;
+            body.velocity = direction * speed;
+            body.secondsLeft = speed > 0 ? length / speed : STANDS;
+            if (agent.goalAgent) body.secondsLeft = std::min(body.secondsLeft, FOLLOW_SECONDS);
+            return;
+        }
+        body.point = {corner.x, corner.y};
+        body.plane = corner.plane;
+    }
+    if (!agent.goalAgent) return AgentStand(context, index);
+    body.velocity = {};  // beside the one whom it follows
+    body.secondsLeft = FOLLOW_SECONDS;
+}
+
+void AgentWalkTo(AgentContext& context, u32 index, const AgentPoint& goal, u32 goalAgent, EAgentMove kind) {
+    CAgent& agent = context.agents[index];
+    agent.kind = kind;
+    agent.goal = goal;
+    agent.goalAgent = goalAgent;
+    const u32 other = AgentFind(context, goalAgent);
+    if (other != AGENT_NO_PLACE) agent.goalAgentPoint = context.bodies[other].point;
+    agent.corner = 0;
+    agent.cornerCount = FindWay(AgentPointOf(context.bodies[index]), goal, agent.corners);
+    AgentWalkOn(context, index);
+}
+
+// The goal keeps its distance to the agent that is followed.
+static void FollowOn(AgentContext& context, u32 index) {
+    const CAgent& agent = context.agents[index];
+    const u32 other = AgentFind(context, agent.goalAgent);
+    if (other != AGENT_NO_PLACE) {
+        const Coord2f moved = context.bodies[other].point - agent.goalAgentPoint;
+        if (MathDot(moved, moved) > FOLLOW_UNITS * FOLLOW_UNITS) {
+            const AgentPoint goal{agent.goal.x + moved.x, agent.goal.y + moved.y, context.bodies[other].plane};
+            return AgentWalkTo(context, index, goal, agent.goalAgent, agent.kind);
+        }
+    }
+    AgentWalkOn(context, index);
+}
+
+// ---- Every tick ----
+
+void AgentAdvance(u32 elapsedMs) {
+    ASSERT((int)elapsedMs >= 0);
+    AgentContext& context = AgentGetContext();
+    context.timeMs += elapsedMs;
+    const f32 seconds = static_cast<f32>(elapsedMs) * 0.001f;
+    AgentBody* const bodies = context.bodies.Data();
+    for (u32 i = 0; i < context.bodies.Count(); ++i) {
+        AgentBody& body = bodies[i];
+        f32 left = seconds;
+        while (body.secondsLeft <= left) {
+            left -= body.secondsLeft;
+            body.point = body.point + body.velocity * body.secondsLeft;
+            if (context.agents[i].goalAgent)
+                FollowOn(context, i);
+            else
+                AgentWalkOn(context, i);
+        }
+        body.point = body.point + body.velocity * left;
+        body.secondsLeft -= left;
+    }
+    if (context.ownAgent && static_cast<i32>(context.timeMs - context.ownUntilMs) >= 0) AgentSettleOwnMove(context);
+}
+
+// ---- The player's moves ----
+
+void AgentSetOwnMove(u32 agentId, const AgentPoint* goal, EAgentMove kind, Coord2f direction) {
+    AgentContext& context = AgentGetContext();
+    const u32 index = AgentFind(context, agentId);
+    if (index == AGENT_NO_PLACE) return;
+    if (direction != Coord2f{}) context.bodies[index].direction = MathNormalize(direction);
+    context.ownAgent = agentId;
+    context.ownUntilMs = context.timeMs + OWN_MOVE_MS;
+    context.hasOwnReport = false;
+    if (goal)
+        AgentWalkTo(context, index, *goal, 0, kind);
+    else
+        AgentStand(context, index);
+}
+
+void AgentSettleOwnMove(AgentContext& context) {
+    const u32 index = AgentFind(context, context.ownAgent);
+    context.ownAgent = 0;
+    if (index == AGENT_NO_PLACE || !context.hasOwnReport) return;
+    const CAgent& agent = context.agents[index];
+    const AgentReport& report = agent.report;
+    const Coord2f goal = agent.kind ? Coord2f{agent.goal.x, agent.goal.y} : context.bodies[index].point;
+    const Coord2f apart = Coord2f{report.goal.x, report.goal.y} - goal;
+    if (MathDot(apart, apart) > AGREED * AGREED)
+        AgentWalkTo(context, index, report.goal, 0, report.kind ? report.kind : AGENT_MOVE_FORWARD);
+}

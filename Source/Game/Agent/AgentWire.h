@@ -1,0 +1,113 @@
+#pragma once
+#include "Net/Msg/MsgField.h"
+
+// What a game server says about the agents of a map. Each message holds for the time of the last AgentMsgTime. An agent
+// that walks goes on by itself until the server says something else about it, so a server need not repeat itself.
+// Whoever stops on the way first gets a new goal, the place where he stops, and then AgentMsgStop.
+
+struct AgentMsgTime {
+    static constexpr MsgField FIELDS[] = {30, MSG_U32};
+    u32 id = FIELDS[0];
+    u32 ms;  // runs on; the clock of a client never goes back
+};
+
+struct AgentMsgCreate {
+    static constexpr MsgField FIELDS[] = {32,        MSG_U32,   MSG_U32, MSG_U8,     MSG_U8,    MSG_POINT,
+                                          MSG_U16,   MSG_ANGLE, MSG_U8,  MSG_VECTOR, MSG_F32,   MSG_U32,
+                                          MSG_U32,   MSG_U32,   MSG_U32, MSG_U32,    MSG_U32,   MSG_U32,
+                                          MSG_ANGLE, MSG_POINT, MSG_U16, MSG_U32,    MSG_POINT, MSG_U16};
+    u32 id = FIELDS[0];
+    u32 agentId;     // 1 to 65534
+    u32 data;        // class of a character, kind of a gadget, item
+    u32 definition;  // EAgentDef
+    u32 reserved0;
+    f32 point[2];
+    u32 plane;
+    f32 angle;  // where its body looks, in radians from the x axis towards y
+    u32 kind;   // EAgentMove
+    f32 reserved1[3];
+    f32 speed;  // units a second
+    u32 teamToken;
+    u32 reserved2[6];
+    f32 speedFactor;
+    f32 goal[2];  // these are read when it walks
+    u32 goalPlane;
+    u32 goalAgent;  // whom it follows, or 0
+    f32 corner[2];  // the next one of its way
+    u32 cornerPlane;
+};
+
+struct AgentMsgDestroy {
+    static constexpr MsgField FIELDS[] = {33, MSG_U32};
+    u32 id = FIELDS[0];
+    u32 agentId;
+};
+
+// Before a goal to which it doesn't walk straight forward, and alone with kind 0 when it turns where it stands.
+struct AgentMsgTurn {
+    static constexpr MsgField FIELDS[] = {37, MSG_U32, MSG_ANGLE, MSG_U8};
+    u32 id = FIELDS[0];
+    u32 agentId;
+    f32 angle;
+    u32 kind;  // EAgentMove
+};
+
+struct AgentMsgStop {
+    static constexpr MsgField FIELDS[] = {40, MSG_U32};
+    u32 id = FIELDS[0];
+    u32 agentId;
+};
+
+struct AgentMsgGoal {
+    static constexpr MsgField FIELDS[] = {41, MSG_U32, MSG_POINT, MSG_U16, MSG_U16};
+    u32 id = FIELDS[0];
+    u32 agentId;
+    f32 point[2];
+    u32 plane;
+    u32 startPlane;  // on which the walk begins
+};
+
+struct AgentMsgFollow {
+    static constexpr MsgField FIELDS[] = {42, MSG_U32, MSG_POINT, MSG_U16, MSG_U16, MSG_U32};
+    u32 id = FIELDS[0];
+    u32 agentId;
+    f32 point[2];  // where it would arrive if the other one stood; it keeps that distance
+    u32 plane;
+    u32 startPlane;
+    u32 goalAgent;
+};
+
+struct AgentMsgSpeed {
+    static constexpr MsgField FIELDS[] = {43, MSG_U32, MSG_F32, MSG_U8};
+    u32 id = FIELDS[0];
+    u32 agentId;
+    f32 speed;
+    u32 reserved;
+};
+
+struct AgentMsgPlace {  // it is there from one moment to the next
+    static constexpr MsgField FIELDS[] = {44, MSG_U32, MSG_POINT, MSG_U16};
+    u32 id = FIELDS[0];
+    u32 agentId;
+    f32 point[2];
+    u32 plane;
+};
+
+struct AgentMsgTeam {
+    static constexpr MsgField FIELDS[] = {47, MSG_U32, MSG_U32};
+    u32 id = FIELDS[0];
+    u32 agentId;
+    u32 teamToken;
+};
+
+// Numbers that are taken and mean nothing to this client.
+constexpr MsgField AGENT_MSG_12[] = {12};  // to the server
+constexpr MsgField AGENT_MSG_13[] = {13};
+constexpr MsgField AGENT_MSG_31[] = {31, MSG_U32};  // to the client
+constexpr MsgField AGENT_MSG_34[] = {34, MSG_U32, MSG_U32};
+constexpr MsgField AGENT_MSG_35[] = {35, MSG_U32, MSG_U32};
+constexpr MsgField AGENT_MSG_36[] = {36, MSG_U32, MSG_U32};
+constexpr MsgField AGENT_MSG_38[] = {38, MSG_U32, MSG_U8};
+constexpr MsgField AGENT_MSG_39[] = {39, MSG_U32, MSG_VECTOR};
+constexpr MsgField AGENT_MSG_45[] = {45, MSG_U32};
+constexpr MsgField AGENT_MSG_46[] = {46, MSG_U32, MSG_U32, MSG_U32};
