@@ -1,0 +1,4 @@
+#pragma once
+#include "Game/Chat/ChatEdit.h"
+
+void ChatEditReset();  // for another account

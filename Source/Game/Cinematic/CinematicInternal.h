@@ -1,0 +1,6 @@
+#pragma once
+#include "Game/Cinematic/CinematicCli.h"
+
+// Called by the mission module.
+void CinematicReset();  // the game has ended
+void CinematicTick();   // with each frame of the game view

@@ -1,0 +1,145 @@
+#pragma once
+#include <span>
+
+#include "Text/ConstItem.h"
+
+// Items that the player can see: in his bags, in hands, on the ground, offered for sale. What lies where is in
+// Game/Item/ItemInventory.h, what can be done with them in Game/Item/ItemCommand.h.
+//
+// Unless said otherwise an item id must be valid. Texts are coded ones and may be temporary.
+
+enum EItemType : u32 {
+    ITEM_TYPE_BAG = 3,
+    ITEM_TYPE_BUNDLE = 6,
+    ITEM_TYPE_UPGRADE = 8,
+    ITEM_TYPE_DYE = 10,
+    ITEM_TYPE_MATERIAL = 11,
+    ITEM_TYPE_TOOL = 29,
+    ITEM_TYPE_COSTUME_BODY = 44,
+    ITEM_TYPE_COSTUME_HEAD = 45,
+    ITEM_TYPES = 46,  // also: any or none
+};
+
+enum EItemFlag : u32 {
+    ITEM_FLAG_CRAFT_ONE = 0x2,      // at a time
+    ITEM_FLAG_COMPOSITE = 0x4,      // fileId is a composite
+    ITEM_FLAG_NO_LABEL = 0x8,       // on the ground; 0x2000, too
+    ITEM_FLAG_CONFIRM_SALE = 0x10,  // 0x20000, too
+    ITEM_FLAG_TRADER_MATERIAL = 0x20,
+    ITEM_FLAG_LOOT_DEFINITION = 0x40,  // what `definition` is
+    ITEM_FLAG_NO_CUSTOMIZE = 0x80,
+    ITEM_FLAG_BOUND = 0x100,  // neither traded, dropped nor sold to traders
+    ITEM_FLAG_NO_DYE = 0x200,
+    ITEM_FLAG_STACKABLE = 0x80000,
+    ITEM_FLAG_TWO_HANDED = 0x200000,
+    ITEM_FLAG_SALVAGE_ASKS = 0x800000,
+    ITEM_FLAG_USABLE = 0x1000000,
+    ITEM_FLAG_CUSTOMIZABLE_KIND = 0x2000000,
+    ITEM_FLAG_PVP = 0x10000000,
+    ITEM_FLAG_NEW_COLOR = 0x20000000,  // how the colour is packed
+    ITEM_FLAG_TRADE_WARNS = 0x40000000,
+    ITEM_FLAG_UPGRADES = 0x4110000,  // mask: the three kinds of upgrade; on other items, what can be salvaged of it
+};
+
+constexpr u32 ITEM_STACK_SIZE_MAX = 250;
+constexpr u32 ITEM_TOOLS = 10;  // also: none
+
+struct ItemData {
+    u32 fileId;  // model and icon
+    u8 type;     // EItemType
+    u8 dye;
+    u16 color;
+    u32 value;  // what merchants count with
+    u32 flags;  // EItemFlag
+    u32 definition;
+};
+
+bool ItemCliValidate(u32 itemId);  // takes any id
+const ItemData* ItemCliGetData(u32 itemId);
+u32 ItemCliGetQuantity(u32 itemId);
+u32 ItemCliGetAgentItemId(u32 agentId);  // which item lies there; 0: none
+
+// ---- Texts ----
+struct ItemNameQuery {
+    u32 itemId;
+    u32 flags;  // 1024: with the count
+    u32 count;
+};
+const char16_t* ItemCliGetName(const ItemNameQuery& query);
+const char16_t* ItemCliGetDescription(u32 itemId, u32 flags, u32 reserved = 0);  // null: none
+const char16_t* ItemCliGetDetailText(u32 itemId, u32 flags = 0);                 // null: none
+// A count above 1 stands before the name; without a description its pointer becomes null. `context` is the owner's text
+// context, 255 for unknown.
+void ItemCliGetInfoText(u32 itemId, u32 flags, u32 count, u32 context, const char16_t** name,
+                        const char16_t** description);
+const char16_t* ItemCliGetElementName(u32 element);
+const char16_t* ItemCliFormatGold(u32 amount, u32 flag);
+
+// ---- Facts that come with the item's detail, which must be there ----
+u32 ItemCliGetProfession(u32 itemId);  // 11 any
+u32 ItemCliGetSoundModifier(u32 itemId);
+u32 ItemCliGetStyleModifier(u32 itemId);
+u32 ItemCliGetElement(u32 itemId);
+u32 ItemCliGetUnlockCost(u32 itemId);    // 0: nothing to unlock
+u32 ItemCliGetModifierKind(u32 itemId);  // of an upgrade: the item type that it fits; ITEM_TYPES
+u32 ItemCliGetDyeColor(u32 itemId, u32* components);
+u32 ItemCliGetFormula(u32 itemId);
+u32 ItemCliGetFormulaScale(u32 itemId);
+u32 ItemCliGetTool(u32 itemId);
+u32 ItemCliGetPvpItemIndex(u32 itemId);  // 0 none
+// What the item is, whatever its owner and state. False, and 0, when it has none of this kind.
+bool ItemCliGetItemKey(u32 itemId, u32* key);
+bool ItemCliGetTrophyLootDef(u32 itemId, u32* definition);
+
+bool ItemCliIsCustomized(u32 itemId);  // for one character, without need of the detail
+bool ItemCliIsCustomizable(u32 itemId);
+
+// ---- Books ----
+u32 ItemCliGetBook(u32 itemId);
+u32 ItemCliGetBookPageMask(u32 itemId);  // bit 0: page 1 is there
+struct ItemBookPage {
+    const char16_t* title = nullptr;
+    const char16_t* titleMissing = nullptr;
+    const char16_t* body = nullptr;
+    const char16_t* cipherNote = nullptr;
+};
+ItemBookPage ItemCliGetBookPageTexts(u32 itemId, u32 page);  // from 0 on
+
+// ---- PvP items: rows of a table, which a character can have made into items ----
+void ItemCliPvpItemText(u32 pvpItemIndex, u32 flags, const char16_t** name, const char16_t** description);
+bool ItemCliPvpItemRequirement(u32 pvpItemIndex, u32* attribute, u32* value);
+
+// ---- What the views do about items. They set these at their start ----
+struct ItemHooks {
+    void (*create)(u32 agentId, u32 itemId) = nullptr;
+    void (*rebuild)(u32 agentId) = nullptr;
+    void (*destroy)(u32 agentId) = nullptr;
+    void (*expectFrom)(u32 agentId, u32 sourceAgent) = nullptr;
+    void (*setOwner)(u32 agentId, u32 ownerAgent) = nullptr;
+    void (*pickedUp)(u32 agentId, u32 characterAgent) = nullptr;
+    void (*itemChanged)(u32 itemId) = nullptr;  // its data
+};
+extern ItemHooks g_itemHooks;
+
+struct UiMsgItem {
+    u32 itemId;
+};
+struct UiMsgBookOpen {
+    u32 itemId;
+    u32 soundFileId;
+};
+struct UiMsgSalvageOpen {
+    u32 namedItem;
+    u32 components[3];
+    u32 salvagedItem;
+    u32 toolItem;
+};
+struct UiMsgTomeOpen {
+    u32 itemId;
+    u32 profession;
+    u32 isElite;
+};
+struct UiMsgUpgradeStep {
+    u32 word;
+    u32 replacedItem;
+};

@@ -1,0 +1,103 @@
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "Base/PropState.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliFeat.h"
+#include "Game/Mission/MsCliMatch.h"
+#include "Game/Mission/MsCliObserve.h"
+#include "Game/Mission/MsCliTourn.h"
+#include "Net/NetConst.h"
+#include "Text/Lang.h"
+
+// What the parts of the mission module share.
+
+enum EMissionPlayer : u32 {
+    MISSION_PLAYER_GAME_MASTER = 0x1,
+    MISSION_PLAYER_OBSERVER = 0x2,
+    MISSION_PLAYER_PRIVILEGED = 0x4,
+};
+
+struct MissionParty {
+    enum { ACCOUNT = 0x1, GUILD = 0x2, TABARD = 0x4 };  // what stands behind it, and whether it has a cape
+    u32 teamToken;
+    u32 colorId;
+    u32 rank;
+    u32 rating;
+    i32 region;
+    u32 flags;
+    GuildTabard tabard;
+    std::u16string name;  // coded
+};
+
+struct MissionProgressRecord {
+    MissionProgress values;  // without its texts
+    std::u16string content, tooltip;
+};
+
+struct MissionScore {
+    MissionScoreBox box;  // without its texts
+    std::u16string label, value;
+    bool isRunning = false;  // its timer
+    u32 startMs = 0;
+    u32 storedMs = 0;
+    u32 limitMs = 0;  // 0: it counts up
+};
+
+struct MissionMapFacts {  // they end with the game
+    u32 map = MISSION_MAP_NONE;
+    u32 mapId = MISSIONS;
+    i32 territory = TERRITORIES;
+    u32 districtLanguage = LANGUAGES;
+    u32 district = 0;
+    u32 locationWord = MISSION_LOCATION_UNKNOWN;
+    u32 returnMap = MISSIONS;
+    bool isPvp = false;
+    u32 playerId = 0;
+    u32 playerFlags = 0;     // EMissionPlayer
+    i64 serverTimeLead = 0;  // before the real time, in 100 ns
+
+    f64 clockSeconds = 0;
+    std::map<u32, MissionParty> parties;
+    std::map<u32, MissionProgressRecord> progress;
+    std::map<u32, MissionScore> scores;
+};
+
+struct MissionTournamentInstance {
+    std::vector<MissionTournamentParty> parties;
+    u32 version = 0;
+    u32 requestMs = 0;
+    u32 dataMs = 0;
+    bool wasRequested = false;
+    bool hasData = false;
+};
+
+struct MissionFeatList {
+    std::vector<MissionFeat> entries;
+    u32 arrivalMs = 0;
+};
+
+struct MissionState {
+    char16_t accountName[64] = {};
+    char16_t playerName[20] = {};
+    GameKey gameKey;
+    u32 textLanguage = LANG_ENGLISH;
+    u32 audioLanguage = LANG_ENGLISH;
+    u32 chapterMask = 0;
+    u32 homeMapId = MISSIONS;
+    bool usesAltAssets = false;
+    bool isViewOpen = false;
+    ExeAddress server;  // of the game
+    MissionMapFacts facts;
+
+    std::vector<MissionObserve> observe;
+    u32 observeRequestMs = 0;
+    bool wasObserveRequested = false;
+    std::map<u32, MissionTournament> tournaments;
+    std::map<u64, MissionTournamentInstance> tournamentInstances;  // by tournament << 32 | instance
+    std::map<u32, u32> joinedInstances;                            // by tournament
+    std::map<u32, MissionFeatList> feats;                          // by type * MISSION_FEAT_CYCLES + cycle
+};
+extern const TPropState<PROP_MISSION, MissionState> g_mission;
