@@ -9,9 +9,8 @@ static const CPropModule s_module(
     [](void* context) { delete static_cast<AgentContext*>(context); });
 
 AgentContext& AgentGetContext() {
-    auto* const context = static_cast<AgentContext*>(PropGetSlot(PROP_AGENT));
-    ASSERT(context);
-    return *context;
+    if (!PropGetSlot(PROP_AGENT)) PropSetSlot(PROP_AGENT, new AgentContext);  // the default context
+    return *static_cast<AgentContext*>(PropGetSlot(PROP_AGENT));
 }
 
 u32 AgentFind(const AgentContext& context, u32 agentId) {
@@ -42,6 +41,7 @@ const AgentOwner* AgentFindOwner(u32 definition) {
 
 void AgWorldSetBounds(const Rect4f& mapRect) {
     constexpr f32 MARGIN = 1024, GRID = 2048;
+    AgentGetContext().mapRect = mapRect;
     AgentGetContext().bounds = {
         std::floor((mapRect.left - MARGIN) / GRID) * GRID, std::floor((mapRect.bottom - MARGIN) / GRID) * GRID,
         std::ceil((mapRect.right + MARGIN) / GRID) * GRID, std::ceil((mapRect.top + MARGIN) / GRID) * GRID};
@@ -68,7 +68,7 @@ void AgentResetAll(bool discard) {
     context.places.Clear();
     context.ownAgent = 0;
     if (!discard) return;
-    context.bounds = {};
+    context.mapRect = context.bounds = {};
     for (u32 definition = 0; definition < QZ_AGENTDEFS; ++definition) {
         if (const AgentOwner* owner = AgentFindOwner(definition)) owner->reset();
     }
@@ -88,6 +88,11 @@ void AgentToggleDebug() {
 }
 
 // ---- Queries ----
+
+bool AgentIsInMap(Coord2f point) {
+    const Rect4f& map = AgentGetContext().mapRect;
+    return point.x >= map.left && point.x <= map.right && point.y >= map.bottom && point.y <= map.top;
+}
 
 bool AgentIsValid(u32 agentId) {
     const AgentContext& context = AgentGetContext();

@@ -57,6 +57,7 @@ u32 AgentGetTime();                            // the clock of the map, in ms
 void AgentToggleDebug();                       // logs how far the reports lie from what was expected
 
 // ---- Queries ----
+bool AgentIsInMap(Coord2f point);
 bool AgentIsValid(u32 agentId);          // it exists and isn't just being removed; never 0
 AgentPoint AgentGetPoint(u32 agentId);   // these four assert that it exists
 Coord2f AgentGetPointXY(u32 agentId);    // inside the bounds of the map
@@ -69,6 +70,7 @@ bool AgentGetDefData(u32 agentId, u32* definition, void** data);
 // ---- Prediction ----
 // The character that the player steers moves before the server answers. No goal: it stops, and looks into the
 // direction. The server's answers to such moves are then only compared with where it went.
+void AgentTurn(u32 agentId, Coord2f direction);  // its body looks there
 void AgentSetOwnMove(u32 agentId, const AgentPoint* goal, EAgentMove kind, Coord2f direction);
 
 // ---- Owners ----
@@ -82,7 +84,8 @@ struct AgentOwner {
     void* (*created)(u32 agentId, u32 data);
     void (*destroyed)(u32 agentId, void* record);  // it isn't valid any more, but still answers
     void (*changed)(u32 agentId, EAgentChange change);
-    void (*reset)();  // all agents are gone, and the next map may be another character's
+    void (*reset)();                            // all agents are gone, and the next map may be another character's
+    void (*advanced)(u32 elapsedMs) = nullptr;  // once a tick, when all have moved
 };
 // Only from static initialisers.
 struct CAgentOwner {

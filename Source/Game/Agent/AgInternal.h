@@ -43,7 +43,8 @@ struct AgentContext {
     TArray<AgentBody> bodies;
     TArray<CAgent> agents;
     TArray<u16> places;  // by agent id, 1 + index into both; 0 none
-    Rect4f bounds;       // empty: no map is loaded
+    Rect4f mapRect;
+    Rect4f bounds;  // empty: no map is loaded
     u32 timeMs = 0;
     bool isDebug = false;
 

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "Base/Math.h"
@@ -67,7 +68,7 @@ void AgentWalkTo(AgentContext& context, u32 index, const AgentPoint& goal, u32 g
     CAgent& agent = context.agents[index];
     agent.kind = kind;
     agent.goal = goal;
-    agent.goalAgent = goalAgent;
+    agent.goalAgent = goalAgent == agent.agentId ? 0 : goalAgent;
     const u32 other = AgentFind(context, goalAgent);
     if (other != AGENT_NO_PLACE) agent.goalAgentPoint = context.bodies[other].point;
     agent.corner = 0;
@@ -82,7 +83,10 @@ static void FollowOn(AgentContext& context, u32 index) {
     if (other != AGENT_NO_PLACE) {
         const Coord2f moved = context.bodies[other].point - agent.goalAgentPoint;
         if (MathDot(moved, moved) > FOLLOW_UNITS * FOLLOW_UNITS) {
-            const AgentPoint goal{agent.goal.x + moved.x, agent.goal.y + moved.y, context.bodies[other].plane};
+            const Rect4f& bounds = context.bounds;
+            const AgentPoint goal{std::clamp(agent.goal.x + moved.x, bounds.left, bounds.right),
+                                  std::clamp(agent.goal.y + moved.y, bounds.bottom, bounds.top),
+                                  context.bodies[other].plane};
             return AgentWalkTo(context, index, goal, agent.goalAgent, agent.kind);
         }
     }
@@ -112,15 +116,25 @@ void AgentAdvance(u32 elapsedMs) {
         body.secondsLeft -= left;
     }
     if (context.ownAgent && static_cast<i32>(context.timeMs - context.ownUntilMs) >= 0) AgentSettleOwnMove(context);
+    for (u32 definition = 0; definition < QZ_AGENTDEFS; ++definition) {
+        const AgentOwner* const owner = AgentFindOwner(definition);
+        if (owner && owner->advanced) owner->advanced(elapsedMs);
+    }
 }
 
 // ---- The player's moves ----
+
+void AgentTurn(u32 agentId, Coord2f direction) {
+    AgentContext& context = AgentGetContext();
+    const u32 index = AgentFind(context, agentId);
+    if (index != AGENT_NO_PLACE && direction != Coord2f{}) context.bodies[index].direction = MathNormalize(direction);
+}
 
 void AgentSetOwnMove(u32 agentId, const AgentPoint* goal, EAgentMove kind, Coord2f direction) {
     AgentContext& context = AgentGetContext();
     const u32 index = AgentFind(context, agentId);
     if (index == AGENT_NO_PLACE) return;
-    if (direction != Coord2f{}) context.bodies[index].direction = MathNormalize(direction);
+    AgentTurn(agentId, direction);
     context.ownAgent = agentId;
     context.ownUntilMs = context.timeMs + OWN_MOVE_MS;
     context.hasOwnReport = false;

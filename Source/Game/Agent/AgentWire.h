@@ -8,7 +8,7 @@
 struct AgentMsgTime {
     static constexpr MsgField FIELDS[] = {30, MSG_U32};
     u32 id = FIELDS[0];
-    u32 ms;  // runs on; the clock of a client never goes back
+    u32 ms = 0;  // runs on; the clock of a client never goes back
 };
 
 struct AgentMsgCreate {
@@ -17,87 +17,87 @@ struct AgentMsgCreate {
                                           MSG_U32,   MSG_U32,   MSG_U32, MSG_U32,    MSG_U32,   MSG_U32,
                                           MSG_ANGLE, MSG_POINT, MSG_U16, MSG_U32,    MSG_POINT, MSG_U16};
     u32 id = FIELDS[0];
-    u32 agentId;     // 1 to 65534
-    u32 data;        // class of a character, kind of a gadget, item
-    u32 definition;  // EAgentDef
-    u32 reserved0;
-    f32 point[2];
-    u32 plane;
-    f32 angle;  // where its body looks, in radians from the x axis towards y
-    u32 kind;   // EAgentMove
-    f32 reserved1[3];
-    f32 speed;  // units a second
-    u32 teamToken;
-    u32 reserved2[6];
-    f32 speedFactor;
-    f32 goal[2];  // these are read when it walks
-    u32 goalPlane;
-    u32 goalAgent;  // whom it follows, or 0
-    f32 corner[2];  // the next one of its way
-    u32 cornerPlane;
+    u32 agentId = 0;     // 1 to 65534
+    u32 data = 0;        // class of a character, kind of a gadget, item
+    u32 definition = 0;  // EAgentDef
+    u32 reserved0 = 0;
+    f32 point[2] = {};
+    u32 plane = 0;
+    f32 angle = 0;  // where its body looks, in radians from the x axis towards y
+    u32 kind = 0;   // EAgentMove
+    f32 reserved1[3] = {};
+    f32 speed = 0;  // units a second
+    u32 teamToken = 0;
+    u32 reserved2[6] = {};
+    f32 speedFactor = 0;
+    f32 goal[2] = {};  // these are read when it walks
+    u32 goalPlane = 0;
+    u32 goalAgent = 0;  // whom it follows, or 0
+    f32 corner[2] = {};  // the next one of its way
+    u32 cornerPlane = 0;
 };
 
 struct AgentMsgDestroy {
     static constexpr MsgField FIELDS[] = {33, MSG_U32};
     u32 id = FIELDS[0];
-    u32 agentId;
+    u32 agentId = 0;
 };
 
 // Before a goal to which it doesn't walk straight forward, and alone with kind 0 when it turns where it stands.
 struct AgentMsgTurn {
     static constexpr MsgField FIELDS[] = {37, MSG_U32, MSG_ANGLE, MSG_U8};
     u32 id = FIELDS[0];
-    u32 agentId;
-    f32 angle;
-    u32 kind;  // EAgentMove
+    u32 agentId = 0;
+    f32 angle = 0;
+    u32 kind = 0;  // EAgentMove
 };
 
 struct AgentMsgStop {
     static constexpr MsgField FIELDS[] = {40, MSG_U32};
     u32 id = FIELDS[0];
-    u32 agentId;
+    u32 agentId = 0;
 };
 
 struct AgentMsgGoal {
     static constexpr MsgField FIELDS[] = {41, MSG_U32, MSG_POINT, MSG_U16, MSG_U16};
     u32 id = FIELDS[0];
-    u32 agentId;
-    f32 point[2];
-    u32 plane;
-    u32 startPlane;  // on which the walk begins
+    u32 agentId = 0;
+    f32 point[2] = {};
+    u32 plane = 0;
+    u32 startPlane = 0;  // on which the walk begins
 };
 
 struct AgentMsgFollow {
     static constexpr MsgField FIELDS[] = {42, MSG_U32, MSG_POINT, MSG_U16, MSG_U16, MSG_U32};
     u32 id = FIELDS[0];
-    u32 agentId;
-    f32 point[2];  // where it would arrive if the other one stood; it keeps that distance
-    u32 plane;
-    u32 startPlane;
-    u32 goalAgent;
+    u32 agentId = 0;
+    f32 point[2] = {};  // where it would arrive if the other one stood; it keeps that distance
+    u32 plane = 0;
+    u32 startPlane = 0;
+    u32 goalAgent = 0;
 };
 
 struct AgentMsgSpeed {
     static constexpr MsgField FIELDS[] = {43, MSG_U32, MSG_F32, MSG_U8};
     u32 id = FIELDS[0];
-    u32 agentId;
-    f32 speed;
-    u32 reserved;
+    u32 agentId = 0;
+    f32 speed = 0;
+    u32 reserved = 0;
 };
 
 struct AgentMsgPlace {  // it is there from one moment to the next
     static constexpr MsgField FIELDS[] = {44, MSG_U32, MSG_POINT, MSG_U16};
     u32 id = FIELDS[0];
-    u32 agentId;
-    f32 point[2];
-    u32 plane;
+    u32 agentId = 0;
+    f32 point[2] = {};
+    u32 plane = 0;
 };
 
 struct AgentMsgTeam {
     static constexpr MsgField FIELDS[] = {47, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
-    u32 agentId;
-    u32 teamToken;
+    u32 agentId = 0;
+    u32 teamToken = 0;
 };
 
 // Numbers that are taken and mean nothing to this client.

@@ -6,30 +6,30 @@
 // those of them that are in the party stand in the hero table, too.
 
 struct CharHero {  // in the party
-    u32 hero;
-    u32 agentId;
-    u32 inventoryId;
-    u32 word0;
+    u32 hero = 0;
+    u32 agentId = 0;
+    u32 inventoryId = 0;
+    u32 word0 = 0;
     Coord2f flag{std::numeric_limits<f32>::infinity(), std::numeric_limits<f32>::infinity()};  // where it is to stand
-    u32 word1;
-    u32 aiMode;  // ECharAiMode
-    u32 lockedTarget;
+    u32 word1 = 0;
+    u32 aiMode = 0;  // ECharAiMode
+    u32 lockedTarget = 0;
 };
 
 struct CharHeroData {  // in the roster
-    u32 hero;
-    u32 agentId;  // 0: not in the party
-    u32 level;
-    u32 primary;  // professions
-    u32 secondary;
-    u32 geometryFileId;
-    u32 modelFileId;
-    u32 isFemale;
-    u32 flags;                   // 2 unlocked
-    u32 appearance;              // of a mercenary; 0: the hero has none of its own
-    u32 items[CHAR_LOOK_PARTS];  // composite id, and the dye index in the high half (0 means 43)
-    u32 dyes[CHAR_LOOK_PARTS];
-    char16_t name[CHAR_NAME_CHARS];  // empty: the one of the hero table
+    u32 hero = 0;
+    u32 agentId = 0;  // 0: not in the party
+    u32 level = 0;
+    u32 primary = 0;  // professions
+    u32 secondary = 0;
+    u32 geometryFileId = 0;
+    u32 modelFileId = 0;
+    u32 isFemale = 0;
+    u32 flags = 0;                    // 2 unlocked
+    u32 appearance = 0;               // of a mercenary; 0: the hero has none of its own
+    u32 items[CHAR_LOOK_PARTS] = {};  // composite id, and the dye index in the high half (0 means 43)
+    u32 dyes[CHAR_LOOK_PARTS] = {};
+    char16_t name[CHAR_NAME_CHARS] = {};  // empty: the one of the hero table
 };
 
 const CharHero* CharCliHeroEnum(u32* index);  // by agent id; null at the end

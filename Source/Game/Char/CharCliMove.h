@@ -24,6 +24,3 @@ void CharCliWatchAgent(u32 agentId);
 void CharCliWatchPlayer(u32 player);
 void CharCliRequestObserveMarker(u32 marker);
 void CharCliRequestTeleport(const MarkerPoint& point);  // game masters
-
-// Once a tick: the facing state, and for an observer the order of the teams.
-void CharCliAdvance(u32 elapsedMs);

@@ -16,11 +16,11 @@ void CharCliSetSecondaryProfession(u32 agentId, u32 profession);
 // ---- Attributes ----
 constexpr u32 CHAR_ATTRIB_NO_RAISE = 0xFFFFFFFF;
 struct CharAttrib {
-    u32 attrib;
-    u32 base;        // points put in
-    i32 effective;   // level
-    u32 lowerGives;  // points for lowering it by one
-    u32 raiseCosts;  // or CHAR_ATTRIB_NO_RAISE
+    u32 attrib = 0;
+    u32 base = 0;        // points put in
+    i32 effective = 0;   // level
+    u32 lowerGives = 0;  // points for lowering it by one
+    u32 raiseCosts = 0;  // or CHAR_ATTRIB_NO_RAISE
 };
 const CharAttrib* CharCliAttribEnum(u32 agentId, u32* index);  // the active ones; null at the end
 const CharAttrib* CharCliAttribGet(u32 agentId, u32 attrib);   // any

@@ -1,0 +1,204 @@
+#include "Game/Char/CharCliMove.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Base/Math.h"
+#include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharInternal.h"
+#include "Game/Char/CharWire.h"
+#include "Game/Mission/MsCli.h"
+#include "Net/Msg/MsgChannel.h"
+#include "Net/NetGame.h"
+
+constexpr u32 GOAL_IS_RECENT_MS = 2500;
+constexpr u32 FACING_INTERVAL_MS = 100;  // between two reports of where the character looks
+constexpr u32 TEAM_ORDER_INTERVAL_MS = 1000;
+
+// ---- Walking ----
+
+static EAgentMove GetMoveKind(i32 forward, i32 strafe) {
+    constexpr EAgentMove KINDS[3][3] = {
+        {AGENT_MOVE_BACKWARD_LEFT, AGENT_MOVE_BACKWARD, AGENT_MOVE_BACKWARD_RIGHT},
+        {AGENT_MOVE_LEFT, AGENT_MOVE_NONE, AGENT_MOVE_RIGHT},
+        {AGENT_MOVE_FORWARD_LEFT, AGENT_MOVE_FORWARD, AGENT_MOVE_FORWARD_RIGHT},
+    };
+    return KINDS[std::clamp(forward, -1, 1) + 1][std::clamp(strafe, -1, 1) + 1];
+}
+
+void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 strafe, bool) {
+    CharControlled* const controlled = CharGetLiving();
+    const EAgentMove kind = GetMoveKind(forward, strafe);
+    if (!controlled || !kind) return;
+    AgentPoint corners[AGENT_MAX_CORNERS];
+    const u32 count = AgentFindWayAlong(AgentGetPoint(controlled->agentId), direction * distance, corners);
+    controlled->lastSent = corners[count - 1];
+    controlled->isSteered = true;
+    AgentSetOwnMove(controlled->agentId, &controlled->lastSent, kind,
+                    kind == AGENT_MOVE_FORWARD ? Coord2f{} : controlled->cameraDir);
+    GcSendMessage(CharAskMove{.direction = {direction.x, direction.y}, .distance = distance, .kind = kind});
+}
+
+void CharCliMoveToPoint(const MarkerPoint& point) {
+    CharControlled* const controlled = CharGetLiving();
+    if (!controlled || !AgentIsInMap({point.x, point.y})) return;
+    controlled->lastSent = {point.x, point.y, point.plane};
+    controlled->isSteered = false;
+    AgentSetOwnMove(controlled->agentId, &controlled->lastSent, AGENT_MOVE_FORWARD, {});
+    GcSendMessage(CharAskMoveTo{.point = {point.x, point.y}, .plane = point.plane});
+}
+
+void CharCliStopMoving() {
+    CharControlled* const controlled = CharGetControlled();
+    if (!controlled) return;
+    const AgentPoint point = AgentGetPoint(controlled->agentId);
+    const Coord2f left{point.x - controlled->lastSent.x, point.y - controlled->lastSent.y};
+    if (MathDot(left, left) < 1 && point.plane == controlled->lastSent.plane) return;
+    controlled->lastSent = point;
+    AgentSetOwnMove(controlled->agentId, nullptr, AGENT_MOVE_NONE, {});
+    GcSendMessage(CharAskStop{.point = {point.x, point.y}, .plane = point.plane});
+}
+
+bool CharCliMoveGoalIsRecent() {
+    const CharControlled* const controlled = CharGetControlled();
+    return controlled && controlled->hasGoal && AgentGetTime() - controlled->goalMs < GOAL_IS_RECENT_MS;
+}
+
+// ---- Looking ----
+
+// A standing character turns with the camera while that is at its eyes, or while it is being turned. The others hear
+// of it in steps.
+static void RefreshFacing(CharControlled& controlled) {
+    const bool isTurning = controlled.flags & CHAR_CAMERA_CLOSE || controlled.turnRate != 0;
+    if (!isTurning || controlled.flags & CHAR_BUSY || controlled.cameraDir == Coord2f{}) return;
+    if (AgentGetVelocity(controlled.agentId) != Coord2f{} || CharIsDead(controlled.agentId)) return;
+    AgentTurn(controlled.agentId, controlled.cameraDir);
+    if (controlled.cameraDir == controlled.sentFacing || controlled.facingMs < FACING_INTERVAL_MS) return;
+    controlled.sentFacing = controlled.cameraDir;
+    controlled.facingMs = 0;
+    GcSendMessage(CharAskFace{.direction = {controlled.cameraDir.x, controlled.cameraDir.y}});
+}
+
+void CharCliSetTurnRate(f32 rotation) {
+    ASSERT((rotation >= -1.0f) && (rotation <= 1.0f));
+    CharControlled* const controlled = CharGetControlled();
+    if (!controlled || controlled->turnRate == rotation) return;
+    controlled->turnRate = rotation;
+    GcSendMessage(CharAskTurnRate{.rate = rotation});
+}
+
+Coord2f CharCliGetCameraDir() {
+    return CharGetState().own.controlled.cameraDir;
+}
+
+void CharCliSetCameraDir(Coord2f direction) {
+    CharControlled* const controlled = CharGetControlled();
+    if (!controlled) return;
+    controlled->cameraDir = direction;
+    RefreshFacing(*controlled);
+}
+
+void CharCliSetCameraClose(bool on) {
+    CharControlled* const controlled = CharGetControlled();
+    if (!controlled) return;
+    controlled->flags = on ? controlled->flags | CHAR_CAMERA_CLOSE : controlled->flags & ~CHAR_CAMERA_CLOSE;
+    if (on && !g_charHooks.isCinematic()) RefreshFacing(*controlled);
+}
+
+// ---- Watching ----
+
+void CharCliSendCameraFlag(bool isAutomatic) {
+    GcSendMessage(CharAskCameraFlag{.isAutomatic = isAutomatic});
+}
+
+void CharCliSendTarget(u32 targetAgent, u32 hintAgent) {
+    GcSendMessage(CharAskTarget{.targetAgent = targetAgent, .hintAgent = hintAgent});
+}
+
+void CharCliWatchAgent(u32 agentId) {
+    GcSendMessage(CharAskWatchAgent{.agentId = agentId});
+}
+
+void CharCliWatchPlayer(u32 player) {
+    GcSendMessage(CharAskWatchPlayer{.player = player});
+}
+
+void CharCliRequestObserveMarker(u32 marker) {
+    GcSendMessage(CharAskWatchMarker{.marker = marker});
+}
+
+void CharCliRequestTeleport(const MarkerPoint& point) {
+    if (!CharGetControlled() || !AgentIsInMap({point.x, point.y})) return;
+    GcSendMessage(CharAskTeleport{.point = {point.x, point.y}, .plane = point.plane, .word = point.word});
+}
+
+static void OnWatch(const CharMsgWatch& msg) {
+    CharWatch& watch = CharGetState().watch;
+    MapMarker marker;
+    if (AgentIsValid(msg.agentId)) {
+        watch.agentId = msg.agentId;
+        g_charHooks.setViewAgent(msg.agentId);
+    } else if (CharCliMarkerGet(msg.marker, &marker)) {
+        watch.agentId = 0;
+        watch.point = {marker.x, marker.y};
+        g_charHooks.setViewMarker(msg.marker);
+    } else {
+        CharRefuse("marker", msg.marker);
+    }
+}
+
+// ---- The teams of a match, in the order in which something happens around them ----
+
+struct TeamScore {
+    u32 token;
+    f32 score;
+};
+
+static f32 GetActivity(const CharWatch& watch, u32 agentId) {
+    if (agentId == watch.agentId || agentId == g_charHooks.getManualTarget()) return 100;
+    const Coord2f way = AgentGetPointXY(agentId) - watch.point;
+    const f32 distance = std::sqrt(MathDot(way, way));
+    return distance <= 1250 ? 1.0f : distance <= 2000 ? 0.5f : 0.25f;
+}
+
+static void OrderTeams(CharWatch& watch) {
+    if (AgentIsValid(watch.agentId)) watch.point = AgentGetPointXY(watch.agentId);
+    TArray<TeamScore> teams;
+    for (const auto& character : CharGetState().chars) {
+        if (!character || !character->player || !AgentIsValid(character->agentId)) continue;
+        const u32 token = AgentGetTeamToken(character->agentId);
+        TeamScore* const known =
+            std::find_if(teams.begin(), teams.end(), [&](auto& team) { return team.token == token; });
+        TeamScore& team = known != teams.end() ? *known : *teams.Push({token, 0});
+        team.score += GetActivity(watch, character->agentId);
+    }
+    std::stable_sort(teams.begin(), teams.end(), [](auto& a, auto& b) { return a.score > b.score; });
+    TArray<u32> tokens;
+    for (const TeamScore& team : teams)
+        tokens.Add(team.token);
+    if (std::equal(tokens.begin(), tokens.end(), watch.teams.begin(), watch.teams.end())) return;
+    watch.teams.Swap(tokens);
+    const UiMsgObserverTeams msg{watch.teams.Count(), watch.teams.Data()};
+    FrameBroadcastMsg(UI_MSG_OBSERVER_TEAMS, &msg);
+}
+
+void CharAdvance(u32 elapsedMs) {
+    if (CharControlled* const controlled = CharGetControlled()) {
+        controlled->facingMs = std::min(controlled->facingMs + elapsedMs, FACING_INTERVAL_MS);
+        RefreshFacing(*controlled);
+    }
+    if (!MissionCliIsObserver()) return;
+    CharWatch& watch = CharGetState().watch;
+    watch.sinceOrderMs += elapsedMs;
+    if (watch.sinceOrderMs < TEAM_ORDER_INTERVAL_MS) return;
+    watch.sinceOrderMs = 0;
+    OrderTeams(watch);
+}
+
+static const CMsgModule s_messages(MSG_CHANNEL_GAME,
+                                   {MsgSend<CharAskMove>(), MsgSend<CharAskMoveTo>(), MsgSend<CharAskStop>(),
+                                    MsgSend<CharAskTurnRate>(), MsgSend<CharAskFace>(), MsgSend<CharAskCameraFlag>(),
+                                    MsgSend<CharAskTarget>(), MsgSend<CharAskWatchAgent>(),
+                                    MsgSend<CharAskWatchPlayer>(), MsgSend<CharAskWatchMarker>(),
+                                    MsgSend<CharAskTeleport>()},
+                                   {MsgReceive<OnWatch>()});
