@@ -48,6 +48,35 @@ std::vector<GrColor> ReadFrame(const Coord2u& dims) {
     return pixels;
 }
 
+bool LooksLike(const char* room, const char* name, const std::vector<GrColor>& drawn, const Coord2u& wanted) {
+    constexpr u32 CLEARLY = 32;         // different, of 255
+    constexpr u32 ALLOWED_SHARE = 200;  // one pixel of so many
+    const std::string path = NativePath(std::string(room) + "/Pictures/" + name + ".tga");
+    const char* mode = std::getenv("QZ_PICTURES");
+    if (mode && !std::strcmp(mode, "new")) {
+        Write(path, drawn, wanted);
+        return true;
+    }
+    Coord2u dims;
+    const std::vector<GrColor> pixels = Read(path, &dims);
+    if (pixels.empty() || dims != wanted) return false;
+    u32 different = 0;
+    for (u32 i = 0; i < pixels.size(); ++i)
+        for (u32 shift = 0; shift < 24; shift += 8) {
+            const i32 difference =
+                static_cast<i32>(pixels[i] >> shift & 255) - static_cast<i32>(drawn[i] >> shift & 255);
+            if (static_cast<u32>(std::abs(difference)) <= CLEARLY) continue;
+            ++different;
+            break;
+        }
+    if (different * ALLOWED_SHARE <= pixels.size()) return true;
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe");  // beside it
+    const std::string seen = program + "-" + name + ".tga";
+    Write(seen, drawn, wanted);
+    ADD_FAILURE() << different << " pixels differ from " << path << "; " << seen << " is what was drawn";
+    return false;
+}
+
 }  // namespace
 
 std::u16string TestFilePath(const char* path) {
@@ -74,32 +103,13 @@ std::vector<GrColor> CPictureDevice::Read() const {
     return ReadFrame(m_dims);
 }
 
-bool PictureLooksLike(const char* room, const char* name, const Coord2u& wanted) {
-    constexpr u32 CLEARLY = 32;         // different, of 255
-    constexpr u32 ALLOWED_SHARE = 200;  // one pixel of so many
-    const std::vector<GrColor> drawn = ReadFrame(wanted);
-    const std::string path = NativePath(std::string(room) + "/Pictures/" + name + ".tga");
-    const char* mode = std::getenv("QZ_PICTURES");
-    if (mode && !std::strcmp(mode, "new")) {
-        Write(path, drawn, wanted);
-        return true;
-    }
+bool PictureLooksLike(const char* room, const char* name, const Coord2u& dims) {
+    return LooksLike(room, name, ReadFrame(dims), dims);
+}
+
+bool PictureFileLooksLike(const char* room, const char* name, const std::string& path) {
     Coord2u dims;
     const std::vector<GrColor> pixels = Read(path, &dims);
-    if (pixels.empty() || dims != wanted) return false;
-    u32 different = 0;
-    for (u32 i = 0; i < pixels.size(); ++i)
-        for (u32 shift = 0; shift < 24; shift += 8) {
-            const i32 difference =
-                static_cast<i32>(pixels[i] >> shift & 255) - static_cast<i32>(drawn[i] >> shift & 255);
-            if (static_cast<u32>(std::abs(difference)) <= CLEARLY) continue;
-            ++different;
-            break;
-        }
-    if (different * ALLOWED_SHARE <= pixels.size()) return true;
-    const std::string program = std::filesystem::read_symlink("/proc/self/exe");  // beside it
-    const std::string seen = program + "-" + name + ".tga";
-    Write(seen, drawn, wanted);
-    ADD_FAILURE() << different << " pixels differ from " << path << "; " << seen << " is what was drawn";
-    return false;
+    EXPECT_FALSE(pixels.empty()) << path;
+    return !pixels.empty() && LooksLike(room, name, pixels, dims);
 }

@@ -10,6 +10,7 @@
 // Whether what the default device has drawn looks like the picture of that name. Small differences between drivers
 // don't matter.
 bool PictureLooksLike(const char* room, const char* name, const Coord2u& dims);
+bool PictureFileLooksLike(const char* room, const char* name, const std::string& path);  // of any image file
 
 class CPictureDevice {
 public:

@@ -14,7 +14,8 @@ public:
         int ends[2];
         if (pipe(ends)) return;
         const std::string output = std::to_string(ends[1]);
-        const char* const arguments[] = {"Xvfb", "-displayfd", output.c_str(), "-nolisten", "tcp", "-noreset", nullptr};
+        const char* const arguments[] = {"Xvfb",        "-displayfd", output.c_str(), "-screen",  "0",
+                                         "1280x900x24", "-nolisten",  "tcp",          "-noreset", nullptr};
         if (posix_spawnp(&m_process, "Xvfb", nullptr, nullptr, const_cast<char**>(arguments), environ)) m_process = 0;
         close(ends[1]);
         std::string display = ":";
