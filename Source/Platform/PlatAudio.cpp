@@ -1,0 +1,53 @@
+#include "Platform/PlatAudio.h"
+
+#include <AL/alext.h>
+
+#include <vector>
+
+static u32 s_loopbackRate;
+static ALCdevice* s_loopback;
+
+template <class F>
+static F Find(const char* name) {
+    return reinterpret_cast<F>(alcGetProcAddress(nullptr, name));
+}
+
+static ALCdevice* OpenDevice() {
+    if (!s_loopbackRate) return alcOpenDevice(nullptr);
+    return s_loopback = Find<LPALCLOOPBACKOPENDEVICESOFT>("alcLoopbackOpenDeviceSOFT")(nullptr);
+}
+
+ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error) {
+    *error = "failed to open default device";
+    ALCdevice* device = OpenDevice();
+    if (!device) return nullptr;
+    *error = "failed to create and select a context";
+    std::vector<ALCint> all;
+    if (s_loopbackRate)
+        all = {ALC_FORMAT_CHANNELS_SOFT, ALC_STEREO_SOFT, ALC_FORMAT_TYPE_SOFT,
+               ALC_FLOAT_SOFT,           ALC_FREQUENCY,   static_cast<ALCint>(s_loopbackRate)};
+    all.insert(all.end(), attributes.begin(), attributes.end());
+    ALCcontext* context = alcCreateContext(device, all.data());
+    if (context && alcMakeContextCurrent(context)) return context;
+    if (context) alcDestroyContext(context);
+    alcCloseDevice(device);
+    return nullptr;
+}
+
+void PlatAudioClose(ALCcontext* context) {
+    if (!context) return;
+    ALCdevice* device = alcGetContextsDevice(context);
+    alcMakeContextCurrent(nullptr);
+    alcDestroyContext(context);
+    alcCloseDevice(device);
+    if (device == s_loopback) s_loopback = nullptr;
+}
+
+void PlatAudioSetLoopback(u32 samplesPerSecond) {
+    s_loopbackRate = samplesPerSecond;
+}
+
+void PlatAudioRender(std::span<f32> stereo) {
+    static const auto s_render = Find<LPALCRENDERSAMPLESSOFT>("alcRenderSamplesSOFT");
+    s_render(s_loopback, stereo.data(), static_cast<ALCsizei>(stereo.size() / 2));
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include <AL/al.h>
+#include <AL/alc.h>
+
+#include <span>
+
+#include "Base/Types.h"
+
+// OpenAL. The sound devices call the library itself; only where the sound goes is decided here.
+
+// The user's device with a context that is current for all threads. Null, with a reason, when there is none.
+// `attributes` end with 0.
+ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error);
+void PlatAudioClose(ALCcontext* context);  // null does nothing
+
+// For tests: what is opened from now on plays only when it is asked for its samples. 0 is the real device again.
+void PlatAudioSetLoopback(u32 samplesPerSecond);
+void PlatAudioRender(std::span<f32> stereo);
