@@ -21,29 +21,48 @@ protected:
         all.insert(all.end(), options.begin(), options.end());
         const pid_t process = Start(all);
         EXPECT_TRUE(WaitUntil([] { return PlatWindowActivate(u"Halcyra", u"Ostrevale Vessary"); }));
-        usleep(1'500'000);
+        for (u32 i = 0; i < 60 && !fs::exists(GetShot(m_shots + 1)); ++i) {  // the key is lost until the root is there
+            Type("key F12");
+            usleep(500'000);
+        }
+        while (fs::exists(GetShot(m_shots + 1)))
+            ++m_shots;
         return process;
     }
-    // Arguments of xdotool, and time for the client to draw what comes of it.
-    static void Do(const std::string& what) {
-        EXPECT_EQ(std::system(("xdotool " + what).c_str()), 0) << what;
-        usleep(500'000);
+    // Arguments of xdotool. Returns when the client has drawn what comes of it, and kept a picture.
+    void Do(const std::string& what) {
+        Type(what);
+        Type("key F12");
+        WaitForShot();
     }
-    // The newest screenshot becomes Played/NAME.bmp.
-    std::string Keep(const char* name) {
-        const fs::path shots = m_home / "Documents/Ostrevale/Screens";
-        char file[16];
-        std::snprintf(file, sizeof(file), "qz%03u.bmp", ++m_shots);
-        EXPECT_TRUE(WaitUntil([&] { return HasLogged(file); })) << ReadText(m_home / "Qz.log");
+    void WaitForShot() {
+        const fs::path shot = GetShot(++m_shots);
+        EXPECT_TRUE(WaitUntil([&] {
+            u32 bytes = 0;  // stands in the third to sixth byte
+            std::ifstream(shot, std::ios::binary).ignore(2).read(reinterpret_cast<char*>(&bytes), sizeof bytes);
+            return bytes && fs::file_size(shot) >= bytes;
+        })) << ReadText(m_home / "Qz.log");
+    }
+    // The newest picture becomes Played/NAME.bmp.
+    std::string Keep(const char* name) const {
         const fs::path kept = fs::read_symlink("/proc/self/exe").replace_filename("Played");
         fs::create_directories(kept);
-        fs::copy_file(shots / file, kept / (std::string(name) + ".bmp"), fs::copy_options::overwrite_existing);
-        return kept / (std::string(name) + ".bmp");
+        const fs::path file = kept / (std::string(name) + ".bmp");
+        fs::copy_file(GetShot(m_shots), file, fs::copy_options::overwrite_existing);
+        return file;
     }
+    u32 GetShots() const { return m_shots; }
 
     const CXServer m_screen;
 
 private:
+    static void Type(const std::string& what) { EXPECT_EQ(std::system(("xdotool " + what).c_str()), 0) << what; }
+    fs::path GetShot(u32 number) const {
+        char file[16];
+        std::snprintf(file, sizeof file, "qz%03u.bmp", number);
+        return m_home / "Documents/Ostrevale/Screens" / file;
+    }
+
     u32 m_shots = 0;
 };
 
@@ -54,18 +73,18 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     pid_t process = StartOnScreen({"-prefresetlocal", "-record=" + recording});
     Do("key o");
     Do("mousemove 400 453 click 1 mousemove 400 471 click 1 mousemove 1000 850");
-    Do("key F12");
     EXPECT_TRUE(PictureFileLooksLike("Client", "Options", Keep("Options")));
     EXPECT_EQ(End(process), 0);
+    const u32 recordedShots = GetShots();
 
     process = StartOnScreen({});
     Do("key o");
-    Do("mousemove 1000 850");
-    Do("key F12");
     EXPECT_TRUE(PictureFileLooksLike("Client", "Options", Keep("OptionsKept")));
     EXPECT_EQ(End(process), 0);
 
-    EXPECT_EQ(End(Start({"-nodownload", "-windowed", "-bmp", "-prefresetlocal", "-playback=" + recording}), 0), 0)
-        << ReadText(m_home / "Qz.log");
+    const pid_t playback = Start({"-nodownload", "-windowed", "-bmp", "-prefresetlocal", "-playback=" + recording});
+    for (u32 i = 0; i < recordedShots; ++i)
+        WaitForShot();
     EXPECT_TRUE(PictureFileLooksLike("Client", "Options", Keep("OptionsPlayedBack")));
+    EXPECT_EQ(End(playback, 0), 0) << ReadText(m_home / "Qz.log");
 }
