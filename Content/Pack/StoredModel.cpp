@@ -16,19 +16,28 @@ enum EChunk : u32 {
     CHUNK_TEXTURE_PATHS = 3003,
     CHUNK_SOUND_PATHS = 3004,
     CHUNK_SEQUENCE_FILES = 3005,
+    CHUNK_SPAWN_FILES = 3009,
 };
 
 enum EGeometrySection : u32 {
+    GEOMETRY_LIGHTS = 0x2,
+    GEOMETRY_CLOUDS = 0x4,
     GEOMETRY_MESHES = 0x8,
     GEOMETRY_COLLISION = 0x10,
     GEOMETRY_CLOTHS = 0x20,
+    GEOMETRY_VIS_OBJECTS = 0x100,
 };
 
 enum ESkeletonSection : u32 {
     SKELETON_ACTION_POINTS = 0x8,
     SKELETON_GEO_ANIMS = 0x10,
+    SKELETON_UV_ANIMS = 0x20,
+    SKELETON_COLOR_TRACKS = 0x40,
+    SKELETON_VIS_TRACKS = 0x80,
     SKELETON_EVENTS = 0x100,
     SKELETON_SOUNDS = 0x200,
+    SKELETON_DEFORMERS = 0x4000,
+    SKELETON_SPAWNS = 0x8000,
 };
 
 template <class T>
@@ -105,7 +114,7 @@ void WriteMaterials(const StoredModel& model, CByteWriter& writer) {
     for (const StoredMaterial& material : model.materials)
         writer.Write(MdlFileLayeredMtl{.mtlFlags = material.flags,
                                        .sortKind = material.sortKind,
-                                       .colorTrackId = 0,
+                                       .colorTrackId = material.colorTrackId,
                                        .pixelShaderId = material.pixelShaderId,
                                        .shaderCount = static_cast<u8>(material.layers.size())});
     const auto writeLayers = [&](auto StoredLayer::*field, auto asType) {
@@ -153,12 +162,30 @@ void WriteCloth(const StoredCloth& cloth, CByteWriter& writer) {
     }
 }
 
+void WriteClouds(const StoredModel& model, CByteWriter& writer) {
+    if (model.clouds.empty()) return;
+    std::vector<MdlFileEmitter> emitters;
+    for (const StoredCloud& cloud : model.clouds)
+        emitters.insert(emitters.end(), cloud.emitters.begin(), cloud.emitters.end());
+    writer.Write(static_cast<u32>(Count(model.clouds) * sizeof(MdlFileCloud) + emitters.size() * sizeof emitters[0]));
+    writer.Write(Count(model.clouds));
+    writer.Write(Count(emitters));
+    writer.Write(u32{0});  // obstacles
+    for (const StoredCloud& cloud : model.clouds) {
+        MdlFileCloud record = cloud.cloud;
+        record.emitterCount = Count(cloud.emitters);
+        writer.Write(record);
+    }
+    WriteAll(writer, emitters);
+}
+
 void WriteGeometry(const StoredModel& model, TArray<u8>* out) {
     MdlFileGeometry header = {};
     header.version = MODEL_VERSION;
-    header.sectionFlags = FlagIf(!model.meshes.empty(), GEOMETRY_MESHES) |
-                          FlagIf(!model.collisions.empty(), GEOMETRY_COLLISION) |
-                          FlagIf(!model.cloths.empty(), GEOMETRY_CLOTHS);
+    header.sectionFlags =
+        FlagIf(!model.meshes.empty(), GEOMETRY_MESHES) | FlagIf(!model.collisions.empty(), GEOMETRY_COLLISION) |
+        FlagIf(!model.cloths.empty(), GEOMETRY_CLOTHS) | FlagIf(!model.lights.empty(), GEOMETRY_LIGHTS) |
+        FlagIf(!model.clouds.empty(), GEOMETRY_CLOUDS) | FlagIf(!model.visTracks.empty(), GEOMETRY_VIS_OBJECTS);
     header.modelSignature = model.modelSignature;
     header.visibilitySignature = model.visibilitySignature;
     header.layeredMtlCount = static_cast<u8>(model.materials.size());
@@ -168,6 +195,10 @@ void WriteGeometry(const StoredModel& model, TArray<u8>* out) {
     std::copy_n(model.detailThresholds, 2, header.detailThresholds);
     CByteWriter writer(*out);
     writer.WriteBytes({reinterpret_cast<const u8*>(&header), offsetof(MdlFileGeometry, lightCount)});
+    if (!model.lights.empty()) {
+        writer.Write(Count(model.lights));
+        WriteAll(writer, model.lights);
+    }
     WriteMaterials(model, writer);
     if (!model.cloths.empty()) {
         const u32 place = writer.Position();
@@ -191,6 +222,14 @@ void WriteGeometry(const StoredModel& model, TArray<u8>* out) {
             WriteAll(writer, collision.positions);
         }
     }
+    if (!model.visTracks.empty()) {
+        writer.Write(Count(model.visTracks));
+        for (const StoredVisTrack& track : model.visTracks) {
+            writer.Write(Count(track.objects));
+            WriteAll(writer, track.objects);
+        }
+    }
+    WriteClouds(model, writer);
 }
 
 template <class T>
@@ -203,6 +242,74 @@ void WriteKeys(const std::vector<StoredKey<T>>& keys, TArray<u8>* out) {
         CByteWriter(*out).Write(key.value);
 }
 
+// Each bone tells how many levels of the hierarchy end before it; in composited skeletons it names its parent. Answers
+// how many levels are left at the end.
+u32 WriteBones(const StoredModel& model, const std::vector<StoredBone>& bones, TArray<u8>* out) {
+    CByteWriter writer(*out);
+    std::vector<i32> path;
+    for (i32 i = 0; i < static_cast<i32>(bones.size()); ++i) {
+        const StoredBone& bone = bones[i];
+        u32 popCount = 0;
+        for (; !path.empty() && path.back() != bone.parent; ++popCount)
+            path.pop_back();
+        path.push_back(i);
+        const auto pointCount = std::count_if(model.actionPoints.begin(), model.actionPoints.end(),
+                                              [i](const auto& point) { return i32(point.transform) == i; });
+        writer.Write(bone.pivot);
+        writer.Write(bone.flags | static_cast<u32>(pointCount) << MODEL_GEO_ANIM_ACTION_POINT_SHIFT |
+                     (model.isComposited ? static_cast<u32>(bone.parent + 1) : popCount));
+        writer.Write(static_cast<u16>(bone.positions.size()));
+        writer.Write(static_cast<u16>(bone.rotations.size()));
+        writer.Write(static_cast<u16>(bone.scales.size()));
+        WriteKeys(bone.positions, out);
+        StoredWriteRotations(bone.rotations, out);
+        WriteKeys(bone.scales, out);
+    }
+    return Count(path);
+}
+
+void WriteTracks(const StoredModel& model, TArray<u8>* out) {
+    CByteWriter writer(*out);
+    if (!model.colorTracks.empty()) {
+        writer.Write(Count(model.colorTracks));
+        for (const StoredColorTrack& track : model.colorTracks) {
+            writer.Write(MdlFileTrack{track.id, Count(track.keys)});
+            for (const auto& key : track.keys)
+                writer.Write(key.time);
+            for (const auto& key : track.keys)  // red first
+                for (const u32 shift : {16, 8, 0, 24})
+                    writer.Write(static_cast<u8>(key.value >> shift));
+        }
+    }
+    if (!model.uvAnims.empty()) {
+        writer.Write(Count(model.uvAnims));
+        writer.Write(u32{0});
+        for (const StoredUvAnim& anim : model.uvAnims) {
+            writer.Write(anim.anim);
+            writer.Write(static_cast<u16>(anim.translations.size()));
+            writer.Write(static_cast<u16>(anim.scales.size()));
+            WriteKeys(anim.translations, out);
+            WriteKeys(anim.scales, out);
+        }
+    }
+    if (!model.spawns.empty()) {
+        writer.Write(Count(model.spawns));
+        for (const auto& spawn : model.spawns)
+            writer.Write(spawn.time);
+        for (u32 i = 0; i < model.spawns.size(); ++i)
+            writer.Write(u8{0});
+        for (const auto& spawn : model.spawns)
+            writer.Write(spawn.value);
+    }
+    if (!model.visTracks.empty()) {
+        writer.Write(Count(model.visTracks));
+        for (const StoredVisTrack& track : model.visTracks) {
+            writer.Write(MdlFileVisTrack{track.flags, Count(track.times), track.initialState});
+            WriteAll(writer, track.times);
+        }
+    }
+}
+
 void WriteSkeleton(const StoredModel& model, TArray<u8>* out) {
     const std::vector<StoredBone> bones = model.bones.empty() ? std::vector<StoredBone>(1) : model.bones;
     std::vector<MdlFileSequence> sequences = model.sequences;
@@ -212,16 +319,20 @@ void WriteSkeleton(const StoredModel& model, TArray<u8>* out) {
     }
     MdlFileSkeleton header = {};
     header.version = MODEL_VERSION;
-    header.sectionFlags = SKELETON_GEO_ANIMS | FlagIf(model.isComposited, MODEL_SKELETON_SECTION_COMPOSITED) |
-                          FlagIf(model.hasImpostor, MODEL_SKELETON_SECTION_IMPOSTOR) |
-                          FlagIf(!model.actionPoints.empty(), SKELETON_ACTION_POINTS) |
-                          FlagIf(!model.events.empty(), SKELETON_EVENTS) |
-                          FlagIf(!model.sounds.empty(), SKELETON_SOUNDS);
+    header.sectionFlags =
+        SKELETON_GEO_ANIMS | FlagIf(model.isComposited, MODEL_SKELETON_SECTION_COMPOSITED) |
+        FlagIf(model.hasImpostor, MODEL_SKELETON_SECTION_IMPOSTOR) |
+        FlagIf(!model.actionPoints.empty(), SKELETON_ACTION_POINTS) | FlagIf(!model.events.empty(), SKELETON_EVENTS) |
+        FlagIf(!model.sounds.empty(), SKELETON_SOUNDS) | FlagIf(!model.uvAnims.empty(), SKELETON_UV_ANIMS) |
+        FlagIf(!model.colorTracks.empty(), SKELETON_COLOR_TRACKS) |
+        FlagIf(!model.visTracks.empty(), SKELETON_VIS_TRACKS) | FlagIf(!model.deformers.empty(), SKELETON_DEFORMERS) |
+        FlagIf(!model.spawns.empty(), SKELETON_SPAWNS);
     header.modelSignature = model.modelSignature;
     header.visibilitySignature = model.visibilitySignature;
     header.extentsCount = Count(model.extents);
     header.seqCount = Count(sequences);
     header.classFlags = model.skeletonClassFlags;
+    header.linkPointId = model.linkPointId;
     CByteWriter writer(*out);
     writer.WriteBytes({reinterpret_cast<const u8*>(&header), offsetof(MdlFileSkeleton, geoAnimCount)});
     WriteAll(writer, model.extents);
@@ -230,17 +341,9 @@ void WriteSkeleton(const StoredModel& model, TArray<u8>* out) {
         WriteAll(writer, model.actionPoints);
     }
     writer.Write(Count(bones));
+    const u32 finalPopCount = writer.Position();
     writer.Write(u32{0});
-    for (const StoredBone& bone : bones) {
-        writer.Write(bone.pivot);
-        writer.Write(bone.flags);
-        writer.Write(static_cast<u16>(bone.positions.size()));
-        writer.Write(static_cast<u16>(bone.rotations.size()));
-        writer.Write(static_cast<u16>(bone.scales.size()));
-        WriteKeys(bone.positions, out);
-        StoredWriteRotations(bone.rotations, out);
-        WriteKeys(bone.scales, out);
-    }
+    writer.Overwrite(finalPopCount, WriteBones(model, bones, out));
     if (!model.events.empty()) {
         writer.Write(Count(model.events));
         for (const StoredModel::Event& event : model.events)
@@ -257,6 +360,15 @@ void WriteSkeleton(const StoredModel& model, TArray<u8>* out) {
         writer.Write(f32{sequence.value});
         writer.Write(i32{sequence.loopStart});
     }
+    if (!model.deformers.empty()) {
+        writer.Write(Count(model.deformers));
+        for (const StoredDeformer& deformer : model.deformers) {
+            MdlFileDeformer record = deformer.deformer;
+            record.boneCount = Count(deformer.bones);
+            writer.Write(record);
+            WriteAll(writer, deformer.bones);
+        }
+    }
     if (!model.sounds.empty()) {
         writer.Write(Count(model.sounds));
         writer.Write(u32{0});
@@ -270,6 +382,7 @@ void WriteSkeleton(const StoredModel& model, TArray<u8>* out) {
                 writer.Write(coordinate);
         }
     }
+    WriteTracks(model, out);
 }
 
 void WriteNames(const std::vector<std::u16string>& names, TArray<u8>* out) {
@@ -352,6 +465,7 @@ std::vector<u8> StoredModel::Write() const {
     writeChunk(CHUNK_TEXTURE_PATHS, [this](TArray<u8>* out) { WriteNames(texturePaths, out); });
     writeChunk(CHUNK_SOUND_PATHS, [this](TArray<u8>* out) { WriteNames(soundPaths, out); });
     writeChunk(CHUNK_SEQUENCE_FILES, [this](TArray<u8>* out) { WriteNames(sequenceFiles, out); });
+    writeChunk(CHUNK_SPAWN_FILES, [this](TArray<u8>* out) { WriteNames(spawnFiles, out); });
     TArray<u8> file;
     RiffSerialize(riff, &file);
     HandleClose(riff);

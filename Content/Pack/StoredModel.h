@@ -47,6 +47,7 @@ struct StoredMaterial {
     u8 flags = 0;
     u8 sortKind = 0;
     u8 pixelShaderId = 0;
+    u32 colorTrackId = 0;
     std::vector<StoredLayer> layers;
 };
 
@@ -73,12 +74,38 @@ struct StoredCollision {
     std::vector<Coord3f> positions;
 };
 
+struct StoredCloud {
+    MdlFileCloud cloud;
+    std::vector<MdlFileEmitter> emitters;
+};
+
+// Bones stand depth first: each behind its parent, and behind all that hangs from its elder siblings.
 struct StoredBone {
-    Coord3f pivot;
-    u32 flags = 0;  // EModelGeoAnimFlag
-    std::vector<StoredKey<Coord3f>> positions;
-    std::vector<StoredKey<Coord4f>> rotations;  // quaternions
-    std::vector<StoredKey<Coord3f>> scales;
+    i32 parent = -1;
+    Coord3f pivot = {};  // in the model's space
+    u32 flags = 0;       // EModelGeoAnimFlag; the hierarchy and the action points come by themselves
+    std::vector<StoredKey<Coord3f>> positions = {};
+    std::vector<StoredKey<Coord4f>> rotations = {};  // quaternions
+    std::vector<StoredKey<Coord3f>> scales = {};
+};
+
+struct StoredUvAnim {
+    MdlFileUvAnim anim;
+    std::vector<StoredKey<Coord3f>> translations, scales;
+};
+struct StoredColorTrack {
+    u32 id;
+    std::vector<StoredKey<GrColor>> keys;
+};
+struct StoredVisTrack {
+    u32 flags = 0;  // low 5 bits: the track that must be on, too
+    bool initialState = false;
+    std::vector<u32> times = {};  // at which it changes
+    std::vector<MdlFileVisObject> objects = {};
+};
+struct StoredDeformer {
+    MdlFileDeformer deformer;
+    std::vector<u32> bones;  // numbers from 1
 };
 
 struct StoredSound {
@@ -93,15 +120,18 @@ struct StoredModel {
     bool isComposited = false;
     bool hasImpostor = false;
 
-    std::vector<std::u16string> texturePaths, soundPaths, sequenceFiles;
+    std::vector<std::u16string> texturePaths, soundPaths, sequenceFiles, spawnFiles;
     std::vector<StoredMaterial> materials;
     f32 detailThresholds[2] = {};
     std::vector<StoredMesh> meshes;
     std::vector<StoredCloth> cloths;
     std::vector<StoredCollision> collisions;
+    std::vector<MdlFileLight> lights;
+    std::vector<StoredCloud> clouds;
 
+    u32 linkPointId = 0;
     std::vector<MdlFileExtents> extents;
-    std::vector<MdlFileActionPoint> actionPoints;
+    std::vector<MdlFileActionPoint> actionPoints;  // ordered by transform
     std::vector<StoredBone> bones;
     std::vector<MdlFileSequence> sequences;  // ordered by id
     struct Event {
@@ -110,6 +140,11 @@ struct StoredModel {
     };
     std::vector<Event> events;
     std::vector<StoredSound> sounds;
+    std::vector<StoredVisTrack> visTracks;
+    std::vector<StoredUvAnim> uvAnims;
+    std::vector<StoredColorTrack> colorTracks;
+    std::vector<StoredDeformer> deformers;  // ordered by sequence and variant
+    std::vector<StoredKey<u8>> spawns;      // indices of spawn files
 
     std::vector<u8> Write() const;
 };

@@ -124,6 +124,7 @@ public:
     void SetFlipbook(u32 cellsAcross, u32 cellsDown, u32 firstCell, u32 frameCount, f32 framesPerSecond);
     bool Update(f32 seconds, std::span<const bool> enabled);
     f32 Stop();
+    f32 GetLife() const;
 
     bool m_updated = false;
     std::vector<CloudEmitter> m_emitters;
@@ -213,6 +214,10 @@ f32 CGrCloud::Stop() {
     for (const CloudEmitter& emitter : m_emitters)
         if (emitter.model) emitter.model->Release();
     m_emitters.clear();
+    return GetLife();
+}
+
+f32 CGrCloud::GetLife() const {
     f32 left = 0;
     for (const CloudParticle& particle : m_particleArray)
         left = std::max(left, particle.GetLifetime() - particle.GetAge());
@@ -560,4 +565,8 @@ bool GrCloudUpdate(HGrCloud cloud, f32 seconds, const Coord3f*, std::span<const 
 
 f32 GrCloudStop(HGrCloud cloud) {
     return FromHandle(cloud)->Stop();
+}
+
+f32 GrCloudGetLife(HGrCloud cloud) {
+    return FromHandle(cloud)->GetLife();
 }

@@ -66,3 +66,4 @@ void GrCloudSetFlipbook(HGrCloud cloud, u32 cellsAcross, u32 cellsDown, u32 firs
 bool GrCloudUpdate(HGrCloud cloud, f32 seconds, const Coord3f* wind, std::span<const bool> enabled);
 // No more births. Answers the seconds until the last particle dies.
 f32 GrCloudStop(HGrCloud cloud);
+f32 GrCloudGetLife(HGrCloud cloud);  // the same, without stopping it

@@ -308,6 +308,15 @@ void GrModelSetTransform(HGrModel model, u32 index) {
     ptr->m_boundsChanged = true;
 }
 
+std::span<GrMatrix> GrModelWriteTransforms(HGrModel model, u32 count) {
+    CGrModel* ptr = GrModelFromHandle(model);
+    TArray<GrMatrix>& m_worldToCombined = ptr->m_worldToCombined;
+    while (m_worldToCombined.Count() < count)
+        m_worldToCombined.Add(GR_MATRIX_IDENTITY);
+    ptr->m_boundsChanged = true;
+    return m_worldToCombined.Span().first(count);
+}
+
 void GrModelLoadTransform(HGrModel model, u32 index) {
     const TArray<GrMatrix>& m_worldToCombined = GrModelFromHandle(model)->m_worldToCombined;
     ASSERT(index < m_worldToCombined.Count());

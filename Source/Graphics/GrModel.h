@@ -51,6 +51,8 @@ void GrModelSetMode(HGrModel model, u32 mode);
 // ---- Place: copies from the transform stacks into numbered slots of the model ----
 void GrModelSetTransform(HGrModel model, u32 index);
 void GrModelLoadTransform(HGrModel model, u32 index);  // the other way round
+// The first `count` of them, to be written in place. Gone with the next call that gets this model.
+std::span<GrMatrix> GrModelWriteTransforms(HGrModel model, u32 count);
 void GrModelSetTextureTransform(HGrModel model, u32 index);
 void GrModelSetBumpTransform(HGrModel model, u32 index);  // upper left 2 x 2, at most 1 each
 void GrModelSetFrustum(HGrModel model);                   // draw it with the current view

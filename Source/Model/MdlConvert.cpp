@@ -11,23 +11,12 @@ u32 ModelConvertTexFlags(u32 fileFlags) {
     static constexpr struct {
         u32 file, renderer;
     } s_flags[] = {
-        {0x1, GR_TEXFLAG_ADD_ARG},
-        {0x2, GR_TEXFLAG_MODULATE_ARG},
-        {0x4, GR_TEXFLAG_MODEL_COLOR},
-        {0x8, GR_TEXFLAG_LIT_COLOR},
-        {0x10, GR_TEXFLAG_TEXTURE_IDENTITY},
-        {0x20, GR_TEXFLAG_ALPHA_TEST_HIGH},
-        {0x40, GR_TEXFLAG_TRANSFORM},
-        {0x80, GR_TEXFLAG_CLAMP_U},
-        {0x100, GR_TEXFLAG_CLAMP_V},
-        {0x200, GR_TEXFLAG_WRAP_U},
-        {0x400, GR_TEXFLAG_WRAP_V},
-        {0x800, GR_TEXFLAG_MODEL_ALPHA},
-        {0x1000, GR_TEXFLAG_LIT_ALPHA},
-        {0x2000, GR_TEXFLAG_MIP_BLUR},
-        {0x4000, GR_TEXFLAG_MIP_SHARPEN},
-        {0x8000, GR_TEXFLAG_MIP_LINEAR},
-        {0x10000, GR_TEXFLAG_DEPTH_EQUAL},
+        {0x1, GR_TEXFLAG_ADD_ARG},       {0x2, GR_TEXFLAG_MODULATE_ARG},      {0x4, GR_TEXFLAG_MODEL_COLOR},
+        {0x8, GR_TEXFLAG_LIT_COLOR},     {0x10, GR_TEXFLAG_TEXTURE_IDENTITY}, {0x20, GR_TEXFLAG_ALPHA_TEST_HIGH},
+        {0x40, GR_TEXFLAG_TRANSFORM},    {0x80, GR_TEXFLAG_CLAMP_U},          {0x100, GR_TEXFLAG_CLAMP_V},
+        {0x200, GR_TEXFLAG_WRAP_U},      {0x400, GR_TEXFLAG_WRAP_V},          {0x800, GR_TEXFLAG_MODEL_ALPHA},
+        {0x1000, GR_TEXFLAG_LIT_ALPHA},  {0x2000, GR_TEXFLAG_MIP_BLUR},       {0x4000, GR_TEXFLAG_MIP_SHARPEN},
+        {0x8000, GR_TEXFLAG_MIP_LINEAR}, {0x10000, GR_TEXFLAG_DEPTH_EQUAL},
     };
     u32 flags = 0;
     for (const auto& flag : s_flags)

@@ -126,6 +126,7 @@ struct MdlMesh {
     u32 fvf = 0;              // EGrFvf
     u32 indexCounts[3] = {};  // of the levels of detail
     u32 vertexCount = 0;
+    bool isHiddenFar = false;  // at the coarsest level
     std::vector<u8> vertices;
     std::vector<u16> indices[3];  // empty for a level with the count of the level before, which it shares
     std::vector<u32> groupSizes;
@@ -182,8 +183,6 @@ enum EModelGeometryFlag : u32 {
 };
 
 enum EMdlLightningFlag : u32 {
-    MODEL_LIGHTNING_TARGET_Z = 0x1,
-    MODEL_LIGHTNING_OWN_POINTS = 0x2,
     MODEL_LIGHTNING_BOLT_PHASE = 0x4,
 };
 
@@ -197,11 +196,7 @@ constexpr u32 MODEL_TEX_BLITID_SKIN = 0;
 
 struct MdlMtls;  // a material set
 
-class CModelGeometry : public CModelData {
-public:
-    explicit CModelGeometry(const char16_t* name) : CModelData(MODEL_DATA_GEOMETRY, name) {}
-    ~CModelGeometry() override;
-
+struct MdlGeometryContent {
     u32 m_geometryFlags = 0;
     u32 m_modelSignature = 0;
     u32 m_visibilitySignature = 0;
@@ -234,8 +229,11 @@ public:
     std::vector<f32> m_cloudDrags;
     std::vector<u32> m_cloudTypes;
 
+    // Set by the first build, which links the materials to the tracks of the skeleton.
+    bool m_isLinked = false;
+    std::vector<u32> m_submodelMtls;  // of what is drawn: meshes, clouds, cloths, lightnings, streak systems
+
     // What the materials keep with the geometry (MdlTex.h).
-    bool m_isLinked = false;             // to the skeleton's tracks, by the first build
     std::vector<HGrTexture> m_baseTexs;  // for each path; null before it is needed
     std::vector<HGrTexture> m_srcTexs;
     HGrTexture m_blitBaseTexs[MODEL_NUM_TEX_BLITIDS];
@@ -247,6 +245,12 @@ public:
         return static_cast<u32>(m_meshes.size() + m_sClouds.size() + m_cloths.size() + m_lightningSystems.size() +
                                 m_streakSystems.size());
     }
+};
+
+class CModelGeometry : public CModelData, public MdlGeometryContent {
+public:
+    explicit CModelGeometry(const char16_t* name) : CModelData(MODEL_DATA_GEOMETRY, name) {}
+    ~CModelGeometry() override;
 };
 
 // ---- Skeleton ----
@@ -347,10 +351,8 @@ enum EModelSkeletonFlag : u32 {
 
 constexpr u32 MODEL_EXTENTS_SETS = 3;
 
-class CModelSkeleton : public CModelData {
-public:
-    explicit CModelSkeleton(const char16_t* name);
-    ~CModelSkeleton() override;
+struct MdlSkeletonContent {
+    MdlSkeletonContent();
 
     bool IsValid() const { return !m_data->sequences.empty(); }
 
@@ -371,6 +373,12 @@ public:
     std::vector<MdlFileActionPoint> m_actionPoints;  // by transform
     std::vector<MdlUvAnim> m_uvAnims;
     std::vector<MdlDeformer> m_deformers;  // by sequence and variant
+};
+
+class CModelSkeleton : public CModelData, public MdlSkeletonContent {
+public:
+    explicit CModelSkeleton(const char16_t* name) : CModelData(MODEL_DATA_SKELETON, name) {}
+    ~CModelSkeleton() override;
 
     std::vector<CModelSkeleton*> m_lineage;  // those of the sequence files; holds them
     CModelSkeleton* m_parent = nullptr;      // what this is a copy of; holds it
@@ -379,7 +387,11 @@ public:
 // Puts emitters in the order of their action points. Each has its cloud in `clouds`.
 void MdlSortEmitters(CModelGeometry* geometry, std::span<const MdlFileEmitter> emitters, std::span<const u8> clouds);
 
-i32 MdlSecondsToTicks(f32 seconds);  // towards 0
+i32 MdlSecondsToTicks(f32 seconds);                            // towards 0
+f32 ImpostorSizeFromSkeleton(const CModelSkeleton& skeleton);  // from how far on a picture will do
+
+// A file that a model file names: loose files lie beside it, archive files stand for themselves.
+std::u16string MdlResolvePath(const std::u16string& modelFile, const std::u16string& path);
 
 // ---- Loading ----
 // Finds or reads a model file. Answers without adding a reference; what isn't wanted may be null. What can't be read
@@ -392,6 +404,7 @@ void ModelDataAddRef(CModelData* data);
 void ModelDataRelease(CModelData* data, bool immediate = false);  // else it waits a second for a new holder
 void ModelDataExpire();
 void ModelDataFreeUnused();
+void ModelDataNoInstances();           // the last instance is gone
 void ModelSetRetainData(bool retain);  // unused data stays for its second even when no instance is left
 
 void ModelGeometryReset(CModelGeometry* geometry);  // as if new; name and holders stay

@@ -145,7 +145,7 @@ bool MdlDecompMesh(CByteReader& reader, TArray<u8>* out, bool hasGroups, const f
     ModelFvfFill(vertices.Data(), fvf, stride, vertexCount, streams);
 
     MdlFileMesh mesh = {.materialIndex = static_cast<u16>(stored.materialIndex),
-                        .storedFlag = static_cast<bool>(stored.flags & STORED_MESH_MARKED),
+                        .isHiddenFar = static_cast<bool>(stored.flags & STORED_MESH_MARKED),
                         .indexCounts = {stored.indexCount, stored.indexCount, stored.indexCount},
                         .vertexCount = vertexCount,
                         .fvf = layout,

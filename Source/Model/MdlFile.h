@@ -202,8 +202,8 @@ static_assert(sizeof(MdlFileLightningTarget) == 16);
 // Followed by: the u16 indices of each level whose count differs from that of the level before; the vertices; u32
 // group sizes; u32 transforms; MdlFileLockedVertex.
 struct MdlFileMesh {
-    u16 materialIndex;  // layered materials first, then binary ones
-    u16 storedFlag;
+    u16 materialIndex;   // layered materials first, then binary ones
+    u16 isHiddenFar;     // at the coarsest level
     u32 indexCounts[3];  // of the three levels of detail, the finest first
     u32 vertexCount;
     u32 fvf;  // the file's own word for the vertex format

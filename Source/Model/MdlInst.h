@@ -7,6 +7,7 @@
 #include "Graphics/GrLightning.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrStreak.h"
+#include "Graphics/GrTransform.h"
 #include "Model/MdlApi.h"
 #include "Model/MdlData.h"
 #include "Sound/SndMain.h"
@@ -48,6 +49,7 @@ enum EModelFlag2 : u32 {
     MODEL_FLAG2_WAS_READY = 0x20,  // its materials, at least once
     MODEL_FLAG2_CLOUDS_HIDDEN = 0x40,
     MODEL_FLAG2_MESHES_HIDDEN = 0x80,
+    MODEL_FLAG2_HAS_SPAWNED = 0x100,  // what its skeleton brings along from the start
 };
 
 struct MdlSlot {
@@ -77,9 +79,13 @@ struct MdlCloudRef {
 };
 
 struct MdlStreakEnds {
+    u32 emitter;     // of its streak
     u32 colorTrack;  // counts from 1; 0: none
     Coord3f startVelocity, endVelocity;
 };
+
+constexpr u32 MODEL_BONE_HINTS = 3;
+constexpr u32 MODEL_PARAM_EFFECT_COLOR = 0, MODEL_PARAM_BASE_COLOR = 3;  // of CModel::m_params
 
 class CModel;
 struct MdlActionPoint {
@@ -108,6 +114,7 @@ public:
 
     HGrModel m_grModel;        // submodels: meshes, clouds, cloths, lightnings, streaks
     HGrModel m_grEffectModel;  // the debug display, if any
+    u32 m_transformCount = 0;  // of the renderer model, written by the pose
     u32 m_debugDisplay = 0;
     u32 m_impostor = 0;  // 0: none
     f32 m_impostorDistanceSq = INFINITY;
@@ -118,9 +125,11 @@ public:
     i32 m_blendClock = 0, m_blendTime = 0, m_rampIn = 0, m_rampOut = 0;  // ticks
     f32 m_blendWeight = 0;
     std::vector<MdlDeformerEntry> m_deformers;
+    std::vector<u16> m_keyHints;  // where the bones' keys were found last, for the main and the blend slot
 
     // Links.
-    std::vector<MdlActionPoint> m_actionPoints;  // as the skeleton's
+    GrMatrix m_parentPlacement = GR_MATRIX_IDENTITY;  // the point that it hangs from
+    std::vector<MdlActionPoint> m_actionPoints;       // as the skeleton's
     u32 m_childCount = 0;
 
     // Effects.
@@ -139,7 +148,7 @@ public:
     HGrTexture m_blitTexs[MODEL_NUM_TEX_BLITIDS];
     u8 m_effectIds[4] = {};
     u32 m_mtlMode = MODEL_MATERIAL_NORMAL;
-    Coord4f m_params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};  // the last one is the base colour
+    Coord4f m_params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};
     u32 m_targetOpacity = 255, m_opacity = 255;
     i32 m_fadeStart = 0;  // model clock; 0: no fade
 
@@ -150,13 +159,11 @@ public:
 
 constexpr u32 MODEL_KEY = HANDLE_KEY("mdl ");
 CModel* ModelFromHandle(HModel model);  // there must be one
+HModel ModelCreateFromData(CModelSkeleton* skeleton, CModelGeometry* geometry, const Coord3f& position, u32 flags,
+                           std::span<const HGrTexture> textures = {});
 
 // Makes everything that is drawn; once, and again when the geometry was replaced.
 void ModelBuild(CModel* model);
 void ModelGeometryBuildGeosets(CModelGeometry* geometry);
 // Gives meshes and cloths the materials that the opacity asks for.
 void ModelBindMaterials(CModel* model);
-
-void ModelSetCurrentOpacity(CModel* model, u32 opacity);
-void ModelStartSequence(CModel* model, const MdlSequence* sequence, u32 flags);
-const MdlSequence* ModelFindSequenceById(const CModel* model, u32 sequenceId);  // or what replaces it
