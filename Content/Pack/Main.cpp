@@ -97,6 +97,7 @@ int main(int count, char** arguments) {
     PackSettings();
     PackArt();
     PackEffects();
+    PackModels();
     PackFonts();
     PackFiles& files = PackRun();
     if (HasErrors()) return 1;

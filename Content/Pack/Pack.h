@@ -52,5 +52,6 @@ void PackTexts();
 void PackForms();
 void PackSettings();
 void PackEffects();
+void PackModels();
 void PackFonts();
 void PackArt();

@@ -5,6 +5,7 @@
 #include "Base/Log.h"
 #include "Base/Riff.h"
 #include "Graphics/GrTexture.h"
+#include "Model/MdlDecomp.h"
 
 DnBloatHooks g_dnBloatHooks;
 
@@ -44,7 +45,7 @@ bool DnBloatProcess(u32 fileId, std::span<const u8> data, TArray<u8>* replacemen
             break;
         case DN_FILE_MODEL:
         case DN_FILE_PORTRAIT_MODEL:
-            isGood = !hooks.model || hooks.model(fileId, data);
+            isGood = MdlBloat(fileId, data);
             break;
         case DN_FILE_TERRAIN_TEXTURE:
             if (hooks.terrainTexture) hooks.terrainTexture(data, replacement);

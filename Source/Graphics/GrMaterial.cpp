@@ -11,18 +11,6 @@ constexpr u32 MAX_LAYERS = 16;
 constexpr u32 MAX_STAGES = 2 * MAX_LAYERS + 1;  // a texture and a colour for each, and the closing one
 constexpr DdiStage CLOSING_STAGE = {0, 0, GR_TEXOPS, 0, -1, 0, -1, {-1, -1}};
 
-// Bits of the argument word of a stage.
-enum EStageArg : u32 {
-    STAGE_TEXTURE = 0x3,  // colour and alpha
-    STAGE_COLOR_FACTOR = 0x4,
-    STAGE_ALPHA_FACTOR = 0x8,
-    STAGE_COLOR_DIFFUSE = 0x10,
-    STAGE_ALPHA_DIFFUSE = 0x20,
-    STAGE_SECOND_COLOR_FACTOR = 0x100,
-    STAGE_SECOND_ALPHA_FACTOR = 0x200,
-    STAGE_SECOND_COLOR_DIFFUSE = 0x400,
-    STAGE_SECOND_ALPHA_DIFFUSE = 0x800,
-};
 constexpr u32 TEXFLAG_SOURCES =
     GR_TEXFLAG_MODEL_COLOR | GR_TEXFLAG_MODEL_ALPHA | GR_TEXFLAG_LIT_COLOR | GR_TEXFLAG_LIT_ALPHA;
 
@@ -50,15 +38,17 @@ DdiStage StageFromLayer(const GrShaderDesc& desc, const GrStage& from, bool firs
         stage.layer = from.texLayer;
         stage.texArray = desc.texArrays[from.texLayer];
         if (from.texFlags & GR_TEXFLAG_TRANSFORM) stage.transform = desc.transforms[from.texLayer];
-        stage.argFlags = STAGE_TEXTURE;
+        stage.argFlags = GR_STAGE_TEXTURE;
         if (first && from.colorOp)
-            stage.argFlags |= from.texFlags & GR_TEXFLAG_DXTL ? STAGE_SECOND_COLOR_FACTOR : sources << 5;
+            stage.argFlags |= from.texFlags & GR_TEXFLAG_DXTL ? GR_STAGE_SECOND_COLOR_FACTOR : sources << 5;
     } else {
         stage.argFlags = sources >> 1;
         const bool alphaOnly = sources && !(sources & (GR_TEXFLAG_MODEL_COLOR | GR_TEXFLAG_LIT_COLOR));
         if (first) {
-            if (!(stage.argFlags & (STAGE_COLOR_FACTOR | STAGE_COLOR_DIFFUSE))) stage.argFlags |= STAGE_COLOR_DIFFUSE;
-            if (!(stage.argFlags & (STAGE_ALPHA_FACTOR | STAGE_ALPHA_DIFFUSE))) stage.argFlags |= STAGE_ALPHA_DIFFUSE;
+            if (!(stage.argFlags & (GR_STAGE_COLOR_FACTOR | GR_STAGE_COLOR_DIFFUSE)))
+                stage.argFlags |= GR_STAGE_COLOR_DIFFUSE;
+            if (!(stage.argFlags & (GR_STAGE_ALPHA_FACTOR | GR_STAGE_ALPHA_DIFFUSE)))
+                stage.argFlags |= GR_STAGE_ALPHA_DIFFUSE;
         } else if (alphaOnly) {
             stage.alphaOp = from.colorOp;
             stage.colorOp = GR_TEXOP_FIRST_EFFECT;
@@ -238,7 +228,7 @@ bool GrShaderDesc::GetPassStages(u32 pass, u32* passStageCounts, DdiStage* out, 
     }
     passStageCounts[pass] = 2;
     out[0] = out[1] = CLOSING_STAGE;
-    out[0].argFlags = STAGE_COLOR_DIFFUSE | STAGE_ALPHA_DIFFUSE;
+    out[0].argFlags = GR_STAGE_COLOR_DIFFUSE | GR_STAGE_ALPHA_DIFFUSE;
     *last = true;
     return false;
 }
@@ -368,10 +358,10 @@ HGrMaterial GrMaterialCreateStages(u32 passCount, const u32* bufferOps, const u3
     for (u32 pass = 0; pass < passCount; ++pass) {
         for (u32 end = i + stageCounts[pass]; i < end; ++i) {
             ASSERT(i < stageCount);
-            constexpr u32 FACTOR_ARGS =
-                STAGE_COLOR_FACTOR | STAGE_ALPHA_FACTOR | STAGE_SECOND_COLOR_FACTOR | STAGE_SECOND_ALPHA_FACTOR;
+            constexpr u32 FACTOR_ARGS = GR_STAGE_COLOR_FACTOR | GR_STAGE_ALPHA_FACTOR | GR_STAGE_SECOND_COLOR_FACTOR |
+                                        GR_STAGE_SECOND_ALPHA_FACTOR;
             if (argFlags[i] & FACTOR_ARGS) desc.flags |= DDI_SHADER_FACTOR_DRAW_COLOR;
-            if (argFlags[i] & (STAGE_COLOR_DIFFUSE | STAGE_SECOND_COLOR_DIFFUSE)) desc.flags |= DDI_SHADER_LIT;
+            if (argFlags[i] & (GR_STAGE_COLOR_DIFFUSE | GR_STAGE_SECOND_COLOR_DIFFUSE)) desc.flags |= DDI_SHADER_LIT;
             desc.flags |= FlagsFromLayer(textureFlags[i], textureArrays[i]);
             DdiStage stage = {argFlags[i],
                               colorOps[i],
@@ -382,7 +372,7 @@ HGrMaterial GrMaterialCreateStages(u32 passCount, const u32* bufferOps, const u3
                               textureTransforms[i],
                               {-1, -1}};
             // The back ends write the lit colour only for stages that name it first, or have this flag.
-            if (argFlags[i] & (STAGE_SECOND_COLOR_DIFFUSE | STAGE_SECOND_ALPHA_DIFFUSE))
+            if (argFlags[i] & (GR_STAGE_SECOND_COLOR_DIFFUSE | GR_STAGE_SECOND_ALPHA_DIFFUSE))
                 stage.texFlags |= GR_TEXFLAG_LIT_COLOR;
             FixStageFlags(&stage);
             desc.stages.push_back(stage);

@@ -21,6 +21,21 @@ const char* GrMatConstGetName(u32 constant);                  // empty when it w
 HGrMaterial GrMaterialCreate(u32 layerCount, const HGrTexture* textures, const u32* textureOps, const u32* textureFlags,
                              const i32* textureArrays, const i32* textureTransforms, u32 materialFlags, u32 sortOrder);
 
+// Where a stage gets its two arguments from; without a second one it takes what the stages before it made.
+enum EGrStageArg : u32 {
+    GR_STAGE_COLOR_TEXTURE = 0x1,
+    GR_STAGE_ALPHA_TEXTURE = 0x2,
+    GR_STAGE_TEXTURE = 0x3,
+    GR_STAGE_COLOR_FACTOR = 0x4,  // the model's colour
+    GR_STAGE_ALPHA_FACTOR = 0x8,
+    GR_STAGE_COLOR_DIFFUSE = 0x10,  // lit, or the colour stored in the vertices
+    GR_STAGE_ALPHA_DIFFUSE = 0x20,
+    GR_STAGE_SECOND_COLOR_FACTOR = 0x100,
+    GR_STAGE_SECOND_ALPHA_FACTOR = 0x200,
+    GR_STAGE_SECOND_COLOR_DIFFUSE = 0x400,
+    GR_STAGE_SECOND_ALPHA_DIFFUSE = 0x800,
+};
+
 // Passes and stages as the back ends take them: one buffer op and stage count for each pass, then one element of
 // each list for every stage.
 HGrMaterial GrMaterialCreateStages(u32 passCount, const u32* bufferOps, const u32* stageCounts, u32 stageCount,

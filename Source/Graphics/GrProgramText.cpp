@@ -202,8 +202,14 @@ private:
             if (row.type == REG_SAMPLER) Declare(reg, SAMPLER_2D);
             return reg;
         }
+        const bool isPixelProgram = m_version >= 0xFFFF0000;
+        if (isPixelProgram && letters == "color") {
+            const u32 reg = Register(REG_INPUT, isNumbered ? Number(name.substr(digits)) : 0);
+            Declare(reg, 0);
+            return reg;
+        }
         for (const auto& row : INPUTS) {
-            if (row.name != letters || m_version >= 0xFFFF0000) continue;
+            if (row.name != letters || isPixelProgram) continue;
             const u32 usage = row.usage | (isNumbered ? Number(name.substr(digits)) << 16 : 0);
             const auto place = std::find(m_inputs.begin(), m_inputs.end(), usage);
             const u32 reg = Register(REG_INPUT, static_cast<u32>(place - m_inputs.begin()));

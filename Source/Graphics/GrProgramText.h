@@ -17,7 +17,8 @@
 //       mov oC0, r0)");
 //   const GrPassData pass = {.pixel = s_program.GetData()};
 //
-// Vertex inputs: position, group, normal, tangent, binormal, color, texcoord0 to 7. A constant of several registers
+// Vertex inputs: position, group, normal, tangent, binormal, color, texcoord0 to 7. Pixel programs read what came out as
+// oD0 and oD1 as color and color1. A constant of several registers
 // names the row: grWorldViewProj[3]; "rows grWorldViewProj 4" says how many there are. A mistake ends the program.
 
 class CGrProgramText {

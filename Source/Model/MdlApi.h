@@ -167,6 +167,10 @@ void ModelSetDebugDisplay(HModel model, u32 type);
 void ModelSetLightingMode(i32 mode);
 i32 ModelGetLightingMode();
 void ModelSuspendMaterialWait(bool on);  // counts
+// The files that say what effects do: one of the archive, and one for models from loose files. 0 or null: none.
+void ModelEffectsStartup(u32 fileId, const char16_t* looseFile);
+void ImpostorInitSheets();  // once there is a graphics device
+void ImpostorReleaseGraphics();
 
 // ---- Sounds ----
 void ModelSetSoundValue(HModel model, u32 key, i32 value);  // for the scripts of all its sounds

@@ -7,8 +7,8 @@ constexpr u32 MODEL_IMPOSTOR_ANGLES = 8;
 
 bool ModelImpostorsEnabled();
 u32 ImpostorCreate(CModelGeometry* geometry, CModelSkeleton* skeleton, const Coord3f& position, const Coord3f& forward,
-                   const Coord3f& up, u32 angles, u32 flags);  // its id, never 0
-void ImpostorDestroy(u32 impostor);                            // 0: nothing happens
+                   const Coord3f& up, u32 flags);  // its id, never 0
+void ImpostorDestroy(u32 impostor);                // 0: nothing happens
 void ImpostorSetPlacement(u32 impostor, const Coord3f& position, const Coord3f& forward, const Coord3f& up);
 
 // Whether there is a picture for this view. `handled`: the model itself may be left out once the fade is over.
@@ -21,5 +21,3 @@ void ImpostorSetFacing(u32 impostor, const Coord4f viewRows[3], const Coord2f& d
 bool ImpostorFade(u32 impostor, f32 opacity, u32* modelOpacity);
 
 void ImpostorUpdate(i32 now);
-void ImpostorInitSheets();  // once there is a graphics device
-void ImpostorReleaseGraphics();

@@ -16,14 +16,22 @@ enum EModelMaterialSet : u32 {  // or the effect key, which is CModel::m_effectI
     MODEL_MTLS_SOURCE = 0xFFFFFFFF,
 };
 
+struct MdlEffectValue {  // of a constant, as an effect sets it
+    u32 material;
+    u32 constant;  // GrMatConstGetIndex
+    Coord4f value;
+};
+
 struct MdlMtls {
-    u32 kind = 0;
+    CModelGeometry* geometry = nullptr;
+    u32 kind = 0;  // EModelMaterialSet
     HGrTexture blitTexs[MODEL_NUM_TEX_BLITIDS];
     u32 setFlags = 0;
     u32 resultFlags = 0;            // what the set adds to CModel::m_flags
     std::vector<HGrMaterial> mtls;  // one for each material of the geometry
     std::vector<MdlConstRange> constRanges;
     std::vector<u32> animatedConsts;  // indices of MdlBinaryMtls::consts
+    std::vector<MdlEffectValue> effectValues;
     u32 refCount = 0;
     i32 releaseStamp = 0;
     TLink unusedLink;
@@ -38,7 +46,8 @@ void ModelGeometryReleaseMaterialSet(CModelGeometry* geometry, MdlMtls* set);
 void ModelGeometryFreeMaterials(CModelGeometry* geometry);  // all sets and textures; nobody may hold one
 
 bool ModelMaterialsReady(const CModel* model);
-void ModelMaterialSetsAge(i32 ticks);  // frees what nobody used for a while
+bool ModelGeometryIsReady(const CModelGeometry& geometry);  // everything that its instances are drawn with
+void ModelMaterialSetsAge(i32 ticks);                       // frees what nobody used for a while
 void ModelMaterialSetsFlush();
 void ModelTexShutdown();
 

@@ -26,6 +26,8 @@ enum EConstFile : u32 {
     FILE_MAP_TEXTURES = 403100,        // terrain, sky and water
     FILE_CHARACTER_TEXTURES = 404000,  // + 2n; the odd id behind each holds the copy in half the size
     FILE_MODELS = 405000,
+    FILE_ROCK = FILE_MODELS,
+    FILE_MODEL_TEXTURES = 405500,
     FILE_SOUNDS = 406000,
     FILE_PICTURES = 407000,  // world map, emblems, capes, patterns
     FILE_SKILL_ICONS = 410000,

@@ -52,19 +52,18 @@ TEST(Download, KnowsFilesByTheirFirstBytes) {
         {MakeChunkFile(RIFF_TYPE_MAP), DN_FILE_READY},
         {MakeChunkFile(RIFF_TYPE_SOUND), DN_FILE_READY},
     };
-    g_dnBloatHooks.model = [](u32 fileId, std::span<const u8>) { return fileId == 1; };
     for (const auto& row : s_cases) {
         EXPECT_EQ(DnBloatGetFileType(row.data), row.type);
         EXPECT_EQ(DnBloatIsForClient(row.data), row.type == DN_FILE_MAP_PART);
         // Whatever a server sends, the worst is that a file counts as damaged.
-        const bool isKept =
-            row.type != DN_FILE_TEXTURE && row.type != DN_FILE_MODEL && row.type != DN_FILE_PORTRAIT_MODEL;
         TArray<u8> replacement;
-        EXPECT_EQ(DnBloatProcess(2, row.data, &replacement), isKept) << row.type;
+        EXPECT_EQ(DnBloatProcess(2, row.data, &replacement), row.type != DN_FILE_TEXTURE) << row.type;
         EXPECT_TRUE(replacement.IsEmpty());
     }
+    Bytes damaged = MakeChunkFile(RIFF_TYPE_MODEL);
+    damaged.insert(damaged.end(), {0xB8, 0x0B, 0, 0, 5, 0, 0, 0, 1, 2, 3, 4, 5});  // geometry of 5 bytes
     TArray<u8> replacement;
-    EXPECT_TRUE(DnBloatProcess(1, MakeChunkFile(RIFF_TYPE_MODEL), &replacement));
+    EXPECT_FALSE(DnBloatProcess(2, damaged, &replacement));
 }
 
 TEST(Download, ShowsABarThatOnlyMovesForward) {

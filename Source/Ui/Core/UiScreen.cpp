@@ -10,6 +10,7 @@
 #include "Frame/FrApi.h"
 #include "Graphics/GrDevice.h"
 #include "Image/GrImage.h"
+#include "Model/MdlApi.h"
 #include "Settings/Param.h"
 #include "Setup/InInstall.h"
 
@@ -66,6 +67,7 @@ void UiScreenBegin(bool keepUi) {
         FrameShowCachedFrames(false);
     }
     FrameShowCursor(false);
+    ModelSuspendImpostors(true);
     s_textureDetail = GrDeviceGetMetric({}, GR_METRIC_TEXTURE_DETAIL);
     SetTextureDetail(0);
 }
@@ -82,6 +84,7 @@ void UiScreenComplete() {
 
     if (std::exchange(s_isUiHidden, false)) FrameShowCachedFrames(true);
     FrameShowCursor(true);
+    ModelSuspendImpostors(false);
     SetTextureDetail(s_textureDetail);
     s_waitComplete = false;
 }

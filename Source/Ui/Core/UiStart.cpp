@@ -9,6 +9,7 @@
 #include "Game/UiMsg.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/PostProc.h"
+#include "Model/MdlApi.h"
 #include "Net/NetCli.h"
 #include "Net/NetLogin.h"
 #include "Settings/Param.h"
@@ -151,6 +152,8 @@ bool UiInitialize(const LoginBlock& login) {
     CtlTextMlSetBullet(ConstFileName(FILE_INLINE_ICONS), {16, 16}, {0, 0}, {16, 16}, {0, 3});
     UiLoadGamepadTuning(FILE_GAMEPAD_PROFILE);
     FrameLoadForms(ConstFileName(FILE_FORMS));
+    ImpostorInitSheets();
+    ModelEffectsStartup(FILE_MODEL_EFFECTS, nullptr);
     return true;
 }
 
@@ -170,6 +173,7 @@ void UiShutdown() {
     UiInputReleaseIcons();
     EventUnregisterHandler(EVENT_DRIVER_ERROR, OnDriverError);
     PostProcShutdown();
+    ImpostorReleaseGraphics();
     FrameShutdown();
     g_prefHooks = {};
 }
