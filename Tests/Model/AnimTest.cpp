@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "Graphics/ModelInternal.h"
+#include "Graphics/Recorder.h"
 #include "Model/MdlAnim.h"
 #include "Model/MdlPose.h"
 #include "Model/MdlSeq.h"
@@ -36,6 +37,7 @@ protected:
         return GrMatrixTransformPoint(GrModelFromHandle(model->m_grModel)->GetWorldTransform(transform), point);
     }
 
+    CRecorder m_device;  // that draws nothing
     CModelFiles m_files;
     u32 m_nextId = 10;
 };

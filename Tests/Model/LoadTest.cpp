@@ -2,6 +2,7 @@
 
 #include "Base/Log.h"
 #include "Base/Riff.h"
+#include "Graphics/Recorder.h"
 #include "Model/MdlParseInternal.h"
 #include "Model/ModelFiles.h"
 
@@ -28,6 +29,7 @@ protected:
         return copy;
     }
 
+    CRecorder m_device;  // that draws nothing
     CModelFiles m_files;
 };
 
