@@ -8,6 +8,7 @@
 #include "Client/MainInst.h"
 #include "Download/DnApi.h"
 #include "Graphics/GrDevice.h"
+#include "Model/MdlApi.h"
 #include "Net/NetCli.h"
 #include "Net/NetConst.h"
 #include "Net/NetEvent.h"
@@ -43,6 +44,10 @@ void ChooseTerritory() {
 void MainGameStart() {
     if (!NetClientStart()) return EventQuit();
     if (!UiInitialize(s_login)) return;
+    if (ParamGetFlag(PARAM_LODFULL)) {
+        ModelForceHighDetail(true);
+        ModelSuspendImpostors(true);
+    }
     UiCreateRoot();
     DownloadCloseWindow();
 }
@@ -136,6 +141,7 @@ void MainOnQuit(const EventInfo&, const void*) {
     PrefFlushLocal();
     UiShutdown();
     NetClientShutdown();
+    ModelShutdown();
 }
 
 }  // namespace
@@ -155,5 +161,7 @@ void MainOnCreate(const EventInfo&, const void* payload) {
     SeedRandom();
     TextSetSecureStrings(TEXT_NONE, ConstTxtEmbGetSecureBits());
     ChooseTerritory();
+    ModelSetRetainData(true);
+    if (EventContextIsPlayback()) ModelSuspendImpostors(true);  // their pictures come at other times than recorded
     StartUpdate();
 }

@@ -55,6 +55,7 @@ void ModelSetGeometryFileIds(HModel model, std::span<const u32> fileIds, u32* re
 bool ModelPreload(const char16_t* fileName);  // ask each frame: true when the model can be made without waiting
 void ModelPreloadUpdate();
 void ModelPreloadShutdown();
+void ModelSetRetainData(bool retain);  // what nobody uses stays for a second even when no instance is left
 void ModelShutdown();
 
 // What the ground cover needs of small models. All arrays are as long as the list of names and filled with zeros.

@@ -404,8 +404,7 @@ void ModelDataAddRef(CModelData* data);
 void ModelDataRelease(CModelData* data, bool immediate = false);  // else it waits a second for a new holder
 void ModelDataExpire();
 void ModelDataFreeUnused();
-void ModelDataNoInstances();           // the last instance is gone
-void ModelSetRetainData(bool retain);  // unused data stays for its second even when no instance is left
+void ModelDataNoInstances();  // the last instance is gone
 
 void ModelGeometryReset(CModelGeometry* geometry);  // as if new; name and holders stay
 void ModelSkeletonReset(CModelSkeleton* skeleton);

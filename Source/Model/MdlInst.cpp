@@ -59,8 +59,7 @@ CModel::CModel(CModelSkeleton* skeleton, CModelGeometry* geometry, u32 flags, co
         m_main = {0, first.start, &first};
     }
     if (flags & MODEL_CREATE_NO_IMPOSTOR || !(skeleton->m_skeletonFlags & MODEL_SKELETON_FLAG_IMPOSTOR)) return;
-    m_impostor = ImpostorCreate(geometry, skeleton, position, m_forward, m_up,
-                                flags & MODEL_CREATE_MTL_1000);
+    m_impostor = ImpostorCreate(geometry, skeleton, position, m_forward, m_up, flags & MODEL_CREATE_MTL_1000);
     m_impostorDistanceSq = skeleton->m_impostorSize * skeleton->m_impostorSize;
     m_flags |= MODEL_FLAG_IMPOSTOR;
 }

@@ -96,34 +96,6 @@ u32 LoadSequenceFiles(CModelSkeleton* skeleton) {
     return MODEL_OK;
 }
 
-u32 LoadSkeleton(HRiff riff, CModelSkeleton* skeleton) {
-    const auto data = std::make_shared<MdlSkeletonData>();
-    data->soundPaths = ReadNames(riff, MODEL_CHUNK_SOUND_PATHS);
-    data->sequenceFiles = ReadNames(riff, MODEL_CHUNK_SEQUENCE_FILES);
-    data->spawnFiles = ReadNames(riff, MODEL_CHUNK_SPAWN_FILES);
-    u32 result = MODEL_OK;
-    if (const CRiffChunk chunk(riff, MODEL_CHUNK_SKELETON); !chunk.data.empty())
-        result = ModelSkeletonParse(skeleton, data.get(), chunk.data);
-    if (result) LogFailure(skeleton->m_name, result);
-    skeleton->m_data = data;
-    if (!result) result = LoadSequenceFiles(skeleton);
-    if (result) ModelSkeletonReset(skeleton);
-    return result;
-}
-
-void LoadGeometry(HRiff riff, CModelGeometry* geometry) {
-    geometry->m_texPaths = ReadNames(riff, MODEL_CHUNK_TEXTURE_PATHS);
-    geometry->m_amatPaths = ReadNames(riff, MODEL_CHUNK_AMAT_PATHS);
-    u32 result = MODEL_OK;
-    if (const CRiffChunk chunk(riff, MODEL_CHUNK_GEOMETRY); !chunk.data.empty())
-        result = ModelGeometryParse(geometry, chunk.data);
-    if (result) {
-        LogFailure(geometry->m_name, result);
-        ModelGeometryReset(geometry);
-    }
-    if (!ExtractArchiveFileId(geometry->m_name.c_str())) geometry->m_geometryFlags |= MODEL_GEOMETRY_FLAG_LOOSE_FILE;
-}
-
 bool IsWorthAnImpostor(const CModelGeometry& geometry, const CModelSkeleton& skeleton) {
     if (geometry.m_meshes.empty()) return true;
     u64 indices = 0;
@@ -139,7 +111,7 @@ HFile Read(const char16_t* fileName, CModelGeometry* geometry, CModelSkeleton* s
     HFile file = ModelFileOpen(fileName, FILE_OPEN_READ);
     if (!file) return {};
     std::optional<CModelFile> model(std::in_place, file, fileName);
-    if (skeleton && model->m_riff && LoadSkeleton(model->m_riff, skeleton)) {
+    if (skeleton && model->m_riff && ModelSkeletonLoad(model->m_riff, skeleton)) {
         const u32 fileId = ExtractArchiveFileId(fileName);
         if (fileId) {  // the expanded form may be an old one
             LogMsg(LOG_PERF, "Model: rebloating '%S'", FileGetDisplayName(fileName).c_str());
@@ -149,10 +121,10 @@ HFile Read(const char16_t* fileName, CModelGeometry* geometry, CModelSkeleton* s
             file = OpenStream(fileId, MODEL_STREAM_EXPANDED, FILE_OPEN_READ);
             if (!file) return {};
             model.emplace(file, fileName);
-            if (model->m_riff) LoadSkeleton(model->m_riff, skeleton);
+            if (model->m_riff) ModelSkeletonLoad(model->m_riff, skeleton);
         }
     }
-    if (geometry && model->m_riff) LoadGeometry(model->m_riff, geometry);
+    if (geometry && model->m_riff) ModelGeometryLoad(model->m_riff, geometry);
     return file;
 }
 
@@ -274,6 +246,34 @@ bool ModelDataIsCached(EModelDataKind kind, const char16_t* fileName) {
 }
 
 // ---- Loading ----
+
+u32 ModelSkeletonLoad(HRiff riff, CModelSkeleton* skeleton) {
+    const auto data = std::make_shared<MdlSkeletonData>();
+    data->soundPaths = ReadNames(riff, MODEL_CHUNK_SOUND_PATHS);
+    data->sequenceFiles = ReadNames(riff, MODEL_CHUNK_SEQUENCE_FILES);
+    data->spawnFiles = ReadNames(riff, MODEL_CHUNK_SPAWN_FILES);
+    u32 result = MODEL_OK;
+    if (const CRiffChunk chunk(riff, MODEL_CHUNK_SKELETON); !chunk.data.empty())
+        result = ModelSkeletonParse(skeleton, data.get(), chunk.data);
+    if (result) LogFailure(skeleton->m_name, result);
+    skeleton->m_data = data;
+    if (!result) result = LoadSequenceFiles(skeleton);
+    if (result) ModelSkeletonReset(skeleton);
+    return result;
+}
+
+void ModelGeometryLoad(HRiff riff, CModelGeometry* geometry) {
+    geometry->m_texPaths = ReadNames(riff, MODEL_CHUNK_TEXTURE_PATHS);
+    geometry->m_amatPaths = ReadNames(riff, MODEL_CHUNK_AMAT_PATHS);
+    u32 result = MODEL_OK;
+    if (const CRiffChunk chunk(riff, MODEL_CHUNK_GEOMETRY); !chunk.data.empty())
+        result = ModelGeometryParse(geometry, chunk.data);
+    if (result) {
+        LogFailure(geometry->m_name, result);
+        ModelGeometryReset(geometry);
+    }
+    if (!ExtractArchiveFileId(geometry->m_name.c_str())) geometry->m_geometryFlags |= MODEL_GEOMETRY_FLAG_LOOSE_FILE;
+}
 
 void ModelLoad(const char16_t* fileName, CModelGeometry** geometry, CModelSkeleton** skeleton, HFile* file) {
     if (file) *file = {};

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "Base/ByteReader.h"
+#include "Base/Riff.h"
 #include "Model/MdlData.h"
 
 // The readers of the two large chunks. Each fills an empty object whose lists of names are there already, and answers
@@ -41,6 +42,10 @@ enum EModelError : u32 {
 
 u32 ModelGeometryParse(CModelGeometry* geometry, std::span<const u8> chunk);
 u32 ModelSkeletonParse(CModelSkeleton* skeleton, MdlSkeletonData* data, std::span<const u8> chunk);
+
+// All that an open model file holds of either, into an empty object. What is no good is logged and leaves it empty.
+u32 ModelSkeletonLoad(HRiff riff, CModelSkeleton* skeleton);  // EModelError
+void ModelGeometryLoad(HRiff riff, CModelGeometry* geometry);
 
 // As many elements as a count of the file says; a count that can't be true allocates nothing.
 template <class T>

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Base/Str.h"
+#include "Frame/Controls/Ctl3dModel.h"
 #include "Frame/FrPointer.h"
 #include "Frame/FramePicture.h"
 #include "Graphics/GrGeoset.h"
@@ -143,4 +144,22 @@ TEST(FramePicture, LayersAndClipping) {
     picture.Tick();
     EXPECT_TRUE(picture.m_device.LooksLike("Layers"));
     HandleClose(list);
+}
+
+TEST(FramePicture, AModelIsSeenFromWhereTheControlSays) {
+    CFramePicture picture({100, 100});
+    const FrameId view = FrameCreate(FRAME_ROOT, FRAME_STYLE_NORMALIZED_INPUT, 0, Ctl3dModelProc, nullptr);
+    FrameSetRect(view, {0, 0}, FrameGetScreen().size);
+    Ctl3dModelSetLight(view, {1, 0, 0}, {255, 255, 255}, 1, {255, 255, 255}, 1);
+    Ctl3dModelSetModel(view, u"None.mdl");  // a white column, 72 high
+    const auto isWhite = [&](u32 x, u32 y) { return (picture.m_device.Read()[y * 100 + x] & 0xFFFFFF) == 0xFFFFFF; };
+    Ctl3dModelSetEye(view, {-400, 0, -36});
+    Ctl3dModelSetTarget(view, {0, 0, -36});
+    picture.Tick();
+    EXPECT_TRUE(isWhite(50, 50));
+    EXPECT_FALSE(isWhite(50, 5));
+    Ctl3dModelSetTarget(view, {0, 0, -110});  // above it
+    picture.Tick();
+    EXPECT_FALSE(isWhite(50, 50));
+    EXPECT_TRUE(isWhite(50, 80));
 }
