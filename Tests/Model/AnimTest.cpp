@@ -1,6 +1,6 @@
 #include <cmath>
 
-#include "Graphics/ModelInternal.h"
+#include "Graphics/GrTransform.h"
 #include "Graphics/Recorder.h"
 #include "Model/MdlAnim.h"
 #include "Model/MdlPose.h"
@@ -34,7 +34,18 @@ protected:
     }
     // Where a transform of the drawn model takes a point.
     static Coord3f Drawn(const CModel* model, u32 transform, const Coord3f& point) {
-        return GrMatrixTransformPoint(GrModelFromHandle(model->m_grModel)->GetWorldTransform(transform), point);
+        GrModelLoadTransform(model->m_grModel, transform);
+        return GrMatrixTransformPoint(*GrTransformGetCurrent(GR_TRANSFORM_WORLD), point);
+    }
+    // The colours of what is drawn of a model.
+    std::vector<GrColor> GetColors(const CModel* model) {
+        m_device.Clear();
+        GrDeviceRender({}, {&model->m_grModel, 1}, GR_RENDER_KEEP_ORDER);
+        GrDeviceFlush({});
+        std::vector<GrColor> colors;
+        for (const auto& draw : m_device.All<DdiCmdDrawGeoset>())
+            colors.push_back(draw.color);
+        return colors;
     }
 
     CRecorder m_device;  // that draws nothing
@@ -200,8 +211,9 @@ TEST_F(Animation, VisibilityTracksShowAndHideParts) {
     model.visTracks = {{.times = {100, 200}, .objects = {{MODEL_VIS_SUBMODEL, 1}, {MODEL_VIS_ACTION_POINT, 0}}},
                        {.flags = 0, .initialState = true, .times = {5000}, .objects = {{MODEL_VIS_SUBMODEL, 0}}}};
     const ModelHolder post(Make(model));
-    const auto isVisible = [&](u32 submodel) {
-        return GrModelFromHandle(post->m_grModel)->m_submodel[submodel].visible;
+    const auto isVisible = [&](u32 submodel) {  // the lower half is 0, the upper one 1
+        f32 distance = 1000;
+        return GrModelIntersectRay(post->m_grModel, {-500, 0, submodel ? -75.0f : -25.0f}, {1, 0, 0}, 0, &distance);
     };
     ModelPlaySequence(post, POST_BEND, MODEL_PLAY_NO_BLEND);
     const struct {
@@ -225,12 +237,8 @@ TEST_F(Animation, OpacityReachesColoursAndFollowers) {
     Animate(post, 0);
     ModelSetOpacity(post, 128);
     EXPECT_EQ(Animate(post, 0).Count(), 3);
-    const auto colorOf = [](const ModelHolder& model) {
-        return GrModelFromHandle(model->m_grModel)->m_submodel[0].color;
-    };
-    EXPECT_EQ(colorOf(post), 0x8066667F);
-    EXPECT_EQ(colorOf(child), 0x8066667F);
-    EXPECT_EQ(colorOf(other), 0xFF66667F);
+    for (const auto& [model, color] : {std::pair(&post, 0x8066667Fu), {&child, 0x8066667F}, {&other, 0xFF66667F}})
+        EXPECT_EQ(GetColors(model->ptr), std::vector<GrColor>(2, color));
     ModelSetOpacity(post, 0);
     EXPECT_EQ(Animate(post, 0).Count(), 1);
 }
@@ -304,12 +312,10 @@ TEST_F(Animation, ParticlesComeFromTheirPoint) {
     for (u32 i = 0; i < 10; ++i)
         Animate(post, 0.05f);
     EXPECT_GT(ModelGetParticleLife(post, false), 9);
-    Coord3f minimum, maximum;
-    GrModelShowSubmodel(post->m_grModel, 0, false);
-    CGrModel* drawn = GrModelFromHandle(post->m_grModel);
-    const GrGroup& group = drawn->m_submodel[2].geometry->GetGroups()[0];
-    const GrBounds bounds = group.bounds.Transformed(drawn->GetWorldTransform(group.transforms[0]));
-    ExpectNear((bounds.minimum + bounds.maximum) * 0.5f, {500, 0, -130}, 1);
+    Coord3f minimum, maximum;  // of the post and its particles
+    GrModelsGetBounds({&post->m_grModel, 1}, &minimum, &maximum);
+    ExpectNear(minimum, {490, -10, -131}, 1.5f);
+    ExpectNear(maximum, {510, 10, -30}, 1.5f);
     EXPECT_GT(ModelGetParticleLife(post, true), 9);
     EXPECT_TRUE(post->m_flags & MODEL_FLAG_STOP_EMITTING);
 }
