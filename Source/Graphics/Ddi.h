@@ -379,5 +379,6 @@ struct GrDdiCallbacks {
 };
 static_assert(sizeof(GrDdiCallbacks) == 44 * sizeof(void*));
 
-// Called directly: the matrices of a submodel's transform groups, at least one.
+// Called directly: the matrices of a submodel's transform groups, at least one; and that of the first group alone.
 std::span<const GrMatrix34> DdiModelGetGroupMatrices(u32 model, u32 submodel);
+GrMatrix34 DdiModelGetWorldMatrix(u32 model, u32 submodel);

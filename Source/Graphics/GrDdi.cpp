@@ -233,6 +233,13 @@ std::span<const GrMatrix34> DdiModelGetGroupMatrices(u32 model, u32 submodel) {
     return s_matrices.Span();
 }
 
+GrMatrix34 DdiModelGetWorldMatrix(u32 model, u32 submodel) {
+    CGrModel* ptr = GetModel(model);
+    GrMatrix34 matrix;
+    std::memcpy(&matrix, ptr->GetGroupMatrix(ptr->m_submodel[submodel].geometry->GetGroups()[0]).m, sizeof matrix);
+    return matrix;
+}
+
 const GrDdiCallbacks GR_DDI_CALLBACKS = {
     .DdiMaterialGetLayers = DdiMaterialGetLayers,
     .DdiUnused1 = DdiUnused,

@@ -14,6 +14,8 @@ namespace {
 
 constexpr u32 MAX_LIGHTS = 7;  // of a kind: more don't fit into the key of a program
 
+constexpr GrMatrix34 IDENTITY = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}};
+
 constexpr Coord4f ToVector(GrColor color) {
     constexpr f32 SCALE = 1.0f / 255;
     return {(color >> 16 & 0xFF) * SCALE, (color >> 8 & 0xFF) * SCALE, (color & 0xFF) * SCALE, (color >> 24) * SCALE};
@@ -74,11 +76,13 @@ void CDdiDraw::BuildItems(const DdiCmdDrawBatch& batch) {
         const auto* draw = reinterpret_cast<const DdiCmdDrawGeoset*>(record);
         if (draw->group != group) EndGroup();
         group = draw->group;
-        Item item = {draw, material, shader, {}};
+        Item item = {draw, material, shader, {}, {}};
         const bool hasRoom = isDynaset ? m_context.m_buffers.PrepareDynaset(
                                              *reinterpret_cast<const DdiCmdDrawDynaset*>(record), &item.geometry)
                                        : m_context.m_buffers.PrepareGeoset(*draw, shader->flags, &item.geometry);
         if (!hasRoom) continue;
+        // Read here, where one model comes right after the other: between two draws the driver has the caches.
+        item.world = item.geometry.isWorldSpace ? IDENTITY : DdiModelGetWorldMatrix(draw->model, draw->submodel);
         Chain* chain = m_chains;
         while (chain != m_chains + CHAINS - 1 && chain->fvf && chain->fvf != item.geometry.fvf)
             ++chain;
@@ -150,7 +154,7 @@ void CDdiDraw::DrawItem(const Item& item, CDdiPass& pass, bool isFirstPass) {
     else if (shaderFlags & DDI_SHADER_FACTOR_DRAW_COLOR)
         m_textureFactor = draw.color;
     if (draw.frustum != m_frustum) SetView(draw.frustum);
-    m_hasWorld = false;
+    std::memcpy(static_cast<void*>(m_world.row), &item.world, sizeof item.world);
     SendConsts(item, pass);
     m_context.Draw(item.geometry, draw.flags);
 }
@@ -282,23 +286,6 @@ void CDdiDraw::ClipByProjection(const Coord4f& plane) {
     m_projection.row[2] = Coord4f{distance[0], distance[1], distance[2], distance[3]} * scale;
 }
 
-const CDdiDraw::Matrix& CDdiDraw::GetWorld(const Item& item) {
-    if (m_hasWorld) return m_world;
-    m_hasWorld = true;
-    m_world.row[3] = {0, 0, 0, 1};
-    if (item.geometry.isWorldSpace) {
-        m_world.row[0] = {1, 0, 0, 0};
-        m_world.row[1] = {0, 1, 0, 0};
-        m_world.row[2] = {0, 0, 1, 0};
-    } else {
-        const std::span<const GrMatrix> groups =
-            m_context.m_renderer.DdiModelGetSubmodelTransforms(item.draw->model, item.draw->submodel);
-        ASSERT(!groups.empty());
-        std::memcpy(m_world.row, groups[0].m, sizeof groups[0].m);
-    }
-    return m_world;
-}
-
 // ---- Constants ----
 
 void CDdiDraw::SendConsts(const Item& item, const CDdiPass& pass) {
@@ -342,11 +329,11 @@ std::span<const Coord4f> CDdiDraw::GetConst(u32 id, const Item& item, const CDdi
         case SHADER_CONST_VIEW_PROJ:
             return m_viewProjection.row;
         case SHADER_CONST_WORLD:
-            return GetWorld(item).row;
+            return m_world.row;
         case SHADER_CONST_WORLD_VIEW:
-            return Rows(Multiply(m_view, GetWorld(item)));
+            return Rows(Multiply(m_view, m_world));
         case SHADER_CONST_WORLD_VIEW_PROJ:
-            return Rows(Multiply(m_viewProjection, GetWorld(item)));
+            return Rows(Multiply(m_viewProjection, m_world));
         case SHADER_CONST_LIGHT_AMBIENT:
             return One(m_lights.ambient);
         case SHADER_CONST_CAMERA_POSITION:

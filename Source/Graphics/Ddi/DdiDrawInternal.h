@@ -42,6 +42,7 @@ private:
         const DdiCmdSetMaterial* material;
         const DdiCmdSetShader* shader;
         DdiGeometry geometry;
+        GrMatrix34 world;
     };
     struct Matrix {  // four rows, each multiplied with a column vector
         Coord4f row[4];
@@ -66,7 +67,6 @@ private:
     Coord4f GetLightConst(u32 id) const;
     Coord4f GetMaterialConst(u32 index, const DdiCmdDrawGeoset& draw) const;
     std::span<const Coord4f> GetBumpMatrices(const DdiCmdDrawGeoset& draw, const CDdiPass& pass);
-    const Matrix& GetWorld(const Item& item);
     std::span<const Coord4f> One(const Coord4f& value);
     std::span<const Coord4f> Rows(const Matrix& matrix);
     static Matrix Multiply(const Matrix& a, const Matrix& b);  // b acts first
@@ -96,8 +96,7 @@ private:
     Lights m_lights;
     Matrix m_view, m_projection, m_viewProjection;
     Coord4f m_eye;
-    Matrix m_world;
-    bool m_hasWorld = false;  // of the draw in hand
+    Matrix m_world = {{{}, {}, {}, {0, 0, 0, 1}}};  // of the draw in hand
     Matrix m_result;
     Coord4f m_bumpMatrices[SHADER_MAX_STAGES];
 };
