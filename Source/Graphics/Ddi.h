@@ -243,8 +243,8 @@ struct DdiCmdTextureUpdateRect : TDdiCmd<DDI_CMD_TEXTURE_UPDATE_RECT> {
 // A batch is this record and the nested ones behind it. In front of a draw stand, in this order, a shader
 // record when the shader changed and a material record when the material changed.
 struct DdiCmdDrawBatch : TDdiCmd<DDI_CMD_DRAW_BATCH> {
-    GrColor ambient;
-    u32 batchBytes;  // with all nested records
+    GrColor ambient;  // for devices that light by states of their own
+    u32 batchBytes;   // with all nested records
 };
 
 enum EDdiShaderFlag : u32 {
@@ -262,6 +262,7 @@ enum EDdiShaderFlag : u32 {
     DDI_SHADER_NEEDS_TANGENT_FRAME = 0x200000,
     DDI_SHADER_LATER_PASS_DEPTH_EQUAL = 0x400000,
     DDI_SHADER_BLENDS = 0x4000000,
+    DDI_SHADER_DEPTH_BIAS = 0x40000000,  // each later pass lies a little nearer
     DDI_SHADER_HALF_TEXEL = 0x80000000,
 };
 struct DdiCmdSetShader : TDdiCmd<DDI_CMD_SET_SHADER> {

@@ -86,6 +86,8 @@ enum EPlatD3dState : u32 {
     PLAT_D3D_RS_NORMALIZE_NORMALS,
     PLAT_D3D_RS_LOCAL_VIEWER,
     PLAT_D3D_RS_MULTISAMPLE,
+    PLAT_D3D_RS_AMBIENT,     // a colour
+    PLAT_D3D_RS_DEPTH_BIAS,  // bits of a float
     PLAT_D3D_TSS_BUMP_MATRIX = 7,  // four states, row after row
     PLAT_D3D_TSS_COORD_INDEX = 11,
 };

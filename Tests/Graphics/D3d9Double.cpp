@@ -283,8 +283,7 @@ public:
 
     EPlatD3dResult Draw(EPlatD3dPrimitive primitive, u32 firstVertex, u32 primitives) override {
         EXPECT_TRUE(m_isInScene && m_stream);
-        m_owner.m_draws.push_back({false, false, primitive, firstVertex, primitives, m_owner.m_renderStates, {}});
-        return m_owner.Call("Draw");
+        return Record("Draw", {false, false, primitive, firstVertex, primitives, {}});
     }
     EPlatD3dResult DrawIndexed(EPlatD3dPrimitive primitive, i32 baseVertex, u32 minIndex, u32 vertices, u32 firstIndex,
                                u32 primitives) override {
@@ -294,8 +293,7 @@ public:
         for (u32 i = 0; i < primitives * 3; ++i)
             EXPECT_TRUE(indices[i] >= minIndex && indices[i] < minIndex + vertices);
         EXPECT_EQ(baseVertex, 0);
-        m_owner.m_draws.push_back({true, false, primitive, firstIndex, primitives, m_owner.m_renderStates, {}});
-        return m_owner.Call("DrawIndexed");
+        return Record("DrawIndexed", {true, false, primitive, firstIndex, primitives, {}});
     }
     EPlatD3dResult DrawFromMemory(EPlatD3dPrimitive primitive, u32 primitives, const void* vertices,
                                   u32 stride) override {
@@ -304,9 +302,7 @@ public:
                           : primitive == PLAT_D3D_LINE_STRIP ? primitives + 1
                                                              : primitives * 3;
         const u8* bytes = static_cast<const u8*>(vertices);
-        m_owner.m_draws.push_back(
-            {false, true, primitive, 0, primitives, m_owner.m_renderStates, {bytes, bytes + count * stride}});
-        return m_owner.Call("DrawFromMemory");
+        return Record("DrawFromMemory", {false, true, primitive, 0, primitives, {bytes, bytes + count * stride}});
     }
 
 private:
@@ -317,6 +313,14 @@ private:
         depth.format = params.depthFormat;
         m_depth = m_currentDepth = std::make_shared<CSurface>(depth);
         m_owner.m_viewport = {0, 0, depth.width, depth.height};
+    }
+    EPlatD3dResult Record(const char* call, CD3d9Double::DrawCall draw) {
+        draw.renderStates = m_owner.m_renderStates;
+        draw.vertexShader = m_owner.m_vertexShader;
+        draw.pixelShader = m_owner.m_pixelShader;
+        draw.texture = m_owner.m_textures[0];
+        m_owner.m_draws.push_back(std::move(draw));
+        return m_owner.Call(call);
     }
     template <class T, class Made>
     EPlatD3dResult Create(const char* call, std::shared_ptr<T>* object, std::shared_ptr<Made> made, bool isDefault) {

@@ -37,8 +37,10 @@ public:
         bool isIndexed, isFromMemory;
         EPlatD3dPrimitive primitive;
         u32 first, primitives;
-        std::map<u32, u32> renderStates;
         std::vector<u8> vertices;  // of a draw from memory
+        std::map<u32, u32> renderStates = {};
+        std::vector<u32> vertexShader = {}, pixelShader = {};  // tokens
+        IPlatD3dDevice::Texture texture = {};                  // of the first stage
     };
     std::vector<std::string> m_calls;
     std::vector<DrawCall> m_draws;
@@ -46,7 +48,7 @@ public:
     u32 m_processing = 0;
     std::map<u32, u32> m_renderStates, m_samplerStates[8], m_stageStates[8];
     IPlatD3dDevice::Texture m_textures[8];
-    std::vector<u32> m_vertexShader, m_pixelShader;  // tokens
+    std::vector<u32> m_vertexShader, m_pixelShader;
     std::vector<PlatD3dElement> m_declaration;
     u32 m_fvf = 0;
     Coord4f m_vertexConsts[256], m_pixelConsts[256];

@@ -14,6 +14,7 @@
 #include "Graphics/GrProgramText.h"
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
+#include "Graphics/Recorder.h"
 #include "Image/ImgFormat.h"
 #include "Platform/PlatWindow.h"
 
@@ -108,8 +109,9 @@ TEST_F(Dx9, MaterialsBecomeStates) {
         EXPECT_EQ(m_d3d.m_draws[0].primitives, 2u);
         for (const GrStateValue& state : row.states)
             EXPECT_EQ(m_d3d.m_draws[0].renderStates[state.state], state.value) << row.name << ": " << state.state;
-        EXPECT_FALSE(m_d3d.m_vertexShader.empty());
-        EXPECT_TRUE(m_d3d.m_pixelShader.empty());  // the stages draw
+        EXPECT_FALSE(m_d3d.m_draws[0].vertexShader.empty());
+        EXPECT_TRUE(m_d3d.m_draws[0].pixelShader.empty());  // the stages draw
+        EXPECT_TRUE(m_d3d.m_vertexShader.empty());          // nothing stays set
     }
 }
 
@@ -162,6 +164,11 @@ TEST_F(Dx9, ALostDeviceComesBackWithAllThatItHeld) {
     drawInto();
     EXPECT_TRUE(m_d3d.m_draws.empty());
     EXPECT_EQ(GrDeviceGetResetCount({}), resets);
+    // Until then commands are skipped, which is no failure; but there is nothing to read.
+    GrDeviceClear({}, GR_CLEAR_COLOR, 0);
+    EXPECT_TRUE(GrDeviceFlush({}));
+    GrColor pixel;
+    EXPECT_FALSE(GrDeviceReadPixels({}, GR_FORMAT_ARGB8888, {1, 1}, &pixel));
     m_d3d.Answer("TestCooperativeLevel", PLAT_D3D_OK);
     drawInto();
     EXPECT_EQ(m_d3d.m_draws.size(), 1u);
@@ -179,6 +186,13 @@ TEST_F(Dx9, AnErrorInTheDriverEndsTheFrame) {
     GrDeviceEndFrame({});
     Draw();
     EXPECT_EQ(m_d3d.m_draws.size(), 2u);
+}
+
+TEST_F(Dx9, AnotherScreenNeedsAnotherDevice) {
+    ASSERT_TRUE(Start());
+    const u32 resets = GrDeviceGetResetCount({});
+    PlatWindowSend(static_cast<PlatWindow*>(GrDeviceGetWindow({})), PLAT_MSG_DISPLAYCHANGE, 0, 0);
+    EXPECT_EQ(GrDeviceGetResetCount({}), resets + 1);
 }
 
 TEST_F(Dx9, PicturesAreReadFromEveryTarget) {
@@ -273,11 +287,11 @@ TEST_F(Dx9, ProgramsNeedACardThatRunsThem) {
         HandleClose(material);
         Draw();
         if (version == 0xFFFF0200) {
-            EXPECT_EQ(m_d3d.m_pixelShader,
+            EXPECT_EQ(m_d3d.m_draws[0].pixelShader,
                       std::vector<u32>(tint.GetData().tokens.begin(), tint.GetData().tokens.end()));
             EXPECT_EQ(m_d3d.m_pixelConsts[tint.GetData().constants[0].firstRegister].y, 0.5f);
         } else {
-            EXPECT_TRUE(m_d3d.m_pixelShader.empty());
+            EXPECT_TRUE(m_d3d.m_draws[0].pixelShader.empty());
         }
         Stop();
     }
@@ -286,35 +300,74 @@ TEST_F(Dx9, ProgramsNeedACardThatRunsThem) {
 
 TEST_F(Dx9, TexturesLoseDetailWhenTheMemoryIsFull) {
     m_d3d.m_dedicatedMemory = 4 << 20;
-    ASSERT_TRUE(Start());
-    std::vector<HGrTexture> textures;
-    for (u32 i = 0; i < 4; ++i)
-        textures.push_back(GrTextureCreateEmpty(GR_FORMAT_ARGB8888, {512, 512}, 0, 0));  // 4/3 MiB with its levels
-    const auto frame = [&](u32 count) {
-        for (u32 i = 0; i < count; ++i) {
-            const u32 op = GR_TEXOP_LOAD;
-            const HGrMaterial material =
-                GrMaterialCreate(1, &textures[i], &op, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN);
-            m_models.push_back(GrBuildQuadModel(WHOLE, 50, GR_TEXTURE_MODE_PICTURE, material));
-            HandleClose(material);
-        }
-        Draw();
-        Clear();
-        GrDeviceEndFrame({});
-    };
-    frame(4);  // what is new isn't counted yet
-    EXPECT_TRUE(m_d3d.m_lods.empty());
-    frame(4);
-    EXPECT_EQ(m_d3d.m_lods, (std::vector<u32>{1, 1}));
-    frame(4);
-    EXPECT_EQ(m_d3d.m_lods.size(), 2u);
-    for (u32 i = 0; i < 599; ++i)
+    for (bool draws : {true, false}) {  // or only has them made ready
+        ASSERT_TRUE(Start());
+        m_d3d.m_lods.clear();
+        std::vector<HGrTexture> textures;
+        for (u32 i = 0; i < 4; ++i)
+            textures.push_back(GrTextureCreateEmpty(GR_FORMAT_ARGB8888, {512, 512}, 0, 0));  // 4/3 MiB with its levels
+        const auto frame = [&](u32 count) {
+            if (!draws) GrDevicePrepareTextures({}, {textures.data(), count});
+            for (u32 i = 0; draws && i < count; ++i) {
+                const u32 op = GR_TEXOP_LOAD;
+                const HGrMaterial material =
+                    GrMaterialCreate(1, &textures[i], &op, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN);
+                m_models.push_back(GrBuildQuadModel(WHOLE, 50, GR_TEXTURE_MODE_PICTURE, material));
+                HandleClose(material);
+            }
+            Draw();
+            Clear();
+            GrDeviceEndFrame({});
+        };
+        frame(4);  // what is new isn't counted yet
+        EXPECT_TRUE(m_d3d.m_lods.empty());
+        frame(4);
+        EXPECT_EQ(m_d3d.m_lods, (std::vector<u32>{1, 1}));
+        frame(4);
+        EXPECT_EQ(m_d3d.m_lods.size(), 2u);
+        for (u32 i = 0; i < 599; ++i)
+            frame(1);
+        EXPECT_EQ(m_d3d.m_lods.size(), 2u);
         frame(1);
-    EXPECT_EQ(m_d3d.m_lods.size(), 2u);
-    frame(1);
-    EXPECT_EQ(m_d3d.m_lods, (std::vector<u32>{1, 1, 0}));
+        EXPECT_EQ(m_d3d.m_lods, (std::vector<u32>{1, 1, 0}));
+        for (; !textures.empty(); textures.pop_back())  // so that the next ones get the same ids
+            HandleClose(textures.back());
+        Stop();
+    }
+}
+
+TEST_F(Dx9, WithoutAFormatForATextureThereIsSomethingToDrawWith) {
+    for (u32 format = PLAT_D3D_FORMAT_R8G8B8; format <= PLAT_D3D_FORMAT_INTZ; ++format)
+        m_d3d.m_missingFormats.push_back(static_cast<EPlatD3dFormat>(format));
+    ASSERT_TRUE(Start());
+    Add(GR_TEXOP_LOAD);
+    Draw();
+    ASSERT_EQ(m_d3d.m_draws.size(), 1u);
+    ASSERT_TRUE(m_d3d.m_draws[0].texture);
+    EXPECT_EQ(m_d3d.m_draws[0].texture->GetSurface(0, 0)->GetInfo().width, 4u);
+}
+
+TEST_F(Dx9, BatchesAndLaterPassesHaveStatesOfTheirOwn) {
+    const CRecordFilter filter(GR_INTERFACE_DX9, [](GrCommand& record) {
+        if (record.id == DDI_CMD_DRAW_BATCH) static_cast<DdiCmdDrawBatch&>(record).ambient = 0xFF102030;
+        if (record.id == DDI_CMD_SET_SHADER) static_cast<DdiCmdSetShader&>(record).flags |= DDI_SHADER_DEPTH_BIAS;
+    });
+    m_d3d.m_caps.maxTextures = 1;  // so that two layers need two passes
+    ASSERT_TRUE(Start());
+    const HGrTexture textures[] = {GrBuildColorTexture(0), GrBuildColorTexture(0)};
+    const u32 ops[] = {GR_TEXOP_LOAD, GR_TEXOP_ADD};
+    const HGrMaterial material = GrMaterialCreate(2, textures, ops, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN);
+    m_models.push_back(GrBuildQuadModel(WHOLE, 50, GR_TEXTURE_MODE_PICTURE, material));
+    HandleClose(material);
     for (HGrTexture texture : textures)
         HandleClose(texture);
+    Draw();
+    ASSERT_EQ(m_d3d.m_draws.size(), 2u);
+    for (u32 pass = 0; pass < 2; ++pass) {
+        EXPECT_EQ(m_d3d.m_draws[pass].renderStates[PLAT_D3D_RS_AMBIENT], 0xFF102030);
+        EXPECT_EQ(std::bit_cast<f32>(m_d3d.m_draws[pass].renderStates[PLAT_D3D_RS_DEPTH_BIAS]),
+                  pass ? -1 / 65535.0f : 0.0f);
+    }
 }
 
 TEST_F(Dx9, GraphsAreDrawnOverThePicture) {

@@ -18,6 +18,7 @@
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
+#include "Graphics/Recorder.h"
 #include "Image/ImgFormat.h"
 #include "Platform/PlatGl.h"
 #include "Platform/PlatWindow.h"
@@ -231,6 +232,24 @@ TEST_F(Gles, DepthHidesWhatIsBehind) {
         Add(Layers({0xFF00FF00}, {GR_TEXOP_LOAD}, 0, row.secondFlags), WHOLE, row.secondDepth);
         ExpectColor(DrawOne(0), row.isSecondSeen ? Color{0, 1, 0} : Color{1, 0, 0}, row.name);
     }
+}
+
+TEST_F(Gles, LaterPassesMayLieNearer) {
+    const CRecordFilter filter(GR_INTERFACE_GLES3, [](GrCommand& record) {
+        if (record.id == DDI_CMD_SET_SHADER)
+            static_cast<DdiCmdSetShader&>(record).flags |= DDI_SHADER_DEPTH_BIAS | DDI_SHADER_LATER_PASS_DEPTH_EQUAL;
+    });
+    const u32 bufferOps[] = {GR_TEXOP_ADD, GR_TEXOP_ADD}, counts[] = {1, 1}, args[] = {0x3, 0x3}, zeros[2] = {};
+    const i32 arrays[] = {0, 0}, transforms[] = {-1, -1};
+    const HGrTexture textures[] = {GrBuildColorTexture(0xFFFF0000), GrBuildColorTexture(0xFF0000FF)};
+    for (u32 passes : {1, 2}) {
+        Add(GrMaterialCreateStages(passes, bufferOps, counts, passes, args, textures, zeros, zeros, zeros, arrays,
+                                   transforms, 0, GR_SORT_PLAIN));
+        Add(Layers({0xFF00FF00}, {GR_TEXOP_LOAD}));
+        ExpectColor(DrawOne(0), passes == 1 ? Color{0, 1, 0} : Color{1, 0, 1}, "something else at the same place");
+    }
+    for (HGrTexture texture : textures)
+        HandleClose(texture);
 }
 
 TEST_F(Gles, HazeGrowsWithTheDistance) {

@@ -37,3 +37,24 @@ u32 CRecorder::Execute(u32 deviceId, u32 bytes, const GrCommand* commands) {
     EXPECT_EQ(at, end);
     return s_recorder->m_answer;
 }
+
+static CRecordFilter::Change s_change;
+static DdiExecute s_filtered;
+
+CRecordFilter::CRecordFilter(u32 interfaceId, Change change) : m_interface(interfaceId) {
+    s_change = change;
+    s_filtered = DdiSetEntry(interfaceId, [](u32 deviceId, u32 bytes, const GrCommand* commands) {
+        std::vector<u64> changed(bytes / 8);
+        std::memcpy(changed.data(), commands, bytes);
+        GrCommand* record = reinterpret_cast<GrCommand*>(changed.data());
+        for (u32 at = 0; at < bytes; at += record->bytes) {
+            record = reinterpret_cast<GrCommand*>(changed.data() + at / 8);
+            s_change(*record);
+        }
+        return s_filtered(deviceId, bytes, reinterpret_cast<const GrCommand*>(changed.data()));
+    });
+}
+
+CRecordFilter::~CRecordFilter() {
+    DdiSetEntry(m_interface, s_filtered);
+}

@@ -50,3 +50,14 @@ private:
     static u32 Execute(u32 deviceId, u32 bytes, const GrCommand* commands);
     DdiExecute m_before;
 };
+
+// Changes records on their way to a real back end, for what the renderer never asks of it. One at a time.
+class CRecordFilter {
+public:
+    using Change = void (*)(GrCommand& record);  // gets nested ones, too
+    CRecordFilter(u32 interfaceId, Change change);
+    ~CRecordFilter();
+
+private:
+    const u32 m_interface;
+};

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "Base/Log.h"
 #include "Base/Math.h"
 #include "Event/Ime.h"
+#include "Graphics/Ddi/ShaderGenInternal.h"
 #include "Image/ImgFormat.h"
 
 // ---- The entry ----
@@ -92,9 +94,7 @@ u32 CDdiContext::Execute(const GrCommand& command) {
             DestroyWindow();
             return DDI_RESULT_OK;
         case DDI_CMD_COPY_BACK_BUFFER:
-            ASSERT(m_renderTarget == DDI_INVALID_ID);
-            return IsUsable() ? CopyBackBuffer(static_cast<const DdiCmdCopyBackBuffer&>(command).texture)
-                              : u32{DDI_RESULT_NO_DEVICE};
+            return CopyBackBufferTo(static_cast<const DdiCmdCopyBackBuffer&>(command).texture);
         case DDI_CMD_SET_CURSOR: {
             const auto& cursor = static_cast<const DdiCmdSetCursor&>(command);
             m_cursorTexture = cursor.texture;
@@ -117,18 +117,19 @@ u32 CDdiContext::Execute(const GrCommand& command) {
         case DDI_CMD_RESET:
             return Reset();
         case DDI_CMD_PRESENT:
-            if (!m_window || !IsUsable()) return DDI_RESULT_OK;
+            if (!m_window || CheckDevice()) return DDI_RESULT_OK;
             Present(static_cast<const DdiCmdPresent&>(command).skip);
             m_buffers.EndFrame();
             return DDI_RESULT_OK;
         case DDI_CMD_READ_BACK:
-            if (const u32 result = CheckTarget()) return result;
-            return ReadBack(static_cast<const DdiCmdReadBack&>(command));
+            // Without a picture the answer must not be one that the entry takes for success.
+            return CheckTarget() ? u32{DDI_RESULT_UNSUPPORTED} : ReadBack(static_cast<const DdiCmdReadBack&>(command));
         case DDI_CMD_VALIDATE:
-            return m_window ? Validate(static_cast<const DdiCmdValidate&>(command).pending) : u32{DDI_RESULT_OK};
+            return !m_window || Validate(static_cast<const DdiCmdValidate&>(command).pending) ? DDI_RESULT_OK
+                                                                                              : DDI_RESULT_FAILED;
         case DDI_CMD_SET_RENDER_TARGET:
-            if (!IsUsable()) return DDI_RESULT_NO_DEVICE;
-            return m_targetResult = SetRenderTarget(static_cast<const DdiCmdSetRenderTarget&>(command));
+            if (const u32 result = CheckDevice()) return result;
+            return m_targetResult = ChangeRenderTarget(static_cast<const DdiCmdSetRenderTarget&>(command));
         case DDI_CMD_VIEWPORT: {
             const auto& viewport = static_cast<const DdiCmdViewport&>(command);
             m_viewport = viewport.rect;
@@ -138,12 +139,10 @@ u32 CDdiContext::Execute(const GrCommand& command) {
         }
         case DDI_CMD_DRAW_BATCH:
             if (const u32 result = CheckTarget()) return result;
-            m_draw.Run(static_cast<const DdiCmdDrawBatch&>(command));
-            return DDI_RESULT_OK;
+            return m_draw.Run(static_cast<const DdiCmdDrawBatch&>(command));
         case DDI_CMD_SET_MATERIAL:
         case DDI_CMD_DRAW_DYNASET:
         case DDI_CMD_DRAW_GEOSET:
-        case DDI_CMD_SET_SHADER:
             ASSERT_FAIL("Encountered draw command outside of draw batch");
         case DDI_CMD_DESTROY_RESOURCE:
             DestroyResource(static_cast<const DdiCmdDestroyResource&>(command));
@@ -152,18 +151,18 @@ u32 CDdiContext::Execute(const GrCommand& command) {
             SetLight(static_cast<const DdiCmdSetLight&>(command));
             return DDI_RESULT_OK;
         case DDI_CMD_VALIDATE_MATERIAL:
-            if (!IsUsable()) return DDI_RESULT_NO_DEVICE;
+            if (const u32 result = CheckDevice()) return result;
             return m_shaders.Get(static_cast<const DdiCmdValidateMaterial&>(command).shader).empty()
                        ? DDI_RESULT_UNSUPPORTED
                        : DDI_RESULT_OK;
         case DDI_CMD_TEXTURE_UPDATE:
-            if (IsUsable()) m_textures.Prepare(static_cast<const DdiCmdTextureUpdate&>(command));
+            if (!CheckDevice()) m_textures.Prepare(static_cast<const DdiCmdTextureUpdate&>(command));
             return DDI_RESULT_OK;
         case DDI_CMD_TEXTURE_UPDATE_RECT:
-            if (IsUsable())
-                m_textures.UpdateRect(static_cast<const DdiCmdTextureUpdateRect&>(command));
-            else
+            if (CheckDevice())
                 m_textures.Destroy(static_cast<const DdiCmdTextureUpdateRect&>(command).texture);
+            else
+                m_textures.UpdateRect(static_cast<const DdiCmdTextureUpdateRect&>(command));
             return DDI_RESULT_OK;
         default:
             return ExecuteOther(command);
@@ -200,7 +199,7 @@ void CDdiContext::SetHaze(const DdiCmdHaze& command) {
 
 void CDdiContext::SetHazeRange(const DdiCmdHazeRange& command) {
     const f32 near = command.nearDistance, far = command.farDistance, depth = far - near;
-    m_haze.hasRange = depth > 0;
+    m_haze.hasRange = depth > 0 && m_hasHazeRange;
     if (m_haze.hasRange) m_haze.range = {near, 1 / (2 * depth), 1 / depth, far / depth};
 }
 
@@ -218,7 +217,45 @@ void CDdiContext::SetLight(const DdiCmdSetLight& command) {
 // ---- The target ----
 
 u32 CDdiContext::CheckTarget() {
-    return IsUsable() ? m_targetResult : u32{DDI_RESULT_NO_DEVICE};
+    const u32 result = CheckDevice();
+    return result ? result : m_targetResult;
+}
+
+void CDdiContext::ResetTarget() {
+    m_renderTarget = DDI_INVALID_ID;
+    m_targetResult = DDI_RESULT_OK;
+    m_hasDepth = true;
+}
+
+u32 CDdiContext::ChangeRenderTarget(const DdiCmdSetRenderTarget& command) {
+    DdiTexture* target = nullptr;
+    const DdiTexture* depth = nullptr;
+    if (command.texture != DDI_INVALID_ID) {
+        target = &m_textures.Get(command.texture);
+        if (!target->IsRenderTarget() || target->format == GR_FORMAT_INTZ) return DDI_RESULT_UNSUPPORTED;
+        if (!target->isMade) return DDI_RESULT_OUT_OF_VIDEO_MEMORY;
+    }
+    const bool hasDepth = !target || command.useDepth;
+    if (hasDepth && command.depthTexture != DDI_INVALID_ID) {
+        depth = &m_textures.Get(command.depthTexture);
+        if (!depth->isMade) return DDI_RESULT_OUT_OF_VIDEO_MEMORY;
+    }
+    if (const u32 result = SetRenderTarget(target, depth, hasDepth)) return result;
+    m_renderTarget = command.texture;
+    m_hasDepth = hasDepth;
+    if (target)
+        SetViewport({}, {static_cast<i32>(target->dims.x), static_cast<i32>(target->dims.y)});
+    else
+        ApplyViewport();
+    return DDI_RESULT_OK;
+}
+
+u32 CDdiContext::CopyBackBufferTo(u32 texture) {
+    ASSERT(m_renderTarget == DDI_INVALID_ID);
+    if (const u32 result = CheckDevice()) return result;
+    const DdiTexture& target = m_textures.Get(texture);
+    const bool fits = target.IsRenderTarget() && target.isMade && target.dims == m_backBufferDims;
+    return fits ? CopyBackBuffer(target) : u32{DDI_RESULT_UNSUPPORTED};
 }
 
 Coord2u CDdiContext::GetTargetDims() const {
@@ -235,13 +272,90 @@ void CDdiContext::ApplyViewport() {
     SetViewport(corner, {pixels(m_viewport.right, dims.x) - corner.x, pixels(m_viewport.top, dims.y) - corner.y});
 }
 
-// ---- The window ----
+// ---- What back ends need ----
+
+void CDdiContext::ReadPicture(const DdiTexture& texture, u32 face, u32 level, void* bits, u32 pitch) const {
+    if (texture.type == DDI_TEXTURE_CUBE)
+        m_renderer.DdiTextureCubeBlt(texture.id, face, bits, texture.format, pitch, level);
+    else
+        m_renderer.DdiTextureBlt(texture.id, bits, texture.format, pitch, level);
+}
+
+u32 CDdiContext::GetConstId(const char* name, u32 rows) const {
+    const u32 id = ShaderConstFind(name);
+    return id == SHADER_CONST_BUILTINS ? id + m_renderer.GrMatConstRegister(name, rows) : id;
+}
+
+bool CDdiContext::FindVertexProgram(const ShaderPass& pass, const DdiProgramKey& key,
+                                    const std::function<bool(const ShaderProgram&)>& take) const {
+    if (pass.vertex) return take(*pass.vertex);
+    for (u32 shading = key.shading;;) {
+        const ShaderProgram program = ShaderGenVertexShader(shading, key.fvf, pass.texCoords, m_maxBones);
+        if (!program.tokens.empty() && take(program)) return true;
+        LogMsg(LOG_ERROR, "Failed to create vertex shader, reducing complexity.");
+        if (!ShaderKeyReduce(&shading)) return false;
+    }
+}
+
+// ---- Settings ----
+
+u32 CDdiContext::GetMode() const {
+    u32 mode = GR_MODE_WINDOWED;
+    m_renderer.DdiGetDeviceMode(m_deviceId, &mode);
+    return mode;
+}
 
 u32 CDdiContext::GetMetric(u32 metric, u32 missing) const {
     u32 value = missing;
     m_renderer.DdiGetDeviceMetric(m_deviceId, metric, &value);
     return value;
 }
+
+void CDdiContext::WriteMetric(u32 metric, u32 value) {
+    for (u32 mode = 0; mode < GR_MODES; ++mode)
+        m_renderer.DdiSetDeviceMetric(m_deviceId, mode, metric, value, false);
+}
+
+// False when there is no device for them.
+bool CDdiContext::Validate(u32 pending) {
+    constexpr u32 DEVICE = GR_PENDING_COLOR_BITS | GR_PENDING_FORCE_RESET | GR_PENDING_DIALOG_MODE | PENDING_LOST |
+                           GR_PENDING_ANTIALIAS | 0x200 | GR_PENDING_REFRESH | GR_PENDING_SIZE;
+    if (!m_window) return false;
+    pending |= std::exchange(m_laterPending, 0);
+    ASSERT(!m_isUpdating);
+    m_isUpdating = true;
+    const u32 mode = GetMode();
+    if (pending & GR_PENDING_TITLE) m_window->SetTitle(m_renderer.DdiGetDeviceTitle(m_deviceId));
+    bool isMade = true;
+    if (pending & DEVICE && !m_window->IsMinimized()) {
+        m_window->ApplyMode(mode, GetMetric(GR_METRIC_BORDERLESS, WINDOW_STYLE_FRAMED));
+        const Coord2u fullScreen = mode == GR_MODE_FULL_SCREEN ? GetFullScreenDims() : Coord2u{};
+        m_window->SetFullscreenSize(fullScreen.x, fullScreen.y);
+        PlaceWindow(mode, pending);
+        m_window->Show();
+        isMade = MakeDevice(mode);
+        if (isMade) {
+            m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_WIDTH, m_backBufferDims.x, false);
+            m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_HEIGHT, m_backBufferDims.y, false);
+        }
+    } else if (pending & GR_PENDING_WINDOW_POSITION) {
+        PlaceWindow(mode, pending);
+    }
+    if (isMade) {
+        if (pending & (GR_PENDING_SIZE | PENDING_LOST)) ApplyCursor();
+        ApplySettings(pending);
+        if (pending & (GR_PENDING_TRILINEAR | GR_PENDING_ANISOTROPIC | GR_PENDING_SHADER_QUALITY)) {
+            m_settings.isTrilinear = GetMetric(GR_METRIC_TRILINEAR, 0) && m_caps & GR_CAPS_TRILINEAR;
+            m_settings.isAllAnisotropic = GetMetric(GR_METRIC_ANISOTROPIC, 0) == 1;
+            m_settings.quality = static_cast<i32>(GetMetric(GR_METRIC_SHADER_QUALITY, 3));
+            m_shaders.DestroyAll();  // they were made by the old settings
+        }
+    }
+    m_isUpdating = false;
+    return isMade;
+}
+
+// ---- The window ----
 
 bool CDdiContext::CreateWindow() {
     m_window = Win32WindowCreate(m_renderer.DdiGetDeviceTitle(m_deviceId), OnWindowEvent, this);
@@ -255,24 +369,13 @@ void CDdiContext::DestroyWindow() {
 
 void CDdiContext::OnWindowEvent(const WindowEvent& event, void* param) {
     CDdiContext* context = static_cast<CDdiContext*>(param);
-    const auto tell = [&](u32 metric, i32 value) {
-        if (context->m_isUpdating || context->GetMetric(metric, ~static_cast<u32>(value)) == static_cast<u32>(value))
-            return;
-        u32 mode = GR_MODE_WINDOWED;
-        context->m_renderer.DdiGetDeviceMode(context->m_deviceId, &mode);
-        context->m_renderer.DdiSetDeviceMetric(context->m_deviceId, mode, metric, value, true);
-    };
     switch (event.kind) {
         case WINDOW_EVENT_DESTROYED:
             context->m_window = nullptr;
             break;
         case WINDOW_EVENT_MOVED:
-            tell(GR_METRIC_WINDOW_X, event.a);
-            tell(GR_METRIC_WINDOW_Y, event.b);
-            break;
         case WINDOW_EVENT_SIZED:
-            tell(GR_METRIC_WIDTH, event.a);
-            tell(GR_METRIC_HEIGHT, event.b);
+            if (!context->m_isUpdating) context->OnWindowMoved(event);
             break;
         case WINDOW_EVENT_DISPLAY_CHANGED:
             context->OnDisplayChanged();
@@ -286,6 +389,35 @@ void CDdiContext::OnWindowEvent(const WindowEvent& event, void* param) {
         default:
             break;
     }
+}
+
+void CDdiContext::OnWindowMoved(const WindowEvent& event) {
+    const u32 mode = GetMode();
+    const auto tell = [&](u32 metric, i32 value, bool forces = false) {
+        const u32 next = static_cast<u32>(value);
+        if (forces || GetMetric(metric, ~next) != next)
+            m_renderer.DdiSetDeviceMetric(m_deviceId, mode, metric, next, true);
+    };
+    if (event.kind == WINDOW_EVENT_SIZED) {
+        tell(GR_METRIC_WIDTH, event.a);
+        tell(GR_METRIC_HEIGHT, event.b);
+    } else if (!event.window->IsMinimized()) {
+        tell(GR_METRIC_WINDOW_X, event.a);
+        tell(GR_METRIC_WINDOW_Y, event.b);
+        // Another display may belong to another card, or count its colours in another way.
+        if (mode == GR_MODE_WINDOWED && event.window->GetMonitor() != m_monitor)
+            tell(GR_METRIC_WIDTH, static_cast<i32>(GetMetric(GR_METRIC_WIDTH, event.window->GetClientArea().Width())),
+                 true);
+    }
+}
+
+void CDdiContext::OnDisplayChanged() {
+    constexpr u32 CHANGES = GR_PENDING_COLOR_BITS | GR_PENDING_FORCE_RESET | GR_PENDING_SIZE;
+    if (GetMode() != GR_MODE_WINDOWED) return;
+    if (m_isUpdating)
+        m_laterPending = CHANGES;
+    else
+        Validate(CHANGES);
 }
 
 // To where the settings want it, as far as the display allows. A full screen has the size of its display.
@@ -312,6 +444,7 @@ void CDdiContext::PlaceWindow(u32 mode, u32 pending) {
     store(GR_METRIC_WIDTH, rect.Width());
     store(GR_METRIC_HEIGHT, rect.Height());
     m_window->Place(rect);
+    m_monitor = m_window->GetMonitor();
 }
 
 void CDdiContext::ApplyCursor() {

@@ -33,7 +33,6 @@ constexpr Coord4f operator+(const Coord4f& a, const Coord4f& b) {
 // ---- The batch ----
 
 void CDdiDraw::Forget() {
-    m_program = nullptr;
     m_colorWrites = DDI_COLOR_WRITES_ALL;
     m_depth = {};
 }
@@ -92,10 +91,12 @@ void CDdiDraw::BuildItems(const DdiCmdDrawBatch& batch) {
     EndGroup();
 }
 
-void CDdiDraw::Run(const DdiCmdDrawBatch& batch) {
+u32 CDdiDraw::Run(const DdiCmdDrawBatch& batch) {
+    if (const u32 result = m_context.BeginBatch(batch.ambient)) return result;
     BuildItems(batch);
     m_material = nullptr;
     m_frustum = DDI_INVALID_ID;
+    m_program = nullptr;
     u32 draws = 0, materials = 0, passes = 0, vertices[2] = {};
     for (u32 first = 0, end; first < m_order.Count(); first = end) {
         // All draws of one shader record go through its first pass, then through the next one.
@@ -115,13 +116,14 @@ void CDdiDraw::Run(const DdiCmdDrawBatch& batch) {
                     ++passes;
                     materials += !pass;
                 }
-                DrawItem(item, *shaderPasses[pass], !pass);
+                DrawItem(item, *shaderPasses[pass], pass);
                 ++draws;
-                vertices[item.geometry.isWorldSpace] += item.geometry.vertices.count;
+                if (!pass) vertices[item.geometry.isWorldSpace] += item.geometry.vertices.count;
             }
         }
     }
     m_context.m_textures.Bind({});
+    m_context.EndBatch();
     const auto count = [&](u32 counter, u32 amount) {
         if (amount) m_context.m_renderer.DdiPerfAddCounter(counter, amount);
     };
@@ -130,11 +132,12 @@ void CDdiDraw::Run(const DdiCmdDrawBatch& batch) {
     count(GR_COUNTER_MATERIAL_PASSES, passes);
     count(GR_COUNTER_VERTICES_HARDWARE_TRANSFORM, vertices[false]);
     count(GR_COUNTER_VERTICES_SOFTWARE_TRANSFORM, vertices[true]);
+    return DDI_RESULT_OK;
 }
 
 // ---- One draw ----
 
-void CDdiDraw::DrawItem(const Item& item, CDdiPass& pass, bool isFirstPass) {
+void CDdiDraw::DrawItem(const Item& item, CDdiPass& pass, u32 passIndex) {
     const DdiCmdDrawGeoset& draw = *item.draw;
     const u32 passFlags = pass.m_pass.flags, shaderFlags = item.shader->flags;
     SelectLights(item);
@@ -148,7 +151,7 @@ void CDdiDraw::DrawItem(const Item& item, CDdiPass& pass, bool isFirstPass) {
                                         : passFlags & GR_PASS_ALPHA_ONLY ? DDI_COLOR_WRITES_ALPHA
                                                                          : DDI_COLOR_WRITES_ALL;
     if (colorWrites != m_colorWrites) m_context.SetColorWrites(m_colorWrites = colorWrites);
-    SetDepth(shaderFlags, draw.flags, passFlags, isFirstPass);
+    SetDepth(shaderFlags, draw.flags, passFlags, passIndex);
     if (shaderFlags & DDI_SHADER_FACTOR_ZERO)
         m_textureFactor = 0;
     else if (shaderFlags & DDI_SHADER_FACTOR_DRAW_COLOR)
@@ -208,20 +211,21 @@ CDdiProgram* CDdiDraw::GetProgram(const Item& item, CDdiPass& pass) {
     return program;
 }
 
-void CDdiDraw::SetDepth(u32 shaderFlags, u32 drawFlags, u32 passFlags, bool isFirstPass) {
+void CDdiDraw::SetDepth(u32 shaderFlags, u32 drawFlags, u32 passFlags, u32 passIndex) {
     DdiDepth depth;
     if (!m_context.m_hasDepth) {
         depth.func = DDI_DEPTH_ALWAYS;
         depth.isWritten = false;
     } else {
         // A later pass goes where the first one left its depth, if it left any.
-        if (!isFirstPass && !(passFlags & GR_PASS_DEPTH_LESSEQUAL) && !(drawFlags & GR_MATERIAL_NO_DEPTH_WRITE))
+        if (passIndex && !(passFlags & GR_PASS_DEPTH_LESSEQUAL) && !(drawFlags & GR_MATERIAL_NO_DEPTH_WRITE))
             depth.func = DDI_DEPTH_EQUAL;
         if (shaderFlags & DDI_SHADER_BLENDS)
             depth.isWritten = shaderFlags & DDI_SHADER_LATER_PASS_DEPTH_EQUAL && !(drawFlags & GR_MATERIAL_SORT_MASK);
     }
     if (passFlags & GR_PASS_NO_DEPTH_WRITE) depth.isWritten = false;
     if (passFlags & GR_PASS_NO_DEPTH_TEST) depth.isTested = false;
+    if (shaderFlags & DDI_SHADER_DEPTH_BIAS) depth.bias = passIndex;
     if (depth != m_depth) m_context.SetDepth(m_depth = depth);
 }
 

@@ -26,15 +26,16 @@ struct DdiDepth {
     EDdiDepthFunc func = DDI_DEPTH_LESSEQUAL;
     bool isWritten = true;
     bool isTested = true;
+    u32 bias = 0;  // steps of the depth buffer by which the draw lies nearer
     bool operator==(const DdiDepth&) const = default;
 };
 
 class CDdiDraw {
 public:
     explicit CDdiDraw(CDdiContext& context) : m_context(context) {}
-    void Run(const DdiCmdDrawBatch& batch);
-    void Forget();       // the device is new: all its states are the defaults here
-    void AllowWrites();  // of all colours and the depth, for a device whose clears heed that
+    u32 Run(const DdiCmdDrawBatch& batch);  // EDdiResult
+    void Forget();                          // the device is new: all its states are the defaults here
+    void AllowWrites();                     // of all colours and the depth, for a device whose clears heed that
 
 private:
     struct Item {
@@ -55,11 +56,11 @@ private:
 
     void BuildItems(const DdiCmdDrawBatch& batch);
     void EndGroup();
-    void DrawItem(const Item& item, CDdiPass& pass, bool isFirstPass);
+    void DrawItem(const Item& item, CDdiPass& pass, u32 passIndex);
     void BindTextures(const CDdiPass& pass, u32 material);
     void SelectLights(const Item& item);
     CDdiProgram* GetProgram(const Item& item, CDdiPass& pass);
-    void SetDepth(u32 shaderFlags, u32 drawFlags, u32 passFlags, bool isFirstPass);
+    void SetDepth(u32 shaderFlags, u32 drawFlags, u32 passFlags, u32 passIndex);
     void SetView(u32 frustum);
     void ClipByProjection(const Coord4f& plane);
     void SendConsts(const Item& item, const CDdiPass& pass);
@@ -84,7 +85,7 @@ private:
     TArray<u32> m_order;
     Chain m_chains[CHAINS];
 
-    // What the device has. The first two are forgotten with each batch.
+    // What the device has. The first three are forgotten with each batch.
     const DdiCmdSetMaterial* m_material = nullptr;
     u32 m_frustum = 0xFFFFFFFF;
     CDdiProgram* m_program = nullptr;

@@ -145,7 +145,7 @@ struct ShaderProgram {  // from a file: a Direct3D 9 token stream, version first
 struct ShaderUnit {
     i32 layer = -1;  // of the material, whose texture it samples; -1 for none
     DdiStates sampler;
-    DdiStates stage;  // EStageState; unused with a program
+    DdiStates stage;  // EStageState; with a program only TSS_TRANSFORM_FLAGS
 };
 
 struct ShaderPass {

@@ -171,6 +171,9 @@ bool CChunkReader::ReadPass(CByteReader record, ShaderPass* pass) {
         pass->texTransforms.push_back(hasTransform ? transforms[index] | static_cast<i32>(slot & 0x100) : -1);
     }
     if (coordCount && !(coords.IsOk() && slots.IsOk())) return false;
+    for (u32 i = 0; i < pass->units.size() && i < coordCount; ++i)
+        if (pass->texCoords[i] != TEXGEN_NONE && pass->texCoords[i] & TEXGEN_PROJECTED)
+            pass->units[i].stage.push_back({TSS_TRANSFORM_FLAGS, 0x100});
     pass->pixel = ReadProgram(pixel, true);
     if (vertex < m_programs.count) pass->vertex = ReadProgram(vertex, false);
     if (!pass->pixel || (vertex < m_programs.count && !pass->vertex)) return false;

@@ -227,7 +227,7 @@ std::optional<ShaderPass> Compile(const ShaderSettings& settings, std::span<cons
     if (closing.unused[0] != -1 || closing.unused[1] != -1 || closing.colorOp >= GR_TEXOPS) return {};
     ShaderPass pass;
     pass.flags = ShaderGetPassFlags(shaderFlags);
-    if (!isFirst && shaderFlags & DDI_SHADER_BLENDS) pass.flags |= GR_PASS_DEPTH_LESSEQUAL;
+    if (!isFirst && shaderFlags & (DDI_SHADER_BLENDS | DDI_SHADER_DEPTH_BIAS)) pass.flags |= GR_PASS_DEPTH_LESSEQUAL;
 
     bool testsHighAlpha = false;
     for (const DdiStage& stage : stages.first(stages.size() - 1)) {

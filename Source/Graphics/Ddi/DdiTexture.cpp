@@ -18,7 +18,10 @@ DdiTexture& CDdiTextures::Get(u32 id) {
     texture->type = renderer.DdiTextureGetType(id);
     renderer.DdiTextureGetInfo(id, &texture->dims, &texture->levels, &texture->flags);
     ChooseFormat(texture.get());
-    texture->isMade = texture->format != GR_FORMATS && m_context.MakeTexture(*texture);
+    if (texture->format == GR_FORMATS)
+        m_context.MakePlaceholder(*texture);
+    else
+        texture->isMade = m_context.MakeTexture(*texture);
     if (m_textures.size() <= id) m_textures.resize(id + 1);
     m_textures[id] = std::move(texture);
     renderer.DdiIdSetPresent(m_context.m_deviceId, DDI_ID_TEXTURE, id);
@@ -59,7 +62,7 @@ void CDdiTextures::Bind(std::span<const u32> ids) {
 void CDdiTextures::Prepare(const DdiCmdTextureUpdate& command) {
     for (u32 word = 0; word < command.wordCount; ++word)
         for (u32 left = command.Words()[word]; left; left &= left - 1)
-            Get(word * 32 + std::countr_zero(left));
+            m_context.UseTexture(Get(word * 32 + std::countr_zero(left)));
 }
 
 void CDdiTextures::UpdateRect(const DdiCmdTextureUpdateRect& command) {

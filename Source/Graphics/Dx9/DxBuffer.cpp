@@ -91,8 +91,25 @@ void* CDxBuffer::Lock(u32 offset, u32 bytes, bool discard) {
 
 // ---- Draws ----
 
+u32 CDxContext::BeginBatch(GrColor ambient) {
+    if (!OpenScene()) return DDI_RESULT_DEVICE_LOST;
+    if (ambient != m_ambient) SetRenderState(PLAT_D3D_RS_AMBIENT, m_ambient = ambient);
+    if (m_hasDriverError) return DDI_RESULT_RESET_PENDING;
+    m_isInBatch = true;
+    return DDI_RESULT_OK;
+}
+
+// Nothing stays set that may go before the next batch comes.
+void CDxContext::EndBatch() {
+    m_isInBatch = false;
+    DX_CHECK(m_device->SetStream(m_stream = nullptr, m_stride = 0));
+    DX_CHECK(m_device->SetIndices(m_indices = nullptr));
+    DX_CHECK(m_device->SetPixelShader(m_pixelShader = nullptr));
+    DX_CHECK(m_device->SetVertexShader(m_vertexShader = nullptr));
+}
+
 void CDxContext::Draw(const DdiGeometry& geometry, u32 drawFlags) {
-    if (m_hasDriverError || !OpenScene()) return;
+    if (m_hasDriverError) return;
     const bool isMultisampled = !(drawFlags & GR_MATERIAL_NO_ANTIALIAS);
     if (m_present.backBuffer.samples.type && isMultisampled != m_isMultisampled)
         SetRenderState(PLAT_D3D_RS_MULTISAMPLE, m_isMultisampled = isMultisampled);

@@ -76,29 +76,33 @@ public:
 
     u32 Create(u32 adapter) override;
     void Destroy() override;
-    u32 Validate(u32 pending) override;
+    u32 CheckDevice() override;
+    bool MakeDevice(u32 mode) override;  // or resets it
+    void ApplySettings(u32 pending) override;
     u32 Reset() override;
-    bool IsUsable() override;
+    Coord2u GetFullScreenDims() override;
     void Clear(u32 flags, GrColor color) override;
     void Present(bool skip) override;
     u32 ReadBack(const DdiCmdReadBack& command) override;
-    u32 CopyBackBuffer(u32 texture) override;
-    u32 SetRenderTarget(const DdiCmdSetRenderTarget& command) override;
+    u32 CopyBackBuffer(const DdiTexture& target) override;
+    u32 SetRenderTarget(DdiTexture* target, const DdiTexture* depth, bool hasDepth) override;
     void SetViewport(const Coord2i& corner, const Coord2i& dims) override;
-    void OnDisplayChanged() override;
     void OnUserRequest(const WindowEvent& event) override;
     u32 ExecuteOther(const GrCommand& command) override;
 
     u32 GetTextureFormats(const DdiTexture& texture) const override;
     std::unique_ptr<DdiTexture> NewTexture() override { return std::make_unique<DxTexture>(); }
     bool MakeTexture(DdiTexture& texture) override;
+    void MakePlaceholder(DdiTexture& texture) override;
     void UpdateTexture(DdiTexture& texture, const Rect4i& rect) override;
-    void SetTexture(u32 unit, const DdiTexture* texture) override;
+    void UseTexture(DdiTexture& texture) override;
+    void SetTexture(u32 unit, DdiTexture* texture) override;
 
     std::unique_ptr<CDdiBuffer> MakeBuffer(EDdiBuffer kind, u32 bytes, bool isPerFrame) override;
-    std::unique_ptr<CDdiPass> MakePass(ShaderPass pass) override;
     CDdiProgram* MakeProgram(CDdiPass& pass, const DdiProgramKey& key) override;
 
+    u32 BeginBatch(GrColor ambient) override;
+    void EndBatch() override;
     void ApplyPass(CDdiPass& pass) override;
     void ApplyProgram(CDdiProgram& program) override;
     void SendConst(const DdiProgramConst& constant, const Coord4f* values, u32 rows) override;
@@ -111,19 +115,15 @@ public:
 
 private:
     static constexpr u32 CONST_REGISTERS = 256;
-    static constexpr u32 PENDING_LOST = 0x80;  // beside EGrPending: the device has to come back
 
     // The device
-    bool ApplySettings(u32 pending);
     void ChangeMode(u32 mode);
-    bool MakeDevice(u32 mode);  // or resets it
     PlatD3dMode GetDesktopMode() const;
     PlatD3dPresent GetPresentParams(u32 mode);
     bool CreateDevice(const PlatD3dPresent& params);
     void ReleaseForReset();  // all that a reset doesn't allow to be there
     void PrepareDevice();
-    void WriteMetric(u32 metric, u32 value);  // for all modes
-    u32 GetDeviceCaps() const;                // EGrCaps
+    u32 GetDeviceCaps() const;  // EGrCaps
     void ReportDevice() const;
     void ApplyGamma();
     bool OpenScene();
@@ -136,7 +136,6 @@ private:
 
     // Textures
     void ProbeFormats();
-    void RemakeTargets();
     bool SkipLevels(DxTexture* texture, u32 levels);
     u32 GetDetail(const DdiTexture& texture) const;  // levels that the setting leaves out
     void SetTextureDetail(u32 levels);
@@ -154,12 +153,11 @@ private:
 
     DxAdapters m_adapters;  // held as long as the device is there
     DxAdapter m_adapter;
-    u32 m_caps = 0;  // EGrCaps
     std::unique_ptr<IPlatD3dDevice> m_device;
     PlatD3dPresent m_present;
     bool m_isSoftware = false;  // the processor transforms vertices
     bool m_isLost = false;
-    bool m_isInScene = false;
+    bool m_isInScene = false, m_isInBatch = false;
     bool m_hasDriverError = false;
     u32 m_minFrameMs = 0;
     u64 m_lastPresent = 0;
@@ -179,6 +177,7 @@ private:
     // What the device has.
     CDxStates m_renderStates, m_samplerStates[SHADER_MAX_STAGES], m_stageStates[SHADER_MAX_STAGES];
     Coord4f m_vertexConsts[CONST_REGISTERS], m_pixelConsts[CONST_REGISTERS];
+    GrColor m_ambient = 0;
     Coord4f m_textureFactor, m_fogColor, m_bumpMatrices[SHADER_MAX_STAGES];
     IPlatD3dDevice::Object m_vertexShader, m_pixelShader;
     u32 m_vertexFormat = 0;  // EGrFvf

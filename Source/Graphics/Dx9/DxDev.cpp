@@ -36,6 +36,7 @@ u32 CDxContext::Create(u32 adapter) {
                             : m_caps & GR_CAPS_ANISOTROPY_8 ? 8
                             : m_caps & GR_CAPS_ANISOTROPY_4 ? 4
                                                             : 0;
+    m_hasHazeRange = !(GetCompat() & DX_COMPAT_NO_HAZE_RANGE);
     m_settings.maxStages = std::min(m_adapter.textureStages + 1, SHADER_MAX_STAGES);
     m_settings.hasBump = !(GetCompat() & DX_COMPAT_NO_BUMP);
     m_settings.pixelShader = m_adapter.pixelShader & 0xFFFF;
@@ -55,7 +56,6 @@ void CDxContext::Destroy() {
         m_programs.clear();
         m_shaderObjects.clear();
         m_perfHud.reset();
-        m_vertexShader = m_pixelShader = nullptr;
         m_device.reset();
     }
     DestroyWindow();
@@ -63,9 +63,6 @@ void CDxContext::Destroy() {
 }
 
 void CDxContext::ReleaseForReset() {
-    m_stream = m_indices = nullptr;
-    DX_CHECK(m_device->SetStream(nullptr, 0));
-    DX_CHECK(m_device->SetIndices(nullptr));
     m_buffers.DestroyAll();
     m_declarations.clear();
     for (const std::unique_ptr<DdiTexture>& texture : m_textures.All()) {
@@ -123,6 +120,7 @@ bool CDxContext::CreateDevice(const PlatD3dPresent& params) {
 }
 
 bool CDxContext::MakeDevice(u32 mode) {
+    CloseScene();
     const bool isNew = !m_device;
     PlatD3dPresent params = GetPresentParams(mode);
     if (!isNew) ReleaseForReset();
@@ -157,9 +155,7 @@ void CDxContext::PrepareDevice() {
     DX_CHECK(m_device->GetDepthSurface(&m_depth));
     const PlatD3dSurfaceInfo info = m_backBuffer->GetInfo();
     m_backBufferDims = {info.width, info.height};
-    m_renderTarget = DDI_INVALID_ID;
-    m_targetResult = DDI_RESULT_OK;
-    m_hasDepth = true;
+    ResetTarget();
     if (!m_present.isWindowed) DX_CHECK(m_device->SetDialogMode(m_present.isLockable));
     SetRenderState(PLAT_D3D_RS_NORMALIZE_NORMALS, (m_caps & GR_CAPS_HARDWARE_TRANSFORM) != 0);
     SetRenderState(PLAT_D3D_RS_DITHER, !DxIs32Bit(m_present.backBuffer.format));
@@ -167,8 +163,7 @@ void CDxContext::PrepareDevice() {
     DX_CHECK(m_device->SetMaterial({{1, 1, 1, 1}, {1, 1, 1, 1}, {}, {}, 0}));
     ResetStates();
     ProbeFormats();
-    RemakeTargets();
-    m_textures.ForgetFailed();
+    m_textures.ForgetFailed();  // and the targets, whose next use may find other formats
     ApplyGamma();
     ApplyViewport();
     WriteMetric(GR_METRIC_CAPS, GetDeviceCaps());
@@ -176,11 +171,6 @@ void CDxContext::PrepareDevice() {
 
 u32 CDxContext::GetDeviceCaps() const {
     return m_present.depthFormat == PLAT_D3D_FORMAT_D24S8 ? m_caps | GR_CAPS_STENCIL : m_caps;
-}
-
-void CDxContext::WriteMetric(u32 metric, u32 value) {
-    for (u32 mode = 0; mode < GR_MODES; ++mode)
-        m_renderer.DdiSetDeviceMetric(m_deviceId, mode, metric, value, false);
 }
 
 void CDxContext::ReportDevice() const {
@@ -200,77 +190,31 @@ void CDxContext::ReportDevice() const {
 
 // ---- Settings ----
 
-u32 CDxContext::Validate(u32 pending) {
-    return ApplySettings(pending) ? DDI_RESULT_OK : DDI_RESULT_FAILED;
+Coord2u CDxContext::GetFullScreenDims() {
+    const PlatD3dMode desktop = GetDesktopMode();
+    return {GetMetric(GR_METRIC_WIDTH, desktop.width), GetMetric(GR_METRIC_HEIGHT, desktop.height)};
 }
 
-bool CDxContext::ApplySettings(u32 pending) {
-    constexpr u32 DEVICE = GR_PENDING_COLOR_BITS | GR_PENDING_FORCE_RESET | GR_PENDING_DIALOG_MODE | PENDING_LOST |
-                           GR_PENDING_ANTIALIAS | 0x200 | GR_PENDING_REFRESH | GR_PENDING_SIZE;
-    if (!m_window) return false;
-    CloseScene();
-    ASSERT(!m_isUpdating);
-    m_isUpdating = true;
-    u32 mode = GR_MODE_WINDOWED;
-    m_renderer.DdiGetDeviceMode(m_deviceId, &mode);
-    if (pending & GR_PENDING_TITLE) m_window->SetTitle(m_renderer.DdiGetDeviceTitle(m_deviceId));
+void CDxContext::ApplySettings(u32 pending) {
     if (pending & GR_PENDING_FPS_LIMIT) {
         const u32 limit = GetMetric(GR_METRIC_FPS_LIMIT, 0);
         m_minFrameMs = limit ? 1000 / limit : 0;
     }
-    bool isMade = true;
-    if (pending & DEVICE && !m_window->IsMinimized()) {
-        m_window->ApplyMode(mode, GetMetric(GR_METRIC_BORDERLESS, WINDOW_STYLE_FRAMED));
-        if (mode == GR_MODE_FULL_SCREEN) {  // the display takes over the size
-            const PlatD3dMode desktop = GetDesktopMode();
-            m_window->SetFullscreenSize(GetMetric(GR_METRIC_WIDTH, desktop.width),
-                                        GetMetric(GR_METRIC_HEIGHT, desktop.height));
-        }
-        PlaceWindow(mode, pending);
-        m_window->Show();
-        isMade = MakeDevice(mode);
-        if (isMade) {
-            m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_WIDTH, m_backBufferDims.x, false);
-            m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_HEIGHT, m_backBufferDims.y, false);
-        }
-    } else if (pending & GR_PENDING_WINDOW_POSITION) {
-        PlaceWindow(mode, pending);
-    }
-    if (isMade) {
-        if (pending & (GR_PENDING_SIZE | PENDING_LOST)) ApplyCursor();
-        if (pending & GR_PENDING_GAMMA) ApplyGamma();
-        if (pending & GR_PENDING_TEXTURE_DETAIL) SetTextureDetail(GetMetric(GR_METRIC_TEXTURE_DETAIL, 0));
-        if (pending & (GR_PENDING_TRILINEAR | GR_PENDING_ANISOTROPIC | GR_PENDING_SHADER_QUALITY)) {
-            m_settings.isTrilinear = GetMetric(GR_METRIC_TRILINEAR, 0) && m_caps & GR_CAPS_TRILINEAR;
-            m_settings.isAllAnisotropic = GetMetric(GR_METRIC_ANISOTROPIC, 0) == 1;
-            m_settings.quality = static_cast<i32>(GetMetric(GR_METRIC_SHADER_QUALITY, 3));
-            m_shaders.DestroyAll();  // they were made by the old settings
-        }
-    }
-    m_isUpdating = false;
-    return isMade;
+    if (pending & GR_PENDING_GAMMA) ApplyGamma();
+    if (pending & GR_PENDING_TEXTURE_DETAIL) SetTextureDetail(GetMetric(GR_METRIC_TEXTURE_DETAIL, 0));
 }
 
 u32 CDxContext::Reset() {
-    if (m_device && !m_isLost) {
-        CloseScene();
-        u32 mode = GR_MODE_WINDOWED;
-        m_renderer.DdiGetDeviceMode(m_deviceId, &mode);
-        MakeDevice(mode);
-    }
+    if (m_device && !m_isLost) MakeDevice(GetMode());
     return DDI_RESULT_OK;
 }
 
-bool CDxContext::IsUsable() {
-    if (m_isUpdating || !m_device) return false;  // the renderer keeps asking for a device
-    if (!m_isLost) return true;
-    return m_device->TestCooperativeLevel() != PLAT_D3D_DEVICE_LOST && ApplySettings(PENDING_LOST);
-}
-
-void CDxContext::OnDisplayChanged() {
-    u32 mode = GR_MODE_WINDOWED;
-    m_renderer.DdiGetDeviceMode(m_deviceId, &mode);
-    if (mode == GR_MODE_WINDOWED && !m_isUpdating) Validate(GR_PENDING_SIZE);
+u32 CDxContext::CheckDevice() {
+    if (!m_device) return DDI_RESULT_NO_DEVICE;  // the renderer keeps asking for one
+    if (!m_isLost && !m_isUpdating) return DDI_RESULT_OK;
+    const bool isBack =
+        !m_isUpdating && m_device->TestCooperativeLevel() != PLAT_D3D_DEVICE_LOST && Validate(PENDING_LOST);
+    return isBack ? DDI_RESULT_OK : DDI_RESULT_DEVICE_LOST;
 }
 
 void CDxContext::ApplyGamma() {
@@ -306,7 +250,7 @@ u32 CDxContext::ExecuteOther(const GrCommand& command) {
             return DDI_RESULT_OK;
         }
         case DDI_CMD_PERF_HUD: {
-            if (!IsUsable()) return DDI_RESULT_NO_DEVICE;
+            if (const u32 result = CheckDevice()) return result;
             const bool on = static_cast<const DdiCmdPerfHud&>(command).on;
             if (on && !m_perfHud) m_perfHud = std::make_unique<CDxPerfHud>(m_deviceId, m_renderer, *m_device);
             if (m_perfHud) m_perfHud->Enable(on);
@@ -327,18 +271,17 @@ u32 CDxContext::ExecuteOther(const GrCommand& command) {
 // The old mode stays when the device can't do the new one.
 void CDxContext::ChangeMode(u32 mode) {
     if (m_isUpdating) return;
-    u32 oldMode = mode;
-    m_renderer.DdiGetDeviceMode(m_deviceId, &oldMode);
+    const u32 oldMode = GetMode();
     m_renderer.DdiSetDeviceMode(m_deviceId, mode, false);
-    if (ApplySettings(PENDING_LOST)) return;
+    if (Validate(PENDING_LOST)) return;
     if (mode == GR_MODE_FULL_SCREEN) {  // perhaps at another rate
         const u32 refreshRate = GetMetric(GR_METRIC_REFRESH_RATE, 0);
         m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_REFRESH_RATE, 0, false);
-        if (ApplySettings(PENDING_LOST)) return;
+        if (Validate(PENDING_LOST)) return;
         m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_REFRESH_RATE, refreshRate, false);
     }
     m_renderer.DdiSetDeviceMode(m_deviceId, oldMode, false);
-    ApplySettings(PENDING_LOST);
+    Validate(PENDING_LOST);
 }
 
 void CDxContext::OnUserRequest(const WindowEvent& event) {
@@ -387,11 +330,8 @@ void CDxContext::DrawPerfHud() {
     SetColorWrites(DDI_COLOR_WRITES_ALL);
     SetDepth({});
     SetRenderState(PLAT_D3D_RS_FOG, m_hasFog = false);
-    DX_CHECK(m_device->SetVertexShader(m_vertexShader = nullptr));
-    DX_CHECK(m_device->SetPixelShader(m_pixelShader = nullptr));
     m_perfHud->Draw(m_backBufferDims);
     m_vertexFormat = 0;  // it has set its own
-    m_stream = nullptr;
     CloseScene();
 }
 
@@ -455,12 +395,11 @@ u32 CDxContext::CopyToSystem(const IPlatD3dDevice::Surface& source) {
         case PLAT_D3D_OK:
             return DDI_RESULT_OK;
         case PLAT_D3D_DEVICE_LOST:
-            return DDI_RESULT_DEVICE_LOST;
         case PLAT_D3D_NOT_AVAILABLE:
             return DDI_RESULT_UNSUPPORTED;
         case PLAT_D3D_DRIVER_ERROR:
             OnDriverError();
-            return DDI_RESULT_RESET_PENDING;
+            [[fallthrough]];
         default:
             return DDI_RESULT_BAD_COMMAND;
     }
@@ -483,14 +422,13 @@ u32 CDxContext::ReadBack(const DdiCmdReadBack& command) {
     return DDI_RESULT_OK;
 }
 
-u32 CDxContext::CopyBackBuffer(u32 id) {
+u32 CDxContext::CopyBackBuffer(const DdiTexture& target) {
     CloseScene();
-    const DxTexture& texture = static_cast<const DxTexture&>(m_textures.Get(id));
-    if (!texture.IsRenderTarget() || !texture.isMade || texture.dims != m_backBufferDims) return DDI_RESULT_UNSUPPORTED;
-    const EPlatD3dResult result = m_device->StretchRect(m_backBuffer, texture.device->GetSurface(0, 0));
+    const EPlatD3dResult result =
+        m_device->StretchRect(m_backBuffer, static_cast<const DxTexture&>(target).device->GetSurface(0, 0));
     if (result == PLAT_D3D_DEVICE_LOST) return DDI_RESULT_DEVICE_LOST;
     if (result != PLAT_D3D_OK)
-        LogMsg(LOG_ERROR, "Failed to copy %u to %u.", u32{m_present.backBuffer.format}, texture.format);
+        LogMsg(LOG_ERROR, "Failed to copy %u to %u.", u32{m_present.backBuffer.format}, target.format);
     DX_CHECK(result);
     return DDI_RESULT_OK;
 }
@@ -518,42 +456,26 @@ u32 CDxContext::GetDepthFor(const Coord2u& dims, IPlatD3dDevice::Surface* depth)
     return DDI_RESULT_OK;
 }
 
-u32 CDxContext::SetRenderTarget(const DdiCmdSetRenderTarget& command) {
-    const bool isBackBuffer = command.texture == DDI_INVALID_ID;
-    IPlatD3dDevice::Surface target = m_backBuffer, depth;
-    Coord2u dims = m_backBufferDims;
-    if (!isBackBuffer) {
-        const DxTexture& texture = static_cast<const DxTexture&>(m_textures.Get(command.texture));
-        if (!texture.IsRenderTarget() || texture.format == GR_FORMAT_INTZ) return DDI_RESULT_UNSUPPORTED;
-        if (!texture.isMade) return DDI_RESULT_OUT_OF_VIDEO_MEMORY;
-        target = texture.device->GetSurface(0, 0);
-        dims = texture.dims;
-    }
-    const bool hasDepth = isBackBuffer || command.useDepth;
-    u32 result = DDI_RESULT_OK;
-    if (hasDepth && command.depthTexture != DDI_INVALID_ID) {
-        const DxTexture& texture = static_cast<const DxTexture&>(m_textures.Get(command.depthTexture));
-        if (!texture.isMade) return DDI_RESULT_OUT_OF_VIDEO_MEMORY;
-        depth = texture.device->GetSurface(0, 0);
-    } else if (isBackBuffer) {
-        depth = m_depth;
+u32 CDxContext::SetRenderTarget(DdiTexture* target, const DdiTexture* depth, bool hasDepth) {
+    const auto getSurface = [](const DdiTexture& texture) {
+        return static_cast<const DxTexture&>(texture).device->GetSurface(0, 0);
+    };
+    IPlatD3dDevice::Surface depthSurface;
+    if (depth) {
+        depthSurface = getSurface(*depth);
+    } else if (!target) {
+        depthSurface = m_depth;
     } else if (hasDepth || GetCompat() & DX_COMPAT_ALWAYS_DEPTH) {
-        result = GetDepthFor(dims, &depth);
+        if (const u32 result = GetDepthFor(target->dims, &depthSurface)) return result;
     }
-    const EPlatD3dResult set = m_device->SetRenderTarget(target);
-    if (set == PLAT_D3D_DRIVER_ERROR) {
+    const EPlatD3dResult result = m_device->SetRenderTarget(target ? getSurface(*target) : m_backBuffer);
+    if (result == PLAT_D3D_DRIVER_ERROR) {
         OnDriverError();
         return DDI_RESULT_RESET_PENDING;
     }
-    DX_CHECK(set);
-    DX_CHECK(m_device->SetDepthSurface(depth));
-    m_renderTarget = command.texture;
-    m_hasDepth = hasDepth;
-    if (isBackBuffer)
-        ApplyViewport();
-    else
-        SetViewport({}, {static_cast<i32>(dims.x), static_cast<i32>(dims.y)});
-    return result;
+    DX_CHECK(result);
+    DX_CHECK(m_device->SetDepthSurface(depthSurface));
+    return DDI_RESULT_OK;
 }
 
 void CDxContext::SetViewport(const Coord2i& corner, const Coord2i& dims) {

@@ -60,24 +60,12 @@ void CDxContext::ResetStates() {
     SetRenderState(PLAT_D3D_RS_FOG_COLOR, ToColor(m_fogColor));
     SetRenderState(PLAT_D3D_RS_TEXTURE_FACTOR, ToColor(m_textureFactor));
     SetRenderState(PLAT_D3D_RS_MULTISAMPLE, m_isMultisampled = true);
+    SetRenderState(PLAT_D3D_RS_AMBIENT, m_ambient);
     for (u32 stage = 0; stage < SHADER_MAX_STAGES; ++stage)
         m_bumpMatrices[stage] = {};
     DX_CHECK(m_device->SetVertexConsts(0, m_vertexConsts));
     DX_CHECK(m_device->SetPixelConsts(0, m_pixelConsts));
-    DX_CHECK(m_device->SetVertexShader(m_vertexShader = nullptr));
-    DX_CHECK(m_device->SetPixelShader(m_pixelShader = nullptr));
     m_vertexFormat = 0;
-    m_stream = m_indices = nullptr;
-}
-
-std::unique_ptr<CDdiPass> CDxContext::MakePass(ShaderPass pass) {
-    if (pass.pixel)
-        for (u32 i = 0; i < pass.units.size(); ++i) {
-            const bool isProjected =
-                i < pass.texCoords.size() && pass.texCoords[i] != TEXGEN_NONE && pass.texCoords[i] & TEXGEN_PROJECTED;
-            pass.units[i].stage = isProjected ? DdiStates{{TSS_TRANSFORM_FLAGS, 0x100}} : DdiStates{};
-        }
-    return std::make_unique<CDdiPass>(std::move(pass));
 }
 
 void CDxContext::ApplyPass(CDdiPass& pass) {
@@ -101,6 +89,7 @@ void CDxContext::SetDepth(const DdiDepth& depth) {
     SetRenderState(PLAT_D3D_RS_DEPTH_FUNC, FUNCTIONS[depth.func]);
     SetRenderState(PLAT_D3D_RS_DEPTH_WRITE, depth.isWritten);
     SetRenderState(PLAT_D3D_RS_DEPTH_TEST, depth.isTested);
+    SetRenderState(PLAT_D3D_RS_DEPTH_BIAS, std::bit_cast<u32>(0 - static_cast<f32>(depth.bias) / 65535));
 }
 
 // ---- Programs ----
@@ -131,16 +120,15 @@ bool CDxContext::AddConsts(const ShaderProgram& source, CDxProgram* program) {
     for (const ShaderProgram::Const& constant : source.constants) {
         const u32 first = constant.firstRegister, count = constant.registerCount;
         if (first + count > CONST_REGISTERS) return false;
-        u32 id = ShaderConstFind(constant.name.c_str());
-        if (id == SHADER_CONST_BUILTINS) id += m_renderer.GrMatConstRegister(constant.name.c_str(), count);
-        program->m_consts.push_back({id, count, static_cast<i32>((isPixel ? PLACE_PIXEL : PLACE_VERTEX) + first),
+        program->m_consts.push_back({GetConstId(constant.name.c_str(), count), count,
+                                     static_cast<i32>((isPixel ? PLACE_PIXEL : PLACE_VERTEX) + first),
                                      (isPixel ? m_pixelConsts : m_vertexConsts) + first});
     }
     return true;
 }
 
 bool CDxContext::AddVertexShader(const ShaderProgram& source, CDxProgram* program) {
-    if (source.tokens.empty()) return false;
+    program->m_consts.clear();
     program->m_vertex = GetShader(source);
     return program->m_vertex && AddConsts(source, program);
 }
@@ -150,17 +138,9 @@ CDdiProgram* CDxContext::MakeProgram(CDdiPass& pass, const DdiProgramKey& key) {
     auto program = std::make_unique<CDxProgram>();
     program->m_fvf = key.fvf;
     program->m_hasFog = ShaderKeyGetFog(key.shading) != SHADER_FOG_NONE;
-    if (description.vertex) {
-        if (!AddVertexShader(*description.vertex, program.get())) return nullptr;
-    } else {
-        u32 shading = key.shading;
-        while (!AddVertexShader(ShaderGenVertexShader(shading, key.fvf, description.texCoords, m_maxBones),
-                                program.get())) {
-            LogMsg(LOG_ERROR, "Failed to create vertex shader, reducing complexity.");
-            program->m_consts.clear();
-            if (!ShaderKeyReduce(&shading)) return nullptr;
-        }
-    }
+    if (!FindVertexProgram(description, key,
+                           [&](const ShaderProgram& source) { return AddVertexShader(source, program.get()); }))
+        return nullptr;
     if (description.pixel) {
         program->m_pixel = GetShader(*description.pixel);
         if (program->m_pixel && !AddConsts(*description.pixel, program.get())) return nullptr;

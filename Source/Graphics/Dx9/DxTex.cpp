@@ -102,6 +102,7 @@ bool CDxContext::MakeTexture(DdiTexture& texture) {
     bool isMade = create();
     if (!isMade && isTarget) {
         m_device->Evict();
+        if (!m_isInBatch) m_buffers.DestroyAll();
         isMade = create();
     }
     dxTexture.lastFrame = m_frame;
@@ -122,10 +123,7 @@ bool CDxContext::MakeTexture(DdiTexture& texture) {
                 dxTexture.device = nullptr;
                 return false;
             }
-            if (isCube)
-                m_renderer.DdiTextureCubeBlt(texture.id, face, lock.bits, texture.format, lock.pitch, level);
-            else
-                m_renderer.DdiTextureBlt(texture.id, lock.bits, texture.format, lock.pitch, level);
+            ReadPicture(texture, face, level, lock.bits, lock.pitch);
             surface->Unlock();
         }
     if (texture.flags & GR_TEXTURE_RELOADABLE) m_renderer.DdiTextureUploaded(texture.id);
@@ -133,11 +131,19 @@ bool CDxContext::MakeTexture(DdiTexture& texture) {
     return true;
 }
 
-// After a reset, which takes them away.
-void CDxContext::RemakeTargets() {
-    for (const std::unique_ptr<DdiTexture>& texture : m_textures.All())
-        if (texture && texture->IsRenderTarget() && texture->format != GR_FORMATS)
-            texture->isMade = MakeTexture(*texture);
+// Something to draw with, whatever it shows.
+void CDxContext::MakePlaceholder(DdiTexture& texture) {
+    constexpr u32 SIDE = 4;
+    constexpr PlatD3dTextureParams PARAMS = {SIDE, SIDE, 1, 0, PLAT_D3D_FORMAT_A4R4G4B4, PLAT_D3D_POOL_MANAGED};
+    texture.flags &= ~GR_TEXTURE_RENDER_TARGET;
+    texture.dims = {SIDE, SIDE};
+    texture.levels = 1;
+    texture.bitsPerPixel = 16;
+    IPlatD3dDevice::Texture* device = &static_cast<DxTexture&>(texture).device;
+    if (texture.type == DDI_TEXTURE_CUBE)
+        m_device->CreateCubeTexture(PARAMS, device);
+    else
+        m_device->CreateTexture(PARAMS, device);
 }
 
 void CDxContext::UpdateTexture(DdiTexture& texture, const Rect4i& rect) {
@@ -167,17 +173,21 @@ u32 DxTexture::GetBytes(u32 skipped) const {
     return levels > 1 ? static_cast<u32>(u64{bytes} * 4 / 3) : bytes;
 }
 
-void CDxContext::SetTexture(u32 unit, const DdiTexture* texture) {
+void CDxContext::UseTexture(DdiTexture& texture) {
+    DxTexture& dxTexture = static_cast<DxTexture&>(texture);
+    if (dxTexture.lastFrame == m_frame) return;
+    dxTexture.lastFrame = m_frame;
+    dxTexture.usage = std::numeric_limits<f32>::infinity();
+    m_frameTextureBytes += dxTexture.GetBytes(dxTexture.skippedLevels);
+}
+
+void CDxContext::SetTexture(u32 unit, DdiTexture* texture) {
     if (!texture) {
         DX_CHECK(m_device->SetTexture(unit, nullptr));
         return;
     }
-    DxTexture& dxTexture = static_cast<DxTexture&>(*m_textures.All()[texture->id]);
-    if (dxTexture.lastFrame != m_frame) {
-        dxTexture.lastFrame = m_frame;
-        dxTexture.usage = m_textureUsage;
-        m_frameTextureBytes += dxTexture.GetBytes(dxTexture.skippedLevels);
-    }
+    UseTexture(*texture);
+    DxTexture& dxTexture = static_cast<DxTexture&>(*texture);
     dxTexture.usage = std::min(dxTexture.usage, m_textureUsage);
     DX_CHECK(m_device->SetTexture(unit, dxTexture.device));
 }

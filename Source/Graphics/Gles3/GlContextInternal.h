@@ -87,23 +87,22 @@ public:
 
     u32 Create(u32 adapter) override;
     void Destroy() override;
-    u32 Validate(u32 pending) override;
+    u32 CheckDevice() override;
+    bool MakeDevice(u32 mode) override;
     u32 Reset() override;
-    bool IsUsable() override { return m_surface != EGL_NO_SURFACE || MakeSurface(); }
     void Clear(u32 flags, GrColor color) override;
     void Present(bool skip) override;
     u32 ReadBack(const DdiCmdReadBack& command) override;
-    u32 CopyBackBuffer(u32 texture) override;
-    u32 SetRenderTarget(const DdiCmdSetRenderTarget& command) override;
+    u32 CopyBackBuffer(const DdiTexture& target) override;
+    u32 SetRenderTarget(DdiTexture* target, const DdiTexture* depth, bool hasDepth) override;
     void SetViewport(const Coord2i& corner, const Coord2i& dims) override;
-    void OnDisplayChanged() override;
     u32 ExecuteOther(const GrCommand& command) override;
 
     u32 GetTextureFormats(const DdiTexture& texture) const override;
     std::unique_ptr<DdiTexture> NewTexture() override { return std::make_unique<GlTexture>(); }
     bool MakeTexture(DdiTexture& texture) override;
     void UpdateTexture(DdiTexture& texture, const Rect4i& rect) override;
-    void SetTexture(u32 unit, const DdiTexture* texture) override;
+    void SetTexture(u32 unit, DdiTexture* texture) override;
 
     std::unique_ptr<CDdiBuffer> MakeBuffer(EDdiBuffer kind, u32 bytes, bool isPerFrame) override;
     std::unique_ptr<CDdiPass> MakePass(ShaderPass pass) override;
@@ -130,7 +129,8 @@ private:
     void DropDevice();  // with everything that it holds; the next record that draws makes a new one
     void SetFirstStates();
     std::shared_ptr<GlDepthTexture> GetDepthTexture(const Coord2u& dims);
-    void KeepDepth(std::shared_ptr<GlDepthTexture> depth);
+    void KeepDepth(std::shared_ptr<GlDepthTexture> depth, bool isForWindow);
+    void AttachTarget(u32 framebuffer, const GlTexture& target, u32 depth);
     u32 CompileShader(u32 kind, const std::string& text);
     CGlProgram* LinkProgram(u32 vertex, u32 fragment);
     CGlProgram* MakeFallback(u32 fvf);

@@ -19,6 +19,7 @@ u32 CGlContext::Create(u32 adapter) {
         return DDI_RESULT_NO_API;
     }
     if (!PlatGlChooseConfig(m_display, m_window->GetHandle(), &m_config)) return DDI_RESULT_NO_DEVICE;
+    m_caps = GL_ADAPTER_FLAGS;
     m_depthFromMinusOne = true;
     m_maxBones = 67;
     return DDI_RESULT_OK;
@@ -27,6 +28,10 @@ u32 CGlContext::Create(u32 adapter) {
 void CGlContext::Destroy() {
     DropDevice();
     DestroyWindow();
+}
+
+u32 CGlContext::CheckDevice() {
+    return m_surface != EGL_NO_SURFACE || MakeSurface() ? DDI_RESULT_OK : DDI_RESULT_NO_DEVICE;
 }
 
 bool CGlContext::MakeSurface() {
@@ -69,9 +74,7 @@ void CGlContext::DropDevice() {
     m_buffers.DestroyAll();
     m_keptDepth.reset();
     m_framebuffer = 0;
-    m_renderTarget = DDI_INVALID_ID;
-    m_targetResult = DDI_RESULT_OK;
-    m_hasDepth = true;
+    ResetTarget();
     DropSurface();
     eglDestroyContext(m_display, std::exchange(m_eglContext, EGL_NO_CONTEXT));
 }
@@ -95,59 +98,26 @@ void CGlContext::SetFirstStates() {
         if (!StrCmp(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i)), "GL_EXT_texture_filter_anisotropic"))
             glGetFloatv(MAX_ANISOTROPY, &m_maxAnisotropy);
     m_settings.anisotropy = m_maxAnisotropy > 1 ? 4 : 0;
-    for (u32 mode = 0; mode < GR_MODES; ++mode) {
-        m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_CAPS, GL_ADAPTER_FLAGS, false);
-        m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_VIDEO_MEMORY, GL_VIDEO_MEMORY, false);
-    }
+    WriteMetric(GR_METRIC_CAPS, m_caps);
+    WriteMetric(GR_METRIC_VIDEO_MEMORY, GL_VIDEO_MEMORY);
 }
 
 // ---- Settings ----
 
-u32 CGlContext::Validate(u32 pending) {
-    constexpr u32 SURFACE = GR_PENDING_COLOR_BITS | GR_PENDING_FORCE_RESET | GR_PENDING_DIALOG_MODE | 0x80 |
-                            GR_PENDING_ANTIALIAS | 0x200 | GR_PENDING_REFRESH | GR_PENDING_SIZE;
-    ASSERT(!m_isUpdating);
-    m_isUpdating = true;
-    u32 mode = GR_MODE_WINDOWED;
-    m_renderer.DdiGetDeviceMode(m_deviceId, &mode);
-    if (pending & GR_PENDING_TITLE) m_window->SetTitle(m_renderer.DdiGetDeviceTitle(m_deviceId));
-    if (pending & (SURFACE | GR_PENDING_WINDOW_POSITION) && !m_window->IsMinimized()) {
-        if (pending & SURFACE) m_window->ApplyMode(mode, GetMetric(GR_METRIC_BORDERLESS, WINDOW_STYLE_FRAMED));
-        PlaceWindow(mode, pending);
-        if (pending & SURFACE) m_window->Show();
-        const Rect4i client = PlatWindowGetRect(m_window->GetHandle());
-        const Coord2u dims = {static_cast<u32>(client.Width()), static_cast<u32>(client.Height())};
-        if (m_surface != EGL_NO_SURFACE && dims != m_backBufferDims) DropSurface();  // the context keeps the rest
-        if (IsUsable()) {
-            m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_WIDTH, m_backBufferDims.x, false);
-            m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_HEIGHT, m_backBufferDims.y, false);
-        }
-    }
-    if (pending & GR_PENDING_SIZE) {
-        ApplyCursor();
-        const u32 refreshRate = PlatDisplayGetRefreshRate(m_window->GetHandle());
-        for (u32 any = 0; any < GR_MODES; ++any)
-            m_renderer.DdiSetDeviceMetric(m_deviceId, any, GR_METRIC_DESKTOP_REFRESH, refreshRate, false);
-    }
-    if (pending & (GR_PENDING_TRILINEAR | GR_PENDING_ANISOTROPIC | GR_PENDING_SHADER_QUALITY)) {
-        m_settings.isTrilinear = GetMetric(GR_METRIC_TRILINEAR, 0);
-        m_settings.isAllAnisotropic = GetMetric(GR_METRIC_ANISOTROPIC, 0) == 1;
-        m_settings.quality = static_cast<i32>(GetMetric(GR_METRIC_SHADER_QUALITY, 3));
-        m_shaders.DestroyAll();  // they were made by the old settings
-    }
-    m_isUpdating = false;
-    return DDI_RESULT_OK;
+// Also without a surface: the next record that draws tries again.
+bool CGlContext::MakeDevice(u32) {
+    const Rect4i client = PlatWindowGetRect(m_window->GetHandle());
+    const Coord2u dims = {static_cast<u32>(client.Width()), static_cast<u32>(client.Height())};
+    if (m_surface != EGL_NO_SURFACE && dims != m_backBufferDims) DropSurface();  // the context keeps the rest
+    m_backBufferDims = dims;
+    CheckDevice();
+    WriteMetric(GR_METRIC_DESKTOP_REFRESH, PlatDisplayGetRefreshRate(m_window->GetHandle()));
+    return true;
 }
 
 u32 CGlContext::Reset() {
     m_textures.ForgetFailed();  // the rest lasts
     return DDI_RESULT_OK;
-}
-
-void CGlContext::OnDisplayChanged() {
-    u32 mode = GR_MODE_WINDOWED;
-    m_renderer.DdiGetDeviceMode(m_deviceId, &mode);
-    if (mode == GR_MODE_WINDOWED && !m_isUpdating) Validate(GR_PENDING_SIZE);
 }
 
 u32 CGlContext::ExecuteOther(const GrCommand& command) {
@@ -164,7 +134,7 @@ void CGlContext::Clear(u32 flags, GrColor color) {
     if (flags & GR_CLEAR_COLOR)
         glClearColor((color >> 16 & 0xFF) / 255.0f, (color >> 8 & 0xFF) / 255.0f, (color & 0xFF) / 255.0f,
                      (color >> 24) / 255.0f);
-    if (flags & GR_CLEAR_DEPTH && m_renderTarget == DDI_INVALID_ID) KeepDepth(nullptr);
+    if (flags & GR_CLEAR_DEPTH && m_renderTarget == DDI_INVALID_ID) KeepDepth(nullptr, false);
     const Coord2u target = GetTargetDims();
     const bool isWhole = m_viewportDims == Coord2i{static_cast<i32>(target.x), static_cast<i32>(target.y)};
     if (!isWhole) {
@@ -213,51 +183,42 @@ std::shared_ptr<GlDepthTexture> CGlContext::GetDepthTexture(const Coord2u& dims)
     return depth;
 }
 
-void CGlContext::KeepDepth(std::shared_ptr<GlDepthTexture> depth) {
+void CGlContext::KeepDepth(std::shared_ptr<GlDepthTexture> depth, bool isForWindow) {
     m_keptDepth = std::move(depth);
-    const bool isTested = m_keptDepth && m_renderTarget == DDI_INVALID_ID && m_keptDepth->dims == m_backBufferDims;
+    const bool isTested = isForWindow && m_keptDepth && m_keptDepth->dims == m_backBufferDims;
     m_shadingFlags = isTested ? GL_SHADING_TESTS_KEPT_DEPTH : 0;
     if (isTested) BindTexture(GL_UNIT_KEPT_DEPTH, GL_TEXTURE_2D, m_keptDepth->name);
 }
 
-u32 CGlContext::SetRenderTarget(const DdiCmdSetRenderTarget& command) {
-    if (command.texture == DDI_INVALID_ID) {
-        const bool hadDepth = m_renderTarget != DDI_INVALID_ID && m_hasDepth;
-        glBindFramebuffer(GL_FRAMEBUFFER, 0);
-        m_renderTarget = DDI_INVALID_ID;
-        m_hasDepth = true;
-        KeepDepth(m_keptDepth);
-        if (hadDepth && m_shadingFlags) {  // which takes the place of the window's own
-            m_draw.AllowWrites();
-            glClear(GL_DEPTH_BUFFER_BIT);
-        }
-        ApplyViewport();
+void CGlContext::AttachTarget(u32 framebuffer, const GlTexture& target, u32 depth) {
+    if (!m_framebuffer) glGenFramebuffers(1, &m_framebuffer);
+    glBindFramebuffer(framebuffer, m_framebuffer);
+    glFramebufferTexture2D(framebuffer, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, target.name, 0);
+    glFramebufferTexture2D(framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, depth, 0);
+}
+
+// The depth is always one that the targets of its size share.
+u32 CGlContext::SetRenderTarget(DdiTexture* target, const DdiTexture*, bool hasDepth) {
+    if (target) {
+        GlTexture& texture = static_cast<GlTexture&>(*target);
+        if (hasDepth && !texture.depth) texture.depth = GetDepthTexture(texture.dims);
+        AttachTarget(GL_FRAMEBUFFER, texture, hasDepth ? texture.depth->name : 0);
+        KeepDepth(hasDepth ? texture.depth : m_keptDepth, false);
         return DDI_RESULT_OK;
     }
-    GlTexture& texture = static_cast<GlTexture&>(m_textures.Get(command.texture));
-    if (!texture.IsRenderTarget() || texture.format == GR_FORMAT_INTZ) return DDI_RESULT_UNSUPPORTED;
-    if (!texture.isMade) return DDI_RESULT_OUT_OF_VIDEO_MEMORY;
-    if (command.useDepth && !texture.depth) texture.depth = GetDepthTexture(texture.dims);
-    if (!m_framebuffer) glGenFramebuffers(1, &m_framebuffer);
-    glBindFramebuffer(GL_FRAMEBUFFER, m_framebuffer);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture.name, 0);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D,
-                           command.useDepth ? texture.depth->name : 0, 0);
-    m_renderTarget = command.texture;
-    m_hasDepth = command.useDepth;
-    KeepDepth(command.useDepth ? texture.depth : m_keptDepth);
-    SetViewport({}, {static_cast<i32>(texture.dims.x), static_cast<i32>(texture.dims.y)});
+    const bool hadDepth = m_renderTarget != DDI_INVALID_ID && m_hasDepth;
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    KeepDepth(m_keptDepth, true);
+    if (hadDepth && m_shadingFlags) {  // which takes the place of the window's own
+        m_draw.AllowWrites();
+        glClear(GL_DEPTH_BUFFER_BIT);
+    }
     return DDI_RESULT_OK;
 }
 
-u32 CGlContext::CopyBackBuffer(u32 id) {
-    const GlTexture& texture = static_cast<GlTexture&>(m_textures.Get(id));
-    if (!texture.IsRenderTarget() || !texture.isMade || texture.dims != m_backBufferDims) return DDI_RESULT_UNSUPPORTED;
-    if (!m_framebuffer) glGenFramebuffers(1, &m_framebuffer);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, m_framebuffer);
-    glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture.name, 0);
-    glFramebufferTexture2D(GL_DRAW_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, 0, 0);
-    const GLint width = static_cast<GLint>(texture.dims.x), height = static_cast<GLint>(texture.dims.y);
+u32 CGlContext::CopyBackBuffer(const DdiTexture& target) {
+    AttachTarget(GL_DRAW_FRAMEBUFFER, static_cast<const GlTexture&>(target), 0);
+    const GLint width = static_cast<GLint>(target.dims.x), height = static_cast<GLint>(target.dims.y);
     glBlitFramebuffer(0, 0, width, height, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     return DDI_RESULT_OK;

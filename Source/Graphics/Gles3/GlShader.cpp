@@ -171,9 +171,7 @@ CGlProgram* CGlContext::LinkProgram(u32 vertex, u32 fragment) {
             continue;
         }
         if (const char* bracket = StrChr(name, '[')) name[bracket - name] = 0;
-        u32 id = ShaderConstFind(name);
-        if (id == SHADER_CONST_BUILTINS) id += m_renderer.GrMatConstRegister(name, static_cast<u32>(size));
-        linked->m_consts.push_back({id, static_cast<u32>(size), place, nullptr});
+        linked->m_consts.push_back({GetConstId(name, static_cast<u32>(size)), static_cast<u32>(size), place, nullptr});
         rows += static_cast<u32>(size);
     }
     linked->m_sent.resize(rows);  // all 0, as the uniforms are
@@ -206,20 +204,12 @@ CDdiProgram* CGlContext::MakeProgram(CDdiPass& pass, const DdiProgramKey& key) {
 
     const bool hasPackedFrame = key.fvf & GR_FVF_TANGENT_FRAME;
     u32 vertexShader = 0;
-    if (description.vertex) {
-        vertexShader = CompileShader(GL_VERTEX_SHADER,
-                                     GlslTranslateVertexShader(*description.vertex, hasPackedFrame, fragment.inputs));
-    } else {
-        u32 shading = key.shading & ~GL_SHADING_TESTS_KEPT_DEPTH;
-        do {
-            const ShaderProgram program = ShaderGenVertexShader(shading, key.fvf, description.texCoords, m_maxBones);
-            if (!program.tokens.empty())
-                vertexShader = CompileShader(GL_VERTEX_SHADER,
-                                             GlslTranslateVertexShader(program, hasPackedFrame, fragment.inputs));
-            if (!vertexShader) LogMsg(LOG_ERROR, "Failed to create vertex shader, reducing complexity.");
-        } while (!vertexShader && ShaderKeyReduce(&shading));
-    }
-    CGlProgram* program = vertexShader ? LinkProgram(vertexShader, fragmentShader) : nullptr;
+    const bool isFound = FindVertexProgram(description, key, [&](const ShaderProgram& program) {
+        vertexShader =
+            CompileShader(GL_VERTEX_SHADER, GlslTranslateVertexShader(program, hasPackedFrame, fragment.inputs));
+        return vertexShader != 0;
+    });
+    CGlProgram* program = isFound ? LinkProgram(vertexShader, fragmentShader) : nullptr;
     return program ? program : MakeFallback(key.fvf);
 }
 
@@ -243,4 +233,6 @@ void CGlContext::SetDepth(const DdiDepth& depth) {
     glDepthFunc(FUNCTIONS[depth.func]);
     glDepthMask(depth.isWritten);
     depth.isTested ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
+    depth.bias ? glEnable(GL_POLYGON_OFFSET_FILL) : glDisable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(1, -static_cast<f32>(depth.bias));
 }

@@ -49,7 +49,7 @@ void CGlContext::BindTexture(u32 unit, u32 target, u32 name) {
     glBindTexture(target, name);
 }
 
-void CGlContext::SetTexture(u32 unit, const DdiTexture* texture) {
+void CGlContext::SetTexture(u32 unit, DdiTexture* texture) {
     if (texture)
         BindTexture(unit, GetTarget(*texture), static_cast<const GlTexture*>(texture)->name);
     else
@@ -87,10 +87,7 @@ bool CGlContext::MakeTexture(DdiTexture& texture) {
     for (u32 face = 0; face < (isCube ? 6 : 1); ++face) {
         Coord2u dims = texture.dims;
         for (u32 level = 0; level < texture.levels; ++level, dims = ImgHalveDims(dims)) {
-            if (isCube)
-                m_renderer.DdiTextureCubeBlt(texture.id, face, pixels, texture.format, dims.x * pixelBytes, level);
-            else
-                m_renderer.DdiTextureBlt(texture.id, pixels, texture.format, dims.x * pixelBytes, level);
+            ReadPicture(texture, face, level, pixels, dims.x * pixelBytes);
             glTexSubImage2D(isCube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + face : target, static_cast<GLint>(level), 0, 0,
                             ToSize(dims.x), ToSize(dims.y), format.external, format.type, pixels);
         }
