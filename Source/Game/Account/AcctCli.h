@@ -21,3 +21,10 @@ void AccountCliPvpUnlockText(u32 unlock, u32 flags, const char16_t** name, const
 
 constexpr u32 ACCOUNT_PROMOTIONS = 10;  // also: none
 u32 AccountCliGetPromotion();           // the first that runs
+
+struct UiMsgUnlockItem {  // of UI_MSG_UNLOCK_ITEM, for an unlock
+    u32 unlock;
+    const char16_t* name;  // coded texts
+    const char16_t* description;
+    u32 iconFileId;
+};

@@ -1,5 +1,5 @@
 #pragma once
-#include "Base/Types.h"
+#include "Game/Item/ItemInventory.h"
 
 // Templates: a character's professions, attributes and skills, or the equipment of a PvP character, which players keep
 // in files and hand on as a short code in the chat. A code is Base64 text; the letters in it never end a code in a chat
@@ -29,18 +29,7 @@ struct AccountTemplateDataSkill {
 };
 static_assert(sizeof(AccountTemplateDataSkill) == 35 * sizeof(u32));
 
-constexpr u32 TEMPLATE_EQUIPS = 7;
-struct AccountTemplateEquip {
-    u32 equipSlot;
-    u32 pvpItemIndex;  // 0 none
-    u32 unlockCount;
-    u32 unlockId[3];
-    u32 dye;
-};
-struct AccountTemplateDataEquip {  // also an inventory's PvP information
-    u32 count;
-    AccountTemplateEquip entries[TEMPLATE_EQUIPS];
-};
+using AccountTemplateDataEquip = ItemPvpInfo;  // as an inventory has it
 static_assert(sizeof(AccountTemplateDataEquip) == 50 * sizeof(u32));
 
 // The text is valid until the next call.

@@ -45,12 +45,6 @@ void CharReset() {
 
 // ---- For all modules ----
 
-std::u16string CharTakeText(const char16_t* text) {
-    if (!*text || TextValidateCoded(text)) return text;
-    LogMsg(LOG_ERROR, "The game server has sent a broken text");
-    return {};
-}
-
 const char16_t* CharGetText(const std::u16string& text) {
     static const std::u16string s_empty = [] {
         TArray<char16_t> coded;

@@ -338,7 +338,7 @@ static void OnClass(const CharMsgClass& msg) {
         npcClass->m_value = msg.classId;
         classes.Add(npcClass);
     }
-    npcClass->name = CharTakeText(msg.name);
+    npcClass->name = GameCheckText(msg.name);
     CharClass& data = npcClass->data;
     data = {.flags = msg.flags,
             .appearance = msg.appearance,
@@ -382,7 +382,7 @@ static void OnLook(const CharMsgLook& msg) {
 
 static void OnName(const CharMsgName& msg) {
     if (!CharIsAgentId(msg.agentId)) return (void)CharRefuse("agent", msg.agentId);
-    CharEnsure(msg.agentId).name = CharTakeText(msg.name);
+    CharEnsure(msg.agentId).name = GameCheckText(msg.name);
     CharPost(UI_MSG_AGENT_NAME_OVERRIDE, msg.agentId);
 }
 

@@ -199,7 +199,7 @@ static void OnShake(const CharMsgShake& msg) {
 
 static void OnSpeech(const CharMsgSpeech& msg) {
     if (!AgentIsValid(msg.agentId)) return;
-    const std::u16string text = CharTakeText(msg.text);
+    const std::u16string text = GameCheckText(msg.text);
     switch (msg.kind) {
         case CHAR_SPEECH_BUBBLE: {
             const UiMsgAgentSpeech speech{msg.agentId, text.c_str(), msg.ms, 0};
@@ -225,17 +225,17 @@ static void OnSpeech(const CharMsgSpeech& msg) {
 }
 
 static void OnNotice(const CharMsgNotice& msg) {
-    const std::u16string title = CharTakeText(msg.title);
+    const std::u16string title = GameCheckText(msg.title);
     if (!msg.isLabel) return FrameBroadcastMsg(UI_MSG_ANNOUNCEMENT, CharGetText(title));
-    const std::u16string subtitle = CharTakeText(msg.subtitle);
+    const std::u16string subtitle = GameCheckText(msg.subtitle);
     const UiMsgMapLabel label{CharGetText(title), CharGetText(subtitle), msg.isHeader, msg.seconds, msg.color};
     FrameBroadcastMsg(UI_MSG_MAP_LABEL, &label);
 }
 
 static void OnHint(const CharMsgHint& msg) {
-    const std::u16string text = CharTakeText(msg.text);
+    const std::u16string text = GameCheckText(msg.text);
     if (text.empty()) return FrameBroadcastMsg(UI_MSG_HINT_HIDE, msg.itemCode);
-    const std::u16string handheld = CharTakeText(msg.textHandheld), gamepad = CharTakeText(msg.textGamepad);
+    const std::u16string handheld = GameCheckText(msg.textHandheld), gamepad = GameCheckText(msg.textGamepad);
     const UiMsgHint hint{msg.itemCode,
                          text.c_str(),
                          handheld.empty() ? text.c_str() : handheld.c_str(),

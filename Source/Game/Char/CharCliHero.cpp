@@ -305,7 +305,7 @@ static void OnPet(const CharMsgPet& msg) {
     CharCompany::CPet* pet = FindPet(msg.agentId);
     const bool isNew = !pet;
     if (isNew) pet = &CharGetState().company.pets.emplace_back();
-    std::u16string name = CharTakeText(msg.name);
+    std::u16string name = GameCheckText(msg.name);
     const bool isNameNew = pet->name != name;
     pet->name = std::move(name);
     pet->data = {.agentId = msg.agentId,

@@ -90,7 +90,7 @@ static void OnMarker(const CharMsgMarker& msg) {
     auto marker = FindMarker(msg.marker);
     auto& markers = CharGetState().map.markers;
     if (marker == markers.end()) marker = markers.insert(marker, CharMap::CMarker{});
-    marker->tip = CharTakeText(msg.tip);
+    marker->tip = GameCheckText(msg.tip);
     marker->data = {.marker = msg.marker,
                     .x = msg.point[0],
                     .y = msg.point[1],

@@ -141,8 +141,8 @@ static void OnQuest(const CharMsgQuest& msg) {
     CQuest& quest = EnsureById(CharGetState().quests.quests, &CQuest::quest, msg.quest);
     // The details have a message of their own.
     quest.flags = (msg.flags & ~QUEST_HAS_DETAILS) | (quest.flags & QUEST_HAS_DETAILS);
-    quest.category = CharTakeText(msg.category);
-    quest.name = CharTakeText(msg.name);
+    quest.category = GameCheckText(msg.category);
+    quest.name = GameCheckText(msg.name);
     quest.marker = TakePoint(msg.marker, msg.plane);
     quest.mapId = TakeMap(msg.mapId);
     PostQuest(UI_MSG_QUEST_UPDATED, quest);
@@ -152,9 +152,9 @@ static void OnQuestDetails(const CharMsgQuestDetails& msg) {
     CQuest* const quest = FindQuest(msg.quest);
     if (!quest) return (void)CharRefuse("quest", msg.quest);
     quest->flags |= QUEST_HAS_DETAILS;
-    quest->description = CharTakeText(msg.description);
-    quest->tasks = CharTakeText(msg.tasks);
-    quest->location = CharTakeText(msg.location);
+    quest->description = GameCheckText(msg.description);
+    quest->tasks = GameCheckText(msg.tasks);
+    quest->location = GameCheckText(msg.location);
     quest->detailsMapId = TakeMap(msg.mapId);
     CharPost(UI_MSG_QUEST_DETAILS, msg.quest);
 }
@@ -195,7 +195,7 @@ static void OnObjective(const CharMsgObjective& msg) {
     auto& objectives = CharGetState().quests.objectives;
     const bool isNew = !FindById(objectives, &CObjective::objective, msg.objective);
     CObjective& objective = EnsureById(objectives, &CObjective::objective, msg.objective);
-    std::u16string text = CharTakeText(msg.text);
+    std::u16string text = GameCheckText(msg.text);
     const bool isTextNew = objective.text != text;
     const bool isCompleted = msg.flags & ~objective.flags & OBJECTIVE_COMPLETED;
     objective.text = std::move(text);
@@ -216,7 +216,7 @@ static void OnObjectiveValues(const CharMsgObjectiveValues& msg) {
 
 static void OnBlurb(const CharMsgBlurb& msg) {
     std::vector<CBlurb>& blurbs = CharGetState().quests.blurbs;
-    std::u16string text = CharTakeText(msg.text);
+    std::u16string text = GameCheckText(msg.text);
     if (text.empty()) {
         blurbs.clear();
         return FrameBroadcastMsg(UI_MSG_BLURBS_CLEARED);
@@ -236,7 +236,7 @@ static void OnComplete(const CharMsgComplete& msg) {
     const bool fits = msg.kind == CHAR_COMPLETE_MISSION_MEDAL ? isMedalWorld && msg.medal < CHAR_MISSION_MEDALS
                                                               : msg.kind != CHAR_COMPLETE_MISSION || world <= 1;
     if (msg.kind >= arrsize(UI_MSGS) || !fits || msg.rewardCount % 4) return (void)CharRefuse("completion", msg.kind);
-    const std::u16string notes = CharTakeText(msg.notes);
+    const std::u16string notes = GameCheckText(msg.notes);
     CharReward rewards[arrsize(msg.rewards) / 4];
     std::memcpy(rewards, msg.rewards, sizeof rewards);
     const u32 result = msg.kind == CHAR_COMPLETE_MISSION_MEDAL ? msg.medal : msg.flags;

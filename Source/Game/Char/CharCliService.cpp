@@ -29,7 +29,7 @@ static void OnTalk(const CharMsgTalk& msg) {
 }
 
 static void OnTalkEnd(const CharMsgTalkEnd& msg) {
-    const std::u16string talk = CharTakeText(std::exchange(CharGetState().services.talk, {}).c_str());
+    const std::u16string talk = GameCheckText(std::exchange(CharGetState().services.talk, {}).c_str());
     const UiMsgNpcInteract interact{1, msg.agentId, CharGetTextOrNull(talk)};
     FrameBroadcastMsg(UI_MSG_NPC_INTERACT, &interact);
 }
@@ -37,7 +37,7 @@ static void OnTalkEnd(const CharMsgTalkEnd& msg) {
 static void OnAnswer(const CharMsgAnswer& msg) {
     constexpr u32 ICON_SKILL = 27;
     if (msg.icon == ICON_SKILL && msg.value >= SKILLS) return (void)CharRefuse("skill", msg.value);
-    const std::u16string label = CharTakeText(msg.label);
+    const std::u16string label = GameCheckText(msg.label);
     const UiMsgNpcChoice choice{msg.icon, CharGetText(label), msg.choice, msg.value};
     FrameBroadcastMsg(UI_MSG_NPC_CHOICE, &choice);
 }
@@ -181,7 +181,7 @@ static void OnService(const CharMsgService& msg) {
     record.agentId = services.partner;
     record.isNew = std::exchange(services.isNew, false);
     const f32 factor = std::isfinite(msg.factor) && msg.factor > 0 ? msg.factor : 1;
-    const std::u16string text = CharTakeText(msg.text);
+    const std::u16string text = GameCheckText(msg.text);
     TArray<u32> pairs;
     switch (msg.service) {
         case CHAR_TRANSACTION_GUILD_ADD_SERVICE:

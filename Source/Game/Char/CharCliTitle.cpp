@@ -115,7 +115,7 @@ static void OnTitleTier(const CharMsgTitleTier& msg) {
     if (msg.tier >= tiers.size()) tiers.resize(msg.tier + 1);
     if (!tiers[msg.tier]) tiers[msg.tier] = std::make_unique<CharTitles::CTier>();
     CharTitles::CTier& tier = *tiers[msg.tier];
-    tier.name = CharTakeText(msg.name);
+    tier.name = GameCheckText(msg.name);
     tier.data = {msg.flags, msg.points, CharGetText(tier.name)};
 }
 
@@ -140,7 +140,7 @@ static void OnScoreHistory(const CharMsgScoreHistory& msg) {
 }
 
 static void OnScoreSummary(const CharMsgScoreSummary& msg) {
-    const std::u16string left = CharTakeText(msg.left), right = CharTakeText(msg.right);
+    const std::u16string left = GameCheckText(msg.left), right = GameCheckText(msg.right);
     const UiMsgScoreSummary summary{msg.leftColor, CharGetText(left), msg.rightColor, CharGetText(right)};
     FrameBroadcastMsg(UI_MSG_SCORE_SUMMARY, &summary);
 }

@@ -1,22 +1,10 @@
 #pragma once
 #include "Game/Agent/AgApi.h"
+#include "Game/ViewHook.h"
 
 // What the server reports of characters and can be seen in the world. The agent view sets these functions at its start;
 // until then nothing happens. It keeps what it shows and tells the interface of it. Each function has the name and the
 // arguments of the view's own: createChar is AvCreateChar.
-
-template <class F>
-class TViewHook;
-template <class R, class... Args>
-class TViewHook<R(Args...)> {
-public:
-    TViewHook() = default;
-    TViewHook(R (*function)(Args...)) : m_function(function) {}
-    R operator()(Args... args) const { return m_function ? m_function(args...) : R(); }
-
-private:
-    R (*m_function)(Args...) = nullptr;
-};
 
 struct CharHooks {
     // ---- Life ----

@@ -15,6 +15,7 @@
 #include "Game/Char/CharCliTitle.h"
 #include "Game/Char/CharHooks.h"
 #include "Game/Char/CharUiMsg.h"
+#include "Game/GmText.h"
 #include "Game/UiMsg.h"
 #include "Text/ConstMission.h"
 
@@ -238,9 +239,8 @@ void CharPost(u32 msgId, Words... words) {
     const u32 record[] = {static_cast<u32>(words)...};
     FrameBroadcastMsg(msgId, record);
 }
-// A coded text of the server, as it is kept: empty when it holds none or a broken one.
-std::u16string CharTakeText(const char16_t* text);
-const char16_t* CharGetText(const std::u16string& text);  // a coded text without content for an empty one
+// Texts of the server are kept as GameCheckText leaves them. In place of an empty one: a coded text without content.
+const char16_t* CharGetText(const std::u16string& text);
 inline const char16_t* CharGetTextOrNull(const std::u16string& text) {
     return text.empty() ? nullptr : text.c_str();
 }

@@ -1,0 +1,158 @@
+#include "Game/Gadget/GadgetCli.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Base/Log.h"
+#include "Base/Prop.h"
+#include "Frame/FrApi.h"
+#include "Game/Char/CharUiMsg.h"
+#include "Game/Gadget/GadgetWire.h"
+#include "Game/GmText.h"
+#include "Game/UiMsg.h"
+#include "Net/Msg/MsgChannel.h"
+
+constexpr u32 MAX_KIND = 0xFFFF;
+
+GadgetHooks g_gadgetHooks;
+
+struct CGadgetKind {
+    GadgetKind data{0, 0, 100};
+    std::u16string name;
+};
+struct CGadget {
+    u32 kind = 0;
+    std::u16string name;
+};
+struct GadgetContext {
+    std::vector<std::unique_ptr<CGadgetKind>> kinds;
+    std::vector<std::unique_ptr<CGadget>> gadgets;  // by agent id
+};
+
+static const CPropModule s_module(
+    PROP_GADGET, []() -> void* { return new GadgetContext; },
+    [](void* context) { delete static_cast<GadgetContext*>(context); });
+
+static GadgetContext& GetContext() {
+    if (!PropGetSlot(PROP_GADGET)) PropSetSlot(PROP_GADGET, new GadgetContext);  // the default context
+    return *static_cast<GadgetContext*>(PropGetSlot(PROP_GADGET));
+}
+
+// ---- Getters ----
+
+const GadgetKind* GadgetCliGetKind(u32 index) {
+    const auto& kinds = GetContext().kinds;
+    const std::size_t m_count = kinds.size();
+    ASSERT(index < m_count);
+    return &kinds[index]->data;
+}
+
+static CGadget* FindGadget(u32 agentId) {
+    const auto& gadgets = GetContext().gadgets;
+    return agentId < gadgets.size() ? gadgets[agentId].get() : nullptr;
+}
+
+const char16_t* GadgetCliGetName(u32 agentId) {
+    const CGadget* const gadget = FindGadget(agentId);
+    if (!gadget) return nullptr;
+    const std::u16string& name = gadget->name.empty() ? GetContext().kinds[gadget->kind]->name : gadget->name;
+    return name.empty() ? nullptr : name.c_str();
+}
+
+// ---- Agents that are gadgets ----
+
+static CGadgetKind& EnsureKind(u32 kind) {
+    auto& kinds = GetContext().kinds;
+    while (kind >= kinds.size())
+        kinds.push_back(std::make_unique<CGadgetKind>());
+    return *kinds[kind];
+}
+
+static void* OnCreated(u32 agentId, u32 kind) {
+    auto& [kinds, gadgets] = GetContext();
+    if (kind >= kinds.size()) {
+        LogMsg(LOG_ERROR, "Gadget %u is of the unknown kind %u", agentId, kind);
+        EnsureKind(kind = 0);
+    }
+    if (agentId >= gadgets.size()) gadgets.resize(agentId + 1);
+    gadgets[agentId] = std::make_unique<CGadget>(CGadget{kind, {}});
+    g_gadgetHooks.createGadget(agentId, kind);
+    return gadgets[agentId].get();
+}
+
+static void OnDestroyed(u32 agentId, void*) {
+    g_gadgetHooks.destroyGadget(agentId);
+    GetContext().gadgets[agentId].reset();
+}
+
+static void OnChanged(u32, EAgentChange) {}
+
+static void OnReset() {
+    GetContext() = {};
+}
+
+static const CAgentOwner s_owner(QZ_AGENTDEF_GADGET, {OnCreated, OnDestroyed, OnChanged, OnReset});
+
+// ---- What the server says ----
+
+static void OnKind(const GadgetMsgKind& msg) {
+    if (msg.kind > MAX_KIND || !msg.scale || msg.scale > 255) {
+        LogMsg(LOG_ERROR, "The game server describes the kind of gadget %u wrongly", msg.kind);
+        return;
+    }
+    CGadgetKind& kind = EnsureKind(msg.kind);
+    kind.data = {msg.modelFileId, msg.flags, static_cast<u8>(msg.scale)};
+    kind.name = GameCheckText(msg.name);
+}
+
+static void OnName(const GadgetMsgName& msg) {
+    if (CGadget* const gadget = FindGadget(msg.agentId)) gadget->name = GameCheckText(msg.name);
+}
+
+static void PostData(u32 agentId, u32 data) {
+    const u32 record[] = {agentId, data};
+    FrameBroadcastMsg(UI_MSG_GADGET_EVENT, record);
+}
+
+static void OnEvent(const GadgetMsgEvent& msg) {
+    if (!FindGadget(msg.agentId)) return;  // it may just have gone
+    const GadgetHooks& view = g_gadgetHooks;
+    switch (msg.event) {
+        case GADGET_EVENT_OPEN:
+            return view.gadgetPlayOpen(msg.agentId, msg.value);
+        case GADGET_EVENT_IDLE:
+            return view.gadgetPlayIdle(msg.agentId, msg.value);
+        case GADGET_EVENT_PROJECTILE:
+            if (!std::isfinite(msg.point[0]) || !std::isfinite(msg.point[1]) || !std::isfinite(msg.seconds)) break;
+            return view.gadgetQueueProjectile(msg.agentId, {msg.point[0], msg.point[1], msg.plane},
+                                              std::max(msg.seconds, 0.0f), msg.value, msg.word);
+        case GADGET_EVENT_LAUNCH:
+            return view.gadgetLaunch(msg.agentId);
+        case GADGET_EVENT_DYE:
+            return view.gadgetSetDye(msg.agentId, msg.value);
+        case GADGET_EVENT_TEAM:
+            return view.gadgetSetTeam(msg.agentId, msg.value);
+        case GADGET_EVENT_DISABLED:
+            return view.gadgetSetDisabled(msg.agentId, msg.value);
+        case GADGET_EVENT_DATA:
+            return PostData(msg.agentId, msg.value);
+        case GADGET_EVENT_LAUNCH_DATA:
+            return view.gadgetQueueCallback(
+                msg.agentId, [](u32 value) { PostData(value >> 16, value & 0xFFFF); },
+                msg.agentId << 16 | (msg.value & 0xFFFF));
+    }
+    LogMsg(LOG_ERROR, "Gadget %u can't do %u", msg.agentId, msg.event);
+}
+
+static void OnTalk(const GadgetMsgTalk& msg) {
+    const std::u16string text = GameCheckText(msg.text);
+    const UiMsgNpcInteract interact{0, msg.agentId, text.empty() ? nullptr : text.c_str()};
+    FrameBroadcastMsg(UI_MSG_NPC_INTERACT, &interact);
+}
+
+static const CMsgModule s_messages(MSG_CHANNEL_GAME, {},
+                                   {MsgReceive<OnKind>(), MsgReceive<OnName>(), MsgReceive<OnEvent>(),
+                                    MsgReceive<OnTalk>()});
