@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Base/Prop.h"
+#include "Base/Time.h"
 #include "Frame/FrameScene.h"
 #include "Game/UiMsg.h"
 #include "Net/Msg/MsgChannel.h"
@@ -24,6 +25,8 @@ public:
     CGameRun() : m_context(PropContextCreate(PROP_CONTEXT_INTERACTIVE)) {
         s_run = this;
         PropContextSet(m_context);
+        TimeSetClockMode(TIME_CLOCK_CONTEXT);  // it stands still
+        TimeSetContextClock(TimeSecondsToFileTime(800'000'000), 5000);
         const FrameId frame = m_scene.Add("ui", "", {}, 0, [this](const FrameHdr& hdr, const void* msg, void* out) {
             if (hdr.msgId < 0x10000000) return;
             m_uiMsgs.push_back(hdr.msgId);
@@ -37,6 +40,7 @@ public:
     }
     ~CGameRun() {
         MsgSetWatcher(nullptr);
+        TimeSetClockMode(TIME_CLOCK_SYSTEM);
         PropContextSet(nullptr);
         PropContextDestroy(m_context);
         s_run = nullptr;

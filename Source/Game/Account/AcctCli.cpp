@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Base/Log.h"
+#include "Base/PropState.h"
 #include "Frame/FrApi.h"
 #include "Game/Account/AccountWire.h"
 #include "Game/Account/AcctInternal.h"
@@ -18,13 +19,10 @@
 #include "Text/ConstSkill.h"
 #include "Text/TextApi.h"
 
-static const CPropModule s_module(
-    PROP_ACCOUNT, []() -> void* { return new AccountContext; },
-    [](void* context) { delete static_cast<AccountContext*>(context); });
+static const TPropState<PROP_ACCOUNT, AccountContext> s_context;
 
 AccountContext& AccountGetContext() {
-    if (!PropGetSlot(PROP_ACCOUNT)) PropSetSlot(PROP_ACCOUNT, new AccountContext);  // the default context
-    return *static_cast<AccountContext*>(PropGetSlot(PROP_ACCOUNT));
+    return *s_context;
 }
 
 // ---- Getters ----

@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "Base/Prop.h"
 #include "Game/Account/AcctCli.h"
 #include "Game/Account/AcctCliTemplate.h"
 #include "Net/NetConst.h"

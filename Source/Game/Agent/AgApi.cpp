@@ -1,16 +1,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Base/Prop.h"
+#include "Base/PropState.h"
 #include "Game/Agent/AgInternal.h"
 
-static const CPropModule s_module(
-    PROP_AGENT, []() -> void* { return new AgentContext; },
-    [](void* context) { delete static_cast<AgentContext*>(context); });
+static const TPropState<PROP_AGENT, AgentContext> s_context;
 
 AgentContext& AgentGetContext() {
-    if (!PropGetSlot(PROP_AGENT)) PropSetSlot(PROP_AGENT, new AgentContext);  // the default context
-    return *static_cast<AgentContext*>(PropGetSlot(PROP_AGENT));
+    return *s_context;
 }
 
 u32 AgentFind(const AgentContext& context, u32 agentId) {

@@ -32,7 +32,7 @@ struct AgentMsgCreate {
     f32 speedFactor = 0;
     f32 goal[2] = {};  // these are read when it walks
     u32 goalPlane = 0;
-    u32 goalAgent = 0;  // whom it follows, or 0
+    u32 goalAgent = 0;   // whom it follows, or 0
     f32 corner[2] = {};  // the next one of its way
     u32 cornerPlane = 0;
 };

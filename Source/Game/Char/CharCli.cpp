@@ -1,7 +1,7 @@
 #include "Game/Char/CharCli.h"
 
 #include "Base/Log.h"
-#include "Base/Prop.h"
+#include "Base/PropState.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharWire.h"
@@ -21,17 +21,10 @@ struct CharContext {
     char16_t accountNameText[64] = {};
 };
 
-static const CPropModule s_module(
-    PROP_CHAR, []() -> void* { return new CharContext; },
-    [](void* context) { delete static_cast<CharContext*>(context); });
-
-static CharContext& GetContext() {
-    if (!PropGetSlot(PROP_CHAR)) PropSetSlot(PROP_CHAR, new CharContext);  // the default context
-    return *static_cast<CharContext*>(PropGetSlot(PROP_CHAR));
-}
+static const TPropState<PROP_CHAR, CharContext> s_context;
 
 CharState& CharGetState() {
-    return *GetContext().state;
+    return *s_context->state;
 }
 
 CharState::~CharState() {
@@ -40,7 +33,7 @@ CharState::~CharState() {
 }
 
 void CharReset() {
-    GetContext().state = std::make_unique<CharState>();
+    s_context->state = std::make_unique<CharState>();
 }
 
 // ---- For all modules ----
@@ -125,7 +118,7 @@ bool CharCliOwnNameTagOff() {
 }
 
 const CharAccountName* CharCliGetAccountNameData() {
-    const CharContext& context = GetContext();
+    const CharContext& context = *s_context;
     return context.hasAccountName ? &context.accountName : nullptr;
 }
 
@@ -158,7 +151,7 @@ void CharCliSendAppearanceChange(u32 appearance) {
 static void Control(u32 agentId) {
     CharOwn& own = CharGetState().own;
     own.awaitedAgent = 0;
-    own.controlled = {.agentId = agentId, .lastSent = AgentGetPoint(agentId)};
+    if (own.controlled.agentId != agentId) own.controlled = {.agentId = agentId, .lastSent = AgentGetPoint(agentId)};
     CharRefreshAllegiances();
     g_charHooks.setViewAgent(agentId);
     if (own.isInitialized) return;
@@ -228,7 +221,7 @@ static void OnFacts(const CharMsgFacts& msg) {
 }
 
 static void OnAccountName(const CharMsgAccountName& msg) {
-    CharContext& context = GetContext();
+    CharContext& context = *s_context;
     const bool isNew = !context.hasAccountName;
     const bool isNameNew = StrCmp(context.accountNameText, msg.name);
     const bool areValuesNew = !std::equal(std::begin(msg.values), std::end(msg.values), context.accountName.values);

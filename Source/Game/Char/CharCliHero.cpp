@@ -161,9 +161,10 @@ static void CopyOwnLook(CharHeroData* data) {
     data->appearance = CharCliClassGetData(CHAR_CLASS_PLAYER + player)->appearance;
     StrCopy(data->name, name ? name : u"", arrsize(data->name));
     for (u32 part = 0; part < CHAR_LOOK_PARTS; ++part) {
+        data->items[part] = data->dyes[part] = 0;
+        if (!ItemCliIsAvailable()) continue;
         u32 isActive;
         const u32 item = ItemCliGetEquippedItem(ItemCliGetPlayerInventoryId(), ITEM_EQUIP_CHEST + part, &isActive);
-        data->items[part] = data->dyes[part] = 0;
         if (!item || !ItemCliValidate(item)) continue;
         const ItemData& worn = *ItemCliGetData(item);
         data->items[part] = (worn.fileId & 0xFFFF) | static_cast<u32>(worn.dye) << 16;

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "Base/Log.h"
-#include "Base/Prop.h"
+#include "Base/PropState.h"
 #include "Frame/FrApi.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Gadget/GadgetWire.h"
@@ -32,47 +32,40 @@ struct GadgetContext {
     std::vector<std::unique_ptr<CGadget>> gadgets;  // by agent id
 };
 
-static const CPropModule s_module(
-    PROP_GADGET, []() -> void* { return new GadgetContext; },
-    [](void* context) { delete static_cast<GadgetContext*>(context); });
-
-static GadgetContext& GetContext() {
-    if (!PropGetSlot(PROP_GADGET)) PropSetSlot(PROP_GADGET, new GadgetContext);  // the default context
-    return *static_cast<GadgetContext*>(PropGetSlot(PROP_GADGET));
-}
+static const TPropState<PROP_GADGET, GadgetContext> s_context;
 
 // ---- Getters ----
 
 const GadgetKind* GadgetCliGetKind(u32 index) {
-    const auto& kinds = GetContext().kinds;
+    const auto& kinds = s_context->kinds;
     const std::size_t m_count = kinds.size();
     ASSERT(index < m_count);
     return &kinds[index]->data;
 }
 
 static CGadget* FindGadget(u32 agentId) {
-    const auto& gadgets = GetContext().gadgets;
+    const auto& gadgets = s_context->gadgets;
     return agentId < gadgets.size() ? gadgets[agentId].get() : nullptr;
 }
 
 const char16_t* GadgetCliGetName(u32 agentId) {
     const CGadget* const gadget = FindGadget(agentId);
     if (!gadget) return nullptr;
-    const std::u16string& name = gadget->name.empty() ? GetContext().kinds[gadget->kind]->name : gadget->name;
+    const std::u16string& name = gadget->name.empty() ? s_context->kinds[gadget->kind]->name : gadget->name;
     return name.empty() ? nullptr : name.c_str();
 }
 
 // ---- Agents that are gadgets ----
 
 static CGadgetKind& EnsureKind(u32 kind) {
-    auto& kinds = GetContext().kinds;
+    auto& kinds = s_context->kinds;
     while (kind >= kinds.size())
         kinds.push_back(std::make_unique<CGadgetKind>());
     return *kinds[kind];
 }
 
 static void* OnCreated(u32 agentId, u32 kind) {
-    auto& [kinds, gadgets] = GetContext();
+    auto& [kinds, gadgets] = *s_context;
     if (kind >= kinds.size()) {
         LogMsg(LOG_ERROR, "Gadget %u is of the unknown kind %u", agentId, kind);
         EnsureKind(kind = 0);
@@ -85,13 +78,13 @@ static void* OnCreated(u32 agentId, u32 kind) {
 
 static void OnDestroyed(u32 agentId, void*) {
     g_gadgetHooks.destroyGadget(agentId);
-    GetContext().gadgets[agentId].reset();
+    s_context->gadgets[agentId].reset();
 }
 
 static void OnChanged(u32, EAgentChange) {}
 
 static void OnReset() {
-    GetContext() = {};
+    *s_context = {};
 }
 
 static const CAgentOwner s_owner(QZ_AGENTDEF_GADGET, {OnCreated, OnDestroyed, OnChanged, OnReset});

@@ -1,0 +1,122 @@
+#include "Game/Char/CharCliMove.h"
+
+#include "Game/Char/CharCliAction.h"
+#include "Game/CharRun.h"
+
+static void ExpectAt(f32 x, f32 y) {
+    EXPECT_NEAR(AgentGetPoint(7).x, x, 0.1f);
+    EXPECT_NEAR(AgentGetPoint(7).y, y, 0.1f);
+}
+
+TEST(CharMove, KeysMoveTheCharacterAtOnce) {
+    CCharRun run;
+    run.Enter();  // at (1000, 1000), with 280 units a second
+    CharCliSetCameraDir({1, 0});
+    CharCliMoveDirection({0, 1}, 500, 0, -1, false);
+    const auto move = run.TakeSent<CharAskMove>();
+    EXPECT_EQ(move.kind, AGENT_MOVE_LEFT);
+    AgentAdvance(1000);
+    ExpectAt(1000, 1280);
+    EXPECT_EQ(AgentGetDirection(7), (Coord2f{1, 0}));
+    CharCliStopMoving();
+    const auto stop = run.TakeSent<CharAskStop>();
+    EXPECT_NEAR(stop.point[1], 1280, 0.1f);
+    AgentAdvance(1000);
+    ExpectAt(1000, 1280);
+    CharCliStopMoving();  // it stands where the server was told
+    EXPECT_EQ(run.TakeSentIds(), MsgIds{});
+
+    run.Receive(CharMsgStatus{.agentId = 7, .status = CHAR_STATUS_DEAD});
+    CharCliMoveDirection({0, 1}, 500, 1, 0, false);
+    CharCliMoveToPoint({1, 1, 0, 0});
+    EXPECT_EQ(run.TakeSentIds(), MsgIds{});
+}
+
+TEST(CharMove, TheCameraFollowsOnlyWalksToAGoal) {
+    CCharRun run;
+    run.Enter();
+    const AgentMsgGoal answer{.agentId = 7, .point = {1000, 1500}};
+    CharCliMoveDirection({0, 1}, 500, 1, 0, false);
+    run.Receive(answer);
+    EXPECT_FALSE(CharCliMoveGoalIsRecent());
+    CharCliMoveToPoint({9000, 1, 0, 0});  // outside the map
+    EXPECT_EQ(run.TakeSentIds(), MsgIds{CharAskMove::FIELDS[0]});
+    CharCliMoveToPoint({1000, 1500, 0, 0});
+    run.Receive(answer);
+    EXPECT_TRUE(CharCliMoveGoalIsRecent());
+    AgentAdvance(2500);
+    EXPECT_FALSE(CharCliMoveGoalIsRecent());
+    CharCliMoveDirection({0, 1}, 500, 1, 0, false);
+    CharCliActionInteract(20, 0);
+    run.Receive(AgentMsgFollow{.agentId = 7, .point = {1000, 1500}, .goalAgent = 20});
+    EXPECT_TRUE(CharCliMoveGoalIsRecent());
+}
+
+TEST(CharMove, ACloseCameraTurnsTheBody) {
+    CCharRun run;
+    run.Enter();
+    AgentAdvance(200);
+    CharCliSetCameraDir({0, 1});
+    EXPECT_EQ(AgentGetDirection(7), (Coord2f{1, 0}));  // the camera only circles round it
+    CharCliSetCameraClose(true);
+    EXPECT_EQ(AgentGetDirection(7), (Coord2f{0, 1}));
+    EXPECT_EQ(run.TakeSentIds(), MsgIds{CharAskFace::FIELDS[0]});
+    CharCliSetCameraDir({-1, 0});
+    CharCliSetCameraDir({0, -1});
+    EXPECT_EQ(AgentGetDirection(7), (Coord2f{0, -1}));
+    EXPECT_EQ(run.TakeSentIds(), MsgIds{});  // the others hear of it a moment later
+    AgentAdvance(100);
+    EXPECT_EQ(run.TakeSent<CharAskFace>().direction[1], -1);
+}
+
+TEST(CharMove, ObserversSeeTheBusiestTeamFirst) {
+    CCharRun run;
+    run.Receive(run.Player());
+    CharMsgPlayer other = run.Player();
+    other.player = 6;
+    run.Receive(other);
+    run.Receive(run.Agent(7, CHAR_CLASS_PLAYER + 5, "blue"));
+    run.Receive(run.Agent(8, CHAR_CLASS_PLAYER + 6, "redd"));
+    g_mission->facts.playerFlags = MISSION_PLAYER_OBSERVER;
+    run.TakeUiMsgs();
+    MsgIds teams;
+    run.m_onUiMsg = [&](u32, const void* msg, void*) {
+        const auto* const order = static_cast<const UiMsgObserverTeams*>(msg);
+        teams.assign(order->tokens, order->tokens + order->count);
+    };
+    for (const u32 watched : {8, 7}) {
+        run.Receive(CharMsgWatch{.agentId = watched});
+        AgentAdvance(1000);
+        AgentAdvance(1000);
+        EXPECT_EQ(run.TakeUiMsgs(), MsgIds{UI_MSG_OBSERVER_TEAMS});
+        EXPECT_EQ(teams, (MsgIds{AgentGetTeamToken(watched), AgentGetTeamToken(15 - watched)}));
+    }
+}
+
+TEST(CharAction, EachActionTakesThePlaceOfTheLast) {
+    CCharRun run;
+    CharCliActionFollow(20);  // nobody is there to do it
+    EXPECT_EQ(run.TakeSentIds(), MsgIds{});
+    run.Enter();
+    CharCliActionAttack(20, 1);
+    EXPECT_EQ(run.TakeUiMsgs(), MsgIds{UI_MSG_ACTION_CLEARED});
+    EXPECT_EQ(run.TakeSent<CharAskAttack>().callout, 1u);
+    g_mission->facts.map = MISSION_MAP_OUTPOST;
+    CharCliActionAttack(20, 1);
+    CharCliDropItem(40);
+    EXPECT_EQ(run.TakeSentIds(), MsgIds{});
+    const Coord2i knots[] = {{-1, 2}, {300, -300}};
+    CharCliSendCompassStroke(3, knots);
+    const auto stroke = run.TakeSent<CharAskStroke>();
+    EXPECT_EQ(stroke.knotCount, 2u);
+    EXPECT_EQ(stroke.knots[0], 0x0002FFFFu);
+    run.m_onUiMsg = [&](u32, const void* msg, void*) {
+        const auto* const drawn = static_cast<const UiMsgCompassStroke*>(msg);
+        EXPECT_EQ(drawn->count, 2u);
+        EXPECT_EQ(drawn->knots[1], knots[1]);
+    };
+    CharMsgStroke received{.sender = 6, .stroke = 3, .knotCount = 2};
+    std::copy(std::begin(stroke.knots), std::end(stroke.knots), received.knots);
+    run.Receive(received);
+    EXPECT_EQ(run.TakeUiMsgs(), MsgIds{UI_MSG_COMPASS_STROKE});
+}
