@@ -7,6 +7,7 @@
 #include "Base/Time.h"
 #include "Client/MainInst.h"
 #include "Download/DnApi.h"
+#include "Game/Agent/AgApi.h"
 #include "Graphics/GrDevice.h"
 #include "Model/MdlApi.h"
 #include "Net/NetCli.h"
@@ -132,14 +133,16 @@ void MainOnFocusLost(const EventInfo&, const void*) {
     s_isForeground = false;
 }
 
-void MainOnUpdate(const EventInfo&, const void*) {
+void MainOnUpdate(const EventInfo&, const void* payload) {
     UiSetFrameRateLimit(s_isForeground ? 0 : MAX_FRAME_RATE);
+    AgentAdvance(*static_cast<const u32*>(payload));
 }
 
 void MainOnQuit(const EventInfo&, const void*) {
     DownloadCloseWindow();
     PrefFlushLocal();
     UiShutdown();
+    AgentShutdown(true);
     NetClientShutdown();
     ModelShutdown();
 }

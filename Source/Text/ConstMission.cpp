@@ -22,6 +22,18 @@ constexpr auto s_missionClientData = MakeConstTable<MISSIONS, MissionRow>({
     {1, {.world = 1, .category = MISSION_CATEGORY_EXPLORABLE, .picture = 164483, .fullParty = 4, .maxParty = 4, .maxPlayers = 4,
          .marker = {830, 700}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS + 2, .description = TEXT_MISSIONS + 3}},
 });
+
+constexpr WorldRow s_worldData[WORLDS] = {
+    {1, {16, 32}, {4, 8}, 512, {2, 4}, {0, 0, 8192, 9216}},
+    {1, {4, 8},   {1, 2}, 512, {1, 2}, {286, 190, 1536, 1440}},
+    {2, {16, 12}, {4, 3}, 512, {2, 2}, {0, 0, 6144, 4608}},
+    {0, {4, 8},   {2, 4}, 512, {1, 2}, {416, 256, 1632, 1280}},
+    {3, {16, 12}, {4, 3}, 512, {2, 2}, {0, 0, 6144, 4608}},
+    {3, {4, 8},   {2, 4}, 512, {1, 2}, {384, 0, 1664, 960}},
+    {4, {8, 16},  {2, 4}, 512, {2, 4}, {0, 0, 4096, 3072}},
+    {1, {16, 32}, {4, 8}, 512, {2, 4}, {0, 0, 8192, 9216}},
+    {0, {4, 8},   {2, 4}, 512, {1, 2}, {416, 256, 1632, 1280}},
+};
 // clang-format on
 
 }  // namespace
@@ -54,4 +66,9 @@ u32 ConstChapterGetPort(u32 index) {
 const MissionRow& ConstMissionGetData(u32 index) {
     ASSERT(index < MISSIONS);
     return s_missionClientData[index];
+}
+
+const WorldRow& ConstWorldGetData(u32 index) {
+    ASSERT(index < arrsize(s_worldData));
+    return s_worldData[index];
 }

@@ -69,3 +69,16 @@ struct MissionRow {
     u32 description = TEXT_NONE;
 };
 const MissionRow& ConstMissionGetData(u32 missionId);
+
+// ---- Worlds: the pictures of the world map ----
+constexpr u32 WORLDS = 9;
+constexpr u32 CONST_WORLD_CHUNK_SIZE = 512;  // texels on each side, and map units
+struct WorldRow {
+    u32 lead;
+    Coord2u chunks;     // numbers of pictures on each side
+    Coord2u parchment;  //
+    u32 parchmentTile;  // texels
+    Coord2u satellite;
+    Rect4i rect;  // what there is to see, in map units
+};
+const WorldRow& ConstWorldGetData(u32 world);

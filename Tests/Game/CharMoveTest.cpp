@@ -109,14 +109,14 @@ TEST(CharAction, EachActionTakesThePlaceOfTheLast) {
     CharCliSendCompassStroke(3, knots);
     const auto stroke = run.TakeSent<CharAskStroke>();
     EXPECT_EQ(stroke.knotCount, 2u);
-    EXPECT_EQ(stroke.knots[0], 0x0002FFFFu);
+    EXPECT_EQ(stroke.knotData[0], 0x0002FFFFu);
     run.m_onUiMsg = [&](u32, const void* msg, void*) {
         const auto* const drawn = static_cast<const UiMsgCompassStroke*>(msg);
         EXPECT_EQ(drawn->count, 2u);
         EXPECT_EQ(drawn->knots[1], knots[1]);
     };
     CharMsgStroke received{.sender = 6, .stroke = 3, .knotCount = 2};
-    std::copy(std::begin(stroke.knots), std::end(stroke.knots), received.knots);
+    std::copy(std::begin(stroke.knotData), std::end(stroke.knotData), received.knots);
     run.Receive(received);
     EXPECT_EQ(run.TakeUiMsgs(), MsgIds{UI_MSG_COMPASS_STROKE});
 }

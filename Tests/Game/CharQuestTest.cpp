@@ -73,12 +73,13 @@ TEST(CharQuest, ObjectivesAreToldByWhatChanges) {
 
 TEST(CharMap, KnowsWhatTheCharacterHasSeen) {
     CCharRun run;
-    run.Receive(CharMsgExplored{.width = 64, .height = 3, .firstWord = 2, .wordCount = 2, .words = {5, 6}});
-    run.Receive(CharMsgExplored{.width = 64, .height = 3, .firstWord = 5, .wordCount = 2});  // a word too many
-    run.Receive(CharMsgExplored{.width = 65, .height = 3});
-    EXPECT_EQ(*CharCliGetMapDims(), (Coord2u{64, 3}));
-    EXPECT_EQ(std::vector<u32>(CharCliGetMapBits()->begin(), CharCliGetMapBits()->end()),
-              (std::vector<u32>{0, 0, 5, 6, 0, 0}));
+    run.Receive(CharMsgExplored{.width = 64, .height = 45, .firstWord = 2, .wordCount = 2, .words = {5, 6}});
+    run.Receive(CharMsgExplored{.width = 64, .height = 45, .firstWord = 89, .wordCount = 2});  // a word too many
+    run.Receive(CharMsgExplored{.width = 65, .height = 45});
+    run.Receive(CharMsgExplored{.width = 64, .height = 44});  // less than the world
+    EXPECT_EQ(*CharCliGetMapDims(), (Coord2u{64, 45}));
+    ASSERT_EQ(CharCliGetMapBits()->Count(), 90u);
+    EXPECT_EQ((*CharCliGetMapBits())[3], 6u);
     run.Receive(CharMsgMapBits{.primaryCount = 1, .primary = {2}, .completeCount = 1, .complete = {6}});
     EXPECT_EQ(CharCliGetMissionCompletion(1), 3u);
     EXPECT_EQ(CharCliGetMissionCompletion(2), 2u);

@@ -150,7 +150,7 @@ struct CharAskStroke {
     u32 id = FIELDS[0];
     u32 stroke = 0;
     u32 knotCount = 0;
-    u32 knots[16] = {};
+    u32 knotData[16] = {};
 };
 struct CharAskVote {
     static constexpr MsgField FIELDS[] = {192, MsgText(32), MSG_U32};
@@ -476,8 +476,8 @@ struct CharAskGuildTabard {
 struct CharAskSettings {
     static constexpr MsgField FIELDS[] = {69, MsgBlock(256)};
     u32 id = FIELDS[0];
-    u32 settingsBytes = 0;
-    u8 settings[256] = {};
+    u32 bytes = 0;
+    u8 data[256] = {};
 };
 struct CharAskAppearance {
     static constexpr MsgField FIELDS[] = {85, MSG_U32};

@@ -132,9 +132,9 @@ void CharSendSettings(std::span<const u8> settings) {
     if (!CharCliGetPlayerAgent()) return;
     CharAskSettings message{};
     const std::size_t bytes = settings.size();
-    ASSERT(bytes <= sizeof(message.settings));
-    message.settingsBytes = static_cast<u32>(bytes);
-    std::copy(settings.begin(), settings.end(), message.settings);
+    ASSERT(bytes <= sizeof(message.data));
+    message.bytes = static_cast<u32>(bytes);
+    std::copy(settings.begin(), settings.end(), message.data);
     GcSendMessage(message);
 }
 

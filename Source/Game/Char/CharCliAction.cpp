@@ -75,9 +75,9 @@ void CharCliSendWeaponSetCallout(u32 agentId, u32 mainItem, u32 offItem) {
 void CharCliSendCompassStroke(u32 strokeId, std::span<const Coord2i> knots) {
     CharAskStroke message{.stroke = strokeId, .knotCount = static_cast<u32>(knots.size())};
     const std::size_t knotCount = knots.size();
-    ASSERT(knotCount <= arrsize(message.knots));
+    ASSERT(knotCount <= arrsize(message.knotData));
     for (u32 i = 0; i < knotCount; ++i)
-        message.knots[i] = (static_cast<u32>(knots[i].x) & 0xFFFF) | static_cast<u32>(knots[i].y) << 16;
+        message.knotData[i] = (static_cast<u32>(knots[i].x) & 0xFFFF) | static_cast<u32>(knots[i].y) << 16;
     GcSendMessage(message);
 }
 

@@ -235,6 +235,8 @@ static void* OnCreated(u32 agentId, u32 classId) {
     character.allegiance = CharCliAgentGetAllegiance(agentId);
     if (data) {
         data->agentId = agentId;
+        g_charHooks.setGuild(agentId, data->guild);
+        g_charHooks.setProfessions(agentId, data->data.primary, data->data.secondary);
         g_charHooks.createPlayerChar(agentId, classId, player);
     } else {
         g_charHooks.createChar(agentId, classId);
@@ -298,6 +300,7 @@ static void OnPlayer(const CharMsgPlayer& msg) {
     const bool isGuildNew = player.guild != msg.guild;
     const bool isGroupNew = player.group.count != msg.groupCount;
     const bool isTitleNew = player.titleTier != msg.titleTier;
+    const CharPlayerData old = player.data;
     player.agentId = msg.agentId;
     player.guild = msg.guild;
     player.titleTier = msg.titleTier;
@@ -312,7 +315,11 @@ static void OnPlayer(const CharMsgPlayer& msg) {
 
     const CChar* const character = CharFind(msg.agentId);
     const bool isOnMap = character && character->classId;
+    const bool areProfessionsNew = old.primary != player.data.primary || old.secondary != player.data.secondary;
     if (isGuildNew && isOnMap) g_charHooks.setGuild(msg.agentId, msg.guild);
+    if (areProfessionsNew && isOnMap) {
+        g_charHooks.setProfessions(msg.agentId, player.data.primary, player.data.secondary);
+    }
     if (isLookNew && isOnMap) {
         g_charHooks.charRebuildModel(msg.agentId, 0);
         CharPost(UI_MSG_AGENT_LOOK_CHANGED, 0, msg.agentId);

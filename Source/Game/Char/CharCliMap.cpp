@@ -5,10 +5,12 @@
 
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharWire.h"
+#include "Game/Mission/MsCli.h"
 #include "Net/Msg/MsgChannel.h"
 
 constexpr u32 MAX_MARKER = 0xFFFF;
 constexpr u32 MAX_EXPLORED_CELLS = 1024;  // on each side
+constexpr u32 EXPLORED_CELL = 32;         // map units
 
 // ---- Markers ----
 
@@ -110,11 +112,20 @@ static void OnMarkerGone(const CharMsgMarkerGone& msg) {
     FrameBroadcastMsg(UI_MSG_MAP_MARKER_CHANGED, msg.marker);
 }
 
+// The windows look up any point of the world.
+static bool CoversTheWorld(u32 width, u32 height) {
+    const u32 world = MissionCliGetMapWorld();
+    if (!width || world >= WORLDS) return true;
+    const Rect4i& rect = ConstWorldGetData(world).rect;
+    return width * EXPLORED_CELL >= static_cast<u32>(rect.right) &&
+           height * EXPLORED_CELL >= static_cast<u32>(rect.bottom);
+}
+
 static void OnExplored(const CharMsgExplored& msg) {
     CharMap& map = CharGetState().map;
-    const u32 words = msg.width / 32 * msg.height;
-    if (msg.width % 32 || msg.width > MAX_EXPLORED_CELLS || msg.height > MAX_EXPLORED_CELLS || msg.firstWord > words ||
-        msg.wordCount > words - msg.firstWord) {
+    const bool isGrid = msg.width % 32 == 0 && msg.width <= MAX_EXPLORED_CELLS && msg.height <= MAX_EXPLORED_CELLS;
+    const u32 words = isGrid ? msg.width / 32 * msg.height : 0;
+    if (!isGrid || !CoversTheWorld(msg.width, msg.height) || u64{msg.firstWord} + msg.wordCount > words) {
         return (void)CharRefuse("width of the explored map", msg.width);
     }
     if (map.dims != Coord2u{msg.width, msg.height}) map.explored.Clear();

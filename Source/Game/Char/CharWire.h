@@ -731,7 +731,7 @@ struct CharMsgShake {
     u32 agentId = 0;    // 0 none
     f32 point[2] = {};  // infinite: none
 };
-// What an observer looks at.
+// What an observer looks at. The first of them on a map is a marker, which opens the view.
 struct CharMsgWatch {
     static constexpr MsgField FIELDS[] = {181, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];

@@ -6,6 +6,7 @@
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/FrApi.h"
 #include "Game/Mission/MsCliConfig.h"
+#include "Game/Char/CharCli.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/PostProc.h"
@@ -68,6 +69,7 @@ void SetHooks() {
         FrameBroadcastMsg(UI_MSG_PREF_WINDOW_CHANGED, &msg);
     };
     g_prefHooks.keysChanged = FrameSetKeyRemap;
+    g_prefHooks.sendCharacter = CharSendSettings;
     g_prefHooks.getHomeTerritory = [] {
         const i32 territory = NetGameClientGetHomeTerritory();
         return territory < 0 ? 0 : static_cast<u32>(territory);
