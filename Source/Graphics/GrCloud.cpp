@@ -44,6 +44,7 @@ struct CloudEmitter {
     Coord3f velocity;
     GrSpan inheritVelocity, radialSpeed, randomSpeed, particleMass;
     f32 timer = 0;
+    bool hasStarted = false;  // until then it may still be put anywhere
     Coord3f previousPosition = {}, previousVelocity = {};
     CGrModel* model = nullptr;
     std::vector<u32> submodels = {};
@@ -126,7 +127,6 @@ public:
     f32 Stop();
     f32 GetLife() const;
 
-    bool m_updated = false;
     std::vector<CloudEmitter> m_emitters;
     std::vector<CloudObstacle> m_obstacles;
 
@@ -142,7 +142,7 @@ private:
     bool IsQuads() const { return m_flags & GR_CLOUD_QUAD_GEOMETRY; }
     void Advance(u32 first, f32 seconds, Box* box);
     bool MeetObstacles(CloudParticle* particle, const Coord3f& oldPosition, Coord3f oldVelocity, f32 seconds) const;
-    void GiveBirth(CloudEmitter& emitter, f32 seconds, Box* box);
+    void GiveBirth(CloudEmitter& emitter, const Coord3f& emitterPosition, f32 seconds, Box* box);
     void Sort(const GrMatrix& world, const GrMatrix& view);
     template <u32 CORNERS>
     void WriteVertices(CloudVertex* vertex, const F32x4* corners, u32 cornerStride, const GrMatrix& world,
@@ -197,14 +197,22 @@ u32 CGrCloud::AddEmitter(const CloudEmitter& emitter) {
 }
 
 bool CGrCloud::Update(f32 seconds, std::span<const bool> enabled) {
-    m_updated = true;
     GrPerfAddCounter(GR_COUNTER_PARTICLES, m_particleArray.Count());
+    for (CloudEmitter& emitter : m_emitters)
+        emitter.hasStarted = true;
     if (seconds == 0) return !m_particleArray.IsEmpty();
 
     Box box;
     Advance(0, seconds, &box);
-    for (std::size_t i = std::min(enabled.size(), m_emitters.size()); i--;)
-        if (enabled[i]) GiveBirth(m_emitters[i], seconds, &box);
+    for (std::size_t i = m_emitters.size(); i--;) {
+        CloudEmitter& emitter = m_emitters[i];
+        const auto& m = emitter.transform.m;
+        const Coord3f position = {m[0][3], m[1][3], m[2][3]};
+        if (i < enabled.size() && enabled[i]) GiveBirth(emitter, position, seconds, &box);
+        // Also without a birth: the next one counts the way and the speed from here.
+        emitter.previousVelocity = (position - emitter.previousPosition) * (1 / seconds);
+        emitter.previousPosition = position;
+    }
     const f32 margin = 1.5f * m_scale;
     SetBounds(ToCoord(box.minimum - margin), ToCoord(box.maximum + margin));
     return !m_particleArray.IsEmpty();
@@ -286,14 +294,13 @@ bool CGrCloud::MeetObstacles(CloudParticle* particle, const Coord3f& oldPosition
     return true;
 }
 
-void CGrCloud::GiveBirth(CloudEmitter& emitter, f32 seconds, Box* box) {
+void CGrCloud::GiveBirth(CloudEmitter& emitter, const Coord3f& emitterPosition, f32 seconds, Box* box) {
     emitter.timer += seconds;
     if (emitter.timer < emitter.period) return;
     const auto& m = emitter.transform.m;
     const Coord3f xAxis = {m[0][0], m[0][1], m[0][2]}, yAxis = {m[1][0], m[1][1], m[1][2]};
-    const Coord3f emitterPosition = {m[0][3], m[1][3], m[2][3]};
-    const Coord3f way = emitterPosition - emitter.previousPosition;
-    const CEmitterPath path(emitter.previousPosition, emitterPosition, emitter.previousVelocity * seconds, way);
+    const CEmitterPath path(emitter.previousPosition, emitterPosition, emitter.previousVelocity * seconds,
+                            emitterPosition - emitter.previousPosition);
     const CModelVertices vertices(emitter);
 
     // Not those that would be dead by now.
@@ -346,8 +353,6 @@ void CGrCloud::GiveBirth(CloudEmitter& emitter, f32 seconds, Box* box) {
         particle.acceleration[3] = static_cast<f32>(GrRand() % TURNS);
         Advance(m_particleArray.Add(particle), emitter.timer, box);
     }
-    emitter.previousPosition = emitterPosition;
-    emitter.previousVelocity = way * (1 / seconds);
 }
 
 // ---- Looks ----
@@ -515,7 +520,7 @@ void GrCloudSetEmitterTransform(HGrCloud cloud, u32 emitter) {
     CloudEmitter& target = ptr->m_emitters[emitter];
     target.transform = *GrTransformGetCurrent(GR_TRANSFORM_WORLD);
     const auto& m = target.transform.m;
-    if (!ptr->m_updated) target.previousPosition = {m[0][3], m[1][3], m[2][3]};
+    if (!target.hasStarted) target.previousPosition = {m[0][3], m[1][3], m[2][3]};
 }
 
 void GrCloudSetEmitterModel(HGrCloud cloud, u32 emitter, HGrModel model, u32 submodelCount, const u32* submodel) {

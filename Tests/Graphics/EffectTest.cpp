@@ -101,6 +101,26 @@ TEST(Cloud, ParticlesAreBornOnTheWay) {
     HandleClose(cloud);
 }
 
+TEST(Cloud, ParticlesInheritTheSameVelocityAtAnyFrameRate) {
+    constexpr f32 SPEED = 10;
+    for (const f32 seconds : {0.25f, 0.1f, 0.01f}) {
+        GrTransformLoadIdentity(GR_TRANSFORM_WORLD);
+        const HGrCloud cloud = GrCloudCreate(0, 1, {}, {}, 0, {0.5f, 0.5f}, 0, {}, 0);
+        GrCloudAddEmitter(cloud, GR_CLOUD_SHAPE_SPHERE, 0.1f, NONE, {}, ONE, NONE, NONE, ONE);
+        for (f32 time = 0; time < 2; time += seconds) {
+            Update(cloud, seconds, time < 0.3f || time > 1);  // with a rest, during which it moves on
+            GrTransformTranslate(GR_TRANSFORM_WORLD, {SPEED * seconds, 0, 0});
+            GrCloudSetEmitterTransform(cloud, 0);
+        }
+        Update(cloud, seconds);
+        const std::vector<Coord3f> centers = Draw(cloud).Centers(3);
+        EXPECT_GE(centers.size(), 4u);
+        for (const Coord3f& center : centers)  // they fly beside the emitter
+            EXPECT_NEAR(center.x, GrTransformGetCurrent(GR_TRANSFORM_WORLD)->m[0][3], 0.01f) << seconds;
+        HandleClose(cloud);
+    }
+}
+
 TEST(Cloud, ParticlesMeetObstacles) {
     GrTransformLoadIdentity(GR_TRANSFORM_WORLD);
     GrTransformTranslate(GR_TRANSFORM_WORLD, {0, 0, 1});
