@@ -27,24 +27,32 @@ public:
     u32 FindOrAdd(const Coord3f& position) {
         const u32 key = static_cast<u32>(static_cast<i32>((position.y + position.x + position.z) * m_keyScale)) - 1;
         u32 found = NONE, foundOffset = 3;
-        const i32 minX = ToGrid(position.x - m_tolerance), maxX = ToGrid(position.x + m_tolerance);
-        const i32 minY = ToGrid(position.y - m_tolerance), maxY = ToGrid(position.y + m_tolerance);
-        const i32 minZ = ToGrid(position.z - m_tolerance), maxZ = ToGrid(position.z + m_tolerance);
-        for (i32 x = minX; x <= maxX; ++x)
-            for (i32 y = minY; y <= maxY; ++y)
-                for (i32 z = minZ; z <= maxZ; ++z)
-                    for (u32 i = m_slots.Data()[SlotOf(x, y, z)]; i != NONE; i = m_nodes.Data()[i].next) {
-                        const Node& node = m_nodes.Data()[i];
-                        const Coord3f way = node.position - position;
-                        const u32 offset = node.key - key;
-                        if (offset > foundOffset || (offset == foundOffset && i > found)) continue;
-                        if (offset == 3 || !(MathDot(way, way) <= m_tolerance * m_tolerance)) continue;
-                        found = i;
-                        foundOffset = offset;
-                    }
+        const auto search = [&](u32 slot) {
+            for (u32 i = m_slots.Data()[slot]; i != NONE; i = m_nodes.Data()[i].next) {
+                const Node& node = m_nodes.Data()[i];
+                const Coord3f way = node.position - position;
+                const u32 offset = node.key - key;
+                if (offset > foundOffset || (offset == foundOffset && i > found)) continue;
+                if (offset == 3 || !(MathDot(way, way) <= m_tolerance * m_tolerance)) continue;
+                found = i;
+                foundOffset = offset;
+            }
+        };
+        const Cell cell = ToCell(position, 0), first = ToCell(position, -m_tolerance),
+                   last = ToCell(position, m_tolerance);
+        const u32 slot = SlotOf(cell[0], cell[1], cell[2]);
+        const Cell isWide = first != last;
+        if (isWide[0] | isWide[1] | isWide[2]) {  // near the edge of its cell
+            for (i32 x = first[0]; x <= last[0]; ++x)
+                for (i32 y = first[1]; y <= last[1]; ++y)
+                    for (i32 z = first[2]; z <= last[2]; ++z)
+                        search(SlotOf(x, y, z));
+        } else {
+            search(slot);
+        }
         if (found != NONE) return found;
-        u32& slot = m_slots[SlotOf(ToGrid(position.x), ToGrid(position.y), ToGrid(position.z))];
-        return slot = m_nodes.Add({position, key, slot});
+        u32& start = m_slots.Data()[slot];
+        return start = m_nodes.Add({position, key, start});
     }
     u32 Count() const { return m_nodes.Count(); }
 
@@ -54,7 +62,13 @@ private:
         u32 key;
         u32 next;  // in the same slot
     };
-    i32 ToGrid(f32 p) const { return static_cast<i32>(std::floor(p * m_gridScale)); }
+    using Cell [[gnu::vector_size(16)]] = i32;
+    using F32x4 [[gnu::vector_size(16)]] = f32;
+    Cell ToCell(const Coord3f& p, f32 offset) const {
+        const F32x4 place = (F32x4{p.x, p.y, p.z} + offset) * m_gridScale;
+        const Cell towardsZero = __builtin_convertvector(place, Cell);
+        return towardsZero + (__builtin_convertvector(towardsZero, F32x4) > place);  // a true comparison is -1
+    }
     u32 SlotOf(i32 x, i32 y, i32 z) const {
         const u32 hash =
             static_cast<u32>(x) * 0x9E3779B1 + static_cast<u32>(y) * 0x85EBCA77 + static_cast<u32>(z) * 0xC2B2AE3D;
@@ -68,30 +82,37 @@ private:
 
 // ---- Sides ----
 
-u32 NextCorner(u32 corner) {
-    return corner % 3 == 2 ? corner - 2 : corner + 1;
+// A corner is its triangle's number times 4 and 0, 1 or 2, and the start of a side. -1 is none, and its triangle, too.
+constexpr u32 NEXT[] = {1, 2, 0};
+i32 TriangleOf(i32 corner) {
+    return corner >> 2;
 }
 
-// For each corner, as the start of a side, the corner where the same side starts the other way round. Answers whether
-// no side occurs twice.
-bool FindOpposites(u32 pointCount, const TArray<u32>& corners, TArray<u32>* opposites) {
-    struct Side {
-        u32 end, corner;
-    };
-    static TArray<u32> first;  // for each point the place of its first side, and the end
-    static TArray<Side> sides;
+// For each corner of the triangles, the one where the same side starts the other way round. Vertices with the same
+// `pointOf` count as one. Answers whether no side occurs twice.
+bool FindOpposites(std::span<const u16> index, u32 pointCount, const u32* pointOf, TArray<i32>* opposites) {
+    static TArray<u32> first;          // for each point the place of its first side, and the end
+    static TArray<u32> ends, corners;  // of the sides, point by point
+    const u32 indexCount = static_cast<u32>(index.size());
     first.Truncate(0);
     first.SetCountZeroed(pointCount + 1);
-    sides.SetCount(corners.Count());
-    for (u32 point : corners)
-        ++first.Data()[point];
+    ends.SetCount(indexCount);
+    corners.SetCount(indexCount);
+    for (const u16 vertex : index)
+        ++first.Data()[pointOf[vertex]];
     for (u32 point = 0, sum = 0; point <= pointCount; ++point)
         first.Data()[point] = sum += first.Data()[point];
-    for (u32 triangle = corners.Count(); triangle;) {
-        triangle -= 3;
-        const u32* const c = corners.Data() + triangle;
-        for (u32 i : {2, 1, 0})
-            sides.Data()[--first.Data()[c[i]]] = {c[i == 2 ? 0 : i + 1], triangle + i};
+    const auto add = [&](u32 start, u32 end, u32 corner) {
+        const u32 place = --first.Data()[start];
+        ends.Data()[place] = end;
+        corners.Data()[place] = corner;
+    };
+    for (u32 i = indexCount, corner = indexCount / 3 * 4; i;) {
+        i -= 3, corner -= 4;
+        const u32 a = pointOf[index[i]], b = pointOf[index[i + 1]], c = pointOf[index[i + 2]];
+        add(c, a, corner + 2);
+        add(b, c, corner + 1);
+        add(a, b, corner);
     }
 
     bool isUnique = true;
@@ -100,21 +121,25 @@ bool FindOpposites(u32 pointCount, const TArray<u32>& corners, TArray<u32>* oppo
     seenFrom.SetCountZeroed(pointCount);
     for (u32 point = 0; point < pointCount; ++point)
         for (u32 i = first.Data()[point]; i < first.Data()[point + 1]; ++i)
-            if (std::exchange(seenFrom.Data()[sides.Data()[i].end], point + 1) == point + 1) isUnique = false;
+            isUnique &= std::exchange(seenFrom.Data()[ends.Data()[i]], point + 1) != point + 1;
 
-    opposites->SetCount(corners.Count());
-    std::fill(opposites->begin(), opposites->end(), NONE);
+    opposites->SetCount(indexCount);
+    std::fill(opposites->begin(), opposites->end(), -1);
+    const auto connect = [&](u32 side, u32 other) {
+        const u32 corner = corners.Data()[side];
+        opposites->Data()[corner - corner / 4] = static_cast<i32>(corners.Data()[other]);
+    };
     for (u32 start = 0; start < pointCount; ++start)
-        for (u32 i = first.Data()[start]; i < first.Data()[start + 1]; ++i) {
-            const auto [end, corner] = sides.Data()[i];
+        for (u32 side = first.Data()[start]; side < first.Data()[start + 1]; ++side) {
+            const u32 end = ends.Data()[side];
             if (isUnique && end < start) continue;  // both ways are found from the lower point
-            const Side* side = sides.Data() + first.Data()[end];
-            const Side* const last = sides.Data() + first.Data()[end + 1];
-            while (side != last && side->end != start)
-                ++side;
-            if (side == last) continue;
-            opposites->Data()[corner] = side->corner;
-            if (isUnique) opposites->Data()[side->corner] = corner;
+            u32 other = first.Data()[end];
+            const u32 last = first.Data()[end + 1];
+            while (other != last && ends.Data()[other] != start)
+                ++other;
+            if (other == last) continue;
+            connect(side, other);
+            if (isUnique) connect(other, side);
         }
     return isUnique;
 }
@@ -151,26 +176,35 @@ i32 MeshReduceAdjBuild(u32 vertexSize, u32 vertexCount, const void* vertex, u32 
         result->groups[countPlace] = static_cast<u16>(result->groups.Count() - countPlace - 1);
     }
 
-    static TArray<u32> corners, opposites;
-    corners.SetCount(indexCount);
-    for (u32 i = 0; i < indexCount; ++i)
-        corners[i] = nodeOf[index[i]];
-    const bool isUnique = FindOpposites(nodes.Count(), corners, &opposites);
+    const bool isUnique = FindOpposites({index, indexCount}, nodes.Count(), nodeOf.Data(), &result->welded);
     result->raw.SetCount(indexCount);
-    result->welded.SetCount(indexCount);
-    for (u32 i = 0; i < indexCount; ++i) {
-        const u32 opposite = opposites.Data()[i];
-        i32 &raw = result->raw.Data()[i] = -1, &welded = result->welded.Data()[i] = -1;
-        if (opposite == NONE) continue;
-        welded = static_cast<i32>(opposite / 3);
-        if (index[i] == index[NextCorner(opposite)] && index[NextCorner(i)] == index[opposite]) raw = welded;
+    static TArray<u8> isShared;  // for each vertex: its place has others
+    isShared.Truncate(0);
+    isShared.SetCountZeroed(vertexCount);
+    for (u32 i = 0; i < result->groups.Count(); i += result->groups[i] + 1)
+        for (u32 member = 1; member <= result->groups[i]; ++member)
+            isShared[result->groups[i + member]] = true;
+    for (u32 i = 0; i < indexCount; i += 3) {
+        i32 *const welded = result->welded.Data() + i, *const raw = result->raw.Data() + i;
+        const i32 corners[] = {welded[0], welded[1], welded[2]};
+        const i32 found[] = {TriangleOf(corners[0]), TriangleOf(corners[1]), TriangleOf(corners[2])};
+        std::copy_n(found, 3, welded);
+        std::copy_n(found, 3, raw);
+        const u16* const own = index + i;
+        if (!(isShared.Data()[own[0]] | isShared.Data()[own[1]] | isShared.Data()[own[2]])) continue;
+        for (u32 side = 0; side < 3; ++side) {
+            if (found[side] < 0) continue;
+            const u16* const other = index + found[side] * 3;
+            const u32 start = corners[side] % 4;
+            if (own[side] != other[NEXT[start]] || own[NEXT[side]] != other[start]) raw[side] = -1;
+        }
     }
     if (isUnique) return 0;
     // Among several triangles on one side another one may have the same vertices.
-    for (u32 i = 0; i < indexCount; ++i)
-        corners[i] = index[i];
-    FindOpposites(vertexCount, corners, &opposites);
-    for (u32 i = 0; i < indexCount; ++i)
-        result->raw[i] = opposites[i] == NONE ? -1 : static_cast<i32>(opposites[i] / 3);
+    for (u32 i = 0; i < vertexCount; ++i)
+        nodeOf[i] = i;
+    FindOpposites({index, indexCount}, vertexCount, nodeOf.Data(), &result->raw);
+    for (i32& opposite : result->raw)
+        opposite = TriangleOf(opposite);
     return 1;
 }
