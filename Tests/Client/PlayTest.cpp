@@ -43,6 +43,15 @@ protected:
             return bytes && fs::file_size(shot) >= bytes;
         })) << ReadText(m_home / "Qz.log");
     }
+    // Whether the screen comes to look like the picture: files that it needs may still be on their way.
+    bool Shows(const char* picture) {
+        for (u32 i = 0; i < 30; ++i) {
+            if (PictureFileLooksLike("Client", picture, Keep(picture), false)) return true;
+            usleep(200'000);
+            Do("sleep 0");
+        }
+        return PictureFileLooksLike("Client", picture, Keep(picture), true);
+    }
     // The newest picture becomes Played/NAME.bmp.
     std::string Keep(const char* name) const {
         const fs::path kept = fs::read_symlink("/proc/self/exe").replace_filename("Played");
@@ -72,19 +81,22 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     const std::string recording = (m_home / "run.rec").native();
     pid_t process = StartOnScreen({"-prefresetlocal", "-record=" + recording});
     Do("key o");
-    Do("mousemove 400 453 click 1 mousemove 400 471 click 1 mousemove 1000 850");
-    EXPECT_TRUE(PictureFileLooksLike("Client", "Options", Keep("Options")));
+    EXPECT_TRUE(Shows("Options"));
+    Do("mousemove 700 229 click 1");  // the language of texts
+    Do("mousemove 700 300 click 1");
+    Do("mousemove 1000 850");
+    EXPECT_TRUE(Shows("OptionsGerman"));
     EXPECT_EQ(End(process), 0);
     const u32 recordedShots = GetShots();
 
     process = StartOnScreen({});
     Do("key o");
-    EXPECT_TRUE(PictureFileLooksLike("Client", "Options", Keep("OptionsKept")));
+    EXPECT_TRUE(Shows("OptionsGerman"));
     EXPECT_EQ(End(process), 0);
 
     const pid_t playback = Start({"-nodownload", "-windowed", "-bmp", "-prefresetlocal", "-playback=" + recording});
     for (u32 i = 0; i < recordedShots; ++i)
         WaitForShot();
-    EXPECT_TRUE(PictureFileLooksLike("Client", "Options", Keep("OptionsPlayedBack")));
+    EXPECT_TRUE(PictureFileLooksLike("Client", "OptionsGerman", Keep("OptionsPlayedBack"), true));
     EXPECT_EQ(End(playback, 0), 0) << ReadText(m_home / "Qz.log");
 }

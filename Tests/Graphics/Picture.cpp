@@ -48,7 +48,8 @@ std::vector<GrColor> ReadFrame(const Coord2u& dims) {
     return pixels;
 }
 
-bool LooksLike(const char* room, const char* name, const std::vector<GrColor>& drawn, const Coord2u& wanted) {
+bool LooksLike(const char* room, const char* name, const std::vector<GrColor>& drawn, const Coord2u& wanted,
+               bool isFault = true) {
     constexpr u32 CLEARLY = 32;         // different, of 255
     constexpr u32 ALLOWED_SHARE = 200;  // one pixel of so many
     const std::string path = NativePath(std::string(room) + "/Pictures/" + name + ".tga");
@@ -70,6 +71,7 @@ bool LooksLike(const char* room, const char* name, const std::vector<GrColor>& d
             break;
         }
     if (different * ALLOWED_SHARE <= pixels.size()) return true;
+    if (!isFault) return false;
     const std::string program = std::filesystem::read_symlink("/proc/self/exe");  // beside it
     const std::string seen = program + "-" + name + ".tga";
     Write(seen, drawn, wanted);
@@ -107,9 +109,9 @@ bool PictureLooksLike(const char* room, const char* name, const Coord2u& dims) {
     return LooksLike(room, name, ReadFrame(dims), dims);
 }
 
-bool PictureFileLooksLike(const char* room, const char* name, const std::string& path) {
+bool PictureFileLooksLike(const char* room, const char* name, const std::string& path, bool isFault) {
     Coord2u dims;
     const std::vector<GrColor> pixels = Read(path, &dims);
     EXPECT_FALSE(pixels.empty()) << path;
-    return !pixels.empty() && LooksLike(room, name, pixels, dims);
+    return !pixels.empty() && LooksLike(room, name, pixels, dims, isFault);
 }

@@ -10,7 +10,8 @@
 // Whether what the default device has drawn looks like the picture of that name. Small differences between drivers
 // don't matter.
 bool PictureLooksLike(const char* room, const char* name, const Coord2u& dims);
-bool PictureFileLooksLike(const char* room, const char* name, const std::string& path);  // of any image file
+// The same of an image file. What isn't a fault yet may be looked at again.
+bool PictureFileLooksLike(const char* room, const char* name, const std::string& path, bool isFault);
 
 class CPictureDevice {
 public:
