@@ -6,39 +6,42 @@
 #include "Base/Path.h"
 #include "Platform/PlatFile.h"
 #include "Platform/PlatShell.h"
-#include "Realm/Files.h"
+#include "Realm/Realm.h"
 
 // The servers that the client talks to, for play and tests on one machine. Nobody else can reach them.
 //
 //   Realm                                        serves the files of Qz.snapshot beside it
+//   Realm -world=Content/World                   knows the accounts of the sample world
+//   Realm -accounts=Mine.txt                     keeps the accounts there, not in Accounts.txt beside it
 //   Realm -files=new.snapshot -older=old.snapshot
 //   Realm -program=Qz -programid=386667          clients of another number become this program; its signature, if it
 //                                                has one, lies in Qz.sig
 
 namespace {
 
-enum EOption : u32 { OPTION_PORT, OPTION_FILES, OPTION_OLDER, OPTION_PROGRAM, OPTION_PROGRAM_ID };
+enum EOption : u32 {
+    OPTION_PORT,
+    OPTION_FILES,
+    OPTION_OLDER,
+    OPTION_PROGRAM,
+    OPTION_PROGRAM_ID,
+    OPTION_WORLD,
+    OPTION_ACCOUNTS,
+};
 constexpr CmdDefinition OPTIONS[] = {
     {CMD_TYPE_UNSIGNED, u"port", OPTION_PORT},
     {CMD_TYPE_STRING, u"files", OPTION_FILES},
     {CMD_TYPE_STRING, u"older", OPTION_OLDER},
     {CMD_TYPE_STRING, u"program", OPTION_PROGRAM},
     {CMD_TYPE_UNSIGNED, u"programid", OPTION_PROGRAM_ID},
+    {CMD_TYPE_STRING, u"world", OPTION_WORLD},
+    {CMD_TYPE_STRING, u"accounts", OPTION_ACCOUNTS},
 };
 constexpr u32 LOCAL_HOST = 0x7F000001;
 constexpr u16 DEFAULT_PORT = 6112;
 constexpr u32 TICK_MS = 50;
 
 std::atomic<bool> s_isEnding{false};
-
-class CRealm : public ISessions {
-public:
-    std::unique_ptr<CSession> Create(u8 protocol) override {
-        if (protocol == CONNECT_FILE) return std::make_unique<CFileSession>(&files);
-        return nullptr;
-    }
-    CFileStore files;
-};
 
 void ToErrorOutput(ELogSeverity severity, const char16_t* text) {
     char line[2048];
@@ -52,6 +55,22 @@ bool AddArchive(CRealm& realm, const char16_t* name) {
     if (realm.files.AddArchive(path)) return true;
     LogMsg(LOG_ERROR, "'%s' can't be opened: no files are served from it", path);
     return false;
+}
+
+void LoadWorld(CRealm& realm, HCmdParser options) {
+    const char16_t* const world = CmdGetString(options, OPTION_WORLD);
+    char16_t samples[PATH_CHARS] = u"", accounts[PATH_CHARS];
+    if (*world) {
+        PathJoin(samples, world, u"Accounts.txt", PATH_CHARS);
+        char16_t motd[PATH_CHARS];
+        PathJoin(motd, world, u"Motd.txt", PATH_CHARS);
+        realm.SetMotd(PlatFileRead(motd));
+    }
+    PathGetProgramDir(accounts, PATH_CHARS);
+    PathJoin(accounts, accounts, u"Accounts.txt", PATH_CHARS);
+    if (const char16_t* const given = CmdGetString(options, OPTION_ACCOUNTS); *given)
+        StrCopy(accounts, given, PATH_CHARS);
+    realm.accounts.Load(samples, accounts);
 }
 
 bool Start(CRealm& realm, CServer& server, HCmdParser options) {
@@ -75,11 +94,13 @@ bool Start(CRealm& realm, CServer& server, HCmdParser options) {
         PathSetExt(path, program, u".sig", PATH_CHARS);
         realm.files.SetProgram(id, image, PlatFileRead(path));
     }
+    LoadWorld(realm, options);
     const u32 port = CmdGetValue(options, OPTION_PORT);
     if (port > 0xFFFF || !server.Listen({LOCAL_HOST, port ? static_cast<u16>(port) : DEFAULT_PORT})) {
         LogMsg(LOG_ERROR, "Port %u can't be used", port ? port : DEFAULT_PORT);
         return false;
     }
+    realm.port = server.GetPort();
     LogMsg(LOG_PERF, "Ready on port %u", u32{server.GetPort()});
     return true;
 }
@@ -95,7 +116,9 @@ int main() {
     HandleClose(options);
     if (!isReady) return 1;
     PlatOnEndRequest([] { s_isEnding = true; });
-    while (!s_isEnding)
+    while (!s_isEnding) {
         server.Run(TICK_MS);
+        realm.Step();
+    }
     return 0;
 }

@@ -80,7 +80,7 @@ bool CServer::Send(Connection& connection) {
     TArray<u8>& out = connection.out;
     for (;;) {
         if (connection.session && out.Count() < SEND_BYTES) connection.session->Send(&out);
-        if (out.IsEmpty()) return true;
+        if (out.IsEmpty()) return !connection.session || !connection.session->IsOver();
         u32 sent;
         const EPlatTcp result = PlatTcpSendSome(connection.tcp, out.Span(), &sent);
         if (result != PLAT_TCP_DONE) return result == PLAT_TCP_WOULD_BLOCK;

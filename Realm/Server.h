@@ -14,7 +14,8 @@ public:
     // Takes whole messages from the front and answers their bytes; the rest comes again with what follows.
     // SESSION_END cuts the connection.
     virtual std::size_t Receive(std::span<const u8> bytes) = 0;
-    virtual void Send(TArray<u8>* out) = 0;  // appends what there is to say, whenever the connection has room
+    virtual void Send(TArray<u8>* out) = 0;        // appends what there is to say, whenever the connection has room
+    virtual bool IsOver() const { return false; }  // the connection ends when all that was said is out
 };
 constexpr std::size_t SESSION_END = ~std::size_t{0};
 

@@ -2,7 +2,8 @@
 
 #include "Base/Lock.h"
 #include "Base/Log.h"
-#include "Net/NetConst.h"
+#include "Net/Msg/MsgChannel.h"
+#include "Net/MsgConn.h"
 #include "Net/NetInternal.h"
 #include "Net/NetLogin.h"
 #include "Platform/PlatLogin.h"
@@ -16,15 +17,38 @@ CEventContext* s_context = nullptr;
 
 ExeAddress s_authServer;  // family 0: none was given
 
-struct Account {
-    i32 homeTerritory = TERRITORY_UNKNOWN;
-    i32 territory = TERRITORIES;
-};
-Account s_account;
-
 u32 GetHomeTerritoryForPrefs() {
     return static_cast<u32>(NetGameClientGetHomeTerritory());
 }
+
+// What other threads have learnt. The interface doesn't see it.
+void OnMessage(const EventInfo& info, const void* payload) {
+    const EventMessage& message = *static_cast<const EventMessage*>(payload);
+    const std::span<const u8> data(static_cast<const u8*>(message.Data()), message.bytes);
+    switch (message.messageId) {
+        case NET_EVENT_RECEIVED:
+        case NET_EVENT_CONNECTION:
+            MsgConnOnEvent(message.messageId, data);
+            break;
+        case NET_EVENT_PORTAL:
+            NetPortalOnAnswer(data);
+            break;
+        case NET_EVENT_MACHINE:
+            NetAuthOnMachine(data);
+            break;
+        case NET_EVENT_AUTH_ADDRESSES:
+            NetAuthOnAddresses(data);
+            break;
+        case NET_EVENT_PLATFORM_ANSWER:
+            NetPortalOnPlatformTicket(data);
+            break;
+        default:
+            return;
+    }
+    *info.handled = true;
+}
+
+bool s_isStarted = false;
 
 }  // namespace
 
@@ -47,12 +71,24 @@ bool NetClientStart() {
     NetSetContext(EventContextGetActive());
     ParamSetFlag(PARAM_FQDN, !ParamGetFlag(PARAM_NOFQDN));
     g_prefHooks.getHomeTerritory = GetHomeTerritoryForPrefs;
+    EventRegisterHandler(EVENT_MESSAGE, OnMessage, 1);  // before the interface
+    s_isStarted = true;
+    NetAuthConnect();
     return true;
 }
 
 void NetClientShutdown() {
+    if (s_isStarted) {
+        s_isStarted = false;
+        MsgConnFlush(MSG_CHANNEL_GAME);
+        NetAuthShutdown();
+        NetGameReset();
+        NetPortalReset();
+        NetLoginReset();
+        NetCharacterReset();
+        EventUnregisterHandler(EVENT_MESSAGE, OnMessage);
+    }
     NetSetContext(nullptr);
-    s_account = {};
 }
 
 // ---- Events ----
@@ -70,16 +106,6 @@ bool NetPost(ENetEvent event, const void* record, u32 bytes) {
 void NetPostStreamReady(u32 fileId) {
     CAutoLock lock(s_contextLock);
     if (s_context) EventStreamReady(s_context, fileId);
-}
-
-// ---- The account ----
-
-i32 NetGameClientGetHomeTerritory() {
-    return s_account.homeTerritory;
-}
-
-i32 NetGameClientGetTerritory() {
-    return s_account.territory;
 }
 
 // ---- The platform ----

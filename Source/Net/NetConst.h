@@ -26,29 +26,47 @@ constexpr u32 NET_SHOP_CURRENCIES = 4;
 constexpr u32 NET_SHOP_DISCOUNTS = 4;
 constexpr u32 NET_SHOP_ITEMS = 78;
 
+// Which game the player wants to get into.
+enum ENetGameKind : u32 {
+    NET_GAME_BY_KEY,  // one that is running
+    NET_GAME_BY_MAP,
+    NET_GAME_RETURN_POINT,
+    NET_GAME_CHARACTER_CREATION,
+};
+
 // What a server answers to a request. The interface has a text for each; these have a further meaning.
 enum ENetResult : u32 {
     NET_SUCCESS = 0,
     NET_CANCELLED = 1,
-    NET_ERR_GAME_LOST = 5,  // of an attempt to connect: the player may try again
-    NET_ERR_NO_SERVER = 7,  // not reachable, or the connection broke
+    NET_ERR_CONNECTION = 4,  // a server of the account doesn't answer
+    NET_ERR_GAME_LOST = 5,   // of an attempt to connect: the player may try again
+    NET_ERR_NO_SERVER = 7,   // a game server can't be reached, or the connection broke
     NET_ERR_TERRITORY = 8,
+    NET_ERR_CHARACTER_UNKNOWN = 9,
     NET_ERR_NO_GAME_ACCOUNT = 11,
     NET_ERR_LOGIN_AGAIN = 14,
     NET_ERR_ACCOUNT_UNKNOWN = 21,  // or a wrong password, so that nobody learns who has an account
     NET_ERR_ACCOUNT_NAME = 22,
-    NET_ERR_CHARACTER_NAME = 25,
+    NET_ERR_NAME_TAKEN = 25,
+    NET_ERR_NO_SLOT = 26,
     NET_ERR_INCOMPLETE = 27,
     NET_ERR_CHARACTER = 28,  // one that may not be in there
-    NET_ERR_NAME_TAKEN = 29,
+    NET_ERR_NAME_REFUSED = 29,
     NET_ERR_TOO_LONG = 30,
+    NET_ERR_NO_DISTRICT = 33,
     NET_ERR_TRANSACTION_IN_PROGRESS = 34,
     NET_ERR_SUSPENDED = 45,
+    NET_ERR_GAME_ENDED = 47,
     NET_ERR_RESTART_PROGRAM = 58,  // the server speaks another version
+    NET_ERR_NOT_NOW = 93,
+    NET_ERR_FRIENDS_FULL = 94,
+    NET_ERR_FRIEND_LISTED = 95,
     NET_ERR_EDIT_ACCOUNT = 106,
     NET_ERR_RENAME_CHARACTER = 107,
     NET_ERR_CHAT_TEXT = 138,
+    NET_ERR_SHOP_CLOSED = 173,
     NET_ERR_PORTAL = 175,  // the next word of the record tells more
+    NET_ERR_NO_RENAMES = 232,
     NET_ERR_CHOOSE_ACCOUNT = 245,
     NET_ERR_NO_LINKING = 253,
     NET_ERR_NO_CREDENTIALS = 254,

@@ -39,7 +39,13 @@ enum ENetEvent : u32 {
     NET_EVENT_PLATFORM_TICKET = 213,
 
     // From here on the client's own; those below 300 don't reach the interface.
-    NET_EVENT_UPDATE_DONE = 259,  // no record: the game may start
+    NET_EVENT_RECEIVED = 256,         // bytes of a connection for messages
+    NET_EVENT_CONNECTION = 257,       // it stands, or has ended
+    NET_EVENT_PORTAL = 258,           // an answer of the account portal
+    NET_EVENT_UPDATE_DONE = 259,      // no record: the game may start
+    NET_EVENT_MACHINE = 260,          // what the account server is told of this machine
+    NET_EVENT_AUTH_ADDRESSES = 261,   // where the account server was found
+    NET_EVENT_PLATFORM_ANSWER = 262,  // a ticket
     NET_EVENT_GAME_GRANTED = 300,
     NET_EVENT_FRIEND_CHANGED = 301,
     NET_EVENT_FRIEND_REMOVED = 302,

@@ -3,6 +3,7 @@
 
 #include "Base/Address.h"
 #include "Base/GameKey.h"
+#include "Net/NetConst.h"
 
 // The way to a game server, and the conversation with it. What it says reaches the handlers that modules register for
 // their messages (Net/Msg/MsgChannel.h). Only the thread of the client's event context calls.
@@ -21,23 +22,17 @@ void GcSendMessage(const Record& record) {
 void GcFlushMessages(u32 intervalMs);  // with each frame; writes when the interval has passed
 
 // ---- Getting into a game ----
-enum ENetGameKind : u32 {
-    NET_GAME_BY_KEY,  // one that is running
-    NET_GAME_BY_MAP,
-    NET_GAME_RETURN_POINT,
-    NET_GAME_CHARACTER_CREATION,
-};
 constexpr i32 NET_GAME_OWN_TERRITORY = -3;
 struct NetGameRequest {
-    u32 kind;
-    GameKey key;
-    u32 mapId;
+    u32 kind = NET_GAME_BY_KEY;
+    GameKey key = {};
+    u32 mapId = 0;
     i32 territory = NET_GAME_OWN_TERRITORY;
-    u32 district;
+    u32 district = 0;
     i32 language = -1;  // the server chooses
-    u32 flag;           // of the map's category, or an option of the character creation
-    u32 textLanguage;
-    u32 audioLanguage;
+    u32 flag = 0;       // of the map's category, or an option of the character creation
+    u32 textLanguage = 0;
+    u32 audioLanguage = 0;
 };
 void NetGameClientGameRequest(const NetGameRequest& request);  // NET_EVENT_GAME_GRANTED
 void NetGameClientGameCancel();                                // withdraws it; the event says NET_CANCELLED

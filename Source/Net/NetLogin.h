@@ -47,7 +47,7 @@ void NetGameClientLogout();  // forgets the account; running requests end withou
 
 bool NetGameClientHasAuthConnection();  // with the account server
 bool NetGameClientIsAuthConnected();    // and the login is in force there
-// -1 while the server hasn't told its territory, 0 after that.
+// Answers 0 once the server has told its own territory, -1 before, and an error without a connection.
 i32 NetGameClientGetAuthTerritory(i32* territory);
 void NetGameClientSetLanguage(u32 language);  // the interface's; the server is told now and at each connection
 

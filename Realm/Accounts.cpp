@@ -1,0 +1,212 @@
+#include "Realm/Accounts.h"
+
+#include <crypt.h>
+
+#include <algorithm>
+
+#include "Base/Log.h"
+#include "Base/Profile.h"
+#include "Base/Str.h"
+#include "Net/GmName.h"
+#include "Platform/PlatSystem.h"
+
+// ---- Texts ----
+
+static std::u16string ToHex(std::span<const u8> bytes) {
+    std::u16string text;
+    for (const u8 byte : bytes) {
+        text += static_cast<char16_t>(StrHexDigit(byte >> 4));
+        text += static_cast<char16_t>(StrHexDigit(byte & 0xF));
+    }
+    return text;
+}
+
+static std::vector<u8> FromHex(const char16_t* text) {
+    std::vector<u8> bytes(StrLen(text) / 2);
+    const std::string narrow(text, text + StrLen(text));
+    const char* digits = narrow.c_str();
+    if (!StrParseHex(&digits, static_cast<u32>(bytes.size()), bytes.data(), nullptr)) bytes.clear();
+    return bytes;
+}
+
+static GameKey KeyFromHex(const char16_t* text) {
+    GameKey key;
+    if (const std::vector<u8> bytes = FromHex(text); bytes.size() == sizeof key)
+        std::memcpy(&key, bytes.data(), sizeof key);
+    return key;
+}
+
+static std::span<const u8> BytesOf(const GameKey& key) {
+    return {reinterpret_cast<const u8*>(&key), sizeof key};
+}
+
+GameKey MakeKey() {
+    GameKey key;
+    const bool isRandom = PlatRandomBytes({reinterpret_cast<u8*>(&key), sizeof key});
+    ASSERT(isRandom);
+    return key;
+}
+
+// ---- The file ----
+
+static void LoadAccount(Account& account, HProfile profile) {
+    const char16_t* const email = account.email.c_str();
+    const char16_t* const password = ProfileGetString(profile, email, u"Password", u"");
+    account.password.assign(password, password + StrLen(password));
+    const GameKey key = KeyFromHex(ProfileGetString(profile, email, u"Key", u""));
+    if (!key.IsNone()) account.key = key;
+    account.licenceVersion = ProfileGetUnsigned(profile, email, u"Licence", 0);
+    account.renamesUsed = ProfileGetUnsigned(profile, email, u"RenamesUsed", 0);
+    account.settings = FromHex(ProfileGetString(profile, email, u"Settings", u""));
+    for (u32 i = 0;; ++i) {
+        char16_t key[32];
+        StrPrintf(key, u"Character%u", i);
+        const char16_t* const name = ProfileGetString(profile, email, key, u"");
+        if (!*name) break;
+        account.characters.push_back({name, FromHex(ProfileGetString(profile, email, key, u"", 1)),
+                                      ProfileGetUnsigned(profile, email, key, 0, 2)});
+    }
+    for (u32 i = 0;; ++i) {
+        char16_t key[32];
+        StrPrintf(key, u"Friend%u", i);
+        const char16_t* const name = ProfileGetString(profile, email, key, u"");
+        if (!*name) break;
+        account.friends.push_back({KeyFromHex(ProfileGetString(profile, email, key, u"", 2)),
+                                   ProfileGetUnsigned(profile, email, key, 0, 3), name,
+                                   ProfileGetString(profile, email, key, u"", 1)});
+    }
+}
+
+void CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
+    m_path = path;
+    // What was kept of an account is all there is to know of it: a character that was deleted doesn't come back.
+    for (const char16_t* const file : {path, samplePath}) {
+        const HProfile profile = ProfileCreate();
+        if (*file && ProfileAddFile(profile, file)) {
+            const HProfSectionEnum sections = ProfileSectionEnumCreate(profile);
+            while (const char16_t* const email = ProfileSectionEnumNext(sections)) {
+                if (Find(email)) continue;
+                LoadAccount(Add(email), profile);
+            }
+            HandleClose(sections);
+        }
+        HandleClose(profile);
+    }
+}
+
+void CAccounts::SaveIfChanged() {
+    if (!m_isChanged || m_path.empty()) return;
+    m_isChanged = false;
+    const HProfile profile = ProfileCreate();
+    for (const auto& account : m_accounts) {
+        const char16_t* const email = account->email.c_str();
+        ProfileSetString(profile, email, u"Password",
+                         std::u16string(account->password.begin(), account->password.end()).c_str());
+        ProfileSetString(profile, email, u"Key", ToHex(BytesOf(account->key)).c_str());
+        ProfileSetUnsigned(profile, email, u"Licence", account->licenceVersion);
+        ProfileSetUnsigned(profile, email, u"RenamesUsed", account->renamesUsed);
+        ProfileSetString(profile, email, u"Settings", ToHex(account->settings).c_str());
+        u32 count = 0;
+        char16_t key[32];
+        for (const Character& character : account->characters) {
+            StrPrintf(key, u"Character%u", count++);
+            ProfileSetString(profile, email, key, character.name.c_str());
+            ProfileSetString(profile, email, key, ToHex(character.summary).c_str(), 1);
+            ProfileSetUnsigned(profile, email, key, character.status, 2);
+        }
+        count = 0;
+        for (const Friend& other : account->friends) {
+            StrPrintf(key, u"Friend%u", count++);
+            ProfileSetString(profile, email, key, other.friendName.c_str());
+            ProfileSetString(profile, email, key, other.characterName.c_str(), 1);
+            ProfileSetString(profile, email, key, ToHex(BytesOf(other.user)).c_str(), 2);
+            ProfileSetUnsigned(profile, email, key, other.category, 3);
+        }
+    }
+    if (!ProfileSave(profile, m_path.c_str())) LogMsg(LOG_ERROR, "The accounts can't be kept in '%s'", m_path.c_str());
+    HandleClose(profile);
+}
+
+// ---- Looking for somebody ----
+
+Character* Account::Find(const char16_t* name) {
+    const auto found = std::ranges::find_if(characters, [name](const Character& c) { return c.name == name; });
+    return found == characters.end() ? nullptr : &*found;
+}
+
+template <class Condition>
+static Account* FindIf(const std::vector<std::unique_ptr<Account>>& accounts, const Condition& condition) {
+    const auto found = std::ranges::find_if(accounts, [&](const auto& account) { return condition(*account); });
+    return found == accounts.end() ? nullptr : found->get();
+}
+
+Account* CAccounts::Find(const char16_t* email) {
+    return FindIf(m_accounts, [&](const Account& a) { return !StrCmpI(a.email.c_str(), email); });
+}
+Account* CAccounts::Find(const GameKey& key) {
+    return FindIf(m_accounts, [&](const Account& a) { return a.key == key; });
+}
+Account* CAccounts::FindByTicket(const GameKey& ticket) {
+    return ticket.IsNone() ? nullptr : FindIf(m_accounts, [&](const Account& a) { return a.ticket == ticket; });
+}
+Account* CAccounts::FindByCharacter(const char16_t* name) {
+    return FindIf(m_accounts, [&](Account& a) { return a.Find(name); });
+}
+
+// ---- Logging in ----
+
+static std::string HashDigest(PasswordDigest digest, const char* setting) {
+    const std::u16string wide = ToHex(digest);
+    const std::string phrase(wide.begin(), wide.end());
+    crypt_data data{};
+    const char* const hash = crypt_r(phrase.c_str(), setting, &data);
+    return hash && *hash != '*' ? hash : "";
+}
+
+static bool IsEmail(const char16_t* text) {
+    char16_t checked[64];
+    return GmEmailValidate(checked, text, arrsize(checked), 0) == NET_SUCCESS;
+}
+
+Account& CAccounts::Add(const char16_t* email) {
+    Account& account = *m_accounts.emplace_back(std::make_unique<Account>());
+    account.email = email;
+    account.key = MakeKey();
+    return account;
+}
+
+Account* CAccounts::Create(const char16_t* email, PasswordDigest digest) {
+    if (Find(email) || !IsEmail(email)) return nullptr;
+    Account& account = Add(email);
+    SetPassword(account, digest);
+    return &account;
+}
+
+void CAccounts::SetPassword(Account& account, PasswordDigest digest) {
+    char setting[CRYPT_GENSALT_OUTPUT_SIZE];
+    const char* const salted = crypt_gensalt_rn("$y$", 0, nullptr, 0, setting, sizeof setting);
+    ASSERT(salted);
+    account.password = HashDigest(digest, setting);
+    ASSERT(!account.password.empty());
+    m_isChanged = true;
+}
+
+bool CAccounts::ChangeEmail(Account& account, const char16_t* email, PasswordDigest digest) {
+    if (Find(email) || !IsEmail(email)) return false;
+    account.email = email;
+    SetPassword(account, digest);
+    return true;
+}
+
+bool CAccounts::CheckPassword(Account& account, PasswordDigest digest) {
+    if (account.password.empty()) {
+        SetPassword(account, digest);
+        return true;
+    }
+    const std::string hash = HashDigest(digest, account.password.c_str());
+    return !hash.empty() && hash == account.password;
+}
+
+void CAccounts::GiveTicket(Account& account) {
+    account.ticket = MakeKey();
+}

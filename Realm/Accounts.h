@@ -1,0 +1,73 @@
+#pragma once
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "Base/GameKey.h"
+
+// Who may play. Accounts live in a text file in the form of Content/World/Accounts.txt, which is written anew when
+// something has changed. The first login with an unknown address makes an account of it.
+
+class CAuthSession;
+
+struct Character {
+    std::u16string name;
+    std::vector<u8> summary;
+    u32 status = 0;  // why it can't play; 0: it can
+};
+
+struct Friend {
+    GameKey user;
+    u32 category = 0;
+    std::u16string friendName;
+    std::u16string characterName;
+};
+
+struct Account {
+    std::u16string email;
+    std::string password;  // salted and hashed; empty: the next one counts
+    GameKey key;
+    u32 licenceVersion = 0;
+    u32 renamesUsed = 0;
+    std::vector<u8> settings;
+    std::vector<Character> characters;
+    std::vector<Friend> friends;
+
+    // Of this run
+    GameKey ticket;                   // for the account server
+    CAuthSession* session = nullptr;  // where it is logged in
+    u32 onlineStatus = 1;
+
+    Character* Find(const char16_t* name);
+};
+
+using PasswordDigest = std::span<const u8>;  // of address and password
+
+class CAccounts {
+public:
+    // What both files say of an account counts; the second one is kept up to date, and may be missing.
+    void Load(const char16_t* samplePath, const char16_t* path);
+    void SaveIfChanged();
+    void SetChanged() { m_isChanged = true; }
+
+    Account* Find(const char16_t* email);
+    Account* Find(const GameKey& key);
+    Account* FindByTicket(const GameKey& ticket);
+    Account* FindByCharacter(const char16_t* name);
+    const std::vector<std::unique_ptr<Account>>& GetAll() const { return m_accounts; }
+
+    Account& Add(const char16_t* email);                            // without a password: the next one counts
+    Account* Create(const char16_t* email, PasswordDigest digest);  // null when there is one, or the address is none
+    bool CheckPassword(Account& account, PasswordDigest digest);
+    void SetPassword(Account& account, PasswordDigest digest);
+    bool ChangeEmail(Account& account, const char16_t* email, PasswordDigest digest);  // false: it can't be used
+    void GiveTicket(Account& account);
+
+private:
+    std::vector<std::unique_ptr<Account>> m_accounts;
+    std::u16string m_path;  // empty: nothing is kept
+    bool m_isChanged = false;
+};
+
+GameKey MakeKey();  // that nobody can guess

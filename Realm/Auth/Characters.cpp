@@ -1,0 +1,68 @@
+#include <algorithm>
+
+#include "Net/GmName.h"
+#include "Realm/Auth/AuthSession.h"
+#include "Realm/Realm.h"
+
+static void OnPlay(CAuthSession& session, Account& account, const AuthCharacterPlay& request) {
+    const Character* const character = account.Find(request.name);
+    if (!character) return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
+    if (character->status) return session.Refuse(request.transaction, character->status);
+    session.SetCharacter(character->name);
+    auto answer = AuthMakeCharacter<AuthCharacterPlayed>(account, *character);
+    answer.transaction = request.transaction;
+    session.Say(answer);
+}
+
+static void OnDelete(CAuthSession& session, Account& account, const AuthCharacterDelete& request) {
+    const Character* const character = account.Find(request.name);
+    if (!character) return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
+    CRealm& realm = session.GetRealm();
+    if (Player* const player = realm.players.Find(account); player && player->character == character->name)
+        realm.players.Remove(player);
+    account.characters.erase(account.characters.begin() + (character - account.characters.data()));
+    realm.accounts.SetChanged();
+    session.Accept(request.transaction);
+}
+
+// Answers why the character can't have its new name.
+static u32 Rename(CAuthSession& session, Account& account, const char16_t* oldName, const char16_t* newName) {
+    Character* const character = account.Find(oldName);
+    if (!character) return NET_ERR_CHARACTER_UNKNOWN;
+    CAccounts& accounts = session.GetRealm().accounts;
+    const auto isOfMode = [newName](u32 nameMode) {
+        char16_t copy[AUTH_NAME];
+        u32 failedRules, further;
+        NameCheckCharacter(copy, newName, AUTH_NAME, nameMode, &failedRules, &further);
+        return !failedRules;
+    };
+    if (!std::ranges::any_of(NameGetModes(TERRITORY_AMERICA), isOfMode)) return NET_ERR_NAME_REFUSED;
+    if (accounts.FindByCharacter(newName)) return NET_ERR_NAME_TAKEN;
+    character->name = newName;
+    character->status = 0;
+    accounts.SetChanged();
+    return NET_SUCCESS;
+}
+
+static void OnRename(CAuthSession& session, Account& account, const AuthCharacterRename& request) {
+    const Character* const character = account.Find(request.oldName);
+    const bool isOffered = character && character->status == NET_ERR_RENAME_CHARACTER;
+    session.Refuse(request.transaction,
+                   isOffered ? Rename(session, account, request.oldName, request.newName) : u32{NET_ERR_NOT_NOW});
+}
+
+static void OnPaidRename(CAuthSession& session, Account&, const AuthCharacterPaidRename& request) {
+    session.Refuse(request.transaction, NET_ERR_NO_RENAMES);  // nobody sells them
+}
+
+static void OnSummary(CAuthSession& session, Account& account, const AuthCharacterSummary& request) {
+    Character* const character = account.Find(request.name);
+    if (!character) return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
+    character->summary.assign(request.summary, request.summary + request.bytes);
+    session.GetRealm().accounts.SetChanged();
+    session.Accept(request.transaction);
+}
+
+static const CAuthModule s_module({AuthReceive<OnPlay>(), AuthReceive<OnDelete>(), AuthReceive<OnRename>(),
+                                   AuthReceive<OnPaidRename>(), AuthReceive<OnSummary>()},
+                                  {MsgSend<AuthCharacter>(), MsgSend<AuthCharacterPlayed>()});

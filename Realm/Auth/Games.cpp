@@ -1,0 +1,62 @@
+#include "Realm/Auth/AuthSession.h"
+#include "Realm/Realm.h"
+
+// Ways into the game.
+
+constexpr u32 MAP_START = 0;
+constexpr u32 MAPS = 2;
+
+static void Grant(CAuthSession& session, const Player& player, u32 transaction) {
+    AuthGameGranted granted{};
+    granted.transaction = transaction;
+    granted.port = session.GetRealm().port;
+    granted.key = player.key;
+    granted.mapId = player.mapId;
+    granted.territory = TERRITORY_AMERICA;
+    session.Say(granted);
+}
+
+static void OnRequest(CAuthSession& session, Account& account, const AuthGameRequest& request) {
+    CPlayers& players = session.GetRealm().players;
+    const Character* const character = session.GetCharacter();
+    const std::u16string name = character ? character->name : std::u16string();
+    if (request.kind != NET_GAME_CHARACTER_CREATION && !character)
+        return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
+    switch (request.kind) {
+        case NET_GAME_BY_KEY: {  // the account's own game, which goes on
+            Player* const player = request.key == account.key ? players.Find(account) : nullptr;
+            if (!player) return session.Refuse(request.transaction, NET_ERR_GAME_ENDED);
+            player->key = MakeKey();
+            return Grant(session, *player, request.transaction);
+        }
+        case NET_GAME_BY_MAP:
+            if (request.mapId >= MAPS) return session.Refuse(request.transaction, NET_ERR_NO_DISTRICT);
+            return Grant(session, players.Admit(account, name, request.mapId), request.transaction);
+        case NET_GAME_RETURN_POINT:
+            return Grant(session, players.Admit(account, name, MAP_START), request.transaction);
+        case NET_GAME_CHARACTER_CREATION:
+            return Grant(session, players.Admit(account, {}, MAP_START), request.transaction);
+        default:
+            session.Refuse(request.transaction, NET_ERR_NOT_NOW);
+    }
+}
+
+static void OnLeave(CAuthSession& session, Account& account, const AuthGameLeave&) {
+    CPlayers& players = session.GetRealm().players;
+    players.Remove(players.Find(account));
+}
+
+static void OnQuery(CAuthSession& session, Account&, const AuthDistrictQuery& request) {
+    AuthDistrictCounts answer{};
+    answer.transaction = request.transaction;
+    answer.count = arrsize(answer.counts);
+    answer.counts[0] = request.mapId < MAPS && request.territory == TERRITORY_AMERICA;
+    session.Say(answer);
+}
+
+static const CAuthModule s_module({AuthReceive<OnRequest>(), AuthReceive<OnLeave>(), AuthReceive<OnQuery>(),
+                                   // It was answered at once: there is nothing left to cancel but the game itself.
+                                   AuthReceive<[](CAuthSession& session, Account& account, const AuthGameCancel&) {
+                                       OnLeave(session, account, {});
+                                   }>()},
+                                  {MsgSend<AuthGameGranted>(), MsgSend<AuthDistrictCounts>()});

@@ -1,0 +1,107 @@
+#include "Base/Compress.h"
+#include "Base/Crc.h"
+#include "Base/Log.h"
+#include "Base/Str.h"
+#include "Realm/Auth/AuthSession.h"
+#include "Realm/Auth/Friends.h"
+#include "Realm/Realm.h"
+
+// Login and logout, the account and its preferences, the message of the day.
+
+static void OnMotdCheck(CAuthSession& session, const AuthMotdCheck& check) {
+    const std::vector<u8>& text = session.GetRealm().motd;
+    AuthMotd motd{};
+    motd.crc = text.empty() ? 0 : CrcCompute(0, text);
+    if (check.crc == motd.crc || text.size() > sizeof motd.packed) return;
+    motd.size = static_cast<u32>(text.size());
+    motd.bytes = CmpCompress(motd.packed, text);
+    session.Say(motd);
+}
+
+static void OnMachine(CAuthSession&, const AuthMachine&) {}  // for the statistics of a bigger realm
+
+static void SayAccount(CAuthSession& session, const Account& account) {
+    constexpr u32 ALL_CAMPAIGNS = 0x3F, FEATURE_SLOTS = 1, FREE_SLOTS = 6;
+    AuthAccount message{};
+    message.homeTerritory = TERRITORY_AMERICA;
+    message.accessLow = ALL_CAMPAIGNS;
+    message.licenceVersion = account.licenceVersion;
+    message.renamesUsed = account.renamesUsed;
+    message.featureCount = message.amountCount = 1;
+    message.features[0] = FEATURE_SLOTS;
+    message.amounts[0] = FREE_SLOTS;
+    session.Say(message);
+}
+
+static void OnLogin(CAuthSession& session, const AuthLogin& login) {
+    session.SetAccount(nullptr);
+    AuthLoginDone done{};
+    done.transaction = login.transaction;
+    Account* const account = session.GetRealm().accounts.FindByTicket(login.ticket);
+    if (!account || StrCmpI(account->email.c_str(), login.account)) {
+        done.result = NET_ERR_LOGIN_AGAIN;
+        session.Say(done);
+        return;
+    }
+    session.SetAccount(account);
+    AuthPreferences preferences{};
+    preferences.bytes = std::min(static_cast<u32>(account->settings.size()), AUTH_SETTINGS);
+    std::copy_n(account->settings.begin(), preferences.bytes, preferences.data);
+    session.Say(preferences);
+    SayAccount(session, *account);
+    for (const Character& character : account->characters)
+        session.Say(AuthMakeCharacter<AuthCharacter>(*account, character));
+
+    done.loginKey = account->key;
+    if (const Player* const player = session.GetRealm().players.Find(*account)) {
+        session.SetCharacter(player->character);
+        StrCopy(done.characterName, player->character.c_str(), AUTH_NAME);
+    }
+    session.Say(done);
+    FriendsSayAll(session);
+}
+
+static void OnLogout(CAuthSession& session, const AuthLogout& logout) {
+    if (Account* const account = session.GetAccount()) account->ticket = {};
+    session.SetAccount(nullptr);
+    if (logout.isLast) session.End();
+}
+
+static void OnAccountCreate(CAuthSession& session, const AuthAccountCreate& request) {
+    const bool isPossible =
+        request.digestBytes == AUTH_DIGEST && session.GetRealm().accounts.Create(request.email, request.digest);
+    session.Refuse(request.transaction, isPossible ? NET_SUCCESS : NET_ERR_ACCOUNT_NAME);
+}
+
+static void OnEmailChange(CAuthSession& session, Account& account, const AuthEmailChange& request) {
+    CAccounts& accounts = session.GetRealm().accounts;
+    if (request.proofBytes != AUTH_DIGEST || request.digestBytes != AUTH_DIGEST ||
+        !accounts.CheckPassword(account, request.proof))
+        return session.Refuse(request.transaction, NET_ERR_ACCOUNT_UNKNOWN);
+    if (!accounts.ChangeEmail(account, request.newAddress, request.digest))
+        return session.Refuse(request.transaction, NET_ERR_ACCOUNT_NAME);
+    session.Accept(request.transaction);
+}
+
+static void OnValidationResend(CAuthSession& session, Account&, const AuthValidationResend& request) {
+    session.Accept(request.transaction);  // nobody here doubts an address
+}
+
+static void OnAcceptEula(CAuthSession& session, Account& account, const AuthAcceptEula& message) {
+    account.licenceVersion = message.version;
+    session.GetRealm().accounts.SetChanged();
+}
+
+static void OnSettings(CAuthSession& session, Account& account, const AuthAccountSettings& request) {
+    account.settings.assign(request.data, request.data + request.bytes);
+    session.GetRealm().accounts.SetChanged();
+    session.Accept(request.transaction);
+}
+
+static const CAuthModule s_module({MsgReceive<OnMotdCheck>(), MsgReceive<OnMachine>(),
+                                   MsgReceive<[](CAuthSession&, const AuthLanguage&) {}>(), MsgReceive<OnLogin>(),
+                                   MsgReceive<OnLogout>(), MsgReceive<OnAccountCreate>(), AuthReceive<OnEmailChange>(),
+                                   AuthReceive<OnValidationResend>(), AuthReceive<OnAcceptEula>(),
+                                   AuthReceive<OnSettings>()},
+                                  {MsgSend<AuthTerritory>(), MsgSend<AuthResult>(), MsgSend<AuthMotd>(),
+                                   MsgSend<AuthPreferences>(), MsgSend<AuthAccount>(), MsgSend<AuthLoginDone>()});

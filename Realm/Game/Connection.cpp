@@ -1,0 +1,33 @@
+#include <ctime>
+
+#include "Net/GameWire.h"
+#include "Realm/Game/GameSession.h"
+#include "Realm/Realm.h"
+
+// How the connection does, and the server.
+
+static void OnPing(CGameSession& session, const GamePing& ping) {
+    session.Say(GamePong{.timeMs = ping.timeMs});
+}
+
+static void TellLoad(CRealm& realm, u32 nowMs) {
+    constexpr u32 INTERVAL_MS = 1000;
+    static u32 s_since = nowMs, s_steps = 0;
+    static std::clock_t s_processor = std::clock();
+    ++s_steps;
+    const u32 passed = nowMs - s_since;
+    if (passed < INTERVAL_MS) return;
+    const f32 seconds = static_cast<f32>(passed) / 1000;
+    const std::clock_t processor = std::clock();
+    const GameServerLoad load{.processorShare = static_cast<f32>(processor - s_processor) / CLOCKS_PER_SEC / seconds,
+                              .ticksPerSecond = static_cast<f32>(s_steps) / seconds};
+    s_since = nowMs;
+    s_steps = 0;
+    s_processor = processor;
+    for (const auto& player : realm.players.GetAll())
+        if (player->session) player->session->Say(load);
+}
+
+static const CGameModule s_module({MsgReceive<OnPing>()},
+                                  {MsgSend<GamePong>(), MsgSend<GameServerLoad>(), MsgSend<GameEnd>()},
+                                  {.step = TellLoad});

@@ -1,0 +1,57 @@
+#include "Realm/Game/GameSession.h"
+
+#include "Base/ExeTime.h"
+#include "Net/GameWire.h"
+#include "Realm/Realm.h"
+
+namespace {
+
+struct Modules {
+    CMsgChannel channel;
+    std::vector<GameHooks> hooks;
+};
+Modules& GetModules() {
+    static Modules s_modules;
+    return s_modules;
+}
+
+}  // namespace
+
+CGameModule::CGameModule(std::initializer_list<MsgDefinition> receives, std::initializer_list<MsgDefinition> sends,
+                         const GameHooks& hooks) {
+    GetModules().channel.Register(sends, receives);
+    GetModules().hooks.push_back(hooks);
+}
+
+void CGameSession::Step(CRealm& realm, u32 nowMs) {
+    for (const GameHooks& hooks : GetModules().hooks)
+        if (hooks.step) hooks.step(realm, nowMs);
+}
+
+CGameSession::CGameSession(CRealm* realm) : CMsgSession(GetModules().channel, realm->wireHash), m_realm(realm) {}
+
+CGameSession::~CGameSession() {
+    if (!m_player) return;
+    m_player->session = nullptr;
+    m_player->goneSince = ExeTimeGetMs();
+}
+
+u32 CGameSession::OnConnect(const MsgConnect& connect) {
+    m_player = m_realm->players.TakeKey(connect.key);
+    if (!m_player) return NET_ERR_GAME_ENDED;
+    if (m_player->session) m_player->session->Leave();
+    m_player->session = this;
+    return NET_SUCCESS;
+}
+
+void CGameSession::OnReady() {
+    for (const GameHooks& hooks : GetModules().hooks)
+        if (hooks.enter) hooks.enter(*this);
+}
+
+void CGameSession::Leave() {
+    Say(GameEnd{.reason = 0});
+    m_player->session = nullptr;
+    m_player = nullptr;
+    End();
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include "Net/Msg/MsgChannel.h"
+#include "Net/Msg/MsgConnect.h"
+#include "Realm/Server.h"
+
+// A connection for messages, on the realm's side. Which messages there are, and who handles them, its channel knows.
+
+class CMsgSession : public CSession {
+public:
+    explicit CMsgSession(const CMsgChannel& channel, u32 wireHash) : m_channel(channel), m_wireHash(wireHash) {}
+
+    template <class Record>
+    void Say(const Record& record) {
+        m_channel.Encode(&m_out, &record, sizeof record);
+    }
+    void End() { m_isOver = true; }  // after what has been said
+
+    std::size_t Receive(std::span<const u8> bytes) override;
+    void Send(TArray<u8>* out) override;
+    bool IsOver() const override { return m_isOver; }
+
+protected:
+    virtual u32 OnConnect(const MsgConnect& connect) = 0;  // answers an ENetResult
+    virtual void OnReady() = 0;                            // from now on both sides can talk
+    virtual void* GetHandlerArgument() = 0;                // this, as its handlers take it
+
+private:
+    const CMsgChannel& m_channel;
+    const u32 m_wireHash;
+    bool m_isReady = false;
+    bool m_isOver = false;
+    CMsgCipher m_cipher;
+    TArray<u8> m_reply;  // that goes out as it is
+    TArray<u8> m_in, m_out;
+};

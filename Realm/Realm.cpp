@@ -1,0 +1,45 @@
+#include "Realm/Realm.h"
+
+#include "Base/ExeTime.h"
+#include "Base/Str.h"
+#include "Realm/Auth/AuthSession.h"
+#include "Realm/Game/GameSession.h"
+#include "Realm/Portal.h"
+
+CRealm::CRealm() : wireHash(MsgGetWireHash()) {}
+
+std::unique_ptr<CSession> CRealm::Create(u8 protocol) {
+    switch (protocol) {
+        case CONNECT_FILE:
+            return std::make_unique<CFileSession>(&files);
+        case CONNECT_AUTH:
+            return std::make_unique<CAuthSession>(this);
+        case CONNECT_GAME:
+            return std::make_unique<CGameSession>(this);
+        case CONNECT_PORTAL:
+            return std::make_unique<CPortalSession>(&accounts);
+        default:
+            return nullptr;
+    }
+}
+
+void CRealm::SetMotd(const std::vector<u8>& text) {
+    constexpr char16_t FILE_MARK = 0xFEFF;
+    std::u16string wide(text.size() + 2, 0);
+    wide[0] = FILE_MARK;
+    const std::string narrow(text.begin(), text.end());
+    wide.resize(1 + StrFromUtf8(wide.data() + 1, narrow.c_str(), static_cast<u32>(wide.size() - 1)));
+    const u8* const bytes = reinterpret_cast<const u8*>(wide.data());
+    motd.clear();
+    if (!text.empty()) motd.assign(bytes, bytes + wide.size() * sizeof wide[0]);
+}
+
+void CRealm::Step() {
+    constexpr u32 STEP_MS = 50;
+    const u32 now = ExeTimeGetMs();
+    if (now - m_lastStep < STEP_MS) return;
+    m_lastStep = now;
+    CGameSession::Step(*this, now);
+    players.RemoveGone(now);
+    accounts.SaveIfChanged();
+}

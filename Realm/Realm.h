@@ -1,0 +1,24 @@
+#pragma once
+#include "Realm/Accounts.h"
+#include "Realm/Files.h"
+#include "Realm/Game/Players.h"
+
+// Everything that the realm's connections share.
+
+class CRealm : public ISessions {
+public:
+    CRealm();
+    std::unique_ptr<CSession> Create(u8 protocol) override;
+    void Step();                                // whenever there is time: the world moves 20 times a second
+    void SetMotd(const std::vector<u8>& text);  // the message of the day, in UTF-8
+
+    CFileStore files;
+    CAccounts accounts;
+    CPlayers players;
+    std::vector<u8> motd;  // as the client keeps it; empty: there is none
+    u32 wireHash;          // of the clients that may come
+    u16 port = 0;          // where they find the game server
+
+private:
+    u32 m_lastStep = 0;
+};

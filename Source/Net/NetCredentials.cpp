@@ -1,0 +1,71 @@
+#include "Base/OsStore.h"
+#include "Base/Str.h"
+#include "Base/Thread.h"
+#include "Net/NetInternal.h"
+#include "Net/NetLogin.h"
+
+// The keyring may ask the user and take its time, so each call has a thread of its own.
+
+namespace {
+
+struct Call {
+    ENetEvent event;
+    NetCredentials credentials;  // to be written, or as they were read
+};
+
+u32 CredentialsThread(ThreadRec* thread) {
+    Call* const call = static_cast<Call*>(thread->m_param);
+    NetCredentials& credentials = call->credentials;
+    const auto onResult = [](bool result, void* out) { *static_cast<bool*>(out) = result; };
+    bool isDone = false;
+    u32 bytes = sizeof credentials.result;
+    switch (call->event) {
+        case NET_EVENT_CREDENTIALS_READ:
+            credentials.result = NET_ERR_NO_CREDENTIALS;
+            OsCredRead(
+                [](const OsCredential* found, void* out) {
+                    if (!found || !*found->secret) return;
+                    NetCredentials& result = *static_cast<NetCredentials*>(out);
+                    result.result = NET_SUCCESS;
+                    StrCopy(result.account, found->userName, arrsize(result.account));
+                    StrCopy(result.password, found->secret, arrsize(result.password));
+                },
+                &credentials);
+            bytes = sizeof credentials;
+            break;
+        case NET_EVENT_CREDENTIALS_WRITTEN:
+            OsCredWrite(credentials.account, credentials.password, onResult, &isDone);
+            credentials.result = isDone ? NET_SUCCESS : NET_ERR_CREDENTIALS_WRITE;
+            break;
+        default:
+            OsCredDelete(onResult, &isDone);
+            credentials.result = isDone ? NET_SUCCESS : NET_ERR_CREDENTIALS_DELETE;
+    }
+    NetPost(call->event, &credentials, bytes);
+    OsSecureZero(call, sizeof *call);
+    delete call;
+    return 0;
+}
+
+void Start(ENetEvent event, const char16_t* account, const char16_t* password) {
+    if (EventContextIsPlayback()) return;
+    Call* const call = new Call{event, {}};
+    StrCopy(call->credentials.account, account, arrsize(call->credentials.account));
+    StrCopy(call->credentials.password, password, arrsize(call->credentials.password));
+    PlatThreadClose(ThreadCreate(CredentialsThread, call, u"NetCredentials"));
+}
+
+}  // namespace
+
+bool NetGameClientCanStoreCredentials() {
+    return true;
+}
+void NetGameClientCredentialsRead() {
+    Start(NET_EVENT_CREDENTIALS_READ, u"", u"");
+}
+void NetGameClientCredentialsWrite(const char16_t* account, const char16_t* password) {
+    Start(NET_EVENT_CREDENTIALS_WRITTEN, account, password);
+}
+void NetGameClientCredentialsDelete() {
+    Start(NET_EVENT_CREDENTIALS_DELETED, u"", u"");
+}
