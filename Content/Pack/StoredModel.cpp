@@ -20,6 +20,7 @@ enum EChunk : u32 {
 };
 
 enum EGeometrySection : u32 {
+    GEOMETRY_VERTEX_GROUPS = 0x1,
     GEOMETRY_LIGHTS = 0x2,
     GEOMETRY_CLOUDS = 0x4,
     GEOMETRY_MESHES = 0x8,
@@ -110,6 +111,13 @@ void WriteTexCoords(const std::vector<std::vector<Coord2f>>& sets, CByteWriter& 
     writer.WriteBytes(fractions.Span());
 }
 
+bool HasOwnTextures(const StoredModel& model) {
+    return std::any_of(model.materials.begin(), model.materials.end(), [](const StoredMaterial& material) {
+        return std::any_of(material.layers.begin(), material.layers.end(),
+                           [](const StoredLayer& layer) { return layer.ownTexture; });
+    });
+}
+
 void WriteMaterials(const StoredModel& model, CByteWriter& writer) {
     for (const StoredMaterial& material : model.materials)
         writer.Write(MdlFileLayeredMtl{.mtlFlags = material.flags,
@@ -127,6 +135,7 @@ void WriteMaterials(const StoredModel& model, CByteWriter& writer) {
     writeLayers(&StoredLayer::uvAnimId, u32{});
     writeLayers(&StoredLayer::texOp, u8{});
     writeLayers(&StoredLayer::texture, u8{});
+    if (HasOwnTextures(model)) writeLayers(&StoredLayer::ownTexture, u8{});
 }
 
 void WriteCloth(const StoredCloth& cloth, CByteWriter& writer) {
@@ -183,14 +192,16 @@ void WriteGeometry(const StoredModel& model, TArray<u8>* out) {
     MdlFileGeometry header = {};
     header.version = MODEL_VERSION;
     header.sectionFlags =
-        FlagIf(!model.meshes.empty(), GEOMETRY_MESHES) | FlagIf(!model.collisions.empty(), GEOMETRY_COLLISION) |
-        FlagIf(!model.cloths.empty(), GEOMETRY_CLOTHS) | FlagIf(!model.lights.empty(), GEOMETRY_LIGHTS) |
-        FlagIf(!model.clouds.empty(), GEOMETRY_CLOUDS) | FlagIf(!model.visTracks.empty(), GEOMETRY_VIS_OBJECTS);
+        FlagIf(model.isPart, GEOMETRY_VERTEX_GROUPS) | FlagIf(!model.meshes.empty(), GEOMETRY_MESHES) |
+        FlagIf(!model.collisions.empty(), GEOMETRY_COLLISION) | FlagIf(!model.cloths.empty(), GEOMETRY_CLOTHS) |
+        FlagIf(!model.lights.empty(), GEOMETRY_LIGHTS) | FlagIf(!model.clouds.empty(), GEOMETRY_CLOUDS) |
+        FlagIf(!model.visTracks.empty(), GEOMETRY_VIS_OBJECTS);
     header.modelSignature = model.modelSignature;
     header.visibilitySignature = model.visibilitySignature;
     header.layeredMtlCount = static_cast<u8>(model.materials.size());
     for (const StoredMaterial& material : model.materials)
         header.shaderCount = static_cast<u8>(header.shaderCount + material.layers.size());
+    header.texCoordByteFlag = HasOwnTextures(model);
     header.classFlags = model.geometryClassFlags;
     std::copy_n(model.detailThresholds, 2, header.detailThresholds);
     CByteWriter writer(*out);

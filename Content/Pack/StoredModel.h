@@ -42,6 +42,7 @@ struct StoredLayer {
     i8 texArray = 0;
     u8 texOp = 0;
     u32 uvAnimId = 0;
+    u8 ownTexture = 0;  // of an instance that it may bring itself, counted from 1; 0: none
 };
 struct StoredMaterial {
     u8 flags = 0;
@@ -117,7 +118,8 @@ struct StoredSound {
 struct StoredModel {
     u32 modelSignature = 0, visibilitySignature = 0;
     u32 geometryClassFlags = 0, skeletonClassFlags = 0;
-    bool isComposited = false;
+    bool isComposited = false;  // a skeleton for geometry that is combined of parts
+    bool isPart = false;        // such a part
     bool hasImpostor = false;
 
     std::vector<std::u16string> texturePaths, soundPaths, sequenceFiles, spawnFiles;

@@ -18,6 +18,7 @@ namespace {
 constexpr i32 FADE_TICKS = 150000;
 constexpr f32 CAMERA_SLOPE = 0.9659258f;  // the cosine of 15 degrees
 constexpr f32 CAMERA_HEIGHT = 129.4f;     // above what it looks at
+constexpr f32 CELL_MARGIN = 0.006f;       // that isn't shown, so that no neighbour shines in
 
 // The sides that a model can be seen from, as ImpostorChooseAngle numbers them.
 constexpr Coord2f SIDES[] = {{0.892399f, -0.369644f},  {0.369644f, -0.892399f}, {-0.369644f, -0.892399f},
@@ -119,8 +120,10 @@ HGrModel CreateQuad(const ImpostorTargetSet& set) {
     const CModelSkeleton& skeleton = *set.key.skeleton;
     const MdlExtents& extents = skeleton.m_extents[0];
     const f32 scale = skeleton.m_impostorSize * CAMERA_SLOPE / set.depth;
-    const f32 left = set.window.left * scale, right = set.window.right * scale;
-    const f32 middle = -(extents.top + extents.bottom) / 2, half = set.window.Height() * scale / 2;
+    const auto getShown = [](u32 pixels) { return 1 - 2 * CELL_MARGIN * IMPOSTOR_SHEET_SIDE / static_cast<f32>(pixels); };
+    const f32 shownWidth = scale * getShown(set.cellDims.x), shownHeight = scale * getShown(set.cellDims.y);
+    const f32 left = set.window.left * shownWidth, right = set.window.right * shownWidth;
+    const f32 middle = -(extents.top + extents.bottom) / 2, half = set.window.Height() * shownHeight / 2;
     const struct {
         Coord3f position;
         Coord2f uv;
@@ -153,12 +156,11 @@ void ShowPicture(Impostor* impostor, const ImpostorTarget& target) {
     if (impostor->mtl == target.mtl) return;
     impostor->mtl = target.mtl;
     GrModelSetMaterial(quad, 0, target.mtl);
-    constexpr f32 MARGIN = 0.006f;  // so that no neighbour shines in
     const Rect4f& cell = target.cell;
     GrTransformPush(GR_TRANSFORM_TEXTURE);
     GrTransformLoadIdentity(GR_TRANSFORM_TEXTURE);
-    GrTransformTranslate(GR_TRANSFORM_TEXTURE, {cell.left + MARGIN, 1 - (cell.bottom + MARGIN), 0});
-    GrTransformScale3(GR_TRANSFORM_TEXTURE, {cell.Width() - 2 * MARGIN, -(cell.Height() - 2 * MARGIN), 1});
+    GrTransformTranslate(GR_TRANSFORM_TEXTURE, {cell.left + CELL_MARGIN, 1 - (cell.bottom + CELL_MARGIN), 0});
+    GrTransformScale3(GR_TRANSFORM_TEXTURE, {cell.Width() - 2 * CELL_MARGIN, -(cell.Height() - 2 * CELL_MARGIN), 1});
     GrModelSetTextureTransform(quad, 0);
     GrTransformPop(GR_TRANSFORM_TEXTURE);
 }

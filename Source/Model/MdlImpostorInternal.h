@@ -10,6 +10,7 @@
 // The pictures of impostors lie in a few sheets, from which MdlImpostorSheet.cpp hands out cells. Impostors of one
 // model that face the same way share a set of pictures, one for each side that they can be seen from.
 
+constexpr u32 IMPOSTOR_SHEET_SIDE = 256;
 constexpr f32 IMPOSTOR_AIM_HEIGHT = 76;  // above the origin of the model; up is -z
 
 struct ImpostorTarget {

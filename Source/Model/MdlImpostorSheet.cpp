@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr u32 SHEETS = 14, SHEET_SIDE = 256;
+constexpr u32 SHEETS = 14;
 constexpr i32 CHECK_TICKS = 50000;
 constexpr u32 IMPOSTOR_EFFECT = 2;  // makes solid what a model covers
 
@@ -105,7 +105,7 @@ bool AllocateCell(const ImpostorTargetSet& set, ImpostorTarget* target) {
         Rect4i rect;
         target->renderTarget = GrTextureSheetAlloc(sheet, set.cellDims, &rect);
         if (!target->renderTarget) continue;
-        const auto toFraction = [](i32 pixel) { return static_cast<f32>(pixel) / SHEET_SIDE; };
+        const auto toFraction = [](i32 pixel) { return static_cast<f32>(pixel) / IMPOSTOR_SHEET_SIDE; };
         target->cell = {toFraction(rect.left), toFraction(rect.top), toFraction(rect.right), toFraction(rect.bottom)};
         ++s_targetCount;
         s_isDirty = true;
@@ -221,7 +221,7 @@ void ImpostorInitSheets() {
     s_lastResetCount = GrDeviceGetResetCount({});
     std::vector<HGrTexture> textures;
     for (u32 i = 0; i < SHEETS; ++i) {
-        s_freeSheets.push_back(GrTextureSheetCreate({SHEET_SIDE, SHEET_SIDE}));
+        s_freeSheets.push_back(GrTextureSheetCreate({IMPOSTOR_SHEET_SIDE, IMPOSTOR_SHEET_SIDE}));
         textures.push_back(GrTextureSheetGetTexture(s_freeSheets.back()));
     }
     GrDevicePrepareTextures({}, textures);
