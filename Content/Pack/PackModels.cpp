@@ -22,13 +22,13 @@ std::u16string GetFileName(u32 fileId) {
 // A ball that wind and ice have worked on. `direction` need not have length 1.
 Coord3f GetRockPoint(const Coord3f& direction, const Coord3f& size, u32 seed) {
     const Coord3f d = MathNormalize(direction);
-    f32 radius = 0.75f;
+    f32 radius = 1;
     for (u32 octave = 0; octave < 3; ++octave) {
         const f32 scale = 1.7f * static_cast<f32>(1 << octave);
         const auto noise = [&](f32 a, f32 b, u32 side) {
             return Noise((a + 2) * scale, (b + 2) * scale, seed + 3 * octave + side) - 0.5f;
         };
-        radius += (noise(d.x, d.y, 0) + noise(d.y, d.z, 1) + noise(d.z, d.x, 2)) / scale;
+        radius += (noise(d.x, d.y, 0) + noise(d.y, d.z, 1) + noise(d.z, d.x, 2)) * 0.5f / scale;
     }
     return {d.x * radius * size.x, d.y * radius * size.y, d.z * radius * size.z - 0.4f * size.z};
 }
@@ -93,7 +93,7 @@ void PackModels() {
         StoredModel rock;
         rock.texturePaths = {GetFileName(FILE_MODEL_TEXTURES)};
         rock.materials.push_back({.layers = {{.texFlags = LAYER_MODULATE | LAYER_LIT | LAYER_SMOOTH_MIPS}}});
-        rock.meshes.push_back(MakeRock({70, 55, 60}, 210));
+        rock.meshes.push_back(MakeRock({65, 50, 50}, 210));
         rock.detailThresholds[0] = 3;
         rock.detailThresholds[1] = 9;
         rock.extents.push_back({0, 65, 70, 0});

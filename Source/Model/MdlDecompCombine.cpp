@@ -184,8 +184,10 @@ void MdlBloatCombineSkeletons(HRiff source, u32 fileId, const MdlFileSkeleton& h
         if (end < first || end > eventCount || values.Count() + end - first > 0xFF) first = end = 0;
         merged.firstEvent = static_cast<u8>(values.Count());
         merged.endEvent = static_cast<u8>(values.Count() + end - first);
-        std::memcpy(times.Append(end - first), from.Data() + first * sizeof(u32), (end - first) * sizeof(u32));
-        values.Append(from.Data() + eventCount * sizeof(u32) + first, end - first);
+        for (u32 i = first; i < end; ++i) {
+            std::memcpy(times.Append(1), from.Data() + i * sizeof(u32), sizeof(u32));
+            values.Add(from[eventCount * sizeof(u32) + i]);
+        }
         sequences->Add(merged);
     }
     CByteWriter writer(*events);

@@ -1,4 +1,5 @@
 #include "Base/Math.h"
+#include "Model/MdlAmet.h"
 #include "Model/ModelScene.h"
 
 namespace {
@@ -19,6 +20,58 @@ StoredModel MakeBlock(std::vector<StoredLayer> layers, u8 sortKind = 0, u8 pixel
     model.meshes.push_back(MakeBox({-20, -20, -40}, {20, 20, 0}));
     model.extents.push_back({0, 30, 40, 0});
     return model;
+}
+
+// An effects file. Where a word stands for something else in the file, it holds the distance to it.
+class CEffectsFile {
+public:
+    u32 Add(std::initializer_list<u32> words) {
+        const u32 place = static_cast<u32>(m_words.size());
+        m_words.insert(m_words.end(), words);
+        return place;
+    }
+    void Link(u32 field, u32 place) { m_words[field] = (place - field) * sizeof(u32); }
+    std::span<const u8> Bytes() const {
+        return {reinterpret_cast<const u8*>(m_words.data()), m_words.size() * sizeof(u32)};
+    }
+    std::vector<u32> m_words;
+};
+
+// Key 5 adds green light and a colour; it also replaces material file 77 by 78, with a texture and two constants.
+CEffectsFile MakeEffects() {
+    CEffectsFile file;
+    file.Add({0x54454D41, 1, 0, 1});
+    while (file.Add({}) < 19)
+        file.Add({0});
+    const auto addList = [&](u32 countField, u32 field, std::initializer_list<u32> words) {
+        if (countField) file.m_words[countField] = static_cast<u32>(words.size());
+        const u32 place = file.Add(words);
+        file.Link(field, place);
+        return place;
+    };
+    addList(4, 5, {5});
+    const u32 layered = addList(0, 7, {0}), binary = addList(0, 10, {0}), name = addList(0, 12, {0});
+    addList(8, 9, {77});
+    addList(13, 14, {1});
+    addList(15, 16, {0xFF00FF00});
+    addList(0, 18, {0, 0, 0, 0x3F800000});
+    file.Link(name, file.Add({0x74736574, 0}));  // "test"
+    const u32 layer = file.Add({1, 1, 0, 0, 0, 0, 0});
+    file.Link(layered, layer);
+    for (u32 field = 2; field < 7; ++field)
+        file.Link(layer + field, file.Add({field == 2 ? 1u : 0}));  // ADD, from the first colour
+    const u32 entry = file.Add({78, 1, 0, 0, 2, 0, 0, 0});
+    file.Link(binary, entry);
+    const auto addEntryList = [&](u32 field, std::initializer_list<u32> words) {
+        file.Link(entry + field, file.Add(words));
+    };
+    addEntryList(2, {2});  // a texture of the model, its second one
+    addEntryList(3, {1});
+    addEntryList(5, {0, 0});  // "test" is set, constant 6 is animated
+    addEntryList(6, {3, 4});
+    addEntryList(7, {0, 6});
+    file.m_words[2] = static_cast<u32>(file.Bytes().size()) - 4;
+    return file;
 }
 
 }  // namespace
@@ -47,4 +100,79 @@ TEST(ModelMaterial, ShowsWhatFilesEffectsAndInstancesAskFor) {
     scene.LookFrom({60, 500, -160}, {0, 0, -15}, 0.45f);
     scene.Draw();
     EXPECT_TRUE(scene.m_device.LooksLike("Materials"));
+}
+
+TEST(ModelMaterial, EffectsAreFoundByAllTheirIds) {
+    CModelScene scene;
+    CModelFiles::Write(20, MakeEffects().Bytes());
+    ModelEffectsStartup(20, nullptr);
+    scene.WriteTexture(1, [](u32, u32) { return 0xFF808080; });
+    scene.WriteTexture(2, [](u32, u32) { return 0xFF808080; });
+    const HModel model = scene.Add(CModelFiles::Write(10, MakeBlock({{.texFlags = MODULATE | LIT}})), {});
+    CModel& ptr = *ModelFromHandle(model);
+    ModelAddEffect(model, 5);
+    EXPECT_EQ(ptr.m_iOpaqueMtls->kind, 5u);
+    EXPECT_TRUE(ptr.m_flags & MODEL_FLAG_OPAQUE_ONLY);
+    scene.LookFrom({0, 200, -20}, {0, 0, -20}, 0.1f);
+    scene.Draw();
+    const GrColor color = scene.m_device.Read()[CModelScene::DIMS.x * CModelScene::DIMS.y / 2 + 160];
+    EXPECT_GT(color >> 8 & 0xFF, 240u);
+    EXPECT_LT(color & 0xFF, 128u);
+
+    const struct {
+        bool adds;
+        u32 id;
+        u32 key;
+    } steps[] = {{true, 3, 0x305},     {true, 9, 0x30509},   {true, 5, 0x30509},    {true, 2, 0x2030509},
+                 {true, 4, 0x3040509}, {true, 1, 0x3040509}, {false, 7, 0x3040509}, {false, 9, 0x30405},
+                 {false, 3, 0x405},    {false, 4, 0x5}};
+    for (const auto& [adds, id, key] : steps) {
+        (adds ? ModelAddEffect : ModelRemoveEffect)(model, id);
+        EXPECT_EQ(ptr.m_iOpaqueMtls->kind, key) << id;
+    }
+}
+
+TEST(ModelMaterial, EffectsFilesAreNotBelieved) {
+    const CModelFiles files;
+    const CEffectsFile sound = MakeEffects();
+    const std::u16string material = CModelFiles::Name(77);
+    CMdlEffectTable table;
+    const auto load = [&](std::span<const u8> bytes) {
+        table.Release();
+        table.ModelEffectsInitialize(CModelFiles::Write(20, bytes).c_str());
+        table.FindLayered(5);
+        return table.FindBinary(5, u"", material);
+    };
+    const auto effect = load(sound.Bytes());
+    ASSERT_TRUE(effect);
+    EXPECT_EQ(effect->material, CModelFiles::Name(78));
+    ASSERT_EQ(effect->textures.size(), 1u);
+    EXPECT_EQ(effect->textures[0].index, 1u);
+    ASSERT_EQ(effect->values.size(), 1u);
+    EXPECT_EQ(effect->values[0].constant, GrMatConstGetIndex("test"));
+    EXPECT_EQ(effect->values[0].value.w, 1);
+    EXPECT_EQ(effect->animatedConsts, std::vector<u32>{6});
+    for (u32 i = 0; i < sound.m_words.size(); ++i)
+        for (const u32 word : {0xFFFFFFFFu, 0x7FFFFFFFu, 0x80000000u, 400u}) {
+            CEffectsFile damaged = sound;
+            damaged.m_words[i] = word;
+            load(damaged.Bytes());
+        }
+    for (std::size_t bytes = 1; bytes < sound.Bytes().size(); bytes += 3)
+        load(sound.Bytes().first(bytes));
+}
+
+TEST(ModelMaterial, DisplaysShowWhatCantBeSeen) {
+    CModelScene scene;
+    scene.WriteTexture(1, [](u32, u32) { return 0xFF808080; });
+    StoredModel block = MakeBlock({{.texFlags = MODULATE | LIT}});
+    block.collisions.push_back({{0, 1, 2}, {{0, 0, 0}, {10, 0, 0}, {0, 10, 0}}});
+    block.lights.push_back({});
+    const HModel model = scene.Add(CModelFiles::Write(10, block), {});
+    const bool has[] = {false, false, true, true, false, true, true, true, true, true, false, false};
+    for (u32 type = 0; type < arrsize(has); ++type) {
+        ModelSetDebugDisplay(model, type);
+        EXPECT_EQ(bool(ModelFromHandle(model)->m_grEffectModel), has[type]) << type;
+        scene.Draw(0);
+    }
 }
