@@ -105,7 +105,7 @@ enum EUiMsg : u32 {
     UI_MSG_EFFECT_ADDED = 0x10000055,
     UI_MSG_EFFECT_RENEWED = 0x10000056,       // {u32 effect id, u32 source agent, f32 seconds}
     UI_MSG_EFFECT_REMOVED = 0x10000057,       // the effect record, at the address that UI_MSG_EFFECT_ADDED carried
-    UI_MSG_ADRENALINE_GAINED = 0x10000058,    // {u32 agent, u32 value}
+    UI_MSG_ADRENALINE_GAINED = 0x10000058,    // {u32 agent, f32 seconds until it is lost}
     UI_MSG_ADRENALINE_UPDATED = 0x10000059,   // {u32 agent}
     UI_MSG_SKILL_SLOT_DISABLED = 0x1000005A,  // {u32 agent, u32 hotkey 0 to 7, u32 disabled}
     UI_MSG_SKILL_PENDING = 0x1000005B,        // {u32 agent, u32 skill id, u32 copy, u32 pending}

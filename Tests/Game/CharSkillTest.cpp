@@ -78,7 +78,7 @@ TEST(CharSkill, ASlotShowsWhatBecomesOfItsSkill) {
     EXPECT_EQ(CharCliSkillBarGetRechargeMs(7, 1), SKILL_RECHARGE_NEVER);
     event(CHAR_SLOT_RECHARGE);
     EXPECT_EQ(CharCliSkillBarGetRechargeMs(7, 1), 0u);
-    EXPECT_EQ(event(CHAR_SLOT_ADRENALINE, 50), (MsgIds{UI_MSG_ADRENALINE_GAINED, UI_MSG_ADRENALINE_UPDATED}));
+    EXPECT_EQ(event(CHAR_SLOT_ADRENALINE, 50, 20), (MsgIds{UI_MSG_ADRENALINE_UPDATED, UI_MSG_ADRENALINE_GAINED}));
     EXPECT_EQ(event(CHAR_SLOT_ADRENALINE, 0), MsgIds{UI_MSG_ADRENALINE_UPDATED});
 
     // The bar moves with its state, and only outposts change it.

@@ -224,10 +224,11 @@ static void OnSkillSlot(const CharMsgSkillSlot& msg) {
             SetPending(msg.agentId, *slot, false);
             return CharPost(UI_MSG_SKILL_INSTANT, msg.agentId, msg.skill);
         case CHAR_SLOT_ADRENALINE: {
-            const bool isGain = msg.value > slot->adrenaline;
             slot->adrenaline = msg.value;
-            if (isGain) CharPost(UI_MSG_ADRENALINE_GAINED, msg.agentId, msg.value);
-            return CharPost(UI_MSG_ADRENALINE_UPDATED, msg.agentId);
+            CharPost(UI_MSG_ADRENALINE_UPDATED, msg.agentId);
+            const UiMsgAdrenaline gained{msg.agentId, msg.secondsLeft};
+            if (msg.secondsLeft > 0) FrameBroadcastMsg(UI_MSG_ADRENALINE_GAINED, &gained);
+            return;
         }
         case CHAR_SLOT_DISABLED: {
             slot->isDisabled = msg.value;

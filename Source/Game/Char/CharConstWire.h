@@ -191,7 +191,7 @@ enum ECharWindow : u32 {
 enum ECharSlotEvent : u32 {  // about the skill and copy of a bar
     CHAR_SLOT_CANCELED,
     CHAR_SLOT_INSTANT,     // used, without an activation
-    CHAR_SLOT_ADRENALINE,  // value; with a skill 0 that of all slots
+    CHAR_SLOT_ADRENALINE,  // value, secondsLeft until it is lost; with a skill 0 that of all slots
     CHAR_SLOT_DISABLED,    // value 1 or 0
     CHAR_SLOT_REFUSED,     // its use isn't pending any more
     CHAR_SLOT_ACTIVE,      // value 1 or 0

@@ -89,6 +89,10 @@ struct UiMsgAttrib {
     u32 agentId;
     const CharAttrib* attrib;
 };
+struct UiMsgAdrenaline {  // of UI_MSG_ADRENALINE_GAINED
+    u32 agentId;
+    f32 seconds;  // until it is lost
+};
 struct UiMsgSkillRecharge {
     u32 agentId;
     u32 skill;
