@@ -261,8 +261,7 @@ struct CharAskSkillSwap {
     u32 to = 0;
 };
 struct CharAskSkillLoad {
-    static constexpr MsgField FIELDS[] = {213,     MSG_U32, MSG_U32, MSG_U32, MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {213, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 skills[8] = {};
@@ -405,8 +404,7 @@ struct CharAskTransact {
     u32 receive[16] = {};
 };
 struct CharAskTransactParts {
-    static constexpr MsgField FIELDS[] = {77,           MSG_U32, MSG_U32,     MsgList(16),
-                                          MsgBlock(16), MSG_U32, MsgList(16), MsgBlock(16)};
+    static constexpr MsgField FIELDS[] = {77, MSG_U32, MSG_U32, MsgList(16), MsgBlock(16), MSG_U32, MsgList(16), MsgBlock(16)};
     u32 id = FIELDS[0];
     u32 service = 0;
     u32 goldGiven = 0;

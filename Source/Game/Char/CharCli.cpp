@@ -38,15 +38,6 @@ void CharReset() {
 
 // ---- For all modules ----
 
-const char16_t* CharGetText(const std::u16string& text) {
-    static const std::u16string s_empty = [] {
-        TArray<char16_t> coded;
-        TextEncodeIdToBuffer(coded, TEXT_EMPTY);
-        return std::u16string(coded.Data());
-    }();
-    return text.empty() ? s_empty.c_str() : text.c_str();
-}
-
 bool CharRefuse(const char* what, u32 value) {
     LogMsg(LOG_ERROR, "A message of the game server can't be: %s %u", what, value);
     return false;

@@ -130,7 +130,7 @@ struct CharCompany {
     TArray<CharHero> heroes;  // by agent id
     std::unique_ptr<CharHeroData> roster[HEROES];
     CBitArray blockedHeroes;
-    u32 heroLimit = 0;
+    u32 heroLimit = AI_COMMAND_FLAGS - 1;
     MarkerPoint partyFlag;
     TArray<u32> henchmen;
     struct CPet {
@@ -239,8 +239,10 @@ void CharPost(u32 msgId, Words... words) {
     const u32 record[] = {static_cast<u32>(words)...};
     FrameBroadcastMsg(msgId, record);
 }
-// Texts of the server are kept as GameCheckText leaves them. In place of an empty one: a coded text without content.
-const char16_t* CharGetText(const std::u16string& text);
+// Texts of the server are kept as GameCheckText leaves them.
+inline const char16_t* CharGetText(const std::u16string& text) {
+    return GameShowText(text.c_str());
+}
 inline const char16_t* CharGetTextOrNull(const std::u16string& text) {
     return text.empty() ? nullptr : text.c_str();
 }

@@ -537,7 +537,7 @@ struct CharMsgOrder {
 struct CharMsgHeroLimit {
     static constexpr MsgField FIELDS[] = {159, MSG_U32, MsgList(37)};
     u32 id = FIELDS[0];
-    u32 limit = 0;
+    u32 limit = 0;  // without this message seven
     u32 blockedCount = 0;
     u32 blocked[37] = {};
 };
