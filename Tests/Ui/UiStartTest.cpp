@@ -23,6 +23,8 @@
 #include "Setup/InInstall.h"
 #include "Text/TextApi.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiContext.h"
+#include "Ui/Core/UiDistrictCounts.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Core/UiLanguage.h"
 #include "Ui/Core/UiRoot.h"
@@ -247,6 +249,27 @@ TEST_F(UiStartDeathTest, TellsItsFramesOfNewPreferences) {
         EXPECT_EQ(s_told, PREF_FLAG_CHAT_TIMESTAMPS);
         return true;
     }});
+}
+
+TEST_F(UiStartDeathTest, CountsDistrictsOnceInAWhile) {
+    Run({[] {
+             EXPECT_EQ(DistrictCountsGetStatus(1, TERRITORY_EUROPE), DISTRICT_COUNTS_NONE);
+             DistrictCountsRequest(1, TERRITORY_EUROPE);
+             EXPECT_EQ(DistrictCountsGetStatus(1, TERRITORY_EUROPE), DISTRICT_COUNTS_FRESH);
+             const NetDistrictCounts strange{NET_SUCCESS, 2, 0, {}}, reply{NET_SUCCESS, 1, TERRITORY_EUROPE, {3}};
+             EventPost(EventContextGetActive(), 0, NET_EVENT_DISTRICT_COUNTS, &strange, sizeof strange);
+             EventPost(EventContextGetActive(), 0, NET_EVENT_DISTRICT_COUNTS, &reply, sizeof reply);
+             return true;
+         },
+         [] {
+             EXPECT_EQ(DistrictCountsGet(1, TERRITORY_EUROPE, 0), 3u);
+             EXPECT_EQ(DistrictCountsGetStatus(2, 0), DISTRICT_COUNTS_NONE);
+             UiContextReset(UiContextGet().loginKey);
+             EXPECT_EQ(DistrictCountsGetStatus(1, TERRITORY_EUROPE), DISTRICT_COUNTS_FRESH);
+             UiContextReset({{1}});
+             EXPECT_EQ(DistrictCountsGetStatus(1, TERRITORY_EUROPE), DISTRICT_COUNTS_NONE);
+             return true;
+         }});
 }
 
 TEST_F(UiStartDeathTest, NumbersScreenshots) {

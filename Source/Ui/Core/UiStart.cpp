@@ -5,8 +5,8 @@
 #include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/FrApi.h"
-#include "Game/Mission/MsCliConfig.h"
 #include "Game/Char/CharCli.h"
+#include "Game/Mission/MsCliConfig.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/PostProc.h"
@@ -21,6 +21,7 @@
 #include "Text/ConstTxtEmb.h"
 #include "Text/TextApi.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiContext.h"
 #include "Ui/Core/UiInput.h"
 #include "Ui/Core/UiLanguage.h"
 #include "Ui/Core/UiRoot.h"
@@ -117,6 +118,7 @@ void ApplySettings() {
 }  // namespace
 
 bool UiInitialize(const LoginBlock& login) {
+    UiContextCreate();
     s_login = login;
     HGrDevice device;
     if (!UiDeviceCreate(&device, login.safeVideoMode)) {
@@ -170,13 +172,17 @@ void UiCreateRoot() {
 }
 
 void UiShutdown() {
-    if (!std::exchange(s_isStarted, false)) return;
+    if (!std::exchange(s_isStarted, false)) {
+        UiContextDestroy();
+        return;
+    }
     CtlTextMlSetBullet(nullptr, {}, {}, {}, {});
     UiInputReleaseIcons();
     EventUnregisterHandler(EVENT_DRIVER_ERROR, OnDriverError);
     PostProcShutdown();
     ImpostorReleaseGraphics();
     FrameShutdown();
+    UiContextDestroy();
     g_prefHooks = {};
 }
 
