@@ -96,6 +96,7 @@ int main(int count, char** arguments) {
     PackForms();
     PackSettings();
     PackArt();
+    PackSounds();
     PackEffects();
     PackModels();
     PackFonts();

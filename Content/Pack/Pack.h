@@ -55,3 +55,4 @@ void PackEffects();
 void PackModels();
 void PackFonts();
 void PackArt();
+void PackSounds();

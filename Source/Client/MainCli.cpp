@@ -17,6 +17,8 @@
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Setup/InInstall.h"
+#include "Sound/SndMain.h"
+#include "Text/ConstFile.h"
 #include "Text/ConstTxtEmb.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
@@ -42,9 +44,36 @@ void ChooseTerritory() {
     if (InInstallGetTerritory() >= TERRITORIES) InInstallSetTerritory(PrefGetValue(PREF_VALUE_TERRITORY));
 }
 
+// The first option that was given decides where sound goes. Some only set a value that the mixing device reads.
+void StartSound() {
+    constexpr struct {
+        u32 param;
+        i32 device;
+        u32 valueKey;
+    } OPTIONS[] = {
+        {PARAM_NOSOUND, SND_DEVICE_NONE, 0},
+        {PARAM_MUTE, SND_DEVICE_MUTE, 0},
+        {PARAM_DSOUND, SND_DEVICE_DSOUND, 0},
+        {PARAM_SNDASIO, SND_DEVICE_SMIX, SND_VALUE_ASIO},
+        {PARAM_SNDWINMM, SND_DEVICE_SMIX, SND_VALUE_WINMM},
+        {PARAM_SNDFASTBUF, -1, SND_VALUE_FAST_BUFFERS},
+        {PARAM_SMIX, SND_DEVICE_SMIX, 0},
+    };
+    for (const auto& option : OPTIONS) {
+        if (!ParamGetFlag(option.param)) continue;
+        if (option.valueKey) SndSetValue(option.valueKey, 1);
+        if (option.device >= 0) SndSetDeviceChoice(static_cast<u32>(option.device));
+        break;
+    }
+    SndLoadCategories(ConstFileName(FILE_SOUND_CATEGORIES));
+    SndLoadEnvironments(ConstFileName(FILE_SOUND_ENVIRONMENTS));
+    SndInit(0);
+}
+
 void MainGameStart() {
     if (!NetClientStart()) return EventQuit();
     if (!UiInitialize(s_login)) return;
+    StartSound();
     if (ParamGetFlag(PARAM_LODFULL)) {
         ModelForceHighDetail(true);
         ModelSuspendImpostors(true);
@@ -120,21 +149,32 @@ void StartUpdate() {
 
 // ---- In front of other windows, or behind them ----
 
+void ChooseFrameRate() {
+    UiSetFrameRateLimit(s_isForeground ? 0 : MAX_FRAME_RATE);
+}
+
+void MainSetActive(bool active) {
+    if (active == s_isForeground) return;
+    s_isForeground = active;
+    SndSetAppActive(active);
+    ChooseFrameRate();
+}
+
 void MainOnActivate(const EventInfo&, const void* payload) {
     if (GrDeviceExists() && GrDeviceGetMode({}) == GR_MODE_FULL_SCREEN)
-        s_isForeground = *static_cast<const u32*>(payload);
+        MainSetActive(*static_cast<const u32*>(payload));
 }
 
 void MainOnFocusGained(const EventInfo&, const void*) {
-    s_isForeground = true;
+    MainSetActive(true);
 }
 
 void MainOnFocusLost(const EventInfo&, const void*) {
-    s_isForeground = false;
+    MainSetActive(false);
 }
 
 void MainOnUpdate(const EventInfo&, const void* payload) {
-    UiSetFrameRateLimit(s_isForeground ? 0 : MAX_FRAME_RATE);
+    ChooseFrameRate();
     AgentAdvance(*static_cast<const u32*>(payload));
 }
 
@@ -145,6 +185,7 @@ void MainOnQuit(const EventInfo&, const void*) {
     AgentShutdown(true);
     NetClientShutdown();
     ModelShutdown();
+    SndShutdown();
 }
 
 }  // namespace

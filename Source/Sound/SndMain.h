@@ -21,9 +21,11 @@ using HSound = THandle<struct HSoundTag>;
 // The lowest four bits of the flags are the sound's type, one for each of the user's volumes.
 constexpr u32 SND_NUM_TYPES = 5;
 constexpr u32 SND_TYPE_MASK = 0xF;
-constexpr u32 SND_TYPE_DEFAULT = 0;  // the one that the sound's category names
+constexpr u32 SND_TYPE_BACKGROUND = 0;  // in the flags: the type that the sound's category names
+constexpr u32 SND_TYPE_EFFECT = 1;
 constexpr u32 SND_TYPE_UI = 2;
 constexpr u32 SND_TYPE_MUSIC = 3;
+constexpr u32 SND_TYPE_DIALOG = 4;
 
 enum ESndFlag : u32 {
     SND_FLAG_LOOPING = 0x10,
@@ -111,6 +113,9 @@ using SndLineOfSight = bool (*)(const Coord3f& from, const Coord3f& to, f32* fra
 void SndSetLineOfSight(SndLineOfSight lineOfSight);
 
 // ---- Values and calls that sound scripts share with the game ----
+constexpr u32 SND_VALUE_ASIO = 0x30027BEA;  // these three choose how the mixing device plays
+constexpr u32 SND_VALUE_WINMM = 0x30311CD0;
+constexpr u32 SND_VALUE_FAST_BUFFERS = 0x636FFF0F;
 i32 SndSetValue(u32 key, i32 value);
 i32 SndGetValue(u32 key);
 void SndSetMusicState(i32 state, i32 track);

@@ -147,7 +147,7 @@ void SndLoadCategories(const char16_t* path) {
         category->m_minSounds = get(u"MinSounds", 4);
         category->m_maxSounds = category->m_limit = get(u"MaxSounds", 8);
         const u32 type = static_cast<u32>(get(u"SoundType", 0));
-        category->m_soundType = type < SND_NUM_TYPES ? type : SND_TYPE_DEFAULT;
+        category->m_soundType = type < SND_NUM_TYPES ? type : SND_TYPE_BACKGROUND;
         category->m_3dMode = static_cast<u32>(get(u"3DMode", 0));
         category->m_isSolo = get(u"Solo", 0);
         category->m_isMute = get(u"Mute", 0);

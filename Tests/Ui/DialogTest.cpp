@@ -1,8 +1,10 @@
 #include "Base/Key.h"
 #include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlSlider.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/FrKey.h"
+#include "Ui/Dialog/DlgDevSound.h"
 #include "Ui/Dialog/DlgDevText.h"
 #include "Ui/Dialog/DlgNetCancel.h"
 #include "Ui/UiRun.h"
@@ -55,4 +57,23 @@ TEST_F(DialogDeathTest, ShowAllTextStyles) {
           },
           [] {}, [] { CtlViewSetVScrollPos(FrameGetChild(s_dialogId, 0), 100000); },
           [] { EXPECT_TRUE(PictureLooksLike("Ui", "DevText", DIMS)); }});
+}
+
+TEST_F(DialogDeathTest, TuneTheDistanceOfSounds) {
+    Play({[] { s_dialogId = FrameCreate(s_stageId, 0, 0, DlgDevSoundProc); },
+          [] {
+              constexpr i32 UNIT = 10, UNIT_TEXT = 11, MAX_DISTANCE = 13;
+              FrameSetFocus(FrameGetChild(s_dialogId, UNIT));
+              KeyOnDownEvent({KEY_RIGHT, 0, 0});
+              KeyOnUpEvent({KEY_RIGHT, 0, 0});
+              const i32 unit = CtlSliderGetValue(FrameGetChild(s_dialogId, UNIT));
+              EXPECT_GT(unit, 40);
+              const auto getText = [](i32 code) {
+                  TArray<char16_t> text;
+                  CtlTextGetText(FrameGetChild(s_dialogId, code), &text);
+                  return PlatToUtf8(text.begin());
+              };
+              EXPECT_EQ(getText(UNIT_TEXT), std::to_string(unit) + "'");
+              EXPECT_EQ(getText(MAX_DISTANCE), "DefMaxDist: " + std::to_string(unit * 4) + ".00'");
+          }});
 }

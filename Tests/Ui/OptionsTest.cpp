@@ -6,6 +6,7 @@
 #include "Frame/FrKey.h"
 #include "Frame/FrMouse.h"
 #include "Game/UiMsg.h"
+#include "Sound/SndMain.h"
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPlace.h"
@@ -129,6 +130,39 @@ TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
               FrameSetFocus(0);
               PressKey(KEY_ESCAPE);
               EXPECT_FALSE(FrameIsValid(s_optionsId));
+          }});
+}
+
+TEST_F(OptionsDeathTest, SetTheVolumesAndTheOutput) {
+    constexpr i32 MASTER = 2, MUSIC = 4, QUIET_IN_BACKGROUND = 13, QUALITY = 17, SOFTWARE_3D = 20, RESET = 21;
+    static const auto press = [](i32 code, u32 key) {
+        FrameSetFocus(Child(PAGE_AUDIO, code));
+        PressKey(key);
+    };
+    Play({Open, [] { Select(PAGE_AUDIO); },
+          [] {
+              CtlBtnClick(Child(PAGE_AUDIO, RESET));
+              EXPECT_NEAR(SndGetTypeScale(SND_TYPE_MUSIC), 0.8f, 0.001f);
+              EXPECT_EQ(PrefGetValue(PREF_VALUE_VOL_MUSIC), 80u);
+              EXPECT_EQ(PrefGetValue(PREF_VALUE_VOL_MASTER), 100u);
+              EXPECT_EQ(SndGetDeviceChoice(), u32{SND_DEVICE_OPENAL});
+          },
+          [] { EXPECT_TRUE(PictureLooksLike("Ui", "OptionsAudio", DIMS)); },
+          [] {
+              press(MUSIC, KEY_LEFT);
+              const u32 music = PrefGetValue(PREF_VALUE_VOL_MUSIC);
+              EXPECT_LT(music, 80u);
+              EXPECT_NEAR(SndGetTypeScale(SND_TYPE_MUSIC), static_cast<f32>(music) / 100, 0.002f);
+              press(MASTER, KEY_LEFT);
+              EXPECT_LT(PrefGetValue(PREF_VALUE_VOL_MASTER), 100u);
+              press(QUALITY, KEY_RIGHT);
+              EXPECT_EQ(SndGetQuality(), 3u);
+              CtlBtnClick(Child(PAGE_AUDIO, QUIET_IN_BACKGROUND));
+              EXPECT_TRUE(SndGetGlobalFocus());
+              EXPECT_TRUE(PrefGetFlag(PREF_FLAG_SOUND_GLOBAL_FOCUS));
+              CtlBtnClick(Child(PAGE_AUDIO, SOFTWARE_3D));
+              EXPECT_FALSE(SndGetUseOpenAL());
+              EXPECT_FALSE(PrefGetFlag(PREF_FLAG_SOUND_SOFTWARE_3D));
           }});
 }
 

@@ -8,12 +8,19 @@
 #include "Frame/FrApi.h"
 #include "Game/UiMsg.h"
 #include "Net/NetConst.h"
+#include "Sound/SndMain.h"
+#include "Text/ConstFile.h"
 #include "Text/TextId.h"
 
 u32 UiGetState() {
     i32 state = UI_STATE_NONE;
     FrameBroadcastMsg(UI_MSG_GET_STATE, {}, &state);
     return static_cast<u32>(state);
+}
+
+void UiPlaySound(u32 fileId, bool isAlone) {
+    SndPlay(ConstFileName(fileId),
+            SND_TYPE_UI | SND_FLAG_NO_HANDLE | SND_FLAG_PRIORITY | (isAlone ? u32{SND_FLAG_UNIQUE} : 0));
 }
 
 // ---- Web pages ----

@@ -30,6 +30,9 @@ enum EUiState : u32 {
 };
 u32 UiGetState();
 
+// ---- Sounds ----
+void UiPlaySound(u32 fileId, bool isAlone = false);  // alone: not while the same sound plays
+
 // ---- Web pages ----
 // The root frame asks the player first, if the player wants to be asked.
 void UiOpenUrl(u32 urlId);  // of Base/Url.h

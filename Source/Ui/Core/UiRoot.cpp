@@ -12,6 +12,7 @@
 #include "Platform/PlatWindow.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
+#include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstKey.h"
 #include "Text/TextApi.h"
@@ -135,6 +136,7 @@ void OnRenderBegin(const FrameMsgRenderBegin& msg) {
     DownloadUpdate();
     TextUpdate(static_cast<u32>(msg.rawElapsed * 1000));
     TextReleaseTempBuffers();
+    SndUpdate();
     if (const u32 budgetMs = ParamGetValue(PARAM_STRESS); budgetMs && !OsHardwareTest(budgetMs)) {
         GrDeviceSetMode({}, GR_MODE_WINDOWED);
         GrDeviceValidate({});

@@ -16,6 +16,7 @@
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Setup/Alert.h"
+#include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstFont.h"
 #include "Text/ConstTxtEmb.h"
@@ -109,8 +110,25 @@ void RegisterFonts() {
     }
 }
 
+void ApplySoundSettings() {
+    const auto toVolume = [](u32 percent) { return static_cast<f32>(percent) / 100; };
+    SndSetMasterScale(toVolume(s_login.volumeMaster));
+    SndSetTypeVolume(SND_TYPE_MUSIC, toVolume(s_login.volumeMusic));
+    SndSetTypeVolume(SND_TYPE_BACKGROUND, toVolume(s_login.volumeBackground));
+    SndSetTypeVolume(SND_TYPE_EFFECT, toVolume(s_login.volumeEffect));
+    SndSetTypeVolume(SND_TYPE_DIALOG, toVolume(s_login.volumeDialog));
+    SndSetTypeVolume(SND_TYPE_UI, toVolume(s_login.volumeUi));
+    SndSetQuality(s_login.soundQuality);
+    SndSetForceStereo(s_login.isStereoOptimized);
+    SndSetHardware3d(s_login.hasHardware3d);
+    SndSetEax(s_login.hasEax);
+    SndSetUseOpenAL(s_login.hasSoftware3d);
+    SndSetGlobalFocus(s_login.isHeardInBackground);
+}
+
 void ApplySettings() {
     if (s_login.hasPostProcess) PostProcInit(PrefGetPostProcessMask());
+    ApplySoundSettings();
     for (const u32 mode : {GR_MODE_WINDOWED, GR_MODE_FULL_SCREEN})
         GrDeviceSetModeMetric({}, mode, GR_METRIC_TEXTURE_DETAIL, s_login.textureLod);
 }
@@ -140,6 +158,7 @@ bool UiInitialize(const LoginBlock& login) {
     if (ParamGetFlag(PARAM_NOSHADERS)) GrDeviceSetDisableMask(device, SHADER_CAPS);
 
     FrameInitialize(device);
+    SndSetWindow(static_cast<PlatWindow*>(GrDeviceGetWindow(device)));
     HandleClose(device);
     FrameSetDpiScaling(PrefGetFlag(PREF_FLAG_DPI_SCALING));
     SetHooks();
@@ -179,6 +198,7 @@ void UiShutdown() {
     CtlTextMlSetBullet(nullptr, {}, {}, {}, {});
     UiInputReleaseIcons();
     EventUnregisterHandler(EVENT_DRIVER_ERROR, OnDriverError);
+    SndSetWindow(nullptr);
     PostProcShutdown();
     ImpostorReleaseGraphics();
     FrameShutdown();

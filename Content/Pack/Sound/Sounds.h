@@ -1,0 +1,15 @@
+#pragma once
+#include <string_view>
+
+#include "Pack/Sound/Wave.h"
+
+// The sounds by their names in Content/Sounds/Sounds.txt.
+
+struct Sound {
+    Wave left;
+    Wave right;  // empty: one channel, as everything has that comes from a place
+};
+
+using SoundMaker = Sound (*)();
+SoundMaker SoundFind(std::string_view name);  // null when there is no such sound
+Sound MakeMusic();

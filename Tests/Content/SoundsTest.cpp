@@ -1,0 +1,49 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <fstream>
+
+#include "Pack/Pack.h"
+#include "Pack/Sound/Sounds.h"
+#include "Sound/Mp3/Mp3Api.h"
+
+namespace fs = std::filesystem;
+
+// What the client hears begins and ends where the sound did, and sounds like it.
+TEST(PackSounds, ComeBackAsTheyWere) {
+    std::string name = testing::TempDir() + "PackSoundsXXXXXX";
+    const fs::path folder = mkdtemp(name.data());
+    fs::create_directories(folder / "Sounds");
+    std::ofstream(folder / "Sounds/Sounds.txt") << "chime = 5 6\nchyme = 7\ntick = x\n";
+    PackBegin(folder);
+    PackSounds();
+    const PackFiles& files = PackRun();
+    fs::remove_all(folder);
+    EXPECT_EQ(PackGetErrors().size(), 2u);
+    ASSERT_TRUE(files.contains(5));
+    const PackData& file = files.at(5).at(0);
+    EXPECT_EQ(files.at(6).at(0), file);
+
+    constexpr u32 HEADER_BYTES = 11;
+    u32 skippedAtStart, skippedAtEnd;
+    std::memcpy(&skippedAtStart, &file[3], 4);
+    std::memcpy(&skippedAtEnd, &file[7], 4);
+    Mp3Startup();
+    const Mp3Handle mp = Mp3Create();
+    ASSERT_TRUE(Mp3Open(mp.get(), std::span(file).subspan(HEADER_BYTES), nullptr));
+    std::vector<i16> samples;
+    u8 frame[MP3_MAX_FRAME_BYTES];
+    for (std::span<u8> room; room = frame, Mp3Read(mp.get(), &room) == MP3_FRAME;) {
+        const i16* first = reinterpret_cast<const i16*>(frame);
+        samples.insert(samples.end(), first, first + (sizeof frame - room.size()) / 2);
+    }
+    const Wave wave = SoundFind("chime")().left;
+    ASSERT_EQ(samples.size(), skippedAtStart + wave.size() + skippedAtEnd);
+    f64 signal = 0, noise = 0;
+    for (std::size_t i = 0; i < wave.size(); ++i) {
+        const f32 sample = samples[skippedAtStart + i] / 32767.0f;
+        signal += f64{wave[i]} * wave[i];
+        noise += f64{sample - wave[i]} * (sample - wave[i]);
+    }
+    EXPECT_LT(noise, signal / 100);
+}
