@@ -117,6 +117,7 @@ static std::vector<SndEnvironment> s_presets;
 static SndEnvironment s_current = DEFAULT;
 static CSndFade s_directLevel;
 static u32 s_sightTests;
+static CRandom s_random;  // of its own: how often it is asked depends on the machine
 
 // ---- The listener's environment ----
 
@@ -200,7 +201,7 @@ static void TestSight(SndOcclusion* occlusion, const Coord3f& position) {
     f32 fraction = 1;
     const bool isBlocked = lineOfSight(ear, position, &fraction) && fraction < 0.75f;
     occlusion->target = isBlocked ? 0.4f - 0.2f * std::clamp(distanceSq / 35942400, 0.0f, 1.0f) : 1;
-    occlusion->nextTestMs = SndGetTimeMs() + 1500 + static_cast<u32>(RandInt(0, 500));
+    occlusion->nextTestMs = SndGetTimeMs() + 1500 + static_cast<u32>(s_random.Range(0, 500));
     ++s_sightTests;
 }
 

@@ -36,6 +36,7 @@ protected:
         for (const char* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
             setenv(name, m_home.c_str(), 1);
         unsetenv("DISPLAY");
+        setenv("ALSOFT_DRIVERS", "null", 1);  // sound without hardware
         {
             const CTestArchive server(m_folder.In("server.snapshot"));
             for (const u32 fileId : ConstManifestGet(0))
