@@ -102,6 +102,7 @@ protected:
 ISndDevice* SndGetSilentDevice();
 ISndDevice* SndGetMuteDevice();
 ISndDevice* SndGetOpenALDevice();
+ISndDevice* SndGetDsDevice();
 
 // What most devices do with positions and volumes.
 struct Snd3dSettings {

@@ -102,24 +102,23 @@ static const SndQualityPreset& Preset() {
 
 // The mixing library has its place here. Whatever asks for a missing device gets silence.
 static ISndDevice* const s_smixDevice = nullptr;
-static ISndDevice* const s_dsoundDevice = nullptr;
 
 static ISndDevice* ChooseDevice(bool isRestart) {
     const bool isMixed = s_hardwareMode == SND_HARDWARE_NONE;
-    ISndDevice* const usual = isMixed ? s_smixDevice : s_dsoundDevice;
+    ISndDevice* const usual = isMixed ? s_smixDevice : SndGetDsDevice();
     ISndDevice* device = usual;
     switch (s_deviceChoice) {
         case SND_DEVICE_SMIX:
             device = isRestart ? usual : s_smixDevice;
             break;
         case SND_DEVICE_DSOUND:
-            device = s_dsoundDevice;
+            device = SndGetDsDevice();
             break;
         case SND_DEVICE_MUTE:
             device = SndGetMuteDevice();
             break;
         case SND_DEVICE_OPENAL:
-            device = isRestart && !isMixed ? s_dsoundDevice : SndGetOpenALDevice();
+            device = isRestart && !isMixed ? SndGetDsDevice() : SndGetOpenALDevice();
             break;
         default:
             break;

@@ -3,9 +3,9 @@
 #include "Base/Lock.h"
 #include "Base/Log.h"
 #include "Base/Math.h"
-#include "Base/Str.h"
 #include "Platform/PlatFault.h"
 #include "Sound/OpenAL/OpenALReverbInternal.h"
+#include "Sound/SndReportInternal.h"
 #include "Sound/SndUtilityInternal.h"
 
 // Plays through OpenAL. The voices of a sound share one buffer. A stream keeps its ring here, and hands what is
@@ -146,6 +146,9 @@ bool COpenALDevice::Open() {
     StrCopy(m_deviceName, alcGetString(device, ALC_DEVICE_SPECIFIER), sizeof m_deviceName);
     StrCopy(m_vendorName, alGetString(AL_VENDOR), sizeof m_vendorName);
     alGetError();
+    TArray<char> report;
+    StrAppendPrintf(report, "Description  = %s\r\nCompany      = %s\r\n", m_deviceName, m_vendorName);
+    SndAddDeviceReport(this, report, 1);
     return true;
 }
 
