@@ -13,54 +13,64 @@ struct CharAskMove {
     f32 distance = 0;
     u32 kind = 0;  // EAgentMove
 };
+
 struct CharAskMoveTo {
     static constexpr MsgField FIELDS[] = {201, MSG_POINT, MSG_U32};
     u32 id = FIELDS[0];
     f32 point[2] = {};
     u32 plane = 0;
 };
+
 struct CharAskStop {
     static constexpr MsgField FIELDS[] = {202, MSG_POINT, MSG_U32};
     u32 id = FIELDS[0];
     f32 point[2] = {};  // where it stands
     u32 plane = 0;
 };
+
 struct CharAskTurnRate {
     static constexpr MsgField FIELDS[] = {203, MSG_F32};
     u32 id = FIELDS[0];
     f32 rate = 0;
 };
+
 struct CharAskFace {
     static constexpr MsgField FIELDS[] = {204, MSG_POINT};
     u32 id = FIELDS[0];
     f32 direction[2] = {};
 };
+
 struct CharAskCameraFlag {
     static constexpr MsgField FIELDS[] = {32, MSG_U32};
     u32 id = FIELDS[0];
     u32 isAutomatic = 0;
 };
+
 struct CharAskTarget {
     static constexpr MsgField FIELDS[] = {193, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 targetAgent = 0;
     u32 hintAgent = 0;
 };
+
 struct CharAskWatchAgent {
     static constexpr MsgField FIELDS[] = {66, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
 };
+
 struct CharAskWatchMarker {
     static constexpr MsgField FIELDS[] = {67, MSG_U32};
     u32 id = FIELDS[0];
     u32 marker = 0;
 };
+
 struct CharAskWatchPlayer {
     static constexpr MsgField FIELDS[] = {68, MSG_U32};
     u32 id = FIELDS[0];
     u32 player = 0;
 };
+
 struct CharAskTeleport {
     static constexpr MsgField FIELDS[] = {72, MSG_POINT, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -76,68 +86,80 @@ struct CharAskAttack {
     u32 agentId = 0;
     u32 callout = 0;
 };
+
 struct CharAskCancel {
     static constexpr MsgField FIELDS[] = {40};
     u32 id = FIELDS[0];
 };
+
 struct CharAskFollow {
     static constexpr MsgField FIELDS[] = {51, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
 };
+
 struct CharAskInteract {
     static constexpr MsgField FIELDS[] = {57, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 callout = 0;
 };
+
 struct CharAskPickUp {
     static constexpr MsgField FIELDS[] = {63, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 callout = 0;
 };
+
 struct CharAskUse {
     static constexpr MsgField FIELDS[] = {81, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 callout = 0;
 };
+
 struct CharAskUseOn {
     static constexpr MsgField FIELDS[] = {224, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 value = 0;
 };
+
 struct CharAskTrade {
     static constexpr MsgField FIELDS[] = {232, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
 };
+
 struct CharAskCallout {
     static constexpr MsgField FIELDS[] = {35, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 kind = 0;  // ECharCallout
     u32 agentId = 0;
 };
+
 struct CharAskSkillCallout {
     static constexpr MsgField FIELDS[] = {36, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 skill = 0;
 };
+
 struct CharAskEffectCallout {
     static constexpr MsgField FIELDS[] = {217, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 skill = 0;
 };
+
 struct CharAskUpkeepCallout {
     static constexpr MsgField FIELDS[] = {218, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 buffId = 0;
 };
+
 struct CharAskWeaponCallout {
     static constexpr MsgField FIELDS[] = {219, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -145,6 +167,7 @@ struct CharAskWeaponCallout {
     u32 mainItem = 0;
     u32 offItem = 0;
 };
+
 struct CharAskStroke {
     static constexpr MsgField FIELDS[] = {43, MSG_U32, MsgList(16)};
     u32 id = FIELDS[0];
@@ -152,6 +175,7 @@ struct CharAskStroke {
     u32 knotCount = 0;
     u32 knotData[16] = {};
 };
+
 struct CharAskVote {
     static constexpr MsgField FIELDS[] = {192, MsgText(32), MSG_U32};
     u32 id = FIELDS[0];
@@ -165,12 +189,14 @@ struct CharAskEquip {
     u32 id = FIELDS[0];
     u32 itemId = 0;
 };
+
 struct CharAskHeroEquip {
     static constexpr MsgField FIELDS[] = {49, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 itemId = 0;
 };
+
 struct CharAskUnequip {
     static constexpr MsgField FIELDS[] = {79, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -178,6 +204,7 @@ struct CharAskUnequip {
     u32 bagId = 0;
     u32 cell = 0;
 };
+
 struct CharAskHeroUnequip {
     static constexpr MsgField FIELDS[] = {80, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -186,21 +213,25 @@ struct CharAskHeroUnequip {
     u32 bagId = 0;
     u32 cell = 0;
 };
+
 struct CharAskDrop {
     static constexpr MsgField FIELDS[] = {222, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 itemId = 0;
     u32 quantity = 0;  // 0 all
 };
+
 struct CharAskDropGold {
     static constexpr MsgField FIELDS[] = {223, MSG_U32};
     u32 id = FIELDS[0];
     u32 amount = 0;
 };
+
 struct CharAskDropBundle {
     static constexpr MsgField FIELDS[] = {46};
     u32 id = FIELDS[0];
 };
+
 struct CharAskWeaponSet {
     static constexpr MsgField FIELDS[] = {221, MSG_U32};
     u32 id = FIELDS[0];
@@ -214,6 +245,7 @@ struct CharAskProfession {
     u32 agentId = 0;
     u32 profession = 0;  // the secondary one
 };
+
 struct CharAskAttribLower {
     static constexpr MsgField FIELDS[] = {14, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -221,6 +253,7 @@ struct CharAskAttribLower {
     u32 sequence = 0;
     u32 attrib = 0;
 };
+
 struct CharAskAttribRaise {
     static constexpr MsgField FIELDS[] = {15, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -228,6 +261,7 @@ struct CharAskAttribRaise {
     u32 sequence = 0;
     u32 attrib = 0;
 };
+
 struct CharAskAttribs {
     static constexpr MsgField FIELDS[] = {214, MSG_U32, MsgList(51), MsgList(51)};
     u32 id = FIELDS[0];
@@ -237,6 +271,7 @@ struct CharAskAttribs {
     u32 valueCount = 0;
     u32 values[51] = {};
 };
+
 struct CharAskSkillUse {
     static constexpr MsgField FIELDS[] = {210, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -245,6 +280,7 @@ struct CharAskSkillUse {
     u32 target = 0;
     u32 callout = 0;
 };
+
 struct CharAskSkillSet {
     static constexpr MsgField FIELDS[] = {211, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -253,6 +289,7 @@ struct CharAskSkillSet {
     u32 skill = 0;
     u32 copy = 0;
 };
+
 struct CharAskSkillSwap {
     static constexpr MsgField FIELDS[] = {212, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -260,26 +297,32 @@ struct CharAskSkillSwap {
     u32 from = 0;
     u32 to = 0;
 };
+
 struct CharAskSkillLoad {
-    static constexpr MsgField FIELDS[] = {213, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {213,     MSG_U32, MSG_U32, MSG_U32, MSG_U32,
+                                          MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 skills[8] = {};
 };
+
 struct CharAskUpkeepDrop {
     static constexpr MsgField FIELDS[] = {220, MSG_U32};
     u32 id = FIELDS[0];
     u32 buffId = 0;
 };
+
 struct CharAskCapture {
     static constexpr MsgField FIELDS[] = {91, MSG_U32};
     u32 id = FIELDS[0];
     u32 skill = 0;
 };
+
 struct CharAskCaptureCancel {
     static constexpr MsgField FIELDS[] = {90};
     u32 id = FIELDS[0];
 };
+
 struct CharAskSkillPlace {
     static constexpr MsgField FIELDS[] = {60, MSG_U32};
     u32 id = FIELDS[0];
@@ -292,34 +335,40 @@ struct CharAskHeroAdd {
     u32 id = FIELDS[0];
     u32 hero = 0;
 };
+
 struct CharAskHeroRemove {
     static constexpr MsgField FIELDS[] = {231, MSG_U32};
     u32 id = FIELDS[0];
     u32 hero = 0;  // HEROES: all
 };
+
 struct CharAskHeroAiMode {
     static constexpr MsgField FIELDS[] = {21, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 mode = 0;
 };
+
 struct CharAskHeroTarget {
     static constexpr MsgField FIELDS[] = {22, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 targetAgent = 0;
 };
+
 struct CharAskHeroDropBundle {
     static constexpr MsgField FIELDS[] = {23, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
 };
+
 struct CharAskHeroToggleSkill {
     static constexpr MsgField FIELDS[] = {25, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 hotKey = 0;
 };
+
 struct CharAskHeroSkill {
     static constexpr MsgField FIELDS[] = {215, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -327,12 +376,14 @@ struct CharAskHeroSkill {
     u32 hotKey = 0;
     u32 targetAgent = 0;
 };
+
 struct CharAskHeroSkillCancel {
     static constexpr MsgField FIELDS[] = {216, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 hotKey = 0;
 };
+
 struct CharAskHeroFlag {
     static constexpr MsgField FIELDS[] = {26, MSG_U32, MSG_POINT, MSG_U32};
     u32 id = FIELDS[0];
@@ -340,18 +391,21 @@ struct CharAskHeroFlag {
     f32 point[2] = {};  // infinite: take it away
     u32 plane = 0;
 };
+
 struct CharAskPartyFlag {
     static constexpr MsgField FIELDS[] = {27, MSG_POINT, MSG_U32};
     u32 id = FIELDS[0];
     f32 point[2] = {};
     u32 plane = 0;
 };
+
 // Before CharAskMercenary while no map is loaded.
 struct CharAskMercenaryHero {
     static constexpr MsgField FIELDS[] = {31, MSG_U32};
     u32 id = FIELDS[0];
     u32 hero = 0;
 };
+
 struct CharAskMercenary {
     static constexpr MsgField FIELDS[] = {86, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -365,15 +419,18 @@ struct CharAskQuestAbandon {
     u32 id = FIELDS[0];
     u32 quest = 0;
 };
+
 struct CharAskQuestDetails {
     static constexpr MsgField FIELDS[] = {18, MSG_U32};
     u32 id = FIELDS[0];
     u32 quest = 0;
 };
+
 struct CharAskQuestNone {
     static constexpr MsgField FIELDS[] = {19};
     u32 id = FIELDS[0];
 };
+
 struct CharAskQuestActive {
     static constexpr MsgField FIELDS[] = {20, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -387,11 +444,13 @@ struct CharAskChoice {
     u32 id = FIELDS[0];
     u32 choice = 0;
 };
+
 struct CharAskGadgetChoice {
     static constexpr MsgField FIELDS[] = {83, MSG_U32};
     u32 id = FIELDS[0];
     u32 choice = 0;
 };
+
 struct CharAskTransact {
     static constexpr MsgField FIELDS[] = {74, MSG_U32, MSG_U32, MsgList(16), MSG_U32, MsgList(16)};
     u32 id = FIELDS[0];
@@ -403,8 +462,10 @@ struct CharAskTransact {
     u32 receiveCount = 0;
     u32 receive[16] = {};
 };
+
 struct CharAskTransactParts {
-    static constexpr MsgField FIELDS[] = {77, MSG_U32, MSG_U32, MsgList(16), MsgBlock(16), MSG_U32, MsgList(16), MsgBlock(16)};
+    static constexpr MsgField FIELDS[] = {77,           MSG_U32, MSG_U32,     MsgList(16),
+                                          MsgBlock(16), MSG_U32, MsgList(16), MsgBlock(16)};
     u32 id = FIELDS[0];
     u32 service = 0;
     u32 goldGiven = 0;
@@ -418,11 +479,13 @@ struct CharAskTransactParts {
     u32 receiveQuantitiesBytes = 0;
     u8 receiveQuantities[16] = {};
 };
+
 struct CharAskTransactCancel {
     static constexpr MsgField FIELDS[] = {75, MSG_U32};
     u32 id = FIELDS[0];
     u32 service = 0;
 };
+
 struct CharAskQuote {
     static constexpr MsgField FIELDS[] = {76, MSG_U32, MSG_U32, MSG_U32, MsgList(16), MSG_U32, MsgList(16)};
     u32 id = FIELDS[0];
@@ -435,12 +498,14 @@ struct CharAskQuote {
     u32 receiveCount = 0;
     u32 receive[16] = {};
 };
+
 struct CharAskServiceName {
     static constexpr MsgField FIELDS[] = {78, MSG_U32, MsgText(122)};
     u32 id = FIELDS[0];
     u32 service = 0;
     char16_t name[122] = {};
 };
+
 struct CharAskGuildService {
     static constexpr MsgField FIELDS[] = {52, MSG_U32, MSG_U32, MsgList(16)};
     u32 id = FIELDS[0];
@@ -449,6 +514,7 @@ struct CharAskGuildService {
     u32 itemCount = 0;
     u32 items[16] = {};
 };
+
 struct CharAskGuildFaction {
     static constexpr MsgField FIELDS[] = {53, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -456,6 +522,7 @@ struct CharAskGuildFaction {
     u32 faction = 0;
     u32 points = 0;
 };
+
 struct CharAskGuildRegister {
     static constexpr MsgField FIELDS[] = {54, MSG_U32, MsgText(32), MsgText(6)};
     u32 id = FIELDS[0];
@@ -463,6 +530,7 @@ struct CharAskGuildRegister {
     char16_t name[32] = {};
     char16_t tag[6] = {};
 };
+
 struct CharAskGuildTabard {
     static constexpr MsgField FIELDS[] = {56, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -477,26 +545,31 @@ struct CharAskSettings {
     u32 bytes = 0;
     u8 data[256] = {};
 };
+
 struct CharAskAppearance {
     static constexpr MsgField FIELDS[] = {85, MSG_U32};
     u32 id = FIELDS[0];
     u32 appearance = 0;
 };
+
 struct CharAskVisibility {
     static constexpr MsgField FIELDS[] = {87, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 setBits = 0;
     u32 clearBits = 0;
 };
+
 struct CharAskTitle {
     static constexpr MsgField FIELDS[] = {88, MSG_U32};
     u32 id = FIELDS[0];
     u32 title = 0;
 };
+
 struct CharAskNoTitle {
     static constexpr MsgField FIELDS[] = {89};
     u32 id = FIELDS[0];
 };
+
 // In character creation; answered with the professions.
 struct CharAskPreview {
     static constexpr MsgField FIELDS[] = {96, MSG_U32, MSG_U32};

@@ -25,12 +25,14 @@ struct CharMsgPlayer {
     u32 titleTier = 0;
     char16_t name[20] = {};
 };
+
 // After his character.
 struct CharMsgPlayerGone {
     static constexpr MsgField FIELDS[] = {97, MSG_U32};
     u32 id = FIELDS[0];
     u32 player = 0;
 };
+
 // Before the first character of the class.
 struct CharMsgClass {
     static constexpr MsgField FIELDS[] = {98,        MSG_U32, MSG_U32, MSG_U32, MSG_U32,
@@ -49,6 +51,7 @@ struct CharMsgClass {
     u32 compositeCount = 0;
     u32 composites[7] = {};
 };
+
 // The player's character, also in character creation, which has no map.
 struct CharMsgOwn {
     static constexpr MsgField FIELDS[] = {99, MSG_U32, MSG_U32};
@@ -56,6 +59,7 @@ struct CharMsgOwn {
     u32 agentId = 0;
     u32 chapter = 0;
 };
+
 // Replaces the whole state of its attributes.
 struct CharMsgProfessions {
     static constexpr MsgField FIELDS[] = {100, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MsgList(255)};
@@ -69,6 +73,7 @@ struct CharMsgProfessions {
     u32 attribCount = 0;
     u32 attribs[255] = {};  // of 5 words: CharAttrib
 };
+
 struct CharMsgSkillBar {
     static constexpr MsgField FIELDS[] = {101, MSG_U32, MsgList(8), MsgList(8)};
     u32 id = FIELDS[0];
@@ -78,6 +83,7 @@ struct CharMsgSkillBar {
     u32 copyCount = 0;
     u32 copies[8] = {};
 };
+
 // All that the character has learned.
 struct CharMsgSkills {
     static constexpr MsgField FIELDS[] = {102, MsgList(4096)};
@@ -85,24 +91,28 @@ struct CharMsgSkills {
     u32 skillCount = 0;
     u32 skills[4096] = {};  // each once for each copy
 };
+
 struct CharMsgStats {
     static constexpr MsgField FIELDS[] = {103, MsgList(15)};
     u32 id = FIELDS[0];
     u32 statCount = 0;
     u32 stats[15] = {};  // ECharStat
 };
+
 struct CharMsgAccountName {
     static constexpr MsgField FIELDS[] = {104, MsgText(64), MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     char16_t name[64] = {};
     u32 values[6] = {};
 };
+
 struct CharMsgSettings {
     static constexpr MsgField FIELDS[] = {105, MsgBlock(256)};
     u32 id = FIELDS[0];
     u32 settingsBytes = 0;
     u8 settings[256] = {};  // as CharAskSettings brought them
 };
+
 struct CharMsgEquip {
     static constexpr MsgField FIELDS[] = {106, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -110,6 +120,7 @@ struct CharMsgEquip {
     u32 slot = 0;
     u32 itemId = 0;  // 0: empty
 };
+
 struct CharMsgVital {
     static constexpr MsgField FIELDS[] = {107, MSG_U32, MSG_U32, MSG_U32, MSG_F32, MSG_F32};
     u32 id = FIELDS[0];
@@ -119,12 +130,14 @@ struct CharMsgVital {
     f32 fraction = 0;
     f32 rate = 0;  // fraction a second
 };
+
 struct CharMsgStatus {
     static constexpr MsgField FIELDS[] = {108, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 status = 0;
 };
+
 // The character that the player steers. What the game view shows when it opens must have arrived: professions, skills,
 // stats, quests, settings.
 struct CharMsgControl {
@@ -139,6 +152,7 @@ struct CharMsgPartner {
     u32 id = FIELDS[0];
     u32 agentId = 0;
 };
+
 // Appends to two lists, which the next service or offer uses up.
 struct CharMsgList {
     static constexpr MsgField FIELDS[] = {111, MsgList(256), MsgList(256)};
@@ -148,6 +162,7 @@ struct CharMsgList {
     u32 priceCount = 0;
     u32 prices[256] = {};
 };
+
 struct CharMsgService {
     static constexpr MsgField FIELDS[] = {112,     MSG_U32, MSG_U32, MSG_U32,
                                           MSG_U32, MSG_U32, MSG_F32, MsgText(CHAR_TEXT_CHARS)};
@@ -158,29 +173,34 @@ struct CharMsgService {
     f32 factor = 0;
     char16_t text[CHAR_TEXT_CHARS] = {};
 };
+
 struct CharMsgRefused {
     static constexpr MsgField FIELDS[] = {113, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 service = 0;
     u32 reason = 0;
 };
+
 struct CharMsgDone {
     static constexpr MsgField FIELDS[] = {114, MSG_U32};
     u32 id = FIELDS[0];
     u32 service = 0;
 };
+
 // What an NPC says, in one or more pieces of one coded text.
 struct CharMsgTalk {
     static constexpr MsgField FIELDS[] = {115, MsgText(CHAR_LONG_CHARS)};
     u32 id = FIELDS[0];
     char16_t text[CHAR_LONG_CHARS] = {};
 };
+
 // Without a text before it, the conversation ends.
 struct CharMsgTalkEnd {
     static constexpr MsgField FIELDS[] = {116, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
 };
+
 struct CharMsgAnswer {
     static constexpr MsgField FIELDS[] = {117, MSG_U32, MsgText(CHAR_TEXT_CHARS), MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -203,6 +223,7 @@ struct CharMsgQuest {
     u32 plane = 0;
     u32 mapId = 0;
 };
+
 struct CharMsgQuestDetails {
     static constexpr MsgField FIELDS[] = {
         119, MSG_U32, MsgText(CHAR_LONG_CHARS), MsgText(CHAR_LONG_CHARS), MsgText(CHAR_TEXT_CHARS), MSG_U32};
@@ -213,11 +234,13 @@ struct CharMsgQuestDetails {
     char16_t location[CHAR_TEXT_CHARS] = {};
     u32 mapId = 0;
 };
+
 struct CharMsgQuestGone {
     static constexpr MsgField FIELDS[] = {120, MSG_U32};
     u32 id = FIELDS[0];
     u32 quest = 0;
 };
+
 struct CharMsgQuestActive {
     static constexpr MsgField FIELDS[] = {121, MSG_U32};
     u32 id = FIELDS[0];
@@ -230,6 +253,7 @@ struct CharMsgFactions {
     u32 id = FIELDS[0];
     u32 maxima[4] = {};
 };
+
 struct CharMsgFacts {
     static constexpr MsgField FIELDS[] = {123, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -238,6 +262,7 @@ struct CharMsgFacts {
     u32 allegiance[2] = {};
     u32 isNameTagOff = 0;
 };
+
 // The local player has another number now.
 struct CharMsgPlayerNumber {
     static constexpr MsgField FIELDS[] = {124, MSG_U32};
@@ -257,24 +282,28 @@ struct CharMsgLook {
     u32 dyes[5] = {};
     u32 look = 0;  // 0: that of its class
 };
+
 struct CharMsgName {
     static constexpr MsgField FIELDS[] = {126, MSG_U32, MsgText(CHAR_TEXT_CHARS)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     char16_t name[CHAR_TEXT_CHARS] = {};  // empty: that of its class
 };
+
 struct CharMsgBundle {
     static constexpr MsgField FIELDS[] = {127, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 itemId = 0;
 };
+
 struct CharMsgMember {
     static constexpr MsgField FIELDS[] = {128, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 isMember = 0;  // of the party, which doesn't list it
 };
+
 struct CharMsgCounter {
     static constexpr MsgField FIELDS[] = {129, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -282,6 +311,7 @@ struct CharMsgCounter {
     u32 counter = 0;
     u32 percent = 0;
 };
+
 // Everything else that can be seen of a character.
 struct CharMsgEvent {
     static constexpr MsgField FIELDS[] = {130,     MSG_U32, MSG_U32, MSG_U32,   MSG_U32,
@@ -297,6 +327,7 @@ struct CharMsgEvent {
     f32 point[2] = {};
     u32 plane = 0;
 };
+
 struct CharMsgChange {
     static constexpr MsgField FIELDS[] = {131, MSG_U32, MSG_U32, MSG_U32, MSG_F32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -317,6 +348,7 @@ struct CharMsgSpeech {
     char16_t text[CHAR_LONG_CHARS] = {};
     u32 ms = 0;  // 0: by the length of the text
 };
+
 struct CharMsgNotice {
     static constexpr MsgField FIELDS[] = {133,     MSG_U32, MsgText(CHAR_LONG_CHARS), MsgText(CHAR_TEXT_CHARS), MSG_U32,
                                           MSG_F32, MSG_U32};
@@ -328,6 +360,7 @@ struct CharMsgNotice {
     f32 seconds = 0;
     u32 color = 0;
 };
+
 struct CharMsgHint {
     static constexpr MsgField FIELDS[] = {134,
                                           MSG_U32,
@@ -348,12 +381,14 @@ struct CharMsgHint {
     u32 ms = 0;
     u32 hint = 0;
 };
+
 struct CharMsgBlurb {
     static constexpr MsgField FIELDS[] = {135, MSG_U32, MsgText(CHAR_LONG_CHARS)};
     u32 id = FIELDS[0];
     u32 flags = 0;                        // 1 a header line; 2 clear the others first
     char16_t text[CHAR_LONG_CHARS] = {};  // empty: all go away
 };
+
 struct CharMsgWindow {
     static constexpr MsgField FIELDS[] = {136, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_F32};
     u32 id = FIELDS[0];
@@ -362,6 +397,7 @@ struct CharMsgWindow {
     u32 words[2] = {};
     f32 strength = 0;
 };
+
 struct CharMsgVote {
     static constexpr MsgField FIELDS[] = {137, MSG_U32, MsgText(32)};
     u32 id = FIELDS[0];
@@ -377,12 +413,14 @@ struct CharMsgOffer {
     u32 id = FIELDS[0];
     u32 service = 0;
 };
+
 struct CharMsgUnlockItem {
     static constexpr MsgField FIELDS[] = {139, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 itemId = 0;
     u32 entry = 0;
 };
+
 struct CharMsgQuote {
     static constexpr MsgField FIELDS[] = {140, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -397,12 +435,14 @@ struct CharMsgSkillLearned {
     u32 skill = 0;
     u32 copies = 0;  // 0: forgotten
 };
+
 struct CharMsgSkillPlace {
     static constexpr MsgField FIELDS[] = {142, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 skill = 0;
     u32 agentId = 0;
 };
+
 struct CharMsgSkillCapture {
     static constexpr MsgField FIELDS[] = {143, MsgList(16), MsgList(64)};
     u32 id = FIELDS[0];
@@ -411,11 +451,13 @@ struct CharMsgSkillCapture {
     u32 skillCount = 0;
     u32 skills[64] = {};
 };
+
 struct CharMsgSealedDeck {
     static constexpr MsgField FIELDS[] = {144, MSG_U32};
     u32 id = FIELDS[0];
     u32 seed = 0;
 };
+
 struct CharMsgAttrib {
     static constexpr MsgField FIELDS[] = {145, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -424,30 +466,35 @@ struct CharMsgAttrib {
     u32 attrib[5] = {};  // CharAttrib
     u32 pointsFree = 0;
 };
+
 struct CharMsgAttribGone {
     static constexpr MsgField FIELDS[] = {146, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 attrib = 0;
 };
+
 struct CharMsgPointsFree {
     static constexpr MsgField FIELDS[] = {147, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 points = 0;
 };
+
 struct CharMsgPointsTotal {
     static constexpr MsgField FIELDS[] = {148, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 points = 0;
 };
+
 struct CharMsgProfessionBits {
     static constexpr MsgField FIELDS[] = {149, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 bits = 0;
 };
+
 struct CharMsgSkillSlot {
     static constexpr MsgField FIELDS[] = {150, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_F32, MSG_F32};
     u32 id = FIELDS[0];
@@ -459,6 +506,7 @@ struct CharMsgSkillSlot {
     f32 secondsLeft = 0;  // infinite: never
     f32 secondsTotal = 0;
 };
+
 // A known effect id renews the effect.
 struct CharMsgEffect {
     static constexpr MsgField FIELDS[] = {151, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_F32};
@@ -470,12 +518,14 @@ struct CharMsgEffect {
     u32 source = 0;
     f32 seconds = 0;  // 0 without end
 };
+
 struct CharMsgEffectGone {
     static constexpr MsgField FIELDS[] = {152, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 effectId = 0;
 };
+
 struct CharMsgUpkeep {
     static constexpr MsgField FIELDS[] = {153, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -485,6 +535,7 @@ struct CharMsgUpkeep {
     u32 buffId = 0;
     u32 target = 0;
 };
+
 struct CharMsgUpkeepGone {
     static constexpr MsgField FIELDS[] = {154, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -512,6 +563,7 @@ struct CharMsgHeroData {
     u32 dyes[5] = {};
     char16_t name[20] = {};
 };
+
 // Joins the party. His attributes, skills and inventory have arrived.
 struct CharMsgHero {
     static constexpr MsgField FIELDS[] = {156, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
@@ -521,11 +573,13 @@ struct CharMsgHero {
     u32 inventoryId = 0;
     u32 aiMode = 0;
 };
+
 struct CharMsgHeroGone {
     static constexpr MsgField FIELDS[] = {157, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
 };
+
 // Of a hero or a pet.
 struct CharMsgOrder {
     static constexpr MsgField FIELDS[] = {158, MSG_U32, MSG_U32, MSG_U32};
@@ -534,6 +588,7 @@ struct CharMsgOrder {
     u32 aiMode = 0;
     u32 lockedTarget = 0;
 };
+
 struct CharMsgHeroLimit {
     static constexpr MsgField FIELDS[] = {159, MSG_U32, MsgList(37)};
     u32 id = FIELDS[0];
@@ -541,6 +596,7 @@ struct CharMsgHeroLimit {
     u32 blockedCount = 0;
     u32 blocked[37] = {};
 };
+
 struct CharMsgFlag {
     static constexpr MsgField FIELDS[] = {160, MSG_U32, MSG_POINT, MSG_U32};
     u32 id = FIELDS[0];
@@ -548,12 +604,14 @@ struct CharMsgFlag {
     f32 point[2] = {};  // infinite: taken away
     u32 plane = 0;
 };
+
 struct CharMsgHenchman {
     static constexpr MsgField FIELDS[] = {161, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 isOffered = 0;
 };
+
 struct CharMsgPet {
     static constexpr MsgField FIELDS[] = {162,     MSG_U32, MSG_U32, MsgText(CHAR_TEXT_CHARS),
                                           MSG_U32, MSG_U32, MSG_U32, MSG_U32};
@@ -566,6 +624,7 @@ struct CharMsgPet {
     u32 aiMode = 0;
     u32 lockedTarget = 0;
 };
+
 struct CharMsgPetGone {
     static constexpr MsgField FIELDS[] = {163, MSG_U32};
     u32 id = FIELDS[0];
@@ -585,11 +644,13 @@ struct CharMsgMarker {
     u32 iconFileId = 0;
     char16_t tip[CHAR_TEXT_CHARS] = {};
 };
+
 struct CharMsgMarkerGone {
     static constexpr MsgField FIELDS[] = {165, MSG_U32};
     u32 id = FIELDS[0];
     u32 marker = 0;
 };
+
 struct CharMsgExplored {
     static constexpr MsgField FIELDS[] = {166, MSG_U32, MSG_U32, MSG_U32, MsgList(4096)};
     u32 id = FIELDS[0];
@@ -599,6 +660,7 @@ struct CharMsgExplored {
     u32 wordCount = 0;
     u32 words[4096] = {};  // other words stay as they are
 };
+
 struct CharMsgStroke {
     static constexpr MsgField FIELDS[] = {167, MSG_U32, MSG_U32, MsgList(16)};
     u32 id = FIELDS[0];
@@ -607,6 +669,7 @@ struct CharMsgStroke {
     u32 knotCount = 0;
     u32 knots[16] = {};  // x in the low half, y in the high one, signed
 };
+
 struct CharMsgPing {
     static constexpr MsgField FIELDS[] = {168, MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -614,6 +677,7 @@ struct CharMsgPing {
     i32 y = 0;
     u32 color = 0;
 };
+
 struct CharMsgMapBits {
     static constexpr MsgField FIELDS[] = {169,         MsgList(28), MsgList(28), MsgList(28),
                                           MsgList(28), MsgList(28), MsgList(28)};
@@ -631,12 +695,14 @@ struct CharMsgMapBits {
     u32 unlockedCount = 0;
     u32 unlocked[28] = {};
 };
+
 struct CharMsgQuestBits {
     static constexpr MsgField FIELDS[] = {170, MsgList(46)};
     u32 id = FIELDS[0];
     u32 questCount = 0;
     u32 quests[46] = {};  // that are done
 };
+
 // After the bits of the map.
 struct CharMsgComplete {
     static constexpr MsgField FIELDS[] = {171,     MSG_U32, MsgText(CHAR_LONG_CHARS), MsgList(64), MSG_U32,
@@ -650,6 +716,7 @@ struct CharMsgComplete {
     u32 flags = 0;
     u32 gained = 0;
 };
+
 struct CharMsgObjective {
     static constexpr MsgField FIELDS[] = {172, MSG_U32, MsgText(CHAR_LONG_CHARS), MSG_U32};
     u32 id = FIELDS[0];
@@ -657,12 +724,14 @@ struct CharMsgObjective {
     char16_t text[CHAR_LONG_CHARS] = {};
     u32 flags = 0;  // EObjectiveFlags
 };
+
 struct CharMsgObjectiveValues {
     static constexpr MsgField FIELDS[] = {173, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 count = 0;
     u32 value = 0;
 };
+
 struct CharMsgQuestMarker {
     static constexpr MsgField FIELDS[] = {174, MSG_U32, MSG_POINT, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
@@ -680,6 +749,7 @@ struct CharMsgScores {
     u32 scoreCount = 0;
     u32 scores[64] = {};
 };
+
 struct CharMsgScoreHistory {
     static constexpr MsgField FIELDS[] = {176, MSG_U32, MSG_U32, MsgList(768)};
     u32 id = FIELDS[0];
@@ -688,6 +758,7 @@ struct CharMsgScoreHistory {
     u32 scoreCount = 0;
     u32 scores[768] = {};  // for each slice of time 3 values of 0 to 255
 };
+
 struct CharMsgScoreSummary {
     static constexpr MsgField FIELDS[] = {177, MSG_U32, MsgText(CHAR_TEXT_CHARS), MSG_U32, MsgText(CHAR_TEXT_CHARS)};
     u32 id = FIELDS[0];
@@ -696,6 +767,7 @@ struct CharMsgScoreSummary {
     u32 rightColor = 0;
     char16_t right[CHAR_TEXT_CHARS] = {};
 };
+
 struct CharMsgTitle {
     static constexpr MsgField FIELDS[] = {178,     MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32,
                                           MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
@@ -712,6 +784,7 @@ struct CharMsgTitle {
     u32 barTemplate = 0;
     u32 tipTemplate = 0;
 };
+
 struct CharMsgTitleTier {
     static constexpr MsgField FIELDS[] = {179, MSG_U32, MSG_U32, MSG_U32, MsgText(CHAR_TEXT_CHARS)};
     u32 id = FIELDS[0];
@@ -731,6 +804,7 @@ struct CharMsgShake {
     u32 agentId = 0;    // 0 none
     f32 point[2] = {};  // infinite: none
 };
+
 // What an observer looks at. The first of them on a map is a marker, which opens the view.
 struct CharMsgWatch {
     static constexpr MsgField FIELDS[] = {181, MSG_U32, MSG_U32};
@@ -738,6 +812,7 @@ struct CharMsgWatch {
     u32 agentId = 0;  // 0: the marker
     u32 marker = 0;
 };
+
 // A display of costumes; without composites it goes away.
 struct CharMsgMannequin {
     static constexpr MsgField FIELDS[] = {182,        MSG_U32,   MSG_U32, MsgList(8), MsgList(8),
