@@ -156,6 +156,7 @@ void ModelRemoveEffect(HModel model, u32 id);
 void ModelSetTexture(HModel model, u32 blitTexId, HGrTexture texture);                  // null: the file's own
 void ModelGetTexture(HModel model, u32 blitTexId, HGrTexture* blit, HGrTexture* base);  // new handles, or null
 void ModelRestoreTexture(HModel model, u32 blitTexId);
+HGrTexture ModelCreateWhiteTexture(u32 textureFlags);  // to draw others into: small, with levels, as blocks
 enum EModelMaterialMode : u32 {
     MODEL_MATERIAL_NORMAL = 0,
     MODEL_MATERIAL_SOURCE = 1,

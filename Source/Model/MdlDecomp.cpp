@@ -63,7 +63,7 @@ bool CopyPlanes(CByteReader stored, TArray<u8>* out) {
     return true;
 }
 
-void ReportFailure(u32 fileId, u32 chunkId, std::span<const u8> stored, u32 flags) {
+void MdlDecompReportFailure(u32 fileId, u32 chunkId, std::span<const u8> stored, u32 flags) {
     LogMsg(LOG_ERROR, "Model Decomp failed on '%S' chunk %u size %u flags %x", MdlGetDisplayName(fileId).c_str(),
            chunkId, static_cast<u32>(stored.size()), flags);
     u32 checksum = 0xA20B56F5;
@@ -79,7 +79,7 @@ void WriteStream(u32 fileId, u8 stream, std::span<const u8> data) {
     }
 }
 
-bool UnpackUiImpostor(u32 fileId, HRiff source) {
+bool MdlDecompUnpackUiImpostorChunks(u32 fileId, HRiff source) {
     const CRiffChunk picture(source, STORED_UI_IMPOSTOR), mask(source, STORED_UI_IMPOSTOR_MASK);
     if (picture.data.empty()) return false;
     WriteStream(fileId, MODEL_STREAM_UI_IMPOSTOR, picture.data);
@@ -97,7 +97,7 @@ bool MdlDecompChunks(u32 fileId, HRiff source, HRiff out, HRiff collision) {
         const CRiffChunk stored(source, storedId);
         TArray<u8>& chunk = RiffChunkLockWrite(to, id);
         if (!expand(stored.data, &chunk)) {
-            ReportFailure(fileId, storedId, stored.data, flags);  // the flags that `expand` has found
+            MdlDecompReportFailure(fileId, storedId, stored.data, flags);  // the flags that `expand` has found
             chunk.Truncate(0);
             isGood = false;
         }
@@ -150,7 +150,7 @@ bool MdlBloat(u32 fileId, std::span<const u8> data) {
     bytes.Truncate(0);
     RiffSerialize(collision, &bytes);
     WriteStream(fileId, MODEL_STREAM_COLLISION, bytes.Span());
-    if (type == RIFF_TYPE_PORTRAIT_MODEL) UnpackUiImpostor(fileId, source);
+    if (type == RIFF_TYPE_PORTRAIT_MODEL) MdlDecompUnpackUiImpostorChunks(fileId, source);
     HandleClose(collision);
     HandleClose(out);
     HandleClose(source);
@@ -167,7 +167,7 @@ bool IMdlDecompUnpackUiImpostor(u32 fileId) {
     } else {
         if (RiffGetType(data) != RIFF_TYPE_INVALID) {
             const HRiff source = RiffOpen(RIFF_OPEN_IN_PLACE, data);
-            isUnpacked = UnpackUiImpostor(fileId, source);
+            isUnpacked = MdlDecompUnpackUiImpostorChunks(fileId, source);
             HandleClose(source);
         }
         FileUnlock(file, data.data());

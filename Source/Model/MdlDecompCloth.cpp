@@ -214,7 +214,7 @@ void Cloth::Write(CByteWriter writer) const {
 
 }  // namespace
 
-bool MdlDecompCloths(CByteReader& reader, u32 count, TArray<u8>* out) {
+bool MdlDecompCloth(CByteReader& reader, u32 count, TArray<u8>* out) {
     for (u32 i = 0; i < count; ++i) {
         Cloth cloth;
         MdlFileCloth& header = cloth.header;

@@ -92,7 +92,7 @@ bool ReadSkeleton(std::span<const u8> chunk, Entry* entry) {
     return reader.IsOk() && reader.IsAtEnd();
 }
 
-bool OpenAnimFile(u32 fileId, const MdlFileSkeleton& own, Entry* entry) {
+bool MdlBloatOpenAnimFile(u32 fileId, const MdlFileSkeleton& own, Entry* entry) {
     const CLockedFile file(fileId, MODEL_STREAM_EXPANDED);
     const char* fault = "MdlBloat: Parse error";
     entry->fileId = fileId;
@@ -126,7 +126,7 @@ void JoinFiles(HRiff stored, std::vector<Entry>* entries, MdlSkeletonResult* res
         }
         if (std::any_of(entries->begin(), entries->end(), [&](const Entry& e) { return e.fileId == fileId; })) continue;
         Entry entry;
-        if (!OpenAnimFile(fileId, entries->front().header, &entry)) continue;
+        if (!MdlBloatOpenAnimFile(fileId, entries->front().header, &entry)) continue;
         entries->push_back(std::move(entry));
         ++result->joinedCount;
         result->joinedNames.Append(reinterpret_cast<const u8*>(name.c_str()), StrBytes(name.c_str()));

@@ -101,7 +101,7 @@ bool Expand(CByteReader& reader, TArray<u8>* out) {
         writer.Write(storedBytes);
         writer.Write(count);
         CByteReader cloths = reader.Part(storedBytes);
-        if (!count || !MdlDecompCloths(cloths, count, out)) return false;
+        if (!count || !MdlDecompCloth(cloths, count, out)) return false;
         writer.Overwrite(bytesPlace, writer.Position() - bytesPlace - 8);
     }
     if (has(SECTION_LIGHTNINGS)) {

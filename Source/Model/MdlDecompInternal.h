@@ -42,7 +42,7 @@ inline bool MdlDecompIsPlace(const Coord3f& position) {  // rather than no numbe
     constexpr f32 LIMIT = 1e8f;
     return std::abs(position.x) < LIMIT && std::abs(position.y) < LIMIT && std::abs(position.z) < LIMIT;
 }
-bool MdlDecompCloths(CByteReader& reader, u32 count, TArray<u8>* out);
+bool MdlDecompCloth(CByteReader& reader, u32 count, TArray<u8>* out);
 
 // Pairs of vertices that hold each other, and how far apart they are at rest.
 struct MeshAdjacency;

@@ -60,7 +60,7 @@ Coord2f GetHeading(const Coord3f& forward) {
 }
 
 // What the camera has to show of the model from any side.
-void ComputeWindow(const CModelSkeleton& skeleton, ImpostorTargetSet* set) {
+void ImpostorComputeWindow(const CModelSkeleton& skeleton, ImpostorTargetSet* set) {
     const auto [radius, top, bottom] = skeleton.m_extents[0];
     GrTransformPush(GR_TRANSFORM_WORLD);
     GrTransformLoadIdentity(GR_TRANSFORM_WORLD);
@@ -90,8 +90,8 @@ Coord2u GetCellDims(const MdlExtents& extents) {
     return {64, 64};
 }
 
-void AcquireSet(Impostor* impostor, CModelGeometry* geometry, CModelSkeleton* skeleton, const Coord2f& heading,
-                u32 flags) {
+void ImpostorAcquireTargetSet(Impostor* impostor, CModelGeometry* geometry, CModelSkeleton* skeleton,
+                              const Coord2f& heading, u32 flags) {
     const ImpostorSetKey key = {geometry, skeleton, ImpostorChooseAngle(heading), flags};
     const auto [place, isNew] = g_impostorSets.try_emplace(key);
     ImpostorTargetSet* const set = impostor->set = &place->second;
@@ -100,7 +100,7 @@ void AcquireSet(Impostor* impostor, CModelGeometry* geometry, CModelSkeleton* sk
     set->key = key;
     set->position = impostor->position;
     set->direction = {heading.x, heading.y, 0};
-    ComputeWindow(*skeleton, set);
+    ImpostorComputeWindow(*skeleton, set);
     set->cellDims = GetCellDims(skeleton->m_extents[0]);
     for (u32 i = 0; i < MODEL_IMPOSTOR_ANGLES; ++i)
         set->targets[i].eye =
@@ -108,19 +108,21 @@ void AcquireSet(Impostor* impostor, CModelGeometry* geometry, CModelSkeleton* sk
                                     -IMPOSTOR_AIM_HEIGHT - CAMERA_HEIGHT};
 }
 
-void ReleaseSet(Impostor* impostor) {
+void ImpostorReleaseTargetSet(Impostor* impostor) {
     ImpostorTargetSet* const set = std::exchange(impostor->set, nullptr);
     if (--set->count) return;
     for (ImpostorTarget& target : set->targets)
-        if (target.renderTarget) ImpostorFreePicture(&target);
+        if (target.renderTarget) ImpostorFreeTarget(&target);
     g_impostorSets.erase(set->key);
 }
 
-HGrModel CreateQuad(const ImpostorTargetSet& set) {
+HGrModel ImpostorCreateQuad(const ImpostorTargetSet& set) {
     const CModelSkeleton& skeleton = *set.key.skeleton;
     const MdlExtents& extents = skeleton.m_extents[0];
     const f32 scale = skeleton.m_impostorSize * CAMERA_SLOPE / set.depth;
-    const auto getShown = [](u32 pixels) { return 1 - 2 * CELL_MARGIN * IMPOSTOR_SHEET_SIDE / static_cast<f32>(pixels); };
+    const auto getShown = [](u32 pixels) {
+        return 1 - 2 * CELL_MARGIN * IMPOSTOR_SHEET_SIDE / static_cast<f32>(pixels);
+    };
     const f32 shownWidth = scale * getShown(set.cellDims.x), shownHeight = scale * getShown(set.cellDims.y);
     const f32 left = set.window.left * shownWidth, right = set.window.right * shownWidth;
     const f32 middle = -(extents.top + extents.bottom) / 2, half = set.window.Height() * shownHeight / 2;
@@ -144,7 +146,7 @@ HGrModel CreateQuad(const ImpostorTargetSet& set) {
 
 HGrModel GetQuad(Impostor* impostor) {
     if (!impostor->quad) {
-        impostor->quad = CreateQuad(*impostor->set);
+        impostor->quad = ImpostorCreateQuad(*impostor->set);
         impostor->mtl = {};
         impostor->alpha = -1;
     }
@@ -166,7 +168,7 @@ void ShowPicture(Impostor* impostor, const ImpostorTarget& target) {
 }
 
 // How far a model leans, seen from the side and from the front.
-void SetRoll(Impostor* impostor, const Coord3f& up, const Coord2f& heading) {
+void ImpostorSetRoll(Impostor* impostor, const Coord3f& up, const Coord2f& heading) {
     const auto roll = [&](f32 lean) {
         const f32 squared = lean * std::abs(lean), scale = 1 / std::sqrt(squared * squared + 1);
         return up.z > 0 ? Coord4f{0, -scale, 0, squared * scale} : Coord4f{0, squared * scale, 0, -scale};
@@ -189,15 +191,15 @@ u32 ImpostorCreate(CModelGeometry* geometry, CModelSkeleton* skeleton, const Coo
     s_freeIds.pop_front();
     Impostor& impostor = s_impostors[impostorId] = {};
     impostor.position = position;
-    SetRoll(&impostor, up, MathNormalize(Coord2f{forward.x, forward.y}));
-    AcquireSet(&impostor, geometry, skeleton, GetHeading(forward), flags);
+    ImpostorSetRoll(&impostor, up, MathNormalize(Coord2f{forward.x, forward.y}));
+    ImpostorAcquireTargetSet(&impostor, geometry, skeleton, GetHeading(forward), flags);
     return impostorId;
 }
 
 void ImpostorDestroy(u32 impostorId) {
     if (!impostorId) return;
     Impostor& impostor = Get(impostorId);
-    ReleaseSet(&impostor);
+    ImpostorReleaseTargetSet(&impostor);
     HandleCloseSafe(std::exchange(impostor.quad, {}));
     s_freeIds.push_back(impostorId);
 }
@@ -209,9 +211,9 @@ void ImpostorSetPlacement(u32 impostorId, const Coord3f& position, const Coord3f
     const Coord2f heading = GetHeading(forward);
     const ImpostorSetKey key = impostor.set->key;
     if (ImpostorChooseAngle(heading) == key.angle) return;
-    ReleaseSet(&impostor);
-    AcquireSet(&impostor, key.geometry, key.skeleton, heading, key.flags);
-    SetRoll(&impostor, up, heading);
+    ImpostorReleaseTargetSet(&impostor);
+    ImpostorAcquireTargetSet(&impostor, key.geometry, key.skeleton, heading, key.flags);
+    ImpostorSetRoll(&impostor, up, heading);
 }
 
 // ---- Each frame ----

@@ -45,7 +45,7 @@ extern std::map<ImpostorSetKey, ImpostorTargetSet> g_impostorSets;
 bool ImpostorHasRoom(const Coord2u& cellDims);
 // Takes the picture, if there is room for it.
 bool ImpostorMakePicture(ImpostorTargetSet* set, u32 angle);
-void ImpostorFreePicture(ImpostorTarget* target);
+void ImpostorFreeTarget(ImpostorTarget* target);
 HGrMaterial ImpostorGetPlaceholder();
 
 // ---- Quads ----

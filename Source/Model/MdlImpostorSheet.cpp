@@ -54,7 +54,7 @@ HGrMaterial CreatePictureMaterial(HGrTexture cell) {
 
 // ---- Pictures ----
 
-void DrawIntoCell(HModel model, const ImpostorTargetSet& set, const ImpostorTarget& target) {
+void ImpostorDrawIntoCell(HModel model, const ImpostorTargetSet& set, const ImpostorTarget& target) {
     static ModelList s_modelArray;
     s_modelArray.Truncate(0);
     ModelAnimate(model, 0, &s_modelArray, 0);
@@ -81,7 +81,7 @@ void DrawIntoCell(HModel model, const ImpostorTargetSet& set, const ImpostorTarg
     GrDevicePopHaze({});
 }
 
-void RenderTarget(const ImpostorTargetSet& set, const ImpostorTarget& target) {
+void ImpostorRenderTarget(const ImpostorTargetSet& set, const ImpostorTarget& target) {
     const HModel model = ModelCreateFromData(set.key.skeleton, set.key.geometry, set.position,
                                              MODEL_CREATE_NO_IMPOSTOR | MODEL_CREATE_NO_SOUNDS |
                                                  MODEL_CREATE_HIGH_DETAIL | MODEL_CREATE_SHOW_AT_ONCE | set.key.flags);
@@ -94,13 +94,13 @@ void RenderTarget(const ImpostorTargetSet& set, const ImpostorTarget& target) {
     GrTransformPush(GR_TRANSFORM_VIEW);
     GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
     GrTransformLookAt(GR_TRANSFORM_VIEW, target.eye, set.position - Coord3f{0, 0, IMPOSTOR_AIM_HEIGHT}, {0, 0, -1});
-    DrawIntoCell(model, set, target);
+    ImpostorDrawIntoCell(model, set, target);
     GrTransformPop(GR_TRANSFORM_VIEW);
     GrTransformPop(GR_TRANSFORM_PROJECTION);
     HandleClose(model);
 }
 
-bool AllocateCell(const ImpostorTargetSet& set, ImpostorTarget* target) {
+bool ImpostorAllocateCell(const ImpostorTargetSet& set, ImpostorTarget* target) {
     for (const HGrTextureSheet sheet : s_freeSheets) {
         Rect4i rect;
         target->renderTarget = GrTextureSheetAlloc(sheet, set.cellDims, &rect);
@@ -134,7 +134,7 @@ void ForEachPicture(F visit) {
 }
 
 // Gives the cells of pictures that few draw to those that many want.
-void Rebalance(i32 now) {
+void ImpostorRebalance(i32 now) {
     struct Entry {
         u32 priority;
         ImpostorTargetSet* set;
@@ -152,7 +152,7 @@ void Rebalance(i32 now) {
     const std::size_t kept = s_targetCount;  // as many as there are now
     std::size_t last = entries.size();
     for (; last > kept && !entries[last - 1].priority; --last)
-        if (entries[last - 1].Target()->renderTarget) ImpostorFreePicture(entries[last - 1].Target());
+        if (entries[last - 1].Target()->renderTarget) ImpostorFreeTarget(entries[last - 1].Target());
     MoveSheets();
     for (std::size_t wanted = 0; wanted < kept && wanted < last; ++wanted) {
         if (entries[wanted].Target()->renderTarget) continue;
@@ -160,7 +160,7 @@ void Rebalance(i32 now) {
             if (last <= kept) return;
             ImpostorTarget* const given = entries[last - 1].Target();
             if (!given->renderTarget) continue;
-            ImpostorFreePicture(given);
+            ImpostorFreeTarget(given);
             MoveSheets();
             if (ImpostorMakePicture(entries[wanted].set, entries[wanted].angle)) break;
         }
@@ -176,13 +176,13 @@ bool ImpostorHasRoom(const Coord2u& cellDims) {
 
 bool ImpostorMakePicture(ImpostorTargetSet* set, u32 angle) {
     ImpostorTarget* const target = &set->targets[angle];
-    if (!AllocateCell(*set, target)) return false;
-    RenderTarget(*set, *target);
+    if (!ImpostorAllocateCell(*set, target)) return false;
+    ImpostorRenderTarget(*set, *target);
     target->mtl = CreatePictureMaterial(target->renderTarget);
     return true;
 }
 
-void ImpostorFreePicture(ImpostorTarget* target) {
+void ImpostorFreeTarget(ImpostorTarget* target) {
     ImpostorForgetPicture(target->mtl);
     HandleClose(std::exchange(target->mtl, {}));
     HandleClose(std::exchange(target->renderTarget, {}));
@@ -200,13 +200,13 @@ void ImpostorUpdate(i32 now) {
     if (const u32 resetCount = GrDeviceGetResetCount({}); resetCount != s_lastResetCount) {
         s_lastResetCount = resetCount;
         if (!CanRender()) return ImpostorReleaseGraphics();
-        ForEachPicture([](ImpostorTargetSet& set, ImpostorTarget& target) { RenderTarget(set, target); });
+        ForEachPicture([](ImpostorTargetSet& set, ImpostorTarget& target) { ImpostorRenderTarget(set, target); });
     }
     if (now - s_lastUpdate <= CHECK_TICKS) return;
     s_lastUpdate = now;
     if (!std::exchange(s_isDirty, false)) return;
     MoveSheets();
-    if (!ImpostorHasRoom({32, 32})) Rebalance(now);
+    if (!ImpostorHasRoom({32, 32})) ImpostorRebalance(now);
     s_isDirty = false;
 }
 
@@ -230,7 +230,7 @@ void ImpostorInitSheets() {
 }
 
 void ImpostorReleaseGraphics() {
-    ForEachPicture([](ImpostorTargetSet&, ImpostorTarget& target) { ImpostorFreePicture(&target); });
+    ForEachPicture([](ImpostorTargetSet&, ImpostorTarget& target) { ImpostorFreeTarget(&target); });
     ImpostorForgetQuads();
     for (std::vector<HGrTextureSheet>* sheets : {&s_freeSheets, &s_fullSheets}) {
         for (const HGrTextureSheet sheet : *sheets)

@@ -65,13 +65,13 @@ HGrMaterial GetErrorMaterial() {
 
 // ---- Layers ----
 
-u32 GetTranslucentSort(u32 sortOrder, u32 firstOp) {
+u32 ModelSortOrderFor(u32 sortOrder, u32 firstOp) {
     const bool tests = firstOp == GR_TEXOP_LOAD_ALPHA_TEST || firstOp == GR_TEXOP_LOAD_ALPHA_TEST2;
     const bool blends = firstOp == GR_TEXOP_BLEND || firstOp == GR_TEXOP_BLEND_INVERSE;
     return sortOrder == GR_SORT_TRANSLUCENT || tests || blends ? GR_SORT_PARTICLES : GR_SORT_TRANSLUCENT;
 }
 
-HGrMaterial CreateMaterial(MdlLayers layers, u32 flags, u32 sortOrder) {
+HGrMaterial ModelMaterialCreate(MdlLayers layers, u32 flags, u32 sortOrder) {
     for (u32 i = 0; i < layers.count && ModelGetLightingMode(); ++i) {
         if ((layers.texFlags[i] & LIT) != LIT) continue;
         layers.texFlags[i] ^= GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODULATE_2X_ARG;
@@ -162,7 +162,8 @@ HGrMaterial CreateProgramMaterial(const MdlLayers& layers, u32 flags, bool isOpa
 }
 
 // Without programs the first layer is left out.
-HGrMaterial CreateStageRecipe(const MdlLayers& layers, u32 flags, u32 sortOrder, bool isColored, bool isTranslucent) {
+HGrMaterial ModelStageRecipeMaterial(const MdlLayers& layers, u32 flags, u32 sortOrder, bool isColored,
+                                     bool isTranslucent) {
     if (layers.count < 2) return {};
     CStages stages(layers);
     stages.AddPass(IsOpaque(sortOrder, isTranslucent) ? GR_TEXOP_LOAD : GR_TEXOP_BLEND);
@@ -191,12 +192,12 @@ HGrMaterial ModelProgramMaterial(const MdlLayers& layers, u32 flags, u32 sortOrd
     const bool isTriple = layers.count == 3 && layers.texOps[2] == GR_TEXOP_MODULATE_2X && ModelGetLightingMode();
     if (hasPrograms && (layers.count == 2 || isTriple))
         return CreateProgramMaterial(layers, flags, !isTriple && IsOpaque(sortOrder, isTranslucent));
-    return CreateStageRecipe(layers, flags, sortOrder, isColored, isTranslucent);
+    return ModelStageRecipeMaterial(layers, flags, sortOrder, isColored, isTranslucent);
 }
 
 // ---- Fading materials ----
 
-HGrMaterial CreateStageMaterial(const MdlLayers& layers, u32 flags, u32 sortOrder) {
+HGrMaterial ModelStageMaterial(const MdlLayers& layers, u32 flags, u32 sortOrder) {
     const u32 firstOp = layers.texOps[0];
     const bool isFirstOp =
         firstOp <= GR_TEXOP_LOAD_ALPHA_TEST2 || firstOp == GR_TEXOP_BLEND || firstOp == GR_TEXOP_BLEND_INVERSE;
@@ -219,7 +220,7 @@ HGrMaterial CreateStageMaterial(const MdlLayers& layers, u32 flags, u32 sortOrde
         if ((layers.texFlags[i] & LIGHT_ALONE) != LIGHT_ALONE)
             stages.AddStage(i, GR_STAGE_COLOR_TEXTURE, layers.texOps[i], GR_TEXOP_FIRST_EFFECT,
                             layers.texFlags[i] & ~DROPPED);
-    return stages.Build(flags, GetTranslucentSort(sortOrder, firstOp));
+    return stages.Build(flags, ModelSortOrderFor(sortOrder, firstOp));
 }
 
 // A second texture that lies over the first by its alpha, lit.
@@ -233,11 +234,11 @@ HGrMaterial CreateOverlaidMaterial(const MdlLayers& layers, u32 flags, u32 sortO
                     GR_TEXOP_LOAD, layers.texFlags[1] & ~ARGUMENTS);
     stages.AddStage(0, GR_STAGE_COLOR_TEXTURE | GR_STAGE_ALPHA_FACTOR, BLEND_CURRENT, GR_TEXOP_LOAD,
                     layers.texFlags[0] & ~ARGUMENTS);
-    return stages.Build(flags, GetTranslucentSort(sortOrder, GR_TEXOP_LOAD));
+    return stages.Build(flags, ModelSortOrderFor(sortOrder, GR_TEXOP_LOAD));
 }
 
 // Light alone fades by itself.
-HGrMaterial CreateAddedMaterial(MdlLayers layers, u32 flags, u32 sortOrder) {
+HGrMaterial ModelSimpleTranslucentMaterial(MdlLayers layers, u32 flags, u32 sortOrder) {
     for (u32 i = 0; i < layers.count; ++i) {
         if (layers.texOps[i] != GR_TEXOP_ADD || layers.texFlags[i] & GR_TEXFLAG_OP_ARG_MASK) return {};
         layers.texOps[i] = GR_TEXOP_ADD_ALPHA;
@@ -265,8 +266,8 @@ HGrTexture GetSourceTexture(const CModelGeometry& geometry, u32 texIndex) {
     return texPathIndex < geometry.m_srcTexs.size() ? geometry.m_srcTexs[texPathIndex] : GetColor(COLOR_MISSING);
 }
 
-HGrMaterial CreateFileMaterial(const CModelGeometry& geometry, const MdlBinaryMtl& mtl, const std::u16string& name,
-                               const std::vector<HGrTexture>& textures, u32 firstUvAnim, u32 flags) {
+HGrMaterial ModelCreateFileMaterial(const CModelGeometry& geometry, const MdlBinaryMtl& mtl, const std::u16string& name,
+                                    const std::vector<HGrTexture>& textures, u32 firstUvAnim, u32 flags) {
     std::vector<i32> transforms;
     for (u32 i = 0; i < mtl.uvAnimCount; ++i)
         transforms.push_back(geometry.m_binaryMtls.uvAnims[firstUvAnim + i].texTransform);
@@ -334,18 +335,18 @@ HGrMaterial ModelBuildLayeredMaterial(const CModelGeometry& geometry, const MdlL
     const u32 flags = mtl.flags | setFlags;
     HGrMaterial material;
     if (mtl.pixelShaderId) material = ModelProgramMaterial(layers, flags, mtl.sortOrder, isColored, false);
-    return material ? material : CreateMaterial(layers, flags, mtl.sortOrder);
+    return material ? material : ModelMaterialCreate(layers, flags, mtl.sortOrder);
 }
 
 HGrMaterial ModelBuildTranslucentMaterial(const MdlLayeredMtl& mtl, const MdlLayers& layers, u32 setFlags) {
     const u32 flags = mtl.flags | setFlags;
     HGrMaterial material;
     if (mtl.pixelShaderId) material = ModelProgramMaterial(layers, flags, GR_SORT_PARTICLES, false, true);
-    if (!material) material = CreateStageMaterial(layers, flags, mtl.sortOrder);
+    if (!material) material = ModelStageMaterial(layers, flags, mtl.sortOrder);
     if (!material) material = CreateOverlaidMaterial(layers, flags, mtl.sortOrder);
-    if (!material) material = CreateAddedMaterial(layers, flags, mtl.sortOrder);
+    if (!material) material = ModelSimpleTranslucentMaterial(layers, flags, mtl.sortOrder);
     if (!material && mtl.pixelShaderId) material = ModelProgramMaterial(layers, flags, mtl.sortOrder, false, false);
-    return material ? material : CreateMaterial(layers, flags, mtl.sortOrder);
+    return material ? material : ModelMaterialCreate(layers, flags, mtl.sortOrder);
 }
 
 HGrMaterial ModelBuildEffect2Material(const MdlLayeredMtl& mtl, MdlLayers layers, u32 setFlags) {
@@ -358,7 +359,7 @@ HGrMaterial ModelBuildEffect2Material(const MdlLayeredMtl& mtl, MdlLayers layers
         layers.count = 1;
         layers.textures[0] = GetColor(COLOR_WHITE);
     }
-    return CreateMaterial(layers, flags, GR_SORT_PLAIN);
+    return ModelMaterialCreate(layers, flags, GR_SORT_PLAIN);
 }
 
 HGrMaterial ModelBuildSourceMaterial(const CModelGeometry& geometry, const MdlLayeredMtl& mtl, MdlLayers layers,
@@ -367,7 +368,7 @@ HGrMaterial ModelBuildSourceMaterial(const CModelGeometry& geometry, const MdlLa
         layers.textures[i] = GetSourceTexture(geometry, geometry.m_layeredMtls.shaders.texIndex[firstShader + i]);
         layers.texFlags[i] |= GR_TEXFLAG_MIP_POINT;
     }
-    return CreateMaterial(layers, mtl.flags, mtl.sortOrder);
+    return ModelMaterialCreate(layers, mtl.flags, mtl.sortOrder);
 }
 
 // ---- Binary materials ----
@@ -398,7 +399,7 @@ HGrMaterial ModelBuildBinaryMaterial(const CModelGeometry& geometry, const MdlBi
         for (u32 i = 0; i < mtl.textureCount; ++i)
             textures.push_back(getTexture(firstTexture + i));
     }
-    return CreateFileMaterial(geometry, mtl, name, textures, firstUvAnim, mtl.flags | setFlags);
+    return ModelCreateFileMaterial(geometry, mtl, name, textures, firstUvAnim, mtl.flags | setFlags);
 }
 
 HGrMaterial ModelBuildSourceFileMaterial(const CModelGeometry& geometry, const MdlBinaryMtl& mtl, u32 firstTexture,
@@ -406,8 +407,19 @@ HGrMaterial ModelBuildSourceFileMaterial(const CModelGeometry& geometry, const M
     std::vector<HGrTexture> textures;
     for (u32 i = 0; i < mtl.textureCount; ++i)
         textures.push_back(GetSourceTexture(geometry, geometry.m_binaryMtls.textures[firstTexture + i].texIndex));
-    return CreateFileMaterial(geometry, mtl, MdlResolvePath(geometry.m_name, GetMaterialName(geometry, mtl)), textures,
-                              firstUvAnim, mtl.flags);
+    return ModelCreateFileMaterial(geometry, mtl, MdlResolvePath(geometry.m_name, GetMaterialName(geometry, mtl)),
+                                   textures, firstUvAnim, mtl.flags);
+}
+
+HGrTexture ModelCreateWhiteTexture(u32 textureFlags) {
+    constexpr u32 LEVELS = 3, WHITE = 0xFFFFFFFF,
+                  ALL_BETWEEN = 0xAAAAAAAA;  // the colours of a block, and their mixture
+    u8** bits = GrImageAlloc(GR_FORMAT_DXT1, {4, 4}, LEVELS);
+    for (u32 level = 0; level < LEVELS; ++level) {
+        std::memcpy(bits[level], &WHITE, sizeof WHITE);
+        std::memcpy(bits[level] + sizeof WHITE, &ALL_BETWEEN, sizeof ALL_BETWEEN);
+    }
+    return GrTextureCreate({bits, GR_FORMAT_DXT1, {4, 4}, LEVELS, textureFlags | GR_TEXTURE_TRANSFER_OWNERSHIP});
 }
 
 // ---- Source textures ----

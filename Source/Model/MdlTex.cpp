@@ -121,7 +121,7 @@ bool IsSameKey(const MdlMtls& a, const MdlMtls& b) {
 
 // ---- Textures ----
 
-HGrTexture LoadTexture(const CModelGeometry& geometry, u32 texPathIndex, bool isCube, u32 flags) {
+HGrTexture ModelLoadTexture(const CModelGeometry& geometry, u32 texPathIndex, bool isCube, u32 flags) {
     if (texPathIndex >= geometry.m_texPaths.size()) return {};
     const std::u16string path = MdlResolvePath(geometry.m_name, geometry.m_texPaths[texPathIndex]);
     return isCube ? GrTextureCubeCreateFromFile(path.c_str(), flags) : GrTextureCreateFromFile(path.c_str(), flags);
@@ -135,7 +135,7 @@ void LoadLayerTexture(CModelGeometry* geometry, u32 texIndex, u32 blit, u32 flag
     if (texPathIndex >= geometry->m_texPaths.size()) return;
     if (slot >= MODEL_NUM_TEX_BLITIDS) {
         HGrTexture& texture = geometry->m_baseTexs[texPathIndex];
-        if (!texture) texture = LoadTexture(*geometry, texPathIndex, isCube, flags);
+        if (!texture) texture = ModelLoadTexture(*geometry, texPathIndex, isCube, flags);
         return;
     }
     if (blitTexs[slot]) return;
@@ -143,8 +143,8 @@ void LoadLayerTexture(CModelGeometry* geometry, u32 texIndex, u32 blit, u32 flag
     if (!base && !hasOwnTextures) {
         if (!isCube) flags |= GR_TEXTURE_ENABLE_MODIFICATION;
         if (modifiable) flags |= GR_TEXTURE_AVOID_DXT1;
-        base = LoadTexture(*geometry, texPathIndex, isCube, flags);
-        if (hasSecondTexture && !second) second = LoadTexture(*geometry, texPathIndex + 1, isCube, 0);
+        base = ModelLoadTexture(*geometry, texPathIndex, isCube, flags);
+        if (hasSecondTexture && !second) second = ModelLoadTexture(*geometry, texPathIndex + 1, isCube, 0);
     }
     if (base) blitTexs[slot] = GrTextureDuplicate(base);
 }
@@ -163,7 +163,7 @@ void GetSet(CModel* model, u32 kind, MdlMtls** set, u32* flags) {
                                 static_cast<u32>(model->m_skel->m_uvAnims.size()), set, flags);
 }
 
-void ApplyEffectConstants(const CModel* model) {
+void ModelApplyEffectConstants(const CModel* model) {
     const std::vector<u32>& submodelMtls = model->m_geom->m_submodelMtls;
     for (const MdlEffectValue& value : model->m_iOpaqueMtls->effectValues)
         for (u32 i = 0; i < submodelMtls.size(); ++i)
@@ -180,7 +180,7 @@ void SetMeshColor(const CModel* model, GrColor color) {  // and that of cloths
         GrModelSetSubmodelColor(model->m_grModel, firstCloth + i, color);
 }
 
-void ApplyParamColor(const CModel* model) {
+void ModelApplyParamColor(const CModel* model) {
     const Coord4f& color = model->m_params[MODEL_PARAM_EFFECT_COLOR];
     const auto toByte = [](f32 value) { return static_cast<u32>(std::clamp(value, 0.0f, 1.0f) * 255); };
     SetMeshColor(model, GrColorMake(toByte(color.x), toByte(color.y), toByte(color.z)));
@@ -205,7 +205,7 @@ u32 FindEffectSlot(const CModel* model, u32 id) {
 
 void RebuildEffects(CModel* model) {
     GetSet(model, GetEffectKey(model), &model->m_iOpaqueMtls, &model->m_flags);
-    ApplyEffectConstants(model);
+    ModelApplyEffectConstants(model);
 }
 
 }  // namespace
@@ -316,7 +316,7 @@ void ModelAddEffect(HModel handle, u32 id) {
     std::copy_backward(ids + slot, ids + last, ids + last + 1);
     ids[slot] = static_cast<u8>(id);
     RebuildEffects(model);
-    if (model->m_flags & MODEL_FLAG_OPAQUE_ONLY) ApplyParamColor(model);
+    if (model->m_flags & MODEL_FLAG_OPAQUE_ONLY) ModelApplyParamColor(model);
     if (model->m_flags & MODEL_FLAG_EFFECT_PROJECTION &&
         !(model->m_geom->m_geometryFlags & MODEL_GEOMETRY_FLAG_RESERVE_TEX_PROJECTION_TRANSFORM)) {
         // From the middle of the view, with v downwards.
@@ -384,7 +384,7 @@ void ModelSetParam(HModel handle, u32 param, const Coord4f& value) {
     ASSERT(param < arrsize(model->m_params));
     model->m_params[param] = value;
     if (!(model->m_flags & MODEL_FLAG_LOADED)) return;
-    if (param == MODEL_PARAM_EFFECT_COLOR && model->m_flags & MODEL_FLAG_OPAQUE_ONLY) ApplyParamColor(model);
+    if (param == MODEL_PARAM_EFFECT_COLOR && model->m_flags & MODEL_FLAG_OPAQUE_ONLY) ModelApplyParamColor(model);
     if (param == MODEL_PARAM_BASE_COLOR) model->m_flags |= MODEL_FLAG_COLORS_DIRTY;
 }
 

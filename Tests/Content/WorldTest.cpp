@@ -13,6 +13,8 @@
 #include "Graphics/GrFont.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/Picture.h"
+#include "Model/MdlAmet.h"
+#include "Model/MdlApi.h"
 #include "Platform/PlatTime.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstFont.h"
@@ -70,11 +72,22 @@ TEST_F(World, HoldsWhatTheClientOpensByItself) {
     for (u32 manifest = 0; manifest < 3; ++manifest)
         for (const u32 fileId : ConstManifestGet(manifest))
             EXPECT_TRUE(FileExistsId({}, fileId, 0)) << fileId;
-    for (const u32 fileId : {FILE_SOUND_ENVIRONMENTS, FILE_MODEL_EFFECTS})  // it can do without, but complains
+    for (const u32 fileId : {FILE_SOUND_ENVIRONMENTS, FILE_MODEL_EFFECTS, FILE_ROCK})  // it can do without, but complains
         EXPECT_TRUE(FileExistsId({}, fileId, 0)) << fileId;
     for (u32 row = 0; row < CONST_FONT_ROWS; ++row)
         for (const char16_t* file : ConstFontGet(row).files)
             EXPECT_TRUE(FileExistsName({}, file)) << ExtractArchiveFileId(file);
+}
+
+TEST_F(World, HasEffectsForModels) {
+    ModelEffectsStartup(FILE_MODEL_EFFECTS, nullptr);
+    constexpr u32 STRUCK = 8, TEAM_COLOR = 10;
+    const CMdlEffectTable& effects = MdlGetEffectTable(false);
+    const auto struck = effects.FindLayered(STRUCK), colored = effects.FindLayered(TEAM_COLOR);
+    ASSERT_TRUE(struck && colored);
+    EXPECT_EQ(struck->layers.size(), 1u);
+    EXPECT_EQ(colored->flags, u32{MODEL_EFFECT_COLORED});
+    ModelEffectsStartup(0, nullptr);
 }
 
 TEST_F(World, SpeaksEveryLanguage) {

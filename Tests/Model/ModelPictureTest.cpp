@@ -35,6 +35,7 @@ void Draw(HModel model, f32 seconds) {
         GrDeviceFlush({});
         if (ModelFromHandle(model)->m_flags2 & MODEL_FLAG2_WAS_READY && list.Count()) return;
         GrDeviceEndFrame({});
+        ModelUpdate(1);  // it fades in
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     ADD_FAILURE() << "never ready";
