@@ -46,6 +46,7 @@ using PasswordDigest = std::span<const u8>;  // of address and password
 
 class CAccounts {
 public:
+    ~CAccounts() { SaveIfChanged(); }
     // What both files say of an account counts; the second one is kept up to date, and may be missing.
     void Load(const char16_t* samplePath, const char16_t* path);
     void SaveIfChanged();

@@ -9,7 +9,8 @@ std::size_t CMsgSession::Receive(std::span<const u8> bytes) {
         const MsgConnect connect = reader.Read<MsgConnect>();
         if (!reader.IsOk()) return 0;
         if (connect.bytes != sizeof connect) return SESSION_END;
-        MsgConnectReply reply{connect.wireHash == m_wireHash ? OnConnect(connect) : u32{NET_ERR_RESTART_PROGRAM}, {}};
+        MsgConnectReply reply{.result = NET_ERR_RESTART_PROGRAM, .publicValue = {}};
+        if (connect.wireHash == m_wireHash) reply.result = OnConnect(connect);
         if (!reply.result && !m_cipher.Agree(connect.publicValue, true)) return SESSION_END;
         std::ranges::copy(m_cipher.GetPublicValue(), reply.publicValue);
         CByteWriter(m_reply).Write(reply);

@@ -91,20 +91,20 @@ private:
     bool OnRead(IoSocketReadRecord* read) {
         CAutoLock lock(m_lock);
         if (m_isClosed) return false;
+        CByteReader reader({read->buffer, read->bytes});
         if (!m_isAgreed) {
-            CByteReader reader({read->buffer, read->bytes});
             const MsgConnectReply reply = reader.Read<MsgConnectReply>();
-            if (!reader.IsOk()) return true;
-            read->consumed = sizeof reply;
+            if (!reader.IsOk()) return true;  // the rest is still to come
+            if (reply.mark != MSG_REPLY_MARK) return false;
             m_result = reply.result;
-            if (m_result) return false;
-            m_isAgreed = m_cipher.Agree(reply.publicValue, false);
-            if (m_isAgreed) Post(NET_SUCCESS);
-            return m_isAgreed;
+            m_isAgreed = !m_result && m_cipher.Agree(reply.publicValue, false);
+            if (!m_isAgreed) return false;
+            Post(NET_SUCCESS);
         }
-        TArray<u8> plain, event;
-        m_cipher.Decipher(&plain, {read->buffer, read->bytes});
         read->consumed = read->bytes;
+        if (!reader.Left()) return true;
+        TArray<u8> plain, event;
+        m_cipher.Decipher(&plain, reader.Rest());
         CByteWriter writer(event);
         writer.Write(ReceivedHead{m_channel, m_number});
         writer.WriteBytes(plain.Span());

@@ -1,9 +1,13 @@
 #include "Net/NetLogin.h"
 
-#include "Net/GameWire.h"
+#include "Net/FileRealm.h"
+#include "Net/Msg/MsgConnect.h"
 #include "Net/NetCharacter.h"
+#include "Net/NetFriend.h"
 #include "Net/NetGame.h"
+#include "Net/NetInternal.h"
 #include "Net/RealmTest.h"
+#include "Realm/Portal.h"
 
 namespace {
 
@@ -29,6 +33,18 @@ NetGameConnected EnterGame(CTestClient& client, NetGameGranted* granted) {
     client.Do([&] { GcConnect(granted->server, {reinterpret_cast<const u8*>(&granted->key), sizeof granted->key}); });
     return client.Wait<NetGameConnected>(NET_EVENT_GAME_CONNECTED);
 }
+
+struct CNoiseSession : CSession {
+    std::size_t Receive(std::span<const u8> bytes) override {
+        hasHeard = true;
+        return bytes.size();
+    }
+    void Send(TArray<u8>* out) override {
+        if (hasHeard) out->Append(MakeNoise(1, 5000));
+        hasHeard = false;
+    }
+    bool hasHeard = false;
+};
 
 }  // namespace
 
@@ -140,5 +156,176 @@ TEST(Login, OutlivesItsConnection) {
         granted = client.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED);
         EXPECT_EQ(granted.result, u32{NET_SUCCESS});
         EXPECT_EQ(granted.mapId, 1u);
+    }()));
+}
+
+TEST(Login, EndsWhenNobodyAnswersSensibly) {
+    EXPECT_RUN(([] {
+        CTestRealm realm;
+        realm.makeSession = [] { return std::make_unique<CNoiseSession>(); };
+        realm.Start();
+        CTestClient client;
+        EXPECT_EQ(LogIn(client).result, u32{NET_ERR_CONNECTION});
+        ExeAddress server;
+        client.Do([&] {
+            server = *NetGetAuthServer();
+            GcConnect(server, {reinterpret_cast<const u8*>(&server), sizeof(GameKey)});
+        });
+        EXPECT_EQ(client.Wait<NetGameConnected>(NET_EVENT_GAME_CONNECTED).result, u32{NET_ERR_NO_SERVER});
+
+        client.Do([&] {  // nobody is there at all
+            ExeAddrSetPort(1, &server);
+            GcConnect(server, {reinterpret_cast<const u8*>(&server), sizeof(GameKey)});
+        });
+        EXPECT_EQ(client.Wait<NetGameConnected>(NET_EVENT_GAME_CONNECTED).result, u32{NET_ERR_NO_SERVER});
+    }()));
+}
+
+TEST(Login, WorksWhileOthersTalkNonsense) {
+    EXPECT_RUN(([] {
+        CTestRealm realm;
+        AddAnna(realm);
+        realm.Start();
+        for (u32 i = 0; i < 12; ++i) {
+            const int tcp = PlatTcpConnect({0x7F000001, realm.port}, 5000);
+            Bytes noise = MakeNoise(i, i * 300);
+            constexpr u8 KINDS[] = {CONNECT_FILE, CONNECT_AUTH, CONNECT_GAME, CONNECT_PORTAL};
+            if (i) noise[0] = KINDS[i % 4];
+            if (i % 8 == 1) {  // connects as it should
+                MsgConnect connect{.protocol = CONNECT_AUTH,
+                                   .programId = 1,
+                                   .build = 1,
+                                   .wireHash = realm.wireHash,
+                                   .key = {},
+                                   .publicValue = {5}};
+                noise.insert(noise.begin(), reinterpret_cast<const u8*>(&connect),
+                             reinterpret_cast<const u8*>(&connect + 1));
+            }
+            PlatTcpSendAll(tcp, noise);
+            PlatTcpClose(tcp);
+        }
+        CTestClient client;
+        EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
+    }()));
+}
+
+TEST(Account, IsKeptByTheServer) {
+    EXPECT_RUN(([] {
+        const CTestFolder folder;
+        const std::u16string file = folder.In("Accounts.txt");
+        constexpr u8 SETTINGS[] = {1, 2, 3};
+        GameKey friendKey;
+        {
+            CTestRealm realm;
+            realm.accounts.Load(u"", file.c_str());
+            AddAnna(realm);
+            Account& other = realm.accounts.Add(u"ben@example.org");
+            other.characters = {{u"Ben Brook", {}, 0}};
+            friendKey = other.key;
+            realm.Start();
+            CTestClient client;
+            EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
+            client.Do([&] {
+                EXPECT_TRUE(NetGameClientSendAccountSettings(sizeof SETTINGS, SETTINGS));
+                NetGameClientSendCharacterSummary(HEROINE, {}, sizeof SETTINGS, SETTINGS);
+                NetGameClientAcceptEula(25);
+                NetGameClientCharacterRename(u"Other", u"anna");
+            });
+            EXPECT_EQ(client.Wait<NetCharacterRenamed>(NET_EVENT_CHARACTER_RENAMED).result, u32{NET_ERR_NAME_REFUSED});
+            client.Do([] { NetGameClientCharacterRename(u"Other", u"Ben Brook"); });
+            EXPECT_EQ(client.Wait<NetCharacterRenamed>(NET_EVENT_CHARACTER_RENAMED).result, u32{NET_ERR_NAME_TAKEN});
+            client.Do([] { NetGameClientCharacterRename(u"Other", u"Another"); });
+            EXPECT_EQ(client.Wait<NetCharacterRenamed>(NET_EVENT_CHARACTER_RENAMED).result, u32{NET_SUCCESS});
+            client.Do([] { NetGameClientFriendUpdate(u"Ben Brook", u"Ben", 1); });
+            const NetFriendChanged added = client.Wait<NetFriendChanged>(NET_EVENT_FRIEND_CHANGED);
+            EXPECT_EQ(added.user, friendKey);
+            EXPECT_EQ(added.onlineStatus, 0u);
+
+            client.Do([] { NetGameClientLogout(); });
+            const NetLogin login = LogIn(client);
+            EXPECT_EQ(login.licenceVersion, 25u);
+            client.Do([&] {
+                TArray<u8> settings;
+                NetGameClientGetAccountPrefData(&settings);
+                EXPECT_TRUE(std::ranges::equal(settings, SETTINGS));
+                CharacterInfo info;
+                EXPECT_TRUE(NetGameClientCharacterGetSummary(HEROINE, &info));
+                EXPECT_EQ(info.summary[2], 3);
+            });
+            EXPECT_EQ(client.Wait<NetFriendChanged>(NET_EVENT_FRIEND_CHANGED).user, friendKey);
+            client.Do([&] { NetGameClientFriendRename(friendKey, u"Benny"); });
+            EXPECT_EQ(client.Wait<NetFriendRenamed>(NET_EVENT_FRIEND_RENAMED).result, u32{NET_SUCCESS});
+        }
+        CAccounts accounts;
+        accounts.Load(u"", file.c_str());
+        Account* const account = accounts.Find(u"anna@example.org");
+        ASSERT_TRUE(account);
+        EXPECT_TRUE(std::ranges::equal(account->settings, SETTINGS));
+        EXPECT_EQ(account->licenceVersion, 25u);
+        EXPECT_TRUE(account->Find(u"Another"));
+        EXPECT_EQ(account->Find(HEROINE)->summary.size(), sizeof SETTINGS);
+        EXPECT_EQ(account->friends.size(), 1u);
+        EXPECT_EQ(account->friends[0].friendName, u"Benny");
+        EXPECT_TRUE(account->password.starts_with("$y$"));
+    }()));
+}
+
+// ---- Recordings ----
+
+namespace {
+
+bool s_hasArrived = false;
+
+void GoOn(const EventInfo&, const void* payload) {
+    const EventMessage& message = *static_cast<const EventMessage*>(payload);
+    switch (message.messageId) {
+        case NET_EVENT_AUTH_TERRITORY:
+            return NetGameClientPortalLogin(ANNA, PASSWORD, nullptr);
+        case NET_EVENT_LOGIN:
+            return NetGameClientCharacterPlay(HEROINE);
+        case NET_EVENT_CHARACTER_PLAYED:
+            return NetGameClientGameRequest({.kind = NET_GAME_BY_MAP, .mapId = 1});
+        case NET_EVENT_GAME_GRANTED: {
+            const NetGameGranted& granted = *static_cast<const NetGameGranted*>(message.Data());
+            return GcConnect(granted.server, {reinterpret_cast<const u8*>(&granted.key), sizeof granted.key});
+        }
+        case NET_EVENT_GAME_CONNECTED:
+            EXPECT_EQ(static_cast<const NetGameConnected*>(message.Data())->result, u32{NET_SUCCESS});
+            return GcDisconnect();
+        case NET_EVENT_GAME_LOST: {
+            CharacterInfo info;
+            EXPECT_TRUE(NetGameClientCharacterGetSummary(nullptr, &info));
+            EXPECT_EQ(std::u16string(info.characterName), HEROINE);
+            s_hasArrived = true;
+            NetClientShutdown();
+            EventQuit();
+        }
+    }
+}
+
+void StartGoing(const EventInfo&, const void*) {
+    EventRegisterHandler(EVENT_MESSAGE, GoOn, 0);
+    NetClientStart();
+}
+
+}  // namespace
+
+TEST(Login, PlaysBackWithoutAServer) {
+    const CTestFolder folder;
+    const std::u16string recording = folder.In("run.rec");
+    EXPECT_RUN(([&] {
+        CTestRealm realm;
+        AddAnna(realm);
+        realm.Start();
+        EventContextCreate(StartGoing, {}, recording.c_str());
+        IoWaitForExit();
+        EXPECT_TRUE(s_hasArrived);
+    }()));
+    EXPECT_RUN(([&] {
+        NetSetAuthServer(u"127.0.0.1:1");
+        EventContextCreatePlayback(StartGoing, recording.c_str());
+        IoWaitForExit();
+        EXPECT_TRUE(s_hasArrived);
+        EXPECT_FALSE(EventPlaybackIsAstray());
     }()));
 }

@@ -22,11 +22,13 @@ struct MsgConnect {
 };
 static_assert(sizeof(MsgConnect) == 96);
 
+constexpr u32 MSG_REPLY_MARK = 0x52637A51;  // whoever begins otherwise is no server of ours
 struct MsgConnectReply {
+    u32 mark = MSG_REPLY_MARK;
     u32 result;  // other than 0: the server closes the connection
     u8 publicValue[MSG_PUBLIC_BYTES];
 };
-static_assert(sizeof(MsgConnectReply) == 68);
+static_assert(sizeof(MsgConnectReply) == 72);
 
 // Stands for the definitions of all messages. Client and server of different builds can't talk to each other; they see
 // it by this number.
