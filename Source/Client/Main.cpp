@@ -12,12 +12,13 @@
 #include "Download/DnApi.h"
 #include "Event/OsInput.h"
 #include "Net/NetCli.h"
+#include "Net/NetDiag.h"
 #include "Platform/PlatShell.h"
 #include "Platform/PlatWindow.h"
 #include "Settings/LoginBlock.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
-#include "Setup/DnCtl.h"
+#include "Setup/DnDialog.h"
 #include "Setup/InInstall.h"
 #include "Setup/SetupArt.h"
 #include "Text/ConstTxtEmb.h"
@@ -114,8 +115,13 @@ bool MainStartup() {
     char16_t folder[PATH_CHARS];
     InInstallGetUserDataPath(PATH_CHARS, folder);
     OsSetBaseFolder(folder);
-    if (!MainInstCheck()) return false;
     if (const char16_t* address = ParamGetString(PARAM_AUTHSRV); *address) NetSetAuthServer(address);
+    if (ParamGetFlag(PARAM_DIAG)) {
+        PathJoin(folder, folder, DnToWide(NetDiagLogName()).c_str(), PATH_CHARS);
+        NetDiagRun(folder);
+        return false;
+    }
+    if (!MainInstCheck()) return false;
     s_downloadStarted = true;
     DownloadSetEnabled(!ParamGetFlag(PARAM_NODOWNLOAD));
     if (!DownloadStartup()) return false;

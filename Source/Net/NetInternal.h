@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "Base/Address.h"
 #include "Base/Array.h"
 #include "Event/Event.h"
@@ -83,6 +85,7 @@ void NetCharacterSetAll(std::span<const CharacterInfo> characters, const char16_
 void NetCharacterReset();
 
 // ---- The account portal (NetPortal.cpp) ----
+std::string NetPortalGetUrl();  // empty: it can't be reached in a safe way
 void NetPortalCancel();
 void NetPortalOnAnswer(std::span<const u8> data);            // NET_EVENT_PORTAL
 void NetPortalOnPlatformTicket(std::span<const u8> ticket);  // NET_EVENT_PLATFORM_ANSWER

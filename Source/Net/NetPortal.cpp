@@ -51,30 +51,6 @@ std::string ToUtf8(const char16_t* text) {
     return out;
 }
 
-// A password goes over the net enciphered, or doesn't leave this machine. Empty: there is no such way.
-std::string GetUrl() {
-    constexpr std::string_view SECURE = "https://", PLAIN = "http://", LOCAL = "127.0.0.1";
-    std::string url = ToUtf8(ParamGetString(PARAM_PORTAL));
-    if (url.empty()) {
-        char16_t host[128];
-        if (const ExeAddress* const given = NetGetAuthServer()) {
-            ExeAddrToString(*given, host, arrsize(host), EXE_ADDR_HOST_AND_PORT);
-        } else {
-            char16_t name[100];
-            DnsNameBuild(0, u"Auth", 1, 1, arrsize(name), name, 0);
-            StrPrintf(host, u"%s:%u", name, NET_DEFAULT_PORT);
-        }
-        url = ToUtf8(host);
-    }
-    const auto isLocal = [&](std::string_view address) {
-        if (!address.starts_with(LOCAL)) return false;
-        return address.size() == LOCAL.size() || address[LOCAL.size()] == ':' || address[LOCAL.size()] == '/';
-    };
-    if (url.starts_with(SECURE)) return url;
-    if (url.starts_with(PLAIN)) return isLocal(std::string_view(url).substr(PLAIN.size())) ? url : std::string();
-    return std::string(isLocal(url) ? PLAIN : SECURE) + url;
-}
-
 void Wipe(std::string& text) {
     OsSecureZero(text.data(), static_cast<u32>(text.size()));
     text.clear();
@@ -109,7 +85,7 @@ void Ask(XmlDocument question) {
     Stop();
     s_portal.number = NetNextNumber();
     if (EventContextIsPlayback()) return;
-    const std::string url = GetUrl();
+    const std::string url = NetPortalGetUrl();
     if (url.empty()) LogMsg(LOG_ERROR, "The account portal can only be reached with https");
     if (!url.empty())
         s_portal.http = PlatHttpPost(url.c_str(), "text/xml", XmlWrite(question), TIMEOUT_MS, OnAnswer,
@@ -177,6 +153,30 @@ void Login(const char16_t* loginName, XmlDocument question, bool isOfPlatform) {
 }
 
 }  // namespace
+
+// A password goes over the net enciphered, or doesn't leave this machine.
+std::string NetPortalGetUrl() {
+    constexpr std::string_view SECURE = "https://", PLAIN = "http://", LOCAL = "127.0.0.1";
+    std::string url = ToUtf8(ParamGetString(PARAM_PORTAL));
+    if (url.empty()) {
+        char16_t host[128];
+        if (const ExeAddress* const given = NetGetAuthServer()) {
+            ExeAddrToString(*given, host, arrsize(host), EXE_ADDR_HOST_AND_PORT);
+        } else {
+            char16_t name[100];
+            DnsNameBuild(0, u"Auth", 1, 1, arrsize(name), name, 0);
+            StrPrintf(host, u"%s:%u", name, NET_DEFAULT_PORT);
+        }
+        url = ToUtf8(host);
+    }
+    const auto isLocal = [&](std::string_view address) {
+        if (!address.starts_with(LOCAL)) return false;
+        return address.size() == LOCAL.size() || address[LOCAL.size()] == ':' || address[LOCAL.size()] == '/';
+    };
+    if (url.starts_with(SECURE)) return url;
+    if (url.starts_with(PLAIN)) return isLocal(std::string_view(url).substr(PLAIN.size())) ? url : std::string();
+    return std::string(isLocal(url) ? PLAIN : SECURE) + url;
+}
 
 void NetPortalCancel() {
     Stop();

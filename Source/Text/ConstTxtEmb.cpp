@@ -136,6 +136,18 @@ constexpr TxtEmb s_textEmbs[] = {
      u"video driver.\n\nClick the URL below to open a web page with more information.",
      u"Die früheren Grafikeinstellungen können nicht wiederhergestellt werden. Bitte stellen Sie sicher, dass DirectX "
      u"9 und ein aktueller Grafiktreiber installiert sind.\n\nDie Seite unter der folgenden Adresse hilft weiter."},
+
+    // The network diagnosis
+    {TXT_EMB_DIAG_TITLE, u"Ostrevale Network Diagnosis", u"Ostrevale: Prüfung der Verbindung"},
+    {TXT_EMB_DIAG_RUNNING, u"The way to the servers is being tested. This takes a few seconds.",
+     u"Der Weg zu den Servern wird geprüft. Das dauert ein paar Sekunden."},
+    {TXT_EMB_DIAG_GOOD, u"All servers can be reached.", u"Alle Server sind zu erreichen."},
+    {TXT_EMB_DIAG_BAD,
+     u"Not all servers can be reached. Please check your connection to the Internet, and whether a firewall keeps "
+     u"Ostrevale from using it.",
+     u"Nicht alle Server sind zu erreichen. Bitte prüfen Sie Ihre Verbindung zum Internet, und ob eine Firewall "
+     u"Ostrevale daran hindert."},
+    {TXT_EMB_DIAG_REPORT, u"The support team can learn more from this file:", u"Mehr verrät der Hilfe diese Datei:"},
 };
 
 struct Texts {

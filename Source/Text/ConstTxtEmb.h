@@ -64,6 +64,11 @@ enum ETxtEmb : u32 {
     TXT_EMB_DRIVER_ERROR = 58,
     TXT_EMB_NO_3D = 59,
     TXT_EMB_CANT_REVERT_VIDEO = 60,
+    TXT_EMB_DIAG_TITLE = 61,
+    TXT_EMB_DIAG_RUNNING = 62,
+    TXT_EMB_DIAG_GOOD = 63,
+    TXT_EMB_DIAG_BAD = 64,
+    TXT_EMB_DIAG_REPORT = 65,
     TEXTEMBS = 72,
 };
 const char* ConstTxtEmbGet(u32 textEmb);

@@ -3,6 +3,7 @@
 #include "Net/FileRealm.h"
 #include "Net/Msg/MsgConnect.h"
 #include "Net/NetCharacter.h"
+#include "Net/NetDiag.h"
 #include "Net/NetFriend.h"
 #include "Net/NetGame.h"
 #include "Net/NetInternal.h"
@@ -267,6 +268,24 @@ TEST(Account, IsKeptByTheServer) {
         EXPECT_EQ(account->friends.size(), 1u);
         EXPECT_EQ(account->friends[0].friendName, u"Benny");
         EXPECT_TRUE(account->password.starts_with("$y$"));
+    }()));
+}
+
+TEST(NetDiag, TellsWhichServerDoesNotAnswer) {
+    EXPECT_RUN(([] {
+        const CTestFolder folder;
+        const std::u16string file = folder.In("Diag.log");
+        unsetenv("DISPLAY");
+        CTestRealm realm;
+        realm.Start();
+        EXPECT_EQ(NetDiagRun(file.c_str()), 0);
+        const HFile report = FileOpen(file.c_str(), FILE_OPEN_READ);
+        const std::span<const char16_t> text = FileLockText(report);
+        EXPECT_NE(std::u16string_view(text.data(), text.size()).find(u"File server: 127.0.0.1"), std::u16string_view::npos);
+        FileUnlock(report, text.data());
+        HandleClose(report);
+        realm.makeSession = [] { return std::make_unique<CNoiseSession>(); };
+        EXPECT_EQ(NetDiagRun(file.c_str()), 1);
     }()));
 }
 
