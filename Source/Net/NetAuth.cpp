@@ -87,6 +87,15 @@ void EndAll(u32 result) {
     EndAll(result, [](u32) { return true; });
 }
 
+// A login that fails for want of a server tells which one.
+void EndAllWithoutServer(u32 result) {
+    for (NetTransaction& transaction : s_auth.transactions)
+        if (transaction.request == NET_REQUEST_LOGIN)
+            transaction.Get<NetLogin>().server = MsgConnGetServer(MSG_CHANNEL_AUTH);
+    NetLoginOnNoServer();
+    EndAll(result);
+}
+
 // ---- The connection ----
 
 void OnLookedUp(void*, const char16_t*, std::span<const ExeAddress> addresses) {
@@ -107,8 +116,7 @@ void GiveUp(u32 result) {
     LogMsg(s_auth.transactions.empty() ? LOG_PERF : LOG_ERROR, "There is no connection to the account server (%u)",
            result);
     s_auth.addresses.clear();
-    NetLoginOnNoServer();
-    EndAll(result);
+    EndAllWithoutServer(result);
 }
 
 void OnOpened(u32 result);
@@ -175,8 +183,7 @@ void OnLost() {
     constexpr u32 IS_UP = 0;
     NetPost(NET_EVENT_AUTH_CONNECTION, &IS_UP, sizeof IS_UP);
     s_auth.territory = TERRITORY_UNKNOWN;
-    NetLoginOnNoServer();
-    EndAll(NET_ERR_CONNECTION);
+    EndAllWithoutServer(NET_ERR_CONNECTION);
 }
 
 // ---- What the server says ----

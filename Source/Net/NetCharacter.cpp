@@ -6,6 +6,7 @@
 #include "Base/Str.h"
 #include "Net/AuthWire.h"
 #include "Net/Msg/MsgChannel.h"
+#include "Net/MsgConn.h"
 #include "Net/NetInternal.h"
 #include "Net/NetLogin.h"
 
@@ -120,6 +121,7 @@ void NetGameClientCharacterPlay(const char16_t* name) {
     NetCharacterPlayed record{};
     Copy(message.name, name);
     Copy(record.name, name);
+    record.server = MsgConnGetServer(MSG_CHANNEL_AUTH);
     NetRequest(NET_REQUEST_CHARACTER_PLAY, message, NET_EVENT_CHARACTER_PLAYED, record);
 }
 

@@ -116,9 +116,10 @@ void GcSendMessage(u32 bytes, const void* record) {
 }
 
 void GcFlushMessages(u32 intervalMs) {
+    constexpr u32 MAX_INTERVAL_MS = 1000;  // whatever the server would like
     MsgConnFlush(MSG_CHANNEL_AUTH);
     const u32 now = TimeGetMs();
-    if (now - s_game.lastFlush < intervalMs) return;
+    if (now - s_game.lastFlush < std::min(intervalMs, MAX_INTERVAL_MS)) return;
     s_game.lastFlush = now;
     MsgConnFlush(MSG_CHANNEL_GAME);
 }

@@ -108,6 +108,7 @@ void FillRecord(NetLogin& record, const AuthLoginDone& message) {
     if (!message.result) record.licenceVersion = s_state.account.licenceVersion;
     record.loginKey = message.loginKey;
     std::ranges::copy(message.territories, record.territories);
+    record.server = MsgConnGetServer(MSG_CHANNEL_AUTH);
     record.refusedTerritory = message.refusedTerritory;
     record.suspensionMinutes = message.suspensionMinutes;
     record.suspensionReason = message.suspensionReason;
@@ -296,7 +297,7 @@ void NetGameClientAccountCreate(const char16_t* email, const char16_t* password)
     NetCancelRequests();
     NetAccountCreated record{};
     CopyLower(record.email, email);
-    if (const ExeAddress* const server = NetGetAuthServer()) record.server = *server;
+    record.server = MsgConnGetServer(MSG_CHANNEL_AUTH);
     AuthAccountCreate message{.transaction = 0, .email = {}, .digestBytes = AUTH_DIGEST, .digest = {}};
     StrCopy(message.email, record.email, AUTH_ACCOUNT);
     GetDigest(record.email, password, message.digest);

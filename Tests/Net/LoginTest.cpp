@@ -8,6 +8,7 @@
 #include "Net/NetGame.h"
 #include "Net/NetInternal.h"
 #include "Net/RealmTest.h"
+#include "Platform/PlatStore.h"
 #include "Realm/Portal.h"
 
 namespace {
@@ -83,6 +84,19 @@ TEST(Login, LeadsIntoTheGame) {
         EXPECT_EQ(EnterGame(client, &granted).result, u32{NET_SUCCESS});
         EXPECT_EQ(granted.mapId, 1u);
         client.Do([] { EXPECT_EQ(NetGameClientGetTerritory(), TERRITORY_AMERICA); });
+
+        // Ping and traffic are known after a while.
+        u32 latest = 0, average = 0, received = 0;
+        for (u32 i = 0; i < 200 && !received; ++i) {
+            ExeSleep(20);
+            client.Do([&] {
+                GcFlushMessages(16);
+                NetGetPing(&latest, &average);
+                received = MsgPerfGetRate(0);
+            });
+        }
+        EXPECT_GT(received, 0u);
+        EXPECT_LE(latest, 5000u);
 
         // A key opens one connection.
         client.Do([&] { GcConnect(granted.server, {reinterpret_cast<const u8*>(&granted.key), sizeof granted.key}); });
@@ -271,6 +285,69 @@ TEST(Account, IsKeptByTheServer) {
     }()));
 }
 
+TEST(Account, IsCreatedAndMoved) {
+    EXPECT_RUN(([] {
+        CTestRealm realm;
+        realm.Start();
+        CTestClient client;
+        const auto create = [&] {
+            client.Do([] { NetGameClientAccountCreate(ANNA, PASSWORD); });
+            return client.Wait<NetAccountCreated>(NET_EVENT_ACCOUNT_CREATED);
+        };
+        EXPECT_EQ(create().result, u32{NET_SUCCESS});
+        EXPECT_EQ(create().result, u32{NET_ERR_ACCOUNT_NAME});
+        EXPECT_EQ(std::u16string(create().email), u"anna@example.org");
+
+        EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});  // the portal makes the same of the password
+        const auto move = [&](const char16_t* password) {
+            client.Do([=] { NetGameClientChangeEmail(u"New@example.org", password); });
+            return client.Wait<NetEmailChanged>(NET_EVENT_EMAIL_CHANGED);
+        };
+        EXPECT_EQ(move(u"secret8").result, u32{NET_ERR_ACCOUNT_UNKNOWN});
+        EXPECT_EQ(std::u16string(move(PASSWORD).oldAddress), u"anna@example.org");
+        client.Do(NetGameClientLogout);
+        EXPECT_EQ(LogIn(client, u"new@example.org").result, u32{NET_SUCCESS});
+    }()));
+}
+
+TEST(Account, IsRememberedInTheKeyring) {
+    EXPECT_RUN(([] {
+        static std::u16string s_user, s_secret;
+        constexpr PlatKeyring KEYRING = {[](const char16_t*, PlatSecretProc found, void* argument) {
+                                             if (s_user.empty()) return false;
+                                             found(argument, s_user.c_str(), s_secret.data(),
+                                                   static_cast<u32>(s_secret.size() * 2));
+                                             return true;
+                                         },
+                                         [](const char16_t*, const char16_t* user, const void* secret, u32 bytes) {
+                                             s_user = user;
+                                             s_secret.assign(static_cast<const char16_t*>(secret), bytes / 2);
+                                             return true;
+                                         },
+                                         [](const char16_t*) {
+                                             const bool isThere = !s_user.empty();
+                                             s_user.clear();
+                                             return isThere;
+                                         }};
+        PlatKeyringSet(&KEYRING);
+        CTestRealm realm;
+        CTestClient client;
+        const auto read = [&] {
+            client.Do(NetGameClientCredentialsRead);
+            return client.Wait<NetCredentials>(NET_EVENT_CREDENTIALS_READ);
+        };
+        EXPECT_EQ(read().result, u32{NET_ERR_NO_CREDENTIALS});
+        client.Do([] { NetGameClientCredentialsWrite(ANNA, PASSWORD); });
+        EXPECT_EQ(client.Wait<u32>(NET_EVENT_CREDENTIALS_WRITTEN), u32{NET_SUCCESS});
+        EXPECT_EQ(std::u16string(read().account), ANNA);
+        EXPECT_EQ(std::u16string(read().password), PASSWORD);
+        client.Do(NetGameClientCredentialsDelete);
+        EXPECT_EQ(client.Wait<u32>(NET_EVENT_CREDENTIALS_DELETED), u32{NET_SUCCESS});
+        client.Do(NetGameClientCredentialsDelete);
+        EXPECT_EQ(client.Wait<u32>(NET_EVENT_CREDENTIALS_DELETED), u32{NET_ERR_CREDENTIALS_DELETE});
+    }()));
+}
+
 TEST(NetDiag, TellsWhichServerDoesNotAnswer) {
     EXPECT_RUN(([] {
         const CTestFolder folder;
@@ -281,7 +358,8 @@ TEST(NetDiag, TellsWhichServerDoesNotAnswer) {
         EXPECT_EQ(NetDiagRun(file.c_str()), 0);
         const HFile report = FileOpen(file.c_str(), FILE_OPEN_READ);
         const std::span<const char16_t> text = FileLockText(report);
-        EXPECT_NE(std::u16string_view(text.data(), text.size()).find(u"File server: 127.0.0.1"), std::u16string_view::npos);
+        EXPECT_NE(std::u16string_view(text.data(), text.size()).find(u"File server: 127.0.0.1"),
+                  std::u16string_view::npos);
         FileUnlock(report, text.data());
         HandleClose(report);
         realm.makeSession = [] { return std::make_unique<CNoiseSession>(); };

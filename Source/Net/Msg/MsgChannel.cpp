@@ -124,7 +124,8 @@ u32 CMsgChannel::Dispatch(std::span<const u8> bytes, void* user) const {
     CByteReader wire(bytes);
     const u32 id = wire.Read<u16>();
     if (!wire.IsOk()) return 0;
-    if (id < m_receives.size() && !m_receives[id].fields.empty()) {
+    const bool isKnown = id < m_receives.size() && !m_receives[id].fields.empty();
+    if (isKnown) {
         const MsgDefinition& definition = m_receives[id];
         alignas(8) u8 record[MSG_RECORD_MAX_BYTES];
         std::memcpy(record, &id, sizeof id);
@@ -139,7 +140,7 @@ u32 CMsgChannel::Dispatch(std::span<const u8> bytes, void* user) const {
             return wire.Position();
         }
     }
-    LogMsg(LOG_ERROR, "A message that breaks its definition - msgId = %u", id);
+    LogMsg(LOG_ERROR, "%s - msgId = %u", isKnown ? "Damaged message" : "Unknown message", id);
     return MSG_FAULT;
 }
 

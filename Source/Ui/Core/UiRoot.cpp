@@ -6,9 +6,11 @@
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrApi.h"
+#include "Game/Mission/MsCliConfig.h"
 #include "Graphics/GrDevice.h"
 #include "Image/ImgFormat.h"
 #include "Net/NetCli.h"
+#include "Net/NetGame.h"
 #include "Platform/PlatWindow.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
@@ -136,6 +138,7 @@ void OnRenderBegin(const FrameMsgRenderBegin& msg) {
     DownloadUpdate();
     TextUpdate(static_cast<u32>(msg.rawElapsed * 1000));
     TextReleaseTempBuffers();
+    GcFlushMessages(static_cast<u32>(MissionCliGetConfigValue(u"MsgQueueFlushMs", 16)));
     SndUpdate();
     if (const u32 budgetMs = ParamGetValue(PARAM_STRESS); budgetMs && !OsHardwareTest(budgetMs)) {
         GrDeviceSetMode({}, GR_MODE_WINDOWED);
