@@ -1,9 +1,15 @@
-#include <gtest/gtest.h>
-
+#include "Base/CodedText.h"
+#include "Base/Str.h"
 #include "Game/Chat/ChatEdit.h"
 #include "Game/Chat/ChatFilter.h"
 #include "Game/Chat/ChatLog.h"
+#include "Game/Chat/ChatWire.h"
 #include "Game/Chat/CommCli.h"
+#include "Game/GameRun.h"
+#include "Game/Guild/GuildWire.h"
+#include "Game/Mission/MsCli.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
 
 namespace {
 
@@ -67,5 +73,53 @@ TEST(Chat, TheHistoryGoesBackAndForth) {
     CtEditGetMessageFragment(&text, &hadFocus);
     EXPECT_EQ(text.Data(), std::u16string(u"half a"));
     EXPECT_TRUE(hadFocus);
+    ChatLogReset();
+}
+
+TEST(Chat, WhatPlayersTypeIsNeverACodedText) {
+    CGameRun run;
+    std::u16string text;
+    run.m_onUiMsg = [&](u32 msgId, const void* msg, void*) {
+        if (msgId == UI_MSG_CHAT_PLAYER) text = static_cast<const UiMsgChatPlayer*>(msg)->text;
+    };
+    ChatMsgPlayer line = {.commType = COMM_ALL, .text = {}, .playerNumber = 3};
+    const char16_t* const typed = TextEncodeId(TEXT_OK);
+    StrCopy(line.text, typed, arrsize(line.text));
+    run.Receive(line);
+    CodedString string;
+    std::u16string_view rest = text;
+    ASSERT_TRUE(TextReadCoded(&rest, &string));
+    EXPECT_EQ(string.stringId, TEXT_LITERAL);
+    EXPECT_EQ(string.texts[0], typed);
+    run.TakeUiMsgs();
+
+    run.Receive(ChatMsgText{.commType = COMM_SYSTEM, .codedText = u"not coded"});
+    run.Receive(ChatMsgText{.commType = COMM_TYPES, .codedText = {}});
+    EXPECT_EQ(run.TakeUiMsgs(), MsgIds());
+}
+
+TEST(Chat, NamesForCompletionBeginWithTheLastWhisper) {
+    CGameRun run;
+    ChatLogReset();
+    MissionCliSetPlayerName(u"Anna");
+    CommCliSendChat(u"\"Bert,hello", 0);
+    EXPECT_EQ(run.TakeSent<ChatCmdSend>().text, std::u16string(u"\"Bert,hello"));
+    run.Receive(ChatMsgName{.commType = COMM_WHISPER, .text = u"hi", .sender = u"Cora", .second = {}});
+    run.Receive(ChatMsgName{.commType = COMM_WHISPER, .text = u"hello", .sender = u"Anna", .second = {}});  // an echo
+    EXPECT_EQ(run.TakeUiMsgs(),
+              (MsgIds{UI_MSG_CHAT_NAMES_CHANGED, UI_MSG_CHAT_NAMES_CHANGED, UI_MSG_CHAT_NAME, UI_MSG_CHAT_NAME}));
+    EXPECT_EQ(CtEditGetLastWhisperName(), std::u16string(u"Cora"));
+    GuildMsgMember member = {};
+    member.memberId = 1;
+    member.rank = 3;
+    StrCopy(member.characterName, u"bert", arrsize(member.characterName));
+    run.Receive(member);
+    member.memberId = 2;
+    StrCopy(member.characterName, u"Dora", arrsize(member.characterName));
+    run.Receive(member);
+    ChatEditRefresh();
+    TArray<char16_t> names;
+    CtEditGetRecentNames(&names);
+    EXPECT_EQ(std::u16string(names.begin(), names.end()), std::u16string(u"Cora\0Bert\0Dora\0", 15));
     ChatLogReset();
 }

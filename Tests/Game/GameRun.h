@@ -59,6 +59,8 @@ public:
         EXPECT_EQ(MsgChannelGet(channel).Dispatch(wire.Span(), nullptr), wire.Count());
     }
 
+    void Pass(u32 ms) { TimeAdvanceContextClock(ms); }
+
     // What has happened since the last call.
     MsgIds TakeUiMsgs() { return std::exchange(m_uiMsgs, {}); }
     MsgIds TakeSentIds() {

@@ -7,9 +7,11 @@
 
 #include "Base/Str.h"
 #include "Frame/FrApi.h"
+#include "Game/Char/CharCli.h"
 #include "Game/Chat/ChatEditInternal.h"
 #include "Game/Friend/Friend.h"
 #include "Game/Guild/GuildCli.h"
+#include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
 
 namespace {
@@ -112,6 +114,8 @@ void ChatEditRefresh() {
     }
     for (const GuildMember* member = nullptr; (member = GuildCliNextMember(member));)
         AddName(&names, member->characterName);
+    for (u32 i = 0; const PartyPlayer* player = PartyCliGetPlayer(0, i); ++i)
+        AddName(&names, CharCliPlayerGetName(player->playerNumber));
 
     if (std::ranges::equal(names, s_edit.names)) return;
     s_edit.names = std::move(names);

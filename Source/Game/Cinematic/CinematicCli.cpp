@@ -32,14 +32,14 @@ const TPropState<PROP_CINEMATIC, CinematicState> s_cinematic;
 
 void Begin() {
     s_cinematic->phase = CINEMATIC_PHASE_RUNNING;
-    if (g_cinematicHooks.begin) g_cinematicHooks.begin();
+    g_cinematicHooks.begin();
     DownloadSetSuspended(true);
     const u32 flag = s_cinematic->flag;
     FrameBroadcastMsg(UI_MSG_CINEMATIC_START, &flag);
 }
 void Leave() {
     *s_cinematic = {};
-    if (g_cinematicHooks.end) g_cinematicHooks.end();
+    g_cinematicHooks.end();
     DownloadSetSuspended(false);
 }
 

@@ -1,12 +1,14 @@
 #pragma once
 #include "Base/Coord.h"
+#include "Game/ViewHook.h"
 
 // Scripted sequences: while one plays it leads the camera, and the interface steps back.
 
-// What the view and the map do meanwhile. They set these at their start.
+// What agent view and map do about it: AvCinematicBegin and MapBeginCinematic, and their ends. The view sets these
+// functions at its start.
 struct CinematicHooks {
-    void (*begin)() = nullptr;
-    void (*end)() = nullptr;
+    TViewHook<void()> begin;
+    TViewHook<void()> end;
 };
 extern CinematicHooks g_cinematicHooks;
 

@@ -10,6 +10,7 @@
 #include "Frame/FrApi.h"
 #include "Game/UiMsg.h"
 #include "Net/NetEvent.h"
+#include "Net/NetFriend.h"
 
 namespace {
 
@@ -112,6 +113,7 @@ void FriendListClear() {
 void FriendSetStatus(u32 status) {
     ASSERT(status < FRIEND_STATUSES);
     s_status = status;
+    NetGameClientFriendSetStatus(status);
 }
 u32 FriendGetStatus() {
     return s_status;
@@ -136,4 +138,42 @@ u32 FriendGetCategoryCount(u32 category) {
     ASSERT(category < FRIEND_CATEGORIES);
     return static_cast<u32>(std::ranges::count_if(
         s_friends, [&](const FriendPtr& record) { return record && record->category == category; }));
+}
+
+void FriendAdd(const char16_t* characterName, const char16_t* friendName, u32 category) {
+    ASSERT(characterName && *characterName);
+    ASSERT(friendName && *friendName);
+    if (IsKept(category)) {
+        NetGameClientFriendUpdate(characterName, friendName, category);
+        return;
+    }
+    ASSERT(category < FRIEND_CATEGORIES);
+    if (FriendFindByName(friendName)) return;
+    FriendRecord record = {category, FRIEND_STATUSES, {}, {}, {}, 0, 0};
+    StrCopy(record.friendName, friendName, arrsize(record.friendName));
+    StrCopy(record.characterName, characterName, arrsize(record.characterName));
+    Add(record);
+}
+
+void FriendSetCategory(u32 friendId, u32 category) {
+    FriendRecord* const record = Get(friendId);
+    if (category == FRIEND_CATEGORY_IGNORED) record->mapId = 0;
+    if (IsKept(record->category)) {
+        NetGameClientFriendUpdate(record->userGuid, category);
+        return;
+    }
+    NetGameClientFriendUpdate(record->characterName, record->friendName, std::min(category, +FRIEND_CATEGORY_PARTY));
+    Remove(friendId);
+}
+void FriendRemove(u32 friendId) {
+    const FriendRecord* const record = Get(friendId);
+    if (IsKept(record->category))
+        NetGameClientFriendUpdate(record->userGuid, FRIEND_CATEGORY_NONE);
+    else
+        Remove(friendId);
+}
+void FriendRename(u32 friendId, const char16_t* newName) {
+    const FriendRecord* const record = Get(friendId);
+    if (record->category == FRIEND_CATEGORY_FRIEND || record->category == FRIEND_CATEGORY_IGNORED)
+        NetGameClientFriendRename(record->userGuid, newName);
 }

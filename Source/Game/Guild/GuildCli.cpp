@@ -38,6 +38,19 @@ void ClientResetLoginState() {
     FrameBroadcastMsg(UI_MSG_GUILD_RESET);
 }
 
+void GuildSetHall(u32 guild) {
+    g_guild->hallGuild = guild;
+}
+void GuildShow() {
+    const GuildRecord* const guild = g_guild->playerGuild ? GuildFind(0) : nullptr;
+    if (!guild) {
+        FrameBroadcastMsg(UI_MSG_GUILD_RESET);
+        return;
+    }
+    const UiMsgGuildJoined msg{guild->name, guild->tag, guild->tabard};
+    FrameBroadcastMsg(UI_MSG_GUILD_JOINED, &msg);
+}
+
 // ---- The player ----
 
 bool GuildCliIsLoaded() {

@@ -166,10 +166,30 @@ struct UiMsgGuildInfo {
     u32 guild;
     const GuildRecord* record;
 };
+struct UiMsgGuildStatus {
+    u32 guild;
+    u32 status;
+};
+struct UiMsgGuildFaction {
+    u32 faction;
+    u32 points;
+};
+struct UiMsgGuildMember {
+    const GuildMember* member;
+};
 struct UiMsgGuildMemberUpdate {
     const GuildMember* member;
     u32 previousArrivalMs;
     u32 previousOnlineStatus;
+};
+struct UiMsgGuildInvitation {
+    const GuildInvitation* invitation;
+};
+struct UiMsgGuildHistory {
+    const GuildHistoryEvent* event;
+};
+struct UiMsgGuildAlliance {
+    const GuildAllianceEntry* entry;
 };
 struct UiMsgGuildMotd {
     const char16_t* text;

@@ -34,3 +34,6 @@ struct GuildState {  // all of one login
 extern const TPropState<PROP_GUILD, GuildState> g_guild;
 
 const GuildRecord* GuildFind(u32 guild);  // 0: the own one; null: unknown
+
+void GuildSetHall(u32 guild);  // whose hall the map is, 0 for other maps
+void GuildShow();              // tells the game view, which has just opened

@@ -1,6 +1,5 @@
 #pragma once
-#include <span>
-
+#include "Game/ViewHook.h"
 #include "Text/ConstItem.h"
 
 // Items that the player can see: in his bags, in hands, on the ground, offered for sale. What lies where is in
@@ -109,18 +108,20 @@ ItemBookPage ItemCliGetBookPageTexts(u32 itemId, u32 page);  // from 0 on
 void ItemCliPvpItemText(u32 pvpItemIndex, u32 flags, const char16_t** name, const char16_t** description);
 bool ItemCliPvpItemRequirement(u32 pvpItemIndex, u32* attribute, u32* value);
 
-// ---- What the views do about items. They set these at their start ----
+// ---- Views ----
+// What is seen of items in the world. The agent view sets these functions at its start; createItem is AvCreateItem.
 struct ItemHooks {
-    void (*create)(u32 agentId, u32 itemId) = nullptr;
-    void (*rebuild)(u32 agentId) = nullptr;
-    void (*destroy)(u32 agentId) = nullptr;
-    void (*expectFrom)(u32 agentId, u32 sourceAgent) = nullptr;
-    void (*setOwner)(u32 agentId, u32 ownerAgent) = nullptr;
-    void (*pickedUp)(u32 agentId, u32 characterAgent) = nullptr;
-    void (*itemChanged)(u32 itemId) = nullptr;  // its data
+    TViewHook<void(u32 agent, u32 itemId)> createItem;
+    TViewHook<void(u32 agent)> rebuildItem;
+    TViewHook<void(u32 agent)> destroyItem;
+    TViewHook<void(u32 agent, u32 source)> itemExpectFrom;
+    TViewHook<void(u32 agent, u32 owner)> setItemOwner;
+    TViewHook<void(u32 agent, u32 character)> itemPickedUp;
+    TViewHook<void(u32 itemId)> onItemChanged;  // CpsOnItemChanged
 };
 extern ItemHooks g_itemHooks;
 
+// ---- Records of the messages ----
 struct UiMsgItem {
     u32 itemId;
 };

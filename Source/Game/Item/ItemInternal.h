@@ -76,7 +76,12 @@ struct ItemState {
     std::unordered_map<u32, Item> items;
     std::unordered_map<u32, ItemInventory> inventories;
     u32 playerInventoryId = 0;
-    std::unordered_map<u32, u32> agentItems;                           // agent id to item id
+    std::unordered_map<u32, u32> agentItems;  // agent id to item id
+    struct Expected {
+        u32 sourceAgent;
+        u32 ownerAgent;
+    };
+    std::unordered_map<u32, Expected> expectedAgents;                  // that the server has announced
     std::unordered_map<u32, std::array<std::u16string, 4>> bookPages;  // by book * ITEM_BOOK_PAGES + page
 };
 extern const TPropState<PROP_ITEM, ItemState> g_item;
@@ -86,3 +91,5 @@ const Item& ItemGet(u32 itemId);          // must exist
 const Item& ItemGetDetailed(u32 itemId);  // with its detail
 ItemInventory* ItemFindInventory(u32 inventoryId);
 ItemInventory* ItemFindPlayerInventory();
+
+void ItemReset();  // the game has ended

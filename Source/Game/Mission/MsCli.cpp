@@ -1,8 +1,19 @@
 #include "Game/Mission/MsCli.h"
 
+#include <utility>
+
 #include "Base/Str.h"
 #include "Base/Time.h"
+#include "Frame/FrApi.h"
+#include "Game/Cinematic/CinematicInternal.h"
+#include "Game/Guild/GuildInternal.h"
+#include "Game/Item/ItemInternal.h"
+#include "Game/Mission/MsCliConnect.h"
 #include "Game/Mission/MsCliInternal.h"
+#include "Game/Party/PartyInternal.h"
+#include "Game/Trade/TradeInternal.h"
+#include "Game/UiMsg.h"
+#include "Net/NetLogin.h"
 
 const TPropState<PROP_MISSION, MissionState> g_mission;
 
@@ -14,7 +25,7 @@ const MissionRow& GetMapRow() {
     return mapId < MISSIONS ? ConstMissionGetData(mapId) : s_none;
 }
 
-bool HasPlayerFlag(EMissionPlayer flag) {
+bool HasPlayerFlag(EMissionPlayerFlag flag) {
     return g_mission->facts.playerFlags & flag;
 }
 
@@ -55,6 +66,11 @@ u32 MissionCliGetPvpChapterMask() {
 }
 u32 MissionCliGetAccountChapterMask() {
     return g_mission->chapterMask;
+}
+void MissionCliResetChapterMasks() {
+    constexpr u32 CAMPAIGNS = 0x3F;
+    const u32 mask = static_cast<u32>(NetGameClientAccountGetAccess(0)) & CAMPAIGNS;
+    if (std::exchange(g_mission->chapterMask, mask) != mask) FrameBroadcastMsg(UI_MSG_CHAPTER_MASKS_CHANGED);
 }
 
 // ---- The player on the map ----
@@ -135,8 +151,35 @@ u64 MissionCliGetServerTime() {
     return TimeGetFileTime() + static_cast<u64>(g_mission->facts.serverTimeLead);
 }
 u32 MissionCliGetClockMs() {
-    return static_cast<u32>(g_mission->facts.clockSeconds * 1000);
+    return static_cast<u32>(g_mission->facts.clock.seconds * 1000);
+}
+
+void MissionCliTick(f32 seconds) {
+    MissionTickMatch(seconds);
+    MissionConnectionTick();
+    if (!g_mission->isViewOpen && g_mission->facts.mapId != MISSIONS) {
+        // What it needs to be told; everything else it has asked for.
+        g_mission->isViewOpen = true;
+        GuildShow();
+        PartyShow();
+        MissionShowMatch();
+        if (MissionCliGetMap() == MISSION_MAP_OUTPOST && MissionCliGetMapCategory() != MISSION_CATEGORY_GUILD_HALL) {
+            const UiMsgSummarySend msg{MissionCliGetMapId(), 0, MissionCliGetLocationWord()};
+            FrameBroadcastMsg(UI_MSG_CHAR_SUMMARY_SEND, &msg);
+        }
+    }
+    CinematicTick();
 }
 bool MissionCliIsViewOpen() {
     return g_mission->isViewOpen;
+}
+
+void MissionMapReset() {
+    g_mission->facts = {};
+    g_mission->server = {};
+    g_mission->isViewOpen = false;
+    GuildSetHall(0);
+    ItemReset();
+    PartyReset();
+    TradeReset();
 }

@@ -59,3 +59,18 @@ u64 MissionCliGetServerTime();     // as TimeGetFileTime, by the server's clock
 u32 MissionCliGetClockMs();        // how long the mission has lasted
 void MissionCliTick(f32 seconds);  // once a frame, by the game view
 bool MissionCliIsViewOpen();       // it has done so since the last change of map: it hears messages
+
+// ---- Records of the messages; texts are coded ----
+struct UiMsgText {
+    const char16_t* text;
+};
+struct UiMsgDistrict {
+    u32 mapId;
+    i32 territory;
+    u32 language;
+    u32 district;
+};
+struct UiMsgSkillIcons {
+    u32 count;
+    const u32* fileIds;
+};

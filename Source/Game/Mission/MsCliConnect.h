@@ -36,3 +36,40 @@ struct MissionAppearance {
     u32 reserved = 0;
 };
 void MissionCliCreateCharacter(const char16_t* name, const MissionAppearance& appearance);
+
+// ---- Records of the messages ----
+struct UiMsgMapChange {
+    u32 mapId;
+    u32 isSameMap;  // it is still there and can be drawn
+    u32 trackFlag;  // for DownloadTrackBegin
+};
+struct UiMsgConnectResult {
+    u32 code;
+    ExeAddress server;
+    u32 flag;
+};
+struct UiMsgMapLoad {
+    const char16_t* fileName;
+    u32 mapId;
+    u32 mapType;
+    f32 startX, startY;
+    f32 startFacing;
+    u32 connectFlags;
+    u32 isCreated;  // for the listener to write
+};
+struct UiMsgCharCreated {
+    GameKey gameKey;
+    char16_t name[20];
+    u32 mapId;
+    u32 summaryBytes;
+    u8 summary[64];
+};
+struct UiMsgSummarySend {
+    u32 mapId;
+    u32 reserved;
+    u32 locationWord;
+};
+struct UiMsgQuestion {
+    u32 word;
+    const char16_t* text;  // coded
+};

@@ -19,3 +19,8 @@ struct MissionFeat {
 };
 void MissionCliFeatRequest(u32 type, u32 cycle);
 const MissionFeat* MissionCliFeatGetEntry(u32 type, u32 cycle, u32 index);
+
+struct UiMsgFeatReady {
+    u32 type;
+    u32 cycle;
+};

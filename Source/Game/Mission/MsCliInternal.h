@@ -4,7 +4,9 @@
 #include <vector>
 
 #include "Base/PropState.h"
+#include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliConnectInternal.h"
 #include "Game/Mission/MsCliFeat.h"
 #include "Game/Mission/MsCliMatch.h"
 #include "Game/Mission/MsCliObserve.h"
@@ -14,22 +16,32 @@
 
 // What the parts of the mission module share.
 
-enum EMissionPlayer : u32 {
-    MISSION_PLAYER_GAME_MASTER = 0x1,
-    MISSION_PLAYER_OBSERVER = 0x2,
-    MISSION_PLAYER_PRIVILEGED = 0x4,
-};
-
 struct MissionParty {
-    enum { ACCOUNT = 0x1, GUILD = 0x2, TABARD = 0x4 };  // what stands behind it, and whether it has a cape
     u32 teamToken;
     u32 colorId;
     u32 rank;
     u32 rating;
     i32 region;
-    u32 flags;
+    u32 flags;  // EMissionPartyFlag
     GuildTabard tabard;
     std::u16string name;  // coded
+};
+
+struct MissionClock {
+    bool isShown = false;
+    u32 tooltipStyle = 0;
+    u32 word = 0;
+    std::u16string text;  // coded
+    u32 hasNoClock = 0;
+    f64 seconds = 0;
+};
+
+struct MissionRedirect {
+    std::u16string text;  // coded; empty: there is none
+    u32 word = 0;
+    u32 tournamentId = 0;
+    u32 endMs = 0;
+    u32 flags = 0;
 };
 
 struct MissionProgressRecord {
@@ -56,10 +68,11 @@ struct MissionMapFacts {  // they end with the game
     u32 returnMap = MISSIONS;
     bool isPvp = false;
     u32 playerId = 0;
-    u32 playerFlags = 0;     // EMissionPlayer
+    u32 playerFlags = 0;     // EMissionPlayerFlag
     i64 serverTimeLead = 0;  // before the real time, in 100 ns
 
-    f64 clockSeconds = 0;
+    MissionClock clock;
+    MissionRedirect redirect;
     std::map<u32, MissionParty> parties;
     std::map<u32, MissionProgressRecord> progress;
     std::map<u32, MissionScore> scores;
@@ -76,6 +89,7 @@ struct MissionTournamentInstance {
 
 struct MissionFeatList {
     std::vector<MissionFeat> entries;
+    bool isComplete = false;
     u32 arrivalMs = 0;
 };
 
@@ -90,6 +104,7 @@ struct MissionState {
     bool usesAltAssets = false;
     bool isViewOpen = false;
     ExeAddress server;  // of the game
+    MissionConnection connection;
     MissionMapFacts facts;
 
     std::vector<MissionObserve> observe;
@@ -101,3 +116,6 @@ struct MissionState {
     std::map<u32, MissionFeatList> feats;                          // by type * MISSION_FEAT_CYCLES + cycle
 };
 extern const TPropState<PROP_MISSION, MissionState> g_mission;
+
+void MissionShowMatch();             // tells the game view, which has just opened, what goes on
+void MissionTickMatch(f32 seconds);  // the clock and the progress

@@ -51,3 +51,18 @@ struct UiMsgScoreBoxSet {
     MissionScoreBox box;
 };
 u32 MissionCliGetScoreTimer(u32 boxId);  // milliseconds: since its start or, with a limit, up to its end
+
+// ---- Records of further messages; texts are coded ----
+struct UiMsgClock {
+    u32 tooltipStyle;
+    u32 word;
+    const char16_t* text;
+    u32 hasNoClock;
+};
+struct UiMsgRedirect {
+    const char16_t* text;  // empty removes it
+    u32 word;
+    u32 tournamentId;
+    u32 seconds;
+    u32 flags;  // 1 join button, 2 cancel button, 4 tournament button
+};

@@ -1,6 +1,13 @@
 #include "Game/Mission/MsCliTourn.h"
 
+#include <cstring>
+
+#include "Base/Str.h"
+#include "Base/Time.h"
+#include "Frame/FrApi.h"
 #include "Game/Mission/MsCliInternal.h"
+#include "Game/UiMsg.h"
+#include "Net/Msg/MsgChannel.h"
 
 namespace {
 
@@ -9,6 +16,57 @@ MissionTournamentInstance* FindInstance(u32 tournamentId, u32 instance) {
     const auto found = instances.find(u64{tournamentId} << 32 | instance);
     return found == instances.end() ? nullptr : &found->second;
 }
+MissionTournamentInstance& GetInstance(u32 tournamentId, u32 instance) {
+    return g_mission->tournamentInstances[u64{tournamentId} << 32 | instance];
+}
+
+void OnTable(const MissionMsgTournamentTable& message) {
+    if (message.step == MISSION_TABLE_BEGIN)
+        g_mission->tournaments.clear();
+    else
+        FrameBroadcastMsg(UI_MSG_TOURNAMENTS_READY);
+}
+void OnTournament(const MissionMsgTournament& message) {
+    MissionTournament tournament;
+    static_assert(sizeof tournament == sizeof message.words);
+    std::memcpy(&tournament, message.words, sizeof tournament);
+    constexpr u32 TYPES = 2, TICKET_TYPES = 32, PERIODS = 6;
+    if (!tournament.tournamentId || tournament.type >= TYPES || tournament.ticketType >= TICKET_TYPES ||
+        tournament.period >= PERIODS)
+        return;
+    g_mission->tournaments[tournament.tournamentId] = tournament;
+    FrameBroadcastMsg(UI_MSG_BATTLES_CHANGED);
+}
+void OnJoined(const MissionMsgTournamentJoined& message) {
+    g_mission->joinedInstances[message.tournamentId] = message.instance;
+    FrameBroadcastMsg(UI_MSG_BATTLES_CHANGED);
+}
+
+void OnParties(const MissionMsgTournamentParties& message) {
+    MissionTournamentInstance& instance = GetInstance(message.tournamentId, message.instance);
+    if (message.step == MISSION_TABLE_BEGIN) {
+        instance.parties.clear();
+        return;
+    }
+    instance.version = message.version;
+    instance.dataMs = TimeGetMs();
+    instance.hasData = true;
+    const UiMsgTournamentParties msg{message.tournamentId, message.instance};
+    FrameBroadcastMsg(UI_MSG_TOURNAMENT_PARTIES_CHANGED, &msg);
+}
+void OnParty(const MissionMsgTournamentParty& message) {
+    MissionTournamentParty party = {
+        {}, {}, message.opponent, {}, message.numberX, message.isCategory1, message.place, message.status};
+    StrCopy(party.name, message.name, arrsize(party.name));
+    StrCopy(party.tag, message.tag, arrsize(party.tag));
+    std::memcpy(party.scores, message.scores, sizeof party.scores);
+    constexpr u32 STATES = 14;
+    if (party.status < STATES) GetInstance(message.tournamentId, message.instance).parties.push_back(party);
+}
+
+const CMsgModule s_messages(MSG_CHANNEL_GAME, {MsgSend<MissionCmdTournamentParties>()},
+                            {MsgReceive<OnTable>(), MsgReceive<OnTournament>(), MsgReceive<OnJoined>(),
+                             MsgReceive<OnParties>(), MsgReceive<OnParty>()});
 
 }  // namespace
 
@@ -37,4 +95,19 @@ u32 MissionCliGetTournamentPartyCount(u32 tournamentId, u32 instance) {
 const MissionTournamentParty* MissionCliGetTournamentParty(u32 tournamentId, u32 instance, u32 index) {
     const MissionTournamentInstance* const found = FindInstance(tournamentId, instance);
     return found && index < found->parties.size() ? &found->parties[index] : nullptr;
+}
+
+void MissionCliRequestTournamentParties(u32 tournamentId, u32 instanceNumber) {
+    constexpr u32 REQUEST_MS = 2000, VERSION_MS = 60001;
+    if (!MissionCliGetTournament(tournamentId)) return;
+    MissionTournamentInstance& instance = GetInstance(tournamentId, instanceNumber);
+    const u32 now = TimeGetMs();
+    if ((instance.wasRequested && now - instance.requestMs < REQUEST_MS) ||
+        (instance.hasData && now - instance.dataMs < REQUEST_MS))
+        return;
+    instance.wasRequested = true;
+    instance.requestMs = now;
+    const u32 version = instance.hasData && now - instance.dataMs < VERSION_MS ? instance.version : 0;
+    GcSendMessage(
+        MissionCmdTournamentParties{.tournamentId = tournamentId, .instance = instanceNumber, .version = version});
 }

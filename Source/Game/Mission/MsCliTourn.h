@@ -41,3 +41,8 @@ u32 MissionCliGetTournamentPartyCount(u32 tournamentId, u32 instance);
 const MissionTournamentParty* MissionCliGetTournamentParty(u32 tournamentId, u32 instance, u32 index);
 // UI_MSG_TOURNAMENT_PARTIES_CHANGED follows, unless they are new already.
 void MissionCliRequestTournamentParties(u32 tournamentId, u32 instance);
+
+struct UiMsgTournamentParties {
+    u32 tournamentId;
+    u32 instance;
+};

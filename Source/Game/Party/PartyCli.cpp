@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Game/Mission/MsCli.h"
+#include "Game/Char/CharCli.h"
 #include "Game/Party/PartyInternal.h"
 
 const TPropState<PROP_PARTY, PartyState> g_party;
@@ -117,4 +117,25 @@ bool PartyCliIsPlayerReady(u32 party, u32 playerNumber) {
     const PartyPlayer* const player =
         FindEntry(party, &Party::players, &PartyPlayer::playerNumber, playerNumber, nullptr);
     return player && player->flags & PARTY_PLAYER_READY;
+}
+
+bool PartyCliGetSlot(u32 slot, u32* state, u32* id) {
+    const Party* const own = PartyFind(0);
+    if (!own) return false;
+    const auto take = [&](u32 slotState, u32 slotId) {
+        *state = slotState;
+        *id = slotId;
+        return !slot--;
+    };
+    for (const PartyPlayer& player : own->players) {
+        const u32 agentId = CharCliPlayerGetAgent(player.playerNumber);
+        if (agentId ? take(PARTY_SLOT_AGENT, agentId) : take(PARTY_SLOT_PLAYER, player.playerNumber)) return true;
+        for (const PartyHero& hero : own->heroes) {
+            if (hero.ownerNumber == player.playerNumber && take(PARTY_SLOT_AGENT, hero.agentId)) return true;
+        }
+    }
+    for (const PartyHenchman& henchman : own->henchmen) {
+        if (take(PARTY_SLOT_AGENT, henchman.agentId)) return true;
+    }
+    return std::ranges::any_of(own->teamAgents, [&](u32 agentId) { return take(PARTY_SLOT_AGENT, agentId); });
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 #include <set>
+#include <string>
 #include <vector>
 
 #include "Base/PropState.h"
@@ -30,9 +31,14 @@ struct PartyState {  // all of one map
     bool isRequestPending = false;
     bool isDataReady = false;
     u32 serverLocks = 0;
+    bool wasBusy = false;                    // when the interface was told last
     std::vector<u32> invitesIn, invitesOut;  // parties
     std::vector<u32> callers;                // player numbers, the last one called last
 
+    std::u16string entryText;  // coded; empty: no notice
+    u32 entryWord = 0;
+    u32 entryEndMs = 0;
+    u32 entryHasCancel = 0;
     std::vector<PartyBattle> battles;
     PartyMissionList missionList;
     std::vector<PartySearchEntry> searchEntries;
@@ -42,3 +48,8 @@ struct PartyState {  // all of one map
 extern const TPropState<PROP_PARTY, PartyState> g_party;
 
 const Party* PartyFind(u32 party);  // 0: the own one; null: unknown
+
+void PartyReset();  // the game has ended
+void PartyShow();   // tells the game view, which has just opened
+void PartyShowEntry();
+void PartyTellLock();  // after every change of what PartyCliIsBusy looks at

@@ -30,7 +30,8 @@ void PartyCliSearchSetType(u32 type);
 void PartyCliSearchRequest(u32 searchId);
 void PartyCliSearchDecline(u32 searchId);  // also withdraws an own request
 
+enum ESearchEntryChange : u32 { SEARCH_ENTRY_REDRAW = 2, SEARCH_ENTRY_MOVED = 4 };
 struct UiMsgSearchEntry {
     const PartySearchEntry* entry;
-    u32 changes;  // of UI_MSG_SEARCH_ENTRY_CHANGED: 2 redraw, 4 moved
+    u32 changes;  // of UI_MSG_SEARCH_ENTRY_CHANGED: ESearchEntryChange
 };

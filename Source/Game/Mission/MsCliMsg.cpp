@@ -1,0 +1,162 @@
+#include <algorithm>
+#include <cstring>
+
+#include "Base/File.h"
+#include "Base/Log.h"
+#include "Base/Str.h"
+#include "Base/Time.h"
+#include "Event/Event.h"
+#include "Frame/FrApi.h"
+#include "Game/Char/CharUiMsg.h"
+#include "Game/GmText.h"
+#include "Game/Guild/GuildInternal.h"
+#include "Game/Mission/MissionWire.h"
+#include "Game/Mission/MsCliConfig.h"
+#include "Game/Mission/MsCliConnect.h"
+#include "Game/Mission/MsCliInternal.h"
+#include "Game/UiMsg.h"
+#include "Net/Msg/MsgChannel.h"
+
+// What the game server says about the map and the player on it.
+
+namespace {
+
+template <class Record>
+void BroadcastText(u32 msgId, const Record& msg) {
+    if (*msg.text) FrameBroadcastMsg(msgId, &msg);
+}
+
+// ---- The map ----
+
+void OnConfig(const MissionMsgConfig& message) {
+    MissionCliSetConfigValue(message.name, static_cast<i32>(message.value));
+}
+
+void OnPlayer(const MissionMsgPlayer& message) {
+    MissionMapFacts& facts = g_mission->facts;
+    facts.playerId = message.playerNumber;
+    facts.serverTimeLead = static_cast<i64>(TimeSecondsToFileTime(message.serverTime) - TimeGetFileTime());
+    if (std::exchange(facts.playerFlags, message.flags) != message.flags)
+        FrameBroadcastMsg(UI_MSG_PLAYER_FLAGS_CHANGED);
+}
+
+void OnFacts(const MissionMsgFacts& message) {
+    const bool isTerritory = message.territory < TERRITORIES && message.territory >= TERRITORY_INTERNATIONAL;
+    if (!isTerritory || message.districtLanguage >= LANGUAGES || message.returnMap > MISSIONS) {
+        LogMsg(LOG_ERROR, "Map facts are out of range: territory %d, language %u, return map %u", message.territory,
+               message.districtLanguage, message.returnMap);
+        return;
+    }
+    MissionMapFacts& facts = g_mission->facts;
+    const bool isNewDistrict = facts.mapId != MISSIONS && (facts.territory != message.territory ||
+                                                           facts.districtLanguage != message.districtLanguage ||
+                                                           facts.district != message.district);
+    facts.territory = message.territory;
+    facts.districtLanguage = message.districtLanguage;
+    facts.district = message.district;
+    facts.locationWord = message.locationWord;
+    facts.returnMap = message.returnMap;
+    facts.isPvp = message.flags & MISSION_MAP_PVP;
+    g_mission->usesAltAssets = message.flags & MISSION_MAP_ALT_ASSETS;
+    GuildSetHall(message.hallGuild);
+    if (!isNewDistrict) return;
+    const UiMsgDistrict msg{facts.mapId, facts.territory, facts.districtLanguage, facts.district};
+    FrameBroadcastMsg(UI_MSG_DISTRICT_CHANGED, &msg);
+}
+
+void OnLoadMap(const MissionMsgLoadMap& message) {
+    if (message.mapId >= MISSIONS || message.mapType >= MISSION_MAP_NONE || !message.fileId ||
+        message.fileId & FILE_ID_RESERVED_BIT) {
+        LogMsg(LOG_ERROR, "The game server sends the player to map %u of type %u in file %u", message.mapId,
+               message.mapType, message.fileId);
+        GcSendMessage(MissionCmdMapLoaded{.isLoaded = 0});
+        return;
+    }
+    MissionMapFacts& facts = g_mission->facts;
+    facts.map = message.mapType;
+    facts.mapId = message.mapId;
+    if (!MissionCliIsObserver()) g_mission->homeMapId = message.mapId;
+    g_mission->isViewOpen = false;
+    EventContextSetMapId(message.mapId);
+
+    char16_t fileName[FILE_ID_MAX_PATH];
+    FileIdToPath(message.fileId, fileName);
+    UiMsgMapLoad msg = {fileName,         message.mapId,       message.mapType,      message.start[0],
+                        message.start[1], message.startFacing, message.connectFlags, 0};
+    FrameBroadcastMsg(UI_MSG_MAP_LOAD, &msg);
+    g_mission->connection.canLeave = true;
+    GcSendMessage(MissionCmdMapLoaded{.isLoaded = msg.isCreated != 0});
+}
+
+void OnTravel(const MissionMsgTravel& message) {
+    ExeAddress server = g_mission->server;
+    if (message.host) server.host = __builtin_bswap32(message.host);
+    ExeAddrSetPort(message.port, &server);
+    MissionConnection& connection = g_mission->connection;
+    connection.request = {};
+    connection.request.kind = NET_GAME_BY_KEY;
+    connection.request.key = message.key;
+    MissionChangeOver(message.mapId, server, message.key);
+}
+
+void OnLeave(const MissionMsgLeave&) {
+    FrameBroadcastMsg(UI_MSG_MISSION_PENDING_STEP);
+}
+void OnSummary(const MissionMsgSummary& message) {
+    const UiMsgSummarySend msg{message.mapId, 0, message.locationWord};
+    FrameBroadcastMsg(UI_MSG_CHAR_SUMMARY_SEND, &msg);
+}
+void OnSkillIcons(const MissionMsgSkillIcons& message) {
+    const UiMsgSkillIcons msg{message.fileCount, message.fileIds};
+    FrameBroadcastMsg(UI_MSG_SKILL_ICONS_PRELOAD, &msg);
+}
+
+// ---- New characters ----
+
+void OnCreationOpen(const MissionMsgCreationOpen&) {
+    FrameBroadcastMsg(UI_MSG_CHAR_CREATE_OPEN);
+    g_mission->connection.canLeave = true;
+}
+void OnCreated(const MissionMsgCreated& message) {
+    UiMsgCharCreated msg = {message.gameKey, {}, message.mapId, message.summaryBytes, {}};
+    StrCopy(msg.name, message.name, arrsize(msg.name));
+    std::memcpy(msg.summary, message.summary, sizeof msg.summary);
+    FrameBroadcastMsg(UI_MSG_CHAR_CREATED, &msg);
+    MissionCliPendingStep();
+}
+void OnCreationRefused(const MissionMsgCreationRefused& message) {
+    FrameBroadcastMsg(UI_MSG_CHAR_CREATE_FAILED, message.result);
+}
+
+// ---- Texts ----
+
+void OnNotify(const MissionMsgNotify& message) {
+    BroadcastText(UI_MSG_NOTIFY_TEXT, UiMsgText{GameCheckText(message.codedText)});
+}
+void OnServerText(const MissionMsgServerText& message) {
+    BroadcastText(UI_MSG_SERVER_TEXT, UiMsgText{GameCheckText(message.codedText)});
+}
+void OnQuestion(const MissionMsgQuestion& message) {
+    BroadcastText(UI_MSG_SERVER_QUESTION, UiMsgQuestion{message.word, GameCheckText(message.codedText)});
+}
+void OnLabel(const MissionMsgLabel& message) {
+    const UiMsgMapLabel msg{GameShowText(GameCheckText(message.codedTitle)),
+                            GameShowText(GameCheckText(message.codedSubtitle)), message.isHeader, message.seconds,
+                            message.color};
+    FrameBroadcastMsg(UI_MSG_MAP_LABEL, &msg);
+}
+void OnCredits(const MissionMsgCredits& message) {
+    const u32 chapter = message.chapter;
+    FrameBroadcastMsg(UI_MSG_CREDITS_ROLL, &chapter);
+}
+
+const CMsgModule s_messages(
+    MSG_CHANNEL_GAME,
+    {MsgSend<MissionCmdTravelByKey>(), MsgSend<MissionCmdTravelToMap>(), MsgSend<MissionCmdTravelReturn>(),
+     MsgSend<MissionCmdCreateCharacter>(), MsgSend<MissionCmdMapLoaded>()},
+    {MsgReceive<OnConfig>(), MsgReceive<OnPlayer>(), MsgReceive<OnFacts>(), MsgReceive<OnLoadMap>(),
+     MsgReceive<OnTravel>(), MsgReceive<OnLeave>(), MsgReceive<OnSummary>(), MsgReceive<OnSkillIcons>(),
+     MsgReceive<OnCreationOpen>(), MsgReceive<OnCreated>(), MsgReceive<OnCreationRefused>(), MsgReceive<OnNotify>(),
+     MsgReceive<OnServerText>(), MsgReceive<OnQuestion>(), MsgReceive<OnLabel>(), MsgReceive<OnCredits>()});
+
+}  // namespace

@@ -1,0 +1,229 @@
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <memory>
+
+#include "Base/File.h"
+#include "Frame/FrameScene.h"
+#include "Game/Friend/Friend.h"
+#include "Game/Mission/MissionWire.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliConnect.h"
+#include "Game/UiMsg.h"
+#include "Net/MessageTest.h"
+#include "Net/NetCharacter.h"
+#include "Net/NetGame.h"
+#include "Net/NetLogin.h"
+#include "Net/RealmTest.h"
+#include "Platform/PlatBase.h"
+
+// The way into a game and out of it, between the real realm and an interface that only listens.
+
+namespace {
+
+using MsgIds = std::vector<u32>;
+
+class CPlayer : public CTestClient {
+public:
+    CPlayer() {
+        Do([this] {
+            MissionCliAttachUi();
+            FriendAttachUi();
+            m_scene = std::make_unique<CFrameScene>();
+            const FrameId frame = m_scene->Add("ui", "", {}, 0, [this](const FrameHdr& hdr, const void* msg, void*) {
+                if (hdr.msgId >= UI_MSG_ACCOUNT_COUNT_SET) m_msgs.push_back(hdr.msgId);
+                if (hdr.msgId == UI_MSG_MISSION_RESET) m_mapAtReset = MissionCliGetMapId();
+                if (hdr.msgId == UI_MSG_CONNECT_RESULT) m_result = static_cast<const UiMsgConnectResult*>(msg)->code;
+            });
+            for (const u32 msgId :
+                 {UI_MSG_MAP_CHANGE_START, UI_MSG_CONNECT_RESULT, UI_MSG_MISSION_RESET, UI_MSG_FRIEND_ADDED,
+                  UI_MSG_FRIEND_REFUSED, UI_MSG_FRIEND_CHANGED, UI_MSG_FRIEND_REMOVED, UI_MSG_FRIEND_RENAMED})
+                FrameSubscribeMsg(frame, msgId);
+            NetGameClientPortalLogin(u"anna@example.org", u"secret7", nullptr);
+        });
+        const NetLogin login = Wait<NetLogin>(NET_EVENT_LOGIN);
+        EXPECT_EQ(login.result, u32{NET_SUCCESS});
+        Do([&] {
+            MissionCliSetGameKey(login.loginKey);
+            NetGameClientCharacterPlay(u"Anna");
+        });
+        Wait<NetCharacterPlayed>(NET_EVENT_CHARACTER_PLAYED);
+    }
+    ~CPlayer() {
+        Do([this] { m_scene.reset(); });
+    }
+    MsgIds TakeMsgs() {
+        MsgIds msgs;
+        Do([&] { msgs.swap(m_msgs); });
+        return msgs;
+    }
+    void EnterMap() {
+        Do([] { MissionCliConnectToMap(0, 1, NET_GAME_OWN_TERRITORY, 0, -1); });
+        EXPECT_EQ(Wait<NetGameConnected>(NET_EVENT_GAME_CONNECTED).result, u32{NET_SUCCESS});
+        Do([] {
+            ReceiveMessage(MissionMsgLoadMap{.fileId = 1,
+                                             .mapId = 1,
+                                             .mapType = MISSION_MAP_GAME,
+                                             .start = {},
+                                             .startFacing = 0,
+                                             .connectFlags = 0});
+        });
+    }
+
+    u32 m_mapAtReset = 0;
+    u32 m_result = ~0u;
+
+private:
+    std::unique_ptr<CFrameScene> m_scene;
+    MsgIds m_msgs;
+};
+
+void AddPlayers(CRealm& realm) {
+    realm.accounts.Add(u"anna@example.org").characters = {{u"Anna", {}}};
+    realm.accounts.Add(u"bert@example.org").characters = {{u"Bert", {}}};
+}
+
+}  // namespace
+
+TEST(Connect, AGameBeginsAndEndsAsThePlayerWants) {
+    EXPECT_RUN(([] {
+        CTestRealm realm;
+        AddPlayers(realm);
+        realm.Start();
+        CPlayer player;
+        player.EnterMap();
+        EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_MAP_CHANGE_START, UI_MSG_CONNECT_RESULT}));
+        player.Do([] {
+            EXPECT_TRUE(MissionCliIsConnected());
+            EXPECT_TRUE(MissionCliIsBusy());
+            MissionCliPendingStep();
+            EXPECT_FALSE(MissionCliIsBusy());
+        });
+        EXPECT_EQ(player.Wait<NetGameLost>(NET_EVENT_GAME_LOST).reason, u32{NET_CANCELLED});
+        EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_MISSION_RESET}));
+        EXPECT_EQ(player.m_mapAtReset, 1u);
+        player.Do([] {
+            EXPECT_EQ(MissionCliGetMapId(), MISSIONS);
+            EXPECT_FALSE(MissionCliIsConnected());
+        });
+    }()));
+}
+
+TEST(Connect, WhatIsWithdrawnEndsSilently) {
+    EXPECT_RUN(([] {
+        CTestRealm realm;
+        AddPlayers(realm);
+        realm.Start();
+        CPlayer player;
+        player.Do([] {
+            MissionCliConnectToMap(0, 1, NET_GAME_OWN_TERRITORY, 0, -1);
+            MissionCliCancelRequest();
+        });
+        EXPECT_EQ(player.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED).result, u32{NET_CANCELLED});
+        EXPECT_EQ(player.TakeMsgs(), MsgIds());
+
+        // A creation of characters shows no loading screen, and can be given up before it opens.
+        player.Do([] { MissionCliRequestCharacterCreation(0); });
+        EXPECT_EQ(player.Wait<NetGameConnected>(NET_EVENT_GAME_CONNECTED).result, u32{NET_SUCCESS});
+        EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_CONNECT_RESULT}));
+        player.Do([] {
+            EXPECT_FALSE(MissionCliIsConnected());
+            MissionCliCancelRequest();
+        });
+        player.Wait<NetGameLost>(NET_EVENT_GAME_LOST);
+        EXPECT_EQ(player.TakeMsgs(), MsgIds());
+
+        // Over a loading screen the player has to hear of it. Retrying keeps that in mind.
+        player.Do([] { MissionCliConnectToMap(0, 500, NET_GAME_OWN_TERRITORY, 0, -1); });
+        EXPECT_NE(player.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED).result, u32{NET_SUCCESS});
+        EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_CONNECT_RESULT}));
+        EXPECT_GT(player.m_result, u32{NET_CANCELLED});
+    }()));
+}
+
+TEST(Connect, ABrokenGameIsFoundAgain) {
+    std::string folder = testing::TempDir() + "ConnectXXXXXX";
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    EXPECT_RUN(([&] {
+        FileSetDefaultArchive(
+            FileOpenArchive(PlatPathFromNative(folder + "/Qz.dat").c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE));
+        CTestRealm realm;
+        AddPlayers(realm);
+        realm.Start();
+        CPlayer player;
+        player.EnterMap();
+        realm.CutConnections();
+        EXPECT_EQ(player.Wait<NetGameLost>(NET_EVENT_GAME_LOST).reason, u32{NET_ERR_NO_SERVER});
+        player.TakeMsgs();
+        player.Do([] {
+            const GameKey key = MissionCliGetGameKey();
+            EXPECT_TRUE(MissionCliReconnectRecordMatches(key));
+            EXPECT_FALSE(MissionCliReconnectRecordMatches({}));
+            EXPECT_NE(MissionCliGetLastServerAddr().port, 0);
+            EXPECT_TRUE(MissionCliReconnect());
+        });
+        EXPECT_EQ(player.Wait<NetGameConnected>(NET_EVENT_GAME_CONNECTED).result, u32{NET_SUCCESS});
+        EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_MAP_CHANGE_START, UI_MSG_CONNECT_RESULT}));
+
+        // Whoever leaves isn't asked at the next login.
+        player.Do([] {
+            ReceiveMessage(MissionMsgLoadMap{.fileId = 1,
+                                             .mapId = 1,
+                                             .mapType = MISSION_MAP_GAME,
+                                             .start = {},
+                                             .startFacing = 0,
+                                             .connectFlags = 0});
+            MissionCliPendingStep();
+        });
+        player.Wait<NetGameLost>(NET_EVENT_GAME_LOST);
+        player.Do([] {
+            EXPECT_FALSE(MissionCliReconnectRecordMatches(MissionCliGetGameKey()));
+            EXPECT_FALSE(MissionCliReconnect());
+        });
+    }()));
+    std::filesystem::remove_all(folder);
+}
+
+TEST(Friend, TheServerKeepsTheList) {
+    EXPECT_RUN(([] {
+        CTestRealm realm;
+        AddPlayers(realm);
+        realm.Start();
+        CPlayer player;
+        player.Do([] { FriendAdd(u"Bert", u"Old Bert", FRIEND_CATEGORY_FRIEND); });
+        EXPECT_EQ(player.Wait<NetFriendChanged>(NET_EVENT_FRIEND_CHANGED).result, u32{NET_SUCCESS});
+        player.Do([] { FriendAdd(u"Nobody", u"Nobody", FRIEND_CATEGORY_FRIEND); });
+        EXPECT_NE(player.Wait<NetFriendChanged>(NET_EVENT_FRIEND_CHANGED).result, u32{NET_SUCCESS});
+        EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_FRIEND_ADDED, UI_MSG_FRIEND_REFUSED}));
+
+        player.Do([] {
+            const FriendRecord* const bert = FriendFindByName(u"old bert");
+            ASSERT_TRUE(bert);
+            EXPECT_EQ(bert->characterName, std::u16string(u"Bert"));
+            FriendSetCategory(bert->friendId, FRIEND_CATEGORY_IGNORED);
+        });
+        player.Wait<NetFriendChanged>(NET_EVENT_FRIEND_CHANGED);
+        player.Do([] {
+            EXPECT_EQ(FriendGetCategoryCount(FRIEND_CATEGORY_IGNORED), 1u);
+            FriendRename(FriendFindByName(u"Old Bert")->friendId, u"Bad Bert");
+        });
+        player.Wait<NetFriendRenamed>(NET_EVENT_FRIEND_RENAMED);
+        player.Do([] { FriendRemove(FriendFindByName(u"Bad Bert")->friendId); });
+        player.Wait<NetFriendRemoved>(NET_EVENT_FRIEND_REMOVED);
+        EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_FRIEND_CHANGED, UI_MSG_FRIEND_RENAMED, UI_MSG_FRIEND_REMOVED}));
+
+        // Fellow players of today are known here only.
+        player.Do([] {
+            FriendAdd(u"Bert", u"Bert", FRIEND_CATEGORY_PARTY);
+            FriendAdd(u"Bert", u"Bert", FRIEND_CATEGORY_TRADE);
+            u32 iterator = 0;
+            const FriendRecord* const bert = FriendEnum(&iterator);
+            EXPECT_EQ(bert->status, u32{FRIEND_STATUSES});
+            EXPECT_FALSE(FriendEnum(&iterator));
+            FriendSetCategory(bert->friendId, FRIEND_CATEGORY_FRIEND);
+        });
+        player.Wait<NetFriendChanged>(NET_EVENT_FRIEND_CHANGED);
+        EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_FRIEND_ADDED, UI_MSG_FRIEND_REMOVED, UI_MSG_FRIEND_ADDED}));
+    }()));
+}
