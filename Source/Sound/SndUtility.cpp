@@ -119,6 +119,7 @@ void SndCategoryDestroyAll() {
     while (CSndCategory* category = Categories().Head())
         delete category;
     s_isAnySolo = false;
+    s_isFileMissing = true;
 }
 
 void SndLoadCategories(const char16_t* path) {

@@ -1,0 +1,247 @@
+#include "Sound/SndCacheInternal.h"
+#include "Sound/SndMusicInternal.h"
+#include "SoundStage.h"
+
+// What is played, what is left out, and what is kept. Most of it needs no samples, only the time that passes.
+
+static u32 GetVoices() {
+    return SndGetStat(SND_STAT_VOICES);
+}
+
+static bool IsLoaded() {
+    return SndGetStat(SND_STAT_CACHE_BYTES);
+}
+
+static std::vector<u8> ToProfile(const std::u16string& text) {
+    const std::u16string marked = u'\uFEFF' + text;
+    const u8* bytes = reinterpret_cast<const u8*>(marked.data());
+    return {bytes, bytes + marked.size() * 2};
+}
+
+// Each frame of the tone at ten times its bit rate: a file that is long enough to be streamed.
+static std::vector<u8> MakeLongFile(u32 repeats) {
+    constexpr u32 FRAME = 104, BIG_FRAME = 1044;
+    const std::vector<u8> tone = ReadFixture("Tone.mp3");
+    std::vector<u8> file;
+    for (u32 repeat = 0; repeat < repeats; ++repeat)
+        for (std::size_t at = 0; at + FRAME <= tone.size(); at += FRAME + (tone[at + 2] >> 1 & 1)) {
+            const std::size_t first = file.size();
+            file.insert(file.end(), tone.begin() + static_cast<std::ptrdiff_t>(at),
+                        tone.begin() + static_cast<std::ptrdiff_t>(at + FRAME));
+            file.resize(first + BIG_FRAME);
+            file[first + 2] = static_cast<u8>((file[first + 2] & 0x0D) | 0xE0);
+        }
+    return file;
+}
+
+// The decode thread takes its tasks in turn: when a new one is done, the older ones have had their turn, too.
+static void LetStreamsRefill(const char16_t* path) {
+    const HFile file = FileOpen(path, FILE_OPEN_READ);
+    HDecodeTask task = SndDecodeCreate(file, 0, nullptr);
+    HandleClose(file);
+    SndDecodeResult result;
+    while (!SndDecodePoll(&task, &result))
+        PlatSleep(1);
+    SndGetDevice()->ReleaseSound(result.sound);
+}
+
+TEST(SoundEngine, StreamsLongFilesToTheirEnd) {
+    CSoundStage stage;
+    constexpr u32 REPEATS = 14, FRAMES = 21, MS = REPEATS * FRAMES * 1152 * 10 / 441;
+    const std::u16string tone = stage.Write("Tone", MakeLoop());
+    const HSound sound = SndPlay(stage.Write("Long", MakeLongFile(REPEATS)), 1);
+    ASSERT_TRUE(stage.WaitFor([] { return SndGetStat(SND_STAT_STREAMS); }));
+    const f32 loudness = stage.Play(1000).left;
+    EXPECT_GT(loudness, 0.1f);
+    for (u32 ms = 1000; ms + 1000 < MS; ms += 1000) {
+        LetStreamsRefill(tone.c_str());
+        EXPECT_NEAR(stage.Play(1000).left, loudness, 0.02f) << ms;
+        EXPECT_TRUE(SndIsPlaying(sound)) << ms;
+    }
+    LetStreamsRefill(tone.c_str());
+    stage.Play(1100);
+    EXPECT_FALSE(SndIsPlaying(sound));
+    EXPECT_EQ(SndGetStat(SND_STAT_STREAMS), 0u);
+    HandleClose(sound);
+}
+
+TEST(SoundEngine, LimitsTheSoundsOfACategory) {
+    CSoundStage stage(SND_DEVICE_MUTE);
+    EXPECT_EQ(SndCategoryGetKey(u"default"), SND_CATEGORY_DEFAULT);
+    EXPECT_EQ(SndCategoryGetKey(u"music"), SND_CATEGORY_MUSIC);
+    SndLoadCategories(stage.Write("Categories", ToProfile(u"[default]\nMaxSounds = 3\nMinSounds = 3\nSoundType = 1\n"
+                                                          u"[toolongname]\n[music]\nMute = 1\n")));
+    ASSERT_EQ(stage.s_log.size(), 1u);
+    EXPECT_EQ(SndCategoryGet(SND_CATEGORY_MUSIC)->m_limit, 0);
+    const std::u16string path = stage.Write("Tone", MakeLoop());
+    const HSound first = SndPlay(path.c_str(), 0);
+    ASSERT_TRUE(stage.WaitFor(IsLoaded));
+    const HSound alone = SndPlay(path.c_str(), SND_FLAG_UNIQUE);
+    EXPECT_FALSE(SndIsPlaying(alone));
+    HandleClose(alone);
+    for (u32 i = 0; i < 5; ++i)
+        SndPlay(path.c_str(), SND_FLAG_NO_HANDLE);
+    EXPECT_EQ(GetVoices(), 3u);
+    for (u32 i = 0; i < 5; ++i)
+        stage.Advance(200);
+    EXPECT_EQ(GetVoices(), 0u);
+    EXPECT_FALSE(SndIsPlaying(first));
+    HandleClose(first);
+}
+
+TEST(SoundEngine, TakesVoicesFromLessImportantSounds) {
+    CSoundStage stage(SND_DEVICE_MUTE);
+    SndLoadCategories(stage.Write("Categories", ToProfile(u"[default]\nMaxSounds = 900\nMinSounds = 900\n")));
+    const std::u16string path = stage.Write("Tone", MakeLoop());
+    SndPlay(path.c_str(), SND_FLAG_NO_HANDLE | 1);
+    ASSERT_TRUE(stage.WaitFor(IsLoaded));
+    for (u32 i = 0; i < 300; ++i)
+        SndPlay(path.c_str(), SND_FLAG_NO_HANDLE | 1);
+    const u32 full = GetVoices();
+    EXPECT_EQ(full, 255u);
+    const HSound important = SndPlay(path.c_str(), SND_FLAG_LOOPING | 1);
+    EXPECT_TRUE(SndIsPlaying(important));
+    EXPECT_EQ(GetVoices(), full);
+    HandleClose(important);
+    EXPECT_EQ(GetVoices(), full - 1);
+}
+
+TEST(SoundEngine, TellsOfAMissingFileOnce) {
+    CSoundStage stage(SND_DEVICE_MUTE);
+    for (u32 i = 0; i < 3; ++i) {
+        const HSound sound = SndPlay(u"C:\\No\\Such.mp3", 0);
+        EXPECT_TRUE(stage.WaitFor([&] { return !SndIsPlaying(sound); }));
+        HandleClose(sound);
+    }
+    ASSERT_EQ(stage.s_log.size(), 1u);
+    EXPECT_EQ(stage.s_log[0], u"Sound 'C:\\No\\Such.mp3' not found");
+}
+
+// Effects that nobody would hear aren't decoded; when they are wanted again, they are.
+TEST(SoundEngine, PlaysAgainWhatWasLeftOut) {
+    CSoundStage stage(SND_DEVICE_MUTE);
+    const std::u16string path = stage.Write("Tone", MakeLoop());
+    SndSetTypeVolume(1, 0);
+    const HSound silent = SndPlay(path.c_str(), 1);
+    EXPECT_TRUE(stage.WaitFor([&] { return !SndIsPlaying(silent); }));
+    EXPECT_EQ(SndGetStat(SND_STAT_CACHE_BYTES), 0u);
+    SndSetTypeVolume(1, 1);
+    SndPlay(path.c_str(), SND_FLAG_NO_HANDLE | 1);
+    EXPECT_TRUE(stage.WaitFor(IsLoaded));
+    HandleClose(silent);
+}
+
+TEST(SoundEngine, GoesOnAfterARestartOfTheDevice) {
+    CSoundStage stage;
+    const std::u16string path = stage.Write("Tone", MakeLoop());
+    const auto play = [&] { return SndPlay(path.c_str(), SND_FLAG_LOOPING | 1); };
+    const HSound before = play();
+    ASSERT_TRUE(stage.WaitFor([] { return CSoundStage::Play(20).left > 0.01f; }));
+    SndSetForceStereo(true);
+    EXPECT_FALSE(SndIsOff());
+    EXPECT_FALSE(SndIsPlaying(before));
+    const HSound after = play();
+    EXPECT_TRUE(stage.WaitFor([] { return CSoundStage::Play(20).left > 0.01f; }));
+    HandleClose(before);
+    HandleClose(after);
+    EXPECT_TRUE(stage.s_log.empty());
+}
+
+TEST(SoundEngine, IsHarmlessWhileItIsOff) {
+    CSoundStage stage(SND_DEVICE_NONE);
+    EXPECT_TRUE(SndIsOff());
+    const HSound sound = SndPlay(u"Any", SND_FLAG_LOOPING);
+    EXPECT_FALSE(SndIsPlaying(sound));
+    SndSetVolume(sound, 0.5f);
+    EXPECT_FALSE(SndSetPosition(sound, {}));
+    SndStop(sound, 500);
+    SndUpdate();
+    HandleClose(sound);
+    EXPECT_FALSE(SndPlay(u"Any", SND_FLAG_NO_HANDLE));
+    EXPECT_TRUE(stage.s_log.empty());
+}
+
+// While one piece ends, only the last of the others keeps its turn.
+TEST(SoundEngine, PlaysOnePieceOfMusicAfterTheOther) {
+    CSoundStage stage(SND_DEVICE_MUTE);
+    const std::u16string path = stage.Write("Tone", MakeLongFile(1));
+    SndPlayInfo info;
+    info.flags = SND_TYPE_MUSIC | SND_FLAG_LOOPING;
+    const auto play = [&] { return SndMusicPlay(path.c_str(), info); };
+    const HMusic first = play();
+    stage.Advance(10);
+    const HMusic second = play(), third = play(), missing = SndMusicPlay(u"C:\\None.mp3", info);
+    const HMusic last = play();
+    EXPECT_TRUE(SndMusicIsPlaying(second));
+    ASSERT_TRUE(stage.WaitFor([&] { return stage.Advance(20), !SndMusicIsPlaying(first); }));
+    EXPECT_FALSE(SndMusicIsPlaying(second) || SndMusicIsPlaying(third) || SndMusicIsPlaying(missing));
+    for (u32 i = 0; i < 100; ++i)
+        stage.Advance(100);
+    EXPECT_TRUE(SndMusicIsPlaying(last));
+    SndStopAll(0);
+    EXPECT_FALSE(SndMusicIsPlaying(last));
+    for (const HMusic music : {first, second, third, missing, last})
+        HandleClose(music);
+}
+
+// Lips move with the voice that is heard, however early it was decoded.
+TEST(SoundEngine, FollowsTheLoudnessOfAVoice) {
+    constexpr SndWaveFormat FORMAT{1, 1, 44100, 88200, 2, 16, 0};
+    constexpr u32 BLOCK = 44;
+    std::vector<u8> loud(BLOCK * 2 * 1000, 0x7F);
+    CSndFilter* filter = new CSndFilter;
+    filter->AddRef();
+    filter->Init(FORMAT, static_cast<u32>(loud.size()));
+    filter->Process(std::span(loud).first(BLOCK * 2 * 10 + 2));
+    EXPECT_NEAR(filter->GetLevel(), 0.00495f, 0.00001f);  // rises evenly faster
+    filter->Process(loud);
+    EXPECT_EQ(filter->GetLevel(), 0.4f);
+    filter->Release();
+
+    CSoundStage stage(SND_DEVICE_MUTE);
+    SndPlayInfo info;
+    info.flags = SND_TYPE_DIALOG | SND_FLAG_FILTER | SND_FLAG_LOOPING;
+    const HSound voice = SndStart(stage.Write("Tone", MakeLoop()), info);
+    ASSERT_TRUE(stage.WaitFor(IsLoaded));
+    stage.Advance(10);
+    EXPECT_EQ(SndGetAmplitude(voice), 0.4f);
+    HandleClose(voice);
+}
+
+// A hall goes on sounding when its sound has ended.
+TEST(SoundEngine, EchoesInTheEnvironmentThatAScriptChose) {
+    CSoundStage stage;
+    const std::u16string path = stage.Write("Tone", MakeLoop());
+    const auto getEcho = [&] {
+        const HSound sound = SndPlayAt(path.c_str(), 1, {0, 100, 0}, 1000);
+        EXPECT_TRUE(stage.WaitFor([] { return CSoundStage::Play(20).left > 0.001f; }));
+        EXPECT_TRUE(stage.WaitFor([&] { return CSoundStage::Play(20), !SndIsPlaying(sound); }));
+        HandleClose(sound);
+        return stage.Play(200).left;
+    };
+    SndLoadCategories(stage.Write("Categories", ToProfile(u"[default]\nMaxSounds = 9\nEffects = 0\n")));
+    const f32 echo = getEcho();
+    SndLoadCategories(stage.Write("Dry", ToProfile(u"[default]\nMaxSounds = 9\nEffects = -10000\n")));
+    EXPECT_GT(echo, 10 * getEcho());
+}
+
+TEST(SoundEngine, MufflesWhatStandsBehindAWall) {
+    CSoundStage stage;
+    SndSetQuality(4);
+    const auto getLoudness = [&] {
+        SndSetListener({}, {0, 1, 0});
+        const HSound sound = SndPlayAt(stage.Write("Tone", MakeLoop()), SND_FLAG_LOOPING | 1, {0, 800, 0}, 1000);
+        EXPECT_TRUE(stage.WaitFor([] { return SndSetListener({}, {0, 1, 0}), CSoundStage::Play(20).left > 0.001f; }));
+        const f32 loudness = stage.Play(200).left;
+        HandleClose(sound);
+        stage.Play(1000);
+        return loudness;
+    };
+    const f32 open = getLoudness();
+    static u32 s_tests;
+    SndSetLineOfSight([](const Coord3f&, const Coord3f&, f32* fraction) { return ++s_tests, *fraction = 0.5f, true; });
+    EXPECT_LT(getLoudness() / open, 0.9f);
+    EXPECT_GT(s_tests, 0u);
+    SndSetLineOfSight(nullptr);
+    EXPECT_NEAR(getLoudness() / open, 1, 0.02f);
+}
