@@ -136,7 +136,7 @@ TEST_F(DsDev, PlaysForTheEngine) {
     ASSERT_FALSE(SndIsOff());
     const HSound sound = SndPlay(stage.Write("Tone", MakeLoop()), 1);
     const auto isHeard = [&] {
-        return std::ranges::any_of(m_card.m_buffers, [](const auto* b) { return b->isPlaying && b->volume == -193; });
+        return m_card.HasBuffer([](const auto* buffer) { return buffer->isPlaying && buffer->volume == -193; });
     };
     EXPECT_TRUE(stage.WaitFor(isHeard));
     m_card.Advance(600);

@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
 #include <map>
+#include <mutex>
 #include <set>
 
 #include "Platform/PlatDsound.h"
@@ -26,11 +28,15 @@ public:
     bool m_takesNewDesc = true;
     bool m_has3d = true;
     std::vector<PlatDsoundGuid> m_properties;  // sets that it knows
-    bool m_hasDriver = true;
+    std::atomic<bool> m_hasDriver = true;
     EPlatDsoundResult m_lockResult = PLAT_DSOUND_OK;  // of the next lock
     bool m_failsToCommit = false;                     // with a bad memory access
 
-    std::set<Buffer*> m_buffers;  // all that live
+    template <class F>
+    bool HasBuffer(F condition) const {
+        const std::lock_guard guard(m_lock);
+        return std::ranges::any_of(m_buffers, condition);
+    }
     Coord3f m_listener, m_front;
     u32 m_level = 0;
     std::map<u32, std::vector<u8>> m_values;  // the last one of each property set, by the first word of its name
@@ -44,13 +50,20 @@ public:
 private:
     struct Device;
     u32 CountHardware() const;
+
+    mutable std::mutex m_lock;    // sounds are made by another thread
+    std::set<Buffer*> m_buffers;  // all that live
 };
 
 struct CDsoundDouble::Buffer final : IPlatDsoundBuffer, IPlatDsoundListener, IPlatDsoundProperties {
     Buffer(CDsoundDouble* card, const PlatDsoundDesc& desc) : card(card), desc(desc), bytes(desc.bytes) {
+        const std::lock_guard guard(card->m_lock);
         card->m_buffers.insert(this);
     }
-    ~Buffer() { card->m_buffers.erase(this); }
+    ~Buffer() {
+        const std::lock_guard guard(card->m_lock);
+        card->m_buffers.erase(this);
+    }
 
     CDsoundDouble* const card;
     PlatDsoundDesc desc;
@@ -167,11 +180,13 @@ inline EPlatDsoundResult CDsoundDouble::CreateDevice(IPlatDsoundDevice** device)
 }
 
 inline u32 CDsoundDouble::CountHardware() const {
+    const std::lock_guard guard(m_lock);
     return static_cast<u32>(std::ranges::count_if(
         m_buffers, [](const Buffer* buffer) { return (buffer->desc.flags & PLAT_DSOUND_HARDWARE) != 0; }));
 }
 
 inline void CDsoundDouble::Advance(u32 ms) {
+    const std::lock_guard guard(m_lock);
     for (Buffer* buffer : m_buffers) {
         const PlatDsoundFormat& format = buffer->desc.format;
         if (!buffer->isPlaying || buffer->bytes.empty()) continue;

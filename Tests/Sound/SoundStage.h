@@ -5,6 +5,7 @@
 #include <cmath>
 #include <filesystem>
 #include <functional>
+#include <mutex>
 #include <span>
 
 #include "Base/Io.h"
@@ -93,6 +94,8 @@ public:
 
 private:
     static void Log(ELogSeverity severity, const char16_t* text) {
+        static std::mutex s_lock;  // the decode thread has errors, too
+        const std::lock_guard guard(s_lock);
         if (severity >= LOG_ERROR) s_log.emplace_back(text);
     }
 
