@@ -119,6 +119,29 @@ bool MathSegmentsIntersect2d(Coord2f p1, Coord2f d1, Coord2f p2, Coord2f d2) {
     return s >= 0 && s <= sign * cross && t >= 0 && t <= sign * cross;
 }
 
+bool MathPointInPolygon2d(Coord2f point, std::span<const Coord2f> polygon) {
+    if (polygon.empty()) return false;
+    i32 winding = 0;
+    Coord2f a = polygon.back();
+    for (const Coord2f b : polygon) {
+        const f32 cross = std::trunc(MathCross(b - a, point - a));
+        if (a.y <= point.y && point.y < b.y && cross > 0) ++winding;
+        if (b.y <= point.y && point.y < a.y && cross < 0) --winding;
+        a = b;
+    }
+    return winding != 0;
+}
+
+Coord2f MathPolygonCenter2d(std::span<const Coord2f> polygon, f32* radiusSq) {
+    *radiusSq = 0;
+    if (polygon.empty()) return {};
+    Coord2f center;
+    for (const Coord2f point : polygon) center = center + point;
+    center = center * (1 / static_cast<f32>(polygon.size()));
+    for (const Coord2f point : polygon) *radiusSq = std::max(*radiusSq, MathDot(point - center, point - center));
+    return center;
+}
+
 bool MathIntersectLineCircle2d(const Circle2f& circle, Coord2f p, Coord2f d, f32* t1, f32* t2) {
     const f32 a = MathDot(d, d);
     if (a == 0) return false;

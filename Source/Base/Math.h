@@ -2,6 +2,7 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <span>
 
 #include "Base/Assert.h"
 #include "Base/Coord.h"
@@ -142,6 +143,10 @@ bool MathSegmentsIntersect2d(Coord2f p1, Coord2f d1, Coord2f p2, Coord2f d2);  /
 // The line's parameters at the circle, t1 <= t2. A segment meets it also when it lies inside.
 bool MathIntersectLineCircle2d(const Circle2f& circle, Coord2f p, Coord2f d, f32* t1, f32* t2);
 bool MathIntersectSegmentCircle2d(const Circle2f& circle, Coord2f p, Coord2f d, f32* t1, f32* t2);
+// Polygons in any order of turning, without a repeated first point. Points within a unit of an edge's cross product count
+// as on its line.
+bool MathPointInPolygon2d(Coord2f point, std::span<const Coord2f> polygon);
+Coord2f MathPolygonCenter2d(std::span<const Coord2f> polygon, f32* radiusSq);  // the mean of the points
 Coord4f MathPlaneFromPoints(const Coord3f& p0, const Coord3f& p1, const Coord3f& p2);  // unit normal, distance
 // The weights of b and c in the point of the triangle's plane nearest to p.
 void MathBarycentric(const Coord3f& a, const Coord3f& b, const Coord3f& c, const Coord3f& p, f32* u, f32* v);

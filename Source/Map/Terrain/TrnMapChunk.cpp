@@ -1,0 +1,3 @@
+#include "Map/MapInternal.h"
+
+const MapChunkKind g_mapTerrainChunk = {"Terrain"};
