@@ -13,8 +13,9 @@ constexpr struct {
     u32 flags;
     u32 color;  // of a layer that is added to the material; 0 none
 } s_effects[] = {
-    {8, 0, 0xFF59442B},  // struck: a flash of sunlight
-    {10, TINTED, 0},     // in the colour of its team
+    {8, 0, 0xFF59442B},                 // struck: a flash of sunlight
+    {10, TINTED, 0},                    // in the colour of its team
+    {10 | 8 << 8, TINTED, 0xFF59442B},  // both
 };
 constexpr u32 EFFECTS = arrsize(s_effects);
 

@@ -115,7 +115,7 @@ private:
 };
 
 // ---- Shining materials ----
-// They mix the second texture in where the first one's alpha is above a half.
+// The second layer is the surface itself. Where its alpha is above a half, the first layer shines on it.
 
 u32 GetLitOp() {
     return ModelGetLightingMode() ? GR_TEXOP_MODULATE_2X : GR_TEXOP_MODULATE;
@@ -147,7 +147,7 @@ HGrMaterial CreateProgramMaterial(const MdlLayers& layers, u32 flags, bool isOpa
     constexpr GrStateValue smooth[] = {{5, 2}, {6, 2}, {7, 2}};
     constexpr GrStateValue blending[] = {{15, 1}, {19, 5}, {20, 6}, {24, 1}, {25, 7}, {27, 1}};  // by the alpha, if any
     constexpr u32 coordinates[3] = {}, SHADERGEN_DIFFUSE = 1;
-    const GrSamplerData samplers[] = {{0, smooth}, {1, smooth}, {2, smooth}};
+    const GrSamplerData samplers[] = {{1, smooth}, {0, smooth}, {2, smooth}};
     const CGrProgramText program(text);
     const GrPassData pass = {.pixel = program.GetData(),
                              .renderStates = std::span(blending).first(isOpaque ? 0 : arrsize(blending)),
@@ -161,7 +161,7 @@ HGrMaterial CreateProgramMaterial(const MdlLayers& layers, u32 flags, bool isOpa
     return GrMaterialCreateFromData(data, std::span(layers.textures).first(layers.count), {}, flags);
 }
 
-// Without programs the first layer is left out.
+// Without programs nothing shines.
 HGrMaterial ModelStageRecipeMaterial(const MdlLayers& layers, u32 flags, u32 sortOrder, bool isColored,
                                      bool isTranslucent) {
     if (layers.count < 2) return {};

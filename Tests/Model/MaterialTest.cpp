@@ -85,7 +85,8 @@ TEST(ModelMaterial, ShowsWhatFilesEffectsAndInstancesAskFor) {
     scene.WriteTexture(2, [](u32 x, u32) { return x / 8 % 2 ? 0xFFFFC020 : 0xFF802000; });
     const StoredLayer lit = {.texFlags = MODULATE | LIT};
     const std::u16string plain = CModelFiles::Write(10, MakeBlock({lit}));
-    const std::u16string shining = CModelFiles::Write(11, MakeBlock({lit, {.texture = 1, .texOp = 6}}, 2, 1));
+    const std::u16string shining =
+        CModelFiles::Write(11, MakeBlock({{.texture = 1}, {.texFlags = MODULATE | LIT, .texOp = 6}}, 2, 1));
     const std::u16string dressed = CModelFiles::Write(12, MakeBlock({{.texFlags = MODULATE | LIT, .ownTexture = 1}}));
 
     scene.Add(plain, {-150, 0, 0});
