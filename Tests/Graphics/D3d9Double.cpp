@@ -316,6 +316,7 @@ private:
     }
     EPlatD3dResult Record(const char* call, CD3d9Double::DrawCall draw) {
         draw.renderStates = m_owner.m_renderStates;
+        draw.stageStates = m_owner.m_stageStates;
         draw.vertexShader = m_owner.m_vertexShader;
         draw.pixelShader = m_owner.m_pixelShader;
         draw.texture = m_owner.m_textures[0];

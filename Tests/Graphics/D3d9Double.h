@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <map>
 #include <string>
 #include <vector>
@@ -39,6 +40,7 @@ public:
         u32 first, primitives;
         std::vector<u8> vertices;  // of a draw from memory
         std::map<u32, u32> renderStates = {};
+        std::array<std::map<u32, u32>, 8> stageStates = {};
         std::vector<u32> vertexShader = {}, pixelShader = {};  // tokens
         IPlatD3dDevice::Texture texture = {};                  // of the first stage
     };
@@ -46,7 +48,8 @@ public:
     std::vector<DrawCall> m_draws;
     PlatD3dPresent m_present;
     u32 m_processing = 0;
-    std::map<u32, u32> m_renderStates, m_samplerStates[8], m_stageStates[8];
+    std::map<u32, u32> m_renderStates, m_samplerStates[8];
+    std::array<std::map<u32, u32>, 8> m_stageStates;
     IPlatD3dDevice::Texture m_textures[8];
     std::vector<u32> m_vertexShader, m_pixelShader;
     std::vector<PlatD3dElement> m_declaration;

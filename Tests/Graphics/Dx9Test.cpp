@@ -15,6 +15,7 @@
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/Recorder.h"
+#include "Graphics/Scenes.h"
 #include "Image/ImgFormat.h"
 #include "Platform/PlatWindow.h"
 
@@ -79,39 +80,26 @@ protected:
 
 }  // namespace
 
-TEST_F(Dx9, MaterialsBecomeStates) {
+TEST_F(Dx9, ScenesBecomeStates) {
     ASSERT_TRUE(Start());
-    const struct {
-        const char* name;
-        u32 op, textureFlags, materialFlags;
-        std::vector<GrStateValue> states;
-    } rows[] = {
-        {"plain", GR_TEXOP_LOAD, 0, 0, {{RS_ALPHA_BLEND, 0}, {RS_ALPHA_TEST, 0}, {PLAT_D3D_RS_DEPTH_WRITE, 1}}},
-        {"blended",
-         GR_TEXOP_BLEND,
-         0,
-         0,
-         {{RS_ALPHA_BLEND, 1}, {RS_SRC_BLEND, 5}, {RS_DEST_BLEND, 6}, {RS_ALPHA_FUNC, 7}, {RS_ALPHA_REF, 1}}},
-        {"tested", GR_TEXOP_LOAD_ALPHA_TEST2, 0, 0, {{RS_ALPHA_TEST, 1}, {RS_ALPHA_FUNC, 4}, {RS_ALPHA_REF, 0x7F}}},
-        {"over everything",
-         GR_TEXOP_LOAD,
-         0,
-         GR_MATERIAL_NO_DEPTH_TEST | GR_MATERIAL_NO_DEPTH_WRITE,
-         {{PLAT_D3D_RS_DEPTH_TEST, 0}, {PLAT_D3D_RS_DEPTH_WRITE, 0}, {RS_ALPHA_BLEND, 0}}},
-        {"alpha alone", GR_TEXOP_LOAD, 0, GR_MATERIAL_ALPHA_ONLY, {{PLAT_D3D_RS_COLOR_WRITES, 8}}},
-        {"both sides", GR_TEXOP_LOAD, 0, GR_MATERIAL_DISABLE_CULLING, {{RS_CULL_MODE, 1}}},
-    };
-    for (const auto& row : rows) {
-        Add(row.op, row.textureFlags, row.materialFlags);
-        Draw();
-        Clear();
-        ASSERT_EQ(m_d3d.m_draws.size(), 1u) << row.name;
-        EXPECT_EQ(m_d3d.m_draws[0].primitives, 2u);
-        for (const GrStateValue& state : row.states)
-            EXPECT_EQ(m_d3d.m_draws[0].renderStates[state.state], state.value) << row.name << ": " << state.state;
-        EXPECT_FALSE(m_d3d.m_draws[0].vertexShader.empty());
-        EXPECT_TRUE(m_d3d.m_draws[0].pixelShader.empty());  // the stages draw
-        EXPECT_TRUE(m_d3d.m_vertexShader.empty());          // nothing stays set
+    for (const Scene& scene : Scenes()) {
+        SCOPED_TRACE(scene.name);
+        m_d3d.m_draws.clear();
+        SceneDraw(scene);
+        GrDeviceFlush({});
+        ASSERT_EQ(m_d3d.m_draws.size(), scene.quads.size());
+        CD3d9Double::DrawCall& draw = m_d3d.m_draws.back();
+        const SceneQuad& quad = scene.quads.back();
+        const std::size_t stages = quad.stages.size();
+        EXPECT_EQ(draw.primitives, 2u);
+        EXPECT_FALSE(draw.vertexShader.empty());
+        EXPECT_EQ(draw.pixelShader.empty(), quad.programStates.empty());  // without a program the stages draw
+        EXPECT_TRUE(m_d3d.m_vertexShader.empty());                        // nothing stays set
+        for (const GrStateValue& state : scene.renderStates)
+            EXPECT_EQ(draw.renderStates[state.state], state.value) << "render state " << state.state;
+        for (const GrStateValue& state : scene.stageStates)
+            EXPECT_EQ(draw.stageStates[stages - 1][state.state], state.value) << "stage state " << state.state;
+        EXPECT_EQ(draw.stageStates[stages][TSS_COLOR_OP], STAGE_OP_DISABLE);
     }
 }
 
@@ -241,29 +229,6 @@ TEST_F(Dx9, LargeTargetsHaveADepthOfTheirOwn) {
         GrDeviceSetRenderTarget({}, {}, true);
         GrDeviceFlush({});
         HandleClose(target);
-    }
-}
-
-TEST_F(Dx9, HazeAndModelColorsAreStates) {
-    ASSERT_TRUE(Start());
-    GrDeviceSetHaze({}, 0xFF204060, 10, 100);
-    const struct {
-        const char* name;
-        u32 op, materialFlags;
-        std::vector<GrStateValue> states;
-    } rows[] = {
-        {"haze", GR_TEXOP_LOAD, 0, {{PLAT_D3D_RS_FOG, 1}, {PLAT_D3D_RS_FOG_COLOR, 0xFF204060}}},
-        {"a glow fades to black", GR_TEXOP_ADD, 0, {{PLAT_D3D_RS_FOG, 1}, {PLAT_D3D_RS_FOG_COLOR, 0}}},
-        {"no haze", GR_TEXOP_LOAD, GR_MATERIAL_NO_HAZE, {{PLAT_D3D_RS_FOG, 0}}},
-        {"the colour of the model", GR_TEXOP_LOAD, 0, {{PLAT_D3D_RS_TEXTURE_FACTOR, 0x80402010}}},
-    };
-    for (const auto& row : rows) {
-        GrModelSetColor(Add(row.op, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR, row.materialFlags), 0x80402010);
-        Draw();
-        Clear();
-        ASSERT_EQ(m_d3d.m_draws.size(), 1u) << row.name;
-        for (const GrStateValue& state : row.states)
-            EXPECT_EQ(m_d3d.m_draws[0].renderStates[state.state], state.value) << row.name << ": " << state.state;
     }
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <thread>
 
@@ -19,8 +20,10 @@
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/Recorder.h"
+#include "Graphics/Scenes.h"
 #include "Image/ImgFormat.h"
 #include "Platform/PlatGl.h"
+#include "Platform/PlatTime.h"
 #include "Platform/PlatWindow.h"
 #include "Platform/XServer.h"
 
@@ -35,32 +38,6 @@ namespace {
 
 constexpr u32 SIDE = 16;
 constexpr Rect4f WHOLE = {-1, -1, 1, 1}, LEFT_HALF = {-1, -1, 0, 1};
-
-struct Color {  // 0 to 1
-    f32 r = 0, g = 0, b = 0, a = 1;
-};
-Color operator*(const Color& x, const Color& y) {
-    return {x.r * y.r, x.g * y.g, x.b * y.b, x.a * y.a};
-}
-Color operator*(const Color& x, f32 y) {
-    return x * Color{y, y, y, y};
-}
-Color operator+(const Color& x, const Color& y) {
-    return {x.r + y.r, x.g + y.g, x.b + y.b, x.a + y.a};
-}
-Color Inverse(const Color& x) {
-    return {1 - x.r, 1 - x.g, 1 - x.b, 1 - x.a};
-}
-Color FromWord(GrColor color) {
-    return Color{f32(color >> 16 & 0xFF), f32(color >> 8 & 0xFF), f32(color & 0xFF), f32(color >> 24)} * (1 / 255.0f);
-}
-
-void ExpectColor(GrColor pixel, const Color& expected, const char* what, f32 tolerance = 2) {
-    const Color found = FromWord(pixel);
-    const f32 pairs[][2] = {{found.r, expected.r}, {found.g, expected.g}, {found.b, expected.b}};
-    for (const auto& [is, wanted] : pairs)
-        EXPECT_NEAR(is * 255, std::clamp(wanted, 0.0f, 1.0f) * 255, tolerance) << what << ": 0x" << std::hex << pixel;
-}
 
 std::vector<std::string>* s_messages;
 void KeepMessage(ELogSeverity severity, const char16_t* text) {
@@ -135,6 +112,15 @@ protected:
 
 }  // namespace
 
+TEST_F(Gles, ScenesLookAsWorkedOut) {
+    for (const Scene& scene : Scenes()) {
+        SceneDraw(scene);
+        GrColor pixel;
+        EXPECT_TRUE(GrDeviceReadPixels({}, GR_FORMAT_ARGB8888, {1, 1}, &pixel));
+        ExpectColor(pixel, scene.expected, scene.name.c_str());
+    }
+}
+
 TEST_F(Gles, LayersCombineAlikeInOnePassAndWithTheTarget) {
     using Blend = Color (*)(const Color& s, const Color& d);
     const struct {
@@ -159,7 +145,7 @@ TEST_F(Gles, LayersCombineAlikeInOnePassAndWithTheTarget) {
     };
     constexpr GrColor under = 0xFF8040C0, over = 0x60A05020;
     for (const auto& row : rows) {
-        const Color expected = row.blend(FromWord(over), FromWord(under));
+        const Color expected = row.blend(ColorFrom(over), ColorFrom(under));
         Add(Layers({over}, {row.op}));
         ExpectColor(DrawOne(under), expected, row.name);
         Add(Layers({under, over}, {GR_TEXOP_LOAD, row.op}));
@@ -169,7 +155,7 @@ TEST_F(Gles, LayersCombineAlikeInOnePassAndWithTheTarget) {
 
 TEST_F(Gles, ColorsOfModelsAndLightsJoinTheTexture) {
     constexpr GrColor texture = 0x80C08040, model = 0x806080A0, background = 0xFF204060;
-    const Color t = FromWord(texture), m = FromWord(model), b = FromWord(background), light = {0.5f, 0.25f, 1};
+    const Color t = ColorFrom(texture), m = ColorFrom(model), b = ColorFrom(background), light = {0.5f, 0.25f, 1};
     const Color ambient = {0.25f, 0.5f, 0};
     const HGrLight lamp = GrLightCreate(GR_LIGHT_DIRECTIONAL, {128, 64, 255}, 1);
     GrLightSetColor2(lamp, {64, 128, 0}, 1);
@@ -194,46 +180,6 @@ TEST_F(Gles, ColorsOfModelsAndLightsJoinTheTexture) {
     HandleClose(lamp);
 }
 
-TEST_F(Gles, AlphaDecidesWhatIsDrawn) {
-    const struct {
-        const char* name;
-        u32 op, flags, alpha;
-        bool isDrawn;
-    } rows[] = {
-        {"half", GR_TEXOP_LOAD_ALPHA_TEST, 0, 0x80, true},
-        {"less than half", GR_TEXOP_LOAD_ALPHA_TEST, 0, 0x7F, false},
-        {"less than the higher limit", GR_TEXOP_LOAD_ALPHA_TEST, GR_TEXFLAG_ALPHA_TEST_HIGH, 0xBF, false},
-        {"the higher limit", GR_TEXOP_LOAD_ALPHA_TEST, GR_TEXFLAG_ALPHA_TEST_HIGH, 0xC0, true},
-        {"more than half, inversely", GR_TEXOP_LOAD_ALPHA_TEST2, 0, 0x80, false},
-        {"less than half, inversely", GR_TEXOP_LOAD_ALPHA_TEST2, 0, 0x7F, true},
-    };
-    for (const auto& row : rows) {
-        Add(Layers({row.alpha << 24 | 0xFF0000}, {row.op}, row.flags));
-        ExpectColor(DrawOne(0xFF0000FF), row.isDrawn ? Color{1, 0, 0} : Color{0, 0, 1}, row.name);
-    }
-}
-
-TEST_F(Gles, DepthHidesWhatIsBehind) {
-    const struct {
-        const char* name;
-        u32 firstFlags, firstOp, secondFlags;
-        f32 secondDepth;
-        bool isSecondSeen;
-    } rows[] = {
-        {"behind", 0, GR_TEXOP_LOAD, 0, 60, false},
-        {"in front", 0, GR_TEXOP_LOAD, 0, 40, true},
-        {"at the same place", 0, GR_TEXOP_LOAD, 0, 50, true},
-        {"behind, without a test", 0, GR_TEXOP_LOAD, GR_MATERIAL_NO_DEPTH_TEST, 60, true},
-        {"behind something that leaves no depth", GR_MATERIAL_NO_DEPTH_WRITE, GR_TEXOP_LOAD, 0, 60, true},
-        {"behind something that blends", 0, GR_TEXOP_BLEND, 0, 60, true},
-    };
-    for (const auto& row : rows) {
-        Add(Layers({0xFFFF0000}, {row.firstOp}, 0, row.firstFlags), WHOLE, 50);
-        Add(Layers({0xFF00FF00}, {GR_TEXOP_LOAD}, 0, row.secondFlags), WHOLE, row.secondDepth);
-        ExpectColor(DrawOne(0), row.isSecondSeen ? Color{0, 1, 0} : Color{1, 0, 0}, row.name);
-    }
-}
-
 TEST_F(Gles, LaterPassesMayLieNearer) {
     const CRecordFilter filter(GR_INTERFACE_GLES3, [](GrCommand& record) {
         if (record.id == DDI_CMD_SET_SHADER)
@@ -250,31 +196,6 @@ TEST_F(Gles, LaterPassesMayLieNearer) {
     }
     for (HGrTexture texture : textures)
         HandleClose(texture);
-}
-
-TEST_F(Gles, HazeGrowsWithTheDistance) {
-    constexpr GrColor red = 0xFFFF0000, blue = 0xFF0000FF;
-    const Color r = FromWord(red), b = FromWord(blue);
-    const struct {
-        const char* name;
-        f32 depth;
-        u32 op, materialFlags;
-        Color expected;
-    } rows[] = {
-        {"before it begins", 20, GR_TEXOP_LOAD, 0, r},
-        {"half way", 50, GR_TEXOP_LOAD, 0, r * 0.5f + b * 0.5f},
-        {"behind its end", 90, GR_TEXOP_LOAD, 0, b},
-        {"a material without haze", 90, GR_TEXOP_LOAD, GR_MATERIAL_NO_HAZE, r},
-        {"a glow fades to nothing", 50, GR_TEXOP_ADD, 0, r * 0.5f},
-    };
-    GrDeviceSetHaze({}, blue, 30, 70);
-    for (const auto& row : rows) {
-        Add(Layers({red}, {row.op}, 0, row.materialFlags), WHOLE, row.depth);
-        ExpectColor(DrawOne(0), row.expected, row.name);
-    }
-    GrDeviceSetHaze({}, 0, 0, 0);
-    Add(Layers({red}, {GR_TEXOP_LOAD}), WHOLE, 90);
-    ExpectColor(DrawOne(0), r, "without haze");
 }
 
 // ---- Programs ----
@@ -332,7 +253,7 @@ TEST_F(Gles, TheStencilBufferKeepsMarks) {
 
 TEST_F(Gles, ProgramsAreTranslated) {
     constexpr GrColor texel = 0xFF4080C0;
-    const Color t = FromWord(texel), tint = {0.25f, 0.5f, 0.75f};
+    const Color t = ColorFrom(texel), tint = {0.25f, 0.5f, 0.75f};
     // Each leaves its result in r0 (version 1) or moves it to oC0.
     enum { R = 0, V = 1, C = 2, T = 3, O = 8, S = 10 };
     const struct {
@@ -587,6 +508,37 @@ TEST_F(Gles, OneTextureServesManyWays) {
     HandleClose(texture);
 }
 
+TEST_F(Gles, AStageMovesTheCoordinatesOfTheNext) {
+    constexpr u16 RIGHT = 127, DOWN = 127 << 8;  // as far as a texel can point
+    GrColor pixels[64];                          // red and green in the upper row, blue and white below
+    for (u32 i = 0; i < 64; ++i)
+        pixels[i] = std::array{0xFFFF0000, 0xFF00FF00, 0xFF0000FF, 0xFFFFFFFF}[i / 32 * 2 + i / 4 % 2];
+    u8* level = reinterpret_cast<u8*>(pixels);
+    const HGrTexture picture = GrTextureCreate({&level, GR_FORMAT_ARGB8888, {8, 8}, 1, 0});
+    const u32 bufferOp = GR_TEXOP_LOAD, count = 2, args[] = {0x3, 0x3}, flags[2] = {};
+    const u32 colorOps[] = {GR_TEXOP_PERTURB, GR_TEXOP_LOAD}, alphaOps[] = {GR_TEXOP_FIRST_EFFECT, GR_TEXOP_LOAD};
+    const i32 arrays[] = {0, 0}, transforms[] = {0, -1};
+    const struct {
+        const char* name;
+        u16 texel;
+        Color expected;  // in the middle of the upper left quarter
+    } rows[] = {{"still", 0, {1, 0, 0}}, {"to the right", RIGHT, {0, 1, 0}}, {"down", DOWN, {0, 0, 1}}};
+    for (const auto& row : rows) {
+        u16 texels[16];
+        std::fill_n(texels, 16, row.texel);
+        level = reinterpret_cast<u8*>(texels);
+        const HGrTexture textures[] = {GrTextureCreate({&level, GR_FORMAT_VU88, {4, 4}, 1, 0}), picture};
+        const HGrModel quad = Add(GrMaterialCreateStages(1, &bufferOp, &count, 2, args, textures, colorOps, alphaOps,
+                                                         flags, arrays, transforms, 0, GR_SORT_PLAIN));
+        HandleClose(textures[0]);
+        GrTransformLoadIdentity(GR_TRANSFORM_BUMP);
+        GrTransformScale(GR_TRANSFORM_BUMP, 0.5f);
+        GrModelSetBumpTransform(quad, 0);
+        ExpectColor(Draw(0)[SIDE / 4 * SIDE + SIDE / 4], row.expected, row.name);
+    }
+    HandleClose(picture);
+}
+
 TEST_F(Gles, ATextureThatDoesNotFitIsNotDrawn) {
     const HGrTexture huge = GrTextureCreateRenderTarget({100000, 100000}, false);
     GrDeviceSetRenderTarget({}, huge, true);
@@ -652,7 +604,7 @@ TEST_F(Gles, DynamicGeometryIsReadForEveryDraw) {
         std::memcpy(GrDynasetLockVertices(dynaset, 3), corners, sizeof corners);
         GrDynasetUnlockVertices(dynaset, {-1, -1, 50}, {3, 3, 50});
         m_models.push_back(GrModelCreate(1, &dynaset, &material));
-        ExpectColor(DrawOne(0), FromWord(color), "triangle without indices");
+        ExpectColor(DrawOne(0), ColorFrom(color), "triangle without indices");
         GrDeviceEndFrame({});
     }
     HandleClose(dynaset);
@@ -833,29 +785,49 @@ TEST(GlesDevice, AnswersQuestionsOfAnyThreadWhileThereIsNone) {
     std::thread(ask).join();
 }
 
-TEST(GlesWindow, DrawsOnTheScreenAndFollowsItsWindow) {
+// ---- On the screen ----
+
+TEST(GlesWindow, ShowsWhatIsDrawn) {
     const CXServer server;
     const HGrDevice device = GrDeviceCreate();
     ASSERT_TRUE(device);
-    for (const Coord2u dims : {Coord2u{200, 100}, Coord2u{120, 160}}) {
+    const auto getPixel = [](const Coord2u& at) {  // as the X server shows it
+        const PlatNativeWindow native = PlatWindowGetNative(static_cast<PlatWindow*>(GrDeviceGetWindow({})));
+        XImage* image = XGetImage(static_cast<Display*>(native.display), native.window, static_cast<i32>(at.x),
+                                  static_cast<i32>(at.y), 1, 1, AllPlanes, ZPixmap);
+        const GrColor pixel = image ? 0xFF000000 | static_cast<GrColor>(XGetPixel(image, 0, 0) & 0xFFFFFF) : 0;
+        if (image) XDestroyImage(image);
+        return pixel;
+    };
+    constexpr GrColor color = 0xFF336699;
+    for (const Coord2u dims : {Coord2u{200, 100}, Coord2u{SIDE, SIDE}}) {
         GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_WIDTH, dims.x);
         GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_HEIGHT, dims.y);
         EXPECT_TRUE(GrDeviceValidate({}));
-        const PlatNativeWindow native = PlatWindowGetNative(static_cast<PlatWindow*>(GrDeviceGetWindow({})));
-        ASSERT_TRUE(native.display);
-        // What the X server shows, which may take the new size a few frames later.
-        bool isShown = false;
+        bool isShown = false;  // the new size may take a few frames
         for (u32 frame = 0; frame < 200 && !isShown; ++frame) {
-            GrDeviceClear({}, GR_CLEAR_COLOR, 0xFF336699);
+            GrDeviceClear({}, GR_CLEAR_COLOR, color);
             GrDeviceEndFrame({});
-            XImage* image = XGetImage(static_cast<Display*>(native.display), native.window, 0, 0, dims.x, dims.y,
-                                      AllPlanes, ZPixmap);
-            ASSERT_TRUE(image);
-            isShown = (XGetPixel(image, 0, 0) & 0xFFFFFF) == 0x336699 &&
-                      (XGetPixel(image, dims.x - 1, dims.y - 1) & 0xFFFFFF) == 0x336699;
-            XDestroyImage(image);
+            isShown = getPixel({}) == color && getPixel({dims.x - 1, dims.y - 1}) == color;
         }
         EXPECT_TRUE(isShown) << dims.x;
+    }
+    for (u32 i = 0; i < GR_TRANSFORMS; ++i)
+        GrTransformLoadIdentity(static_cast<EGrTransform>(i));
+    GrTransformOrtho(GR_TRANSFORM_PROJECTION, WHOLE, 100);
+    // Pictures reach the server by another way than the questions for them: each scene takes the place of a plain one.
+    const auto waitUntil = [&](bool isPlain) {
+        GrDeviceEndFrame({});
+        GrColor pixel = getPixel({});
+        for (u32 i = 0; i < 5000 && (pixel == color) != isPlain; ++i, pixel = getPixel({}))
+            PlatSleep(1);
+        return pixel;
+    };
+    for (const Scene& scene : Scenes()) {
+        GrDeviceClear({}, GR_CLEAR_COLOR, color);
+        waitUntil(true);
+        SceneDraw(scene);
+        ExpectColor(waitUntil(false), scene.expected, scene.name.c_str());
     }
     HandleClose(device);
 }

@@ -80,6 +80,11 @@ bool CGlContext::MakeTexture(DdiTexture& texture) {
         glTexture.name = 0;
         return false;
     }
+    if (texture.format == GR_FORMAT_UV88) {  // whose V comes first
+        glTexParameteri(target, GL_TEXTURE_SWIZZLE_R, GL_GREEN);
+        glTexParameteri(target, GL_TEXTURE_SWIZZLE_G, GL_RED);
+        glTexParameteri(target, GL_TEXTURE_SWIZZLE_B, GL_ONE);
+    }
     if (texture.IsRenderTarget()) return true;
     const bool isCube = texture.type == DDI_TEXTURE_CUBE;
     const u32 pixelBytes = texture.bitsPerPixel / 8;
