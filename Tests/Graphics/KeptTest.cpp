@@ -42,8 +42,10 @@ protected:
         GrDeviceFlush({});
         std::vector<std::vector<u64>> records;
         for (CRecorder::Record& record : m_recorder.m_records) {
-            if (record.id == DDI_CMD_DRAW_GEOSET)
+            if (record.id == DDI_CMD_DRAW_GEOSET) {
                 reinterpret_cast<DdiCmdDrawGeoset*>(record.bytes.data())->consts = nullptr;
+                record.bytes.back() &= 0xFFFFFFFF;  // the number of constants, without what pads the record
+            }
             records.push_back(record.bytes);
         }
         return records;

@@ -12,14 +12,17 @@ constexpr u32 VENDOR_NVIDIA = 0x10DE;
 
 u32 GetVideoMemory(IPlatD3d9& library, DxAdapter* adapter) {
     constexpr u64 MOST = 0xDFFFFFFF, UNKNOWN = 0x20000000;
-    if (adapter->compat.flags & DX_COMPAT_MEMORY_16) return 16 << 20;
-    if (adapter->compat.flags & DX_COMPAT_MEMORY_64) return 64 << 20;
     PlatD3dMemory memory;
     u64 bytes = 0;
     if (library.GetMemory(adapter->ordinal, &memory)) {
+        char description[256];
+        StrToUtf8(description, memory.description.c_str(), sizeof description);
+        adapter->description = description;
         bytes = memory.dedicated + memory.shared;
         if (bytes < memory.dedicated) bytes = MOST;
     }
+    if (adapter->compat.flags & DX_COMPAT_MEMORY_16) return 16 << 20;
+    if (adapter->compat.flags & DX_COMPAT_MEMORY_64) return 64 << 20;
     if (!bytes) bytes = library.GetFreeVideoMemory();
     return static_cast<u32>(std::min(bytes ? bytes : UNKNOWN, MOST));
 }
@@ -92,6 +95,7 @@ DxAdapters List(IPlatD3d9& library) {
         if (library.GetCaps(i, &caps) != PLAT_D3D_OK || !caps.rasterizes) continue;
         if (library.GetIdentifier(i, &adapter.identifier) != PLAT_D3D_OK) continue;
         const PlatD3dIdentifier& identifier = adapter.identifier;
+        adapter.description = identifier.description;
         adapter.compat = DxCompatFind(identifier.vendorId, identifier.deviceId, identifier.driverVersion);
         adapter.pixelShader = caps.pixelShader;
         adapter.vertexShader = caps.vertexShader;
@@ -104,7 +108,7 @@ DxAdapters List(IPlatD3d9& library) {
     const DxAdapter& first = adapters->front();
     const u64 version = first.identifier.driverVersion;
     OsAdapterInfo info = {first.identifier.vendorId, first.identifier.deviceId, first.videoMemory >> 20, {}, {}};
-    StrCopy(info.description, first.identifier.description.c_str(), sizeof info.description);
+    StrCopy(info.description, first.description.c_str(), sizeof info.description);
     StrPrintf(info.text2, sizeof info.text2, "%u.%u.%u.%u", static_cast<u32>(version >> 48),
               static_cast<u32>(version >> 32 & 0xFFFF), static_cast<u32>(version >> 16 & 0xFFFF),
               static_cast<u32>(version & 0xFFFF));

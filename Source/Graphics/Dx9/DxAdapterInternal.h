@@ -37,6 +37,7 @@ DxCompat DxCompatFind(u32 vendorId, u32 deviceId, u64 driverVersion);
 struct DxAdapter {
     u32 ordinal = 0;
     PlatD3dIdentifier identifier;
+    std::string description;  // the system's, else the driver's
     DxCompat compat;
     u32 flags = 0;  // EGrCaps
     u32 maxVertexConsts = 0;

@@ -184,7 +184,7 @@ void CDxContext::ReportDevice() const {
               "VendorId    = 0x%04x\r\nDeviceId    = 0x%04x\r\nVersion     = %u.%u.%04u.%04u\r\nDescription = "
               "%s\r\nCompat      = 0x%08x\r\nVidMem      = %u MB\r\n",
               identifier.vendorId, identifier.deviceId, part(48), part(32), part(16), part(0),
-              identifier.description.c_str(), GetCompat(), m_adapter.videoMemory >> 20);
+              m_adapter.description.c_str(), GetCompat(), m_adapter.videoMemory >> 20);
     ErrAddReportSection("DirectX Device Info", text);
 }
 
