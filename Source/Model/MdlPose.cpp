@@ -12,57 +12,61 @@ namespace {
 
 // ---- Four numbers at once ----
 
-__m128 Load(const Coord4f& v) {
+using F32x4 = __m128;  // operators work on each of them
+
+F32x4 Load(const Coord4f& v) {
     return _mm_loadu_ps(&v.x);
 }
-__m128 Splat(f32 v) {
-    return _mm_set1_ps(v);
+F32x4 Load(const Coord3f& v) {
+    return F32x4{v.x, v.y, v.z, 0};
 }
-template <int LANE>
-__m128 Splat(__m128 v) {
-    return _mm_shuffle_ps(v, v, _MM_SHUFFLE(LANE, LANE, LANE, LANE));
+template <int X, int Y, int Z, int W = 3>
+F32x4 Shuffle(F32x4 v) {
+    return _mm_shuffle_ps(v, v, _MM_SHUFFLE(W, Z, Y, X));
 }
-__m128 Mix(__m128 from, __m128 to, f32 fraction) {
-    return _mm_add_ps(from, _mm_mul_ps(Splat(fraction), _mm_sub_ps(to, from)));
+F32x4 Mix(F32x4 from, F32x4 to, f32 fraction) {
+    return from + fraction * (to - from);
 }
-f32 Dot(__m128 a, __m128 b) {
-    const __m128 products = _mm_mul_ps(a, b);
-    const __m128 pairs = _mm_add_ps(products, _mm_movehl_ps(products, products));
-    return _mm_cvtss_f32(_mm_add_ss(pairs, _mm_shuffle_ps(pairs, pairs, 1)));
+f32 Dot(F32x4 a, F32x4 b) {
+    const F32x4 products = a * b, pairs = products + _mm_movehl_ps(products, products);
+    return pairs[0] + pairs[1];
 }
 
-// The rows of a GrMatrix.
+// Columns: where the axes go, and the translation. Their fourth numbers are 0.
 struct Matrix {
-    __m128 row[3];
+    F32x4 x, y, z, move;
     u32 flags;
 };
 
+F32x4 Rotate(const Matrix& m, F32x4 v) {
+    return Shuffle<0, 0, 0, 0>(v) * m.x + Shuffle<1, 1, 1, 1>(v) * m.y + Shuffle<2, 2, 2, 2>(v) * m.z;
+}
+
 Matrix Load(const GrMatrix& m) {
-    return {{_mm_loadu_ps(m.m[0]), _mm_loadu_ps(m.m[1]), _mm_loadu_ps(m.m[2])}, m.flags};
-}
-
-void Store(const Matrix& matrix, GrMatrix* out) {
-    for (u32 i = 0; i < 3; ++i)
-        _mm_storeu_ps(out->m[i], matrix.row[i]);
-    out->flags = matrix.flags;
-}
-
-Matrix Multiply(const Matrix& a, const Matrix& b) {
-    const __m128 translation = _mm_castsi128_ps(_mm_set_epi32(-1, 0, 0, 0));
-    Matrix result;
-    for (u32 i = 0; i < 3; ++i) {
-        const __m128 row = a.row[i];
-        const __m128 sum = _mm_add_ps(_mm_mul_ps(Splat<0>(row), b.row[0]), _mm_mul_ps(Splat<1>(row), b.row[1]));
-        result.row[i] = _mm_add_ps(_mm_add_ps(sum, _mm_mul_ps(Splat<2>(row), b.row[2])), _mm_and_ps(row, translation));
-    }
-    result.flags = a.flags | b.flags;
+    Matrix result = {_mm_loadu_ps(m.m[0]), _mm_loadu_ps(m.m[1]), _mm_loadu_ps(m.m[2]), F32x4{}, m.flags};
+    _MM_TRANSPOSE4_PS(result.x, result.y, result.z, result.move);
     return result;
 }
 
-// Moves what the matrix acts on by an offset (x, y, z, 0).
-void Translate(Matrix* matrix, __m128 offset) {
-    for (__m128& row : matrix->row)
-        row = _mm_add_ps(row, _mm_set_ps(Dot(row, offset), 0, 0, 0));
+void Store(const Matrix& matrix, GrMatrix* out) {
+    F32x4 row0 = matrix.x, row1 = matrix.y, row2 = matrix.z, row3 = matrix.move;
+    _MM_TRANSPOSE4_PS(row0, row1, row2, row3);
+    _mm_storeu_ps(out->m[0], row0);
+    _mm_storeu_ps(out->m[1], row1);
+    _mm_storeu_ps(out->m[2], row2);
+    out->flags = matrix.flags;
+}
+
+Matrix FromRotation(F32x4 q, F32x4 move) {
+    const F32x4 twice = q + q;
+    const auto column = [](F32x4 a, F32x4 b, F32x4 c, F32x4 d) { return a * b + c * d; };
+    const F32x4 x = column(Shuffle<1, 0, 0>(q) * F32x4{-1, 1, 1, 0}, Shuffle<1, 1, 2>(twice),
+                           Shuffle<2, 3, 3>(q) * F32x4{-1, -1, 1, 0}, Shuffle<2, 2, 1>(twice));
+    const F32x4 y = column(Shuffle<0, 0, 1>(q) * F32x4{1, -1, 1, 0}, Shuffle<1, 0, 2>(twice),
+                           Shuffle<3, 2, 3>(q) * F32x4{1, -1, -1, 0}, Shuffle<2, 2, 0>(twice));
+    const F32x4 z = column(Shuffle<0, 1, 0>(q) * F32x4{1, 1, -1, 0}, Shuffle<2, 2, 0>(twice),
+                           Shuffle<3, 3, 1>(q) * F32x4{-1, 1, -1, 0}, Shuffle<1, 0, 1>(twice));
+    return {x + F32x4{1, 0, 0, 0}, y + F32x4{0, 1, 0, 0}, z + F32x4{0, 0, 1, 0}, move, 0};
 }
 
 // ---- Keys ----
@@ -88,51 +92,35 @@ MdlKeyPlace Find(const i32* times, u32 count, i32 time, u16* hint) {
     return {low, static_cast<f32>(i64{time} - times[low]) / way};
 }
 
-__m128 Blend(__m128 a, __m128 b, f32 weight) {
-    const f32 toB = Dot(a, b) < 0 ? -weight : weight;
-    const __m128 sum = _mm_add_ps(_mm_mul_ps(Splat(1 - weight), a), _mm_mul_ps(Splat(toB), b));
+F32x4 Blend(F32x4 a, F32x4 b, f32 weight) {
+    const F32x4 sum = (1 - weight) * a + (Dot(a, b) < 0 ? -weight : weight) * b;
     const f32 lengthSq = Dot(sum, sum);
     if (lengthSq > 1.1f || lengthSq < 0.9f) {
-        if (!(lengthSq > 0)) return _mm_set_ps(1, 0, 0, 0);
-        return _mm_div_ps(sum, Splat(std::sqrt(lengthSq)));
+        if (!(lengthSq > 0)) return F32x4{0, 0, 0, 1};
+        return sum / std::sqrt(lengthSq);
     }
     const f32 rest = 3 - lengthSq;  // two steps of Newton towards 1 / sqrt
-    return _mm_mul_ps(sum, Splat(rest * (12 - lengthSq * rest * rest) * 0.0625f));
+    return sum * (rest * (12 - lengthSq * rest * rest) * 0.0625f);
 }
 
-__m128 SampleVector(const MdlKeys& keys, i32 time, u16* hint) {
+F32x4 SampleVector(const MdlKeys& keys, i32 time, u16* hint) {
     const MdlKeyPlace place = Find(keys.times, keys.count, time, hint);
     const Coord4f* values = keys.Values() + place.index;
     return place.fraction ? Mix(Load(values[0]), Load(values[1]), place.fraction) : Load(values[0]);
 }
 
-__m128 SampleRotation(const MdlKeys& keys, i32 time, u16* hint) {
+F32x4 SampleRotation(const MdlKeys& keys, i32 time, u16* hint) {
     const MdlKeyPlace place = Find(keys.times, keys.count, time, hint);
     const Coord4f* values = keys.Values() + place.index;
     return place.fraction ? Blend(Load(values[0]), Load(values[1]), place.fraction) : Load(values[0]);
 }
 
-__m128 LoadPoint(const Coord3f& point) {
-    return _mm_set_ps(0, point.z, point.y, point.x);
-}
-
-Matrix FromRotation(__m128 rotation, __m128 position) {
-    alignas(16) f32 q[4], p[4];
-    _mm_store_ps(q, rotation);
-    _mm_store_ps(p, position);
-    const f32 x2 = q[0] + q[0], y2 = q[1] + q[1], z2 = q[2] + q[2];
-    const f32 xx = q[0] * x2, yy = q[1] * y2, zz = q[2] * z2, xy = q[0] * y2, xz = q[0] * z2, yz = q[1] * z2;
-    const f32 xw = q[3] * x2, yw = q[3] * y2, zw = q[3] * z2;
-    return {{_mm_set_ps(p[0], xz - yw, xy + zw, 1 - yy - zz), _mm_set_ps(p[1], yz + xw, 1 - xx - zz, xy - zw),
-             _mm_set_ps(p[2], 1 - xx - yy, yz - xw, xz + yw)},
-            0};
-}
-
 // ---- Bones ----
 
+// How a bone stands on its parent.
 struct BoneState {
-    __m128 offset;  // from the pivot
-    __m128 rotation, scale;
+    F32x4 offset;  // from the pivot
+    F32x4 rotation, scale;
     bool isRotated, isScaled;
 };
 
@@ -142,8 +130,7 @@ struct BoneHints {  // one for each channel
 static_assert(sizeof(BoneHints) == MODEL_BONE_HINTS * sizeof(u16));
 
 BoneState Sample(const MdlGeoAnim& bone, i32 time, BoneHints* hints) {
-    BoneState state = {_mm_setzero_ps(), _mm_set_ps(1, 0, 0, 0), Splat(1.0f), bone.rotation.count != 0,
-                       bone.scale.count != 0};
+    BoneState state = {F32x4{}, F32x4{0, 0, 0, 1}, F32x4{1, 1, 1, 0}, bone.rotation.count != 0, bone.scale.count != 0};
     if (bone.position.count) state.offset = SampleVector(bone.position, time, &hints->position);
     if (state.isRotated) state.rotation = SampleRotation(bone.rotation, time, &hints->rotation);
     if (state.isScaled) state.scale = SampleVector(bone.scale, time, &hints->scale);
@@ -170,22 +157,21 @@ void FaceCamera(Matrix* matrix, bool isUpright) {
 }
 
 void Apply(Matrix* matrix, const BoneState& state, const MdlGeoAnim& bone) {
-    const __m128 position = _mm_add_ps(LoadPoint(bone.pivot), state.offset);
-    const u32 flags = bone.flags;
-    if (state.isRotated)
-        *matrix = Multiply(*matrix, FromRotation(state.rotation, position));
-    else
-        Translate(matrix, position);
-    if (flags & (MODEL_GEO_ANIM_FACES_CAMERA | MODEL_GEO_ANIM_FACES_CAMERA_UPRIGHT))
-        FaceCamera(matrix, flags & MODEL_GEO_ANIM_FACES_CAMERA_UPRIGHT);
+    matrix->move += Rotate(*matrix, Load(bone.pivot) + state.offset);
+    if (state.isRotated) {
+        const Matrix turn = FromRotation(state.rotation, F32x4{});
+        const F32x4 x = Rotate(*matrix, turn.x), y = Rotate(*matrix, turn.y), z = Rotate(*matrix, turn.z);
+        matrix->x = x;
+        matrix->y = y;
+        matrix->z = z;
+    }
+    if (bone.flags & (MODEL_GEO_ANIM_FACES_CAMERA | MODEL_GEO_ANIM_FACES_CAMERA_UPRIGHT)) [[unlikely]]
+        FaceCamera(matrix, bone.flags & MODEL_GEO_ANIM_FACES_CAMERA_UPRIGHT);
     if (state.isScaled) {
-        const __m128 one = _mm_set_ps(1, 0, 0, 0), axes = _mm_castsi128_ps(_mm_set_epi32(0, -1, -1, -1));
-        const __m128 factor = _mm_or_ps(_mm_and_ps(state.scale, axes), one);
-        for (__m128& row : matrix->row)
-            row = _mm_mul_ps(row, factor);
-        alignas(16) f32 scale[4];
-        _mm_store_ps(scale, factor);
-        const bool isEven = scale[0] == scale[1] && scale[0] == scale[2];
+        matrix->x *= state.scale[0];
+        matrix->y *= state.scale[1];
+        matrix->z *= state.scale[2];
+        const bool isEven = state.scale[0] == state.scale[1] && state.scale[0] == state.scale[2];
         matrix->flags |= isEven ? GR_MATRIX_SCALED : GR_MATRIX_SCALED | GR_MATRIX_NON_UNIFORM_SCALE;
     }
 }
@@ -206,10 +192,8 @@ void PlaceLight(const CModel* model, u32 index, const Matrix& matrix) {
 
 // ---- Texture animations ----
 
-Coord3f ToPoint(__m128 v) {
-    alignas(16) f32 out[4];
-    _mm_store_ps(out, v);
-    return {out[0], out[1], out[2]};
+Coord3f ToPoint(F32x4 v) {
+    return {v[0], v[1], v[2]};
 }
 
 void PoseTextures(const CModel* model, f32 weight) {
@@ -318,7 +302,7 @@ Coord4f MdlBlendRotations(const Coord4f& a, const Coord4f& b, f32 weight) {
 
 GrMatrix MdlRotationMatrix(const Coord4f& rotation, const Coord3f& position) {
     GrMatrix result;
-    Store(FromRotation(Load(rotation), LoadPoint(position)), &result);
+    Store(FromRotation(Load(rotation), Load(position)), &result);
     return result;
 }
 
@@ -380,7 +364,7 @@ void ModelPose(CModel* model, f32 weight, const GrMatrix& world) {
              points && pointCount < s_points.size(); --points)
             Store(matrix, &s_points[pointCount++]);
 
-        Translate(&matrix, LoadPoint(-bone.pivot));
+        matrix.move -= Rotate(matrix, Load(bone.pivot));
         if (!(flags & MODEL_GEO_ANIM_NO_TRANSFORM)) Store(matrix, transform++);
     }
     if (model->m_grEffectModel && model->m_flags & MODEL_FLAG_POSE_EFFECT_MODEL)
