@@ -6,6 +6,7 @@
 #include "Model/MdlPose.h"
 #include "Model/MdlSeq.h"
 #include "Model/ModelFiles.h"
+#include "Sound/SoundStage.h"
 
 namespace {
 
@@ -330,4 +331,37 @@ TEST_F(Animation, PlacementsAreUnitVectors) {
     ModelSetPosition(post, {}, {0, 1.006f, 0}, up);  // too long: logged, and both are the default ones
     EXPECT_EQ(post->m_forward, (Coord3f{0, 1, 0}));
     EXPECT_EQ(post->m_up, (Coord3f{0, 0, -1}));
+}
+
+TEST(ModelSound, SequencesStartSoundsThatFollowTheModel) {
+    const CRecorder device;
+    CSoundStage stage(SND_DEVICE_MUTE);
+    StoredModel model = MakePost();
+    stage.Write("Tone", MakeLoop());
+    model.soundPaths = {u"Tone"};  // beside the model
+    model.sounds = {{POST_BEND, 0, {.time = 0, .pathIndex = 0, .range = 100, .x = 0, .y = 0, .z = -50}},
+                    {POST_BEND, 0, {.time = 50000, .pathIndex = 0, .range = 100, .x = 0, .y = 0, .z = 0}}};
+    const std::u16string name = stage.Write("Post", ExpandModel(model));
+    {
+        const ModelHolder post(ModelCreateBasic(name.c_str(), {}));
+        const ModelHolder mute(ModelCreate(name.c_str(), {}, MODEL_CREATE_NO_SOUNDS));
+        const auto play = [&](f32 seconds) {
+            for (const ModelHolder* played : {&post, &mute})
+                ModelAnimate(*played, seconds, nullptr, 0);
+            return post->m_sounds.size();
+        };
+        for (const ModelHolder* played : {&post, &mute})
+            ModelPlaySequence(*played, POST_BEND, MODEL_PLAY_NO_BLEND);
+        EXPECT_EQ(play(0.25f), 1);
+        EXPECT_EQ(play(0.25f), 1);  // just before the second one
+        EXPECT_EQ(play(0.25f), 2);
+        EXPECT_EQ(play(0.5f), 3);  // once around
+        EXPECT_TRUE(mute->m_sounds.empty());
+        EXPECT_TRUE(stage.WaitFor([&] {  // until they have ended
+            stage.Advance(500);
+            ModelList list;
+            ModelAnimate(post, 0, &list, 0);
+            return post->m_sounds.empty();
+        }));
+    }
 }

@@ -72,12 +72,9 @@ TEST_F(Loading, AMissingFileGivesAWhiteColumn) {
 }
 
 TEST_F(Loading, ALooseFileIsReadAsItIs) {
-    m_files.Write(7, MakePost());
-    ModelLoad(m_files.Name(7).c_str(), nullptr, nullptr);
-    HandleClose(ModelCreateBasic(m_files.Name(7).c_str(), {}));
     const std::u16string path = m_files.In("Post.mdl");
     const HFile file = FileOpen(path.c_str(), FILE_OPEN_WRITE);
-    FileWrite(file, m_files.Read(7, MODEL_STREAM_EXPANDED));
+    FileWrite(file, ExpandModel(MakePost()));
     HandleClose(file);
     std::u16string upper = path;
     for (char16_t& c : upper)

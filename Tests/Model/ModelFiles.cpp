@@ -2,6 +2,20 @@
 
 #include <cmath>
 
+#include "Model/MdlDecompInternal.h"
+
+std::vector<u8> ExpandModel(const StoredModel& model) {
+    const std::vector<u8> stored = model.Write();
+    const HRiff source = RiffOpen(RIFF_OPEN_IN_PLACE, stored), expanded = RiffCreate(RIFF_TYPE_MODEL);
+    const HRiff collision = RiffCreate(RIFF_TYPE_MODEL);
+    EXPECT_TRUE(MdlDecompChunks(1, source, expanded, collision));
+    TArray<u8> file;
+    RiffSerialize(expanded, &file);
+    for (HRiff riff : {collision, expanded, source})
+        HandleClose(riff);
+    return {file.begin(), file.end()};
+}
+
 StoredMesh MakeBox(const Coord3f& minimum, const Coord3f& maximum, u8 transform) {
     StoredMesh mesh;
     mesh.texCoords.resize(1);

@@ -56,6 +56,8 @@ private:
     HArchive m_archive;
 };
 
+std::vector<u8> ExpandModel(const StoredModel& model);  // for a file outside of archives
+
 // A box from `minimum` to `maximum` that follows one transform.
 StoredMesh MakeBox(const Coord3f& minimum, const Coord3f& maximum, u8 transform = 0);
 // A post of 20 x 20 x 100 with a joint in its middle: the upper half is a bone of its own. The sequences: 1 stands
