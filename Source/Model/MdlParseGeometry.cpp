@@ -207,6 +207,11 @@ bool AreBelow(const std::vector<u16>& indices, u32 limit) {
     return std::all_of(indices.begin(), indices.end(), [&](u16 index) { return index < limit; });
 }
 
+template <class... Ranges>  // a smallest and a largest value each
+bool AreRanges(const Ranges&... ranges) {
+    return ((ranges[0] <= ranges[1]) && ...);
+}
+
 // Groups of one to four transforms, which use up all of them.
 bool AreGroups(const std::vector<u32>& sizes, std::size_t transformCount) {
     std::size_t sum = 0;
@@ -262,14 +267,18 @@ bool CGeometryReader::ReadLightnings() {
     u64 sourceCount = 0, targetCount = 0;
     for (const MdlFileLightningSystem& system : m_out.m_lightningSystems) {
         if (system.sourceCount > GR_LIGHTNING_MAX_ENDS || system.targetCount > GR_LIGHTNING_MAX_ENDS) return false;
-        if (!IsMaterial(system.materialIndex) || !system.segmentCount || system.segmentCount > MAX_LIGHTNING_SEGMENTS)
+        if (!IsMaterial(system.materialIndex) || !system.segmentCount || system.segmentCount > MAX_LIGHTNING_SEGMENTS ||
+            !AreRanges(system.lifetime))
             return false;
         sourceCount += system.sourceCount;
         targetCount += system.targetCount;
     }
     MdlReadVector(m_reader, &m_out.m_lightningSources, sourceCount);
     MdlReadVector(m_reader, &m_out.m_lightningTargets, targetCount);
-    return m_reader.IsOk() && sourceCount && targetCount;
+    const auto hasRange = [](const auto& end) { return AreRanges(end.range); };
+    return m_reader.IsOk() && sourceCount && targetCount &&
+           std::all_of(m_out.m_lightningSources.begin(), m_out.m_lightningSources.end(), hasRange) &&
+           std::all_of(m_out.m_lightningTargets.begin(), m_out.m_lightningTargets.end(), hasRange);
 }
 
 bool CGeometryReader::ReadStreaks() {
@@ -318,7 +327,7 @@ bool CGeometryReader::ReadClouds() {
         if (!hasFlipbook && (cloud.flipbookCellY || cloud.flipbookStart || cloud.flipbookCount || cloud.flipbookFps))
             return false;
         if (!IsMaterial(cloud.materialIndex) || !UseTransform(cloud.transform) || !(cloud.scale >= 0) ||
-            !(cloud.particleLifetime[0] > 0))
+            !(cloud.particleLifetime[0] > 0) || !AreRanges(cloud.particleLifetime))
             return false;
         ForceCloudMaterial(cloud.materialIndex);
         emitterCount += cloud.emitterCount;
@@ -329,8 +338,11 @@ bool CGeometryReader::ReadClouds() {
     if (emitterCount != m_header.emitterCount) return false;
 
     MdlSortEmitters(&m_out, emitters, clouds);
-    return std::all_of(emitters.begin(), emitters.end(),
-                       [](const MdlFileEmitter& emitter) { return emitter.period > 0 && emitter.particleMass[0] > 0; });
+    return std::all_of(emitters.begin(), emitters.end(), [](const MdlFileEmitter& emitter) {
+        return emitter.period > 0 && emitter.particleMass[0] > 0 &&
+               AreRanges(emitter.shapeSize, emitter.inheritVelocity, emitter.radialSpeed, emitter.randomSpeed,
+                         emitter.particleMass);
+    });
 }
 
 // ---- Meshes ----

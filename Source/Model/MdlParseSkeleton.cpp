@@ -4,6 +4,7 @@
 
 namespace {
 
+constexpr u32 MAX_TICKS = 1 << 30;  // of sequences: three hours, and far from where sums would overflow
 constexpr u32 KEY_ALIGN = 4;  // times, so that the values lie at multiples of 16 bytes
 
 // What the keys of one channel take in memory.
@@ -158,6 +159,7 @@ bool CSkeletonReader::ReadSequences() {
         const u32 eventCount = record.endEvent > record.firstEvent ? record.endEvent - record.firstEvent : 0;
         if (record.skelIndex > m_data.sequenceFiles.size()) return false;
         if (eventCount && record.endEvent > m_data.events.size()) return false;
+        if (record.start > record.end || record.end > MAX_TICKS) return false;
         m_data.sequences.push_back({record.id, record.skelIndex, static_cast<i32>(record.start),
                                     static_cast<i32>(record.end), record.loopStart, record.value, eventCount,
                                     eventCount ? m_data.events.data() + record.firstEvent : nullptr});

@@ -1,11 +1,16 @@
-#include "Graphics/Recorder.cpp"
+#include "Graphics/GrDevice.h"
 #include "Model/MdlInst.h"
 #include "Model/MdlParseInternal.h"
 
 // The expanded form of a model: whatever the loader accepts can be built, animated and drawn.
 
+static HGrDevice MakeDevice() {  // that draws nothing
+    DdiSetEntry(GR_INTERFACE_NULL, [](u32, u32, const GrCommand*) -> u32 { return DDI_RESULT_OK; });
+    return GrDeviceCreate(GR_INTERFACE_NULL);
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t bytes) {
-    static CRecorder& s_device = *new CRecorder;
+    static const HGrDevice s_device = MakeDevice();
     const std::span<const u8> file(data, bytes);
     if (RiffGetType(file) == RIFF_TYPE_INVALID) return 0;
     CModelSkeleton* skeleton = new CModelSkeleton(u"");
@@ -28,10 +33,9 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t bytes) {
             ModelAnimate(model, seconds, &list, 0);
             GrModelsSetFrustum(list.Span());
             GrDeviceRender({}, list.Span(), 0);
-            GrDeviceFlush({});
+            GrDeviceFlush(s_device);
         }
     }
-    s_device.Clear();
     HandleClose(model);
     return 0;
 }
