@@ -19,7 +19,7 @@ static void OnDelete(CAuthSession& session, Account& account, const AuthCharacte
     if (!character) return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
     CRealm& realm = session.GetRealm();
     if (Player* const player = realm.players.Find(account); player && player->character == character->name)
-        realm.players.Remove(player);
+        realm.players.Remove(account);
     account.characters.erase(account.characters.begin() + (character - account.characters.data()));
     realm.accounts.SetChanged();
     session.Accept(request.transaction);

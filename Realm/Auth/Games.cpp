@@ -42,8 +42,7 @@ static void OnRequest(CAuthSession& session, Account& account, const AuthGameReq
 }
 
 static void OnLeave(CAuthSession& session, Account& account, const AuthGameLeave&) {
-    CPlayers& players = session.GetRealm().players;
-    players.Remove(players.Find(account));
+    session.GetRealm().players.Remove(account);
 }
 
 static void OnQuery(CAuthSession& session, Account&, const AuthDistrictQuery& request) {

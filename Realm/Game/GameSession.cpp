@@ -37,9 +37,8 @@ CGameSession::~CGameSession() {
 }
 
 u32 CGameSession::OnConnect(const MsgConnect& connect) {
-    m_player = m_realm->players.TakeKey(connect.key);
+    m_player = m_realm->players.Arrive(connect.key);
     if (!m_player) return NET_ERR_GAME_ENDED;
-    if (m_player->session) m_player->session->Leave();
     m_player->session = this;
     return NET_SUCCESS;
 }

@@ -9,28 +9,38 @@
 constexpr u32 KEEP_MS = 10 * 60 * 1000;
 
 Player& CPlayers::Admit(Account& account, const std::u16string& character, u32 mapId) {
-    Remove(Find(account));
+    std::erase_if(m_players, [&](const auto& p) { return p->account == &account && !p->session; });
     const auto& player = m_players.emplace_back(std::make_unique<Player>());
     *player = {&account, character, mapId, MakeKey(), nullptr, ExeTimeGetMs()};
     return *player;
 }
 
-Player* CPlayers::Find(const Account& account) {
-    const auto found = std::ranges::find_if(m_players, [&](const auto& p) { return p->account == &account; });
-    return found == m_players.end() ? nullptr : found->get();
-}
-
-Player* CPlayers::TakeKey(const GameKey& key) {
+Player* CPlayers::Arrive(const GameKey& key) {
     const auto found = std::ranges::find_if(m_players, [&](const auto& p) { return p->key == key; });
     if (key.IsNone() || found == m_players.end()) return nullptr;
-    (*found)->key = {};
-    return found->get();
+    Player* const player = found->get();
+    player->key = {};
+    if (player->session) player->session->Leave();
+    RemoveOthers(*player->account, player);
+    return player;
 }
 
-void CPlayers::Remove(Player* player) {
-    if (!player) return;
-    if (player->session) player->session->Leave();
-    std::erase_if(m_players, [player](const auto& other) { return other.get() == player; });
+Player* CPlayers::Find(const Account& account) {
+    const auto isHis = [&](const auto& p) { return p->account == &account; };
+    const auto found = std::find_if(m_players.rbegin(), m_players.rend(), isHis);
+    return found == m_players.rend() ? nullptr : found->get();
+}
+
+void CPlayers::Remove(const Account& account) {
+    RemoveOthers(account, nullptr);
+}
+
+void CPlayers::RemoveOthers(const Account& account, const Player* kept) {
+    std::erase_if(m_players, [&](const auto& p) {
+        if (p->account != &account || p.get() == kept) return false;
+        if (p->session) p->session->Leave();
+        return true;
+    });
 }
 
 void CPlayers::RemoveGone(u32 nowMs) {

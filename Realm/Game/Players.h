@@ -21,14 +21,16 @@ struct Player {
 
 class CPlayers {
 public:
-    // An account plays once at a time: who is still there has to leave.
+    // An account plays once at a time. Who travels stays where he is until he arrives.
     Player& Admit(Account& account, const std::u16string& character, u32 mapId);
-    Player* Find(const Account& account);
-    Player* TakeKey(const GameKey& key);  // null: it opens nothing
-    void Remove(Player* player);
+    Player* Arrive(const GameKey& key);    // null: it opens nothing
+    Player* Find(const Account& account);  // where he is, or goes; null: he doesn't play
+    void Remove(const Account& account);
     void RemoveGone(u32 nowMs);
     const std::vector<std::unique_ptr<Player>>& GetAll() const { return m_players; }
 
 private:
+    void RemoveOthers(const Account& account, const Player* kept);
+
     std::vector<std::unique_ptr<Player>> m_players;
 };

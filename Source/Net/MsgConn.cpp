@@ -225,6 +225,7 @@ void OnPatienceEnds(const EventTimer& timer) {
 
 void OnReceived(u32 channel, u32 number, std::span<const u8> bytes) {
     Connection& connection = *Find(channel);
+    if (connection.number != number) return;
     if (channel == MSG_CHANNEL_GAME) Get()->received.Add(static_cast<u32>(bytes.size()));
     TArray<u8> joined;
     if (!connection.in.IsEmpty()) {

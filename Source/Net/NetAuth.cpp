@@ -335,7 +335,7 @@ void NetGameClientSetLanguage(u32 language) {
     if (NetAuthIsConnected() && language < LANGUAGES_OF_SERVER) Send(AuthLanguage{.language = language});
 }
 
-u32 NetRequest(u32 request, std::span<const u8> message, u32 event, std::span<const u8> record) {
+void NetRequest(u32 request, std::span<const u8> message, u32 event, std::span<const u8> record) {
     NetTransaction transaction;
     transaction.number = ++s_auth.lastNumber;
     transaction.request = request;
@@ -352,5 +352,4 @@ u32 NetRequest(u32 request, std::span<const u8> message, u32 event, std::span<co
         NetAuthConnect();
         SendWaiting();
     }
-    return s_auth.lastNumber;
 }

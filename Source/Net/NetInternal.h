@@ -41,7 +41,7 @@ struct NetTransaction {
         return *reinterpret_cast<Record*>(record.Data());
     }
 };
-u32 NetRequest(u32 request, std::span<const u8> message, u32 event, std::span<const u8> record);
+void NetRequest(u32 request, std::span<const u8> message, u32 event, std::span<const u8> record);
 template <class Message, class Record>
 void NetRequest(u32 request, const Message& message, ENetEvent event, const Record& record) {
     NetRequest(request, {reinterpret_cast<const u8*>(&message), sizeof message}, event,
