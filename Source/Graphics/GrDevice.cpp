@@ -2,7 +2,8 @@
 
 #include "Base/Str.h"
 #include "Graphics/DeviceInternal.h"
-#include "Graphics/Font/FntBitmapInternal.h"
+#include "Graphics/Font/FntPageInternal.h"
+#include "Graphics/GrFont.h"
 #include "Graphics/GrPerf.h"
 #include "Graphics/MaterialInternal.h"
 #include "Graphics/TextureInternal.h"
@@ -127,7 +128,7 @@ CGrDevice::~CGrDevice() {
     if (m_cursorTexture) m_cursorTexture->Release();
     m_cursorTexture = nullptr;
     Flush();
-    FntColorAge(true);
+    GrFontReleaseCaches();
     ExecuteNow(DdiCmdDestroy{});
     Devices& devices = State();
     m_link.Unlink();
@@ -456,6 +457,7 @@ void GrDeviceEndFrame(HGrDevice device) {
     if (std::exchange(ptr->m_cursorChanged, false)) SendCursor(ptr);
     GrPerfEndFrame();
     FntColorAge(false);
+    FntPagesFreeUnused(false);
 }
 
 // ---- Pictures ----

@@ -7,11 +7,9 @@
 #include "Graphics/FileInternal.h"
 #include "Graphics/Font/FntBitmapInternal.h"
 #include "Graphics/Font/FntGlyphInternal.h"
-#include "Graphics/GrGeoset.h"
-#include "Graphics/GrMaterial.h"
+#include "Graphics/Font/FntPageInternal.h"
+#include "Graphics/GeosetInternal.h"
 #include "Graphics/GrModel.h"
-#include "Graphics/GrTexture.h"
-#include "Image/GrImage.h"
 
 namespace {
 
@@ -170,9 +168,9 @@ struct Layout {
     TArray<PlacedGlyph> glyphs;
     TArray<Stroke> strokes;
     FntBand band;
+    TArray<FntPlace> places;  // of each band
     TArray<FntVertex> vertices;
     TArray<u16> indices;
-    TArray<u32> pageEnds;
 };
 
 void LayOut(Layout* layout, const CGrFont& font, const char16_t* text, u32 length, u32 textFlags) {
@@ -213,20 +211,22 @@ const u8* DrawBand(Layout* layout, const CGrFont& font, const Rect4i& rect, cons
     return coverage;
 }
 
-HGrMaterial MakeMaterial(const Coord2u& dims, u8** bits) {
-    constexpr u32 FORMAT = GR_FORMAT_ARGB8888;
-    const HGrTexture texture =
-        GrTextureCreate({bits, FORMAT, dims, 1, GR_TEXTURE_TRANSFER_OWNERSHIP | GR_TEXTURE_FULL_DETAIL});
-    const u32 op = GR_TEXOP_BLEND;
-    const u32 flags = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR | GR_TEXFLAG_MODEL_ALPHA | GR_TEXFLAG_CLAMP_U |
-                      GR_TEXFLAG_CLAMP_V;
-    // The quads show each texel on a pixel of its own, without the correction that other pictures need.
-    constexpr u32 MATERIAL_FLAGS = GR_MATERIAL_FLAT & ~GR_MATERIAL_INTERFACE;
-    const HGrMaterial material =
-        GrMaterialCreate(1, &texture, &op, &flags, nullptr, nullptr, MATERIAL_FLAGS, GR_SORT_PLAIN);
-    HandleClose(texture);
-    return material;
-}
+// The quads of a line that show one page.
+class CFntGeoset final : public CGrGeoset {
+public:
+    CFntGeoset(std::span<const FntPlace> places, const FntVertex* vertices, const u16* indices)
+        : CGrGeoset(MakeVertices(vertices, static_cast<u32>(places.size())), static_cast<u32>(places.size()) * 6,
+                    static_cast<u16*>(MemDup(indices, places.size() * 6 * sizeof(u16)))),
+          m_places(places.begin(), places.end()) {}
+    ~CFntGeoset() override { std::for_each(m_places.begin(), m_places.end(), FntPageGiveBack); }
+
+private:
+    static CGrVertices* MakeVertices(const FntVertex* vertices, u32 quads) {
+        return new CGrVertices(quads * 4, GR_FVF_POSITION | GR_FVF_TEXCOORDS(1),
+                               MemDup(vertices, quads * 4 * sizeof(FntVertex)), {GrGroup()});
+    }
+    const std::vector<FntPlace> m_places;
+};
 
 }  // namespace
 
@@ -284,44 +284,38 @@ HGrModel GrFontBuildModel(HGrFont font, const char16_t* text, u32 length, f32 he
     FntBand& band = layout.band;
     band.Init(height, origin, lineRect, layout.dims);
 
-    const FntPages pages = band.GetPages();
-    std::vector<u8**> images(pages.count);
-    const auto pageDims = [&](u32 page) { return page + 1 == pages.count ? pages.last : pages.full; };
-    for (u32 page = 0; page < pages.count; ++page) {
-        const Coord2u dims = pageDims(page);
-        images[page] = GrImageAlloc(GR_FORMAT_ARGB8888, dims, 1);
-        if (band.GetCount() > 1)
-            std::memset(images[page][0], 0, dims.x * dims.y * sizeof(GrColor));  // the last is shorter
-    }
     const FntRamp& ramp = FntColorGetRamp(color, ptr.m_thresholds);
+    layout.places.Truncate(0);
     Coord2u dims;
     Rect4i rect;
     for (u32 i = 0; band.GetRect(i, &dims, &rect); ++i) {
         const u8* coverage = DrawBand(&layout, ptr, rect, dims);
-        u32 page;
-        Coord2u position;
-        band.GetPagePos(i, &page, &position);
-        GrColor* pixels = reinterpret_cast<GrColor*>(images[page][0]) + position.y * pageDims(page).x;
-        FontConvert(pixels, pageDims(page).x, coverage, dims, textFlags, ramp);
+        const FntPlace place = FntPageTake(dims);
+        FontConvert(FntPageGetPixels(place), FONT_PAGE_SIDE, coverage, dims, textFlags, ramp);
+        FntPageShow(place, dims);
+        layout.places.Add(place);
     }
+    FntGeoBuild(height, origin, layout.dims, band, layout.places.Span(), &layout.vertices, &layout.indices);
 
-    FntGeoBuild(height, origin, layout.dims, band, &layout.vertices, &layout.indices, &layout.pageEnds);
     std::vector<HGrGeoset> geosets;
     std::vector<HGrMaterial> materials;
-    for (u32 page = 0; page < pages.count; ++page) {
-        const u32 first = layout.pageEnds[page], count = layout.pageEnds[page + 1] - first;
-        geosets.push_back(GrGeosetCreate(count, GR_FVF_POSITION | GR_FVF_TEXCOORDS(1), layout.vertices.Data() + first,
-                                         count / 4 * 6, layout.indices.Data() + first / 4 * 6));
-        materials.push_back(MakeMaterial(pageDims(page), images[page]));
+    const std::span<const FntPlace> places = layout.places.Span();
+    for (std::size_t first = 0, end; first < places.size(); first = end) {
+        for (end = first + 1; end < places.size() && places[end].page == places[first].page;)
+            ++end;
+        geosets.push_back(HandleCreate<HGrGeoset>(
+            new CFntGeoset(places.subspan(first, end - first), &layout.vertices[static_cast<u32>(first) * 4],
+                           layout.indices.Data()),
+            "HGrGeoset", GR_KEY_GEOMETRY));
+        materials.push_back(FntPageGetMaterial(places[first].page));
     }
-    const HGrModel model = GrModelCreate(pages.count, geosets.data(), materials.data());
+    const HGrModel model = GrModelCreate(static_cast<u32>(geosets.size()), geosets.data(), materials.data());
     for (const HGrGeoset geoset : geosets)
         HandleClose(geoset);
-    for (const HGrMaterial material : materials)
-        HandleClose(material);
     return model;
 }
 
 void GrFontReleaseCaches() {
     FntColorAge(true);
+    FntPagesFreeUnused(true);
 }

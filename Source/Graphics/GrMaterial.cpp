@@ -84,6 +84,16 @@ u32 FlagsFromLayer(u32 texFlags, i32 texArray) {
     return flags;
 }
 
+// Whether nothing but the place of its vertices tells one piece from another.
+bool CanJoin(const GrShaderDesc& desc) {
+    constexpr u32 OF_MODEL = GR_TEXFLAG_TRANSFORM | GR_TEXFLAG_PERTURB | GR_TEXFLAG_PROCEDURAL_3D;
+    const auto dependsOnModel = [](u32 texFlags) { return texFlags & OF_MODEL; };
+    const auto isGenerated = [](i32 texArray) { return texArray < 0; };
+    return desc.stages.empty() && desc.chunk.empty() && !(desc.flags & DDI_SHADER_LIT) &&
+           std::none_of(desc.texFlags.begin(), desc.texFlags.end(), dependsOnModel) &&
+           std::none_of(desc.texArrays.begin(), desc.texArrays.end(), isGenerated);
+}
+
 HGrMaterial MakeHandle(CGrMaterial* material) {
     return HandleCreate<HGrMaterial>(material, "HGrMaterial", GR_KEY_MATERIAL);
 }
@@ -275,6 +285,8 @@ void CGrMaterial::SetShader(GrShaderDesc desc, u32 sortOrder) {
     m_draw.shaderFlags = shader->flags;
     m_draw.blends = shader->flags & DDI_SHADER_BLENDS;
     m_draw.drawsAlone = m_draw.blends && m_textures.size() > 1;
+    m_draw.canJoin = !m_draw.drawsAlone && m_draw.drawFlags & GR_MATERIAL_NO_HAZE &&
+                     !(m_draw.drawFlags & GR_MATERIAL_SORT_MASK) && CanJoin(*shader);
     m_draw.sort = static_cast<u8>(sortOrder);
 }
 

@@ -306,6 +306,7 @@ void GrModelSetTransform(HGrModel model, u32 index) {
     CGrModel* ptr = GrModelFromHandle(model);
     SetSlot(&ptr->m_worldToCombined, index, *GrTransformGetCurrent(GR_TRANSFORM_WORLD), GR_MATRIX_IDENTITY);
     ptr->m_boundsChanged = true;
+    ptr->StandsElsewhere();
 }
 
 std::span<GrMatrix> GrModelWriteTransforms(HGrModel model, u32 count) {
@@ -314,6 +315,7 @@ std::span<GrMatrix> GrModelWriteTransforms(HGrModel model, u32 count) {
     while (m_worldToCombined.Count() < count)
         m_worldToCombined.Add(GR_MATRIX_IDENTITY);
     ptr->m_boundsChanged = true;
+    ptr->StandsElsewhere();
     return m_worldToCombined.Span().first(count);
 }
 
@@ -324,15 +326,18 @@ void GrModelLoadTransform(HGrModel model, u32 index) {
 }
 
 void GrModelSetTextureTransform(HGrModel model, u32 index) {
-    SetSlot(&GrModelFromHandle(model)->m_textureTransform, index, *GrTransformGetCurrent(GR_TRANSFORM_TEXTURE),
-            GR_MATRIX_IDENTITY);
+    CGrModel* ptr = GrModelFromHandle(model);
+    SetSlot(&ptr->m_textureTransform, index, *GrTransformGetCurrent(GR_TRANSFORM_TEXTURE), GR_MATRIX_IDENTITY);
+    ptr->StandsElsewhere();
 }
 
 void GrModelSetBumpTransform(HGrModel model, u32 index) {
     const GrMatrix& m = *GrTransformGetCurrent(GR_TRANSFORM_BUMP);
     const auto limit = [](f32 value) { return std::clamp(value, -1.0f, 1.0f); };
     const GrMatrix22 bump = {{{limit(m.m[0][0]), limit(m.m[0][1])}, {limit(m.m[1][0]), limit(m.m[1][1])}}};
-    SetSlot(&GrModelFromHandle(model)->m_bumpTransform, index, bump, GrMatrix22{});
+    CGrModel* ptr = GrModelFromHandle(model);
+    SetSlot(&ptr->m_bumpTransform, index, bump, GrMatrix22{});
+    ptr->StandsElsewhere();
 }
 
 void GrModelSetFrustum(HGrModel model) {

@@ -49,6 +49,7 @@ struct GrMaterialDraw {
     bool blends = false;      // its first pass with the target
     bool drawsAlone = false;  // its passes don't mix with those of other draws
     bool waits = false;       // for its file and textures
+    bool canJoin = false;     // several pieces of one colour may be drawn as one
 };
 
 class CGrMaterial : public CGrIdObject {

@@ -40,6 +40,9 @@ public:
     void DrawsAnew() const {  // what was queued for it doesn't hold any more
         if (m_keeper) m_keeper->Forget();
     }
+    void StandsElsewhere() const {  // or its textures do
+        if (m_keeper) m_keeper->ForgetJoined();
+    }
 
     // The box in world space of what is not empty.
     void UpdateBounds();

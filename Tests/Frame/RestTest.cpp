@@ -2,6 +2,7 @@
 
 #include "Frame/FrameScene.h"
 #include "Graphics/GrDevice.h"
+#include "Graphics/GrPerf.h"
 
 // The sanitizers bring an allocator of their own.
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
@@ -70,7 +71,8 @@ TEST(FrameTick, DrawsTheSameAgainWithoutAsking) {
         for (u32 i = 0; i < 50; ++i)  // also for the pictures that earlier tests have left to be copied
             tick();
         const u64 bytes = tick();
-        EXPECT_GT(bytes, 100 * sizeof(DdiCmdDrawGeoset));
+        EXPECT_GE(bytes, sizeof(DdiCmdDrawGeoset));
+        EXPECT_EQ(GrPerfGetCounter(GR_COUNTER_TRIANGLES, GR_PERIOD_LAST_FRAME), 2 * 100u);
         draws = s_allocations = 0;
         for (u32 i = 0; i < 100; ++i)
             EXPECT_EQ(tick(), bytes);
@@ -82,7 +84,8 @@ TEST(FrameTick, DrawsTheSameAgainWithoutAsking) {
             FrameDestroy(FrameGetChild(FRAME_ROOT, code));
         u32 element;
         FrameHitTest({5, 50}, 0, &element);
-        EXPECT_LT(tick(), bytes * 3 / 4);
+        tick();
+        EXPECT_EQ(GrPerfGetCounter(GR_COUNTER_TRIANGLES, GR_PERIOD_LAST_FRAME), 2 * 50u);
     }
     HandleClose(device);
     DdiSetEntry(GR_INTERFACE_NULL, before);

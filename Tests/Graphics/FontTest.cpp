@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
+#include <random>
 #include <string>
 #include <vector>
 
-#include "Graphics/Font/FntBitmapInternal.h"
+#include "Graphics/Font/FntPageInternal.h"
 #include "Graphics/GeosetInternal.h"
 #include "Graphics/ModelInternal.h"
 #include "Graphics/Picture.h"
@@ -109,16 +111,14 @@ TEST_F(FontTest, DrawsOnlyWhatIsInsideTheLine) {
     EXPECT_EQ(parts.back().right, Width(longText) + 1);
 }
 
-TEST(FontBand, CutsLinesAndStacksThemOnPages) {
+TEST(FontBand, CutsLines) {
     const struct {
         Coord2u layout;
         u32 bands;
         Coord2u lastBand;
-        FntPages pages;
     } cases[] = {
-        {{20, 15}, 1, {22, 16}, {1, {256, 256}, {22, 16}}},      {{300, 15}, 2, {47, 16}, {1, {256, 256}, {256, 32}}},
-        {{254, 3}, 1, {256, 4}, {1, {256, 256}, {256, 4}}},      {{255, 60}, 2, {2, 61}, {1, {256, 244}, {256, 122}}},
-        {{2000, 60}, 8, {217, 61}, {2, {256, 244}, {256, 244}}}, {{1300, 60}, 6, {27, 61}, {2, {256, 244}, {256, 122}}},
+        {{20, 15}, 1, {22, 16}}, {{300, 15}, 2, {47, 16}},   {{254, 3}, 1, {256, 4}},
+        {{255, 60}, 2, {2, 61}}, {{2000, 60}, 8, {217, 61}}, {{1300, 60}, 6, {27, 61}},
     };
     for (const auto& c : cases) {
         FntBand band;
@@ -131,11 +131,51 @@ TEST(FontBand, CutsLinesAndStacksThemOnPages) {
         EXPECT_EQ(dims, c.lastBand);
         EXPECT_EQ(rect.right, static_cast<i32>(c.layout.x) + 1);
         EXPECT_FALSE(band.GetRect(c.bands, &dims, &rect));
-        const FntPages pages = band.GetPages();
-        EXPECT_EQ(pages.count, c.pages.count);
-        EXPECT_EQ(pages.full, c.pages.full);
-        EXPECT_EQ(pages.last, c.pages.last);
     }
+}
+
+// Whatever comes and goes, no two pictures lie on one another, and the room of the dead serves the living.
+TEST(FontPage, HasRoomForTextsThatComeAndGo) {
+    struct Picture {
+        FntPlace place;
+        Coord2u dims;
+        GrColor color;
+    };
+    std::vector<Picture> pictures;
+    std::mt19937 random(1);
+    u32 pages = 0;
+    const auto isWhole = [](const Picture& picture) {
+        const GrColor* row = FntPageGetPixels(picture.place);
+        for (u32 y = 0; y < picture.dims.y; ++y, row += FONT_PAGE_SIDE)
+            if (std::count(row, row + picture.dims.x, picture.color) != picture.dims.x || row[picture.dims.x])
+                return false;
+        return true;
+    };
+    for (u32 i = 0; i < 4000; ++i) {
+        if (pictures.size() == 300) {
+            std::swap(pictures[random() % pictures.size()], pictures.back());
+            EXPECT_TRUE(isWhole(pictures.back()));
+            FntPageGiveBack(pictures.back().place);
+            pictures.pop_back();
+        }
+        Picture picture = {{}, {u32(1 + random() % 150), u32(10 + random() % 3 * 5)}, 0xFF000000 + i};
+        picture.place = FntPageTake(picture.dims);
+        GrColor* row = FntPageGetPixels(picture.place);
+        for (u32 y = 0; y < picture.dims.y; ++y, row += FONT_PAGE_SIDE)
+            std::fill_n(row, picture.dims.x, picture.color);
+        FntPageShow(picture.place, picture.dims);
+        pages = std::max(pages, picture.place.page + 1);
+        pictures.push_back(picture);
+    }
+    EXPECT_LE(pages, 3u);  // they'd fill one and a half
+    for (const Picture& picture : pictures) {
+        EXPECT_TRUE(isWhole(picture));
+        FntPageGiveBack(picture.place);
+    }
+    const FntPlace all = FntPageTake({FONT_PAGE_SIDE - 1, FONT_PAGE_SIDE});
+    EXPECT_LT(all.page, pages);
+    FntPageGiveBack(all);
+    FntPagesFreeUnused(true);
 }
 
 TEST(FontColor, GoesFromClearOverTheTextsColorToLight) {

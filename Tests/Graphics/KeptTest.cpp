@@ -2,8 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
+#include <cstring>
 #include <functional>
 
+#include "Graphics/GeosetInternal.h"
 #include "Graphics/GrGeoset.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"
@@ -103,6 +107,95 @@ TEST_F(KeptModels, DrawLikeOthersAfterEveryChange) {
     }
     HandleClose(box);
     HandleClose(material);
+}
+
+TEST_F(KeptModels, BecomeOneDrawWhenNothingChanges) {
+    struct Corner {  // of a triangle, on the screen
+        f32 x, y, u, v;
+        GrColor color;
+    };
+    static const GrDdiCallbacks* s_callbacks;
+    static std::vector<Corner> s_corners;
+    static u32 s_draws;
+    s_callbacks = m_recorder.m_callbacks;
+    m_recorder.m_onRecord = [](const GrCommand& record) {
+        if (record.id != DDI_CMD_DRAW_GEOSET) return;
+        const auto& draw = static_cast<const DdiCmdDrawGeoset&>(record);
+        GrMatrix44 view, projection;
+        Coord3f eye;
+        s_callbacks->DdiFrustumGetMatrices(draw.frustum, &view, &projection, &eye);
+        const GrMatrix& world = s_callbacks->DdiModelGetSubmodelTransforms(draw.model, draw.submodel)[0];
+        const CGrGeoset* geoset = static_cast<const CGrGeoset*>(GrIdGetObject(DDI_ID_GEOSET, draw.geometry));
+        for (u32 i = 0; i < geoset->m_indexCount; ++i) {
+            const Coord3f p = GrMatrixTransformPoint(world, geoset->m_vertices->GetPosition(geoset->m_indices[i]));
+            const auto along = [&](u32 axis) {
+                return p.x * view.m[0][axis] + p.y * view.m[1][axis] + p.z * view.m[2][axis] + view.m[3][axis];
+            };
+            Coord2f uv;
+            std::memcpy(&uv,
+                        static_cast<const u8*>(geoset->m_vertices->m_data) +
+                            geoset->m_indices[i] * geoset->m_vertices->m_stride + sizeof p,
+                        sizeof uv);
+            s_corners.push_back({along(0), along(1), uv.x, uv.y, draw.color});
+        }
+        ++s_draws;
+    };
+    const auto drawnBy = [&](auto draw, u32 wantedDraws) {
+        s_corners.clear();
+        s_draws = 0;
+        draw();
+        GrDeviceFlush({});
+        EXPECT_EQ(s_draws, wantedDraws);
+        return s_corners;
+    };
+    const auto isSame = [](std::vector<Corner> a, std::vector<Corner> b, bool isInOrder) {
+        for (std::vector<Corner>* corners : {&a, &b})
+            if (!isInOrder)
+                std::stable_sort(corners->begin(), corners->end(),
+                                 [](const Corner& c, const Corner& d) { return c.color < d.color; });
+        return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](const Corner& c, const Corner& d) {
+            return std::fabs(c.x - d.x) + std::fabs(c.y - d.y) < 1e-5f && c.u == d.u && c.v == d.v &&
+                   c.color == d.color;
+        });
+    };
+
+    // Ten of one material, each a bit further on; one of another colour parts them.
+    std::vector<HGrModel> models;
+    const HGrMaterial material = GrBuildColorMaterial(0xFFFFFFFF, GR_MATERIAL_FLAT, 0);
+    GrTransformTranslate(GR_TRANSFORM_VIEW, {0, 0, 1});
+    for (u32 i = 0; i < 10; ++i) {
+        models.push_back(GrBuildQuadModel({0, 0, 9, 9}, 0, GR_TEXTURE_MODE_PICTURE, material));
+        GrTransformTranslate(GR_TRANSFORM_VIEW, {1, 0.5f, 0});
+        GrModelSetFrustum(models.back());
+        GrTransformTranslate(GR_TRANSFORM_WORLD, {0, 3, 0});
+        GrModelSetTransform(models.back(), 0);
+    }
+    GrModelSetOpacity(models[6], 128);
+    CGrKeptModels kept;
+    kept.Set(models);
+    const auto renderOthers = [&] { GrDeviceRender({}, models, GR_RENDER_KEEP_ORDER); };
+    const auto render = [&] { kept.Render({}); };
+    const auto rest = [&] {
+        for (u32 frame = 0; frame < 64; ++frame)
+            kept.Render({});
+        GrDeviceFlush({});
+    };
+    rest();
+    EXPECT_TRUE(isSame(drawnBy(render, 3), drawnBy(renderOthers, 10), true));
+    GrTransformTranslate(GR_TRANSFORM_WORLD, {7, 0, 0});
+    GrModelSetTransform(models[3], 0);
+    EXPECT_TRUE(isSame(drawnBy(render, 10), drawnBy(renderOthers, 10), true));
+    rest();
+    EXPECT_TRUE(isSame(drawnBy(render, 3), drawnBy(renderOthers, 10), true));
+    // Away from the others it parts them no longer.
+    GrTransformTranslate(GR_TRANSFORM_WORLD, {100, 0, 0});
+    GrModelSetTransform(models[6], 0);
+    rest();
+    EXPECT_TRUE(isSame(drawnBy(render, 2), drawnBy(renderOthers, 10), false));
+    for (const HGrModel model : models)
+        HandleClose(model);
+    HandleClose(material);
+    kept.Set({});  // the joined ones are queued yet
 }
 
 TEST_F(KeptModels, MayStandInSeveralLists) {

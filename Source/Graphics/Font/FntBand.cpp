@@ -2,6 +2,7 @@
 
 #include "Graphics/Font/FntBitmapInternal.h"
 #include "Graphics/Font/FntGlyphInternal.h"
+#include "Graphics/Font/FntPageInternal.h"
 
 namespace {
 
@@ -46,22 +47,6 @@ bool FntBand::GetRect(u32 index, Coord2u* dims, Rect4i* rect) const {
     return true;
 }
 
-void FntBand::GetPagePos(u32 index, u32* page, Coord2u* position) const {
-    const u32 perPage = FONT_MAX_CY / m_height;
-    *page = index / perPage;
-    *position = {0, index % perPage * m_height};
-}
-
-FntPages FntBand::GetPages() const {
-    const u32 bands = GetCount(), perPage = FONT_MAX_CY / m_height;
-    if (!bands) return {};
-    const u32 pages = (bands + perPage - 1) / perPage;
-    Coord2u dims;
-    Rect4i rect;
-    GetRect(0, &dims, &rect);
-    return {pages, {MAX_CX, perPage * m_height}, {dims.x, ((bands - 1) % perPage + 1) * m_height}};
-}
-
 u8* FntBand::Clear(const Coord2u& dims) {
     m_coverage.SetCount(dims.x * dims.y + FNT_SLACK);
     m_coverage.Zero(0, m_coverage.Count());
@@ -71,46 +56,32 @@ u8* FntBand::Clear(const Coord2u& dims) {
 // ---- Quads ----
 
 void FntGeoBuild(f32 height, const Coord3f& origin, const Coord2u& layout, const FntBand& band,
-                 TArray<FntVertex>* vertices, TArray<u16>* indices, TArray<u32>* pageEnds) {
-    const FntPages pages = band.GetPages();
+                 std::span<const FntPlace> places, TArray<FntVertex>* vertices, TArray<u16>* indices) {
     const u32 count = band.GetCount();
+    ASSERT(places.size() == count);
     vertices->SetCount(4 * count);
     indices->SetCount(6 * count);
-    pageEnds->SetCount(pages.count + 1);
-    (*pageEnds)[0] = 0;
     const f32 scale = height / static_cast<f32>(layout.y);
-    u32 lastPage = 0;
-    u16 base = 0;  // of the page's vertices
     Coord2u dims;
     Rect4i rect;
     for (u32 i = 0; band.GetRect(i, &dims, &rect); ++i) {
-        u32 page;
-        Coord2u position;
-        band.GetPagePos(i, &page, &position);
-        ASSERT(page >= lastPage);
-        if (page != lastPage) base = 0;
-        lastPage = page;
-
         // The first column is there for the sake of its neighbour only.
         const f32 left = origin.x + static_cast<f32>(rect.left + 1) * scale;
         const f32 right = origin.x + static_cast<f32>(rect.right) * scale;
         const f32 top = origin.y + height - static_cast<f32>(rect.top) * scale;
         const f32 bottom = origin.y + height - static_cast<f32>(rect.bottom) * scale;
-        const Coord2u& pageDims = page + 1 == pages.count ? pages.last : pages.full;
-        const f32 u = 1 / static_cast<f32>(pageDims.x), v = 1 / static_cast<f32>(pageDims.y);
-        const f32 u0 = u, u1 = static_cast<f32>(rect.Width()) * u;
-        const f32 v0 = static_cast<f32>(position.y) * v;
-        const f32 v1 = static_cast<f32>(position.y + static_cast<u32>(rect.Height())) * v;
+        constexpr f32 TEXEL = 1.0f / FONT_PAGE_SIDE;
+        const Coord2u& corner = places[i].position;
+        const f32 u0 = static_cast<f32>(corner.x + 1) * TEXEL, v0 = static_cast<f32>(corner.y) * TEXEL;
+        const f32 u1 = static_cast<f32>(corner.x + static_cast<u32>(rect.Width())) * TEXEL;
+        const f32 v1 = static_cast<f32>(corner.y + static_cast<u32>(rect.Height())) * TEXEL;
         FntVertex* vertex = vertices->Data() + 4 * i;
         vertex[0] = {{left, top, origin.z}, {u0, v0}};
         vertex[1] = {{right, top, origin.z}, {u1, v0}};
         vertex[2] = {{left, bottom, origin.z}, {u0, v1}};
         vertex[3] = {{right, bottom, origin.z}, {u1, v1}};
-
         u16* index = indices->Data() + 6 * i;
-        for (const u16 corner : {0, 1, 2, 2, 1, 3})
-            *index++ = static_cast<u16>(base + corner);
-        base = static_cast<u16>(base + 4);
-        (*pageEnds)[page + 1] = 4 * (i + 1);
+        for (const u32 own : {0, 1, 2, 2, 1, 3})
+            *index++ = static_cast<u16>(4 * i + own);
     }
 }

@@ -1,32 +1,26 @@
 #pragma once
+#include <span>
+
 #include "Base/Array.h"
 #include "Graphics/GrTypes.h"
 
 // How a line of text becomes textured quads. The visible part of the line is cut into bands of at most 256
-// columns; the bands are stacked on pages, textures of at most 256 x 256 pixels. The coverage of a band is
-// turned into colours by a ramp, in which every possible result stands ready.
+// columns, each with a picture on one of the pages (FntPageInternal.h). The coverage of a band is turned into colours
+// by a ramp, in which every possible result stands ready.
 //
 // Columns count from the left edge of the text, rows from its top. On the screen x grows to the right and y
 // upwards, and the text's origin is its lower left corner.
 
-constexpr u32 FONT_MAX_CY = 256;  // rows of a page
-
-struct FntPages {
-    u32 count = 0;
-    Coord2u full;  // of every page but the last
-    Coord2u last;
-};
+constexpr u32 FONT_MAX_CY = 256;  // no line has so many rows
 
 class FntBand {
 public:
     // `layout`: size of the line in pixels, which is drawn `height` high.
     void Init(f32 height, const Coord3f& origin, const Rect4f& clip, const Coord2u& layout);
     // The columns and rows that a band covers. It begins with the last column of the one before it, for effects
-    // that look at neighbours, and shows the others; `dims` has one more row, which stays empty and keeps the bands
+    // that look at neighbours, and shows the others; `dims` has one more row, which stays empty and keeps the pictures
     // of a page apart. False behind the last band.
     bool GetRect(u32 index, Coord2u* dims, Rect4i* rect) const;
-    void GetPagePos(u32 index, u32* page, Coord2u* position) const;
-    FntPages GetPages() const;
     u32 GetCount() const;
     u8* Clear(const Coord2u& dims);  // the band's coverage, all 0, in rows of dims.x bytes
 
@@ -65,7 +59,8 @@ struct FntVertex {
     Coord3f position;
     Coord2f uv;
 };
-// Four vertices and six indices for each band. Page p has the vertices pageEnds[p] up to pageEnds[p + 1]; its
-// indices count from the first of them.
+struct FntPlace;
+// Four vertices and six indices for each band, which has its picture at one of the places. Indices count from the first
+// vertex.
 void FntGeoBuild(f32 height, const Coord3f& origin, const Coord2u& layout, const FntBand& band,
-                 TArray<FntVertex>* vertices, TArray<u16>* indices, TArray<u32>* pageEnds);
+                 std::span<const FntPlace> places, TArray<FntVertex>* vertices, TArray<u16>* indices);
