@@ -22,12 +22,17 @@ static std::vector<i16> Decode(const Bytes& source, SndWaveFormat* format) {
     return samples;
 }
 
-// Joint stereo with long and short blocks, the half sample rates of MPEG-2, and the quarter ones of MPEG-2.5.
+// Joint stereo of both kinds with all kinds of blocks, the half sample rates of MPEG-2, and the quarter ones of
+// MPEG-2.5.
 TEST(Mp3, DecodesLikeAnotherDecoder) {
     constexpr struct {
         const char* name;
         u32 rate, channels;
-    } FILES[] = {{"Stereo", 44100, 2}, {"Mono", 24000, 1}, {"Slow", 8000, 2}};
+    } FILES[] = {{"Stereo", 44100, 2},
+                 {"Mono", 24000, 1},
+                 {"Slow", 8000, 2},
+                 {"Intensity", 44100, 2},
+                 {"IntensityLow", 22050, 2}};
     for (const auto& file : FILES) {
         const Bytes expected = ReadFixture(std::string(file.name) + ".pcm");
         SndWaveFormat format;

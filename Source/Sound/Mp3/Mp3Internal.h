@@ -112,7 +112,6 @@ struct Mp3Decoder {
     Mp3Header header;
     bool hasReference;
     Mp3Header reference;  // the first frame's: others must fit it
-    u32 headerBytes;      // with the checksum
     u32 mainBytes;        // that this frame adds to the reservoir
 
     u32 main_data_begin;

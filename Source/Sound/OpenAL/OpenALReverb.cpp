@@ -29,7 +29,7 @@ static struct {
 template <class F>
 static bool Find(F* function, const char* name) {
     *function = reinterpret_cast<F>(alGetProcAddress(name));
-    if (!*function) LogMsg(LOG_ERROR, "OpenAL: failed to bind EFX function %s", name);
+    if (!*function) LogMsg(LOG_DEBUG, "OpenAL: failed to bind EFX function %s", name);
     return *function;
 }
 
@@ -44,7 +44,7 @@ static bool FindAll() {
 
 bool COpenALReverb::Bind(ALCdevice* device) {
     if (!alcIsExtensionPresent(device, "ALC_EXT_EFX") || !FindAll()) {
-        LogMsg(LOG_ERROR, "OpenAL: EFX not supported on this device");
+        LogMsg(LOG_DEBUG, "OpenAL: EFX not supported on this device");
         return false;
     }
     s_al.genEffects(1, &m_effect);
@@ -55,7 +55,7 @@ bool COpenALReverb::Bind(ALCdevice* device) {
     alListenerf(AL_METERS_PER_UNIT, METERS_PER_UNIT);
     if (alGetError() == AL_NO_ERROR) return true;
     Release();
-    LogMsg(LOG_ERROR, "OpenAL: EFX not supported on this device");
+    LogMsg(LOG_DEBUG, "OpenAL: EFX not supported on this device");
     return false;
 }
 
