@@ -368,11 +368,7 @@ f32 SndGetAmplitude(HSound sound) {
 }
 
 void SndSetSoundValue(HSound sound, u32 key, i32 value) {
-    const CSoundImp* imp = Get(sound);
-    if (!imp) return;
-    const HSndScriptContext context = imp->GetContext();
-    ASSERT(context);
-    SndScriptSetValue(context, key, value);
+    if (CSoundImp* imp = Get(sound)) imp->SetValue(key, value);
 }
 
 // ---- Volumes ----

@@ -68,7 +68,7 @@ bool SndIsPlaying(HSound sound);
 void SndSetVolume(HSound sound, f32 volume);
 bool SndSetPosition(HSound sound, const Coord3f& position);  // false when the sound has ended
 f32 SndGetAmplitude(HSound sound);
-void SndSetSoundValue(HSound sound, u32 key, i32 value);  // for the sound's script
+void SndSetSoundValue(HSound sound, u32 key, i32 value);  // for the sound's script, if it is one
 
 // ---- The user's volumes and options ----
 void SndSetTypeVolume(u32 type, f32 volume);

@@ -184,6 +184,13 @@ void CSoundImp::SetPosition(const Coord3f& position) {
     if (m_context) SndScriptSetPosition(m_context, position);
 }
 
+void CSoundImp::SetValue(u32 key, i32 value) {
+    if (m_context)
+        SndScriptSetValue(m_context, key, value);
+    else if (IsWaiting())
+        m_values.emplace_back(key, value);
+}
+
 f32 CSoundImp::GetAmplitude() const {
     return m_context ? SndScriptGetAmplitude(m_context) : m_cache->GetFilterLevel();
 }
@@ -267,6 +274,8 @@ void CSoundImp::UpdateReverb() {
 
 void CSoundImp::StartScript(HSndScriptCode code) {
     m_context = SndScriptCreate(code, m_info.position, m_info.range, m_info.flags);
+    for (const auto& [key, value] : m_values)
+        SndScriptSetValue(m_context, key, value);
     m_priority.Unlink();  // only what it plays has a voice
     m_nextRun.SetPriority(static_cast<i32>(SndGetTimeMs()));
     s_scripts.Push(this);

@@ -33,6 +33,7 @@ public:
     // ---- For everybody ----
     void SetVolume(f32 volume);
     void SetPosition(const Coord3f& position);
+    void SetValue(u32 key, i32 value);  // of its script, which may still be on its way
     f32 GetAmplitude() const;
     void UpdateVolume();
     void FadeOut(u32 ms);  // what is heard of it, even when the sound itself goes
@@ -78,6 +79,7 @@ private:
     CSndCategory* m_category;
     SndDeviceSound* m_buffer = nullptr;
     HSndScriptContext m_context;
+    std::vector<std::pair<u32, i32>> m_values;  // for the script
     HDecodeTask m_stream;
     SndSourceEnvironment m_source = SndGetDefaultSource();
     SndOcclusion m_occlusion;

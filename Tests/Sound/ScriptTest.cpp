@@ -108,6 +108,20 @@ TEST(SoundScript, PlaysWaitsAndEndsWithItsHandle) {
     EXPECT_EQ(SndGetStat(SND_STAT_VOICES), 0u);
 }
 
+// Callers can't know whether a file that is still being read is a script.
+TEST(SoundScript, GetsValuesThatCameBeforeIt) {
+    CSoundStage stage(SND_DEVICE_MUTE);
+    const HSound script = SndPlay(stage.Write("Script", CScript().Push(4).Op({45}).Keep().GetFile()), 0);
+    const HSound tone = SndPlay(stage.Write("Tone", MakeLoop()), SND_FLAG_LOOPING);
+    for (const HSound sound : {script, tone})
+        SndSetSoundValue(sound, 4, 42);
+    EXPECT_TRUE(stage.WaitFor([&] { return !SndIsPlaying(script) && SndGetStat(SND_STAT_CACHE_BYTES) > 10'000; }));
+    EXPECT_EQ(SndGetValue(RESULT), 42);
+    SndSetSoundValue(tone, 4, 43);
+    HandleClose(script);
+    HandleClose(tone);
+}
+
 // What a script calls may end the sound that it belongs to.
 TEST(SoundScript, OutlivesItsOwnSound) {
     CSoundStage stage(SND_DEVICE_MUTE);
