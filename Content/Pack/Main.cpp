@@ -29,7 +29,7 @@ std::string ReadFile(const fs::path& path) {
 std::string HashSources(const std::set<u32>& without) {
     std::set<fs::path> files;
     for (const char* folder : {"", "../Source/Text", "../Source/Image", "../Source/Graphics/Font",
-                               "../Source/Base/Archive", "../Source/Base/Compress"}) {
+                               "../Source/Base/Archive", "../Source/Base/Compress", "../Source/Map"}) {
         if (!fs::exists(PackFolder() / folder)) continue;
         for (const fs::directory_entry& entry : fs::recursive_directory_iterator(PackFolder() / folder))
             if (entry.is_regular_file()) files.insert(entry.path());
@@ -99,6 +99,7 @@ int main(int count, char** arguments) {
     PackSounds();
     PackEffects();
     PackModels();
+    PackMap();
     PackFonts();
     PackFiles& files = PackRun();
     if (HasErrors()) return 1;

@@ -85,8 +85,12 @@ bool PackWrite(const fs::path& path, const PackFiles& files) {
         }
         written.emplace(streams, fileId);
     }
+    FileSetDefaultArchive(archive);
+    LogSinkRegister(TakeError);
+    const bool isExpanded = PackExpandMap();
+    LogSinkUnregister(TakeError);
     PackClose(archive);
-    return true;
+    return isExpanded;
 }
 
 void PackCheck(const fs::path& path) {

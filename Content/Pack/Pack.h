@@ -56,3 +56,5 @@ void PackModels();
 void PackFonts();
 void PackArt();
 void PackSounds();
+void PackMap();
+bool PackExpandMap();  // needs all that stands on it in the default archive

@@ -83,15 +83,6 @@ struct MapChunkSource {
     CMsProgress& progress;
 };
 
-// What a conversion has made so far, for the kinds that come later. Owned by the conversion.
-struct MapScratch {
-    MapParams params;
-    CProps* props = nullptr;
-    CZones* zones = nullptr;
-    CTerrain* terrain = nullptr;
-    CCollision* collision = nullptr;
-};
-
 // Each layer defines its own. Handlers that are null are left out: a kind without `create` must be in the file, one
 // without `convert` is copied. A map is loaded from its bloated stage, and converted into it from the stripped one.
 struct MapChunkKind {
@@ -99,8 +90,9 @@ struct MapChunkKind {
     void (*create)(CMap& map, Size2f dims) = nullptr;  // of a map, or a chunk, that isn't there
     void (*destroy)(CMap& map) = nullptr;
     bool (*load)(CMap& map, const MapChunkSource& source) = nullptr;  // false: damaged
-    // Appends the bloated chunk to `out`; appending nothing copies the source as it is.
-    bool (*convert)(MapScratch& scratch, const MapChunkSource& source, TArray<u8>* out) = nullptr;
+    // Appends the bloated chunk to `out`; appending nothing copies the source as it is. Terrain, zones, props and
+    // collision then load what they wrote into the scratch map, for the kinds that come later; it is freed as any map.
+    bool (*convert)(CMap& scratch, const MapChunkSource& source, TArray<u8>* out) = nullptr;
 };
 extern const MapChunkKind g_mapTerrainChunk;      // Terrain/TrnMapChunk.cpp
 extern const MapChunkKind g_mapZonesChunk;        // Zones/ZnMapChunk.cpp

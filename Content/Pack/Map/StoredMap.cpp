@@ -1,0 +1,60 @@
+#include "Pack/Map/StoredMap.h"
+
+#include <algorithm>
+
+#include "Base/Math.h"
+#include "Base/Riff.h"
+#include "Map/MapParams.h"
+#include "Map/MapPath.h"
+
+std::vector<u8> CStoredMap::Write(EMapStage stage) const {
+    constexpr u32 DEPENDENCIES = 1u << 24;
+    const HRiff riff = RiffCreate(RIFF_TYPE_MAP_PART);
+    const auto add = [riff](u32 id, auto write) {
+        write(RiffChunkLockWrite(riff, id));
+        RiffChunkUnlockWrite(riff, id);
+    };
+    const StoredChunk header = CChunkWriter().Write<u32>(0x39871124).Write<u32>(3).Take();
+    for (u32 kind = 0; kind < MAP_CHUNKS; ++kind) {
+        const StoredChunk& chunk = kind == MAP_CHUNK_HEADER && m_chunks[kind].data.empty() ? header : m_chunks[kind];
+        const u32 id = kind | stage << 28;
+        if (!chunk.data.empty()) add(id, [&](TArray<u8>& out) { out.Append(std::span(chunk.data)); });
+        if (!chunk.names.empty()) add(id | DEPENDENCIES, [&](TArray<u8>& out) { MapPathWrite(chunk.names, &out); });
+    }
+    TArray<u8> file;
+    RiffSerialize(riff, &file);
+    HandleClose(riff);
+    return {file.begin(), file.end()};
+}
+
+StoredChunk StoreMapParams(const MapParams& params, const char16_t* fileName) {
+    MapParams stored = params;
+    for (u32& word : stored.guid.words)
+        word ^= MapParamsGetNameKey(fileName);
+    return CChunkWriter().Write<u32>(0x5943EEEF).Write<u8>(2).Write(stored).Take();
+}
+
+StoredChunk StoreMapMission(const MapMission& mission) {
+    CChunkWriter writer;
+    writer.Write<u32>(0x40010020).Write<u8>(10).Write(mission.cameraPosition).Write(mission.cameraDirection);
+    for (u32 type = 0; type < MAP_MISSION_START_TYPES; ++type) {
+        writer.Write(static_cast<u16>(mission.starts[type].size()));
+        for (const MapStartPoint& start : mission.starts[type]) {
+            if (type == 2) {
+                writer.Write(start.x).Write(start.y);
+                continue;
+            }
+            writer.Write(static_cast<i32>(start.x)).Write(static_cast<i32>(start.y));
+            writer.Write(static_cast<i8>(MathRoundToInt(start.angle * 127 / MATH_PI))).Write(start.value);
+        }
+    }
+    return writer.Take();
+}
+
+u16 CChunkWriter::AddName(std::u16string name) {
+    MapNames& names = m_chunk.names;
+    const auto found = std::find(names.begin(), names.end(), name);
+    if (found != names.end()) return static_cast<u16>(found - names.begin());
+    names.push_back(std::move(name));
+    return static_cast<u16>(names.size() - 1);
+}

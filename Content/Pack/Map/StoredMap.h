@@ -1,0 +1,47 @@
+#pragma once
+#include <span>
+#include <vector>
+
+#include "Map/MapInternal.h"
+
+// Writes map files in the form in which they travel. The files of this folder write single chunks; tests use them, too,
+// so they know nothing of the sample world.
+
+struct StoredChunk {
+    std::vector<u8> data;  // none: the client makes an empty layer
+    MapNames names;        // files that the data refers to by their places here
+};
+
+class CStoredMap {
+public:
+    void Set(EMapChunk kind, StoredChunk chunk) { m_chunks[kind] = std::move(chunk); }
+    std::vector<u8> Write(EMapStage stage = MAP_STAGE_STRIP) const;
+
+private:
+    StoredChunk m_chunks[MAP_CHUNKS];
+};
+
+// `fileName`: by which the client will open it.
+StoredChunk StoreMapParams(const MapParams& params, const char16_t* fileName);
+StoredChunk StoreMapMission(const MapMission& mission);
+
+// Makes a record of single values, which the client reads one after the other.
+class CChunkWriter {
+public:
+    template <class T>
+    CChunkWriter& Write(const T& value) {
+        static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
+        const u8* bytes = reinterpret_cast<const u8*>(&value);
+        m_chunk.data.insert(m_chunk.data.end(), bytes, bytes + sizeof value);
+        return *this;
+    }
+    CChunkWriter& WriteBytes(std::span<const u8> bytes) {
+        m_chunk.data.insert(m_chunk.data.end(), bytes.begin(), bytes.end());
+        return *this;
+    }
+    u16 AddName(std::u16string name);  // answers its place; a name that is there already keeps it
+    StoredChunk Take() { return std::move(m_chunk); }
+
+private:
+    StoredChunk m_chunk;
+};

@@ -1,0 +1,9 @@
+#include "Pack/PackMap.h"
+
+StoredChunk PackValleyPath() {
+    return {};
+}
+
+StoredChunk PackValleySight() {
+    return {};
+}

@@ -1,0 +1,5 @@
+#include "Pack/PackMap.h"
+
+StoredChunk PackValleyZones() {
+    return {};
+}

@@ -1,0 +1,137 @@
+#include "Map/MapApi.h"
+
+#include "Base/File.h"
+#include "Base/Log.h"
+#include "Base/Prop.h"
+#include "Event/Event.h"
+#include "Map/CubeMap.h"
+#include "Map/MapData.h"
+#include "Map/MapInternal.h"
+#include "Map/MapVis.h"
+#include "Map/Occluders.h"
+#include "Sound/SndMain.h"
+
+namespace {
+
+constexpr Size2f DEFAULT_DIMS = {6144, 6144};
+constexpr u32 LEAVE_FADE_MS = 500;
+constexpr u8 STREAM_STRIPPED = 0, STREAM_BLOATED = 1;
+
+CMap* LoadFile(HFile file, const char16_t* fileName, CMsProgress& progress) {
+    if (!file) return nullptr;
+    const std::span<const u8> data = FileLock(file);
+    CMap* map = data.empty() ? nullptr : MapDataLoad(fileName, data, progress);
+    FileUnlock(file, data.data());
+    HandleClose(file);
+    return map;
+}
+
+bool BloatFile(u32 fileId) {
+    const HFile file = FileOpenArchiveId({}, fileId, STREAM_STRIPPED, FILE_OPEN_READ);
+    if (!file) return false;
+    const std::span<const u8> data = FileLock(file);
+    CMsProgress progress;
+    const bool isOk = !data.empty() && MapBloatToArchive(fileId, data, progress);
+    FileUnlock(file, data.data());
+    HandleClose(file);
+    return isOk;
+}
+
+CMap* MapOpen(const char16_t* fileName, CMsProgress& progress) {
+    if (!StrCmp(fileName, u"(null)")) return MapDataCreateDefault(DEFAULT_DIMS, progress);
+    const u32 fileId = ExtractArchiveFileId(fileName);
+    const auto open = [&] {
+        return fileId ? FileOpenArchiveId({}, fileId, STREAM_BLOATED, FILE_OPEN_READ)
+                      : FileOpen(fileName, FILE_OPEN_READ);
+    };
+    CMap* map = LoadFile(open(), fileName, progress);
+    if (!map && fileId) {  // not expanded yet, or by an older client
+        LogMsg(LOG_PERF, "Map file '%s' failed to load.  Attempting to re-bloat.",
+               FileGetDisplayName(fileName).c_str());
+        if (BloatFile(fileId)) map = LoadFile(open(), fileName, progress);
+    }
+    if (!map && !EventContextIsPlayback())
+        LogMsg(LOG_ERROR, "Map '%s' failed to load", FileGetDisplayName(fileName).c_str());
+    return map;
+}
+
+}  // namespace
+
+CMap* MapGet() {
+    return static_cast<CMap*>(PropGetSlot(PROP_MAP));
+}
+
+bool MapOpenOrCreate(const char16_t* fileName, MsProgressCallback callback, void* user) {
+    ASSERT(fileName);
+    MapVisReset();
+    CMsProgress progress(callback, user);
+    CMap* map = MapOpen(fileName, progress);
+    if (!map) {
+        if (!EventContextIsPlayback()) LogMsg(LOG_ERROR, "Creating default map");
+        progress = CMsProgress(callback, user);
+        progress.Report(0);
+        map = MapDataCreateDefault(DEFAULT_DIMS, progress);
+    }
+    if (CMap* old = MapGet()) MapDataDestroy(old);
+    PropSetSlot(PROP_MAP, map);
+    return true;
+}
+
+void MapDestroy() {
+    SndStopAll(LEAVE_FADE_MS);
+    CMap* map = MapGet();
+    if (!map) return;
+    MapDataDestroy(map);
+    PropSetSlot(PROP_MAP, nullptr);
+}
+
+bool MapIsCreated() {
+    return MapGet();
+}
+
+void MapSetId(u32 id) {
+    MapGet()->id = id;
+}
+
+u32 MapGetId() {
+    return MapGet()->id;
+}
+
+// ---- The land ----
+
+Size2f MapGetElementSize(u32 element) {
+    ASSERT(element < MAP_ELEMENTS);
+    return element == MAP_ELEMENT_CHUNK ? Size2f{MAP_CHUNK_DIST, MAP_CHUNK_DIST} : Size2f{XY_DIST, XY_DIST};
+}
+
+Rect4f MapGetRect() {
+    return MapGet()->params.rect;
+}
+
+void MapGetMissionCamera(Coord3f* position, Coord3f* direction) {
+    const CMap* map = MapGet();
+    ASSERT(map);
+    *position = map->mission.cameraPosition;
+    *direction = map->mission.cameraDirection;
+}
+
+const MapStartPoint* MapGetStartPoint(u32 type, u32 index) {
+    return MapMissionGetStartPoint(MapGet()->mission, type, index);
+}
+
+u32 MapGetStartPointCount(u32 type) {
+    return MapMissionGetStartPointCount(MapGet()->mission, type);
+}
+
+HGrTextureCube MapCubeMapGetTexture(const Coord3f& position) {
+    return CubeMapGetTexture(*MapGet()->cubeMaps, position);
+}
+
+HGrTextureCube MapCubeMapGetGlobal(u32 kind) {
+    const CMap* map = MapGet();
+    return map ? CubeMapGetGlobal(map->cubeMaps, kind) : HGrTextureCube{};
+}
+
+void MapOccludersToggleRender() {
+    OccludersToggleRender();
+}

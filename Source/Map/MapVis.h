@@ -1,0 +1,33 @@
+#pragma once
+#include <memory>
+#include <span>
+
+#include "Map/MapIter.h"
+#include "Model/MdlApi.h"
+
+// Which blocks of the ground, 192 units wide, can be seen from the camera over hills and walls, and from which of them
+// water shows. The grid covers 25 x 25 chunks with the camera in the middle one, and outlives maps.
+
+constexpr u32 MAP_VIS_TYPES = 2;
+constexpr u32 MAP_VIS_BLOCKS = 0;  // visible
+constexpr u32 MAP_VIS_WATER = 1;   // visible along a line that has passed below the water's height
+constexpr u32 MAP_VIS_MIP_LEVELS = 5;
+
+// Heights of what stands on the ground and hides what lies behind it, as stored in the map.
+struct CMapVisData {
+    Coord2u chunks;
+    TArray<u8> heights;
+};
+CMapVisData* MapVisDataLoad(const Rect4f& mapRect, std::span<const u8> data);  // null: damaged
+void MapVisDataDestroy(CMapVisData* data);                                     // may be null
+
+struct MapVisLand {
+    Rect4f rect;
+    const TMapGrid<f32>* heights;
+    const CMapVisData* visData;  // may be null
+};
+
+void MapVisReset();  // before a new map
+// Answers whether the ground in view is another than before.
+bool MapVisUpdate(const MapVisLand& land, const Coord3f& eye, f32 waterHeight, bool* isWaterVisible);
+void MapVisFillAll();  // everything is visible until the next update
