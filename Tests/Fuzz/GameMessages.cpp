@@ -1,11 +1,18 @@
 #include "Base/Prop.h"
 #include "Base/Time.h"
+#include "Download/DnApi.h"
 #include "Game/Agent/AgApi.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliMove.h"
 #include "Game/Char/CharCliQuest.h"
 #include "Game/Char/CharCliSkill.h"
+#include "Game/Guild/GuildCli.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemInventory.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliMatch.h"
+#include "Game/Party/PartyCli.h"
 #include "Net/Msg/MsgChannel.h"
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
@@ -13,7 +20,42 @@
 // What a game server says after the map has been loaded, one message behind the other, and what the interface asks
 // meanwhile.
 
+static void LookIntoBags() {
+    const u32 inventoryId = ItemCliGetPlayerInventoryId();
+    if (!inventoryId) return;
+    TArray<u32> cells;
+    for (u32 bagSlot = 0; bagSlot < ITEM_BAG_SLOTS; ++bagSlot) {
+        ItemCliGetBagInfo(bagSlot, &cells);
+        for (u32 cell = 0; cell < cells.Count(); ++cell) {
+            if (cells[cell] &&
+                (ItemCliGetItemBagSlot(cells[cell]) != bagSlot || ItemCliGetItemCell(cells[cell]) != cell))
+                __builtin_trap();
+        }
+    }
+    for (u32 equipSlot = 0; equipSlot < ITEM_EQUIP_SLOTS; ++equipSlot) {
+        u32 isActive;
+        const u32 itemId = ItemCliGetEquippedItem(inventoryId, equipSlot, &isActive);
+        if (itemId && ItemCliGetEquipSlot(itemId) != equipSlot) __builtin_trap();
+    }
+    for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set) {
+        const ItemWeaponSet items = ItemCliGetSetItems(set);
+        if (items.mainItem) ItemCliGetData(items.mainItem);
+    }
+}
+
+static void LookAtOthers() {
+    u32 state, id;
+    for (u32 slot = 0; PartyCliGetSlot(slot, &state, &id);)
+        ++slot;
+    PartyCliGetLatestCaller();
+    GuildCliCountSeniorMembers();
+    if (MissionCliGetMap() == MISSION_MAP_GAME) MissionCliGetTeamCount();
+    MissionCliTick(0.05f);
+}
+
 static void LookAround() {
+    LookIntoBags();
+    LookAtOthers();
     const u32 agentId = CharCliAgentGetControlled();
     if (agentId) {
         CharCliAgentGetAllegiance(agentId);
@@ -34,7 +76,7 @@ static void LookAround() {
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const u8* bytes, std::size_t size) {
-    [[maybe_unused]] static const bool s_isStarted = (PrefStartup(), true);
+    [[maybe_unused]] static const bool s_isStarted = (PrefStartup(), DownloadSetEnabled(false), true);
     PropContext* const context = PropContextCreate(PROP_CONTEXT_INTERACTIVE);
     PropContextSet(context);
     TimeSetContextClock(TimeSecondsToFileTime(800'000'000), 5000);

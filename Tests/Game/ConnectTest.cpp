@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "Base/File.h"
+#include "Download/DnApi.h"
 #include "Frame/FrameScene.h"
 #include "Game/Friend/Friend.h"
 #include "Game/Mission/MissionWire.h"
@@ -28,6 +29,7 @@ class CPlayer : public CTestClient {
 public:
     CPlayer() {
         Do([this] {
+            DownloadSetEnabled(false);
             MissionCliAttachUi();
             FriendAttachUi();
             m_scene = std::make_unique<CFrameScene>();

@@ -6,6 +6,7 @@
 
 #include "Base/Prop.h"
 #include "Base/Time.h"
+#include "Download/DnApi.h"
 #include "Frame/FrameScene.h"
 #include "Game/UiMsg.h"
 #include "Net/Msg/MsgChannel.h"
@@ -25,6 +26,7 @@ public:
     CGameRun() : m_context(PropContextCreate(PROP_CONTEXT_INTERACTIVE)) {
         s_run = this;
         PropContextSet(m_context);
+        DownloadSetEnabled(false);
         TimeSetClockMode(TIME_CLOCK_CONTEXT);  // it stands still
         TimeSetContextClock(TimeSecondsToFileTime(800'000'000), 5000);
         const FrameId frame = m_scene.Add("ui", "", {}, 0, [this](const FrameHdr& hdr, const void* msg, void* out) {

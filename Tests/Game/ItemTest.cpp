@@ -1,3 +1,5 @@
+#include "Game/Agent/AgApi.h"
+#include "Game/Agent/AgentWire.h"
 #include "Game/GameRun.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemCommand.h"
@@ -153,4 +155,36 @@ TEST_F(ItemTest, WhatTheServerGetsWrongIsLeftOut) {
     EXPECT_EQ(ItemCliGetSetItems(1).offItem, 0u);
     run.Receive(ItemMsgGone{.itemId = SWORD});
     EXPECT_EQ(ItemCliGetSetItems(1).mainItem, 0u);
+}
+
+TEST_F(ItemTest, OnTheGroundItIsSeen) {
+    static std::string s_seen;
+    s_seen.clear();
+    static const auto s_note = [](const char* what, u32 agent, u32 value) {
+        s_seen += std::string(what) + std::to_string(agent) + "," + std::to_string(value) + " ";
+    };
+    g_itemHooks.itemExpectFrom = +[](u32 agent, u32 source) { s_note("from", agent, source); };
+    g_itemHooks.createItem = +[](u32 agent, u32 itemId) { s_note("create", agent, itemId); };
+    g_itemHooks.setItemOwner = +[](u32 agent, u32 owner) { s_note("owner", agent, owner); };
+    g_itemHooks.itemPickedUp = +[](u32 agent, u32 character) { s_note("picked", agent, character); };
+    g_itemHooks.destroyItem = +[](u32 agent) { s_note("destroy", agent, 0); };
+
+    AgWorldSetBounds({0, 0, 6144, 6144});
+    run.Receive(ItemMsgAgentExpected{.agentId = 50, .sourceAgent = 9, .ownerAgent = 1});
+    AgentMsgCreate agent{};
+    agent.agentId = 50;
+    agent.definition = QZ_AGENTDEF_ITEM;
+    agent.data = SHIELD;
+    run.Receive(agent);
+    EXPECT_EQ(ItemCliGetAgentItemId(50), SHIELD);
+    run.Receive(ItemMsgPickedUp{.agentId = 50, .characterAgent = 1});
+    run.Receive(AgentMsgDestroy{.agentId = 50});
+    EXPECT_EQ(s_seen, "from50,9 create50,702 owner50,1 picked50,1 destroy50,0 ");
+    EXPECT_EQ(ItemCliGetAgentItemId(50), 0u);
+
+    agent.data = 999;  // a view would ask for its record
+    run.Receive(agent);
+    EXPECT_EQ(ItemCliGetAgentItemId(50), 0u);
+    AgentResetAll(true);
+    g_itemHooks = {};
 }

@@ -175,6 +175,7 @@ bool MissionCliIsViewOpen() {
 }
 
 void MissionMapReset() {
+    MissionForgetLoading();
     g_mission->facts = {};
     g_mission->server = {};
     g_mission->isViewOpen = false;

@@ -169,6 +169,7 @@ bool MissionCliIsConnected() {
 
 void MissionChangeOver(u32 mapId, const ExeAddress& server, const GameKey& key) {
     MissionConnection& connection = Connection();
+    MissionForgetLoading();
     if (!connection.isCreation) {
         connection.canLeave = false;
         connection.isChanging = connection.isOpen;

@@ -106,6 +106,7 @@ struct MissionState {
     ExeAddress server;  // of the game
     MissionConnection connection;
     MissionMapFacts facts;
+    MissionMsgLoadMap loadingMap = {};
 
     std::vector<MissionObserve> observe;
     u32 observeRequestMs = 0;
@@ -119,3 +120,5 @@ extern const TPropState<PROP_MISSION, MissionState> g_mission;
 
 void MissionShowMatch();             // tells the game view, which has just opened, what goes on
 void MissionTickMatch(f32 seconds);  // the clock and the progress
+
+void MissionForgetLoading();  // the player goes elsewhere while the map's file is still on its way

@@ -5,6 +5,7 @@
 #include "Base/Log.h"
 #include "Base/Str.h"
 #include "Base/Time.h"
+#include "Download/DnApi.h"
 #include "Event/Event.h"
 #include "Frame/FrApi.h"
 #include "Game/Char/CharUiMsg.h"
@@ -64,11 +65,22 @@ void OnFacts(const MissionMsgFacts& message) {
     FrameBroadcastMsg(UI_MSG_DISTRICT_CHANGED, &msg);
 }
 
+void LoadMap() {
+    const MissionMsgLoadMap& map = g_mission->loadingMap;
+    char16_t fileName[FILE_ID_MAX_PATH];
+    FileIdToPath(map.fileId, fileName);
+    UiMsgMapLoad msg = {fileName,     map.mapId,       map.mapType,      map.start[0],
+                        map.start[1], map.startFacing, map.connectFlags, 0};
+    FrameBroadcastMsg(UI_MSG_MAP_LOAD, &msg);
+    g_mission->connection.canLeave = true;
+    GcSendMessage(MissionCmdMapLoaded{.isLoaded = msg.isCreated != 0});
+}
+
 void OnLoadMap(const MissionMsgLoadMap& message) {
-    if (message.mapId >= MISSIONS || message.mapType >= MISSION_MAP_NONE || !message.fileId ||
-        message.fileId & FILE_ID_RESERVED_BIT) {
+    const u32 fileId = message.fileId;
+    if (message.mapId >= MISSIONS || message.mapType >= MISSION_MAP_NONE || !fileId || fileId & FILE_ID_RESERVED_BIT) {
         LogMsg(LOG_ERROR, "The game server sends the player to map %u of type %u in file %u", message.mapId,
-               message.mapType, message.fileId);
+               message.mapType, fileId);
         GcSendMessage(MissionCmdMapLoaded{.isLoaded = 0});
         return;
     }
@@ -77,18 +89,20 @@ void OnLoadMap(const MissionMsgLoadMap& message) {
     facts.mapId = message.mapId;
     if (!MissionCliIsObserver()) g_mission->homeMapId = message.mapId;
     g_mission->isViewOpen = false;
+    g_mission->loadingMap = message;
     EventContextSetMapId(message.mapId);
 
-    char16_t fileName[FILE_ID_MAX_PATH];
-    FileIdToPath(message.fileId, fileName);
-    UiMsgMapLoad msg = {fileName,         message.mapId,       message.mapType,      message.start[0],
-                        message.start[1], message.startFacing, message.connectFlags, 0};
-    FrameBroadcastMsg(UI_MSG_MAP_LOAD, &msg);
-    g_mission->connection.canLeave = true;
-    GcSendMessage(MissionCmdMapLoaded{.isLoaded = msg.isCreated != 0});
+    // The loading screen waits for the file as long as it takes.
+    if (FileExistsId({}, fileId, 0)) {
+        LoadMap();
+    } else {
+        DownloadRequest({&fileId, 1}, DOWNLOAD_FLAG_HIGH_PRIORITY);
+        DownloadCallWhenDone(LoadMap, true);
+    }
 }
 
 void OnTravel(const MissionMsgTravel& message) {
+    if (!MissionCliIsConnected()) return;
     ExeAddress server = g_mission->server;
     if (message.host) server.host = __builtin_bswap32(message.host);
     ExeAddrSetPort(message.port, &server);
@@ -160,3 +174,7 @@ const CMsgModule s_messages(
      MsgReceive<OnServerText>(), MsgReceive<OnQuestion>(), MsgReceive<OnLabel>(), MsgReceive<OnCredits>()});
 
 }  // namespace
+
+void MissionForgetLoading() {
+    DownloadRemoveCallback(LoadMap);
+}
