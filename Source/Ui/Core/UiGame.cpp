@@ -7,15 +7,12 @@
 #include "Text/ConstFile.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiRoot.h"
+#include "Ui/Core/UiScreens.h"
 
 // The Game frame shows the screens of the game one after the other, each as a child of its own code, and tells which
 // one is showing.
 
 namespace {
-
-enum EGameChild : i32 {
-    GAME_CHILD_PREGAME = 5,
-};
 
 u32 s_instance;
 
