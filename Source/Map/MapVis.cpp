@@ -160,7 +160,8 @@ void FillBlocks(VisGrid& grid, const MapVisLand& land) {
 // ---- Lines of sight ----
 
 // Marks what is seen along a line between two corners of blocks, and answers the first step at which a block was
-// hidden. `side` picks the blocks beside a line that runs along an axis.
+// hidden. `side` picks the blocks beside a line that runs along an axis. The line carries the height of the horizon,
+// which the ground of each block may raise; what ends below it is hidden.
 u32 CastRay(VisGrid& grid, Coord2i from, Coord2i to, Coord2i side) {
     const f32 limit = std::min(grid.top - 1, grid.eyeHeight);
     const i32 stepX = to.x != from.x ? (to.x > from.x ? 1 : -1) : side.x;

@@ -5,15 +5,16 @@
 #include "Map/MapIter.h"
 #include "Model/MdlApi.h"
 
-// Which blocks of the ground, 192 units wide, can be seen from the camera over hills and walls, and from which of them
-// water shows. The grid covers 25 x 25 chunks with the camera in the middle one, and outlives maps.
+// Which blocks of the ground, 192 units wide, and of what stands on them, can be seen from the camera over the hills,
+// and on which of them water shows. The grid covers 25 x 25 chunks with the camera in the middle one, and outlives
+// maps.
 
 constexpr u32 MAP_VIS_TYPES = 2;
 constexpr u32 MAP_VIS_BLOCKS = 0;  // visible
 constexpr u32 MAP_VIS_WATER = 1;   // visible along a line that has passed below the water's height
 constexpr u32 MAP_VIS_MIP_LEVELS = 5;
 
-// Heights of what stands on the ground and hides what lies behind it, as stored in the map.
+// How high things stand above the ground, as stored in the map: one sees a tower behind a hill.
 struct CMapVisData {
     Coord2u chunks;
     TArray<u8> heights;
