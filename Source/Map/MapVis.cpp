@@ -17,9 +17,9 @@ constexpr f32 INFINITE = std::numeric_limits<f32>::infinity();
 constexpr f32 BLOCK_DIST = 2 * XY_DIST;
 constexpr u32 CHUNK_BLOCKS = MAP_CHUNK_TILES / 2;
 
-constexpr u32 WINDOW_CHUNKS = 25;
+constexpr u32 SIDE = MAP_VIS_SIDE;
+constexpr u32 WINDOW_CHUNKS = SIDE / CHUNK_BLOCKS;
 constexpr i32 CAMERA_CHUNK = 12;
-constexpr u32 SIDE = WINDOW_CHUNKS * CHUNK_BLOCKS;  // of the grid, in blocks
 constexpr u32 ROW_WORDS = (SIDE + 31) / 32;
 constexpr u32 CACHE_SIDE = WINDOW_CHUNKS + 1;
 
@@ -60,6 +60,7 @@ struct VisGrid {
     u32 levels[MAP_VIS_TYPES][LevelStart(MAP_VIS_MIP_LEVELS)];  // within the camera's view
 
     Coord2i origin;  // the chunk of the top left corner
+    Coord2f corner;  // and its place
     f32 margin = DEFAULT_MARGIN;
     f32 top = INFINITE;        // the highest block; infinite until the blocks are there
     f32 eyeHeight = INFINITE;  // by which the raw bits were computed
@@ -252,10 +253,9 @@ u32 HalveBits(u32 bits) {
     return (bits | bits >> 8) & 0xFFFF;
 }
 
-void FillLevels(VisGrid& grid, const MapVisLand& land) {
-    const f32 left = land.rect.left + static_cast<f32>(grid.origin.x) * MAP_CHUNK_DIST;
-    const f32 top = land.rect.top - static_cast<f32>(grid.origin.y) * MAP_CHUNK_DIST;
-    const i32 firstColumn = MathFloorToInt(left / BLOCK_DIST), endRow = MathFloorToInt(top / BLOCK_DIST);
+void FillLevels(VisGrid& grid) {
+    const i32 firstColumn = MathFloorToInt(grid.corner.x / BLOCK_DIST);
+    const i32 endRow = MathFloorToInt(grid.corner.y / BLOCK_DIST);
     GrCellSpan spans[SIDE];  // from the bottom up
     GrCullGrid({BLOCK_DIST, BLOCK_DIST}, endRow - static_cast<i32>(SIDE), spans, nullptr);
 
@@ -307,6 +307,8 @@ bool MapVisUpdate(const MapVisLand& land, const Coord3f& eye, f32 waterHeight, b
     const Coord2i origin = {tileX / tiles - CAMERA_CHUNK, tileY / tiles - CAMERA_CHUNK};
     if (origin != grid.origin || grid.top == INFINITE) {
         grid.origin = origin;
+        grid.corner = {rect.left + static_cast<f32>(origin.x) * MAP_CHUNK_DIST,
+                       rect.top - static_cast<f32>(origin.y) * MAP_CHUNK_DIST};
         FillBlocks(grid, land);
         grid.eyeHeight = INFINITE;
         isChanged = true;
@@ -320,7 +322,7 @@ bool MapVisUpdate(const MapVisLand& land, const Coord3f& eye, f32 waterHeight, b
         isChanged = true;
     }
 
-    FillLevels(grid, land);
+    FillLevels(grid);
     const std::span<const u32> water = MapVisGetLevel(MAP_VIS_WATER, MAP_VIS_MIP_LEVELS - 1);
     *isWaterVisible = std::any_of(water.begin(), water.end(), [](u32 word) { return word != 0; });
     return isChanged;
@@ -340,6 +342,19 @@ void MapVisToggleHeightData() {
 std::span<const u32> MapVisGetLevel(u32 visType, u32 level) {
     ASSERT(visType < MAP_VIS_TYPES && level < MAP_VIS_MIP_LEVELS);
     return {Grid().levels[visType] + LevelStart(level), LevelSide(level) * LevelRowWords(level)};
+}
+
+MapVisBlock MapVisGetBlock(u32 x, u32 y) {
+    const VisGrid& grid = Grid();
+    const Block& block = grid.blocks[y][x];
+    return {{grid.corner.x + static_cast<f32>(x) * BLOCK_DIST, grid.corner.y - static_cast<f32>(y) * BLOCK_DIST},
+            block.top,
+            block.bottom,
+            (grid.levels[MAP_VIS_BLOCKS][y * ROW_WORDS + x / 32] >> x % 32 & 1) != 0};
+}
+
+Coord2u MapVisGetCameraBlock() {
+    return {static_cast<u32>(Grid().camera.x), static_cast<u32>(Grid().camera.y)};
 }
 
 // ---- The map's own heights ----

@@ -32,3 +32,18 @@ void MapVisReset();  // before a new map
 // Answers whether the ground in view is another than before.
 bool MapVisUpdate(const MapVisLand& land, const Coord3f& eye, f32 waterHeight, bool* isWaterVisible);
 void MapVisFillAll();  // everything is visible until the next update
+
+// ---- To look at ----
+constexpr u32 MAP_VIS_SIDE = 400;  // of the grid, in blocks
+struct MapVisBlock {
+    Coord2f corner;   // left and top
+    f32 top, bottom;  // infinite at the border
+    bool isVisible;
+};
+MapVisBlock MapVisGetBlock(u32 x, u32 y);
+Coord2u MapVisGetCameraBlock();
+
+void MapVisDebugDraw();                      // after an update; boxes for the blocks nearby, and a picture of all
+void MapVisDebugCollect(ModelList* models);  // the boxes
+void MapVisDebugCollectPicture(ModelList* models);  // stays in a corner of the screen
+void MapVisDebugFree();
