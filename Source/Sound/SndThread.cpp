@@ -100,7 +100,7 @@ namespace {
 class CFadeTask final : public CDecodeTask {
 public:
     CFadeTask(SndDeviceSound* sound, u32 ms, i32 volume)
-        : m_durationMs(ms), m_startMs(ExeTimeGetMs()), m_startVolume(volume) {
+        : m_durationMs(std::max(ms, 1u)), m_startMs(ExeTimeGetMs()), m_startVolume(volume) {
         SndGetDevice()->AddRefSound(sound);
         m_result.sound = sound;
         m_isAbandoned = true;

@@ -178,8 +178,12 @@ TEST(SoundEngine, PlaysOnePieceOfMusicAfterTheOther) {
     for (u32 i = 0; i < 100; ++i)
         stage.Advance(100);
     EXPECT_TRUE(SndMusicIsPlaying(last));
+    SndMusicFadeOut(0);
+    EXPECT_TRUE(stage.WaitFor([&] { return stage.Advance(20), !SndMusicIsPlaying(last); }));
+    const HMusic stopped = play();
     SndStopAll(0);
-    EXPECT_FALSE(SndMusicIsPlaying(last));
+    EXPECT_FALSE(SndMusicIsPlaying(stopped));
+    HandleClose(stopped);
     for (const HMusic music : {first, second, third, missing, last})
         HandleClose(music);
 }
