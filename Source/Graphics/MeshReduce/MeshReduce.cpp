@@ -241,7 +241,9 @@ private:
     u32* Around(const Node& node) { return m_around.Data() + node.firstAround; }
     Triangle& TriangleOf(u32 corner) { return m_triangles.Data()[corner / CORNERS]; }
     u16& VertexOf(u32 corner) { return TriangleOf(corner).vertex[corner % CORNERS]; }
-    const u16* NodesFrom(u32 corner) const { return m_triangles.Data()->node + corner; }  // of it and the next two
+    const u16* NodesFrom(u32 corner) const {  // of it and the next two
+        return reinterpret_cast<const u16*>(m_triangles.Data()) + corner;
+    }
     f32 AddUvCost(u32 from, f32 squaredCost, u32 toVertex) const;
     f32 GetCost(u32 from, u32 to, u32 toVertex) const;
     void FindNeighbors(u32 node);
