@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr std::array<u32, 4> OPTIONS = {322, 124, 958, 774};  // the window; behind it the valley moves
+
 class Play : public Program {
 protected:
     Play() {
@@ -43,14 +45,14 @@ protected:
             return bytes && fs::file_size(shot) >= bytes;
         })) << ReadText(m_home / "Qz.log");
     }
-    // Whether the screen comes to look like the picture: files that it needs may still be on their way.
-    bool Shows(const char* picture) {
+    // Whether the options come to look like the picture: files that they need may still be on their way.
+    bool ShowsOptions(const char* picture) {
         for (u32 i = 0; i < 30; ++i) {
-            if (PictureFileLooksLike("Client", picture, Keep(picture), false)) return true;
+            if (PictureFileLooksLike("Client", picture, Keep(picture), false, OPTIONS)) return true;
             usleep(200'000);
             Do("sleep 0");
         }
-        return PictureFileLooksLike("Client", picture, Keep(picture), true);
+        return PictureFileLooksLike("Client", picture, Keep(picture), true, OPTIONS);
     }
     // The newest picture becomes Played/NAME.bmp.
     std::string Keep(const char* name) const {
@@ -81,22 +83,22 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     const std::string recording = (m_home / "run.rec").native();
     pid_t process = StartOnScreen({"-prefresetlocal", "-record=" + recording});
     Do("key o");
-    EXPECT_TRUE(Shows("Options"));
+    EXPECT_TRUE(ShowsOptions("Options"));
     Do("mousemove 700 229 click 1");  // the language of texts
     Do("mousemove 700 300 click 1");
     Do("mousemove 1000 850");
-    EXPECT_TRUE(Shows("OptionsGerman"));
+    EXPECT_TRUE(ShowsOptions("OptionsGerman"));
     EXPECT_EQ(End(process), 0);
     const u32 recordedShots = GetShots();
 
     process = StartOnScreen({});
     Do("key o");
-    EXPECT_TRUE(Shows("OptionsGerman"));
+    EXPECT_TRUE(ShowsOptions("OptionsGerman"));
     EXPECT_EQ(End(process), 0);
 
     const pid_t playback = Start({"-nodownload", "-windowed", "-bmp", "-prefresetlocal", "-playback=" + recording});
     for (u32 i = 0; i < recordedShots; ++i)
         WaitForShot();
-    EXPECT_TRUE(PictureFileLooksLike("Client", "OptionsGerman", Keep("OptionsPlayedBack"), true));
+    EXPECT_TRUE(PictureFileLooksLike("Client", "OptionsGerman", Keep("OptionsPlayedBack"), true, OPTIONS));
     EXPECT_EQ(End(playback, 0), 0) << ReadText(m_home / "Qz.log");
 }

@@ -109,9 +109,17 @@ bool PictureLooksLike(const char* room, const char* name, const Coord2u& dims) {
     return LooksLike(room, name, ReadFrame(dims), dims);
 }
 
-bool PictureFileLooksLike(const char* room, const char* name, const std::string& path, bool isFault) {
+bool PictureFileLooksLike(const char* room, const char* name, const std::string& path, bool isFault,
+                          const std::array<u32, 4>& part) {
     Coord2u dims;
     const std::vector<GrColor> pixels = Read(path, &dims);
     EXPECT_FALSE(pixels.empty()) << path;
-    return !pixels.empty() && LooksLike(room, name, pixels, dims, isFault);
+    if (pixels.empty()) return false;
+    const auto [left, top, right, bottom] = part;
+    if (!right) return LooksLike(room, name, pixels, dims, isFault);
+    EXPECT_TRUE(right <= dims.x && bottom <= dims.y) << path;
+    std::vector<GrColor> seen;
+    for (u32 y = top; y < bottom; ++y)
+        seen.insert(seen.end(), &pixels[y * dims.x + left], &pixels[y * dims.x + right]);
+    return LooksLike(room, name, seen, {right - left, bottom - top}, isFault);
 }

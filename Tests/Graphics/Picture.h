@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <string>
 #include <vector>
 
@@ -10,8 +11,10 @@
 // Whether what the default device has drawn looks like the picture of that name. Small differences between drivers
 // don't matter.
 bool PictureLooksLike(const char* room, const char* name, const Coord2u& dims);
-// The same of an image file. What isn't a fault yet may be looked at again.
-bool PictureFileLooksLike(const char* room, const char* name, const std::string& path, bool isFault);
+// The same of an image file, or of a part of it (left, top, right, bottom, from the top). What isn't a fault yet may be
+// looked at again.
+bool PictureFileLooksLike(const char* room, const char* name, const std::string& path, bool isFault,
+                          const std::array<u32, 4>& part = {});
 
 class CPictureDevice {
 public:

@@ -1,6 +1,6 @@
 #include "Ui/Core/UiScreens.h"
 
-#include "Base/Assert.h"
+#include "Frame/FrApi.h"
 
 namespace {
 
@@ -25,9 +25,9 @@ FrameMsgProc s_procs[UI_SCREENS] = {
 
 }  // namespace
 
-FrameMsgProc UiScreenGetProc(EUiScreen screen) {
+FrameId UiScreenCreate(EUiScreen screen, FrameId parentId, u32 styles, i32 childCode, FrameParam createParam) {
     ASSERT(screen < UI_SCREENS);
-    return s_procs[screen];
+    return s_procs[screen] ? FrameCreate(parentId, styles, childCode, s_procs[screen], createParam) : 0;
 }
 
 void UiScreenSetProc(EUiScreen screen, FrameMsgProc proc) {

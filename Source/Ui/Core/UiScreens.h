@@ -17,7 +17,8 @@ enum EUiScreen : u32 {
     UI_SCREEN_CONCISE_SKILLS = 7,
     UI_SCREENS
 };
-FrameMsgProc UiScreenGetProc(EUiScreen screen);
+// 0 while that screen isn't there.
+FrameId UiScreenCreate(EUiScreen screen, FrameId parentId, u32 styles, i32 childCode, FrameParam createParam = {});
 void UiScreenSetProc(EUiScreen screen, FrameMsgProc proc);  // in place of the table's, for tests
 
 struct CharCreateParam {
