@@ -1,5 +1,14 @@
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
 #include "Base/CodedText.h"
+#include "Base/File.h"
+#include "Base/Io.h"
 #include "Base/Str.h"
+#include "Event/ProgramRun.h"
 #include "Game/Chat/ChatEdit.h"
 #include "Game/Chat/ChatFilter.h"
 #include "Game/Chat/ChatLog.h"
@@ -8,6 +17,10 @@
 #include "Game/GameRun.h"
 #include "Game/Guild/GuildWire.h"
 #include "Game/Mission/MsCli.h"
+#include "Platform/PlatBase.h"
+#include "Settings/Pref.h"
+#include "Setup/InInstall.h"
+#include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 
@@ -122,4 +135,58 @@ TEST(Chat, NamesForCompletionBeginWithTheLastWhisper) {
     CtEditGetRecentNames(&names);
     EXPECT_EQ(std::u16string(names.begin(), names.end()), std::u16string(u"Cora\0Bert\0Dora\0", 15));
     ChatLogReset();
+}
+
+static void FilterWithListFrom(const std::string& folder) {
+    FileSetDefaultArchive(
+        FileOpenArchive(PlatPathFromNative(folder + "/Qz.dat").c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE));
+    const std::u16string_view list = u"\uFEFF[ChatFilter]\nmud = Censor\nOwl = Censor, Word\nTroll = Suppress\n";
+    const HFile file = FileOpenId(FILE_MESSAGE_OF_THE_DAY, FILE_OPEN_WRITE);
+    FileWrite(file, {reinterpret_cast<const u8*>(list.data()), list.size() * sizeof list[0]});
+    HandleClose(file);
+
+    const auto filter = [](std::u16string text, u32 level = 1) {
+        CtFilterApply(text.data(), level);
+        return std::u16string(text.c_str());
+    };
+    EXPECT_EQ(filter(u"MUD in the muddy owl's bowl"), u"*** in the ***dy ***'s bowl");
+    EXPECT_EQ(filter(u"a bowl, an OWL"), u"a bowl, an ***");
+    EXPECT_EQ(filter(u"trolls!"), u"");
+    EXPECT_EQ(filter(u"trolls!", 0), u"trolls!");
+}
+
+TEST(Chat, TheMessageOfTheDayNamesWordsToFilter) {
+    std::string folder = testing::TempDir() + "ChatXXXXXX";
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    EXPECT_RUN(FilterWithListFrom(folder));
+    std::filesystem::remove_all(folder);
+}
+
+static void DumpInto(const std::string& folder) {
+    for (const char* variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_DOCUMENTS_DIR"})
+        unsetenv(variable);
+    setenv("HOME", folder.c_str(), 1);
+    const char* texts[IN_STRS];
+    std::ranges::fill(texts, "Ostrevale");
+    InInstallInit(texts);
+    PrefStartup();
+    for (const u32 commType : {COMM_ALL, COMM_SYSTEM})
+        ChatLogAddLine(TextEncodeId(TEXT_OK), commType);
+    CtChatDump();
+    IoShutdown();  // writes what waits
+    std::vector<std::filesystem::path> files;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+        if (entry.is_regular_file() && entry.path().extension() == ".txt") files.push_back(entry.path());
+    }
+    ASSERT_EQ(files.size(), 1u);
+    std::ifstream file(files[0], std::ios::binary);
+    const std::string text{std::istreambuf_iterator<char>(file), {}};
+    EXPECT_EQ(std::ranges::count(text, '\n'), 2);
+}
+
+TEST(Chat, IsWrittenToAFile) {
+    std::string folder = testing::TempDir() + "ChatXXXXXX";
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    EXPECT_RUN(DumpInto(folder));
+    std::filesystem::remove_all(folder);
 }

@@ -94,6 +94,16 @@ TEST_F(PartyTest, OneRequestAtATimeAndALockWhileItHolds) {
     EXPECT_FALSE(PartyCliIsBusy());
 }
 
+TEST_F(PartyTest, TheModeIsConfirmed) {
+    PartyCliSetMode(1);
+    EXPECT_EQ(PartyCliGetMode(), 1u);
+    PartyMsgOwn own = MakeOwn();
+    own.mode = 1;
+    run.Receive(own);
+    run.Receive(own);
+    EXPECT_EQ(run.TakeUiMsgs(), (MsgIds{UI_MSG_PARTY_MODE_CHANGED}));
+}
+
 TEST_F(PartyTest, TheMissionListIsAskedForOnce) {
     PartyCliRequestMissionList();
     EXPECT_EQ(run.TakeSentIds(), (MsgIds{PartyCmdMissionList::FIELDS[0]}));

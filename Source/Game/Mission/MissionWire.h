@@ -30,9 +30,9 @@ struct MissionMsgPlayer {
     u32 serverTime;  // seconds since 2001-01-01 UTC
 };
 
-enum EMissionMapFlag : u32 {
-    MISSION_MAP_PVP = 0x1,  // follows PvP rules
-    MISSION_MAP_ALT_ASSETS = 0x2,
+enum EMissionFact : u32 {
+    MISSION_FACT_PVP = 0x1,  // follows PvP rules
+    MISSION_FACT_ALT_ASSETS = 0x2,
 };
 struct MissionMsgFacts {
     static constexpr MsgField FIELDS[] = {66, MSG_U32, MSG_U8, MSG_U16, MSG_U32, MSG_U16, MSG_U32, MSG_U8};
@@ -43,7 +43,7 @@ struct MissionMsgFacts {
     u32 locationWord;
     u32 returnMap;  // 877 none
     u32 hallGuild;  // whose hall the map is, 0 none
-    u32 flags;      // EMissionMapFlag
+    u32 flags;      // EMissionFact
 };
 
 struct MissionMsgLoadMap {

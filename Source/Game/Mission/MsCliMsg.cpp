@@ -57,8 +57,8 @@ void OnFacts(const MissionMsgFacts& message) {
     facts.district = message.district;
     facts.locationWord = message.locationWord;
     facts.returnMap = message.returnMap;
-    facts.isPvp = message.flags & MISSION_MAP_PVP;
-    g_mission->usesAltAssets = message.flags & MISSION_MAP_ALT_ASSETS;
+    facts.isPvp = message.flags & MISSION_FACT_PVP;
+    g_mission->usesAltAssets = message.flags & MISSION_FACT_ALT_ASSETS;
     GuildSetHall(message.hallGuild);
     if (!isNewDistrict) return;
     const UiMsgDistrict msg{facts.mapId, facts.territory, facts.districtLanguage, facts.district};

@@ -64,6 +64,7 @@ void PartyCliLeave() {
 }
 void PartyCliSetMode(u32 mode) {
     g_party->mode = mode;
+    g_party->isModeAsked = true;
     GcSendMessage(PartyCmdMode{.mode = mode});
 }
 void PartyCliSetPlayerReady(u32 isReady) {

@@ -26,6 +26,7 @@ struct PartyState {  // all of one map
     bool isLeader = false;
     bool isActive = false;
     u32 mode = 0;
+    bool isModeAsked = false;  // the server hasn't confirmed it yet
     u32 entering = 0;
     bool hasRedirect = false;
     bool isRequestPending = false;

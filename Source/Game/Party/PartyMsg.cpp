@@ -26,7 +26,8 @@ void OnOwn(const PartyMsgOwn& message) {
     const bool isNew = std::exchange(state.partyId, message.party) != message.party;
     const bool isLeaderNew = std::exchange(state.isLeader, message.isLeader != 0) != (message.isLeader != 0);
     const bool isActiveNew = std::exchange(state.isActive, message.isActive != 0) != (message.isActive != 0);
-    const bool isModeNew = std::exchange(state.mode, message.mode) != message.mode;
+    const bool wasModeAsked = std::exchange(state.isModeAsked, false);
+    const bool isModeNew = std::exchange(state.mode, message.mode) != message.mode || wasModeAsked;
     const bool isEnteringNew = std::exchange(state.entering, message.entering) != message.entering;
     if (isActiveNew || isEnteringNew) state.isRequestPending = false;
 
