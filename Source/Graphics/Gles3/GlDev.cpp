@@ -197,10 +197,15 @@ void CGlContext::AttachTarget(u32 framebuffer, const GlTexture& target, u32 dept
     glFramebufferTexture2D(framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, depth, 0);
 }
 
-// The depth is always one that the targets of its size share.
-u32 CGlContext::SetRenderTarget(DdiTexture* target, const DdiTexture*, bool hasDepth) {
+// Without a depth of their own the targets of one size share one.
+u32 CGlContext::SetRenderTarget(DdiTexture* target, const DdiTexture* depth, bool hasDepth) {
     if (target) {
         GlTexture& texture = static_cast<GlTexture&>(*target);
+        if (depth) {
+            AttachTarget(GL_FRAMEBUFFER, texture, static_cast<const GlTexture*>(depth)->name);
+            KeepDepth(nullptr, false);
+            return DDI_RESULT_OK;
+        }
         if (hasDepth && !texture.depth) texture.depth = GetDepthTexture(texture.dims);
         AttachTarget(GL_FRAMEBUFFER, texture, hasDepth ? texture.depth->name : 0);
         KeepDepth(hasDepth ? texture.depth : m_keptDepth, false);

@@ -71,7 +71,8 @@ std::string GlslFragmentWriter::GetBias(u32 unit) const {
 std::string GlslFragmentWriter::Sample(u32 unit, const std::string& coord, const char* function,
                                        const std::string& argument) {
     const std::string number = std::to_string(unit), sampler = "s_tex" + number;
-    Declare("uniform sampler2D " + sampler + ";");
+    // Programs may read what is no colour, such as a depth.
+    Declare((m_pass.pixel ? "uniform highp sampler2D " : "uniform sampler2D ") + sampler + ";");
     if (!(m_pass.flippedUnits >> unit & 1)) return GlslFormat("$1($2, $3$4)", {function, sampler, coord, argument});
     // The rows of what was drawn into a texture start at the bottom. Programs aim at the corners of its texels, as
     // their own device samples there.
