@@ -17,17 +17,22 @@ enum ERegister : u32 {
     REG_POSITION = 4,
     REG_COLOR_OUT = 5,
     REG_TEXCOORD_OUT = 6,
+    REG_OUT = 6,  // from version 3 on: all outputs of a vertex program
+    REG_INTEGER = 7,
     REG_PIXEL_OUT = 8,
     REG_SAMPLER = 10,
 };
 
 constexpr u32 PARAMETER = 0x80000000;
 constexpr u32 ALL_COMPONENTS = 0xF0000;  // of a destination
-constexpr u32 OP_DECLARE = 0x1F, OP_SINCOS = 0x25, OP_DEFINE = 0x51, OP_END = 0xFFFF;
+constexpr u32 OP_MOVE = 1, OP_DECLARE = 0x1F, OP_SINCOS = 0x25, OP_REPEAT = 0x26, OP_IF_COMPARE = 0x29,
+              OP_DEFINE_INTEGER = 0x30, OP_DEFINE = 0x51, OP_END = 0xFFFF;
+constexpr u32 NO_SWIZZLE = 0xE40000;  // of a source
 constexpr u32 SATURATE = 1 << 20;
 constexpr u32 NEGATE = 1 << 24;
 constexpr u32 SAMPLER_2D = 2 << 27;
 constexpr u32 LAST_CONST = 31;  // numbers are kept from here down
+constexpr u32 LAST_TEMP = 11;   // of a vertex program
 
 constexpr struct {
     std::string_view name;
@@ -39,8 +44,15 @@ constexpr struct {
     {"max", 11, 2},     {"slt", 12, 2},   {"sge", 13, 2},  {"exp", 14, 1},    {"log", 15, 1},
     {"lrp", 18, 3},     {"frc", 19, 1},   {"m4x4", 20, 2}, {"m4x3", 21, 2},   {"m3x3", 23, 2},
     {"pow", 32, 2},     {"crs", 33, 2},   {"abs", 35, 1},  {"nrm", 36, 1},    {"sincos", OP_SINCOS, 1},
-    {"texkill", 65, 0}, {"texld", 66, 2}, {"cmp", 88, 3},  {"dp2add", 90, 3},
+    {"texkill", 65, 0}, {"texld", 66, 2}, {"cmp", 88, 3},  {"dp2add", 90, 3}, {"texldl", 95, 2},
 };
+
+// Flow control, for version 3.
+constexpr std::string_view COMPARISONS[] = {"if_gt", "if_eq", "if_ge", "if_lt", "if_ne", "if_le"};
+constexpr struct {
+    std::string_view name;
+    u32 code;
+} BLOCKS[] = {{"endrep", 0x27}, {"else", 0x2A}, {"endif", 0x2B}};
 
 constexpr struct {
     std::string_view name;
@@ -50,10 +62,11 @@ constexpr struct {
     {"oD", REG_COLOR_OUT}, {"oT", REG_TEXCOORD_OUT}, {"oC", REG_PIXEL_OUT},
 };
 
+constexpr u32 USAGE_TEXCOORD = 5;
 constexpr struct {
     std::string_view name;
     u32 usage;
-} INPUTS[] = {{"position", 0}, {"group", 2},    {"normal", 3}, {"texcoord", 5},
+} INPUTS[] = {{"position", 0}, {"group", 2},    {"normal", 3}, {"texcoord", USAGE_TEXCOORD},
               {"tangent", 6},  {"binormal", 7}, {"color", 10}};
 
 constexpr u32 Register(u32 type, u32 number) {
@@ -84,6 +97,8 @@ public:
             const auto bits = [&](u32 number) { return std::bit_cast<u32>(m_numbers[i + number]); };
             Emit(&tokens, OP_DEFINE, {reg, bits(0), bits(1), bits(2), bits(3)});
         }
+        for (u32 i = 0; i < m_repeats.size(); ++i)
+            Emit(&tokens, OP_DEFINE_INTEGER, {Register(REG_INTEGER, i) | ALL_COMPONENTS, m_repeats[i], 0, 0, 0});
         tokens.insert(tokens.end(), m_declarations.begin(), m_declarations.end());
         tokens.insert(tokens.end(), m_body.begin(), m_body.end());
         tokens.push_back(OP_END);
@@ -130,6 +145,10 @@ private:
             AddConst(name, Number(Word()));
             return;
         }
+        if (IsVersion3() && ReadBlock(word)) {
+            Check(Word().empty());
+            return;
+        }
         const bool saturate = word.ends_with("_sat");
         if (saturate) word.remove_suffix(4);
         const auto* operation = std::find_if(std::begin(OPERATIONS), std::end(OPERATIONS),
@@ -139,10 +158,50 @@ private:
         while (parameters.size() <= operation->sources)
             parameters.push_back(Source(Word()));
         Check(Word().empty());
-        if (operation->code == OP_SINCOS)  // constants of a series, with which no back end computes
+        if (m_version < 0xFFFF0000) ReadOneConst(&parameters);
+        if (operation->code == OP_SINCOS && !IsVersion3())  // constants of a series, with which no back end computes
             for (u32 i = 0; i < 2; ++i)
                 parameters.push_back(Source("0"));
         Emit(&m_body, operation->code, parameters);
+    }
+
+    bool IsVersion3() const { return (m_version & 0xFFFF) >= 0x300; }
+
+    // False when it is no word of flow control.
+    bool ReadBlock(std::string_view word) {
+        if (word == "rep") {
+            m_repeats.push_back(Number(Word()));
+            Emit(&m_body, OP_REPEAT, {Register(REG_INTEGER, static_cast<u32>(m_repeats.size()) - 1) | NO_SWIZZLE});
+            return true;
+        }
+        for (u32 i = 0; i < std::size(COMPARISONS); ++i) {
+            if (word != COMPARISONS[i]) continue;
+            const u32 left = Source(Word()), right = Source(Word());
+            Emit(&m_body, OP_IF_COMPARE | (i + 1) << 16, {left, right});
+            return true;
+        }
+        for (const auto& block : BLOCKS) {
+            if (word != block.name) continue;
+            Emit(&m_body, block.code, {});
+            return true;
+        }
+        return false;
+    }
+
+    // An instruction of a vertex program reads one constant register at most (or the rows of a matrix, which come
+    // last): others go through temporary ones.
+    void ReadOneConst(std::vector<u32>* parameters) {
+        constexpr u32 TYPE = 0x70001800, REGISTER = TYPE | 0x7FF;
+        u32 read = 0, temp = LAST_TEMP;
+        for (std::size_t i = parameters->size(); --i;) {
+            u32& parameter = (*parameters)[i];
+            if ((parameter & TYPE) != (Register(REG_CONST, 0) & TYPE)) continue;
+            if (!read) read = parameter & REGISTER;
+            if ((parameter & REGISTER) == read) continue;
+            Emit(&m_body, OP_MOVE,
+                 {Register(REG_TEMP, temp) | ALL_COMPONENTS, PARAMETER | (parameter & REGISTER) | NO_SWIZZLE});
+            parameter = (parameter & ~REGISTER) | Register(REG_TEMP, temp--);
+        }
     }
 
     static std::string_view CutComponents(std::string_view* name) {
@@ -191,12 +250,16 @@ private:
     }
 
     u32 Name(std::string_view name) {
-        if (name == "oPos") return Register(REG_POSITION, 0);
+        if (name == "oPos") return IsVersion3() ? Connect(REG_OUT, 0) : Register(REG_POSITION, 0);
         const std::size_t digits = name.find_last_not_of("0123456789") + 1;
         const std::string_view letters = name.substr(0, digits);
         const bool isNumbered = digits < name.size();
         for (const auto& row : REGISTERS) {
             if (!isNumbered || row.name != letters) continue;
+            const bool isBetween = row.type == REG_TEXTURE || row.type == REG_TEXCOORD_OUT;
+            if (isBetween && IsVersion3())
+                return Connect(row.type == REG_TEXTURE ? REG_INPUT : REG_OUT,
+                               USAGE_TEXCOORD | Number(name.substr(digits)) << 16);
             const u32 reg = Register(row.type, Number(name.substr(digits)));
             if (row.type == REG_TEXTURE) Declare(reg, 0);
             if (row.type == REG_SAMPLER) Declare(reg, SAMPLER_2D);
@@ -210,12 +273,7 @@ private:
         }
         for (const auto& row : INPUTS) {
             if (row.name != letters || isPixelProgram) continue;
-            const u32 usage = row.usage | (isNumbered ? Number(name.substr(digits)) << 16 : 0);
-            const auto place = std::find(m_inputs.begin(), m_inputs.end(), usage);
-            const u32 reg = Register(REG_INPUT, static_cast<u32>(place - m_inputs.begin()));
-            if (place == m_inputs.end()) m_inputs.push_back(usage);
-            Declare(reg, usage);
-            return reg;
+            return Connect(REG_INPUT, row.usage | (isNumbered ? Number(name.substr(digits)) << 16 : 0));
         }
         u32 row = 0;
         if (const std::size_t bracket = name.find('['); bracket != std::string_view::npos) {
@@ -226,6 +284,16 @@ private:
         const GrProgramConst& constant = AddConst(name, 1);
         Check(row < constant.registerCount);
         return Register(REG_CONST, constant.firstRegister + row);
+    }
+
+    // The register for a usage, in the order in which they come up.
+    u32 Connect(ERegister type, u32 usage) {
+        std::vector<u32>& usages = type == REG_INPUT ? m_inputs : m_outputs;
+        const auto place = std::find(usages.begin(), usages.end(), usage);
+        const u32 reg = Register(type, static_cast<u32>(place - usages.begin()));
+        if (place == usages.end()) usages.push_back(usage);
+        Declare(reg, usage);
+        return reg;
     }
 
     void Declare(u32 reg, u32 usage) {
@@ -250,6 +318,8 @@ private:
     u32 m_constCount = 0;
     std::vector<f32> m_numbers;   // four in a register
     std::vector<u32> m_inputs;    // usage of each input register
+    std::vector<u32> m_outputs;   // and of each output register, from version 3 on
+    std::vector<u32> m_repeats;   // integer constants
     std::vector<u32> m_declared;  // registers
     std::vector<u32> m_declarations, m_body;
 };

@@ -34,6 +34,26 @@ TEST(ProgramText, BecomesTokens) {
                       0xA000001F, 1,          0xD00F0000, 0x90E40002, 0xFFFF}));
 }
 
+TEST(ProgramText, Version3NamesWhatGoesBetween) {
+    EXPECT_EQ(Assemble("vs_3_0\nmov oPos, position\nmov oT1.xy, texcoord0"),
+              (Tokens{0xFFFE0300, 0x0200001F, 0x80000000, 0xE00F0000, 0x0200001F, 0x80000000, 0x900F0000,
+                      0x0200001F, 0x80010005, 0xE00F0001, 0x0200001F, 0x80000005, 0x900F0001, 0x02000001,
+                      0xE00F0000, 0x90E40000, 0x02000001, 0xE0030001, 0x90E40001, 0xFFFF}));
+    EXPECT_EQ(Assemble("ps_3_0\nrep 4\nif_lt t1.x, r0.y\nmov oC0, t1\nendif\nendrep"),
+              (Tokens{0xFFFF0300, 0x05000030, 0xF00F0000, 4,          0,          0,          0,
+                      0x0200001F, 0x80010005, 0x900F0000, 0x01000026, 0xF0E40000, 0x02040029, 0x90000000,
+                      0x80550000, 0x02000001, 0x800F0800, 0x90E40000, 0x0000002B, 0x00000027, 0xFFFF}));
+}
+
+// More than one is more than cards can read at once.
+TEST(ProgramText, ReadsOneConstantAtATimeInVertexPrograms) {
+    EXPECT_EQ(Assemble("vs_1_1\nmad r0, a.x, b, -c"),
+              (Tokens{0xFFFE0101, 1, 0x800F000B, 0xA0E40001, 1, 0x800F000A, 0xA0E40000, 4, 0x800F0000, 0x8000000A,
+                      0x80E4000B, 0xA1E40002, 0xFFFF}));
+    EXPECT_EQ(Assemble("ps_2_0\nadd r0, a, b"),
+              (Tokens{0xFFFF0200, 0x03000002, 0x800F0000, 0xA0E40000, 0xA0E40001, 0xFFFF}));
+}
+
 TEST(ProgramText, NamesItsConstants) {
     const CGrProgramText program(
         "vs_2_0\nrows grWorldViewProj 4\nm4x4 oPos, position, grWorldViewProj\n"
