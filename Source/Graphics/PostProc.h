@@ -16,12 +16,12 @@
 
 enum EPostProc : u32 {  // effects that can be asked for
     POSTPROC_BLOOM = 0x01,
-    POSTPROC_BLOOM_HD = 0x02,  // this one, FXAA and SSAO need more than the back ends have: never active
+    POSTPROC_BLOOM_HD = 0x02,  // wider; as FXAA and SSAO only with GR_CAPS_PIXEL_SHADER_3_0
     POSTPROC_OVERLAY = 0x04,
     POSTPROC_MOTION_BLUR = 0x08,
     POSTPROC_TINT = 0x10,  // and waves
-    POSTPROC_FXAA = 0x20,
-    POSTPROC_SSAO = 0x40,
+    POSTPROC_FXAA = 0x20,  // smooth edges
+    POSTPROC_SSAO = 0x40,  // corners get less light; also needs GR_CAPS_DEPTH_TEXTURES
 };
 void PostProcInit(u32 requested);  // what the device can't do is left out
 void PostProcShutdown();

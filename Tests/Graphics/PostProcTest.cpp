@@ -7,6 +7,7 @@
 #include "Graphics/GrModel.h"
 #include "Graphics/PostProc/PostProcInternal.h"
 #include "Graphics/Recorder.h"
+#include "Graphics/TextureInternal.h"
 
 namespace {
 
@@ -86,6 +87,71 @@ TEST_F(PostProc, NeedsADeviceThatCanDrawIntoTextures) {
         EXPECT_EQ(PostProcGetState().enabled, 0u);
         EXPECT_TRUE(PostProcIsInitialized());
     }
+}
+
+TEST_F(PostProc, OffersWhatTheDeviceHasShadersFor) {
+    constexpr u32 SIMPLE = POSTPROC_BLOOM | POSTPROC_OVERLAY | POSTPROC_MOTION_BLUR | POSTPROC_TINT;
+    const struct {
+        u32 caps, enabled;
+    } cases[] = {
+        {CAPS, SIMPLE},
+        {CAPS | GR_CAPS_DEPTH_TEXTURES, SIMPLE},
+        {CAPS | GR_CAPS_PIXEL_SHADER_3_0, SIMPLE | POSTPROC_BLOOM_HD | POSTPROC_FXAA},
+        {CAPS | GR_CAPS_PIXEL_SHADER_3_0 | GR_CAPS_DEPTH_TEXTURES, 0x7F},
+    };
+    for (const auto& c : cases) {
+        SetMetric(GR_METRIC_CAPS, c.caps);
+        PostProcInit(0x7F);
+        EXPECT_EQ(PostProcGetState().enabled, c.enabled);
+        EXPECT_EQ(static_cast<bool>(PostProcGetRenderTarget(POST_SURFACE_FULL)), c.enabled != SIMPLE);
+        EXPECT_EQ(static_cast<bool>(PostProcGetRenderTarget(POST_SURFACE_DEPTH)), c.enabled == 0x7F);
+        PostProcShutdown();
+    }
+}
+
+TEST_F(PostProc, DrawsFromSurfaceToSurface) {
+    SetMetric(GR_METRIC_CAPS, CAPS | GR_CAPS_PIXEL_SHADER_3_0 | GR_CAPS_DEPTH_TEXTURES);
+    TArray<HGrModel> overlay;
+    const HGrMaterial material = GrBuildSolidMaterial(0xFF00FF00);
+    overlay.Add(GrBuildQuadModel({-1, -1, 1, 1}, 0.5f, GR_TEXTURE_MODE_PICTURE, material));
+    HandleClose(material);
+    GrModelsSetFrustum(overlay.Span());
+    const struct {
+        u32 requested, samples;
+        bool hasBloom, hasOverlay;
+        const char* targets;  // one digit for each surface, two with a depth to read later
+    } cases[] = {
+        {POSTPROC_FXAA, 0, false, false, "6 0"},
+        {POSTPROC_BLOOM | POSTPROC_FXAA, 0, true, false, "6 4 5 4 5 4 7 0"},
+        {POSTPROC_BLOOM | POSTPROC_BLOOM_HD, 0, true, false, "6 2 3 2 3 2 0"},
+        {POSTPROC_SSAO, 0, false, false, "68 7 2 3 6 68 0"},
+        {POSTPROC_SSAO | POSTPROC_OVERLAY, 0, false, true, "68 7 2 3 6 68 0 08 0"},
+        {POSTPROC_SSAO | POSTPROC_OVERLAY, 1, false, true, "78 7 3 2 0"},  // the back buffer can't be read
+    };
+    for (const auto& c : cases) {
+        SetMetric(GR_METRIC_ANTIALIAS, c.samples);
+        PostProcInit(c.requested);
+        PostProcSetBloomBase(c.hasBloom ? 1 : 0, false);
+        PostProcUpdate(0.1f);
+        m_recorder.Clear();
+        TArray<HGrModel> scene;
+        PostProcRender(&scene, c.hasOverlay ? &overlay : nullptr, true, 0);
+        std::string targets;
+        const auto add = [&](u32 texture) {
+            for (u32 surface = 0; surface < POST_SURFACES; ++surface)
+                if (const HGrTexture handle = PostProcGetRenderTarget(surface))
+                    if (GrTextureFromHandle(handle)->GetId() == texture) targets += std::to_string(surface);
+        };
+        for (const DdiCmdSetRenderTarget& command : m_recorder.All<DdiCmdSetRenderTarget>()) {
+            if (!targets.empty()) targets += ' ';
+            if (command.texture == DDI_INVALID_ID) targets += '0';
+            add(command.texture);
+            add(command.depthTexture);
+        }
+        EXPECT_EQ(targets, c.targets);
+        PostProcShutdown();
+    }
+    HandleClose(overlay[0]);
 }
 
 TEST_F(PostProc, DrawsAFrameWithoutEffectsDirectly) {

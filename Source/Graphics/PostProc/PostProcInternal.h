@@ -1,5 +1,6 @@
 #pragma once
 #include <span>
+#include <string>
 
 #include "Base/Math.h"
 #include "Graphics/PostProc.h"
@@ -22,23 +23,57 @@ void PostProcDropGlow();  // the model by which frames glow that are drawn witho
 // ---- Surfaces: the back buffer, and pictures that passes read and write ----
 enum EPostSurface : u32 {
     POST_SURFACE_BACK_BUFFER = 0,
-    POST_SURFACE_QUARTER_0 = 4,  // of the screen's width and height
+    POST_SURFACE_BACK_BUFFER_DEPTH = 1,
+    POST_SURFACE_HALF_0 = 2,  // of the screen's width and height
+    POST_SURFACE_HALF_1 = 3,
+    POST_SURFACE_QUARTER_0 = 4,
     POST_SURFACE_QUARTER_1 = 5,
     // POST_SURFACE_SCENE
+    POST_SURFACE_FULL = 7,
+    POST_SURFACE_DEPTH = 8,
+    POST_SURFACES = 9,
 };
-void PostProcTargetsInit();
+void PostProcTargetsInit(u32 surfaceMask);
 void PostProcTargetsShutdown();
 bool PostProcTargetsPrepare();  // before a frame with effects; false when the device can't draw it
 
 // ---- Steps of a frame ----
-void PostProcBeginScene(u32 surface, u32 clearFlags, GrColor color);
-void PostProcRenderModels(u32 surface, std::span<const HGrModel> models, u32 renderFlags);
-void PostProcCopyBackBuffer();  // into the scene's surface
+void PostProcBeginScene(u32 surface, u32 depth, u32 clearFlags, GrColor color);
+void PostProcRenderModels(u32 surface, u32 depth, std::span<const HGrModel> models, u32 renderFlags);
 // Each draws the whole of its target from other surfaces.
-void PostProcCopy();                           // the scene onto the back buffer
-void PostProcMotionBlur(const Coord2f& blur);  // the last frame's scene over the back buffer
-void PostProcBuildBloom();                     // what shines in the scene, blurred
-// Scene, bloom and colours onto the back buffer.
-void PostProcComposite(const PostProcState& state, bool isTinted);
-void PostProcEnd();          // leaves the back buffer as target, and the scene for the next frame
-void PostProcForgetScene();  // it is older than the last frame
+void PostProcCopy(u32 source, u32 dest);                     // from the back buffer only into one of its size
+void PostProcTransfer(u32 source, u32 dest);                 // makes the target darker where the source is dark
+void PostProcMotionBlurPass(u32 dest, const Coord2f& blur);  // the last frame's scene over the new one
+u32 PostProcBuildBloom(bool isHd);                           // what shines in the scene, blurred; answers where
+void PostProcComposite(const PostProcState& state, u32 bloom, u32 dest, bool isTinted);  // scene, bloom and colours
+void PostProcFxaaPass(u32 source, u32 dest);
+void PostProcOcclude(u32 between, u32 dest);  // how much light reaches what the depth surface shows, blurred
+void PostProcEnd();                           // leaves the back buffer as target, and the scene for the next frame
+void PostProcForgetScene();                   // it is older than the last frame
+
+// ---- Programs ----
+enum EPostPass : u32 {
+    POST_PASS_COPY,
+    POST_PASS_TRANSFER,
+    POST_PASS_BRIGHT,
+    POST_PASS_BLUR,
+    POST_PASS_FIRST_DOWN,
+    POST_PASS_DOWN,
+    POST_PASS_UP,
+    POST_PASS_MOTION_BLUR,
+    POST_PASS_BLOOM,
+    POST_PASS_BLOOM_SCREEN,
+    POST_PASS_TINT,
+    POST_PASS_WAVES,
+    POST_PASS_FXAA,
+    POST_PASS_SSAO,
+};
+struct PostPassProgram {
+    const char* vertex = nullptr;  // without its version, which is that of the other one
+    std::string pixel;
+    bool readsBloom = false;  // a second surface
+    bool readsDepth = false;
+    bool blends = false;  // by its alpha
+    bool isGrid = false;  // whose vertices move
+};
+PostPassProgram PostProcGetProgram(EPostPass pass);

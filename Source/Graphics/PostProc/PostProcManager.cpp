@@ -96,12 +96,23 @@ const PostProcState& PostProcGetState() {
 void PostProcInit(u32 requested) {
     constexpr u32 NEEDED = GR_CAPS_ANY_TEXTURE_SIZE | GR_CAPS_RENDER_TARGETS;
     constexpr u32 MIN_VIDEO_MEMORY = 32 << 20;
-    constexpr u32 SUPPORTED = POSTPROC_BLOOM | POSTPROC_OVERLAY | POSTPROC_MOTION_BLUR | POSTPROC_TINT;
     const u32 caps = GrDeviceGetMetric({}, GR_METRIC_CAPS);
-    const bool isSupported = (caps & (NEEDED | GR_CAPS_PROGRAM_MATERIALS)) == NEEDED &&
-                             GrDeviceGetMetric({}, GR_METRIC_VIDEO_MEMORY) >= MIN_VIDEO_MEMORY;
-    s_state.enabled = isSupported ? requested & SUPPORTED : 0;
-    if (s_state.enabled) PostProcTargetsInit();
+    u32 supported = 0;
+    if ((caps & (NEEDED | GR_CAPS_PROGRAM_MATERIALS)) == NEEDED &&
+        GrDeviceGetMetric({}, GR_METRIC_VIDEO_MEMORY) >= MIN_VIDEO_MEMORY) {
+        supported = POSTPROC_BLOOM | POSTPROC_OVERLAY | POSTPROC_MOTION_BLUR | POSTPROC_TINT;
+        if (caps & GR_CAPS_PIXEL_SHADER_3_0) supported |= POSTPROC_BLOOM_HD | POSTPROC_FXAA | POSTPROC_SSAO;
+    }
+    if (!(caps & GR_CAPS_DEPTH_TEXTURES)) supported &= ~POSTPROC_SSAO;
+    s_state.enabled = supported & requested;
+
+    constexpr u32 ALWAYS = 1 << POST_SURFACE_SCENE | 1 << POST_SURFACE_QUARTER_0 | 1 << POST_SURFACE_QUARTER_1;
+    constexpr u32 HALVES = 1 << POST_SURFACE_HALF_0 | 1 << POST_SURFACE_HALF_1;
+    u32 surfaces = ALWAYS;
+    if (s_state.enabled & POSTPROC_BLOOM_HD) surfaces |= HALVES;
+    if (s_state.enabled & POSTPROC_FXAA) surfaces |= 1 << POST_SURFACE_FULL;
+    if (s_state.enabled & POSTPROC_SSAO) surfaces |= HALVES | 1 << POST_SURFACE_FULL | 1 << POST_SURFACE_DEPTH;
+    if (s_state.enabled) PostProcTargetsInit(surfaces);
     s_initialized = true;
 }
 
@@ -137,8 +148,8 @@ void PostProcUpdate(f32 seconds) {
         MathSmoothDamp(s.blend, seconds);  // twice as fast as its time says
         ShowTargets(seconds);
     }
-    s_state.active = 0;
-    if (s_state.bloom > VISIBLE) s_state.active |= POSTPROC_BLOOM;
+    s_state.active = s_state.enabled & (POSTPROC_FXAA | POSTPROC_SSAO);
+    if (s_state.bloom > VISIBLE) s_state.active |= POSTPROC_BLOOM | (s_state.enabled & POSTPROC_BLOOM_HD);
     if (s_state.motionBlur.x > VISIBLE) s_state.active |= POSTPROC_MOTION_BLUR;
     if (s_state.tint.x > VISIBLE || s_state.tint.y < 0.98f) s_state.active |= POSTPROC_TINT;
 }

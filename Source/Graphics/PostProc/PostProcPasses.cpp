@@ -1,3 +1,6 @@
+#include <cmath>
+#include <vector>
+
 #include "Graphics/GrDevice.h"
 #include "Graphics/GrGeoset.h"
 #include "Graphics/GrMaterial.h"
@@ -10,221 +13,45 @@
 
 namespace {
 
-// ---- Programs ----
-// Vertices run from 0 to 1 over the screen, from its upper left corner. Coordinates name the corner of a texel, to
-// which half a texel is added: the back ends expect that of pictures that have been drawn into.
-
-constexpr char QUAD[] = R"(
-    vs_2_0
-    mad r0.x, position.x, 2, -1
-    mad r0.y, position.y, -2, 1
-    mov r0.z, 0
-    mov r0.w, 1
-    mov oPos, r0
-    mad oT0.xy, ScreenDimsInv, 0.5, position
-    mad oT1.xy, BloomDimsInv, 0.5, position)";
-
-constexpr char COPY[] = R"(
-    ps_2_0
-    texld r0, t0, s0
-    mov oC0, r0)";
-
-// The mean of 4 x 4 texels, and the more of it the brighter it is.
-constexpr char BRIGHT[] = R"(
-    ps_2_0
-    add r0.xy, t0, ScreenDimsInv
-    sub r1.xy, t0, ScreenDimsInv
-    mov r2.x, r0.x
-    mov r2.y, r1.y
-    mov r3.x, r1.x
-    mov r3.y, r0.y
-    texld r0, r0, s0
-    texld r1, r1, s0
-    texld r2, r2, s0
-    texld r3, r3, s0
-    add r0, r0, r1
-    add r0, r0, r2
-    add r0, r0, r3
-    mul r0, r0, 0.25
-    mul r1.x, r0.x, 0.2125
-    mad r1.x, r0.y, 0.7154, r1.x
-    mad r1.x, r0.z, 0.0721, r1.x
-    mul r0, r0, r1.x
-    mov oC0, r0)";
-
-// Seven texels along `BlurStep`, read as four between them.
-constexpr char BLUR[] = R"(
-    ps_2_0
-    mad r0.xy, BlurStep, -2.24766, t0
-    mad r1.xy, BlurStep, -0.444672, t0
-    mad r2.xy, BlurStep, 1.33924, t0
-    mad r3.xy, BlurStep, 3, t0
-    texld r0, r0, s0
-    texld r1, r1, s0
-    texld r2, r2, s0
-    texld r3, r3, s0
-    mul r0, r0, 0.147914
-    mad r0, r1, 0.487427, r0
-    mad r0, r2, 0.328026, r0
-    mad r0, r3, 0.0366328, r0
-    mov oC0, r0)";
-
-// MotionBlur: offset and scale of the coordinates, opacity.
-constexpr char MOTION_BLUR[] = R"(
-    ps_2_0
-    mad r0.xy, t0, MotionBlur.y, MotionBlur.x
-    texld r0, r0, s0
-    mov r0.w, MotionBlur.w
-    mov oC0, r0)";
-
-constexpr char BLOOM[] = R"(
-    ps_2_0
-    texld r0, t0, s0
-    texld r1, t1, s1
-    mad r0, r1, BloomAmount, r0
-    mov oC0, r0)";
-
-constexpr char BLOOM_SCREEN[] = R"(
-    ps_2_0
-    texld r0, t0, s0
-    texld r1, t1, s1
-    sub r0, 1, r0
-    mul r1, r1, BloomAmount
-    sub r1, 1, r1
-    mul r0, r0, r1
-    sub r0, 1, r0
-    mov oC0, r0)";
-
-// Saturation first; then dark places are multiplied with the tint's colour and light ones screened with it.
-constexpr char TINT[] = R"(
-    ps_2_0
-    texld r0, t0, s0
-    texld r1, t1, s1
-    mul r2.x, r0.x, 0.2125
-    mad r2.x, r0.y, 0.7154, r2.x
-    mad r2.x, r0.z, 0.0721, r2.x
-    mov r3, r2.x
-    sub r0, r0, r3
-    mad r0, r0, PostProcSaturation, r3
-    mul r4, r0, PostProcTintColor
-    sub r5, 1, r0
-    mul r5, r5, PostProcTintColorComp
-    sub r5, 1, r5
-    sub r5, r5, r4
-    mul r2.x, r2.x, r2.x
-    mad r4, r5, r2.x, r4
-    sub r4, r4, r0
-    mad r0, r4, PostProcTintColor.w, r0
-    mad r0, r1, BloomAmount, r0
-    mov oC0, r0)";
-
-// Vertices of a grid move in three waves, one round the centre and two along the diagonals, less towards the
-// edges. DistortAFT: amplitude, frequency, phase.
-constexpr char WAVES[] = R"(
-    vs_2_0
-    sub r0.xy, position, 0.5
-    mul r1.x, r0.x, r0.x
-    mad r1.x, r0.y, r0.y, r1.x
-    rsq r1.y, r1.x
-    mul r1.x, r1.x, r1.y            ; distance from the centre
-    mul r0.zw, r0.xxxy, r1.y        ; direction
-    add r2.x, r0.x, r0.y
-    sub r2.y, r0.y, r0.x
-    mul r2.xy, r2, 1.41421          ; along the diagonals
-    mad r1.x, r1.x, DistortAFT.y, DistortAFT.z
-    mad r2.xy, r2, DistortAFT.y, DistortAFT.z
-    sincos r3.xy, r1.x
-    sincos r4.xy, r2.x
-    sincos r5.xy, r2.y
-    mul r6.xy, r0.zw, r3.y
-    mul r4.x, r4.y, 1.41421
-    mul r5.x, r5.y, 1.41421
-    add r6.xy, r6, r4.x
-    sub r6.x, r6.x, r5.x
-    add r6.y, r6.y, r5.x
-    mul r6.xy, r6, DistortAFT.x
-    sub r7.xy, 1, position
-    min r7.xy, r7, position
-    mul r7.xy, r7, 10
-    min r7.xy, r7, 1
-    mul r7.x, r7.x, r7.y
-    mul r7.x, r7.x, 0.333333
-    mad r6.xy, r6, r7.x, position
-    mad r0.x, r6.x, 2, -1
-    mad r0.y, r6.y, -2, 1
-    mov r0.z, 0
-    mov r0.w, 1
-    mov oPos, r0
-    mad oT0.xy, ScreenDimsInv, 0.5, position
-    mad oT1.xy, BloomDimsInv, 0.5, position)";
-
-// ---- Passes ----
-
-enum EPass : u32 {
-    PASS_COPY,
-    PASS_BRIGHT,
-    PASS_BLUR_0,  // from the first quarter surface to the second
-    PASS_BLUR_1,
-    PASS_MOTION_BLUR,
-    PASS_BLOOM,
-    PASS_BLOOM_SCREEN,
-    PASS_TINT,
-    PASS_WAVES,
-    PASSES,
+struct Pass {  // draws one program with its surfaces
+    EPostPass pass;
+    u32 source, bloom;
+    HGrModel model;
 };
-
-constexpr struct {
-    const char* pixel;
-    u32 source;
-    bool readsBloom = false;  // as second texture
-    bool blends = false;
-    const char* vertex = QUAD;
-} PASS_DESCS[PASSES] = {
-    {COPY, POST_SURFACE_SCENE},
-    {BRIGHT, POST_SURFACE_SCENE},
-    {BLUR, POST_SURFACE_QUARTER_0},
-    {BLUR, POST_SURFACE_QUARTER_1},
-    {MOTION_BLUR, POST_SURFACE_SCENE, false, true},
-    {BLOOM, POST_SURFACE_SCENE, true},
-    {BLOOM_SCREEN, POST_SURFACE_SCENE, true},
-    {TINT, POST_SURFACE_SCENE, true},
-    {TINT, POST_SURFACE_SCENE, true, false, WAVES},
-};
-
-constexpr u32 SURFACES = 7;
 
 struct Targets {
     bool hasFailed = false;  // until the next start
     Coord2u dims;
     u32 endSceneCount = 0;
-    HGrTexture surfaces[SURFACES];  // most are null
-    HGrModel passes[PASSES];        // made at first use
-    HGrTexture active;              // null: the back buffer
-    bool hasScene = false;          // of the last frame
+    u32 wanted = 0;                      // a bit for each surface
+    HGrTexture surfaces[POST_SURFACES];  // others are null
+    std::vector<Pass> passes;            // that were needed so far
+    HGrTexture active, activeDepth;      // null: the back buffer and its depth
+    bool hasScene = false;               // of the last frame
 };
 Targets s_targets;
 
-constexpr u32 USED_SURFACES[] = {POST_SURFACE_SCENE, POST_SURFACE_QUARTER_0, POST_SURFACE_QUARTER_1};
-
 Coord2u GetDims(u32 surface) {
-    const u32 shift = surface == POST_SURFACE_QUARTER_0 || surface == POST_SURFACE_QUARTER_1 ? 2 : 0;
+    const u32 shift = surface == POST_SURFACE_HALF_0 || surface == POST_SURFACE_HALF_1         ? 1
+                      : surface == POST_SURFACE_QUARTER_0 || surface == POST_SURFACE_QUARTER_1 ? 2
+                                                                                               : 0;
     return {std::max(1u, s_targets.dims.x >> shift), std::max(1u, s_targets.dims.y >> shift)};
 }
 
 void Release() {
-    for (HGrModel& pass : s_targets.passes) {
-        HandleCloseSafe(pass);
-        pass = {};
-    }
+    for (const Pass& pass : s_targets.passes)
+        HandleClose(pass.model);
+    s_targets.passes.clear();
     for (HGrTexture& surface : s_targets.surfaces) {
         HandleCloseSafe(surface);
         surface = {};
     }
     s_targets.dims = {};
+    s_targets.wanted = 0;
     s_targets.hasScene = false;
 }
 
-// ---- Geometry ----
+// ---- Passes ----
 
 HGrGeoset MakeQuad() {
     constexpr Coord3f corners[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}};
@@ -248,23 +75,26 @@ HGrGeoset MakeGrid() {
                           static_cast<u32>(indices.size()), indices.data());
 }
 
-HGrModel MakePass(u32 pass) {
-    const auto& desc = PASS_DESCS[pass];
+HGrModel MakePass(EPostPass pass, u32 source, u32 bloom) {
+    const PostPassProgram program = PostProcGetProgram(pass);
     constexpr GrStateValue blending[] = {{27, 1}, {19, 5}, {20, 6}};             // by the source's alpha
     constexpr GrStateValue smooth[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 0}};  // clamped, linear, no mip levels
-    const GrSamplerData samplers[] = {{0, smooth}, {1, smooth}};
-    const CGrProgramText pixel(desc.pixel), vertex(desc.vertex);
-    const u32 textureCount = desc.readsBloom ? 2 : 1;
+    constexpr GrStateValue sharp[] = {{1, 3}, {2, 3}, {5, 1}, {6, 1}, {7, 0}};   // single texels
+    const std::span<const GrStateValue> states = program.readsDepth ? sharp : smooth;
+    const GrSamplerData samplers[] = {{0, states}, {1, states}};
+    const bool isVersion3 = program.pixel.find("ps_3_0") != std::string::npos;
+    const CGrProgramText pixel(program.pixel), vertex((isVersion3 ? "vs_3_0" : "vs_2_0") + std::string(program.vertex));
+    const u32 textureCount = program.readsBloom ? 2 : 1;
     const GrPassData passData = {.pixel = pixel.GetData(),
                                  .vertex = vertex.GetData(),
-                                 .renderStates = std::span(blending).first(desc.blends ? arrsize(blending) : 0),
+                                 .renderStates = std::span(blending).first(program.blends ? arrsize(blending) : 0),
                                  .samplers = std::span(samplers).first(textureCount),
                                  .passFlags = GR_PASS_NO_DEPTH_TEST | GR_PASS_NO_DEPTH_WRITE};
     const std::vector<u8> data = GrMaterialBuildData({.textureCount = textureCount, .passes = {&passData, 1}});
-    const HGrTexture textures[] = {s_targets.surfaces[desc.source], s_targets.surfaces[POST_SURFACE_QUARTER_0]};
+    const HGrTexture textures[] = {s_targets.surfaces[source], s_targets.surfaces[bloom]};
     const HGrMaterial material =
         GrMaterialCreateFromData(data, std::span(textures).first(textureCount), {}, GR_MATERIAL_FULL_SCREEN_PASS);
-    const HGrGeoset geoset = desc.vertex == WAVES ? MakeGrid() : MakeQuad();
+    const HGrGeoset geoset = program.isGrid ? MakeGrid() : MakeQuad();
     const HGrModel model = GrModelCreate(1, &geoset, &material);
     GrModelSetFrustum(model);
     HandleClose(geoset);
@@ -272,43 +102,126 @@ HGrModel MakePass(u32 pass) {
     return model;
 }
 
-// ---- Drawing ----
+HGrModel GetPass(EPostPass pass, u32 source, u32 bloom) {
+    for (const Pass& made : s_targets.passes)
+        if (made.pass == pass && made.source == source && made.bloom == bloom) return made.model;
+    return s_targets.passes.emplace_back(pass, source, bloom, MakePass(pass, source, bloom)).model;
+}
 
 void SetConstant(const char* name, const Coord4f& value) {
     GrDeviceSetMaterialConstant({}, GrMatConstGetIndex(name), value);
 }
 
-Coord4f InverseDims(u32 surface) {
-    const Coord2u dims = GetDims(surface);
+Coord4f Invert(const Coord2u& dims) {
     return {1 / static_cast<f32>(dims.x), 1 / static_cast<f32>(dims.y), 0, 0};
 }
 
-void Bind(u32 surface, bool useDepth) {
-    const HGrTexture texture = s_targets.surfaces[surface];
-    if (texture == s_targets.active) return;
+void Bind(HGrTexture texture, bool useDepth, HGrTexture depth) {
+    if (texture == s_targets.active && depth == s_targets.activeDepth) return;
     GrDeviceFlush({});
-    GrDeviceSetRenderTarget({}, texture, useDepth);
+    GrDeviceSetRenderTarget({}, texture, useDepth, depth);
     s_targets.active = texture;
+    s_targets.activeDepth = depth;
 }
 
-// The constants of a pass are read when it is flushed.
-void Draw(u32 pass, u32 target) {
-    HGrModel& model = s_targets.passes[pass];
-    if (!model) model = MakePass(pass);
-    Bind(target, target == POST_SURFACE_BACK_BUFFER);
-    SetConstant("ScreenDimsInv", InverseDims(PASS_DESCS[pass].source));
-    SetConstant("BloomDimsInv", InverseDims(POST_SURFACE_QUARTER_0));
+// Whether pixels have their centres where vertices say that their corners are.
+bool AreCentersCorners() {
+    return GrDeviceGetMetric({}, GR_METRIC_CAPS) & GR_CAPS_DX9;
+}
+
+// The constants of a pass are read when it is flushed. `size` is the part of the source that is drawn.
+void Draw(EPostPass pass, u32 source, u32 target, u32 bloom = 0, const Coord2f& size = {1, 1}) {
+    const HGrModel model = GetPass(pass, source, bloom);
+    const HGrTexture texture = s_targets.surfaces[target];
+    Bind(texture, !texture, {});
+    const Coord4f texel = Invert(GetDims(source)), pixel = Invert(GetDims(target));
+    SetConstant("ScreenDimsInv", texel);
+    if (bloom) SetConstant("BloomDimsInv", Invert(GetDims(bloom)));
+    SetConstant("PixelCenter", AreCentersCorners() ? Coord4f{pixel.x * size.x / 2, pixel.y * size.y / 2, 0, 0}
+                                                   : Coord4f{texel.x / 2, texel.y / 2, 0, 0});
     GrDeviceRender({}, {&model, 1}, GR_RENDER_KEEP_ORDER);
     GrDeviceFlush({});
 }
 
+void Blur(u32 source, u32 between, u32 dest) {
+    SetConstant("BlurStep", {Invert(GetDims(source)).x, 0, 0, 0});
+    Draw(POST_PASS_BLUR, source, between);
+    SetConstant("BlurStep", {0, Invert(GetDims(between)).y, 0, 0});
+    Draw(POST_PASS_BLUR, between, dest);
+}
+
+// ---- The pyramid: the scene gets smaller and smaller in the lower left corner of two surfaces, and grows again ----
+
+// From one part of a surface to another, both in pixels.
+void DrawPart(EPostPass pass, u32 source, const Coord2u& from, u32 target, const Coord2u& to) {
+    const auto divide = [](const Coord2u& part, const Coord2u& all) {
+        return Coord2f{std::min(1.0f, static_cast<f32>(part.x) / static_cast<f32>(all.x)),
+                       std::min(1.0f, static_cast<f32>(part.y) / static_cast<f32>(all.y))};
+    };
+    const Coord2f size = divide(from, GetDims(source)), targetSize = divide(to, GetDims(target));
+    const Coord4f texel = Invert(GetDims(source));
+    const Rect4f part = {0, 1 - size.y, size.x, 1};  // left, top, right, bottom
+    // Whole texels, as they are read; the back end of the other devices takes half a one off.
+    const f32 inset = pass == POST_PASS_UP ? 0.5f : 1, shift = AreCentersCorners() ? 0 : 0.5f;
+    SetConstant("ScreenViewport", {part.left, part.bottom, part.right, part.top});
+    SetConstant("SampleMin", {part.left + texel.x * (shift + inset), part.bottom + texel.y * (shift + inset), 0, 0});
+    SetConstant("SampleMax", {part.right + texel.x * (shift - inset), part.top + texel.y * (shift - inset), 0, 0});
+    const HGrTexture texture = s_targets.surfaces[target];
+    Bind(texture, !texture, {});
+    GrDeviceSetViewport({}, {0, 0, targetSize.x, targetSize.y});
+    Draw(pass, source, target, 0, {size.x / targetSize.x, size.y / targetSize.y});
+    GrDeviceSetViewport({}, {0, 0, 1, 1});
+}
+
+u32 BuildPyramid() {
+    const Coord2u& dims = s_targets.dims;
+    const auto level = [&](u32 i) { return Coord2u{std::max(1u, dims.x >> i), std::max(1u, dims.y >> i)}; };
+    const f32 diagonal = std::hypot(static_cast<f32>(dims.x), static_cast<f32>(dims.y));
+    const u32 levels = static_cast<u32>(std::max(1.0f, MathRound(std::log2(diagonal * 0.021875f / 3))));
+    u32 source = POST_SURFACE_HALF_0, other = POST_SURFACE_HALF_1;
+    DrawPart(POST_PASS_FIRST_DOWN, POST_SURFACE_SCENE, dims, source, level(1));
+    for (u32 i = 1; i < levels; ++i, std::swap(source, other))
+        DrawPart(POST_PASS_DOWN, source, level(i), other, level(i + 1));
+    for (u32 i = levels; i > 1; --i, std::swap(source, other))
+        DrawPart(POST_PASS_UP, source, level(i), other, level(i - 1));
+    return source;
+}
+
+// ---- Projections ----
+
+// By cofactors. The numbers of a wide view are too small for a limit; only a flat one has no inverse.
+GrMatrix44 Inverse(const GrMatrix44& matrix) {
+    const auto minor = [&](u32 row, u32 column) {
+        f64 m[3][3];
+        for (u32 i = 0; i < 3; ++i)
+            for (u32 j = 0; j < 3; ++j)
+                m[i][j] = matrix.m[i + (i >= row)][j + (j >= column)];
+        const f64 value = m[0][0] * (m[1][1] * m[2][2] - m[1][2] * m[2][1]) -
+                          m[0][1] * (m[1][0] * m[2][2] - m[1][2] * m[2][0]) +
+                          m[0][2] * (m[1][0] * m[2][1] - m[1][1] * m[2][0]);
+        return (row + column) % 2 ? -value : value;
+    };
+    f64 determinant = 0;
+    for (u32 i = 0; i < 4; ++i)
+        determinant += matrix.m[0][i] * minor(0, i);
+    GrMatrix44 inverse = {};
+    for (u32 i = 0; i < 4 && determinant != 0; ++i)
+        for (u32 j = 0; j < 4; ++j)
+            inverse.m[i][j] = static_cast<f32>(minor(j, i) / determinant);
+    return inverse;
+}
+
+// ---- Surfaces ----
+
 // A target that can't be used shows itself when it is bound.
 bool TestTargets() {
     bool works = true;
-    for (const u32 surface : USED_SURFACES) {
+    for (const u32 surface :
+         {u32{POST_SURFACE_SCENE}, u32{POST_SURFACE_FULL}, u32{POST_SURFACE_QUARTER_0}, u32{POST_SURFACE_QUARTER_1}}) {
+        if (!s_targets.surfaces[surface] || !works) continue;
         GrDeviceFlush({});
         GrDeviceSetRenderTarget({}, s_targets.surfaces[surface], false);
-        works = works && GrDeviceFlush({});
+        works = GrDeviceFlush({});
     }
     GrDeviceSetRenderTarget({}, {}, true);
     return works;
@@ -316,10 +229,10 @@ bool TestTargets() {
 
 }  // namespace
 
-// ---- Surfaces ----
-
-void PostProcTargetsInit() {
+void PostProcTargetsInit(u32 surfaceMask) {
     s_targets.hasFailed = false;
+    if (surfaceMask & ~s_targets.wanted) s_targets.dims = {};  // some have to be made yet
+    s_targets.wanted |= surfaceMask;
     PostProcTargetsPrepare();
 }
 
@@ -342,12 +255,14 @@ bool PostProcTargetsPrepare() {
     }
     s_targets.dims = dims;
     s_targets.hasScene = false;
-    for (const u32 number : USED_SURFACES) {
+    for (u32 number = POST_SURFACE_HALF_0; number < POST_SURFACES; ++number) {
+        if (!(s_targets.wanted >> number & 1)) continue;
         HGrTexture& surface = s_targets.surfaces[number];
+        const u32 format = number == POST_SURFACE_DEPTH ? GR_FORMAT_INTZ : GR_FORMAT_XRGB8888;
         if (surface)
-            GrTextureResetRenderTarget(surface, GetDims(number), GR_FORMAT_XRGB8888);
+            GrTextureResetRenderTarget(surface, GetDims(number), format);
         else
-            surface = GrTextureCreateRenderTargetFormat(GetDims(number), GR_FORMAT_XRGB8888, true);
+            surface = GrTextureCreateRenderTargetFormat(GetDims(number), format, true);
     }
     if (!TestTargets()) {
         Release();
@@ -360,58 +275,62 @@ bool PostProcTargetsPrepare() {
 }
 
 HGrTexture PostProcGetRenderTarget(u32 surface) {
-    return surface < SURFACES ? s_targets.surfaces[surface] : HGrTexture{};
+    return surface < POST_SURFACES ? s_targets.surfaces[surface] : HGrTexture{};
 }
 
 // ---- Steps of a frame ----
 
-void PostProcBeginScene(u32 surface, u32 clearFlags, GrColor color) {
-    Bind(surface, true);
+void PostProcBeginScene(u32 surface, u32 depth, u32 clearFlags, GrColor color) {
+    Bind(s_targets.surfaces[surface], true, s_targets.surfaces[depth]);
     GrDeviceClear({}, clearFlags, color);
 }
 
-void PostProcRenderModels(u32 surface, std::span<const HGrModel> models, u32 renderFlags) {
-    Bind(surface, true);
+void PostProcRenderModels(u32 surface, u32 depth, std::span<const HGrModel> models, u32 renderFlags) {
+    Bind(s_targets.surfaces[surface], true, s_targets.surfaces[depth]);
     GrDeviceRender({}, models, renderFlags);
 }
 
-void PostProcCopyBackBuffer() {
-    Bind(POST_SURFACE_BACK_BUFFER, true);
+void PostProcCopy(u32 source, u32 dest) {
+    ASSERT(source != POST_SURFACE_BACK_BUFFER_DEPTH);
+    if (source != POST_SURFACE_BACK_BUFFER) {
+        Draw(POST_PASS_COPY, source, dest);
+        return;
+    }
+    ASSERT(GetDims(source) == GetDims(dest));
+    Bind({}, true, {});
     GrDeviceFlush({});
-    GrDeviceCopyBackBuffer({}, s_targets.surfaces[POST_SURFACE_SCENE]);
+    GrDeviceCopyBackBuffer({}, s_targets.surfaces[dest]);
 }
 
-void PostProcCopy() {
-    Draw(PASS_COPY, POST_SURFACE_BACK_BUFFER);
+void PostProcTransfer(u32 source, u32 dest) {
+    SetConstant("TransferAmount", {1, 1, 1, 1});
+    Draw(POST_PASS_TRANSFER, source, dest);
 }
 
-void PostProcMotionBlur(const Coord2f& blur) {
+void PostProcMotionBlurPass(u32 dest, const Coord2f& blur) {
     if (!s_targets.hasScene) return;
     const f32 offset = (blur.y - 1) / 2;
     SetConstant("MotionBlur", {offset, 1 - 2 * offset, 0, blur.x});
-    Draw(PASS_MOTION_BLUR, POST_SURFACE_BACK_BUFFER);
+    Draw(POST_PASS_MOTION_BLUR, POST_SURFACE_SCENE, dest);
 }
 
-void PostProcBuildBloom() {
-    Draw(PASS_BRIGHT, POST_SURFACE_QUARTER_0);
-    const Coord4f texel = InverseDims(POST_SURFACE_QUARTER_0);
-    for (u32 i = 0; i < 2; ++i) {
-        SetConstant("BlurStep", {texel.x, 0, 0, 0});
-        Draw(PASS_BLUR_0, POST_SURFACE_QUARTER_1);
-        SetConstant("BlurStep", {0, texel.y, 0, 0});
-        Draw(PASS_BLUR_1, POST_SURFACE_QUARTER_0);
-    }
+u32 PostProcBuildBloom(bool isHd) {
+    if (isHd) return BuildPyramid();
+    Draw(POST_PASS_BRIGHT, POST_SURFACE_SCENE, POST_SURFACE_QUARTER_0);
+    for (u32 i = 0; i < 2; ++i)
+        Blur(POST_SURFACE_QUARTER_0, POST_SURFACE_QUARTER_1, POST_SURFACE_QUARTER_0);
+    return POST_SURFACE_QUARTER_0;
 }
 
-void PostProcComposite(const PostProcState& state, bool isTinted) {
+void PostProcComposite(const PostProcState& state, u32 bloom, u32 dest, bool isTinted) {
     const auto constant = [](f32 value) {  // of a scale from 0 to 1, whose ends are never quite reached
         const f32 inside = 0.98f * value + 0.008f;
         return Coord4f{inside, inside, inside, inside};
     };
-    const Coord4f bloom = constant(state.bloom);
-    SetConstant("BloomAmount", {2 * bloom.x, 2 * bloom.x, 2 * bloom.x, 2 * bloom.x});
+    const f32 amount = 2 * constant(state.bloom).x;
+    SetConstant("BloomAmount", {amount, amount, amount, amount});
     if (!state.hasDistortion && !isTinted) {
-        Draw(state.bloomAddSmooth ? PASS_BLOOM_SCREEN : PASS_BLOOM, POST_SURFACE_BACK_BUFFER);
+        Draw(state.bloomAddSmooth ? POST_PASS_BLOOM_SCREEN : POST_PASS_BLOOM, POST_SURFACE_SCENE, dest, bloom);
         return;
     }
     const Coord3f& color = state.tintColor;
@@ -421,11 +340,30 @@ void PostProcComposite(const PostProcState& state, bool isTinted) {
     SetConstant("PostProcTintColorComp", {1 - color.x, 1 - color.y, 1 - color.z, state.tint.x});
     if (state.hasDistortion)
         SetConstant("DistortAFT", {state.distortion.x, state.distortion.y * MATH_PI, state.distortion.z, 0});
-    Draw(state.hasDistortion ? PASS_WAVES : PASS_TINT, POST_SURFACE_BACK_BUFFER);
+    Draw(state.hasDistortion ? POST_PASS_WAVES : POST_PASS_TINT, POST_SURFACE_SCENE, dest, bloom);
+}
+
+void PostProcFxaaPass(u32 source, u32 dest) {
+    Draw(POST_PASS_FXAA, source, dest);
+}
+
+void PostProcOcclude(u32 between, u32 dest) {
+    GrMatrix44 view, projection;
+    GrTransformGetViewProjection(&view, &projection);
+    const GrMatrix44 inverse = Inverse(projection);
+    constexpr const char* NAMES[] = {"ProjInv0", "ProjInv1", "ProjInv2", "ProjInv3"};
+    for (u32 i = 0; i < arrsize(NAMES); ++i)
+        SetConstant(NAMES[i], {inverse.m[i][0], inverse.m[i][1], inverse.m[i][2], inverse.m[i][3]});
+    const auto& m = projection.m;
+    SetConstant("ProjScale", {m[0][0], m[1][1], m[1][2], m[2][2]});
+    constexpr f32 RADIUS = 40, HORIZON = 15 * MATH_PI / 180, POWER = 0.9f;
+    SetConstant("SsaoParams", {RADIUS, HORIZON, POWER, 0});
+    Draw(POST_PASS_SSAO, POST_SURFACE_DEPTH, POST_SURFACE_FULL);
+    Blur(POST_SURFACE_FULL, between, dest);
 }
 
 void PostProcEnd() {
-    Bind(POST_SURFACE_BACK_BUFFER, true);
+    Bind({}, true, {});
     s_targets.hasScene = true;
 }
 

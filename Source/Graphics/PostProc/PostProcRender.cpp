@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "Graphics/GrDevice.h"
 #include "Graphics/GrGeoset.h"
@@ -70,22 +71,40 @@ void PostProcRender(TArray<HGrModel>* scene, const TArray<HGrModel>* overlay, bo
 
     // The trail is laid over the new frame before that becomes the next one's trail.
     const bool drawsBackBuffer = GrDeviceGetMetric({}, GR_METRIC_ANTIALIAS) || effects & POSTPROC_MOTION_BLUR;
+    const bool occludes = effects & POSTPROC_SSAO;
     const u32 surface = drawsBackBuffer ? u32{POST_SURFACE_BACK_BUFFER} : POST_SURFACE_SCENE;
+    const u32 depth = occludes && !drawsBackBuffer ? POST_SURFACE_DEPTH : POST_SURFACE_BACK_BUFFER_DEPTH;
     // The overlay is hidden by the scene, whose depth goes with its surface; nothing older may hide it.
-    if (hasOverlay && !drawsBackBuffer) PostProcBeginScene(POST_SURFACE_BACK_BUFFER, GR_CLEAR_DEPTH, 0);
-    PostProcBeginScene(surface, clearFlags, color);
-    PostProcRenderModels(surface, scene->Span(), 0);
-    if (effects & POSTPROC_MOTION_BLUR) PostProcMotionBlur(state.motionBlur);
-    if (drawsBackBuffer) PostProcCopyBackBuffer();
-
-    if (effects & (POSTPROC_BLOOM | POSTPROC_TINT)) {
-        PostProcBuildBloom();
-        PostProcComposite(state, effects & POSTPROC_TINT);
-    } else if (!drawsBackBuffer) {
-        PostProcCopy();
+    if (hasOverlay && !drawsBackBuffer && !occludes)
+        PostProcBeginScene(POST_SURFACE_BACK_BUFFER, POST_SURFACE_BACK_BUFFER_DEPTH, GR_CLEAR_DEPTH, 0);
+    u32 light = POST_SURFACE_HALF_1, between = POST_SURFACE_HALF_0;
+    if (occludes && drawsBackBuffer) {  // whose own depth can't be read
+        std::swap(light, between);
+        PostProcBeginScene(POST_SURFACE_FULL, POST_SURFACE_DEPTH, GR_CLEAR_DEPTH, color);
+        PostProcRenderModels(POST_SURFACE_FULL, POST_SURFACE_DEPTH, scene->Span(), GR_RENDER_GROUND);
+        PostProcOcclude(between, light);
     }
+    PostProcBeginScene(surface, depth, clearFlags, color);
+    if (occludes) {
+        PostProcRenderModels(surface, depth, scene->Span(), GR_RENDER_GROUND);
+        if (!drawsBackBuffer) PostProcOcclude(between, light);
+        PostProcTransfer(light, surface);
+    }
+    PostProcRenderModels(surface, depth, scene->Span(), occludes ? u32{GR_RENDER_REST} : 0);
+    if (effects & POSTPROC_MOTION_BLUR) PostProcMotionBlurPass(POST_SURFACE_BACK_BUFFER, state.motionBlur);
+    if (drawsBackBuffer) PostProcCopy(POST_SURFACE_BACK_BUFFER, POST_SURFACE_SCENE);
+
+    u32 result = POST_SURFACE_SCENE;
+    if (effects & (POSTPROC_BLOOM | POSTPROC_TINT)) {
+        result = effects & POSTPROC_FXAA ? POST_SURFACE_FULL : POST_SURFACE_BACK_BUFFER;
+        PostProcComposite(state, PostProcBuildBloom(effects & POSTPROC_BLOOM_HD), result, effects & POSTPROC_TINT);
+    }
+    if (effects & POSTPROC_FXAA)
+        PostProcFxaaPass(result, POST_SURFACE_BACK_BUFFER);
+    else if (result == POST_SURFACE_SCENE && !drawsBackBuffer)
+        PostProcCopy(result, POST_SURFACE_BACK_BUFFER);
     if (hasOverlay) {
-        PostProcRenderModels(POST_SURFACE_BACK_BUFFER, overlay->Span(), GR_RENDER_OVERLAY);
+        PostProcRenderModels(POST_SURFACE_BACK_BUFFER, depth, overlay->Span(), GR_RENDER_OVERLAY);
         GrDeviceFlush({});
     }
     PostProcEnd();
