@@ -6,7 +6,6 @@
 
 #include "Map/MapData.h"
 #include "Pack/Pack.h"
-#include "Pack/Valley.h"
 #include "Platform/PlatBase.h"
 #include "Text/ConstFile.h"
 
@@ -38,6 +37,24 @@ StoredChunk PackMission() {
     return StoreMapMission(mission);
 }
 
+StoredChunk PackLights() {
+    std::vector<MapLight> lights;
+    const auto add = [&lights](Coord2f at, f32 height, GrRgb color, f32 farRange) {
+        lights.push_back({{at.x, at.y, -ValleyHeight(at) - height}, color, 1.2f, farRange / 8, farRange});
+    };
+    for (const Coord2f lamp : VALLEY_LAMPS)
+        add(lamp, 95, {255, 205, 130}, 420);
+    add(VALLEY_FIRE, 30, {255, 160, 80}, 520);
+    return StoreMapLights(lights);
+}
+
+StoredChunk PackLocations() {
+    CLocations locations;
+    for (const Coord2f at : {VALLEY_LANDING, VALLEY_HOUSES, VALLEY_BRIDGE, VALLEY_RUIN})
+        locations.lists[0].push_back({at.x, at.y, 0, 0});
+    return StoreLocations(locations);
+}
+
 struct ChunkJob {
     EMapChunk kind;
     StoredChunk (*make)();
@@ -48,6 +65,8 @@ constexpr ChunkJob s_chunks[] = {
     {MAP_CHUNK_WATER, PackValleyWater},     {MAP_CHUNK_SHORE, PackValleyShore},
     {MAP_CHUNK_PATH, PackValleyPath},       {MAP_CHUNK_SIGHT, PackValleySight},
     {MAP_CHUNK_PARAMS, PackParams},         {MAP_CHUNK_MISSION, PackMission},
+    {MAP_CHUNK_LIGHT, PackLights},          {MAP_CHUNK_LOCATIONS, PackLocations},
+    {MAP_CHUNK_SOUND, PackValleySounds},
 };
 
 }  // namespace

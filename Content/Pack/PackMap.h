@@ -1,11 +1,16 @@
 #pragma once
 #include "Pack/Map/StoredMap.h"
+#include "Pack/Valley.h"
 
 // The map of the valley. Each function makes the chunk of one layer, as a job of its own; they may store textures and
 // models, too (PackStore). Those that hold more than a few numbers have a file of their own.
 
 constexpr Rect4f VALLEY_RECT = {0, 0, 12288, 12288};
 constexpr u32 VALLEY_FLAGS = 0x03000000;
+
+// What gives light: a lamp's flame is 95 units above the ground, a fire's 30.
+constexpr Coord2f VALLEY_LAMPS[] = {{7270, 4640}, {6480, 5330}, {6210, 5560}, {5390, 6690}};
+constexpr Coord2f VALLEY_FIRE{6420, 5590};
 
 StoredChunk PackValleyTerrain();
 StoredChunk PackValleyZones();
@@ -15,3 +20,4 @@ StoredChunk PackValleyShore();
 StoredChunk PackValleyEnvironment();
 StoredChunk PackValleyPath();
 StoredChunk PackValleySight();
+StoredChunk PackValleySounds();

@@ -83,6 +83,25 @@ TEST(MapMission, ReadsStartPointsAsFarAsTheyGo) {
     EXPECT_FALSE(MapMissionLoad(cut, std::span(data).first(28)));
 }
 
+TEST(MapLight, BecomesALightOfTheRenderer) {
+    const MapLight lights[] = {{{10, -20, -30}, {1, 2, 3}, -30, 40, 50}, {{}, {}, 29.765625f, 0, 0}};
+    const std::vector<u8> data = StoreMapLights(lights).data;
+    CMapLight* set = MapLightCreate();
+    ASSERT_TRUE(MapLightLoad(*set, data));
+    ASSERT_EQ(set->lights.size(), 2u);
+    const MapLight& light = set->lights[0];
+    EXPECT_EQ(light.position, lights[0].position);
+    EXPECT_EQ(light.color.red, 1);
+    EXPECT_EQ(light.color.blue, 3);
+    EXPECT_EQ(light.intensity, -30);
+    EXPECT_EQ(light.farRange, 50);
+    EXPECT_EQ(set->lights[1].intensity, 29.765625f);
+    EXPECT_TRUE(set->handles[1]);
+    ExpectNoPartLoads(data, [&](std::span<const u8> part) { return MapLightLoad(*set, part); });
+    EXPECT_EQ(set->lights.size(), 2u);
+    MapLightDestroy(set);
+}
+
 TEST(Locations, AreExpanded) {
     CChunkWriter writer;
     writer.Write<u32>(0x090923F8).Write<u32>(0);
@@ -188,17 +207,12 @@ TEST(CubeMap, AnswersTheNearestSample) {
 class MapSound : public testing::Test {
 protected:
     MapSound() {
-        CChunkWriter writer;
-        const u16 birds = writer.AddName(u"Birds"), wind = writer.AddName(u"Wind"), mill = writer.AddName(u"Mill");
-        writer.Write<u32>(0x6D736E64).Write<u32>(2).Write<u8>(0).Write(birds).Write(wind).Write<u8>(1).Write<u16>(3);
-        const auto add = [&](u16 a, u16 b, f32 x, u32 inner, u32 middle, u32 outer) {
-            writer.Write(a).Write(b).Write(x).Write(0.0f).Write(inner).Write(outer).Write(middle);
+        const StoredEmitter emitters[] = {
+            {u"Mill", u"Mill", {0, 0}, 100, 200, 300},
+            {u"Mill", nullptr, {50, 0}, 100, 200, 300},
+            {u"Mill", u"Mill", {0, 0}, 100, 90, 300},  // no such circles
         };
-        add(mill, mill, 0, 100, 200, 300);
-        add(mill, 0xFFFF, 50, 100, 200, 300);
-        add(mill, mill, 0, 100, 90, 300);  // no such circles
-        writer.Write<u8>(255);
-        m_chunk = writer.Take();
+        m_chunk = StoreMapSounds(u"Birds", u"Wind", emitters);
         m_sound = MapSoundDataImport(m_chunk.data, m_chunk.names);
     }
     ~MapSound() { MapSoundDestroy(m_sound); }

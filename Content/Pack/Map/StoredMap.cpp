@@ -1,6 +1,7 @@
 #include "Pack/Map/StoredMap.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Base/Math.h"
 #include "Base/Riff.h"
@@ -49,6 +50,53 @@ StoredChunk StoreMapMission(const MapMission& mission) {
         }
     }
     return writer.Take();
+}
+
+StoredChunk StoreMapLights(std::span<const MapLight> lights) {
+    CChunkWriter writer;
+    writer.Write<u32>(0x4554494C).Write<u8>(2).Write(static_cast<u16>(lights.size()));
+    for (const MapLight& light : lights) {
+        for (const f32 coordinate : {light.position.x, light.position.y, light.position.z})
+            writer.Write(MathRoundToInt(coordinate));
+        writer.Write(MathRoundToUnsigned(light.nearRange)).Write(MathRoundToUnsigned(light.farRange));
+        writer.Write(light.color.blue).Write(light.color.green).Write(light.color.red);
+        writer.Write(static_cast<u8>(MathRoundToUnsigned((light.intensity + 30) / 0.234375f)));
+    }
+    return writer.Take();
+}
+
+StoredChunk StoreLocations(const CLocations& locations) {
+    CChunkWriter writer;
+    writer.Write<u32>(0x090923F8).Write<u32>(0);
+    for (u8 list = 0; list < 2; ++list) {
+        writer.Write(list).Write(static_cast<u16>(locations.lists[list].size()));
+        for (const LocationRecord& record : locations.lists[list]) {
+            const f32 turns = record.angle / (2 * MATH_PI);
+            writer.Write(record.x).Write(record.y);
+            writer.Write(static_cast<u8>(MathRoundToUnsigned((turns - std::floor(turns)) * 256)));
+            writer.Write(static_cast<u16>(MathRoundToUnsigned(record.value)));
+        }
+    }
+    return writer.Write<u8>(MS_CHUNK_END).Take();
+}
+
+StoredChunk StoreMapSounds(const char16_t* defaultA, const char16_t* defaultB,
+                           std::span<const StoredEmitter> emitters) {
+    CChunkWriter writer;
+    const auto writeName = [&writer](const char16_t* name) {
+        const u16 index = name ? writer.AddName(name) : 0xFFFF;
+        writer.Write(index);
+    };
+    writer.Write<u32>(0x6D736E64).Write<u32>(2).Write<u8>(0);
+    writeName(defaultA);
+    writeName(defaultB);
+    writer.Write<u8>(1).Write(static_cast<u16>(emitters.size()));
+    for (const StoredEmitter& emitter : emitters) {
+        writeName(emitter.soundA);
+        writeName(emitter.soundB);
+        writer.Write(emitter.at).Write(emitter.inner).Write(emitter.outer).Write(emitter.middle);
+    }
+    return writer.Write<u8>(MS_CHUNK_END).Take();
 }
 
 u16 CChunkWriter::AddName(std::u16string name) {

@@ -2,7 +2,10 @@
 #include <span>
 #include <vector>
 
+#include "Map/Locations.h"
 #include "Map/MapInternal.h"
+#include "Map/MapLight.h"
+#include "Map/MapSound.h"
 
 // Writes map files in the form in which they travel. The files of this folder write single chunks; tests use them, too,
 // so they know nothing of the sample world.
@@ -24,6 +27,17 @@ private:
 // `fileName`: by which the client will open it.
 StoredChunk StoreMapParams(const MapParams& params, const char16_t* fileName);
 StoredChunk StoreMapMission(const MapMission& mission);
+StoredChunk StoreMapLights(std::span<const MapLight> lights);  // intensities of -30 to 29.7
+StoredChunk StoreLocations(const CLocations& locations);
+
+// The names of the emitters' sounds become those of the chunk; the radii aren't squared yet here.
+struct StoredEmitter {
+    const char16_t* soundA;  // or null
+    const char16_t* soundB;
+    Coord2f at;
+    u32 inner, middle, outer;
+};
+StoredChunk StoreMapSounds(const char16_t* defaultA, const char16_t* defaultB, std::span<const StoredEmitter> emitters);
 
 // Makes a record of single values, which the client reads one after the other.
 class CChunkWriter {

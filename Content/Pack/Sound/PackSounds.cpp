@@ -15,7 +15,9 @@ constexpr u32 FRAME_SAMPLES = 1152;
 constexpr u32 DECODER_DELAY = 529;
 constexpr int SOUND_KBITS = 64, MUSIC_KBITS = 112;
 
-PackData Encode(const Sound& sound) {
+}  // namespace
+
+std::vector<u8> SoundEncode(const Sound& sound) {
     const std::unique_ptr<lame_global_flags, int (*)(lame_t)> lame(lame_init(), lame_close);
     const bool isStereo = !sound.right.empty();
     lame_set_in_samplerate(lame.get(), WAVE_RATE);
@@ -44,8 +46,6 @@ PackData Encode(const Sound& sound) {
     return file;
 }
 
-}  // namespace
-
 void PackSounds() {
     for (const PackLine& line : PackReadLines(PackFolder() / "Sounds/Sounds.txt")) {
         const std::string name = line.text.substr(0, line.text.find(' '));
@@ -56,7 +56,7 @@ void PackSounds() {
             continue;
         }
         PackAddJob([make, place = line.place, ids = line.text.substr(equals + 1)] {
-            const PackData file = Encode(make());
+            const PackData file = SoundEncode(make());
             std::istringstream stream(ids);
             for (u32 fileId; stream >> fileId;)
                 PackStore(fileId, file);

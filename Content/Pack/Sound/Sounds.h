@@ -13,3 +13,4 @@ struct Sound {
 using SoundMaker = Sound (*)();
 SoundMaker SoundFind(std::string_view name);  // null when there is no such sound
 Sound MakeMusic();
+std::vector<u8> SoundEncode(const Sound& sound);  // the file
