@@ -30,7 +30,7 @@ constexpr u32 OP_MOVE = 1, OP_DECLARE = 0x1F, OP_SINCOS = 0x25, OP_REPEAT = 0x26
 constexpr u32 NO_SWIZZLE = 0xE40000;  // of a source
 constexpr u32 SATURATE = 1 << 20;
 constexpr u32 NEGATE = 1 << 24;
-constexpr u32 SAMPLER_2D = 2 << 27;
+constexpr u32 SAMPLER_2D = 2 << 27, SAMPLER_CUBE = 3 << 27;
 constexpr u32 LAST_CONST = 31;  // numbers are kept from here down
 constexpr u32 LAST_TEMP = 11;   // of a vertex program
 
@@ -263,6 +263,11 @@ private:
             const u32 reg = Register(row.type, Number(name.substr(digits)));
             if (row.type == REG_TEXTURE) Declare(reg, 0);
             if (row.type == REG_SAMPLER) Declare(reg, SAMPLER_2D);
+            return reg;
+        }
+        if (isNumbered && letters == "cube") {
+            const u32 reg = Register(REG_SAMPLER, Number(name.substr(digits)));
+            Declare(reg, SAMPLER_CUBE);
             return reg;
         }
         const bool isPixelProgram = m_version >= 0xFFFF0000;

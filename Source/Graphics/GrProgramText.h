@@ -18,7 +18,7 @@
 //   const GrPassData pass = {.pixel = s_program.GetData()};
 //
 // Vertex inputs: position, group, normal, tangent, binormal, color, texcoord0 to 7. Pixel programs read what came out as
-// oD0 and oD1 as color and color1. A constant of several registers
+// oD0 and oD1 as color and color1; s0 is a plain texture, cube0 one with six sides. A constant of several registers
 // names the row: grWorldViewProj[3]; "rows grWorldViewProj 4" says how many there are. Version 3 also has flow control
 // ("rep 8" to "endrep", "if_lt a, b" to "else" or "endif"), inside which texldl reads textures; its vertex and pixel
 // programs go together. A mistake ends the program.

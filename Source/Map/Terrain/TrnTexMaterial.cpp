@@ -1,0 +1,143 @@
+#include <array>
+
+#include "Graphics/GrDevice.h"
+#include "Graphics/GrMaterial.h"
+#include "Graphics/GrMaterialData.h"
+#include "Graphics/GrProgramText.h"
+#include "Graphics/GrTexture.h"
+#include "Map/MapApi.h"
+#include "Map/Terrain/TrnInternal.h"
+
+// The materials of the land. The light texture holds darkness in its alpha, and the colour of shadows.
+
+namespace {
+
+// How much of the surroundings shows in low, wet ground.
+enum EShine : u32 { SHINE_NONE, SHINE_SMOOTH, SHINE_ROUGH, SHINES };
+
+struct Look {
+    bool isDetailed;  // three layers of the atlas, each over the one before it by its alpha
+    bool isAlt;       // lit by the sun's and the sky's colours
+    EShine shine;
+};
+
+std::vector<u8> BuildData(const Look& look) {
+    std::string text = "ps_2_0\ntexld r0, t0, s0\n";
+    if (look.isDetailed)
+        text +=
+            "texld r1, t1, s0\n"
+            "texld r2, t2, s0\n"
+            "sub r3, r1, r0\n"
+            "mad r0, r3, r1.w, r0\n"
+            "sub r3, r2, r0\n"
+            "mad r0, r3, r2.w, r0\n"
+            "texld r2, t3, s1\n";
+    else
+        text += "texld r2, t0, s1\n";
+    text += look.isAlt ? "mov r3, lightDiffusePlusAmbient\n"
+                         "sub r4, lightAmbient, r3\n"
+                         "mad r3, r4, r2.w, r3\n"
+                         "mul r0, r0, r3\n"
+                       : "mad r0, r0, -r2.w, r0\n";
+    text += "mad r0, r2, r2.w, r0\n";
+
+    const u32 sets = look.isDetailed ? 4 : 1;
+    if (look.shine != SHINE_NONE) {
+        const std::string position = "t" + std::to_string(sets), reflection = "t" + std::to_string(sets + 1);
+        // From 1 at the water to 0 well above it.
+        text += "mov r1.x, trnConst0.x\nmad r1.x, -" + position + ".z, trnShinyHeight.x, r1.x\n" +
+                "add r1.x, r1.x, trnShinyStep.x\n"
+                "mul_sat r1.x, r1.x, trnShinyStep.y\n"
+                "mov r1.z, trnShinyStep.w\n"
+                "mad r1.y, r1.x, trnShinyStep.z, r1.z\n"
+                "mul r1.x, r1.x, r1.x\n"
+                "mul r1.x, r1.x, r1.y\n"
+                "mul_sat r1.x, r1.x, trnShinyStrength.x\n"
+                "mov r3, " +
+                reflection + "\n";
+        if (look.shine == SHINE_ROUGH)
+            text += "mul r4, " + position + ", trnShinyScale.x\n" +
+                    "texld r4, r4, s3\n"
+                    "mad r4, r4, 2, -1\n"
+                    "mad r3.xy, r4, trnNScale.x, r3\n";
+        text +=
+            "texld r3, r3, cube2\n"
+            "sub r3, r3, r0\n"
+            "mad r0, r3, r1.x, r0\n";
+    }
+    text += "mov r0.w, 1\nmov oC0, r0\n";
+
+    constexpr GrStateValue clamped[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 2}}, repeated[] = {{5, 2}, {6, 2}, {7, 2}};
+    const GrSamplerData samplers[] = {{0, clamped}, {1, clamped}, {2, clamped}, {3, repeated}};
+    constexpr u32 WORLD_POSITION = 0x23C, WORLD_REFLECTION = 0x2238;
+    std::vector<u32> coordinates;
+    for (u32 i = 0; i < sets; ++i)
+        coordinates.push_back(i);
+    if (look.shine != SHINE_NONE) coordinates.insert(coordinates.end(), {WORLD_POSITION, WORLD_REFLECTION});
+    const CGrProgramText program(text);
+    const u32 textureCount = look.shine == SHINE_NONE ? 2 : look.shine == SHINE_SMOOTH ? 3 : 4;
+    const GrPassData pass = {.pixel = program.GetData(),
+                             .samplers = std::span(samplers).first(textureCount),
+                             .texCoords = coordinates,
+                             .passFlags = GR_PASS_CULL_CCW};
+    return GrMaterialBuildData({.textureCount = textureCount, .sortOrder = GR_SORT_TERRAIN, .passes = {&pass, 1}});
+}
+
+const std::vector<u8>& GetData(const Look& look) {
+    static std::array<std::vector<u8>, 4 * SHINES> s_data;
+    std::vector<u8>& data = s_data[look.shine * 4 + look.isDetailed * 2 + look.isAlt];
+    if (data.empty()) data = BuildData(look);
+    return data;
+}
+
+// For the other displays, and for devices without programs: the ground, and one texture more.
+HGrMaterial CreateLayers(const TrnTex& tex, bool isDetailed, HGrTexture color, HGrTexture top, u32 topOp,
+                         u32 topFlags) {
+    const u32 ground = GR_TEXFLAG_CLAMP_U | GR_TEXFLAG_CLAMP_V | (tex.quality < 3 ? 0 : u32{GR_TEXFLAG_ANISOTROPIC});
+    const HGrTexture textures[] = {color, color, color, top};
+    const u32 ops[] = {GR_TEXOP_LOAD, GR_TEXOP_BLEND, GR_TEXOP_BLEND, topOp},
+              flags[] = {ground, ground, ground, topFlags};
+    const i32 sets[] = {0, 1, 2, 3}, distantSets[] = {0, 0};
+    if (isDetailed) return GrMaterialCreate(4, textures, ops, flags, sets, nullptr, 0, GR_SORT_TERRAIN);
+    const u32 distantOps[] = {GR_TEXOP_LOAD, topOp}, distantFlags[] = {ground, topFlags};
+    return GrMaterialCreate(2, textures + 2, distantOps, distantFlags, distantSets, nullptr, 0, GR_SORT_TERRAIN);
+}
+
+bool IsShiny(const TrnTex& tex, const CTrnChunk& chunk) {
+    return tex.shinyStrength != 0 && tex.shinyHeight >= -chunk.lowest;
+}
+
+}  // namespace
+
+HGrMaterial TrnTexCreateMaterial(CTerrain& terrain, const CTrnChunk& chunk, HGrTexture color, HGrTexture light) {
+    TrnTex& tex = terrain.tex;
+    const bool isDetailed = chunk.Has(CHUNK_FLAG_DETAILED);
+    const HGrTexture ground = isDetailed ? tex.atlas.texture : color;
+    const bool isShiny = IsShiny(tex, chunk);
+    constexpr u32 CLAMPED = GR_TEXFLAG_CLAMP_U | GR_TEXFLAG_CLAMP_V;
+    if (tex.displayMode == TRN_DISPLAY_OVERLAY) {
+        ASSERT(tex.overlay);
+        return CreateLayers(tex, isDetailed, ground, tex.overlay, GR_TEXOP_ADD, CLAMPED | GR_TEXFLAG_TRANSFORM);
+    }
+    if (tex.displayMode == TRN_DISPLAY_UNLIT || (tex.displayMode == TRN_DISPLAY_SHOW_SHINY && isShiny))
+        return CreateLayers(tex, isDetailed, ground, tex.black, GR_TEXOP_MODULATE, CLAMPED | GR_TEXFLAG_WIREFRAME);
+
+    Look look = {isDetailed, tex.isAltMaterial, SHINE_NONE};
+    HGrTexture textures[4] = {ground, light};
+    if (isShiny && tex.displayMode == TRN_DISPLAY_LIT) {
+        textures[2] = MapCubeMapGetTexture({chunk.origin.x, chunk.origin.y, chunk.lowest});
+        if (textures[2]) look.shine = tex.quality > 2 ? SHINE_ROUGH : SHINE_SMOOTH;
+        if (look.shine == SHINE_ROUGH && !tex.shinyTexture) tex.shinyTexture = GrBuildColorTexture(0xFF8080FF);
+        textures[3] = tex.shinyTexture;
+    }
+    const u32 textureCount = look.shine == SHINE_NONE ? 2 : look.shine == SHINE_SMOOTH ? 3 : 4;
+    if (tex.programs != TrnTex::PROGRAMS_REFUSED) {
+        const HGrMaterial material =
+            GrMaterialCreateFromData(GetData(look), std::span(textures).first(textureCount), {}, 0);
+        if (tex.programs == TrnTex::PROGRAMS_UNTRIED)
+            tex.programs = GrDeviceValidateMaterial({}, material) ? TrnTex::PROGRAMS_TAKEN : TrnTex::PROGRAMS_REFUSED;
+        if (tex.programs == TrnTex::PROGRAMS_TAKEN) return material;
+        HandleClose(material);
+    }
+    return CreateLayers(tex, isDetailed, ground, light, GR_TEXOP_BLEND, CLAMPED);
+}
