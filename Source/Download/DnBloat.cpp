@@ -5,6 +5,7 @@
 #include "Base/Log.h"
 #include "Base/Riff.h"
 #include "Graphics/GrTexture.h"
+#include "Map/Terrain/TrnApi.h"
 #include "Model/MdlDecomp.h"
 
 DnBloatHooks g_dnBloatHooks;
@@ -48,7 +49,7 @@ bool DnBloatProcess(u32 fileId, std::span<const u8> data, TArray<u8>* replacemen
             isGood = MdlBloat(fileId, data);
             break;
         case DN_FILE_TERRAIN_TEXTURE:
-            if (hooks.terrainTexture) hooks.terrainTexture(data, replacement);
+            TrnTexFileBloat(data, replacement);  // kept as it is when it isn't one
             break;
         default:
             break;

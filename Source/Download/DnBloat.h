@@ -19,7 +19,6 @@ u32 DnBloatGetFileType(std::span<const u8> data);
 // What other rooms do with their types; null keeps such files as they are. False: the file is damaged.
 struct DnBloatHooks {
     bool (*mapPart)(u32 fileId, std::span<const u8> data) = nullptr;  // on the client's event context only
-    void (*terrainTexture)(std::span<const u8> data, TArray<u8>* replacement) = nullptr;
 };
 extern DnBloatHooks g_dnBloatHooks;
 

@@ -145,8 +145,9 @@ bool TrnBloat(const Rect4f& mapRect, u32, std::span<const u8> stripData, const M
     Context context = {mapRect, CByteReader(stripData), *out, {}, 0, {}};
     for (const auto& step : STEPS) {
         progress.Push(step.cost);
-        if (!step.run(context)) return false;
+        const bool isOk = step.run(context);
         progress.Pop();
+        if (!isOk) return false;
     }
     return true;
 }

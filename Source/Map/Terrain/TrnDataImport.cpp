@@ -149,8 +149,9 @@ CTerrain* TrnImport(const Rect4f& mapRect, u32 flags, std::span<const u8> data, 
     Context context = {mapRect, flags, CByteReader(data)};
     for (const auto& step : STEPS) {
         progress.Push(step.cost);
-        if (!step.run(context)) return nullptr;
+        const bool isOk = step.run(context);
         progress.Pop();
+        if (!isOk) return nullptr;
     }
     CTerrain& terrain = *context.terrain;
     std::span<const std::u16string> tiles = names;

@@ -1,0 +1,130 @@
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "Graphics/Picture.h"
+#include "Map/MapVis.h"
+#include "Map/TerrainLand.h"
+
+namespace {
+
+void Finish(CTerrain& terrain) {
+    while (!terrain.tasks.IsEmpty() || terrain.update.isRescanWanted || !terrain.update.install.empty())
+        TrnUpdateView(terrain, terrain.update.viewer, {}, true);
+}
+
+// Each side of a triangle is that of one other, too, unless it lies on the edge of the land.
+void ExpectNoCracks(const CTerrain& terrain) {
+    using Point = std::pair<i32, i32>;
+    std::map<std::pair<Point, Point>, u32> sides;
+    i32 doubledArea = 0;
+    for (const auto& chunk : terrain.chunks) {
+        const i32 x0 = static_cast<i32>(chunk->coord.x * 32), y0 = static_cast<i32>(chunk->coord.y * 32);
+        for (const u16 leaf : chunk->mesh.Leaves())
+            chunk->mesh.ForTriangles(
+                leaf, [](const TrnTriangle&) { return true; },
+                [&](const TrnTriangle& t) {
+                    const Point corners[] = {
+                        {x0 + t.apex.x, y0 + t.apex.y}, {x0 + t.h0.x, y0 + t.h0.y}, {x0 + t.h1.x, y0 + t.h1.y}};
+                    for (u32 i = 0; i < 3; ++i)
+                        ++sides[std::minmax(corners[i], corners[(i + 1) % 3])];
+                    doubledArea += (t.h0.x - t.apex.x) * (t.h1.y - t.apex.y) - (t.h1.x - t.apex.x) * (t.h0.y - t.apex.y);
+                });
+    }
+    EXPECT_EQ(doubledArea, static_cast<i32>(2 * terrain.dims.x * terrain.dims.y));
+    u32 cracks = 0;
+    for (const auto& [side, count] : sides) {
+        const auto [a, b] = side;
+        const auto isOnEdge = [](i32 p, i32 q, u32 size) { return p == q && (p == 0 || p == static_cast<i32>(size)); };
+        const bool isBorder = isOnEdge(a.first, b.first, terrain.dims.x) || isOnEdge(a.second, b.second, terrain.dims.y);
+        cracks += count != (isBorder ? 1 : 2);
+    }
+    EXPECT_EQ(cracks, 0u);
+}
+
+}  // namespace
+
+TEST(TerrainLod, PointsAreNumberedFromTheCornersIn) {
+    const TrnPoint first[] = {{0, 32}, {0, 0}, {32, 0}, {32, 32}, {16, 16}, {0, 16}, {16, 0}, {32, 16}, {16, 32}, {8, 24},
+                              {8, 8},  {24, 8}, {24, 24}, {0, 24}, {8, 16}, {0, 8},  {8, 0}};
+    for (u32 i = 0; i < arrsize(first); ++i)
+        EXPECT_EQ(g_trnVertexNumbers[first[i].y * 33 + first[i].x], i);
+
+    TrnChunkMesh mesh;
+    mesh.Build({});
+    TArray<u16> indices;
+    mesh.MakeIndices(&indices);
+    EXPECT_TRUE(std::ranges::equal(indices, std::array<u16, 6>{1, 2, 0, 3, 0, 2}));
+
+    TrnBoxSet all;
+    all.SplitAll();
+    mesh.Build(all);
+    mesh.MakeIndices(&indices);
+    EXPECT_EQ(indices.Count(), 6144u);
+    ASSERT_EQ(mesh.Leaves().size(), 1024u);
+    // Along a closed curve from tile to tile.
+    const TrnPoint start[] = {{0, 15}, {1, 15}, {1, 14}, {0, 14}, {0, 13}};
+    for (u32 i = 0; i < 1024; ++i) {
+        const TrnBox &box = g_trnBoxes[mesh.Leaves()[i]], &next = g_trnBoxes[mesh.Leaves()[(i + 1) % 1024]];
+        if (i < arrsize(start)) {
+            EXPECT_EQ((TrnPoint{box.x, box.y}), start[i]);
+        }
+        EXPECT_EQ(std::abs(box.x - next.x) + std::abs(box.y - next.y), 1);
+    }
+}
+
+TEST(TerrainLod, NeighboursFitWhereverTheViewerGoes) {
+    const CPictureDevice device({64, 64});
+    const Land land = LoadLand(MakeHills({192, 160}));
+    ASSERT_TRUE(land);
+    TrnPrefsSetTexQuality(0);
+    TrnPrefsApply(*land);
+    u32 fewest = 0xFFFFFFFF, most = 0;
+    for (const Coord2f at : {Coord2f{0, 0}, {1600, 300}, {3300, 300}, {-8000, 2000}, {-7500, -9000}, {14000, 0}, {100, 50}}) {
+        TrnUpdateView(*land, {at.x, at.y, -900}, {}, true);
+        Finish(*land);
+        ExpectNoCracks(*land);
+        u32 triangles = 0;
+        for (const auto& chunk : land->chunks)
+            chunk->mesh.MakeIndices(&chunk->indices), triangles += chunk->indices.Count() / 3;
+        fewest = std::min(fewest, triangles);
+        most = std::max(most, triangles);
+    }
+    EXPECT_LT(fewest, most / 4);
+    TrnPrefsSetTexQuality(2);
+}
+
+TEST(TerrainLod, TheDisplayedGroundIsAskedFor) {
+    const CPictureDevice device({64, 64});
+    const Land land = LoadLand(MakeHills());
+    TrnUpdateView(*land, {0, 0, -900}, {}, true);
+    f32 displayed, exact;
+    for (const Coord2f at : {Coord2f{10, 20}, {-3100, 900}, {5000, -5000}}) {
+        ASSERT_TRUE(TrnQueryAltitudeLod(*land, {at.x, at.y, 0}, &displayed));
+        ASSERT_TRUE(TrnQueryAltitude(*land, {at.x, at.y, 0}, &exact, nullptr));
+        EXPECT_NEAR(displayed, exact, 30);  // far ones are coarse
+    }
+    TArray<Coord3f> profile;
+    ASSERT_TRUE(TrnQueryLineVertices(*land, {-500, 100}, {700, -900}, &profile));
+    ASSERT_GT(profile.Count(), 20u);
+    EXPECT_NEAR(profile[0].x, -500, 0.2f);
+    EXPECT_NEAR(profile.Top()->x, 700, 0.2f);
+    for (u32 i = 0; i < profile.Count(); ++i) {
+        const Coord3f& point = profile[i];
+        ASSERT_TRUE(TrnQueryAltitudeLod(*land, {point.x, point.y, 0}, &displayed));
+        EXPECT_NEAR(point.z, displayed, 0.5f);
+        if (i) {
+            EXPECT_GE(point.x, profile[i - 1].x);
+        }
+    }
+
+    HGrGeoset geoset;
+    u32 signature = 0;
+    EXPECT_TRUE(TrnQueryGeosetCircle(*land, {100, 100, 60}, &geoset, &signature));
+    EXPECT_TRUE(geoset);
+    EXPECT_FALSE(TrnQueryGeosetCircle(*land, {100, 100, 60}, &geoset, &signature));
+    const Coord2f quad[4] = {{0, 0}, {200, 0}, {200, 200}, {0, 200}};
+    EXPECT_TRUE(TrnQueryGeosetQuad(*land, quad, &geoset, &signature));
+    EXPECT_TRUE(TrnQueryGeosetCircle(*land, {90000, 0, 60}, &geoset, &signature));
+    EXPECT_FALSE(geoset);
+}
