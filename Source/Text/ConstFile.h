@@ -29,7 +29,10 @@ enum EConstFile : u32 {
     FILE_ROCK = FILE_MODELS,
     FILE_MODEL_TEXTURES = 405500,
     FILE_SOUNDS = 406000,
-    FILE_PICTURES = 407000,  // world map, emblems, capes, patterns
+    FILE_PICTURES = 407000,       // of the world map
+    FILE_CAPES = 407500,          // + 2 x shape; the odd id behind each holds its trim
+    FILE_CAPE_PATTERNS = 407520,  // + pattern
+    FILE_GUILD_EMBLEMS = 407600,  // + emblem
     FILE_SKILL_ICONS = 410000,
     FILE_SKILL_ICONS_HD = 414000,
 };

@@ -1,11 +1,11 @@
 #pragma once
 #include <span>
 
+#include "Text/ConstColor.h"
 #include "Text/TextId.h"
 
 // Things of the game that no server describes: what crafters need, what PvP characters can have, and books.
 
-constexpr u32 ITEM_COLORS = 14;      // of dyes; also: none
 constexpr u32 ITEM_ELEMENTS = 41;    // also: none
 constexpr u32 ITEM_FORMULAS = 1498;  // also: none
 constexpr u32 ITEM_PVP_ITEM_COUNT = 340;
