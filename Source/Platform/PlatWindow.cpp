@@ -470,6 +470,12 @@ Rect4i PlatWindowGetRect(PlatWindow* window) {
     return client;
 }
 
+i32 PlatWindowGetCaptionHeight(PlatWindow* window) {
+    i32 height = 0;
+    SDL_GetWindowBordersSize(window->sdl, &height, nullptr, nullptr, nullptr);
+    return height;
+}
+
 void PlatWindowMinimize(PlatWindow* window) {
     SDL_MinimizeWindow(window->sdl);
 }

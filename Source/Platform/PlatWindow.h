@@ -108,6 +108,7 @@ void PlatWindowSetTitle(PlatWindow* window, const char16_t* title);
 void PlatWindowSetStyle(PlatWindow* window, EPlatWindowStyle style);  // FULLSCREEN covers its display
 void PlatWindowSetRect(PlatWindow* window, const Rect4i& client);
 Rect4i PlatWindowGetRect(PlatWindow* window);
+i32 PlatWindowGetCaptionHeight(PlatWindow* window);  // of the frame above the client area; 0 until it has one
 void PlatWindowMinimize(PlatWindow* window);
 void PlatWindowRestore(PlatWindow* window);
 bool PlatWindowIsMinimized(PlatWindow* window);

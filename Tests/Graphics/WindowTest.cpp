@@ -7,6 +7,7 @@
 #include "Event/OsInput.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/Window/Win32Window.h"
+#include "Platform/XServer.h"
 
 namespace {
 
@@ -106,6 +107,29 @@ TEST_F(WindowTest, InsistsOnItsFirstPlaceOnce) {
     EXPECT_EQ(Send(PLAT_MSG_MOVE, 0, PlatMakePoint(51, 80)), "");
     EXPECT_EQ(m_window->GetClientArea(), (Rect4i{50, 60, 450, 360}));
     EXPECT_EQ(Send(PLAT_MSG_MOVE, 0, PlatMakePoint(51, 80)), "2 51 80");
+}
+
+TEST(Window, KeepsItsCaptionOnTheScreen) {
+    const CXServer server;
+    pid_t manager;
+    const char* const arguments[] = {"openbox", nullptr};
+    if (posix_spawnp(&manager, "openbox", nullptr, nullptr, const_cast<char**>(arguments), environ)) GTEST_SKIP();
+    Win32Window* window = Win32WindowCreate("Vessel", OnEvent, &s_events);
+    window->Place({100, 0, 500, 300});
+    window->Show();
+    const auto stands = [&] {
+        const i32 caption = PlatWindowGetCaptionHeight(window->GetHandle());
+        return caption > 0 && window->GetClientArea() == Rect4i{100, caption, 500, 300 + caption};
+    };
+    for (u32 i = 0; i < 1000 && !stands(); ++i) {
+        for (bool quit; PlatWindowPump(false, &quit);) {
+        }
+        usleep(10000);
+    }
+    EXPECT_TRUE(stands());
+    window->Destroy();
+    kill(manager, SIGTERM);
+    waitpid(manager, nullptr, 0);
 }
 
 TEST_F(WindowTest, EndsTheMessageLoopWithTheLastVisibleWindow) {

@@ -69,12 +69,13 @@ Rect4i Win32Window::FitRectToMonitor(const Rect4i& client, bool snap) const {
     const Rect4i work = PlatDisplayGetWorkRect(m_handle);
     if (m_style == WINDOW_STYLE_WORK_AREA) return work;
     if (m_style == WINDOW_STYLE_MONITOR) return PlatDisplayGetRect(m_handle);
+    const i32 top = work.top + PlatWindowGetCaptionHeight(m_handle);
     const i32 width = std::min(client.Width(), std::max(work.Width(), PlatDisplayGetWorkRect(nullptr).Width()));
-    const i32 height = std::min(client.Height(), work.Height());
-    i32 x = work.left, y = work.top;
+    const i32 height = std::min(client.Height(), work.bottom - top);
+    i32 x = work.left, y = top;
     if (!snap) {
         x = std::clamp(client.left, work.left + MIN_VISIBLE - width, work.right - MIN_VISIBLE);
-        y = std::clamp(client.top, work.top, work.bottom - MIN_VISIBLE);
+        y = std::clamp(client.top, top, std::max(top, work.bottom - MIN_VISIBLE));
     }
     return {x, y, x + width, y + height};
 }
@@ -158,9 +159,9 @@ void Win32Window::OnMessage(u32 message, u64 wParam, i64 lParam) {
             Notify(WINDOW_EVENT_CREATED);
             break;
         case PLAT_MSG_MOVE:
-            // At first the window manager puts its frame where the window should be.
+            // At first the window manager puts its frame where the window should be. Only now its size is known.
             if (!std::exchange(m_isPlaced, true) && m_mode == GR_MODE_WINDOWED && m_style == WINDOW_STYLE_FRAMED) {
-                PlatWindowSetRect(m_handle, m_place);
+                PlatWindowSetRect(m_handle, FitRectToMonitor(m_place, false));
                 break;
             }
             Notify(WINDOW_EVENT_MOVED, PlatPointX(lParam), PlatPointY(lParam));
