@@ -11,7 +11,9 @@
 
 #include "Base/File.h"
 #include "Base/Io.h"
+#include "Base/OwnFolder.h"
 #include "Base/Path.h"
+#include "Download/DnApi.h"
 #include "Event/Event.h"
 #include "Event/ProgramRun.h"
 #include "Frame/FrApi.h"
@@ -112,15 +114,24 @@ private:
         const char* texts[IN_STRS];
         std::ranges::fill(texts, "Ostrevale");
         InInstallInit(texts);
+        OpenArchive();
+        PrefStartup();
+        EventContextCreate(Start, {}, nullptr);
+        IoWaitForExit();
+    }
+
+    void OpenArchive() const {
+        if (std::getenv("OWN_FOLDER")) {  // as the client does, so that screens can ask for downloads
+            DownloadSetEnabled(false);
+            if (!DownloadStartup()) std::abort();
+            return;
+        }
         char16_t path[PATH_CHARS];
         PathGetProgramDir(path, PATH_CHARS);
         PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
         const std::string archive = m_home + "/Qz.dat";
         std::filesystem::copy_file(PlatPathToNative(path), archive);
         FileSetDefaultArchive(FileOpenArchive(PlatPathFromNative(archive).c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE));
-        PrefStartup();
-        EventContextCreate(Start, {}, nullptr);
-        IoWaitForExit();
     }
 
     std::string m_home;

@@ -1,21 +1,33 @@
 #include "Ui/Core/UiApi.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
 #include "Base/Str.h"
 #include "Base/Url.h"
 #include "Frame/FrApi.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliConfig.h"
 #include "Game/UiMsg.h"
-#include "Net/NetConst.h"
+#include "Net/GmTerritory.h"
+#include "Net/NetLogin.h"
+#include "Settings/Pref.h"
 #include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
+#include "Text/ConstSkill.h"
 #include "Text/TextId.h"
 
 u32 UiGetState() {
     i32 state = UI_STATE_NONE;
     FrameBroadcastMsg(UI_MSG_GET_STATE, {}, &state);
     return static_cast<u32>(state);
+}
+
+u32 UiGetSkillIconFileId(u32 skillId, bool allowHd) {
+    const SkillRow& skill = ConstSkillGetData(skillId);
+    if (allowHd && skill.iconHd && FeatureIsEnabled(FEATURE_HD_UI) && PrefGetFlag(PREF_FLAG_HD_UI)) return skill.iconHd;
+    return MissionCliUsesAltAssets() ? skill.iconAlternate : skill.icon;
 }
 
 void UiPlaySound(u32 fileId, bool isAlone) {
@@ -52,6 +64,26 @@ bool UrlIsWiki(const char* address) {
 }
 
 // ---- Places ----
+
+static bool IsDistrictLanguage(u32 language, i32 territory) {
+    constexpr u32 SPOKEN = 11;  // those that a player can choose
+    return language < SPOKEN && std::ranges::count(GmTerritoryGetLanguages(territory), language);
+}
+
+void UiGetPreferredDistrict(u32 mission, i32* territory, u32* language) {
+    ASSERT(MISSIONS != mission);
+    *territory = static_cast<i32>(PrefGetValue(PREF_VALUE_DISTRICT_TERRITORY));
+    *language = PrefGetValue(PREF_VALUE_DISTRICT_LANGUAGE);
+    if (*territory >= TERRITORIES) *territory = NetGameClientGetTerritory();
+    if (*territory >= TERRITORIES) *territory = NetGameClientGetHomeTerritory();
+    if (!IsDistrictLanguage(*language, *territory))
+        *language = GmDistrictLanguage(*territory, MissionCliGetDistrictLanguage());
+    if (ConstMissionGetData(mission).category == MISSION_CATEGORY_INTERNATIONAL &&
+        GmTerritoryIsCompatible(NetGameClientGetHomeTerritory(), TERRITORY_INTERNATIONAL)) {
+        *territory = TERRITORY_INTERNATIONAL;
+        *language = GmDistrictLanguage(TERRITORY_INTERNATIONAL, *language);
+    }
+}
 
 u32 UiErrorTypeGetText(i32 territory) {
     switch (territory) {

@@ -30,6 +30,8 @@ enum EUiState : u32 {
 };
 u32 UiGetState();
 
+u32 UiGetSkillIconFileId(u32 skillId, bool allowHd);
+
 // ---- Sounds ----
 void UiPlaySound(u32 fileId, bool isAlone = false);  // alone: not while the same sound plays
 
@@ -41,7 +43,8 @@ void UiOpenUrlWide(const char16_t* address);
 bool UrlIsWiki(const char* address);
 
 // ---- Places ----
-u32 UiErrorTypeGetText(i32 territory);  // string id of its name
+void UiGetPreferredDistrict(u32 mapId, i32* territory, u32* language);  // where the player would like to arrive
+u32 UiErrorTypeGetText(i32 territory);                                  // string id of its name
 // The edges (FRAME_ANCHOR_) to which a frame belongs that lies there in another one; none on an axis: its middle.
 u32 UiPlacementGetSides(Coord2f offset, Size2f size, Size2f outerSize, bool noCenter);
 

@@ -48,9 +48,9 @@ enum EGameChild : i32 {
     GAME_CHILD_SERVER_QUESTION = 12,
     GAME_CHILD_TRAVEL_WAIT = 13,
     GAME_CHILD_TERRITORY_ERROR = 14,
-    GAME_CHILD_END = 15,
     GAME_CHILD_CONNECT_ERROR = 16,
     GAME_CHILD_LOST_ERROR = 17,
+    GAME_CHILD_LAST = GAME_CHILD_LOST_ERROR,
 };
 
 // ---- The pregame scene ("UiPregame") ----
@@ -100,7 +100,7 @@ enum EPregameCamera : u32 {
 enum ELoginNotify : u32 {
     LOGIN_NOTIFY_DONE = 7,            // NetLogin
     LOGIN_NOTIFY_CREATE_ACCOUNT = 8,  // const i32* territory
-    LOGIN_NOTIFY_EDIT_ACCOUNT = 9,
+    LOGIN_NOTIFY_FORGOT_PASSWORD = 9,
 };
 // The login frame's child that takes a password (const char16_t*) and logs in with it.
 constexpr i32 LOGIN_CHILD_DIALOG = 11;
@@ -144,6 +144,8 @@ enum ECharSelectMsg : u32 {
 };
 
 // ---- What the Game frame's own children tell it ----
+constexpr u32 ACCOUNT_EDIT_STYLE_PASSWORD = 0x2000;  // for who has forgotten his password
+constexpr u32 ACCOUNT_EDIT_STYLE_CONTENT = 0x4000;   // straight to what the account holds
 enum EAccountWizardNotify : u32 {
     ACCOUNT_WIZARD_NOTIFY_CLOSED = 7,
     ACCOUNT_WIZARD_NOTIFY_WEBSITE = 8,

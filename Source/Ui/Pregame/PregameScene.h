@@ -43,7 +43,7 @@ struct CPregameScene {
     Coord3f eye, target;  // of the frame that is drawn
 
     Coord3f origin, forward{0, 1, 0};  // where characters stand and look
-    f32 windClock = 0;        // seconds
+    f32 windClock = 0;                 // seconds
     ModelList renderList, reflectionList;
 };
 

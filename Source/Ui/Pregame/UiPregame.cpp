@@ -139,8 +139,8 @@ void OnLoginNotify(const FrameMsgNotify& notify) {
             return Raise(PREGAME_NOTIFY_LOGGED_IN, notify.param);
         case LOGIN_NOTIFY_CREATE_ACCOUNT:
             return Raise(PREGAME_NOTIFY_CREATE_ACCOUNT, notify.param);
-        case LOGIN_NOTIFY_EDIT_ACCOUNT:
-            return Raise(PREGAME_NOTIFY_EDIT_BY_LOGIN);
+        case LOGIN_NOTIFY_FORGOT_PASSWORD:
+            return Raise(PREGAME_NOTIFY_FORGOT_PASSWORD);
     }
 }
 

@@ -10,8 +10,7 @@ u32 UiPregameProc(const FrameHdr* hdr, const void* msg, void* out);
 enum EPregameNotify : u32 {
     PREGAME_NOTIFY_CREATE_ACCOUNT = 7,  // const i32* territory
     PREGAME_NOTIFY_EDIT_ACCOUNT = 8,
-    PREGAME_NOTIFY_CREATE_LINKED = 9,  // an account for a login that has none
-    PREGAME_NOTIFY_EDIT_BY_LOGIN = 10,
+    PREGAME_NOTIFY_FORGOT_PASSWORD = 10,
     PREGAME_NOTIFY_STORE = 11,             // StoreCreateParam
     PREGAME_NOTIFY_LOGGED_IN = 12,         // NetLogin
     PREGAME_NOTIFY_PLAY = 13,              // CharacterPlayInfo

@@ -1,0 +1,31 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+// The data archive stands beside the program. So a test that opens it runs in a copy of the test program, in a folder
+// and a process of its own:
+//
+//   TEST(Download, Fetches) {
+//       if (RunsInOwnFolder()) return;
+//       ...
+//   }
+
+inline bool RunsInOwnFolder(bool withWorld = false) {  // the sample world that the build has packed
+    namespace fs = std::filesystem;
+    if (std::getenv("OWN_FOLDER")) return false;
+    std::string path = testing::TempDir() + "OwnXXXXXX";
+    mkdtemp(path.data());
+    const std::string program = path + "/Qz";
+    fs::copy_file("/proc/self/exe", program);
+    if (withWorld)
+        fs::create_symlink(fs::read_symlink("/proc/self/exe").replace_filename("Qz.snapshot"), path + "/Qz.snapshot");
+    const testing::TestInfo* const test = testing::UnitTest::GetInstance()->current_test_info();
+    const std::string command = "OWN_FOLDER=1 HOME=" + path + " XDG_CONFIG_HOME=" + path + " XDG_RUNTIME_DIR=" + path +
+                                " " + program + " --gtest_filter=" + test->test_suite_name() + "." + test->name();
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    fs::remove_all(path);
+    return true;
+}
