@@ -113,7 +113,7 @@ void PackAddJob(std::function<void()> job) {
 }
 
 void PackStore(u32 fileId, PackData data, u8 stream) {
-    if (!stream) {  // the form that the client would make of it after a download
+    if (!stream && !DnBloatIsForClient(data)) {  // the form that the client would make of it after a download
         TArray<u8> expanded;
         if (!DnBloatProcess(fileId, data, &expanded))
             PackError("File " + std::to_string(fileId), "the client can't read it");

@@ -9,6 +9,7 @@
 #include "Download/DnApi.h"
 #include "Game/Agent/AgApi.h"
 #include "Graphics/GrDevice.h"
+#include "Map/MapApi.h"
 #include "Model/MdlApi.h"
 #include "Net/NetCli.h"
 #include "Net/NetConst.h"
@@ -183,6 +184,7 @@ void MainOnQuit(const EventInfo&, const void*) {
     PrefFlushLocal();
     UiShutdown();
     AgentShutdown(true);
+    if (MapIsCreated()) MapDestroy();
     NetClientShutdown();
     ModelShutdown();
     SndShutdown();

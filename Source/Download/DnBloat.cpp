@@ -5,10 +5,9 @@
 #include "Base/Log.h"
 #include "Base/Riff.h"
 #include "Graphics/GrTexture.h"
+#include "Map/MapApi.h"
 #include "Map/Terrain/TrnApi.h"
 #include "Model/MdlDecomp.h"
-
-DnBloatHooks g_dnBloatHooks;
 
 u32 DnBloatGetFileType(std::span<const u8> data) {
     const auto beginsWith = [data](const char* magic) {
@@ -34,7 +33,6 @@ bool DnBloatIsForClient(std::span<const u8> data) {
 }
 
 bool DnBloatProcess(u32 fileId, std::span<const u8> data, TArray<u8>* replacement) {
-    const DnBloatHooks& hooks = g_dnBloatHooks;
     const u32 type = DnBloatGetFileType(data);
     bool isGood = true;
     switch (type) {
@@ -42,7 +40,7 @@ bool DnBloatProcess(u32 fileId, std::span<const u8> data, TArray<u8>* replacemen
             isGood = GrTextureBloat(data, replacement);
             break;
         case DN_FILE_MAP_PART:
-            isGood = !hooks.mapPart || hooks.mapPart(fileId, data);
+            isGood = MapBloatClientFile(fileId, data);
             break;
         case DN_FILE_MODEL:
         case DN_FILE_PORTRAIT_MODEL:

@@ -16,12 +16,6 @@ enum EDnFileType : u32 {
 };
 u32 DnBloatGetFileType(std::span<const u8> data);
 
-// What other rooms do with their types; null keeps such files as they are. False: the file is damaged.
-struct DnBloatHooks {
-    bool (*mapPart)(u32 fileId, std::span<const u8> data) = nullptr;  // on the client's event context only
-};
-extern DnBloatHooks g_dnBloatHooks;
-
 bool DnBloatIsForClient(std::span<const u8> data);  // only the thread of the client's event context may process it
 // False when the file is no good. `replacement` gets the bytes to keep; left empty, the data itself is kept. Further
 // streams are written to the file `fileId` of the default archive.

@@ -7,8 +7,10 @@
 #include "Map/CubeMap.h"
 #include "Map/MapData.h"
 #include "Map/MapInternal.h"
+#include "Map/MapParams.h"
 #include "Map/MapVis.h"
 #include "Map/Occluders.h"
+#include "Map/Terrain/TrnApi.h"
 #include "Sound/SndMain.h"
 
 namespace {
@@ -16,6 +18,15 @@ namespace {
 constexpr Size2f DEFAULT_DIMS = {6144, 6144};
 constexpr u32 LEAVE_FADE_MS = 500;
 constexpr u8 STREAM_STRIPPED = 0, STREAM_BLOATED = 1;
+
+// Whether something muffles a sound: the ground, or what stands on it.
+bool IsSoundBlocked(const Coord3f& from, const Coord3f& to, f32* fraction) {
+    return MapQueryLineOfSight(from, to, 0x1C, fraction);
+}
+
+struct Prefs {
+    u32 visDebug = 0;
+} s_prefs;
 
 CMap* LoadFile(HFile file, const char16_t* fileName, CMsProgress& progress) {
     if (!file) return nullptr;
@@ -72,13 +83,19 @@ bool MapOpenOrCreate(const char16_t* fileName, MsProgressCallback callback, void
         progress.Report(0);
         map = MapDataCreateDefault(DEFAULT_DIMS, progress);
     }
-    if (CMap* old = MapGet()) MapDataDestroy(old);
+    if (CMap* old = MapGet()) {
+        MapDataDestroy(old);
+        MapParamsApplyLighting(map->params);
+    }
     PropSetSlot(PROP_MAP, map);
+    SndSetLineOfSight(IsSoundBlocked);
     return true;
 }
 
 void MapDestroy() {
+    MapVisDebugFree();
     SndStopAll(LEAVE_FADE_MS);
+    SndSetLineOfSight(nullptr);
     CMap* map = MapGet();
     if (!map) return;
     MapDataDestroy(map);
@@ -95,6 +112,34 @@ void MapSetId(u32 id) {
 
 u32 MapGetId() {
     return MapGet()->id;
+}
+
+// ---- Preferences ----
+
+void MapSetPref(u32 pref, u32 value) {
+    switch (pref) {
+        case MAP_PREF_VIS_DEBUG:
+            s_prefs.visDebug = value;
+            if (!value) MapVisDebugFree();
+            break;
+        case MAP_PREF_REFLECTIONS:
+            TrnPrefsSetReflections(value);
+            break;
+        case MAP_PREF_TEX_QUALITY:
+            TrnPrefsSetTexQuality(value);
+            break;
+    }
+}
+
+u32 MapGetPref(u32 pref) {
+    ASSERT(pref <= MAP_PREF_TEX_QUALITY);
+    return pref == MAP_PREF_VIS_DEBUG     ? s_prefs.visDebug
+           : pref == MAP_PREF_REFLECTIONS ? TrnPrefsGetReflections()
+                                          : TrnPrefsGetTexQuality();
+}
+
+void MapApplyTexturePrefs() {
+    if (const CMap* map = MapGet()) TrnPrefsApply(*map->terrain);
 }
 
 // ---- The land ----

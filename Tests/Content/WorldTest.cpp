@@ -23,34 +23,9 @@
 #include "Text/Lang.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
+#include "World.h"
 
 namespace {
-
-// The archive that the build has packed, opened as the client opens it.
-class World : public testing::Test {
-protected:
-    World() {
-        char16_t path[PATH_CHARS];
-        PathGetProgramDir(path, PATH_CHARS);
-        PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
-        m_archive = FileOpenArchive(path, FILE_OPEN_READ | FILE_OPEN_SHARED_READ);
-        if (!m_archive) abort();
-        FileSetDefaultArchive(m_archive);
-        PropContextSet(m_context);
-        TextCacheConfigure(nullptr, TEXT_STRINGS_PER_FILE);
-        for (u32 i = 0; i < LangGetCount(); ++i)
-            TextCacheSetLanguageFiles(LangGetByIndex(i), ConstTextGetFileIds(LangGetByIndex(i)));
-    }
-    ~World() override {
-        PropContextSet(nullptr);
-        PropContextDestroy(m_context);
-        HandleClose(m_archive);
-        IoShutdown();
-    }
-
-    HArchive m_archive;
-    PropContext* m_context = PropContextCreate(PROP_CONTEXT_INTERACTIVE);
-};
 
 std::u16string Decode(const char16_t* codedText, u32 language = LANG_ENGLISH) {
     std::vector<std::u16string> answers;

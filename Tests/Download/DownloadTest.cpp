@@ -57,7 +57,8 @@ TEST(Download, KnowsFilesByTheirFirstBytes) {
         EXPECT_EQ(DnBloatIsForClient(row.data), row.type == DN_FILE_MAP_PART);
         // Whatever a server sends, the worst is that a file counts as damaged.
         TArray<u8> replacement;
-        EXPECT_EQ(DnBloatProcess(2, row.data, &replacement), row.type != DN_FILE_TEXTURE) << row.type;
+        const bool isDamaged = row.type == DN_FILE_TEXTURE || row.type == DN_FILE_MAP_PART;
+        EXPECT_EQ(DnBloatProcess(2, row.data, &replacement), !isDamaged) << row.type;
         EXPECT_TRUE(replacement.IsEmpty());
     }
     Bytes damaged = MakeChunkFile(RIFF_TYPE_MODEL);

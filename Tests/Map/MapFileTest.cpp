@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Map/Locations.h"
+#include "Base/Prop.h"
 #include "Map/MapApi.h"
 #include "Map/MapData.h"
 #include "Map/MapInternal.h"
@@ -51,4 +52,24 @@ TEST(MapFile, RefusesWhatIsDamaged) {
         EXPECT_FALSE(Load(stored.Write(MAP_STAGE_BLOAT)));
     EXPECT_FALSE(Load({1, 2, 3}));
     EXPECT_FALSE(Load(CStoredMap().Write(MAP_STAGE_STRIP)));  // not expanded: it has no header of that stage
+}
+
+TEST(MapFile, OpensOneMapAfterTheOther) {
+    PropContext* context = PropContextCreate(PROP_CONTEXT_INTERACTIVE);
+    PropContextSet(context);
+    std::vector<f32> progress;
+    const auto take = [](void* user, f32 at) { static_cast<std::vector<f32>*>(user)->push_back(at); };
+    EXPECT_FALSE(MapIsCreated());
+    ASSERT_TRUE(MapOpenOrCreate(u"(null)", take, &progress));
+    EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
+    EXPECT_NEAR(progress.back(), 1, 1e-4f);
+    EXPECT_EQ(MapGetRect(), (Rect4f{-3072, -3072, 3072, 3072}));
+    MapSetId(7);
+    ASSERT_TRUE(MapOpenOrCreate(u"/no/such.map"));  // an empty one in its place
+    EXPECT_EQ(MapGetId(), 0u);
+    EXPECT_EQ(ModelGetLightingMode(), 1);  // that of the new map, not of the old one's end
+    MapDestroy();
+    EXPECT_FALSE(MapIsCreated());
+    PropContextSet(nullptr);
+    PropContextDestroy(context);
 }

@@ -10,6 +10,7 @@
 #include "Frame/FrApi.h"
 #include "Graphics/GrDevice.h"
 #include "Image/GrImage.h"
+#include "Map/MapApi.h"
 #include "Model/MdlApi.h"
 #include "Settings/Param.h"
 #include "Setup/InInstall.h"
@@ -20,11 +21,27 @@ constexpr u32 NUMBERS = 1000;
 
 bool s_waitComplete;  // between the two calls
 bool s_isUiHidden;
-u32 s_textureDetail;
 
-void SetTextureDetail(u32 value) {
+// What makes the world look its best, and costs too much for every frame.
+struct Detail {
+    u32 texture;
+    u32 terrain;
+    u32 reflections;
+};
+constexpr Detail BEST = {0, 3, 3};
+Detail s_detail;  // while the screenshot is taken: the player's own
+
+Detail GetDetail() {
+    return {GrDeviceGetMetric({}, GR_METRIC_TEXTURE_DETAIL), MapGetPref(MAP_PREF_TEX_QUALITY),
+            MapGetPref(MAP_PREF_REFLECTIONS)};
+}
+
+void SetDetail(const Detail& detail) {
     for (const u32 mode : {GR_MODE_FULL_SCREEN, GR_MODE_WINDOWED})
-        GrDeviceSetModeMetric({}, mode, GR_METRIC_TEXTURE_DETAIL, value);
+        GrDeviceSetModeMetric({}, mode, GR_METRIC_TEXTURE_DETAIL, detail.texture);
+    MapSetPref(MAP_PREF_TEX_QUALITY, detail.terrain);
+    MapSetPref(MAP_PREF_REFLECTIONS, detail.reflections);
+    MapApplyTexturePrefs();
 }
 
 class CPicture {
@@ -68,8 +85,8 @@ void UiScreenBegin(bool keepUi) {
     }
     FrameShowCursor(false);
     ModelSuspendImpostors(true);
-    s_textureDetail = GrDeviceGetMetric({}, GR_METRIC_TEXTURE_DETAIL);
-    SetTextureDetail(0);
+    s_detail = GetDetail();
+    SetDetail(BEST);
 }
 
 void UiScreenComplete() {
@@ -85,7 +102,7 @@ void UiScreenComplete() {
     if (std::exchange(s_isUiHidden, false)) FrameShowCachedFrames(true);
     FrameShowCursor(true);
     ModelSuspendImpostors(false);
-    SetTextureDetail(s_textureDetail);
+    SetDetail(s_detail);
     s_waitComplete = false;
 }
 

@@ -10,6 +10,7 @@
 #include "Game/UiMsg.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/PostProc.h"
+#include "Map/MapApi.h"
 #include "Model/MdlApi.h"
 #include "Net/NetCli.h"
 #include "Net/NetLogin.h"
@@ -128,6 +129,9 @@ void ApplySoundSettings() {
 
 void ApplySettings() {
     if (s_login.hasPostProcess) PostProcInit(PrefGetPostProcessMask());
+    MapSetPref(MAP_PREF_REFLECTIONS, s_login.reflections);
+    MapSetPref(MAP_PREF_TEX_QUALITY, s_login.terrainQuality);
+    MapApplyTexturePrefs();
     ApplySoundSettings();
     for (const u32 mode : {GR_MODE_WINDOWED, GR_MODE_FULL_SCREEN})
         GrDeviceSetModeMetric({}, mode, GR_METRIC_TEXTURE_DETAIL, s_login.textureLod);

@@ -1,0 +1,36 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include "Base/File.h"
+#include "Base/Io.h"
+#include "Base/Path.h"
+#include "Base/Prop.h"
+#include "Text/ConstFile.h"
+#include "Text/Lang.h"
+#include "Text/TextApi.h"
+
+// The archive that the build has packed, opened as the client opens it.
+class World : public testing::Test {
+protected:
+    World() {
+        char16_t path[PATH_CHARS];
+        PathGetProgramDir(path, PATH_CHARS);
+        PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
+        m_archive = FileOpenArchive(path, FILE_OPEN_READ | FILE_OPEN_SHARED_READ);
+        if (!m_archive) abort();
+        FileSetDefaultArchive(m_archive);
+        PropContextSet(m_context);
+        TextCacheConfigure(nullptr, TEXT_STRINGS_PER_FILE);
+        for (u32 i = 0; i < LangGetCount(); ++i)
+            TextCacheSetLanguageFiles(LangGetByIndex(i), ConstTextGetFileIds(LangGetByIndex(i)));
+    }
+    ~World() override {
+        PropContextSet(nullptr);
+        PropContextDestroy(m_context);
+        HandleClose(m_archive);
+        IoShutdown();
+    }
+
+    HArchive m_archive;
+    PropContext* m_context = PropContextCreate(PROP_CONTEXT_INTERACTIVE);
+};
