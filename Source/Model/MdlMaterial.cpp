@@ -146,7 +146,7 @@ HGrMaterial CreateProgramMaterial(const MdlLayers& layers, u32 flags, bool isOpa
 
     constexpr GrStateValue smooth[] = {{5, 2}, {6, 2}, {7, 2}};
     constexpr GrStateValue blending[] = {{15, 1}, {19, 5}, {20, 6}, {24, 1}, {25, 7}, {27, 1}};  // by the alpha, if any
-    constexpr u32 coordinates[3] = {}, SHADERGEN_DIFFUSE = 1;
+    constexpr u32 coordinates[3] = {};
     const GrSamplerData samplers[] = {{1, smooth}, {0, smooth}, {2, smooth}};
     const CGrProgramText program(text);
     const GrPassData pass = {.pixel = program.GetData(),

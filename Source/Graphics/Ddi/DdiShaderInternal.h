@@ -106,29 +106,6 @@ u32 ShaderConstFind(const char* name);         // SHADER_CONST_BUILTINS when it 
 const char* ShaderConstGetName(u32 constant);  // of a built-in one
 
 // ---- Passes ----
-// Where a texture coordinate comes from, one word for each.
-enum ETexGen : u32 {
-    TEXGEN_SOURCE_MASK = 0xF,  // up to 7 a coordinate set of the vertices
-    TEXGEN_EYE = 8,            // vectors
-    TEXGEN_HALF_ANGLE = 9,
-    TEXGEN_LIGHT = 10,
-    TEXGEN_NORMAL = 11,
-    TEXGEN_POSITION = 12,
-    TEXGEN_DEPTH = 13,
-    TEXGEN_TANGENT_SPACE = 0x10,  // of a vector; without one of these: object space
-    TEXGEN_VIEW_SPACE = 0x20,
-    TEXGEN_WORLD_SPACE = 0x30,
-    TEXGEN_PROJECTED = 0x100,  // four components
-    TEXGEN_3D = 0x200,
-    TEXGEN_SPHERE = 0x400,
-    TEXGEN_REFLECT = 0x2000,
-    TEXGEN_MATRIX_2D = 0x8000,
-    TEXGEN_MATRIX_3D = 0x10000,
-    TEXGEN_TO_COLOR = 0x20000,  // goes to a colour instead
-    TEXGEN_SWAP_XW = 0x40000,
-    TEXGEN_NONE = 0xFFFFFFFF,
-};
-
 u32 ShaderGetPassFlags(u32 shaderFlags);  // EGrPassFlag: those that hold for every pass
 
 struct ShaderProgram {  // from a file: a Direct3D 9 token stream, version first

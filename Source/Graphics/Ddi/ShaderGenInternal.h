@@ -4,14 +4,6 @@
 // Writes the vertex programs of materials that bring none. They light the vertices and make the texture coordinates
 // that the pass asks for.
 
-enum EShaderGen : u32 {             // generator flags of a pass
-    SHADERGEN_DIFFUSE = 0x1,        // the first colour is the lit one, or the one stored in the vertices
-    SHADERGEN_DUAL_LIGHTING = 0x2,  // all lights but the first go to the second colour
-    SHADERGEN_EYE_FACTOR = 0x4,     // a surface that faces the eye is lit most
-    SHADERGEN_WRAP_LIGHTING = 0x8,  // light reaches round the edges
-    SHADERGEN_HALF_COLOR = 0x10,
-};
-
 enum EShaderFog : u32 {
     SHADER_FOG_DISTANCE = 0,
     SHADER_FOG_HEIGHT = 1,  // by distance and height
