@@ -1,0 +1,26 @@
+#include "Graphics/GrDevice.h"
+#include "Graphics/GrGeoset.h"
+#include "Map/Environment/EnvInternal.h"
+
+// What sky, clouds and water share to draw themselves.
+
+bool EnvCanUsePrograms() {
+    constexpr u32 NEEDED = GR_CAPS_PIXEL_SHADER_2_0 | GR_CAPS_VERTEX_SHADER_2;
+    return (GrDeviceGetMetric({}, GR_METRIC_CAPS) & NEEDED) == NEEDED &&
+           GrDeviceGetMetric({}, GR_METRIC_SHADER_QUALITY);
+}
+
+void EnvAddTriangle(std::vector<u16>* indices, u32 a, u32 b, u32 c) {
+    for (const u32 index : {a, b, c})
+        indices->push_back(static_cast<u16>(index));
+}
+
+void EnvAddQuad(std::vector<u16>* indices, u32 first, u32 ringVertices) {
+    EnvAddTriangle(indices, first, first + ringVertices + 1, first + 1);
+    EnvAddTriangle(indices, first, first + ringVertices, first + ringVertices + 1);
+}
+
+HGrGeoset EnvCreateGeoset(std::span<const EnvVertex> vertices, std::span<const u16> indices) {
+    return GrGeosetCreate(static_cast<u32>(vertices.size()), ENV_FVF, vertices.data(), static_cast<u32>(indices.size()),
+                          indices.data());
+}
