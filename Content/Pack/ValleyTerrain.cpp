@@ -43,7 +43,7 @@ const Look s_looks[GROUNDS] = {
     {Mix(INK_ROCK, INK_HORIZON, 0.25f), Mix(INK_ROCK, INK_EARTH, 0.5f), 0.2f, 1, 1, 32},
     {Mix(INK_HORIZON, INK_DRY_GRASS, 0.4f), Mix(INK_DRY_GRASS, INK_EARTH, 0.4f), 0.35f, 1, 0, 24},
     {Mix(INK_EARTH, INK_HORIZON, 0.3f), INK_EARTH, 0.25f, 1, 0.3f, 20},
-    {Mix(INK_LEAVES, INK_EARTH, 0.5f), Mix(INK_EARTH, INK_PANEL, 0.4f), 0.3f, 1, 0, 16},
+    {Mix(INK_LEAVES, INK_EARTH, 0.3f), Mix(INK_LEAVES, INK_PANEL, 0.4f), 0.3f, 1, 0, 16},
     {INK_DRY_GRASS, Mix(INK_DRY_GRASS, INK_LEAVES, 0.5f), 0.25f, 2, 0, 4},
     {INK_GRASS, INK_LEAVES, 0.25f, 2, 0, 4},
     {Mix(INK_ROCK, INK_HORIZON, 0.35f), Mix(INK_ROCK, INK_PANEL, 0.4f), 0.08f, 1, 0, 12},
@@ -133,8 +133,8 @@ EGround ChooseGround(Coord2f at) {
     const auto distance = [at](Coord2f to) { return Length({at.x - to.x, at.y - to.y}); };
     const f32 patches = Noise(at.x / 800, at.y / 800, 81), spots = Noise(at.x / 260, at.y / 260, 82);
     if (height < -14) return GROUND_LAKE_BED;
-    if (slope > 0.85f) return GROUND_CLIFF;
-    if (slope > 0.6f) return GROUND_ROCK;
+    if (slope > 1.1f) return GROUND_CLIFF;
+    if (slope > 0.82f) return GROUND_ROCK;
     if (distance(VALLEY_RUIN) < 260 + 160 * spots) return GROUND_PAVING;
     if (ValleyPathDistance(at) < 75) return GROUND_PATH;
     if (height < 14 + 14 * spots) return GROUND_SAND;
@@ -179,10 +179,10 @@ public:
         m_highest = std::ranges::max(m_heights);
     }
 
-    bool IsShadowed(Coord2f at) const {  // the sun stands in the south-west, 35 degrees high
+    bool IsShadowed(Coord2f at) const {  // the sun stands in the south-west, 35 degrees high; far hills don.t count
         constexpr f32 RISE = 0.7f;
         const f32 start = GetHeight(at) + 3;
-        for (f32 way = 30; start + RISE * way < m_highest; way += 45)
+        for (f32 way = 30; way < 1500 && start + RISE * way < m_highest; way += 45)
             if (GetHeight({at.x - 0.8f * way, at.y - 0.6f * way}) > start + RISE * way) return true;
         return false;
     }

@@ -1,4 +1,5 @@
 #pragma once
+#include <cmath>
 #include <deque>
 #include <memory>
 #include <vector>
@@ -207,7 +208,16 @@ struct TrnTex {
 
 // ---- The map ----
 struct TrnHeightRange {
-    f32 min, max;
+    f32 min = INFINITY, max = -INFINITY;
+    void Add(f32 z) {
+        min = z < min ? z : min;
+        max = z > max ? z : max;
+    }
+};
+struct TrnChunkRanges {  // by which lines pass over what they can't touch
+    static constexpr u32 PARTS = 4;
+    TrnHeightRange all;
+    TrnHeightRange parts[PARTS][PARTS];  // of 8 x 8 tiles, row by row
 };
 
 struct TrnShadowStore {
@@ -222,7 +232,7 @@ struct TrnShadowStore {
 
 struct TrnMap {
     TMapGrid<f32> heights;
-    std::vector<TrnHeightRange> chunkRanges;
+    std::vector<TrnChunkRanges> chunkRanges;
     TMapGrid<u8> tiles;  // by vertex: indices of the two tables
     TArray<u32> tileIds;
     TArray<u8> tileTypes;  // which texture lies over which

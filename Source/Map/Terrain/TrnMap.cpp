@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <limits>
 
 #include "Map/Terrain/TrnCodec.h"
 #include "Map/Terrain/TrnInternal.h"
@@ -48,16 +47,19 @@ TrnHeightPatch TrnMapGetPatch(const CTerrain& terrain, Coord2u chunk) {
 }
 
 void TrnMapComputeAllRanges(CTerrain& terrain) {
-    terrain.map.chunkRanges.resize(terrain.chunks.size());
-    for (u32 y = 0; y < terrain.gridDims.y; ++y)
-        for (u32 x = 0; x < terrain.gridDims.x; ++x) {
-            TrnHeightRange range = {std::numeric_limits<f32>::infinity(), -std::numeric_limits<f32>::infinity()};
-            const u32 x0 = x * MAP_CHUNK_TILES, y0 = y * MAP_CHUNK_TILES;
-            TMapIter iter(terrain.map.heights, {x0, y0, x0 + TRN_SIDE_VERTICES, y0 + TRN_SIDE_VERTICES});
+    constexpr u32 PARTS = TrnChunkRanges::PARTS, PART_TILES = MAP_CHUNK_TILES / PARTS;
+    terrain.map.chunkRanges.assign(terrain.chunks.size(), {});
+    for (u32 row = 0; row < terrain.gridDims.y * PARTS; ++row)
+        for (u32 column = 0; column < terrain.gridDims.x * PARTS; ++column) {
+            TrnChunkRanges& chunk = terrain.map.chunkRanges[terrain.ChunkIndex({column / PARTS, row / PARTS})];
+            TrnHeightRange& part = chunk.parts[row % PARTS][column % PARTS];
+            const u32 x0 = column * PART_TILES, y0 = row * PART_TILES;
+            TMapIter iter(terrain.map.heights, {x0, y0, x0 + PART_TILES + 1, y0 + PART_TILES + 1});
             for (; !iter.IsAtEnd(); iter.NextRun())
-                for (const f32 height : iter.Run())
-                    range = {std::min(range.min, height), std::max(range.max, height)};
-            terrain.map.chunkRanges[terrain.ChunkIndex({x, y})] = range;
+                for (const f32 z : iter.Run())
+                    part.Add(z);
+            chunk.all.Add(part.min);
+            chunk.all.Add(part.max);
         }
 }
 

@@ -41,22 +41,44 @@ private:
     }
 
     bool CrossChunk(Coord2u chunk, f32 t0, f32 t1) {
-        if (IsClear(t0, t1, m_terrain.map.chunkRanges[m_terrain.ChunkIndex(chunk)])) return false;
+        const TrnChunkRanges& ranges = m_terrain.map.chunkRanges[m_terrain.ChunkIndex(chunk)];
+        if (IsClear(t0, t1, ranges.all)) return false;
         m_chunk = {chunk.x * MAP_CHUNK_TILES, chunk.y * MAP_CHUNK_TILES};
+        m_heights = m_terrain.map.heights.Block(chunk.x, chunk.y);
         constexpr f32 SCALE = 1 / XY_DIST;
         const Coord2f corner = {m_terrain.rect.left + MAP_CHUNK_DIST * static_cast<f32>(chunk.x),
                                 m_terrain.rect.top - MAP_CHUNK_DIST * static_cast<f32>(chunk.y)};
         m_start = Coord2f{m_from.x - corner.x, corner.y - m_from.y} * SCALE;
         m_step = Coord2f{m_along.x, -m_along.y} * SCALE;
+        constexpr u32 PARTS = TrnChunkRanges::PARTS;
+        constexpr f32 PART_SCALE = f32{PARTS} / MAP_CHUNK_TILES;
+        return TrnWalkCells(m_start * PART_SCALE, m_step * PART_SCALE, t0, t1, {PARTS, PARTS},
+                            [&](Coord2u part, f32 from, f32 to) {
+                                return !IsClear(from, to, ranges.parts[part.y][part.x]) && CrossTiles(from, to);
+                            });
+    }
+
+    bool CrossTiles(f32 t0, f32 t1) {
         return TrnWalkCells(m_start, m_step, t0, t1, {MAP_CHUNK_TILES, MAP_CHUNK_TILES},
                             [&](Coord2u tile, f32 from, f32 to) { return CrossTile(tile, from, to); });
     }
 
     bool CrossTile(Coord2u tile, f32 t0, f32 t1) {
-        const u32 x = m_chunk.x + tile.x, y = m_chunk.y + tile.y;
-        const TMapGrid<f32>& heights = m_terrain.map.heights;
-        const f32 a = heights.At(x, y), b = heights.At(x + 1, y), c = heights.At(x, y + 1),
-                  d = heights.At(x + 1, y + 1);
+        constexpr u32 LAST = MAP_CHUNK_TILES - 1;
+        const f32* const here = m_heights + tile.y * MAP_CHUNK_TILES + tile.x;
+        const f32 a = here[0];
+        f32 b, c, d;
+        if (tile.x < LAST && tile.y < LAST) {
+            b = here[1];
+            c = here[MAP_CHUNK_TILES];
+            d = here[MAP_CHUNK_TILES + 1];
+        } else {
+            const TMapGrid<f32>& heights = m_terrain.map.heights;
+            const u32 x = m_chunk.x + tile.x, y = m_chunk.y + tile.y;
+            b = heights.At(x + 1, y);
+            c = heights.At(x, y + 1);
+            d = heights.At(x + 1, y + 1);
+        }
         if (IsClear(t0, t1, {std::min({a, b, c, d}), std::max({a, b, c, d})})) return false;
         const Coord2f start = m_start - Coord2f{static_cast<f32>(tile.x), static_cast<f32>(tile.y)};
         // Height over the ground, growing downwards, as if the tile were all upper left triangle, or all lower right.
@@ -89,7 +111,8 @@ private:
 
     const CTerrain& m_terrain;
     const Coord3f m_from, m_along;
-    Coord2u m_chunk;          // its first tile
+    Coord2u m_chunk;  // its first tile
+    const f32* m_heights = nullptr;
     Coord2f m_start, m_step;  // in tiles from there
     bool m_isFirst = true, m_isAbove = true;
     f32 m_hit = 0;

@@ -85,7 +85,7 @@ TrnImage BuildShapes(const TrnImage& picture) {
 
     const TrnImage shapes(GrImageAlloc(GR_FORMAT_DXT3, TRN_LTILE_TEXELS));
     for (u32 slot = 0; slot < TRN_SLOTS; ++slot)
-        for (const u16 piece : TRN_SLOT_PIECES[slot]) {
+        for (const u16& piece : TRN_SLOT_PIECES[slot]) {
             if (piece == TRN_PIECE_NONE) continue;
             const u8* const* source = piece & TRN_PIECE_TURNED ? turned.get() : picture.get() + FROM_LEVEL;
             const u32 x = PIECE_TEXELS * (piece & 1), y = PIECE_TEXELS * (piece >> 1 & 1);
@@ -189,7 +189,7 @@ std::unique_ptr<TrnTexRecord> TrnTexRecordCreate(const char16_t* name, HFile fil
             LogMsg(LOG_PERF, "Bloating terrain texture: '%s'", shown.c_str());
             isLoaded = TrnTexFileBloat(data, &expanded) && Load(expanded.Span(), record.get());
         }
-        if (!data.empty()) FileUnlock(file, data.data());
+        FileUnlock(file, data.data());
         if (const HFile target = isLoaded && !expanded.IsEmpty() ? FileOpen(name, FILE_OPEN_WRITE) : HFile()) {
             FileWrite(target, expanded.Span());
             HandleClose(target);

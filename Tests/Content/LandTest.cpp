@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include "Base/File.h"
+#include "Base/Io.h"
+#include "Base/Path.h"
+#include "Graphics/GrModel.h"
+#include "Graphics/GrTransform.h"
+#include "Graphics/Picture.h"
+#include "Map/MapData.h"
+#include "Map/MapInternal.h"
+#include "Map/MapVis.h"
+#include "Map/Terrain/TrnInternal.h"
+#include "Pack/Valley.h"
+#include "Text/ConstFile.h"
+
+namespace {
+
+// The valley's land as the client loads it, without anything that stands on it.
+class LandTest : public testing::Test {
+protected:
+    static constexpr Coord2u DIMS = {480, 270};
+
+    LandTest() {
+        char16_t path[PATH_CHARS];
+        PathGetProgramDir(path, PATH_CHARS);
+        PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
+        m_archive = FileOpenArchive(path, FILE_OPEN_READ | FILE_OPEN_SHARED_READ);
+        FileSetDefaultArchive(m_archive);
+        char16_t name[FILE_ID_MAX_PATH];
+        FileIdToPath(FILE_MAP, name);
+        const HFile file = FileOpenArchiveId({}, FILE_MAP, 1, FILE_OPEN_READ);
+        const std::span<const u8> data = FileLock(file);
+        CMsProgress progress;
+        m_map = MapDataLoad(name, data, progress);
+        FileUnlock(file, data.data());
+        HandleClose(file);
+        // Under a sun that stands 35 degrees high.
+        TrnTexSetLightColors(0xFFE2B0, 1.5f, 0x6E86A8, 0.9f, {0.82f, 0, 0.57f});
+    }
+    ~LandTest() override {
+        MapDataDestroy(m_map);
+        HandleClose(m_archive);
+        IoShutdown();
+    }
+
+    void Draw(const Coord3f& eye, const Coord3f& target) {
+        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+        GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.9f, 30000, f32(DIMS.x) / DIMS.y, GR_PERSPECTIVE_HEIGHT);
+        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+        GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, {0, 0, -1});
+        CTerrain& terrain = *m_map->terrain;
+        TrnSetBudget(terrain, 2);
+        for (u32 frame = 0; frame < 4; ++frame)
+            TrnUpdateView(terrain, eye, target, true);
+        ASSERT_TRUE(terrain.tasks.IsEmpty());
+        MapVisFillAll();
+        ModelList models;
+        TrnGetModels(terrain, 0, &models);
+        EXPECT_EQ(models.Count(), 16u);
+        GrModelsSetFrustum(models.Span());
+        GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, 0xFF7FB0D8);
+        GrDeviceRender({}, models.Span(), 0);
+        ASSERT_TRUE(GrDeviceFlush({}));
+    }
+    static f32 GetZ(Coord2f at) { return -ValleyHeight(at); }
+
+    const CPictureDevice m_device{DIMS, "Content"};
+    HArchive m_archive;
+    CMap* m_map;
+};
+
+}  // namespace
+
+TEST_F(LandTest, LooksLikeTheValleyFromAbove) {
+    Draw({9500, -1500, -7500}, {6200, 5200, 0});
+    EXPECT_TRUE(m_device.LooksLike("LandFromAbove"));
+}
+
+TEST_F(LandTest, LooksLikeTheValleyFromTheGround) {
+    const Coord2f eye = {VALLEY_LANDING.x + 250, VALLEY_LANDING.y - 250};
+    Draw({eye.x, eye.y, GetZ(VALLEY_LANDING) - 130}, {VALLEY_HOUSES.x, VALLEY_HOUSES.y, GetZ(VALLEY_HOUSES) - 100});
+    EXPECT_TRUE(m_device.LooksLike("LandFromTheGround"));
+}
