@@ -1,6 +1,7 @@
 #include "Model/MdlAnim.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "Base/Math.h"
 #include "Model/MdlEffect.h"
@@ -99,7 +100,10 @@ void Append(const CModel* model, ModelList* grModels, u32 flags) {
             if (IsChildShown(point, child)) Append(child, grModels, GetChildFlags(child, flags));
 }
 
-void SetRootTransform(const CModel* model, const GrMatrix& world) {
+// For a model that isn't posed: it follows its placement, and mostly stands still.
+void SetRootTransform(CModel* model, const GrMatrix& world) {
+    if (!std::memcmp(&model->m_root, &world, sizeof world)) return;
+    model->m_root = world;
     GrModelWriteTransforms(model->m_grModel, 1)[0] = world;
     if (model->m_grEffectModel) GrModelWriteTransforms(model->m_grEffectModel, 1)[0] = world;
 }
@@ -296,9 +300,7 @@ u32 ModelAnimate(HModel model, f32 seconds, ModelList* grModels, u32 flags) {
         if (grModels) Append(ptr, grModels, flags);
         return 0;
     }
-    const GrMatrix world = ModelGetPlacement(ptr);
-    if (grModels) SetRootTransform(ptr, world);
-    return Animate(ptr, MdlSecondsToTicks(seconds), world, grModels, flags);
+    return Animate(ptr, MdlSecondsToTicks(seconds), ModelGetPlacement(ptr), grModels, flags);
 }
 
 void ModelForceHighDetail(bool on) {

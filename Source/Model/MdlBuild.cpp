@@ -203,6 +203,7 @@ void ModelBindMaterials(CModel* model) {
 void ModelBuild(CModel* model) {
     const HGrModel m_grModel = model->m_grModel;
     ASSERT(!m_grModel);
+    model->m_root = {};
     CModelGeometry* geometry = model->m_geom;
     CModelSkeleton* skeleton = model->m_skel;
     if (!geometry->GetPartCount() || !skeleton->IsValid() || !Link(geometry, skeleton)) return BuildPlaceholder(model);

@@ -115,6 +115,7 @@ public:
     HGrModel m_grModel;        // submodels: meshes, clouds, cloths, lightnings, streaks
     HGrModel m_grEffectModel;  // the debug display, if any
     u32 m_transformCount = 0;  // of the renderer model, written by the pose
+    GrMatrix m_root = {};      // its first one, while there is no pose
     u32 m_debugDisplay = 0;
     u32 m_impostor = 0;  // 0: none
     f32 m_impostorDistanceSq = INFINITY;

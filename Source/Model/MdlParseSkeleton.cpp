@@ -5,7 +5,7 @@
 namespace {
 
 constexpr u32 MAX_TICKS = 1 << 30;  // of sequences: three hours, and far from where sums would overflow
-constexpr u32 KEY_ALIGN = 4;  // times, so that the values lie at multiples of 16 bytes
+constexpr u32 KEY_ALIGN = 4;        // times, so that the values lie at multiples of 16 bytes
 
 // What the keys of one channel take in memory.
 u32 KeyBytes(u32 count) {
@@ -197,8 +197,9 @@ bool CSkeletonReader::ReadSpawns() {
 bool CSkeletonReader::IsStatic() const {
     const MdlGeoAnim& bone = m_out.m_geoAnims[0];
     return m_data.sequences.size() == 1 && m_data.visTracks.empty() && m_out.m_geoAnims.size() == 1 &&
-           !bone.position.count && !bone.rotation.count && !bone.scale.count && m_header.finalPopCount >= 0 &&
-           m_data.colorTracks.empty() && m_out.m_uvAnims.empty();
+           !bone.position.count && !bone.rotation.count && !bone.scale.count &&
+           !(bone.flags & (MODEL_GEO_ANIM_FACES_CAMERA | MODEL_GEO_ANIM_FACES_CAMERA_UPRIGHT)) &&
+           m_header.finalPopCount >= 0 && m_data.colorTracks.empty() && m_out.m_uvAnims.empty();
 }
 
 u32 CSkeletonReader::Read() {

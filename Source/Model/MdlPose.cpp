@@ -367,9 +367,13 @@ void ModelPose(CModel* model, f32 weight, const GrMatrix& world) {
         matrix.move -= Rotate(matrix, Load(bone.pivot));
         if (!(flags & MODEL_GEO_ANIM_NO_TRANSFORM)) Store(matrix, transform++);
     }
-    if (model->m_grEffectModel && model->m_flags & MODEL_FLAG_POSE_EFFECT_MODEL)
-        std::copy(transforms.begin(), transforms.end(),
-                  GrModelWriteTransforms(model->m_grEffectModel, model->m_transformCount).begin());
+    if (const HGrModel display = model->m_grEffectModel) {
+        if (model->m_flags & MODEL_FLAG_POSE_EFFECT_MODEL)
+            std::copy(transforms.begin(), transforms.end(),
+                      GrModelWriteTransforms(display, model->m_transformCount).begin());
+        else
+            GrModelWriteTransforms(display, 1)[0] = world;
+    }
     ModelPlaceActionPoints(model, std::span(s_points).first(pointCount));
     PoseTextures(model, weight);
 }
