@@ -395,9 +395,8 @@ std::u16string MdlResolvePath(const std::u16string& modelFile, const std::u16str
 
 // ---- Loading ----
 // Finds or reads a model file. Answers without adding a reference; what isn't wanted may be null. What can't be read
-// is there, too, but empty. With `file` the caller gets the file that was read, if one was, and closes it.
-void ModelLoad(const char16_t* fileName, CModelGeometry** geometry, CModelSkeleton** skeleton, HFile* file = nullptr);
-HFile ModelFileOpen(const char16_t* fileName, u32 fileFlags);  // expands it first if need be; null when it's missing
+// is there, too, but empty.
+void ModelLoad(const char16_t* fileName, CModelGeometry** geometry, CModelSkeleton** skeleton);
 
 bool ModelDataIsCached(EModelDataKind kind, const char16_t* fileName);
 void ModelDataAddRef(CModelData* data);

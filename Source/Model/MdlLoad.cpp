@@ -24,18 +24,27 @@ bool s_retain = false;
 
 // ---- Files ----
 
-HFile OpenStream(u32 fileId, u8 stream, u32 flags, u32* error = nullptr) {
-    return FileOpenArchiveId({}, fileId, stream, flags, error);
+HFile OpenStream(u32 fileId, u8 stream, u32* error = nullptr) {
+    return FileOpenArchiveId({}, fileId, stream, FILE_OPEN_READ, error);
 }
 
 // Writes the streams that are loaded from the one that was downloaded.
 void Expand(u32 fileId) {
-    const HFile file = OpenStream(fileId, MODEL_STREAM_STORED, FILE_OPEN_READ);
+    const HFile file = OpenStream(fileId, MODEL_STREAM_STORED);
     if (!file) return;
     const std::span<const u8> data = FileLock(file);
     if (!data.empty()) MdlBloat(fileId, data);
     FileUnlock(file, data.data());
     HandleClose(file);
+}
+
+HFile ModelFileOpen(const char16_t* fileName) {
+    const u32 fileId = ExtractArchiveFileId(fileName);
+    if (!fileId) return FileOpen(fileName, FILE_OPEN_READ);
+    const HFile file = OpenStream(fileId, MODEL_STREAM_EXPANDED);
+    if (file) return file;
+    Expand(fileId);
+    return OpenStream(fileId, MODEL_STREAM_EXPANDED);
 }
 
 std::vector<std::u16string> ReadNames(HRiff riff, u32 chunkId) {
@@ -106,10 +115,9 @@ bool IsWorthAnImpostor(const CModelGeometry& geometry, const CModelSkeleton& ske
            !(std::fabs(extents.top - extents.bottom) < IMPOSTOR_MIN_HEIGHT);
 }
 
-// Reads what is wanted; answers the file, which may be missing.
-HFile Read(const char16_t* fileName, CModelGeometry* geometry, CModelSkeleton* skeleton) {
-    HFile file = ModelFileOpen(fileName, FILE_OPEN_READ);
-    if (!file) return {};
+void Read(const char16_t* fileName, CModelGeometry* geometry, CModelSkeleton* skeleton) {  // what is wanted of it
+    HFile file = ModelFileOpen(fileName);
+    if (!file) return;
     std::optional<CModelFile> model(std::in_place, file, fileName);
     if (skeleton && model->m_riff && ModelSkeletonLoad(model->m_riff, skeleton)) {
         const u32 fileId = ExtractArchiveFileId(fileName);
@@ -118,14 +126,15 @@ HFile Read(const char16_t* fileName, CModelGeometry* geometry, CModelSkeleton* s
             model.reset();
             HandleClose(file);
             Expand(fileId);
-            file = OpenStream(fileId, MODEL_STREAM_EXPANDED, FILE_OPEN_READ);
-            if (!file) return {};
+            file = OpenStream(fileId, MODEL_STREAM_EXPANDED);
+            if (!file) return;
             model.emplace(file, fileName);
             if (model->m_riff) ModelSkeletonLoad(model->m_riff, skeleton);
         }
     }
     if (geometry && model->m_riff) ModelGeometryLoad(model->m_riff, geometry);
-    return file;
+    model.reset();
+    HandleClose(file);
 }
 
 // What the cache has, or a new one in it, which nobody can take away while it is read.
@@ -275,32 +284,18 @@ void ModelGeometryLoad(HRiff riff, CModelGeometry* geometry) {
     if (!ExtractArchiveFileId(geometry->m_name.c_str())) geometry->m_geometryFlags |= MODEL_GEOMETRY_FLAG_LOOSE_FILE;
 }
 
-void ModelLoad(const char16_t* fileName, CModelGeometry** geometry, CModelSkeleton** skeleton, HFile* file) {
-    if (file) *file = {};
+void ModelLoad(const char16_t* fileName, CModelGeometry** geometry, CModelSkeleton** skeleton) {
     bool loadGeometry = false, loadSkeleton = false;
     if (geometry) *geometry = FindOrAdd<CModelGeometry>(MODEL_DATA_GEOMETRY, fileName, &loadGeometry);
     if (skeleton) *skeleton = FindOrAdd<CModelSkeleton>(MODEL_DATA_SKELETON, fileName, &loadSkeleton);
     if (!loadGeometry && !loadSkeleton) return;
 
-    const HFile open = Read(fileName, loadGeometry ? *geometry : nullptr, loadSkeleton ? *skeleton : nullptr);
+    Read(fileName, loadGeometry ? *geometry : nullptr, loadSkeleton ? *skeleton : nullptr);
     if (loadGeometry && loadSkeleton && !IsWorthAnImpostor(**geometry, **skeleton))
         (*skeleton)->m_skeletonFlags &= ~MODEL_SKELETON_FLAG_IMPOSTOR;
 
     if (loadGeometry) --(*geometry)->m_instanceCount;
     if (loadSkeleton) --(*skeleton)->m_instanceCount;
-    if (file)
-        *file = open;
-    else
-        HandleCloseSafe(open);
-}
-
-HFile ModelFileOpen(const char16_t* fileName, u32 fileFlags) {
-    const u32 fileId = ExtractArchiveFileId(fileName);
-    if (!fileId) return FileOpen(fileName, fileFlags);
-    const HFile file = OpenStream(fileId, MODEL_STREAM_EXPANDED, fileFlags);
-    if (file || fileFlags & (FILE_OPEN_WRITE | FILE_OPEN_SAFE_WRITE)) return file;
-    Expand(fileId);
-    return OpenStream(fileId, MODEL_STREAM_EXPANDED, fileFlags);
 }
 
 HFile ModelOpenCollisionData(const char16_t* fileName, u32* error) {
@@ -308,10 +303,10 @@ HFile ModelOpenCollisionData(const char16_t* fileName, u32* error) {
     const u32 fileId = ExtractArchiveFileId(fileName);
     HFile file;
     if (fileId) {
-        file = OpenStream(fileId, MODEL_STREAM_COLLISION, FILE_OPEN_READ, &lastError);
+        file = OpenStream(fileId, MODEL_STREAM_COLLISION, &lastError);
         if (!file) {
             Expand(fileId);
-            file = OpenStream(fileId, MODEL_STREAM_COLLISION, FILE_OPEN_READ, &lastError);
+            file = OpenStream(fileId, MODEL_STREAM_COLLISION, &lastError);
         }
     } else {
         file = FileOpen(fileName, FILE_OPEN_READ, &lastError);
