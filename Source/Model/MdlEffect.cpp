@@ -161,9 +161,11 @@ void BuildStreaks(CModel* model) {
 
 void BuildLights(CModel* model) {
     for (const MdlFileLight& record : model->m_geom->m_lights) {
-        const HGrLight light = GrLightCreate(record.type == 1 ? GR_LIGHT_DIRECTIONAL : GR_LIGHT_OMNI,
-                                             {record.red, record.green, record.blue}, record.intensity);
-        if (record.rangeEnd) GrLightSetRange(light, record.rangeStart, record.rangeEnd);
+        const HGrLight light =
+            GrLightCreate(record.type == MODEL_LIGHT_DIRECTIONAL ? GR_LIGHT_DIRECTIONAL : GR_LIGHT_OMNI,
+                          {record.red, record.green, record.blue}, record.intensity);
+        if (record.rangeEnd && record.type != MODEL_LIGHT_DIRECTIONAL)
+            GrLightSetRange(light, record.rangeStart, record.rangeEnd);
         model->m_lights.push_back(light);
     }
 }
@@ -280,7 +282,7 @@ void UpdateLights(const CModel* model) {
         GrLightSetColor(light, value(anim.colorTimes, anim.colors, GrRgb{record.red, record.green, record.blue}),
                         value(anim.intensityTimes, anim.intensities, f32{record.intensity}));
         const f32 rangeEnd = value(anim.rangeEndTimes, anim.rangeEnds, f32{record.rangeEnd});
-        if (rangeEnd)
+        if (rangeEnd && record.type != MODEL_LIGHT_DIRECTIONAL)
             GrLightSetRange(light, value(anim.rangeStartTimes, anim.rangeStarts, f32{record.rangeStart}), rangeEnd);
     }
 }

@@ -78,8 +78,9 @@ struct MdlFileGeometry {
 };
 static_assert(sizeof(MdlFileGeometry) == 84);
 
+constexpr u8 MODEL_LIGHT_DIRECTIONAL = 1;  // any other type is a point
 struct MdlFileLight {
-    u8 type;  // 1: directional, else a point
+    u8 type;
     u8 red, green, blue;
     f32 intensity;
     f32 rangeStart, rangeEnd;  // without an end it has no range

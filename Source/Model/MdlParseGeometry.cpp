@@ -13,6 +13,7 @@ namespace {
 constexpr u32 MAX_TRANSFORMS = 0x10000;  // no skeleton has as many
 constexpr u32 MAX_GROUP_TRANSFORMS = 4;
 constexpr u32 MAX_LIGHTNING_SEGMENTS = 0x1000;
+constexpr u32 MAX_FLIPBOOK_FRAMES = 0x1000;
 
 class CGeometryReader {
 public:
@@ -275,10 +276,15 @@ bool CGeometryReader::ReadLightnings() {
     }
     MdlReadVector(m_reader, &m_out.m_lightningSources, sourceCount);
     MdlReadVector(m_reader, &m_out.m_lightningTargets, targetCount);
-    const auto hasRange = [](const auto& end) { return AreRanges(end.range); };
-    return m_reader.IsOk() && sourceCount && targetCount &&
-           std::all_of(m_out.m_lightningSources.begin(), m_out.m_lightningSources.end(), hasRange) &&
-           std::all_of(m_out.m_lightningTargets.begin(), m_out.m_lightningTargets.end(), hasRange);
+    if (!m_reader.IsOk() || !sourceCount || !targetCount) return false;
+    const auto check = [](auto& ends) {
+        for (auto& end : ends) {
+            if (end.shape > GR_LIGHTNING_SHAPE_SPHERE) end.shape = GR_LIGHTNING_SHAPE_RING;
+            if (!AreRanges(end.range)) return false;
+        }
+        return true;
+    };
+    return check(m_out.m_lightningSources) && check(m_out.m_lightningTargets);
 }
 
 bool CGeometryReader::ReadStreaks() {
@@ -326,6 +332,7 @@ bool CGeometryReader::ReadClouds() {
         const bool hasFlipbook = cloud.flipbookCellX;
         if (!hasFlipbook && (cloud.flipbookCellY || cloud.flipbookStart || cloud.flipbookCount || cloud.flipbookFps))
             return false;
+        if (cloud.flipbookCount > MAX_FLIPBOOK_FRAMES) return false;
         if (!IsMaterial(cloud.materialIndex) || !UseTransform(cloud.transform) || !(cloud.scale >= 0) ||
             !(cloud.particleLifetime[0] > 0) || !AreRanges(cloud.particleLifetime))
             return false;

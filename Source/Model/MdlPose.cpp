@@ -183,7 +183,7 @@ void PlaceLight(const CModel* model, u32 index, const Matrix& matrix) {
     GrTransformPush(GR_TRANSFORM_WORLD);
     GrTransformLoad(GR_TRANSFORM_WORLD, current);
     const MdlFileLight& light = model->m_geom->m_lights[index];
-    if (light.type == 1)
+    if (light.type == MODEL_LIGHT_DIRECTIONAL)
         GrLightSetDirection(model->m_lights[index], light.vector);
     else
         GrLightSetPosition(model->m_lights[index], light.vector);
