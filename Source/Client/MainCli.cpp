@@ -24,6 +24,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Core/UiApi.h"
+#include "View/CpsApi.h"
 
 namespace {
 
@@ -72,6 +73,7 @@ void StartSound() {
 }
 
 void MainGameStart() {
+    CpsStartup();
     if (!NetClientStart()) return EventQuit();
     if (!UiInitialize(s_login)) return;
     StartSound();
@@ -186,6 +188,7 @@ void MainOnQuit(const EventInfo&, const void*) {
     AgentShutdown(true);
     if (MapIsCreated()) MapDestroy();
     NetClientShutdown();
+    CpsShutdown();
     ModelShutdown();
     SndShutdown();
 }

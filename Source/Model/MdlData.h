@@ -191,9 +191,6 @@ enum EMdlStreakFlag : u32 {
     MODEL_STREAK_FOLLOW_SEQUENCE = 0x8,
 };
 
-constexpr u32 MODEL_NUM_TEX_BLITIDS = 6;  // textures that an instance may bring itself
-constexpr u32 MODEL_TEX_BLITID_SKIN = 0;
-
 struct MdlMtls;  // a material set
 
 struct MdlGeometryContent {

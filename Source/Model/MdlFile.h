@@ -13,6 +13,9 @@ constexpr u32 MODEL_VERSION = 38;  // first word of the geometry and of the skel
 constexpr i32 MODEL_TICKS_PER_SECOND = 100000;
 constexpr f32 MODEL_SECONDS_PER_TICK = 0.00001f;
 
+constexpr u32 MODEL_NUM_TEX_BLITIDS = 6;  // textures that an instance may bring itself
+constexpr u32 MODEL_TEX_BLITID_SKIN = 0;
+
 enum EModelStream : u8 {
     MODEL_STREAM_STORED = 0,       // as it was downloaded
     MODEL_STREAM_UI_IMPOSTOR = 1,  // a picture of the model for the interface, if it carries one

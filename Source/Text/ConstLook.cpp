@@ -180,41 +180,35 @@ u32 ConstItemGetCreationColor(u32 index) {
 
 namespace {
 
-// A costume is an item whose composite has no model; it shows the armour of one suit.
-struct Costume {
-    u32 compositeId;
-    u32 suit;
-};
-constexpr Costume s_bodyCostumes[] = {{COMPOSITE_COSTUME_BODY, 2}};
-constexpr Costume s_headCostumes[] = {{COMPOSITE_COSTUME_HEAD, 2}};
+constexpr u32 s_bodyCostumes[] = {2}, s_headCostumes[] = {2};  // the suits that they are
 
-u32 FindSet(std::span<const Costume> costumes, u32 compositeId, u32 professionIndex) {
+u32 FindSet(std::span<const u32> suits, u32 compositeId, u32 professionIndex, EConstArmor piece) {
     if (professionIndex >= CHAR_PROFESSIONS - 1) return 0;
-    for (u32 i = 0; i < costumes.size(); ++i)
-        if (costumes[i].compositeId == compositeId) return i + 1;
+    for (u32 i = 0; i < suits.size(); ++i)
+        if (ConstCompositeArmor(professionIndex + 1, suits[i], piece) == compositeId) return i + 1;
     return 0;
 }
 
 }  // namespace
 
 u32 ConstCostume1FindSet(u32 compositeId, u32 professionIndex) {
-    return FindSet(s_bodyCostumes, compositeId, professionIndex);
+    return FindSet(s_bodyCostumes, compositeId, professionIndex, ARMOR_CHEST);
 }
 
 u32 ConstCostume2FindSet(u32 compositeId, u32 professionIndex) {
-    return FindSet(s_headCostumes, compositeId, professionIndex);
+    return FindSet(s_headCostumes, compositeId, professionIndex, ARMOR_HEAD);
 }
 
 u32 ConstCostumeGetPiece(u32 set, u32 piece, u32 professionIndex) {
     static constexpr EConstArmor PIECES[] = {ARMOR_FEET, ARMOR_LEGS, ARMOR_HANDS, ARMOR_CHEST};
     ASSERT(set && set <= arrsize(s_bodyCostumes));
     ASSERT(piece < arrsize(PIECES));
-    return ConstCompositeArmor(professionIndex + 1, s_bodyCostumes[set - 1].suit, PIECES[piece]);
+    return ConstCompositeArmor(professionIndex + 1, s_bodyCostumes[set - 1], PIECES[piece]);
 }
 
 u32 ConstCostume2GetPiece(u32 set, u32 professionIndex) {
     ASSERT(set && set <= arrsize(s_headCostumes));
-    return ConstCompositeArmor(professionIndex + 1, s_headCostumes[set - 1].suit, ARMOR_HEAD);
+    return ConstCompositeArmor(professionIndex + 1, s_headCostumes[set - 1], ARMOR_HEAD);
 }
 
 // ---- How composites are painted ----

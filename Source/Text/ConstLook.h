@@ -33,7 +33,6 @@ u32 ConstColorSkinGetFlags(u32 index);
 // There are suits of armour for each profession; an item shows one of their pieces.
 enum EConstArmor : u32 { ARMOR_FEET, ARMOR_CHEST, ARMOR_HANDS, ARMOR_HEAD, ARMOR_LEGS, ARMOR_PIECES };
 constexpr u32 ARMOR_SUITS = 3;
-constexpr u32 COMPOSITE_COSTUME_BODY = 98, COMPOSITE_COSTUME_HEAD = 99;
 constexpr u32 COMPOSITE_ARMOR = 100;
 constexpr u32 ConstCompositeArmor(u32 profession, u32 suit, EConstArmor piece) {  // professions from 1 on
     return COMPOSITE_ARMOR + ((profession - 1) * ARMOR_SUITS + suit) * ARMOR_PIECES + piece;
@@ -43,7 +42,8 @@ constexpr u32 ITEM_STARTER_TYPES = 6;
 u32 ConstItemGetStarter(u32 chapter, u32 profession, u32 type, u32* flags);  // 0 none; chapters from 1 on
 u32 ConstItemGetCreationColor(u32 index);
 
-// Costumes: sets of pieces, one for each profession (its number less 1). Sets count from 1; 0 is none.
+// Costumes: sets of pieces for each profession (its number less 1). The item of a costume shows the chest, or the head,
+// of the first one. Sets count from 1; 0 is none.
 u32 ConstCostume1FindSet(u32 compositeId, u32 professionIndex);  // of the body
 u32 ConstCostume2FindSet(u32 compositeId, u32 professionIndex);  // of the head
 u32 ConstCostumeGetPiece(u32 set, u32 piece, u32 professionIndex);

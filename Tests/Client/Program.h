@@ -31,6 +31,8 @@ bool WaitUntil(Condition condition) {
 
 class Program : public testing::Test {
 protected:
+    static inline const std::vector<u8> NO_RACES = {0};  // the smallest composite data, without which no game starts
+
     Program() : m_home(PlatPathToNative(m_folder.In("").c_str())) {
         fs::copy_file(fs::read_symlink("/proc/self/exe").replace_filename("Qz"), m_home / "Qz");
         for (const char* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
@@ -40,7 +42,7 @@ protected:
         {
             const CTestArchive server(m_folder.In("server.snapshot"));
             for (const u32 fileId : ConstManifestGet(0))
-                server.Write(fileId, 0, MakeNoise(fileId, 100'000));
+                server.Write(fileId, 0, fileId == FILE_COMPOSITE_DATA ? NO_RACES : MakeNoise(fileId, 100'000));
         }
         m_realm.files.AddArchive(m_folder.In("server.snapshot").c_str());
     }

@@ -36,6 +36,7 @@ TEST_F(Program, StartsFromNothingAndRecordsNoPassword) {
 }
 
 TEST_F(Program, EndsWithTheScreen) {
+    CTestArchive(m_folder.In("Qz.snapshot")).Write(FILE_COMPOSITE_DATA, 0, NO_RACES);
     std::optional<CXServer> screen(std::in_place);
     const pid_t process = Start({"-nodownload", "-windowed"});
     EXPECT_TRUE(WaitUntil([] { return PlatWindowActivate(u"Halcyra", u"Ostrevale Vessary"); }));
