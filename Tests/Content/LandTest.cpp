@@ -35,7 +35,7 @@ protected:
         FileUnlock(file, data.data());
         HandleClose(file);
         // Under a sun that stands 35 degrees high.
-        TrnTexSetLightColors(0xFFE2B0, 1.5f, 0x6E86A8, 0.9f, {0.82f, 0, 0.57f});
+        TrnTexSetLightColors(0xFFE2B0, 0.8f, 0x6E86A8, 0.45f, {0.82f, 0, 0.57f});
     }
     ~LandTest() override {
         MapDataDestroy(m_map);

@@ -94,10 +94,7 @@ TrnColorBlock Pack(const Texels& texels) {
             out.indices |= u32{ROW_INDICES[row]} << i * 2;
         }
     }
-    if (out.colors[0] < out.colors[1]) {  // the other order would mean a block with transparent texels
-        std::swap(out.colors[0], out.colors[1]);
-        out.indices ^= 0x55555555;
-    }
+    out.Order();
     return out;
 }
 

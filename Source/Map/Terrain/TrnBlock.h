@@ -1,5 +1,6 @@
 #pragma once
 #include <span>
+#include <utility>
 
 #include "Base/Types.h"
 
@@ -10,6 +11,14 @@ struct TrnColorBlock {  // DXT1, and the second half of the others
     u16 colors[2];      // RGB 5-6-5
     u32 indices;        // two bits for each texel, row by row; all four colours are always opaque
     bool operator==(const TrnColorBlock&) const = default;
+    // So that it looks the same as DXT1, where a lower first colour means that the last index is transparent.
+    void Order() {
+        if (colors[0] < colors[1]) {
+            std::swap(colors[0], colors[1]);
+            indices ^= 0x55555555;
+        }
+        if (colors[0] == colors[1]) indices = 0;
+    }
 };
 struct TrnTileBlock {  // DXT3
     u64 alpha;         // four bits for each texel

@@ -2,6 +2,7 @@
 
 #include "Base/Log.h"
 #include "Base/Mem.h"
+#include "Map/MapApi.h"
 #include "Map/Terrain/TrnData.h"
 #include "Map/Terrain/TrnInternal.h"
 
@@ -76,12 +77,12 @@ void TrnFree(CTerrain* terrain) {
 // ---- Preferences ----
 
 void TrnPrefsSetTexQuality(u32 quality) {
-    ASSERT(quality < 5);
+    ASSERT(quality < MAP_PREF_TEX_QUALITY_TERM);
     g_trnPrefs.texQuality = quality;
 }
 
 void TrnPrefsSetReflections(u32 level) {
-    ASSERT(level < 4);
+    ASSERT(level < MAP_PREF_REFLECTIONS_TERM);
     g_trnPrefs.reflections = level;
 }
 

@@ -115,6 +115,15 @@ u16 FindColor(const TrnImage& picture) {
 
 // ---- Loading ----
 
+// The shapes become parts of DXT1 textures as they are.
+void OrderColors(const TrnImage& shapes) {
+    for (u32 level = 0; level < TRN_TILE_LEVELS; ++level) {
+        const u32 side = TRN_LTILE_TEXELS.x / 4 >> level;
+        for (TrnTileBlock& block : std::span(Blocks(shapes, level), side * side))
+            block.color.Order();
+    }
+}
+
 bool Load(std::span<const u8> data, TrnTexRecord* record) {
     const u32 added = FindAddedPart(data);
     const std::span<const u8> chunks = data.subspan(added, data.size() - sizeof(Trailer) - added);
@@ -132,7 +141,9 @@ bool Load(std::span<const u8> data, TrnTexRecord* record) {
     }
     HandleClose(riff);
     record->large = ReadImage(data.first(added), TRN_HTILE_TEXELS, HTILE_LEVELS);
-    return hasColor && record->small && record->large;
+    if (!hasColor || !record->small || !record->large) return false;
+    OrderColors(record->small);
+    return true;
 }
 
 TrnImage MakeWhite(Coord2u dims, u32 levels) {

@@ -17,7 +17,7 @@ enum EShine : u32 { SHINE_NONE, SHINE_SMOOTH, SHINE_ROUGH, SHINES };
 
 struct Look {
     bool isDetailed;  // three layers of the atlas, each over the one before it by its alpha
-    bool isAlt;       // lit by the sun's and the sky's colours
+    bool isAlt;       // half of the light is as bright as the texture, as for the models of such maps
     EShine shine;
 };
 
@@ -34,11 +34,12 @@ std::vector<u8> BuildData(const Look& look) {
             "texld r2, t3, s1\n";
     else
         text += "texld r2, t0, s1\n";
-    text += look.isAlt ? "mov r3, lightDiffusePlusAmbient\n"
-                         "sub r4, lightAmbient, r3\n"
-                         "mad r3, r4, r2.w, r3\n"
-                         "mul r0, r0, r3\n"
-                       : "mad r0, r0, -r2.w, r0\n";
+    text +=
+        "mov r3, lightDiffusePlusAmbient\n"
+        "sub r4, lightAmbient, r3\n"
+        "mad r3, r4, r2.w, r3\n"
+        "mul r0, r0, r3\n";
+    if (look.isAlt) text += "add r0, r0, r0\n";
     text += "mad r0, r2, r2.w, r0\n";
 
     const u32 sets = look.isDetailed ? 4 : 1;
