@@ -8,6 +8,7 @@
 #include "Map/MapData.h"
 #include "Map/MapInternal.h"
 #include "Map/MapParams.h"
+#include "Map/MapSound.h"
 #include "Map/MapVis.h"
 #include "Map/Occluders.h"
 #include "Map/Terrain/TrnApi.h"
@@ -26,7 +27,24 @@ bool IsSoundBlocked(const Coord3f& from, const Coord3f& to, f32* fraction) {
 
 struct Prefs {
     u32 visDebug = 0;
+    bool isInFullDetail = false;
 } s_prefs;
+
+// Everything is drawn as if one stood next to it.
+void SetFullDetail(bool on) {
+    if (std::exchange(s_prefs.isInFullDetail, on) == on) return;
+    EnvSetHazeScale(on ? 1.55f : 1);
+    TrnSetRangeMultiplier(on ? 2 : 1);
+    TrnSetLodScale(MapGet() ? MapGet()->terrain : nullptr, on ? 10 : 1);
+    ModelForceHighDetail(on);
+    ModelSuspendImpostors(on);
+}
+
+void SetCinematic(CMap& map, bool on) {
+    map.isCinematic = on;
+    TrnSetBudget(*map.terrain, on);
+    MapSoundEnable(*map.sound, !on, true);
+}
 
 CMap* LoadFile(HFile file, const char16_t* fileName, CMsProgress& progress) {
     if (!file) return nullptr;
@@ -114,6 +132,17 @@ u32 MapGetId() {
     return MapGet()->id;
 }
 
+void MapBeginCinematic() {
+    SetCinematic(*MapGet(), true);
+}
+
+void MapEndCinematic() {
+    CMap* map = MapGet();
+    if (!map) return;
+    SetCinematic(*map, false);
+    TrnSetActive(*map->terrain, true);
+}
+
 // ---- Preferences ----
 
 void MapSetPref(u32 pref, u32 value) {
@@ -127,6 +156,9 @@ void MapSetPref(u32 pref, u32 value) {
             break;
         case MAP_PREF_TEX_QUALITY:
             TrnPrefsSetTexQuality(value);
+            break;
+        case MAP_PREF_FULL_DETAIL:
+            SetFullDetail(value);
             break;
     }
 }

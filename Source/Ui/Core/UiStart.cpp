@@ -131,6 +131,7 @@ void ApplySettings() {
     if (s_login.hasPostProcess) PostProcInit(PrefGetPostProcessMask());
     MapSetPref(MAP_PREF_REFLECTIONS, s_login.reflections);
     MapSetPref(MAP_PREF_TEX_QUALITY, s_login.terrainQuality);
+    MapSetPref(MAP_PREF_FULL_DETAIL, s_login.isInFullDetail);
     MapApplyTexturePrefs();
     ApplySoundSettings();
     for (const u32 mode : {GR_MODE_WINDOWED, GR_MODE_FULL_SCREEN})
