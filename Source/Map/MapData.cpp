@@ -124,10 +124,18 @@ bool LoadChunk(CMap& map, const ChunkEntry& entry, HRiff riff, const char16_t* f
     return false;
 }
 
-// Destroys the layers of the first `count` entries, the last one first.
-void DestroyLayers(CMap& map, std::size_t count) {
+CMap* NewMap() {
+    auto* map = new CMap;
+    map->overlays = MapOverlayListCreate();
+    return map;
+}
+
+// With the layers of the first `count` entries, the last one first.
+void DeleteMap(CMap* map, std::size_t count) {
+    MapOverlayListDestroy(map->overlays);
     while (count--)
-        if (CHUNKS[count].kind.destroy) CHUNKS[count].kind.destroy(map);
+        if (CHUNKS[count].kind.destroy) CHUNKS[count].kind.destroy(*map);
+    delete map;
 }
 
 bool ConvertChunk(CMap& scratch, const ChunkEntry& entry, HRiff source, HRiff dest, const char16_t* fileName,
@@ -163,7 +171,7 @@ bool ConvertChunk(CMap& scratch, const ChunkEntry& entry, HRiff source, HRiff de
 }  // namespace
 
 CMap* MapDataCreateDefault(Size2f dims, CMsProgress& progress) {
-    auto* map = new CMap;
+    CMap* map = NewMap();
     for (const ChunkEntry& entry : CHUNKS) {
         progress.Push(CHUNK_COST);
         if (entry.kind.create) entry.kind.create(*map, dims);
@@ -176,7 +184,7 @@ CMap* MapDataLoad(const char16_t* fileName, std::span<const u8> data, CMsProgres
     ASSERT(fileName);
     if (!IsMapFile(fileName, data)) return nullptr;
     const HRiff riff = RiffOpen(RIFF_OPEN_IN_PLACE, data);
-    auto* map = new CMap;
+    CMap* map = NewMap();
     std::size_t loaded = 0;
     for (const ChunkEntry& entry : CHUNKS) {
         progress.Push(CHUNK_COST);
@@ -190,16 +198,14 @@ CMap* MapDataLoad(const char16_t* fileName, std::span<const u8> data, CMsProgres
         MapParamsApplyLighting(map->params);
         return map;
     }
-    DestroyLayers(*map, loaded);
-    delete map;
+    DeleteMap(map, loaded);
     return nullptr;
 }
 
 void MapDataDestroy(CMap* map) {
     ASSERT(map);
     ModelSetLightingMode(0);
-    DestroyLayers(*map, std::size(CHUNKS));
-    delete map;
+    DeleteMap(map, std::size(CHUNKS));
 }
 
 bool MapDataConvert(const char16_t* fileName, std::span<const u8> data, CMsProgress& progress, TArray<u8>* out) {

@@ -10,9 +10,9 @@ constexpr u32 MAP_KEY_OVERLAY = HANDLE_KEY("ovrl");
 
 enum EMapOverlayLayer : u32 {
     MAP_OVERLAY_PULSE_ALPHA = 0x1,
-    MAP_OVERLAY_OTHER_COLOR = 0x2,  // another way to blend the colours
+    MAP_OVERLAY_OTHER_COLOR = 0x2,  // takes the overlay's colour and opacity
     MAP_OVERLAY_PULSE_SCALE = 0x4,
-    MAP_OVERLAY_OTHER_ALPHA = 0x8,
+    MAP_OVERLAY_OTHER_ALPHA = 0x8,  // darkens what lies under it
     MAP_OVERLAY_ROTATE = 0x10,
 };
 enum EMapOverlayParam : u32 {
