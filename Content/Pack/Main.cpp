@@ -28,8 +28,9 @@ std::string ReadFile(const fs::path& path) {
 // Everything that decides about the archive: the sources, and the code that gives them their form.
 std::string HashSources(const std::set<u32>& without) {
     std::set<fs::path> files;
-    for (const char* folder : {"", "../Source/Text", "../Source/Image", "../Source/Graphics/Font",
-                               "../Source/Base/Archive", "../Source/Base/Compress", "../Source/Map"}) {
+    for (const char* folder :
+         {"", "../Source/Text", "../Source/Image", "../Source/Graphics/Font", "../Source/Base/Archive",
+          "../Source/Base/Compress", "../Source/Map", "../Source/Model"}) {
         if (!fs::exists(PackFolder() / folder)) continue;
         for (const fs::directory_entry& entry : fs::recursive_directory_iterator(PackFolder() / folder))
             if (entry.is_regular_file()) files.insert(entry.path());
@@ -99,6 +100,7 @@ int main(int count, char** arguments) {
     PackSounds();
     PackEffects();
     PackModels();
+    PackPregame();
     PackMap();
     PackFonts();
     PackFiles& files = PackRun();

@@ -11,6 +11,8 @@
 #include "Base/Log.h"
 #include "Download/DnBloat.h"
 #include "Frame/FrApi.h"
+#include "Model/MdlDecomp.h"
+#include "Model/MdlFile.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"
 #include "Text/ConstFile.h"
@@ -114,10 +116,15 @@ void PackAddJob(std::function<void()> job) {
 
 void PackStore(u32 fileId, PackData data, u8 stream) {
     if (!stream && !DnBloatIsForClient(data)) {  // the form that the client would make of it after a download
-        TArray<u8> expanded;
-        if (!DnBloatProcess(fileId, data, &expanded))
-            PackError("File " + std::to_string(fileId), "the client can't read it");
+        TArray<u8> model, collision, expanded;
+        const bool isGood = MdlExpand(fileId, data, &model, &collision) &&
+                            (!model.IsEmpty() || DnBloatProcess(fileId, data, &expanded));
+        if (!isGood) PackError("File " + std::to_string(fileId), "the client can't read it");
         if (!expanded.IsEmpty()) data.assign(expanded.begin(), expanded.end());
+        if (!model.IsEmpty()) {
+            PackStore(fileId, {model.begin(), model.end()}, MODEL_STREAM_EXPANDED);
+            PackStore(fileId, {collision.begin(), collision.end()}, MODEL_STREAM_COLLISION);
+        }
     }
     const std::lock_guard guard(s_lock);
     if (!s_files[fileId].emplace(stream, std::move(data)).second)

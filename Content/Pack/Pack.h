@@ -53,6 +53,7 @@ void PackForms();
 void PackSettings();
 void PackEffects();
 void PackModels();
+void PackPregame();
 void PackFonts();
 void PackArt();
 void PackSounds();

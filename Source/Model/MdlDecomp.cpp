@@ -137,23 +137,31 @@ bool MdlDecompChunks(u32 fileId, HRiff source, HRiff out, HRiff collision) {
     return isGood;
 }
 
-bool MdlBloat(u32 fileId, std::span<const u8> data) {
+bool MdlExpand(u32 fileId, std::span<const u8> data, TArray<u8>* model, TArray<u8>* collision) {
     const u32 type = RiffGetType(data);
     if (type != RIFF_TYPE_MODEL && type != RIFF_TYPE_PORTRAIT_MODEL) return true;
     CAutoLock lock(s_lock);
-    const HRiff source = RiffOpen(RIFF_OPEN_IN_PLACE, data), out = RiffCreate(type);
-    const HRiff collision = RiffCreate(RIFF_TYPE_MODEL);
-    const bool isGood = MdlDecompChunks(fileId, source, out, collision);
-    TArray<u8> bytes;
-    RiffSerialize(out, &bytes);
-    WriteStream(fileId, MODEL_STREAM_EXPANDED, bytes.Span());
-    bytes.Truncate(0);
-    RiffSerialize(collision, &bytes);
-    WriteStream(fileId, MODEL_STREAM_COLLISION, bytes.Span());
-    if (type == RIFF_TYPE_PORTRAIT_MODEL) MdlDecompUnpackUiImpostorChunks(fileId, source);
-    HandleClose(collision);
-    HandleClose(out);
-    HandleClose(source);
+    const HRiff source = RiffOpen(RIFF_OPEN_IN_PLACE, data);
+    const HRiff modelRiff = RiffCreate(type), collisionRiff = RiffCreate(RIFF_TYPE_MODEL);
+    const bool isGood = MdlDecompChunks(fileId, source, modelRiff, collisionRiff);
+    RiffSerialize(modelRiff, model);
+    RiffSerialize(collisionRiff, collision);
+    for (const HRiff riff : {collisionRiff, modelRiff, source})
+        HandleClose(riff);
+    return isGood;
+}
+
+bool MdlBloat(u32 fileId, std::span<const u8> data) {
+    TArray<u8> model, collision;
+    const bool isGood = MdlExpand(fileId, data, &model, &collision);
+    if (model.IsEmpty()) return true;
+    WriteStream(fileId, MODEL_STREAM_EXPANDED, model.Span());
+    WriteStream(fileId, MODEL_STREAM_COLLISION, collision.Span());
+    if (RiffGetType(data) == RIFF_TYPE_PORTRAIT_MODEL) {
+        const HRiff source = RiffOpen(RIFF_OPEN_IN_PLACE, data);
+        MdlDecompUnpackUiImpostorChunks(fileId, source);
+        HandleClose(source);
+    }
     return isGood;
 }
 

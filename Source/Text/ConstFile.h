@@ -35,6 +35,7 @@ enum EConstFile : u32 {
     FILE_CAPES = 407500,          // + 2 x shape; the odd id behind each holds its trim
     FILE_CAPE_PATTERNS = 407520,  // + pattern
     FILE_GUILD_EMBLEMS = 407600,  // + emblem
+    FILE_PREGAME_TEXTURES = 408000,  // of the scene behind the login
     FILE_SKILL_ICONS = 410000,
     FILE_SKILL_ICONS_HD = 414000,
 };

@@ -47,11 +47,33 @@ TEST_F(World, HoldsWhatTheClientOpensByItself) {
     for (u32 manifest = 0; manifest < 3; ++manifest)
         for (const u32 fileId : ConstManifestGet(manifest))
             EXPECT_TRUE(FileExistsId({}, fileId, 0)) << fileId;
-    for (const u32 fileId : {FILE_SOUND_ENVIRONMENTS, FILE_MODEL_EFFECTS, FILE_ROCK})  // it can do without, but complains
+    for (const u32 fileId :
+         {FILE_SOUND_ENVIRONMENTS, FILE_MODEL_EFFECTS, FILE_ROCK})  // it can do without, but complains
         EXPECT_TRUE(FileExistsId({}, fileId, 0)) << fileId;
     for (u32 row = 0; row < CONST_FONT_ROWS; ++row)
         for (const char16_t* file : ConstFontGet(row).files)
             EXPECT_TRUE(FileExistsName({}, file)) << ExtractArchiveFileId(file);
+}
+
+TEST_F(World, HasTheSceneBehindTheLogin) {
+    const CPictureDevice device({64, 64}, "Content");
+    PropContextSet(nullptr);  // time goes on by itself
+    for (const u32 fileId : {301007, 301072, 300851, 300852, 164377, 301016, 301026, 301069}) {
+        const HModel model = ModelCreateBasic(ConstFileName(fileId), {});
+        EXPECT_TRUE(ModelIsLoaded(model)) << fileId;  // else a white column stands there
+        if (fileId == 301007) {
+            constexpr u32 ORIGIN = 36543;
+            TArray<Coord3f> positions, directions;
+            ModelList list;
+            ModelAnimate(model, 0, &list, 0);
+            ModelGetActionPoints(model, ORIGIN, &positions, &directions);
+            ASSERT_EQ(positions.Count(), 1);
+            EXPECT_EQ(positions[0], Coord3f{});
+            EXPECT_EQ(directions[0], (Coord3f{0, 1, 0}));  // towards the camera
+        }
+        HandleClose(model);
+    }
+    ModelShutdown();
 }
 
 TEST_F(World, HasEffectsForModels) {

@@ -34,6 +34,8 @@ constexpr Ink INK_HORIZON = MakeInk(0xEAD9B6);
 // The one light: a warm sun from the south-west, 35 degrees high; in pictures it comes from the upper left.
 constexpr Ink INK_SUN = MakeInk(0xFFE2B0);
 constexpr Ink INK_SHADE = MakeInk(0x6E86A8);
+constexpr Ink INK_FIRE = MakeInk(0xE0894F);   // and the last light of a day
+constexpr Ink INK_NIGHT = MakeInk(0x111523);  // what evenings fade into
 
 // The interface
 constexpr Ink INK_PANEL = MakeInk(0x1B1916);  // at PANEL_ALPHA

@@ -1,0 +1,34 @@
+#pragma once
+#include <algorithm>
+
+#include "Base/Coord.h"
+#include "Pack/Art/Palette.h"
+
+// The place behind the login: a meadow above a lake, at the evening of a late summer day. Characters stand at the
+// middle and look north; the sun goes down over the water in the south-west. x runs east and y north, heights are in
+// units above the meadow. Angles are in radians: an azimuth of 0 is north, and east is a quarter of a turn.
+
+constexpr f32 EVENING_SUN_AZIMUTH = -2.5708f, EVENING_SUN_ELEVATION = 0.13f;
+constexpr f32 EVENING_WATER = -46;  // its height
+constexpr Coord2f EVENING_FIRE{96, -128}, EVENING_TREE{-330, -250};
+
+// The sky with the mountains, in the direction that one looks. `pixel`: how much of it one colour covers.
+Ink EveningView(f32 azimuth, f32 elevation, f32 pixel);
+Ink EveningHaze(f32 azimuth);  // what hides distant things
+
+f32 EveningHeight(Coord2f at);             // of the ground
+Ink EveningGround(Coord2f at, f32 pixel);  // in the evening's light
+
+inline f32 Ease(f32 from, f32 to, f32 value) {
+    const f32 part = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+    return part * part * (3 - 2 * part);
+}
+inline Ink AddLight(const Ink& a, const Ink& b, f32 amount) {
+    return {a.red + b.red * amount, a.green + b.green * amount, a.blue + b.blue * amount, a.alpha};
+}
+f32 NoiseLayers(f32 x, f32 y, u32 seed, u32 octaves);  // 0 to 1, each half as strong and large as the one before
+
+// ---- The parts of the scene ----
+void PackEveningSky();
+void PackEveningLand();
+void PackEveningThings();

@@ -1,0 +1,297 @@
+#include <cmath>
+
+#include "Base/Time.h"
+#include "Pack/Art/Canvas.h"
+#include "Pack/Pregame/Evening.h"
+#include "Pack/Shapes.h"
+#include "Text/ConstFile.h"
+
+namespace {
+
+constexpr u32 FILE_SET = 301007, FILE_WATER = 300852, FILE_RICH_WATER = 300851;
+enum ETexture : u32 {
+    TEXTURE_GRASS = FILE_PREGAME_TEXTURES + 10,  // close by, laid over the next
+    TEXTURE_MEADOW,
+    TEXTURE_LAND,
+    TEXTURE_TUFTS,
+    TEXTURE_WATER,
+    TEXTURE_GLITTER,
+    TEXTURE_RIPPLES,
+};
+constexpr u32 ACTION_POINT_ORIGIN = 36543;
+
+Coord2f ToWay(f32 azimuth) {
+    return {std::sin(azimuth), std::cos(azimuth)};
+}
+const Coord2f SUNWARD = ToWay(EVENING_SUN_AZIMUTH);
+constexpr Coord3f SUN{-0.5193f, -0.8088f, -0.2747f};  // the way to it, as the scene's light shines
+
+// Ways along and across the view towards the sun.
+Coord2f ToLake(Coord2f at) {
+    return {MathDot(at, SUNWARD), MathCross(SUNWARD, at)};
+}
+
+// From the fire down to the shore.
+f32 PathDistance(Coord2f at) {
+    const Coord2f lake = ToLake(at);
+    const f32 bend = 34 * std::sin(lake.x / 130) + 0.12f * lake.x - 20;
+    return std::fabs(lake.y - bend) + 4 * std::max(70 - lake.x, 0.0f);
+}
+
+Coord3f Ground(Coord2f at) {
+    return {at.x, at.y, -EveningHeight(at)};
+}
+
+// ---- Pictures ----
+
+// What is near has more of the picture: rows are steps of the distance's logarithm.
+struct Polar {
+    f32 azimuth, angle;  // from its left edge on
+    f32 near, far;
+
+    Coord2f At(f32 u, f32 v) const { return ToWay(azimuth + angle * u) * (near * std::pow(far / near, v)); }
+};
+constexpr f32 MEADOW_RADIUS = 400;
+constexpr Polar s_land{MATH_PI, -2 * MATH_PI, MEADOW_RADIUS, 6200};
+constexpr Polar s_water{EVENING_SUN_AZIMUTH + 1.25f, -2.5f, 420, 4600};
+
+// Light and dark around a half, without an edge: short blades in all directions, as one sees them from above.
+void DrawGrass(CCanvas& canvas) {
+    canvas.Each([&](u32 x, u32 y, Coord2f) { canvas.Blend(x, y, {0.4f, 0.4f, 0.39f}, 1); });
+    CRandom random(800);
+    const f32 size = canvas.Width();
+    for (u32 blade = 0; blade < 5200; ++blade) {
+        const f32 turn = random.Float() * 2 * MATH_PI, length = std::lerp(5.0f, 13.0f, random.Float());
+        const Coord2f from{random.Float() * size, random.Float() * size};
+        const Coord2f to{from.x + std::cos(turn) * length, from.y + std::sin(turn) * length};
+        const f32 light = 0.28f + 0.46f * random.Float();
+        for (const f32 x : {-size, 0.0f, size})
+            for (const f32 y : {-size, 0.0f, size}) {
+                canvas.Clip(std::min(from.x, to.x) + x - 2, std::min(from.y, to.y) + y - 2,
+                            std::max(from.x, to.x) + x + 2, std::max(from.y, to.y) + y + 2);
+                canvas.Fill(
+                    [&](Coord2f p) {
+                        return Stroke({p.x - x, p.y - y}, from, to, 1.4f);
+                    },
+                    {light * 1.04f, light, light * 0.88f, 0.8f});
+            }
+    }
+    canvas.Unclip();
+}
+
+void DrawMeadow(CCanvas& canvas) {
+    const f32 pixel = 2 * MEADOW_RADIUS / canvas.Width();
+    canvas.Each([&](u32 x, u32 y, Coord2f p) {
+        canvas.Blend(x, y, EveningGround({p.x * pixel - MEADOW_RADIUS, p.y * pixel - MEADOW_RADIUS}, pixel), 1);
+    });
+}
+
+void DrawLand(CCanvas& canvas) {
+    canvas.Each([&](u32 x, u32 y, Coord2f p) {
+        const Coord2f at = s_land.At(p.x / canvas.Width(), p.y / canvas.Height());
+        canvas.Blend(x, y, EveningGround(at, Length(at) * 2 * MATH_PI / canvas.Width()), 1);
+    });
+}
+
+// Blades in four cells, dark at the ground and bright where the sun shines through them.
+void DrawTufts(CCanvas& canvas) {
+    constexpr f32 CELL = 128;
+    CRandom random(810);
+    const auto within = [&](f32 from, f32 to) { return std::lerp(from, to, random.Float()); };
+    for (f32 cell = 0; cell < 4; ++cell) {
+        for (u32 blade = 0; blade < 34; ++blade) {
+            const f32 foot = cell * CELL + CELL / 2 + within(-34, 34), lean = (foot - cell * CELL - CELL / 2) * 0.5f;
+            const f32 height = within(50, 120), tip = foot + lean + within(-12, 12), width = within(2.6f, 5);
+            const Ink ink = Mix(INK_GRASS, INK_DRY_GRASS, within(0, 1));
+            canvas.Clip(std::max(std::min(foot, tip) - 8, cell * CELL + 2), 0,
+                        std::min(std::max(foot, tip) + 8, (cell + 1) * CELL - 2), CELL);
+            canvas.Each([&](u32 x, u32 y, Coord2f p) {
+                const f32 up = (CELL - p.y) / height;
+                if (up > 1) return;
+                const f32 middle = foot + (tip - foot) * up * up;
+                const f32 inside = width * (1 - up * up) / 2 - std::fabs(p.x - middle);
+                const f32 light = up * up * 0.9f;
+                const Ink lit = Mix(Mix(ink, INK_NIGHT, 0.72f - 0.5f * up), INK_SUN, light * 0.42f);
+                canvas.Blend(x, y, lit, inside + 0.5f);
+            });
+        }
+    }
+    canvas.Unclip();
+}
+
+// What the lake mirrors, as one sees it from the meadow.
+void DrawWater(CCanvas& canvas) {
+    constexpr f32 EYE = 75 - EVENING_WATER;
+    canvas.Each([&](u32 x, u32 y, Coord2f p) {
+        const Coord2f at = s_water.At(p.x / canvas.Width(), p.y / canvas.Height());
+        const f32 distance = Length(at), azimuth = std::atan2(at.x, at.y);
+        const f32 calm = 420 / distance;
+        const f32 wave = NoiseLayers(at.x / 46, at.y / 46, 820, 3) - 0.44f;
+        const f32 elevation = std::fabs(std::atan(EYE / distance) * 1.35f + wave * (0.05f + 0.11f * calm)) + 0.012f;
+        const Ink mirrored = EveningView(azimuth + wave * 0.02f, elevation, 0.012f);
+        const f32 clear = std::clamp(0.62f - 1.6f * std::sin(std::atan(EYE / distance)), 0.25f, 0.62f);
+        Ink ink = Mix(Mix(INK_WATER, INK_NIGHT, 0.5f), mirrored, clear + 0.16f);
+        // A road of light below the sun.
+        const f32 turn = (azimuth - EVENING_SUN_AZIMUTH) / (0.05f + 0.05f * calm);
+        const f32 spark =
+            Ease(0.5f, 0.75f, Noise(at.x / 21, at.y / 21, 830) * 0.6f + Noise(at.x / 7, at.y / 7, 831) * 0.4f);
+        ink = AddLight(ink, Mix(INK_SUN, INK_FIRE, 0.25f), std::exp(-turn * turn) * (0.22f + 0.5f * spark));
+        canvas.Blend(x, y, ink, 1);
+    });
+}
+
+// ---- Models ----
+
+// A surface on the ground whose texture is drawn for one who stands in the middle.
+template <class H>
+void AddPolar(StoredMesh* mesh, const Polar& polar, u32 columns, u32 rows, const H& getHeight) {
+    const f32 across = static_cast<f32>(columns), down = static_cast<f32>(rows);
+    ShapeGrid(
+        mesh, columns, rows,
+        [&](f32 column, f32 row) {
+            const Coord2f at = polar.At(column / across, row / down);
+            return Coord3f{at.x, at.y, -getHeight(at)};
+        },
+        [&](f32 column, f32 row, u32) {
+            return Coord2f{column / across, row / down};
+        });
+}
+
+void AddMeadow(StoredModel* set) {
+    set->materials.push_back({.layers = {{.texture = 0, .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP, .texArray = 0},
+                                         {.texture = 1,
+                                          .texFlags = LAYER_SMOOTH_MIPS | LAYER_SHARP_MIPS,
+                                          .texArray = 1,
+                                          .texOp = LAYER_OP_MODULATE_2X}}});
+    StoredMesh& mesh = set->meshes.emplace_back();
+    mesh.isReduced = false;
+    mesh.texCoords.resize(2);
+    constexpr u32 COLUMNS = 96, ROWS = 24;
+    const auto getAt = [](f32 column, f32 row) {
+        return ToWay(column / COLUMNS * -2 * MATH_PI) * (MEADOW_RADIUS * std::pow(std::max(row, 0.0f) / ROWS, 1.3f));
+    };
+    ShapeGrid(
+        &mesh, COLUMNS, ROWS, [&](f32 column, f32 row) { return Ground(getAt(column, row)); },
+        [&](f32 column, f32 row, u32 coordinates) {
+            const Coord2f at = getAt(column, row);
+            if (coordinates) return Coord2f{at.x / 70, at.y / 70};
+            return Coord2f{0.5f + at.x / (2 * MEADOW_RADIUS), 0.5f + at.y / (2 * MEADOW_RADIUS)};
+        });
+}
+
+void AddTufts(StoredModel* set) {
+    set->materials.push_back({.flags = MATERIAL_TWO_SIDED,
+                              .layers = {{.texture = 3, .texFlags = LAYER_SMOOTH_MIPS, .texOp = LAYER_OP_ALPHA_TEST}}});
+    StoredMesh& mesh = set->meshes.emplace_back();
+    mesh.material = 2;
+    mesh.isReduced = false;
+    mesh.texCoords.resize(1);
+    CRandom random(840);
+    for (u32 tuft = 0; tuft < 2600; ++tuft) {
+        const f32 distance = 52 + 750 * std::pow(random.Float(), 1.6f);
+        const Coord2f at = ToWay(random.Float() * 2 * MATH_PI) * distance;
+        const f32 size = std::lerp(9.0f, 26.0f, random.Float() * std::min(distance / 160, 1.0f)),
+                  turn = random.Float() * MATH_PI;
+        const f32 cell = std::floor(random.Float() * 4) / 4;
+        const f32 growth = Noise(at.x / 90, at.y / 90, 841);
+        if (growth < 0.36f || PathDistance(at) < 16 || EveningHeight(at) < EVENING_WATER + 6 ||
+            Length(at - EVENING_FIRE) < 46)
+            continue;
+        const Coord3f right{std::cos(turn) * size * 1.3f, std::sin(turn) * size * 1.3f, 0};
+        ShapeCard(&mesh, Ground(at) - right * 0.5f - Coord3f{0, 0, size * 0.94f}, right, {0, 0, size},
+                  {{cell, 0.01f}, {cell + 0.25f, 1}});
+    }
+}
+
+void PackSet() {
+    StoredModel set;
+    for (const u32 texture : {TEXTURE_MEADOW, TEXTURE_GRASS, TEXTURE_LAND, TEXTURE_TUFTS})
+        set.texturePaths.push_back(PackFileName(texture));
+    AddMeadow(&set);
+    set.materials.push_back({.layers = {{.texture = 2, .texFlags = LAYER_SMOOTH_MIPS | 0x100}}});
+    StoredMesh& land = set.meshes.emplace_back();
+    land.material = 1;
+    land.isReduced = false;
+    land.texCoords.resize(1);
+    AddPolar(&land, s_land, 192, 56, EveningHeight);
+    AddTufts(&set);
+    set.actionPoints = {{ACTION_POINT_ORIGIN, {}, 0, 0}};
+    set.extents.push_back({0, s_land.far, 800, 0});
+    PackStore(FILE_SET, set.Write());
+}
+
+void PackWater(u32 fileId) {
+    StoredModel water;
+    water.texturePaths = {PackFileName(TEXTURE_WATER)};
+    water.materials.push_back({.layers = {{.texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP}}});
+    StoredMesh& mesh = water.meshes.emplace_back();
+    mesh.isReduced = false;
+    mesh.texCoords.resize(1);
+    AddPolar(&mesh, s_water, 40, 24, [](Coord2f) { return EVENING_WATER; });
+    water.extents.push_back({0, s_water.far, 0, 0});
+    PackStore(fileId, water.Write());
+}
+
+template <class F>
+void AddPicture(u32 fileId, Coord2u dims, const F& draw) {
+    PackAddJob([=] {
+        CCanvas canvas(dims);
+        draw(canvas);
+        PackStore(fileId, canvas.Encode());
+    });
+}
+
+}  // namespace
+
+f32 EveningHeight(Coord2f at) {
+    const f32 distance = Length(at);
+    const Coord2f lake = ToLake(at);
+    const f32 open = Ease(900, 300, std::fabs(lake.y)) * Ease(-300, 200, lake.x);  // the view over the water
+    f32 height = (NoiseLayers(at.x / 800 + 3, at.y / 800 + 3, 850, 5) - 0.42f) * 330 * (1 - 0.8f * open);
+    height -= 0.085f * std::max(lake.x, 0.0f);
+    height *= Ease(60, 700, distance);
+    height += Ease(2400, 5600, distance) * 900 * NoiseLayers(at.x / 1500, at.y / 1500, 860, 4);
+    const f32 out =
+        Length({(lake.x - 2150) / 1500, lake.y / 2100}) * (0.86f + 0.3f * Noise(at.x / 420, at.y / 420, 870));
+    return std::lerp(height, EVENING_WATER - 130, Ease(1.06f, 0.8f, out));
+}
+
+Ink EveningGround(Coord2f at, f32 pixel) {
+    const f32 step = std::max(pixel, 3.0f), height = EveningHeight(at);
+    const Coord3f normal = MathNormalize(
+        Coord3f{height - EveningHeight({at.x + step, at.y}), height - EveningHeight({at.x, at.y + step}), step});
+    const f32 coarse = Noise(at.x / 130, at.y / 130, 880) * 0.6f + Noise(at.x / 31, at.y / 31, 881) * 0.4f;
+    const f32 fine = pixel < 9 ? Noise(at.x / 7, at.y / 7, 882) : 0.5f;
+    Ink ink = Mix(INK_GRASS, INK_DRY_GRASS, Ease(0.3f, 0.8f, coarse * 0.8f + fine * 0.2f));
+    ink = Mix(ink, INK_LEAVES, 0.75f * Ease(0.45f, 0.65f, Noise(at.x / 460, at.y / 460, 883)));
+    ink = Mix(ink, INK_ROCK, Ease(0.86f, 0.7f, normal.z));
+    const f32 worn =
+        std::max(Ease(18, 7, PathDistance(at) + 7 * fine), Ease(44, 24, Length(at - EVENING_FIRE) + 8 * fine));
+    ink = Mix(ink, Mix(INK_EARTH, INK_HORIZON, 0.18f), worn * 0.85f);
+    ink = Mix(ink, Mix(INK_EARTH, INK_HORIZON, 0.3f), Ease(EVENING_WATER + 12, EVENING_WATER + 3, height));
+
+    const Coord2f fromTree = at - EVENING_TREE, shade{-MathDot(fromTree, SUNWARD), MathCross(SUNWARD, fromTree)};
+    const f32 shadow =
+        0.85f * std::max(Ease(1.1f, 0.6f, Length({(shade.x - 330) / 420, shade.y / 150}) + 0.3f * (coarse - 0.5f)),
+                         Ease(120, 20, Length(fromTree)));
+    const f32 sun = std::max(MathDot(normal, Coord3f{SUN.x, SUN.y, -SUN.z}), 0.0f) * (1 - shadow);
+    const Ink light = AddLight(Ink{INK_SHADE.red * 0.42f, INK_SHADE.green * 0.42f, INK_SHADE.blue * 0.42f},
+                               Mix(INK_SUN, INK_FIRE, 0.35f), 1.5f * sun);
+    const f32 fire = Length(at - EVENING_FIRE);
+    const Ink all = AddLight(light, INK_FIRE, 1.5f * std::exp(-fire / 46));
+    const f32 shine = 0.86f + 0.28f * fine;
+    ink = {ink.red * all.red * shine, ink.green * all.green * shine, ink.blue * all.blue * shine};
+    return Mix(ink, EveningHaze(std::atan2(at.x, at.y)),
+               0.8f * (1 - std::exp(-std::max(Length(at) - 500, 0.0f) / 3600)));
+}
+
+void PackEveningLand() {
+    AddPicture(TEXTURE_LAND, {2048, 512}, DrawLand);
+    AddPicture(TEXTURE_MEADOW, {1024, 1024}, DrawMeadow);
+    AddPicture(TEXTURE_WATER, {1024, 512}, DrawWater);
+    AddPicture(TEXTURE_TUFTS, {512, 128}, DrawTufts);
+    AddPicture(TEXTURE_GRASS, {256, 256}, DrawGrass);
+    PackAddJob(PackSet);
+    PackAddJob([] { PackWater(FILE_WATER); });
+    PackAddJob([] { PackWater(FILE_RICH_WATER); });
+}
