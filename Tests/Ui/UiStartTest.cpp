@@ -10,6 +10,7 @@
 #include "Base/File.h"
 #include "Base/Io.h"
 #include "Base/Path.h"
+#include "Download/DnApi.h"
 #include "Event/Event.h"
 #include "Event/ProgramRun.h"
 #include "Frame/Controls/CtlBtn.h"
@@ -76,6 +77,7 @@ private:
     void RunHere() {
         const std::u16string path = PlatPathFromNative((m_home / "test.dat").c_str());
         FileSetDefaultArchive(FileOpenArchive(path.c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE));
+        DownloadSetEnabled(false);
         PrefStartup();
         EventContextCreate(
             [](const EventInfo&, const void*) {

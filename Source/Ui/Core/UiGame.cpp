@@ -23,6 +23,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/DnStat.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiContext.h"
 #include "Ui/Core/UiDistrictCounts.h"
@@ -236,6 +237,7 @@ void Play(const GameKey& gameKey, const char16_t* name, u32 mapId, u32 status, s
 void OnMapChangeStart(const UiMsgMapChange& change) {
     if (s_flags & GAME_CREATION) return;
     s_flags = 0;
+    DnStatSetEnabled(false);
     FrameDestroyChildren(s_frameId);
     const FrameId id = FrameCreate(s_frameId, FRAME_STYLE_FILL, GAME_CHILD_LOADING, LdFrameProc, &change);
     FrameSetLayer(id, 0);
@@ -290,6 +292,7 @@ void OnAgentInit() {
         ASSERT(child);
         FrameSendMsg(child, LD_MSG_FINISH);
     }
+    DnStatSetEnabled(true);
     KeepDistrict();
 }
 

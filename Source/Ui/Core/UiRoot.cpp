@@ -18,6 +18,7 @@
 #include "Text/ConstFile.h"
 #include "Text/ConstKey.h"
 #include "Text/TextApi.h"
+#include "Ui/Core/DnStat.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiLanguage.h"
@@ -160,6 +161,7 @@ void OnCreate(FrameId frameId) {
     for (const RootKey& key : s_keys)
         FrameRegisterKey(frameId, key.key, key.flags);
     FrameSubscribeMsg(frameId, FRAME_MSG_RENDER_BEGIN);
+    DnStatSetEnabled(true);
 
     constexpr u32 BUTTON = CTL_BTN_STYLE_NO_BOX;
     FrameCreate(frameId, BUTTON, UI_ROOT_BTN_EXIT, UiTitleButtonProc, {}, u"BtnExit");
@@ -167,8 +169,8 @@ void OnCreate(FrameId frameId) {
                 u"BtnRestore");
     FrameCreate(frameId, BUTTON | UI_TITLE_BUTTON_STYLE_MINIMIZE, UI_ROOT_BTN_MIN, UiTitleButtonProc, {}, u"BtnMin");
     FrameSetLayer(FrameCreate(frameId, 0, UI_ROOT_GAME, UiGameFrameProc, {}, u"Game"), -1);
-    FrameSubclass(frameId, UiRootMenuProc);
-    FrameSubclass(frameId, UiRootUrlProc);
+    for (const FrameMsgProc proc : {UiRootMenuProc, UiRootUrlProc, UiRootChatProc, UiRootNetProc, UiRootNoticeProc})
+        FrameSubclass(frameId, proc);
     FrameSetForm(frameId, u"UiRoot");
     FrameSubscribeMsg(frameId, FRAME_MSG_SCREEN_CHANGED);
 }

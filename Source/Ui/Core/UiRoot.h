@@ -6,8 +6,13 @@
 // screen after the other.
 
 u32 UiRootFrameProc(const FrameHdr* hdr, const void* msg, void* out);
-u32 UiRootMenuProc(const FrameHdr* hdr, const void* msg, void* out);  // these two are added to the root
+// These are added to the root.
+u32 UiRootMenuProc(const FrameHdr* hdr, const void* msg, void* out);
 u32 UiRootUrlProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 UiRootChatProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 UiRootNetProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 UiRootNoticeProc(const FrameHdr* hdr, const void* msg, void* out);
+
 u32 UiGameFrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
 enum EUiRootChild : i32 {
@@ -17,5 +22,8 @@ enum EUiRootChild : i32 {
     UI_ROOT_BTN_EXIT = 3,
     UI_ROOT_BTN_RESTORE = 4,
     UI_ROOT_BTN_MIN = 5,
+    UI_ROOT_RATING = 6,
     UI_ROOT_URL_CONFIRM = 8,
+    UI_ROOT_LEAVE_CONFIRM = 9,
 };
+enum EUiRootTimer : u32 { UI_ROOT_TIMER_RATING = 0, UI_ROOT_TIMER_REMINDER = 1 };

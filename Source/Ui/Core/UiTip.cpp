@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "Base/Str.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiCtlInstance.h"
@@ -62,6 +63,10 @@ u32 UiTipTextProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CTextTip>(hdr, msg, out);
     *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiCtlTipProc;
     return 0;
+}
+
+void UiTipSetText(FrameId frameId, const char16_t* codedText) {
+    FrameSetTip(frameId, 0, UiTipTextProc, codedText, (StrLen(codedText) + 1) * sizeof(char16_t));
 }
 
 u32 UiTipDynamicProc(const FrameHdr* hdr, const void* msg, void* out) {

@@ -69,7 +69,7 @@ class CDirectSongStatus : public CUiCtlInstance {
             FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE, 0, CtlImageListProc, &image);
         HandleClose(images);
         FrameSetMouseFlags(id, FRAME_MOUSE_HOVER, 0);  // for the tip
-        FrameSetTip(id, 0, UiTipTextProc, TextEncodeId(STATES[state].tipTextId));
+        UiTipSetText(id, TextEncodeId(STATES[state].tipTextId));
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         const FrameId id = FrameGetChild(m_frameId, 0);

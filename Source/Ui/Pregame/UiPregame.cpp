@@ -9,6 +9,7 @@
 #include "Settings/Pref.h"
 #include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
+#include "Ui/Core/DnStat.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiScreens.h"
 #include "Ui/Pregame/PregameScene.h"
@@ -109,6 +110,7 @@ void OnCreate(FrameId frameId, const char16_t* accountName) {
         UiScreenCreate(UI_SCREEN_LOGIN, frameId, FRAME_STYLE_FILL, PREGAME_CHILD_LOGIN, accountName);
     else
         EnterSelection();
+    FrameSetLayer(FrameCreate(frameId, 0, PREGAME_CHILD_DOWNLOAD_STATUS, DnStatProc, {}, u"DnStat"), 1);
     FrameSetForm(frameId, u"UiPregame");
 
     constexpr u32 music = FILE_MUSIC;
