@@ -2,9 +2,11 @@
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
 #include "Net/NetEvent.h"
+#include "Platform/PlatTime.h"
 #include "Ui/Core/UiRoot.h"
 #include "Ui/Core/UiScreens.h"
 #include "Ui/Loading/LdFrame.h"
+#include "Ui/Pregame/UiPvpChoice.h"
 #include "Ui/Pregame/UiReconnect.h"
 #include "Ui/UiRun.h"
 
@@ -78,4 +80,14 @@ TEST_F(PregameDeathTest, LeadsFromTheLoginThroughAGameBackToTheCharacters) {
               FrameBroadcastMsg(UI_MSG_MISSION_RESET, &BY_PLAYER);
               EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
           }});
+}
+
+TEST_F(PregameDeathTest, LetsThePlayerChooseAKindOfCharacter) {
+    static u32 s_start;
+    s_isWaiting = [] { return s_start && PlatTimeMs() - s_start < 2500; };  // until the cards stand
+    Play({[] {
+              s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, PvpChoiceProc);
+              s_start = PlatTimeMs();
+          },
+          [] { EXPECT_TRUE(PictureLooksLike("Ui", "PvpChoice", DIMS)); }});
 }

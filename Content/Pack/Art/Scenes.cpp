@@ -483,5 +483,5 @@ void ArtAddScenes() {
     ArtAdd({164431}, Card(29));
     ArtAdd({205456}, Card(34));
     ArtAdd({164471}, Card(20));
-    ArtAdd({164473}, Card(18));
+    ArtAdd({164473}, Card(16));
 }

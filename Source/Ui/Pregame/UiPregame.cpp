@@ -13,6 +13,7 @@
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiScreens.h"
 #include "Ui/Pregame/PregameScene.h"
+#include "Ui/Pregame/UiPvpChoice.h"
 
 namespace {
 
@@ -58,6 +59,12 @@ void EnterSelection() {
     RegisterArrowKeys();
     UiScreenCreate(UI_SCREEN_CHAR_SELECT, s_scene->frameId, FRAME_STYLE_FILL, PREGAME_CHILD_CHAR_SELECT);
     PregameSetCameraMode(*s_scene, PREGAME_CAMERA_SELECT);
+}
+
+void StartCreation() {
+    ShowScreen(PREGAME_CHILD_CHAR_SELECT, false);
+    FrameCreate(s_scene->frameId, FRAME_STYLE_FILL, PREGAME_CHILD_PVP_CHOICE, PvpChoiceProc);
+    PregameSetCameraMode(*s_scene, PREGAME_CAMERA_LOGIN);
 }
 
 void ReturnToSelection() {
@@ -150,6 +157,8 @@ void OnSelectionNotify(const FrameMsgNotify& notify) {
     switch (notify.notifyId) {
         case CHAR_SELECT_NOTIFY_EDIT_ACCOUNT:
             return Raise(PREGAME_NOTIFY_EDIT_ACCOUNT);
+        case CHAR_SELECT_NOTIFY_CREATE:
+            return StartCreation();
         case CHAR_SELECT_NOTIFY_LOGOUT:
             PrefSetValue(PREF_VALUE_LAST_LOGIN_METHOD, 0);
             PrefSetFlag(PREF_FLAG_PLATFORM_AUTO_LOGIN, 0);
@@ -163,8 +172,15 @@ void OnSelectionNotify(const FrameMsgNotify& notify) {
     }
 }
 
+void OnPvpChoice(const FrameMsgNotify& notify) {
+    if (notify.notifyId == PVP_CHOICE_NOTIFY_BACK) ReturnToSelection();
+    if (notify.notifyId == PVP_CHOICE_NOTIFY_DONE) Raise(PREGAME_NOTIFY_CREATE_CHARACTER, notify.param);
+}
+
 void OnNotify(const FrameMsgNotify& notify) {
     switch (notify.childCode) {
+        case PREGAME_CHILD_PVP_CHOICE:
+            return OnPvpChoice(notify);
         case PREGAME_CHILD_LOGIN:
             return OnLoginNotify(notify);
         case PREGAME_CHILD_CHAR_SELECT:

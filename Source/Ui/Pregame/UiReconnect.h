@@ -1,9 +1,8 @@
 #pragma once
 #include "Frame/FrMsg.h"
 
-// Two questions on the way into a game, and the clock of the first.
+// The question whether to go back to a game that was lost, or still runs.
 
-// ---- Whether to go back to a game that was lost, or still runs ----
 u32 DlgReconnectProc(const FrameHdr* hdr, const void* msg, void* out);  // the create parameter is a ReconnectParam*
 
 struct ReconnectParam {
@@ -11,14 +10,6 @@ struct ReconnectParam {
     const char16_t* text;
 };
 enum EReconnectNotify : u32 { RECONNECT_NOTIFY_YES = FRAME_NOTIFY_EX, RECONNECT_NOTIFY_NO };
-
-// ---- Which kind of character is to be created ----
-u32 PvpChoiceProc(const FrameHdr* hdr, const void* msg, void* out);
-
-enum EPvpChoiceNotify : u32 {
-    PVP_CHOICE_NOTIFY_BACK = FRAME_NOTIFY_EX,
-    PVP_CHOICE_NOTIFY_DONE,  // value: 1 for a PvP character; -1 when the account may create none
-};
 
 // ---- Counts down to 0 ----
 class CountdownTimer {
