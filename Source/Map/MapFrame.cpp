@@ -83,7 +83,10 @@ void MapUpdate(f32 seconds, const Coord3f& eye, const Coord3f& target, const Coo
     TrnUpdateView(*map.terrain, eye, target, !map.isUpdated || !isGroundNew);
     UpdateListener(map, eye, target, *direction);
 
-    map.camera = {eye, target, up};
+    if (const CMap::Camera camera = {eye, target, up}; camera != map.camera) {
+        MapOverlayInvalidateAll(*map.overlays);
+        map.camera = camera;
+    }
     map.isUpdated = true;
     if (MapGetPref(MAP_PREF_VIS_DEBUG)) MapVisDebugDraw();
 }
@@ -120,12 +123,13 @@ void MapRenderReflection(f32, std::span<const HGrModel> extraModels) {
     GrTransformPop(GR_TRANSFORM_VIEW);
 }
 
-void MapRender(f32, ModelList* models, ModelList* modelsB, bool* clear, GrColor* clearColor) {
+void MapRender(f32 seconds, ModelList* models, ModelList* modelsB, bool* clear, GrColor* clearColor) {
     ASSERT(models);
     ASSERT(!clear || clearColor);
     CMap& map = *MapGet();
     const Coord3f &eye = map.camera.eye, &target = map.camera.target;
 
+    if (map.areOverlaysShown) MapOverlayUpdateAll(*map.overlays, seconds, map, models);
     TrnGetModels(*map.terrain, MAP_VIS_BLOCKS, models);
     if (map.isWaterVisible) ShrGetModels(*map.shore, models);
     MapVisDebugCollect(models);
