@@ -40,7 +40,7 @@ TEST(TerrainData, ArrivesAsItWasStored) {
     EXPECT_EQ(land->map.heights.At(7, 32), land->map.heights.At(7, 31));
     for (u32 x = 0; x < 64; ++x)
         EXPECT_EQ(land->map.Variation(x, 30), x % 4);
-    EXPECT_NEAR(land->tex.sunElevation, 0.6122f, 0.001f);
+    EXPECT_NEAR(land->tex.lightDirection.z, std::sin(0.6122f), 0.001f);
     EXPECT_EQ(land->update.range, 8u);
     EXPECT_EQ(land->map.shadows.chunks[0].fullMask[1], 0x60);  // tiles 9 and 10: light reaches into those beside them
     EXPECT_EQ(land->map.shadows.chunks[1].fullMask[1], 0);

@@ -28,7 +28,8 @@ void ExpectNoCracks(const CTerrain& terrain) {
                         {x0 + t.apex.x, y0 + t.apex.y}, {x0 + t.h0.x, y0 + t.h0.y}, {x0 + t.h1.x, y0 + t.h1.y}};
                     for (u32 i = 0; i < 3; ++i)
                         ++sides[std::minmax(corners[i], corners[(i + 1) % 3])];
-                    doubledArea += (t.h0.x - t.apex.x) * (t.h1.y - t.apex.y) - (t.h1.x - t.apex.x) * (t.h0.y - t.apex.y);
+                    doubledArea +=
+                        (t.h0.x - t.apex.x) * (t.h1.y - t.apex.y) - (t.h1.x - t.apex.x) * (t.h0.y - t.apex.y);
                 });
     }
     EXPECT_EQ(doubledArea, static_cast<i32>(2 * terrain.dims.x * terrain.dims.y));
@@ -36,7 +37,8 @@ void ExpectNoCracks(const CTerrain& terrain) {
     for (const auto& [side, count] : sides) {
         const auto [a, b] = side;
         const auto isOnEdge = [](i32 p, i32 q, u32 size) { return p == q && (p == 0 || p == static_cast<i32>(size)); };
-        const bool isBorder = isOnEdge(a.first, b.first, terrain.dims.x) || isOnEdge(a.second, b.second, terrain.dims.y);
+        const bool isBorder =
+            isOnEdge(a.first, b.first, terrain.dims.x) || isOnEdge(a.second, b.second, terrain.dims.y);
         cracks += count != (isBorder ? 1 : 2);
     }
     EXPECT_EQ(cracks, 0u);
@@ -45,8 +47,8 @@ void ExpectNoCracks(const CTerrain& terrain) {
 }  // namespace
 
 TEST(TerrainLod, PointsAreNumberedFromTheCornersIn) {
-    const TrnPoint first[] = {{0, 32}, {0, 0}, {32, 0}, {32, 32}, {16, 16}, {0, 16}, {16, 0}, {32, 16}, {16, 32}, {8, 24},
-                              {8, 8},  {24, 8}, {24, 24}, {0, 24}, {8, 16}, {0, 8},  {8, 0}};
+    const TrnPoint first[] = {{0, 32}, {0, 0}, {32, 0}, {32, 32}, {16, 16}, {0, 16}, {16, 0}, {32, 16}, {16, 32},
+                              {8, 24}, {8, 8}, {24, 8}, {24, 24}, {0, 24},  {8, 16}, {0, 8},  {8, 0}};
     for (u32 i = 0; i < arrsize(first); ++i)
         EXPECT_EQ(g_trnVertexNumbers[first[i].y * 33 + first[i].x], i);
 
@@ -80,7 +82,8 @@ TEST(TerrainLod, NeighboursFitWhereverTheViewerGoes) {
     TrnPrefsSetTexQuality(0);
     TrnPrefsApply(*land);
     u32 fewest = 0xFFFFFFFF, most = 0;
-    for (const Coord2f at : {Coord2f{0, 0}, {1600, 300}, {3300, 300}, {-8000, 2000}, {-7500, -9000}, {14000, 0}, {100, 50}}) {
+    for (const Coord2f at :
+         {Coord2f{0, 0}, {1600, 300}, {3300, 300}, {-8000, 2000}, {-7500, -9000}, {14000, 0}, {100, 50}}) {
         TrnUpdateView(*land, {at.x, at.y, -900}, {}, true);
         Finish(*land);
         ExpectNoCracks(*land);
@@ -92,6 +95,40 @@ TEST(TerrainLod, NeighboursFitWhereverTheViewerGoes) {
     }
     EXPECT_LT(fewest, most / 4);
     TrnPrefsSetTexQuality(2);
+}
+
+// Whatever is interrupted by whatever.
+TEST(TerrainLod, WorkGoesOnInSmallSteps) {
+    const CPictureDevice device({64, 64});
+    const Land land = LoadLand(MakeHills({320, 320}));
+    TrnSetRange(*land, 9000);
+    CRandom random(7);
+    Coord3f viewer = {0, 0, -900};
+    for (u32 frame = 0; frame < 1500; ++frame) {
+        const auto chance = [&](u32 one) { return random.NextInt() % one == 0; };
+        viewer = viewer + Coord3f{random.Float() * 300 - 150, random.Float() * 300 - 120, 0};
+        if (chance(100)) viewer = {random.Float() * 40000 - 20000, random.Float() * 40000 - 20000, -900};
+        TrnUpdateView(*land, viewer, {}, !chance(5));
+        if (chance(150)) {
+            TrnPrefsSetTexQuality(random.NextInt() % 5);
+            TrnPrefsApply(*land);
+        }
+        if (chance(150)) TrnTexSetSunElevation(*land, random.Float());
+        if (chance(40)) TrnSetLodScale(land.get(), random.Float() * 4);
+        f32 altitude;
+        if (chance(40)) TrnQueryAltitudeLod(*land, {viewer.x + 3000, viewer.y, 100}, &altitude);
+    }
+    TrnPrefsSetTexQuality(2);
+    TrnPrefsApply(*land);
+    TrnSetLodScale(land.get(), 1);
+    TrnSetRange(*land, 40000);
+    for (const f32 x : {20000.0f, 0.0f}) {
+        TrnUpdateView(*land, {x, 0, -900}, {}, true);
+        Finish(*land);
+    }
+    ExpectNoCracks(*land);
+    for (const auto& chunk : land->chunks)
+        EXPECT_TRUE(chunk->model && !chunk->newGeoset && !chunk->newMaterial);
 }
 
 TEST(TerrainLod, TheDisplayedGroundIsAskedFor) {

@@ -94,6 +94,12 @@ TEST_F(TerrainLook, NearAndDistantLandLookAlike) {
     EXPECT_LT(static_cast<f64>(difference) / static_cast<f64>(near.size()) / 3, 8);
 }
 
+TEST_F(TerrainLook, DoesWithoutPrograms) {
+    m_land->tex.programs = TrnTex::PROGRAMS_REFUSED;
+    Look(2, TRN_DISPLAY_LIT);
+    EXPECT_TRUE(m_device.LooksLike("LandWithoutPrograms"));
+}
+
 TEST_F(TerrainLook, ShowsWhatItIsToldTo) {
     const HGrTexture overlay = GrBuildColorTexture(0xFF400000);
     TrnTexSetOverlayTexture(*m_land, overlay);

@@ -25,7 +25,9 @@ TEST(TerrainQuery, AltitudeFollowsTheHills) {
         const Coord3f up = MathNormalize(Coord3f{(GetHillZ(x + 50, y) - GetHillZ(x - 50, y)) / 100,
                                                  (GetHillZ(x, y + 50) - GetHillZ(x, y - 50)) / 100, -1});
         TrnQueryNormalAtPoint(*land, {x, y}, &pointNormal);
-        for (const Coord3f& n : {normal, pointNormal})
+        Coord3f wideNormal;
+        TrnQueryNormal(*land, {x, y, 150}, &wideNormal);
+        for (const Coord3f& n : {normal, pointNormal, wideNormal})
             EXPECT_GT(MathDot(n, up), 0.99f);
     }
     f32 altitude = 1;

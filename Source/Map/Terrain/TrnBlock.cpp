@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <iterator>
 
 namespace {
@@ -108,8 +109,8 @@ void TrnBlockEncodeLight(const u8* light, u32 stride, u32 color, TrnLightBlock* 
         return table;
     }();
     u8 values[TEXELS];
-    for (u32 i = 0; i < TEXELS; ++i)
-        values[i] = light[i / 4 * stride + i % 4];
+    for (u32 row = 0; row < 4; ++row)
+        std::memcpy(values + row * 4, light + row * stride, 4);
     for (u32 row = 0; row < 2; ++row)
         for (u32 column = 0; column < 2; ++column) {
             const u8* const v = values + row * 8 + column * 2;
@@ -117,16 +118,17 @@ void TrnBlockEncodeLight(const u8* light, u32 stride, u32 color, TrnLightBlock* 
         }
 
     const u32 low = *std::min_element(values, std::end(values)), high = *std::max_element(values, std::end(values));
-    const u32 recip = RECIPS[high - low];
     u64 indices = 0;
-    for (u32 i = 0; i < TEXELS; ++i) {
-        constexpr u8 order[] = {0, 2, 3, 4, 5, 6, 7, 1};
-        indices |= u64{order[((values[i] - low) * recip + 0x8000) >> 16]} << i * 3;
+    if (low != high) {  // most of the land is lit evenly
+        const u32 recip = RECIPS[high - low];
+        for (u32 i = 0; i < TEXELS; ++i) {
+            constexpr u8 order[] = {0, 2, 3, 4, 5, 6, 7, 1};
+            indices |= u64{order[((values[i] - low) * recip + 0x8000) >> 16]} << i * 3;
+        }
     }
     out->alphas[0] = static_cast<u8>(255 - low);
     out->alphas[1] = static_cast<u8>(255 - high);
-    for (u32 i = 0; i < std::size(out->alphaIndices); ++i)
-        out->alphaIndices[i] = static_cast<u8>(indices >> i * 8);
+    std::memcpy(out->alphaIndices, &indices, sizeof out->alphaIndices);
     out->color = {{static_cast<u16>(color), static_cast<u16>(color >> 16)}, 0};
 }
 

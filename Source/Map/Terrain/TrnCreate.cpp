@@ -97,7 +97,7 @@ u32 TrnPrefsGetReflections() {
 void TrnPrefsApply(CTerrain& terrain) {
     if (terrain.tex.quality == g_trnPrefs.texQuality) return;
     TrnTexSetQuality(terrain.tex, g_trnPrefs.texQuality);
-    TrnRequestRect(terrain, terrain.update.active, 0);
+    TrnRequestRect(terrain, terrain.update.active);
     terrain.update.isRescanWanted = true;
     TrnFlush(terrain);
 }

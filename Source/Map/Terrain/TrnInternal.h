@@ -30,7 +30,6 @@ enum ETrnChunkFlag : u32 {
     CHUNK_FLAG_AWAITING_MODELING = 0x4,
     CHUNK_FLAG_AWAITING_INSTALL = 0x8,
     CHUNK_FLAG_BUILT = 0x10,
-    CHUNK_FLAG_AWAITING_GEOSET = 0x20,  // its vertices are made
     CHUNK_FLAG_TEXTURING = 0x80,
     CHUNK_FLAG_RECOMPUTE_ERRORS = 0x200,
     CHUNK_FLAG_MODEL_DETAILED = 0x400,
@@ -65,7 +64,7 @@ struct CTrnChunk {
     const Coord2f origin;                        // its upper left corner
     CTrnChunk* neighbours[TRN_DIRECTIONS] = {};  // built ones
     f32 cornerHeights[4] = {};                   // top left, top right, bottom left, bottom right
-    f32 lowest = 0, highest = 0;                 // z: the lowest ground has the largest one
+    f32 lowest = 0;                              // ground, so the largest z
     u8 boxErrors[TRN_SPLIT_BOXES] = {};          // how far the ground leaves the box's two triangles
     u16 boxPeaks[TRN_SPLIT_BOXES] = {};          // the highest grid point of each, row x 33 + column
     TrnBoxSet wantedBoxes;                       // as chosen last
@@ -188,9 +187,8 @@ struct TrnTex {
     HGrTexture overlay, black, shinyTexture;
     u32 quality = 2;
     f32 ambient = 0.55f, diffuse = 0.7f;
-    u32 shadowColor = 0;  // RGB 5-6-5 in both halves
-    f32 sunElevation = 0.6981317f;
-    Coord3f lightDirection{0.766044f, 0, 0.642788f};
+    u32 shadowColor = 0;                              // RGB 5-6-5 in both halves
+    Coord3f lightDirection{0.766044f, 0, 0.642788f};  // from a sun that stands 40 degrees high
     TArray<u16> tileColors;
     TrnTexAtlas atlas;
     f32 shinyNormalScale = 1, shinyHeight = 0, shinyScale = 0, shinyStrength = 0;
@@ -289,8 +287,7 @@ void TrnMapWriteShadows(const TrnShadowStore& shadows, TArray<u8>* out);
 // ---- TrnUpdate.cpp ----
 void TrnSetRange(CTerrain& terrain, f32 viewDistance);
 void TrnWaitChunk(CTerrain& terrain, CTrnChunk& chunk, u32 budget);  // until it has triangles
-constexpr u32 TRN_REQUEST_ERRORS = 1, TRN_REQUEST_LIGHT = 2;
-void TrnRequestRect(CTerrain& terrain, const MapCellRect& rect, u32 flags);
+void TrnRequestRect(CTerrain& terrain, const MapCellRect& rect);     // makes these chunks, or makes them anew
 constexpr u32 TRN_REFRESH_TEXTURE = 1, TRN_REFRESH_LIGHT = 2;
 void TrnRefreshRect(CTerrain& terrain, const MapCellRect& rect, u32 flags);
 // Each chunk is on each of these lists once.

@@ -52,7 +52,6 @@ void TrnTexSetDiffuse(CTerrain& terrain, f32 diffuse) {
 }
 
 void TrnTexSetSunElevation(CTerrain& terrain, f32 angle) {
-    terrain.tex.sunElevation = angle;
     terrain.tex.lightDirection = {std::cos(angle), 0, std::sin(angle)};
     Relight(terrain);
 }

@@ -180,19 +180,24 @@ namespace {
 
 constexpr u32 ATLAS_LEVELS = 6;
 
-Coord2i AdvanceTile(TrnTexAtlas& atlas) {  // answers the free place in texels
-    ASSERT(atlas.nextTile.x < atlas.tileDims.x);
+Coord2f AddPicture(TrnTexAtlas& atlas, TrnImage image) {  // answers its place
     ASSERT(atlas.nextTile.y < atlas.tileDims.y);
     const Coord2i at = {static_cast<i32>(atlas.nextTile.x * TRN_HTILE_TEXELS.x),
                         static_cast<i32>(atlas.nextTile.y * TRN_HTILE_TEXELS.y)};
     if (++atlas.nextTile.x == atlas.tileDims.x) atlas.nextTile = {0, atlas.nextTile.y + 1};
-    return at;
+    const HGrTexture picture = GrTextureCreate({.bits = image.release(),
+                                                .format = GR_FORMAT_DXT3,
+                                                .dims = TRN_HTILE_TEXELS,
+                                                .flags = GR_TEXTURE_TRANSFER_OWNERSHIP | GR_TEXTURE_SOURCE_ONLY});
+    GrTextureCopy(atlas.texture, at, picture, 0);
+    HandleClose(picture);
+    return {static_cast<f32>(at.x) * atlas.texel.x, static_cast<f32>(at.y) * atlas.texel.y};
 }
 
 void ResetAtlas(TrnTexAtlas& atlas, u32 count) {
     ASSERT(count <= TRN_MAX_TILES);
-    const u32 places = std::bit_width(count);  // of 2: one more than there are textures
-    atlas.tileDims = {1u << (places - places / 2), 1u << places / 2};
+    const u32 power = std::bit_width(count);  // 2 to this power is more than there are textures
+    atlas.tileDims = {1u << (power - power / 2), 1u << power / 2};
     atlas.nextTile = {};
     const Coord2u dims = {TRN_HTILE_TEXELS.x * atlas.tileDims.x, TRN_HTILE_TEXELS.y * atlas.tileDims.y};
     atlas.texel = {1 / static_cast<f32>(dims.x), 1 / static_cast<f32>(dims.y)};
@@ -200,19 +205,9 @@ void ResetAtlas(TrnTexAtlas& atlas, u32 count) {
     TrnReplace(&atlas.texture, GrTextureCreateEmpty(
                                    GR_FORMAT_DXT3, dims, ATLAS_LEVELS,
                                    GR_TEXTURE_FULL_DETAIL | GR_TEXTURE_ENABLE_MODIFICATION | GR_TEXTURE_HIGH_PRIORITY));
-    AdvanceTile(atlas);  // the first place stays as it is: nothing is seen of it
-}
-
-void AddToAtlas(TrnTexAtlas& atlas, TrnTexRecord& record) {
-    if (!record.large) return;  // it has its place
-    const Coord2i at = AdvanceTile(atlas);
-    record.atlasPosition = {static_cast<f32>(at.x) * atlas.texel.x, static_cast<f32>(at.y) * atlas.texel.y};
-    const HGrTexture picture = GrTextureCreate({.bits = record.large.release(),
-                                                .format = GR_FORMAT_DXT3,
-                                                .dims = TRN_HTILE_TEXELS,
-                                                .flags = GR_TEXTURE_TRANSFER_OWNERSHIP | GR_TEXTURE_SOURCE_ONLY});
-    GrTextureCopy(atlas.texture, at, picture, 0);
-    HandleClose(picture);
+    // Nothing is seen of the first place, but for a little grey that reaches into small copies of its neighbours.
+    constexpr TrnTileBlock CLEAR = {0, {{0x8410, 0x8410}, 0}};
+    AddPicture(atlas, TrnImageMakePlain(TRN_HTILE_TEXELS, CLEAR));
 }
 
 }  // namespace
@@ -238,7 +233,7 @@ void TrnTexSetTiles(CTerrain& terrain, std::span<const std::u16string> names) {
     tex.tileColors.Truncate(0);
     for (u32 i = 0; i < std::max<std::size_t>(names.size(), terrain.map.tileIds.Count()); ++i) {
         TrnTexRecord* const record = i < names.size() ? find(names[i])->get() : atlas.loaded.back().get();
-        AddToAtlas(atlas, *record);
+        if (record->large) record->atlasPosition = AddPicture(atlas, std::move(record->large));
         atlas.records.push_back(record);
         tex.tileColors.Add(record->color);
     }

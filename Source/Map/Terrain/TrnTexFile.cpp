@@ -146,16 +146,16 @@ bool Load(std::span<const u8> data, TrnTexRecord* record) {
     return true;
 }
 
-TrnImage MakeWhite(Coord2u dims, u32 levels) {
-    TrnImage image(GrImageAlloc(GR_FORMAT_DXT3, dims, levels));
-    for (u32 level = 0; level < levels; ++level) {
+}  // namespace
+
+TrnImage TrnImageMakePlain(Coord2u dims, const TrnTileBlock& block) {
+    TrnImage image(GrImageAlloc(GR_FORMAT_DXT3, dims));
+    for (u32 level = 0; level < GrImageCalcLevelCount(dims); ++level) {
         const u32 side = std::max(dims.x >> level, 4u) / 4;
-        std::fill_n(Blocks(image, level), side * side, TrnTileBlock{~u64{0}, {{0xFFFF, 0}, 0}});
+        std::fill_n(Blocks(image, level), side * side, block);
     }
     return image;
 }
-
-}  // namespace
 
 bool TrnTexFileBloat(std::span<const u8> data, TArray<u8>* out) {
     const TrnImage picture = ReadImage(data, TRN_HTILE_TEXELS, 1);
@@ -182,8 +182,9 @@ bool TrnTexFileBloat(std::span<const u8> data, TArray<u8>* out) {
 std::unique_ptr<TrnTexRecord> TrnTexRecordCreateSolid() {
     auto record = std::make_unique<TrnTexRecord>();
     record->name = u"SolidWhite";
-    record->small = MakeWhite(TRN_LTILE_TEXELS, TRN_TILE_LEVELS);
-    record->large = MakeWhite(TRN_HTILE_TEXELS, HTILE_LEVELS);
+    constexpr TrnTileBlock WHITE = {~u64{0}, {{0xFFFF, 0}, 0}};
+    record->small = TrnImageMakePlain(TRN_LTILE_TEXELS, WHITE);
+    record->large = TrnImageMakePlain(TRN_HTILE_TEXELS, WHITE);
     return record;
 }
 

@@ -5,6 +5,7 @@
 #include "Base/Coord.h"
 #include "Base/File.h"
 #include "Image/GrImage.h"
+#include "Map/Terrain/TrnBlock.h"
 
 // Files of ground textures: a picture of 256 x 256 texels, made of four pieces of 128 x 128 whose alpha is the shape
 // that the texture has in a corner or along an edge of a tile. Behind the picture lie the sixteen shapes that can be
@@ -14,6 +15,8 @@ struct TrnImageFree {
     void operator()(u8** bits) const { GrImageFree(bits); }
 };
 using TrnImage = std::unique_ptr<u8*, TrnImageFree>;  // DXT3
+
+TrnImage TrnImageMakePlain(Coord2u dims, const TrnTileBlock& block);  // square, with all levels
 
 constexpr Coord2u TRN_HTILE_TEXELS{256, 256}, TRN_LTILE_TEXELS{128, 128};
 constexpr u32 TRN_TILE_LEVELS = 4;

@@ -48,7 +48,7 @@ void Queue(CTerrain& terrain, CTrnChunk& chunk, ETrnTask task, u32 flag) {
     terrain.tasks.Add(task, terrain.update.generation, chunk.coord);
 }
 
-void Request(CTerrain& terrain, const MapCellRect& rect, u32 flags) {
+void Request(CTerrain& terrain, const MapCellRect& rect) {
     bool isAny = false;
     ForChunks(terrain, rect, [&](std::unique_ptr<CTrnChunk>& chunk, Coord2u coord) {
         if (!chunk)
@@ -56,8 +56,6 @@ void Request(CTerrain& terrain, const MapCellRect& rect, u32 flags) {
                                                                terrain.rect.top - MAP_CHUNK_DIST * coord.y});
         if (chunk->Has(CHUNK_FLAG_BUILD_QUEUED)) return;
         isAny = true;
-        if (flags & TRN_REQUEST_ERRORS) chunk->flags |= CHUNK_FLAG_RECOMPUTE_ERRORS;
-        if (flags & TRN_REQUEST_LIGHT) Queue(terrain, *chunk, TASK_LIGHT, CHUNK_FLAG_LIGHT_QUEUED);
         QueueRebuild(terrain, *chunk);
     });
     if (isAny) terrain.tasks.Add(TASK_DECIMATE, terrain.update.generation);
@@ -130,7 +128,7 @@ bool BuildStep(CTerrain& terrain, i64* budget) {
             TrnBuildDetailedVertices(terrain, chunk.coord);
         else
             TrnBuildVertices(terrain, chunk.coord);
-        chunk.flags = (chunk.flags & ~CHUNK_FLAG_BUILD_QUEUED) | CHUNK_FLAG_AWAITING_GEOSET;
+        chunk.flags &= ~CHUNK_FLAG_BUILD_QUEUED;
         task.phase = 1;
         return true;
     }
@@ -141,7 +139,7 @@ bool BuildStep(CTerrain& terrain, i64* budget) {
         TrnComputePeaks(terrain, chunk);
     }
     TrnReplace(&chunk.newGeoset, MakeGeoset(terrain.update, isDetailed));
-    chunk.flags &= ~(CHUNK_FLAG_RECOMPUTE_ERRORS | CHUNK_FLAG_AWAITING_GEOSET | CHUNK_FLAG_GEOSET_DETAILED);
+    chunk.flags &= ~(CHUNK_FLAG_RECOMPUTE_ERRORS | CHUNK_FLAG_GEOSET_DETAILED);
     chunk.flags |= CHUNK_FLAG_NEW_GEOMETRY;
     if (isDetailed) chunk.flags |= CHUNK_FLAG_GEOSET_DETAILED;
     TrnListForInstall(terrain, chunk);
@@ -351,7 +349,7 @@ void UpdateActiveRect(CTerrain& terrain) {
         for (i64 units = INT64_MAX; terrain.tasks.Active() == TASK_DECIMATE;)
             DecimateStep(terrain, &units);
     ForRest(old, rect, [&](const MapCellRect& part) { Release(terrain, part); });
-    ForRest(rect, old, [&](const MapCellRect& part) { Request(terrain, part, 0); });
+    ForRest(rect, old, [&](const MapCellRect& part) { Request(terrain, part); });
 }
 
 // Far from any map a cell's number could leave the range of integers.
@@ -388,9 +386,9 @@ void TrnListForModeling(CTerrain& terrain, CTrnChunk& chunk) {
     List(&terrain.update.modeling, chunk, CHUNK_FLAG_AWAITING_MODELING);
 }
 
-void TrnRequestRect(CTerrain& terrain, const MapCellRect& rect, u32 flags) {
+void TrnRequestRect(CTerrain& terrain, const MapCellRect& rect) {
     ++terrain.update.generation;
-    Request(terrain, rect, flags);
+    Request(terrain, rect);
 }
 
 void TrnRefreshRect(CTerrain& terrain, const MapCellRect& rect, u32 flags) {

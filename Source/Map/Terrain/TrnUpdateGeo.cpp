@@ -107,7 +107,7 @@ void TrnComputePeaks(CTerrain& terrain, CTrnChunk& chunk) {
     const TrnHeightPatch heights = TrnMapGetPatch(terrain, chunk.coord);
     const auto heightOf = [&](u32 point) { return heights.At(point % TRN_SIDE_VERTICES, point / TRN_SIDE_VERTICES); };
     constexpr u32 FIRST_SMALLEST = 85;  // of the boxes that can be split
-    chunk.lowest = chunk.highest = heights.At(0, 0);
+    chunk.lowest = heights.At(0, 0);
     for (u32 box = TRN_SPLIT_BOXES; box--;) {
         const TrnBox& b = g_trnBoxes[box];
         const auto peakOf = [&](u32 i) -> u32 {  // the i-th of what it consists of
@@ -123,7 +123,6 @@ void TrnComputePeaks(CTerrain& terrain, CTrnChunk& chunk) {
         }
         chunk.boxPeaks[box] = static_cast<u16>(peak);
     }
-    chunk.highest = heightOf(chunk.boxPeaks[0]);
 }
 
 // ---- The outline of chunks, to look at ----
