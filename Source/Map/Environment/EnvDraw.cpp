@@ -16,8 +16,8 @@ void EnvAddTriangle(std::vector<u16>* indices, u32 a, u32 b, u32 c) {
 }
 
 void EnvAddQuad(std::vector<u16>* indices, u32 first, u32 ringVertices) {
-    EnvAddTriangle(indices, first, first + ringVertices + 1, first + 1);
-    EnvAddTriangle(indices, first, first + ringVertices, first + ringVertices + 1);
+    EnvAddTriangle(indices, first, first + 1, first + ringVertices + 1);
+    EnvAddTriangle(indices, first, first + ringVertices + 1, first + ringVertices);
 }
 
 HGrGeoset EnvCreateGeoset(std::span<const EnvVertex> vertices, std::span<const u16> indices) {

@@ -175,7 +175,8 @@ struct EnvVertex {
 };
 constexpr u32 ENV_FVF = GR_FVF_POSITION | GR_FVF_DIFFUSE | GR_FVF_TEXCOORDS(1);
 void EnvAddTriangle(std::vector<u16>* indices, u32 a, u32 b, u32 c);
-void EnvAddQuad(std::vector<u16>* indices, u32 first, u32 ringVertices);  // from this vertex to the next and next ring
+void EnvAddQuad(std::vector<u16>* indices, u32 first,
+                u32 ringVertices);  // to the next vertex and ring; seen from above
 HGrGeoset EnvCreateGeoset(std::span<const EnvVertex> vertices, std::span<const u16> indices);
 
 // ---- Clouds ----

@@ -179,10 +179,11 @@ void ShrUpdate(CShore& shore, f32 seconds, f32 heightOffset, const Coord3f& came
 
 void ShrSetLight(CShore& shore, const Coord3f& direction, GrColor diffuse, f32 diffuseScale, GrColor ambient,
                  f32 ambientScale) {
+    const f32 full = ModelGetLightingMode() ? 2 : 1;  // as models and land are lit
     const auto light = [&](u32 shift) {
         const f32 sun = static_cast<f32>(diffuse >> shift & 0xFF) * diffuseScale * direction.z;
-        return static_cast<u32>(
-            std::clamp(sun + static_cast<f32>(ambient >> shift & 0xFF) * ambientScale, 0.0f, 255.0f));
+        const f32 sum = sun + static_cast<f32>(ambient >> shift & 0xFF) * ambientScale;
+        return static_cast<u32>(std::clamp(full * sum, 0.0f, 255.0f));
     };
     shore.color = GrColorMake(light(16), light(8), light(0));
 }
