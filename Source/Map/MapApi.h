@@ -12,6 +12,7 @@
 // The map that the player stands on. There is at most one for each property context, and every call finds it there; but
 // for the first group, all of them need one. A frame goes like this:
 //
+//   GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, up);  // stays until all is collected
 //   MapUpdate(seconds, eye, target, up, &direction);
 //   ModelSetView(eye, direction);
 //   MapRenderReflection(seconds, agentModels);

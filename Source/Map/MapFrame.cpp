@@ -161,6 +161,8 @@ void MapRenderSnapshot(const Coord3f& eye, const Coord3f& target, const Coord3f&
     ModelList& models = map.renderModels;
     ASSERT(!models.Count());
     map.isUpdated = false;
+    GrTransformPush(GR_TRANSFORM_VIEW);
+    LoadLookAt(eye, target, up);
     Coord3f direction;
     MapUpdate(0, eye, target, up, &direction);
 
@@ -186,5 +188,6 @@ void MapRenderSnapshot(const Coord3f& eye, const Coord3f& target, const Coord3f&
         PostProcRender(&models, nullptr, isClear, clearColor);
     }
     models.Truncate(0);
+    GrTransformPop(GR_TRANSFORM_VIEW);
     MapUpdate(0, oldCamera.eye, oldCamera.target, oldCamera.up, &direction);
 }
