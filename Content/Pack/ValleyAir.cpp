@@ -117,13 +117,16 @@ Ink GetClouds(f32 u, f32 v) {
 
 // ---- Water ----
 
+// A net of light lines.
 Ink GetRipples(f32 u, f32 v) {
     constexpr i32 STEPS = 8;
-    const f32 bend = Billows({u * STEPS, v * STEPS}, 960, 3, STEPS);
-    const f32 waves =
-        std::sin((u * 6 + v * 10 + bend * 1.5f) * 2 * MATH_PI) * std::sin((u * 9 - v * 5 + bend) * 2 * MATH_PI);
-    const f32 crest = Ease(0.55f, 1, 0.5f + 0.5f * waves) * Ease(0.35f, 0.7f, bend);
-    return Mix(Mix(INK_WATER, INK_SHADE, 0.3f), INK_HORIZON, crest).Alpha(0.35f + 0.65f * crest);
+    const f32 bend = 0.6f * Billows({u * STEPS, v * STEPS}, 960, 3, STEPS);
+    const auto ridge = [&](i32 steps, u32 seed) {
+        const Coord2f at = Coord2f{u, v} * static_cast<f32>(steps) + Coord2f{bend, bend};
+        return std::pow(1 - std::fabs(2 * Noise(at.x, at.y, seed, steps) - 1), 9.0f);
+    };
+    const f32 crest = std::min(0.7f * ridge(STEPS, 965) + 0.5f * ridge(2 * STEPS, 966), 1.0f);
+    return Mix(Mix(INK_WATER, INK_SHADE, 0.4f), INK_HORIZON, crest).Alpha(0.3f + 0.7f * crest);
 }
 
 // A wave that runs up: foam at its front, the upper edge, and thinning lines behind it.
@@ -131,8 +134,8 @@ Ink GetSurf(f32 u, f32 v) {
     constexpr i32 STEPS = 8;
     const f32 bend = Billows({u * STEPS, v * 3}, 970, 3, STEPS), lace = Billows({u * 32, v * 14}, 980, 3, 32);
     const f32 front = 0.12f + 0.16f * bend;
-    const f32 foam = Ease(front - 0.05f, front, v) * (1 - Ease(front, 0.95f, v));
-    return Mix(INK_TEXT, {1, 1, 1}, 0.75f).Alpha(foam * foam * Ease(0.3f, 0.65f, lace + 0.35f * foam));
+    const f32 foam = Ease(front - 0.05f, front, v) * std::pow(1 - Ease(front, 0.8f, v), 2.0f);
+    return Mix(INK_TEXT, {1, 1, 1}, 0.75f).Alpha(foam * Ease(0.35f, 0.75f, lace + 0.3f * foam));
 }
 
 // ---- Shores ----
@@ -219,7 +222,7 @@ StoredChunk PackValleyShore() {
     for (std::vector<Coord2f>& line : CShoreLines().Take()) {
         ShrChain& chain = chains.emplace_back();
         chain.isClosed = true;
-        chain.alpha = 0.8f;
+        chain.alpha = 0.7f;
         chain.frequency = 0.16f + 0.02f * static_cast<f32>(chains.size() % 3);
         chain.points = std::move(line);
         chain.texture = surf;
@@ -240,7 +243,7 @@ StoredChunk PackValleyEnvironment() {
     StoredEnvironment air;
     EnvSettings& base = air.base;
     base.sunElevation = SUN_ELEVATION;
-    base.blend.light = {color(INK_SHADE), 0.8f, color(INK_SUN), 0.95f};
+    base.blend.light = {color(INK_SHADE), 0.5f, color(INK_SUN), 0.64f};  // half is bright on maps of this version
     base.blend.haze = {color(Mix(INK_HORIZON, INK_SKY, 0.3f)), 3000, 17000, -1000, -1000};
     base.blend.postProcess = {0.15f, 1, 0, {}};
     base.clouds = {0.75f, 0.1f, 2600, 11, 0.5f, clouds.c_str()};
@@ -259,7 +262,7 @@ StoredChunk PackValleyEnvironment() {
     water.patternScale = 9;
     water.patternSpeed = 0.5f;
     water.fresnel = 0.95f;
-    water.specular = 0.7f;
+    water.specular = 1.2f;
     water.specularSize = 0.35f;
     water.absorption = color(Mix(INK_WATER, INK_PANEL, 0.1f), 0.82f);
     water.pattern = color(Mix(INK_SHADE, INK_SKY, 0.5f), 0.12f);
