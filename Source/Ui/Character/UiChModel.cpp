@@ -10,6 +10,8 @@
 #include "Text/ConstFile.h"
 #include "Text/ConstLook.h"
 
+constexpr u32 EFFECT = 4;  // of SetEffect
+
 static const CUiChModel* s_controlled;
 
 CUiChModel::CUiChModel() {
@@ -53,6 +55,7 @@ void CUiChModel::SetAppearance(u32 appearance) {
     if (s_controlled == this) CpsSetControlledPlayer(m_composite);
     const HModel old = std::exchange(m_model, model);
     const f32 time = m_time;
+    if (m_hasEffect) ModelAddEffect(m_model, EFFECT);
     PlayIdle(UI_CH_MODEL_IDLE, old ? u32{MODEL_PLAY_NO_BLEND} : 0);
     if (old) {  // it goes on where the other one was
         HandleClose(old);
@@ -98,7 +101,6 @@ void CUiChModel::Link(u32 fileId) {
 }
 
 void CUiChModel::SetEffect(bool on) {
-    constexpr u32 EFFECT = 4;
     if (!m_model || std::exchange(m_hasEffect, on) == on) return;
     if (on)
         ModelAddEffect(m_model, EFFECT);

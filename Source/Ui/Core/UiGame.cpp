@@ -36,6 +36,7 @@
 #include "Ui/Loading/LdFrame.h"
 #include "Ui/Pregame/UiPregame.h"
 #include "Ui/Pregame/UiReconnect.h"
+#include "View/CpsApi.h"
 
 // The Game frame shows the screens of the game one after the other, as the servers and the player want it, and tells
 // which one is showing.
@@ -299,6 +300,8 @@ void OnAgentInit() {
 // ---- Out of the game ----
 
 void UiGameEnd() {
+    if (!(s_flags & GAME_CREATION) && !Ask(UI_MSG_CHAR_CREATE_QUERY_CANCELLED)) UiGameSendCharacterSummary(MISSIONS, 0);
+    CpsSetControlledPlayer({});
     if (MapIsCreated()) MapDestroy();
     GrFontReleaseCaches();
 }
@@ -648,6 +651,11 @@ u32 UiGameFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
         case UI_MSG_CONNECT_RESULT:
             OnConnectResult(*static_cast<const UiMsgConnectResult*>(msg));
             break;
+        case UI_MSG_CHAR_SUMMARY_SEND: {
+            const auto& send = *static_cast<const UiMsgSummarySend*>(msg);
+            UiGameSendCharacterSummary(send.mapId, send.locationWord);
+            break;
+        }
         case UI_MSG_SERVER_TEXT:
             ShowServerText(static_cast<const UiMsgText*>(msg)->text);
             break;

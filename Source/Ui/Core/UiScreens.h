@@ -64,9 +64,9 @@ enum EPregameChild : i32 {
 struct PregameSpan {
     f32 low, high;  // of the screen's height, -1 to 1
 };
-struct PregameAppearanceValue {
-    u32 value;
-    u32 index;
+struct PregameItem {
+    u32 itemId;  // 0: none
+    u32 slot;
 };
 struct PregameAutologin {
     const char16_t* accountName;
@@ -74,20 +74,20 @@ struct PregameAutologin {
     const char16_t* characterName;
 };
 enum EPregameMsg : u32 {
-    PREGAME_MSG_CREATION_CANCELLED = 84,    //
-    PREGAME_MSG_CREATION_PREPARE = 85,      // makes the character that is being created
-    PREGAME_MSG_GET_CREATION_HEIGHT = 86,   // out f32
-    PREGAME_MSG_GET_CREATION_SPAN = 87,     // out PregameSpan
-    PREGAME_MSG_SET_APPEARANCE = 88,        // const u32* packed appearance
-    PREGAME_MSG_SET_APPEARANCE_VALUE = 89,  // PregameAppearanceValue
-    PREGAME_MSG_FOCUS_CREATION = 90,        // value: the camera looks at that character, or at none
-    PREGAME_MSG_GET_CREATION_SLOT = 91,     // out u32, -1 when there is none
-    PREGAME_MSG_GET_STATE = 92,             // out u32 EUiState
-    PREGAME_MSG_AUTOLOGIN = 93,             // PregameAutologin
-    PREGAME_MSG_LOGGED_IN = 94,             // NetLogin
-    PREGAME_MSG_SET_CAMERA_MODE = 95,       // value: EPregameCamera
-    PREGAME_MSG_STORE_CLOSED = 96,          //
-    PREGAME_MSG_SHOW_SCREEN = 97,           // value: the screen in it is shown, or covered
+    PREGAME_MSG_CREATION_CANCELLED = 84,   //
+    PREGAME_MSG_CREATION_PREPARE = 85,     // makes the character that is being created
+    PREGAME_MSG_GET_CREATION_HEIGHT = 86,  // out f32
+    PREGAME_MSG_GET_CREATION_SPAN = 87,    // out PregameSpan
+    PREGAME_MSG_SET_APPEARANCE = 88,       // const u32* packed appearance
+    PREGAME_MSG_SET_ITEM = 89,             // PregameItem
+    PREGAME_MSG_FOCUS_CREATION = 90,       // value: the camera looks at that character, or at none
+    PREGAME_MSG_GET_CREATION_SLOT = 91,    // out u32, -1 when there is none
+    PREGAME_MSG_GET_STATE = 92,            // out u32 EUiState
+    PREGAME_MSG_AUTOLOGIN = 93,            // PregameAutologin
+    PREGAME_MSG_LOGGED_IN = 94,            // NetLogin
+    PREGAME_MSG_SET_CAMERA_MODE = 95,      // value: EPregameCamera
+    PREGAME_MSG_STORE_CLOSED = 96,         //
+    PREGAME_MSG_SHOW_SCREEN = 97,          // value: the screen in it is shown, or covered
 };
 enum EPregameCamera : u32 {
     PREGAME_CAMERA_LOGIN = 0,  // turns by itself

@@ -1,16 +1,20 @@
 #include "Ui/Core/UiTravel.h"
 
 #include "Frame/FrApi.h"
+#include "Game/Char/CharCli.h"
 #include "Game/Friend/Friend.h"
+#include "Game/Guild/GuildCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
 #include "Net/GmTerritory.h"
+#include "Net/NetCharacter.h"
 #include "Net/NetLogin.h"
 #include "Settings/Param.h"
 #include "Ui/Character/UiChSummary.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiGameInternal.h"
+#include "View/CpsApi.h"
 
 namespace {
 
@@ -43,6 +47,14 @@ UiTravelRequest ToLastPlace() {
 
 bool IsFar(u32 category) {
     return category == MISSION_CATEGORY_EXPLORABLE || category == 14 || category == 18;
+}
+
+// In the hall of his own guild the character waits for the next time.
+GameKey GetHallKey() {
+    const bool isOwnHall = MissionCliGetMapCategory() == MISSION_CATEGORY_GUILD_HALL &&
+                           GuildCliGetStatus(0) >= GUILD_STATUS_HALL && GuildCliGetHallGuild() &&
+                           GuildCliGetHallGuild() == GuildCliGetPlayerGuild();
+    return isOwnHall ? GuildCliGetPlayerGuildKey() : GameKey{};
 }
 
 }  // namespace
@@ -101,4 +113,44 @@ void UiGameTravel(const UiTravelRequest& request, u32 fromGame) {
 
 void UiGameTravelAgain() {
     UiGameTravel(s_lastRequest, 0);
+}
+
+void UiGameSendCharacterSummary(u32 mapId, u32 locationWord) {
+    CpsSummary composite;
+    if (!CpsGetSummary({}, &composite)) return;
+    if (CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, composite.appearance) >= CHAR_PROFESSIONS)
+        ASSERT_FAIL("Character summary profession invalid");
+
+    CharSummary next;
+    bool isPlace = true;  // where the character can be next time
+    if (mapId == MISSIONS) {
+        mapId = MissionCliGetMapId();
+        if (mapId == MISSIONS) return;
+        locationWord = MissionCliGetLocationWord();
+        isPlace = MissionCliGetMapCategory() != MISSION_CATEGORY_OUTPOST && MissionCliGetMap() != MISSION_MAP_GAME;
+        next.guildHallKey = GetHallKey();
+    }
+    next.mapId = mapId;
+    next.locationWord = locationWord;
+    next.appearance = composite.appearance;
+    for (; next.itemCount < composite.count; ++next.itemCount) {
+        const CpsSummary::Item& item = composite.items[next.itemCount];
+        if (!CpsIsItemComposite(item.compositeId)) ASSERT_FAIL("Character summary item invalid");
+        next.items[next.itemCount] = {item.compositeId, item.dyeColor, item.dye};
+    }
+    if (const CharPlayerData* player = CharCliPlayerGetData(MissionCliGetPlayerId()))
+        next.secondaryProfession = player->secondary;
+    next.chapter = CharCliGetChapter();
+    next.level = CharCliGetStat(CHAR_STAT_LEVEL);
+    next.isPvp = CharCliIsPvpCharacter();
+    constexpr u32 HELM_IN_OUTPOSTS = 0x8;
+    next.displayFlag = (CharCliGetVisibilityMask() & HELM_IN_OUTPOSTS) != 0;
+    if (!s_summary.Set(next, isPlace)) return;
+
+    TArray<u8> charSummary;
+    s_summary.Encode(&charSummary);
+    const u32 charSummaryBytes = charSummary.Count();
+    ASSERT(charSummaryBytes <= NET_CHARACTER_SUMMARY_MAX);
+    NetGameClientSendCharacterSummary(MissionCliGetPlayerName(), MissionCliGetGameKey(), charSummaryBytes,
+                                      charSummary.Data());
 }

@@ -27,3 +27,6 @@ struct UiTravelRequest {
 void UiGameStartPlay(u32 mapId, const GameKey& key, u32 friendStatus, std::span<const u8> summary);
 void UiGameTravel(const UiTravelRequest& request, u32 fromGame);
 void UiGameTravelAgain();  // the last request, which the server has asked about
+
+// Tells the account server what the player's character is like now, if that has changed. Without a map: where it is.
+void UiGameSendCharacterSummary(u32 mapId, u32 locationWord);

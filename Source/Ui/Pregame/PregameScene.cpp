@@ -140,6 +140,8 @@ CPregameScene::CPregameScene(FrameId id) : frameId(id) {
 }
 
 CPregameScene::~CPregameScene() {
+    for (const PregameCharSlot& slot : charSlots)
+        if (slot.model) slot.model->Release();
     for (const HModel model : models)
         HandleClose(model);
     HandleClose(keyLight);
@@ -187,20 +189,75 @@ void PregameSetCameraMode(CPregameScene& scene, u32 mode) {
     PregameFrameCamera(scene, true);
 }
 
-void PregameFrameCamera(CPregameScene& scene, bool) {
+void PregameFrameCamera(CPregameScene& scene, bool processComposites) {
     if (scene.mode == PREGAME_CAMERA_LOGIN) {
         scene.offset.target = {-50, 75};
         return;
     }
-    scene.offset.target = {0, 35};
-    const f32 visible = GetVisibleHeight(scene) * (scene.mode == PREGAME_CAMERA_TURN ? 0.8f : 1);
-    constexpr f32 height = 70;
+    constexpr f32 DEFAULT_HEIGHT = 70;
+    scene.offset.target = {0, DEFAULT_HEIGHT / 2};
+    f32 visible = GetVisibleHeight(scene);
+    if (const CUiChModel* character = PregameGetFramed(scene)) {
+        if (processComposites) CpsUpdate();
+        scene.heights = character->GetHeightRange();
+        if (!scene.heights.smallest && !scene.heights.tallest)
+            scene.heights = {DEFAULT_HEIGHT, DEFAULT_HEIGHT, DEFAULT_HEIGHT};
+    }
+    f32 height = scene.heights.current;
+    if (scene.mode == PREGAME_CAMERA_TURN) {  // there is room for the tallest one
+        visible *= 0.8f;
+        height = scene.heights.tallest;
+    }
     scene.offset.target = {0, visible >= height ? height / 2 : height - visible / 2};
+}
+
+// ---- Characters ----
+
+CUiChModel* PregameGetFramed(const CPregameScene& scene) {
+    const u32 slot = scene.focusSlot != PREGAME_NO_SLOT ? scene.focusSlot : scene.charCreation;
+    return slot < scene.charSlots.size() ? scene.charSlots[slot].model : nullptr;
+}
+
+void PregamePlaceFocusMarker(CPregameScene& scene, const CUiChModel& character) {
+    constexpr u32 ACTION_POINT = 39456;
+    TArray<Coord3f> positions, directions;
+    character.GetActionPoints(ACTION_POINT, &positions, &directions);
+    const Coord3f position = positions.Count() ? positions[0] : Coord3f{0, 0, -60};
+    const Coord3f forward = directions.Count() ? Coord3f{directions[0].x, directions[0].y, 0} : Coord3f{};
+    const bool looksUp = MathDot(forward, forward) == 0;
+    ModelSetPositionForward(scene.models[PREGAME_MODEL_MARKER], position,
+                            looksUp ? Coord3f{0, 1, 0} : MathNormalize(forward));
+}
+
+PregameSpan PregameCreationSpan(const CPregameScene& scene) {
+    if (scene.charCreation >= scene.charSlots.size() || !scene.charSlots[scene.charCreation].model) return {};
+    const CUiChModel::Heights heights = scene.charSlots[scene.charCreation].model->GetHeightRange();
+    if (!heights.smallest && !heights.tallest) return {};
+    Coord3f eye, target;
+    PregamePlaceCamera(scene, true, &eye, &target);
+    SetProjection(scene, scene.fov.target);
+    LookAt(eye, target);
+    const auto getY = [&scene](f32 height) {
+        Coord3f point = scene.origin - Coord3f{0, 0, height};
+        GrTransformPoints(GR_TRANSFORM_VIEW, false, {&point, 1});
+        Coord4f projected{point.x, point.y, point.z, 1};
+        GrTransformProject({&projected, 1});
+        return projected.y / projected.w;
+    };
+    const f32 smallest = getY(heights.smallest), tallest = getY(heights.tallest);
+    return {std::min(smallest, tallest), std::max(smallest, tallest)};
 }
 
 // ---- Each frame ----
 
 void PregameUpdate(CPregameScene& scene, f32 seconds) {
+    if (const CUiChModel* character = PregameGetFramed(scene)) {
+        const f32 height = character->GetHeightRange().current;
+        if (height && std::fabs(height - scene.heights.current) > 1) {
+            PregamePlaceFocusMarker(scene, *character);
+            PregameFrameCamera(scene, true);
+        }
+    }
     SetKeyLight(scene.keyLight);
     if (scene.mode == PREGAME_CAMERA_LOGIN) {
         f32 yaw = scene.yaw.value + 0.01f * seconds;
@@ -213,9 +270,15 @@ void PregameUpdate(CPregameScene& scene, f32 seconds) {
     MathSmoothDamp(scene.fov, seconds);
     MathSmoothDamp(scene.yaw, seconds);
 
+    CpsUpdate();
     ModelUpdate(seconds);
     PostProcSetBloomBase(0.5f, true);
     PostProcUpdate(seconds);
+
+    for (const PregameCharSlot& slot : scene.charSlots)
+        if (slot.model) slot.model->Animate(seconds, &scene.renderList);
+    GrModelsSetLightZone(scene.renderList.Span(), scene.lightZone);
+    scene.renderList.Truncate(0);
 }
 
 void PregameRender(CPregameScene& scene, f32 seconds) {
@@ -246,6 +309,11 @@ void PregameRender(CPregameScene& scene, f32 seconds) {
     const bool isRich = GrDeviceGetMetric({}, GR_METRIC_CAPS) & GR_CAPS_PIXEL_SHADER_1_4 &&
                         GrDeviceGetMetric({}, GR_METRIC_SHADER_QUALITY) >= 2;
     animate(isRich ? PREGAME_MODEL_RICH : PREGAME_MODEL_PLAIN, scene.renderList);
+    if (scene.focusSlot < scene.charSlots.size() && scene.charSlots[scene.focusSlot].model) {
+        animate(PREGAME_MODEL_PLACE, scene.renderList);
+        animate(PREGAME_MODEL_MARKER, scene.renderList);
+        scene.charSlots[scene.focusSlot].model->GetModels(&scene.renderList);
+    }
     GrModelsSetFrustum(scene.renderList.Span());
     GrModelsSetFrustum(scene.reflectionList.Span());
 

@@ -1,8 +1,12 @@
 #pragma once
+#include <vector>
+
 #include "Base/Math.h"
 #include "Frame/FrMsg.h"
 #include "Graphics/GrLight.h"
 #include "Model/MdlApi.h"
+#include "Ui/Character/UiChModel.h"
+#include "Ui/Character/UiChSummary.h"
 #include "Ui/Core/UiScreens.h"
 
 // The valley behind the login and the selection of characters: its models and lights, and a camera that glides to
@@ -22,6 +26,14 @@ enum EPregameModel : u32 {
 };
 
 constexpr u32 PREGAME_NO_SLOT = 0xFFFFFFFF;
+struct PregameCharSlot {  // in the order of the selection; without a model it is free
+    CUiChModel* model;
+    char16_t name[NET_NAME_CHARS];
+};
+struct DeferredCharLoad {  // a character whose files are still on their way
+    u32 slot;
+    CharSummary summary;
+};
 
 struct CPregameScene {
     explicit CPregameScene(FrameId frameId);
@@ -44,8 +56,22 @@ struct CPregameScene {
 
     Coord3f origin, forward{0, 1, 0};  // where characters stand and look
     f32 windClock = 0;                 // seconds
+
+    std::vector<PregameCharSlot> charSlots;
+    std::vector<DeferredCharLoad> deferred;
+    u32 focusSlot = PREGAME_NO_SLOT;          // that the camera shows
+    u32 savedFocus = PREGAME_NO_SLOT;         // while something covers the screens
+    u32 createSlot = PREGAME_NO_SLOT;         // that the player has chosen for a new character
+    u32 charCreation = PREGAME_NO_SLOT;       // of the character that is being created
+    CUiChModel::Heights heights{70, 70, 70};  // of the character in view, for which the camera is set
+
     ModelList renderList, reflectionList;
 };
+
+// Of the character that the camera shows, or else the one that is being created; null: none.
+CUiChModel* PregameGetFramed(const CPregameScene& scene);
+void PregamePlaceFocusMarker(CPregameScene& scene, const CUiChModel& character);
+PregameSpan PregameCreationSpan(const CPregameScene& scene);
 
 void PregameSetHaze();
 void PregameSetCameraMode(CPregameScene& scene, u32 mode);

@@ -12,7 +12,7 @@
 #include "Ui/Core/DnStat.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiScreens.h"
-#include "Ui/Pregame/PregameScene.h"
+#include "Ui/Pregame/PregameCharacters.h"
 #include "Ui/Pregame/UiPvpChoice.h"
 
 namespace {
@@ -20,8 +20,6 @@ namespace {
 constexpr f32 FADE_SECONDS = 0.25f;
 constexpr u32 FILE_MUSIC = 134812;
 constexpr u32 FILE_WIND = 96693;
-
-enum ETimer : u32 { TIMER_MUSIC = 2 };
 
 CPregameScene* s_scene;
 
@@ -61,7 +59,10 @@ void EnterSelection() {
     PregameSetCameraMode(*s_scene, PREGAME_CAMERA_SELECT);
 }
 
-void StartCreation() {
+void StartCreation(u32 slot) {
+    ASSERT(slot < s_scene->charSlots.size());
+    s_scene->createSlot = slot;
+    s_scene->focusSlot = PREGAME_NO_SLOT;
     ShowScreen(PREGAME_CHILD_CHAR_SELECT, false);
     FrameCreate(s_scene->frameId, FRAME_STYLE_FILL, PREGAME_CHILD_PVP_CHOICE, PvpChoiceProc);
     PregameSetCameraMode(*s_scene, PREGAME_CAMERA_LOGIN);
@@ -70,7 +71,12 @@ void StartCreation() {
 void ReturnToSelection() {
     DestroyScreen(PREGAME_CHILD_PVP_CHOICE);
     RegisterArrowKeys();
-    if (!FrameGetChild(s_scene->frameId, PREGAME_CHILD_CHAR_SELECT)) return;
+    const FrameId selectionId = FrameGetChild(s_scene->frameId, PREGAME_CHILD_CHAR_SELECT);
+    if (!selectionId) return;
+    u32 selected = PREGAME_NO_SLOT;
+    FrameSendMsg(selectionId, CHAR_SELECT_MSG_GET_SLOT, {}, &selected);
+    s_scene->focusSlot = selected < s_scene->charSlots.size() ? selected : PREGAME_NO_SLOT;
+    if (CUiChModel* model = PregameGetFramed(*s_scene)) model->MakeControlled();
     ShowScreen(PREGAME_CHILD_CHAR_SELECT, true);
     PregameSetCameraMode(*s_scene, PREGAME_CAMERA_SELECT);
 }
@@ -79,6 +85,7 @@ void ReturnToLogin() {
     const FrameId frameId = s_scene->frameId;
     FrameUnregisterKeys(frameId);
     DestroyScreen(PREGAME_CHILD_CHAR_SELECT);
+    PregameClearCharacters(*s_scene);
     ChatLogReset();
     NetGameClientLogout();
     DestroyScreen(PREGAME_CHILD_LOGIN);  // it may still be fading away
@@ -94,6 +101,23 @@ void OnLoggedIn() {
         FrameFade(loginId, 1, 0, FADE_SECONDS, FRAME_FADE_DESTROY);
     }
     EnterSelection();
+}
+
+void PrepareCreation() {
+    if (s_scene->createSlot == PREGAME_NO_SLOT) return;
+    ShowScreen(PREGAME_CHILD_PVP_CHOICE, false);
+    ShowScreen(PREGAME_CHILD_CHAR_SELECT, false);
+    PregamePrepareCreation(*s_scene);
+}
+
+void OnCreationCancelled() {
+    if (GetScreen(PREGAME_CHILD_PVP_CHOICE)) {
+        ShowScreen(PREGAME_CHILD_PVP_CHOICE, true);
+        PregameCancelCreation(*s_scene);
+    } else {
+        ReturnToSelection();
+    }
+    s_scene->focusSlot = PREGAME_NO_SLOT;
 }
 
 void OnLeaveGame() {
@@ -123,7 +147,7 @@ void OnCreate(FrameId frameId, const char16_t* accountName) {
     constexpr u32 music = FILE_MUSIC;
     DownloadRequest({&music, 1}, DOWNLOAD_FLAG_HIGH_PRIORITY | DOWNLOAD_FLAG_CANCELABLE);
     SndPlay(ConstFileName(FILE_WIND), SND_TYPE_EFFECT | SND_FLAG_NO_HANDLE);
-    FrameSetTimer(frameId, TIMER_MUSIC, 0);
+    FrameSetTimer(frameId, PREGAME_TIMER_MUSIC, 0);
     PregameSetHaze();
     FrameSubscribeMsg(frameId, UI_MSG_TRAVEL_CANCELLED);
     FrameSubscribeMsg(frameId, UI_MSG_GAME_LEAVE);
@@ -133,7 +157,7 @@ void OnMusicTimer() {
     if (FileExistsId({}, FILE_MUSIC, 0))
         SndPlay(ConstFileName(FILE_MUSIC), SND_TYPE_MUSIC | SND_FLAG_NO_HANDLE);
     else
-        FrameSetTimer(s_scene->frameId, TIMER_MUSIC, 1);
+        FrameSetTimer(s_scene->frameId, PREGAME_TIMER_MUSIC, 1);
 }
 
 // ---- Messages ----
@@ -158,7 +182,17 @@ void OnSelectionNotify(const FrameMsgNotify& notify) {
         case CHAR_SELECT_NOTIFY_EDIT_ACCOUNT:
             return Raise(PREGAME_NOTIFY_EDIT_ACCOUNT);
         case CHAR_SELECT_NOTIFY_CREATE:
-            return StartCreation();
+            return StartCreation(notify.param.Value());
+        case CHAR_SELECT_NOTIFY_ADD:
+            return PregameAddCharacter(*s_scene, *notify.param.As<const CharSelectSlot>());
+        case CHAR_SELECT_NOTIFY_CLEAR:
+            return PregameClearCharacters(*s_scene);
+        case CHAR_SELECT_NOTIFY_REMOVE:
+            return PregameRemoveCharacter(*s_scene, notify.param.As<const char16_t>());
+        case CHAR_SELECT_NOTIFY_RENAME:
+            return PregameRenameCharacter(*s_scene, *notify.param.As<const CharacterNames>());
+        case CHAR_SELECT_NOTIFY_FOCUS:
+            return PregameFocusCharacter(*s_scene, notify.param.As<const char16_t>());
         case CHAR_SELECT_NOTIFY_LOGOUT:
             PrefSetValue(PREF_VALUE_LAST_LOGIN_METHOD, 0);
             PrefSetFlag(PREF_FLAG_PLATFORM_AUTO_LOGIN, 0);
@@ -188,12 +222,23 @@ void OnNotify(const FrameMsgNotify& notify) {
     }
 }
 
+f32 GetCreationHeight() {
+    const u32 slot = s_scene->charCreation;
+    if (slot >= s_scene->charSlots.size() || !s_scene->charSlots[slot].model) return 0;
+    return s_scene->charSlots[slot].model->GetHeightRange().current;
+}
+
 // The screen that is showing makes room for what covers the scene, and comes back.
 void OnShowScreen(bool show) {
     constexpr i32 SCREENS[] = {PREGAME_CHILD_LOGIN, PREGAME_CHILD_CHAR_SELECT, PREGAME_CHILD_PVP_CHOICE};
     const u32 state = GetState();
     if (state < UI_STATE_PREGAME_LOGIN || state > UI_STATE_PREGAME_CHAR_CREATE_PREPARE) return;
     FrameShow(GetScreen(SCREENS[state - UI_STATE_PREGAME_LOGIN]), show);
+    if (state != UI_STATE_PREGAME_CHAR_SELECT) return;
+    if (show)
+        PregameFocusSlot(*s_scene, std::exchange(s_scene->savedFocus, PREGAME_NO_SLOT), false);
+    else
+        s_scene->savedFocus = std::exchange(s_scene->focusSlot, PREGAME_NO_SLOT);
 }
 
 void OnAutologin(const PregameAutologin& login) {
@@ -240,10 +285,34 @@ u32 UiPregameProc(const FrameHdr* hdr, const void* msg, void* out) {
             PregameFrameCamera(*s_scene, false);
             break;
         case FRAME_MSG_TIMER:
-            if (static_cast<const FrameMsgTimer*>(msg)->code == TIMER_MUSIC) OnMusicTimer();
+            if (static_cast<const FrameMsgTimer*>(msg)->code == PREGAME_TIMER_MUSIC)
+                OnMusicTimer();
+            else
+                PregameLoadDeferred(*s_scene);
             break;
         case FRAME_MSG_PREPARE:
             PregameUpdate(*s_scene, *static_cast<const f32*>(msg));
+            break;
+        case PREGAME_MSG_CREATION_CANCELLED:
+            OnCreationCancelled();
+            break;
+        case PREGAME_MSG_CREATION_PREPARE:
+            PrepareCreation();
+            break;
+        case PREGAME_MSG_GET_CREATION_HEIGHT:
+            *static_cast<f32*>(out) = GetCreationHeight();
+            break;
+        case PREGAME_MSG_GET_CREATION_SPAN:
+            *static_cast<PregameSpan*>(out) = PregameCreationSpan(*s_scene);
+            break;
+        case PREGAME_MSG_SET_APPEARANCE:
+            PregameSetCreationAppearance(*s_scene, *static_cast<const u32*>(msg));
+            break;
+        case PREGAME_MSG_FOCUS_CREATION:
+            s_scene->focusSlot = FrameParam(msg).Value() ? s_scene->charCreation : PREGAME_NO_SLOT;
+            break;
+        case PREGAME_MSG_GET_CREATION_SLOT:
+            *static_cast<u32*>(out) = s_scene->charCreation;
             break;
         case PREGAME_MSG_GET_STATE: {
             u32* state = static_cast<u32*>(out);
