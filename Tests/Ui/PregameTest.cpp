@@ -1,8 +1,10 @@
 #include "Frame/Controls/CtlBtn.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
+#include "Map/MapApi.h"
 #include "Net/NetEvent.h"
 #include "Platform/PlatTime.h"
+#include "Text/ConstFile.h"
 #include "Ui/Core/UiRoot.h"
 #include "Ui/Core/UiScreens.h"
 #include "Ui/Loading/LdFrame.h"
@@ -22,8 +24,29 @@ u32 ScreenProc(const FrameHdr* hdr, const void* msg, void* out) {
     return FrameDefProc(hdr, msg, out);
 }
 
+// Stands for the creation of characters, which the player gives up.
+CharCreateParam s_created;
+u32 CreationProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId == FRAME_MSG_CREATE) {
+        s_created = *static_cast<const FrameMsgCreate*>(msg)->createParam.As<const CharCreateParam>();
+        FrameSubscribeMsg(hdr->frameId, UI_MSG_CHAR_CREATE_QUERY_CANCELLED);
+    }
+    if (hdr->msgId == UI_MSG_CHAR_CREATE_QUERY_CANCELLED) *static_cast<u32*>(out) = 1;
+    return FrameDefProc(hdr, msg, out);
+}
+
 FrameId Scene(i32 childCode) {
     return FrameGetChild(FrameGetChild(s_gameId, GAME_CHILD_PREGAME), childCode);
+}
+
+void LogIn() {
+    UiScreenSetProc(UI_SCREEN_LOGIN, ScreenProc);
+    UiScreenSetProc(UI_SCREEN_CHAR_SELECT, ScreenProc);
+    s_gameId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, UiGameFrameProc);
+    EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_LOGIN);
+    const NetLogin login{};
+    FrameNotify(Scene(PREGAME_CHILD_LOGIN), LOGIN_NOTIFY_DONE, &login);
+    EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
 }
 
 }  // namespace
@@ -41,6 +64,17 @@ TEST_F(PregameDeathTest, ShowsTheLoadingScreen) {
           }});
 }
 
+// Who travels within a map sees it from above.
+TEST_F(PregameDeathTest, ShowsTheMapThatStaysWhileItLoads) {
+    if (RunsInOwnFolder(true)) return;
+    Play({[] {
+              EXPECT_TRUE(MapOpenOrCreate(ConstFileName(FILE_MAP)));
+              const UiMsgMapChange change{0, 1, 0};
+              s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, LdFrameProc, &change);
+          },
+          [] { FrameDestroy(s_dialogId); }, [] { MapDestroy(); }});
+}
+
 TEST_F(PregameDeathTest, AsksWhetherToReturnToAGame) {
     Play({[] {
               const ReconnectParam param{true, TextEncodeId(47342)};
@@ -52,14 +86,8 @@ TEST_F(PregameDeathTest, AsksWhetherToReturnToAGame) {
 TEST_F(PregameDeathTest, LeadsFromTheLoginThroughAGameBackToTheCharacters) {
     if (RunsInOwnFolder(true)) return;
     Play({[] {
-              for (const EUiScreen screen : {UI_SCREEN_LOGIN, UI_SCREEN_CHAR_SELECT, UI_SCREEN_GAME_VIEW})
-                  UiScreenSetProc(screen, ScreenProc);
-              s_gameId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, UiGameFrameProc);
-              EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_LOGIN);
-
-              const NetLogin login{};
-              FrameNotify(Scene(PREGAME_CHILD_LOGIN), LOGIN_NOTIFY_DONE, &login);
-              EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
+              UiScreenSetProc(UI_SCREEN_GAME_VIEW, ScreenProc);
+              LogIn();
           },
           [] {
               FrameNotify(Scene(PREGAME_CHILD_CHAR_SELECT), CHAR_SELECT_NOTIFY_PLAY, &s_played);
@@ -90,4 +118,34 @@ TEST_F(PregameDeathTest, LetsThePlayerChooseAKindOfCharacter) {
               s_start = PlatTimeMs();
           },
           [] { EXPECT_TRUE(PictureLooksLike("Ui", "PvpChoice", DIMS)); }});
+}
+
+TEST_F(PregameDeathTest, CreatesCharactersAndComesBackFromIt) {
+    if (RunsInOwnFolder(true)) return;
+    Play({[] {
+        UiScreenSetProc(UI_SCREEN_CHAR_CREATE, CreationProc);
+        LogIn();
+        const CharSelectSlot empty{};
+        FrameNotify(Scene(PREGAME_CHILD_CHAR_SELECT), CHAR_SELECT_NOTIFY_ADD, &empty);
+        FrameNotify(Scene(PREGAME_CHILD_CHAR_SELECT), CHAR_SELECT_NOTIFY_CREATE, 0);
+        EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_CREATE_PREPARE);
+
+        FrameNotify(Scene(PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_DONE, 1);
+        EXPECT_TRUE(FrameGetChild(s_gameId, GAME_CHILD_CREATION_WAIT));
+        const UiMsgMapChange change{0, 0, 0};  // on the way to the server that creates characters
+        FrameBroadcastMsg(UI_MSG_MAP_CHANGE_START, &change);
+        FrameBroadcastMsg(UI_MSG_CHAR_CREATE_OPEN);
+        EXPECT_EQ(UiGetState(), UI_STATE_CHAR_CREATE);
+        EXPECT_EQ(s_created.isPvp, 1u);
+        u32 slot;
+        FrameSendMsg(s_created.pregameId, PREGAME_MSG_GET_CREATION_SLOT, {}, &slot);
+        EXPECT_EQ(slot, 0u);
+
+        FrameNotify(FrameGetChild(s_gameId, GAME_CHILD_CHAR_CREATE), CHAR_CREATE_NOTIFY_CANCELLED);
+        constexpr u32 BY_PLAYER = NET_CANCELLED;
+        FrameBroadcastMsg(UI_MSG_MISSION_RESET, &BY_PLAYER);
+        EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_CREATE_PREPARE);
+        FrameNotify(Scene(PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_BACK);
+        EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
+    }});
 }

@@ -1,5 +1,8 @@
 #include "Ui/Loading/LdFrame.h"
 
+#include <algorithm>
+#include <bit>
+
 #include "Base/Time.h"
 #include "Download/DnApi.h"
 #include "Frame/Controls/CtlImg.h"
@@ -11,6 +14,9 @@
 #include "Graphics/GrFont.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrTexture.h"
+#include "Graphics/GrTransform.h"
+#include "Image/GrImage.h"
+#include "Map/MapApi.h"
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
@@ -63,6 +69,50 @@ struct Art {
     Size2f texSize{1, 1};
 };
 
+// What stands in the back buffer, as a texture of its own.
+HGrTexture CopyScreen(const Coord2u& dims) {
+    constexpr u32 LARGEST = 1024;
+    const Coord2u scaled{std::min(std::bit_ceil(dims.x), LARGEST), std::min(std::bit_ceil(dims.y), LARGEST)};
+    u8** const screen = GrImageAlloc(GR_FORMAT_ARGB8888, dims, 1);
+    u8** const image = GrImageAlloc(GR_FORMAT_ARGB8888, scaled, 1);
+    HGrTexture texture;
+    if (GrDeviceReadPixels({}, GR_FORMAT_ARGB8888, dims, screen[0])) {
+        GrImageScale({.destBits = image,
+                      .destFormat = GR_FORMAT_ARGB8888,
+                      .destDims = scaled,
+                      .sourceBits = screen,
+                      .sourceFormat = GR_FORMAT_ARGB8888,
+                      .sourceDims = dims});
+        texture = GrTextureCreate({.bits = image,
+                                   .format = GR_FORMAT_ARGB8888,
+                                   .dims = scaled,
+                                   .levels = 1,
+                                   .flags = GR_TEXTURE_FULL_DETAIL | GR_TEXTURE_KEEP_RESIDENT});
+    }
+    GrImageFree(screen);
+    GrImageFree(image);
+    return texture;
+}
+
+// A view of the map that is there. Without a texture when the device can't draw one.
+Art DrawMap() {
+    ASSERT(MapIsCreated());
+    const Coord2u dims{GrDeviceGetMetric({}, GR_METRIC_WIDTH), GrDeviceGetMetric({}, GR_METRIC_HEIGHT)};
+    if (!(GrDeviceGetMetric({}, GR_METRIC_CAPS) & GR_CAPS_RENDER_TARGETS) || !dims.x || !dims.y) return {};
+    constexpr Coord3f UP{0, 0, -1};
+    const Size2f size{static_cast<f32>(dims.x), static_cast<f32>(dims.y)};
+    Coord3f eye, direction;
+    MapGetMissionCamera(&eye, &direction);
+    const Coord3f target = eye + direction;
+    GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+    GrTransformPerspective(GR_TRANSFORM_PROJECTION, 1.308997f, 48000, size.width / size.height, GR_PERSPECTIVE_WIDTH);
+    GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+    GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, UP);
+    MapRenderSnapshot(eye, target, UP, {});
+    GrDeviceFlush({});
+    return {CopyScreen(dims), size};
+}
+
 Art GetRegionArt() {
     const u32 region = s_mapId < MISSIONS ? ConstMissionGetData(s_mapId).region : 0;
     const u32 fileId = s_loadingArt[region < arrsize(s_loadingArt) ? region : 0];
@@ -73,13 +123,16 @@ Art GetRegionArt() {
             {1 - 1.0f / 1024, 1 - 1.0f / 512}};
 }
 
-void LdCreateMapArt() {
+void LdCreateMapArt(bool renderCurrentMap) {
+    constexpr u32 MAP_WITHOUT_VIEW = 855;
     if (const FrameId old = FrameGetChild(s_frameId, CHILD_ART)) FrameDestroy(old);
     const FrameId id = FrameCreate(s_frameId, CTL_IMG_STYLE_FILL | FRAME_STYLE_FILL, CHILD_ART, CtlImgProc);
     FrameSetLayer(id, -1);
     FrameSetCacheBit(id, false);
 
-    const Art art = GetRegionArt();
+    Art art;
+    if (s_mapId != MAP_WITHOUT_VIEW && renderCurrentMap) art = DrawMap();
+    if (!art.texture) art = GetRegionArt();
     constexpr u32 BLEND = GR_TEXOP_BLEND, ONE = 1, LOAD = GR_TEXOP_LOAD;
     constexpr u32 ARGUMENTS = GR_STAGE_COLOR_TEXTURE | GR_STAGE_ALPHA_FACTOR;  // the picture has no alpha that counts
     constexpr u32 FLAGS = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_ALPHA | GR_TEXFLAG_WRAP_U | GR_TEXFLAG_WRAP_V |
@@ -244,7 +297,7 @@ void OnCreate(FrameId frameId, const UiMsgMapChange& change) {
     s_isFinished = false;
     s_mapId = change.mapId;
     CreateServerText();
-    LdCreateMapArt();
+    LdCreateMapArt(change.isSameMap);
     FrameSubscribeMsg(frameId, FRAME_MSG_UPDATE);
     DownloadCancelAll();
     DownloadQueueManifestOne();

@@ -126,18 +126,15 @@ void PregameClearCharacters(CPregameScene& scene) {
 }
 
 void PregameFocusCharacter(CPregameScene& scene, const char16_t* name) {
-    PregameFocusSlot(scene, name ? FindSlot(scene, name) : PREGAME_NO_SLOT, false);
+    PregameFocusSlot(scene, name ? FindSlot(scene, name) : PREGAME_NO_SLOT);
 }
 
-void PregameFocusSlot(CPregameScene& scene, u32 index, bool tellSelection) {
+void PregameFocusSlot(CPregameScene& scene, u32 index) {
     ASSERT(index == PREGAME_NO_SLOT || index < scene.charSlots.size());
     if (std::exchange(scene.focusSlot, index) == index) return;
-    const PregameCharSlot* slot = index != PREGAME_NO_SLOT ? &scene.charSlots[index] : nullptr;
-    if (slot && slot->model) PregamePlaceFocusMarker(scene, *slot->model);
+    if (index != PREGAME_NO_SLOT && scene.charSlots[index].model)
+        PregamePlaceFocusMarker(scene, *scene.charSlots[index].model);
     PregameFrameCamera(scene, false);
-    const FrameId selectionId = FrameGetChild(scene.frameId, PREGAME_CHILD_CHAR_SELECT);
-    if (tellSelection && selectionId)
-        FrameSendMsg(selectionId, CHAR_SELECT_MSG_SELECT, slot ? FrameParam(slot->name) : FrameParam());
 }
 
 void PregameLoadDeferred(CPregameScene& scene) {

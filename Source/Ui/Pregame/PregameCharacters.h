@@ -8,7 +8,7 @@ void PregameRemoveCharacter(CPregameScene& scene, const char16_t* name);
 void PregameRenameCharacter(CPregameScene& scene, const CharacterNames& names);
 void PregameClearCharacters(CPregameScene& scene);
 void PregameFocusCharacter(CPregameScene& scene, const char16_t* name);  // null: none
-void PregameFocusSlot(CPregameScene& scene, u32 slot, bool tellSelection);
+void PregameFocusSlot(CPregameScene& scene, u32 slot);
 void PregameLoadDeferred(CPregameScene& scene);  // with PREGAME_TIMER_DEFERRED
 
 // ---- The new one ----

@@ -236,7 +236,7 @@ void OnShowScreen(bool show) {
     FrameShow(GetScreen(SCREENS[state - UI_STATE_PREGAME_LOGIN]), show);
     if (state != UI_STATE_PREGAME_CHAR_SELECT) return;
     if (show)
-        PregameFocusSlot(*s_scene, std::exchange(s_scene->savedFocus, PREGAME_NO_SLOT), false);
+        PregameFocusSlot(*s_scene, std::exchange(s_scene->savedFocus, PREGAME_NO_SLOT));
     else
         s_scene->savedFocus = std::exchange(s_scene->focusSlot, PREGAME_NO_SLOT);
 }
