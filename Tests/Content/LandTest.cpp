@@ -1,8 +1,3 @@
-#include <gtest/gtest.h>
-
-#include "Base/File.h"
-#include "Base/Io.h"
-#include "Base/Path.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/Picture.h"
@@ -11,37 +6,26 @@
 #include "Map/MapVis.h"
 #include "Map/Terrain/TrnInternal.h"
 #include "Pack/Valley.h"
-#include "Text/ConstFile.h"
+#include "World.h"
 
 namespace {
 
 // The valley's land as the client loads it, without anything that stands on it.
-class LandTest : public testing::Test {
+class LandTest : public World {
 protected:
     static constexpr Coord2u DIMS = {480, 270};
 
     LandTest() {
-        char16_t path[PATH_CHARS];
-        PathGetProgramDir(path, PATH_CHARS);
-        PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
-        m_archive = FileOpenArchive(path, FILE_OPEN_READ | FILE_OPEN_SHARED_READ);
-        FileSetDefaultArchive(m_archive);
-        char16_t name[FILE_ID_MAX_PATH];
-        FileIdToPath(FILE_MAP, name);
         const HFile file = FileOpenArchiveId({}, FILE_MAP, 1, FILE_OPEN_READ);
         const std::span<const u8> data = FileLock(file);
         CMsProgress progress;
-        m_map = MapDataLoad(name, data, progress);
+        m_map = MapDataLoad(ConstFileName(FILE_MAP), data, progress);
         FileUnlock(file, data.data());
         HandleClose(file);
         // Under a sun that stands 35 degrees high.
         TrnTexSetLightColors(0xFFE2B0, 0.8f, 0x6E86A8, 0.45f, {0.82f, 0, 0.57f});
     }
-    ~LandTest() override {
-        MapDataDestroy(m_map);
-        HandleClose(m_archive);
-        IoShutdown();
-    }
+    ~LandTest() override { MapDataDestroy(m_map); }
 
     void Draw(const Coord3f& eye, const Coord3f& target) {
         GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
@@ -65,7 +49,6 @@ protected:
     static f32 GetZ(Coord2f at) { return -ValleyHeight(at); }
 
     const CPictureDevice m_device{DIMS, "Content"};
-    HArchive m_archive;
     CMap* m_map;
 };
 
