@@ -44,12 +44,14 @@ void ShapeTube(StoredMesh* mesh, std::span<const ShapeRing> rings, u32 sides, f3
         lengths.push_back(lengths.back() + std::sqrt(MathDot(way, way)));
     }
     const f32 around = 2 * MATH_PI * rings[0].radius / aroundTimes;
+    // One direction aside for all rings, so that the tube isn't twisted.
+    const Coord3f whole = MathNormalize(rings.back().middle - rings[0].middle);
+    const Coord3f aside = std::fabs(whole.x) < 0.7f ? Coord3f{1, 0, 0} : Coord3f{0, 1, 0};
     const auto getPoint = [&](f32 column, f32 row) {
         const u32 at = static_cast<u32>(std::clamp(MathRoundToInt(row), 0, static_cast<i32>(rings.size()) - 1));
         const Coord3f along = MathNormalize(rings[std::min<std::size_t>(at + 1, rings.size() - 1)].middle -
                                             rings[at ? at - 1 : 0].middle);
-        const Coord3f side =
-            MathNormalize(MathCross(along, std::fabs(along.x) < 0.8f ? Coord3f{1, 0, 0} : Coord3f{0, 1, 0}));
+        const Coord3f side = MathNormalize(MathCross(along, aside));
         const Coord3f other = MathCross(along, side);
         const f32 angle = column / static_cast<f32>(sides) * 2 * MATH_PI;
         const ShapeRing ring = getRing(row);

@@ -58,7 +58,7 @@ TEST_F(World, HoldsWhatTheClientOpensByItself) {
 TEST_F(World, HasTheSceneBehindTheLogin) {
     const CPictureDevice device({64, 64}, "Content");
     PropContextSet(nullptr);  // time goes on by itself
-    for (const u32 fileId : {301007, 301072, 300851, 300852, 164377, 301016, 301026, 301069}) {
+    for (const u32 fileId : {301007, 301072, 300851, 300852, 229360, 164377, 301016, 301026, 301069}) {
         const HModel model = ModelCreateBasic(ConstFileName(fileId), {});
         EXPECT_TRUE(ModelIsLoaded(model)) << fileId;  // else a white column stands there
         if (fileId == 301007) {

@@ -10,7 +10,7 @@
 
 constexpr f32 EVENING_SUN_AZIMUTH = -2.5708f, EVENING_SUN_ELEVATION = 0.13f;
 constexpr f32 EVENING_WATER = -46;  // its height
-constexpr Coord2f EVENING_FIRE{96, -128}, EVENING_TREE{-330, -250};
+constexpr Coord2f EVENING_FIRE{96, -128}, EVENING_TREE{-345, -235}, EVENING_POOL{-52, -128};
 
 // The sky with the mountains, in the direction that one looks. `pixel`: how much of it one colour covers.
 Ink EveningView(f32 azimuth, f32 elevation, f32 pixel);

@@ -14,9 +14,9 @@ enum ETexture : u32 {
     TEXTURE_MEADOW,
     TEXTURE_LAND,
     TEXTURE_TUFTS,
+    TEXTURE_WOODS,
     TEXTURE_WATER,
     TEXTURE_GLITTER,
-    TEXTURE_RIPPLES,
 };
 constexpr u32 ACTION_POINT_ORIGIN = 36543;
 
@@ -29,6 +29,10 @@ constexpr Coord3f SUN{-0.5193f, -0.8088f, -0.2747f};  // the way to it, as the s
 // Ways along and across the view towards the sun.
 Coord2f ToLake(Coord2f at) {
     return {MathDot(at, SUNWARD), MathCross(SUNWARD, at)};
+}
+
+f32 FromSun(Coord2f at) {  // an angle
+    return std::remainder(std::atan2(at.x, at.y) - EVENING_SUN_AZIMUTH, 2 * MATH_PI);
 }
 
 // From the fire down to the shore.
@@ -93,30 +97,64 @@ void DrawLand(CCanvas& canvas) {
     });
 }
 
-// Blades in four cells, dark at the ground and bright where the sun shines through them.
+// Blades in eight cells, dark at the ground and bright where the sun shines through them; in the last two something
+// blooms. Their colour is that of the ground.
+constexpr u32 TUFT_CELLS = 8, FIRST_FLOWERS = 6;
 void DrawTufts(CCanvas& canvas) {
     constexpr f32 CELL = 128;
     CRandom random(810);
     const auto within = [&](f32 from, f32 to) { return std::lerp(from, to, random.Float()); };
-    for (f32 cell = 0; cell < 4; ++cell) {
-        for (u32 blade = 0; blade < 34; ++blade) {
-            const f32 foot = cell * CELL + CELL / 2 + within(-34, 34), lean = (foot - cell * CELL - CELL / 2) * 0.5f;
-            const f32 height = within(50, 120), tip = foot + lean + within(-12, 12), width = within(2.6f, 5);
-            const Ink ink = Mix(INK_GRASS, INK_DRY_GRASS, within(0, 1));
-            canvas.Clip(std::max(std::min(foot, tip) - 8, cell * CELL + 2), 0,
-                        std::min(std::max(foot, tip) + 8, (cell + 1) * CELL - 2), CELL);
+    for (u32 number = 0; number < TUFT_CELLS; ++number) {
+        const f32 cell = static_cast<f32>(number) * CELL, middle = cell + CELL / 2;
+        for (u32 blade = 0; blade < 42; ++blade) {
+            const f32 foot = middle + within(-36, 36), tip = foot + (foot - middle) * 0.5f + within(-14, 14);
+            const f32 height = within(34, 120), width = within(2, 4);
+            const f32 tone = within(0.85f, 1.15f);
+            canvas.Clip(std::max(std::min(foot, tip) - 8, cell + 2), 0,
+                        std::min(std::max(foot, tip) + 8, cell + CELL - 2), CELL);
             canvas.Each([&](u32 x, u32 y, Coord2f p) {
                 const f32 up = (CELL - p.y) / height;
                 if (up > 1) return;
-                const f32 middle = foot + (tip - foot) * up * up;
-                const f32 inside = width * (1 - up * up) / 2 - std::fabs(p.x - middle);
-                const f32 light = up * up * 0.9f;
-                const Ink lit = Mix(Mix(ink, INK_NIGHT, 0.72f - 0.5f * up), INK_SUN, light * 0.42f);
+                const f32 inside = width * (1 - up * up) / 2 - std::fabs(p.x - foot - (tip - foot) * up * up);
+                const f32 light = tone * (0.24f + 0.5f * up);
+                const Ink lit{light * 1.06f, light, light * 0.8f};
                 canvas.Blend(x, y, lit, inside + 0.5f);
             });
+            if (number < FIRST_FLOWERS || blade % 5 || height < 60) continue;
+            const Coord2f head{std::clamp(tip, cell + 10, cell + CELL - 10), CELL - height + 2};
+            const Ink petals =
+                number == FIRST_FLOWERS ? Mix(INK_HORIZON, INK_SUN, 0.4f) : Mix(INK_ROOF, INK_FIRE, 0.35f);
+            canvas.Clip(head.x - 8, head.y - 8, head.x + 8, head.y + 8);
+            canvas.Fill(
+                [&](Coord2f p) {
+                    return Circle(p, head.x, head.y, 5 + 1.2f * std::cos(5 * std::atan2(p.y - head.y, p.x - head.x)));
+                },
+                petals);
+            canvas.Fill([&](Coord2f p) { return Circle(p, head.x, head.y, 1.8f); },
+                        Mix(INK_DRY_GRASS, INK_EARTH, 0.4f));
         }
     }
     canvas.Unclip();
+}
+
+// Trees as one sees them from far away, in the colour of the ground: two broad ones and two pines.
+constexpr u32 WOOD_CELLS = 4;
+void DrawWoods(CCanvas& canvas) {
+    constexpr f32 CELL = 256;
+    canvas.Each([&](u32 x, u32 y, Coord2f p) {
+        const f32 cell = std::floor(p.x / CELL), across = (p.x - cell * CELL) / CELL * 2 - 1, up = 1 - p.y / CELL;
+        const u32 seed = 895 + 10 * static_cast<u32>(cell);
+        const f32 clump = NoiseLayers(p.x / 30, p.y / 26, seed, 2) - 0.5f,
+                  leaf = NoiseLayers(p.x / 7, p.y / 6, seed + 5, 2) - 0.5f;
+        const f32 branch = 1 - std::fmod(up * 11 + 0.7f * across * across, 1.0f);
+        const f32 inside = cell >= 2
+                               ? (1 - up) * (0.3f + 0.16f * branch) + 0.1f * leaf + 0.05f * clump - std::fabs(across)
+                               : 0.78f + 0.75f * clump + 0.35f * leaf - Length({across * 1.08f, (up - 0.58f) * 2.2f});
+        const bool isTrunk = std::fabs(across + 0.03f * std::sin(9 * up)) < 0.035f && up < 0.4f;
+        const f32 light =
+            0.15f + 0.2f * up + 0.42f * clump + 0.3f * leaf + 0.1f * std::clamp(1 - 5 * inside, 0.0f, 1.0f);
+        canvas.Blend(x, y, {light * 0.95f, light, light * 0.78f}, std::max(inside * 40, isTrunk ? 1.0f : 0.0f));
+    });
 }
 
 // What the lake mirrors, as one sees it from the meadow.
@@ -132,11 +170,25 @@ void DrawWater(CCanvas& canvas) {
         const f32 clear = std::clamp(0.62f - 1.6f * std::sin(std::atan(EYE / distance)), 0.25f, 0.62f);
         Ink ink = Mix(Mix(INK_WATER, INK_NIGHT, 0.5f), mirrored, clear + 0.16f);
         // A road of light below the sun.
-        const f32 turn = (azimuth - EVENING_SUN_AZIMUTH) / (0.05f + 0.05f * calm);
+        const f32 turn = FromSun(at) / (0.05f + 0.05f * calm);
         const f32 spark =
             Ease(0.5f, 0.75f, Noise(at.x / 21, at.y / 21, 830) * 0.6f + Noise(at.x / 7, at.y / 7, 831) * 0.4f);
         ink = AddLight(ink, Mix(INK_SUN, INK_FIRE, 0.25f), std::exp(-turn * turn) * (0.22f + 0.5f * spark));
         canvas.Blend(x, y, ink, 1);
+    });
+}
+
+// A piece of the sun's road: sparks that grow fewer to both sides, and none at the edges.
+void DrawGlitter(CCanvas& canvas) {
+    canvas.Each([&](u32 x, u32 y, Coord2f p) {
+        const f32 aside = p.x / canvas.Width() * 2 - 1, road = Ease(1, 0, std::fabs(aside));
+        const auto noise = [&](f32 waves, u32 seed) {
+            return Noise(p.x * waves / canvas.Width(), p.y * waves * 2 / canvas.Height(), seed,
+                         static_cast<i32>(waves * 2));
+        };
+        const f32 spark =
+            Ease(0.86f - 0.3f * road, 0.98f - 0.2f * road, noise(32, 890) * 0.55f + noise(16, 891) * 0.45f);
+        canvas.Blend(x, y, Mix({0, 0, 0}, Mix(INK_SUN, INK_FIRE, 0.25f), spark * road * 0.8f), 1);
     });
 }
 
@@ -157,6 +209,10 @@ void AddPolar(StoredMesh* mesh, const Polar& polar, u32 columns, u32 rows, const
         });
 }
 
+Coord2f MeadowUv(Coord2f at) {
+    return {0.5f + at.x / (2 * MEADOW_RADIUS), 0.5f + at.y / (2 * MEADOW_RADIUS)};
+}
+
 void AddMeadow(StoredModel* set) {
     set->materials.push_back({.layers = {{.texture = 0, .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP, .texArray = 0},
                                          {.texture = 1,
@@ -174,38 +230,64 @@ void AddMeadow(StoredModel* set) {
         &mesh, COLUMNS, ROWS, [&](f32 column, f32 row) { return Ground(getAt(column, row)); },
         [&](f32 column, f32 row, u32 coordinates) {
             const Coord2f at = getAt(column, row);
-            if (coordinates) return Coord2f{at.x / 70, at.y / 70};
-            return Coord2f{0.5f + at.x / (2 * MEADOW_RADIUS), 0.5f + at.y / (2 * MEADOW_RADIUS)};
+            return coordinates ? Coord2f{at.x / 70, at.y / 70} : MeadowUv(at);
         });
 }
 
 void AddTufts(StoredModel* set) {
     set->materials.push_back({.flags = MATERIAL_TWO_SIDED,
-                              .layers = {{.texture = 3, .texFlags = LAYER_SMOOTH_MIPS, .texOp = LAYER_OP_ALPHA_TEST}}});
+                              .layers = {{.texture = 3, .texFlags = LAYER_SMOOTH_MIPS, .texOp = LAYER_OP_ALPHA_TEST},
+                                         {.texture = 0, .texArray = 1, .texOp = LAYER_OP_MODULATE_2X}}});
     StoredMesh& mesh = set->meshes.emplace_back();
     mesh.material = 2;
     mesh.isReduced = false;
-    mesh.texCoords.resize(1);
+    mesh.texCoords.resize(2);
     CRandom random(840);
-    for (u32 tuft = 0; tuft < 2600; ++tuft) {
-        const f32 distance = 52 + 750 * std::pow(random.Float(), 1.6f);
+    for (u32 tuft = 0; tuft < 3600; ++tuft) {
+        const f32 distance = 50 + 345 * std::pow(random.Float(), 0.85f);
         const Coord2f at = ToWay(random.Float() * 2 * MATH_PI) * distance;
-        const f32 size = std::lerp(9.0f, 26.0f, random.Float() * std::min(distance / 160, 1.0f)),
-                  turn = random.Float() * MATH_PI;
-        const f32 cell = std::floor(random.Float() * 4) / 4;
+        const f32 size = std::lerp(6.0f, 25.0f, random.Float() * std::min((distance - 40) / 240, 1.0f));
+        const f32 turn = random.Float() * MATH_PI, kind = random.Float() * 7;
+        const f32 cell = (kind < FIRST_FLOWERS ? std::floor(kind) : FIRST_FLOWERS) / TUFT_CELLS;
         const f32 growth = Noise(at.x / 90, at.y / 90, 841);
         if (growth < 0.36f || PathDistance(at) < 16 || EveningHeight(at) < EVENING_WATER + 6 ||
             Length(at - EVENING_FIRE) < 46)
             continue;
         const Coord3f right{std::cos(turn) * size * 1.3f, std::sin(turn) * size * 1.3f, 0};
         ShapeCard(&mesh, Ground(at) - right * 0.5f - Coord3f{0, 0, size * 0.94f}, right, {0, 0, size},
-                  {{cell, 0.01f}, {cell + 0.25f, 1}});
+                  {{cell, 0.01f}, {cell + 1.0f / TUFT_CELLS, 1}});
+        std::fill(mesh.texCoords[1].end() - 4, mesh.texCoords[1].end(), MeadowUv(at));
+    }
+}
+
+void AddWoods(StoredModel* set) {
+    const u32 material = static_cast<u32>(set->materials.size());
+    set->materials.push_back(
+        {.flags = MATERIAL_TWO_SIDED,
+         .layers = {{.texture = 4, .texFlags = LAYER_SMOOTH_MIPS | LAYER_SHARP_MIPS, .texOp = LAYER_OP_ALPHA_TEST},
+                    {.texture = 2, .texFlags = 0x100, .texArray = 1, .texOp = LAYER_OP_MODULATE_2X}}});
+    StoredMesh& mesh = set->meshes.emplace_back();
+    mesh.material = material;
+    mesh.isReduced = false;
+    mesh.texCoords.resize(2);
+    CRandom random(845);
+    for (u32 tree = 0; tree < 5200; ++tree) {
+        const Coord2f uv{random.Float(), std::lerp(0.46f, 0.93f, random.Float())}, at = s_land.At(uv.x, uv.y);
+        const f32 height = EveningHeight(at), wood = NoiseLayers(at.x / 620 + 7, at.y / 620 + 7, 846, 3);
+        const f32 size = std::lerp(190.0f, 330.0f, random.Float()), kind = random.Float() * 2;
+        if (wood < 0.53f || height < EVENING_WATER + 14) continue;
+        const f32 cell = (std::floor(kind) + (height > 190 ? 2 : 0)) / WOOD_CELLS;
+        const Coord2f way = at * (1 / Length(at));
+        const Coord3f right = Coord3f{-way.y, way.x, 0} * size;
+        ShapeCard(&mesh, Ground(at) - right * 0.5f - Coord3f{0, 0, size * 0.96f}, right, {0, 0, size},
+                  {{cell + 0.005f, 0.01f}, {cell + 1.0f / WOOD_CELLS - 0.005f, 1}});
+        std::fill(mesh.texCoords[1].end() - 4, mesh.texCoords[1].end(), uv);
     }
 }
 
 void PackSet() {
     StoredModel set;
-    for (const u32 texture : {TEXTURE_MEADOW, TEXTURE_GRASS, TEXTURE_LAND, TEXTURE_TUFTS})
+    for (const u32 texture : {TEXTURE_MEADOW, TEXTURE_GRASS, TEXTURE_LAND, TEXTURE_TUFTS, TEXTURE_WOODS})
         set.texturePaths.push_back(PackFileName(texture));
     AddMeadow(&set);
     set.materials.push_back({.layers = {{.texture = 2, .texFlags = LAYER_SMOOTH_MIPS | 0x100}}});
@@ -215,19 +297,49 @@ void PackSet() {
     land.texCoords.resize(1);
     AddPolar(&land, s_land, 192, 56, EveningHeight);
     AddTufts(&set);
+    AddWoods(&set);
     set.actionPoints = {{ACTION_POINT_ORIGIN, {}, 0, 0}};
     set.extents.push_back({0, s_land.far, 800, 0});
     PackStore(FILE_SET, set.Write());
 }
 
-void PackWater(u32 fileId) {
+void PackWater(u32 fileId, bool glitters) {
     StoredModel water;
-    water.texturePaths = {PackFileName(TEXTURE_WATER)};
+    for (const u32 texture : {TEXTURE_WATER, TEXTURE_GLITTER})
+        water.texturePaths.push_back(PackFileName(texture));
     water.materials.push_back({.layers = {{.texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP}}});
-    StoredMesh& mesh = water.meshes.emplace_back();
-    mesh.isReduced = false;
-    mesh.texCoords.resize(1);
-    AddPolar(&mesh, s_water, 40, 24, [](Coord2f) { return EVENING_WATER; });
+    const auto addSurface = [&](f32 above) -> StoredMesh& {
+        StoredMesh& mesh = water.meshes.emplace_back();
+        mesh.isReduced = false;
+        mesh.texCoords.resize(1);
+        AddPolar(&mesh, s_water, 40, 24, [above](Coord2f) { return EVENING_WATER + above; });
+        return mesh;
+    };
+    addSurface(0);
+    if (glitters) {  // two roads of light that move over each other
+        constexpr u32 LOOP = 30 * MODEL_TICKS_PER_SECOND;
+        for (const f32 way : {3.0f, -2.0f}) {
+            const u32 id = static_cast<u32>(water.materials.size());
+            water.materials.push_back(
+                {.flags = MATERIAL_NO_DEPTH_WRITE,
+                 .sortKind = 8,
+                 .layers = {{.texture = 1, .texFlags = 0x80 | LAYER_MOVING, .texOp = LAYER_OP_ADD, .uvAnimId = id}}});
+            StoredMesh& mesh = addSurface(0.3f + 0.3f * static_cast<f32>(id));
+            mesh.material = id;
+            for (u32 i = 0; i < mesh.positions.size(); ++i) {
+                const Coord2f at{mesh.positions[i].x, mesh.positions[i].y};
+                const f32 turn = FromSun(at);
+                mesh.texCoords[0][i] = {std::clamp(0.5f + 2.4f * turn, -1.0f, 2.0f), 5 * std::log(Length(at)) - 30};
+            }
+            StoredUvAnim& anim = water.uvAnims.emplace_back();
+            anim.anim = {{0.5f, 0.5f, 0}, 0, id};
+            anim.translations = {{0, {}}, {LOOP, {0, way, 0}}};
+        }
+        MdlFileSequence& loop = water.sequences.emplace_back();
+        loop = {};
+        loop.id = 1;
+        loop.end = LOOP;
+    }
     water.extents.push_back({0, s_water.far, 0, 0});
     PackStore(fileId, water.Write());
 }
@@ -275,7 +387,7 @@ Ink EveningGround(Coord2f at, f32 pixel) {
         0.85f * std::max(Ease(1.1f, 0.6f, Length({(shade.x - 330) / 420, shade.y / 150}) + 0.3f * (coarse - 0.5f)),
                          Ease(120, 20, Length(fromTree)));
     const f32 sun = std::max(MathDot(normal, Coord3f{SUN.x, SUN.y, -SUN.z}), 0.0f) * (1 - shadow);
-    const Ink light = AddLight(Ink{INK_SHADE.red * 0.42f, INK_SHADE.green * 0.42f, INK_SHADE.blue * 0.42f},
+    const Ink light = AddLight(Ink{INK_SHADE.red * 0.36f, INK_SHADE.green * 0.36f, INK_SHADE.blue * 0.36f},
                                Mix(INK_SUN, INK_FIRE, 0.35f), 1.5f * sun);
     const f32 fire = Length(at - EVENING_FIRE);
     const Ink all = AddLight(light, INK_FIRE, 1.5f * std::exp(-fire / 46));
@@ -289,9 +401,11 @@ void PackEveningLand() {
     AddPicture(TEXTURE_LAND, {2048, 512}, DrawLand);
     AddPicture(TEXTURE_MEADOW, {1024, 1024}, DrawMeadow);
     AddPicture(TEXTURE_WATER, {1024, 512}, DrawWater);
-    AddPicture(TEXTURE_TUFTS, {512, 128}, DrawTufts);
+    AddPicture(TEXTURE_TUFTS, {1024, 128}, DrawTufts);
+    AddPicture(TEXTURE_WOODS, {1024, 256}, DrawWoods);
     AddPicture(TEXTURE_GRASS, {256, 256}, DrawGrass);
     PackAddJob(PackSet);
-    PackAddJob([] { PackWater(FILE_WATER); });
-    PackAddJob([] { PackWater(FILE_RICH_WATER); });
+    AddPicture(TEXTURE_GLITTER, {256, 256}, DrawGlitter);
+    PackAddJob([] { PackWater(FILE_WATER, false); });
+    PackAddJob([] { PackWater(FILE_RICH_WATER, true); });
 }

@@ -22,31 +22,32 @@ f32 SunDistance(f32 azimuth, f32 elevation) {
 
 // ---- Clouds: thin banks far away, lit from below ----
 f32 CloudCover(f32 x, f32 y) {
-    return Ease(0.47f, 0.78f, NoiseLayers(x * 0.55f + 9, y * 1.1f + 4, 700, 6));
+    const f32 bend = 0.7f * Noise(x * 0.8f + 3, y * 0.8f + 3, 710);
+    return Ease(0.5f, 0.74f, NoiseLayers(x * 0.75f + bend + 9, y * 1.5f + bend + 4, 700, 7));
 }
 
 Ink Sky(f32 azimuth, f32 elevation) {
-    const f32 up = std::max(std::sin(elevation), 0.0f), toSun = Sunward(azimuth),
-              away = SunDistance(azimuth, elevation);
-    const Ink zenith = Mix(Mix(INK_SKY, INK_SHADE, 0.45f), INK_NIGHT, 0.42f);
-    const Ink low = Mix(Mix(INK_SHADE, INK_HORIZON, 0.42f), Mix(INK_HORIZON, INK_SUN, 0.6f), toSun * toSun);
-    const Ink middle = Mix(Mix(INK_SKY, INK_SHADE, 0.5f), Mix(INK_HORIZON, INK_SHADE, 0.35f), toSun * toSun);
-    Ink ink = Mix(Mix(low, middle, Ease(0, 0.3f, up)), zenith, Ease(0.08f, 0.85f, up));
-    ink = Mix(ink, INK_FIRE, 0.55f * toSun * toSun * std::exp(-up * 9));  // the sun's own colour, through much air
-    ink = AddLight(ink, INK_SUN, 0.32f * std::exp(-away * 5) + 0.3f * std::exp(-away * 17));
+    const f32 up = std::max(std::sin(elevation), 0.0f), toSun = Sunward(azimuth), glow = toSun * toSun;
+    const f32 away = SunDistance(azimuth, elevation);
+    const Ink zenith = Mix(Mix(INK_SKY, INK_SHADE, 0.4f), INK_NIGHT, 0.56f);
+    const Ink low = Mix(Mix(INK_SHADE, INK_HORIZON, 0.3f), Mix(INK_HORIZON, INK_FIRE, 0.4f), glow);
+    const Ink middle = Mix(Mix(INK_SKY, INK_SHADE, 0.55f), Mix(INK_HORIZON, INK_SHADE, 0.4f), glow);
+    Ink ink = Mix(Mix(low, middle, Ease(0, 0.3f, up)), zenith, Ease(0.06f, 0.75f, up));
+    ink = Mix(ink, INK_FIRE, 0.6f * glow * std::exp(-up * 8));  // the sun's own colour, through much air
+    ink = Mix(ink, Mix(INK_ROOF, INK_SHADE, 0.6f), 0.4f * (1 - toSun) * std::exp(-up * 7));
+    ink = AddLight(ink, Mix(INK_SUN, INK_FIRE, 0.3f), 0.22f * std::exp(-away * 4) + 0.3f * std::exp(-away * 14));
 
     // On a plane above one's head, drawn out across the view towards the sun.
-    const f32 reach = 1 / (up + 0.1f);
-    const f32 turn = azimuth - EVENING_SUN_AZIMUTH;
+    const f32 reach = 1 / (up + 0.12f), turn = azimuth - EVENING_SUN_AZIMUTH;
     const f32 x = std::sin(turn) * reach, y = std::cos(turn) * reach;
-    const f32 cover = CloudCover(x, y) * Ease(0.01f, 0.14f, up);
+    const f32 cover = CloudCover(x, y) * Ease(0.02f, 0.16f, up);
     if (cover > 0) {
-        const f32 edge = std::clamp(0.55f + (cover - CloudCover(x, y + 0.16f)) * 1.3f, 0.0f, 1.0f);
-        const Ink lit = Mix(Mix(INK_HORIZON, INK_SHADE, 0.35f), Mix(INK_SUN, INK_FIRE, 0.3f), toSun * toSun);
-        const Ink dark = Mix(Mix(INK_SHADE, INK_NIGHT, 0.35f), Mix(INK_ROOF, INK_SHADE, 0.55f), toSun * 0.8f);
-        ink = Mix(ink, Mix(dark, lit, edge), cover * 0.72f);
+        const f32 edge = std::clamp(0.5f + (cover - CloudCover(x, y + 0.12f)) * 1.4f, 0.0f, 1.0f);
+        const Ink lit = Mix(Mix(INK_HORIZON, INK_SHADE, 0.5f), Mix(INK_SUN, INK_FIRE, 0.45f), glow);
+        const Ink dark = Mix(Mix(INK_SHADE, INK_NIGHT, 0.42f), Mix(INK_ROOF, INK_SHADE, 0.5f), toSun * 0.8f);
+        ink = Mix(ink, Mix(dark, lit, edge), cover * 0.75f);
     }
-    return Mix(ink, INK_SUN, Ease(0.030f, 0.022f, away));
+    return Mix(ink, INK_SUN, Ease(0.034f, 0.027f, away));
 }
 
 // ---- Mountains, one range behind the other ----
@@ -92,7 +93,7 @@ Ink RangeInk(const Range& range, f32 azimuth, f32 elevation, f32 top) {
 
 // ---- Textures: four pictures around, and one above ----
 constexpr f32 BAND_LOW = -5 * DEGREE, BAND_HIGH = 40 * DEGREE;
-constexpr u32 BAND_WIDTH = 1024, BAND_HEIGHT = 512, CAP_SIZE = 512;
+constexpr u32 BAND_WIDTH = 1024, BAND_HEIGHT = 512, CAP_SIZE = 1024;
 constexpr u32 BANDS = 4;
 constexpr f32 BAND_ANGLE = 2 * MATH_PI / BANDS;
 constexpr f32 RADIUS = 30000;
@@ -171,7 +172,7 @@ void PackSkyModel() {
 
 Ink EveningHaze(f32 azimuth) {
     const f32 toSun = Sunward(azimuth);
-    return Mix(Mix(INK_SHADE, INK_HORIZON, 0.25f), Mix(INK_HORIZON, INK_FIRE, 0.45f), toSun * toSun);
+    return Mix(Mix(INK_SHADE, INK_NIGHT, 0.15f), Mix(INK_HORIZON, INK_FIRE, 0.55f), toSun * toSun);
 }
 
 Ink EveningView(f32 azimuth, f32 elevation, f32 pixel) {

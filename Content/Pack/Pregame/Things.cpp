@@ -55,26 +55,33 @@ void DrawBark(CCanvas& canvas) {
 
 // Twigs full of leaves in four cells, from the shade inside of the tree to the sun behind it.
 void DrawLeaves(CCanvas& canvas) {
-    constexpr f32 CELL = 128;
+    constexpr f32 CELL = 256;
     CRandom random(910);
     const auto within = [&](f32 from, f32 to) { return std::lerp(from, to, random.Float()); };
     for (u32 cell = 0; cell < 4; ++cell) {
         const f32 sun = static_cast<f32>(cell) / 3, left = static_cast<f32>(cell) * CELL;
-        for (u32 leaf = 0; leaf < 230; ++leaf) {
-            const f32 out = std::sqrt(random.Float()) * 52, turn = within(0, 2 * MATH_PI), lean = within(0, MATH_PI);
-            const Coord2f middle{left + 64 + std::cos(turn) * out, 64 + std::sin(turn) * out};
-            const f32 size = within(4, 8);
-            const f32 light = 0.25f * static_cast<f32>(leaf) / 230 + within(-0.12f, 0.16f);
-            Ink ink = Mix(Mix(INK_LEAVES, INK_GRASS, within(0, 0.7f)), INK_NIGHT,
-                          std::clamp(0.68f - 0.55f * sun - light, 0.0f, 1.0f));
-            ink = Mix(ink, Mix(INK_SUN, INK_DRY_GRASS, 0.5f), std::clamp(sun * sun * (0.25f + light), 0.0f, 0.6f));
+        constexpr u32 TWIGS = 17, LEAVES = 34;
+        for (u32 i = 0; i < TWIGS * LEAVES; ++i) {
+            // Each twig grows out from the middle and has leaves on both sides.
+            const f32 twig =
+                static_cast<f32>(i % TWIGS) / TWIGS * 2 * MATH_PI + 0.3f * std::sin(static_cast<f32>(i % TWIGS) * 2.3f);
+            const f32 out = std::sqrt(random.Float()) * (82 + 34 * std::sin(static_cast<f32>(i % TWIGS) * 4.1f));
+            const f32 aside = within(-15, 15);
+            const Coord2f middle{left + CELL / 2 + std::cos(twig) * out - std::sin(twig) * aside,
+                                 CELL / 2 + std::sin(twig) * out + std::cos(twig) * aside};
+            const f32 size = within(4.5f, 8), lean = twig + (aside > 0 ? 0.8f : -0.8f) + within(-0.3f, 0.3f);
+            const f32 light = 0.22f * static_cast<f32>(i) / (TWIGS * LEAVES) + within(-0.14f, 0.14f);
+            Ink ink = Mix(Mix(INK_LEAVES, INK_GRASS, within(0, 0.8f)), INK_DRY_GRASS, within(0, 0.25f));
+            ink = Mix(ink, Mix(INK_NIGHT, INK_WOOD, 0.4f), std::clamp(0.7f - 0.5f * sun - light, 0.0f, 1.0f));
+            ink =
+                Mix(ink, Mix(INK_FIRE, INK_DRY_GRASS, 0.6f), std::clamp(sun * sun * (0.3f + 1.4f * light), 0.0f, 0.7f));
+            ink.blue *= 0.72f;
             canvas.Clip(middle.x - 9, middle.y - 9, middle.x + 9, middle.y + 9);
             canvas.Fill(
                 [&](Coord2f p) {
                     const Coord2f way{p.x - middle.x, p.y - middle.y};
                     const f32 along = way.x * std::cos(lean) + way.y * std::sin(lean);
-                    const f32 aside = way.y * std::cos(lean) - way.x * std::sin(lean);
-                    return Length({along, aside * 2.1f}) - size;
+                    return Length({along, (way.y * std::cos(lean) - way.x * std::sin(lean)) * 2.1f}) - size;
                 },
                 ink);
         }
@@ -94,7 +101,7 @@ void DrawFlames(CCanvas& canvas) {
         const f32 inside = size * (1 + 0.9f * rough) - Length({at.x * 1.55f * narrow, at.y});
         const f32 heat = std::clamp(inside * 2.2f, 0.0f, 1.0f) * (1 - 0.75f * age);
         const Ink ink = Mix(Mix(INK_ROOF, INK_FIRE, std::min(heat * 2, 1.0f)), INK_SUN, std::max(heat * 2 - 1, 0.0f));
-        canvas.Blend(x, y, Mix({0, 0, 0}, ink, heat * 0.75f), 1);
+        canvas.Blend(x, y, Mix({0, 0, 0}, ink, heat * 0.5f), 1);
     });
 }
 
@@ -174,16 +181,17 @@ void PackTree() {
             const f32 x = 0.012f * std::sin(2 * angle + phase), y = 0.014f * std::sin(3 * angle + 2 * phase);
             bone.rotations.push_back({static_cast<u32>(time * LOOP * SECOND), {x, y, 0, std::sqrt(1 - x * x - y * y)}});
         }
-        const u32 count = static_cast<u32>(crown.radius * 0.5f);
+        const u32 count = static_cast<u32>(crown.radius * 0.62f);
         for (u32 card = 0; card < count; ++card) {
             const f32 turn = within(0, 2 * MATH_PI), up = within(-0.7f, 1);
             const Coord3f out{std::cos(turn) * std::sqrt(1 - up * up), std::sin(turn) * std::sqrt(1 - up * up),
                               -up * 0.8f};
-            const f32 depth = within(0.35f, 1), size = within(62, 92);
+            const f32 depth = within(0.35f, 1), size = within(64, 96);
             const Coord3f middle = crown.middle + out * (crown.radius * depth);
             const f32 lean = within(0, MATH_PI);
             const Coord3f right = MathNormalize(Coord3f{std::cos(lean), std::sin(lean), within(-0.5f, 0.5f)});
-            const Coord3f down = MathNormalize(MathCross(right, MathNormalize(out + Coord3f{0.01f, 0.3f, 0})));
+            const Coord3f down = MathNormalize(MathCross(
+                right, MathNormalize(out + Coord3f{within(-0.8f, 0.8f), within(-0.8f, 0.8f), within(-0.5f, 0.5f)})));
             // Inside and below it is dark; at the rim, and towards the sun, light comes through.
             const Coord3f fromTrunk = MathNormalize(middle - at(0, 10, 190));
             const f32 light = 0.45f * depth + 0.5f * MathDot(fromTrunk, sun) + 0.3f * up + within(-0.2f, 0.2f);
@@ -305,6 +313,39 @@ void PackShadow() {
     PackStore(FILE_SHADOW, shadow.Write());
 }
 
+// A pool on the path that shows the colours of the sky: of what the camera has seen in the last frame.
+void PackPool() {
+    constexpr u32 FILE_ENVIRONMENT = 296939, SCENE_SLOT = 6, SCENE_MOVE = 1;  // until there is a frame
+    constexpr i8 SEEN_FROM_CAMERA = -1;
+    StoredModel pool;
+    pool.texturePaths = {PackFileName(TEXTURE_POOL), PackFileName(FILE_ENVIRONMENT)};
+    pool.materials.push_back({.flags = MATERIAL_TWO_SIDED,
+                              .layers = {{.texture = 0x80 | 1,
+                                          .texFlags = LAYER_CLAMP | LAYER_MOVING,
+                                          .texArray = SEEN_FROM_CAMERA,
+                                          .uvAnimId = SCENE_MOVE,
+                                          .ownTexture = SCENE_SLOT},
+                                         {.texture = 0, .texFlags = LAYER_CLAMP, .texOp = LAYER_OP_MODULATE_2X}}});
+    constexpr f32 SIDES = 40, RINGS = 3;
+    const auto getWay = [](f32 column, f32 row) {
+        const f32 turn = -column / SIDES * 2 * MATH_PI;
+        const f32 bay = 0.72f + 0.2f * std::sin(2 * turn + 1) + 0.08f * std::sin(5 * turn);
+        return Coord2f{std::sin(turn), std::cos(turn) * 0.7f} * (bay * row / RINGS);
+    };
+    ShapeGrid(
+        &AddMesh(&pool, 0), SIDES, RINGS,
+        [&](f32 column, f32 row) { return Ground(EVENING_POOL + getWay(column, row) * 26, 0.6f); },
+        [&](f32 column, f32 row, u32) {
+            return getWay(column, row) * 0.5f + Coord2f{0.5f, 0.5f};
+        });
+    StoredUvAnim& anim = pool.uvAnims.emplace_back();
+    anim.anim = {{0.5f, 0.2f, 0}, 0, SCENE_MOVE};
+    anim.scales = {{0, {0.0008f, 0.002f, 1}}, {SECOND, {0.0008f, 0.002f, 1}}};
+    pool.sequences.push_back(MakeLoop(1));
+    pool.extents.push_back({0, 40, 1, 0});
+    PackStore(FILE_POOL, pool.Write());
+}
+
 void PackMarker() {  // fireflies, at the height of the face
     StoredModel marker;
     marker.texturePaths = {PackFileName(TEXTURE_SPARK)};
@@ -332,7 +373,7 @@ void AddPicture(u32 fileId, Coord2u dims, const F& draw) {
 
 void PackEveningThings() {
     AddPicture(TEXTURE_BARK, {256, 256}, DrawBark);
-    AddPicture(TEXTURE_LEAVES, {512, 128}, DrawLeaves);
+    AddPicture(TEXTURE_LEAVES, {1024, 256}, DrawLeaves);
     AddPicture(TEXTURE_FLAMES, {256, 256}, DrawFlames);
     AddPicture(TEXTURE_SPARK, {256, 32}, DrawSpark);
     AddPicture(TEXTURE_SMOKE, {256, 256}, DrawSmoke);
@@ -342,10 +383,21 @@ void PackEveningThings() {
         });
     });
     AddPicture(TEXTURE_SHADOW, {64, 64}, [](CCanvas& canvas) {
-        canvas.Each([&](u32 x, u32 y, Coord2f p) { canvas.Blend(x, y, INK_NIGHT.Alpha(0.7f), Softness(p, canvas)); });
+        canvas.Each([&](u32 x, u32 y, Coord2f p) {
+            canvas.Blend(x, y, Mix(INK_NIGHT, INK_WOOD, 0.3f).Alpha(0.75f), Softness(p, canvas));
+        });
+    });
+    AddPicture(TEXTURE_POOL, {128, 128}, [](CCanvas& canvas) {  // a dark rim, and ripples that catch the light
+        canvas.Each([&](u32 x, u32 y, Coord2f p) {
+            const f32 deep = Ease(1, 0.5f, Length({p.x / 64 - 1, p.y / 64 - 1}));
+            const f32 ripple = NoiseLayers(p.x / 26, p.y / 9, 960, 3);
+            const f32 light = std::lerp(0.36f, 0.5f, Ease(0.35f, 0.75f, ripple));
+            canvas.Blend(x, y, Mix(Mix(INK_EARTH, INK_NIGHT, 0.4f), {light, light, light * 1.04f}, deep), 1);
+        });
     });
     PackAddJob(PackTree);
     PackAddJob(PackCamp);
     PackAddJob(PackShadow);
+    PackAddJob(PackPool);
     PackAddJob(PackMarker);
 }
