@@ -101,6 +101,7 @@ int main(int count, char** arguments) {
     PackEffects();
     PackModels();
     PackPregame();
+    PackPeople();
     PackMap();
     PackFonts();
     PackFiles& files = PackRun();

@@ -54,6 +54,7 @@ void PackSettings();
 void PackEffects();
 void PackModels();
 void PackPregame();
+void PackPeople();
 void PackFonts();
 void PackArt();
 void PackSounds();

@@ -47,5 +47,4 @@ void PackSettings() {
             PackStore(file.fileId, PackProfile(PlatFromUtf8(all)));
         });
     }
-    PackStore(FILE_COMPOSITE_DATA, {0});  // no races yet
 }

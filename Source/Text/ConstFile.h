@@ -29,12 +29,13 @@ enum EConstFile : u32 {
     FILE_CHARACTER_TEXTURES = 404000,  // + 2n; the odd id behind each holds the copy in half the size
     FILE_MODELS = 405000,
     FILE_ROCK = FILE_MODELS,
+    FILE_PEOPLE = 405300,  // skeletons and parts
     FILE_MODEL_TEXTURES = 405500,
     FILE_SOUNDS = 406000,
-    FILE_PICTURES = 407000,       // of the world map
-    FILE_CAPES = 407500,          // + 2 x shape; the odd id behind each holds its trim
-    FILE_CAPE_PATTERNS = 407520,  // + pattern
-    FILE_GUILD_EMBLEMS = 407600,  // + emblem
+    FILE_PICTURES = 407000,          // of the world map
+    FILE_CAPES = 407500,             // + 2 x shape; the odd id behind each holds its trim
+    FILE_CAPE_PATTERNS = 407520,     // + pattern
+    FILE_GUILD_EMBLEMS = 407600,     // + emblem
     FILE_PREGAME_TEXTURES = 408000,  // of the scene behind the login
     FILE_SKILL_ICONS = 410000,
     FILE_SKILL_ICONS_HD = 414000,

@@ -253,7 +253,7 @@ void CpsGetManifest(std::span<const u32> ids, TArray<u32>* files) {
         if (item.header & CPS_DATA_DEVELOPMENT) continue;
         for (const u32 file : item.file) {
             ASSERT(!(file & FILE_ID_RESERVED_BIT));
-            if (file) files->Append(file);
+            if (file) files->Add(file);
         }
     }
 }
@@ -263,6 +263,6 @@ void CpsGetManifestAll(TArray<u32>* files) {
     for (const CpsDataItem& item : CpsDataGetItems().subspan(std::min<std::size_t>(CpsDataGetItems().size(), 1))) {
         if (item.header & CPS_DATA_DEVELOPMENT) continue;
         for (u32 i = 0; i < CPS_DATA_FILES; ++i)
-            if (item.file[i]) files->Append(item.file[i] + CpsDataGetFileFlag(i));
+            if (item.file[i]) files->Add(item.file[i] + CpsDataGetFileFlag(i));
     }
 }

@@ -31,6 +31,11 @@ constexpr Ink INK_ROOF = MakeInk(0x8C4632);
 constexpr Ink INK_SKY = MakeInk(0x7FB0D8);
 constexpr Ink INK_HORIZON = MakeInk(0xEAD9B6);
 
+// People: what their pictures are painted in before skin, hair and cloth get the colours of each (Text/ConstLook.h)
+constexpr Ink INK_SKIN = MakeInk(0xC8977A);
+constexpr Ink INK_HAIR = MakeInk(0x9C7048);
+constexpr Ink INK_CLOTH = MakeInk(0xA45A42);
+
 // The one light: a warm sun from the south-west, 35 degrees high; in pictures it comes from the upper left.
 constexpr Ink INK_SUN = MakeInk(0xFFE2B0);
 constexpr Ink INK_SHADE = MakeInk(0x6E86A8);

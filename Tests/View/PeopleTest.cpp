@@ -1,0 +1,62 @@
+#include "Game/Char/CharConst.h"
+#include "Text/ConstLook.h"
+#include "View/PeopleScene.h"
+
+namespace {
+
+struct Look {
+    u32 face, hairColor, hairStyle, sex, skinColor, profession = 1;
+};
+u32 MakeAppearance(const Look& look) {
+    return CharCliAppearanceSet(CHAR_APPEARANCE_FACE, static_cast<i32>(look.face)) |
+           CharCliAppearanceSet(CHAR_APPEARANCE_HAIR_COLOR, static_cast<i32>(look.hairColor)) |
+           CharCliAppearanceSet(CHAR_APPEARANCE_HAIR_STYLE, static_cast<i32>(look.hairStyle)) |
+           CharCliAppearanceSet(CHAR_APPEARANCE_PROFESSION, static_cast<i32>(look.profession)) |
+           CharCliAppearanceSet(CHAR_APPEARANCE_SEX, static_cast<i32>(look.sex)) |
+           CharCliAppearanceSet(CHAR_APPEARANCE_SKIN_COLOR, static_cast<i32>(look.skinColor));
+}
+
+void Dress(HCompositePlayer player, u32 suit, u32 dye) {
+    for (u32 piece = 0; piece < ARMOR_PIECES; ++piece)
+        CpsSetItem(player, ConstCompositeArmor(1, suit, static_cast<EConstArmor>(piece)), dye, ITEM_DYE_MATERIAL_ANY);
+}
+
+}  // namespace
+
+TEST_F(People, WearArmorInTheirOwnColors) {
+    for (u32 i = 0; i < 6; ++i) {
+        const f32 place = static_cast<f32>(i) - 2.5f;
+        Dress(Add(MakeAppearance({i % 4, i, 0, i % 2, 2 + i}), {-place * 26, 0, 0}, {place * 0.15f, 1, 0}), i / 2,
+              2 + i);
+    }
+    LookFrom({0, 230, -48}, {0, 0, -36}, 0.36f);
+    PutTogether();
+    Draw(0.5f);
+    EXPECT_TRUE(m_device.LooksLike("Armor"));
+}
+
+TEST_F(People, HaveFacesAndHair) {
+    for (u32 i = 0; i < 8; ++i)
+        Add(MakeAppearance({i % 4, i * 3 % 8, i % 4, i / 4, i % 4 + 1}), {(3.5f - static_cast<f32>(i)) * 11, 0, 0},
+            {0.25f, 1, 0});
+    LookFrom({0, 150, -67}, {0, 0, -65}, 0.25f);
+    PutTogether();
+    Draw(0.5f);
+    EXPECT_TRUE(m_device.LooksLike("Faces"));
+}
+
+TEST_F(People, Walk) {
+    constexpr u32 WALK = 0x365BE353, CLASS_U = 19;
+    for (u32 i = 0; i < 4; ++i) {  // a man and a woman, each at two moments
+        Dress(Add(MakeAppearance({0, 2, 1, i / 2, 3}), {(1.5f - static_cast<f32>(i)) * 42, 0, 0}, {-1, 0.5f, 0}), i / 2,
+              7 - i / 2 * 5);
+    }
+    PutTogether();
+    for (u32 i = 0; i < 4; ++i) {
+        ModelPlaySequence(m_models[i], WALK * 23 + CLASS_U - 0x20000000, MODEL_PLAY_NO_BLEND);
+        ModelAnimate(m_models[i], i % 2 ? 0.3f : 0.1f, nullptr, 0);
+    }
+    LookFrom({0, 230, -48}, {0, 0, -36}, 0.36f);
+    Draw(0.01f);
+    EXPECT_TRUE(m_device.LooksLike("Walk"));
+}
