@@ -96,6 +96,7 @@ int main(int count, char** arguments) {
     PackTexts();
     PackForms();
     PackSettings();
+    PackLicence();
     PackArt();
     PackSounds();
     PackEffects();

@@ -51,6 +51,7 @@ PackData PackProfile(const std::u16string& text);                        // as t
 void PackTexts();
 void PackForms();
 void PackSettings();
+void PackLicence();
 void PackEffects();
 void PackModels();
 void PackPregame();

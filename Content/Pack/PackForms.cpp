@@ -1,3 +1,5 @@
+#include <fstream>
+#include <iterator>
 #include <map>
 
 #include "Pack/Pack.h"
@@ -45,6 +47,22 @@ void PackSettings() {
             for (const PackLine& line : PackReadLines(PackFolder() / "Settings" / file.name))
                 all += line.text + '\n';
             PackStore(file.fileId, PackProfile(PlatFromUtf8(all)));
+        });
+    }
+}
+
+// Texts that are shown as they are written, with one line for each paragraph.
+void PackLicence() {
+    static constexpr struct {
+        u32 fileId;
+        const char* name;
+    } FILES[] = {{381417, "en.txt"}, {381418, "fr.txt"}, {381419, "de.txt"}, {381420, "es.txt"}};
+    for (const auto& file : FILES) {
+        PackAddJob([&file] {
+            std::ifstream stream(PackFolder() / "Licence" / file.name);
+            const std::string text{std::istreambuf_iterator<char>(stream), {}};
+            if (text.empty()) PackError(std::string("Content/Licence/") + file.name, "there is no licence");
+            PackStore(file.fileId, PackProfile(PlatFromUtf8(text)));
         });
     }
 }

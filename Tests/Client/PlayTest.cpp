@@ -45,14 +45,23 @@ protected:
             return bytes && fs::file_size(shot) >= bytes;
         })) << ReadText(m_home / "Qz.log");
     }
-    // Whether the options come to look like the picture: files that they need may still be on their way.
-    bool ShowsOptions(const char* picture) {
-        for (u32 i = 0; i < 30; ++i) {
+    // Opens the options by the button below the login. It isn't there at once, and while a screenshot is made a click
+    // hits nothing; files that the options need may still be on their way.
+    bool OpensOptions(const char* picture) {
+        for (u32 i = 0; i < 12; ++i) {
+            Do("mousemove 1208 865 click 1");
+            if (ShowsOptions(picture, 8, false)) return true;
+        }
+        return ShowsOptions(picture);
+    }
+    // Whether the options come to look like the picture.
+    bool ShowsOptions(const char* picture, u32 patience = 30, bool isFault = true) {
+        for (u32 i = 0; i < patience; ++i) {
             if (PictureFileLooksLike("Client", picture, Keep(picture), false, OPTIONS)) return true;
             usleep(200'000);
             Do("sleep 0");
         }
-        return PictureFileLooksLike("Client", picture, Keep(picture), true, OPTIONS);
+        return PictureFileLooksLike("Client", picture, Keep(picture), isFault, OPTIONS);
     }
     // The newest picture becomes Played/NAME.bmp.
     std::string Keep(const char* name) const {
@@ -82,8 +91,7 @@ private:
 TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     const std::string recording = (m_home / "run.rec").native();
     pid_t process = StartOnScreen({"-prefresetlocal", "-record=" + recording});
-    Do("key o");
-    EXPECT_TRUE(ShowsOptions("Options"));
+    EXPECT_TRUE(OpensOptions("Options"));
     Do("mousemove 700 229 click 1");  // the language of texts
     Do("mousemove 700 300 click 1");
     Do("mousemove 1000 850");
@@ -92,8 +100,7 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     const u32 recordedShots = GetShots();
 
     process = StartOnScreen({});
-    Do("key o");
-    EXPECT_TRUE(ShowsOptions("OptionsGerman"));
+    EXPECT_TRUE(OpensOptions("OptionsGerman"));
     EXPECT_EQ(End(process), 0);
 
     const pid_t playback = Start({"-nodownload", "-windowed", "-bmp", "-prefresetlocal", "-playback=" + recording});

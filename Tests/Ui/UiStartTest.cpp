@@ -30,6 +30,7 @@
 #include "Ui/Core/UiLanguage.h"
 #include "Ui/Core/UiRoot.h"
 #include "Ui/Core/UiScreen.h"
+#include "Ui/Core/UiScreens.h"
 
 namespace {
 
@@ -79,6 +80,7 @@ private:
         FileSetDefaultArchive(FileOpenArchive(path.c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE));
         DownloadSetEnabled(false);
         PrefStartup();
+        UiScreenSetProc(UI_SCREEN_LOGIN, nullptr);  // it would take the keys
         EventContextCreate(
             [](const EventInfo&, const void*) {
                 ASSERT_TRUE(UiInitialize({}));

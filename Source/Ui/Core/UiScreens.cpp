@@ -1,12 +1,13 @@
 #include "Ui/Core/UiScreens.h"
 
 #include "Frame/FrApi.h"
+#include "Ui/Account/ActScreens.h"
 
 namespace {
 
 // In the order of EUiScreen; nothing: that screen isn't there, and what would open it does nothing.
 FrameMsgProc s_procs[UI_SCREENS] = {
-    nullptr,  // UI_SCREEN_LOGIN
+    ActFrLoginProc,  // UI_SCREEN_LOGIN
 
     nullptr,  // UI_SCREEN_CHAR_SELECT
 
