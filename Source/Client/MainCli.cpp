@@ -9,7 +9,6 @@
 #include "Download/DnApi.h"
 #include "Game/Agent/AgApi.h"
 #include "Graphics/GrDevice.h"
-#include "Map/MapApi.h"
 #include "Model/MdlApi.h"
 #include "Net/NetCli.h"
 #include "Net/NetConst.h"
@@ -186,7 +185,6 @@ void MainOnQuit(const EventInfo&, const void*) {
     PrefFlushLocal();
     UiShutdown();
     AgentShutdown(true);
-    if (MapIsCreated()) MapDestroy();
     NetClientShutdown();
     CpsShutdown();
     ModelShutdown();
