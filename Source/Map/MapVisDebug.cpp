@@ -23,19 +23,16 @@ void Replace(HGrModel& model, HGrModel replacement) {
     model = replacement;
 }
 
-// The four sides of each box, to be drawn as wires.
+// The upright edges of each box and those of its top.
 class CBoxes {
 public:
     void Add(const MapVisBlock& block) {
-        const u16 first = static_cast<u16>(m_vertices.size());
-        constexpr f32 SIDE = 2 * XY_DIST;
-        for (const f32 z : {block.top, block.bottom})
-            for (const Coord2f corner : {Coord2f{0, 0}, {SIDE, 0}, {SIDE, -SIDE}, {0, -SIDE}})
-                m_vertices.push_back({block.corner.x + corner.x, block.corner.y + corner.y, z});
-        for (u16 i = 0; i < 4; ++i) {
-            const u16 next = (i + 1) % 4;
-            for (const u32 corner : {i + 0, next + 0, i + 4, next + 0, next + 4, i + 4})
-                m_indices.push_back(static_cast<u16>(first + corner));
+        constexpr f32 SIDE = 2 * XY_DIST, WIDTH = 5;
+        constexpr Coord2f CORNERS[] = {{0, 0}, {SIDE, 0}, {SIDE, -SIDE}, {0, -SIDE}};
+        for (u32 i = 0; i < 4; ++i) {
+            const Coord2f from = block.corner + CORNERS[i], to = block.corner + CORNERS[(i + 1) % 4];
+            AddQuad({from.x, from.y, block.top}, {to.x, to.y, block.top}, {0, 0, WIDTH});
+            AddQuad({from.x, from.y, block.top}, {from.x, from.y, block.bottom}, {WIDTH, WIDTH, 0});
         }
     }
     HGrGeoset Build() const {
@@ -45,6 +42,13 @@ public:
     bool IsEmpty() const { return m_vertices.empty(); }
 
 private:
+    void AddQuad(const Coord3f& from, const Coord3f& to, const Coord3f& width) {
+        const u16 first = static_cast<u16>(m_vertices.size());
+        m_vertices.insert(m_vertices.end(), {from, to, to + width, from + width});
+        for (const u32 corner : {0, 1, 2, 0, 2, 3})
+            m_indices.push_back(static_cast<u16>(first + corner));
+    }
+
     std::vector<Coord3f> m_vertices;
     std::vector<u16> m_indices;
 };
@@ -65,7 +69,7 @@ HGrModel BuildBoxes() {
     for (u32 i = 0; i < 3; ++i) {
         if (kinds[i].IsEmpty()) continue;
         geosets.push_back(kinds[i].Build());
-        materials.push_back(GrBuildColorMaterial(COLORS[i], GR_MATERIAL_DISABLE_CULLING, GR_TEXFLAG_WIREFRAME));
+        materials.push_back(GrBuildColorMaterial(COLORS[i], GR_MATERIAL_DISABLE_CULLING, 0));
     }
     if (geosets.empty()) return {};
     const HGrModel model = GrModelCreate(static_cast<u32>(geosets.size()), geosets.data(), materials.data());
@@ -97,8 +101,9 @@ HGrModel BuildPicture() {
     GrImageFree(desc.bits);
     constexpr u32 OP = GR_TEXOP_LOAD, FLAGS = GR_TEXFLAG_CLAMP_U | GR_TEXFLAG_CLAMP_V;
     constexpr i32 ARRAY = 0, TRANSFORM = -1;
-    const HGrMaterial material = GrMaterialCreate(1, &texture, &OP, &FLAGS, &ARRAY, &TRANSFORM,
-                                                  GR_MATERIAL_NO_DEPTH_TEST | GR_MATERIAL_DISABLE_CULLING, 0);
+    const HGrMaterial material = GrMaterialCreate(
+        1, &texture, &OP, &FLAGS, &ARRAY, &TRANSFORM,
+        GR_MATERIAL_NO_DEPTH_TEST | GR_MATERIAL_DISABLE_CULLING | GR_MATERIAL_NO_HAZE, GR_SORT_PARTICLES);
     const HGrModel model = GrBuildQuadModel({-0.95f, -0.95f, -0.45f, -0.15f}, 0.5f, GR_TEXTURE_MODE_PICTURE, material);
     HandleClose(material);
     HandleClose(texture);
