@@ -17,7 +17,7 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* bytes, std::size_t count) {
     CMsProgress progress;
     TArray<u8> expanded;
     if (bytes[0]) {
-        if (!TrnBloat(RECT, 0, data, {}, progress, &expanded)) return 0;
+        if (!TrnBloat(RECT, data, progress, &expanded)) return 0;
         data = expanded.Span();
     }
     CTerrain* const terrain = TrnCreateFromData(RECT, MAP_PARAMS_FLAG_FLOOR, data, {}, progress);

@@ -19,7 +19,7 @@ inline Rect4f GetLandRect(Coord2u dims) {  // around the origin
 inline TArray<u8> ExpandLand(const StoredChunk& stored, const Rect4f& rect) {
     CMsProgress progress;
     TArray<u8> data;
-    if (!TrnBloat(rect, 0, stored.data, stored.names, progress, &data)) data.Truncate(0);
+    if (!TrnBloat(rect, stored.data, progress, &data)) data.Truncate(0);
     return data;
 }
 

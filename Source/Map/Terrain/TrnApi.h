@@ -12,8 +12,7 @@
 CTerrain* TrnCreate(const Rect4f& mapRect, u32 flags);  // flat, without textures
 CTerrain* TrnCreateFromData(const Rect4f& mapRect, u32 flags, std::span<const u8> bloatData, const MapNames& names,
                             CMsProgress& progress);  // null: damaged
-bool TrnBloat(const Rect4f& mapRect, u32 flags, std::span<const u8> stripData, const MapNames& names,
-              CMsProgress& progress, TArray<u8>* out);
+bool TrnBloat(const Rect4f& mapRect, std::span<const u8> stripData, CMsProgress& progress, TArray<u8>* out);
 void TrnFree(CTerrain* terrain);
 
 // ---- Each frame ----

@@ -140,8 +140,7 @@ constexpr struct {
 
 }  // namespace
 
-bool TrnBloat(const Rect4f& mapRect, u32, std::span<const u8> stripData, const MapNames&, CMsProgress& progress,
-              TArray<u8>* out) {
+bool TrnBloat(const Rect4f& mapRect, std::span<const u8> stripData, CMsProgress& progress, TArray<u8>* out) {
     Context context = {mapRect, CByteReader(stripData), *out, {}, 0, {}};
     for (const auto& step : STEPS) {
         progress.Push(step.cost);

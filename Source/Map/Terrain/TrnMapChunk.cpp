@@ -19,7 +19,7 @@ const MapChunkKind g_mapTerrainChunk = {
         [](CMap& scratch, const MapChunkSource& source, TArray<u8>* out) {
             const MapParams& params = scratch.params;
             source.progress.Push(0.5f);
-            const bool isOk = TrnBloat(params.rect, params.flags, source.data, source.names, source.progress, out);
+            const bool isOk = TrnBloat(params.rect, source.data, source.progress, out);
             source.progress.Pop();
             if (!isOk) return false;
             // The layers that come later stand on it. Nobody will see it.

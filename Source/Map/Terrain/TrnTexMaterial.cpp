@@ -68,9 +68,11 @@ std::vector<u8> BuildData(const Look& look) {
     }
     text += "mov r0.w, 1\nmov oC0, r0\n";
 
+    // Smooth, and not repeated beyond the edges.
     constexpr GrStateValue clamped[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 2}}, repeated[] = {{5, 2}, {6, 2}, {7, 2}};
     const GrSamplerData samplers[] = {{0, clamped}, {1, clamped}, {2, clamped}, {3, repeated}};
-    constexpr u32 WORLD_POSITION = 0x23C, WORLD_REFLECTION = 0x2238;
+    constexpr u32 WORLD_POSITION = TEXGEN_POSITION | TEXGEN_WORLD_SPACE | TEXGEN_3D;
+    constexpr u32 WORLD_REFLECTION = TEXGEN_EYE | TEXGEN_WORLD_SPACE | TEXGEN_3D | TEXGEN_REFLECT;
     std::vector<u32> coordinates;
     for (u32 i = 0; i < sets; ++i)
         coordinates.push_back(i);
