@@ -20,11 +20,6 @@ constexpr Coord2f LAKE{8500, 3700};
 constexpr f32 LAKE_RADIUS = 1700, LAKE_DEPTH = 260;
 constexpr f32 RIM_HEIGHT = 2000;
 
-f32 Ease(f32 from, f32 to, f32 value) {
-    const f32 part = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return part * part * (3 - 2 * part);
-}
-
 // The nearest point of the path: how far it is, and how high.
 void FindPath(Coord2f at, f32* distance, f32* height) {
     *distance = 1e9f;

@@ -24,11 +24,6 @@ enum EAirTexture : u32 {  // files from here on
 
 constexpr f32 SUN_ELEVATION = 35 * MATH_PI / 180;
 
-f32 Ease(f32 from, f32 to, f32 value) {
-    const f32 part = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return part * part * (3 - 2 * part);
-}
-
 // getInk(u, v) for each texel, both from 0 to 1, v downwards. Answers the file's name.
 template <class F>
 std::u16string StoreTexture(u32 fileId, Coord2u dims, F getInk) {

@@ -49,11 +49,6 @@ const Look s_looks[GROUNDS] = {
     {Mix(INK_ROCK, INK_HORIZON, 0.35f), Mix(INK_ROCK, INK_PANEL, 0.4f), 0.08f, 1, 0, 12},
 };
 
-f32 Ease(f32 from, f32 to, f32 value) {
-    const f32 part = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return part * part * (3 - 2 * part);
-}
-
 // Noise over a square whose edges look alike, also upside down: so any piece fits beside any other.
 f32 EdgedNoise(Coord2f at, f32 steps, f32 stretch, u32 seed) {
     const auto fold = [](f32 t) { return std::min(t, 1 - t); };

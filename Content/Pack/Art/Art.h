@@ -15,9 +15,10 @@ void ArtAddScenes();    // large pictures
 
 // ---- What is drawn by size ----
 void ArtDrawPanel(CCanvas& canvas);
-void ArtDrawSheet(CCanvas& canvas, Coord2u cell);  // motif 0, 1, 2... in the cells, row by row
-void ArtDrawCard(CCanvas& canvas, u32 motif);      // parchment
-void ArtDrawTitle(CCanvas& canvas);                // the game's name
+void ArtDrawSheet(CCanvas& canvas, Coord2u cell);   // motif 0, 1, 2... in the cells, row by row
+void ArtDrawCard(CCanvas& canvas, u32 motif);       // parchment
+void ArtDrawSceneCard(CCanvas& canvas, u32 motif);  // of character creation
+void ArtDrawTitle(CCanvas& canvas);                 // the game's name
 void ArtDrawValley(CCanvas& canvas, u32 view);
 constexpr u32 VALLEY_VIEWS = 4;
 

@@ -84,6 +84,13 @@ f32 Noise(f32 x, f32 y, u32 seed, i32 period) {
     return mix(mix(at(0, 0), at(1, 0), u), mix(at(0, 1), at(1, 1), u), v);
 }
 
+f32 NoiseLayers(f32 x, f32 y, u32 seed, u32 octaves) {
+    f32 sum = 0, weight = 0.5f;
+    for (u32 octave = 0; octave < octaves; ++octave, weight /= 2, x *= 2.03f, y *= 2.03f)
+        sum += weight * Noise(x, y, seed + octave);
+    return sum / (1 - 2 * weight);
+}
+
 f32 Stroke(Coord2f p, Coord2f from, Coord2f to, f32 width) {
     const Coord2f line{to.x - from.x, to.y - from.y}, way{p.x - from.x, p.y - from.y};
     const f32 square = line.x * line.x + line.y * line.y;

@@ -41,6 +41,12 @@ inline f32 Without(f32 shape, f32 hole) {
 // two.
 f32 Noise(f32 x, f32 y, u32 seed, i32 period = 0x10000);
 
+f32 NoiseLayers(f32 x, f32 y, u32 seed, u32 octaves);  // 0 to 1, each half as strong and large as the one before
+inline f32 Ease(f32 from, f32 to, f32 value) {         // 0 to 1, without corners
+    const f32 part = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+    return part * part * (3 - 2 * part);
+}
+
 class CCanvas {
 public:
     explicit CCanvas(Coord2u dims) : m_dims(dims), m_end(dims), m_pixels(dims.x * dims.y, {0, 0, 0, 0}) {}

@@ -419,7 +419,7 @@ void Clouds(CCanvas& canvas, u32 seed) {
 }
 
 ArtDraw Card(u32 motif) {
-    return [=](CCanvas& canvas) { ArtDrawCard(canvas, motif); };
+    return [=](CCanvas& canvas) { ArtDrawSceneCard(canvas, motif); };
 }
 
 // Over the top of the loading screen. From three quarters of its width on it is the same all along.

@@ -1,6 +1,4 @@
 #pragma once
-#include <algorithm>
-
 #include "Base/Coord.h"
 #include "Pack/Art/Palette.h"
 
@@ -19,14 +17,9 @@ Ink EveningHaze(f32 azimuth);  // what hides distant things
 f32 EveningHeight(Coord2f at);             // of the ground
 Ink EveningGround(Coord2f at, f32 pixel);  // in the evening's light
 
-inline f32 Ease(f32 from, f32 to, f32 value) {
-    const f32 part = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return part * part * (3 - 2 * part);
-}
 inline Ink AddLight(const Ink& a, const Ink& b, f32 amount) {
     return {a.red + b.red * amount, a.green + b.green * amount, a.blue + b.blue * amount, a.alpha};
 }
-f32 NoiseLayers(f32 x, f32 y, u32 seed, u32 octaves);  // 0 to 1, each half as strong and large as the one before
 
 // ---- The parts of the scene ----
 void PackEveningSky();
