@@ -14,7 +14,8 @@
 enum EMaterialFile : u16 {  // flags of texture layers, as model files number them
     LAYER_MODULATE = 0x2,
     LAYER_LIT = 0x8,
-    LAYER_MOVING = 0x40,  // by the layer's texture animation
+    LAYER_MOVING = 0x40,   // by the layer's texture animation
+    LAYER_FADING = 0x802,  // with the opacity that code gives the model
     LAYER_CLAMP = 0x180,
     LAYER_SHARP_MIPS = 0x4000,
     LAYER_SMOOTH_MIPS = 0x8000,
