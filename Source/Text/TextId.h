@@ -46,4 +46,5 @@ constexpr u32 TEXT_ELEMENTS = 26410;              // + element, 41
 constexpr u32 TEXT_ATTRIBS = 27100;               // + 2 x attribute: name and description, 51
 constexpr u32 TEXT_SKILLS = 27300;                // names, short and full descriptions, 60
 constexpr u32 TEXT_TITLE_WITH_POINTS = 27490;
+constexpr u32 TEXT_TO_WEBSITE = 27495;
 constexpr u32 TEXT_LANGUAGE_SHORT_NAMES = 57796;  // + language, 11; then that of LANG_PSEUDO

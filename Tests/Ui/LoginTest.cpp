@@ -1,12 +1,17 @@
+#include <memory>
 #include <optional>
 
 #include "Base/Key.h"
 #include "Base/Time.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlTextMl.h"
 #include "Frame/FrKey.h"
 #include "Net/NetLogin.h"
 #include "Net/RealmTest.h"
+#include "Settings/Param.h"
+#include "Ui/Account/ActInternal.h"
+#include "Ui/Core/UiError.h"
 #include "Ui/Core/UiScreens.h"
 #include "Ui/UiRun.h"
 
@@ -14,11 +19,18 @@ namespace {
 
 // The player logs in with the keyboard, at a real realm.
 
-enum EChild : i32 { MOTD = 4, DLG_EULA = 10, DLG_LOGIN = 11 };
-constexpr i32 LOGIN_ERROR = 12;
+enum EChild : i32 {
+    MOTD = 4,
+    DLG_EULA = 10,
+    DLG_LOGIN = 11,
+    DLG_CHANGE_EMAIL = 13,
+    DLG_VALIDATION_ERROR = 14,
+    DLG_ONE_TIME_CODE = 16,
+};
+enum ELoginChild : i32 { LOGIN_ERROR = 12 };
 
 std::optional<CTestRealm> s_realm;
-FrameId s_loginId;
+FrameId s_loginId, s_boxId;
 u32 s_told;
 
 u32 HearProc(const FrameHdr* hdr, const void* msg, void* out) {
@@ -56,16 +68,33 @@ void WaitFor(bool (*isThere)()) {
     };
 }
 
+void EnterPassword(const char16_t* password) {
+    Type(password);
+    Press(KEY_ENTER);
+}
+bool IsRefused() {
+    return FrameGetChild(Dialog(DLG_LOGIN), LOGIN_ERROR);
+}
+std::unique_ptr<ActCredentials> GetTyped() {
+    auto typed = std::make_unique<ActCredentials>();
+    FrameSendMsg(Dialog(DLG_LOGIN), ACT_DLG_LOGIN_MSG_GET_CREDENTIALS, typed.get());
+    return typed;
+}
+void OpenLogin() {
+    s_loginId = UiScreenCreate(UI_SCREEN_LOGIN, s_stageId, FRAME_STYLE_FILL, 0);
+}
+
 class LoginDeathTest : public UiRunDeathTest {
 protected:
     void LogIn(std::vector<std::function<void()>> steps) {
         steps.insert(steps.begin(), [] {
             s_realm.emplace();
             s_realm->accounts.Add(u"new@example.org");
+            s_realm->accounts.Add(u"anna@example.org").licenceVersion = 25;
             s_realm->Start();
             NetClientStart();
             FrameSubclass(s_stageId, HearProc);
-            s_loginId = UiScreenCreate(UI_SCREEN_LOGIN, s_stageId, FRAME_STYLE_FILL, 0);
+            OpenLogin();
         });
         steps.push_back([] {
             NetClientShutdown();
@@ -91,5 +120,99 @@ TEST_F(LoginDeathTest, LeadsOverTheLicenceToTheEnd) {
                EXPECT_TRUE(PictureLooksLike("Ui", "Licence", DIMS));
                Press(KEY_ENTER);
                EXPECT_EQ(s_told, u32{LOGIN_NOTIFY_DONE});
+           }});
+}
+
+TEST_F(LoginDeathTest, TellsWhyItIsRefused) {
+    LogIn({[] {
+               FrameShow(Dialog(MOTD), false);
+               Type(u"anna.example.org");
+               Press(KEY_TAB);
+               EnterPassword(u"secret7");
+               EXPECT_TRUE(IsRefused());  // without asking a server
+           },
+           [] {
+               Press(KEY_ENTER);
+               EXPECT_FALSE(IsRefused());
+               EXPECT_FALSE(*GetTyped()->password);
+               FrameSendMsg(Dialog(DLG_LOGIN), ACT_DLG_LOGIN_MSG_CLEAR);
+               Type(u"anna@example.org");
+               Press(KEY_TAB);
+               EnterPassword(u"secret7");  // the first one counts
+               WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
+           },
+           [] {
+               EXPECT_EQ(std::u16string(PrefGetString(PREF_STRING_EMAIL)), u"anna@example.org");
+               NetGameClientLogout();
+               FrameDestroy(s_loginId);
+               OpenLogin();
+               EXPECT_EQ(std::u16string(GetTyped()->account), u"anna@example.org");
+               FrameShow(Dialog(MOTD), false);
+               EnterPassword(u"secret8");  // the field for the name is full
+               WaitFor(IsRefused);
+           },
+           [] {},
+           [] {
+               EXPECT_TRUE(PictureLooksLike("Ui", "LoginRefused", DIMS));
+               Press(KEY_ENTER);
+               s_told = 0;
+               EnterPassword(u"secret7");
+               WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
+           },
+           [] { s_boxId = UiErrorShowCodeOnly(s_stageId, 50, NET_ERR_LOGIN_AGAIN); },
+           [] {
+               EXPECT_TRUE(PictureLooksLike("Ui", "LoginAgain", DIMS));
+               s_told = 0;
+               EnterPassword(u"secret7");
+               WaitFor([] { return s_told == UI_ERROR_NOTIFY_ACCEPTED; });
+           },
+           [] { EXPECT_FALSE(FrameIsValid(s_boxId)); }});
+}
+
+// A login that goes on after its dialog has told of it.
+TEST_F(LoginDeathTest, AsksForWhatTheAccountNeeds) {
+    static NetLogin s_login;
+    const auto tell = [](u32 notifyId, FrameParam param) { FrameNotify(Dialog(DLG_LOGIN), notifyId, param); };
+    constexpr i32 CHANGE_ADDRESS = 1, CHANGE_BTN_CANCEL = 8, CODE_BTN_CANCEL = 6;
+    LogIn({[=] {
+               FrameShow(Dialog(MOTD), false);
+               StrCopy(s_login.accountName, u"anna@example.org", NET_ACCOUNT_CHARS);
+               const ActLoggedIn loggedIn{&s_login, NET_MAIL_VALIDATION_RETURNED, 0};
+               tell(ACT_DLG_LOGIN_NOTIFY_DONE, &loggedIn);
+               EXPECT_FALSE(FrameIsShown(Dialog(DLG_LOGIN)));
+           },
+           [] { EXPECT_TRUE(PictureLooksLike("Ui", "EmailReturned", DIMS)); },
+           [=] {
+               FrameNotify(FrameGetChild(Dialog(DLG_VALIDATION_ERROR), CHANGE_ADDRESS), CTL_TEXT_ML_NOTIFY_CLICK, 1);
+               EXPECT_FALSE(Dialog(DLG_VALIDATION_ERROR));
+               CtlBtnClick(FrameGetChild(Dialog(DLG_CHANGE_EMAIL), CHANGE_BTN_CANCEL));
+               EXPECT_FALSE(Dialog(DLG_CHANGE_EMAIL));
+               EXPECT_TRUE(FrameIsShown(Dialog(DLG_LOGIN)));
+               tell(ACT_DLG_LOGIN_NOTIFY_ONE_TIME_CODE, 1);
+           },
+           [=] {
+               EXPECT_TRUE(PictureLooksLike("Ui", "OneTimeCode", DIMS));
+               CtlBtnClick(FrameGetChild(Dialog(DLG_ONE_TIME_CODE), CODE_BTN_CANCEL));
+               EXPECT_FALSE(Dialog(DLG_ONE_TIME_CODE));
+               EXPECT_TRUE(FrameIsShown(Dialog(DLG_LOGIN)));
+           }});
+}
+
+// Without the platform's library there is nobody to ask, and the player logs in as always.
+TEST_F(LoginDeathTest, FallsBackFromAPlatformThatDoesNotAnswer) {
+    LogIn({[] {
+               ParamSetFlag(PARAM_PLATFORM_LOGIN, 1);
+               FrameDestroy(s_loginId);
+               OpenLogin();
+               FrameShow(Dialog(MOTD), false);
+               WaitFor([] { return FrameGetChild(Dialog(DLG_LOGIN), 2) != 0; });  // the error
+           },
+           [] {},
+           [] {
+               Press(KEY_ENTER);
+               Type(u"anna@example.org");
+               Press(KEY_TAB);
+               EnterPassword(u"secret7");
+               WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
            }});
 }

@@ -44,7 +44,8 @@ void LogIn() {
     UiScreenSetProc(UI_SCREEN_CHAR_SELECT, ScreenProc);
     s_gameId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, UiGameFrameProc);
     EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_LOGIN);
-    const NetLogin login{};
+    NetLogin login{};
+    login.territories[0] = 1;  // an account that may play
     FrameNotify(Scene(PREGAME_CHILD_LOGIN), LOGIN_NOTIFY_DONE, &login);
     EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
 }

@@ -223,13 +223,13 @@ void AddMarks() {
            Light([](Coord2f p) { return Soft(std::fabs(Length(p) - 0.7f) * 6) + 0.3f * Soft(Length(p)); }, INK_SUN));
     ArtAdd({9192, 85014},
            Light([](Coord2f p) { return Soft(std::fabs(p.y)) * (0.6f + 0.4f * Noise(p.x * 5, p.y * 14, 3)); }));
-    ArtAdd({164397, 282827}, Light(
-                                 [](Coord2f p) {  // goes on beyond its edges
-                                     const f32 noise =
-                                         Noise(p.x * 4, p.y * 4, 9, 8) * 0.6f + Noise(p.x * 8, p.y * 8, 10, 16) * 0.4f;
-                                     return noise * noise * 1.5f;
-                                 },
-                                 INK_SUN));
+    ArtAdd({164397}, Light(
+                         [](Coord2f p) {  // goes on beyond its edges
+                             const f32 noise =
+                                 Noise(p.x * 4, p.y * 4, 9, 8) * 0.6f + Noise(p.x * 8, p.y * 8, 10, 16) * 0.4f;
+                             return noise * noise * 1.5f;
+                         },
+                         INK_SUN));
     // The compass: a disc, its ring, and where north is.
     ArtAdd({143016},
            Light([](Coord2f p) { return 0.8f * std::clamp((0.95f - Length(p)) * 16, 0.0f, 1.0f); }, INK_PANEL));
@@ -272,6 +272,13 @@ void ArtAddIcons() {
 
     // Small marks
     ArtAdd({192402}, [](CCanvas& canvas) { MotifDraw(canvas, 34, {8, 8}, 11, INK_EDGE); });
+    ArtAdd({282827}, [](CCanvas& canvas) {  // around the cells of a table
+        canvas.Fill([](Coord2f p) { return Ring(Box(p, 0, 0, 64, 64, 0), 3); }, INK_EDGE.Alpha(0.6f));
+    });
+    ArtAdd({157942}, [](CCanvas& canvas) {  // right and wrong
+        MotifDraw(canvas, 4, {48, 16}, 20, Mix(INK_GRASS, INK_SUN, 0.3f));
+        MotifDraw(canvas, 5, {48, 48}, 20, Mix(INK_ROOF, INK_SUN, 0.3f));
+    });
     ArtAdd({8976}, Icon(9));
     ArtAdd({9125}, Icon(10));
     ArtAdd({200559}, Icon(14, INK_EDGE));

@@ -20,7 +20,6 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlHideUi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiCtlInstance.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Core/UiScreens.h"
@@ -93,15 +92,6 @@ void DrawLogo(FrameId frameId, const FrameMsgDraw& draw) {
                 {512, 256}, {0, 0}, {512, 256}, GR_TEXOP_BLEND, 0, FRAME_IMAGE_LAYER);
 }
 
-u32 BottomBarProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CREATE) FrameSetMouseFlags(hdr->frameId, 0, FRAME_ALL_FLAGS);
-    if (hdr->msgId == FRAME_MSG_DRAW) {
-        const auto& draw = *static_cast<const FrameMsgDraw*>(msg);
-        if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) UiArtAddBanner(hdr->frameId, draw.size, FRAME_BACKGROUND_LAYER);
-    }
-    return FrameDefProc(hdr, msg, out);
-}
-
 u32 RatingFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
     constexpr u32 FILE_BORDER = 134710;
     if (hdr->msgId == FRAME_MSG_DRAW) {
@@ -170,7 +160,7 @@ class CFrLogin : public CUiCtlInstance {
         CtlBtnSetChecked(hideId, PrefGetFlag(PREF_FLAG_AUTO_HIDE_UI));
         OpenDialog(DLG_LOGIN);
         FrameSetLayer(ActAddBtn(m_frameId, CHILD_BTN_OPTIONS, 1345, u"OptionsBtn", CTL_BTN_STYLE_NO_BOX), 1);
-        FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_BOTTOM_BAR, BottomBarProc, {}, u"BottomBar"), -1);
+        FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_BOTTOM_BAR, ActBottomBarProc, {}, u"BottomBar"), -1);
 
         m_localeTerritory = std::max(OsLocaleGetRegion(), 0);
         FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);

@@ -15,6 +15,7 @@
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlUrl.h"
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiError.h"
@@ -119,6 +120,15 @@ FrameId ActAddPicture(FrameId parentId, i32 code, const char16_t* name, u32 file
     const FrameId id = FrameCreate(parentId, 0, code, CtlImgProc, &image, name);
     HandleClose(material);
     return id;
+}
+
+u32 ActBottomBarProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId == FRAME_MSG_CREATE) FrameSetMouseFlags(hdr->frameId, 0, FRAME_ALL_FLAGS);
+    if (hdr->msgId == FRAME_MSG_DRAW) {
+        const auto& draw = *static_cast<const FrameMsgDraw*>(msg);
+        if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) UiArtAddBanner(hdr->frameId, draw.size, FRAME_BACKGROUND_LAYER);
+    }
+    return FrameDefProc(hdr, msg, out);
 }
 
 const char16_t* ActGetShownName(const char16_t* accountName) {

@@ -80,5 +80,6 @@ FrameId ActAddLink(FrameId parentId, i32 code, u32 textId, const char16_t* name)
 FrameId ActAddSupportLink(FrameId parentId, i32 code);
 // The upper left part of a picture.
 FrameId ActAddPicture(FrameId parentId, i32 code, const char16_t* name, u32 fileId, Coord2u fileDims, Coord2u dims);
+u32 ActBottomBarProc(const FrameHdr* hdr, const void* msg, void* out);  // lies behind the buttons of a screen
 // Whoever hides the account's name sees asterisks where it would stand.
 const char16_t* ActGetShownName(const char16_t* accountName);

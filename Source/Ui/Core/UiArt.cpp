@@ -166,7 +166,7 @@ u32 UiArtPanelProc(const FrameHdr* hdr, const void* msg, void* out) {
     switch (hdr->msgId) {
         case FRAME_MSG_GET_INSETS:
             *static_cast<Rect4f*>(out) = {8, 14, 16, 10};
-            break;
+            return 0;
         case FRAME_MSG_HIT_TEST_FRAME:
             return 0;
         case FRAME_MSG_DRAW: {

@@ -7,6 +7,7 @@
 #include "Setup/OsPatch.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
+#include "Ui/Account/ActScreens.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiApi.h"
 
@@ -86,6 +87,16 @@ u32 UiErrorRestartProc(const FrameHdr* hdr, const void* msg, void*) {
     return 0;
 }
 
+// The account server doesn't know the login any more.
+u32 UiErrorReauthProc(const FrameHdr* hdr, const void* msg, void*) {
+    if (hdr->msgId == FRAME_MSG_CREATE)
+        FrameSubclass(FrameCreate(hdr->frameId, 0, CHILD_BOX, ActDlgAuthProc), UiCtlDlgProc);
+    if (hdr->msgId != FRAME_MSG_NOTIFY) return 0;
+    if (NotifyOf(msg) == ACT_AUTH_NOTIFY_DONE) Close(hdr->frameId, UI_ERROR_NOTIFY_ACCEPTED);
+    if (NotifyOf(msg) == ACT_AUTH_NOTIFY_CANCELLED) Close(hdr->frameId, UI_ERROR_NOTIFY_CLOSED);
+    return 0;
+}
+
 const char16_t* AddCode(const char16_t* codedText, u32 errorCode) {
     char16_t code[16];
     StrPrintf(code, u"%03d", errorCode);
@@ -109,8 +120,13 @@ FrameId UiErrorShowText(FrameId parentId, i32 childCode, const char16_t* codedTe
     return FrameCreate(parentId, styles, childCode, UiErrorDlgProc, codedText);
 }
 
+FrameId UiErrorShowReauth(FrameId parentId, i32 childCode) {
+    return FrameCreate(parentId, BOX_STYLES, childCode, UiErrorReauthProc);
+}
+
 FrameId UiErrorShowCode(FrameId parentId, i32 childCode, const char16_t* codedText, u32 errorCode) {
     constexpr u32 ERROR_LONG_TEXT = 227;
+    if (errorCode == NET_ERR_LOGIN_AGAIN) return UiErrorShowReauth(parentId, childCode);
     if (errorCode != ERROR_CONFIRM) codedText = AddCode(codedText, errorCode);
     return Show(parentId, childCode, BOX_STYLES | (errorCode == ERROR_LONG_TEXT ? STYLE_LARGE : 0), codedText,
                 errorCode);

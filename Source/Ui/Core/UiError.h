@@ -33,6 +33,8 @@ FrameId UiErrorShowCodeOnly(FrameId parentId, i32 childCode, u32 errorCode);
 FrameId UiErrorShowCodeNamed(FrameId parentId, i32 childCode, u32 errorCode, const char16_t* name);
 FrameId UiErrorShowCode(FrameId parentId, i32 childCode, const char16_t* codedText, u32 errorCode);
 FrameId UiErrorShowText(FrameId parentId, i32 childCode, const char16_t* codedText, bool isWide, bool flag);
+// Asks for the password, as the others do for NET_ERR_LOGIN_AGAIN: accepted once the player is logged in again.
+FrameId UiErrorShowReauth(FrameId parentId, i32 childCode);
 
 // The texts alone, coded and valid until the end of the frame.
 const char16_t* UiErrorGetText(u32 netEvent, const UiNetError& error, u32* errorCode);

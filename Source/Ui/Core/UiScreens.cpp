@@ -11,9 +11,9 @@ FrameMsgProc s_procs[UI_SCREENS] = {
 
     nullptr,  // UI_SCREEN_CHAR_SELECT
 
-    nullptr,  // UI_SCREEN_ACCOUNT_CREATE
+    ActCreateProc,  // UI_SCREEN_ACCOUNT_CREATE
 
-    nullptr,  // UI_SCREEN_ACCOUNT_EDIT
+    ActEditProc,  // UI_SCREEN_ACCOUNT_EDIT
 
     nullptr,  // UI_SCREEN_CHAR_CREATE
 
@@ -21,7 +21,7 @@ FrameMsgProc s_procs[UI_SCREENS] = {
 
     nullptr,  // UI_SCREEN_GAME_VIEW
 
-    nullptr,  // UI_SCREEN_CONCISE_SKILLS
+    DlgConciseSkillsProc,  // UI_SCREEN_CONCISE_SKILLS
 };
 
 }  // namespace
