@@ -4,6 +4,7 @@
 #include "Base/Log.h"
 #include "Base/Prop.h"
 #include "Event/Event.h"
+#include "Graphics/GrDevice.h"
 #include "Map/CubeMap.h"
 #include "Map/MapData.h"
 #include "Map/MapInternal.h"
@@ -168,6 +169,12 @@ u32 MapGetPref(u32 pref) {
     return pref == MAP_PREF_VIS_DEBUG     ? s_prefs.visDebug
            : pref == MAP_PREF_REFLECTIONS ? TrnPrefsGetReflections()
                                           : TrnPrefsGetTexQuality();
+}
+
+bool MapCanUsePrograms() {
+    constexpr u32 NEEDED = GR_CAPS_PIXEL_SHADER_2_0 | GR_CAPS_VERTEX_SHADER_2;
+    return GrDeviceExists() && (GrDeviceGetMetric({}, GR_METRIC_CAPS) & NEEDED) == NEEDED &&
+           GrDeviceGetMetric({}, GR_METRIC_SHADER_QUALITY);
 }
 
 void MapApplyTexturePrefs() {

@@ -50,6 +50,10 @@ struct CMap {
 
 CMap* MapGet();  // of this property context, or null
 
+// Whether materials with programs of shader model 2 are drawn. The player can switch them off at any time, and then
+// GrDeviceValidateMaterial takes them still, but shows nothing but their textures.
+bool MapCanUsePrograms();
+
 // ---- Chunk kinds ----
 enum EMapChunk : u32 {
     MAP_CHUNK_HEADER = 0,

@@ -95,7 +95,9 @@ TEST_F(TerrainLook, NearAndDistantLandLookAlike) {
 }
 
 TEST_F(TerrainLook, DoesWithoutPrograms) {
-    m_land->tex.programs = TrnTex::PROGRAMS_REFUSED;
+    Look(2, TRN_DISPLAY_LIT);
+    GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_SHADER_QUALITY, 0);  // the player switches them off
+    ASSERT_TRUE(GrDeviceValidate({}));
     Look(2, TRN_DISPLAY_LIT);
     EXPECT_TRUE(m_device.LooksLike("LandWithoutPrograms"));
 }

@@ -1,14 +1,7 @@
-#include "Graphics/GrDevice.h"
 #include "Graphics/GrGeoset.h"
 #include "Map/Environment/EnvInternal.h"
 
-// What sky, clouds and water share to draw themselves.
-
-bool EnvCanUsePrograms() {
-    constexpr u32 NEEDED = GR_CAPS_PIXEL_SHADER_2_0 | GR_CAPS_VERTEX_SHADER_2;
-    return (GrDeviceGetMetric({}, GR_METRIC_CAPS) & NEEDED) == NEEDED &&
-           GrDeviceGetMetric({}, GR_METRIC_SHADER_QUALITY);
-}
+// Shapes that sky, clouds and water share.
 
 void EnvAddTriangle(std::vector<u16>* indices, u32 a, u32 b, u32 c) {
     for (const u32 index : {a, b, c})

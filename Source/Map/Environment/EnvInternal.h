@@ -165,8 +165,6 @@ private:
 };
 
 // ---- Drawing ----
-bool EnvCanUsePrograms();  // on the graphics card
-
 // Geometry of sky and clouds: rings of vertices, the first and the last of each at the same place.
 struct EnvVertex {
     Coord3f position;

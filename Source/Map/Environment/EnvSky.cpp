@@ -8,6 +8,7 @@
 #include "Graphics/GrTransform.h"
 #include "Image/GrImage.h"
 #include "Map/Environment/EnvInternal.h"
+#include "Map/MapInternal.h"
 
 // A dome around the viewer: the sky itself, clouds that drift over it, and on a second dome clouds below it. Towards
 // the horizon it fades into the haze. The skies of two environments mix.
@@ -270,7 +271,7 @@ void CEnvSky::BuildSun(const EnvSettings& settings) {
 // ---- Each frame ----
 
 void CEnvSky::Update(f32 seconds, const EnvSettings& previous, const EnvSettings& settings) {
-    const bool isNew = !m_isCreated, usesPrograms = EnvCanUsePrograms();
+    const bool isNew = !m_isCreated, usesPrograms = MapCanUsePrograms();
     if (isNew || usesPrograms != m_usesPrograms) {
         m_usesPrograms = usesPrograms;
         Create();

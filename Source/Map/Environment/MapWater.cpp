@@ -11,6 +11,7 @@
 #include "Graphics/GrTransform.h"
 #include "Map/Environment/EnvInternal.h"
 #include "Map/Environment/MapWaterInternal.h"
+#include "Map/MapInternal.h"
 
 namespace {
 
@@ -88,7 +89,7 @@ struct CMapWater {
 bool CMapWater::IsAllowed(u32 wanted) const {
     if (wanted == WATER_PLAIN) return true;
     if (isRefused[wanted] || !(GrDeviceGetMetric({}, GR_METRIC_CAPS) & GR_CAPS_RENDER_TARGETS)) return false;
-    return wanted < WATER_PROGRAM || EnvCanUsePrograms();
+    return wanted < WATER_PROGRAM || MapCanUsePrograms();
 }
 
 bool CMapWater::Build(u32 wanted) {

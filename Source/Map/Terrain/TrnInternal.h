@@ -7,6 +7,7 @@
 #include "Base/ByteReader.h"
 #include "Base/Prop.h"
 #include "Base/Time.h"
+#include "Map/MapInternal.h"
 #include "Map/MapIter.h"
 #include "Map/Terrain/TrnApi.h"
 #include "Map/Terrain/TrnBlock.h"
@@ -192,7 +193,7 @@ struct TrnTex {
     TArray<u16> tileColors;
     TrnTexAtlas atlas;
     f32 shinyNormalScale = 1, shinyHeight = 0, shinyScale = 0, shinyStrength = 0;
-    enum { PROGRAMS_UNTRIED, PROGRAMS_TAKEN, PROGRAMS_REFUSED } programs = PROGRAMS_UNTRIED;  // by the device
+    bool usesPrograms = MapCanUsePrograms();
 
     // Of the chunk that is being textured.
     CRandom random;  // chooses among the variations of a texture, the same for each chunk every time
@@ -326,6 +327,7 @@ void TrnTexSeed(TrnTex& tex, Coord2u chunk);
 
 // ---- TrnTexMaterial.cpp ----
 HGrMaterial TrnTexCreateMaterial(CTerrain& terrain, const CTrnChunk& chunk, HGrTexture color, HGrTexture light);
+void TrnTexCheckPrograms(CTerrain& terrain);  // the player can switch them off
 
 // ---- TrnTexLight.cpp ----
 // How much light the ground's slope gets from along (x, 0, z). Both grids lie chunk after chunk.

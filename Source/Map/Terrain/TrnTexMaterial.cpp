@@ -1,6 +1,5 @@
 #include <array>
 
-#include "Graphics/GrDevice.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrMaterialData.h"
 #include "Graphics/GrProgramText.h"
@@ -134,13 +133,13 @@ HGrMaterial TrnTexCreateMaterial(CTerrain& terrain, const CTrnChunk& chunk, HGrT
         textures[3] = tex.shinyTexture;
     }
     const u32 textureCount = look.shine == SHINE_NONE ? 2 : look.shine == SHINE_SMOOTH ? 3 : 4;
-    if (tex.programs != TrnTex::PROGRAMS_REFUSED) {
-        const HGrMaterial material =
-            GrMaterialCreateFromData(GetData(look), std::span(textures).first(textureCount), {}, 0);
-        if (tex.programs == TrnTex::PROGRAMS_UNTRIED)
-            tex.programs = GrDeviceValidateMaterial({}, material) ? TrnTex::PROGRAMS_TAKEN : TrnTex::PROGRAMS_REFUSED;
-        if (tex.programs == TrnTex::PROGRAMS_TAKEN) return material;
-        HandleClose(material);
-    }
+    if (tex.usesPrograms)
+        return GrMaterialCreateFromData(GetData(look), std::span(textures).first(textureCount), {}, 0);
     return CreateLayers(tex, isDetailed, ground, light, GR_TEXOP_BLEND, CLAMPED);
+}
+
+void TrnTexCheckPrograms(CTerrain& terrain) {
+    const bool canUse = MapCanUsePrograms();
+    if (std::exchange(terrain.tex.usesPrograms, canUse) != canUse)
+        TrnRefreshRect(terrain, terrain.update.active, TRN_REFRESH_TEXTURE);
 }
