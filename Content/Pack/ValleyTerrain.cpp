@@ -174,11 +174,11 @@ public:
         m_highest = std::ranges::max(m_heights);
     }
 
-    bool IsShadowed(Coord2f at) const {  // the sun stands in the south-west, 35 degrees high; far hills don.t count
+    bool IsShadowed(Coord2f at) const {  // the sun of maps is in the west; far hills don't count
         constexpr f32 RISE = 0.7f;
         const f32 start = GetHeight(at) + 3;
         for (f32 way = 30; way < 1500 && start + RISE * way < m_highest; way += 45)
-            if (GetHeight({at.x - 0.8f * way, at.y - 0.6f * way}) > start + RISE * way) return true;
+            if (GetHeight({at.x - way, at.y}) > start + RISE * way) return true;
         return false;
     }
 
