@@ -14,9 +14,11 @@
 // The owner keeps a list of its triggers, and cancels them when it goes.
 
 enum ETriggerType : u32 {  // characters have more
+    TRIGGER_TYPE_GADGET_OPENED = 0,
     TRIGGER_TYPE_GHOST_DESTROY_FINAL = 11,
     TRIGGER_TYPE_GHOST_DESTROY_START = 12,
     TRIGGER_TYPE_SEQUENCE_CHANGE = 17,
+    TRIGGER_TYPE_ITEM_DROPPED = 20,
 };
 
 struct EffectChar {

@@ -36,6 +36,7 @@
 #include "Ui/Loading/LdFrame.h"
 #include "Ui/Pregame/UiPregame.h"
 #include "Ui/Pregame/UiReconnect.h"
+#include "View/AvApi.h"
 #include "View/CpsApi.h"
 
 // The Game frame shows the screens of the game one after the other, as the servers and the player want it, and tells
@@ -249,6 +250,7 @@ void OnMapLoad(UiMsgMapLoad& load) {
     FrameUnsubscribeMsg(s_frameId, FRAME_MSG_UPDATE);
     DownloadSetMode(DOWNLOAD_MODE_MAP);
     SndStopAll(500);
+    AvShutdown();  // the views of the old map
     load.isCreated = MapOpenOrCreate(load.fileName);
     if (!load.isCreated) return;
     s_missionConnectFlags = load.connectFlags;
@@ -257,6 +259,7 @@ void OnMapLoad(UiMsgMapLoad& load) {
     SndSetValue(SOUND_VALUE_MAP, static_cast<i32>(load.mapId));
     SndSetMusicState(load.mapType == MISSION_MAP_OUTPOST, 0);
     AgWorldSetBounds(MapGetRect());
+    AvStartup();
 }
 
 // The next journey to a town prefers its districts.
@@ -302,6 +305,7 @@ void OnAgentInit() {
 void UiGameEnd() {
     if (!(s_flags & GAME_CREATION) && !Ask(UI_MSG_CHAR_CREATE_QUERY_CANCELLED)) UiGameSendCharacterSummary(MISSIONS, 0);
     CpsSetControlledPlayer({});
+    AvShutdown();
     if (MapIsCreated()) MapDestroy();
     GrFontReleaseCaches();
 }

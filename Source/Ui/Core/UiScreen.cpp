@@ -14,6 +14,7 @@
 #include "Model/MdlApi.h"
 #include "Settings/Param.h"
 #include "Setup/InInstall.h"
+#include "View/AvApi.h"
 
 namespace {
 
@@ -27,13 +28,13 @@ struct Detail {
     u32 texture;
     u32 terrain;
     u32 reflections;
+    u32 shadows;
 };
-constexpr Detail BEST = {0, 3, 3};
 Detail s_detail;  // while the screenshot is taken: the player's own
 
 Detail GetDetail() {
     return {GrDeviceGetMetric({}, GR_METRIC_TEXTURE_DETAIL), MapGetPref(MAP_PREF_TEX_QUALITY),
-            MapGetPref(MAP_PREF_REFLECTIONS)};
+            MapGetPref(MAP_PREF_REFLECTIONS), AvGetPrefValue(AV_PREF_SHADOWS)};
 }
 
 void SetDetail(const Detail& detail) {
@@ -41,6 +42,7 @@ void SetDetail(const Detail& detail) {
         GrDeviceSetModeMetric({}, mode, GR_METRIC_TEXTURE_DETAIL, detail.texture);
     MapSetPref(MAP_PREF_TEX_QUALITY, detail.terrain);
     MapSetPref(MAP_PREF_REFLECTIONS, detail.reflections);
+    AvSetPrefValue(AV_PREF_SHADOWS, detail.shadows);
     MapApplyTexturePrefs();
 }
 
@@ -82,11 +84,12 @@ void UiScreenBegin(bool keepUi) {
     if (!keepUi) {
         s_isUiHidden = true;
         FrameShowCachedFrames(false);
+        AvHideLabels();
     }
     FrameShowCursor(false);
     ModelSuspendImpostors(true);
     s_detail = GetDetail();
-    SetDetail(BEST);
+    SetDetail({.texture = 0, .terrain = 3, .reflections = 3, .shadows = std::max(s_detail.shadows, 3u)});
 }
 
 void UiScreenComplete() {
@@ -99,7 +102,10 @@ void UiScreenComplete() {
     else
         LogMsg(LOG_ERROR, "The screenshot can't be written: %s", path);
 
-    if (std::exchange(s_isUiHidden, false)) FrameShowCachedFrames(true);
+    if (std::exchange(s_isUiHidden, false)) {
+        FrameShowCachedFrames(true);
+        AvShowLabels();
+    }
     FrameShowCursor(true);
     ModelSuspendImpostors(false);
     SetDetail(s_detail);

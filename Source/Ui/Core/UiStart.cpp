@@ -28,6 +28,7 @@
 #include "Ui/Core/UiLanguage.h"
 #include "Ui/Core/UiRoot.h"
 #include "Ui/Core/UiStartInternal.h"
+#include "View/AvApi.h"
 
 // Start and end of the interface.
 
@@ -133,6 +134,7 @@ void ApplySettings() {
     MapSetPref(MAP_PREF_TEX_QUALITY, s_login.terrainQuality);
     MapSetPref(MAP_PREF_FULL_DETAIL, s_login.isInFullDetail);
     MapApplyTexturePrefs();
+    AvSetPrefValue(AV_PREF_SHADOWS, s_login.shadowQuality);
     ApplySoundSettings();
     for (const u32 mode : {GR_MODE_WINDOWED, GR_MODE_FULL_SCREEN})
         GrDeviceSetModeMetric({}, mode, GR_METRIC_TEXTURE_DETAIL, s_login.textureLod);
@@ -173,7 +175,10 @@ bool UiInitialize(const LoginBlock& login) {
     const bool isSteamDeck = GcPlatformIsSteamDeck();
     FrameSetTextSize(isSteamDeck);
     FrameSetResolutionStep(UiGetInterfaceSize());
-    if (ParamGetFlag(PARAM_NOUI)) FrameShowCachedFrames(false);
+    if (ParamGetFlag(PARAM_NOUI)) {
+        FrameShowCachedFrames(false);
+        AvHideLabels();
+    }
     FrameSetKeyRemap(PrefGetKeys());
     UiGamepadStart();
     ApplySettings();

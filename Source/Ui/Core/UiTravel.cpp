@@ -14,6 +14,7 @@
 #include "Ui/Character/UiChSummary.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiGameInternal.h"
+#include "View/AvApi.h"
 #include "View/CpsApi.h"
 
 namespace {
@@ -138,8 +139,10 @@ void UiGameSendCharacterSummary(u32 mapId, u32 locationWord) {
         if (!CpsIsItemComposite(item.compositeId)) ASSERT_FAIL("Character summary item invalid");
         next.items[next.itemCount] = {item.compositeId, item.dyeColor, item.dye};
     }
-    if (const CharPlayerData* player = CharCliPlayerGetData(MissionCliGetPlayerId()))
-        next.secondaryProfession = player->secondary;
+    if (const u32 agentId = CharCliGetPlayerAgent(); AvValidate(agentId)) {
+        u32 primary;
+        AvGetProfessions(agentId, &primary, &next.secondaryProfession);
+    }
     next.chapter = CharCliGetChapter();
     next.level = CharCliGetStat(CHAR_STAT_LEVEL);
     next.isPvp = CharCliIsPvpCharacter();

@@ -1,0 +1,136 @@
+#include "View/AvGadget.h"
+
+#include <cmath>
+
+#include "Game/Gadget/GadgetCli.h"
+#include "Game/Mission/MsCliMatch.h"
+#include "Graphics/GrModel.h"
+#include "Graphics/GrTexture.h"
+#include "Text/ConstColor.h"
+#include "Text/ConstFile.h"
+#include "View/AvItem.h"
+#include "View/AvSeq.h"
+#include "View/CpsApi.h"
+
+namespace {
+
+constexpr u32 SEQUENCE_IDLE = 921722417;
+constexpr u32 SEQUENCE_OPEN = 904310313;
+constexpr u32 EVENT_DONE = 1;
+constexpr u32 FLAG_DISABLED = AV_FLAG_STATE_3;
+
+u32 GetPlayMode(u32 flags, u32 animated) {
+    const u32 once = flags & CAvGadget::PLAY_LOOPED ? 0 : u32{MODEL_PLAY_ONCE};
+    return once | (flags & animated ? 0 : MODEL_PLAY_AT_END | MODEL_PLAY_NO_BLEND);
+}
+
+// The texture that shows whose it is.
+u32 FindTeamTexture(HModel model, HGrTexture* texture) {
+    for (const u32 blitId : {2u, 1u}) {
+        HGrTexture base;
+        ModelGetTexture(model, blitId, texture, &base);
+        HandleCloseSafe(base);
+        if (*texture) return blitId;
+    }
+    return 0;
+}
+
+}  // namespace
+
+CAvGadget::CAvGadget(u32 agentId, u32 kind) : CAvAgent(agentId, AV_TYPE_GADGET) {
+    const GadgetKind& data = *GadgetCliGetKind(kind);
+    m_kindFlags = data.flags;
+    constexpr u32 NORMAL = 100;
+    const HModel model = ModelCreate(ConstFileName(data.modelFileId), GetPosition(), MODEL_CREATE_NO_IMPOSTOR);
+    if (data.scale != NORMAL) ModelSetScale(model, static_cast<f32>(data.scale) * 0.01f);
+    SetScale(static_cast<f32>(data.scale) * 0.01f, false);
+    SetModel(model);
+    ModelSetRenderGroup(model, GR_MODEL_IMPOSTOR);
+    ModelPlaySequence(model, SEQUENCE_IDLE, MODEL_PLAY_AT_END | MODEL_PLAY_NO_BLEND | MODEL_PLAY_ONCE);
+    HandleClose(model);
+}
+
+CAvGadget::~CAvGadget() {
+    m_triggers.UnlinkAll();
+}
+
+void CAvGadget::Shutdown() {
+    while (CTrigger* const trigger = m_triggers.Head())
+        TriggerFire(trigger);  // what waits in it must not stay hidden
+}
+
+void CAvGadget::PlayIdle(u32 flags) {
+    u32 index = AvSeqPickVariant(GetModel(), SEQUENCE_IDLE, 0);
+    if (index == AV_SEQ_NONE) index = AvSeqPickVariant(GetModel(), 0, 0);
+    if (index != AV_SEQ_NONE) ModelPlaySequenceIndex(GetModel(), index, GetPlayMode(flags, PLAY_CLOSING));
+}
+
+void CAvGadget::PlayOpen(u32 flags) {
+    const u32 index = AvSeqPickVariant(GetModel(), SEQUENCE_OPEN, 0);
+    if (index != AV_SEQ_NONE) ModelPlaySequenceIndex(GetModel(), index, GetPlayMode(flags, PLAY_OPENING));
+    const f32 time = AvSeqGetEventTime(GetModel(), index, EVENT_DONE);
+    m_triggers.Link(
+        TriggerAddForAgent(TRIGGER_TYPE_GADGET_OPENED, std::isfinite(time) ? time : 0, SEQUENCE_OPEN, 0, GetId()));
+}
+
+void CAvGadget::OnTrigger(CTrigger* trigger) {
+    if (trigger->GetType() == TRIGGER_TYPE_GADGET_OPENED) ItemsOpened(GetId());
+}
+
+void CAvGadget::SetDye(u32 colorId) {
+    HGrTexture texture;
+    const u32 blitId = FindTeamTexture(GetModel(), &texture);
+    if (!blitId) return;
+    ModelRestoreTexture(GetModel(), blitId);
+    if (colorId) {
+        const ConstColorInfo& color = ConstColorGetTeamInfo(colorId);
+        GrTextureAdjustColor(texture, color.brightness, color.contrast, color.hue, color.saturation, color.value);
+    }
+    HandleClose(texture);
+}
+
+void CAvGadget::SetTeamColours(u32 teamToken) {
+    constexpr u32 TABARD_TEXTURE = 2;
+    const u32 party = MissionCliFindTeamParty(teamToken, 0);
+    if (!party) return;  // it belongs to nobody who plays here
+    const u32 colorId = MissionCliGetPartyColor(party);
+    const GuildTabard* const tabard = MissionCliGetPartyTabard(party);
+    HGrTexture texture;
+    if (FindTeamTexture(GetModel(), &texture) != TABARD_TEXTURE || !tabard) {
+        HandleCloseSafe(texture);
+        return SetDye(colorId);
+    }
+    ModelRestoreTexture(GetModel(), TABARD_TEXTURE);
+    CpsPaintTabard(texture, CPS_RESOLUTION_FULL, colorId, tabard);
+    HandleClose(texture);
+}
+
+void CAvGadget::SetDisabled(bool on) {
+    SetFlags(FLAG_DISABLED, on);
+    if (!on) return;
+    SetSecondMark(false);
+    SetLabelForced(false);
+}
+
+bool CAvGadget::GetSelectionArt(u32 variant, GrColor* color) {
+    *color = variant ? 0xFF00FF00 : 0x6000FF00;
+    return true;
+}
+
+void CAvGadget::GetLabels(AvLabel* label, AvLabel* target) {
+    *label = {.text = GadgetCliGetName(GetId()), .color = 0xFFFFFF00, .nearColor = 0xC0FFFF00};
+    if (target) *target = {};
+}
+
+bool CAvGadget::MatchFilter(u32 mask, f32* weight) {
+    return CAvAgent::MatchFilter(mask, weight) && m_kindFlags & GADGET_SELECTABLE && !TestFlags(FLAG_DISABLED);
+}
+
+bool CAvGadget::Render(bool isHidden, f32 seconds, ModelList* models) {
+    if (isHidden) return false;
+    UpdateFade();
+    if (!GetShownAlpha()) return false;
+    ModelAnimate(GetModel(), seconds, models, 0);
+    m_flags |= AV_FLAG_MODEL_TESTS;
+    return true;
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include "View/AvAgent.h"
+
+// What can be seen of a gadget: a chest that opens, a lever, a machine that throws things.
+
+class CAvGadget final : public CAvAgent {
+public:
+    CAvGadget(u32 agentId, u32 kind);
+    ~CAvGadget() override;
+
+    bool GetSelectionArt(u32 variant, GrColor* color) override;
+    void GetLabels(AvLabel* label, AvLabel* target) override;
+    void Shutdown() override;
+    bool Render(bool isHidden, f32 seconds, ModelList* models) override;
+    bool MatchFilter(u32 mask, f32* weight) override;
+    void OnTrigger(CTrigger* trigger) override;
+
+    enum EPlay : u32 { PLAY_OPENING = 0x2, PLAY_CLOSING = 0x4, PLAY_LOOPED = 0x8 };  // else it has happened already
+    void PlayIdle(u32 flags);
+    void PlayOpen(u32 flags);
+    void SetDye(u32 colorId);  // of teams, 0: its own colours
+    void SetTeamColours(u32 teamToken);
+    void SetDisabled(bool on);
+    u32 GetKindFlags() const { return m_kindFlags; }
+
+private:
+    u32 m_kindFlags;
+    TList<CTrigger> m_triggers{&CTrigger::ownerLink};
+};

@@ -1,0 +1,310 @@
+#include "View/AvHooks.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "Base/Log.h"
+#include "Frame/FrApi.h"
+#include "Game/Char/CharCli.h"
+#include "Game/Char/CharHooks.h"
+#include "Game/Cinematic/CinematicCli.h"
+#include "Game/Gadget/GadgetCli.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/UiMsg.h"
+#include "Map/MapApi.h"
+#include "View/AvApi.h"
+#include "View/AvChar.h"
+#include "View/AvGadget.h"
+#include "View/AvItem.h"
+#include "View/AvManager.h"
+#include "View/AvMannequin.h"
+#include "View/AvMap.h"
+#include "View/AvSelect.h"
+
+// What is reported of a character goes into its data first; its view follows when the player shall see it.
+
+namespace {
+
+u32 ToWord(f32 value) {
+    return std::bit_cast<u32>(value);
+}
+
+AvCharData& GetData(u32 agentId) {
+    const u32 agent = agentId;
+    ASSERT(agent);
+    return *AvCharDataGet(agentId);
+}
+
+template <class... Args>
+void Post(u32 msgId, Args... args) {
+    const u32 msg[] = {args...};
+    FrameBroadcastMsg(msgId, msg);
+}
+
+// ---- Life ----
+
+void CreatePlayerChar(u32 agentId, u32 classId, u32 player) {
+    ManagerAddAgent(new CAvChar(agentId, classId, CharCliAgentGetAllegiance(agentId), player));
+    if (agentId == ManagerGetViewAgent()) ManagerFindChar(agentId)->SetFollowed(true);
+    AvSelectRestoreTarget(agentId);
+    FrameBroadcastMsg(UI_MSG_AGENT_VIEW_CREATED, agentId);
+}
+void CreateChar(u32 agentId, u32 classId) {
+    CreatePlayerChar(agentId, classId, 0);
+}
+void DestroyChar(u32 agentId) {
+    if (CAvChar* const character = ManagerFindChar(agentId)) ManagerRemoveAgent(character);
+    FrameBroadcastMsg(UI_MSG_AGENT_VIEW_DESTROYED, agentId);
+}
+
+// ---- Data of characters ----
+
+void SetGuild(u32 agentId, u32 guild) {
+    AvCharData& data = GetData(agentId);
+    if (data.guild == guild) return;
+    data.guild = static_cast<u16>(guild);
+    if (CAvChar* const character = ManagerFindChar(agentId)) character->RefreshTeamColor();
+}
+
+void SetTeamColour(u32 agentId, u32 color) {
+    AvCharData& data = GetData(agentId);
+    if (data.teamColor == color) return;
+    data.teamColor = static_cast<u8>(color);
+    if (CAvChar* const character = ManagerFindChar(agentId)) character->RefreshTeamColor();
+    AvSelectRefresh(agentId);
+}
+
+void SetLevel(u32 agentId, u32 level) {
+    const u8 byte = static_cast<u8>(std::min(level, AV_LEVEL_UNKNOWN));
+    GetData(agentId).level = byte;
+    if (CAvChar* const character = ManagerFindChar(agentId)) character->EditShownData().level = byte;
+    Post(UI_MSG_AGENT_LEVEL_CHANGED, agentId, level);
+}
+
+void LevelUp(u32 agentId, u32 level) {
+    CAvChar* const character = ManagerFindChar(agentId);
+    if (!character) return SetLevel(agentId, level);
+    GetData(agentId).level = static_cast<u8>(std::min(level, AV_LEVEL_UNKNOWN));
+    character->QueueEffect(AV_CHAR_EFFECT_LEVEL, {level});
+}
+
+void SetProfessions(u32 agentId, u32 primary, u32 secondary) {
+    const auto set = [&](AvCharData& data) {
+        data.primary = static_cast<u8>(primary);
+        data.secondary = static_cast<u8>(secondary);
+    };
+    set(GetData(agentId));
+    if (CAvChar* const character = ManagerFindChar(agentId)) set(character->EditShownData());
+    Post(UI_MSG_AGENT_PROFESSIONS_CHANGED, agentId, primary, secondary);
+}
+
+void SetPoseKind(u32 agentId, u32 pose) {
+    GetData(agentId).pose = static_cast<u8>(pose);
+    if (CAvChar* const character = ManagerFindChar(agentId)) character->EditShownData().pose = static_cast<u8>(pose);
+}
+
+// The change of a bar, as far as it wasn't empty or full already.
+void ChangeStat(u32 agentId, u32 stat, f32 amount) {
+    const f32 change = GetData(agentId).stats[stat].Predict(amount);
+    if (CAvChar* const character = ManagerFindChar(agentId))
+        character->QueueEffect(AV_CHAR_EFFECT_STAT_CHANGE, {stat, ToWord(change)});
+}
+void StatChange(u32 agentId, u32, u32 stat, f32 amount, u32, u32 flags) {
+    constexpr u32 QUIET = 0x1;
+    if (!(flags & QUIET)) ChangeStat(agentId, stat, amount);
+}
+void HealthChange(u32 agentId, u32, f32 amount, u32, u32 flags) {
+    constexpr u32 QUIET = 0x2;
+    if (!(flags & QUIET)) ChangeStat(agentId, AV_CHAR_STAT_HEALTH, amount);
+}
+
+void SetStatValue(u32 agentId, u32 stat, f32 value, f32 rate) {
+    AvCharStat& entry = GetData(agentId).stats[stat];
+    entry.value = value;
+    entry.valueRate = rate;
+    if (CAvChar* const character = ManagerFindChar(agentId))
+        character->QueueEffect(AV_CHAR_EFFECT_STAT_VALUE, {stat, ToWord(value), ToWord(rate)});
+}
+
+void SetStatFraction(u32 agentId, u32 stat, f32 fraction) {
+    GetData(agentId).stats[stat].predicted = fraction;
+    if (CAvChar* const character = ManagerFindChar(agentId))
+        character->EditShownData().stats[stat].predicted = fraction;
+}
+
+void SetStatMax(u32 agentId, u32 stat, u32 maximum) {
+    AvCharData& data = GetData(agentId);
+    CAvChar* const character = ManagerFindChar(agentId);
+    if (!character || data.IsDead())
+        data.stats[stat].maximum = maximum;
+    else
+        data.stats[stat].SetMaximum(maximum);
+    if (!character) return;
+    u32& shown = character->EditShownData().stats[stat].maximum;
+    if (!shown) shown = maximum;
+    if (AvMapGetMode() == MISSION_MAP_OUTPOST) data.stats[stat].predicted = 1;
+    character->QueueEffect(AV_CHAR_EFFECT_STAT_MAXIMUM, {stat, maximum});
+}
+
+void SetStatRate(u32 agentId, u32 stat, f32 rate) {
+    GetData(agentId).stats[stat].predictedRate = rate;
+    if (CAvChar* const character = ManagerFindChar(agentId))
+        character->QueueEffect(AV_CHAR_EFFECT_STAT_RATE, {stat, ToWord(rate)});
+}
+
+void SetStatus(u32 agentId, u32 status) {
+    AvCharData& data = GetData(agentId);
+    const u32 changed = std::exchange(data.status, status) ^ status;
+    if (data.IsDead() && changed & CHAR_STATUS_DEAD) data.Empty();
+    if (CAvChar* const character = ManagerFindChar(agentId))
+        character->QueueEffect(AV_CHAR_EFFECT_STATUS, {status});
+    else if (changed & AV_CHAR_STATUS_REPORTED)
+        Post(UI_MSG_CHAR_FLAGS_CHANGED, agentId, status & AV_CHAR_STATUS_REPORTED, changed & AV_CHAR_STATUS_REPORTED);
+}
+
+// ---- Looks of characters ----
+
+template <auto Function, class... Args>
+void CallChar(u32 agentId, Args... args) {
+    if (CAvChar* const character = ManagerFindChar(agentId)) (character->*Function)(args...);
+}
+
+void Equip(u32 agentId, u32 slot, u32 itemId) {
+    if (slot < CPS_EQUIP_SLOTS) CallChar<&CAvChar::SetSlotItem>(agentId, slot, itemId);
+}
+void Unequip(u32 agentId, u32 slot) {
+    Equip(agentId, slot, 0);
+}
+
+void SetHooks(CharHooks& hooks) {
+    hooks.createChar = CreateChar;
+    hooks.createPlayerChar = CreatePlayerChar;
+    hooks.destroyChar = DestroyChar;
+    hooks.setViewAgent = AvSetViewAgent;
+    hooks.setViewMarker = AvSetViewMarker;
+    hooks.isCinematic = AvIsCinematic;
+    hooks.getManualTarget = AvGetManualTarget;
+
+    hooks.setGuild = SetGuild;
+    hooks.setTeamColour = SetTeamColour;
+    hooks.setLevel = SetLevel;
+    hooks.levelUp = LevelUp;
+    hooks.setProfessions = SetProfessions;
+    hooks.setPoseKind = SetPoseKind;
+    hooks.setAlphaTarget = CallChar<&CAvChar::SetAlphaTarget, f32, u32>;
+    hooks.setStatus = hooks.setStatus2 = SetStatus;
+    hooks.setAttackSpeed = CallChar<&CAvChar::SetAttackSpeed, f32, f32>;
+    hooks.charSetAllegiance = +[](u32 agentId, u32 allegiance) {
+        if (CAvChar* const character = ManagerFindChar(agentId))
+            character->QueueEffect(AV_CHAR_EFFECT_ALLEGIANCE, {allegiance});
+    };
+    hooks.charRefreshParty = CallChar<&CAvChar::RefreshParty>;
+    hooks.charSetComboState = +[](u32 agentId, u32 state) {
+        if (CAvChar* const character = ManagerFindChar(agentId))
+            character->QueueEffect(AV_CHAR_EFFECT_COMBO_STATE, {state});
+    };
+
+    hooks.setStatValue = SetStatValue;
+    hooks.setStatMax = SetStatMax;
+    hooks.setStatRate = SetStatRate;
+    hooks.setStatFraction = SetStatFraction;
+    hooks.statChange = StatChange;
+    hooks.healthChange = HealthChange;
+    hooks.energyChange = ChangeStat;
+
+    hooks.charEquip = Equip;
+    hooks.charUnequip = Unequip;
+    hooks.charRebuildModel = +[](u32 agentId, u32) { CallChar<&CAvChar::RebuildModel>(agentId); };
+    hooks.charTransform = CallChar<&CAvChar::Transform, u32>;
+    hooks.charRevert = CallChar<&CAvChar::Revert>;
+    hooks.charApplyNpcParts = CallChar<&CAvChar::ApplyNpcComposites>;
+
+    hooks.mannequinCreate =
+        +[](u32 index, u32 appearance, u32 count, const u32* composites, const u32* dyes, const u32* dyeIndexes) {
+            std::vector<CpsSummary::Item> items;
+            for (u32 i = 0; i < count; ++i)
+                items.push_back({composites[i], dyes[i], dyeIndexes[i]});
+            MannequinCreate(index, appearance, items);
+        };
+    hooks.mannequinDestroy = MannequinDestroy;
+    hooks.mannequinPlace = +[](u32 index, const AgentPoint& point, Coord2f facing) {
+        MannequinSetPlacement(index, AvMapGroundPoint({point.x, point.y}, point.plane), facing);
+    };
+}
+
+// ---- Gadgets ----
+
+template <auto Function, class... Args>
+void CallGadget(u32 agentId, Args... args) {
+    CAvGadget* const agent = ManagerFindGadget(agentId);
+    ASSERT(agent);
+    (agent->*Function)(args...);
+}
+
+void SetHooks(GadgetHooks& hooks) {
+    hooks.createGadget = +[](u32 agent, u32 kind) {
+        ASSERT(!ManagerFindAgent(agent));
+        ManagerAddAgent(new CAvGadget(agent, kind));
+    };
+    hooks.destroyGadget = +[](u32 agentId) {
+        if (CAvGadget* const gadget = ManagerFindGadget(agentId)) ManagerRemoveAgent(gadget);
+    };
+    hooks.gadgetPlayOpen = CallGadget<&CAvGadget::PlayOpen, u32>;
+    hooks.gadgetPlayIdle = CallGadget<&CAvGadget::PlayIdle, u32>;
+    hooks.gadgetSetDye = CallGadget<&CAvGadget::SetDye, u32>;
+    hooks.gadgetSetTeam = CallGadget<&CAvGadget::SetTeamColours, u32>;
+    hooks.gadgetSetDisabled = +[](u32 agentId, u32 on) { CallGadget<&CAvGadget::SetDisabled>(agentId, on != 0); };
+}
+
+// ---- Items ----
+
+template <auto Function, class... Args>
+void CallItem(u32 agentId, Args... args) {
+    if (CAvItem* const item = ManagerFindItem(agentId)) (item->*Function)(args...);
+}
+
+void CreateItem(u32 agentId, u32 itemId) {
+    if (CAvAgent* const old = ManagerFindAgent(agentId)) {
+        LogMsg(LOG_ERROR, "Agentview type %d replaced by item", u32{old->GetType()});
+        ManagerRemoveAgent(old);
+    }
+    ManagerAddAgent(new CAvItem(agentId, itemId));
+}
+
+void SetHooks(ItemHooks& hooks) {
+    hooks.createItem = CreateItem;
+    hooks.rebuildItem = CallItem<&CAvItem::Rebuild>;
+    hooks.destroyItem = CallItem<&CAvItem::RemoveUnlessPicked>;
+    hooks.itemExpectFrom = ItemWaitForSource;
+    hooks.setItemOwner = CallItem<&CAvItem::SetOwner, u32>;
+    hooks.itemPickedUp = +[](u32 agentId, u32 character) {
+        CallItem<&CAvItem::HoldForPickup>(agentId, character);
+        ItemsPickedUp(character);
+    };
+}
+
+}  // namespace
+
+void AvHooksSet() {
+    SetHooks(g_charHooks);
+    SetHooks(g_gadgetHooks);
+    SetHooks(g_itemHooks);
+    g_cinematicHooks.begin = +[] {
+        AvCinematicBegin();
+        MapBeginCinematic();
+    };
+    g_cinematicHooks.end = +[] {
+        MapEndCinematic();
+        AvCinematicEnd();
+    };
+}
+
+void AvHooksClear() {
+    g_charHooks = {};
+    g_gadgetHooks = {};
+    g_cinematicHooks = {};
+    const auto onItemChanged = g_itemHooks.onItemChanged;  // composites hear of items outside of maps, too
+    g_itemHooks = {};
+    g_itemHooks.onItemChanged = onItemChanged;
+}

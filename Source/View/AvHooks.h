@@ -1,0 +1,5 @@
+#pragma once
+
+// Leads what the state of the game reports to the agent views (View/AvHooks.cpp).
+void AvHooksSet();
+void AvHooksClear();

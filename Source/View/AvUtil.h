@@ -1,0 +1,16 @@
+#pragma once
+#include "Model/MdlApi.h"
+
+// Small questions about models and rays.
+
+bool AvUtilGetActionPoint(HModel model, u32 pointId, Coord3f* point);  // zero, and false, without one
+bool AvUtilGetActionPoints(HModel model, u32 pointId, std::span<Coord3f> points);
+f32 AvUtilGetSeqDuration(HModel model, u32 sequenceIndex);  // seconds; 1 for the index -1
+
+// A ray with a unit direction against an upright cylinder; a hit nearer than `distance` narrows it.
+struct AvCylinder {
+    Coord2f center;
+    f32 radius;
+    f32 top, bottom;  // top < bottom: z grows downwards
+};
+bool AvUtilRayCylinder(const AvCylinder& cylinder, const Coord3f& start, const Coord3f& direction, f32* distance);

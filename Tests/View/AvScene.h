@@ -1,0 +1,58 @@
+#pragma once
+#include "Content/World.h"
+#include "Game/CharRun.h"
+#include "Graphics/GrLight.h"
+#include "Graphics/GrModel.h"
+#include "Graphics/GrTransform.h"
+#include "Graphics/Picture.h"
+#include "Map/Environment/MapOverlay.h"
+#include "Map/MapApi.h"
+#include "Map/MapInternal.h"
+#include "Map/Terrain/TrnApi.h"
+#include "View/AvApi.h"
+#include "View/CpsApi.h"
+
+// The agents of a map as a server reports them, on the meadow of the sample world. Anna is agent 7, and the game view
+// follows her.
+class Views : public World {
+protected:
+    static constexpr Coord2u DIMS = {640, 320};
+    static constexpr Coord2f MEADOW = {7600, 4700};
+
+    Views() {
+        MapOpenOrCreate(ConstFileName(FILE_MAP));
+        AgWorldSetBounds(MapGetRect());
+        CpsStartup();
+        AvSetPrefValue(AV_PREF_SHADOWS, 3);
+        AvStartup();
+    }
+    ~Views() override {
+        AvShutdown();
+        CpsShutdown();
+        MapDestroy();
+        ModelShutdown();
+    }
+
+    void AddAnna() {
+        m_run.Receive(m_run.Player());
+        m_run.Receive(CharMsgOwn{.agentId = CCharRun::AGENT, .chapter = 1});
+        m_run.Receive(m_run.Professions(CCharRun::AGENT, 1, 3));
+        Add(CCharRun::AGENT, CHAR_CLASS_PLAYER + CCharRun::PLAYER, {});
+        m_run.Receive(CharMsgControl{.agentId = CCharRun::AGENT});
+    }
+    void Add(u32 agentId, u32 classId, Coord2f place, const char* team = "blue", f32 angle = -1.5f) {
+        AgentMsgCreate msg = m_run.Agent(agentId, classId, team);
+        msg.point[0] = MEADOW.x + place.x;
+        msg.point[1] = MEADOW.y + place.y;
+        msg.angle = angle;
+        m_run.Receive(msg);
+    }
+    // UI messages of the last call that name this agent first.
+    void Pass(f32 seconds) {
+        m_run.Pass(static_cast<u32>(seconds * 1000));
+        AvUpdate(seconds);
+    }
+
+    const CPictureDevice m_device{DIMS, "View"};
+    CCharRun m_run;
+};

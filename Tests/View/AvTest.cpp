@@ -1,0 +1,95 @@
+#include "View/AvScene.h"
+#include "View/AvUiMsg.h"
+
+namespace {
+
+constexpr u32 ANNA = CCharRun::AGENT, WOLF = 20, GUIDE = 21;
+constexpr u32 CLASS_WOLF = CHAR_CLASS_NPC + 1, CLASS_GUIDE = CHAR_CLASS_NPC + 2;
+
+class Agents : public Views {
+protected:
+    Agents() {
+        for (const u32 id : {CLASS_WOLF, CLASS_GUIDE}) {
+            CharMsgClass msg{.classId = id, .flags = CHAR_CLASS_MATCH_DEAD, .level = 3, .look = CHAR_CLASS_LOOK};
+            msg.modelFileId = FILE_PEOPLE + 30;
+            SetText(msg.name, 26000);
+            m_run.Receive(msg);
+        }
+    }
+    bool Told(u32 uiMsg) {
+        const MsgIds told = m_run.TakeUiMsgs();
+        return std::ranges::count(told, uiMsg) == 1;
+    }
+};
+
+}  // namespace
+
+TEST_F(Agents, ShowWhatWasReportedBeforeTheyCame) {
+    m_run.Receive(CharMsgVital{.agentId = WOLF, .stat = AV_CHAR_STAT_HEALTH, .maximum = 100, .fraction = 0.5f});
+    EXPECT_FALSE(AvFindChar(WOLF));
+    EXPECT_EQ(AvGetCharStatus(WOLF).maximum, 100u);
+    AddAnna();
+    Add(WOLF, CLASS_WOLF, {100, 0}, "wild");
+    EXPECT_TRUE(AvValidate(WOLF));
+    EXPECT_EQ(AvGetType(WOLF), AV_TYPE_CHAR);
+    EXPECT_FLOAT_EQ(AvGetCharStatus(WOLF).fraction, 0.5f);
+    EXPECT_EQ(AvGetLevel(WOLF), 3u);
+    EXPECT_EQ(AvGetAllegiance(WOLF), CHAR_ALLEGIANCE_ENEMY);
+    u32 primary, secondary;
+    AvGetProfessions(ANNA, &primary, &secondary);
+    EXPECT_EQ(primary, 1u);
+    EXPECT_EQ(secondary, 3u);
+
+    m_run.Receive(CharMsgStatus{.agentId = WOLF, .status = CHAR_STATUS_DEAD});
+    Pass(0.1f);
+    const AvStat dead = AvGetCharStatus(WOLF);
+    EXPECT_EQ(dead.fraction, 0);
+    EXPECT_EQ(dead.value, 1);
+    EXPECT_EQ(dead.status, CHAR_STATUS_DEAD);
+}
+
+TEST_F(Agents, HaveLabelsWhileThoseShow) {
+    AddAnna();
+    Add(GUIDE, CLASS_GUIDE, {100, 0}, "cnon");
+    Add(WOLF, CLASS_WOLF, {-100, 0}, "wild");
+    m_run.TakeUiMsgs();
+    AvSetLabelFilter(AV_FILTER_TALKERS);
+    EXPECT_TRUE(Told(UI_MSG_AGENT_NAME_CREATE));
+    AvSetManualTarget(WOLF);
+    EXPECT_TRUE(Told(UI_MSG_AGENT_NAME_CREATE));
+    EXPECT_EQ(AvGetTarget(), WOLF);
+
+    AvHideLabels();
+    EXPECT_EQ(AvGetTarget(), 0u);
+    AvHideLabels();
+    AvShowLabels();
+    AvSetManualTarget(GUIDE);  // not while labels are hidden
+    EXPECT_EQ(AvGetTarget(), 0u);
+    m_run.TakeUiMsgs();
+    AvShowLabels();
+    EXPECT_EQ(AvGetTarget(), WOLF);
+    m_run.TakeUiMsgs();
+
+    // Who comes back is the target again.
+    m_run.Receive(AgentMsgDestroy{.agentId = WOLF});
+    EXPECT_EQ(AvGetTarget(), 0u);
+    EXPECT_TRUE(Told(UI_MSG_AGENT_VIEW_DESTROYED));
+    Add(WOLF, CLASS_WOLF, {-100, 0}, "wild");
+    EXPECT_EQ(AvGetTarget(), WOLF);
+}
+
+TEST_F(Agents, AreTargetsOneAfterTheOther) {
+    AddAnna();
+    for (u32 i = 0; i < 3; ++i)
+        Add(WOLF + i, CLASS_WOLF, {200 + 100 * static_cast<f32>(i), 0}, "wild");
+    Add(WOLF + 3, CLASS_WOLF, {5000, 0}, "wild");  // out of reach
+    Pass(0.1f);
+    EXPECT_EQ(AvGetNearestTarget(AV_FILTER_ENEMIES), WOLF);
+    EXPECT_EQ(AvGetNextTarget(AV_FILTER_ENEMIES), WOLF + 1);
+    EXPECT_EQ(AvGetNextTarget(AV_FILTER_ENEMIES), WOLF + 2);
+    EXPECT_EQ(AvGetNextTarget(AV_FILTER_ENEMIES), WOLF);  // round again
+    EXPECT_EQ(AvGetPrevTarget(AV_FILTER_ENEMIES), WOLF + 2);
+    m_run.Receive(AgentMsgDestroy{.agentId = WOLF + 2});
+    EXPECT_EQ(AvGetTarget(), 0u);
+    EXPECT_EQ(AvGetNextTarget(AV_FILTER_TALKERS), 0u);
+}
