@@ -11,6 +11,7 @@
 #include "Game/UiMsg.h"
 #include "View/AvChar.h"
 #include "View/AvFlag.h"
+#include "View/AvFootprint.h"
 #include "View/AvGhost.h"
 #include "View/AvHooks.h"
 #include "View/AvItem.h"
@@ -74,6 +75,7 @@ void AvStartup() {
     ASSERT(!s_isStarted);
     ManagerStartup();
     AvMapLoaded();
+    AvFootprintStartup();
     AvShadowStartup();
     AvSelectStartup();
     TriggerStartup([](u32 agentId, CTrigger* trigger) {
@@ -104,7 +106,9 @@ void AvShutdown() {
     AvSelectShutdown();
     ItemViewsShutdown();
     AvCharDataShutdown();
+    AvCharAnimShutdown();
     AvShadowShutdown();
+    AvFootprintShutdown();
     AvMapUnload();
     ActionPoolsRelease();
     s_isStarted = false;
@@ -125,6 +129,7 @@ void AvUpdate(f32 seconds) {
 void AvCollectRender(f32 seconds, ModelList* models, u32* firstAgentModel, u32* agentModelCount) {
     CpsUpdate();
     AvShadowUpdateProximity(ManagerGetViewAgent());
+    AvFootprintCollectRender(models);
     AvGhostUpdateAll(seconds, models);
     *firstAgentModel = models->Count();
     ManagerCollectRender(seconds, models);

@@ -67,6 +67,8 @@ CAvChar::CAvChar(u32 agentId, u32 classId, u32 allegiance, u32 player)
         SetGroundAligned(true);
     }
     RefreshParty();
+    PlayRest();
+    ArmIdleVariant();
 }
 
 CAvChar::~CAvChar() {
@@ -80,6 +82,8 @@ CAvChar::~CAvChar() {
 
 void CAvChar::Shutdown() {
     ApplyEffects();
+    while (CTrigger* const trigger = m_triggerList.Head())
+        TriggerCancel(trigger);
 }
 
 // ---- The body ----
@@ -98,7 +102,11 @@ void CAvChar::TakeModel(HModel model, f32 scale) {
     SetScale(std::clamp(scale, SMALLEST, LARGEST), false);  // the model has it already
     if (GetModel()) ReleaseModel();
     SetModel(model);
+    m_animations = AvCharAnimGetSet(model, GetClass().flags & CHAR_CLASS_RANDOM_IDLES);
     HandleClose(model);
+    if (m_animation == CHAR_ANIMATIONS) return;
+    m_sequence = {};  // of the old model
+    PlayRest();
 }
 
 void CAvChar::BuildModel() {
@@ -145,7 +153,9 @@ void CAvChar::SetSlotItem(u32 slot, u32 itemId) {
     constexpr u32 HANDS = 2;
     m_slotItems[slot] = itemId;
     CpsSetSlotItem(m_composite, slot, itemId, 0);
-    if (m_transformedComposite && slot < HANDS) CpsSetSlotItem(m_transformedComposite, slot, itemId, 0);
+    if (slot >= HANDS) return;
+    if (m_transformedComposite) CpsSetSlotItem(m_transformedComposite, slot, itemId, 0);
+    ChooseModelClass();
 }
 
 void CAvChar::Transform(u32 classId) {
@@ -207,27 +217,34 @@ void CAvChar::Update(f32 seconds) {
     if (TestState(AV_CHAR_FOLLOWED)) ManagerSetFocus(GetPosition());
     UpdateWater();
     ApplyEffects();
+    UpdateMovement();
     UpdateAlpha(seconds);
     if (TestState(AV_CHAR_DEAD)) return;
     for (AvCharStat& stat : m_dataVisible.stats)
         stat.Advance(seconds);
 }
 
-void CAvChar::UpdateShadow(f32 seconds, bool isHidden) {
+// True when the shadow has let the model's time pass.
+bool CAvChar::UpdateShadow(f32 seconds, bool isHidden) {
     const f32 distance = AvGetCameraDistance(GetPosition());
     const bool hasShadow = !isHidden && m_renderCount && !(ModelGetClassFlags(GetModel()) & MODEL_CLASS_NO_SHADOW) &&
                            distance < AvShadowGetDistance() && !(m_dataVisible.status & AV_CHAR_STATUS_POSE);
-    if (!hasShadow) return HandleCloseSafe(std::exchange(m_shadow, {}));
+    if (!hasShadow) {
+        HandleCloseSafe(std::exchange(m_shadow, {}));
+        return false;
+    }
     if (!m_shadow) m_shadow = AvShadowCreate(GetModel(), GetPosition(), GetId() == ManagerGetViewAgent());
     const MapPoint point = GetMapPoint();
-    AvShadowUpdate(m_shadow, {GetModel(), GetPosition(), point.plane, seconds, distance});
+    return AvShadowUpdate(m_shadow, {GetModel(), GetPosition(), point.plane, seconds, distance});
 }
 
 bool CAvChar::Render(bool isHidden, f32 seconds, ModelList* models) {
     UpdateFade();
-    UpdateShadow(0, isHidden || !GetShownAlpha());
+    BeginSequence();
     const bool isShown = !isHidden && GetShownAlpha();
-    ModelAnimate(GetModel(), seconds, isShown ? models : nullptr, 0);
+    seconds *= m_sequenceSpeed;
+    const bool isAnimated = UpdateShadow(seconds, !isShown);
+    ModelAnimate(GetModel(), isAnimated ? 0 : seconds, isShown ? models : nullptr, 0);
     m_flags |= AV_FLAG_MODEL_TESTS;
     return isShown;
 }
@@ -309,6 +326,12 @@ void CAvChar::SetStatus(u32 status) {
     }
     m_dataVisible.status = status;
     if (changed & CHAR_STATUS_DEAD) SetDead(status & CHAR_STATUS_DEAD);
+    const auto change = [&](u32 bit, u32 enter, u32 leave) {
+        if (changed & bit && !TestState(AV_CHAR_DEAD)) PlayAnimationDefault(status & bit ? enter : leave);
+    };
+    change(AV_CHAR_STATUS_POSE, CHAR_ANIMATION_ENTER_POSE, CHAR_ANIMATION_LEAVE_POSE);
+    change(AV_CHAR_STATUS_POSE_1, CHAR_ANIMATION_ENTER_POSE_1, CHAR_ANIMATION_LEAVE_POSE_1);
+    change(AV_CHAR_STATUS_POSE_2, CHAR_ANIMATION_ENTER_POSE_2, CHAR_ANIMATION_LEAVE_POSE_2);
     if (!(changed & AV_CHAR_STATUS_REPORTED)) return;
     const u32 msg[] = {GetId(), status & AV_CHAR_STATUS_REPORTED, changed & AV_CHAR_STATUS_REPORTED};
     FrameBroadcastMsg(UI_MSG_CHAR_FLAGS_CHANGED, msg);
@@ -319,12 +342,14 @@ void CAvChar::SetDead(bool isDead) {
     SetGroundAligned(isDead);
     if (isDead) {
         m_dataVisible.Empty();
+        PlayAnimationDefault(CHAR_ANIMATION_DIE);
         if (m_allegiance != CHAR_ALLEGIANCE_OWN) AvSelectOnViewGone(GetId(), false);
         return;
     }
     if (m_dataVisible.stats[AV_CHAR_STAT_HEALTH].GetShown() != 0) LogMsg(LOG_DEBUG, "Health non-zero on resurrect");
     ManagerApplyLabelFilters(this);
     if (m_shadow) AvShadowFadeOut(m_shadow, 0);
+    PlayAnimationDefault(CHAR_ANIMATION_RISE);
     if (TestState(AV_CHAR_FOLLOWED)) FrameBroadcastMsg(UI_MSG_PLAYER_RESURRECTED);
     OnFlagsChanged(m_flags, m_flags, true);
     AvSelectRefresh(GetId());
@@ -375,7 +400,7 @@ void CAvChar::RefreshParty() {
     if (AvMapGetMode() != MISSION_MAP_GAME)
         isMember = m_player || classFlags & CHAR_CLASS_HENCHMAN;
     else if (m_player)
-        isMember = PartyCliFindPlayer(0, m_player);
+        isMember = TestState(AV_CHAR_OWN) || PartyCliFindPlayer(0, m_player);
     else if (classFlags & CHAR_CLASS_HENCHMAN)
         isMember = PartyCliFindHenchman(0, id);
     else if (classFlags & CHAR_CLASS_PAIRED)

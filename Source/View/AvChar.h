@@ -1,5 +1,8 @@
 #pragma once
+#include <limits>
+
 #include "View/AvAgent.h"
+#include "View/AvCharAnim.h"
 #include "View/AvCharData.h"
 #include "View/AvShadow.h"
 #include "View/CpsApi.h"
@@ -42,6 +45,7 @@ public:
     bool HitTest(const Coord3f& start, const Coord3f& direction, f32* distance) override;
     bool Render(bool isHidden, f32 seconds, ModelList* models) override;
     bool MatchFilter(u32 mask, f32* weight) override;
+    void OnTrigger(CTrigger* trigger) override;
 
     // ---- Questions ----
     GrColor GetColor(bool isLabel) const;
@@ -70,13 +74,32 @@ public:
 
     AvCharData& EditShownData() { return m_dataVisible; }
 
+    // ---- Movement (AvCharMove.cpp). What is asked for begins when the model is drawn next ----
+    static constexpr f32 NATURAL = std::numeric_limits<f32>::infinity();
+    void PlayAnimation(u32 animation, const AvSequence& sequence, f32 seconds = NATURAL);
+    void PlayAnimationDefault(u32 animation);
+    void PlayRest();  // it moves, idles or lies dead
+
 private:
+    void StartSequence(const AvSequence& sequence, f32 seconds);
+    void BeginSequence();
+    u32 GetMoveAnimation();
+    u32 GetIdleAnimation() const;
+    void UpdateMovement();
+    void OnAnimationEnd(u32 animation);
+    void PlayIdleVariant();
+    void ArmIdleVariant();
+    void AddTrigger(ETriggerType type, f32 delay, u32 word = 0);
+    void CancelTriggers(ETriggerType type);
+    void Footstep(u32 foot);
+    void ChooseModelClass();
+
     void BuildModel();
     void TakeModel(HModel model, f32 scale);
     bool WantsFullTextures() const;
     void UpdateWater();
     void UpdateAlpha(f32 seconds);
-    void UpdateShadow(f32 seconds, bool isHidden);
+    bool UpdateShadow(f32 seconds, bool isHidden);
     void ApplyEffects();
     void ApplyEffect(const EffectChar& effect);
     void SetStatus(u32 status);
@@ -97,5 +120,15 @@ private:
     u32 m_state = 0;  // EAvCharState
     u32 m_allegiance;
     u32 m_comboState = 0;
+    TList<CTrigger> m_triggerList{&CTrigger::ownerLink};
+
+    CAvCharAnimSet* m_animations = nullptr;  // of the shown model
+    u32 m_modelClass = 0;
+    u32 m_animation = CHAR_ANIMATIONS;
+    u32 m_animationFlags = 0;  // ECharAnimFlag
+    AvSequence m_sequence;
+    f32 m_sequenceSeconds = 1;
+    f32 m_sequenceSpeed = 1;
+    bool m_isSequenceNew = false, m_isSequenceRestarted = false;
     HShadow m_shadow;
 };

@@ -15,6 +15,8 @@ enum EAvCharStatus : u32 {  // further bits of ECharStatus
     AV_CHAR_STATUS_EFFECT = 0x4,
     AV_CHAR_STATUS_PROP = 0x200,
     AV_CHAR_STATUS_POSE = 0x1000,
+    AV_CHAR_STATUS_POSE_1 = 0x2000,
+    AV_CHAR_STATUS_POSE_2 = 0x4000,
     AV_CHAR_STATUS_REPORTED = 0x80008892,  // the interface hears of these
     AV_CHAR_STATUS_UNKNOWN = 0xFFFFFFFF,
 };

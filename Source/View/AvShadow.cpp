@@ -13,7 +13,6 @@
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Map/MapApi.h"
-#include "Settings/Pref.h"
 #include "Text/ConstFile.h"
 #include "View/AvManager.h"
 
@@ -293,8 +292,7 @@ void CreateTextures() {
 // ---- Life ----
 
 f32 AvShadowGetDistance() {
-    return PrefGetEnum(PREF_ENUM_SHADOW_QUALITY) == AV_SHADOW_SETTINGS - 1 ? AV_SHADOW_DISTANCE_BEST
-                                                                           : AV_SHADOW_DISTANCE;
+    return State().setting == AV_SHADOW_SETTINGS - 1 ? AV_SHADOW_DISTANCE_BEST : AV_SHADOW_DISTANCE;
 }
 
 void AvShadowStartup() {

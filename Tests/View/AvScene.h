@@ -7,8 +7,6 @@
 #include "Graphics/Picture.h"
 #include "Map/Environment/MapOverlay.h"
 #include "Map/MapApi.h"
-#include "Map/MapInternal.h"
-#include "Map/Terrain/TrnApi.h"
 #include "View/AvApi.h"
 #include "View/CpsApi.h"
 
@@ -17,7 +15,7 @@
 class Views : public World {
 protected:
     static constexpr Coord2u DIMS = {640, 320};
-    static constexpr Coord2f MEADOW = {7600, 4700};
+    static constexpr Coord2f MEADOW = {6900, 5150};
 
     Views() {
         MapOpenOrCreate(ConstFileName(FILE_MAP));
@@ -47,9 +45,10 @@ protected:
         msg.angle = angle;
         m_run.Receive(msg);
     }
-    // UI messages of the last call that name this agent first.
     void Pass(f32 seconds) {
-        m_run.Pass(static_cast<u32>(seconds * 1000));
+        const u32 ms = static_cast<u32>(seconds * 1000);
+        m_run.Pass(ms);
+        AgentAdvance(ms);
         AvUpdate(seconds);
     }
 

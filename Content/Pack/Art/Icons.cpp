@@ -209,12 +209,26 @@ f32 Foot(Coord2f p) {
 }
 
 void AddMarks() {
-    ArtAdd({9087}, Light([](Coord2f p) { return 0.6f * Soft(Length(p)); }, {0, 0, 0}));
+    ArtAdd({9087}, [](CCanvas& canvas) {  // how much light it takes away
+        Light([](Coord2f) { return 1; }, {0, 0, 0})(canvas);
+        Light([](Coord2f p) { return 0.8f * Soft(Length(p)); })(canvas);
+    });
     ArtAdd({9089}, Light([](Coord2f p) { return Soft(std::fabs(Length(p) - 0.8f) * 7); }));
     ArtAdd({9091}, Light([](Coord2f p) {
                return Soft(std::fabs(Length(p) - 0.8f) * 7) * (std::sin(std::atan2(p.y, p.x) * 8) > 0 ? 1 : 0.1f);
            }));
-    ArtAdd({87548, 191423}, Light([](Coord2f p) { return 0.55f * Foot(p); }, Mix(INK_EARTH, {0, 0, 0}, 0.5f)));
+    // Four feet in two kinds of ground. What is grey leaves the ground as it is.
+    ArtAdd({87548, 191423}, [](CCanvas& canvas) {
+        Light([](Coord2f) { return 1; }, {0.5f, 0.5f, 0.5f})(canvas);
+        Light(
+            [](Coord2f p) {
+                const f32 column = std::floor((p.x + 1) * 2), row = std::floor(p.y + 1);
+                const Coord2f foot = {(p.x + 1) * 4 - column * 2 - 1, (p.y + 1) * 2 - row * 2 - 1};
+                const f32 worn = 0.85f + 0.15f * std::sin(column * 2 + foot.y * 5);
+                return (row > 0 ? 0.3f : 0.6f) * worn * Foot({foot.x * 0.6f, foot.y});
+            },
+            {0, 0, 0})(canvas);
+    });
     ArtAdd({49225}, Light([](Coord2f p) { return Soft(std::fabs(Length(p) - 0.75f) * 5); }));
     const ArtDraw dot = Light([](Coord2f p) { return std::clamp((0.85f - Length(p)) * 12, 0.0f, 1.0f); });
     ArtAdd({50465}, dot);

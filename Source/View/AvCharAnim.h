@@ -1,0 +1,86 @@
+#pragma once
+#include "View/AvSeq.h"
+
+// Which sequence of a model shows what a character does. Characters ask for one of the animations; models name their
+// sequences by keys, one for each class of what is held. What a model lacks is taken from a similar class or from a
+// similar key.
+
+constexpr u32 CHAR_ANIMATIONS = 63;  // also: none
+enum ECharAnimation : u32 {
+    CHAR_ANIMATION_IDLE_POSE_2 = 0,
+    CHAR_ANIMATION_IDLE_POSE_1 = 1,
+    CHAR_ANIMATION_IDLE = 2,
+    CHAR_ANIMATION_IDLE_COMBAT = 3,
+    CHAR_ANIMATION_VARIANT_POSE_2 = 4,  // of the idles, once
+    CHAR_ANIMATION_VARIANT_POSE_1 = 5,
+    CHAR_ANIMATION_VARIANT = 6,
+    CHAR_ANIMATION_VARIANT_COMBAT = 7,
+    CHAR_ANIMATION_ENTER_POSE_2 = 8,
+    CHAR_ANIMATION_LEAVE_POSE_2 = 9,
+    CHAR_ANIMATION_ENTER_POSE_1 = 10,
+    CHAR_ANIMATION_LEAVE_POSE_1 = 11,
+    CHAR_ANIMATION_EMOTE = 12,
+    CHAR_ANIMATION_EMOTE_LOOPED = 13,
+    CHAR_ANIMATION_ENTER_POSE = 14,
+    CHAR_ANIMATION_TRANSFORM = 15,
+    CHAR_ANIMATION_LEAVE_POSE = 16,
+    CHAR_ANIMATION_WALK = 17,  // the first of the movements
+    CHAR_ANIMATION_SWIM = 29,
+    CHAR_ANIMATION_RUN_FAST = 30,
+    CHAR_ANIMATION_TURN_LEFT = 31,
+    CHAR_ANIMATION_TURN_RIGHT = 32,
+    CHAR_ANIMATION_PICK_UP = 33,
+    CHAR_ANIMATION_RISE = 34,
+    CHAR_ANIMATION_DEAD = 61,
+    CHAR_ANIMATION_DIE = 62,
+};
+
+struct CharAnimation {
+    u32 key, secondKey;  // AV_SEQ_NONE: none
+    u16 priority;        // a lower one doesn't replace a higher one
+    u16 flags;           // ECharAnimFlag, until the next animation
+    u16 lastingFlags;
+    bool ownClassFirst;
+    bool keepsSwing;  // AV_ANIM_SWING
+    u8 playFlags;     // EModelPlay
+};
+enum ECharAnimFlag : u32 {
+    AV_ANIM_LOOPS = 0x4,
+    AV_ANIM_MOVES = 0x8,
+    AV_ANIM_SWING = 0x20,  // the next attack swings the other way
+};
+const CharAnimation& AvCharAnimGet(u32 animation);
+
+constexpr u32 SEQ_FALLBACKS = 2;
+u32 AvSeqGetFallback(u32 key, u32 attempt);  // 0: the key itself; AV_SEQ_NONE
+constexpr u32 AV_MODEL_CLASSES = 12;         // by what a character holds; 0: nothing
+u32 AvSeqMakeId(u32 key, u32 modelClass);
+
+struct AvSequence {
+    u32 id = AV_SEQ_NONE;
+    u32 index = 0;
+};
+
+// The sequences of one model file, shared by all who look like it.
+class CAvCharAnimSet {
+public:
+    CAvCharAnimSet(HModel model, bool hasRandomIdles);
+    bool Lookup(u32 animation, u32 modelClass, AvSequence* sequence);  // false, and the first one, without any
+    u32 PickRandom() const;                                            // an id for idle moments, or AV_SEQ_NONE
+
+private:
+    struct Data {
+        u32 id;
+        u32 first;  // index
+        u32 count;  // of variants
+    };
+    const Data* FindId(u32 id) const;
+    const Data* Find(u32 animation, u32 modelClass) const;
+
+    static constexpr u16 UNKNOWN = 0, MISSING = 0xFFFF;
+    TArray<Data> m_dataArray;  // by id
+    TArray<u32> m_randomIdles;
+    u16 m_cache[CHAR_ANIMATIONS][AV_MODEL_CLASSES] = {};  // places in the array; the first one is looked up each time
+};
+CAvCharAnimSet* AvCharAnimGetSet(HModel model, bool hasRandomIdles);  // stays until the shutdown
+void AvCharAnimShutdown();
