@@ -8,7 +8,7 @@
 namespace {
 
 constexpr const char* DEFAULT_FONT = PACK_FONTS "LinBiolinum_RB.otf";
-constexpr u32 MAX_PLAIN_WIDTH = 256;  // wider pictures are compressed
+constexpr u32 MAX_PLAIN_PIXELS = 512 * 256;  // larger pictures are compressed
 
 struct Gray {  // a picture of letters
     u32 width = 0, height = 0;
@@ -139,7 +139,11 @@ void CCanvas::RaiseText(const char16_t* text, Coord2f middle, f32 height, const 
     };
     Each([&](u32 x, u32 y, Coord2f p) {
         const f32 toX = p.x - left, toY = p.y - top;
-        Blend(x, y, {0, 0, 0, 0.75f}, fullness(toX - 2, toY - 3, 5) * 1.3f);
+        f32 shadow = 0;
+        for (const f32 right : {-1.25f, 1.25f})
+            for (const f32 down : {-1.25f, 1.25f})
+                shadow += fullness(toX - 1.5f + right, toY - 2.5f + down, 5) / 4;
+        Blend(x, y, {0, 0, 0, 0.9f}, shadow * 1.7f);
         const f32 cover = gray.At(toX, toY);
         if (cover <= 0) return;
         const f32 slopeX = fullness(toX - 1, toY, 2.5f) - fullness(toX + 1, toY, 2.5f);
@@ -185,7 +189,7 @@ PackData CCanvas::Encode() const {
                                              ToByte(pixel.green * scale) << 8 | ToByte(pixel.blue * scale);
     }
     TArray<u8> file;
-    if (m_dims.x <= MAX_PLAIN_WIDTH) {
+    if (m_dims.x * m_dims.y <= MAX_PLAIN_PIXELS) {
         GrImageWrite(file, u"dds", bits, nullptr, GR_FORMAT_ARGB8888, m_dims, 1);
     } else {
         const u32 format = isOpaque ? GR_FORMAT_DXT1 : GR_FORMAT_DXT5;

@@ -445,7 +445,21 @@ void ArtDrawCard(CCanvas& canvas, u32 motif) {
 }
 
 void ArtDrawTitle(CCanvas& canvas) {
-    canvas.RaiseText(u"Ostrevale", {canvas.Width() / 2, canvas.Height() / 2}, 104, INK_EDGE, TITLE_FONT);
+    const f32 middle = canvas.Width() / 2, high = canvas.Height() / 2;
+    if (high < 100) return canvas.RaiseText(u"Ostrevale", {middle, high}, 104, INK_EDGE, TITLE_FONT);
+    canvas.RaiseText(u"Ostrevale", {middle, high - 8}, 126, Mix(INK_EDGE, INK_SUN, 0.25f), TITLE_FONT);
+    // A stone between two lines that grow thin.
+    const auto line = [=](Coord2f p) {
+        const f32 away = std::fabs(p.x - middle);
+        return std::max({std::fabs(p.y - high - 62) - 1.9f * (1 - away / 190), 18 - away, away - 190});
+    };
+    const auto stone = [=](Coord2f p) {
+        return Polygon(p,
+                       {{middle, high + 54}, {middle + 11, high + 62}, {middle, high + 70}, {middle - 11, high + 62}});
+    };
+    canvas.Shadow([&](Coord2f p) { return std::min(line(p), stone(p)); }, 4, 0.6f);
+    canvas.Fill(line, Mix(INK_EDGE, INK_SUN, 0.35f));
+    canvas.Raise(stone, Mix(INK_EDGE, INK_SUN, 0.2f), 5, 0.8f);
 }
 
 void ArtDrawPanel(CCanvas& canvas) {

@@ -230,7 +230,7 @@ void AddMeadow(StoredModel* set) {
         &mesh, COLUMNS, ROWS, [&](f32 column, f32 row) { return Ground(getAt(column, row)); },
         [&](f32 column, f32 row, u32 coordinates) {
             const Coord2f at = getAt(column, row);
-            return coordinates ? Coord2f{at.x / 70, at.y / 70} : MeadowUv(at);
+            return coordinates ? Coord2f{at.x / 52, at.y / 52} : MeadowUv(at);
         });
 }
 

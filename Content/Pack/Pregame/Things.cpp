@@ -266,16 +266,23 @@ void PackCamp() {
         ShapeRock(&stones, at(static_cast<f32>(i) / STONES * 2 * MATH_PI, within(19, 21.5f), 1),
                   {size, size * within(0.8f, 1.1f), size * 0.8f}, 951 + 10 * i, 4);
     }
-    for (u32 i = 0; i < 5; ++i)  // and some larger ones in the grass
-        ShapeRock(&stones, at(within(0, 6), within(120, 330), -3), {within(14, 34), within(12, 26), within(12, 22)},
-                  1100 + 10 * i, 6);
+    constexpr struct {  // and larger ones in the grass
+        Coord2f at;
+        f32 size;
+    } BOULDERS[] = {{{-62, -330}, 28}, {{-108, -346}, 17}, {{128, -312}, 20}, {{-262, -318}, 32},
+                    {{236, 124}, 30},  {{268, 96}, 16},    {{-196, 226}, 24}, {{36, 318}, 20}};
+    for (const auto& boulder : BOULDERS)
+        ShapeRock(&stones, Ground(boulder.at, -3),
+                  {boulder.size, boulder.size * within(0.7f, 1), boulder.size * within(0.5f, 0.75f)},
+                  static_cast<u32>(1100 + boulder.size), 6);
     StoredMesh& logs = AddMesh(&camp, 1);
     for (u32 i = 0; i < 6; ++i) {
         const f32 turn = static_cast<f32>(i) / 6 * 2 * MATH_PI + within(-0.2f, 0.2f);
         const ShapeRing log[] = {{at(turn, 15, 0), 2.9f}, {at(turn + 0.3f, 2, within(12, 17)), 2.2f}};
         ShapeTube(&logs, log, 6);
     }
-    const ShapeRing seat[] = {{at(0.75f, 56, 6), 8.5f}, {at(1.15f, 53, 6.5f), 9}, {at(1.55f, 57, 6), 8}};  // to sit on
+    const Coord3f seatFrom = at(0.75f, 56, 6), seatTo = at(1.55f, 57, 6);  // to sit on
+    const ShapeRing seat[] = {{seatFrom, 0}, {seatFrom, 8.5f}, {at(1.15f, 53, 6.5f), 9}, {seatTo, 8}, {seatTo, 0}};
     ShapeTube(&logs, seat, 10, 2);
 
     camp.bones = {{}, {.parent = 0, .pivot = at(0, 0, 14), .flags = MODEL_GEO_ANIM_FACES_CAMERA}};
@@ -384,7 +391,7 @@ void PackEveningThings() {
     });
     AddPicture(TEXTURE_SHADOW, {64, 64}, [](CCanvas& canvas) {
         canvas.Each([&](u32 x, u32 y, Coord2f p) {
-            canvas.Blend(x, y, Mix(INK_NIGHT, INK_WOOD, 0.3f).Alpha(0.75f), Softness(p, canvas));
+            canvas.Blend(x, y, Ink{0.02f, 0.025f, 0.015f, 0.6f}, Softness(p, canvas));
         });
     });
     AddPicture(TEXTURE_POOL, {128, 128}, [](CCanvas& canvas) {  // a dark rim, and ripples that catch the light
