@@ -114,8 +114,9 @@ std::u16string StoreLoop(u32 index, const Sound& sound) {
 
 StoredChunk PackValleySounds() {
     constexpr u32 FILE_WIND = 96693;
-    const std::u16string birds = StoreLoop(0, MakeBirds()), waves = StoreLoop(1, MakeWaves()),
-                         fire = StoreLoop(2, MakeFire()), wind = StoreLoop(3, FILE_WIND);
+    const std::u16string birds = StoreLoop(SOUND_LOOP_BIRDS, MakeBirds()),
+                         waves = StoreLoop(SOUND_LOOP_WAVES, MakeWaves()),
+                         fire = StoreLoop(SOUND_LOOP_FIRE, MakeFire()), wind = StoreLoop(SOUND_LOOP_WIND, FILE_WIND);
     const StoredEmitter emitters[] = {
         {waves.c_str(), nullptr, {8500, 3700}, 1300, 1500, 2300},
         {fire.c_str(), nullptr, VALLEY_FIRE, 60, 100, 420},

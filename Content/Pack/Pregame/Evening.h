@@ -21,6 +21,10 @@ inline Ink AddLight(const Ink& a, const Ink& b, f32 amount) {
     return {a.red + b.red * amount, a.green + b.green * amount, a.blue + b.blue * amount, a.alpha};
 }
 
+struct StoredModel;
+// Lets a model be heard as long as it is there: an ESoundLoop.
+void EveningAddSound(StoredModel* model, u32 loop, const Coord3f& at, f32 range);
+
 // ---- The parts of the scene ----
 void PackEveningSky();
 void PackEveningLand();

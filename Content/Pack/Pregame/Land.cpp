@@ -4,6 +4,7 @@
 #include "Pack/Art/Canvas.h"
 #include "Pack/Pregame/Evening.h"
 #include "Pack/Shapes.h"
+#include "Pack/Sound/Sounds.h"
 #include "Text/ConstFile.h"
 
 namespace {
@@ -341,6 +342,7 @@ void PackWater(u32 fileId, bool glitters) {
         loop.end = LOOP;
     }
     water.extents.push_back({0, s_water.far, 0, 0});
+    EveningAddSound(&water, SOUND_LOOP_WAVES, Ground(SUNWARD * 620), 1500);
     PackStore(fileId, water.Write());
 }
 

@@ -4,6 +4,7 @@
 #include "Pack/Art/Canvas.h"
 #include "Pack/Pregame/Evening.h"
 #include "Pack/Shapes.h"
+#include "Pack/Sound/Sounds.h"
 #include "Text/ConstFile.h"
 
 namespace {
@@ -203,6 +204,7 @@ void PackTree() {
     }
     tree.sequences.push_back(MakeLoop(LOOP));
     tree.extents.push_back({0, 300, 450, 0});
+    EveningAddSound(&tree, SOUND_LOOP_BIRDS, at(0, 0, 250), 900);
     PackStore(FILE_TREE, tree.Write());
 }
 
@@ -303,6 +305,7 @@ void PackCamp() {
     AddCloud(&camp, 4, 46, 6, 4, 4, MakeEmitter(1, 0.35f, 6, {4, 3, -26}, 4), {1.5f, 1, 0});
     camp.sequences.push_back(MakeLoop(LOOP));
     camp.extents.push_back({0, 400, 120, 0});
+    EveningAddSound(&camp, SOUND_LOOP_FIRE, fire, 400);
     PackStore(FILE_CAMP, camp.Write());
 }
 

@@ -10,6 +10,13 @@ struct Sound {
     Wave right;  // empty: one channel, as everything has that comes from a place
 };
 
+enum ESoundLoop : u32 {  // what one hears outdoors: files from FILE_SOUNDS on
+    SOUND_LOOP_BIRDS,
+    SOUND_LOOP_WAVES,
+    SOUND_LOOP_FIRE,
+    SOUND_LOOP_WIND,
+};
+
 using SoundMaker = Sound (*)();
 SoundMaker SoundFind(std::string_view name);  // null when there is no such sound
 Sound MakeMusic();
