@@ -57,7 +57,7 @@ void PackWheel(u32 index) {
     PackStore(textureId, canvas.Encode());
 
     // The camera looks along x from 60 units away.
-    constexpr u32 LOOP = 120 * MODEL_TICKS_PER_SECOND, KEYS = 24;
+    constexpr u32 LOOP_SECONDS = 120, KEYS = 24;
     constexpr struct {
         Coord3f middle;
         f32 radius;
@@ -70,23 +70,19 @@ void PackWheel(u32 index) {
          .sortKind = 8,
          .layers = {{.texFlags = LAYER_CLAMP | LAYER_SMOOTH_MIPS | LAYER_FADING, .texOp = LAYER_OP_BLEND}}});
     model.bones.resize(1);
-    StoredMesh& mesh = model.meshes.emplace_back();
-    mesh.texCoords.resize(1);
-    mesh.isReduced = false;
+    StoredMesh& mesh = ShapeAddMesh(&model, 0);
     for (const auto& wheel : WHEELS) {
         StoredBone& bone = model.bones.emplace_back(StoredBone{.parent = 0, .pivot = wheel.middle});
         for (u32 key = 0; key <= KEYS; ++key) {
             const f32 half = wheel.turns * MATH_PI * static_cast<f32>(key) / KEYS;
-            bone.rotations.push_back({LOOP / KEYS * key, {std::sin(half), 0, 0, std::cos(half)}});
+            bone.rotations.push_back(
+                {LOOP_SECONDS * MODEL_TICKS_PER_SECOND / KEYS * key, {std::sin(half), 0, 0, std::cos(half)}});
         }
         const f32 r = wheel.radius;
         ShapeCard(&mesh, wheel.middle + Coord3f{0, -r, -r}, {0, 2 * r, 0}, {0, 0, 2 * r});
         mesh.groups.push_back({4, {static_cast<u8>(model.bones.size() - 1)}});
     }
-    MdlFileSequence& sequence = model.sequences.emplace_back();
-    sequence = {};
-    sequence.id = 1;
-    sequence.end = LOOP;
+    ShapeAddLoop(&model, LOOP_SECONDS);
     model.extents.push_back({0, 200, 150, 150});
     PackStore(s_wheels[index].fileId, model.Write());
 }
@@ -96,11 +92,7 @@ void PackWheel(u32 index) {
 void PackModels() {
     for (u32 index = 0; index < std::size(s_wheels); ++index)
         PackAddJob([index] { PackWheel(index); });
-    PackAddJob([] {
-        CCanvas canvas({256, 256});
-        DrawRock(canvas);
-        PackStore(FILE_MODEL_TEXTURES, canvas.Encode());
-    });
+    ArtAddFile(FILE_MODEL_TEXTURES, {256, 256}, DrawRock);
     PackAddJob([] {
         StoredModel rock;
         rock.texturePaths = {PackFileName(FILE_MODEL_TEXTURES)};

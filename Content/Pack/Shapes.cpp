@@ -30,6 +30,21 @@ std::u16string PackFileName(u32 fileId) {
     return name;
 }
 
+StoredMesh& ShapeAddMesh(StoredModel* model, u32 material, u32 texCoordSets) {
+    StoredMesh& mesh = model->meshes.emplace_back();
+    mesh.material = material;
+    mesh.isReduced = false;
+    mesh.texCoords.resize(texCoordSets);
+    return mesh;
+}
+
+void ShapeAddLoop(StoredModel* model, f32 seconds) {
+    MdlFileSequence sequence = {};
+    sequence.id = 1;
+    sequence.end = static_cast<u32>(seconds * MODEL_TICKS_PER_SECOND);
+    model->sequences.push_back(sequence);
+}
+
 void ShapeTube(StoredMesh* mesh, std::span<const ShapeRing> rings, u32 sides, f32 aroundTimes) {
     const auto getRing = [&](f32 row) -> ShapeRing {
         const f32 clamped = std::clamp(row, 0.0f, static_cast<f32>(rings.size() - 1));

@@ -16,7 +16,9 @@ enum EMaterialFile : u16 {  // flags of texture layers, as model files number th
     LAYER_LIT = 0x8,
     LAYER_MOVING = 0x40,   // by the layer's texture animation
     LAYER_FADING = 0x802,  // with the opacity that code gives the model
-    LAYER_CLAMP = 0x180,
+    LAYER_CLAMP_U = 0x80,
+    LAYER_CLAMP_V = 0x100,
+    LAYER_CLAMP = LAYER_CLAMP_U | LAYER_CLAMP_V,
     LAYER_SHARP_MIPS = 0x4000,
     LAYER_SMOOTH_MIPS = 0x8000,
 };
@@ -34,7 +36,9 @@ enum EMaterialLook : u8 {  // StoredMaterial::flags
     MATERIAL_NO_DEPTH_WRITE = 0x8,
 };
 
-std::u16string PackFileName(u32 fileId);  // as models name their textures
+std::u16string PackFileName(u32 fileId);                                           // as models name their textures
+StoredMesh& ShapeAddMesh(StoredModel* model, u32 material, u32 texCoordSets = 1);  // that looks the same from afar
+void ShapeAddLoop(StoredModel* model, f32 seconds);                                // its only sequence
 
 // A surface of columns x rows tiles. getPoint(column, row) also answers between the tiles' corners and beside the
 // surface: its slope gives the normals. getUv(column, row, set) answers the texture coordinates.

@@ -9,6 +9,8 @@
 using ArtDraw = std::function<void(CCanvas&)>;
 void ArtAdd(std::initializer_list<u32> fileIds, ArtDraw draw);  // one picture for all of the ids
 
+void ArtAddFile(u32 fileId, Coord2u dims, ArtDraw draw);  // one that the list doesn't have, such as a model's texture
+
 void ArtAddControls();  // windows, buttons, bars, fields
 void ArtAddIcons();     // icons, cursors, marks
 void ArtAddScenes();    // large pictures

@@ -39,6 +39,14 @@ void ArtAdd(std::initializer_list<u32> fileIds, ArtDraw draw) {
             PackError("Content/Pack/Art", "Picture " + std::to_string(fileId) + " is drawn twice");
 }
 
+void ArtAddFile(u32 fileId, Coord2u dims, ArtDraw draw) {
+    PackAddJob([=] {
+        CCanvas canvas(dims);
+        draw(canvas);
+        PackStore(fileId, canvas.Encode());
+    });
+}
+
 void PackArt() {
     ArtAddControls();
     ArtAddIcons();

@@ -14,8 +14,11 @@ constexpr Coord2f EVENING_FIRE{96, -128}, EVENING_TREE{-345, -235}, EVENING_POOL
 Ink EveningView(f32 azimuth, f32 elevation, f32 pixel);
 Ink EveningHaze(f32 azimuth);  // what hides distant things
 
-f32 EveningHeight(Coord2f at);             // of the ground
-Ink EveningGround(Coord2f at, f32 pixel);  // in the evening's light
+f32 EveningHeight(Coord2f at);                            // of the ground
+Ink EveningGround(Coord2f at, f32 pixel);                 // in the evening's light
+inline Coord3f EveningPoint(Coord2f at, f32 above = 0) {  // on the ground, as models have it
+    return {at.x, at.y, -EveningHeight(at) - above};
+}
 
 inline Ink AddLight(const Ink& a, const Ink& b, f32 amount) {
     return {a.red + b.red * amount, a.green + b.green * amount, a.blue + b.blue * amount, a.alpha};

@@ -1,7 +1,7 @@
 #include <cmath>
 
 #include "Base/Time.h"
-#include "Pack/Art/Canvas.h"
+#include "Pack/Art/Art.h"
 #include "Pack/Pregame/Evening.h"
 #include "Pack/Shapes.h"
 #include "Pack/Sound/Sounds.h"
@@ -19,6 +19,7 @@ enum ETexture : u32 {
     TEXTURE_WATER,
     TEXTURE_GLITTER,
 };
+enum ESetPath : u32 { PATH_MEADOW, PATH_GRASS, PATH_LAND, PATH_TUFTS, PATH_WOODS };  // as the set numbers them
 constexpr u32 ACTION_POINT_ORIGIN = 36543;
 
 Coord2f ToWay(f32 azimuth) {
@@ -41,10 +42,6 @@ f32 PathDistance(Coord2f at) {
     const Coord2f lake = ToLake(at);
     const f32 bend = 34 * std::sin(lake.x / 130) + 0.12f * lake.x - 20;
     return std::fabs(lake.y - bend) + 4 * std::max(70 - lake.x, 0.0f);
-}
-
-Coord3f Ground(Coord2f at) {
-    return {at.x, at.y, -EveningHeight(at)};
 }
 
 // ---- Pictures ----
@@ -215,20 +212,19 @@ Coord2f MeadowUv(Coord2f at) {
 }
 
 void AddMeadow(StoredModel* set) {
-    set->materials.push_back({.layers = {{.texture = 0, .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP, .texArray = 0},
-                                         {.texture = 1,
-                                          .texFlags = LAYER_SMOOTH_MIPS | LAYER_SHARP_MIPS,
-                                          .texArray = 1,
-                                          .texOp = LAYER_OP_MODULATE_2X}}});
-    StoredMesh& mesh = set->meshes.emplace_back();
-    mesh.isReduced = false;
-    mesh.texCoords.resize(2);
+    set->materials.push_back(
+        {.layers = {{.texture = PATH_MEADOW, .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP, .texArray = 0},
+                    {.texture = PATH_GRASS,
+                     .texFlags = LAYER_SMOOTH_MIPS | LAYER_SHARP_MIPS,
+                     .texArray = 1,
+                     .texOp = LAYER_OP_MODULATE_2X}}});
+    StoredMesh& mesh = ShapeAddMesh(set, 0, 2);
     constexpr u32 COLUMNS = 96, ROWS = 24;
     const auto getAt = [](f32 column, f32 row) {
         return ToWay(column / COLUMNS * -2 * MATH_PI) * (MEADOW_RADIUS * std::pow(std::max(row, 0.0f) / ROWS, 1.3f));
     };
     ShapeGrid(
-        &mesh, COLUMNS, ROWS, [&](f32 column, f32 row) { return Ground(getAt(column, row)); },
+        &mesh, COLUMNS, ROWS, [&](f32 column, f32 row) { return EveningPoint(getAt(column, row)); },
         [&](f32 column, f32 row, u32 coordinates) {
             const Coord2f at = getAt(column, row);
             return coordinates ? Coord2f{at.x / 52, at.y / 52} : MeadowUv(at);
@@ -236,13 +232,11 @@ void AddMeadow(StoredModel* set) {
 }
 
 void AddTufts(StoredModel* set) {
-    set->materials.push_back({.flags = MATERIAL_TWO_SIDED,
-                              .layers = {{.texture = 3, .texFlags = LAYER_SMOOTH_MIPS, .texOp = LAYER_OP_ALPHA_TEST},
-                                         {.texture = 0, .texArray = 1, .texOp = LAYER_OP_MODULATE_2X}}});
-    StoredMesh& mesh = set->meshes.emplace_back();
-    mesh.material = 2;
-    mesh.isReduced = false;
-    mesh.texCoords.resize(2);
+    set->materials.push_back(
+        {.flags = MATERIAL_TWO_SIDED,
+         .layers = {{.texture = PATH_TUFTS, .texFlags = LAYER_SMOOTH_MIPS, .texOp = LAYER_OP_ALPHA_TEST},
+                    {.texture = PATH_MEADOW, .texArray = 1, .texOp = LAYER_OP_MODULATE_2X}}});
+    StoredMesh& mesh = ShapeAddMesh(set, 2, 2);
     CRandom random(840);
     for (u32 tuft = 0; tuft < 3600; ++tuft) {
         const f32 distance = 50 + 345 * std::pow(random.Float(), 0.85f);
@@ -255,7 +249,7 @@ void AddTufts(StoredModel* set) {
             Length(at - EVENING_FIRE) < 46)
             continue;
         const Coord3f right{std::cos(turn) * size * 1.3f, std::sin(turn) * size * 1.3f, 0};
-        ShapeCard(&mesh, Ground(at) - right * 0.5f - Coord3f{0, 0, size * 0.94f}, right, {0, 0, size},
+        ShapeCard(&mesh, EveningPoint(at) - right * 0.5f - Coord3f{0, 0, size * 0.94f}, right, {0, 0, size},
                   {{cell, 0.01f}, {cell + 1.0f / TUFT_CELLS, 1}});
         std::fill(mesh.texCoords[1].end() - 4, mesh.texCoords[1].end(), MeadowUv(at));
     }
@@ -265,12 +259,10 @@ void AddWoods(StoredModel* set) {
     const u32 material = static_cast<u32>(set->materials.size());
     set->materials.push_back(
         {.flags = MATERIAL_TWO_SIDED,
-         .layers = {{.texture = 4, .texFlags = LAYER_SMOOTH_MIPS | LAYER_SHARP_MIPS, .texOp = LAYER_OP_ALPHA_TEST},
-                    {.texture = 2, .texFlags = 0x100, .texArray = 1, .texOp = LAYER_OP_MODULATE_2X}}});
-    StoredMesh& mesh = set->meshes.emplace_back();
-    mesh.material = material;
-    mesh.isReduced = false;
-    mesh.texCoords.resize(2);
+         .layers = {
+             {.texture = PATH_WOODS, .texFlags = LAYER_SMOOTH_MIPS | LAYER_SHARP_MIPS, .texOp = LAYER_OP_ALPHA_TEST},
+             {.texture = PATH_LAND, .texFlags = LAYER_CLAMP_V, .texArray = 1, .texOp = LAYER_OP_MODULATE_2X}}});
+    StoredMesh& mesh = ShapeAddMesh(set, material, 2);
     CRandom random(845);
     for (u32 tree = 0; tree < 5200; ++tree) {
         const Coord2f uv{random.Float(), std::lerp(0.46f, 0.93f, random.Float())}, at = s_land.At(uv.x, uv.y);
@@ -280,7 +272,7 @@ void AddWoods(StoredModel* set) {
         const f32 cell = (std::floor(kind) + (height > 190 ? 2 : 0)) / WOOD_CELLS;
         const Coord2f way = at * (1 / Length(at));
         const Coord3f right = Coord3f{-way.y, way.x, 0} * size;
-        ShapeCard(&mesh, Ground(at) - right * 0.5f - Coord3f{0, 0, size * 0.96f}, right, {0, 0, size},
+        ShapeCard(&mesh, EveningPoint(at) - right * 0.5f - Coord3f{0, 0, size * 0.96f}, right, {0, 0, size},
                   {{cell + 0.005f, 0.01f}, {cell + 1.0f / WOOD_CELLS - 0.005f, 1}});
         std::fill(mesh.texCoords[1].end() - 4, mesh.texCoords[1].end(), uv);
     }
@@ -291,12 +283,8 @@ void PackSet() {
     for (const u32 texture : {TEXTURE_MEADOW, TEXTURE_GRASS, TEXTURE_LAND, TEXTURE_TUFTS, TEXTURE_WOODS})
         set.texturePaths.push_back(PackFileName(texture));
     AddMeadow(&set);
-    set.materials.push_back({.layers = {{.texture = 2, .texFlags = LAYER_SMOOTH_MIPS | 0x100}}});
-    StoredMesh& land = set.meshes.emplace_back();
-    land.material = 1;
-    land.isReduced = false;
-    land.texCoords.resize(1);
-    AddPolar(&land, s_land, 192, 56, EveningHeight);
+    set.materials.push_back({.layers = {{.texture = PATH_LAND, .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP_V}}});
+    AddPolar(&ShapeAddMesh(&set, 1), s_land, 192, 56, EveningHeight);
     AddTufts(&set);
     AddWoods(&set);
     set.actionPoints = {{ACTION_POINT_ORIGIN, {}, 0, 0}};
@@ -309,24 +297,22 @@ void PackWater(u32 fileId, bool glitters) {
     for (const u32 texture : {TEXTURE_WATER, TEXTURE_GLITTER})
         water.texturePaths.push_back(PackFileName(texture));
     water.materials.push_back({.layers = {{.texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP}}});
-    const auto addSurface = [&](f32 above) -> StoredMesh& {
-        StoredMesh& mesh = water.meshes.emplace_back();
-        mesh.isReduced = false;
-        mesh.texCoords.resize(1);
+    const auto addSurface = [&](u32 material, f32 above) -> StoredMesh& {
+        StoredMesh& mesh = ShapeAddMesh(&water, material);
         AddPolar(&mesh, s_water, 40, 24, [above](Coord2f) { return EVENING_WATER + above; });
         return mesh;
     };
-    addSurface(0);
+    addSurface(0, 0);
     if (glitters) {  // two roads of light that move over each other
-        constexpr u32 LOOP = 30 * MODEL_TICKS_PER_SECOND;
+        constexpr u32 LOOP_SECONDS = 30;
         for (const f32 way : {3.0f, -2.0f}) {
             const u32 id = static_cast<u32>(water.materials.size());
             water.materials.push_back(
                 {.flags = MATERIAL_NO_DEPTH_WRITE,
                  .sortKind = 8,
-                 .layers = {{.texture = 1, .texFlags = 0x80 | LAYER_MOVING, .texOp = LAYER_OP_ADD, .uvAnimId = id}}});
-            StoredMesh& mesh = addSurface(0.3f + 0.3f * static_cast<f32>(id));
-            mesh.material = id;
+                 .layers = {
+                     {.texture = 1, .texFlags = LAYER_CLAMP_U | LAYER_MOVING, .texOp = LAYER_OP_ADD, .uvAnimId = id}}});
+            StoredMesh& mesh = addSurface(id, 0.3f + 0.3f * static_cast<f32>(id));
             for (u32 i = 0; i < mesh.positions.size(); ++i) {
                 const Coord2f at{mesh.positions[i].x, mesh.positions[i].y};
                 const f32 turn = FromSun(at);
@@ -334,25 +320,13 @@ void PackWater(u32 fileId, bool glitters) {
             }
             StoredUvAnim& anim = water.uvAnims.emplace_back();
             anim.anim = {{0.5f, 0.5f, 0}, 0, id};
-            anim.translations = {{0, {}}, {LOOP, {0, way, 0}}};
+            anim.translations = {{0, {}}, {LOOP_SECONDS * MODEL_TICKS_PER_SECOND, {0, way, 0}}};
         }
-        MdlFileSequence& loop = water.sequences.emplace_back();
-        loop = {};
-        loop.id = 1;
-        loop.end = LOOP;
+        ShapeAddLoop(&water, LOOP_SECONDS);
     }
     water.extents.push_back({0, s_water.far, 0, 0});
-    EveningAddSound(&water, SOUND_LOOP_WAVES, Ground(SUNWARD * 620), 1500);
+    EveningAddSound(&water, SOUND_LOOP_WAVES, EveningPoint(SUNWARD * 620), 1500);
     PackStore(fileId, water.Write());
-}
-
-template <class F>
-void AddPicture(u32 fileId, Coord2u dims, const F& draw) {
-    PackAddJob([=] {
-        CCanvas canvas(dims);
-        draw(canvas);
-        PackStore(fileId, canvas.Encode());
-    });
 }
 
 }  // namespace
@@ -400,14 +374,14 @@ Ink EveningGround(Coord2f at, f32 pixel) {
 }
 
 void PackEveningLand() {
-    AddPicture(TEXTURE_LAND, {2048, 512}, DrawLand);
-    AddPicture(TEXTURE_MEADOW, {1024, 1024}, DrawMeadow);
-    AddPicture(TEXTURE_WATER, {1024, 512}, DrawWater);
-    AddPicture(TEXTURE_TUFTS, {1024, 128}, DrawTufts);
-    AddPicture(TEXTURE_WOODS, {1024, 256}, DrawWoods);
-    AddPicture(TEXTURE_GRASS, {256, 256}, DrawGrass);
+    ArtAddFile(TEXTURE_LAND, {2048, 512}, DrawLand);
+    ArtAddFile(TEXTURE_MEADOW, {1024, 1024}, DrawMeadow);
+    ArtAddFile(TEXTURE_WATER, {1024, 512}, DrawWater);
+    ArtAddFile(TEXTURE_TUFTS, {1024, 128}, DrawTufts);
+    ArtAddFile(TEXTURE_WOODS, {1024, 256}, DrawWoods);
+    ArtAddFile(TEXTURE_GRASS, {256, 256}, DrawGrass);
     PackAddJob(PackSet);
-    AddPicture(TEXTURE_GLITTER, {256, 256}, DrawGlitter);
+    ArtAddFile(TEXTURE_GLITTER, {256, 256}, DrawGlitter);
     PackAddJob([] { PackWater(FILE_WATER, false); });
     PackAddJob([] { PackWater(FILE_RICH_WATER, true); });
 }

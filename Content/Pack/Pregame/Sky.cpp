@@ -135,10 +135,7 @@ void PackSkyModel() {
     for (u32 i = 0; i <= BANDS; ++i) {
         sky.texturePaths.push_back(PackFileName(FILE_PREGAME_TEXTURES + i));
         sky.materials.push_back({.layers = {{.texture = i, .texFlags = LAYER_CLAMP | LAYER_SMOOTH_MIPS}}});
-        StoredMesh& mesh = sky.meshes.emplace_back();
-        mesh.material = i;
-        mesh.isReduced = false;
-        mesh.texCoords.resize(1);
+        StoredMesh& mesh = ShapeAddMesh(&sky, i);
         constexpr f32 COLUMNS = 12, ROWS = 6;
         const f32 from = static_cast<f32>(i) * BAND_ANGLE - MATH_PI;
         if (i < BANDS)

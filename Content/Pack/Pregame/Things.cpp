@@ -1,7 +1,7 @@
 #include <cmath>
 
 #include "Base/Time.h"
-#include "Pack/Art/Canvas.h"
+#include "Pack/Art/Art.h"
 #include "Pack/Pregame/Evening.h"
 #include "Pack/Shapes.h"
 #include "Pack/Sound/Sounds.h"
@@ -21,25 +21,6 @@ enum ETexture : u32 {
     TEXTURE_POOL,
 };
 constexpr u32 SECOND = MODEL_TICKS_PER_SECOND;
-
-Coord3f Ground(Coord2f at, f32 above = 0) {
-    return {at.x, at.y, -EveningHeight(at) - above};
-}
-
-MdlFileSequence MakeLoop(f32 seconds) {
-    MdlFileSequence sequence = {};
-    sequence.id = 1;
-    sequence.end = static_cast<u32>(seconds * SECOND);
-    return sequence;
-}
-
-StoredMesh& AddMesh(StoredModel* model, u32 material) {
-    StoredMesh& mesh = model->meshes.emplace_back();
-    mesh.material = material;
-    mesh.isReduced = false;
-    mesh.texCoords.resize(1);
-    return mesh;
-}
 
 // ---- Pictures ----
 
@@ -148,10 +129,10 @@ void PackTree() {
                               .layers = {{.texture = 1, .texFlags = LAYER_SMOOTH_MIPS, .texOp = LAYER_OP_ALPHA_TEST}}});
     CRandom random(940);
     const auto within = [&](f32 from, f32 to) { return std::lerp(from, to, random.Float()); };
-    const Coord3f foot = Ground(EVENING_TREE, -6);
+    const Coord3f foot = EveningPoint(EVENING_TREE, -6);
     const auto at = [&](f32 x, f32 y, f32 height) { return foot + Coord3f{x, y, -height}; };
 
-    StoredMesh& wood = AddMesh(&tree, 0);
+    StoredMesh& wood = ShapeAddMesh(&tree, 0);
     const ShapeRing trunk[] = {{at(0, 0, 0), 44},    {at(1, 2, 14), 31},   {at(3, 3, 40), 25},  {at(8, 4, 90), 22},
                                {at(10, 8, 140), 20}, {at(6, 14, 190), 15}, {at(2, 18, 250), 9}, {at(4, 16, 330), 3}};
     ShapeTube(&wood, trunk, 12, 2);
@@ -171,7 +152,7 @@ void PackTree() {
     // The leaves of each part turn a little around its middle, each in its own time.
     constexpr f32 LOOP = 9;
     tree.bones.resize(1);
-    StoredMesh& leaves = AddMesh(&tree, 1);
+    StoredMesh& leaves = ShapeAddMesh(&tree, 1);
     const Coord3f sun{std::sin(EVENING_SUN_AZIMUTH), std::cos(EVENING_SUN_AZIMUTH), -0.5f};
     for (const Crown& crown : crowns) {
         StoredBone& bone = tree.bones.emplace_back(StoredBone{.parent = 0, .pivot = crown.middle});
@@ -202,7 +183,7 @@ void PackTree() {
         }
         leaves.groups.push_back({4 * count, {static_cast<u8>(tree.bones.size() - 1)}});
     }
-    tree.sequences.push_back(MakeLoop(LOOP));
+    ShapeAddLoop(&tree, LOOP);
     tree.extents.push_back({0, 300, 450, 0});
     EveningAddSound(&tree, SOUND_LOOP_BIRDS, at(0, 0, 250), 900);
     PackStore(FILE_TREE, tree.Write());
@@ -258,10 +239,10 @@ void PackCamp() {
     CRandom random(950);
     const auto within = [&](f32 from, f32 to) { return std::lerp(from, to, random.Float()); };
     const auto at = [](f32 azimuth, f32 distance, f32 above) {
-        return Ground({EVENING_FIRE.x + std::sin(azimuth) * distance, EVENING_FIRE.y + std::cos(azimuth) * distance},
-                      above);
+        return EveningPoint(
+            {EVENING_FIRE.x + std::sin(azimuth) * distance, EVENING_FIRE.y + std::cos(azimuth) * distance}, above);
     };
-    StoredMesh& stones = AddMesh(&camp, 0);
+    StoredMesh& stones = ShapeAddMesh(&camp, 0);
     constexpr u32 STONES = 11;
     for (u32 i = 0; i < STONES; ++i) {
         const f32 size = within(4.6f, 7);
@@ -274,10 +255,10 @@ void PackCamp() {
     } BOULDERS[] = {{{-62, -330}, 28}, {{-108, -346}, 17}, {{128, -312}, 20}, {{-262, -318}, 32},
                     {{236, 124}, 30},  {{268, 96}, 16},    {{-196, 226}, 24}, {{36, 318}, 20}};
     for (const auto& boulder : BOULDERS)
-        ShapeRock(&stones, Ground(boulder.at, -3),
+        ShapeRock(&stones, EveningPoint(boulder.at, -3),
                   {boulder.size, boulder.size * within(0.7f, 1), boulder.size * within(0.5f, 0.75f)},
                   static_cast<u32>(1100 + boulder.size), 6);
-    StoredMesh& logs = AddMesh(&camp, 1);
+    StoredMesh& logs = ShapeAddMesh(&camp, 1);
     for (u32 i = 0; i < 6; ++i) {
         const f32 turn = static_cast<f32>(i) / 6 * 2 * MATH_PI + within(-0.2f, 0.2f);
         const ShapeRing log[] = {{at(turn, 15, 0), 2.9f}, {at(turn + 0.3f, 2, within(12, 17)), 2.2f}};
@@ -293,7 +274,7 @@ void PackCamp() {
         const f32 size = key % 40 ? within(0.9f, 1.12f) : 1;
         camp.bones[1].scales.push_back({static_cast<u32>(key * LOOP / 40 * SECOND), {size, size, size}});
     }
-    StoredMesh& glow = AddMesh(&camp, 5);
+    StoredMesh& glow = ShapeAddMesh(&camp, 5);
     constexpr f32 GLOW = 75;
     ShapeCard(&glow, at(0, 0, 14) + Coord3f{-GLOW, 0, -GLOW}, {2 * GLOW, 0, 0}, {0, 0, 2 * GLOW});
     glow.groups = {{4, {1}}};
@@ -303,7 +284,7 @@ void PackCamp() {
     AddCloud(&camp, 2, 26, 0.8f, 4, 4, MakeEmitter(0, 0.035f, 8, {0, 0, -26}, 5), {0, 0, -22});
     AddCloud(&camp, 3, 2.6f, 2.4f, 8, 1, MakeEmitter(1, 0.16f, 8, {0, 0, -30}, 14), {3, 2, -5});
     AddCloud(&camp, 4, 46, 6, 4, 4, MakeEmitter(1, 0.35f, 6, {4, 3, -26}, 4), {1.5f, 1, 0});
-    camp.sequences.push_back(MakeLoop(LOOP));
+    ShapeAddLoop(&camp, LOOP);
     camp.extents.push_back({0, 400, 120, 0});
     EveningAddSound(&camp, SOUND_LOOP_FIRE, fire, 400);
     PackStore(FILE_CAMP, camp.Write());
@@ -318,7 +299,7 @@ void PackShadow() {
                                 .sortKind = 4,
                                 .layers = {{.texFlags = LAYER_CLAMP, .texOp = LAYER_OP_BLEND}}});
     constexpr f32 SIZE = 30;
-    ShapeCard(&AddMesh(&shadow, 0), {-SIZE, SIZE, -0.4f}, {2 * SIZE, 0, 0}, {0, -2 * SIZE, 0});
+    ShapeCard(&ShapeAddMesh(&shadow, 0), {-SIZE, SIZE, -0.4f}, {2 * SIZE, 0, 0}, {0, -2 * SIZE, 0});
     shadow.extents.push_back({0, SIZE, 1, 0});
     PackStore(FILE_SHADOW, shadow.Write());
 }
@@ -343,15 +324,15 @@ void PackPool() {
         return Coord2f{std::sin(turn), std::cos(turn) * 0.7f} * (bay * row / RINGS);
     };
     ShapeGrid(
-        &AddMesh(&pool, 0), SIDES, RINGS,
-        [&](f32 column, f32 row) { return Ground(EVENING_POOL + getWay(column, row) * 26, 0.6f); },
+        &ShapeAddMesh(&pool, 0), SIDES, RINGS,
+        [&](f32 column, f32 row) { return EveningPoint(EVENING_POOL + getWay(column, row) * 26, 0.6f); },
         [&](f32 column, f32 row, u32) {
             return getWay(column, row) * 0.5f + Coord2f{0.5f, 0.5f};
         });
     StoredUvAnim& anim = pool.uvAnims.emplace_back();
     anim.anim = {{0.5f, 0.2f, 0}, 0, SCENE_MOVE};
     anim.scales = {{0, {0.0008f, 0.002f, 1}}, {SECOND, {0.0008f, 0.002f, 1}}};
-    pool.sequences.push_back(MakeLoop(1));
+    ShapeAddLoop(&pool, 1);
     pool.extents.push_back({0, 40, 1, 0});
     PackStore(FILE_POOL, pool.Write());
 }
@@ -365,39 +346,30 @@ void PackMarker() {  // fireflies, at the height of the face
     MdlFileEmitter emitter = MakeEmitter(0, 0.3f, 34, {0, 0, -3}, 6);
     emitter.shapeSize[0] = 22;
     AddCloud(&marker, 0, 3, 3.2f, 8, 1, emitter, {});
-    marker.sequences.push_back(MakeLoop(1));
+    ShapeAddLoop(&marker, 1);
     marker.extents.push_back({0, 40, 40, 40});
     PackStore(FILE_MARKER, marker.Write());
-}
-
-template <class F>
-void AddPicture(u32 fileId, Coord2u dims, const F& draw) {
-    PackAddJob([=] {
-        CCanvas canvas(dims);
-        draw(canvas);
-        PackStore(fileId, canvas.Encode());
-    });
 }
 
 }  // namespace
 
 void PackEveningThings() {
-    AddPicture(TEXTURE_BARK, {256, 256}, DrawBark);
-    AddPicture(TEXTURE_LEAVES, {1024, 256}, DrawLeaves);
-    AddPicture(TEXTURE_FLAMES, {256, 256}, DrawFlames);
-    AddPicture(TEXTURE_SPARK, {256, 32}, DrawSpark);
-    AddPicture(TEXTURE_SMOKE, {256, 256}, DrawSmoke);
-    AddPicture(TEXTURE_GLOW, {64, 64}, [](CCanvas& canvas) {
+    ArtAddFile(TEXTURE_BARK, {256, 256}, DrawBark);
+    ArtAddFile(TEXTURE_LEAVES, {1024, 256}, DrawLeaves);
+    ArtAddFile(TEXTURE_FLAMES, {256, 256}, DrawFlames);
+    ArtAddFile(TEXTURE_SPARK, {256, 32}, DrawSpark);
+    ArtAddFile(TEXTURE_SMOKE, {256, 256}, DrawSmoke);
+    ArtAddFile(TEXTURE_GLOW, {64, 64}, [](CCanvas& canvas) {
         canvas.Each([&](u32 x, u32 y, Coord2f p) {
             canvas.Blend(x, y, Mix({0, 0, 0}, INK_FIRE, 0.4f * std::pow(Softness(p, canvas), 1.6f)), 1);
         });
     });
-    AddPicture(TEXTURE_SHADOW, {64, 64}, [](CCanvas& canvas) {
+    ArtAddFile(TEXTURE_SHADOW, {64, 64}, [](CCanvas& canvas) {
         canvas.Each([&](u32 x, u32 y, Coord2f p) {
             canvas.Blend(x, y, Ink{0.02f, 0.025f, 0.015f, 0.6f}, Softness(p, canvas));
         });
     });
-    AddPicture(TEXTURE_POOL, {128, 128}, [](CCanvas& canvas) {  // a dark rim, and ripples that catch the light
+    ArtAddFile(TEXTURE_POOL, {128, 128}, [](CCanvas& canvas) {  // a dark rim, and ripples that catch the light
         canvas.Each([&](u32 x, u32 y, Coord2f p) {
             const f32 deep = Ease(1, 0.5f, Length({p.x / 64 - 1, p.y / 64 - 1}));
             const f32 ripple = NoiseLayers(p.x / 26, p.y / 9, 960, 3);
