@@ -30,6 +30,8 @@ enum EConstFile : u32 {
     FILE_MODELS = 405000,
     FILE_ROCK = FILE_MODELS,
     FILE_PEOPLE = 405300,  // skeletons and parts
+    FILE_BOAR = 405390,
+    FILE_HOUND = 405391,
     FILE_MODEL_TEXTURES = 405500,
     FILE_SOUNDS = 406000,
     FILE_PICTURES = 407000,          // of the world map

@@ -60,3 +60,19 @@ TEST_F(People, Walk) {
     Draw(0.01f);
     EXPECT_TRUE(m_device.LooksLike("Walk"));
 }
+
+TEST_F(People, ShareTheValleyWithBeasts) {
+    constexpr u32 RUN = 0x365BEA51, CLASS_U = 19;
+    for (u32 i = 0; i < 4; ++i) {
+        const Coord3f place = {(1.35f - static_cast<f32>(i)) * 46, 0, 0};
+        const HComposite beast = CpsCreateMonsterFromFiles(i % 2 ? FILE_HOUND : FILE_BOAR, 0, place, nullptr, nullptr);
+        m_players.push_back(beast);
+        m_models.push_back(CpsGetModel(beast));
+        ModelSetPositionForward(m_models[i], place, {-1, 0.45f, 0});
+        if (i > 1) ModelPlaySequence(m_models[i], RUN * 23 + CLASS_U - 0x20000000, MODEL_PLAY_NO_BLEND);
+    }
+    PutTogether();
+    LookFrom({0, 230, -48}, {0, 0, -18}, 0.38f);
+    Draw(0.12f);
+    EXPECT_TRUE(m_device.LooksLike("Beasts"));
+}

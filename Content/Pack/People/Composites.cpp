@@ -67,6 +67,7 @@ void PackPeople() {
     PackSkeletons();
     PackBodies();
     PackArmor();
+    PackBeasts();
 
     CComposites composites;
     std::vector<u16> lists[TYPES];

@@ -28,7 +28,7 @@ PartPoint CPart::Find(const PartSheet& sheet, f32 around, f32 along) const {
     const PartRow row = sheet.row(along);
     // Limbs are closed where they face the body.
     const f32 turn = sheet.isLimb ? (2 * around - 0.5f) * MATH_PI : std::pow(around, sheet.front) * MATH_PI;
-    const Coord3f side = MathNormalize(MathCross(Coord3f{0, 1, 0}, row.up)), front = MathCross(row.up, side);
+    const Coord3f side = MathNormalize(MathCross(row.front, row.up)), front = MathCross(row.up, side);
     const Coord3f direction =
         (front * std::cos(turn) + side * std::sin(turn)) * std::cos(row.lift) + row.up * std::sin(row.lift);
     const auto shape = [&](const Coord3f& p) {  // a limb ends where the other one begins
@@ -93,6 +93,11 @@ StoredModel CPart::MakeModel(u32 sex) const {
     model.isPart = true;
     // Every instance brings textures of its own for these.
     model.texturePaths = {PackFileName(FILE_CHARACTER_TEXTURES), PackFileName(FILE_CHARACTER_TEXTURES + 2)};
+    AddMeshes(&model);
+    return model;
+}
+
+void CPart::AddMeshes(StoredModel* model) const {
     const StoredLayer skin = {.texture = 0, .texFlags = LAYER_IN_LIGHT, .ownTexture = 1};
     const auto color = [](u8 op) {
         return StoredLayer{.texture = 1, .texFlags = LAYER_IN_LIGHT, .texOp = op, .ownTexture = 2};
@@ -129,8 +134,10 @@ StoredModel CPart::MakeModel(u32 sex) const {
                     const Coord3f p = m_component <= COMPONENT_HAIR ? GrowHead(point.position) : point.position;
                     vertices.push_back({{p.x * side, p.y, -p.z},
                                         {point.normal.x * side, point.normal.y, -point.normal.z},
-                                        {(static_cast<f32>(m_component % 4) + place.x) / 4,
-                                         (static_cast<f32>(m_component / 4) + place.y) / 2}});
+                                        m_component == PART_ALONE
+                                            ? place
+                                            : Coord2f{(static_cast<f32>(m_component % 4) + place.x) / 4,
+                                                      (static_cast<f32>(m_component / 4) + place.y) / 2}});
                 }
                 for (u32 row = 0; row < sheet.rows; ++row)
                     for (u32 column = 0; column < sheet.columns; ++column) {
@@ -150,9 +157,9 @@ StoredModel CPart::MakeModel(u32 sex) const {
         }
         if (vertices.empty()) continue;
 
-        StoredMesh& mesh = model.meshes.emplace_back();
-        mesh.material = static_cast<u32>(model.materials.size());
-        model.materials.push_back(materials[material]);
+        StoredMesh& mesh = model->meshes.emplace_back();
+        mesh.material = static_cast<u32>(model->materials.size());
+        model->materials.push_back(materials[material]);
         mesh.texCoords.resize(1);
         mesh.isReduced = false;
         std::vector<u16> places(vertices.size());
@@ -168,7 +175,6 @@ StoredModel CPart::MakeModel(u32 sex) const {
         for (const u32 index : indices)
             mesh.indices.push_back(places[index]);
     }
-    return model;
 }
 
 // ---- Pictures ----

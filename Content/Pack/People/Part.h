@@ -11,14 +11,14 @@
 
 enum EPartMaterial : u32 {
     PART_BODY,   // skin, and over it what the colour texture has
-    PART_SKIN,   // skin alone, under clothes that leave it bare
+    PART_SKIN,   // skin alone; also the hide of animals
     PART_CLOTH,  // the colour texture alone, seen from both sides; its holes are holes
     PART_MATERIALS,
 };
 
 struct PartRow {  // from where and in which directions its points are looked for
     Coord3f origin;
-    Coord3f up = {0, 0, 1};
+    Coord3f up = {0, 0, 1}, front = {0, 1, 0};
     f32 lift = 0;    // of the directions, in radians above the plane across `up`
     f32 reach = 10;  // no point lies farther away
 };
@@ -41,12 +41,15 @@ struct PartSheet {
     f32 front = 1;  // above 1 the columns stand closer in front
 };
 
+constexpr u32 PART_ALONE = 8;  // in place of a component: the picture is the whole texture
+
 class CPart {
 public:
     CPart(u32 component, Shape shape) : m_component(component), m_shape(std::move(shape)) {}
 
     u32 Add(const PartSheet& sheet);
-    StoredModel MakeModel(u32 sex) const;
+    StoredModel MakeModel(u32 sex) const;      // a part of people
+    void AddMeshes(StoredModel* model) const;  // to what is whole; it names the textures
 
     // Calls paint(PartPoint) -> Ink for each pixel that a sheet has; others take the colours beside them.
     using Paint = std::function<Ink(const PartPoint&)>;

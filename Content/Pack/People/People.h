@@ -41,6 +41,11 @@ constexpr u32 GetArmorTexture(u32 sex, u32 suit, u32 piece, EPicture picture) {
            2 * (PICTURES * ((ARMOR_SUITS * sex + suit) * ARMOR_PIECES + piece) + picture);
 }
 
+constexpr u32 GetBeastTexture(u32 beast) {
+    return FILE_CHARACTER_TEXTURES + 600 + 2 * beast;
+}
+
 void PackBodies();
 void PackArmor();
 void PackSkeletons();
+void PackBeasts();
