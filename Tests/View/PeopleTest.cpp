@@ -1,4 +1,6 @@
 #include "Game/Char/CharConst.h"
+#include "Game/Item/ItemCli.h"
+#include "Graphics/GrTexture.h"
 #include "Text/ConstLook.h"
 #include "View/PeopleScene.h"
 
@@ -33,6 +35,16 @@ TEST_F(People, WearArmorInTheirOwnColors) {
     PutTogether();
     Draw(0.5f);
     EXPECT_TRUE(m_device.LooksLike("Armor"));
+}
+
+TEST_F(People, SeeTheirArmorInTheInterface) {
+    const u32 shirt = ConstCompositeArmor(1, 0, ARMOR_CHEST);
+    const HGrTexture picture = CpsGetUiTexture(shirt, ITEM_FLAG_COMPOSITE);
+    HandleClose(CpsGetUiTextureDyed(shirt, ITEM_FLAG_COMPOSITE, 2, ITEM_DYE_MATERIAL_ANY));
+    PutTogether();
+    EXPECT_GT(GrTextureSample(picture, {0.5f, 0.5f}, 0), 200u);
+    EXPECT_LT(GrTextureSample(picture, {0.02f, 0.98f}, 0), 50u);
+    HandleClose(picture);
 }
 
 TEST_F(People, HaveFacesAndHair) {
@@ -75,4 +87,21 @@ TEST_F(People, ShareTheValleyWithBeasts) {
     LookFrom({0, 230, -48}, {0, 0, -18}, 0.38f);
     Draw(0.12f);
     EXPECT_TRUE(m_device.LooksLike("Beasts"));
+}
+
+TEST_F(People, WearTheCapesOfTheirGuilds) {
+    constexpr GuildTabard CAPES[] = {{0x0A, 0x48, 0x7C, 1, 0, 5, 0},
+                                     {0x88, 0x8C, 0xFF, 3, 4, 12, 10},
+                                     {0x5A, 0x28, 0x1F, 4, 9, 50, 1},
+                                     {0xF3, 0x0A, 0x2C, 8, 3, 90, 5}};
+    for (u32 i = 0; i < arrsize(CAPES); ++i) {
+        const HCompositePlayer player =
+            Add(MakeAppearance({0, i * 2, i, i % 2, 2}), {(1.5f - static_cast<f32>(i)) * 34, 0, 0}, {0.2f, -1, 0});
+        Dress(player, i / 2, 9);
+        CpsSetEmblem(player, &CAPES[i], 0);
+    }
+    PutTogether();
+    LookFrom({0, 230, -48}, {0, 0, -36}, 0.36f);
+    Draw(0.5f);
+    EXPECT_TRUE(m_device.LooksLike("Capes"));
 }

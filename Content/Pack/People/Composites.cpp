@@ -13,6 +13,7 @@ enum EType : u32 {
     TYPE_SKELETON = 1,
     TYPE_OTHER_SKELETON = 2,
     TYPE_BODY = 3,
+    TYPE_EMBLEM = 9,
     TYPE_FACE = 10,
     TYPE_HAIR = 12,
     TYPE_ITEM = 14,
@@ -67,6 +68,7 @@ void PackPeople() {
     PackSkeletons();
     PackBodies();
     PackArmor();
+    PackCapes();
     PackBeasts();
 
     CComposites composites;
@@ -105,6 +107,7 @@ void PackPeople() {
             add(hair);
         }
     }
+    add({.type = TYPE_EMBLEM, .files = {GetCapeModel(0), 0, 0, 0, 0, GetCapeModel(1)}});
     composites.m_records.resize(COMPOSITE_ARMOR);
     for (u32 profession = 1; profession < CHAR_PROFESSIONS; ++profession)
         for (u32 suit = 0; suit < ARMOR_SUITS; ++suit)

@@ -13,6 +13,8 @@ constexpr i32 CELL = 128;          // of the grid of 4 x 2 in a body's textures
 constexpr u32 COMPONENT_HAIR = 2;  // the last one on the head
 constexpr f32 BORDER = 2.5f;       // where a sheet's picture goes on, so that no neighbour shows
 
+constexpr f32 CAPE_MIDDLE = 168.0f / 256;  // of the emblem's texture: there the emblem is painted
+
 // Heads are painted in their natural size, and then grow a little: from afar faces tell more that way.
 Coord3f GrowHead(const Coord3f& p) {
     constexpr Coord3f NECK = {0, -0.8f, 62};
@@ -27,7 +29,8 @@ Coord3f GrowHead(const Coord3f& p) {
 PartPoint CPart::Find(const PartSheet& sheet, f32 around, f32 along) const {
     const PartRow row = sheet.row(along);
     // Limbs are closed where they face the body.
-    const f32 turn = sheet.isLimb ? (2 * around - 0.5f) * MATH_PI : std::pow(around, sheet.front) * MATH_PI;
+    const f32 turn = sheet.isLimb ? (2 * around - 0.5f) * MATH_PI
+                                  : Blend(sheet.firstTurn, 1, std::pow(around, sheet.front)) * MATH_PI;
     const Coord3f side = MathNormalize(MathCross(row.front, row.up)), front = MathCross(row.up, side);
     const Coord3f direction =
         (front * std::cos(turn) + side * std::sin(turn)) * std::cos(row.lift) + row.up * std::sin(row.lift);
@@ -42,7 +45,7 @@ PartPoint CPart::Find(const PartSheet& sheet, f32 around, f32 along) const {
     }
     PartPoint point;
     point.position = row.origin + direction * std::max(distance, 0.02f);
-    const bool isMiddle = !sheet.isLimb && (around == 0 || around == 1);
+    const bool isMiddle = !sheet.isLimb && ((around == 0 && sheet.firstTurn == 0) || around == 1);
     point.position.x = isMiddle ? 0 : std::max(point.position.x, 0.0f);
 
     constexpr f32 NEAR = 0.08f;
@@ -92,7 +95,8 @@ StoredModel CPart::MakeModel(u32 sex) const {
     model.modelSignature = PEOPLE_SIGNATURE + sex;
     model.isPart = true;
     // Every instance brings textures of its own for these.
-    model.texturePaths = {PackFileName(FILE_CHARACTER_TEXTURES), PackFileName(FILE_CHARACTER_TEXTURES + 2)};
+    model.texturePaths = {PackFileName(FILE_CHARACTER_TEXTURES), PackFileName(FILE_CHARACTER_TEXTURES + 2),
+                          PackFileName(FILE_CAPES)};
     AddMeshes(&model);
     return model;
 }
@@ -105,8 +109,12 @@ void CPart::AddMeshes(StoredModel* model) const {
     const StoredMaterial materials[PART_MATERIALS] = {
         {.layers = {skin, color(LAYER_OP_BLEND)}},
         {.layers = {skin}},
-        {.flags = MATERIAL_TWO_SIDED, .layers = {color(LAYER_OP_ALPHA_TEST)}}};
+        {.flags = MATERIAL_TWO_SIDED, .layers = {color(LAYER_OP_ALPHA_TEST)}},
+        {.flags = MATERIAL_TWO_SIDED,
+         .layers = {{.texture = 2, .texFlags = LAYER_IN_LIGHT, .texOp = LAYER_OP_ALPHA_TEST, .ownTexture = 3}}}};
 
+    model->detailThresholds[0] = 0.12f;  // from afar the surface may lie so much beside the true one
+    model->detailThresholds[1] = 0.5f;
     for (u32 material = 0; material < PART_MATERIALS; ++material) {
         struct Vertex {
             Coord3f position, normal;
@@ -132,12 +140,13 @@ void CPart::AddMeshes(StoredModel* model) const {
                     const Coord2f place = {inset(sheet.place.left, sheet.place.right, point.around),
                                            inset(sheet.place.top, sheet.place.bottom, point.along)};
                     const Coord3f p = m_component <= COMPONENT_HAIR ? GrowHead(point.position) : point.position;
-                    vertices.push_back({{p.x * side, p.y, -p.z},
-                                        {point.normal.x * side, point.normal.y, -point.normal.z},
-                                        m_component == PART_ALONE
-                                            ? place
-                                            : Coord2f{(static_cast<f32>(m_component % 4) + place.x) / 4,
-                                                      (static_cast<f32>(m_component / 4) + place.y) / 2}});
+                    vertices.push_back(
+                        {{p.x * side, p.y, -p.z},
+                         {point.normal.x * side, point.normal.y, -point.normal.z},
+                         sheet.isUnfolded ? Coord2f{CAPE_MIDDLE + side * (1 - CAPE_MIDDLE) * (1 - place.x), place.y}
+                         : m_component == PART_ALONE ? place
+                                                     : Coord2f{(static_cast<f32>(m_component % 4) + place.x) / 4,
+                                                               (static_cast<f32>(m_component / 4) + place.y) / 2}});
                 }
                 for (u32 row = 0; row < sheet.rows; ++row)
                     for (u32 column = 0; column < sheet.columns; ++column) {
@@ -161,7 +170,6 @@ void CPart::AddMeshes(StoredModel* model) const {
         mesh.material = static_cast<u32>(model->materials.size());
         model->materials.push_back(materials[material]);
         mesh.texCoords.resize(1);
-        mesh.isReduced = false;
         std::vector<u16> places(vertices.size());
         for (const auto& [bones, members] : groups) {
             mesh.groups.push_back({static_cast<u32>(members.size()), bones});
@@ -217,6 +225,79 @@ std::vector<Ink> CPart::Bake(const Coord2u& dims, const Paint& paint) const {
     return pixels;
 }
 
+std::vector<Ink> CPart::Draw(u32 side, bool hasBothSides, bool isLit, const Paint& paint) const {
+    constexpr f32 TURN = 0.45f, MARGIN = 0.06f;
+    const f32 c = std::cos(TURN), s = std::sin(TURN);
+    const auto turn = [&](const Coord3f& p) {  // to the right, towards the viewer and down
+        return Coord3f{-(p.x * c + p.y * s), p.y * c - p.x * s, -p.z};
+    };
+    std::vector<std::array<PartPoint, 3>> triangles;
+    for (const Points& made : m_sheets)
+        for (const f32 mirror : {1.0f, -1.0f}) {
+            if (mirror < 0 && !hasBothSides) continue;
+            const u32 width = made.sheet.columns + 1;
+            const auto get = [&](u32 i) {
+                PartPoint point = made.points[i];
+                point.position.x *= mirror;
+                point.normal.x *= mirror;
+                return point;
+            };
+            for (u32 row = 0; row < made.sheet.rows; ++row)
+                for (u32 column = 0; column < made.sheet.columns; ++column) {
+                    const u32 at = row * width + column;
+                    triangles.push_back({get(at), get(at + 1), get(at + width)});
+                    triangles.push_back({get(at + 1), get(at + width + 1), get(at + width)});
+                }
+        }
+    Coord3f low = {1e9f, 0, 1e9f}, high = {-1e9f, 0, -1e9f};
+    for (const auto& triangle : triangles)
+        for (const PartPoint& point : triangle) {
+            const Coord3f p = turn(point.position);
+            low = {std::min(low.x, p.x), 0, std::min(low.z, p.z)};
+            high = {std::max(high.x, p.x), 0, std::max(high.z, p.z)};
+        }
+    const f32 size = static_cast<f32>(side);
+    const f32 scale = size * (1 - 2 * MARGIN) / std::max(high.x - low.x, high.z - low.z);
+    const auto toPicture = [&](const PartPoint& point) {
+        const Coord3f p = turn(point.position) - (low + high) * 0.5f;
+        return Coord3f{p.x * scale + size / 2, p.y, p.z * scale + size / 2};
+    };
+
+    std::vector<Ink> pixels(side * side, {0, 0, 0, 0});
+    std::vector<f32> nearest(pixels.size(), -1e9f);
+    for (const auto& triangle : triangles) {
+        const Coord3f a = toPicture(triangle[0]), b = toPicture(triangle[1]), d = toPicture(triangle[2]);
+        const f32 area = (b.x - a.x) * (d.z - a.z) - (d.x - a.x) * (b.z - a.z);
+        if (std::fabs(area) < 1e-6f) continue;
+        const auto clamp = [side](f32 value) {
+            return std::clamp(static_cast<i32>(value), 0, static_cast<i32>(side) - 1);
+        };
+        for (i32 y = clamp(std::min({a.z, b.z, d.z})); y <= clamp(std::max({a.z, b.z, d.z})); ++y)
+            for (i32 x = clamp(std::min({a.x, b.x, d.x})); x <= clamp(std::max({a.x, b.x, d.x})); ++x) {
+                const f32 px = static_cast<f32>(x) + 0.5f - a.x, py = static_cast<f32>(y) + 0.5f - a.z;
+                const f32 v = (px * (d.z - a.z) - (d.x - a.x) * py) / area,
+                          w = ((b.x - a.x) * py - px * (b.z - a.z)) / area;
+                const f32 depth = a.y + v * (b.y - a.y) + w * (d.y - a.y);
+                const std::size_t pixel = static_cast<std::size_t>(y) * side + static_cast<std::size_t>(x);
+                if (v < 0 || w < 0 || v + w > 1 || depth <= nearest[pixel]) continue;
+                const auto mix = [&](auto PartPoint::*field) {
+                    return triangle[0].*field * (1 - v - w) + triangle[1].*field * v + triangle[2].*field * w;
+                };
+                const PartPoint point = {mix(&PartPoint::position), MathNormalize(mix(&PartPoint::normal)),
+                                         mix(&PartPoint::around),   mix(&PartPoint::along),
+                                         mix(&PartPoint::shade),    triangle[0].sheet};
+                const Ink ink = paint(point);
+                if (ink.alpha < 0.5f) continue;
+                const f32 light = 0.45f + 0.65f * MathDot(point.normal, MathNormalize(Coord3f{0.6f, 0.7f, 0.8f}));
+                const Ink dark = Mix(ink, {0, 0, 0, ink.alpha}, 0.6f),
+                          bright = Mix(ink, INK_SUN.Alpha(ink.alpha), 0.12f);
+                nearest[pixel] = depth;
+                pixels[pixel] = isLit ? Mix(dark, bright, std::clamp(light, 0.0f, 1.0f)) : ink;
+            }
+    }
+    return pixels;
+}
+
 std::vector<u8> PartEncode(const std::vector<Ink>& pixels, const Coord2u& dims, bool hasAlpha) {
     u8** const bits = GrImageAlloc(GR_FORMAT_ARGB8888, dims, 1);
     const auto toByte = [](f32 value) { return static_cast<u32>(std::lround(std::clamp(value, 0.0f, 1.0f) * 255)); };
@@ -233,14 +314,17 @@ std::vector<u8> PartEncode(const std::vector<Ink>& pixels, const Coord2u& dims, 
     return {file.begin(), file.end()};
 }
 
-void PartStore(u32 fileId, const std::vector<Ink>& pixels, const Coord2u& dims, bool hasAlpha) {
-    PackStore(fileId, PartEncode(pixels, dims, hasAlpha));
-    const Coord2u half = {dims.x / 2, dims.y / 2};
+std::vector<Ink> PartHalve(const std::vector<Ink>& pixels, const Coord2u& dims) {
     std::vector<Ink> small;
-    for (u32 y = 0; y < half.y; ++y)
-        for (u32 x = 0; x < half.x; ++x) {
-            const Ink* const corner = &pixels[2 * y * dims.x + 2 * x];
+    for (u32 y = 0; y < dims.y; y += 2)
+        for (u32 x = 0; x < dims.x; x += 2) {
+            const Ink* const corner = &pixels[y * dims.x + x];
             small.push_back(Mix(Mix(corner[0], corner[1], 0.5f), Mix(corner[dims.x], corner[dims.x + 1], 0.5f), 0.5f));
         }
-    PackStore(fileId + 1, PartEncode(small, half, hasAlpha));
+    return small;
+}
+
+void PartStore(u32 fileId, const std::vector<Ink>& pixels, const Coord2u& dims, bool hasAlpha) {
+    PackStore(fileId, PartEncode(pixels, dims, hasAlpha));
+    PackStore(fileId + 1, PartEncode(PartHalve(pixels, dims), {dims.x / 2, dims.y / 2}, hasAlpha));
 }

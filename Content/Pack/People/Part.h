@@ -13,6 +13,7 @@ enum EPartMaterial : u32 {
     PART_BODY,   // skin, and over it what the colour texture has
     PART_SKIN,   // skin alone; also the hide of animals
     PART_CLOTH,  // the colour texture alone, seen from both sides; its holes are holes
+    PART_CAPE,   // the emblem's texture, seen from both sides
     PART_MATERIALS,
 };
 
@@ -38,7 +39,9 @@ struct PartSheet {
     EPartMaterial material;
     std::function<PartRow(f32 along)> row;
     std::function<std::vector<u8>(const Coord3f& position, f32 along)> bones;  // up to four, each as heavy as often
-    f32 front = 1;  // above 1 the columns stand closer in front
+    f32 front = 1;            // above 1 the columns stand closer in front
+    f32 firstTurn = 0;        // part of the way to the back where it begins
+    bool isUnfolded = false;  // the left side has a picture of its own, as a cape has
 };
 
 constexpr u32 PART_ALONE = 8;  // in place of a component: the picture is the whole texture
@@ -54,6 +57,8 @@ public:
     // Calls paint(PartPoint) -> Ink for each pixel that a sheet has; others take the colours beside them.
     using Paint = std::function<Ink(const PartPoint&)>;
     std::vector<Ink> Bake(const Coord2u& dims, const Paint& paint) const;
+    // The part itself, seen from in front and a little from its left, to fill a square picture.
+    std::vector<Ink> Draw(u32 side, bool hasBothSides, bool isLit, const Paint& paint) const;
 
 private:
     struct Points {
@@ -77,6 +82,7 @@ struct PartJoint {
 std::vector<u8> PartFollow(f32 place, std::initializer_list<PartJoint> joints);
 
 std::vector<u8> PartEncode(const std::vector<Ink>& pixels, const Coord2u& dims, bool hasAlpha);
+std::vector<Ink> PartHalve(const std::vector<Ink>& pixels, const Coord2u& dims);
 // Stores the picture, and its half size behind it.
 void PartStore(u32 fileId, const std::vector<Ink>& pixels, const Coord2u& dims, bool hasAlpha);
 

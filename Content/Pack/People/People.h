@@ -22,6 +22,9 @@ constexpr u32 GetFaceModel(u32 sex, u32 face) {
 constexpr u32 GetHairModel(u32 sex, u32 hair) {
     return FILE_PEOPLE + 18 + PEOPLE_HAIR * sex + hair;
 }
+constexpr u32 GetCapeModel(u32 sex) {
+    return FILE_PEOPLE + 26 + sex;
+}
 constexpr u32 GetArmorModel(u32 sex, u32 suit, u32 piece) {
     return FILE_PEOPLE + 30 + (ARMOR_SUITS * sex + suit) * ARMOR_PIECES + piece;
 }
@@ -48,4 +51,5 @@ constexpr u32 GetBeastTexture(u32 beast) {
 void PackBodies();
 void PackArmor();
 void PackSkeletons();
+void PackCapes();
 void PackBeasts();
