@@ -103,6 +103,7 @@ int main(int count, char** arguments) {
     PackModels();
     PackPregame();
     PackPeople();
+    PackMirror();
     PackMap();
     PackFonts();
     PackFiles& files = PackRun();

@@ -56,6 +56,7 @@ void PackEffects();
 void PackModels();
 void PackPregame();
 void PackPeople();
+void PackMirror();
 void PackFonts();
 void PackArt();
 void PackSounds();

@@ -13,6 +13,7 @@
 #include "Graphics/GrFont.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/Picture.h"
+#include "Image/GrImage.h"
 #include "Model/MdlAmet.h"
 #include "Model/MdlApi.h"
 #include "Platform/PlatTime.h"
@@ -85,6 +86,18 @@ TEST_F(World, HasEffectsForModels) {
     EXPECT_EQ(struck->layers.size(), 1u);
     EXPECT_EQ(colored->flags, u32{MODEL_EFFECT_COLORED});
     ModelEffectsStartup(0, nullptr);
+}
+
+TEST_F(World, HasASkyForWhatShines) {
+    const HFile file = FileOpenId(FILE_ENVIRONMENT_CUBE, FILE_OPEN_READ);
+    const std::span<const u8> data = FileLock(file);
+    u8*** bits;
+    u32 format;
+    Coord2u dims;
+    ASSERT_TRUE(GrImageReadCube(data, &bits, &format, &dims));
+    GrImageFree(bits);
+    FileUnlock(file, data.data());
+    HandleClose(file);
 }
 
 TEST_F(World, SpeaksEveryLanguage) {

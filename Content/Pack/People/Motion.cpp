@@ -169,9 +169,9 @@ Stance PickUp(f32 t) {
 Stance Greet(f32 t) {
     Stance s = Stand(0);
     const f32 up = Hold(t, 0, 1, 0.22f), wave = up * Wave(t * 3.5f);
-    s.arms[0].forward += 62 * up;
-    s.arms[0].out += 62 * up;
-    s.arms[0].elbow += 66 * up + 20 * wave;
+    s.arms[0].forward += 98 * up;
+    s.arms[0].out += 24 * up + 7 * wave;
+    s.arms[0].elbow += 52 * up + 13 * wave;
     s.lean = -2 * up;
     s.look = -8 * up;
     s.grip = 22 - 16 * up;

@@ -306,10 +306,10 @@ void PackShadow() {
 
 // A pool on the path that shows the colours of the sky: of what the camera has seen in the last frame.
 void PackPool() {
-    constexpr u32 FILE_ENVIRONMENT = 296939, SCENE_SLOT = 6, SCENE_MOVE = 1;  // until there is a frame
+    constexpr u32 SCENE_SLOT = 6, SCENE_MOVE = 1;  // until there is a frame
     constexpr i8 SEEN_FROM_CAMERA = -1;
     StoredModel pool;
-    pool.texturePaths = {PackFileName(TEXTURE_POOL), PackFileName(FILE_ENVIRONMENT)};
+    pool.texturePaths = {PackFileName(TEXTURE_POOL), PackFileName(FILE_ENVIRONMENT_CUBE)};
     pool.materials.push_back({.flags = MATERIAL_TWO_SIDED,
                               .layers = {{.texture = 0x80 | 1,
                                           .texFlags = LAYER_CLAMP | LAYER_MOVING,
