@@ -104,7 +104,7 @@ void CpsTexBlitColored(const CpsPaintPlace& place, HGrTexture source, u32 blitId
             const u32 height = std::bit_ceil(static_cast<u32>(rect.Height()));
             const u32 width = std::max(std::bit_ceil(static_cast<u32>(rect.Width())), height);
             const HGrTexture work =
-                GrTextureCreateEmpty(GR_FORMAT_DXT5, {width, height}, 1, GR_TEXTURE_ENABLE_MODIFICATION);
+                GrTextureCreateEmpty(GR_FORMAT_DXT5, {width, height}, 0, GR_TEXTURE_ENABLE_MODIFICATION);
             GrTextureCopy(work, {}, source, 0);
             GrTextureCopy(work, {}, mask, GR_BLT_PRESERVE_DEST_RGB);
             CpsTexAdjustColor(work, color);

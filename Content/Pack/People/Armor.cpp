@@ -78,6 +78,10 @@ struct SuitCut {  // heights
 constexpr SuitCut s_cuts[ARMOR_SUITS] = {
     {29.5f, 7.3f, 6.6f, 15.5f, 1}, {31.5f, 6.9f, 5.7f, 19, 1}, {17, 8.8f, 8.4f, 9, 0.94f}};
 
+f32 GetBelt(u32 suit) {
+    return suit == SUIT_FEAST ? 44.6f : 42.6f;
+}
+
 f32 GetChestShape(const CFigure& figure, u32 suit, const Coord3f& point) {
     const Coord3f p = {std::fabs(point.x), point.y, point.z};
     const SuitCut& cut = s_cuts[suit];
@@ -85,8 +89,7 @@ f32 GetChestShape(const CFigure& figure, u32 suit, const Coord3f& point) {
     f32 d = body - 0.38f;
     const bool isTrunk = p.x < 7.5f;
     if (isTrunk) d = Join(d, Skirt(p, figure.isMale ? 43 : 43.8f, cut.hem, cut.skirtWidth, cut.skirtDepth), 1.4f);
-    const f32 belt = suit == SUIT_FEAST ? 44.6f : 42.6f;
-    if (isTrunk) d = std::min(d, std::max(body - 0.75f, std::fabs(p.z - belt) - 0.75f));
+    if (isTrunk) d = std::min(d, std::max(body - 0.75f, std::fabs(p.z - GetBelt(suit)) - 0.75f));
     if (suit == SUIT_GUARD) {
         const Coord3f shoulder = figure.joints[BONE_ARM];
         if (isTrunk) d = Join(d, std::max(body - 0.85f, 45.2f - p.z), 0.5f);
@@ -100,57 +103,65 @@ f32 GetChestShape(const CFigure& figure, u32 suit, const Coord3f& point) {
     return d;
 }
 
-Cloth PaintChest(const PartPoint& point, u32 suit, u32 arms, const CFigure& figure) {
+// ---- Chests, which show most of a suit ----
+
+Cloth PaintSleeve(const PartPoint& point, u32 suit, const CFigure& figure) {
+    const f32 end = point.along, toShoulder = ShapeLength(point.position - figure.joints[BONE_ARM]);
+    if (suit == SUIT_TRAVELLER) return end > 0.9f ? Linen(point) : Wool(point, -0.5f * Edge(end * 10, 8.8f, 20));
+    if (suit == SUIT_FEAST) return end > 0.93f ? Gold(point) : Wool(point, -0.4f * Edge(end * 10, 9.2f, 20));
+    if (toShoulder < 5.4f) return Metal(point, -0.7f * Edge(toShoulder, 3.9f, 5.2f) + 0.2f * Edge(toShoulder, 4.1f, 9));
+    return end > 0.58f ? Leather(point, -0.5f * Edge(end * 10, 5.9f, 7.6f)) : Wool(point);
+}
+
+Cloth PaintBelt(const PartPoint& point, u32 suit) {
+    const f32 x = std::fabs(point.position.x), belt = GetBelt(suit);
+    const f32 seam = -0.5f * Edge(point.position.z, belt - 0.7f, belt + 0.7f);
+    if (x < 0.95f && point.position.y > 0) return Gold(point, 0.2f - Edge(x, 0.45f, 0.95f));  // the buckle
+    return suit == SUIT_FEAST ? Gold(point, seam) : Leather(point, seam);
+}
+
+Cloth PaintTunic(const PartPoint& point, f32 hem) {  // open at the neck, over a shirt
+    const Coord3f& p = point.position;
+    const f32 x = std::fabs(p.x), opening = (p.z - 55.2f) * 0.42f;
+    if (p.z > 60 || (p.y > 0 && x < opening)) return Linen(point);
+    if (p.z < hem + 1.1f) return Leather(point);
+    const f32 lace = p.y > 0 && p.z > 54.8f ? Edge(x, opening + 0.12f, 50) : 0;
+    return Wool(point, -0.45f * Edge(p.z, hem + 1.1f, hem + 1.7f) - 0.6f * lace - 0.3f * Edge(x, 5.6f, 50));
+}
+
+Cloth PaintPlates(const PartPoint& point, f32 hem) {  // a breast plate, and a kilt of leather strips over cloth
     const Coord3f& p = point.position;
     const f32 x = std::fabs(p.x);
-    const SuitCut& cut = s_cuts[suit];
-    if (point.sheet == arms) {
-        const f32 end = point.along;
-        if (suit == SUIT_GUARD) {
-            const f32 shoulder = ShapeLength(p - figure.joints[BONE_ARM]);
-            if (shoulder < 5.4f)
-                return Metal(point, -0.7f * Edge(shoulder, 3.9f, 5.2f) + 0.2f * Edge(shoulder, 4.1f, 9));
-            return end > 0.58f ? Leather(point, -0.5f * Edge(end * 10, 5.9f, 7.6f)) : Wool(point);
-        }
-        if (suit == SUIT_FEAST) return end > 0.93f ? Gold(point) : Wool(point, -0.4f * Edge(end * 10, 9.2f, 20));
-        return end > 0.9f ? Linen(point) : Wool(point, -0.5f * Edge(end * 10, 8.8f, 20));
+    if (p.z > 60) return Leather(point);
+    if (p.z > 44.6f) {
+        const f32 ridge = p.y > 0 ? 0.35f * Smooth(0.5f, 0, x) - 0.25f * Smooth(0.3f, 0, std::fabs(x - 0.6f)) : 0;
+        const f32 bands = p.z < 49.5f ? Edge(std::fmod(p.z, 1.7f), 0, 1.7f) : 0;
+        return Metal(point, ridge - 0.6f * bands - 0.6f * Edge(p.z, 58.9f, 49.5f));
     }
-    const f32 belt = suit == SUIT_FEAST ? 44.6f : 42.6f;
-    if (std::fabs(p.z - belt) < 0.8f) {
-        const f32 seam = -0.5f * Edge(p.z, belt - 0.7f, belt + 0.7f);
-        if (x < 0.95f && p.y > 0) return Gold(point, 0.2f - Edge(x, 0.45f, 0.95f));
-        return suit == SUIT_FEAST ? Gold(point, seam) : Leather(point, seam);
-    }
-    if (suit == SUIT_TRAVELLER) {
-        const f32 neck = 60.6f - 1.9f * x;  // open at the neck, over a shirt
-        if (p.y > 0 && p.z > 55.2f && x < (p.z - 55.2f) * 0.42f) return Linen(point);
-        if (p.z > 60) return Linen(point);
-        const f32 lace = p.y > 0 ? Edge(x, (p.z - 55.2f) * 0.42f + 0.12f, 50) * static_cast<f32>(p.z > 54.8f) : 0;
-        const f32 hem = Edge(p.z, cut.hem + 1.1f, cut.hem + 1.7f);
-        if (p.z < cut.hem + 1.1f) return Leather(point);
-        return Wool(point, -0.45f * hem - 0.6f * lace - 0.3f * Edge(x, 5.6f, 50) + 0 * neck);
-    }
-    if (suit == SUIT_GUARD) {
-        if (p.z > 60) return Leather(point);
-        if (p.z > 44.6f) {  // breast plate with a ridge and rivets
-            const f32 ridge = p.y > 0 ? 0.35f * Smooth(0.5f, 0, x) - 0.25f * Smooth(0.3f, 0, std::fabs(x - 0.6f)) : 0;
-            const f32 bands = p.z < 49.5f ? Edge(std::fmod(p.z, 1.7f), 0, 1.7f) : 0;
-            return Metal(point, ridge - 0.6f * bands - 0.6f * Edge(p.z, 58.9f, 49.5f));
-        }
-        const f32 strip = std::atan2(x, p.y) * 5.2f;  // a kilt of leather strips over cloth
-        if (p.z > cut.hem + 3 + 1.2f * std::cos(strip * 2 * MATH_PI))
-            return Leather(point, -0.9f * Edge(std::fmod(strip, 1.0f), 0, 1));
-        return Wool(point, -0.4f * Edge(p.z, cut.hem + 0.9f, 0));
-    }
-    // A coat with a border of gold along its front and its hem.
+    const f32 strip = std::atan2(x, p.y) * 5.2f;
+    if (p.z > hem + 3 + 1.2f * std::cos(strip * 2 * MATH_PI))
+        return Leather(point, -0.9f * Edge(std::fmod(strip, 1.0f), 0, 1));
+    return Wool(point, -0.4f * Edge(p.z, hem + 0.9f, 0));
+}
+
+Cloth PaintCoat(const PartPoint& point, f32 hem) {  // with a border of gold along its front and its hem
+    const Coord3f& p = point.position;
+    const f32 x = std::fabs(p.x);
     if (p.z > 59.6f) return Gold(point);
-    const f32 border = p.y > 0 ? x - 0.35f - 0.02f * std::max(belt - p.z, 0.0f) : 9;
-    if (p.z < cut.hem + 1.4f || (border > 0 && border < 0.75f)) {
-        const f32 pattern = Noise(x * 3, p.z * 3, 460) - 0.5f;
-        return Gold(point, 0.5f * pattern - 0.4f * Edge(border, 0, 0.75f));
-    }
-    if (border < 0) return Linen(point);
-    return Wool(point);
+    const f32 border = p.y > 0 ? x - 0.35f - 0.02f * std::max(GetBelt(SUIT_FEAST) - p.z, 0.0f) : 9;
+    if (p.z < hem + 1.4f || (border > 0 && border < 0.75f))
+        return Gold(point, 0.5f * (Noise(x * 3, p.z * 3, 460) - 0.5f) - 0.4f * Edge(border, 0, 0.75f));
+    return border < 0 ? Linen(point) : Wool(point);
+}
+
+Cloth PaintChest(const PartPoint& point, u32 suit, const CFigure& figure) {
+    constexpr u32 SLEEVES = 1;  // the second sheet
+    if (point.sheet == SLEEVES) return PaintSleeve(point, suit, figure);
+    if (std::fabs(point.position.z - GetBelt(suit)) < 0.8f) return PaintBelt(point, suit);
+    const f32 hem = s_cuts[suit].hem;
+    return suit == SUIT_TRAVELLER ? PaintTunic(point, hem)
+           : suit == SUIT_GUARD   ? PaintPlates(point, hem)
+                                  : PaintCoat(point, hem);
 }
 
 // ---- Pieces ----
@@ -168,7 +179,7 @@ Piece MakeChest(const CFigure& figure, u32 suit) {
             [&figure, suit](const Coord3f& p) { return GetChestShape(figure, suit, p); },
             {MakeTrunkSheet(figure, {PART_CLOTH, {0, 0, 128, 84}, 18, 24}, 61.3f, cut.hem),
              MakeArmSheet(figure, {PART_CLOTH, {0, 84, 128, 128}, 16, 18}, 0, GetWristLength(figure) * cut.sleeve)},
-            [&figure, suit](const PartPoint& point) { return PaintChest(point, suit, 1, figure); }};
+            [&figure, suit](const PartPoint& point) { return PaintChest(point, suit, figure); }};
 }
 
 Piece MakeLegs(const CFigure& figure, u32 suit) {

@@ -299,16 +299,19 @@ std::vector<Ink> CPart::Draw(u32 side, bool hasBothSides, bool isLit, const Pain
 }
 
 std::vector<u8> PartEncode(const std::vector<Ink>& pixels, const Coord2u& dims, bool hasAlpha) {
-    u8** const bits = GrImageAlloc(GR_FORMAT_ARGB8888, dims, 1);
+    u8** const bits = GrImageAlloc(GR_FORMAT_ARGB8888, dims);
     const auto toByte = [](f32 value) { return static_cast<u32>(std::lround(std::clamp(value, 0.0f, 1.0f) * 255)); };
     for (std::size_t i = 0; i < pixels.size(); ++i)
         reinterpret_cast<GrColor*>(bits[0])[i] = GrColorMake(toByte(pixels[i].red), toByte(pixels[i].green),
                                                              toByte(pixels[i].blue), toByte(pixels[i].alpha));
     const u32 format = hasAlpha ? GR_FORMAT_DXT5 : GR_FORMAT_DXT1;
-    u8** const packed = GrImageAlloc(format, dims, 1);
-    GrImageBlt(packed, nullptr, format, bits, nullptr, GR_FORMAT_ARGB8888, dims, 1, 0);
+    // With all levels, so that painting with it needs to make none.
+    const u32 levels = GrImageCalcLevelCount(dims);
+    GrImageBuildMips(bits, nullptr, GR_FORMAT_ARGB8888, dims.x, dims.y, 1, levels, 0);
+    u8** const packed = GrImageAlloc(format, dims, levels);
+    GrImageBlt(packed, nullptr, format, bits, nullptr, GR_FORMAT_ARGB8888, dims, levels, 0);
     TArray<u8> file;
-    GrImageWrite(file, u"atex", packed, nullptr, format, dims, 1);
+    if (!GrImageWrite(file, u"atex", packed, nullptr, format, dims, levels)) PackError("People", "a picture fails");
     GrImageFree(packed);
     GrImageFree(bits);
     return {file.begin(), file.end()};
