@@ -12,12 +12,14 @@
 #include "View/AvChar.h"
 #include "View/AvFlag.h"
 #include "View/AvFootprint.h"
+#include "View/AvGadget.h"
 #include "View/AvGhost.h"
 #include "View/AvHooks.h"
 #include "View/AvItem.h"
 #include "View/AvManager.h"
 #include "View/AvMannequin.h"
 #include "View/AvMap.h"
+#include "View/AvOverhead.h"
 #include "View/AvSelect.h"
 #include "View/AvShadow.h"
 #include "View/CpsApi.h"
@@ -76,6 +78,7 @@ void AvStartup() {
     ManagerStartup();
     AvMapLoaded();
     AvFootprintStartup();
+    AvOverheadStartup();
     AvShadowStartup();
     AvSelectStartup();
     TriggerStartup([](u32 agentId, CTrigger* trigger) {
@@ -109,6 +112,7 @@ void AvShutdown() {
     AvCharAnimShutdown();
     AvShadowShutdown();
     AvFootprintShutdown();
+    AvOverheadShutdown();
     AvMapUnload();
     ActionPoolsRelease();
     s_isStarted = false;
@@ -277,6 +281,12 @@ void AvShowTeamColour(u32 agentId, bool show) {
 u32 AvGetItemId(u32 agentId) {
     const CAvItem* const item = ManagerFindItem(agentId);
     return item ? item->GetItemId() : 0;
+}
+
+u32 AvGadgetGetKindFlags(u32 agentId) {
+    const CAvGadget* const agent = ManagerFindGadget(agentId);
+    ASSERT(agent);
+    return agent->GetKindFlags();
 }
 
 // ---- What the game view follows ----

@@ -91,8 +91,9 @@ bool AvIsHero(u32 agentId);
 bool AvIsPlayer(u32 agentId);
 void AvShowTeamColour(u32 agentId, bool show);
 
-// ---- Items ----
+// ---- Items and gadgets ----
 u32 AvGetItemId(u32 agentId);
+u32 AvGadgetGetKindFlags(u32 agentId);  // EGadgetKindFlags; needs a view
 
 // ---- What the game view follows ----
 void AvSetViewAgent(u32 agentId);

@@ -27,7 +27,7 @@
 namespace {
 
 constexpr u32 MODEL_CLASS_NO_SHADOW = 0x20;
-constexpr u32 EFFECT_STATUS = 3;
+constexpr u32 EFFECT_STATUS = 3, EFFECT_TINT = 10;
 
 constexpr u32 TEXT_NAME_WITH_TAG = 2067;
 constexpr u32 TEXT_NAME_WITH_OWN_TAG = 2068;
@@ -72,6 +72,7 @@ CAvChar::CAvChar(u32 agentId, u32 classId, u32 allegiance, u32 player)
 }
 
 CAvChar::~CAvChar() {
+    LeaveCombatStance();
     if (!TestState(AV_CHAR_IN_PARTY)) m_data = {};
     while (EffectChar* const effect = m_effectQueue.Head())
         EffectFree(effect);
@@ -82,6 +83,7 @@ CAvChar::~CAvChar() {
 
 void CAvChar::Shutdown() {
     ApplyEffects();
+    FlushActions();
     while (CTrigger* const trigger = m_triggerList.Head())
         TriggerCancel(trigger);
 }
@@ -106,6 +108,8 @@ void CAvChar::TakeModel(HModel model, f32 scale) {
     HandleClose(model);
     if (m_animation == CHAR_ANIMATIONS) return;
     m_sequence = {};  // of the old model
+    CancelTriggers(TRIGGER_TYPE_ATTACK_START);
+    CancelTriggers(TRIGGER_TYPE_SKILL_START);
     PlayRest();
 }
 
@@ -217,6 +221,7 @@ void CAvChar::Update(f32 seconds) {
     if (TestState(AV_CHAR_FOLLOWED)) ManagerSetFocus(GetPosition());
     UpdateWater();
     ApplyEffects();
+    UpdateActions();
     UpdateMovement();
     UpdateAlpha(seconds);
     if (TestState(AV_CHAR_DEAD)) return;
@@ -238,6 +243,23 @@ bool CAvChar::UpdateShadow(f32 seconds, bool isHidden) {
     return AvShadowUpdate(m_shadow, {GetModel(), GetPosition(), point.plane, seconds, distance});
 }
 
+// Who is hurt or pointed at has a bar over his head.
+void CAvChar::DrawOverhead(ModelList* models) {
+    constexpr f32 NEAREST = 100, FARTHEST = 3000;
+    constexpr u32 POINTED_AT = AV_FLAG_LABEL_FORCED | AV_FLAG_SECOND_MARK | AV_FLAG_TARGETED;
+    const f32 distance = AvGetCameraDistance(GetPosition());
+    const f32 health = m_dataVisible.stats[AV_CHAR_STAT_HEALTH].GetShown();
+    if (TestState(AV_CHAR_DEAD | AV_CHAR_OWN) || AvMapGetMode() == MISSION_MAP_OUTPOST || distance < NEAREST ||
+        distance > FARTHEST || !ManagerLabelsShown() || (!TestFlags(POINTED_AT) && health == 1))
+        return;
+    m_overhead.Draw({.top = GetPosition() - Coord3f{0, 0, GetHeight()},
+                     .fraction = health,
+                     .isLarge = TestFlags(POINTED_AT),
+                     .hasPointer = TestFlags(AV_FLAG_SECOND_MARK) && !FrameIsGamepadActive(),
+                     .color = GetColor(false)},
+                    models);
+}
+
 bool CAvChar::Render(bool isHidden, f32 seconds, ModelList* models) {
     UpdateFade();
     BeginSequence();
@@ -245,114 +267,9 @@ bool CAvChar::Render(bool isHidden, f32 seconds, ModelList* models) {
     seconds *= m_sequenceSpeed;
     const bool isAnimated = UpdateShadow(seconds, !isShown);
     ModelAnimate(GetModel(), isAnimated ? 0 : seconds, isShown ? models : nullptr, 0);
+    if (isShown) DrawOverhead(models);
     m_flags |= AV_FLAG_MODEL_TESTS;
     return isShown;
-}
-
-// ---- What the player sees of its data ----
-
-void CAvChar::QueueEffect(EAvCharEffect code, std::initializer_list<u32> words) {
-    EffectChar* const effect = EffectAlloc();
-    effect->code = code;
-    effect->agentId = GetId();
-    ASSERT(words.size() <= std::size(effect->words));
-    std::copy(words.begin(), words.end(), effect->words);
-    m_effectQueue.Link(effect);
-}
-
-void CAvChar::ApplyEffects() {
-    while (EffectChar* const effect = m_effectQueue.Head()) {
-        if (effect->cause) return;  // it waits for an action
-        ApplyEffect(*effect);
-        EffectFree(effect);
-    }
-    for (u32 stat = 0; stat < AV_CHAR_STATS; ++stat)
-        m_dataVisible.stats[stat].predicted = std::min(m_data.stats[stat].value, m_data.stats[stat].predicted);
-}
-
-void CAvChar::ApplyEffect(const EffectChar& effect) {
-    const u32(&words)[6] = effect.words;
-    const auto getFloat = [&](u32 index) { return std::bit_cast<f32>(words[index]); };
-    switch (effect.code) {
-        case AV_CHAR_EFFECT_COMBO_STATE: {
-            m_comboState = words[0];
-            const u32 msg[] = {GetId(), m_comboState};
-            return FrameBroadcastMsg(UI_MSG_AGENT_COMBO_STATE, msg);
-        }
-        case AV_CHAR_EFFECT_LEVEL: {
-            m_dataVisible.level = static_cast<u8>(words[0]);
-            const u32 msg[] = {GetId(), words[0]};
-            return FrameBroadcastMsg(UI_MSG_AGENT_LEVEL_CHANGED, msg);
-        }
-        case AV_CHAR_EFFECT_ALLEGIANCE:
-            m_allegiance = words[0];
-            ManagerApplyLabelFilters(this);
-            OnFlagsChanged(m_flags, m_flags, true);
-            return AvSelectRefresh(GetId());
-        case AV_CHAR_EFFECT_STAT_CHANGE:
-        case AV_CHAR_EFFECT_STAT_ADJUST:
-            m_dataVisible.stats[words[0]].Predict(getFloat(1));
-            return;
-        case AV_CHAR_EFFECT_STAT_VALUE:
-            m_dataVisible.stats[words[0]].value = getFloat(1);
-            m_dataVisible.stats[words[0]].valueRate = getFloat(2);
-            return;
-        case AV_CHAR_EFFECT_STAT_MAXIMUM: {
-            AvCharStat& stat = m_dataVisible.stats[words[0]];
-            if (m_dataVisible.IsDead())
-                stat.maximum = words[1];
-            else
-                stat.SetMaximum(words[1]);
-            if (AvMapGetMode() == MISSION_MAP_OUTPOST) stat.predicted = 1;
-            return;
-        }
-        case AV_CHAR_EFFECT_STAT_RATE:
-            m_dataVisible.stats[words[0]].predictedRate = getFloat(1);
-            return;
-        case AV_CHAR_EFFECT_STATUS:
-            return SetStatus(words[0]);
-    }
-    ASSERT_SWITCH(effect.code);
-}
-
-void CAvChar::SetStatus(u32 status) {
-    const u32 old = m_dataVisible.status, changed = status ^ old;
-    if (!changed) return;
-    if (changed & AV_CHAR_STATUS_EFFECT) {
-        if (status & AV_CHAR_STATUS_EFFECT)
-            ModelAddEffect(GetModel(), EFFECT_STATUS);
-        else
-            ModelRemoveEffect(GetModel(), EFFECT_STATUS);
-    }
-    m_dataVisible.status = status;
-    if (changed & CHAR_STATUS_DEAD) SetDead(status & CHAR_STATUS_DEAD);
-    const auto change = [&](u32 bit, u32 enter, u32 leave) {
-        if (changed & bit && !TestState(AV_CHAR_DEAD)) PlayAnimationDefault(status & bit ? enter : leave);
-    };
-    change(AV_CHAR_STATUS_POSE, CHAR_ANIMATION_ENTER_POSE, CHAR_ANIMATION_LEAVE_POSE);
-    change(AV_CHAR_STATUS_POSE_1, CHAR_ANIMATION_ENTER_POSE_1, CHAR_ANIMATION_LEAVE_POSE_1);
-    change(AV_CHAR_STATUS_POSE_2, CHAR_ANIMATION_ENTER_POSE_2, CHAR_ANIMATION_LEAVE_POSE_2);
-    if (!(changed & AV_CHAR_STATUS_REPORTED)) return;
-    const u32 msg[] = {GetId(), status & AV_CHAR_STATUS_REPORTED, changed & AV_CHAR_STATUS_REPORTED};
-    FrameBroadcastMsg(UI_MSG_CHAR_FLAGS_CHANGED, msg);
-}
-
-void CAvChar::SetDead(bool isDead) {
-    SetState(AV_CHAR_DEAD, isDead);
-    SetGroundAligned(isDead);
-    if (isDead) {
-        m_dataVisible.Empty();
-        PlayAnimationDefault(CHAR_ANIMATION_DIE);
-        if (m_allegiance != CHAR_ALLEGIANCE_OWN) AvSelectOnViewGone(GetId(), false);
-        return;
-    }
-    if (m_dataVisible.stats[AV_CHAR_STAT_HEALTH].GetShown() != 0) LogMsg(LOG_DEBUG, "Health non-zero on resurrect");
-    ManagerApplyLabelFilters(this);
-    if (m_shadow) AvShadowFadeOut(m_shadow, 0);
-    PlayAnimationDefault(CHAR_ANIMATION_RISE);
-    if (TestState(AV_CHAR_FOLLOWED)) FrameBroadcastMsg(UI_MSG_PLAYER_RESURRECTED);
-    OnFlagsChanged(m_flags, m_flags, true);
-    AvSelectRefresh(GetId());
 }
 
 // ---- Looks ----
@@ -380,14 +297,30 @@ void CAvChar::SetColorHidden(bool isHidden) {
 }
 
 void CAvChar::RefreshTeamColor() {
-    if (!m_player) return;
-    const u32 teamColor = TestState(AV_CHAR_COLOR_HIDDEN) ? 0 : m_data.teamColor;
-    const GuildTabard* const tabard = m_data.guild ? GuildCliGetTabard(m_data.guild) : nullptr;
-    if (tabard || teamColor)
-        CpsSetEmblem(m_composite, tabard, teamColor);
-    else
-        CpsClearEmblem(m_composite);
+    const bool isOnMap = AvMapGetMode() != MISSION_MAP_NONE;
+    const u32 teamColor = isOnMap && AvMapGetMapFlags() & MISSION_TEAMS ? m_data.teamColor : 0;
+    if (m_player) {
+        const bool isShown = teamColor || !TestState(AV_CHAR_COLOR_HIDDEN);
+        const GuildTabard* const tabard = m_data.guild ? GuildCliGetTabard(m_data.guild) : nullptr;
+        if (isShown && (tabard || teamColor))
+            CpsSetEmblem(m_composite, tabard, teamColor);
+        else
+            CpsClearEmblem(m_composite);
+    } else if (teamColor) {
+        ShowTint(AV_CHAR_TINTED, ConstColorGetTeam(teamColor));
+    } else if (TestState(AV_CHAR_TINTED)) {
+        SetState(AV_CHAR_TINTED, false);
+        if (!TestState(AV_CHAR_GLOWS)) ModelRemoveEffect(GetModel(), EFFECT_TINT);
+    }
     OnFlagsChanged(m_flags, m_flags, true);
+}
+
+void CAvChar::ShowTint(u32 state, GrColor color) {
+    constexpr u32 PARAM_COLOR = 0;
+    if (!TestState(AV_CHAR_TINTED | AV_CHAR_GLOWS)) ModelAddEffect(GetModel(), EFFECT_TINT);
+    SetState(state, true);
+    const auto getPart = [&](u32 shift) { return static_cast<f32>(color >> shift & 255) / 255; };
+    ModelSetParam(GetModel(), PARAM_COLOR, {getPart(16), getPart(8), getPart(0), 1});
 }
 
 void CAvChar::SetFollowed(bool on) {
@@ -407,7 +340,13 @@ void CAvChar::RefreshParty() {
         isMember = PartyCliFindPairedAgent(0, id);
     else
         isMember = CharCliIsPartyAgent(id);
+    if (isMember == TestState(AV_CHAR_IN_PARTY)) return;
     SetState(AV_CHAR_IN_PARTY, isMember);
+    if (!TestState(AV_CHAR_FIGHTS)) return;
+    if (isMember)
+        ManagerAlertAddRef();
+    else
+        ManagerAlertRelease();
 }
 
 // ---- Its colour and its name ----

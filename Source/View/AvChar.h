@@ -1,9 +1,11 @@
 #pragma once
 #include <limits>
+#include <optional>
 
 #include "View/AvAgent.h"
 #include "View/AvCharAnim.h"
 #include "View/AvCharData.h"
+#include "View/AvOverhead.h"
 #include "View/AvShadow.h"
 #include "View/CpsApi.h"
 
@@ -11,26 +13,55 @@
 // sees them. What is reported of it waits in a queue of effects until its moment.
 
 enum EAvCharState : u32 {
+    AV_CHAR_FIGHTS = 0x1,
     AV_CHAR_OWN = 0x4,  // the player's
     AV_CHAR_DEAD = 0x8,
-    AV_CHAR_TINTED = 0x400,
+    AV_CHAR_TINTED = 0x400,         // in the colour of its team
+    AV_CHAR_GLOWS = 0x800,          // in a colour of its own
     AV_CHAR_COLOR_HIDDEN = 0x1000,  // of its team
+    AV_CHAR_FLASHES = 0x2000,       // it has been hit
     AV_CHAR_IN_WATER = 0x4000,
     AV_CHAR_DEEP_IN_WATER = 0x8000,
+    AV_CHAR_DYING = 0x10000,  // with the next frame
     AV_CHAR_IN_PARTY = 0x20000,
     AV_CHAR_FOLLOWED = 0x400000,  // by the game view
 };
 
 enum EAvCharEffect : u32 {
+    AV_CHAR_EFFECT_DAMAGE = 2,  // words: source, amount, change, skill, flags
     AV_CHAR_EFFECT_COMBO_STATE = 3,
+    AV_CHAR_EFFECT_TEXT = 4,
+    AV_CHAR_EFFECT_COLOR_TEXT = 5,
     AV_CHAR_EFFECT_LEVEL = 6,
+    AV_CHAR_EFFECT_COMBAT = 7,
     AV_CHAR_EFFECT_ALLEGIANCE = 8,
-    AV_CHAR_EFFECT_STAT_CHANGE = 11,
+    AV_CHAR_EFFECT_STAT_CHANGE = 11,  // words: source, stat, amount, change, skill, flags
     AV_CHAR_EFFECT_STAT_VALUE = 12,
+    AV_CHAR_EFFECT_NUMBER = 13,
     AV_CHAR_EFFECT_STAT_MAXIMUM = 14,
     AV_CHAR_EFFECT_STAT_RATE = 15,
     AV_CHAR_EFFECT_STAT_ADJUST = 16,
     AV_CHAR_EFFECT_STATUS = 17,
+    AV_CHAR_EFFECT_KNOCK_DOWN = 19,
+};
+
+enum EAvCharAction : u32 {
+    AV_CHAR_ACTION_STRIKE = 0,    // what is reported after it shows when the blow falls,
+    AV_CHAR_ACTION_STRIKE_2 = 1,  // and here when the second one does
+    AV_CHAR_ACTION_STOP_ATTACK = 2,
+    AV_CHAR_ACTION_ATTACK = 3,  // words: target, is another swing, is critical
+    AV_CHAR_ACTION_EMOTE = 5,   // words: key, flags, variant
+    AV_CHAR_ACTION_TIMED = 7,
+    AV_CHAR_ACTION_COUNTED = 8,
+    AV_CHAR_ACTION_PICK_UP = 13,
+    AV_CHAR_ACTION_SKILL_HIT = 17,
+    AV_CHAR_ACTION_SKILL_PHASE_2 = 18,
+    AV_CHAR_ACTION_SKILL_INTERRUPT = 19,
+    AV_CHAR_ACTION_USE_SKILL = 21,  // words: target, skill, is critical
+    AV_CHAR_ACTION_SKILL_EFFECT_HIT = 22,
+    AV_CHAR_ACTION_SKILL_DONE = 23,
+    AV_CHAR_ACTION_NEXT_ACTIVATION = 24,
+    AV_CHAR_ACTION_START_SKILL = 25,  // words: target, skill
 };
 
 class CAvChar final : public CAvAgent {
@@ -66,13 +97,18 @@ public:
     void ApplyNpcComposites();
     void SetAlphaTarget(f32 alpha, u32 ms);
     void SetAttackSpeed(f32 interval, f32 modifier);
-    void SetTint(u32 color);
+    void SetTint(GrColor color) { ShowTint(AV_CHAR_GLOWS, color); }
     void SetColorHidden(bool isHidden);
     void SetFollowed(bool on);
     void RefreshTeamColor();  // and the guild's emblem
     void RefreshParty();
 
     AvCharData& EditShownData() { return m_dataVisible; }
+
+    // ---- Actions (AvCharAction.cpp). They happen one after the other, each at its moment ----
+    void QueueAction(EAvCharAction code, std::initializer_list<u32> words = {});
+    static void MarkCritical();  // the next attack or skill
+    void EnterCombatStance();
 
     // ---- Movement (AvCharMove.cpp). What is asked for begins when the model is drawn next ----
     static constexpr f32 NATURAL = std::numeric_limits<f32>::infinity();
@@ -89,19 +125,48 @@ private:
     void OnAnimationEnd(u32 animation);
     void PlayIdleVariant();
     void ArmIdleVariant();
-    void AddTrigger(ETriggerType type, f32 delay, u32 word = 0);
+    CTrigger* AddTrigger(ETriggerType type, f32 delay, u32 wordA = 0, u32 wordB = 0);
     void CancelTriggers(ETriggerType type);
     void Footstep(u32 foot);
     void ChooseModelClass();
+    CTrigger* FindTrigger(ETriggerType type) const;
+    CTrigger* EnsureTrigger(ETriggerType type);
+
+    void UpdateActions();
+    void ProcessActions();
+    bool RunAction(ActionChar* action);  // false: it waits for its moment
+    void WaitForTrigger(ActionChar* action, ETriggerType type);
+    void OnActionTrigger(CTrigger* trigger);
+    void OnStrike(CTrigger* trigger);
+    void Attack(const ActionChar& action);
+    void TimeAttack(u32 animation, const AvSequence& sequence, bool isCritical, f32 seconds);
+    void UseSkill(const ActionChar& action);
+    void StartSkill(const ActionChar& action);
+    void EndSkill(bool isInterrupted);
+    void StopAttack();
+    void FlushActions();
+    void LeaveCombatStance();
+    void Die();
 
     void BuildModel();
     void TakeModel(HModel model, f32 scale);
     bool WantsFullTextures() const;
     void UpdateWater();
     void UpdateAlpha(f32 seconds);
+    void ShowTint(u32 state, GrColor color);
+    void DrawOverhead(ModelList* models);
     bool UpdateShadow(f32 seconds, bool isHidden);
+    // ---- What the player sees of it (AvCharEffect.cpp) ----
+    static void RunWaitingEffects(ActionChar* action);  // and frees it
     void ApplyEffects();
     void ApplyEffect(const EffectChar& effect);
+    void ApplyDamage(const EffectChar& effect);
+    void ApplyStatChange(const EffectChar& effect);
+    void ShowNumber(u32 source, f32 amount, f32 change, u32 skill, bool isHeal);
+    void ShowCombatText(u32 other, u32 kind);
+    void ReactToHit(bool isCritical);
+    void Flash();
+    void KnockDown(f32 seconds);
     void SetStatus(u32 status);
     void SetDead(bool isDead);
     void SetState(u32 mask, bool on) { m_state = on ? m_state | mask : m_state & ~mask; }
@@ -121,6 +186,10 @@ private:
     u32 m_allegiance;
     u32 m_comboState = 0;
     TList<CTrigger> m_triggerList{&CTrigger::ownerLink};
+    TList<ActionChar> m_actionQueue{&ActionChar::queueLink};
+    TList<ActionChar> m_actionSidelineQueue{&ActionChar::queueLink};  // those that wait for a trigger
+    u32 m_activeSkill = 0;
+    f32 m_nextActivation = -1;  // seconds of the next skill; below 0: its own
 
     CAvCharAnimSet* m_animations = nullptr;  // of the shown model
     u32 m_modelClass = 0;
@@ -131,4 +200,5 @@ private:
     f32 m_sequenceSpeed = 1;
     bool m_isSequenceNew = false, m_isSequenceRestarted = false;
     HShadow m_shadow;
+    CAvOverhead m_overhead;
 };

@@ -239,6 +239,18 @@ bool CAvCharAnimSet::Lookup(u32 animation, u32 modelClass, AvSequence* sequence)
     return true;
 }
 
+bool CAvCharAnimSet::LookupSkill(u32 key, u32 modelClass, AvSequence* sequence) const {
+    ASSERT(modelClass < AV_MODEL_CLASSES);
+    const u8* const preferred = CLASSES[modelClass].preferred;
+    for (const u32 suited : {modelClass, u32{preferred[1]}, u32{preferred[2]}, 0u}) {
+        const Data* const data = FindId(AvSeqMakeId(key, suited));
+        if (!data) continue;
+        *sequence = {data->id, data->first};
+        return true;
+    }
+    return false;
+}
+
 u32 CAvCharAnimSet::PickRandom() const {
     return m_randomIdles.IsEmpty() ? NONE : m_randomIdles[RandU32() % m_randomIdles.Count()];
 }

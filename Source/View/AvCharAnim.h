@@ -31,6 +31,27 @@ enum ECharAnimation : u32 {
     CHAR_ANIMATION_TURN_RIGHT = 32,
     CHAR_ANIMATION_PICK_UP = 33,
     CHAR_ANIMATION_RISE = 34,
+    CHAR_ANIMATION_WAIT_TO_ATTACK = 35,
+    CHAR_ANIMATION_CAST_ON_SELF = 36,  // and on others, with the next one
+    CHAR_ANIMATION_CAST_GLOBAL = 38,
+    CHAR_ANIMATION_CAST_SPECIAL = 39,
+    CHAR_ANIMATION_FLINCH = 40,
+    CHAR_ANIMATION_ATTACK = 41,
+    CHAR_ANIMATION_ATTACK_CRITICAL = 42,
+    CHAR_ANIMATION_ATTACK_OTHER = 43,
+    CHAR_ANIMATION_ATTACK_BACK = 44,
+    CHAR_ANIMATION_ATTACK_SKILL = 45,
+    CHAR_ANIMATION_SPELL_GLOBAL = 46,
+    CHAR_ANIMATION_SPELL_SPECIAL = 47,
+    CHAR_ANIMATION_SPELL_LONG = 48,  // on oneself; on others, the next one
+    CHAR_ANIMATION_SPELL = 50,
+    CHAR_ANIMATION_SPELL_SHORT = 52,
+    CHAR_ANIMATION_HIT = 53,
+    CHAR_ANIMATION_HIT_POSE_2 = 54,
+    CHAR_ANIMATION_STAGGER = 55,
+    CHAR_ANIMATION_FALL = 56,
+    CHAR_ANIMATION_LIE = 57,
+    CHAR_ANIMATION_GET_UP = 58,
     CHAR_ANIMATION_DEAD = 61,
     CHAR_ANIMATION_DIE = 62,
 };
@@ -45,9 +66,12 @@ struct CharAnimation {
     u8 playFlags;     // EModelPlay
 };
 enum ECharAnimFlag : u32 {
+    AV_ANIM_CASTS = 0x1,
     AV_ANIM_LOOPS = 0x4,
     AV_ANIM_MOVES = 0x8,
-    AV_ANIM_SWING = 0x20,  // the next attack swings the other way
+    AV_ANIM_DOWN = 0x10,
+    AV_ANIM_SWING = 0x20,     // the next attack swings the other way
+    AV_ANIM_BLOCKED = 0x400,  // no other action begins
 };
 const CharAnimation& AvCharAnimGet(u32 animation);
 
@@ -66,7 +90,8 @@ class CAvCharAnimSet {
 public:
     CAvCharAnimSet(HModel model, bool hasRandomIdles);
     bool Lookup(u32 animation, u32 modelClass, AvSequence* sequence);  // false, and the first one, without any
-    u32 PickRandom() const;                                            // an id for idle moments, or AV_SEQ_NONE
+    bool LookupSkill(u32 key, u32 modelClass, AvSequence* sequence) const;
+    u32 PickRandom() const;  // an id for idle moments, or AV_SEQ_NONE
 
 private:
     struct Data {

@@ -26,6 +26,7 @@ constexpr u32 DIRECTIONS = 8;
 constexpr u8 SWIM[DIRECTIONS] = {29, 29, 29, 20, 18, 19, 29, 29};
 constexpr u8 RUN_FAST[DIRECTIONS] = {30, 30, 26, 20, 18, 19, 25, 30};
 constexpr u8 RUN[DIRECTIONS] = {24, 28, 26, 20, 18, 19, 25, 27};
+constexpr u8 RUN_IN_COMBAT[DIRECTIONS] = {21, 23, 26, 20, 18, 19, 25, 22};
 constexpr u8 WALK[DIRECTIONS] = {17, 17, 17, 20, 18, 19, 17, 17};
 
 u32 GetDirection(Coord2f facing, Coord2f velocity) {
@@ -107,14 +108,16 @@ u32 CAvChar::GetMoveAnimation() {
     const u32 direction = GetDirection(GetFacing(), velocity);
     if (m_dataVisible.status & STATUS_SWIMS) return SWIM[direction];
     if (m_player && speedSq >= FAST_SPEED * FAST_SPEED) return RUN_FAST[direction];
-    return speedSq >= RUN_SPEED * RUN_SPEED ? RUN[direction] : WALK[direction];
+    if (speedSq < RUN_SPEED * RUN_SPEED) return WALK[direction];
+    return TestState(AV_CHAR_FIGHTS) ? RUN_IN_COMBAT[direction] : RUN[direction];
 }
 
 u32 CAvChar::GetIdleAnimation() const {
     if (TestState(AV_CHAR_DEAD)) return CHAR_ANIMATION_DEAD;
     if (m_dataVisible.status & AV_CHAR_STATUS_POSE_2) return CHAR_ANIMATION_IDLE_POSE_2;
     if (m_dataVisible.status & AV_CHAR_STATUS_POSE_1) return CHAR_ANIMATION_IDLE_POSE_1;
-    if (!(GetClass().flags & CHAR_CLASS_OUTPOST_MODEL) || RandU32() % 4) return CHAR_ANIMATION_IDLE;
+    const bool isReady = TestState(AV_CHAR_FIGHTS) || (GetClass().flags & CHAR_CLASS_OUTPOST_MODEL && !(RandU32() % 4));
+    if (!isReady) return CHAR_ANIMATION_IDLE;
     return RandU32() % 8 < 5 ? CHAR_ANIMATION_VARIANT_COMBAT : CHAR_ANIMATION_IDLE_COMBAT;
 }
 
@@ -139,6 +142,7 @@ void CAvChar::OnAnimationEnd(u32 animation) {
         case CHAR_ANIMATION_IDLE_POSE_2:
         case CHAR_ANIMATION_IDLE_POSE_1:
         case CHAR_ANIMATION_IDLE:
+        case CHAR_ANIMATION_LIE:
             return PlayAnimationDefault(animation);
         case CHAR_ANIMATION_VARIANT_POSE_2:
         case CHAR_ANIMATION_VARIANT_POSE_1:
@@ -147,11 +151,16 @@ void CAvChar::OnAnimationEnd(u32 animation) {
             return PlayAnimationDefault(animation - CHAR_ANIMATION_VARIANT_POSE_2);
         case CHAR_ANIMATION_IDLE_COMBAT:
         case CHAR_ANIMATION_EMOTE:
+        case CHAR_ANIMATION_GET_UP:
             return PlayAnimationDefault(GetIdleAnimation());
+        case CHAR_ANIMATION_FALL:
+            return PlayAnimationDefault(CHAR_ANIMATION_LIE);
         case CHAR_ANIMATION_EMOTE_LOOPED:
             return PlayAnimation(animation, m_sequence);
         case CHAR_ANIMATION_TURN_LEFT:
         case CHAR_ANIMATION_TURN_RIGHT:
+        case CHAR_ANIMATION_HIT:
+        case CHAR_ANIMATION_HIT_POSE_2:
         case CHAR_ANIMATION_DEAD:
             return;
         case CHAR_ANIMATION_DIE:
@@ -161,6 +170,9 @@ void CAvChar::OnAnimationEnd(u32 animation) {
     }
     if (animation >= CHAR_ANIMATION_WALK && animation <= CHAR_ANIMATION_RUN_FAST)
         return StartSequence(m_sequence, NATURAL);
+    if (animation >= CHAR_ANIMATION_WAIT_TO_ATTACK && animation <= CHAR_ANIMATION_FLINCH)
+        return PlayAnimationDefault(animation);
+    if (animation >= CHAR_ANIMATION_ATTACK && animation <= CHAR_ANIMATION_SPELL_SHORT) EnterCombatStance();
     PlayRest();
 }
 
@@ -192,8 +204,22 @@ void CAvChar::ArmIdleVariant() {
 
 // ---- Triggers ----
 
-void CAvChar::AddTrigger(ETriggerType type, f32 delay, u32 word) {
-    m_triggerList.Link(TriggerAddForAgent(type, delay, word, 0, GetId()));
+CTrigger* CAvChar::AddTrigger(ETriggerType type, f32 delay, u32 wordA, u32 wordB) {
+    CTrigger* const trigger = TriggerAddForAgent(type, delay, wordA, wordB, GetId());
+    m_triggerList.Link(trigger);
+    return trigger;
+}
+
+CTrigger* CAvChar::FindTrigger(ETriggerType type) const {
+    CTrigger* trigger = m_triggerList.Head();
+    while (trigger && (trigger->GetType() != type || trigger->isFired))
+        trigger = m_triggerList.Next(trigger);
+    return trigger;
+}
+
+CTrigger* CAvChar::EnsureTrigger(ETriggerType type) {
+    CTrigger* const trigger = FindTrigger(type);
+    return trigger ? trigger : AddTrigger(type, 0);
 }
 
 void CAvChar::CancelTriggers(ETriggerType type) {
@@ -214,7 +240,7 @@ void CAvChar::OnTrigger(CTrigger* trigger) {
         case TRIGGER_TYPE_FOOTSTEP:
             return Footstep(trigger->words[0]);
         default:
-            return;
+            return OnActionTrigger(trigger);
     }
 }
 

@@ -104,19 +104,26 @@ void SetPoseKind(u32 agentId, u32 pose) {
     if (CAvChar* const character = ManagerFindChar(agentId)) character->EditShownData().pose = static_cast<u8>(pose);
 }
 
-// The change of a bar, as far as it wasn't empty or full already.
-void ChangeStat(u32 agentId, u32 stat, f32 amount) {
+// ---- Changes of the bars, as far as they weren't empty or full already ----
+
+void StatChange(u32 agentId, u32 source, u32 stat, f32 amount, u32 skill, u32 flags) {
+    constexpr u32 QUIET = 0x1;
+    const f32 change = flags & QUIET ? 0 : GetData(agentId).stats[stat].Predict(amount);
+    if (CAvChar* const character = ManagerFindChar(agentId))
+        character->QueueEffect(AV_CHAR_EFFECT_STAT_CHANGE,
+                               {source, stat, ToWord(amount), ToWord(change), skill, flags});
+}
+void HealthChange(u32 agentId, u32 source, f32 amount, u32 skill, u32 flags) {
+    constexpr u32 QUIET = 0x2;
+    const f32 change = flags & QUIET ? 0 : GetData(agentId).stats[AV_CHAR_STAT_HEALTH].Predict(amount);
+    if (CAvChar* const character = ManagerFindChar(agentId))
+        character->QueueEffect(AV_CHAR_EFFECT_DAMAGE, {source, ToWord(amount), ToWord(change), skill, flags});
+}
+void EnergyChange(u32 agentId, u32 stat, f32 amount) {
+    ASSERT(stat == AV_CHAR_STAT_ENERGY);
     const f32 change = GetData(agentId).stats[stat].Predict(amount);
     if (CAvChar* const character = ManagerFindChar(agentId))
-        character->QueueEffect(AV_CHAR_EFFECT_STAT_CHANGE, {stat, ToWord(change)});
-}
-void StatChange(u32 agentId, u32, u32 stat, f32 amount, u32, u32 flags) {
-    constexpr u32 QUIET = 0x1;
-    if (!(flags & QUIET)) ChangeStat(agentId, stat, amount);
-}
-void HealthChange(u32 agentId, u32, f32 amount, u32, u32 flags) {
-    constexpr u32 QUIET = 0x2;
-    if (!(flags & QUIET)) ChangeStat(agentId, AV_CHAR_STAT_HEALTH, amount);
+        character->QueueEffect(AV_CHAR_EFFECT_STAT_ADJUST, {stat, ToWord(change)});
 }
 
 void SetStatValue(u32 agentId, u32 stat, f32 value, f32 rate) {
@@ -177,6 +184,18 @@ void Unequip(u32 agentId, u32 slot) {
     Equip(agentId, slot, 0);
 }
 
+// Actions and effects that are handed on as they are.
+template <EAvCharAction Code, class... Args>
+void Act(u32 agentId, Args... args) {
+    if (CAvChar* const character = ManagerFindChar(agentId))
+        character->QueueAction(Code, {std::bit_cast<u32>(args)...});
+}
+template <EAvCharEffect Code, class... Args>
+void Show(u32 agentId, Args... args) {
+    if (CAvChar* const character = ManagerFindChar(agentId))
+        character->QueueEffect(Code, {std::bit_cast<u32>(args)...});
+}
+
 void SetHooks(CharHooks& hooks) {
     hooks.createChar = CreateChar;
     hooks.createPlayerChar = CreatePlayerChar;
@@ -192,18 +211,13 @@ void SetHooks(CharHooks& hooks) {
     hooks.levelUp = LevelUp;
     hooks.setProfessions = SetProfessions;
     hooks.setPoseKind = SetPoseKind;
+    hooks.setTint = CallChar<&CAvChar::SetTint, u32>;
     hooks.setAlphaTarget = CallChar<&CAvChar::SetAlphaTarget, f32, u32>;
     hooks.setStatus = hooks.setStatus2 = SetStatus;
     hooks.setAttackSpeed = CallChar<&CAvChar::SetAttackSpeed, f32, f32>;
-    hooks.charSetAllegiance = +[](u32 agentId, u32 allegiance) {
-        if (CAvChar* const character = ManagerFindChar(agentId))
-            character->QueueEffect(AV_CHAR_EFFECT_ALLEGIANCE, {allegiance});
-    };
+    hooks.charSetAllegiance = Show<AV_CHAR_EFFECT_ALLEGIANCE, u32>;
     hooks.charRefreshParty = CallChar<&CAvChar::RefreshParty>;
-    hooks.charSetComboState = +[](u32 agentId, u32 state) {
-        if (CAvChar* const character = ManagerFindChar(agentId))
-            character->QueueEffect(AV_CHAR_EFFECT_COMBO_STATE, {state});
-    };
+    hooks.charSetComboState = Show<AV_CHAR_EFFECT_COMBO_STATE, u32>;
 
     hooks.setStatValue = SetStatValue;
     hooks.setStatMax = SetStatMax;
@@ -211,7 +225,7 @@ void SetHooks(CharHooks& hooks) {
     hooks.setStatFraction = SetStatFraction;
     hooks.statChange = StatChange;
     hooks.healthChange = HealthChange;
-    hooks.energyChange = ChangeStat;
+    hooks.energyChange = EnergyChange;
 
     hooks.charEquip = Equip;
     hooks.charUnequip = Unequip;
@@ -219,6 +233,34 @@ void SetHooks(CharHooks& hooks) {
     hooks.charTransform = CallChar<&CAvChar::Transform, u32>;
     hooks.charRevert = CallChar<&CAvChar::Revert>;
     hooks.charApplyNpcParts = CallChar<&CAvChar::ApplyNpcComposites>;
+
+    hooks.charStrike = Act<AV_CHAR_ACTION_STRIKE>;
+    hooks.charStrike2 = Act<AV_CHAR_ACTION_STRIKE_2>;
+    hooks.charStopAttack = Act<AV_CHAR_ACTION_STOP_ATTACK>;
+    hooks.charMarkCritical = +[](u32 agentId) {
+        if (ManagerFindChar(agentId)) CAvChar::MarkCritical();
+    };
+    hooks.charAttack = Act<AV_CHAR_ACTION_ATTACK, u32, u32>;
+    hooks.charUseSkill = Act<AV_CHAR_ACTION_USE_SKILL, u32, u32>;
+    hooks.charStartSkill = Act<AV_CHAR_ACTION_START_SKILL, u32, u32>;
+    hooks.charSkillHit = Act<AV_CHAR_ACTION_SKILL_HIT>;
+    hooks.charSkillPhase2 = Act<AV_CHAR_ACTION_SKILL_PHASE_2>;
+    hooks.charSkillInterrupt = Act<AV_CHAR_ACTION_SKILL_INTERRUPT>;
+    hooks.charSkillEffectHit = Act<AV_CHAR_ACTION_SKILL_EFFECT_HIT>;
+    hooks.charSkillDone = Act<AV_CHAR_ACTION_SKILL_DONE>;
+    hooks.charNextActivation = Act<AV_CHAR_ACTION_NEXT_ACTIVATION, f32>;
+    hooks.charEmote = +[](u32 agentId, u32 key, u32 flags, f32 offset) {
+        Act<AV_CHAR_ACTION_EMOTE>(agentId, key, flags, static_cast<u32>(std::max(offset, 0.0f)));
+    };
+    hooks.charTimedAnimation = Act<AV_CHAR_ACTION_TIMED, u32, f32>;
+    hooks.charCountedAnimation = Act<AV_CHAR_ACTION_COUNTED, u32, u32>;
+    hooks.charPickUp = Act<AV_CHAR_ACTION_PICK_UP, u32>;
+
+    hooks.charKnockDown = Show<AV_CHAR_EFFECT_KNOCK_DOWN, f32>;
+    hooks.charFloatText = Show<AV_CHAR_EFFECT_TEXT, u32>;
+    hooks.charColourText = Show<AV_CHAR_EFFECT_COLOR_TEXT, u32, u32>;
+    hooks.charCombatText = Show<AV_CHAR_EFFECT_COMBAT, u32, u32>;
+    hooks.charFloatNumber = +[](u32 agentId, u32, u32 value) { Show<AV_CHAR_EFFECT_NUMBER>(agentId, value); };
 
     hooks.mannequinCreate =
         +[](u32 index, u32 appearance, u32 count, const u32* composites, const u32* dyes, const u32* dyeIndexes) {

@@ -20,6 +20,7 @@
 #include "View/AvItem.h"
 #include "View/AvMannequin.h"
 #include "View/AvMap.h"
+#include "View/AvOverhead.h"
 #include "View/AvSelect.h"
 
 namespace {
@@ -239,6 +240,7 @@ static void Render(const TList<CAvAgent>& views, f32 seconds, ModelList* models)
 
 void ManagerCollectRender(f32 seconds, ModelList* models) {
     Manager& state = State();
+    AvOverheadAdvance(seconds);
     for (const HGrModel model : state.renderModels)
         HandleClose(model);
     state.renderModels.SetCount(0);

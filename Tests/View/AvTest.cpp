@@ -93,3 +93,36 @@ TEST_F(Agents, AreTargetsOneAfterTheOther) {
     EXPECT_EQ(AvGetTarget(), 0u);
     EXPECT_EQ(AvGetNextTarget(AV_FILTER_TALKERS), 0u);
 }
+
+TEST_F(Agents, AreHurtWhenTheBlowFalls) {
+    AddAnna();
+    Add(WOLF, CLASS_WOLF, {60, 0}, "wild");
+    m_run.Receive(CharMsgVital{.agentId = ANNA, .stat = AV_CHAR_STAT_HEALTH, .maximum = 100, .fraction = 1});
+    Pass(0.1f);
+    AvSetCamera(AvGetPosition(WOLF), AvGetPosition(ANNA));
+    const auto happen = [&](CharMsgEvent event) {
+        event.agentId = WOLF;
+        m_run.Receive(event);
+    };
+    happen({.event = CHAR_EVENT_ATTACK_SPEED, .number = 2, .factor = 1});
+    happen({.event = CHAR_EVENT_ATTACK, .target = ANNA});
+    happen({.event = CHAR_EVENT_STRIKE});
+    m_run.Receive(CharMsgChange{.agentId = ANNA, .source = WOLF, .stat = AV_CHAR_STAT_HEALTH, .amount = -0.25f});
+    m_run.Receive(CharMsgStatus{.agentId = ANNA, .status = CHAR_STATUS_DEAD});
+    for (u32 i = 0; i < 9; ++i)
+        Pass(0.1f);
+    EXPECT_FLOAT_EQ(AvGetCharStatus(ANNA).fraction, 1);
+    m_run.TakeUiMsgs();
+    Pass(0.2f);  // half of the time of an attack
+    Pass(0.05f);
+    EXPECT_EQ(AvGetCharStatus(ANNA).status, CHAR_STATUS_DEAD);
+    const MsgIds told = m_run.TakeUiMsgs();
+    EXPECT_EQ(std::ranges::count(told, UI_MSG_DAMAGE_TAKEN), 1);
+    EXPECT_EQ(std::ranges::count(told, UI_MSG_AGENT_FLOAT_NUMBER), 1);
+
+    // What waits for a blow that never falls shows in the end.
+    happen({.event = CHAR_EVENT_STRIKE});
+    m_run.Receive(CharMsgStatus{.agentId = ANNA, .status = 0});
+    m_run.Receive(AgentMsgDestroy{.agentId = WOLF});
+    EXPECT_EQ(AvGetCharStatus(ANNA).status, 0u);
+}

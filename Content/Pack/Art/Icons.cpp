@@ -190,6 +190,23 @@ void AddCursors() {
 
 // ---- Marks on the ground and in the air ----
 
+// Four rows for bars over creatures: the frame, the frame of a target, what is filled and what is empty.
+void HealthBar(CCanvas& canvas) {
+    constexpr f32 ROW = 32;
+    const auto bar = [](f32 row, f32 inset) {
+        return [=](Coord2f p) {
+            return Box(p, 2 + inset, ROW * row + 2 + inset, 254 - inset, ROW * (row + 1) - 2 - inset);
+        };
+    };
+    for (const f32 row : {0.0f, 1.0f}) {
+        const auto edge = bar(row, 0);
+        canvas.Fill([&](Coord2f p) { return Ring(edge(p), 4); }, row > 0 ? INK_SUN : Ink{0, 0, 0}.Alpha(0.8f));
+    }
+    canvas.Fill(bar(2, 0), {1, 1, 1});
+    canvas.Fill([&](Coord2f p) { return Box(p, 2, ROW * 2 + 18, 254, ROW * 3 - 2); }, Ink{0, 0, 0}.Alpha(0.25f));
+    canvas.Fill(bar(3, 0), Ink{0, 0, 0}.Alpha(0.6f));
+}
+
 template <class F>
 ArtDraw Light(const F& strength, const Ink& ink = {1, 1, 1}) {  // strength of a point, from -1 to 1 each way
     return [=](CCanvas& canvas) {
@@ -317,7 +334,12 @@ void ArtAddIcons() {
     ArtAdd({144538}, Icon(33));
     ArtAdd({164483}, Icon(21, INK_HORIZON));
     ArtAdd({111829, 111831}, Icon(10, INK_GRASS));
-    ArtAdd({95099, 104587}, Icon(3, INK_SUN));
+    ArtAdd({95099}, HealthBar);
+    ArtAdd({104587}, [](CCanvas& canvas) {  // over the target; it takes the colour of its agent
+        const auto arrow = [](Coord2f p) { return Polygon(p, {{8, 12}, {32, 22}, {56, 12}, {32, 54}}); };
+        canvas.Shadow(arrow, 3, 0.6f);
+        canvas.Raise(arrow, {1, 1, 1}, 4);
+    });
     ArtAdd({122685, 265559}, [](CCanvas& canvas) {  // no skill
         canvas.Fill([](Coord2f) { return -1; }, Mix(INK_PANEL, {0, 0, 0}, 0.3f));
         MotifDraw(canvas, 9, {32, 32}, 36, Mix(INK_PANEL, INK_EDGE, 0.3f));
