@@ -98,6 +98,11 @@ TEST_F(PregameDeathTest, LeadsFromTheLoginThroughAGameBackToTheCharacters) {
               const UiMsgMapChange change{0, 0, 0};
               FrameBroadcastMsg(UI_MSG_MAP_CHANGE_START, &change);
               EXPECT_EQ(UiGetState(), UI_STATE_LOADING);
+              UiMsgMapLoad load{};
+              const ConstFileName file(FILE_MAP);
+              load.fileName = file;
+              FrameBroadcastMsg(UI_MSG_MAP_LOAD, &load);
+              EXPECT_TRUE(load.isCreated);
           },
           [] {
               FrameBroadcastMsg(UI_MSG_AGENT_INIT);
@@ -113,7 +118,7 @@ TEST_F(PregameDeathTest, LeadsFromTheLoginThroughAGameBackToTheCharacters) {
 
 TEST_F(PregameDeathTest, LetsThePlayerChooseAKindOfCharacter) {
     static u32 s_start;
-    s_isWaiting = [] { return s_start && PlatTimeMs() - s_start < 2500; };  // until the cards stand
+    s_isWaiting = [] { return s_start && PlatTimeMs() - s_start < 1500; };  // until the cards stand
     Play({[] {
               s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, PvpChoiceProc);
               s_start = PlatTimeMs();

@@ -12,6 +12,7 @@
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
+#include "Graphics/GrDevice.h"
 #include "Graphics/GrFont.h"
 #include "Map/MapApi.h"
 #include "Net/NetCharacter.h"
@@ -33,6 +34,7 @@
 #include "Ui/Core/UiRoot.h"
 #include "Ui/Core/UiTravel.h"
 #include "Ui/Dialog/DlgNetCancel.h"
+#include "Ui/Game/GmCam.h"
 #include "Ui/Loading/LdFrame.h"
 #include "Ui/Pregame/UiPregame.h"
 #include "Ui/Pregame/UiReconnect.h"
@@ -246,6 +248,20 @@ void OnMapChangeStart(const UiMsgMapChange& change) {
     UiGameSetDownloadMode(DOWNLOAD_MODE_LOADING);
 }
 
+// Draws what the player will see first, so that everything for it is there when the loading screen fades.
+void WarmUp(const UiMsgMapLoad& load) {
+    Coord3f eye, target, direction;
+    GmCamGetPreviewView({load.startX, load.startY}, load.startFacing, &eye, &target);
+    MapUpdate(0, eye, target, {0, 0, -1}, &direction);
+    ModelSuspendMaterialWait(true);
+    MapRenderReflection(0, {});
+    ModelSetView(eye, direction);
+    ModelList models;
+    MapRender(0, &models, nullptr, nullptr, nullptr);
+    ModelSuspendMaterialWait(false);
+    GrDeviceFlush({});
+}
+
 void OnMapLoad(UiMsgMapLoad& load) {
     FrameUnsubscribeMsg(s_frameId, FRAME_MSG_UPDATE);
     DownloadSetMode(DOWNLOAD_MODE_MAP);
@@ -260,6 +276,7 @@ void OnMapLoad(UiMsgMapLoad& load) {
     SndSetMusicState(load.mapType == MISSION_MAP_OUTPOST, 0);
     AgWorldSetBounds(MapGetRect());
     AvStartup();
+    WarmUp(load);
 }
 
 // The next journey to a town prefers its districts.

@@ -6,7 +6,10 @@
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrApi.h"
+#include "Game/Chat/ChatLog.h"
 #include "Game/Mission/MsCliConfig.h"
+#include "Game/Mission/MsCliConnect.h"
+#include "Game/UiMsg.h"
 #include "Graphics/GrDevice.h"
 #include "Image/ImgFormat.h"
 #include "Net/NetCli.h"
@@ -148,6 +151,19 @@ void OnRenderBegin(const FrameMsgRenderBegin& msg) {
     }
 }
 
+// While the game is shown its view does this work.
+void OnGameShown(FrameId frameId) {
+    if (UiGetState() != UI_STATE_GAME) return;
+    FrameUnsubscribeMsg(frameId, FRAME_MSG_RENDER_BEGIN);
+    ChatLogEnterGame();
+}
+
+void OnGameLeave(FrameId frameId) {
+    ChatLogLeaveGame();
+    MissionCliPendingStep();
+    FrameSubscribeMsg(frameId, FRAME_MSG_RENDER_BEGIN);
+}
+
 void OnCreate(FrameId frameId) {
     ASSERT(!s_count++);
     EventRegisterHandler(EVENT_WINDOW_MOVE, OnWindowMove, 0);
@@ -172,7 +188,10 @@ void OnCreate(FrameId frameId) {
     for (const FrameMsgProc proc : {UiRootMenuProc, UiRootUrlProc, UiRootChatProc, UiRootNetProc, UiRootNoticeProc})
         FrameSubclass(frameId, proc);
     FrameSetForm(frameId, u"UiRoot");
-    FrameSubscribeMsg(frameId, FRAME_MSG_SCREEN_CHANGED);
+    // After the Game frame, which hears of a game first.
+    for (const u32 msgId : {u32{FRAME_MSG_SCREEN_CHANGED}, u32{UI_MSG_AGENT_INIT}, u32{UI_MSG_AGENT_INIT_REPORTING},
+                            u32{UI_MSG_GAME_LEAVE}})
+        FrameSubscribeMsg(frameId, msgId);
 }
 
 void OnDestroy() {
@@ -199,6 +218,13 @@ u32 UiRootFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             break;
         case FRAME_MSG_RENDER_BEGIN:
             OnRenderBegin(*static_cast<const FrameMsgRenderBegin*>(msg));
+            break;
+        case UI_MSG_AGENT_INIT:
+        case UI_MSG_AGENT_INIT_REPORTING:
+            OnGameShown(frameId);
+            break;
+        case UI_MSG_GAME_LEAVE:
+            OnGameLeave(frameId);
             break;
         case FRAME_MSG_RENDER_END:
             UiScreenComplete();
