@@ -1,10 +1,16 @@
+#include "Base/Str.h"
 #include "Frame/Controls/CtlBtn.h"
+#include "Game/Char/CharConst.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
 #include "Map/MapApi.h"
+#include "Net/NetCharacter.h"
 #include "Net/NetEvent.h"
 #include "Platform/PlatTime.h"
 #include "Text/ConstFile.h"
+#include "Text/ConstLook.h"
+#include "Ui/Character/UiChModel.h"
+#include "Ui/Character/UiChSummary.h"
 #include "Ui/Core/UiRoot.h"
 #include "Ui/Core/UiScreens.h"
 #include "Ui/Loading/LdFrame.h"
@@ -154,4 +160,40 @@ TEST_F(PregameDeathTest, CreatesCharactersAndComesBackFromIt) {
         FrameNotify(Scene(PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_BACK);
         EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
     }});
+}
+
+TEST_F(PregameDeathTest, ShowsTheCharactersOfTheAccount) {
+    if (RunsInOwnFolder(true)) return;
+    static CUiChModel* s_model;
+    Play({[] {
+              CpsStartup();
+              LogIn();
+
+              CharacterInfo anna{};
+              StrCopy(anna.characterName, u"Anna", NET_NAME_CHARS);
+              CharSummary summary;
+              summary.appearance = CharCliAppearanceSet(CHAR_APPEARANCE_PROFESSION, 1);
+              summary.itemCount = 5;
+              for (u32 piece = 0; piece < ARMOR_PIECES; ++piece)
+                  summary.items[piece] = {ConstCompositeArmor(1, 0, static_cast<EConstArmor>(piece)), 5, 0};
+              TArray<u8> bytes;
+              CharSummaryEncode(summary, &bytes);
+              anna.summaryBytes = bytes.Count();
+              std::ranges::copy(bytes, anna.summary);
+              s_model = new CUiChModel;
+              s_model->AddRef();
+              const CharSelectSlot slot{&anna, s_model};
+              const FrameId selectionId = Scene(PREGAME_CHILD_CHAR_SELECT);
+              FrameNotify(selectionId, CHAR_SELECT_NOTIFY_ADD, &slot);
+              FrameNotify(selectionId, CHAR_SELECT_NOTIFY_FOCUS, u"Anna");
+          },
+          [] {
+              const CUiChModel::Heights heights = s_model->GetHeightRange();
+              EXPECT_GT(heights.current, 50);  // it stands there
+              EXPECT_LT(heights.smallest, heights.tallest);
+              const FrameId selectionId = Scene(PREGAME_CHILD_CHAR_SELECT);
+              FrameNotify(selectionId, CHAR_SELECT_NOTIFY_REMOVE, u"Bjarne");  // whom nobody knows
+              FrameNotify(selectionId, CHAR_SELECT_NOTIFY_REMOVE, u"Anna");
+              s_model->Release();
+          }});
 }
