@@ -1,16 +1,20 @@
 #include "Base/Str.h"
 #include "Frame/Controls/CtlBtn.h"
+#include "Frame/Controls/CtlProgress.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/FrKey.h"
 #include "Game/Char/CharConst.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
+#include "Graphics/GrMaterial.h"
 #include "Map/MapApi.h"
 #include "Net/NetCharacter.h"
 #include "Net/NetEvent.h"
-#include "Platform/PlatTime.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstLook.h"
 #include "Ui/Character/UiChModel.h"
 #include "Ui/Character/UiChSummary.h"
+#include "Ui/Controls/UiCardSelect.h"
 #include "Ui/Core/UiRoot.h"
 #include "Ui/Core/UiScreens.h"
 #include "Ui/Loading/LdFrame.h"
@@ -66,7 +70,15 @@ TEST_F(PregameDeathTest, ShowsTheLoadingScreen) {
           },
           [] {},
           [] {
-              EXPECT_TRUE(PictureLooksLike("Ui", "Loading", DIMS));
+              constexpr i32 PROGRESS = 2, MISSION = 3, STATUS = 4;
+              const auto getText = [](i32 child) {
+                  TArray<char16_t> text;
+                  CtlTextGetText(FrameGetChild(s_dialogId, child), &text);
+                  return std::u16string(text.begin());
+              };
+              EXPECT_EQ(getText(MISSION), u"Tarn Landing");
+              EXPECT_EQ(getText(STATUS), u"Loading …");
+              EXPECT_EQ(CtlProgressGetValue(FrameGetChild(s_dialogId, PROGRESS)), 100u);
               FrameSendMsg(s_dialogId, LD_MSG_FINISH);
           }});
 }
@@ -122,14 +134,30 @@ TEST_F(PregameDeathTest, LeadsFromTheLoginThroughAGameBackToTheCharacters) {
           }});
 }
 
-TEST_F(PregameDeathTest, LetsThePlayerChooseAKindOfCharacter) {
-    static u32 s_start;
-    s_isWaiting = [] { return s_start && PlatTimeMs() - s_start < 1500; };  // until the cards stand
+TEST_F(PregameDeathTest, LetsThePlayerChooseACard) {
     Play({[] {
-              s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, PvpChoiceProc);
-              s_start = PlatTimeMs();
+              constexpr CardSelectParams PARAMS{0.6f, 0.6f, -0.2f, 0, 1, 4};
+              s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, UiCardSelectProc, &PARAMS);
+              for (const GrColor color : {0xFFFF0000, 0xFF00FF00, 0xFF0000FF}) {
+                  const HGrMaterial material = GrBuildSolidMaterial(color);
+                  UiCardSelectAdd(s_dialogId, color != 0xFF00FF00, material);
+                  HandleClose(material);
+              }
+              UiCardSelectSelect(s_dialogId, 0);
           },
-          [] { EXPECT_TRUE(PictureLooksLike("Ui", "PvpChoice", DIMS)); }});
+          [] {
+              const auto press = [](u32 key) {
+                  KeyOnDownEvent({key, 0, 0});
+                  KeyOnUpEvent({key, 0, 0});
+                  return UiCardSelectGetSelected(s_dialogId);
+              };
+              EXPECT_EQ(press(KEY_RIGHT), 2u);  // the one between can't be chosen
+              EXPECT_EQ(press(KEY_RIGHT), 0u);
+              EXPECT_EQ(press(KEY_LEFT), 2u);
+              EXPECT_TRUE(UiCardSelectIsVisible(s_dialogId, 2));
+              UiCardSelectEnable(s_dialogId, 2, false);
+              EXPECT_EQ(UiCardSelectGetSelected(s_dialogId), 0u);
+          }});
 }
 
 TEST_F(PregameDeathTest, CreatesCharactersAndComesBackFromIt) {
