@@ -172,22 +172,27 @@ f32 CUiChModel::GetScale() const {
     return m_model ? ModelGetScale(m_model) : 1;
 }
 
-CUiChModel::Heights CUiChModel::GetHeightRange() const {
-    if (!m_composite || !m_model || !ModelIsLoaded(m_model) || !m_models.Count()) return {};
-    constexpr i32 SMALLEST = -8, TALLEST = 7;
-    const u32 others = m_appearance & ~CharCliAppearanceSet(CHAR_APPEARANCE_HEIGHT, -1);
-    const auto getScale = [&](i32 height) {
-        f32 scale = 0;
-        CpsSetAppearance(m_composite, others | CharCliAppearanceSet(CHAR_APPEARANCE_HEIGHT, height), &scale);
-        return scale;
-    };
-    const f32 smallest = getScale(SMALLEST), tallest = getScale(TALLEST);
-    CpsSetAppearance(m_composite, m_appearance, nullptr);
-
+f32 CUiChModel::GetHeight() const {
+    if (!m_model || !ModelIsLoaded(m_model) || !m_models.Count()) return 0;
     Coord3f minimum, maximum;
     GrModelsGetBounds(m_models.Span(), &minimum, &maximum);
-    const f32 current = maximum.z - minimum.z, unscaled = current / GetScale();
-    return {current, smallest * unscaled, tallest * unscaled};
+    return maximum.z - minimum.z;
+}
+
+CUiChModel::Heights CUiChModel::GetHeightRange() const {
+    const f32 current = GetHeight();
+    if (!current) return {};
+    constexpr i32 SMALLEST = -8, TALLEST = 7;
+    const f32 unscaled = current / GetScale();
+    const u32 others = m_appearance & ~CharCliAppearanceSet(CHAR_APPEARANCE_HEIGHT, -1);
+    const auto getHeight = [&](i32 height) {
+        f32 scale = 0;
+        CpsSetAppearance(m_composite, others | CharCliAppearanceSet(CHAR_APPEARANCE_HEIGHT, height), &scale);
+        return scale * unscaled;
+    };
+    const Heights heights{current, getHeight(SMALLEST), getHeight(TALLEST)};
+    CpsSetAppearance(m_composite, m_appearance, nullptr);
+    return heights;
 }
 
 void CUiChModel::MakeControlled() {

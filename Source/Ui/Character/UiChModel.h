@@ -38,11 +38,12 @@ public:
     void GetModels(ModelList* models) const;  // appends those of the last Animate
     void GetActionPoints(u32 id, TArray<Coord3f>* positions, TArray<Coord3f>* directions) const;
     f32 GetScale() const;
+    f32 GetHeight() const;  // 0 until it has been drawn
     struct Heights {
         f32 current = 0;
         f32 smallest = 0, tallest = 0;  // that it could have
     };
-    Heights GetHeightRange() const;  // all 0 until it has been drawn
+    Heights GetHeightRange() const;  // the same
     void MakeControlled();           // where a composite may be null, it is this one's
 
 private:

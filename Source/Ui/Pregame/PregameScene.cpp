@@ -252,7 +252,7 @@ PregameSpan PregameCreationSpan(const CPregameScene& scene) {
 
 void PregameUpdate(CPregameScene& scene, f32 seconds) {
     if (const CUiChModel* character = PregameGetFramed(scene)) {
-        const f32 height = character->GetHeightRange().current;
+        const f32 height = character->GetHeight();
         if (height && std::fabs(height - scene.heights.current) > 1) {
             PregamePlaceFocusMarker(scene, *character);
             PregameFrameCamera(scene, true);

@@ -225,7 +225,7 @@ void OnNotify(const FrameMsgNotify& notify) {
 f32 GetCreationHeight() {
     const u32 slot = s_scene->charCreation;
     if (slot >= s_scene->charSlots.size() || !s_scene->charSlots[slot].model) return 0;
-    return s_scene->charSlots[slot].model->GetHeightRange().current;
+    return s_scene->charSlots[slot].model->GetHeight();
 }
 
 // The screen that is showing makes room for what covers the scene, and comes back.
