@@ -551,7 +551,9 @@ void CUiCardSelect::OnFramePrepare(f32 seconds) {
         const bool isHovered = isHit || isSelected;
         if (std::exchange(card.isHovered, isHovered) == isHovered) continue;
         const CardSelectHover hover{isHit, i};
-        FrameNotify(m_frameId, CARD_SELECT_NOTIFY_HOVER, &hover);
+        const FrameId frameId = m_frameId;
+        FrameNotify(frameId, CARD_SELECT_NOTIFY_HOVER, &hover);
+        if (!FrameIsValid(frameId)) return;
         if (!isFadeStarting) UiPlaySound(SOUND_HOVER);
         if (m_isGamepadPointer && isHit && !isSelected) wanted = i;
     }
