@@ -26,6 +26,7 @@
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiLanguage.h"
 #include "Ui/Core/UiScreen.h"
+#include "View/AvApi.h"
 
 namespace {
 
@@ -70,6 +71,10 @@ void OnKeyDown(FrameId frameId, const FrameMsgKey& key) {
             if ((key.modifiers & CTRL_SHIFT) != CTRL_SHIFT) break;
             s_isUiHidden = !s_isUiHidden;
             FrameShowCachedFrames(!s_isUiHidden);
+            if (s_isUiHidden)
+                AvHideLabels();
+            else
+                AvShowLabels();
             break;
     }
 }

@@ -22,6 +22,7 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlProgress.h"
 #include "Ui/Core/UiArt.h"
+#include "View/AvApi.h"
 
 namespace {
 
@@ -108,9 +109,12 @@ Art DrawMap() {
     GrTransformPerspective(GR_TRANSFORM_PROJECTION, 1.308997f, 48000, size.width / size.height, GR_PERSPECTIVE_WIDTH);
     GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
     GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, UP);
+    AvHideLabels();
     MapRenderSnapshot(eye, target, UP, {});
     GrDeviceFlush({});
-    return {CopyScreen(dims), size};
+    const Art art{CopyScreen(dims), size};
+    AvShowLabels();
+    return art;
 }
 
 Art GetRegionArt() {
