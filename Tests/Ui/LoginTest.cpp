@@ -9,7 +9,9 @@
 #include "Frame/FrKey.h"
 #include "Net/NetLogin.h"
 #include "Net/RealmTest.h"
+#include "Platform/PlatStore.h"
 #include "Settings/Param.h"
+#include "Text/ConstFile.h"
 #include "Ui/Account/ActInternal.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Core/UiScreens.h"
@@ -84,10 +86,32 @@ void OpenLogin() {
     s_loginId = UiScreenCreate(UI_SCREEN_LOGIN, s_stageId, FRAME_STYLE_FILL, 0);
 }
 
+// In place of the desktop's, which is the user's own.
+std::u16string s_secretUser, s_secret;
+bool s_isKeyringOpen = true;
+constexpr PlatKeyring s_keyring{
+    [](const char16_t*, PlatSecretProc found, void* argument) {
+        if (s_secret.empty()) return false;
+        found(argument, s_secretUser.c_str(), s_secret.data(), static_cast<u32>(s_secret.size() * sizeof s_secret[0]));
+        return true;
+    },
+    [](const char16_t*, const char16_t* user, const void* secret, u32 bytes) {
+        if (!s_isKeyringOpen) return false;
+        s_secretUser = user;
+        s_secret.assign(static_cast<const char16_t*>(secret), bytes / sizeof s_secret[0]);
+        return true;
+    },
+    [](const char16_t*) {
+        s_secret.clear();
+        return true;
+    },
+};
+
 class LoginDeathTest : public UiRunDeathTest {
 protected:
     void LogIn(std::vector<std::function<void()>> steps) {
         steps.insert(steps.begin(), [] {
+            PlatKeyringSet(&s_keyring);
             s_realm.emplace();
             s_realm->accounts.Add(u"new@example.org");
             s_realm->accounts.Add(u"anna@example.org").licenceVersion = 25;
@@ -166,7 +190,55 @@ TEST_F(LoginDeathTest, TellsWhyItIsRefused) {
                EnterPassword(u"secret7");
                WaitFor([] { return s_told == UI_ERROR_NOTIFY_ACCEPTED; });
            },
-           [] { EXPECT_FALSE(FrameIsValid(s_boxId)); }});
+           [] {
+               EXPECT_FALSE(FrameIsValid(s_boxId));
+               PrefFlushLocal();
+               const HFile file = FileOpenId(FILE_PREFS, FILE_OPEN_READ);
+               const std::span<const char16_t> text = FileLockText(file);
+               const std::u16string_view written(text.data(), text.size());
+               EXPECT_NE(written.find(u"anna@example.org"), written.npos);
+               EXPECT_EQ(written.find(u"secret"), written.npos);
+               FileUnlock(file, text.data());
+               HandleClose(file);
+           }});
+}
+
+TEST_F(LoginDeathTest, KeepsThePasswordInTheKeyring) {
+    const auto reopen = [] {
+        NetGameClientLogout();
+        FrameDestroy(s_loginId);
+        OpenLogin();
+        s_told = 0;
+        WaitFor([] { return *GetTyped()->password != 0; });
+    };
+    const auto isDone = [] { return s_told == LOGIN_NOTIFY_DONE; };
+    LogIn({[=] {
+               PrefSetFlag(PREF_FLAG_SAVE_PASSWORD, 1);
+               Type(u"anna@example.org");
+               Press(KEY_TAB);
+               EnterPassword(u"secret7");
+               WaitFor(isDone);
+           },
+           [=] {
+               EXPECT_EQ(s_secretUser, u"anna@example.org");
+               EXPECT_EQ(s_secret, u"secret7");
+               reopen();
+           },
+           [=] {
+               Press(KEY_ENTER);
+               WaitFor(isDone);
+           },
+           reopen,
+           [=] {
+               Press(KEY_TAB);
+               Type(u"x");  // in place of the one that was kept
+               EXPECT_EQ(std::u16string(GetTyped()->password), u"x");
+               CtlEditSetText(FrameGetFocus(), u"");
+               s_isKeyringOpen = false;
+               EnterPassword(u"secret7");
+               WaitFor(isDone);
+           },
+           [] { EXPECT_FALSE(PrefGetFlag(PREF_FLAG_SAVE_PASSWORD)); }});
 }
 
 // A login that goes on after its dialog has told of it.
@@ -189,6 +261,7 @@ TEST_F(LoginDeathTest, AsksForWhatTheAccountNeeds) {
                EXPECT_FALSE(Dialog(DLG_CHANGE_EMAIL));
                EXPECT_TRUE(FrameIsShown(Dialog(DLG_LOGIN)));
                tell(ACT_DLG_LOGIN_NOTIFY_ONE_TIME_CODE, 1);
+               tell(ACT_DLG_LOGIN_NOTIFY_ONE_TIME_CODE, 1);  // the first code was wrong
            },
            [=] {
                EXPECT_TRUE(PictureLooksLike("Ui", "OneTimeCode", DIMS));
@@ -199,6 +272,15 @@ TEST_F(LoginDeathTest, AsksForWhatTheAccountNeeds) {
 }
 
 // Without the platform's library there is nobody to ask, and the player logs in as always.
+TEST_F(LoginDeathTest, ShowsTheRatingInKorea) {
+    LogIn({[] {
+               FrameShow(Dialog(MOTD), false);
+               constexpr i32 territory = TERRITORY_KOREA;
+               EventPost(EventContextGetActive(), 0, NET_EVENT_AUTH_TERRITORY, &territory, sizeof territory);
+           },
+           [] {}, [] { EXPECT_TRUE(PictureLooksLike("Ui", "LoginKorea", DIMS)); }});
+}
+
 TEST_F(LoginDeathTest, FallsBackFromAPlatformThatDoesNotAnswer) {
     LogIn({[] {
                ParamSetFlag(PARAM_PLATFORM_LOGIN, 1);

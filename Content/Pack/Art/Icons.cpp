@@ -225,6 +225,19 @@ f32 Foot(Coord2f p) {
     return std::max(Soft(Length({p.x * 2.6f, (p.y + 0.25f) * 1.9f})), Soft(Length({p.x * 3.2f, (p.y - 0.6f) * 3.2f})));
 }
 
+// Who may play, and why: the reasons at the left, the age in the last third.
+void Rating(CCanvas& canvas) {
+    constexpr u32 REASONS[] = {16, 17, 33};
+    const auto sign = [](Coord2f p) { return Box(p, 174, 6, 252, 122, 8); };
+    canvas.Fill(sign, Mix(INK_SUN, INK_EDGE, 0.3f));
+    canvas.Raise([&](Coord2f p) { return Ring(sign(p), 4); }, INK_PANEL, 2, 0.4f);
+    canvas.RaiseText(u"12", {212, 64}, 46, INK_PANEL, PACK_FONTS "LinBiolinum_RB.otf");
+    for (f32 x = 29; const u32 motif : REASONS) {
+        MotifDraw(canvas, motif, {x, 64}, 44, INK_TEXT);
+        x += 54;
+    }
+}
+
 void AddMarks() {
     ArtAdd({9087}, [](CCanvas& canvas) {  // how much light it takes away
         Light([](Coord2f) { return 1; }, {0, 0, 0})(canvas);
@@ -306,6 +319,7 @@ void ArtAddIcons() {
     ArtAdd({282827}, [](CCanvas& canvas) {  // around the cells of a table
         canvas.Fill([](Coord2f p) { return Ring(Box(p, 0, 0, 64, 64, 0), 3); }, INK_EDGE.Alpha(0.6f));
     });
+    ArtAdd({106033}, Rating);
     ArtAdd({157942}, [](CCanvas& canvas) {  // right and wrong
         MotifDraw(canvas, 4, {48, 16}, 20, Mix(INK_GRASS, INK_SUN, 0.3f));
         MotifDraw(canvas, 5, {48, 48}, 20, Mix(INK_ROOF, INK_SUN, 0.3f));

@@ -229,6 +229,7 @@ private:
                              PrefGetFlag(PREF_FLAG_SAVE_PASSWORD));
         FrameSetForm(m_frameId, FORM);
         FrameSubscribeMsg(m_frameId, UI_MSG_PREF_FLAG_CHANGED);
+        FrameRegisterKey(m_frameId, KEY_TAB, 0);
 
         if (canKeep && PrefGetFlag(PREF_FLAG_SAVE_PASSWORD)) {
             m_isRemembered = m_isReading = true;
@@ -261,6 +262,11 @@ private:
         if (!wasEnabled) FrameEnable(newId, false);
         if (hadFocus) FrameSetFocus(newId);
         FrameSetForm(m_frameId, FORM);
+    }
+
+    // With a password that was kept no field has the focus: this leads to it.
+    void OnFrameKeyDown(const FrameMsgKey& key) override {
+        if (key.key == KEY_TAB && !FrameGetFocus()) FrameSetFocus(Child(CHILD_EDIT_PASSWORD));
     }
 
     void OnFrameNet(const FrameMsgNet& net) override {

@@ -176,6 +176,10 @@ private:
             case CHILD_WAIT:
                 if (notify.notifyId == DLG_MSG_NOTIFY_BTN_2) ActCancelLogin(notify.frameId);
                 return;
+            case CHILD_ERROR:
+                if (notify.notifyId < FRAME_NOTIFY_EX) return;
+                FrameDestroy(notify.frameId);
+                return Reenable();
         }
         if (!isClick) return;
         switch (notify.childCode) {
@@ -189,9 +193,6 @@ private:
                 return UiOpenUrl(URL_PASSWORD);
             case CHILD_BTN_NET_DIAG:
                 return Diagnose();
-            case CHILD_ERROR:
-                FrameDestroy(notify.frameId);
-                return Reenable();
         }
     }
     static void Diagnose() {

@@ -49,7 +49,7 @@ constexpr Feature s_features[] = {{2, 2074}, {3, 2075}, {4, 2077}, {5, 2076}, {3
 
 bool Applies(const Content& content) {
     const i32 territory = NetGameClientGetHomeTerritory();
-    const bool isHere = territory >= 0 && content.territories >> territory & 1;
+    const bool isHere = territory >= 0 && territory < TERRITORIES && content.territories >> territory & 1;
     return (!content.territories || isHere) && (!content.access || content.access & NetGameClientAccountGetAccess(1)) &&
            (!content.rights || content.rights & NetGameClientAccountGetRights(1));
 }

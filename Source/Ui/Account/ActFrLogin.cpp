@@ -234,7 +234,7 @@ class CFrLogin : public CUiCtlInstance {
     }
     void GoOn() {
         const i32 territory = NetGameClientGetHomeTerritory();
-        if (territory != TERRITORY_UNKNOWN) {
+        if (territory >= 0 && territory < TERRITORIES) {
             const u32 version = ConstEulaGet(territory).version;
             if (version && version != m_login.licenceVersion) {
                 HideForDialog();
@@ -331,6 +331,7 @@ class CFrLogin : public CUiCtlInstance {
                 return;
             case ACT_DLG_LOGIN_NOTIFY_ONE_TIME_CODE:
                 HideForDialog();
+                CloseDialog(DLG_ONE_TIME_CODE);  // the first code was wrong
                 OpenDialog(DLG_ONE_TIME_CODE, param);
                 return;
         }

@@ -200,7 +200,8 @@ class CMotd : public CUiCtlInstance {
         if (NetGameClientGetAuthTerritory(&territory) == -1) return;
         m_rows = 0;
         CtlViewSetPage(FrameGetChild(m_frameId, CHILD_LIST), 0, CtlFrameListProc);
-        AddMessages(0x10000u << std::max(territory, 0) | 1u << TextGetLanguage());
+        if (territory < 0 || territory >= TERRITORIES) territory = TERRITORY_AMERICA;
+        AddMessages(0x10000u << territory | 1u << TextGetLanguage());
         for (const Season& season : s_calendar)
             if (IsNow(season)) AddRow({season.headerId, season.bodyId});
         AddRotation(s_rotationA, ConstWeeklyRotationA());

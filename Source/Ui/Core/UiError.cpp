@@ -81,7 +81,7 @@ u32 UiErrorRestartProc(const FrameHdr* hdr, const void* msg, void*) {
     if (hdr->msgId != FRAME_MSG_NOTIFY) return 0;
     if (NotifyOf(msg) == DLG_MSG_NOTIFY_BTN_5) {
         if (OsPatchRelaunchSelf()) EventQuit();
-        FrameDestroy(hdr->frameId);
+        Close(hdr->frameId, UI_ERROR_NOTIFY_CLOSED);
     }
     if (NotifyOf(msg) == DLG_MSG_NOTIFY_BTN_2) Close(hdr->frameId, UI_ERROR_NOTIFY_CLOSED);
     return 0;
