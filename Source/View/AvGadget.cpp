@@ -1,7 +1,9 @@
 #include "View/AvGadget.h"
 
 #include <cmath>
+#include <utility>
 
+#include "Base/Log.h"
 #include "Game/Gadget/GadgetCli.h"
 #include "Game/Mission/MsCliMatch.h"
 #include "Graphics/GrModel.h"
@@ -16,6 +18,7 @@ namespace {
 
 constexpr u32 SEQUENCE_IDLE = 921722417;
 constexpr u32 SEQUENCE_OPEN = 904310313;
+constexpr u32 SEQUENCE_LAUNCH = 1858019780;
 constexpr u32 EVENT_DONE = 1;
 constexpr u32 FLAG_DISABLED = AV_FLAG_STATE_3;
 
@@ -56,7 +59,8 @@ CAvGadget::~CAvGadget() {
 
 void CAvGadget::Shutdown() {
     while (CTrigger* const trigger = m_triggers.Head())
-        TriggerFire(trigger);  // what waits in it must not stay hidden
+        TriggerFire(trigger);
+    ItemsOpened(GetId());  // what waits in it must not stay hidden
 }
 
 void CAvGadget::PlayIdle(u32 flags) {
@@ -69,12 +73,60 @@ void CAvGadget::PlayOpen(u32 flags) {
     const u32 index = AvSeqPickVariant(GetModel(), SEQUENCE_OPEN, 0);
     if (index != AV_SEQ_NONE) ModelPlaySequenceIndex(GetModel(), index, GetPlayMode(flags, PLAY_OPENING));
     const f32 time = AvSeqGetEventTime(GetModel(), index, EVENT_DONE);
-    m_triggers.Link(
-        TriggerAddForAgent(TRIGGER_TYPE_GADGET_OPENED, std::isfinite(time) ? time : 0, SEQUENCE_OPEN, 0, GetId()));
+    AddTrigger(TRIGGER_TYPE_GADGET_OPENED, std::isfinite(time) ? time : 0);
+}
+
+// ---- Throwing ----
+
+void CAvGadget::Launch() {
+    u32 index = AvSeqPickVariant(GetModel(), SEQUENCE_LAUNCH, 0);
+    if (index == AV_SEQ_NONE) {
+        LogMsg(LOG_DEBUG, "Gadget lacks launch animation");
+        index = 0;
+    }
+    ModelPlaySequenceIndex(GetModel(), index, MODEL_PLAY_ONCE);
+    const f32 time = AvSeqGetEventTime(GetModel(), index, EVENT_DONE);
+    if (!std::isfinite(time)) LogMsg(LOG_DEBUG, "Gadget launch animation lacks execute trigger");
+    AddTrigger(TRIGGER_TYPE_GADGET_LAUNCH, std::isfinite(time) ? time : 0);
+}
+
+void CAvGadget::QueueProjectile(f32 flightSeconds) {
+    m_flightSeconds = flightSeconds;
+    if (!HasTrigger(TRIGGER_TYPE_GADGET_LAUNCH)) AddTrigger(TRIGGER_TYPE_GADGET_LAUNCH, 0);
+}
+
+void CAvGadget::QueueLaunchCallback(Callback callback, u32 value) {
+    m_landings.push_back({callback, value});
+    if (!HasTrigger(TRIGGER_TYPE_GADGET_LAUNCH) && !HasTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED))
+        AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, 0);
+}
+
+// ---- Moments ----
+
+bool CAvGadget::HasTrigger(ETriggerType type) const {
+    const CTrigger* trigger = m_triggers.Head();
+    while (trigger && trigger->GetType() != type)
+        trigger = m_triggers.Next(trigger);
+    return trigger;
+}
+
+void CAvGadget::AddTrigger(ETriggerType type, f32 delay) {
+    m_triggers.Link(TriggerAddForAgent(type, delay, 0, 0, GetId()));
 }
 
 void CAvGadget::OnTrigger(CTrigger* trigger) {
-    if (trigger->GetType() == TRIGGER_TYPE_GADGET_OPENED) ItemsOpened(GetId());
+    switch (trigger->GetType()) {
+        case TRIGGER_TYPE_GADGET_OPENED:
+            return ItemsOpened(GetId());
+        case TRIGGER_TYPE_GADGET_LAUNCH:
+            return AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, std::exchange(m_flightSeconds, 0.0f));
+        case TRIGGER_TYPE_PROJECTILE_ARRIVED:
+            for (const Landing& landing : std::exchange(m_landings, {}))
+                landing.callback(landing.value);
+            return;
+        default:
+            return;
+    }
 }
 
 void CAvGadget::SetDye(u32 colorId) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "View/AvAgent.h"
 
 // What can be seen of a gadget: a chest that opens, a lever, a machine that throws things.
@@ -18,12 +20,25 @@ public:
     enum EPlay : u32 { PLAY_OPENING = 0x2, PLAY_CLOSING = 0x4, PLAY_LOOPED = 0x8 };  // else it has happened already
     void PlayIdle(u32 flags);
     void PlayOpen(u32 flags);
+    void Launch();                            // it throws something,
+    void QueueProjectile(f32 flightSeconds);  // which flies for so long,
+    using Callback = void (*)(u32 value);     // and does something where it lands
+    void QueueLaunchCallback(Callback callback, u32 value);
     void SetDye(u32 colorId);  // of teams, 0: its own colours
     void SetTeamColours(u32 teamToken);
     void SetDisabled(bool on);
     u32 GetKindFlags() const { return m_kindFlags; }
 
 private:
+    bool HasTrigger(ETriggerType type) const;
+    void AddTrigger(ETriggerType type, f32 delay);
+
     u32 m_kindFlags;
+    f32 m_flightSeconds = 0;
+    struct Landing {
+        Callback callback;
+        u32 value;
+    };
+    std::vector<Landing> m_landings;
     TList<CTrigger> m_triggers{&CTrigger::ownerLink};
 };

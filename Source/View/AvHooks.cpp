@@ -294,6 +294,11 @@ void SetHooks(GadgetHooks& hooks) {
     };
     hooks.gadgetPlayOpen = CallGadget<&CAvGadget::PlayOpen, u32>;
     hooks.gadgetPlayIdle = CallGadget<&CAvGadget::PlayIdle, u32>;
+    hooks.gadgetLaunch = CallGadget<&CAvGadget::Launch>;
+    hooks.gadgetQueueProjectile = +[](u32 agentId, const AgentPoint&, f32 seconds, u32, u32) {
+        CallGadget<&CAvGadget::QueueProjectile>(agentId, seconds);
+    };
+    hooks.gadgetQueueCallback = CallGadget<&CAvGadget::QueueLaunchCallback, CAvGadget::Callback, u32>;
     hooks.gadgetSetDye = CallGadget<&CAvGadget::SetDye, u32>;
     hooks.gadgetSetTeam = CallGadget<&CAvGadget::SetTeamColours, u32>;
     hooks.gadgetSetDisabled = +[](u32 agentId, u32 on) { CallGadget<&CAvGadget::SetDisabled>(agentId, on != 0); };

@@ -1,3 +1,8 @@
+#include "Game/Gadget/GadgetCli.h"
+#include "Game/Gadget/GadgetWire.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemWire.h"
+#include "View/AvItem.h"
 #include "View/AvScene.h"
 #include "View/AvUiMsg.h"
 
@@ -125,4 +130,44 @@ TEST_F(Agents, AreHurtWhenTheBlowFalls) {
     m_run.Receive(CharMsgStatus{.agentId = ANNA, .status = 0});
     m_run.Receive(AgentMsgDestroy{.agentId = WOLF});
     EXPECT_EQ(AvGetCharStatus(ANNA).status, 0u);
+}
+
+TEST_F(Agents, GadgetsOpenAndThrow) {
+    constexpr u32 CHEST = 30, LOOT = 31, ITEM = 40;
+    m_run.Receive(GadgetMsgKind{.kind = 1, .modelFileId = FILE_ROCK, .flags = GADGET_SELECTABLE, .scale = 50});
+    AgentMsgCreate chest = m_run.Agent(CHEST, 1, "none");
+    chest.definition = QZ_AGENTDEF_GADGET;
+    m_run.Receive(chest);
+    EXPECT_EQ(AvGetType(CHEST), AV_TYPE_GADGET);
+    EXPECT_TRUE(AvMatchFilter(CHEST, AV_FILTER_GADGETS));
+
+    // What lies in it appears when it is open.
+    ItemWaitForSource(LOOT, CHEST);
+    m_run.Receive(ItemMsgRecord{.itemId = ITEM,
+                                .fileId = FILE_ROCK,
+                                .type = 0,
+                                .dye = 0,
+                                .color = 0,
+                                .value = 0,
+                                .flags = ITEM_FLAG_NEW_COLOR,
+                                .definition = 0,
+                                .quantity = 1});
+    AgentMsgCreate loot = m_run.Agent(LOOT, ITEM, "none");
+    loot.definition = QZ_AGENTDEF_ITEM;
+    m_run.Receive(loot);
+    EXPECT_EQ(AvGetItemId(LOOT), ITEM);
+    EXPECT_FALSE(AvMatchFilter(LOOT, AV_FILTER_ITEMS));
+    m_run.Receive(GadgetMsgEvent{.agentId = CHEST, .event = GADGET_EVENT_OPEN});
+    Pass(0.1f);
+    EXPECT_TRUE(AvMatchFilter(LOOT, AV_FILTER_ITEMS));
+
+    m_run.Receive(GadgetMsgEvent{.agentId = CHEST, .event = GADGET_EVENT_LAUNCH});
+    m_run.Receive(GadgetMsgEvent{.agentId = CHEST, .event = GADGET_EVENT_PROJECTILE, .seconds = 1, .point = {1, 1}});
+    m_run.Receive(GadgetMsgEvent{.agentId = CHEST, .event = GADGET_EVENT_LAUNCH_DATA, .value = 5});
+    Pass(0.5f);
+    m_run.TakeUiMsgs();
+    Pass(0.5f);
+    EXPECT_FALSE(Told(UI_MSG_GADGET_EVENT));
+    Pass(0.6f);
+    EXPECT_TRUE(Told(UI_MSG_GADGET_EVENT));
 }
