@@ -52,6 +52,50 @@ protected:
         AvUpdate(seconds);
     }
 
+    // Both as seen from the middle of the meadow, and up is up.
+    void LookFrom(const Coord3f& eye, const Coord3f& target) {
+        const f32 ground = MapGetAltitude({MEADOW.x, MEADOW.y, 0}, 1);
+        const auto place = [&](const Coord3f& p) { return Coord3f{MEADOW.x + p.x, MEADOW.y + p.y, ground - p.z}; };
+        m_eye = place(eye);
+        m_target = place(target);
+    }
+
+    void Draw() {
+        constexpr Coord3f UP = {0, 0, -1};
+        MapSetTerrainBudget(2);
+        ModelSuspendMaterialWait(true);
+        for (u32 i = 0; i < 40; ++i) {  // pictures come from files, and are painted some at a time
+            CpsUpdate();
+            GrDeviceEndFrame({});
+            usleep(2000);
+        }
+        for (u32 frame = 0; frame < 24; ++frame) {
+            const f32 seconds = frame < 20 ? 0.05f : 0;
+            Pass(seconds);
+            ModelUpdate(seconds);
+            GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+            GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.8f, 48000, f32(DIMS.x) / DIMS.y, GR_PERSPECTIVE_HEIGHT);
+            GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+            GrTransformLookAt(GR_TRANSFORM_VIEW, m_eye, m_target, UP);
+            Coord3f direction;
+            MapUpdate(seconds, m_eye, m_target, UP, &direction);
+            ModelSetView(m_eye, direction);
+            AvSetCamera(m_eye, m_target);
+            ModelList models;
+            u32 first, count;
+            bool clear;
+            GrColor clearColor;
+            AvCollectRender(seconds, &models, &first, &count);
+            GrModelsSetFrustum(models.Span());
+            MapRender(seconds, &models, nullptr, &clear, &clearColor);
+            GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, clearColor);
+            GrDeviceRender({}, models.Span(), 0);
+            GrDeviceEndFrame({});
+        }
+        ModelSuspendMaterialWait(false);
+    }
+
     const CPictureDevice m_device{DIMS, "View"};
+    Coord3f m_eye, m_target;
     CCharRun m_run;
 };

@@ -2,6 +2,7 @@
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemWire.h"
+#include "Text/ConstLook.h"
 #include "View/AvItem.h"
 #include "View/AvScene.h"
 #include "View/AvUiMsg.h"
@@ -16,9 +17,26 @@ protected:
     Agents() {
         for (const u32 id : {CLASS_WOLF, CLASS_GUIDE}) {
             CharMsgClass msg{.classId = id, .flags = CHAR_CLASS_MATCH_DEAD, .level = 3, .look = CHAR_CLASS_LOOK};
-            msg.modelFileId = FILE_PEOPLE + 30;
+            msg.modelFileId = id == CLASS_WOLF ? FILE_HOUND : FILE_BOAR;
             SetText(msg.name, 26000);
             m_run.Receive(msg);
+        }
+    }
+    void Dress(u32 agentId, u32 profession, u32 suit, u32 color) {
+        for (u32 piece = 0; piece < ARMOR_PIECES; ++piece) {
+            const u32 itemId = 100 * agentId + piece + 1;
+            m_run.Receive(
+                ItemMsgRecord{.itemId = itemId,
+                              .fileId = ConstCompositeArmor(profession, suit, static_cast<EConstArmor>(piece)),
+                              .type = 4,
+                              .dye = ITEM_DYE_MATERIAL_ANY,
+                              .color = color,
+                              .value = 0,
+                              .flags = ITEM_FLAG_COMPOSITE | ITEM_FLAG_NEW_COLOR,
+                              .definition = 0,
+                              .quantity = 1});
+            constexpr u32 SLOTS[ARMOR_PIECES] = {5, 2, 6, 4, 3};
+            m_run.Receive(CharMsgEquip{.agentId = agentId, .slot = SLOTS[piece], .itemId = itemId});
         }
     }
     bool Told(u32 uiMsg) {
@@ -170,4 +188,32 @@ TEST_F(Agents, GadgetsOpenAndThrow) {
     EXPECT_FALSE(Told(UI_MSG_GADGET_EVENT));
     Pass(0.6f);
     EXPECT_TRUE(Told(UI_MSG_GADGET_EVENT));
+}
+
+TEST_F(Agents, StandOnTheMeadow) {
+    AddAnna();
+    CharMsgPlayer bert{.player = 6, .appearance = 0x200041, .primary = 2, .secondary = 0, .groupCount = 1};
+    StrCopy(bert.name, u"Bert", arrsize(bert.name));
+    m_run.Receive(bert);
+    Add(8, CHAR_CLASS_PLAYER + 6, {70, 10}, "blue", -1.9f);
+    Dress(ANNA, 1, 0, 3);
+    Dress(8, 2, 1, 5);
+    Add(WOLF, CLASS_WOLF, {-75, -10}, "wild", -0.6f);
+    Add(GUIDE, CLASS_GUIDE, {-130, 60}, "cnon", -2.2f);
+    m_run.Receive(CharMsgVital{.agentId = WOLF, .stat = AV_CHAR_STAT_HEALTH, .maximum = 100, .fraction = 0.6f});
+    AvSetManualTarget(WOLF);
+    AvSetHoverTarget(8);
+    LookFrom({-10, -230, 120}, {-10, 0, 45});
+    Draw();
+    EXPECT_TRUE(m_device.LooksLike("Meadow"));
+}
+
+TEST_F(Agents, RunAndLeaveFootprints) {
+    AddAnna();
+    Dress(ANNA, 1, 2, 2);
+    Pass(0.1f);
+    m_run.Receive(AgentMsgGoal{.agentId = ANNA, .point = {MEADOW.x - 400, MEADOW.y - 100}});
+    LookFrom({-180, -240, 120}, {-200, -50, 25});
+    Draw();
+    EXPECT_TRUE(m_device.LooksLike("Running"));
 }

@@ -316,7 +316,7 @@ void PackBeasts() {
             StoredModel model;
             model.texturePaths = {PackFileName(GetBeastTexture(i))};
             part.AddMeshes(&model);
-            model.extents = {{0, 18, beast.isBoar ? 34.0f : 38.0f, 0}};
+            model.extents = {{0, 18, beast.isBoar ? 34.0f : 38.0f, 0}, {1, 26, beast.isBoar ? 34.0f : 38.0f, 0}};
             AddSkeleton(beast.joints,
                         {{36543, BONE_ROOT, {}},
                          {0x00009A20, BONE_HEAD, {0, 4, 0}},

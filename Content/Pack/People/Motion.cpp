@@ -279,7 +279,7 @@ void PackSkeletons() {
             StoredModel model;
             model.modelSignature = PEOPLE_SIGNATURE + sex;
             model.isComposited = true;
-            model.extents = {{0, 11, 72, 0}};
+            model.extents = {{0, 11, 72, 0}, {1, 20, 72, 0}};  // the second one for the marks around the feet
             const Coord3f palm = (figure.joints[BONE_FINGERS] - figure.joints[BONE_HAND]) * 0.8f;
             const std::vector<ActionPoint> points = {{36543, BONE_ROOT, {}},
                                                      {0x002AE38F, BONE_CHEST, {0, -4.5f, 3}},

@@ -40,7 +40,7 @@ void AddMotion(const Motion& motion, u32 id, u32 time, StoredModel* model) {
     sequence.loopStart = motion.isKept ? -1 : 0;
     sequence.firstEvent = static_cast<u8>(model->events.size());
     for (const auto& [part, value] : motion.events)
-        model->events.push_back({time + static_cast<u32>(part * static_cast<f32>(ticks)), value});
+        model->events.push_back({static_cast<u32>(part * static_cast<f32>(ticks)), value});  // since its start
     sequence.endEvent = static_cast<u8>(model->events.size());
     model->sequences.push_back(sequence);
     for (u32 key = 0; key <= keys; ++key) {
