@@ -1,4 +1,18 @@
 #include "Map/MapInternal.h"
+#include "Map/Path/PathApi.h"
 
-const MapChunkKind g_mapPathChunk = {"Path"};
+const MapChunkKind g_mapPathChunk = {
+    .name = "Path",
+    .create = [](CMap& map, Size2f) { map.path = PathCreate(map.params.guid, {}); },
+    .destroy =
+        [](CMap& map) {
+            PathDestroy(map.path);
+            map.path = nullptr;
+        },
+    .load =
+        [](CMap& map, const MapChunkSource& source) {
+            map.path = PathLoad(map.params.guid, source.data, source.progress);
+            return map.path != nullptr;
+        },
+};
 const MapChunkKind g_mapPathEngineChunk = {"PathEngine"};

@@ -1,0 +1,140 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "Base/BlockPool.h"
+#include "Base/ByteReader.h"
+#include "Base/Hash.h"
+#include "Base/Math.h"
+#include "Base/PriQ.h"
+#include "Map/Path/PathApi.h"
+
+// A path map cuts a surface into trapezoids whose upper and lower sides run along x; y grows upwards. Path map 0 is the
+// ground, each other one a surface of a prop. Portals join sides of trapezoids with those of another path map. A graph
+// of query nodes tells which trapezoid holds a point. All this never changes once it is loaded.
+
+constexpr u16 PATH_PORTAL_NONE = 0xFFFF;
+
+struct PathTrapezoid {  // fills a cache line
+    u32 index;          // among those of all path maps
+    u16 portalLeft, portalRight;
+    const PathTrapezoid *upperLeft, *upperRight, *lowerLeft, *lowerRight;  // may be null
+    f32 xUpperLeft, xUpperRight, yUpper;
+    f32 xLowerLeft, xLowerRight, yLower;
+};
+static_assert(sizeof(PathTrapezoid) == 64);
+
+enum EPathQueryNode : u32 {
+    X_NODE = 0,     // asks on which side of a segment the point lies
+    Y_NODE = 1,     // asks whether it lies above a vertex
+    SINK_NODE = 2,  // knows the trapezoid
+};
+constexpr u32 PATH_NODE_NONE = 0xFFFFFFFF;
+
+struct PathQueryNode {
+    EPathQueryNode type;
+    u32 first;   // nodes of the path map, or none: right of the segment, above the vertex; a sink's trapezoid
+    u32 second;  // left of the segment, below the vertex
+    f32 x, y;    // the vertex, or the start of the segment
+    f32 dx, dy;  // of the segment
+};
+
+enum EPathPortalFlag : u8 { PATH_PORTAL_NO_SEARCH = 4 };  // one can walk through, but no route leads there
+
+struct PathPortal {
+    u16 map, targetMap;
+    u8 flags;
+    const PathPortal* pair;                            // the same portal, seen from the target map; may be null
+    std::span<const PathTrapezoid* const> trapezoids;  // along it, in this map
+};
+
+struct PathMap {
+    i32 propIndex = 0, propLayer = 0;     // whose surface it is; -1 for the ground
+    std::unique_ptr<std::byte[]> memory;  // holds all of these:
+    std::span<PathTrapezoid> trapezoids;
+    std::span<PathPortal> portals;
+    std::span<const PathTrapezoid*> trapezoidRefs;  // of the portals
+    std::span<PathQueryNode> nodes;                 // X nodes, then Y nodes, then sinks
+    std::span<Coord2f> startPoints;
+    u32 root = PATH_NODE_NONE;
+};
+
+struct PathPropMapEntry : THashKeyVal<u32> {  // PathPropKey
+    THashLink hashLink;
+    u32 map = 0;
+};
+constexpr u32 PathPropKey(u32 propIndex, u32 propLayer) {
+    return propIndex << 16 | propLayer;
+}
+
+// Circles that stand around, by cells of the map; one that reaches into several cells stands in each. Row 0 is the
+// uppermost.
+constexpr f32 PATH_OBSTACLE_CELL_DIST = 1024;
+struct PathObstacleGrid {
+    struct Cell {
+        u32 count, first;
+    };
+    Coord2u size;
+    TArray<Cell> cells;
+    TArray<Circle2f> obstacles;
+
+    std::span<const Circle2f> At(u32 column, u32 row) const {
+        const Cell& cell = cells[row * size.x + column];
+        return obstacles.Span().subspan(cell.first, cell.count);
+    }
+};
+
+struct PathStaticData {
+    MapGuid guid;
+    std::vector<PathMap> map;
+    PathObstacleGrid obstacles;
+    std::vector<std::unique_ptr<PathPropMapEntry>> propMapEntries;
+    THash<PathPropMapEntry, THashKeyVal<u32>> propMaps{&PathPropMapEntry::hashLink};
+    TArray<Coord2f> startPoints;
+    u32 trapezoidCount = 0;  // of all path maps
+    bool isStale = false;    // the map has changed since its checksum was taken
+};
+
+namespace IPath {
+
+using SearchPriority = TPriority<f32, std::greater<f32>>;
+
+struct PathNode {  // a trapezoid that the search has reached
+    SearchPriority priority;
+    bool isClosed = false;
+    f32 g = 0;  // the way from the start to the entry
+    PathPoint entry;
+    PathNode* parent = nullptr;  // once the goal is found: the next node of the route
+};
+
+struct Crossing {  // a portal that the route goes through
+    Coord2f start, delta;
+    u32 map;  // entered
+    const PathTrapezoid* trapezoid;
+};
+
+}  // namespace IPath
+
+struct CPath {
+    PathStaticData staticData;
+    std::vector<bool> isMapDisabled;
+
+    // What questions need while they are answered. It is kept, so that they allocate nothing.
+    mutable TArray<u32> queryStack;
+    mutable TArray<u32> visitedNodes;  // by query node: the number of the question that saw it last
+    mutable u32 queryNumber = 0;
+    TArray<IPath::PathNode*> nodeOfTrapezoid;  // null: not reached
+    TArray<IPath::PathNode*> reachedNodes;
+    CBlockPool nodePool;
+    TPriQ<IPath::PathNode, IPath::SearchPriority> openQueue{&IPath::PathNode::priority};
+    TArray<IPath::Crossing> crossings;
+};
+
+void PathObstacleGridBuild(const Rect4f& mapRect, std::span<const Circle2f> obstacles, PathObstacleGrid* grid);
+void PathObstacleGridWrite(const PathObstacleGrid& grid, TArray<u8>* out);
+bool PathObstacleGridRead(CByteReader& reader, PathObstacleGrid* grid);
+bool PathObstacleGridHolds(const PathObstacleGrid& grid, const Rect4f& mapRect, Coord2f point);
+
+// For messages: the number of the loaded map.
+u32 PathGetMapNumber();
