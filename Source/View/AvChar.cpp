@@ -61,7 +61,6 @@ CAvChar::CAvChar(u32 agentId, u32 classId, u32 allegiance, u32 player)
     if (m_data.level == AV_LEVEL_UNKNOWN) m_data.level = static_cast<u8>(std::min(GetClass().level, 255u));
     m_dataVisible = m_data;
     BuildModel();
-    if (m_data.status & AV_CHAR_STATUS_EFFECT) ModelAddEffect(GetModel(), EFFECT_STATUS);
     if (m_data.IsDead()) {
         SetState(AV_CHAR_DEAD, true);
         SetGroundAligned(true);
@@ -106,8 +105,15 @@ void CAvChar::TakeModel(HModel model, f32 scale) {
     SetModel(model);
     m_animations = AvCharAnimGetSet(model, GetClass().flags & CHAR_CLASS_RANDOM_IDLES);
     HandleClose(model);
+    // What showed on the old model.
+    if (m_dataVisible.status & AV_CHAR_STATUS_EFFECT) ModelAddEffect(GetModel(), EFFECT_STATUS);
+    const bool isGlowing = TestState(AV_CHAR_GLOWS);
+    SetState(AV_CHAR_TINTED | AV_CHAR_GLOWS | AV_CHAR_FLASHES, false);
+    if (isGlowing) ShowTint(AV_CHAR_GLOWS, m_tint);
+    RefreshTeamColor();
     if (m_animation == CHAR_ANIMATIONS) return;
-    m_sequence = {};  // of the old model
+    m_sequence = {};
+    CancelTriggers(TRIGGER_TYPE_FLASH_END);
     CancelTriggers(TRIGGER_TYPE_ATTACK_START);
     CancelTriggers(TRIGGER_TYPE_SKILL_START);
     PlayRest();
@@ -145,7 +151,6 @@ void CAvChar::BuildModel() {
         HandleClose(model);
     else
         TakeModel(model, scale);
-    RefreshTeamColor();
 }
 
 void CAvChar::RebuildModel() {
@@ -319,6 +324,7 @@ void CAvChar::ShowTint(u32 state, GrColor color) {
     constexpr u32 PARAM_COLOR = 0;
     if (!TestState(AV_CHAR_TINTED | AV_CHAR_GLOWS)) ModelAddEffect(GetModel(), EFFECT_TINT);
     SetState(state, true);
+    m_tint = color;
     const auto getPart = [&](u32 shift) { return static_cast<f32>(color >> shift & 255) / 255; };
     ModelSetParam(GetModel(), PARAM_COLOR, {getPart(16), getPart(8), getPart(0), 1});
 }

@@ -185,6 +185,7 @@ private:
     u32 m_state = 0;  // EAvCharState
     u32 m_allegiance;
     u32 m_comboState = 0;
+    GrColor m_tint = 0;
     TList<CTrigger> m_triggerList{&CTrigger::ownerLink};
     TList<ActionChar> m_actionQueue{&ActionChar::queueLink};
     TList<ActionChar> m_actionSidelineQueue{&ActionChar::queueLink};  // those that wait for a trigger

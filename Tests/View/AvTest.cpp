@@ -101,6 +101,35 @@ TEST_F(Agents, HaveLabelsWhileThoseShow) {
     EXPECT_EQ(AvGetTarget(), WOLF);
 }
 
+TEST_F(Agents, StayWhatTheyAreInAnotherBody) {
+    AddAnna();
+    Add(WOLF, CLASS_WOLF, {100, 0}, "wild");
+    AvSetManualTarget(WOLF);
+    AvSetHoverTarget(WOLF);
+    const auto happen = [&](u32 event, u32 value) {
+        m_run.Receive(CharMsgEvent{.agentId = WOLF, .event = event, .value = value});
+        Pass(0.1f);
+    };
+    happen(CHAR_EVENT_TINT, 0xFF8000);
+    const f32 height = AvGetHeight(WOLF);
+    happen(CHAR_EVENT_TRANSFORM, CLASS_GUIDE);
+    EXPECT_NE(AvGetHeight(WOLF), height);
+    EXPECT_EQ(AvGetTarget(), WOLF);
+    EXPECT_EQ(AvGetHoverTarget(), WOLF);
+    happen(CHAR_EVENT_REVERT, 0);
+    EXPECT_EQ(AvGetHeight(WOLF), height);
+
+    m_run.Receive(CharMsgStatus{.agentId = WOLF, .status = CHAR_STATUS_DEAD});
+    Pass(0.1f);
+    Pass(0.1f);
+    EXPECT_EQ(AvGetTarget(), 0u);
+    EXPECT_FALSE(AvMatchFilter(WOLF, AV_FILTER_ENEMIES | AV_FILTER_NO_DEAD));
+    EXPECT_TRUE(AvMatchFilter(WOLF, AV_FILTER_ENEMIES));
+    m_run.Receive(CharMsgStatus{.agentId = WOLF, .status = 0});
+    Pass(0.1f);
+    EXPECT_TRUE(AvMatchFilter(WOLF, AV_FILTER_ENEMIES | AV_FILTER_NO_DEAD));
+}
+
 TEST_F(Agents, AreTargetsOneAfterTheOther) {
     AddAnna();
     for (u32 i = 0; i < 3; ++i)
