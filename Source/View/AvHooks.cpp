@@ -264,14 +264,17 @@ void SetHooks(CharHooks& hooks) {
 
     hooks.mannequinCreate =
         +[](u32 index, u32 appearance, u32 count, const u32* composites, const u32* dyes, const u32* dyeIndexes) {
+            if (index >= MANNEQUINS) return LogMsg(LOG_ERROR, "There is no room for display %u", index);
             std::vector<CpsSummary::Item> items;
             for (u32 i = 0; i < count; ++i)
-                items.push_back({composites[i], dyes[i], dyeIndexes[i]});
+                if (CpsIsItemComposite(composites[i])) items.push_back({composites[i], dyes[i], dyeIndexes[i]});
             MannequinCreate(index, appearance, items);
         };
-    hooks.mannequinDestroy = MannequinDestroy;
+    hooks.mannequinDestroy = +[](u32 index) {
+        if (index < MANNEQUINS) MannequinDestroy(index);
+    };
     hooks.mannequinPlace = +[](u32 index, const AgentPoint& point, Coord2f facing) {
-        MannequinSetPlacement(index, AvMapGroundPoint({point.x, point.y}, point.plane), facing);
+        if (index < MANNEQUINS) MannequinSetPlacement(index, AvMapGroundPoint({point.x, point.y}, point.plane), facing);
     };
 }
 

@@ -17,7 +17,7 @@
 #include "View/AvSelect.h"
 #include "View/AvSeq.h"
 #include "View/AvUtil.h"
-#include "View/CpsApi.h"
+#include "View/CpsTexture.h"
 
 namespace {
 
@@ -110,10 +110,8 @@ void CAvItem::Rebuild() {
         model = ModelCreate(ConstFileName(data.fileId), GetPosition(), 0);
         HGrTexture texture, base;
         ModelGetTexture(model, 1, &texture, &base);
-        if (texture && !ConstItemColorIsIdentity(data.color, data.flags)) {
-            const ConstColorInfo color = ConstItemColorUnpack(data.color, data.flags, data.dye);
-            GrTextureAdjustColor(texture, color.brightness, color.contrast, color.hue, color.saturation, color.value);
-        }
+        if (texture && !ConstItemColorIsIdentity(data.color, data.flags))
+            CpsTexAdjustColor(texture, CpsUnpackDye(data.color, data.flags, data.dye));
         HandleCloseSafe(texture);
         HandleCloseSafe(base);
     }

@@ -246,3 +246,19 @@ TEST_F(Agents, RunAndLeaveFootprints) {
     Draw();
     EXPECT_TRUE(m_device.LooksLike("Running"));
 }
+
+TEST_F(Agents, DisplaysShowCostumes) {
+    CharMsgMannequin msg{.index = 3, .appearance = 0x100000, .compositeCount = 2, .dyeCount = 2, .dyeIndexCount = 2};
+    msg.composites[0] = ConstCompositeArmor(1, 0, ARMOR_CHEST);
+    msg.composites[1] = 60000;  // there is no such thing
+    msg.point[0] = MEADOW.x;
+    msg.point[1] = MEADOW.y;
+    m_run.Receive(msg);
+    msg.index = 64;
+    m_run.Receive(msg);
+    AvSetCamera({MEADOW.x, MEADOW.y, -100}, {MEADOW.x, MEADOW.y + 1, -100});
+    ModelList models;
+    u32 first, count;
+    AvCollectRender(0, &models, &first, &count);
+    EXPECT_EQ(count, 1u);
+}
