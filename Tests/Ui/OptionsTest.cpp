@@ -6,6 +6,7 @@
 #include "Frame/FrKey.h"
 #include "Frame/FrMouse.h"
 #include "Game/UiMsg.h"
+#include "Map/MapApi.h"
 #include "Sound/SndMain.h"
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlDlg.h"
@@ -14,6 +15,7 @@
 #include "Ui/Options/DlgOptions.h"
 #include "Ui/Options/DlgTimeout.h"
 #include "Ui/UiRun.h"
+#include "View/AvApi.h"
 
 namespace {
 
@@ -89,7 +91,7 @@ TEST_F(OptionsDeathTest, LookAsAlways) {
 
 TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
     static TArray<char16_t> s_english, s_other;
-    constexpr i32 HEADER = 32, TEXT_LANGUAGE = 33, DONT_WALK = 8, SCALE = 15;
+    constexpr i32 HEADER = 32, TEXT_LANGUAGE = 33, DONT_WALK = 8, SCALE = 15, QUALITY = 14;
     constexpr i32 CAPTURE = 8, BIND = 9, UNDO = 12;
     Play({Open,
           [] {
@@ -116,6 +118,11 @@ TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
               ChooseNext(PAGE_GRAPHICS, SCALE);
               EXPECT_EQ(PrefGetEnum(PREF_ENUM_UI_SCALE), 1u);
               EXPECT_EQ(FrameGetResolutionStep(), 1);
+              FrameSetFocus(Child(PAGE_GRAPHICS, QUALITY));
+              PressKey(KEY_RIGHT);
+              EXPECT_EQ(MapGetPref(MAP_PREF_TEX_QUALITY), 2u);
+              EXPECT_EQ(MapGetPref(MAP_PREF_REFLECTIONS), 1u);
+              EXPECT_EQ(AvGetPrefValue(AV_PREF_SHADOWS), 2u);
               Select(PAGE_KEYS);
           },
           [] {

@@ -8,6 +8,7 @@
 #include "Game/Mission/MsCliConfig.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/PostProc.h"
+#include "Map/MapApi.h"
 #include "Net/NetCli.h"
 #include "Settings/Pref.h"
 #include "Setup/Alert.h"
@@ -18,6 +19,7 @@
 #include "Ui/Options/DlgOptions.h"
 #include "Ui/Options/DlgTimeout.h"
 #include "Ui/Options/OptPage.h"
+#include "View/AvApi.h"
 
 namespace {
 
@@ -263,9 +265,9 @@ class CGraphics : public COptPage<CGraphics> {
     }
 
     static i32 GetQuality() {
-        i32 quality = std::clamp(static_cast<i32>(PrefGetEnum(PREF_ENUM_TERRAIN_QUALITY)), 1, 3) - 1;
+        i32 quality = std::clamp(static_cast<i32>(MapGetPref(MAP_PREF_TEX_QUALITY)), 1, 3) - 1;
         if (PostProcIsInitialized()) quality = std::max(quality, 2);
-        if (PrefGetEnum(PREF_ENUM_REFLECTIONS) == 3 && PrefGetEnum(PREF_ENUM_SHADOW_QUALITY) == 4) quality = 3;
+        if (MapGetPref(MAP_PREF_REFLECTIONS) == 3 && AvGetPrefValue(AV_PREF_SHADOWS) == 4) quality = 3;
         return quality;
     }
 
@@ -374,17 +376,21 @@ class CGraphics : public COptPage<CGraphics> {
     void ApplyPreset(u32 quality) {
         ASSERT(quality < arrsize(s_presets));
         const Preset& preset = s_presets[quality];
+        MapSetPref(MAP_PREF_TEX_QUALITY, preset.terrain);
         PrefSetEnum(PREF_ENUM_TERRAIN_QUALITY, preset.terrain);
+        MapSetPref(MAP_PREF_REFLECTIONS, preset.reflections);
         PrefSetEnum(PREF_ENUM_REFLECTIONS, preset.reflections);
         SetBothModes(GR_METRIC_SHADER_QUALITY, preset.shaders);
         PrefSetEnum(PREF_ENUM_SHADER_QUALITY, preset.shaders);
         SetBothModes(GR_METRIC_ANISOTROPIC, preset.filtering);
         PrefSetValue(PREF_VALUE_TEX_FILTER_MODE, preset.filtering);
+        AvSetPrefValue(AV_PREF_SHADOWS, preset.shadows);
         PrefSetEnum(PREF_ENUM_SHADOW_QUALITY, preset.shadows);
         SetBothModes(GR_METRIC_TEXTURE_DETAIL, preset.textureLod);
         PrefSetValue(PREF_VALUE_TEXTURE_LOD, preset.textureLod);
         SetPostProcess(preset.hasPostProcess);
         PrefSetFlag(PREF_FLAG_PLAYER_RESOLUTION, preset.hasPlayerResolution);
+        MapApplyTexturePrefs();
         FillMultiSamples();
         RefreshAdvanced();
     }

@@ -4,14 +4,18 @@
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlSlider.h"
 #include "Game/Mission/MsCliConfig.h"
+#include "Graphics/Ddi.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/PostProc.h"
+#include "Map/MapApi.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlStat.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Options/DlgOptions.h"
 #include "Ui/Options/OptPage.h"
+#include "View/AvApi.h"
 
 namespace {
 
@@ -26,6 +30,7 @@ enum EChild : i32 {
     CHILD_VSYNC = 13,
     CHILD_PLAYER_RESOLUTION = 14,
     CHILD_NO_LOD = 15,
+    CHILD_INTERFACE = 16,
     CHILD_AUTO_DETECT = 17,
     CHILD_TERRAIN = 18,
     CHILD_REFLECTIONS = 19,
@@ -105,6 +110,12 @@ class CAdvanced : public COptPage<CAdvanced> {
         OptAddCheck(m_frameId, CHILD_PLAYER_RESOLUTION, 94122, false, u"ChkPlayerResolution");
         OptAddCheck(m_frameId, CHILD_NO_LOD, 78869, false, u"ChkNoLod");
         OptAddButton(m_frameId, CHILD_AUTO_DETECT, 1367, u"BtnAutoDetect");
+        if (GrDeviceChooseInterface() == GR_INTERFACE_DX9) {
+            constexpr u32 TEXT_INTERFACE = 1370, TEXT_DX9 = 1372;
+            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE, CHILD_INTERFACE,
+                        UiCtlSmallTextProc, TextEncodeIdArgs(TEXT_INTERFACE, {{TEXT_CODED1, TextEncodeId(TEXT_DX9)}}),
+                        u"TxtInterface");
+        }
         Refresh();
         FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
     }
@@ -118,8 +129,9 @@ class CAdvanced : public COptPage<CAdvanced> {
         for (const List& list : s_lists)
             OptAddRow(layout, list.labelCode, labelWidth, list.code);
         OptAddRow(layout, CHILD_GAMMA_LABEL, labelWidth, CHILD_GAMMA);
-        for (const i32 check : {CHILD_VSYNC, CHILD_HD_UI, CHILD_POST_PROCESS, CHILD_BLOOM_HD, CHILD_SSAO,
-                                CHILD_FORCE_FILTERING, CHILD_NO_LOD, CHILD_PLAYER_RESOLUTION, CHILD_AUTO_DETECT})
+        for (const i32 check :
+             {CHILD_VSYNC, CHILD_HD_UI, CHILD_POST_PROCESS, CHILD_BLOOM_HD, CHILD_SSAO, CHILD_FORCE_FILTERING,
+              CHILD_NO_LOD, CHILD_PLAYER_RESOLUTION, CHILD_AUTO_DETECT, CHILD_INTERFACE})
             layout.AddFrame(check, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
         layout.End();
     }
@@ -145,9 +157,9 @@ class CAdvanced : public COptPage<CAdvanced> {
     void Refresh() {
         OptSelectData(Child(CHILD_FPS), PrefGetEnum(PREF_ENUM_FPS_LIMIT));
         OptSelectData(Child(CHILD_SHADERS), GrDeviceGetMetric({}, GR_METRIC_SHADER_QUALITY));
-        OptSelectData(Child(CHILD_SHADOWS), PrefGetEnum(PREF_ENUM_SHADOW_QUALITY));
-        OptSelectData(Child(CHILD_TERRAIN), PrefGetEnum(PREF_ENUM_TERRAIN_QUALITY));
-        OptSelectData(Child(CHILD_REFLECTIONS), PrefGetEnum(PREF_ENUM_REFLECTIONS));
+        OptSelectData(Child(CHILD_SHADOWS), AvGetPrefValue(AV_PREF_SHADOWS));
+        OptSelectData(Child(CHILD_TERRAIN), MapGetPref(MAP_PREF_TEX_QUALITY));
+        OptSelectData(Child(CHILD_REFLECTIONS), MapGetPref(MAP_PREF_REFLECTIONS));
         OptSelectData(Child(CHILD_TEXTURES), GrDeviceGetMetric({}, GR_METRIC_TEXTURE_DETAIL));
         SetChecked(CHILD_FORCE_FILTERING, GrDeviceGetMetric({}, GR_METRIC_ANISOTROPIC));
         SetChecked(CHILD_HD_UI, PrefGetFlag(PREF_FLAG_HD_UI));
@@ -184,9 +196,13 @@ class CAdvanced : public COptPage<CAdvanced> {
             SetBothModes(GR_METRIC_SHADER_QUALITY, GetData(CHILD_SHADERS));
             PrefSetEnum(PREF_ENUM_SHADER_QUALITY, GetData(CHILD_SHADERS));
         }
+        AvSetPrefValue(AV_PREF_SHADOWS, GetData(CHILD_SHADOWS));
         PrefSetEnum(PREF_ENUM_SHADOW_QUALITY, GetData(CHILD_SHADOWS));
+        MapSetPref(MAP_PREF_TEX_QUALITY, GetData(CHILD_TERRAIN));
         PrefSetEnum(PREF_ENUM_TERRAIN_QUALITY, GetData(CHILD_TERRAIN));
+        MapSetPref(MAP_PREF_REFLECTIONS, GetData(CHILD_REFLECTIONS));
         PrefSetEnum(PREF_ENUM_REFLECTIONS, GetData(CHILD_REFLECTIONS));
+        MapSetPref(MAP_PREF_FULL_DETAIL, IsChecked(CHILD_NO_LOD));
         PrefSetFlag(PREF_FLAG_NO_LOD, IsChecked(CHILD_NO_LOD));
         if (dirty & DIRTY_TEXTURES) {
             SetBothModes(GR_METRIC_TEXTURE_DETAIL, GetData(CHILD_TEXTURES));
@@ -196,6 +212,7 @@ class CAdvanced : public COptPage<CAdvanced> {
         SetBothModes(GR_METRIC_ANISOTROPIC, isForced);
         PrefSetValue(PREF_VALUE_TEX_FILTER_MODE, isForced);
         ApplyEffects();
+        MapApplyTexturePrefs();
         if (dirty & DIRTY_VSYNC) {
             SetBothModes(GR_METRIC_VSYNC, IsChecked(CHILD_VSYNC));
             PrefSetFlag(PREF_FLAG_VERTICAL_SYNC, IsChecked(CHILD_VSYNC));
