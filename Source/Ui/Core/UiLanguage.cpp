@@ -5,8 +5,9 @@
 #include "Base/Url.h"
 #include "Download/DnApi.h"
 #include "Frame/FrApi.h"
-#include "Net/NetLogin.h"
+#include "Game/Mission/MsCli.h"
 #include "Net/NetConst.h"
+#include "Net/NetLogin.h"
 #include "Settings/Pref.h"
 #include "Setup/InInstall.h"
 #include "Text/ConstFile.h"
@@ -46,6 +47,10 @@ u32 GetRefusal(u32 language, u32 use, bool* isAllowed) {
     if (state == UI_STATE_PREGAME_LOGIN || state == UI_STATE_NONE) {
         const i32 territory = static_cast<i32>(InInstallGetTerritory());
         *isAllowed = !IsChinaTerritory(territory) || IsAllowedInChina(language, use);
+        return LANGUAGE_REFUSAL_NONE;
+    }
+    if (MissionCliIsGameMaster()) {
+        *isAllowed = true;
         return LANGUAGE_REFUSAL_NONE;
     }
     if (state == UI_STATE_STORE && (language == LANG_CHINESE_TRADITIONAL || language > LANG_RUSSIAN))
@@ -101,12 +106,15 @@ void UiLanguageApply(u32 language, u32 use) {
     if (s_uses[use].current == language) return;
     s_uses[use] = {language, NO_LANGUAGE};
     if (use == LANGUAGE_USE_AUDIO) {
+        MissionCliSetAudioLanguage(language);
         PrefSetValue(PREF_VALUE_LANGUAGE_AUDIO, language);
         return;
     }
     PrefSetValue(PREF_VALUE_LANGUAGE, language);
     TextSetLanguage(language);
+    NetGameClientSetLanguage(language);
     UrlSetLanguage(language <= LANG_RUSSIAN ? static_cast<i32>(language) : i32{LANG_ENGLISH});
+    MissionCliSetTextLanguage(language);
     FrameSetLanguage(language, 0);
 }
 
