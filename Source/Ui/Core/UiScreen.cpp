@@ -8,17 +8,21 @@
 #include "Base/Path.h"
 #include "Base/Str.h"
 #include "Frame/FrApi.h"
+#include "Game/Chat/CommCli.h"
 #include "Graphics/GrDevice.h"
 #include "Image/GrImage.h"
 #include "Map/MapApi.h"
 #include "Model/MdlApi.h"
 #include "Settings/Param.h"
 #include "Setup/InInstall.h"
+#include "Text/TextApi.h"
 #include "View/AvApi.h"
 
 namespace {
 
 constexpr u32 NUMBERS = 1000;
+constexpr u32 TEXT_SAVED = 1862;
+constexpr u32 TEXT_NO_ROOM = 1863;
 
 bool s_waitComplete;  // between the two calls
 bool s_isUiHidden;
@@ -96,9 +100,9 @@ void UiScreenComplete() {
     ASSERT(s_waitComplete);
     char16_t path[PATH_CHARS];
     if (!UiScreenMakePath(PATH_CHARS, path))
-        LogMsg(LOG_ERROR, "There is no room for another screenshot");
+        CommCliPostCodedText(COMM_SYSTEM, TextEncodeId(TEXT_NO_ROOM));
     else if (WritePicture(path))
-        LogMsg(LOG_DEBUG, "Screenshot: %s", path);
+        CommCliPostCodedText(COMM_SYSTEM, TextEncodeIdArgs(TEXT_SAVED, {{TEXT_STR1, path}}));
     else
         LogMsg(LOG_ERROR, "The screenshot can't be written: %s", path);
 
