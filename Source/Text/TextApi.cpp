@@ -400,6 +400,10 @@ void TextUpdate(u32 elapsedMs) {
     State().Update(elapsedMs);
 }
 
+bool TextExists(u32 stringId) {
+    return !State().GetString(State().m_language, stringId).empty();
+}
+
 void TextSetLanguage(u32 language) {
     ASSERT(language < LANGUAGES);
     State().m_language = language;

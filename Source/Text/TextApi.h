@@ -27,6 +27,7 @@ using TextResultFunc = void (*)(void* argument, const char16_t* text);
 void TextDecode(const char16_t* codedText, TextResultFunc resultFunc, void* argument);
 void TextDecodeCancel(TextResultFunc resultFunc, void* argument);
 void TextUpdate(u32 elapsedMs);  // once a frame
+bool TextExists(u32 stringId);   // false also while its string file isn't there yet
 
 // ---- Languages and their string files ----
 void TextSetLanguage(u32 language);  // ELanguage; what is shown must be decoded again

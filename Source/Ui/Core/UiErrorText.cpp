@@ -1,8 +1,9 @@
 #include <span>
 
 #include "Base/Str.h"
-#include "Net/NetLogin.h"
+#include "Game/Mission/MsCliConnect.h"
 #include "Net/NetEvent.h"
+#include "Net/NetLogin.h"
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
@@ -110,6 +111,40 @@ u32 Find(std::span<const ErrorText> texts, u32 code, u32 otherwise) {
     return otherwise;
 }
 
+// ---- The store ----
+
+struct PortalTexts {  // for the portal's codes from the first to the last, one after the other
+    u32 firstCode, lastCode;
+    u32 firstTextId;
+};
+constexpr PortalTexts s_portalTexts[] = {
+    {1001, 1008, 39379}, {1009, 1021, 39388}, {1022, 1022, 38529}, {1023, 1032, 39401}, {1036, 1049, 39411},
+    {1051, 1071, 39425}, {1072, 1072, 40463}, {1073, 1078, 39446}, {1079, 1080, 38534}, {1081, 1082, 39452},
+    {1083, 1087, 39372}, {1088, 1089, 39454}, {1090, 1090, 39377}, {1091, 1092, 39456}, {1093, 1093, 39378},
+    {1094, 1110, 39458}, {1111, 1111, 39387}, {1112, 1125, 39475}, {1126, 1126, 40833}, {1129, 1129, 78168},
+    {1131, 1131, 38529}, {1132, 1132, 77601}, {1133, 1133, 77643}, {1175, 1175, 58887}, {1187, 1187, 68153},
+    {1188, 1188, 77602}, {1189, 1189, 81086}, {1190, 1203, 81326}, {1204, 1204, 81088}, {1205, 1238, 81340},
+    {1239, 1240, 81089}, {1241, 1252, 81374}, {1253, 1253, 81091}, {1254, 1255, 81386}, {1256, 1257, 81092},
+    {1258, 1288, 81388}, {1289, 1289, 81094}, {1290, 1296, 81419}, {1297, 1297, 81095}, {1298, 1322, 81426},
+    {1323, 1323, 81096}, {1324, 1338, 81451}, {1339, 1339, 81087}, {1340, 1346, 81466}};
+
+const char16_t* GetPortalText(const UiNetError& error) {
+    switch (error.code) {
+        case NET_ERR_SHOP_CLOSED:
+            return TextEncodeId(40825);
+        case 174:
+            return TextEncodeId(41252);
+        case NET_ERR_PORTAL:
+        case 179:
+            for (const PortalTexts& texts : s_portalTexts) {
+                if (error.portalCode < texts.firstCode || error.portalCode > texts.lastCode) continue;
+                const u32 textId = texts.firstTextId + error.portalCode - texts.firstCode;
+                if (TextExists(textId)) return TextEncodeId(textId);
+            }
+    }
+    return nullptr;
+}
+
 // ---- By the request ----
 
 constexpr u32 TEXT_NAME_UNKNOWN = 1277;
@@ -133,6 +168,21 @@ public:
 private:
     char16_t m_text[32] = {};
 };
+
+// Names the server that the failure tells of, and after a broken connection the last one that the player was on.
+const char16_t* AddAddresses(u32 errorCode, const ExeAddress* address, const char16_t* text) {
+    constexpr u32 TEXT_WITH_ADDRESS = 1241, TEXT_WITH_ADDRESSES = 38864;
+    const CAddressText told(address);
+    ExeAddress last;
+    if (errorCode == NET_ERR_NO_SERVER) last = MissionCliGetLastServerAddr();
+    const CAddressText kept(&last);
+    const bool isKeptNew = *kept.Get() && StrCmp(kept.Get(), told.Get()) != 0;
+    if (*told.Get() && isKeptNew)
+        return TextEncodeIdArgs(TEXT_WITH_ADDRESSES,
+                                {{TEXT_CODED1, text}, {TEXT_STR2, told.Get()}, {TEXT_STR3, kept.Get()}});
+    const char16_t* const server = isKeptNew ? kept.Get() : told.Get();
+    return *server ? TextEncodeIdArgs(TEXT_WITH_ADDRESS, {{TEXT_CODED1, text}, {TEXT_STR2, server}}) : text;
+}
 
 // The district's servers take no accounts of the player's territory. Names the server when that is known.
 const char16_t* GetTerritoryText(i32 territory, const ExeAddress* address) {
@@ -258,9 +308,8 @@ const char16_t* UiErrorGetText(u32 netEvent, const UiNetError& error, u32* error
             break;
         case NET_EVENT_SHOP_STARTED:
         case NET_EVENT_SHOP_CHECKOUT:
-            if (error.code == 173) text = TextEncodeId(40825);
-            if (error.code == 174) text = TextEncodeId(41252);
-            if (error.code == 175 || error.code == 179) *errorCode = error.code * 10000 + error.portalCode;
+            text = GetPortalText(error);
+            if (error.code == NET_ERR_PORTAL || error.code == 179) *errorCode = error.code * 10000 + error.portalCode;
             break;
         case NET_EVENT_ACCOUNT_CREATED:
         case NET_EVENT_PLATFORM_LINK:
@@ -268,8 +317,5 @@ const char16_t* UiErrorGetText(u32 netEvent, const UiNetError& error, u32* error
             break;
     }
     if (!text) text = UiErrorGetCodeText(error.code);
-    const CAddressText server(address);
-    constexpr u32 TEXT_WITH_ADDRESS = 1241;
-    if (!*server.Get()) return text;
-    return TextEncodeIdArgs(TEXT_WITH_ADDRESS, {{TEXT_CODED1, text}, {TEXT_STR2, server.Get()}});
+    return AddAddresses(*errorCode, address, text);
 }
