@@ -39,6 +39,8 @@ enum EConstFile : u32 {
     FILE_CAPE_PATTERNS = 407520,     // + pattern
     FILE_GUILD_EMBLEMS = 407600,     // + emblem
     FILE_PREGAME_TEXTURES = 408000,  // of the scene behind the login
+    FILE_CARD_BAND = 408500,  // of the selection of characters
+    FILE_CARD_PLACEHOLDER = 408501,
     FILE_SKILL_ICONS = 410000,
     FILE_SKILL_ICONS_HD = 414000,
 };

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "Base/File.h"
@@ -31,8 +32,9 @@
 constexpr Coord2u DIMS{1024, 768};
 
 inline std::vector<std::function<void()>> s_steps;
-inline bool (*s_isWaiting)();  // holds the next step up
-inline FrameId s_stageId;      // stands for the game's own root
+inline bool (*s_isWaiting)();                // holds the next step up
+inline std::function<void()> s_beforeFrame;  // for what may not happen while a picture is drawn, such as a new focus
+inline FrameId s_stageId;                    // stands for the game's own root
 inline u32 s_filesAsked, s_filesThere;
 
 // Texts come as their files are read, so the steps wait for all files.
@@ -69,6 +71,7 @@ inline u32 StageProc(const FrameHdr* hdr, const void* msg, void* out) {
             FrameSubscribeMsg(hdr->frameId, FRAME_MSG_RENDER_END);
             break;
         case FRAME_MSG_RENDER_BEGIN:
+            if (s_beforeFrame) std::exchange(s_beforeFrame, {})();
             TextUpdate(16);
             TextReleaseTempBuffers();
             GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, 0xFF30506A);

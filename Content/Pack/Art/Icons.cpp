@@ -93,6 +93,11 @@ void MessageIcons(CCanvas& canvas) {  // something went wrong, is to be decided,
     }
 }
 
+void Signs(CCanvas& canvas) {  // in cells of 32: yes at the upper right, no at the lower right
+    MotifDraw(canvas, 4, {48, 16}, 22, Mix(INK_LEAVES, INK_TEXT, 0.35f));
+    MotifDraw(canvas, 5, {48, 48}, 20, Mix(INK_ROOF, INK_TEXT, 0.2f));
+}
+
 // ---- Cursors ----
 
 template <class S>
@@ -313,6 +318,7 @@ void ArtAddIcons() {
     ArtAdd({8959}, InputMethods);
     ArtAdd({107278}, Digits);
     ArtAdd({144535}, MessageIcons);
+    ArtAdd({157942}, Signs);
 
     // Small marks
     ArtAdd({192402}, [](CCanvas& canvas) { MotifDraw(canvas, 34, {8, 8}, 11, INK_EDGE); });

@@ -1,5 +1,6 @@
 #include "Pack/Art/Art.h"
 #include "Pack/Valley.h"
+#include "Text/ConstFile.h"
 
 namespace {
 
@@ -431,6 +432,26 @@ void LoadingBand(CCanvas& canvas) {
     canvas.Raise([](Coord2f p) { return Polygon(p, {{300, 49}, {312, 57}, {300, 65}, {288, 57}}); }, INK_EDGE, 4, 0.8f);
 }
 
+// Below the cards of the characters; its middle is stretched.
+void CardBand(CCanvas& canvas) {
+    canvas.Each([&](u32 x, u32 y, Coord2f p) {
+        canvas.Blend(x, y, INK_PANEL, 0.85f * std::clamp((p.y - 40) / 150, 0.0f, 1.0f));
+    });
+}
+
+// Stands for a character that isn't there: a figure in the mist.
+void CardPlaceholder(CCanvas& canvas) {
+    const f32 width = canvas.Width(), height = canvas.Height();
+    canvas.Fill([](Coord2f) { return -1.0f; }, Mix(INK_HORIZON, INK_SHADE, 0.55f), Mix(INK_PANEL, INK_SHADE, 0.3f));
+    const auto figure = [&](Coord2f p) {
+        return std::min(Circle(p, width / 2, height * 0.4f, width * 0.15f),
+                        Box(p, width * 0.2f, height * 0.62f, width * 0.8f, height * 1.4f, width * 0.2f));
+    };
+    canvas.Glow(figure, INK_HORIZON.Alpha(0.35f), width * 0.1f);
+    canvas.Fill(figure, INK_PANEL.Alpha(0.6f));
+    canvas.Grain(0.03f, 12);
+}
+
 }  // namespace
 
 void ArtDrawValley(CCanvas& canvas, u32 view) {
@@ -496,6 +517,8 @@ void ArtAddScenes() {
     ArtAdd({164429}, Card(30));
     ArtAdd({164431}, Card(29));
     ArtAdd({205456}, Card(34));
+    ArtAdd({FILE_CARD_BAND}, CardBand);
+    ArtAdd({FILE_CARD_PLACEHOLDER}, CardPlaceholder);
     ArtAdd({164471}, Card(20));
     ArtAdd({164473}, Card(16));
 }

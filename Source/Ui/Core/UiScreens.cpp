@@ -2,6 +2,7 @@
 
 #include "Frame/FrApi.h"
 #include "Ui/Account/ActScreens.h"
+#include "Ui/Character/UiChSelect.h"
 
 namespace {
 
@@ -9,7 +10,7 @@ namespace {
 FrameMsgProc s_procs[UI_SCREENS] = {
     ActFrLoginProc,  // UI_SCREEN_LOGIN
 
-    nullptr,  // UI_SCREEN_CHAR_SELECT
+    UiChSelectProc,  // UI_SCREEN_CHAR_SELECT
 
     ActCreateProc,  // UI_SCREEN_ACCOUNT_CREATE
 

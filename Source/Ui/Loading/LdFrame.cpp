@@ -340,3 +340,7 @@ u32 LdFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
     }
     return FrameDefProc(hdr, msg, out);
 }
+
+u32 LdGetRegionPicture(u32 region) {
+    return s_loadingArt[region < arrsize(s_loadingArt) ? region : 0];
+}

@@ -8,3 +8,5 @@
 u32 LdFrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
 constexpr u32 LD_MSG_FINISH = FRAME_MSG_EX;  // the world is ready: it fades and is gone
+
+u32 LdGetRegionPicture(u32 region);  // the file id of its picture
