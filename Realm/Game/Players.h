@@ -10,6 +10,13 @@
 struct Account;
 class CGameSession;
 
+// What the character wears that is being created.
+struct Creation {
+    u32 chapter = 0;     // 0: a PvP character
+    u32 profession = 0;  // 0: none yet
+    u32 colors[9] = {};  // dyes, by equipment slot
+};
+
 struct Player {
     Account* account;
     std::u16string character;  // empty: one is being created
@@ -17,6 +24,7 @@ struct Player {
     GameKey key;                      // opens the next connection, once
     CGameSession* session = nullptr;  // null: not here
     u32 goneSince = 0;                // then
+    Creation creation = {};
 };
 
 class CPlayers {

@@ -3,6 +3,7 @@
 
 #include "Base/Coord.h"
 #include "Text/ConstColor.h"
+#include "Text/ConstLookWire.h"
 
 // How characters can look: the choices of the appearance word (Game/Char/CharConst.h) and the tables by which models of
 // characters are put together. Races count from 0 to 2, professions from 0 to 10, sexes 0 and 1.
@@ -30,14 +31,6 @@ u32 ConstColorHairGetFlags(u32 index);
 u32 ConstColorSkinGetFlags(u32 index);
 
 // ---- Clothes, by their composite ids (View/CpsApi.h) ----
-// There are suits of armour for each profession; an item shows one of their pieces.
-enum EConstArmor : u32 { ARMOR_FEET, ARMOR_CHEST, ARMOR_HANDS, ARMOR_HEAD, ARMOR_LEGS, ARMOR_PIECES };
-constexpr u32 ARMOR_SUITS = 3;
-constexpr u32 COMPOSITE_ARMOR = 100;
-constexpr u32 ConstCompositeArmor(u32 profession, u32 suit, EConstArmor piece) {  // professions from 1 on
-    return COMPOSITE_ARMOR + ((profession - 1) * ARMOR_SUITS + suit) * ARMOR_PIECES + piece;
-}
-
 constexpr u32 ITEM_STARTER_TYPES = 6;
 u32 ConstItemGetStarter(u32 chapter, u32 profession, u32 type, u32* flags);  // 0 none; chapters from 1 on
 u32 ConstItemGetCreationColor(u32 index);

@@ -6,7 +6,6 @@
 #include "Game/Char/CharConst.h"
 #include "Game/Mission/CharSummary.h"
 #include "Net/NetCharacter.h"
-#include "Net/NetInternal.h"
 #include "Platform/PlatTime.h"
 #include "Ui/Character/ChSlots.h"
 #include "Ui/Character/UiChDelete.h"
@@ -16,6 +15,10 @@
 #include "Ui/Controls/UiNameCreator.h"
 #include "Ui/Pregame/UiPregame.h"
 #include "Ui/UiRun.h"
+
+// What the account server says of the characters reaches the client by these.
+void NetCharacterAdd(const CharacterInfo& info);
+void NetCharacterSetAll(std::span<const CharacterInfo> characters, const char16_t* current);
 
 namespace {
 

@@ -98,6 +98,33 @@ void Signs(CCanvas& canvas) {  // in cells of 32: yes at the upper right, no at 
     MotifDraw(canvas, 5, {48, 48}, 20, Mix(INK_ROOF, INK_TEXT, 0.2f));
 }
 
+void CreationSteps(CCanvas& canvas) {  // in the same cells: done, and a step itself
+    MotifDraw(canvas, 4, {48, 16}, 16, Mix(INK_LEAVES, INK_TEXT, 0.5f));
+    const auto seal = [](Coord2f p) { return Circle(p, 16, 48, 11); };
+    canvas.Shadow(seal, 3, 0.5f);
+    canvas.Raise(seal, Mix(INK_PANEL, INK_WOOD, 0.6f), 5, 0.5f);
+    canvas.Raise([&](Coord2f p) { return Ring(seal(p), 1.6f); }, INK_EDGE, 1.5f, 0.8f);
+}
+
+void Swatches(CCanvas& canvas) {  // cells of 32: a frame, the same lit, and what takes a colour
+    const auto ring = [](f32 x) {
+        return [x](Coord2f p) { return Ring(Box(p, x + 1, 1, x + 31, 31, 5), 3.5f); };
+    };
+    canvas.Raise(ring(0), INK_WOOD, 2, 0.8f);
+    canvas.Raise(ring(64), INK_EDGE, 2, 0.9f);
+    canvas.Raise([](Coord2f p) { return Box(p, 99, 3, 125, 29, 4); }, {0.9f, 0.9f, 0.9f}, 4, 0.25f);
+}
+
+void Mouse(CCanvas& canvas) {  // its right button and its wheel
+    const auto body = [](Coord2f p) { return Box(p, 8, 20, 56, 108, 23); };
+    canvas.Shadow(body, 4, 0.5f);
+    canvas.Raise(body, Mix(INK_PANEL, INK_ROCK, 0.7f), 9, 0.5f);
+    canvas.Fill([&](Coord2f p) { return std::max(body(p) + 3, Box(p, 34, 0, 70, 58)); }, INK_EDGE.Alpha(0.8f));
+    canvas.Fill([](Coord2f p) { return Box(p, 8, 58, 56, 60); }, INK_PANEL);
+    canvas.Fill([](Coord2f p) { return Box(p, 31, 22, 33, 58); }, INK_PANEL);
+    canvas.Raise([](Coord2f p) { return Box(p, 27, 32, 37, 52, 5); }, INK_EDGE, 3, 0.7f);
+}
+
 // ---- Cursors ----
 
 template <class S>
@@ -319,6 +346,9 @@ void ArtAddIcons() {
     ArtAdd({107278}, Digits);
     ArtAdd({144535}, MessageIcons);
     ArtAdd({157942}, Signs);
+    ArtAdd({175120}, Mouse);
+    ArtAdd({175123}, Swatches);
+    ArtAdd({144533}, CreationSteps);
 
     // Small marks
     ArtAdd({192402}, [](CCanvas& canvas) { MotifDraw(canvas, 34, {8, 8}, 11, INK_EDGE); });

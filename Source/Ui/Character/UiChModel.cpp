@@ -9,6 +9,7 @@
 #include "Graphics/GrModel.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstLook.h"
+#include "Ui/Character/UiCharModel.h"
 
 constexpr u32 EFFECT = 4;  // of SetEffect
 
@@ -84,6 +85,14 @@ void CUiChModel::SetStarterEquipment(u32 chapter, u32 color) {
 void CUiChModel::SetCompositeItem(u32 compositeId, u32 color, u32 dye) {
     ASSERT(m_composite);
     CpsSetItem(m_composite, compositeId, color, dye);
+}
+
+void CUiChModel::SetItem(u32 itemId, u32 slot) {
+    ASSERT(m_composite);
+    ASSERT(m_model);
+    ASSERT(slot < CPS_EQUIP_SLOTS);
+    m_items[slot] = itemId;
+    UiCharModelSetEquipment(m_composite, m_model, m_items, {}, slot, 0);
 }
 
 void CUiChModel::ClearItems() {

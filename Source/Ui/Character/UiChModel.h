@@ -24,6 +24,7 @@ public:
     void SetAppearance(u32 appearance);
     void SetStarterEquipment(u32 chapter, u32 color);  // another colour than those of the creation: a random one
     void SetCompositeItem(u32 compositeId, u32 color, u32 dye);
+    void SetItem(u32 itemId, u32 slot);  // of the item client; 0: none
     void ClearItems();
     void Link(u32 fileId);  // something else that it carries; nothing while its file is missing
 
@@ -52,6 +53,7 @@ private:
     void ReleaseComposite();
 
     u32 m_appearance = 0;
+    u32 m_items[CPS_EQUIP_SLOTS] = {};
     HCompositePlayer m_composite;
     HModel m_model, m_linked;
     ModelList m_models;

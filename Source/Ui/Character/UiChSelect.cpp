@@ -260,6 +260,8 @@ void CUiChSelect::Rebuild(u32 sort) {
         Select(m_selectedChar);
     else if (NetGameClientCharacterGetSummary(nullptr, &current) && current.state == CHARACTER_LISTED)
         Select(current.characterName);
+    else if (const auto first = std::ranges::find_if_not(slots, &ChSlot::IsFree); first != slots.end())
+        Select(first->info.characterName);
     else
         Select(nullptr);
     m_selectedSlot = std::max(GetSelectedSlot(), 0);

@@ -3,6 +3,7 @@
 #include "Frame/FrApi.h"
 #include "Ui/Account/ActScreens.h"
 #include "Ui/Character/UiChSelect.h"
+#include "Ui/Character/UiCharCreate.h"
 
 namespace {
 
@@ -16,7 +17,7 @@ FrameMsgProc s_procs[UI_SCREENS] = {
 
     ActEditProc,  // UI_SCREEN_ACCOUNT_EDIT
 
-    nullptr,  // UI_SCREEN_CHAR_CREATE
+    UiCharCreateProc,  // UI_SCREEN_CHAR_CREATE
 
     nullptr,  // UI_SCREEN_STORE
 

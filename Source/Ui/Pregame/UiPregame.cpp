@@ -308,6 +308,13 @@ u32 UiPregameProc(const FrameHdr* hdr, const void* msg, void* out) {
         case PREGAME_MSG_SET_APPEARANCE:
             PregameSetCreationAppearance(*s_scene, *static_cast<const u32*>(msg));
             break;
+        case PREGAME_MSG_SET_ITEM: {
+            const auto& item = *static_cast<const PregameItem*>(msg);
+            ASSERT(s_scene->charCreation < s_scene->charSlots.size());
+            ASSERT(s_scene->charSlots[s_scene->charCreation].model);
+            s_scene->charSlots[s_scene->charCreation].model->SetItem(item.itemId, item.slot);
+            break;
+        }
         case PREGAME_MSG_FOCUS_CREATION:
             s_scene->focusSlot = FrameParam(msg).Value() ? s_scene->charCreation : PREGAME_NO_SLOT;
             break;

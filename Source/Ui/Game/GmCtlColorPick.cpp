@@ -1,0 +1,134 @@
+#include "Ui/Game/GmCtlColorPick.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Frame/Controls/CtlBtn.h"
+#include "Text/ConstColor.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtlInstance.h"
+
+namespace {
+
+HFrameImageList s_images;
+enum EImage : u32 { IMAGE_FRAME = 0, IMAGE_FRAME_BRIGHT = 2 };
+
+GrColor GetColor(const GmCtlColorPickCreate& create, u32 index) {
+    if (create.isTabard) return ConstColorGetTeam(ConstColorUnpackGuild(create.colors[index]).colorId);
+    return ConstItemDyeToRgb(ConstItemGetDyeHsl(create.colors[index], ITEM_DYE_MATERIAL_ANY));
+}
+
+// A button that shows its colour; the chosen one and the one under the pointer are a little larger. Its user data is
+// the colour, 0 for none.
+u32 SwatchProc(const FrameHdr* hdr, const void* msg, void* out) {
+    switch (hdr->msgId) {
+        case FRAME_MSG_CLASS_CREATE: {
+            const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
+            *create.baseProc = CtlBtnProc;
+            *create.baseCreateParam = FrameParam();
+            *create.styles |= CTL_BTN_STYLE_RADIO | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_CLICK_ON_PRESS;
+            return 0;
+        }
+        case FRAME_MSG_DRAW_PART: {
+            const auto& part = *static_cast<const FrameMsgDrawPart*>(msg);
+            if (part.part != CTL_BTN_PART_BODY) break;
+            constexpr f32 SMALL = 0.85f, EDGE = 0.1f;
+            const bool isBright = CtlBtnIsChecked(hdr->frameId) || FrameIsHovered(hdr->frameId);
+            const f32 inset = isBright ? 0 : part.rect.Width() * (1 - SMALL) / 2;
+            const Rect4f rect{part.rect.left + inset, part.rect.bottom + inset, part.rect.right - inset,
+                              part.rect.top - inset};
+            if (const u32 color = FrameGetUserData(hdr->frameId).Value()) {
+                const f32 edge = rect.Width() * EDGE;
+                UiAddTint(hdr->frameId, {rect.left + edge, rect.bottom + edge, rect.right - edge, rect.top - edge},
+                          color, part.layer);
+            }
+            FrameAddImage(hdr->frameId, rect, s_images, isBright ? IMAGE_FRAME_BRIGHT : IMAGE_FRAME, part.layer);
+            return 0;
+        }
+    }
+    return FrameDefProc(hdr, msg, out);
+}
+
+class GmCtlColorPick : public CUiCtlInstance {
+public:
+    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
+
+private:
+    void OnFrameCreate(FrameParam createParam) override {
+        const auto& create = *createParam.As<const GmCtlColorPickCreate>();
+        m_colorCount = create.count;
+        m_rows = std::max(create.rows, 1u);
+        for (u32 i = 0; i < m_colorCount; ++i) {
+            const FrameId id = FrameCreate(m_frameId, i ? 0 : CTL_BTN_STYLE_GROUP, static_cast<i32>(i), SwatchProc);
+            FrameSetUserData(id, i || !create.isFirstBlank ? GetColor(create, i) : 0);
+        }
+        if (create.selected < m_colorCount) Select(create.selected);
+    }
+
+    void OnFrameLayout(const FrameMsgLayout& msg) override {
+        if (!m_colorCount || msg.size.width <= 0 || msg.size.height <= 0) return;
+        const u32 columns = GetColumns();
+        const f32 cell = std::min(msg.size.width / static_cast<f32>(columns), msg.size.height);
+        for (u32 i = 0; i < m_colorCount; ++i)
+            FrameSetRect(
+                FrameGetChild(m_frameId, static_cast<i32>(i)),
+                {static_cast<f32>(i % columns) * cell, msg.size.height - static_cast<f32>(i / columns + 1) * cell},
+                {cell, cell});
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& msg) override {
+        constexpr f32 CELL = 24;
+        *msg.size = {CELL * static_cast<f32>(GetColumns()), CELL * static_cast<f32>(m_rows)};
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+        m_selected = static_cast<u32>(notify.childCode);
+        FrameNotify(m_frameId, COLOR_PICK_NOTIFY_PICK, m_selected);
+    }
+
+    u32 GetColumns() const { return (m_colorCount + m_rows - 1) / m_rows; }
+
+    void Select(u32 colorIndex) {
+        ASSERT(colorIndex < m_colorCount);
+        for (u32 i = 0; i < m_colorCount; ++i)
+            CtlBtnSetChecked(FrameGetChild(m_frameId, static_cast<i32>(i)), i == colorIndex);
+        m_selected = colorIndex;
+    }
+
+    u32 m_colorCount = 0, m_rows = 1;
+    u32 m_selected = COLOR_PICK_NONE;
+};
+
+u32 GmCtlColorPick::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
+    switch (hdr->msgId) {
+        case FRAME_MSG_CLASS_REGISTER: {
+            constexpr u32 FILE_SWATCHES = 175123;
+            s_images = UiCutImages(FILE_SWATCHES, {128, 32}, {32, 32}, 4);
+            return 0;
+        }
+        case FRAME_MSG_CLASS_UNREGISTER:
+            HandleClose(std::exchange(s_images, {}));
+            return 0;
+        case COLOR_PICK_MSG_GET_SELECTED:
+            *static_cast<u32*>(out) = UiCtlInstancePtr<GmCtlColorPick>(hdr)->m_selected;
+            return 0;
+        case COLOR_PICK_MSG_SELECT:
+            UiCtlInstancePtr<GmCtlColorPick>(hdr)->Select(FrameParam(msg).Value());
+            return 0;
+    }
+    return UiCtlInstanceProc<GmCtlColorPick>(hdr, msg, out);
+}
+
+}  // namespace
+
+u32 GmCtlColorPickProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return GmCtlColorPick::FrameProc(hdr, msg, out);
+}
+u32 GmCtlColorPickGetSelected(FrameId frameId) {
+    u32 selected = COLOR_PICK_NONE;
+    FrameSendMsg(frameId, COLOR_PICK_MSG_GET_SELECTED, {}, &selected);
+    return selected;
+}
+void GmCtlColorPickSelect(FrameId frameId, u32 colorIndex) {
+    FrameSendMsg(frameId, COLOR_PICK_MSG_SELECT, colorIndex);
+}
