@@ -2,7 +2,7 @@
 #include "Base/Types.h"
 
 // Strings whose ids the tables of this room count from. A table without ids of its own takes a block here, so
-// that two tables never share one; 25400 to 27499 and 60002 to 61654 are free for that.
+// that two tables never share one; 25400 to 27499 and 60200 to 61654 are free for that.
 
 constexpr u32 TEXT_NONE = 100298;  // in place of an id: no text
 
@@ -40,11 +40,13 @@ constexpr u32 TEXT_MONTHS = 25960;    // 12
 constexpr u32 TEXT_CLOCK = 25975;
 constexpr u32 TEXT_CLOCK_AM = 25976;
 constexpr u32 TEXT_CLOCK_PM = 25977;
-constexpr u32 TEXT_MISSIONS = 26000;              // names and descriptions, 200
-constexpr u32 TEXT_CHAT_FILTER_LEVELS = 26400;    // 3
-constexpr u32 TEXT_ELEMENTS = 26410;              // + element, 41
-constexpr u32 TEXT_ATTRIBS = 27100;               // + 2 x attribute: name and description, 51
-constexpr u32 TEXT_SKILLS = 27300;                // names, short and full descriptions, 60
+constexpr u32 TEXT_MISSIONS = 26000;            // names and descriptions, 200
+constexpr u32 TEXT_CHAT_FILTER_LEVELS = 26400;  // 3
+constexpr u32 TEXT_ELEMENTS = 26410;            // + element, 41
+constexpr u32 TEXT_ATTRIBS = 27100;             // + 2 x attribute: name and description, 51
+constexpr u32 TEXT_SKILLS = 27300;              // names, short and full descriptions, 60
 constexpr u32 TEXT_TITLE_WITH_POINTS = 27490;
 constexpr u32 TEXT_TO_WEBSITE = 27495;
+constexpr u32 TEXT_CREATE_CHARACTER = 60100;      // on the button
+constexpr u32 TEXT_CREATE_CAMPAIGN = 60101;       // the first step of it
 constexpr u32 TEXT_LANGUAGE_SHORT_NAMES = 57796;  // + language, 11; then that of LANG_PSEUDO

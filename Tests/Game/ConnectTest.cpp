@@ -4,9 +4,11 @@
 #include <filesystem>
 #include <memory>
 
+#include "Base/ExeTime.h"
 #include "Base/File.h"
 #include "Download/DnApi.h"
 #include "Frame/FrameScene.h"
+#include "Game/Char/CharCli.h"
 #include "Game/Friend/Friend.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
@@ -37,10 +39,12 @@ public:
                 if (hdr.msgId >= UI_MSG_ACCOUNT_COUNT_SET) m_msgs.push_back(hdr.msgId);
                 if (hdr.msgId == UI_MSG_MISSION_RESET) m_mapAtReset = MissionCliGetMapId();
                 if (hdr.msgId == UI_MSG_CONNECT_RESULT) m_result = static_cast<const UiMsgConnectResult*>(msg)->code;
+                if (hdr.msgId == UI_MSG_CHAR_CREATE_FAILED) m_refusal = FrameParam(msg).Value();
             });
             for (const u32 msgId :
                  {UI_MSG_MAP_CHANGE_START, UI_MSG_CONNECT_RESULT, UI_MSG_MISSION_RESET, UI_MSG_FRIEND_ADDED,
-                  UI_MSG_FRIEND_REFUSED, UI_MSG_FRIEND_CHANGED, UI_MSG_FRIEND_REMOVED, UI_MSG_FRIEND_RENAMED})
+                  UI_MSG_FRIEND_REFUSED, UI_MSG_FRIEND_CHANGED, UI_MSG_FRIEND_REMOVED, UI_MSG_FRIEND_RENAMED,
+                  UI_MSG_CHAR_CREATE_FAILED, UI_MSG_CHAR_CREATED})
                 FrameSubscribeMsg(frame, msgId);
             NetGameClientPortalLogin(u"anna@example.org", u"secret7", nullptr);
         });
@@ -75,6 +79,7 @@ public:
 
     u32 m_mapAtReset = 0;
     u32 m_result = ~0u;
+    std::atomic<u32> m_refusal{0};
 
 private:
     std::unique_ptr<CFrameScene> m_scene;
@@ -125,22 +130,52 @@ TEST(Connect, WhatIsWithdrawnEndsSilently) {
         EXPECT_EQ(player.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED).result, u32{NET_CANCELLED});
         EXPECT_EQ(player.TakeMsgs(), MsgIds());
 
-        // A creation of characters shows no loading screen, and can be given up before it opens.
+        // A creation of characters shows no loading screen.
         player.Do([] { MissionCliRequestCharacterCreation(0); });
         EXPECT_EQ(player.Wait<NetGameConnected>(NET_EVENT_GAME_CONNECTED).result, u32{NET_SUCCESS});
+        while (!player.Ask<bool>(MissionCliIsBusy))  // until it has opened
+            ExeSleep(5);
         EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_CONNECT_RESULT}));
         player.Do([] {
             EXPECT_FALSE(MissionCliIsConnected());
-            MissionCliCancelRequest();
+            MissionCliPendingStep();
         });
         player.Wait<NetGameLost>(NET_EVENT_GAME_LOST);
-        EXPECT_EQ(player.TakeMsgs(), MsgIds());
+        EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_MISSION_RESET}));
 
         // Over a loading screen the player has to hear of it. Retrying keeps that in mind.
         player.Do([] { MissionCliConnectToMap(0, 500, NET_GAME_OWN_TERRITORY, 0, -1); });
         EXPECT_NE(player.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED).result, u32{NET_SUCCESS});
         EXPECT_EQ(player.TakeMsgs(), (MsgIds{UI_MSG_CONNECT_RESULT}));
         EXPECT_GT(player.m_result, u32{NET_CANCELLED});
+    }()));
+}
+
+TEST(Connect, TheRealmRefusesCharactersThatCantBe) {
+    EXPECT_RUN(([] {
+        constexpr u32 WARDEN = 1 << 20, FORESTER = 2 << 20;
+        CTestRealm realm;
+        AddPlayers(realm);
+        realm.Start();
+        CPlayer player;
+        player.Do([] { MissionCliRequestCharacterCreation(0); });
+        player.Wait<NetGameConnected>(NET_EVENT_GAME_CONNECTED);
+        const auto create = [&](const char16_t* name, u32 appearance) {
+            player.m_refusal = 0;
+            player.Do([=] {
+                MissionCliCreateCharacter(name, {appearance});
+                GcFlushMessages(0);
+            });
+            for (u32 i = 0; i < 1000 && !player.m_refusal && realm.accounts.GetAll()[0]->characters.size() < 2; ++i)
+                ExeSleep(5);
+            return player.m_refusal.load();
+        };
+        EXPECT_EQ(create(u"Nobody Yet", WARDEN), u32{NET_ERR_NOT_NOW});  // without a profession
+        player.Do([] { CharCliCreateSetPreview(1, 1); });
+        EXPECT_EQ(create(u"Bert", WARDEN), u32{NET_ERR_NAME_TAKEN});
+        EXPECT_EQ(create(u"x1", WARDEN), u32{NET_ERR_NAME_REFUSED});
+        EXPECT_EQ(create(u"Cora Vale", FORESTER), u32{NET_ERR_NOT_NOW});  // looks like somebody else
+        EXPECT_EQ(create(u"Cora Vale", WARDEN), 0u);
     }()));
 }
 

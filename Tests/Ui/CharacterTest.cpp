@@ -1,20 +1,30 @@
+#include <optional>
 #include <span>
 
+#include "Base/Key.h"
 #include "Base/Str.h"
 #include "Frame/Controls/CtlBtn.h"
-#include "Frame/Controls/CtlEdit.h"
+#include "Frame/FrKey.h"
 #include "Game/Char/CharConst.h"
 #include "Game/Mission/CharSummary.h"
+#include "Game/Mission/MsCliConnect.h"
+#include "Game/UiMsg.h"
 #include "Net/NetCharacter.h"
+#include "Net/NetEvent.h"
+#include "Net/NetGame.h"
+#include "Net/NetLogin.h"
+#include "Net/RealmTest.h"
 #include "Platform/PlatTime.h"
 #include "Ui/Character/ChSlots.h"
+#include "Ui/Character/CrContext.h"
 #include "Ui/Character/UiChDelete.h"
+#include "Ui/Character/UiChInfo.h"
 #include "Ui/Character/UiChRename.h"
 #include "Ui/Character/UiChSelect.h"
+#include "Ui/Character/UiCharCreate.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Controls/UiNameCreator.h"
-#include "Ui/Pregame/UiPregame.h"
 #include "Ui/UiRun.h"
+#include "View/CpsApi.h"
 
 // What the account server says of the characters reaches the client by these.
 void NetCharacterAdd(const CharacterInfo& info);
@@ -51,14 +61,33 @@ void SetCharacters() {
 
 TEST_F(CharacterDeathTest, ShowsTheCharactersOfTheAccount) {
     if (RunsInOwnFolder(true)) return;
-    static u32 s_start;
-    s_isWaiting = [] { return s_start && PlatTimeMs() - s_start < 2500; };  // until the cards stand
     Play({[] {
               SetCharacters();
               s_beforeFrame = [] { s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, UiChSelectProc); };
-              s_start = PlatTimeMs();
           },
-          [] { EXPECT_TRUE(PictureLooksLike("Ui", "CharSelect", DIMS)); }});
+          [] {
+              constexpr i32 PLAY = 7, CREATE = 10, CREATE_NO_CHAR = 11, INFO = 14;
+              const auto isUsable = [](i32 child) {
+                  const FrameId id = FrameGetChild(s_dialogId, child);
+                  return FrameIsShown(id) && FrameIsEnabled(id);
+              };
+              const auto getInfo = [](u32 msgId) {
+                  i32 answer = 0;
+                  FrameSendMsg(FrameGetChild(s_dialogId, INFO), msgId, {}, &answer);
+                  return answer;
+              };
+              EXPECT_TRUE(isUsable(PLAY));
+              EXPECT_FALSE(isUsable(CREATE));  // both slots are taken
+              EXPECT_FALSE(getInfo(CH_INFO_MSG_IS_PVP));
+              FrameSendMsg(s_dialogId, CHAR_SELECT_MSG_SELECT, u"Anselm Reed");
+              EXPECT_TRUE(getInfo(CH_INFO_MSG_IS_PVP));
+              EXPECT_EQ(getInfo(CH_INFO_MSG_GET_PROFESSION), 3);
+              FrameSendMsg(s_dialogId, CHAR_SELECT_MSG_SELECT, u"Nobody");
+              EXPECT_TRUE(isUsable(PLAY));
+              FrameSendMsg(s_dialogId, CHAR_SELECT_MSG_SELECT);
+              EXPECT_FALSE(isUsable(PLAY));
+              EXPECT_FALSE(isUsable(CREATE_NO_CHAR));
+          }});
 }
 
 // The characters stay in their slots when others come and go.
@@ -119,4 +148,124 @@ TEST_F(CharacterDeathTest, AsksForNames) {
         });
     }
     Play(steps);
+}
+
+// ---- From the creation of a character to its end, at a real realm ----
+
+namespace {
+
+std::optional<CTestRealm> s_realm;
+FrameId s_previewId;
+u32 s_netEvent;  // the last one
+u32 s_told;      // the last notification of the screen
+
+u32 HearProc(const FrameHdr* hdr, const void* msg, void* out) {
+    switch (hdr->msgId) {
+        case FRAME_MSG_NET:
+            s_netEvent = static_cast<const FrameMsgNet*>(msg)->code;
+            break;
+        case FRAME_MSG_NOTIFY:
+            if (static_cast<const FrameMsgNotify*>(msg)->notifyId >= FRAME_NOTIFY_EX)
+                s_told = static_cast<const FrameMsgNotify*>(msg)->notifyId;
+            break;
+        case UI_MSG_CHAR_CREATE_OPEN: {
+            const CharCreateParam param{0, s_previewId};
+            s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 1, UiCharCreateProc, &param);
+            break;
+        }
+    }
+    return FrameDefProc(hdr, msg, out);
+}
+
+void Type(std::u16string_view text) {
+    for (const char16_t c : text) {
+        KeyOnDownEvent({KEY_SPACE, 0, 0});  // any key that types
+        KeyOnCharEvent({c, 0, 0});
+        KeyOnUpEvent({KEY_SPACE, 0, 0});
+    }
+}
+void PressEnter() {
+    KeyOnDownEvent({KEY_ENTER, 0, 0});
+    KeyOnUpEvent({KEY_ENTER, 0, 0});
+}
+
+// Between two frames; the next step comes when `isDone`, at the latest after some seconds.
+std::function<void()> Step(const char* name, void (*act)(), bool (*isDone)()) {
+    static const char* s_name;
+    static bool (*s_isDone)();
+    static u32 s_startMs;
+    return [=] {
+        s_beforeFrame = act;
+        s_name = name;
+        s_isDone = isDone;
+        s_startMs = PlatTimeMs();
+        s_isWaiting = [] {
+            GcFlushMessages(0);  // as the root frame does
+            const bool isLate = PlatTimeMs() - s_startMs > 10'000;
+            EXPECT_FALSE(isLate) << s_name;
+            if (!isLate && (s_beforeFrame || !s_isDone())) return true;
+            s_isWaiting = nullptr;
+            return false;
+        };
+    };
+}
+bool IsCreateEnabled() {
+    const FrameId id = FrameGetChild(s_dialogId, 11);
+    return id && FrameIsEnabled(id);
+}
+
+}  // namespace
+
+TEST_F(CharacterDeathTest, LiveFromTheirCreationToTheirDeletion) {
+    if (RunsInOwnFolder(true)) return;
+    Play({Step(
+              "log in",
+              [] {
+                  CpsStartup();
+                  MissionCliAttachUi();
+                  s_realm.emplace();
+                  s_realm->accounts.Add(u"new@example.org");
+                  s_realm->Start();
+                  NetClientStart();
+                  s_previewId = FrameCreate(s_stageId, FRAME_STYLE_HIDDEN, 0, FrameDefProc);
+                  FrameSubclass(s_stageId, HearProc);
+                  FrameSubscribeMsg(s_stageId, FRAME_MSG_NET);
+                  FrameSubscribeMsg(s_stageId, UI_MSG_CHAR_CREATE_OPEN);
+                  NetGameClientPortalLogin(u"new@example.org", u"secret7", nullptr);
+              },
+              [] { return s_netEvent == NET_EVENT_LOGIN; }),
+          Step(
+              "open the creation", [] { MissionCliRequestCharacterCreation(0); }, [] { return s_dialogId != 0; }),
+          Step(
+              "choose a name",
+              [] {
+                  for (u32 state = CREATE_STATE_CHAPTER; state < CREATE_STATE_NAME; ++state)
+                      CtlBtnClick(FrameGetChild(s_dialogId, 12));
+                  Type(u"mira oak");
+              },
+              IsCreateEnabled),
+          Step("create", PressEnter, [] { return s_told == CHAR_CREATE_NOTIFY_DONE; }),
+          Step(
+              "delete",
+              [] {
+                  CharacterInfo info;
+                  EXPECT_TRUE(NetGameClientCharacterGetSummary(u"Mira Oak", &info));
+                  CharSummary summary;
+                  u32 error = 0;
+                  EXPECT_TRUE(CharSummaryDecode({info.summary, info.summaryBytes}, &summary, &error));
+                  EXPECT_EQ(summary.itemCount, 4u);  // its clothes
+                  EXPECT_EQ(CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, summary.appearance), 1u);
+                  FrameDestroy(s_dialogId);
+                  s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 1, UiChSelectProc);
+                  CtlBtnClick(FrameGetChild(s_dialogId, 12));
+                  Type(u"mira  oak ");
+                  PressEnter();
+              },
+              [] { return s_told == CHAR_SELECT_NOTIFY_CREATE; }),  // there is nobody left
+          [] {
+              EXPECT_TRUE(s_realm->accounts.Find(u"new@example.org")->characters.empty());
+              FrameDestroy(s_dialogId);
+              NetClientShutdown();
+              s_realm.reset();
+          }});
 }

@@ -93,12 +93,7 @@ void MessageIcons(CCanvas& canvas) {  // something went wrong, is to be decided,
     }
 }
 
-void Signs(CCanvas& canvas) {  // in cells of 32: yes at the upper right, no at the lower right
-    MotifDraw(canvas, 4, {48, 16}, 22, Mix(INK_LEAVES, INK_TEXT, 0.35f));
-    MotifDraw(canvas, 5, {48, 48}, 20, Mix(INK_ROOF, INK_TEXT, 0.2f));
-}
-
-void CreationSteps(CCanvas& canvas) {  // in the same cells: done, and a step itself
+void CreationSteps(CCanvas& canvas) {  // in cells of 32: done, and below it a step itself
     MotifDraw(canvas, 4, {48, 16}, 16, Mix(INK_LEAVES, INK_TEXT, 0.5f));
     const auto seal = [](Coord2f p) { return Circle(p, 16, 48, 11); };
     canvas.Shadow(seal, 3, 0.5f);
@@ -345,7 +340,6 @@ void ArtAddIcons() {
     ArtAdd({8959}, InputMethods);
     ArtAdd({107278}, Digits);
     ArtAdd({144535}, MessageIcons);
-    ArtAdd({157942}, Signs);
     ArtAdd({175120}, Mouse);
     ArtAdd({175123}, Swatches);
     ArtAdd({144533}, CreationSteps);

@@ -4,6 +4,7 @@
 #include "Frame/FrApi.h"
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
+#include "Text/TextId.h"
 #include "Ui/Character/CrPages.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
@@ -28,7 +29,7 @@ private:
     static constexpr i32 CHILD_LABEL = 1;
 
     void OnFrameCreate(FrameParam createParam) override {
-        constexpr u32 TEXT_STATES[CREATE_STATES] = {348, 349, 351, 346, 347, 350};
+        constexpr u32 TEXT_STATES[CREATE_STATES] = {TEXT_CREATE_CAMPAIGN, 349, 351, 346, 347, 350};
         m_state = createParam.Value();
         ASSERT(m_state < CREATE_STATES);
         const FrameId labelFrame = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE,

@@ -15,6 +15,7 @@
 #include "Settings/Pref.h"
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
+#include "Text/TextId.h"
 #include "Ui/Character/ChSlots.h"
 #include "Ui/Character/UiChDelete.h"
 #include "Ui/Character/UiChInfo.h"
@@ -176,9 +177,9 @@ void CUiChSelect::OnFrameCreate(FrameParam) {
         u32 textId;
     } BUTTONS[] = {
         {CHILD_PLAY, u"Play", BUTTON | CTL_BTN_STYLE_KEYS, 451},
-        {CHILD_CREATE, u"CharCreate", BUTTON, 447},
+        {CHILD_CREATE, u"CharCreate", BUTTON, TEXT_CREATE_CHARACTER},
         {CHILD_PLAY_NO_CHAR, u"PlayNoChar", BUTTON, 451},
-        {CHILD_CREATE_NO_CHAR, u"CharCreateNoChar", BUTTON | CTL_BTN_STYLE_KEYS, 447},
+        {CHILD_CREATE_NO_CHAR, u"CharCreateNoChar", BUTTON | CTL_BTN_STYLE_KEYS, TEXT_CREATE_CHARACTER},
         {CHILD_DELETE, u"CharDelete", BUTTON | FRAME_STYLE_DISABLED, 448},
         {CHILD_LOGOUT, u"Logout", BUTTON | CTL_BTN_STYLE_KEY_9, 450},
         {CHILD_EDIT_ACCOUNT, u"EditAcct", BUTTON, 449},

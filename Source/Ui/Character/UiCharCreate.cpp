@@ -124,7 +124,7 @@ constexpr Child s_children[CHILDREN] = {
     {u"Sex", CrSexProc, In(CREATE_STATE_SEX), 0, true},
     {u"State", CrStateBarProc, ALWAYS, 0, false},
     {u"StateCancel", ButtonProc<TEXT_CANCEL, CTL_BTN_STYLE_KEY_9>, In(CREATE_STATE_CHAPTER), 2, false},
-    {u"StateCreate", ButtonProc<447, CTL_BTN_STYLE_KEYS_ALT>, In(CREATE_STATE_NAME), 2, false},
+    {u"StateCreate", ButtonProc<TEXT_CREATE_CHARACTER, CTL_BTN_STYLE_KEYS_ALT>, In(CREATE_STATE_NAME), 2, false},
     {u"StateNext", ButtonProc<TEXT_NEXT, CTL_BTN_STYLE_KEYS_ALT>, ALWAYS & ~In(CREATE_STATE_NAME), 2, false},
     {u"StatePrev", ButtonProc<TEXT_BACK, CTL_BTN_STYLE_KEY_9>, ALWAYS & ~In(CREATE_STATE_CHAPTER), 2, false},
     {u"StateTitle", TitleProc, ALWAYS, 1, false},
