@@ -1,5 +1,7 @@
 #include "Ui/Character/UiCharCreate.h"
 
+#include <string>
+
 #include "Base/Str.h"
 #include "Frame/Controls/CtlDef.h"
 #include "Frame/Controls/CtlImg.h"
@@ -211,6 +213,7 @@ private:
         EnableChildren(false);
         u32 slot = 0;
         FrameSendMsg(m_context->GetPreviewFrame(), PREGAME_MSG_GET_CREATION_SLOT, {}, &slot);
+        m_formerOrder = PrefGetString(PREF_STRING_SLOT_ORDER);
         ChSlotsInsert(m_created.name, slot);
         MissionCliCreateCharacter(m_created.name, {m_context->GetAppearanceWord()});
     }
@@ -231,6 +234,7 @@ private:
     }
 
     void OnRefused(u32 errorCode) {
+        PrefSetString(PREF_STRING_SLOT_ORDER, m_formerOrder.c_str());
         EnableChildren(true);
         UiErrorShowCodeNamed(m_frameId, CHILD_ERROR_CREATE, errorCode, m_created.name);
     }
@@ -240,6 +244,7 @@ private:
     bool m_isCancelled = false;
     bool m_isPending = false;  // the new character is being chosen
     UiMsgCharCreated m_created{};
+    std::u16string m_formerOrder;  // of the slots, until the server has agreed
 };
 
 void CUiCharCreate::OnFrameNet(const FrameMsgNet& net) {
