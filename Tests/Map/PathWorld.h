@@ -158,7 +158,7 @@ inline void PathWorld::StoreSurface(u32 index, CByteWriter& writer, TArray<u8>* 
             if (index != (isEntry ? d.to : d.from)) continue;
             Portal portal = {0, static_cast<u16>(references.size()), isEntry ? d.from : d.to, static_cast<u16>(door),
                              d.flags};
-            for (u32 i = 0; i < trapezoids.size(); ++i) {
+            for (u32 i = static_cast<u32>(trapezoids.size()); i--;) {  // from above
                 Trapezoid& t = trapezoids[i];
                 const f32 x = isEntry ? t.xLowerLeft : t.xLowerRight;
                 if (x != d.x || t.yLower < d.yLower || t.yUpper > d.yUpper) continue;

@@ -2,6 +2,8 @@
 #include <unordered_map>
 
 #include "Base/Log.h"
+#include "Base/Prop.h"
+#include "Event/Event.h"
 #include "Map/MapInternal.h"
 #include "Map/MsChunk.h"
 #include "Map/Path/PathInternal.h"
@@ -387,6 +389,10 @@ bool PathIsDataCurrent(const CPath& path) {
 u32 PathGetMapNumber() {
     const CMap* map = MapGet();
     return map ? map->id : 0;
+}
+
+bool PathIsSilent() {
+    return PropGetSlot(PROP_EVENT) && EventContextIsPlayback();
 }
 
 void PathGetProp(const CPath& path, u32 map, u32* propIndex, u32* propLayer) {

@@ -136,5 +136,26 @@ void PathObstacleGridWrite(const PathObstacleGrid& grid, TArray<u8>* out);
 bool PathObstacleGridRead(CByteReader& reader, PathObstacleGrid* grid);
 bool PathObstacleGridHolds(const PathObstacleGrid& grid, const Rect4f& mapRect, Coord2f point);
 
-// For messages: the number of the loaded map.
-u32 PathGetMapNumber();
+struct PathSide {  // an upper or lower one
+    f32 left, right, y;
+};
+constexpr PathSide PathUpperSide(const PathTrapezoid& trapezoid) {
+    return {trapezoid.xUpperLeft, trapezoid.xUpperRight, trapezoid.yUpper};
+}
+constexpr PathSide PathLowerSide(const PathTrapezoid& trapezoid) {
+    return {trapezoid.xLowerLeft, trapezoid.xLowerRight, trapezoid.yLower};
+}
+
+// ---- Places ----
+// Points on a slanted side are inside, those on the upper and lower side aren't.
+bool PathPointInTrapezoid(Coord2f point, const PathTrapezoid& trapezoid);
+f32 PathTrapezoidDistanceSq(Coord2f point, const PathTrapezoid& trapezoid);
+const PathTrapezoid* PathFindBufferTrapezoid(const CPath& path, const MapPoint& point);  // or the nearest one around
+
+// ---- Routes ----
+// From the start's trapezoid along the nodes that the search has linked up to the target's.
+u32 PathFunnel(CPath& path, const PathPoint& start, const PathPoint& target, std::span<PathPoint> points);
+
+// ---- Messages ----
+u32 PathGetMapNumber();  // of the loaded map
+bool PathIsSilent();     // a run that is played back has told it before

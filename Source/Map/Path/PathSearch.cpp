@@ -1,0 +1,177 @@
+#include <limits>
+
+#include "Map/Path/PathInternal.h"
+
+// A best-first search over trapezoids, each of which is entered at one point.
+
+namespace {
+
+using IPath::PathNode;
+
+constexpr f32 NEAR_SHARE = 0.9f, GOAL_SHARE = 0.1f;  // of an entry point, when no straight line to the goal helps
+
+class CPathSearch {
+public:
+    CPathSearch(CPath& path, const PathPoint& goal, f32 maxLength)
+        : m_path(path), m_goal(goal), m_maxLength(maxLength) {}
+    ~CPathSearch() {
+        m_path.openQueue.Clear();
+        for (PathNode* node : m_path.reachedNodes) {
+            m_path.nodeOfTrapezoid[node->entry.trapezoid->index] = nullptr;
+            m_path.nodePool.Delete(node);
+        }
+        m_path.reachedNodes.Truncate(0);
+    }
+
+    // The node of the goal's trapezoid, or null when the search runs out.
+    PathNode* Run(const PathPoint& start) {
+        Push(nullptr, start, 0, 0);
+        f32 nearestSq = std::numeric_limits<f32>::infinity();
+        while (PathNode* node = m_path.openQueue.Root()) {
+            node->priority.Unlink();
+            node->isClosed = true;
+            const PathTrapezoid& trapezoid = *node->entry.trapezoid;
+            if (&trapezoid == m_goal.trapezoid) return node;
+            const f32 distanceSq = PathTrapezoidDistanceSq({m_goal.x, m_goal.y}, trapezoid);
+            if (distanceSq < nearestSq) {
+                nearestSq = distanceSq;
+                m_nearest = node;
+            }
+            EnterAbove(*node, trapezoid.upperLeft);
+            EnterAbove(*node, trapezoid.upperRight);
+            EnterBelow(*node, trapezoid.lowerLeft);
+            EnterBelow(*node, trapezoid.lowerRight);
+            EnterPortal(*node, trapezoid.portalLeft, true);
+            EnterPortal(*node, trapezoid.portalRight, false);
+        }
+        return nullptr;
+    }
+    PathNode* Nearest() const { return m_nearest; }  // to the goal, of all that were reached
+
+private:
+    bool IsOpen(const PathTrapezoid& trapezoid) const {
+        const PathNode* node = m_path.nodeOfTrapezoid[trapezoid.index];
+        return !node || !node->isClosed;
+    }
+
+    void EnterAbove(PathNode& node, const PathTrapezoid* above) {
+        if (above && IsOpen(*above))
+            EnterSide(node, PathUpperSide(*node.entry.trapezoid), PathLowerSide(*above), *above);
+    }
+    void EnterBelow(PathNode& node, const PathTrapezoid* below) {
+        if (below && IsOpen(*below))
+            EnterSide(node, PathLowerSide(*node.entry.trapezoid), PathUpperSide(*below), *below);
+    }
+    void EnterSide(PathNode& node, const PathSide& from, const PathSide& to, const PathTrapezoid& trapezoid) {
+        const f32 left = std::max(from.left, to.left), right = std::min(from.right, to.right);
+        const auto clamp = [&](f32 x) { return std::min(std::max(x, left), right); };
+        const PathPoint& entry = node.entry;
+        const f32 t = entry.y == m_goal.y ? -1 : (to.y - entry.y) * MathRecip(m_goal.y - entry.y);
+        const f32 x = t >= 0 ? clamp(entry.x + t * (m_goal.x - entry.x))
+                             : GOAL_SHARE * clamp(m_goal.x) + NEAR_SHARE * clamp(entry.x);
+        Relax(node, {x, to.y, entry.map, &trapezoid});
+    }
+
+    void EnterPortal(PathNode& node, u16 index, bool isLeft) {
+        if (index == PATH_PORTAL_NONE) return;
+        const PathPortal& portal = m_path.staticData.map[node.entry.map].portals[index];
+        if (portal.flags & PATH_PORTAL_NO_SEARCH || m_path.isMapDisabled[portal.targetMap] || !portal.pair) return;
+        const PathTrapezoid& from = *node.entry.trapezoid;
+        for (const PathTrapezoid* to : portal.pair->trapezoids) {
+            if (!IsOpen(*to)) continue;
+            const Coord2f top = to->yUpper > from.yUpper
+                                    ? Coord2f{isLeft ? from.xUpperLeft : from.xUpperRight, from.yUpper}
+                                    : Coord2f{isLeft ? to->xUpperRight : to->xUpperLeft, to->yUpper};
+            const Coord2f bottom = to->yLower < from.yLower
+                                       ? Coord2f{isLeft ? from.xLowerLeft : from.xLowerRight, from.yLower}
+                                       : Coord2f{isLeft ? to->xLowerRight : to->xLowerLeft, to->yLower};
+            if (bottom.y > top.y) continue;
+            const Coord2f at = GetSlantedEntry(node.entry, top, bottom - top);
+            Relax(node, {at.x, at.y, portal.pair->map, to});
+        }
+    }
+    Coord2f GetSlantedEntry(const PathPoint& entry, Coord2f top, Coord2f down) const {
+        const Coord2f from = {entry.x, entry.y}, goal = {m_goal.x, m_goal.y};
+        f32 alongWay, t;
+        if (MathIntersectLines2d(from, goal - from, top, down, &alongWay, &t) && t >= 0)
+            return top + down * std::min(t, 1.0f);
+        const f32 scale = MathRecip(MathDot(down, down));
+        const auto project = [&](Coord2f point) { return std::clamp(MathDot(point - top, down) * scale, 0.0f, 1.0f); };
+        return top + down * (NEAR_SHARE * project(from) + GOAL_SHARE * project(goal));
+    }
+
+    static f32 Distance(Coord2f a, Coord2f b) { return MathSqrt(MathDot(b - a, b - a)); }
+
+    void Relax(PathNode& parent, const PathPoint& entry) {
+        const f32 g = parent.g + Distance({parent.entry.x, parent.entry.y}, {entry.x, entry.y});
+        const auto distanceTo = [&](const PathSide& side) {
+            return Distance({m_goal.x, m_goal.y}, {std::clamp(m_goal.x, side.left, side.right), side.y});
+        };
+        const PathSide lower = PathLowerSide(*entry.trapezoid), upper = PathUpperSide(*entry.trapezoid);
+        f32 estimate = std::min(distanceTo(lower), distanceTo(upper));
+        if (lower.y <= m_goal.y && m_goal.y <= upper.y) estimate -= 0.01f;
+        if (m_maxLength > g) Push(&parent, entry, g, g + estimate);
+    }
+
+    void Push(PathNode* parent, const PathPoint& entry, f32 g, f32 estimate) {
+        PathNode*& node = m_path.nodeOfTrapezoid[entry.trapezoid->index];
+        if (!node) {
+            node = m_path.nodePool.New<PathNode>();
+            m_path.reachedNodes.Add(node);
+        } else if (-estimate < node->priority.GetPriority()) {
+            return;
+        }
+        node->priority.Unlink();
+        node->priority.SetPriority(-estimate);
+        node->isClosed = false;
+        node->g = g;
+        node->entry = entry;
+        node->parent = parent;
+        m_path.openQueue.Push(node);
+    }
+
+    CPath& m_path;
+    const PathPoint m_goal;
+    const f32 m_maxLength;
+    PathNode* m_nearest = nullptr;
+};
+
+// The links lead back to the start; afterwards they lead to the goal.
+void ReverseLinks(PathNode* last) {
+    PathNode* next = nullptr;
+    while (last) {
+        PathNode* const previous = std::exchange(last->parent, next);
+        next = last;
+        last = previous;
+    }
+}
+
+}  // namespace
+
+u32 PathFindGoal(CPath& path, const MapPoint& start, const MapPoint& goal, f32 maxLength, std::span<PathPoint> points) {
+    ASSERT(!points.empty());
+    const PathPoint from = {start.x, start.y, start.plane, PathFindBufferTrapezoid(path, start)};
+    if (!from.trapezoid) return 0;
+    PathPoint to;
+    if (PathLocate(path, goal, &to) == from.trapezoid) {
+        points[0] = to;
+        return 1;
+    }
+    {
+        CPathSearch search(path, to, maxLength);
+        if (PathNode* found = search.Run(from)) {
+            ReverseLinks(found);
+            return PathFunnel(path, from, to, points);
+        }
+        PathNode* const nearest = search.Nearest();
+        if (nearest &&
+            PathPointInTrapezoid({to.x, to.y}, *nearest->entry.trapezoid)) {  // the goal lies on another surface
+            ReverseLinks(nearest);
+            return PathFunnel(path, from, {to.x, to.y, nearest->entry.map, nearest->entry.trapezoid}, points);
+        }
+    }
+    const Coord2f way = {goal.x - start.x, goal.y - start.y};
+    const f32 lengthSq = MathDot(way, way);
+    if (lengthSq == 0) return 0;
+    return PathFindDirection(path, start, way * MathRecipSqrt(lengthSq), maxLength, PATH_WALK_STRAIGHT, points);
+}
