@@ -8,6 +8,7 @@
 #include "View/AvGhost.h"
 #include "View/AvManager.h"
 #include "View/AvMap.h"
+#include "View/AvUtil.h"
 
 static CAvGhost* s_flagGhostArray[AV_FLAGS];
 
@@ -21,7 +22,7 @@ static void OnGhostEnd(CAvGhost* ghost) {
 void AvFlagSet(u32 flag, const MapPoint& point) {
     static constexpr u32 FILES[AV_FLAGS] = {254690, 254695, 254696, 254697, 254695, 254695, 254695, 254695};
     AvFlagClear(flag);
-    if (!ManagerLabelsShown()) return;
+    if (!ManagerLabelsShown() || !AvUtilHasModel(FILES[flag])) return;
     CAvGhost* const ghost =
         AvGhostCreateFromFile(ConstFileName(FILES[flag]), 0, std::numeric_limits<f32>::infinity(),
                               AvMapGroundPoint({point.x, point.y}, point.plane), GHOST_FLAG_AT_ONCE);

@@ -129,7 +129,7 @@ void CAvItem::Rebuild() {
 
 void CAvItem::Appear(bool withDrop) {
     m_flags |= FLAG_SHOWN;
-    if (withDrop) {
+    if (withDrop && AvUtilHasModel(FILE_DROP)) {
         m_dropModel = ModelCreate(ConstFileName(FILE_DROP), GetPosition(), 0);
         const u32 sequence = AvSeqPickVariant(m_dropModel, 0, 0);
         if (sequence != AV_SEQ_NONE) {
@@ -152,7 +152,7 @@ void CAvItem::OnTrigger(CTrigger* trigger) {
 
 void CAvItem::FinishAppear() {
     const ItemData& data = *ItemCliGetData(m_itemId);
-    if (!m_glowModel && !(data.flags & ITEM_FLAG_NO_GLOW))
+    if (!m_glowModel && !(data.flags & ITEM_FLAG_NO_GLOW) && AvUtilHasModel(FILE_GLOW))
         m_glowModel = ModelCreate(ConstFileName(FILE_GLOW), GetPosition(), 0);
     PlaySound(GetSounds(data.type).drop, GetPosition());
     RefreshLabel();

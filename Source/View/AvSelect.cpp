@@ -18,6 +18,7 @@
 #include "View/AvManager.h"
 #include "View/AvMap.h"
 #include "View/AvUiMsg.h"
+#include "View/AvUtil.h"
 
 namespace {
 
@@ -396,7 +397,7 @@ void AvShowTargetCursor(const MapPoint& point) {
         AvGhostSetEndCallback(old, nullptr);
         AvGhostKill(old);
     }
-    if (!ManagerLabelsShown()) return;
+    if (!ManagerLabelsShown() || !AvUtilHasModel(FILE_CURSOR)) return;
     s_select.cursor = AvGhostCreateFromFile(ConstFileName(FILE_CURSOR), 0, 0,
                                             AvMapGroundPoint({point.x, point.y}, point.plane), GHOST_FLAG_AT_ONCE);
     if (!s_select.cursor) return;

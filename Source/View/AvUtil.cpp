@@ -1,6 +1,7 @@
 #include "View/AvUtil.h"
 
 #include "Base/Math.h"
+#include "Download/DnApi.h"
 
 namespace {
 
@@ -13,6 +14,12 @@ TArray<Coord3f>& GetActionPoints(HModel model, u32 pointId) {
 }
 
 }  // namespace
+
+bool AvUtilHasModel(u32 fileId) {
+    if (FileExistsId({}, fileId, 0)) return true;
+    DownloadRequest({&fileId, 1}, DOWNLOAD_FLAG_HIGH_PRIORITY);
+    return false;
+}
 
 bool AvUtilGetActionPoint(HModel model, u32 pointId, Coord3f* point) {
     const TArray<Coord3f>& found = GetActionPoints(model, pointId);

@@ -3,6 +3,9 @@
 
 // Small questions about models and rays.
 
+// Whether the archive has the file of a model. If not, it is on its way, and the caller goes on without it.
+bool AvUtilHasModel(u32 fileId);
+
 bool AvUtilGetActionPoint(HModel model, u32 pointId, Coord3f* point);  // zero, and false, without one
 bool AvUtilGetActionPoints(HModel model, u32 pointId, std::span<Coord3f> points);
 f32 AvUtilGetSeqDuration(HModel model, u32 sequenceIndex);  // seconds; 1 for the index -1
