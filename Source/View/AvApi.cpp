@@ -278,6 +278,12 @@ void AvShowTeamColour(u32 agentId, bool show) {
     if (CAvChar* const character = ManagerFindChar(agentId)) character->SetColorHidden(!show);
 }
 
+void AvGetPortraitModels(u32 agentId, HModel* model, HComposite* composite) {
+    const CAvChar* const character = ManagerFindChar(agentId);
+    *model = {};
+    *composite = character ? character->CreatePortrait(model) : HComposite{};
+}
+
 u32 AvGetItemId(u32 agentId) {
     const CAvItem* const item = ManagerFindItem(agentId);
     return item ? item->GetItemId() : 0;

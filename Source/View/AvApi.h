@@ -3,6 +3,7 @@
 #include "Map/MapTypes.h"
 #include "Model/MdlApi.h"
 #include "View/AvCharData.h"
+#include "View/CpsApi.h"
 
 // What can be seen of the agents of the map. The Game frame starts it with each map; the game view leads it:
 //
@@ -90,6 +91,8 @@ u32 AvGetTeamColour(u32 agentId);
 bool AvIsHero(u32 agentId);
 bool AvIsPlayer(u32 agentId);
 void AvShowTeamColour(u32 agentId, bool show);
+// Another body like its own, for a portrait. New handles, or nulls for one without a view.
+void AvGetPortraitModels(u32 agentId, HModel* model, HComposite* composite);
 
 // ---- Items and gadgets ----
 u32 AvGetItemId(u32 agentId);

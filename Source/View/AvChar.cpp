@@ -119,33 +119,42 @@ void CAvChar::TakeModel(HModel model, f32 scale) {
     PlayRest();
 }
 
-void CAvChar::BuildModel() {
+// In what it wears; the model is a handle of the caller's own.
+HComposite CAvChar::CreateComposite(u32 flags, u32 resolution, HModel* model, f32* scale) const {
     const u32 id = GetId();
-    const HComposite old = m_composite;
-    HModel model;
-    f32 scale = 1;
-    m_hasFullTextures = WantsFullTextures();
-    const u32 resolution = m_hasFullTextures ? CPS_RESOLUTION_FULL : CPS_RESOLUTION_HALF;
-    const u32 flags = TestState(AV_CHAR_OWN) ? u32{CPS_PLAYER_HIGH_DETAIL} : 0;
+    HComposite composite;
     if (const u32 appearance = CharCliAgentGetModelOverride(id)) {
-        m_composite = CpsCreatePlayer(flags, resolution, appearance, GetPosition(), &model, &scale);
+        composite = CpsCreatePlayer(flags, resolution, appearance, GetPosition(), model, scale);
         constexpr u32 PARTS = 5;
         for (u32 index = 0; index < PARTS; ++index) {
             const u32 part = CharCliAgentGetPart(id, index);
             const u32 dye = part >> 16;
             if (part & 0xFFFF)
-                CpsSetItem(m_composite, part & 0xFFFF, CharCliAgentGetPartDye(id, index),
+                CpsSetItem(composite, part & 0xFFFF, CharCliAgentGetPartDye(id, index),
                            dye ? dye : ITEM_DYE_MATERIAL_ANY);
         }
     } else if (m_player) {
-        m_composite =
-            CpsCreatePlayer(flags, resolution, GetClassOf(m_classId).appearance, GetPosition(), &model, &scale);
+        composite = CpsCreatePlayer(flags, resolution, GetClassOf(m_classId).appearance, GetPosition(), model, scale);
     } else {
-        m_composite = CpsCreateMonster(id, m_classId, GetPosition(), &model, &scale);
+        composite = CpsCreateMonster(id, m_classId, GetPosition(), model, scale);
     }
-    HandleCloseSafe(old);
     for (u32 slot = 0; slot < CPS_EQUIP_SLOTS; ++slot)
-        if (m_slotItems[slot]) CpsSetSlotItem(m_composite, slot, m_slotItems[slot], 0);
+        if (m_slotItems[slot]) CpsSetSlotItem(composite, slot, m_slotItems[slot], 0);
+    return composite;
+}
+
+HComposite CAvChar::CreatePortrait(HModel* model) const {
+    return CreateComposite(0, CPS_RESOLUTION_HALF, model, nullptr);
+}
+
+void CAvChar::BuildModel() {
+    HModel model;
+    f32 scale = 1;
+    m_hasFullTextures = WantsFullTextures();
+    const HComposite old = std::exchange(
+        m_composite, CreateComposite(TestState(AV_CHAR_OWN) ? u32{CPS_PLAYER_HIGH_DETAIL} : 0,
+                                     m_hasFullTextures ? CPS_RESOLUTION_FULL : CPS_RESOLUTION_HALF, &model, &scale));
+    HandleCloseSafe(old);
     if (TestState(AV_CHAR_OWN)) CpsSetControlledPlayer(m_composite);
     if (m_transformedComposite)
         HandleClose(model);

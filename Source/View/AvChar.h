@@ -88,6 +88,8 @@ public:
     bool TestState(u32 mask) const { return m_state & mask; }
     const struct CharClass& GetClass() const;  // of the body that it shows
 
+    HComposite CreatePortrait(HModel* model) const;  // new handles
+
     // ---- Changes ----
     void QueueEffect(EAvCharEffect code, std::initializer_list<u32> words);
     void SetSlotItem(u32 slot, u32 itemId);
@@ -148,6 +150,7 @@ private:
     void LeaveCombatStance();
     void Die();
 
+    HComposite CreateComposite(u32 flags, u32 resolution, HModel* model, f32* scale) const;
     void BuildModel();
     void TakeModel(HModel model, f32 scale);
     bool WantsFullTextures() const;

@@ -62,6 +62,14 @@ TEST_F(Agents, ShowWhatWasReportedBeforeTheyCame) {
     AvGetProfessions(ANNA, &primary, &secondary);
     EXPECT_EQ(primary, 1u);
     EXPECT_EQ(secondary, 3u);
+    HModel model;
+    HComposite composite;
+    AvGetPortraitModels(ANNA, &model, &composite);
+    EXPECT_TRUE(model);
+    HandleClose(model);
+    HandleClose(composite);
+    AvGetPortraitModels(GUIDE, &model, &composite);
+    EXPECT_FALSE(composite);
 
     m_run.Receive(CharMsgStatus{.agentId = WOLF, .status = CHAR_STATUS_DEAD});
     Pass(0.1f);
