@@ -91,6 +91,14 @@ CAvShadow* Get(HShadow shadow) {
     return HandleGet<CAvShadow>(shadow, SHADOW_KEY);
 }
 
+i32 TakeIndex() {  // SPOT: all textures are in use
+    TArray<u32>& free = State().freeIndices;
+    if (free.IsEmpty()) return SPOT;
+    const u32 index = *free.Top();
+    free.SetCount(free.Count() - 1);
+    return static_cast<i32>(index);
+}
+
 // ---- One shadow ----
 
 CAvShadow::CAvShadow(HModel model, const Coord3f& position, bool isNear) : m_isNear(isNear), m_position(position) {
@@ -98,7 +106,9 @@ CAvShadow::CAvShadow(HModel model, const Coord3f& position, bool isNear) : m_isN
     ModelGetExtents(model, 0, &radius, &top, &bottom);
     const f32 scale = ModelGetScale(model);
     SizeSpot(model);
-    if (scale * radius < RADIUS_MAX && scale * (top - bottom) < HEIGHT_MAX) State().shadows.Add(this);
+    if (scale * radius >= RADIUS_MAX || scale * (top - bottom) >= HEIGHT_MAX) return;
+    State().shadows.Add(this);
+    if (const i32 index = isNear ? TakeIndex() : SPOT; index != SPOT) SetTexture(index);
 }
 
 CAvShadow::~CAvShadow() {
@@ -368,12 +378,7 @@ void AvShadowCompleteTransitions() {
     for (CAvShadow* shadow : state.transitions)
         shadow->GiveBack();
     for (CAvShadow* shadow : state.transitions) {
-        i32 index = SPOT;
-        if (shadow->m_isPendingOutline && !state.freeIndices.IsEmpty()) {
-            index = static_cast<i32>(*state.freeIndices.Top());
-            state.freeIndices.SetCount(state.freeIndices.Count() - 1);
-        }
-        shadow->SetTexture(index);
+        shadow->SetTexture(shadow->m_isPendingOutline ? TakeIndex() : SPOT);
         shadow->m_alpha = 0;
         shadow->m_fadeRate = FADE_RATE;
     }
