@@ -134,7 +134,12 @@ TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
               EXPECT_TRUE(std::ranges::equal(PrefGetKeys(), ConstKeyGetDefaultBindings()));
               PressKey(KEY_ESCAPE);  // belongs to the field
               EXPECT_TRUE(FrameIsValid(s_optionsId));
-              FrameSetFocus(0);
+              Select(PAGE_GENERAL);
+          },
+          [] {
+              const FrameId usedLastId = Child(PAGE_GENERAL, DONT_WALK);
+              FrameSetFocus(usedLastId);
+              EXPECT_TRUE(FrameHasFocus(usedLastId));
               PressKey(KEY_ESCAPE);
               EXPECT_FALSE(FrameIsValid(s_optionsId));
           }});

@@ -1,7 +1,9 @@
 #include "Ui/Options/OptPage.h"
 
+#include "Base/Key.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Dialog/DlgMsg.h"
+#include "Settings/Pref.h"
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
@@ -14,6 +16,27 @@
 namespace {
 
 constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
+
+// The control that was used last has the keys. Escape closes the options from there, too.
+u32 OptControlProc(const FrameHdr* hdr, const void* msg, void* out) {
+    const FrameId frameId = hdr->frameId;
+    if (hdr->msgId != FRAME_MSG_KEY_DOWN || static_cast<const FrameMsgKey*>(msg)->key != KEY_ESCAPE ||
+        (FrameHasClass(frameId, CtlDropListProc) && CtlDropListIsOpen(frameId)) ||
+        PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS))
+        return FrameDefProc(hdr, msg, out);
+    FrameId dialogId = FrameGetParent(frameId);
+    while (dialogId && !FrameHasClass(dialogId, UiCtlDlgProc))
+        dialogId = FrameGetParent(dialogId);
+    if (dialogId) FrameClose(dialogId);
+    return 0;
+}
+
+FrameId AddControl(FrameId pageId, u32 styles, i32 code, FrameMsgProc proc, const char16_t* codedText,
+                   const char16_t* name) {
+    const FrameId id = FrameCreate(pageId, STYLES | FRAME_STYLE_TABSTOP | styles, code, proc, codedText, name);
+    FrameSubclass(id, OptControlProc);
+    return id;
+}
 
 }  // namespace
 
@@ -35,26 +58,24 @@ FrameId OptAddLabel(FrameId pageId, i32 code, u32 textId, const char16_t* name) 
 }
 
 FrameId OptAddList(FrameId pageId, i32 code, const char16_t* name) {
-    return FrameCreate(pageId, STYLES | FRAME_STYLE_TABSTOP | CTL_DROPLIST_STYLE_ITEM_TEXT_FLAG, code,
-                       UiCtlDropListProc, {}, name);
+    return AddControl(pageId, CTL_DROPLIST_STYLE_ITEM_TEXT_FLAG, code, UiCtlDropListProc, nullptr, name);
 }
 
 FrameId OptAddCheck(FrameId pageId, i32 code, u32 textId, bool isChecked, const char16_t* name) {
-    const FrameId id = FrameCreate(pageId, STYLES | FRAME_STYLE_TABSTOP | CTL_BTN_STYLE_TOGGLE, code, UiCtlBtnProc,
-                                   TextEncodeId(textId), name);
+    const FrameId id = AddControl(pageId, CTL_BTN_STYLE_TOGGLE, code, UiCtlBtnProc, TextEncodeId(textId), name);
     CtlBtnSetChecked(id, isChecked);
     return id;
 }
 
 FrameId OptAddSlider(FrameId pageId, i32 code, i32 min, i32 max, u32 value, const char16_t* name) {
-    const FrameId id = FrameCreate(pageId, STYLES | FRAME_STYLE_TABSTOP, code, UiCtlSliderProc, {}, name);
+    const FrameId id = AddControl(pageId, 0, code, UiCtlSliderProc, nullptr, name);
     OptSetSlider(id, min, max, value);
     return id;
 }
 
 FrameId OptAddButton(FrameId pageId, i32 code, u32 textId, const char16_t* name, u32 styles) {
-    return FrameCreate(pageId, STYLES | FRAME_STYLE_TABSTOP | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_ASPECT_4_5 | styles,
-                       code, UiCtlBtnProc, TextEncodeId(textId), name);
+    return AddControl(pageId, CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_ASPECT_4_5 | styles, code, UiCtlBtnProc,
+                      TextEncodeId(textId), name);
 }
 
 void OptSetSlider(FrameId sliderId, i32 min, i32 max, u32 value) {
