@@ -13,9 +13,11 @@ namespace {
 enum EChunk : u32 {
     CHUNK_GEOMETRY = 3000,
     CHUNK_SKELETON = 3001,
+    CHUNK_PATH_POINTS = 3002,
     CHUNK_TEXTURE_PATHS = 3003,
     CHUNK_SOUND_PATHS = 3004,
     CHUNK_SEQUENCE_FILES = 3005,
+    CHUNK_PLANES = 3007,
     CHUNK_SPAWN_FILES = 3009,
 };
 
@@ -405,6 +407,26 @@ void WriteNames(const std::vector<std::u16string>& names, TArray<u8>* out) {
         writer.WriteArray<char16_t>({name.c_str(), name.size() + 1});
 }
 
+void WritePathPoints(const std::vector<MdlFilePathPoint>& points, TArray<u8>* out) {
+    if (points.empty()) return;
+    CByteWriter writer(*out);
+    writer.Write(MODEL_PATH_POINTS_VERSION);
+    writer.Write(Count(points));
+    WriteAll(writer, points);
+}
+
+void WriteSolids(const std::vector<StoredSolid>& solids, TArray<u8>* out) {
+    if (solids.empty()) return;
+    CByteWriter writer(*out);
+    writer.Write(MODEL_PLANES_VERSION);
+    writer.Write(Count(solids));
+    for (const StoredSolid& solid : solids) {
+        writer.Write(solid.kind);
+        writer.Write(Count(solid.planes));
+        WriteAll(writer, solid.planes);
+    }
+}
+
 }  // namespace
 
 void StoredWriteTimes(std::vector<u32> times, TArray<u8>* out) {
@@ -473,6 +495,8 @@ std::vector<u8> StoredModel::Write() const {
     };
     writeChunk(CHUNK_GEOMETRY, [this](TArray<u8>* out) { WriteGeometry(*this, out); });
     writeChunk(CHUNK_SKELETON, [this](TArray<u8>* out) { WriteSkeleton(*this, out); });
+    writeChunk(CHUNK_PATH_POINTS, [this](TArray<u8>* out) { WritePathPoints(pathPoints, out); });
+    writeChunk(CHUNK_PLANES, [this](TArray<u8>* out) { WriteSolids(solids, out); });
     writeChunk(CHUNK_TEXTURE_PATHS, [this](TArray<u8>* out) { WriteNames(texturePaths, out); });
     writeChunk(CHUNK_SOUND_PATHS, [this](TArray<u8>* out) { WriteNames(soundPaths, out); });
     writeChunk(CHUNK_SEQUENCE_FILES, [this](TArray<u8>* out) { WriteNames(sequenceFiles, out); });

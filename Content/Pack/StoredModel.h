@@ -75,6 +75,11 @@ struct StoredCollision {
     std::vector<Coord3f> positions;
 };
 
+struct StoredSolid {
+    u32 kind = 0;
+    std::vector<Coord4f> planes;  // the normals point out of it; w is the negated distance from the origin
+};
+
 struct StoredCloud {
     MdlFileCloud cloud;
     std::vector<MdlFileEmitter> emitters;
@@ -133,6 +138,8 @@ struct StoredModel {
 
     u32 linkPointId = 0;
     std::vector<MdlFileExtents> extents;
+    std::vector<MdlFilePathPoint> pathPoints;      // where one can't walk
+    std::vector<StoredSolid> solids;               // what one can't look through
     std::vector<MdlFileActionPoint> actionPoints;  // ordered by transform
     std::vector<StoredBone> bones;
     std::vector<MdlFileSequence> sequences;  // ordered by id

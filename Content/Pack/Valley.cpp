@@ -15,6 +15,11 @@ constexpr PathPoint s_path[] = {
     {VALLEY_LANDING, 12}, {{6900, 4900}, 45},  {VALLEY_HOUSES, 90}, {{5750, 6100}, 100},
     {VALLEY_BRIDGE, 70},  {{4950, 7500}, 130}, {{4700, 8200}, 230}, {VALLEY_RUIN, 330},
 };
+struct LevelPlace {  // made flat by those who have built there
+    Coord2f at;
+    f32 radius, height;
+};
+constexpr LevelPlace s_places[] = {{{6330, 5480}, 560, 88}, {VALLEY_RUIN, 260, 330}};
 constexpr f32 PATH_WIDTH = 250;
 constexpr Coord2f LAKE{8500, 3700};
 constexpr f32 LAKE_RADIUS = 1700, LAKE_DEPTH = 260;
@@ -47,6 +52,9 @@ f32 ValleyHeight(Coord2f at) {
         Length({at.x - LAKE.x, (at.y - LAKE.y) * 1.25f}) * (0.85f + 0.3f * Noise(at.x / 900, at.y / 900, 51));
     const f32 lake = Ease(LAKE_RADIUS, LAKE_RADIUS * 0.55f, fromLake);
     height = std::lerp(height, -LAKE_DEPTH, lake);
+    for (const LevelPlace& place : s_places)
+        height = std::lerp(place.height, height,
+                           Ease(place.radius, place.radius * 1.9f, Length({at.x - place.at.x, at.y - place.at.y})));
     f32 distance, pathHeight;
     FindPath(at, &distance, &pathHeight);
     return std::lerp(pathHeight, height, Ease(PATH_WIDTH / 2, PATH_WIDTH * 2.2f, distance));

@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "Map/Terrain/TrnTexFile.h"
+#include "Map/Zones/ZnInternal.h"
 #include "Pack/Art/Canvas.h"
 #include "Pack/Map/StoredTerrain.h"
 #include "Pack/PackMap.h"
@@ -223,7 +224,12 @@ StoredChunk PackValleyTerrain() {
         FileIdToPath(file, name);
         land.textures.push_back(name);
         land.types.push_back(static_cast<u8>(ground));
-        land.ids.push_back(s_looks[ground].surface);
+        constexpr u32 BARE = 1 << GROUND_LAKE_BED | 1 << GROUND_CLIFF | 1 << GROUND_SAND | 1 << GROUND_PATH |
+                             1 << GROUND_GRAVEL | 1 << GROUND_PAVING;
+        u32 id = s_looks[ground].surface;
+        if (BARE >> ground & 1) id |= ZN_TILE_BARE;
+        if (ground == GROUND_FOREST) id |= ZN_TILE_RICH;
+        land.ids.push_back(static_cast<u8>(id));
     }
     return land.Write();
 }

@@ -1,5 +1,51 @@
+#include "Map/Zones/ZnInternal.h"
+#include "Pack/Map/StoredZones.h"
 #include "Pack/PackMap.h"
+#include "Pack/Props/Prop.h"
+
+// Meadows with flowers, stones and bushes, and woods on the slopes around them.
 
 StoredChunk PackValleyZones() {
-    return {};
+    PackCover();
+    const auto plant = [](EProp prop, f32 share, u32 flags = 0) {
+        return StoredPlant{
+            .file = PackFileName(FILE_PROPS + prop), .share = share, .flags = flags, .picture = {128, 128}};
+    };
+    constexpr u32 FLAT = ZN_PLACE_ON_FLAT, WOODS = ZN_PLACE_ON_RICH;
+    const std::vector<StoredGrowth> woods = {
+        {.size = 32,
+         .spacing = 70,
+         .density = 0.95f,
+         .variation = 0.25f,
+         .pattern = 1,
+         .plants = {plant(PROP_PINE, 3, WOODS), plant(PROP_BIRCH, 1, WOODS | FLAT)}},
+        {.size = 60, .spacing = 130, .density = 0.8f, .variation = 0.2f, .plants = {plant(PROP_OAK, 1, WOODS | FLAT)}},
+    };
+    const std::vector<StoredGrowth> meadows = {
+        {.size = 70, .spacing = 120, .density = 0.3f, .variation = 0.2f, .plants = {plant(PROP_OAK, 1, FLAT)}},
+        {.size = 28,
+         .spacing = 40,
+         .density = 0.14f,
+         .variation = 0.3f,
+         .pattern = 1,
+         .plants = {plant(PROP_BUSH, 4, FLAT), plant(PROP_BIRCH, 1, FLAT)}},
+        {.size = 14,
+         .spacing = 18,
+         .density = 0.06f,
+         .variation = 0.5f,
+         .plants = {plant(PROP_STONE, 1, ZN_PLACE_TILTED)}},
+        {.size = 8,
+         .density = 0.7f,
+         .pattern = 3,
+         .plants = {plant(PROP_DAISIES, 3, ZN_PLACE_LEANING), plant(PROP_POPPIES, 2, ZN_PLACE_LEANING)}},
+        {.size = 8,
+         .density = 3,
+         .pattern = 1,
+         .plants = {plant(PROP_GRASS, 5, ZN_PLACE_TILTED), plant(PROP_TALL_GRASS, 1, ZN_PLACE_TILTED)}},
+        {.size = 8, .density = 3, .plants = {plant(PROP_GRASS, 1, ZN_PLACE_TILTED)}},
+    };
+    const auto [left, bottom, right, top] = VALLEY_RECT;
+    const std::vector<Coord2f> everywhere = {{left, bottom}, {left, top}, {right, top}, {right, bottom}};
+    return StoreMapZones({woods, meadows}, {{.def = 1, .seed = 11, .corners = everywhere},
+                                            {.def = 2, .seed = 23, .corners = everywhere}});
 }

@@ -251,6 +251,7 @@ private:
 
     u32 Name(std::string_view name) {
         if (name == "oPos") return IsVersion3() ? Connect(REG_OUT, 0) : Register(REG_POSITION, 0);
+        if (name == "oFog") return Register(REG_POSITION, 1);
         const std::size_t digits = name.find_last_not_of("0123456789") + 1;
         const std::string_view letters = name.substr(0, digits);
         const bool isNumbered = digits < name.size();

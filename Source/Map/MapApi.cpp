@@ -13,6 +13,7 @@
 #include "Map/MapVis.h"
 #include "Map/Occluders.h"
 #include "Map/Terrain/TrnApi.h"
+#include "Map/Zones/ZnApi.h"
 #include "Sound/SndMain.h"
 
 namespace {
@@ -34,8 +35,11 @@ struct Prefs {
 // Everything is drawn as if one stood next to it.
 void SetFullDetail(bool on) {
     if (std::exchange(s_prefs.isInFullDetail, on) == on) return;
+    const u32 level = on ? 2 : 1;
     EnvSetHazeScale(on ? 1.55f : 1);
-    TrnSetRangeMultiplier(on ? 2 : 1);
+    ZnSetViewLevel(level);
+    PrSetViewLevel(level);
+    TrnSetRangeMultiplier(level);
     TrnSetLodScale(MapGet() ? MapGet()->terrain : nullptr, on ? 10 : 1);
     ModelForceHighDetail(on);
     ModelSuspendImpostors(on);
@@ -44,6 +48,8 @@ void SetFullDetail(bool on) {
 void SetCinematic(CMap& map, bool on) {
     map.isCinematic = on;
     TrnSetBudget(*map.terrain, on);
+    PrEnableFade(*map.props, !on);
+    ZnSetSuspended(*map.zones, !on);
     MapSoundEnable(*map.sound, !on, true);
 }
 

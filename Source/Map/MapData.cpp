@@ -8,6 +8,7 @@
 #include "Map/MapInternal.h"
 #include "Map/MapParams.h"
 #include "Map/MapPath.h"
+#include "Map/Zones/ZnApi.h"
 #include "Model/MdlApi.h"
 
 namespace {
@@ -124,6 +125,11 @@ bool LoadChunk(CMap& map, const ChunkEntry& entry, HRiff riff, const char16_t* f
     return false;
 }
 
+// Plants grow on the terrain.
+void TellZones(CMap& map, EMapChunk newLayer) {
+    if (newLayer == MAP_CHUNK_TERRAIN && map.zones && map.terrain) ZnSetTerrain(*map.zones, map.terrain);
+}
+
 CMap* NewMap() {
     auto* map = new CMap;
     map->overlays = MapOverlayListCreate();
@@ -175,6 +181,7 @@ CMap* MapDataCreateDefault(Size2f dims, CMsProgress& progress) {
     for (const ChunkEntry& entry : CHUNKS) {
         progress.Push(CHUNK_COST);
         if (entry.kind.create) entry.kind.create(*map, dims);
+        TellZones(*map, entry.id);
         progress.Pop();
     }
     return map;
@@ -191,6 +198,7 @@ CMap* MapDataLoad(const char16_t* fileName, std::span<const u8> data, CMsProgres
         const bool isOk = LoadChunk(*map, entry, riff, fileName, progress);
         progress.Pop();
         if (!isOk) break;
+        TellZones(*map, entry.id);
         ++loaded;
     }
     HandleClose(riff);
@@ -220,6 +228,7 @@ bool MapDataConvert(const char16_t* fileName, std::span<const u8> data, CMsProgr
         isOk = ConvertChunk(scratch, entry, source, dest, fileName, progress);
         progress.Pop();
         if (!isOk) break;
+        TellZones(scratch, entry.id);
     }
     if (isOk) RiffSerialize(dest, out);
 

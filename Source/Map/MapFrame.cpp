@@ -14,6 +14,7 @@
 #include "Map/MapVis.h"
 #include "Map/Occluders.h"
 #include "Map/Terrain/TrnApi.h"
+#include "Map/Zones/ZnApi.h"
 
 // The passes of a frame. They only collect models; the game view draws them.
 
@@ -29,7 +30,7 @@ enum EReflection : u32 {  // how much of the world the water shows
     REFLECT_MODELS = 2,
     REFLECT_ALL = 3,  // whatever the map wants
 };
-enum EWaterFlag : u32 { WATER_SHOWS_EXTRAS = 1, WATER_SHOWS_LAND = 4 };
+enum EWaterFlag : u32 { WATER_SHOWS_EXTRAS = 1, WATER_SHOWS_MODELS = 2, WATER_SHOWS_LAND = 4 };
 
 f32 Length(const Coord3f& v) {
     return std::sqrt(MathDot(v, v));
@@ -81,6 +82,8 @@ void MapUpdate(f32 seconds, const Coord3f& eye, const Coord3f& target, const Coo
     ShrSetLight(*map.shore, sun, light.sun, light.sunIntensity, light.ambient, light.ambientIntensity);
 
     TrnUpdateView(*map.terrain, eye, target, !map.isUpdated || !isGroundNew);
+    PrUpdateVisible(*map.props, eye, target, EnvGetViewDistance(*map.environment));
+    ZnUpdate(*map.zones, eye, target);
     UpdateListener(map, eye, target, *direction);
 
     if (const CMap::Camera camera = {eye, target, up}; camera != map.camera) {
@@ -91,7 +94,7 @@ void MapUpdate(f32 seconds, const Coord3f& eye, const Coord3f& target, const Coo
     if (MapGetPref(MAP_PREF_VIS_DEBUG)) MapVisDebugDraw();
 }
 
-void MapRenderReflection(f32, std::span<const HGrModel> extraModels) {
+void MapRenderReflection(f32 seconds, std::span<const HGrModel> extraModels) {
     CMap& map = *MapGet();
     if (!map.isWaterVisible || !EnvIsReflectionActive(*map.environment)) return;
     const u32 level = MapGetPref(MAP_PREF_REFLECTIONS);
@@ -107,7 +110,13 @@ void MapRenderReflection(f32, std::span<const HGrModel> extraModels) {
 
     ModelList& models = map.renderModels;
     ASSERT(!models.Count());
-    if (level >= REFLECT_MODELS && shown & WATER_SHOWS_EXTRAS) models.Append(extraModels);
+    if (level >= REFLECT_MODELS) {
+        if (shown & WATER_SHOWS_EXTRAS) models.Append(extraModels);
+        if (shown & WATER_SHOWS_MODELS) {
+            PrAnimate(*map.props, true, seconds, map.frame, &models, nullptr);
+            ZnGetRenderModels(*map.zones, 1, seconds, EnvGetSwaySpeed(*map.environment), map.frame, &models);
+        }
+    }
     if (level >= REFLECT_LAND && shown & WATER_SHOWS_LAND) TrnGetModels(*map.terrain, MAP_VIS_WATER, &models);
     SetOccluders(map);
     GrModelsSetFrustum(models.Span());
@@ -129,6 +138,8 @@ void MapRender(f32 seconds, ModelList* models, ModelList* modelsB, bool* clear, 
     CMap& map = *MapGet();
     const Coord3f &eye = map.camera.eye, &target = map.camera.target;
 
+    PrAnimate(*map.props, false, seconds, map.frame, models, modelsB);
+    ZnGetRenderModels(*map.zones, 0, seconds, EnvGetSwaySpeed(*map.environment), map.frame, models);
     if (map.areOverlaysShown) MapOverlayUpdateAll(*map.overlays, seconds, map, models);
     TrnGetModels(*map.terrain, MAP_VIS_BLOCKS, models);
     if (map.isWaterVisible) ShrGetModels(*map.shore, models);

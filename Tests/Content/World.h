@@ -5,6 +5,7 @@
 #include "Base/Io.h"
 #include "Base/Path.h"
 #include "Base/Prop.h"
+#include "Base/Time.h"
 #include "Text/ConstFile.h"
 #include "Text/Lang.h"
 #include "Text/TextApi.h"
@@ -20,6 +21,7 @@ protected:
         if (!m_archive) abort();
         FileSetDefaultArchive(m_archive);
         PropContextSet(m_context);
+        TimeSetContextClock(TimeSecondsToFileTime(800'000'000), 5000);
         TextCacheConfigure(nullptr, TEXT_STRINGS_PER_FILE);
         for (u32 i = 0; i < LangGetCount(); ++i)
             TextCacheSetLanguageFiles(LangGetByIndex(i), ConstTextGetFileIds(LangGetByIndex(i)));

@@ -1,5 +1,4 @@
 #pragma once
-#include "Base/Time.h"
 #include "Content/World.h"
 #include "Graphics/GrLight.h"
 #include "Graphics/GrModel.h"
@@ -66,10 +65,6 @@ protected:
         ModelSuspendMaterialWait(false);
     }
 
-    struct Clock {
-        Clock() { TimeSetContextClock(TimeSecondsToFileTime(0), 1); }
-    };
-    const Clock m_clock;
     const CPictureDevice m_device;
     const HGrLight m_sun;
     std::vector<HCompositePlayer> m_players;

@@ -1,6 +1,7 @@
 #pragma once
 #include "Base/Coord.h"
 #include "Pack/Art/Palette.h"
+#include "Text/ConstFile.h"
 
 // The place behind the login: a meadow above a lake, at the evening of a late summer day. Characters stand at the
 // middle and look north; the sun goes down over the water in the south-west. x runs east and y north, heights are in
@@ -27,6 +28,8 @@ inline Ink AddLight(const Ink& a, const Ink& b, f32 amount) {
 struct StoredModel;
 // Lets a model be heard as long as it is there: an ESoundLoop.
 void EveningAddSound(StoredModel* model, u32 loop, const Coord3f& at, f32 range);
+
+constexpr u32 FILE_FLAMES = FILE_PREGAME_TEXTURES + 22;  // 4 x 4 pictures of a tongue of fire
 
 // ---- The parts of the scene ----
 void PackEveningSky();

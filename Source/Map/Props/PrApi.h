@@ -24,7 +24,8 @@ constexpr u32 PROP_NONE = 0xFFFFFFFF;
 struct PrColorAdjust {
     f32 brightness = 0, contrast = 0, hue = 0, saturation = 0, value = 0;
 };
-using PrTextureCallback = void (*)(void* user, HModel model);
+// Changes a prop's own copy of a texture. `isSecond`: of the model's texture 2, else of texture 1.
+using PrTextureCallback = void (*)(HGrTexture texture, void* user, bool isSecond);
 u32 PrGetCount(const CProps& props);
 HModel PrGetModel(CProps& props, u32 index);                     // a new handle, or null while it has none
 const char16_t* PrGetModelName(const CProps& props, u32 index);  // null while it has no model
@@ -44,19 +45,29 @@ bool PrIntersectBounds(CProps& props, u32 index, const Coord3f& origin, const Co
 bool PrIntersectModels(CProps& props, u32 index, const Coord3f& origin, const Coord3f& direction, f32* distance);
 
 // ---- For the builders of paths and sight ----
-struct PrPolygonOwner {
-    u32 prop;
-    u32 layer;
+enum EPropFlag : u32 {
+    PROP_WITHOUT_COLLISION = 0x1,
+    PROP_ALWAYS_VISIBLE = 0x2,
+    PROP_PLANE_IS_ORDINARY = 0x4,  // a surface to walk on doesn't set the next but one
+    PROP_MTL_1000 = 0x8,
+    PROP_HAS_PLANE = 0x10,  // not stored
+    PROP_MIRRORS_CUBE = 0x20,
+    PROP_REFRACTS = 0x40,
+    PROP_WITHOUT_SIGHT = 0x80,  // one can look through it
 };
-struct PrCollisionPoint {  // of the outlines, one after the other
-    f32 x, y;
-    u32 flags;
-    u32 polygon;  // index of its owner
+enum EPrCollisionPoint : u32 {
+    PROP_POINT_SINGLE = 0x1,
+    PROP_POINT_LAST = 0x2,    // of its outline
+    PROP_POINT_PORTAL = 0x4,  // an edge that leads to another surface begins here
 };
-struct PrPortalPoint {
-    f32 x, y;
-    u32 map;
+struct PrCollisionPoint {  // of the outlines, one after the other; as stored
+    f32 x = 0, y = 0, z = 0;
+    u32 polygon = 0;  // 0: none
+    u32 flags = 0;
+    u16 portal = 0;         // 0 without a portal,
+    u16 linkedPolygon = 0;  // as is this
 };
+static_assert(sizeof(PrCollisionPoint) == 24);
 struct PrExportRecord {
     const char16_t* modelName;
     Coord3f position, forward, up;
@@ -65,7 +76,8 @@ struct PrExportRecord {
     u32 flags;
     u32 index;
 };
-std::span<const PrPolygonOwner> PrGetPolygonOwners(const CProps& props);
+std::span<const u16> PrGetPolygonOwners(const CProps& props);  // the prop of each polygon; that of 0 says nothing
+// Both append. The portals' points come in pairs.
 void PrGetCollision(const CProps& props, std::vector<PrCollisionPoint>* collisionPoints,
-                    std::vector<PrPortalPoint>* portalPoints);             // appends
+                    std::vector<Coord2f>* portalPoints);
 void PrExport(const CProps& props, std::vector<PrExportRecord>* records);  // appends

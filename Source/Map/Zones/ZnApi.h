@@ -22,7 +22,6 @@ bool ZnBloat(const Rect4f& mapRect, u32 flags, std::span<const u8> stripData, TA
 void ZnDestroy(CZones* zones);
 
 void ZnSetTerrain(CZones& zones, CTerrain* terrain);
-void ZnSetEnvironment(CZones& zones, CEnvironment* environment);
 void ZnSetSuspended(CZones& zones, bool active);  // false: nothing hides the view, so what had faded comes back
 void ZnSetViewLevel(u32 level);                   // of all zones: 1, or 2 to see farther
 

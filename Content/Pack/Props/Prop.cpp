@@ -1,0 +1,210 @@
+#include "Pack/Props/Prop.h"
+
+#include "Base/Math.h"
+
+namespace {
+
+constexpr f32 TEXTURE_SIZE = 128;  // in units of the world
+
+Coord3f ToModel(const Coord3f& v) {
+    return {v.x, v.y, -v.z};
+}
+Coord3f At(const PropPlace& place, const Coord3f& v) {
+    return place.middle + place.right * v.x + place.front * v.y + place.up * v.z;
+}
+
+bool HitsBox(const Coord3f& origin, const Coord3f& direction, const PropPlace& place, const Coord3f& half, f32 reach) {
+    const Coord3f way = origin - place.middle;
+    f32 enter = 0, leave = reach;
+    const auto clip = [&](const Coord3f& axis, f32 size) {
+        const f32 from = MathDot(way, axis), along = MathDot(direction, axis);
+        if (std::fabs(along) < 1e-5f) return std::fabs(from) < size;
+        const f32 a = (-size - from) / along, b = (size - from) / along;
+        enter = std::max(enter, std::min(a, b));
+        leave = std::min(leave, std::max(a, b));
+        return enter < leave;
+    };
+    return clip(place.right, half.x) && clip(place.front, half.y) && clip(place.up, half.z);
+}
+
+}  // namespace
+
+PropPlace PropTurned(const Coord3f& middle, f32 turn, f32 lean) {
+    PropPlace place = {
+        .middle = middle, .right = {std::cos(turn), std::sin(turn), 0}, .front = {-std::sin(turn), std::cos(turn), 0}};
+    place.up = place.front * std::sin(lean) + Coord3f{0, 0, std::cos(lean)};
+    place.front = MathCross(place.up, place.right);
+    return place;
+}
+
+CProp::CProp() {
+    std::ranges::fill(m_meshes, u32{PROP_MATERIALS});
+}
+
+StoredMesh& CProp::Mesh(EPropMaterial material) {
+    u32& index = m_meshes[material];
+    if (index != PROP_MATERIALS) return model.meshes[index];
+    index = static_cast<u32>(model.meshes.size());
+    const u32 texture = static_cast<u32>(model.texturePaths.size());
+    model.texturePaths.push_back(PackFileName(u32{FILE_MODEL_TEXTURES} + material));
+    model.texturePaths.push_back(PackFileName(u32{FILE_MODEL_TEXTURES} + PROP_SHADE));
+    const bool isTwigs = material == PROP_LEAVES;
+    StoredMaterial look;
+    if (isTwigs) look.flags = MATERIAL_TWO_SIDED;
+    look.layers = {{.texture = texture,
+                    .texFlags = material == PROP_GLOW ? u16{LAYER_SMOOTH_MIPS} : LAYER_IN_LIGHT,
+                    .texOp = isTwigs ? u8{LAYER_OP_ALPHA_TEST} : u8{LAYER_OP_LOAD}}};
+    if (material != PROP_GLOW)
+        look.layers.push_back({.texture = texture + 1,
+                               .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP,
+                               .texArray = 1,
+                               .texOp = LAYER_OP_MODULATE});
+    model.materials.push_back(look);
+    StoredMesh& mesh = model.meshes.emplace_back();
+    mesh.material = index;
+    mesh.isReduced = !isTwigs;
+    mesh.texCoords.resize(2);
+    return mesh;
+}
+
+void CProp::Box(EPropMaterial material, const PropPlace& place, const Coord3f& size, f32 wear) {
+    constexpr f32 CELL = 56;  // corners in between, for the shade
+    const Coord3f half = size * 0.5f;
+    const f32 bevel = std::min({wear, half.x * 0.9f, half.y * 0.9f, half.z * 0.9f});
+    const auto getSteps = [bevel](f32 halfSize) {
+        std::vector<f32> steps{-halfSize};
+        const f32 inner = halfSize - bevel;
+        const u32 cells = MathCeilToUnsigned(2 * inner / CELL);
+        for (u32 i = 0; i <= cells; ++i)
+            steps.push_back(std::lerp(-inner, inner, static_cast<f32>(i) / static_cast<f32>(cells)));
+        steps.push_back(halfSize);
+        return steps;
+    };
+    StoredMesh& mesh = Mesh(material);
+    const Coord2f anywhere{random.Float(), random.Float()};  // no two boards are alike
+    for (u32 face = 0; face < 6; ++face) {
+        const u32 axis = face / 2;
+        const f32 side = face & 1 ? 1 : -1;
+        const f32 halves[] = {half.x, half.y, half.z};
+        const std::vector<f32> columns = getSteps(halves[(axis + 1) % 3]), rows = getSteps(halves[(axis + 2) % 3]);
+        const u32 first = static_cast<u32>(mesh.positions.size()), width = static_cast<u32>(columns.size());
+        for (u32 row = 0; row < rows.size(); ++row)
+            for (u32 column = 0; column < width; ++column) {
+                f32 at[3];
+                at[axis] = side * halves[axis];
+                at[(axis + 1) % 3] = columns[column];
+                at[(axis + 2) % 3] = rows[row];
+                const Coord3f corner{at[0], at[1], at[2]};
+                const Coord3f inner{std::clamp(at[0], bevel - half.x, half.x - bevel),
+                                    std::clamp(at[1], bevel - half.y, half.y - bevel),
+                                    std::clamp(at[2], bevel - half.z, half.z - bevel)};
+                const Coord3f out = MathNormalize(corner - inner);
+                const Coord3f normal = place.right * out.x + place.front * out.y + place.up * out.z;
+                mesh.positions.push_back(ToModel(At(place, inner + out * bevel)));
+                mesh.normals.push_back(ToModel(normal));
+                // The picture's upper edge is up, or along the longest side of what lies.
+                Coord2f uv = axis == 0   ? Coord2f{at[1], -at[2]}
+                             : axis == 1 ? Coord2f{at[0], -at[2]}
+                                         : Coord2f{at[0], at[1]};
+                if (axis == 2 ? half.x > half.y : (axis == 0 ? half.y : half.x) > 3 * half.z) uv = {uv.y, uv.x};
+                mesh.texCoords[0].push_back({uv.x / TEXTURE_SIZE + anywhere.x, uv.y / TEXTURE_SIZE + anywhere.y});
+                mesh.texCoords[1].push_back({});
+                if (row + 1 == rows.size() || column + 1 == width) continue;
+                const u32 here = first + row * width + column, above = here + width;
+                const u32 quad[2][6] = {{here, here + 1, above, above, here + 1, above + 1},
+                                        {here, above, here + 1, here + 1, above, above + 1}};
+                for (const u32 index : quad[side > 0])  // mirrored, as up is -z
+                    mesh.indices.push_back(static_cast<u16>(index));
+            }
+    }
+    m_occluders.push_back({place, half});
+}
+
+void CProp::Beam(EPropMaterial material, const Coord3f& from, const Coord3f& to, f32 width, f32 thickness) {
+    const Coord3f way = to - from;
+    const f32 length = std::sqrt(MathDot(way, way));
+    PropPlace place = {.middle = (from + to) * 0.5f, .up = way * (1 / length)};
+    const Coord3f aside = std::fabs(place.up.z) > 0.95f ? Coord3f{0, 1, 0} : Coord3f{0, 0, 1};
+    place.right = MathNormalize(MathCross(aside, place.up));
+    place.front = MathCross(place.up, place.right);
+    Box(material, place, {width, thickness, length}, std::min(width, thickness) * 0.18f);
+}
+
+void CProp::Tube(EPropMaterial material, std::vector<ShapeRing> rings, u32 sides) {
+    for (ShapeRing& ring : rings)
+        ring.middle = ToModel(ring.middle);
+    const f32 around = std::max(1.0f, MathRound(2 * MATH_PI * rings[0].radius / TEXTURE_SIZE));
+    ShapeTube(&Mesh(material), rings, sides, around);
+}
+
+void CProp::Rock(const Coord3f& middle, const Coord3f& size, u32 seed, u32 steps) {
+    ShapeRock(&Mesh(PROP_ROCK), ToModel(middle), size, seed, steps);
+}
+
+void CProp::Crown(const Coord3f& middle, f32 radius, f32 flatness, u32 count, f32 twigSize, u32 twig,
+                  const Coord3f& heart) {
+    StoredMesh& mesh = Mesh(PROP_LEAVES);
+    for (u32 i = 0; i < count; ++i) {
+        const f32 turn = Within(0, 2 * MATH_PI), up = Within(-0.75f, 1), flat = std::sqrt(1 - up * up);
+        const Coord3f out{std::cos(turn) * flat, std::sin(turn) * flat, up};
+        const f32 depth = Within(0.5f, 1), size = twigSize * Within(0.8f, 1.2f), lean = Within(0, 2 * MATH_PI);
+        const Coord3f at = middle + Coord3f{out.x, out.y, out.z * flatness} * (radius * depth);
+        const Coord3f right = MathNormalize(Coord3f{std::cos(lean), std::sin(lean), Within(-0.5f, 0.5f)});
+        const Coord3f facing = out + Coord3f{Within(-0.8f, 0.8f), Within(-0.8f, 0.8f), Within(-0.5f, 0.5f)};
+        const Coord3f down = MathNormalize(MathCross(right, MathNormalize(facing)));
+        const f32 cell = static_cast<f32>(twig) / 4;
+        ShapeCard(&mesh, ToModel(at - (right + down) * (size / 2)), ToModel(right * size), ToModel(down * size),
+                  {{cell + 0.004f, 0.01f}, {cell + 0.246f, 0.99f}});
+        // Leaves take the light of the crown that they make up; inside of it and below it is dark.
+        const Coord3f fromHeart = MathNormalize(MathNormalize(at - heart) + Coord3f{0, 0, 0.25f});
+        const f32 light = std::clamp(0.2f + 0.65f * depth * depth + 0.28f * up + Within(-0.1f, 0.1f), 0.0f, 1.0f);
+        std::fill(mesh.normals.end() - 4, mesh.normals.end(), ToModel(fromHeart));
+        std::fill(mesh.texCoords[1].end() - 4, mesh.texCoords[1].end(), Coord2f{light, 0.5f});
+    }
+}
+
+void CProp::Block(Coord2f from, Coord2f to, f32 height, f32 turn) {
+    const Coord2f right{std::cos(turn), std::sin(turn)}, front{-right.y, right.x};
+    const Coord2f corners[] = {{from.x, from.y}, {to.x, from.y}, {to.x, to.y}, {from.x, to.y}};
+    for (u32 i = 0; i < 4; ++i) {
+        const Coord2f at = right * corners[i].x + front * corners[i].y;
+        model.pathPoints.push_back({0, i == 3 ? u8{MODEL_FLAG_COLLISION_END} : u8{0}, 0, 0, {at.x, at.y, 0}});
+    }
+    model.solids.push_back({.planes = {{right.x, right.y, 0, -to.x},
+                                       {-right.x, -right.y, 0, from.x},
+                                       {front.x, front.y, 0, -to.y},
+                                       {-front.x, -front.y, 0, from.y},
+                                       {0, 0, -1, -height},
+                                       {0, 0, 1, -20}}});
+}
+
+// Which part of the sky, and of the light that comes back from the ground, reaches a place.
+f32 CProp::GetLight(const Coord3f& at, const Coord3f& normal) const {
+    constexpr u32 RAYS = 40;
+    constexpr f32 REACH = 260, GROUND = 0.8f;
+    f32 light = 0;
+    for (u32 i = 0; i < RAYS; ++i) {
+        const f32 z = 1 - 2 * (static_cast<f32>(i) + 0.5f) / RAYS, turn = static_cast<f32>(i) * 2.3999632f;
+        const f32 flat = std::sqrt(1 - z * z);
+        // A ball of directions on the normal's tip is dense where light counts most.
+        const Coord3f direction =
+            MathNormalize(normal * 1.001f + Coord3f{std::cos(turn) * flat, std::sin(turn) * flat, z});
+        const Coord3f start = at + normal * 1.5f;
+        const bool isHidden = std::ranges::any_of(
+            m_occluders, [&](const Occluder& box) { return HitsBox(start, direction, box.place, box.half, REACH); });
+        if (!isHidden) light += direction.z < 0 ? GROUND * std::clamp(at.z / 40, 0.25f, 1.0f) : 1;
+    }
+    return light / RAYS;
+}
+
+void CProp::Store(u32 file, f32 radius, f32 height) {
+    for (StoredMesh& mesh : model.meshes) {
+        if (m_meshes[PROP_LEAVES] == mesh.material) continue;
+        for (std::size_t i = 0; i < mesh.positions.size(); ++i)
+            mesh.texCoords[1][i] = {
+                std::clamp(GetLight(ToModel(mesh.positions[i]), ToModel(mesh.normals[i])), 0.0f, 1.0f), 0.5f};
+    }
+    model.extents.push_back({0, radius, height, 0});
+    model.extents.push_back({1, model.pathPoints.empty() ? 0 : radius, height, 0});
+    PackStore(file, model.Write());
+}

@@ -1,0 +1,99 @@
+#pragma once
+#include "Base/Time.h"
+#include "Pack/Art/Canvas.h"
+#include "Pack/Shapes.h"
+#include "Text/ConstFile.h"
+
+// The things of the valley. Each is built of beams, boards and stones with worn edges, in a few materials that all
+// things share; Store computes how much of the sky each corner sees, and darkens it by that. x runs to the right, y to
+// the front, and heights are above the ground.
+//
+//   CProp chest;
+//   chest.Box(PROP_WOOD, {.middle = {0, 0, 14}}, {40, 24, 28});
+//   chest.Store(FILE_PROPS + PROP_CHEST);
+
+enum EPropMaterial : u32 {
+    PROP_ROCK,
+    PROP_WOOD,
+    PROP_MASONRY,
+    PROP_PLASTER,
+    PROP_SHINGLES,
+    PROP_BARK,
+    PROP_LEAVES,  // four twigs side by side, the last one a pine's
+    PROP_CLOTH,
+    PROP_IRON,
+    PROP_GLOW,  // shines by itself
+    PROP_SHADE,
+    PROP_MATERIALS,
+};
+
+enum EProp : u32 {  // files, counted from FILE_PROPS
+    PROP_OAK,
+    PROP_BIRCH,
+    PROP_PINE,
+    PROP_BUSH,
+    PROP_BOULDER,
+    PROP_STONE,
+    PROP_HOUSE,
+    PROP_MILL,
+    PROP_TOWER,
+    PROP_BRIDGE,
+    PROP_LANDING,
+    PROP_BOAT,
+    PROP_FENCE,
+    PROP_SIGNPOST,
+    PROP_LAMP,
+    PROP_FIRE,
+    PROP_WELL,
+    PROP_CHEST,
+    PROP_STALL,
+    PROP_GRASS,
+    PROP_TALL_GRASS,
+    PROP_DAISIES,
+    PROP_POPPIES,
+    PROPS,
+};
+constexpr u32 FILE_PROPS = FILE_MODELS + 10;
+
+struct PropPlace {  // a frame of unit vectors; heights as everywhere in this header
+    Coord3f middle;
+    Coord3f right{1, 0, 0}, front{0, 1, 0}, up{0, 0, 1};
+};
+PropPlace PropTurned(const Coord3f& middle, f32 turn, f32 lean = 0);  // to the left, seen from above; then forwards
+
+class CProp {
+public:
+    CProp();
+
+    void Box(EPropMaterial material, const PropPlace& place, const Coord3f& size, f32 wear = 1.2f);
+    void Beam(EPropMaterial material, const Coord3f& from, const Coord3f& to, f32 width, f32 thickness);
+    void Tube(EPropMaterial material, std::vector<ShapeRing> rings, u32 sides);
+    void Rock(const Coord3f& middle, const Coord3f& size, u32 seed, u32 steps = 5);
+    // A ball of twigs around `middle`, lit as a whole. `twig`: which of the four.
+    void Crown(const Coord3f& middle, f32 radius, f32 flatness, u32 count, f32 twigSize, u32 twig,
+               const Coord3f& heart);
+
+    void Block(Coord2f from, Coord2f to, f32 height, f32 turn = 0);  // nobody walks or looks through here
+    void Store(u32 file, f32 radius, f32 height);
+
+    StoredModel model;
+    CRandom random{1};
+    f32 Within(f32 from, f32 to) { return std::lerp(from, to, random.Float()); }
+
+private:
+    struct Occluder {
+        PropPlace place;
+        Coord3f half;
+    };
+    StoredMesh& Mesh(EPropMaterial material);
+    f32 GetLight(const Coord3f& at, const Coord3f& normal) const;
+
+    u32 m_meshes[PROP_MATERIALS];  // PROP_MATERIALS: none yet
+    std::vector<Occluder> m_occluders;
+};
+
+void PackPropTextures();
+void PackPlants();
+void PackCover();
+void PackBuildings();
+void PackPropThings();
