@@ -4,6 +4,7 @@
 #include "Base/Math.h"
 #include "Map/MapApi.h"
 #include "Map/MapInternal.h"
+#include "Map/Sight/StApi.h"
 #include "Map/Terrain/TrnApi.h"
 
 namespace {
@@ -65,11 +66,13 @@ bool MapQueryTerrainIntersect(const Coord3f& start, const Coord3f& direction, f3
     return TrnQueryIntersect(*MapGet()->terrain, start, direction, distance);
 }
 
-bool MapQueryLineOfSight(const Coord3f& from, const Coord3f& to, u32 flags, f32* fraction, f32) {
+bool MapQueryLineOfSight(const Coord3f& from, const Coord3f& to, u32 flags, f32* fraction, f32 radius) {
     if (from == to) return false;
+    CMap& map = *MapGet();
+    const bool isBlocked = StQueryLine(*map.sight, from, to, flags, fraction, radius);
     f32 terrainFraction;
-    if (!(flags & MAP_SIGHT_TERRAIN) || !TrnQuerySegment(*MapGet()->terrain, from, to, &terrainFraction)) return false;
-    *fraction = terrainFraction;
+    if (!(flags & MAP_SIGHT_TERRAIN) || !TrnQuerySegment(*map.terrain, from, to, &terrainFraction)) return isBlocked;
+    if (!isBlocked || terrainFraction < *fraction) *fraction = terrainFraction;
     return true;
 }
 

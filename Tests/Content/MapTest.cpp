@@ -1,55 +1,7 @@
-#include "Base/Math.h"
-#include "Graphics/GrDevice.h"
-#include "Graphics/GrTransform.h"
-#include "Graphics/Picture.h"
-#include "Map/MapApi.h"
-#include "Model/MdlApi.h"
-#include "Pack/Valley.h"
-#include "World.h"
-
-// The valley's map as the client finds it in the archive.
-class ValleyMap : public World {
-protected:
-    static constexpr Coord2u DIMS = {480, 270};
-
-    ValleyMap() : m_device(DIMS, "Content") {
-        MapOpenOrCreate(ConstFileName(FILE_MAP));
-        // A map that can't be loaded becomes an empty one.
-        EXPECT_EQ(MapGetRect(), (Rect4f{0, 0, VALLEY_SIZE, VALLEY_SIZE}));
-    }
-    ~ValleyMap() override {
-        MapDestroy();
-        ModelShutdown();
-    }
-
-    // As the game view does it, until the land is there in all its detail.
-    void Draw(const Coord3f& eye, const Coord3f& target) {
-        constexpr Coord3f UP = {0, 0, -1};
-        constexpr f32 SECONDS = 0.05f;
-        constexpr u32 FRAMES = 40;
-        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-        GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.9f, 48000, f32(DIMS.x) / DIMS.y, GR_PERSPECTIVE_HEIGHT);
-        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-        GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, UP);
-        ModelList models;
-        for (u32 frame = 0; frame < FRAMES; ++frame) {
-            if (frame) GrDeviceEndFrame({});
-            Coord3f direction;
-            MapUpdate(SECONDS, eye, target, UP, &direction);
-            ModelUpdate(SECONDS);
-            ModelSetView(eye, direction);
-            MapRenderReflection(SECONDS, {});
-            bool isCleared;
-            GrColor color = 0xFF000000;
-            models.Truncate(0);
-            MapRender(SECONDS, &models, nullptr, &isCleared, &color);
-            GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, color);
-            GrDeviceRender({}, models.Span(), 0);
-        }
-    }
-
-    const CPictureDevice m_device;
-};
+#include "Map/MapInternal.h"
+#include "Map/Sight/StInternal.h"
+#include "Pack/Props/Prop.h"
+#include "ValleyMap.h"
 
 TEST_F(ValleyMap, HasTheLandOfTheValley) {
     for (const Coord2f at : {VALLEY_LANDING, VALLEY_HOUSES, VALLEY_BRIDGE, VALLEY_RUIN, Coord2f{8500, 3700}}) {
@@ -76,4 +28,59 @@ TEST_F(ValleyMap, LooksInvitingFromTheLake) {
     MapGetMissionCamera(&eye, &direction);
     Draw(eye, eye + MathNormalize(direction) * 1000);
     EXPECT_TRUE(m_device.LooksLike("Valley"));
+}
+
+TEST_F(ValleyMap, HasAVillage) {
+    const Coord3f eye = {7000, 4850, -ValleyHeight({7000, 4850}) - 260};
+    const Coord3f house = {VALLEY_HOUSES.x + 60, VALLEY_HOUSES.y - 370, -ValleyHeight(VALLEY_HOUSES) - 60};
+    Draw(eye, {VALLEY_HOUSES.x, VALLEY_HOUSES.y, house.z});
+    EXPECT_TRUE(m_device.LooksLike("Village"));
+
+    const Coord3f way = house - eye;
+    const f32 length = std::sqrt(MathDot(way, way));
+    f32 distance = 25000;
+    u32 index;
+    ASSERT_TRUE(MapPropFindAt(eye, way * (1 / length), &distance, &index));
+    EXPECT_EQ(std::u16string(MapPropGetModelName(index)), PackFileName(FILE_PROPS + PROP_HOUSE));
+    EXPECT_LT(distance, length);
+    EXPECT_GT(distance, length - 200);
+    distance = length - 200;
+    EXPECT_FALSE(MapPropFindAt(eye, way * (1 / length), &distance, &index));
+}
+
+// What the tree of solids finds is what a search of all of them finds.
+TEST_F(ValleyMap, IsSeenAsFarAsSolidsAllow) {
+    CSight& sight = *MapGet()->sight;
+    ASSERT_GT(sight.placements.Count(), 100u);
+    const auto toModel = [](const StPlacement& placement, const Coord3f& p) {
+        const auto row = [&](const Coord4f& r) { return r.x * p.x + r.y * p.y + r.z * p.z + r.w; };
+        return Coord3f{row(placement.rows[0]), row(placement.rows[1]), row(placement.rows[2])};
+    };
+    CRandom random(5);
+    const auto pick = [&](f32 around, f32 reach) { return around + (2 * random.Float() - 1) * reach; };
+    u32 blocked = 0;
+    for (u32 i = 0; i < 400; ++i) {
+        const f32 reach = i % 2 ? 700 : 4000;
+        Coord3f ends[2];
+        for (Coord3f& end : ends) {
+            end = {pick(VALLEY_HOUSES.x, reach), pick(VALLEY_HOUSES.y, reach), 0};
+            end.z = -ValleyHeight({end.x, end.y}) - 40;
+        }
+        const f32 radius = i % 3 ? 0 : 8;
+        f32 expected = 1, fraction;
+        for (const StPlacement& placement : sight.placements) {
+            const u32* const model = sight.models.Data() + placement.model / 4;
+            for (const u32 offset : std::span(model + 1, *model)) {
+                const u32* const solid = sight.models.Data() + offset / 4;
+                const std::span planes(reinterpret_cast<const Coord4f*>(solid + 2), solid[1]);
+                expected = std::min(
+                    expected, StHitSolid(toModel(placement, ends[0]), toModel(placement, ends[1]), planes, radius));
+            }
+        }
+        EXPECT_EQ(MapQueryLineOfSight(ends[0], ends[1], 0, &fraction, radius), expected < 1) << i;
+        EXPECT_EQ(fraction, expected) << i;
+        blocked += expected < 1;
+    }
+    EXPECT_GT(blocked, 50u);
+    EXPECT_LT(blocked, 350u);
 }
