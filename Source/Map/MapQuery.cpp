@@ -4,6 +4,8 @@
 #include "Base/Math.h"
 #include "Map/MapApi.h"
 #include "Map/MapInternal.h"
+#include "Map/Path/PathApi.h"
+#include "Map/Props/PrApi.h"
 #include "Map/Sight/StApi.h"
 #include "Map/Terrain/TrnApi.h"
 
@@ -22,6 +24,16 @@ Coord2f ClampToRect(const Rect4f& rect, Coord2f point) {
             std::min(std::max(point.y, rect.bottom + marginY), rect.top - marginY)};
 }
 
+struct PropSurface {
+    u32 prop = PROP_NONE, layer = 0;
+};
+PropSurface GetSurface(const CMap& map, u32 plane) {
+    PropSurface surface;
+    PathGetProp(*map.path, plane, &surface.prop, &surface.layer);
+    if (surface.prop >= PrGetCount(*map.props)) surface.prop = PROP_NONE;
+    return surface;
+}
+
 }  // namespace
 
 // ---- Questions about places ----
@@ -37,7 +49,15 @@ bool MapQueryAltitude(const MapPoint& point, f32 zHint, f32* altitude, Coord3f* 
     }
     const bool isFound = TrnQueryAltitude(*map.terrain, {at.x, at.y, zHint}, altitude, normal);
     if (!isFound) *altitude = 0;
-    return isFound;
+    if (!point.plane) return isFound;
+    if (normal) *normal = UP;
+    const PropSurface surface = GetSurface(map, point.plane);
+    f32 onProp;
+    if (surface.prop == PROP_NONE ||
+        !PrQueryAltitude(*map.props, surface.prop, surface.layer, {at.x, at.y, *altitude}, zHint, &onProp))
+        return false;
+    *altitude = std::min(*altitude, onProp);
+    return true;
 }
 
 f32 MapGetAltitude(const MapPoint& point, f32 zHint) {
@@ -56,8 +76,13 @@ f32 MapQueryTerrainAltitude(Coord2f point, f32 zHint) {
 bool MapQueryIntersect(const Coord3f& start, const Coord3f& direction, Coord3f* point, u32* plane) {
     CMap& map = *MapGet();
     f32 distance = PICK_DISTANCE;
-    *plane = 0;
-    const bool isHit = TrnQueryIntersect(*map.terrain, start, direction, &distance);
+    u32 prop, layer;  // which counts from 1 here
+    bool isHit = PrIntersectRay(*map.props, start, direction, &distance, &prop, &layer);
+    *plane = isHit ? PathFindPropMap(*map.path, prop, layer - 1) : 0;
+    if (TrnQueryIntersect(*map.terrain, start, direction, &distance)) {
+        *plane = 0;
+        isHit = true;
+    }
     *point = isHit ? start + direction * distance : Coord3f{};
     return isHit;
 }
@@ -78,6 +103,15 @@ bool MapQueryLineOfSight(const Coord3f& from, const Coord3f& to, u32 flags, f32*
 
 u32 MapGetSurface(const MapPoint& point) {
     CMap& map = *MapGet();
+    if (point.plane) {
+        const PropSurface prop = GetSurface(map, point.plane);
+        const HModel model = prop.prop == PROP_NONE ? HModel() : PrGetModel(*map.props, prop.prop);
+        if (!model) return 0;
+        const u32 flags = ModelGetClassFlags(model);
+        HandleClose(model);
+        // What it sounds like, as the ids of the ground say it.
+        return flags & 0x100 ? 28 : flags & 0x10 ? 40 : flags & 0x80 ? 12 : 0;
+    }
     Coord2u vertex;
     if (!TrnQueryVertex(*map.terrain, At(point), &vertex)) return 0;
     const u32 surface = TrnMapGetTileId(*map.terrain, vertex.x, vertex.y) & 0x3C;

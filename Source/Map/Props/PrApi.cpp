@@ -151,13 +151,14 @@ void PrSetColorAdjust(CProps& props, u32 index, const PrColorAdjust& adjust) {
 void PrSetTextureCallback(CProps& props, u32 index, void* user, PrTextureCallback callback) {
     Prop& prop = GetProp(props, index);
     prop.textureCallback = 0;
-    if (!user) return;
-    std::vector<CProps::TextureCallback>& known = props.textureCallbacks;
-    const auto found = std::find_if(known.begin() + 1, known.end(),
-                                    [=](const CProps::TextureCallback& other) { return other.user == user; });
-    prop.textureCallback = static_cast<u32>(found - known.begin());
-    if (found == known.end()) known.push_back({user, callback});
-    if (prop.model) PrApplyTextureCallback(props, prop);
+    if (user) {
+        std::vector<CProps::TextureCallback>& known = props.textureCallbacks;
+        const auto found = std::find_if(known.begin() + 1, known.end(),
+                                        [=](const CProps::TextureCallback& other) { return other.user == user; });
+        prop.textureCallback = static_cast<u32>(found - known.begin());
+        if (found == known.end()) known.push_back({user, callback});
+    }
+    if (prop.model) PrApplyTextureCallback(props, prop);  // without one the texture is as the file has it
 }
 
 void PrCycleVisMode(CProps& props) {
