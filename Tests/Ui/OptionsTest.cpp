@@ -9,6 +9,7 @@
 #include "Map/MapApi.h"
 #include "Sound/SndMain.h"
 #include "Text/ConstKey.h"
+#include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPlace.h"
 #include "Ui/Core/UiLanguage.h"
@@ -137,6 +138,9 @@ TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
               Select(PAGE_GENERAL);
           },
           [] {
+              const FrameId behindId =
+                  FrameCreate(s_stageId, CTL_BTN_STYLE_KEY_9, 60, UiCtlBtnProc, TextEncodeId(1345));
+              FrameSetLayer(behindId, -1);
               const FrameId usedLastId = Child(PAGE_GENERAL, DONT_WALK);
               FrameSetFocus(usedLastId);
               EXPECT_TRUE(FrameHasFocus(usedLastId));

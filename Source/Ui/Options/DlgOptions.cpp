@@ -1,5 +1,6 @@
 #include "Ui/Options/DlgOptions.h"
 
+#include "Base/Key.h"
 #include "Base/Prop.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"
@@ -68,6 +69,8 @@ void TellPage(i32 page) {
 
 void Create(FrameId frameId, u32 styles) {
     FrameSetGamepadFlags(frameId, 0, FRAME_GAMEPAD_NAVIGABLE);
+    // Before buttons of the screen behind them: Escape closes the options and doesn't log out.
+    if (!PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS)) FrameRegisterKey(frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
     const char16_t* const version =
         TextEncodeIdArgs(TEXT_VERSION, {{TEXT_NUM1, ProductGetBuild()}, {TEXT_STR1, ProductGetName()}});
     const FrameId versionId = FrameCreate(frameId, CTLTEXT_STYLE_SINGLE_LINE, CHILD_VERSION, CtlTextProc, version);

@@ -20,6 +20,10 @@ constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
 // The control that was used last has the keys. Escape closes the options from there, too.
 u32 OptControlProc(const FrameHdr* hdr, const void* msg, void* out) {
     const FrameId frameId = hdr->frameId;
+    if (hdr->msgId == FRAME_MSG_FOCUS) {  // also before buttons of the screen behind the options
+        const auto set = FrameParam(msg).Value() ? FrameRegisterKey : FrameUnregisterKey;
+        set(frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
+    }
     if (hdr->msgId != FRAME_MSG_KEY_DOWN || static_cast<const FrameMsgKey*>(msg)->key != KEY_ESCAPE ||
         (FrameHasClass(frameId, CtlDropListProc) && CtlDropListIsOpen(frameId)) ||
         PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS))
