@@ -157,3 +157,19 @@ TEST(PathObstacles, AreMetByWhatMoves) {
         EXPECT_EQ(radius, each.t == NONE ? 0 : 50);
     }
 }
+
+TEST(PathData, CoversTiles) {
+    PathWorld world;
+    world.surfaces = {{{96, 96, 960, 960}, {PathHole::Box(288, 288, 672, 672)}, {}}};
+    const PathPtr path(world.Load());
+    ASSERT_TRUE(path);
+    std::vector<u8> tiles(11 * 11, 1);
+    PathRasterizeTileMap(*path, {0, 1056}, {11, 11}, tiles);
+    const auto isBlocked = [&](u32 column, u32 row) { return tiles[row * 11 + column]; };
+    EXPECT_TRUE(isBlocked(5, 0));  // above
+    EXPECT_FALSE(isBlocked(5, 1));
+    EXPECT_TRUE(isBlocked(5, 5));  // in the hole
+    EXPECT_FALSE(isBlocked(1, 5));
+    EXPECT_TRUE(isBlocked(0, 5));
+    EXPECT_TRUE(isBlocked(5, 10));  // below
+}

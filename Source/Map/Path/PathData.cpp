@@ -379,6 +379,7 @@ CPath* PathLoad(const MapGuid& guid, std::span<const u8> bloatData, CMsProgress&
 
 void PathDestroy(CPath* path) {
     ASSERT(path);
+    if (path->debugModel) HandleClose(path->debugModel);
     delete path;
 }
 

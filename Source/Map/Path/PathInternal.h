@@ -119,6 +119,7 @@ struct Crossing {  // a portal that the route goes through
 struct CPath {
     PathStaticData staticData;
     std::vector<bool> isMapDisabled;
+    HGrModel debugModel;
 
     // What questions need while they are answered. It is kept, so that they allocate nothing.
     mutable TArray<u32> queryStack;
@@ -155,6 +156,9 @@ const PathTrapezoid* PathFindBufferTrapezoid(const CPath& path, const MapPoint& 
 // ---- Routes ----
 // From the start's trapezoid along the nodes that the search has linked up to the target's.
 u32 PathFunnel(CPath& path, const PathPoint& start, const PathPoint& target, std::span<PathPoint> points);
+
+// Clears the tiles that the ground covers; the origin is the upper left corner.
+void PathRasterizeTileMap(const CPath& path, Coord2f origin, Coord2u tileDims, std::span<u8> tileMap);
 
 // ---- Messages ----
 u32 PathGetMapNumber();  // of the loaded map

@@ -1,5 +1,6 @@
 #include "Map/MapInternal.h"
 #include "Map/Path/PathApi.h"
+#include "Map/Path/PeApi.h"
 
 const MapChunkKind g_mapPathChunk = {
     .name = "Path",
@@ -15,4 +16,18 @@ const MapChunkKind g_mapPathChunk = {
             return map.path != nullptr;
         },
 };
-const MapChunkKind g_mapPathEngineChunk = {"PathEngine"};
+
+const MapChunkKind g_mapPathEngineChunk = {
+    .name = "PathEngine",
+    .create = [](CMap& map, Size2f) { map.pathEngine = PeCreate(); },
+    .destroy =
+        [](CMap& map) {
+            PeDestroy(map.pathEngine);
+            map.pathEngine = nullptr;
+        },
+    .load =
+        [](CMap& map, const MapChunkSource& source) {
+            map.pathEngine = PeCreateWithMesh(source.data);
+            return map.pathEngine != nullptr;
+        },
+};
