@@ -1,10 +1,14 @@
 #include "Pack/PackMap.h"
 
+// The client computes both from the land, the props and the plants..
 StoredChunk PackValleyPath() {
-    return {};
+    CChunkWriter chunk;
+    chunk.Write<u32>(0xEEFE704C).Write<u8>(12).Write<u32>(1);
+    chunk.Write<u8>(7).Write<u16>(1).Write(VALLEY_LANDING.x).Write(VALLEY_LANDING.y);
+    chunk.Write<u8>(14).Write<u32>(0).Write<u8>(0);
+    return chunk.Write<u8>(MS_CHUNK_END).Take();
 }
 
-// The client computes it from the props and plants.
 StoredChunk PackValleySight() {
     return CChunkWriter().Write<u32>(0x53474854).Write<u32>(2).Write<u8>(MS_CHUNK_END).Take();
 }

@@ -7,7 +7,7 @@
 
 CPath* PathCreate(const MapGuid& guid, std::span<const Coord2f> startPoints);                // nowhere to walk
 CPath* PathLoad(const MapGuid& guid, std::span<const u8> bloatData, CMsProgress& progress);  // null: damaged
-bool PathBloat(const MapParams& params, std::span<const u8> stripData, CTerrain& terrain, CProps& props, CZones* zones,
+bool PathBloat(const MapParams& params, std::span<const u8> stripData, CTerrain& terrain, CProps* props, CZones* zones,
                CCollision* collision, CMsProgress& progress, TArray<u8>* out);
 void PathDestroy(CPath* path);
 

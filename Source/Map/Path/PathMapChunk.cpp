@@ -15,6 +15,11 @@ const MapChunkKind g_mapPathChunk = {
             map.path = PathLoad(map.params.guid, source.data, source.progress);
             return map.path != nullptr;
         },
+    .convert =
+        [](CMap& scratch, const MapChunkSource& source, TArray<u8>* out) {
+            return scratch.terrain && PathBloat(scratch.params, source.data, *scratch.terrain, scratch.props,
+                                                scratch.zones, scratch.collision, source.progress, out);
+        },
 };
 
 const MapChunkKind g_mapPathEngineChunk = {
