@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "Base/Crc.h"
@@ -72,9 +73,11 @@ f64 Snap(f32 value) {
 
 bool Collect(const MapParams& params, std::span<const Coord2f> startPoints, const CTerrain& terrain,
              const CProps* props, const CCollision* collision, Source* out) {
-    constexpr f32 FARTHEST = 131071;
-    for (const Coord2f& start : startPoints)
-        if (!(std::abs(start.x) < FARTHEST && std::abs(start.y) < FARTHEST)) return false;
+    const auto isNear = [](const auto& point) {  // a number, too
+        constexpr f32 FARTHEST = 131071;
+        return std::abs(point.x) < FARTHEST && std::abs(point.y) < FARTHEST;
+    };
+    if (!std::all_of(startPoints.begin(), startPoints.end(), isNear)) return false;
 
     std::vector<PrCollisionPoint> points;
     std::vector<Coord2f> portalPoints;
@@ -87,6 +90,9 @@ bool Collect(const MapParams& params, std::span<const Coord2f> startPoints, cons
         const std::span<const u16> owners = PrGetPolygonOwners(*props);
         out->owners.assign(owners.begin(), owners.end());
     }
+
+    if (!std::all_of(points.begin(), points.end(), isNear)) return false;
+    if (!std::all_of(portalPoints.begin(), portalPoints.end(), isNear)) return false;
 
     PathGround ground{params, TrnGetDims(terrain), {}};
     for (auto heights = TrnMapHeightIter(terrain, {0, 0, ground.size.x, ground.size.y}); !heights.IsAtEnd();
