@@ -128,7 +128,8 @@ struct CDsoundDouble::Buffer final : IPlatDsoundBuffer, IPlatDsoundListener, IPl
     void SetDistanceFactor(f32) override {}
     void SetRolloffFactor(f32) override {}
     void Commit() override {
-        if (card->m_failsToCommit) *reinterpret_cast<volatile u32*>(8) = 0;
+        static u32* volatile s_nowhere;
+        if (card->m_failsToCommit) *s_nowhere = 0;
     }
 
     bool CanGetAndSet(const PlatDsoundGuid& set, u32) override {
