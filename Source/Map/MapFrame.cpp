@@ -13,6 +13,7 @@
 #include "Map/MapSound.h"
 #include "Map/MapVis.h"
 #include "Map/Occluders.h"
+#include "Map/Path/PathApi.h"
 #include "Map/Terrain/TrnApi.h"
 #include "Map/Zones/ZnApi.h"
 
@@ -144,6 +145,7 @@ void MapRender(f32 seconds, ModelList* models, ModelList* modelsB, bool* clear, 
     TrnGetModels(*map.terrain, MAP_VIS_BLOCKS, models);
     if (map.isWaterVisible) ShrGetModels(*map.shore, models);
     MapVisDebugCollect(models);
+    PathDebugCollect(*map.path, models);
     SetOccluders(map);
     GrModelsSetFrustum(models->Span());
     if (modelsB) GrModelsSetFrustum(modelsB->Span());
