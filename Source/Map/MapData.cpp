@@ -106,7 +106,6 @@ private:
 };
 
 bool LoadChunk(CMap& map, const ChunkEntry& entry, HRiff riff, const char16_t* fileName, CMsProgress& progress) {
-    if (!entry.kind.load) return true;
     const CChunkPair chunks(riff, entry.id, MAP_STAGE_BLOAT);
     if (!chunks.AreNamesOk()) {
         LogFault(fileName, "corrupt", entry.kind, MAP_STAGE_BLOAT, CHUNK_DEPENDENCIES);
@@ -152,7 +151,7 @@ bool ConvertChunk(CMap& scratch, const ChunkEntry& entry, HRiff source, HRiff de
         return false;
     }
     if (chunks.IsEmpty()) {
-        if (entry.kind.create || !entry.kind.load) return true;
+        if (entry.kind.create) return true;
         LogFault(fileName, "missing", entry.kind, MAP_STAGE_STRIP, CHUNK_DATA);
         return false;
     }
