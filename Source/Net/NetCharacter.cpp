@@ -29,15 +29,7 @@ void OnPlayed(const AuthCharacterPlayed& message) {
     NetTransaction request = NetTake(message.transaction);
     if (!request.number) return;
     if (!message.result) {
-        CharacterInfo info{.state = CHARACTER_LISTED,
-                           .summaryBytes = message.bytes,
-                           .gameKey = message.gameKey,
-                           .characterName = {},
-                           .summary = {},
-                           .status = message.status};
-        Copy(info.characterName, message.name);
-        std::ranges::copy(message.summary, info.summary);
-        NetCharacterAdd(info);
+        NetCharacterAdd(NetCharacterFrom(message));
         Copy(s_current, message.name);
     }
     NetFinish(request, message.result);

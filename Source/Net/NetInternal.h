@@ -1,8 +1,10 @@
 #pragma once
+#include <algorithm>
 #include <string>
 
 #include "Base/Address.h"
 #include "Base/Array.h"
+#include "Base/Str.h"
 #include "Event/Event.h"
 #include "Net/NetCharacter.h"
 #include "Net/NetEvent.h"
@@ -81,6 +83,18 @@ void NetLoginReset();
 // ---- The account's characters (NetCharacter.cpp) ----
 void NetCharacterOnDone(NetTransaction& transaction);  // a request has succeeded
 void NetCharacterAdd(const CharacterInfo& info);       // in place of one with its name
+template <class Message>
+CharacterInfo NetCharacterFrom(const Message& message) {  // that tells of one
+    CharacterInfo info{.state = CHARACTER_LISTED,
+                       .summaryBytes = message.bytes,
+                       .gameKey = message.gameKey,
+                       .characterName = {},
+                       .summary = {},
+                       .status = message.status};
+    StrCopy(info.characterName, message.name, NET_NAME_CHARS);
+    std::ranges::copy(message.summary, info.summary);
+    return info;
+}
 void NetCharacterSetAll(std::span<const CharacterInfo> characters, const char16_t* current);  // null: as it is
 void NetCharacterReset();
 

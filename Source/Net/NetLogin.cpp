@@ -77,14 +77,7 @@ void OnAccount(const AuthAccount& message) {
 }
 
 void OnCharacter(const AuthCharacter& message) {
-    CharacterInfo info{.state = CHARACTER_LISTED,
-                       .summaryBytes = message.bytes,
-                       .gameKey = message.gameKey,
-                       .characterName = {},
-                       .summary = {},
-                       .status = message.status};
-    StrCopy(info.characterName, message.name, NET_NAME_CHARS);
-    std::ranges::copy(message.summary, info.summary);
+    const CharacterInfo info = NetCharacterFrom(message);
     if (s_state.number) {
         s_state.incomingCharacters.push_back(info);
     } else {
