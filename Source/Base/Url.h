@@ -6,6 +6,7 @@
 
 constexpr u32 URL_ID_NONE = 0;
 constexpr u32 URL_ID_WIKI = 20;
+constexpr u32 URL_IDS = 52;
 
 void UrlSetLanguage(i32 language);  // an unknown one counts as English
 void UrlGet(u32 urlId, u32 chars, char* buffer);

@@ -38,7 +38,6 @@ void UiPlaySound(u32 fileId, bool isAlone) {
 // ---- Web pages ----
 
 void UiOpenUrl(u32 urlId) {
-    constexpr u32 URL_IDS = 52;
     ASSERT(urlId != URL_ID_NONE);
     ASSERT(urlId < URL_IDS);
     char url[256];

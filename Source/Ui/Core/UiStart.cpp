@@ -24,6 +24,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiContext.h"
+#include "Ui/Core/UiIcon.h"
 #include "Ui/Core/UiInput.h"
 #include "Ui/Core/UiLanguage.h"
 #include "Ui/Core/UiRoot.h"
@@ -207,6 +208,7 @@ void UiShutdown() {
     }
     CtlTextMlSetBullet(nullptr, {}, {}, {}, {});
     UiInputReleaseIcons();
+    UiIconShutdown();
     EventUnregisterHandler(EVENT_DRIVER_ERROR, OnDriverError);
     SndSetWindow(nullptr);
     PostProcShutdown();
