@@ -5,6 +5,7 @@
 #include "Base/Assert.h"
 #include "Base/Time.h"
 #include "Ui/Core/UiDistrictCounts.h"
+#include "Ui/Game/GmContext.h"
 
 static std::unique_ptr<UiContext> s_context;
 
@@ -18,11 +19,13 @@ void UiContextCreate() {
     s_context = std::make_unique<UiContext>();
     Begin({});
     DistrictCountsCreate();
+    GmContextCreate();
 }
 
 void UiContextDestroy() {
     if (!s_context) return;
     DistrictCountsDestroy();
+    GmContextDestroy();
     s_context.reset();
 }
 
@@ -30,6 +33,7 @@ void UiContextReset(const GameKey& loginKey) {
     ASSERT(s_context);
     if (s_context->loginKey == loginKey) return;
     DistrictCountsReset();
+    GmContextReset();
     Begin(loginKey);
 }
 

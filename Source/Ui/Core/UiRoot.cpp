@@ -1,5 +1,6 @@
 #include "Ui/Core/UiRoot.h"
 
+#include "Base/Math.h"
 #include "Base/OsHardwareTest.h"
 #include "Download/DnApi.h"
 #include "Event/Event.h"
@@ -144,10 +145,7 @@ void OnTitleButton(i32 button) {
 // ---- The program's work for each frame ----
 
 void OnRenderBegin(const FrameMsgRenderBegin& msg) {
-    DownloadUpdate();
-    TextUpdate(static_cast<u32>(msg.rawElapsed * 1000));
-    TextReleaseTempBuffers();
-    GcFlushMessages(static_cast<u32>(MissionCliGetConfigValue(u"MsgQueueFlushMs", 16)));
+    UiRootUpdateServices(msg.rawElapsed);
     SndUpdate();
     if (const u32 budgetMs = ParamGetValue(PARAM_STRESS); budgetMs && !OsHardwareTest(budgetMs)) {
         GrDeviceSetMode({}, GR_MODE_WINDOWED);
@@ -166,7 +164,8 @@ void OnGameShown(FrameId frameId) {
 void OnGameLeave(FrameId frameId) {
     ChatLogLeaveGame();
     MissionCliPendingStep();
-    FrameSubscribeMsg(frameId, FRAME_MSG_RENDER_BEGIN);
+    // The view tells once more when it is gone.
+    if (UiGetState() != UI_STATE_GAME_LEAVING) FrameSubscribeMsg(frameId, FRAME_MSG_RENDER_BEGIN);
 }
 
 void OnCreate(FrameId frameId) {
@@ -205,6 +204,13 @@ void OnDestroy() {
 }
 
 }  // namespace
+
+void UiRootUpdateServices(f32 seconds) {
+    DownloadUpdate();
+    TextUpdate(static_cast<u32>(MathRoundToInt(seconds * 1000)));
+    TextReleaseTempBuffers();
+    GcFlushMessages(static_cast<u32>(MissionCliGetConfigValue(u"MsgQueueFlushMs", 16)));
+}
 
 u32 UiRootFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
     const FrameId frameId = hdr->frameId;

@@ -15,6 +15,9 @@ u32 UiRootNoticeProc(const FrameHdr* hdr, const void* msg, void* out);
 
 u32 UiGameFrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
+// Downloads, texts and what waits for the game server: once a frame, by the game view or else by the root.
+void UiRootUpdateServices(f32 seconds);
+
 enum EUiRootChild : i32 {
     UI_ROOT_OPTIONS = 0,
     UI_ROOT_GAME_MENU = 1,

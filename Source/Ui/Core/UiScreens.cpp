@@ -4,6 +4,7 @@
 #include "Ui/Account/ActScreens.h"
 #include "Ui/Character/UiChSelect.h"
 #include "Ui/Character/UiCharCreate.h"
+#include "Ui/Game/GmView.h"
 
 namespace {
 
@@ -21,7 +22,7 @@ FrameMsgProc s_procs[UI_SCREENS] = {
 
     nullptr,  // UI_SCREEN_STORE
 
-    nullptr,  // UI_SCREEN_GAME_VIEW
+    GmViewFrameProc,  // UI_SCREEN_GAME_VIEW
 
     DlgConciseSkillsProc,  // UI_SCREEN_CONCISE_SKILLS
 };

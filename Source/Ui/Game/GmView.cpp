@@ -1,0 +1,148 @@
+#include "Base/Time.h"
+#include "Game/Chat/ChatEdit.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliConfig.h"
+#include "Graphics/GrDevice.h"
+#include "Ui/Game/GmViewInternal.h"
+#include "View/AvApi.h"
+
+GmViewState g_gmView;
+
+namespace {
+
+void GmViewInitState() {
+    constexpr u32 TRADE_AGO_MS = 15000;
+    g_gmView = {.lastTradeMs = TimeGetMs() - TRADE_AGO_MS};
+    g_gmView.Set(GM_VIEW_FLAG_REFLECT_AGENTS, GmViewIsGameMap() && MissionCliGetMapFlags() & MISSION_NO_FOE_COLORS);
+    GmViewApplyPrefs();
+    if (!FrameAreCachedFramesShown()) AvHideLabels();
+    GmViewOpenRender();
+}
+
+void GmViewOnCreate(FrameId view, u32 connectFlags) {
+    ChatEditRefresh();
+    FrameSetCacheBit(view, false);
+    GmViewInitState();
+    ASSERT(!FrameGetChild(view, CONTROL_PARTY_MAIN));
+
+    GmViewCreateHud(view);
+    DialogReopenRemembered(view);
+    FrameSetForm(view, u"GmView");
+    GmViewApplyCustomizeAll(view);
+
+    // No root of the gamepad's navigation: there the sticks would move the pointer and not the character.
+    if (g_gmView.hasGamepad) FrameSetGamepadFlags(view, FRAME_GAMEPAD_STICK_ROOT, 0);
+    GmViewRegisterKeys(view);
+    GmViewSubscribe(view);
+    for (const u32 msgId : {FRAME_MSG_RENDER_BEGIN, FRAME_MSG_UPDATE, FRAME_MSG_PREPARE, FRAME_MSG_CURSOR_SHOW})
+        FrameSubscribeMsg(view, msgId);
+    FrameSetMouseFlags(
+        view, FRAME_MOUSE_LEFT | FRAME_MOUSE_MIDDLE | FRAME_MOUSE_RIGHT | FRAME_MOUSE_DROP | FRAME_MOUSE_WHEEL, 0);
+
+    if (connectFlags & GM_VIEW_OPENS_WITH_CINEMATIC) {
+        g_gmView.Set(GM_VIEW_FLAG_AWAITS_CINEMATIC | GM_VIEW_FLAG_LABEL_AFTER_CINEMATIC, true);
+        GmViewSetShowAll(view, SHOW_TYPE_CINEMATIC, false);
+    }
+}
+
+void OnDestroy() {
+    GmViewCloseRender();
+    constexpr u32 STAY[] = {0, 0};
+    FrameBroadcastMsg(UI_MSG_GAME_LEAVE, STAY);
+    g_gmView.size = {};
+}
+
+void OnLayout(FrameId view, Size2f size) {
+    FrameSetForm(view, GrDeviceGetMode({}) == GR_MODE_WINDOWED ? u"GmView-Windowed" : u"GmView-FullScreen");
+    g_gmView.size = size;
+}
+
+}  // namespace
+
+bool GmViewIsMobileHud() {
+    return g_gmView.isMobile;
+}
+
+Size2f GmViewGetSize() {
+    return g_gmView.size;
+}
+
+bool GmViewIsOutpost() {
+    return MissionCliGetMap() == MISSION_MAP_OUTPOST;
+}
+
+bool GmViewIsGameMap() {
+    return MissionCliGetMap() == MISSION_MAP_GAME;
+}
+
+i32 GmViewAgentCode(i32 rangeBegin, u32 agentId) {
+    ASSERT(agentId < CONTROL_AGENT_FLOATER);
+    return rangeBegin + static_cast<i32>(agentId);
+}
+
+bool GmViewSend(FrameId view, i32 code, u32 msgId, FrameParam msg, void* out) {
+    const FrameId child = FrameGetChild(view, code);
+    if (child) FrameSendMsg(child, msgId, msg, out);
+    return child;
+}
+
+void GmViewDestroyChild(FrameId view, i32 code) {
+    for (FrameId child; (child = FrameGetChild(view, code)) && !FrameIsDestroying(child);)
+        FrameDestroy(child);
+}
+
+u32 GmViewFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
+    const FrameId view = hdr->frameId;
+    const FrameParam param = msg;
+    // Whatever picks or projects finds the camera of the world, whoever has drawn last.
+    if (view && g_gmView.eye != g_gmView.target)
+        GmViewSetupCamera(view, g_gmView.eye, g_gmView.target, g_gmView.fieldOfView);
+
+    switch (hdr->msgId) {
+        case FRAME_MSG_CLASS_CREATE:
+            *param.As<const FrameMsgClassCreate>()->styles |= FRAME_STYLE_NORMALIZED_INPUT;
+            break;
+        case FRAME_MSG_CREATE:
+            GmViewOnCreate(view, param.As<const FrameMsgCreate>()->createParam.Value());
+            break;
+        case FRAME_MSG_DESTROY:
+            OnDestroy();
+            break;
+        case FRAME_MSG_LAYOUT:
+            OnLayout(view, param.As<const FrameMsgLayout>()->size);
+            break;
+        case FRAME_MSG_NOTIFY:
+            GmViewOnNotify(view, *param.As<const FrameMsgNotify>());
+            break;
+
+        case FRAME_MSG_UPDATE:
+            GmViewOnUpdate(*param.As<const FrameMsgUpdate>());
+            break;
+        case FRAME_MSG_RENDER_BEGIN:
+            GmViewOnRenderBegin(view, *param.As<const FrameMsgRenderBegin>());
+            break;
+        case FRAME_MSG_PREPARE:
+            GmViewRenderWorld(view, *param.As<const f32>());
+            break;
+        case FRAME_MSG_RENDER_3D:
+            GmViewOnRender3d();
+            break;
+
+        case FRAME_MSG_KEY_DOWN:
+            GmViewOnKeyCommand(view, *param.As<const FrameMsgKey>());
+            break;
+        case FRAME_MSG_KEY_UP:
+            GmViewOnKeyRelease(view, *param.As<const FrameMsgKey>());
+            break;
+        case FRAME_MSG_MOUSE_MOVE:
+            GmViewOnMouseMove(*param.As<const FrameMsgMouse>());
+            break;
+        case FRAME_MSG_CURSOR_SHOW:
+            if (!param) g_gmView.Set(GM_VIEW_FLAG_MOUSE_MOVED, true);
+            break;
+
+        default:
+            if (hdr->msgId >= FRAME_MSG_EX) GmViewOnUiMsg({view, hdr->msgId, param, out});
+    }
+    return 0;
+}

@@ -1,0 +1,295 @@
+#include "Game/Item/ItemInventory.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliConfig.h"
+#include "Settings/Param.h"
+#include "Settings/Pref.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlPlace.h"
+#include "Ui/Core/DnStat.h"
+#include "Ui/Game/GmViewInternal.h"
+
+// The panels that are there from the start, what hides them, and where the player has put them.
+
+namespace {
+
+// ---- The panels ----
+
+enum EWhen : u32 {  // a panel is made when all that it names hold
+    PLAYER = 0x1,
+    OBSERVER = 0x2,
+    DESKTOP = 0x4,
+    MOBILE = 0x8,
+    WEAPON_SETS = 0x10,
+    DISTRICT = 0x20,
+    PERF = 0x40,
+};
+
+struct HudPanel {
+    i32 code;
+    const char16_t* name = nullptr;
+    FrameMsgProc proc = nullptr;
+    const void* createParam = nullptr;
+    void (*start)(FrameId panel) = nullptr;  // when it has been made
+    u32 styles = 0;
+    u32 outpostStyles = 0;  // besides those
+    u32 mobileStyles = 0;   //
+    i32 layer = 0;
+    u32 title = TEXT_NONE;
+    u32 when = 0;
+    bool isFormless = false;  // in the mobile HUD, where the view places it
+};
+
+void StartTradeButton(FrameId panel) {
+    constexpr u32 TEXT_TRADE = 1094;
+    CtlBtnSetText(panel, TextEncodeId(TEXT_TRADE));
+    GmViewSetShow(FrameGetParent(panel), CONTROL_TRADE_BUTTON, false, SHOW_TYPE_GAME);
+}
+
+// In the order in which they are made.
+constexpr HudPanel s_panels[] = {
+    {.code = CONTROL_OBSERVE_AUTO, .name = u"ObserveAuto", .title = 743, .when = OBSERVER},
+
+    {.code = CONTROL_OBSERVED_PARTIES, .name = u"ObservedPartiesHud", .layer = -3, .title = 744, .when = OBSERVER},
+
+    {.code = CONTROL_NPC_DIALOGUE1, .name = u"NpcDialogue1", .title = 731, .when = PLAYER},
+
+    {.code = CONTROL_NPC_DIALOGUE2, .name = u"NpcDialogue2", .title = 732, .when = PLAYER},
+
+    {.code = CONTROL_BUNDLE, .name = u"Bundle", .layer = 2, .title = 734, .when = PLAYER},
+
+    {.code = CONTROL_JOYSTICK, .name = u"JoystickRegion", .layer = -1, .when = PLAYER | MOBILE},
+
+    {.code = CONTROL_CAMERA_SWIPE, .name = u"CameraSwipeZone", .layer = -1, .when = PLAYER | MOBILE},
+
+    {.code = CONTROL_MOBILE_ACTIONS, .name = u"MobileActionCluster", .when = PLAYER | MOBILE},
+
+    {.code = CONTROL_MOBILE_BUTTON, .layer = 8, .when = PLAYER | MOBILE},
+
+    {.code = CONTROL_MOBILE_BACK, .layer = 8, .when = PLAYER | MOBILE},
+
+    {.code = CONTROL_COMPASS, .name = u"Compass", .layer = -1, .title = 735, .when = PLAYER, .isFormless = true},
+
+    {.code = CONTROL_EFFECTS,
+     .name = u"Effects",
+     .styles = 0x1000,
+     .layer = -2,
+     .title = 737,
+     .when = PLAYER,
+     .isFormless = true},
+
+    {.code = CONTROL_HINT, .name = u"Hint", .title = 741, .when = PLAYER},
+
+    {.code = CONTROL_LEVEL_PROGRESS, .name = u"LevelProgress", .title = 739, .when = PLAYER, .isFormless = true},
+
+    {.code = CONTROL_MISSION_PROGRESS, .name = u"MissionProgress", .title = 742, .when = PLAYER, .isFormless = true},
+
+    {.code = CONTROL_SKILL_BAR,
+     .name = u"SkillBar",
+     .styles = 0xC000,
+     .outpostStyles = 0x2000,
+     .title = 745,
+     .when = PLAYER | DESKTOP},
+
+    {.code = CONTROL_SKILL_WARMUP, .name = u"SkillWarmup", .layer = 1, .title = 747, .when = PLAYER},
+
+    {.code = CONTROL_SKILL_UPKEEP,
+     .name = u"SkillUpkeep",
+     .styles = 0x3000,
+     .title = 748,
+     .when = PLAYER,
+     .isFormless = true},
+
+    {.code = CONTROL_STAT_ENERGY,
+     .name = u"StatEnergy",
+     .styles = 0x92000,
+     .mobileStyles = 0x1000000,
+     .layer = 1,
+     .title = 738,
+     .when = PLAYER,
+     .isFormless = true},
+
+    {.code = CONTROL_STAT_HEALTH,
+     .name = u"StatHealth",
+     .styles = 0xA2000,
+     .mobileStyles = 0x800000,
+     .layer = 1,
+     .title = 740,
+     .when = PLAYER,
+     .isFormless = true},
+
+    {.code = CONTROL_TRADE_BUTTON,
+     .name = u"BtnTrade",
+     .proc = UiCtlBtnProc,
+     .start = StartTradeButton,
+     .styles = CTL_BTN_STYLE_NO_BOX,
+     .title = 39368,
+     .when = PLAYER},
+
+    {.code = CONTROL_WEAPON_BAR, .name = u"WeaponBar", .title = 752, .when = PLAYER | DESKTOP | WEAPON_SETS},
+
+    {.code = CONTROL_TASK_TRACKER, .name = u"TaskTracker", .layer = -1, .title = 79570, .when = PLAYER},
+
+    {.code = CONTROL_INPUT_GUIDE, .name = u"InputGuide", .title = 79568, .when = PLAYER},
+
+    {.code = CONTROL_BLURB, .name = u"Blurb", .title = 733},
+
+    {.code = CONTROL_CHAT, .name = u"Chat", .title = 845, .isFormless = true},
+
+    {.code = CONTROL_DAMAGE_MONITOR, .name = u"DamageMonitor", .layer = 1, .title = 51742},
+
+    {.code = CONTROL_DISTRICT, .name = u"District", .styles = 0x2000, .title = 736, .when = DISTRICT},
+
+    {.code = CONTROL_DOWNLOAD_STATUS, .name = u"DnStat", .proc = DnStatProc, .title = 57883},
+
+    {.code = CONTROL_CLOCK, .name = u"StClock", .proc = StClockProc, .styles = 0x800, .layer = 10, .title = 78872},
+
+    {.code = CONTROL_MISSION_STATUS, .name = u"MissionStatus", .layer = 4, .title = 59866},
+
+    {.code = CONTROL_NOTIFY_TEXT, .name = u"NotifyText", .title = 51771},
+
+    {.code = CONTROL_PERF, .name = u"Perf", .layer = 9, .when = PERF},
+
+    {.code = CONTROL_SKILL_MONITOR, .name = u"SkillMonitor", .layer = 1, .title = 746, .isFormless = true},
+
+    {.code = CONTROL_START_MENU,
+     .name = u"StartMenuBar",
+     .styles = FRAME_STYLE_POPUP,
+     .layer = 8,
+     .title = 749,
+     .isFormless = true},
+
+    {.code = CONTROL_TARGET, .name = u"Target", .mobileStyles = 0x1000, .title = 750, .isFormless = true},
+};
+
+u32 GetCircumstances() {
+    u32 when = (MissionCliIsObserver() ? OBSERVER : PLAYER) | (g_gmView.isMobile ? MOBILE : DESKTOP);
+    if (!GmViewIsGameMap() || !MissionCliIsMapChapter5()) when |= WEAPON_SETS;
+    if (GmViewIsOutpost() && MissionCliGetDistrict()) when |= DISTRICT;
+    if (ParamGetFlag(PARAM_PERF)) when |= PERF;
+    return when;
+}
+
+void CreatePanel(FrameId view, const HudPanel& panel) {
+    const u32 styles =
+        panel.styles | (GmViewIsOutpost() ? panel.outpostStyles : 0) | (g_gmView.isMobile ? panel.mobileStyles : 0);
+    const char16_t* const name = panel.isFormless && g_gmView.isMobile ? nullptr : panel.name;
+    const FrameId id = FrameCreate(view, styles, panel.code, panel.proc, panel.createParam, name);
+    if (panel.layer) FrameSetLayer(id, panel.layer);
+    if (panel.title != TEXT_NONE) FrameSetTitle(id, TextEncodeId(panel.title));
+    if (panel.start) panel.start(id);
+}
+
+// ---- What the player may hide and move ----
+
+constexpr u32 ALWAYS_SHOWN = UiWindow::NO_VISIBILITY;
+constexpr u32 SHOWS_ITSELF = 0x4;  // the preference is the panel's own business
+
+constexpr UiWindow s_playerWindows[] = {
+    {CONTROL_BUNDLE, ALWAYS_SHOWN, 3},
+    {CONTROL_CHAT, 0, 4},
+    {CONTROL_COMPASS, 0, 7},
+    {CONTROL_DAMAGE_MONITOR, 0, 8},
+    {CONTROL_CLOCK, 0, 6},
+    {CONTROL_DISTRICT, 0, 10},
+    {CONTROL_DOWNLOAD_STATUS, 0, 11},
+    {CONTROL_EFFECTS, 0, 12},
+    {CONTROL_LEVEL_PROGRESS, 0, 31},
+    {CONTROL_MISSION_PROGRESS, 0, 15},
+    {CONTROL_MISSION_STATUS, ALWAYS_SHOWN, 16},
+    {CONTROL_PROXIMITY, ALWAYS_SHOWN, 21},
+    {CONTROL_NPC_DIALOGUE1, 0, 0},
+    {CONTROL_NPC_DIALOGUE2, 0, 1},
+    {CONTROL_BLURB, 0, 2},
+    {CONTROL_HINT, 0, 13},
+    {CONTROL_NOTIFY_TEXT, 0, 18},
+    {CONTROL_SKILL_BAR, 0, 22},
+    {CONTROL_SKILL_MONITOR, 0, 23},
+    {CONTROL_SKILL_UPKEEP, 0, 25},
+    {CONTROL_SKILL_WARMUP, 0, 26},
+    {CONTROL_START_MENU, ALWAYS_SHOWN, 28},
+    {CONTROL_STAT_ENERGY, 0, 30},
+    {CONTROL_STAT_HEALTH, 0, 32},
+    {CONTROL_TARGET, 0, 33},
+    {CONTROL_TRADE_BUTTON, 0, 36},
+    {CONTROL_WEAPON_BAR, 0, 37},
+    {CONTROL_TASK_TRACKER, SHOWS_ITSELF, 35},
+    {CONTROL_INPUT_GUIDE, UiWindow::NO_PLACE, 14},
+};
+constexpr UiWindow s_observerWindows[] = {
+    {CONTROL_CHAT, 0, 5},          {CONTROL_DAMAGE_MONITOR, 0, 9},         {CONTROL_MISSION_STATUS, 0, 17},
+    {CONTROL_OBSERVE_AUTO, 0, 19}, {CONTROL_OBSERVED_PARTIES, 0, 20},      {CONTROL_SKILL_MONITOR, 0, 24},
+    {CONTROL_SKILL_WARMUP, 0, 27}, {CONTROL_START_MENU, ALWAYS_SHOWN, 29}, {CONTROL_TARGET, 0, 34},
+};
+
+std::span<const UiWindow> GetWindows() {
+    if (MissionCliIsObserver()) return s_observerWindows;
+    return s_playerWindows;
+}
+
+}  // namespace
+
+void GmViewCreateHud(FrameId view) {
+    g_gmView.hasGamepad = FeatureIsEnabled(FEATURE_GAMEPAD);
+    g_gmView.isMobile = FeatureIsEnabled(FEATURE_MOBILE_HUD);
+    const u32 circumstances = GetCircumstances();
+    for (const HudPanel& panel : s_panels)
+        if (panel.proc && !(panel.when & ~circumstances)) CreatePanel(view, panel);
+    if (GmViewIsOutpost() && ItemCliIsAvailable() && ItemCliGetBagId(BAG_SLOT_AUXILIARY))
+        DialogShow(view, DLG_INV_AUXILIARY, true);
+}
+
+// ---- Hiding ----
+
+bool GmViewIsHidden(i32 code, u32 showType) {
+    return g_gmView.hideMasks[code] >> showType & 1;
+}
+
+void GmViewApplyHideMask(FrameId view, i32 code) {
+    if (const FrameId id = FrameGetChild(view, code)) FrameShow(id, !g_gmView.hideMasks[code]);
+}
+
+void GmViewSetShow(FrameId view, i32 code, bool show, u32 showType) {
+    ASSERT(code >= 0 && code < CONTROL_DIRECTLY_MAPPED_TERM);
+    ASSERT(showType < SHOW_TYPES);
+    u8& mask = g_gmView.hideMasks[code];
+    mask = static_cast<u8>(show ? mask & ~(1 << showType) : mask | 1 << showType);
+    GmViewApplyHideMask(view, code);
+}
+
+void GmViewSetShowAll(FrameId view, u32 showType, bool show) {
+    if (showType != SHOW_TYPE_CINEMATIC && showType != SHOW_TYPE_WORLD_MAP) ASSERT_SWITCH(showType);
+    const bool isCinematic = showType == SHOW_TYPE_CINEMATIC;
+    const i32 first = isCinematic ? CONTROL_BOOK : CONTROL_BUNDLE;
+    const i32 last = isCinematic ? CONTROL_WORLD_MAP : CONTROL_START_ICON_TERM;
+    for (i32 code = first; code <= last; ++code)
+        GmViewSetShow(view, code, show, showType);
+}
+
+// ---- The player's arrangement ----
+
+void GmViewGetCustomizeTable(FrameId view, UiWindowList* list) {
+    *list = {view, GetWindows(), CONTROL_PLACEMENT};
+}
+
+void GmViewApplyCustomize(FrameId view, u32 customizeIndex) {
+    const std::span<const UiWindow> windows = GetWindows();
+    ASSERT(customizeIndex < windows.size());
+    const UiWindow& window = windows[customizeIndex];
+    const FrameId id = FrameGetChild(view, window.code);
+    if (!id) return;
+    const PrefWindow pref = PrefGetWindow(window.pref);
+    FrameSetPosition(id, PrefWindowToFrame(pref));
+    const bool show = window.flags & (ALWAYS_SHOWN | SHOWS_ITSELF) || pref.flags & PREF_WINDOW_VISIBLE;
+    GmViewSetShow(view, window.code, show, SHOW_TYPE_CUSTOMIZE);
+}
+
+void GmViewApplyCustomizeAll(FrameId view) {
+    for (u32 i = 0; i < GetWindows().size(); ++i)
+        GmViewApplyCustomize(view, i);
+}
+
+void GmViewOnWindowPref(FrameId view, u32 windowPref) {
+    for (u32 i = 0; i < GetWindows().size(); ++i)
+        if (GetWindows()[i].pref == windowPref) GmViewApplyCustomize(view, i);
+}

@@ -1,0 +1,56 @@
+#include "Ui/Controls/UiCtlPlace.h"
+#include "Ui/Game/GmViewInternal.h"
+
+// What the view does about UI messages. A row of the table subscribes to its message and answers it; several rows may
+// name the same one.
+
+namespace {
+
+// ---- Preferences and places ----
+
+void OnGetWindowList(const GmViewMsg& msg) {
+    ASSERT(msg.out);
+    GmViewGetCustomizeTable(msg.view, static_cast<UiWindowList*>(msg.out));
+}
+
+// ---- Texts over the agents ----
+
+// ---- The chat, labels and queues ----
+
+// ---- Skills ----
+
+// ---- Items ----
+
+constexpr GmViewReaction s_reactions[] = {
+    // Preferences and places
+    {UI_MSG_PREF_FLAG_CHANGED, [](const GmViewMsg& msg) { GmViewOnFlagPref(msg.As<u32>()); }},
+    {UI_MSG_PREF_WINDOW_CHANGED, [](const GmViewMsg& msg) { GmViewOnWindowPref(msg.view, msg.As<u32>()); }},
+    {UI_MSG_DIALOG_MOVED, [](const GmViewMsg& msg) { DialogOnMoved(msg.view, msg.As<FrameId>()); }},
+    {UI_MSG_GET_WINDOW_LIST, OnGetWindowList},
+
+    // Texts over the agents
+
+    // The chat, labels and queues
+
+    // Skills
+
+    // Items
+};
+
+template <class Call>
+void ForEachReaction(Call call) {
+    for (const GmViewReaction& reaction : s_reactions)
+        call(reaction);
+}
+
+}  // namespace
+
+void GmViewSubscribe(FrameId view) {
+    ForEachReaction([view](const GmViewReaction& reaction) { FrameSubscribeMsg(view, reaction.msgId); });
+}
+
+void GmViewOnUiMsg(const GmViewMsg& msg) {
+    ForEachReaction([&msg](const GmViewReaction& reaction) {
+        if (reaction.msgId == msg.id) reaction.answer(msg);
+    });
+}
