@@ -29,6 +29,7 @@
 #include "Ui/Core/UiLanguage.h"
 #include "Ui/Core/UiRoot.h"
 #include "Ui/Core/UiStartInternal.h"
+#include "Ui/Game/GmCam.h"
 #include "View/AvApi.h"
 
 // Start and end of the interface.
@@ -135,6 +136,7 @@ void ApplySettings() {
     MapSetPref(MAP_PREF_TEX_QUALITY, s_login.terrainQuality);
     MapSetPref(MAP_PREF_FULL_DETAIL, s_login.isInFullDetail);
     MapApplyTexturePrefs();
+    GmCamApplyPrefs();
     AvSetPrefValue(AV_PREF_SHADOWS, s_login.shadowQuality);
     ApplySoundSettings();
     for (const u32 mode : {GR_MODE_WINDOWED, GR_MODE_FULL_SCREEN})

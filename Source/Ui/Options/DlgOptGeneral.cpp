@@ -9,6 +9,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Core/UiLanguage.h"
+#include "Ui/Game/GmCam.h"
 #include "Ui/Options/DlgOptions.h"
 #include "Ui/Options/OptPage.h"
 
@@ -247,6 +248,7 @@ class CGeneral : public COptPage<CGeneral> {
             if (notify.childCode == CHILD_FLOATER) PrefSetValue(PREF_VALUE_FLOATER_SCALE, value);
             if (notify.childCode == CHILD_FOV) PrefSetValue(PREF_VALUE_CAMERA_FOV, value);
             if (notify.childCode == CHILD_ROTATION) PrefSetValue(PREF_VALUE_CAMERA_ROTATION_SPEED, value);
+            GmCamApplyPrefs();
         }
     }
     static void SetCheck(i32 code, bool isChecked) {
