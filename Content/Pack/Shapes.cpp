@@ -1,6 +1,7 @@
 #include "Pack/Shapes.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "Base/File.h"
@@ -83,6 +84,33 @@ void ShapeCard(StoredMesh* mesh, const Coord3f& topLeft, const Coord3f& right, c
         [&](f32 column, f32 row, u32) {
             return Coord2f{std::lerp(uv.from.x, uv.to.x, column), std::lerp(uv.from.y, uv.to.y, row)};
         });
+}
+
+void ShapeRoundCard(StoredMesh* mesh, const Coord3f& middle, const Coord3f& right, const Coord3f& down,
+                    const ShapeUv& uv) {
+    constexpr f32 CUT = 0.2071f;  // where the sides of a regular octagon end
+    constexpr Coord2f CORNERS[SHAPE_ROUND_CARD_VERTICES] = {{-CUT, -0.5f}, {CUT, -0.5f}, {0.5f, -CUT}, {0.5f, CUT},
+                                                            {CUT, 0.5f},   {-CUT, 0.5f}, {-0.5f, CUT}, {-0.5f, -CUT}};
+    const u32 first = static_cast<u32>(mesh->positions.size());
+    for (const Coord2f& corner : CORNERS) {
+        mesh->positions.push_back(middle + right * corner.x + down * corner.y);
+        mesh->normals.push_back(MathNormalize(MathCross(right, down)));
+        for (std::vector<Coord2f>& set : mesh->texCoords)
+            set.push_back(
+                {std::lerp(uv.from.x, uv.to.x, corner.x + 0.5f), std::lerp(uv.from.y, uv.to.y, corner.y + 0.5f)});
+    }
+    for (const u32 corner : {0, 2, 4, 4, 6, 0, 0, 1, 2, 2, 3, 4, 4, 5, 6, 6, 7, 0})
+        mesh->indices.push_back(static_cast<u16>(first + corner));
+}
+
+void ShapeSortNearFirst(StoredMesh* mesh, const Coord3f& eye) {
+    using Triangle = std::array<u16, 3>;
+    const std::span triangles(reinterpret_cast<Triangle*>(mesh->indices.data()), mesh->indices.size() / 3);
+    std::ranges::stable_sort(triangles, {}, [&](const Triangle& corners) {
+        const Coord3f way =
+            mesh->positions[corners[0]] + mesh->positions[corners[1]] + mesh->positions[corners[2]] - eye * 3;
+        return MathDot(way, way);
+    });
 }
 
 void ShapeRock(StoredMesh* mesh, const Coord3f& middle, const Coord3f& size, u32 seed, u32 steps) {

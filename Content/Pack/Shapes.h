@@ -75,5 +75,14 @@ struct ShapeUv {  // a part of a texture
 void ShapeCard(StoredMesh* mesh, const Coord3f& topLeft, const Coord3f& right, const Coord3f& down,
                const ShapeUv& uv = {});
 
+// The same without its corners, for a round picture: a sixth of the pixels fewer.
+void ShapeRoundCard(StoredMesh* mesh, const Coord3f& middle, const Coord3f& right, const Coord3f& down,
+                    const ShapeUv& uv = {});
+constexpr u32 SHAPE_ROUND_CARD_VERTICES = 8;
+
+// For a mesh that is always seen from about one place: what is near is drawn first, so that nothing is spent on the
+// pixels that it hides.
+void ShapeSortNearFirst(StoredMesh* mesh, const Coord3f& eye);
+
 // A ball that wind and ice have worked on, sunk into the ground.
 void ShapeRock(StoredMesh* mesh, const Coord3f& middle, const Coord3f& size, u32 seed, u32 steps = 8);

@@ -8,7 +8,8 @@
 // units above the meadow. Angles are in radians: an azimuth of 0 is north, and east is a quarter of a turn.
 
 constexpr f32 EVENING_SUN_AZIMUTH = -2.5708f, EVENING_SUN_ELEVATION = 0.13f;
-constexpr f32 EVENING_WATER = -46;  // its height
+constexpr f32 EVENING_WATER = -46;         // its height
+constexpr Coord3f EVENING_EYE{0, 0, -75};  // about where the camera is, as models have it
 constexpr Coord2f EVENING_FIRE{96, -128}, EVENING_TREE{-345, -235}, EVENING_POOL{-52, -128};
 
 // The sky with the mountains, in the direction that one looks. `pixel`: how much of it one colour covers.

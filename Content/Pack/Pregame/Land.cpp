@@ -56,6 +56,7 @@ struct Polar {
 constexpr f32 MEADOW_RADIUS = 400;
 constexpr Polar s_land{MATH_PI, -2 * MATH_PI, MEADOW_RADIUS, 6200};
 constexpr Polar s_water{EVENING_SUN_AZIMUTH + 1.25f, -2.5f, 420, 4600};
+constexpr Polar s_glitter{EVENING_SUN_AZIMUTH + 0.21f, -0.42f, s_water.near, s_water.far};
 
 // Light and dark around a half, without an edge: short blades in all directions, as one sees them from above.
 void DrawGrass(CCanvas& canvas) {
@@ -213,13 +214,11 @@ Coord2f MeadowUv(Coord2f at) {
 
 void AddMeadow(StoredModel* set) {
     set->materials.push_back(
-        {.layers = {{.texture = PATH_MEADOW, .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP, .texArray = 0},
-                    {.texture = PATH_GRASS,
-                     .texFlags = LAYER_SMOOTH_MIPS | LAYER_SHARP_MIPS,
-                     .texArray = 1,
-                     .texOp = LAYER_OP_MODULATE_2X}}});
+        {.layers = {
+             {.texture = PATH_MEADOW, .texFlags = LAYER_CLAMP, .texArray = 0},
+             {.texture = PATH_GRASS, .texFlags = LAYER_SHARP_MIPS, .texArray = 1, .texOp = LAYER_OP_MODULATE_2X}}});
     StoredMesh& mesh = ShapeAddMesh(set, 0, 2);
-    constexpr u32 COLUMNS = 96, ROWS = 24;
+    constexpr u32 COLUMNS = 64, ROWS = 12;
     const auto getAt = [](f32 column, f32 row) {
         return ToWay(column / COLUMNS * -2 * MATH_PI) * (MEADOW_RADIUS * std::pow(std::max(row, 0.0f) / ROWS, 1.3f));
     };
@@ -231,14 +230,23 @@ void AddMeadow(StoredModel* set) {
         });
 }
 
+// Without the bed of the lake, which nobody sees.
+void AddLand(StoredMesh* mesh) {
+    AddPolar(mesh, s_land, 128, 40, EveningHeight);
+    const auto isDry = [&](u16 vertex) { return -mesh->positions[vertex].z > EVENING_WATER; };
+    std::vector<u16> seen;
+    for (auto corners = mesh->indices.begin(); corners != mesh->indices.end(); corners += 3)
+        if (std::any_of(corners, corners + 3, isDry)) seen.insert(seen.end(), corners, corners + 3);
+    mesh->indices = std::move(seen);
+}
+
 void AddTufts(StoredModel* set) {
-    set->materials.push_back(
-        {.flags = MATERIAL_TWO_SIDED,
-         .layers = {{.texture = PATH_TUFTS, .texFlags = LAYER_SMOOTH_MIPS, .texOp = LAYER_OP_ALPHA_TEST},
-                    {.texture = PATH_MEADOW, .texArray = 1, .texOp = LAYER_OP_MODULATE_2X}}});
+    set->materials.push_back({.flags = MATERIAL_TWO_SIDED,
+                              .layers = {{.texture = PATH_TUFTS, .texOp = LAYER_OP_ALPHA_TEST},
+                                         {.texture = PATH_MEADOW, .texArray = 1, .texOp = LAYER_OP_MODULATE_2X}}});
     StoredMesh& mesh = ShapeAddMesh(set, 2, 2);
     CRandom random(840);
-    for (u32 tuft = 0; tuft < 3600; ++tuft) {
+    for (u32 tuft = 0; tuft < 1500; ++tuft) {
         const f32 distance = 50 + 345 * std::pow(random.Float(), 0.85f);
         const Coord2f at = ToWay(random.Float() * 2 * MATH_PI) * distance;
         const f32 size = std::lerp(6.0f, 25.0f, random.Float() * std::min((distance - 40) / 240, 1.0f));
@@ -253,18 +261,18 @@ void AddTufts(StoredModel* set) {
                   {{cell, 0.01f}, {cell + 1.0f / TUFT_CELLS, 1}});
         std::fill(mesh.texCoords[1].end() - 4, mesh.texCoords[1].end(), MeadowUv(at));
     }
+    ShapeSortNearFirst(&mesh, EVENING_EYE);
 }
 
 void AddWoods(StoredModel* set) {
     const u32 material = static_cast<u32>(set->materials.size());
     set->materials.push_back(
         {.flags = MATERIAL_TWO_SIDED,
-         .layers = {
-             {.texture = PATH_WOODS, .texFlags = LAYER_SMOOTH_MIPS | LAYER_SHARP_MIPS, .texOp = LAYER_OP_ALPHA_TEST},
-             {.texture = PATH_LAND, .texFlags = LAYER_CLAMP_V, .texArray = 1, .texOp = LAYER_OP_MODULATE_2X}}});
+         .layers = {{.texture = PATH_WOODS, .texFlags = LAYER_SHARP_MIPS, .texOp = LAYER_OP_ALPHA_TEST},
+                    {.texture = PATH_LAND, .texFlags = LAYER_CLAMP_V, .texArray = 1, .texOp = LAYER_OP_MODULATE_2X}}});
     StoredMesh& mesh = ShapeAddMesh(set, material, 2);
     CRandom random(845);
-    for (u32 tree = 0; tree < 5200; ++tree) {
+    for (u32 tree = 0; tree < 3400; ++tree) {
         const Coord2f uv{random.Float(), std::lerp(0.46f, 0.93f, random.Float())}, at = s_land.At(uv.x, uv.y);
         const f32 height = EveningHeight(at), wood = NoiseLayers(at.x / 620 + 7, at.y / 620 + 7, 846, 3);
         const f32 size = std::lerp(190.0f, 330.0f, random.Float()), kind = random.Float() * 2;
@@ -276,6 +284,7 @@ void AddWoods(StoredModel* set) {
                   {{cell + 0.005f, 0.01f}, {cell + 1.0f / WOOD_CELLS - 0.005f, 1}});
         std::fill(mesh.texCoords[1].end() - 4, mesh.texCoords[1].end(), uv);
     }
+    ShapeSortNearFirst(&mesh, EVENING_EYE);
 }
 
 void PackSet() {
@@ -283,8 +292,8 @@ void PackSet() {
     for (const u32 texture : {TEXTURE_MEADOW, TEXTURE_GRASS, TEXTURE_LAND, TEXTURE_TUFTS, TEXTURE_WOODS})
         set.texturePaths.push_back(PackFileName(texture));
     AddMeadow(&set);
-    set.materials.push_back({.layers = {{.texture = PATH_LAND, .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP_V}}});
-    AddPolar(&ShapeAddMesh(&set, 1), s_land, 192, 56, EveningHeight);
+    set.materials.push_back({.layers = {{.texture = PATH_LAND, .texFlags = LAYER_CLAMP_V}}});
+    AddLand(&ShapeAddMesh(&set, 1));
     AddTufts(&set);
     AddWoods(&set);
     set.actionPoints = {{ACTION_POINT_ORIGIN, {}, 0, 0}};
@@ -296,13 +305,13 @@ void PackWater(u32 fileId, bool glitters) {
     StoredModel water;
     for (const u32 texture : {TEXTURE_WATER, TEXTURE_GLITTER})
         water.texturePaths.push_back(PackFileName(texture));
-    water.materials.push_back({.layers = {{.texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP}}});
-    const auto addSurface = [&](u32 material, f32 above) -> StoredMesh& {
+    water.materials.push_back({.layers = {{.texFlags = LAYER_CLAMP}}});
+    const auto addSurface = [&](u32 material, const Polar& polar, u32 columns, f32 above) -> StoredMesh& {
         StoredMesh& mesh = ShapeAddMesh(&water, material);
-        AddPolar(&mesh, s_water, 40, 24, [above](Coord2f) { return EVENING_WATER + above; });
+        AddPolar(&mesh, polar, columns, 24, [above](Coord2f) { return EVENING_WATER + above; });
         return mesh;
     };
-    addSurface(0, 0);
+    addSurface(0, s_water, 24, 0);
     if (glitters) {  // two roads of light that move over each other
         constexpr u32 LOOP_SECONDS = 30;
         for (const f32 way : {3.0f, -2.0f}) {
@@ -312,11 +321,11 @@ void PackWater(u32 fileId, bool glitters) {
                  .sortKind = 8,
                  .layers = {
                      {.texture = 1, .texFlags = LAYER_CLAMP_U | LAYER_MOVING, .texOp = LAYER_OP_ADD, .uvAnimId = id}}});
-            StoredMesh& mesh = addSurface(id, 0.3f + 0.3f * static_cast<f32>(id));
+            StoredMesh& mesh = addSurface(id, s_glitter, 4, 0.3f + 0.3f * static_cast<f32>(id));
             for (u32 i = 0; i < mesh.positions.size(); ++i) {
                 const Coord2f at{mesh.positions[i].x, mesh.positions[i].y};
                 const f32 turn = FromSun(at);
-                mesh.texCoords[0][i] = {std::clamp(0.5f + 2.4f * turn, -1.0f, 2.0f), 5 * std::log(Length(at)) - 30};
+                mesh.texCoords[0][i] = {0.5f - turn / s_glitter.angle, 5 * std::log(Length(at)) - 30};
             }
             StoredUvAnim& anim = water.uvAnims.emplace_back();
             anim.anim = {{0.5f, 0.5f, 0}, 0, id};

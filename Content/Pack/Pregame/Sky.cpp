@@ -134,7 +134,7 @@ void PackSkyModel() {
     StoredModel sky;
     for (u32 i = 0; i <= BANDS; ++i) {
         sky.texturePaths.push_back(PackFileName(FILE_PREGAME_TEXTURES + i));
-        sky.materials.push_back({.layers = {{.texture = i, .texFlags = LAYER_CLAMP | LAYER_SMOOTH_MIPS}}});
+        sky.materials.push_back({.layers = {{.texture = i, .texFlags = LAYER_CLAMP}}});
         StoredMesh& mesh = ShapeAddMesh(&sky, i);
         constexpr f32 COLUMNS = 12, ROWS = 6;
         const f32 from = static_cast<f32>(i) * BAND_ANGLE - MATH_PI;

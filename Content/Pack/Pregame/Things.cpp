@@ -125,8 +125,7 @@ void PackTree() {
     StoredModel tree;
     tree.texturePaths = {PackFileName(TEXTURE_BARK), PackFileName(TEXTURE_LEAVES)};
     tree.materials.push_back({.layers = {{.texture = 0, .texFlags = LAYER_IN_LIGHT}}});
-    tree.materials.push_back({.flags = MATERIAL_TWO_SIDED,
-                              .layers = {{.texture = 1, .texFlags = LAYER_SMOOTH_MIPS, .texOp = LAYER_OP_ALPHA_TEST}}});
+    tree.materials.push_back({.flags = MATERIAL_TWO_SIDED, .layers = {{.texture = 1, .texOp = LAYER_OP_ALPHA_TEST}}});
     CRandom random(940);
     const auto within = [&](f32 from, f32 to) { return std::lerp(from, to, random.Float()); };
     const Coord3f foot = EveningPoint(EVENING_TREE, -6);
@@ -163,12 +162,12 @@ void PackTree() {
             const f32 x = 0.012f * std::sin(2 * angle + phase), y = 0.014f * std::sin(3 * angle + 2 * phase);
             bone.rotations.push_back({static_cast<u32>(time * LOOP * SECOND), {x, y, 0, std::sqrt(1 - x * x - y * y)}});
         }
-        const u32 count = static_cast<u32>(crown.radius * 0.62f);
+        const u32 count = static_cast<u32>(crown.radius * 0.42f);
         for (u32 card = 0; card < count; ++card) {
             const f32 turn = within(0, 2 * MATH_PI), up = within(-0.7f, 1);
             const Coord3f out{std::cos(turn) * std::sqrt(1 - up * up), std::sin(turn) * std::sqrt(1 - up * up),
                               -up * 0.8f};
-            const f32 depth = within(0.35f, 1), size = within(64, 96);
+            const f32 depth = within(0.45f, 1), size = within(64, 96);
             const Coord3f middle = crown.middle + out * (crown.radius * depth);
             const f32 lean = within(0, MATH_PI);
             const Coord3f right = MathNormalize(Coord3f{std::cos(lean), std::sin(lean), within(-0.5f, 0.5f)});
@@ -178,11 +177,11 @@ void PackTree() {
             const Coord3f fromTrunk = MathNormalize(middle - at(0, 10, 190));
             const f32 light = 0.45f * depth + 0.5f * MathDot(fromTrunk, sun) + 0.3f * up + within(-0.2f, 0.2f);
             const f32 cell = std::clamp(std::floor(light * 4), 0.0f, 3.0f) / 4;
-            ShapeCard(&leaves, middle - right * (size / 2) - down * (size / 2), right * size, down * size,
-                      {{cell, 0}, {cell + 0.25f, 1}});
+            ShapeRoundCard(&leaves, middle, right * size, down * size, {{cell, 0}, {cell + 0.25f, 1}});
         }
-        leaves.groups.push_back({4 * count, {static_cast<u8>(tree.bones.size() - 1)}});
+        leaves.groups.push_back({SHAPE_ROUND_CARD_VERTICES * count, {static_cast<u8>(tree.bones.size() - 1)}});
     }
+    ShapeSortNearFirst(&leaves, EVENING_EYE);
     ShapeAddLoop(&tree, LOOP);
     tree.extents.push_back({0, 300, 450, 0});
     EveningAddSound(&tree, SOUND_LOOP_BIRDS, at(0, 0, 250), 900);
@@ -247,7 +246,7 @@ void PackCamp() {
     for (u32 i = 0; i < STONES; ++i) {
         const f32 size = within(4.6f, 7);
         ShapeRock(&stones, at(static_cast<f32>(i) / STONES * 2 * MATH_PI, within(19, 21.5f), 1),
-                  {size, size * within(0.8f, 1.1f), size * 0.8f}, 951 + 10 * i, 4);
+                  {size, size * within(0.8f, 1.1f), size * 0.8f}, 951 + 10 * i, 3);
     }
     constexpr struct {  // and larger ones in the grass
         Coord2f at;
@@ -257,7 +256,7 @@ void PackCamp() {
     for (const auto& boulder : BOULDERS)
         ShapeRock(&stones, EveningPoint(boulder.at, -3),
                   {boulder.size, boulder.size * within(0.7f, 1), boulder.size * within(0.5f, 0.75f)},
-                  static_cast<u32>(1100 + boulder.size), 6);
+                  static_cast<u32>(1100 + boulder.size), 4);
     StoredMesh& logs = ShapeAddMesh(&camp, 1);
     for (u32 i = 0; i < 6; ++i) {
         const f32 turn = static_cast<f32>(i) / 6 * 2 * MATH_PI + within(-0.2f, 0.2f);
@@ -276,14 +275,14 @@ void PackCamp() {
     }
     StoredMesh& glow = ShapeAddMesh(&camp, 5);
     constexpr f32 GLOW = 75;
-    ShapeCard(&glow, at(0, 0, 14) + Coord3f{-GLOW, 0, -GLOW}, {2 * GLOW, 0, 0}, {0, 0, 2 * GLOW});
-    glow.groups = {{4, {1}}};
+    ShapeRoundCard(&glow, at(0, 0, 14), {2 * GLOW, 0, 0}, {0, 0, 2 * GLOW});
+    glow.groups = {{SHAPE_ROUND_CARD_VERTICES, {1}}};
 
     const Coord3f fire = at(0, 0, 4);
     camp.actionPoints = {{1, fire, 0, 0}, {2, fire - Coord3f{0, 0, 24}, 0, 0}};
     AddCloud(&camp, 2, 26, 0.8f, 4, 4, MakeEmitter(0, 0.035f, 8, {0, 0, -26}, 5), {0, 0, -22});
     AddCloud(&camp, 3, 2.6f, 2.4f, 8, 1, MakeEmitter(1, 0.16f, 8, {0, 0, -30}, 14), {3, 2, -5});
-    AddCloud(&camp, 4, 46, 6, 4, 4, MakeEmitter(1, 0.35f, 6, {4, 3, -26}, 4), {1.5f, 1, 0});
+    AddCloud(&camp, 4, 46, 6, 4, 4, MakeEmitter(1, 0.55f, 6, {4, 3, -26}, 4), {1.5f, 1, 0});
     ShapeAddLoop(&camp, LOOP);
     camp.extents.push_back({0, 400, 120, 0});
     EveningAddSound(&camp, SOUND_LOOP_FIRE, fire, 400);

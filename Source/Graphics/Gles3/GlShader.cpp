@@ -50,9 +50,9 @@ CGlPass::CGlPass(CGlContext& context, ShaderPass pass) : CDdiPass(std::move(pass
         return ShaderGetState(m_pass.renderStates, state, ShaderRenderStateDefault(state));
     };
     const u32 cullMode = get(RS_CULL_MODE);
-    m_states.blends = get(RS_ALPHA_BLEND);
     m_states.source = Translate(BLENDS, get(RS_SRC_BLEND), "blend mode");
     m_states.dest = Translate(BLENDS, get(RS_DEST_BLEND), "blend mode");
+    m_states.blends = get(RS_ALPHA_BLEND) && (m_states.source != GL_ONE || m_states.dest != GL_ZERO);
     m_states.culledFace = cullMode == 1 ? 0 : cullMode == 2 ? GL_BACK : GL_FRONT;
     m_states.stencilFunc = Translate(COMPARISONS, get(RS_STENCIL_FUNC), "comparison function");
     m_states.stencilOp = Translate(STENCIL_OPS, get(RS_STENCIL_PASS), "stencil operation");

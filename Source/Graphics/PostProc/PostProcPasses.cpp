@@ -80,8 +80,8 @@ HGrModel MakePass(EPostPass pass, u32 source, u32 bloom) {
     constexpr GrStateValue blending[] = {{27, 1}, {19, 5}, {20, 6}};             // by the source's alpha
     constexpr GrStateValue smooth[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 0}};  // clamped, linear, no mip levels
     constexpr GrStateValue sharp[] = {{1, 3}, {2, 3}, {5, 1}, {6, 1}, {7, 0}};   // single texels
-    const std::span<const GrStateValue> states = program.readsDepth ? sharp : smooth;
-    const GrSamplerData samplers[] = {{0, states}, {1, states}};
+    const bool isPixelForPixel = program.readsBloom && !program.isGrid;          // then there is nothing to filter
+    const GrSamplerData samplers[] = {{0, program.readsDepth || isPixelForPixel ? sharp : smooth}, {1, smooth}};
     const bool isVersion3 = program.pixel.find("ps_3_0") != std::string::npos;
     const CGrProgramText pixel(program.pixel), vertex((isVersion3 ? "vs_3_0" : "vs_2_0") + std::string(program.vertex));
     const u32 textureCount = program.readsBloom ? 2 : 1;
