@@ -102,9 +102,7 @@ void CreationSteps(CCanvas& canvas) {  // in cells of 32: done, and below it a s
 }
 
 void Swatches(CCanvas& canvas) {  // cells of 32: a frame, the same lit, and what takes a colour
-    const auto ring = [](f32 x) {
-        return [x](Coord2f p) { return Ring(Box(p, x + 1, 1, x + 31, 31, 5), 3.5f); };
-    };
+    const auto ring = [](f32 x) { return [x](Coord2f p) { return Ring(Box(p, x + 1, 1, x + 31, 31, 5), 3.5f); }; };
     canvas.Raise(ring(0), INK_WOOD, 2, 0.8f);
     canvas.Raise(ring(64), INK_EDGE, 2, 0.9f);
     canvas.Raise([](Coord2f p) { return Box(p, 99, 3, 125, 29, 4); }, {0.9f, 0.9f, 0.9f}, 4, 0.25f);
@@ -343,6 +341,15 @@ void ArtAddIcons() {
     ArtAdd({175120}, Mouse);
     ArtAdd({175123}, Swatches);
     ArtAdd({144533}, CreationSteps);
+
+    // What lies near the character
+    ArtAdd({382152}, Icon(17));
+    ArtAdd({382150}, [](CCanvas& canvas) {  // behind a row; fades out to the right
+        canvas.Each([&](u32 x, u32 y, Coord2f p) {
+            const f32 cover = std::clamp(0.5f - Box(p, 0, 3, 280, 61, 10), 0.0f, 1.0f);
+            canvas.Blend(x, y, INK_PANEL.Alpha(PANEL_ALPHA), cover * (1 - Ease(140, 256, p.x)));
+        });
+    });
 
     // Small marks
     ArtAdd({192402}, [](CCanvas& canvas) { MotifDraw(canvas, 34, {8, 8}, 11, INK_EDGE); });

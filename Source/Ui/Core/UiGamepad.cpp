@@ -46,19 +46,23 @@ constexpr GamepadBindings MakeBindings(u32 modifier) {
             buttons[OS_PAD_RIGHT_STICK].key = CONST_KEY_CAMERA_FOCUS;
             buttons[OS_PAD_UP].key = CONST_KEY_CYCLE_TARGETS;
             buttons[OS_PAD_DOWN].key = CONST_KEY_TARGET_CLEAR;
-            buttons[OS_PAD_LEFT].key = CONST_KEY_GAMEPAD_WEAPON_SET1;
-            buttons[OS_PAD_RIGHT].key = CONST_KEY_GAMEPAD_WEAPON_SET2;
+            buttons[OS_PAD_RIGHT].key = CONST_KEY_GAMEPAD_WEAPON_SET1;  // the next
+            buttons[OS_PAD_LEFT].key = CONST_KEY_GAMEPAD_WEAPON_SET2;
             break;
         case 1: {
             constexpr u32 SKILL_BUTTONS[] = {OS_PAD_LEFT, OS_PAD_UP, OS_PAD_RIGHT, OS_PAD_DOWN,
                                              OS_PAD_X,    OS_PAD_Y,  OS_PAD_B,     OS_PAD_A};
             for (u32 skill = 0; skill < arrsize(SKILL_BUTTONS); ++skill)
                 buttons[SKILL_BUTTONS[skill]].key = CONST_KEY_SKILL1 + skill;
+            buttons[OS_PAD_RIGHT_STICK].key = CONST_KEY_FOE_NEAREST;
             break;
         }
         case 2:
-            buttons[OS_PAD_UP].key = CONST_KEY_GAMEPAD_ZOOM_IN;
-            buttons[OS_PAD_DOWN].key = CONST_KEY_GAMEPAD_ZOOM_OUT;
+            buttons[OS_PAD_UP].key = CONST_KEY_ZOOM_IN;
+            buttons[OS_PAD_DOWN].key = CONST_KEY_ZOOM_OUT;
+            buttons[OS_PAD_RIGHT_TRIGGER].key = CONST_KEY_GAMEPAD_ZOOM_IN;  // of the world map
+            buttons[OS_PAD_LEFT_TRIGGER].key = CONST_KEY_GAMEPAD_ZOOM_OUT;
+            buttons[OS_PAD_RIGHT_STICK].key = CONST_KEY_REVERSE_CAMERA;
             buttons[OS_PAD_LEFT].key = CONST_KEY_PARTY_FOCUS;
             buttons[OS_PAD_RIGHT].key = CONST_KEY_LABELS;
             buttons[OS_PAD_A].key = CONST_KEY_PARTY_CALL;

@@ -72,6 +72,10 @@ UiInputIcon UiInputGetGamepadButtonIcon(u32 button) {
     return icon;
 }
 
+void UiInputAddIcon(FrameId frameId, const Rect4f& rect, const UiInputIcon& icon, u32 layer) {
+    if (icon.kind) FrameAddImage(frameId, rect, icon.images, icon.index, layer);
+}
+
 void UiInputReleaseIcons() {
     HandleCloseSafe(std::exchange(s_keyIcons, {}));
     for (HFrameImageList& images : s_gamepadIcons)

@@ -18,4 +18,5 @@ struct UiInputIcon {
 // Of the gamepad while the player uses one, else of the first key that is bound to the command.
 UiInputIcon UiInputGetCommandIcon(u32 command);
 UiInputIcon UiInputGetGamepadButtonIcon(u32 button);
+void UiInputAddIcon(FrameId frameId, const Rect4f& rect, const UiInputIcon& icon, u32 layer);  // if it has one
 void UiInputReleaseIcons();

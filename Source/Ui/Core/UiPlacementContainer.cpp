@@ -78,3 +78,7 @@ FrameId UiPlacementContainerGetItem(FrameId frameId, i32 childCode) {
     FrameSendMsg(frameId, UI_PLACEMENT_MSG_GET, childCode, &itemId);
     return itemId;
 }
+
+bool UiPlacementIsInLeftHalf(FrameId frameId, const FrameMsgRect& rect) {
+    return FrameMapPoint(frameId, {rect.size.width / 2, 0}, FRAME_ROOT).x < FrameGetScreenSize().width / 2;
+}

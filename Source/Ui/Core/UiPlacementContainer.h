@@ -21,3 +21,5 @@ enum EUiPlacementMsg : u32 {
 FrameId UiPlacementContainerAddItem(FrameId frameId, u32 styles, i32 childCode, FrameMsgProc proc,
                                     FrameParam createParam = {});
 FrameId UiPlacementContainerGetItem(FrameId frameId, i32 childCode);  // it must be there
+
+bool UiPlacementIsInLeftHalf(FrameId frameId, const FrameMsgRect& rect);  // of the screen, by its middle
