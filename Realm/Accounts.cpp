@@ -58,13 +58,15 @@ static void LoadAccount(Account& account, HProfile profile) {
     account.licenceVersion = ProfileGetUnsigned(profile, email, u"Licence", 0);
     account.renamesUsed = ProfileGetUnsigned(profile, email, u"RenamesUsed", 0);
     account.settings = FromHex(ProfileGetString(profile, email, u"Settings", u""));
+    account.storage = FromHex(ProfileGetString(profile, email, u"Storage", u""));
     for (u32 i = 0;; ++i) {
         char16_t key[32];
         StrPrintf(key, u"Character%u", i);
         const char16_t* const name = ProfileGetString(profile, email, key, u"");
         if (!*name) break;
         account.characters.push_back({name, FromHex(ProfileGetString(profile, email, key, u"", 1)),
-                                      ProfileGetUnsigned(profile, email, key, 0, 2)});
+                                      ProfileGetUnsigned(profile, email, key, 0, 2),
+                                      FromHex(ProfileGetString(profile, email, key, u"", 3))});
     }
     for (u32 i = 0;; ++i) {
         char16_t key[32];
@@ -106,6 +108,7 @@ void CAccounts::SaveIfChanged() {
         ProfileSetUnsigned(profile, email, u"Licence", account->licenceVersion);
         ProfileSetUnsigned(profile, email, u"RenamesUsed", account->renamesUsed);
         ProfileSetString(profile, email, u"Settings", ToHex(account->settings).c_str());
+        ProfileSetString(profile, email, u"Storage", ToHex(account->storage).c_str());
         u32 count = 0;
         char16_t key[32];
         for (const Character& character : account->characters) {
@@ -113,6 +116,7 @@ void CAccounts::SaveIfChanged() {
             ProfileSetString(profile, email, key, character.name.c_str());
             ProfileSetString(profile, email, key, ToHex(character.summary).c_str(), 1);
             ProfileSetUnsigned(profile, email, key, character.status, 2);
+            ProfileSetString(profile, email, key, ToHex(character.sheet).c_str(), 3);
         }
         count = 0;
         for (const Friend& other : account->friends) {

@@ -14,7 +14,8 @@ class CAuthSession;
 struct Character {
     std::u16string name;
     std::vector<u8> summary;
-    u32 status = 0;  // why it can't play; 0: it can
+    u32 status = 0;              // why it can't play; 0: it can
+    std::vector<u8> sheet = {};  // what the game server keeps of it
 };
 
 struct Friend {
@@ -31,6 +32,7 @@ struct Account {
     u32 licenceVersion = 0;
     u32 renamesUsed = 0;
     std::vector<u8> settings;
+    std::vector<u8> storage;  // of the game server, for all characters
     std::vector<Character> characters;
     std::vector<Friend> friends;
 

@@ -11,7 +11,7 @@
 // The servers that the client talks to, for play and tests on one machine. Nobody else can reach them.
 //
 //   Realm                                        serves the files of Qz.snapshot beside it
-//   Realm -world=Content/World                   knows the accounts of the sample world
+//   Realm -world=Content/World                   lets people play in the sample world
 //   Realm -accounts=Mine.txt                     keeps the accounts there, not in Accounts.txt beside it
 //   Realm -files=new.snapshot -older=old.snapshot
 //   Realm -program=Qz -programid=386667          clients of another number become this program; its signature, if it
@@ -57,20 +57,16 @@ bool AddArchive(CRealm& realm, const char16_t* name) {
     return false;
 }
 
-void LoadWorld(CRealm& realm, HCmdParser options) {
+bool LoadWorld(CRealm& realm, HCmdParser options) {
     const char16_t* const world = CmdGetString(options, OPTION_WORLD);
-    char16_t samples[PATH_CHARS] = u"", accounts[PATH_CHARS];
-    if (*world) {
-        PathJoin(samples, world, u"Accounts.txt", PATH_CHARS);
-        char16_t motd[PATH_CHARS];
-        PathJoin(motd, world, u"Motd.txt", PATH_CHARS);
-        realm.SetMotd(PlatFileRead(motd));
-    }
+    char16_t accounts[PATH_CHARS];
     PathGetProgramDir(accounts, PATH_CHARS);
     PathJoin(accounts, accounts, u"Accounts.txt", PATH_CHARS);
     if (const char16_t* const given = CmdGetString(options, OPTION_ACCOUNTS); *given)
         StrCopy(accounts, given, PATH_CHARS);
-    realm.accounts.Load(samples, accounts);
+    if (*world) return realm.LoadWorld(world, accounts);
+    realm.accounts.Load(u"", accounts);
+    return true;
 }
 
 bool Start(CRealm& realm, CServer& server, HCmdParser options) {
@@ -94,7 +90,7 @@ bool Start(CRealm& realm, CServer& server, HCmdParser options) {
         PathSetExt(path, program, u".sig", PATH_CHARS);
         realm.files.SetProgram(id, image, PlatFileRead(path));
     }
-    LoadWorld(realm, options);
+    if (!LoadWorld(realm, options)) return false;
     const u32 port = CmdGetValue(options, OPTION_PORT);
     if (port > 0xFFFF || !server.Listen({LOCAL_HOST, port ? static_cast<u16>(port) : DEFAULT_PORT})) {
         LogMsg(LOG_ERROR, "Port %u can't be used", port ? port : DEFAULT_PORT);

@@ -11,7 +11,8 @@ public:
 
     template <class Record>
     void Say(const Record& record) {
-        m_channel.Encode(&m_out, &record, sizeof record);
+        MsgCheckRecord<Record>();
+        MsgEncode(&m_out, Record::FIELDS, &record, sizeof record);
     }
     void End() { m_isOver = true; }  // after what has been said
 

@@ -1,7 +1,9 @@
 #include "Realm/Realm.h"
 
 #include "Base/ExeTime.h"
+#include "Base/Path.h"
 #include "Base/Str.h"
+#include "Platform/PlatFile.h"
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Game/GameSession.h"
 #include "Realm/Portal.h"
@@ -32,6 +34,15 @@ void CRealm::SetMotd(const std::vector<u8>& text) {
     const u8* const bytes = reinterpret_cast<const u8*>(wide.data());
     motd.clear();
     if (!text.empty()) motd.assign(bytes, bytes + wide.size() * sizeof wide[0]);
+}
+
+bool CRealm::LoadWorld(const char16_t* folder, const char16_t* accountsPath) {
+    char16_t path[PATH_CHARS];
+    PathJoin(path, folder, u"Accounts.txt", PATH_CHARS);
+    accounts.Load(path, accountsPath);
+    PathJoin(path, folder, u"Motd.txt", PATH_CHARS);
+    SetMotd(PlatFileRead(path));
+    return world.Load(folder);
 }
 
 void CRealm::Step() {

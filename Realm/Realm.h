@@ -8,11 +8,14 @@
 class CRealm : public ISessions {
 public:
     CRealm();
+    // From a folder like Content/World; accounts are kept in the file, if one is named. False: nobody could play.
+    bool LoadWorld(const char16_t* folder, const char16_t* accountsPath);
     std::unique_ptr<CSession> Create(u8 protocol) override;
     void Step();                                // whenever there is time: the world moves 20 times a second
     void SetMotd(const std::vector<u8>& text);  // the message of the day, in UTF-8
 
     CFileStore files;
+    World world;
     CAccounts accounts;
     CPlayers players;
     std::vector<u8> motd;  // as the client keeps it; empty: there is none

@@ -28,6 +28,4 @@ static void TellLoad(CRealm& realm, u32 nowMs) {
         if (player->session) player->session->Say(load);
 }
 
-static const CGameModule s_module({MsgReceive<OnPing>()},
-                                  {MsgSend<GamePong>(), MsgSend<GameServerLoad>(), MsgSend<GameEnd>()},
-                                  {.step = TellLoad});
+static const CGameModule s_module({MsgReceive<OnPing>()}, {.step = TellLoad});

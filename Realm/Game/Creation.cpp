@@ -145,13 +145,7 @@ void OnCreate(CGameSession& session, const MissionCmdCreateCharacter& wish) {
     session.Say(created);
 }
 
-void OnSettings(CGameSession&, const CharAskSettings&) {}  // nobody is there yet to keep them for
-
-const CGameModule s_module({MsgReceive<OnPreview>(), MsgReceive<OnColor>(), MsgReceive<OnCreate>(),
-                            MsgReceive<OnSettings>()},
-                           {MsgSend<CharMsgOwn>(), MsgSend<CharMsgProfessions>(), MsgSend<ItemMsgInventory>(),
-                            MsgSend<ItemMsgRecord>(), MsgSend<ItemMsgEquipped>(), MsgSend<MissionMsgCreationOpen>(),
-                            MsgSend<MissionMsgCreated>(), MsgSend<MissionMsgCreationRefused>()},
+const CGameModule s_module({MsgReceive<OnPreview>(), MsgReceive<OnColor>(), MsgReceive<OnCreate>()},
                            {.enter = OnEnter});
 
 }  // namespace

@@ -17,9 +17,8 @@ Modules& GetModules() {
 
 }  // namespace
 
-CGameModule::CGameModule(std::initializer_list<MsgDefinition> receives, std::initializer_list<MsgDefinition> sends,
-                         const GameHooks& hooks) {
-    GetModules().channel.Register(sends, receives);
+CGameModule::CGameModule(std::initializer_list<MsgDefinition> receives, const GameHooks& hooks) {
+    GetModules().channel.Register({}, receives);
     GetModules().hooks.push_back(hooks);
 }
 
@@ -31,9 +30,15 @@ void CGameSession::Step(CRealm& realm, u32 nowMs) {
 CGameSession::CGameSession(CRealm* realm) : CMsgSession(GetModules().channel, realm->wireHash), m_realm(realm) {}
 
 CGameSession::~CGameSession() {
-    if (!m_player) return;
+    if (m_player) Detach();
+}
+
+void CGameSession::Detach() {
+    for (const GameHooks& hooks : GetModules().hooks)
+        if (hooks.leave) hooks.leave(*this);
     m_player->session = nullptr;
     m_player->goneSince = ExeTimeGetMs();
+    m_player = nullptr;
 }
 
 u32 CGameSession::OnConnect(const MsgConnect& connect) {
@@ -50,7 +55,6 @@ void CGameSession::OnReady() {
 
 void CGameSession::Leave() {
     Say(GameEnd{.reason = 0});
-    m_player->session = nullptr;
-    m_player = nullptr;
+    Detach();
     End();
 }

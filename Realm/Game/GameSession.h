@@ -6,7 +6,7 @@
 // registers its messages:
 //
 //   static void OnWalk(CGameSession& session, const AgentWalk& walk) { ...; session.Say(AgentMoves{...}); }
-//   static const CGameModule s_module({MsgReceive<OnWalk>()}, {MsgSend<AgentMoves>()}, {.enter = SendAgents});
+//   static const CGameModule s_module({MsgReceive<OnWalk>()}, {.enter = SendAgents});
 //
 // What a message asks for is the player's wish and no more: the handler checks every value in it.
 
@@ -14,11 +14,11 @@ class CRealm;
 
 struct GameHooks {
     void (*enter)(CGameSession& session) = nullptr;    // the player can hear us now
+    void (*leave)(CGameSession& session) = nullptr;    // or his connection has broken
     void (*step)(CRealm& realm, u32 nowMs) = nullptr;  // many times a second
 };
 struct CGameModule {
-    CGameModule(std::initializer_list<MsgDefinition> receives, std::initializer_list<MsgDefinition> sends,
-                const GameHooks& hooks);
+    CGameModule(std::initializer_list<MsgDefinition> receives, const GameHooks& hooks = {});
 };
 
 class CGameSession : public CMsgSession {
@@ -33,6 +33,7 @@ public:
     static void Step(CRealm& realm, u32 nowMs);
 
 private:
+    void Detach();
     u32 OnConnect(const MsgConnect& connect) override;
     void OnReady() override;
     void* GetHandlerArgument() override { return this; }

@@ -10,9 +10,7 @@ constexpr u32 KEEP_MS = 10 * 60 * 1000;
 
 Player& CPlayers::Admit(Account& account, const std::u16string& character, u32 mapId) {
     std::erase_if(m_players, [&](const auto& p) { return p->account == &account && !p->session; });
-    const auto& player = m_players.emplace_back(std::make_unique<Player>());
-    *player = {&account, character, mapId, MakeKey(), nullptr, ExeTimeGetMs(), {}};
-    return *player;
+    return *m_players.emplace_back(new Player{&account, character, mapId, MakeKey(), nullptr, ExeTimeGetMs()});
 }
 
 Player* CPlayers::Arrive(const GameKey& key) {

@@ -4,11 +4,15 @@
 #include <vector>
 
 #include "Base/GameKey.h"
+#include "Realm/Game/Sheet.h"
 
 // Who the account server has let into a map. A player whose connection has broken may come back for a while.
 
 struct Account;
+struct Agent;
+struct Party;
 class CGameSession;
+class CZone;
 
 // What the character wears that is being created.
 struct Creation {
@@ -25,6 +29,18 @@ struct Player {
     CGameSession* session = nullptr;  // null: not here
     u32 goneSince = 0;                // then
     Creation creation = {};
+
+    std::shared_ptr<CZone> zone = {};  // which lasts as long as it has players
+    std::optional<Spot> spot = {};     // where he will stand; none: at the start of the map
+    u32 partyToken = 0;                // who arrives with the same one is in his party
+    Sheet sheet = {};                  // from his first connection on
+
+    // While he is connected
+    u32 number = 0;
+    Agent* agent = nullptr;           // once he has loaded the map
+    Party* party = nullptr;           // the same
+    u32 partner = 0;                  // the agent that he talks to
+    std::vector<ItemPtr> goods = {};  // that this one offers him
 };
 
 class CPlayers {

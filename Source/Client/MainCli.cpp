@@ -9,8 +9,6 @@
 #include "Download/DnApi.h"
 #include "Game/Agent/AgApi.h"
 #include "Graphics/GrDevice.h"
-#include "Map/MapApi.h"
-#include "Map/Path/PathApi.h"
 #include "Model/MdlApi.h"
 #include "Net/NetCli.h"
 #include "Net/NetConst.h"
@@ -71,31 +69,6 @@ void StartSound() {
     SndLoadCategories(ConstFileName(FILE_SOUND_CATEGORIES));
     SndLoadEnvironments(ConstFileName(FILE_SOUND_ENVIRONMENTS));
     SndInit(0);
-}
-
-// ---- Ways for agents ----
-
-u32 TakeCorners(std::span<const PathPoint> points, AgentPoint* corners) {
-    for (const PathPoint& point : points)
-        *corners++ = {point.x, point.y, point.map};
-    return static_cast<u32>(points.size());
-}
-
-u32 FindWay(const AgentPoint& start, const AgentPoint& goal, u32 maxCorners, AgentPoint* corners) {
-    constexpr f32 RANGE = 10000;
-    PathPoint points[AGENT_MAX_CORNERS];
-    if (!MapIsCreated()) return 0;
-    const u32 count = MapFindPath({start.x, start.y, start.plane}, {goal.x, goal.y, goal.plane}, RANGE,
-                                  std::span(points).first(std::min(maxCorners, AGENT_MAX_CORNERS)));
-    return TakeCorners(std::span(points, count), corners);
-}
-
-u32 FindWayAlong(const AgentPoint& start, Coord2f way, u32 maxCorners, AgentPoint* corners) {
-    PathPoint points[AGENT_MAX_CORNERS];
-    if (!MapIsCreated()) return 0;
-    const u32 count = MapFindPathAlongDirection({start.x, start.y, start.plane}, way, PATH_WALK_SLIDE,
-                                                std::span(points).first(std::min(maxCorners, AGENT_MAX_CORNERS)));
-    return TakeCorners(std::span(points, count), corners);
 }
 
 void MainGameStart() {
@@ -236,7 +209,7 @@ void MainOnCreate(const EventInfo&, const void* payload) {
     TextSetSecureStrings(TEXT_NONE, ConstTxtEmbGetSecureBits());
     ChooseTerritory();
     ModelSetRetainData(true);
-    g_agentWays = {FindWay, FindWayAlong};
+    AgentUseMapWays();
     if (EventContextIsPlayback()) ModelSuspendImpostors(true);  // their pictures come at other times than recorded
     StartUpdate();
 }

@@ -106,11 +106,10 @@ protected:
 
     void Play(std::vector<std::function<void()>> steps) {
         s_steps = std::move(steps);
-        EXPECT_RUN(PlayHere());
+        EXPECT_RUN(RunHere(Start));
     }
 
-private:
-    void PlayHere() {
+    void RunHere(void (*start)(const EventInfo&, const void*)) {
         setenv("HOME", m_home.c_str(), 1);
         for (const char* variable : {"DISPLAY", "XDG_CONFIG_HOME", "XDG_DATA_HOME"})
             unsetenv(variable);
@@ -119,10 +118,11 @@ private:
         InInstallInit(texts);
         OpenArchive();
         PrefStartup();
-        EventContextCreate(Start, {}, nullptr);
+        EventContextCreate(start, {}, nullptr);
         IoWaitForExit();
     }
 
+private:
     void OpenArchive() const {
         if (std::getenv("OWN_FOLDER")) {  // as the client does, so that screens can ask for downloads
             DownloadSetEnabled(false);

@@ -2,6 +2,7 @@
 #include <limits>
 
 #include "Base/Coord.h"
+#include "Game/Agent/AgentConstWire.h"
 
 // The agents of the current map: everything that stands or moves in it and that a server knows by a number, that is
 // characters, gadgets and items on the ground. The server reports where each of them is and where it goes; from this
@@ -9,8 +10,6 @@
 //
 // Agent ids run from 1 to 65534. Angles and directions are those of the map: x to the east, y to the north. Only the
 // thread of the client's event context calls.
-
-constexpr u32 AGENT_ID_MAX = 65534;
 
 struct AgentPoint {
     f32 x = 0, y = 0;
@@ -26,26 +25,6 @@ struct MarkerPoint {
     u32 word = 0;
     bool IsPlaced() const { return x <= std::numeric_limits<f32>::max(); }
     bool operator==(const MarkerPoint&) const = default;
-};
-
-enum EAgentDef : u32 {
-    QZ_AGENTDEF_CHAR = 1,
-    QZ_AGENTDEF_GADGET = 2,
-    QZ_AGENTDEF_ITEM = 3,  // on the ground
-    QZ_AGENTDEFS = 4,
-};
-
-enum EAgentMove : u32 {  // how an agent moves, seen from where its body looks
-    AGENT_MOVE_NONE = 0,
-    AGENT_MOVE_FORWARD = 1,  // looks where it goes; all others keep looking where they did
-    AGENT_MOVE_FORWARD_LEFT = 2,
-    AGENT_MOVE_FORWARD_RIGHT = 3,
-    AGENT_MOVE_BACKWARD = 4,
-    AGENT_MOVE_BACKWARD_LEFT = 5,
-    AGENT_MOVE_BACKWARD_RIGHT = 6,
-    AGENT_MOVE_LEFT = 7,
-    AGENT_MOVE_RIGHT = 8,
-    AGENT_MOVES = 9,
 };
 
 // ---- Life ----
@@ -100,5 +79,6 @@ struct AgentWays {
     u32 (*alongDirection)(const AgentPoint& start, Coord2f way, u32 maxCorners, AgentPoint* corners) = nullptr;
 };
 extern AgentWays g_agentWays;
+void AgentUseMapWays();  // those of whichever map is loaded
 constexpr u32 AGENT_MAX_CORNERS = 20;
 u32 AgentFindWayAlong(const AgentPoint& start, Coord2f way, AgentPoint (&corners)[AGENT_MAX_CORNERS]);

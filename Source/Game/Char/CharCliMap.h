@@ -2,10 +2,10 @@
 #include "Base/Array.h"
 #include "Base/BitArray.h"
 #include "Base/Coord.h"
+#include "Game/Char/CharConstWire.h"
 
 // What the character knows of the world: markers, what it has explored, where it may go, what it has done there.
 
-enum EMapMarkerFlags : u32 { MAP_MARKER_UNEXPLORED = 1, MAP_MARKER_SHOWN = 2 };
 struct MapMarker {
     u32 marker;
     f32 x, y;

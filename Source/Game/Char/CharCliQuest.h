@@ -1,20 +1,12 @@
 #pragma once
 #include "Game/Agent/AgApi.h"
+#include "Game/Char/CharConstWire.h"
 
 // Quests, the objectives of a mission, and the lines that comment on them. Functions that take a quest or an objective
 // assert that it exists, if they don't say otherwise. Texts are coded ones.
 
 constexpr i32 QUEST_NONE = -1;  // also: no objective
 
-enum EQuestFlags : u32 {
-    QUEST_HAS_DETAILS = 0x01,
-    QUEST_DECORATED = 0x02,
-    QUEST_GUIDE = 0x04,
-    QUEST_KEPT = 0x08,  // can't be abandoned
-    QUEST_AREA = 0x10,  // of the current one
-    QUEST_GROUP_2 = 0x20,
-    QUEST_CATEGORY_HEADER = 0x40,
-};
 struct CharQuestInfo {
     const char16_t* category;
     const char16_t* name;

@@ -14,7 +14,6 @@ u32 CharCliAgentGetProfessionBits(u32 agentId);  // bit n: profession n may be c
 void CharCliSetSecondaryProfession(u32 agentId, u32 profession);
 
 // ---- Attributes ----
-constexpr u32 CHAR_ATTRIB_NO_RAISE = 0xFFFFFFFF;
 struct CharAttrib {
     u32 attrib = 0;
     u32 base = 0;        // points put in

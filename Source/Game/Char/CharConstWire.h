@@ -98,6 +98,20 @@ enum ECharTransaction : u32 {  // what one can deal about with a partner
     CHAR_TRANSACTIONS = 17,
 };
 
+enum EQuestFlags : u32 {
+    QUEST_HAS_DETAILS = 0x01,
+    QUEST_DECORATED = 0x02,
+    QUEST_GUIDE = 0x04,
+    QUEST_KEPT = 0x08,  // can't be abandoned
+    QUEST_AREA = 0x10,  // of the current one
+    QUEST_GROUP_2 = 0x20,
+    QUEST_CATEGORY_HEADER = 0x40,
+};
+
+enum EMapMarkerFlags : u32 { MAP_MARKER_UNEXPLORED = 1, MAP_MARKER_SHOWN = 2 };
+
+constexpr u32 CHAR_ATTRIB_NO_RAISE = 0xFFFFFFFF;
+
 // ---- The appearance word ----
 enum ECharAppearance : u32 {
     CHAR_APPEARANCE_FACE = 0,

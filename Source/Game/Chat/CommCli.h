@@ -1,24 +1,9 @@
 #pragma once
 #include "Base/Types.h"
+#include "Game/Chat/ChatConstWire.h"
 
 // Chat lines on their way: what the player sends, and what the program itself has to say. Lines that arrive become
 // UI_MSG_CHAT_TEXT, _AGENT, _NAME or _PLAYER, and the root frame adds them to the log (Game/Chat/ChatLog.h).
-
-enum ECommType : u32 {
-    COMM_ALLIANCE = 0,
-    COMM_AGENT = 1,     // speech of agents
-    COMM_REMINDER = 2,  // of the program
-    COMM_ALL = 3,       // everyone on the map
-    COMM_GAME_MASTER = 5,
-    COMM_EMOTE = 6,
-    COMM_ERROR = 7,  // shown on the screen and never kept
-    COMM_GUILD = 9,
-    COMM_SYSTEM = 10,
-    COMM_PARTY = 11,  // or the other observers
-    COMM_TRADE = 12,
-    COMM_WHISPER = 14,
-    COMM_TYPES = 15,  // also: none
-};
 
 // A text begins with the sign of its type: '%' alliance, '!' all, '@' guild, '#' party, '$' trade, '"' whisper, which
 // goes on with the name and a comma. '/' begins a command to the server.

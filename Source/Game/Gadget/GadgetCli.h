@@ -1,11 +1,11 @@
 #pragma once
 #include "Game/Agent/AgApi.h"
+#include "Game/Gadget/GadgetWire.h"
 #include "Game/ViewHook.h"
 
 // Gadgets: doors, chests, levers and whatever else stands on the map and can be used. Each is of a kind that the server
 // describes.
 
-enum EGadgetKindFlags : u32 { GADGET_SELECTABLE = 0x6, GADGET_TAKES_ITEMS = 0x4 };
 struct GadgetKind {
     u32 modelFileId;
     u32 flags;

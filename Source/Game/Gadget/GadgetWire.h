@@ -4,6 +4,7 @@
 // What a game server tells of gadgets. Their places and ways come with the messages of all agents. Texts are coded
 // ones.
 
+enum EGadgetKindFlags : u32 { GADGET_SELECTABLE = 0x6, GADGET_TAKES_ITEMS = 0x4 };
 struct GadgetMsgKind {  // before the first gadget of the kind
     static constexpr MsgField FIELDS[] = {208, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MsgText(128)};
     u32 id = FIELDS[0];

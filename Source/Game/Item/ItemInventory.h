@@ -1,33 +1,10 @@
 #pragma once
 #include "Base/Array.h"
+#include "Game/Item/ItemConstWire.h"
 
 // Where items lie: an inventory has bags, equipment and gold. The player has one, and each of his heroes.
 //
 // Cells and bag slots count from 0; functions without an inventory id speak of the player's.
-
-constexpr u32 ITEM_CARRIED_BAGS = 5;   // the first slots
-constexpr u32 BAG_SLOT_MATERIALS = 5;  // the cell is the element
-constexpr u32 BAG_SLOT_AUXILIARY = 6;
-constexpr u32 BAG_SLOT_STORAGE = 7;  // the first of the storage panes
-constexpr u32 ITEM_BAG_SLOTS = 21;
-constexpr u32 BAG_SLOT_NONE = 21;
-constexpr u32 ITEM_CELL_ANY = 255;  // the first free one
-
-enum EItemEquipSlot : u32 {
-    ITEM_EQUIP_PRIMARY_HAND,
-    ITEM_EQUIP_SECONDARY_HAND,
-    ITEM_EQUIP_CHEST,
-    ITEM_EQUIP_LEGS,
-    ITEM_EQUIP_HELM,
-    ITEM_EQUIP_BOOTS,
-    ITEM_EQUIP_GLOVES,
-    ITEM_EQUIP_COSTUME_1,
-    ITEM_EQUIP_COSTUME_2,
-    ITEM_EQUIP_SLOTS,  // also: none
-};
-constexpr u32 ITEM_PLAYER_EQUIP_SETS = 4;
-constexpr u32 ITEM_GOLD_MAX = 100000;
-constexpr u32 ITEM_STORAGE_GOLD_MAX = 1000000;
 
 // ---- Inventories ----
 u32 ItemCliGetPlayerInventoryId();      // 0 none

@@ -2,6 +2,7 @@
 #include <span>
 
 #include "Base/Types.h"
+#include "Game/Party/PartyWire.h"
 
 // Parties: who belongs to them, and how they are formed. A player alone is a party of one. Party 0 means the own
 // party, whose real number PartyCliGetPartyId tells; messages name it 0, too.
@@ -12,10 +13,6 @@ struct PartyPlayer {
     u32 playerNumber;
     u32 calledTarget;  // agent id, 0 none
     u32 flags;         // EPartyPlayerFlag
-};
-enum EPartyPlayerFlag : u32 {
-    PARTY_PLAYER_PRESENT = 0x1,
-    PARTY_PLAYER_READY = 0x2,
 };
 struct PartyHenchman {
     u32 agentId;

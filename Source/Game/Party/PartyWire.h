@@ -17,6 +17,10 @@ struct PartyMsgOwn {
     u32 mode;
     u32 entering;  // a mission; 0 not
 };
+enum EPartyPlayerFlag : u32 {
+    PARTY_PLAYER_PRESENT = 0x1,
+    PARTY_PLAYER_READY = 0x2,
+};
 struct PartyMsgPlayer {  // new or changed; the leader is the first of his party
     static constexpr MsgField FIELDS[] = {297, MSG_U16, MSG_U16, MSG_U32, MSG_U8};
     u32 id = FIELDS[0];

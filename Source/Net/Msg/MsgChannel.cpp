@@ -93,6 +93,15 @@ static u8* DecodeField(u8* record, MsgField field, CByteReader& wire) {
 
 // ---- Messages ----
 
+void MsgEncode(TArray<u8>* out, std::span<const MsgField> fields, const void* record, u32 bytes) {
+    ASSERT(bytes == MsgGetRecordBytes(fields));
+    CByteReader reader({static_cast<const u8*>(record), bytes});
+    CByteWriter wire(*out);
+    wire.Write(static_cast<u16>(reader.Read<u32>()));
+    for (const MsgField field : fields.subspan(1))
+        EncodeField(wire, field, reader);
+}
+
 void CMsgChannel::Add(std::vector<MsgDefinition>& all, std::span<const MsgDefinition> added) {
     for (const MsgDefinition& definition : added) {
         const u32 id = definition.fields[0];
@@ -109,15 +118,9 @@ void CMsgChannel::Register(std::span<const MsgDefinition> sends, std::span<const
 }
 
 void CMsgChannel::Encode(TArray<u8>* out, const void* record, u32 bytes) const {
-    CByteReader reader({static_cast<const u8*>(record), bytes});
-    const u32 id = reader.Read<u32>();
+    const u32 id = *static_cast<const u32*>(record);
     ASSERT(id < m_sends.size() && !m_sends[id].fields.empty());
-    const std::span<const MsgField> fields = m_sends[id].fields;
-    ASSERT(bytes == MsgGetRecordBytes(fields));
-    CByteWriter wire(*out);
-    wire.Write(static_cast<u16>(id));
-    for (const MsgField field : fields.subspan(1))
-        EncodeField(wire, field, reader);
+    MsgEncode(out, m_sends[id].fields, record, bytes);
 }
 
 u32 CMsgChannel::Dispatch(std::span<const u8> bytes, void* user) const {

@@ -52,10 +52,13 @@ MsgDefinition MsgReceive() {
 
 constexpr u32 MSG_FAULT = ~0u;
 
+// Appends what goes over the wire.
+void MsgEncode(TArray<u8>* out, std::span<const MsgField> fields, const void* record, u32 bytes);
+
 class CMsgChannel {
 public:
     void Register(std::span<const MsgDefinition> sends, std::span<const MsgDefinition> receives);
-    // Appends what goes over the wire. The record's first word is the id of a registered message.
+    // As MsgEncode. The record's first word is the id of a registered message.
     void Encode(TArray<u8>* out, const void* record, u32 bytes) const;
     // Takes the first message of what has come, calls its handler and answers its length: 0 when it isn't complete
     // yet, MSG_FAULT for one that nobody has registered or that breaks its definition.

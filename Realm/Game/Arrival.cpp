@@ -1,0 +1,154 @@
+#include <algorithm>
+
+#include "Base/Log.h"
+#include "Base/Time.h"
+#include "Game/Agent/AgentWire.h"
+#include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharWire.h"
+#include "Game/Guild/GuildWire.h"
+#include "Game/Mission/CharSummary.h"
+#include "Game/Mission/MissionWire.h"
+#include "Game/Party/PartyWire.h"
+#include "Realm/Game/Builds.h"
+#include "Realm/Game/Items.h"
+#include "Realm/Realm.h"
+#include "Text/ConstFile.h"
+#include "Text/ConstMission.h"
+
+// The way into a map and out of it: first its facts, then, when the client has loaded it, all who are in it.
+
+namespace {
+
+constexpr u32 KEEP_INTERVAL_MS = 2000;
+
+void Keep(CRealm& realm, Player& player) {
+    Character* const character = player.account->Find(player.character.c_str());
+    if (character && player.number && SheetKeep(player.sheet, player.account, character)) realm.accounts.SetChanged();
+}
+
+void KeepAll(CRealm& realm, u32 nowMs) {
+    static u32 s_lastMs = nowMs;
+    if (nowMs - s_lastMs < KEEP_INTERVAL_MS) return;
+    s_lastMs = nowMs;
+    for (const auto& player : realm.players.GetAll())
+        Keep(realm, *player);
+}
+
+std::shared_ptr<CZone> FindZone(CRealm& realm, const Player& player, const MapInfo& map) {
+    for (const auto& other : realm.players.GetAll()) {
+        const bool isCompany = map.isOutpost || (player.partyToken && other->partyToken == player.partyToken);
+        if (other->zone && &other->zone->map == &map && isCompany) return other->zone;
+    }
+    return std::make_shared<CZone>(realm, map);
+}
+
+u32 FindFreeNumber(const CRealm& realm) {
+    u32 number = 1;
+    while (std::ranges::any_of(realm.players.GetAll(), [&](const auto& other) { return other->number == number; }))
+        ++number;
+    return number;
+}
+
+void TellFacts(CGameSession& session) {
+    Player& player = session.GetPlayer();
+    session.Say(MissionMsgPlayer{.playerNumber = player.number, .flags = 0, .serverTime = TimeGetSeconds()});
+    session.Say(MissionMsgFacts{.territory = TERRITORY_AMERICA,
+                                .districtLanguage = 0,
+                                .district = player.zone->map.isOutpost,
+                                .locationWord = MISSION_LOCATION_UNKNOWN,
+                                .returnMap = MISSIONS,
+                                .hallGuild = 0,
+                                .flags = 0});
+    ItemsTellAll(player);
+    session.Say(GuildMsgOwn{.guild = 0, .key = {}, .rank = 0, .playerName = {}, .hallMapId = MISSIONS});
+    session.Say(GuildMsgLoaded{});
+}
+
+void OnEnter(CGameSession& session) {
+    CRealm& realm = session.GetRealm();
+    Player& player = session.GetPlayer();
+    const Character* const character = player.account->Find(player.character.c_str());
+    const MapInfo* const map = realm.world.FindMap(player.mapId);
+    if (!character || !map) return;
+    player.sheet = SheetLoad(realm.world, *player.account, *character);
+    player.number = FindFreeNumber(realm);
+    if (!player.zone) player.zone = FindZone(realm, player, *map);
+    if (!player.spot) player.spot = map->start;
+
+    LogMsg(LOG_PERF, "%s comes to map %u", player.character.c_str(), map->id);
+    TellFacts(session);
+    session.Say(MissionMsgLoadMap{.fileId = FILE_MAP,
+                                  .mapId = map->id,
+                                  .mapType = map->isOutpost ? MISSION_MAP_OUTPOST : MISSION_MAP_GAME,
+                                  .start = {player.spot->point.x, player.spot->point.y},
+                                  .startFacing = player.spot->facing,
+                                  .connectFlags = 0});
+}
+
+Agent MakeAgent(Player& player) {
+    Agent agent;
+    agent.point = agent.reported = player.spot->point;
+    agent.reportedAt = player.zone->now;
+    agent.angle = player.spot->facing;
+    agent.team = TEAM_PLAYERS;
+    agent.player = &player;
+    agent.build = &player.sheet.build;
+    agent.level = player.sheet.GetLevel();
+    BuildFillVitals(agent);
+    return agent;
+}
+
+void TellOwn(CGameSession& session, const Agent& agent) {
+    Player& player = session.GetPlayer();
+    const Sheet& sheet = player.sheet;
+    session.Say(CharMsgOwn{.agentId = agent.id, .chapter = sheet.chapter});
+    session.Say(CharMsgFacts{.visibility = sheet.visibility});
+    BuildTell(session, agent);
+    BuildTellProgress(player);
+
+    CharMsgSettings settings{.settingsBytes = static_cast<u32>(sheet.settings.size())};
+    std::ranges::copy(sheet.settings, settings.settings);
+    session.Say(settings);
+
+    CharMsgMapBits maps{.unlockedCount = arrsize(maps.unlocked)};
+    for (const MapInfo& map : session.GetRealm().world.maps)
+        maps.unlocked[map.id / 32] |= 1u << map.id % 32;
+    session.Say(maps);
+}
+
+void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
+    Player& player = session.GetPlayer();
+    if (!player.number || player.agent) return;
+    if (!loaded.isLoaded) return session.Leave();
+    CZone& zone = *player.zone;
+    session.Say(AgentMsgTime{.ms = static_cast<u32>(zone.now * 1000)});
+    for (const auto& [id, other] : zone.agents)
+        zone.Show(session, other);
+    const Agent& agent = zone.Add(MakeAgent(player));
+    LogMsg(LOG_PERF, "%s stands in map %u", player.character.c_str(), zone.map.id);
+    TellOwn(session, agent);
+    session.Say(
+        PartyMsgPlayer{.party = 1, .playerNumber = player.number, .calledTarget = 0, .flags = PARTY_PLAYER_PRESENT});
+    session.Say(PartyMsgOwn{.party = 1, .isLeader = 1, .isActive = 0, .mode = 0, .entering = 0});
+    session.Say(CharMsgControl{.agentId = agent.id});
+}
+
+// Who comes back after a broken connection stands where he stood.
+void OnLeave(CGameSession& session) {
+    Player& player = session.GetPlayer();
+    Keep(session.GetRealm(), player);
+    if (Agent* const agent = player.agent) {
+        player.spot = {agent->point, agent->angle};
+        player.zone->Remove(*agent);
+    }
+    player.number = 0;
+}
+
+void OnSettings(Player& player, const CharAskSettings& settings) {
+    player.sheet.settings.assign(settings.data, settings.data + settings.bytes);
+}
+
+const CGameModule s_module({MsgReceive<OnMapLoaded>(), GameReceive<OnSettings>()},
+                           {.enter = OnEnter, .leave = OnLeave, .step = KeepAll});
+
+}  // namespace

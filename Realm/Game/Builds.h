@@ -1,0 +1,8 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// What a character has learned, and how it uses that: level, professions, attributes and skill bar.
+
+void BuildFillVitals(Agent& agent);  // as its level and attributes have them
+void BuildTell(CGameSession& session, const Agent& agent);
+void BuildTellProgress(Player& player);  // experience and skills

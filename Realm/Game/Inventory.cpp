@@ -1,0 +1,86 @@
+#include "Realm/Game/Inventory.h"
+
+#include <bitset>
+
+#include "Base/Assert.h"
+
+namespace {
+
+constexpr u32 ITEM_IDS = 65536;  // clients take no larger ones for what is held
+std::bitset<ITEM_IDS> s_usedIds;
+
+u32 TakeId() {
+    static u32 s_last;
+    ASSERT(s_usedIds.count() < ITEM_IDS - 1);
+    do
+        s_last = s_last % (ITEM_IDS - 1) + 1;
+    while (s_usedIds[s_last]);
+    s_usedIds.set(s_last);
+    return s_last;
+}
+
+}  // namespace
+
+Item::Item(const ItemKind& itemKind, u32 itemQuantity)
+    : id(TakeId()), kind(itemKind), quantity(itemQuantity), color(itemKind.color) {}
+
+Item::~Item() {
+    s_usedIds.reset(id);
+}
+
+ItemPtr MakeItem(const Stack& stack, u32 profession) {
+    ItemPtr item = std::make_unique<Item>(*stack.kind, stack.quantity);
+    if (!stack.kind->fileId) item->profession = profession;
+    return item;
+}
+
+Inventory::Inventory() {
+    bags[BAG_WORN].cells.resize(ITEM_EQUIP_SLOTS);
+}
+
+std::vector<Place> Inventory::GetPlaces() const {
+    std::vector<Place> places;
+    for (u32 bag = 0; bag <= BAG_WORN; ++bag)
+        for (u32 cell = 0; cell < bags[bag].cells.size(); ++cell)
+            places.push_back({bag, cell});
+    return places;
+}
+
+std::optional<Place> Inventory::Find(u32 itemId) const {
+    for (const Place& place : GetPlaces())
+        if (const ItemPtr& item = bags[place.bag].cells[place.cell]; item && item->id == itemId) return place;
+    return {};
+}
+
+std::optional<Place> Inventory::FindFree() const {
+    for (const Place& place : GetPlaces())
+        if (place.IsCarried() && !bags[place.bag].cells[place.cell]) return place;
+    return {};
+}
+
+u32 Inventory::Count(const ItemKind& kind) const {
+    u32 count = 0;
+    for (const Bag& bag : std::span(bags, ITEM_CARRIED_BAGS))
+        for (const ItemPtr& item : bag.cells)
+            if (item && &item->kind == &kind) count += item->quantity;
+    return count;
+}
+
+bool Inventory::HasRoom(const Stack& stack) const {
+    const u32 perCell = stack.kind->flags & ITEM_FLAG_STACKABLE ? ITEM_STACK_SIZE_MAX : 1;
+    u32 room = 0;
+    for (const Bag& bag : std::span(bags, ITEM_CARRIED_BAGS))
+        for (const ItemPtr& item : bag.cells)
+            room += !item ? perCell : &item->kind == stack.kind ? perCell - item->quantity : 0;
+    return room >= stack.quantity;
+}
+
+u32 Inventory::FindBag(u32 bagId) const {
+    for (u32 slot = 0; bagId && slot < ITEM_BAG_SLOTS; ++slot)
+        if (bags[slot].id == bagId) return slot;
+    return BAG_SLOT_NONE;
+}
+
+void Inventory::OpenBag(u32 slot, ItemPtr item, u32 cells) {
+    bags[slot] = {++m_lastBagId, std::move(item), std::vector<ItemPtr>(cells)};
+}

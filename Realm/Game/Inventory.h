@@ -1,0 +1,62 @@
+#pragma once
+#include <memory>
+#include <optional>
+
+#include "Realm/Game/World.h"
+
+// Items, and where a character keeps them. Nothing here speaks to a client: Realm/Game/Items.h does that.
+
+// No two that exist have the same id, and an id isn't used again soon.
+struct Item {
+    Item(const ItemKind& itemKind, u32 itemQuantity);
+    ~Item();
+    Item(const Item&) = delete;
+    Item& operator=(const Item&) = delete;
+
+    bool IsStackable() const { return kind.flags & ITEM_FLAG_STACKABLE; }
+
+    const u32 id;
+    const ItemKind& kind;
+    u32 quantity;
+    u32 color;           // up to four dyes
+    u32 profession = 0;  // for whom a piece of armour is cut
+};
+using ItemPtr = std::unique_ptr<Item>;
+ItemPtr MakeItem(const Stack& stack, u32 profession);  // of him who gets it
+
+constexpr u32 BAG_WORN = ITEM_BAG_SLOTS;  // in place of a bag slot; the cell is the equipment slot
+struct Place {
+    u32 bag, cell;
+    bool operator==(const Place&) const = default;
+    bool IsWorn() const { return bag == BAG_WORN; }
+    bool IsCarried() const { return bag < ITEM_CARRIED_BAGS; }
+    bool IsStored() const { return !IsWorn() && !IsCarried(); }
+};
+
+struct Bag {
+    u32 id = 0;    // 0: there is none
+    ItemPtr item;  // that it is; none for the storage
+    std::vector<ItemPtr> cells;
+};
+
+struct Inventory {
+    Inventory();
+
+    ItemPtr& At(const Place& place) { return bags[place.bag].cells[place.cell]; }
+    const Item* GetWorn(u32 slot) const { return bags[BAG_WORN].cells[slot].get(); }
+    std::vector<Place> GetPlaces() const;  // all that there are, the carried ones first
+    std::optional<Place> Find(u32 itemId) const;
+    std::optional<Place> FindFree() const;  // in the carried bags, as are the next two
+    u32 Count(const ItemKind& kind) const;
+    bool HasRoom(const Stack& stack) const;
+    u32 FindBag(u32 bagId) const;  // its slot, or BAG_SLOT_NONE
+    void OpenBag(u32 slot, ItemPtr item, u32 cells);
+
+    u32 gold = 0, storageGold = 0;
+    Bag bags[ITEM_BAG_SLOTS + 1];
+    u32 sets[ITEM_PLAYER_EQUIP_SETS][2] = {};  // item ids for the two hands
+    u32 activeSet = 0;
+
+private:
+    u32 m_lastBagId = 0;
+};

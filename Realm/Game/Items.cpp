@@ -1,0 +1,126 @@
+#include "Realm/Game/Items.h"
+
+#include "Game/Char/CharWire.h"
+#include "Game/Item/ItemWire.h"
+#include "Text/ConstChar.h"
+#include "Text/ConstColor.h"
+#include "Text/ConstLookWire.h"
+
+namespace {
+
+constexpr u32 TOOL_SALVAGE = 0;
+
+EConstArmor GetPiece(u32 slot) {
+    constexpr EConstArmor PIECES[] = {ARMOR_CHEST, ARMOR_LEGS, ARMOR_HEAD, ARMOR_FEET, ARMOR_HANDS};
+    return PIECES[slot - ITEM_EQUIP_CHEST];
+}
+
+ItemMsgRecord MakeRecord(const Item& item) {
+    const ItemKind& kind = item.kind;
+    return {.itemId = item.id,
+            .fileId = ItemGetFile(item),
+            .type = kind.type,
+            .dye = ITEM_DYE_MATERIAL_ANY,
+            .color = item.color,
+            .value = kind.value,
+            .flags = kind.flags | ITEM_FLAG_NEW_COLOR | (kind.fileId ? 0 : u32{ITEM_FLAG_COMPOSITE}),
+            .definition = kind.number,
+            .quantity = item.quantity};
+}
+
+ItemMsgDetail MakeDetail(const Item& item) {
+    const ItemKind& kind = item.kind;
+    ItemMsgDetail detail{};
+    detail.itemId = item.id;
+    detail.profession = item.profession ? item.profession : CHAR_PROFESSIONS;
+    const auto add = [&detail](EItemModifier code, u32 value) {
+        detail.modifiers[detail.modifierCount++] = code << ITEM_MODIFIER_CODE_SHIFT | value;
+    };
+    constexpr u32 ALL_COMPONENTS = 0xFF << 8;
+    if (kind.type == ITEM_TYPE_DYE) add(ITEM_MODIFIER_DYE, ALL_COMPONENTS | kind.color);
+    if (kind.type == ITEM_TYPE_TOOL) add(ITEM_MODIFIER_TOOL, TOOL_SALVAGE);
+    if (kind.element != ITEM_ELEMENTS) add(ITEM_MODIFIER_ELEMENT, kind.element);
+    if (kind.formula != ITEM_FORMULAS) add(ITEM_MODIFIER_FORMULA, kind.formula);
+    ItemGetName(kind).CopyTo(detail.name);
+    if (kind.description) {
+        CText(kind.description, {{TEXT_NUM1, kind.weapon.least},
+                                 {TEXT_NUM2, kind.weapon.most},
+                                 {TEXT_NUM3, kind.armor},
+                                 {TEXT_NUM4, kind.cells}})
+            .CopyTo(detail.description);
+    }
+    return detail;
+}
+
+void TellInventory(Player& player) {
+    const Inventory& inventory = player.sheet.inventory;
+    player.session->Say(ItemMsgInventory{.inventoryId = INVENTORY_OWN,
+                                         .isPlayer = 1,
+                                         .gold = inventory.gold,
+                                         .storageGold = inventory.storageGold,
+                                         .activeSet = inventory.activeSet});
+}
+
+void TellBag(Player& player, u32 slot) {
+    const Bag& bag = player.sheet.inventory.bags[slot];
+    player.session->Say(ItemMsgBag{.inventoryId = INVENTORY_OWN,
+                                   .bagSlot = slot,
+                                   .bagId = bag.id,
+                                   .bagItemId = bag.item ? bag.item->id : 0,
+                                   .cellCount = static_cast<u32>(bag.cells.size())});
+}
+
+void TellSet(Player& player, u32 set) {
+    const u32(&hands)[2] = player.sheet.inventory.sets[set];
+    player.session->Say(
+        ItemMsgWeaponSet{.inventoryId = INVENTORY_OWN, .set = set, .mainItemId = hands[0], .offItemId = hands[1]});
+}
+
+// The item that lies there has come from elsewhere.
+void TellPlace(Player& player, const Place& place) {
+    Inventory& inventory = player.sheet.inventory;
+    const u32 itemId = inventory.At(place)->id;
+    if (!place.IsWorn())
+        return player.session->Say(
+            ItemMsgPlaced{.itemId = itemId, .bagId = inventory.bags[place.bag].id, .cell = place.cell});
+    player.session->Say(
+        ItemMsgEquipped{.inventoryId = INVENTORY_OWN, .equipSlot = place.cell, .itemId = itemId, .isActive = 1});
+}
+
+}  // namespace
+
+u32 ItemGetFile(const Item& item) {
+    const ItemKind& kind = item.kind;
+    return kind.fileId ? kind.fileId : ConstCompositeArmor(item.profession, kind.suit, GetPiece(kind.slot));
+}
+
+CText ItemGetName(const ItemKind& kind) {
+    return CText(kind.rarity, {{TEXT_CODED1, CText(kind.name).Get()}});
+}
+
+const Item* ItemGetShown(const Player& player, u32 slot) {
+    constexpr u32 IN_GAME_MAPS = 0x55, IN_OUTPOSTS = 0xAA;
+    const u32 visible = player.sheet.visibility & (player.zone->map.isOutpost ? IN_OUTPOSTS : IN_GAME_MAPS);
+    return slot == ITEM_EQUIP_HELM && !(visible & CHAR_VISIBLE_HELM) ? nullptr : player.sheet.inventory.GetWorn(slot);
+}
+
+void ItemDescribe(CGameSession& session, const Item& item) {
+    session.Say(MakeRecord(item));
+    session.Say(MakeDetail(item));
+}
+
+void ItemsTellAll(Player& player) {
+    Inventory& inventory = player.sheet.inventory;
+    TellInventory(player);
+    for (u32 slot = 0; slot < ITEM_BAG_SLOTS; ++slot) {
+        if (inventory.bags[slot].item) ItemDescribe(*player.session, *inventory.bags[slot].item);
+        if (inventory.bags[slot].id) TellBag(player, slot);
+    }
+    for (const Place& place : inventory.GetPlaces()) {
+        if (!inventory.At(place)) continue;
+        ItemDescribe(*player.session, *inventory.At(place));
+        TellPlace(player, place);
+    }
+    for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
+        TellSet(player, set);
+}

@@ -1,0 +1,100 @@
+#include "Realm/Game/Looks.h"
+
+#include "Base/Str.h"
+#include "Game/Char/CharConst.h"
+#include "Game/Gadget/GadgetWire.h"
+#include "Game/Item/ItemWire.h"
+#include "Realm/Game/Items.h"
+#include "Text/ConstLookWire.h"
+
+namespace {
+
+constexpr u32 GADGET_CHEST = 0, FILE_CHEST = 405027, TEXT_CHEST = 60389;
+
+u32 IntroduceChest(CGameSession& session) {
+    GadgetMsgKind kind{.kind = GADGET_CHEST, .modelFileId = FILE_CHEST, .flags = GADGET_SELECTABLE, .scale = 100};
+    CText(TEXT_CHEST).CopyTo(kind.name);
+    session.Say(kind);
+    return GADGET_CHEST;
+}
+
+void ShowWorn(CGameSession& session, const Agent& agent, u32 slot, const Item* item) {
+    if (!item) return;
+    ItemDescribe(session, *item);
+    session.Say(CharMsgEquip{.agentId = agent.id, .slot = slot, .itemId = item->id});
+}
+
+u32 IntroducePlayer(CGameSession& session, const Agent& agent) {
+    session.Say(LooksOfPlayer(*agent.player));
+    for (u32 slot = 0; slot < ITEM_EQUIP_SLOTS; ++slot)
+        ShowWorn(session, agent, slot, ItemGetShown(*agent.player, slot));
+    return CHAR_CLASS_PLAYER + agent.player->number;
+}
+
+u32 IntroducePerson(CGameSession& session, const Agent& agent) {
+    const Person& person = *agent.person;
+    const bool isCompanion = person.role == Role::HENCHMAN || person.role == Role::HERO;
+    CharMsgClass personClass{.classId = CHAR_CLASS_NPC + person.number,
+                             .flags = isCompanion ? u32{CHAR_CLASS_HENCHMAN} : 0,
+                             .profession = person.build.primary,
+                             .level = agent.level,
+                             .look = CHAR_CLASS_LOOK,
+                             .appearance = person.appearance,
+                             .modelFileId = person.modelFileId};
+    CText(person.name).CopyTo(personClass.name);
+    session.Say(personClass);
+    if (person.appearance) session.Say(LooksOfPerson(person, agent.id));
+    ShowWorn(session, agent, ITEM_EQUIP_PRIMARY_HAND, agent.item.get());
+    return personClass.classId;
+}
+
+}  // namespace
+
+u32 LooksIntroduce(CGameSession& session, const Agent& agent) {
+    if (agent.definition == QZ_AGENTDEF_GADGET) return IntroduceChest(session);
+    if (agent.IsCharacter()) return agent.player ? IntroducePlayer(session, agent) : IntroducePerson(session, agent);
+    ItemDescribe(session, *agent.item);
+    session.Say(ItemMsgAgentExpected{.agentId = agent.id, .sourceAgent = 0, .ownerAgent = agent.ownerAgent});
+    return agent.item->id;
+}
+
+void LooksComplete(CGameSession& session, const Agent& agent) {
+    session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_LEVEL, .value = agent.level});
+    for (u32 vital = 0; vital < VITALS; ++vital)
+        session.Say(LooksOfVital(agent, vital));
+    if (agent.diedAt) session.Say(CharMsgStatus{.agentId = agent.id, .status = CHAR_STATUS_DEAD});
+    if (agent.spawn && agent.person->role == Role::HENCHMAN)
+        session.Say(CharMsgHenchman{.agentId = agent.id, .isOffered = 1});
+}
+
+CharMsgPlayer LooksOfPlayer(const Player& player) {
+    const Sheet& sheet = player.sheet;
+    CharMsgPlayer record{.player = player.number,
+                         .agentId = player.agent->id,
+                         .appearance = sheet.appearance,
+                         .primary = sheet.build.primary,
+                         .secondary = sheet.build.secondary,
+                         .isPvp = !sheet.chapter,
+                         .groupCount = 1};
+    StrCopy(record.name, player.character.c_str(), arrsize(record.name));
+    return record;
+}
+
+CharMsgLook LooksOfPerson(const Person& person, u32 agentId) {
+    CharMsgLook look{.agentId = agentId, .appearance = person.appearance};
+    const u32 profession = CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, person.appearance);
+    for (const EConstArmor piece : {ARMOR_FEET, ARMOR_CHEST, ARMOR_HANDS, ARMOR_LEGS}) {
+        look.parts[look.partCount++] = ConstCompositeArmor(profession, person.suit, piece);
+        look.dyes[look.dyeCount++] = person.color;
+    }
+    return look;
+}
+
+CharMsgVital LooksOfVital(const Agent& agent, u32 vital) {
+    const Vital& state = agent.vitals[vital];
+    return {.agentId = agent.id,
+            .stat = vital,
+            .maximum = static_cast<u32>(state.most),
+            .fraction = state.value / state.most,
+            .rate = state.rate / state.most};
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include "Game/Char/CharWire.h"
+#include "Realm/Game/Zone.h"
+
+// What everybody is told of an agent.
+
+u32 LooksIntroduce(CGameSession& session, const Agent& agent);  // before it comes; answers its data word
+void LooksComplete(CGameSession& session, const Agent& agent);  // of a character that has come
+
+CharMsgPlayer LooksOfPlayer(const Player& player);
+CharMsgLook LooksOfPerson(const Person& person, u32 agentId);
+CharMsgVital LooksOfVital(const Agent& agent, u32 vital);

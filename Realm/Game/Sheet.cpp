@@ -1,0 +1,273 @@
+#include "Realm/Game/Sheet.h"
+
+#include <algorithm>
+
+#include "Base/ByteReader.h"
+#include "Base/Log.h"
+#include "Game/Char/CharConst.h"
+#include "Game/Mission/CharSummary.h"
+#include "Realm/Accounts.h"
+#include "Realm/Game/Items.h"
+
+// The kept form is a row of numbers, seven bits to a byte with the lowest first; a list begins with its length.
+
+namespace {
+
+constexpr u32 VERSION = 1;
+constexpr u32 STORAGE_CELLS = 25;
+
+class CWriter {
+public:
+    template <class... Numbers>
+    void Put(Numbers... numbers) {
+        (PutOne(static_cast<u32>(numbers)), ...);
+    }
+    template <class List>
+    void PutList(const List& list) {
+        Put(std::size(list));
+        for (const u32 number : list)
+            Put(number);
+    }
+
+    std::vector<u8> bytes;
+
+private:
+    void PutOne(u32 number) {
+        for (; number > 0x7F; number >>= 7)
+            bytes.push_back(static_cast<u8>(number | 0x80));
+        bytes.push_back(static_cast<u8>(number));
+    }
+};
+
+class CReader : public CByteReader {
+public:
+    using CByteReader::CByteReader;
+
+    u32 Get(u32 most = ~0u) {  // more is a fault
+        u32 number = 0;
+        for (u32 shift = 0; shift < 32; shift += 7) {
+            const u32 byte = Read<u8>();
+            number |= (byte & 0x7F) << shift;
+            if (byte < 0x80) break;
+        }
+        return number <= most ? number : Fail();
+    }
+    std::vector<u32> GetList(u32 most = ~0u) {
+        std::vector<u32> list(Get(Left()));
+        for (u32& number : list)
+            number = Get(most);
+        return list;
+    }
+};
+
+// ---- Writing and reading ----
+
+void PutBuild(CWriter& out, const Build& build) {
+    out.Put(build.primary, build.secondary);
+    for (const u32 level : build.attribs)
+        out.Put(level);
+    for (const u32 skill : build.bar)
+        out.Put(skill);
+}
+
+Build GetBuild(CReader& in) {
+    Build build{in.Get(CHAR_PROFESSIONS - 1), in.Get(CHAR_PROFESSIONS - 1)};
+    for (u8& level : build.attribs)
+        level = static_cast<u8>(in.Get(MAX_ATTRIB));
+    for (u32& skill : build.bar)
+        skill = in.Get(SKILLS - 1);
+    return build;
+}
+
+// With a bit for each weapon set that it belongs to.
+void PutItem(CWriter& out, const Inventory& inventory, const ItemPtr& item) {
+    out.Put(item ? item->kind.number : 0);
+    if (!item) return;
+    u32 sets = 0;
+    for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
+        if (std::ranges::count(inventory.sets[set], item->id)) sets |= 1u << set;
+    out.Put(item->quantity, item->color, item->profession, sets);
+}
+
+ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
+    const u32 number = in.Get();
+    if (!number) return {};
+    const u32 quantity = in.Get(ITEM_STACK_SIZE_MAX), color = in.Get(), profession = in.Get(CHAR_PROFESSIONS - 1),
+              sets = in.Get();
+    const ItemKind* const kind = world.FindItem(number);
+    if (!kind) return {};  // the world has lost it
+    ItemPtr item = MakeItem({kind, quantity}, profession);
+    item->color = color;
+    for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
+        if (sets >> set & 1 && kind->slot <= ITEM_EQUIP_SECONDARY_HAND) inventory.sets[set][kind->slot] = item->id;
+    return item;
+}
+
+void PutCells(CWriter& out, const Inventory& inventory, u32 slot) {
+    for (const ItemPtr& item : inventory.bags[slot].cells)
+        PutItem(out, inventory, item);
+}
+
+void GetCells(CReader& in, const World& world, Inventory& inventory, u32 slot) {
+    for (ItemPtr& item : inventory.bags[slot].cells)
+        item = GetItem(in, world, inventory);
+}
+
+std::vector<u8> WriteCharacter(const Sheet& sheet) {
+    CWriter out;
+    out.Put(VERSION, sheet.appearance, sheet.chapter, sheet.experience, sheet.skillsBought, sheet.visibility,
+            sheet.activeQuest);
+    PutBuild(out, sheet.build);
+    out.PutList(sheet.skills);
+    out.PutList(sheet.companions);
+    out.PutList(sheet.settings);
+    out.Put(sheet.quests.size());
+    for (const auto& [quest, state] : sheet.quests)
+        out.Put(quest, state.progress, state.isRewarded);
+    out.Put(sheet.heroBuilds.size());
+    for (const auto& [hero, build] : sheet.heroBuilds) {
+        out.Put(hero);
+        PutBuild(out, build);
+    }
+    const Inventory& inventory = sheet.inventory;
+    out.Put(inventory.gold, inventory.activeSet);
+    for (u32 slot = 0; slot < ITEM_CARRIED_BAGS; ++slot) {
+        PutItem(out, inventory, inventory.bags[slot].item);
+        out.Put(inventory.bags[slot].cells.size());
+        PutCells(out, inventory, slot);
+    }
+    PutCells(out, inventory, BAG_WORN);
+    return out.bytes;
+}
+
+std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes) {
+    CReader in(bytes);
+    if (in.Get() != VERSION) return {};
+    Sheet sheet;
+    for (u32* const number : {&sheet.appearance, &sheet.chapter, &sheet.experience, &sheet.skillsBought,
+                              &sheet.visibility, &sheet.activeQuest})
+        *number = in.Get();
+    sheet.build = GetBuild(in);
+    for (const u32 skill : in.GetList(SKILLS - 1))
+        sheet.skills.insert(skill);
+    sheet.companions = in.GetList();
+    std::erase_if(sheet.companions, [&](u32 number) { return !world.FindPerson(number); });
+    for (const u32 byte : in.GetList(0xFF))
+        sheet.settings.push_back(static_cast<u8>(byte));
+    for (u32 left = in.Get(in.Left()); left; --left) {
+        const u32 quest = in.Get();
+        const QuestState state{in.Get(), in.Get() != 0};
+        if (world.FindQuest(quest)) sheet.quests[quest] = state;
+    }
+    for (u32 left = in.Get(HEROES); left; --left) {
+        const u32 hero = in.Get();
+        sheet.heroBuilds[hero] = GetBuild(in);
+    }
+    Inventory& inventory = sheet.inventory;
+    inventory.gold = in.Get(ITEM_GOLD_MAX);
+    inventory.activeSet = in.Get(ITEM_PLAYER_EQUIP_SETS - 1);
+    for (u32 slot = 0; slot < ITEM_CARRIED_BAGS; ++slot) {
+        ItemPtr bag = GetItem(in, world, inventory);
+        if (const u32 cells = in.Get(ITEM_CELL_ANY - 1)) inventory.OpenBag(slot, std::move(bag), cells);
+        GetCells(in, world, inventory, slot);
+    }
+    GetCells(in, world, inventory, BAG_WORN);
+    if (!in.IsOk() || !sheet.build.primary || sheet.settings.size() > MAX_SETTINGS_BYTES) return {};
+    return sheet;
+}
+
+std::vector<u8> WriteStorage(const Inventory& inventory) {
+    CWriter out;
+    out.Put(inventory.storageGold);
+    PutCells(out, inventory, BAG_SLOT_MATERIALS);
+    PutCells(out, inventory, BAG_SLOT_STORAGE);
+    return out.bytes;
+}
+
+void ReadStorage(const World& world, std::span<const u8> bytes, Inventory& inventory) {
+    inventory.OpenBag(BAG_SLOT_MATERIALS, {}, ITEM_ELEMENTS);
+    inventory.OpenBag(BAG_SLOT_STORAGE, {}, STORAGE_CELLS);
+    CReader in(bytes);
+    inventory.storageGold = in.Get(ITEM_STORAGE_GOLD_MAX);
+    GetCells(in, world, inventory, BAG_SLOT_MATERIALS);
+    GetCells(in, world, inventory, BAG_SLOT_STORAGE);
+}
+
+// ---- A beginner ----
+
+u32 GetExperienceOfLevel(u32 level) {
+    u32 experience = 0;
+    for (u32 start; level > 1; --level)
+        CharCliGetExperienceRange(experience, &start, &experience);
+    return experience;
+}
+
+void Dress(const World& world, const CharSummary& summary, Sheet& sheet) {
+    for (const ItemKind& kind : world.items) {
+        if (kind.fileId) continue;
+        ItemPtr piece = MakeItem({&kind}, sheet.build.primary);
+        const std::span shown(summary.items, summary.itemCount);
+        const auto same = std::ranges::find(shown, ItemGetFile(*piece), &CharSummary::Item::compositeId);
+        if (same != shown.end()) piece->color = same->color;
+        const bool isOfOutfit = shown.empty() && std::ranges::count(world.outfit.armor, &kind, &Stack::kind);
+        if (same != shown.end() || isOfOutfit) sheet.inventory.At({BAG_WORN, kind.slot}) = std::move(piece);
+    }
+}
+
+Sheet MakeBeginner(const World& world, const Character& character) {
+    CharSummary summary;
+    u32 error;
+    CharSummaryDecode(character.summary, &summary, &error);
+    const u32 primary =
+        std::clamp(CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, summary.appearance), 1u, CHAR_PROFESSIONS - 1);
+    const Person& model = *world.beginners[world.beginners[0]->build.primary != primary];
+
+    Sheet sheet;
+    sheet.appearance = summary.appearance;
+    sheet.chapter = summary.chapter;
+    sheet.experience = GetExperienceOfLevel(summary.isPvp ? MAX_LEVEL : summary.level);
+    // A profession without skills of its own borrows those of the model.
+    const u32 secondary = model.build.primary != primary ? model.build.primary : summary.secondaryProfession;
+    sheet.build = {primary, secondary < CHAR_PROFESSIONS && secondary != primary ? secondary : 0};
+    std::ranges::copy(model.build.bar, sheet.build.bar);
+    sheet.skills.insert(std::begin(model.build.bar), std::end(model.build.bar));
+    sheet.skills.insert(world.outfit.skills.begin(), world.outfit.skills.end());
+    sheet.skills.erase(0);
+
+    Inventory& inventory = sheet.inventory;
+    inventory.gold = world.outfit.gold;
+    for (u32 slot = 0; const Stack& bag : world.outfit.bags)
+        inventory.OpenBag(slot++, MakeItem(bag, primary), bag.kind->cells);
+    for (const Stack& stack : world.outfit.carried)
+        inventory.At(inventory.FindFree().value()) = MakeItem(stack, primary);
+    const ItemPtr& weapon = inventory.At({BAG_WORN, ITEM_EQUIP_PRIMARY_HAND}) = MakeItem({model.held}, primary);
+    inventory.sets[0][ITEM_EQUIP_PRIMARY_HAND] = weapon->id;
+    Dress(world, summary, sheet);
+    return sheet;
+}
+
+}  // namespace
+
+u32 Sheet::GetLevel() const {
+    u32 level = 1;
+    while (level < MAX_LEVEL && GetExperienceOfLevel(level + 1) <= experience)
+        ++level;
+    return level;
+}
+
+Sheet SheetLoad(const World& world, const Account& account, const Character& character) {
+    std::optional<Sheet> sheet = ReadCharacter(world, character.sheet);
+    if (!sheet && !character.sheet.empty())
+        LogMsg(LOG_ERROR, "What was kept of '%s' is damaged: it begins anew", character.name.c_str());
+    if (!sheet) sheet = MakeBeginner(world, character);
+    ReadStorage(world, account.storage, sheet->inventory);
+    return std::move(*sheet);
+}
+
+bool SheetKeep(const Sheet& sheet, Account* account, Character* character) {
+    std::vector<u8> own = WriteCharacter(sheet), shared = WriteStorage(sheet.inventory);
+    if (own == character->sheet && shared == account->storage) return false;
+    character->sheet = std::move(own);
+    account->storage = std::move(shared);
+    return true;
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include <map>
+#include <set>
+
+#include "Realm/Game/Inventory.h"
+
+// All that a character is and has. Between its games it is kept with the account, which also holds the storage that
+// all its characters share.
+
+struct Account;
+struct Character;
+
+constexpr u32 MAX_LEVEL = 20;
+constexpr u32 MAX_ATTRIB = 12;
+constexpr u32 MAX_SETTINGS_BYTES = 256;
+
+struct QuestState {
+    u32 progress = 0;
+    bool isRewarded = false;
+};
+
+struct Sheet {
+    u32 GetLevel() const;
+
+    u32 appearance = 0;
+    u32 chapter = 0;  // 0: a PvP character
+    u32 experience = 0;
+    u32 skillsBought = 0;
+    u32 visibility = CHAR_STATS_VIS;
+    Build build;
+    std::set<u32> skills;
+    Inventory inventory;
+    std::map<u32, QuestState> quests;
+    u32 activeQuest = 0;
+    std::map<u32, Build> heroBuilds;  // by hero
+    std::vector<u32> companions;      // numbers of the heroes and henchmen who go with it
+    std::vector<u8> settings;
+};
+
+// A character that has never played, or whose bytes are damaged, gets the world's outfit and what its summary says.
+Sheet SheetLoad(const World& world, const Account& account, const Character& character);
+bool SheetKeep(const Sheet& sheet, Account* account, Character* character);  // true: something has changed

@@ -1,0 +1,134 @@
+#pragma once
+#include <deque>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Base/Coord.h"
+#include "Game/Char/CharConstWire.h"
+#include "Game/Item/ItemConstWire.h"
+#include "Text/ConstItem.h"
+#include "Text/ConstSkill.h"
+
+// What the files of Content/World say: the things, people, quests and maps that there are. Each file explains its
+// keys. Texts are string ids, distances are units of the map. Nothing here changes while the realm runs.
+
+struct Weapon {
+    u32 least = 2, most = 4;  // damage
+    f32 reach = 110;
+    f32 seconds = 1.4f;  // for one attack
+};
+
+struct ItemKind {
+    std::u16string key;
+    u32 number = 0;  // by which it is kept, and known to clients
+    u32 name = 0, description = 0;
+    u32 rarity = 0;  // the text that gives the name its colour
+    u32 fileId = 0;  // 0: a piece of armour, whose look depends on the profession
+    u32 suit = 0;
+    u32 type = 0, flags = 0;  // EItemType, EItemFlag
+    u32 slot = ITEM_EQUIP_SLOTS;
+    u32 value = 0;
+    Weapon weapon;
+    u32 armor = 0;
+    u32 cells = 0;  // of a bag
+    u32 element = ITEM_ELEMENTS;
+    u32 formula = ITEM_FORMULAS;
+    u32 color = 0;       // of a dye
+    u32 profession = 0;  // whose skills a tome teaches
+    const ItemKind* salvage = nullptr;
+};
+struct Stack {
+    const ItemKind* kind = nullptr;
+    u32 quantity = 1;
+};
+
+// Professions, attributes and skill bar.
+struct Build {
+    u32 primary = 0, secondary = 0;
+    u8 attribs[CHAR_ATTRIBS] = {};
+    u32 bar[CHAR_SKILL_HOTKEYS] = {};
+};
+
+enum class Role { NONE, MERCHANT, TRADER, CRAFTER, COLLECTOR, TRAINER, STORAGE, STYLIST, HENCHMAN, HERO, FOE };
+
+struct Person {
+    std::u16string key;
+    u32 number = 0;  // of its class
+    u32 name = 0, greeting = 0;
+    Role role = Role::NONE;
+    u32 modelFileId = 0;  // of a beast
+    u32 appearance = 0;   // of a human
+    u32 suit = 0, color = 0;
+    u32 level = 1, health = 0;
+    f32 speed = 0;
+    Build build;
+    const ItemKind* held = nullptr;
+    Weapon weapon;
+    u32 hero = 0;
+    std::u16string plainName;  // in the party
+    bool isFierce = false;     // attacks who comes near
+    std::vector<Stack> goods;  // that it offers, or leaves when it dies
+    Stack wanted;              // by a collector, for each of his goods
+};
+
+struct Spawn {
+    const Person* person;
+    std::vector<Coord2f> route;  // where it stands; with more than one point it goes round
+    f32 facing;
+};
+struct Spot {
+    Coord2f point;
+    f32 facing = 0;  // radians
+};
+struct MapInfo {
+    u32 id = 0;
+    bool isOutpost = false;
+    Spot start;
+    Coord2f exit;  // who comes near it goes to the next map,
+    u32 nextMap = 0;
+    Spot entrance;  // and who comes from there stands here
+    std::vector<Spawn> spawns;
+    Coord2f chest;
+    Stack treasure;  // none: there is no chest
+};
+
+struct Quest {
+    u32 number = 0;
+    u32 texts = 0;  // name, description, task, task when it is done, thanks
+    const Person* giver = nullptr;
+    const Person* talkTo = nullptr;  // one of these three says what is to be done
+    const ItemKind* fetch = nullptr;
+    const Person* defeat = nullptr;
+    u32 count = 1;
+    u32 mapId = 0;
+    Coord2f marker;  // 0, 0: none
+    u32 experience = 0, gold = 0;
+    Stack reward;
+};
+
+// What a character has when it comes into the world.
+struct Outfit {
+    u32 gold = 0;
+    std::vector<Stack> bags, carried, armor;
+    std::vector<u32> skills;  // besides those of its bar
+};
+
+struct World {
+    bool Load(const char16_t* folder);  // false, and lines in the log, when the files name what isn't there
+
+    const ItemKind* FindItem(std::u16string_view key) const;
+    const ItemKind* FindItem(u32 number) const;
+    const Person* FindPerson(std::u16string_view key) const;
+    const Person* FindPerson(u32 number) const;
+    const Person* FindHero(u32 hero) const;
+    const MapInfo* FindMap(u32 mapId) const;
+    const Quest* FindQuest(u32 number) const;
+
+    std::deque<ItemKind> items;
+    std::deque<Person> people;
+    std::deque<MapInfo> maps;
+    std::deque<Quest> quests;
+    Outfit outfit;
+    const Person* beginners[2] = {};  // build and weapon of a new mender, and of everybody else
+};

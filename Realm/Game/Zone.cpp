@@ -1,0 +1,80 @@
+#include "Realm/Game/Zone.h"
+
+#include <cmath>
+
+#include "Game/Agent/AgentWire.h"
+#include "Game/Char/CharWire.h"
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
+#include "Game/Item/ItemWire.h"
+#include "Realm/Game/Looks.h"
+
+Agent* CZone::Find(u32 agentId) {
+    const auto found = agents.find(agentId);
+    return found == agents.end() ? nullptr : &found->second;
+}
+
+Agent& CZone::Add(Agent agent) {
+    do
+        m_lastAgentId = m_lastAgentId % AGENT_ID_MAX + 1;
+    while (agents.contains(m_lastAgentId));
+    agent.zone = this;
+    agent.id = m_lastAgentId;
+    Agent& added = agents.emplace(agent.id, std::move(agent)).first->second;
+    if (added.player) added.player->agent = &added;
+    for (const Player* const player : GetPlayers())
+        Show(*player->session, added);
+    return added;
+}
+
+void CZone::Remove(Agent& agent) {
+    Say(AgentMsgDestroy{.agentId = agent.id});
+    if (Player* const player = agent.player) {
+        Say(CharMsgPlayerGone{.player = player->number});
+        player->agent = nullptr;
+    }
+    agents.erase(u32{agent.id});
+}
+
+void CZone::Show(CGameSession& session, const Agent& agent) const {
+    AgentMsgCreate create{.agentId = agent.id,
+                          .data = LooksIntroduce(session, agent),
+                          .definition = agent.definition,
+                          .point = {agent.point.x, agent.point.y},
+                          .angle = agent.angle,
+                          .kind = agent.walk.kind,
+                          .speed = agent.speed,
+                          .teamToken = agent.team,
+                          .speedFactor = 1};
+    if (agent.walk.kind) {
+        create.goal[0] = agent.walk.corners.back().x;
+        create.goal[1] = agent.walk.corners.back().y;
+    }
+    session.Say(create);
+    if (agent.IsCharacter()) LooksComplete(session, agent);
+}
+
+std::vector<Player*> CZone::GetPlayers() const {
+    std::vector<Player*> players;
+    for (const auto& [id, agent] : agents)
+        if (agent.player) players.push_back(agent.player);
+    return players;
+}
+
+f32 GetDistance(Coord2f a, Coord2f b) {
+    return std::hypot(a.x - b.x, a.y - b.y);
+}
+
+static void SayLine(const Player& player, ECommType type, const CText& text) {
+    ChatMsgText line{.commType = type, .codedText = {}};
+    text.CopyTo(line.codedText);
+    player.session->Say(line);
+}
+
+void TellPlayer(const Player& player, const CText& text) {
+    SayLine(player, COMM_SYSTEM, text);
+}
+
+void Refuse(const Player& player, const CText& why) {
+    SayLine(player, COMM_ERROR, why);
+}

@@ -1,0 +1,151 @@
+#pragma once
+#include <functional>
+#include <list>
+#include <map>
+
+#include "Game/Agent/AgentConstWire.h"
+#include "Realm/Game/GameSession.h"
+#include "Realm/Game/Texts.h"
+
+// One running copy of a map, and the agents in it. An outpost has one for everybody, any other map one for each party.
+// The valley is small: everybody sees everything. Times are seconds since the zone began.
+
+constexpr u32 TEAM_PLAYERS = 0x79616C70;  // "play"
+constexpr u32 TEAM_FOES = 0x73656F66;     // "foes"
+constexpr f32 RUN_SPEED = 280;
+
+struct Walk {
+    std::vector<Coord2f> corners;  // that are left; none: it stands
+    EAgentMove kind = AGENT_MOVE_NONE;
+    u32 goalAgent = 0;
+};
+
+struct Agent;
+// What a character is about to do with another agent, as soon as it is near enough.
+struct Errand {
+    u32 target = 0;  // 0: it has none
+    f32 reach = 0;
+    std::function<void(Agent& self, Agent& target)> act;
+};
+
+struct Vital {
+    f32 value = 1, most = 1;
+    f32 rate = 0;  // a second
+};
+enum EVital : u32 { VITAL_ENERGY, VITAL_HEALTH, VITALS };
+
+struct Effect {
+    u32 id, skill;
+    u32 source;
+    u32 strength;
+    f64 end;
+};
+
+struct SkillSlot {
+    f64 readyAt = 0;
+    u32 adrenaline = 0;
+    bool isDisabled = false;  // of a hero, who then leaves it alone
+};
+
+// A blow or a skill that has begun.
+struct Action {
+    u32 target = 0;
+    u32 slot = CHAR_SKILL_HOTKEYS;  // of the skill; none: a plain attack
+    f64 end = 0;
+};
+
+struct Agent {
+    bool IsCharacter() const { return definition == QZ_AGENTDEF_CHAR; }
+    bool IsAlive() const { return IsCharacter() && !diedAt; }
+
+    CZone* zone = nullptr;
+    u32 id = 0;
+    EAgentDef definition = QZ_AGENTDEF_CHAR;
+    Coord2f point;
+    f32 angle = 0;
+    u32 team = TEAM_TOKEN_TALKER;
+    f32 speed = RUN_SPEED;
+    Walk walk;
+    Errand errand;
+
+    // Who it is
+    Player* player = nullptr;
+    const Person* person = nullptr;
+    const Spawn* spawn = nullptr;  // of those who belong to the map
+    Player* leader = nullptr;      // of a hero or a henchman
+    const Build* build = nullptr;
+    u32 level = 1;
+    ItemPtr item;        // that it is, or that a person holds, or that a chest hides
+    u32 ownerAgent = 0;  // for whom an item lies there
+
+    // In a fight
+    Vital vitals[VITALS];
+    std::optional<f64> diedAt;
+    u32 foe = 0;  // whom it keeps attacking
+    std::optional<Action> action;
+    f64 nextAttackAt = 0, downUntil = 0, calmAt = 0;
+    SkillSlot slots[CHAR_SKILL_HOTKEYS];
+    std::vector<Effect> effects;
+
+    // Of those whom nobody steers
+    f64 thinkAt = 0;
+    u32 routeIndex = 0;
+    u32 aiMode = CHAR_AI_MODE_AGGRESSIVE;
+    u32 lockedTarget = 0;
+    std::optional<Coord2f> flag;
+
+    // Of a player: where his client has last said that he stands
+    Coord2f reported;
+    f64 reportedAt = 0;
+};
+
+struct Party {
+    u32 number = 0;
+    u32 token = 0;
+    std::vector<Player*> players;  // the leader first
+    std::vector<u32> invited;      // numbers of other parties
+};
+
+class CZone {
+public:
+    CZone(CRealm& zoneRealm, const MapInfo& zoneMap) : realm(zoneRealm), map(zoneMap) {}
+
+    Agent* Find(u32 agentId);
+    Agent& Add(Agent agent);    // gives it its id, and shows it to everybody
+    void Remove(Agent& agent);  // it is gone from this call on
+    void Show(CGameSession& session, const Agent& agent) const;
+    std::vector<Player*> GetPlayers() const;  // who stand in it
+
+    template <class Record>
+    void Say(const Record& record, const Player* except = nullptr) const {
+        for (const auto& [id, agent] : agents)
+            if (agent.player && agent.player != except) agent.player->session->Say(record);
+    }
+
+    CRealm& realm;
+    const MapInfo& map;
+    std::map<u32, Agent> agents;
+    std::list<Party> parties;
+    f64 now = 0;
+    u32 lastEffectId = 0;
+
+private:
+    u32 m_lastAgentId = 0;
+};
+
+f32 GetDistance(Coord2f a, Coord2f b);
+void TellPlayer(const Player& player, const CText& text);  // a line in his chat
+void Refuse(const Player& player, const CText& why);       // on his screen
+
+// For messages that only count from a player who stands in his map: GameReceive<OnWalk>() with
+// void OnWalk(Player& player, const CharAskMove& wish).
+template <auto handler, class Record>
+MsgDefinition GameReceiveAs(void (*)(Player&, const Record&)) {
+    return MsgReceive<[](CGameSession& session, const Record& record) {
+        if (session.GetPlayer().agent) handler(session.GetPlayer(), record);
+    }>();
+}
+template <auto handler>
+MsgDefinition GameReceive() {
+    return GameReceiveAs<handler>(+handler);
+}
