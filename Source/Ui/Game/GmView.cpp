@@ -1,8 +1,11 @@
 #include "Base/Time.h"
 #include "Game/Chat/ChatEdit.h"
+#include "Game/Cinematic/CinematicCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConfig.h"
 #include "Graphics/GrDevice.h"
+#include "Ui/Game/GmCam.h"
+#include "Ui/Game/GmProximity.h"
 #include "Ui/Game/GmViewInternal.h"
 #include "View/AvApi.h"
 
@@ -14,6 +17,7 @@ void GmViewInitState() {
     constexpr u32 TRADE_AGO_MS = 15000;
     g_gmView = {.lastTradeMs = TimeGetMs() - TRADE_AGO_MS};
     g_gmView.Set(GM_VIEW_FLAG_REFLECT_AGENTS, GmViewIsGameMap() && MissionCliGetMapFlags() & MISSION_NO_FOE_COLORS);
+    GmViewOpenScene();
     GmViewApplyPrefs();
     if (!FrameAreCachedFramesShown()) AvHideLabels();
     GmViewOpenRender();
@@ -26,6 +30,7 @@ void GmViewOnCreate(FrameId view, u32 connectFlags) {
     ASSERT(!FrameGetChild(view, CONTROL_PARTY_MAIN));
 
     GmViewCreateHud(view);
+    GmViewSetGamepadActive(view, FrameIsGamepadActive());
     DialogReopenRemembered(view);
     FrameSetForm(view, u"GmView");
     GmViewApplyCustomizeAll(view);
@@ -34,7 +39,8 @@ void GmViewOnCreate(FrameId view, u32 connectFlags) {
     if (g_gmView.hasGamepad) FrameSetGamepadFlags(view, FRAME_GAMEPAD_STICK_ROOT, 0);
     GmViewRegisterKeys(view);
     GmViewSubscribe(view);
-    for (const u32 msgId : {FRAME_MSG_RENDER_BEGIN, FRAME_MSG_UPDATE, FRAME_MSG_PREPARE, FRAME_MSG_CURSOR_SHOW})
+    for (const u32 msgId : {FRAME_MSG_RENDER_BEGIN, FRAME_MSG_UPDATE, FRAME_MSG_PREPARE, FRAME_MSG_CURSOR_SHOW,
+                            FRAME_MSG_GAMEPAD_MODE, FRAME_MSG_GAMEPAD_POINTER, FRAME_MSG_KEYMAP_CHANGED})
         FrameSubscribeMsg(view, msgId);
     FrameSetMouseFlags(
         view, FRAME_MOUSE_LEFT | FRAME_MOUSE_MIDDLE | FRAME_MOUSE_RIGHT | FRAME_MOUSE_DROP | FRAME_MOUSE_WHEEL, 0);
@@ -43,16 +49,28 @@ void GmViewOnCreate(FrameId view, u32 connectFlags) {
         g_gmView.Set(GM_VIEW_FLAG_AWAITS_CINEMATIC | GM_VIEW_FLAG_LABEL_AFTER_CINEMATIC, true);
         GmViewSetShowAll(view, SHOW_TYPE_CINEMATIC, false);
     }
+    GmViewPostArrivalNotices();
 }
 
 void OnDestroy() {
+    ProximityClear();
+    GmViewCloseScene();
     GmViewCloseRender();
     constexpr u32 STAY[] = {0, 0};
     FrameBroadcastMsg(UI_MSG_GAME_LEAVE, STAY);
     g_gmView.size = {};
 }
 
+void PlaceScoreSummary(FrameId view, Size2f size) {
+    const FrameId id = FrameGetChild(view, CONTROL_SCORE_SUMMARY);
+    if (!id) return;
+    const f32 baseline = size.height - (g_gmView.Has(GM_VIEW_FLAG_AWAITS_CINEMATIC) ? 195 : 95);
+    const Size2f wanted = FrameMeasure(id, {size.width * 0.4f, size.height});
+    FrameSetRect(id, {(size.width - wanted.width) / 2, baseline - wanted.height}, wanted);
+}
+
 void OnLayout(FrameId view, Size2f size) {
+    PlaceScoreSummary(view, size);
     FrameSetForm(view, GrDeviceGetMode({}) == GR_MODE_WINDOWED ? u"GmView-Windowed" : u"GmView-FullScreen");
     g_gmView.size = size;
 }
@@ -111,12 +129,15 @@ u32 GmViewFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
         case FRAME_MSG_LAYOUT:
             OnLayout(view, param.As<const FrameMsgLayout>()->size);
             break;
+        case FRAME_MSG_TIMER:
+            GmViewOnTimer(view, param.As<const FrameMsgTimer>()->code);
+            break;
         case FRAME_MSG_NOTIFY:
             GmViewOnNotify(view, *param.As<const FrameMsgNotify>());
             break;
 
         case FRAME_MSG_UPDATE:
-            GmViewOnUpdate(*param.As<const FrameMsgUpdate>());
+            GmViewOnUpdate(view, *param.As<const FrameMsgUpdate>());
             break;
         case FRAME_MSG_RENDER_BEGIN:
             GmViewOnRenderBegin(view, *param.As<const FrameMsgRenderBegin>());
@@ -134,11 +155,41 @@ u32 GmViewFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
         case FRAME_MSG_KEY_UP:
             GmViewOnKeyRelease(view, *param.As<const FrameMsgKey>());
             break;
+        case FRAME_MSG_KEYMAP_CHANGED:
+            DialogShowHotkeys(view);
+            break;
+        case FRAME_MSG_MOUSE_DOWN:
+            GmViewOnMouseDown(view, *param.As<const FrameMsgMouse>());
+            break;
+        case FRAME_MSG_MOUSE_UP:
+            GmViewOnMouseUp(*param.As<const FrameMsgMouse>());
+            break;
+        case FRAME_MSG_MOUSE_DELTA:
+            GmCamInput(param.As<const FrameMsgMouse>()->buttonState, param.As<const FrameMsgMouse>()->point);
+            break;
+        case FRAME_MSG_MOUSE_WHEEL:
+            GmViewOnMouseWheel(*param.As<const FrameMsgMouse>());
+            break;
         case FRAME_MSG_MOUSE_MOVE:
             GmViewOnMouseMove(*param.As<const FrameMsgMouse>());
             break;
         case FRAME_MSG_CURSOR_SHOW:
             if (!param) g_gmView.Set(GM_VIEW_FLAG_MOUSE_MOVED, true);
+            break;
+        case FRAME_MSG_DRAG_OVER:
+            GmViewDragQuery(*param.As<const FrameMsgDrag>());
+            break;
+        case FRAME_MSG_DROP:
+            GmViewOnDrop(view, *param.As<const FrameMsgDrag>());
+            break;
+        case FRAME_MSG_GAMEPAD_STICK:
+            GmViewOnStick(view, *param.As<const FrameMsgGamepadStick>());
+            break;
+        case FRAME_MSG_GAMEPAD_MODE:
+            GmViewSetGamepadActive(view, param.As<const FrameMsgGamepadMode>()->active);
+            break;
+        case FRAME_MSG_GAMEPAD_POINTER:
+            if (param && !CinematicCliIsRunning()) GmViewReleaseSticks();
             break;
 
         default:

@@ -171,11 +171,13 @@ enum EGmDrag : u32 {
     GM_DRAG_ITEM = 5,  // value: item id, as of the next one
     GM_DRAG_BAG = 6,
     GM_DRAG_WEAPON = 7,
-    GM_DRAG_SKILL = 8,
+    GM_DRAG_SKILL = 8,  // a record whose third word is the slot of the bar, or CHAR_SKILL_HOTKEYS
     GM_DRAG_START_ITEM = 9,
     GM_DRAG_START_ICON = 10,
     GM_DRAG_USE = 15,  // onto a gadget
 };
+
+constexpr u32 GM_DROP_AWAY = 5;  // how the world takes gold, items, weapons and skills: their owner lets go of them
 
 // ---- Records of the messages ----
 struct UiMsgGameSelect {  // of UI_MSG_GAME_SELECT, and with a player number of UI_MSG_GAME_SELECT_PLAYER

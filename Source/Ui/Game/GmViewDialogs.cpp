@@ -37,7 +37,7 @@ constexpr u32 COMMANDER = FIXED | UI_DLG_THIN | UI_DLG_NO_CLOSE_KEYS;
 constexpr u32 MODAL = FRAME_STYLE_POPUP | FRAME_STYLE_MODAL;
 
 // In the order of EGmDialog.
-constexpr FloatingDialog s_floatingDialogs[] = {
+FloatingDialog s_floatingDialogs[] = {
     {.proc = nullptr,
      .name = u"AgentCommander0",
      .classFlags = COMMANDER,
@@ -287,6 +287,12 @@ constexpr FloatingDialog s_floatingDialogs[] = {
 };
 static_assert(arrsize(s_floatingDialogs) == DLGS);
 
+void ShowHotkey(FrameId id, u32 command) {
+    if (command == CONST_KEY_TERM) return;
+    u32 place = 0, key;
+    FrameSetHotkeyText(id, FrameEnumKeyRemap(command, &place, &key) ? ConstKeyGetText(key) : TextEncodeId(TEXT_EMPTY));
+}
+
 FrameId CreateDialog(FrameId view, u32 dialog, FrameParam createParam) {
     const FloatingDialog& row = s_floatingDialogs[dialog];
     const FrameId id = FrameCreate(view, row.styles, DialogGetCode(dialog), row.proc, createParam, row.name);
@@ -300,8 +306,7 @@ FrameId CreateDialog(FrameId view, u32 dialog, FrameParam createParam) {
     const bool canPin = row.pref == PREF_WINDOWS || PrefGetFlag(PREF_FLAG_DIALOG_PINNING);
     FrameSubclass(id, UiCtlDlgProc, canPin ? row.classFlags : row.classFlags & ~UI_DLG_MAXIMIZE);
     if (row.title != TEXT_NONE) FrameSetTitle(id, TextEncodeId(row.title));
-    if (u32 place = 0, key; row.command != CONST_KEY_TERM && FrameEnumKeyRemap(row.command, &place, &key))
-        FrameSetHotkeyText(id, ConstKeyGetText(key));
+    ShowHotkey(id, row.command);
 
     FrameSetForm(view, u"GmView-Dialog");
     if (row.pref != PREF_WINDOWS)
@@ -351,6 +356,19 @@ void DialogReopenRemembered(FrameId view) {
         const bool isOffered = row.startItem != NO_START_ITEM || row.flags & REOPENS;
         if (row.flags & REMEMBERED && isOffered && PrefGetWindowVisible(row.pref)) DialogShow(view, dialog, true);
     }
+}
+
+u32 DialogGetWindowPref(u32 dialog) {
+    return s_floatingDialogs[dialog].pref;
+}
+
+void DialogSetProc(u32 dialog, FrameMsgProc proc) {
+    s_floatingDialogs[dialog].proc = proc;
+}
+
+void DialogShowHotkeys(FrameId view) {
+    for (u32 dialog = 0; dialog < DLGS; ++dialog)
+        if (const FrameId id = DialogGetFrame(view, dialog)) ShowHotkey(id, s_floatingDialogs[dialog].command);
 }
 
 void DialogCloseTransient(FrameId view) {

@@ -7,7 +7,11 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlPlace.h"
 #include "Ui/Core/DnStat.h"
+#include "Ui/Game/GmCtlVirtualJoystick.h"
+#include "Ui/Game/GmProximity.h"
+#include "Ui/Game/GmSwipeZone.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "View/AvApi.h"
 
 // The panels that are there from the start, what hides them, and where the player has put them.
 
@@ -58,9 +62,18 @@ constexpr HudPanel s_panels[] = {
 
     {.code = CONTROL_BUNDLE, .name = u"Bundle", .layer = 2, .title = 734, .when = PLAYER},
 
-    {.code = CONTROL_JOYSTICK, .name = u"JoystickRegion", .layer = -1, .when = PLAYER | MOBILE},
+    {.code = CONTROL_JOYSTICK,
+     .name = u"JoystickRegion",
+     .proc = GmCtlVirtualJoystickProc,
+     .start = [](FrameId panel) { GmCtlVirtualJoystickEnable(panel, true); },
+     .layer = -1,
+     .when = PLAYER | MOBILE},
 
-    {.code = CONTROL_CAMERA_SWIPE, .name = u"CameraSwipeZone", .layer = -1, .when = PLAYER | MOBILE},
+    {.code = CONTROL_CAMERA_SWIPE,
+     .name = u"CameraSwipeZone",
+     .proc = CameraSwipeZoneProc,
+     .layer = -1,
+     .when = PLAYER | MOBILE},
 
     {.code = CONTROL_MOBILE_ACTIONS, .name = u"MobileActionCluster", .when = PLAYER | MOBILE},
 
@@ -162,6 +175,13 @@ constexpr HudPanel s_panels[] = {
     {.code = CONTROL_TARGET, .name = u"Target", .mobileStyles = 0x1000, .title = 750, .isFormless = true},
 };
 
+// While the player uses a gamepad.
+constexpr HudPanel s_proximity = {.code = CONTROL_PROXIMITY,
+                                  .name = u"ProximityInteractions",
+                                  .proc = GmProximityProc,
+                                  .title = 79569,
+                                  .isFormless = true};
+
 u32 GetCircumstances() {
     u32 when = (MissionCliIsObserver() ? OBSERVER : PLAYER) | (g_gmView.isMobile ? MOBILE : DESKTOP);
     if (!GmViewIsGameMap() || !MissionCliIsMapChapter5()) when |= WEAPON_SETS;
@@ -239,6 +259,18 @@ void GmViewCreateHud(FrameId view) {
         DialogShow(view, DLG_INV_AUXILIARY, true);
 }
 
+void GmViewSetGamepadActive(FrameId view, bool isActive) {
+    AvSetAutoTargetMode(isActive ? AV_AUTO_TARGET_GAMEPAD : AV_AUTO_TARGET_MOUSE);
+    const bool showsProximity = isActive && g_gmView.hasGamepad && !MissionCliIsObserver();
+    if (showsProximity == (FrameGetChild(view, CONTROL_PROXIMITY) != 0)) return;
+    ProximityClear();
+    if (!showsProximity) return GmViewDestroyChild(view, CONTROL_PROXIMITY);
+    CreatePanel(view, s_proximity);
+    FrameSetForm(view, u"GmView");
+    FrameInvalidateLayout(view);
+    GmViewApplyCustomizeAll(view);
+}
+
 // ---- Hiding ----
 
 bool GmViewIsHidden(i32 code, u32 showType) {
@@ -264,6 +296,7 @@ void GmViewSetShowAll(FrameId view, u32 showType, bool show) {
     const i32 last = isCinematic ? CONTROL_WORLD_MAP : CONTROL_START_ICON_TERM;
     for (i32 code = first; code <= last; ++code)
         GmViewSetShow(view, code, show, showType);
+    GmViewShowObservedParties(view);
 }
 
 // ---- The player's arrangement ----
@@ -279,7 +312,7 @@ void GmViewApplyCustomize(FrameId view, u32 customizeIndex) {
     const FrameId id = FrameGetChild(view, window.code);
     if (!id) return;
     const PrefWindow pref = PrefGetWindow(window.pref);
-    FrameSetPosition(id, PrefWindowToFrame(pref));
+    if (!g_gmView.isMobile) FrameSetPosition(id, PrefWindowToFrame(pref));
     const bool show = window.flags & (ALWAYS_SHOWN | SHOWS_ITSELF) || pref.flags & PREF_WINDOW_VISIBLE;
     GmViewSetShow(view, window.code, show, SHOW_TYPE_CUSTOMIZE);
 }

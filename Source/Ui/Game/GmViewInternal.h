@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "Game/UiMsg.h"
 #include "Ui/Game/GmView.h"
 
@@ -6,6 +8,7 @@
 //
 //   GmViewHud.cpp      the panels that are there from the start
 //   GmViewDialogs.cpp  the floating dialogs
+//   GmViewWindows.cpp  the other children, which are made when they are needed
 //   GmViewKeys.cpp     what key commands do
 //   GmViewMsgs.cpp     what UI messages do
 //   GmViewNotify.cpp   what the notifications of the children do
@@ -54,6 +57,7 @@ struct GmViewState {  // begins anew with each view
     f32 idleClicks = 0;        // attacks clicked again and again; one less each second
     u32 interactionAgent = 0;  // whom the transient dialogs speak with
     u32 lastTradeMs = 0;
+    std::optional<u32> swipeTouch{};  // the finger that leads the camera
 };
 extern GmViewState g_gmView;
 
@@ -64,6 +68,7 @@ bool GmViewIsGameMap();
 constexpr u32 GM_FILTER_PICK = 0x40026DB;  // by the mouse
 u32 GmViewWithoutSelf(u32 filter);         // an observer has none
 u32 GmViewGetFoeFilter();                  // in an outpost the other players
+u32 GmViewGetAllyFilter();                 // and there those to talk to
 
 // ---- Children; all of these take it when there is none ----
 bool GmViewSend(FrameId view, i32 code, u32 msgId, FrameParam msg = {}, void* out = nullptr);  // false: there is none
@@ -94,10 +99,52 @@ void DialogOnMoved(FrameId view, FrameId frameId);
 // Toggles it; in the mobile HUD the menu that has it as a page.
 void GmViewShowDialogOrMenu(FrameId view, u32 dialog, FrameParam createParam = {});
 
+u32 DialogGetWindowPref(u32 dialog);
+void DialogShowHotkeys(FrameId view);
+void DialogSetProc(u32 dialog, FrameMsgProc proc);  // in place of the table's, for tests
+
+// ---- Windows that are made when they are needed ----
+FrameId GmViewCreateWindow(FrameId view, i32 code, FrameParam createParam = {}, u32 styles = 0);  // 0: there is none
+void GmViewSetWindowProc(i32 code, FrameMsgProc proc);  // in place of the table's, for tests
+// Yes is DLG_MSG_NOTIFY_BTN_6, and no DLG_MSG_NOTIFY_BTN_4.
+FrameId GmViewAsk(FrameId view, i32 code, u32 styles, const char16_t* question);
+void GmViewAskReturnHome(FrameId view);
+bool GmViewIsWorldMapOpen(FrameId view);  // or opening
+void GmViewWorldMap(FrameId view, bool open);
+void GmViewToggleWorldMap(FrameId view);
+void GmViewToggleTemplates(u32 templatesDialog);  // one of those that have a key
+void GmViewOnTimer(FrameId view, u32 timer);
+
+// ---- The party; `slot` is that of a hero's commander ----
+void GmViewTogglePartyWindow(FrameId view);
+void GmViewShowObservedParties(FrameId view);  // as the party window is shown
+void GmViewOnPartyWindowNotify(FrameId view, const FrameMsgNotify& notify);
+void GmViewSelectPartySlot(u32 partySlot);
+void GmViewCyclePartyTarget(bool next);
+void GmViewToggleHeroCommander(u32 slot);
+void GmViewTogglePetCommander(u32 ownerAgent);
+void GmViewToggleHeroPetCommander(u32 slot);
+void GmViewUseHeroSkill(u32 slot, u32 hotKey);
+void GmViewRememberPlayer(u32 player, u32 friendCategory);
+
+// ---- Agents ----
+const char16_t* GmViewGetAgentName(u32 agentId);  // coded; never null
+bool GmViewIsOtherFriendlyPlayer(u32 agentId);
+u32 GmViewGetSelectAction(u32 agentId, bool onlyWalk, u32 selectFlags);  // EWorldAction
+void GmViewOnWorldSelect(u32 agentId, bool onlyWalk, u32 selectFlags);
+void GmViewBeginTrade(FrameId view);
+void GmViewPostArrivalNotices();
+
+// ---- The camera and the picture ----
+void GmViewOpenScene();
+void GmViewCloseScene();
+constexpr u32 GM_SCREEN_EFFECTS = 8;
+void GmViewSetScreenEffect(u32 preset, f32 strength);  // from 1 on; 0 ends it
+
 // ---- Each frame ----
 void GmViewOpenRender();
 void GmViewCloseRender();
-void GmViewOnUpdate(const FrameMsgUpdate& update);
+void GmViewOnUpdate(FrameId view, const FrameMsgUpdate& update);
 void GmViewOnRenderBegin(FrameId view, const FrameMsgRenderBegin& msg);
 void GmViewSetupCamera(FrameId view, const Coord3f& eye, const Coord3f& target, f32 fov);
 void GmViewRenderWorld(FrameId view, f32 seconds);
@@ -107,7 +154,21 @@ void GmViewOnRender3d();
 void GmViewRegisterKeys(FrameId view);
 void GmViewOnKeyCommand(FrameId view, const FrameMsgKey& key);
 void GmViewOnKeyRelease(FrameId view, const FrameMsgKey& key);
+void GmViewRebuildKeys(FrameId view);
+void GmViewRegisterGmKeys(FrameId view);
+bool GmViewOnGmKey(FrameId view, u32 key, u32 modifiers);  // false: it is none of theirs
+void GmViewOnGmKeyRelease(FrameId view, u32 key);
+void GmViewOnMouseDown(FrameId view, const FrameMsgMouse& mouse);
+void GmViewOnMouseUp(const FrameMsgMouse& mouse);
 void GmViewOnMouseMove(const FrameMsgMouse& mouse);
+void GmViewOnMouseWheel(const FrameMsgMouse& mouse);
+void GmViewDragQuery(const FrameMsgDrag& drag);
+void GmViewOnDrop(FrameId view, const FrameMsgDrag& drag);
+void GmViewOnSwipeNotify(FrameId view, const FrameMsgNotify& notify);
+void GmViewOnStick(FrameId view, const FrameMsgGamepadStick& stick);
+void GmViewSetWalkStick(FrameId view, Coord2f stick);
+void GmViewReleaseSticks();
+void GmViewSetGamepadActive(FrameId view, bool isActive);
 void GmViewOnNotify(FrameId view, const FrameMsgNotify& notify);
 
 // ---- UI messages ----
@@ -126,6 +187,13 @@ struct GmViewReaction {
     u32 msgId;
     void (*answer)(const GmViewMsg& msg);
 };
+std::span<const GmViewReaction> GmViewGetDealReactions();
+std::span<const GmViewReaction> GmViewGetMasterReactions();
+std::span<const GmViewReaction> GmViewGetNoticeReactions();
+std::span<const GmViewReaction> GmViewGetPartyReactions();
+std::span<const GmViewReaction> GmViewGetSceneReactions();
+std::span<const GmViewReaction> GmViewGetSelectReactions();
+std::span<const GmViewReaction> GmViewGetWindowReactions();
 void GmViewSubscribe(FrameId view);
 void GmViewOnUiMsg(const GmViewMsg& msg);
 

@@ -2,7 +2,7 @@
 #include "Ui/Game/GmViewInternal.h"
 
 // What the view does about UI messages. A row of the table subscribes to its message and answers it; several rows may
-// name the same one.
+// name the same one. Further tables stand beside the functions that they call.
 
 namespace {
 
@@ -41,6 +41,11 @@ template <class Call>
 void ForEachReaction(Call call) {
     for (const GmViewReaction& reaction : s_reactions)
         call(reaction);
+    for (const auto getReactions :
+         {GmViewGetSceneReactions, GmViewGetSelectReactions, GmViewGetDealReactions, GmViewGetPartyReactions,
+          GmViewGetWindowReactions, GmViewGetNoticeReactions, GmViewGetMasterReactions})
+        for (const GmViewReaction& reaction : getReactions())
+            call(reaction);
 }
 
 }  // namespace

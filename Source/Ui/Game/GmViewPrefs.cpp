@@ -1,6 +1,8 @@
 #include "Game/Mission/MsCli.h"
 #include "Settings/Pref.h"
+#include "Ui/Game/GmCam.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Game/GmWalk.h"
 #include "View/AvApi.h"
 
 // The player's options, handed on to those who keep a copy of them.
@@ -36,6 +38,8 @@ constexpr FlagPref s_flagPrefs[] = {
     {PREF_FLAG_SKILL_FLOATERS, [](bool isOn) { AvSetSkillNoticeMode(isOn); }},
     {PREF_FLAG_CLICK_ACTS, [](bool isOn) { g_gmView.Set(GM_VIEW_FLAG_DOUBLE_CLICK_ACTS, !isOn); }},
     {PREF_FLAG_CLICK_WALKS, [](bool isOn) { g_gmView.Set(GM_VIEW_FLAG_NO_CLICK_WALK, !isOn); }},
+    {PREF_FLAG_INVERT_CAMERA, GmCamSetInvertY},
+    {PREF_FLAG_WALK_DOUBLE_TAP, GmWalkSetDoubleTap},
     {PREF_FLAG_AUTO_TARGET_COMBAT, AvSetDirectionalTargeting},
     {PREF_FLAG_AUTO_TARGET, AvSetProximityTargeting},
     {PREF_FLAG_TARGET_HIGHLIGHT, GmViewApplyAllyPrefs},
@@ -52,6 +56,11 @@ u32 GmViewWithoutSelf(u32 filter) {
 
 u32 GmViewGetFoeFilter() {
     return GmViewIsGameMap() ? FILTER_LIVING_FOES : AV_FILTER_OWN | AV_FILTER_NOT_FOLLOWED;
+}
+
+u32 GmViewGetAllyFilter() {
+    constexpr u32 FILTER_FRIENDS = 0x8000093;
+    return GmViewIsGameMap() ? GmViewWithoutSelf(FILTER_FRIENDS) : AV_FILTER_TALKERS | AV_FILTER_HENCHMEN;
 }
 
 void GmViewApplyLabelPrefs() {

@@ -19,7 +19,9 @@
 #include "Text/ConstFile.h"
 #include "Ui/Core/UiRoot.h"
 #include "Ui/Game/GmCam.h"
+#include "Ui/Game/GmProximity.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Game/GmWalk.h"
 #include "View/AvApi.h"
 
 // A frame of the game, in the order of the engine's messages: the state moves on, the camera follows it, the models are
@@ -32,7 +34,7 @@ constexpr f32 FAR_DISTANCE = 48000;
 
 struct Render {
     ModelList models, overlay;  // from their collection until they are drawn
-    bool mustClear = false;
+    bool mustClear = true;
     GrColor clearColor = 0xFF000000;
     u64 lastFrameTime = 0;
     u32 ticks = 0;
@@ -60,14 +62,6 @@ void CheckFrustum(const Coord3f& eye, const Coord3f& target, f32 fov) {
     for (u32 i = 0; i < arrsize(corners); ++i)
         LogMsg(LOG_ERROR, "Point %u: %f, %f, %f", i, corners[i].x, corners[i].y, corners[i].z);
     GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-}
-
-void UpdateCamera() {
-    const u32 agentId = AvGetViewAgent();
-    const Coord3f& position = AvGetFocusPosition();
-    const Coord2f facing = AvValidate(agentId) ? AvGetFacing(agentId) : Coord2f{1, 0};
-    GmCamGetPreviewView({position.x, position.y}, std::atan2(facing.y, facing.x), &g_gmView.eye, &g_gmView.target);
-    g_gmView.fieldOfView = 1.309f;
 }
 
 // ---- The agent under the mouse ----
@@ -121,8 +115,10 @@ void GmViewCloseRender() {
     g_gmView.eye = g_gmView.target = {};
 }
 
-void GmViewOnUpdate(const FrameMsgUpdate& update) {
+void GmViewOnUpdate(FrameId view, const FrameMsgUpdate& update) {
+    if (!MissionCliIsObserver()) GmWalkUpdate(update.elapsed);
     AvUpdate(update.elapsed);
+    if (FrameGetChild(view, CONTROL_PROXIMITY)) ProximityUpdate(update.elapsed);
     g_gmView.idleClicks = std::max(g_gmView.idleClicks - update.elapsed, 0.0f);
     MissionCliTick(update.rawElapsed);
 }
@@ -130,9 +126,10 @@ void GmViewOnUpdate(const FrameMsgUpdate& update) {
 void GmViewOnRenderBegin(FrameId view, const FrameMsgRenderBegin& msg) {
     SuspendAfterSleep();
     UiRootUpdateServices(msg.elapsed);
-    UpdateCamera();
-    GmViewSetupCamera(view, g_gmView.eye, g_gmView.target, g_gmView.fieldOfView);
-    AvSetCamera(g_gmView.eye, g_gmView.target);
+    if (GmCamUpdate(msg.elapsed, &g_gmView.eye, &g_gmView.target, &g_gmView.fieldOfView)) {
+        GmViewSetupCamera(view, g_gmView.eye, g_gmView.target, g_gmView.fieldOfView);
+        AvSetCamera(g_gmView.eye, g_gmView.target);
+    }
     if (msg.event) {
         msg.event->checksums[0] = RandU32();
         msg.event->checksums[1] = 0;
@@ -149,7 +146,7 @@ void GmViewSetupCamera(FrameId view, const Coord3f& eye, const Coord3f& target, 
 }
 
 void GmViewRenderWorld(FrameId view, f32 seconds) {
-    if (g_gmView.eye == g_gmView.target) return;  // made in the middle of a frame
+    if (g_gmView.eye == g_gmView.target) return;  // the camera has had nothing to follow yet
     ModelList& models = s_render.models;
     models.Truncate(0);
     s_render.overlay.Truncate(0);
