@@ -28,7 +28,7 @@ const char16_t* GetCountedName(const Item& item, u32 count) {
 }
 
 u32 GetModifier(u32 itemId, EItemModifier code, u32 defaultValue) {
-    const u32* const modifier = ItemGetDetailed(itemId).FindModifier(code);
+    const u32* const modifier = ItemGet(itemId).FindModifier(code);  // none without its detail
     return modifier ? ItemModifierValue(*modifier) : defaultValue;
 }
 

@@ -125,10 +125,10 @@ bool ItemCliIsOpenBag(u32 itemId) {
 // ---- Equipment ----
 
 u32 ItemCliGetEquippedItem(u32 inventoryId, u32 equipSlot, u32* isActive) {
-    const ItemInventory& inventory = GetInventory(inventoryId);
     ASSERT(equipSlot < ITEM_EQUIP_SLOTS);
-    const u32 itemId = inventory.equipped[equipSlot];
-    if (isActive) *isActive = itemId && inventory.isActive[equipSlot];
+    const ItemInventory* const inventory = ItemFindInventory(inventoryId);  // a hero may be named before his own
+    const u32 itemId = inventory ? inventory->equipped[equipSlot] : 0;
+    if (isActive) *isActive = itemId && inventory->isActive[equipSlot];
     return itemId;
 }
 u32 ItemCliGetEquipSlot(u32 itemId) {

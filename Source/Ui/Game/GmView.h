@@ -167,13 +167,19 @@ FrameId DialogShow(FrameId view, u32 dialog, bool show, FrameParam createParam =
 // ---- What can be dragged ----
 enum EGmDrag : u32 {
     GM_DRAG_COMPASS = 0,
+    GM_DRAG_BOOK_PAGE = 1,
     GM_DRAG_GOLD = 3,
+    GM_DRAG_STORAGE_GOLD = 4,
     GM_DRAG_ITEM = 5,  // value: item id, as of the next one
     GM_DRAG_BAG = 6,
     GM_DRAG_WEAPON = 7,
     GM_DRAG_SKILL = 8,  // a record whose third word is the slot of the bar, or CHAR_SKILL_HOTKEYS
     GM_DRAG_START_ITEM = 9,
     GM_DRAG_START_ICON = 10,
+    GM_DRAG_UPGRADE = 11,  // from here on the value is an item, which is used on what is clicked next
+    GM_DRAG_DYE = 12,
+    GM_DRAG_USE_ON_ITEM = 13,
+    GM_DRAG_TOOL = 14,
     GM_DRAG_USE = 15,  // onto a gadget
 };
 
