@@ -199,6 +199,13 @@ Coord3f CCamera::PushAboveTerrain(const Coord3f& point, f32 radius) {
     return CamRaise(point, SKY - fall);
 }
 
+// Beyond the map the ground goes on as at its edge.
+static void KeepAboveGround(Coord3f* point, f32 height, f32 radius) {
+    const Rect4f rect = MapGetRect();
+    const MapPoint below{std::clamp(point->x, rect.left, rect.right), std::clamp(point->y, rect.bottom, rect.top)};
+    point->z = std::min(point->z, MapGetAltitude(below, radius) - height);
+}
+
 // ---- Each frame ----
 
 void CCamera::BlendToGoals(f32 dt, f32 tension) {
@@ -221,16 +228,12 @@ Coord3f CCamera::PlaceEye(const Coord3f& lookAt, f32 yaw) {
     constexpr f32 HOVER_HEIGHT = 100;
     const f32 pitch = terrain == ECamTerrain::LIMIT_PITCH ? LimitPitch(CamDirOf(yaw), lookAt) : m_pitch;
     Coord3f point = lookAt - CamDirOf(yaw, pitch) * m_distance;
-    if (terrain == ECamTerrain::HOVER) {
-        const Rect4f rect = MapGetRect();
-        const MapPoint below{std::clamp(point.x, rect.left, rect.right), std::clamp(point.y, rect.bottom, rect.top)};
-        point.z = std::min(point.z, MapGetAltitude(below, 0) - HOVER_HEIGHT);
-    }
+    if (terrain == ECamTerrain::HOVER) KeepAboveGround(&point, HOVER_HEIGHT, 0);
     return point;
 }
 
 void CCamera::Update(f32 dt, f32 tension, const Coord3f& lookAt, Coord2f direction, f32 fovGoal) {
-    constexpr f32 CLOSE_DISTANCE = 55, EYE_RADIUS = 50;
+    constexpr f32 CLOSE_DISTANCE = 55, EYE_RADIUS = 50, GLIDE_CLEARANCE = 40, GLIDE_RADIUS = 20;
     constexpr u32 SIGHT_BLOCKS_CAMERA = 0x4;
     if (yawGoal == CAM_UNSET) yawGoal = CamYawOf(direction);
     if (m_yaw == CAM_UNSET) m_yaw = yawGoal;
@@ -253,6 +256,9 @@ void CCamera::Update(f32 dt, f32 tension, const Coord3f& lookAt, Coord2f directi
     eye.Glide(dt, eyeGoal);
     opposite.Glide(dt, oppositeGoal);
     target.Glide(dt, targetGoal);
+    if (terrain != ECamTerrain::IGNORE && m_distance > CLOSE_DISTANCE)  // the way to a goal may lead through a hill
+        for (CCamPoint* point : {&eye, &opposite})
+            KeepAboveGround(&point->current, GLIDE_CLEARANCE, GLIDE_RADIUS);
     fov.Smooth(dt, fovGoal);
     for (f32* since : {&sinceWalk, &sinceInput, &sinceClickInteract, &sinceClickSelect, &sinceReset, &sinceZoom})
         *since += dt;

@@ -183,6 +183,11 @@ bool IsDoubleTap(CMoment* tap) {
     return false;
 }
 
+bool IsStanding(u32 agentId) {
+    const Coord3f velocity = AvGetVelocity(agentId);
+    return velocity.x == 0 && velocity.y == 0;
+}
+
 Steering ReadKeys(u32 agentId) {
     const Keys& keys = s_walk.keys;
     const u32 buttons = s_walk.mouse.buttons;
@@ -190,7 +195,7 @@ Steering ReadKeys(u32 agentId) {
     Steering steering{(runs || keys.forward.value > 0) - (keys.forward.value < 0), keys.right.value};
     if (buttons & BUTTON_RIGHT && !GmCamIsDetached())
         steering.right = std::clamp(steering.right - keys.turnLeft.value, -1, 1);  // the mouse does the turning
-    else if (steering.Walks() || (AvGetVelocity(agentId) == Coord3f{} && !CharCliIsBusy()))
+    else if (steering.Walks() || (IsStanding(agentId) && !CharCliIsBusy()))
         steering.turnLeft = keys.turnLeft.value;
     return steering;
 }
