@@ -1,6 +1,5 @@
 #include "Game/Char/CharCliMove.h"
 #include "Game/Char/CharCliSkill.h"
-#include "Game/Char/CharInternal.h"
 #include "Text/ConstKey.h"
 #include "Ui/Game/GmCam.h"
 #include "Ui/Game/GmCoreAction.h"
@@ -79,7 +78,11 @@ protected:
     f32 GetDistance() const { return Length(m_target - m_eye); }
     f32 GetTurn() const { return DegreesFrom(START_YAW, Flat(m_target - m_eye)); }
     f32 GetPitch() const { return std::asin((m_target.z - m_eye.z) / GetDistance()) / DEGREE; }
-    static bool IsFirstPerson() { return CharGetControlled()->flags & CHAR_CAMERA_CLOSE; }
+    bool TurnsTheBody() {
+        GmCamInput(GM_CAM_INPUT_ROTATE, {200, 0});
+        Run(1);
+        return std::fabs(DegreesFrom(START_YAW, AgentGetDirection(ANNA)) - GetTurn()) < 1;
+    }
 
     f32 m_fov = 0;
     bool m_hasView = false;
@@ -127,7 +130,7 @@ TEST_F(Camera, ZoomsIntoTheEyesAndNeedsThreeStepsToLeaveThem) {
     GmCamZoom(20);
     Run(2);
     EXPECT_LT(GetDistance(), 3);
-    EXPECT_TRUE(IsFirstPerson());
+    EXPECT_TRUE(TurnsTheBody());
 
     GmCamZoom(-2);
     Run(5);
@@ -139,7 +142,7 @@ TEST_F(Camera, ZoomsIntoTheEyesAndNeedsThreeStepsToLeaveThem) {
     GmCamZoom(-1);
     Run(1);
     EXPECT_NEAR(GetDistance(), 25 + 93.75f, 1);
-    EXPECT_FALSE(IsFirstPerson());
+    EXPECT_FALSE(TurnsTheBody());
 }
 
 // All over the map, swung round as fast as a hand can, looking up and down, near and far.
