@@ -159,9 +159,10 @@ void KeyOnDownEvent(const EventKey& event) {
         flags = candidateFlags;
         deliveredKey = key;
     };
-    offer(s_focus, 0, event.key);
-    if (const KeyRecord* own = KeyFindRegistration(event.key, event.modifiers, event.key))
-        offer(own->frame, own->flags, event.key);
+    // A gamepad sends commands. They are for whoever has registered them, and mean nothing to a control with the focus.
+    const KeyRecord* const own = KeyFindRegistration(event.key, event.modifiers, event.key);
+    if (event.key < KEYS || !own) offer(s_focus, 0, event.key);
+    if (own) offer(own->frame, own->flags, event.key);
     const u32 command = event.key < KEYS ? s_remap.table[event.key] : event.key;
     if (command != event.key) {
         if (const KeyRecord* mapped = KeyFindRegistration(command, event.modifiers, event.key))

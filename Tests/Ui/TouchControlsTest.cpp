@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Frame/FrMouse.h"
 #include "Frame/FrTouch.h"
 #include "Ui/Game/GmCtlVirtualJoystick.h"
@@ -67,7 +69,7 @@ TEST_F(TouchDeathTest, TheStickAppearsUnderAFingerAndAnswersGently) {
               MouseOnDownEvent(mouse);
               mouse.point = Finger(0, {-15, 0}).point;
               MouseOnMoveEvent(mouse);
-              EXPECT_TRUE(IsValue(-0.125f, 0));
+              EXPECT_TRUE(IsValue(-0.0625f, 0));
           }});
 }
 

@@ -196,7 +196,7 @@ bool UiInitialize(const LoginBlock& login) {
 void UiCreateRoot() {
     const UiGamepadTuning& tuning = UiGetGamepadTuning();
     const f32 diameter = static_cast<f32>(tuning.cursorDiameter);
-    GamepadSetPointerImage(ConstFileName(FILE_GAMEPAD_CURSOR), {diameter, diameter}, {diameter / 2, diameter / 2},
+    GamepadSetPointerImage(ConstFileName(FILE_GAMEPAD_CURSOR), {diameter, diameter}, {-diameter / 2, -diameter / 2},
                            static_cast<f32>(tuning.cursorOverlaySize));
     if (FeatureIsEnabled(FEATURE_ON_SCREEN_KEYBOARD)) CtlEditEnableOsk(true);
     FrameCreate(FRAME_ROOT, 0, 0, UiRootFrameProc, {}, u"Root");

@@ -15,6 +15,7 @@
 #include "Ui/Core/UiCtlInstance.h"
 #include "Ui/Core/UiInput.h"
 #include "Ui/Game/GmCoreAction.h"
+#include "Ui/Item/GmCtlItemImage.h"
 #include "View/AvApi.h"
 
 namespace {
@@ -90,6 +91,12 @@ private:
     void CreatePicture(const UiMsgProximity& entry) const {
         constexpr u32 FILE_TALK = 151338, FILE_USE = 382152;
         const FrameId id = FrameCreate(m_frameId, 0, CHILD_PICTURE, UiCtlImageFitProc, UI_IMAGE_FIT_INSIDE);
+        if (entry.action == WORLD_ACTION_PICK_UP) {
+            const GmCtlItemImageCreate item{.flags = GM_CTL_ITEM_NO_BACKGROUND | GM_CTL_ITEM_NO_TIP,
+                                            .id = ItemCliGetAgentItemId(entry.agentId)};
+            FrameCreate(id, FRAME_STYLE_FILL, 0, GmCtlItemImageProc, &item);
+            return;
+        }
         const HFrameImageList images = entry.action == WORLD_ACTION_USE ? UiCutImages(FILE_USE, {64, 64}, {64, 64}, 1)
                                                                         : UiCutImages(FILE_TALK, {64, 32}, {32, 16}, 1);
         CtlImageListSetImage(id, images, 0);

@@ -5,6 +5,7 @@
 #include "Game/Mission/MsCliConfig.h"
 #include "Graphics/GrDevice.h"
 #include "Ui/Game/GmCam.h"
+#include "Ui/Game/GmCinematicEffects.h"
 #include "Ui/Game/GmProximity.h"
 #include "Ui/Game/GmViewInternal.h"
 #include "View/AvApi.h"
@@ -45,10 +46,14 @@ void GmViewOnCreate(FrameId view, u32 connectFlags) {
     FrameSetMouseFlags(
         view, FRAME_MOUSE_LEFT | FRAME_MOUSE_MIDDLE | FRAME_MOUSE_RIGHT | FRAME_MOUSE_DROP | FRAME_MOUSE_WHEEL, 0);
 
-    if (connectFlags & GM_VIEW_OPENS_WITH_CINEMATIC) {
+    const bool awaitsCinematic = connectFlags & GM_VIEW_OPENS_WITH_CINEMATIC;
+    if (awaitsCinematic) {
         g_gmView.Set(GM_VIEW_FLAG_AWAITS_CINEMATIC | GM_VIEW_FLAG_LABEL_AFTER_CINEMATIC, true);
         GmViewSetShowAll(view, SHOW_TYPE_CINEMATIC, false);
     }
+    constexpr i32 LAYER_CINEMATIC = 5;
+    const u32 styles = FRAME_STYLE_FILL | (awaitsCinematic ? GM_CINEMATIC_STYLE_BLACK : 0);
+    FrameSetLayer(FrameCreate(view, styles, CONTROL_CINEMATIC, GmCinematicEffectsProc), LAYER_CINEMATIC);
     GmViewPostArrivalNotices();
 }
 

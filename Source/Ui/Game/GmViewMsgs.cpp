@@ -1,4 +1,7 @@
+#include "Game/Char/CharUiMsg.h"
 #include "Ui/Controls/UiCtlPlace.h"
+#include "Ui/Core/UiFrameQueue.h"
+#include "Ui/Game/GmHint.h"
 #include "Ui/Game/GmViewInternal.h"
 
 // What the view does about UI messages. A row of the table subscribes to its message and answers it; several rows may
@@ -11,6 +14,22 @@ namespace {
 void OnGetWindowList(const GmViewMsg& msg) {
     ASSERT(msg.out);
     GmViewGetCustomizeTable(msg.view, static_cast<UiWindowList*>(msg.out));
+}
+
+// ---- Hints ----
+
+FrameId GetHintQueue(FrameId view) {
+    return GmViewIsHidden(CONTROL_HINT, SHOW_TYPE_CUSTOMIZE) ? 0 : FrameGetChild(view, CONTROL_HINT);
+}
+
+void OnHint(const GmViewMsg& msg) {
+    const FrameId queueId = GetHintQueue(msg.view);
+    const i32 code = static_cast<i32>(msg.As<UiMsgHint>().itemCode);
+    if (queueId && !FrameGetChild(queueId, code)) UiFrameQueueEnqueue(queueId, 0, code, GmHintProc, msg.param);
+}
+
+void OnHintHide(const GmViewMsg& msg) {
+    if (const FrameId queueId = GetHintQueue(msg.view)) FrameSendMsg(queueId, UI_FRAME_QUEUE_MSG_DEQUEUE, msg.param);
 }
 
 // ---- Texts over the agents ----
@@ -27,6 +46,10 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_PREF_WINDOW_CHANGED, [](const GmViewMsg& msg) { GmViewOnWindowPref(msg.view, msg.As<u32>()); }},
     {UI_MSG_DIALOG_MOVED, [](const GmViewMsg& msg) { DialogOnMoved(msg.view, msg.As<FrameId>()); }},
     {UI_MSG_GET_WINDOW_LIST, OnGetWindowList},
+
+    // Hints
+    {UI_MSG_HINT, OnHint},
+    {UI_MSG_HINT_HIDE, OnHintHide},
 
     // Texts over the agents
 

@@ -293,6 +293,7 @@ void UpdateStick(Coord2f position) {
     }
     GmCamSetMode(GM_CAM_MODE_STEER, true);
     GmCamSetDirection(s_walk.stick);
+    AvSetTargetStick(GetCameraRelative(s_walk.stick));  // a stick that is held still tells nothing
 }
 
 void UpdateTurnAround(Coord2f position) {
