@@ -13,6 +13,12 @@ ConstColorInfo ConstColorEntryToFloats(const ConstColorEntry& entry) {
 
 // ---- Teams ----
 
+ConstColorInfo ConstColorHsvToFloats(i8 hue, i8 saturation, i8 value) {
+    constexpr f32 HUNDREDTH_TURN = 0.06283186f;
+    const auto toFactor = [](i8 byte) { return 1 + static_cast<f32>(byte) * 0.01f; };
+    return {0, 1, static_cast<f32>(hue < 0 ? hue + 100 : hue) * HUNDREDTH_TURN, toFactor(saturation), toFactor(value)};
+}
+
 const ConstColorInfo& ConstColorGetTeamInfo(u32 colorId) {
     static constexpr ConstColorInfo TEAMS[COLOR_IDS - 1] = {
         // made from red

@@ -12,6 +12,7 @@ struct ConstColorEntry {  // the same in bytes; {128, 64, 0, 64, 128} changes no
     u8 brightness, contrast, hue, saturation, value;
 };
 ConstColorInfo ConstColorEntryToFloats(const ConstColorEntry& entry);
+ConstColorInfo ConstColorHsvToFloats(i8 hue, i8 saturation, i8 value);  // hundredths: of a turn, and more or less
 
 constexpr u32 COLOR_IDS = 8;                               // of teams; also in place of one: none
 const ConstColorInfo& ConstColorGetTeamInfo(u32 colorId);  // from 1 on; those above 7 look like 7

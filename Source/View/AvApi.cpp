@@ -23,6 +23,9 @@
 #include "View/AvSelect.h"
 #include "View/AvShadow.h"
 #include "View/CpsApi.h"
+#include "View/AvMusic.h"
+#include "View/AvProj.h"
+#include "View/AvStreak.h"
 
 namespace {
 
@@ -63,6 +66,14 @@ AvStat GetStat(u32 agentId, EAvCharStat index) {
             .status = data->status};
 }
 
+template <class Visit>
+void ForEachChar(Visit visit) {
+    TArray<u32> agentIds;
+    ManagerEnumAgents(AV_FILTER_CHARACTERS, &agentIds);
+    for (const u32 agentId : agentIds)
+        visit(GetChar(agentId));
+}
+
 u32 Choose(const CAvAgent* view) {
     if (!view) return 0;
     AvSetManualTarget(view->GetId());
@@ -81,6 +92,8 @@ void AvStartup() {
     AvOverheadStartup();
     AvShadowStartup();
     AvSelectStartup();
+    AvSoundStartup();
+    AvMusicStartup();
     TriggerStartup([](u32 agentId, CTrigger* trigger) {
         if (CAvAgent* const view = ManagerFindAgent(agentId)) view->OnTrigger(trigger);
     });
@@ -102,10 +115,15 @@ void AvShutdown() {
     AvHooksClear();
     for (u32 flag = 0; flag < AV_FLAGS; ++flag)
         AvFlagClear(flag);
-    AvGhostShutdown();
-    TriggerShutdown();
     MannequinShutdown();
     ManagerShutdown();
+    AvProjShutdown();
+    AvStreakShutdown();
+    AvSpawnShutdown();
+    AvGhostShutdown();
+    TriggerShutdown();
+    AvMusicShutdown();
+    AvSoundShutdown();
     AvSelectShutdown();
     ItemViewsShutdown();
     AvCharDataShutdown();
@@ -124,6 +142,8 @@ bool AvIsStarted() {
 
 void AvUpdate(f32 seconds) {
     if (seconds == 0) return;
+    AvSpawnUpdate();
+    AvMusicUpdate(seconds);
     TriggerUpdate(seconds);
     ManagerUpdate(seconds);
     AvSelectUpdate(seconds);
@@ -138,6 +158,8 @@ void AvCollectRender(f32 seconds, ModelList* models, u32* firstAgentModel, u32* 
     *firstAgentModel = models->Count();
     ManagerCollectRender(seconds, models);
     *agentModelCount = models->Count() - *firstAgentModel;
+    AvProjUpdateAll(seconds, models);
+    AvStreakUpdateAll(seconds, models);
 }
 
 void AvClearCursorHits() {
@@ -267,6 +289,10 @@ u32 AvGetTeamColour(u32 agentId) {
     GetChar(agentId);
     return AvCharDataGet(agentId)->teamColor;
 }
+bool AvHasNpcMarker(u32 agentId) {
+    const CAvChar* const character = ManagerFindChar(agentId);
+    return character && character->HasNpcMarker();
+}
 bool AvIsHero(u32 agentId) {
     const CAvChar* const character = ManagerFindChar(agentId);
     return character && character->GetClass().flags & CHAR_CLASS_HENCHMAN;
@@ -283,6 +309,51 @@ void AvGetPortraitModels(u32 agentId, HModel* model, HComposite* composite) {
     *model = {};
     *composite = character ? character->CreatePortrait(model) : HComposite{};
 }
+
+void AvCharRefreshAllParty() {
+    ForEachChar([](CAvChar& character) { character.RefreshParty(); });
+}
+void AvCharRunAfterActions(void (*callback)()) {
+    ActionRunLater(callback);
+}
+
+// ---- Characters as actors of a script ----
+
+void AvCharSetWeapons(u32 agentId, bool reset) {
+    if (CAvChar* const character = ManagerFindChar(agentId)) character->SetWeapons(reset);
+}
+bool AvCharPlayScripted(u32 agentId, u32 sequenceId, bool isLooped, u32 offset) {
+    CAvChar* const character = ManagerFindChar(agentId);
+    return character && character->PlayScripted(sequenceId, isLooped, offset);
+}
+void AvCharStopScripted(u32 agentId) {
+    if (CAvChar* const character = ManagerFindChar(agentId)) character->StopScripted();
+}
+void AvCharStartLayer(u32 agentId, u32 sequenceId, bool runs) {
+    if (const CAvChar* const character = ManagerFindChar(agentId))
+        ModelPlayDeformer(character->GetModel(), sequenceId, 1, MODEL_PLAY_ONCE | (runs ? 0 : u32{MODEL_PLAY_FROZEN}));
+}
+void AvCharStopLayer(u32 agentId, u32 sequenceId) {
+    if (const CAvChar* const character = ManagerFindChar(agentId)) ModelStopDeformer(character->GetModel(), sequenceId);
+}
+void AvCharSetLayerWeight(u32 agentId, u32 sequenceId, f32 weight) {
+    if (const CAvChar* const character = ManagerFindChar(agentId))
+        ModelSetDeformerTime(character->GetModel(), sequenceId, weight);
+}
+void AvCharSetLipSync(u32 agentId, HSound sound) {
+    if (CAvChar* const character = ManagerFindChar(agentId)) character->SetLipSync(sound);
+}
+void AvCharStopLipSync(u32 agentId) {
+    if (CAvChar* const character = ManagerFindChar(agentId)) character->StopLipSync();
+}
+void AvCharPlaySound(u32 agentId, const char16_t* file, u32 flags) {
+    if (CAvChar* const character = ManagerFindChar(agentId)) character->PlaySound(file, flags);
+}
+void AvSetMusicTrack(u32 trackId) {
+    AvMusicSetTrack(trackId);
+}
+
+// ---- Items and gadgets ----
 
 u32 AvGetItemId(u32 agentId) {
     const CAvItem* const item = ManagerFindItem(agentId);
@@ -347,6 +418,10 @@ void AvCinematicBegin() {
 void AvCinematicEnd() {
     ManagerClearFlags(AV_MANAGER_CINEMATIC);
     ManagerShowLabels();
+    ForEachChar([](CAvChar& character) {
+        character.StopScripted();
+        character.SetWeapons(false);
+    });
     AvShadowSetPref(s_savedShadows);
 }
 bool AvIsCinematic() {

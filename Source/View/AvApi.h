@@ -2,6 +2,7 @@
 #include "Game/Agent/AgApi.h"
 #include "Map/MapTypes.h"
 #include "Model/MdlApi.h"
+#include "Sound/SndMain.h"
 #include "View/AvCharData.h"
 #include "View/CpsApi.h"
 
@@ -88,11 +89,28 @@ void AvGetProfessions(u32 agentId, u32* primary, u32* secondary);
 u32 AvGetAllegiance(u32 agentId);  // ECharAllegiance, 7 unknown
 u32 AvGetCharFlags(u32 agentId);   // ECharStatus
 u32 AvGetTeamColour(u32 agentId);
+bool AvHasNpcMarker(u32 agentId);
 bool AvIsHero(u32 agentId);
 bool AvIsPlayer(u32 agentId);
 void AvShowTeamColour(u32 agentId, bool show);
 // Another body like its own, for a portrait. New handles, or nulls for one without a view.
 void AvGetPortraitModels(u32 agentId, HModel* model, HComposite* composite);
+
+void AvCharRefreshAllParty();
+void AvCharRunAfterActions(void (*callback)());  // when all that has been reported so far has been acted out
+
+// ---- Characters as actors of a script ----
+void AvCharSetWeapons(u32 agentId, bool reset);  // its hands become empty, or hold what was reported
+bool AvCharPlayScripted(u32 agentId, u32 sequenceId, bool isLooped, u32 offset);  // the offset-th variant; 0: any
+void AvCharStopScripted(u32 agentId);
+void AvCharStartLayer(u32 agentId, u32 sequenceId, bool runs);  // of some bones; else it stays where its weight says
+void AvCharStopLayer(u32 agentId, u32 sequenceId);
+void AvCharSetLayerWeight(u32 agentId, u32 sequenceId, f32 weight);
+void AvCharSetLipSync(u32 agentId, HSound sound);
+void AvCharStopLipSync(u32 agentId);
+constexpr u32 AV_SOUND_LIP_SYNC = 0x10000;  // beside ESndFlag
+void AvCharPlaySound(u32 agentId, const char16_t* file, u32 flags);  // nothing while its last one plays
+void AvSetMusicTrack(u32 trackId);
 
 // ---- Items and gadgets ----
 u32 AvGetItemId(u32 agentId);

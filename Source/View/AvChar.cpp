@@ -23,6 +23,9 @@
 #include "View/AvMap.h"
 #include "View/AvSelect.h"
 #include "View/AvUtil.h"
+#include "View/AvItem.h"
+#include "View/AvMusic.h"
+#include "Game/Item/ItemCli.h"
 
 namespace {
 
@@ -60,11 +63,9 @@ CAvChar::CAvChar(u32 agentId, u32 classId, u32 allegiance, u32 player)
     SetState(AV_CHAR_OWN, player && player == MissionCliGetPlayerId());
     if (m_data.level == AV_LEVEL_UNKNOWN) m_data.level = static_cast<u8>(std::min(GetClass().level, 255u));
     m_dataVisible = m_data;
+    SetState(AV_CHAR_DEAD, m_data.IsDead());
     BuildModel();
-    if (m_data.IsDead()) {
-        SetState(AV_CHAR_DEAD, true);
-        SetGroundAligned(true);
-    }
+    SetGroundAligned(m_data.IsDead());
     RefreshParty();
     PlayRest();
     ArmIdleVariant();
@@ -72,6 +73,12 @@ CAvChar::CAvChar(u32 agentId, u32 classId, u32 allegiance, u32 player)
 
 CAvChar::~CAvChar() {
     LeaveCombatStance();
+    RemoveDancer();
+    EndWading();
+    AvSpawnCancel(GetId());
+    AvMusicCancelCue(GetId());
+    HandleCloseSafe(m_sound);
+    HandleCloseSafe(m_lipSyncSound);
     if (!TestState(AV_CHAR_IN_PARTY)) m_data = {};
     while (EffectChar* const effect = m_effectQueue.Head())
         EffectFree(effect);
@@ -83,8 +90,7 @@ CAvChar::~CAvChar() {
 void CAvChar::Shutdown() {
     ApplyEffects();
     FlushActions();
-    while (CTrigger* const trigger = m_triggerList.Head())
-        TriggerCancel(trigger);
+    ItemsRelease(GetId());
 }
 
 // ---- The body ----
@@ -101,19 +107,23 @@ bool CAvChar::WantsFullTextures() const {
 void CAvChar::TakeModel(HModel model, f32 scale) {
     constexpr f32 SMALLEST = 0.05f, LARGEST = 20;
     SetScale(std::clamp(scale, SMALLEST, LARGEST), false);  // the model has it already
-    if (GetModel()) ReleaseModel();
+    if (GetModel()) {
+        EndFlash();
+        m_links.Clear();
+        ReleaseModel();
+    }
     SetModel(model);
     m_animations = AvCharAnimGetSet(model, GetClass().flags & CHAR_CLASS_RANDOM_IDLES);
     HandleClose(model);
     // What showed on the old model.
     if (m_dataVisible.status & AV_CHAR_STATUS_EFFECT) ModelAddEffect(GetModel(), EFFECT_STATUS);
     const bool isGlowing = TestState(AV_CHAR_GLOWS);
-    SetState(AV_CHAR_TINTED | AV_CHAR_GLOWS | AV_CHAR_FLASHES, false);
+    SetState(AV_CHAR_TINTED | AV_CHAR_GLOWS | AV_CHAR_EMOTE_PROPS, false);
     if (isGlowing) ShowTint(AV_CHAR_GLOWS, m_tint);
     RefreshTeamColor();
+    RefreshProps();
     if (m_animation == CHAR_ANIMATIONS) return;
     m_sequence = {};
-    CancelTriggers(TRIGGER_TYPE_FLASH_END);
     CancelTriggers(TRIGGER_TYPE_ATTACK_START);
     CancelTriggers(TRIGGER_TYPE_SKILL_START);
     PlayRest();
@@ -139,12 +149,17 @@ HComposite CAvChar::CreateComposite(u32 flags, u32 resolution, HModel* model, f3
         composite = CpsCreateMonster(id, m_classId, GetPosition(), model, scale);
     }
     for (u32 slot = 0; slot < CPS_EQUIP_SLOTS; ++slot)
-        if (m_slotItems[slot]) CpsSetSlotItem(composite, slot, m_slotItems[slot], 0);
+        if (m_slotItems[slot] && ItemCliValidate(m_slotItems[slot])) CpsSetSlotItem(composite, slot, m_slotItems[slot], 0);
     return composite;
 }
 
 HComposite CAvChar::CreatePortrait(HModel* model) const {
-    return CreateComposite(0, CPS_RESOLUTION_HALF, model, nullptr);
+    constexpr u32 SEQUENCE_IDLE = 0x8985FC38;
+    const HComposite composite = m_transformedClass
+                                     ? CpsCreateMonster(GetId(), m_transformedClass, GetPosition(), model, nullptr)
+                                     : CreateComposite(0, CPS_RESOLUTION_FULL, model, nullptr);
+    ModelPlaySequence(*model, SEQUENCE_IDLE, 0);
+    return composite;
 }
 
 void CAvChar::BuildModel() {
@@ -167,15 +182,6 @@ void CAvChar::RebuildModel() {
     AvSelectRefresh(GetId());
 }
 
-void CAvChar::SetSlotItem(u32 slot, u32 itemId) {
-    constexpr u32 HANDS = 2;
-    m_slotItems[slot] = itemId;
-    CpsSetSlotItem(m_composite, slot, itemId, 0);
-    if (slot >= HANDS) return;
-    if (m_transformedComposite) CpsSetSlotItem(m_transformedComposite, slot, itemId, 0);
-    ChooseModelClass();
-}
-
 void CAvChar::Transform(u32 classId) {
     HModel model;
     f32 scale = 1;
@@ -183,9 +189,9 @@ void CAvChar::Transform(u32 classId) {
     m_transformedClass = classId;
     m_transformedComposite = CpsCreateMonster(GetId(), classId, GetPosition(), &model, &scale);
     HandleCloseSafe(old);
-    for (const u32 hand : {0u, 1u})
-        if (m_slotItems[hand]) CpsSetSlotItem(m_transformedComposite, hand, m_slotItems[hand], 0);
     TakeModel(model, scale);
+    if (AvSequence change; !TestState(AV_CHAR_DEAD) && m_animations->Lookup(CHAR_ANIMATION_TRANSFORM, m_modelClass, &change))
+        PlayAnimation(CHAR_ANIMATION_TRANSFORM, change);
     AvSelectRefresh(GetId());
 }
 
@@ -199,18 +205,7 @@ void CAvChar::Revert() {
     AvSelectRefresh(GetId());
 }
 
-void CAvChar::ApplyNpcComposites() {
-    CpsApplyNpcComposites(m_composite, GetId());
-}
-
 // ---- Each frame ----
-
-void CAvChar::UpdateWater() {
-    constexpr f32 DEEP = 24;
-    const f32 depth = GetPosition().z - MapGetWaterHeight();
-    SetState(AV_CHAR_IN_WATER, depth > 0 && MapEnvGetWaterKind());
-    SetState(AV_CHAR_DEEP_IN_WATER, depth > DEEP && MapEnvGetWaterKind());
-}
 
 void CAvChar::UpdateAlpha(f32 seconds) {
     if (m_alphaRate != 0) {
@@ -237,6 +232,9 @@ void CAvChar::Update(f32 seconds) {
     ApplyEffects();
     UpdateActions();
     UpdateMovement();
+    UpdateEmote();
+    UpdateSounds();
+    m_links.Update();
     UpdateAlpha(seconds);
     if (TestState(AV_CHAR_DEAD)) return;
     for (AvCharStat& stat : m_dataVisible.stats)
@@ -441,6 +439,7 @@ bool CAvChar::MatchFilter(u32 mask, f32* weight) {
     static constexpr u32 NOT_DEAD[] = {0x800, 0x1000, 0x2000, 0x4000, 0x8000, 0x10000};
     static constexpr u32 NOT_ALIVE[] = {0x40000, 0x80000, 0x100000, 0x200000, 0x400000, 0x800000};
     enum : u32 {
+        MARKED = 0x4,
         PLAYERS = 0x100,
         HENCHMEN = 0x20,
         NOT_DEAD_WITH_EFFECT = 0x20000,
@@ -454,7 +453,7 @@ bool CAvChar::MatchFilter(u32 mask, f32* weight) {
     ASSERT(m_allegiance - 1 < std::size(WANTED));
     const u32 index = m_allegiance - 1;
     const bool isWanted =
-        (mask & PLAYERS && m_player) || (mask & HENCHMEN && classFlags & CHAR_CLASS_HENCHMAN) || mask & WANTED[index];
+        (mask & PLAYERS && m_player) || (mask & MARKED && HasNpcMarker()) || (mask & HENCHMEN && classFlags & CHAR_CLASS_HENCHMAN) || mask & WANTED[index];
     if (!isWanted) return false;
     if (TestState(AV_CHAR_DEAD)) {
         if (!(classFlags & CHAR_CLASS_MATCH_DEAD) || mask & NOT_DEAD[index]) return false;

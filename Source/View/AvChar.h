@@ -5,8 +5,11 @@
 #include "View/AvAgent.h"
 #include "View/AvCharAnim.h"
 #include "View/AvCharData.h"
+#include "View/AvLink.h"
 #include "View/AvOverhead.h"
 #include "View/AvShadow.h"
+#include "View/AvSound.h"
+#include "View/AvSpawn.h"
 #include "View/CpsApi.h"
 
 // What can be seen of a character: a body put together of what it wears (View/CpsApi.h), and its data as the player
@@ -16,6 +19,7 @@ enum EAvCharState : u32 {
     AV_CHAR_FIGHTS = 0x1,
     AV_CHAR_OWN = 0x4,  // the player's
     AV_CHAR_DEAD = 0x8,
+    AV_CHAR_EMOTE_PROPS = 0x40,
     AV_CHAR_TINTED = 0x400,         // in the colour of its team
     AV_CHAR_GLOWS = 0x800,          // in a colour of its own
     AV_CHAR_COLOR_HIDDEN = 0x1000,  // of its team
@@ -28,6 +32,8 @@ enum EAvCharState : u32 {
 };
 
 enum EAvCharEffect : u32 {
+    AV_CHAR_EFFECT_AURA = 0,  // words: aura, is on
+    AV_CHAR_EFFECT_SHAKE = 1,
     AV_CHAR_EFFECT_DAMAGE = 2,  // words: source, amount, change, skill, flags
     AV_CHAR_EFFECT_COMBO_STATE = 3,
     AV_CHAR_EFFECT_TEXT = 4,
@@ -35,6 +41,8 @@ enum EAvCharEffect : u32 {
     AV_CHAR_EFFECT_LEVEL = 6,
     AV_CHAR_EFFECT_COMBAT = 7,
     AV_CHAR_EFFECT_ALLEGIANCE = 8,
+    AV_CHAR_EFFECT_GHOST = 9,  // words: target, effect
+    AV_CHAR_EFFECT_GROUND = 10,  // of no agent; words: effect, x, y, plane, seconds, team colour
     AV_CHAR_EFFECT_STAT_CHANGE = 11,  // words: source, stat, amount, change, skill, flags
     AV_CHAR_EFFECT_STAT_VALUE = 12,
     AV_CHAR_EFFECT_NUMBER = 13,
@@ -45,15 +53,48 @@ enum EAvCharEffect : u32 {
     AV_CHAR_EFFECT_KNOCK_DOWN = 19,
 };
 
+enum EAvHitFlag : u32 {  // of damage
+    AV_HIT_CRITICAL = 0x1,
+    AV_HIT_NO_NUMBER = 0x2,
+    AV_HIT_NO_FLINCH = 0x10000,    // it falls or dies of it
+    AV_HIT_HAS_REACTED = 0x20000,  // at the strike
+    AV_HIT_NO_SOUND = 0x40000,
+    AV_HIT_OWN_SOUND = 0x80000,  // of a projectile
+};
+constexpr u32 AV_DAMAGE_FLAGS_WORD = 4;
+
+enum EAvHeldType : u32 {  // types of items
+    HELD_AXE = 2,
+    HELD_BOW = 5,
+    HELD_BUNDLE = 6,
+    HELD_HAMMER = 15,
+    HELD_WAND = 22,
+    HELD_SHIELD = 24,
+    HELD_STAFF = 26,
+    HELD_SWORD = 27,
+    HELD_THROWN = 28,
+    HELD_DAGGERS = 32,
+    HELD_SCYTHE = 35,
+    HELD_SPEAR = 36,
+    HELD_TOSSED = 42,
+    HELD_NOTHING = 46,
+};
+constexpr u32 AV_MODEL_CLASS_BOW = 4, AV_MODEL_CLASS_WAND = 7, AV_MODEL_CLASS_STAFF = 8;
+
 enum EAvCharAction : u32 {
     AV_CHAR_ACTION_STRIKE = 0,    // what is reported after it shows when the blow falls,
     AV_CHAR_ACTION_STRIKE_2 = 1,  // and here when the second one does
     AV_CHAR_ACTION_STOP_ATTACK = 2,
     AV_CHAR_ACTION_ATTACK = 3,  // words: target, is another swing, is critical
     AV_CHAR_ACTION_EMOTE = 5,   // words: key, flags, variant
+    AV_CHAR_ACTION_GREET = 6,  // words: not read, ghost
     AV_CHAR_ACTION_TIMED = 7,
     AV_CHAR_ACTION_COUNTED = 8,
+    AV_CHAR_ACTION_EQUIP = 9,  // words: slot, item or 0
+    AV_CHAR_ACTION_FIRE = 11,  // words: target, seconds, effect, x, y, plane
+    AV_CHAR_ACTION_WAIT_PROJECTILE = 12,  // what is reported after it shows when it lands; words: target, sound
     AV_CHAR_ACTION_PICK_UP = 13,
+    AV_CHAR_ACTION_NPC_PARTS = 15,
     AV_CHAR_ACTION_SKILL_HIT = 17,
     AV_CHAR_ACTION_SKILL_PHASE_2 = 18,
     AV_CHAR_ACTION_SKILL_INTERRUPT = 19,
@@ -92,11 +133,11 @@ public:
 
     // ---- Changes ----
     void QueueEffect(EAvCharEffect code, std::initializer_list<u32> words);
-    void SetSlotItem(u32 slot, u32 itemId);
+    static void QueueGroundEffect(std::initializer_list<u32> words);
+    void SetComboState(u32 state);
     void RebuildModel();  // it keeps what it wears
     void Transform(u32 classId);
     void Revert();
-    void ApplyNpcComposites();
     void SetAlphaTarget(f32 alpha, u32 ms);
     void SetAttackSpeed(f32 interval, f32 modifier);
     void SetTint(GrColor color) { ShowTint(AV_CHAR_GLOWS, color); }
@@ -111,6 +152,21 @@ public:
     void QueueAction(EAvCharAction code, std::initializer_list<u32> words = {});
     static void MarkCritical();  // the next attack or skill
     void EnterCombatStance();
+    bool IsAboutToPickUp() const;
+    void CatchUp();  // all that waits happens at once
+
+    // ---- What it holds and carries (AvCharHands.cpp) ----
+    void SetWeapons(bool isEmpty);  // else those that were reported last
+    void ShowNpcMarker(u32 marker);
+    void HideNpcMarker();
+    bool HasNpcMarker() const { return m_npcMarker.has_value(); }
+
+    // ---- What it acts out (AvCharEmote.cpp) ----
+    bool PlayScripted(u32 sequenceId, bool isLooped, u32 offset);
+    void StopScripted();
+    void SetLipSync(HSound sound);  // gets a handle of its own
+    void StopLipSync();
+    void PlaySound(const char16_t* file, u32 flags);
 
     // ---- Movement (AvCharMove.cpp). What is asked for begins when the model is drawn next ----
     static constexpr f32 NATURAL = std::numeric_limits<f32>::infinity();
@@ -129,32 +185,79 @@ private:
     void ArmIdleVariant();
     CTrigger* AddTrigger(ETriggerType type, f32 delay, u32 wordA = 0, u32 wordB = 0);
     void CancelTriggers(ETriggerType type);
-    void Footstep(u32 foot);
-    void ChooseModelClass();
     CTrigger* FindTrigger(ETriggerType type) const;
     CTrigger* EnsureTrigger(ETriggerType type);
 
     void UpdateActions();
     void ProcessActions();
-    bool RunAction(ActionChar* action);  // false: it waits for its moment
+    void RunAction(const ActionChar& action);
+    void WaitForProjectile(ActionChar* action);
+    static bool LinkToAnnounced(EffectChar* effect);
     void WaitForTrigger(ActionChar* action, ETriggerType type);
     void OnActionTrigger(CTrigger* trigger);
     void OnStrike(CTrigger* trigger);
     void Attack(const ActionChar& action);
-    void TimeAttack(u32 animation, const AvSequence& sequence, bool isCritical, f32 seconds);
+    struct Streaks {
+        u32 swing, projectile;  // classes
+    };
+    Streaks GetAttackStreaks() const;
+    void TimeAttack(u32 animation, const AvSequence& sequence, bool isCritical, f32 seconds, Streaks streaks);
+    void OnAttackStart(const CTrigger& trigger);
+    void OnHit(CTrigger* trigger);
+    void Launch(const ActionChar& action);
+    void PickUp();
+    const struct SkillRow& BeginSkill(u32 skillId);
     void UseSkill(const ActionChar& action);
     void StartSkill(const ActionChar& action);
     void EndSkill(bool isInterrupted);
     void StopAttack();
+    void ReleaseActions();
     void FlushActions();
     void LeaveCombatStance();
     void Die();
+
+    void SetSlotItem(u32 slot, u32 itemId);
+    void ShowInSlot(u32 slot, u32 itemId);
+    void RefreshHands();
+    void RefreshProps();
+    void AddLinkObject(EAvLinkKind kind, u32 key, u32 fileId, f32 scale = 1);
+    HComposite GetShownComposite() const { return m_transformedComposite ? m_transformedComposite : m_composite; }
+    HModel GetWeaponModel(u32 hand) const;  // a new handle, or null
+    void StartWeaponStreaks(u32 streakClass, f32 seconds);
+    void PlaySwingSound();
+
+    void Emote(u32 sequenceId, u32 flags, u32 offset);
+    bool PlayEmote(u32 sequenceId, u32 offset, u32 animation);
+    bool BeginSpecialDance(u32 flags);
+    void RemoveDancer();
+    void Greet(u32 ghostChoice);
+    void PlayTimed(u32 sequenceId, f32 strength);
+    void PlayCounted(u32 sequenceId, u32 count);
+    void UpdateEmote();
+    void UpdateSounds();
+    bool IsFemale() const;
+
+    // ---- Blows and steps (AvCharHit.cpp) ----
+    u32 GetBodyMaterial(u32 slot) const;  // ESoundMaterial
+    u32 PickBodyMaterial() const;
+    void HitReaction(u32 targetId, u32 flags, u32 soundWord);  // of the attacker
+    void Flinch(bool isCritical);
+    enum EHitGhost : u32 { HIT_GHOST_NORMAL, HIT_GHOST_BLOCKED, HIT_GHOST_CRITICAL };
+    void SpawnHitGhost(const CAvChar& other, EHitGhost choice);
+    void SpawnGhost(u32 fileId, u32 target = 0);  // on its body
+    u32 GetGhostFlags(const CAvChar* other = nullptr) const;
+    bool IsFollowed(const CAvChar* other = nullptr) const;  // either of them
+    void CryOut(f32 amount);
+    void Flash();
+    void EndFlash();
+    void Footstep(u32 foot);
+    void UpdateWater();
+    void EndWading();
 
     HComposite CreateComposite(u32 flags, u32 resolution, HModel* model, f32* scale) const;
     void BuildModel();
     void TakeModel(HModel model, f32 scale);
     bool WantsFullTextures() const;
-    void UpdateWater();
     void UpdateAlpha(f32 seconds);
     void ShowTint(u32 state, GrColor color);
     void DrawOverhead(ModelList* models);
@@ -163,12 +266,12 @@ private:
     static void RunWaitingEffects(ActionChar* action);  // and frees it
     void ApplyEffects();
     void ApplyEffect(const EffectChar& effect);
+    static bool IsFelledWith(const EffectChar& damage);
     void ApplyDamage(const EffectChar& effect);
     void ApplyStatChange(const EffectChar& effect);
-    void ShowNumber(u32 source, f32 amount, f32 change, u32 skill, bool isHeal);
-    void ShowCombatText(u32 other, u32 kind);
-    void ReactToHit(bool isCritical);
-    void Flash();
+    void DamageNumbers(u32 source, f32 amount, f32 change, u32 skill, bool isHeal);
+    void ApplyCombatEvent(const EffectChar& effect);
+    static void ApplyGroundEffect(const EffectChar& effect);
     void KnockDown(f32 seconds);
     void SetStatus(u32 status);
     void SetDead(bool isDead);
@@ -193,6 +296,7 @@ private:
     TList<ActionChar> m_actionQueue{&ActionChar::queueLink};
     TList<ActionChar> m_actionSidelineQueue{&ActionChar::queueLink};  // those that wait for a trigger
     u32 m_activeSkill = 0;
+    u32 m_projectileStreak = 0;
     f32 m_nextActivation = -1;  // seconds of the next skill; below 0: its own
 
     CAvCharAnimSet* m_animations = nullptr;  // of the shown model
@@ -203,6 +307,13 @@ private:
     f32 m_sequenceSeconds = 1;
     f32 m_sequenceSpeed = 1;
     bool m_isSequenceNew = false, m_isSequenceRestarted = false;
+    CAvLinks m_links;
+    std::optional<u32> m_npcMarker;
+    u32 m_rightType = HELD_NOTHING;
+    u32 m_soundClass = SOUND_CLASS_BODY;
+    CAvGhost* m_dancer = nullptr;
+    bool m_isWading = false;
+    HSound m_sound, m_lipSyncSound;
     HShadow m_shadow;
     CAvOverhead m_overhead;
 };

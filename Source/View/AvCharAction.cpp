@@ -13,6 +13,12 @@
 #include "View/AvManager.h"
 #include "View/AvSelect.h"
 #include "View/AvUtil.h"
+#include "View/AvItem.h"
+#include "View/AvMap.h"
+#include "View/AvProj.h"
+#include "Text/ConstEffect.h"
+#include "Text/ConstFile.h"
+#include "Game/Item/ItemCli.h"
 
 // What characters do. An action plays an animation and sets triggers for its moments. Those actions that only announce
 // what will be reported next wait for such a moment, and meanwhile no other action begins.
@@ -23,7 +29,9 @@ namespace {
 constexpr f32 BLOCKED_MAX = 6, LATE = 2, IN_TIME = 0.05f;
 
 // Events of sequences.
-constexpr u32 EVENT_HIT = 1, EVENT_SECOND_HIT = 21;
+constexpr u32 EVENT_HIT = 1, EVENT_NOCK = 19, EVENT_SECOND_HIT = 21;
+
+constexpr f32 CRITICAL_TIME = 1.25f;  // times that of another attack
 
 struct {  // what the next effects belong to
     u32 code = 0;
@@ -44,6 +52,7 @@ std::optional<ETriggerType> GetMoment(u32 code) {
         case AV_CHAR_ACTION_STRIKE_2:
         case AV_CHAR_ACTION_SKILL_PHASE_2:
             return TRIGGER_TYPE_RECOVERY;
+        case AV_CHAR_ACTION_FIRE:
         case AV_CHAR_ACTION_SKILL_EFFECT_HIT:
             return TRIGGER_TYPE_HIT;
     }
@@ -61,6 +70,16 @@ bool LeavesAnnouncement(u32 code) {
     return false;
 }
 
+// What the words of a trigger say that begins an animation.
+struct Delayed {
+    u32 index : 16;  // of the sequence
+    u32 animation : 8;
+    u32 streakClass : 8;
+};
+u32 MakeDelayed(const AvSequence& sequence, u32 animation, u32 streakClass) {
+    return std::bit_cast<u32>(Delayed{sequence.index, animation, streakClass});
+}
+
 }  // namespace
 
 // ---- The queue ----
@@ -69,10 +88,9 @@ void CAvChar::QueueAction(EAvCharAction code, std::initializer_list<u32> words) 
     ActionChar* const action = ActionAlloc();
     action->code = code;
     action->agentId = GetId();
-    action->time = static_cast<f32>(TriggerGetClock());
     std::copy(words.begin(), words.end(), action->words);
     m_actionQueue.Link(action);
-    if (GetMoment(code))
+    if (GetMoment(code) || code == AV_CHAR_ACTION_WAIT_PROJECTILE)
         s_announced = {code, GetId()};
     else if (!LeavesAnnouncement(code))
         s_announced = {};
@@ -84,28 +102,47 @@ void CAvChar::MarkCritical() {
     s_isCritical = true;
 }
 
-void CAvChar::QueueEffect(EAvCharEffect code, std::initializer_list<u32> words) {
+static EffectChar* CreateEffect(EAvCharEffect code, u32 agentId, std::initializer_list<u32> words) {
     EffectChar* const effect = EffectAlloc();
     effect->code = code;
-    effect->agentId = GetId();
+    effect->agentId = agentId;
     ASSERT(words.size() <= std::size(effect->words));
     std::copy(words.begin(), words.end(), effect->words);
+    return effect;
+}
+
+void CAvChar::QueueEffect(EAvCharEffect code, std::initializer_list<u32> words) {
+    EffectChar* const effect = CreateEffect(code, GetId(), words);
     m_effectQueue.Link(effect);
+    LinkToAnnounced(effect);
+}
+
+void CAvChar::QueueGroundEffect(std::initializer_list<u32> words) {
+    EffectChar* const effect = CreateEffect(AV_CHAR_EFFECT_GROUND, 0, words);
+    if (LinkToAnnounced(effect)) return;
+    ApplyGroundEffect(*effect);
+    EffectFree(effect);
+}
+
+// False: there is nothing for it to wait for.
+bool CAvChar::LinkToAnnounced(EffectChar* effect) {
     const CAvChar* const announcer = ManagerFindChar(s_announced.agentId);
-    if (!announcer) return;
+    if (!announcer) return false;
     for (const TList<ActionChar>* const queue : {&announcer->m_actionQueue, &announcer->m_actionSidelineQueue}) {
-        for (ActionChar* action = queue->Head(); action; action = queue->Next(action)) {
+        for (ActionChar* action = queue->Tail(); action; action = queue->Prev(action)) {
             if (action->code != s_announced.code) continue;
             effect->cause = action;
             action->effects.Link(effect);
-            return;
+            return true;
         }
     }
+    return false;
 }
 
 void CAvChar::UpdateActions() {
     if (TestState(AV_CHAR_DYING)) return Die();
     if (m_actionQueue.IsEmpty()) return;
+    if (TestState(AV_CHAR_DEAD)) return ReleaseActions();
     if (m_animationFlags & AV_ANIM_BLOCKED) {
         if (GetAge(*m_actionQueue.Head()) <= BLOCKED_MAX) return;
         LogMsg(LOG_DEBUG, "ActionChar queue congestion");
@@ -124,16 +161,17 @@ void CAvChar::UpdateActions() {
 }
 
 void CAvChar::ProcessActions() {
-    u32 loop = 0;
     while (ActionChar* const action = m_actionQueue.Head()) {
         const std::optional<ETriggerType> moment = GetMoment(action->code);
         if (m_animationFlags & AV_ANIM_BLOCKED && !moment) return;
-        ++loop;
-        ASSERT(loop < 500);
-        if (moment)
+        if (moment) {
             WaitForTrigger(action, *moment);
-        else if (RunAction(action))
+        } else if (action->code == AV_CHAR_ACTION_WAIT_PROJECTILE) {
+            WaitForProjectile(action);
+        } else {
+            RunAction(*action);
             RunWaitingEffects(action);
+        }
     }
 }
 
@@ -144,59 +182,89 @@ void CAvChar::WaitForTrigger(ActionChar* action, ETriggerType type) {
     m_animationFlags |= AV_ANIM_BLOCKED;
 }
 
-bool CAvChar::RunAction(ActionChar* action) {
-    const u32(&words)[6] = action->words;
-    const auto playOnce = [&](u32 id, u32 offset, u32 animation) {
-        const u32 index = AvSeqPickVariant(GetModel(), id, offset);
-        if (index != AV_SEQ_NONE) PlayAnimation(animation, {id, index});
-    };
-    switch (action->code) {
-        case AV_CHAR_ACTION_STOP_ATTACK:
-            StopAttack();
-            return true;
-        case AV_CHAR_ACTION_ATTACK:
-            Attack(*action);
-            return true;
-        case AV_CHAR_ACTION_EMOTE: {
-            constexpr u32 LOOPED = 0x1;
-            playOnce(words[0], words[2], words[1] & LOOPED ? CHAR_ANIMATION_EMOTE_LOOPED : CHAR_ANIMATION_EMOTE);
-            return true;
-        }
-        case AV_CHAR_ACTION_TIMED:
-        case AV_CHAR_ACTION_COUNTED:
-            playOnce(words[0], 0, CHAR_ANIMATION_EMOTE);
-            return true;
-        case AV_CHAR_ACTION_PICK_UP:
-            if (AvCharAnimGet(m_animation).priority < AvCharAnimGet(CHAR_ANIMATION_PICK_UP).priority)
-                PlayAnimationDefault(CHAR_ANIMATION_PICK_UP);
-            return true;
-        case AV_CHAR_ACTION_SKILL_INTERRUPT:
-            EndSkill(true);
-            return true;
-        case AV_CHAR_ACTION_USE_SKILL:
-            UseSkill(*action);
-            return true;
-        case AV_CHAR_ACTION_SKILL_DONE:
-            EndSkill(false);
-            return true;
-        case AV_CHAR_ACTION_NEXT_ACTIVATION:
-            m_nextActivation = std::bit_cast<f32>(words[0]);
-            return true;
-        case AV_CHAR_ACTION_START_SKILL:
-            StartSkill(*action);
-            return true;
-    }
-    ASSERT_SWITCH(action->code);
+// Meanwhile the character goes on.
+void CAvChar::WaitForProjectile(ActionChar* action) {
+    const u32 target = action->words[0];
+    CTrigger* landing = m_triggerList.Tail();
+    while (landing && (landing->GetType() != TRIGGER_TYPE_PROJECTILE_ARRIVED || landing->words[0] != target))
+        landing = m_triggerList.Prev(landing);
+    if (!landing) landing = AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, 0, target);
+    landing->waitingActions.Link(action);
+    m_actionSidelineQueue.Link(action);
 }
 
-// Nothing that was reported is lost.
-void CAvChar::FlushActions() {
-    for (TList<ActionChar>* const queue : {&m_actionSidelineQueue, &m_actionQueue})
-        while (ActionChar* const action = queue->Head())
+void CAvChar::RunAction(const ActionChar& action) {
+    const u32(&words)[6] = action.words;
+    switch (action.code) {
+        case AV_CHAR_ACTION_STOP_ATTACK:
+            return StopAttack();
+        case AV_CHAR_ACTION_ATTACK:
+            return Attack(action);
+        case AV_CHAR_ACTION_EMOTE:
+            return Emote(words[0], words[1], words[2]);
+        case AV_CHAR_ACTION_GREET:
+            return Greet(words[1]);
+        case AV_CHAR_ACTION_TIMED:
+            return PlayTimed(words[0], std::bit_cast<f32>(words[1]));
+        case AV_CHAR_ACTION_COUNTED:
+            return PlayCounted(words[0], words[1]);
+        case AV_CHAR_ACTION_EQUIP:
+            return SetSlotItem(words[0], words[1]);
+        case AV_CHAR_ACTION_PICK_UP:
+            return PickUp();
+        case AV_CHAR_ACTION_NPC_PARTS:
+            return CpsApplyNpcComposites(m_composite, GetId());
+        case AV_CHAR_ACTION_SKILL_INTERRUPT:
+            return EndSkill(true);
+        case AV_CHAR_ACTION_USE_SKILL:
+            return UseSkill(action);
+        case AV_CHAR_ACTION_SKILL_DONE:
+            return EndSkill(false);
+        case AV_CHAR_ACTION_NEXT_ACTIVATION:
+            m_nextActivation = std::bit_cast<f32>(words[0]);
+            return;
+        case AV_CHAR_ACTION_START_SKILL:
+            return StartSkill(action);
+    }
+    ASSERT_SWITCH(action.code);
+}
+
+// Nothing is acted out, but nothing that was reported is lost.
+void CAvChar::ReleaseActions() {
+    for (TList<ActionChar>* const queue : {&m_actionSidelineQueue, &m_actionQueue}) {
+        while (ActionChar* const action = queue->Head()) {
+            if (action->code == AV_CHAR_ACTION_EQUIP || action->code == AV_CHAR_ACTION_NPC_PARTS) RunAction(*action);
             RunWaitingEffects(action);
+        }
+    }
+    ItemsPickedUp(GetId());
+}
+
+void CAvChar::FlushActions() {
+    ReleaseActions();
+    EndFlash();
     while (CTrigger* const trigger = m_triggerList.Head())
         TriggerCancel(trigger);
     m_animationFlags &= ~AV_ANIM_BLOCKED;
+}
+
+void CAvChar::CatchUp() {
+    if (m_actionQueue.IsEmpty() && m_actionSidelineQueue.IsEmpty()) return;
+    ReleaseActions();
+    if (!(m_animationFlags & AV_ANIM_DOWN)) m_animationFlags &= ~AV_ANIM_BLOCKED;
+}
+
+void CAvChar::PickUp() {
+    if (AvCharAnimGet(m_animation).priority < AvCharAnimGet(CHAR_ANIMATION_PICK_UP).priority)
+        PlayAnimationDefault(CHAR_ANIMATION_PICK_UP);
+    const f32 time = AvSeqGetEventTime(GetModel(), m_sequence.index, EVENT_HIT);
+    AddTrigger(TRIGGER_TYPE_PICK_UP, std::isfinite(time) ? time / m_sequenceSpeed : 0);
+}
+
+bool CAvChar::IsAboutToPickUp() const {
+    for (const ActionChar* action = m_actionQueue.Head(); action; action = m_actionQueue.Next(action))
+        if (action->code == AV_CHAR_ACTION_PICK_UP) return true;
+    return FindTrigger(TRIGGER_TYPE_PICK_UP);
 }
 
 void CAvChar::Die() {
@@ -205,6 +273,7 @@ void CAvChar::Die() {
     SetState(AV_CHAR_DEAD, true);
     ManagerApplyLabelFilters(this);
     FlushActions();
+    ItemsRelease(GetId());
     SetGroundAligned(true);
     PlayAnimationDefault(CHAR_ANIMATION_DIE);
     OnFlagsChanged(m_flags, m_flags, true);
@@ -237,48 +306,97 @@ void CAvChar::LeaveCombatStance() {
 
 // ---- Attacks ----
 
+CAvChar::Streaks CAvChar::GetAttackStreaks() const {
+    constexpr u32 FIRST_COLORED = 6, LAST_COLORED = 15, ENCHANTED = 2;  // hand modes, and a selector
+    constexpr u32 PLAIN = 1, TRAIL = 2, DARK = 9, PALE = 10, FIERY = 11, COLORS = 12;
+    if (const u32 mode = m_dataVisible.GetHandMode(); mode >= FIRST_COLORED && mode <= LAST_COLORED) {
+        const u32 streak = mode == LAST_COLORED ? COLORS : COLORS + 1 + mode - FIRST_COLORED;
+        return {streak, streak};
+    }
+    if (m_dataVisible.GetHandSelector() != ENCHANTED) return {PLAIN, TRAIL};
+    switch (m_rightType) {
+        case HELD_SWORD:
+            return {PALE, TRAIL};
+        case HELD_SPEAR:
+            return {PALE, PALE};
+        case HELD_SCYTHE:
+            return {DARK, TRAIL};
+        case HELD_HAMMER:
+            return {FIERY, TRAIL};
+    }
+    return {PLAIN, TRAIL};
+}
+
 void CAvChar::Attack(const ActionChar& action) {
-    constexpr f32 CRITICAL = 1.25f;
     const bool isOther = action.words[1], isCritical = action.words[2];
     u32 animation = m_animationFlags & AV_ANIM_SWING ? CHAR_ANIMATION_ATTACK_BACK : CHAR_ANIMATION_ATTACK;
     if (isOther) animation = CHAR_ANIMATION_ATTACK_OTHER;
     if (isCritical) animation = CHAR_ANIMATION_ATTACK_CRITICAL;
     AvSequence sequence;
     m_animations->Lookup(animation, m_modelClass, &sequence);
-    TimeAttack(animation, sequence, isCritical, m_attackInterval * m_attackModifier * (isCritical ? CRITICAL : 1));
+    TimeAttack(animation, sequence, isCritical, m_attackInterval * m_attackModifier * (isCritical ? CRITICAL_TIME : 1), GetAttackStreaks());
     if (CAvChar* const target = ManagerFindChar(action.words[0])) target->EnterCombatStance();
 }
 
 // The blow falls at a fixed part of the attack: the sequence waits for it, or plays faster or slower.
-void CAvChar::TimeAttack(u32 animation, const AvSequence& sequence, bool isCritical, f32 seconds) {
+void CAvChar::TimeAttack(u32 animation, const AvSequence& sequence, bool isCritical, f32 seconds, Streaks streaks) {
     constexpr f32 BEFORE = 0.1f, TOLERANCE = 0.05f, AT_ONCE = 0.001f;
     f32 hit = AvSeqGetEventTime(GetModel(), sequence.index, EVENT_HIT);
     if (!std::isfinite(hit) || hit <= 0) hit = AT_ONCE;
     const f32 swing = std::max(seconds * (isCritical ? 0.4f : 0.5f) - BEFORE, 0.0f), wanted = swing + BEFORE;
     f32 second = AvSeqGetEventTime(GetModel(), sequence.index, EVENT_SECOND_HIT);
     if (!std::isfinite(second) && isCritical) second = wanted + 0.3f * seconds;
+    f32 nock = m_rightType == HELD_BOW ? AvSeqGetEventTime(GetModel(), sequence.index, EVENT_NOCK) : NATURAL;
+    m_projectileStreak = streaks.projectile;
     if (wanted > hit + TOLERANCE) {
         PlayAnimationDefault(CHAR_ANIMATION_WAIT_TO_ATTACK);
-        AddTrigger(TRIGGER_TYPE_ATTACK_START, wanted - hit, sequence.id, animation << 16 | sequence.index);
+        AddTrigger(TRIGGER_TYPE_ATTACK_START, wanted - hit, sequence.id, MakeDelayed(sequence, animation, streaks.swing));
         second += wanted - hit;
+        nock += wanted - hit;
     } else {
         PlayAnimation(animation, sequence, AvUtilGetSeqDuration(GetModel(), sequence.index) * wanted / hit);
+        StartWeaponStreaks(streaks.swing, wanted);
         second *= wanted / hit;
+        nock *= wanted / hit;
     }
+    AddTrigger(TRIGGER_TYPE_SWING_SOUND, swing);
     AddTrigger(TRIGGER_TYPE_STRIKE, swing + TOLERANCE);
     AddTrigger(TRIGGER_TYPE_HIT, wanted);
-    if (std::isfinite(second)) AddTrigger(TRIGGER_TYPE_RECOVERY, second);
+    if (std::isfinite(nock)) AddTrigger(TRIGGER_TYPE_NOCK_ARROW, nock);
+    if (!std::isfinite(second)) return;
+    AddTrigger(TRIGGER_TYPE_SWING_SOUND, std::max(second - TOLERANCE, 0.0f));
+    AddTrigger(TRIGGER_TYPE_RECOVERY, second);
+}
+
+void CAvChar::Launch(const ActionChar& action) {
+    constexpr f32 BODY_HEIGHT = 24, AUDIBLE_SECONDS = 0.25f;
+    const u32 target = action.words[0], effect = action.words[2];
+    const f32 seconds = std::bit_cast<f32>(action.words[1]);
+    const Coord2f place = {std::bit_cast<f32>(action.words[3]), std::bit_cast<f32>(action.words[4])};
+    Coord3f start;
+    if (!AvUtilGetActionPoint(GetModel(), AV_POINT_MUZZLE, &start)) start = GetActionPoint(AV_POINT_RIGHT_HAND);
+    start.z = std::min(start.z, AvMapGroundPoint({start.x, start.y}, GetMapPoint().plane).z - 1);
+    const Coord3f end = AvMapGroundPoint(place, action.words[5]) - Coord3f{0, 0, BODY_HEIGHT};
+    m_links.Remove(AV_LINK_ARROW, 0);
+    const bool isWeapon = m_rightType == HELD_SPEAR && effect == EFFECT_THROWN_SPEAR && ItemCliValidate(m_slotItems[0]);
+    const u32 fileId = isWeapon ? ItemCliGetData(m_slotItems[0])->fileId : AvSpawnGetEffectFile(effect);
+    if (AvProjectile* const projectile = AvProjCreate(fileId, start, end, seconds)) {
+        AvProjSetStreakClass(projectile, m_projectileStreak);
+        if (m_modelClass == AV_MODEL_CLASS_BOW && seconds > AUDIBLE_SECONDS) AvSoundSwing(seconds, start, end, IsFollowed());
+    }
+    AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, seconds, target);
 }
 
 void CAvChar::StopAttack() {
+    m_links.Remove(AV_LINK_ARROW, 0);
     m_nextActivation = -1;
     for (const ETriggerType type :
-         {TRIGGER_TYPE_ATTACK_START, TRIGGER_TYPE_STRIKE, TRIGGER_TYPE_HIT, TRIGGER_TYPE_RECOVERY})
+         {TRIGGER_TYPE_ATTACK_START, TRIGGER_TYPE_NOCK_ARROW, TRIGGER_TYPE_SWING_SOUND, TRIGGER_TYPE_STRIKE, TRIGGER_TYPE_HIT, TRIGGER_TYPE_RECOVERY})
         CancelTriggers(type);
     if (m_animation == CHAR_ANIMATION_WAIT_TO_ATTACK ||
         (m_animation >= CHAR_ANIMATION_ATTACK && m_animation <= CHAR_ANIMATION_ATTACK_BACK))
         PlayRest();
-    m_activeSkill = 0;
+    m_activeSkill = m_projectileStreak = 0;
 }
 
 // ---- Skills ----
@@ -291,11 +409,25 @@ static void PostSkillStart(u32 agentId, u32 skill, f32 effectSeconds, f32 second
     FrameBroadcastMsg(UI_MSG_SKILL_STARTED, &msg);
 }
 
+// What all skills show from their beginning on.
+const SkillRow& CAvChar::BeginSkill(u32 skillId) {
+    constexpr u32 SKILL_TYPE_RITUAL = 27;
+    constexpr f32 LONG_RITUAL = 1.5f;
+    m_activeSkill = skillId;
+    const SkillRow& skill = ConstSkillGetData(skillId);
+    for (const u32 fileId : skill.preloadModels)
+        if (fileId) ModelPreload(ConstFileName(fileId));
+    if (const u32 fileId = AvSpawnGetEffectFile(skill.preloadEffect)) ModelPreload(ConstFileName(fileId));
+    if (skill.type == SKILL_TYPE_RITUAL && (m_player || GetClass().flags & (CHAR_CLASS_HENCHMAN | CHAR_CLASS_PAIRED)))
+        SpawnGhost(AvSpawnGetEffectFile(skill.activationTime < LONG_RITUAL ? EFFECT_QUICK_RITUAL : EFFECT_LONG_RITUAL));
+    SpawnGhost(AvSpawnGetEffectFile(skill.ghostEffect));
+    if (skill.type == SKILL_TYPE_ATTACK) SpawnGhost(AvSpawnGetEffectFile(EFFECT_ATTACK_SKILL));
+    return skill;
+}
+
 void CAvChar::UseSkill(const ActionChar& action) {
-    constexpr f32 CRITICAL = 1.25f;
     const bool isCritical = action.words[2];
-    m_activeSkill = action.words[1];
-    const SkillRow& skill = ConstSkillGetData(m_activeSkill);
+    const SkillRow& skill = BeginSkill(action.words[1]);
     f32 effectSeconds = skill.activationTime;
     if (skill.type == SKILL_TYPE_ATTACK) {
         AvSequence sequence;
@@ -304,9 +436,11 @@ void CAvChar::UseSkill(const ActionChar& action) {
             m_animations->Lookup(isCritical ? CHAR_ANIMATION_ATTACK_CRITICAL : CHAR_ANIMATION_ATTACK, m_modelClass,
                                  &sequence);
         const f32 seconds = (skill.activationTime > 0 ? skill.activationTime : m_attackInterval) * m_attackModifier *
-                            (isCritical ? CRITICAL : 1);
+                            (isCritical ? CRITICAL_TIME : 1);
         effectSeconds = seconds * (isCritical ? 0.4f : 0.5f);
-        TimeAttack(CHAR_ANIMATION_ATTACK_SKILL, sequence, isCritical, seconds);
+        constexpr u32 PLAIN_TRAIL = 2;
+        TimeAttack(CHAR_ANIMATION_ATTACK_SKILL, sequence, isCritical, seconds,
+                   {skill.streakClass, skill.streakClass ? skill.streakClass : PLAIN_TRAIL});
         if (CAvChar* const target = ManagerFindChar(action.words[0])) target->EnterCombatStance();
     }
     PostSkillStart(GetId(), m_activeSkill, effectSeconds, skill.activationTime);
@@ -316,8 +450,7 @@ void CAvChar::StartSkill(const ActionChar& action) {
     constexpr f32 AT_ONCE = 0.1f, SHORT = 0.667f, MIDDLE = 1.5f;
     constexpr u32 SKILLFLAG_SPECIAL_CAST = 0x100;
     const bool isOnOther = action.words[0] && action.words[0] != GetId();
-    m_activeSkill = action.words[1];
-    const SkillRow& skill = ConstSkillGetData(m_activeSkill);
+    const SkillRow& skill = BeginSkill(action.words[1]);
     const f32 own = std::exchange(m_nextActivation, -1.0f), seconds = own >= 0 ? own : skill.activationTime;
     AddTrigger(TRIGGER_TYPE_HIT, seconds);
     PostSkillStart(GetId(), m_activeSkill, seconds, seconds);
@@ -341,7 +474,7 @@ void CAvChar::StartSkill(const ActionChar& action) {
     const f32 moment = std::isfinite(event) ? event : 0;
     if (seconds - moment > AT_ONCE) {
         PlayAnimationDefault(lead);
-        AddTrigger(TRIGGER_TYPE_SKILL_START, seconds - moment, sequence.id, spell << 16 | sequence.index);
+        AddTrigger(TRIGGER_TYPE_SKILL_START, seconds - moment, sequence.id, MakeDelayed(sequence, spell, 0));
     } else {
         PlayAnimation(spell, sequence, AvUtilGetSeqDuration(GetModel(), sequence.index) * seconds / moment);
     }
@@ -354,8 +487,13 @@ void CAvChar::EndSkill(bool isInterrupted) {
         StopAttack();
         m_activeSkill = skill;
         if (isAttack) PlayRest();
+    } else {
+        AvSoundEffect(SOUND_EFFECT_SKILL_END, GetPosition(), IsFollowed());
     }
+    constexpr u32 FILE_FIZZLE = 22223;
+    SpawnGhost(FILE_FIZZLE);
     m_nextActivation = -1;
+    m_projectileStreak = 0;
     CancelTriggers(TRIGGER_TYPE_SKILL_START);
     CancelTriggers(TRIGGER_TYPE_HIT);
     if (m_animationFlags & AV_ANIM_CASTS) PlayRest();
@@ -369,27 +507,28 @@ void CAvChar::OnActionTrigger(CTrigger* trigger) {
     switch (trigger->GetType()) {
         case TRIGGER_TYPE_STANCE_END:
             return LeaveCombatStance();
+        case TRIGGER_TYPE_NOCK_ARROW:
+            return AddLinkObject(AV_LINK_ARROW, 0, FILE_ARROW);
         case TRIGGER_TYPE_ATTACK_START:
         case TRIGGER_TYPE_SKILL_START:
-            return PlayAnimation(trigger->words[1] >> 16, {trigger->words[0], trigger->words[1] & 0xFFFF});
+            return OnAttackStart(*trigger);
+        case TRIGGER_TYPE_SWING_SOUND:
+            return PlaySwingSound();
         case TRIGGER_TYPE_STRIKE:
             return OnStrike(trigger);
-        case TRIGGER_TYPE_HIT:
         case TRIGGER_TYPE_RECOVERY:
-            m_animationFlags &= ~AV_ANIM_BLOCKED;
-            while (ActionChar* const action = trigger->waitingActions.Head()) {
-                if (action->code == AV_CHAR_ACTION_SKILL_HIT || action->code == AV_CHAR_ACTION_SKILL_EFFECT_HIT) {
-                    const u32 msg[] = {GetId(), m_activeSkill};
-                    FrameBroadcastMsg(UI_MSG_SKILL_COMPLETED, msg);
-                }
+            HitReaction(trigger->words[0], AV_HIT_NO_FLINCH, 0);
+            return OnHit(trigger);
+        case TRIGGER_TYPE_HIT:
+            return OnHit(trigger);
+        case TRIGGER_TYPE_PROJECTILE_ARRIVED:
+            while (ActionChar* const action = trigger->waitingActions.Head())
                 RunWaitingEffects(action);
-            }
             return;
-        case TRIGGER_TYPE_FLASH_END: {
-            constexpr u32 EFFECT_FLASH = 8;
-            SetState(AV_CHAR_FLASHES, false);
-            return ModelRemoveEffect(GetModel(), EFFECT_FLASH);
-        }
+        case TRIGGER_TYPE_PICK_UP:
+            return ItemsPickedUp(GetId());
+        case TRIGGER_TYPE_FLASH_END:
+            return EndFlash();
         case TRIGGER_TYPE_KNOCK_DOWN_END: {
             if (m_animation != CHAR_ANIMATION_FALL && m_animation != CHAR_ANIMATION_LIE) return;
             AvSequence rise;
@@ -401,17 +540,42 @@ void CAvChar::OnActionTrigger(CTrigger* trigger) {
     }
 }
 
+void CAvChar::OnAttackStart(const CTrigger& trigger) {
+    const Delayed delayed = std::bit_cast<Delayed>(trigger.words[1]);
+    if (m_animationFlags & AV_ANIM_DOWN) return;  // it has been knocked down meanwhile
+    PlayAnimation(delayed.animation, {trigger.words[0], delayed.index});
+    if (const CTrigger* const hit = FindTrigger(TRIGGER_TYPE_HIT))
+        StartWeaponStreaks(delayed.streakClass, hit->due.GetPriority() - static_cast<f32>(TriggerGetClock()));
+}
+
 // The body that is hit shows it a little before the damage does.
 void CAvChar::OnStrike(CTrigger* trigger) {
-    constexpr u32 CRITICAL = 0x1, HAS_REACTED = 0x20000;
     CTrigger* const hit = EnsureTrigger(TRIGGER_TYPE_HIT);
     while (ActionChar* const action = trigger->waitingActions.Head()) {
+        hit->waitingActions.Link(action);
+        if (!TestFlags(AV_FLAG_MODEL_TESTS)) continue;
         for (EffectChar* effect = action->effects.Head(); effect; effect = action->effects.Next(effect)) {
             if (effect->code != AV_CHAR_EFFECT_DAMAGE) continue;
-            if (CAvChar* const target = ManagerFindChar(effect->agentId))
-                target->ReactToHit(effect->words[4] & CRITICAL);
-            effect->words[4] |= HAS_REACTED;
+            u32& flags = effect->words[AV_DAMAGE_FLAGS_WORD];
+            if (IsFelledWith(*effect)) flags |= AV_HIT_NO_FLINCH;
+            HitReaction(effect->agentId, flags, 0);
+            flags |= AV_HIT_HAS_REACTED;
+            if (CTrigger* const recovery = FindTrigger(TRIGGER_TYPE_RECOVERY)) recovery->words[0] = effect->agentId;
         }
-        hit->waitingActions.Link(action);
     }
+}
+
+void CAvChar::OnHit(CTrigger* trigger) {
+    if (!(m_animationFlags & AV_ANIM_DOWN)) m_animationFlags &= ~AV_ANIM_BLOCKED;
+    if (trigger->waitingActions.IsEmpty()) return;
+    while (ActionChar* const action = trigger->waitingActions.Head()) {
+        if (action->code == AV_CHAR_ACTION_STRIKE) m_links.Remove(AV_LINK_ARROW, 0);
+        if (action->code == AV_CHAR_ACTION_FIRE) Launch(*action);
+        if (action->code == AV_CHAR_ACTION_SKILL_HIT || action->code == AV_CHAR_ACTION_SKILL_EFFECT_HIT) {
+            const u32 msg[] = {GetId(), m_activeSkill};
+            FrameBroadcastMsg(UI_MSG_SKILL_COMPLETED, msg);
+        }
+        RunWaitingEffects(action);
+    }
+    if (!FindTrigger(TRIGGER_TYPE_RECOVERY)) m_activeSkill = m_projectileStreak = 0;
 }

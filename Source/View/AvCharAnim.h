@@ -52,6 +52,8 @@ enum ECharAnimation : u32 {
     CHAR_ANIMATION_FALL = 56,
     CHAR_ANIMATION_LIE = 57,
     CHAR_ANIMATION_GET_UP = 58,
+    CHAR_ANIMATION_SCRIPTED = 59,
+    CHAR_ANIMATION_SCRIPTED_LOOPED = 60,
     CHAR_ANIMATION_DEAD = 61,
     CHAR_ANIMATION_DIE = 62,
 };
@@ -67,6 +69,7 @@ struct CharAnimation {
 };
 enum ECharAnimFlag : u32 {
     AV_ANIM_CASTS = 0x1,
+    AV_ANIM_EMOTES = 0x2,
     AV_ANIM_LOOPS = 0x4,
     AV_ANIM_MOVES = 0x8,
     AV_ANIM_DOWN = 0x10,

@@ -17,6 +17,9 @@ enum EAvCharStatus : u32 {  // further bits of ECharStatus
     AV_CHAR_STATUS_POSE = 0x1000,
     AV_CHAR_STATUS_POSE_1 = 0x2000,
     AV_CHAR_STATUS_POSE_2 = 0x4000,
+    AV_CHAR_STATUS_SHEATHED = 0x8000,
+    AV_CHAR_STATUS_HAND_MODE = 0xFF0000,  // two numbers: what it holds in place of its weapons, and how those strike
+    AV_CHAR_STATUS_HAND_SELECTOR = 0x7F000000,
     AV_CHAR_STATUS_REPORTED = 0x80008892,  // the interface hears of these
     AV_CHAR_STATUS_UNKNOWN = 0xFFFFFFFF,
 };
@@ -47,6 +50,8 @@ struct AvCharData {
     AvCharStat stats[AV_CHAR_STATS];
     u32 status = 0;  // ECharStatus and EAvCharStatus
 
+    u32 GetHandMode() const { return (status & AV_CHAR_STATUS_HAND_MODE) >> 16; }
+    u32 GetHandSelector() const { return (status & AV_CHAR_STATUS_HAND_SELECTOR) >> 24; }
     bool IsDead() const;
     void Empty();  // it has died
 };

@@ -15,15 +15,18 @@
 #include "View/AvMap.h"
 #include "View/AvSelect.h"
 #include "View/AvUtil.h"
+#include "View/AvMusic.h"
+#include "Text/ConstEffect.h"
 
 // What has been reported of a character shows in that order. What belongs to a blow or a spell waits until it falls.
 
 namespace {
 
-constexpr u32 EFFECT_STATUS = 3, EFFECT_FLASH = 8;
+constexpr u32 EFFECT_STATUS = 3;
 
-// Flags of damage and of changes.
-enum : u32 { QUIET = 0x1, NO_NUMBER = 0x2, NO_REACTION = 0x10000, HAS_REACTED = 0x20000 };
+constexpr u32 CHANGE_QUIET = 0x1;  // flag of a change of a bar
+
+constexpr u32 FILE_HEAL = 9185, FILE_HARM = 9182, FILE_LEVEL_UP = 9190;
 
 constexpr GrColor HEAL = 0xFF00FFFF, LOSS = 0xFFFF8080;
 
@@ -35,23 +38,27 @@ f32 ToFloat(u32 word) {
 
 // ---- The queue ----
 
+// Who falls or dies of a blow doesn't flinch.
+bool CAvChar::IsFelledWith(const EffectChar& damage) {
+    const TList<EffectChar>& effects = damage.cause->effects;
+    for (EffectChar* effect = effects.Head(); effect; effect = effects.Next(effect)) {
+        const bool isDeath = effect->code == AV_CHAR_EFFECT_STATUS && effect->words[0] & CHAR_STATUS_DEAD;
+        if (effect->agentId == damage.agentId && (isDeath || effect->code == AV_CHAR_EFFECT_KNOCK_DOWN)) return true;
+    }
+    return false;
+}
+
 void CAvChar::RunWaitingEffects(ActionChar* action) {
     while (EffectChar* const effect = action->effects.Head()) {
         CAvChar* const view = ManagerFindChar(effect->agentId);
         if (!view) {
+            if (effect->code == AV_CHAR_EFFECT_GROUND) ApplyGroundEffect(*effect);
             EffectFree(effect);
             continue;
         }
-        // Who falls or dies of a blow doesn't flinch.
-        EffectChar* damage = nullptr;
-        bool isFelled = false;
+        if (effect->code == AV_CHAR_EFFECT_DAMAGE && IsFelledWith(*effect))
+            effect->words[AV_DAMAGE_FLAGS_WORD] |= AV_HIT_NO_FLINCH;
         const TList<EffectChar>& queue = view->m_effectQueue;
-        for (EffectChar* before = queue.Head(); before && before != effect; before = queue.Next(before)) {
-            if (before->code == AV_CHAR_EFFECT_DAMAGE) damage = before;
-            isFelled |= before->code == AV_CHAR_EFFECT_KNOCK_DOWN ||
-                        (before->code == AV_CHAR_EFFECT_STATUS && before->words[0] & CHAR_STATUS_DEAD);
-        }
-        if (damage && isFelled) damage->words[4] |= NO_REACTION;
         for (bool isLast = false; !isLast;) {
             EffectChar* const next = queue.Head();
             isLast = next == effect;
@@ -81,6 +88,19 @@ void CAvChar::ApplyEffect(const EffectChar& effect) {
         FrameBroadcastMsg(msgId, msg);
     };
     switch (effect.code) {
+        case AV_CHAR_EFFECT_AURA:
+            if (!words[1]) return m_links.Remove(AV_LINK_AURA, words[0]);
+            return AddLinkObject(AV_LINK_AURA, words[0], ConstAuraGetData(words[0]).modelFileId,
+                                 GetRadius() / AV_NORMAL_RADIUS);
+        case AV_CHAR_EFFECT_SHAKE: {
+            const struct {
+                u32 agentId;
+                f32 amplitude = 16, seconds = 0.25f;
+            } msg{GetId()};
+            return FrameBroadcastMsg(UI_MSG_CAMERA_JITTER_AGENT, &msg);
+        }
+        case AV_CHAR_EFFECT_GHOST:
+            return SpawnGhost(AvSpawnGetEffectFile(words[1]), words[0]);
         case AV_CHAR_EFFECT_DAMAGE:
             return ApplyDamage(effect);
         case AV_CHAR_EFFECT_COMBO_STATE:
@@ -95,12 +115,10 @@ void CAvChar::ApplyEffect(const EffectChar& effect) {
         }
         case AV_CHAR_EFFECT_LEVEL:
             m_dataVisible.level = static_cast<u8>(words[0]);
+            AvSpawnGhost({.fileId = FILE_LEVEL_UP, .owner = GetId(), .flags = GHOST_FLAG_CENTER_ON_BODY | GetGhostFlags()});
             return post(UI_MSG_AGENT_LEVEL_CHANGED, words[0]);
         case AV_CHAR_EFFECT_COMBAT:
-            EnterCombatStance();
-            if (effect.cause)
-                if (CAvChar* const attacker = ManagerFindChar(effect.cause->agentId)) attacker->EnterCombatStance();
-            return ShowCombatText(words[0], words[1]);
+            return ApplyCombatEvent(effect);
         case AV_CHAR_EFFECT_ALLEGIANCE:
             m_allegiance = words[0];
             ManagerApplyLabelFilters(this);
@@ -137,36 +155,67 @@ void CAvChar::ApplyEffect(const EffectChar& effect) {
     ASSERT_SWITCH(effect.code);
 }
 
+// A state that is about to be replaced shows first, so that the interface hears of each.
+void CAvChar::SetComboState(u32 state) {
+    for (EffectChar* effect = m_effectQueue.Head(); effect; effect = m_effectQueue.Next(effect)) {
+        if (effect->code != AV_CHAR_EFFECT_COMBO_STATE) continue;
+        ApplyEffect(*effect);
+        EffectFree(effect);
+        break;
+    }
+    if (state) return QueueEffect(AV_CHAR_EFFECT_COMBO_STATE, {state});
+    ApplyEffect({.code = AV_CHAR_EFFECT_COMBO_STATE});
+}
+
+void CAvChar::ApplyGroundEffect(const EffectChar& effect) {
+    const u32(&words)[6] = effect.words;
+    AvSpawnGhost({.fileId = AvSpawnGetEffectFile(words[0]),
+                  .type = SPAWN_AT_POSITION,
+                  .position = AvMapGroundPoint({ToFloat(words[1]), ToFloat(words[2])}, words[3]),
+                  .duration = static_cast<f32>(words[4]),
+                  .teamColor = words[5]});
+}
+
 // ---- Health and energy ----
 
 void CAvChar::ApplyDamage(const EffectChar& effect) {
-    const u32 source = effect.words[0], flags = effect.words[4];
     const f32 amount = ToFloat(effect.words[1]);
-    if (!(flags & NO_NUMBER)) ShowNumber(source, amount, ToFloat(effect.words[2]), effect.words[3], false);
+    u32 flags = effect.words[AV_DAMAGE_FLAGS_WORD];
+    if (!(flags & AV_HIT_NO_NUMBER)) DamageNumbers(effect.words[0], amount, ToFloat(effect.words[2]), effect.words[3], false);
     Flash();
     EnterCombatStance();
-    CAvChar* const attacker = effect.cause ? ManagerFindChar(effect.cause->agentId) : nullptr;
+    CryOut(amount);
+    const ActionChar* const cause = effect.cause;
+    CAvChar* const attacker = cause ? ManagerFindChar(cause->agentId) : nullptr;
     if (!attacker) return;
     attacker->EnterCombatStance();
-    if (!(flags & (HAS_REACTED | NO_REACTION))) ReactToHit(flags & QUIET);
+    if (TestState(AV_CHAR_IN_PARTY) != attacker->TestState(AV_CHAR_IN_PARTY)) AvMusicResetCombat();
+    if (cause->code == AV_CHAR_ACTION_SKILL_EFFECT_HIT) flags |= AV_HIT_NO_SOUND;
+    if (cause->code == AV_CHAR_ACTION_WAIT_PROJECTILE) flags |= AV_HIT_OWN_SOUND;
+    if (!(flags & AV_HIT_HAS_REACTED)) attacker->HitReaction(GetId(), flags, cause->words[1]);
 }
 
 void CAvChar::ApplyStatChange(const EffectChar& effect) {
-    const u32 source = effect.words[0], stat = effect.words[1], flags = effect.words[5];
+    const u32 source = effect.words[0], stat = effect.words[1];
     const f32 amount = ToFloat(effect.words[2]), change = ToFloat(effect.words[3]);
+    const bool isQuiet = effect.words[5] & CHANGE_QUIET;
+    const auto show = [&](u32 fileId, const CAvChar* other) {
+        AvSpawnGhost({.fileId = fileId, .owner = GetId(), .type = SPAWN_SCALED | SPAWN_FOLLOWS, .flags = GetGhostFlags(other)});
+    };
     if (stat != AV_CHAR_STAT_HEALTH) {
-        if (!(flags & QUIET)) m_dataVisible.stats[stat].Predict(change);
-        return;
+        if (!isQuiet) m_dataVisible.stats[stat].Predict(change);
+        return show(FILE_HEAL, nullptr);
     }
     if (amount < 0) {
         EnterCombatStance();
         Flash();
     }
-    if (!(flags & QUIET)) ShowNumber(source, amount, change, effect.words[4], amount > 0);
+    if (amount != 0) show(amount > 0 ? FILE_HEAL : FILE_HARM, ManagerFindChar(source));
+    if (!isQuiet) DamageNumbers(source, amount, change, effect.words[4], amount > 0);
 }
 
 // Players see what happens to themselves, and what they do to others.
-void CAvChar::ShowNumber(u32 source, f32 amount, f32 change, u32 skill, bool isHeal) {
+void CAvChar::DamageNumbers(u32 source, f32 amount, f32 change, u32 skill, bool isHeal) {
     const bool isWatched = TestState(AV_CHAR_FOLLOWED) && MissionCliIsObserver();
     const CAvChar* const cause = ManagerFindChar(source);
     if (TestState(AV_CHAR_OWN) || isWatched || (cause && cause->TestState(AV_CHAR_OWN))) {
@@ -189,31 +238,20 @@ void CAvChar::ShowNumber(u32 source, f32 amount, f32 change, u32 skill, bool isH
     if (!m_dataVisible.IsDead()) m_dataVisible.stats[AV_CHAR_STAT_HEALTH].Predict(change);
 }
 
-void CAvChar::ShowCombatText(u32 other, u32 kind) {
-    constexpr u32 TEXTS[] = {471, 473, 475, 476, 478, 480};  // why a blow did nothing
-    if (other != ManagerGetViewAgent()) return;
+// A blow has done nothing.
+void CAvChar::ApplyCombatEvent(const EffectChar& effect) {
+    constexpr u32 TEXTS[] = {471, 473, 475, 476, 478, 480};  // why
+    constexpr u32 BLOCKED = 0;
+    const u32 otherId = effect.words[0], kind = effect.words[1];
+    EnterCombatStance();
+    if (CAvChar* const attacker = effect.cause ? ManagerFindChar(effect.cause->agentId) : nullptr) {
+        attacker->EnterCombatStance();
+        AvSoundBuildUp(attacker->m_soundClass, PickBodyMaterial(), kind, GetPosition(), IsFollowed(attacker));
+        const CAvChar* const other = ManagerFindChar(otherId);
+        if (other && kind == BLOCKED) SpawnHitGhost(*other, HIT_GHOST_BLOCKED);
+    }
+    if (otherId != ManagerGetViewAgent()) return;
     PostSpeech(0, TextEncodeId(TEXTS[std::min<std::size_t>(kind, std::size(TEXTS) - 1)]), 0xFFFFFF00, 0, 0);
-}
-
-// ---- What a hit does to the body ----
-
-void CAvChar::Flash() {
-    constexpr f32 SECONDS = 0.15f;
-    if (!ManagerLabelsShown() || TestState(AV_CHAR_FLASHES)) return;
-    SetState(AV_CHAR_FLASHES, true);
-    ModelAddEffect(GetModel(), EFFECT_FLASH);
-    AddTrigger(TRIGGER_TYPE_FLASH_END, SECONDS);
-}
-
-void CAvChar::ReactToHit(bool isCritical) {
-    if (m_animationFlags & AV_ANIM_DOWN || TestState(AV_CHAR_DEAD)) return;
-    const u32 animation = m_dataVisible.status & AV_CHAR_STATUS_POSE_2 ? CHAR_ANIMATION_HIT_POSE_2 : CHAR_ANIMATION_HIT;
-    AvSequence sequence;
-    if (!m_animations->Lookup(animation, m_modelClass, &sequence)) return;
-    if (isCritical)
-        ModelPlaySequenceOverlay(GetModel(), sequence.index, 0, 0.4f, 0.1f, 0.3f, 0.8f);
-    else
-        ModelPlaySequenceOverlay(GetModel(), sequence.index, 0, 0.25f, 0.05f, 0.2f, 0.5f);
 }
 
 void CAvChar::KnockDown(f32 seconds) {
@@ -255,6 +293,9 @@ void CAvChar::SetStatus(u32 status) {
     change(AV_CHAR_STATUS_POSE, CHAR_ANIMATION_ENTER_POSE, CHAR_ANIMATION_LEAVE_POSE);
     change(AV_CHAR_STATUS_POSE_1, CHAR_ANIMATION_ENTER_POSE_1, CHAR_ANIMATION_LEAVE_POSE_1);
     change(AV_CHAR_STATUS_POSE_2, CHAR_ANIMATION_ENTER_POSE_2, CHAR_ANIMATION_LEAVE_POSE_2);
+    if (changed & (AV_CHAR_STATUS_SHEATHED | AV_CHAR_STATUS_HAND_MODE | AV_CHAR_STATUS_HAND_SELECTOR |
+                   AV_CHAR_STATUS_PROP | CHAR_STATUS_DEAD))
+        RefreshProps();
     if (!(changed & AV_CHAR_STATUS_REPORTED)) return;
     const u32 msg[] = {GetId(), status & AV_CHAR_STATUS_REPORTED, changed & AV_CHAR_STATUS_REPORTED};
     FrameBroadcastMsg(UI_MSG_CHAR_FLAGS_CHANGED, msg);
@@ -263,6 +304,9 @@ void CAvChar::SetStatus(u32 status) {
 void CAvChar::SetDead(bool isDead) {
     if (isDead) {
         m_dataVisible.Empty();
+        m_links.RemoveKinds(AV_LINKS_ALL & ~AvLinkBit(AV_LINK_AURA));
+        RemoveDancer();
+        EndWading();
         SetState(AV_CHAR_DYING, true);
         if (m_allegiance != CHAR_ALLEGIANCE_OWN) AvSelectOnViewGone(GetId(), false);
         return;
@@ -273,6 +317,7 @@ void CAvChar::SetDead(bool isDead) {
     ManagerApplyLabelFilters(this);
     if (m_shadow) AvShadowFadeOut(m_shadow, 0);
     PlayAnimationDefault(CHAR_ANIMATION_RISE);
+    ArmIdleVariant();
     if (TestState(AV_CHAR_FOLLOWED)) FrameBroadcastMsg(UI_MSG_PLAYER_RESURRECTED);
     OnFlagsChanged(m_flags, m_flags, true);
     AvSelectRefresh(GetId());

@@ -7,11 +7,10 @@
 #include "Frame/FrApi.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Cinematic/CinematicCli.h"
-#include "Game/Item/ItemCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "View/AvChar.h"
-#include "View/AvFootprint.h"
+#include "View/AvMusic.h"
 #include "View/AvMap.h"
 #include "View/AvUtil.h"
 
@@ -47,6 +46,12 @@ u32 GetDirection(Coord2f facing, Coord2f velocity) {
 
 void CAvChar::PlayAnimation(u32 animation, const AvSequence& sequence, f32 seconds) {
     const CharAnimation& row = AvCharAnimGet(animation);
+    if (m_player && (m_animationFlags ^ row.flags) & AV_ANIM_EMOTES) {
+        if (row.flags & AV_ANIM_EMOTES)
+            AvMusicCue(GetId(), GetPosition(), sequence.id);
+        else
+            AvMusicCancelCue(GetId());
+    }
     if (m_animation != CHAR_ANIMATIONS) m_animationFlags &= ~u32{AvCharAnimGet(m_animation).flags};
     if (!row.keepsSwing) m_animationFlags &= ~AV_ANIM_SWING;
     m_animationFlags |= row.flags | row.lastingFlags;
@@ -152,10 +157,12 @@ void CAvChar::OnAnimationEnd(u32 animation) {
         case CHAR_ANIMATION_IDLE_COMBAT:
         case CHAR_ANIMATION_EMOTE:
         case CHAR_ANIMATION_GET_UP:
+        case CHAR_ANIMATION_SCRIPTED:
             return PlayAnimationDefault(GetIdleAnimation());
         case CHAR_ANIMATION_FALL:
             return PlayAnimationDefault(CHAR_ANIMATION_LIE);
         case CHAR_ANIMATION_EMOTE_LOOPED:
+        case CHAR_ANIMATION_SCRIPTED_LOOPED:
             return PlayAnimation(animation, m_sequence);
         case CHAR_ANIMATION_TURN_LEFT:
         case CHAR_ANIMATION_TURN_RIGHT:
@@ -242,62 +249,4 @@ void CAvChar::OnTrigger(CTrigger* trigger) {
         default:
             return OnActionTrigger(trigger);
     }
-}
-
-void CAvChar::Footstep(u32 foot) {
-    constexpr u32 FEET[] = {0x0932A411, 0x5F19F6F2};  // action points
-    Coord3f position = GetPosition(), found;
-    if (m_renderCount && AvUtilGetActionPoint(GetModel(), FEET[foot], &found)) position = found;
-    const u32 sex = CharCliAppearanceGet(CHAR_APPEARANCE_SEX, GetClass().appearance);
-    AvFootprintAdd(GetMapPoint(), position, GetFacing(), ModelGetScale(GetModel()), foot + (sex ? 0 : 2));
-}
-
-// ---- What it holds decides how it moves ----
-
-void CAvChar::ChooseModelClass() {
-    const auto getType = [&](u32 hand) {
-        const u32 itemId = m_slotItems[hand];
-        return itemId && ItemCliValidate(itemId) ? ItemCliGetData(itemId)->type : u32{ITEM_TYPES};
-    };
-    constexpr u32 SHIELD = 24, STAFF = 26, TWO_HANDED[] = {22, 36};
-    const u32 right = getType(0);
-    u32 modelClass = 0;
-    switch (right) {
-        case 2:
-        case 27:
-            modelClass = 2;
-            break;
-        case 5:
-            modelClass = 4;
-            break;
-        case 6:
-            modelClass = 6;
-            break;
-        case 15:
-            modelClass = 3;
-            break;
-        case 22:
-            modelClass = 7;
-            break;
-        case STAFF:
-            modelClass = 8;
-            break;
-        case 28:
-        case 42:
-            modelClass = 5;
-            break;
-        case 32:
-            modelClass = 9;
-            break;
-        case 35:
-            modelClass = 10;
-            break;
-        case 36:
-            modelClass = 11;
-            break;
-    }
-    if (getType(1) == SHIELD && right != TWO_HANDED[0] && right != TWO_HANDED[1]) modelClass = 1;
-    if (std::exchange(m_modelClass, modelClass) == modelClass) return;
-    if (m_animation == CHAR_ANIMATION_IDLE || m_animation == CHAR_ANIMATION_IDLE_COMBAT)
-        PlayAnimationDefault(m_animation);
 }

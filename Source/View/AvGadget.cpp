@@ -13,6 +13,9 @@
 #include "View/AvItem.h"
 #include "View/AvSeq.h"
 #include "View/CpsApi.h"
+#include "View/AvMap.h"
+#include "View/AvProj.h"
+#include "View/AvSpawn.h"
 
 namespace {
 
@@ -60,7 +63,7 @@ CAvGadget::~CAvGadget() {
 void CAvGadget::Shutdown() {
     while (CTrigger* const trigger = m_triggers.Head())
         TriggerFire(trigger);
-    ItemsOpened(GetId());  // what waits in it must not stay hidden
+    ItemsRelease(GetId());  // what waits in it must not stay hidden
 }
 
 void CAvGadget::PlayIdle(u32 flags) {
@@ -90,8 +93,8 @@ void CAvGadget::Launch() {
     AddTrigger(TRIGGER_TYPE_GADGET_LAUNCH, std::isfinite(time) ? time : 0);
 }
 
-void CAvGadget::QueueProjectile(f32 flightSeconds) {
-    m_flightSeconds = flightSeconds;
+void CAvGadget::QueueProjectile(const MapPoint& target, f32 flightSeconds, u32 effect) {
+    m_shot = {target, flightSeconds, effect};
     if (!HasTrigger(TRIGGER_TYPE_GADGET_LAUNCH)) AddTrigger(TRIGGER_TYPE_GADGET_LAUNCH, 0);
 }
 
@@ -99,6 +102,14 @@ void CAvGadget::QueueLaunchCallback(Callback callback, u32 value) {
     m_landings.push_back({callback, value});
     if (!HasTrigger(TRIGGER_TYPE_GADGET_LAUNCH) && !HasTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED))
         AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, 0);
+}
+
+void CAvGadget::Throw() {
+    constexpr u32 POINT_LAUNCH = 34894;
+    const Shot shot = std::exchange(m_shot, {});
+    if (const u32 fileId = AvSpawnGetEffectFile(shot.effect))
+        AvProjCreate(fileId, GetActionPoint(POINT_LAUNCH), AvMapGroundPoint({shot.target.x, shot.target.y}, shot.target.plane), shot.seconds);
+    AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, shot.seconds);
 }
 
 // ---- Moments ----
@@ -117,9 +128,9 @@ void CAvGadget::AddTrigger(ETriggerType type, f32 delay) {
 void CAvGadget::OnTrigger(CTrigger* trigger) {
     switch (trigger->GetType()) {
         case TRIGGER_TYPE_GADGET_OPENED:
-            return ItemsOpened(GetId());
+            return ItemsRelease(GetId());
         case TRIGGER_TYPE_GADGET_LAUNCH:
-            return AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, std::exchange(m_flightSeconds, 0.0f));
+            return Throw();
         case TRIGGER_TYPE_PROJECTILE_ARRIVED:
             for (const Landing& landing : std::exchange(m_landings, {}))
                 landing.callback(landing.value);

@@ -21,7 +21,7 @@ public:
     void PlayIdle(u32 flags);
     void PlayOpen(u32 flags);
     void Launch();                            // it throws something,
-    void QueueProjectile(f32 flightSeconds);  // which flies for so long,
+    void QueueProjectile(const MapPoint& target, f32 flightSeconds, u32 effect);  // which flies there,
     using Callback = void (*)(u32 value);     // and does something where it lands
     void QueueLaunchCallback(Callback callback, u32 value);
     void SetDye(u32 colorId);  // of teams, 0: its own colours
@@ -30,11 +30,16 @@ public:
     u32 GetKindFlags() const { return m_kindFlags; }
 
 private:
+    void Throw();
     bool HasTrigger(ETriggerType type) const;
     void AddTrigger(ETriggerType type, f32 delay);
 
     u32 m_kindFlags;
-    f32 m_flightSeconds = 0;
+    struct Shot {
+        MapPoint target = {};
+        f32 seconds = 0;
+        u32 effect = 0;
+    } m_shot;
     struct Landing {
         Callback callback;
         u32 value;

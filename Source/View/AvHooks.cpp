@@ -114,8 +114,7 @@ void StatChange(u32 agentId, u32 source, u32 stat, f32 amount, u32 skill, u32 fl
                                {source, stat, ToWord(amount), ToWord(change), skill, flags});
 }
 void HealthChange(u32 agentId, u32 source, f32 amount, u32 skill, u32 flags) {
-    constexpr u32 QUIET = 0x2;
-    const f32 change = flags & QUIET ? 0 : GetData(agentId).stats[AV_CHAR_STAT_HEALTH].Predict(amount);
+    const f32 change = flags & AV_HIT_NO_NUMBER ? 0 : GetData(agentId).stats[AV_CHAR_STAT_HEALTH].Predict(amount);
     if (CAvChar* const character = ManagerFindChar(agentId))
         character->QueueEffect(AV_CHAR_EFFECT_DAMAGE, {source, ToWord(amount), ToWord(change), skill, flags});
 }
@@ -177,13 +176,6 @@ void CallChar(u32 agentId, Args... args) {
     if (CAvChar* const character = ManagerFindChar(agentId)) (character->*Function)(args...);
 }
 
-void Equip(u32 agentId, u32 slot, u32 itemId) {
-    if (slot < CPS_EQUIP_SLOTS) CallChar<&CAvChar::SetSlotItem>(agentId, slot, itemId);
-}
-void Unequip(u32 agentId, u32 slot) {
-    Equip(agentId, slot, 0);
-}
-
 // Actions and effects that are handed on as they are.
 template <EAvCharAction Code, class... Args>
 void Act(u32 agentId, Args... args) {
@@ -194,6 +186,23 @@ template <EAvCharEffect Code, class... Args>
 void Show(u32 agentId, Args... args) {
     if (CAvChar* const character = ManagerFindChar(agentId))
         character->QueueEffect(Code, {std::bit_cast<u32>(args)...});
+}
+
+void Equip(u32 agentId, u32 slot, u32 itemId) {
+    if (slot < CPS_EQUIP_SLOTS) Act<AV_CHAR_ACTION_EQUIP>(agentId, slot, itemId);
+}
+void Unequip(u32 agentId, u32 slot) {
+    Equip(agentId, slot, 0);
+}
+
+void Fire(u32 agentId, const AgentPoint& target, f32 seconds, u32 effect, u32 targetAgent) {
+    Act<AV_CHAR_ACTION_FIRE>(agentId, targetAgent, seconds, effect, target.x, target.y, target.plane);
+}
+
+void ShowGroundEffect(const AgentPoint& point, u32, u32 effect, f32 seconds, u32 teamColor) {
+    constexpr f32 LONGEST = 255;
+    const u32 whole = static_cast<u32>(std::clamp(seconds, 0.0f, LONGEST));
+    CAvChar::QueueGroundEffect({effect, ToWord(point.x), ToWord(point.y), point.plane, whole, teamColor});
 }
 
 void SetHooks(CharHooks& hooks) {
@@ -217,7 +226,7 @@ void SetHooks(CharHooks& hooks) {
     hooks.setAttackSpeed = CallChar<&CAvChar::SetAttackSpeed, f32, f32>;
     hooks.charSetAllegiance = Show<AV_CHAR_EFFECT_ALLEGIANCE, u32>;
     hooks.charRefreshParty = CallChar<&CAvChar::RefreshParty>;
-    hooks.charSetComboState = Show<AV_CHAR_EFFECT_COMBO_STATE, u32>;
+    hooks.charSetComboState = CallChar<&CAvChar::SetComboState, u32>;
 
     hooks.setStatValue = SetStatValue;
     hooks.setStatMax = SetStatMax;
@@ -232,7 +241,10 @@ void SetHooks(CharHooks& hooks) {
     hooks.charRebuildModel = +[](u32 agentId, u32) { CallChar<&CAvChar::RebuildModel>(agentId); };
     hooks.charTransform = CallChar<&CAvChar::Transform, u32>;
     hooks.charRevert = CallChar<&CAvChar::Revert>;
-    hooks.charApplyNpcParts = CallChar<&CAvChar::ApplyNpcComposites>;
+    hooks.charApplyNpcParts = Act<AV_CHAR_ACTION_NPC_PARTS>;
+    hooks.charAddNpcMarker = CallChar<&CAvChar::ShowNpcMarker, u32>;
+    hooks.charRemoveNpcMarker = CallChar<&CAvChar::HideNpcMarker>;
+    hooks.charAura = Show<AV_CHAR_EFFECT_AURA, u32, u32>;
 
     hooks.charStrike = Act<AV_CHAR_ACTION_STRIKE>;
     hooks.charStrike2 = Act<AV_CHAR_ACTION_STRIKE_2>;
@@ -241,6 +253,8 @@ void SetHooks(CharHooks& hooks) {
         if (ManagerFindChar(agentId)) CAvChar::MarkCritical();
     };
     hooks.charAttack = Act<AV_CHAR_ACTION_ATTACK, u32, u32>;
+    hooks.charFire = Fire;
+    hooks.charWaitProjectile = Act<AV_CHAR_ACTION_WAIT_PROJECTILE, u32, u32>;
     hooks.charUseSkill = Act<AV_CHAR_ACTION_USE_SKILL, u32, u32>;
     hooks.charStartSkill = Act<AV_CHAR_ACTION_START_SKILL, u32, u32>;
     hooks.charSkillHit = Act<AV_CHAR_ACTION_SKILL_HIT>;
@@ -250,13 +264,17 @@ void SetHooks(CharHooks& hooks) {
     hooks.charSkillDone = Act<AV_CHAR_ACTION_SKILL_DONE>;
     hooks.charNextActivation = Act<AV_CHAR_ACTION_NEXT_ACTIVATION, f32>;
     hooks.charEmote = +[](u32 agentId, u32 key, u32 flags, f32 offset) {
-        Act<AV_CHAR_ACTION_EMOTE>(agentId, key, flags, static_cast<u32>(std::max(offset, 0.0f)));
+        Act<AV_CHAR_ACTION_EMOTE>(agentId, key, flags, static_cast<u32>(std::clamp(offset, 0.0f, 65535.0f)));
     };
+    hooks.charGreet = Act<AV_CHAR_ACTION_GREET, u32, u32>;
     hooks.charTimedAnimation = Act<AV_CHAR_ACTION_TIMED, u32, f32>;
     hooks.charCountedAnimation = Act<AV_CHAR_ACTION_COUNTED, u32, u32>;
     hooks.charPickUp = Act<AV_CHAR_ACTION_PICK_UP, u32>;
 
     hooks.charKnockDown = Show<AV_CHAR_EFFECT_KNOCK_DOWN, f32>;
+    hooks.charViewRequest = Show<AV_CHAR_EFFECT_SHAKE>;
+    hooks.charEffectGhost = Show<AV_CHAR_EFFECT_GHOST, u32, u32>;
+    hooks.charGroundEffect = ShowGroundEffect;
     hooks.charFloatText = Show<AV_CHAR_EFFECT_TEXT, u32>;
     hooks.charColourText = Show<AV_CHAR_EFFECT_COLOR_TEXT, u32, u32>;
     hooks.charCombatText = Show<AV_CHAR_EFFECT_COMBAT, u32, u32>;
@@ -298,8 +316,8 @@ void SetHooks(GadgetHooks& hooks) {
     hooks.gadgetPlayOpen = CallGadget<&CAvGadget::PlayOpen, u32>;
     hooks.gadgetPlayIdle = CallGadget<&CAvGadget::PlayIdle, u32>;
     hooks.gadgetLaunch = CallGadget<&CAvGadget::Launch>;
-    hooks.gadgetQueueProjectile = +[](u32 agentId, const AgentPoint&, f32 seconds, u32, u32) {
-        CallGadget<&CAvGadget::QueueProjectile>(agentId, seconds);
+    hooks.gadgetQueueProjectile = +[](u32 agentId, const AgentPoint& target, f32 seconds, u32 effect, u32) {
+        CallGadget<&CAvGadget::QueueProjectile>(agentId, MapPoint{target.x, target.y, target.plane}, seconds, effect);
     };
     hooks.gadgetQueueCallback = CallGadget<&CAvGadget::QueueLaunchCallback, CAvGadget::Callback, u32>;
     hooks.gadgetSetDye = CallGadget<&CAvGadget::SetDye, u32>;
@@ -330,7 +348,8 @@ void SetHooks(ItemHooks& hooks) {
     hooks.setItemOwner = CallItem<&CAvItem::SetOwner, u32>;
     hooks.itemPickedUp = +[](u32 agentId, u32 character) {
         CallItem<&CAvItem::HoldForPickup>(agentId, character);
-        ItemsPickedUp(character);
+        const CAvChar* const view = ManagerFindChar(character);
+        if (!view || !view->IsAboutToPickUp()) ItemsPickedUp(character);
     };
 }
 

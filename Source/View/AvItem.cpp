@@ -8,7 +8,6 @@
 #include "Game/Item/ItemCli.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrTexture.h"
-#include "Sound/SndMain.h"
 #include "Text/ConstColor.h"
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
@@ -18,6 +17,7 @@
 #include "View/AvSeq.h"
 #include "View/AvUtil.h"
 #include "View/CpsTexture.h"
+#include "View/AvChar.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ struct Pair {
     u32 other;
 };
 TArray<u32> s_waitingItems;  // hidden until their source lets them go
-TArray<Pair> s_gadgetDrops;  // what waits in a gadget
+TArray<Pair> s_drops;  // what waits in a gadget, or for a death
 TArray<Pair> s_pickedItems;  // who is about to pick them up
 
 template <class T, class Test>
@@ -79,7 +79,7 @@ ItemSounds GetSounds(u32 type) {
     return {91607, 91614};
 }
 void PlaySound(u32 fileId, const Coord3f& position) {
-    SndPlayAt(ConstFileName(fileId), SND_TYPE_EFFECT | SND_FLAG_NO_HANDLE, position, 0);
+    AvSoundPlayFile(ConstFileName(fileId), position, false);
 }
 
 }  // namespace
@@ -96,7 +96,7 @@ CAvItem::~CAvItem() {
     Pair taken;
     const auto isThis = [&](const Pair& pair) { return pair.item == GetId(); };
     if (TestFlags(FLAG_PICKED)) Take(&s_pickedItems, &taken, isThis);
-    Take(&s_gadgetDrops, &taken, isThis);
+    Take(&s_drops, &taken, isThis);
     HandleCloseSafe(m_dropModel);
     HandleCloseSafe(m_glowModel);
 }
@@ -159,14 +159,16 @@ void CAvItem::FinishAppear() {
 }
 
 void ItemWaitForSource(u32 itemAgent, u32 sourceAgent) {
-    if (!ManagerFindGadget(sourceAgent)) return;  // nobody would let it go
+    const CAvChar* const character = ManagerFindChar(sourceAgent);
+    const bool isDying = character && AvCharDataGet(sourceAgent)->IsDead() && !character->TestState(AV_CHAR_DEAD);
+    if (!isDying && !ManagerFindGadget(sourceAgent)) return;  // nobody would let it go
     s_waitingItems.Add(itemAgent);
-    s_gadgetDrops.Add({itemAgent, sourceAgent});
+    s_drops.Add({itemAgent, sourceAgent});
 }
 
-void ItemsOpened(u32 gadgetAgent) {
+void ItemsRelease(u32 sourceAgent) {
     Pair taken;
-    while (Take(&s_gadgetDrops, &taken, [&](const Pair& pair) { return pair.other == gadgetAgent; })) {
+    while (Take(&s_drops, &taken, [&](const Pair& pair) { return pair.other == sourceAgent; })) {
         if (CAvItem* const item = ManagerFindItem(taken.item)) item->Appear(true);
     }
 }
@@ -199,7 +201,7 @@ void ItemsPickedUp(u32 characterAgent) {
 
 void ItemViewsShutdown() {
     s_waitingItems.Clear();
-    s_gadgetDrops.Clear();
+    s_drops.Clear();
     s_pickedItems.Clear();
 }
 

@@ -36,6 +36,6 @@ private:
 };
 
 void ItemWaitForSource(u32 itemAgent, u32 sourceAgent);
-void ItemsOpened(u32 gadgetAgent);  // what waits in it appears
+void ItemsRelease(u32 sourceAgent);  // what waits in it appears
 void ItemsPickedUp(u32 characterAgent);
 void ItemViewsShutdown();

@@ -22,6 +22,7 @@
 #include "View/AvMap.h"
 #include "View/AvOverhead.h"
 #include "View/AvSelect.h"
+#include "Base/Log.h"
 
 namespace {
 
@@ -202,6 +203,11 @@ void ManagerUpdate(f32 seconds) {
         HandleClose(model);
     state.releaseLater.SetCount(0);
     AvCharDataAdvance(seconds);
+    if (ActionIsCongested()) {
+        LogMsg(LOG_DEBUG, "Sequence queue congestion");
+        for (CAvAgent* view = state.characters.Head(); view; view = state.characters.Next(view))
+            static_cast<CAvChar*>(view)->CatchUp();
+    }
     for (u32 id = 0; id < state.views.Count(); ++id) {
         CAvAgent* const view = state.views[id];
         if (!view) continue;

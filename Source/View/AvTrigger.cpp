@@ -8,6 +8,7 @@ struct Triggers {
     f64 clock = 0;
     void (*notify)(u32, CTrigger*) = nullptr;
     TPriQ<CTrigger, TPriority<f32, std::less<f32>>> queue{&CTrigger::due};
+    TList<ActionChar> actions{&ActionChar::globalLink};  // the oldest first
     CBlockPool pool, actionPool, effectPool;
 };
 Triggers& State() {
@@ -89,11 +90,33 @@ void TriggerUnlink(CTrigger* trigger) {
 }
 
 ActionChar* ActionAlloc() {
-    return State().actionPool.New<ActionChar>();
+    Triggers& state = State();
+    ActionChar* const action = state.actionPool.New<ActionChar>();
+    action->time = static_cast<f32>(state.clock);
+    state.actions.Link(action);
+    return action;
 }
 
 void ActionFree(ActionChar* action) {
-    State().actionPool.Delete(action);
+    Triggers& state = State();
+    state.actionPool.Delete(action);
+    while ((action = state.actions.Head()) && action->callback) {
+        const ActionCallback callback = action->callback;
+        state.actionPool.Delete(action);
+        callback();
+    }
+}
+
+void ActionRunLater(ActionCallback callback) {
+    if (State().actions.IsEmpty()) return callback();
+    ActionAlloc()->callback = callback;
+}
+
+bool ActionIsCongested() {
+    constexpr f64 LONGEST_WAIT = 5, SETTLED = 30;  // seconds; at first the client is busy with loading
+    const Triggers& state = State();
+    const ActionChar* const oldest = state.actions.Head();
+    return oldest && state.clock > SETTLED && state.clock - oldest->time > LONGEST_WAIT;
 }
 
 EffectChar* EffectAlloc() {

@@ -16,6 +16,7 @@
 enum ETriggerType : u32 {  // characters have more
     TRIGGER_TYPE_GADGET_OPENED = 0,
     TRIGGER_TYPE_STANCE_END = 1,
+    TRIGGER_TYPE_NOCK_ARROW = 2,
     TRIGGER_TYPE_SEQUENCE_END = 3,
     TRIGGER_TYPE_ATTACK_START = 4,
     TRIGGER_TYPE_SKILL_START = 5,
@@ -29,7 +30,9 @@ enum ETriggerType : u32 {  // characters have more
     TRIGGER_TYPE_FLASH_END = 13,
     TRIGGER_TYPE_PROJECTILE_ARRIVED = 14,
     TRIGGER_TYPE_GADGET_LAUNCH = 15,
+    TRIGGER_TYPE_PICK_UP = 16,
     TRIGGER_TYPE_SEQUENCE_CHANGE = 17,
+    TRIGGER_TYPE_SWING_SOUND = 18,
     TRIGGER_TYPE_KNOCK_DOWN_END = 19,
     TRIGGER_TYPE_ITEM_DROPPED = 20,
 };
@@ -79,8 +82,10 @@ void TriggerFire(CTrigger* trigger);    // before its time
 void TriggerCancel(CTrigger* trigger);  // also from where it fires
 void TriggerUnlink(CTrigger* trigger);  // it isn't freed
 
-ActionChar* ActionAlloc();
-void ActionFree(ActionChar* action);  // its effects stay
+ActionChar* ActionAlloc();                     // with the time of now
+void ActionFree(ActionChar* action);           // its effects stay
+void ActionRunLater(ActionCallback callback);  // when all actions that there are now have been freed
+bool ActionIsCongested();                      // the oldest one has waited far too long
 EffectChar* EffectAlloc();
 void EffectFree(EffectChar* effect);
 void ActionPoolsRelease();

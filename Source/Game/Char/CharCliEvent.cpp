@@ -5,11 +5,11 @@
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharWire.h"
 #include "Net/Msg/MsgChannel.h"
+#include "Text/ConstEffectWire.h"
 
 // What the server reports and this module only hands on: to the agent view what can be seen in the world, to the
 // interface texts and windows.
 
-constexpr u32 EFFECTS = 2077;  // rows of their table
 constexpr u32 FEATS = 13;
 constexpr u32 STAT_HEALTH = 1;
 constexpr u32 CHANGE_WITHOUT_NUMBER = 2;
@@ -93,12 +93,12 @@ static void OnEvent(const CharMsgEvent& msg) {
         case CHAR_EVENT_NPC_PARTS:
             return view.charApplyNpcParts(agent);
         case CHAR_EVENT_NPC_MARKER:
-            if (msg.value < 8) view.charAddNpcMarker(agent, msg.value);
+            if (msg.value < NPC_MARKERS) view.charAddNpcMarker(agent, msg.value);
             return;
         case CHAR_EVENT_NO_NPC_MARKER:
             return view.charRemoveNpcMarker(agent);
         case CHAR_EVENT_AURA:
-            if (msg.value < 44) view.charAura(agent, msg.value, msg.word);
+            if (msg.value < AURAS) view.charAura(agent, msg.value, msg.word);
             return;
         case CHAR_EVENT_COMBO_STATE:
             if (msg.value < CHAR_COMBO_STATES) view.charSetComboState(agent, msg.value);
