@@ -103,6 +103,8 @@ int main(int count, char** arguments) {
     PackModels();
     PackPregame();
     PackPeople();
+    PackEffectModels();
+    PackBodySounds();
     PackMirror();
     PackMap();
     PackFonts();

@@ -56,6 +56,8 @@ void PackEffects();
 void PackModels();
 void PackPregame();
 void PackPeople();
+void PackEffectModels();
+void PackBodySounds();
 void PackMirror();
 void PackFonts();
 void PackArt();

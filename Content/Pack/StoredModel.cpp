@@ -330,13 +330,14 @@ void WriteSkeleton(const StoredModel& model, TArray<u8>* out) {
         sequences.push_back({});
         sequences[0].id = sequences[0].end = 1;
     }
+    const bool hasSounds = !model.sounds.empty() || !model.keyedSounds.empty();
     MdlFileSkeleton header = {};
     header.version = MODEL_VERSION;
     header.sectionFlags =
         SKELETON_GEO_ANIMS | FlagIf(model.isComposited, MODEL_SKELETON_SECTION_COMPOSITED) |
         FlagIf(model.hasImpostor, MODEL_SKELETON_SECTION_IMPOSTOR) |
         FlagIf(!model.actionPoints.empty(), SKELETON_ACTION_POINTS) | FlagIf(!model.events.empty(), SKELETON_EVENTS) |
-        FlagIf(!model.sounds.empty(), SKELETON_SOUNDS) | FlagIf(!model.uvAnims.empty(), SKELETON_UV_ANIMS) |
+        FlagIf(hasSounds, SKELETON_SOUNDS) | FlagIf(!model.uvAnims.empty(), SKELETON_UV_ANIMS) |
         FlagIf(!model.colorTracks.empty(), SKELETON_COLOR_TRACKS) |
         FlagIf(!model.visTracks.empty(), SKELETON_VIS_TRACKS) | FlagIf(!model.deformers.empty(), SKELETON_DEFORMERS) |
         FlagIf(!model.spawns.empty(), SKELETON_SPAWNS);
@@ -382,9 +383,9 @@ void WriteSkeleton(const StoredModel& model, TArray<u8>* out) {
             WriteAll(writer, deformer.bones);
         }
     }
-    if (!model.sounds.empty()) {
+    if (hasSounds) {
         writer.Write(Count(model.sounds));
-        writer.Write(u32{0});
+        writer.Write(Count(model.keyedSounds));
         for (const StoredSound& sound : model.sounds) {
             writer.Write(i32{sound.sound.time});
             writer.Write(sound.sequenceId);
@@ -394,6 +395,7 @@ void WriteSkeleton(const StoredModel& model, TArray<u8>* out) {
             for (const i16 coordinate : {sound.sound.x, sound.sound.y, sound.sound.z})
                 writer.Write(coordinate);
         }
+        WriteAll(writer, model.keyedSounds);
     }
     WriteTracks(model, out);
 }

@@ -149,6 +149,7 @@ struct StoredModel {
     };
     std::vector<Event> events;
     std::vector<StoredSound> sounds;
+    std::vector<MdlFileKeyedSound> keyedSounds;  // ordered by key
     std::vector<StoredVisTrack> visTracks;
     std::vector<StoredUvAnim> uvAnims;
     std::vector<StoredColorTrack> colorTracks;

@@ -41,7 +41,7 @@ const Look s_looks[GROUNDS] = {
     {Mix(INK_EARTH, INK_WATER, 0.4f), Mix(INK_WATER, INK_PANEL, 0.3f), 0.3f, 1, 0.2f, 24},
     {Mix(INK_ROCK, INK_EARTH, 0.3f), Mix(INK_ROCK, INK_PANEL, 0.5f), 0.15f, 0.3f, 0.5f, 12},
     {Mix(INK_ROCK, INK_DRY_GRASS, 0.2f), Mix(INK_ROCK, INK_PANEL, 0.35f), 0.15f, 1, 0.6f, 12},
-    {Mix(INK_ROCK, INK_HORIZON, 0.25f), Mix(INK_ROCK, INK_EARTH, 0.5f), 0.2f, 1, 1, 32},
+    {Mix(INK_ROCK, INK_HORIZON, 0.25f), Mix(INK_ROCK, INK_EARTH, 0.5f), 0.2f, 1, 1, 20},
     {Mix(INK_HORIZON, INK_DRY_GRASS, 0.4f), Mix(INK_DRY_GRASS, INK_EARTH, 0.4f), 0.35f, 1, 0, 24},
     {Mix(INK_EARTH, INK_HORIZON, 0.3f), INK_EARTH, 0.25f, 1, 0.3f, 20},
     {Mix(INK_LEAVES, INK_EARTH, 0.3f), Mix(INK_LEAVES, INK_PANEL, 0.4f), 0.3f, 1, 0, 16},

@@ -4,12 +4,12 @@
 // The keys under which models keep their sounds, what blows sound like, and the pieces of music.
 
 // ---- Steps ----
-enum ESoundTile : u32 {  // a quarter of the map's surface codes
-    SOUND_TILE_GROUND = 1,
-    SOUND_TILE_WOOD = 2,
+enum ESoundTile : u32 {  // a quarter of the map's surface codes; the others are kinds of earth
     SOUND_TILE_STONE = 3,
+    SOUND_TILE_WOOD = 7,
     SOUND_TILE_SHALLOW_WATER = 8,
     SOUND_TILE_DEEP_WATER = 9,
+    SOUND_TILE_METAL = 10,
     SOUND_TILES = 12,
 };
 constexpr u32 SOUND_STEPS = 10;  // one for each profession, from 1 on
@@ -65,13 +65,12 @@ constexpr u32 ConstSoundGetHitKey(u32 materialIndex, u32 attempt) {  // of a bod
 u32 ConstSoundGetHitFile(u32 soundClass, u32 material);  // 0: none of its own
 
 enum EConstSoundFile : u32 {
-    FILE_SOUND_STEPS = 406100,  // three on earth, three on wood, three on stone, three in water
+    FILE_SOUND_STEPS = 406100,  // some variants each: on earth, on wood, on stone, in water
     FILE_SOUND_CUT = 406120,
     FILE_SOUND_BLOW = 406121,
     FILE_SOUND_CLASH = 406122,
     FILE_SOUND_KNOCK = 406123,
     FILE_SOUND_SWISH = 406124,
-    FILE_SOUND_SPARKLE = 406125,
     FILE_SOUND_CRIES = 406130,  // of a man, a woman, a boar and a hound
 };
 

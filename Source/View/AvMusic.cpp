@@ -9,6 +9,7 @@
 #include "View/AvChar.h"
 #include "View/AvManager.h"
 #include "View/AvMap.h"
+#include "Game/Mission/MsCli.h"
 
 namespace {
 

@@ -14,6 +14,7 @@ void ArtAddFile(u32 fileId, Coord2u dims, ArtDraw draw);  // one that the list d
 void ArtAddControls();  // windows, buttons, bars, fields
 void ArtAddIcons();     // icons, cursors, marks
 void ArtAddMenu();      // start menu, chat, frames of icons
+void ArtAddAgentTexts();  // speech bubbles and the digits of floating numbers
 void ArtAddScenes();    // large pictures
 
 // ---- What is drawn by size ----

@@ -382,7 +382,6 @@ void ArtAddIcons() {
     ArtAdd({9079}, Icon(12, {0.85f, 0.85f, 0.85f}));
     ArtAdd({54560}, Icon(22, INK_EARTH));
     ArtAdd({54561}, [](CCanvas& canvas) { canvas.Fill([](Coord2f) { return -1; }, {0, 0, 0}); });
-    ArtAdd({144538}, Icon(33));
     ArtAdd({164483}, Icon(21, INK_HORIZON));
     ArtAdd({111829, 111831}, Icon(10, INK_GRASS));
     ArtAdd({95099}, HealthBar);

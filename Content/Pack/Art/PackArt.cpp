@@ -50,6 +50,7 @@ void ArtAddFile(u32 fileId, Coord2u dims, ArtDraw draw) {
 void PackArt() {
     ArtAddControls();
     ArtAddIcons();
+    ArtAddAgentTexts();
     ArtAddMenu();
     ArtAddScenes();
 

@@ -2,6 +2,7 @@
 #include "Pack/People/Move.h"
 #include "Pack/People/People.h"
 #include "Pack/Shapes.h"
+#include "Pack/Sound/Sounds.h"
 
 // The boar and the hound. Both have the bones of people, of which the arms are their front legs.
 
@@ -295,9 +296,10 @@ std::vector<Motion> MakeMotions(const CBeast& beast) {
                  s.body.z -= 0.2f * Wave(t);
                  return s;
              })},
-            {SEQUENCE_ATTACK, 0.8f, show(Strike)},
+            {SEQUENCE_ATTACK, 0.8f, show(Strike), {{0.5f, MOTION_HIT}}},
             {SEQUENCE_STRUCK, 0.45f, show(Flinch)},
             {SEQUENCE_FALL, 0.7f, show([](f32 t) { return Drop(Smooth(0, 0.9f, t)); }), {}, true},
+            {SEQUENCE_LIE, 1, show([](f32) { return Drop(1); })},
             {SEQUENCE_RISE, 1.1f, show([](f32 t) { return Drop(1 - Smooth(0, 1, t)); })},
             {SEQUENCE_DIE, 1.1f, show([](f32 t) { return Drop(Smooth(0.1f, 0.8f, t)); }), {}, true}};
 }
@@ -323,6 +325,7 @@ void PackBeasts() {
                          {0x5F19F6F2, BONE_FINGERS, {}},
                          {0x0932A411, BoneMirror(BONE_FINGERS), {}}},
                         MakeMotions(beast), &model);
+            SoundAddToBody(&model, i ? VOICE_HOUND : VOICE_BOAR);
             PackStore(i ? FILE_HOUND : FILE_BOAR, model.Write());
             constexpr Coord2u DIMS = {256, 256};
             PartStore(GetBeastTexture(i),

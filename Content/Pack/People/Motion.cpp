@@ -1,6 +1,7 @@
 #include "Pack/Pack.h"
 #include "Pack/People/Move.h"
 #include "Pack/People/People.h"
+#include "Pack/Sound/Sounds.h"
 
 // How people move. A motion tells for each moment how somebody stands: where hips and feet are, and how trunk and arms
 // are turned. The legs follow from that.
@@ -94,28 +95,61 @@ Stance Ready(f32 t) {
     s.grip = 60;
     return s;
 }
-Stance Attack(f32 t) {
+// The blow falls in the middle.
+Stance Attack(f32 t, f32 force, u32 side) {
     Stance s = Ready(0);
-    const f32 back = Hold(t, 0, 0.48f, 0.22f), strike = Hold(t, 0.34f, 1, 0.16f);
-    s.twist += 26 * back - 44 * strike;
-    s.bow += 11 * strike;
-    s.hips.y += 2.5f * strike - back;
-    s.arms[0].forward += 78 * back + 26 * strike;
-    s.arms[0].out += 26 * back - 24 * strike;
-    s.arms[0].elbow += 42 * back - 46 * strike;
-    s.arms[1].forward -= 24 * strike;
+    const f32 back = Hold(t, 0, 0.5f, 0.2f) * force, strike = Hold(t, 0.34f, 1, 0.18f), turn = side ? -1 : 1;
+    s.twist += turn * (-26 * back + 30 * strike * force);
+    s.bow += 13 * strike * force - 5 * back;
+    s.hips.y += 3.5f * strike * force - back;
+    s.hips.z -= 1.5f * strike * force;
+    ArmStance& arm = s.arms[side];
+    arm.forward += 85 * back + 22 * strike;
+    arm.out += 14 * back - 16 * strike;
+    arm.elbow += 25 * back - 50 * strike;
+    arm.hand = -62 * strike;
+    s.arms[1 - side].forward -= 24 * strike;
     return s;
 }
-Stance Cast(f32 t) {
+Stance Aim(f32 drawn, f32 breath) {  // the bow is in the left hand
+    Stance s = Ready(breath);
+    s.bow = 2;
+    s.hipTwist = -22;
+    s.twist = -30;
+    s.look = 50;
+    s.arms[1] = {Blend(55.0f, 88.0f, drawn), Blend(20.0f, 46.0f, drawn), 8};
+    s.arms[0] = {Blend(40.0f, 84.0f, drawn), Blend(-14.0f, 22.0f, drawn), Blend(60.0f, 128.0f, drawn), -30 * drawn};
+    return s;
+}
+Stance Shoot(f32 t) {
+    Stance s = Aim(Hold(t, 0, 1, 0.3f), 0);
+    s.arms[0].out += 26 * Hold(t, 0.58f, 0.95f, 0.08f);  // the hand flies back
+    return s;
+}
+Stance HoldStaff(Stance s) {  // upright
+    s.arms[0] = {6, 14, 78};
+    s.grip = 50;
+    return s;
+}
+Stance Point(f32 t) {  // with a staff
+    Stance s = HoldStaff(Ready(0));
+    const f32 back = Hold(t, 0, 0.5f, 0.22f), thrust = Hold(t, 0.34f, 1, 0.2f);
+    s.twist += -16 * back + 18 * thrust;
+    s.bow += 6 * thrust;
+    s.arms[0].forward += 30 * back + 62 * thrust;
+    s.arms[0].elbow += 16 * back - 62 * thrust;
+    s.arms[0].hand = -34 * thrust;
+    return s;
+}
+Stance Cast(f32 gather, f32 release, f32 tremble) {
     Stance s = Stand(0);
-    const f32 gather = Hold(t, 0, 0.62f, 0.3f), release = Hold(t, 0.55f, 1, 0.16f);
     s.bow = 7 * gather - 3 * release;
     s.nod = -6 * release;
     s.hips.z -= 1.4f * gather;
     for (ArmStance& arm : s.arms) {
-        arm.forward += 48 * gather + 84 * release;
-        arm.out += 15 * gather + 20 * release;
-        arm.elbow += 74 * gather + 6 * release;
+        arm.forward += 28 * gather + 84 * release + 5 * tremble;
+        arm.out += 15 * gather + 20 * release + 4 * tremble;
+        arm.elbow += 64 * gather + 6 * release;
         arm.hand = -30 * release;
     }
     s.grip = 8;
@@ -191,6 +225,53 @@ Stance Stretch(f32 t) {  // looks at what the hands hold up, and lets them sink
     return s;
 }
 
+Stance Bow(f32 t) {
+    Stance s = Stand(0);
+    const f32 down = Hold(t, 0, 1, 0.35f);
+    s.bow = 52 * down;
+    s.nod = 14 * down;
+    s.hips.y -= 3 * down;
+    s.arms[0] = {3 + 34 * down, 8 - 30 * down, 17 + 78 * down};
+    s.arms[1].forward -= 28 * down;
+    return s;
+}
+Stance Cheer(f32 t) {
+    Stance s = Stand(0);
+    const f32 up = Hold(t, 0, 1, 0.2f), pump = up * Wave(3 * t);
+    s.hips.z += (pump - 1.2f) * up;
+    s.nod = -16 * up;
+    for (ArmStance& arm : s.arms)
+        arm = {3 + 150 * up + 8 * pump, 8 + 16 * up, 17 + 14 * up - 14 * pump};
+    s.grip = 22 + 40 * up;
+    return s;
+}
+Stance Dance(f32 t) {  // a step and a hop to each side
+    Stance s;
+    s.hips = {3 * Wave(t), 0, -2.4f + 1.3f * Wave(4 * t, 0.25f)};
+    s.lean = -9 * Wave(t);
+    s.hipTwist = 16 * Wave(t, 0.25f);
+    s.twist = -26 * Wave(t, 0.25f);
+    s.look = 14 * Wave(t);
+    for (u32 side = 0; side < 2; ++side) {
+        const f32 phase = 0.5f * static_cast<f32>(side), lift = std::max(-Wave(t, phase), 0.0f);
+        s.feet[side] = {{side ? -2.0f : 2.0f, 6 * lift, 7 * lift * lift}, 24 * lift};
+        s.arms[side] = {70 + 62 * Wave(t, phase), 30, 62 + 20 * Wave(2 * t)};
+    }
+    return s;
+}
+Stance Sit(f32 down, f32 breath) {  // on the ground, the arms on the knees
+    Stance s = Stand(breath);
+    s.hips = Blend(s.hips, Coord3f{0, -9, -33}, down);
+    s.bow += 14 * down + 26 * std::sin(down * MATH_PI);
+    s.nod -= 10 * down;
+    for (u32 side = 0; side < 2; ++side) {
+        s.feet[side].offset = Blend(s.feet[side].offset, Coord3f{side ? -2.0f : 2.0f, 14, 0}, down);
+        s.arms[side].forward += 52 * down;
+        s.arms[side].elbow += 20 * down;
+    }
+    return s;
+}
+
 // ---- From stances to bones ----
 
 Turn MakeArmTurn(const CFigure& figure, const ArmStance& arm) {
@@ -252,6 +333,10 @@ std::vector<Motion> MakeMotions(const CFigure& figure) {
     };
     constexpr Gait WALK = {90, 0.84f, 0.56f, 3.4f, 0.5f, 3, 26, 16}, RUN = {280, 0.58f, 0.27f, 9, 1.3f, 13, 46, 78};
     constexpr Gait SLOW = {70, 0.86f, 0.6f, 3, 0.4f, 2, 14, 24};
+    constexpr Gait TURN = {0, 0.6f, 0.6f, 2.4f, 0.2f, 1, 0, 16};
+    const auto attack = [&](SequenceId id, f32 seconds, f32 force, u32 side) {
+        return Motion{id, seconds, show([=](f32 t) { return Attack(t, force, side); }), {{0.5f, MOTION_HIT}}};
+    };
     return {{SEQUENCE_IDLE, 4, show(Stand)},
             {SEQUENCE_WALK, WALK.seconds, gait(WALK, {0, 1}), steps},
             {SEQUENCE_RUN, RUN.seconds, gait(RUN, {0, 1}), steps},
@@ -259,15 +344,35 @@ std::vector<Motion> MakeMotions(const CFigure& figure) {
             {SEQUENCE_LEFT, SLOW.seconds, gait(SLOW, {-1, 0}), steps},
             {SEQUENCE_RIGHT, SLOW.seconds, gait(SLOW, {1, 0}), steps},
             {SEQUENCE_READY, 2.4f, show(Ready)},
-            {SEQUENCE_ATTACK, 0.9f, show(Attack)},
-            {SEQUENCE_CAST, 1.6f, show(Cast)},
+            attack(SEQUENCE_ATTACK, 0.9f, 1, 0),
+            attack(SEQUENCE_CRITICAL, 1.1f, 1.3f, 0),
+            attack({SEQUENCE_ATTACK, HELD_HAMMER}, 1.1f, 1.2f, 1),
+            attack({SEQUENCE_CRITICAL, HELD_HAMMER}, 1.3f, 1.4f, 1),
+            {{SEQUENCE_READY, HELD_HAMMER}, 2.4f, show(Ready)},
+            {{SEQUENCE_READY, HELD_BOW}, 2.4f, show([](f32 t) { return Aim(0, t); })},
+            {{SEQUENCE_ATTACK, HELD_BOW}, 1.3f, show(Shoot), {{0.1f, MOTION_NOCK}, {0.6f, MOTION_HIT}}},
+            {{SEQUENCE_CRITICAL, HELD_BOW}, 1.3f, show(Shoot), {{0.1f, MOTION_NOCK}, {0.6f, MOTION_HIT}}},
+            {{SEQUENCE_IDLE, HELD_STAFF}, 4, show([](f32 t) { return HoldStaff(Stand(t)); })},
+            {{SEQUENCE_IDLE_VARIANT, HELD_STAFF}, 4, show([](f32 t) { return HoldStaff(Stand(t)); })},
+            {{SEQUENCE_ATTACK, HELD_STAFF}, 1, show(Point), {{0.5f, MOTION_HIT}}},
+            {SEQUENCE_CAST, 1.2f, show([](f32 t) { return Cast(1, 0, Wave(t)); })},
+            {SEQUENCE_SPELL, 0.9f, show([](f32 t) { return Cast(Smooth(0.35f, 0.05f, t), Hold(t, 0.1f, 1, 0.25f), 0); }), {{0.35f, MOTION_HIT}}},
             {SEQUENCE_STRUCK, 0.5f, show(Struck)},
             {SEQUENCE_FALL, 0.9f, show(Fall), {}, true},
             {SEQUENCE_RISE, 1.5f, show([](f32 t) { return Lie(1 - Smooth(0, 1, t)); })},
             {SEQUENCE_DIE, 1.5f, show([](f32 t) { return Fall(Smooth(0.1f, 1, t)); }), {}, true},
-            {SEQUENCE_PICK_UP, 1.3f, show(PickUp)},
-            {SEQUENCE_GREET, 2.6f, show(Greet)},
-            {SEQUENCE_STRETCH, 3.2f, show(Stretch)}};
+            {SEQUENCE_LIE, 1, show([](f32) { return Lie(1); })},
+            {SEQUENCE_PICK_UP, 1.3f, show(PickUp), {{0.5f, MOTION_HIT}}},
+            {SEQUENCE_TURN_LEFT, TURN.seconds, gait(TURN, {-1, 0})},
+            {SEQUENCE_TURN_RIGHT, TURN.seconds, gait(TURN, {1, 0})},
+            {SEQUENCE_IDLE_VARIANT, 3.2f, show(Stretch)},
+            {SEQUENCE_SIT_DOWN, 1.2f, show([](f32 t) { return Sit(Smooth(0, 1, t), 0); }), {}, true},
+            {SEQUENCE_SIT, 4, show([](f32 t) { return Sit(1, t); })},
+            {SEQUENCE_STAND_UP, 1, show([](f32 t) { return Sit(Smooth(1, 0, t), 0); })},
+            {EMOTE_WAVE, 2.6f, show(Greet)},
+            {EMOTE_BOW, 2.4f, show(Bow)},
+            {EMOTE_CHEER, 2.2f, show(Cheer)},
+            {EMOTE_DANCE, 1.6f, show(Dance)}};
 }
 
 }  // namespace
@@ -282,13 +387,14 @@ void PackSkeletons() {
             model.extents = {{0, 11, 72, 0}, {1, 20, 72, 0}};  // the second one for the marks around the feet
             const Coord3f palm = (figure.joints[BONE_FINGERS] - figure.joints[BONE_HAND]) * 0.8f;
             const std::vector<ActionPoint> points = {{36543, BONE_ROOT, {}},
-                                                     {0x002AE38F, BONE_CHEST, {0, -4.5f, 3}},
+                                                     {0x002AE38F, BoneMirror(BONE_FOREARM), {-6.2f, 0.6f, -4}},  // a shield
                                                      {0x00009A20, BONE_HEAD, {0, 0, 4}},  // also where portraits look
                                                      {0x5F19EA9B, BONE_HAND, palm},
                                                      {0x0932B878, BoneMirror(BONE_HAND), {-palm.x, palm.y, palm.z}},
                                                      {0x5F19F6F2, BONE_FOOT, {0, 1.5f, -3.4f}},
                                                      {0x0932A411, BoneMirror(BONE_FOOT), {0, 1.5f, -3.4f}}};
             AddSkeleton(figure.joints, points, MakeMotions(figure), &model);
+            SoundAddToBody(&model, sex ? VOICE_WOMAN : VOICE_MAN);
             PackStore(GetSkeletonModel(sex), model.Write());
         });
 }

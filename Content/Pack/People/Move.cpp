@@ -3,10 +3,6 @@
 namespace {
 
 constexpr u32 FIRST_SEQUENCE = 1;
-constexpr u32 GetSequenceId(u32 key) {
-    constexpr u32 CLASS_U = 19;
-    return key * 23 + CLASS_U - 0x20000000;
-}
 
 // Heights grow downwards in models, and turns go the other way round.
 Coord3f ToModel(const Coord3f& p) {
@@ -74,7 +70,7 @@ void AddSkeleton(const Coord3f (&joints)[BONES], std::vector<ActionPoint> points
 
     std::vector<std::pair<u32, const Motion*>> byId = {{FIRST_SEQUENCE, &motions[0]}};
     for (const Motion& motion : motions)
-        byId.push_back({GetSequenceId(motion.key), &motion});
+        byId.push_back({motion.id.value, &motion});
     std::ranges::sort(byId);
     u32 time = 0;
     for (const auto& [id, motion] : byId) {

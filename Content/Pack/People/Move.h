@@ -3,6 +3,7 @@
 
 #include "Pack/People/Figure.h"
 #include "Pack/StoredModel.h"
+#include "Text/ConstEffectWire.h"
 
 // How people and animals get moving: turns, limbs that reach for a place, and the sequences of a model. Directions are
 // those of Shape.h.
@@ -67,17 +68,30 @@ enum ESequenceKey : u32 {
     SEQUENCE_RISE = 0x33D7112B,
     SEQUENCE_DIE = 0x30213BC4,
     SEQUENCE_PICK_UP = 0x35B1C59C,
-    SEQUENCE_GREET = 0x36FF1A97,
-    SEQUENCE_STRETCH = 0x304FEF10,
+    SEQUENCE_TURN_LEFT = 0x36FF1A97,
+    SEQUENCE_TURN_RIGHT = 0x304FEF10,
+    SEQUENCE_IDLE_VARIANT = 0x33E46E31,
+    SEQUENCE_CRITICAL = 0x3001DCFE,
+    SEQUENCE_SPELL = 0x305009BE,
+    SEQUENCE_LIE = 0x33E47BF0,
+    SEQUENCE_SIT_DOWN = 0x300025FB,
+    SEQUENCE_SIT = 0x33E48D3C,
+    SEQUENCE_STAND_UP = 0x370D243F,
+};
+enum EHeld : u32 { HELD_BOW = 1, HELD_STAFF = 2, HELD_HAMMER = 7, HELD_ANY = 19 };  // letters of the classes of models
+struct SequenceId {
+    constexpr SequenceId(ESequenceKey key, EHeld held = HELD_ANY) : value(key * 23 + held - 0x20000000) {}
+    constexpr SequenceId(EConstEmote emote) : value(emote) {}
+    u32 value;
 };
 struct Motion {
-    ESequenceKey key;
+    SequenceId id;
     f32 seconds;
     std::function<Pose(f32)> pose;  // from 0 to 1
     std::vector<std::pair<f32, u8>> events = {};
     bool isKept = false;  // the last moment stays
 };
-enum EMotionEvent : u8 { MOTION_RIGHT_STEP = 2, MOTION_LEFT_STEP = 6 };
+enum EMotionEvent : u8 { MOTION_HIT = 1, MOTION_RIGHT_STEP = 2, MOTION_LEFT_STEP = 6, MOTION_NOCK = 19 };
 
 struct ActionPoint {
     u32 id;

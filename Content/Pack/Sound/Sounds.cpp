@@ -6,9 +6,6 @@
 
 #include "Base/Math.h"
 
-namespace {
-
-// Noise whose loudness and pitch follow the part of the sound that has passed.
 Wave MakeNoise(f32 seconds, f32 width, u32 seed, f32 (*loudness)(f32 part), f32 (*pitch)(f32 part)) {
     Wave wave = WaveCreate(seconds);
     CWaveNoise noise(seed);
@@ -19,6 +16,8 @@ Wave MakeNoise(f32 seconds, f32 width, u32 seed, f32 (*loudness)(f32 part), f32 
     }
     return wave;
 }
+
+namespace {
 
 f32 Swell(f32 part) {  // up and down again
     return std::sin(part * MATH_PI);
