@@ -14,8 +14,14 @@ constexpr u32 POINT_ORIGIN = 36543;
 // ---- Pictures: one for each colour, with a row of each figure, in which it fades from left to right ----
 
 enum EColor : u32 { GOLD, FIRE, ICE, LIFE, BLOOD, DUSK, DUST, FOAM, COLORS };
-constexpr Ink s_inks[COLORS] = {MakeInk(0xFFD264), MakeInk(0xFF7A28), MakeInk(0x78C8FF), MakeInk(0x8CF0A0),
-                                MakeInk(0xE63C28), MakeInk(0xA05AE6), Mix(INK_EARTH, INK_HORIZON, 0.55f), MakeInk(0xDCEEF0)};
+constexpr Ink s_inks[COLORS] = {MakeInk(0xFFD264),
+                                MakeInk(0xFF7A28),
+                                MakeInk(0x78C8FF),
+                                MakeInk(0x8CF0A0),
+                                MakeInk(0xE63C28),
+                                MakeInk(0xA05AE6),
+                                Mix(INK_EARTH, INK_HORIZON, 0.55f),
+                                MakeInk(0xDCEEF0)};
 enum EFigure : u32 { GLOW, STAR, RING, SMOKE, FIGURES };
 constexpr u32 AGES = 8, CELL = 32;
 enum ETexture : u32 { TEXTURE_THINGS = FILE_EFFECT_TEXTURES + u32{COLORS}, TEXTURE_SIGNS };
@@ -35,7 +41,7 @@ f32 GetStrength(u32 figure, Coord2f p) {  // p: from -1 to 1
 
 void DrawFigures(CCanvas& canvas, const Ink& ink) {
     canvas.Each([&](u32 x, u32 y, Coord2f p) {
-        const Coord2f inCell = {std::fmod(p.x, CELL) / CELL * 2 - 1, std::fmod(p.y, CELL) / CELL * 2 - 1};
+        const Coord2f inCell = Coord2f{std::fmod(p.x / CELL, 1.0f), std::fmod(p.y / CELL, 1.0f)} * 2 - Coord2f{1, 1};
         const u32 figure = y / CELL;
         const f32 strength = GetStrength(figure, inCell), left = 1 - static_cast<f32>(x / CELL) / AGES;
         const f32 white = figure == GLOW || figure == STAR ? Ease(0.7f, 1, strength) * 0.8f : 0;
@@ -45,7 +51,8 @@ void DrawFigures(CCanvas& canvas, const Ink& ink) {
 
 enum EStuff : u32 { WOOD, IRON, FEATHER, RED, BLUE, GREEN, YELLOW, STUFFS };
 void DrawStuffs(CCanvas& canvas) {  // stripes
-    constexpr Ink INKS[] = {Mix(INK_WOOD, INK_HORIZON, 0.2f), INK_ROCK, INK_HORIZON, INK_ROOF, INK_SHADE, INK_GRASS, INK_EDGE, INK_EDGE};
+    constexpr Ink INKS[] = {
+        Mix(INK_WOOD, INK_HORIZON, 0.2f), INK_ROCK, INK_HORIZON, INK_ROOF, INK_SHADE, INK_GRASS, INK_EDGE, INK_EDGE};
     canvas.Each([&](u32 x, u32 y, Coord2f) { canvas.Blend(x, y, INKS[x * std::size(INKS) / canvas.Dims().x], 1); });
 }
 
@@ -56,7 +63,8 @@ void DrawSigns(CCanvas& canvas) {
         const auto disc = [x](Coord2f p) { return Circle(p, x, 32, 28); };
         canvas.Fill(disc, INK_PANEL.Alpha(0.85f));
         canvas.Fill([&](Coord2f p) { return Ring(disc(p), 4); }, s_inks[i == NPC_MARKER_QUEST_DONE ? LIFE : GOLD]);
-        canvas.Text(s_signs[i], {x, 32}, i == NPC_MARKER_TALK ? 40 : 54, s_inks[i == NPC_MARKER_QUEST_DONE ? LIFE : GOLD]);
+        canvas.Text(s_signs[i], {x, 32}, i == NPC_MARKER_TALK ? 40 : 54,
+                    s_inks[i == NPC_MARKER_QUEST_DONE ? LIFE : GOLD]);
     }
 }
 
@@ -125,9 +133,18 @@ const Effect s_effects[] = {
     {{Own(AURA_CURSE)}, DUSK, 1, {}, {SMOKE, 18, 10, 1.1f, 62, 7, -16, 5, 0}, true},
     // Showing off, and the lights that dance with some
     {{143808, 143811, 151825, 157995, 345363, 352171, 352174}, GOLD, 1.5f, AT_FEET, RISING},
-    {{344776, 344787, 344798, 344801, 344804, 344807, 344810, 344813, 344816, 344819, 344822, 344825}, DUSK, 1.5f, AT_FEET, RISING},
+    {{344776, 344787, 344798, 344801, 344804, 344807, 344810, 344813, 344816, 344819, 344822, 344825},
+     DUSK,
+     1.5f,
+     AT_FEET,
+     RISING},
     {{193187, 193192, 193193, 193194, 272495, 272500}, ICE, 1.6f, {}, {STAR, 9, 16, 1.4f, 14, 26, 34, 6, 0}, true},
-    {{144776, 144779, 144780, 144781, 144782, 175337, 175338, 175343, 275021, 275022, 14930, 195371}, GOLD, 1, {STAR, 12}, {STAR, 5, 16, 0.5f, 0, 1, 0, 8, 20}, true},
+    {{144776, 144779, 144780, 144781, 144782, 175337, 175338, 175343, 275021, 275022, 14930, 195371},
+     GOLD,
+     1,
+     {STAR, 12},
+     {STAR, 5, 16, 0.5f, 0, 1, 0, 8, 20},
+     true},
 };
 
 void AddGlowMaterial(StoredModel* model, u32 textureId) {
@@ -139,7 +156,8 @@ void AddGlowMaterial(StoredModel* model, u32 textureId) {
 
 // It hangs on a bone of its own, which this answers.
 StoredBone& AddCard(StoredModel* model, f32 size, f32 height, bool isFlat, const ShapeUv& uv) {
-    const Coord3f middle = {0, 0, -height}, right = {size, 0, 0}, down = isFlat ? Coord3f{0, size, 0} : Coord3f{0, 0, size};
+    const Coord3f middle = {0, 0, -height}, right = {size, 0, 0},
+                  down = isFlat ? Coord3f{0, size, 0} : Coord3f{0, 0, size};
     StoredMesh& mesh = ShapeAddMesh(model, 0);
     ShapeCard(&mesh, middle - (right + down) * 0.5f, right, down, uv);
     mesh.groups = {{4, {1}}};
@@ -151,10 +169,12 @@ void AddFlash(const Effect& effect, StoredModel* model) {
     constexpr u32 KEYS = 12;
     const Flash& flash = effect.flash;
     const f32 top = static_cast<f32>(flash.figure) / f32{FIGURES};
-    StoredBone& bone = AddCard(model, flash.size, flash.height, flash.isFlat, {{0, top}, {1.0f / AGES, top + 1.0f / f32{FIGURES}}});
+    StoredBone& bone =
+        AddCard(model, flash.size, flash.height, flash.isFlat, {{0, top}, {1.0f / AGES, top + 1.0f / f32{FIGURES}}});
     for (u32 key = 0; key <= KEYS; ++key) {
         const f32 t = static_cast<f32>(key) / KEYS;
-        const f32 scale = effect.lasts ? 0.92f + 0.08f * std::sin(2 * MATH_PI * t) : std::max(std::sin(std::sqrt(t) * MATH_PI), 0.02f);
+        const f32 scale = effect.lasts ? 0.92f + 0.08f * std::sin(2 * MATH_PI * t)
+                                       : std::max(std::sin(std::sqrt(t) * MATH_PI), 0.02f);
         bone.scales.push_back({static_cast<u32>(t * effect.seconds * SECOND), {scale, scale, scale}});
     }
 }
@@ -276,18 +296,23 @@ void PackThings() {
     CThing()
         .Rod(WOOD, {{{0, -5, 0}, 0.7f}, {{0, 18, 0}, 0.8f}})
         .Rod(IRON, {{{0, 17, 0}, 0.8f}, {{0, 20, 0}, 2.4f}, {{0, 24, 0}, 2.2f}, {{0, 26, 0}, 0.1f}})
-        .Store({14392, 153621, 153624, 153627, 153630, 153633, 153636, 158394, 164529, 175885, 230701, 265607, 265608, 369359, 369360});
+        .Store({14392, 153621, 153624, 153627, 153630, 153633, 153636, 158394, 164529, 175885, 230701, 265607, 265608,
+                369359, 369360});
     CThing().Rod(WOOD, {{{0, 0, 0}, 0.1f}, {{-0.3f, 0, 0}, 9}, {{-1.5f, 0, 0}, 8}, {{-3, 0, 0}, 0.1f}}).Store({369356});
     constexpr std::pair<u32, EStuff> FLAGS[] = {{254690, YELLOW}, {254695, RED}, {254696, BLUE}, {254697, GREEN}};
     for (const auto& [fileId, stuff] : FLAGS)
-        CThing().Rod(WOOD, {{{0, 0, 4}, 1.2f}, {{0, 0, -96}, 0.9f}}).Card(stuff, {0, 0, -94}, {0, 30, 3}, {0, 0, 20}).Store({fileId});
+        CThing()
+            .Rod(WOOD, {{{0, 0, 4}, 1.2f}, {{0, 0, -96}, 0.9f}})
+            .Card(stuff, {0, 0, -94}, {0, 30, 3}, {0, 0, 20})
+            .Store({fileId});
 }
 
 }  // namespace
 
 void PackEffectModels() {
     for (u32 color = 0; color < COLORS; ++color)
-        ArtAddFile(FILE_EFFECT_TEXTURES + color, {AGES * CELL, FIGURES * CELL}, [color](CCanvas& canvas) { DrawFigures(canvas, s_inks[color]); });
+        ArtAddFile(FILE_EFFECT_TEXTURES + color, {AGES * CELL, FIGURES * CELL},
+                   [color](CCanvas& canvas) { DrawFigures(canvas, s_inks[color]); });
     ArtAddFile(TEXTURE_THINGS, {64, 8}, DrawStuffs);
     ArtAddFile(TEXTURE_SIGNS, {256, 64}, DrawSigns);
     PackAddJob([] {

@@ -19,13 +19,13 @@
 #include "View/AvManager.h"
 #include "View/AvMannequin.h"
 #include "View/AvMap.h"
+#include "View/AvMusic.h"
 #include "View/AvOverhead.h"
+#include "View/AvProj.h"
 #include "View/AvSelect.h"
 #include "View/AvShadow.h"
-#include "View/CpsApi.h"
-#include "View/AvMusic.h"
-#include "View/AvProj.h"
 #include "View/AvStreak.h"
+#include "View/CpsApi.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "Frame/FrApi.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Guild/GuildCli.h"
+#include "Game/Item/ItemCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliMatch.h"
 #include "Game/Party/PartyCli.h"
@@ -19,13 +20,12 @@
 #include "Text/ConstColor.h"
 #include "Text/TextApi.h"
 #include "View/AvApi.h"
+#include "View/AvItem.h"
 #include "View/AvManager.h"
 #include "View/AvMap.h"
+#include "View/AvMusic.h"
 #include "View/AvSelect.h"
 #include "View/AvUtil.h"
-#include "View/AvItem.h"
-#include "View/AvMusic.h"
-#include "Game/Item/ItemCli.h"
 
 namespace {
 
@@ -149,7 +149,8 @@ HComposite CAvChar::CreateComposite(u32 flags, u32 resolution, HModel* model, f3
         composite = CpsCreateMonster(id, m_classId, GetPosition(), model, scale);
     }
     for (u32 slot = 0; slot < CPS_EQUIP_SLOTS; ++slot)
-        if (m_slotItems[slot] && ItemCliValidate(m_slotItems[slot])) CpsSetSlotItem(composite, slot, m_slotItems[slot], 0);
+        if (m_slotItems[slot] && ItemCliValidate(m_slotItems[slot]))
+            CpsSetSlotItem(composite, slot, m_slotItems[slot], 0);
     return composite;
 }
 
@@ -190,7 +191,8 @@ void CAvChar::Transform(u32 classId) {
     m_transformedComposite = CpsCreateMonster(GetId(), classId, GetPosition(), &model, &scale);
     HandleCloseSafe(old);
     TakeModel(model, scale);
-    if (AvSequence change; !TestState(AV_CHAR_DEAD) && m_animations->Lookup(CHAR_ANIMATION_TRANSFORM, m_modelClass, &change))
+    if (AvSequence change;
+        !TestState(AV_CHAR_DEAD) && m_animations->Lookup(CHAR_ANIMATION_TRANSFORM, m_modelClass, &change))
         PlayAnimation(CHAR_ANIMATION_TRANSFORM, change);
     AvSelectRefresh(GetId());
 }
@@ -452,8 +454,8 @@ bool CAvChar::MatchFilter(u32 mask, f32* weight) {
     if (classFlags & CHAR_CLASS_UNTARGETED) return false;
     ASSERT(m_allegiance - 1 < std::size(WANTED));
     const u32 index = m_allegiance - 1;
-    const bool isWanted =
-        (mask & PLAYERS && m_player) || (mask & MARKED && HasNpcMarker()) || (mask & HENCHMEN && classFlags & CHAR_CLASS_HENCHMAN) || mask & WANTED[index];
+    const bool isWanted = (mask & PLAYERS && m_player) || (mask & MARKED && HasNpcMarker()) ||
+                          (mask & HENCHMEN && classFlags & CHAR_CLASS_HENCHMAN) || mask & WANTED[index];
     if (!isWanted) return false;
     if (TestState(AV_CHAR_DEAD)) {
         if (!(classFlags & CHAR_CLASS_MATCH_DEAD) || mask & NOT_DEAD[index]) return false;

@@ -41,8 +41,8 @@ enum EAvCharEffect : u32 {
     AV_CHAR_EFFECT_LEVEL = 6,
     AV_CHAR_EFFECT_COMBAT = 7,
     AV_CHAR_EFFECT_ALLEGIANCE = 8,
-    AV_CHAR_EFFECT_GHOST = 9,  // words: target, effect
-    AV_CHAR_EFFECT_GROUND = 10,  // of no agent; words: effect, x, y, plane, seconds, team colour
+    AV_CHAR_EFFECT_GHOST = 9,         // words: target, effect
+    AV_CHAR_EFFECT_GROUND = 10,       // of no agent; words: effect, x, y, plane, seconds, team colour
     AV_CHAR_EFFECT_STAT_CHANGE = 11,  // words: source, stat, amount, change, skill, flags
     AV_CHAR_EFFECT_STAT_VALUE = 12,
     AV_CHAR_EFFECT_NUMBER = 13,
@@ -87,11 +87,11 @@ enum EAvCharAction : u32 {
     AV_CHAR_ACTION_STOP_ATTACK = 2,
     AV_CHAR_ACTION_ATTACK = 3,  // words: target, is another swing, is critical
     AV_CHAR_ACTION_EMOTE = 5,   // words: key, flags, variant
-    AV_CHAR_ACTION_GREET = 6,  // words: not read, ghost
+    AV_CHAR_ACTION_GREET = 6,   // words: not read, ghost
     AV_CHAR_ACTION_TIMED = 7,
     AV_CHAR_ACTION_COUNTED = 8,
-    AV_CHAR_ACTION_EQUIP = 9,  // words: slot, item or 0
-    AV_CHAR_ACTION_FIRE = 11,  // words: target, seconds, effect, x, y, plane
+    AV_CHAR_ACTION_EQUIP = 9,             // words: slot, item or 0
+    AV_CHAR_ACTION_FIRE = 11,             // words: target, seconds, effect, x, y, plane
     AV_CHAR_ACTION_WAIT_PROJECTILE = 12,  // what is reported after it shows when it lands; words: target, sound
     AV_CHAR_ACTION_PICK_UP = 13,
     AV_CHAR_ACTION_NPC_PARTS = 15,

@@ -7,18 +7,18 @@
 #include "Base/Math.h"
 #include "Frame/FrApi.h"
 #include "Game/Char/CharCli.h"
+#include "Game/Item/ItemCli.h"
 #include "Game/UiMsg.h"
-#include "Text/ConstSkill.h"
-#include "View/AvChar.h"
-#include "View/AvManager.h"
-#include "View/AvSelect.h"
-#include "View/AvUtil.h"
-#include "View/AvItem.h"
-#include "View/AvMap.h"
-#include "View/AvProj.h"
 #include "Text/ConstEffect.h"
 #include "Text/ConstFile.h"
-#include "Game/Item/ItemCli.h"
+#include "Text/ConstSkill.h"
+#include "View/AvChar.h"
+#include "View/AvItem.h"
+#include "View/AvManager.h"
+#include "View/AvMap.h"
+#include "View/AvProj.h"
+#include "View/AvSelect.h"
+#include "View/AvUtil.h"
 
 // What characters do. An action plays an animation and sets triggers for its moments. Those actions that only announce
 // what will be reported next wait for such a moment, and meanwhile no other action begins.
@@ -334,7 +334,8 @@ void CAvChar::Attack(const ActionChar& action) {
     if (isCritical) animation = CHAR_ANIMATION_ATTACK_CRITICAL;
     AvSequence sequence;
     m_animations->Lookup(animation, m_modelClass, &sequence);
-    TimeAttack(animation, sequence, isCritical, m_attackInterval * m_attackModifier * (isCritical ? CRITICAL_TIME : 1), GetAttackStreaks());
+    TimeAttack(animation, sequence, isCritical, m_attackInterval * m_attackModifier * (isCritical ? CRITICAL_TIME : 1),
+               GetAttackStreaks());
     if (CAvChar* const target = ManagerFindChar(action.words[0])) target->EnterCombatStance();
 }
 
@@ -350,7 +351,8 @@ void CAvChar::TimeAttack(u32 animation, const AvSequence& sequence, bool isCriti
     m_projectileStreak = streaks.projectile;
     if (wanted > hit + TOLERANCE) {
         PlayAnimationDefault(CHAR_ANIMATION_WAIT_TO_ATTACK);
-        AddTrigger(TRIGGER_TYPE_ATTACK_START, wanted - hit, sequence.id, MakeDelayed(sequence, animation, streaks.swing));
+        AddTrigger(TRIGGER_TYPE_ATTACK_START, wanted - hit, sequence.id,
+                   MakeDelayed(sequence, animation, streaks.swing));
         second += wanted - hit;
         nock += wanted - hit;
     } else {
@@ -382,7 +384,8 @@ void CAvChar::Launch(const ActionChar& action) {
     const u32 fileId = isWeapon ? ItemCliGetData(m_slotItems[0])->fileId : AvSpawnGetEffectFile(effect);
     if (AvProjectile* const projectile = AvProjCreate(fileId, start, end, seconds)) {
         AvProjSetStreakClass(projectile, m_projectileStreak);
-        if (m_modelClass == AV_MODEL_CLASS_BOW && seconds > AUDIBLE_SECONDS) AvSoundSwing(seconds, start, end, IsFollowed());
+        if (m_modelClass == AV_MODEL_CLASS_BOW && seconds > AUDIBLE_SECONDS)
+            AvSoundSwing(seconds, start, end, IsFollowed());
     }
     AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, seconds, target);
 }
@@ -390,8 +393,8 @@ void CAvChar::Launch(const ActionChar& action) {
 void CAvChar::StopAttack() {
     m_links.Remove(AV_LINK_ARROW, 0);
     m_nextActivation = -1;
-    for (const ETriggerType type :
-         {TRIGGER_TYPE_ATTACK_START, TRIGGER_TYPE_NOCK_ARROW, TRIGGER_TYPE_SWING_SOUND, TRIGGER_TYPE_STRIKE, TRIGGER_TYPE_HIT, TRIGGER_TYPE_RECOVERY})
+    for (const ETriggerType type : {TRIGGER_TYPE_ATTACK_START, TRIGGER_TYPE_NOCK_ARROW, TRIGGER_TYPE_SWING_SOUND,
+                                    TRIGGER_TYPE_STRIKE, TRIGGER_TYPE_HIT, TRIGGER_TYPE_RECOVERY})
         CancelTriggers(type);
     if (m_animation == CHAR_ANIMATION_WAIT_TO_ATTACK ||
         (m_animation >= CHAR_ANIMATION_ATTACK && m_animation <= CHAR_ANIMATION_ATTACK_BACK))

@@ -8,15 +8,15 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
+#include "Text/ConstEffect.h"
 #include "Text/TextApi.h"
 #include "View/AvApi.h"
 #include "View/AvChar.h"
 #include "View/AvManager.h"
 #include "View/AvMap.h"
+#include "View/AvMusic.h"
 #include "View/AvSelect.h"
 #include "View/AvUtil.h"
-#include "View/AvMusic.h"
-#include "Text/ConstEffect.h"
 
 // What has been reported of a character shows in that order. What belongs to a blow or a spell waits until it falls.
 
@@ -115,7 +115,8 @@ void CAvChar::ApplyEffect(const EffectChar& effect) {
         }
         case AV_CHAR_EFFECT_LEVEL:
             m_dataVisible.level = static_cast<u8>(words[0]);
-            AvSpawnGhost({.fileId = FILE_LEVEL_UP, .owner = GetId(), .flags = GHOST_FLAG_CENTER_ON_BODY | GetGhostFlags()});
+            AvSpawnGhost(
+                {.fileId = FILE_LEVEL_UP, .owner = GetId(), .flags = GHOST_FLAG_CENTER_ON_BODY | GetGhostFlags()});
             return post(UI_MSG_AGENT_LEVEL_CHANGED, words[0]);
         case AV_CHAR_EFFECT_COMBAT:
             return ApplyCombatEvent(effect);
@@ -181,7 +182,8 @@ void CAvChar::ApplyGroundEffect(const EffectChar& effect) {
 void CAvChar::ApplyDamage(const EffectChar& effect) {
     const f32 amount = ToFloat(effect.words[1]);
     u32 flags = effect.words[AV_DAMAGE_FLAGS_WORD];
-    if (!(flags & AV_HIT_NO_NUMBER)) DamageNumbers(effect.words[0], amount, ToFloat(effect.words[2]), effect.words[3], false);
+    if (!(flags & AV_HIT_NO_NUMBER))
+        DamageNumbers(effect.words[0], amount, ToFloat(effect.words[2]), effect.words[3], false);
     Flash();
     EnterCombatStance();
     CryOut(amount);
@@ -200,7 +202,8 @@ void CAvChar::ApplyStatChange(const EffectChar& effect) {
     const f32 amount = ToFloat(effect.words[2]), change = ToFloat(effect.words[3]);
     const bool isQuiet = effect.words[5] & CHANGE_QUIET;
     const auto show = [&](u32 fileId, const CAvChar* other) {
-        AvSpawnGhost({.fileId = fileId, .owner = GetId(), .type = SPAWN_SCALED | SPAWN_FOLLOWS, .flags = GetGhostFlags(other)});
+        AvSpawnGhost(
+            {.fileId = fileId, .owner = GetId(), .type = SPAWN_SCALED | SPAWN_FOLLOWS, .flags = GetGhostFlags(other)});
     };
     if (stat != AV_CHAR_STAT_HEALTH) {
         if (!isQuiet) m_dataVisible.stats[stat].Predict(change);

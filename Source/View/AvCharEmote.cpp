@@ -74,7 +74,8 @@ bool CAvChar::BeginSpecialDance(u32 flags) {
     const Manners& manners = GetManners(GetClass());
     if (const u32 partner = manners.partners[IsFemale()]; partner && flags & EMOTE_FLAG_PARTNER) {
         if (m_dancer || !AvUtilHasModel(partner)) return m_dancer;
-        m_dancer = AvGhostCreateFromFile(ConstFileName(partner), EMOTE_DANCE_SPECIAL, NATURAL, GetPosition(), GHOST_FLAG_AT_ONCE);
+        m_dancer = AvGhostCreateFromFile(ConstFileName(partner), EMOTE_DANCE_SPECIAL, NATURAL, GetPosition(),
+                                         GHOST_FLAG_AT_ONCE);
         AvGhostSetFacing(m_dancer, GetFacing());
         return true;
     }
@@ -142,7 +143,8 @@ void CAvChar::StopLipSync() {
 
 void CAvChar::PlaySound(const char16_t* file, u32 flags) {
     if (m_sound && SndIsPlaying(m_sound)) return;
-    const u32 own = (flags & ~(SND_FLAG_NO_HANDLE | AV_SOUND_LIP_SYNC)) | SND_FLAG_MOVING | (m_player ? u32{SND_FLAG_PRIORITY} : 0);
+    const u32 own =
+        (flags & ~(SND_FLAG_NO_HANDLE | AV_SOUND_LIP_SYNC)) | SND_FLAG_MOVING | (m_player ? u32{SND_FLAG_PRIORITY} : 0);
     HandleCloseSafe(std::exchange(m_sound, SndPlayAt(file, own, GetPosition(), 0)));
     if (m_sound && flags & AV_SOUND_LIP_SYNC) SetLipSync(m_sound);
 }

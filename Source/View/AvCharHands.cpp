@@ -54,8 +54,10 @@ Weapon GetWeapon(u32 rightItem, u32 leftItem) {
     const Weapon* const found = std::ranges::find(s_weapons, type, &Weapon::type);
     Weapon weapon = found == std::end(s_weapons) ? Weapon{type, 0, SOUND_CLASS_BODY} : *found;
     if (type == HELD_BUNDLE && ItemCliGetStyleModifier(rightItem)) weapon.modelClass = MODEL_CLASS_HAMMER;
-    if (weapon.soundClass == SOUND_CLASS_FIRST_SPELL) weapon.soundClass = AvSoundTileType(ItemCliGetSoundModifier(rightItem));
-    if (GetHeldType(leftItem) == HELD_SHIELD && type != HELD_WAND && type != HELD_SPEAR) weapon.modelClass = MODEL_CLASS_SHIELD;
+    if (weapon.soundClass == SOUND_CLASS_FIRST_SPELL)
+        weapon.soundClass = AvSoundTileType(ItemCliGetSoundModifier(rightItem));
+    if (GetHeldType(leftItem) == HELD_SHIELD && type != HELD_WAND && type != HELD_SPEAR)
+        weapon.modelClass = MODEL_CLASS_SHIELD;
     return weapon;
 }
 
@@ -123,7 +125,8 @@ void CAvChar::RefreshHands() {
     const Weapon weapon = GetWeapon(items[RIGHT], items[LEFT]);
     HeldProps props = GetHeldProps(m_dataVisible, weapon, !items[RIGHT] && !items[LEFT]);
     constexpr u32 HAND_STATUS = AV_CHAR_STATUS_SHEATHED | AV_CHAR_STATUS_HAND_MODE | AV_CHAR_STATUS_HAND_SELECTOR;
-    const bool isSheathed = (m_dataVisible.status & HAND_STATUS) == AV_CHAR_STATUS_SHEATHED && weapon.type != HELD_BUNDLE;
+    const bool isSheathed =
+        (m_dataVisible.status & HAND_STATUS) == AV_CHAR_STATUS_SHEATHED && weapon.type != HELD_BUNDLE;
     if (isSheathed) props.hands[RIGHT] = weapon.sheathed;
 
     m_links.RemoveKinds(AvLinkBit(AV_LINK_BOTH_HANDS) | AvLinkBit(AV_LINK_LEFT_HAND) | AvLinkBit(AV_LINK_RIGHT_HAND) |
@@ -177,7 +180,8 @@ void CAvChar::HideNpcMarker() {
 
 HModel CAvChar::GetWeaponModel(u32 hand) const {
     if (!TestFlags(AV_FLAG_MODEL_TESTS)) return {};
-    return m_rightType == HELD_NOTHING ? HandleDuplicate(GetModel()) : CpsGetLinkModel(GetShownComposite(), RIGHT, hand);
+    return m_rightType == HELD_NOTHING ? HandleDuplicate(GetModel())
+                                       : CpsGetLinkModel(GetShownComposite(), RIGHT, hand);
 }
 
 void CAvChar::StartWeaponStreaks(u32 streakClass, f32 seconds) {

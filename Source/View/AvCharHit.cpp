@@ -43,7 +43,8 @@ u32 CAvChar::GetGhostFlags(const CAvChar* other) const {
 }
 
 void CAvChar::SpawnGhost(u32 fileId, u32 target) {
-    AvSpawnGhost({.fileId = fileId, .owner = GetId(), .type = SPAWN_LINKED, .flags = GetGhostFlags(), .target = target});
+    AvSpawnGhost(
+        {.fileId = fileId, .owner = GetId(), .type = SPAWN_LINKED, .flags = GetGhostFlags(), .target = target});
 }
 
 void CAvChar::Flash() {
@@ -63,10 +64,11 @@ void CAvChar::EndFlash() {
 // ---- Blows ----
 
 u32 CAvChar::GetBodyMaterial(u32 slot) const {
-    static constexpr std::pair<u32, ESoundMaterial> MATERIALS[] = {  // by class flags of models
-        {0x1, SOUND_MATERIAL_BONE},    {0x10, SOUND_MATERIAL_MAIL},     {0x8, SOUND_MATERIAL_CLOTH},
-        {0x80, SOUND_MATERIAL_SPIRIT}, {0x400, SOUND_MATERIAL_SHELL},   {0x800, SOUND_MATERIAL_LEATHER},
-        {0x100, SOUND_MATERIAL_WOOD},  {0x2000, SOUND_MATERIAL_STONE},  {0x4000, SOUND_MATERIAL_PLATE}};
+    static constexpr std::pair<u32, ESoundMaterial> MATERIALS[] = {
+        // by class flags of models
+        {0x1, SOUND_MATERIAL_BONE},    {0x10, SOUND_MATERIAL_MAIL},    {0x8, SOUND_MATERIAL_CLOTH},
+        {0x80, SOUND_MATERIAL_SPIRIT}, {0x400, SOUND_MATERIAL_SHELL},  {0x800, SOUND_MATERIAL_LEATHER},
+        {0x100, SOUND_MATERIAL_WOOD},  {0x2000, SOUND_MATERIAL_STONE}, {0x4000, SOUND_MATERIAL_PLATE}};
     const u32 classFlags = m_player ? CpsGetItemClassFlags(m_composite, slot) : ModelGetClassFlags(GetModel());
     u32 materials = 0;
     for (const auto& [classFlag, material] : MATERIALS)
@@ -90,8 +92,8 @@ void CAvChar::HitReaction(u32 targetId, u32 flags, u32 soundWord) {
                             m_modelClass == AV_MODEL_CLASS_STAFF;
         const bool isKill = target->m_data.stats[AV_CHAR_STAT_HEALTH].GetShown() == 0;
         AvSoundHit(GetModel(), flags & AV_HIT_OWN_SOUND ? AvSoundTileType(soundWord) : m_soundClass,
-                   target->PickBodyMaterial(), target->GetPosition(), shoots && IsFollowed() ? FAR_RANGE : 0, isCritical,
-                   isKill, IsFollowed(target));
+                   target->PickBodyMaterial(), target->GetPosition(), shoots && IsFollowed() ? FAR_RANGE : 0,
+                   isCritical, isKill, IsFollowed(target));
     }
     target->SpawnHitGhost(*this, isCritical ? HIT_GHOST_CRITICAL : HIT_GHOST_NORMAL);
     if (!(flags & AV_HIT_NO_FLINCH)) target->Flinch(isCritical);
@@ -113,7 +115,8 @@ void CAvChar::SpawnHitGhost(const CAvChar& other, EHitGhost choice) {
     constexpr u32 FILES[] = {9172, 284021, 80843};
     constexpr f32 OUT = 0.5f, UP = 0.45f;  // of its radius and its height
     const Coord3f way = other.GetPosition() - GetPosition();
-    const Coord2f side = (way.x == 0 && way.y == 0 ? Coord2f{1, 0} : MathNormalize(Coord2f{way.x, way.y})) * (OUT * GetRadius());
+    const Coord2f side =
+        (way.x == 0 && way.y == 0 ? Coord2f{1, 0} : MathNormalize(Coord2f{way.x, way.y})) * (OUT * GetRadius());
     AvSpawnGhost({.fileId = FILES[choice],
                   .owner = GetId(),
                   .type = SPAWN_AT_POSITION,
@@ -124,7 +127,9 @@ void CAvChar::SpawnHitGhost(const CAvChar& other, EHitGhost choice) {
 // The more it loses, the likelier and the louder.
 void CAvChar::CryOut(f32 amount) {
     if (RandFloat() >= -2 * amount) return;
-    const ESoundEvent pain = amount > -0.25f ? SOUND_EVENT_SMALL_PAIN : amount > -0.5f ? SOUND_EVENT_PAIN : SOUND_EVENT_GREAT_PAIN;
+    const ESoundEvent pain = amount > -0.25f  ? SOUND_EVENT_SMALL_PAIN
+                             : amount > -0.5f ? SOUND_EVENT_PAIN
+                                              : SOUND_EVENT_GREAT_PAIN;
     AvSoundModelEvent(GetModel(), pain, GetPosition(), IsFollowed());
 }
 
@@ -149,7 +154,8 @@ void CAvChar::Footstep(u32 foot) {
     u32 primary, secondary;
     AvGetProfessions(GetId(), &primary, &secondary);
     AvSoundFootstep(GetModel(), foot, std::min(primary, SOUND_STEPS), surface / 4, GetPosition(), IsFollowed());
-    AvSoundBodyFall(BODY_SOUND_STEP, GetBodyMaterial(SLOT_LEGS) | GetBodyMaterial(SLOT_CHEST), GetPosition(), IsFollowed());
+    AvSoundBodyFall(BODY_SOUND_STEP, GetBodyMaterial(SLOT_LEGS) | GetBodyMaterial(SLOT_CHEST), GetPosition(),
+                    IsFollowed());
 
     Coord3f position = GetPosition(), found;
     if (m_renderCount && AvUtilGetActionPoint(GetModel(), FEET[foot], &found)) position = found;

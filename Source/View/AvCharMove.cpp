@@ -10,8 +10,8 @@
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "View/AvChar.h"
-#include "View/AvMusic.h"
 #include "View/AvMap.h"
+#include "View/AvMusic.h"
 #include "View/AvUtil.h"
 
 // How characters move: what they do when nothing else is asked of them.

@@ -11,11 +11,11 @@
 #include "Text/ConstColor.h"
 #include "Text/ConstFile.h"
 #include "View/AvItem.h"
-#include "View/AvSeq.h"
-#include "View/CpsApi.h"
 #include "View/AvMap.h"
 #include "View/AvProj.h"
+#include "View/AvSeq.h"
 #include "View/AvSpawn.h"
+#include "View/CpsApi.h"
 
 namespace {
 
@@ -108,7 +108,8 @@ void CAvGadget::Throw() {
     constexpr u32 POINT_LAUNCH = 34894;
     const Shot shot = std::exchange(m_shot, {});
     if (const u32 fileId = AvSpawnGetEffectFile(shot.effect))
-        AvProjCreate(fileId, GetActionPoint(POINT_LAUNCH), AvMapGroundPoint({shot.target.x, shot.target.y}, shot.target.plane), shot.seconds);
+        AvProjCreate(fileId, GetActionPoint(POINT_LAUNCH),
+                     AvMapGroundPoint({shot.target.x, shot.target.y}, shot.target.plane), shot.seconds);
     AddTrigger(TRIGGER_TYPE_PROJECTILE_ARRIVED, shot.seconds);
 }
 

@@ -20,9 +20,9 @@ public:
     enum EPlay : u32 { PLAY_OPENING = 0x2, PLAY_CLOSING = 0x4, PLAY_LOOPED = 0x8 };  // else it has happened already
     void PlayIdle(u32 flags);
     void PlayOpen(u32 flags);
-    void Launch();                            // it throws something,
+    void Launch();                                                                // it throws something,
     void QueueProjectile(const MapPoint& target, f32 flightSeconds, u32 effect);  // which flies there,
-    using Callback = void (*)(u32 value);     // and does something where it lands
+    using Callback = void (*)(u32 value);                                         // and does something where it lands
     void QueueLaunchCallback(Callback callback, u32 value);
     void SetDye(u32 colorId);  // of teams, 0: its own colours
     void SetTeamColours(u32 teamToken);

@@ -12,12 +12,12 @@
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
+#include "View/AvChar.h"
 #include "View/AvManager.h"
 #include "View/AvSelect.h"
 #include "View/AvSeq.h"
 #include "View/AvUtil.h"
 #include "View/CpsTexture.h"
-#include "View/AvChar.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ struct Pair {
     u32 other;
 };
 TArray<u32> s_waitingItems;  // hidden until their source lets them go
-TArray<Pair> s_drops;  // what waits in a gadget, or for a death
+TArray<Pair> s_drops;        // what waits in a gadget, or for a death
 TArray<Pair> s_pickedItems;  // who is about to pick them up
 
 template <class T, class Test>

@@ -4,6 +4,7 @@
 #include <limits>
 #include <utility>
 
+#include "Base/Log.h"
 #include "Base/Math.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliMap.h"
@@ -22,7 +23,6 @@
 #include "View/AvMap.h"
 #include "View/AvOverhead.h"
 #include "View/AvSelect.h"
-#include "Base/Log.h"
 
 namespace {
 

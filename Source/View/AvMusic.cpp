@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <vector>
 
+#include "Game/Mission/MsCli.h"
 #include "Sound/SndMain.h"
 #include "Text/ConstEffectWire.h"
 #include "Text/ConstSound.h"
 #include "View/AvChar.h"
 #include "View/AvManager.h"
 #include "View/AvMap.h"
-#include "Game/Mission/MsCli.h"
 
 namespace {
 
@@ -166,7 +166,8 @@ void AvMusicCue(u32 agentId, const Coord3f& position, u32 sequenceKey) {
     Music& music = State();
     const u32 group = GetCueGroup(sequenceKey);
     if (!IsTrackPlaying() || group == NO_GROUP || AvGetCameraDistance(position) > REACH) return;
-    if (AvMusicGetCueCount(sequenceKey) == GROUP_CUES) music.cues.erase(std::ranges::find(music.cues, group, &Cue::group));
+    if (AvMusicGetCueCount(sequenceKey) == GROUP_CUES)
+        music.cues.erase(std::ranges::find(music.cues, group, &Cue::group));
     AvMusicCancelCue(agentId);
     music.cues.push_back({agentId, group, music.cueClock + SECONDS});
 }

@@ -42,12 +42,14 @@ bool AvProjUpdate(AvProjectile* projectile, f32 seconds, ModelList* models) {
     const f32 left = projectile->flightTime - projectile->elapsed;
     if (left < 0) {
         if (-left < TOO_LATE)
-            AvSoundModelEvent(projectile->model, SOUND_EVENT_IMPACT, projectile->path.GetPosition(projectile->flightTime), false);
+            AvSoundModelEvent(projectile->model, SOUND_EVENT_IMPACT,
+                              projectile->path.GetPosition(projectile->flightTime), false);
         return false;
     }
     AvProjPlace(*projectile);
     ModelAnimate(projectile->model, seconds, models, 0);
-    if (projectile->streakClass) AvStreakCreate(std::exchange(projectile->streakClass, 0), projectile->model, left, true);
+    if (projectile->streakClass)
+        AvStreakCreate(std::exchange(projectile->streakClass, 0), projectile->model, left, true);
     return true;
 }
 
@@ -77,9 +79,12 @@ AvProjectile* AvProjCreate(u32 modelFileId, const Coord3f& start, const Coord3f&
     constexpr f32 NEAREST = 12, FARTHEST = 5000, SHORTEST = 0.001f, LONGEST = 60;
     constexpr u32 SEQUENCE_FLY = 0xF60D3909;
     const f32 distance = GetFlatDistance(start, end);
-    if (!(flightTime >= SHORTEST && flightTime < LONGEST && distance >= NEAREST && distance <= FARTHEST)) return nullptr;
+    if (!(flightTime >= SHORTEST && flightTime < LONGEST && distance >= NEAREST && distance <= FARTHEST))
+        return nullptr;
     s_profile.SetCount(0);
-    if (!modelFileId || !AvUtilHasModel(modelFileId) || !MapQueryTerrainLine({start.x, start.y}, {end.x, end.y}, &s_profile)) return nullptr;
+    if (!modelFileId || !AvUtilHasModel(modelFileId) ||
+        !MapQueryTerrainLine({start.x, start.y}, {end.x, end.y}, &s_profile))
+        return nullptr;
     const std::optional<AvProjPath> path = AvProjSolvePath(start, end, flightTime, s_profile.Span());
     if (!path) return nullptr;
 

@@ -11,7 +11,8 @@ void AvSoundShutdown();
 
 const char16_t* AvSoundPickModelSound(HModel model, u32 soundId);  // one of its files for that key, or null
 void AvSoundPlayFile(const char16_t* file, const Coord3f& position, bool isPlayer);
-void AvSoundModelEvent(HModel model, ESoundEvent event, const Coord3f& position, bool isPlayer);  // the model may be null
+void AvSoundModelEvent(HModel model, ESoundEvent event, const Coord3f& position,
+                       bool isPlayer);  // the model may be null
 
 enum EAvSoundEffect : u32 { SOUND_EFFECT_SKILL_END = 0, SOUND_EFFECTS = 1 };
 void AvSoundEffect(u32 effect, const Coord3f& position, bool isPlayer);

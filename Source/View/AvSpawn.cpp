@@ -23,7 +23,8 @@ std::vector<Waiting> s_waiting;
 
 HModel Build(const PendingGhost& pending) {
     const u32 sounds = pending.flags & GHOST_FLAG_PRIORITY_SOUNDS ? u32{MODEL_CREATE_PRIORITY_SOUNDS} : 0;
-    const HModel model = ModelCreate(ConstFileName(pending.fileId), pending.position, MODEL_CREATE_NO_IMPOSTOR | sounds);
+    const HModel model =
+        ModelCreate(ConstFileName(pending.fileId), pending.position, MODEL_CREATE_NO_IMPOSTOR | sounds);
     ModelSetRenderGroup(model, GR_MODEL_DECAL);
     return model;
 }

@@ -55,9 +55,9 @@ std::optional<Edge> GetEdge(HModel model, bool allowSinglePoint) {
 HGrMaterial CreateMaterial(const StreakClass& row) {
     constexpr GrColor PLAIN = 0xFFC04040;
     constexpr u32 OP = GR_TEXOP_BLEND, LAYER_FLAGS = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_LIT_ALPHA;
-    const HGrTexture texture = row.textureFileId
-                                   ? GrTextureCreateFromFile(ConstFileName(row.textureFileId), GR_TEXTURE_ENABLE_MODIFICATION)
-                                   : GrBuildColorTextureEx(PLAIN, GR_TEXTURE_ENABLE_MODIFICATION);
+    const HGrTexture texture =
+        row.textureFileId ? GrTextureCreateFromFile(ConstFileName(row.textureFileId), GR_TEXTURE_ENABLE_MODIFICATION)
+                          : GrBuildColorTextureEx(PLAIN, GR_TEXTURE_ENABLE_MODIFICATION);
     CpsTexAdjustColor(texture, ConstColorHsvToFloats(row.hue, row.saturation, row.value));
     const HGrMaterial material = GrMaterialCreate(
         1, &texture, &OP, &LAYER_FLAGS, nullptr, nullptr,
@@ -185,12 +185,16 @@ void CAvStreak::WriteSegment(const Edge& edge, f32 t, const Segment* previous, S
     constexpr f32 TEXTURE_STEP = 0.1f;
     const f32 u = static_cast<f32>(m_created) * TEXTURE_STEP;
     const Edge start = previous ? Edge{previous->endA.position, previous->endB.position} : m_points;
-    const Edge end = {MathSpline3(t, m_prevPoints.a, m_points.a, edge.a), MathSpline3(t, m_prevPoints.b, m_points.b, edge.b)};
+    const Edge end = {MathSpline3(t, m_prevPoints.a, m_points.a, edge.a),
+                      MathSpline3(t, m_prevPoints.b, m_points.b, edge.b)};
     const u8 startAlpha = previous ? previous->endA.alpha : m_class.alpha;
     const u8 endAlpha = static_cast<u8>(MathRoundToUnsigned(std::lerp(f32(startAlpha), f32(m_class.alpha), t)));
-    const auto make = [](const Coord3f& position, u8 alpha, Coord2f uv) { return Vertex{position, {255, 255, 255}, alpha, uv}; };
+    const auto make = [](const Coord3f& position, u8 alpha, Coord2f uv) {
+        return Vertex{position, {255, 255, 255}, alpha, uv};
+    };
     const Vertex startB = make(start.b, startAlpha, {u, 0}), endA = make(end.a, endAlpha, {u + TEXTURE_STEP, 1});
-    *segment = {startB, make(start.a, startAlpha, {u, 1}), endA, startB, endA, make(end.b, endAlpha, {u + TEXTURE_STEP, 0})};
+    *segment = {startB, make(start.a, startAlpha, {u, 1}),           endA, startB,
+                endA,   make(end.b, endAlpha, {u + TEXTURE_STEP, 0})};
     GrowBounds(end.a);
     GrowBounds(end.b);
 }

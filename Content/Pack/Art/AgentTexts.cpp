@@ -33,10 +33,10 @@ void ArtAddAgentTexts() {
     constexpr struct {
         u32 fileId;
         Ink ink;
-    } DIGITS[] = {{265565, MakeInk(0x7FDCFF)},   // what is gained
-                  {265566, MakeInk(0xD9A0FF)},   // energy
-                  {265567, MakeInk(0xFF6450)},   // lost to a foe
-                  {265568, MakeInk(0xFFDC50)},   // lost to a friend
+    } DIGITS[] = {{265565, MakeInk(0x7FDCFF)},  // what is gained
+                  {265566, MakeInk(0xD9A0FF)},  // energy
+                  {265567, MakeInk(0xFF6450)},  // lost to a foe
+                  {265568, MakeInk(0xFFDC50)},  // lost to a friend
                   {265569, INK_TEXT}};
     for (const auto& digits : DIGITS)
         ArtAddFile(digits.fileId, {256, 256}, [ink = digits.ink](CCanvas& canvas) { DrawDigits(canvas, ink); });

@@ -11,11 +11,11 @@ void ArtAdd(std::initializer_list<u32> fileIds, ArtDraw draw);  // one picture f
 
 void ArtAddFile(u32 fileId, Coord2u dims, ArtDraw draw);  // one that the list doesn't have, such as a model's texture
 
-void ArtAddControls();  // windows, buttons, bars, fields
-void ArtAddIcons();     // icons, cursors, marks
-void ArtAddMenu();      // start menu, chat, frames of icons
+void ArtAddControls();    // windows, buttons, bars, fields
+void ArtAddIcons();       // icons, cursors, marks
+void ArtAddMenu();        // start menu, chat, frames of icons
 void ArtAddAgentTexts();  // speech bubbles and the digits of floating numbers
-void ArtAddScenes();    // large pictures
+void ArtAddScenes();      // large pictures
 
 // ---- What is drawn by size ----
 void ArtDrawPanel(CCanvas& canvas);

@@ -2,7 +2,7 @@
 #include "Pack/People/Move.h"
 #include "Pack/People/People.h"
 #include "Pack/Shapes.h"
-#include "Pack/Sound/Sounds.h"
+#include "Pack/Sound/BodySounds.h"
 
 // The boar and the hound. Both have the bones of people, of which the arms are their front legs.
 

@@ -1,7 +1,7 @@
 #include "Pack/Pack.h"
 #include "Pack/People/Move.h"
 #include "Pack/People/People.h"
-#include "Pack/Sound/Sounds.h"
+#include "Pack/Sound/BodySounds.h"
 
 // How people move. A motion tells for each moment how somebody stands: where hips and feet are, and how trunk and arms
 // are turned. The legs follow from that.
@@ -356,7 +356,10 @@ std::vector<Motion> MakeMotions(const CFigure& figure) {
             {{SEQUENCE_IDLE_VARIANT, HELD_STAFF}, 4, show([](f32 t) { return HoldStaff(Stand(t)); })},
             {{SEQUENCE_ATTACK, HELD_STAFF}, 1, show(Point), {{0.5f, MOTION_HIT}}},
             {SEQUENCE_CAST, 1.2f, show([](f32 t) { return Cast(1, 0, Wave(t)); })},
-            {SEQUENCE_SPELL, 0.9f, show([](f32 t) { return Cast(Smooth(0.35f, 0.05f, t), Hold(t, 0.1f, 1, 0.25f), 0); }), {{0.35f, MOTION_HIT}}},
+            {SEQUENCE_SPELL,
+             0.9f,
+             show([](f32 t) { return Cast(Smooth(0.35f, 0.05f, t), Hold(t, 0.1f, 1, 0.25f), 0); }),
+             {{0.35f, MOTION_HIT}}},
             {SEQUENCE_STRUCK, 0.5f, show(Struck)},
             {SEQUENCE_FALL, 0.9f, show(Fall), {}, true},
             {SEQUENCE_RISE, 1.5f, show([](f32 t) { return Lie(1 - Smooth(0, 1, t)); })},
@@ -386,13 +389,14 @@ void PackSkeletons() {
             model.isComposited = true;
             model.extents = {{0, 11, 72, 0}, {1, 20, 72, 0}};  // the second one for the marks around the feet
             const Coord3f palm = (figure.joints[BONE_FINGERS] - figure.joints[BONE_HAND]) * 0.8f;
-            const std::vector<ActionPoint> points = {{36543, BONE_ROOT, {}},
-                                                     {0x002AE38F, BoneMirror(BONE_FOREARM), {-6.2f, 0.6f, -4}},  // a shield
-                                                     {0x00009A20, BONE_HEAD, {0, 0, 4}},  // also where portraits look
-                                                     {0x5F19EA9B, BONE_HAND, palm},
-                                                     {0x0932B878, BoneMirror(BONE_HAND), {-palm.x, palm.y, palm.z}},
-                                                     {0x5F19F6F2, BONE_FOOT, {0, 1.5f, -3.4f}},
-                                                     {0x0932A411, BoneMirror(BONE_FOOT), {0, 1.5f, -3.4f}}};
+            const std::vector<ActionPoint> points = {
+                {36543, BONE_ROOT, {}},
+                {0x002AE38F, BoneMirror(BONE_FOREARM), {-6.2f, 0.6f, -4}},  // a shield
+                {0x00009A20, BONE_HEAD, {0, 0, 4}},                         // also where portraits look
+                {0x5F19EA9B, BONE_HAND, palm},
+                {0x0932B878, BoneMirror(BONE_HAND), {-palm.x, palm.y, palm.z}},
+                {0x5F19F6F2, BONE_FOOT, {0, 1.5f, -3.4f}},
+                {0x0932A411, BoneMirror(BONE_FOOT), {0, 1.5f, -3.4f}}};
             AddSkeleton(figure.joints, points, MakeMotions(figure), &model);
             SoundAddToBody(&model, sex ? VOICE_WOMAN : VOICE_MAN);
             PackStore(GetSkeletonModel(sex), model.Write());

@@ -1,3 +1,5 @@
+#include "Pack/Sound/BodySounds.h"
+
 #include <cmath>
 
 #include "Pack/Pack.h"
@@ -17,7 +19,9 @@ f32 Decay(f32 part) {
 }
 
 Wave Knock(f32 frequency, f32 decay) {
-    return WaveStrike({{frequency, 1, decay}, {frequency * 2.3f, 0.5f, decay * 0.6f}, {frequency * 4.1f, 0.2f, decay * 0.3f}}, decay * 6);
+    return WaveStrike(
+        {{frequency, 1, decay}, {frequency * 2.3f, 0.5f, decay * 0.6f}, {frequency * 4.1f, 0.2f, decay * 0.3f}},
+        decay * 6);
 }
 
 Wave Join(Wave first, const Wave& second, f32 gain, f32 peak) {
@@ -32,20 +36,27 @@ Wave MakeStep(u32 ground, u32 variant) {
     const f32 pitch = 0.92f + 0.08f * static_cast<f32>(variant);
     switch (ground) {
         case GROUND_WOOD:
-            return Join(MakeNoise(0.2f, 1.4f, seed, Decay, [](f32) { return 700.0f; }), Knock(170 * pitch, 0.03f), 1.6f, 0.24f);
+            return Join(MakeNoise(0.2f, 1.4f, seed, Decay, [](f32) { return 700.0f; }), Knock(170 * pitch, 0.03f), 1.6f,
+                        0.24f);
         case GROUND_STONE:
-            return Join(MakeNoise(0.1f, 1, seed, Decay, [](f32) { return 2400.0f; }), Knock(240 * pitch, 0.012f), 0.9f, 0.18f);
+            return Join(MakeNoise(0.1f, 1, seed, Decay, [](f32) { return 2400.0f; }), Knock(240 * pitch, 0.012f), 0.9f,
+                        0.18f);
         case GROUND_WATER:
-            return Join(MakeNoise(0.4f, 0.9f, seed, Decay, [](f32 part) { return 1100 + 1500 * part; }), Knock(420 * pitch, 0.02f), 0.2f, 0.24f);
+            return Join(MakeNoise(0.4f, 0.9f, seed, Decay, [](f32 part) { return 1100 + 1500 * part; }),
+                        Knock(420 * pitch, 0.02f), 0.2f, 0.24f);
     }
-    return Join(MakeNoise(0.2f, 1.5f, seed, Decay, [](f32 part) { return 1500 - 900 * part; }), Knock(75 * pitch, 0.025f), 1.1f, 0.16f);
+    return Join(MakeNoise(0.2f, 1.5f, seed, Decay, [](f32 part) { return 1500 - 900 * part; }),
+                Knock(75 * pitch, 0.025f), 1.1f, 0.16f);
 }
 
 // A buzz whose pitch falls, through a throat and a mouth.
 Wave MakeCry(u32 voice) {
     constexpr struct {
         f32 seconds, pitch, throat, mouth, breath;
-    } CRIES[VOICES] = {{0.24f, 135, 620, 1100, 0.15f}, {0.22f, 270, 800, 1400, 0.12f}, {0.4f, 560, 1100, 2300, 0.5f}, {0.2f, 760, 1000, 1900, 0.05f}};
+    } CRIES[VOICES] = {{0.24f, 135, 620, 1100, 0.15f},
+                       {0.22f, 270, 800, 1400, 0.12f},
+                       {0.4f, 560, 1100, 2300, 0.5f},
+                       {0.2f, 760, 1000, 1900, 0.05f}};
     const auto& cry = CRIES[voice];
     Wave wave = WaveCreate(cry.seconds);
     CWaveNoise noise(1350 + voice);
@@ -55,7 +66,8 @@ Wave MakeCry(u32 voice) {
         const f32 part = static_cast<f32>(i) / static_cast<f32>(wave.size());
         phase = std::fmod(phase + cry.pitch * (1.15f - 0.4f * part * part) / WAVE_RATE, 1.0f);
         const f32 buzz = 1 - 2 * phase + cry.breath * noise();
-        wave[i] = (throat.Band(buzz, cry.throat) + 0.5f * mouth.Band(buzz, cry.mouth)) * std::sin(std::sqrt(part) * MATH_PI);
+        wave[i] =
+            (throat.Band(buzz, cry.throat) + 0.5f * mouth.Band(buzz, cry.mouth)) * std::sin(std::sqrt(part) * MATH_PI);
     }
     WaveScale(&wave, 0.3f);
     return wave;
@@ -87,7 +99,8 @@ void PackBodySounds() {
     for (u32 voice = 0; voice < VOICES; ++voice)
         Store(FILE_SOUND_CRIES + voice, [voice] { return MakeCry(voice); });
     Store(FILE_SOUND_CUT, [] {
-        return Join(MakeNoise(0.25f, 0.8f, 1360, Decay, [](f32 part) { return 3400 - 2600 * part; }), Knock(110, 0.035f), 0.9f, 0.5f);
+        return Join(MakeNoise(0.25f, 0.8f, 1360, Decay, [](f32 part) { return 3400 - 2600 * part; }),
+                    Knock(110, 0.035f), 0.9f, 0.5f);
     });
     Store(FILE_SOUND_BLOW, [] { return SoundFind("thud")().left; });
     Store(FILE_SOUND_CLASH, [] { return SoundFind("metal")().left; });
@@ -104,7 +117,8 @@ void SoundAddKeyed(StoredModel* model, u32 key, u32 fileId) {
 
 void SoundAddToBody(StoredModel* model, EVoice voice) {
     for (u32 tile = 1; tile <= SOUND_TILES; ++tile)
-        for (u32 key = ConstSoundGetFootstepKey(tile, 1, 0); key <= ConstSoundGetFootstepKey(tile, SOUND_STEPS, 1); ++key)
+        for (u32 key = ConstSoundGetFootstepKey(tile, 1, 0); key <= ConstSoundGetFootstepKey(tile, SOUND_STEPS, 1);
+             ++key)
             for (u32 variant = 0; variant < STEP_VARIANTS; ++variant)
                 SoundAddKeyed(model, key, FILE_SOUND_STEPS + GetGround(tile) * STEP_VARIANTS + variant);
     for (const u32 event : {SOUND_EVENT_SMALL_PAIN, SOUND_EVENT_PAIN, SOUND_EVENT_GREAT_PAIN})

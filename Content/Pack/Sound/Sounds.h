@@ -20,10 +20,6 @@ enum ESoundLoop : u32 {  // what one hears outdoors: files from FILE_SOUNDS on
 // Noise whose loudness and pitch follow the part of the sound that has passed.
 Wave MakeNoise(f32 seconds, f32 width, u32 seed, f32 (*loudness)(f32 part), f32 (*pitch)(f32 part));
 
-enum EVoice : u32 { VOICE_MAN, VOICE_WOMAN, VOICE_BOAR, VOICE_HOUND, VOICES };
-void SoundAddToBody(struct StoredModel* model, EVoice voice);  // its steps and its cries
-void SoundAddKeyed(StoredModel* model, u32 key, u32 fileId);   // in the order of the keys
-
 using SoundMaker = Sound (*)();
 SoundMaker SoundFind(std::string_view name);  // null when there is no such sound
 Sound MakeMusic();

@@ -54,7 +54,8 @@ void Stack(const TList<CAtAvoid>& family) {
     s_sortedList.clear();
     for (CAtAvoid* text = family.Head(); text; text = family.Next(text)) {
         text->Update();
-        if (!text->IsHidden()) s_sortedList.insert(std::ranges::upper_bound(s_sortedList, getMiddle(text), {}, getMiddle), text);
+        if (!text->IsHidden())
+            s_sortedList.insert(std::ranges::upper_bound(s_sortedList, getMiddle(text), {}, getMiddle), text);
     }
     for (std::size_t i = 0; i < s_sortedList.size(); ++i) {
         CAtAvoid& text = *s_sortedList[i];
@@ -163,8 +164,8 @@ f32 CAtBase::GetCameraDistanceSq() const {
 
 void CAtBase::OnFrameDraw(const FrameMsgDraw& draw) {
     if (!(m_flags & AT_FLAG_BACKGROUND) || !(draw.layers & 1 << FRAME_BACKGROUND_LAYER)) return;
-    FrameAddMaterialQuad(m_frameId, draw.clientRect, s_backgroundMaterial[m_flags & AT_FLAG_DARKER ? 1 : 0], {1, 1}, {0, 0},
-                         FRAME_BACKGROUND_LAYER);
+    FrameAddMaterialQuad(m_frameId, draw.clientRect, s_backgroundMaterial[m_flags & AT_FLAG_DARKER ? 1 : 0], {1, 1},
+                         {0, 0}, FRAME_BACKGROUND_LAYER);
 }
 
 // What hangs below the main line lets the mouse through.

@@ -149,7 +149,8 @@ public:
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = GetSize(); }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
-        if (m_model && draw.layers & 1 << FRAME_SELECTION_LAYER) FrameAddModels(m_frameId, {&m_model, 1}, FRAME_SELECTION_LAYER);
+        if (m_model && draw.layers & 1 << FRAME_SELECTION_LAYER)
+            FrameAddModels(m_frameId, {&m_model, 1}, FRAME_SELECTION_LAYER);
     }
     void OnFrameRenderBegin(const FrameMsgRenderBegin& msg) override;
 
@@ -158,9 +159,9 @@ protected:
     Size2f GetSize() const { return {m_size.width * m_baseScale, m_size.height * m_baseScale}; }
 
     HGrModel m_model;
-    Size2f m_size = {};        // of all that it shows, before any scale
-    Coord2f m_middle = {};     // of the model, around which it grows
-    f32 m_roomBelow = 0;  // for a text under the model
+    Size2f m_size = {};     // of all that it shows, before any scale
+    Coord2f m_middle = {};  // of the model, around which it grows
+    f32 m_roomBelow = 0;    // for a text under the model
 
 private:
     void PlaceModel(f32 scale);
@@ -304,7 +305,8 @@ private:
 
     void AddName(const UiMsgAgentFloatNumber& record) {
         constexpr GrColor BY_FRIEND = 0xFFFFFF00, BY_FOE = 0xFFFF8080;
-        const FrameId name = CreateText(FRAME_STYLE_PARENT_LAYOUT, record.name, IsFriend(record.source) ? BY_FRIEND : BY_FOE, record.textStyle);
+        const FrameId name = CreateText(FRAME_STYLE_PARENT_LAYOUT, record.name,
+                                        IsFriend(record.source) ? BY_FRIEND : BY_FOE, record.textStyle);
         const Size2f size = FrameMeasure(name, {});
         m_size = {std::max(m_size.width, size.width), m_size.height + size.height};
         m_roomBelow = NAME_ROOM;
@@ -330,7 +332,8 @@ public:
     void OnFrameTextReady(const FrameMsgTextReady& ready) override {
         if (!ready.text || m_model) return;
         const Rect4f room = {0, 0, GLYPH_SIZE * static_cast<f32>(std::u16string_view(ready.text).size()), GLYPH_SIZE};
-        m_size = FrameMeasureText(m_frameId, ready.text, STR_ALL, room, FRAME_TEXT_ALIGN_CENTER, FRAME_TEXT_STYLE_DEFAULT, 0);
+        m_size = FrameMeasureText(m_frameId, ready.text, STR_ALL, room, FRAME_TEXT_ALIGN_CENTER,
+                                  FRAME_TEXT_STYLE_DEFAULT, 0);
         TArray<HGrModel> models;
         FrameBuildText(m_frameId, ready.text, STR_ALL, {0, 0, m_size.width, m_size.height}, FRAME_TEXT_ALIGN_CENTER,
                        FRAME_TEXT_STYLE_DEFAULT, GR_TEXT_HALO, m_color, nullptr, &models);
@@ -351,7 +354,8 @@ private:
 
 f32 AtTrack::Evaluate(f32 time) const {
     if (keys.empty()) return 0;
-    const std::size_t next = static_cast<std::size_t>(std::ranges::lower_bound(keys, time, {}, &AtKey::time) - keys.begin());
+    const std::size_t next =
+        static_cast<std::size_t>(std::ranges::lower_bound(keys, time, {}, &AtKey::time) - keys.begin());
     if (next == keys.size()) return keys.back().value;
     if (!next) return keys[0].value;
     const f32 f = (time - keys[next - 1].time) / (keys[next].time - keys[next - 1].time);
@@ -378,8 +382,10 @@ void AtModelNumberInit() {
     s_goesLeft = false;
     s_skillIcons = UiIconCreateImageList(1, true);
     for (u32 look = 0; look < LOOKS; ++look) {
-        const HGrTexture texture = GrTextureCreateFromFile(ConstFileName(FILES[look]), GR_TEXTURE_KEEP_RESIDENT | GR_TEXTURE_FULL_DETAIL);
-        s_numberMaterials[look] = GrMaterialCreate(1, &texture, &OP, &FLAGS, nullptr, nullptr, GR_MATERIAL_FLAT, GR_SORT_TRANSLUCENT);
+        const HGrTexture texture =
+            GrTextureCreateFromFile(ConstFileName(FILES[look]), GR_TEXTURE_KEEP_RESIDENT | GR_TEXTURE_FULL_DETAIL);
+        s_numberMaterials[look] =
+            GrMaterialCreate(1, &texture, &OP, &FLAGS, nullptr, nullptr, GR_MATERIAL_FLAT, GR_SORT_TRANSLUCENT);
         HandleClose(texture);
     }
 }

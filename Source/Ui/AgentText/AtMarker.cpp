@@ -5,6 +5,7 @@
 #include "Frame/Controls/CtlText.h"
 #include "Game/Char/CharCli.h"
 #include "Graphics/GrFont.h"
+#include "Image/ImgFormat.h"
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
@@ -46,7 +47,8 @@ public:
 
 private:
     void CreateName(const AtPartyCreate& record) {
-        m_text = FrameCreate(m_frameId, FOLLOWS_SIZE, CHILD_NAME, CtlTextProc, CharCliPlayerGetCodedName(record.player));
+        m_text =
+            FrameCreate(m_frameId, FOLLOWS_SIZE, CHILD_NAME, CtlTextProc, CharCliPlayerGetCodedName(record.player));
         CtlTextSetColor(m_text, &record.color);
         CtlTextSetFlags(m_text, GR_TEXT_SHADOW_DOWN_RIGHT);
     }
@@ -54,7 +56,8 @@ private:
     void CreateBadge(const AtPartyCreate& record) {
         const CtlImageListImage image = {s_iconList, 0};
         m_icon = FrameCreate(m_frameId, FOLLOWS_SIZE, CHILD_ICON, CtlImageListProc, &image);
-        m_text = FrameCreate(m_frameId, FOLLOWS_SIZE | CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER,
+        m_text = FrameCreate(m_frameId,
+                             FOLLOWS_SIZE | CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER,
                              CHILD_COUNT, CtlTextProc, TextEncodeIdArgs(TEXT_NUMBER, {{TEXT_NUM1, record.count}}));
         CtlTextSetColor(m_text, &record.color);
         CtlTextSetFlags(m_text, GR_TEXT_SHADOW_DOWN_RIGHT);
@@ -97,10 +100,11 @@ private:
 }  // namespace
 
 void AtPartyInit() {
-    constexpr u32 FILE_ICON = 9125, FORMAT = 17;
+    constexpr u32 FILE_ICON = 9125;
     constexpr Coord2u SIZE = {ICON_PIXELS, ICON_PIXELS};
     ASSERT(!s_iconList);
-    s_iconList = FrameImageListCreateFromArt(FORMAT, GR_TEXOP_BLEND, 0, SIZE, SIZE, ConstFileName(FILE_ICON), 1);
+    s_iconList =
+        FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, SIZE, SIZE, ConstFileName(FILE_ICON), 1);
 }
 
 void AtPartyShutdown() {

@@ -45,7 +45,8 @@ bool RemoveParagraphTags(std::u16string* text) {
 HGrGeoset CreateBubble(const Rect4f& rect, f32 tail) {
     constexpr u32 COLUMNS = 6, ROWS = 4;
     constexpr f32 US[COLUMNS] = {0, 0.0625f, 0.4375f, 0.5625f, 0.9375f, 1}, VS[ROWS] = {0, 0.0625f, 0.84375f, 1};
-    const f32 xs[COLUMNS] = {rect.left, rect.left + BORDER, rect.left + tail, rect.left + tail + TAIL_WIDTH, rect.right - BORDER, rect.right};
+    const f32 xs[COLUMNS] = {rect.left,           rect.left + BORDER, rect.left + tail, rect.left + tail + TAIL_WIDTH,
+                             rect.right - BORDER, rect.right};
     const f32 ys[ROWS] = {rect.top, rect.top - BORDER, rect.bottom + TAIL_HEIGHT, rect.bottom};
     struct {
         Coord3f position;
@@ -61,14 +62,17 @@ HGrGeoset CreateBubble(const Rect4f& rect, f32 tail) {
                 indices.push_back(static_cast<u16>(corner));
         }
     }
-    return GrGeosetCreate(COLUMNS * ROWS, GR_FVF_POSITION | GR_FVF_TEXCOORDS(1), vertices, static_cast<u32>(indices.size()), indices.data());
+    return GrGeosetCreate(COLUMNS * ROWS, GR_FVF_POSITION | GR_FVF_TEXCOORDS(1), vertices,
+                          static_cast<u32>(indices.size()), indices.data());
 }
 
 HGrMaterial CreateMaterial() {
     constexpr u32 FILE_BUBBLE = 144538, OP = GR_TEXOP_BLEND;
     constexpr u32 FLAGS = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_ALPHA | GR_TEXFLAG_CLAMP_U | GR_TEXFLAG_CLAMP_V;
-    const HGrTexture texture = GrTextureCreateFromFile(ConstFileName(FILE_BUBBLE), GR_TEXTURE_FULL_DETAIL | GR_TEXTURE_KEEP_RESIDENT);
-    const HGrMaterial material = GrMaterialCreate(1, &texture, &OP, &FLAGS, nullptr, nullptr, GR_MATERIAL_FLAT, GR_SORT_PLAIN);
+    const HGrTexture texture =
+        GrTextureCreateFromFile(ConstFileName(FILE_BUBBLE), GR_TEXTURE_FULL_DETAIL | GR_TEXTURE_KEEP_RESIDENT);
+    const HGrMaterial material =
+        GrMaterialCreate(1, &texture, &OP, &FLAGS, nullptr, nullptr, GR_MATERIAL_FLAT, GR_SORT_PLAIN);
     HandleClose(texture);
     return material;
 }
@@ -110,7 +114,9 @@ public:
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         constexpr f32 WIDEST = 256, SPACE = 2;
         const Rect4f room = {0, 0, std::min(measure.maxSize.width, WIDEST), measure.maxSize.height};
-        const Size2f size = m_text.empty() ? Size2f{} : FrameMeasureText(m_frameId, m_text.c_str(), STR_ALL, room, 0, FRAME_TEXT_STYLE_DEFAULT, 0);
+        const Size2f size =
+            m_text.empty() ? Size2f{}
+                           : FrameMeasureText(m_frameId, m_text.c_str(), STR_ALL, room, 0, FRAME_TEXT_STYLE_DEFAULT, 0);
         *measure.size = {size.width + SPACE, size.height + SPACE};
     }
 
@@ -135,7 +141,8 @@ public:
             HandleClose(geoset);
         }
         if (draw.layers & 1 << FRAME_TEXT_LAYER && !m_text.empty())
-            FrameAddText(m_frameId, m_text.c_str(), STR_ALL, draw.clientRect, 0, FRAME_TEXT_STYLE_DEFAULT, 0, 0xFFFFFFFF, nullptr, nullptr, FRAME_TEXT_LAYER);
+            FrameAddText(m_frameId, m_text.c_str(), STR_ALL, draw.clientRect, 0, FRAME_TEXT_STYLE_DEFAULT, 0,
+                         0xFFFFFFFF, nullptr, nullptr, FRAME_TEXT_LAYER);
     }
 
 private:
@@ -160,7 +167,8 @@ std::u16string AtProcessSpeech(std::u16string text, u32 filterLevel, bool isShor
     const bool hadParagraph = RemoveParagraphTags(&text);
     CtFilterApply(text.data(), filterLevel);
     text.resize(std::u16string_view(text.c_str()).size());
-    if (isShort && text.size() + hadParagraph > LONGEST_SHORT) text.replace(LONGEST_SHORT - MORE.size(), text.npos, MORE);
+    if (isShort && text.size() + hadParagraph > LONGEST_SHORT)
+        text.replace(LONGEST_SHORT - MORE.size(), text.npos, MORE);
     return text;
 }
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "Frame/Controls/CtlTextMl.h"
 #include "Game/UiMsg.h"
@@ -48,7 +49,8 @@ public:
         const Size2f limit = {std::min(measure.maxSize.width, WIDEST), measure.maxSize.height};
         const Size2f name = FrameMeasure(m_name, limit);
         const Size2f below = FrameIsShown(m_description) ? FrameMeasure(m_description, limit) : Size2f{};
-        *measure.size = {std::max(name.width, below.width) + 2 * EDGE, name.height + (below.height ? below.height + LINE_GAP : 0) + EDGE};
+        *measure.size = {std::max(name.width, below.width) + 2 * EDGE,
+                         name.height + (below.height ? below.height + LINE_GAP : 0) + EDGE};
     }
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
@@ -56,7 +58,8 @@ public:
         const Size2f name = FrameMeasure(m_name, {std::min(inner.width, WIDEST), inner.height});
         FrameSetRect(m_name, {EDGE, inner.height - name.height}, name);
         if (FrameIsShown(m_description))
-            FrameSetRect(m_description, {EDGE, EDGE}, {inner.width, std::max(inner.height - name.height - LINE_GAP, 0.0f)});
+            FrameSetRect(m_description, {EDGE, EDGE},
+                         {inner.width, std::max(inner.height - name.height - LINE_GAP, 0.0f)});
     }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -68,13 +71,14 @@ public:
                         ConstFileName(FILE_MARK), ART_SIZE, {}, ART_SIZE, GR_TEXOP_BLEND, 0, FRAME_IMAGE_LAYER);
         if (!FrameIsShown(m_description)) return CAtAvoid::OnFrameDraw(draw);
         if (m_flags & AT_FLAG_BACKGROUND && draw.layers & 1 << FRAME_BACKGROUND_LAYER)
-            FrameAddArtBorderThirds(m_frameId, {r.left - 7, r.bottom - 9, r.right + 7, r.top + 9}, ConstFileName(FILE_PLATE),
-                                    ART_SIZE, GR_TEXOP_BLEND, 0, FRAME_BACKGROUND_LAYER);
+            FrameAddArtBorderThirds(m_frameId, {r.left - 7, r.bottom - 9, r.right + 7, r.top + 9},
+                                    ConstFileName(FILE_PLATE), ART_SIZE, GR_TEXOP_BLEND, 0, FRAME_BACKGROUND_LAYER);
     }
 
 private:
     FrameId CreateLine(i32 code) const {
-        const FrameId line = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE, code, CtlTextMlProc);
+        const FrameId line =
+            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE, code, CtlTextMlProc);
         FrameSetMouseFlags(line, 0, FRAME_ALL_FLAGS);
         return line;
     }
@@ -92,7 +96,8 @@ private:
         SetLine(m_name, record.name, record.color, record.textStyle);
         CtlTextMlSetFlags(m_name, record.flags | GR_TEXT_SHADOW_DOWN_RIGHT);
         const bool hasDescription = record.description && *record.description;
-        if (hasDescription) SetLine(m_description, record.description, record.descriptionColor, record.descriptionStyle);
+        if (hasDescription)
+            SetLine(m_description, record.description, record.descriptionColor, record.descriptionStyle);
         FrameShow(m_description, hasDescription);
         FrameSetLayer(m_frameId, record.layer);
         SetFlags(AT_FLAG_DARKER, record.layer > HIGHEST_PALE_LAYER);

@@ -4,6 +4,7 @@
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConfig.h"
 #include "Graphics/GrDevice.h"
+#include "Ui/AgentText/AtApi.h"
 #include "Ui/Game/GmCam.h"
 #include "Ui/Game/GmCinematicEffects.h"
 #include "Ui/Game/GmProximity.h"
@@ -27,6 +28,7 @@ void GmViewInitState() {
 void GmViewOnCreate(FrameId view, u32 connectFlags) {
     ChatEditRefresh();
     FrameSetCacheBit(view, false);
+    GmViewStartAgentTexts(view);
     GmViewInitState();
     ASSERT(!FrameGetChild(view, CONTROL_PARTY_MAIN));
 
@@ -61,6 +63,7 @@ void OnDestroy() {
     ProximityClear();
     GmViewCloseScene();
     GmViewCloseRender();
+    AgentTextShutdown();
     constexpr u32 STAY[] = {0, 0};
     FrameBroadcastMsg(UI_MSG_GAME_LEAVE, STAY);
     g_gmView.size = {};

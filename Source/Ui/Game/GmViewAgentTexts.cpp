@@ -1,6 +1,6 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharUiMsg.h"
-#include "Game/Chat/ChatUiMsg.h"
+#include "Game/Chat/CommCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Text/ConstMission.h"
 #include "Ui/AgentText/AtApi.h"
@@ -71,19 +71,19 @@ void GmViewCreateAgentText(FrameId view, const UiMsgAgentSpeech& speech) {
 
 // In a match the other team shall not read what one says to one's own.
 bool HasBubble(u32 commType) {
-    constexpr u32 ALLIES = 1, PARTY = 11;
-    return (commType == ALLIES || commType == PARTY) && !(GmViewIsGameMap() && MissionCliGetMapFlags() & MISSION_TEAMS);
+    return (commType == COMM_AGENT || commType == COMM_PARTY) &&
+           !(GmViewIsGameMap() && MissionCliGetMapFlags() & MISSION_TEAMS);
 }
 
 void OnAgentChat(const GmViewMsg& msg) {
     const auto& line = msg.As<UiMsgChatAgent>();
-    if (!line.noBubble && HasBubble(line.commType)) GmViewCreateAgentText(msg.view, {line.agent, line.text, CHAT_BUBBLE_MS, false});
+    if (!line.noBubble && HasBubble(line.commType))
+        GmViewCreateAgentText(msg.view, {line.agent, line.text, CHAT_BUBBLE_MS, false});
 }
 
 void OnPlayerChat(const GmViewMsg& msg) {
-    constexpr u32 ALL = 3;
     const auto& line = msg.As<UiMsgChatPlayer>();
-    if (line.commType == ALL || HasBubble(line.commType))
+    if (line.commType == COMM_ALL || HasBubble(line.commType))
         GmViewCreateAgentText(msg.view, {CharCliPlayerGetAgent(line.playerNumber), line.text, CHAT_BUBBLE_MS, true});
 }
 
@@ -93,7 +93,8 @@ bool HasPartyMarkers() {
     constexpr u32 FIRST_WORLD = 1, CATEGORY_CITY = 13;
     const u32 category = MissionCliGetMapCategory();
     return MissionCliGetMapWorld() != FIRST_WORLD && !GmViewIsGameMap() && category != MISSION_CATEGORY_INTERNATIONAL &&
-           category != CATEGORY_CITY && !(MissionCliGetMapFlags() & (MISSION_NO_PARTY_MARKERS | MISSION_NO_PARTY_FORMING));
+           category != CATEGORY_CITY &&
+           !(MissionCliGetMapFlags() & (MISSION_NO_PARTY_MARKERS | MISSION_NO_PARTY_FORMING));
 }
 
 void GmViewCreatePartyMarker(FrameId view, u32 player) {
@@ -125,7 +126,8 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_CHAT_AGENT, OnAgentChat},
     {UI_MSG_CHAT_PLAYER, OnPlayerChat},
 
-    {UI_MSG_AGENT_VIEW_CREATED, [](const GmViewMsg& msg) { GmViewCreatePartyMarker(msg.view, AvGetPlayerId(msg.param.Value())); }},
+    {UI_MSG_AGENT_VIEW_CREATED,
+     [](const GmViewMsg& msg) { GmViewCreatePartyMarker(msg.view, AvGetPlayerId(msg.param.Value())); }},
     {UI_MSG_AGENT_VIEW_DESTROYED, OnRemove<CONTROL_AGENT_PARTY_MARKER>},
     {UI_MSG_PARTY_MARKER_CHANGED, [](const GmViewMsg& msg) { GmViewCreatePartyMarker(msg.view, msg.param.Value()); }},
 };

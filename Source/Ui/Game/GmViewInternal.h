@@ -84,6 +84,9 @@ void GmViewApplyCustomizeAll(FrameId view);
 void GmViewOnWindowPref(FrameId view, u32 windowPref);
 void GmViewApplyHideMask(FrameId view, i32 code);  // for a child that is made later
 
+// ---- Texts over the agents ----
+void GmViewStartAgentTexts(FrameId view);  // before any name can show
+
 // ---- Dialogs ----
 constexpr u32 GM_WINDOW_PREF_PARTY = 75, GM_WINDOW_PREF_VENDOR = 95;
 constexpr i32 DialogGetCode(u32 dialog) {
@@ -187,6 +190,7 @@ struct GmViewReaction {
     u32 msgId;
     void (*answer)(const GmViewMsg& msg);
 };
+std::span<const GmViewReaction> GmViewGetAgentTextReactions();
 std::span<const GmViewReaction> GmViewGetDealReactions();
 std::span<const GmViewReaction> GmViewGetMasterReactions();
 std::span<const GmViewReaction> GmViewGetNoticeReactions();

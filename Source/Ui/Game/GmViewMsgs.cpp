@@ -32,8 +32,6 @@ void OnHintHide(const GmViewMsg& msg) {
     if (const FrameId queueId = GetHintQueue(msg.view)) FrameSendMsg(queueId, UI_FRAME_QUEUE_MSG_DEQUEUE, msg.param);
 }
 
-// ---- Texts over the agents ----
-
 // ---- The chat, labels and queues ----
 
 // ---- Skills ----
@@ -51,8 +49,6 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_HINT, OnHint},
     {UI_MSG_HINT_HIDE, OnHintHide},
 
-    // Texts over the agents
-
     // The chat, labels and queues
 
     // Skills
@@ -66,7 +62,7 @@ void ForEachReaction(Call call) {
         call(reaction);
     for (const auto getReactions :
          {GmViewGetSceneReactions, GmViewGetSelectReactions, GmViewGetDealReactions, GmViewGetPartyReactions,
-          GmViewGetWindowReactions, GmViewGetNoticeReactions, GmViewGetMasterReactions})
+          GmViewGetWindowReactions, GmViewGetNoticeReactions, GmViewGetMasterReactions, GmViewGetAgentTextReactions})
         for (const GmViewReaction& reaction : getReactions())
             call(reaction);
 }

@@ -17,6 +17,7 @@
 #include "Net/NetGame.h"
 #include "Settings/Param.h"
 #include "Text/ConstFile.h"
+#include "Ui/AgentText/AtApi.h"
 #include "Ui/Core/UiRoot.h"
 #include "Ui/Game/GmCam.h"
 #include "Ui/Game/GmProximity.h"
@@ -129,6 +130,7 @@ void GmViewOnRenderBegin(FrameId view, const FrameMsgRenderBegin& msg) {
     if (GmCamUpdate(msg.elapsed, &g_gmView.eye, &g_gmView.target, &g_gmView.fieldOfView)) {
         GmViewSetupCamera(view, g_gmView.eye, g_gmView.target, g_gmView.fieldOfView);
         AvSetCamera(g_gmView.eye, g_gmView.target);
+        AgentTextUpdate();
     }
     if (msg.event) {
         msg.event->checksums[0] = RandU32();
