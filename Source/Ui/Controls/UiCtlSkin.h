@@ -51,6 +51,28 @@ inline void UiAddSkinText(FrameId frameId, const FrameMsgText& text, u32 layoutF
                  text.textFlags | textFlags, color, text.params, text.models, FRAME_TEXT_LAYER);
 }
 
+// At once, and in place of a fade that is under way.
+inline void UiSetOpacity(FrameId frameId, f32 opacity) {
+    FrameFade(frameId, opacity, opacity, 0, FRAME_FADE_FROM_SOURCE);
+}
+
+// Where on the screen the middle of a frame lies, each from 0 to 1.
+inline Coord2f UiGetScreenPlace(FrameId frameId) {
+    Size2f size;
+    FrameGetGeometry(frameId, nullptr, &size);
+    const Coord2f middle = FrameMapPoint(frameId, {size.width / 2, size.height / 2}, FRAME_ROOT);
+    const Size2f screen = FrameGetScreenSize();
+    return {middle.x / screen.width, middle.y / screen.height};
+}
+struct UiScreenSide {
+    bool isLeft = true, isLow = true;
+    bool operator==(const UiScreenSide&) const = default;
+};
+inline UiScreenSide UiGetScreenSide(FrameId frameId) {
+    const Coord2f place = UiGetScreenPlace(frameId);
+    return {place.x < 0.5f, place.y < 0.5f};
+}
+
 // A number that a class keeps in its own word of a frame; 0 at first.
 inline u32 UiGetWord(const FrameHdr* hdr) {
     return FrameParam(*hdr->param).Value();

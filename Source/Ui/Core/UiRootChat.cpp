@@ -2,14 +2,13 @@
 
 #include "Base/Time.h"
 #include "Frame/FrApi.h"
-#include "Game/Char/CharCli.h"
 #include "Game/Chat/ChatEdit.h"
 #include "Game/Chat/ChatLog.h"
 #include "Game/Chat/CommCli.h"
-#include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Text/ConstTime.h"
 #include "Text/TextApi.h"
+#include "Ui/Core/UiChatLine.h"
 #include "Ui/Core/UiContext.h"
 #include "Ui/Core/UiRoot.h"
 
@@ -18,9 +17,6 @@
 
 namespace {
 
-constexpr u32 TEXT_SAYS = 1643;
-constexpr u32 TEXT_OBSERVER_SAYS = 1644;
-constexpr u32 TEXT_TWO_NAMES = 2067;
 constexpr u32 TEXT_PLAYED = 31476;
 constexpr u32 TEXT_PLAYED_LONG = 31477;
 
@@ -31,34 +27,15 @@ constexpr u32 s_refreshes[] = {
     UI_MSG_GUILD_JOINED,        UI_MSG_GUILD_RESET,   UI_MSG_GUILD_MEMBER_ADD,   UI_MSG_GUILD_MEMBER_REMOVE,
     UI_MSG_GUILD_MEMBER_UPDATE, UI_MSG_PARTY_CHANGED, UI_MSG_PARTY_PLAYER_ADDED, UI_MSG_PARTY_PLAYER_REMOVED,
 };
-constexpr u32 s_lines[] = {UI_MSG_CHAT_TEXT, UI_MSG_CHAT_AGENT, UI_MSG_CHAT_NAME, UI_MSG_CHAT_PLAYER};
 
 void OnPrepare(FrameId rootId, const u32 (&msg)[2]) {
     CommCliFreeCache();
     FrameKillTimer(rootId, UI_ROOT_TIMER_REMINDER);
     if (!msg[0] && !msg[1]) return;
     ChatLogStart();
-    for (const u32 msgId : s_lines)
+    for (const u32 msgId : UI_CHAT_LINE_MSGS)
         FrameSubscribeMsg(rootId, msgId);
     FrameSetTimer(rootId, UI_ROOT_TIMER_REMINDER, REMINDER_SECONDS);
-}
-
-void AddName(const UiMsgChatName& line) {
-    const char16_t* text;
-    if (line.second && line.second[0]) {
-        const char16_t* names = TextEncodeIdArgs(TEXT_TWO_NAMES, {{TEXT_STR1, line.sender}, {TEXT_STR2, line.second}});
-        text = TextEncodeIdArgs(TEXT_SAYS, {{TEXT_CODED1, names}, {TEXT_CODED2, line.text}});
-    } else {
-        text = TextEncodeIdArgs(TEXT_SAYS, {{TEXT_STR1, line.sender}, {TEXT_CODED2, line.text}});
-    }
-    ChatLogAddLine(text, line.commType);
-}
-
-void AddPlayer(const UiMsgChatPlayer& line) {
-    const char16_t* name = CharCliPlayerGetCodedName(line.playerNumber);
-    if (!name) return;  // he has left
-    const u32 textId = line.commType == COMM_PARTY && MissionCliIsObserver() ? TEXT_OBSERVER_SAYS : TEXT_SAYS;
-    ChatLogAddLine(TextEncodeIdArgs(textId, {{TEXT_CODED1, name}, {TEXT_CODED2, line.text}}), line.commType);
 }
 
 void Remind(FrameId rootId) {
@@ -91,25 +68,9 @@ u32 UiRootChatProc(const FrameHdr* hdr, const void* msg, void* out) {
         case UI_MSG_CHAR_PREPARE:
             OnPrepare(hdr->frameId, *static_cast<const u32(*)[2]>(msg));
             break;
-        case UI_MSG_CHAT_TEXT: {
-            const auto& line = *static_cast<const UiMsgChatText*>(msg);
-            ChatLogAddLine(line.text, line.commType);
-            break;
-        }
-        case UI_MSG_CHAT_AGENT: {
-            const auto& line = *static_cast<const UiMsgChatAgent*>(msg);
-            ChatLogAddLine(TextEncodeIdArgs(TEXT_SAYS, {{TEXT_CODED1, line.sender}, {TEXT_CODED2, line.text}}),
-                           line.commType);
-            break;
-        }
-        case UI_MSG_CHAT_NAME:
-            AddName(*static_cast<const UiMsgChatName*>(msg));
-            break;
-        case UI_MSG_CHAT_PLAYER:
-            AddPlayer(*static_cast<const UiMsgChatPlayer*>(msg));
-            break;
         default:
             if (std::ranges::count(s_refreshes, hdr->msgId)) ChatEditRefresh();
+            if (const UiChatLine line = UiChatGetLine(hdr->msgId, msg); line.text) ChatLogAddLine(line.text, line.commType);
     }
     return FrameDefProc(hdr, msg, out);
 }
