@@ -138,7 +138,7 @@ bool IsFirstTime() {
 class CGmChat : public CUiCtlInstance {
 public:
     void OnFrameCreate(FrameParam) override {
-        m_hasGuild = GuildCliGetOwnGuild();
+        m_hasGuild = GuildCliGetPlayerGuild();
         CreateChildren();
         BuildTabs();
         FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK);

@@ -73,6 +73,11 @@ inline UiScreenSide UiGetScreenSide(FrameId frameId) {
     return {place.x < 0.5f, place.y < 0.5f};
 }
 
+inline void UiPlaceTipBeside(FrameId frameId, bool toRight) {
+    constexpr u32 LEFT = FRAME_TIP_TOP | FRAME_TIP_LEFT, RIGHT = FRAME_TIP_TOP | FRAME_TIP_RIGHT;
+    FrameSetTipPlacement(frameId, toRight ? RIGHT : LEFT, toRight ? LEFT : RIGHT, {});
+}
+
 // A number that a class keeps in its own word of a frame; 0 at first.
 inline u32 UiGetWord(const FrameHdr* hdr) {
     return FrameParam(*hdr->param).Value();
