@@ -61,7 +61,7 @@ public:
 
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         MathSmoothDamp(m_smooth, update.elapsed);
-        SetValue(m_smooth.current);
+        SetValue(m_smooth.value);
     }
 
     void SetVertical(bool isVertical) {
