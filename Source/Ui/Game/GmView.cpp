@@ -5,6 +5,7 @@
 #include "Game/Mission/MsCliConfig.h"
 #include "Graphics/GrDevice.h"
 #include "Ui/AgentText/AtApi.h"
+#include "Ui/Core/UiIcon.h"
 #include "Ui/Game/GmCam.h"
 #include "Ui/Game/GmCinematicEffects.h"
 #include "Ui/Game/GmProximity.h"
@@ -56,6 +57,7 @@ void GmViewOnCreate(FrameId view, u32 connectFlags) {
     constexpr i32 LAYER_CINEMATIC = 5;
     const u32 styles = FRAME_STYLE_FILL | (awaitsCinematic ? GM_CINEMATIC_STYLE_BLACK : 0);
     FrameSetLayer(FrameCreate(view, styles, CONTROL_CINEMATIC, GmCinematicEffectsProc), LAYER_CINEMATIC);
+    GmViewNameMap(view);
     GmViewPostArrivalNotices();
 }
 
@@ -64,6 +66,7 @@ void OnDestroy() {
     GmViewCloseScene();
     GmViewCloseRender();
     AgentTextShutdown();
+    UiIconShutdown();
     constexpr u32 STAY[] = {0, 0};
     FrameBroadcastMsg(UI_MSG_GAME_LEAVE, STAY);
     g_gmView.size = {};

@@ -5,8 +5,10 @@
 #include "Text/ConstKey.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
+#include "Ui/Chat/GmChat.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Hud/GmStartMenuBase.h"
 
 // The windows that float over the game, and what is remembered of them: whether they were open, and where.
 
@@ -17,7 +19,6 @@ enum EFlag : u32 {
     REOPENS = 0x2,     // on the next map, though the start menu doesn't offer it
     NO_GAMEPAD_FOCUS = 0x4,
 };
-constexpr u32 NO_START_ITEM = CONTROL_START_ICON_TERM - CONTROL_START_ICON;
 
 struct FloatingDialog {
     FrameMsgProc proc;
@@ -27,7 +28,7 @@ struct FloatingDialog {
     u32 flags = 0;
     u32 title = TEXT_NONE;
     u32 command = CONST_KEY_TERM;  // its key stands in the title bar
-    u32 startItem = NO_START_ITEM;
+    u32 startItem = START_MENU_ITEMS;
     u32 pref = PREF_WINDOWS;
 };
 
@@ -353,7 +354,8 @@ void GmViewShowDialogOrMenu(FrameId view, u32 dialog, FrameParam createParam) {
 void DialogReopenRemembered(FrameId view) {
     for (u32 dialog = 0; dialog < DLGS; ++dialog) {
         const FloatingDialog& row = s_floatingDialogs[dialog];
-        const bool isOffered = row.startItem != NO_START_ITEM || row.flags & REOPENS;
+        const bool isOffered =
+            row.startItem == START_MENU_ITEMS ? row.flags & REOPENS : GmStartMenuIsItemAvailable(row.startItem);
         if (row.flags & REMEMBERED && isOffered && PrefGetWindowVisible(row.pref)) DialogShow(view, dialog, true);
     }
 }
@@ -386,6 +388,7 @@ bool DialogCloseAll(FrameId view, bool escape) {
         FrameClose(id);
         hasClosed = true;
     }
+    GmViewSend(view, CONTROL_CHAT, GM_CHAT_MSG_CLOSE);
     return hasClosed;
 }
 

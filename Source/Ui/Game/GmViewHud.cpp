@@ -4,13 +4,19 @@
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
+#include "Ui/Chat/GmChat.h"
 #include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDistrict.h"
 #include "Ui/Controls/UiCtlPlace.h"
 #include "Ui/Core/DnStat.h"
+#include "Ui/Core/UiFrameQueue.h"
 #include "Ui/Game/GmCtlVirtualJoystick.h"
 #include "Ui/Game/GmProximity.h"
 #include "Ui/Game/GmSwipeZone.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Hud/GmBlurb.h"
+#include "Ui/Hud/GmMissionStatus.h"
+#include "Ui/Hud/GmStartMenu.h"
 #include "View/AvApi.h"
 
 // The panels that are there from the start, what hides them, and where the player has put them.
@@ -50,15 +56,33 @@ void StartTradeButton(FrameId panel) {
     GmViewSetShow(FrameGetParent(panel), CONTROL_TRADE_BUTTON, false, SHOW_TYPE_GAME);
 }
 
+void StartDistrict(FrameId panel) {
+    const UiMsgDistrict here{MissionCliGetMapId(), MissionCliGetDistrictTerritory(), MissionCliGetDistrictLanguage(),
+                             MissionCliGetDistrict()};
+    FrameSendMsg(panel, UI_DISTRICT_MSG_SET, &here);
+}
+
+constexpr UiFrameQueueCreate QUEUE_DIALOGUES{.priority = 3};  // before all other notices
+
 // In the order in which they are made.
 constexpr HudPanel s_panels[] = {
     {.code = CONTROL_OBSERVE_AUTO, .name = u"ObserveAuto", .title = 743, .when = OBSERVER},
 
     {.code = CONTROL_OBSERVED_PARTIES, .name = u"ObservedPartiesHud", .layer = -3, .title = 744, .when = OBSERVER},
 
-    {.code = CONTROL_NPC_DIALOGUE1, .name = u"NpcDialogue1", .title = 731, .when = PLAYER},
+    {.code = CONTROL_NPC_DIALOGUE1,
+     .name = u"NpcDialogue1",
+     .proc = UiFrameQueueProc,
+     .createParam = &QUEUE_DIALOGUES,
+     .title = 731,
+     .when = PLAYER},
 
-    {.code = CONTROL_NPC_DIALOGUE2, .name = u"NpcDialogue2", .title = 732, .when = PLAYER},
+    {.code = CONTROL_NPC_DIALOGUE2,
+     .name = u"NpcDialogue2",
+     .proc = UiFrameQueueProc,
+     .createParam = &QUEUE_DIALOGUES,
+     .title = 732,
+     .when = PLAYER},
 
     {.code = CONTROL_BUNDLE, .name = u"Bundle", .layer = 2, .title = 734, .when = PLAYER},
 
@@ -95,7 +119,12 @@ constexpr HudPanel s_panels[] = {
 
     {.code = CONTROL_LEVEL_PROGRESS, .name = u"LevelProgress", .title = 739, .when = PLAYER, .isFormless = true},
 
-    {.code = CONTROL_MISSION_PROGRESS, .name = u"MissionProgress", .title = 742, .when = PLAYER, .isFormless = true},
+    {.code = CONTROL_MISSION_PROGRESS,
+     .name = u"MissionProgress",
+     .proc = GmMissionProgressProc,
+     .title = 742,
+     .when = PLAYER,
+     .isFormless = true},
 
     {.code = CONTROL_SKILL_BAR,
      .name = u"SkillBar",
@@ -145,21 +174,36 @@ constexpr HudPanel s_panels[] = {
 
     {.code = CONTROL_INPUT_GUIDE, .name = u"InputGuide", .title = 79568, .when = PLAYER},
 
-    {.code = CONTROL_BLURB, .name = u"Blurb", .title = 733},
+    {.code = CONTROL_BLURB,
+     .name = u"Blurb",
+     .proc = UiFrameQueueProc,
+     .start = [](FrameId panel) { UiFrameQueueEnqueue(panel, 0, 0, GmBlurbProc); },
+     .title = 733},
 
-    {.code = CONTROL_CHAT, .name = u"Chat", .title = 845, .isFormless = true},
+    {.code = CONTROL_CHAT, .name = u"Chat", .proc = GmChatProc, .title = 845, .isFormless = true},
 
     {.code = CONTROL_DAMAGE_MONITOR, .name = u"DamageMonitor", .layer = 1, .title = 51742},
 
-    {.code = CONTROL_DISTRICT, .name = u"District", .styles = 0x2000, .title = 736, .when = DISTRICT},
+    {.code = CONTROL_DISTRICT,
+     .name = u"District",
+     .proc = UiCtlDistrictProc,
+     .start = StartDistrict,
+     .styles = UI_DISTRICT_STYLE_TRAVELS,
+     .title = 736,
+     .when = DISTRICT},
 
     {.code = CONTROL_DOWNLOAD_STATUS, .name = u"DnStat", .proc = DnStatProc, .title = 57883},
 
     {.code = CONTROL_CLOCK, .name = u"StClock", .proc = StClockProc, .styles = 0x800, .layer = 10, .title = 78872},
 
-    {.code = CONTROL_MISSION_STATUS, .name = u"MissionStatus", .layer = 4, .title = 59866},
+    {.code = CONTROL_MISSION_STATUS,
+     .name = u"MissionStatus",
+     .proc = UiPlacementContainerProc,
+     .start = [](FrameId panel) { UiPlacementContainerAddItem(panel, 0, 0, GmMissionStatusProc); },
+     .layer = 4,
+     .title = 59866},
 
-    {.code = CONTROL_NOTIFY_TEXT, .name = u"NotifyText", .title = 51771},
+    {.code = CONTROL_NOTIFY_TEXT, .name = u"NotifyText", .proc = UiFrameQueueProc, .title = 51771},
 
     {.code = CONTROL_PERF, .name = u"Perf", .layer = 9, .when = PERF},
 
@@ -167,6 +211,7 @@ constexpr HudPanel s_panels[] = {
 
     {.code = CONTROL_START_MENU,
      .name = u"StartMenuBar",
+     .proc = GmStartMenuButtonProc,
      .styles = FRAME_STYLE_POPUP,
      .layer = 8,
      .title = 749,
@@ -255,6 +300,7 @@ void GmViewCreateHud(FrameId view) {
     const u32 circumstances = GetCircumstances();
     for (const HudPanel& panel : s_panels)
         if (panel.proc && !(panel.when & ~circumstances)) CreatePanel(view, panel);
+    GmViewCreateStartIcons(view);
     if (GmViewIsOutpost() && ItemCliIsAvailable() && ItemCliGetBagId(BAG_SLOT_AUXILIARY))
         DialogShow(view, DLG_INV_AUXILIARY, true);
 }

@@ -87,6 +87,16 @@ void GmViewApplyHideMask(FrameId view, i32 code);  // for a child that is made l
 // ---- Texts over the agents ----
 void GmViewStartAgentTexts(FrameId view);  // before any name can show
 
+// ---- The chat, the map's name and the start menu ----
+void GmViewToggleChat(FrameId view);
+void GmViewBeginChatLine(FrameId view);
+void GmViewSendChatEdit(FrameId view, const char16_t* whisperName /* or null */);
+void GmViewWhisperToTarget(FrameId view);
+void GmViewNameMap(FrameId view);  // on arrival, or when what it waits for has come
+void GmViewCreateStartIcons(FrameId view);
+void GmViewOnStartMenuNotify(FrameId view, const FrameMsgNotify& notify);
+void GmViewOnStartIconNotify(FrameId view, const FrameMsgNotify& notify);
+
 // ---- Dialogs ----
 constexpr u32 GM_WINDOW_PREF_PARTY = 75, GM_WINDOW_PREF_VENDOR = 95;
 constexpr i32 DialogGetCode(u32 dialog) {
@@ -193,6 +203,7 @@ struct GmViewReaction {
 std::span<const GmViewReaction> GmViewGetAgentTextReactions();
 std::span<const GmViewReaction> GmViewGetDealReactions();
 std::span<const GmViewReaction> GmViewGetMasterReactions();
+std::span<const GmViewReaction> GmViewGetNewsReactions();
 std::span<const GmViewReaction> GmViewGetNoticeReactions();
 std::span<const GmViewReaction> GmViewGetPartyReactions();
 std::span<const GmViewReaction> GmViewGetSceneReactions();

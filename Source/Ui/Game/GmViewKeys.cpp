@@ -3,6 +3,7 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharCliMove.h"
+#include "Game/Chat/ChatEdit.h"
 #include "Game/Cinematic/CinematicCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
@@ -13,6 +14,7 @@
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Game/GmViewWindows.h"
 #include "Ui/Game/GmWalk.h"
+#include "Ui/Hud/GmStartMenu.h"
 #include "View/AvApi.h"
 
 // What the key commands do. A row of the table registers its commands and answers them.
@@ -163,7 +165,15 @@ void OnHeroSkill(const KeyPress& key) {
     GmViewUseHeroSkill(firstSlot + key.index / CHAR_SKILL_HOTKEYS, key.index % CHAR_SKILL_HOTKEYS);
 }
 
-// ---- The chat ----
+// ---- The chat and the start menu ----
+
+void OnChatLine(const KeyPress& key) {
+    (key.isShift ? GmViewWhisperToTarget : GmViewBeginChatLine)(key.view);
+}
+
+void OnStartMenu(const KeyPress& key) {
+    if (const FrameId id = FrameGetChild(key.view, CONTROL_START_MENU)) GmStartMenuToggle(id);
+}
 
 // ---- Skills ----
 
@@ -248,7 +258,12 @@ constexpr KeyCommand s_commands[] = {
     {CONST_KEY_HERO1_SKILL1, PLAYERS, OnHeroSkill<0>, CHAR_SKILL_HOTKEYS* FIRST_HEROES},
     {CONST_KEY_HERO4_SKILL1, PLAYERS, OnHeroSkill<FIRST_HEROES>, CHAR_SKILL_HOTKEYS* LATER_HEROES},
 
-    // The chat
+    // The chat and the start menu
+    {CONST_KEY_CHAT_WHISPER, EVERYBODY, OnChatLine},
+    {CONST_KEY_CHAT, EVERYBODY, [](const KeyPress& key) { GmViewToggleChat(key.view); }},
+    {CONST_KEY_CHAT_REPLY, EVERYBODY,
+     [](const KeyPress& key) { GmViewSendChatEdit(key.view, CtEditGetLastWhisperName()); }},
+    {CONST_KEY_START_MENU, EVERYBODY, OnStartMenu},
 
     // Skills
 
@@ -284,6 +299,7 @@ void GmViewOnKeyCommand(FrameId view, const FrameMsgKey& key) {
     const bool isCameraFree = GmCamGetMode(GM_CAM_MODE_FREE);
     if ((isCameraFree && GmCamFreeKeyDown(key.key)) || CinematicCliIsRunning()) return;
     if (g_gmView.Has(GM_VIEW_FLAG_WORLD_MAP) && key.key != CONST_KEY_WORLD_MAP && key.key != CONST_KEY_CLOSE) return;
+    if (GmStartMenuBlocksCommand(key.key)) return;
     if (!MissionCliIsObserver() && !isCameraFree && GmWalkKeyDown(key.key)) return DialogCloseTransient(view);
     if (const KeyCommand* row = FindCommand(key.key))
         row->press({view, key.key - row->first, (key.modifiers & FRAME_MODIFIER_SHIFT) != 0});

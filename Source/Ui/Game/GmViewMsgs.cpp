@@ -32,8 +32,6 @@ void OnHintHide(const GmViewMsg& msg) {
     if (const FrameId queueId = GetHintQueue(msg.view)) FrameSendMsg(queueId, UI_FRAME_QUEUE_MSG_DEQUEUE, msg.param);
 }
 
-// ---- The chat, labels and queues ----
-
 // ---- Skills ----
 
 // ---- Items ----
@@ -49,8 +47,6 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_HINT, OnHint},
     {UI_MSG_HINT_HIDE, OnHintHide},
 
-    // The chat, labels and queues
-
     // Skills
 
     // Items
@@ -60,9 +56,9 @@ template <class Call>
 void ForEachReaction(Call call) {
     for (const GmViewReaction& reaction : s_reactions)
         call(reaction);
-    for (const auto getReactions :
-         {GmViewGetSceneReactions, GmViewGetSelectReactions, GmViewGetDealReactions, GmViewGetPartyReactions,
-          GmViewGetWindowReactions, GmViewGetNoticeReactions, GmViewGetMasterReactions, GmViewGetAgentTextReactions})
+    for (const auto getReactions : {GmViewGetSceneReactions, GmViewGetSelectReactions, GmViewGetDealReactions,
+                                    GmViewGetPartyReactions, GmViewGetWindowReactions, GmViewGetNewsReactions,
+                                    GmViewGetNoticeReactions, GmViewGetMasterReactions, GmViewGetAgentTextReactions})
         for (const GmViewReaction& reaction : getReactions())
             call(reaction);
 }

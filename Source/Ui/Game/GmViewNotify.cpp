@@ -76,6 +76,7 @@ constexpr Listener s_listeners[] = {
      [](FrameId view, const FrameMsgNotify&) { GmViewBeginTrade(view); }},
 
     // The start menu
+    {CONTROL_START_MENU, ANY_NOTIFY, GmViewOnStartMenuNotify},
 
     // Items
 
@@ -97,6 +98,8 @@ constexpr Listener s_listeners[] = {
 void GmViewOnNotify(FrameId view, const FrameMsgNotify& notify) {
     if (notify.childCode >= CONTROL_DIALOG && notify.childCode < DialogGetCode(DLGS))
         GmViewOnDialogNotify(view, static_cast<u32>(notify.childCode - CONTROL_DIALOG), notify);
+    if (notify.childCode >= CONTROL_START_ICON && notify.childCode < CONTROL_START_ICON_TERM)
+        return GmViewOnStartIconNotify(view, notify);
     for (const Listener& row : s_listeners)
         if (row.childCode == notify.childCode && (row.notifyId == notify.notifyId || row.notifyId == ANY_NOTIFY))
             return row.answer(view, notify);

@@ -20,7 +20,7 @@ constexpr u32 TEXT_HELD_BY = 33061;
 struct LabelCreate {
     const char16_t* title;
     const char16_t* subtitle;
-    i32 subtitleStyle = TEXT_STYLE_BANNER_SUB;
+    ETextStyle subtitleStyle = TEXT_STYLE_BANNER_SUB;
     GrColor color = 0;
     f32 delay = 0, hold = 0;  // seconds
 };
