@@ -12,7 +12,7 @@ enum EConstKey : u32 {
     CONST_KEY_CLOSE_ALL = 133,
     CONST_KEY_WEAPON_SET_NEXT = 134,
     CONST_KEY_GAME_MENU = 135,
-    CONST_KEY_CHAT_WHISPER = 136,
+    CONST_KEY_CHAT_WHISPER = 136,      // begins any line; with Shift one to the target
     CONST_KEY_SHOW_OTHER_NAMES = 137,  // held
     CONST_KEY_ATTRIBUTES = 138,
     CONST_KEY_INVENTORY = 139,
@@ -30,7 +30,7 @@ enum EConstKey : u32 {
     CONST_KEY_FOE_PREVIOUS = 158,
     CONST_KEY_PARTY_CALL = 159,  // the target of the last one
     CONST_KEY_SELF = 160,
-    CONST_KEY_CHAT = 161,
+    CONST_KEY_CHAT = 161,  // opens and closes its window
     CONST_KEY_TURN_LEFT = 162,
     CONST_KEY_TURN_RIGHT = 163,
     CONST_KEY_SKILL1 = 164,  // to 171

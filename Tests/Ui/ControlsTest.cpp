@@ -1,6 +1,5 @@
 #include "Base/Key.h"
 #include "Frame/FrKey.h"
-#include "Frame/FrMouse.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlDropMenu.h"
@@ -9,6 +8,7 @@
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlProgress.h"
 #include "Ui/Controls/UiCtlStat.h"
+#include "Ui/Hands.h"
 #include "Ui/UiRun.h"
 
 namespace {
@@ -91,21 +91,6 @@ void MakeOthers() {
     FrameSubclass(Add(7, {300, 180, 550, 270}, 0, nullptr), UiCtlPanelProc, UI_PANEL_DARK);
 }
 
-// On the middle of a frame.
-void Click(FrameId id) {
-    Size2f size;
-    FrameGetGeometry(id, nullptr, &size);
-    EventMouse event;
-    event.point = FrameScreenFraction(FrameMapPoint(id, {size.width / 2, size.height / 2}, FRAME_ROOT));
-    event.button = EVENT_MOUSE_NO_BUTTON;
-    MouseOnMoveEvent(event);
-    event.button = 0;
-    event.buttonState = 1;
-    MouseOnDownEvent(event);
-    event.buttonState = 0;
-    MouseOnUpEvent(event);
-}
-
 }  // namespace
 
 TEST_F(ControlsDeathTest, ShowHowFullABarIs) {
@@ -115,7 +100,7 @@ TEST_F(ControlsDeathTest, ShowHowFullABarIs) {
 TEST_F(ControlsDeathTest, OpenAMenuAndTellWhatWasChosen) {
     static const auto getMenu = [] { return FrameGetChild(s_windowId, MENU); };
     static const auto getList = [] { return FrameGetChild(getMenu(), 1); };
-    static const auto pressButton = [] { Click(FrameGetChild(getMenu(), 0)); };
+    static const auto pressButton = [] { ClickOn(FrameGetChild(getMenu(), 0)); };
     Play({MakeOthers, pressButton, [] { EXPECT_TRUE(PictureLooksLike("Ui", "Controls", DIMS)); },
           [] {
               EXPECT_TRUE(getList());
@@ -125,7 +110,7 @@ TEST_F(ControlsDeathTest, OpenAMenuAndTellWhatWasChosen) {
           pressButton,
           [] {
               ASSERT_TRUE(getList());
-              Click(FrameGetRelative(getList(), FRAME_REL_CHILD_LAST));
+              ClickOn(FrameGetRelative(getList(), FRAME_REL_CHILD_LAST));
               EXPECT_EQ(s_chosen, 8u);
               EXPECT_FALSE(getList());
           }});

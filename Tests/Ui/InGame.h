@@ -253,6 +253,6 @@ inline FrameId GetGameView() {
     return UiGameGetScreen(GAME_CHILD_VIEW);
 }
 inline void PressKey(u32 key, u32 modifiers = 0) {
-    KeyOnDownEvent({key, modifiers, 0});
-    KeyOnUpEvent({key, modifiers, 0});
+    KeyOnDownEvent({key, 0, modifiers});
+    KeyOnUpEvent({key, 0, modifiers});
 }

@@ -440,8 +440,6 @@ void Callout(CCanvas& canvas) {
 }  // namespace
 
 void ArtAddControls() {
-    const Ink none{0, 0, 0, 0};
-
     // Windows
     ArtAdd({134710}, Window);
     ArtAdd({134712}, WindowBody(GRIP_NONE));
@@ -453,7 +451,7 @@ void ArtAddControls() {
     ArtAdd({134733}, WindowButtons);
     ArtAdd({143762}, TitleButtons);
     ArtAdd({143005}, Panel(BOARD.Alpha(0.94f), INK_EDGE));
-    ArtAdd({284000}, Panel(none, INK_EDGE));
+    ArtAdd({284000}, Panel(BOARD.Alpha(0.7f), INK_EDGE));
     ArtAdd({151817}, Panel(BOARD.Alpha(0.94f), INK_EDGE, 2, 6, 2));
     ArtAdd({151819}, Panel(Mix(INK_PANEL, INK_ROOF, 0.35f).Alpha(0.95f), Mix(INK_ROOF, INK_SUN, 0.3f), 2, 6, 2));
     ArtAdd({344369}, Panel(Mix(INK_PANEL, INK_WATER, 0.45f).Alpha(0.95f), Mix(INK_SKY, INK_EDGE, 0.4f), 2, 6, 2));

@@ -31,5 +31,5 @@ struct CtlEditAutoCompleteMetrics {
     f32 maxHeight = 100;
 };
 
-// In place of the words so far. Upper and lower case don't tell words apart.
+// Coded texts, in place of the words so far. Upper and lower case don't tell words apart.
 void CtlEditAutoCompleteSetWords(FrameId frameId, std::span<const char16_t> strings /* one after the other */);

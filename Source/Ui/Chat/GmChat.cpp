@@ -131,6 +131,15 @@ void SetText(FrameId lineId, const char16_t* text) {  // with the cursor behind 
     CtlEditSetSelection(lineId, length, length);
 }
 
+void OfferNames(FrameId lineId, const TArray<char16_t>& names) {  // one after the other
+    TArray<char16_t> words;
+    for (const char16_t* name = names.begin(); name != names.end(); name += StrLen(name) + 1) {
+        const char16_t* const coded = TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, name}});
+        words.Append(coded, StrLen(coded) + 1);
+    }
+    CtlEditAutoCompleteSetWords(lineId, words.Span());
+}
+
 bool IsFirstTime() {
     return MissionCliGetMap() == MISSION_MAP_OUTPOST && PrefGetFlag(PREF_FLAG_CHAT_HINT);
 }
@@ -147,7 +156,7 @@ public:
 
         TArray<char16_t> names;
         CtEditGetRecentNames(&names);
-        CtlEditAutoCompleteSetWords(m_nameId, names.Span());
+        OfferNames(m_nameId, names);
         for (const ChatTabRow& tab : TABS)
             FrameRegisterKey(m_frameId, tab.key, FRAME_KEY_SHIFT);
         FrameRegisterKey(m_frameId, CONST_KEY_CHAT_COMMAND, FRAME_KEY_ANY_MODIFIERS);
@@ -203,7 +212,7 @@ public:
             case GM_CHAT_MSG_WHISPER:
                 return Whisper(static_cast<const char16_t*>(msg));
             case UI_MSG_CHAT_NAMES_CHANGED:
-                return CtlEditAutoCompleteSetWords(m_nameId, static_cast<const TArray<char16_t>*>(msg)->Span());
+                return OfferNames(m_nameId, *static_cast<const TArray<char16_t>*>(msg));
             case UI_MSG_GUILD_JOINED:
             case UI_MSG_GUILD_RESET:
                 m_hasGuild = msgId == UI_MSG_GUILD_JOINED;
@@ -387,7 +396,8 @@ private:
                 return;
             case KEY_UP:
             case KEY_DOWN:
-                if (const char16_t* text = key == KEY_UP ? CtEditHistoryOlder() : CtEditHistoryNewer()) SetMessage(text);
+                if (const char16_t* text = key == KEY_UP ? CtEditHistoryOlder() : CtEditHistoryNewer())
+                    SetMessage(text);
                 return;
         }
     }

@@ -87,7 +87,8 @@ public:
     }
 
     void Compose() {
-        const char16_t* text = PrefGetFlag(PREF_FLAG_CHAT_TIMESTAMPS) ? EncodeTimestamp(m_time) : TextEncodeId(TEXT_EMPTY);
+        const char16_t* text =
+            PrefGetFlag(PREF_FLAG_CHAT_TIMESTAMPS) ? EncodeTimestamp(m_time) : TextEncodeId(TEXT_EMPTY);
         if (m_commType == COMM_ADVISORY) text = TextConcatId(text, TEXT_ADVISORY);
         CtlTextMlSetCodedText(m_textId, TextConcatCoded(text, m_codedText.c_str()));
     }
@@ -114,7 +115,11 @@ private:
             FrameSetMouseFlags(id, 0, FRAME_ALL_FLAGS);
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override { layout.AddFrame(0, Ui::HPLACE_FILL, Ui::VPLACE_FILL, true); }
+    void OnBuildLayout(Ui::CLayout& layout) override {
+        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
+        layout.AddFrame(0, Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
+        layout.End();
+    }
     void OnFrameGetInsets(Rect4f& insets) override { insets.top = GmChatGetLineSpacing(TextGetLanguage()); }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {

@@ -80,6 +80,10 @@ std::vector<ChatTemplateLink> GmChatMarkUp(std::u16string* line, u32 commType, u
     line->resize(quote);
 
     CWriter writer(line, filterLevel);
+    if (!spoken.empty() && writer.Filter(spoken).empty()) {  // some words take the whole line with them
+        line->clear();
+        return {};
+    }
     std::vector<ChatTemplateLink> links;
     std::u16string_view words = spoken;
     if (commType == COMM_PARTY) words = SplitTeamParagraphs(writer, words);

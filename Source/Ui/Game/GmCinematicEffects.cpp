@@ -18,6 +18,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtlInstance.h"
 #include "Ui/Core/UiInput.h"
+#include "Ui/Hud/GmLabel.h"
 
 namespace {
 
@@ -83,7 +84,8 @@ public:
             case UI_MSG_CINEMATIC_SUBTITLE:
                 return ShowSubtitle(*param.As<const UiMsgCinematicSubtitle>());
             case UI_MSG_CINEMATIC_TITLE: {
-                return;
+                const auto& title = *param.As<const UiMsgCinematicTitle>();
+                return ShowLabel(title.title, title.subtitle, ToSeconds(title.ms));
             }
             case UI_MSG_CINEMATIC_BARS:
                 return SetBars(*param.As<const u32>());
@@ -168,6 +170,13 @@ private:
         SetBars(true);
         if (!isBlack) return;
         BlackOut();
+        constexpr u32 TEXT_PLEASE_WAIT = 47340, TEXT_ABOUT_TO_BEGIN = 47341;
+        constexpr f32 UNTIL_THE_END = 5000;
+        ShowLabel(TextEncodeId(TEXT_PLEASE_WAIT), TextEncodeId(TEXT_ABOUT_TO_BEGIN), UNTIL_THE_END);
+    }
+
+    void ShowLabel(const char16_t* title, const char16_t* subtitle, f32 seconds) const {
+        GmLabelShow(m_frameId, CHILD_LABEL, {title, subtitle, false, seconds, 0xFFFFFFFF});
     }
 
     void End() const {
