@@ -153,8 +153,11 @@ TEST_F(ChatDeathTest, ShowsFiltersAndRecyclesItsLines) {
               Hear(COMM_ALL, u"Mira Vale", u"<b>Good</b> evening, all.");
               CommCliPostCodedText(COMM_ERROR, TextEncodeId(TEXT_NO));
           }),
-          Until("the line", [] { return Read(GetLine()).ends_with(u"<quote=25><b>Good</b> evening, all."); }),
-          Do([] { PressKey(KEY_BACKSLASH); }), Shot("ChatOpen"), Do([] {
+          Until("the line", [] { return Read(GetLine()).ends_with(u"<quote=25><b>Good</b> evening, all."); }), Do([] {
+              PressKey(KEY_BACKSLASH);  // it began half open, for who is new to it
+              PressKey(KEY_BACKSLASH);
+          }),
+          Shot("ChatOpen"), Do([] {
               ClickOn(FrameGetChild(Get(FILTERS), 0));
               EXPECT_FALSE(FrameIsShown(GetLine()));
               ClickOn(FrameGetChild(Get(FILTERS), 0));
