@@ -35,13 +35,17 @@ constexpr auto s_attrib = [] {
 // clang-format off
 constexpr auto s_skill = [] {
     ConstTableRow<SkillRow> rows[] = {
-        {1, {.type = 14, .profession = 1, .attribute = 1, .targetType = SKILL_TARGET_FOE, .energyIndex = 1,
+        {1, {.type = 14, .attackCompat = 0xFF,
+             .profession = 1, .attribute = 1, .targetType = SKILL_TARGET_FOE, .energyIndex = 1,
              .values = {{5, 25}}, .recharge = 6, .isPlayable = true}},
-        {2, {.type = 14, .profession = 1, .attribute = 1, .targetType = SKILL_TARGET_FOE, .adrenalineCost = 100,
+        {2, {.type = 14, .attackCompat = 0xB9,
+             .profession = 1, .attribute = 1, .targetType = SKILL_TARGET_FOE, .adrenalineCost = 100,
              .values = {{4, 16}}, .isPlayable = true}},
-        {3, {.type = 14, .flags = SKILLFLAG_ELITE, .profession = 1, .attribute = 2,
+        {3, {.type = 14, .flags = SKILLFLAG_ELITE, .attackCompat = 0xB9,
+             .profession = 1, .attribute = 2,
              .targetType = SKILL_TARGET_FOE, .adrenalineCost = 200, .values = {{10, 40}}, .isPlayable = true}},
-        {4, {.type = 14, .profession = 1, .attribute = 2, .targetType = SKILL_TARGET_FOE, .energyIndex = 2,
+        {4, {.type = 14, .attackCompat = 0xB9,
+             .profession = 1, .attribute = 2, .targetType = SKILL_TARGET_FOE, .energyIndex = 2,
              .recharge = 15, .isPlayable = true}},
         {5, {.type = 3, .profession = 1, .attribute = 3, .energyIndex = 1, .activationTime = 0.25f,
              .values = {{4, 12}}, .recharge = 20, .isPlayable = true}},

@@ -16,6 +16,8 @@ void ArtAddIcons();       // icons, cursors, marks
 void ArtAddMenu();        // start menu, chat, frames of icons
 void ArtAddAgentTexts();  // speech bubbles and the digits of floating numbers
 void ArtAddScenes();      // large pictures
+void ArtAddSkills();      // their icons
+void ArtAddSkillBar();    // what lies around and over those
 
 // ---- What is drawn by size ----
 void ArtDrawPanel(CCanvas& canvas);
@@ -28,5 +30,6 @@ constexpr u32 VALLEY_VIEWS = 4;
 
 // ---- Motifs: what icons show ----
 constexpr u32 MOTIFS = 36;
+f32 MotifShape(u32 motif, Coord2f p);  // in a square from -1 to 1
 // In a square of the given size around the middle.
 void MotifDraw(CCanvas& canvas, u32 motif, Coord2f middle, f32 size, const Ink& ink);

@@ -515,25 +515,27 @@ void ArtAddControls() {
 
     // Bars
     const Ink stats[] = {
-        Mix(INK_ROOF, {1, 0, 0}, 0.25f),  // health
-        Mix(INK_WATER, INK_SKY, 0.3f),    // energy
-        INK_GRASS,
-        Mix(INK_SHADE, INK_ROOF, 0.4f),
-        Mix(INK_DRY_GRASS, INK_EDGE, 0.5f),  // experience
-        Mix(INK_ROOF, {1, 0, 0}, 0.25f),
-        INK_EDGE,                         // attributes and titles
-        Mix(INK_PANEL, INK_ROCK, 0.35f),  // what can't be reached now
-        INK_SHADE,
+        Mix(INK_ROOF, {1, 0.55f, 0.55f}, 0.6f),    // health that bleeds
+        Mix(INK_SHADE, {0.7f, 0.1f, 0.6f}, 0.5f),  // that is drained
+        INK_ROCK,                                  // of somebody who is away
+        Mix(INK_WATER, {0.15f, 0.5f, 1}, 0.55f),   // energy
+        Mix(INK_GRASS, INK_DRY_GRASS, 0.3f),       // experience
+        Mix(INK_ROOF, {1, 0, 0}, 0.35f),           // health
+        INK_EDGE,                                  // attributes and titles
     };
     u32 fileId = 205426;
     for (const Ink& ink : stats)
         ArtAdd({fileId++}, StatFill(ink));
-    ArtAdd({205436}, StatFill(INK_LEAVES));
+    ArtAdd({205433}, [](CCanvas& canvas) {  // lies over the others, and shades what can't be reached now
+        canvas.Fill([](Coord2f p) { return 5 - p.x; }, Mix(INK_PANEL, INK_ROCK, 0.2f).Alpha(0.4f));
+    });
+    ArtAdd({205434}, StatFill(INK_LEAVES));  // poisoned
+    ArtAdd({205436}, StatFill(INK_SHADE));
     ArtAdd({205435}, StatFill(Mix(INK_ROOF, {1, 0, 0}, 0.25f)));
-    ArtAdd({205419}, ActionFill(INK_EDGE));
+    ArtAdd({205419}, ActionFill(INK_ROOF));
     ArtAdd({205420}, ActionFill(INK_WATER));
     ArtAdd({205421}, ActionFill(INK_GRASS));
-    ArtAdd({205422}, ActionFill(INK_ROOF));
+    ArtAdd({205422}, ActionFill(Mix(INK_EDGE, INK_WOOD, 0.55f)));
     ArtAdd({198581}, [](CCanvas& canvas) { FillStrip(canvas, {0.8f, 0.8f, 0.8f}, 6, 0.01f); });
     ArtAdd({198582},
            [](CCanvas& canvas) { canvas.Glow([](Coord2f p) { return Box(p, 5, -9, 6.5f, 25); }, INK_TEXT, 2.5f); });
@@ -543,8 +545,8 @@ void ArtAddControls() {
     ArtAdd({205440}, BarEdge(INK_ROOF));
     ArtAdd({205441}, BarEdge(Mix(INK_ROOF, INK_TEXT, 0.5f)));
     ArtAdd({205424}, BarEdge(INK_EDGE, 2.4f));
-    ArtAdd({205423}, BarGlow(INK_SUN));
-    ArtAdd({205425}, BarGlow(Mix(INK_ROOF, INK_SUN, 0.4f)));
+    ArtAdd({205425}, BarGlow(INK_SUN));
+    ArtAdd({205423}, BarGlow(Mix(INK_ROOF, INK_SUN, 0.4f)));
     ArtAdd({205437}, WideBarEdge(true, true));
     ArtAdd({382133}, WideBarEdge(true, false));
     ArtAdd({382134}, WideBarEdge(false, true));

@@ -132,6 +132,10 @@ f32 Shape(u32 motif, Coord2f p) {
 
 }  // namespace
 
+f32 MotifShape(u32 motif, Coord2f p) {
+    return Shape(motif, p);
+}
+
 void MotifDraw(CCanvas& canvas, u32 motif, Coord2f middle, f32 size, const Ink& ink) {
     const f32 scale = size / 2, room = scale + size / 8 + 3;  // for the shadow
     canvas.Clip(middle.x - room, middle.y - room, middle.x + room, middle.y + room);

@@ -52,6 +52,8 @@ void PackArt() {
     ArtAddIcons();
     ArtAddAgentTexts();
     ArtAddMenu();
+    ArtAddSkills();
+    ArtAddSkillBar();
     ArtAddScenes();
 
     std::vector<std::shared_ptr<Picture>> pictures;

@@ -2,10 +2,9 @@
 #include <span>
 
 #include "Base/Array.h"
+#include "Text/ConstTitle.h"
 
 // The titles that the character has earned, and the scores of a match.
-
-constexpr u32 TITLES = 48;  // also: none
 
 struct CharTitle {
     u32 flags;

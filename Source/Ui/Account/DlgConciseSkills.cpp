@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "Base/Str.h"
 #include "Frame/Controls/CtlDef.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Settings/Pref.h"
@@ -11,27 +10,13 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Game/GmApi.h"
 
 // Asks once how skills shall be described, and shows one of them both ways.
 
 namespace {
 
 constexpr u32 SKILL_EXAMPLE = 345;
-
-// The numbers that depend on the player's training are shown from its beginning to its end.
-const char16_t* Describe(const SkillRow& skill, u32 textId) {
-    constexpr u32 LAST_LEVEL = 12;
-    char16_t ranges[3][32];
-    for (u32 i = 0; i < 3; ++i) {
-        const SkillValues& values = skill.values[i];
-        const u32 last = ConstSkillScaleValue(LAST_LEVEL, values.valueAt0, values.valueAt15);
-        if (values.valueAt0 == last)
-            StrPrintf(ranges[i], u"%u", last);
-        else
-            StrPrintf(ranges[i], u"%u...%u", values.valueAt0, last);
-    }
-    return TextEncodeIdArgs(textId, {{TEXT_STR1, ranges[0]}, {TEXT_STR2, ranges[1]}, {TEXT_STR3, ranges[2]}});
-}
 
 class CConciseSkills : public CUiCtlInstance {
     enum EChild : i32 {
@@ -53,15 +38,14 @@ class CConciseSkills : public CUiCtlInstance {
         constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
         ActAddBtn(m_frameId, CHILD_BTN_CONCISE, 81865, nullptr, CTL_BTN_STYLE_NO_BOX | STYLES);
         ActAddBtn(m_frameId, CHILD_BTN_FULL, 81866, nullptr, CTL_BTN_STYLE_NO_BOX | STYLES);
-        const SkillRow& skill = ConstSkillGetData(SKILL_EXAMPLE);
-        const char16_t* const name = TextEncodeId(skill.name);
+        const char16_t* const name = TextEncodeId(ConstSkillGetData(SKILL_EXAMPLE).name);
         FrameCreate(m_frameId, STYLES, CHILD_TEXT, CtlTextMlProc, TextEncodeId(81867));
         FrameCreate(
             m_frameId, STYLES, CHILD_CONCISE, CtlTextMlProc,
-            TextEncodeIdArgs(81868, {{TEXT_CODED1, name}, {TEXT_CODED2, Describe(skill, skill.conciseDescription)}}));
+            TextEncodeIdArgs(81868, {{TEXT_CODED1, name}, {TEXT_CODED2, GmApiSkillNameText(SKILL_EXAMPLE, true)}}));
         FrameCreate(
             m_frameId, STYLES, CHILD_FULL, CtlTextMlProc,
-            TextEncodeIdArgs(81869, {{TEXT_CODED1, name}, {TEXT_CODED2, Describe(skill, skill.fullDescription)}}));
+            TextEncodeIdArgs(81869, {{TEXT_CODED1, name}, {TEXT_CODED2, GmApiSkillNameText(SKILL_EXAMPLE, false)}}));
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         f32 top = layout.size.height;

@@ -8,8 +8,8 @@ u32 UiCtlProgressActionProc(const FrameHdr* hdr, const void* msg, void* out);
 
 constexpr u32 UI_CTL_PROGRESS_ACTION_SKINS = 4;  // also in place of one: none was set
 enum EUiCtlProgressActionMsg : u32 {
-    UI_PROGRESS_ACTION_MSG_GLOW = CTL_PROGRESS_MSG_INVALIDATE + 1,  // for a second
-    UI_PROGRESS_ACTION_MSG_GLOW_FAILED,
+    UI_PROGRESS_ACTION_MSG_GLOW_FAILED = CTL_PROGRESS_MSG_INVALIDATE + 1,  // both for a second
+    UI_PROGRESS_ACTION_MSG_GLOW,
     UI_PROGRESS_ACTION_MSG_SET_SKIN,  // value
 };
 

@@ -13,8 +13,8 @@ namespace {
 
 constexpr u32 s_fillFiles[UI_CTL_PROGRESS_ACTION_SKINS] = {205419, 205420, 205421, 205422};
 constexpr u32 FILE_BORDER = 205424;
-constexpr u32 FILE_GLOW = 205423;
-constexpr u32 FILE_GLOW_FAILED = 205425;
+constexpr u32 FILE_GLOW_FAILED = 205423;
+constexpr u32 FILE_GLOW = 205425;
 
 FillSource s_fillSources[UI_CTL_PROGRESS_ACTION_SKINS];
 
@@ -150,10 +150,7 @@ private:
                                                 : UiProgressFade(m_glowTime - GLOW_RISE, GLOW_FALL);
             }
         }
-        if (m_crossfadeTime > 0 || m_glowFile)
-            ApplyOpacity();
-        else
-            FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        if (m_crossfadeTime > 0 || m_glowFile) ApplyOpacity();
     }
 
     TArray<HGrModel> m_models[FRAME_CONTENT_LAYERS];  // kept to change their opacity

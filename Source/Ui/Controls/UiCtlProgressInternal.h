@@ -77,6 +77,7 @@ u32 UiProgressProc(const FrameHdr* hdr, const void* msg, void* out) {
     return T::FrameProc(hdr, msg, out);
 }
 
+// No skin unsubscribes from FRAME_MSG_UPDATE: the stock bar below it runs by the same subscription.
 template <class T>
 class CProgressSkin : public CtlInstance<T> {
 public:

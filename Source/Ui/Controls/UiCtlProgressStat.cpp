@@ -166,13 +166,10 @@ private:
             GrModelSetOpacity(model, static_cast<u32>(std::lround(alpha)));
     }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
-        if (m_crossfadeTime > 0) {
-            m_crossfadeTime = std::max(m_crossfadeTime - update.elapsed, 0.0f);
-            FadeCrossfade();
-            if (m_crossfadeTime > 0) return;
-            InvalidateFill();
-        }
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        if (m_crossfadeTime <= 0) return;
+        m_crossfadeTime = std::max(m_crossfadeTime - update.elapsed, 0.0f);
+        FadeCrossfade();
+        if (!m_crossfadeTime) InvalidateFill();
     }
 
     void DrawText(const CtlProgressDrawRequest& request, bool isVertical) {

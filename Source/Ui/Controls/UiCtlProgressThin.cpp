@@ -65,11 +65,9 @@ private:
     void OnFrameRectChanged(const FrameMsgRect&) override { Place(); }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         constexpr f32 UNSEEN = 0.001f;
+        if (!m_flash.value) return;
         MathSmoothDamp(m_flash, update.elapsed);
-        if (std::fabs(m_flash.value) < UNSEEN) {
-            m_flash = {m_flash.smoothTime, 0, 0, 0};
-            FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
-        }
+        if (std::fabs(m_flash.value) < UNSEEN) m_flash = {m_flash.smoothTime, 0, 0, 0};
         Paint();
     }
 

@@ -38,6 +38,7 @@
 #include "Ui/Loading/LdFrame.h"
 #include "Ui/Pregame/UiPregame.h"
 #include "Ui/Pregame/UiReconnect.h"
+#include "Ui/Skill/GmCtlSkImage.h"
 #include "View/AvApi.h"
 #include "View/CpsApi.h"
 
@@ -330,6 +331,7 @@ void UiGameEnd() {
 void OnDisconnect(u32 reason) {
     const GameKey gameKey = MissionCliGetGameKey();
     DestroyChild(GAME_CHILD_VIEW);
+    GmSkImageCacheTrim();
     DistrictCountsPrune();
     UiGameEnd();
     if (Ask(UI_MSG_CHAR_CREATE_QUERY_PENDING) || MissionCliIsBusy()) return;
@@ -571,25 +573,16 @@ void PlayDirect() {
 // ---- Life ----
 
 constexpr u32 s_messages[] = {
-    UI_MSG_AGENT_INIT,
-    UI_MSG_AGENT_INIT_REPORTING,
-    UI_MSG_CINEMATIC_START,
-    UI_MSG_MISSION_PENDING_STEP,
-    UI_MSG_CHAR_CREATE_OPEN,
-    UI_MSG_MAP_LOAD,
-    UI_MSG_CHAR_SUMMARY_SEND,
-    UI_MSG_GAME_LEAVE,
-    UI_MSG_MISSION_RESET,
-    UI_MSG_CONNECT_RESULT,
-    UI_MSG_MAP_CHANGE_START,
-    UI_MSG_SERVER_QUESTION,
-    UI_MSG_SERVER_TEXT,
-    UI_MSG_GET_STATE,
-    UI_MSG_TRAVEL_MAP_549,
-    UI_MSG_GUILD_TRAVEL_HALL,
-    UI_MSG_TRAVEL_RETURN_MAP,
-    UI_MSG_GUILD_LEAVE_HALL,
-    UI_MSG_TRAVEL,
+    UI_MSG_AGENT_INIT,          UI_MSG_AGENT_INIT_REPORTING,
+    UI_MSG_CINEMATIC_START,     UI_MSG_MISSION_PENDING_STEP,
+    UI_MSG_CHAR_CREATE_OPEN,    UI_MSG_MAP_LOAD,
+    UI_MSG_CHAR_SUMMARY_SEND,   UI_MSG_GAME_LEAVE,
+    UI_MSG_MISSION_RESET,       UI_MSG_CONNECT_RESULT,
+    UI_MSG_MAP_CHANGE_START,    UI_MSG_SERVER_QUESTION,
+    UI_MSG_SKILL_ICONS_PRELOAD, UI_MSG_SERVER_TEXT,
+    UI_MSG_GET_STATE,           UI_MSG_TRAVEL_MAP_549,
+    UI_MSG_GUILD_TRAVEL_HALL,   UI_MSG_TRAVEL_RETURN_MAP,
+    UI_MSG_GUILD_LEAVE_HALL,    UI_MSG_TRAVEL,
 };
 
 void OnCreate(FrameId frameId) {
@@ -601,6 +594,7 @@ void OnCreate(FrameId frameId) {
     for (const u32 msgId : s_messages)
         FrameSubscribeMsg(frameId, msgId);
     SetAccountName(UiGetLoginBlock().email);
+    GmSkImageCacheAddRef();
     UiGameShowPregame();
 }
 
@@ -609,6 +603,7 @@ void OnDestroy() {
     UiGameEnd();
     MissionCliDetachUi();
     FriendDetachUi();
+    GmSkImageCacheRelease();
     s_frameId = 0;
 }
 
@@ -657,6 +652,11 @@ u32 UiGameFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
         case UI_MSG_MAP_LOAD:
             OnMapLoad(*static_cast<UiMsgMapLoad*>(const_cast<void*>(msg)));
             break;
+        case UI_MSG_SKILL_ICONS_PRELOAD: {
+            const auto& icons = *static_cast<const UiMsgSkillIcons*>(msg);
+            GmSkImageCachePreload({icons.fileIds, icons.count});
+            break;
+        }
         case UI_MSG_AGENT_INIT:
             OnAgentInit();
             break;

@@ -7,6 +7,7 @@
 #include "Game/Char/CharCliMap.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
+#include "Ui/Skill/GmSkHelpers.h"
 #include "View/AvApi.h"
 
 namespace {
@@ -85,4 +86,8 @@ bool GmApiCanWatchAgent(u32 agentId) {
     if (MissionCliIsObserver()) return true;
     const u32 own = CharCliAgentGetControlled();
     return own && (agentId == own || (IsDead(own) && (IsHeroOfParty(agentId) || PartyCliFindHenchman(0, agentId))));
+}
+
+const char16_t* GmApiSkillNameText(u32 skillId, bool isConcise) {
+    return GmSkGetDescription(skillId, 0, GmSkGetDefaultTopLevel(skillId), isConcise);
 }

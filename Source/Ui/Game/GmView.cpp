@@ -57,6 +57,7 @@ void GmViewOnCreate(FrameId view, u32 connectFlags) {
     constexpr i32 LAYER_CINEMATIC = 5;
     const u32 styles = FRAME_STYLE_FILL | (awaitsCinematic ? GM_CINEMATIC_STYLE_BLACK : 0);
     FrameSetLayer(FrameCreate(view, styles, CONTROL_CINEMATIC, GmCinematicEffectsProc), LAYER_CINEMATIC);
+    if (!awaitsCinematic) GmViewIntroduceMatch(view);
     GmViewNameMap(view);
     GmViewPostArrivalNotices();
 }

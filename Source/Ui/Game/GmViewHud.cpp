@@ -1,3 +1,4 @@
+#include "Game/Char/CharCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConfig.h"
@@ -14,8 +15,14 @@
 #include "Ui/Game/GmProximity.h"
 #include "Ui/Game/GmSwipeZone.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Hud/GmAgentStatus.h"
 #include "Ui/Hud/GmBlurb.h"
+#include "Ui/Hud/GmEffect.h"
+#include "Ui/Hud/GmLevelProgress.h"
+#include "Ui/Hud/GmMatch.h"
 #include "Ui/Hud/GmMissionStatus.h"
+#include "Ui/Hud/GmSkBar.h"
+#include "Ui/Hud/GmSkMonitor.h"
 #include "Ui/Hud/GmStartMenu.h"
 #include "View/AvApi.h"
 
@@ -64,6 +71,13 @@ void StartDistrict(FrameId panel) {
 
 constexpr UiFrameQueueCreate QUEUE_DIALOGUES{.priority = 3};  // before all other notices
 
+template <u32 msgId>
+void ShowOwnAgent(FrameId panel) {
+    FrameSendMsg(panel, msgId, CharCliAgentGetControlled());
+}
+
+constexpr u32 OWN_BAR_STYLES = AGENT_STATUS_STYLE_NUMBERS | AGENT_STATUS_STYLE_BAR_SIZE;
+
 // In the order in which they are made.
 constexpr HudPanel s_panels[] = {
     {.code = CONTROL_OBSERVE_AUTO, .name = u"ObserveAuto", .title = 743, .when = OBSERVER},
@@ -109,7 +123,9 @@ constexpr HudPanel s_panels[] = {
 
     {.code = CONTROL_EFFECTS,
      .name = u"Effects",
-     .styles = 0x1000,
+     .proc = GmEffectProc,
+     .start = ShowOwnAgent<GM_EFFECT_MSG_SET_AGENT>,
+     .styles = GM_EFFECT_STYLE_WHOLE_AREA,
      .layer = -2,
      .title = 737,
      .when = PLAYER,
@@ -117,7 +133,12 @@ constexpr HudPanel s_panels[] = {
 
     {.code = CONTROL_HINT, .name = u"Hint", .title = 741, .when = PLAYER},
 
-    {.code = CONTROL_LEVEL_PROGRESS, .name = u"LevelProgress", .title = 739, .when = PLAYER, .isFormless = true},
+    {.code = CONTROL_LEVEL_PROGRESS,
+     .name = u"LevelProgress",
+     .proc = GmLevelProgressProc,
+     .title = 739,
+     .when = PLAYER,
+     .isFormless = true},
 
     {.code = CONTROL_MISSION_PROGRESS,
      .name = u"MissionProgress",
@@ -128,24 +149,35 @@ constexpr HudPanel s_panels[] = {
 
     {.code = CONTROL_SKILL_BAR,
      .name = u"SkillBar",
-     .styles = 0xC000,
-     .outpostStyles = 0x2000,
+     .proc = GmSkBarProc,
+     .start = ShowOwnAgent<SKILL_BAR_MSG_SET_AGENT>,
+     .styles = SKILL_BAR_STYLE_BORDER | SKILL_SLOT_STYLE_USE_ON_CLICK,
+     .outpostStyles = SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON,
      .title = 745,
      .when = PLAYER | DESKTOP},
 
-    {.code = CONTROL_SKILL_WARMUP, .name = u"SkillWarmup", .layer = 1, .title = 747, .when = PLAYER},
+    {.code = CONTROL_SKILL_WARMUP,
+     .name = u"SkillWarmup",
+     .proc = GmSkWarmupProc,
+     .layer = 1,
+     .title = 747,
+     .when = PLAYER},
 
     {.code = CONTROL_SKILL_UPKEEP,
      .name = u"SkillUpkeep",
-     .styles = 0x3000,
+     .proc = GmEffectProc,
+     .start = ShowOwnAgent<GM_EFFECT_MSG_SET_AGENT>,
+     .styles = GM_EFFECT_STYLE_WHOLE_AREA | GM_EFFECT_STYLE_UPKEEP,
      .title = 748,
      .when = PLAYER,
      .isFormless = true},
 
     {.code = CONTROL_STAT_ENERGY,
      .name = u"StatEnergy",
-     .styles = 0x92000,
-     .mobileStyles = 0x1000000,
+     .proc = GmAgentStatusProc,
+     .start = ShowOwnAgent<AGENT_STATUS_MSG_SET_AGENT>,
+     .styles = OWN_BAR_STYLES | AGENT_STATUS_STYLE_SHOW_ENERGY,
+     .mobileStyles = AGENT_STATUS_STYLE_OPEN_LEFT,
      .layer = 1,
      .title = 738,
      .when = PLAYER,
@@ -153,8 +185,10 @@ constexpr HudPanel s_panels[] = {
 
     {.code = CONTROL_STAT_HEALTH,
      .name = u"StatHealth",
-     .styles = 0xA2000,
-     .mobileStyles = 0x800000,
+     .proc = GmAgentStatusProc,
+     .start = ShowOwnAgent<AGENT_STATUS_MSG_SET_AGENT>,
+     .styles = OWN_BAR_STYLES | AGENT_STATUS_STYLE_SHOW_HEALTH,
+     .mobileStyles = AGENT_STATUS_STYLE_OPEN_RIGHT,
      .layer = 1,
      .title = 740,
      .when = PLAYER,
@@ -207,7 +241,12 @@ constexpr HudPanel s_panels[] = {
 
     {.code = CONTROL_PERF, .name = u"Perf", .layer = 9, .when = PERF},
 
-    {.code = CONTROL_SKILL_MONITOR, .name = u"SkillMonitor", .layer = 1, .title = 746, .isFormless = true},
+    {.code = CONTROL_SKILL_MONITOR,
+     .name = u"SkillMonitor",
+     .proc = GmSkMonitorProc,
+     .layer = 1,
+     .title = 746,
+     .isFormless = true},
 
     {.code = CONTROL_START_MENU,
      .name = u"StartMenuBar",
@@ -217,7 +256,12 @@ constexpr HudPanel s_panels[] = {
      .title = 749,
      .isFormless = true},
 
-    {.code = CONTROL_TARGET, .name = u"Target", .mobileStyles = 0x1000, .title = 750, .isFormless = true},
+    {.code = CONTROL_TARGET,
+     .name = u"Target",
+     .proc = GmAgentSelectionProc,
+     .mobileStyles = AGENT_SELECTION_STYLE_TIGHT,
+     .title = 750,
+     .isFormless = true},
 };
 
 // While the player uses a gamepad.
@@ -315,6 +359,11 @@ void GmViewSetGamepadActive(FrameId view, bool isActive) {
     FrameSetForm(view, u"GmView");
     FrameInvalidateLayout(view);
     GmViewApplyCustomizeAll(view);
+}
+
+void GmViewIntroduceMatch(FrameId view) {
+    if (!g_gmView.Has(GM_VIEW_FLAG_MATCH_LABELS)) GmMatchCreate(view);
+    g_gmView.Set(GM_VIEW_FLAG_MATCH_LABELS, true);
 }
 
 // ---- Hiding ----

@@ -78,6 +78,7 @@ bool GmViewIsHidden(i32 code, u32 showType);
 // ---- The HUD ----
 struct UiWindowList;
 void GmViewCreateHud(FrameId view);
+void GmViewIntroduceMatch(FrameId view);  // once
 void GmViewGetCustomizeTable(FrameId view, UiWindowList* list);
 void GmViewApplyCustomize(FrameId view, u32 customizeIndex);
 void GmViewApplyCustomizeAll(FrameId view);

@@ -15,6 +15,7 @@
 #include "Ui/Game/GmViewWindows.h"
 #include "Ui/Game/GmWalk.h"
 #include "Ui/Hud/GmStartMenu.h"
+#include "Ui/Skill/GmSkHelpers.h"
 #include "View/AvApi.h"
 
 // What the key commands do. A row of the table registers its commands and answers them.
@@ -177,6 +178,10 @@ void OnStartMenu(const KeyPress& key) {
 
 // ---- Skills ----
 
+void UseSkill(const KeyPress& key) {
+    if (const u32 agentId = CharCliAgentGetControlled()) GmSkUseHotkey(agentId, key.index);
+}
+
 // ---- Items ----
 
 constexpr KeyCommand s_commands[] = {
@@ -266,6 +271,7 @@ constexpr KeyCommand s_commands[] = {
     {CONST_KEY_START_MENU, EVERYBODY, OnStartMenu},
 
     // Skills
+    {CONST_KEY_SKILL1, PLAYERS, UseSkill, CHAR_SKILL_HOTKEYS},
 
     // Items
 };

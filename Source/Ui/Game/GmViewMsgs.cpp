@@ -1,8 +1,10 @@
 #include "Game/Char/CharUiMsg.h"
+#include "Game/Chat/CommCli.h"
 #include "Ui/Controls/UiCtlPlace.h"
 #include "Ui/Core/UiFrameQueue.h"
 #include "Ui/Game/GmHint.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Hud/GmAgentDialogue.h"
 
 // What the view does about UI messages. A row of the table subscribes to its message and answers it; several rows may
 // name the same one. Further tables stand beside the functions that they call.
@@ -34,6 +36,20 @@ void OnHintHide(const GmViewMsg& msg) {
 
 // ---- Skills ----
 
+// Without a place for it, the line goes to the chat.
+void OnNpcLine(const GmViewMsg& msg) {
+    const auto& line = msg.As<UiMsgNpcLine>();
+    const i32 code = line.kind ? CONTROL_NPC_DIALOGUE1 : CONTROL_NPC_DIALOGUE2;
+    const FrameId queueId = FrameGetChild(msg.view, code);
+    if (queueId && !GmViewIsHidden(code, SHOW_TYPE_CUSTOMIZE)) {
+        UiFrameQueueEnqueue(queueId, line.kind ? 0 : AGENT_DIALOGUE_STYLE_PORTRAIT_RIGHT,
+                            static_cast<i32>(line.agentId), GmAgentDialogueProc, &line);
+        return;
+    }
+    const UiMsgChatAgent chat{COMM_PARTY, line.text, line.speaker, line.agentId, false};
+    FrameBroadcastMsg(UI_MSG_CHAT_AGENT, &chat);
+}
+
 // ---- Items ----
 
 constexpr GmViewReaction s_reactions[] = {
@@ -48,6 +64,7 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_HINT_HIDE, OnHintHide},
 
     // Skills
+    {UI_MSG_NPC_LINE, OnNpcLine},
 
     // Items
 };

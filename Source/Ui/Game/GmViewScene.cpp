@@ -119,6 +119,7 @@ void OnCinematicStart(const GmViewMsg& msg) {
 void OnCinematicEnd(const GmViewMsg& msg) {
     GmCamSetMode(GM_CAM_MODE_CINEMATIC, false);
     GmViewSetShowAll(msg.view, SHOW_TYPE_CINEMATIC, true);
+    GmViewIntroduceMatch(msg.view);
     AvShowLabels();
 }
 

@@ -1,0 +1,15 @@
+#pragma once
+#include "Base/Types.h"
+
+// The small pictures of the bars and monitors in the game view.
+
+enum EConstHudFile : u32 {
+    FILE_STATUS_COMBO = 408600,
+    FILE_STATUS_DOTS,
+    FILE_STATUS_READY,
+    FILE_TARGET_CLEAR,
+    FILE_EFFECT_OBJECTIVES,
+    FILE_EFFECT_COUNTER,
+    FILE_EFFECT_BOOST,
+    FILE_EFFECT_PENALTY,
+};

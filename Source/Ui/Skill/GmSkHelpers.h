@@ -1,0 +1,48 @@
+#pragma once
+#include "Base/Array.h"
+#include "Text/ConstSkill.h"
+
+// What every window that shows skills says and asks about them. Coded texts are temporary ones (Text/TextApi.h).
+
+enum EGmSkillType : u32 {  // those that the interface tells apart, beside ESkillType
+    SKILL_TYPE_STANCE = 3,
+    SKILL_TYPE_CALL = 4,
+    SKILL_TYPE_SPELL = 5,
+    SKILL_TYPE_BLESSING = 6,
+    SKILL_TYPE_CONDITION = 8,
+    SKILL_TYPE_WEAPON_CHARM = 25,
+    SKILL_TYPE_DISGUISE = 29,
+    SKILL_TYPES = 30,
+};
+
+// ---- Texts ----
+// With the lines of its type and its attribute; numbers that differ between the two levels show as a range.
+const char16_t* GmSkGetDescription(u32 skillId, u32 levelLow, u32 levelHigh, bool isConcise);
+u32 GmSkGetDefaultTopLevel(u32 skillId);                 // where the range of an untrained skill ends
+const char16_t* GmSkGetDescriptionDefault(u32 skillId);  // these two as concise as the player wants them
+const char16_t* GmSkGetDescriptionAtLevel(u32 skillId, u32 level);
+void GmSkAppendScaledValue(TArray<char16_t>& buffer, u32 valueAt0, u32 valueAt15, u32 levelLow, u32 levelHigh);
+
+u32 GmSkGetTypeText(u32 skillId, bool isPlain);  // string ids; plain: without "elite", "touch" and "half range"
+u32 GmSkGetTypeTextByType(u32 type, u32 skillFlags, u32 skillId);
+u32 GmSkGetAttackTypeText(u32 attackCompat, u32 comboState, u32 skillFlags, u32 skillId);
+const char16_t* GmSkGetBaseTypeText(u32 skillId);
+const char16_t* GmSkGetAttributeText(u32 skillId);
+const char16_t* GmSkFormatQuarters(f32 value);  // "1½"
+
+// ---- Rules ----
+u32 GmSkGetAttributeLevel(u32 skillId, u32 agentId);  // at which the agent's numbers are shown
+f32 GmSkGetActivationTime(u32 skillId);
+bool GmSkIsAllowedInMap(u32 skillId);
+u32 GmSkGetOriginal(u32 skillId);                 // of which it is the other form, else itself
+bool GmSkIsInSealedDeck(u32 skillId);             // that the player has drawn
+u32 GmSkUseHotkey(u32 agentId, u32 hotkeyIndex);  // on the best of the player's targets; ECharUseSkill
+
+// ---- Records of the UI messages about skills ----
+struct UiMsgSkillUse {  // completed, instant, interrupted, started
+    u32 agentId;
+    u32 skill;
+};
+struct UiMsgSkillWarmup : UiMsgSkillUse {  // all of UI_MSG_SKILL_STARTED
+    f32 seconds;                           // to its effect
+};
