@@ -10,6 +10,8 @@
 #include "Ui/Game/GmView.h"
 #include "Ui/Hands.h"
 #include "Ui/InGame.h"
+#include "Game/Account/AccountWire.h"
+#include "Game/Char/CharCliHero.h"
 
 // What the HUD tells the player about the map and the mission.
 
@@ -76,6 +78,48 @@ TEST_F(NoticesDeathTest, NameTheMapAndTakeTurns) {
               return !Find({CONTROL_MAP_LABEL}) && !Find({CONTROL_NOTIFY_TEXT, 0}) &&
                      !FrameIsShown(Find({CONTROL_BLURB, 0}));
           })});
+}
+
+TEST_F(NoticesDeathTest, AnnounceUnlocksOneAfterTheOther) {
+    constexpr i32 NAME = 5;
+    static const auto getShown = [] {
+        const FrameId queueId = Find({CONTROL_UNLOCK_BLURB});
+        return FrameGetRelative(queueId, FRAME_REL_CHILD_FIRST);
+    };
+    const auto isShown = [] { return IsInFull(getShown()); };
+    const GameStep dismiss = Do([] { FrameDestroy(getShown()); });
+    Play({Do([] {
+              ClientReceive(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = 1});
+              ClientReceive(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_MAP, .unlock = 1});
+              const CharHeroData hero{.hero = 1, .appearance = 0x03100441};
+              FrameBroadcastMsg(UI_MSG_UNLOCK_HERO, &hero);
+              ClientReceive(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_ITEM, .unlock = 1});  // without texts or picture
+          }),
+          Until("the skill", isShown), Shot("UnlockSkill"), dismiss, Until("the map", isShown),
+          Do([] { EXPECT_TRUE(Read(FrameGetChild(getShown(), NAME)) == u"Tarn Hollow"); }), Shot("UnlockMap"), dismiss,
+          Until("the hero", isShown), Shot("UnlockHero"), dismiss, Until("the item", isShown), dismiss,
+          Do([] { EXPECT_FALSE(Find({CONTROL_UNLOCK_BLURB})); })});
+}
+
+TEST_F(NoticesDeathTest, CountTheHitsOfEachSkillAndForgetTheOldest) {
+    constexpr i32 NAME = 1, COUNT = 2;
+    static const auto hit = [](std::initializer_list<u32> skills) {
+        for (const u32 skill : skills) {
+            const u32 damage[] = {10, skill};
+            FrameBroadcastMsg(UI_MSG_DAMAGE_TAKEN, damage);
+        }
+    };
+    static std::u16string s_second;
+    Play({Do([] {}), Do([] { hit({1, 0, 2, 3}); }), Do([] {
+              s_second = Read(Find({CONTROL_DAMAGE_MONITOR, 1, NAME}));
+              hit({1, 1, 3, 4});
+          }),
+          Do([] {
+              EXPECT_TRUE(Read(Find({CONTROL_DAMAGE_MONITOR, 0, COUNT})) == u"3×");
+              EXPECT_FALSE(Read(Find({CONTROL_DAMAGE_MONITOR, 1, NAME})) == s_second);
+              EXPECT_FALSE(Find({CONTROL_DAMAGE_MONITOR, 3}));
+          }, 8),
+          Shot("Damage"), Until("they fade", [] { return FrameGetOpacity(Find({CONTROL_DAMAGE_MONITOR, 0})) == 0; })});
 }
 
 TEST_F(NoticesDeathTest, CountDownAndGaugeTheMission) {

@@ -22,6 +22,7 @@
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiCtlInstance.h"
 #include "View/AvApi.h"
+#include "Ui/Controls/UiCtlSkin.h"
 
 namespace {
 
@@ -366,7 +367,9 @@ private:
             case CTL_EDIT_NOTIFY_CHANGED:
                 return isMessage ? CheckText() : UpdateMessageLimit();
             case GM_CHAT_EDIT_NOTIFY_COLOR:
-                if (isMessage) *notify.param.As<GrColor>() = GetMessageColor();
+                if (!CtlEditGetTextLength(notify.frameId))  // its hint
+                    *notify.param.As<GrColor>() = UI_COLOR_DISABLED;
+                else if (isMessage) *notify.param.As<GrColor>() = GetMessageColor();
                 return;
             case GM_CHAT_EDIT_NOTIFY_KEY: {
                 const auto& key = *notify.param.As<const FrameMsgKey>();

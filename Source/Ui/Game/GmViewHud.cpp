@@ -25,6 +25,7 @@
 #include "Ui/Hud/GmSkMonitor.h"
 #include "Ui/Hud/GmStartMenu.h"
 #include "View/AvApi.h"
+#include "Ui/Hud/GmDmgMonitor.h"
 
 // The panels that are there from the start, what hides them, and where the player has put them.
 
@@ -216,7 +217,7 @@ constexpr HudPanel s_panels[] = {
 
     {.code = CONTROL_CHAT, .name = u"Chat", .proc = GmChatProc, .title = 845, .isFormless = true},
 
-    {.code = CONTROL_DAMAGE_MONITOR, .name = u"DamageMonitor", .layer = 1, .title = 51742},
+    {.code = CONTROL_DAMAGE_MONITOR, .name = u"DamageMonitor", .proc = GmDmgMonitorProc, .layer = 1, .title = 51742},
 
     {.code = CONTROL_DISTRICT,
      .name = u"District",

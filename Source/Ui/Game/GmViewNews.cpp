@@ -7,6 +7,7 @@
 #include "Ui/Hud/GmLabel.h"
 #include "Ui/Hud/GmTransient.h"
 #include "View/AvApi.h"
+#include "Ui/Hud/GmBlurb.h"
 
 // What the player reads and writes over the world: the chat, the name of the map, and notices.
 
@@ -26,6 +27,20 @@ void OnNotifyText(const GmViewMsg& msg) {
     if (text && *text) UiFrameQueueEnqueue(FrameGetChild(msg.view, CONTROL_NOTIFY_TEXT), 0, 0, GmNotifyTextProc, text);
 }
 
+void OnUnlock(const GmViewMsg& msg) {
+    if (msg.id == UI_MSG_UNLOCK_ITEM && !msg.param) return;  // only its texts have changed
+    FrameId queueId = FrameGetChild(msg.view, CONTROL_UNLOCK_BLURB);
+    if (!queueId) {
+        const UiFrameQueueCreate queue{.priority = 1};
+        queueId = FrameCreate(msg.view, UI_FRAME_QUEUE_STYLE_TRANSIENT, CONTROL_UNLOCK_BLURB, UiFrameQueueProc, &queue,
+                              u"UnlockBlurb");
+        FrameSetForm(msg.view, u"GmView-Popup");
+        GmViewApplyHideMask(msg.view, CONTROL_UNLOCK_BLURB);
+    }
+    const GmUnlockBlurbCreate unlock{msg.id, msg.param};
+    UiFrameQueueEnqueue(queueId, 0, 0, GmUnlockBlurbProc, &unlock);
+}
+
 constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_CHAT_WHISPER, [](const GmViewMsg& msg) { GmViewSendChatEdit(msg.view, msg.param.As<const char16_t>()); }},
     {UI_MSG_MAP_LABEL, [](const GmViewMsg& msg) { GmLabelShow(msg.view, CONTROL_MAP_LABEL, msg.As<UiMsgMapLabel>()); }},
@@ -34,6 +49,10 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_GUILD_JOINED, EndLabelWait<GM_VIEW_FLAG_LABEL_AFTER_GUILD>},
     {UI_MSG_GUILD_RESET, EndLabelWait<GM_VIEW_FLAG_LABEL_AFTER_GUILD>},
     {UI_MSG_NOTIFY_TEXT, OnNotifyText},
+    {UI_MSG_UNLOCK_HERO, OnUnlock},
+    {UI_MSG_UNLOCK_ITEM, OnUnlock},
+    {UI_MSG_UNLOCK_MAP, OnUnlock},
+    {UI_MSG_UNLOCK_SKILL, OnUnlock},
     {UI_MSG_DISTRICT_CHANGED,
      [](const GmViewMsg& msg) { GmViewSend(msg.view, CONTROL_DISTRICT, UI_DISTRICT_MSG_SET, msg.param); }},
     {UI_MSG_PLAYER_FLAGS_CHANGED, [](const GmViewMsg& msg) { GmViewCreateStartIcons(msg.view); }},
