@@ -86,7 +86,7 @@ TEST(ChatMarkup, KeepsWhatWasTypedQuotedAndLinksTemplates) {
 }
 
 TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
-    Play({Shot("ChatFirst"), Do([] {
+    Play({Do([] {
               PressKey(KEY_ENTER);
               EXPECT_TRUE(Send(u"Hello") == u"!Hello");
               EXPECT_FALSE(FrameIsShown(Get(MESSAGE)) || FrameGetFocus());  // it was opened for one line
@@ -112,7 +112,7 @@ TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
               EXPECT_TRUE(Send(u"안녕").empty());  // not in this territory
               EXPECT_TRUE(FrameHasFocus(Get(MESSAGE)));
           }),
-          Shot("ChatRefused"), Do([] {
+          Do([] {
               FrameDestroy(GetChat());  // as at the end of a map
               FrameCreate(GetGameView(), 0, CONTROL_CHAT, GmChatProc);
               EXPECT_TRUE(ReadEdit(MESSAGE) == u"안녕");
@@ -137,8 +137,7 @@ TEST_F(ChatDeathTest, WhispersToWhoeverIsNamedOrClickedOrSpokeLast) {
           Do([] { ClickOn(FrameGetRelative(FrameGetChild(GetLine(), 0), FRAME_REL_CHILD_FIRST)); }), Do([] {
               EXPECT_TRUE(ReadEdit(NAME) == u"Mira Vale");
               TypeText(u"How much?");
-          }),
-          Shot("ChatWhisper")});
+          })});
 }
 
 TEST_F(ChatDeathTest, ShowsFiltersAndRecyclesItsLines) {
@@ -169,7 +168,7 @@ TEST_F(ChatDeathTest, ShowsFiltersAndRecyclesItsLines) {
               for (u32 i = 0; i < 511; ++i)
                   Hear(COMM_ALL, u"Echo", u"again");
           }),
-          Shot("ChatFull"), Do([] {
+          Do([] {
               EXPECT_TRUE(Read(GetLine(CTL_FRAME_LIST_FIRST)).ends_with(u"first"));
               EXPECT_TRUE(isAtEnd());
               CtlViewSetVScrollPos(GetList(), 1000);

@@ -2,6 +2,8 @@
 #include "Frame/Controls/CtlProgress.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Dialog/DlgMsg.h"
+#include "Game/Account/AccountWire.h"
+#include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
@@ -10,8 +12,6 @@
 #include "Ui/Game/GmView.h"
 #include "Ui/Hands.h"
 #include "Ui/InGame.h"
-#include "Game/Account/AccountWire.h"
-#include "Game/Char/CharCliHero.h"
 
 // What the HUD tells the player about the map and the mission.
 
@@ -57,7 +57,7 @@ TEST_F(NoticesDeathTest, NameTheMapAndTakeTurns) {
                 [] {
                     return IsInFull(Find({CONTROL_MAP_LABEL, 1}));
                 }),
-          Shot("MapName"), Do([] {
+          Do([] {
               EXPECT_TRUE(Read(Find({CONTROL_MAP_LABEL, 0})) == u"Tarn Landing");
               MissionMsgNotify notice{.codedText = {}};
               Write(notice.codedText, u"The gate is open.");
@@ -74,7 +74,7 @@ TEST_F(NoticesDeathTest, NameTheMapAndTakeTurns) {
                 [] {
                     return IsInFull(Find({CONTROL_BLURB, 0}));
                 }),
-          Shot("Blurb"), Do([] { Blurb(nullptr, 0); }), Until("all are gone", [] {
+          Do([] { Blurb(nullptr, 0); }), Until("all are gone", [] {
               return !Find({CONTROL_MAP_LABEL}) && !Find({CONTROL_NOTIFY_TEXT, 0}) &&
                      !FrameIsShown(Find({CONTROL_BLURB, 0}));
           })});
@@ -95,9 +95,9 @@ TEST_F(NoticesDeathTest, AnnounceUnlocksOneAfterTheOther) {
               FrameBroadcastMsg(UI_MSG_UNLOCK_HERO, &hero);
               ClientReceive(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_ITEM, .unlock = 1});  // without texts or picture
           }),
-          Until("the skill", isShown), Shot("UnlockSkill"), dismiss, Until("the map", isShown),
-          Do([] { EXPECT_TRUE(Read(FrameGetChild(getShown(), NAME)) == u"Tarn Hollow"); }), Shot("UnlockMap"), dismiss,
-          Until("the hero", isShown), Shot("UnlockHero"), dismiss, Until("the item", isShown), dismiss,
+          Until("the skill", isShown), dismiss, Until("the map", isShown),
+          Do([] { EXPECT_TRUE(Read(FrameGetChild(getShown(), NAME)) == u"Tarn Hollow"); }), dismiss,
+          Until("the hero", isShown), dismiss, Until("the item", isShown), dismiss,
           Do([] { EXPECT_FALSE(Find({CONTROL_UNLOCK_BLURB})); })});
 }
 
@@ -110,7 +110,13 @@ TEST_F(NoticesDeathTest, CountTheHitsOfEachSkillAndForgetTheOldest) {
         }
     };
     static std::u16string s_second;
-    Play({Do([] {}), Do([] { hit({1, 0, 2, 3}); }), Do([] {
+    Play({Do([] {}),
+          Do(
+              [] {
+                  hit({1, 0, 2, 3});
+              },
+              1),
+          Do([] {
               s_second = Read(Find({CONTROL_DAMAGE_MONITOR, 1, NAME}));
               hit({1, 1, 3, 4});
           }),
@@ -118,8 +124,10 @@ TEST_F(NoticesDeathTest, CountTheHitsOfEachSkillAndForgetTheOldest) {
               EXPECT_TRUE(Read(Find({CONTROL_DAMAGE_MONITOR, 0, COUNT})) == u"3×");
               EXPECT_FALSE(Read(Find({CONTROL_DAMAGE_MONITOR, 1, NAME})) == s_second);
               EXPECT_FALSE(Find({CONTROL_DAMAGE_MONITOR, 3}));
-          }, 8),
-          Shot("Damage"), Until("they fade", [] { return FrameGetOpacity(Find({CONTROL_DAMAGE_MONITOR, 0})) == 0; })});
+          }),
+          Until("they fade", [] {
+              return FrameGetOpacity(Find({CONTROL_DAMAGE_MONITOR, 0})) == 0;
+          })});
 }
 
 TEST_F(NoticesDeathTest, CountDownAndGaugeTheMission) {
@@ -147,7 +155,7 @@ TEST_F(NoticesDeathTest, CountDownAndGaugeTheMission) {
                 [] {
                     return IsInFull(Find({CONTROL_MISSION_PROGRESS, PROGRESS}));
                 }),
-          Shot("Mission"), Do([] {
+          Do([] {
               EXPECT_EQ(CtlProgressGetValue(Find({CONTROL_MISSION_PROGRESS, PROGRESS, 0})), 512u);
               redirect(nullptr);
               EXPECT_FALSE(Find({CONTROL_MISSION_STATUS, 0, REDIRECT}));
@@ -171,19 +179,19 @@ TEST_F(NoticesDeathTest, OfferOtherDistricts) {
               ClickOn(list());
               EXPECT_FALSE(FrameIsEnabled(list()));  // while the districts are counted
           }),
-          Until("they are", [] { return CtlDropListIsOpen(list()); }), Do([] {}), Shot("Districts"), Do([] {
+          Until("they are", [] { return CtlDropListIsOpen(list()); }), Do([] {}), Do([] {
               ASSERT_EQ(CtlDropListGetSelection(list()), 1u);
               choose(list(), 1);  // where she is
               EXPECT_FALSE(Find({CONTROL_DISTRICT, QUESTION}));
               choose(list(), 0);
           }),
-          Shot("DistrictQuestion"), Do([] {
+          Do([] {
               ClickOn(Find({CONTROL_DISTRICT, QUESTION, DLG_MSG_CHILD_BTN_4}));
               EXPECT_EQ(CtlDropListGetSelection(list()), 1u);
               choose(list(), CtlDropListGetItemCount(list()) - 1);
               choose(Find({CONTROL_DISTRICT, DIALOG, DIALOG_REGION}), 1);
           }),
-          Shot("DistrictDialog"), Do([] {
+          Do([] {
               EXPECT_FALSE(s_travel);
               ClickOn(Find({CONTROL_DISTRICT, DIALOG, DIALOG_OK}));
               ASSERT_TRUE(s_travel);

@@ -7,6 +7,7 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
+#include "Graphics/GrFont.h"
 #include "Text/ConstFont.h"
 #include "Text/ConstSkill.h"
 #include "Text/TextApi.h"
@@ -77,7 +78,9 @@ public:
         const f32 line = FrameGetTextHeight(m_frameId);
         f32 taken = 0;
         const auto place = [&](FrameId id, f32 ownWidth, f32 gap) {
-            if (id) FrameSetRect(id, {isOnRight ? width - taken - ownWidth : taken, height - ICON_SIZE}, {ownWidth, ICON_SIZE});
+            if (id)
+                FrameSetRect(id, {isOnRight ? width - taken - ownWidth : taken, height - ICON_SIZE},
+                             {ownWidth, ICON_SIZE});
             taken += ownWidth + gap;
         };
         place(m_iconId, ICON_SIZE, line / 2);
@@ -89,9 +92,11 @@ public:
 
 private:
     FrameId AddText(i32 code, u32 styles) const {
-        const FrameId id = FrameCreate(m_frameId, styles | FRAME_STYLE_PARENT_LAYOUT | CTLTEXT_STYLE_VCENTER, code, CtlTextProc);
+        const FrameId id =
+            FrameCreate(m_frameId, styles | FRAME_STYLE_PARENT_LAYOUT | CTLTEXT_STYLE_VCENTER, code, CtlTextProc);
         FrameSetTextStyle(id, TEXT_STYLE_HEADER_2);
         CtlTextSetColor(id, &COLOR_TEXT);
+        CtlTextSetFlags(id, GR_TEXT_OUTLINE);
         return id;
     }
 
@@ -99,13 +104,15 @@ private:
         constexpr Rect4f RECT{0, 0, 1, 1};
         constexpr FloaterKey<f32> OPACITY[] = {{0, FLOATER_HOLD, 1}};
         constexpr FloaterKey<Coord2f> OFFSET[] = {{0, FLOATER_HOLD, {ICON_SIZE / 2, ICON_SIZE / 2}}};
-        constexpr FloaterKey<f32> SCALE[] = {{0, FLOATER_HOLD, 8}, {0.05f, FLOATER_EASE_IN, 48}, {0.1f, FLOATER_EASE_IN, ICON_SIZE}};
+        constexpr FloaterKey<f32> SCALE[] = {
+            {0, FLOATER_HOLD, 8}, {0.05f, FLOATER_EASE_IN, 48}, {0.1f, FLOATER_EASE_IN, ICON_SIZE}};
 
         UiIconSetSkill(m_images, m_image, m_skill, 0);
         Size2f texSize;
         Coord2f texOrigin;
         const HGrMaterial material = FrameImageListGetImage(m_images, m_image, &texSize, &texOrigin);
-        const GmEffectFloaterCreate floater{FrameModelQuad(RECT, texOrigin, texSize, material), RECT, {1, 1}, OPACITY, OFFSET, SCALE};
+        const GmEffectFloaterCreate floater{
+            FrameModelQuad(RECT, texOrigin, texSize, material), RECT, {1, 1}, OPACITY, OFFSET, SCALE};
         FrameDestroy(m_iconId);
         m_iconId = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_ICON, GmEffectFloaterProc, &floater);
         HandleClose(floater.model);
@@ -145,8 +152,8 @@ public:
         if (entry == m_entries.end()) entry = std::ranges::find(m_entries, 0u, &CGmDmgEntry::GetSkill);
         if (entry != m_entries.end()) return (*entry)->Hit(skill);
         if (m_entries.size() == m_rows) return std::ranges::max(m_entries, {}, &CGmDmgEntry::GetAge)->Hit(skill);
-        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, static_cast<i32>(m_entries.size()), UiCtlInstanceProc<CGmDmgEntry>,
-                    &m_entries);
+        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, static_cast<i32>(m_entries.size()),
+                    UiCtlInstanceProc<CGmDmgEntry>, &m_entries);
         m_entries.back()->Hit(skill);
     }
 
@@ -162,6 +169,7 @@ u32 GmDmgMonitorProc(const FrameHdr* hdr, const void* msg, void* out) {
         i32 points;
         u32 skill;
     };
-    if (hdr->msgId == UI_MSG_DAMAGE_TAKEN) UiCtlInstancePtr<CGmDmgMonitor>(hdr)->OnHit(static_cast<const Damage*>(msg)->skill);
+    if (hdr->msgId == UI_MSG_DAMAGE_TAKEN)
+        UiCtlInstancePtr<CGmDmgMonitor>(hdr)->OnHit(static_cast<const Damage*>(msg)->skill);
     return UiCtlInstanceProc<CGmDmgMonitor>(hdr, msg, out);
 }
