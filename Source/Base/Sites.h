@@ -7,6 +7,9 @@
 #define SITE_HELP "https://help.halcyra.example"
 #define SITE_WIKI "https://wiki.halcyra.example"
 #define SITE_LINKS SITE_PRODUCT "/links/"  // forwards the numbered links of Url.cpp to pages that may move
+// Shops that hand out trials, and to which these lead back.
+#define SITE_RETAILER_HOME "https://shop.example/"
+#define SITE_RETAILER_SEARCH "https://market.example/search?q=Ostrevale"
 
 constexpr const char* s_dnsBaseNames[] = {"halcyra.example", "test.halcyra.example"};
 

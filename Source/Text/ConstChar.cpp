@@ -23,3 +23,8 @@ u32 ConstCharGetProfessionChapter(u32 profession) {
     ASSERT(profession < arrsize(s_profChapter));
     return s_profChapter[profession];
 }
+
+u32 ConstCharGetRewardName(u32 kind) {
+    constexpr u32 TEXT_REWARD_KINDS = 61600;
+    return kind < CHAR_REWARD_SIMPLE ? TEXT_REWARD_KINDS + kind : TEXT_UNKNOWN;
+}

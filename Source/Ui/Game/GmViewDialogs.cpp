@@ -8,6 +8,7 @@
 #include "Ui/Chat/GmChat.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Hud/GmMobile.h"
 #include "Ui/Hud/GmStartMenuBase.h"
 
 // The windows that float over the game, and what is remembered of them: whether they were open, and where.
@@ -348,7 +349,10 @@ FrameId DialogToggle(FrameId view, u32 dialog, FrameParam createParam) {
 }
 
 void GmViewShowDialogOrMenu(FrameId view, u32 dialog, FrameParam createParam) {
-    DialogToggle(view, dialog, createParam);
+    if (const u32 page = g_gmView.isMobile ? MobileMenuGetPage(dialog) : 0)
+        GmViewToggleMobileMenu(view, page);
+    else
+        DialogToggle(view, dialog, createParam);
 }
 
 void DialogReopenRemembered(FrameId view) {
@@ -358,6 +362,10 @@ void DialogReopenRemembered(FrameId view) {
             row.startItem == START_MENU_ITEMS ? row.flags & REOPENS : GmStartMenuIsItemAvailable(row.startItem);
         if (row.flags & REMEMBERED && isOffered && PrefGetWindowVisible(row.pref)) DialogShow(view, dialog, true);
     }
+}
+
+FrameMsgProc DialogGetProc(u32 dialog) {
+    return s_floatingDialogs[dialog].proc;
 }
 
 u32 DialogGetWindowPref(u32 dialog) {

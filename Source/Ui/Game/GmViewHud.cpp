@@ -17,10 +17,12 @@
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Hud/GmAgentStatus.h"
 #include "Ui/Hud/GmBlurb.h"
+#include "Ui/Hud/GmBundle.h"
 #include "Ui/Hud/GmEffect.h"
 #include "Ui/Hud/GmLevelProgress.h"
 #include "Ui/Hud/GmMatch.h"
 #include "Ui/Hud/GmMissionStatus.h"
+#include "Ui/Hud/GmPerf.h"
 #include "Ui/Hud/GmSkBar.h"
 #include "Ui/Hud/GmSkMonitor.h"
 #include "Ui/Hud/GmStartMenu.h"
@@ -99,7 +101,7 @@ constexpr HudPanel s_panels[] = {
      .title = 732,
      .when = PLAYER},
 
-    {.code = CONTROL_BUNDLE, .name = u"Bundle", .layer = 2, .title = 734, .when = PLAYER},
+    {.code = CONTROL_BUNDLE, .name = u"Bundle", .proc = GmBundleProc, .layer = 2, .title = 734, .when = PLAYER},
 
     {.code = CONTROL_JOYSTICK,
      .name = u"JoystickRegion",
@@ -240,7 +242,7 @@ constexpr HudPanel s_panels[] = {
 
     {.code = CONTROL_NOTIFY_TEXT, .name = u"NotifyText", .proc = UiFrameQueueProc, .title = 51771},
 
-    {.code = CONTROL_PERF, .name = u"Perf", .layer = 9, .when = PERF},
+    {.code = CONTROL_PERF, .name = u"Perf", .proc = GmPerfProc, .layer = 9, .when = PERF},
 
     {.code = CONTROL_SKILL_MONITOR,
      .name = u"SkillMonitor",

@@ -113,6 +113,7 @@ void DialogOnMoved(FrameId view, FrameId frameId);
 // Toggles it; in the mobile HUD the menu that has it as a page.
 void GmViewShowDialogOrMenu(FrameId view, u32 dialog, FrameParam createParam = {});
 
+FrameMsgProc DialogGetProc(u32 dialog);
 u32 DialogGetWindowPref(u32 dialog);
 void DialogShowHotkeys(FrameId view);
 void DialogSetProc(u32 dialog, FrameMsgProc proc);  // in place of the table's, for tests
@@ -123,6 +124,7 @@ void GmViewSetWindowProc(i32 code, FrameMsgProc proc);  // in place of the table
 // Yes is DLG_MSG_NOTIFY_BTN_6, and no DLG_MSG_NOTIFY_BTN_4.
 FrameId GmViewAsk(FrameId view, i32 code, u32 styles, const char16_t* question);
 void GmViewAskReturnHome(FrameId view);
+void GmViewToggleMobileMenu(FrameId view, u32 page);  // an open one closes, whatever its page
 bool GmViewIsWorldMapOpen(FrameId view);  // or opening
 void GmViewWorldMap(FrameId view, bool open);
 void GmViewToggleWorldMap(FrameId view);

@@ -16,6 +16,12 @@
 #include "Ui/Dialog/DlgDevSound.h"
 #include "Ui/Dialog/DlgDevText.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Hud/GmAnim.h"
+#include "Ui/Hud/GmMobile.h"
+#include "Ui/Hud/GmOverlay.h"
+#include "Ui/Hud/GmPromotion.h"
+#include "Ui/Hud/GmQuestComplete.h"
+#include "Ui/Controls/UiCtlHint.h"
 
 // The children that are made when they are needed and are no floating dialogs, and the messages that open windows.
 
@@ -32,7 +38,7 @@ struct Window {
 constexpr u32 SIZED_POPUP = FRAME_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
 
 Window s_windows[] = {
-    {.code = CONTROL_ANIM_MONITOR, .name = u"AnimMonitor", .form = u"GmView"},
+    {.code = CONTROL_ANIM_MONITOR, .proc = GmAnimMonitorProc, .name = u"AnimMonitor", .form = u"GmView"},
 
     {.code = CONTROL_CREDITS_ROLL, .styles = FRAME_STYLE_FILL, .layer = -4},
 
@@ -45,9 +51,9 @@ Window s_windows[] = {
      .layer = 1,
      .form = u"GmView-Popup"},
 
-    {.code = CONTROL_QUEST_COMPLETE, .styles = FRAME_STYLE_FILL, .layer = 6},
+    {.code = CONTROL_QUEST_COMPLETE, .proc = GmQuestCompleteProc, .styles = FRAME_STYLE_FILL, .layer = 6},
 
-    {.code = CONTROL_OVERLAY, .styles = FRAME_STYLE_FILL, .layer = 1},
+    {.code = CONTROL_OVERLAY, .proc = GmOverlayProc, .styles = FRAME_STYLE_FILL, .layer = 1},
 
     {.code = CONTROL_BOOK, .name = u"Book", .styles = FRAME_STYLE_POPUP, .form = u"GmView"},
 
@@ -59,7 +65,7 @@ Window s_windows[] = {
      .styles = FRAME_STYLE_POPUP,
      .form = u"GmView-Dialog"},
 
-    {.code = CONTROL_MOBILE_MENU, .name = u"MobileMenu", .styles = SIZED_POPUP, .layer = 7, .form = u"GmView-Dialog"},
+    {.code = CONTROL_MOBILE_MENU, .proc = MobileMenuProc, .name = u"MobileMenu", .styles = SIZED_POPUP, .layer = 7, .form = u"GmView-Dialog"},
 
     {.code = CONTROL_PARTY_MAIN, .name = u"Party", .styles = FRAME_STYLE_POPUP, .form = u"GmView-Party"},
 
@@ -71,7 +77,7 @@ Window s_windows[] = {
 
     {.code = CONTROL_PARTY_SPAWNED, .styles = FRAME_STYLE_POPUP},
 
-    {.code = CONTROL_ANNOUNCE_POPUP, .styles = SIZED_POPUP},
+    {.code = CONTROL_ANNOUNCE_POPUP, .proc = GmPromotionProc, .styles = SIZED_POPUP},
 };
 
 Window& GetWindow(i32 code) {
@@ -130,10 +136,10 @@ void OnChatText(const GmViewMsg& msg) {
     const FrameId id = GmViewCreateWindow(msg.view, CONTROL_ERROR_TEXT, line.text);
     constexpr i32 STYLE = 8;
     constexpr GrColor COLOR = 0xFFFC423B;
-    constexpr u32 TEXT_FLAGS = 8, FILE_SOUND = 230194;
+    constexpr u32 FILE_SOUND = 230194;
     FrameSetTextStyle(id, STYLE);
     CtlTextSetColor(id, &COLOR);
-    CtlTextSetFlags(id, TEXT_FLAGS);
+    CtlTextSetFlags(id, GR_TEXT_OUTLINE);
     FrameRestartTimer(msg.view, GM_VIEW_TIMER_ERROR_TEXT, ERROR_SECONDS);
     UiPlaySound(FILE_SOUND);
 }
@@ -169,6 +175,18 @@ void OnRedirect(const GmViewMsg& msg) {
 void OnScoreSummary(const GmViewMsg& msg) {
     if (!GmViewSend(msg.view, CONTROL_SCORE_SUMMARY, SCORE_SUMMARY_MSG_SET, msg.param))
         GmViewCreateWindow(msg.view, CONTROL_SCORE_SUMMARY, msg.param);
+}
+
+void GmViewAnnouncePopup(const GmViewMsg& msg) {
+    const GmPromotionCreate create{msg.id - UI_MSG_PROMOTION, msg.param.As<const UiMsgPromotion>()};
+    const bool isOffer = create.type == PROMOTION_MSG_OFFER;
+    const bool replaces = FrameGetChild(msg.view, CONTROL_ANNOUNCE_POPUP);
+    GmViewDestroyChild(msg.view, CONTROL_ANNOUNCE_POPUP);
+    const FrameId id = GmViewCreateWindow(msg.view, CONTROL_ANNOUNCE_POPUP, &create, isOffer ? FRAME_STYLE_MODAL : 0);
+    FrameSubclass(id, UiCtlHintProc, UI_HINT_NEWS | UI_HINT_CLOSE);
+    if (!replaces) FrameFade(id, 0, 1, 0.5f, FRAME_FADE_FROM_SOURCE);
+    const auto [width, height] = FrameGetScreenSize();
+    FrameMove(id, isOffer ? Coord2f{(width - 350) / 2, (height - 128) / 2} : Coord2f{25, height - 198});
 }
 
 // A window that subscribes to the message itself: only the first one has to be brought to it.
@@ -268,6 +286,10 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_QUEST_COMPLETE_MISSION_MEDAL, CreateAndForward<CONTROL_QUEST_COMPLETE>},
     {UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL, CreateAndForward<CONTROL_QUEST_COMPLETE>},
     {UI_MSG_QUEST_COMPLETE_OBJECTIVES, CreateAndForward<CONTROL_QUEST_COMPLETE>},
+    {UI_MSG_ANIM_MONITOR, CreateAndForward<CONTROL_ANIM_MONITOR>},
+    {UI_MSG_PROMOTION, GmViewAnnouncePopup},
+    {UI_MSG_PROMOTION_TIMED, GmViewAnnouncePopup},
+    {UI_MSG_PROMOTION_REPEAT, GmViewAnnouncePopup},
     {UI_MSG_NOTICE_OPEN, [](const GmViewMsg&) { FrameBroadcastMsg(UI_MSG_LEAVE_CONFIRM, true); }},
 
     {UI_MSG_ANNOUNCEMENT, OpenWithRecord<DLG_ANNOUNCEMENT>},
@@ -331,6 +353,11 @@ FrameId GmViewAsk(FrameId view, i32 code, u32 styles, const char16_t* question) 
 void GmViewAskReturnHome(FrameId view) {
     constexpr u32 TEXT_RETURN_HOME = 830;
     GmViewAsk(view, CONTROL_ASK_RETURN_HOME, DLG_MSG_STYLE_IMAGE_1, TextEncodeId(TEXT_RETURN_HOME));
+}
+
+void GmViewToggleMobileMenu(FrameId view, u32 page) {
+    if (FrameGetChild(view, CONTROL_MOBILE_MENU)) return GmViewDestroyChild(view, CONTROL_MOBILE_MENU);
+    FrameGamepadEnable(GmViewCreateWindow(view, CONTROL_MOBILE_MENU, page));
 }
 
 bool GmViewIsWorldMapOpen(FrameId view) {

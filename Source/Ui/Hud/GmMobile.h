@@ -1,0 +1,13 @@
+#pragma once
+#include "Frame/FrMsg.h"
+
+// The HUD of touch screens.
+
+// A window over the whole screen that holds one of the game's. The create parameter is the page.
+u32 MobileMenuProc(const FrameHdr* hdr, const void* msg, void* out);
+
+enum EMobilePage : u32 {
+    MOBILE_PAGE_OPTIONS = 10,
+    MOBILE_PAGES = 17,  // 0 and these are empty
+};
+u32 MobileMenuGetPage(u32 dialog);  // that stands for a floating dialog; 0 none
