@@ -32,7 +32,8 @@ public:
 
 private:
     void OnFrameCreate(FrameParam text) override {
-        m_textId = FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE | CTLTEXT_STYLE_VCENTER, 0, CtlTextProc, text);
+        m_textId = FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE | CTLTEXT_STYLE_VCENTER, 0,
+                               CtlTextProc, text);
         CtlTextSetFlags(m_textId, GR_TEXT_SHADOW_DOWN_RIGHT);
         OnFrameMouseHover(false);
     }
@@ -41,7 +42,9 @@ private:
             UiArtDrawHighlight(m_frameId, draw.frameRect, FRAME_IMAGE_LAYER, m_isHovered, false);
     }
     void OnFrameGetInsets(Rect4f& insets) override { insets = {1, 0, 1, 2}; }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = FrameMeasure(m_textId, measure.maxSize); }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        *measure.size = FrameMeasure(m_textId, measure.maxSize);
+    }
     void OnFrameMouseUp(const FrameMsgMouse& mouse) override {
         if (mouse.button == 0 && mouse.inside) FrameNotify(m_frameId, ITEM_NOTIFY_CLICK);
     }
@@ -111,20 +114,23 @@ class CCharAction : public CUiCtlInstance {
 
     void OpenMenu() {
         constexpr u32 TEXTS[CHAR_ACTIONS] = {443, 439, 440, 441, 442, 445};
-        constexpr u32 STYLES = FRAME_STYLE_EPHEMERAL | FRAME_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT | CTL_FRAME_LIST_STYLE_FIT_WIDTH;
+        constexpr u32 STYLES =
+            FRAME_STYLE_EPHEMERAL | FRAME_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT | CTL_FRAME_LIST_STYLE_FIT_WIDTH;
         const FrameId menu = FrameCreate(m_frameId, STYLES, CHILD_MENU, CtlFrameListProc);
         FrameSubclass(menu, UiCtlTipProc);
         for (u32 action = 0; action < CHAR_ACTIONS; ++action)
             if (m_mask >> action & 1)
-                CtlFrameListAddItem(menu, 0, action, GmCharActionItemProc, TextEncodeIdArgs(TEXTS[action], {{TEXT_STR1, m_name}}));
+                CtlFrameListAddItem(menu, 0, action, GmCharActionItemProc,
+                                    TextEncodeIdArgs(TEXTS[action], {{TEXT_STR1, m_name}}));
         m_hovered = CHAR_ACTIONS;
         FrameInvalidateLayout(m_frameId);
     }
 
     u32 HitTest(Coord2f point) const {
-        const Coord2f onScreen = FrameMapPoint(m_frameId, point, FRAME_ROOT);
+        u32 element;
+        const FrameId hit = FrameHitTest(FrameMapPoint(m_frameId, point, FRAME_ROOT), FRAME_MOUSE_LEFT, &element);
         for (u32 action = 0; action < CHAR_ACTIONS; ++action)
-            if (const FrameId id = Item(action); id && MathRectContains(FrameGetBounds(id), onScreen)) return action;
+            if (hit && hit == Item(action)) return action;
         return CHAR_ACTIONS;
     }
 
