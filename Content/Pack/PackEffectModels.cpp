@@ -117,8 +117,11 @@ const Effect s_effects[] = {
     {{43043, 74047}, FOAM, 0.25f, {RING, 70, 2, true}, {GLOW, 6, 110, 0.5f, 2, 8, 90, 40, 380}},
     {{42631, 74046, 143790}, FOAM, 1.2f, {RING, 42, 0, true}, {GLOW, 4, 10, 0.35f, 1, 9, 35, 12, 200}, true},
     // Where the player has clicked, and what lies on the ground
-    {{9097, 9179}, GOLD, 0.6f, {RING, 52, 3, true}, {}},
+    {{9097}, GOLD, 0.6f, {RING, 52, 3, true}, {}},
     {{23098}, GOLD, 2, {GLOW, 40, 2, true}, {STAR, 7, 3, 1.2f, 3, 7, 16, 2, 0}, true},
+    // Trophies of quests and missions, and of the hard mode: they are seen from the front, over the player's head
+    {{9179, 175190, 229493, 301094, 301107}, GOLD, 3, {STAR, 150, 40}, {STAR, 16, 60, 1.1f, 40, 4, 20, 85, 60}},
+    {{293044}, FIRE, 3, {STAR, 150, 40}, {STAR, 16, 60, 1.1f, 40, 4, 20, 85, 60}},
     // Spells
     {{Own(EFFECT_BOLT)}, ICE, 0.4f, {STAR, 26}, {GLOW, 10, 70, 0.25f, 0, 1, 0, 10, 0}, true},
     {{Own(EFFECT_FIRE_BALL)}, FIRE, 0.4f, {GLOW, 38}, {GLOW, 20, 90, 0.35f, 0, 3, 10, 16, 0}, true},

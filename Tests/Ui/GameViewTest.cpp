@@ -1,3 +1,4 @@
+#include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlText.h"
 #include "Game/Char/CharAskWire.h"
@@ -91,7 +92,7 @@ TEST_F(GameViewDeathTest, AClickOnTheGroundWalksUnlessThePlayerForbidsIt) {
 }
 
 TEST_F(GameViewDeathTest, AKeyIsBoundInTheOptionsAndWorksAfterTheNextArrival) {
-    constexpr i32 PAGE_KEYS = 3, CHILD_CAPTURE = 8, CHILD_BIND = 9;
+    constexpr i32 PAGE_KEYS = 3, CHILD_ACTIONS = 2, CHILD_CAPTURE = 8, CHILD_BIND = 9;
     constexpr u32 KEY = KEY_F1 + 6;
     const auto pressKey = Do([] {
         EXPECT_FALSE(AvGetManualTarget());
@@ -99,11 +100,10 @@ TEST_F(GameViewDeathTest, AKeyIsBoundInTheOptionsAndWorksAfterTheNextArrival) {
         EXPECT_EQ(AvGetManualTarget(), CharCliAgentGetControlled());
     });
     Play(Steps{Do([] { PressKey('O'); }), Do([] { OptionsPage(PAGE_KEYS); }), Do([] {
-                   // The page goes to the command of a key that is bound.
                    const FrameId page = OptionsPage(PAGE_KEYS);
                    FrameSetFocus(FrameGetChild(page, CHILD_CAPTURE));
-                   PressKey('Y');
-                   PressKey(KEY);
+CtlFrameListSelect(FrameGetChild(page, CHILD_ACTIONS), CONST_KEY_SELF);
+PressKey(KEY);
                    CtlBtnClick(FrameGetChild(page, CHILD_BIND));
                    EXPECT_EQ(PrefGetKeys()[KEY], u32{CONST_KEY_SELF});
                    FrameSetFocus(0);
@@ -121,7 +121,8 @@ TEST_F(GameViewDeathTest, APanelIsShownWhenNothingHidesIt) {
               PrefSetWindowVisible(PANEL_PREF, false);
               GmViewSetShowAll(GetGameView(), SHOW_TYPE_CINEMATIC, true);
               EXPECT_FALSE(FrameIsShown(Child(PANEL)));
-              PrefSetWindow(PANEL_PREF, {PREF_WINDOW_VISIBLE | PREF_WINDOW_LEFT | PREF_WINDOW_BOTTOM, 100, 220, 120, 200});
+              PrefSetWindow(PANEL_PREF,
+                            {PREF_WINDOW_VISIBLE | PREF_WINDOW_LEFT | PREF_WINDOW_BOTTOM, 100, 220, 120, 200});
               EXPECT_TRUE(FrameIsShown(Child(PANEL)));
           }),
           Do([] {
@@ -174,8 +175,9 @@ TEST_F(GameViewDeathTest, DialogsAreToggledClosedAndRemembered) {
                    PressKey('L');
                }),
                Do([] {
-                   const Rect4f bounds = FrameGetBounds(Dialog(DLG_QUEST));
-                   const Coord2f title{bounds.left + 100, bounds.top + 12};
+                   Size2f size;
+FrameGetGeometry(Dialog(DLG_QUEST), &s_place, &size);
+const Coord2f title = s_place + Coord2f{100, size.height - 14};
                    DragMouse(title, title + Coord2f{250, -40});
                }),
                Do([] {
@@ -231,8 +233,11 @@ TEST_F(GameViewDeathTest, AnErrorStandsOverTheWorldForAWhile) {
 TEST_F(GameViewDeathTest, HeroesKeepTheirCommandersAndFreeOnesAreTakenFirst) {
     Play({Do([] {
         const auto join = [](u32 heroId) {
-            ClientReceive(PartyMsgHero{.party = PartyCliGetPartyId(), .agentId = 5000 + heroId,
-                                       .ownerNumber = MissionCliGetPlayerId(), .heroId = heroId, .level = 1});
+            ClientReceive(PartyMsgHero{.party = PartyCliGetPartyId(),
+                                       .agentId = 5000 + heroId,
+                                       .ownerNumber = MissionCliGetPlayerId(),
+                                       .heroId = heroId,
+                                       .level = 1});
         };
         for (const u32 heroId : {9u, 3u, 6u})
             join(heroId);
@@ -259,8 +264,8 @@ TEST(GmApi, NamesUpgradesByWhatTheyFit) {
     constexpr u32 FIRST = 0x10000, SECOND = 0x100000, INSCRIPTION = 0x4000000;
     constexpr struct {
         u32 type, flags, textId;
-    } CASES[] = {{99, INSCRIPTION, 39906}, {99, FIRST, TEXT_NONE}, {7, SECOND, 8629},  {7, FIRST, 53717},
-                 {5, FIRST | SECOND, 8625}, {5, SECOND, TEXT_NONE}, {5, 0, 8637},       {27, SECOND, 8640},
+    } CASES[] = {{99, INSCRIPTION, 39906},  {99, FIRST, TEXT_NONE}, {7, SECOND, 8629},      {7, FIRST, 53717},
+                 {5, FIRST | SECOND, 8625}, {5, SECOND, TEXT_NONE}, {5, 0, 8637},           {27, SECOND, 8640},
                  {27, 0, TEXT_NONE},        {24, FIRST, 39661},     {24, SECOND, TEXT_NONE}};
     for (const auto& [type, flags, textId] : CASES)
         EXPECT_EQ(GmItemTypeGetTextId(type, flags), textId) << type << " " << flags;

@@ -67,6 +67,16 @@ public:
         return CharCliAgentGetControlled() && !UiGameGetScreen(GAME_CHILD_LOADING) && s_filesThere == s_filesAsked;
     }
 
+    static bool ClickPlay() {
+        constexpr i32 CHILD_PLAY = 7;
+        const FrameId selection = FrameGetChild(UiGameGetScreen(GAME_CHILD_PREGAME), PREGAME_CHILD_CHAR_SELECT);
+        const FrameId play = selection ? FrameGetChild(selection, CHILD_PLAY) : 0;
+        if (!play || !FrameIsEnabled(play)) return false;
+        FrameSendMsg(selection, CHAR_SELECT_MSG_SELECT, s_game->m_options.character);
+        CtlBtnClick(play);
+        return true;
+    }
+
     static void Start(const EventInfo&, const void*) {
         SetPrefs(s_game->m_options.dims);
         ParamSetString(PARAM_EMAIL, EMAIL);
@@ -110,16 +120,6 @@ private:
         PrefSetFlag(PREF_FLAG_POST_PROCESS, false);
         for (const u32 quality : {PREF_ENUM_REFLECTIONS, PREF_ENUM_SHADOW_QUALITY, PREF_ENUM_TERRAIN_QUALITY})
             PrefSetEnum(quality, 0);
-    }
-
-    static bool ClickPlay() {
-        constexpr i32 CHILD_PLAY = 7;
-        const FrameId selection = FrameGetChild(UiGameGetScreen(GAME_CHILD_PREGAME), PREGAME_CHILD_CHAR_SELECT);
-        const FrameId play = selection ? FrameGetChild(selection, CHILD_PLAY) : 0;
-        if (!play || !FrameIsEnabled(play)) return false;
-        FrameSendMsg(selection, CHAR_SELECT_MSG_SELECT, s_game->m_options.character);
-        CtlBtnClick(play);
-        return true;
     }
 
     static u32 WatchProc(const FrameHdr* hdr, const void* msg, void* out) {

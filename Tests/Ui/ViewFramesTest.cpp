@@ -43,11 +43,14 @@ u32 ListProc(const FrameHdr* hdr, const void* msg, void* out) {
 }  // namespace
 
 TEST_F(ViewFramesDeathTest, ACompletionShowsItsRewardsAndTheNextOneTakesItsPlace) {
-    Play({Do([] {
-              Complete(UI_MSG_QUEST_COMPLETE, TextEncodeId(1235), {{CHAR_REWARD_SIMPLE, {250, 40, 0}}});
-              EXPECT_EQ(GetText(CONTROL_QUEST_COMPLETE, QUEST_COMPLETE_REWARDS), u"You gain 250 experience and 40 gold.");
-          }, 10), Shot("Quest"),
-          Do([] {
+    Play({Do(
+              [] {
+                  Complete(UI_MSG_QUEST_COMPLETE, TextEncodeId(1235), {{CHAR_REWARD_SIMPLE, {250, 40, 0}}});
+                  EXPECT_EQ(GetText(CONTROL_QUEST_COMPLETE, QUEST_COMPLETE_REWARDS),
+                            u"You gain 250 experience and 40 gold.");
+              },
+              10),
+          Shot("Quest"), Do([] {
               Complete(UI_MSG_QUEST_COMPLETE_OBJECTIVES, nullptr, {{0, {1, 2, 3}}, {77, {4, 5, 6}}});
               EXPECT_FALSE(FrameGetChild(Child(CONTROL_QUEST_COMPLETE), QUEST_COMPLETE_NOTES));
               EXPECT_EQ(std::ranges::count(GetText(CONTROL_QUEST_COMPLETE, QUEST_COMPLETE_REWARDS), ','), 4);
@@ -60,43 +63,48 @@ TEST_F(ViewFramesDeathTest, ATrialCountsDownAndAFlashFades) {
     Play({Do([] {
               const UiMsgPromotion trial{0, 2, false, 0};
               FrameBroadcastMsg(UI_MSG_PROMOTION_REPEAT, &trial);
-              EXPECT_TRUE(GetText(CONTROL_ANNOUNCE_POPUP, 0).starts_with(u"Your trial ends in 2 seconds."));
+              EXPECT_TRUE(GetText(CONTROL_ANNOUNCE_POPUP, 0).starts_with(u"Your trial ends in 2 s."));
               constexpr GrColor FLASH[] = {0xFFFF0000, 1};
               FrameBroadcastMsg(UI_MSG_SCREEN_FLASH, FLASH);
               EXPECT_TRUE(Child(CONTROL_OVERLAY));
           }),
           Until("its end", [] { return GetText(CONTROL_ANNOUNCE_POPUP, 0).starts_with(u"Your trial ends in 0"); }),
-          Shot("Trial"),
-          Do([] { EXPECT_FALSE(Child(CONTROL_OVERLAY)); })});
+          Shot("Trial"), Do([] { EXPECT_FALSE(Child(CONTROL_OVERLAY)); })});
 }
 
 TEST_F(ViewFramesDeathTest, TheMonitorAndTheBundleButtonShowWhileTheyHaveSomething) {
-    Play({Do([] {
-        for (const u32 agentId : {5001u, 5002u, 5001u}) {
-            const UiMsgAnimMonitor row{agentId, TextEncodeId(TEXT_YES), TextEncodeId(TEXT_NO), TextEncodeId(TEXT_OK)};
-            FrameBroadcastMsg(UI_MSG_ANIM_MONITOR, &row);
-        }
-        const u32 own = CharCliAgentGetControlled(), other = 5001;
-        const FrameId drop = FrameGetChild(Child(CONTROL_BUNDLE), 0);
-        FrameBroadcastMsg(UI_MSG_BUNDLE_HELD, &other);
-        EXPECT_FALSE(FrameIsEnabled(drop));
-        FrameBroadcastMsg(UI_MSG_BUNDLE_HELD, &own);
-        FrameBroadcastMsg(UI_MSG_BUNDLE_DROPPED, &other);
-        EXPECT_TRUE(FrameIsEnabled(drop));
-        FrameCreate(GetGameView(), 0, CONTROL_PERF, GmPerfProc, {}, u"Perf");
-        FrameSetForm(GetGameView(), u"GmView");
-    }, 10), Shot("Monitor"), Do([] {
-        for (const u32 agentId : {5001u, 5003u, 5002u}) {
-            EXPECT_TRUE(FrameIsShown(Child(CONTROL_ANIM_MONITOR)));
-            FrameBroadcastMsg(UI_MSG_ANIM_MONITOR_REMOVE, agentId);
-        }
-        EXPECT_FALSE(FrameIsShown(Child(CONTROL_ANIM_MONITOR)));
-    })});
+    Play({Do(
+              [] {
+                  for (const u32 agentId : {5001u, 5002u, 5001u}) {
+                      const UiMsgAnimMonitor row{agentId, TextEncodeId(TEXT_YES), TextEncodeId(TEXT_NO),
+                                                 TextEncodeId(TEXT_OK)};
+                      FrameBroadcastMsg(UI_MSG_ANIM_MONITOR, &row);
+                  }
+                  const u32 own = CharCliAgentGetControlled(), other = 5001;
+                  const FrameId drop = FrameGetChild(Child(CONTROL_BUNDLE), 0);
+                  FrameBroadcastMsg(UI_MSG_BUNDLE_HELD, &other);
+                  EXPECT_FALSE(FrameIsEnabled(drop));
+                  FrameBroadcastMsg(UI_MSG_BUNDLE_HELD, &own);
+                  FrameBroadcastMsg(UI_MSG_BUNDLE_DROPPED, &other);
+                  EXPECT_TRUE(FrameIsEnabled(drop));
+                  FrameCreate(GetGameView(), 0, CONTROL_PERF, GmPerfProc, {}, u"Perf");
+                  FrameSetForm(GetGameView(), u"GmView");
+              },
+              10),
+          Shot("Monitor"), Do([] {
+              for (const u32 agentId : {5001u, 5003u, 5002u}) {
+                  EXPECT_TRUE(FrameIsShown(Child(CONTROL_ANIM_MONITOR)));
+                  FrameBroadcastMsg(UI_MSG_ANIM_MONITOR_REMOVE, agentId);
+              }
+              EXPECT_FALSE(FrameIsShown(Child(CONTROL_ANIM_MONITOR)));
+          })});
 }
 
 TEST_F(ViewFramesDeathTest, AnActionIsChosenByAClickOrByDraggingToIt) {
     static FrameId s_button;
-    static constexpr auto item = [](u32 action) { return CtlFrameListGetItemFrameId(FrameGetChild(s_button, 0), action); };
+    static constexpr auto item = [](u32 action) {
+        return CtlFrameListGetItemFrameId(FrameGetChild(s_button, 0), action);
+    };
     static constexpr auto press = [] {
         PointAt(GetMiddle(s_button));
         MouseOnDownEvent(MakeMouseEvent(GetMiddle(s_button), 0, true));

@@ -125,7 +125,7 @@ void GmViewSetWindowProc(i32 code, FrameMsgProc proc);  // in place of the table
 FrameId GmViewAsk(FrameId view, i32 code, u32 styles, const char16_t* question);
 void GmViewAskReturnHome(FrameId view);
 void GmViewToggleMobileMenu(FrameId view, u32 page);  // an open one closes, whatever its page
-bool GmViewIsWorldMapOpen(FrameId view);  // or opening
+bool GmViewIsWorldMapOpen(FrameId view);              // or opening
 void GmViewWorldMap(FrameId view, bool open);
 void GmViewToggleWorldMap(FrameId view);
 void GmViewToggleTemplates(u32 templatesDialog);  // one of those that have a key

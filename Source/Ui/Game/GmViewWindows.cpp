@@ -11,6 +11,7 @@
 #include "Graphics/GrFont.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlHint.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Dialog/DlgDevSound.h"
@@ -21,7 +22,6 @@
 #include "Ui/Hud/GmOverlay.h"
 #include "Ui/Hud/GmPromotion.h"
 #include "Ui/Hud/GmQuestComplete.h"
-#include "Ui/Controls/UiCtlHint.h"
 
 // The children that are made when they are needed and are no floating dialogs, and the messages that open windows.
 
@@ -65,7 +65,12 @@ Window s_windows[] = {
      .styles = FRAME_STYLE_POPUP,
      .form = u"GmView-Dialog"},
 
-    {.code = CONTROL_MOBILE_MENU, .proc = MobileMenuProc, .name = u"MobileMenu", .styles = SIZED_POPUP, .layer = 7, .form = u"GmView-Dialog"},
+    {.code = CONTROL_MOBILE_MENU,
+     .proc = MobileMenuProc,
+     .name = u"MobileMenu",
+     .styles = SIZED_POPUP,
+     .layer = 7,
+     .form = u"GmView-Dialog"},
 
     {.code = CONTROL_PARTY_MAIN, .name = u"Party", .styles = FRAME_STYLE_POPUP, .form = u"GmView-Party"},
 

@@ -16,13 +16,22 @@
 
 namespace {
 
-enum EChild : i32 { COLUMN_AGENT, COLUMN_NAME, COLUMN_SEQUENCE, COLUMN_ANIMATION, COLUMNS, CHILD_DIVIDER = COLUMNS, CHILD_LIST };
+enum EChild : i32 {
+    COLUMN_AGENT,
+    COLUMN_NAME,
+    COLUMN_SEQUENCE,
+    COLUMN_ANIMATION,
+    COLUMNS,
+    CHILD_DIVIDER = COLUMNS,
+    CHILD_LIST
+};
 
 struct Column {
     const char16_t* header;
     f32 left, width;  // of the whole width
 };
-constexpr Column s_columns[COLUMNS] = {{u"Agent", 0, 0.085f}, {u"Name", 0.1f, 0.335f}, {u"Sequence", 0.45f, 0.16f}, {u"Animation", 0.625f, 0.375f}};
+constexpr Column s_columns[COLUMNS] = {
+    {u"Agent", 0, 0.085f}, {u"Name", 0.1f, 0.335f}, {u"Sequence", 0.45f, 0.16f}, {u"Animation", 0.625f, 0.375f}};
 
 constexpr u32 SIZED = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
 
@@ -99,7 +108,8 @@ void LayOut(FrameId frameId, Size2f size) {
     for (i32 column = 0; column < COLUMNS; ++column)
         FrameSetRect(FrameGetChild(frameId, column), {s_columns[column].left * size.width, size.height - line}, {});
     Rect4f margins{0, 0, size.width, size.height - line};
-    FrameMarginsLayout(FrameGetChild(frameId, CHILD_DIVIDER), FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H | FRAME_MARGIN_STACK_V, &margins);
+    FrameMarginsLayout(FrameGetChild(frameId, CHILD_DIVIDER),
+                       FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H | FRAME_MARGIN_STACK_V, &margins);
     FrameMarginsLayout(FrameGetChild(frameId, CHILD_LIST), FRAME_MARGIN_FILL_H | FRAME_MARGIN_FILL_V, &margins);
 }
 

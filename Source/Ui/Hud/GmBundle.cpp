@@ -20,7 +20,8 @@ void GmBundleSetHeld(FrameId frameId, bool isHeld) {
 void Create(FrameId frameId) {
     FrameSetMouseFlags(frameId, 0, FRAME_ALL_FLAGS);
     constexpr u32 TEXT_DROP = 762;
-    constexpr u32 STYLES = CTL_BTN_STYLE_NO_BOX | FRAME_STYLE_FILL | FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
+    constexpr u32 STYLES =
+        CTL_BTN_STYLE_NO_BOX | FRAME_STYLE_FILL | FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
     const FrameParam caption = TextEncodeId(TEXT_DROP);
     const FrameId button = FrameCreate(frameId, STYLES, CHILD_BUTTON, UiCtlTipBtnProc, &caption);
     FrameEnable(button, false);
@@ -41,7 +42,8 @@ u32 GmBundleProc(const FrameHdr* hdr, const void* msg, void* out) {
             if (static_cast<const FrameMsgNotify*>(msg)->notifyId == CTL_BTN_NOTIFY_CLICK) CharCliDropBundle();
             break;
         case FRAME_MSG_MEASURE:
-            *static_cast<const FrameMsgMeasure*>(msg)->size = FrameMeasure(FrameGetChild(hdr->frameId, CHILD_BUTTON), {});
+            *static_cast<const FrameMsgMeasure*>(msg)->size =
+                FrameMeasure(FrameGetChild(hdr->frameId, CHILD_BUTTON), {});
             return 0;
         case UI_MSG_BUNDLE_HELD:
         case UI_MSG_BUNDLE_DROPPED:

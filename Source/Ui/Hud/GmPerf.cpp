@@ -30,9 +30,11 @@ class CPerf : public CUiCtlInstance {
 
     void OnFrameTimer(const FrameMsgTimer&) override {
         constexpr u32 TEXT_FIGURES = 1115;
-        CtlTextSetCodedText(m_frameId, TextEncodeIdArgs(TEXT_FIGURES, {{TEXT_NUM1, GrPerfGetCounter(GR_COUNTER_TRIANGLES, GR_PERIOD_FRAME_MEAN)},
-            {TEXT_NUM2, GrPerfGetCounter(GR_COUNTER_FRAMES, GR_PERIOD_SECOND)},
-            {TEXT_NUM3, std::max(MsgPerfGetRate(0), MsgPerfGetRate(1))}}));
+        CtlTextSetCodedText(
+            m_frameId,
+            TextEncodeIdArgs(TEXT_FIGURES, {{TEXT_NUM1, GrPerfGetCounter(GR_COUNTER_TRIANGLES, GR_PERIOD_FRAME_MEAN)},
+                                            {TEXT_NUM2, GrPerfGetCounter(GR_COUNTER_FRAMES, GR_PERIOD_SECOND)},
+                                            {TEXT_NUM3, std::max(MsgPerfGetRate(0), MsgPerfGetRate(1))}}));
         FrameSetTimer(m_frameId, 0, 1);
     }
 

@@ -64,7 +64,8 @@ class CPromotion : public CUiCtlInstance {
 
     const char16_t* GetText() const {
         const char16_t* const detail = TextEncodeId(ConstAccountPromotionGetDetailText(m_promotion, m_feature));
-        if (m_type == PROMOTION_MSG_OFFER) return AddShopLink(Describe(ConstAccountFeatureOfferText(m_feature), detail));
+        if (m_type == PROMOTION_MSG_OFFER)
+            return AddShopLink(Describe(ConstAccountFeatureOfferText(m_feature), detail));
         if (m_isCurrent) return Describe(TEXT_CURRENT, detail);
 
         const char16_t* const text = DescribeTime();
@@ -77,15 +78,21 @@ class CPromotion : public CUiCtlInstance {
     const char16_t* DescribeTime() const {
         const u32 seconds = MathRoundToUnsigned(m_secondsLeft);
         if (m_type == PROMOTION_MSG_TIMED)
-            return Describe(ConstAccountFeatureTimedText(m_feature), ConstTimeFormatLongDate(TimeSecondsToFileTime(m_endTime)), ConstTimeFormatHoursMinutes(seconds));
+            return Describe(ConstAccountFeatureTimedText(m_feature),
+                            ConstTimeFormatLongDate(TimeSecondsToFileTime(m_endTime)),
+                            ConstTimeFormatHoursMinutes(seconds));
         return Describe(ConstAccountFeatureCountdownText(m_feature),
-                        m_secondsLeft < 60 ? ConstTimeFormatSimpleElapsed({TIME_UNIT_SECONDS, seconds}) : ConstTimeFormatHoursMinutes(seconds));
+                        m_secondsLeft < 60 ? ConstTimeFormatSimpleElapsed({TIME_UNIT_SECONDS, seconds})
+                                           : ConstTimeFormatHoursMinutes(seconds));
     }
 
-    const char16_t* Describe(u32 textId, const char16_t* second, const char16_t* third = TextEncodeId(TEXT_EMPTY)) const {
-        return TextEncodeIdArgs(textId, {{TEXT_NUM1, ConstAccountPromotionGetNumber(m_promotion)},
-                                         {TEXT_CODED1, TextEncodeId(ConstAccountPromotionGetNameText(m_promotion, m_feature))},
-                                         {TEXT_CODED2, second}, {TEXT_CODED3, third}});
+    const char16_t* Describe(u32 textId, const char16_t* second,
+                             const char16_t* third = TextEncodeId(TEXT_EMPTY)) const {
+        return TextEncodeIdArgs(textId,
+                                {{TEXT_NUM1, ConstAccountPromotionGetNumber(m_promotion)},
+                                 {TEXT_CODED1, TextEncodeId(ConstAccountPromotionGetNameText(m_promotion, m_feature))},
+                                 {TEXT_CODED2, second},
+                                 {TEXT_CODED3, third}});
     }
 
     const char16_t* AddShopLink(const char16_t* text) const {

@@ -113,10 +113,13 @@ public:
         if (notes) CommCliPostCodedText(COMM_SYSTEM, notes);
         if (msgId == UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL) {
             constexpr u32 TEXT_PRIMARY = 1235, TEXT_SECONDARY = 1236;
-            if (complete.gained & COMPLETION_FLAG_PRIMARY) CommCliPostCodedText(COMM_SYSTEM, TextEncodeId(TEXT_PRIMARY));
-            if (complete.gained & COMPLETION_FLAG_SECONDARY) CommCliPostCodedText(COMM_SYSTEM, TextEncodeId(TEXT_SECONDARY));
+            if (complete.gained & COMPLETION_FLAG_PRIMARY)
+                CommCliPostCodedText(COMM_SYSTEM, TextEncodeId(TEXT_PRIMARY));
+            if (complete.gained & COMPLETION_FLAG_SECONDARY)
+                CommCliPostCodedText(COMM_SYSTEM, TextEncodeId(TEXT_SECONDARY));
         }
-        ShowText(QUEST_COMPLETE_REWARDS, GetRewardsBlurb({complete.rewards, complete.rewardCount}, msgId != UI_MSG_QUEST_COMPLETE));
+        ShowText(QUEST_COMPLETE_REWARDS,
+                 GetRewardsBlurb({complete.rewards, complete.rewardCount}, msgId != UI_MSG_QUEST_COMPLETE));
     }
 
 private:
@@ -134,7 +137,8 @@ private:
         if (timer.code == TIMER_MODEL)
             ReleaseModel();
         else if (timer.code != TIMER_CLOSE)
-            FrameFade(FrameGetChild(m_frameId, static_cast<i32>(timer.code - TIMER_TEXT)), 1, 0, FADE, FRAME_FADE_DESTROY);
+            FrameFade(FrameGetChild(m_frameId, static_cast<i32>(timer.code - TIMER_TEXT)), 1, 0, FADE,
+                      FRAME_FADE_DESTROY);
         else if (m_model || FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST))
             FrameSetTimer(m_frameId, TIMER_CLOSE, 1);
         else
@@ -144,9 +148,11 @@ private:
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         const Rect4f bars = GmCinematicGetBarInsets();
         const Rect4f room{0, bars.bottom + 70, layout.size.width, layout.size.height - bars.top - 60};
-        for (const auto& [code, edge] : {std::pair{QUEST_COMPLETE_NOTES, FRAME_MARGIN_BOTTOM}, std::pair{QUEST_COMPLETE_REWARDS, FRAME_MARGIN_TOP}}) {
+        for (const auto& [code, edge] : {std::pair{QUEST_COMPLETE_NOTES, FRAME_MARGIN_BOTTOM},
+                                         std::pair{QUEST_COMPLETE_REWARDS, FRAME_MARGIN_TOP}}) {
             Rect4f margins = room;
-            if (const FrameId id = FrameGetChild(m_frameId, code)) FrameMarginsLayout(id, edge | FRAME_MARGIN_CENTER, &margins);
+            if (const FrameId id = FrameGetChild(m_frameId, code))
+                FrameMarginsLayout(id, edge | FRAME_MARGIN_CENTER, &margins);
         }
     }
 
@@ -186,8 +192,8 @@ private:
 
         u32 count, first;
         ModelFindSequence(m_model, trophy.sequence, &count, &first);
-        ModelSeqInfo sequence;  // a damaged model has none, and goes at once
-        if (count) ModelGetSequenceInfo(m_model, first, &sequence);
+        ModelSeqInfo sequence;
+        ModelGetSequenceInfo(m_model, count ? first : 0, &sequence);  // without it the first one plays
         FrameSetTimer(m_frameId, TIMER_MODEL, sequence.duration);
     }
 
