@@ -4,6 +4,7 @@
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Mission/MsCli.h"
 #include "Text/TextApi.h"
+#include "Ui/Chat/GmChat.h"
 #include "Ui/Game/GmApi.h"
 #include "Ui/Game/GmCam.h"
 #include "Ui/Game/GmCoreAction.h"
@@ -115,7 +116,7 @@ void GmViewOnWorldSelect(u32 agentId, bool onlyWalk, u32 selectFlags) {
     const u32 action = GmViewGetSelectAction(agentId, onlyWalk, selectFlags);
     const bool isSingleClick = IsSingleClick(selectFlags);
     if (action == WORLD_ACTIONS) {
-        if (!isSingleClick && AvValidate(agentId) && FrameIsKeyDown(KEY_CTRL))
+        if (!isSingleClick && AvValidate(agentId) && GmChatIsCalloutKeyDown())
             CharCliSendCallout(IsDead(agentId) ? CHAR_CALLOUT_DEAD : CHAR_CALLOUT_ALIVE, agentId);
         return;
     }
