@@ -419,12 +419,13 @@ ArtDraw Band(f32 fill) {
 void ToggleButtons(CCanvas& canvas) {  // normal, chosen, disabled
     for (u32 cell = 0; cell < 3; ++cell) {
         const f32 x = cell % 2 ? 32.0f : 0.0f, y = cell / 2 ? 16.0f : 0.0f;
-        const Rect box{x + 2, y + 2, x + 30, y + 14, 5};
-        canvas.Raise(box,
-                     cell == 1 ? Mix(INK_EDGE, INK_SUN, 0.35f)
-                     : cell    ? GRAY
-                               : Mix(INK_EDGE, INK_WOOD, 0.5f),
-                     2.5f, 0.6f);
+        const auto bubble = [=](Coord2f p) {  // of speech: it also stands for talking to somebody
+            const Coord2f q{p.x - x, p.y - y};
+            return std::min(Box(q, 3, 0.5f, 29, 12, 5), Polygon(q, {{9, 10}, {16, 10}, {7, 15.8f}}));
+        };
+        canvas.Raise(bubble, cell == 1 ? Mix(INK_EDGE, INK_SUN, 0.35f) : cell ? GRAY : INK_EDGE, 2.5f, 0.6f);
+        for (const f32 dot : {10.5f, 16.0f, 21.5f})
+            canvas.Fill([=](Coord2f p) { return Circle(p, x + dot, y + 6.2f, 1.6f); }, INK_PANEL);
     }
 }
 

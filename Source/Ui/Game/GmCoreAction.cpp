@@ -7,6 +7,7 @@
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Text/TextApi.h"
+#include "Ui/Chat/GmChat.h"
 #include "Ui/Controls/UiCtlDropMenu.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Game/GmWalk.h"
@@ -102,7 +103,7 @@ u32 CoreActionGetDefault(u32 targetAgentId) {
 void CoreActionPerformWorld(u32 action, u32 targetAgentId, bool suppressCallout) {
     ASSERT(action < WORLD_ACTIONS);
     ASSERT(AvValidate(targetAgentId));
-    const bool callout = !suppressCallout && FrameIsKeyDown(KEY_CTRL);
+    const bool callout = !suppressCallout && GmChatIsCalloutKeyDown();
     switch (action) {
         case WORLD_ACTION_ATTACK:
             CharCliActionAttack(targetAgentId, callout);

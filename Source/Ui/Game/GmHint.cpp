@@ -12,14 +12,13 @@
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
-#include "Ui/Core/UiCtlInstance.h"
-#include "Ui/Core/UiFrameQueue.h"
 #include "Ui/Core/UiMapPicture.h"
+#include "Ui/Game/GmApi.h"
+#include "Ui/Hud/GmTransient.h"
+#include "Ui/Skill/GmCtlSkImage.h"
 
 namespace {
 
-constexpr f32 FADE_SECONDS = 1;
-constexpr u32 TIMER_CLOSE = 0;
 constexpr f32 GAP = 4;
 
 // Of what a hint has for the three ways to play, the most special one that is there.
@@ -29,31 +28,15 @@ T Choose(T normal, T handheld, T gamepad) {
     return handheld && GcPlatformIsSteamDeck() ? handheld : normal;
 }
 
-class CGmHint : public CUiCtlInstance {
-public:
-    void Show() const {
-        if (m_seconds == 0) return;
-        FrameFade(m_frameId, 0, 1, FADE_SECONDS);
-        FrameRestartTimer(m_frameId, TIMER_CLOSE, m_seconds + FADE_SECONDS);
-        FrameBroadcastMsg(UI_MSG_HINT_SHOWN, m_hint);
-        FrameActivate(m_frameId);
-    }
-
-    void Hide() const {
-        FrameKillTimer(m_frameId, TIMER_CLOSE);
-        FrameFade(m_frameId, 1, 0, FADE_SECONDS, FRAME_FADE_DESTROY);
-    }
-
-private:
+class CGmHint : public CGmTransient {
     enum EChild : i32 { CHILD_TEXT, CHILD_PICTURE, CHILD_SKILL };
 
     void OnFrameCreate(FrameParam createParam) override {
         ASSERT(createParam);
         const auto& hint = *createParam.As<const UiMsgHint>();
         m_hint = hint.hint;
-        m_seconds = static_cast<f32>(hint.ms) / 1000;
         FrameSetTextStyle(m_frameId, TEXT_STYLE_HEADER_1);
-        FrameSetOpacity(m_frameId, 0);
+        if (hint.ms) SetDuration(static_cast<f32>(hint.ms) / 1000);
         CreateIcon(Choose(hint.pictures[0], hint.pictures[1], hint.pictures[2]));
         if (const char16_t* const text = Choose(hint.text, hint.textHandheld, hint.textGamepad))
             FrameSetMouseFlags(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TEXT, CtlTextMlProc, text), 0,
@@ -61,8 +44,16 @@ private:
     }
 
     void CreateIcon(u32 fileId) {
-        constexpr f32 PICTURE_SIDE = 96;
-        if (fileId) {
+        constexpr f32 PICTURE_SIDE = 96, SKILL_SIDE = 64;
+        if (m_hint >= GM_HINT_SKILL_FIRST && m_hint < GM_HINT_SKILL_TERM) {
+            u32 skill = 0, copy;
+            if (const u32 agentId = CharCliAgentGetControlled())
+                CharCliSkillBarGetSkill(agentId, m_hint - GM_HINT_SKILL_FIRST, &skill, &copy);
+            m_iconId = FrameCreate(m_frameId, 0, CHILD_SKILL, GmCtlSkImageProc);
+            m_iconSide = SKILL_SIDE;
+            FrameSendMsg(m_iconId, GM_CTL_SKILL_IMAGE_MSG_SET_SKILL, skill);
+            FrameSetMouseFlags(m_iconId, 0, FRAME_ALL_FLAGS);
+        } else if (fileId) {
             const CtlImgImage image{UiMapPictureMaterial(fileId), {1, 1}, {}, {PICTURE_SIDE, PICTURE_SIDE}};
             m_iconId = FrameCreate(m_frameId, CTL_IMG_STYLE_FIT, CHILD_PICTURE, CtlImgProc, &image);
             m_iconSide = PICTURE_SIDE;
@@ -71,16 +62,15 @@ private:
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        if (notify.childCode != CHILD_TEXT || notify.notifyId != CTL_TEXT_ML_NOTIFY_DECODED || m_seconds != 0) return;
+        if (notify.childCode != CHILD_TEXT || notify.notifyId != CTL_TEXT_ML_NOTIFY_DECODED) return;
         TArray<char16_t> text;
         CtlTextMlGetText(notify.frameId, &text);
-        m_seconds = 1 + 0.075f * static_cast<f32>(text.Count());
-        if (UiFrameQueueItemIsActive(m_frameId)) Show();
+        SetDuration(GmTextWidthEstimate(text.IsEmpty() ? u"" : text.Data()));
     }
 
-    void OnFrameTimer(const FrameMsgTimer&) override {
-        Hide();
-        FrameNotify(m_frameId, UI_QUEUE_ITEM_NOTIFY_SET_ASIDE);
+    void OnShow() override {
+        FrameBroadcastMsg(UI_MSG_HINT_SHOWN, m_hint);
+        FrameActivate(m_frameId);
     }
 
     // The picture keeps to the nearer edge of the screen.
@@ -109,7 +99,6 @@ private:
     }
 
     u32 m_hint = GM_HINT_NONE;
-    f32 m_seconds = 0;  // 0 until the text is known
     FrameId m_iconId = 0;
     f32 m_iconSide = 0;
     bool m_isLeft = true;
@@ -118,17 +107,7 @@ private:
 }  // namespace
 
 u32 GmHintProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiCtlTipProc;
-            return 0;
-        case UI_QUEUE_ITEM_MSG_ACTIVATE:
-            UiCtlInstancePtr<CGmHint>(hdr)->Show();
-            return 0;
-        case UI_QUEUE_ITEM_MSG_DEQUEUE:
-            *static_cast<u32*>(out) = false;
-            UiCtlInstancePtr<CGmHint>(hdr)->Hide();
-            return 0;
-    }
-    return UiCtlInstanceProc<CGmHint>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return GmTransientProc<CGmHint>(hdr, msg, out);
+    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiCtlTipProc;
+    return 0;
 }

@@ -9,12 +9,14 @@
 #include "Game/Item/ItemCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
+#include "Text/ConstFont.h"
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlDropMenu.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtlInstance.h"
 #include "Ui/Core/UiInput.h"
 #include "Ui/Game/GmCoreAction.h"
+#include "Ui/Hud/GmAgentStatus.h"
 #include "Ui/Item/GmCtlItemImage.h"
 #include "View/AvApi.h"
 
@@ -86,6 +88,11 @@ private:
         const auto& entry = *createParam.As<const UiMsgProximity>();
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         CreatePicture(entry);
+        const u32 styles =
+            PARTY_ENTRY_STYLE_NO_LEVEL | (entry.action == WORLD_ACTION_INTERACT ? PARTY_ENTRY_STYLE_CHARACTER : 0);
+        const FrameId nameId = FrameCreate(m_frameId, styles, CHILD_NAME, GmPartyEntryProc);
+        FrameSendMsg(nameId, PARTY_ENTRY_MSG_SET_AGENT, entry.agentId);
+        FrameSendMsg(nameId, PARTY_ENTRY_MSG_SET_TEXT_STYLE, TEXT_STYLE_HEADER_1);
     }
 
     void CreatePicture(const UiMsgProximity& entry) const {
@@ -117,8 +124,8 @@ private:
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         FrameSetRect(FrameGetChild(m_frameId, CHILD_PICTURE), {ICON, ROW_BORDER}, {ICON, ICON});
-        if (const FrameId id = FrameGetChild(m_frameId, CHILD_NAME))
-            FrameSetRect(id, {2 * ICON, ROW_BORDER}, {std::max(layout.size.width - ICON, 1.0f), ICON});
+        FrameSetRect(FrameGetChild(m_frameId, CHILD_NAME), {2 * ICON, ROW_BORDER},
+                     {std::max(layout.size.width - ICON, 1.0f), ICON});
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
