@@ -120,11 +120,17 @@ TEST_F(GamepadDeathTest, TalksToThoseNearby) {
         const auto ask = TakeSent<CharAskInteract>();
         return ask && std::exchange(s_asked, ask->agentId) != ask->agentId;
     };
-    Play({Do(PlugIn), Do(comeNear), Tap(SDL_CONTROLLER_BUTTON_X),
+    Play({Do(PlugIn), Do(comeNear), Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN),
           Until("both are offered", [=] { return hasRow(FIRST) && hasRow(SECOND); }), Shot("Nearby"),
-          Tap(SDL_CONTROLLER_BUTTON_A), Until("she talks to one", talksToAnother), Tap(SDL_CONTROLLER_BUTTON_X),
-          Tap(SDL_CONTROLLER_BUTTON_A), Until("and to the other", talksToAnother),
+          Tap(SDL_CONTROLLER_BUTTON_X), Until("she talks to one", talksToAnother), Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN),
+          Tap(SDL_CONTROLLER_BUTTON_X), Until("and to the other", talksToAnother),
           Do([] { ClientReceive(AgentMsgDestroy{.agentId = s_asked}); }),
-          Until("its row goes", [=] { return !hasRow(s_asked); }), Tap(SDL_CONTROLLER_BUTTON_A),
+          Until("its row goes", [=] { return !hasRow(s_asked); }), Tap(SDL_CONTROLLER_BUTTON_X),
           Until("the first is selected again", talksToAnother)});
+}
+
+TEST_F(GamepadDeathTest, ZoomsWithAModifier) {
+    const auto getDistance = [] { return std::sqrt(MathDot(GmCamGetLookVector(false), GmCamGetLookVector(false))); };
+    Play({Do(PlugIn), Hold(SDL_CONTROLLER_BUTTON_RIGHTSHOULDER), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP),
+          Until("the camera is a step nearer", [=] { return std::fabs(getDistance() - 306) < 5; })});
 }

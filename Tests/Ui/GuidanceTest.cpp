@@ -1,12 +1,15 @@
 #include "Event/OsInput.h"
-#include "Frame/Controls/CtlText.h"
 #include "Frame/FrGamepad.h"
+#include "Frame/FrMouse.h"
+#include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Cinematic/CinematicCli.h"
 #include "Game/Cinematic/CinematicWire.h"
 #include "Game/UiMsg.h"
 #include "Ui/Game/GmCam.h"
 #include "Ui/Game/GmCinematicEffects.h"
+#include "Ui/Game/GmCoreAction.h"
 #include "Ui/Game/GmHint.h"
 #include "Ui/Game/GmInputGuide.h"
 #include "Ui/Game/GmView.h"
@@ -101,4 +104,28 @@ TEST_F(GuidanceDeathTest, TheGuideListsTheButtonsOfTheModifierThatIsHeld) {
               EXPECT_EQ(countRows(), 5);
           }),
           Shot("InputGuide")});
+}
+
+TEST_F(GuidanceDeathTest, TheMenuOfActionsCallsATargetOut) {
+    const auto click = [](Coord2f point) {
+        return Do([=] {
+            EventMouse mouse;
+            mouse.point = FrameScreenFraction(point);
+            MouseOnMoveEvent(mouse);
+            mouse.button = 0;
+            mouse.buttonState = 1;
+            MouseOnDownEvent(mouse);
+            mouse.buttonState = 0;
+            MouseOnUpEvent(mouse);
+        });
+    };
+    Play({Do([] {
+              const FrameId id = FrameCreate(GetGameView(), 0, 1000, GmCoreActionProc);
+              FrameMove(id, {200, 500});
+              FrameSendMsg(id, CORE_ACTION_MSG_SET_AGENT, CharCliAgentGetControlled());
+          }),
+          click({210, 510}), Shot("Actions"), click({240, 482}), Do([] {
+              const auto callout = TakeSent<CharAskCallout>();
+              EXPECT_TRUE(callout && callout->kind == CHAR_CALLOUT_ALIVE);
+          })});
 }

@@ -1,6 +1,7 @@
 #include "Base/Key.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlPage.h"
+#include "Frame/Controls/CtlSlider.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/FrKey.h"
@@ -13,6 +14,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPlace.h"
 #include "Ui/Core/UiLanguage.h"
+#include "Ui/Game/GmCam.h"
 #include "Ui/Options/DlgOptions.h"
 #include "Ui/Options/DlgTimeout.h"
 #include "Ui/UiRun.h"
@@ -88,6 +90,18 @@ TEST_F(OptionsDeathTest, LookAsAlways) {
               s_isWaiting = [] { return !CtlViewGetVScrollData(Child(PAGE_KEYS, ACTIONS)).position; };
           },
           [] { EXPECT_TRUE(PictureLooksLike("Ui", "OptionsKeys", DIMS)); }});
+}
+
+TEST_F(OptionsDeathTest, WidenTheCamerasView) {
+    Play({Open, [] {
+              constexpr i32 FIELD_OF_VIEW = 37;
+              FrameNotify(Child(PAGE_GENERAL, FIELD_OF_VIEW), CTL_SLIDER_NOTIFY_RELEASE, 90);
+              GmCamResetModes();
+              Coord3f eye, target;
+              f32 fov;
+              GmCamGetView(&eye, &target, &fov);
+              EXPECT_NEAR(fov, 1.5708f, 0.001f);
+          }});
 }
 
 TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {

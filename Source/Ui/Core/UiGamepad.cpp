@@ -26,7 +26,7 @@ struct GamepadBindings {
     FrameGamepadButtonKeys buttons[GAMEPAD_BUTTON_COUNT];
 };
 
-// While a modifier is held, the buttons under the thumbs are the skills, or what else is needed now and then.
+// While a modifier is held, the buttons under the right thumb are its half of the skill bar.
 constexpr GamepadBindings MakeBindings(u32 modifier) {
     GamepadBindings bindings{};
     FrameGamepadButtonKeys* const buttons = bindings.buttons;
@@ -34,9 +34,9 @@ constexpr GamepadBindings MakeBindings(u32 modifier) {
     buttons[OS_PAD_RIGHT_SHOULDER].key = CONST_KEY_GAMEPAD_MODIFIER2;
     switch (modifier) {
         case 0:
-            buttons[OS_PAD_A].key = CONST_KEY_NEAR_ACT;
+            buttons[OS_PAD_A].key = CONST_KEY_INTERACT;
             buttons[OS_PAD_B].key = CONST_KEY_CLOSE;
-            buttons[OS_PAD_X].key = CONST_KEY_NEAR_CYCLE;
+            buttons[OS_PAD_X].key = CONST_KEY_NEAR_ACT;
             buttons[OS_PAD_Y] = {0, CONST_KEY_GAMEPAD_INVENTORY, CONST_KEY_WORLD_MAP};
             buttons[OS_PAD_START] = {0, CONST_KEY_START_MENU, CONST_KEY_GAME_MENU};
             buttons[OS_PAD_BACK] = {0, CONST_KEY_VIRTUAL_POINTER, CONST_KEY_OPTIONS};
@@ -45,18 +45,19 @@ constexpr GamepadBindings MakeBindings(u32 modifier) {
             buttons[OS_PAD_LEFT_STICK].key = CONST_KEY_RUN;
             buttons[OS_PAD_RIGHT_STICK].key = CONST_KEY_CAMERA_FOCUS;
             buttons[OS_PAD_UP].key = CONST_KEY_CYCLE_TARGETS;
-            buttons[OS_PAD_DOWN].key = CONST_KEY_TARGET_CLEAR;
+            buttons[OS_PAD_DOWN].key = CONST_KEY_NEAR_CYCLE;
             buttons[OS_PAD_RIGHT].key = CONST_KEY_GAMEPAD_WEAPON_SET1;  // the next
             buttons[OS_PAD_LEFT].key = CONST_KEY_GAMEPAD_WEAPON_SET2;
             break;
-        case 1: {
-            constexpr u32 SKILL_BUTTONS[] = {OS_PAD_LEFT, OS_PAD_UP, OS_PAD_RIGHT, OS_PAD_DOWN,
-                                             OS_PAD_X,    OS_PAD_Y,  OS_PAD_B,     OS_PAD_A};
-            for (u32 skill = 0; skill < arrsize(SKILL_BUTTONS); ++skill)
-                buttons[SKILL_BUTTONS[skill]].key = CONST_KEY_SKILL1 + skill;
+        case 1:
+            buttons[OS_PAD_UP].key = CONST_KEY_PARTY_MEMBER_PREVIOUS;
+            buttons[OS_PAD_DOWN].key = CONST_KEY_PARTY_MEMBER_NEXT;
+            buttons[OS_PAD_LEFT].key = CONST_KEY_SELF;
+            buttons[OS_PAD_RIGHT].key = CONST_KEY_PARTY_CALL;
+            buttons[OS_PAD_LEFT_STICK].key = CONST_KEY_TARGET_CLEAR;
             buttons[OS_PAD_RIGHT_STICK].key = CONST_KEY_FOE_NEAREST;
+            buttons[OS_PAD_BACK].key = CONST_KEY_QUEST_LOG;
             break;
-        }
         case 2:
             buttons[OS_PAD_UP].key = CONST_KEY_ZOOM_IN;
             buttons[OS_PAD_DOWN].key = CONST_KEY_ZOOM_OUT;
@@ -65,13 +66,13 @@ constexpr GamepadBindings MakeBindings(u32 modifier) {
             buttons[OS_PAD_RIGHT_STICK].key = CONST_KEY_REVERSE_CAMERA;
             buttons[OS_PAD_LEFT].key = CONST_KEY_PARTY_FOCUS;
             buttons[OS_PAD_RIGHT].key = CONST_KEY_LABELS;
-            buttons[OS_PAD_A].key = CONST_KEY_PARTY_CALL;
-            buttons[OS_PAD_B].key = CONST_KEY_ACTION_CANCEL;
-            buttons[OS_PAD_X].key = CONST_KEY_SELF;
-            buttons[OS_PAD_Y].key = CONST_KEY_QUEST_LOG;
+            buttons[OS_PAD_LEFT_STICK].key = CONST_KEY_ACTION_CANCEL;
             buttons[OS_PAD_BACK].key = CONST_KEY_SCREENSHOT;
             break;
     }
+    constexpr u32 SKILL_BUTTONS[] = {OS_PAD_X, OS_PAD_Y, OS_PAD_B, OS_PAD_A};
+    for (u32 i = 0; modifier && i < arrsize(SKILL_BUTTONS); ++i)
+        buttons[SKILL_BUTTONS[i]].key = CONST_KEY_SKILL1 + (modifier - 1) * u32{arrsize(SKILL_BUTTONS)} + i;
     return bindings;
 }
 constexpr GamepadBindings s_bindings[OS_GAMEPAD_MODIFIER_COUNT] = {MakeBindings(0), MakeBindings(1), MakeBindings(2)};

@@ -18,6 +18,7 @@
 #include "Ui/Hud/GmAgentStatus.h"
 #include "Ui/Hud/GmBlurb.h"
 #include "Ui/Hud/GmBundle.h"
+#include "Ui/Hud/GmDmgMonitor.h"
 #include "Ui/Hud/GmEffect.h"
 #include "Ui/Hud/GmLevelProgress.h"
 #include "Ui/Hud/GmMatch.h"
@@ -27,7 +28,6 @@
 #include "Ui/Hud/GmSkMonitor.h"
 #include "Ui/Hud/GmStartMenu.h"
 #include "View/AvApi.h"
-#include "Ui/Hud/GmDmgMonitor.h"
 
 // The panels that are there from the start, what hides them, and where the player has put them.
 
@@ -73,6 +73,7 @@ void StartDistrict(FrameId panel) {
 }
 
 constexpr UiFrameQueueCreate QUEUE_DIALOGUES{.priority = 3};  // before all other notices
+constexpr UiFrameQueueCreate QUEUE_HINTS{.priority = 2, .hasOwnQueue = true};
 
 template <u32 msgId>
 void ShowOwnAgent(FrameId panel) {
@@ -134,7 +135,12 @@ constexpr HudPanel s_panels[] = {
      .when = PLAYER,
      .isFormless = true},
 
-    {.code = CONTROL_HINT, .name = u"Hint", .title = 741, .when = PLAYER},
+    {.code = CONTROL_HINT,
+     .name = u"Hint",
+     .proc = UiFrameQueueProc,
+     .createParam = &QUEUE_HINTS,
+     .title = 741,
+     .when = PLAYER},
 
     {.code = CONTROL_LEVEL_PROGRESS,
      .name = u"LevelProgress",
