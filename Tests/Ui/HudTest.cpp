@@ -3,6 +3,7 @@
 #include "Frame/FrMouse.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliSkill.h"
+#include "Game/Char/CharUiMsg.h"
 #include "Game/Char/CharWire.h"
 #include "Game/UiMsg.h"
 #include "Ui/Game/GmView.h"
@@ -256,6 +257,25 @@ TEST_F(HudDeathTest, ANewLevelShowsItsHintUntilThePointsAreSpent) {
               }
               EXPECT_FALSE(hasHint());
           })});
+}
+
+TEST_F(HudDeathTest, ASpokenLineMakesWayForTheNextAndBothReachTheChat) {
+    static u32 s_heard;
+    const auto listen = [](const FrameHdr* hdr, const void* msg, void* out) {
+        s_heard += hdr->msgId == UI_MSG_CHAT_AGENT;
+        return FrameDefProc(hdr, msg, out);
+    };
+    const auto say = [](u32 agentId, u32 ms) {
+        const UiMsgNpcLine line{agentId, TextEncodeId(TEXT_YES), TextEncodeId(TEXT_CANCEL), ms, 0};
+        FrameBroadcastMsg(UI_MSG_NPC_LINE, &line);
+    };
+    Play({Do([=] {
+              FrameSubscribeMsg(FrameCreate(FRAME_ROOT, FRAME_STYLE_HIDDEN, 0, listen), UI_MSG_CHAT_AGENT);
+              say(Me(), 600'000);
+          }),
+          Until("the first line", [] { return s_heard == 1; }), Do([=] { say(5000, 0); }),
+          Until("the second", [] { return s_heard == 2; }),
+          Until("both to leave", [] { return GetCodes(Find({CONTROL_NPC_DIALOGUE2})).empty(); })});
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include "Ui/Hud/GmAgentDialogue.h"
 
 #include "Base/Time.h"
-#include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharUiMsg.h"
@@ -9,40 +8,27 @@
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiFrameQueue.h"
 #include "Ui/Game/GmApi.h"
 #include "Ui/Hud/GmHudInternal.h"
+#include "Ui/Hud/GmTransient.h"
 #include "Ui/Item/GmDoll.h"
 #include "View/AvApi.h"
 
 namespace {
 
 constexpr u32 FILE_SPEECH_SOUND = 175322;
-constexpr f32 FADE_SECONDS = 1;
 constexpr f32 HURRIED_SECONDS = 4;  // for which it stays while another line waits
 constexpr f32 PORTRAIT_SIZE = 70, PORTRAIT_GAP = 4;
 
-class CGmAgentDialogue : public CUiCtlInstance {
+class CGmAgentDialogue : public CGmTransient {
     enum EChild : i32 { CHILD_NAME, CHILD_TEXT, CHILD_PORTRAIT };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void* out) {
-        switch (msgId) {
-            case UI_QUEUE_ITEM_MSG_ACTIVATE:
-                if (m_seconds) Show();  // else when its text is there
-                return true;
-            case UI_QUEUE_ITEM_MSG_DEQUEUE:
-                if (out) *static_cast<u32*>(out) = 0;
-                FadeOut();
-                return true;
-            case UI_QUEUE_ITEM_MSG_FOLLOWED:
-                Hurry();
-                return true;
-            case FRAME_MSG_TIMER:
-                End();
-                return true;
-        }
-        return false;
+    void OnQueueMsg(u32 msgId, void* out) {
+        if (msgId == UI_QUEUE_ITEM_MSG_FOLLOWED)
+            Hurry();
+        else
+            CGmTransient::OnQueueMsg(msgId, out);
     }
 
 private:
@@ -56,23 +42,23 @@ private:
         FrameSetTextStyle(m_nameId, TEXT_STYLE_HEADER_2);
         m_textId = UiCreatePassive(m_frameId, STYLES, CHILD_TEXT, CtlTextMlProc);
         FrameSetTextStyle(m_textId, TEXT_STYLE_HEADER_1);
-        FrameSetOpacity(m_frameId, 0);
         BuildPortrait();
         CtlTextMlSetCodedText(m_textId, line.text);
+        if (line.ms) SetDuration(m_seconds);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_TEXT || notify.notifyId != CTL_TEXT_ML_NOTIFY_DECODED || m_seconds) return;
         TArray<char16_t> text;
         CtlTextMlGetText(m_textId, &text);
         m_seconds = GmTextWidthEstimate(text.IsEmpty() ? u"" : text.Data());
-        if (UiFrameQueueItemIsActive(m_frameId)) Show();
+        SetDuration(m_seconds);
     }
     void OnFrameUpdate(const FrameMsgUpdate&) override {
         const f32 opacity = FrameGetOpacity(m_frameId);
         FrameSendMsg(m_portraitId, DOLL_MSG_SET_OPACITY, &opacity);
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        if (UiIsClick(mouse) && HudIsDoubleClick(mouse)) FrameDestroy(m_frameId);
+        if (GmTransientIsDismissal(mouse)) FrameDestroy(m_frameId);
     }
 
     f32 GetPortraitWidth() const { return m_portraitId ? PORTRAIT_SIZE + PORTRAIT_GAP : 0; }
@@ -132,11 +118,10 @@ private:
         }
     }
 
-    void Show() {
+    void OnShow() override {
         BuildPortrait();
-        FrameFade(m_frameId, 0, 1, FADE_SECONDS);
-        const bool isHurried = m_seconds > HURRIED_SECONDS && UiFrameQueueItemIsFollowed(m_frameId);
-        FrameRestartTimer(m_frameId, 0, isHurried ? HURRIED_SECONDS : m_seconds + FADE_SECONDS);
+        if (m_seconds > HURRIED_SECONDS && UiFrameQueueItemIsFollowed(m_frameId))
+            FrameRestartTimer(m_frameId, 0, HURRIED_SECONDS);
         UiPlaySound(FILE_SPEECH_SOUND);
         m_isShown = true;
         m_shownMs = TimeGetMs();
@@ -147,21 +132,13 @@ private:
         const UiMsgChatAgent line{COMM_PARTY, text.Data(), name.Data(), m_agentId, true};
         FrameBroadcastMsg(UI_MSG_CHAT_AGENT, &line);
     }
-    void Hurry() const {
+    void Hurry() {
         if (!m_isShown || !UiFrameQueueItemIsActive(m_frameId)) return;
         const f32 shown = static_cast<f32>(TimeGetMs() - m_shownMs) / 1000;
         if (shown >= HURRIED_SECONDS)
-            End();
+            OnFrameTimer({});
         else if (m_seconds > HURRIED_SECONDS)
             FrameRestartTimer(m_frameId, 0, HURRIED_SECONDS - shown);
-    }
-    void FadeOut() const {
-        FrameKillTimer(m_frameId, 0);
-        FrameFade(m_frameId, 1, 0, FADE_SECONDS, FRAME_FADE_DESTROY);
-    }
-    void End() const {
-        FadeOut();
-        FrameNotify(m_frameId, UI_QUEUE_ITEM_NOTIFY_SET_ASIDE);
     }
 
     FrameId m_nameId = 0;
@@ -176,5 +153,5 @@ private:
 }  // namespace
 
 u32 GmAgentDialogueProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmAgentDialogue>(hdr, msg, out);
+    return GmTransientProc<CGmAgentDialogue>(hdr, msg, out);
 }
