@@ -421,7 +421,7 @@ private:
         const AvStat health = AvGetCharStatus(m_agentId);
         BarLook look{SKIN_HEALTH};
         if (Has(AGENT_STATUS_STYLE_TEAM_COLOR))
-            look.team = AvValidate(m_agentId) ? AvGetTeamColour(m_agentId) : TEAM_UNSEEN;
+            look.team = AvFindChar(m_agentId) ? std::min(AvGetTeamColour(m_agentId), TEAM_UNSEEN) : TEAM_UNSEEN;
         else if (health.status & STATUS_POISONED)
             look.skin = SKIN_POISONED;
         else if (health.status & STATUS_BLEEDING)

@@ -211,7 +211,7 @@ class CGmEffectSkillIcon : public CGmEffectIcon {
     }
     void UpdateLevel() {
         const u32 key = m_entries.Top()->levelKey;
-        const u32 level = key >= LEVEL_KEY_STEP ? key - LEVEL_KEY_STEP : key;
+        const u32 level = key % LEVEL_KEY_STEP;
         if (std::exchange(m_level, level) != level) UpdateTip();
     }
     void StartTiming(f32 seconds) {  // of the effect that lasts longest

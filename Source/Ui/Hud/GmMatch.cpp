@@ -76,8 +76,8 @@ class CTeamCard : public CUiCtlInstance {
         const FrameId dollId = UiCreatePassive(m_frameId, STYLES, CHILD_DOLL, GmDollProc);
         FrameSubclass(dollId, UiCtlPanelProc);
         FrameSetRect(dollId, {}, {SIZE.height, SIZE.height});
-        const u32 color = MissionCliGetPartyColor(partyId);
-        const DollTint tint{ConstColorGetTeam(color), true};
+        const u32 color = std::min(MissionCliGetPartyColor(partyId), COLOR_IDS - 1);
+        const DollTint tint{ConstColorGetTeam(color ? color : COLOR_IDS - 1), true};
         const DollFocus focus{FOCUS_CAPE, true};
         const f32 opacity = 0;
         FrameSendMsg(dollId, DOLL_MSG_SET_MASK, ALL_BUT_THE_CAPE);

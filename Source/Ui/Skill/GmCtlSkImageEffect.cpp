@@ -275,7 +275,7 @@ public:
         }
         if (msgId != GM_SK_RECHARGE_MSG_SET_TIME) return false;
         const auto& time = UiMsgAs<GmSkTime>(msg);
-        const f32 total = time.total > 0 ? time.total : time.remaining;
+        const f32 total = time.total > 0 && std::isfinite(time.remaining) ? time.total : time.remaining;
         m_clock.Set(time.remaining < total && std::isfinite(total) ? total - time.remaining : 0, total);
         FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
         return true;
