@@ -49,6 +49,26 @@ GameKey MakeKey() {
 
 // ---- The file ----
 
+// Features stand in pairs: which, and how many.
+static void LoadHoldings(Holdings& holdings, HProfile profile, const char16_t* email) {
+    holdings.access = ProfileGetUnsigned(profile, email, u"Access", holdings.access);
+    holdings.rights = ProfileGetUnsigned(profile, email, u"Rights", holdings.rights);
+    for (u32 i = 0; holdings.features.size() < Holdings::MAX_FEATURES; i += 2) {
+        const u32 feature = ProfileGetUnsigned(profile, email, u"Features", 0, i);
+        if (!feature) break;
+        holdings.features[feature] = ProfileGetUnsigned(profile, email, u"Features", 0, i + 1);
+    }
+}
+
+static void SaveHoldings(const Holdings& holdings, HProfile profile, const char16_t* email) {
+    ProfileSetUnsigned(profile, email, u"Access", holdings.access);
+    ProfileSetUnsigned(profile, email, u"Rights", holdings.rights);
+    for (u32 i = 0; const auto& [feature, count] : holdings.features) {
+        ProfileSetUnsigned(profile, email, u"Features", feature, i++);
+        ProfileSetUnsigned(profile, email, u"Features", count, i++);
+    }
+}
+
 static void LoadAccount(Account& account, HProfile profile) {
     const char16_t* const email = account.email.c_str();
     const char16_t* const password = ProfileGetString(profile, email, u"Password", u"");
@@ -57,6 +77,8 @@ static void LoadAccount(Account& account, HProfile profile) {
     if (!key.IsNone()) account.key = key;
     account.licenceVersion = ProfileGetUnsigned(profile, email, u"Licence", 0);
     account.renamesUsed = ProfileGetUnsigned(profile, email, u"RenamesUsed", 0);
+    account.orders = ProfileGetUnsigned(profile, email, u"Orders", 0);
+    LoadHoldings(account.holdings, profile, email);
     account.settings = FromHex(ProfileGetString(profile, email, u"Settings", u""));
     account.storage = FromHex(ProfileGetString(profile, email, u"Storage", u""));
     for (u32 i = 0;; ++i) {
@@ -96,8 +118,8 @@ void CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
     }
 }
 
-void CAccounts::SaveIfChanged() {
-    if (!m_isChanged || m_path.empty()) return;
+bool CAccounts::SaveIfChanged() {
+    if (!m_isChanged || m_path.empty()) return true;
     m_isChanged = false;
     const HProfile profile = ProfileCreate();
     for (const auto& account : m_accounts) {
@@ -107,6 +129,8 @@ void CAccounts::SaveIfChanged() {
         ProfileSetString(profile, email, u"Key", ToHex(BytesOf(account->key)).c_str());
         ProfileSetUnsigned(profile, email, u"Licence", account->licenceVersion);
         ProfileSetUnsigned(profile, email, u"RenamesUsed", account->renamesUsed);
+        ProfileSetUnsigned(profile, email, u"Orders", account->orders);
+        SaveHoldings(account->holdings, profile, email);
         ProfileSetString(profile, email, u"Settings", ToHex(account->settings).c_str());
         ProfileSetString(profile, email, u"Storage", ToHex(account->storage).c_str());
         u32 count = 0;
@@ -127,8 +151,10 @@ void CAccounts::SaveIfChanged() {
             ProfileSetUnsigned(profile, email, key, other.category, 3);
         }
     }
-    if (!ProfileSave(profile, m_path.c_str())) LogMsg(LOG_ERROR, "The accounts can't be kept in '%s'", m_path.c_str());
+    const bool isSaved = ProfileSave(profile, m_path.c_str());
+    if (!isSaved) LogMsg(LOG_ERROR, "The accounts can't be kept in '%s'", m_path.c_str());
     HandleClose(profile);
+    return isSaved;
 }
 
 // ---- Looking for somebody ----

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Base/GameKey.h"
+#include "Realm/Catalog.h"
 
 // Who may play. Accounts live in a text file in the form of Content/World/Accounts.txt, which is written anew when
 // something has changed. The first login with an unknown address makes an account of it.
@@ -31,6 +32,8 @@ struct Account {
     GameKey key;
     u32 licenceVersion = 0;
     u32 renamesUsed = 0;
+    Holdings holdings{.access = 0x3F, .features = {{FEATURE_SLOTS, 6}}};  // a new account gets all campaigns
+    u32 orders = 0;                                                       // that it has placed
     std::vector<u8> settings;
     std::vector<u8> storage;  // of the game server, for all characters
     std::vector<Character> characters;
@@ -42,6 +45,7 @@ struct Account {
     u32 onlineStatus = 1;
 
     Character* Find(const char16_t* name);
+    u64 CountSlots() const { return u64{2} + holdings.Count(FEATURE_SLOTS); }  // for characters
 };
 
 using PasswordDigest = std::span<const u8>;  // of address and password
@@ -51,7 +55,7 @@ public:
     ~CAccounts() { SaveIfChanged(); }
     // What both files say of an account counts; the second one is kept up to date, and may be missing.
     void Load(const char16_t* samplePath, const char16_t* path);
-    void SaveIfChanged();
+    bool SaveIfChanged();  // false: the file can't be written
     void SetChanged() { m_isChanged = true; }
 
     Account* Find(const char16_t* email);

@@ -42,6 +42,9 @@ bool CRealm::LoadWorld(const char16_t* folder, const char16_t* accountsPath) {
     accounts.Load(path, accountsPath);
     PathJoin(path, folder, u"Motd.txt", PATH_CHARS);
     SetMotd(PlatFileRead(path));
+    PathJoin(path, folder, u"Shop.txt", PATH_CHARS);
+    const std::vector<u8> shop = PlatFileRead(path);
+    catalog.Load(std::string(shop.begin(), shop.end()));  // one can play without it
     return world.Load(folder);
 }
 

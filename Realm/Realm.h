@@ -16,6 +16,7 @@ public:
 
     CFileStore files;
     World world;
+    CCatalog catalog;
     CAccounts accounts;
     CPlayers players;
     std::vector<u8> motd;  // as the client keeps it; empty: there is none

@@ -22,6 +22,7 @@ public:
 
     void Refuse(u32 transaction, u32 result) { Say(AuthResult{.transaction = transaction, .result = result}); }
     void Accept(u32 transaction) { Refuse(transaction, NET_SUCCESS); }
+    void SayAccount();  // what the account has that is logged in
 
 private:
     u32 OnConnect(const MsgConnect&) override { return NET_SUCCESS; }

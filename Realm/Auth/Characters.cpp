@@ -51,8 +51,12 @@ static void OnRename(CAuthSession& session, Account& account, const AuthCharacte
                    isOffered ? Rename(session, account, request.oldName, request.newName) : u32{NET_ERR_NOT_NOW});
 }
 
-static void OnPaidRename(CAuthSession& session, Account&, const AuthCharacterPaidRename& request) {
-    session.Refuse(request.transaction, NET_ERR_NO_RENAMES);  // nobody sells them
+static void OnPaidRename(CAuthSession& session, Account& account, const AuthCharacterPaidRename& request) {
+    if (account.renamesUsed >= account.holdings.Count(FEATURE_RENAMES))
+        return session.Refuse(request.transaction, NET_ERR_NO_RENAMES);
+    const u32 result = Rename(session, account, request.oldName, request.newName);
+    if (result == NET_SUCCESS) ++account.renamesUsed;
+    session.Refuse(request.transaction, result);
 }
 
 static void OnSummary(CAuthSession& session, Account& account, const AuthCharacterSummary& request) {

@@ -20,17 +20,19 @@ static void OnMotdCheck(CAuthSession& session, const AuthMotdCheck& check) {
 
 static void OnMachine(CAuthSession&, const AuthMachine&) {}  // for the statistics of a bigger realm
 
-static void SayAccount(CAuthSession& session, const Account& account) {
-    constexpr u32 ALL_CAMPAIGNS = 0x3F, FEATURE_SLOTS = 1, FREE_SLOTS = 6;
+void CAuthSession::SayAccount() {
     AuthAccount message{};
+    static_assert(arrsize(message.features) == Holdings::MAX_FEATURES);
     message.homeTerritory = TERRITORY_AMERICA;
-    message.accessLow = ALL_CAMPAIGNS;
-    message.licenceVersion = account.licenceVersion;
-    message.renamesUsed = account.renamesUsed;
-    message.featureCount = message.amountCount = 1;
-    message.features[0] = FEATURE_SLOTS;
-    message.amounts[0] = FREE_SLOTS;
-    session.Say(message);
+    message.accessLow = m_account->holdings.access;
+    message.rightsLow = m_account->holdings.rights;
+    message.licenceVersion = m_account->licenceVersion;
+    message.renamesUsed = m_account->renamesUsed;
+    for (const auto& [feature, count] : m_account->holdings.features) {
+        message.features[message.featureCount++] = feature;
+        message.amounts[message.amountCount++] = count;
+    }
+    Say(message);
 }
 
 static void OnLogin(CAuthSession& session, const AuthLogin& login) {
@@ -48,7 +50,7 @@ static void OnLogin(CAuthSession& session, const AuthLogin& login) {
     preferences.bytes = std::min(static_cast<u32>(account->settings.size()), AUTH_SETTINGS);
     std::copy_n(account->settings.begin(), preferences.bytes, preferences.data);
     session.Say(preferences);
-    SayAccount(session, *account);
+    session.SayAccount();
     for (const Character& character : account->characters)
         session.Say(AuthMakeCharacter<AuthCharacter>(*account, character));
 

@@ -1,3 +1,4 @@
+#include "Realm/Accounts.h"
 #include "Realm/Game/Builds.h"
 
 #include <algorithm>
@@ -100,6 +101,9 @@ void BuildTellProgress(Player& player) {
         skills.skills[skills.skillCount++] = skill;
         unlocked.words[skill / 32] |= 1u << skill % 32;
     }
+    for (u32 skill = 1; skill < SKILLS && player.account->holdings.Count(FEATURE_CORE_SKILLS); ++skill)
+        if (const SkillRow& row = ConstSkillGetData(skill); row.isPlayable && !row.chapter)
+            unlocked.words[skill / 32] |= 1u << skill % 32;
     player.session->Say(unlocked);
     player.session->Say(skills);
     TellStats(player);

@@ -113,7 +113,7 @@ std::vector<u8> MakeSummary(const Creation& creation, u32 appearance) {
 }
 
 u32 FindFault(CGameSession& session, const MissionCmdCreateCharacter& wish) {
-    constexpr u32 SLOTS = 8, APPEARANCE_PROFESSION = 20;
+    constexpr u32 APPEARANCE_PROFESSION = 20;
     const Player& player = session.GetPlayer();
     const auto isOfMode = [&wish](u32 nameMode) {
         char16_t copy[AUTH_NAME];
@@ -126,7 +126,7 @@ u32 FindFault(CGameSession& session, const MissionCmdCreateCharacter& wish) {
         return NET_ERR_NOT_NOW;
     if (!std::ranges::any_of(NameGetModes(TERRITORY_AMERICA), isOfMode)) return NET_ERR_NAME_REFUSED;
     if (session.GetRealm().accounts.FindByCharacter(wish.name)) return NET_ERR_NAME_TAKEN;
-    return player.account->characters.size() < SLOTS ? NET_SUCCESS : NET_ERR_NO_SLOT;
+    return player.account->characters.size() < player.account->CountSlots() ? NET_SUCCESS : NET_ERR_NO_SLOT;
 }
 
 void OnCreate(CGameSession& session, const MissionCmdCreateCharacter& wish) {

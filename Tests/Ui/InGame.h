@@ -44,6 +44,7 @@ public:
         Coord2u dims = DIMS;
         bool drawsWorld = false;  // in every frame; else it moves and can be picked, but is drawn for a Shot only
         const char16_t* character = u"Anna Of The Tarn";  // a warden of level 12; "Bjarne Stonehand" is a mender
+        bool entersGame = true;                           // else the first step runs while she logs in
     };
 
     CInGame(const Options& options, std::vector<GameStep> steps) : m_options(options), m_steps(std::move(steps)) {
@@ -59,6 +60,7 @@ public:
         std::vector<Character>& characters = realm.accounts.Find(EMAIL)->characters;
         std::swap(characters[0], *realm.accounts.Find(EMAIL)->Find(options.character));
         characters[0].summary[2] = static_cast<u8>(options.mapId);
+        if (!options.entersGame) return;
         m_steps.insert(m_steps.begin(), {{"the login", ClickPlay}, {"the way into the game", IsInGame}});
     }
 

@@ -19,6 +19,8 @@ void ArtAddScenes();      // large pictures
 void ArtAddSkills();      // their icons
 void ArtAddSkillBar();    // what lies around and over those
 
+void ArtAddStore();  // its pages and its goods
+
 // ---- What is drawn by size ----
 void ArtDrawPanel(CCanvas& canvas);
 void ArtDrawSheet(CCanvas& canvas, Coord2u cell);   // motif 0, 1, 2... in the cells, row by row

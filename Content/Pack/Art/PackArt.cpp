@@ -55,6 +55,7 @@ void PackArt() {
     ArtAddSkills();
     ArtAddSkillBar();
     ArtAddScenes();
+    ArtAddStore();
 
     std::vector<std::shared_ptr<Picture>> pictures;
     std::map<std::tuple<u32, u32, u32, u32, u32>, std::shared_ptr<Picture>> ruled;

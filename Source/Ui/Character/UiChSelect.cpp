@@ -108,6 +108,7 @@ private:
         CHILD_DELETE_WAIT = 24,
         CHILD_PLAY_WAIT = 25,
         CHILD_ERROR = 26,
+        CHILD_STORE = 27,
     };
 
     void OnFrameCreate(FrameParam) override;
@@ -184,6 +185,7 @@ void CUiChSelect::OnFrameCreate(FrameParam) {
         {CHILD_LOGOUT, u"Logout", BUTTON | CTL_BTN_STYLE_KEY_9, 450},
         {CHILD_EDIT_ACCOUNT, u"EditAcct", BUTTON, 449},
         {CHILD_RENAME, u"CharRename", BUTTON | FRAME_STYLE_DISABLED, 87533},
+        {CHILD_STORE, u"Store", BUTTON, 33141},
     };
     for (const auto& button : BUTTONS)
         FrameCreate(m_frameId, button.styles, button.child, UiCtlBtnProc, TextEncodeId(button.textId), button.name);
@@ -294,6 +296,7 @@ void CUiChSelect::UpdateButtons() {
     enable(CHILD_DELETE, isEnabled && m_charCount && isSelected);
     enable(CHILD_RENAME, isEnabled && m_charCount && isSelected && ChGetRenamesLeft());
     enable(CHILD_EDIT_ACCOUNT, isEnabled);
+    enable(CHILD_STORE, isEnabled);
     enable(CHILD_LOGOUT, isEnabled);
     enable(CHILD_STATUS, isEnabled && isSelected);
     enable(CHILD_SORT, isEnabled);
@@ -451,6 +454,10 @@ void CUiChSelect::OnClick(i32 childCode) {
             return OpenDialog(CHILD_DELETE_DIALOG, UiChDeleteProc);
         case CHILD_RENAME:
             return OpenDialog(CHILD_PAID_RENAME_DIALOG, UiChPaidRenameProc);
+        case CHILD_STORE: {
+            const StoreCreateParam param{0, m_promotionBits, false};
+            return FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_STORE, &param);
+        }
         case CHILD_EDIT_ACCOUNT:
             return FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_EDIT_ACCOUNT);
         case CHILD_LOGOUT:

@@ -5,6 +5,7 @@
 #include "Ui/Character/UiChSelect.h"
 #include "Ui/Character/UiCharCreate.h"
 #include "Ui/Game/GmView.h"
+#include "Ui/Store/Store.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ FrameMsgProc s_procs[UI_SCREENS] = {
 
     UiCharCreateProc,  // UI_SCREEN_CHAR_CREATE
 
-    nullptr,  // UI_SCREEN_STORE
+    StoreProc,  // UI_SCREEN_STORE
 
     GmViewFrameProc,  // UI_SCREEN_GAME_VIEW
 
