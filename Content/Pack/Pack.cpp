@@ -1,6 +1,5 @@
 #include "Pack/Pack.h"
 
-#include <atomic>
 #include <fstream>
 #include <map>
 #include <mutex>
@@ -41,10 +40,14 @@ void PackBegin(const fs::path& folder) {
 }
 
 PackFiles& PackRun() {
-    std::atomic<std::size_t> next = 0;
-    const auto work = [&next] {
-        for (std::size_t i; (i = next++) < s_jobs.size();)
-            s_jobs[i]();
+    std::size_t next = 0;
+    const auto take = [&next] {  // out of the list, which may grow while it runs
+        const std::lock_guard guard(s_lock);
+        return next < s_jobs.size() ? std::move(s_jobs[next++]) : nullptr;
+    };
+    const auto work = [&take] {
+        while (const std::function<void()> job = take())
+            job();
     };
     std::vector<std::thread> threads;
     for (u32 i = 1; i < std::thread::hardware_concurrency(); ++i)
@@ -111,6 +114,7 @@ const fs::path& PackFolder() {
 }
 
 void PackAddJob(std::function<void()> job) {
+    const std::lock_guard guard(s_lock);
     s_jobs.push_back(std::move(job));
 }
 

@@ -21,7 +21,7 @@ using PackData = std::vector<u8>;
 using PackFiles = std::map<u32, std::map<u8, PackData>>;  // by file id and stream
 
 void PackBegin(const std::filesystem::path& folder);
-void PackAddJob(std::function<void()> job);
+void PackAddJob(std::function<void()> job);  // also from a job
 PackFiles& PackRun();
 const std::set<std::string>& PackGetErrors();
 bool PackWrite(const std::filesystem::path& path, const PackFiles& files);  // equal files give equal archives
