@@ -376,6 +376,12 @@ void ArtAddIcons() {
     ArtAdd({191408}, Icon(15, INK_WATER));
     ArtAdd({191412}, Icon(15, INK_LEAVES));
     ArtAdd({369945}, Icon(15, INK_EDGE));
+    ArtAdd({107270}, [](CCanvas& canvas) {  // the folds of a cape, which lies on its side
+        canvas.Each([&](u32 x, u32 y, Coord2f p) {
+            const f32 light = 0.86f + 0.14f * std::sin(p.y * 0.4f + 2 * Noise(p.x / 30, p.y / 20, 720));
+            canvas.Blend(x, y, {light, light, light}, 1);
+        });
+    });
     ArtAdd({327191}, Icon(4, INK_GRASS));
     ArtAdd({197730, 337391, 379423}, Icon(10, INK_EDGE));
     ArtAdd({9079}, Icon(12, {0.85f, 0.85f, 0.85f}));

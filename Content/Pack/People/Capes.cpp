@@ -10,7 +10,7 @@ namespace {
 
 constexpr Ink INK_RED = MakeInk(0xB8402E);
 constexpr Coord2u CAPE_DIMS = {256, 128}, EMBLEM_DIMS = {128, 128};
-constexpr f32 LEFT = 80, RIGHT = 256, BOTTOM = 124;  // the cape in its texture; beside it there is nothing
+constexpr f32 LEFT = 80, RIGHT = 256, BOTTOM = 124;  // the cape as it is designed: upright
 
 // ---- The cape ----
 
@@ -84,6 +84,13 @@ std::vector<Ink> Draw(const Coord2u& dims, const std::function<Ink(Coord2f)>& dr
     return pixels;
 }
 
+// In its texture the cape lies on its side, with the shoulders at the right.
+std::vector<Ink> DrawCape(const std::function<Ink(Coord2f)>& draw) {
+    return Draw(CAPE_DIMS, [&](Coord2f p) {
+        return draw({LEFT + p.y * (RIGHT - LEFT) / CAPE_DIMS.y, (CAPE_DIMS.x - p.x) / 2});
+    });
+}
+
 f32 GetPattern(u32 pattern, Coord2f p) {  // above 0 where it is
     const f32 size = 14 + 8 * static_cast<f32>(pattern / 8), x = p.x - 168, y = p.y;
     const auto wave = [size](f32 way) { return std::sin(way * MATH_PI / size); };
@@ -123,12 +130,12 @@ void PackCapes() {
     PackAddJob([] {
         for (u32 shape = 0; shape < ConstGuildGetPatternCount(); ++shape) {
             const ConstCapeFiles& files = ConstGuildGetCapeFiles(shape);
-            StorePicture(files.background, CAPE_DIMS, Draw(CAPE_DIMS, [&](Coord2f p) {
+            StorePicture(files.background, CAPE_DIMS, DrawCape([&](Coord2f p) {
                              const f32 folds = std::sin(p.x * 0.19f) * 0.18f * p.y / BOTTOM;
                              const f32 weave = 0.25f * (Noise(p.x * 0.6f, p.y * 0.6f, 610) - 0.5f);
                              return CCanvas::Light(INK_RED, folds + weave).Alpha(GetInset(shape, p) > 0 ? 1.0f : 0.0f);
                          }));
-            StorePicture(files.trim, CAPE_DIMS, Draw(CAPE_DIMS, [&](Coord2f p) {
+            StorePicture(files.trim, CAPE_DIMS, DrawCape([&](Coord2f p) {
                              const f32 inset = GetInset(shape, p);
                              const f32 band = Smooth(0.2f, 1, inset) * Smooth(8.5f, 7.5f, inset);
                              return CCanvas::Light(INK_RED, 0.5f * std::sin(inset * 0.8f)).Alpha(band);
@@ -138,7 +145,7 @@ void PackCapes() {
     PackAddJob([] {
         for (u32 pattern = 0; pattern < ConstGuildGetPatternVariantCount(); ++pattern)
             if (const u32 fileId = ConstGuildGetPatternFile(pattern))
-                StorePicture(fileId, CAPE_DIMS, Draw(CAPE_DIMS, [&](Coord2f p) {
+                StorePicture(fileId, CAPE_DIMS, DrawCape([&](Coord2f p) {
                                  return INK_RED.Alpha(Smooth(-0.05f, 0.05f, GetPattern(pattern, p)));
                              }));
     });
@@ -159,11 +166,11 @@ void PackCapes() {
                 if (frame) canvas.Raise(shape, Mix(INK_RED, {0, 0, 0}, frame == 1 ? 0.55f : 0.1f), 3);
                 MotifDraw(canvas, first, middle, frame ? 62 : 88, INK_RED);
                 std::vector<Ink> pixels = Draw(EMBLEM_DIMS, [&](Coord2f p) {
-                    // Pictures of capes are wider than the cape, which draws them out to its length.
-                    constexpr f32 STRETCH = 2.5f, HEIGHT = 44;
-                    const f32 y = middle.y + (p.y - HEIGHT) * STRETCH;
-                    if (y < 0 || y >= EMBLEM_DIMS.y) return INK_RED.Alpha(0);
-                    const Ink ink = canvas.At(static_cast<u32>(p.x), static_cast<u32>(y));
+                    constexpr f32 SHRINK = 1.2f, HALF = EMBLEM_DIMS.x / 2;
+                    const f32 x = middle.x + (p.y - HALF) * SHRINK,
+                              y = middle.y + (HALF - p.x) * SHRINK;  // on its side, too
+                    if (std::min(x, y) < 0 || std::max(x, y) >= EMBLEM_DIMS.x) return INK_RED.Alpha(0);
+                    const Ink ink = canvas.At(static_cast<u32>(x), static_cast<u32>(y));
                     if (ink.alpha < 0.01f) return INK_RED.Alpha(0);
                     return Ink{ink.red / ink.alpha, ink.green / ink.alpha, ink.blue / ink.alpha, ink.alpha};
                 });

@@ -13,8 +13,6 @@ constexpr i32 CELL = 128;          // of the grid of 4 x 2 in a body's textures
 constexpr u32 COMPONENT_HAIR = 2;  // the last one on the head
 constexpr f32 BORDER = 2.5f;       // where a sheet's picture goes on, so that no neighbour shows
 
-constexpr f32 CAPE_MIDDLE = 168.0f / 256;  // of the emblem's texture: there the emblem is painted
-
 // Heads are painted in their natural size, and then grow a little: from afar faces tell more that way.
 Coord3f GrowHead(const Coord3f& p) {
     constexpr Coord3f NECK = {0, -0.8f, 62};
@@ -140,13 +138,13 @@ void CPart::AddMeshes(StoredModel* model) const {
                     const Coord2f place = {inset(sheet.place.left, sheet.place.right, point.around),
                                            inset(sheet.place.top, sheet.place.bottom, point.along)};
                     const Coord3f p = m_component <= COMPONENT_HAIR ? GrowHead(point.position) : point.position;
-                    vertices.push_back(
-                        {{p.x * side, p.y, -p.z},
-                         {point.normal.x * side, point.normal.y, -point.normal.z},
-                         sheet.isUnfolded ? Coord2f{CAPE_MIDDLE + side * (1 - CAPE_MIDDLE) * (1 - place.x), place.y}
-                         : m_component == PART_ALONE ? place
-                                                     : Coord2f{(static_cast<f32>(m_component % 4) + place.x) / 4,
-                                                               (static_cast<f32>(m_component / 4) + place.y) / 2}});
+                    vertices.push_back({{p.x * side, p.y, -p.z},
+                                        {point.normal.x * side, point.normal.y, -point.normal.z},
+                                        sheet.isUnfolded ? Coord2f{1 - place.y, (1 + side * (1 - place.x)) / 2}
+                                        : m_component == PART_ALONE
+                                            ? place
+                                            : Coord2f{(static_cast<f32>(m_component % 4) + place.x) / 4,
+                                                      (static_cast<f32>(m_component / 4) + place.y) / 2}});
                 }
                 for (u32 row = 0; row < sheet.rows; ++row)
                     for (u32 column = 0; column < sheet.columns; ++column) {

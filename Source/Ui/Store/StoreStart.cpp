@@ -115,9 +115,12 @@ class CStoreFeatured : public CStoreCtl {
         CtlFrameListSetArrangeFunc(listId, ArrangeInRow);
         const auto featured = std::ranges::find_if(
             s_featured, [](const auto& row) { return !row.flag || StoreGetCart().TestFlags(row.flag); });
+        constexpr f32 ROOM_FOR_LARGE = 1400;
+        const u32 styles = FLOWING | STORE_TILE_STYLE_COMPACT |
+                           (FrameGetScreenSize().width < ROOM_FOR_LARGE ? 0 : STORE_TILE_STYLE_LARGE);
         for (const u32 entryId : featured->entries)
             if (entryId != NONE && StoreIsAvailable(ConstStoreGetEntry(entryId)))
-                CtlFrameListAddItem(listId, FLOWING | STORE_TILE_STYLE_COMPACT, entryId, StoreTileProc, entryId);
+                CtlFrameListAddItem(listId, styles, entryId, StoreTileProc, entryId);
     }
 
     void Arrange(CMargins& margins) override {
