@@ -5,9 +5,10 @@
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
-#include "Frame/FrInternal.h"
+#include "Frame/FrMouse.h"
 #include "Game/UiMsg.h"
 #include "Ui/Character/ChSlots.h"
+#include "Ui/Core/UiLanguage.h"
 #include "Ui/InGame.h"
 #include "Ui/Store/StoreCart.h"
 
@@ -42,8 +43,12 @@ GameStep Press(const char* what, std::function<FrameId()> find) {
     return Until(what, [=] {
         const FrameId id = find();
         if (!IsUsable(id)) return false;
-        const Rect4f rect = FrameFromId(id)->m_outerRect;
-        const Coord2f middle{(rect.left + rect.right) / 2, (rect.bottom + rect.top) / 2};
+        Coord2f at;
+        Size2f size;
+        FrameGetGeometry(id, &at, &size);
+        const Rect4f insets = FrameGetInsets(id);
+        const Coord2f middle =
+            FrameMapPoint(id, {size.width / 2 - insets.left, size.height / 2 - insets.bottom}, FRAME_ROOT);
         u32 element;
         const FrameId hitId = FrameHitTest(middle, FRAME_MOUSE_LEFT, &element);
         if (hitId != id) return false;
@@ -118,6 +123,11 @@ GameStep BoxSays(i32 box, std::u16string_view words) {
             return Find({box, 0, DLG_MSG_CHILD_TEXT});
         },
         words);
+}
+
+FrameId FindScreensOk() {  // of an error box that belongs to no frame
+    const FrameId errorId = FrameGetRelative(FrameGetParent(s_stageId), FRAME_REL_CHILD_LAST);
+    return FrameGetChild(FrameGetChild(errorId, 0), DLG_MSG_CHILD_BTN_5);
 }
 
 Holdings& GetHoldings() {
@@ -205,15 +215,28 @@ TEST_F(StoreDeathTest, TellsOfARefusalAndKeepsTheCart) {
          {.entersGame = false});
 }
 
-TEST_F(StoreDeathTest, OpensWithThePromotionWhenAsked) {
+TEST_F(StoreDeathTest, OpensWithThePromotionInALanguageThatItHas) {
     Play(
-        {Until("the selection", [] { return IsUsable(FindInSelection(27)); }), Do([] {
-             const StoreCreateParam param{0, 0, true};
-             FrameNotify(FrameGetParent(FindInSelection(27)), CHAR_SELECT_NOTIFY_STORE, &param);
-         }),
-         Shows("the promotion", {STORE_CHILD_PROMO}), Press("the campaigns' tab", {STORE_CHILD_CATEGORIES, 1}),
-         Until("their list",
-               [] { return FindTile(STORE_THIRD) && !FindTile(STORE_RENAME) && !FindTile(STORE_SECOND_VARIANTS + 1); }),
-         Press("back", {STORE_CHILD_SHOP_PREV}), Shows("its home", {STORE_CHILD_START_PAGE})},
+        {
+            Until("the selection", [] { return IsUsable(FindInSelection(27)); }),
+            Do([] {
+                EXPECT_TRUE(UiLanguageSet(LANG_CHINESE_TRADITIONAL, LANGUAGE_USE_TEXT));
+                const StoreCreateParam param{0, 0, true};
+                FrameNotify(FrameGetParent(FindInSelection(27)), CHAR_SELECT_NOTIFY_STORE, &param);
+            }),
+            Do([] { EXPECT_EQ(TextGetLanguage(), u32{LANG_ENGLISH}); }),
+            Press("the box that says so", FindScreensOk),
+            Shows("the promotion", {STORE_CHILD_PROMO}),
+            Press("the campaigns' tab", {STORE_CHILD_CATEGORIES, 1}),
+            Until("their list",
+                  [] {
+                      return FindTile(STORE_THIRD) && !FindTile(STORE_RENAME) && !FindTile(STORE_SECOND_VARIANTS + 1);
+                  }),
+            Press("back", {STORE_CHILD_SHOP_PREV}),
+            Shows("its home", {STORE_CHILD_START_PAGE}),
+            Press("leave", LEAVE_TAB),
+            IsClosed(),
+            Do([] { EXPECT_EQ(TextGetLanguage(), u32{LANG_CHINESE_TRADITIONAL}); }),
+        },
         {.entersGame = false});
 }
