@@ -21,6 +21,7 @@ public:
     CGrFileWait& operator=(const CGrFileWait&) = delete;
 
     void Open(const char16_t* name) { m_file = FileOpen(name, FILE_OPEN_READ); }
+    bool IsOpen() const { return static_cast<bool>(m_file); }
     // Once a frame: whether the file can be read without waiting.
     bool IsReady(const char16_t* name) {
         constexpr u32 FRAMES_BETWEEN_TRIES = 60;

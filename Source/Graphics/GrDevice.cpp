@@ -125,6 +125,7 @@ CGrDevice::CGrDevice(u32 interfaceId) : CGrIdObject(DDI_ID_DEVICE), m_interface(
 }
 
 CGrDevice::~CGrDevice() {
+    if (State().list.Head() == State().list.Tail()) GrTextureModificationsFinish();
     if (m_cursorTexture) m_cursorTexture->Release();
     m_cursorTexture = nullptr;
     Flush();

@@ -89,14 +89,22 @@ void CGrTexture::LoadLater(const char16_t* name) {
 
 bool CGrTexture::TakeFile() {
     if (!m_wait.IsReady(m_name.c_str())) return false;
+    ReadFile();
+    return true;
+}
+
+void CGrTexture::WaitForFile() {
+    if (m_state == WAITING && m_wait.IsOpen()) ReadFile();
+}
+
+void CGrTexture::ReadFile() {
     m_state = m_wait.Take([this](std::span<const u8> file) { return Read(file); }) ? READY : BROKEN;
     m_waitLink.Unlink();
-    if (m_state == BROKEN) return true;
+    if (m_state == BROKEN) return;
     CheckCursor(*this);
     // The back ends have a placeholder of another size.
     GrDevicesDropResource(DDI_ID_TEXTURE, GetId());
     GrDevicesTextureChanged(this);
-    return true;
 }
 
 bool CGrTexture::Read(std::span<const u8> file) {

@@ -1,3 +1,4 @@
+#include <utility>
 #include <vector>
 
 #include "Graphics/DeviceInternal.h"
@@ -261,6 +262,18 @@ void GrTextureModificationsEndFrame() {
             if (m.source) read.push_back(m.source);
             queue.waiting.push_back(m);
         }
+    }
+}
+
+void GrTextureModificationsFinish() {
+    for (const Modification& m : std::exchange(State().waiting, {})) {
+        m.dest->WaitForFile();
+        if (m.source) m.source->WaitForFile();
+        if (ArePicturesThere(m))
+            Apply(m);
+        else if (m.kind == MODIFY_DUPLICATE)
+            m.dest->m_state = CGrTexture::BROKEN;
+        Finish(m);
     }
 }
 

@@ -21,6 +21,7 @@ public:
     bool IsReady() const { return m_state == READY; }
     void LoadLater(const char16_t* name);
     bool TakeFile();  // when it is there; false while it isn't
+    void WaitForFile();  // if it is being read
 
     // The picture, read again when it was dropped. Null when there is none.
     u8** GetBits() { return static_cast<u8**>(GetBlock()); }
@@ -43,6 +44,7 @@ public:
 
 private:
     void* GetBlock();
+    void ReadFile();
     bool Read(std::span<const u8> file);
 
     void* m_bits = nullptr;  // u8** or, of a cube, u8***
@@ -53,6 +55,8 @@ CGrTexture* GrTextureFromHandle(HGrTexture texture);  // for a part of a sheet: 
 HGrTexture GrTextureMakeHandle(CGrTexture* texture);
 
 void GrTextureModificationsEndFrame();
+// No more frames will end: what can be done is done now, and the queue lets go of its textures and their files.
+void GrTextureModificationsFinish();
 
 // ---- Callbacks ----
 void DdiTextureUploaded(u32 texture);
