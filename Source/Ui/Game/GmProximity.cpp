@@ -225,6 +225,10 @@ void ProximityUpdate(f32 seconds) {
     if (!MissionCliIsObserver()) Scan();
 }
 
+bool ProximityHasAction(u32 action) {
+    return std::ranges::count(s_list, action, &UiMsgProximity::action);
+}
+
 void ProximityClear() {
     RemoveAllBut([](u32) { return false; });
     s_timer = 0;

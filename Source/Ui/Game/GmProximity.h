@@ -13,6 +13,7 @@ struct UiMsgProximity {
 
 void ProximityUpdate(f32 seconds);
 void ProximityClear();
+bool ProximityHasAction(u32 action);  // EWorldAction
 
 u32 GmProximityProc(const FrameHdr* hdr, const void* msg, void* out);
 

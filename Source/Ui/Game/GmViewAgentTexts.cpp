@@ -7,6 +7,10 @@
 #include "Ui/Game/GmViewInternal.h"
 #include "View/AvApi.h"
 #include "View/AvUiMsg.h"
+#include "Text/ConstKey.h"
+#include "Ui/Core/UiInput.h"
+#include "Ui/Game/GmCoreAction.h"
+#include "Ui/Game/GmProximity.h"
 
 // Which frames the view puts over the agents, and when it takes them away.
 
@@ -108,6 +112,21 @@ void GmViewCreatePartyMarker(FrameId view, u32 player) {
     CreateBehind(view, CONTROL_AGENT_PARTY_MARKER, agentId, FRAME_STYLE_PARENT_LAYOUT, AtPartyProc, &record);
 }
 
+// ---- The gamepad's button that acts on an agent ----
+
+void GmViewCommandIcon(FrameId view, u32 agentId, EGmControl code, u32 command) {
+    constexpr i32 LAYER = 6;
+    constexpr Size2f SIZE = {16, 16};
+    GmViewDestroyChild(view, code);
+    if (!FrameIsGamepadActive() || !AvValidate(agentId)) return;
+    const u32 action = GmViewGetSelectAction(agentId, false, 0);
+    if (action == WORLD_ACTIONS || (code == CONTROL_TARGET_ICON && ProximityHasAction(action))) return;
+    const UiInputIcon icon = UiInputGetCommandIcon(command);
+    if (!icon.images) return;
+    const AtImageCreate record = {agentId, icon.images, icon.index, {}, SIZE};
+    FrameSetLayer(FrameCreate(view, 0, code, AtImageProc, &record), LAYER);
+}
+
 constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_AGENT_FLOAT_TEXT, OnFloater<AtFloatProc>},
     {UI_MSG_AGENT_FLOAT_NUMBER, OnFloater<AtModelNumberProc>},
@@ -130,6 +149,9 @@ constexpr GmViewReaction s_reactions[] = {
      [](const GmViewMsg& msg) { GmViewCreatePartyMarker(msg.view, AvGetPlayerId(msg.param.Value())); }},
     {UI_MSG_AGENT_VIEW_DESTROYED, OnRemove<CONTROL_AGENT_PARTY_MARKER>},
     {UI_MSG_PARTY_MARKER_CHANGED, [](const GmViewMsg& msg) { GmViewCreatePartyMarker(msg.view, msg.param.Value()); }},
+
+    {UI_MSG_TARGET_CHANGED, [](const GmViewMsg& msg) { GmViewCommandIcon(msg.view, msg.As<u32>(), CONTROL_TARGET_ICON, CONST_KEY_INTERACT); }},
+    {UI_MSG_PROXIMITY_SELECTED, [](const GmViewMsg& msg) { GmViewCommandIcon(msg.view, msg.As<u32>(), CONTROL_PROXIMITY_ICON, CONST_KEY_NEAR_ACT); }},
 };
 
 }  // namespace
