@@ -32,7 +32,7 @@ f32 GetStrength(u32 figure, Coord2f p) {  // p: from -1 to 1
         case STAR:
             return soft * std::min(soft * soft + Ease(0.07f, 0, std::fabs(p.x * p.y)), 1.0f);
         case RING:
-            return Ease(0.17f, 0, std::fabs(away - 0.76f));
+            return 0.7f * Ease(0.11f, 0, std::fabs(away - 0.8f));
         case SMOKE:
             return soft * (0.15f + 0.45f * NoiseLayers(p.x * 2 + 5, p.y * 2 + 5, 1400, 3));
     }
@@ -110,7 +110,7 @@ const Effect s_effects[] = {
     // Health and energy, a new level, a skill that has failed
     {{9185, Own(EFFECT_HEALING)}, LIFE, 0.6f, AT_FEET, RISING, false, FOLLOWS},
     {{9182}, BLOOD, 0.3f, {GLOW, 30, 26}, {GLOW, 6, 50, 0.45f, 26, 7, 0, 30, 120}},
-    {{9190}, GOLD, 1.4f, {RING, 130}, {STAR, 14, 90, 1.2f, -30, 22, 80, 18, 0}},
+    {{9190}, GOLD, 1.4f, {RING, 90}, {STAR, 14, 90, 1.2f, -30, 22, 80, 18, 0}},
     {{22223}, DUST, 0.25f, {}, {SMOKE, 20, 30, 0.7f, 50, 5, 18, 18, 0}},
     // Steps and water
     {{9167, 51367, 74041, 153614}, DUST, 0.1f, {}, {SMOKE, 13, 22, 0.55f, 3, 2, 9, 7, 0}},
@@ -127,7 +127,7 @@ const Effect s_effects[] = {
     {{Own(EFFECT_FIRE_BALL)}, FIRE, 0.4f, {GLOW, 38}, {GLOW, 20, 90, 0.35f, 0, 3, 10, 16, 0}, true},
     {{Own(EFFECT_FLAMES)}, FIRE, 0.6f, {GLOW, 90, 26}, {GLOW, 24, 70, 0.6f, 6, 10, 70, 16, -40}, false, FOLLOWS},
     {{Own(EFFECT_FROST)}, ICE, 0.6f, AT_FEET, {STAR, 13, 60, 0.8f, 76, 13, -40, 10, 60}, false, FOLLOWS},
-    {{Own(EFFECT_WARD)}, GOLD, 0.8f, {RING, 110, 36}, RISING, false, FOLLOWS},
+    {{Own(EFFECT_WARD)}, GOLD, 0.8f, {RING, 92, 38}, RISING, false, FOLLOWS},
     {{Own(EFFECT_CURSE)}, DUSK, 0.8f, {GLOW, 70, 44}, {SMOKE, 26, 40, 0.9f, 66, 10, -36, 10, 0}, false, FOLLOWS},
     {{Own(EFFECT_CASTING)}, ICE, 1, AT_FEET, {STAR, 9, 30, 0.9f, 4, 20, 48, 4, 0}, false, FOLLOWS},
     {{Own(EFFECT_SHOCK)}, ICE, 0.25f, {STAR, 110, 34}, {STAR, 10, 120, 0.3f, 34, 4, 0, 150, 0}, false, FOLLOWS},

@@ -20,7 +20,7 @@ public:
     bool IsRenderTarget() const { return m_flags & GR_TEXTURE_RENDER_TARGET; }
     bool IsReady() const { return m_state == READY; }
     void LoadLater(const char16_t* name);
-    bool TakeFile();  // when it is there; false while it isn't
+    bool TakeFile();     // when it is there; false while it isn't
     void WaitForFile();  // if it is being read
 
     // The picture, read again when it was dropped. Null when there is none.

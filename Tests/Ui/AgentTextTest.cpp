@@ -51,11 +51,18 @@ using AgentTextDeathTest = InGameDeathTest;
 u32 GetOwn() {
     return CharCliAgentGetControlled();
 }
+Rect4f GetPlace(FrameId frameId) {
+    Coord2f at;
+    Size2f size;
+    FrameGetGeometry(frameId, &at, &size);
+    return {at.x, at.y, at.x + size.width, at.y + size.height};
+}
 std::vector<Rect4f> GetTexts(EGmControl range) {
     std::vector<Rect4f> places;
     for (FrameId child = FrameGetRelative(GetGameView(), FRAME_REL_CHILD_FIRST); child;
          child = FrameGetRelative(GetGameView(), FRAME_REL_CHILD_NEXT, child))
-        if (FrameGetChildCode(child) == GmViewAgentCode(range, GetOwn()) && FrameIsShown(child)) places.push_back(FrameGetBounds(child));
+        if (FrameGetChildCode(child) == GmViewAgentCode(range, GetOwn()) && FrameIsShown(child))
+            places.push_back(GetPlace(child));
     return places;
 }
 void Say(u32 agentId, u32 ms) {
@@ -76,9 +83,9 @@ TEST_F(AgentTextDeathTest, NamesAndBubblesFollowTheirAgent) {
               Say(GetOwn(), 600'000);  // in place of the first
               Say(0x7FFFFFFF, 0);
           }),
-          Until("both show", [] { return !GetTexts(CONTROL_AGENT_NAME).empty() && !GetTexts(CONTROL_AGENT_SPEECH).empty(); }),
-          Do([] {}),
-          Do([] {
+          Until("both show",
+                [] { return !GetTexts(CONTROL_AGENT_NAME).empty() && !GetTexts(CONTROL_AGENT_SPEECH).empty(); }),
+          Do([] {}), Do([] {
               ASSERT_EQ(GetTexts(CONTROL_AGENT_SPEECH).size(), 1u);
               const Rect4f name = GetTexts(CONTROL_AGENT_NAME)[0], bubble = GetTexts(CONTROL_AGENT_SPEECH)[0];
               EXPECT_GT(bubble.bottom, name.top);
@@ -86,29 +93,35 @@ TEST_F(AgentTextDeathTest, NamesAndBubblesFollowTheirAgent) {
 
               // A press on the name chooses its agent.
               u32 element;
-              const FrameId hit = FrameHitTest({(name.left + name.right) / 2, (name.bottom + name.top) / 2}, FRAME_MOUSE_LEFT, &element);
+              const FrameId hit = FrameHitTest({(name.left + name.right) / 2, (name.bottom + name.top) / 2},
+                                               FRAME_MOUSE_LEFT, &element);
               EXPECT_EQ(FrameGetChildCode(hit), GmViewAgentCode(CONTROL_AGENT_NAME, GetOwn()));
               AvHideLabels();
               EXPECT_TRUE(GetTexts(CONTROL_AGENT_NAME).empty());
               Say(GetOwn(), 1);
           }),
-          Until("the bubble has faded", [] { return !FrameGetChild(GetGameView(), GmViewAgentCode(CONTROL_AGENT_SPEECH, GetOwn())); })});
+          Until("the bubble has faded",
+                [] { return !FrameGetChild(GetGameView(), GmViewAgentCode(CONTROL_AGENT_SPEECH, GetOwn())); })});
 }
 
 TEST_F(AgentTextDeathTest, FloatersKeepApartAndGo) {
-    Play({Do([] {}), Do([] {
-              for (const i32 points : {-12, -345, 6})
-                  Hurt(points);
-              const UiMsgAgentFloatText text = {GetOwn(), 0, TextEncodeId(TEXT_OK), 0xFFFFFFFF, 0, 0};
-              FrameBroadcastMsg(UI_MSG_AGENT_FLOAT_TEXT, &text);
-              const UiMsgAgentFloatModelText modelText = {GetOwn(), 0, TextEncodeId(TEXT_OK), 0xFFFFFFFF, 0, {}};
-              FrameBroadcastMsg(UI_MSG_AGENT_FLOAT_MODEL_TEXT, &modelText);
-          }, 1),
+    Play({Do([] {}),
+          Do(
+              [] {
+                  for (const i32 points : {-12, -345, 6})
+                      Hurt(points);
+                  const UiMsgAgentFloatText text = {GetOwn(), 0, TextEncodeId(TEXT_OK), 0xFFFFFFFF, 0, 0};
+                  FrameBroadcastMsg(UI_MSG_AGENT_FLOAT_TEXT, &text);
+                  const UiMsgAgentFloatModelText modelText = {GetOwn(), 0, TextEncodeId(TEXT_OK), 0xFFFFFFFF, 0, {}};
+                  FrameBroadcastMsg(UI_MSG_AGENT_FLOAT_MODEL_TEXT, &modelText);
+              },
+              1),
           Do([] {
               const std::vector<Rect4f> places = GetTexts(CONTROL_AGENT_FLOATER);
               ASSERT_EQ(places.size(), 5u);
               for (u32 i = 0; i < 3; ++i)
                   EXPECT_FALSE(AtOverlap(places[i], places[(i + 1) % 3]));
           }),
-          Until("all are gone", [] { return !FrameGetChild(GetGameView(), GmViewAgentCode(CONTROL_AGENT_FLOATER, GetOwn())); })});
+          Until("all are gone",
+                [] { return !FrameGetChild(GetGameView(), GmViewAgentCode(CONTROL_AGENT_FLOATER, GetOwn())); })});
 }

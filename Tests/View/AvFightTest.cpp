@@ -1,7 +1,7 @@
 #include "Text/ConstEffect.h"
+#include "View/AvAgents.h"
 #include "View/AvMusic.h"
 #include "View/AvProj.h"
-#include "View/AvScene.h"
 #include "View/AvSound.h"
 #include "View/AvStreak.h"
 
@@ -65,7 +65,11 @@ protected:
 
 TEST_F(Fights, AShotHurtsWhenItLands) {
     Happen(ANNA, {.event = CHAR_EVENT_ATTACK, .target = WOLF});
-    Happen(ANNA, {.event = CHAR_EVENT_FIRE, .target = WOLF, .value = EFFECT_ARROW, .number = 1, .point = {MEADOW.x + 400, MEADOW.y}});
+    Happen(ANNA, {.event = CHAR_EVENT_FIRE,
+                  .target = WOLF,
+                  .value = EFFECT_ARROW,
+                  .number = 1,
+                  .point = {MEADOW.x + 400, MEADOW.y}});
     Happen(ANNA, {.event = CHAR_EVENT_WAIT_PROJECTILE, .target = WOLF});
     Hurt(-0.25f);
     EXPECT_EQ(Run(0.4f), 0u);
@@ -131,8 +135,14 @@ TEST_F(Fights, NothingThatAServerSaysBreaksAView) {
         for (const f32 number : {0.0f, 0.3f, 1e30f}) {
             for (u32 event = CHAR_EVENT_STATUS; event <= CHAR_EVENT_GROUND_EFFECT; ++event) {
                 const u32 target = word == 3 ? WOLF : word;
-                Happen(ANNA, {.event = event, .target = target, .value = word, .word = word, .number = number, .factor = 1,
-                              .point = {MEADOW.x + number, MEADOW.y}, .plane = word});
+                Happen(ANNA, {.event = event,
+                              .target = target,
+                              .value = word,
+                              .word = word,
+                              .number = number,
+                              .factor = 1,
+                              .point = {MEADOW.x + number, MEADOW.y},
+                              .plane = word});
                 if (event % 8 == 0) Run(0.05f);
             }
         }

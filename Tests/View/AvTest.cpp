@@ -2,8 +2,8 @@
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemWire.h"
+#include "View/AvAgents.h"
 #include "View/AvItem.h"
-#include "View/AvScene.h"
 #include "View/AvUiMsg.h"
 
 TEST_F(Agents, ShowWhatWasReportedBeforeTheyCame) {

@@ -1,3 +1,5 @@
+#include <optional>
+
 #include "Pack/Pack.h"
 #include "Pack/People/Move.h"
 #include "Pack/People/People.h"
@@ -12,6 +14,7 @@ namespace {
 
 struct ArmStance {
     f32 forward = 0, out = 9, elbow = 14, hand = 0;
+    std::optional<f32> aim = {};  // in place of `hand`: what it holds points straight ahead, and so far upwards
 };
 struct FootStance {
     Coord3f offset = {};  // from where it stands at rest
@@ -117,8 +120,8 @@ Stance Aim(f32 drawn, f32 breath) {  // the bow is in the left hand
     s.hipTwist = -22;
     s.twist = -30;
     s.look = 50;
-    s.arms[1] = {Blend(55.0f, 88.0f, drawn), Blend(20.0f, 46.0f, drawn), 8};
-    s.arms[0] = {Blend(40.0f, 84.0f, drawn), Blend(-14.0f, 22.0f, drawn), Blend(60.0f, 128.0f, drawn), -30 * drawn};
+    s.arms[1] = {Blend(55.0f, 88.0f, drawn), Blend(20.0f, 46.0f, drawn), 8, 0, Blend(60.0f, 90.0f, drawn)};
+    s.arms[0] = {Blend(40.0f, 84.0f, drawn), Blend(-14.0f, 22.0f, drawn), Blend(60.0f, 128.0f, drawn), 0, 0.0f};
     return s;
 }
 Stance Shoot(f32 t) {
@@ -127,7 +130,7 @@ Stance Shoot(f32 t) {
     return s;
 }
 Stance HoldStaff(Stance s) {  // upright
-    s.arms[0] = {6, 14, 78};
+    s.arms[0] = {6, 14, 78, 0, 86.0f};
     s.grip = 50;
     return s;
 }
@@ -138,7 +141,7 @@ Stance Point(f32 t) {  // with a staff
     s.bow += 6 * thrust;
     s.arms[0].forward += 30 * back + 62 * thrust;
     s.arms[0].elbow += 16 * back - 62 * thrust;
-    s.arms[0].hand = -34 * thrust;
+    s.arms[0].aim = 86 + 20 * back - 50 * thrust;
     return s;
 }
 Stance Cast(f32 gather, f32 release, f32 tremble) {
@@ -303,6 +306,12 @@ Pose MakePose(const CFigure& figure, const Stance& s) {
         set(BONE_ARM, MakeArmTurn(figure, arm));
         set(BONE_FOREARM, MakeTurn(hinge, arm.elbow));
         set(BONE_HAND, MakeTurn(hinge, arm.hand));
+        if (arm.aim) {
+            Turn forearm = pose.turns[BONE_HIPS] * spine * spine;
+            for (const u8 bone : {BONE_COLLAR, BONE_ARM, BONE_FOREARM})
+                forearm = forearm * pose.turns[side ? BoneMirror(bone) : bone];
+            pose.turns[side ? BoneMirror(BONE_HAND) : u8{BONE_HAND}] = Back(forearm) * MakeTurn(X, *arm.aim);
+        }
         set(BONE_FINGERS, MakeTurn(flat, -s.grip));
 
         // The leg reaches from the hip to the foot, its knee in front. All of it is thought of as the right one.

@@ -2,15 +2,15 @@
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Chat/CommCli.h"
 #include "Game/Mission/MsCli.h"
+#include "Text/ConstKey.h"
 #include "Text/ConstMission.h"
 #include "Ui/AgentText/AtApi.h"
-#include "Ui/Game/GmViewInternal.h"
-#include "View/AvApi.h"
-#include "View/AvUiMsg.h"
-#include "Text/ConstKey.h"
 #include "Ui/Core/UiInput.h"
 #include "Ui/Game/GmCoreAction.h"
 #include "Ui/Game/GmProximity.h"
+#include "Ui/Game/GmViewInternal.h"
+#include "View/AvApi.h"
+#include "View/AvUiMsg.h"
 
 // Which frames the view puts over the agents, and when it takes them away.
 
@@ -150,8 +150,12 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_AGENT_VIEW_DESTROYED, OnRemove<CONTROL_AGENT_PARTY_MARKER>},
     {UI_MSG_PARTY_MARKER_CHANGED, [](const GmViewMsg& msg) { GmViewCreatePartyMarker(msg.view, msg.param.Value()); }},
 
-    {UI_MSG_TARGET_CHANGED, [](const GmViewMsg& msg) { GmViewCommandIcon(msg.view, msg.As<u32>(), CONTROL_TARGET_ICON, CONST_KEY_INTERACT); }},
-    {UI_MSG_PROXIMITY_SELECTED, [](const GmViewMsg& msg) { GmViewCommandIcon(msg.view, msg.As<u32>(), CONTROL_PROXIMITY_ICON, CONST_KEY_NEAR_ACT); }},
+    {UI_MSG_TARGET_CHANGED,
+     [](const GmViewMsg& msg) { GmViewCommandIcon(msg.view, msg.As<u32>(), CONTROL_TARGET_ICON, CONST_KEY_INTERACT); }},
+    {UI_MSG_PROXIMITY_SELECTED,
+     [](const GmViewMsg& msg) {
+         GmViewCommandIcon(msg.view, msg.As<u32>(), CONTROL_PROXIMITY_ICON, CONST_KEY_NEAR_ACT);
+     }},
 };
 
 }  // namespace
