@@ -2,6 +2,7 @@
 #include "Pack/Art/Art.h"
 #include "Pack/Shapes.h"
 #include "Text/ConstEffect.h"
+#include "Text/ConstSound.h"
 
 // What shows on and around characters: sparks, lights and rings, and the small things that they carry. Up is -z; a
 // person is 72 units high.
@@ -212,6 +213,15 @@ void Store(std::span<const u32> fileIds, StoredModel model) {
         PackStore(fileId, data);
 }
 
+// 0: it is silent.
+u32 GetSound(u32 modelFileId) {
+    constexpr u32 CHIME = 175330, HORN = 134892, SPLASH = 91619;
+    constexpr std::pair<u32, u32> SOUNDS[] = {{9190, HORN}, {43043, SPLASH}, {Own(EFFECT_WARD), CHIME},
+        {Own(EFFECT_FLAMES), FILE_SOUND_SWISH}, {Own(EFFECT_FROST), FILE_SOUND_SWISH}, {Own(EFFECT_SHOCK), FILE_SOUND_CUT}};
+    const auto found = std::ranges::find(SOUNDS, modelFileId, &std::pair<u32, u32>::first);
+    return found == std::end(SOUNDS) ? 0 : found->second;
+}
+
 void PackEffect(const Effect& effect) {
     StoredModel model;
     model.geometryClassFlags = model.skeletonClassFlags = effect.classFlags;
@@ -220,6 +230,10 @@ void PackEffect(const Effect& effect) {
     if (effect.flash.size) AddFlash(effect, &model);
     if (effect.sparks.size) AddSparks(effect.sparks, &model);
     ShapeAddLoop(&model, effect.seconds);
+    if (const u32 sound = GetSound(effect.fileIds[0])) {
+        model.soundPaths = {PackFileName(sound)};
+        model.sounds = {{model.sequences[0].id, 0, {}}};
+    }
     Store(effect.fileIds, std::move(model));
 }
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Pack/Pack.h"
 #include "Text/ConstFile.h"
 
@@ -8,16 +10,32 @@ namespace {
 
 constexpr u32 TINTED = 1;  // the effect colours the model with a colour that code sets
 
-constexpr struct {
+struct Effect {
     u32 key;
     u32 flags;
     u32 color;  // of a layer that is added to the material; 0 none
-} s_effects[] = {
-    {8, 0, 0xFF59442B},                 // struck: a flash of sunlight
-    {10, TINTED, 0},                    // in the colour of its team
-    {10 | 8 << 8, TINTED, 0xFF59442B},  // both
 };
-constexpr u32 EFFECTS = arrsize(s_effects);
+constexpr Effect s_single[] = {
+    {10, TINTED, 0},     // in the colour of its team
+    {8, 0, 0xFF59442B},  // struck: a flash of sunlight
+    {5, 0, 0xFF262218},  // under the mouse
+    {3, 0, 0xFF101C30},  // under a spell
+};
+
+// A model may have any of them together. Their keys then stand in the bytes of one, the highest first.
+std::vector<Effect> CombineEffects() {
+    std::vector<Effect> all;
+    for (u32 chosen = 1; chosen < 1u << arrsize(s_single); ++chosen) {
+        Effect& sum = all.emplace_back();
+        for (u32 i = arrsize(s_single); i--;) {
+            if (!(chosen >> i & 1)) continue;
+            const Effect& effect = s_single[i];
+            sum = {sum.key << 8 | effect.key, sum.flags | effect.flags, effect.color ? effect.color : sum.color};
+        }
+    }
+    std::ranges::sort(all, {}, &Effect::key);
+    return all;
+}
 
 enum EField : u32 {
     FIELD_LENGTH = 2,
@@ -59,25 +77,27 @@ private:
 void PackEffects() {
     constexpr u32 MAGIC = 0x54454D41, VERSION = 1, FILE_IDS = 1;  // "AMET"
     constexpr u32 ADD_ALPHA = 2;                                  // as model files number texture operations
+    const std::vector<Effect> effects = CombineEffects();
+    const u32 count = static_cast<u32>(effects.size());
     CWords file;
     file.Add({MAGIC, VERSION, 0, FILE_IDS});
     while (file.Add({}) < FIELDS)
         file.Add({0});
-    file[FIELD_EFFECT_COUNT] = EFFECTS;
+    file[FIELD_EFFECT_COUNT] = count;
     for (const u32 field : {FIELD_MATERIAL_KEYS, FIELD_CONSTANT_NAMES, FIELD_TEXTURES, FIELD_CONSTANTS})
         file.Link(field, FIELDS);  // empty lists
 
     file.Link(FIELD_EFFECT_KEYS, file.Add({}));
-    for (const auto& effect : s_effects)
+    for (const auto& effect : effects)
         file.Add({effect.key});
-    const u32 layers = file.Add({}), materials = layers + EFFECTS;
+    const u32 layers = file.Add({}), materials = layers + count;
     file.Link(FIELD_LAYERS, layers);
     file.Link(FIELD_MATERIALS, materials);
-    for (u32 i = 0; i < 2 * EFFECTS; ++i)
+    for (u32 i = 0; i < 2 * count; ++i)
         file.Add({0});
-    for (u32 i = 0; i < EFFECTS; ++i) {
-        const bool hasLayer = s_effects[i].color;
-        const u32 entry = file.Add({s_effects[i].flags, hasLayer, 0, 0, 0, 0, 0});
+    for (u32 i = 0; i < count; ++i) {
+        const bool hasLayer = effects[i].color;
+        const u32 entry = file.Add({effects[i].flags, hasLayer, 0, 0, 0, 0, 0});
         file.Link(layers + i, entry);
         file.Link(materials + i, entry);  // of none
         // Operation, kind (a colour), which colour, flags, coordinates
@@ -87,7 +107,7 @@ void PackEffects() {
         file[FIELD_COLOR_COUNT] += hasLayer;
     }
     file.Link(FIELD_COLORS, file.Add({}));
-    for (const auto& effect : s_effects)
+    for (const auto& effect : effects)
         if (effect.color) file.Add({effect.color});
     PackStore(FILE_MODEL_EFFECTS, file.Take());
 }

@@ -57,12 +57,17 @@ Rect4f GetPlace(FrameId frameId) {
     FrameGetGeometry(frameId, &at, &size);
     return {at.x, at.y, at.x + size.width, at.y + size.height};
 }
-std::vector<Rect4f> GetTexts(EGmControl range) {
-    std::vector<Rect4f> places;
+std::vector<FrameId> GetFrames(EGmControl range) {
+    std::vector<FrameId> frames;
     for (FrameId child = FrameGetRelative(GetGameView(), FRAME_REL_CHILD_FIRST); child;
          child = FrameGetRelative(GetGameView(), FRAME_REL_CHILD_NEXT, child))
-        if (FrameGetChildCode(child) == GmViewAgentCode(range, GetOwn()) && FrameIsShown(child))
-            places.push_back(GetPlace(child));
+        if (FrameGetChildCode(child) == GmViewAgentCode(range, GetOwn())) frames.push_back(child);
+    return frames;
+}
+std::vector<Rect4f> GetTexts(EGmControl range) {  // that show
+    std::vector<Rect4f> places;
+    for (const FrameId text : GetFrames(range))
+        if (FrameIsShown(text)) places.push_back(GetPlace(text));
     return places;
 }
 void Say(u32 agentId, u32 ms) {
@@ -101,27 +106,28 @@ TEST_F(AgentTextDeathTest, NamesAndBubblesFollowTheirAgent) {
               Say(GetOwn(), 1);
           }),
           Until("the bubble has faded",
-                [] { return !FrameGetChild(GetGameView(), GmViewAgentCode(CONTROL_AGENT_SPEECH, GetOwn())); })});
+                [] { return GetFrames(CONTROL_AGENT_SPEECH).empty(); })});
 }
 
 TEST_F(AgentTextDeathTest, FloatersKeepApartAndGo) {
-    Play({Do([] {}),
-          Do(
-              [] {
-                  for (const i32 points : {-12, -345, 6})
-                      Hurt(points);
-                  const UiMsgAgentFloatText text = {GetOwn(), 0, TextEncodeId(TEXT_OK), 0xFFFFFFFF, 0, 0};
-                  FrameBroadcastMsg(UI_MSG_AGENT_FLOAT_TEXT, &text);
-                  const UiMsgAgentFloatModelText modelText = {GetOwn(), 0, TextEncodeId(TEXT_OK), 0xFFFFFFFF, 0, {}};
-                  FrameBroadcastMsg(UI_MSG_AGENT_FLOAT_MODEL_TEXT, &modelText);
-              },
-              1),
-          Do([] {
-              const std::vector<Rect4f> places = GetTexts(CONTROL_AGENT_FLOATER);
-              ASSERT_EQ(places.size(), 5u);
+    Play({Do([] {}), Do([] {
+              for (const i32 points : {-12, -345, 6})
+                  Hurt(points);
+              const UiMsgAgentFloatText text = {GetOwn(), 0, TextEncodeId(TEXT_OK), 0xFFFFFFFF, 0, 0};
+              FrameBroadcastMsg(UI_MSG_AGENT_FLOAT_TEXT, &text);
+              const UiMsgAgentFloatModelText modelText = {GetOwn(), 0, TextEncodeId(TEXT_OK), 0xFFFFFFFF, 0, {}};
+              FrameBroadcastMsg(UI_MSG_AGENT_FLOAT_MODEL_TEXT, &modelText);
+              ASSERT_EQ(GetFrames(CONTROL_AGENT_FLOATER).size(), 5u);
+
+              const FrameMsgRenderBegin moment = {0.01f, 0.01f, nullptr};
+              std::vector<Rect4f> places;
+              for (const FrameId floater : GetFrames(CONTROL_AGENT_FLOATER)) {
+                  FrameSendMsg(floater, FRAME_MSG_RENDER_BEGIN, &moment);
+                  const f32 left = FrameGetPosition(floater).left;
+                  places.push_back({left, 0, left + FrameMeasure(floater, {}).width, 1});
+              }
               for (u32 i = 0; i < 3; ++i)
                   EXPECT_FALSE(AtOverlap(places[i], places[(i + 1) % 3]));
           }),
-          Until("all are gone",
-                [] { return !FrameGetChild(GetGameView(), GmViewAgentCode(CONTROL_AGENT_FLOATER, GetOwn())); })});
+          Until("all are gone", [] { return GetFrames(CONTROL_AGENT_FLOATER).empty(); })});
 }

@@ -278,7 +278,7 @@ public:
 private:
     void BuildModel(const UiMsgAgentFloatNumber& record, u32 iconSkill) {
         constexpr u32 COLUMNS = 4;
-        constexpr f32 CELL = 1.0f / COLUMNS, ICON_GAP = 10;
+        constexpr f32 CELL = 1.0f / COLUMNS, ICON_GAP = 10, ROOM_TO_GROW = 1.25f;
         std::vector<Quad> quads;
         for (const u8 glyph : AtGetNumberGlyphs(record.points)) {
             const Coord2f cell = {static_cast<f32>(glyph % COLUMNS), static_cast<f32>(glyph / COLUMNS)};
@@ -297,6 +297,7 @@ private:
         }
         m_size.height = GLYPH_SIZE + NAME_ROOM;
         m_middle = {m_size.width / 2, GLYPH_SIZE / 2};
+        m_size.width *= ROOM_TO_GROW;
         m_model = GrModelCreate(iconSkill ? 2 : 1, geosets, materials);
         HandleClose(geosets[0]);
         HandleCloseSafe(geosets[1]);
