@@ -216,8 +216,12 @@ void Store(std::span<const u32> fileIds, StoredModel model) {
 // 0: it is silent.
 u32 GetSound(u32 modelFileId) {
     constexpr u32 CHIME = 175330, HORN = 134892, SPLASH = 91619;
-    constexpr std::pair<u32, u32> SOUNDS[] = {{9190, HORN}, {43043, SPLASH}, {Own(EFFECT_WARD), CHIME},
-        {Own(EFFECT_FLAMES), FILE_SOUND_SWISH}, {Own(EFFECT_FROST), FILE_SOUND_SWISH}, {Own(EFFECT_SHOCK), FILE_SOUND_CUT}};
+    constexpr std::pair<u32, u32> SOUNDS[] = {{9190, HORN},
+                                              {43043, SPLASH},
+                                              {Own(EFFECT_WARD), CHIME},
+                                              {Own(EFFECT_FLAMES), FILE_SOUND_SWISH},
+                                              {Own(EFFECT_FROST), FILE_SOUND_SWISH},
+                                              {Own(EFFECT_SHOCK), FILE_SOUND_CUT}};
     const auto found = std::ranges::find(SOUNDS, modelFileId, &std::pair<u32, u32>::first);
     return found == std::end(SOUNDS) ? 0 : found->second;
 }

@@ -24,7 +24,7 @@ constexpr Effect s_single[] = {
 
 // A model may have any of them together. Their keys then stand in the bytes of one, the highest first.
 std::vector<Effect> CombineEffects() {
-    std::vector<Effect> all;
+    std::vector<Effect> all = {{4, 0, 0xFF262218}};  // before the game, where no other one is used
     for (u32 chosen = 1; chosen < 1u << arrsize(s_single); ++chosen) {
         Effect& sum = all.emplace_back();
         for (u32 i = arrsize(s_single); i--;) {

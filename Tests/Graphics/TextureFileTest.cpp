@@ -108,6 +108,19 @@ TEST_F(TextureFile, ChangesWaitForIt) {
     HandleClose(dest);
 }
 
+// Else they would keep their textures, and those their files, for ever.
+TEST(TextureChanges, DontOutlastTheLastDevice) {
+    HGrTexture late;
+    {
+        const CRecorder recorder;
+        late = GrTextureCreateFromFile(u"never.tga", GR_TEXTURE_ENABLE_MODIFICATION);
+        GrTextureFlip(late, 1);
+        EXPECT_EQ(GrTextureFromHandle(late)->m_waitingWrites, 1u);
+    }
+    EXPECT_EQ(GrTextureFromHandle(late)->m_waitingWrites, 0u);
+    HandleClose(late);
+}
+
 TEST_F(TextureFile, StaysBlankWhenItIsDamaged) {
     std::ofstream(m_folder / "bad.tga") << "This is no picture.";
     const HGrTexture handle = GrTextureCreateFromFile(Path("bad.tga").c_str(), GR_TEXTURE_ENABLE_MODIFICATION);

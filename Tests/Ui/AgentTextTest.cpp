@@ -105,8 +105,7 @@ TEST_F(AgentTextDeathTest, NamesAndBubblesFollowTheirAgent) {
               EXPECT_TRUE(GetTexts(CONTROL_AGENT_NAME).empty());
               Say(GetOwn(), 1);
           }),
-          Until("the bubble has faded",
-                [] { return GetFrames(CONTROL_AGENT_SPEECH).empty(); })});
+          Until("the bubble has faded", [] { return GetFrames(CONTROL_AGENT_SPEECH).empty(); })});
 }
 
 TEST_F(AgentTextDeathTest, FloatersKeepApartAndGo) {
