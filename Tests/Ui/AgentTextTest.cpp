@@ -118,10 +118,8 @@ TEST_F(AgentTextDeathTest, FloatersKeepApartAndGo) {
               FrameBroadcastMsg(UI_MSG_AGENT_FLOAT_MODEL_TEXT, &modelText);
               ASSERT_EQ(GetFrames(CONTROL_AGENT_FLOATER).size(), 5u);
 
-              const FrameMsgRenderBegin moment = {0.01f, 0.01f, nullptr};
               std::vector<Rect4f> places;
               for (const FrameId floater : GetFrames(CONTROL_AGENT_FLOATER)) {
-                  FrameSendMsg(floater, FRAME_MSG_RENDER_BEGIN, &moment);
                   const f32 left = FrameGetPosition(floater).left;
                   places.push_back({left, 0, left + FrameMeasure(floater, {}).width, 1});
               }

@@ -59,6 +59,7 @@ void CAtFloater::StepAside(f32 gap) {
 }
 
 void CAtFloater::Begin() {
+    Move();
     Hide();
     FrameSubscribeMsg(m_frameId, FRAME_MSG_RENDER_BEGIN);
     s_floaters.Link(this);
