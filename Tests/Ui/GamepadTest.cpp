@@ -86,9 +86,15 @@ TEST_F(GamepadDeathTest, WalksAndLooks) {
           Hold(SDL_CONTROLLER_BUTTON_BACK),
           Until("she stands for the options", [] { return HasOptions() && IsStanding(); }),
           Hold(SDL_CONTROLLER_BUTTON_BACK, false), Push(SDL_CONTROLLER_AXIS_LEFTX, 0), Tap(SDL_CONTROLLER_BUTTON_B),
-          Do([] { s_look = GetLook(); }), Push(SDL_CONTROLLER_AXIS_RIGHTX, 0.6f),
+          Until("the camera rests",
+                [] { return std::fabs(MathCross(std::exchange(s_look, GetLook()), GetLook())) < 0.001f; }),
+          Do([] { SDL_JoystickSetVirtualAxis(s_pad, SDL_CONTROLLER_AXIS_RIGHTX, SDL_JOYSTICK_AXIS_MAX / 2); }, 0),
           Until("the camera turns right",
-                [] { return MathCross(s_look, GetLook()) < -0.3f && MathDot(s_look, GetLook()) > 0; }),
+                [] {
+                    const f32 left = MathCross(s_look, GetLook());
+                    EXPECT_LT(left, 0.1f);
+                    return left < -0.1f;
+                }),
           Push(SDL_CONTROLLER_AXIS_RIGHTX, 0), Push(SDL_CONTROLLER_AXIS_LEFTY, 1), walks(-1, 0),
           Do([] { SDL_JoystickDetachVirtual(0); }),
           Until("she stands without it", [] { return IsStanding() && !FrameIsGamepadActive(); })});

@@ -166,7 +166,7 @@ void FadeCharacter(const Coord3f& look) {
     s_cam.fadeAlpha = alpha;
 }
 
-// The skills of the boxing matches.
+// On a few maps these skills mean a fight of one against one.
 bool IsVersusSkill(u32 skillId) {
     constexpr u32 FIRST_MAP = 686, LAST_MAP = 688;
     constexpr struct { u32 first, last; } SKILLS[] = {{2310, 2327}, {2401, 2408}, {2410, 2410}};

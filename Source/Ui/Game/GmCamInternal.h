@@ -16,7 +16,7 @@ constexpr f32 CAM_DEFAULT_TENSION = 6;
 constexpr f32 CAM_EYE_LEVEL = 0.92f;       // of an agent's height
 constexpr f32 CAM_SETTLE_SECONDS = 0.25f;  // after input, before the camera turns by itself
 
-constexpr u32 CAM_SKILL_LOOK_AHEAD = 2504;  // the character is huge: the camera steps back and looks over it
+constexpr u32 CAM_SKILL_LOOK_AHEAD = 2504;  // the camera steps back and looks over the character
 constexpr u32 CAM_SKILL_LOOK_HIGH = 3401;
 
 inline Coord2f CamFlat(const Coord3f& v) {
