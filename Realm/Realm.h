@@ -1,6 +1,7 @@
 #pragma once
 #include "Realm/Accounts.h"
 #include "Realm/Files.h"
+#include "Realm/Game/Ground.h"
 #include "Realm/Game/Players.h"
 
 // Everything that the realm's connections share.
@@ -11,12 +12,14 @@ public:
     // From a folder like Content/World; accounts are kept in the file, if one is named. False: nobody could play.
     bool LoadWorld(const char16_t* folder, const char16_t* accountsPath);
     std::unique_ptr<CSession> Create(u8 protocol) override;
-    void Step();                                // whenever there is time: the world moves 20 times a second
-    void SetMotd(const std::vector<u8>& text);  // the message of the day, in UTF-8
+    void Step();                                  // whenever there is time: the world moves 20 times a second
+    u32 GetStepMs() const { return m_lastStep; }  // when it last did
+    void SetMotd(const std::vector<u8>& text);    // the message of the day, in UTF-8
 
     CFileStore files;
     World world;
     CCatalog catalog;
+    CGround ground;
     CAccounts accounts;
     CPlayers players;
     std::vector<u8> motd;  // as the client keeps it; empty: there is none

@@ -124,7 +124,7 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "%s can't be written\n", temporary.c_str());
         return 1;
     }
-    PackCheck(temporary);
+    PackCheck(temporary, fs::path(archive).replace_extension(".ground"));
     if (HasErrors()) {
         fs::remove(temporary);
         return 1;

@@ -98,13 +98,14 @@ bool PackWrite(const fs::path& path, const PackFiles& files) {
     return isExpanded;
 }
 
-void PackCheck(const fs::path& path) {
+void PackCheck(const fs::path& path, const fs::path& groundPath) {
     LogSinkRegister(TakeError);
     const HArchive archive = FileOpenArchive(PlatPathFromNative(path.string()).c_str(), FILE_OPEN_READ);
     FileSetDefaultArchive(archive);
     char16_t name[FILE_ID_MAX_PATH];
     FileIdToPath(FILE_FORMS, name);
     if (FileExistsId(archive, FILE_FORMS, 0)) FrameLoadForms(name);
+    if (!groundPath.empty() && !PackGround(groundPath)) PackError(groundPath.string(), "can't be written");
     PackClose(archive);
     LogSinkUnregister(TakeError);
 }

@@ -25,8 +25,9 @@ void PackAddJob(std::function<void()> job);  // also from a job
 PackFiles& PackRun();
 const std::set<std::string>& PackGetErrors();
 bool PackWrite(const std::filesystem::path& path, const PackFiles& files);  // equal files give equal archives
-void PackCheck(const std::filesystem::path& path);  // lets the client read what only it can judge
-void PackClose(HArchive archive);                   // waits until everything is on disk
+// Lets the client read what only it can judge, and writes the ground of its map to the second path, if there is one.
+void PackCheck(const std::filesystem::path& path, const std::filesystem::path& groundPath = {});
+void PackClose(HArchive archive);  // waits until everything is on disk
 
 // From jobs.
 void PackStore(u32 fileId, PackData data, u8 stream = 0);
@@ -64,3 +65,5 @@ void PackArt();
 void PackSounds();
 void PackMap();
 bool PackExpandMap();  // needs all that stands on it in the default archive
+bool PackGround(
+    const std::filesystem::path& target);  // where one can walk, for the realm; needs the expanded map there

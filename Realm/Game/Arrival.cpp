@@ -8,9 +8,11 @@
 #include "Game/Guild/GuildWire.h"
 #include "Game/Mission/CharSummary.h"
 #include "Game/Mission/MissionWire.h"
-#include "Game/Party/PartyWire.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Minds.h"
+#include "Realm/Game/Party.h"
+#include "Realm/Game/Quests.h"
 #include "Realm/Realm.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstMission.h"
@@ -39,7 +41,9 @@ std::shared_ptr<CZone> FindZone(CRealm& realm, const Player& player, const MapIn
         const bool isCompany = map.isOutpost || (player.partyToken && other->partyToken == player.partyToken);
         if (other->zone && &other->zone->map == &map && isCompany) return other->zone;
     }
-    return std::make_shared<CZone>(realm, map);
+    const auto zone = std::make_shared<CZone>(realm, map);
+    MindsPopulate(*zone);
+    return zone;
 }
 
 u32 FindFreeNumber(const CRealm& realm) {
@@ -87,8 +91,7 @@ void OnEnter(CGameSession& session) {
 
 Agent MakeAgent(Player& player) {
     Agent agent;
-    agent.point = agent.reported = player.spot->point;
-    agent.reportedAt = player.zone->now;
+    agent.point = player.spot->point;
     agent.angle = player.spot->facing;
     agent.team = TEAM_PLAYERS;
     agent.player = &player;
@@ -127,9 +130,9 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     const Agent& agent = zone.Add(MakeAgent(player));
     LogMsg(LOG_PERF, "%s stands in map %u", player.character.c_str(), zone.map.id);
     TellOwn(session, agent);
-    session.Say(
-        PartyMsgPlayer{.party = 1, .playerNumber = player.number, .calledTarget = 0, .flags = PARTY_PLAYER_PRESENT});
-    session.Say(PartyMsgOwn{.party = 1, .isLeader = 1, .isActive = 0, .mode = 0, .entering = 0});
+    ItemsSettle(player);
+    PartyEnter(player);
+    QuestsTellAll(player);
     session.Say(CharMsgControl{.agentId = agent.id});
 }
 
@@ -139,9 +142,12 @@ void OnLeave(CGameSession& session) {
     Keep(session.GetRealm(), player);
     if (Agent* const agent = player.agent) {
         player.spot = {agent->point, agent->angle};
+        PartyExit(player);
         player.zone->Remove(*agent);
     }
-    player.number = 0;
+    player.number = player.partner = 0;
+    player.goods.clear();
+    player.isLeaving = false;
 }
 
 void OnSettings(Player& player, const CharAskSettings& settings) {

@@ -1,4 +1,3 @@
-#include "Realm/Accounts.h"
 #include "Realm/Game/Builds.h"
 
 #include <algorithm>
@@ -7,7 +6,9 @@
 #include "Game/Account/AccountWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharConst.h"
+#include "Realm/Accounts.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Game/Party.h"
 
 namespace {
 
@@ -74,6 +75,127 @@ void TellStats(Player& player) {
     player.session->Say(stats);
 }
 
+void Refill(Agent& agent) {
+    BuildFillVitals(agent);
+    for (u32 vital = 0; vital < VITALS; ++vital)
+        agent.zone->Say(LooksOfVital(agent, vital));
+}
+
+// ---- What players change, for themselves and their heroes ----
+
+bool CanUse(const Build& build, u32 skill) {
+    const u32 profession = ConstSkillGetData(skill).profession;
+    return !profession || profession == build.primary || profession == build.secondary;
+}
+
+// Hands the build to `change`, where it may be changed. That answers the text of a fault, or 0.
+template <class Change>
+void Edit(Player& player, u32 agentId, const Change& change) {
+    Agent* const agent = PartyFindOwn(player, agentId);
+    if (!agent) return Refuse(player, TEXT_BAD_TARGET);
+    Build& build = agent->player ? player.sheet.build : player.sheet.heroBuilds[agent->person->hero];
+    Build changed = build;
+    const u32 fault = player.zone->map.isOutpost ? change(changed) : TEXT_ONLY_IN_OUTPOSTS;
+    if (fault || GetPointsSpent(changed) > std::max(GetPointsTotal(*agent), GetPointsSpent(build))) {
+        Refuse(player, fault ? fault : TEXT_NO_POINTS);
+    } else {
+        build = changed;
+        Refill(*agent);
+    }
+}
+
+void Step(Player& player, u32 agentId, u32 sequence, u32 attrib, i32 by) {
+    Edit(player, agentId, [&](Build& build) -> u32 {
+        if (!HasAttrib(build, attrib) || build.attribs[attrib] == (by > 0 ? MAX_ATTRIB : 0)) return TEXT_NO_POINTS;
+        build.attribs[attrib] = static_cast<u8>(build.attribs[attrib] + by);
+        return 0;
+    });
+    const Agent* const agent = PartyFindOwn(player, agentId);
+    if (!agent || !HasAttrib(*agent->build, attrib)) return;
+    CharMsgAttrib answer{.agentId = agentId, .sequence = sequence, .pointsFree = GetPointsFree(*agent)};
+    WriteAttrib(*agent->build, attrib, answer.attrib);
+    player.session->Say(answer);
+}
+
+void OnRaise(Player& player, const CharAskAttribRaise& wish) {
+    Step(player, wish.agentId, wish.sequence, wish.attrib, 1);
+}
+
+void OnLower(Player& player, const CharAskAttribLower& wish) {
+    Step(player, wish.agentId, wish.sequence, wish.attrib, -1);
+}
+
+void OnAttribs(Player& player, const CharAskAttribs& wish) {
+    Edit(player, wish.agentId, [&](Build& build) -> u32 {
+        std::ranges::fill(build.attribs, 0);
+        for (u32 i = 0; i < wish.attribCount; ++i) {
+            if (!HasAttrib(build, wish.attribs[i]) || wish.values[i] > MAX_ATTRIB) return TEXT_NO_POINTS;
+            build.attribs[wish.attribs[i]] = static_cast<u8>(wish.values[i]);
+        }
+        return 0;
+    });
+    if (const Agent* const agent = PartyFindOwn(player, wish.agentId)) TellProfessions(*player.session, *agent);
+}
+
+void OnProfession(Player& player, const CharAskProfession& wish) {
+    Edit(player, wish.agentId, [&](Build& build) -> u32 {
+        if (wish.profession >= CHAR_PROFESSIONS || wish.profession == build.primary) return TEXT_NOT_NOW;
+        build.secondary = wish.profession;
+        for (u32 attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
+            if (!HasAttrib(build, attrib)) build.attribs[attrib] = 0;
+        std::ranges::replace_if(
+            build.bar, [&](u32 skill) { return !CanUse(build, skill); }, 0);
+        return 0;
+    });
+    if (const Agent* const agent = PartyFindOwn(player, wish.agentId)) BuildTell(*player.session, *agent);
+    player.zone->Say(LooksOfPlayer(player));
+}
+
+template <class Change>
+void EditBar(Player& player, u32 agentId, const Change& change) {
+    Edit(player, agentId, change);
+    if (const Agent* const agent = PartyFindOwn(player, agentId)) TellBar(*player.session, *agent);
+}
+
+// A hero knows what he came with, too. The realm gives nobody a second copy of a skill.
+u32 PutOnBar(Player& player, u32 agentId, Build& build, u32 slot, u32 skill) {
+    const Person* const hero = player.zone->Find(agentId)->person;
+    const bool isKnown = player.sheet.skills.contains(skill) || (hero && std::ranges::count(hero->build.bar, skill));
+    if (slot >= CHAR_SKILL_HOTKEYS || (skill && (!isKnown || !CanUse(build, skill)))) return TEXT_SKILL_UNKNOWN;
+    const u32 conflicts = skill ? ConstSkillGetBarConflicts(skill, slot, build.bar) : 0;
+    for (u32 other = 0; other < CHAR_SKILL_HOTKEYS; ++other)
+        if (conflicts >> other & 1 || build.bar[other] == skill) build.bar[other] = 0;
+    build.bar[slot] = skill;
+    return 0;
+}
+
+void OnSkillSet(Player& player, const CharAskSkillSet& wish) {
+    EditBar(player, wish.agentId,
+            [&](Build& build) { return PutOnBar(player, wish.agentId, build, wish.hotKey, wish.skill); });
+}
+
+void OnSkillSwap(Player& player, const CharAskSkillSwap& wish) {
+    EditBar(player, wish.agentId, [&](Build& build) -> u32 {
+        if (wish.from >= CHAR_SKILL_HOTKEYS || wish.to >= CHAR_SKILL_HOTKEYS) return TEXT_NOT_NOW;
+        std::swap(build.bar[wish.from], build.bar[wish.to]);
+        return 0;
+    });
+}
+
+// Slots of skills that he doesn't have stay empty.
+void OnSkillLoad(Player& player, const CharAskSkillLoad& wish) {
+    EditBar(player, wish.agentId, [&](Build& build) -> u32 {
+        std::ranges::fill(build.bar, 0);
+        for (u32 slot = 0; slot < CHAR_SKILL_HOTKEYS; ++slot)
+            PutOnBar(player, wish.agentId, build, slot, wish.skills[slot]);
+        return 0;
+    });
+}
+
+const CGameModule s_module({GameReceive<OnRaise>(), GameReceive<OnLower>(), GameReceive<OnAttribs>(),
+                            GameReceive<OnProfession>(), GameReceive<OnSkillSet>(), GameReceive<OnSkillSwap>(),
+                            GameReceive<OnSkillLoad>()});
+
 }  // namespace
 
 void BuildFillVitals(Agent& agent) {
@@ -106,5 +228,30 @@ void BuildTellProgress(Player& player) {
             unlocked.words[skill / 32] |= 1u << skill % 32;
     player.session->Say(unlocked);
     player.session->Say(skills);
+    TellStats(player);
+}
+
+void BuildGainExperience(Player& player, u32 experience) {
+    Agent& agent = *player.agent;
+    player.sheet.experience += std::min(experience, ~player.sheet.experience);
+    TellStats(player);
+    const u32 level = player.sheet.GetLevel();
+    if (std::exchange(agent.level, level) == level) return;
+    player.zone->SayEvent(agent, {.event = CHAR_EVENT_LEVEL_GAINED, .value = level});
+    if (agent.IsAlive()) Refill(agent);
+    player.session->Say(CharMsgPointsTotal{.agentId = agent.id, .points = GetPointsTotal(agent)});
+    player.session->Say(CharMsgPointsFree{.agentId = agent.id, .points = GetPointsFree(agent)});
+    TellPlayer(player, CText(TEXT_LEVEL_GAINED, {{TEXT_NUM1, level}}));
+}
+
+bool BuildCanLearn(const Player& player, u32 skill) {
+    return skill < SKILLS && ConstSkillGetData(skill).isPlayable && CanUse(player.sheet.build, skill) &&
+           !player.sheet.skills.contains(skill);
+}
+
+void BuildLearn(Player& player, u32 skill) {
+    player.sheet.skills.insert(skill);
+    player.session->Say(CharMsgSkillLearned{.skill = skill, .copies = 1});
+    player.session->Say(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = skill});
     TellStats(player);
 }

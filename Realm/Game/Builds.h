@@ -6,3 +6,7 @@
 void BuildFillVitals(Agent& agent);  // as its level and attributes have them
 void BuildTell(CGameSession& session, const Agent& agent);
 void BuildTellProgress(Player& player);  // experience and skills
+
+void BuildGainExperience(Player& player, u32 experience);
+bool BuildCanLearn(const Player& player, u32 skill);  // any number
+void BuildLearn(Player& player, u32 skill);

@@ -13,7 +13,7 @@ struct Item {
     Item(const Item&) = delete;
     Item& operator=(const Item&) = delete;
 
-    bool IsStackable() const { return kind.flags & ITEM_FLAG_STACKABLE; }
+    bool Joins(const Item& other) const { return &kind == &other.kind && kind.flags & ITEM_FLAG_STACKABLE; }
 
     const u32 id;
     const ItemKind& kind;

@@ -40,7 +40,10 @@ ItemMsgDetail MakeDetail(const Item& item) {
     if (kind.type == ITEM_TYPE_DYE) add(ITEM_MODIFIER_DYE, ALL_COMPONENTS | kind.color);
     if (kind.type == ITEM_TYPE_TOOL) add(ITEM_MODIFIER_TOOL, TOOL_SALVAGE);
     if (kind.element != ITEM_ELEMENTS) add(ITEM_MODIFIER_ELEMENT, kind.element);
-    if (kind.formula != ITEM_FORMULAS) add(ITEM_MODIFIER_FORMULA, kind.formula);
+    if (kind.formula != ITEM_FORMULAS) {
+        add(ITEM_MODIFIER_FORMULA, kind.formula);
+        add(ITEM_MODIFIER_FORMULA_SCALE, 1);
+    }
     ItemGetName(kind).CopyTo(detail.name);
     if (kind.description) {
         CText(kind.description, {{TEXT_NUM1, kind.weapon.least},
@@ -50,24 +53,6 @@ ItemMsgDetail MakeDetail(const Item& item) {
             .CopyTo(detail.description);
     }
     return detail;
-}
-
-void TellInventory(Player& player) {
-    const Inventory& inventory = player.sheet.inventory;
-    player.session->Say(ItemMsgInventory{.inventoryId = INVENTORY_OWN,
-                                         .isPlayer = 1,
-                                         .gold = inventory.gold,
-                                         .storageGold = inventory.storageGold,
-                                         .activeSet = inventory.activeSet});
-}
-
-void TellBag(Player& player, u32 slot) {
-    const Bag& bag = player.sheet.inventory.bags[slot];
-    player.session->Say(ItemMsgBag{.inventoryId = INVENTORY_OWN,
-                                   .bagSlot = slot,
-                                   .bagId = bag.id,
-                                   .bagItemId = bag.item ? bag.item->id : 0,
-                                   .cellCount = static_cast<u32>(bag.cells.size())});
 }
 
 void TellSet(Player& player, u32 set) {
@@ -94,8 +79,10 @@ u32 ItemGetFile(const Item& item) {
     return kind.fileId ? kind.fileId : ConstCompositeArmor(item.profession, kind.suit, GetPiece(kind.slot));
 }
 
-CText ItemGetName(const ItemKind& kind) {
-    return CText(kind.rarity, {{TEXT_CODED1, CText(kind.name).Get()}});
+CText ItemGetName(const ItemKind& kind, u32 quantity) {
+    CText name(kind.rarity, {{TEXT_CODED1, CText(kind.name).Get()}});
+    if (quantity > 1) return CText(TEXT_COUNTED, {{TEXT_NUM1, quantity}, {TEXT_CODED1, name.Get()}});
+    return name;
 }
 
 const Item* ItemGetShown(const Player& player, u32 slot) {
@@ -111,10 +98,10 @@ void ItemDescribe(CGameSession& session, const Item& item) {
 
 void ItemsTellAll(Player& player) {
     Inventory& inventory = player.sheet.inventory;
-    TellInventory(player);
+    ItemsTellInventory(player);
     for (u32 slot = 0; slot < ITEM_BAG_SLOTS; ++slot) {
         if (inventory.bags[slot].item) ItemDescribe(*player.session, *inventory.bags[slot].item);
-        if (inventory.bags[slot].id) TellBag(player, slot);
+        if (inventory.bags[slot].id) ItemsTellBag(player, slot);
     }
     for (const Place& place : inventory.GetPlaces()) {
         if (!inventory.At(place)) continue;
@@ -123,4 +110,126 @@ void ItemsTellAll(Player& player) {
     }
     for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
         TellSet(player, set);
+}
+
+std::optional<Place> ItemsReach(Player& player, u32 itemId) {
+    const std::optional<Place> place = player.sheet.inventory.Find(itemId);
+    if (place && (!place->IsStored() || player.zone->map.isOutpost)) return place;
+    Refuse(player, TEXT_NOT_YOURS);
+    return {};
+}
+
+void ItemsGive(Player& player, ItemPtr item) {
+    Inventory& inventory = player.sheet.inventory;
+    for (const Place& place : inventory.GetPlaces()) {
+        const ItemPtr& stack = inventory.At(place);
+        if (!place.IsCarried() || !stack || !stack->Joins(*item)) continue;
+        const u32 moved = std::min(item->quantity, ITEM_STACK_SIZE_MAX - stack->quantity);
+        stack->quantity += moved;
+        item->quantity -= moved;
+        if (moved) player.session->Say(MakeRecord(*stack));
+    }
+    if (item->quantity) ItemsPut(player, inventory.FindFree().value(), std::move(item));
+}
+
+ItemPtr ItemsTake(Player& player, const Place& place, u32 quantity) {
+    ItemPtr& item = player.sheet.inventory.At(place);
+    if (quantity < item->quantity) {
+        item->quantity -= quantity;
+        player.session->Say(MakeRecord(*item));
+        return MakeItem({&item->kind, quantity}, item->profession);
+    }
+    ItemPtr taken = std::move(item);
+    player.session->Say(ItemMsgPlaced{.itemId = taken->id, .bagId = 0, .cell = 0});
+    ItemsSettle(player);
+    return taken;
+}
+
+void ItemsDestroy(Player& player, const Place& place, u32 quantity) {
+    const u32 itemId = player.sheet.inventory.At(place)->id;
+    if (ItemsTake(player, place, quantity)->id == itemId) player.session->Say(ItemMsgGone{.itemId = itemId});
+}
+
+void ItemsConsume(Player& player, const Stack& stack) {
+    Inventory& inventory = player.sheet.inventory;
+    u32 left = stack.quantity;
+    for (const Place& place : inventory.GetPlaces()) {
+        const ItemPtr& item = inventory.At(place);
+        if (!left || !place.IsCarried() || !item || &item->kind != stack.kind) continue;
+        const u32 taken = std::min(left, item->quantity);
+        left -= taken;
+        ItemsDestroy(player, place, taken);
+    }
+}
+
+void ItemsPut(Player& player, const Place& place, ItemPtr item) {
+    ItemPtr& there = player.sheet.inventory.At(place);
+    if (there) {
+        there->quantity += item->quantity;
+        return player.session->Say(MakeRecord(*there));
+    }
+    there = std::move(item);
+    ItemDescribe(*player.session, *there);
+    TellPlace(player, place);
+}
+
+void ItemsSwap(Player& player, const Place& a, const Place& b) {
+    Inventory& inventory = player.sheet.inventory;
+    std::swap(inventory.At(a), inventory.At(b));
+    for (const Place& place : {b, a})
+        if (inventory.At(place)) TellPlace(player, place);
+}
+
+bool ItemsCanHoldGold(const Player& player, u32 more) {
+    return more <= ITEM_GOLD_MAX - player.sheet.inventory.gold;
+}
+
+void ItemsAddGold(Player& player, i32 amount) {
+    u32& gold = player.sheet.inventory.gold;
+    gold = std::min(gold + static_cast<u32>(amount), ITEM_GOLD_MAX);
+    ItemsTellInventory(player);
+}
+
+void ItemsSettle(Player& player) {
+    Inventory& inventory = player.sheet.inventory;
+    for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set) {
+        bool isChanged = false;
+        for (u32 hand = 0; hand < 2; ++hand) {
+            u32& itemId = inventory.sets[set][hand];
+            const Item* const held = inventory.GetWorn(hand);
+            const std::optional<Place> place = inventory.Find(itemId);
+            const u32 settled = set == inventory.activeSet    ? (held ? held->id : 0)
+                                : place && !place->IsStored() ? itemId
+                                                              : 0;
+            isChanged |= std::exchange(itemId, settled) != settled;
+        }
+        if (isChanged) TellSet(player, set);
+    }
+    for (u32 slot = 0; slot < ITEM_EQUIP_SLOTS; ++slot) {
+        const Item* const item = ItemGetShown(player, slot);
+        const u32 itemId = item ? item->id : 0;
+        if (std::exchange(player.shown[slot], itemId) == itemId) continue;
+        for (const Player* const other : player.zone->GetPlayers()) {
+            if (item && other != &player) ItemDescribe(*other->session, *item);
+            other->session->Say(CharMsgEquip{.agentId = player.agent->id, .slot = slot, .itemId = itemId});
+        }
+    }
+}
+
+void ItemsTellInventory(Player& player) {
+    const Inventory& inventory = player.sheet.inventory;
+    player.session->Say(ItemMsgInventory{.inventoryId = INVENTORY_OWN,
+                                         .isPlayer = 1,
+                                         .gold = inventory.gold,
+                                         .storageGold = inventory.storageGold,
+                                         .activeSet = inventory.activeSet});
+}
+
+void ItemsTellBag(Player& player, u32 slot) {
+    const Bag& bag = player.sheet.inventory.bags[slot];
+    player.session->Say(ItemMsgBag{.inventoryId = INVENTORY_OWN,
+                                   .bagSlot = slot,
+                                   .bagId = bag.id,
+                                   .bagItemId = bag.item ? bag.item->id : 0,
+                                   .cellCount = static_cast<u32>(bag.cells.size())});
 }

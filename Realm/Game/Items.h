@@ -6,7 +6,25 @@
 constexpr u32 INVENTORY_OWN = 1;
 
 u32 ItemGetFile(const Item& item);  // its model, or its composite
-CText ItemGetName(const ItemKind& kind);
+CText ItemGetName(const ItemKind& kind, u32 quantity = 1);
 const Item* ItemGetShown(const Player& player, u32 slot);    // what the others see him wear there; null: nothing
 void ItemDescribe(CGameSession& session, const Item& item);  // before anything else names it
 void ItemsTellAll(Player& player);
+
+// Where his item lies, if he can get at it: the storage is in outposts only. Else he gets a refusal.
+std::optional<Place> ItemsReach(Player& player, u32 itemId);
+
+// These have been checked by the caller.
+void ItemsGive(Player& player, ItemPtr item);                         // onto stacks, then into a free cell
+ItemPtr ItemsTake(Player& player, const Place& place, u32 quantity);  // the item itself, or a part of it
+void ItemsDestroy(Player& player, const Place& place, u32 quantity);
+void ItemsConsume(Player& player, const Stack& stack);            // from the carried bags
+void ItemsPut(Player& player, const Place& place, ItemPtr item);  // into an empty cell, or onto its like
+void ItemsSwap(Player& player, const Place& a, const Place& b);
+bool ItemsCanHoldGold(const Player& player, u32 more);
+void ItemsAddGold(Player& player, i32 amount);
+
+// After changes that were made by hand.
+void ItemsTellInventory(Player& player);
+void ItemsTellBag(Player& player, u32 slot);
+void ItemsSettle(Player& player);  // weapon sets, and what the others see him wear

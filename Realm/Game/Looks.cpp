@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr u32 GADGET_CHEST = 0, FILE_CHEST = 405027, TEXT_CHEST = 60389;
+constexpr u32 GADGET_CHEST = 0, FILE_CHEST = 405027;
 
 u32 IntroduceChest(CGameSession& session) {
     GadgetMsgKind kind{.kind = GADGET_CHEST, .modelFileId = FILE_CHEST, .flags = GADGET_SELECTABLE, .scale = 100};
@@ -54,7 +54,8 @@ u32 LooksIntroduce(CGameSession& session, const Agent& agent) {
     if (agent.definition == QZ_AGENTDEF_GADGET) return IntroduceChest(session);
     if (agent.IsCharacter()) return agent.player ? IntroducePlayer(session, agent) : IntroducePerson(session, agent);
     ItemDescribe(session, *agent.item);
-    session.Say(ItemMsgAgentExpected{.agentId = agent.id, .sourceAgent = 0, .ownerAgent = agent.ownerAgent});
+    session.Say(
+        ItemMsgAgentExpected{.agentId = agent.id, .sourceAgent = agent.sourceAgent, .ownerAgent = agent.ownerAgent});
     return agent.item->id;
 }
 
@@ -62,7 +63,7 @@ void LooksComplete(CGameSession& session, const Agent& agent) {
     session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_LEVEL, .value = agent.level});
     for (u32 vital = 0; vital < VITALS; ++vital)
         session.Say(LooksOfVital(agent, vital));
-    if (agent.diedAt) session.Say(CharMsgStatus{.agentId = agent.id, .status = CHAR_STATUS_DEAD});
+    if (agent.status) session.Say(CharMsgStatus{.agentId = agent.id, .status = agent.status});
     if (agent.spawn && agent.person->role == Role::HENCHMAN)
         session.Say(CharMsgHenchman{.agentId = agent.id, .isOffered = 1});
 }
@@ -97,4 +98,10 @@ CharMsgVital LooksOfVital(const Agent& agent, u32 vital) {
             .maximum = static_cast<u32>(state.most),
             .fraction = state.value / state.most,
             .rate = state.rate / state.most};
+}
+
+CText LooksGetName(const Agent& agent) {
+    if (agent.player) return CText(TEXT_LITERAL, {{TEXT_STR1, agent.player->character.c_str()}});
+    if (agent.person) return agent.person->name;
+    return agent.definition == QZ_AGENTDEF_ITEM ? ItemGetName(agent.item->kind) : CText(TEXT_CHEST);
 }

@@ -10,3 +10,4 @@ void LooksComplete(CGameSession& session, const Agent& agent);  // of a characte
 CharMsgPlayer LooksOfPlayer(const Player& player);
 CharMsgLook LooksOfPerson(const Person& person, u32 agentId);
 CharMsgVital LooksOfVital(const Agent& agent, u32 vital);
+CText LooksGetName(const Agent& agent);

@@ -14,6 +14,11 @@ struct Party;
 class CGameSession;
 class CZone;
 
+struct Companion {  // a hero or a henchman
+    const Person* person;
+    u32 agentId;
+};
+
 // What the character wears that is being created.
 struct Creation {
     u32 chapter = 0;     // 0: a PvP character
@@ -40,7 +45,11 @@ struct Player {
     Agent* agent = nullptr;           // once he has loaded the map
     Party* party = nullptr;           // the same
     u32 partner = 0;                  // the agent that he talks to
-    std::vector<ItemPtr> goods = {};  // that this one offers him
+    std::vector<ItemPtr> goods = {};  // samples of what he has been offered
+    std::vector<Companion> companions = {};
+    std::optional<Coord2f> flag = {};  // where they are to go
+    u32 shown[ITEM_EQUIP_SLOTS] = {};  // the items that everybody sees him wear
+    bool isLeaving = false;
 };
 
 class CPlayers {

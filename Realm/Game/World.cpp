@@ -120,7 +120,7 @@ void ReadPerson(World& world, const CSection& section) {
     person.greeting = section.Number(u"Greeting");
     person.role =
         static_cast<Role>(section.Choice(u"Role", {u"", u"Merchant", u"Trader", u"Crafter", u"Collector", u"Trainer",
-                                                   u"Storage", u"Stylist", u"Henchman", u"Hero", u"Foe"}));
+                                                   u"Storage", u"Stylist", u"Guide", u"Henchman", u"Hero", u"Foe"}));
     person.modelFileId = section.Number(u"Model");
     person.appearance = section.Number(u"Appearance");
     person.suit = section.Number(u"Suit");
@@ -211,7 +211,8 @@ bool World::Load(const char16_t* folder) {
         HandleClose(sections);
         HandleClose(profile);
     }
-    return isOk && beginners[0] && beginners[1];
+    coins = FindRow(items, ITEM_TYPE_COINS, &ItemKind::type);
+    return isOk && coins && beginners[0] && beginners[1];
 }
 
 const ItemKind* World::FindItem(std::u16string_view key) const {
@@ -219,6 +220,9 @@ const ItemKind* World::FindItem(std::u16string_view key) const {
 }
 const ItemKind* World::FindItem(u32 number) const {
     return FindRow(items, number, &ItemKind::number);
+}
+const ItemKind* World::FindMaterial(u32 element) const {
+    return FindRow(items, element, &ItemKind::element);
 }
 const Person* World::FindPerson(std::u16string_view key) const {
     return FindRow(people, key, &Person::key);

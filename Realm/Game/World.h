@@ -13,6 +13,8 @@
 // What the files of Content/World say: the things, people, quests and maps that there are. Each file explains its
 // keys. Texts are string ids, distances are units of the map. Nothing here changes while the realm runs.
 
+constexpr u32 ITEM_TYPE_COINS = 20;
+
 struct Weapon {
     u32 least = 2, most = 4;  // damage
     f32 reach = 110;
@@ -50,7 +52,7 @@ struct Build {
     u32 bar[CHAR_SKILL_HOTKEYS] = {};
 };
 
-enum class Role { NONE, MERCHANT, TRADER, CRAFTER, COLLECTOR, TRAINER, STORAGE, STYLIST, HENCHMAN, HERO, FOE };
+enum class Role { NONE, MERCHANT, TRADER, CRAFTER, COLLECTOR, TRAINER, STORAGE, STYLIST, GUIDE, HENCHMAN, HERO, FOE };
 
 struct Person {
     std::u16string key;
@@ -119,6 +121,7 @@ struct World {
 
     const ItemKind* FindItem(std::u16string_view key) const;
     const ItemKind* FindItem(u32 number) const;
+    const ItemKind* FindMaterial(u32 element) const;
     const Person* FindPerson(std::u16string_view key) const;
     const Person* FindPerson(u32 number) const;
     const Person* FindHero(u32 hero) const;
@@ -130,5 +133,6 @@ struct World {
     std::deque<MapInfo> maps;
     std::deque<Quest> quests;
     Outfit outfit;
+    const ItemKind* coins = nullptr;
     const Person* beginners[2] = {};  // build and weapon of a new mender, and of everybody else
 };

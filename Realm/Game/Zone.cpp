@@ -1,6 +1,7 @@
 #include "Realm/Game/Zone.h"
 
-#include <cmath>
+#include "Base/ExeTime.h"
+#include "Realm/Realm.h"
 
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharWire.h"
@@ -8,6 +9,9 @@
 #include "Game/Chat/ChatWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Looks.h"
+
+CZone::CZone(CRealm& zoneRealm, const MapInfo& zoneMap)
+    : realm(zoneRealm), map(zoneMap), lastMs(realm.GetStepMs()), m_random(ExeTimeGetMs()) {}
 
 Agent* CZone::Find(u32 agentId) {
     const auto found = agents.find(agentId);
@@ -41,12 +45,15 @@ void CZone::Show(CGameSession& session, const Agent& agent) const {
                           .data = LooksIntroduce(session, agent),
                           .definition = agent.definition,
                           .point = {agent.point.x, agent.point.y},
+                          .plane = realm.ground.GetPlane(agent.point),
                           .angle = agent.angle,
-                          .kind = agent.walk.kind,
+
                           .speed = agent.speed,
                           .teamToken = agent.team,
                           .speedFactor = 1};
-    if (agent.walk.kind) {
+    if (!agent.walk.corners.empty()) {
+        create.kind = agent.walk.kind;
+        create.goalPlane = realm.ground.GetPlane(agent.walk.corners.back());
         create.goal[0] = agent.walk.corners.back().x;
         create.goal[1] = agent.walk.corners.back().y;
     }
@@ -61,8 +68,9 @@ std::vector<Player*> CZone::GetPlayers() const {
     return players;
 }
 
-f32 GetDistance(Coord2f a, Coord2f b) {
-    return std::hypot(a.x - b.x, a.y - b.y);
+void CZone::SayEvent(const Agent& agent, CharMsgEvent event) const {
+    event.agentId = agent.id;
+    Say(event);
 }
 
 static void SayLine(const Player& player, ECommType type, const CText& text) {

@@ -3,8 +3,11 @@
 #include <list>
 #include <map>
 
+#include "Base/Time.h"
 #include "Game/Agent/AgentConstWire.h"
+#include "Game/Char/CharWire.h"
 #include "Realm/Game/GameSession.h"
+#include "Realm/Game/Ground.h"
 #include "Realm/Game/Texts.h"
 
 // One running copy of a map, and the agents in it. An outpost has one for everybody, any other map one for each party.
@@ -18,6 +21,7 @@ struct Walk {
     std::vector<Coord2f> corners;  // that are left; none: it stands
     EAgentMove kind = AGENT_MOVE_NONE;
     u32 goalAgent = 0;
+    Coord2f goalAgentPoint = {};  // where that one was when the way was found
 };
 
 struct Agent;
@@ -58,6 +62,13 @@ struct Agent {
     bool IsCharacter() const { return definition == QZ_AGENTDEF_CHAR; }
     bool IsAlive() const { return IsCharacter() && !diedAt; }
 
+    // Who sees its skills and effects: a player his own and those of his heroes.
+    Player* GetMaster() const { return player ? player : person && person->hero ? leader : nullptr; }
+    template <class Record>
+    void SayToMaster(const Record& record) const {
+        if (const Player* const master = GetMaster()) master->session->Say(record);
+    }
+
     CZone* zone = nullptr;
     u32 id = 0;
     EAgentDef definition = QZ_AGENTDEF_CHAR;
@@ -75,40 +86,41 @@ struct Agent {
     Player* leader = nullptr;      // of a hero or a henchman
     const Build* build = nullptr;
     u32 level = 1;
-    ItemPtr item;        // that it is, or that a person holds, or that a chest hides
-    u32 ownerAgent = 0;  // for whom an item lies there
+    ItemPtr item;         // that it is, or that a person holds, or that a chest hides
+    u32 ownerAgent = 0;   // for whom an item lies there
+    u32 sourceAgent = 0;  // who is just dropping it
 
     // In a fight
     Vital vitals[VITALS];
+    u32 status = 0;
     std::optional<f64> diedAt;
     u32 foe = 0;  // whom it keeps attacking
     std::optional<Action> action;
+    u32 usedSlot = CHAR_SKILL_HOTKEYS;  // of the skill that it is using, or on its way to use
     f64 nextAttackAt = 0, downUntil = 0, calmAt = 0;
     SkillSlot slots[CHAR_SKILL_HOTKEYS];
     std::vector<Effect> effects;
 
     // Of those whom nobody steers
-    f64 thinkAt = 0;
+    f64 thinkAt = 0, restUntil = 0;  // an item rests until it is gone
     u32 routeIndex = 0;
     u32 aiMode = CHAR_AI_MODE_AGGRESSIVE;
     u32 lockedTarget = 0;
     std::optional<Coord2f> flag;
 
-    // Of a player: where his client has last said that he stands
-    Coord2f reported;
-    f64 reportedAt = 0;
+    f32 credit = RUN_SPEED;  // how far a player's client may put him from where the realm has him
 };
 
 struct Party {
     u32 number = 0;
-    u32 token = 0;
+
     std::vector<Player*> players;  // the leader first
     std::vector<u32> invited;      // numbers of other parties
 };
 
 class CZone {
 public:
-    CZone(CRealm& zoneRealm, const MapInfo& zoneMap) : realm(zoneRealm), map(zoneMap) {}
+    CZone(CRealm& zoneRealm, const MapInfo& zoneMap);
 
     Agent* Find(u32 agentId);
     Agent& Add(Agent agent);    // gives it its id, and shows it to everybody
@@ -122,18 +134,22 @@ public:
             if (agent.player && agent.player != except) agent.player->session->Say(record);
     }
 
+    void SayEvent(const Agent& agent, CharMsgEvent event) const;
+    f32 Roll() { return m_random.Float(); }  // from 0 up to just below 1
+
     CRealm& realm;
     const MapInfo& map;
     std::map<u32, Agent> agents;
     std::list<Party> parties;
     f64 now = 0;
+    u32 lastMs;  // of the realm's clock, at `now`
     u32 lastEffectId = 0;
 
 private:
     u32 m_lastAgentId = 0;
+    CRandom m_random;
 };
 
-f32 GetDistance(Coord2f a, Coord2f b);
 void TellPlayer(const Player& player, const CText& text);  // a line in his chat
 void Refuse(const Player& player, const CText& why);       // on his screen
 

@@ -12,6 +12,7 @@
 #include "Image/GrImage.h"
 #include "Net/MsgConn.h"
 #include "Net/NetCli.h"
+#include "Platform/PlatFile.h"
 #include "Platform/PlatTime.h"
 #include "Realm/Game/Zone.h"
 #include "Realm/Realm.h"
@@ -51,6 +52,7 @@ public:
         s_game = this;
         const std::string world = std::getenv("QZ_WORLD");
         if (!realm.LoadWorld(PlatPathFromNative(world).c_str(), u"") || !m_server.Listen({0x7F000001, 0})) std::abort();
+        EXPECT_TRUE(realm.ground.Load(PlatFileRead(PlatPathFromNative(std::getenv("QZ_GROUND")).c_str())));
         realm.motd.clear();
         realm.port = m_server.GetPort();
         char16_t address[32];
@@ -180,6 +182,7 @@ protected:
         namespace fs = std::filesystem;
         const fs::path programs = fs::read_symlink("/proc/self/exe").parent_path();  // build/PRESET/bin
         setenv("QZ_WORLD", (programs / "../../../Content/World").c_str(), false);
+        setenv("QZ_GROUND", (programs / "Qz.ground").c_str(), false);
         setenv("QZ_PLAYED", (programs / "Played").c_str(), false);
         if (RunsInOwnFolder(true)) return;
         EXPECT_RUN(RunHere((new CInGame(options, std::move(steps)))->Start));

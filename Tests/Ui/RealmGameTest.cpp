@@ -1,5 +1,13 @@
+#include "Game/Char/CharCliAction.h"
+#include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliSkill.h"
+#include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Party/PartyCli.h"
+#include "Map/MapApi.h"
+#include "Net/NetGame.h"
+#include "Realm/Game/Walking.h"
 #include "Ui/InGame.h"
 
 // The client and the realm play together.
@@ -17,4 +25,62 @@ TEST_F(RealmGameDeathTest, TheCharacterArrivesWithAllItHas) {
               EXPECT_TRUE(CharCliAgentGetProp(agent, ITEM_EQUIP_CHEST));
           }),
           Shot("Arrival")});
+}
+
+// The realm's coarse ground and the client's paths must lead to the same places.
+TEST_F(RealmGameDeathTest, EverybodyStandsWhereOneCanGetTo) {
+    Play({Do([] {
+        const CGround& ground = GetRealm().ground;
+        for (const MapInfo& map : GetRealm().world.maps) {
+            std::vector<Coord2f> points = {map.exit, map.entrance.point};
+            if (map.treasure.kind) points.push_back(map.chest);
+            for (const Spawn& spawn : map.spawns)
+                points.insert(points.end(), spawn.route.begin(), spawn.route.end());
+            for (const Coord2f point : points) {
+                const std::vector<Coord2f> way = ground.FindWay(map.start.point, point);
+                const bool isReached = point == map.start.point || (!way.empty() && way.back() == point);
+                EXPECT_TRUE(ground.IsOpen(point) && isReached) << point.x << ", " << point.y;
+                EXPECT_TRUE(MapPathIsPointFree({point.x, point.y, ground.GetPlane(point)}))
+                    << point.x << ", " << point.y;
+            }
+        }
+        EXPECT_FALSE(ground.IsOpen({8500, 3700}));  // the lake
+    })});
+}
+
+TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
+    static u32 s_boar, s_experience;
+    const auto findLoot = [] {
+        for (const auto& [id, agent] : GetRealmPlayer().zone->agents)
+            if (agent.definition == QZ_AGENTDEF_ITEM && agent.item->kind.key == u"Tusk") return id;
+        return 0u;
+    };
+    Play({Do([] {
+              GcSendMessage(CharAskHeroAdd{.hero = 3});
+              PartyCliInviteAgent(GetRealmAgent(u"Rook").id);
+              CharCliActionInteract(GetRealmAgent(u"Merchant").id, 0);
+          }),
+          Until("she has walked to the merchant",
+                [] {
+                    const Agent& agent = *GetRealmPlayer().agent;
+                    return GetRealmPlayer().partner && GetDistance(AgentGetPointXY(agent.id), agent.point) < 100;
+                }),
+          Shot("Landing"), Do([] { WalkPlace(*GetRealmPlayer().agent, GetRealmPlayer().zone->map.exit); }),
+          Until("the hollow", [] { return MissionCliGetMapId() == 1 && CInGame::IsInGame(); }), Do([] {
+              EXPECT_EQ(GetRealmPlayer().companions.size(), 2u);
+              EXPECT_TRUE(CharCliHeroFindByAgent(GetRealmPlayer().companions[0].agentId));
+              s_experience = CharCliGetStat(CHAR_STAT_EXPERIENCE);
+              s_boar = GetRealmAgent(u"Boar").id;
+              GcSendMessage(CharAskSkillUse{.agentId = CharCliAgentGetControlled(), .hotKey = 0, .target = s_boar});
+          }),
+          Until("it is hurt", [] { return GetRealmPlayer().agent->calmAt > 0; }), Shot("Fight"),
+          Until("it is dead", [] { return CharCliGetStat(CHAR_STAT_EXPERIENCE) > s_experience; }),
+          Do([=] { CharCliActionPickUp(findLoot(), 0); }), Shot("Loot"), Until("she has two tusks", [] {
+              const u32 tusk = GetRealm().world.FindItem(u"Tusk")->number;
+              TArray<u32> cells;
+              ItemCliGetBagInfo(0, &cells);
+              return std::ranges::any_of(cells, [=](u32 itemId) {
+                  return itemId && ItemCliGetData(itemId)->definition == tusk && ItemCliGetQuantity(itemId) == 2;
+              });
+          })});
 }

@@ -132,6 +132,19 @@ struct CharAskTrade {
     u32 agentId = 0;
 };
 
+enum ECharCallout : u32 {
+    CHAR_CALLOUT_DEAD = 0,  // a dead character
+    CHAR_CALLOUT_ENERGY = 1,
+    CHAR_CALLOUT_EXPERIENCE = 2,
+    CHAR_CALLOUT_GOING = 3,  // to the agent
+    CHAR_CALLOUT_OBJECTIVES = 4,
+    CHAR_CALLOUT_HEALTH = 5,
+    CHAR_CALLOUT_COUNTER = 6,
+    CHAR_CALLOUT_PERCENT = 7,
+    CHAR_CALLOUT_SKILL_2854 = 8,
+    CHAR_CALLOUT_SKILL_SLOT = 9,  // clicked in an outpost
+    CHAR_CALLOUT_ALIVE = 10,      // a living character
+};
 struct CharAskCallout {
     static constexpr MsgField FIELDS[] = {35, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];

@@ -2,6 +2,7 @@
 #include <span>
 
 #include "Base/Coord.h"
+#include "Game/Char/CharAskWire.h"
 
 // What the player has the character do, and what the party is told of. With `callout` the party hears of an action.
 
@@ -17,19 +18,6 @@ void CharCliUseOnAgent(u32 agentId, u32 value);  // what was dragged onto the ag
 void CharCliRequestTrade(u32 agentId);
 
 // ---- Call-outs ----
-enum ECharCallout : u32 {
-    CHAR_CALLOUT_DEAD = 0,  // a dead character
-    CHAR_CALLOUT_ENERGY = 1,
-    CHAR_CALLOUT_EXPERIENCE = 2,
-    CHAR_CALLOUT_GOING = 3,  // to the agent
-    CHAR_CALLOUT_OBJECTIVES = 4,
-    CHAR_CALLOUT_HEALTH = 5,
-    CHAR_CALLOUT_COUNTER = 6,
-    CHAR_CALLOUT_PERCENT = 7,
-    CHAR_CALLOUT_SKILL_2854 = 8,
-    CHAR_CALLOUT_SKILL_SLOT = 9,  // clicked in an outpost
-    CHAR_CALLOUT_ALIVE = 10,      // a living character
-};
 void CharCliSendCallout(u32 kind, u32 agentId);
 void CharCliSendSkillCallout(u32 agentId, u32 skill);   // the agent uses it
 void CharCliSendEffectCallout(u32 agentId, u32 skill);  // the agent is under it

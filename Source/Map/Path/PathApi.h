@@ -12,6 +12,7 @@ bool PathBloat(const MapParams& params, std::span<const u8> stripData, CTerrain&
 void PathDestroy(CPath* path);
 
 bool PathIsDataCurrent(const CPath& path);
+u32 PathGetMapCount(const CPath& path);  // the ground, and the surfaces of props
 void PathGetProp(const CPath& path, u32 map, u32* propIndex, u32* propLayer);
 u32 PathFindPropMap(const CPath& path, u32 propIndex, u32 propLayer);  // 0: no map belongs to that surface
 void PathEnableMap(CPath& path, u32 map);

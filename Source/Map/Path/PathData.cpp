@@ -396,6 +396,10 @@ bool PathIsSilent() {
     return PropGetSlot(PROP_EVENT) && EventContextIsPlayback();
 }
 
+u32 PathGetMapCount(const CPath& path) {
+    return static_cast<u32>(path.staticData.map.size());
+}
+
 void PathGetProp(const CPath& path, u32 map, u32* propIndex, u32* propLayer) {
     ASSERT(propIndex && propLayer);
     *propIndex = *propLayer = 0xFFFFFFFF;

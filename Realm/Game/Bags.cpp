@@ -1,0 +1,258 @@
+#include "Game/Char/CharAskWire.h"
+#include "Game/Item/ItemWire.h"
+#include "Realm/Game/Builds.h"
+#include "Realm/Game/Items.h"
+
+// What players do with their own things: move, wear, split, destroy, dye and use them.
+
+namespace {
+
+bool Fits(const Item* item, const Place& place) {
+    if (!item) return true;
+    if (place.IsWorn()) return item->kind.slot == place.cell;
+    if (place.IsStored() && item->kind.flags & ITEM_FLAG_BOUND) return false;
+    return place.bag != BAG_SLOT_MATERIALS || item->kind.element == place.cell;
+}
+
+// The cell that a message means for an item; none, and a refusal, when it can't go there.
+std::optional<Place> FindCell(Player& player, const Item& item, u32 bagId, u32 cell) {
+    Inventory& inventory = player.sheet.inventory;
+    const u32 slot = inventory.FindBag(bagId);
+    const bool isReached = slot != BAG_SLOT_NONE && (slot < ITEM_CARRIED_BAGS || player.zone->map.isOutpost);
+    if (isReached) {
+        const std::vector<ItemPtr>& cells = inventory.bags[slot].cells;
+        if (slot == BAG_SLOT_MATERIALS)
+            cell = item.kind.element;
+        else if (cell == ITEM_CELL_ANY)
+            cell = static_cast<u32>(std::ranges::find(cells, ItemPtr()) - cells.begin());
+        if (cell < cells.size() && Fits(&item, {slot, cell})) return Place{slot, cell};
+    }
+    Refuse(player, TEXT_DOES_NOT_FIT);
+    return {};
+}
+
+// Some or all of an item: onto its like as much as there is room, else it changes places with what is there.
+void Move(Player& player, const Place& from, u32 quantity, u32 bagId, u32 cell) {
+    Inventory& inventory = player.sheet.inventory;
+    const Item& item = *inventory.At(from);
+    if (!quantity || quantity > item.quantity) return Refuse(player, TEXT_NOT_YOURS);
+    const std::optional<Place> to = FindCell(player, item, bagId, cell);
+    if (!to || *to == from) return;
+    const Item* const there = inventory.At(*to).get();
+    if (there && there->Joins(item)) {
+        const u32 moved = std::min(quantity, ITEM_STACK_SIZE_MAX - there->quantity);
+        if (!moved) return Refuse(player, TEXT_DOES_NOT_FIT);
+        ItemsPut(player, *to, MakeItem({&item.kind, moved}, 0));
+        return ItemsDestroy(player, from, moved);
+    }
+    const bool isPart = quantity < item.quantity;
+    if (there && (isPart || from.IsWorn() || !Fits(there, from))) return Refuse(player, TEXT_DOES_NOT_FIT);
+    if (isPart) return ItemsPut(player, *to, ItemsTake(player, from, quantity));
+    ItemsSwap(player, from, *to);
+    ItemsSettle(player);
+}
+
+void OnMove(Player& player, const ItemCmdMove& wish) {
+    if (const std::optional<Place> from = ItemsReach(player, wish.itemId))
+        Move(player, *from, player.sheet.inventory.At(*from)->quantity, wish.bagId, wish.cell);
+}
+
+void OnSplit(Player& player, const ItemCmdSplit& wish) {
+    if (const std::optional<Place> from = ItemsReach(player, wish.itemId))
+        Move(player, *from, wish.quantity, wish.bagId, wish.cell);
+}
+
+void OnDestroy(Player& player, const ItemCmdDestroy& wish) {
+    if (const std::optional<Place> place = ItemsReach(player, wish.itemId))
+        ItemsDestroy(player, *place, player.sheet.inventory.At(*place)->quantity);
+}
+
+void OnSetGold(Player& player, const ItemCmdSetGold& wish) {
+    Inventory& inventory = player.sheet.inventory;
+    if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
+    if (wish.carried > ITEM_GOLD_MAX || wish.stored > ITEM_STORAGE_GOLD_MAX) return Refuse(player, TEXT_TOO_MUCH_GOLD);
+    if (wish.carried + wish.stored != inventory.gold + inventory.storageGold) return Refuse(player, TEXT_NO_GOLD);
+    inventory.gold = wish.carried;
+    inventory.storageGold = wish.stored;
+    ItemsTellInventory(player);
+}
+
+// ---- Equipment ----
+
+bool IsTwoHanded(const Item* item) {
+    return item && item->kind.flags & ITEM_FLAG_TWO_HANDED;
+}
+
+bool PutAway(Player& player, u32 slot) {
+    Inventory& inventory = player.sheet.inventory;
+    if (!inventory.GetWorn(slot)) return true;
+    const std::optional<Place> free = inventory.FindFree();
+    if (free)
+        ItemsSwap(player, {BAG_WORN, slot}, *free);
+    else
+        Refuse(player, TEXT_BAGS_FULL);
+    return free.has_value();
+}
+
+void OnEquip(Player& player, const CharAskEquip& wish) {
+    Inventory& inventory = player.sheet.inventory;
+    const std::optional<Place> from = ItemsReach(player, wish.itemId);
+    if (!from || from->IsWorn()) return;
+    const Item& item = *inventory.At(*from);
+    const u32 slot = item.kind.slot;
+    if (slot == ITEM_EQUIP_SLOTS || (item.profession && item.profession != player.sheet.build.primary))
+        return Refuse(player, TEXT_CANNOT_WEAR);
+    if (IsTwoHanded(&item) && !PutAway(player, ITEM_EQUIP_SECONDARY_HAND)) return;
+    if (slot == ITEM_EQUIP_SECONDARY_HAND && IsTwoHanded(inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND)) &&
+        !PutAway(player, ITEM_EQUIP_PRIMARY_HAND))
+        return;
+    ItemsSwap(player, *from, {BAG_WORN, slot});
+    ItemsSettle(player);
+}
+
+void OnUnequip(Player& player, const CharAskUnequip& wish) {
+    if (wish.slot >= ITEM_EQUIP_SLOTS || !player.sheet.inventory.GetWorn(wish.slot))
+        return Refuse(player, TEXT_NOT_YOURS);
+    if (wish.bagId) return Move(player, {BAG_WORN, wish.slot}, 1, wish.bagId, wish.cell);
+    if (PutAway(player, wish.slot)) ItemsSettle(player);
+}
+
+// The items of the other sets lie in the bags.
+void OnWeaponSet(Player& player, const CharAskWeaponSet& wish) {
+    Inventory& inventory = player.sheet.inventory;
+    if (wish.set >= ITEM_PLAYER_EQUIP_SETS || !player.agent->IsAlive())
+        return player.session->Say(ItemMsgWeaponSetRefused{});
+    const u32(&wanted)[2] = inventory.sets[wish.set];
+    std::ptrdiff_t room = std::ranges::count_if(
+        inventory.GetPlaces(), [&](const Place& place) { return place.IsCarried() && !inventory.At(place); });
+    for (u32 hand = 0; hand < 2; ++hand)
+        room -= !wanted[hand] && inventory.GetWorn(hand);
+    if (room < 0) {
+        Refuse(player, TEXT_BAGS_FULL);
+        return player.session->Say(ItemMsgWeaponSetRefused{});
+    }
+    for (u32 hand = 0; hand < 2; ++hand) {
+        const std::optional<Place> from = inventory.Find(wanted[hand]);
+        if (!from) PutAway(player, hand);
+        if (from && !from->IsWorn()) ItemsSwap(player, *from, {BAG_WORN, hand});
+    }
+    inventory.activeSet = wish.set;
+    ItemsTellInventory(player);
+    ItemsSettle(player);
+}
+
+void OnVisibility(Player& player, const CharAskVisibility& wish) {
+    u32& visibility = player.sheet.visibility;
+    visibility = ((visibility & ~wish.clearBits) | wish.setBits) & CHAR_STATS_VIS;
+    player.session->Say(CharMsgFacts{.visibility = visibility});
+    ItemsSettle(player);
+}
+
+// ---- Bags ----
+
+void OnEquipBag(Player& player, const ItemCmdEquipBag& wish) {
+    Inventory& inventory = player.sheet.inventory;
+    const std::optional<Place> from = ItemsReach(player, wish.bagItemId);
+    if (!from) return;
+    const std::span bags(inventory.bags, ITEM_CARRIED_BAGS);
+    const u32 slot = wish.bagSlotPlus1 ? wish.bagSlotPlus1 - 1
+                                       : static_cast<u32>(std::ranges::find(bags, 0u, &Bag::id) - bags.begin());
+    const u32 cells = inventory.At(*from)->kind.cells;
+    if (!cells || slot >= bags.size() || bags[slot].id) return Refuse(player, TEXT_DOES_NOT_FIT);
+    inventory.OpenBag(slot, ItemsTake(player, *from, 1), cells);
+    ItemsTellBag(player, slot);
+}
+
+void OnMoveBag(Player& player, const ItemCmdMoveBag& wish) {
+    Inventory& inventory = player.sheet.inventory;
+    const std::span bags = std::span(inventory.bags, ITEM_CARRIED_BAGS);
+    const auto bag = std::ranges::find_if(bags, [&](const Bag& b) { return b.item && b.item->id == wish.bagItemId; });
+    if (bag == bags.end()) return Refuse(player, TEXT_NOT_YOURS);
+    if (bag == bags.begin() || bag->id == wish.bagId) return Refuse(player, TEXT_DOES_NOT_FIT);
+    if (std::ranges::any_of(bag->cells, [](const ItemPtr& item) { return !!item; }))
+        return Refuse(player, TEXT_BAG_NOT_EMPTY);
+    const std::optional<Place> to =
+        FindCell(player, *bag->item, wish.bagId, wish.cellPlus1 ? wish.cellPlus1 - 1 : ITEM_CELL_ANY);
+    if (!to) return;
+    if (inventory.At(*to)) return Refuse(player, TEXT_DOES_NOT_FIT);
+    player.session->Say(ItemMsgBagGone{.bagId = bag->id});
+    ItemsPut(player, *to, std::exchange(*bag, {}).item);
+}
+
+void OnExchangeBags(Player& player, const ItemCmdExchangeBags& wish) {
+    const auto isMovable = [](u32 slot) { return slot && slot < ITEM_CARRIED_BAGS; };  // the backpack stays first
+    if (!isMovable(wish.fromBagSlot) || !isMovable(wish.toBagSlot) || wish.fromBagSlot == wish.toBagSlot)
+        return Refuse(player, TEXT_DOES_NOT_FIT);
+    std::swap(player.sheet.inventory.bags[wish.fromBagSlot], player.sheet.inventory.bags[wish.toBagSlot]);
+    player.session->Say(
+        ItemMsgBagsExchanged{.inventoryId = INVENTORY_OWN, .bagSlotA = wish.fromBagSlot, .bagSlotB = wish.toBagSlot});
+}
+
+// ---- Using things ----
+
+void OnDye(Player& player, const ItemCmdDye& wish) {
+    constexpr u32 DYE_BITS = 4;
+    Inventory& inventory = player.sheet.inventory;
+    const std::optional<Place> place = ItemsReach(player, wish.itemId);
+    if (!place) return;
+    Item& item = *inventory.At(*place);
+    const std::span dyes(wish.dyeItemIds, wish.dyeCount);
+    if (item.kind.fileId || dyes.empty()) return Refuse(player, TEXT_CANNOT_USE);
+    u32 color = 0;
+    for (const u32 dyeId : dyes) {
+        const std::optional<Place> dye = ItemsReach(player, dyeId);
+        if (!dye) return;
+        const Item& bottle = *inventory.At(*dye);
+        if (bottle.kind.type != ITEM_TYPE_DYE || std::ranges::count(dyes, dyeId) > bottle.quantity)
+            return Refuse(player, TEXT_CANNOT_USE);
+        color = color << DYE_BITS | bottle.color;
+    }
+    for (const u32 dyeId : dyes)
+        ItemsDestroy(player, *inventory.Find(dyeId), 1);
+    item.color = color;
+    for (const Player* const other : player.zone->GetPlayers())
+        if (other == &player || place->IsWorn()) ItemDescribe(*other->session, item);
+}
+
+// Half of what a thing is worth comes back as its material.
+void OnUseTool(Player& player, const ItemCmdUseTool& wish) {
+    Inventory& inventory = player.sheet.inventory;
+    const std::optional<Place> tool = ItemsReach(player, wish.toolItemId);
+    const std::optional<Place> place = tool ? ItemsReach(player, wish.targetItemId) : std::nullopt;
+    if (!place) return;
+    const ItemKind& kind = inventory.At(*place)->kind;
+    if (inventory.At(*tool)->kind.type != ITEM_TYPE_TOOL || !kind.salvage || !place->IsCarried())
+        return Refuse(player, TEXT_CANNOT_USE);
+    const Stack gained{kind.salvage, std::clamp(kind.value / (2 * kind.salvage->value), 1u, ITEM_STACK_SIZE_MAX)};
+    ItemsDestroy(player, *tool, 1);
+    ItemsDestroy(player, *place, 1);
+    ItemsGive(player, MakeItem(gained, 0));
+    TellPlayer(player, CText(TEXT_RECEIVED, {{TEXT_CODED1, ItemGetName(*gained.kind, gained.quantity).Get()}}));
+}
+
+void OnUse(Player& player, const ItemCmdUse& wish) {
+    const std::optional<Place> place = ItemsReach(player, wish.itemId);
+    if (!place) return;
+    const u32 profession = player.sheet.inventory.At(*place)->kind.profession;
+    if (!profession) return Refuse(player, TEXT_CANNOT_USE);
+    player.session->Say(ItemMsgTome{.itemId = wish.itemId, .profession = profession, .isElite = 0});
+}
+
+void OnUseTome(Player& player, const ItemCmdUseTome& wish) {
+    const std::optional<Place> place = ItemsReach(player, wish.itemId);
+    if (!place) return;
+    const u32 profession = player.sheet.inventory.At(*place)->kind.profession;
+    if (!profession || !BuildCanLearn(player, wish.skillId)) return Refuse(player, TEXT_CANNOT_LEARN);
+    const SkillRow& row = ConstSkillGetData(wish.skillId);
+    if (row.profession != profession || row.flags & SKILLFLAG_ELITE) return Refuse(player, TEXT_CANNOT_LEARN);
+    ItemsDestroy(player, *place, 1);
+    BuildLearn(player, wish.skillId);
+}
+
+const CGameModule s_module({GameReceive<OnMove>(), GameReceive<OnSplit>(), GameReceive<OnDestroy>(),
+                            GameReceive<OnSetGold>(), GameReceive<OnEquip>(), GameReceive<OnUnequip>(),
+                            GameReceive<OnWeaponSet>(), GameReceive<OnVisibility>(), GameReceive<OnEquipBag>(),
+                            GameReceive<OnMoveBag>(), GameReceive<OnExchangeBags>(), GameReceive<OnDye>(),
+                            GameReceive<OnUseTool>(), GameReceive<OnUse>(), GameReceive<OnUseTome>()});
+
+}  // namespace

@@ -1,0 +1,145 @@
+#include "Base/Str.h"
+#include "Game/Char/CharAskWire.h"
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
+#include "Net/GmChatText.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Looks.h"
+#include "Realm/Game/Party.h"
+#include "Realm/Game/Walking.h"
+#include "Realm/Realm.h"
+#include "Text/ConstEffectWire.h"
+
+// What players say, call out and draw on the compass.
+
+namespace {
+
+constexpr u32 STATUS_SITTING = 0x2000;
+
+void SayTo(const std::vector<Player*>& hearers, const Player& player, ECommType type, const char16_t* text) {
+    ChatMsgPlayer line{.commType = type, .text = {}, .playerNumber = player.number};
+    StrCopy(line.text, text, arrsize(line.text));
+    for (const Player* const hearer : hearers)
+        hearer->session->Say(line);
+}
+
+// Both see the line; he who whispers with the name of the other one behind his own.
+void Whisper(Player& player, std::u16string_view nameAndText) {
+    const std::size_t comma = nameAndText.find(u',');
+    const std::u16string name(nameAndText.substr(0, comma));
+    const auto& players = player.zone->realm.players.GetAll();
+    const auto hearer = std::ranges::find_if(
+        players, [&](const auto& other) { return other->agent && !StrCmpI(other->character.c_str(), name.c_str()); });
+    if (comma == nameAndText.npos || hearer == players.end()) {
+        const bool isKnown = player.zone->realm.accounts.FindByCharacter(name.c_str());
+        return TellPlayer(player, isKnown ? TEXT_NOT_ONLINE : TEXT_NO_SUCH_PLAYER);
+    }
+    ChatMsgName line{.commType = COMM_WHISPER, .text = {}, .sender = {}, .second = {}};
+    StrCopy(line.text, nameAndText.data() + comma + 1, arrsize(line.text));
+    StrCopy(line.sender, player.character.c_str(), arrsize(line.sender));
+    if (hearer->get() != &player) (*hearer)->session->Say(line);
+    StrCopy(line.second, (*hearer)->character.c_str(), arrsize(line.second));
+    player.session->Say(line);
+}
+
+void Command(Player& player, const char16_t* word) {
+    constexpr struct {
+        const char16_t* word;
+        u32 emote, flags, status;
+    } GESTURES[] = {{u"dance", EMOTE_DANCE, EMOTE_FLAG_LOOPED, 0},
+                    {u"wave", EMOTE_WAVE, 0, 0},
+                    {u"bow", EMOTE_BOW, 0, 0},
+                    {u"cheer", EMOTE_CHEER, 0, 0},
+                    {u"sit", 0, 0, STATUS_SITTING},
+                    {u"stand", 0, 0, 0}};
+    Agent& agent = *player.agent;
+    if (!StrCmpI(word, u"stuck")) return WalkPlace(agent, agent.point);
+    const auto gesture = std::ranges::find_if(GESTURES, [word](const auto& row) { return !StrCmpI(word, row.word); });
+    if (gesture == std::end(GESTURES)) return TellPlayer(player, TEXT_UNKNOWN_COMMAND);
+    if (!FightBegin(agent)) return;
+    WalkHalt(agent);
+    FightSetStatus(agent, gesture->status);
+    if (gesture->emote)
+        player.zone->SayEvent(agent, {.event = CHAR_EVENT_EMOTE, .value = gesture->emote, .word = gesture->flags});
+}
+
+void OnSend(Player& player, const ChatCmdSend& wish) {
+    char16_t clean[std::extent_v<decltype(wish.text)>];
+    u32 failures;
+    GmChatTextSanitize(clean, wish.text, arrsize(clean), TERRITORY_AMERICA, true, &failures);
+    const char16_t* const text = clean + 1;
+    if (!*clean || !*text) return;
+    switch (*clean) {
+        case u'!':
+            return SayTo(player.zone->GetPlayers(), player, COMM_ALL, text);
+        case u'$':
+            return SayTo(player.zone->GetPlayers(), player, COMM_TRADE, text);
+        case u'#':
+            return SayTo(player.party->players, player, COMM_PARTY, text);
+        case u'"':
+            return Whisper(player, text);
+        case u'/':
+            return Command(player, text);
+        case u'@':
+        case u'%':
+            return TellPlayer(player, TEXT_NO_GUILD);
+        default:
+            return TellPlayer(player, TEXT_UNKNOWN_COMMAND);
+    }
+}
+
+// ---- Call-outs ----
+
+void OnCallout(Player& player, const CharAskCallout& wish) {
+    const Agent* const named = player.zone->Find(wish.agentId);
+    const Agent& agent = named ? *named : *player.agent;
+    const auto call = [&](u32 text, f32 first = 0, f32 second = 0) {
+        PartyTell(player, CText(text, {{TEXT_CODED1, LooksGetName(agent).Get()},
+                                       {TEXT_NUM1, static_cast<u32>(first)},
+                                       {TEXT_NUM2, static_cast<u32>(second)}}));
+    };
+    const Vital &health = agent.vitals[VITAL_HEALTH], &energy = agent.vitals[VITAL_ENERGY];
+    switch (wish.kind) {
+        case CHAR_CALLOUT_DEAD:
+            return call(TEXT_CALL_DEAD);
+        case CHAR_CALLOUT_ENERGY:
+            return call(TEXT_CALL_ENERGY, energy.value, energy.most);
+        case CHAR_CALLOUT_HEALTH:
+            return call(TEXT_CALL_HEALTH, health.value, health.most);
+        case CHAR_CALLOUT_EXPERIENCE:
+            return call(TEXT_CALL_EXPERIENCE, static_cast<f32>(player.sheet.experience));
+        case CHAR_CALLOUT_GOING:
+            return call(TEXT_CALL_GOING);
+        case CHAR_CALLOUT_ALIVE:
+            return call(TEXT_CALL_LOOK);
+        default:
+            return Refuse(player, TEXT_NOT_IN_THIS_REALM);
+    }
+}
+
+void CallSkill(Player& player, u32 text, u32 agentId, u32 skill) {
+    const Agent* const agent = player.zone->Find(agentId);
+    if (!agent || skill >= SKILLS || !ConstSkillGetData(skill).isPlayable) return Refuse(player, TEXT_BAD_TARGET);
+    PartyTell(player, CText(text, {{TEXT_CODED1, LooksGetName(*agent).Get()},
+                                   {TEXT_CODED2, CText(ConstSkillGetData(skill).name).Get()}}));
+}
+
+void OnSkillCallout(Player& player, const CharAskSkillCallout& wish) {
+    CallSkill(player, TEXT_CALL_SKILL, wish.agentId, wish.skill);
+}
+
+void OnEffectCallout(Player& player, const CharAskEffectCallout& wish) {
+    CallSkill(player, TEXT_CALL_EFFECT, wish.agentId, wish.skill);
+}
+
+void OnStroke(Player& player, const CharAskStroke& wish) {
+    CharMsgStroke stroke{.sender = player.number, .stroke = wish.stroke, .knotCount = wish.knotCount};
+    std::ranges::copy(wish.knotData, stroke.knots);
+    for (const Player* const member : player.party->players)
+        if (member != &player) member->session->Say(stroke);
+}
+
+const CGameModule s_module({GameReceive<OnSend>(), GameReceive<OnCallout>(), GameReceive<OnSkillCallout>(),
+                            GameReceive<OnEffectCallout>(), GameReceive<OnStroke>()});
+
+}  // namespace

@@ -1,0 +1,194 @@
+#include "Realm/Game/Companions.h"
+
+#include <cmath>
+
+#include "Base/Str.h"
+#include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharConst.h"
+#include "Game/Item/ItemWire.h"
+#include "Realm/Game/Builds.h"
+#include "Realm/Game/Items.h"
+#include "Realm/Game/Looks.h"
+#include "Realm/Game/Minds.h"
+#include "Realm/Game/Party.h"
+#include "Realm/Realm.h"
+
+namespace {
+
+constexpr u32 HERO_UNLOCKED = 2;
+
+u32 GetInventoryId(const Person& hero) {
+    return INVENTORY_OWN + hero.hero;
+}
+
+bool Has(const Player& player, const Person& person) {
+    return std::ranges::count(player.companions, &person, &Companion::person);
+}
+
+// Every player has heroes of his own, but a henchman is one man.
+bool IsTaken(const Player& player, const Person& person) {
+    return std::ranges::any_of(player.party->players, [&](const Player* member) {
+        return (member == &player || !person.hero) && Has(*member, person);
+    });
+}
+
+void TellRoster(Player& player) {
+    for (const Person& person : player.zone->realm.world.people) {
+        if (!person.hero) continue;
+        const Build& build = player.sheet.heroBuilds.try_emplace(person.hero, person.build).first->second;
+        CharMsgHeroData data{.hero = person.hero,
+                             .level = person.level,
+                             .primary = build.primary,
+                             .secondary = build.secondary,
+                             .isFemale = CharCliAppearanceGet(CHAR_APPEARANCE_SEX, person.appearance),
+                             .flags = HERO_UNLOCKED,
+                             .appearance = person.appearance};
+        const CharMsgLook look = LooksOfPerson(person, 0);
+        std::ranges::copy(look.parts, data.items);
+        std::ranges::copy(look.dyes, data.dyes);
+        StrCopy(data.name, person.plainName.c_str(), arrsize(data.name));
+        player.session->Say(data);
+    }
+}
+
+void TellHero(CGameSession& session, const Agent& hero) {
+    const u32 inventoryId = GetInventoryId(*hero.person);
+    BuildTell(session, hero);
+    session.Say(
+        ItemMsgInventory{.inventoryId = inventoryId, .isPlayer = 0, .gold = 0, .storageGold = 0, .activeSet = 0});
+    if (hero.item)
+        session.Say(ItemMsgEquipped{
+            .inventoryId = inventoryId, .equipSlot = ITEM_EQUIP_PRIMARY_HAND, .itemId = hero.item->id, .isActive = 1});
+    session.Say(
+        CharMsgHero{.hero = hero.person->hero, .agentId = hero.id, .inventoryId = inventoryId, .aiMode = hero.aiMode});
+}
+
+u32 Summon(Player& player, const Person& person) {
+    CZone& zone = *player.zone;
+    for (const auto& [id, standing] : zone.agents)
+        if (standing.spawn && standing.person == &person) return id;
+    Agent agent = MindsMakeAgent(person, player.agent->point);
+    agent.leader = &player;
+    agent.team = TEAM_PLAYERS;
+    agent.angle = player.agent->angle;
+    if (person.hero) agent.build = &player.sheet.heroBuilds.at(person.hero);
+    BuildFillVitals(agent);
+    const Agent& added = zone.Add(std::move(agent));
+    if (person.hero) TellHero(*player.session, added);
+    return added.id;
+}
+
+void Add(Player& player, const Person& person) {
+    PartyList(player, player.companions.emplace_back(Companion{&person, Summon(player, person)}), true);
+}
+
+void SendAway(Player& player, const Companion& companion) {
+    if (companion.person->hero) {
+        player.session->Say(CharMsgHeroGone{.agentId = companion.agentId});
+        player.session->Say(ItemMsgInventoryGone{.inventoryId = GetInventoryId(*companion.person)});
+    }
+    if (Agent* const agent = player.zone->Find(companion.agentId); agent->leader) player.zone->Remove(*agent);
+}
+
+// ---- What players ask of their heroes ----
+
+void OnAdd(Player& player, const CharAskHeroAdd& wish) {
+    const Person* const hero = player.zone->realm.world.FindHero(wish.hero);
+    if (!hero) return Refuse(player, TEXT_BAD_TARGET);
+    if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
+    CompanionHire(player, *hero);
+}
+
+void OnRemove(Player& player, const CharAskHeroRemove& wish) {
+    if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
+    for (const Companion& companion : std::vector(player.companions))
+        if (companion.person->hero && (wish.hero == HEROES || wish.hero == companion.person->hero))
+            CompanionDismiss(player, companion.agentId);
+}
+
+Agent* FindHero(Player& player, u32 agentId) {
+    Agent* const agent = PartyFindOwn(player, agentId);
+    if (agent && agent->leader) return agent;
+    Refuse(player, TEXT_BAD_TARGET);
+    return nullptr;
+}
+
+void TellOrder(const Agent& hero) {
+    hero.SayToMaster(CharMsgOrder{.agentId = hero.id, .aiMode = hero.aiMode, .lockedTarget = hero.lockedTarget});
+}
+
+void OnAiMode(Player& player, const CharAskHeroAiMode& wish) {
+    Agent* const hero = FindHero(player, wish.agentId);
+    if (!hero) return;
+    if (wish.mode < CHAR_AI_MODES) hero->aiMode = wish.mode;
+    TellOrder(*hero);
+}
+
+void OnTarget(Player& player, const CharAskHeroTarget& wish) {
+    Agent* const hero = FindHero(player, wish.agentId);
+    if (!hero) return;
+    hero->lockedTarget = player.zone->Find(wish.targetAgent) ? wish.targetAgent : 0;
+    TellOrder(*hero);
+}
+
+// A flag that isn't in the map is taken away.
+void SetFlag(Player& player, u32 agentId, const f32 (&point)[2], std::optional<Coord2f>* flag) {
+    const Coord2f at{point[0], point[1]};
+    *flag = CGround::Contains(at) ? std::optional(at) : std::nullopt;
+    const Coord2f told = flag->value_or(Coord2f{INFINITY, INFINITY});
+    player.session->Say(
+        CharMsgFlag{.agentId = agentId, .point = {told.x, told.y}, .plane = player.zone->realm.ground.GetPlane(at)});
+}
+
+void OnHeroFlag(Player& player, const CharAskHeroFlag& wish) {
+    if (Agent* const hero = FindHero(player, wish.agentId)) SetFlag(player, hero->id, wish.point, &hero->flag);
+}
+
+void OnPartyFlag(Player& player, const CharAskPartyFlag& wish) {
+    SetFlag(player, 0, wish.point, &player.flag);
+}
+
+const CGameModule s_module({GameReceive<OnAdd>(), GameReceive<OnRemove>(), GameReceive<OnAiMode>(),
+                            GameReceive<OnTarget>(), GameReceive<OnHeroFlag>(), GameReceive<OnPartyFlag>()});
+
+}  // namespace
+
+void CompanionHire(Player& player, const Person& person) {
+    if (IsTaken(player, person)) return Refuse(player, TEXT_IN_PARTY);
+    if (!PartyHasRoom(*player.party, 1)) return Refuse(player, TEXT_PARTY_FULL);
+    player.sheet.companions.push_back(person.number);
+    Add(player, person);
+}
+
+bool CompanionDismiss(Player& player, u32 agentId) {
+    const auto found = std::ranges::find(player.companions, agentId, &Companion::agentId);
+    if (found == player.companions.end()) return false;
+    const Companion companion = *found;
+    player.companions.erase(found);
+    std::erase(player.sheet.companions, companion.person->number);
+    PartyList(player, companion, false);
+    SendAway(player, companion);
+    return true;
+}
+
+void CompanionsArrive(Player& player) {
+    TellRoster(player);
+    for (const u32 number : std::exchange(player.sheet.companions, {})) {
+        const Person& person = *player.zone->realm.world.FindPerson(number);
+        if (!IsTaken(player, person) && PartyHasRoom(*player.party, 1)) CompanionHire(player, person);
+    }
+}
+
+void CompanionsDepart(Player& player) {
+    for (const Companion& companion : std::exchange(player.companions, {}))
+        SendAway(player, companion);
+}
+
+void CompanionsDropTwins(Player& player) {
+    for (const Companion& companion : std::vector(player.companions)) {
+        const auto hasHim = [&](const Player* member) { return Has(*member, *companion.person); };
+        if (companion.person->hero || std::ranges::count_if(player.party->players, hasHim) < 2) continue;
+        std::erase(player.sheet.companions, companion.person->number);  // the party goes on listing him
+        std::erase_if(player.companions, [&](const Companion& own) { return own.person == companion.person; });
+    }
+}

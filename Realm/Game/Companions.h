@@ -1,0 +1,10 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// The heroes and henchmen of a player. In an outpost a henchman stays where he stands, for other parties, too.
+
+void CompanionHire(Player& player, const Person& person);  // or refuses
+bool CompanionDismiss(Player& player, u32 agentId);        // false: none of his
+void CompanionsArrive(Player& player);                     // those of his sheet, as far as there is room
+void CompanionsDepart(Player& player);                     // with him: they stay in his sheet
+void CompanionsDropTwins(Player& player);                  // henchmen whom his party has already

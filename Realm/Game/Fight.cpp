@@ -1,0 +1,258 @@
+#include "Realm/Game/Fight.h"
+
+#include <cmath>
+
+#include "Game/Char/CharAskWire.h"
+#include "Realm/Game/Builds.h"
+#include "Realm/Game/Effects.h"
+#include "Realm/Game/Looks.h"
+#include "Realm/Game/Loot.h"
+#include "Realm/Game/Party.h"
+#include "Realm/Game/Quests.h"
+#include "Realm/Game/Skills.h"
+#include "Realm/Game/Walking.h"
+#include "Text/ConstEffectWire.h"
+
+namespace {
+
+constexpr f32 CALM_SECONDS = 6;  // after the last blow wounds begin to close
+constexpr f32 CALM_HEALING = 0.05f, ENERGY_RATE = 1;
+constexpr f32 MELEE_REACH = 200;
+constexpr u32 ADRENALINE_OF_HIT = 25, ADRENALINE_OF_WOUND = 10;
+constexpr u32 COMBAT_TEXT_BLOCKED = 0, COMBAT_TEXT_MISSED = 3;
+constexpr u32 ITEM_TYPE_BOW = 5;
+
+const Item* GetHeld(const Agent& agent) {
+    return agent.player ? agent.player->sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND) : agent.item.get();
+}
+
+// So much of a blow gets through: half of it with 60 points of armour.
+f32 GetExposure(const Agent& agent) {
+    constexpr f32 HALVING = 60;
+    u32 armor = agent.leader ? 4 * agent.level : 0;
+    for (u32 slot = 0; agent.player && slot < ITEM_EQUIP_SLOTS; ++slot)
+        if (const Item* const worn = agent.player->sheet.inventory.GetWorn(slot)) armor += worn->kind.armor;
+    return HALVING / (HALVING + static_cast<f32>(armor));
+}
+
+void Reward(Agent& foe) {
+    constexpr u32 EXPERIENCE_PER_LEVEL = 25;
+    for (Player* const player : foe.zone->GetPlayers()) {
+        BuildGainExperience(*player, EXPERIENCE_PER_LEVEL * foe.level);
+        QuestOnDefeat(*player, *foe.person);
+    }
+    LootLeave(foe);
+}
+
+void Die(Agent& agent) {
+    FightCancel(agent);
+    EffectEndAll(agent);
+    SkillGainAdrenaline(agent, 0);
+    agent.diedAt = agent.zone->now;
+    agent.status = CHAR_STATUS_DEAD;
+    agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STATUS, .value = agent.status});
+    for (u32 vital = 0; vital < VITALS; ++vital) {
+        agent.vitals[vital].value = agent.vitals[vital].rate = 0;
+        agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STAT_RATE, .value = vital});
+    }
+    if (agent.team == TEAM_FOES) Reward(agent);
+}
+
+void ShowBlow(const Agent& agent, const Agent& target, u32 skill) {
+    constexpr f32 FLIGHT_SPEED = 1400;
+    CZone& zone = *agent.zone;
+    if (FightGetWeapon(agent).reach <= MELEE_REACH)
+        return zone.SayEvent(agent, {.event = skill ? CHAR_EVENT_SKILL_HIT : CHAR_EVENT_STRIKE});
+    const Item* const held = GetHeld(agent);
+    zone.SayEvent(agent, {.event = CHAR_EVENT_FIRE,
+                          .target = target.id,
+                          .value = held && held->kind.type == ITEM_TYPE_BOW ? EFFECT_ARROW : EFFECT_BOLT,
+                          .number = GetDistance(agent.point, target.point) / FLIGHT_SPEED,
+                          .point = {target.point.x, target.point.y}});
+    zone.SayEvent(agent, {.event = CHAR_EVENT_WAIT_PROJECTILE, .target = target.id});
+}
+
+void Recover(Agent& agent, f32 seconds) {
+    const bool isCalm = agent.zone->now >= agent.calmAt;
+    const f32 rates[VITALS] = {
+        ENERGY_RATE + EffectGetRate(agent, VITAL_ENERGY),
+        (isCalm ? CALM_HEALING * agent.vitals[VITAL_HEALTH].most : 0) + EffectGetRate(agent, VITAL_HEALTH)};
+    for (u32 index = 0; index < VITALS; ++index) {
+        Vital& vital = agent.vitals[index];
+        vital.value = std::clamp(vital.value + vital.rate * seconds, 0.0f, vital.most);
+        const f32 rate = rates[index] > 0 && vital.value == vital.most ? 0 : rates[index];
+        if (std::exchange(vital.rate, rate) == rate) continue;
+        if (!rate) agent.zone->Say(LooksOfVital(agent, index));
+        agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STAT_RATE, .value = index, .number = rate / vital.most});
+    }
+    if (isCalm) SkillGainAdrenaline(agent, 0);
+}
+
+void Finish(Agent& agent) {
+    const Action action = *std::exchange(agent.action, {});
+    if (action.slot < CHAR_SKILL_HOTKEYS) return SkillFinish(agent, action);
+    if (Agent* const target = agent.zone->Find(action.target); target && target->IsAlive())
+        FightStrike(agent, *target, 0, 0);
+}
+
+void KeepAttacking(Agent& agent) {
+    const Agent* const foe = agent.zone->Find(agent.foe);
+    if (agent.usedSlot != CHAR_SKILL_HOTKEYS) return;  // on its way to use a skill
+    if (!foe || !foe->IsAlive()) return FightCancel(agent);
+    if (agent.errand.target || agent.zone->now < agent.nextAttackAt) return;
+    WalkToAgent(agent, {foe->id, FightGetWeapon(agent).reach,
+                        [](Agent& self, Agent& target) { FightSwing(self, target, CHAR_SKILL_HOTKEYS); }});
+}
+
+void OnAttack(Player& player, const CharAskAttack& wish) {
+    Agent& agent = *player.agent;
+    const Agent* const target = player.zone->Find(wish.agentId);
+    if (!target || !target->IsAlive() || !FightAreFoes(agent, *target)) return Refuse(player, TEXT_BAD_TARGET);
+    if (wish.callout) PartyCallTarget(player, *target);
+    if (agent.foe != target->id && FightBegin(agent)) agent.foe = target->id;
+}
+
+void OnCancel(Player& player, const CharAskCancel&) {
+    FightCancel(*player.agent);
+}
+
+const CGameModule s_module({GameReceive<OnAttack>(), GameReceive<OnCancel>()});
+
+}  // namespace
+
+bool FightAreFoes(const Agent& a, const Agent& b) {
+    return a.team != b.team && a.team != TEAM_TOKEN_TALKER && b.team != TEAM_TOKEN_TALKER;
+}
+
+std::vector<Agent*> FightFindNear(const Agent& agent, f32 range, bool foes) {
+    std::vector<Agent*> found;
+    for (auto& [id, other] : agent.zone->agents) {
+        const bool isMeant = foes ? FightAreFoes(agent, other) : other.team == agent.team;
+        if (isMeant && other.IsAlive() && GetDistance(agent.point, other.point) <= range) found.push_back(&other);
+    }
+    return found;
+}
+
+const Weapon& FightGetWeapon(const Agent& agent) {
+    static constexpr Weapon FISTS;
+    if (agent.person) return agent.person->weapon;
+    return GetHeld(agent) ? GetHeld(agent)->kind.weapon : FISTS;
+}
+
+bool FightCanAct(const Agent& agent) {
+    return agent.IsAlive() && agent.zone->now >= agent.downUntil;
+}
+
+bool FightBegin(Agent& agent) {
+    if (!FightCanAct(agent)) {
+        if (agent.player) Refuse(*agent.player, TEXT_NOT_NOW);
+        return false;
+    }
+    FightBreakOff(agent);
+    FightSetStatus(agent, 0);
+    agent.errand = {};
+    return true;
+}
+
+void FightBreakOff(Agent& agent) {
+    SkillBreakOff(agent);
+    const bool wasAttacking = std::exchange(agent.foe, 0) || agent.action;
+    agent.action = {};
+    if (wasAttacking) agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STOP_ATTACK});
+}
+
+void FightCancel(Agent& agent) {
+    FightBreakOff(agent);
+    WalkHalt(agent);
+}
+
+void FightSetStatus(Agent& agent, u32 status) {
+    if (!status) EffectEnd(agent, SKILL_PLAY_DEAD);
+    if (std::exchange(agent.status, status) != status)
+        agent.zone->Say(CharMsgStatus{.agentId = agent.id, .status = status});
+}
+
+void FightSwing(Agent& agent, const Agent& target, u32 slot) {
+    CZone& zone = *agent.zone;
+    const f32 seconds = FightGetWeapon(agent).seconds;
+    const bool isSkill = slot < CHAR_SKILL_HOTKEYS;
+    agent.action = {target.id, slot, zone.now + seconds / 2};
+    agent.nextAttackAt = zone.now + seconds;
+    EffectEnd(agent, SKILL_RAISED_SHIELD);
+    EffectEnd(agent, SKILL_RUN);
+    zone.SayEvent(agent, {.event = CHAR_EVENT_ATTACK_SPEED, .number = seconds, .factor = 1});
+    zone.SayEvent(agent, {.event = isSkill ? CHAR_EVENT_USE_SKILL : CHAR_EVENT_ATTACK,
+                          .target = target.id,
+                          .value = isSkill ? agent.build->bar[slot] : 0});
+}
+
+bool FightStrike(Agent& agent, Agent& target, u32 bonus, u32 skill) {
+    constexpr f32 MISS_CHANCE = 0.08f, CRITICAL_CHANCE = 0.1f, CRITICAL = 1.4f, GAIN_PER_LEVEL = 0.04f;
+    constexpr f32 BRAMBLE_POINTS = 8, TOGETHER_SHARE = 0.75f;
+    CZone& zone = *agent.zone;
+    const Effect* const studied = EffectFind(target, SKILL_LOOK_CLOSELY);
+    const bool isSure = studied && studied->source == agent.id;
+    const bool isBlocked = !isSure && EffectFind(target, SKILL_RAISED_SHIELD) && zone.Roll() < 0.5f;
+    const bool isHit = !isBlocked && (isSure || skill || zone.Roll() >= MISS_CHANCE);
+    const bool isCritical = isHit && zone.Roll() < CRITICAL_CHANCE;
+    if (isCritical) zone.SayEvent(agent, {.event = CHAR_EVENT_CRITICAL});
+    ShowBlow(agent, target, skill);
+    agent.calmAt = zone.now + CALM_SECONDS;
+    if (isHit) {
+        const Weapon& weapon = FightGetWeapon(agent);
+        f32 points = std::lerp(static_cast<f32>(weapon.least), static_cast<f32>(weapon.most), zone.Roll());
+        points *= (1 + GAIN_PER_LEVEL * static_cast<f32>(agent.level)) * (isCritical ? CRITICAL : 1);
+        points *= GetExposure(target) * (EffectFind(target, SKILL_STAND_TOGETHER) ? TOGETHER_SHARE : 1);
+        SkillGainAdrenaline(agent, ADRENALINE_OF_HIT);
+        FightHurt(target, agent, points + static_cast<f32>(bonus), skill);
+    } else {
+        zone.SayEvent(target, {.event = CHAR_EVENT_COMBAT_TEXT,
+                               .target = agent.id,
+                               .value = isBlocked ? COMBAT_TEXT_BLOCKED : COMBAT_TEXT_MISSED});
+    }
+    if (const Effect* const bramble = EffectFind(agent, SKILL_BRAMBLE))
+        if (Agent* const source = zone.Find(bramble->source)) FightHurt(agent, *source, BRAMBLE_POINTS, SKILL_BRAMBLE);
+    return isHit;
+}
+
+void FightHurt(Agent& target, Agent& source, f32 points, u32 skill) {
+    if (!target.IsAlive()) return;
+    FightChange(target, source, VITAL_HEALTH, -std::max(std::round(points), 1.0f), skill);
+    target.calmAt = target.zone->now + CALM_SECONDS;
+    if (target.vitals[VITAL_HEALTH].value <= 0) return Die(target);
+    SkillGainAdrenaline(target, ADRENALINE_OF_WOUND);
+    if (target.team == TEAM_FOES && !target.foe) target.foe = source.id;
+}
+
+void FightChange(Agent& target, const Agent& source, EVital which, f32 points, u32 skill) {
+    Vital& vital = target.vitals[which];
+    vital.value = std::clamp(vital.value + points, 0.0f, vital.most);
+    target.zone->Say(CharMsgChange{
+        .agentId = target.id, .source = source.id, .stat = which, .amount = points / vital.most, .skill = skill});
+}
+
+void FightKnockDown(Agent& target, f32 seconds) {
+    if (!target.IsAlive() || EffectFind(target, SKILL_FIRM_FOOTING)) return;
+    const u32 foe = target.foe;
+    FightCancel(target);
+    target.foe = foe;
+    target.downUntil = target.zone->now + seconds;
+    target.zone->SayEvent(target, {.event = CHAR_EVENT_KNOCK_DOWN, .number = seconds});
+}
+
+void FightRaise(Agent& target, f32 healthShare) {
+    target.diedAt = {};
+    FightSetStatus(target, 0);
+    for (u32 vital = 0; vital < VITALS; ++vital) {
+        target.vitals[vital].value = std::min(healthShare, 1.0f) * target.vitals[vital].most;
+        target.zone->Say(LooksOfVital(target, vital));
+    }
+}
+
+void FightStep(Agent& agent, f32 seconds) {
+    if (!agent.IsAlive()) return;
+    EffectStep(agent);
+    Recover(agent, seconds);
+    if (agent.action && agent.zone->now >= agent.action->end) Finish(agent);
+    if (agent.foe && !agent.action && FightCanAct(agent)) KeepAttacking(agent);
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// Blows, wounds, death and rising. Skills, which use all this, stand in Realm/Game/Skills.h.
+
+constexpr f32 BESIDE = 170;  // what skills mean by it
+
+bool FightAreFoes(const Agent& a, const Agent& b);
+std::vector<Agent*> FightFindNear(const Agent& agent, f32 range, bool foes);  // living ones; else friends, and itself
+const Weapon& FightGetWeapon(const Agent& agent);
+
+bool FightCanAct(const Agent& agent);           // it lives and is on its feet
+bool FightBegin(Agent& agent);                  // something new: ends what it does; false, and a refusal, when it can't
+void FightBreakOff(Agent& agent);               // its attack or its skill; it walks on
+void FightCancel(Agent& agent);                 // and stands
+void FightSetStatus(Agent& agent, u32 status);  // of a living one: how it sits or stands
+
+void FightSwing(Agent& agent, const Agent& target, u32 slot);  // a blow begins, with a skill or without
+// It lands, as hard as the weapon and the bonus make it. False: it has missed.
+bool FightStrike(Agent& agent, Agent& target, u32 bonus, u32 skill);
+void FightHurt(Agent& target, Agent& source, f32 points, u32 skill);
+void FightChange(Agent& target, const Agent& source, EVital vital, f32 points, u32 skill);  // heals, costs; never kills
+void FightKnockDown(Agent& target, f32 seconds);
+void FightRaise(Agent& target, f32 healthShare);
+
+void FightStep(Agent& agent, f32 seconds);

@@ -1,0 +1,133 @@
+#include "Realm/Game/Ground.h"
+
+#include <algorithm>
+#include <cmath>
+#include <queue>
+#include <unordered_map>
+#include <utility>
+
+namespace {
+
+constexpr f32 STRIDE = CGround::CELL_SIZE / 4;
+constexpr std::size_t MAX_SEARCHED = 8000;  // cells
+constexpr Coord2i NEIGHBOURS[] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
+
+i32 IndexOf(Coord2i cell) {
+    return cell.y * CGround::CELLS + cell.x;
+}
+Coord2i CellAt(i32 index) {
+    return {index % CGround::CELLS, index / CGround::CELLS};
+}
+Coord2f MiddleOf(Coord2i cell) {
+    return Coord2f{static_cast<f32>(cell.x) + 0.5f, static_cast<f32>(cell.y) + 0.5f} * CGround::CELL_SIZE;
+}
+
+}  // namespace
+
+f32 GetDistance(Coord2f a, Coord2f b) {
+    return std::hypot(a.x - b.x, a.y - b.y);
+}
+
+bool CGround::Load(std::vector<u8> cells) {
+    if (cells.size() != m_cells.size()) return false;
+    m_cells = std::move(cells);
+    return true;
+}
+
+bool CGround::Contains(Coord2f point) {
+    return point.x >= 0 && point.x < CELLS * CELL_SIZE && point.y >= 0 && point.y < CELLS * CELL_SIZE;
+}
+
+Coord2i CGround::CellOf(Coord2f point) {
+    return {static_cast<i32>(point.x / CELL_SIZE), static_cast<i32>(point.y / CELL_SIZE)};
+}
+
+u8 CGround::At(Coord2i cell) const {
+    const bool isInside = cell.x >= 0 && cell.x < CELLS && cell.y >= 0 && cell.y < CELLS;
+    return isInside ? m_cells[static_cast<u32>(IndexOf(cell))] : 0;
+}
+
+bool CGround::IsNearlyOpen(Coord2f point) const {
+    if (!Contains(point)) return false;
+    const Coord2i cell = CellOf(point);
+    return At(cell) || std::ranges::any_of(NEIGHBOURS, [&](Coord2i by) { return At({cell.x + by.x, cell.y + by.y}); });
+}
+
+u32 CGround::GetPlane(Coord2f point) const {
+    return IsOpen(point) ? At(CellOf(point)) - 1u : 0;
+}
+
+// Whoever stands in a closed cell may leave it.
+bool CGround::IsClear(Coord2f from, Coord2f to) const {
+    const f32 length = GetDistance(from, to);
+    for (f32 gone = STRIDE; gone < length; gone += STRIDE) {
+        const Coord2f point = from + (to - from) * (gone / length);
+        if (!IsOpen(point) && CellOf(point) != CellOf(from)) return false;
+    }
+    return IsOpen(to);
+}
+
+// A*. The middles of the cells from the end of the way back to its start, which is left out.
+std::vector<Coord2f> CGround::Search(Coord2i start, Coord2i goal) const {
+    struct Visit {
+        f32 cost;
+        i32 from;
+    };
+    const auto estimate = [goal](i32 index) { return GetDistance(MiddleOf(CellAt(index)), MiddleOf(goal)); };
+    std::unordered_map<i32, Visit> visits = {{IndexOf(start), {0, 0}}};
+    using Entry = std::pair<f32, i32>;
+    std::priority_queue<Entry, std::vector<Entry>, std::greater<>> open;
+    open.push({0, IndexOf(start)});
+    i32 nearest = IndexOf(start);
+    while (!open.empty() && nearest != IndexOf(goal) && visits.size() < MAX_SEARCHED) {
+        const i32 index = open.top().second;
+        open.pop();
+        if (estimate(index) < estimate(nearest)) nearest = index;
+        const Coord2i cell = CellAt(index);
+        for (const Coord2i by : NEIGHBOURS) {
+            const Coord2i next{cell.x + by.x, cell.y + by.y};
+            if (!At(next) || (by.x && by.y && !(At({next.x, cell.y}) && At({cell.x, next.y})))) continue;
+            const Visit visit{visits[index].cost + GetDistance(MiddleOf(cell), MiddleOf(next)), index};
+            const auto [known, isNew] = visits.try_emplace(IndexOf(next), visit);
+            if (!isNew && known->second.cost <= visit.cost) continue;
+            known->second = visit;
+            open.push({visit.cost + estimate(IndexOf(next)), IndexOf(next)});
+        }
+    }
+    std::vector<Coord2f> middles;
+    for (i32 index = nearest; index != IndexOf(start); index = visits[index].from)
+        middles.push_back(MiddleOf(CellAt(index)));
+    return middles;
+}
+
+std::vector<Coord2f> CGround::FindWay(Coord2f from, Coord2f to) const {
+    if (!Contains(to)) return {};
+    if (IsClear(from, to)) return {to};
+    std::vector<Coord2f> left = Search(CellOf(from), CellOf(to));
+    // Next to a wall the client knows better.
+    if (GetDistance(left.empty() ? from : left.front(), to) < 1.5f * CELL_SIZE) left.insert(left.begin(), to);
+    std::vector<Coord2f> corners;
+    for (; !left.empty(); left.pop_back()) {
+        while (left.size() > 1 && IsClear(from, left[left.size() - 2]))
+            left.pop_back();
+        corners.push_back(from = left.back());
+    }
+    return corners;
+}
+
+std::vector<Coord2f> CGround::Slide(Coord2f from, Coord2f direction, f32 distance) const {
+    std::vector<Coord2f> corners;
+    const Coord2f* last = nullptr;
+    const Coord2f moves[] = {direction, {direction.x, 0}, {0, direction.y}};
+    for (; distance > 0; distance -= STRIDE) {
+        const f32 stride = std::min(distance, STRIDE);
+        const Coord2f* const move = std::ranges::find_if(moves, [&](Coord2f way) {
+            return IsOpen(from) ? IsOpen(from + way * stride) : IsNearlyOpen(from + way * stride);
+        });
+        if (move == std::end(moves) || *move == Coord2f{}) break;
+        from = from + *move * stride;
+        if (std::exchange(last, move) != move) corners.emplace_back();
+        corners.back() = from;
+    }
+    return corners;
+}

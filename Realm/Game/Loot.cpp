@@ -1,0 +1,124 @@
+#include "Realm/Game/Loot.h"
+
+#include <cmath>
+
+#include "Base/Math.h"
+#include "Game/Char/CharAskWire.h"
+#include "Game/Gadget/GadgetWire.h"
+#include "Game/Item/ItemWire.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Items.h"
+#include "Realm/Game/Walking.h"
+#include "Realm/Realm.h"
+
+namespace {
+
+constexpr f32 PICK_UP_REACH = 70, SCATTER = 50;
+constexpr f32 LIES_SECONDS = 600;
+constexpr u32 MAX_LYING = 200;  // in a zone, of what players drop
+constexpr u32 MAX_COINS = 0xFFFF;
+
+void Drop(const Agent& source, ItemPtr item, u32 ownerAgent) {
+    CZone& zone = *source.zone;
+    const f32 angle = 2 * MATH_PI * zone.Roll();
+    const Coord2f beside = source.point + Coord2f{std::cos(angle), std::sin(angle)} * SCATTER;
+    Agent agent;
+    agent.definition = QZ_AGENTDEF_ITEM;
+    agent.point = zone.realm.ground.IsOpen(beside) ? beside : source.point;
+    agent.angle = angle;
+    agent.item = std::move(item);
+    agent.ownerAgent = ownerAgent;
+    agent.sourceAgent = source.IsCharacter() ? source.id : 0;
+    agent.restUntil = zone.now + LIES_SECONDS;
+    zone.Add(std::move(agent)).sourceAgent = 0;  // who comes later doesn't see it fall
+}
+
+void PickUp(Agent& self, Agent& lying) {
+    Player& player = *self.player;
+    CZone& zone = *self.zone;
+    const Item& item = *lying.item;
+    const bool isGold = item.kind.type == ITEM_TYPE_COINS;
+    if (lying.ownerAgent != self.id && zone.Find(lying.ownerAgent)) return Refuse(player, TEXT_RESERVED);
+    if (isGold && !ItemsCanHoldGold(player, item.quantity)) return Refuse(player, TEXT_TOO_MUCH_GOLD);
+    if (!isGold && !player.sheet.inventory.HasRoom({&item.kind, item.quantity})) return Refuse(player, TEXT_BAGS_FULL);
+    TellPlayer(player, CText(TEXT_PICKED_UP, {{TEXT_CODED1, ItemGetName(item.kind, item.quantity).Get()}}));
+    zone.SayEvent(self, {.event = CHAR_EVENT_PICK_UP, .value = lying.id});
+    zone.Say(ItemMsgPickedUp{.agentId = lying.id, .characterAgent = self.id});
+    ItemPtr taken = std::move(lying.item);
+    zone.Remove(lying);
+    if (isGold) return ItemsAddGold(player, static_cast<i32>(taken->quantity));
+    ItemsGive(player, std::move(taken));
+}
+
+void OpenChest(Agent& self, Agent& chest) {
+    if (!chest.item) return Refuse(*self.player, TEXT_CHEST_EMPTY);
+    self.zone->Say(GadgetMsgEvent{.agentId = chest.id, .event = GADGET_EVENT_OPEN});
+    Drop(chest, std::move(chest.item), self.id);
+}
+
+void GoTo(Player& player, EAgentDef definition, Errand errand) {
+    const Agent* const target = player.zone->Find(errand.target);
+    if (!target || target->definition != definition) return Refuse(player, TEXT_BAD_TARGET);
+    if (FightBegin(*player.agent)) WalkToAgent(*player.agent, std::move(errand));
+}
+
+void OnPickUp(Player& player, const CharAskPickUp& wish) {
+    GoTo(player, QZ_AGENTDEF_ITEM, {wish.agentId, PICK_UP_REACH, PickUp});
+}
+
+void OnUse(Player& player, const CharAskUse& wish) {
+    GoTo(player, QZ_AGENTDEF_GADGET, {wish.agentId, TALK_REACH, OpenChest});
+}
+
+u32 FindDropFault(const Player& player) {
+    if (player.zone->map.isOutpost) return TEXT_NOT_IN_OUTPOSTS;
+    return player.agent->IsAlive() && player.zone->agents.size() < MAX_LYING ? 0 : u32{TEXT_NOT_NOW};
+}
+
+void OnDrop(Player& player, const CharAskDrop& wish) {
+    if (const u32 fault = FindDropFault(player)) return Refuse(player, fault);
+    const std::optional<Place> place = ItemsReach(player, wish.itemId);
+    if (!place) return;
+    const Item& item = *player.sheet.inventory.At(*place);
+    if (item.kind.flags & ITEM_FLAG_BOUND) return Refuse(player, TEXT_BOUND);
+    if (wish.quantity > item.quantity) return Refuse(player, TEXT_NOT_YOURS);
+    Drop(*player.agent, ItemsTake(player, *place, wish.quantity ? wish.quantity : item.quantity), 0);
+}
+
+void OnDropGold(Player& player, const CharAskDropGold& wish) {
+    if (const u32 fault = FindDropFault(player)) return Refuse(player, fault);
+    if (!wish.amount || wish.amount > player.sheet.inventory.gold) return Refuse(player, TEXT_NO_GOLD);
+    const u32 amount = std::min(wish.amount, MAX_COINS);
+    ItemsAddGold(player, -static_cast<i32>(amount));
+    Drop(*player.agent, MakeItem({player.zone->realm.world.coins, amount}, 0), 0);
+}
+
+const CGameModule s_module({GameReceive<OnPickUp>(), GameReceive<OnUse>(), GameReceive<OnDrop>(),
+                            GameReceive<OnDropGold>()});
+
+}  // namespace
+
+void LootPlaceChest(CZone& zone) {
+    if (!zone.map.treasure.kind) return;
+    Agent chest;
+    chest.definition = QZ_AGENTDEF_GADGET;
+    chest.point = zone.map.chest;
+    chest.item = MakeItem(zone.map.treasure, 1);
+    zone.Add(std::move(chest));
+}
+
+// Players take turns by lot.
+void LootLeave(const Agent& foe) {
+    constexpr f32 FURTHER_CHANCE = 0.35f;
+    CZone& zone = *foe.zone;
+    const std::vector<Player*> players = zone.GetPlayers();
+    for (const Stack& stack : foe.person->goods) {
+        if (players.empty() || (&stack != &foe.person->goods.front() && zone.Roll() >= FURTHER_CHANCE)) continue;
+        const Player& owner = *players[static_cast<u32>(zone.Roll() * static_cast<f32>(players.size()))];
+        Drop(foe, MakeItem(stack, owner.sheet.build.primary), players.size() > 1 ? owner.agent->id : 0);
+    }
+}
+
+void LootStep(Agent& agent) {
+    if (agent.definition == QZ_AGENTDEF_ITEM && agent.zone->now >= agent.restUntil) agent.zone->Remove(agent);
+}

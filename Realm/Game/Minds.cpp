@@ -1,0 +1,197 @@
+#include "Realm/Game/Minds.h"
+
+#include <cmath>
+
+#include "Realm/Game/Builds.h"
+#include "Realm/Game/Effects.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Loot.h"
+#include "Realm/Game/Quests.h"
+#include "Realm/Game/Skills.h"
+#include "Realm/Game/Talk.h"
+#include "Realm/Game/Travel.h"
+#include "Realm/Game/Walking.h"
+#include "Realm/Realm.h"
+
+namespace {
+
+constexpr f32 THINK_SECONDS = 0.3f, PAUSE_SECONDS = 5;
+constexpr f32 STROLL_SPEED = 90;
+constexpr f32 SIGHT = 550, LEASH = 1500, HELP_RANGE = 1100;
+constexpr f32 RISE_SECONDS = 10, COMPANION_RISE_SECONDS = 25, RETURN_SECONDS = 60;
+enum EAiMode : u32 { AI_MODE_GUARD = 1, AI_MODE_AVOID = 2 };
+
+void Appear(CZone& zone, const Spawn& spawn) {
+    Agent agent = MindsMakeAgent(*spawn.person, spawn.route.front());
+    agent.spawn = &spawn;
+    agent.angle = spawn.facing;
+    agent.team = spawn.person->role == Role::FOE ? TEAM_FOES : TEAM_TOKEN_TALKER;
+    zone.Add(std::move(agent));
+}
+
+// Goes from one point of its route to the next, and rests at each.
+void Stroll(Agent& agent) {
+    CZone& zone = *agent.zone;
+    const std::vector<Coord2f>& route = agent.spawn->route;
+    const bool isAddressed = std::ranges::count(zone.GetPlayers(), agent.id, &Player::partner);
+    if (agent.walk.kind || isAddressed) agent.restUntil = zone.now + PAUSE_SECONDS * (0.5f + zone.Roll());
+    if (zone.now < agent.restUntil) return;
+    agent.routeIndex = (agent.routeIndex + 1) % static_cast<u32>(route.size());
+    if (GetDistance(agent.point, route[agent.routeIndex]) < CGround::CELL_SIZE) return;
+    WalkSetSpeed(agent, STROLL_SPEED);
+    WalkTo(agent, route[agent.routeIndex]);
+}
+
+Agent* FindNearest(const Agent& agent, std::vector<Agent*> others) {
+    const auto nearest = std::ranges::min_element(
+        others, {}, [&](const Agent* other) { return GetDistance(agent.point, other->point); });
+    return nearest == others.end() ? nullptr : *nearest;
+}
+
+void ThinkAsFoe(Agent& agent) {
+    const auto isOutOfReach = [&](const Agent* other) {
+        return EffectFind(*other, SKILL_PLAY_DEAD) || GetDistance(other->point, agent.spawn->route.front()) > LEASH;
+    };
+    if (const Agent* const foe = agent.zone->Find(agent.foe); foe && isOutOfReach(foe)) FightCancel(agent);
+    if (!agent.foe && (agent.person->isFierce || agent.zone->now < agent.calmAt)) {
+        std::vector<Agent*> seen = FightFindNear(agent, SIGHT, true);
+        std::erase_if(seen, isOutOfReach);
+        if (const Agent* const nearest = FindNearest(agent, seen)) agent.foe = nearest->id;
+    }
+    if (agent.foe)
+        WalkSetSpeed(agent, agent.person->speed);
+    else
+        Stroll(agent);
+}
+
+// ---- Heroes and henchmen ----
+
+Agent* ChooseFoe(const Agent& agent) {
+    const Agent& leader = *agent.leader->agent;
+    if (agent.aiMode == AI_MODE_AVOID) return nullptr;
+    for (const u32 wanted : {agent.lockedTarget, leader.foe}) {
+        Agent* const foe = agent.zone->Find(wanted);
+        if (foe && foe->IsAlive() && FightAreFoes(agent, *foe)) return foe;
+    }
+    std::vector<Agent*> hostile = FightFindNear(leader, agent.aiMode == AI_MODE_GUARD ? SIGHT : HELP_RANGE, true);
+    std::erase_if(hostile, [](const Agent* other) { return !other->foe; });
+    return FindNearest(agent, hostile);
+}
+
+// Null: the skill would be wasted now.
+Agent* ChooseTarget(Agent& agent, u32 skill) {
+    constexpr f32 HURT = 0.65f;
+    const auto isHurt = [](const Agent& other) {
+        return other.IsAlive() && other.vitals[VITAL_HEALTH].value < HURT * other.vitals[VITAL_HEALTH].most;
+    };
+    const u32 targetType = ConstSkillGetData(skill).targetType;
+    if (targetType == SKILL_TARGET_FOE) return agent.zone->Find(agent.foe);
+    if (targetType == SKILL_TARGET_NONE) return isHurt(agent) && !EffectFind(agent, skill) ? &agent : nullptr;
+    for (auto& [id, other] : agent.zone->agents) {
+        const bool isInNeed = targetType == SKILL_TARGET_DEAD_FRIEND ? other.diedAt.has_value() : isHurt(other);
+        if (other.team == agent.team && isInNeed && !EffectFind(other, skill)) return &other;
+    }
+    return nullptr;
+}
+
+bool TrySkill(Agent& agent) {
+    for (u32 slot = 0; slot < CHAR_SKILL_HOTKEYS; ++slot) {
+        Agent* const target = agent.slots[slot].isDisabled ? nullptr : ChooseTarget(agent, agent.build->bar[slot]);
+        if (!target || SkillFindFault(agent, slot, target)) continue;
+        SkillUse(agent, slot, target);
+        return true;
+    }
+    return false;
+}
+
+// Each has a place of its own behind the leader.
+void KeepUp(Agent& agent) {
+    constexpr f32 BEHIND = 130, NEAR = 110, SPREAD = 0.9f, HALF_TURN = 3.14f;
+    const Player& leader = *agent.leader;
+    const auto rank = std::ranges::find(leader.companions, agent.id, &Companion::agentId) - leader.companions.begin();
+    const f32 angle = leader.agent->angle + HALF_TURN + SPREAD * static_cast<f32>(rank == 2 ? 0 : 2 * rank - 1);
+    const Coord2f middle = leader.flag.value_or(leader.agent->point);
+    const Coord2f place = agent.flag.value_or(middle + Coord2f{std::cos(angle), std::sin(angle)} * BEHIND);
+    const Coord2f bound = agent.walk.corners.empty() ? agent.point : agent.walk.corners.back();
+    if (GetDistance(bound, place) > NEAR && GetDistance(bound, agent.flag.value_or(middle)) > BEHIND + NEAR / 2)
+        WalkTo(agent, place);
+}
+
+void ThinkAsCompanion(Agent& agent) {
+    if (agent.action || agent.usedSlot != CHAR_SKILL_HOTKEYS) return;
+    const Agent* const foe = ChooseFoe(agent);
+    if (agent.foe != (foe ? foe->id : 0)) FightCancel(agent);
+    agent.foe = foe ? foe->id : 0;
+    if (!TrySkill(agent) && !foe) KeepUp(agent);
+}
+
+// ---- Time ----
+
+// Unless somebody is quicker, the dead rise where the map begins, or beside their leader. For a beast another comes.
+void StepDead(Agent& agent) {
+    CZone& zone = *agent.zone;
+    const f64 seconds = zone.now - *agent.diedAt;
+    if (const Spawn* const spawn = agent.spawn) {
+        if (seconds < RETURN_SECONDS) return;
+        zone.Remove(agent);
+        return Appear(zone, *spawn);
+    }
+    if (seconds < (agent.player ? RISE_SECONDS : COMPANION_RISE_SECONDS)) return;
+    WalkPlace(agent, agent.player ? zone.map.start.point : agent.leader->agent->point);
+    FightRaise(agent, 1);
+}
+
+void Step(Agent& agent, f32 seconds) {
+    if (!agent.IsCharacter()) return LootStep(agent);
+    if (agent.diedAt) return StepDead(agent);
+    WalkStep(agent, seconds);
+    FightStep(agent, seconds);
+    if (Player* const player = agent.player) {
+        TalkStep(*player);
+        QuestStep(*player);
+        return TravelStep(*player);
+    }
+    if (agent.zone->now < agent.thinkAt || !FightCanAct(agent)) return;
+    agent.thinkAt = agent.zone->now + THINK_SECONDS;
+    if (agent.leader) return ThinkAsCompanion(agent);
+    if (agent.team == TEAM_FOES) return ThinkAsFoe(agent);
+    Stroll(agent);
+}
+
+void StepZones(CRealm& realm, u32 nowMs) {
+    std::set<std::shared_ptr<CZone>> zones;
+    for (const auto& player : realm.players.GetAll())
+        if (player->zone) zones.insert(player->zone);
+    for (const auto& zone : zones)
+        MindsStep(*zone, static_cast<f32>(nowMs - std::exchange(zone->lastMs, nowMs)) / 1000);
+}
+
+const CGameModule s_module({}, {.step = StepZones});
+
+}  // namespace
+
+void MindsStep(CZone& zone, f32 seconds) {
+    zone.now += seconds;
+    std::vector<u32> ids;  // agents come and go meanwhile
+    for (const auto& [id, agent] : zone.agents)
+        ids.push_back(id);
+    for (const u32 id : ids)
+        if (Agent* const agent = zone.Find(id)) Step(*agent, seconds);
+}
+
+Agent MindsMakeAgent(const Person& person, Coord2f point) {
+    Agent agent;
+    agent.person = &person;
+    agent.point = point;
+    agent.build = &person.build;
+    agent.level = person.level;
+    if (person.held) agent.item = MakeItem({person.held}, 0);
+    BuildFillVitals(agent);
+    return agent;
+}
+
+void MindsPopulate(CZone& zone) {
+    for (const Spawn& spawn : zone.map.spawns)
+        Appear(zone, spawn);
+    LootPlaceChest(zone);
+}

@@ -1,0 +1,256 @@
+#include "Realm/Game/Party.h"
+
+#include "Base/Str.h"
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
+#include "Game/Party/PartyWire.h"
+#include "Realm/Game/Companions.h"
+#include "Realm/Game/Looks.h"
+#include "Text/ConstMission.h"
+
+namespace {
+
+enum EInvitationEnd : u32 { INVITATION_INCOMING = 0, INVITATION_OUTGOING = 1 };
+
+std::size_t GetSize(const Player& player) {
+    return 1 + player.companions.size();
+}
+std::size_t GetSize(const Party& party) {
+    std::size_t size = 0;
+    for (const Player* const player : party.players)
+        size += GetSize(*player);
+    return size;
+}
+
+Party* FindParty(CZone& zone, u32 number) {
+    const auto found = std::ranges::find(zone.parties, number, &Party::number);
+    return found == zone.parties.end() ? nullptr : &*found;
+}
+
+template <class Record>
+void SayToParty(const Party& party, const Record& record) {
+    for (const Player* const player : party.players)
+        player->session->Say(record);
+}
+
+// ---- Members ----
+
+PartyMsgPlayer MakeEntry(const Player& player, u32 calledTarget = 0) {
+    return {.party = player.party->number,
+            .playerNumber = player.number,
+            .calledTarget = calledTarget,
+            .flags = PARTY_PLAYER_PRESENT};
+}
+
+void ListCompanion(CGameSession& session, const Player& player, const Companion& companion, bool isMember) {
+    const u32 party = player.party->number, agentId = companion.agentId;
+    const Person& person = *companion.person;
+    if (person.hero && isMember)
+        return session.Say(PartyMsgHero{.party = party,
+                                        .agentId = agentId,
+                                        .ownerNumber = player.number,
+                                        .heroId = person.hero,
+                                        .level = person.level});
+    if (person.hero) return session.Say(PartyMsgHeroGone{.party = party, .agentId = agentId});
+    if (!isMember) return session.Say(PartyMsgHenchmanGone{.party = party, .agentId = agentId});
+    PartyMsgHenchman henchman{
+        .party = party, .agentId = agentId, .name = {}, .words = {person.build.primary, person.level}};
+    StrCopy(henchman.name, person.plainName.c_str(), arrsize(henchman.name));
+    session.Say(henchman);
+}
+
+void ListMember(CGameSession& session, const Player& player) {
+    session.Say(MakeEntry(player));
+    for (const Companion& companion : player.companions)
+        ListCompanion(session, player, companion, true);
+}
+
+void TellOwn(const Party& party) {
+    for (const Player* const player : party.players)
+        player->session->Say(PartyMsgOwn{
+            .party = party.number, .isLeader = PartyIsLeader(*player), .isActive = 0, .mode = 0, .entering = 0});
+}
+
+Party& Found(CZone& zone) {
+    u32 number = 1;
+    while (FindParty(zone, number))
+        ++number;
+    return zone.parties.emplace_back(Party{.number = number, .players = {}, .invited = {}});
+}
+
+void Join(Player& player, Party& party) {
+    player.party = &party;
+    party.players.push_back(&player);
+    TellOwn(party);
+    for (const Player* const other : player.zone->GetPlayers())
+        ListMember(*other->session, player);
+}
+
+void Quit(Player& player) {
+    CZone& zone = *player.zone;
+    Party& party = *player.party;
+    for (const Companion& companion : player.companions)
+        PartyList(player, companion, false);
+    zone.Say(PartyMsgPlayerGone{.party = party.number, .playerNumber = player.number});
+    std::erase(party.players, &player);
+    player.party = nullptr;
+    if (!party.players.empty()) return TellOwn(party);
+    const u32 number = party.number;
+    zone.Say(PartyMsgGone{.party = number});
+    for (Party& other : zone.parties)
+        std::erase(other.invited, number);
+    std::erase_if(zone.parties, [number](const Party& other) { return other.number == number; });
+}
+
+void GoAlone(Player& player) {
+    Party& own = Found(*player.zone);
+    Quit(player);
+    Join(player, own);
+}
+
+// ---- What players ask for ----
+
+bool CanForm(Player& player) {
+    const u32 fault = !player.zone->map.isOutpost ? TEXT_ONLY_IN_OUTPOSTS
+                      : PartyIsLeader(player)     ? 0
+                                                  : u32{TEXT_ONLY_LEADER};
+    if (fault) Refuse(player, fault);
+    return !fault;
+}
+
+bool EndInvitation(Party* from, Party* to) {
+    if (!from || !to || !std::erase(from->invited, to->number)) return false;
+    SayToParty(*from, PartyMsgInvitationGone{.party = to->number, .kind = INVITATION_OUTGOING});
+    SayToParty(*to, PartyMsgInvitationGone{.party = from->number, .kind = INVITATION_INCOMING});
+    return true;
+}
+
+void OnAccept(Player& player, const PartyCmdAcceptInvitation& wish) {
+    if (!CanForm(player)) return;
+    Party* const host = FindParty(*player.zone, wish.party);
+    if (!EndInvitation(host, player.party)) return Refuse(player, TEXT_NOT_INVITED);
+    if (!PartyHasRoom(*host, GetSize(*player.party))) return Refuse(player, TEXT_PARTY_FULL);
+    for (Player* const member : std::vector(player.party->players)) {
+        Quit(*member);
+        Join(*member, *host);
+        CompanionsDropTwins(*member);
+    }
+}
+
+void Invite(Player& player, const Player* guest) {
+    if (!CanForm(player)) return;
+    if (!guest || guest->party == player.party) return Refuse(player, TEXT_BAD_TARGET);
+    Party &own = *player.party, &other = *guest->party;
+    if (std::ranges::count(other.invited, own.number)) return OnAccept(player, {.party = other.number});
+    if (!PartyHasRoom(own, GetSize(other))) return Refuse(player, TEXT_PARTY_FULL);
+    if (std::ranges::count(own.invited, other.number)) return;
+    own.invited.push_back(other.number);
+    SayToParty(own, PartyMsgInvitation{.party = other.number, .isOutgoing = 1});
+    SayToParty(other, PartyMsgInvitation{.party = own.number, .isOutgoing = 0});
+}
+
+template <class Value, class Member>
+Player* FindPlayer(const std::vector<Player*>& players, const Value& value, Member member) {
+    const auto found = std::ranges::find(players, value, member);
+    return found == players.end() ? nullptr : *found;
+}
+
+void OnInvitePlayer(Player& player, const PartyCmdInvitePlayer& wish) {
+    Invite(player, FindPlayer(player.zone->GetPlayers(), wish.playerNumber, &Player::number));
+}
+
+void OnInviteName(Player& player, const PartyCmdInviteName& wish) {
+    Invite(player, FindPlayer(player.zone->GetPlayers(), std::u16string(wish.name), &Player::character));
+}
+
+void OnInviteAgent(Player& player, const PartyCmdInviteAgent& wish) {
+    const Agent* const agent = player.zone->Find(wish.agentId);
+    if (!agent || !agent->person || agent->person->role != Role::HENCHMAN)
+        return Invite(player, agent ? agent->player : nullptr);
+    if (CanForm(player)) CompanionHire(player, *agent->person);
+}
+
+void OnCancel(Player& player, const PartyCmdCancelInvitation& wish) {
+    if (CanForm(player)) EndInvitation(player.party, FindParty(*player.zone, wish.party));
+}
+
+void OnDecline(Player& player, const PartyCmdDeclineInvitation& wish) {
+    if (CanForm(player)) EndInvitation(FindParty(*player.zone, wish.party), player.party);
+}
+
+void OnLeave(Player& player, const PartyCmdLeave&) {
+    if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
+    if (player.party->players.size() > 1) return GoAlone(player);
+    while (!player.companions.empty())
+        CompanionDismiss(player, player.companions.back().agentId);
+}
+
+void OnKickPlayer(Player& player, const PartyCmdKickPlayer& wish) {
+    if (!CanForm(player)) return;
+    Player* const member = FindPlayer(player.party->players, wish.playerNumber, &Player::number);
+    if (!member || member == &player) return Refuse(player, TEXT_BAD_TARGET);
+    GoAlone(*member);
+}
+
+void OnKickAgent(Player& player, const PartyCmdKickAgent& wish) {
+    if (!CanForm(player)) return;
+    for (Player* const member : player.party->players)
+        if (CompanionDismiss(*member, wish.agentId)) return;
+    Refuse(player, TEXT_BAD_TARGET);
+}
+
+const CGameModule s_module({GameReceive<OnAccept>(), GameReceive<OnInvitePlayer>(), GameReceive<OnInviteName>(),
+                            GameReceive<OnInviteAgent>(), GameReceive<OnCancel>(), GameReceive<OnDecline>(),
+                            GameReceive<OnLeave>(), GameReceive<OnKickPlayer>(), GameReceive<OnKickAgent>()});
+
+}  // namespace
+
+void PartyEnter(Player& player) {
+    CZone& zone = *player.zone;
+    for (const Party& party : zone.parties)
+        for (const Player* const member : party.players)
+            ListMember(*player.session, *member);
+    const auto isHis = [&](const Party& party) {
+        return player.partyToken && FindPlayer(party.players, player.partyToken, &Player::partyToken) &&
+               PartyHasRoom(party, 1);
+    };
+    const auto his = std::ranges::find_if(zone.parties, isHis);
+    Join(player, his == zone.parties.end() ? Found(zone) : *his);
+    CompanionsArrive(player);
+}
+
+void PartyExit(Player& player) {
+    Quit(player);
+    CompanionsDepart(player);
+}
+
+bool PartyIsLeader(const Player& player) {
+    return player.party->players.front() == &player;
+}
+
+Agent* PartyFindOwn(Player& player, u32 agentId) {
+    Agent* const agent = player.zone->Find(agentId);
+    return agent && agent->GetMaster() == &player ? agent : nullptr;
+}
+
+void PartyCallTarget(Player& player, const Agent& target) {
+    SayToParty(*player.party, MakeEntry(player, target.id));
+    PartyTell(player, CText(TEXT_CALL_ATTACK, {{TEXT_CODED1, LooksGetName(target).Get()}}));
+}
+
+void PartyTell(const Player& player, const CText& text) {
+    ChatMsgAgent line{
+        .commType = COMM_PARTY, .codedText = {}, .codedSender = {}, .agentId = player.agent->id, .noBubble = 1};
+    text.CopyTo(line.codedText);
+    LooksGetName(*player.agent).CopyTo(line.codedSender);
+    SayToParty(*player.party, line);
+}
+
+bool PartyHasRoom(const Party& party, std::size_t more) {
+    return GetSize(party) + more <= ConstMissionGetData(party.players.front()->mapId).maxParty;
+}
+
+void PartyList(const Player& player, const Companion& companion, bool isMember) {
+    for (const Player* const other : player.zone->GetPlayers())
+        ListCompanion(*other->session, player, companion, isMember);
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// Parties of players. Each player brings his own heroes and henchmen, and takes them along when he leaves. Everybody
+// in a zone knows all its parties.
+
+void PartyEnter(Player& player);  // he has just come to stand in his map
+void PartyExit(Player& player);   // and is about to go
+
+bool PartyIsLeader(const Player& player);
+Agent* PartyFindOwn(Player& player, u32 agentId);  // his character or one of his heroes; else null
+void PartyCallTarget(Player& player, const Agent& target);
+void PartyTell(const Player& player, const CText& text);  // a line of his to his party
+
+// For Realm/Game/Companions.cpp
+bool PartyHasRoom(const Party& party, std::size_t more);
+void PartyList(const Player& player, const Companion& companion, bool isMember);

@@ -1,0 +1,205 @@
+#include "Realm/Game/Quests.h"
+
+#include <cmath>
+
+#include "Game/Char/CharAskWire.h"
+#include "Realm/Game/Builds.h"
+#include "Realm/Game/Items.h"
+#include "Realm/Realm.h"
+#include "Text/ConstEffectWire.h"
+#include "Text/ConstMission.h"
+
+namespace {
+
+const World& GetWorld(const Player& player) {
+    return player.zone->realm.world;
+}
+
+bool IsInLog(const Player& player, const Quest& quest) {
+    const QuestStage stage = QuestGetStage(player, quest);
+    return stage == QuestStage::OPEN || stage == QuestStage::DONE;
+}
+
+// Where somebody begins his day.
+std::pair<u32, Coord2f> FindHome(const World& world, const Person* person) {
+    for (const MapInfo& map : world.maps)
+        if (const auto spawn = std::ranges::find(map.spawns, person, &Spawn::person); spawn != map.spawns.end())
+            return {map.id, spawn->route.front()};
+    return {};
+}
+
+void TellQuest(Player& player, const Quest& quest) {
+    const bool isDone = QuestGetStage(player, quest) == QuestStage::DONE;
+    auto [mapId, marker] = isDone ? FindHome(GetWorld(player), quest.giver) : std::pair(quest.mapId, quest.marker);
+    if (marker == Coord2f{}) marker = {INFINITY, INFINITY};
+    const CText place(ConstMissionGetData(quest.mapId).name);
+
+    CharMsgQuest entry{.quest = quest.number,
+                       .flags = isDone ? u32{QUEST_DECORATED} : 0,
+                       .marker = {marker.x, marker.y},
+                       .mapId = mapId};
+    place.CopyTo(entry.category);
+    CText(quest.texts + QUEST_TEXT_NAME).CopyTo(entry.name);
+    player.session->Say(entry);
+
+    const CText task(quest.texts + QUEST_TEXT_TASK,
+                     {{TEXT_NUM1, player.sheet.quests[quest.number].progress}, {TEXT_NUM2, quest.count}});
+    CText tasks(isDone ? TEXT_STEP_DONE : TEXT_STEP, {{TEXT_CODED1, task.Get()}});
+    if (isDone) tasks.Add(TEXT_STEP, {{TEXT_CODED1, CText(quest.texts + QUEST_TEXT_WAY_BACK).Get()}});
+    CharMsgQuestDetails details{.quest = quest.number, .mapId = mapId};
+    QuestDescribe(quest).CopyTo(details.description);
+    tasks.CopyTo(details.tasks);
+    place.CopyTo(details.location);
+    player.session->Say(details);
+}
+
+u32 GetMarker(const Player& player, const Person* person) {
+    u32 marker = NPC_MARKERS;
+    for (const Quest& quest : GetWorld(player).quests) {
+        const QuestStage stage = QuestGetStage(player, quest);
+        if (quest.giver == person && stage == QuestStage::DONE) return NPC_MARKER_QUEST_DONE;
+        if (quest.talkTo == person && stage == QuestStage::OPEN) marker = NPC_MARKER_TALK;
+        if (quest.giver == person && stage == QuestStage::OFFERED) marker = NPC_MARKER_QUEST;
+    }
+    return marker;
+}
+
+void TellMarkers(Player& player) {
+    for (const auto& [id, agent] : player.zone->agents) {
+        if (!agent.spawn || agent.team != TEAM_TOKEN_TALKER) continue;
+        player.session->Say(CharMsgEvent{.agentId = id, .event = CHAR_EVENT_NO_NPC_MARKER});
+        if (const u32 marker = GetMarker(player, agent.person); marker != NPC_MARKERS)
+            player.session->Say(CharMsgEvent{.agentId = id, .event = CHAR_EVENT_NPC_MARKER, .value = marker});
+    }
+}
+
+void SetActive(Player& player, u32 quest) {
+    player.sheet.activeQuest = quest;
+    player.session->Say(CharMsgQuestActive{.quest = quest ? quest : QUESTS});
+}
+
+void SetProgress(Player& player, const Quest& quest, u32 progress) {
+    progress = std::min(progress, quest.count);
+    if (std::exchange(player.sheet.quests[quest.number].progress, progress) == progress) return;
+    TellQuest(player, quest);
+    TellMarkers(player);
+    TellPlayer(player, CText(TEXT_QUEST_UPDATED, {{TEXT_CODED1, CText(quest.texts + QUEST_TEXT_NAME).Get()}}));
+}
+
+void TakeFromLog(Player& player, const Quest& quest) {
+    if (player.sheet.activeQuest == quest.number) player.sheet.activeQuest = 0;
+    player.session->Say(CharMsgQuestGone{.quest = quest.number});
+    TellMarkers(player);
+}
+
+bool Hand(Player& player, const Stack& stack) {
+    if (!stack.kind) return true;
+    if (!player.sheet.inventory.HasRoom(stack)) {
+        Refuse(player, TEXT_BAGS_FULL);
+        return false;
+    }
+    ItemsGive(player, MakeItem(stack, player.sheet.build.primary));
+    TellPlayer(player, CText(TEXT_RECEIVED, {{TEXT_CODED1, ItemGetName(*stack.kind, stack.quantity).Get()}}));
+    return true;
+}
+
+// ---- The log ----
+
+const Quest* FindInLog(Player& player, u32 number) {
+    const Quest* const quest = GetWorld(player).FindQuest(number);
+    if (quest && IsInLog(player, *quest)) return quest;
+    Refuse(player, TEXT_NO_SUCH_QUEST);
+    return nullptr;
+}
+
+void OnAbandon(Player& player, const CharAskQuestAbandon& wish) {
+    const Quest* const quest = FindInLog(player, wish.quest);
+    if (!quest) return;
+    if (quest->talkTo && quest->fetch) ItemsConsume(player, {quest->fetch});
+    player.sheet.quests.erase(quest->number);
+    TakeFromLog(player, *quest);
+}
+
+void OnDetails(Player& player, const CharAskQuestDetails& wish) {
+    if (const Quest* const quest = FindInLog(player, wish.quest)) TellQuest(player, *quest);
+}
+
+void OnActive(Player& player, const CharAskQuestActive& wish) {
+    if (FindInLog(player, wish.quest)) SetActive(player, wish.quest);
+}
+
+void OnNone(Player& player, const CharAskQuestNone&) {
+    SetActive(player, 0);
+}
+
+const CGameModule s_module({GameReceive<OnAbandon>(), GameReceive<OnDetails>(), GameReceive<OnActive>(),
+                            GameReceive<OnNone>()});
+
+}  // namespace
+
+QuestStage QuestGetStage(const Player& player, const Quest& quest) {
+    const auto found = player.sheet.quests.find(quest.number);
+    if (found == player.sheet.quests.end()) return QuestStage::OFFERED;
+    if (found->second.isRewarded) return QuestStage::REWARDED;
+    return found->second.progress < quest.count ? QuestStage::OPEN : QuestStage::DONE;
+}
+
+CText QuestDescribe(const Quest& quest) {
+    CText text(quest.texts + QUEST_TEXT_DESCRIPTION);
+    text.Add(TEXT_REWARD, {{TEXT_NUM1, quest.experience}, {TEXT_NUM2, quest.gold}});
+    if (quest.reward.kind) text.Add(TEXT_REWARD_ITEM, {{TEXT_CODED1, ItemGetName(*quest.reward.kind).Get()}});
+    return text;
+}
+
+void QuestsTellAll(Player& player) {
+    CharMsgQuestBits rewarded{.questCount = arrsize(rewarded.quests)};
+    for (const Quest& quest : GetWorld(player).quests) {
+        if (QuestGetStage(player, quest) == QuestStage::REWARDED)
+            rewarded.quests[quest.number / 32] |= 1u << quest.number % 32;
+        if (!IsInLog(player, quest)) continue;
+        TellQuest(player, quest);
+        if (player.sheet.activeQuest == quest.number) SetActive(player, quest.number);
+    }
+    player.session->Say(rewarded);
+    TellMarkers(player);
+}
+
+bool QuestAccept(Player& player, const Quest& quest) {
+    if (quest.talkTo && !Hand(player, {quest.fetch})) return false;
+    player.sheet.quests[quest.number] = {};
+    TellQuest(player, quest);
+    SetActive(player, quest.number);
+    TellMarkers(player);
+    return true;
+}
+
+bool QuestReward(Player& player, const Quest& quest) {
+    if (!Hand(player, quest.reward)) return false;
+    player.sheet.quests[quest.number].isRewarded = true;
+    if (quest.fetch && !quest.talkTo) ItemsConsume(player, {quest.fetch, quest.count});
+    ItemsAddGold(player, static_cast<i32>(quest.gold));
+    BuildGainExperience(player, quest.experience);
+    TakeFromLog(player, quest);
+    return true;
+}
+
+void QuestOnTalk(Player& player, const Person& person) {
+    for (const Quest& quest : GetWorld(player).quests) {
+        if (quest.talkTo != &person || QuestGetStage(player, quest) != QuestStage::OPEN) continue;
+        if (quest.fetch && !player.sheet.inventory.Count(*quest.fetch)) continue;
+        if (quest.fetch) ItemsConsume(player, {quest.fetch});
+        SetProgress(player, quest, quest.count);
+    }
+}
+
+void QuestOnDefeat(Player& player, const Person& person) {
+    for (const Quest& quest : GetWorld(player).quests)
+        if (quest.defeat == &person && IsInLog(player, quest))
+            SetProgress(player, quest, player.sheet.quests[quest.number].progress + 1);
+}
+
+void QuestStep(Player& player) {
+    for (const Quest& quest : GetWorld(player).quests)
+        if (quest.fetch && !quest.talkTo && IsInLog(player, quest))
+            SetProgress(player, quest, player.sheet.inventory.Count(*quest.fetch));
+}

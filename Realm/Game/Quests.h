@@ -1,0 +1,25 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// A player's quests, and the signs over the heads of those who have to do with them.
+
+enum class QuestStage { OFFERED, OPEN, DONE, REWARDED };
+enum EQuestText : u32 {  // behind Quest::texts
+    QUEST_TEXT_NAME,
+    QUEST_TEXT_DESCRIPTION,
+    QUEST_TEXT_TASK,
+    QUEST_TEXT_WAY_BACK,
+    QUEST_TEXT_THANKS,
+};
+
+QuestStage QuestGetStage(const Player& player, const Quest& quest);
+CText QuestDescribe(const Quest& quest);  // with its reward
+void QuestsTellAll(Player& player);
+
+// False, and a refusal, when the bags have no room for what comes with it.
+bool QuestAccept(Player& player, const Quest& quest);  // an offered one
+bool QuestReward(Player& player, const Quest& quest);  // one that is done
+
+void QuestOnTalk(Player& player, const Person& person);
+void QuestOnDefeat(Player& player, const Person& person);
+void QuestStep(Player& player);  // counts what he has fetched

@@ -1,0 +1,69 @@
+#include "Realm/Game/Travel.h"
+
+#include "Game/Mission/MissionWire.h"
+#include "Game/Party/PartyWire.h"
+#include "Realm/Game/Party.h"
+#include "Realm/Realm.h"
+
+namespace {
+
+constexpr f32 EXIT_RADIUS = 260;
+constexpr u32 RESULT_ONLY_LEADER = 53;
+
+void Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot) {
+    static u32 s_lastToken;
+    ++s_lastToken;
+    for (Player* const player : players) {
+        if (std::exchange(player->isLeaving, true)) continue;
+        CRealm& realm = player->zone->realm;
+        Player& next = realm.players.Admit(*player->account, player->character, map.id);
+        next.spot = spot;
+        next.partyToken = s_lastToken;
+        player->session->Say(MissionMsgTravel{.mapId = map.id, .host = 0, .port = realm.port, .key = next.key});
+    }
+}
+
+void Ask(Player& player, u32 mapId) {
+    const MapInfo* const map = player.zone->realm.world.FindMap(mapId);
+    if (!map) return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
+    TravelTo(player, *map, map->start);
+}
+
+void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {
+    Ask(player, wish.mapId);
+}
+
+void OnReturn(Player& player, const MissionCmdTravelReturn&) {
+    const MapInfo& map = player.zone->map;
+    Ask(player, map.isOutpost ? map.id : map.nextMap);
+}
+
+void OnByKey(Player& player, const MissionCmdTravelByKey&) {  // there are no halls, and no games to join
+    player.session->Say(PartyMsgRefused{.result = NET_ERR_GAME_ENDED});
+}
+
+void OnEnter(Player& player, const PartyCmdEnter&) {
+    Ask(player, player.zone->map.nextMap);
+}
+
+void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
+    Ask(player, wish.mapId);
+}
+
+const CGameModule s_module({GameReceive<OnToMap>(), GameReceive<OnReturn>(), GameReceive<OnByKey>(),
+                            GameReceive<OnEnter>(), GameReceive<OnEnterAt>()});
+
+}  // namespace
+
+void TravelTo(Player& player, const MapInfo& map, const Spot& spot) {
+    if (PartyIsLeader(player)) return Send(player.party->players, map, spot);
+    if (map.isOutpost) return Send({&player}, map, spot);
+    player.session->Say(PartyMsgRefused{.result = RESULT_ONLY_LEADER});
+}
+
+void TravelStep(Player& player) {
+    const MapInfo& map = player.zone->map;
+    const MapInfo* const next = player.zone->realm.world.FindMap(map.nextMap);
+    if (next && !player.isLeaving && GetDistance(player.agent->point, map.exit) < EXIT_RADIUS)
+        Send(player.party->players, *next, next->entrance);
+}

@@ -1,0 +1,7 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// From one map to the next: through its exit, or by asking. Who leads a party takes it along.
+
+void TravelTo(Player& player, const MapInfo& map, const Spot& spot);  // or refuses
+void TravelStep(Player& player);

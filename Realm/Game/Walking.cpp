@@ -1,0 +1,205 @@
+#include "Realm/Game/Walking.h"
+
+#include <cmath>
+
+#include "Base/Math.h"
+#include "Game/Agent/AgentWire.h"
+#include "Game/Char/CharAskWire.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Realm.h"
+
+// A player's client walks ahead of the realm, and on finer ground. So it isn't told of its own moves, and where it
+// stops is believed as long as it could have got there.
+
+namespace {
+
+constexpr f32 AGREED = 48;        // so far the others may see an agent from where it is
+constexpr f32 REPLAN_UNITS = 60;  // whom one goes to has moved so far
+constexpr f32 MAX_MOVE = 6000;    // of one message
+constexpr f32 SLACK_SECONDS = 1;  // that messages may be late
+
+const CGround& GetGround(const Agent& agent) {
+    return agent.zone->realm.ground;
+}
+
+f32 GetAngle(Coord2f way) {
+    return std::atan2(way.y, way.x);
+}
+
+void SayGoal(const Agent& agent, Coord2f goal, const Player* except) {
+    agent.zone->Say(AgentMsgGoal{.agentId = agent.id,
+                                 .point = {goal.x, goal.y},
+                                 .plane = GetGround(agent).GetPlane(goal),
+                                 .startPlane = GetGround(agent).GetPlane(agent.point)},
+                    except);
+}
+
+void SayPlace(const Agent& agent, const Player* except) {
+    const Coord2f point = agent.point;
+    agent.zone->Say(
+        AgentMsgPlace{.agentId = agent.id, .point = {point.x, point.y}, .plane = GetGround(agent).GetPlane(point)},
+        except);
+}
+
+void Stand(Agent& agent, const Player* except) {
+    if (!std::exchange(agent.walk, {}).kind) return;
+    SayGoal(agent, agent.point, except);
+    agent.zone->Say(AgentMsgStop{.agentId = agent.id}, except);
+}
+
+void Start(Agent& agent, std::vector<Coord2f> corners, EAgentMove kind, const Player* except) {
+    agent.errand = {};
+    if (corners.empty()) return Stand(agent, except);
+    agent.walk = {std::move(corners), kind};
+    if (kind != AGENT_MOVE_FORWARD)
+        agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle, .kind = kind}, except);
+    SayGoal(agent, agent.walk.corners.back(), except);
+}
+
+// Stops well within reach, so that a small step of the other one doesn't matter.
+bool Approach(Agent& agent, const Agent& target) {
+    const CGround& ground = GetGround(agent);
+    Coord2f goal = target.point + MathNormalize(agent.point - target.point) * (agent.errand.reach * 0.7f);
+    if (!ground.IsOpen(goal)) goal = target.point;
+    std::vector<Coord2f> corners = ground.FindWay(agent.point, goal);
+    if (corners.empty()) return false;
+    goal = corners.back();
+    agent.walk = {std::move(corners), AGENT_MOVE_FORWARD, target.id, target.point};
+    agent.zone->Say(AgentMsgFollow{.agentId = agent.id,
+                                   .point = {goal.x, goal.y},
+                                   .plane = ground.GetPlane(goal),
+                                   .startPlane = ground.GetPlane(agent.point),
+                                   .goalAgent = target.id});
+    return true;
+}
+
+void RunErrand(Agent& agent) {
+    Agent* const target = agent.zone->Find(agent.errand.target);
+    if (!target) return FightCancel(agent);
+    if (GetDistance(agent.point, target->point) <= agent.errand.reach) {
+        const auto act = std::move(agent.errand.act);
+        WalkHalt(agent);
+        WalkFace(agent, target->point);
+        return act(agent, *target);
+    }
+    const Walk& walk = agent.walk;
+    const bool isOnItsWay = walk.goalAgent == target->id && !walk.corners.empty() &&
+                            GetDistance(walk.goalAgentPoint, target->point) < REPLAN_UNITS;
+    if (isOnItsWay || Approach(agent, *target)) return;
+    FightCancel(agent);
+    if (agent.player) Refuse(*agent.player, TEXT_NO_WAY);
+}
+
+// ---- What players ask for ----
+
+// Whatever it was doing ends. False: it can't move, and its client learns where it is.
+bool TakeOver(Agent& agent) {
+    if (!FightCanAct(agent)) {
+        SayPlace(agent, nullptr);
+        return false;
+    }
+    return FightBegin(agent);
+}
+
+void OnMove(Player& player, const CharAskMove& wish) {
+    Agent& agent = *player.agent;
+    const Coord2f direction{wish.direction[0], wish.direction[1]};
+    const bool isUnit = std::abs(MathDot(direction, direction) - 1) < 0.1f;
+    if (!isUnit || !wish.kind || wish.kind >= AGENT_MOVES) return WalkPlace(agent, agent.point);
+    if (!TakeOver(agent)) return;
+    // In eighths of a turn from where it looks, by EAgentMove.
+    constexpr f32 SIDEWAYS[AGENT_MOVES] = {0, 0, 1, -1, 4, 3, -3, 2, -2};
+    agent.angle = std::remainder(GetAngle(direction) - SIDEWAYS[wish.kind] * MATH_PI / 4, 2 * MATH_PI);
+    Start(agent, GetGround(agent).Slide(agent.point, direction, std::min(wish.distance, MAX_MOVE)),
+          static_cast<EAgentMove>(wish.kind), &player);
+}
+
+void OnMoveTo(Player& player, const CharAskMoveTo& wish) {
+    Agent& agent = *player.agent;
+    const Coord2f goal{wish.point[0], wish.point[1]};
+    if (!CGround::Contains(goal)) return WalkPlace(agent, agent.point);
+    if (TakeOver(agent)) Start(agent, GetGround(agent).FindWay(agent.point, goal), AGENT_MOVE_FORWARD, &player);
+}
+
+void OnStop(Player& player, const CharAskStop& wish) {
+    Agent& agent = *player.agent;
+    if (agent.errand.target) return;  // the realm leads it by now
+    const Coord2f point{wish.point[0], wish.point[1]};
+    const f32 apart = GetDistance(point, agent.point);
+    if (!GetGround(agent).IsNearlyOpen(point) || apart > agent.credit) return WalkPlace(agent, agent.point);
+    agent.credit -= apart;
+    agent.point = point;
+    if (apart > AGREED) SayPlace(agent, &player);
+    Stand(agent, &player);
+}
+
+void OnFace(Player& player, const CharAskFace& wish) {
+    Agent& agent = *player.agent;
+    if (agent.walk.kind || !agent.IsAlive()) return;
+    agent.angle = GetAngle({wish.direction[0], wish.direction[1]});
+    agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle}, &player);
+}
+
+void OnFollow(Player& player, const CharAskFollow& wish) {
+    Agent& agent = *player.agent;
+    if (!player.zone->Find(wish.agentId) || wish.agentId == agent.id) return Refuse(player, TEXT_BAD_TARGET);
+    if (FightBegin(agent)) WalkToAgent(agent, {wish.agentId, TALK_REACH, [](Agent&, Agent&) {}});
+}
+
+const CGameModule s_module({GameReceive<OnMove>(), GameReceive<OnMoveTo>(), GameReceive<OnStop>(),
+                            GameReceive<OnFace>(), GameReceive<OnFollow>()});
+
+}  // namespace
+
+void WalkTo(Agent& agent, Coord2f goal) {
+    Start(agent, GetGround(agent).FindWay(agent.point, goal), AGENT_MOVE_FORWARD, nullptr);
+}
+
+void WalkToAgent(Agent& agent, Errand errand) {
+    agent.errand = std::move(errand);
+    RunErrand(agent);
+}
+
+void WalkHalt(Agent& agent) {
+    agent.errand = {};
+    Stand(agent, nullptr);
+}
+
+void WalkPlace(Agent& agent, Coord2f point) {
+    agent.errand = {};
+    agent.walk = {};
+    agent.point = point;
+    SayPlace(agent, nullptr);
+}
+
+void WalkFace(Agent& agent, Coord2f point) {
+    if (point == agent.point) return;
+    agent.angle = GetAngle(point - agent.point);
+    agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle});
+}
+
+void WalkSetSpeed(Agent& agent, f32 speed) {
+    if (std::exchange(agent.speed, speed) != speed) agent.zone->Say(AgentMsgSpeed{.agentId = agent.id, .speed = speed});
+}
+
+void WalkStep(Agent& agent, f32 seconds) {
+    // A client may be ahead by a share of the time that passes, up to a limit.
+    constexpr f32 CREDIT_SHARE = 0.5f;
+    agent.credit = std::min(agent.credit + agent.speed * seconds * CREDIT_SHARE, 2 * SLACK_SECONDS * agent.speed);
+
+    std::vector<Coord2f>& corners = agent.walk.corners;
+    for (f32 left = agent.speed * seconds; !corners.empty(); corners.erase(corners.begin())) {
+        const Coord2f way = corners.front() - agent.point;
+        const f32 length = GetDistance(way, {});
+        if (length > 0 && agent.walk.kind == AGENT_MOVE_FORWARD) agent.angle = GetAngle(way);
+        if (length > left) {
+            agent.point = agent.point + way * (left / length);
+            break;
+        }
+        agent.point = corners.front();
+        left -= length;
+    }
+    if (agent.errand.target) return RunErrand(agent);
+    if (corners.empty() && std::exchange(agent.walk, {}).kind)
+        agent.zone->Say(AgentMsgStop{.agentId = agent.id}, agent.player);
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// How agents get about. Everybody hears of it.
+
+constexpr f32 TALK_REACH = 130;
+
+void WalkTo(Agent& agent, Coord2f goal);
+void WalkToAgent(Agent& agent, Errand errand);  // acts at once when it is near enough already
+void WalkHalt(Agent& agent);                    // and forgets its errand
+void WalkPlace(Agent& agent, Coord2f point);
+void WalkFace(Agent& agent, Coord2f point);
+void WalkSetSpeed(Agent& agent, f32 speed);
+void WalkStep(Agent& agent, f32 seconds);
