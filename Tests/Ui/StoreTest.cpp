@@ -6,7 +6,9 @@
 #include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrMouse.h"
+#include "Game/Account/AcctCli.h"
 #include "Game/UiMsg.h"
+#include "Realm/Game/Builds.h"
 #include "Ui/Character/ChSlots.h"
 #include "Ui/Core/UiLanguage.h"
 #include "Ui/InGame.h"
@@ -239,4 +241,24 @@ TEST_F(StoreDeathTest, OpensWithThePromotionInALanguageThatItHas) {
             Do([] { EXPECT_EQ(TextGetLanguage(), u32{LANG_CHINESE_TRADITIONAL}); }),
         },
         {.entersGame = false});
+}
+
+TEST_F(StoreDeathTest, BoughtSkillsAreUnlockedInTheGame) {
+    static constexpr auto isAllUnlocked = [] {
+        const CBitArray* unlocked;
+        AccountCliGetUnlockedSkills(&unlocked);
+        for (u32 skill = 1; skill < SKILLS; ++skill)
+            if (const SkillRow& row = ConstSkillGetData(skill);
+                row.isPlayable && !row.chapter && !unlocked->IsSet(skill))
+                return false;
+        return true;
+    };
+    Play({
+        Do([] {
+            EXPECT_FALSE(isAllUnlocked());
+            GetHoldings().features[FEATURE_CORE_SKILLS] = 1;
+            BuildTellProgress(GetRealmPlayer());
+        }),
+        Until("the realm tells them", isAllUnlocked),
+    });
 }

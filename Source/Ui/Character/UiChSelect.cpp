@@ -272,8 +272,11 @@ void CUiChSelect::Rebuild(u32 sort) {
 
 void CUiChSelect::RefreshAccount() {
     FrameSetForm(m_frameId, u"UiCharSelect");
+    const bool hasGrown = m_slotCount < ChSlotsCount();
     for (; m_slotCount < ChSlotsCount(); ++m_slotCount)
         AddSlot(nullptr);
+    if (hasGrown)  // the new cards may have pushed the chosen one out of sight
+        FrameSendMsg(GetChild(CHILD_SELECTOR), CH_SELECTOR_MSG_SELECT, GetSelected());
     m_slotCount = ChSlotsCount();
     ShowRenameButton();
     UpdateButtons();

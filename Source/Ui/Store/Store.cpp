@@ -260,6 +260,7 @@ void CStore::OnStoreMsg(u32 msgId, FrameParam param, void* out) {
         case STORE_MSG_ADD_TO_CART:
         case STORE_MSG_REMOVE_FROM_CART:
         case STORE_MSG_CART_QUANTITY:
+            LogMsg(LOG_DEBUG, "STORE_MSG_ADD/Update/Remove_TO_CART");
             return OnCartChanged();
         case STORE_MSG_GET_CART:
             *static_cast<CShopCart**>(out) = &m_cart;

@@ -68,6 +68,10 @@ class CStoreTotals : public CStoreCtl {
     }
 };
 
+void Log(const char* function, const char* what) {
+    LogMsg(LOG_DEBUG, "IUi::Store::Checkout::CCheckout::%S %S", function, what);
+}
+
 class CCheckout : public CStoreCtl {
     enum EChild : i32 { CHILD_CART = 0, CHILD_TOTALS = 3, CHILD_TEXT = 4 };
     static constexpr u32 TIMER_REPLY = 1;
@@ -108,6 +112,7 @@ class CCheckout : public CStoreCtl {
         SetBought(!error);
     }
 
+    void OnFrameEnable(bool) override { Log("FrameProc", "FRAME_MSG_ENABLE"); }
     void OnFrameTimer(const FrameMsgTimer& timer) override {
         if (timer.code == TIMER_REPLY) FrameNotify(m_frameId, STORE_CHECKOUT_NOTIFY_TIMEOUT);
     }
@@ -143,10 +148,6 @@ class CCheckout : public CStoreCtl {
     void SetBought(bool isBought) {
         if (std::exchange(m_isBought, isBought) != isBought)
             FrameNotify(m_frameId, STORE_CHECKOUT_NOTIFY_CHANGED, false);
-    }
-
-    static void Log(const char* function, const char* what) {
-        LogMsg(LOG_DEBUG, "IUi::Store::Checkout::CCheckout::%S %S", function, what);
     }
 
     bool m_isBought = false;
@@ -202,6 +203,7 @@ u32 StoreTotalsProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 u32 StoreCheckoutProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return StoreCtlProc<CCheckout>(hdr, msg, out);
+    Log("FrameProc", "FRAME_MSG_CLASS_CREATE");
     *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
     return 0;
 }
