@@ -84,6 +84,12 @@ void DropChanges(u32 location) {
     s_pending[location] = {};
 }
 
+void Flush(u32 location) {
+    if (!s_pending[location].isDirty) return;
+    DropChanges(location);
+    Write(location);
+}
+
 // ---- Defaults ----
 
 void ResetWindows() {
@@ -206,10 +212,12 @@ void PrefStartup() {
 }
 
 void PrefFlushLocal() {
-    Pending& pending = s_pending[PREF_LOCATION_LOCAL];
-    if (!pending.isDirty) return;
-    EventTimerCancel(OnWriteTimer, &pending);
-    Write(PREF_LOCATION_LOCAL);
+    Flush(PREF_LOCATION_LOCAL);
+}
+
+void PrefFlushRemote() {
+    Flush(PREF_LOCATION_ACCT);
+    Flush(PREF_LOCATION_CHAR);
 }
 
 void PrefResetLogin() {

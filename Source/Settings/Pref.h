@@ -34,9 +34,10 @@ constexpr u32 PREF_ACCOUNT_BYTES = 2048;
 constexpr u32 PREF_CHARACTER_BYTES = 256;
 
 // ---- Life ----
-void PrefStartup();     // once, when the data archive is open
-void PrefFlushLocal();  // writes at once what waits for this machine; at the end of the program
-void PrefResetLogin();  // for another account: back to the defaults, without writing
+void PrefStartup();      // once, when the data archive is open
+void PrefFlushLocal();   // writes at once what waits for this machine; at the end of the program
+void PrefFlushRemote();  // and what waits for the servers, before they are left
+void PrefResetLogin();   // for another account: back to the defaults, without writing
 // What a server kept. A damaged blob costs the damaged values and those that can't be found behind them.
 void PrefLoadAccount(std::span<const u8> blob);
 void PrefLoadCharacter(std::span<const u8> blob);

@@ -1,6 +1,7 @@
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlText.h"
+#include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliService.h"
 #include "Game/Char/CharUiMsg.h"
@@ -60,11 +61,11 @@ FrameId OptionsPage(i32 page) {
     return CtlPageGetPageFrame(pages, page);
 }
 
-// To the selection of characters and into the game again.
-std::vector<GameStep> LeaveAndReturn() {
-    return {Do([] {
-                constexpr u32 TO_CHARACTERS[] = {1, 1};
-                FrameBroadcastMsg(UI_MSG_GAME_LEAVE, TO_CHARACTERS);
+// To the selection of characters, or further to the login, and into the game again.
+std::vector<GameStep> LeaveAndReturn(bool logsOut = false) {
+    return {Do([logsOut] {
+                const u32 leave[] = {1, !logsOut};
+                FrameBroadcastMsg(UI_MSG_GAME_LEAVE, leave);
             }),
             Until("the selection", [] { return UiGetState() == UI_STATE_PREGAME_CHAR_SELECT; }),
             Until("play", CInGame::ClickPlay), Until("the game", [] { return GetGameView() && CInGame::IsInGame(); }),
@@ -91,7 +92,30 @@ TEST_F(GameViewDeathTest, AClickOnTheGroundWalksUnlessThePlayerForbidsIt) {
           Until("she walks", [] { return TakeSent<CharAskMoveTo>().has_value(); })});
 }
 
-TEST_F(GameViewDeathTest, AKeyIsBoundInTheOptionsAndWorksAfterTheNextArrival) {
+TEST_F(GameViewDeathTest, AClickSelectsAnAgentAndActsOnIt) {
+    static u32 s_merchant;
+    static constexpr auto click = [] { ClickAt(AvGetPosition(s_merchant) - Coord3f{0, 0, 45}); };
+    Play({Do([] { s_merchant = GetRealmAgent(u"Merchant").id; }),
+          Until("he is seen", [] { return AvValidate(s_merchant); }),
+          Do(
+              [] {
+                  const Coord3f place = Ahead(120, 90);
+                  ClientReceive(AgentMsgPlace{.agentId = s_merchant, .point = {place.x, place.y}});
+                  PrefSetFlag(PREF_FLAG_CLICK_ACTS, false);
+              },
+              10),
+          Do(click), Do([] {
+              EXPECT_EQ(AvGetManualTarget(), s_merchant);
+              EXPECT_FALSE(TakeSent<CharAskInteract>() || TakeSent<CharAskMoveTo>());
+              PressKey(KEY_ESCAPE);
+              EXPECT_FALSE(AvGetManualTarget());
+              PrefSetFlag(PREF_FLAG_CLICK_ACTS, true);
+              click();
+          }),
+          Until("she speaks to him", [] { return TakeSent<CharAskInteract>().has_value(); })});
+}
+
+TEST_F(GameViewDeathTest, AKeyIsBoundInTheOptionsAndWorksAfterTheNextLogin) {
     constexpr i32 PAGE_KEYS = 3, CHILD_ACTIONS = 2, CHILD_CAPTURE = 8, CHILD_BIND = 9;
     constexpr u32 KEY = KEY_F1 + 6;
     const auto pressKey = Do([] {
@@ -102,15 +126,15 @@ TEST_F(GameViewDeathTest, AKeyIsBoundInTheOptionsAndWorksAfterTheNextArrival) {
     Play(Steps{Do([] { PressKey('O'); }), Do([] { OptionsPage(PAGE_KEYS); }), Do([] {
                    const FrameId page = OptionsPage(PAGE_KEYS);
                    FrameSetFocus(FrameGetChild(page, CHILD_CAPTURE));
-CtlFrameListSelect(FrameGetChild(page, CHILD_ACTIONS), CONST_KEY_SELF);
-PressKey(KEY);
+                   CtlFrameListSelect(FrameGetChild(page, CHILD_ACTIONS), CONST_KEY_SELF);
+                   PressKey(KEY);
                    CtlBtnClick(FrameGetChild(page, CHILD_BIND));
                    EXPECT_EQ(PrefGetKeys()[KEY], u32{CONST_KEY_SELF});
                    FrameSetFocus(0);
                    PressKey(KEY_ESCAPE);
                }),
                pressKey} +
-         LeaveAndReturn() + Steps{pressKey});
+         LeaveAndReturn(true) + Steps{pressKey});
 }
 
 TEST_F(GameViewDeathTest, APanelIsShownWhenNothingHidesIt) {
@@ -176,8 +200,8 @@ TEST_F(GameViewDeathTest, DialogsAreToggledClosedAndRemembered) {
                }),
                Do([] {
                    Size2f size;
-FrameGetGeometry(Dialog(DLG_QUEST), &s_place, &size);
-const Coord2f title = s_place + Coord2f{100, size.height - 14};
+                   FrameGetGeometry(Dialog(DLG_QUEST), &s_place, &size);
+                   const Coord2f title = s_place + Coord2f{100, size.height - 14};
                    DragMouse(title, title + Coord2f{250, -40});
                }),
                Do([] {

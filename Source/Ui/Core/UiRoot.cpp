@@ -163,6 +163,8 @@ void OnGameShown(FrameId frameId) {
 
 void OnGameLeave(FrameId frameId) {
     ChatLogLeaveGame();
+    PrefFlushRemote();
+    GcFlushMessages(0);
     MissionCliPendingStep();
     // The view tells once more when it is gone.
     if (UiGetState() != UI_STATE_GAME_LEAVING) FrameSubscribeMsg(frameId, FRAME_MSG_RENDER_BEGIN);

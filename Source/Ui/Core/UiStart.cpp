@@ -75,6 +75,9 @@ void SetHooks() {
         FrameBroadcastMsg(UI_MSG_PREF_WINDOW_CHANGED, &msg);
     };
     g_prefHooks.keysChanged = FrameSetKeyRemap;
+    g_prefHooks.sendAccount = [](std::span<const u8> blob) {
+        NetGameClientSendAccountSettings(static_cast<u32>(blob.size()), blob.data());
+    };
     g_prefHooks.sendCharacter = CharSendSettings;
     g_prefHooks.getHomeTerritory = [] {
         const i32 territory = NetGameClientGetHomeTerritory();
