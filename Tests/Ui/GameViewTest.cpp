@@ -6,12 +6,14 @@
 #include "Game/Char/CharCliService.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Chat/CommCli.h"
+#include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/Party/PartyWire.h"
 #include "Graphics/GrTransform.h"
 #include "Text/ConstKey.h"
 #include "Ui/Game/GmApi.h"
+#include "Ui/Game/GmCam.h"
 #include "Ui/Game/GmHeroCommander.h"
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Game/GmViewWindows.h"
@@ -282,6 +284,43 @@ TEST_F(GameViewDeathTest, HeroesKeepTheirCommandersAndFreeOnesAreTakenFirst) {
         EXPECT_TRUE(GmApiCanWatchAgent(CharCliAgentGetControlled()));
         EXPECT_FALSE(GmApiCanWatchAgent(5006));  // while she lives
     })});
+}
+
+// Twice, so that what a key opens is also closed.
+TEST_F(GameViewDeathTest, EveryCommandCanBeGivenByAGameMasterAndByAnObserver) {
+    static constexpr auto become = [](u32 flags) {
+        ClientReceive(MissionMsgPlayer{.playerNumber = MissionCliGetPlayerId(), .flags = flags, .serverTime = 0});
+    };
+    const auto giveAll = Do([] {
+        for (u32 command = CONST_KEY_FIRST; command < CONST_KEY_END; ++command) {
+            GmViewOnKeyCommand(GetGameView(), {command, 0, 0});
+            GmViewOnKeyRelease(GetGameView(), {command, 0, 0});
+        }
+    });
+    static constexpr auto pressAsMaster = [](u32 key) { PressKey(key, FRAME_MODIFIER_CTRL | FRAME_MODIFIER_SHIFT); };
+    Play({Do([] {
+              pressAsMaster('F');
+              EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_FREE));
+              become(MISSION_PLAYER_GAME_MASTER);
+              pressAsMaster('F');
+              EXPECT_TRUE(GmCamGetMode(GM_CAM_MODE_FREE));
+              pressAsMaster('F');
+
+              const u32 concise = PrefGetFlag(PREF_FLAG_CONCISE_SKILLS);
+              pressAsMaster('D');  // only while it is held
+              EXPECT_EQ(PrefGetFlag(PREF_FLAG_CONCISE_SKILLS), concise);
+              for (u32 key = KEY_F1 + 1; key < KEY_F12; ++key)
+                  pressAsMaster(key);
+              for (const char key : std::string_view("KLOPTV"))
+                  pressAsMaster(static_cast<u32>(key));
+              EXPECT_TRUE(Child(CONTROL_DEV_SOUND) && Child(CONTROL_DEV_TEXT));
+          }),
+          giveAll, giveAll, Do([] { become(MISSION_PLAYER_OBSERVER); }), Do([] {
+              GmViewOnKeyCommand(GetGameView(), {CONST_KEY_OBSERVE, 0, 0});
+              EXPECT_TRUE(Child(CONTROL_ASK_RETURN_HOME));
+          }),
+          giveAll, giveAll},
+         {.mapId = 1});
 }
 
 TEST(GmApi, NamesUpgradesByWhatTheyFit) {

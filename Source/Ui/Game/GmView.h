@@ -20,7 +20,7 @@ enum EGmControl : i32 {
     CONTROL_CREDITS = 3,
     CONTROL_ERROR_TEXT = 4,
     CONTROL_MAP_LABEL = 5,
-    CONTROL_MATCH_LABELS = 6,
+    CONTROL_ENTER_REFUSED = 6,  // the box that says why the party may not enter
     CONTROL_PERF = 7,
     CONTROL_QUEST_COMPLETE = 8,
     CONTROL_OVERLAY = 9,

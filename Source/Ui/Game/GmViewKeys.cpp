@@ -26,6 +26,7 @@ struct KeyPress {
     FrameId view;
     u32 index;  // among the commands of its row
     bool isShift;
+    bool isCtrl;
 };
 
 enum EWho : u32 { EVERYBODY, PLAYERS };
@@ -169,7 +170,7 @@ void OnHeroSkill(const KeyPress& key) {
 // ---- The chat and the start menu ----
 
 void OnChatLine(const KeyPress& key) {
-    (key.isShift ? GmViewWhisperToTarget : GmViewBeginChatLine)(key.view);
+    (key.isCtrl ? GmViewWhisperToTarget : GmViewBeginChatLine)(key.view);
 }
 
 void OnStartMenu(const KeyPress& key) {
@@ -308,7 +309,8 @@ void GmViewOnKeyCommand(FrameId view, const FrameMsgKey& key) {
     if (GmStartMenuBlocksCommand(key.key)) return;
     if (!MissionCliIsObserver() && !isCameraFree && GmWalkKeyDown(key.key)) return DialogCloseTransient(view);
     if (const KeyCommand* row = FindCommand(key.key))
-        row->press({view, key.key - row->first, (key.modifiers & FRAME_MODIFIER_SHIFT) != 0});
+        row->press({view, key.key - row->first, (key.modifiers & FRAME_MODIFIER_SHIFT) != 0,
+                    (key.modifiers & FRAME_MODIFIER_CTRL) != 0});
 }
 
 void GmViewOnKeyRelease(FrameId view, const FrameMsgKey& key) {

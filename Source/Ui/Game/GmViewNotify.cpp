@@ -2,11 +2,14 @@
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Party/PartyCli.h"
+#include "Ui/Core/UiError.h"
+#include "Ui/Core/UiPlacementContainer.h"
 #include "Ui/Game/GmCoreAction.h"
 #include "Ui/Game/GmCtlVirtualJoystick.h"
 #include "Ui/Game/GmProximity.h"
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Game/GmViewWindows.h"
+#include "Ui/Hud/GmMissionStatus.h"
 #include "View/AvApi.h"
 
 // What the children tell the view.
@@ -30,6 +33,13 @@ void OnProximityAct(FrameId, const FrameMsgNotify& notify) {
 
 void OnTradeClosed(FrameId view, const FrameMsgNotify&) {
     GmViewSetShow(view, CONTROL_TRADE_BUTTON, GmViewIsOtherFriendlyPlayer(AvGetTarget()), SHOW_TYPE_GAME);
+}
+
+void OnEnterRefusalRead(FrameId view, const FrameMsgNotify&) {
+    if (!PartyCliIsActive()) return;
+    if (PartyCliIsLeader()) DialogShow(view, DLG_PARTY_BATTLE, true);
+    const FrameId status = UiPlacementContainerGetItem(FrameGetChild(view, CONTROL_MISSION_STATUS), 0);
+    FrameSendMsg(status, GM_MISSION_STATUS_MSG_PARTY_WAIT, true);
 }
 
 template <i32 code, u32 msgId>
@@ -87,10 +97,7 @@ constexpr Listener s_listeners[] = {
     {DialogGetCode(DLG_SELECT_MISSION), FRAME_NOTIFY_DESTROY, Forward<CONTROL_PARTY_MAIN, PARTY_WINDOW_MSG_SELECTING>},
     {DialogGetCode(DLG_SELECT_MISSION), SELECT_MISSION_NOTIFY_CHOSEN,
      Forward<CONTROL_PARTY_MAIN, PARTY_WINDOW_MSG_MISSION_CHOSEN>},
-    {CONTROL_MATCH_LABELS, FRAME_NOTIFY_EX,
-     [](FrameId view, const FrameMsgNotify&) {
-         if (PartyCliIsActive() && PartyCliIsLeader()) DialogShow(view, DLG_PARTY_BATTLE, true);
-     }},
+    {CONTROL_ENTER_REFUSED, UI_ERROR_NOTIFY_CLOSED, OnEnterRefusalRead},
 };
 
 }  // namespace

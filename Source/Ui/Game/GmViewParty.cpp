@@ -102,7 +102,7 @@ void OnEnteringChanged(const GmViewMsg& msg) {
     const bool isEntering = msg.As<u32>();
     if (GmViewIsOutpost() && MissionCliGetMapFlags() & MISSION_NO_PARTY_FORMING)
         GmViewSetShow(msg.view, CONTROL_PARTY_MAIN, !isEntering, SHOW_TYPE_GAME);
-    if (!isEntering && PartyCliIsActive() && !FrameGetChild(msg.view, CONTROL_MATCH_LABELS))
+    if (!isEntering && PartyCliIsActive() && !FrameGetChild(msg.view, CONTROL_ENTER_REFUSED))
         ShowBattleGuide(msg.view, true);
 }
 
@@ -110,7 +110,7 @@ void OnEnterAnswer(const GmViewMsg& msg) {
     const auto& answer = msg.As<UiMsgPartyEnterAnswer>();
     constexpr u32 CODE_WITH_LONG_TEXT = 81;
     if (PartyCliIsLeader() && answer.kind == PARTY_ANSWER_REFUSED)
-        UiErrorShowText(msg.view, CONTROL_MATCH_LABELS, answer.text, answer.code == CODE_WITH_LONG_TEXT, false);
+        UiErrorShowText(msg.view, CONTROL_ENTER_REFUSED, answer.text, answer.code == CODE_WITH_LONG_TEXT, false);
 }
 
 // ---- Heroes ----
