@@ -13,6 +13,7 @@
 namespace {
 
 constexpr u32 FILE_BAND = 164397;
+constexpr GrColor COLOR_BAND = 0xFFB08838;  // its two layers add up
 constexpr f32 STEP_SECONDS = 0.01666f;
 
 struct Look {
@@ -59,6 +60,7 @@ public:
         const HGrGeoset rings[] = {CreateRing(look.width, 0.5f, 1), CreateRing(look.width, 0, 0.5f)};
         const HGrMaterial materials[] = {CreateMaterial(texture, false), CreateMaterial(texture, true)};
         m_model = GrModelCreate(arrsize(rings), rings, materials);
+        GrModelSetColor(m_model, COLOR_BAND);
         for (u32 i = 0; i < arrsize(rings); ++i) {
             HandleClose(rings[i]);
             HandleClose(materials[i]);

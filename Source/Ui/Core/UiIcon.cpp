@@ -125,7 +125,7 @@ HFrameImageList UiIconCreateImageList(u32 /*capacity*/, bool isSmall) {
 void UiIconSetSkill(HFrameImageList list, u32 index, u32 skillId, u32 flags) {
     if (flags & UI_ICON_SKILL_EMPTY_SLOT) {
         if (!s_emptySlot) s_emptySlot = GrTextureCreateFromFile(ConstFileName(FILE_EMPTY_SLOT), ICON_TEXTURE_FLAGS);
-        FrameImageListSetImage(list, index, s_emptySlot, {}, 0, 0);
+        FrameImageListSetImage(list, index, s_emptySlot, SKILL_ICON_MARGIN, 0, 0);
         SetFrame(list, index, OVERLAY_FRAME);
     } else if (skillId && skillId < SKILLS) {
         const HGrTexture icon = s_skills.Get(skillId, [&] {
