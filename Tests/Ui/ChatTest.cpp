@@ -90,7 +90,10 @@ TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
               PressKey(KEY_ENTER);
               EXPECT_TRUE(Send(u"Hello") == u"!Hello");
               EXPECT_FALSE(FrameIsShown(Get(MESSAGE)) || FrameGetFocus());  // it was opened for one line
-
+          }),
+          Until("the realm says it to all",
+                [] { return Read(GetLine()) == u"<a=1>Anna Of The Tarn</a>: <quote=5>Hello"; }),
+          Do([] {
               TypeKey('3', u'#', FRAME_MODIFIER_SHIFT);
               TypeKey('4', u'$', FRAME_MODIFIER_SHIFT);  // an empty line changes its tab
               EXPECT_TRUE(Send(u"Iron") == u"$Iron");

@@ -62,7 +62,7 @@ void StartIcons(CCanvas& canvas) {  // four looks of each
 void StartPanel(CCanvas& canvas) {  // its lower edge reaches behind the button
     const auto panel = [](Coord2f p) { return Box(p, 0.5f, 4, 123, 112.5f, 5); };
     canvas.Shadow(panel, 3, 0.7f);
-    canvas.Fill(panel, INK_PANEL.Alpha(0.96f));
+    canvas.Fill(panel, INK_PANEL);
     canvas.Raise([&](Coord2f p) { return Ring(panel(p), 1.8f); }, INK_EDGE, 1.3f, 0.8f);
 }
 
