@@ -123,9 +123,13 @@ TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
           })});
 }
 
-TEST_F(ChatDeathTest, WhispersToWhoeverIsNamedOrClickedOrSpokeLast) {
-    Play({Do([] {
+TEST_F(ChatDeathTest, WhispersToWhoeverIsClickedOrNamedOrSpokeLast) {
+    Play({Do([] { Hear(COMM_TRADE, u"Mira Vale", u"Selling iron and amber."); }), Do([] {
+              ClickOn(FrameGetRelative(FrameGetChild(GetLine(), 0), FRAME_REL_CHILD_FIRST));
+              EXPECT_TRUE(Send(u"How much?") == u"\"Mira Vale,How much?");
+
               TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
+              PressKey(KEY_TAB);  // to the name, which is all selected
               TypeText(u"bob");
               PressKey(KEY_TAB);
               EXPECT_TRUE(Send(u"hi") == u"\"Bob,hi");
@@ -134,12 +138,6 @@ TEST_F(ChatDeathTest, WhispersToWhoeverIsNamedOrClickedOrSpokeLast) {
               PressKey(KEY_BACKSPACE);
               EXPECT_EQ(Send(std::u16string(200, u'a')).size(), 121u);
               EXPECT_TRUE(ReadEdit(NAME) == u"Old Tom");
-              Hear(COMM_TRADE, u"Mira Vale",
-                   u"Selling iron and amber, cheap. Find me at the bridge before the sun sets.");
-          }),
-          Do([] { ClickOn(FrameGetRelative(FrameGetChild(GetLine(), 0), FRAME_REL_CHILD_FIRST)); }), Do([] {
-              EXPECT_TRUE(ReadEdit(NAME) == u"Mira Vale");
-              TypeText(u"How much?");
           })});
 }
 
