@@ -105,6 +105,7 @@ int main(int count, char** arguments) {
     PackPeople();
     PackEffectModels();
     PackBodySounds();
+    PackItems();
     PackMirror();
     PackMap();
     PackFonts();

@@ -59,6 +59,7 @@ void PackPregame();
 void PackPeople();
 void PackEffectModels();
 void PackBodySounds();
+void PackItems();
 void PackMirror();
 void PackFonts();
 void PackArt();

@@ -19,6 +19,7 @@ void ArtAddScenes();      // large pictures
 void ArtAddWorldMap();    // the country from above
 void ArtAddSkills();      // their icons
 void ArtAddSkillBar();    // what lies around and over those
+void ArtAddInventory();   // cells of items, and what lies behind the doll
 
 void ArtAddStore();  // its pages and its goods
 

@@ -75,6 +75,7 @@ void Digits(CCanvas& canvas) {
         canvas.Text(digit, {middle.x + 1, middle.y + 1}, 18, {0, 0, 0, 0.8f});
         canvas.Text(digit, middle, 18, INK_TEXT);
     }
+    MotifDraw(canvas, 16, {110, 30}, 14, INK_SKY);  // marks the weapons of a set
 }
 
 void MessageIcons(CCanvas& canvas) {  // something went wrong, is to be decided, is to be known

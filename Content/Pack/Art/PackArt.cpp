@@ -52,6 +52,7 @@ void PackArt() {
     ArtAddIcons();
     ArtAddAgentTexts();
     ArtAddWorldMap();
+    ArtAddInventory();
     ArtAddMenu();
     ArtAddSkills();
     ArtAddSkillBar();

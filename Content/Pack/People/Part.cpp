@@ -3,6 +3,7 @@
 #include <map>
 
 #include "Image/GrImage.h"
+#include "Pack/Items/Thing.h"
 #include "Pack/Pack.h"
 #include "Pack/Shapes.h"
 #include "Text/ConstFile.h"
@@ -224,7 +225,8 @@ std::vector<Ink> CPart::Bake(const Coord2u& dims, const Paint& paint) const {
 }
 
 std::vector<Ink> CPart::Draw(u32 side, bool hasBothSides, bool isLit, const Paint& paint) const {
-    constexpr f32 TURN = 0.45f, MARGIN = 0.06f;
+    constexpr f32 TURN = 0.45f;
+    constexpr Rect4f ROOM = THING_PICTURE_ROOM;
     const f32 c = std::cos(TURN), s = std::sin(TURN);
     const auto turn = [&](const Coord3f& p) {  // to the right, towards the viewer and down
         return Coord3f{-(p.x * c + p.y * s), p.y * c - p.x * s, -p.z};
@@ -254,11 +256,12 @@ std::vector<Ink> CPart::Draw(u32 side, bool hasBothSides, bool isLit, const Pain
             low = {std::min(low.x, p.x), 0, std::min(low.z, p.z)};
             high = {std::max(high.x, p.x), 0, std::max(high.z, p.z)};
         }
-    const f32 size = static_cast<f32>(side);
-    const f32 scale = size * (1 - 2 * MARGIN) / std::max(high.x - low.x, high.z - low.z);
+    const f32 zoom = static_cast<f32>(side) / THING_PICTURE.x;
+    const f32 scale = zoom * std::min(ROOM.Width() / (high.x - low.x), ROOM.Height() / (high.z - low.z));
+    const Coord2f middle = Coord2f{ROOM.left + ROOM.right, ROOM.bottom + ROOM.top} * (zoom / 2);
     const auto toPicture = [&](const PartPoint& point) {
         const Coord3f p = turn(point.position) - (low + high) * 0.5f;
-        return Coord3f{p.x * scale + size / 2, p.y, p.z * scale + size / 2};
+        return Coord3f{p.x * scale + middle.x, p.y, p.z * scale + middle.y};
     };
 
     std::vector<Ink> pixels(side * side, {0, 0, 0, 0});

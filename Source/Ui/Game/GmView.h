@@ -172,7 +172,7 @@ enum EGmDrag : u32 {
     GM_DRAG_STORAGE_GOLD = 4,
     GM_DRAG_ITEM = 5,  // value: item id, as of the next one
     GM_DRAG_BAG = 6,
-    GM_DRAG_WEAPON = 7,
+    GM_DRAG_CART_ITEM = 7,
     GM_DRAG_SKILL = 8,  // a record whose third word is the slot of the bar, or CHAR_SKILL_HOTKEYS
     GM_DRAG_START_ITEM = 9,
     GM_DRAG_START_ICON = 10,

@@ -10,6 +10,7 @@
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Hud/GmMobile.h"
 #include "Ui/Hud/GmStartMenuBase.h"
+#include "Ui/Inventory/Inv.h"
 
 // The windows that float over the game, and what is remembered of them: whether they were open, and where.
 
@@ -126,15 +127,15 @@ FloatingDialog s_floatingDialogs[] = {
      .command = CONST_KEY_HELP,
      .startItem = 6,
      .pref = 64},
-    {.proc = nullptr,
+    {.proc = InvProc,
      .name = u"Inventory",
      .classFlags = FIXED,
      .flags = REMEMBERED,
      .command = CONST_KEY_INVENTORY,
      .startItem = 7,
      .pref = 65},
-    {.proc = nullptr, .name = u"InvAccount", .classFlags = FIXED, .title = 795, .pref = 66},
-    {.proc = nullptr,
+    {.proc = InvAccountProc, .name = u"InvAccount", .classFlags = FIXED, .title = 795, .pref = 66},
+    {.proc = InvAggregateProc,
      .name = u"InvAggregate",
      .classFlags = WINDOW,
      .flags = REMEMBERED,
@@ -142,9 +143,9 @@ FloatingDialog s_floatingDialogs[] = {
      .command = CONST_KEY_ALL_BAGS,
      .startItem = 0,
      .pref = 67},
-    {.proc = nullptr, .name = u"InvAuxiliary", .classFlags = FIXED, .styles = 0, .title = 802, .pref = 68},
-    {.proc = nullptr, .name = u"InvEquipSet", .classFlags = FIXED, .title = 1161},
-    {.proc = nullptr, .name = u"InvUpgrade", .classFlags = FIXED, .styles = MODAL, .title = 39909, .pref = 94},
+    {.proc = InvAuxProc, .name = u"InvAuxiliary", .classFlags = FIXED, .styles = 0, .title = 802, .pref = 68},
+    {.proc = InvEquipSetProc, .name = u"InvEquipSet", .classFlags = FIXED, .title = 1161},
+    {.proc = InvUpgradeProc, .name = u"InvUpgrade", .classFlags = FIXED, .styles = MODAL, .title = 39909, .pref = 94},
     {.proc = nullptr,
      .name = u"MapWindow",
      .classFlags = WINDOW,
@@ -229,7 +230,7 @@ FloatingDialog s_floatingDialogs[] = {
      .command = CONST_KEY_QUEST_LOG,
      .startItem = 15,
      .pref = 82},
-    {.proc = nullptr, .name = u"Salvage", .classFlags = FIXED, .styles = MODAL, .title = 38526, .pref = 83},
+    {.proc = InvSalvageProc, .name = u"Salvage", .classFlags = FIXED, .styles = MODAL, .title = 38526, .pref = 83},
     {.proc = nullptr,
      .name = u"ScoreChart",
      .classFlags = WINDOW,

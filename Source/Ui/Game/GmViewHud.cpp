@@ -27,6 +27,7 @@
 #include "Ui/Hud/GmSkBar.h"
 #include "Ui/Hud/GmSkMonitor.h"
 #include "Ui/Hud/GmStartMenu.h"
+#include "Ui/Hud/GmWeaponBar.h"
 #include "View/AvApi.h"
 
 // The panels that are there from the start, what hides them, and where the player has put them.
@@ -211,7 +212,11 @@ constexpr HudPanel s_panels[] = {
      .title = 39368,
      .when = PLAYER},
 
-    {.code = CONTROL_WEAPON_BAR, .name = u"WeaponBar", .title = 752, .when = PLAYER | DESKTOP | WEAPON_SETS},
+    {.code = CONTROL_WEAPON_BAR,
+     .name = u"WeaponBar",
+     .proc = GmWeaponBarProc,
+     .title = 752,
+     .when = PLAYER | DESKTOP | WEAPON_SETS},
 
     {.code = CONTROL_TASK_TRACKER, .name = u"TaskTracker", .layer = -1, .title = 79570, .when = PLAYER},
 

@@ -151,6 +151,11 @@ void GmViewOnWorldSelect(u32 agentId, bool onlyWalk, u32 selectFlags);
 void GmViewBeginTrade(FrameId view);
 void GmViewPostArrivalNotices();
 
+// ---- Items ----
+void GmViewDropOnWorld(FrameId view, const FrameMsgDrag& drag);  // gold, items and bags
+void GmViewOpenBag(FrameId view, u32 bagSlot);
+void GmViewOnItemNotify(FrameId view, const FrameMsgNotify& notify);  // of any child
+
 // ---- The camera and the picture ----
 void GmViewOpenScene();
 void GmViewCloseScene();
@@ -205,6 +210,7 @@ struct GmViewReaction {
 };
 std::span<const GmViewReaction> GmViewGetAgentTextReactions();
 std::span<const GmViewReaction> GmViewGetDealReactions();
+std::span<const GmViewReaction> GmViewGetItemReactions();
 std::span<const GmViewReaction> GmViewGetMasterReactions();
 std::span<const GmViewReaction> GmViewGetNewsReactions();
 std::span<const GmViewReaction> GmViewGetNoticeReactions();

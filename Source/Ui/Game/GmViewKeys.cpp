@@ -5,6 +5,7 @@
 #include "Game/Char/CharCliMove.h"
 #include "Game/Chat/ChatEdit.h"
 #include "Game/Cinematic/CinematicCli.h"
+#include "Game/Item/ItemInventory.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
 #include "Net/NetCli.h"
@@ -15,6 +16,7 @@
 #include "Ui/Game/GmViewWindows.h"
 #include "Ui/Game/GmWalk.h"
 #include "Ui/Hud/GmStartMenu.h"
+#include "Ui/Hud/GmWeaponBar.h"
 #include "Ui/Skill/GmSkHelpers.h"
 #include "View/AvApi.h"
 
@@ -185,6 +187,10 @@ void UseSkill(const KeyPress& key) {
 
 // ---- Items ----
 
+void CycleWeapons(FrameId view, bool isForward) {
+    GmViewSend(view, CONTROL_WEAPON_BAR, GM_WEAPON_BAR_MSG_CYCLE, isForward);
+}
+
 constexpr KeyCommand s_commands[] = {
     // Windows
     {CONST_KEY_CLOSE_ALL, EVERYBODY, [](const KeyPress& key) { DialogCloseAll(key.view, false); }},
@@ -275,6 +281,12 @@ constexpr KeyCommand s_commands[] = {
     {CONST_KEY_SKILL1, PLAYERS, UseSkill, CHAR_SKILL_HOTKEYS},
 
     // Items
+    {CONST_KEY_WEAPON_SET1, PLAYERS,
+     [](const KeyPress& key) { GmViewSend(key.view, CONTROL_WEAPON_BAR, GM_WEAPON_BAR_MSG_SELECT, key.index); },
+     ITEM_PLAYER_EQUIP_SETS},
+    {CONST_KEY_WEAPON_SET_NEXT, PLAYERS, [](const KeyPress& key) { CycleWeapons(key.view, !key.isShift); }},
+    {CONST_KEY_GAMEPAD_WEAPON_SET1, EVERYBODY, [](const KeyPress& key) { CycleWeapons(key.view, !key.index); }, 2},
+    {CONST_KEY_BAG1, PLAYERS, [](const KeyPress& key) { GmViewOpenBag(key.view, key.index); }, ITEM_CARRIED_BAGS - 1},
 };
 
 const KeyCommand* FindCommand(u32 command) {

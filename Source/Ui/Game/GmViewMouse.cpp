@@ -82,7 +82,7 @@ u32 GetDropEffect(const FrameMsgDrag& drag) {
         case GM_DRAG_ITEM:
         case GM_DRAG_BAG:
             return CanDropItem(drag.dragType, drag.data.Value()) ? GM_DROP_AWAY : 0;
-        case GM_DRAG_WEAPON:
+        case GM_DRAG_CART_ITEM:
             return GM_DROP_AWAY;
         case GM_DRAG_SKILL: {
             const u32 hotKey = drag.data.As<const u32>()[2];
@@ -150,6 +150,8 @@ void GmViewOnDrop(FrameId view, const FrameMsgDrag& drag) {
         GmViewSend(view, CONTROL_COMPASS, COMPASS_MSG_DROP, &drag, &isTaken);
     } else if (drag.dragType == GM_DRAG_USE && effect == GM_DRAG_USE && AvValidate(AvGetHoverTarget())) {
         CharCliUseOnAgent(AvGetHoverTarget(), drag.data.Value());
+    } else if (effect == GM_DROP_AWAY) {
+        GmViewDropOnWorld(view, drag);
     }
 }
 

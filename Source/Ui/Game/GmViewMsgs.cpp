@@ -50,8 +50,6 @@ void OnNpcLine(const GmViewMsg& msg) {
     FrameBroadcastMsg(UI_MSG_CHAT_AGENT, &chat);
 }
 
-// ---- Items ----
-
 constexpr GmViewReaction s_reactions[] = {
     // Preferences and places
     {UI_MSG_PREF_FLAG_CHANGED, [](const GmViewMsg& msg) { GmViewOnFlagPref(msg.As<u32>()); }},
@@ -65,17 +63,16 @@ constexpr GmViewReaction s_reactions[] = {
 
     // Skills
     {UI_MSG_NPC_LINE, OnNpcLine},
-
-    // Items
 };
 
 template <class Call>
 void ForEachReaction(Call call) {
     for (const GmViewReaction& reaction : s_reactions)
         call(reaction);
-    for (const auto getReactions : {GmViewGetSceneReactions, GmViewGetSelectReactions, GmViewGetDealReactions,
-                                    GmViewGetPartyReactions, GmViewGetWindowReactions, GmViewGetNewsReactions,
-                                    GmViewGetNoticeReactions, GmViewGetMasterReactions, GmViewGetAgentTextReactions})
+    for (const auto getReactions :
+         {GmViewGetItemReactions, GmViewGetSceneReactions, GmViewGetSelectReactions, GmViewGetDealReactions,
+          GmViewGetPartyReactions, GmViewGetWindowReactions, GmViewGetNewsReactions, GmViewGetNoticeReactions,
+          GmViewGetMasterReactions, GmViewGetAgentTextReactions})
         for (const GmViewReaction& reaction : getReactions())
             call(reaction);
 }

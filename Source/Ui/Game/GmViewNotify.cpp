@@ -88,8 +88,6 @@ constexpr Listener s_listeners[] = {
     // The start menu
     {CONTROL_START_MENU, ANY_NOTIFY, GmViewOnStartMenuNotify},
 
-    // Items
-
     // The party
     {CONTROL_PARTY_MAIN, ANY_NOTIFY, GmViewOnPartyWindowNotify},
     {CONTROL_PARTY_SPAWNED, ANY_NOTIFY, GmViewOnPartyWindowNotify},
@@ -107,6 +105,7 @@ void GmViewOnNotify(FrameId view, const FrameMsgNotify& notify) {
         GmViewOnDialogNotify(view, static_cast<u32>(notify.childCode - CONTROL_DIALOG), notify);
     if (notify.childCode >= CONTROL_START_ICON && notify.childCode < CONTROL_START_ICON_TERM)
         return GmViewOnStartIconNotify(view, notify);
+    GmViewOnItemNotify(view, notify);
     for (const Listener& row : s_listeners)
         if (row.childCode == notify.childCode && (row.notifyId == notify.notifyId || row.notifyId == ANY_NOTIFY))
             return row.answer(view, notify);

@@ -14,7 +14,6 @@
 #include "Text/ConstMission.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiTip.h"
 #include "Ui/Item/GmItemFrame.h"
 #include "Ui/Item/GmItemHelpers.h"
@@ -31,9 +30,10 @@ u32 GmAgentDollOverlayProc(const FrameHdr* hdr, const void* msg, void* out) {
         if (UiSetWord(hdr, FrameParam(msg).Value())) FrameInvalidate(hdr->frameId);
     } else if (hdr->msgId == FRAME_MSG_DRAW) {
         const auto& draw = *static_cast<const FrameMsgDraw*>(msg);
-        if (UiIsLayer(draw, FRAME_IMAGE_LAYER))
-            UiArtDrawHighlight(hdr->frameId, draw.clientRect, FRAME_IMAGE_LAYER, UiGetWord(hdr) & OVERLAY_SELECTED,
-                               UiGetWord(hdr) & OVERLAY_HIGHLIGHT);
+        if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER) && UiGetWord(hdr) & OVERLAY_HIGHLIGHT)
+            UiAddHoverLight(hdr->frameId, draw.clientRect, FRAME_BACKGROUND_LAYER);
+        if (UiIsLayer(draw, FRAME_IMAGE_LAYER) && UiGetWord(hdr) & OVERLAY_SELECTED)
+            FrameAddOutline(hdr->frameId, draw.clientRect, UI_COLOR_SELECTED, 0xFFFFFFFF, FRAME_IMAGE_LAYER);
     }
     return FrameDefProc(hdr, msg, out);
 }

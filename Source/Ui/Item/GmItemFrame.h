@@ -8,7 +8,8 @@
 constexpr u32 GM_ITEM_STYLES_SIZED = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
 constexpr Size2f GM_ITEM_SLOT_SIZE{39, 48};
 constexpr Size2f GM_ITEM_SLOT_PITCH{41, 50};
-constexpr u32 GM_ITEM_INFO_ALL = 255;  // flags of an item's texts
+constexpr u32 GM_ITEM_DOUBLE_CLICK = 0x1;  // of FrameMsgMouse::flags
+constexpr u32 GM_ITEM_INFO_ALL = 255;      // flags of an item's texts
 
 // As UiCtlInstanceProc, for a T with `bool OnMsg(u32 msgId, FrameParam msg, void* out)`. That sees each message
 // between the frame's creation and its destruction first, and ends it by answering true.

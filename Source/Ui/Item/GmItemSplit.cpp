@@ -90,7 +90,7 @@ private:
             if (notify.notifyId != CTL_EDIT_NOTIFY_CHANGED) return;
             char16_t text[CHARS];
             CtlEditGetText(notify.frameId, CHARS, text);
-            const u32 count = StrToUnsigned(text, nullptr, 10);
+            const u32 count = StrToUnsigned(text);
             SetCount(count > m_maxCount ? m_count : count);
         } else if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
             OnClick(notify.childCode);
