@@ -1,6 +1,8 @@
 #include "Game/Char/CharUiMsg.h"
+#include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Ui/AgentText/AtInternal.h"
+#include "Ui/Core/UiIcon.h"
 #include "Ui/Game/GmView.h"
 #include "Ui/InGame.h"
 #include "View/AvApi.h"
@@ -127,4 +129,25 @@ TEST_F(AgentTextDeathTest, FloatersKeepApartAndGo) {
                   EXPECT_FALSE(AtOverlap(places[i], places[(i + 1) % 3]));
           }),
           Until("all are gone", [] { return GetFrames(CONTROL_AGENT_FLOATER).empty(); })});
+}
+
+TEST_F(AgentTextDeathTest, MarksOverOneHeadStackUpwards) {
+    Play({Do([] {
+              for (const u32 count : {1, 3}) {
+                  const AtPartyCreate party = {MissionCliGetPlayerId(), count, 0xFF00FFFF};
+                  FrameCreate(GetGameView(), FRAME_STYLE_PARENT_LAYOUT,
+                              GmViewAgentCode(CONTROL_AGENT_PARTY_MARKER, GetOwn()), AtPartyProc, &party);
+              }
+              const HFrameImageList images = UiIconCreateImageList(1, true);
+              const AtImageCreate image = {GetOwn(), images, FrameImageListAllocIndex(images), {}, {16, 16}};
+              UiIconSetSkill(images, image.imageIndex, 1, 0);
+              FrameCreate(GetGameView(), 0, GmViewAgentCode(CONTROL_AGENT_SPEECH, GetOwn()), AtImageProc, &image);
+              HandleClose(images);
+          }),
+          Until("they keep clear of each other, below the picture", [] {
+              const std::vector<Rect4f> marks = GetTexts(CONTROL_AGENT_PARTY_MARKER),
+                                        images = GetTexts(CONTROL_AGENT_SPEECH);
+              return marks.size() == 2 && images.size() == 1 && marks[0].top > marks[0].bottom &&
+                     !AtOverlap(marks[0], marks[1]) && images[0].bottom > std::min(marks[0].bottom, marks[1].bottom);
+          })});
 }

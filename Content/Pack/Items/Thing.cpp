@@ -4,7 +4,9 @@
 
 #include "Pack/Art/Art.h"
 #include "Pack/People/Part.h"
+#include "Pack/Sound/BodySounds.h"
 #include "Text/ConstItemWire.h"
+#include "Text/ConstSound.h"
 
 namespace {
 
@@ -217,6 +219,7 @@ void CThing::Store(u32 fileId, const ThingView& view) const {
     model.meshes = {m_mesh};
     model.meshes[0].isReduced = false;
     model.actionPoints = m_points;
+    if (!m_points.empty()) SoundAddKeyed(&model, ConstSoundGetEventKey(SOUND_EVENT_SWING), FILE_SOUND_SWISH);
     f32 radius = 0, height = 0;
     for (const Coord3f& position : m_mesh.positions) {
         radius = std::max(radius, Length({position.x, position.y}));

@@ -23,7 +23,7 @@ constexpr u32 AT_NAME_STATUS_MARKED = 0x80000000;
 
 struct AtPartyCreate {
     u32 player;
-    u32 count;  // of his group; one who is alone shows his name
+    u32 count;  // of his group; one who is alone shows his professions
     GrColor color;
 };
 u32 AtPartyProc(const FrameHdr* hdr, const void* msg, void* out);

@@ -10,6 +10,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/AgentText/AtInternal.h"
+#include "Ui/Hud/GmAgentStatus.h"
 
 // Marks over an agent's head: the size of a player's group, or a picture.
 
@@ -25,7 +26,7 @@ public:
         m_agent = CharCliPlayerGetAgent(record.player);
         FrameSetTextStyle(m_frameId, 0);
         if (record.count < 2)
-            CreateName(record);
+            CreateEntry(record);
         else
             CreateBadge(record);
         Hide();
@@ -46,11 +47,12 @@ public:
     }
 
 private:
-    void CreateName(const AtPartyCreate& record) {
-        m_text =
-            FrameCreate(m_frameId, FOLLOWS_SIZE, CHILD_NAME, CtlTextProc, CharCliPlayerGetCodedName(record.player));
-        CtlTextSetColor(m_text, &record.color);
-        CtlTextSetFlags(m_text, GR_TEXT_SHADOW_DOWN_RIGHT);
+    void CreateEntry(const AtPartyCreate& record) {
+        m_text = FrameCreate(m_frameId, FOLLOWS_SIZE | PARTY_ENTRY_STYLE_CHARACTER | PARTY_ENTRY_STYLE_NO_NAME,
+                             CHILD_ENTRY, GmPartyEntryProc);
+        FrameSendMsg(m_text, PARTY_ENTRY_MSG_SET_PLAYER, record.player);
+        FrameSendMsg(m_text, PARTY_ENTRY_MSG_SET_COLOR, record.color);
+        FrameSendMsg(m_text, PARTY_ENTRY_MSG_SET_TEXT_FLAGS, GR_TEXT_SHADOW_DOWN_RIGHT);
     }
 
     void CreateBadge(const AtPartyCreate& record) {
@@ -63,7 +65,7 @@ private:
         CtlTextSetFlags(m_text, GR_TEXT_SHADOW_DOWN_RIGHT);
     }
 
-    enum EChild : i32 { CHILD_COUNT = 4, CHILD_NAME = 5, CHILD_ICON = 6 };
+    enum EChild : i32 { CHILD_COUNT = 4, CHILD_ENTRY = 5, CHILD_ICON = 6 };
     static constexpr u32 FOLLOWS_SIZE = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
     static constexpr f32 EDGE = 2, GAP = 1, ICON = ICON_PIXELS;
     FrameId m_text = 0, m_icon = 0;
