@@ -2,8 +2,10 @@
 #include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharCliHero.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemWire.h"
+#include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
 #include "Text/ConstItemWire.h"
 #include "Ui/Game/GmViewInternal.h"
@@ -14,6 +16,7 @@
 #include "Ui/Item/GmGold.h"
 #include "Ui/Item/GmItemSplit.h"
 #include "Ui/Item/GmTradeCart.h"
+#include "View/AvApi.h"
 
 namespace {
 
@@ -151,7 +154,7 @@ TEST_F(InventoryDeathTest, MovesSplitsEquipsAndDestroys) {
               Drag(GetCellOf(FILE_ITEM_IRON), GetCell(19));
           }),
           Until("the iron has moved", [] { return GetItemIn(19) == FindItem(FILE_ITEM_IRON); }),
-          Do([] { Drag(GetCell(19), GetCell(18), FRAME_MODIFIER_SHIFT); }), Shot("Split"),
+          Do([] { Drag(GetCell(19), GetCell(18), FRAME_MODIFIER_SHIFT); }),
           Do([] { AnswerSplit(FrameGetChild(GetGameView(), CONTROL_SPLIT_MOVE_ITEM), u"7"); }),
           Until("the stack is split", [] { return GmCtlItemGetStackCount(GetCell(18)) == 7; }), Do([] {
               EXPECT_EQ(GmCtlItemGetStackCount(GetCell(19)), 13u);
@@ -165,7 +168,7 @@ TEST_F(InventoryDeathTest, MovesSplitsEquipsAndDestroys) {
                     return GmCtlItemGetItem(GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND)) == FindItem(FILE_ITEM_AXE) &&
                            GmCtlItemGetItem(GetEquipSlot(ITEM_EQUIP_SECONDARY_HAND)) == FindItem(FILE_ITEM_SHIELD);
                 }),
-          Shot("Armed"), Do([] { Drag(GetEquipSlot(ITEM_EQUIP_SECONDARY_HAND), GetBagButton(1)); }),
+          Do([] { Drag(GetEquipSlot(ITEM_EQUIP_SECONDARY_HAND), GetBagButton(1)); }),
           Until("the shield is in the pouch", [] { return ItemCliGetBagItemCount(1) == 1; }), Do([] {
               Drag(GetBagButton(0), GetBagButton(INV_BAGS_CHILD_TRASH));
               EXPECT_FALSE(FrameGetChild(GetBagButton(INV_BAGS_CHILD_TRASH), 0));  // the backpack stays
@@ -252,6 +255,32 @@ TEST_F(InventoryDeathTest, UsesAnItemOnAnotherAndSurvivesTheirLoss) {
               LetGo(GetCell(17));
               EXPECT_FALSE(TakeSent<ItemCmdMove>());
           })});
+}
+
+TEST_F(InventoryDeathTest, ShowsTheChosenHeroUntilHeLeaves) {
+    static u32 s_heroId;
+    static const auto getShown = [] {
+        u32 agentId = 0;
+        FrameBroadcastMsg(UI_MSG_QUERY_EQUIP_AGENT, {}, &agentId);
+        return agentId;
+    };
+    Play({OpenBackpack(), Do([] {
+              u32 index = 0;
+              CharCliHeroAdd(CharCliAvailableHeroEnum(&index)->hero);
+          }),
+          Until("he has joined", [] { return PartyCliGetHero(0, 0) && AvValidate(PartyCliGetHero(0, 0)->agentId); }),
+          Do([] {}), Do([] {
+              constexpr i32 CHILD_DOLLS = 0x1000000;
+              s_heroId = PartyCliGetHero(0, 0)->agentId;
+              Click(FrameGetChild(FrameGetChild(GetInventory(), INV_CHILD_ROSTER),
+                                  CHILD_DOLLS + static_cast<i32>(s_heroId)));
+              EXPECT_EQ(getShown(), s_heroId);
+              EXPECT_FALSE(FrameIsShown(GetEquipSlot(ITEM_EQUIP_COSTUME_1)));
+              Drag(GetCellOf(FILE_ITEM_AXE), GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND));
+              EXPECT_EQ(TakeSent<CharAskHeroEquip>().value().agentId, s_heroId);
+          }),
+          Do([] { CharCliHeroRemove(HEROES); }),
+          Until("she is shown again", [] { return getShown() == CharCliAgentGetControlled(); })});
 }
 
 TEST_F(InventoryDeathTest, ChangesWeaponSetsOneAtATime) {
@@ -362,9 +391,7 @@ TEST_F(InventoryDeathTest, SalvagesWhatIsChosenAndCancelsWhenClosed) {
               CtlBtnClick(FrameGetChild(offer(), CHILD_SALVAGE));
               EXPECT_EQ(TakeSent<ItemCmdSalvage>().value().choice, 1u);
               EXPECT_FALSE(DialogGetFrame(GetGameView(), DLG_SALVAGE));
-              offer();
-          }),
-          Shot("Salvage")});
+          })});
 }
 
 TEST(GmCtlItemImage, KnowsTheLabelsOfKeys) {

@@ -52,7 +52,7 @@ public:
     void Rod(EStuff stuff, std::vector<ThingRing> rings, const ThingSection& section = {});
     void Box(EStuff stuff, const Coord3f& middle, const Coord3f& half, f32 corners = 8);
     void Ball(EStuff stuff, const Coord3f& middle, f32 radius);
-    void Edge(const Coord3f& hilt, const Coord3f& tip);  // that leaves a streak
+    void Edge(const Coord3f& hilt, const Coord3f& tip);  // that leaves a streak, and is heard
 
     void Draw(CCanvas& picture, CCanvas& mask, const ThingView& view, const Rect4f& room) const;
     void Store(u32 fileId, const ThingView& view) const;
