@@ -49,7 +49,7 @@ void Drop(u32 itemId, u32 quantity) {
 void GmViewItemDropRequest(const GmViewMsg& msg) {
     const auto& move = msg.As<UiMsgItemMove>();
     if (!move.asksQuantity)
-        return GmItemMoveToBag(move.itemId, ItemCliGetQuantity(move.itemId), move.bagSlot, move.cell);
+        return GmItemMoveToBag(move.itemId, std::max(ItemCliGetQuantity(move.itemId), 1u), move.bagSlot, move.cell);
     const GmItemSplitSlot slot{move.bagSlot, move.cell};
     FrameSendMsg(GmItemSplitOpen(msg.view, CONTROL_SPLIT_MOVE_ITEM, move.itemId, TEXT_MOVE_ITEMS, TEXT_ASK_MOVE_ITEMS),
                  GM_ITEM_SPLIT_MSG_SET_SLOT, &slot);
