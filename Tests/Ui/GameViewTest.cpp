@@ -8,6 +8,7 @@
 #include "Game/Chat/CommCli.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliConfig.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/Party/PartyWire.h"
 #include "Graphics/GrTransform.h"
@@ -284,6 +285,38 @@ TEST_F(GameViewDeathTest, HeroesKeepTheirCommandersAndFreeOnesAreTakenFirst) {
         EXPECT_TRUE(GmApiCanWatchAgent(CharCliAgentGetControlled()));
         EXPECT_FALSE(GmApiCanWatchAgent(5006));  // while she lives
     })});
+}
+
+TEST_F(GameViewDeathTest, TheHudOfTouchScreensHasButtonsForTargetsAndOneMenuForAllDialogs) {
+    constexpr i32 CHILD_NEAREST = 16;
+    Play({Do(
+              [] {
+                  // A view of its own: nobody hears that the old one goes.
+                  const FrameId game = FrameGetParent(GetGameView());
+                  FrameUnsubscribeMsg(FrameGetParent(game), UI_MSG_GAME_LEAVE);
+                  FrameDestroy(GetGameView());
+                  MissionCliSetConfigValue(u"MobileHUD", true);
+                  UiScreenCreate(UI_SCREEN_GAME_VIEW, game, FRAME_STYLE_FILL, GAME_CHILD_VIEW);
+                  EXPECT_FALSE(Child(CONTROL_SKILL_BAR));
+
+                  const u32 boar = GetRealmAgent(u"Boar").id;
+                  const Coord3f place = AvGetFocusPosition();
+                  ClientReceive(AgentMsgPlace{.agentId = boar, .point = {place.x + 200, place.y}});
+              },
+              10),
+          Do([] {
+              ClickOn(FrameGetChild(Child(CONTROL_MOBILE_ACTIONS), CHILD_NEAREST));
+              EXPECT_TRUE(AvGetManualTarget());
+          }),
+          Shot("Mobile"), Do([] {
+              DialogSetProc(DLG_QUEST, WindowProc);
+              PressKey('L');
+              EXPECT_FALSE(Dialog(DLG_QUEST));
+              EXPECT_TRUE(FrameGetChild(Child(CONTROL_MOBILE_MENU), 13));
+              PressKey('F');
+              EXPECT_FALSE(Child(CONTROL_MOBILE_MENU));
+          })},
+         {.mapId = 1});
 }
 
 // Twice, so that what a key opens is also closed.

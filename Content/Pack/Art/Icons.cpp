@@ -94,6 +94,20 @@ void MessageIcons(CCanvas& canvas) {  // something went wrong, is to be decided,
     }
 }
 
+void TargetButtons(CCanvas& canvas) {  // the foe before, the nearest one, the next
+    for (const f32 way : {-1.0f, 0.0f, 1.0f}) {
+        const f32 x = 96 + way * 64;
+        const auto disc = [=](Coord2f p) { return Circle(p, x, 32, 22); };
+        const auto sign = [=](Coord2f p) {
+            if (way) return Polygon(p, {{x + way * 12, 32}, {x - way * 7, 21}, {x - way * 7, 43}});
+            return std::min(Ring(Circle(p, x, 32, 13), 3), Circle(p, x, 32, 4));
+        };
+        canvas.Raise(disc, Mix(INK_PANEL, INK_WOOD, 0.6f), 5, 0.5f);
+        canvas.Raise([&](Coord2f p) { return Ring(disc(p), 2); }, INK_EDGE, 1.5f, 0.8f);
+        canvas.Fill(sign, INK_TEXT);
+    }
+}
+
 void CreationSteps(CCanvas& canvas) {  // in cells of 32: done, and below it a step itself
     MotifDraw(canvas, 4, {48, 16}, 16, Mix(INK_LEAVES, INK_TEXT, 0.5f));
     const auto seal = [](Coord2f p) { return Circle(p, 16, 48, 11); };
@@ -339,6 +353,7 @@ void ArtAddIcons() {
     ArtAdd({8959}, InputMethods);
     ArtAdd({107278}, Digits);
     ArtAdd({144535}, MessageIcons);
+    ArtAdd({382154}, TargetButtons);
     ArtAdd({175120}, Mouse);
     ArtAdd({175123}, Swatches);
     ArtAdd({144533}, CreationSteps);

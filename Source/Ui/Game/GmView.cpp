@@ -83,6 +83,7 @@ void PlaceScoreSummary(FrameId view, Size2f size) {
 
 void OnLayout(FrameId view, Size2f size) {
     PlaceScoreSummary(view, size);
+    if (g_gmView.isMobile) GmViewMobileLayout(view, size);
     FrameSetForm(view, GrDeviceGetMode({}) == GR_MODE_WINDOWED ? u"GmView-Windowed" : u"GmView-FullScreen");
     constexpr Size2f WIDE{1440, 860};
     FrameSetForm(view, size.width >= WIDE.width && size.height >= WIDE.height ? u"GmView-Wide" : u"GmView-Narrow");

@@ -50,7 +50,6 @@ enum EGmControl : i32 {
     CONTROL_MISSION_STATUS = 91,
     CONTROL_MOBILE_MENU = 92,
     CONTROL_MOBILE_ACTIONS = 93,
-    CONTROL_MOBILE_BUTTON = 94,
     CONTROL_MOBILE_BACK = 95,
     CONTROL_OBSERVE_AUTO = 96,
     CONTROL_ASK_RETURN_HOME = 97,
@@ -173,7 +172,7 @@ enum EGmDrag : u32 {
     GM_DRAG_ITEM = 5,  // value: item id, as of the next one
     GM_DRAG_BAG = 6,
     GM_DRAG_CART_ITEM = 7,
-    GM_DRAG_SKILL = 8,  // a record whose third word is the slot of the bar, or CHAR_SKILL_HOTKEYS
+    GM_DRAG_SKILL = 8,  // GmSkDrag
     GM_DRAG_START_ITEM = 9,
     GM_DRAG_START_ICON = 10,
     GM_DRAG_UPGRADE = 11,  // from here on the value is an item, which is used on what is clicked next

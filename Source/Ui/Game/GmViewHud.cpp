@@ -23,6 +23,7 @@
 #include "Ui/Hud/GmLevelProgress.h"
 #include "Ui/Hud/GmMatch.h"
 #include "Ui/Hud/GmMissionStatus.h"
+#include "Ui/Hud/GmMobile.h"
 #include "Ui/Hud/GmPerf.h"
 #include "Ui/Hud/GmSkBar.h"
 #include "Ui/Hud/GmSkMonitor.h"
@@ -61,8 +62,9 @@ struct HudPanel {
     bool isFormless = false;  // in the mobile HUD, where the view places it
 };
 
+constexpr u32 TEXT_TRADE = 1094, TEXT_BAGS = 843;
+
 void StartTradeButton(FrameId panel) {
-    constexpr u32 TEXT_TRADE = 1094;
     CtlBtnSetText(panel, TextEncodeId(TEXT_TRADE));
     GmViewSetShow(FrameGetParent(panel), CONTROL_TRADE_BUTTON, false, SHOW_TYPE_GAME);
 }
@@ -118,11 +120,20 @@ constexpr HudPanel s_panels[] = {
      .layer = -1,
      .when = PLAYER | MOBILE},
 
-    {.code = CONTROL_MOBILE_ACTIONS, .name = u"MobileActionCluster", .when = PLAYER | MOBILE},
+    {.code = CONTROL_MOBILE_ACTIONS,
+     .name = u"MobileActionCluster",
+     .proc = MobileActionClusterProc,
+     .start = ShowOwnAgent<SKILL_SLOT_MSG_SET_AGENT>,
+     .styles = SKILL_SLOT_STYLE_USE_ON_CLICK,
+     .outpostStyles = SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON,
+     .when = PLAYER | MOBILE},
 
-    {.code = CONTROL_MOBILE_BUTTON, .layer = 8, .when = PLAYER | MOBILE},
-
-    {.code = CONTROL_MOBILE_BACK, .layer = 8, .when = PLAYER | MOBILE},
+    {.code = CONTROL_MOBILE_BACK,
+     .proc = UiCtlBtnProc,
+     .start = [](FrameId panel) { CtlBtnSetText(panel, TextEncodeId(TEXT_BAGS)); },
+     .styles = CTL_BTN_STYLE_NO_BOX,
+     .layer = 8,
+     .when = PLAYER | MOBILE},
 
     {.code = CONTROL_COMPASS, .name = u"Compass", .layer = -1, .title = 735, .when = PLAYER, .isFormless = true},
 
@@ -378,6 +389,35 @@ void GmViewSetGamepadActive(FrameId view, bool isActive) {
 void GmViewIntroduceMatch(FrameId view) {
     if (!g_gmView.Has(GM_VIEW_FLAG_MATCH_LABELS)) GmMatchCreate(view);
     g_gmView.Set(GM_VIEW_FLAG_MATCH_LABELS, true);
+}
+
+void GmViewMobileLayout(FrameId view, Size2f size) {
+    const auto [width, height] = size;
+    const f32 middle = width / 2;
+    const struct {
+        i32 code;
+        Coord2f position;
+        Size2f size;
+    } places[] = {
+        {CONTROL_JOYSTICK, {0, 0}, {0.3f * width, height}},
+        {CONTROL_CAMERA_SWIPE, {0.3f * width, 0.2f * height}, {0.7f * width, 0.8f * height}},
+        {CONTROL_PROXIMITY, {middle + 38.4f, height / 2 - 96}, {192, 128}},
+        {CONTROL_TARGET, {middle - 160, height - 52}, {320, 48}},
+        {CONTROL_SKILL_MONITOR, {middle - 160, height - 100}, {320, 44}},
+        {CONTROL_SKILL_UPKEEP, {middle - 155, 68}, {310, 32}},
+        {CONTROL_STAT_HEALTH, {middle - 155, 44}, {310, 20}},
+        {CONTROL_STAT_ENERGY, {middle - 155, 22}, {310, 20}},
+        {CONTROL_LEVEL_PROGRESS, {middle - 155, 4}, {310, 16}},
+        {CONTROL_MOBILE_ACTIONS, {width - 388, 4}, {384, 320}},
+        {CONTROL_COMPASS, {width - 204, height - 222}, {196, 196}},
+        {CONTROL_EFFECTS, {8, height - 124}, {320, 88}},
+        {CONTROL_MISSION_PROGRESS, {8, height - 230}, {190, 100}},
+        {CONTROL_CHAT, {4, height - 400}, {296, 160}},
+        {CONTROL_START_MENU, {4, 4}, {}},
+        {CONTROL_MOBILE_BACK, {100, 4}, {80, 26}},
+    };
+    for (const auto& place : places)
+        if (const FrameId id = FrameGetChild(view, place.code)) FrameSetRect(id, place.position, place.size);
 }
 
 // ---- Hiding ----

@@ -79,6 +79,7 @@ bool GmViewIsHidden(i32 code, u32 showType);
 struct UiWindowList;
 void GmViewCreateHud(FrameId view);
 void GmViewIntroduceMatch(FrameId view);  // once
+void GmViewMobileLayout(FrameId view, Size2f size);
 void GmViewGetCustomizeTable(FrameId view, UiWindowList* list);
 void GmViewApplyCustomize(FrameId view, u32 customizeIndex);
 void GmViewApplyCustomizeAll(FrameId view);

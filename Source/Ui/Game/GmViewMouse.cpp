@@ -13,6 +13,7 @@
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Game/GmViewWindows.h"
 #include "Ui/Game/GmWalk.h"
+#include "Ui/Hud/GmSkBar.h"
 #include "View/AvApi.h"
 
 // The mouse, fingers and sticks over the world. Points run from -1 to 1.
@@ -84,10 +85,9 @@ u32 GetDropEffect(const FrameMsgDrag& drag) {
             return CanDropItem(drag.dragType, drag.data.Value()) ? GM_DROP_AWAY : 0;
         case GM_DRAG_CART_ITEM:
             return GM_DROP_AWAY;
-        case GM_DRAG_SKILL: {
-            const u32 hotKey = drag.data.As<const u32>()[2];
-            return GmViewIsOutpost() && hotKey != CHAR_SKILL_HOTKEYS ? GM_DROP_AWAY : 0;
-        }
+        case GM_DRAG_SKILL:
+            return GmViewIsOutpost() && drag.data.As<const GmSkDrag>()->hotKeyIndex != CHAR_SKILL_HOTKEYS ? GM_DROP_AWAY
+                                                                                                          : 0;
         case GM_DRAG_START_ITEM:
         case GM_DRAG_START_ICON:
             return drag.dragType;

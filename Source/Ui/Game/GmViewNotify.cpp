@@ -10,6 +10,7 @@
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Game/GmViewWindows.h"
 #include "Ui/Hud/GmMissionStatus.h"
+#include "Ui/Hud/GmMobile.h"
 #include "View/AvApi.h"
 
 // What the children tell the view.
@@ -70,6 +71,16 @@ constexpr Listener s_listeners[] = {
      }},
     {CONTROL_ASK_RETURN_HOME, DLG_MSG_NOTIFY_BTN_6,
      [](FrameId, const FrameMsgNotify&) { FrameBroadcastMsg(UI_MSG_TRAVEL_RETURN_MAP); }},
+
+    // Touch screens
+    {CONTROL_MOBILE_ACTIONS, MOBILE_ACTION_NOTIFY_INTERACT,
+     [](FrameId, const FrameMsgNotify&) { GmViewOnWorldSelect(AvGetTarget(), false, 0); }},
+    {CONTROL_MOBILE_ACTIONS, MOBILE_ACTION_NOTIFY_COMMAND,
+     [](FrameId view, const FrameMsgNotify& notify) {
+         GmViewOnKeyCommand(view, {notify.param.Value(), 0, 0});
+     }},
+    {CONTROL_MOBILE_BACK, CTL_BTN_NOTIFY_CLICK,
+     [](FrameId view, const FrameMsgNotify&) { GmViewShowDialogOrMenu(view, DLG_INVENTORY); }},
 
     // Maps
     {DialogGetCode(DLG_MAP_WINDOW), MAP_WINDOW_NOTIFY_CLICK, Forward<CONTROL_COMPASS, COMPASS_MSG_MAP_CLICK>},

@@ -1,4 +1,5 @@
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Hud/GmMobile.h"
 #include "Ui/Hud/GmStartMenu.h"
 #include "Ui/Hud/GmStartMenuIcon.h"
 
@@ -32,6 +33,7 @@ void GmViewStartMenuCommand(FrameId view, u32 item) {
         case START_MENU_LOG_OUT:
             return FrameBroadcastMsg(UI_MSG_OPEN_MENU);
         case START_MENU_OPTIONS:
+            if (GmViewIsMobileHud()) return GmViewToggleMobileMenu(view, MOBILE_PAGE_OPTIONS);
             return FrameBroadcastMsg(UI_MSG_OPEN_OPTIONS);
         case START_MENU_WORLD_MAP:
             return GmViewToggleWorldMap(view);
