@@ -9,7 +9,7 @@
 // What the realm's shop sells, in the form of Content/World/Shop.txt, and what accounts have of it. No money is
 // involved: an order that is possible is given.
 
-enum EFeature : u32 {
+enum EHeldFeature : u32 {
     FEATURE_SLOTS = 1,
     FEATURE_CORE_SKILLS = 28,
     FEATURE_RENAMES = 89
