@@ -147,6 +147,7 @@ void OnLeave(CGameSession& session) {
     }
     player.number = player.partner = 0;
     player.goods.clear();
+    player.flag = {};
     player.isLeaving = false;
 }
 

@@ -108,6 +108,14 @@ void GoAlone(Player& player) {
     Join(player, own);
 }
 
+void Merge(Party& guests, Party& host) {
+    for (Player* const member : std::vector(guests.players)) {
+        Quit(*member);
+        Join(*member, host);
+        CompanionsDropTwins(*member);
+    }
+}
+
 // ---- What players ask for ----
 
 bool CanForm(Player& player) {
@@ -130,11 +138,7 @@ void OnAccept(Player& player, const PartyCmdAcceptInvitation& wish) {
     Party* const host = FindParty(*player.zone, wish.party);
     if (!EndInvitation(host, player.party)) return Refuse(player, TEXT_NOT_INVITED);
     if (!PartyHasRoom(*host, GetSize(*player.party))) return Refuse(player, TEXT_PARTY_FULL);
-    for (Player* const member : std::vector(player.party->players)) {
-        Quit(*member);
-        Join(*member, *host);
-        CompanionsDropTwins(*member);
-    }
+    Merge(*player.party, *host);
 }
 
 void Invite(Player& player, const Player* guest) {
@@ -215,7 +219,9 @@ void PartyEnter(Player& player) {
                PartyHasRoom(party, 1);
     };
     const auto his = std::ranges::find_if(zone.parties, isHis);
-    Join(player, his == zone.parties.end() ? Found(zone) : *his);
+    Party* const waiting = his == zone.parties.end() ? nullptr : &*his;
+    Join(player, waiting && !player.arrivesAsLeader ? *waiting : Found(zone));
+    if (waiting && player.arrivesAsLeader) Merge(*waiting, *player.party);
     CompanionsArrive(player);
 }
 

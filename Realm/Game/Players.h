@@ -38,7 +38,8 @@ struct Player {
     std::shared_ptr<CZone> zone = {};  // which lasts as long as it has players
     std::optional<Spot> spot = {};     // where he will stand; none: at the start of the map
     u32 partyToken = 0;                // who arrives with the same one is in his party
-    Sheet sheet = {};                  // from his first connection on
+    bool arrivesAsLeader = false;
+    Sheet sheet = {};  // from his first connection on
 
     // While he is connected
     u32 number = 0;

@@ -230,6 +230,7 @@ Sheet MakeBeginner(const World& world, const Character& character) {
     const u32 secondary = model.build.primary != primary ? model.build.primary : summary.secondaryProfession;
     sheet.build = {primary, secondary < CHAR_PROFESSIONS && secondary != primary ? secondary : 0};
     std::ranges::copy(model.build.bar, sheet.build.bar);
+    if (model.build.primary == primary) std::ranges::copy(model.build.attribs, sheet.build.attribs);
     sheet.skills.insert(std::begin(model.build.bar), std::end(model.build.bar));
     sheet.skills.insert(world.outfit.skills.begin(), world.outfit.skills.end());
     sheet.skills.erase(0);

@@ -19,6 +19,7 @@ void Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& s
         Player& next = realm.players.Admit(*player->account, player->character, map.id);
         next.spot = spot;
         next.partyToken = s_lastToken;
+        next.arrivesAsLeader = player == players.front();
         player->session->Say(MissionMsgTravel{.mapId = map.id, .host = 0, .port = realm.port, .key = next.key});
     }
 }

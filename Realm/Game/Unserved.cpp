@@ -1,3 +1,4 @@
+#include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Cinematic/CinematicWire.h"
 #include "Game/Guild/GuildWire.h"
@@ -31,6 +32,8 @@ const CGameModule s_ignored =
            CinematicCmdSkip, GuildCmdDeclineInvitation, GuildCmdCancelInvitation, ItemCmdToolCancel,
            ItemCmdUpgradeDecline, ItemCmdPvpInfo, PartyCmdDeactivate, PartyCmdCancelEnter, PartyCmdSearchRemove,
            PartyCmdSearchDecline, TradeCmdCancel>();
+
+const CGameModule s_meaningless({{AGENT_MSG_12, [](void*, const void*) {}}, {AGENT_MSG_13, [](void*, const void*) {}}});
 
 const CGameModule s_declined =
     Decline<CharAskWatchAgent, CharAskWatchMarker, CharAskWatchPlayer, CharAskTeleport, CharAskUseOn, CharAskTrade,

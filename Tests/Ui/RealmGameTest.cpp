@@ -45,6 +45,7 @@ TEST_F(RealmGameDeathTest, EverybodyStandsWhereOneCanGetTo) {
             }
         }
         EXPECT_FALSE(ground.IsOpen({8500, 3700}));  // the lake
+        EXPECT_FALSE(ground.IsOpen({6020, 5410}));  // a house
     })});
 }
 

@@ -165,10 +165,12 @@ void CProp::Crown(const Coord3f& middle, f32 radius, f32 flatness, u32 count, f3
 
 void CProp::Block(Coord2f from, Coord2f to, f32 height, f32 turn) {
     const Coord2f right{std::cos(turn), std::sin(turn)}, front{-right.y, right.x};
-    const Coord2f corners[] = {{from.x, from.y}, {to.x, from.y}, {to.x, to.y}, {from.x, to.y}};
-    for (u32 i = 0; i < 4; ++i) {
+    const Coord2f corners[] = {
+        {from.x, from.y}, {to.x, from.y}, {to.x, to.y}, {from.x, to.y}, from};  // an outline ends where it began
+    for (u32 i = 0; i < arrsize(corners); ++i) {
         const Coord2f at = right * corners[i].x + front * corners[i].y;
-        model.pathPoints.push_back({0, i == 3 ? u8{MODEL_FLAG_COLLISION_END} : u8{0}, 0, 0, {at.x, at.y, 0}});
+        model.pathPoints.push_back(
+            {0, i + 1 == arrsize(corners) ? u8{MODEL_FLAG_COLLISION_END} : u8{0}, 0, 0, {at.x, at.y, 0}});
     }
     model.solids.push_back({.planes = {{right.x, right.y, 0, -to.x},
                                        {-right.x, -right.y, 0, from.x},

@@ -64,6 +64,8 @@ public:
     // yet, MSG_FAULT for one that nobody has registered or that breaks its definition.
     u32 Dispatch(std::span<const u8> bytes, void* user) const;
 
+    std::span<const MsgDefinition> GetSends() const { return m_sends; }  // by id; an unused one has no fields
+
 private:
     static void Add(std::vector<MsgDefinition>& all, std::span<const MsgDefinition> added);
 

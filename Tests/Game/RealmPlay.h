@@ -1,0 +1,109 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "Game/Char/CharAskWire.h"
+#include "Game/Mission/MissionWire.h"
+#include "Platform/PlatBase.h"
+#include "Realm/Game/Minds.h"
+#include "Realm/Game/Walking.h"
+#include "Realm/Realm.h"
+
+// Players of a realm without clients and without sockets. What they ask for is done when the call returns, and time
+// passes only when the test says so. All ground is open.
+
+inline void LoadSampleWorld(CRealm& realm, const std::string& accountsPath = {}) {
+    const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../../../Content/World";
+    EXPECT_TRUE(realm.LoadWorld(PlatPathFromNative(folder.string()).c_str(), PlatPathFromNative(accountsPath).c_str()));
+}
+
+class CTestPlayer {
+public:
+    // One of Anna's characters, or else a copy of the first one on an account of its own.
+    CTestPlayer(CRealm& realm, const char16_t* name, u32 mapId) : m_realm(realm) {
+        Account* account = realm.accounts.FindByCharacter(name);
+        if (!account) {
+            account = &realm.accounts.Add(name);
+            account->characters.push_back({name, realm.accounts.Find(u"anna@example.org")->characters[0].summary});
+        }
+        Connect(realm.players.Admit(*account, name, mapId).key);
+    }
+
+    Player& operator*() { return m_session->GetPlayer(); }
+    Player* operator->() { return &m_session->GetPlayer(); }
+    Inventory& GetInventory() { return (*this)->sheet.inventory; }
+
+    // False: the realm has cut the connection.
+    bool AskBytes(std::span<const u8> plain) {
+        TArray<u8> wire;
+        m_cipher->Encipher(&wire, plain);
+        return m_session->Receive(wire.Span()) != SESSION_END;
+    }
+    template <class Record>
+    void Ask(const Record& record) {
+        TArray<u8> plain;
+        MsgEncode(&plain, Record::FIELDS, &record, sizeof record);
+        EXPECT_TRUE(AskBytes(plain.Span()));
+    }
+    // Whether this very message has come since the last Forget.
+    template <class Record>
+    bool HasHeard(const Record& record) {
+        Listen();
+        TArray<u8> bytes;
+        MsgEncode(&bytes, Record::FIELDS, &record, sizeof record);
+        return !std::ranges::search(m_heard, bytes).empty();
+    }
+    void Forget() {
+        Listen();
+        m_heard.Truncate(0);
+    }
+
+    void Pass(f32 seconds) {
+        for (constexpr f32 STEP = 0.05f; seconds > 0; seconds -= STEP)
+            MindsStep(*(*this)->zone, STEP);
+    }
+    void FollowTravel() { Connect(m_realm.players.Find(*(*this)->account)->key); }
+
+    Agent& Find(std::u16string_view person) {
+        for (auto& [id, agent] : (*this)->zone->agents)
+            if (agent.person && agent.person->key == person && agent.IsAlive()) return agent;
+        std::abort();
+    }
+    void TalkTo(std::u16string_view person) {
+        WalkPlace(*(*this)->agent, Find(person).point + Coord2f{50, 0});
+        Ask(CharAskInteract{.agentId = Find(person).id});
+    }
+    u32 GetItemId(std::u16string_view key) {  // the first of its kind, 0 none
+        for (const Place& place : GetInventory().GetPlaces())
+            if (const ItemPtr& item = GetInventory().At(place); item && item->kind.key == key) return item->id;
+        return 0;
+    }
+    u32 Count(std::u16string_view key) { return GetInventory().Count(*m_realm.world.FindItem(key)); }
+
+private:
+    void Connect(GameKey key) {
+        m_cipher = std::make_unique<CMsgCipher>();
+        MsgConnect connect{CONNECT_GAME, 0, sizeof connect, 0, 0, m_realm.wireHash, key, {}};
+        std::ranges::copy(m_cipher->GetPublicValue(), connect.publicValue);
+        m_session = std::make_unique<CGameSession>(&m_realm);
+        m_session->Receive({reinterpret_cast<const u8*>(&connect), sizeof connect});
+        TArray<u8> wire;
+        m_session->Send(&wire);
+        EXPECT_TRUE(m_cipher->Agree(reinterpret_cast<const MsgConnectReply*>(wire.Data())->publicValue, false));
+        m_cipher->Decipher(&m_heard, wire.Span().subspan(sizeof(MsgConnectReply)));
+        Ask(MissionCmdMapLoaded{.isLoaded = 1});
+    }
+    void Listen() {
+        TArray<u8> wire, plain;
+        m_session->Send(&wire);
+        if (wire.IsEmpty()) return;
+        m_cipher->Decipher(&plain, wire.Span());
+        m_heard.Append(plain.Span());
+    }
+
+    CRealm& m_realm;
+    std::unique_ptr<CMsgCipher> m_cipher;
+    std::unique_ptr<CGameSession> m_session;
+    TArray<u8> m_heard;
+};

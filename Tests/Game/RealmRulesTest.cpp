@@ -1,0 +1,390 @@
+#include <cmath>
+#include <random>
+
+#include "Base/Str.h"
+#include "Game/Agent/AgentWire.h"
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
+#include "Game/Item/ItemWire.h"
+#include "Game/Party/PartyWire.h"
+#include "Game/RealmPlay.h"
+#include "Realm/Game/Effects.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Items.h"
+#include "Realm/Game/Party.h"
+#include "Realm/Game/Quests.h"
+
+// The rules of the game, as the realm keeps them.
+
+namespace {
+
+constexpr char16_t ANNA[] = u"Anna Of The Tarn", BJARNE[] = u"Bjarne Stonehand";
+constexpr u32 LANDING = 0, HOLLOW = 1;
+
+class RealmRules : public testing::Test {
+protected:
+    RealmRules() { LoadSampleWorld(m_realm); }
+    void Give(CTestPlayer& player, const char16_t* key, u32 quantity) {
+        ItemsGive(*player, MakeItem({m_realm.world.FindItem(key), quantity}, 1));
+    }
+    CRealm m_realm;
+};
+
+template <class Record>
+bool IsRefused(CTestPlayer& player, const Record& wish, ERealmText why) {
+    player.Forget();
+    player.Ask(wish);
+    ChatMsgText line{.commType = COMM_ERROR, .codedText = {}};
+    CText(why).CopyTo(line.codedText);
+    return player.HasHeard(line);
+}
+
+u32 FindSample(CTestPlayer& player, std::u16string_view key) {
+    for (const ItemPtr& sample : player->goods)
+        if (sample->kind.key == key) return sample->id;
+    return 0;
+}
+
+CharAskChoice Choice(u32 kind, u32 number) {
+    return {.choice = kind << 24 | number};
+}
+constexpr u32 ACCEPT = 3, FINISH = 4, LEARN = 10;
+
+TEST(RealmGround, LeadsRoundAWallAndAlongIt) {
+    std::vector<u8> cells(CGround::CELLS * CGround::CELLS, 1);
+    for (u32 row = 0; row < 20; ++row)
+        cells[row * CGround::CELLS + 10] = 0;  // x from 480 to 528, y up to 960
+    CGround ground;
+    EXPECT_FALSE(ground.Load({1, 2, 3}));
+    ASSERT_TRUE(ground.Load(cells));
+    const std::vector<Coord2f> way = ground.FindWay({300, 300}, {700, 300});
+    ASSERT_GE(way.size(), 2u);
+    EXPECT_LE(way.size(), 4u);
+    EXPECT_GT(way.front().y, 900);
+    EXPECT_EQ(way.back(), (Coord2f{700, 300}));
+    const Coord2f end = ground.Slide({300, 300}, {0.8f, 0.6f}, 600).back();
+    EXPECT_LT(end.x, 480);
+    EXPECT_NEAR(end.y, 660, 5);
+    EXPECT_TRUE(ground.FindWay({300, 300}, {-5, 300}).empty());
+}
+
+TEST_F(RealmRules, PlayersSeeAndHearEachOther) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    std::optional<CTestPlayer> cleo(std::in_place, m_realm, u"Cleo Reed", LANDING);
+    const Agent& agent = *(*cleo)->agent;
+    const u32 agentId = agent.id;
+    const Coord2f goal = agent.point + Coord2f{280, 0};
+    cleo->Ask(CharAskMoveTo{.point = {goal.x, goal.y}});
+    EXPECT_TRUE(anna.HasHeard(AgentMsgGoal{.agentId = agentId, .point = {goal.x, goal.y}}));
+    anna.Pass(0.5f);
+    EXPECT_NEAR(GetDistance(agent.point, goal), 140, 15);
+    anna.Pass(0.6f);
+    EXPECT_TRUE(anna.HasHeard(AgentMsgStop{.agentId = agentId}));
+
+    cleo->Ask(CharAskStop{.point = {goal.x + 3000, goal.y}});  // nobody is that fast
+    EXPECT_TRUE(cleo->HasHeard(AgentMsgPlace{.agentId = agentId, .point = {goal.x, goal.y}}));
+
+    cleo->Ask(ChatCmdSend{.text = u"!hello", .targetAgent = 0});
+    cleo->Ask(ChatCmdSend{.text = u"#secret", .targetAgent = 0});
+    cleo->Ask(ChatCmdSend{.text = u"\"anna of the tarn,psst", .targetAgent = 0});
+    EXPECT_TRUE(anna.HasHeard(ChatMsgPlayer{.commType = COMM_ALL, .text = u"hello", .playerNumber = (*cleo)->number}));
+    EXPECT_FALSE(
+        anna.HasHeard(ChatMsgPlayer{.commType = COMM_PARTY, .text = u"secret", .playerNumber = (*cleo)->number}));
+    EXPECT_TRUE(
+        anna.HasHeard(ChatMsgName{.commType = COMM_WHISPER, .text = u"psst", .sender = u"Cleo Reed", .second = {}}));
+    cleo.reset();
+    EXPECT_TRUE(anna.HasHeard(AgentMsgDestroy{.agentId = agentId}));
+}
+
+TEST_F(RealmRules, APartyTravelsTogetherAndHasItsMapToItself) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING), dora(m_realm, u"Dora Ash", HOLLOW);
+    EXPECT_TRUE(IsRefused(cleo, PartyCmdAcceptInvitation{.party = anna->party->number}, TEXT_NOT_INVITED));
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    ASSERT_EQ(anna->party, cleo->party);
+    EXPECT_TRUE(IsRefused(cleo, PartyCmdKickPlayer{.playerNumber = anna->number}, TEXT_ONLY_LEADER));
+    cleo.Ask(CharAskHeroAdd{.hero = 1});
+    anna.Ask(PartyCmdInviteAgent{.agentId = anna.Find(u"Elin").id});
+    EXPECT_TRUE(IsRefused(anna, CharAskHeroAdd{.hero = 2}, TEXT_PARTY_FULL));
+
+    anna.Ask(PartyCmdEnter{.isFirst = 1});
+    cleo.FollowTravel();
+    anna.FollowTravel();
+    EXPECT_EQ(anna->zone->map.id, HOLLOW);
+    EXPECT_EQ(anna->party, cleo->party);
+    EXPECT_TRUE(PartyIsLeader(*anna));
+    EXPECT_EQ(anna.Find(u"Elin").leader, &*anna);
+    EXPECT_EQ(anna.Find(u"Sunniva").leader, &*cleo);
+    EXPECT_NE(anna->zone, dora->zone);
+}
+
+TEST_F(RealmRules, ItemsMoveWithoutBeingLostOrDoubled) {
+    CTestPlayer anna(m_realm, ANNA, HOLLOW);
+    Inventory& inventory = anna.GetInventory();
+    const u32 iron = anna.GetItemId(u"Iron"), pouch = inventory.bags[1].id;
+    anna.Ask(ItemCmdSplit{.itemId = iron, .quantity = 5, .bagId = pouch, .cell = 2});
+    EXPECT_EQ(inventory.At({1, 2})->quantity, 5u);
+    EXPECT_TRUE(
+        IsRefused(anna, ItemCmdSplit{.itemId = iron, .quantity = 16, .bagId = pouch, .cell = 3}, TEXT_NOT_YOURS));
+    EXPECT_TRUE(IsRefused(anna, ItemCmdMove{.itemId = iron, .bagId = pouch, .cell = 5}, TEXT_DOES_NOT_FIT));
+    EXPECT_TRUE(IsRefused(anna, ItemCmdMove{.itemId = iron, .bagId = inventory.bags[BAG_SLOT_STORAGE].id, .cell = 0},
+                          TEXT_DOES_NOT_FIT));
+    anna.Ask(ItemCmdMove{.itemId = iron, .bagId = pouch, .cell = 2});
+    EXPECT_EQ(inventory.At({1, 2})->quantity, 20u);
+    EXPECT_TRUE(anna.HasHeard(ItemMsgGone{.itemId = iron}));
+
+    anna.Ask(CharAskDrop{.itemId = anna.GetItemId(u"Iron"), .quantity = 8});
+    EXPECT_EQ(anna.Count(u"Iron"), 12u);
+    const u32 lying = anna->zone->agents.rbegin()->first;
+    anna.Ask(CharAskPickUp{.agentId = lying});
+    EXPECT_EQ(anna.Count(u"Iron"), 20u);
+    EXPECT_TRUE(IsRefused(anna, CharAskPickUp{.agentId = lying}, TEXT_BAD_TARGET));
+    EXPECT_TRUE(IsRefused(anna, CharAskDropGold{.amount = inventory.gold + 1}, TEXT_NO_GOLD));
+}
+
+TEST_F(RealmRules, WeaponSetsRememberTheirItems) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    const Inventory& inventory = anna.GetInventory();
+    Give(anna, u"Bow", 1);
+    const u32 sword = anna.GetItemId(u"Sword"), shield = anna.GetItemId(u"Shield"), bow = anna.GetItemId(u"Bow");
+    anna.Ask(CharAskEquip{.itemId = shield});
+    anna.Ask(CharAskWeaponSet{.set = 1});
+    EXPECT_FALSE(inventory.GetWorn(0) || inventory.GetWorn(1));
+    anna.Ask(CharAskEquip{.itemId = shield});
+    anna.Ask(CharAskEquip{.itemId = bow});  // takes both hands
+    EXPECT_FALSE(inventory.GetWorn(1));
+    EXPECT_TRUE(anna.HasHeard(CharMsgEquip{.agentId = anna->agent->id, .slot = 0, .itemId = bow}));
+    anna.Ask(CharAskWeaponSet{.set = 0});
+    EXPECT_EQ(inventory.GetWorn(0)->id, sword);
+    EXPECT_EQ(inventory.GetWorn(1)->id, shield);
+    anna.Ask(ItemCmdDestroy{.itemId = bow});
+    EXPECT_EQ(inventory.sets[1][0], 0u);
+    EXPECT_TRUE(IsRefused(anna, CharAskEquip{.itemId = anna.GetItemId(u"Iron")}, TEXT_CANNOT_WEAR));
+}
+
+TEST_F(RealmRules, DealsAreCheckedAndPaid) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    const u32& gold = anna.GetInventory().gold;
+    const auto buy = [&](ECharTransaction service, const char16_t* key, u32 price) {
+        return CharAskTransact{
+            .service = service, .goldGiven = price, .receiveCount = 1, .receive = {FindSample(anna, key)}};
+    };
+    anna.TalkTo(u"Merchant");
+    EXPECT_TRUE(IsRefused(anna, buy(CHAR_TRANSACTION_BUY, u"Bow", 1), TEXT_WRONG_PRICE));
+    anna.Ask(buy(CHAR_TRANSACTION_BUY, u"Bow", 140));
+    anna.Ask(CharAskTransact{
+        .service = CHAR_TRANSACTION_SELL, .giveCount = 1, .give = {anna.GetItemId(u"Axe")}, .goldReceived = 45});
+    EXPECT_EQ(gold, 1250u - 140 + 45);
+    EXPECT_EQ(anna.Count(u"Bow"), 1u);
+    EXPECT_EQ(anna.Count(u"Axe"), 0u);
+
+    anna.TalkTo(u"Crafter");
+    EXPECT_TRUE(IsRefused(anna, buy(CHAR_TRANSACTION_BUY, u"Bow", 140), TEXT_TOO_FAR));
+    EXPECT_TRUE(IsRefused(anna, buy(CHAR_TRANSACTION_CRAFT, u"Bow", 0), TEXT_NOT_OFFERED));
+    EXPECT_TRUE(IsRefused(anna, buy(CHAR_TRANSACTION_CRAFT, u"IronHead", 200), TEXT_NO_MATERIALS));
+    anna.Ask(buy(CHAR_TRANSACTION_CRAFT, u"ClothHead", 100));
+    EXPECT_EQ(anna.Count(u"ClothHead"), 1u);
+    EXPECT_EQ(anna.Count(u"Linen"), 2u);
+
+    anna.TalkTo(u"Trader");
+    anna.Ask(
+        CharAskQuote{.service = CHAR_TRANSACTION_TRADE_BUY, .receiveCount = 1, .receive = {FindSample(anna, u"Wood")}});
+    EXPECT_TRUE(anna.HasHeard(CharMsgQuote{.itemId = FindSample(anna, u"Wood"), .price = 60}));
+    anna.Ask(buy(CHAR_TRANSACTION_TRADE_BUY, u"Wood", 60));
+    EXPECT_EQ(anna.Count(u"Wood"), 10u);
+    EXPECT_TRUE(IsRefused(anna, buy(CHAR_TRANSACTION_TRADE_BUY, u"Amber", 1200), TEXT_NO_GOLD));
+
+    anna.TalkTo(u"Trainer");
+    EXPECT_TRUE(IsRefused(anna, Choice(LEARN, SKILL_MEND + 4000), TEXT_CANNOT_LEARN));
+    anna.Ask(Choice(LEARN, SKILL_TAUNT));
+    EXPECT_TRUE(anna->sheet.skills.contains(SKILL_TAUNT));
+    EXPECT_EQ(gold, 1250u - 140 + 45 - 100 - 60 - 50);
+    WalkPlace(*anna->agent, anna->zone->map.start.point);
+    anna.Pass(0.1f);
+    EXPECT_TRUE(IsRefused(anna, Choice(LEARN, SKILL_STAND_TOGETHER), TEXT_TOO_FAR));
+}
+
+TEST_F(RealmRules, EachQuestIsRewardedOnce) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    const u32 experience = anna->sheet.experience;
+    anna.TalkTo(u"Collector");
+    EXPECT_TRUE(IsRefused(anna, Choice(ACCEPT, 1), TEXT_NOT_NOW));  // the guide's
+    anna.Ask(Choice(ACCEPT, 2));
+    EXPECT_TRUE(IsRefused(anna, Choice(FINISH, 2), TEXT_NOT_NOW));
+    Give(anna, u"Tusk", 3);
+    anna.Ask(Choice(FINISH, 2));
+    EXPECT_EQ(anna.Count(u"Tusk"), 1u);
+    EXPECT_EQ(anna.Count(u"Bow"), 1u);
+    EXPECT_TRUE(IsRefused(anna, Choice(FINISH, 2), TEXT_NOT_NOW));
+    EXPECT_TRUE(IsRefused(anna, Choice(ACCEPT, 2), TEXT_NOT_NOW));
+
+    anna.TalkTo(u"Guide");
+    anna.Ask(Choice(ACCEPT, 1));
+    anna.Ask(Choice(ACCEPT, 3));
+    EXPECT_EQ(anna.Count(u"Letter"), 1u);
+    anna.TalkTo(u"Registrar");
+    EXPECT_EQ(anna.Count(u"Letter"), 0u);
+    anna.Ask(PartyCmdEnter{.isFirst = 1});
+    anna.FollowTravel();
+    for (u32 i = 0; i < 2; ++i)
+        FightHurt(anna.Find(u"Hound"), *anna->agent, 1000, 0);
+    anna.Ask(MissionCmdTravelReturn{.fromGame = 1});
+    anna.FollowTravel();
+    anna.TalkTo(u"Guide");
+    anna.Ask(Choice(FINISH, 1));
+    anna.Ask(Choice(FINISH, 3));
+    EXPECT_EQ(anna->sheet.experience, experience + 500 + 1000 + 2000 + 2 * 150);
+    EXPECT_EQ(anna.GetInventory().gold, 1250u + 50 + 100 + 250);
+}
+
+TEST_F(RealmRules, SkillsCostRechargeAndWearOff) {
+    CTestPlayer bjarne(m_realm, BJARNE, HOLLOW);
+    Agent& agent = *bjarne->agent;
+    Vital &health = agent.vitals[VITAL_HEALTH], &energy = agent.vitals[VITAL_ENERGY];
+    const CharAskSkillUse mend{.agentId = agent.id, .hotKey = 0}, run{.agentId = agent.id, .hotKey = 5};
+    FightHurt(agent, bjarne.Find(u"Boar"), 100, 0);
+    bjarne.Ask(mend);
+    EXPECT_EQ(energy.value, energy.most - 5);
+    bjarne.Pass(0.5f);
+    EXPECT_EQ(health.value, health.most - 100);
+    bjarne.Pass(0.6f);
+    EXPECT_EQ(health.value, health.most - 100 + static_cast<f32>(SkillGetValue(agent, SKILL_MEND)));
+    EXPECT_TRUE(IsRefused(bjarne, mend, TEXT_RECHARGING));
+    EXPECT_TRUE(
+        IsRefused(bjarne, CharAskSkillUse{.agentId = agent.id, .hotKey = 2, .target = agent.id}, TEXT_BAD_TARGET));
+
+    bjarne.Pass(2);
+    bjarne.Ask(mend);
+    bjarne.Ask(CharAskMove{.direction = {1, 0}, .distance = 10, .kind = AGENT_MOVE_FORWARD});
+    EXPECT_TRUE(
+        bjarne.HasHeard(CharMsgSkillSlot{.agentId = agent.id, .event = CHAR_SLOT_CANCELED, .skill = SKILL_MEND}));
+    bjarne.Ask(run);
+    EXPECT_EQ(agent.speed, RUN_SPEED * 1.25f);
+    bjarne.Pass(8.1f);
+    EXPECT_EQ(agent.speed, RUN_SPEED);
+    energy.value = 4;
+    EXPECT_TRUE(IsRefused(bjarne, mend, TEXT_NO_ENERGY));
+}
+
+TEST_F(RealmRules, HoundsKillWhoDoesNotFightAndHeRisesAtTheStart) {
+    CTestPlayer bjarne(m_realm, BJARNE, HOLLOW);
+    Agent& agent = *bjarne->agent;
+    WalkPlace(agent, bjarne.Find(u"Hound").point + Coord2f{300, 0});
+    for (u32 second = 0; second < 60 && agent.IsAlive(); ++second)
+        bjarne.Pass(1);
+    ASSERT_FALSE(agent.IsAlive());
+    EXPECT_TRUE(IsRefused(bjarne, CharAskAttack{.agentId = bjarne.Find(u"Hound").id}, TEXT_NOT_NOW));
+    bjarne.Pass(11);
+    EXPECT_TRUE(agent.IsAlive());
+    EXPECT_EQ(agent.point, bjarne->zone->map.start.point);
+    EXPECT_EQ(bjarne.Find(u"Hound").foe, 0u);
+}
+
+TEST_F(RealmRules, BuildsChangeInOutpostsAndWithinTheirPoints) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    const u32 agentId = anna->agent->id;
+    const Build& build = anna->sheet.build;
+    anna.Ask(CharAskAttribs{.agentId = agentId, .attribCount = 1, .attribs = {1}, .valueCount = 1, .values = {9}});
+    EXPECT_EQ(build.attribs[1], 9);  // 48 of her 60 points
+    EXPECT_TRUE(IsRefused(anna, CharAskAttribRaise{.agentId = agentId, .sequence = 1, .attrib = 1}, TEXT_NO_POINTS));
+    EXPECT_TRUE(IsRefused(anna, CharAskAttribRaise{.agentId = agentId, .sequence = 2, .attrib = 4}, TEXT_NO_POINTS));
+    EXPECT_TRUE(
+        IsRefused(anna, CharAskSkillSet{.agentId = agentId, .hotKey = 0, .skill = SKILL_TAUNT}, TEXT_SKILL_UNKNOWN));
+    anna.Ask(CharAskSkillSet{.agentId = agentId, .hotKey = 7, .skill = SKILL_STEADY_BLOW});
+    EXPECT_EQ(build.bar[0], 0u);
+    EXPECT_EQ(build.bar[7], SKILL_STEADY_BLOW);
+    anna.Ask(PartyCmdEnter{.isFirst = 1});
+    anna.FollowTravel();
+    EXPECT_TRUE(
+        IsRefused(anna, CharAskSkillSwap{.agentId = anna->agent->id, .from = 0, .to = 7}, TEXT_ONLY_IN_OUTPOSTS));
+}
+
+TEST(RealmKeeps, WhatACharacterHasOverARestart) {
+    const std::string path = testing::TempDir() + "RealmKeeps" + std::to_string(getpid());
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        CTestPlayer anna(realm, ANNA, LANDING);
+        const u32 storage = anna.GetInventory().bags[BAG_SLOT_STORAGE].id;
+        anna.Ask(ItemCmdMove{.itemId = anna.GetItemId(u"Book"), .bagId = storage, .cell = 3});
+        anna.Ask(ItemCmdSetGold{.carried = 250, .stored = 1000});
+        anna.Ask(CharAskWeaponSet{.set = 2});
+        anna.Ask(CharAskHeroAdd{.hero = 2});
+        anna.Ask(CharAskSettings{.bytes = 2, .data = {200, 1}});
+        anna.TalkTo(u"Guide");
+        anna.Ask(Choice(ACCEPT, 1));
+    }
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        {
+            CTestPlayer anna(realm, ANNA, LANDING);
+            EXPECT_EQ(anna.GetInventory().gold, 250u);
+            EXPECT_EQ(anna.GetInventory().activeSet, 2u);
+            EXPECT_EQ(anna.GetInventory().sets[0][0], anna.GetItemId(u"Sword"));
+            EXPECT_EQ(anna.Find(u"Torvald").leader, &*anna);
+            EXPECT_EQ(anna->sheet.settings, (std::vector<u8>{200, 1}));
+            EXPECT_EQ(QuestGetStage(*anna, *realm.world.FindQuest(1)), QuestStage::OPEN);
+        }
+        realm.accounts.FindByCharacter(BJARNE)->Find(BJARNE)->sheet = {1, 2, 3};  // damaged: he begins anew
+        CTestPlayer bjarne(realm, BJARNE, LANDING);
+        EXPECT_EQ(bjarne->sheet.GetLevel(), 5u);
+        EXPECT_EQ(bjarne.GetInventory().storageGold, 1000u);
+        EXPECT_EQ(bjarne.GetInventory().At({BAG_SLOT_STORAGE, 3})->kind.key, u"Book");
+    }
+    std::filesystem::remove(path);
+}
+
+// ---- Nonsense ----
+
+// A message of this kind, filled with numbers that mean something and with some that don't.
+std::vector<u8> MakeRecord(std::span<const MsgField> fields, std::mt19937& random, CTestPlayer& player) {
+    const auto pick = [&](const auto& values) { return std::data(values)[random() % std::size(values)]; };
+    std::vector<u32> known = {0, 1, 2, 3, 4, 7, 8, 11, 12, 13, 21, 38, 255, 3434, ~0u, player->agent->id};
+    for (u32 choice = 1; choice <= LEARN; ++choice)
+        known.push_back(Choice(choice, random() % 4).choice);
+    known.push_back(static_cast<u32>(random() % (player->zone->agents.rbegin()->first + 1)));
+    for (const Place& place : player.GetInventory().GetPlaces())
+        if (player.GetInventory().At(place) && random() % 3 == 0) known.push_back(player.GetInventory().At(place)->id);
+    constexpr f32 REALS[] = {0, 1, -1, 0.6f, 0.8f, 5000, 7000, 1e30f, INFINITY, -INFINITY};
+
+    std::vector<u32> words = {fields[0]};
+    for (const MsgField& field : fields.subspan(1)) {
+        const MsgField alone[] = {0, field};
+        const std::size_t first = words.size();
+        words.resize(first + MsgGetRecordBytes(alone) / 4 - 1);
+        for (u32& word : std::span(words).subspan(first)) {
+            const bool isReal = MsgFieldType(field) == MSG_TYPE_SCALAR || MsgFieldType(field) == MSG_TYPE_SPACE;
+            word = isReal ? std::bit_cast<u32>(pick(REALS)) : pick(known);
+        }
+        if (MsgFieldType(field) == MSG_TYPE_TEXT) std::ranges::fill(std::span(words).subspan(first + 1), 0);
+        if (MsgFieldType(field) == MSG_TYPE_LIST || MsgFieldType(field) == MSG_TYPE_BLOCK) words[first] = random() % 3;
+    }
+    const u8* const bytes = reinterpret_cast<const u8*>(words.data());
+    return {bytes, bytes + 4 * words.size()};
+}
+
+TEST_F(RealmRules, KnowsAllThatAClientSendsAndSurvivesAnyOfIt) {
+    std::mt19937 random(7);
+    for (const u32 mapId : {LANDING, HOLLOW}) {
+        CTestPlayer players[] = {{m_realm, ANNA, mapId}, {m_realm, u"Cleo Reed", mapId}};
+        for (u32 round = 0; round < 150; ++round) {
+            for (const MsgDefinition& definition : MsgChannelGet(MSG_CHANNEL_GAME).GetSends()) {
+                CTestPlayer& player = players[random() % 2];
+                if (definition.fields.empty()) continue;
+                const std::vector<u8> record = MakeRecord(definition.fields, random, player);
+                TArray<u8> wire;
+                MsgEncode(&wire, definition.fields, record.data(), static_cast<u32>(record.size()));
+                ASSERT_TRUE(player.AskBytes(wire.Span())) << "message " << definition.fields[0];
+                ASSERT_TRUE(CGround::Contains(player->agent->point));
+                ASSERT_LE(player.GetInventory().gold, ITEM_GOLD_MAX);
+            }
+            for (CTestPlayer& player : players) {
+                player.Pass(0.5f);
+                player.Forget();
+            }
+        }
+    }
+}
+
+}  // namespace
