@@ -12,7 +12,8 @@
 enum EHeldFeature : u32 {
     FEATURE_SLOTS = 1,
     FEATURE_CORE_SKILLS = 28,
-    FEATURE_RENAMES = 89
+    FEATURE_RENAMES = 89,
+    FEATURE_STORAGE_PANES = 90
 };  // those that the realm knows
 
 struct Holdings {

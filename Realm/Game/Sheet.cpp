@@ -180,17 +180,23 @@ std::vector<u8> WriteStorage(const Inventory& inventory) {
     CWriter out;
     out.Put(inventory.storageGold);
     PutCells(out, inventory, BAG_SLOT_MATERIALS);
-    PutCells(out, inventory, BAG_SLOT_STORAGE);
+    for (u32 slot = BAG_SLOT_STORAGE; slot < ITEM_BAG_SLOTS; ++slot)
+        PutCells(out, inventory, slot);
     return out.bytes;
 }
 
-void ReadStorage(const World& world, std::span<const u8> bytes, Inventory& inventory) {
+// A pane that was bought since is behind the end of the bytes, and empty.
+void ReadStorage(const World& world, const Account& account, Inventory& inventory) {
     inventory.OpenBag(BAG_SLOT_MATERIALS, {}, ITEM_ELEMENTS);
-    inventory.OpenBag(BAG_SLOT_STORAGE, {}, STORAGE_CELLS);
-    CReader in(bytes);
+    CReader in(account.storage);
     inventory.storageGold = in.Get(ITEM_STORAGE_GOLD_MAX);
     GetCells(in, world, inventory, BAG_SLOT_MATERIALS);
-    GetCells(in, world, inventory, BAG_SLOT_STORAGE);
+    const u32 bought =
+        std::min<u32>(account.holdings.Count(FEATURE_STORAGE_PANES), ITEM_BAG_SLOTS - BAG_SLOT_STORAGE - 1);
+    for (u32 slot = BAG_SLOT_STORAGE; slot <= BAG_SLOT_STORAGE + bought; ++slot) {
+        inventory.OpenBag(slot, {}, STORAGE_CELLS);
+        GetCells(in, world, inventory, slot);
+    }
 }
 
 // ---- A beginner ----
@@ -261,7 +267,7 @@ Sheet SheetLoad(const World& world, const Account& account, const Character& cha
     if (!sheet && !character.sheet.empty())
         LogMsg(LOG_ERROR, "What was kept of '%s' is damaged: it begins anew", character.name.c_str());
     if (!sheet) sheet = MakeBeginner(world, character);
-    ReadStorage(world, account.storage, sheet->inventory);
+    ReadStorage(world, account, sheet->inventory);
     return std::move(*sheet);
 }
 

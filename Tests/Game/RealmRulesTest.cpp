@@ -327,7 +327,9 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
             EXPECT_EQ(QuestGetStage(*anna, *realm.world.FindQuest(1)), QuestStage::OPEN);
         }
         realm.accounts.FindByCharacter(BJARNE)->Find(BJARNE)->sheet = {1, 2, 3};  // damaged: he begins anew
+        realm.accounts.FindByCharacter(BJARNE)->holdings.features[FEATURE_STORAGE_PANES] = 1;
         CTestPlayer bjarne(realm, BJARNE, LANDING);
+        EXPECT_TRUE(bjarne.GetInventory().bags[BAG_SLOT_STORAGE + 1].id);
         EXPECT_EQ(bjarne->sheet.GetLevel(), 5u);
         EXPECT_EQ(bjarne.GetInventory().storageGold, 1000u);
         EXPECT_EQ(bjarne.GetInventory().At({BAG_SLOT_STORAGE, 3})->kind.key, u"Book");

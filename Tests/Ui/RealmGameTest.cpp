@@ -1,5 +1,7 @@
+#include "Base/Log.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharCliHero.h"
+#include "Game/Char/CharCliService.h"
 #include "Game/Char/CharCliSkill.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
@@ -7,6 +9,7 @@
 #include "Game/Party/PartyCli.h"
 #include "Map/MapApi.h"
 #include "Net/NetGame.h"
+#include "Realm/Game/Fight.h"
 #include "Realm/Game/Walking.h"
 #include "Ui/InGame.h"
 
@@ -84,4 +87,34 @@ TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
                   return itemId && ItemCliGetData(itemId)->definition == tusk && ItemCliGetQuantity(itemId) == 2;
               });
           })});
+}
+
+// The client logs what it finds wrong in a message.
+TEST_F(RealmGameDeathTest, TheClientTakesAllThatPeopleSayAndOffer) {
+    constexpr u32 READ_POST = 0x02000001, ACCEPT_POST = 0x03000001, FINISH_POST = 0x04000001;
+    std::vector<GameStep> steps = {Do([] {
+        LogSinkRegister([](ELogSeverity severity, const char16_t* text) {
+            const std::string line(text, text + StrLen(text));
+            for (const char* const fault : {"game server", "message", "broken", "dropped"})
+                EXPECT_FALSE(severity >= LOG_ERROR && line.find(fault) != line.npos) << line;
+        });
+    })};
+    const auto talkTo = [&steps](const char16_t* person, std::vector<u32> choices = {}) {
+        steps.push_back(Do([=] {
+            WalkPlace(*GetRealmPlayer().agent, GetRealmAgent(person).point);
+            CharCliActionInteract(GetRealmAgent(person).id, 0);
+            for (const u32 choice : choices)
+                CharCliSendDialogChoice(choice);
+        }));
+        steps.push_back(Until("the partner", [=] { return GetRealmPlayer().partner == GetRealmAgent(person).id; }));
+    };
+    talkTo(u"Guide", {READ_POST, ACCEPT_POST});
+    for (const char16_t* const person :
+         {u"Merchant", u"Trader", u"Crafter", u"Collector", u"Trainer", u"Keeper", u"Stylist", u"Elin", u"Registrar"})
+        talkTo(person);
+    talkTo(u"Guide", {FINISH_POST});
+    steps.push_back(Until("the reward", [] { return ItemCliGetGold() == GetRealm().world.outfit.gold + 50; }));
+    steps.push_back(Do([] { FightHurt(*GetRealmPlayer().agent, GetRealmAgent(u"Guide"), 1000, 0); }, 10));
+    steps.push_back(Do([] { FightRaise(*GetRealmPlayer().agent, 1); }, 10));
+    Play(std::move(steps));
 }
