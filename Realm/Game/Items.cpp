@@ -17,13 +17,15 @@ EConstArmor GetPiece(u32 slot) {
 
 ItemMsgRecord MakeRecord(const Item& item) {
     const ItemKind& kind = item.kind;
+    // Only with such a thing in the hand the client attacks a foe, and doesn't just follow it.
+    const u32 weapon = kind.slot ? 0 : u32{ITEM_FLAG_CUSTOMIZABLE_KIND};
     return {.itemId = item.id,
             .fileId = ItemGetFile(item),
             .type = kind.type,
             .dye = ITEM_DYE_MATERIAL_ANY,
             .color = item.color,
             .value = kind.value,
-            .flags = kind.flags | ITEM_FLAG_NEW_COLOR | (kind.fileId ? 0 : u32{ITEM_FLAG_COMPOSITE}),
+            .flags = kind.flags | weapon | ITEM_FLAG_NEW_COLOR | (kind.fileId ? 0 : u32{ITEM_FLAG_COMPOSITE}),
             .definition = kind.number,
             .quantity = item.quantity};
 }
