@@ -17,7 +17,7 @@ constexpr u32 ITEM_TYPE_COINS = 20;
 
 struct Weapon {
     u32 least = 2, most = 4;  // damage
-    f32 reach = 110;
+    f32 reach = 70;
     f32 seconds = 1.4f;  // for one attack
 };
 
