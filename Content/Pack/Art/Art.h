@@ -22,6 +22,7 @@ void ArtAddSkillBar();    // what lies around and over those
 void ArtAddInventory();   // cells of items, and what lies behind the doll
 
 void ArtAddStore();  // its pages and its goods
+void ArtAddVendor();  // and talks
 
 // ---- What is drawn by size ----
 void ArtDrawPanel(CCanvas& canvas);

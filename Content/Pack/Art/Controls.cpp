@@ -485,7 +485,7 @@ void ArtAddControls() {
     ArtAdd({134709}, Button(WOOD, UP, 1));
     ArtAdd({134708}, Button(WOOD, DOWN, 1));
     ArtAdd({134707}, Button(WOOD, DISABLED, 1));
-    ArtAdd({134700, 152636, 152639, 152641}, HoverLight);
+    ArtAdd({134700, 152636, 152639}, HoverLight);
     ArtAdd({134699}, CheckBoxes);
     ArtAdd({193142}, ExpandButtons);
     ArtAdd({151338}, ToggleButtons);

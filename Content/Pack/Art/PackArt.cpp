@@ -58,6 +58,7 @@ void PackArt() {
     ArtAddSkillBar();
     ArtAddScenes();
     ArtAddStore();
+    ArtAddVendor();
 
     std::vector<std::shared_ptr<Picture>> pictures;
     std::map<std::tuple<u32, u32, u32, u32, u32>, std::shared_ptr<Picture>> ruled;

@@ -7,6 +7,7 @@
 #include "Text/TextId.h"
 #include "Ui/Chat/GmChat.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Game/GmNpc.h"
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Hud/GmMobile.h"
 #include "Ui/Hud/GmStartMenuBase.h"
@@ -154,7 +155,7 @@ FloatingDialog s_floatingDialogs[] = {
      .startItem = 9,
      .pref = 69},
     {.proc = nullptr, .name = u"MercenaryRoster", .classFlags = FIXED, .title = 93655},
-    {.proc = nullptr, .name = u"NPCInteract", .classFlags = UI_DLG_CLOSE},
+    {.proc = GmNpcInteractProc, .name = u"NPCInteract", .classFlags = UI_DLG_CLOSE},
     {.proc = nullptr,
      .name = u"ObserveSelect",
      .classFlags = WINDOW,
