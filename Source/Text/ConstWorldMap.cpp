@@ -2,8 +2,6 @@
 
 #include <array>
 
-#include "Text/ConstFile.h"
-
 namespace {
 
 constexpr u32 FILES_PER_LAYER = 32;

@@ -1,4 +1,5 @@
 #pragma once
+#include "Text/ConstFile.h"
 #include "Text/ConstMission.h"
 
 // The files of the world map's pictures. Each of its three layers is a grid over the whole world, with the columns and
@@ -11,6 +12,8 @@ enum EWorldMapLayer : u32 {
     WORLD_MAP_LAYERS,
 };
 constexpr u32 WORLD_OF_THE_VALLEY = 1;  // the only one with pictures
+
+constexpr u32 FILE_COMPASS_TARGET_RING = FILE_PICTURES + 99;  // behind those of the layers
 
 Coord2u ConstWorldMapGetGrid(u32 world, EWorldMapLayer layer);
 u32 ConstWorldMapGetFileId(u32 world, EWorldMapLayer layer, Coord2u cell);  // 0 none

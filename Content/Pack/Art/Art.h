@@ -16,6 +16,7 @@ void ArtAddIcons();       // icons, cursors, marks
 void ArtAddMenu();        // start menu, chat, frames of icons
 void ArtAddAgentTexts();  // speech bubbles and the digits of floating numbers
 void ArtAddScenes();      // large pictures
+void ArtAddCompass();     // its ring, dots and flags
 void ArtAddWorldMap();    // the country from above
 void ArtAddSkills();      // their icons
 void ArtAddSkillBar();    // what lies around and over those

@@ -209,7 +209,10 @@ void AddCursors() {
     ArtAdd({36880}, ArrowCursor(32));
     ArtAdd({111825}, ArrowCursor(23));
     ArtAdd({265534}, ArrowCursor(34));
-    ArtAdd({265536, 265538, 265540, 265542}, ArrowCursor(33));
+    ArtAdd({265536}, ArrowCursor(33, Mix(INK_GRASS, INK_TEXT, 0.3f)));  // in the colours of the compass's flags
+    ArtAdd({265538}, ArrowCursor(33, INK_FIRE));
+    ArtAdd({265540}, ArrowCursor(33, INK_SKY));
+    ArtAdd({265542}, ArrowCursor(33));
     ArtAdd({52793}, Magnifier(true));
     ArtAdd({52795}, Magnifier(false));
     ArtAdd({89820}, [](CCanvas& canvas) {  // over another cursor: not here
@@ -301,7 +304,6 @@ void AddMarks() {
     });
     ArtAdd({49225}, Light([](Coord2f p) { return Soft(std::fabs(Length(p) - 0.75f) * 5); }));
     const ArtDraw dot = Light([](Coord2f p) { return std::clamp((0.85f - Length(p)) * 12, 0.0f, 1.0f); });
-    ArtAdd({50465}, dot);
     ArtAdd({66630}, dot);
     ArtAdd({50468, 191421},
            Light([](Coord2f p) { return Soft(std::fabs(Length(p) - 0.7f) * 6) + 0.3f * Soft(Length(p)); }, INK_SUN));
@@ -314,13 +316,6 @@ void AddMarks() {
                              return noise * noise * 1.5f;
                          },
                          INK_SUN));
-    // The compass: a disc, its ring, and where north is.
-    ArtAdd({143016},
-           Light([](Coord2f p) { return 0.8f * std::clamp((0.95f - Length(p)) * 16, 0.0f, 1.0f); }, INK_PANEL));
-    ArtAdd({143015}, [](CCanvas& canvas) {
-        canvas.Raise([](Coord2f p) { return Ring(Circle(p, 32, 32, 31), 3); }, INK_EDGE, 2, 0.8f);
-    });
-    ArtAdd({143017}, [](CCanvas& canvas) { canvas.Fill([](Coord2f) { return -1; }, {0.5f, 0.5f, 0.5f}); });
 }
 
 }  // namespace
@@ -404,7 +399,6 @@ void ArtAddIcons() {
     ArtAdd({54560}, Icon(22, INK_EARTH));
     ArtAdd({54561}, [](CCanvas& canvas) { canvas.Fill([](Coord2f) { return -1; }, {0, 0, 0}); });
     ArtAdd({164483}, Icon(21, INK_HORIZON));
-    ArtAdd({111829, 111831}, Icon(10, INK_GRASS));
     ArtAdd({95099}, HealthBar);
     ArtAdd({104587}, [](CCanvas& canvas) {  // over the target; it takes the colour of its agent
         const auto arrow = [](Coord2f p) { return Polygon(p, {{8, 12}, {32, 22}, {56, 12}, {32, 54}}); };

@@ -51,6 +51,7 @@ void PackArt() {
     ArtAddControls();
     ArtAddIcons();
     ArtAddAgentTexts();
+    ArtAddCompass();
     ArtAddWorldMap();
     ArtAddInventory();
     ArtAddMenu();

@@ -76,7 +76,7 @@ void CompassPlaceModel(HGrModel model, Coord2f point, f32 scale, f32 angle) {
     GrTransformLoadIdentity(GR_TRANSFORM_WORLD);
     GrTransformTranslate(GR_TRANSFORM_WORLD, {point.x, point.y, 0});
     GrTransformScale(GR_TRANSFORM_WORLD, scale);
-    if (angle != 0) GrTransformRotate(GR_TRANSFORM_WORLD, angle, {0, 0, -1});
+    if (angle != 0) GrTransformRotate(GR_TRANSFORM_WORLD, angle, {0, 0, 1});
     GrModelSetTransform(model, 0);
 }
 

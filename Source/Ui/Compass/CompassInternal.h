@@ -88,6 +88,7 @@ void CompassPlaceModel(HGrModel model, Coord2f point, f32 scale, f32 angle = 0);
 void CompassTurnTexture(HGrModel model, u32 slot, Coord2f rotation, Coord2f middle = {0.5f, 0.5f}, f32 scale = 0.5f);
 void CompassCropTexture(HGrModel model, f32 left, Size2f size);
 
+constexpr GrColor COMPASS_WHITE = 0xFFFFFFFF;
 constexpr GrColor CompassWithAlpha(GrColor color, f32 alpha) {  // 0 to 255
     return static_cast<u32>(alpha) << 24 | (color & 0xFFFFFF);
 }

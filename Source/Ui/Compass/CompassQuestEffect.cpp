@@ -14,7 +14,7 @@ struct Whirl {
     f32 scale;
     f32 turn;  // in its life
 };
-constexpr Whirl s_whirls[] = {{1, -0.9f * MATH_PI}, {1.65f, 1.5f * MATH_PI}};
+constexpr Whirl s_whirls[] = {{1, 0.9f * MATH_PI}, {1.65f, -1.5f * MATH_PI}};
 
 class CQuestEffect : public CUiCtlInstance {
 public:

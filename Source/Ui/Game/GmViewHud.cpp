@@ -6,6 +6,7 @@
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
 #include "Ui/Chat/GmChat.h"
+#include "Ui/Compass/Compass.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDistrict.h"
 #include "Ui/Controls/UiCtlPlace.h"
@@ -135,7 +136,13 @@ constexpr HudPanel s_panels[] = {
      .layer = 8,
      .when = PLAYER | MOBILE},
 
-    {.code = CONTROL_COMPASS, .name = u"Compass", .layer = -1, .title = 735, .when = PLAYER, .isFormless = true},
+    {.code = CONTROL_COMPASS,
+     .name = u"Compass",
+     .proc = CompassFrameProc,
+     .layer = -1,
+     .title = 735,
+     .when = PLAYER,
+     .isFormless = true},
 
     {.code = CONTROL_EFFECTS,
      .name = u"Effects",

@@ -82,7 +82,7 @@ void GmViewCancelAction(const KeyPress& key) {
     CharCliCancelAction();
     CharCliStopMoving();
     GmWalkSuspend();
-    GmViewSend(key.view, CONTROL_COMPASS, COMPASS_MSG_PICK_FLAG, AI_COMMAND_FLAGS);
+    GmViewSend(key.view, CONTROL_COMPASS, COMPASS_MSG_SELECT_FLAG, AI_COMMAND_FLAGS);
 }
 
 // Ends the first of these that there is.
@@ -156,7 +156,7 @@ constexpr u32 FIRST_HEROES = 3, LATER_HEROES = 4;
 
 template <u32 firstFlag>
 void GmViewHeroCommandKey(const KeyPress& key) {
-    GmViewSend(key.view, CONTROL_COMPASS, COMPASS_MSG_PICK_FLAG, firstFlag + key.index);
+    GmViewSend(key.view, CONTROL_COMPASS, COMPASS_MSG_SELECT_FLAG, firstFlag + key.index);
 }
 
 template <u32 firstSlot, void (*call)(u32 slot)>
@@ -261,7 +261,7 @@ constexpr KeyCommand s_commands[] = {
     {CONST_KEY_COMMAND_HENCHMEN, EVERYBODY, GmViewHeroCommandKey<0>, 1 + FIRST_HEROES},
     {CONST_KEY_COMMAND_HERO4, EVERYBODY, GmViewHeroCommandKey<1 + FIRST_HEROES>, LATER_HEROES},
     {CONST_KEY_COMMAND_PARTY_CANCEL, EVERYBODY,
-     [](const KeyPress& key) { GmViewSend(key.view, CONTROL_COMPASS, COMPASS_MSG_CANCEL_FLAGS); }},
+     [](const KeyPress& key) { GmViewSend(key.view, CONTROL_COMPASS, COMPASS_MSG_CLEAR_FLAGS); }},
     {CONST_KEY_HERO1_COMMANDER, EVERYBODY, ForHero<0, GmViewToggleHeroCommander>, FIRST_HEROES},
     {CONST_KEY_HERO4_COMMANDER, EVERYBODY, ForHero<FIRST_HEROES, GmViewToggleHeroCommander>, LATER_HEROES},
     {CONST_KEY_PET, EVERYBODY, [](const KeyPress&) { GmViewTogglePetCommander(CharCliAgentGetControlled()); }},

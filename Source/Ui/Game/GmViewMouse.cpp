@@ -147,7 +147,7 @@ void GmViewOnDrop(FrameId view, const FrameMsgDrag& drag) {
     const u32 effect = static_cast<u32>(*drag.accept.As<const i32>());
     if (drag.dragType == GM_DRAG_COMPASS) {
         u32 isTaken = 0;
-        GmViewSend(view, CONTROL_COMPASS, COMPASS_MSG_DROP, &drag, &isTaken);
+        GmViewSend(view, CONTROL_COMPASS, COMPASS_MSG_WORLD_CLICK, &drag, &isTaken);
     } else if (drag.dragType == GM_DRAG_USE && effect == GM_DRAG_USE && AvValidate(AvGetHoverTarget())) {
         CharCliUseOnAgent(AvGetHoverTarget(), drag.data.Value());
     } else if (effect == GM_DROP_AWAY) {

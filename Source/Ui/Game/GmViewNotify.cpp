@@ -83,7 +83,7 @@ constexpr Listener s_listeners[] = {
      [](FrameId view, const FrameMsgNotify&) { GmViewShowDialogOrMenu(view, DLG_INVENTORY); }},
 
     // Maps
-    {DialogGetCode(DLG_MAP_WINDOW), MAP_WINDOW_NOTIFY_CLICK, Forward<CONTROL_COMPASS, COMPASS_MSG_MAP_CLICK>},
+    {DialogGetCode(DLG_MAP_WINDOW), MAP_WINDOW_NOTIFY_CLICK, Forward<CONTROL_COMPASS, COMPASS_MSG_PLACE_AT>},
     {CONTROL_WORLD_MAP, WORLD_MAP_NOTIFY_CLOSE,
      [](FrameId view, const FrameMsgNotify&) { GmViewWorldMap(view, false); }},
 

@@ -1,16 +1,10 @@
 #pragma once
 #include "Frame/FrMsg.h"
+#include "Ui/Compass/Compass.h"
 
 // What the game view says to those of its windows that it leads, and what they tell it.
 
-// ---- The compass; no create parameter ----
-enum ECompassMsg : u32 {
-    COMPASS_MSG_DROP = 84,          // FrameMsgDrag that ended on the world; out u32
-    COMPASS_MSG_MAP_CLICK = 85,     // the parameter of MAP_WINDOW_NOTIFY_CLICK
-    COMPASS_MSG_PICK_FLAG = 88,     // value: 0 of the party, n of hero n, AI_COMMAND_FLAGS none
-    COMPASS_MSG_CANCEL_FLAGS = 89,  //
-};
-constexpr u32 MAP_WINDOW_NOTIFY_CLICK = 7;
+constexpr u32 MAP_WINDOW_NOTIFY_CLICK = 7;  // as COMPASS_MSG_PLACE_AT
 
 // ---- The world map; value: the world of the home map ----
 constexpr u32 WORLD_MAP_MSG_SHOW = 84;  // value: it fades in, or out

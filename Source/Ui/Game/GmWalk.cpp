@@ -150,15 +150,6 @@ Coord2f GetCameraRelative(Coord2f stick) {
     return MathNormalize(look * stick.y + GetRightOf(look) * stick.x);
 }
 
-std::optional<MarkerPoint> PickGround(Coord2f point) {
-    const Coord3f start = GrTransformUnproject(point.x, point.y, false);
-    const Coord3f direction = MathNormalize(GrTransformUnproject(point.x, point.y, true) - start);
-    Coord3f hit;
-    u32 plane;
-    if (!MapQueryIntersect(start, direction, &hit, &plane)) return std::nullopt;
-    return MarkerPoint{hit.x, hit.y, plane};
-}
-
 // Ends a walk with the mouse or the stick, whose cameras have drifted.
 void EndSteering(EGmCamMode mode) {
     if (!GmCamGetMode(mode)) return;
@@ -274,7 +265,7 @@ void UpdateMouse(Coord2f position) {
     constexpr u32 CLICK_MS = 750, STEP_MS = 100;
     Mouse& mouse = s_walk.mouse;
     if (mouse.start.IsWithin(GmCamGetMode(GM_CAM_MODE_BEHIND) ? STEP_MS : CLICK_MS)) return;
-    if (const auto ground = s_walk.isSuspended ? std::nullopt : PickGround(mouse.point))
+    if (const auto ground = s_walk.isSuspended ? std::nullopt : GmWalkPickGround(mouse.point))
         MoveForward(position, Coord2f{ground->x, ground->y} - position, STRIDE);
     GmCamSetMode(GM_CAM_MODE_BEHIND, true);
     mouse.start.Mark();
@@ -396,13 +387,22 @@ void GmWalkSetStick(Coord2f stick) {
     AvSetTargetStick(GetCameraRelative(stick));
 }
 
+std::optional<MarkerPoint> GmWalkPickGround(Coord2f point) {
+    const Coord3f start = GrTransformUnproject(point.x, point.y, false);
+    const Coord3f direction = MathNormalize(GrTransformUnproject(point.x, point.y, true) - start);
+    Coord3f hit;
+    u32 plane;
+    if (!MapQueryIntersect(start, direction, &hit, &plane)) return std::nullopt;
+    return MarkerPoint{hit.x, hit.y, plane};
+}
+
 void GmWalkClickToMove(Coord2f point) {
     if (!s_walk.player) return;
     GmWalkSuspend();
     HoldLeftButton();
     s_walk.mouse.point = point;
     s_walk.mouse.start.Mark();
-    if (const auto ground = PickGround(point)) {
+    if (const auto ground = GmWalkPickGround(point)) {
         AvShowTargetCursor({ground->x, ground->y, ground->plane});
         MoveTo(*ground);
     }
@@ -438,7 +438,7 @@ void GmWalkSetButtons(u32 buttonState, bool unsuspend) {
 }
 
 void GmWalkTeleportToCursor(Coord2f point) {
-    if (const auto ground = s_walk.player ? PickGround(point) : std::nullopt) CharCliRequestTeleport(*ground);
+    if (const auto ground = s_walk.player ? GmWalkPickGround(point) : std::nullopt) CharCliRequestTeleport(*ground);
 }
 
 void GmWalkTeleportToLocation(u32 index) {

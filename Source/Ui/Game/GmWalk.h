@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "Frame/FrMsg.h"
 #include "Game/Agent/AgApi.h"
 
@@ -20,6 +22,7 @@ bool GmWalkKeyUp(u32 key);
 
 void GmWalkSetStick(Coord2f stick);  // y leads away from the camera
 
+std::optional<MarkerPoint> GmWalkPickGround(Coord2f point);  // under it, in the current view
 void GmWalkClickToMove(Coord2f point);  // the left button went down on the ground; held, it keeps walking
 void GmWalkMouseBegin();                // it went down while another button is held
 void GmWalkMouseMove(Coord2f point);
