@@ -49,7 +49,6 @@ void TellQuest(Player& player, const Quest& quest) {
     CharMsgQuestDetails details{.quest = quest.number, .mapId = mapId};
     QuestDescribe(quest).CopyTo(details.description);
     tasks.CopyTo(details.tasks);
-    place.CopyTo(details.location);
     player.session->Say(details);
 }
 

@@ -12,6 +12,7 @@
 #include "Ui/Hud/GmMobile.h"
 #include "Ui/Hud/GmStartMenuBase.h"
 #include "Ui/Inventory/Inv.h"
+#include "Ui/Quest/QuestLog.h"
 
 // The windows that float over the game, and what is remembered of them: whether they were open, and where.
 
@@ -223,7 +224,7 @@ FloatingDialog s_floatingDialogs[] = {
      .title = 50515,
      .command = CONST_KEY_PVP_ITEM_CREATE,
      .pref = 81},
-    {.proc = nullptr,
+    {.proc = QuestLogProc,
      .name = u"Quest",
      .classFlags = WINDOW,
      .flags = REMEMBERED,

@@ -30,6 +30,7 @@
 #include "Ui/Hud/GmSkMonitor.h"
 #include "Ui/Hud/GmStartMenu.h"
 #include "Ui/Hud/GmWeaponBar.h"
+#include "Ui/Quest/QuestTaskTracker.h"
 #include "View/AvApi.h"
 
 // The panels that are there from the start, what hides them, and where the player has put them.
@@ -236,7 +237,12 @@ constexpr HudPanel s_panels[] = {
      .title = 752,
      .when = PLAYER | DESKTOP | WEAPON_SETS},
 
-    {.code = CONTROL_TASK_TRACKER, .name = u"TaskTracker", .layer = -1, .title = 79570, .when = PLAYER},
+    {.code = CONTROL_TASK_TRACKER,
+     .name = u"TaskTracker",
+     .proc = QuestTaskTrackerProc,
+     .layer = -1,
+     .title = 79570,
+     .when = PLAYER},
 
     {.code = CONTROL_INPUT_GUIDE, .name = u"InputGuide", .title = 79568, .when = PLAYER},
 
