@@ -153,10 +153,7 @@ TEST_F(CompassDeathTest, AClickPingsWhatLiesThereAndTheCornersLetItThrough) {
 
 TEST_F(CompassDeathTest, FlagsAreArmedPlacedAndCleared) {
     const auto pressKey = [](u32 flag) { FrameSendMsg(GetCompass(), COMPASS_MSG_SELECT_FLAG, flag); };
-    Play({Do([] {
-              GetRealmPlayer().sheet.companions = {3};
-              CompanionsArrive(GetRealmPlayer());
-          }),
+    Play({Do([] { CompanionHire(GetRealmPlayer(), *GetRealm().world.FindHero(3)); }),
           Until("the hero", [] { return CompassIsFlagAvailable(1); }),
           Do([] {}),
 
@@ -179,7 +176,7 @@ TEST_F(CompassDeathTest, FlagsAreArmedPlacedAndCleared) {
           Do([] {}),
           Do([] {
               const Size2f screen = FrameGetScreenSize();
-              DragMouse({screen.width / 2, screen.height / 2}, {screen.width / 2, screen.height / 2});
+              DragMouse({screen.width / 2, screen.height / 3}, {screen.width / 2, screen.height / 3});
           }),
           Until("the flag in the world", [] { return CompassIsFlagPlaced(1); }),
           Do([] {

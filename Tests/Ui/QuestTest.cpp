@@ -164,8 +164,8 @@ TEST_F(QuestDeathTest, TheLogSortsAndRemembersItsGroups) {
               EXPECT_EQ(ReadLines(GetDetail()), (Texts{"Go", "About it"}));
           }),
           UntilLines("the new order", GetList, {"Mission Objectives", "Voles", "Crown", "Wasps", "Ants", "Bees"}),
-          Do([] { FrameSendMsg(FindNth(GetList(), UiCtlGroupHeaderProc, 2), UI_GROUP_HEADER_MSG_OPEN, false); }),
-          ToggleLog(), ToggleLog(), UntilLines("it stays shut", GetList, {"Mission Objectives", "Voles", "Crown"}),
+          Do([] {}), Do([] { ClickOn(FindNth(GetList(), UiCtlGroupHeaderProc, 2)); }), ToggleLog(), ToggleLog(),
+          UntilLines("it stays shut", GetList, {"Mission Objectives", "Voles", "Crown"}),
           Do([] {  // the active quest has no marker, so the mission is shown
               SetObjective(2, u"Get out");
               SetObjective(1, u"Hold fast", OBJECTIVE_COMPLETED);

@@ -10,7 +10,7 @@ constexpr f32 MIDDLE = 128, RING_INNER = 101, RING_OUTER = 118;
 constexpr const char* FONT_BOLD = PACK_FONTS "LinLibertine_RB.otf";
 constexpr Ink WHITE{1, 1, 1}, BLACK{0, 0, 0};
 constexpr Ink ENAMEL = Mix(INK_PANEL, INK_WOOD, 0.25f), SIGNAL = Mix(INK_ROOF, INK_FIRE, 0.35f);
-constexpr Ink s_flagInks[] = {Mix(INK_GRASS, INK_TEXT, 0.3f), INK_FIRE, INK_SKY, INK_TEXT};
+constexpr Ink s_flagInks[] = {Mix(INK_GRASS, INK_TEXT, 0.55f), INK_FIRE, INK_SKY, INK_TEXT};
 
 f32 GetRadius(Coord2f p) {
     return Circle(p, MIDDLE, MIDDLE, 0);
@@ -177,7 +177,7 @@ void DrawBackdrop(CCanvas& canvas) {  // holds the buttons, just outside of the 
     constexpr f32 RING_Y = MIDDLE - 25.6f;
     const auto strap = [](Coord2f p) {
         const f32 radius = Circle(p, MIDDLE, RING_Y, 0), angle = std::atan2(p.x - MIDDLE, p.y - RING_Y);
-        return std::max({RING_OUTER - 2 - radius, radius - 137, (std::fabs(angle - 0.19f) - 0.5f) * radius});
+        return std::max({RING_OUTER - 2 - radius, radius - 137, (std::fabs(angle - 0.05f) - 0.4f) * radius});
     };
     canvas.Raise(strap, Mix(INK_EDGE, INK_PANEL, 0.55f), 2);
 }

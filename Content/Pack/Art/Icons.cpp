@@ -209,7 +209,7 @@ void AddCursors() {
     ArtAdd({36880}, ArrowCursor(32));
     ArtAdd({111825}, ArrowCursor(23));
     ArtAdd({265534}, ArrowCursor(34));
-    ArtAdd({265536}, ArrowCursor(33, Mix(INK_GRASS, INK_TEXT, 0.3f)));  // in the colours of the compass's flags
+    ArtAdd({265536}, ArrowCursor(33, Mix(INK_GRASS, INK_TEXT, 0.55f)));  // in the colours of the flags
     ArtAdd({265538}, ArrowCursor(33, INK_FIRE));
     ArtAdd({265540}, ArrowCursor(33, INK_SKY));
     ArtAdd({265542}, ArrowCursor(33));

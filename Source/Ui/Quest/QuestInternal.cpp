@@ -1,10 +1,11 @@
 #include "Ui/Quest/QuestInternal.h"
 
+#include "Base/Str.h"
 #include "Base/TokenTable.h"
 #include "Text/ConstMission.h"
 
 static const char16_t* NullIfEmpty(const char16_t* codedText) {
-    return codedText && *codedText ? codedText : nullptr;
+    return StrCmp(codedText, TextEncodeId(TEXT_EMPTY)) ? codedText : nullptr;
 }
 
 std::optional<CharQuestInfo> QuestFindInfo(u32 quest) {
@@ -38,7 +39,7 @@ bool QuestHasObjectives() {
 CharObjective QuestGetObjective(u32 objectiveId) {
     CharObjective objective;
     CharCliObjectiveGet(objectiveId, &objective);
-    return {QuestTextOrEmpty(objective.text), objective.flags};
+    return objective;
 }
 
 const char16_t* QuestGetMapName(u32 mapId) {

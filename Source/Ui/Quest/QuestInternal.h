@@ -41,10 +41,10 @@ std::optional<CharQuestInfo> QuestFindInfo(u32 quest);  // none when it has left
 u32 QuestGetFlags(const QuestTag& tag);                 // 0 unless it is a quest in the log
 std::optional<CharQuestDetails> QuestFindDetails(u32 quest);
 bool QuestHasObjectives();
-CharObjective QuestGetObjective(u32 objectiveId);  // its text is never null
+CharObjective QuestGetObjective(u32 objectiveId);
 const char16_t* QuestGetMapName(u32 mapId);
 inline const char16_t* QuestTextOrEmpty(const char16_t* codedText) {
-    return codedText && *codedText ? codedText : TextEncodeId(TEXT_EMPTY);
+    return codedText ? codedText : TextEncodeId(TEXT_EMPTY);
 }
 
 struct QuestTask {

@@ -20,6 +20,7 @@ constexpr u32 FILE_QUEST_ICON = 164483;
 constexpr u32 PREF_WINDOW_TRACKER = 35, PREF_WINDOW_INPUT_GUIDE = 14;
 constexpr u32 FIRST_QUEST_MSG = 0x1000014A, LAST_QUEST_MSG = UI_MSG_OBJECTIVE_CHANGED;
 
+constexpr GrColor SHADE = 0x780E0C0A;
 constexpr u32 MAX_GOALS = 3;
 constexpr f32 WIDTH = 275, ICON_SIDE = 32, GAP = 10;
 constexpr Size2f LABEL_ROOM{WIDTH - ICON_SIDE - GAP, 0};
@@ -86,6 +87,11 @@ public:
         Show(goals.GetText(), mapIcon ? mapIcon : FILE_QUEST_ICON);
     }
 
+    void OnFrameDraw(const FrameMsgDraw& draw) override {  // so that it can be read before any land
+        if (m_hasGoals && UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
+            UiAddTint(m_frameId, draw.frameRect, SHADE, FRAME_BACKGROUND_LAYER);
+    }
+
     void OnFrameRectChanged(const FrameMsgRect&) override {
         const bool isOnLeft = UiGetScreenSide(m_frameId).isLeft;
         if (std::exchange(m_onLeft, isOnLeft) != isOnLeft) FrameInvalidateLayout(m_frameId);
@@ -120,19 +126,21 @@ private:
             FrameDecodeText(m_frameId, details->tasks, quest);
     }
 
-    void ShowObjectives() const {
+    void ShowObjectives() {
         CGoals goals(QuestGetMapName(MissionCliGetMapId()));
         u32 index = 0;
         for (i32 objectiveId; (objectiveId = CharCliObjectiveEnum(&index)) != QUEST_NONE;) {
             const CharObjective objective = QuestGetObjective(static_cast<u32>(objectiveId));
             if (!(objective.flags & OBJECTIVE_COMPLETED)) goals.Add(objective.text);
         }
-        if (goals.IsEmpty()) return Show(TextEncodeId(TEXT_EMPTY), 0);
+        if (goals.IsEmpty()) return Show(nullptr, 0);
         Show(goals.GetText(), ConstMissionGetData(MissionCliGetMapId()).picture);
     }
 
-    void Show(const char16_t* codedText, u32 iconFileId) const {
-        CtlTextMlSetCodedText(m_labelId, codedText);
+    void Show(const char16_t* codedText, u32 iconFileId) {
+        m_hasGoals = codedText;
+        FrameInvalidate(m_frameId);
+        CtlTextMlSetCodedText(m_labelId, QuestTextOrEmpty(codedText));
         FrameShow(m_iconId, iconFileId);
         if (!iconFileId) return;
         const HGrMaterial material = UiMapPictureMaterial(iconFileId);
@@ -141,6 +149,7 @@ private:
     }
 
     i32 m_current = QUEST_NONE;
+    bool m_hasGoals = false;
     bool m_onLeft = true;  // of the screen's middle
     FrameId m_labelId = 0, m_iconId = 0;
 };
