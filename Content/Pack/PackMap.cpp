@@ -40,7 +40,7 @@ StoredChunk PackMission() {
 StoredChunk PackLights() {
     std::vector<MapLight> lights;
     const auto add = [&lights](Coord2f at, f32 height, GrRgb color, f32 farRange) {
-        lights.push_back({{at.x, at.y, -ValleyHeight(at) - height}, color, 1.2f, farRange / 8, farRange});
+        lights.push_back({{at.x, at.y, -ValleyHeight(at) - height}, color, 0.6f, farRange / 8, farRange});
     };
     for (const Coord2f lamp : VALLEY_LAMPS)
         add(lamp, 95, {255, 205, 130}, 420);

@@ -208,7 +208,7 @@ private:
 }  // namespace
 
 StoredChunk PackValleyWater() {
-    return StoreWater(true);
+    return StoreWater(false);
 }
 
 StoredChunk PackValleyShore() {
@@ -238,9 +238,10 @@ StoredChunk PackValleyEnvironment() {
     StoredEnvironment air;
     EnvSettings& base = air.base;
     base.sunElevation = SUN_ELEVATION;
-    base.blend.light = {color(INK_SHADE), 0.5f, color(INK_SUN), 0.64f};  // half is bright on maps of this version
+    // Half is bright on maps of this version: together they show sunlit ground a little lighter than it is painted.
+    base.blend.light = {color(Mix(INK_SHADE, {1, 1, 1}, 0.3f)), 0.5f, color(INK_SUN), 0.35f};
     base.blend.haze = {color(Mix(INK_HORIZON, INK_SKY, 0.3f)), 3000, 17000, -1000, -1000};
-    base.blend.postProcess = {0.15f, 1, 0, {}};
+    base.blend.postProcess = {0, 1, 0, {}};
     base.clouds = {0.75f, 0.1f, 2600, 11, 0.5f, clouds.c_str()};
     base.blend.sky = {0.8f, 0, 0.25f, 0.02f, 0.05f, 0.16f};
     base.skyLayers[0] = sky.c_str();
@@ -257,8 +258,6 @@ StoredChunk PackValleyEnvironment() {
     water.patternScale = 9;
     water.patternSpeed = 0.5f;
     water.fresnel = 0.95f;
-    water.specular = 1.2f;
-    water.specularSize = 0.35f;
     water.absorption = color(Mix(INK_WATER, INK_PANEL, 0.1f), 0.82f);
     water.pattern = color(Mix(INK_SHADE, INK_SKY, 0.5f), 0.12f);
     base.water.pattern = ripples.c_str();

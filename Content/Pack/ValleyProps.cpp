@@ -10,20 +10,27 @@
 
 namespace {
 
+struct Placement {
+    EProp prop;
+    Coord2f at;
+    f32 height;
+    Coord2f front;  // of length 1
+    f32 scale;
+};
+
 class CPlacements {
 public:
-    // Stands on the ground and looks towards a place. `above`: the ground.
-    void Add(EProp prop, Coord2f at, Coord2f lookAt, f32 above = 0, f32 scale = 1, u8 flags = 0) {
-        const f32 turns = std::atan2(lookAt.x - at.x, lookAt.y - at.y) / (2 * MATH_PI);
-        m_props.push_back({.model = PackFileName(FILE_PROPS + prop),
-                           .position = {at.x, at.y, -ValleyHeight(at) - above},
-                           .angles = {0, 0, static_cast<u8>(MathRoundToInt(turns * 256) & 255)},
-                           .scale = scale,
-                           .flags = flags});
+    // Stands on the ground and looks towards a place.
+    void Add(EProp prop, Coord2f at, Coord2f lookAt, f32 scale = 1) {
+        all.push_back({prop, at, ValleyHeight(at), MathNormalize(lookAt - at), scale});
     }
-    void AddOnWater(EProp prop, Coord2f at, Coord2f lookAt) {
+    void AddAtHeight(EProp prop, Coord2f at, Coord2f lookAt, f32 height) {
         Add(prop, at, lookAt);
-        m_props.back().position.z = 0;
+        all.back().height = height;
+    }
+    void AddGrown(EProp prop, Coord2f at, f32 scale) {
+        const f32 turn = at.x * 0.37f + at.y;  // any
+        Add(prop, at, at + Coord2f{std::cos(turn), std::sin(turn)}, scale);
     }
     void AddFence(Coord2f from, Coord2f to) {
         constexpr f32 PIECE = 160;
@@ -34,28 +41,18 @@ public:
             Add(PROP_FENCE, at, at + Coord2f{-way.y, way.x});
         }
     }
-    StoredChunk Store() const { return StoreMapProps(m_props); }
 
-private:
-    std::vector<StoredProp> m_props;
+    std::vector<Placement> all;
 };
 
-}  // namespace
-
-StoredChunk PackValleyProps() {
-    PackPropTextures();
-    PackPlants();
-    PackBuildings();
-    PackPropThings();
-
-    CPlacements props;
+void PlaceBuilt(CPlacements& props) {
     // At the water
-    const Coord2f lake{8500, 3700}, stage = VALLEY_LANDING + Coord2f{150, -110};
-    props.AddOnWater(PROP_LANDING, stage, lake);
-    props.AddOnWater(PROP_BOAT, stage + Coord2f{330, -90}, lake);
-    props.AddOnWater(PROP_BOAT, stage + Coord2f{90, -250}, stage + Coord2f{400, -250});
-    props.Add(PROP_CHEST, VALLEY_LANDING + Coord2f{-40, -70}, VALLEY_HOUSES);
-    props.Add(PROP_SIGNPOST, VALLEY_LANDING + Coord2f{-95, 60}, lake);
+    const Coord2f lake = VALLEY_LAKE, stage = VALLEY_LANDING + Coord2f{90, -66};
+    props.AddAtHeight(PROP_LANDING, stage, lake, 0);
+    props.AddAtHeight(PROP_BOAT, stage + Coord2f{340, -100}, lake, 0);
+    props.AddAtHeight(PROP_BOAT, stage + Coord2f{130, -290}, stage + Coord2f{400, -400}, 0);
+    props.Add(PROP_CHEST, VALLEY_LANDING + Coord2f{-70, -90}, VALLEY_HOUSES);
+    props.Add(PROP_SIGNPOST, {6830, 4760}, lake);
 
     // The houses
     const Coord2f square = VALLEY_HOUSES + Coord2f{30, 30};
@@ -66,7 +63,7 @@ StoredChunk PackValleyProps() {
     props.Add(PROP_WELL, VALLEY_HOUSES + Coord2f{-130, 170}, square);
     props.Add(PROP_STALL, VALLEY_HOUSES + Coord2f{250, -90}, square);
     props.Add(PROP_SIGNPOST, VALLEY_HOUSES + Coord2f{110, 130}, VALLEY_LANDING);
-    props.Add(PROP_FIRE, VALLEY_FIRE, square, 0, 1, PROP_WITHOUT_COLLISION);
+    props.Add(PROP_FIRE, VALLEY_FIRE, square);
     props.AddFence(VALLEY_HOUSES + Coord2f{-520, -280}, VALLEY_HOUSES + Coord2f{-160, -400});
     props.AddFence(VALLEY_HOUSES + Coord2f{-560, 190}, VALLEY_HOUSES + Coord2f{-520, -260});
     props.AddFence(VALLEY_HOUSES + Coord2f{480, 120}, VALLEY_HOUSES + Coord2f{460, 520});
@@ -74,27 +71,121 @@ StoredChunk PackValleyProps() {
         props.Add(PROP_LAMP, lamp, lamp + Coord2f{0, 20});
 
     // Up the path
-    props.Add(PROP_BRIDGE, VALLEY_BRIDGE, {4950, 7500}, 4);
-    props.Add(PROP_TOWER, VALLEY_RUIN, {4700, 8200}, -6);
+    props.AddAtHeight(PROP_BRIDGE, VALLEY_BRIDGE, VALLEY_BRIDGE + VALLEY_BRIDGE_WAY, VALLEY_BRIDGE_HEIGHT);
+    props.AddAtHeight(PROP_TOWER, VALLEY_RUIN, {4700, 8200}, ValleyHeight(VALLEY_RUIN) - 6);
     props.Add(PROP_CHEST, VALLEY_RUIN + Coord2f{20, -30}, {4700, 8200});
+}
 
+// The camera follows some 400 units behind whoever walks the path: no crown hangs into its way.
+void PlaceGrown(CPlacements& props) {
     struct Place {
         EProp prop;
         Coord2f at;
         f32 scale;
     };
     static constexpr Place s_places[] = {
-        {PROP_OAK, {6020, 5210}, 1.1f},     {PROP_OAK, {6900, 5420}, 0.95f},    {PROP_OAK, {7020, 4420}, 1.15f},
-        {PROP_BIRCH, {7130, 4900}, 1},      {PROP_BIRCH, {7210, 4980}, 0.85f},  {PROP_BIRCH, {6680, 4760}, 1.05f},
-        {PROP_OAK, {5560, 5890}, 1.2f},     {PROP_PINE, {5010, 6900}, 1},       {PROP_PINE, {5130, 7080}, 0.8f},
-        {PROP_PINE, {4960, 7900}, 1.1f},    {PROP_OAK, {4640, 8900}, 1.1f},     {PROP_BOULDER, {7560, 4750}, 0.8f},
-        {PROP_BOULDER, {6720, 4560}, 1},    {PROP_BOULDER, {5520, 7000}, 1.2f}, {PROP_BOULDER, {4420, 8350}, 1.1f},
-        {PROP_BOULDER, {7050, 4250}, 0.6f}, {PROP_BUSH, {6130, 5290}, 1.1f},    {PROP_BUSH, {6560, 5830}, 1.2f},
-        {PROP_BUSH, {7180, 4720}, 1},
+        {PROP_OAK, {5900, 5120}, 1.1f},     {PROP_OAK, {6960, 5640}, 0.95f},    {PROP_BIRCH, {7040, 5330}, 0.9f},
+        {PROP_BIRCH, {6200, 4900}, 1},      {PROP_OAK, {6180, 6280}, 1.1f},     {PROP_PINE, {4640, 7130}, 1},
+        {PROP_PINE, {4480, 7230}, 0.8f},    {PROP_PINE, {5130, 8560}, 1.1f},    {PROP_OAK, {4640, 9050}, 1.1f},
+        {PROP_BOULDER, {7560, 4750}, 0.8f}, {PROP_BOULDER, {6720, 4560}, 1},    {PROP_BOULDER, {5560, 7260}, 0.9f},
+        {PROP_BOULDER, {4330, 8250}, 0.9f}, {PROP_BOULDER, {7050, 4250}, 0.6f}, {PROP_BUSH, {6130, 5230}, 1.1f},
+        {PROP_BUSH, {6560, 5880}, 1.2f},    {PROP_BUSH, {7090, 5080}, 1},       {PROP_BUSH, {6600, 4830}, 1.1f},
     };
-    for (const Place& place : s_places) {
-        const f32 turn = place.at.x * 0.37f + place.at.y;  // any
-        props.Add(place.prop, place.at, place.at + Coord2f{std::cos(turn), std::sin(turn)}, 0, place.scale);
+    for (const Place& place : s_places)
+        props.AddGrown(place.prop, place.at, place.scale);
+
+    // Groves in the meadows.
+    constexpr u32 TRIES = 1100;
+    constexpr f32 FROM_PATH = 750, FROM_OTHERS = 260, DRY = 25, STEEP = 0.5f;
+    CRandom random(31);
+    for (u32 i = 0; i < TRIES; ++i) {
+        const Coord2f at{random.Float() * VALLEY_SIZE, random.Float() * VALLEY_SIZE};
+        const f32 kind = random.Float(), scale = 0.8f + 0.45f * random.Float();
+        const auto isNear = [at](const Placement& other) { return Length(other.at - at) < FROM_OTHERS; };
+        if (Noise(at.x / 900, at.y / 900, 83) < 0.5f || ValleyHeight(at) < DRY || ValleySlope(at) > STEEP ||
+            ValleyIsWooded(at) || ValleyPathDistance(at) < FROM_PATH || std::ranges::any_of(props.all, isNear))
+            continue;
+        props.AddGrown(kind < 0.5f ? PROP_OAK : kind < 0.85f ? PROP_BIRCH : PROP_PINE, at, scale);
     }
-    return props.Store();
+}
+
+const std::vector<Placement>& GetPlacements() {
+    static const std::vector<Placement> s_all = [] {
+        CPlacements props;
+        PlaceBuilt(props);
+        PlaceGrown(props);
+        return props.all;
+    }();
+    return s_all;
+}
+
+// Whether a point in the frame of a prop lies inside of it, as roughly as its shadow shows.
+bool IsInside(EProp prop, const Coord3f& p) {
+    const f32 out = Length({p.x, p.y});
+    const auto isInCrown = [&](f32 middle, f32 radius, f32 half) {
+        const f32 ragged = 0.7f + 0.5f * Noise(p.x / 30 + 50, p.y / 30 + 50, 84);
+        return Length({out / radius, (p.z - middle) / half}) < ragged;
+    };
+    const auto isInHouse = [&](f32 x, f32 y, f32 wall, f32 roof) {
+        return std::fabs(p.x) < x && std::fabs(p.y) < y && p.z < std::lerp(roof, wall, std::fabs(p.y) / y);
+    };
+    switch (prop) {
+        case PROP_OAK:
+            return (out < 22 && p.z < 200) || isInCrown(250, 170, 115);
+        case PROP_BIRCH:
+            return (out < 11 && p.z < 200) || isInCrown(250, 85, 150);
+        case PROP_PINE:
+            return (out < 15 && p.z < 200) || (p.z > 60 && out < (440 - p.z) * 0.27f);
+        case PROP_BUSH:
+            return isInCrown(20, 45, 38);
+        case PROP_BOULDER:
+            return isInCrown(25, 85, 65);
+        case PROP_HOUSE:
+            return isInHouse(135, 100, 115, 235);
+        case PROP_MILL:
+            return isInHouse(115, 110, 140, 280);
+        case PROP_TOWER:
+            return out > 100 && out < 135 && p.z < 240 + 0.7f * (p.x + p.y);
+        case PROP_STALL:
+            return std::fabs(p.x) < 75 && std::fabs(p.y) < 50 && (p.z < 40 || std::fabs(p.z - 108) < 10);
+        case PROP_WELL:
+            return out < 46 && (p.z < 38 || std::fabs(p.z - 115) < 15);
+        default:
+            return false;
+    }
+}
+
+}  // namespace
+
+bool ValleyIsShadedByProps(Coord2f at, f32 height) {
+    constexpr f32 RADIUS = 260, LONGEST = 1300, STEP = 10;  // no prop is wider, and no shadow longer
+    return std::ranges::any_of(GetPlacements(), [&](const Placement& prop) {
+        const f32 east = at.x - prop.at.x, north = at.y - prop.at.y;
+        if (std::fabs(north) > RADIUS || east > LONGEST) return false;
+        for (f32 way = std::max(east - RADIUS, 0.0f); way < east + RADIUS; way += STEP) {
+            const Coord2f from{east - way, north};
+            const Coord3f own{MathCross(from, prop.front), MathDot(from, prop.front),
+                              height + VALLEY_SUN_RISE * way - prop.height};
+            if (own.z > 0 && IsInside(prop.prop, own * (1 / prop.scale))) return true;
+        }
+        return false;
+    });
+}
+
+StoredChunk PackValleyProps() {
+    PackPropTextures();
+    PackPlants();
+    PackBuildings();
+    PackPropThings();
+
+    std::vector<StoredProp> props;
+    for (const Placement& each : GetPlacements()) {
+        const f32 turns = std::atan2(each.front.x, each.front.y) / (2 * MATH_PI);
+        props.push_back({.model = PackFileName(FILE_PROPS + each.prop),
+                         .position = {each.at.x, each.at.y, -each.height},
+                         .angles = {0, 0, static_cast<u8>(MathRoundToInt(turns * 256) & 255)},
+                         .scale = each.scale,
+                         .flags = each.prop == PROP_FIRE ? u8{PROP_WITHOUT_COLLISION} : u8{0}});
+    }
+    return StoreMapProps(props);
 }

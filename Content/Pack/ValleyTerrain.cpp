@@ -10,7 +10,7 @@
 #include "Pack/Valley.h"
 #include "Text/ConstFile.h"
 
-// The land of the valley: its heights, what grows and lies on it, and the shadows of its hills.
+// The land of the valley: its heights, what grows and lies on it, and the shadows on it.
 
 namespace {
 
@@ -123,19 +123,17 @@ PackData DrawGround(EGround ground) {
 
 EGround ChooseGround(Coord2f at) {
     const f32 height = ValleyHeight(at);
-    const f32 slope = Length({ValleyHeight({at.x + 48, at.y}) - ValleyHeight({at.x - 48, at.y}),
-                              ValleyHeight({at.x, at.y + 48}) - ValleyHeight({at.x, at.y - 48})}) /
-                      XY_DIST;
+    const f32 slope = ValleySlope(at);
     const auto distance = [at](Coord2f to) { return Length({at.x - to.x, at.y - to.y}); };
     const f32 patches = Noise(at.x / 800, at.y / 800, 81), spots = Noise(at.x / 260, at.y / 260, 82);
     if (height < -14) return GROUND_LAKE_BED;
-    if (slope > 1.1f) return GROUND_CLIFF;
-    if (slope > 0.82f) return GROUND_ROCK;
+    if (slope > 1.1f && height > 100) return GROUND_CLIFF;  // banks are green
+    if (slope > 0.82f && height > 100) return GROUND_ROCK;
     if (distance(VALLEY_RUIN) < 260 + 160 * spots) return GROUND_PAVING;
     if (ValleyPathDistance(at) < 75) return GROUND_PATH;
     if (height < 14 + 14 * spots) return GROUND_SAND;
     if (distance(VALLEY_HOUSES) < 230 + 160 * spots) return GROUND_GRAVEL;
-    if (height + 500 * patches > 640) return GROUND_FOREST;
+    if (ValleyIsWooded(at)) return GROUND_FOREST;
     return patches + 0.4f * spots > 0.75f ? GROUND_DRY_GRASS : GROUND_GRASS;
 }
 
@@ -165,9 +163,9 @@ void SimplifyTiles(StoredTerrain& land) {
 
 // ---- Shadows ----
 
-class CHillShadow {
+class CShadow {
 public:
-    CHillShadow() : m_heights(SIDE * SIDE) {
+    CShadow() : m_heights(SIDE * SIDE) {
         for (u32 y = 0; y < SIDE; ++y)
             for (u32 x = 0; x < SIDE; ++x)
                 m_heights[y * SIDE + x] =
@@ -176,11 +174,11 @@ public:
     }
 
     bool IsShadowed(Coord2f at) const {  // the sun of maps is in the west; far hills don't count
-        constexpr f32 RISE = 0.7f;
+        constexpr f32 RISE = VALLEY_SUN_RISE;
         const f32 start = GetHeight(at) + 3;
         for (f32 way = 30; way < 1500 && start + RISE * way < m_highest; way += 45)
             if (GetHeight({at.x - way, at.y}) > start + RISE * way) return true;
-        return false;
+        return ValleyIsShadedByProps(at, start);
     }
 
 private:
@@ -210,7 +208,7 @@ StoredChunk PackValleyTerrain() {
     for (u32 i = 0; i < TILES * TILES; ++i)
         land.tiles[i] = ChooseGround(pointOf(i % TILES, i / TILES));
     SimplifyTiles(land);
-    const CHillShadow shadow;
+    const CShadow shadow;
     land.isShadowed = [&](i32 x, i32 y) {
         return shadow.IsShadowed(placeOf((static_cast<f32>(x) + 0.5f) / 8, (static_cast<f32>(y) + 0.5f) / 8));
     };

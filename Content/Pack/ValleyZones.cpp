@@ -3,7 +3,8 @@
 #include "Pack/PackMap.h"
 #include "Pack/Props/Prop.h"
 
-// Meadows with flowers, stones and bushes, and woods on the slopes around them.
+// Meadows with flowers, stones and bushes, and woods on the slopes around them. The trees of the meadows are props,
+// which cast shadows.
 
 StoredChunk PackValleyZones() {
     PackCover();
@@ -22,16 +23,15 @@ StoredChunk PackValleyZones() {
         {.size = 60, .spacing = 130, .density = 0.8f, .variation = 0.2f, .plants = {plant(PROP_OAK, 1, WOODS | FLAT)}},
     };
     const std::vector<StoredGrowth> meadows = {
-        {.size = 70, .spacing = 120, .density = 0.3f, .variation = 0.2f, .plants = {plant(PROP_OAK, 1, FLAT)}},
-        {.size = 28,
-         .spacing = 40,
-         .density = 0.14f,
+        {.size = 18,
+         .spacing = 30,
+         .density = 0.035f,
          .variation = 0.3f,
          .pattern = 1,
-         .plants = {plant(PROP_BUSH, 4, FLAT), plant(PROP_BIRCH, 1, FLAT)}},
+         .plants = {plant(PROP_BUSH, 1, FLAT)}},
         {.size = 14,
          .spacing = 18,
-         .density = 0.06f,
+         .density = 0.03f,
          .variation = 0.5f,
          .plants = {plant(PROP_STONE, 1, ZN_PLACE_TILTED)}},
         {.size = 8,

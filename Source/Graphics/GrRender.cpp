@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <bit>
 
 #include "Graphics/DeviceInternal.h"
 #include "Graphics/GeosetInternal.h"
@@ -88,6 +89,11 @@ void CollectModel(CGrQueue& queue, CGrModel* model, u32 flags, bool cull, u32 (&
 
 // ---- In which order ----
 
+u32 GetDepthBand(f32 distance) {  // 0 to 15; each ends twice as far away as the one before it
+    constexpr f32 FIRST = 256, MOST = 0x7FFF;
+    return distance > FIRST ? static_cast<u32>(std::bit_width(static_cast<u32>(std::min(distance / FIRST, MOST)))) : 0;
+}
+
 void OrderGroup(std::span<GrSortKey> order, u32 sort) {
     if (sort >= GR_SORT_WATER) {
         for (GrSortKey& key : order)
@@ -95,14 +101,17 @@ void OrderGroup(std::span<GrSortKey> order, u32 sort) {
         GrSort(order);
         return;
     }
-    // Opaque draws between two whose order matters are gathered by shader and material.
+    // Opaque draws between two whose order matters go from near to far, so that nothing is spent on hidden pixels.
+    // Those that are about equally far are gathered by shader and material.
     for (std::size_t first = 0; first < order.size();) {
         std::size_t end = first;
         for (; end < order.size(); ++end) {
             const Entry& entry = s_entries[static_cast<u32>(order[end])];
             if (entry.orderMatters) break;
             const GrMaterialDraw& draw = entry.model->m_submodel[entry.submodel].material->m_draw;
-            order[end] |= GrSortKey{draw.shader << 16 | (draw.material & 0xFFFF)} << 32;
+            order[end] |=
+                GrSortKey{GetDepthBand(entry.distance) << 28 | (draw.shader & 0xFFF) << 16 | (draw.material & 0xFFFF)}
+                << 32;
         }
         if (end > first) GrSort(order.subspan(first, end - first));
         first = end + 1;

@@ -128,7 +128,7 @@ void PackTower() {
                 PROP_MASONRY,
                 PropTurned({std::cos(turn) * out, std::sin(turn) * out, (static_cast<f32>(course) + 0.4f) * HEIGHT},
                            turn + MATH_PI / 2),
-                {2 * MATH_PI * RADIUS / STONES + 2, 34, HEIGHT + 0.5f}, tower.Within(2.5f, 5));
+                {2 * MATH_PI * RADIUS / STONES + 2, 34, HEIGHT + 0.5f}, 1.5f);
         }
     for (u32 i = 0; i < 14; ++i) {  // and where they lie now
         const f32 turn = tower.Within(2.2f, 5.6f), out = tower.Within(60, 230);
@@ -143,39 +143,42 @@ void PackTower() {
     tower.Store(FILE_PROPS + PROP_TOWER, 240, 380);
 }
 
-// An arch of boards over a ditch.
+// An arch of boards over the brook.
 void PackBridge() {
     CProp bridge;
     bridge.random = CRandom(530);
-    constexpr f32 LENGTH = 330, WIDTH = 110;
-    const auto getHeight = [](f32 y) { return 20 * std::cos(y / LENGTH * MATH_PI) - 1; };
-    constexpr u32 BOARDS = 24;
+    constexpr f32 LENGTH = 560, WIDTH = 150;
+    const auto getHeight = [](f32 y) { return 30 * std::cos(y / LENGTH * MATH_PI) - 3; };
+    constexpr u32 BOARDS = 36;
+    std::vector<f32> deck;
     for (u32 i = 0; i < BOARDS; ++i) {
         const f32 y = std::lerp(-LENGTH / 2, LENGTH / 2, (static_cast<f32>(i) + 0.5f) / BOARDS);
         const f32 slope = std::atan2(getHeight(y + 1) - getHeight(y - 1), 2.0f);
+        deck.push_back(getHeight(y) + 5.5f);
         bridge.Box(PROP_WOOD,
                    PropTurned({bridge.Within(-2, 2), y, getHeight(y) + 3}, bridge.Within(-0.02f, 0.02f), -slope),
                    {WIDTH + 12, LENGTH / BOARDS - 1.5f, 5}, 1.2f);
     }
-    constexpr u32 POSTS = 6;
+    constexpr u32 POSTS = 8;
     for (const f32 side : {-WIDTH / 2, WIDTH / 2})
         for (u32 i = 0; i < POSTS; ++i) {
             const f32 y = std::lerp(-LENGTH / 2 + 8, LENGTH / 2 - 8, static_cast<f32>(i) / (POSTS - 1));
-            bridge.Beam(PROP_WOOD, {side, y, getHeight(y) - 50}, {side, y, getHeight(y) + 48}, 9, 9);
+            bridge.Beam(PROP_WOOD, {side, y, -150}, {side, y, getHeight(y) + 48}, 9, 9);
             if (i + 1 == POSTS) continue;
             const f32 next = y + (LENGTH - 16) / (POSTS - 1);
             for (const f32 rail : {24.0f, 44.0f})
                 bridge.Beam(PROP_WOOD, {side, y, getHeight(y) + rail}, {side, next, getHeight(next) + rail}, 5, 7);
             bridge.Beam(PROP_WOOD, {side, y, getHeight(y) - 6}, {side, next, getHeight(next) - 6}, 9, 14);
         }
-    bridge.Store(FILE_PROPS + PROP_BRIDGE, 175, 70);
+    bridge.Deck(-LENGTH / 2, LENGTH / 2, WIDTH - 30, deck, true);
+    bridge.Store(FILE_PROPS + PROP_BRIDGE, 295, 80);
 }
 
 void PackLanding() {
     CProp landing;
     landing.random = CRandom(540);
     constexpr u32 BOARDS = 30;
-    constexpr f32 LENGTH = 420, WIDTH = 96;
+    constexpr f32 LENGTH = 420, WIDTH = 130;
     for (u32 i = 0; i < BOARDS; ++i) {
         const f32 y = (static_cast<f32>(i) + 0.5f) * LENGTH / BOARDS;
         landing.Box(
@@ -195,6 +198,8 @@ void PackLanding() {
                          8);
         }
     }
+    constexpr f32 DECK[] = {18.5f, 18.5f};
+    landing.Deck(0, LENGTH - 16, WIDTH - 20, DECK, false);
     landing.Store(FILE_PROPS + PROP_LANDING, 430, 50);
 }
 

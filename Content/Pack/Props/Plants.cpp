@@ -16,7 +16,7 @@ void PackOak() {
                {{2, 12, 260}, 5}},
               9);
     const Coord3f heart{4, 8, 210};
-    tree.Crown({2, 12, 300}, 82, 0.8f, 34, 92, TWIG_OAK, heart);
+    tree.Crown({2, 12, 300}, 95, 0.8f, 22, 112, TWIG_OAK, heart);
     constexpr u32 BRANCHES = 6;
     for (u32 i = 0; i < BRANCHES; ++i) {
         const f32 turn = (static_cast<f32>(i) + tree.Within(-0.25f, 0.25f)) / BRANCHES * 2 * MATH_PI;
@@ -24,7 +24,7 @@ void PackOak() {
         const Coord3f end{std::cos(turn) * reach, std::sin(turn) * reach, to};
         const Coord3f begin{7, 5, from}, bend = (begin + end) * 0.5f - Coord3f{0, 0, 10};
         tree.Tube(PROP_BARK, {{begin, 9}, {bend, 6}, {end, 2}}, 5);
-        tree.Crown(end + Coord3f{0, 0, 14}, tree.Within(62, 80), 0.78f, 26, 88, TWIG_OAK, heart);
+        tree.Crown(end + Coord3f{0, 0, 14}, tree.Within(70, 88), 0.78f, 18, 104, TWIG_OAK, heart);
     }
     tree.Block({-22, -22}, {22, 22}, 180);
     tree.model.hasImpostor = true;
@@ -41,7 +41,7 @@ void PackBirch() {
         const f32 part = static_cast<f32>(i) / 6, turn = static_cast<f32>(i) * 2.4f;
         const f32 reach = 46 * std::sin(0.4f + 2.5f * part);
         const Coord3f at{std::cos(turn) * reach, std::sin(turn) * reach, 140 + 215 * part};
-        tree.Crown(at, 56 - 18 * part, 1.1f, 17, 66, TWIG_BIRCH, heart);
+        tree.Crown(at, 62 - 24 * part, 1.1f, 12, 86 - 22 * part, TWIG_BIRCH, heart);
     }
     tree.Block({-11, -11}, {11, 11}, 160);
     tree.model.hasImpostor = true;
@@ -51,18 +51,19 @@ void PackBirch() {
 void PackPine() {
     CProp tree;
     tree.random = CRandom(420);
-    tree.Tube(PROP_BARK, {{{0, 0, -12}, 24}, {{0, 0, 14}, 16}, {{0, 0, 200}, 10}, {{0, 0, 430}, 2}}, 7);
-    constexpr u32 FLOORS = 9;
-    for (u32 floor = 0; floor < FLOORS; ++floor) {
-        const f32 part = static_cast<f32>(floor) / (FLOORS - 1), height = 75 + 350 * part;
-        const f32 reach = std::lerp(92.0f, 14.0f, std::pow(part, 0.9f));
-        const u32 count = floor < 5 ? 9 : 6;
+    tree.Tube(PROP_BARK, {{{0, 0, -12}, 24}, {{0, 0, 14}, 16}, {{0, 0, 200}, 10}, {{0, 0, 410}, 2}}, 7);
+    constexpr u32 FLOORS = 10;
+    for (u32 floor = FLOORS; floor--;) {  // the upper ones hide a part of the others
+        const f32 part = static_cast<f32>(floor) / (FLOORS - 1), height = 105 + 320 * std::pow(part, 0.85f);
+        const f32 reach = std::lerp(66.0f, 3.0f, part);
+        const u32 count = 10 - floor * 2 / 3;
         for (u32 i = 0; i < count; ++i) {
             const f32 turn = (static_cast<f32>(i) + 0.5f * static_cast<f32>(floor % 2) + tree.Within(-0.2f, 0.2f)) /
                              static_cast<f32>(count) * 2 * MATH_PI;
             const Coord3f out{std::cos(turn), std::sin(turn), 0};
-            tree.Crown(out * (reach * 0.55f) + Coord3f{0, 0, height - 0.22f * reach}, reach * 0.4f, 0.35f, 3,
-                       reach * 0.85f + 16, TWIG_PINE, {0, 0, height - 60});
+            const Coord3f facing = out + Coord3f{0, 0, tree.Within(0.7f, 1.1f) - 0.6f * part};
+            tree.Twig(out * reach + Coord3f{0, 0, height + tree.Within(-8, 8)}, facing, 1.1f * reach + 44, TWIG_PINE,
+                      facing, 0.3f + 0.5f * part + tree.Within(-0.2f, 0.2f));
         }
     }
     tree.Block({-16, -16}, {16, 16}, 200);
@@ -74,15 +75,15 @@ void PackBush() {
     CProp bush;
     bush.random = CRandom(430);
     const Coord3f heart{0, 0, 6};
-    bush.Crown({0, 0, 24}, 32, 0.8f, 16, 44, TWIG_BUSH, heart);
-    bush.Crown({22, 12, 16}, 22, 0.8f, 9, 36, TWIG_BUSH, heart);
-    bush.Crown({-18, 16, 15}, 22, 0.8f, 9, 36, TWIG_BUSH, heart);
+    bush.Crown({0, 0, 24}, 32, 0.8f, 12, 50, TWIG_BUSH, heart);
+    bush.Crown({22, 12, 16}, 22, 0.8f, 7, 38, TWIG_BUSH, heart);
+    bush.Crown({-18, 16, 15}, 22, 0.8f, 7, 38, TWIG_BUSH, heart);
     bush.Store(FILE_PROPS + PROP_BUSH, 60, 62);
 }
 
 void PackStone(u32 file, const Coord3f& size, u32 seed, bool blocks) {
     CProp stone;
-    stone.Rock({}, size, seed, blocks ? 8 : 4);
+    stone.Rock({}, size, seed, blocks ? 8 : 3);
     if (blocks) stone.Block({-size.x * 0.8f, -size.y * 0.8f}, {size.x * 0.8f, size.y * 0.8f}, size.z * 1.2f);
     stone.model.detailThresholds[0] = 3;
     stone.model.detailThresholds[1] = 9;

@@ -5,6 +5,7 @@
 namespace {
 
 constexpr f32 TEXTURE_SIZE = 128;  // in units of the world
+constexpr f32 GOLDEN_ANGLE = 2.3999632f;
 
 Coord3f ToModel(const Coord3f& v) {
     return {v.x, v.y, -v.z};
@@ -50,11 +51,10 @@ StoredMesh& CProp::Mesh(EPropMaterial material) {
     model.texturePaths.push_back(PackFileName(u32{FILE_MODEL_TEXTURES} + PROP_SHADE));
     const bool isTwigs = material == PROP_LEAVES;
     StoredMaterial look;
-    if (isTwigs) look.flags = MATERIAL_TWO_SIDED;
     look.layers = {{.texture = texture,
                     .texFlags = material == PROP_GLOW ? u16{LAYER_SMOOTH_MIPS} : LAYER_IN_LIGHT,
                     .texOp = isTwigs ? u8{LAYER_OP_ALPHA_TEST} : u8{LAYER_OP_LOAD}}};
-    if (material != PROP_GLOW)
+    if (material != PROP_GLOW && !isTwigs)
         look.layers.push_back({.texture = texture + 1,
                                .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP,
                                .texArray = 1,
@@ -63,7 +63,7 @@ StoredMesh& CProp::Mesh(EPropMaterial material) {
     StoredMesh& mesh = model.meshes.emplace_back();
     mesh.material = index;
     mesh.isReduced = !isTwigs;
-    mesh.texCoords.resize(2);
+    mesh.texCoords.resize(isTwigs ? 1 : 2);
     return mesh;
 }
 
@@ -71,13 +71,17 @@ void CProp::Box(EPropMaterial material, const PropPlace& place, const Coord3f& s
     constexpr f32 CELL = 56;  // corners in between, for the shade
     const Coord3f half = size * 0.5f;
     const f32 bevel = std::min({wear, half.x * 0.9f, half.y * 0.9f, half.z * 0.9f});
-    const auto getSteps = [bevel](f32 halfSize) {
-        std::vector<f32> steps{-halfSize};
-        const f32 inner = halfSize - bevel;
+    // An edge that is hardly worn has no faces of its own, which would be eight in nine: the light alone rounds it.
+    constexpr f32 LEAST_CUT = 2, ROUNDING = 0.4f;
+    const bool isCut = bevel >= LEAST_CUT;
+    const auto getSteps = [=](f32 halfSize) {
+        std::vector<f32> steps;
+        if (isCut) steps.push_back(-halfSize);
+        const f32 inner = isCut ? halfSize - bevel : halfSize;
         const u32 cells = MathCeilToUnsigned(2 * inner / CELL);
         for (u32 i = 0; i <= cells; ++i)
             steps.push_back(std::lerp(-inner, inner, static_cast<f32>(i) / static_cast<f32>(cells)));
-        steps.push_back(halfSize);
+        if (isCut) steps.push_back(halfSize);
         return steps;
     };
     StoredMesh& mesh = Mesh(material);
@@ -98,9 +102,11 @@ void CProp::Box(EPropMaterial material, const PropPlace& place, const Coord3f& s
                 const Coord3f inner{std::clamp(at[0], bevel - half.x, half.x - bevel),
                                     std::clamp(at[1], bevel - half.y, half.y - bevel),
                                     std::clamp(at[2], bevel - half.z, half.z - bevel)};
-                const Coord3f out = MathNormalize(corner - inner);
+                f32 straight[3] = {};
+                straight[axis] = isCut ? 0 : side * bevel * (1 / ROUNDING - 1);
+                const Coord3f out = MathNormalize(corner - inner + Coord3f{straight[0], straight[1], straight[2]});
                 const Coord3f normal = place.right * out.x + place.front * out.y + place.up * out.z;
-                mesh.positions.push_back(ToModel(At(place, inner + out * bevel)));
+                mesh.positions.push_back(ToModel(At(place, isCut ? inner + out * bevel : corner)));
                 mesh.normals.push_back(ToModel(normal));
                 // The picture's upper edge is up, or along the longest side of what lies.
                 Coord2f uv = axis == 0   ? Coord2f{at[1], -at[2]}
@@ -127,7 +133,7 @@ void CProp::Beam(EPropMaterial material, const Coord3f& from, const Coord3f& to,
     const Coord3f aside = std::fabs(place.up.z) > 0.95f ? Coord3f{0, 1, 0} : Coord3f{0, 0, 1};
     place.right = MathNormalize(MathCross(aside, place.up));
     place.front = MathCross(place.up, place.right);
-    Box(material, place, {width, thickness, length}, std::min(width, thickness) * 0.18f);
+    Box(material, place, {width, thickness, length}, 1);
 }
 
 void CProp::Tube(EPropMaterial material, std::vector<ShapeRing> rings, u32 sides) {
@@ -141,36 +147,79 @@ void CProp::Rock(const Coord3f& middle, const Coord3f& size, u32 seed, u32 steps
     ShapeRock(&Mesh(PROP_ROCK), ToModel(middle), size, seed, steps);
 }
 
+void CProp::Twig(const Coord3f& at, const Coord3f& facing, f32 size, u32 twig, const Coord3f& normal, f32 light) {
+    const Coord3f front = ToModel(MathNormalize(facing)), any{Within(-1, 1), Within(-1, 1), Within(-1, 1)};
+    const Coord3f right = MathNormalize(MathCross(any, front)), down = MathCross(front, right);
+    constexpr f32 SHADES = PROP_TWIG_SHADES;
+    const Coord2f cell{static_cast<f32>(twig) / 4, std::clamp(std::floor(light * SHADES), 0.0f, SHADES - 1) / SHADES};
+    StoredMesh& mesh = Mesh(PROP_LEAVES);
+    const std::size_t first = mesh.positions.size();
+    ShapeCard(&mesh, ToModel(at) - (right + down) * (size / 2), right * size, down * size,
+              {cell + Coord2f{0.004f, 0.004f}, cell + Coord2f{0.246f, 1 / SHADES - 0.004f}});
+    std::fill(mesh.normals.begin() + static_cast<std::ptrdiff_t>(first), mesh.normals.end(),
+              ToModel(MathNormalize(normal)));
+}
+
 void CProp::Crown(const Coord3f& middle, f32 radius, f32 flatness, u32 count, f32 twigSize, u32 twig,
                   const Coord3f& heart) {
-    StoredMesh& mesh = Mesh(PROP_LEAVES);
-    for (u32 i = 0; i < count; ++i) {
-        const f32 turn = Within(0, 2 * MATH_PI), up = Within(-0.75f, 1), flat = std::sqrt(1 - up * up);
+    const f32 firstTurn = Within(0, 2 * MATH_PI);
+    for (u32 i = 0; i < count; ++i) {  // evenly all around
+        const f32 up = 1 - 2 * (static_cast<f32>(i) + 0.5f) / static_cast<f32>(count), flat = std::sqrt(1 - up * up);
+        const f32 turn = firstTurn + static_cast<f32>(i) * GOLDEN_ANGLE;
         const Coord3f out{std::cos(turn) * flat, std::sin(turn) * flat, up};
-        const f32 depth = Within(0.5f, 1), size = twigSize * Within(0.8f, 1.2f), lean = Within(0, 2 * MATH_PI);
-        const Coord3f at = middle + Coord3f{out.x, out.y, out.z * flatness} * (radius * depth);
-        const Coord3f right = MathNormalize(Coord3f{std::cos(lean), std::sin(lean), Within(-0.5f, 0.5f)});
-        const Coord3f facing = out + Coord3f{Within(-0.8f, 0.8f), Within(-0.8f, 0.8f), Within(-0.5f, 0.5f)};
-        const Coord3f down = MathNormalize(MathCross(right, MathNormalize(facing)));
-        const f32 cell = static_cast<f32>(twig) / 4;
-        ShapeCard(&mesh, ToModel(at - (right + down) * (size / 2)), ToModel(right * size), ToModel(down * size),
-                  {{cell + 0.004f, 0.01f}, {cell + 0.246f, 0.99f}});
+        const Coord3f at = middle + Coord3f{out.x, out.y, out.z * flatness} * (radius * Within(0.45f, 0.8f));
         // Leaves take the light of the crown that they make up; inside of it and below it is dark.
-        const Coord3f fromHeart = MathNormalize(MathNormalize(at - heart) + Coord3f{0, 0, 0.25f});
-        const f32 light = std::clamp(0.2f + 0.65f * depth * depth + 0.28f * up + Within(-0.1f, 0.1f), 0.0f, 1.0f);
-        std::fill(mesh.normals.end() - 4, mesh.normals.end(), ToModel(fromHeart));
-        std::fill(mesh.texCoords[1].end() - 4, mesh.texCoords[1].end(), Coord2f{light, 0.5f});
+        const Coord3f fromHeart = MathNormalize(at - heart);
+        const f32 light = 0.42f + 0.25f * MathDot(out, fromHeart) + 0.3f * up + Within(-0.12f, 0.12f);
+        Twig(at, out + Coord3f{Within(-0.4f, 0.4f), Within(-0.4f, 0.4f), Within(-0.3f, 0.3f)},
+             twigSize * Within(0.85f, 1.15f), twig, fromHeart + out * 0.5f + Coord3f{0, 0, 0.5f}, light);
     }
+}
+
+void CProp::Deck(f32 from, f32 to, f32 width, std::span<const f32> heights, bool isOpenAtBothEnds) {
+    const f32 x = width / 2;
+    StoredCollision& surface = model.collisions.emplace_back();
+    for (u32 i = 0; i < heights.size(); ++i) {
+        constexpr f32 OVER = 6;  // outlines are rounded to whole units
+        const f32 y = std::lerp(from - OVER, to + OVER, static_cast<f32>(i) / static_cast<f32>(heights.size() - 1));
+        surface.positions.insert(surface.positions.end(), {{-x - OVER, y, -heights[i]}, {x + OVER, y, -heights[i]}});
+        if (!i) continue;
+        for (const u32 corner : {0, 2, 1, 1, 2, 3})
+            surface.indices.push_back(static_cast<u16>(2 * (i - 1) + corner));
+    }
+
+    // The ground and the deck have an outline each, and share the portals. That of the ground keeps its distance, so
+    // that a coarse grid has a closed cell between the two, too.
+    constexpr u8 GROUND = 0, DECK = 1;
+    constexpr f32 GAP = 70;
+    for (const u8 polygon : {GROUND, DECK}) {
+        const auto add = [&](f32 atX, f32 atY, u8 portal = 0, u8 flags = 0) {
+            model.pathPoints.push_back(
+                {polygon, flags, portal, portal && polygon == GROUND ? DECK : GROUND, {atX, atY, 0}});
+        };
+        const auto addSide = [&](f32 atX, f32 begin, f32 end) {
+            add(atX, begin);
+            if (polygon == DECK) return;
+            const f32 along = std::copysign(GAP / 2, end - begin);
+            add(atX + std::copysign(GAP, atX), begin + along);
+            add(atX + std::copysign(GAP, atX), end - along);
+        };
+        add(-x, from, 1);
+        addSide(x, from, to);
+        add(x, to, isOpenAtBothEnds ? 2 : 0);
+        addSide(-x, to, from);
+        add(-x, from, 0, MODEL_FLAG_COLLISION_END);
+    }
+    model.pathPoints.push_back({DECK, MODEL_FLAG_COLLISION_SINGLE, 0, 0, {0, (from + to) / 2, 0}});
 }
 
 void CProp::Block(Coord2f from, Coord2f to, f32 height, f32 turn) {
     const Coord2f right{std::cos(turn), std::sin(turn)}, front{-right.y, right.x};
-    const Coord2f corners[] = {
-        {from.x, from.y}, {to.x, from.y}, {to.x, to.y}, {from.x, to.y}, from};  // an outline ends where it began
-    for (u32 i = 0; i < arrsize(corners); ++i) {
-        const Coord2f at = right * corners[i].x + front * corners[i].y;
-        model.pathPoints.push_back(
-            {0, i + 1 == arrsize(corners) ? u8{MODEL_FLAG_COLLISION_END} : u8{0}, 0, 0, {at.x, at.y, 0}});
+    const Coord2f corners[] = {{from.x, from.y}, {to.x, from.y}, {to.x, to.y}, {from.x, to.y}};
+    for (u32 i = 0; i <= 4; ++i) {  // the outline ends where it began
+        const Coord2f at = right * corners[i % 4].x + front * corners[i % 4].y;
+        model.pathPoints.push_back({0, i == 4 ? u8{MODEL_FLAG_COLLISION_END} : u8{0}, 0, 0, {at.x, at.y, 0}});
+        m_blockRadius = std::max(m_blockRadius, Length(at));
     }
     model.solids.push_back({.planes = {{right.x, right.y, 0, -to.x},
                                        {-right.x, -right.y, 0, from.x},
@@ -186,7 +235,7 @@ f32 CProp::GetLight(const Coord3f& at, const Coord3f& normal) const {
     constexpr f32 REACH = 260, GROUND = 0.8f;
     f32 light = 0;
     for (u32 i = 0; i < RAYS; ++i) {
-        const f32 z = 1 - 2 * (static_cast<f32>(i) + 0.5f) / RAYS, turn = static_cast<f32>(i) * 2.3999632f;
+        const f32 z = 1 - 2 * (static_cast<f32>(i) + 0.5f) / RAYS, turn = static_cast<f32>(i) * GOLDEN_ANGLE;
         const f32 flat = std::sqrt(1 - z * z);
         // A ball of directions on the normal's tip is dense where light counts most.
         const Coord3f direction =
@@ -207,6 +256,6 @@ void CProp::Store(u32 file, f32 radius, f32 height) {
                 std::clamp(GetLight(ToModel(mesh.positions[i]), ToModel(mesh.normals[i])), 0.0f, 1.0f), 0.5f};
     }
     model.extents.push_back({0, radius, height, 0});
-    model.extents.push_back({1, model.pathPoints.empty() ? 0 : radius, height, 0});
+    model.extents.push_back({1, m_blockRadius, height, 0});
     PackStore(file, model.Write());
 }

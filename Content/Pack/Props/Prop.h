@@ -19,7 +19,7 @@ enum EPropMaterial : u32 {
     PROP_PLASTER,
     PROP_SHINGLES,
     PROP_BARK,
-    PROP_LEAVES,  // four twigs side by side, the last one a pine's
+    PROP_LEAVES,  // four twigs side by side, the last one a pine's; one below the other in PROP_TWIG_SHADES
     PROP_CLOTH,
     PROP_IRON,
     PROP_GLOW,  // shines by itself
@@ -53,6 +53,7 @@ enum EProp : u32 {  // files, counted from FILE_PROPS
     PROP_POPPIES,
     PROPS,
 };
+constexpr u32 PROP_TWIG_SHADES = 4;  // the darkest first
 constexpr u32 FILE_PROPS = FILE_MODELS + 10;
 
 struct PropPlace {  // a frame of unit vectors; heights as everywhere in this header
@@ -69,11 +70,15 @@ public:
     void Beam(EPropMaterial material, const Coord3f& from, const Coord3f& to, f32 width, f32 thickness);
     void Tube(EPropMaterial material, std::vector<ShapeRing> rings, u32 sides);
     void Rock(const Coord3f& middle, const Coord3f& size, u32 seed, u32 steps = 5);
+    // Seen only from where it faces, so that nobody looks at leaves from inside. `light`: 0 to 1.
+    void Twig(const Coord3f& at, const Coord3f& facing, f32 size, u32 twig, const Coord3f& normal, f32 light);
     // A ball of twigs around `middle`, lit as a whole. `twig`: which of the four.
     void Crown(const Coord3f& middle, f32 radius, f32 flatness, u32 count, f32 twigSize, u32 twig,
                const Coord3f& heart);
 
     void Block(Coord2f from, Coord2f to, f32 height, f32 turn = 0);  // nobody walks or looks through here
+    // A way of its own along y, which is entered at its first end, or at both. `heights`: at even steps.
+    void Deck(f32 from, f32 to, f32 width, std::span<const f32> heights, bool isOpenAtBothEnds);
     void Store(u32 file, f32 radius, f32 height);
 
     StoredModel model;
@@ -89,6 +94,7 @@ private:
     f32 GetLight(const Coord3f& at, const Coord3f& normal) const;
 
     u32 m_meshes[PROP_MATERIALS];  // PROP_MATERIALS: none yet
+    f32 m_blockRadius = 0;
     std::vector<Occluder> m_occluders;
 };
 

@@ -85,9 +85,10 @@ void DrawBark(CCanvas& canvas) {
 }
 
 // Four twigs: of an oak, a birch, a bush, and a pine.
-void DrawTwigs(CCanvas& canvas) {
+void DrawTwigRow(CCanvas& canvas, u32 shade) {
     constexpr f32 CELL = 256;
-    CRandom random(350);
+    const f32 top = static_cast<f32>(shade) * CELL, lit = static_cast<f32>(shade) / (PROP_TWIG_SHADES - 1);
+    CRandom random(350 + shade);
     const auto within = [&](f32 from, f32 to) { return std::lerp(from, to, random.Float()); };
     const Ink inks[] = {Mix(INK_LEAVES, INK_GRASS, 0.45f), Mix(INK_GRASS, INK_DRY_GRASS, 0.3f),
                         Mix(INK_LEAVES, INK_GRASS, 0.2f), Mix(INK_LEAVES, INK_WATER, 0.3f)};
@@ -95,17 +96,17 @@ void DrawTwigs(CCanvas& canvas) {
         const f32 left = static_cast<f32>(cell) * CELL;
         const bool isPine = cell == 3;
         constexpr u32 TWIGS = 13;
-        const u32 leaves = isPine ? 1500 : 520;
+        const u32 leaves = isPine ? 1900 : 680;
         for (u32 i = 0; i < leaves; ++i) {
             const f32 number = static_cast<f32>(i % TWIGS);
             const f32 twig = number / TWIGS * 2 * MATH_PI + 0.3f * std::sin(number * 2.3f);
-            const f32 out = std::sqrt(random.Float()) * (88 + 30 * std::sin(number * 4.1f)),
+            const f32 out = std::sqrt(random.Float()) * (104 + 16 * std::sin(number * 4.1f)),
                       aside = within(-16, 16) * (isPine ? 0.5f : 1);
             const Coord2f middle{left + CELL / 2 + std::cos(twig) * out - std::sin(twig) * aside,
-                                 CELL / 2 + std::sin(twig) * out + std::cos(twig) * aside};
+                                 top + CELL / 2 + std::sin(twig) * out + std::cos(twig) * aside};
             const f32 size = isPine ? within(6, 10) : cell == 1 ? within(5, 8) : within(6, 10.5f);
             const f32 lean = twig + (aside > 0 ? 0.8f : -0.8f) + within(-0.3f, 0.3f), narrow = isPine ? 6.0f : 1.9f;
-            const f32 light = 0.3f * static_cast<f32>(i) / static_cast<f32>(leaves) + within(-0.18f, 0.1f);
+            const f32 light = 0.28f * static_cast<f32>(i) / static_cast<f32>(leaves) + within(-0.26f, -0.06f);
             canvas.Clip(middle.x - 12, middle.y - 12, middle.x + 12, middle.y + 12);
             canvas.Fill(
                 [&](Coord2f p) {
@@ -113,10 +114,16 @@ void DrawTwigs(CCanvas& canvas) {
                     const f32 along = way.x * std::cos(lean) + way.y * std::sin(lean);
                     return Length({along, (way.y * std::cos(lean) - way.x * std::sin(lean)) * narrow}) - size;
                 },
-                CCanvas::Light(Mix(inks[cell], INK_DRY_GRASS, within(0, 0.2f)), light));
+                Mix(Mix(INK_NIGHT, INK_WATER, 0.3f),
+                    CCanvas::Light(Mix(inks[cell], INK_DRY_GRASS, within(0, 0.2f) * lit), light), 0.55f + 0.45f * lit));
         }
     }
     canvas.Unclip();
+}
+
+void DrawTwigs(CCanvas& canvas) {
+    for (u32 shade = 0; shade < PROP_TWIG_SHADES; ++shade)
+        DrawTwigRow(canvas, shade);
 }
 
 void DrawCloth(CCanvas& canvas) {  // striped
@@ -159,7 +166,7 @@ void PackPropTextures() {
     static constexpr Picture s_pictures[] = {
         {PROP_WOOD, SQUARE, DrawWood},       {PROP_MASONRY, SQUARE, DrawMasonry},
         {PROP_PLASTER, SQUARE, DrawPlaster}, {PROP_SHINGLES, SQUARE, DrawShingles},
-        {PROP_BARK, SQUARE, DrawBark},       {PROP_LEAVES, {4 * SIDE, SIDE}, DrawTwigs},
+        {PROP_BARK, SQUARE, DrawBark},       {PROP_LEAVES, {4 * SIDE, PROP_TWIG_SHADES * SIDE}, DrawTwigs},
         {PROP_CLOTH, SQUARE, DrawCloth},     {PROP_IRON, SQUARE, DrawIron},
         {PROP_GLOW, {32, 32}, DrawGlow},     {PROP_SHADE, {64, 8}, DrawShade},
     };

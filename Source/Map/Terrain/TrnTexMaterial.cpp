@@ -67,8 +67,9 @@ std::vector<u8> BuildData(const Look& look) {
     }
     text += "mov r0.w, 1\nmov oC0, r0\n";
 
-    // Smooth, and not repeated beyond the edges.
-    constexpr GrStateValue clamped[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 2}}, repeated[] = {{5, 2}, {6, 2}, {7, 2}};
+    // Smooth, and not repeated beyond the edges. One level each: with four pictures to a pixel, mixing two takes much
+    // longer, and the ground has no lines that would show it.
+    constexpr GrStateValue clamped[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 1}}, repeated[] = {{5, 2}, {6, 2}, {7, 2}};
     const GrSamplerData samplers[] = {{0, clamped}, {1, clamped}, {2, clamped}, {3, repeated}};
     constexpr u32 WORLD_POSITION = TEXGEN_POSITION | TEXGEN_WORLD_SPACE | TEXGEN_3D;
     constexpr u32 WORLD_REFLECTION = TEXGEN_EYE | TEXGEN_WORLD_SPACE | TEXGEN_3D | TEXGEN_REFLECT;

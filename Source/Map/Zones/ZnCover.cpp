@@ -139,7 +139,7 @@ std::vector<u8> BuildData(bool sways, bool isAlt) {
                                (isAlt ? "add r3, r3, r3\n" : "") +
                                "mul r3.w, r0.w, grModelColor.w\n"
                                "mov oC0, r3\n");
-    constexpr GrStateValue smooth[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 2}};  // clamped
+    constexpr GrStateValue smooth[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 1}};  // clamped, of one level
     constexpr GrStateValue blending[] = {{15, 1}, {19, 5}, {20, 6}, {24, 48}, {25, 7}, {27, 1}};
     const GrSamplerData samplers[] = {{0, smooth}, {1, smooth}};
     const GrPassData pass = {
