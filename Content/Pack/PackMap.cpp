@@ -30,7 +30,8 @@ MapStartPoint StartAt(Coord2f at, Coord2f lookAt, u32 value = 0) {
 StoredChunk PackMission() {
     MapMission mission;
     mission.starts[0] = {StartAt(VALLEY_LANDING, VALLEY_HOUSES)};
-    mission.starts[1] = {StartAt(VALLEY_LANDING, VALLEY_HOUSES), StartAt(VALLEY_BRIDGE, VALLEY_RUIN)};
+    mission.starts[1] = {StartAt(VALLEY_LANDING, VALLEY_HOUSES),
+                         StartAt(VALLEY_BRIDGE + VALLEY_BRIDGE_WAY * 1.5f, VALLEY_RUIN)};
     mission.starts[2] = {StartAt(VALLEY_LANDING, VALLEY_HOUSES)};
     mission.cameraPosition = {VALLEY_LANDING.x + 900, VALLEY_LANDING.y - 900, -420};
     mission.cameraDirection = {-0.66f, 0.74f, 0.12f};
@@ -40,7 +41,7 @@ StoredChunk PackMission() {
 StoredChunk PackLights() {
     std::vector<MapLight> lights;
     const auto add = [&lights](Coord2f at, f32 height, GrRgb color, f32 farRange) {
-        lights.push_back({{at.x, at.y, -ValleyHeight(at) - height}, color, 0.6f, farRange / 8, farRange});
+        lights.push_back({{at.x, at.y, -ValleyHeight(at) - height}, color, 0.4f, farRange / 8, farRange});
     };
     for (const Coord2f lamp : VALLEY_LAMPS)
         add(lamp, 95, {255, 205, 130}, 420);

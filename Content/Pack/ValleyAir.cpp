@@ -15,11 +15,10 @@ namespace {
 enum EAirTexture : u32 {  // files from here on
     AIR_SKY = FILE_MAP_TEXTURES + 20,
     AIR_BANKS = FILE_MAP_TEXTURES + 21,
-    AIR_VEILS = FILE_MAP_TEXTURES + 22,
-    AIR_SUN = FILE_MAP_TEXTURES + 23,
-    AIR_CLOUDS = FILE_MAP_TEXTURES + 24,
-    AIR_RIPPLES = FILE_MAP_TEXTURES + 25,
-    AIR_SURF = FILE_MAP_TEXTURES + 26,
+    AIR_SUN = FILE_MAP_TEXTURES + 22,
+    AIR_CLOUDS = FILE_MAP_TEXTURES + 23,
+    AIR_RIPPLES = FILE_MAP_TEXTURES + 24,
+    AIR_SURF = FILE_MAP_TEXTURES + 25,
 };
 
 constexpr f32 SUN_ELEVATION = 35 * MATH_PI / 180;
@@ -62,7 +61,7 @@ Ink GetSky(f32 u, f32 v) {
     const Coord3f direction = GetSkyDirection(u, v);
     const f32 sunward = std::max(MathDot(direction, SUN), 0.0f);
     const Ink high = Mix(INK_SKY, INK_SHADE, 0.35f * Ease(0.5f, 1, direction.z));
-    const Ink sky = Mix(INK_HORIZON, high, std::pow(Ease(-0.05f, 0.55f, direction.z), 0.7f));
+    const Ink sky = Mix(INK_HORIZON, high, std::pow(Ease(-0.02f, 0.36f, direction.z), 0.7f));
     return Mix(sky, INK_SUN, 0.25f * std::pow(sunward, 6.0f) + 0.35f * std::pow(sunward, 60.0f));
 }
 
@@ -93,6 +92,11 @@ Ink GetVeils(f32 u, f32 v) {
     const f32 streaks = Billows({at.x * 1.1f + bend, at.y * 6 + 3 * bend}, 940, 4);
     const f32 shown = Ease(0.5f, 0.85f, streaks) * Ease(0.35f, 0.65f, bend) * Ease(0.1f, 0.4f, direction.z);
     return Mix(INK_TEXT, {1, 1, 1}, 0.7f).Alpha(0.4f * shown);
+}
+
+Ink GetVeiledSky(f32 u, f32 v) {  // in one picture: each further dome covers the whole sky once more
+    const Ink veil = GetVeils(u, v);
+    return Mix(GetSky(u, v), veil.Alpha(1), veil.alpha);
 }
 
 Ink GetSun(f32 u, f32 v) {
@@ -229,9 +233,8 @@ StoredChunk PackValleyEnvironment() {
     const auto color = [](const Ink& ink, f32 alpha = 1) {
         return EnvColor{ink.red * 255, ink.green * 255, ink.blue * 255, alpha * 255};
     };
-    const std::u16string sky = StoreTexture(AIR_SKY, {512, 256}, GetSky),
+    const std::u16string sky = StoreTexture(AIR_SKY, {512, 256}, GetVeiledSky),
                          banks = StoreTexture(AIR_BANKS, {1024, 256}, GetBanks),
-                         veils = StoreTexture(AIR_VEILS, {512, 256}, GetVeils),
                          sun = StoreTexture(AIR_SUN, {128, 128}, GetSun),
                          clouds = StoreTexture(AIR_CLOUDS, {256, 256}, GetClouds),
                          ripples = StoreTexture(AIR_RIPPLES, {256, 256}, GetRipples);
@@ -239,14 +242,13 @@ StoredChunk PackValleyEnvironment() {
     EnvSettings& base = air.base;
     base.sunElevation = SUN_ELEVATION;
     // Half is bright on maps of this version: together they show sunlit ground a little lighter than it is painted.
-    base.blend.light = {color(Mix(INK_SHADE, {1, 1, 1}, 0.3f)), 0.5f, color(INK_SUN), 0.35f};
-    base.blend.haze = {color(Mix(INK_HORIZON, INK_SKY, 0.3f)), 3000, 17000, -1000, -1000};
+    base.blend.light = {color(Mix(INK_SHADE, {1, 1, 1}, 0.33f)), 0.5f, color(INK_SUN), 0.43f};
+    base.blend.haze = {color(Mix(INK_HORIZON, INK_SKY, 0.42f)), 3000, 17000, -1000, -1000};
     base.blend.postProcess = {0, 1, 0, {}};
     base.clouds = {0.75f, 0.1f, 2600, 11, 0.5f, clouds.c_str()};
-    base.blend.sky = {0.8f, 0, 0.25f, 0.02f, 0.05f, 0.16f};
+    base.blend.sky = {0.8f, 0, 0.16f, 0.02f, 0.05f, 0.16f};
     base.skyLayers[0] = sky.c_str();
     base.skyLayers[1] = banks.c_str();
-    base.skyLayers[2] = veils.c_str();
     base.sunTexture = sun.c_str();
     base.blend.wind = {0.4f, 0, 0.3f, 90};
 

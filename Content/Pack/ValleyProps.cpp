@@ -52,7 +52,7 @@ void PlaceBuilt(CPlacements& props) {
     props.AddAtHeight(PROP_BOAT, stage + Coord2f{340, -100}, lake, 0);
     props.AddAtHeight(PROP_BOAT, stage + Coord2f{130, -290}, stage + Coord2f{400, -400}, 0);
     props.Add(PROP_CHEST, VALLEY_LANDING + Coord2f{-70, -90}, VALLEY_HOUSES);
-    props.Add(PROP_SIGNPOST, {6830, 4760}, lake);
+    props.Add(PROP_SIGNPOST, {6700, 4800}, lake);
 
     // The houses
     const Coord2f square = VALLEY_HOUSES + Coord2f{30, 30};
@@ -87,9 +87,9 @@ void PlaceGrown(CPlacements& props) {
         {PROP_OAK, {5900, 5120}, 1.1f},     {PROP_OAK, {6960, 5640}, 0.95f},    {PROP_BIRCH, {7040, 5330}, 0.9f},
         {PROP_BIRCH, {6200, 4900}, 1},      {PROP_OAK, {6180, 6280}, 1.1f},     {PROP_PINE, {4640, 7130}, 1},
         {PROP_PINE, {4480, 7230}, 0.8f},    {PROP_PINE, {5130, 8560}, 1.1f},    {PROP_OAK, {4640, 9050}, 1.1f},
-        {PROP_BOULDER, {7560, 4750}, 0.8f}, {PROP_BOULDER, {6720, 4560}, 1},    {PROP_BOULDER, {5560, 7260}, 0.9f},
-        {PROP_BOULDER, {4330, 8250}, 0.9f}, {PROP_BOULDER, {7050, 4250}, 0.6f}, {PROP_BUSH, {6130, 5230}, 1.1f},
-        {PROP_BUSH, {6560, 5880}, 1.2f},    {PROP_BUSH, {7090, 5080}, 1},       {PROP_BUSH, {6600, 4830}, 1.1f},
+        {PROP_BOULDER, {7560, 4750}, 0.8f}, {PROP_BOULDER, {6650, 4600}, 0.7f}, {PROP_BOULDER, {5560, 7260}, 0.9f},
+        {PROP_BOULDER, {4150, 8000}, 0.9f}, {PROP_BOULDER, {7050, 4250}, 0.6f}, {PROP_BUSH, {6130, 5230}, 1.1f},
+        {PROP_BUSH, {6560, 5880}, 1.2f},    {PROP_BUSH, {6990, 5170}, 1},       {PROP_BUSH, {6540, 4830}, 1.1f},
     };
     for (const Place& place : s_places)
         props.AddGrown(place.prop, place.at, place.scale);

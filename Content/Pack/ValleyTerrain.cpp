@@ -33,7 +33,7 @@ enum EGround : u8 {  // a higher one lies over the others
 struct Look {
     Ink light, dark;
     f32 softness;  // of its edges
-    f32 stretch;   // grass stands upright
+    f32 stretch;   // cliffs have layers
     f32 stones;    // how much of it
     u8 surface;    // what steps sound like
 };
@@ -42,11 +42,11 @@ const Look s_looks[GROUNDS] = {
     {Mix(INK_ROCK, INK_EARTH, 0.3f), Mix(INK_ROCK, INK_PANEL, 0.5f), 0.15f, 0.3f, 0.5f, 12},
     {Mix(INK_ROCK, INK_DRY_GRASS, 0.2f), Mix(INK_ROCK, INK_PANEL, 0.35f), 0.15f, 1, 0.6f, 12},
     {Mix(INK_ROCK, INK_HORIZON, 0.25f), Mix(INK_ROCK, INK_EARTH, 0.5f), 0.2f, 1, 1, 20},
-    {Mix(INK_HORIZON, INK_DRY_GRASS, 0.4f), Mix(INK_DRY_GRASS, INK_EARTH, 0.4f), 0.35f, 1, 0, 24},
-    {Mix(INK_EARTH, INK_HORIZON, 0.3f), INK_EARTH, 0.25f, 1, 0.3f, 20},
+    {Mix(INK_HORIZON, INK_DRY_GRASS, 0.6f), Mix(INK_DRY_GRASS, INK_EARTH, 0.5f), 0.35f, 1, 0, 24},
+    {Mix(INK_EARTH, INK_HORIZON, 0.36f), Mix(INK_EARTH, INK_DRY_GRASS, 0.12f), 0.25f, 1, 0.25f, 20},
     {Mix(INK_LEAVES, INK_EARTH, 0.3f), Mix(INK_LEAVES, INK_PANEL, 0.4f), 0.3f, 1, 0, 16},
-    {INK_DRY_GRASS, Mix(INK_DRY_GRASS, INK_LEAVES, 0.5f), 0.25f, 2, 0, 4},
-    {INK_GRASS, INK_LEAVES, 0.25f, 2, 0, 4},
+    {Mix(INK_DRY_GRASS, INK_GRASS, 0.3f), Mix(INK_DRY_GRASS, INK_LEAVES, 0.75f), 0.14f, 1, 0, 4},
+    {Mix(INK_GRASS, INK_DRY_GRASS, 0.2f), Mix(INK_LEAVES, INK_PANEL, 0.1f), 0.2f, 1, 0, 4},
     {Mix(INK_ROCK, INK_HORIZON, 0.35f), Mix(INK_ROCK, INK_PANEL, 0.4f), 0.08f, 1, 0, 12},
 };
 
@@ -76,6 +76,16 @@ f32 Stones(Coord2f at, f32 steps, u32 seed) {
     return 1 - nearest;
 }
 
+// Pebbles are light, and have a shadow beside them. `share`: of the places that have one, roughly.
+f32 GetPebbleShade(Coord2f at, f32 share, u32 seed) {
+    constexpr f32 STEPS = 12;
+    const auto cover = [=](Coord2f p) {
+        return Ease(0.75f - 0.6f * share, 0.9f - 0.6f * share, Stones(p, STEPS, seed));
+    };
+    const f32 here = cover(at), chosen = Ease(0.85f - share, 1 - share, Noise(at.x * 7, at.y * 7, seed + 6));
+    return chosen * (0.4f * cover(at - Coord2f{0.014f, 0}) * (1 - here) - 0.45f * here);
+}
+
 // What a piece covers of its tile: the lower half, the upper right corner, the left half or the lower right corner.
 f32 GetCover(u32 piece, Coord2f at) {
     const f32 covers[] = {at.y, at.x * (1 - at.y), 1 - at.x, at.x * at.y};
@@ -93,9 +103,11 @@ PackData DrawGround(EGround ground) {
             const u32 half = width / 2, piece = x / half + y / half * 2, own = seed + piece * 10;
             const Coord2f at = {(static_cast<f32>(x % half) + 0.5f) / static_cast<f32>(half),
                                 (static_cast<f32>(y % half) + 0.5f) / static_cast<f32>(half)};
-            f32 shade = 0.5f * EdgedNoise(at, 6, look.stretch, own) + 0.3f * EdgedNoise(at, 17, look.stretch, own + 1) +
-                        0.3f * EdgedNoise(at, 45, look.stretch, own + 2);
-            if (look.stones > 0) shade -= 0.5f * look.stones * std::max(Stones(at, 12, own), 0.0f);
+            const auto grain = [&](f32 steps, u32 octave) {
+                return EdgedNoise(at, steps, look.stretch, own + octave) - 0.5f;
+            };
+            f32 shade = 0.55f + 0.3f * grain(5, 0) + 0.45f * grain(15, 1) + 0.7f * grain(36, 2) + 0.6f * grain(80, 4);
+            if (look.stones > 0) shade += GetPebbleShade(at, look.stones, own);
             if (ground == GROUND_PAVING) {  // slabs with dark joints
                 const f32 slabs = 3, row = at.y * slabs, column = at.x * slabs;
                 const auto joint = [](f32 t) { return std::min(t - std::floor(t), std::ceil(t) - t); };
@@ -103,7 +115,7 @@ PackData DrawGround(EGround ground) {
             }
             const Ink ink = Mix(look.light, look.dark, std::clamp(shade, 0.0f, 1.0f));
             const f32 inside = 16 * at.x * (1 - at.x) * at.y * (1 - at.y);
-            const f32 cover = GetCover(piece, at) + inside * 0.5f * (Noise(at.x * 9, at.y * 9, own + 3) - 0.5f);
+            const f32 cover = GetCover(piece, at) + std::sqrt(inside) * (0.35f * grain(7, 3) + 0.45f * grain(30, 5));
             const auto byte = [](f32 value) { return static_cast<u32>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f); };
             *pixel++ = GrColorMake(byte(ink.red), byte(ink.green), byte(ink.blue),
                                    byte(Ease(0.5f - look.softness, 0.5f + look.softness, cover)));
@@ -127,10 +139,10 @@ EGround ChooseGround(Coord2f at) {
     const auto distance = [at](Coord2f to) { return Length({at.x - to.x, at.y - to.y}); };
     const f32 patches = Noise(at.x / 800, at.y / 800, 81), spots = Noise(at.x / 260, at.y / 260, 82);
     if (height < -14) return GROUND_LAKE_BED;
-    if (slope > 1.1f && height > 100) return GROUND_CLIFF;  // banks are green
-    if (slope > 0.82f && height > 100) return GROUND_ROCK;
-    if (distance(VALLEY_RUIN) < 260 + 160 * spots) return GROUND_PAVING;
-    if (ValleyPathDistance(at) < 75) return GROUND_PATH;
+    if (slope > 1.15f + 0.5f * spots && height > 100) return GROUND_CLIFF;  // banks are green
+    if (slope > 0.7f + 0.6f * patches && height > 100) return GROUND_ROCK;
+    if (distance(VALLEY_RUIN) < 220 + 70 * spots) return GROUND_PAVING;
+    if (ValleyPathDistance(at) < 90) return GROUND_PATH;
     if (height < 14 + 14 * spots) return GROUND_SAND;
     if (distance(VALLEY_HOUSES) < 230 + 160 * spots) return GROUND_GRAVEL;
     if (ValleyIsWooded(at)) return GROUND_FOREST;
@@ -173,11 +185,11 @@ public:
         m_highest = std::ranges::max(m_heights);
     }
 
-    bool IsShadowed(Coord2f at) const {  // the sun of maps is in the west; far hills don't count
-        constexpr f32 RISE = VALLEY_SUN_RISE;
-        const f32 start = GetHeight(at) + 3;
+    bool IsShadowed(Coord2f at) const {                      // the sun of maps is in the west; far hills don't count
+        constexpr f32 RISE = VALLEY_SUN_RISE, GRAZING = 12;  // where the rays graze a slope it would be striped
+        const f32 start = GetHeight(at);
         for (f32 way = 30; way < 1500 && start + RISE * way < m_highest; way += 45)
-            if (GetHeight({at.x - way, at.y}) > start + RISE * way) return true;
+            if (GetHeight({at.x - way, at.y}) > start + GRAZING + RISE * way) return true;
         return ValleyIsShadedByProps(at, start);
     }
 
@@ -212,7 +224,7 @@ StoredChunk PackValleyTerrain() {
     land.isShadowed = [&](i32 x, i32 y) {
         return shadow.IsShadowed(placeOf((static_cast<f32>(x) + 0.5f) / 8, (static_cast<f32>(y) + 0.5f) / 8));
     };
-    land.shadowColor = 2 << 11 | 5 << 5 | 4;
+    land.shadowColor = 1 << 5 | 1;  // a trace of the sky
     land.types.clear();
     land.ids.clear();
     for (u32 ground = 0; ground < GROUNDS; ++ground) {

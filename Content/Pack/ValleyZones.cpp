@@ -20,7 +20,11 @@ StoredChunk PackValleyZones() {
          .variation = 0.25f,
          .pattern = 1,
          .plants = {plant(PROP_PINE, 3, WOODS), plant(PROP_BIRCH, 1, WOODS | FLAT)}},
-        {.size = 60, .spacing = 130, .density = 0.8f, .variation = 0.2f, .plants = {plant(PROP_OAK, 1, WOODS | FLAT)}},
+        {.size = 60,
+         .spacing = 130,
+         .density = 1.6f,
+         .variation = 0.35f,
+         .plants = {plant(PROP_OAK, 1, WOODS | FLAT), plant(PROP_PINE, 2, WOODS)}},
     };
     const std::vector<StoredGrowth> meadows = {
         {.size = 18,

@@ -34,10 +34,10 @@ protected:
 
     // Those of sky and water, so that the first frame has them.
     void LoadTextures() {
-        constexpr u32 FIRST = FILE_MAP_TEXTURES + 20, COUNT = 7;
+        constexpr u32 FIRST = FILE_MAP_TEXTURES + 20, COUNT = 6;
         for (u32 i = 0; i < COUNT; ++i)
             m_textures.push_back(GrTextureCreateFromFile(ConstFileName(FIRST + i), 0));
-        constexpr u32 OPS[COUNT] = {0, 13, 13, 13, 13, 13, 13};  // a layer that replaces all would hide those below
+        constexpr u32 OPS[COUNT] = {0, 13, 13, 13, 13, 13};  // a layer that replaces all would hide those below
         const HGrMaterial all =
             GrMaterialCreate(COUNT, m_textures.data(), OPS, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN);
         while (!GrMaterialIsReady(all))
@@ -72,6 +72,7 @@ TEST_F(AirTest, TheSunStandsBetweenTheClouds) {
 TEST_F(AirTest, TwoSkiesMix) {
     StoredEnvironment stored;
     stored.base = MapGet()->environment->base.settings;
+    stored.base.skyLayers[2] = stored.base.clouds.texture;  // on the second dome
     StoredRegion& evening = stored.regions.emplace_back();
     evening.groups = ENV_GROUP_SKY | ENV_GROUP_HAZE | ENV_GROUP_CLOUDS;
     evening.settings = stored.base;

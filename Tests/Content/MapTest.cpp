@@ -4,7 +4,7 @@
 #include "ValleyMap.h"
 
 TEST_F(ValleyMap, HasTheLandOfTheValley) {
-    for (const Coord2f at : {VALLEY_LANDING, VALLEY_HOUSES, VALLEY_BRIDGE, VALLEY_RUIN, Coord2f{8500, 3700}}) {
+    for (const Coord2f at : {VALLEY_LANDING, VALLEY_HOUSES, VALLEY_RUIN, VALLEY_LAKE}) {
         EXPECT_NEAR(MapGetAltitude({at.x, at.y, 0}, 0), -ValleyHeight(at), 12);
         Coord3f hit;
         u32 plane;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "Map/MapInternal.h"
@@ -37,4 +38,36 @@ TEST_F(ValleyPaths, AreAnsweredByTheMap) {
     MapTogglePathOverlay();  // of the ground where nobody can walk
     Draw({VALLEY_LANDING.x, VALLEY_LANDING.y, -900}, {VALLEY_HOUSES.x, VALLEY_HOUSES.y, 0});
     MapTogglePathOverlay();
+}
+
+TEST_F(ValleyPaths, CrossTheBrookOnTheBridgeAlone) {
+    CPath& path = *MapGet()->path;
+    const Coord2f beyond = VALLEY_BRIDGE + VALLEY_BRIDGE_WAY * 2 + Coord2f{900, 0};
+    PathPoint points[32];
+    const u32 count = PathFindGoal(path, {6500, 6150, 0}, {beyond.x, beyond.y, 0}, 1e5f, points);
+    ASSERT_TRUE(count);
+    EXPECT_NEAR(points[count - 1].x, beyond.x, 1);
+    EXPECT_NEAR(points[count - 1].y, beyond.y, 1);
+    EXPECT_TRUE(std::any_of(points, points + count, [](const PathPoint& point) { return point.plane != 0; }));
+}
+
+TEST_F(ValleyPaths, LieOnTheBoardsAboveTheWater) {
+    const CPath& path = *MapGet()->path;
+    const struct {
+        Coord2f at;
+        u32 plane;
+        f32 height;
+    } decks[] = {{VALLEY_LANDING + Coord2f{370, -272}, 1, 18}, {VALLEY_BRIDGE, 2, VALLEY_BRIDGE_HEIGHT + 32}};
+    for (const auto& [at, plane, height] : decks) {
+        Draw({at.x, at.y - 300, -400}, {at.x, at.y, 0});  // props that were never seen have no model to stand on
+        EXPECT_LT(ValleyHeight(at), 0);
+        EXPECT_FALSE(PathIsPointFree(path, MapGetRect(), {at.x, at.y, 0}));
+        EXPECT_TRUE(PathIsPointFree(path, MapGetRect(), {at.x, at.y, plane}));
+        EXPECT_NEAR(MapGetAltitude({at.x, at.y, plane}, 0), -height, 2);
+    }
+}
+
+TEST_F(ValleyPaths, StayOutOfHouses) {
+    const Coord2f house = VALLEY_HOUSES + Coord2f{60, -370};
+    EXPECT_FALSE(PathIsPointFree(*MapGet()->path, MapGetRect(), {house.x, house.y, 0}));
 }

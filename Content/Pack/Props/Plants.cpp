@@ -41,7 +41,7 @@ void PackBirch() {
         const f32 part = static_cast<f32>(i) / 6, turn = static_cast<f32>(i) * 2.4f;
         const f32 reach = 46 * std::sin(0.4f + 2.5f * part);
         const Coord3f at{std::cos(turn) * reach, std::sin(turn) * reach, 140 + 215 * part};
-        tree.Crown(at, 62 - 24 * part, 1.1f, 12, 86 - 22 * part, TWIG_BIRCH, heart);
+        tree.Crown(at, 70 - 30 * part, 1.0f, 13, 100 - 34 * part, TWIG_BIRCH, heart);
     }
     tree.Block({-11, -11}, {11, 11}, 160);
     tree.model.hasImpostor = true;

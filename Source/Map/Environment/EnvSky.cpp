@@ -113,7 +113,7 @@ constexpr char UPPER_END[] = R"(
 HGrMaterial CreateProgramMaterial(std::span<const HGrTexture> textures, bool isUpper, u32 skies) {
     const char* const layers = isUpper ? (skies > 1 ? UPPER_TWO : UPPER_ONE) : skies > 1 ? LOWER_TWO : LOWER_ONE;
     const CGrProgramText program(std::string("ps_2_0") + CLEAR + layers + (isUpper ? UPPER_END : LOWER_END));
-    constexpr GrStateValue smooth[] = {{2, 3}, {5, 2}, {6, 2}, {7, 2}};  // and not repeated at the top
+    constexpr GrStateValue smooth[] = {{2, 3}, {5, 2}, {6, 2}, {7, 1}};  // and not repeated at the top
     constexpr GrStateValue blending[] = {{19, 5}, {20, 6}, {27, 1}};
     constexpr u32 coordinates[] = {0};
     const u32 count = static_cast<u32>(textures.size());

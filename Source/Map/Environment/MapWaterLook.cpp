@@ -73,7 +73,7 @@ constexpr char SUN[] = R"(
     mov r2.w, 1
     mov oC0, r2)";
 
-constexpr GrStateValue REPEATED[] = {{5, 2}, {6, 2}, {7, 2}}, ONCE[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 2}};
+constexpr GrStateValue REPEATED[] = {{5, 2}, {6, 2}, {7, 2}}, ONCE[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 1}};
 constexpr GrStateValue BLENDING[] = {{19, 5}, {20, 6}, {27, 1}}, ADDING[] = {{19, 2}, {20, 2}, {27, 1}};
 
 HGrMaterial CreateProgramMaterial(const WaterTextures& textures) {

@@ -70,7 +70,11 @@ std::vector<u8> BuildData(const Look& look) {
     // Smooth, and not repeated beyond the edges. One level each: with four pictures to a pixel, mixing two takes much
     // longer, and the ground has no lines that would show it.
     constexpr GrStateValue clamped[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 1}}, repeated[] = {{5, 2}, {6, 2}, {7, 2}};
-    const GrSamplerData samplers[] = {{0, clamped}, {1, clamped}, {2, clamped}, {3, repeated}};
+    constexpr GrStateValue magnified[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}};  // the light of near land is never smaller
+    const GrSamplerData samplers[] = {{0, clamped},
+                                      {1, look.isDetailed ? std::span<const GrStateValue>(magnified) : clamped},
+                                      {2, clamped},
+                                      {3, repeated}};
     constexpr u32 WORLD_POSITION = TEXGEN_POSITION | TEXGEN_WORLD_SPACE | TEXGEN_3D;
     constexpr u32 WORLD_REFLECTION = TEXGEN_EYE | TEXGEN_WORLD_SPACE | TEXGEN_3D | TEXGEN_REFLECT;
     std::vector<u32> coordinates;
