@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "Image/GrImage.h"
+#include "Map/Environment/EnvApi.h"
 #include "Pack/Art/Canvas.h"
 #include "Pack/Map/StoredEnvironment.h"
 #include "Pack/PackMap.h"
@@ -259,9 +260,10 @@ StoredChunk PackValleyEnvironment() {
     water.perturbationSpeed = 0.35f;
     water.patternScale = 9;
     water.patternSpeed = 0.5f;
-    water.fresnel = 0.95f;
+    water.fresnel = 1.5f;
     water.absorption = color(Mix(INK_WATER, INK_PANEL, 0.1f), 0.82f);
     water.pattern = color(Mix(INK_SHADE, INK_SKY, 0.5f), 0.12f);
+    base.water.content = WATER_SHOWS_LAND;  // the highest setting shows trees and houses, too
     base.water.pattern = ripples.c_str();
     return air.Write();
 }

@@ -31,7 +31,6 @@ enum EReflection : u32 {  // how much of the world the water shows
     REFLECT_MODELS = 2,
     REFLECT_ALL = 3,  // whatever the map wants
 };
-enum EWaterFlag : u32 { WATER_SHOWS_EXTRAS = 1, WATER_SHOWS_MODELS = 2, WATER_SHOWS_LAND = 4 };
 
 f32 Length(const Coord3f& v) {
     return std::sqrt(MathDot(v, v));

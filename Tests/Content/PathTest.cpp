@@ -48,7 +48,7 @@ TEST_F(ValleyPaths, CrossTheBrookOnTheBridgeAlone) {
     ASSERT_TRUE(count);
     EXPECT_NEAR(points[count - 1].x, beyond.x, 1);
     EXPECT_NEAR(points[count - 1].y, beyond.y, 1);
-    EXPECT_TRUE(std::any_of(points, points + count, [](const PathPoint& point) { return point.plane != 0; }));
+    EXPECT_TRUE(std::any_of(points, points + count, [](const PathPoint& point) { return point.map != 0; }));
 }
 
 TEST_F(ValleyPaths, LieOnTheBoardsAboveTheWater) {

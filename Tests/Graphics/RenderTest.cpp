@@ -220,8 +220,18 @@ TEST_F(Render, LeavesOutWhatCannotBeSeen) {
     EXPECT_EQ(Draw().size(), 5u);
     GrModelSetVisible(m_models[0], false);
     GrModelShowSubmodel(m_models[1], 0, false);
-    EXPECT_EQ(Draw(), (Ids{2, 3, 4}));
+    EXPECT_EQ(Draw(), (Ids{2, 4, 3}));
     HandleClose(material);
+}
+
+TEST_F(Render, DrawsWhatIsOpaqueFromNearToFarAndGathersWhatIsAlike) {
+    const HGrMaterial first = Material(GR_TEXOP_LOAD), second = Material(GR_TEXOP_LOAD);
+    for (const f32 distance : {900.0f, 400.0f, 100.0f, 20.0f})
+        for (const HGrMaterial material : {first, second})
+            Add(HandleDuplicate(material), {distance, 0, 0});
+    EXPECT_EQ(Draw(), (Ids{4, 6, 5, 7, 2, 3, 0, 1}));
+    HandleClose(first);
+    HandleClose(second);
 }
 
 TEST_F(Render, LightsReachWhatIsNear) {
