@@ -155,6 +155,19 @@ bool IsInside(EProp prop, const Coord3f& p) {
     }
 }
 
+// Walkers get half way up the hills, from where they can't see the end of the map.
+std::vector<Coord2i> GetBounds(Coord2f origin) {
+    constexpr u32 CORNERS = 24;
+    constexpr f32 RADIUS = 4700;
+    std::vector<Coord2i> corners;
+    for (u32 i = 0; i <= CORNERS; ++i) {
+        const f32 turn = static_cast<f32>(i % CORNERS) / CORNERS * 2 * MATH_PI;
+        corners.push_back({MathRoundToInt(VALLEY_SIZE / 2 + RADIUS * std::cos(turn) - origin.x),
+                           MathRoundToInt(VALLEY_SIZE / 2 + RADIUS * std::sin(turn) - origin.y)});
+    }
+    return corners;
+}
+
 }  // namespace
 
 bool ValleyIsShadedByProps(Coord2f at, f32 height) {
@@ -187,5 +200,6 @@ StoredChunk PackValleyProps() {
                          .scale = each.scale,
                          .flags = each.prop == PROP_FIRE ? u8{PROP_WITHOUT_COLLISION} : u8{0}});
     }
+    props[0].outline = GetBounds(GetPlacements()[0].at);  // any prop can carry them
     return StoreMapProps(props);
 }

@@ -39,12 +39,12 @@ struct Look {
 };
 const Look s_looks[GROUNDS] = {
     {Mix(INK_EARTH, INK_WATER, 0.4f), Mix(INK_WATER, INK_PANEL, 0.3f), 0.3f, 1, 0.2f, 24},
-    {Mix(INK_ROCK, INK_EARTH, 0.3f), Mix(INK_ROCK, INK_PANEL, 0.5f), 0.15f, 0.3f, 0.5f, 12},
-    {Mix(INK_ROCK, INK_DRY_GRASS, 0.2f), Mix(INK_ROCK, INK_PANEL, 0.35f), 0.15f, 1, 0.6f, 12},
+    {Mix(INK_ROCK, INK_EARTH, 0.3f), Mix(INK_ROCK, INK_PANEL, 0.5f), 0.15f, 0.3f, 0, 12},
+    {Mix(INK_ROCK, INK_DRY_GRASS, 0.2f), Mix(INK_ROCK, INK_PANEL, 0.35f), 0.15f, 1, 0, 12},
     {Mix(INK_ROCK, INK_HORIZON, 0.25f), Mix(INK_ROCK, INK_EARTH, 0.5f), 0.2f, 1, 1, 20},
     {Mix(INK_HORIZON, INK_DRY_GRASS, 0.6f), Mix(INK_DRY_GRASS, INK_EARTH, 0.5f), 0.35f, 1, 0, 24},
     {Mix(INK_EARTH, INK_HORIZON, 0.36f), Mix(INK_EARTH, INK_DRY_GRASS, 0.12f), 0.25f, 1, 0.25f, 20},
-    {Mix(INK_LEAVES, INK_EARTH, 0.3f), Mix(INK_LEAVES, INK_PANEL, 0.4f), 0.3f, 1, 0, 16},
+    {Mix(INK_GRASS, INK_EARTH, 0.3f), Mix(INK_LEAVES, INK_PANEL, 0.25f), 0.3f, 1, 0, 16},
     {Mix(INK_DRY_GRASS, INK_GRASS, 0.3f), Mix(INK_DRY_GRASS, INK_LEAVES, 0.75f), 0.14f, 1, 0, 4},
     {Mix(INK_GRASS, INK_DRY_GRASS, 0.2f), Mix(INK_LEAVES, INK_PANEL, 0.1f), 0.2f, 1, 0, 4},
     {Mix(INK_ROCK, INK_HORIZON, 0.35f), Mix(INK_ROCK, INK_PANEL, 0.4f), 0.08f, 1, 0, 12},
@@ -106,7 +106,12 @@ PackData DrawGround(EGround ground) {
             const auto grain = [&](f32 steps, u32 octave) {
                 return EdgedNoise(at, steps, look.stretch, own + octave) - 0.5f;
             };
-            f32 shade = 0.55f + 0.3f * grain(5, 0) + 0.45f * grain(15, 1) + 0.7f * grain(36, 2) + 0.6f * grain(80, 4);
+            const f32 coarse = 0.3f * grain(5, 0) + 0.45f * grain(15, 1),
+                      fine = 0.7f * grain(36, 2) + 0.6f * grain(80, 4);
+            f32 shade = 0.55f + coarse + fine;
+            if (ground == GROUND_ROCK || ground == GROUND_CLIFF)  // smoother, with cracks
+                shade +=
+                    0.5f * (1 - Ease(0, 0.035f, std::fabs(grain(3, 7) + 0.15f * grain(12, 8)))) - 0.6f * fine - 0.1f;
             if (look.stones > 0) shade += GetPebbleShade(at, look.stones, own);
             if (ground == GROUND_PAVING) {  // slabs with dark joints
                 const f32 slabs = 3, row = at.y * slabs, column = at.x * slabs;
@@ -234,8 +239,8 @@ StoredChunk PackValleyTerrain() {
         FileIdToPath(file, name);
         land.textures.push_back(name);
         land.types.push_back(static_cast<u8>(ground));
-        constexpr u32 BARE = 1 << GROUND_LAKE_BED | 1 << GROUND_CLIFF | 1 << GROUND_SAND | 1 << GROUND_PATH |
-                             1 << GROUND_GRAVEL | 1 << GROUND_PAVING;
+        constexpr u32 BARE = 1 << GROUND_LAKE_BED | 1 << GROUND_CLIFF | 1 << GROUND_ROCK | 1 << GROUND_SAND |
+                             1 << GROUND_PATH | 1 << GROUND_GRAVEL | 1 << GROUND_PAVING;
         u32 id = s_looks[ground].surface;
         if (BARE >> ground & 1) id |= ZN_TILE_BARE;
         if (ground == GROUND_FOREST) id |= ZN_TILE_RICH;

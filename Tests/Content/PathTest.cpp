@@ -67,7 +67,8 @@ TEST_F(ValleyPaths, LieOnTheBoardsAboveTheWater) {
     }
 }
 
-TEST_F(ValleyPaths, StayOutOfHouses) {
+TEST_F(ValleyPaths, StayOutOfHousesAndAwayFromTheEdge) {
     const Coord2f house = VALLEY_HOUSES + Coord2f{60, -370};
     EXPECT_FALSE(PathIsPointFree(*MapGet()->path, MapGetRect(), {house.x, house.y, 0}));
+    EXPECT_FALSE(PathIsPointFree(*MapGet()->path, MapGetRect(), {600, 6400, 0}));
 }

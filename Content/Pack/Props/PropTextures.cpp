@@ -91,7 +91,7 @@ void DrawTwigRow(CCanvas& canvas, u32 shade) {
     CRandom random(350 + shade);
     const auto within = [&](f32 from, f32 to) { return std::lerp(from, to, random.Float()); };
     const Ink inks[] = {Mix(INK_LEAVES, INK_GRASS, 0.45f), Mix(INK_GRASS, INK_DRY_GRASS, 0.3f),
-                        Mix(INK_LEAVES, INK_GRASS, 0.2f), Mix(INK_LEAVES, INK_WATER, 0.3f)};
+                        Mix(INK_LEAVES, INK_GRASS, 0.2f), Mix(INK_GRASS, INK_WATER, 0.3f)};
     for (u32 cell = 0; cell < 4; ++cell) {
         const f32 left = static_cast<f32>(cell) * CELL;
         const bool isPine = cell == 3;

@@ -32,7 +32,7 @@ Coord3f EnvGetSunDirection(const CEnvironment& environment);
 HGrLightZone EnvGetLightZone(CEnvironment& environment, u32 zone);  // 0, 1 or 2; makes it current
 u32 EnvGetWaterKind(const CEnvironment& environment);
 enum EWaterFlag : u32 { WATER_SHOWS_EXTRAS = 1, WATER_SHOWS_MODELS = 2, WATER_SHOWS_LAND = 4 };
-u32 EnvGetWaterFlags(const CEnvironment& environment);  // what the reflection shows: 1 agents, 2 props, 4 terrain
+u32 EnvGetWaterFlags(const CEnvironment& environment);  // what the reflection shows
 f32 EnvGetWaterDepth(const CEnvironment& environment);  // negated, the height of resting water
 bool EnvIsReflectionActive(const CEnvironment& environment);
 f32 EnvGetSwaySpeed(const CEnvironment& environment);
