@@ -89,7 +89,7 @@ void PlaceGrown(CPlacements& props) {
         {PROP_PINE, {4480, 7230}, 0.8f},    {PROP_PINE, {5130, 8560}, 1.1f},    {PROP_OAK, {4640, 9050}, 1.1f},
         {PROP_BOULDER, {7560, 4750}, 0.8f}, {PROP_BOULDER, {6650, 4600}, 0.7f}, {PROP_BOULDER, {5560, 7260}, 0.9f},
         {PROP_BOULDER, {4150, 8000}, 0.9f}, {PROP_BOULDER, {7050, 4250}, 0.6f}, {PROP_BUSH, {6130, 5230}, 1.1f},
-        {PROP_BUSH, {6560, 5880}, 1.2f},    {PROP_BUSH, {6990, 5170}, 1},       {PROP_BUSH, {6540, 4830}, 1.1f},
+        {PROP_BUSH, {6560, 5880}, 1.2f},    {PROP_BUSH, {6940, 5450}, 1},       {PROP_BUSH, {6540, 4830}, 1.1f},
     };
     for (const Place& place : s_places)
         props.AddGrown(place.prop, place.at, place.scale);
