@@ -20,6 +20,7 @@ void ArtAddCompass();     // its ring, dots and flags
 void ArtAddWorldMap();    // the country from above
 void ArtAddSkills();      // their icons
 void ArtAddSkillBar();    // what lies around and over those
+void ArtAddBuilds();      // buttons of skill lists and attributes
 void ArtAddInventory();   // cells of items, and what lies behind the doll
 
 void ArtAddStore();  // its pages and its goods

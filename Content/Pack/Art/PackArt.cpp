@@ -57,6 +57,7 @@ void PackArt() {
     ArtAddMenu();
     ArtAddSkills();
     ArtAddSkillBar();
+    ArtAddBuilds();
     ArtAddScenes();
     ArtAddStore();
     ArtAddVendor();

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "Base/Assert.h"
+#include "Ui/Skill/GmCtlSkListContext.h"
 
 static std::unique_ptr<GmContext> s_context;
 
@@ -17,6 +18,7 @@ void GmContextDestroy() {
 
 void GmContextReset() {
     GmContextGet() = {};
+    GmSkListPrefsReset();
 }
 
 GmContext& GmContextGet() {

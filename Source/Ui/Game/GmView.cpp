@@ -10,6 +10,7 @@
 #include "Ui/Game/GmCinematicEffects.h"
 #include "Ui/Game/GmProximity.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Skill/GmCtlSkListContext.h"
 #include "View/AvApi.h"
 
 GmViewState g_gmView;
@@ -22,6 +23,7 @@ void GmViewInitState() {
     g_gmView.Set(GM_VIEW_FLAG_REFLECT_AGENTS, GmViewIsGameMap() && MissionCliGetMapFlags() & MISSION_NO_FOE_COLORS);
     GmViewOpenScene();
     GmViewApplyPrefs();
+    GmSkListPrefsRefreshAll();
     if (!FrameAreCachedFramesShown()) AvHideLabels();
     GmViewOpenRender();
 }

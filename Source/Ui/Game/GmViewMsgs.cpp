@@ -1,10 +1,12 @@
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Chat/CommCli.h"
+#include "Game/Party/PartyCli.h"
 #include "Ui/Controls/UiCtlPlace.h"
 #include "Ui/Core/UiFrameQueue.h"
 #include "Ui/Game/GmHint.h"
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Hud/GmAgentDialogue.h"
+#include "Ui/Skill/GmCtlSkListContext.h"
 
 // What the view does about UI messages. A row of the table subscribes to its message and answers it; several rows may
 // name the same one. Further tables stand beside the functions that they call.
@@ -50,6 +52,21 @@ void OnNpcLine(const GmViewMsg& msg) {
     FrameBroadcastMsg(UI_MSG_CHAT_AGENT, &chat);
 }
 
+void OnAttribRemoved(const GmViewMsg& msg) {
+    const auto& [agentId, attrib] = msg.As<u32[2]>();
+    GmSkListPrefsAttribChanged(agentId, attrib);
+}
+
+void OnAttribChanged(const GmViewMsg& msg) {
+    const auto& [agentId, attrib] = msg.As<UiMsgAttrib>();
+    GmSkListPrefsAttribChanged(agentId, attrib->attrib);
+}
+
+void OnHeroAdded(const GmViewMsg& msg) {
+    const PartyHero& hero = *msg.As<UiMsgPartyHero>().hero;
+    GmSkListPrefsPlayerChanged(hero.agentId, hero.ownerNumber);
+}
+
 constexpr GmViewReaction s_reactions[] = {
     // Preferences and places
     {UI_MSG_PREF_FLAG_CHANGED, [](const GmViewMsg& msg) { GmViewOnFlagPref(msg.As<u32>()); }},
@@ -63,6 +80,9 @@ constexpr GmViewReaction s_reactions[] = {
 
     // Skills
     {UI_MSG_NPC_LINE, OnNpcLine},
+    {UI_MSG_ATTRIB_REMOVED, OnAttribRemoved},
+    {UI_MSG_ATTRIB_CHANGED, OnAttribChanged},
+    {UI_MSG_PARTY_HERO_ADDED, OnHeroAdded},
 };
 
 template <class Call>

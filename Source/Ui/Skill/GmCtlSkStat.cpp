@@ -17,7 +17,6 @@ constexpr u32 FILE_STAT_ICONS = 9131;
 constexpr u32 STAT_ICONS = 11;
 constexpr u32 TEXT_PERCENT = 858;
 
-constexpr u32 ADRENALINE_A_STRIKE = 25;
 constexpr u32 WEAR_PERCENT = 5;
 constexpr u32 SKILLFLAG_SECOND_COST = 0x1;
 constexpr u32 SKILL_SPECIAL_UPKEEP = 0x20000;
@@ -39,7 +38,7 @@ const char16_t* GetValueText(const GmCtlSkStatCreate& stat) {
     const SkillRow& row = ConstSkillGetData(stat.skillId);
     switch (stat.statType) {
         case GM_SK_STAT_ADRENALINE:
-            return number((row.adrenalineCost + ADRENALINE_A_STRIKE - 1) / ADRENALINE_A_STRIKE);
+            return number(GmSkGetStrikes(stat.skillId));
         case GM_SK_STAT_WEAR:
             return percent(WEAR_PERCENT);
         case GM_SK_STAT_ENERGY:
@@ -140,4 +139,14 @@ bool GmCtlSkStatApplies(u32 skillId, u32 statType) {
             return row.stat9Value && row.flags & SKILLFLAG_SECOND_COST;
     }
     return false;
+}
+
+GmSkStatColumns GmCtlSkStatGetColumns(u32 skillId) {
+    const auto firstOf = [=](std::initializer_list<u32> statTypes) {
+        for (const u32 statType : statTypes)
+            if (GmCtlSkStatApplies(skillId, statType)) return statType;
+        return 0u;
+    };
+    return {firstOf({GM_SK_STAT_ENERGY, GM_SK_STAT_ADRENALINE}), firstOf({GM_SK_STAT_ACTIVATION}),
+            firstOf({GM_SK_STAT_RECHARGE}), firstOf({GM_SK_STAT_UPKEEP, GM_SK_STAT_SACRIFICE, GM_SK_STAT_SECOND_COST})};
 }

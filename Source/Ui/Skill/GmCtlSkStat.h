@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "Frame/FrApi.h"
 
 // One cost or time of a skill: its value, an icon, and a tooltip that explains it.
@@ -22,3 +24,7 @@ struct GmCtlSkStatCreate {
 u32 GmCtlSkStatProc(const FrameHdr* hdr, const void* msg, void* out);
 
 bool GmCtlSkStatApplies(u32 skillId, u32 statType);  // the skill has such a cost or time
+
+// What lists and cards show of a skill: its cost, activation, recharge and further cost; 0 where it has none.
+using GmSkStatColumns = std::array<u32, 4>;
+GmSkStatColumns GmCtlSkStatGetColumns(u32 skillId);

@@ -27,8 +27,6 @@ constexpr u32 TEXT_TITLE_LINE = 97702;
 constexpr u32 TOP_LEVEL = 15;
 constexpr u32 TOP_LEVEL_BY_POINTS = 12;  // that attribute points alone can reach
 
-constexpr u32 SKILLFLAG_FLASH = 0x800000;  // of a blessing
-constexpr u32 SKILLFLAGS_NOT_FOR_TEAMS = SKILLFLAG_NOT_FOR_TEAMS | 0x2000000;
 constexpr u32 SKILLFLAGS_REACH = SKILLFLAG_TOUCH | SKILLFLAG_HALF_RANGE;
 
 constexpr char16_t FRACTION_WCHAR_LUT[] = {0, u'¼', u'½', u'¾'};
@@ -156,6 +154,11 @@ u32 ChooseTarget(u32 agentId, u32 targetType) {
 }  // namespace
 
 // ---- Texts ----
+
+const char16_t* GmSkGetDescriptionFor(u32 skillId, u32 agentId) {
+    return agentId ? GmSkGetDescriptionAtLevel(skillId, GmSkGetAttributeLevel(skillId, agentId))
+                   : GmSkGetDescriptionDefault(skillId);
+}
 
 void GmSkAppendScaledValue(TArray<char16_t>& buffer, u32 valueAt0, u32 valueAt15, u32 levelLow, u32 levelHigh) {
     const u32 low = ConstSkillScaleValue(levelLow, valueAt0, valueAt15);
@@ -287,6 +290,11 @@ bool GmSkIsInSealedDeck(u32 skillId) {
     const bool isElite = row.flags & SKILLFLAG_ELITE;
     return ConstSealedDeckHasSkill(skillId, seed, row.profession, isElite) ||
            ConstSealedDeckHasSkill(skillId, seed, CHAR_PROFESSION_NONE, isElite);
+}
+
+u32 GmSkGetStrikes(u32 skillId) {
+    constexpr u32 ADRENALINE_A_STRIKE = 25;
+    return (ConstSkillGetData(skillId).adrenalineCost + ADRENALINE_A_STRIKE - 1) / ADRENALINE_A_STRIKE;
 }
 
 bool GmSkIsAllowedInMap(u32 skillId) {

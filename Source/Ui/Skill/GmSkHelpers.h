@@ -15,12 +15,17 @@ enum EGmSkillType : u32 {  // those that the interface tells apart, beside ESkil
     SKILL_TYPES = 30,
 };
 
+constexpr u32 SKILLFLAG_FLASH = 0x800000;     // of a blessing
+constexpr u32 SKILLFLAG_SPECIAL = 0x2000000;  // its name has a colour of its own
+constexpr u32 SKILLFLAGS_NOT_FOR_TEAMS = SKILLFLAG_NOT_FOR_TEAMS | SKILLFLAG_SPECIAL;
+
 // ---- Texts ----
 // With the lines of its type and its attribute; numbers that differ between the two levels show as a range.
 const char16_t* GmSkGetDescription(u32 skillId, u32 levelLow, u32 levelHigh, bool isConcise);
 u32 GmSkGetDefaultTopLevel(u32 skillId);                 // where the range of an untrained skill ends
 const char16_t* GmSkGetDescriptionDefault(u32 skillId);  // these two as concise as the player wants them
 const char16_t* GmSkGetDescriptionAtLevel(u32 skillId, u32 level);
+const char16_t* GmSkGetDescriptionFor(u32 skillId, u32 agentId);  // at its level; without one the default
 void GmSkAppendScaledValue(TArray<char16_t>& buffer, u32 valueAt0, u32 valueAt15, u32 levelLow, u32 levelHigh);
 
 u32 GmSkGetTypeText(u32 skillId, bool isPlain);  // string ids; plain: without "elite", "touch" and "half range"
@@ -33,6 +38,7 @@ const char16_t* GmSkFormatQuarters(f32 value);  // "1½"
 // ---- Rules ----
 u32 GmSkGetAttributeLevel(u32 skillId, u32 agentId);  // at which the agent's numbers are shown
 f32 GmSkGetActivationTime(u32 skillId);
+u32 GmSkGetStrikes(u32 skillId);  // that fill it with adrenaline
 bool GmSkIsAllowedInMap(u32 skillId);
 u32 GmSkGetOriginal(u32 skillId);                 // of which it is the other form, else itself
 bool GmSkIsInSealedDeck(u32 skillId);             // that the player has drawn
