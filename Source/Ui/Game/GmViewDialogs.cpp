@@ -13,6 +13,7 @@
 #include "Ui/Hud/GmStartMenuBase.h"
 #include "Ui/Inventory/Inv.h"
 #include "Ui/Quest/QuestLog.h"
+#include "Ui/Vendor/VnFrame.h"
 
 // The windows that float over the game, and what is remembered of them: whether they were open, and where.
 
@@ -286,8 +287,8 @@ FloatingDialog s_floatingDialogs[] = {
      .command = CONST_KEY_SAVE_SKILLS,
      .pref = 92},
     {.proc = nullptr, .name = u"DlgTrade", .classFlags = FIXED, .pref = 93},
-    {.proc = nullptr, .name = u"Vendor", .classFlags = WINDOW},
-    {.proc = nullptr, .name = u"NPCInteract", .classFlags = FIXED},
+    {.proc = VnFrameProc, .name = u"Vendor", .classFlags = WINDOW},
+    {.proc = VnFrameProc, .name = u"NPCInteract", .classFlags = FIXED},
     {.proc = nullptr, .name = u"Vote", .classFlags = 0, .styles = MODAL},
 };
 static_assert(arrsize(s_floatingDialogs) == DLGS);
