@@ -205,7 +205,7 @@ TEST_F(CompassDeathTest, FlagsAreArmedPlacedAndCleared) {
               Click(BUTTON_CLEAR);
           }),
           Until("all are gone", [] { return !CompassIsAnyFlagPlaced(); })},
-         {.mapId = 1, .dims = {1024, 768}});
+         {.mapId = 1});
 }
 
 TEST_F(CompassDeathTest, TheMapWindowHoldsTheSameHoweverItGotThere) {

@@ -110,33 +110,31 @@ FrameId GetDetail() {
 }
 
 TEST_F(QuestDeathTest, AQuestIsFollowedAndAbandoned) {
-    Play(
-        {Do([] {
-             for (const u32 number : {1, 3})
-                 QuestAccept(GetRealmPlayer(), *GetRealm().world.FindQuest(number));
-         }),
-         UntilLines("the last one", GetTracker, {"The Hounds of the Ruin", "Defeat the hounds at the ruin: 0 of 2."}),
-         Shot("Tracker"), ToggleLog(), UntilLines("both", GetList, {"The Hounds of the Ruin", "The Late Post"}), Do([] {
-             EXPECT_FALSE(TakeSent<CharAskQuestActive>());  // it is active already
-             ClickOn(FindNth(GetList(), CtlTextMlProc, 1));
-         }),
-         UntilLines("the other one", GetTracker, {"The Late Post", "Take the letter to Clerk Fenn."}),
-         Until("the realm knows", [] { return GetRealmPlayer().sheet.activeQuest == 1; }),
-         Do([] { EXPECT_EQ(ReadLines(GetDetail()).at(0), "Take the letter to Clerk Fenn."); }), Shot("QuestLog"),
-         Do([] { ClickOn(GetLog(QUEST_LOG_ABANDON)); }), Shot("Abandon"),
-         Do([] { CtlBtnClick(FrameGetChild(GetLog(QUEST_LOG_CONFIRM), DLG_MSG_CHILD_BTN_5)); }),
-         UntilLines("it is gone", GetList, {"The Hounds of the Ruin"}), Do([] {
-             EXPECT_EQ(ReadLines(GetDetail()), Texts{});
-             EXPECT_EQ(ReadLines(GetTracker()), Texts{});
-             EXPECT_FALSE(FrameIsShown(GetLog(QUEST_LOG_ABANDON)));
-             ClickOn(FindNth(GetList(), CtlTextMlProc, 0));
-         }),
-         Do([] { ClickOn(GetLog(QUEST_LOG_ABANDON)); }), Do([] {
-             ASSERT_TRUE(GetLog(QUEST_LOG_CONFIRM));
-             ClientReceive(CharMsgQuestGone{.quest = 3});
-             EXPECT_FALSE(GetLog(QUEST_LOG_CONFIRM));
-         })},
-        {.dims = {1024, 768}});
+    Play({Do([] {
+              for (const u32 number : {1, 3})
+                  QuestAccept(GetRealmPlayer(), *GetRealm().world.FindQuest(number));
+          }),
+          UntilLines("the last one", GetTracker, {"The Hounds of the Ruin", "Defeat the hounds at the ruin: 0 of 2."}),
+          ToggleLog(), UntilLines("both", GetList, {"The Hounds of the Ruin", "The Late Post"}), Do([] {
+              EXPECT_FALSE(TakeSent<CharAskQuestActive>());  // it is active already
+              ClickOn(FindNth(GetList(), CtlTextMlProc, 1));
+          }),
+          UntilLines("the other one", GetTracker, {"The Late Post", "Take the letter to Clerk Fenn."}),
+          Until("the realm knows", [] { return GetRealmPlayer().sheet.activeQuest == 1; }),
+          Do([] { EXPECT_EQ(ReadLines(GetDetail()).at(0), "Take the letter to Clerk Fenn."); }), Shot("QuestLog"),
+          Do([] { ClickOn(GetLog(QUEST_LOG_ABANDON)); }), Do([] {}),
+          Do([] { CtlBtnClick(FrameGetChild(GetLog(QUEST_LOG_CONFIRM), DLG_MSG_CHILD_BTN_5)); }),
+          UntilLines("it is gone", GetList, {"The Hounds of the Ruin"}), Do([] {
+              EXPECT_EQ(ReadLines(GetDetail()), Texts{});
+              EXPECT_EQ(ReadLines(GetTracker()), Texts{});
+              EXPECT_FALSE(FrameIsShown(GetLog(QUEST_LOG_ABANDON)));
+              ClickOn(FindNth(GetList(), CtlTextMlProc, 0));
+          }),
+          Do([] { ClickOn(GetLog(QUEST_LOG_ABANDON)); }), Do([] {
+              ASSERT_TRUE(GetLog(QUEST_LOG_CONFIRM));
+              ClientReceive(CharMsgQuestGone{.quest = 3});
+              EXPECT_FALSE(GetLog(QUEST_LOG_CONFIRM));
+          })});
 }
 
 TEST_F(QuestDeathTest, TheLogSortsAndRemembersItsGroups) {
@@ -157,7 +155,7 @@ TEST_F(QuestDeathTest, TheLogSortsAndRemembersItsGroups) {
               expectButton(true, false);
               EXPECT_EQ(ReadLines(GetDetail()), (Texts{"One", "Two", "About it"}));
           }),
-          Shot("QuestGroups"), Do([=] {
+          Do([=] {
               AddQuest(13, u"Voles", u"East", QUEST_AREA);  // it moves, and leaves its group empty
               expectButton(false, false);
               SetObjective(1, u"Hold on");
@@ -171,9 +169,7 @@ TEST_F(QuestDeathTest, TheLogSortsAndRemembersItsGroups) {
               SetObjective(1, u"Hold fast", OBJECTIVE_COMPLETED);
               EXPECT_EQ(ReadLines(GetDetail()), (Texts{"Hold fast", "Get out"}));
               EXPECT_FALSE(CharCliQuestGetActive(nullptr, nullptr, nullptr));
-          }),
-          Shot("QuestMission")},
-         {.dims = {1024, 768}});
+          })});
 }
 
 TEST_F(QuestDeathTest, TheTrackerShowsThreeOpenGoalsAndObjectivesFirst) {

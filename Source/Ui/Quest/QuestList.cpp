@@ -143,6 +143,7 @@ private:
     QuestTag m_tag;
     FrameId m_selectionId = 0, m_nameId = 0;
 };
+constexpr FrameMsgProc QuestEntryProc = UiCtlClassProc<CQuestEntry>;
 
 // ---- A group; the create parameter is its GroupInfo ----
 
@@ -253,6 +254,7 @@ private:
     u32 m_sortCode = 0;
     FrameId m_headerId = 0, m_entriesId = 0;
 };
+constexpr FrameMsgProc QuestEntryGroupProc = UiCtlClassProc<CQuestEntryGroup>;
 
 // ---- The list ----
 
@@ -303,11 +305,11 @@ private:
     void Add(const QuestTag& tag) const {
         const GroupInfo info = GetGroup(tag);
         FrameId groupId = CtlFrameListGetItemFrameId(m_groupsId, info.key);
-        if (!groupId) groupId = CtlFrameListAddItem(m_groupsId, 0, info.key, UiCtlClassProc<CQuestEntryGroup>, &info);
+        if (!groupId) groupId = CtlFrameListAddItem(m_groupsId, 0, info.key, QuestEntryGroupProc, &info);
         const FrameId entriesId = FrameGetChild(groupId, GROUP_ENTRIES);
         if (FindEntries(tag) == entriesId) return;
         Remove(tag);  // it may have changed its group
-        CtlFrameListAddItem(entriesId, 0, GetEntryCode(tag), UiCtlClassProc<CQuestEntry>, &tag);
+        CtlFrameListAddItem(entriesId, 0, GetEntryCode(tag), QuestEntryProc, &tag);
     }
 
     void Remove(const QuestTag& tag) const {

@@ -153,6 +153,7 @@ private:
     bool m_onLeft = true;  // of the screen's middle
     FrameId m_labelId = 0, m_iconId = 0;
 };
+constexpr FrameMsgProc QuestTaskTrackerContentProc = UiCtlClassProc<CQuestTaskTrackerContent>;
 
 class CQuestTaskTracker : public CUiCtlInstance {
 public:
@@ -163,8 +164,8 @@ public:
 
     void OnFrameCreate(FrameParam) override {
         const bool isOutpost = MissionCliGetMap() == MISSION_MAP_OUTPOST;
-        m_contentId = UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, QUEST_TRACKER_CONTENT,
-                                      UiCtlClassProc<CQuestTaskTrackerContent>);
+        m_contentId =
+            UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, QUEST_TRACKER_CONTENT, QuestTaskTrackerContentProc);
         m_guideId = UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, QUEST_TRACKER_INPUT_GUIDE, GmInputGuideProc,
                                     isOutpost ? INPUT_GUIDE_LAYOUT_OUTPOST : INPUT_GUIDE_LAYOUT_GAME);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
