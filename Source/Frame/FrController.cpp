@@ -1,6 +1,6 @@
-#include "Ui/Core/UiCtlInstance.h"
+#include "Frame/FrController.h"
 
-u32 CUiCtlInstance::Dispatch(const FrameHdr* hdr, const void* msg, void* out) {
+u32 CFrameController::Dispatch(const FrameHdr* hdr, const void* msg, void* out) {
     const auto flag = [&] { return FrameParam(msg).Value() != 0; };
     switch (hdr->msgId) {
         case FRAME_MSG_DRAW_PART:
@@ -27,6 +27,9 @@ u32 CUiCtlInstance::Dispatch(const FrameHdr* hdr, const void* msg, void* out) {
         case FRAME_MSG_GAMEPAD:
             OnFrameGamepad(*static_cast<const FrameMsgGamepad*>(msg), *static_cast<u32*>(out));
             break;
+        case FRAME_MSG_GAMEPAD_MODE:
+            OnFrameGamepadMode(*static_cast<const FrameMsgGamepadMode*>(msg));
+            break;
         case FRAME_MSG_KEY_DOWN:
             OnFrameKeyDown(*static_cast<const FrameMsgKey*>(msg));
             break;
@@ -41,6 +44,24 @@ u32 CUiCtlInstance::Dispatch(const FrameHdr* hdr, const void* msg, void* out) {
             break;
         case FRAME_MSG_MOUSE_HOVER:
             OnFrameMouseHover(flag());
+            break;
+        case FRAME_MSG_DRAG_END:
+            OnFrameDragEnd(*static_cast<const FrameMsgDrag*>(msg));
+            break;
+        case FRAME_MSG_DRAG_MOVE:
+            OnFrameDragMove(*static_cast<const FrameMsgDrag*>(msg));
+            break;
+        case FRAME_MSG_DROP:
+            OnFrameDrop(*static_cast<const FrameMsgDrag*>(msg));
+            break;
+        case FRAME_MSG_DRAG_HOVER:
+            OnFrameDragHover(flag());
+            break;
+        case FRAME_MSG_DRAG_OVER:
+            OnFrameDragOver(*static_cast<const FrameMsgDrag*>(msg));
+            break;
+        case FRAME_MSG_MOUSE_FOCUS:
+            OnFrameMouseFocus(*static_cast<const FrameMsgMouseFocus*>(msg));
             break;
         case FRAME_MSG_MOUSE_MOVE:
             OnFrameMouseMove(*static_cast<const FrameMsgMouse*>(msg));
@@ -86,6 +107,18 @@ u32 CUiCtlInstance::Dispatch(const FrameHdr* hdr, const void* msg, void* out) {
             break;
         case FRAME_MSG_TIMER:
             OnFrameTimer(*static_cast<const FrameMsgTimer*>(msg));
+            break;
+        case FRAME_MSG_TOUCH_UP:
+            OnFrameTouchUp(*static_cast<const FrameMsgTouch*>(msg));
+            break;
+        case FRAME_MSG_TOUCH_DOWN:
+            OnFrameTouchDown(*static_cast<const FrameMsgTouch*>(msg));
+            break;
+        case FRAME_MSG_TOUCH_MOVE:
+            OnFrameTouchMove(*static_cast<const FrameMsgTouch*>(msg));
+            break;
+        case FRAME_MSG_TOUCH_CANCEL:
+            OnFrameTouchCancel(*static_cast<const FrameMsgTouch*>(msg));
             break;
         case FRAME_MSG_UPDATE:
             OnFrameUpdate(*static_cast<const FrameMsgUpdate*>(msg));
