@@ -85,14 +85,14 @@ TEST_F(WindowTest, StandsWhereItsModeWantsIt) {
     EXPECT_EQ(s_events.back(), "3 400 300");
 
     // A place outside the display brings the window back to where it can be reached.
-    const Rect4i fitted = m_window->FitRectToMonitor({-2000, -10, -1600, 290}, false);
+    const Rect4i fitted = m_window->FitRectToMonitor({-2000, -10, -1600, 290});
     EXPECT_EQ(fitted.Width(), 400);
     EXPECT_EQ(fitted.top, screen.top);
     EXPECT_GT(fitted.right, screen.left);
-    EXPECT_EQ(m_window->FitRectToMonitor({0, 0, 100, 9000}, true).Height(), screen.Height());
+    EXPECT_EQ(m_window->FitRectToMonitor({0, 0, 100, 9000}).Height(), screen.Height());
 
     m_window->ApplyMode(GR_MODE_WINDOWED, WINDOW_STYLE_MONITOR);
-    EXPECT_EQ(m_window->FitRectToMonitor({40, 50, 440, 350}, false), screen);
+    EXPECT_EQ(m_window->FitRectToMonitor({40, 50, 440, 350}), screen);
     Pump();
     EXPECT_EQ(m_window->GetClientArea(), screen);
 

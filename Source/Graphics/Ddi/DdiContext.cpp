@@ -331,7 +331,7 @@ bool CDdiContext::Validate(u32 pending) {
         m_window->ApplyMode(mode, GetMetric(GR_METRIC_BORDERLESS, WINDOW_STYLE_FRAMED));
         const Coord2u fullScreen = mode == GR_MODE_FULL_SCREEN ? GetFullScreenDims() : Coord2u{};
         m_window->SetFullscreenSize(fullScreen.x, fullScreen.y);
-        PlaceWindow(mode, pending);
+        PlaceWindow(mode);
         m_window->Show();
         isMade = MakeDevice(mode);
         if (isMade) {
@@ -339,7 +339,7 @@ bool CDdiContext::Validate(u32 pending) {
             m_renderer.DdiSetDeviceMetric(m_deviceId, mode, GR_METRIC_HEIGHT, m_backBufferDims.y, false);
         }
     } else if (pending & GR_PENDING_WINDOW_POSITION) {
-        PlaceWindow(mode, pending);
+        PlaceWindow(mode);
     }
     if (isMade) {
         if (pending & (GR_PENDING_SIZE | PENDING_LOST)) ApplyCursor();
@@ -421,7 +421,7 @@ void CDdiContext::OnDisplayChanged() {
 }
 
 // To where the settings want it, as far as the display allows. A full screen has the size of its display.
-void CDdiContext::PlaceWindow(u32 mode, u32 pending) {
+void CDdiContext::PlaceWindow(u32 mode) {
     if (mode == GR_MODE_HIDDEN) return;
     Rect4i rect = m_window->GetClientArea();
     if (mode == GR_MODE_WINDOWED) {
@@ -431,10 +431,7 @@ void CDdiContext::PlaceWindow(u32 mode, u32 pending) {
         rect.top = static_cast<i32>(GetMetric(GR_METRIC_WINDOW_Y, rect.top));
         rect.right = rect.left + std::max(width, 1);
         rect.bottom = rect.top + std::max(height, 1);
-        constexpr u32 SNAP = GR_PENDING_BORDERLESS & ~(GR_PENDING_SIZE | GR_PENDING_WINDOW_POSITION);
-        // A new window comes back where it was.
-        const bool isNew = !PlatWindowIsShown(m_window->GetHandle());
-        rect = m_window->FitRectToMonitor(rect, pending & SNAP && !isNew);
+        rect = m_window->FitRectToMonitor(rect);
     }
     const auto store = [&](u32 metric, i32 value) {
         m_renderer.DdiSetDeviceMetric(m_deviceId, mode, metric, value, false);

@@ -140,7 +140,7 @@ private:
     u32 CheckTarget();
     u32 ChangeRenderTarget(const DdiCmdSetRenderTarget& command);
     u32 CopyBackBufferTo(u32 texture);
-    void PlaceWindow(u32 mode, u32 pending);
+    void PlaceWindow(u32 mode);
     void ApplyCursor();
     static void OnWindowEvent(const WindowEvent& event, void* param);
     void OnWindowMoved(const WindowEvent& event);

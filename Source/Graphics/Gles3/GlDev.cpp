@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <string_view>
 #include <utility>
 
 #include "Base/Log.h"
@@ -93,7 +94,9 @@ void CGlContext::SetFirstStates() {
 
     constexpr GLenum MAX_ANISOTROPY = 0x84FF;  // GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT
     GLint count = 0;
-    glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+    // Mesa's software renderer offers that filter, but takes minutes for one picture of the valley with it.
+    const char* const name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    if (name && !std::string_view(name).starts_with("llvmpipe")) glGetIntegerv(GL_NUM_EXTENSIONS, &count);
     for (GLint i = 0; i < count; ++i)
         if (!StrCmp(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i)), "GL_EXT_texture_filter_anisotropic"))
             glGetFloatv(MAX_ANISOTROPY, &m_maxAnisotropy);

@@ -65,18 +65,15 @@ Rect4i Win32Window::GetClientArea() const {
     return {0, 0, monitor.Width(), monitor.Height()};
 }
 
-Rect4i Win32Window::FitRectToMonitor(const Rect4i& client, bool snap) const {
+Rect4i Win32Window::FitRectToMonitor(const Rect4i& client) const {
     const Rect4i work = PlatDisplayGetWorkRect(m_handle);
     if (m_style == WINDOW_STYLE_WORK_AREA) return work;
     if (m_style == WINDOW_STYLE_MONITOR) return PlatDisplayGetRect(m_handle);
     const i32 top = work.top + PlatWindowGetCaptionHeight(m_handle);
     const i32 width = std::min(client.Width(), std::max(work.Width(), PlatDisplayGetWorkRect(nullptr).Width()));
     const i32 height = std::min(client.Height(), work.bottom - top);
-    i32 x = work.left, y = top;
-    if (!snap) {
-        x = std::clamp(client.left, work.left + MIN_VISIBLE - width, work.right - MIN_VISIBLE);
-        y = std::clamp(client.top, top, std::max(top, work.bottom - MIN_VISIBLE));
-    }
+    const i32 x = std::clamp(client.left, work.left + MIN_VISIBLE - width, work.right - MIN_VISIBLE);
+    const i32 y = std::clamp(client.top, top, std::max(top, work.bottom - MIN_VISIBLE));
     return {x, y, x + width, y + height};
 }
 
@@ -161,7 +158,7 @@ void Win32Window::OnMessage(u32 message, u64 wParam, i64 lParam) {
         case PLAT_MSG_MOVE:
             // At first the window manager puts its frame where the window should be. Only now its size is known.
             if (!std::exchange(m_isPlaced, true) && m_mode == GR_MODE_WINDOWED && m_style == WINDOW_STYLE_FRAMED) {
-                PlatWindowSetRect(m_handle, FitRectToMonitor(m_place, false));
+                PlatWindowSetRect(m_handle, FitRectToMonitor(m_place));
                 break;
             }
             Notify(WINDOW_EVENT_MOVED, PlatPointX(lParam), PlatPointY(lParam));

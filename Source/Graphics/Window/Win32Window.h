@@ -8,7 +8,7 @@
 //
 //   Win32Window* window = Win32WindowCreate("Title", OnWindowEvent, context);
 //   window->ApplyMode(GR_MODE_WINDOWED, WINDOW_STYLE_FRAMED);
-//   window->Place(window->FitRectToMonitor(rect, false));
+//   window->Place(window->FitRectToMonitor(rect));
 //   window->Show();
 //
 // Rectangles are client areas in pixels of the screen, y downwards.
@@ -49,8 +49,8 @@ public:
     u32 GetMonitor() const;  // another number on another display
     bool IsMinimized() const;
     Rect4i GetClientArea() const;  // in full screen {0, 0, width, height}
-    // Where a window of that client area may stand. `snap`: in the corner of the work area.
-    Rect4i FitRectToMonitor(const Rect4i& client, bool snap) const;
+    // Where a window of that client area may stand.
+    Rect4i FitRectToMonitor(const Rect4i& client) const;
     void SetFullscreenSize(u32 width, u32 height);
     void ApplyMode(u32 mode, u32 style);  // EGrMode, EWindowStyle
     void Place(const Rect4i& client);     // in full screen only tells the size

@@ -146,6 +146,8 @@ void UiSetWindowStyle(u32 style) {
     const auto set = [](u32 metric, u32 value) { GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, metric, value); };
     set(GR_METRIC_BORDERLESS, style);
     if (style) return;
+    set(GR_METRIC_WINDOW_X, PrefGetValue(PREF_VALUE_WINDOW_POS_X));
+    set(GR_METRIC_WINDOW_Y, PrefGetValue(PREF_VALUE_WINDOW_POS_Y));
     set(GR_METRIC_WIDTH, PrefGetValue(PREF_VALUE_WINDOW_SIZE_X));
     set(GR_METRIC_HEIGHT, PrefGetValue(PREF_VALUE_WINDOW_SIZE_Y));
 }
