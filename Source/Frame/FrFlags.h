@@ -131,6 +131,7 @@ constexpr u32 FRAME_KEY_CTRL = 0x8;
 constexpr u32 FRAME_KEY_REPEAT = 0x10;
 constexpr u32 FRAME_KEY_SHIFT = 0x20;
 constexpr u32 FRAME_KEY_REGISTERED = 0x40;  // set by the engine
+constexpr u32 FRAME_KEY_ALWAYS = 0x80;      // no modal frame shuts it out
 
 // ---- Text ----
 // How a text lies in its rectangle. (How its letters look is the text flags of the fonts.)

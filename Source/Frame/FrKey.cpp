@@ -46,8 +46,9 @@ bool IsActive(const Frame* frame) {
 }
 
 // A modal frame silences what lies outside, but never the focus: it can only have been put there afterwards.
-bool IsShutOut(const Frame* frame) {
-    return frame != s_focus && !s_modalStack.IsEmpty() && !FrameRelationIsDescendant(s_modalStack.Top()->frame, frame);
+bool IsShutOut(const Frame* frame, u32 flags) {
+    if (frame == s_focus || flags & FRAME_KEY_ALWAYS) return false;
+    return !s_modalStack.IsEmpty() && !FrameRelationIsDescendant(s_modalStack.Top()->frame, frame);
 }
 
 bool OnlyOneHas(u32 flagsA, u32 flagsB, u32 flag) {
@@ -56,8 +57,8 @@ bool OnlyOneHas(u32 flagsA, u32 flagsB, u32 flag) {
 
 // Whether the candidate takes the key from the best frame so far.
 bool KeyPrefer(const Frame* best, u32 bestFlags, const Frame* candidate, u32 candidateFlags, u32 key) {
-    if (!candidate || !IsActive(candidate) || IsShutOut(candidate)) return false;
-    if (!best || !IsActive(best) || IsShutOut(best)) return true;
+    if (!candidate || !IsActive(candidate) || IsShutOut(candidate, candidateFlags)) return false;
+    if (!best || !IsActive(best) || IsShutOut(best, bestFlags)) return true;
     const bool functionKey = key >= KEY_F1 && key <= KEY_F12;
     if (functionKey && OnlyOneHas(bestFlags, candidateFlags, FRAME_KEY_REGISTERED))
         return candidateFlags & FRAME_KEY_REGISTERED;

@@ -57,7 +57,7 @@ constexpr std::array<u32, KEYS> MakeDefaultBindings() {
     keys['N'] = CONST_KEY_MAP;
     keys['G'] = CONST_KEY_GUILD;
     keys['F'] = CONST_KEY_FRIENDS;
-    keys['O'] = CONST_KEY_OPTIONS;
+    keys['O'] = keys[KEY_F1 + 10] = CONST_KEY_OPTIONS;  // at the login a letter is typed
     keys['U'] = CONST_KEY_ATTRIBUTES;
     keys['J'] = CONST_KEY_SCORES;
     keys['H'] = CONST_KEY_HELP;

@@ -56,7 +56,7 @@ bool IsPointingAt(i32 childCode) {
 }  // namespace
 
 TEST_F(GamepadDeathTest, ChangesAnOption) {
-    constexpr i32 HIDE_NAME = 5, LOCK_COMPASS = 6;
+    constexpr i32 HIDE_NAME = 5, LOCK_COMPASS = 6, CAMERA_SPEED = 38;
     Play({Do(PlugIn), Hold(SDL_CONTROLLER_BUTTON_BACK), Until("the options open", HasOptions),
           Hold(SDL_CONTROLLER_BUTTON_BACK, false), Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN),
           Until("the pointer is at the first box", [] { return IsPointingAt(HIDE_NAME); }),
@@ -69,6 +69,10 @@ TEST_F(GamepadDeathTest, ChangesAnOption) {
               EXPECT_EQ(FrameHitTest(middle, FRAME_MOUSE_LEFT, &element), FrameGetMouseFocus());
           }),
           Tap(SDL_CONTROLLER_BUTTON_A), Until("it is checked", [] { return PrefGetFlag(PREF_FLAG_COMPASS_LOCK); }),
+          Tap(SDL_CONTROLLER_BUTTON_DPAD_UP), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP),
+          Until("at the slider above", [] { return IsPointingAt(CAMERA_SPEED); }),
+          Tap(SDL_CONTROLLER_BUTTON_DPAD_RIGHT),
+          Until("it is moved", [] { return PrefGetValue(PREF_VALUE_CAMERA_ROTATION_SPEED) == 107; }),
           Tap(SDL_CONTROLLER_BUTTON_B), Until("the options close", [] { return !HasOptions(); })});
 }
 

@@ -95,13 +95,28 @@ TEST_F(OptionsDeathTest, LookAsAlways) {
 TEST_F(OptionsDeathTest, WidenTheCamerasView) {
     Play({Open, [] {
               constexpr i32 FIELD_OF_VIEW = 37;
-              FrameNotify(Child(PAGE_GENERAL, FIELD_OF_VIEW), CTL_SLIDER_NOTIFY_RELEASE, 90);
+              CtlSliderSetValue(Child(PAGE_GENERAL, FIELD_OF_VIEW), 89);
+              FrameSetFocus(Child(PAGE_GENERAL, FIELD_OF_VIEW));
+              PressKey(KEY_RIGHT);
               GmCamResetModes();
               Coord3f eye, target;
               f32 fov;
               GmCamGetView(&eye, &target, &fov);
               EXPECT_NEAR(fov, 1.5708f, 0.001f);
           }});
+}
+
+TEST_F(OptionsDeathTest, BringTheWindowBackToItsPlace) {
+    Play({[] {
+        PrefSetValue(PREF_VALUE_WINDOW_POS_X, 30);
+        PrefSetValue(PREF_VALUE_WINDOW_POS_Y, 40);
+        for (const u32 style : {1, 2, 0}) {
+            UiSetWindowStyle(style);
+            GrDeviceValidate({});
+        }
+        EXPECT_EQ(GrDeviceGetMetric({}, GR_METRIC_WINDOW_X), 30u);
+        EXPECT_EQ(GrDeviceGetMetric({}, GR_METRIC_WINDOW_Y), 40u);
+    }});
 }
 
 TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {

@@ -109,6 +109,7 @@ TEST_F(UiStartDeathTest, TakesScreenshots) {
     for (const char* name : {"qz001.jpg", "qz002.jpg"}) {
         steps.push_back([] {
             Press(KEY_PRINT_SCREEN);
+            FrameCreate(FRAME_ROOT, FRAME_STYLE_POPUP | FRAME_STYLE_MODAL, 1, nullptr);  // doesn't stop the next one
             return true;
         });
         steps.push_back([path = Screens() / name] { return fs::exists(path); });

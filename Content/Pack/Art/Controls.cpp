@@ -480,8 +480,8 @@ void ArtAddControls() {
     ArtAdd({134703}, Button(WOOD, DISABLED));
     ArtAdd({134702}, Button(Mix(WOOD, INK_EDGE, 0.35f), UP));
     ArtAdd({195338}, Button(Mix(WOOD, INK_EDGE, 0.35f), DOWN));
-    ArtAdd({382135}, Button(Mix(INK_PANEL, INK_LEAVES, 0.7f), UP));
-    ArtAdd({382137}, Button(Mix(INK_PANEL, INK_LEAVES, 0.7f), DOWN));
+    ArtAdd({382135}, Button(Mix(INK_PANEL, INK_ROOF, 0.7f), UP));
+    ArtAdd({382137}, Button(Mix(INK_PANEL, INK_ROOF, 0.7f), DOWN));
     ArtAdd({134709}, Button(WOOD, UP, 1));
     ArtAdd({134708}, Button(WOOD, DOWN, 1));
     ArtAdd({134707}, Button(WOOD, DISABLED, 1));

@@ -81,6 +81,9 @@ public:
             case CTL_SLIDER_MSG_GET_VALUE:
                 *static_cast<i32*>(out) = GetValue();
                 break;
+            case CTL_SLIDER_MSG_GET_RANGE:
+                *static_cast<CtlSliderRange*>(out) = m_range;
+                break;
             case CTL_SLIDER_MSG_GET_METRICS:
                 *static_cast<CtlSliderMetrics*>(out) = {4, 16, 8};
                 return 0;
@@ -244,4 +247,7 @@ void CtlSliderSetValue(FrameId frameId, i32 value) {
 }
 i32 CtlSliderGetValue(FrameId frameId) {
     return CtlAsk<i32>(frameId, CTL_SLIDER_MSG_GET_VALUE);
+}
+CtlSliderRange CtlSliderGetRange(FrameId frameId) {
+    return CtlAsk<CtlSliderRange>(frameId, CTL_SLIDER_MSG_GET_RANGE);
 }

@@ -24,6 +24,7 @@ enum ECtlSliderMsg : u32 {
     CTL_SLIDER_MSG_SET_VALUE,
     CTL_SLIDER_MSG_GET_VALUE,
     CTL_SLIDER_MSG_GET_METRICS,  // to itself: out CtlSliderMetrics
+    CTL_SLIDER_MSG_GET_RANGE,
 };
 
 struct CtlSliderRange {
@@ -40,3 +41,4 @@ struct CtlSliderMetrics {
 void CtlSliderSetRange(FrameId frameId, i32 min, i32 max);
 void CtlSliderSetValue(FrameId frameId, i32 value);  // inside of the range
 i32 CtlSliderGetValue(FrameId frameId);
+CtlSliderRange CtlSliderGetRange(FrameId frameId);

@@ -22,7 +22,7 @@ u32 GetBodyFile(const FrameHdr* hdr, bool isDown) {
     if (hdr->flags & UI_BTN_SMALL) return !isEnabled ? 134707 : isDown ? 134708 : 134709;
     if (!isEnabled) return 134703;
     if (hdr->styles & (CTL_BTN_STYLE_KEYS | CTL_BTN_STYLE_KEYS_ALT)) return isDown ? 195338 : 134702;
-    if (hdr->styles & 0x8000) return isDown ? 382137 : 382135;
+    if (hdr->styles & UI_BTN_STYLE_ACCENT) return isDown ? 382137 : 382135;
     return isDown ? 134704 : 134705;
 }
 

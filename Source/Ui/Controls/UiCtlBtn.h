@@ -5,6 +5,8 @@
 
 u32 UiCtlBtnProc(const FrameHdr* hdr, const void* msg, void* out);
 
+constexpr u32 UI_BTN_STYLE_ACCENT = 0x8000;  // in a colour of its own
+
 enum EUiBtn : u32 {  // class flags
     UI_BTN_SMALL = 0x1,
     UI_BTN_WIDTH_100 = 0x2,  // at least that wide

@@ -1,7 +1,9 @@
 #include "Ui/Controls/UiCtlScroll.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "Base/Key.h"
 #include "Ui/Controls/UiCtlSkin.h"
 
 namespace {
@@ -30,6 +32,18 @@ void DrawScrollPart(const FrameHdr* hdr, const FrameMsgDrawPart& part) {
             UiDrawBorderPart(frameId, part, isHorizontal ? 134728 : 134727, {16, 16});
             break;
     }
+}
+
+// Left and right on a gamepad's cross move the thumb; up and down lead on to other controls.
+void StepSlider(FrameId frameId, f32 direction) {
+    constexpr i32 STEPS = 20;
+    const CtlSliderRange range = CtlSliderGetRange(frameId);
+    const i32 step = std::max((range.max - range.min) / STEPS, 1), old = CtlSliderGetValue(frameId);
+    const i32 value = std::clamp(direction > 0 ? old + step : old - step, range.min, range.max);
+    if (value == old) return;
+    CtlSliderSetValue(frameId, value);
+    FrameNotify(frameId, CTL_SLIDER_NOTIFY_CHANGE, value);
+    if (FrameIsValid(frameId)) FrameNotify(frameId, CTL_SLIDER_NOTIFY_RELEASE, value);
 }
 
 }  // namespace
@@ -74,6 +88,24 @@ u32 UiCtlSliderProc(const FrameHdr* hdr, const void* msg, void* out) {
                 UiDrawArtPart(hdr->frameId, part, isEnabled ? 134730 : 205452, {32, 32});
             else
                 break;
+            return 0;
+        }
+        case FRAME_MSG_CREATE:
+            if (hdr->styles & CTL_SLIDER_STYLE_VERTICAL) break;
+            FrameSetGamepadFlags(hdr->frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SELF_NAVIGATE, 0);
+            break;
+        case FRAME_MSG_GAMEPAD_NAVIGATE: {
+            const f32 direction = static_cast<const FrameMsgGamepadNavigate*>(msg)->direction.x;
+            if (!direction || !FrameIsEnabled(hdr->frameId)) break;
+            *static_cast<u32*>(out) = true;
+            StepSlider(hdr->frameId, direction);
+            return 0;
+        }
+        case FRAME_MSG_KEY_UP: {  // some owners take a value only when the thumb is let go
+            const u32 key = static_cast<const FrameMsgKey*>(msg)->key;
+            if (key != KEY_LEFT && key != KEY_RIGHT && key != KEY_UP && key != KEY_DOWN) break;
+            if (FrameIsDestroying(hdr->frameId)) break;
+            FrameNotify(hdr->frameId, CTL_SLIDER_NOTIFY_RELEASE, CtlSliderGetValue(hdr->frameId));
             return 0;
         }
         case FRAME_MSG_ENABLE:

@@ -1,5 +1,7 @@
 #include "Ui/Core/UiRoot.h"
 
+#include <algorithm>
+
 #include "Base/Math.h"
 #include "Base/OsHardwareTest.h"
 #include "Download/DnApi.h"
@@ -53,7 +55,7 @@ struct RootKey {
     u32 flags;
 };
 constexpr RootKey s_keys[] = {
-    {CONST_KEY_SCREENSHOT, FRAME_KEY_PRIORITY | FRAME_KEY_ANY_MODIFIERS},
+    {CONST_KEY_SCREENSHOT, FRAME_KEY_PRIORITY | FRAME_KEY_ANY_MODIFIERS | FRAME_KEY_ALWAYS},
     {CONST_KEY_OTHER_LANGUAGE, FRAME_KEY_PRIORITY | FRAME_KEY_ANY_MODIFIERS},
     {'H', FRAME_KEY_PRIORITY | FRAME_KEY_CTRL | FRAME_KEY_SHIFT},
 };
@@ -89,8 +91,11 @@ bool HasFrame() {
 // Where a window with a frame was. Without one it covers the display.
 void OnWindowMove(const EventInfo&, const void*) {
     if (!HasFrame()) return;
-    PrefSetValue(PREF_VALUE_WINDOW_POS_X, GrDeviceGetMetric({}, GR_METRIC_WINDOW_X));
-    PrefSetValue(PREF_VALUE_WINDOW_POS_Y, GrDeviceGetMetric({}, GR_METRIC_WINDOW_Y));
+    const auto save = [](u32 pref, u32 metric) {  // a preference can't be negative
+        PrefSetValue(pref, static_cast<u32>(std::max(static_cast<i32>(GrDeviceGetMetric({}, metric)), 0)));
+    };
+    save(PREF_VALUE_WINDOW_POS_X, GR_METRIC_WINDOW_X);
+    save(PREF_VALUE_WINDOW_POS_Y, GR_METRIC_WINDOW_Y);
 }
 
 void SaveWindow() {
@@ -173,6 +178,7 @@ void OnGameLeave(FrameId frameId) {
 void OnCreate(FrameId frameId) {
     ASSERT(!s_count++);
     EventRegisterHandler(EVENT_WINDOW_MOVE, OnWindowMove, 0);
+    OsSetAppCaption("Ostrevale Vessary");
     for (const CursorArt& cursor : s_cursors)
         FrameSetSystemCursorArt(cursor.cursor, ConstFileName(cursor.file), cursor.hotSpot);
     constexpr u32 FILE_MESSAGE_ICONS = 144535;

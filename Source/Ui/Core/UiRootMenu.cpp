@@ -1,6 +1,7 @@
 #include "Event/Event.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/CtlInstance.h"
+#include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Settings/Pref.h"
 #include "Text/ConstKey.h"
@@ -50,8 +51,8 @@ class CGameMenu : public CtlInstance<CGameMenu> {  // the create parameter is th
         };
         addButton(GAME_MENU_BACK, CTL_BTN_STYLE_KEY_9, TEXT_MENU_BACK);
         if (state == UI_STATE_GAME) addButton(GAME_MENU_CHARACTERS, 0, TEXT_MENU_CHARACTERS);
-        if (state != UI_STATE_PREGAME_NONE) addButton(GAME_MENU_LOG_OUT, 0, TEXT_MENU_LOG_OUT);
-        addButton(GAME_MENU_EXIT, 0, TEXT_MENU_EXIT);
+        if (state != UI_STATE_PREGAME_NONE) addButton(GAME_MENU_LOG_OUT, CTL_BTN_STYLE_KEYS_ALT, TEXT_MENU_LOG_OUT);
+        addButton(GAME_MENU_EXIT, UI_BTN_STYLE_ACCENT, TEXT_MENU_EXIT);
         FrameSubclass(m_frameId, UiCtlDlgProc);
     }
 
@@ -85,7 +86,9 @@ void CloseChild(FrameId rootId, i32 childCode) {
 }
 
 void LeaveGame(FrameId rootId, bool toCharacters) {
-    if (!toCharacters) {  // the next start asks again who plays
+    if (toCharacters) {
+        MissionCliResetChapterMasks();
+    } else {  // the next start asks again who plays
         PrefSetValue(PREF_VALUE_LAST_LOGIN_METHOD, 0);
         PrefSetFlag(PREF_FLAG_PLATFORM_AUTO_LOGIN, 0);
     }
