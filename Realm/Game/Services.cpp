@@ -12,7 +12,6 @@ namespace {
 
 constexpr u32 MARKUP = 2;  // who sells asks so much more than he would pay
 constexpr u32 TRADER_MATERIALS = 11, TRADER_BATCH = 10;
-constexpr u32 REASON_OTHER = 1;  // the line that goes with it says more
 
 bool Serves(const Player& player, u32 service) {
     const Person* const partner = TalkGetPartner(player);
@@ -32,10 +31,21 @@ bool Serves(const Player& player, u32 service) {
     }
 }
 
+// What the vendor's window says; the line in the chat that goes with it may say more.
+u32 GetReason(u32 fault) {
+    constexpr u32 REASON_OTHER = 1;
+    constexpr std::pair<u32, u32> REASONS[] = {
+        {TEXT_NO_GOLD, 3},       {TEXT_BAGS_FULL, 5},   {TEXT_NO_MATERIALS, 6}, {TEXT_NO_SKILL_POINTS, 7},
+        {TEXT_TOO_MUCH_GOLD, 8}, {TEXT_WRONG_PRICE, 9}, {TEXT_NOT_OFFERED, 18}};
+    for (const auto& [text, reason] : REASONS)
+        if (text == fault) return reason;
+    return REASON_OTHER;
+}
+
 void Answer(const Player& player, u32 service, u32 fault) {
     if (!fault) return player.session->Say(CharMsgDone{.service = service});
     Refuse(player, fault);
-    player.session->Say(CharMsgRefused{.service = service, .reason = REASON_OTHER});
+    player.session->Say(CharMsgRefused{.service = service, .reason = GetReason(fault)});
 }
 
 // ---- Goods ----

@@ -5,8 +5,11 @@
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliSkill.h"
 #include "Game/Item/ItemWire.h"
+#include "Realm/Game/Builds.h"
 #include "Realm/Game/Items.h"
 #include "Settings/Pref.h"
+#include "Text/ConstSkill.h"
+#include "Ui/Skill/GmCtlSkList.h"
 #include "Ui/Talking.h"
 #include "Ui/Vendor/VnElementCache.h"
 #include "Ui/Vendor/VnFrame.h"
@@ -257,9 +260,15 @@ TEST_F(VendorDeathTest, TheCrafterTakesTheSmallestStacksFirst) {
     Play({TalkTo(u"Crafter"), UntilPages(1), Do([] {
               s_stacks = {PutInPouch(0, u"Linen", 1), PutInPouch(1, u"Linen", 1), Carried(u"Linen"),
                           Carried(u"Feather")};
+              PutInPouch(2, u"Linen", 30);
+              PutInPouch(3, u"Feather", 30);
           }),
-          Until("it counts them", [] { return ElementCacheTotal(ItemCliGetElement(Carried(u"Linen"))) == 14; }),
-          Do([] { CtlFrameListSelect(Part(Stock::CHILD_LIST), Good(u"LeatherChest")); }), Shot("VendorCraft"), Do([] {
+          Until("it counts them", [] { return ElementCacheTotal(ItemCliGetElement(Carried(u"Linen"))) == 44; }), Do([] {
+              TypeQuantity(Stock::CHILD_DETAIL, 6, u"9");
+              EXPECT_EQ(VnAsk(Part(Stock::CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY), 4u);
+          }),
+          Shot("VendorCraft"), Do([] {
+              CtlFrameListSelect(Part(Stock::CHILD_LIST), Good(u"LeatherChest"));
               EXPECT_FALSE(FrameIsEnabled(Part(Stock::CHILD_ACCEPT))) << "she has no leather";
               CtlFrameListSelect(Part(Stock::CHILD_LIST), Good(u"ClothHead"));
           }),
@@ -268,8 +277,7 @@ TEST_F(VendorDeathTest, TheCrafterTakesTheSmallestStacksFirst) {
               ASSERT_TRUE(order);
               EXPECT_EQ(Ids(order->give, order->give + order->giveCount), s_stacks);
           }),
-          Until("the rest is counted",
-                [] { return ElementCacheTotal(ItemCliGetElement(Carried(u"Linen"))) == Count(u"Linen"); }),
+          Until("the rest is counted", [] { return ElementCacheTotal(ItemCliGetElement(Carried(u"Linen"))) == 34; }),
           TalkTo(u"Merchant"), UntilPages(2), TalkTo(u"Crafter"),
           Until("the window is another", [] { return GetVendor() && !FrameGetChild(GetPages(), 1); })},
          ROOMY);
@@ -293,6 +301,104 @@ TEST_F(VendorDeathTest, TheCollectorWantsHisTrophies) {
               EXPECT_EQ(Ids(deal->giveQuantities, deal->giveQuantities + deal->giveCount), (Ids{1, 2}));
           })},
          ROOMY);
+}
+
+TEST_F(VendorDeathTest, TheTrainerTeachesASkill) {
+    enum : i32 { LEARN, LIST = 3 };
+    static u32 s_skill, s_gold;
+    Play({TalkTo(u"Trainer"), UntilPages(1), Do([] {
+              s_gold = ItemCliGetGold();
+              while (!BuildCanLearn(GetRealmPlayer(), s_skill))
+                  ++s_skill;
+              FrameSendMsg(Part(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, s_skill);
+          }),
+          Shot("VendorTrainer"), Press(LEARN), Until("she knows it", [] { return CharCliIsSkillLearned(s_skill); }),
+          Do([] {
+              EXPECT_EQ(ItemCliGetGold(), s_gold - 50);
+              FrameSendMsg(Part(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, s_skill);
+              EXPECT_TRUE(GmCtlSkListGetSelection(Part(LIST)).flags & GM_SK_ENTRY_KNOWN);
+              EXPECT_FALSE(FrameIsEnabled(Part(LEARN)));
+              while (s_skill < SKILLS && !BuildCanLearn(GetRealmPlayer(), s_skill))
+                  ++s_skill;
+              FrameSendMsg(Part(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, s_skill);
+          }),
+          UntilEnabled(LEARN), Do([] { SetGold(59); }),
+          Until("the next one costs more", [] { return ItemCliGetGold() == 59 && !FrameIsEnabled(Part(LEARN)); })},
+         ROOMY);
+}
+
+TEST_F(VendorDeathTest, AnEliteSkillCostsMoreToUnlock) {
+    enum : i32 { UNLOCK = 1, LIST = 4, FILTER_THIRD = 10 };
+    constexpr u32 SERVICE = CHAR_TRANSACTION_UNLOCK_SKILL, PLAIN = 1, UNLOCKED = 2;
+    static u32 s_elite;
+    const auto canUnlock = [](u32 skill) {
+        FrameSendMsg(Part(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, skill);
+        return FrameIsEnabled(Part(UNLOCK));
+    };
+    Play({Do([] { Offer(SERVICE); }), Press(FILTER_THIRD), Do([=] {
+              EXPECT_EQ(TakeLastChoice(), VnChoice(SERVICE, 3 << 16));
+              while (!(ConstSkillGetData(s_elite).flags & SKILLFLAG_ELITE))
+                  ++s_elite;
+              ClientReceive(
+                  CharMsgList{.valueCount = 1, .values = {UNLOCKED}, .priceCount = 3, .prices = {PLAIN, 0, s_elite}});
+              ClientReceive(CharMsgOffer{.service = SERVICE});
+              SetRewardPoints(2999);
+              EXPECT_TRUE(canUnlock(PLAIN));
+              EXPECT_FALSE(canUnlock(UNLOCKED));
+              EXPECT_FALSE(canUnlock(s_elite));
+          }),
+          Shot("VendorUnlockSkill"), Do([=] {
+              SetRewardPoints(3000);
+              ClickOn(Part(UNLOCK));
+              EXPECT_EQ(TakeLastChoice(), VnChoice(SERVICE, s_elite));
+              ClientReceive(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = s_elite});
+              ClientReceive(CharMsgDone{.service = SERVICE});
+              EXPECT_FALSE(canUnlock(s_elite));
+              EXPECT_TRUE(canUnlock(PLAIN));
+          })},
+         ROOMY);
+}
+
+TEST_F(VendorDeathTest, ATraderOfRunesSortsThemByProfession) {
+    enum : i32 { FILTER_ANY = 13, LIST = 18 };
+    static u32 s_own, s_common;
+    Play({Do([] {
+              s_own = Carried(u"LeatherHead");
+              s_common = Carried(u"Iron");
+              ClientReceive(CharMsgService{.service = CHAR_TRANSACTION_TRADE_BUY, .words = {VN_TRADER_RUNES, 0}});
+              ClientReceive(
+                  CharMsgList{.valueCount = 2, .values = {s_common, s_own}, .priceCount = 2, .prices = {0, 5}});
+              ClientReceive(CharMsgOffer{.service = CHAR_TRANSACTION_TRADE_BUY});
+              EXPECT_EQ(VnListGetSelection(Part(LIST)), s_own);
+              EXPECT_FALSE(CtlFrameListIsItemShown(Part(LIST), s_common));
+          }),
+          Shot("VendorRunes"), Press(FILTER_ANY), Do([] {
+              EXPECT_TRUE(CtlFrameListIsItemShown(Part(LIST), s_common));
+              EXPECT_FALSE(CtlFrameListIsItemShown(Part(LIST), s_own));
+              EXPECT_TRUE(VnTraderBuys(VN_TRADER_DYES, Carried(u"RedDye")));
+              EXPECT_FALSE(VnTraderBuys(VN_TRADER_RARE_MATERIALS, s_common));
+              EXPECT_FALSE(VnTraderBuys(VN_TRADER_RUNES, s_common));
+          })},
+         ROOMY);
+}
+
+TEST_F(VendorDeathTest, SurvivesOffersThatMakeNoSense) {
+    Play({Do([] {
+              for (u32 service = 0; service <= CHAR_TRANSACTIONS; ++service) {
+                  for (u32 times = 0; times < 2; ++times) {
+                      const CharMsgList list{.valueCount = 4, .values = {3000, 0, 1, 1}, .priceCount = 4};
+                      ClientReceive(list);
+                      ClientReceive(CharMsgService{.service = service, .factor = 1e30f});
+                      ClientReceive(list);
+                      ClientReceive(CharMsgOffer{.service = service});
+                      ClientReceive(CharMsgRefused{.service = service, .reason = 10});
+                      ClientReceive(CharMsgDone{.service = service});
+                  }
+              }
+              ASSERT_TRUE(GetVendor());
+              FrameSetSize(GetVendor(), {60, 60});
+          }),
+          Do([] { FrameClose(GetVendor()); })});
 }
 
 TEST_F(VendorDeathTest, CustomisingCanBeTriedAgain) {
@@ -374,7 +480,7 @@ TEST_F(VendorDeathTest, AHeroIsUnlockedOnce) {
               EXPECT_FALSE(FrameIsEnabled(Part(UNLOCK)));
               SetRewardPoints(6000);
           }),
-          Do([] {}, 20), Shot("VendorUnlockHero"), Do([] {
+          Shot("VendorUnlockHero"), Do([] {
               ClickOn(Part(UNLOCK));
               EXPECT_EQ(TakeLastChoice(), VnChoice(SERVICE, HERO));
               ClientReceive(CharMsgRefused{.service = CHAR_TRANSACTION_UNLOCK_ITEM});

@@ -381,7 +381,8 @@ class CInteract : public CUiCtlInstance {
             FrameSetRect(id, {left -= size.width, 0}, size);
         }
         const f32 bottom = MeasureButtons().height;
-        FrameSetRect(m_viewId, {0, bottom}, {layout.size.width, layout.size.height - MeasureHead() - bottom});
+        FrameSetRect(m_viewId, {0, bottom},
+                     {layout.size.width, std::max(layout.size.height - MeasureHead() - bottom, 0.0f)});
     }
     void OnFrameGamepadTarget(Coord2f, FrameGamepadTarget& target) override {
         u32 choices = 0;

@@ -123,13 +123,14 @@ private:
         Rect4f beside = *margins;
         if (m_trophyItem) {
             const Size2f count{FrameMeasure(Child(CHILD_NEEDED), {}).width + VN_GAP, GM_ITEM_SLOT_SIZE.height};
-            margins->top -= count.height;
+            FrameMarginsInset(count.height, FRAME_MARGIN_TOP, margins);
             FrameSetRect(Child(CHILD_NEEDED), {0, margins->top}, count);
             FrameSetRect(Child(CHILD_TROPHY), {count.width, margins->top}, GM_ITEM_SLOT_SIZE);
-            beside.left = count.width + GM_ITEM_SLOT_SIZE.width + VN_GAP;
+            FrameMarginsInset(count.width + GM_ITEM_SLOT_SIZE.width + VN_GAP, FRAME_MARGIN_LEFT, &beside);
         }
         FrameMarginsLayout(Child(CHILD_DESCRIPTION), VN_PLACE_TOP, &beside);
-        margins->top = std::min(margins->top, beside.top) - VN_GAP;
+        margins->top = std::min(margins->top, beside.top);
+        FrameMarginsInset(VN_GAP, FRAME_MARGIN_TOP, margins);
     }
 
     u32 m_trophyItem = 0;  // a sample; its quantity is what he wants

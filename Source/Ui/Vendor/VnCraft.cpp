@@ -158,20 +158,22 @@ class CCraftEntry : public CVnItem {
         *measure.size = {measure.maxSize.width, IsDetail() ? DETAIL_HEIGHT : ROW_HEIGHT};
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        constexpr Size2f QUANTITY{160, 28};
-        const f32 left = GM_ITEM_SLOT_SIZE.width + 2 * VN_GAP, right = layout.size.width - VN_GAP;
-        const f32 top = layout.size.height - INSET;
-        FrameSetRect(Child(CHILD_IMAGE), {VN_GAP, top - GM_ITEM_SLOT_SIZE.height}, GM_ITEM_SLOT_SIZE);
-        FrameSetRect(Child(CHILD_NAME), {left, top - 2 * INSET - LINE}, {right - left, LINE});
-        PlaceCosts({left, 2 * INSET, right, 2 * INSET + LINE});
+        Rect4f margins{0, 0, layout.size.width, layout.size.height};
+        FrameSetRect(Child(CHILD_IMAGE), {VN_GAP, margins.top - INSET - GM_ITEM_SLOT_SIZE.height}, GM_ITEM_SLOT_SIZE);
+        FrameMarginsInset(VN_GAP, FRAME_MARGIN_LEFT | FRAME_MARGIN_RIGHT, &margins);
+        FrameMarginsInset(GM_ITEM_SLOT_SIZE.width + VN_GAP, FRAME_MARGIN_LEFT, &margins);
+        FrameMarginsInset(2 * INSET, FRAME_MARGIN_TOP | FRAME_MARGIN_BOTTOM, &margins);
+        FrameMarginsLayout(Child(CHILD_NAME), VN_PLACE_REST, &margins);
+        PlaceCosts({margins.left, margins.bottom, margins.right, margins.bottom + LINE});
         if (!IsDetail()) return;
-        FrameSetRect(m_quantityId, {right - QUANTITY.width, 2 * INSET + LINE}, QUANTITY);
-        const f32 bottom = 2 * INSET + LINE + QUANTITY.height;
-        FrameSetRect(Child(CHILD_DESCRIPTION), {left, bottom}, {right - left, top - 2 * INSET - LINE - bottom});
+        FrameMarginsInset(LINE, FRAME_MARGIN_TOP | FRAME_MARGIN_BOTTOM, &margins);
+        FrameMarginsLayout(m_quantityId, FRAME_MARGIN_RIGHT | FRAME_MARGIN_BOTTOM | FRAME_MARGIN_STACK_V, &margins);
+        FrameMarginsLayout(Child(CHILD_DESCRIPTION), VN_PLACE_REST, &margins);
     }
     void PlaceCosts(Rect4f row) const {  // from the right
         constexpr f32 GOLD_WIDTH = 90;
-        FrameSetRect(m_goldId, {row.right -= GOLD_WIDTH, row.bottom}, {GOLD_WIDTH, LINE});
+        FrameMarginsInset(GOLD_WIDTH, FRAME_MARGIN_RIGHT, &row);
+        FrameSetRect(m_goldId, {row.right, row.bottom}, {GOLD_WIDTH, LINE});
         for (i32 code = CHILD_ELEMENTS + i32{FORMULA_PARTS_SHOWN} - 1; code >= CHILD_SKILL_POINTS; --code) {
             if (!FrameIsShown(Child(code))) continue;
             FrameMarginsInset(2 * VN_GAP, FRAME_MARGIN_RIGHT, &row);

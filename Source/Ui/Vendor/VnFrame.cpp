@@ -22,13 +22,13 @@ constexpr PageKind VnPageKindTable[] = {
     {nullptr, TEXT_NONE},
     {nullptr, 1023},  // guild registration
     {nullptr, 1036},  // cape
-    {nullptr, 1038},
+    {VnLearnSkillProc, 1038},
     {VnSellProc, VN_TEXT_SELL},
     {VnTradeBuyProc, 1049},
     {VnTradeSellProc, 1056},
     {VnUnlockHeroProc, 36206},
     {VnUnlockItemProc, 1071},
-    {nullptr, 1077},
+    {VnUnlockSkillProc, 1077},
 };
 static_assert(arrsize(VnPageKindTable) == CHAR_TRANSACTIONS);
 

@@ -66,7 +66,8 @@ class CHeroEntry : public CVnRow {
         CtlTextSetColor(Child(CHILD_NAME), isSelected ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT);
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{VN_GAP, 0, layout.size.width - VN_GAP, layout.size.height};
+        Rect4f margins{0, 0, layout.size.width, layout.size.height};
+        FrameMarginsInset(VN_GAP, FRAME_MARGIN_LEFT | FRAME_MARGIN_RIGHT, &margins);
         FrameMarginsLayout(Child(CHILD_COST), FRAME_MARGIN_RIGHT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H,
                            &margins);
         FrameMarginsLayout(Child(CHILD_NAME), VN_PLACE_REST, &margins);
@@ -96,7 +97,6 @@ class CHeroPreview : public CVnControl {
     }
     void CreateDoll(const HeroOffer& offer) const {
         constexpr DollControl CONTROL{.canRotate = true, .hasCursor = true, .focusMode = 4};
-        constexpr DollFocus WHOLE{DOLL_FOCUS_WHOLE, true};
         UiDestroyChild(m_frameId, CHILD_DOLL);
         const FrameId dollId = FrameCreate(m_frameId, DOLL_STYLE_SAME_HEIGHT, CHILD_DOLL, GmDollProc);
         if (offer.modelFileId) {
@@ -112,13 +112,13 @@ class CHeroPreview : public CVnControl {
             }
         }
         FrameSendMsg(dollId, DOLL_MSG_SET_CONTROL, &CONTROL);
-        FrameSendMsg(dollId, DOLL_MSG_SET_FOCUS, &WHOLE);
         FrameInvalidateLayout(m_frameId);
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         constexpr f32 DOLL_WIDTH = 96;
         if (const FrameId dollId = Child(CHILD_DOLL)) FrameSetRect(dollId, {}, {DOLL_WIDTH, layout.size.height});
-        Rect4f margins{DOLL_WIDTH + VN_GAP, 0, layout.size.width, layout.size.height};
+        Rect4f margins{0, 0, layout.size.width, layout.size.height};
+        FrameMarginsInset(DOLL_WIDTH + VN_GAP, FRAME_MARGIN_LEFT, &margins);
         FrameMarginsLayout(Child(CHILD_NAME), VN_PLACE_TOP, &margins);
         FrameMarginsLayout(Child(CHILD_PROFESSION), VN_PLACE_TOP, &margins);
         FrameMarginsLayout(Child(CHILD_DESCRIPTION), VN_PLACE_REST, &margins);
