@@ -85,8 +85,8 @@ void PlaceGrown(CPlacements& props) {
     };
     static constexpr Place s_places[] = {
         {PROP_OAK, {5900, 5120}, 1.1f},     {PROP_OAK, {6960, 5640}, 0.95f},    {PROP_BIRCH, {7040, 5330}, 0.9f},
-        {PROP_BIRCH, {6200, 4900}, 1},      {PROP_OAK, {6180, 6280}, 1.1f},     {PROP_PINE, {4640, 7130}, 1},
-        {PROP_PINE, {4480, 7230}, 0.8f},    {PROP_PINE, {5130, 8560}, 1.1f},    {PROP_OAK, {4640, 9050}, 1.1f},
+        {PROP_BIRCH, {6200, 4900}, 1},      {PROP_OAK, {6180, 6280}, 1.1f},     {PROP_PINE, {4330, 7180}, 1},
+        {PROP_PINE, {4130, 7300}, 0.8f},    {PROP_PINE, {5130, 8560}, 1.1f},    {PROP_OAK, {4640, 9050}, 1.1f},
         {PROP_BOULDER, {7560, 4750}, 0.8f}, {PROP_BOULDER, {6650, 4600}, 0.7f}, {PROP_BOULDER, {5560, 7260}, 0.9f},
         {PROP_BOULDER, {4150, 8000}, 0.9f}, {PROP_BOULDER, {7050, 4250}, 0.6f}, {PROP_BUSH, {6130, 5230}, 1.1f},
         {PROP_BUSH, {6560, 5880}, 1.2f},    {PROP_BUSH, {6940, 5450}, 1},       {PROP_BUSH, {6540, 4830}, 1.1f},

@@ -42,7 +42,7 @@ TEST_F(People, SeeTheirArmorInTheInterface) {
     const HGrTexture picture = CpsGetUiTexture(shirt, ITEM_FLAG_COMPOSITE);
     HandleClose(CpsGetUiTextureDyed(shirt, ITEM_FLAG_COMPOSITE, 2, ITEM_DYE_MATERIAL_ANY));
     PutTogether();
-    EXPECT_GT(GrTextureSample(picture, {0.5f, 0.5f}, 0), 200u);
+    EXPECT_GT(GrTextureSample(picture, {0.375f, 0.5f}, 0), 200u);  // the middle of what cells show of it
     EXPECT_LT(GrTextureSample(picture, {0.02f, 0.98f}, 0), 50u);
     HandleClose(picture);
 }

@@ -21,11 +21,14 @@ void PackBoat() {
                 const f32 from = static_cast<f32>(rib) / RIBS, to = static_cast<f32>(rib + 1) / RIBS,
                           up = static_cast<f32>(plank) / (PLANKS - 1);
                 boat.Beam(PROP_WOOD, getHull(from, up, side), getHull(to, up, side), 3.5f,
-                          plank + 1 == PLANKS ? 6.0f : 11.0f);
+                          plank + 1 == PLANKS ? 8.0f : 14.0f);
             }
-    boat.Box(PROP_WOOD, {.middle = {0, 0, -7}}, {32, 110, 4}, 1);
+    for (u32 rib = 0; rib < RIBS; ++rib) {  // the floor lies above the waves
+        const Coord3f edge = getHull((static_cast<f32>(rib) + 0.5f) / RIBS, 0.45f, 1);
+        boat.Box(PROP_WOOD, {.middle = {0, edge.y, 2}}, {2 * edge.x, LENGTH / RIBS, 3}, 1);
+    }
     for (const f32 y : {-38.0f, 2.0f, 40.0f})
-        boat.Box(PROP_WOOD, {.middle = {0, y, 9}}, {50 - std::fabs(y) * 0.25f, 13, 3}, 1);
+        boat.Box(PROP_WOOD, {.middle = {0, y, 11}}, {50 - std::fabs(y) * 0.25f, 13, 3}, 1);
     boat.Beam(PROP_WOOD, {10, -50, 13}, {-8, 56, 15}, 3.5f, 3.5f);  // an oar
     boat.Box(PROP_WOOD, {.middle = {-9, 62, 15}}, {9, 26, 2}, 0.8f);
     boat.Store(FILE_PROPS + PROP_BOAT, 80, 40);
