@@ -143,6 +143,7 @@ EGround ChooseGround(Coord2f at) {
     const f32 slope = ValleySlope(at);
     const auto distance = [at](Coord2f to) { return Length({at.x - to.x, at.y - to.y}); };
     const f32 patches = Noise(at.x / 800, at.y / 800, 81), spots = Noise(at.x / 260, at.y / 260, 82);
+    if (slope > 1.65f) return GROUND_CLIFF;  // also where it stands in the lake
     if (height < -14) return GROUND_LAKE_BED;
     if (slope > 1.15f + 0.5f * spots && height > 100) return GROUND_CLIFF;  // banks are green
     if (slope > 0.7f + 0.6f * patches && height > 100) return GROUND_ROCK;

@@ -46,7 +46,7 @@ StoredChunk PackValleyZones() {
          .density = 3,
          .pattern = 1,
          .plants = {plant(PROP_GRASS, 5, ZN_PLACE_TILTED), plant(PROP_TALL_GRASS, 1, ZN_PLACE_TILTED)}},
-        {.size = 8, .density = 3, .plants = {plant(PROP_GRASS, 1, ZN_PLACE_TILTED)}},
+        {.size = 8, .density = 1, .plants = {plant(PROP_GRASS, 1, ZN_PLACE_TILTED)}},
     };
     const auto [left, bottom, right, top] = VALLEY_RECT;
     const std::vector<Coord2f> everywhere = {{left, bottom}, {left, top}, {right, top}, {right, bottom}};
