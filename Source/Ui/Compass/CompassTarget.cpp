@@ -85,7 +85,7 @@ void CompassTarget::UpdateDots(const CompassView& view, u32 skippedAgent) {
         m_agents.Truncate(0);
         AvEnumAgents(group.filter, &m_agents);
         for (const u32 agentId : m_agents) {
-            if (agentId == skippedAgent) continue;
+            if (agentId == skippedAgent || !AvValidate(agentId)) continue;
             const Coord2f offset = view.WorldToOffset(AgentGetPointXY(agentId));
             if (CompassLength(offset) > COMPASS_RADIUS) continue;
             const Coord2f point = view.OffsetToFrame(offset);
