@@ -17,7 +17,8 @@ public:
     CRealm& GetRealm() { return *m_realm; }
     Account* GetAccount() { return m_account; }  // null before the login
     void SetAccount(Account* account);
-    Character* GetCharacter();  // that was chosen; null: none
+    const GameKey& GetTicket() const { return m_ticket; }  // by which it was logged in
+    Character* GetCharacter();                             // that was chosen; null: none
     void SetCharacter(const std::u16string& name) { m_character = name; }
 
     void Refuse(u32 transaction, u32 result) { Say(AuthResult{.transaction = transaction, .result = result}); }
@@ -31,6 +32,7 @@ private:
 
     CRealm* m_realm;
     Account* m_account = nullptr;
+    GameKey m_ticket;
     std::u16string m_character;
 };
 

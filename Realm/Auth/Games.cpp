@@ -20,7 +20,7 @@ static void OnRequest(CAuthSession& session, Account& account, const AuthGameReq
     CPlayers& players = session.GetRealm().players;
     const Character* const character = session.GetCharacter();
     const std::u16string name = character ? character->name : std::u16string();
-    if (request.kind != NET_GAME_CHARACTER_CREATION && !character)
+    if (request.kind != NET_GAME_CHARACTER_CREATION && request.kind != NET_GAME_BY_KEY && !character)
         return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
     switch (request.kind) {
         case NET_GAME_BY_KEY: {  // the account's own game, which goes on

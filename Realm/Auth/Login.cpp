@@ -64,7 +64,9 @@ static void OnLogin(CAuthSession& session, const AuthLogin& login) {
 }
 
 static void OnLogout(CAuthSession& session, const AuthLogout& logout) {
-    if (Account* const account = session.GetAccount()) account->ticket = {};
+    // The next login may have overtaken this message at the portal.
+    Account* const account = session.GetAccount();
+    if (account && account->ticket == session.GetTicket()) account->ticket = {};
     session.SetAccount(nullptr);
     if (logout.isLast) session.End();
 }

@@ -136,6 +136,26 @@ TEST(Login, IsRefusedWithItsReason) {
     }()));
 }
 
+TEST(Login, FindsNoOldGameAndComesAgainAtOnce) {
+    EXPECT_RUN(([] {
+        CTestRealm realm;
+        AddAnna(realm);
+        realm.Start();
+        CTestClient client;
+        const NetLogin login = LogIn(client);
+        client.Do([&] { NetGameClientGameRequest({.kind = NET_GAME_BY_KEY, .key = login.loginKey}); });
+        EXPECT_EQ(client.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED).result, u32{NET_ERR_GAME_ENDED});
+
+        for (u32 i = 0; i < 5; ++i) {  // the portal and the account server hear of the two in any order
+            client.Do([] {
+                NetGameClientLogout();
+                NetGameClientPortalLogin(ANNA, PASSWORD, nullptr);
+            });
+            EXPECT_EQ(client.Wait<NetLogin>(NET_EVENT_LOGIN).result, u32{NET_SUCCESS});
+        }
+    }()));
+}
+
 TEST(Login, AnotherBuildIsToldToRestart) {
     EXPECT_RUN(([] {
         CTestRealm realm;
