@@ -105,6 +105,8 @@ void CGlContext::SetFirstStates() {
     m_settings.isSoftware = renderer && std::string_view(renderer).starts_with("llvmpipe");
     WriteMetric(GR_METRIC_CAPS, m_caps);
     WriteMetric(GR_METRIC_VIDEO_MEMORY, GL_VIDEO_MEMORY);
+    for (const u32 family : {GR_METRIC_VENDOR_FAMILY, GR_METRIC_VENDOR_FAMILY2})
+        WriteMetric(family, 1);  // a middling card, as the first start takes it
 }
 
 // ---- Settings ----

@@ -83,6 +83,7 @@ void Win32Window::SetFullscreenSize(u32 width, u32 height) {
 
 void Win32Window::ApplyMode(u32 mode, u32 style) {
     CountWindow(m_mode, mode);
+    if (mode != m_mode || style != m_style) m_isPlaced = false;  // a frame may come
     m_mode = mode;
     m_style = style;
     if (mode == GR_MODE_HIDDEN) return;
@@ -111,7 +112,7 @@ void Win32Window::SetTitle(const char* title) {
 }
 
 void Win32Window::Show() {
-    m_isPlaced = PlatWindowIsShown(m_handle);
+    if (!PlatWindowIsShown(m_handle)) m_isPlaced = false;
     PlatWindowShow(m_handle, m_mode != GR_MODE_HIDDEN);
 }
 

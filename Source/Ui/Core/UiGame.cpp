@@ -600,6 +600,7 @@ void OnCreate(FrameId frameId) {
 
 void OnDestroy() {
     ASSERT(!--s_instance);
+    if (MissionCliIsConnected()) MissionCliDeleteReconnectRecord();  // who quits has no game to come back to
     UiGameEnd();
     MissionCliDetachUi();
     FriendDetachUi();

@@ -13,6 +13,7 @@
 #include "Image/GrImage.h"
 #include "Map/MapApi.h"
 #include "Model/MdlApi.h"
+#include "Platform/PlatBase.h"
 #include "Settings/Param.h"
 #include "Setup/InInstall.h"
 #include "Text/TextApi.h"
@@ -81,6 +82,13 @@ bool WritePicture(char16_t* path) {
     return bitmap.Write(path);
 }
 
+// With the path as the user's system writes it.
+void TellSaved(const char16_t* path) {
+    char16_t native[PATH_CHARS];
+    StrFromUtf8(native, PlatPathToNative(path).c_str(), PATH_CHARS);
+    CommCliPostCodedText(COMM_SYSTEM, TextEncodeIdArgs(TEXT_SAVED, {{TEXT_STR1, native}}));
+}
+
 }  // namespace
 
 void UiScreenBegin(bool keepUi) {
@@ -102,7 +110,7 @@ void UiScreenComplete() {
     if (!UiScreenMakePath(PATH_CHARS, path))
         CommCliPostCodedText(COMM_SYSTEM, TextEncodeId(TEXT_NO_ROOM));
     else if (WritePicture(path))
-        CommCliPostCodedText(COMM_SYSTEM, TextEncodeIdArgs(TEXT_SAVED, {{TEXT_STR1, path}}));
+        TellSaved(path);
     else
         LogMsg(LOG_ERROR, "The screenshot can't be written: %s", path);
 

@@ -99,7 +99,7 @@ class CAdvanced : public COptPage<CAdvanced> {
         if (ParamGetValue(PARAM_FPS)) FrameEnable(Child(CHILD_FPS), false);
         OptAddLabel(m_frameId, CHILD_GAMMA_LABEL, 1368, u"TxtGamma");
         OptAddSlider(m_frameId, CHILD_GAMMA, 0, GAMMA_STEPS, 0, u"SliderGamma");
-        FrameEnable(Child(CHILD_GAMMA), GrDeviceGetMetric({}, GR_METRIC_CAPS) & GR_CAPS_GAMMA);
+        FrameEnable(Child(CHILD_GAMMA), GrDeviceChooseInterface() != GR_INTERFACE_GLES3);  // which has no gamma
         OptAddCheck(m_frameId, CHILD_FORCE_FILTERING, 73189, false, u"ChkForceFiltering");
         OptAddCheck(m_frameId, CHILD_POST_PROCESS, 1365, false, u"ChkPostProcess");
         if (FeatureIsEnabled(FEATURE_ADVANCED_POST_PROCESSING)) {
