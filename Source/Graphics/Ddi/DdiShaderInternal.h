@@ -145,7 +145,6 @@ struct ShaderSettings {
     u32 maxStages = SHADER_MAX_STAGES;                // of a pass, with the closing one
     bool hasBump = true;                              // stages can move the coordinates of the next one
     u32 pixelShader = 0xFFFF, vertexShader = 0xFFFF;  // the newest versions that the device runs: 0x0200 for 2.0
-    bool isSoftware = false;  // the processor draws: the anisotropic filter is for those who have asked for it
 };
 
 // Empty when the renderer has none that the device could draw.

@@ -120,8 +120,8 @@ bool AddOp(DdiStates* states, u32 stage, u32 firstState, u32 texOp, const StageA
 DdiStates GetSamplerStates(const ShaderSettings& settings, const DdiStage& stage) {
     const auto flag = [&](u32 texFlag) { return (stage.texFlags & texFlag) != 0; };
     const bool perturbs = stage.colorOp == GR_TEXOP_PERTURB || stage.alphaOp == GR_TEXOP_PERTURB;
-    const bool isAnisotropic = ((flag(GR_TEXFLAG_ANISOTROPIC) && !settings.isSoftware) || settings.isAllAnisotropic) &&
-                               !perturbs && settings.anisotropy;
+    const bool isAnisotropic =
+        (flag(GR_TEXFLAG_ANISOTROPIC) || settings.isAllAnisotropic) && !perturbs && settings.anisotropy;
     const bool isTrilinear = settings.isTrilinear || flag(GR_TEXFLAG_MIP_LINEAR) || settings.isAllAnisotropic;
     const f32 bias = flag(GR_TEXFLAG_MIP_SHARPEN) ? -0.5f : flag(GR_TEXFLAG_MIP_BLUR) ? 0.5f : 0.0f;
     DdiStates states;

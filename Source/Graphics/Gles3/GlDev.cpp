@@ -101,8 +101,6 @@ void CGlContext::SetFirstStates() {
         if (!StrCmp(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i)), "GL_EXT_texture_filter_anisotropic"))
             glGetFloatv(MAX_ANISOTROPY, &m_maxAnisotropy);
     m_settings.anisotropy = m_maxAnisotropy > 1 ? 4 : 0;
-    const char* const renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    m_settings.isSoftware = renderer && std::string_view(renderer).starts_with("llvmpipe");
     WriteMetric(GR_METRIC_CAPS, m_caps);
     WriteMetric(GR_METRIC_VIDEO_MEMORY, GL_VIDEO_MEMORY);
     for (const u32 family : {GR_METRIC_VENDOR_FAMILY, GR_METRIC_VENDOR_FAMILY2})
