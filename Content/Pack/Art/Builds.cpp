@@ -79,6 +79,20 @@ void ViewToggle(CCanvas& canvas) {  // pointing up, then down: plain, hovered
     });
 }
 
+void TemplateMenuIcons(CCanvas& canvas) {  // the menu, load, save, manage, code; each also pressed
+    constexpr u32 PAIRS[] = {20, 2, 3, 22, 21};
+    EachCell(canvas, {24, 24}, 10, [&](u32 cell, Coord2f at) {
+        MotifDraw(canvas, PAIRS[cell / 2], at + Coord2f{12, cell % 2 ? 13.0f : 12.0f}, 15, INK_TEXT);
+    });
+}
+
+void TemplateListIcons(CCanvas& canvas) {  // a folder, the one above, a template
+    constexpr u32 CELLS[] = {22, 2, 21};
+    EachCell(canvas, {16, 16}, 3, [&](u32 cell, Coord2f at) {
+        MotifDraw(canvas, CELLS[cell], at + Coord2f{8, 8}, 14, cell < 2 ? INK_EDGE : INK_TEXT);
+    });
+}
+
 }  // namespace
 
 void ArtAddBuilds() {
@@ -86,4 +100,6 @@ void ArtAddBuilds() {
     ArtAdd({277156}, MenuIcons);
     ArtAdd({109042}, AttribButtons);
     ArtAdd({277152}, ViewToggle);
+    ArtAdd({265579}, TemplateMenuIcons);
+    ArtAdd({283991}, TemplateListIcons);
 }

@@ -196,7 +196,7 @@ void ArtAddInventory() {
     ArtAdd({229440}, Alcove(INK_GRASS));
     ArtAdd({122669}, [](CCanvas& canvas) { DrawMist(canvas, 0.45f, 1); });
     ArtAdd({122670}, [](CCanvas& canvas) { DrawMist(canvas, 0, 0.2f); });
-    ArtAdd({265579}, DrawEyes);
+    ArtAddFile(265581, {128, 64}, DrawEyes);
     ArtAdd({265577}, [](CCanvas& canvas) {
         for (const f32 x : {12.0f, 36.0f})
             canvas.Raise([=](Coord2f p) { return Circle(p, x, 12, 10); }, CELL, 3, x > 24 ? -0.5f : 0.5f);

@@ -10,6 +10,7 @@
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Game/GmViewWindows.h"
 #include "Ui/Game/GmWalk.h"
+#include "Ui/Skill/GmSkLearn.h"
 #include "View/AvApi.h"
 
 // Dealing with others: talks, vendors, and the trade with another player.
@@ -31,10 +32,7 @@ void OnNpcInteract(const GmViewMsg& msg) {
 }
 
 void OnSkillPlace(const GmViewMsg& msg) {
-    struct Record {
-        u32 skill, agentId;
-    };
-    BeginTalk(msg.view, msg.As<Record>().agentId);
+    BeginTalk(msg.view, msg.As<UiMsgSkillPlace>().agentId);
     DialogShow(msg.view, DLG_SKILL_PLACE, true, msg.param);
 }
 

@@ -5,6 +5,7 @@
 #include "Text/ConstKey.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
+#include "Ui/Attributes/AttribFrame.h"
 #include "Ui/Chat/GmChat.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Game/GmNpc.h"
@@ -13,6 +14,9 @@
 #include "Ui/Hud/GmStartMenuBase.h"
 #include "Ui/Inventory/Inv.h"
 #include "Ui/Quest/QuestLog.h"
+#include "Ui/Skill/GmDeckBuilder.h"
+#include "Ui/Skill/GmSkLearn.h"
+#include "Ui/Template/Templates.h"
 #include "Ui/Vendor/VnFrame.h"
 
 // The windows that float over the game, and what is remembered of them: whether they were open, and where.
@@ -87,7 +91,7 @@ FloatingDialog s_floatingDialogs[] = {
      .command = CONST_KEY_HERO4_COMMANDER + 3,
      .pref = 100},
     {.proc = nullptr, .name = u"Announcement", .classFlags = WINDOW, .title = 823},
-    {.proc = nullptr,
+    {.proc = AttribFrameProc,
      .name = u"Attributes",
      .classFlags = WINDOW,
      .flags = REMEMBERED,
@@ -96,7 +100,7 @@ FloatingDialog s_floatingDialogs[] = {
      .startItem = 1,
      .pref = 57},
     {.proc = nullptr, .name = u"AutoTourn", .classFlags = WINDOW, .pref = 58},
-    {.proc = nullptr,
+    {.proc = DeckBuilderProc,
      .name = u"DeckBuilder",
      .classFlags = WINDOW,
      .flags = REMEMBERED,
@@ -243,44 +247,44 @@ FloatingDialog s_floatingDialogs[] = {
      .startItem = 16,
      .pref = 84},
     {.proc = nullptr, .name = u"SelectMission", .classFlags = WINDOW, .title = 836, .pref = 86},
-    {.proc = nullptr, .name = u"DlgSkillCapture", .classFlags = WINDOW, .title = 860},
-    {.proc = nullptr, .name = u"DlgSkillPlace", .classFlags = UI_DLG_CLOSE},
-    {.proc = nullptr, .name = u"SkillTome", .classFlags = WINDOW, .pref = 87},
-    {.proc = nullptr,
+    {.proc = GmSkCaptureProc, .name = u"DlgSkillCapture", .classFlags = WINDOW, .title = 860},
+    {.proc = GmSkPlaceProc, .name = u"DlgSkillPlace", .classFlags = UI_DLG_CLOSE},
+    {.proc = GmSkTomeProc, .name = u"SkillTome", .classFlags = WINDOW, .pref = 87},
+    {.proc = TemplatesCodeProc,
      .name = u"TempltCodeEquip",
      .classFlags = FIXED,
      .title = 50525,
      .command = CONST_KEY_LOAD_EQUIPMENT},
-    {.proc = nullptr,
+    {.proc = TemplatesCodeProc,
      .name = u"TempltCodeSkill",
      .classFlags = FIXED,
      .title = 50526,
      .command = CONST_KEY_LOAD_SKILLS},
-    {.proc = nullptr,
+    {.proc = TemplatesLoadProc,
      .name = u"TempltLoadEquip",
      .classFlags = WINDOW,
      .title = 50525,
      .command = CONST_KEY_LOAD_EQUIPMENT,
      .pref = 88},
-    {.proc = nullptr,
+    {.proc = TemplatesLoadProc,
      .name = u"TempltLoadSkill",
      .classFlags = WINDOW,
      .title = 50526,
      .command = CONST_KEY_LOAD_SKILLS,
      .pref = 88},
-    {.proc = nullptr,
+    {.proc = TemplatesManageProc,
      .name = u"TempltManage",
      .classFlags = WINDOW,
      .title = 54203,
      .command = CONST_KEY_MANAGE_TEMPLATES,
      .pref = 90},
-    {.proc = nullptr,
+    {.proc = TemplatesSaveProc,
      .name = u"TempltSaveEquip",
      .classFlags = WINDOW,
      .title = 50530,
      .command = CONST_KEY_SAVE_EQUIPMENT,
      .pref = 91},
-    {.proc = nullptr,
+    {.proc = TemplatesSaveProc,
      .name = u"TempltSaveSkill",
      .classFlags = WINDOW,
      .title = 50531,

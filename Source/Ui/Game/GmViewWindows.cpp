@@ -22,6 +22,7 @@
 #include "Ui/Hud/GmOverlay.h"
 #include "Ui/Hud/GmPromotion.h"
 #include "Ui/Hud/GmQuestComplete.h"
+#include "Ui/Template/Templates.h"
 
 // The children that are made when they are needed and are no floating dialogs, and the messages that open windows.
 
@@ -242,8 +243,6 @@ void OnStatChanged(const GmViewMsg& msg) {
 
 // ---- Templates ----
 
-enum ETemplateType : u32 { TEMPLATE_SKILLS = 0, TEMPLATE_EQUIPMENT = 1, TEMPLATE_ANY = 2 };
-
 u32 GetDialog(u32 templatesDialog) {
     static_assert(DLG_TEMPLATES_SAVE_SKILL - DLG_TEMPLATES_CODE_EQUIP == TEMPLATES_DIALOGS - 1);
     ASSERT(templatesDialog < TEMPLATES_DIALOGS);
@@ -251,8 +250,8 @@ u32 GetDialog(u32 templatesDialog) {
 }
 
 u32 ChooseByType(u32 type, u32 forSkills, u32 forEquipment) {
-    if (type > TEMPLATE_EQUIPMENT) ASSERT_SWITCH(type);
-    return type == TEMPLATE_SKILLS ? forSkills : forEquipment;
+    if (type > ACCOUNT_TEMPLATE_TYPE_EQUIP) ASSERT_SWITCH(type);
+    return type == ACCOUNT_TEMPLATE_TYPE_SKILL ? forSkills : forEquipment;
 }
 
 void OpenUnlessOpen(const GmViewMsg& msg, u32 dialog) {
@@ -398,12 +397,12 @@ void GmViewToggleTemplates(u32 templatesDialog) {
     FrameBroadcastMsg(UI_MSG_TEMPLATE_DIALOG_QUERY, templatesDialog, &isShown);
     if (isShown) return FrameBroadcastMsg(UI_MSG_TEMPLATE_DIALOG_CLOSE, templatesDialog);
     if (templatesDialog == TEMPLATES_DIALOG_MANAGE) {
-        constexpr u32 FIRST_TYPE = TEMPLATE_ANY;
+        constexpr u32 FIRST_TYPE = ACCOUNT_TEMPLATE_TYPES;
         return FrameBroadcastMsg(UI_MSG_TEMPLATE_MANAGE_OPEN, &FIRST_TYPE);
     }
-    constexpr u32 DATA_WORDS = 50;  // empty: the template is made of the agent
-    const u32 record[2 + DATA_WORDS] = {isEquipment ? TEMPLATE_EQUIPMENT : TEMPLATE_SKILLS,
-                                        CharCliAgentGetControlled()};
-    FrameBroadcastMsg(templatesDialog < TEMPLATES_DIALOG_MANAGE ? UI_MSG_TEMPLATE_LOAD_OPEN : UI_MSG_TEMPLATE_SAVE_OPEN,
-                      record);
+    const u32 type = isEquipment ? ACCOUNT_TEMPLATE_TYPE_EQUIP : ACCOUNT_TEMPLATE_TYPE_SKILL;
+    const UiMsgTemplateLoad load{type, CharCliAgentGetControlled()};
+    const UiMsgTemplateSave save{type, load.agentId, {}};
+    if (templatesDialog < TEMPLATES_DIALOG_MANAGE) return FrameBroadcastMsg(UI_MSG_TEMPLATE_LOAD_OPEN, &load);
+    FrameBroadcastMsg(UI_MSG_TEMPLATE_SAVE_OPEN, &save);
 }

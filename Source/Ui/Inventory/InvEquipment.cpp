@@ -17,6 +17,7 @@
 #include "Ui/Inventory/InvInternal.h"
 #include "Ui/Item/GmAgentDoll.h"
 #include "Ui/Item/GmGold.h"
+#include "Ui/Template/Templates.h"
 
 namespace {
 
@@ -47,7 +48,7 @@ constexpr VisibilityBox s_boxes[] = {{CHAR_VISIBLE_CAPE, 810, {0, 2, 5, 6}},
                                      {CHAR_VISIBLE_COSTUME_HEAD, 89053, {1, 2, 4, 3}}};
 
 u32 VisibilityBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
-    constexpr GmItemSheet ICONS{265579, {128, 64}, {24, 24}}, BODIES{265577, {64, 32}, {24, 24}};
+    constexpr GmItemSheet ICONS{265581, {128, 64}, {24, 24}}, BODIES{265577, {64, 32}, {24, 24}};
     if (hdr->msgId == FRAME_MSG_CLASS_CREATE) {
         *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiCtlMenuBtnProc;
         return 0;
@@ -153,6 +154,7 @@ private:
         CHILD_GOLD = 13,
         CHILD_PVP_ITEMS = 14,
         CHILD_CAPE = 15,
+        CHILD_TEMPLATES = 16,
         CHILD_VIS_CAPE = 17,
         CHILD_VIS_HELM = 18,
         CHILD_VIS_COSTUME_1 = 19,
@@ -173,7 +175,7 @@ private:
         return id;
     }
     void OnFrameCreate(FrameParam) override {
-        constexpr u32 TEXT_SETS = 1160, TEXT_PVP_ITEMS = 50515;
+        constexpr u32 TEXT_SETS = 1160, TEXT_PVP_ITEMS = 50515, TEXT_TEMPLATES = 54245;
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         FrameSetMouseFlags(Add(CHILD_BACKGROUND, u"Background", LAYER_BACKGROUND, BackdropProc), 0, FRAME_ALL_FLAGS);
         Add(CHILD_DOLL, u"Doll", LAYER_DOLL, GmAgentDollProc);
@@ -187,6 +189,10 @@ private:
         if (CharCliIsPvpCharacter() && MissionCliGetMap() == MISSION_MAP_OUTPOST)
             Add(CHILD_PVP_ITEMS, u"PvpItem", LAYER_BUTTONS, UiCtlBtnProc, CTL_BTN_STYLE_NO_BOX,
                 TextEncodeId(TEXT_PVP_ITEMS));
+        const FrameId templatesId = Add(CHILD_TEMPLATES, u"SaveLoad", LAYER_BUTTONS, TemplatesStorageMenuProc,
+                                        CharCliIsPvpCharacter() ? 0 : FRAME_STYLE_HIDDEN);
+        FrameSendMsg(templatesId, TEMPLATES_MENU_MSG_SET_TYPE, ACCOUNT_TEMPLATE_TYPE_EQUIP);
+        UiTipSetText(templatesId, TextEncodeId(TEXT_TEMPLATES));
         i32 box = 0;
         for (const char16_t* name : {u"VisCape", u"VisHelm", u"VisCostume1", u"VisCostume2"}) {
             Add(CHILD_VIS_CAPE + box, name, LAYER_BUTTONS, InvVisibilityStatusProc, 0, box);
@@ -209,6 +215,7 @@ private:
         RefreshSlots();
         RefreshCape();
         FrameSendMsg(Child(CHILD_DOLL), AGENT_DOLL_MSG_SET_AGENT, m_agentId);
+        FrameSendMsg(Child(CHILD_TEMPLATES), TEMPLATES_MENU_MSG_SET_AGENT, m_agentId);
     }
     void RefreshSlots() const {
         const u32 inventoryId = m_agentId ? GmItemGetAgentInventory(m_agentId) : 0;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "Base/Log.h"
+#include "Game/Account/AcctCli.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliSkill.h"
@@ -253,6 +254,15 @@ const char16_t* GmSkGetAttributeText(u32 skillId) {
     return TextEncodeId(attribute == CHAR_ATTRIBS ? TEXT_EMPTY : ConstAttribGetName(attribute));
 }
 
+const char16_t* GmSkGetProfessionText(u32 profession) {
+    return TextEncodeId(profession < CHAR_PROFESSIONS ? ConstCharGetProfessionName(profession) : TEXT_UNKNOWN);
+}
+
+const char16_t* GmSkTextInColor(const char16_t* openingTag, const char16_t* codedText) {
+    const char16_t* opened = TextConcatCoded(TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, openingTag}}), codedText);
+    return TextConcatIdArgs(opened, TEXT_LITERAL, {{TEXT_STR1, u"</c>"}});
+}
+
 const char16_t* GmSkFormatQuarters(f32 value) {
     ASSERT(value >= 0);
     if (value == 0) return TextEncodeId(TEXT_EMPTY);
@@ -277,6 +287,24 @@ u32 GmSkGetAttributeLevel(u32 skillId, u32 agentId) {
 
 f32 GmSkGetActivationTime(u32 skillId) {
     return ConstSkillGetData(skillId).activationTime;
+}
+
+TArray<u32> GmSkGetUnlocked() {
+    const CBitArray* unlockedSkills = nullptr;
+    AccountCliGetUnlockedSkills(&unlockedSkills);
+    ASSERT(unlockedSkills);
+    TArray<u32> skills;
+    for (u32 skillId = unlockedSkills->Next(0); skillId < SKILLS; skillId = unlockedSkills->Next(skillId))
+        skills.Add(skillId);
+    return skills;
+}
+
+u32 GmSkGetFormForMap(u32 skillId) {
+    const SkillRow& row = ConstSkillGetData(skillId);
+    if (row.flags & SKILLFLAG_VARIANT || row.sealedDeckSkill == SKILLS) return skillId;
+    const bool isContest =
+        MissionCliGetMapFlags() & MISSION_TEAMS || MissionCliGetMapCategory() == MISSION_CATEGORY_GUILD_HALL;
+    return isContest ? row.sealedDeckSkill : skillId;
 }
 
 u32 GmSkGetOriginal(u32 skillId) {

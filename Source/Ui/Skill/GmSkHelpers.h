@@ -33,9 +33,13 @@ u32 GmSkGetTypeTextByType(u32 type, u32 skillFlags, u32 skillId);
 u32 GmSkGetAttackTypeText(u32 attackCompat, u32 comboState, u32 skillFlags, u32 skillId);
 const char16_t* GmSkGetBaseTypeText(u32 skillId);
 const char16_t* GmSkGetAttributeText(u32 skillId);
-const char16_t* GmSkFormatQuarters(f32 value);  // "1½"
+const char16_t* GmSkFormatQuarters(f32 value);          // "1½"
+const char16_t* GmSkGetProfessionText(u32 profession);  // takes any value
+const char16_t* GmSkTextInColor(const char16_t* openingTag /* plain: "<c=@Label>" */, const char16_t* codedText);
 
 // ---- Rules ----
+TArray<u32> GmSkGetUnlocked();                        // for the account, in ascending order
+u32 GmSkGetFormForMap(u32 skillId);                   // its other form where teams compete, else itself
 u32 GmSkGetAttributeLevel(u32 skillId, u32 agentId);  // at which the agent's numbers are shown
 f32 GmSkGetActivationTime(u32 skillId);
 u32 GmSkGetStrikes(u32 skillId);  // that fill it with adrenaline
