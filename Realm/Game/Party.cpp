@@ -33,13 +33,49 @@ void SayToParty(const Party& party, const Record& record) {
         player->session->Say(record);
 }
 
+// ---- The board. A request there is an invitation by another name ----
+
+PartyMsgSearchEntry MakeListing(const Party& party) {
+    const Agent& leader = *party.players.front()->agent;
+    u32 heroes = 0;
+    for (const Player* const player : party.players)
+        for (const Companion& companion : player->companions)
+            heroes += companion.person->hero != 0;
+    PartyMsgSearchEntry entry{};
+    entry.searchId = entry.sortKey = party.number;
+    entry.type = party.listing->type;
+    entry.district = 1;
+    entry.size = static_cast<u32>(party.players.size()) + heroes;
+    entry.secondSize = heroes;
+    entry.primaryProfession = leader.build->primary;
+    entry.secondaryProfession = leader.build->secondary;
+    entry.level = leader.level;
+    StrCopy(entry.description, party.listing->description.c_str(), arrsize(entry.description));
+    StrCopy(entry.leaderName, leader.player->character.c_str(), arrsize(entry.leaderName));
+    return entry;
+}
+
+void UpdateListing(const Party& party) {
+    if (party.listing) party.players.front()->zone->Say(MakeListing(party));
+}
+
+// A client forgets all requests when it hears which entry is its own.
+void TellOwnListing(const Party& party) {
+    SayToParty(party, PartyMsgSearchOwn{.searchId = party.listing ? party.number : 0});
+    for (const u32 number : party.invited)
+        SayToParty(party, PartyMsgSearchRequest{.searchId = number, .request = PARTY_SEARCH_REQUEST_TO});
+    for (const Party& other : party.players.front()->zone->parties)
+        if (std::ranges::count(other.invited, party.number))
+            SayToParty(party, PartyMsgSearchRequest{.searchId = other.number, .request = PARTY_SEARCH_REQUEST_FROM});
+}
+
 // ---- Members ----
 
 PartyMsgPlayer MakeEntry(const Player& player, u32 calledTarget = 0) {
     return {.party = player.party->number,
             .playerNumber = player.number,
             .calledTarget = calledTarget,
-            .flags = PARTY_PLAYER_PRESENT};
+            .flags = PARTY_PLAYER_PRESENT | (player.isReady ? PARTY_PLAYER_READY : 0u)};
 }
 
 void ListCompanion(CGameSession& session, const Player& player, const Companion& companion, bool isMember) {
@@ -69,6 +105,8 @@ void TellOwn(const Party& party) {
     for (const Player* const player : party.players)
         player->session->Say(PartyMsgOwn{
             .party = party.number, .isLeader = PartyIsLeader(*player), .isActive = 0, .mode = 0, .entering = 0});
+    UpdateListing(party);
+    TellOwnListing(party);
 }
 
 Party& Found(CZone& zone) {
@@ -96,6 +134,7 @@ void Quit(Player& player) {
     player.party = nullptr;
     if (!party.players.empty()) return TellOwn(party);
     const u32 number = party.number;
+    zone.Say(PartyMsgSearchGone{.searchId = number});
     zone.Say(PartyMsgGone{.party = number});
     for (Party& other : zone.parties)
         std::erase(other.invited, number);
@@ -130,6 +169,8 @@ bool EndInvitation(Party* from, Party* to) {
     if (!from || !to || !std::erase(from->invited, to->number)) return false;
     SayToParty(*from, PartyMsgInvitationGone{.party = to->number, .kind = INVITATION_OUTGOING});
     SayToParty(*to, PartyMsgInvitationGone{.party = from->number, .kind = INVITATION_INCOMING});
+    TellOwnListing(*from);
+    TellOwnListing(*to);
     return true;
 }
 
@@ -151,6 +192,8 @@ void Invite(Player& player, const Player* guest) {
     own.invited.push_back(other.number);
     SayToParty(own, PartyMsgInvitation{.party = other.number, .isOutgoing = 1});
     SayToParty(other, PartyMsgInvitation{.party = own.number, .isOutgoing = 0});
+    TellOwnListing(own);
+    TellOwnListing(other);
 }
 
 template <class Value, class Member>
@@ -203,17 +246,62 @@ void OnKickAgent(Player& player, const PartyCmdKickAgent& wish) {
     Refuse(player, TEXT_BAD_TARGET);
 }
 
-const CGameModule s_module({GameReceive<OnAccept>(), GameReceive<OnInvitePlayer>(), GameReceive<OnInviteName>(),
-                            GameReceive<OnInviteAgent>(), GameReceive<OnCancel>(), GameReceive<OnDecline>(),
-                            GameReceive<OnLeave>(), GameReceive<OnKickPlayer>(), GameReceive<OnKickAgent>()});
+void OnReady(Player& player, const PartyCmdReady& wish) {
+    player.isReady = wish.isReady && player.zone->map.isOutpost;
+    SayToParty(*player.party, MakeEntry(player));
+}
+
+void OnSearchRequest(Player& player, const PartyCmdSearchRequest& wish) {
+    const Party* const other = FindParty(*player.zone, wish.searchId);
+    Invite(player, other && other->listing ? other->players.front() : nullptr);
+}
+
+void OnSearchDecline(Player& player, const PartyCmdSearchDecline& wish) {
+    if (!CanForm(player)) return;
+    Party* const other = FindParty(*player.zone, wish.searchId);
+    if (!EndInvitation(other, player.party)) EndInvitation(player.party, other);
+}
+
+void Post(Player& player, Listing listing) {
+    constexpr u32 TYPES = 5;
+    if (!CanForm(player) || listing.type >= TYPES) return;
+    player.party->listing = std::move(listing);
+    UpdateListing(*player.party);
+    TellOwnListing(*player.party);
+}
+
+void OnSearchPost(Player& player, const PartyCmdSearchPost& wish) {
+    Post(player, {wish.type, wish.description});
+    if (wish.targetId && player.party->listing) OnSearchRequest(player, {.searchId = wish.targetId});
+}
+
+void OnSearchType(Player& player, const PartyCmdSearchType& wish) {
+    if (player.party->listing) Post(player, {wish.type, player.party->listing->description});
+}
+
+void OnSearchRemove(Player& player, const PartyCmdSearchRemove&) {
+    if (!CanForm(player) || !std::exchange(player.party->listing, {})) return;
+    player.zone->Say(PartyMsgSearchGone{.searchId = player.party->number});
+    TellOwnListing(*player.party);
+}
+
+const CGameModule s_module({GameReceive<OnReady>(), GameReceive<OnSearchPost>(), GameReceive<OnSearchType>(),
+                            GameReceive<OnSearchRemove>(), GameReceive<OnSearchRequest>(),
+                            GameReceive<OnSearchDecline>(), GameReceive<OnAccept>(), GameReceive<OnInvitePlayer>(),
+                            GameReceive<OnInviteName>(), GameReceive<OnInviteAgent>(), GameReceive<OnCancel>(),
+                            GameReceive<OnDecline>(), GameReceive<OnLeave>(), GameReceive<OnKickPlayer>(),
+                            GameReceive<OnKickAgent>()});
 
 }  // namespace
 
 void PartyEnter(Player& player) {
     CZone& zone = *player.zone;
-    for (const Party& party : zone.parties)
+    player.isReady = false;
+    for (const Party& party : zone.parties) {
         for (const Player* const member : party.players)
             ListMember(*player.session, *member);
+        if (party.listing) player.session->Say(MakeListing(party));
+    }
     const auto isHis = [&](const Party& party) {
         return player.partyToken && FindPlayer(party.players, player.partyToken, &Player::partyToken) &&
                PartyHasRoom(party, 1);
@@ -259,4 +347,5 @@ bool PartyHasRoom(const Party& party, std::size_t more) {
 void PartyList(const Player& player, const Companion& companion, bool isMember) {
     for (const Player* const other : player.zone->GetPlayers())
         ListCompanion(*other->session, player, companion, isMember);
+    UpdateListing(*player.party);
 }

@@ -50,6 +50,7 @@ struct Player {
     std::vector<Companion> companions = {};
     std::optional<Coord2f> flag = {};  // where they are to go
     u32 shown[ITEM_EQUIP_SLOTS] = {};  // the items that everybody sees him wear
+    bool isReady = false;              // as he tells his party
     bool isLeaving = false;
 };
 

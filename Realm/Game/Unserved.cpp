@@ -30,8 +30,7 @@ CGameModule Decline() {
 const CGameModule s_ignored =
     Ignore<CharAskTurnRate, CharAskCameraFlag, CharAskTarget, CharAskCaptureCancel, CharAskTransactCancel,
            CinematicCmdSkip, GuildCmdDeclineInvitation, GuildCmdCancelInvitation, ItemCmdToolCancel,
-           ItemCmdUpgradeDecline, ItemCmdPvpInfo, PartyCmdDeactivate, PartyCmdCancelEnter, PartyCmdSearchRemove,
-           PartyCmdSearchDecline, TradeCmdCancel>();
+           ItemCmdUpgradeDecline, ItemCmdPvpInfo, PartyCmdDeactivate, PartyCmdCancelEnter, TradeCmdCancel>();
 
 const CGameModule s_meaningless({{AGENT_MSG_12, [](void*, const void*) {}}, {AGENT_MSG_13, [](void*, const void*) {}}});
 
@@ -47,8 +46,7 @@ const CGameModule s_declined =
             ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll, ItemCmdToolAccept, ItemCmdToolConfirm, ItemCmdSalvage,
             ItemCmdUpgradeStep, ItemCmdUpgradeStart, ItemCmdUpgradeAccept, ItemCmdCreatePvp, MissionCmdObserveJoin,
             MissionCmdTournamentParties, MissionCmdObserveList, MissionCmdFeatList, PartyCmdActivate,
-            PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect, PartyCmdSearchPost,
-            PartyCmdSearchRequest, PartyCmdSearchType, PartyCmdReady, TradeCmdAgree, TradeCmdAddItem, TradeCmdSubmit,
-            TradeCmdUnaccept, TradeCmdRemoveItem, TradeCmdRevoke, TradeCmdAccept>();
+            PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect, TradeCmdAgree,
+            TradeCmdAddItem, TradeCmdSubmit, TradeCmdUnaccept, TradeCmdRemoveItem, TradeCmdRevoke, TradeCmdAccept>();
 
 }  // namespace

@@ -111,9 +111,14 @@ struct Agent {
     f32 credit = RUN_SPEED;  // how far a player's client may put him from where the realm has him
 };
 
+struct Listing {  // on the board of the party search, under the party's number
+    u32 type;
+    std::u16string description;
+};
+
 struct Party {
     u32 number = 0;
-
+    std::optional<Listing> listing = {};
     std::vector<Player*> players;  // the leader first
     std::vector<u32> invited;      // numbers of other parties
 };

@@ -18,6 +18,7 @@ void ArtAddAgentTexts();  // speech bubbles and the digits of floating numbers
 void ArtAddScenes();      // large pictures
 void ArtAddCompass();     // its ring, dots and flags
 void ArtAddWorldMap();    // the country from above
+void ArtAddParty();       // buttons of its windows and of the commanders
 void ArtAddSkills();      // their icons
 void ArtAddSkillBar();    // what lies around and over those
 void ArtAddBuilds();      // buttons of skill lists and attributes

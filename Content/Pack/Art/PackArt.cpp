@@ -55,6 +55,7 @@ void PackArt() {
     ArtAddWorldMap();
     ArtAddInventory();
     ArtAddMenu();
+    ArtAddParty();
     ArtAddSkills();
     ArtAddSkillBar();
     ArtAddBuilds();

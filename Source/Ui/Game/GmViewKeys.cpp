@@ -72,7 +72,7 @@ void OnPvpItemCreate(const KeyPress& key) {
 
 void OnPartyFocus(const KeyPress& key) {
     if (!GmViewIsHidden(CONTROL_PARTY_MAIN, SHOW_TYPE_GAME))
-        GmViewSend(key.view, CONTROL_PARTY_MAIN, PARTY_WINDOW_MSG_FOCUS);
+        GmViewSend(key.view, CONTROL_PARTY_MAIN, PARTY_WINDOW_MSG_ASK_TARGET);
 }
 
 // ---- Actions ----

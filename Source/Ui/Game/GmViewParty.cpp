@@ -57,8 +57,8 @@ void SpawnObservedParty(FrameId view, const FrameMsgNotify& notify) {
     FrameSetDefSize(id, defSize);
     const Rect4f& rect = *notify.data.As<const Rect4f>();
     const Coord2f center = FrameMapPoint(notify.frameId, {(rect.left + rect.right) / 2, rect.top}, view);
-    const Size2f size = FrameMeasure(id, {});
-    FrameSetRect(id, {center.x - size.width / 2, center.y - size.height / 2}, {});
+    const Size2f size = FrameMeasure(id, {static_cast<f32>(defSize.width), 0});
+    FrameSetRect(id, {center.x - size.width / 2, center.y - size.height / 2}, size);
 }
 
 void CloseObservedParty(FrameId view, const FrameMsgNotify& notify) {

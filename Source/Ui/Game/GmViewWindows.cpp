@@ -22,6 +22,7 @@
 #include "Ui/Hud/GmOverlay.h"
 #include "Ui/Hud/GmPromotion.h"
 #include "Ui/Hud/GmQuestComplete.h"
+#include "Ui/Party/PtWindows.h"
 #include "Ui/Template/Templates.h"
 
 // The children that are made when they are needed and are no floating dialogs, and the messages that open windows.
@@ -73,7 +74,11 @@ Window s_windows[] = {
      .layer = 7,
      .form = u"GmView-Dialog"},
 
-    {.code = CONTROL_PARTY_MAIN, .name = u"Party", .styles = FRAME_STYLE_POPUP, .form = u"GmView-Party"},
+    {.code = CONTROL_PARTY_MAIN,
+     .proc = PtFrameProc,
+     .name = u"Party",
+     .styles = FRAME_STYLE_POPUP,
+     .form = u"GmView-Party"},
 
     {.code = CONTROL_REDIRECT, .name = u"DlgRedirect", .layer = 2, .form = u"GmView-Popup"},
 
@@ -81,7 +86,7 @@ Window s_windows[] = {
 
     {.code = CONTROL_WORLD_MAP, .styles = FRAME_STYLE_POPUP | FRAME_STYLE_FILL},
 
-    {.code = CONTROL_PARTY_SPAWNED, .styles = FRAME_STYLE_POPUP},
+    {.code = CONTROL_PARTY_SPAWNED, .proc = PtFrameProc, .styles = FRAME_STYLE_POPUP},
 
     {.code = CONTROL_ANNOUNCE_POPUP, .proc = GmPromotionProc, .styles = SIZED_POPUP},
 };

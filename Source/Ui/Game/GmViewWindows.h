@@ -12,7 +12,7 @@ constexpr u32 WORLD_MAP_NOTIFY_CLOSE = 7;
 
 // ---- The party window, and its copies for observed parties ----
 enum EPartyWindowMsg : u32 {
-    PARTY_WINDOW_MSG_FOCUS = 84,           // for the gamepad
+    PARTY_WINDOW_MSG_ASK_TARGET = 84,      // whether it is to be invited or removed
     PARTY_WINDOW_MSG_MENU_CHOICE = 85,     // the parameter of PARTY_MENU_NOTIFY_CHOICE
     PARTY_WINDOW_MSG_MISSION_CHOSEN = 87,  // the parameter of SELECT_MISSION_NOTIFY_CHOSEN
     PARTY_WINDOW_MSG_SET_PARTY = 88,       // value

@@ -1,0 +1,21 @@
+#pragma once
+#include "Frame/FrApi.h"
+
+// The windows of the party, for the tables of the game view. What it says to them is in Ui/Game/GmViewWindows.h.
+
+u32 PtFrameProc(const FrameHdr* hdr, const void* msg, void* out);  // adds UiCtlDlgProc by itself
+u32 PtMinionWindowProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 PtSearchProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 PtBattleGuideProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 GmAgentCommanderProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 GmPetCommanderProc(const FrameHdr* hdr, const void* msg, void* out);
+
+// A question with two buttons. The create parameter points to its options.
+u32 PartyContextMenuProc(const FrameHdr* hdr, const void* msg, void* out);
+
+struct PartyContextOptions {
+    const char16_t* headerText;  // coded
+    const char16_t* acceptText;
+    const char16_t* cancelText;
+    u32 words[3];  // come back with PARTY_MENU_NOTIFY_CHOICE
+};
