@@ -55,6 +55,7 @@ TEST_F(StartMenuDeathTest, ItemsBecomeIconsOnTheScreenAndGoBack) {
     static const auto getPref = [] { return PrefGetWindow(GmStartMenuGetPrefWindow(START_MENU_OPTIONS)); };
     Play({Do([] {
               PrefSetFlag(PREF_FLAG_START_MENU_DRAGGING, true);
+              FrameDestroy(FrameGetChild(GetGameView(), CONTROL_PARTY_MAIN));  // it lies where the icon goes
               EXPECT_FALSE(GetIcon());
               Open();
           }),
