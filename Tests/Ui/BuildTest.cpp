@@ -3,9 +3,14 @@
 #include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlView.h"
+#include "Game/Account/AccountWire.h"
 #include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliSkill.h"
 #include "Game/Char/CharWire.h"
+#include "Game/Item/ItemInventory.h"
+#include "Game/Item/ItemWire.h"
+#include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
@@ -15,11 +20,13 @@
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Hands.h"
 #include "Ui/InGame.h"
+#include "Ui/Item/GmAgentDoll.h"
 #include "Ui/Skill/GmCtlSkListContext.h"
 #include "Ui/Skill/GmCtlSkListInternal.h"
 #include "Ui/Skill/GmDeckBuilder.h"
 #include "Ui/Skill/GmSkLearn.h"
 #include "Ui/Template/TemplatesInternal.h"
+#include "View/AvApi.h"
 
 namespace {
 
@@ -174,6 +181,29 @@ TEST_F(BuildDeathTest, TheRealmKeepsWhatThePlayerEdits) {
     });
 }
 
+TEST_F(BuildDeathTest, AHeroIsEditedUntilHeLeaves) {
+    static u32 s_hero, s_agentId;
+    const auto getEdited = [] { return GmSkListAsk<u32>(Dialog(DLG_DECK_BUILDER), UI_MSG_DECK_QUERY_AGENT); };
+    Play({
+        Do([] {
+            u32 index = 0;
+            CharCliHeroAdd(s_hero = CharCliAvailableHeroEnum(&index)->hero);
+        }),
+        Until("he has joined", [] { return PartyCliGetHero(0, 0) && AvValidate(PartyCliGetHero(0, 0)->agentId); }),
+        Do([] { FrameBroadcastMsg(UI_MSG_DECK_OPEN, &(s_agentId = PartyCliGetHero(0, 0)->agentId)); }, 4),
+        Do([=] {
+            EXPECT_EQ(getEdited(), s_agentId);
+            EXPECT_TRUE(FindEntry(DeckSkills(DECK_SKILLS_LIST), 17));  // of every profession
+            const FrameId listId = Below(Dialog(DLG_DECK_BUILDER), {DECK_CHILD_PROFESSION});
+            FrameNotify(listId, CTL_DROPLIST_NOTIFY_SELECT, CtlDropListGetItemCount(listId) - 1);
+        }),
+        Until("he has the last profession",
+              [] { return CharCliAgentGetSecondaryProfession(s_agentId) == CHAR_PROFESSIONS - 1; }),
+        Do([] { CharCliHeroRemove(s_hero); }),
+        Until("she is edited again", [=] { return getEdited() == Anna(); }),
+    });
+}
+
 TEST_F(BuildDeathTest, OutsideOfOutpostsTheBuildIsOnlyShown) {
     Play({OpenEditor(), Do([] {
               EXPECT_FALSE(FrameIsEnabled(Below(Dialog(DLG_DECK_BUILDER), {DECK_CHILD_PROFESSION})));
@@ -221,6 +251,28 @@ TEST_F(BuildDeathTest, CapturesAndPlacesAlwaysAnswer) {
         place,
         Press(DLG_SKILL_PLACE, GM_SK_PLACE_CANCEL),
         isSent(CharAskSkillPlace{}, [](const auto& ask) { return ask.slot == -1; }),
+    });
+}
+
+TEST_F(BuildDeathTest, ATomeOffersWhatIsUnlockedOfItsProfession) {
+    const auto child = [](i32 code) { return FrameGetChild(Dialog(DLG_SKILL_TOME), code); };
+    constexpr i32 LIST = 2;
+    Play({
+        Do([] {
+            u32 itemId;
+            ItemCliEnumInventoryItems(ItemCliGetPlayerInventoryId(), 1, &itemId);
+            ClientReceive(ItemMsgTome{.itemId = itemId, .profession = 1, .isElite = 0});
+        }),
+        Do([=] {
+            for (const u32 skillId : {3, 6, 9})  // elite, plain, of the mender
+                ClientReceive(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = skillId});
+            EXPECT_FALSE(FindEntry(child(LIST), 3));
+            EXPECT_FALSE(FindEntry(child(LIST), 9));
+            EXPECT_FALSE(FrameIsEnabled(child(GM_SK_CHOICE_ACCEPT)));
+            FrameSendMsg(child(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, 6);
+        }),
+        Press(DLG_SKILL_TOME, GM_SK_CHOICE_ACCEPT),
+        Until("it is used", [] { return TakeSent<ItemCmdUseTome>().value_or(ItemCmdUseTome{}).skillId == 6; }),
     });
 }
 

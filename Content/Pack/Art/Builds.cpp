@@ -42,7 +42,7 @@ void Tiles(CCanvas& canvas, Coord2f corner, u32 columns, u32 rows, const Ink& in
 
 void MenuIcons(CCanvas& canvas) {  // in pairs, the second pressed; cells 6 and 11 are disabled ones
     constexpr u32 VIEWS[][2] = {{1, 3}, {3, 3}, {2, 2}};
-    constexpr u32 MOTIFS_FROM_6[] = {9,  9,  9,  8,  8,  10, 10, 10, 14, 14, 6,  6,  27, 27, 20,
+    constexpr u32 MOTIFS_FROM_6[] = {9,  9,  9,  8,  8,  10, 10, 10, 14, 14, 6,  6,  28, 28, 20,
                                      20, 12, 12, 15, 15, 9,  9,  16, 16, 17, 17, 24, 24, 26, 26};
     EachCell(canvas, {24, 24}, 36, [&](u32 cell, Coord2f at) {
         const Ink ink = cell == 6 || cell == 11 ? INK_ROCK : INK_TEXT;

@@ -4,8 +4,10 @@
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Game/Char/CharCli.h"
+#include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Text/ConstFont.h"
+#include "Text/ConstSealedDeck.h"
 #include "Text/TextApi.h"
 #include "Ui/Chat/GmChat.h"
 #include "Ui/Controls/UiCtlBtn.h"
@@ -58,6 +60,13 @@ const char16_t* GetAttributes(const AccountTemplateDataSkill& data) {  // the lo
         text = text ? TextConcatCoded(TextConcatId(text, TEXT_LIST_SEPARATOR), one) : one;
     }
     return text;
+}
+
+u32 GetShownSkill(u32 stored) {
+    constexpr u32 SKILL_WITH_SEALED_FORM = 411;
+    if (stored == SKILL_WITH_SEALED_FORM && ConstSealedDeckIsMap(MissionCliGetMapId()))
+        return ConstSkillGetData(stored).sealedDeckSkill;
+    return stored < SKILLS ? GmSkGetFormForMap(stored) : 0;
 }
 
 u32 GetPoints(const AccountTemplateDataSkill& data, u32 attrib) {
@@ -154,7 +163,7 @@ private:
         AddLine(GetSkillProfessions(m_data, m_agentId));
         AddLine(GetAttributes(m_data.skills));
         for (u32 column = 0; const u32 stored : m_data.skills.skill) {
-            const u32 skillId = stored < SKILLS ? GmSkGetFormForMap(stored) : 0;
+            const u32 skillId = GetShownSkill(stored);
             const FrameId iconId = Create(CHILD_ICON, GmCtlSkImageProc);
             m_icons.push_back({iconId, column++, 0});
             FrameSendMsg(iconId, GM_CTL_SKILL_IMAGE_MSG_SET_SKILL, skillId);
