@@ -109,8 +109,10 @@ void CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
         if (*file && ProfileAddFile(profile, file)) {
             const HProfSectionEnum sections = ProfileSectionEnumCreate(profile);
             while (const char16_t* const email = ProfileSectionEnumNext(sections)) {
-                if (Find(email)) continue;
-                LoadAccount(Add(email), profile);
+                if (CGuilds::IsSection(email))
+                    guilds.Load(profile, email, *this);  // it stands behind its members
+                else if (!Find(email))
+                    LoadAccount(Add(email), profile);
             }
             HandleClose(sections);
         }
@@ -151,6 +153,7 @@ bool CAccounts::SaveIfChanged() {
             ProfileSetUnsigned(profile, email, key, other.category, 3);
         }
     }
+    guilds.Save(profile);
     const bool isSaved = ProfileSave(profile, m_path.c_str());
     if (!isSaved) LogMsg(LOG_ERROR, "The accounts can't be kept in '%s'", m_path.c_str());
     HandleClose(profile);

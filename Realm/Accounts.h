@@ -6,6 +6,7 @@
 
 #include "Base/GameKey.h"
 #include "Realm/Catalog.h"
+#include "Realm/Guild.h"
 
 // Who may play. Accounts live in a text file in the form of Content/World/Accounts.txt, which is written anew when
 // something has changed. The first login with an unknown address makes an account of it.
@@ -70,6 +71,8 @@ public:
     void SetPassword(Account& account, PasswordDigest digest);
     bool ChangeEmail(Account& account, const char16_t* email, PasswordDigest digest);  // false: it can't be used
     void GiveTicket(Account& account);
+
+    CGuilds guilds;
 
 private:
     std::vector<std::unique_ptr<Account>> m_accounts;

@@ -5,10 +5,10 @@
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
-#include "Game/Guild/GuildWire.h"
 #include "Game/Mission/CharSummary.h"
 #include "Game/Mission/MissionWire.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Party.h"
@@ -64,8 +64,7 @@ void TellFacts(CGameSession& session) {
                                 .hallGuild = 0,
                                 .flags = 0});
     ItemsTellAll(player);
-    session.Say(GuildMsgOwn{.guild = 0, .key = {}, .rank = 0, .playerName = {}, .hallMapId = MISSIONS});
-    session.Say(GuildMsgLoaded{});
+    GuildsTellAll(player);
 }
 
 void OnEnter(CGameSession& session) {

@@ -4,6 +4,7 @@
 #include "Game/Chat/ChatWire.h"
 #include "Net/GmChatText.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Guilds.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Walking.h"
@@ -82,7 +83,7 @@ void OnSend(Player& player, const ChatCmdSend& wish) {
             return Command(player, text);
         case u'@':
         case u'%':
-            return TellPlayer(player, TEXT_NO_GUILD);
+            return GuildSay(player, *clean == u'%', text);
         default:
             return TellPlayer(player, TEXT_UNKNOWN_COMMAND);
     }

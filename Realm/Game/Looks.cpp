@@ -4,6 +4,7 @@
 #include "Game/Char/CharConst.h"
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Item/ItemWire.h"
+#include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
 #include "Text/ConstLookWire.h"
 
@@ -76,6 +77,7 @@ CharMsgPlayer LooksOfPlayer(const Player& player) {
                          .primary = sheet.build.primary,
                          .secondary = sheet.build.secondary,
                          .isPvp = !sheet.chapter,
+                         .guild = GuildGetIndex(player),
                          .groupCount = 1};
     StrCopy(record.name, player.character.c_str(), arrsize(record.name));
     return record;

@@ -11,6 +11,7 @@
 struct Account;
 struct Agent;
 struct Party;
+struct Trade;
 class CGameSession;
 class CZone;
 
@@ -52,6 +53,9 @@ struct Player {
     u32 shown[ITEM_EQUIP_SLOTS] = {};  // the items that everybody sees him wear
     bool isReady = false;              // as he tells his party
     bool isLeaving = false;
+    std::shared_ptr<Trade> trade = {};                              // which he shares with his partner
+    u32 guild = 0;                                                  // as his client knows it
+    std::map<std::pair<u32, u32>, std::vector<u8>> guildNews = {};  // what it was told last, by message and number
 };
 
 class CPlayers {

@@ -1,11 +1,9 @@
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Cinematic/CinematicWire.h"
-#include "Game/Guild/GuildWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
-#include "Game/Trade/TradeWire.h"
 #include "Realm/Game/Zone.h"
 
 // What a client may send and this realm has no use for. A message that nobody knows would end the connection.
@@ -27,26 +25,22 @@ CGameModule Decline() {
 }
 
 // News, and the end of what never began.
-const CGameModule s_ignored =
-    Ignore<CharAskTurnRate, CharAskCameraFlag, CharAskTarget, CharAskCaptureCancel, CharAskTransactCancel,
-           CinematicCmdSkip, GuildCmdDeclineInvitation, GuildCmdCancelInvitation, ItemCmdToolCancel,
-           ItemCmdUpgradeDecline, ItemCmdPvpInfo, PartyCmdDeactivate, PartyCmdCancelEnter, TradeCmdCancel>();
+const CGameModule s_ignored = Ignore<CharAskTurnRate, CharAskCameraFlag, CharAskTarget, CharAskCaptureCancel,
+                                     CharAskTransactCancel, CinematicCmdSkip, ItemCmdToolCancel, ItemCmdUpgradeDecline,
+                                     ItemCmdPvpInfo, PartyCmdDeactivate, PartyCmdCancelEnter>();
 
 const CGameModule s_meaningless({{AGENT_MSG_12, [](void*, const void*) {}}, {AGENT_MSG_13, [](void*, const void*) {}}});
 
 const CGameModule s_declined =
-    Decline<CharAskWatchAgent, CharAskWatchMarker, CharAskWatchPlayer, CharAskTeleport, CharAskUseOn, CharAskTrade,
+    Decline<CharAskWatchAgent, CharAskWatchMarker, CharAskWatchPlayer, CharAskTeleport, CharAskUseOn,
             CharAskUpkeepCallout, CharAskWeaponCallout, CharAskVote, CharAskHeroEquip, CharAskHeroUnequip,
             CharAskDropBundle, CharAskCapture, CharAskSkillPlace, CharAskHeroDropBundle, CharAskMercenaryHero,
             CharAskMercenary, CharAskGadgetChoice, CharAskServiceName, CharAskGuildService, CharAskGuildFaction,
-            CharAskGuildRegister, CharAskGuildTabard, CharAskTitle, CharAskNoTitle, GuildCmdDemoteOfficer,
-            GuildCmdTransferLeadership, GuildCmdInvite, GuildCmdAcceptInvitation, GuildCmdRemoveGuest,
-            GuildCmdRemoveAllianceGuild, GuildCmdKickMember, GuildCmdLeave, GuildCmdLeaveAlliance,
-            GuildCmdPromoteOfficer, GuildCmdSetMotd, ItemCmdBook, ItemCmdBookAddPage, ItemCmdBookRemovePage,
-            ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll, ItemCmdToolAccept, ItemCmdToolConfirm, ItemCmdSalvage,
-            ItemCmdUpgradeStep, ItemCmdUpgradeStart, ItemCmdUpgradeAccept, ItemCmdCreatePvp, MissionCmdObserveJoin,
-            MissionCmdTournamentParties, MissionCmdObserveList, MissionCmdFeatList, PartyCmdActivate,
-            PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect, TradeCmdAgree,
-            TradeCmdAddItem, TradeCmdSubmit, TradeCmdUnaccept, TradeCmdRemoveItem, TradeCmdRevoke, TradeCmdAccept>();
+            CharAskGuildRegister, CharAskGuildTabard, CharAskTitle, CharAskNoTitle, ItemCmdBook, ItemCmdBookAddPage,
+            ItemCmdBookRemovePage, ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll, ItemCmdToolAccept,
+            ItemCmdToolConfirm, ItemCmdSalvage, ItemCmdUpgradeStep, ItemCmdUpgradeStart, ItemCmdUpgradeAccept,
+            ItemCmdCreatePvp, MissionCmdObserveJoin, MissionCmdTournamentParties, MissionCmdObserveList,
+            MissionCmdFeatList, PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle,
+            PartyCmdAcceptRedirect>();
 
 }  // namespace

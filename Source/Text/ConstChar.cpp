@@ -28,3 +28,9 @@ u32 ConstCharGetRewardName(u32 kind) {
     constexpr u32 TEXT_REWARD_KINDS = 61600;
     return kind < CHAR_REWARD_SIMPLE ? TEXT_REWARD_KINDS + kind : TEXT_UNKNOWN;
 }
+
+u32 ConstCharGetFactionName(u32 faction) {
+    constexpr u32 TEXT_FACTIONS = 60780, FACTIONS = 4;
+    ASSERT(faction < FACTIONS);
+    return TEXT_FACTIONS + faction;
+}

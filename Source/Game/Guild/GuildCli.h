@@ -1,24 +1,11 @@
 #pragma once
 #include "Base/GameKey.h"
+#include "Game/Guild/GuildConstWire.h"
 #include "Game/Guild/GuildTabard.h"
 
 // The player's guild, its alliance, and the other guilds that he meets. Guild index 0 means his own.
 //
 // Records are valid until the next message about them.
-
-constexpr u32 GUILD_STATUS_TABARD = 20;  // from here on a guild has a cape,
-constexpr u32 GUILD_STATUS_HALL = 40;    // and from here on a hall
-constexpr u32 GUILD_NO_FACTION = 4;
-
-enum EGuildRank : u32 {
-    GUILD_RANK_NONE = 0,
-    GUILD_RANK_INVITED = 1,
-    GUILD_RANK_GUEST = 2,
-    GUILD_RANK_MEMBER = 3,
-    GUILD_RANK_OFFICER = 4,
-    GUILD_RANK_LEADER = 5,
-    GUILD_RANKS = 6,
-};
 
 void ClientResetLoginState();  // for another account; UI_MSG_GUILD_RESET follows
 
@@ -88,11 +75,6 @@ const GuildMember* GuildCliNextMember(const GuildMember* previous);  // null: fr
 u32 GuildCliCountSeniorMembers();                                    // members, officers and leader
 
 // ---- Invitations ----
-enum EGuildInvitation : u32 {
-    GUILD_INVITATION_ALLIANCE = 0,
-    GUILD_INVITATION_GUEST = 1,
-    GUILD_INVITATION_MEMBER = 2,
-};
 struct GuildInvitation {
     char16_t guildName[32];
     char16_t tag[5];
@@ -121,12 +103,6 @@ const char16_t* GuildCliGetMotdAuthor();
 const char16_t* GuildCliGetAnnouncement(u32 index);  // 0 to 2; null: none
 
 // ---- The alliance ----
-enum EGuildAllianceState : u32 {
-    GUILD_ALLIANCE_NONE = 0,
-    GUILD_ALLIANCE_INVITED = 1,
-    GUILD_ALLIANCE_MEMBER = 2,
-    GUILD_ALLIANCE_LEADER = 3,
-};
 struct GuildAllianceEntry {
     u32 guild;
     u32 joinDate;  // 0 none

@@ -10,11 +10,6 @@
 
 namespace {
 
-enum EGuildResult : u32 {
-    GUILD_ERR_UNKNOWN_INVITATION = 17,
-    GUILD_ERR_RANK = 25,
-};
-
 void Refuse(u32 transactionId, EGuildResult result) {
     const UiMsgGuildReply msg{transactionId, result};
     FrameBroadcastMsg(UI_MSG_GUILD_TRANSACTION_REPLY, &msg);

@@ -3,6 +3,9 @@
 #include <memory>
 
 #include "Base/Assert.h"
+#include "Ui/Friend/Person.h"
+#include "Ui/Guild/Guild.h"
+#include "Ui/Help/HelpGuide.h"
 #include "Ui/Skill/GmCtlSkListContext.h"
 
 static std::unique_ptr<GmContext> s_context;
@@ -13,12 +16,16 @@ void GmContextCreate() {
 }
 
 void GmContextDestroy() {
+    if (s_context) GmContextReset();
     s_context.reset();
 }
 
 void GmContextReset() {
     GmContextGet() = {};
     GmSkListPrefsReset();
+    HelpGuideClearRecent();
+    PersonClear();
+    GuildContextReset();
 }
 
 GmContext& GmContextGet() {

@@ -10,6 +10,7 @@
 #include "Ui/Game/GmCinematicEffects.h"
 #include "Ui/Game/GmProximity.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Help/HelpGuide.h"
 #include "Ui/Skill/GmCtlSkListContext.h"
 #include "View/AvApi.h"
 
@@ -62,6 +63,9 @@ void GmViewOnCreate(FrameId view, u32 connectFlags) {
     if (!awaitsCinematic) GmViewIntroduceMatch(view);
     GmViewNameMap(view);
     GmViewPostArrivalNotices();
+    constexpr u32 CATEGORY_WITHOUT_HELP = 14;
+    if (MissionCliGetMapCategory() != CATEGORY_WITHOUT_HELP)
+        HelpGuideAddRecentMission(MissionCliGetMapId(), MissionCliGetMap());
 }
 
 void OnDestroy() {

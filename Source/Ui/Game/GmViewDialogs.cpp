@@ -8,8 +8,12 @@
 #include "Ui/Attributes/AttribFrame.h"
 #include "Ui/Chat/GmChat.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Friend/GmFriendsList.h"
 #include "Ui/Game/GmNpc.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Guild/Guild.h"
+#include "Ui/Help/Announcement.h"
+#include "Ui/Help/HelpGuide.h"
 #include "Ui/Hud/GmMobile.h"
 #include "Ui/Hud/GmStartMenuBase.h"
 #include "Ui/Inventory/Inv.h"
@@ -18,6 +22,7 @@
 #include "Ui/Skill/GmDeckBuilder.h"
 #include "Ui/Skill/GmSkLearn.h"
 #include "Ui/Template/Templates.h"
+#include "Ui/Trade/GmTrade.h"
 #include "Ui/Vendor/VnFrame.h"
 
 // The windows that float over the game, and what is remembered of them: whether they were open, and where.
@@ -91,7 +96,7 @@ FloatingDialog s_floatingDialogs[] = {
      .flags = REMEMBERED,
      .command = CONST_KEY_HERO4_COMMANDER + 3,
      .pref = 100},
-    {.proc = nullptr, .name = u"Announcement", .classFlags = WINDOW, .title = 823},
+    {.proc = AnnouncementProc, .name = u"Announcement", .classFlags = WINDOW, .title = 823},
     {.proc = AttribFrameProc,
      .name = u"Attributes",
      .classFlags = WINDOW,
@@ -110,7 +115,7 @@ FloatingDialog s_floatingDialogs[] = {
      .pref = 59},
     {.proc = nullptr, .name = u"Dye", .classFlags = WINDOW, .title = 56399, .pref = 60},
     {.proc = nullptr, .name = u"FeatBoard", .classFlags = WINDOW},
-    {.proc = nullptr,
+    {.proc = GmFriendsListProc,
      .name = u"Friends",
      .classFlags = WINDOW,
      .flags = REMEMBERED,
@@ -118,7 +123,7 @@ FloatingDialog s_floatingDialogs[] = {
      .command = CONST_KEY_FRIENDS,
      .startItem = 4,
      .pref = 61},
-    {.proc = nullptr,
+    {.proc = GuildWindowProc,
      .name = u"Guild",
      .classFlags = WINDOW,
      .flags = REMEMBERED,
@@ -127,7 +132,7 @@ FloatingDialog s_floatingDialogs[] = {
      .startItem = 5,
      .pref = 62},
     {.proc = nullptr, .name = u"HairStyle", .classFlags = FIXED, .title = 84433, .pref = 63},
-    {.proc = nullptr,
+    {.proc = HelpGuideProc,
      .name = u"HelpGuide",
      .classFlags = WINDOW,
      .flags = REMEMBERED,
@@ -295,7 +300,7 @@ FloatingDialog s_floatingDialogs[] = {
      .title = 50531,
      .command = CONST_KEY_SAVE_SKILLS,
      .pref = 92},
-    {.proc = nullptr, .name = u"DlgTrade", .classFlags = FIXED, .pref = 93},
+    {.proc = GmTradeProc, .name = u"DlgTrade", .classFlags = FIXED, .pref = 93},
     {.proc = VnFrameProc, .name = u"Vendor", .classFlags = WINDOW},
     {.proc = VnFrameProc, .name = u"NPCInteract", .classFlags = FIXED},
     {.proc = nullptr, .name = u"Vote", .classFlags = 0, .styles = MODAL},

@@ -1,13 +1,17 @@
+#include "Base/Str.h"
 #include "Game/Char/CharCli.h"
+#include "Game/Friend/Friend.h"
+#include "Game/Guild/GuildCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Ui/Chat/GmChat.h"
 #include "Ui/Controls/UiCtlDistrict.h"
 #include "Ui/Core/UiFrameQueue.h"
+#include "Ui/Friend/Person.h"
 #include "Ui/Game/GmViewInternal.h"
+#include "Ui/Hud/GmBlurb.h"
 #include "Ui/Hud/GmLabel.h"
 #include "Ui/Hud/GmTransient.h"
 #include "View/AvApi.h"
-#include "Ui/Hud/GmBlurb.h"
 
 // What the player reads and writes over the world: the chat, the name of the map, and notices.
 
@@ -41,7 +45,30 @@ void OnUnlock(const GmViewMsg& msg) {
     UiFrameQueueEnqueue(queueId, 0, 0, GmUnlockBlurbProc, &unlock);
 }
 
+bool IsOnline(u32 status) {
+    return status != FRIEND_STATUS_OFFLINE && status < FRIEND_STATUSES;
+}
+
+void OnFriendChanged(const GmViewMsg& msg) {
+    const auto& change = msg.As<UiMsgFriendChanged>();
+    const FriendRecord& record = *change.record;
+    if (record.category != FRIEND_CATEGORY_FRIEND || IsOnline(record.status) == IsOnline(change.previousStatus)) return;
+    (IsOnline(record.status) ? PersonNotifyFriendOnline : PersonNotifyFriendOffline)(record.friendName,
+                                                                                     record.characterName);
+}
+
+void OnGuildMemberChanged(const GmViewMsg& msg) {
+    const auto& change = msg.As<UiMsgGuildMemberUpdate>();
+    const GuildMember& member = *change.member;
+    if (GuildCliGetPlayerName() && !StrCmp(GuildCliGetPlayerName(), member.characterName)) return;
+    const bool isOnline = IsOnline(member.onlineStatus);
+    if (isOnline == IsOnline(change.previousOnlineStatus)) return;
+    (isOnline ? PersonNotifyGuildMemberOnline : PersonNotifyGuildMemberOffline)(member.name, member.characterName);
+}
+
 constexpr GmViewReaction s_reactions[] = {
+    {UI_MSG_FRIEND_CHANGED, OnFriendChanged},
+    {UI_MSG_GUILD_MEMBER_UPDATE, OnGuildMemberChanged},
     {UI_MSG_CHAT_WHISPER, [](const GmViewMsg& msg) { GmViewSendChatEdit(msg.view, msg.param.As<const char16_t>()); }},
     {UI_MSG_MAP_LABEL, [](const GmViewMsg& msg) { GmLabelShow(msg.view, CONTROL_MAP_LABEL, msg.As<UiMsgMapLabel>()); }},
     {UI_MSG_CINEMATIC_START, [](const GmViewMsg& msg) { GmViewDestroyChild(msg.view, CONTROL_MAP_LABEL); }},

@@ -19,6 +19,7 @@
 #include "Text/ConstFile.h"
 #include "Ui/AgentText/AtApi.h"
 #include "Ui/Core/UiRoot.h"
+#include "Ui/Friend/Person.h"
 #include "Ui/Game/GmCam.h"
 #include "Ui/Game/GmProximity.h"
 #include "Ui/Game/GmViewInternal.h"
@@ -127,6 +128,7 @@ void GmViewOnUpdate(FrameId view, const FrameMsgUpdate& update) {
 void GmViewOnRenderBegin(FrameId view, const FrameMsgRenderBegin& msg) {
     SuspendAfterSleep();
     UiRootUpdateServices(msg.elapsed);
+    PersonUpdate(msg.elapsed);
     if (GmCamUpdate(msg.elapsed, &g_gmView.eye, &g_gmView.target, &g_gmView.fieldOfView)) {
         GmViewSetupCamera(view, g_gmView.eye, g_gmView.target, g_gmView.fieldOfView);
         AvSetCamera(g_gmView.eye, g_gmView.target);

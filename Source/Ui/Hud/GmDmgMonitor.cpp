@@ -14,6 +14,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtlInstance.h"
 #include "Ui/Core/UiIcon.h"
+#include "Ui/Help/HelpGuide.h"
 #include "Ui/Hud/GmEffectFloater.h"
 #include "Ui/Skill/GmTipSkill.h"
 #include "View/AvApi.h"
@@ -147,6 +148,7 @@ public:
     }
 
     void OnHit(u32 skill) {
+        HelpGuideAddRecentSkill(skill);
         if (!skill || skill >= SKILLS || !m_rows) return;
         auto entry = std::ranges::find(m_entries, skill, &CGmDmgEntry::GetSkill);
         if (entry == m_entries.end()) entry = std::ranges::find(m_entries, 0u, &CGmDmgEntry::GetSkill);

@@ -6,6 +6,7 @@
 #include "Base/Log.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharUiMsg.h"
+#include "Ui/Help/HelpGuide.h"
 #include "Ui/Hud/GmEffectInternal.h"
 #include "Ui/Skill/GmSkHelpers.h"
 
@@ -161,6 +162,9 @@ private:
                 ? EnsureIcon(CTL_EFFECT_OBJECTIVES, GmEffectObjectivesIconProc, create)
                 : EnsureIcon(CTL_EFFECT_SKILL_FIRST + static_cast<i32>(effect.skill), GmEffectSkillIconProc, create);
         FrameSendMsg(iconId, EFFECT_ICON_MSG_ADD_EFFECT, &effect);
+        constexpr u32 SKILL_TYPE_WITHOUT_HELP = 8;
+        if (effect.skill < SKILLS && ConstSkillGetData(effect.skill).type != SKILL_TYPE_WITHOUT_HELP)
+            HelpGuideAddRecentSkill(effect.skill);
     }
     void AddUpkeep(const CharUpkeep& upkeep) {
         ASSERT(upkeep.buffId < CTL_EFFECT_UPKEEP_TERM - CTL_EFFECT_UPKEEP_FIRST);

@@ -5,6 +5,7 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliAction.h"
 #include "Ui/Chat/GmChat.h"
+#include "Ui/Help/HelpGuide.h"
 #include "Ui/Hud/GmHudInternal.h"
 #include "Ui/Skill/GmCtlSkProgress.h"
 #include "Ui/Skill/GmSkHelpers.h"
@@ -74,7 +75,10 @@ public:
                     FrameSendMsg(id, GetEndMessage(msgId));
                 m_warmups.Advance();
                 break;
+            default:
+                return false;
         }
+        if (m_agentId == AvGetTarget()) HelpGuideAddRecentSkill(UiMsgAs<UiMsgSkillUse>(msg).skill);
         return false;
     }
 

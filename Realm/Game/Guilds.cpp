@@ -1,0 +1,218 @@
+#include "Realm/Game/Guilds.h"
+
+#include <set>
+
+#include "Base/Str.h"
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
+#include "Game/Guild/GuildWire.h"
+#include "Realm/Game/Looks.h"
+#include "Realm/Realm.h"
+#include "Text/ConstMission.h"
+
+namespace {
+
+template <std::size_t N>
+void Copy(char16_t (&field)[N], const std::u16string& text) {
+    StrCopy(field, text.c_str(), N);
+}
+
+u32 GetInvitationIndex(const Guild& from, u32 kind) {
+    return from.index * arrsize(GUILD_INVITATION_COSTS) + kind;
+}
+
+// One round of telling a player everything; what he knows already isn't sent, what isn't named is gone.
+class CNews {
+public:
+    explicit CNews(Player& player) : m_player(player), m_realm(player.zone->realm), m_guilds(m_realm.accounts.guilds) {}
+
+    void Tell() {
+        Guild* const own = m_guilds.Find(*m_player.account);
+        for (auto& [index, guild] : m_guilds.all)
+            if (!guild.members.empty()) TellRecord(guild);
+        GuildMsgOwn self{.guild = 0, .key = {}, .rank = 0, .playerName = {}, .hallMapId = MISSIONS};
+        Copy(self.playerName, m_player.character);
+        if (own) {
+            self.guild = own->index;
+            self.key = own->key;
+            self.rank = own->Find(*m_player.account)->rank;
+        }
+        Say(0, self);
+        if (own) TellOwn(*own);
+        for (auto& [index, guild] : m_guilds.all)
+            TellInvitations(guild, own);
+        TellGone();
+    }
+
+private:
+    template <class Record>
+    void Say(u32 number, const Record& record) {
+        TArray<u8> wire;
+        MsgEncode(&wire, Record::FIELDS, &record, sizeof record);
+        const std::pair key(record.id, number);
+        m_named.insert(key);
+        std::vector<u8>& known = m_player.guildNews[key];
+        if (std::ranges::equal(known, wire)) return;
+        known.assign(wire.begin(), wire.end());
+        m_player.session->Say(record);
+    }
+
+    void TellGone() {
+        std::erase_if(m_player.guildNews, [this](const auto& entry) {
+            if (m_named.contains(entry.first)) return false;
+            const auto [id, number] = entry.first;
+            if (id == GuildMsgMember{}.id) m_player.session->Say(GuildMsgMemberGone{.memberId = number});
+            if (id == GuildMsgInvitation{}.id) m_player.session->Say(GuildMsgInvitationGone{.index = number});
+            if (id == GuildMsgAlliance{}.id) m_player.session->Say(GuildMsgAllianceGone{.guild = number});
+            return true;
+        });
+    }
+
+    void TellRecord(const Guild& guild) {
+        const auto isBetter = [&](const auto& other) {
+            return !other.second.members.empty() && other.second.rating > guild.rating;
+        };
+        GuildMsgRecord record{};
+        record.guild = guild.index;
+        Copy(record.name, guild.name);
+        Copy(record.tag, guild.tag);
+        record.status = guild.status;
+        record.count = static_cast<u32>(guild.members.size());
+        std::ranges::copy(guild.tabard, record.tabard);
+        record.key = guild.key;
+        record.values[0] = 1 + static_cast<u32>(std::ranges::count_if(m_guilds.all, isBetter));
+        record.values[1] = guild.rating;
+        record.region = TERRITORY_AMERICA;
+        record.faction = guild.faction;
+        record.factionPoints = guild.factionPoints;
+        Say(guild.index, record);
+    }
+
+    void TellOwn(Guild& guild) {
+        for (const Membership& member : guild.members)
+            TellMember(member);
+        GuildMsgMotd motd{};
+        Copy(motd.text, guild.motd);
+        Copy(motd.author, guild.motdAuthor);
+        Say(0, motd);
+        for (u32 number = 0; const GuildEvent& event : guild.history) {
+            GuildMsgHistory history{.date = event.date, .codedText = {}};
+            CText(event.text, {{TEXT_STR1, event.name.substr(0, sizeof GuildMsgRecord::name / 2).c_str()}})
+                .CopyTo(history.codedText);
+            Say(number++, history);
+        }
+        const Guild& leader = m_guilds.GetAllianceLeader(guild);
+        Say(leader.index, GuildMsgAlliance{.guild = leader.index, .joinDate = 0, .state = GUILD_ALLIANCE_LEADER});
+        for (const Ally& ally : leader.allies)
+            Say(ally.guild, GuildMsgAlliance{.guild = ally.guild, .joinDate = ally.date, .state = ally.state});
+    }
+
+    void TellMember(const Membership& member) {
+        const auto& accounts = m_realm.accounts.GetAll();
+        const auto place = std::ranges::find(accounts, member.account, &std::unique_ptr<Account>::get);
+        const Player* const player = m_realm.players.Find(*member.account);
+        // Who is only invited doesn't show the guild when he plays.
+        const bool isThere = player && (player->session || member.account->session) && !player->character.empty() &&
+                             member.rank != GUILD_RANK_INVITED;
+        GuildMsgMember record{};
+        record.memberId = 1 + static_cast<u32>(place - accounts.begin());
+        record.onlineStatus = isThere ? member.account->onlineStatus : 0;
+        Copy(record.name, member.name);
+        Copy(record.characterName, record.onlineStatus || player == &m_player ? player->character : member.name);
+        Copy(record.thirdName, member.inviter);
+        if (!record.onlineStatus && member.lastSeen)
+            record.offlineMinutes = std::max(TimeGetMinutes(), member.lastSeen) - member.lastSeen;
+        record.joinDate = member.date;
+        record.rank = member.rank;
+        Say(record.memberId, record);
+    }
+
+    void TellInvitations(Guild& from, const Guild* own) {
+        const auto tell = [&](u32 kind, const std::u16string& inviter, u32 date) {
+            GuildMsgInvitation invitation{};
+            invitation.index = GetInvitationIndex(from, kind);
+            Copy(invitation.guildName, from.name);
+            Copy(invitation.tag, from.tag);
+            Copy(invitation.inviter, inviter);
+            invitation.date = date;
+            invitation.kind = kind;
+            invitation.guildKey = from.key;
+            Say(invitation.index, invitation);
+        };
+        if (const Membership* const member = from.Find(*m_player.account); member && member->rank == GUILD_RANK_INVITED)
+            tell(GUILD_INVITATION_MEMBER, member->inviter, member->date);
+        const Ally* const ally = own ? from.FindAlly(own->index) : nullptr;
+        const auto leader = std::ranges::find(from.members, GUILD_RANK_LEADER, &Membership::rank);
+        if (ally && ally->state == GUILD_ALLIANCE_INVITED && leader != from.members.end())
+            tell(GUILD_INVITATION_ALLIANCE, leader->name, ally->date);
+    }
+
+    Player& m_player;
+    CRealm& m_realm;
+    CGuilds& m_guilds;
+    std::set<std::pair<u32, u32>> m_named;
+};
+
+void Step(CRealm& realm, u32 nowMs) {  // members come and go
+    constexpr u32 INTERVAL_MS = 1000;
+    static u32 s_lastMs = nowMs;
+    if (nowMs - s_lastMs < INTERVAL_MS) return;
+    s_lastMs = nowMs;
+    for (const auto& player : realm.players.GetAll()) {
+        Guild* const guild =
+            player->number && player->account->onlineStatus ? realm.accounts.guilds.Find(*player->account) : nullptr;
+        if (guild && std::exchange(guild->Find(*player->account)->lastSeen, TimeGetMinutes()) != TimeGetMinutes())
+            realm.accounts.SetChanged();
+    }
+    GuildsTellChanges(realm);
+}
+
+const CGameModule s_module({}, {.step = Step});
+
+}  // namespace
+
+// A client keeps what it has heard on other maps, so it is first made to forget that.
+void GuildsTellAll(Player& player) {
+    player.guildNews.clear();
+    player.guild = GuildGetIndex(player);
+    player.session->Say(GuildMsgOwn{.guild = 0, .key = {}, .rank = 0, .playerName = {}, .hallMapId = MISSIONS});
+    for (const auto& [index, guild] : player.zone->realm.accounts.guilds.all)
+        for (const u32 kind : {GUILD_INVITATION_ALLIANCE, GUILD_INVITATION_MEMBER})
+            player.session->Say(GuildMsgInvitationGone{.index = GetInvitationIndex(guild, kind)});
+    CNews(player).Tell();
+    player.session->Say(GuildMsgLoaded{});
+}
+
+void GuildsTellChanges(CRealm& realm) {
+    for (const auto& player : realm.players.GetAll()) {
+        if (!player->number) continue;
+        if (player->guild == GuildGetIndex(*player)) {
+            CNews(*player).Tell();
+            continue;
+        }
+        GuildsTellAll(*player);
+        if (player->agent) player->zone->Say(LooksOfPlayer(*player));
+    }
+}
+
+u32 GuildGetIndex(const Player& player) {
+    const Guild* const guild = player.zone->realm.accounts.guilds.Find(*player.account);
+    return guild ? guild->index : 0;
+}
+
+void GuildSay(const Player& player, bool toAlliance, const char16_t* text) {
+    CRealm& realm = player.zone->realm;
+    CGuilds& guilds = realm.accounts.guilds;
+    Guild* const own = guilds.Find(*player.account);
+    if (!own) return TellPlayer(player, TEXT_NO_GUILD);
+    ChatMsgName line{.commType = toAlliance ? COMM_ALLIANCE : COMM_GUILD, .text = {}, .sender = {}, .second = {}};
+    StrCopy(line.text, text, arrsize(line.text));
+    Copy(line.sender, player.character);
+    if (toAlliance) Copy(line.second, own->tag);
+    for (const auto& hearer : realm.players.GetAll()) {
+        Guild* const guild = hearer->agent ? guilds.Find(*hearer->account) : nullptr;
+        if (guild == own ||
+            (guild && toAlliance && &guilds.GetAllianceLeader(*guild) == &guilds.GetAllianceLeader(*own)))
+            hearer->session->Say(line);
+    }
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// What clients hear of guilds. Commands only change Realm/Guild.h; each player is then told what differs from what he
+// has been told before.
+
+void GuildsTellAll(Player& player);  // who has just connected
+void GuildsTellChanges(CRealm& realm);
+
+u32 GuildGetIndex(const Player& player);  // 0: he has none
+void GuildSay(const Player& player, bool toAlliance, const char16_t* text);

@@ -1,0 +1,196 @@
+#include "Base/Str.h"
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
+#include "Game/Guild/GuildWire.h"
+#include "Game/RealmPlay.h"
+#include "Game/Trade/TradeWire.h"
+#include "Realm/Game/Items.h"
+
+// Trades between players, and guilds, as the realm keeps them.
+
+namespace {
+
+constexpr char16_t ANNA[] = u"Anna Of The Tarn", CORIN[] = u"Corin Reedcutter", EDDA[] = u"Edda Larkspur",
+                   OSRIC[] = u"Osric Longoar", STRANGER[] = u"Una Wayfarer";
+
+struct SampleRealm : CRealm {
+    explicit SampleRealm(const std::string& accountsPath = {}) { LoadSampleWorld(*this, accountsPath); }
+};
+
+template <class Command>
+bool IsDone(CTestPlayer& player, const Command& command) {
+    player.Forget();
+    player.Ask(command);
+    return player.HasHeard(TradeMsgResult{.isDone = 1});
+}
+
+class RealmTrade : public testing::Test {
+protected:
+    RealmTrade() {
+        m_anna.Ask(CharAskTrade{.agentId = m_corin->agent->id});
+        m_corin.Ask(TradeCmdAgree{.partnerNumber = m_anna->number});
+        EXPECT_TRUE(m_anna.HasHeard(TradeMsgStarted{.partnerNumber = m_corin->number}));
+    }
+    static bool Offer(CTestPlayer& player, const char16_t* key, u32 count) {
+        return IsDone(player, TradeCmdAddItem{.itemId = player.GetItemId(key), .count = count});
+    }
+    void Submit(u32 annasGold, u32 corinsGold) {
+        EXPECT_TRUE(IsDone(m_anna, TradeCmdSubmit{.gold = annasGold}));
+        EXPECT_TRUE(IsDone(m_corin, TradeCmdSubmit{.gold = corinsGold}));
+    }
+    void FillBags(CTestPlayer& player) {
+        while (player.GetInventory().FindFree())
+            ItemsGive(*player, MakeItem({m_realm.world.FindItem(u"Hammer"), 1}, 1));
+    }
+
+    SampleRealm m_realm;
+    CTestPlayer m_anna{m_realm, ANNA, 0}, m_corin{m_realm, CORIN, 0};
+};
+
+class RealmGuild : public testing::Test {
+protected:
+    template <class Command>
+    void Expect(u32 result, CTestPlayer& player, Command command, const char16_t* name = nullptr) {
+        if constexpr (requires { command.name; }) StrCopy(command.name, name, arrsize(command.name));
+        command.transactionId = ++m_lastId;
+        player.Ask(command);
+        EXPECT_TRUE(player.HasHeard(GuildMsgReply{.transactionId = m_lastId, .result = result}))
+            << "command " << m_lastId;
+    }
+    static GuildCmdInvite Invitation(u32 kind) { return {.name = {}, .kind = kind, .transactionId = 0}; }
+    static GuildCmdAcceptInvitation Acceptance(const Guild& from, u32 kind) {
+        return {.guildKey = from.key, .kind = kind, .transactionId = 0};
+    }
+
+    u32 m_lastId = 0;
+};
+
+}  // namespace
+
+TEST_F(RealmTrade, EverythingChangesHandsWhenBothHaveAccepted) {
+    const u32 gold = m_anna.GetInventory().gold;
+    FillBags(m_anna);  // what she gives makes the room
+    FillBags(m_corin);
+    EXPECT_TRUE(Offer(m_anna, u"Axe", 1) && Offer(m_anna, u"Iron", 5) && Offer(m_corin, u"Shield", 1));
+    Submit(100, 30);
+    EXPECT_TRUE(IsDone(m_anna, TradeCmdAccept{}));
+    EXPECT_EQ(m_corin.Count(u"Axe"), 1u);
+    EXPECT_TRUE(IsDone(m_corin, TradeCmdAccept{}));
+    EXPECT_TRUE(m_anna.HasHeard(TradeMsgStatus{.status = TRADE_COMPLETE}));
+
+    const auto holdings = [](CTestPlayer& player) {
+        return std::vector{player.Count(u"Axe"), player.Count(u"Iron"), player.Count(u"Shield"),
+                           player.GetInventory().gold};
+    };
+    EXPECT_EQ(holdings(m_anna), (std::vector<u32>{0, 15, 2, gold - 70}));
+    EXPECT_EQ(holdings(m_corin), (std::vector<u32>{2, 25, 0, gold + 70}));
+    EXPECT_FALSE(IsDone(m_corin, TradeCmdAccept{}));
+}
+
+TEST_F(RealmTrade, NothingMovesUnlessAllOfItCan) {
+    const u32 gold = m_anna.GetInventory().gold;
+    EXPECT_TRUE(Offer(m_anna, u"Axe", 1) && Offer(m_anna, u"Iron", 20));
+    Submit(50, 200);
+    EXPECT_TRUE(IsDone(m_anna, TradeCmdAccept{}));
+    const auto expectRefusal = [&] {
+        EXPECT_FALSE(IsDone(m_corin, TradeCmdAccept{}));
+        EXPECT_EQ(m_anna.Count(u"Axe") + m_corin.Count(u"Axe"), 2u);
+        EXPECT_EQ(m_corin.Count(u"Iron"), 20u);
+        EXPECT_EQ(m_corin.GetInventory().gold, gold);
+    };
+    for (const u32 annasGold : {49u, ITEM_GOLD_MAX}) {
+        m_anna.GetInventory().gold = annasGold;
+        expectRefusal();
+    }
+    m_anna.GetInventory().gold = gold;
+    const Stack oneIron{m_realm.world.FindItem(u"Iron"), 1};
+    ItemsConsume(*m_anna, oneIron);
+    expectRefusal();
+    ItemsGive(*m_anna, MakeItem(oneIron, 1));
+    FillBags(m_corin);
+    expectRefusal();
+    ItemsConsume(*m_corin, {m_realm.world.FindItem(u"Hammer"), 1});
+    EXPECT_TRUE(IsDone(m_corin, TradeCmdAccept{}));
+    EXPECT_EQ(m_corin.Count(u"Iron"), 40u);
+}
+
+TEST_F(RealmTrade, AnAcceptanceCountsForNoOtherOffer) {
+    EXPECT_FALSE(Offer(m_anna, u"Iron", 21));
+    EXPECT_FALSE(Offer(m_anna, u"ClothChest", 1));  // she wears it
+    EXPECT_FALSE(IsDone(m_anna, TradeCmdAddItem{.itemId = m_corin.GetItemId(u"Axe"), .count = 1}));
+    EXPECT_TRUE(Offer(m_anna, u"Axe", 1));
+    EXPECT_FALSE(Offer(m_anna, u"Axe", 1));
+    Submit(0, 500);
+    EXPECT_TRUE(IsDone(m_corin, TradeCmdAccept{}));
+
+    const TradeCmdRemoveItem cheat{.itemId = m_anna.GetItemId(u"Axe"), .count = 1};
+    EXPECT_FALSE(IsDone(m_anna, cheat));
+    EXPECT_TRUE(IsDone(m_anna, TradeCmdRevoke{}) && IsDone(m_anna, cheat) && IsDone(m_anna, TradeCmdSubmit{.gold = 0}));
+    EXPECT_TRUE(IsDone(m_anna, TradeCmdAccept{}));
+    EXPECT_FALSE(IsDone(m_corin, TradeCmdAccept{}));  // it may have been on its way
+    EXPECT_EQ(m_anna.GetInventory().gold, m_corin.GetInventory().gold);
+    m_corin.Pass(1.5f);
+    EXPECT_TRUE(IsDone(m_corin, TradeCmdAccept{}));
+}
+
+TEST_F(RealmTrade, EndsWhenOneOfThemLeaves) {
+    CTestPlayer edda(m_realm, EDDA, 0);
+    edda.Ask(CharAskTrade{.agentId = m_anna->agent->id});
+    EXPECT_FALSE(edda->trade);
+    m_corin->session->Leave();
+    EXPECT_TRUE(m_anna.HasHeard(TradeMsgStatus{.status = TRADE_CLOSED}));
+    EXPECT_FALSE(Offer(m_anna, u"Axe", 1));
+}
+
+TEST_F(RealmGuild, RanksDecideWhoMayDoWhat) {
+    SampleRealm realm;
+    CTestPlayer anna(realm, ANNA, 0), corin(realm, CORIN, 0), edda(realm, EDDA, 0), una(realm, STRANGER, 0);
+    Guild& guild = realm.accounts.guilds.all[1];
+    const u32 gold = corin.GetInventory().gold;
+    Expect(GUILD_ERR_UNKNOWN_INVITATION, una, Acceptance(guild, GUILD_INVITATION_MEMBER));
+    Expect(GUILD_ERR_RANK, una, GuildCmdKickMember{}, EDDA);
+    Expect(GUILD_ERR_RANK, edda, Invitation(GUILD_INVITATION_MEMBER), STRANGER);
+    Expect(GUILD_ERR_RANK, corin, GuildCmdKickMember{}, ANNA);
+    Expect(GUILD_ERR_RANK, corin, GuildCmdTransferLeadership{}, CORIN);
+    Expect(GUILD_ERR_OTHER_GUILD, corin, Invitation(GUILD_INVITATION_MEMBER), OSRIC);
+    Expect(GUILD_SUCCESS, corin, Invitation(GUILD_INVITATION_MEMBER), STRANGER);
+    Expect(GUILD_ERR_INVITED, corin, Invitation(GUILD_INVITATION_MEMBER), STRANGER);
+    EXPECT_EQ(corin.GetInventory().gold, gold - 100);
+    Expect(GUILD_SUCCESS, una, Acceptance(guild, GUILD_INVITATION_MEMBER));
+    EXPECT_EQ(una->guild, 1u);
+
+    Expect(GUILD_SUCCESS, corin, GuildCmdKickMember{}, EDDA);
+    una.Ask(ChatCmdSend{.text = u"@Hello", .targetAgent = 0});
+    const ChatMsgName line{.commType = COMM_GUILD, .text = u"Hello", .sender = u"Una Wayfarer", .second = {}};
+    EXPECT_TRUE(anna.HasHeard(line));
+    EXPECT_FALSE(edda.HasHeard(line));
+
+    Expect(GUILD_ERR_LEADS_ALLIANCE, anna, GuildCmdLeave{});
+    Expect(GUILD_SUCCESS, anna, GuildCmdTransferLeadership{}, CORIN);
+    Expect(GUILD_SUCCESS, anna, GuildCmdLeave{});
+    EXPECT_EQ(guild.Find(CORIN)->rank, GUILD_RANK_LEADER);
+    EXPECT_EQ(guild.members.size(), 4u);
+}
+
+TEST_F(RealmGuild, ChangesOutlastARestart) {
+    const std::string path = testing::TempDir() + "Guilds" + std::to_string(getpid()) + ".txt";
+    const GuildCmdSetMotd motd{.text = u"Say \"when\"; then [go], all = 5", .transactionId = 0};
+    {
+        SampleRealm realm(path);
+        CTestPlayer anna(realm, ANNA, 0), osric(realm, OSRIC, 0);
+        Expect(GUILD_ERR_LEADER, anna, GuildCmdLeaveAlliance{});
+        Expect(GUILD_SUCCESS, osric, GuildCmdLeaveAlliance{});
+        EXPECT_TRUE(anna.HasHeard(GuildMsgAllianceGone{.guild = 2}));
+        Expect(GUILD_SUCCESS, osric, Invitation(GUILD_INVITATION_ALLIANCE), u"keepers of the tarn");
+        Expect(GUILD_SUCCESS, anna, Acceptance(realm.accounts.guilds.all[2], GUILD_INVITATION_ALLIANCE));
+        Expect(GUILD_SUCCESS, anna, GuildCmdPromoteOfficer{}, EDDA);
+        Expect(GUILD_SUCCESS, anna, motd);
+    }
+    SampleRealm realm(path);
+    Guild& guild = realm.accounts.guilds.all[1];
+    EXPECT_EQ(realm.accounts.guilds.GetAllianceLeader(guild).index, 2u);
+    EXPECT_EQ(guild.Find(EDDA)->rank, GUILD_RANK_OFFICER);
+    EXPECT_TRUE(guild.motd == motd.text);
+    EXPECT_EQ(guild.history.size(), 10u);
+    std::filesystem::remove(path);
+}
