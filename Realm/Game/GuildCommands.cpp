@@ -85,6 +85,7 @@ u32 Do(const Asker& asker, const GuildCmdSetMotd& wish) {
     u32 failures;
     GmChatTextSanitize(clean, wish.text, arrsize(clean), TERRITORY_AMERICA, true, &failures);
     asker.guild->motd = clean;
+    std::ranges::replace(asker.guild->motd, u'"', u'\'');  // the file can't hold the others
     asker.guild->motdAuthor = *clean ? asker.player.character : u"";
     return GUILD_SUCCESS;
 }

@@ -107,10 +107,10 @@ GameStep PutIntoCart(const char16_t* key) {
         for (const Place& place : inventory.GetPlaces()) {
             const Item* const item = inventory.At(place).get();
             if (!item || item->kind.key != key) continue;
-            const FrameMsgDrag drop{
-                .point = {}, .dragType = 0, .data = item->id, .accept = {}, .modifiers = 0, .doubleClick = 0};
-            FrameSendMsg(FrameGetChild(InTrade(TRADE_CHILD_PLAYER_CART), GM_TRADE_CART_CHILD_SLOTS), FRAME_MSG_DROP,
-                         &drop);
+            const GmItemCount chosen{item->id, 1};
+            const FrameId cartId = InTrade(TRADE_CHILD_PLAYER_CART);
+            FrameSendMsg(cartId, GM_TRADE_CART_MSG_ADD, &chosen);
+            FrameNotify(cartId, GM_TRADE_CART_NOTIFY_ADDED, &chosen);
         }
     });
 }
