@@ -11,7 +11,7 @@
 namespace {
 
 constexpr char16_t ANNA[] = u"Anna Of The Tarn", CORIN[] = u"Corin Reedcutter", EDDA[] = u"Edda Larkspur",
-                   OSRIC[] = u"Osric Longoar", STRANGER[] = u"Una Wayfarer";
+                   TORMOD[] = u"Tormod Longoar", STRANGER[] = u"Una Wayfarer";
 
 struct SampleRealm : CRealm {
     explicit SampleRealm(const std::string& accountsPath = {}) { LoadSampleWorld(*this, accountsPath); }
@@ -152,7 +152,7 @@ TEST_F(RealmGuild, RanksDecideWhoMayDoWhat) {
     Expect(GUILD_ERR_RANK, edda, Invitation(GUILD_INVITATION_MEMBER), STRANGER);
     Expect(GUILD_ERR_RANK, corin, GuildCmdKickMember{}, ANNA);
     Expect(GUILD_ERR_RANK, corin, GuildCmdTransferLeadership{}, CORIN);
-    Expect(GUILD_ERR_OTHER_GUILD, corin, Invitation(GUILD_INVITATION_MEMBER), OSRIC);
+    Expect(GUILD_ERR_OTHER_GUILD, corin, Invitation(GUILD_INVITATION_MEMBER), TORMOD);
     Expect(GUILD_SUCCESS, corin, Invitation(GUILD_INVITATION_MEMBER), STRANGER);
     Expect(GUILD_ERR_INVITED, corin, Invitation(GUILD_INVITATION_MEMBER), STRANGER);
     EXPECT_EQ(corin.GetInventory().gold, gold - 100);
@@ -177,11 +177,11 @@ TEST_F(RealmGuild, ChangesOutlastARestart) {
     const GuildCmdSetMotd motd{.text = u"Say \"when\"; then [go], all = 5", .transactionId = 0};
     {
         SampleRealm realm(path);
-        CTestPlayer anna(realm, ANNA, 0), osric(realm, OSRIC, 0);
+        CTestPlayer anna(realm, ANNA, 0), tormod(realm, TORMOD, 0);
         Expect(GUILD_ERR_LEADER, anna, GuildCmdLeaveAlliance{});
-        Expect(GUILD_SUCCESS, osric, GuildCmdLeaveAlliance{});
+        Expect(GUILD_SUCCESS, tormod, GuildCmdLeaveAlliance{});
         EXPECT_TRUE(anna.HasHeard(GuildMsgAllianceGone{.guild = 2}));
-        Expect(GUILD_SUCCESS, osric, Invitation(GUILD_INVITATION_ALLIANCE), u"keepers of the tarn");
+        Expect(GUILD_SUCCESS, tormod, Invitation(GUILD_INVITATION_ALLIANCE), u"keepers of the tarn");
         Expect(GUILD_SUCCESS, anna, Acceptance(realm.accounts.guilds.all[2], GUILD_INVITATION_ALLIANCE));
         Expect(GUILD_SUCCESS, anna, GuildCmdPromoteOfficer{}, EDDA);
         Expect(GUILD_SUCCESS, anna, motd);

@@ -4,6 +4,7 @@
 #include "Frame/Controls/CtlView.h"
 #include "Game/Chat/ChatWire.h"
 #include "Game/Chat/CommCli.h"
+#include "Game/Guild/GuildCli.h"
 #include "Text/TextId.h"
 #include "Ui/Chat/GmChat.h"
 #include "Ui/Chat/GmChatMarkup.h"
@@ -86,7 +87,8 @@ TEST(ChatMarkup, KeepsWhatWasTypedQuotedAndLinksTemplates) {
 }
 
 TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
-    Play({Do([] {
+    Play({Do([] { GetRealm().accounts.guilds.all.clear(); }),
+          Until("she has no guild", [] { return !GuildCliGetPlayerGuild(); }), Do([] {
               PressKey(KEY_ENTER);
               EXPECT_TRUE(Send(u"Hello") == u"!Hello");
               EXPECT_FALSE(FrameIsShown(Get(MESSAGE)) || FrameGetFocus());  // it was opened for one line

@@ -307,7 +307,7 @@ TEST_F(SocialDeathTest, TheLeaderRunsHerGuild) {
 
 TEST_F(SocialDeathTest, WhoHasLeftAGuildJoinsAnother) {
     constexpr u32 MEMBERSHIPS = 2, ACCEPT = 2;
-    Play({Open(DLG_GUILD), Arrive(u"Osric Longoar"), Do([] {
+    Play({Open(DLG_GUILD), Arrive(u"Tormod Longoar"), Do([] {
               GuildTransactionBegin(TRANSACTION_TRANSFER_LEADERSHIP, CORIN);
               GuildTransactionBegin(TRANSACTION_LEAVE, GuildCliGetName(0));
           }),
@@ -326,7 +326,7 @@ TEST_F(SocialDeathTest, WhoHasLeftAGuildJoinsAnother) {
           Until("she is in", [] { return GuildCliGetPlayerGuild() == 2 && GetNames(GUILD_RANK_MEMBER).size() == 1; }),
           Do([] {
               EXPECT_FALSE(FrameIsShown(InPage(ROSTER, {0, GUILD_RANK_INVITED})));
-              EXPECT_EQ(GuildTransactionBegin(TRANSACTION_KICK_MEMBER, u"Osric Longoar"), 0u);  // refused at once
+              EXPECT_EQ(GuildTransactionBegin(TRANSACTION_KICK_MEMBER, u"Tormod Longoar"), 0u);  // refused at once
           }),
           Shot("GuildRefused"), Depart()},
          LARGE);
