@@ -2,6 +2,7 @@
 
 #include "Base/Str.h"
 #include "Frame/Controls/CtlDropList.h"
+#include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
@@ -16,9 +17,9 @@
 #include "Text/ConstFont.h"
 #include "Text/ConstMission.h"
 #include "Text/TextApi.h"
+#include "Ui/Controls/GmCtlEditReleaseFocus.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlDropList.h"
-#include "Ui/Controls/UiCtlEditFocus.h"
 #include "Ui/Controls/UiCtlGroupHeader.h"
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiCtlLaidOut.h"
@@ -170,7 +171,7 @@ private:
         const UiCtlGroupHeaderCreate header{TextEncodeId(Def().header)};
         FrameCreate(m_frameId, CHILD_STYLES, CHILD_HEADER, UiCtlGroupHeaderProc, &header);
         if (Def().hint) {
-            FrameCreate(m_frameId, UI_EDIT_STYLES_NAME, CHILD_BOX, UiCtlEditFocusProc);
+            FrameCreate(m_frameId, PERSON_NAME_EDIT_STYLES, CHILD_BOX, GmCtlEditReleaseFocusProc);
             CtlEditSetMaxChars(Child(CHILD_BOX), CHAR_NAME_CHARS);
             CtlEditSetHintText(Child(CHILD_BOX), TextEncodeId(Def().hint));
         }

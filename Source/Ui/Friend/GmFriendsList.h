@@ -1,5 +1,5 @@
 #pragma once
-#include "Frame/FrMsg.h"
+#include "Frame/Controls/CtlEdit.h"
 
 // The window of the player's friends, of those he ignores and of those he has met, and of his own online status. It
 // shows the table of Game/Friend and changes only when that does.
@@ -13,3 +13,6 @@ u32 GmFriendGetStatusText(u32 status);  // string id, also for members of guilds
 constexpr GrColor PERSON_COLOR_ONLINE = 0xFFFFEAB8;
 constexpr GrColor PERSON_COLOR_OFFLINE = 0xFFA0A0A0;
 constexpr GrColor PERSON_COLOR_PLAIN = 0xFFF0F0F0;
+
+constexpr u32 PERSON_NAME_EDIT_STYLES = CTL_EDIT_STYLE_ALPHA | CTL_EDIT_STYLE_NUMERIC | CTL_EDIT_STYLE_MULTIWORD |
+                                        CTL_EDIT_STYLE_LOWERCASE | CTL_EDIT_STYLE_UPPERCASE | CTL_EDIT_STYLE_ENABLE_IME;

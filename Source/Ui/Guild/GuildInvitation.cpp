@@ -1,14 +1,15 @@
 #include <map>
 
 #include "Base/Time.h"
+#include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Text/ConstFont.h"
+#include "Ui/Controls/GmCtlEditReleaseFocus.h"
 #include "Ui/Controls/UiCtlBtn.h"
-#include "Ui/Controls/UiCtlEditFocus.h"
 #include "Ui/Controls/UiCtlPage.h"
 #include "Ui/Controls/UiCtlStat.h"
 #include "Ui/Core/UiError.h"
@@ -186,7 +187,8 @@ class CGuildInviteEdit : public CUiCtlInstance {
         m_def = &s_inviteDef[inviteType];
         m_cost = GUILD_INVITATION_COSTS[inviteType];
         m_buttonId = FrameCreate(m_frameId, FRAME_STYLE_DISABLED, CHILD_INVITE, UiCtlPlusBtnProc, {}, u"BtnInvite");
-        m_editId = FrameCreate(m_frameId, UI_EDIT_STYLES_NAME, CHILD_EDIT, UiCtlEditFocusProc, {}, u"EditInvite");
+        m_editId =
+            FrameCreate(m_frameId, PERSON_NAME_EDIT_STYLES, CHILD_EDIT, GmCtlEditReleaseFocusProc, {}, u"EditInvite");
         CtlEditSetMaxChars(m_editId, m_def->maxChars);
         FrameSendMsg(
             FrameCreate(m_frameId, GM_GOLD_STYLE_LEFT | GM_GOLD_STYLE_PRICE, CHILD_GOLD, GmGoldProc, {}, u"Gold"),

@@ -1,10 +1,11 @@
+#include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
 #include "Text/ConstFont.h"
+#include "Ui/Controls/GmCtlEditReleaseFocus.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Controls/UiCtlEditFocus.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Guild/GuildUiInternal.h"
 
@@ -34,7 +35,7 @@ private:
         GuildUiCreateLine(m_frameId, CHILD_TITLE, u"TxtTitle", TEXT_STYLE_HEADER_2, TextEncodeId(TEXT_TITLE));
         m_authorId =
             GuildUiCreateLine(m_frameId, CHILD_AUTHOR, u"TxtAuthor", TEXT_STYLE_BODY, nullptr, CTLTEXT_STYLE_RIGHT);
-        m_editId = FrameCreate(m_frameId, EDIT_STYLES, CHILD_MESSAGE, UiCtlEditFocusProc, {}, u"EditMessage");
+        m_editId = FrameCreate(m_frameId, EDIT_STYLES, CHILD_MESSAGE, GmCtlEditReleaseFocusProc, {}, u"EditMessage");
         CtlEditSetMaxChars(m_editId, MESSAGE_CHARS);
         GuildUiCreateButton(m_frameId, CHILD_EDIT, u"BtnEdit", TEXT_EDIT);
         GuildUiCreateButton(m_frameId, CHILD_CANCEL, u"BtnCancel", TEXT_CANCEL);

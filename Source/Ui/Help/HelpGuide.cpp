@@ -7,6 +7,7 @@
 
 #include "Base/Log.h"
 #include "Base/Url.h"
+#include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextSelectable.h"
@@ -22,10 +23,10 @@
 #include "Text/ConstMission.h"
 #include "Text/ConstSkill.h"
 #include "Text/TextApi.h"
+#include "Ui/Controls/GmCtlEditReleaseFocus.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDivider.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Controls/UiCtlEditFocus.h"
 #include "Ui/Controls/UiCtlGroupHeader.h"
 #include "Ui/Controls/UiCtlWebLink.h"
 #include "Ui/Core/UiApi.h"
@@ -281,7 +282,7 @@ class CHelpGuide : public CUiCtlLaidOut {
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | CTL_BTN_STYLE_NO_BOX, CHILD_SEARCH, UiCtlBtnProc,
                     TextEncodeId(TEXT_SEARCH));
         FrameSetClassFlags(Child(CHILD_SEARCH), UiCtlBtnProc, UI_BTN_SMALL, 0);
-        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_EDIT, UiCtlEditFocusProc);
+        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_EDIT, GmCtlEditReleaseFocusProc);
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | UI_DIVIDER_STYLE_HEAVY, CHILD_DIVIDER, UiCtlDividerProc);
         const CtlViewChildCreate page{0, UiCtlClassProc<CHelpPage>, {}};
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_VIEW, UiCtlViewProc,
