@@ -7,6 +7,7 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/CharSummary.h"
 #include "Game/Mission/MissionWire.h"
+#include "Realm/Game/Explore.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
@@ -132,6 +133,7 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     ItemsSettle(player);
     PartyEnter(player);
     QuestsTellAll(player);
+    ExploreTellAll(player);
     session.Say(CharMsgControl{.agentId = agent.id});
 }
 

@@ -4,6 +4,7 @@
 
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Effects.h"
+#include "Realm/Game/Explore.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Loot.h"
 #include "Realm/Game/Quests.h"
@@ -149,6 +150,7 @@ void Step(Agent& agent, f32 seconds) {
     if (Player* const player = agent.player) {
         TalkStep(*player);
         QuestStep(*player);
+        ExploreStep(*player);
         return TravelStep(*player);
     }
     if (agent.zone->now < agent.thinkAt || !FightCanAct(agent)) return;

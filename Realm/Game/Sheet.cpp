@@ -137,6 +137,7 @@ std::vector<u8> WriteCharacter(const Sheet& sheet) {
         PutCells(out, inventory, slot);
     }
     PutCells(out, inventory, BAG_WORN);
+    out.PutList(sheet.explored);
     return out.bytes;
 }
 
@@ -172,6 +173,7 @@ std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes
         GetCells(in, world, inventory, slot);
     }
     GetCells(in, world, inventory, BAG_WORN);
+    if (!in.IsAtEnd()) sheet.explored = in.GetList();
     if (!in.IsOk() || !sheet.build.primary || sheet.settings.size() > MAX_SETTINGS_BYTES) return {};
     return sheet;
 }

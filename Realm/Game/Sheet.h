@@ -35,6 +35,7 @@ struct Sheet {
     std::map<u32, Build> heroBuilds;  // by hero
     std::vector<u32> companions;      // numbers of the heroes and henchmen who go with it
     std::vector<u8> settings;
+    std::vector<u32> explored;  // a bit for each cell of the world map; empty: it has never played
 };
 
 // A character that has never played, or whose bytes are damaged, gets the world's outfit and what its summary says.

@@ -148,6 +148,7 @@ void ReadMap(World& world, const CSection& section) {
     map.exit = section.Point(u"Exit");
     map.nextMap = section.Number(u"Exit", 0, 2);
     map.entrance = section.GetSpot(u"Entrance");
+    map.onWorldMap = section.Point(u"OnWorldMap");
     map.chest = section.Point(u"Chest");
     map.treasure = section.GetStack(u"Chest", 2);
     for (u32 i = 0;; ++i) {

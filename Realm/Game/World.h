@@ -90,6 +90,7 @@ struct MapInfo {
     Coord2f exit;  // who comes near it goes to the next map,
     u32 nextMap = 0;
     Spot entrance;  // and who comes from there stands here
+    Coord2f onWorldMap;  // where its origin lies there
     std::vector<Spawn> spawns;
     Coord2f chest;
     Stack treasure;  // none: there is no chest

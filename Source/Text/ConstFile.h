@@ -35,6 +35,7 @@ enum EConstFile : u32 {
     FILE_MODEL_TEXTURES = 405500,
     FILE_SOUNDS = 406000,
     FILE_PICTURES = 407000,          // of the world map
+    FILE_PLACE_PICTURES = 407100,    // + map
     FILE_CAPES = 407500,             // + 2 x shape; the odd id behind each holds its trim
     FILE_CAPE_PATTERNS = 407520,     // + pattern
     FILE_GUILD_EMBLEMS = 407600,     // + emblem

@@ -1,5 +1,6 @@
 #include "Text/ConstMission.h"
 
+#include "Text/ConstFile.h"
 #include "Text/ConstTable.h"
 
 namespace {
@@ -17,10 +18,10 @@ constexpr Rect4i VALLEY{768, 640, 896, 768};
 // clang-format off
 constexpr auto s_missionClientData = MakeConstTable<MISSIONS, MissionRow>({
     // Tarn Landing, where play begins, and Tarn Hollow around it
-    {0, {.world = 1, .category = MISSION_CATEGORY_OUTPOST, .picture = 164483, .fullParty = 4, .maxParty = 4, .maxPlayers = 100,
-         .marker = {846, 722}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS, .description = TEXT_MISSIONS + 1}},
-    {1, {.world = 1, .category = MISSION_CATEGORY_EXPLORABLE, .picture = 164483, .fullParty = 4, .maxParty = 4, .maxPlayers = 4,
-         .marker = {830, 700}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS + 2, .description = TEXT_MISSIONS + 3}},
+    {0, {.world = 1, .category = MISSION_CATEGORY_OUTPOST, .picture = FILE_PLACE_PICTURES, .fullParty = 4, .maxParty = 4, .maxPlayers = 100,
+         .marker = {838, 714}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS, .description = TEXT_MISSIONS + 1}},
+    {1, {.world = 1, .category = MISSION_CATEGORY_EXPLORABLE, .picture = FILE_PLACE_PICTURES + 1, .fullParty = 4, .maxParty = 4, .maxPlayers = 4,
+         .marker = {815, 668}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS + 2, .description = TEXT_MISSIONS + 3}},
 });
 
 constexpr WorldRow s_worldData[WORLDS] = {

@@ -20,6 +20,7 @@
 #include "Text/ConstColor.h"
 #include "Text/TextApi.h"
 #include "View/AvApi.h"
+#include "View/AvFootprint.h"
 #include "View/AvItem.h"
 #include "View/AvManager.h"
 #include "View/AvMap.h"
@@ -231,6 +232,7 @@ void CAvChar::Update(f32 seconds) {
     CAvAgent::Update(seconds);
     if (TestState(AV_CHAR_FOLLOWED)) ManagerSetFocus(GetPosition());
     UpdateWater();
+    if (TestState(AV_CHAR_OWN) && !ManagerIsObserving()) AvFootprintMarkVisited({GetPosition().x, GetPosition().y});
     ApplyEffects();
     UpdateActions();
     UpdateMovement();

@@ -52,6 +52,7 @@ struct Footprints {
     std::map<std::pair<i32, i32>, Block> blocks;
     Coord3f last;
     u64 frame = 0;
+    std::vector<Coord2f> trail;
 };
 Footprints& State() {
     static Footprints& footprints = *new Footprints;
@@ -180,7 +181,25 @@ void AvFootprintShutdown() {
     for (auto& [key, block] : state.blocks)
         Free(block);
     state.blocks.clear();
+    state.trail.clear();
     HandleCloseSafe(std::exchange(state.material, {}));
+}
+
+void AvFootprintMarkVisited(Coord2f point) {
+    constexpr f32 SPACING = 1152;  // also the side of the map's cells, which hold one point each
+    const Rect4f map = MapGetRect();
+    if (!(point.x >= map.left && point.x <= map.right && point.y >= map.bottom && point.y <= map.top)) return;
+    const auto getCell = [&](Coord2f at) {
+        return Coord2i{MathFloorToInt((at.x - map.left) / SPACING), MathFloorToInt((at.y - map.bottom) / SPACING)};
+    };
+    const auto isInTheWay = [&](Coord2f other) {
+        return MathDot(other - point, other - point) < SPACING * SPACING || getCell(other) == getCell(point);
+    };
+    if (std::ranges::none_of(State().trail, isInTheWay)) State().trail.push_back(point);
+}
+
+std::span<const Coord2f> AvFootprintGetTrail() {
+    return State().trail;
 }
 
 void AvFootprintAdd(const MapPoint& point, const Coord3f& position, Coord2f direction, f32 size, u32 foot) {

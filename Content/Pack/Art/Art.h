@@ -19,6 +19,7 @@ void ArtAddScenes();      // large pictures
 void ArtAddCompass();     // its ring, dots and flags
 void ArtAddWorldMap();    // the country from above
 void ArtAddParty();       // buttons of its windows and of the commanders
+void ArtAddMapMarks();    // what lies over that: grain, clouds, frontiers, the signs of places
 void ArtAddSkills();      // their icons
 void ArtAddSkillBar();    // what lies around and over those
 void ArtAddBuilds();      // buttons of skill lists and attributes

@@ -53,6 +53,7 @@ void PackArt() {
     ArtAddAgentTexts();
     ArtAddCompass();
     ArtAddWorldMap();
+    ArtAddMapMarks();
     ArtAddInventory();
     ArtAddMenu();
     ArtAddParty();

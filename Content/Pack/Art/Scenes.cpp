@@ -411,14 +411,6 @@ void Parchment(CCanvas& canvas, f32 edge) {
     });
 }
 
-void Clouds(CCanvas& canvas, u32 seed) {
-    canvas.Each([&](u32 x, u32 y, Coord2f p) {
-        const f32 cloud =
-            Repeated(p, canvas.Width(), 4, seed) * 0.6f + Repeated(p, canvas.Width(), 11, seed + 1) * 0.4f;
-        canvas.Blend(x, y, Mix(INK_HORIZON, {1, 1, 1}, 0.5f), std::clamp((cloud - 0.45f) * 3, 0.0f, 0.85f));
-    });
-}
-
 ArtDraw Card(u32 motif) {
     return [=](CCanvas& canvas) { ArtDrawSceneCard(canvas, motif); };
 }
@@ -492,10 +484,6 @@ void ArtDrawPanel(CCanvas& canvas) {
 }
 
 void ArtAddScenes() {
-    ArtAdd({72168}, [](CCanvas& canvas) { Parchment(canvas, 0); });
-    ArtAdd({72304}, [](CCanvas& canvas) { Clouds(canvas, 130); });
-    ArtAdd({78880}, [](CCanvas& canvas) { Clouds(canvas, 140); });
-    ArtAdd({78881}, [](CCanvas& canvas) { Clouds(canvas, 150); });
     ArtAdd({205455}, LoadingBand);
     ArtAdd({205453}, [](CCanvas& canvas) {
         canvas.Each([&](u32 x, u32 y, Coord2f) { canvas.Blend(x, y, INK_PANEL, PANEL_ALPHA); });

@@ -117,9 +117,11 @@ void CCompassMesh::AddSquare(Coord2f middle, f32 halfSide, GrColor color, Coord2
 }
 
 void CCompassMesh::Flush() {
-    const f32 extent = m_vertices.IsEmpty() ? 0 : COMPASS_ART_SIDE;
+    f32 extent = 0;
+    for (const Vertex& vertex : m_vertices)
+        extent = std::max({extent, std::fabs(vertex.position.x), std::fabs(vertex.position.y)});
     std::ranges::copy(m_vertices, static_cast<Vertex*>(GrDynasetLockVertices(m_dynaset, m_vertices.Count())));
-    GrDynasetUnlockVertices(m_dynaset, {}, {extent, extent, extent});
+    GrDynasetUnlockVertices(m_dynaset, {-extent, -extent, 0}, {extent, extent, 0});
     std::ranges::copy(m_indices, GrDynasetLockIndices(m_dynaset, m_indices.Count()));
     GrDynasetUnlockIndices(m_dynaset);
     m_vertices.Truncate(0);

@@ -17,8 +17,7 @@ namespace {
 class CUiMapPicture : public CUiCtlInstance {
 public:
     void SetMap(u32 mapId) const {
-        constexpr u32 FILE_MAP_0 = 164483;
-        const HGrMaterial material = UiMapPictureMaterial(mapId ? ConstMissionGetData(mapId).picture : FILE_MAP_0);
+        const HGrMaterial material = UiMapPictureMaterial(ConstMissionGetData(mapId).picture);
         CtlImgSetImage(FrameGetChild(m_frameId, CHILD_IMAGE), material, {256, 256}, {1, 1}, {});
         HandleClose(material);
     }

@@ -24,6 +24,7 @@
 #include "Ui/Template/Templates.h"
 #include "Ui/Trade/GmTrade.h"
 #include "Ui/Vendor/VnFrame.h"
+#include "Ui/WorldMap/GmMapWindow.h"
 
 // The windows that float over the game, and what is remembered of them: whether they were open, and where.
 
@@ -159,7 +160,7 @@ FloatingDialog s_floatingDialogs[] = {
     {.proc = InvAuxProc, .name = u"InvAuxiliary", .classFlags = FIXED, .styles = 0, .title = 802, .pref = 68},
     {.proc = InvEquipSetProc, .name = u"InvEquipSet", .classFlags = FIXED, .title = 1161},
     {.proc = InvUpgradeProc, .name = u"InvUpgrade", .classFlags = FIXED, .styles = MODAL, .title = 39909, .pref = 94},
-    {.proc = nullptr,
+    {.proc = MapWindowProc,
      .name = u"MapWindow",
      .classFlags = WINDOW,
      .flags = REMEMBERED,

@@ -11,6 +11,8 @@
 #include "Ui/Game/GmViewWindows.h"
 #include "Ui/Hud/GmMissionStatus.h"
 #include "Ui/Hud/GmMobile.h"
+#include "Ui/WorldMap/GmMapWindow.h"
+#include "Ui/WorldMap/GmMapWorld.h"
 #include "View/AvApi.h"
 
 // What the children tell the view.

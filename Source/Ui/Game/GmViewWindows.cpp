@@ -24,6 +24,7 @@
 #include "Ui/Hud/GmQuestComplete.h"
 #include "Ui/Party/PtWindows.h"
 #include "Ui/Template/Templates.h"
+#include "Ui/WorldMap/GmMapWorld.h"
 
 // The children that are made when they are needed and are no floating dialogs, and the messages that open windows.
 
@@ -84,7 +85,7 @@ Window s_windows[] = {
 
     {.code = CONTROL_SCORE_SUMMARY, .styles = FRAME_STYLE_PARENT_LAYOUT, .layer = 3},
 
-    {.code = CONTROL_WORLD_MAP, .styles = FRAME_STYLE_POPUP | FRAME_STYLE_FILL},
+    {.code = CONTROL_WORLD_MAP, .proc = MapWorldProc, .styles = FRAME_STYLE_POPUP | FRAME_STYLE_FILL},
 
     {.code = CONTROL_PARTY_SPAWNED, .proc = PtFrameProc, .styles = FRAME_STYLE_POPUP},
 

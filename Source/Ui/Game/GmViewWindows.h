@@ -4,12 +4,6 @@
 
 // What the game view says to those of its windows that it leads, and what they tell it.
 
-constexpr u32 MAP_WINDOW_NOTIFY_CLICK = 7;  // as COMPASS_MSG_PLACE_AT
-
-// ---- The world map; value: the world of the home map ----
-constexpr u32 WORLD_MAP_MSG_SHOW = 84;  // value: it fades in, or out
-constexpr u32 WORLD_MAP_NOTIFY_CLOSE = 7;
-
 // ---- The party window, and its copies for observed parties ----
 enum EPartyWindowMsg : u32 {
     PARTY_WINDOW_MSG_ASK_TARGET = 84,      // whether it is to be invited or removed

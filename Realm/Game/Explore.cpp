@@ -1,0 +1,51 @@
+#include "Realm/Game/Explore.h"
+
+#include <algorithm>
+
+#include "Game/Char/CharWire.h"
+#include "Realm/Game/GameSession.h"
+
+namespace {
+
+constexpr u32 COLUMNS = 64, ROWS = 128, WORDS = COLUMNS * ROWS / 32;
+constexpr f32 MAP_UNIT = 96, CELL = 32;  // game units in one of the map, and those on the side of a cell
+constexpr f32 SIGHT = 5000 / MAP_UNIT;
+constexpr f32 KNOWN_PER_LEVEL = 22;  // who begins at a higher level has been around
+
+bool Reveal(Player& player, f32 radius) {  // true: something is new
+    const Coord2f game = player.agent->point;
+    const Coord2f centre = player.zone->map.onWorldMap + Coord2f{game.x, -game.y} * (1 / MAP_UNIT);
+    const auto getCell = [](f32 at, u32 count) {
+        return static_cast<u32>(std::clamp(at / CELL, 0.0f, static_cast<f32>(count - 1)));
+    };
+    bool isNew = false;
+    for (u32 y = getCell(centre.y - radius, ROWS); y <= getCell(centre.y + radius, ROWS); ++y) {
+        for (u32 x = getCell(centre.x - radius, COLUMNS); x <= getCell(centre.x + radius, COLUMNS); ++x) {
+            const Coord2f middle = Coord2f{static_cast<f32>(x) + 0.5f, static_cast<f32>(y) + 0.5f} * CELL;
+            if (GetDistance(middle, centre) > radius) continue;
+            u32& word = player.sheet.explored[(y * COLUMNS + x) / 32];
+            isNew |= !(word >> x % 32 & 1);
+            word |= 1u << x % 32;
+        }
+    }
+    return isNew;
+}
+
+void Tell(Player& player) {
+    CharMsgExplored explored{.width = COLUMNS, .height = ROWS, .wordCount = WORDS};
+    std::ranges::copy(player.sheet.explored, explored.words);
+    player.session->Say(explored);
+}
+
+}  // namespace
+
+void ExploreTellAll(Player& player) {
+    const bool isFirstGame = player.sheet.explored.empty();
+    player.sheet.explored.resize(WORDS);
+    Reveal(player, SIGHT + (isFirstGame ? KNOWN_PER_LEVEL * static_cast<f32>(player.sheet.GetLevel() - 1) : 0));
+    Tell(player);
+}
+
+void ExploreStep(Player& player) {
+    if (Reveal(player, SIGHT)) Tell(player);
+}

@@ -1,0 +1,7 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// What a character knows of the world map: all that it has come near to.
+
+void ExploreTellAll(Player& player);  // when he arrives
+void ExploreStep(Player& player);
