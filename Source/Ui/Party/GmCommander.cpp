@@ -96,7 +96,7 @@ protected:
     void OnFrameMeasure(const FrameMsgMeasure&) override {}  // the form knows
     void PlaceDoll(CPtMargins& margins) const {
         margins.Inset(3, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_DOLL, PT_FROM_LEFT_AT_TOP, PtSquare(margins.GetRect().Height()));
+        margins.Place(CHILD_DOLL, UI_MARGINS_TOP_LEFT, PtSquare(margins.GetRect().Height()));
         margins.Inset(2, PT_EDGES_V);
         margins.Inset(4, FRAME_MARGIN_LEFT);
     }
@@ -254,10 +254,11 @@ private:
         PlaceDoll(margins);
         const f32 height = margins.GetRect().Height();
         for (i32 mode = CHAR_AI_MODES; mode--;)
-            margins.Place(CHILD_MODE + mode, HUD_FROM_RIGHT, PtSquare(std::max(height - 4, 0.0f)));
+            margins.Place(CHILD_MODE + mode, UI_MARGINS_MIDDLE_RIGHT, PtSquare(std::max(height - 4, 0.0f)));
         margins.Inset(2, FRAME_MARGIN_RIGHT);
         for (const i32 bar : {CHILD_HEALTH, CHILD_ENERGY})
-            margins.Place(bar, PT_FROM_TOP, {.inputMask = FrameMarginsParams::INPUT_HEIGHT, .height = height / 2});
+            margins.Place(bar, UI_MARGINS_ACROSS_TOP,
+                          {.inputMask = FrameMarginsParams::INPUT_HEIGHT, .height = height / 2});
     }
 
     void GmAgentCommanderSetAgent(u32 agentId) {
@@ -390,11 +391,11 @@ private:
         PlaceDoll(margins);
         const f32 side = std::max(margins.GetRect().Height() - 20, 0.0f), left = margins.GetRect().left;
         for (i32 mode = 0; mode < i32{CHAR_AI_MODES}; ++mode)
-            margins.Place(CHILD_MODE + mode, PT_FROM_LEFT_AT_TOP, PtSquare(side));
+            margins.Place(CHILD_MODE + mode, UI_MARGINS_TOP_LEFT, PtSquare(side));
         margins.Widen();
         margins.Inset(left, FRAME_MARGIN_LEFT);
         margins.Inset(side + 2, FRAME_MARGIN_TOP);
-        margins.Place(CHILD_HEALTH, HUD_FILL);
+        margins.Place(CHILD_HEALTH, UI_MARGINS_FILL);
     }
 
     void UpdateTitle() const {

@@ -110,13 +110,13 @@ private:
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { CPtControl::OnFrameMeasure(measure); }
     void Arrange(CPtMargins& margins) override {
         const f32 gap = std::ceil(FrameGetTextHeight(m_frameId) / 2);
-        if (!margins.IsMeasuring()) margins.Place(CHILD_HIGHLIGHT, HUD_FILL);
+        if (!margins.IsMeasuring()) margins.Place(CHILD_HIGHLIGHT, UI_MARGINS_FILL);
         margins.Inset(gap, PT_EDGES_H | PT_EDGES_V);
-        margins.Place(CHILD_ICON, PT_FROM_LEFT_AT_TOP);
+        margins.Place(CHILD_ICON, UI_MARGINS_TOP_LEFT);
         margins.Inset(gap, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_TITLE, PT_FROM_TOP);
+        margins.Place(CHILD_TITLE, UI_MARGINS_ACROSS_TOP);
         margins.Inset(gap, FRAME_MARGIN_TOP);
-        margins.Place(CHILD_DESCRIPTION, PT_FROM_TOP);
+        margins.Place(CHILD_DESCRIPTION, UI_MARGINS_ACROSS_TOP);
     }
 };
 
@@ -190,7 +190,7 @@ private:
     }
     void Arrange(CPtMargins& margins) override {
         for (const i32 button : {BTN_CANCEL, BTN_JOIN, BTN_TOURNAMENT})
-            margins.Place(button, PT_FROM_RIGHT_AT_BOTTOM, PtMinWidth(100));
+            margins.Place(button, UI_MARGINS_BOTTOM_RIGHT, PtMinWidth(100));
         margins.EndRow(FRAME_MARGIN_BOTTOM);
         margins.Inset(3, FRAME_MARGIN_BOTTOM);
         if (IsShown(CHILD_NAME)) {
@@ -204,7 +204,7 @@ private:
             margins.EndRow(FRAME_MARGIN_BOTTOM);
             margins.Inset(3, FRAME_MARGIN_BOTTOM);
         }
-        margins.Place(CHILD_LIST, HUD_FILL);
+        margins.Place(CHILD_LIST, UI_MARGINS_FILL);
     }
 
     void Fill() {

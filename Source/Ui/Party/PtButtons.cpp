@@ -180,10 +180,10 @@ private:
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_NAME, CtlTextProc);
     }
     void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_NORMAL, HUD_FROM_LEFT);
-        margins.Place(CHILD_HARD, HUD_FROM_LEFT);
+        margins.Place(CHILD_NORMAL, UI_MARGINS_MIDDLE_LEFT);
+        margins.Place(CHILD_HARD, UI_MARGINS_MIDDLE_LEFT);
         margins.Inset(4, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_NAME, HUD_FROM_LEFT);
+        margins.Place(CHILD_NAME, UI_MARGINS_MIDDLE_LEFT);
     }
 };
 
@@ -371,7 +371,7 @@ private:
     void Arrange(CPtMargins& margins) override {
         for (const i32 button : {CHILD_DECLINE, CHILD_ACCEPT})
             margins.Place(button, PT_FROM_BOTTOM_CENTERED, PtMinWidth(100));
-        margins.Place(CHILD_ROSTER, HUD_FILL);
+        margins.Place(CHILD_ROSTER, UI_MARGINS_FILL);
     }
 
     void EnableButtons(bool isEnabled) const {

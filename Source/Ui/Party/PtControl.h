@@ -8,19 +8,15 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiMargins.h"
 #include "Ui/Hud/GmHudInternal.h"
 #include "Ui/Party/PtUtil.h"
 
 // What the frames of this folder are made of.
 
-// ---- Where a child goes in what is left of its parent, beside HUD_FROM_LEFT, HUD_FROM_RIGHT and HUD_FILL ----
-constexpr u32 PT_FROM_TOP = FRAME_MARGIN_STACK_V | FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H;
-constexpr u32 PT_FROM_TOP_AT_LEFT = FRAME_MARGIN_STACK_V | FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT;
-constexpr u32 PT_FROM_BOTTOM = FRAME_MARGIN_STACK_V | FRAME_MARGIN_BOTTOM | FRAME_MARGIN_FILL_H;
+// ---- Where a child goes in what is left of its parent, beside the places of Ui/Core/UiMargins.h ----
 constexpr u32 PT_FROM_BOTTOM_CENTERED = FRAME_MARGIN_STACK_V | FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER;
-constexpr u32 PT_FROM_LEFT_AT_TOP = FRAME_MARGIN_STACK_H | FRAME_MARGIN_LEFT | FRAME_MARGIN_TOP;
 constexpr u32 PT_FROM_LEFT_AT_BOTTOM = FRAME_MARGIN_STACK_H | FRAME_MARGIN_LEFT | FRAME_MARGIN_BOTTOM;
-constexpr u32 PT_FROM_RIGHT_AT_BOTTOM = FRAME_MARGIN_STACK_H | FRAME_MARGIN_RIGHT | FRAME_MARGIN_BOTTOM;
 constexpr u32 PT_REST_OF_ROW = FRAME_MARGIN_FILL_H | FRAME_MARGIN_CENTER;
 constexpr u32 PT_EDGES_H = FRAME_MARGIN_LEFT | FRAME_MARGIN_RIGHT, PT_EDGES_V = FRAME_MARGIN_TOP | FRAME_MARGIN_BOTTOM;
 

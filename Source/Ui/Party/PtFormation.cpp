@@ -71,7 +71,7 @@ private:
         margins.Place(CHILD_NAME, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM);
         margins.EndRow(FRAME_MARGIN_BOTTOM);
         margins.Inset(2, FRAME_MARGIN_BOTTOM);
-        margins.Place(CHILD_ROSTER, HUD_FILL);
+        margins.Place(CHILD_ROSTER, UI_MARGINS_FILL);
     }
 
     void OnNameNotify(const FrameMsgNotify& notify) {
@@ -261,17 +261,17 @@ private:
         const f32 gap = FrameGetTextHeight(m_frameId) / 2;
         if (IsShown(CHILD_MODE)) {
             margins.Inset(gap, FRAME_MARGIN_TOP);
-            margins.Place(CHILD_MODE, PT_FROM_TOP);
+            margins.Place(CHILD_MODE, UI_MARGINS_ACROSS_TOP);
         }
         if (IsShown(CHILD_JOIN)) {
             for (const i32 child : {CHILD_JOIN, CHILD_DIVIDER}) {
                 margins.Inset(gap, FRAME_MARGIN_BOTTOM);
-                margins.Place(child, PT_FROM_BOTTOM);
+                margins.Place(child, UI_MARGINS_ACROSS_BOTTOM);
             }
         }
         for (const i32 button : {CHILD_SEARCH, CHILD_ENTER, CHILD_LEAVE, CHILD_REMOVE})
             margins.Place(button, PT_FROM_BOTTOM_CENTERED, PtMinWidth(120));
-        margins.Place(CHILD_MEMBERS, HUD_FILL);
+        margins.Place(CHILD_MEMBERS, UI_MARGINS_FILL);
     }
 
     void Update() const {

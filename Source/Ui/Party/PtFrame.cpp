@@ -35,7 +35,7 @@ protected:
     void Arrange(CPtMargins& margins) override {
         if (!margins.IsMeasuring()) return;
         for (const i32 child : {CHILD_ROSTER, CHILD_FORMATION, CHILD_OBSERVE})
-            margins.Place(child, HUD_FILL);
+            margins.Place(child, UI_MARGINS_FILL);
     }
 
     // Members come and go several at a time, and the rows may hear of it after the window: so it waits for the frame.
@@ -231,10 +231,10 @@ class CPartyContextMenu : public CPtControl {
             FrameClose(m_frameId);
     }
     void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_HEADER, PT_FROM_TOP);
+        margins.Place(CHILD_HEADER, UI_MARGINS_ACROSS_TOP);
         margins.Inset(FrameGetTextHeight(m_frameId), FRAME_MARGIN_TOP);
         for (const i32 button : {CHILD_CANCEL, CHILD_ACCEPT})
-            margins.Place(button, HUD_FROM_RIGHT, PtMinWidth(100));
+            margins.Place(button, UI_MARGINS_MIDDLE_RIGHT, PtMinWidth(100));
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         CPtControl::OnFrameMeasure({{300, measure.maxSize.height}, measure.size});

@@ -132,7 +132,7 @@ private:
                 margins.EndRow(FRAME_MARGIN_TOP);
                 margins.Inset(1, FRAME_MARGIN_TOP);
             }
-            margins.Place(code, PT_FROM_LEFT_AT_TOP, PtSquare(BUTTON_SIZE));
+            margins.Place(code, UI_MARGINS_TOP_LEFT, PtSquare(BUTTON_SIZE));
         });
     }
 
@@ -179,9 +179,9 @@ private:
         }
     }
     void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_SWITCH, PT_FROM_TOP);
+        margins.Place(CHILD_SWITCH, UI_MARGINS_ACROSS_TOP);
         margins.Inset(8, FRAME_MARGIN_TOP);
-        margins.Place(CHILD_ROSTER, HUD_FILL);
+        margins.Place(CHILD_ROSTER, UI_MARGINS_FILL);
     }
 
     void ShowParty(u32 partyId) const {

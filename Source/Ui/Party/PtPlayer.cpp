@@ -47,7 +47,7 @@ private:
     }
     void Arrange(CPtMargins& margins) override {
         margins.Inset(HERO_INDENT, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_LIST, HUD_FILL);
+        margins.Place(CHILD_LIST, UI_MARGINS_FILL);
     }
 
     void Fill() const {
@@ -110,9 +110,10 @@ private:
         PassClick(notify, MEMBER_TYPE_HERO, GetPackedId());
     }
     void Arrange(CPtMargins& margins) override {
-        if (!margins.Place(CHILD_COMMANDER, HUD_FROM_LEFT).Width()) margins.Inset(HERO_INDENT, FRAME_MARGIN_LEFT);
+        if (!margins.Place(CHILD_COMMANDER, UI_MARGINS_MIDDLE_LEFT).Width())
+            margins.Inset(HERO_INDENT, FRAME_MARGIN_LEFT);
         margins.Inset(2, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_NAME, HUD_FILL);
+        margins.Place(CHILD_NAME, UI_MARGINS_FILL);
     }
     u32 GetPackedId() const { return PtPackHeroAgentId(m_hero.ownerNumber, m_hero.agentId); }
 
@@ -193,8 +194,8 @@ private:
         FrameInvalidateLayout(m_frameId);
     }
     void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_READY, PT_FROM_LEFT_AT_TOP);
-        const Rect4f bar = margins.Place(CHILD_NAME, PT_FROM_TOP);
+        margins.Place(CHILD_READY, UI_MARGINS_TOP_LEFT);
+        const Rect4f bar = margins.Place(CHILD_NAME, UI_MARGINS_ACROSS_TOP);
         if (!margins.IsMeasuring()) {
             const Size2f size = FrameMeasure(Child(CHILD_ASSIST), {});
             const f32 x = Ask(CHILD_ASSIST, ASSIST_MSG_IS_RIGHT) ? bar.right : -size.width;
@@ -202,8 +203,8 @@ private:
         }
         margins.Widen();  // the heroes' buttons stand below the menu, so that their names have room
         for (const u32 agentId : m_heroAgentId)
-            margins.Place(GetHeroCode(agentId), PT_FROM_TOP);
-        margins.Place(CHILD_HERO_ADD, PT_FROM_TOP);
+            margins.Place(GetHeroCode(agentId), UI_MARGINS_ACROSS_TOP);
+        margins.Place(CHILD_HERO_ADD, UI_MARGINS_ACROSS_TOP);
     }
 
     bool IsOwnInOutpost() const { return HudIsOutpost() && m_playerId == MissionCliGetPlayerId(); }

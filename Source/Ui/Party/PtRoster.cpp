@@ -61,12 +61,12 @@ protected:
     }
     void PlaceGroups(CPtMargins& margins) const {
         for (const Group& group : m_groups) {
-            margins.Place(group.header, PT_FROM_TOP);
+            margins.Place(group.header, UI_MARGINS_ACROSS_TOP);
             PlaceList(margins, group.list);
         }
     }
     void PlaceList(CPtMargins& margins, i32 list) const {
-        if (Child(list) && !CtlFrameListIsEmpty(Child(list))) margins.Place(list, PT_FROM_TOP);
+        if (Child(list) && !CtlFrameListIsEmpty(Child(list))) margins.Place(list, UI_MARGINS_ACROSS_TOP);
     }
 
     FrameId FindRow(i32 list, u32 code) const {
@@ -227,7 +227,7 @@ private:
     void Arrange(CPtMargins& margins) override {
         if (Child(CHILD_NAME)) {
             margins.Inset(4, PT_EDGES_H);
-            margins.Place(CHILD_NAME, PT_FROM_TOP);
+            margins.Place(CHILD_NAME, UI_MARGINS_ACROSS_TOP);
             margins.Inset(2, FRAME_MARGIN_TOP);
             margins.Widen();
         }

@@ -37,7 +37,7 @@ private:
         CreateName(m_agentId);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override { PassClick(notify, MEMBER_TYPE_HENCHMAN, m_agentId); }
-    void Arrange(CPtMargins& margins) override { margins.Place(CHILD_NAME, HUD_FILL); }
+    void Arrange(CPtMargins& margins) override { margins.Place(CHILD_NAME, UI_MARGINS_FILL); }
 
     u32 m_agentId = 0;
 };
@@ -80,8 +80,8 @@ private:
         FrameBroadcastMsg(isWanted ? UI_MSG_PET_COMMANDER_OPEN : UI_MSG_PET_COMMANDER_CLOSE, m_agentId);
     }
     void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_COMMANDER, PT_FROM_LEFT_AT_TOP);
-        margins.Place(CHILD_NAME, HUD_FILL);
+        margins.Place(CHILD_COMMANDER, UI_MARGINS_TOP_LEFT);
+        margins.Place(CHILD_NAME, UI_MARGINS_FILL);
     }
 
     void UpdateCommander() {

@@ -72,7 +72,7 @@ private:
             PtSearchPostOwn(0);
     }
     void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_TYPE, HUD_FROM_LEFT, PtMinWidth(110));
+        margins.Place(CHILD_TYPE, UI_MARGINS_MIDDLE_LEFT, PtMinWidth(110));
         margins.Place(CHILD_TEXT, PT_REST_OF_ROW);
     }
 
@@ -222,6 +222,7 @@ private:
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_LANGUAGES = 57829, TEXT_LIST_PARTY = 53637;
+        constexpr u32 TAB_PARTIES = 52140, TAB_HEROES = 52139, TAB_HENCHMEN = 52138;
         constexpr u32 CHECK = CTL_BTN_STYLE_TOGGLE | FRAME_STYLE_PARENT_LAYOUT;
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_HEADER, CtlTextProc);
         FrameCreate(m_frameId, CHECK, CHECK_LANGUAGES, UiCtlBtnProc, TextEncodeId(TEXT_LANGUAGES));
@@ -231,10 +232,11 @@ private:
             CreateButton(button, CAPTIONS[button]);
 
         const FrameId pagesId = FrameCreate(m_frameId, 0, CHILD_PAGES, UiCtlPageProc);
-        CtlPageAddPage(pagesId,
-                       {TextEncodeId(52140), 0, LIST_PARTIES, MapHasBoard() ? PtSearchPartyListProc : CtlTextProc, {}});
-        CtlPageAddPage(pagesId, {TextEncodeId(52139), 0, LIST_HEROES, PtSearchHeroListProc, {}});
-        CtlPageAddPage(pagesId, {TextEncodeId(52138), 0, LIST_HENCHMEN, PtSearchHenchmanListProc, {}});
+        CtlPageAddPage(
+            pagesId,
+            {TextEncodeId(TAB_PARTIES), 0, LIST_PARTIES, MapHasBoard() ? PtSearchPartyListProc : CtlTextProc, {}});
+        CtlPageAddPage(pagesId, {TextEncodeId(TAB_HEROES), 0, LIST_HEROES, PtSearchHeroListProc, {}});
+        CtlPageAddPage(pagesId, {TextEncodeId(TAB_HENCHMEN), 0, LIST_HENCHMEN, PtSearchHenchmanListProc, {}});
         m_activeList = GmContextGet().partySearchTab;
         EnablePages();
         SetUpLanguages();
@@ -266,25 +268,25 @@ private:
     }
     void Arrange(CPtMargins& margins) override {
         const f32 line = FrameGetTextHeight(m_frameId);
-        margins.Place(CHILD_HEADER, PT_FROM_TOP);
+        margins.Place(CHILD_HEADER, UI_MARGINS_ACROSS_TOP);
         margins.Inset(line, FRAME_MARGIN_TOP);
         if (IsShown(CHECK_LISTED)) {
             const f32 height = FrameMeasure(Child(CHILD_DESCRIPTION), {}).height;
-            margins.Place(CHECK_LISTED, PT_FROM_LEFT_AT_TOP,
+            margins.Place(CHECK_LISTED, UI_MARGINS_TOP_LEFT,
                           {.inputMask = FrameMarginsParams::INPUT_HEIGHT, .height = height});
             margins.Inset(line, FRAME_MARGIN_LEFT);
             margins.Place(CHILD_DESCRIPTION, FRAME_MARGIN_FILL_H | FRAME_MARGIN_TOP);
             margins.EndRow(FRAME_MARGIN_TOP);
         }
-        margins.Place(CHECK_LANGUAGES, PT_FROM_TOP_AT_LEFT);
+        margins.Place(CHECK_LANGUAGES, UI_MARGINS_NEXT_LINE);
         margins.Inset(line, FRAME_MARGIN_TOP);
         for (const i32 button : {BTN_WHISPER, BTN_REPORT})
             margins.Place(button, PT_FROM_LEFT_AT_BOTTOM, PtMinWidth(100));
         for (const i32 button :
              {BTN_CLOSE, BTN_REMOVE, BTN_ADD_HENCHMAN, BTN_ADD_HERO, BTN_JOIN, BTN_WITHDRAW, BTN_DECLINE, BTN_ACCEPT})
-            margins.Place(button, PT_FROM_RIGHT_AT_BOTTOM, PtMinWidth(100));
+            margins.Place(button, UI_MARGINS_BOTTOM_RIGHT, PtMinWidth(100));
         margins.EndRow(FRAME_MARGIN_BOTTOM);
-        margins.Place(CHILD_PAGES, HUD_FILL);
+        margins.Place(CHILD_PAGES, UI_MARGINS_FILL);
     }
 
     // ---- Pages ----

@@ -33,7 +33,7 @@ private:
     }
     void Arrange(CPtMargins& margins) override {
         PlaceHighlight(margins);
-        margins.Place(CHILD_MARKER, HUD_FROM_RIGHT);
+        margins.Place(CHILD_MARKER, UI_MARGINS_MIDDLE_RIGHT);
         margins.Place(CHILD_NAME, PT_REST_OF_ROW);
     }
     void Recolor() override {
@@ -77,7 +77,7 @@ private:
     static constexpr i32 CHILD_LIST = 0;
 
     void OnFrameNotify(const FrameMsgNotify& notify) override { PtPassListNotify(m_frameId, notify); }
-    void Arrange(CPtMargins& margins) override { margins.Place(CHILD_LIST, HUD_FILL); }
+    void Arrange(CPtMargins& margins) override { margins.Place(CHILD_LIST, UI_MARGINS_FILL); }
 
     FrameId GetList() const { return Child(CHILD_LIST); }
     void Mark(FrameId itemId, u32 id) const { FrameSendMsg(itemId, ENTRY_MSG_MARK, IsInParty(id)); }
@@ -133,7 +133,7 @@ void CPtListItem::CreateHighlight() const {
 
 void CPtListItem::PlaceHighlight(CPtMargins& margins) const {
     margins.Inset(2, PT_EDGES_V);
-    if (!margins.IsMeasuring()) margins.Place(CHILD_HIGHLIGHT, HUD_FILL);
+    if (!margins.IsMeasuring()) margins.Place(CHILD_HIGHLIGHT, UI_MARGINS_FILL);
     margins.Inset(2, PT_EDGES_V);
     margins.Inset(4, PT_EDGES_H);
 }

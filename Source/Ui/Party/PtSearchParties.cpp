@@ -25,7 +25,7 @@ constexpr f32 COLUMN_WIDTHS[] = {200, 50, 60};  // leader, size, district; the d
 
 void PlaceColumns(CPtMargins& margins, std::span<const i32, 4> children) {
     for (u32 i = 0; i < arrsize(COLUMN_WIDTHS); ++i) {
-        margins.Place(children[i], HUD_FROM_LEFT, PtWidth(COLUMN_WIDTHS[i]));
+        margins.Place(children[i], UI_MARGINS_MIDDLE_LEFT, PtWidth(COLUMN_WIDTHS[i]));
         margins.Inset(2, FRAME_MARGIN_LEFT);
     }
     margins.Place(children.back(), PT_REST_OF_ROW);
@@ -94,11 +94,11 @@ private:
     }
     void Arrange(CPtMargins& margins) override {
         if (IsDetail()) {
-            margins.Place(CHILD_LEADER, PT_FROM_TOP);
-            margins.Place(CHILD_STATUS, PT_FROM_TOP);
+            margins.Place(CHILD_LEADER, UI_MARGINS_ACROSS_TOP);
+            margins.Place(CHILD_STATUS, UI_MARGINS_ACROSS_TOP);
             margins.Inset(FrameGetTextHeight(m_frameId), FRAME_MARGIN_TOP);
             for (const i32 child : {CHILD_SIZE, CHILD_DISTRICT, CHILD_DESCRIPTION})
-                margins.Place(child, PT_FROM_TOP);
+                margins.Place(child, UI_MARGINS_ACROSS_TOP);
             return;
         }
         constexpr i32 COLUMNS[] = {CHILD_LEADER, CHILD_SIZE, CHILD_DISTRICT, CHILD_DESCRIPTION};
@@ -257,8 +257,8 @@ private:
         Show(CHILD_LIST, notify.param.Value());
     }
     void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_HEADER, PT_FROM_TOP);
-        margins.Place(CHILD_LIST, PT_FROM_TOP);
+        margins.Place(CHILD_HEADER, UI_MARGINS_ACROSS_TOP);
+        margins.Place(CHILD_LIST, UI_MARGINS_ACROSS_TOP);
     }
 
     void Update(u32 searchId) const {
@@ -366,9 +366,9 @@ private:
     }
     void Arrange(CPtMargins& margins) override {
         margins.Inset(FrameGetInsets(Child(CHILD_CATEGORIES)).left, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_HEADER, PT_FROM_TOP);
+        margins.Place(CHILD_HEADER, UI_MARGINS_ACROSS_TOP);
         margins.Widen();
-        margins.Place(CHILD_CATEGORIES, HUD_FILL);
+        margins.Place(CHILD_CATEGORIES, UI_MARGINS_FILL);
     }
 
     FrameId GetCategory(u32 type) const { return CtlFrameListGetItemFrameId(Child(CHILD_CATEGORIES), type); }
