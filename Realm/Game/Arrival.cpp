@@ -7,8 +7,9 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/CharSummary.h"
 #include "Game/Mission/MissionWire.h"
-#include "Realm/Game/Explore.h"
+#include "Realm/Auth/Friends.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Explore.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Minds.h"
@@ -81,6 +82,7 @@ void OnEnter(CGameSession& session) {
 
     LogMsg(LOG_PERF, "%s comes to map %u", player.character.c_str(), map->id);
     TellFacts(session);
+    FriendsTellStatus(realm, *player.account);
     session.Say(MissionMsgLoadMap{.fileId = FILE_MAP,
                                   .mapId = map->id,
                                   .mapType = map->isOutpost ? MISSION_MAP_OUTPOST : MISSION_MAP_GAME,
