@@ -214,11 +214,26 @@ void OnDye(Player& player, const ItemCmdDye& wish) {
         if (other == &player || place->IsWorn()) ItemDescribe(*other->session, item);
 }
 
-// Half of what a thing is worth comes back as its material.
+// Nothing breaks until the client confirms it, which asks the player about what is valuable.
 void OnUseTool(Player& player, const ItemCmdUseTool& wish) {
+    if (!ItemsReach(player, wish.toolItemId) || !ItemsReach(player, wish.targetItemId)) return;
+    player.toolId = wish.toolItemId;
+    player.salvagedId = wish.targetItemId;
+    player.session->Say(ItemMsgSalvage{.namedItem = wish.targetItemId,
+                                       .components = {},
+                                       .salvagedItem = wish.targetItemId,
+                                       .toolItem = wish.toolItemId});
+}
+
+void OnToolCancel(Player& player, const ItemCmdToolCancel&) {
+    player.toolId = player.salvagedId = 0;
+}
+
+// Half of what a thing is worth comes back as its material.
+void OnToolConfirm(Player& player, const ItemCmdToolConfirm&) {
     Inventory& inventory = player.sheet.inventory;
-    const std::optional<Place> tool = ItemsReach(player, wish.toolItemId);
-    const std::optional<Place> place = tool ? ItemsReach(player, wish.targetItemId) : std::nullopt;
+    const std::optional<Place> tool = ItemsReach(player, std::exchange(player.toolId, 0));
+    const std::optional<Place> place = tool ? ItemsReach(player, std::exchange(player.salvagedId, 0)) : std::nullopt;
     if (!place) return;
     const ItemKind& kind = inventory.At(*place)->kind;
     if (inventory.At(*tool)->kind.type != ITEM_TYPE_TOOL || !kind.salvage || !place->IsCarried())
@@ -253,6 +268,7 @@ const CGameModule s_module({GameReceive<OnMove>(), GameReceive<OnSplit>(), GameR
                             GameReceive<OnSetGold>(), GameReceive<OnEquip>(), GameReceive<OnUnequip>(),
                             GameReceive<OnWeaponSet>(), GameReceive<OnVisibility>(), GameReceive<OnEquipBag>(),
                             GameReceive<OnMoveBag>(), GameReceive<OnExchangeBags>(), GameReceive<OnDye>(),
-                            GameReceive<OnUseTool>(), GameReceive<OnUse>(), GameReceive<OnUseTome>()});
+                            GameReceive<OnUseTool>(), GameReceive<OnToolCancel>(), GameReceive<OnToolConfirm>(),
+                            GameReceive<OnUse>(), GameReceive<OnUseTome>()});
 
 }  // namespace

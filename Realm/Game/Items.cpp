@@ -63,6 +63,13 @@ void TellSet(Player& player, u32 set) {
         ItemMsgWeaponSet{.inventoryId = INVENTORY_OWN, .set = set, .mainItemId = hands[0], .offItemId = hands[1]});
 }
 
+// An item is in use while it belongs to a weapon set.
+void TellUse(Player& player, u32 itemId) {
+    const bool isInUse = std::ranges::any_of(
+        player.sheet.inventory.sets, [=](const u32(&hands)[2]) { return std::ranges::count(hands, itemId) != 0; });
+    if (itemId) player.session->Say(ItemMsgInUse{.itemId = itemId, .isInUse = isInUse});
+}
+
 // The item that lies there has come from elsewhere.
 void TellPlace(Player& player, const Place& place) {
     Inventory& inventory = player.sheet.inventory;
@@ -110,8 +117,11 @@ void ItemsTellAll(Player& player) {
         ItemDescribe(*player.session, *inventory.At(place));
         TellPlace(player, place);
     }
-    for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
+    for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set) {
         TellSet(player, set);
+        for (const u32 itemId : inventory.sets[set])
+            TellUse(player, itemId);
+    }
 }
 
 std::optional<Place> ItemsReach(Player& player, u32 itemId) {
@@ -203,7 +213,10 @@ void ItemsSettle(Player& player) {
             const u32 settled = set == inventory.activeSet    ? (held ? held->id : 0)
                                 : place && !place->IsStored() ? itemId
                                                               : 0;
-            isChanged |= std::exchange(itemId, settled) != settled;
+            if (itemId == settled) continue;
+            TellUse(player, std::exchange(itemId, settled));
+            TellUse(player, settled);
+            isChanged = true;
         }
         if (isChanged) TellSet(player, set);
     }

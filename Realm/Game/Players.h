@@ -48,6 +48,7 @@ struct Player {
     Party* party = nullptr;           // the same
     u32 partner = 0;                  // the agent that he talks to
     std::vector<ItemPtr> goods = {};  // samples of what he has been offered
+    u32 toolId = 0, salvagedId = 0;   // the items of a salvage that he has yet to confirm
     std::vector<Companion> companions = {};
     std::optional<Coord2f> flag = {};  // where they are to go
     u32 shown[ITEM_EQUIP_SLOTS] = {};  // the items that everybody sees him wear

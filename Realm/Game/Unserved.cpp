@@ -25,9 +25,9 @@ CGameModule Decline() {
 }
 
 // News, and the end of what never began.
-const CGameModule s_ignored = Ignore<CharAskTurnRate, CharAskCameraFlag, CharAskTarget, CharAskCaptureCancel,
-                                     CharAskTransactCancel, CinematicCmdSkip, ItemCmdToolCancel, ItemCmdUpgradeDecline,
-                                     ItemCmdPvpInfo, PartyCmdDeactivate, PartyCmdCancelEnter>();
+const CGameModule s_ignored =
+    Ignore<CharAskTurnRate, CharAskCameraFlag, CharAskTarget, CharAskCaptureCancel, CharAskTransactCancel,
+           CinematicCmdSkip, ItemCmdUpgradeDecline, ItemCmdPvpInfo, PartyCmdDeactivate, PartyCmdCancelEnter>();
 
 const CGameModule s_meaningless({{AGENT_MSG_12, [](void*, const void*) {}}, {AGENT_MSG_13, [](void*, const void*) {}}});
 
@@ -38,9 +38,8 @@ const CGameModule s_declined =
             CharAskMercenary, CharAskGadgetChoice, CharAskServiceName, CharAskGuildService, CharAskGuildFaction,
             CharAskGuildRegister, CharAskGuildTabard, CharAskTitle, CharAskNoTitle, ItemCmdBook, ItemCmdBookAddPage,
             ItemCmdBookRemovePage, ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll, ItemCmdToolAccept,
-            ItemCmdToolConfirm, ItemCmdSalvage, ItemCmdUpgradeStep, ItemCmdUpgradeStart, ItemCmdUpgradeAccept,
-            ItemCmdCreatePvp, MissionCmdObserveJoin, MissionCmdTournamentParties, MissionCmdObserveList,
-            MissionCmdFeatList, PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle,
-            PartyCmdAcceptRedirect>();
+            ItemCmdSalvage, ItemCmdUpgradeStep, ItemCmdUpgradeStart, ItemCmdUpgradeAccept, ItemCmdCreatePvp,
+            MissionCmdObserveJoin, MissionCmdTournamentParties, MissionCmdObserveList, MissionCmdFeatList,
+            PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect>();
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "Base/Path.h"
 #include "Base/Profile.h"
 #include "Base/Str.h"
+#include "Game/Item/ItemRarityWire.h"
 
 namespace {
 
@@ -78,17 +79,19 @@ private:
 };
 
 void ReadItem(World& world, const CSection& section) {
-    constexpr u32 TEXT_RARITIES = 60390;
+    constexpr u32 RARITY_FLAGS[ITEM_RARITIES] = {0, 0, ITEM_FLAG_UNCOMMON, ITEM_FLAG_RARE,
+                                                 ITEM_FLAG_RARE | ITEM_FLAG_UNIQUE};
     ItemKind kind;
     kind.key = section.name;
     kind.number = section.Number(u"Number");
     kind.name = section.Number(u"Name");
     kind.description = section.Number(u"Description");
-    kind.rarity = TEXT_RARITIES + section.Choice(u"Rarity", {u"", u"Enhanced", u"Uncommon", u"Rare", u"Unique"});
+    const u32 rarity = section.Choice(u"Rarity", {u"", u"Enhanced", u"Uncommon", u"Rare", u"Unique"});
+    kind.rarity = ITEM_TEXT_RARITY_FIRST + rarity;
     kind.fileId = section.Number(u"File");
     kind.suit = section.Number(u"Suit");
     kind.type = section.Number(u"Type");
-    kind.flags = section.Number(u"Flags");
+    kind.flags = section.Number(u"Flags") | RARITY_FLAGS[rarity];
     kind.slot = section.Number(u"Slot", ITEM_EQUIP_SLOTS);
     kind.value = section.Number(u"Value");
     kind.weapon = section.GetWeapon({});

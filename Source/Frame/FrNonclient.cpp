@@ -129,9 +129,6 @@ TList<FrameCaption> s_titles(&FrameCaption::m_link);
 void OnCaptionReady(void* argument, const char16_t* text) {
     auto* caption = static_cast<FrameCaption*>(argument);
     caption->text = text;
-    for (const char16_t* tag : {u"<c=", u"</c"})  // names of items come in the colour of their rarity
-        for (std::size_t at; (at = caption->text.find(tag)) != caption->text.npos;)
-            caption->text.erase(at, std::min(caption->text.find(u'>', at), caption->text.size()) + 1 - at);
     FrameContentInvalidate(caption->frame, FRAME_CONTENT_REBUILD_FRAME);
 }
 

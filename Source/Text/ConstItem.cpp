@@ -17,10 +17,14 @@ constexpr auto s_elements = MakeConstTable<ITEM_ELEMENTS, ItemElementRow>({
 constexpr ItemFormulaPart CLOTH_ARMOR[] = {{2, 10}, {4, 5}};
 constexpr ItemFormulaPart LEATHER_ARMOR[] = {{3, 10}, {0, 2}};
 constexpr ItemFormulaPart IRON_ARMOR[] = {{0, 15}, {3, 5}};
+constexpr ItemFormulaPart IRON_WEAPON[] = {{0, 10}};
+constexpr ItemFormulaPart WOODEN_WEAPON[] = {{1, 10}};
 constexpr auto s_formulas = MakeConstTable<ITEM_FORMULAS, ItemFormulaRow>({
     {0, {.gold = 100, .parts = CLOTH_ARMOR}},
     {1, {.gold = 150, .parts = LEATHER_ARMOR}},
     {2, {.gold = 200, .parts = IRON_ARMOR}},
+    {3, {.gold = 100, .parts = IRON_WEAPON}},
+    {4, {.gold = 100, .parts = WOODEN_WEAPON}},
 });
 // clang-format on
 

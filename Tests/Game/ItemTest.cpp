@@ -1,9 +1,11 @@
+#include "Base/CodedText.h"
 #include "Game/Agent/AgApi.h"
 #include "Game/Agent/AgentWire.h"
 #include "Game/GameRun.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemCommand.h"
 #include "Game/Item/ItemInventory.h"
+#include "Game/Item/ItemRarityWire.h"
 #include "Game/Item/ItemWire.h"
 
 namespace {
@@ -106,6 +108,23 @@ TEST_F(ItemTest, BagsComeGoAndChangePlaces) {
                                         UI_MSG_ITEM_RECORD_REMOVED, UI_MSG_BAG_REMOVED}));
     EXPECT_EQ(ItemCliGetBagSize(1), 0u);
     EXPECT_TRUE(ItemCliValidate(SWORD));
+}
+
+TEST_F(ItemTest, NamesHaveTheirColourOnlyWhenAsked) {
+    constexpr u32 NAME = 1638, WITH_COLOR = 1;
+    TArray<char16_t> plain, colored;
+    TextEncodeIdToBuffer(plain, NAME);
+    TextEncodeIdArgsToBuffer(colored, ITEM_TEXT_RARITY_FIRST + 3, {{TEXT_CODED1, plain.Data()}});
+    ItemMsgDetail detail = MakeDetail(SWORD);
+    std::copy_n(colored.Data(), colored.Count(), detail.name);
+    run.Receive(detail);
+    EXPECT_TRUE(std::u16string_view(ItemCliGetName({SWORD, WITH_COLOR, 0})) == colored.Data());
+
+    std::u16string_view name = ItemCliGetName({SWORD, 0, 0});
+    CodedString last;
+    while (!name.empty() && TextReadCoded(&name, &last))
+        EXPECT_NE(last.stringId, ITEM_TEXT_RARITY_FIRST + 3);
+    EXPECT_EQ(last.stringId, NAME);
 }
 
 TEST_F(ItemTest, DetailsHoldModifiers) {

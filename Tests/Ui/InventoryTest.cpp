@@ -1,5 +1,6 @@
 #include "Base/Time.h"
 #include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliHero.h"
@@ -301,7 +302,14 @@ TEST_F(InventoryDeathTest, ChangesWeaponSetsOneAtATime) {
               Drag(GetCellOf(FILE_ITEM_AXE), FrameGetChild(barId, GmWeaponBarSlotCode(2)));
           }),
           Until("it has the axe", [] { return ItemCliGetSetItems(2).mainItem == FindItem(FILE_ITEM_AXE); }),
-          Do([] { PressKey(KEY_F1); }), Until("the first set is active", [] { return !ItemCliGetActiveSet(); })});
+          Do([] { PressKey(KEY_F1); }), Until("the first set is active", [] { return !ItemCliGetActiveSet(); }), Do([] {
+              EXPECT_TRUE(ItemCliIsInBag(FindItem(FILE_ITEM_AXE)) && ItemCliIsInUse(FindItem(FILE_ITEM_AXE)));
+              EXPECT_FALSE(ItemCliIsInUse(FindItem(FILE_ITEM_SHIELD)));
+              PressKey(KEY_F1 + 2);
+          }),
+          Until("she holds the axe", [] { return ItemCliGetActiveSet() == 2; }),
+          Do([] { Drag(GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND), GetBagButton(1)); }),
+          Until("no set has it", [] { return !ItemCliIsInUse(FindItem(FILE_ITEM_AXE)); })});
 }
 
 void SetGold(u32 carried, u32 stored) {
@@ -392,6 +400,35 @@ TEST_F(InventoryDeathTest, SalvagesWhatIsChosenAndCancelsWhenClosed) {
               EXPECT_EQ(TakeSent<ItemCmdSalvage>().value().choice, 1u);
               EXPECT_FALSE(DialogGetFrame(GetGameView(), DLG_SALVAGE));
           })});
+}
+
+TEST_F(InventoryDeathTest, AsksBeforeSomethingRareIsSalvaged) {
+    constexpr i32 CHILD_SALVAGE = 2;
+    const auto useKitOn = [](u32 fileId) {
+        return Do([=] {
+            Click(GetCellOf(FILE_ITEM_SALVAGE_KIT), GM_ITEM_DOUBLE_CLICK);
+            Click(GetCellOf(fileId));
+        });
+    };
+    Play({OpenBackpack(), useKitOn(FILE_ITEM_AXE),
+          Until("the axe is broken up", [] { return !FindItem(FILE_ITEM_AXE); }), useKitOn(FILE_ITEM_SHIELD),
+          Until("she is asked", [] { return DialogGetFrame(GetGameView(), DLG_SALVAGE) != 0; }), Do([] {
+              EXPECT_TRUE(FindItem(FILE_ITEM_SHIELD));
+              CtlBtnClick(FrameGetChild(DialogGetFrame(GetGameView(), DLG_SALVAGE), CHILD_SALVAGE));
+          }),
+          Until("the shield is broken up", [] { return !FindItem(FILE_ITEM_SHIELD); })});
+}
+
+TEST_F(InventoryDeathTest, KeepsItsWindowsWhenTheInventoryGoes) {
+    Play({OpenBackpack(), Do([] {
+              for (const u32 dialog : {DLG_INV_ACCOUNT, DLG_INV_AGGREGATE})
+                  DialogShow(GetGameView(), dialog, true);
+          }),
+          Do([] {}), Do([] {
+              ClientReceive(ItemMsgInventoryGone{.inventoryId = ItemCliGetPlayerInventoryId()});
+              EXPECT_TRUE(CtlPageGetPageFrame(FrameGetChild(DialogGetFrame(GetGameView(), DLG_INV_ACCOUNT), 0), 0));
+          }),
+          Do([] {}), Do([] { EXPECT_TRUE(DialogGetFrame(GetGameView(), DLG_INV_AGGREGATE)); })});
 }
 
 TEST(GmCtlItemImage, KnowsTheLabelsOfKeys) {

@@ -312,8 +312,13 @@ TEST_F(VendorDeathTest, TheTrainerTeachesASkill) {
                   ++s_skill;
               FrameSendMsg(Part(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, s_skill);
           }),
-          Shot("VendorTrainer"), Press(LEARN), Until("she knows it", [] { return CharCliIsSkillLearned(s_skill); }),
-          Do([] {
+          Shot("VendorTrainer"), Do([] {
+              CharCliTransact(CHAR_TRANSACTION_BUY, 0, {}, {}, 0, {}, {});
+              ClickOn(Part(LEARN));  // doesn't go out while that one waits
+              EXPECT_TRUE(FrameIsEnabled(Part(LEARN)));
+              ClientReceive(CharMsgDone{.service = CHAR_TRANSACTION_BUY});
+          }),
+          Press(LEARN), Until("she knows it", [] { return CharCliIsSkillLearned(s_skill); }), Do([] {
               EXPECT_EQ(ItemCliGetGold(), s_gold - 50);
               FrameSendMsg(Part(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, s_skill);
               EXPECT_TRUE(GmCtlSkListGetSelection(Part(LIST)).flags & GM_SK_ENTRY_KNOWN);

@@ -15,8 +15,10 @@ constexpr u32 MAX_TALK_CHARS = 16384;
 
 // ---- Talk ----
 
-void CharCliSendDialogChoice(u32 choice) {
-    if (CharGetUnlocked()) GcSendMessage(CharAskChoice{.choice = choice});
+bool CharCliSendDialogChoice(u32 choice) {
+    if (!CharGetUnlocked()) return false;
+    GcSendMessage(CharAskChoice{.choice = choice});
+    return true;
 }
 
 void CharCliSendGadgetDialogChoice(u32 choice) {

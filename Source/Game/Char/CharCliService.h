@@ -6,7 +6,7 @@
 // Talking to characters and gadgets, and dealing with them. None of these commands goes out while a transaction waits
 // for its answer.
 
-void CharCliSendDialogChoice(u32 choice);
+bool CharCliSendDialogChoice(u32 choice);  // false: it hasn't gone out
 void CharCliSendGadgetDialogChoice(u32 choice);
 
 // What the partner offers: the record of UI_MSG_CHAR_TRANSACTION_SERVICE.

@@ -1,6 +1,7 @@
 #include "Game/Item/ItemCli.h"
 
 #include "Game/Item/ItemInternal.h"
+#include "Game/Item/ItemRarityWire.h"
 #include "Text/TextApi.h"
 
 const TPropState<PROP_ITEM, ItemState> g_item;
@@ -9,6 +10,7 @@ ItemHooks g_itemHooks;
 namespace {
 
 constexpr u32 TEXT_COUNTED = 1635;      // %1% %7%
+constexpr u32 NAME_FLAG_COLOR = 0x1;    // of its rarity
 constexpr u32 NAME_FLAG_COUNT = 0x400;  // with the count
 
 enum EGoldText : u32 {
@@ -22,8 +24,18 @@ constexpr u32 GOLD_PER_PLATINUM = 1000;
 const char16_t* GetDescription(const Item& item) {
     return item.description.empty() ? nullptr : item.description.c_str();
 }
-const char16_t* GetCountedName(const Item& item, u32 count) {
-    const char16_t* const name = item.name.empty() ? TextEncodeId(TEXT_NONE) : item.name.c_str();
+const char16_t* GetPlainName(const Item& item) {
+    std::u16string_view rest = item.name;
+    CodedString outer;
+    const bool isColored = TextReadCoded(&rest, &outer) && rest.empty() &&
+                           outer.stringId - ITEM_TEXT_RARITY_FIRST < ITEM_RARITIES && outer.given & 1u << TEXT_CODED1;
+    if (!isColored || outer.texts[0].empty()) return item.name.c_str();
+    return TextConcatCoded(TextEncodeId(TEXT_EMPTY), std::u16string(outer.texts[0]).c_str());
+}
+const char16_t* GetCountedName(const Item& item, u32 flags, u32 count) {
+    const char16_t* const name = item.name.empty()         ? TextEncodeId(TEXT_NONE)
+                                 : flags & NAME_FLAG_COLOR ? item.name.c_str()
+                                                           : GetPlainName(item);
     return count > 1 ? TextEncodeIdArgs(TEXT_COUNTED, {{TEXT_NUM1, count}, {TEXT_CODED1, name}}) : name;
 }
 
@@ -66,7 +78,7 @@ u32 ItemCliGetAgentItemId(u32 agentId) {
 // ---- Texts ----
 
 const char16_t* ItemCliGetName(const ItemNameQuery& query) {
-    return GetCountedName(ItemGet(query.itemId), query.flags & NAME_FLAG_COUNT ? query.count : 1);
+    return GetCountedName(ItemGet(query.itemId), query.flags, query.flags & NAME_FLAG_COUNT ? query.count : 1);
 }
 const char16_t* ItemCliGetDescription(u32 itemId, u32, u32) {
     return GetDescription(ItemGet(itemId));
@@ -74,9 +86,9 @@ const char16_t* ItemCliGetDescription(u32 itemId, u32, u32) {
 const char16_t* ItemCliGetDetailText(u32 itemId, u32) {
     return GetDescription(ItemGet(itemId));
 }
-void ItemCliGetInfoText(u32 itemId, u32, u32 count, u32, const char16_t** name, const char16_t** description) {
+void ItemCliGetInfoText(u32 itemId, u32 flags, u32 count, u32, const char16_t** name, const char16_t** description) {
     const Item& item = ItemGet(itemId);
-    if (name) *name = GetCountedName(item, count);
+    if (name) *name = GetCountedName(item, flags, count);
     if (description) *description = GetDescription(item);
 }
 const char16_t* ItemCliGetElementName(u32 element) {

@@ -65,10 +65,7 @@ u32 ItemCliGetStorageGold() {
 // ---- Bags ----
 
 u32 ItemCliGetBagId(u32 bagSlot) {
-    const ItemInventory* const inventory = ItemFindPlayerInventory();
-    ASSERT(inventory);
-    ASSERT(bagSlot < ITEM_BAG_SLOTS);
-    return inventory->bags[bagSlot].id;
+    return GetPlayerBag(bagSlot).id;
 }
 u32 ItemCliGetBagItemId(u32 bagSlot) {
     return GetPlayerBag(bagSlot).itemId;

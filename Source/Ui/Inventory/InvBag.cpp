@@ -80,8 +80,10 @@ public:
                 return true;
             case UI_MSG_BAGS_EXCHANGED:
             case UI_MSG_BAG_REMOVED:
-                if (InvIsOwnBag(bag->inventoryId, bag->bagSlot, m_bagSlot) ||
-                    (msgId == UI_MSG_BAGS_EXCHANGED && InvIsOwnBag(bag->inventoryId, bag->value, m_bagSlot)))
+                if (!ItemCliIsCarriedBagSlot(m_bagSlot))  // a page of the storage stays with its tab
+                    Refresh();
+                else if (InvIsOwnBag(bag->inventoryId, bag->bagSlot, m_bagSlot) ||
+                         (msgId == UI_MSG_BAGS_EXCHANGED && InvIsOwnBag(bag->inventoryId, bag->value, m_bagSlot)))
                     FrameDestroy(m_frameId);
                 return true;
             case UI_MSG_PREF_FLAG_CHANGED:

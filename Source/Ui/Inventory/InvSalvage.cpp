@@ -96,8 +96,9 @@ class CInvUpgrade : public CtlInstance<CInvUpgrade> {
     }
     void OnFrameClose(u32&) override { ItemCliUpgradeDecline(); }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        if (notify.notifyId != CTL_BTN_NOTIFY_CLICK || notify.childCode > CHILD_ACCEPT) return;
+        if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
         if (notify.childCode == CHILD_CANCEL) return FrameClose(m_frameId);
+        if (notify.childCode != CHILD_ACCEPT) return;
         ItemCliUpgradeAccept();
         FrameDestroy(m_frameId);
     }

@@ -153,9 +153,10 @@ private:
         FrameNotify(m_frameId, notifyId, &point);
     }
     void BeginUse(const InvSlotUse& use) {
-        FrameDragDropBegin(m_frameId, 0, FRAME_DROP_ON_PRESS, use.dragType, m_itemId);
+        FrameDragDropCancel();  // its end would take the new overlay away
         HandleCloseSafe(std::exchange(m_dragOverlayTexture, use.overlay ? HandleDuplicate(use.overlay) : HGrTexture{}));
         Change(&m_isDragged, true);
+        FrameDragDropBegin(m_frameId, 0, FRAME_DROP_ON_PRESS, use.dragType, m_itemId);
     }
     void OnDragMove(const FrameMsgDrag& drag) const {
         constexpr u32 FILE_CURSOR_USE = 9085, FILE_CURSOR_TOOL = 111825, FILE_CURSOR_TOOL_CHOICE = 265534;

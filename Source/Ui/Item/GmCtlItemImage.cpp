@@ -2,6 +2,7 @@
 
 #include "Base/File.h"
 #include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemRarityWire.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTexture.h"
@@ -38,9 +39,8 @@ u32 GetIconFile(u32 id, u32 type) {
 }
 
 GrColor GetRarityColor(u32 itemFlags) {
-    constexpr u32 UNIQUE = 0x10, RARE = 0x20000, UNCOMMON = 0x400000;
-    if (itemFlags & UNIQUE) return itemFlags & ITEM_FLAG_PVP ? 0xFFED1C24 : 0xFF00FF00;
-    return itemFlags & UNCOMMON ? 0xFFAF78FF : itemFlags & RARE ? 0xFFFFD232 : WHITE;
+    if (itemFlags & ITEM_FLAG_UNIQUE) return itemFlags & ITEM_FLAG_PVP ? 0xFFED1C24 : 0xFF00FF00;
+    return itemFlags & ITEM_FLAG_UNCOMMON ? 0xFFAF78FF : itemFlags & ITEM_FLAG_RARE ? 0xFFFFD232 : WHITE;
 }
 
 // ---- Covers the icon until its file has arrived ----

@@ -26,6 +26,8 @@ void CVnPage::OnFrameCreate(FrameParam createParam) {
 }
 
 bool CVnPage::OnMsg(u32 msgId, FrameParam msg, void*) {
+    if (m_unsentFilter && (msgId == UI_MSG_CHAR_TRANSACTION_FAILED || msgId == UI_MSG_CHAR_TRANSACTION_DONE))
+        AskForGoods(*m_unsentFilter);
     if (msgId == UI_MSG_CHAR_TRANSACTION_FAILED) {
         const auto& failure = *msg.As<const UiMsgTransactionFailed>();
         if (failure.service != m_traits.service || !std::exchange(m_isIssued, false)) return true;
@@ -80,10 +82,15 @@ bool CVnPage::Transact(const VnGoods& given, const VnGoods& received) {
     return m_isIssued = true;
 }
 
-void CVnPage::Choose(u32 number) {
-    CharCliSendDialogChoice(VnChoice(m_traits.service, number));
-    m_isIssued = true;
+bool CVnPage::Choose(u32 number) {
+    if (!CharCliSendDialogChoice(VnChoice(m_traits.service, number))) return false;
     EnableAccept(false);
+    return m_isIssued = true;
+}
+
+void CVnPage::AskForGoods(u32 filter) {
+    m_unsentFilter = filter;
+    if (CharCliSendDialogChoice(VnChoice(m_traits.service, filter))) m_unsentFilter.reset();
 }
 
 void CVnPage::ShowNotice(u32 stringId) const {

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "Frame/Controls/CtlBtn.h"
 #include "Game/Char/CharCliService.h"
 #include "Ui/Vendor/VnControl.h"
@@ -53,7 +55,8 @@ protected:
     void PressAccept() const;  // if it is enabled
 
     bool Transact(const VnGoods& given, const VnGoods& received);  // false: another one waits for its answer
-    void Choose(u32 number);                                       // a transaction that is a choice of the talk
+    bool Choose(u32 number);                                       // the same for one that is a choice of the talk
+    void AskForGoods(u32 filter);                                  // as soon as no transaction waits
     void ShowNotice(u32 stringId) const;
     void PlaySound() const;
     void Close() const { FrameNotify(m_frameId, VN_PAGE_NOTIFY_CLOSE); }
@@ -65,6 +68,8 @@ private:
     void OnFrameCreate(FrameParam createParam) final;
     bool OnMsg(u32 msgId, FrameParam msg, void* out) final;
     void OnChild(const FrameMsgNotify& notify) final;
+
+    std::optional<u32> m_unsentFilter;
 };
 
 constexpr u32 VnChoice(u32 service, u32 number) {  // for CharCliSendDialogChoice

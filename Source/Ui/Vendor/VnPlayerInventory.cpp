@@ -78,26 +78,6 @@ class CBagSelect : public CVnControl {
     }
 };
 
-// ---- The line above a group: a banner whose text may have markup, as the names of items do ----
-
-class CGroupHeader : public CVnControl {
-public:
-    static constexpr FrameMsgProc BASE = UiCtlBannerTextProc;
-    static constexpr i32 CHILD_TEXT = 0;
-
-private:
-    void OnFrameCreate(FrameParam) override {
-        UiCreatePassive(m_frameId, CTL_TEXT_ML_STYLE_SINGLE_LINE | UI_STYLE_IN_LAYOUT, CHILD_TEXT, CtlTextMlProc);
-    }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        FrameMarginsLayout(Child(CHILD_TEXT), FRAME_MARGIN_CENTER, &margins);
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        *measure.size = {measure.maxSize.width, FrameGetTextHeight(m_frameId)};
-    }
-};
-
 // ---- The panel ----
 
 class CPlayerInventory : public CVnControl {
@@ -133,7 +113,8 @@ class CPlayerInventory : public CVnControl {
         const FrameId listId = CreateList(CHILD_LIST, u"ListItems", CtlFrameListProc);
         FrameSetForm(m_frameId, u"VnPlayerInventory");
         for (const u32 bag : GROUPS) {
-            CtlFrameListAddItem(listId, 0, HeaderCode(bag), UiCtlClassProc<CGroupHeader>);
+            CtlFrameListAddItem(listId, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE,
+                                HeaderCode(bag), UiCtlBannerTextProc);
             CtlFrameListAddItem(listId, 0, GroupCode(bag), CtlFrameListProc);
         }
         for (const u32 bag : GROUPS)
@@ -232,10 +213,9 @@ class CPlayerInventory : public CVnControl {
         CtlFrameListGetRelatedShownItem(Group(bag), CTL_FRAME_LIST_FIRST, 0, &firstId, nullptr);
         const char16_t* const name = GetBagName(bag);
         const FrameId headerId = CtlFrameListGetItemFrameId(Child(CHILD_LIST), HeaderCode(bag));
-        CtlTextMlSetCodedText(FrameGetChild(headerId, CGroupHeader::CHILD_TEXT),
-                              !name     ? TextEncodeId(TEXT_EMPTY)
-                              : firstId ? name
-                                        : VnTextWithText(TEXT_NOTHING_IN, name));
+        CtlTextSetCodedText(headerId, !name     ? TextEncodeId(TEXT_EMPTY)
+                                      : firstId ? name
+                                                : VnTextWithText(TEXT_NOTHING_IN, name));
     }
 
     void Select(u32 itemId) {

@@ -120,8 +120,8 @@ private:
         if (notify.childCode == CHILD_LIST && notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_SELECT) Refresh();
     }
     void OnAccept() override {
-        if (const u32 skill = GmCtlSkListGetSelection(Child(CHILD_LIST)).skillId)
-            Choose(m_transactionSkillId = GmSkGetOriginal(skill));
+        const u32 skill = GmCtlSkListGetSelection(Child(CHILD_LIST)).skillId;
+        if (skill && Choose(GmSkGetOriginal(skill))) m_transactionSkillId = GmSkGetOriginal(skill);
     }
     void OnDone() override {
         m_transactionSkillId = 0;
@@ -164,7 +164,7 @@ private:
     void OnFilter(u32 profession) override {
         FrameSendMsg(m_listId, GM_CTL_SKILL_LIST_MSG_CLEAR);
         SetCost({});
-        CharCliSendDialogChoice(VnChoice(m_traits.service, profession << 16));
+        AskForGoods(profession << 16);
         FrameSendMsg(m_listId, GM_CTL_SKILL_LIST_MSG_SET_CAPTION,
                      VnTextWithText(TEXT_CAPTION, GetProfessionName(profession)));
     }

@@ -194,7 +194,9 @@ private:
         FrameSendMsg(Child(CHILD_PREVIEW), HERO_MSG_SHOW, GetSelected());
         Update();
     }
-    void OnAccept() override { Choose(m_pendingHero = GetSelected()->hero); }
+    void OnAccept() override {
+        if (Choose(GetSelected()->hero)) m_pendingHero = GetSelected()->hero;
+    }
     void OnFailed(u32) override { Update(); }
     void OnDone() override {
         m_offers[m_pendingHero].isUnlocked = true;

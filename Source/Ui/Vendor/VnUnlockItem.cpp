@@ -153,7 +153,7 @@ private:
     }
     void OnFilter(u32 itemType) override {
         Clear();
-        CharCliSendDialogChoice(VnChoice(m_traits.service, itemType));
+        AskForGoods(itemType);
     }
     void FillList(std::span<const u32> items) {
         Clear();
