@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr u32 TOOL_SALVAGE = 0;
+constexpr u32 TOOL_SALVAGE = 2;
 
 EConstArmor GetPiece(u32 slot) {
     constexpr EConstArmor PIECES[] = {ARMOR_CHEST, ARMOR_LEGS, ARMOR_HEAD, ARMOR_FEET, ARMOR_HANDS};
