@@ -3,6 +3,7 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
+#include "Text/ConstChar.h"
 #include "Text/ConstMission.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
@@ -14,7 +15,6 @@
 namespace {
 
 constexpr u32 TEXT_STANDING = 31262;
-constexpr u32 TEXT_FACTION_NAMES = 60780;  // + faction
 constexpr u32 FACTION_EVERYWHERE = 2;  // the others show in their own world, or once they were served
 constexpr u32 WORLD_OF_FACTIONS = 2;
 
@@ -54,7 +54,7 @@ public:
         ASSERT(m_charFaction < CHAR_FACTIONS);
         UiCreatePassive(m_frameId, 0, CHILD_LEAD, UiCtlInstanceProc<CFactionIcon>, s_factions[m_charFaction].iconFile);
         CreateNameAndBar();
-        CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(TEXT_FACTION_NAMES + m_charFaction));
+        CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(ConstCharGetFactionName(m_charFaction)));
         CtlTextSetColor(Child(CHILD_NAME), &UI_COLOR_SELECTED);
         AttribSetLiveTip(m_frameId, GetTipText, m_charFaction, UI_MSG_CHAR_STAT_CHANGED);
         Update();

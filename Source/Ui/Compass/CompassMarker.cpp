@@ -1,45 +1,26 @@
 #include "Ui/Compass/CompassMarker.h"
 
-#include "Game/Mission/MsCli.h"
 #include "Graphics/GrTexture.h"
 #include "Image/ImgFormat.h"
 #include "Map/MapApi.h"
 #include "Text/ConstColor.h"
-#include "Text/ConstMission.h"
 #include "Ui/Compass/CompassMap.h"
+#include "Ui/WorldMap/GmMapFog.h"
 
 namespace {
 
 constexpr u32 ICON_SIDE = 32, PAGE_COLUMNS = 4, PAGE_SLOTS = PAGE_COLUMNS * PAGE_COLUMNS;
 constexpr u32 ICON_FLAGS = GR_TEXTURE_FULL_DETAIL | GR_TEXTURE_KEEP_RESIDENT | GR_TEXTURE_ENABLE_MODIFICATION;
 constexpr f32 REACH = 0.046875f;  // offset within which a marker is hit
-constexpr f32 EXPLORE_CELL = 32;  // map units
 
 Coord2u GetCell(u32 slot) {
     return {slot % PAGE_COLUMNS, slot / PAGE_COLUMNS % PAGE_COLUMNS};
 }
 
-bool IsFullyRevealed() {
-    return MissionCliIsObserver() ||
-           (ConstMissionGetData(MissionCliGetMapId()).minimap && MissionCliGetMapFlags() & MISSION_TEAMS &&
-            MissionCliGetMap() == MISSION_MAP_GAME);
-}
-
 bool IsVisible(const MapMarker& marker) {
-    if (!(marker.flags & MAP_MARKER_SHOWN)) return false;
-    const Coord2u dims = *CharCliGetMapDims();
-    if (marker.flags & MAP_MARKER_UNEXPLORED || IsFullyRevealed() || !dims.x) return true;
-
-    const Rect4i placement = CompassGetPlacement();
-    Coord2f place{static_cast<f32>(placement.left), static_cast<f32>(placement.top)};
-    if (const Rect4f map = MapGetRect(); placement.Width() > 0 && placement.Height() > 0)
-        place = place + Coord2f{marker.x - map.left, map.top - marker.y} * (1 / COMPASS_MAP_UNIT);
-    const Coord2f cell = place * (1 / EXPLORE_CELL);
-    if (!(cell.x >= 0 && cell.y >= 0 && cell.x < static_cast<f32>(dims.x) && cell.y < static_cast<f32>(dims.y)))
-        return false;
-    const u32 bit = MathFloorToUnsigned(cell.y) * dims.x + MathFloorToUnsigned(cell.x);
-    const TArray<u32>& bits = *CharCliGetMapBits();
-    return bit / 32 < bits.Count() && bits[bit / 32] >> bit % 32 & 1;
+    return marker.flags & MAP_MARKER_SHOWN &&
+           (marker.flags & MAP_MARKER_UNEXPLORED || MapUsesOwnImage() ||
+            MapIsExplored(GmMapGameToMapPoint(MapArea::Of(CompassGetPlacement()), {marker.x, marker.y})));
 }
 
 }  // namespace
