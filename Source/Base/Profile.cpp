@@ -230,7 +230,7 @@ HProfile ProfileCreate() {
 bool ProfileAddFile(HProfile handle, const char16_t* path) {
     CProfile* profile = Get(handle);
     ASSERT(path);
-    const HFile file = FileOpen(path, FILE_OPEN_READ);
+    const HFile file = FileOpen(path, FILE_OPEN_READ | FILE_OPEN_SHARED_READ);  // other programs read it, too
     if (file) profile->m_pending.push_back(file);
     return static_cast<bool>(file);
 }

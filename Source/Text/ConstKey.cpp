@@ -44,7 +44,7 @@ constexpr std::array<u32, KEYS> MakeDefaultBindings() {
     keys[KEY_CTRL] = CONST_KEY_SHOW_TARGET_NAMES;
 
     // Chat and windows
-    keys[KEY_ENTER] = CONST_KEY_CHAT_WHISPER;
+    keys[KEY_ENTER] = CONST_KEY_CHAT_LINE;
     keys[KEY_BACKSLASH] = CONST_KEY_CHAT;
     keys[KEY_BACKSPACE] = CONST_KEY_CHAT_REPLY;
     keys[KEY_SLASH] = CONST_KEY_CHAT_COMMAND;

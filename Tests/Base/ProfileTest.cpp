@@ -111,6 +111,9 @@ TEST_F(Profile, SavesWhatItReadsBack) {
 
     const HProfile read = ProfileCreate();
     EXPECT_TRUE(ProfileAddFile(read, path.c_str()));
+    const HProfile beside = ProfileCreate();  // as another program does at the same time
+    EXPECT_TRUE(ProfileAddFile(beside, path.c_str()));
+    HandleClose(beside);
     EXPECT_EQ(Names(read), u"[Second]Values last [First]n ");
     for (u32 i = 0; i < std::size(values) - 1; ++i)
         EXPECT_EQ(ProfileGetString(read, u"second", u"values", u"", i), std::u16string(values[i]));

@@ -21,15 +21,15 @@ TEST(Lang, EveryListedLanguageHasNamesOfItsOwn) {
 }
 
 TEST(ConstKey, NoCommandHasMoreKeysThanThePlayerSees) {
-    // A command with two keys is meant to have them: the arrows beside the letters, and a key for screenshots that
-    // desktops leave to the game.
+    // A command with two keys is meant to have them: the arrows beside the letters, a key for screenshots that
+    // desktops leave to the game, and one for the options that types nothing at the login.
     std::multiset<u32> commands;
     for (const u32 command : ConstKeyGetDefaultBindings())
         if (command >= CONST_KEY_FIRST) commands.insert(command);
     for (const u32 command : commands) {
         const bool hasTwo = command == CONST_KEY_FORWARD || command == CONST_KEY_BACKWARD ||
                             command == CONST_KEY_TURN_LEFT || command == CONST_KEY_TURN_RIGHT ||
-                            command == CONST_KEY_SCREENSHOT;
+                            command == CONST_KEY_SCREENSHOT || command == CONST_KEY_OPTIONS;
         EXPECT_EQ(commands.count(command), hasTwo ? 2u : 1u) << command;
     }
     EXPECT_EQ(ConstKeyGetDefaultBindings()[KEY_UNKNOWN], u32{KEY_UNKNOWN});

@@ -227,7 +227,7 @@ TEST_F(CompassDeathTest, TheMapWindowHoldsTheSameHoweverItGotThere) {
 
 TEST_F(CompassDeathTest, MarkersAreFoundWhereTheLandIsExplored) {
     Play({Do([] {
-        ClientReceive(CharMsgExplored{.width = 64, .height = 128});
+        ClientReceive(CharMsgExplored{.width = 64, .height = 128, .wordCount = 64});  // none of what the realm told
         constexpr u32 ALWAYS = MAP_MARKER_SHOWN | MAP_MARKER_UNEXPLORED;
         const auto add = [](u32 id, f32 x, u32 flags) {
             ClientReceive(CharMsgMarker{.marker = id, .point = {x, 100}, .flags = flags, .iconFileId = 191406});

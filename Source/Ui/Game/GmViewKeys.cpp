@@ -271,7 +271,7 @@ constexpr KeyCommand s_commands[] = {
     {CONST_KEY_HERO4_SKILL1, PLAYERS, OnHeroSkill<FIRST_HEROES>, CHAR_SKILL_HOTKEYS* LATER_HEROES},
 
     // The chat and the start menu
-    {CONST_KEY_CHAT_WHISPER, EVERYBODY, OnChatLine},
+    {CONST_KEY_CHAT_LINE, EVERYBODY, OnChatLine},
     {CONST_KEY_CHAT, EVERYBODY, [](const KeyPress& key) { GmViewToggleChat(key.view); }},
     {CONST_KEY_CHAT_REPLY, EVERYBODY,
      [](const KeyPress& key) { GmViewSendChatEdit(key.view, CtEditGetLastWhisperName()); }},
