@@ -66,6 +66,15 @@ void SayYes(FrameId boxId) {
     CtlBtnClick(FrameGetChild(boxId, DLG_MSG_CHILD_BTN_6));
 }
 
+u32 s_lines;
+void CountChatLines() {
+    const FrameId earId = FrameCreate(FRAME_ROOT, FRAME_STYLE_HIDDEN, 77, [](const FrameHdr* hdr, const void*, void*) {
+        s_lines += hdr->msgId == UI_MSG_CHAT_TEXT;
+        return 0u;
+    });
+    FrameSubscribeMsg(earId, UI_MSG_CHAT_TEXT);
+}
+
 CTestPlayer* s_other;  // he plays without a client
 GameStep Arrive(const char16_t* name) {
     return Do([name] { s_other = new CTestPlayer(GetRealm(), name, 0); });
@@ -141,11 +150,13 @@ TEST_F(SocialDeathTest, FriendsAreAddedRenamedAndIgnored) {
     constexpr u32 IGNORE = 3, STOP_IGNORING = 4, RENAME = 5, NEW_NAME = 5;
     Play({Open(DLG_FRIENDS), Do([] {
               EXPECT_FALSE(FrameIsShown(In(DLG_FRIENDS, {0, OFFLINE})));
+              CountChatLines();
               Enter(InGroup(ONLINE, GROUP_BOX), u"nobody");
               EXPECT_FALSE(FrameIsEnabled(InGroup(ONLINE, GROUP_BOX)));
           }),
           Until("the refusal", [] { return FrameIsEnabled(InGroup(ONLINE, GROUP_BOX)); }), Do([] {
               EXPECT_EQ(CtlEditGetTextLength(InGroup(ONLINE, GROUP_BOX)), 6u);
+              EXPECT_GT(s_lines, 0u);
               CtlEditSetText(InGroup(ONLINE, GROUP_BOX), u"");
               Enter(InGroup(ONLINE, GROUP_BOX), u"edda larkspur");
           }),
@@ -173,7 +184,6 @@ TEST_F(SocialDeathTest, FriendsAreAddedRenamedAndIgnored) {
 TEST_F(SocialDeathTest, HelpListsWhatWasMetAndNewsOfOnePersonMerge) {
     constexpr u32 MISSIONS_GROUP = 2, SKILLS_GROUP = 3, OWN_GROUP = 4;
     static constexpr auto count = [](u32 group) { return GetCodes(In(DLG_HELP_GUIDE, {3, 1, group, 1})).size(); };
-    static u32 s_lines;
     Play({Open(DLG_HELP_GUIDE), Do([] {
               EXPECT_EQ(count(MISSIONS_GROUP), 1u);
               EXPECT_GT(count(OWN_GROUP), 1u);
@@ -187,12 +197,7 @@ TEST_F(SocialDeathTest, HelpListsWhatWasMetAndNewsOfOnePersonMerge) {
               EXPECT_EQ(count(MISSIONS_GROUP), 2u);
           }),
           Shot("Help"), Do([] {
-              const FrameId earId =
-                  FrameCreate(FRAME_ROOT, FRAME_STYLE_HIDDEN, 77, [](const FrameHdr* hdr, const void*, void*) {
-                      s_lines += hdr->msgId == UI_MSG_CHAT_TEXT;
-                      return 0u;
-                  });
-              FrameSubscribeMsg(earId, UI_MSG_CHAT_TEXT);
+              CountChatLines();
               PersonNotifyFriendOnline(u"Reedy", CORIN);
               PersonUpdate(1.5f);
               PersonNotifyGuildMemberOnline(CORIN, u"CORIN REEDCUTTER");
@@ -243,6 +248,20 @@ TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
          Shot("TradeDone"), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Depart(),
          Until("it closes with his leaving", [] { return !In(DLG_TRADE); })},
         LARGE);
+}
+
+TEST_F(SocialDeathTest, ABusyTradeKeepsItsWindowWhenAnotherPlayerIsAsked) {
+    Play({Arrive(CORIN), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Do([] {
+              CtlBtnClick(InTrade(TRADE_CHILD_VIEW));
+              CtlBtnClick(InTrade(TRADE_CHILD_MODIFY));
+              FrameBroadcastMsg(UI_MSG_TRADE_REQUEST, GetRealmPlayer().agent->id);
+              EXPECT_TRUE(In(DLG_TRADE));
+          }),
+          WhenEnabled(TRADE_CHILD_MODIFY), Do([] {
+              FrameBroadcastMsg(UI_MSG_TRADE_REQUEST, GetRealmPlayer().agent->id);
+              EXPECT_FALSE(In(DLG_TRADE));
+          }),
+          Until("the trade has ended", [] { return !GetRealmPlayer().trade; }), Depart()});
 }
 
 TEST_F(SocialDeathTest, TheLeaderRunsHerGuild) {

@@ -7,6 +7,7 @@
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
 #include "Game/Char/CharCli.h"
+#include "Game/Chat/CommCli.h"
 #include "Game/Friend/Friend.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
@@ -23,6 +24,7 @@
 #include "Ui/Controls/UiCtlGroupHeader.h"
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiError.h"
 #include "Ui/Core/UiReauth.h"
 #include "Ui/Hud/GmCharAction.h"
 
@@ -286,6 +288,17 @@ class CStatus : public CUiCtlInstance {
 
 // ---- The window ----
 
+// In the chat, so that the name can be corrected at once.
+void TellRefusal(const NetFriendChanged& answer) {
+    constexpr u32 TEXT_NO_SUCH_PLAYER = 501, TEXT_IGNORES_FULL = 60764;
+    if (answer.result == NET_SUCCESS) return;
+    const bool isIgnoring = answer.category == FRIEND_CATEGORY_IGNORED;
+    const char16_t* text = UiErrorGetCodeText(answer.result);
+    if (answer.result == NET_ERR_CHARACTER_UNKNOWN) text = TextEncodeId(TEXT_NO_SUCH_PLAYER);
+    if (answer.result == NET_ERR_FRIENDS_FULL && isIgnoring) text = TextEncodeId(TEXT_IGNORES_FULL);
+    CommCliPostCodedText(COMM_SYSTEM, text);
+}
+
 class CFriendsList : public CUiCtlInstance {
     enum EChild : i32 { CHILD_CONTENT, CHILD_REAUTH };
     enum EItem : u32 { ITEM_STATUS = 1, ITEM_GROUPS };
@@ -296,6 +309,7 @@ class CFriendsList : public CUiCtlInstance {
     }
     void OnFrameNet(const FrameMsgNet& net) override {
         if (net.code == NET_EVENT_AUTH_CONNECTION) Fill(UiMsgAs<u32>(net.data));
+        if (net.code == NET_EVENT_FRIEND_CHANGED) TellRefusal(UiMsgAs<NetFriendChanged>(net.data));
     }
     void Fill(bool isConnected) {
         FrameDestroyChildren(m_frameId);

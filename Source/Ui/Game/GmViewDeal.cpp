@@ -101,8 +101,9 @@ void OnTradeRequest(const GmViewMsg& msg) {
             FrameSendMsg(id, TRADE_WINDOW_MSG_SHOW);
             return;
         }
+        if (!TradeCliCancel()) return;  // a command is under way: the trade goes on, and needs its window
         DialogShow(msg.view, DLG_TRADE, false);
-        TradeCliCancel();
+        TradeCliSetPartnerName(nullptr);
     }
     CharCliRequestTrade(agentId);
 }

@@ -155,9 +155,8 @@ private:
     void OnFrameCreate(FrameParam createParam) override {
         const auto& start = *createParam.As<const UiMsgTradeStart>();
         m_partnerId = start.partnerNumber;
-        const char16_t *const codedName = CharCliPlayerGetCodedName(m_partnerId), *const chatName =
-                                                                                      CharCliPlayerGetChatName(
-                                                                                          m_partnerId);
+        const char16_t* const codedName = CharCliPlayerGetCodedName(m_partnerId);
+        const char16_t* const chatName = CharCliPlayerGetChatName(m_partnerId);
         m_partnerName = codedName ? codedName : TextEncodeId(TEXT_UNKNOWN);
         m_partnerChatName = chatName ? chatName : u"";
         for (const u32 msgId :
@@ -238,7 +237,9 @@ private:
 
     bool IsIdle() const { return m_tradeTransaction == TRADE_TRANSACT_NONE; }
     bool IsSubmitted() const { return m_tradeState == TRADE_STATE_SUBMITTED || m_tradeState == TRADE_STATE_ACCEPTED; }
-    bool CanAccept() const { return IsIdle() && m_tradeState == TRADE_STATE_SUBMITTED && m_hasPartnerSubmitted; }
+    bool CanAccept() const {  // not while the offer holds what the cart no longer shows
+        return IsIdle() && m_revokeQueue.empty() && m_tradeState == TRADE_STATE_SUBMITTED && m_hasPartnerSubmitted;
+    }
 
     void EnableControls() {
         if (m_tradeState == TRADE_STATE_NONE) {
