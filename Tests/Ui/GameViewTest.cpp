@@ -6,6 +6,7 @@
 #include "Game/Char/CharCliService.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Chat/CommCli.h"
+#include "Game/Friend/Friend.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConfig.h"
@@ -13,6 +14,7 @@
 #include "Game/Party/PartyWire.h"
 #include "Graphics/GrTransform.h"
 #include "Text/ConstKey.h"
+#include "Ui/Friend/Person.h"
 #include "Ui/Game/GmApi.h"
 #include "Ui/Game/GmCam.h"
 #include "Ui/Game/GmHeroCommander.h"
@@ -163,6 +165,54 @@ TEST_F(GameViewDeathTest, APanelIsShownWhenNothingHidesIt) {
               GmViewSetShowAll(GetGameView(), SHOW_TYPE_CINEMATIC, true);
               EXPECT_TRUE(FrameIsShown(Dialog(DLG_QUEST)));
           })});
+}
+
+TEST_F(GameViewDeathTest, TheButtonGuideHasAPanelForTheOptionsThatTakesNoClicks) {
+    Play({Do([] {
+        const FrameId guide = Child(CONTROL_INPUT_GUIDE);
+        ASSERT_TRUE(guide);
+        u32 element;
+        EXPECT_NE(FrameHitTest(FrameMapPoint(guide, {5, 5}, FRAME_ROOT), FRAME_MOUSE_LEFT, &element), guide);
+    })});
+}
+
+TEST_F(GameViewDeathTest, NoBubbleIsMadeDuringACinematic) {
+    static constexpr auto speaks = [](u32 after) {
+        GmViewOnUiMsg({GetGameView(), after, {}, nullptr});
+        const UiMsgAgentSpeech speech{AvGetViewAgent(), TextEncodeId(TEXT_YES), 5000, false};
+        FrameBroadcastMsg(UI_MSG_AGENT_SPEECH, &speech);
+        return Child(GmViewAgentCode(CONTROL_AGENT_SPEECH, speech.agentId)) != 0;
+    };
+    Play({Do([] {
+        EXPECT_FALSE(speaks(UI_MSG_CINEMATIC_START));
+        EXPECT_TRUE(speaks(UI_MSG_CINEMATIC_END));
+    })});
+}
+
+TEST_F(GameViewDeathTest, OnlyFriendsWhoComeOrGoAreNews) {
+    static u32 s_lines;
+    Play({Do([] {
+        constexpr u32 OFFLINE = FRIEND_STATUS_OFFLINE, ONLINE = FRIEND_STATUS_ONLINE, AWAY = 2,
+                      UNKNOWN = FRIEND_STATUSES;
+        constexpr struct {
+            u32 previous, status, lines;
+        } CASES[] = {{OFFLINE, ONLINE, 1}, {AWAY, OFFLINE, 1},   {ONLINE, AWAY, 0},
+                     {UNKNOWN, ONLINE, 0}, {ONLINE, UNKNOWN, 0}, {UNKNOWN, OFFLINE, 0}};
+        const auto countLines = [](const FrameHdr* hdr, const void*, void*) {
+            s_lines += hdr->msgId == UI_MSG_CHAT_TEXT;
+            return 0u;
+        };
+        FrameSubscribeMsg(FrameCreate(FRAME_ROOT, FRAME_STYLE_HIDDEN, 77, countLines), UI_MSG_CHAT_TEXT);
+        PersonClear();
+        for (const auto& [previous, status, lines] : CASES) {
+            const FriendRecord record{FRIEND_CATEGORY_FRIEND, status, {}, u"Reedy", u"Reedy", 1, 0};
+            const UiMsgFriendChanged change{&record, 0, previous};
+            s_lines = 0;
+            GmViewOnUiMsg({GetGameView(), UI_MSG_FRIEND_CHANGED, &change, nullptr});
+            PersonUpdate(10);
+            EXPECT_EQ(s_lines, lines) << previous << " to " << status;
+        }
+    })});
 }
 
 TEST_F(GameViewDeathTest, TheWorldMapCoversTheHudAndTakesTheKeys) {

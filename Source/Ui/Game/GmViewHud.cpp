@@ -244,7 +244,13 @@ constexpr HudPanel s_panels[] = {
      .title = 79570,
      .when = PLAYER},
 
-    {.code = CONTROL_INPUT_GUIDE, .name = u"InputGuide", .title = 79568, .when = PLAYER},
+    // Empty: it gives the guide, which stands in the task tracker, a check box of its own in the options.
+    {.code = CONTROL_INPUT_GUIDE,
+     .name = u"InputGuide",
+     .proc = FrameDefProc,
+     .start = [](FrameId panel) { FrameSetMouseFlags(panel, 0, FRAME_ALL_FLAGS); },
+     .title = 79568,
+     .when = PLAYER},
 
     {.code = CONTROL_BLURB,
      .name = u"Blurb",

@@ -155,6 +155,7 @@ void GmViewPostArrivalNotices();
 // ---- Items ----
 void GmViewDropOnWorld(FrameId view, const FrameMsgDrag& drag);  // gold, items and bags
 void GmViewOpenBag(FrameId view, u32 bagSlot);
+void GmViewTogglePvpItems(FrameId view);
 void GmViewOnItemNotify(FrameId view, const FrameMsgNotify& notify);  // of any child
 
 // ---- The camera and the picture ----

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "Base/Time.h"
+#include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Chat/CommCli.h"
 #include "Game/Item/ItemCli.h"
@@ -159,7 +160,7 @@ void OnInventoryNotify(FrameId view, const FrameMsgNotify& notify) {
     else if (notify.notifyId == INV_NOTIFY_EQUIP_SETS)
         DialogToggle(view, DLG_INV_EQUIP_SET);
     else if (notify.notifyId == INV_NOTIFY_PVP_ITEMS)
-        GmViewShowDialogOrMenu(view, DLG_PVP_ITEM_CREATE);
+        GmViewTogglePvpItems(view);
 }
 
 void OnAllBagsNotify(FrameId view, const FrameMsgNotify& notify) {
@@ -191,6 +192,10 @@ void GmViewDropOnWorld(FrameId view, const FrameMsgDrag& drag) {
 void GmViewOpenBag(FrameId view, u32 bagSlot) {
     if (DialogGetFrame(view, DLG_INVENTORY) || MissionCliIsMapChapter5()) return;  // an open one has the keys itself
     FrameSendMsg(DialogShow(view, DLG_INVENTORY, true), INV_MSG_OPEN_BAG, bagSlot);
+}
+
+void GmViewTogglePvpItems(FrameId view) {
+    if (CharCliIsPvpCharacter() && GmViewIsOutpost()) GmViewShowDialogOrMenu(view, DLG_PVP_ITEM_CREATE);
 }
 
 void GmViewOnItemNotify(FrameId view, const FrameMsgNotify& notify) {

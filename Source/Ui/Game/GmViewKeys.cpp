@@ -66,10 +66,6 @@ void OnObserve(const KeyPress& key) {
         GmViewShowDialogOrMenu(key.view, DLG_OBSERVE_SELECT);
 }
 
-void OnPvpItemCreate(const KeyPress& key) {
-    if (CharCliIsPvpCharacter() && GmViewIsOutpost()) GmViewShowDialogOrMenu(key.view, DLG_PVP_ITEM_CREATE);
-}
-
 void OnPartyFocus(const KeyPress& key) {
     if (!GmViewIsHidden(CONTROL_PARTY_MAIN, SHOW_TYPE_GAME))
         GmViewSend(key.view, CONTROL_PARTY_MAIN, PARTY_WINDOW_MSG_ASK_TARGET);
@@ -209,7 +205,7 @@ constexpr KeyCommand s_commands[] = {
     {CONST_KEY_PARTY, EVERYBODY, OnParty},
     {CONST_KEY_PARTY_FOCUS, EVERYBODY, OnPartyFocus},
     {CONST_KEY_OBSERVE, EVERYBODY, OnObserve},
-    {CONST_KEY_PVP_ITEM_CREATE, EVERYBODY, OnPvpItemCreate},
+    {CONST_KEY_PVP_ITEM_CREATE, EVERYBODY, [](const KeyPress& key) { GmViewTogglePvpItems(key.view); }},
     {CONST_KEY_WORLD_MAP, EVERYBODY, [](const KeyPress& key) { GmViewToggleWorldMap(key.view); }},
     {CONST_KEY_LOAD_EQUIPMENT, EVERYBODY,
      [](const KeyPress& key) { GmViewToggleTemplates(TEMPLATES_DIALOG_LOAD_EQUIP + key.index); }, 5},

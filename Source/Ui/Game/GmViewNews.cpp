@@ -49,10 +49,16 @@ bool IsOnline(u32 status) {
     return status != FRIEND_STATUS_OFFLINE && status < FRIEND_STATUSES;
 }
 
+// A status that wasn't known, or no longer is, makes no news.
+bool HasComeOrGone(u32 status, u32 previous) {
+    return (IsOnline(status) && previous == FRIEND_STATUS_OFFLINE) ||
+           (status == FRIEND_STATUS_OFFLINE && IsOnline(previous));
+}
+
 void OnFriendChanged(const GmViewMsg& msg) {
     const auto& change = msg.As<UiMsgFriendChanged>();
     const FriendRecord& record = *change.record;
-    if (record.category != FRIEND_CATEGORY_FRIEND || IsOnline(record.status) == IsOnline(change.previousStatus)) return;
+    if (record.category != FRIEND_CATEGORY_FRIEND || !HasComeOrGone(record.status, change.previousStatus)) return;
     (IsOnline(record.status) ? PersonNotifyFriendOnline : PersonNotifyFriendOffline)(record.friendName,
                                                                                      record.characterName);
 }
@@ -61,8 +67,8 @@ void OnGuildMemberChanged(const GmViewMsg& msg) {
     const auto& change = msg.As<UiMsgGuildMemberUpdate>();
     const GuildMember& member = *change.member;
     if (GuildCliGetPlayerName() && !StrCmp(GuildCliGetPlayerName(), member.characterName)) return;
+    if (!HasComeOrGone(member.onlineStatus, change.previousOnlineStatus)) return;
     const bool isOnline = IsOnline(member.onlineStatus);
-    if (isOnline == IsOnline(change.previousOnlineStatus)) return;
     (isOnline ? PersonNotifyGuildMemberOnline : PersonNotifyGuildMemberOffline)(member.name, member.characterName);
 }
 

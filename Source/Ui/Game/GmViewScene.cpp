@@ -110,6 +110,7 @@ void OnCinematicStart(const GmViewMsg& msg) {
     g_gmView.Set(GM_VIEW_FLAG_AWAITS_CINEMATIC, false);
     FrameInvalidateLayout(msg.view);
     GmCamSetMode(GM_CAM_MODE_CINEMATIC, true);
+    FrameUnsubscribeMsg(msg.view, UI_MSG_AGENT_SPEECH);
     GmWalkClearAutorun();
     GmViewReleaseSticks();
     GmViewSetShowAll(msg.view, SHOW_TYPE_CINEMATIC, false);
@@ -118,6 +119,7 @@ void OnCinematicStart(const GmViewMsg& msg) {
 
 void OnCinematicEnd(const GmViewMsg& msg) {
     GmCamSetMode(GM_CAM_MODE_CINEMATIC, false);
+    FrameSubscribeMsg(msg.view, UI_MSG_AGENT_SPEECH);
     GmViewSetShowAll(msg.view, SHOW_TYPE_CINEMATIC, true);
     GmViewIntroduceMatch(msg.view);
     AvShowLabels();
