@@ -264,11 +264,16 @@ void OnUseTome(Player& player, const ItemCmdUseTome& wish) {
     BuildLearn(player, wish.skillId);
 }
 
+// What an equipment template is made of. This realm has no PvP items.
+void OnPvpInfo(Player& player, const ItemCmdPvpInfo& wish) {
+    player.session->Say(ItemMsgPvpInfo{.inventoryId = wish.inventoryId, .wordCount = 0, .words = {}});
+}
+
 const CGameModule s_module({GameReceive<OnMove>(), GameReceive<OnSplit>(), GameReceive<OnDestroy>(),
                             GameReceive<OnSetGold>(), GameReceive<OnEquip>(), GameReceive<OnUnequip>(),
                             GameReceive<OnWeaponSet>(), GameReceive<OnVisibility>(), GameReceive<OnEquipBag>(),
                             GameReceive<OnMoveBag>(), GameReceive<OnExchangeBags>(), GameReceive<OnDye>(),
                             GameReceive<OnUseTool>(), GameReceive<OnToolCancel>(), GameReceive<OnToolConfirm>(),
-                            GameReceive<OnUse>(), GameReceive<OnUseTome>()});
+                            GameReceive<OnUse>(), GameReceive<OnUseTome>(), GameReceive<OnPvpInfo>()});
 
 }  // namespace

@@ -27,7 +27,7 @@ CGameModule Decline() {
 // News, and the end of what never began.
 const CGameModule s_ignored =
     Ignore<CharAskTurnRate, CharAskCameraFlag, CharAskTarget, CharAskCaptureCancel, CharAskTransactCancel,
-           CinematicCmdSkip, ItemCmdUpgradeDecline, ItemCmdPvpInfo, PartyCmdDeactivate, PartyCmdCancelEnter>();
+           CinematicCmdSkip, ItemCmdUpgradeDecline, PartyCmdDeactivate, PartyCmdCancelEnter>();
 
 const CGameModule s_meaningless({{AGENT_MSG_12, [](void*, const void*) {}}, {AGENT_MSG_13, [](void*, const void*) {}}});
 

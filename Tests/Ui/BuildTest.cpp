@@ -1,3 +1,6 @@
+#include <fstream>
+
+#include "Base/Path.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlEdit.h"
@@ -340,6 +343,12 @@ GameStep Type(u32 dialog, i32 code, std::u16string text) {
         TypeText(text);
     });
 }
+GameStep OpenSave() {
+    return Open(
+        UI_MSG_TEMPLATE_SAVE_OPEN, +[] {
+            return UiMsgTemplateSave{ACCOUNT_TEMPLATE_TYPE_SKILL, Anna(), {}};
+        });
+}
 
 TEST_F(BuildDeathTest, ASavedTemplateBringsTheBuildBack) {
     static Build s_saved;
@@ -347,11 +356,7 @@ TEST_F(BuildDeathTest, ASavedTemplateBringsTheBuildBack) {
         return FrameIsEnabled(FrameGetChild(Dialog(DLG_TEMPLATES_LOAD_SKILL), TEMPLATES_CHILD_MAIN));
     };
     Play({
-        Open(
-            UI_MSG_TEMPLATE_SAVE_OPEN,
-            +[] {
-                return UiMsgTemplateSave{ACCOUNT_TEMPLATE_TYPE_SKILL, Anna(), {}};
-            }),
+        OpenSave(),
         Type(DLG_TEMPLATES_SAVE_SKILL, TEMPLATES_CHILD_NAME, u"Hunt\\Boars"),
         Shot("TemplateSave"),
         Press(DLG_TEMPLATES_SAVE_SKILL, TEMPLATES_CHILD_MAIN),
@@ -383,6 +388,132 @@ TEST_F(BuildDeathTest, ASavedTemplateBringsTheBuildBack) {
                   return std::ranges::equal(RealmBuild().bar, s_saved.bar) &&
                          std::ranges::equal(RealmBuild().attribs, s_saved.attribs);
               }),
+    });
+}
+
+bool HasTemplate(const char16_t* folder, std::u16string_view name) {
+    for (u32 id = 0; AccountCliTemplateEnum(ACCOUNT_TEMPLATE_TYPE_SKILL, folder, &id);)
+        if (AccountCliTemplateGetName(id) == name) return true;
+    return false;
+}
+
+TEST_F(BuildDeathTest, ATypedPathLeadsIntoItsFolderAndNeverOutOfTheStore) {
+    const struct {
+        const char16_t *typed, *folder, *name;
+    } cases[] = {
+        {u"Hunt\\Boars", u"\\Hunt\\", u"Boars"},
+        {u"hunt\\Wolves", u"\\Hunt\\", u"Wolves"},  // the folder is there by now
+        {u"..\\..\\Up", u"\\", u"Up"},
+        {u"New\\..\\..\\../../Out", u"\\New\\", u"Out"},
+    };
+    std::vector<GameStep> steps;
+    for (const auto& each : cases) {
+        steps.insert(steps.end(), {OpenSave(), Type(DLG_TEMPLATES_SAVE_SKILL, TEMPLATES_CHILD_NAME, each.typed),
+                                   Press(DLG_TEMPLATES_SAVE_SKILL, TEMPLATES_CHILD_MAIN),
+                                   Do([=] { EXPECT_TRUE(HasTemplate(each.folder, each.name)); })});
+    }
+    Play(steps);
+}
+
+TEST_F(BuildDeathTest, AFileWhoseNameLeadsOutOfTheStoreIsNoTemplate) {
+    Play({Do([] {
+        constexpr u32 TYPE = ACCOUNT_TEMPLATE_TYPE_SKILL;
+        TemplateData{TYPE}.Save(u"\\In\\Own");
+        char16_t folder[PATH_CHARS];
+        AccountCliTemplateGetFolder(TYPE, ACCOUNT_TEMPLATE_STORE_LOCAL, folder);
+        EXPECT_TRUE(std::ofstream(PlatPathToNative(folder) + "/In\\..\\..\\Other.txt"));
+        AccountCliTemplateUnload(TYPE);
+        AccountCliTemplateLoad(TYPE);
+        EXPECT_TRUE(HasTemplate(u"\\In\\", u"Own"));
+        EXPECT_FALSE(HasTemplate(u"\\In\\..\\..\\", u"Other"));
+    })});
+}
+
+TEST_F(BuildDeathTest, EquipmentCanBeSavedOnceTheRealmHasToldIt) {
+    Play({Open(
+              UI_MSG_TEMPLATE_SAVE_OPEN,
+              +[] {
+                  return UiMsgTemplateSave{ACCOUNT_TEMPLATE_TYPE_EQUIP, Anna(), {}};
+              }),
+          Type(DLG_TEMPLATES_SAVE_EQUIP, TEMPLATES_CHILD_NAME, u"Mail"), Until("it can be saved", [] {
+              return FrameIsEnabled(Below(Dialog(DLG_TEMPLATES_SAVE_EQUIP), {TEMPLATES_CHILD_MAIN}));
+          })});
+}
+
+TEST_F(BuildDeathTest, AStrangersCodeIsShownPassedOnAndSaved) {
+    static constexpr u32 SKILL = ACCOUNT_TEMPLATE_TYPE_SKILL, EQUIP = ACCOUNT_TEMPLATE_TYPE_EQUIP;
+    const struct {
+        TemplateData data;
+        u32 codeDialog, saveDialog;
+    } cases[] = {
+        {{SKILL, {1, 1, 3, {1, 1, CHAR_ATTRIBS - 1}, {31, 31, 0}, {SKILLS - 1, 3068, 411, 2, 2, 1000}}},
+         DLG_TEMPLATES_CODE_SKILL,
+         DLG_TEMPLATES_SAVE_SKILL},
+        {{EQUIP, {}, {2, {{2, ITEM_PVP_ITEM_COUNT - 1, 3, {0, 1, ITEM_PVP_UNLOCK_COUNT - 1}, 15}, {8, 1, 0, {}, 0}}}},
+         DLG_TEMPLATES_CODE_EQUIP,
+         DLG_TEMPLATES_SAVE_EQUIP},
+    };
+    std::vector<GameStep> steps;
+    for (const auto& each : cases) {
+        const GameStep open = Do([=] {
+            const std::u16string code = each.data.Encode();
+            const UiMsgTemplateCode link{0, each.data.type, code.c_str(), u"<c=@Odd>\x01\x02[%s]"};
+            FrameBroadcastMsg(UI_MSG_TEMPLATE_CODE_OPEN, &link);
+        });
+        const GameStep check = Do([=] {
+            u32 id = 0;
+            TemplateData saved;
+            ASSERT_TRUE(AccountCliTemplateEnum(each.data.type, u"\\", &id));
+            ASSERT_EQ(saved.Load(id), ACCOUNT_TEMPLATE_SUCCESS);
+            const std::u16string code = saved.Encode();
+            EXPECT_TRUE(code == each.data.Encode());
+        });
+        steps.insert(
+            steps.end(),
+            {open, Press(each.codeDialog, TEMPLATES_CHILD_MAIN), Press(each.codeDialog, TEMPLATES_CHILD_CHAT),
+             Press(each.codeDialog, TEMPLATES_CHILD_SECOND), Type(each.saveDialog, TEMPLATES_CHILD_NAME, u"Gift"),
+             Press(each.saveDialog, TEMPLATES_CHILD_MAIN), check});
+    }
+    Play(steps);
+}
+
+TEST_F(BuildDeathTest, TheLoadDialogOutlivesItsTemplateAndItsHero) {
+    static u32 s_hero, s_agentId;
+    const auto child = [](i32 code) { return FrameGetChild(Dialog(DLG_TEMPLATES_LOAD_SKILL), code); };
+    const auto canLoad = [=] { return FrameIsEnabled(child(TEMPLATES_CHILD_MAIN)); };
+    const auto saveBuildOf = [](u32 agentId) {
+        TemplateData{ACCOUNT_TEMPLATE_TYPE_SKILL, TemplatesSkillDataFromAgent(agentId)}.Save(u"\\His");
+    };
+    const GameStep select =
+        Do([] { FrameNotify(TemplateRow(DLG_TEMPLATES_LOAD_SKILL, 0), CTL_FRAME_LIST_ITEM_NOTIFY_SELECT); });
+    Play({
+        Do([] {
+            u32 index = 0;
+            CharCliHeroAdd(s_hero = CharCliAvailableHeroEnum(&index)->hero);
+        }),
+        Until("he has joined", [] { return PartyCliGetHero(0, 0) && AvValidate(PartyCliGetHero(0, 0)->agentId); }),
+        Do([=] { saveBuildOf(s_agentId = PartyCliGetHero(0, 0)->agentId); }),
+        Open(
+            UI_MSG_TEMPLATE_LOAD_OPEN,
+            +[] {
+                return UiMsgTemplateLoad{ACCOUNT_TEMPLATE_TYPE_SKILL, s_agentId};
+            }),
+        select,
+        Do([=] {
+            EXPECT_TRUE(canLoad());
+            TemplateData{ACCOUNT_TEMPLATE_TYPE_SKILL}.Save(u"\\His");
+            EXPECT_FALSE(canLoad());
+            saveBuildOf(s_agentId);
+            CtlBtnClick(child(TEMPLATES_CHILD_RELOAD));
+            EXPECT_FALSE(canLoad());
+        }),
+        select,
+        Do([=] {
+            EXPECT_TRUE(canLoad());
+            CharCliHeroRemove(s_hero);
+        }),
+        Until("it says that he has left", [=] { return child(TEMPLATES_CHILD_POPUP) != 0; }),
+        Do([=] { EXPECT_FALSE(canLoad()); }),
     });
 }
 

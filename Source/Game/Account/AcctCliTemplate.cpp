@@ -184,6 +184,8 @@ void AccountCliTemplateLoad(u32 type) {
     PathFindFiles(found, (folder + u"\\*").c_str(), PATH_FIND_FILES | PATH_FIND_FOLDERS | PATH_FIND_TREE);
     for (const PathFound& file : found) {
         const std::u16string path = file.path + folder.size();
+        // A name on the disk may hold backslashes, which would lead out of the folder.
+        if ((path + u'\\').find(u"\\..\\") != path.npos) continue;
         if (file.kind & PATH_FIND_FOLDERS) {
             AddDirs(type, path + u'\\');
         } else if (!StrCmpI(PathGetExtension(file.path), EXTENSION)) {

@@ -161,14 +161,15 @@ public:
         CreateSummary();
         CreateBrowser(m_target, TEXT_LOAD, TEXT_CANCEL);
         Update();
-        for (const u32 msgId : {UI_MSG_HERO_REMOVED, UI_MSG_PARTY_LOCK_CHANGED, UI_MSG_PROFESSION_BITS_CHANGED})
+        FrameSubscribeMsg(m_frameId, UI_MSG_HERO_REMOVED);
+        for (const u32 msgId : UPDATES)
             FrameSubscribeMsg(m_frameId, msgId);
     }
     bool OnMessage(u32 msgId, const void* msg, void*) {
         if (msgId == UI_MSG_HERO_REMOVED && m_target.agentId && UiMsgAs<CharHero>(msg).agentId == m_target.agentId) {
             m_target.agentId = 0;
             SayHeroIsGone(TEXT_TARGET_GONE, m_targetName);
-        } else if (msgId != UI_MSG_PARTY_LOCK_CHANGED && msgId != UI_MSG_PROFESSION_BITS_CHANGED) {
+        } else if (!std::ranges::count(UPDATES, msgId)) {
             return false;
         }
         Update();
@@ -181,6 +182,9 @@ public:
     }
 
 private:
+    static constexpr u32 UPDATES[] = {UI_MSG_PARTY_LOCK_CHANGED, UI_MSG_PROFESSION_BITS_CHANGED,
+                                      UI_MSG_TEMPLATE_CHANGED};
+
     void Update() override {
         const u32 templateId = GetSelection().GetTemplate();
         TemplatesSummaryShow(Child(TEMPLATES_CHILD_SUMMARY), {templateId, m_target.agentId});
@@ -265,6 +269,7 @@ private:
                               .title = name.empty() ? m_source.GetTitle() : TemplatesLiteral(name.c_str())});
     }
     void OnSelectionChanged() override {
+        m_isFolderTyped = false;
         if (const TemplatesSelection selection = GetSelection(); selection.id) {
             const char16_t* name = selection.isTemplate ? AccountCliTemplateGetName(selection.id) : u"";
             if (GetText(TEMPLATES_CHILD_NAME) != name && !m_isTyping) CtlEditSetText(Child(TEMPLATES_CHILD_NAME), name);
@@ -280,8 +285,10 @@ private:
         Close();
     }
 
-    // The selection follows what is typed. A name that ends in a backslash is that of a folder.
+    // The selection follows what is typed. A name that ends in a backslash is that of a folder, and what is
+    // typed after it lies in there.
     void GoToName() {
+        if (m_isFolderTyped) FrameSendMsg(m_listId, TEMPLATES_LIST_MSG_OPEN_FOLDER);
         std::u16string name = GetText(TEMPLATES_CHILD_NAME);
         const bool isFolder = name.ends_with(u'\\');
         if (isFolder) name.pop_back();
@@ -290,6 +297,7 @@ private:
         m_isTyping = true;
         FrameSendMsg(m_listId, TEMPLATES_LIST_MSG_SELECT, &found);
         m_isTyping = false;
+        m_isFolderTyped = !found.isTemplate;
         Update();
     }
     TemplatesSelection FindFolder(const std::u16string& name) const {
@@ -309,6 +317,7 @@ private:
 
     TemplateSource m_source;
     bool m_isTyping = false;
+    bool m_isFolderTyped = false;  // the selected one
 };
 
 // ---- Managing ----
