@@ -15,6 +15,7 @@
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Quests.h"
+#include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstMission.h"
@@ -93,7 +94,7 @@ void OnEnter(CGameSession& session) {
 
 Agent MakeAgent(Player& player) {
     Agent agent;
-    agent.point = player.spot->point;
+    agent.point = TravelFindRoom(*player.zone, *player.spot);
     agent.angle = player.spot->facing;
     agent.team = TEAM_PLAYERS;
     agent.player = &player;

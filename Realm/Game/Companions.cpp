@@ -11,6 +11,7 @@
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Party.h"
+#include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
 
 namespace {
@@ -67,7 +68,7 @@ u32 Summon(Player& player, const Person& person) {
     CZone& zone = *player.zone;
     for (const auto& [id, standing] : zone.agents)
         if (standing.spawn && standing.person == &person) return id;
-    Agent agent = MindsMakeAgent(person, player.agent->point);
+    Agent agent = MindsMakeAgent(person, TravelFindRoom(zone, {player.agent->point, player.agent->angle}));
     agent.leader = &player;
     agent.team = TEAM_PLAYERS;
     agent.angle = player.agent->angle;

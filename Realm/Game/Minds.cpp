@@ -138,7 +138,8 @@ void StepDead(Agent& agent) {
         return Appear(zone, *spawn);
     }
     if (seconds < (agent.player ? RISE_SECONDS : COMPANION_RISE_SECONDS)) return;
-    WalkPlace(agent, agent.player ? zone.map.start.point : agent.leader->agent->point);
+    const Spot spot = agent.player ? zone.map.start : Spot{agent.leader->agent->point, agent.leader->agent->angle};
+    WalkPlace(agent, TravelFindRoom(zone, spot));
     FightRaise(agent, 1);
 }
 

@@ -1,5 +1,8 @@
 #include "Realm/Game/Travel.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Realm/Game/Party.h"
@@ -60,6 +63,30 @@ void TravelTo(Player& player, const MapInfo& map, const Spot& spot) {
     if (PartyIsLeader(player)) return Send(player.party->players, map, spot);
     if (map.isOutpost) return Send({&player}, map, spot);
     player.session->Say(PartyMsgRefused{.result = RESULT_ONLY_LEADER});
+}
+
+Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {
+    constexpr f32 ELBOW_ROOM = 70, RINGS[] = {100, 180, 260};
+    constexpr f32 TURNS[] = {2, -2, 1.2f, -1.2f, 2.75f, -2.75f, 0.4f, -0.4f};  // beside him first: that hides nothing
+    const CGround& ground = zone.realm.ground;
+    const auto isFree = [&](Coord2f point) {
+        return std::ranges::none_of(zone.agents, [&](const auto& entry) {
+            return entry.second.IsAlive() && GetDistance(entry.second.point, point) < ELBOW_ROOM;
+        });
+    };
+    const auto isSafe = [&](Coord2f point) {
+        return ground.IsOpen(point) && ground.IsOpen((point + spot.point) * 0.5f) &&
+               GetDistance(point, zone.map.exit) > EXIT_RADIUS + ELBOW_ROOM;
+    };
+    if (isFree(spot.point)) return spot.point;
+    for (const f32 ring : RINGS) {
+        for (const f32 turn : TURNS) {
+            const f32 angle = spot.facing + turn;
+            const Coord2f point = spot.point + Coord2f{std::cos(angle), std::sin(angle)} * ring;
+            if (isSafe(point) && isFree(point)) return point;
+        }
+    }
+    return spot.point;
 }
 
 void TravelStep(Player& player) {

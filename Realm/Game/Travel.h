@@ -5,3 +5,6 @@
 
 void TravelTo(Player& player, const MapInfo& map, const Spot& spot);  // or refuses
 void TravelStep(Player& player);
+
+// For one who appears: the spot itself, or open ground near it where nobody stands.
+Coord2f TravelFindRoom(const CZone& zone, const Spot& spot);

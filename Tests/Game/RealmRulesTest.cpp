@@ -116,6 +116,11 @@ TEST_F(RealmRules, APartyTravelsTogetherAndHasItsMapToItself) {
     EXPECT_EQ(anna.Find(u"Elin").leader, &*anna);
     EXPECT_EQ(anna.Find(u"Sunniva").leader, &*cleo);
     EXPECT_NE(anna->zone, dora->zone);
+
+    const Agent* const members[] = {anna->agent, cleo->agent, &anna.Find(u"Elin"), &anna.Find(u"Sunniva")};
+    for (std::size_t i = 0; i < arrsize(members); ++i)
+        for (std::size_t k = 0; k < i; ++k)
+            EXPECT_GT(GetDistance(members[i]->point, members[k]->point), 50) << i << " stands on " << k;
 }
 
 TEST_F(RealmRules, ItemsMoveWithoutBeingLostOrDoubled) {

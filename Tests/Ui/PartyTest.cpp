@@ -9,6 +9,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/Party/PartySearch.h"
+#include "Game/RealmPlay.h"
 #include "Hands.h"
 #include "InGame.h"
 #include "Realm/Game/Companions.h"
@@ -203,6 +204,29 @@ TEST_F(PartyDeathTest, InvitationsAreSentWithdrawnAndAnswered) {
               EXPECT_EQ(TakeSent<PartyCmdAcceptInvitation>().value().party, 52u);
               ClientReceive(PartyMsgInvitationGone{.party = 52, .kind = 0});
               EXPECT_FALSE(FrameIsShown(Formation({JOIN})));
+          })},
+         {.dims = {1024, 768}});
+}
+
+TEST_F(PartyDeathTest, AnotherPlayersRequestIsAcceptedAndHisPartyLeftAgain) {
+    static CTestPlayer* s_cleo;  // as long as the realm lives
+    Play({Do([] {
+              s_cleo = new CTestPlayer(GetRealm(), u"Cleo Reed", 0);
+              s_cleo->Ask(CharAskHeroAdd{.hero = 1});
+              s_cleo->Ask(PartyCmdSearchPost{});
+              s_cleo->Ask(PartyCmdInvitePlayer{.playerNumber = GetRealmPlayer().number});
+          }),
+          Until("the invitation", [] { return Formation({JOIN}) && FrameIsShown(Formation({JOIN})); }), Settle(),
+          Click([] { return Formation({SEARCH}); }), Click([] { return Search({ACCEPT}); }),
+          UntilTitle(Window, u"Party (3/4)"), Settle(), Do([] {
+              EXPECT_TRUE(Roster({PLAYERS, (*s_cleo)->number}));
+              EXPECT_TRUE(Roster({PLAYERS, MissionCliGetPlayerId()}));
+              EXPECT_FALSE(FrameIsShown(Formation({JOIN})));
+              EXPECT_FALSE(FrameIsShown(Search({LISTED})));
+          }),
+          Click([] { return Formation({LEAVE}); }), UntilTitle(Window, u"Party (1/4)"), Do([] {
+              EXPECT_FALSE(Roster({PLAYERS, (*s_cleo)->number}));
+              EXPECT_TRUE(Roster({PLAYERS, MissionCliGetPlayerId(), HERO_ADD}));
           })},
          {.dims = {1024, 768}});
 }

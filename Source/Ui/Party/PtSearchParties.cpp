@@ -331,8 +331,10 @@ public:
             case UI_MSG_SEARCH_OWN_SET:
                 return Update(0);
             case UI_MSG_SEARCH_ENTRY_ADDED:
-            case UI_MSG_SEARCH_ENTRY_CHANGED:
-                return Update(UiMsgAs<UiMsgSearchEntry>(msg).entry->searchId);
+            case UI_MSG_SEARCH_ENTRY_CHANGED: {
+                const u32 searchId = UiMsgAs<UiMsgSearchEntry>(msg).entry->searchId;
+                return Update(searchId == PartyCliSearchGetOwnId() ? 0 : searchId);  // the others are compared with it
+            }
             case UI_MSG_SEARCH_ENTRY_REMOVED:
             case UI_MSG_SEARCH_REQUEST_IN:
             case UI_MSG_SEARCH_REQUEST_CLEARED:
