@@ -128,7 +128,7 @@ TEST(Window, KeepsItsCaptionOnTheScreen) {
     }
     EXPECT_TRUE(stands());
     window->Destroy();
-    kill(manager, SIGTERM);
+    kill(manager, SIGKILL);  // while it starts it may miss a request to end
     waitpid(manager, nullptr, 0);
 }
 
