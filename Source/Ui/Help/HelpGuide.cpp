@@ -158,12 +158,27 @@ private:
     }
 
     void Fill() {
-        using Self = CHelpEntryGroupFrame;
-        constexpr void (Self::*FILLS[GROUP_TYPES])() = {&Self::AddQuests,         &Self::AddGuilds,
-                                                        &Self::AddRecentMissions, &Self::AddRecentSkills,
-                                                        &Self::AddOwnSkills,      &Self::AddTopics};
         CtlFrameListClear(m_listId);
-        (this->*FILLS[m_groupType])();
+        switch (m_groupType) {
+            case QUESTS_GROUP:
+                AddQuests();
+                break;
+            case GUILDS:
+                AddGuilds();
+                break;
+            case RECENT_MISSIONS:
+                AddRecentMissions();
+                break;
+            case RECENT_SKILLS:
+                AddRecentSkills();
+                break;
+            case OWN_SKILLS:
+                AddOwnSkills();
+                break;
+            case TOPICS:
+                AddTopics();
+                break;
+        }
         CtlFrameListShowItem(FrameGetParent(m_frameId), m_groupType, !CtlFrameListIsEmpty(m_listId));
         Relayout();
     }
