@@ -233,7 +233,11 @@ void AddMeadow(StoredModel* set) {
 // Without the bed of the lake, which nobody sees.
 void AddLand(StoredMesh* mesh) {
     AddPolar(mesh, s_land, 128, 40, EveningHeight);
-    const auto isDry = [&](u16 vertex) { return -mesh->positions[vertex].z > EVENING_WATER; };
+    const auto isDry = [&](u16 vertex) {
+        const Coord3f& at = mesh->positions[vertex];
+        const bool isBesideTheWater = std::fabs(FromSun({at.x, at.y})) > -s_water.angle / 2 - 0.05f;
+        return -at.z > EVENING_WATER || isBesideTheWater;
+    };
     std::vector<u16> seen;
     for (auto corners = mesh->indices.begin(); corners != mesh->indices.end(); corners += 3)
         if (std::any_of(corners, corners + 3, isDry)) seen.insert(seen.end(), corners, corners + 3);
