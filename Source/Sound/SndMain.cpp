@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <unordered_map>
 
 #include "Base/ExeTime.h"
 #include "Base/Log.h"
@@ -85,8 +86,9 @@ static f32 s_maxFactorSq;
 static f32 s_defaultDistanceSq;
 static SndLineOfSight s_lineOfSight;
 
-static THash<KeyValue<i32>, THashKeyVal<u32>>& Values() {
-    static THash<KeyValue<i32>, THashKeyVal<u32>> s_values(&KeyValue<i32>::m_hashLink);
+// They may be set while the engine doesn't run, so the table owns them.
+static std::unordered_map<u32, i32>& Values() {
+    static std::unordered_map<u32, i32> s_values;
     return s_values;
 }
 static THash<KeyValue<Callback>, THashKeyVal<u32>>& Callbacks() {
@@ -200,8 +202,7 @@ static void SndReinit() {
 void SndShutdown() {
     while (KeyValue<Callback>* callback = Callbacks().Head())
         delete callback;
-    while (KeyValue<i32>* value = Values().Head())
-        delete value;
+    Values() = std::unordered_map<u32, i32>();
     SndCacheDestroySounds(true);
     CSoundImp::FreeDestroyed();
     SndMusicFreeAll();
@@ -521,18 +522,15 @@ void SndSetLineOfSight(SndLineOfSight lineOfSight) {
 // ---- Values and callbacks of scripts ----
 
 i32 SndSetValue(u32 key, i32 value) {
-    if (KeyValue<i32>* old = Values().Find(key))
-        old->value = value;
-    else
-        Values().Add(new KeyValue<i32>(key, value));
+    Values()[key] = value;
     if (key == SND_VALUE_MUSIC_STATE) g_sndMusicRequest.state = value;
     if (key == SND_VALUE_MUSIC_CONTEXT) g_sndMusicRequest.context = value;
     return value;
 }
 
 i32 SndGetValue(u32 key) {
-    const KeyValue<i32>* found = Values().Find(key);
-    return found ? found->value : 0;
+    const auto found = Values().find(key);
+    return found != Values().end() ? found->second : 0;
 }
 
 void SndSetMusicState(i32 state, i32 track) {
