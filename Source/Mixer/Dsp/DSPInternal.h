@@ -80,7 +80,7 @@ struct DSPDescription {
     i32 type = DSPTypeNone;
     i32 channels = 0;  // it always puts out this many; 0: as many as come in
     i32 category = DSPCategoryFilter;
-    std::span<const DSPParameterDesc> parameters;
+    std::span<const DSPParameterDesc> parameters = {};
     std::unique_ptr<DSPI> (*make)() = nullptr;  // null: a plain DSPFilter
     i32 format = FormatFloat;                   // of what a unit fetches from its source
 };
@@ -94,6 +94,52 @@ enum EDSPFlag : u32 {
     DSPDisconnectPending = 0x100,
 };
 
+// An edge of the graph. A change of level takes 64 frames, so that it doesn't click. Levels and volume may be set by
+// any thread while the mixer runs. Until levels are given, every channel goes where its speaker is.
+class DSPConnectionI {
+public:
+    void reset();
+    void copyFrom(const DSPConnectionI& other);  // levels and volume
+    void setUnity();
+    i32 setInitialLevels(f32 pan, i32 rows, i32 columns, i32 speakerMode);
+    i32 setLevels(const f32* matrix, i32 columns);  // rows of `columns` values
+    i32 getLevels(f32* matrix, i32 columns) const;
+    i32 setVolume(f32 volume);  // -1 to 1
+    f32 getVolume() const { return m_volume; }
+
+    // ---- Of the mixer ----
+    bool isUnity(i32 outChannels, i32 inChannels) const;
+    void settle(i32 outChannels, i32 inChannels, i32 speakerMode);  // ends a change at once
+    void mix(f32* out, const f32* in, i32 outChannels, i32 inChannels, u32 frames, i32 speakerMode = SpeakerStereo);
+
+    DSPI* m_input = nullptr;   // made this
+    DSPI* m_output = nullptr;  // mixes it
+    TLink m_inputLink;         // in the inputs of m_output
+    TLink m_outputLink;        // in the outputs of m_input
+
+private:
+    friend class DSPFilter;
+    friend class DSPConnectionPool;
+    void updateTarget(i32 outChannels, i32 inChannels, i32 speakerMode);
+    void mixRamp(f32* out, const f32* in, i32 outChannels, i32 inChannels, u32 frames);
+    std::size_t at(i32 row, i32 column) const { return static_cast<std::size_t>(row) * m_columns + column; }
+    f32 getLevel(i32 row, i32 column) const { return std::atomic_ref(m_level[at(row, column)]).load(RELAXED); }
+    void setLevel(i32 row, i32 column, f32 level) { std::atomic_ref(m_level[at(row, column)]).store(level, RELAXED); }
+    static constexpr auto RELAXED = std::memory_order_relaxed;
+
+    i32 m_rows = 0, m_columns = 0;
+    f32* m_level = nullptr;  // rows * columns each, out of the pool's memory; this one as it was set
+    std::atomic<f32> m_volume{1};
+    std::atomic<bool> m_levelsSet{false};
+    std::atomic<bool> m_isChanged{false};
+    f32* m_target = nullptr;  // these belong to the mixer, and have the volume in them
+    f32* m_current = nullptr;
+    f32* m_delta = nullptr;  // a frame
+    i32 m_rampCount = 0;     // frames left
+    i32 m_shape = 0;         // the channels that levels nobody gave were made for
+    bool m_isSilent = false;
+};
+
 // The base of all units. Read by the mixer's thread; everything else may come from others.
 class DSPI {
 public:
@@ -102,7 +148,8 @@ public:
     DSPI(const DSPI&) = delete;
     DSPI& operator=(const DSPI&) = delete;
 
-    // One block of at most *frames. `buffer` is room that the caller offers; *outBuffer tells where the block lies.
+    // One block of at most *frames, which has at most MAX_MATRIX channels. It is made in m_buffer, or in `buffer` by a
+    // unit that has none; *outBuffer tells where it lies. A second reader in the same tick gets the same block.
     virtual i32 read(f32* buffer, f32** outBuffer, u32* frames, i32 channels, i32* outChannels, i32 speakerMode);
     virtual i32 alloc(const DSPDescription& description);
     virtual i32 setPosition(u32 frame, bool processInputs);
@@ -112,6 +159,7 @@ public:
     // ---- What a kind of unit does ----
     virtual i32 onCreate() { return ResultOk; }  // once, after alloc: defaults, buffers
     virtual bool hasProcess() const { return false; }
+    // With as many channels out as in, both may be the same block.
     virtual void process(const f32*, f32*, u32 /*frames*/, i32 /*inChannels*/, i32 /*outChannels*/) {}
     virtual i32 onReset() { return ResultUnimplemented; }  // forgets what it has heard
     virtual i32 onSetPosition(u32) { return ResultOk; }
@@ -159,16 +207,21 @@ public:
 protected:
     friend class DSPGraph;
     friend class DSPFilter;
-    friend class DSPConnectionI;
     DSPDescription m_description;
     std::atomic<u32> m_flags{0};
     std::atomic<bool> m_idleRequest{false};
-    std::vector<DSPConnectionI*> m_inputs, m_outputs;  // in order of connection
-    TBuffer<f32> m_bufferMemory;                       // only of a unit with several outputs
-    f32* m_buffer = nullptr;                           // its own, or the one that its level of the tree shares
-    i32 m_treeLevel = -1;                              // -1: in no tree; the root is 0
+    TList<DSPConnectionI> m_inputs{&DSPConnectionI::m_inputLink};  // in order of connection
+    TList<DSPConnectionI> m_outputs{&DSPConnectionI::m_outputLink};
+    i32 m_numInputs = 0, m_numOutputs = 0;
+    TBuffer<f32> m_bufferMemory;  // of a unit that has had several outputs
+    f32* m_buffer = nullptr;      // its own, or the one that its level of the tree shares
+    i32 m_treeLevel = -1;         // -1: in no tree; the root is 0
     i32 m_lastOutputChannels = 0;
     bool m_isOwnedByGraph = false;
+
+private:
+    i32 checkInput(const DSPI* input) const;
+    void cut(DSPConnectionI* connection);
 };
 
 // The standard unit: it mixes its inputs and processes the result.
@@ -177,44 +230,14 @@ public:
     i32 read(f32* buffer, f32** outBuffer, u32* frames, i32 channels, i32* outChannels, i32 speakerMode) override;
 
     // ---- What it played last; see Spectrum.cpp ----
-    i32 getSpectrum(std::span<f32> spectrum, i32 channel, i32 window);
-    i32 getWaveData(std::span<f32> wave, i32 channel);
+    i32 getSpectrum(std::span<f32> spectrum, i32 channel, i32 window);  // as many values as half of 128 to 16384
+    i32 getWaveData(std::span<f32> wave, i32 channel);                  // the last frames, at most 16384
 
 protected:
     struct History;
+    void writeHistory(const f32* block, u32 frames, i32 channels);
     std::shared_ptr<History> m_history;  // from the first question on
-    i32 m_cachedChannels = 0;
-};
-
-// An edge of the graph. A change of level takes 64 frames, so that it doesn't click.
-class DSPConnectionI {
-public:
-    void reset();
-    void copyFrom(const DSPConnectionI& other);
-    void setUnity();
-    i32 setInitialLevels(f32 pan, i32 rows, i32 columns, i32 speakerMode);
-    i32 setLevels(const f32* matrix, i32 columns);  // rows of `columns` values
-    i32 getLevels(f32* matrix, i32 columns) const;
-    i32 setVolume(f32 volume);  // -1 to 1
-    f32 getVolume() const { return m_volume; }
-    bool isUnity(i32 outChannels, i32 inChannels) const;
-    void mix(f32* out, const f32* in, i32 outChannels, i32 inChannels, u32 frames);
-
-    DSPI* m_input = nullptr;   // made this
-    DSPI* m_output = nullptr;  // mixes it
-
-private:
-    friend class DSPI;
-    friend class DSPFilter;
-    friend class DSPConnectionPool;
-    void startRamp();
-    i32 m_rows = 0, m_columns = 0;
-    f32* m_level = nullptr;    // rows * columns each, out of the pool's memory
-    f32* m_current = nullptr;  // with the volume
-    f32* m_delta = nullptr;    // a frame
-    i32 m_rampCount = 0;       // frames left
-    bool m_levelsSet = false;
-    f32 m_volume = 1;
+    i32 m_cachedChannels = 0;            // of the block that a second reader gets
 };
 
 // The levels of the eight speakers as a matrix for one speaker mode. *columns is 0 when there is no rule for it.
@@ -239,12 +262,15 @@ private:
     i32 addBlock();
     std::vector<Block> m_blocks;
     std::vector<DSPConnectionI*> m_free;  // the last one goes out next
+    static constexpr u32 MAX_BLOCKS = 128;
     i32 m_blockSize = 0, m_rows = 0, m_columns = 0;
 };
 
 // The tree of one system, with what its units share. Lock order: api, mix, request.
 class DSPGraph {
 public:
+    DSPGraph() = default;
+    ~DSPGraph() { close(); }
     i32 init(const MixFormat& format, i32 connections);  // makes the root
     void close();
 
@@ -282,7 +308,10 @@ private:
         DSPConnectionI* connection;
     };
     static constexpr u32 MAX_REQUESTS = 1024;
-    i32 queue(const Request& request);
+    void queue(const Request& request);
+    i32 apply(const Request& request);
+    i32 takeConnection(DSPConnectionI** connection);
+    i32 allocBlock(TBuffer<f32>* buffer) const;
     i32 getLevelBuffer(i32 level, f32** buffer);
 
     MixFormat m_format;
@@ -290,16 +319,19 @@ private:
     CCritSect m_apiLock, m_mixLock, m_requestLock;
     std::vector<Request> m_requests;
     bool m_isFlushing = false;
+    bool m_isReading = false;  // under the mix lock
     DSPConnectionPool m_connections;
+    std::vector<DSPI*> m_units;  // that it owns
     std::vector<TBuffer<f32>> m_levelBuffers;
-    std::array<TBuffer<f32>, 2> m_scratch;
-    i32 m_scratchIndex = 0;
+    TBuffer<f32> m_scratch;
     DSPI* m_soundCard = nullptr;
     DSPI* m_target = nullptr;
 };
 
 // ---- Reading a source at another rate ----
-// Positions and speeds are frames in 32.32 fixed point. Frames behind the last one are read, see each kernel.
+// Positions and speeds are frames in 32.32 fixed point; a speed below 0, as its two's complement, plays backwards.
+// Around the frame at the position they read 0 before and 0 behind it, 0 and 1, 1 and 2, or 2 and 3. Another method
+// than the four is the linear one. A format without a size of its samples leaves everything as it was.
 using ResampleKernel = void (*)(f32* out, u32 frames, const void* source, i32 format, u64* position, u64 speed,
                                 i32 channels);
 void resampleNone(f32* out, u32 frames, const void* source, i32 format, u64* position, u64 speed, i32 channels);
@@ -307,8 +339,5 @@ void resampleLinear(f32* out, u32 frames, const void* source, i32 format, u64* p
 void resampleCubic(f32* out, u32 frames, const void* source, i32 format, u64* position, u64 speed, i32 channels);
 void resampleSpline(f32* out, u32 frames, const void* source, i32 format, u64* position, u64 speed, i32 channels);
 ResampleKernel getResampleKernel(i32 method);
-
-// Units that fetch blocks in their source's own format and rate: of codecs, and of other units.
-class DSPResampler;
 
 }  // namespace Smix
