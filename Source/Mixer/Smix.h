@@ -1,5 +1,6 @@
 #pragma once
 #include "Base/Coord.h"
+#include "Base/Str.h"
 
 // The mixing library: it plays many sounds at once and hands one mixed stream to an output. This is its door; nothing
 // outside includes another header of the room. One thread at a time calls it; its own threads mix and read ahead.
@@ -34,6 +35,11 @@ enum EResult : i32 {
     ResultFileEof = 22,  // often no failure
     ResultFileNotFound = 23,
     ResultBadFormat = 25,
+    ResultHttp = 26,  // the server refused, or sent us in circles
+    ResultHttpAccess = 27,
+    ResultHttpProxy = 28,
+    ResultHttpServer = 29,
+    ResultHttpTimeout = 30,
     ResultInitFailed = 31,
     ResultAlreadyInitialised = 32,
     ResultInternal = 33,
@@ -191,11 +197,7 @@ struct CreateSoundExInfo {
     SoundGroupI* initialSoundGroup = nullptr;
 };
 
-struct Guid {
-    u32 data1 = 0;
-    u16 data2 = 0, data3 = 0;
-    u8 data4[8] = {};
-};
+;
 
 // ---- The system. The settings hold for the next InitSystem ----
 i32 CreateSystem(SystemI** system);  // at most 15 at a time

@@ -11,7 +11,7 @@
 
 namespace Smix {
 
-enum ECodecType : i32 { CodecRaw = 16, CodecUser = 19, CodecWav = 20, CodecTags = 1000 };
+enum ECodecType : i32 { CodecTypeRaw = 16, CodecTypeUser = 19, CodecTypeWav = 20, CodecTypeTags = 1000 };
 
 enum ETagType : i32 { TagId3v1 = 1, TagId3v2 = 2, TagIcy = 4, TagIcecast = 5 };
 enum ETagData : i32 { TagBinary = 0, TagText = 3, TagUtf16 = 4, TagUtf16BigEndian = 5, TagUtf8 = 6 };
@@ -20,21 +20,29 @@ struct Tag {
     i32 type = 0;
     i32 dataType = TagBinary;
     std::string name;
-    std::vector<u8> data;  // text with room for its end
+    std::vector<u8> data;  // text without an end mark
     bool isUpdated = true;
     bool isUnique = false;
 };
 
 class Metadata {
 public:
-    i32 addTag(i32 type, const char* name, std::span<const u8> data, i32 dataType, bool isUnique);
+    // A unique tag takes the place of the one of its type and name.
+    void addTag(i32 type, const char* name, std::span<const u8> data, i32 dataType, bool isUnique);
     void merge(Metadata& other);  // which is empty afterwards
+    bool isEmpty() const { return m_tags.empty(); }
     void count(i32* tags, i32* updated) const;
     // Without a name: of all tags. A negative index: the first that has changed since it was last read.
     i32 getTag(const char* name, i32 index, const Tag** tag);
 
 private:
     std::vector<Tag> m_tags;
+};
+
+struct CodecCue {
+    u32 id = 0;
+    u32 offset = 0;  // frames
+    std::string name;
 };
 
 class Codec {
@@ -49,7 +57,6 @@ public:
     virtual i32 onSetPosition(i32 /*subSound*/, u32 /*position*/, u32 /*unit*/) { return ResultUnimplemented; }
     virtual i32 onGetPosition(u32*, u32 /*unit*/) { return ResultUnimplemented; }
     virtual i32 onGetLength(u32*, u32 /*unit*/) { return ResultUnimplemented; }
-    virtual void onSoundCreate(i32 /*subSound*/, SoundI*) {}        // sync points
     virtual i32 canPoint() const { return ResultMemoryCantPoint; }  // whether the data may be used where it lies
 
     // ---- Of all codecs ----
@@ -59,12 +66,13 @@ public:
     i32 getPosition(u32* position, u32 unit);
     i32 getLength(u32* length, u32 unit);
     i32 getWaveFormat(i32 subSound, WaveFormat* format) const;
-    i32 addTag(i32 type, const char* name, std::span<const u8> data, i32 dataType, bool isUnique);
+    void addTag(i32 type, const char* name, std::span<const u8> data, i32 dataType, bool isUnique);
 
     File* getFile() const { return m_file; }
     std::unique_ptr<File> m_ownedFile;  // from the moment that a sound keeps the codec
     std::vector<WaveFormat> m_waveFormats;
-    i32 m_subSoundCount = 0;  // 0: the file is one sound
+    std::vector<CodecCue> m_cues;  // the sound that is made takes them over as sync points
+    i32 m_subSoundCount = 0;       // 0: the file is one sound
     i32 m_currentSubSound = 0;
     u32 m_dataOffset = 0;  // bytes, where the audio begins
     u32 m_mode = 0;
