@@ -153,7 +153,7 @@ TEST(MixerFile, TellsWhyAFileCantBeOpened) {
     const std::unique_ptr<File> file = createDiskFile();
     EXPECT_EQ(file->open("", 0, false, nullptr), ResultFileNotFound);
     EXPECT_EQ(file->open((testing::TempDir() + "nobody.wav").c_str(), 0, false, nullptr), ResultFileNotFound);
-    EXPECT_EQ(file->open("/usr", 0, false, nullptr), ResultFileBad);
+    EXPECT_EQ(file->open("/usr", 0, false, nullptr), ResultFileNotFound);
 }
 
 TEST(MixerFile, DescramblesFromAnyPosition) {

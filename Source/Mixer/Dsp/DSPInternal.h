@@ -190,6 +190,7 @@ public:
 
     void setActive(bool isActive) { setFlag(DSPActive, isActive); }
     void setIdle(bool isIdle, bool now);  // later: after the block that is being mixed
+    i32 getTreeLevel() const { return m_treeLevel; }
     bool isIdleRequested() const { return m_idleRequest; }
     void setFlag(u32 flag, bool isOn) { isOn ? m_flags |= flag : m_flags &= ~flag; }
     bool has(u32 flag) const { return m_flags & flag; }

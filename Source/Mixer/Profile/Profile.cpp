@@ -82,11 +82,14 @@ public:
         return result == PLAT_TCP_WOULD_BLOCK;
     }
 
-    void send(Packet& packet, u32 time) {
+    bool wants(u8 type, u32 time) const {
+        const auto found = std::ranges::find(m_subscriptions, type, &Subscription::type);
+        return found != m_subscriptions.end() && time - found->lastSentMs > found->intervalMs &&
+               m_waiting.size() <= MAX_WAITING;
+    }
+
+    void send(Packet& packet, u32 time) {  // that it wants
         const auto subscription = std::ranges::find(m_subscriptions, packet.getType(), &Subscription::type);
-        if (subscription == m_subscriptions.end() || time - subscription->lastSentMs <= subscription->intervalMs)
-            return;
-        if (m_waiting.size() > MAX_WAITING) return;
         subscription->lastSentMs = time;
         const std::span<const u8> bytes = packet.finish(time);
         m_waiting.insert(m_waiting.end(), bytes.begin(), bytes.end());
@@ -136,23 +139,25 @@ public:
         if (PlatTcpAccept(m_listener, &accepted) == PLAT_TCP_DONE) m_clients.emplace_back(accepted);
         if (m_clients.empty()) return;
         std::erase_if(m_clients, [](Client& client) { return !client.readCommands(); });
-        Packet cpu(ProfileCpu);
-        cpu.add(usage);
-        send(cpu);
-        sendGraph(graph);
+        const u32 time = PlatTimeMs() - m_startMs;
+        send(ProfileCpu, time, [&](Packet& packet) { packet.add(usage); });
+        send(ProfileDsp, time, [&](Packet& packet) { addGraph(graph, packet); });
         std::erase_if(m_clients, [](Client& client) { return !client.flush(); });
     }
 
 private:
-    void send(Packet& packet) {
-        const u32 time = PlatTimeMs() - m_startMs;
+    template <class Fill>
+    void send(EProfilePacket type, u32 time, Fill fill) {
+        const auto wants = [=](const Client& client) { return client.wants(type, time); };
+        if (std::ranges::none_of(m_clients, wants)) return;
+        Packet packet(type);
+        fill(packet);
         for (Client& client : m_clients)
-            client.send(packet, time);
+            if (wants(client)) client.send(packet, time);
     }
 
-    void sendGraph(DSPGraph& graph) {
+    static void addGraph(DSPGraph& graph, Packet& packet) {
         if (!graph.getSoundCardUnit()) return;
-        Packet packet(ProfileDsp);
         std::vector<DSPI*> stack{graph.getSoundCardUnit()};
         std::unordered_set<DSPI*> known;
         while (!stack.empty()) {
@@ -173,7 +178,6 @@ private:
                 if (!unit->getInput(i, &input, nullptr, true)) stack.push_back(input);
             }
         }
-        send(packet);
     }
 
     int m_listener = PLAT_TCP_NONE;
