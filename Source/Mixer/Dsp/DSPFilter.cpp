@@ -29,6 +29,8 @@ i32 DSPFilter::read(f32* buffer, f32** outBuffer, u32* frames, i32 channels, i32
     f32* const own = m_buffer ? m_buffer : buffer;
     f32* result = nullptr;
     i32 resultChannels = channels;
+    const bool isFixed =
+        m_description.category == DSPCategorySoundCard || m_description.category == DSPCategoryResampler;
 
     for (DSPConnectionI* connection = m_inputs.Head(); connection; connection = m_inputs.Next(connection)) {
         DSPI* input = connection->m_input;
@@ -41,8 +43,7 @@ i32 DSPFilter::read(f32* buffer, f32** outBuffer, u32* frames, i32 channels, i32
             if (!failure && block && !input->has(DSPNoSignal)) {
                 setFlag(DSPNoSignal, false);
                 const bool isStraight = connection->isUnity(channels, blockChannels) ||
-                                        (!connection->m_levelsSet && connection->m_volume == 1 &&
-                                         m_description.category != DSPCategorySoundCard);
+                                        (!connection->m_levelsSet && connection->m_volume == 1 && !isFixed);
                 const bool isOther = hasProcess() && m_description.channels && m_description.channels != blockChannels;
                 if (m_numInputs == 1 && isStraight && !isOther) {
                     connection->settle(channels, blockChannels, speakerMode);

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Mixer/Dsp/DSPInternal.h"
+#include "Mixer/Dsp/DSPResampler.h"
 
 namespace Smix {
 
@@ -69,7 +70,13 @@ i32 DSPGraph::createInPlace(const DSPDescription& description, DSPI* unit) {
 i32 DSPGraph::create(const DSPDescription& description, DSPI** unit) {
     if (!unit) return ResultBadParam;
     *unit = nullptr;
-    std::unique_ptr<DSPI> made = description.make ? description.make() : std::make_unique<DSPFilter>();
+    std::unique_ptr<DSPI> made;
+    if (description.make)
+        made = description.make();
+    else if (description.category == DSPCategoryResampler)
+        made = std::make_unique<DSPResamplerInput>();
+    else
+        made = std::make_unique<DSPFilter>();
     SMIX_TRY(createInPlace(description, made.get()));
     made->m_isOwnedByGraph = true;
     const CAutoLock request(m_requestLock);
