@@ -77,15 +77,15 @@ enum EResult : i32 {
 };
 
 enum EOutputType : i32 {
-    OutputAuto = 0,
-    OutputNoSound = 2,
-    OutputNoSoundNrt = 4,  // as fast as it can be mixed
-    OutputWavWriterNrt = 5,
-    OutputDirectSound = 6,
-    OutputWinMM = 7,
-    OutputOpenALType = 8,
-    OutputWasapi = 9,
-    OutputAsio = 10,
+    OutputTypeAuto = 0,
+    OutputTypeNoSound = 2,
+    OutputTypeNoSoundNrt = 4,  // as fast as it can be mixed
+    OutputTypeWavWriterNrt = 5,
+    OutputTypeDirectSound = 6,
+    OutputTypeWinMM = 7,
+    OutputTypeOpenAL = 8,
+    OutputTypeWasapi = 9,
+    OutputTypeAsio = 10,
 };
 
 enum ESpeakerMode : i32 {

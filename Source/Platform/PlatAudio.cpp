@@ -12,14 +12,14 @@ static F Find(const char* name) {
     return reinterpret_cast<F>(alcGetProcAddress(nullptr, name));
 }
 
-static ALCdevice* OpenDevice() {
-    if (!s_loopbackRate) return alcOpenDevice(nullptr);
+static ALCdevice* OpenDevice(const char* name) {
+    if (!s_loopbackRate) return alcOpenDevice(name);
     return s_loopback = Find<LPALCLOOPBACKOPENDEVICESOFT>("alcLoopbackOpenDeviceSOFT")(nullptr);
 }
 
-ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error) {
+ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error, const char* name) {
     *error = "failed to open default device";
-    ALCdevice* device = OpenDevice();
+    ALCdevice* device = OpenDevice(name);
     if (!device) return nullptr;
     *error = "failed to create and select a context";
     std::vector<ALCint> all;

@@ -8,9 +8,9 @@
 
 // OpenAL. The sound devices call the library itself; only where the sound goes is decided here.
 
-// The user's device with a context that is current for all threads. Null, with a reason, when there is none.
-// `attributes` end with 0.
-ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error);
+// The user's device, or the one of that name, with a context that is current for all threads. Null, with a reason, when
+// there is none. `attributes` end with 0.
+ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error, const char* device = nullptr);
 void PlatAudioClose(ALCcontext* context);  // null does nothing
 
 // For tests: what is opened from now on plays only when it is asked for its samples. 0 is the real device again.
