@@ -154,9 +154,9 @@ void CExeFile::Write(u64 offset, CExeBuffer* buffer, u32 bytes) {
     buffer->m_ioId = IoFileWrite(m_io, offset, buffer->Data(), bytes, IO_FILE_RW_NOTIFY, buffer);
 }
 
-void CExeFile::Flush() {
+void CExeFile::Flush(u64 truncateSize) {
     AddRef();
-    IoFileFlush(m_io, true, IO_FILE_DONT_TRUNCATE, nullptr);
+    IoFileFlush(m_io, true, truncateSize, nullptr);
 }
 
 void CExeFile::Marker() {
@@ -273,7 +273,7 @@ void ExeFileWrite(CExeDiskFile* file, std::span<const u8> data, bool safe) {
         IoFileFlush(file->m_io, false, IO_FILE_DONT_TRUNCATE, nullptr);
     }
     if (first) file->Write(0, buffer, first);
-    if (bytes < file->m_size) IoFileFlush(file->m_io, false, bytes, nullptr);
+    if (bytes < file->m_size) file->Flush(bytes);  // known as open until it is cut, so that nobody opens it anew before
     file->m_size = bytes;
 }
 

@@ -60,8 +60,8 @@ public:
     // They take a buffer that nothing else is being done with, and hold it until the end.
     void Read(u64 offset, CExeBuffer* buffer);
     void Write(u64 offset, CExeBuffer* buffer, u32 bytes);
-    void Flush();   // ends in OnStep
-    void Marker();  // ends in OnStep
+    void Flush(u64 truncateSize = IO_FILE_DONT_TRUNCATE);  // ends in OnStep
+    void Marker();                                         // ends in OnStep
 
 protected:
     CExeFile(const char16_t* fullPath, bool isArchive);

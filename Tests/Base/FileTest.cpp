@@ -448,6 +448,19 @@ TEST_F(File, ReplacesTheContentOfFilesOnDisk) {
     EXPECT_EQ(error, u32{FILE_ERROR_NOT_FOUND});
 }
 
+TEST_F(File, CanBeWrittenAgainAtOnceHoweverShortItHasBecome) {
+    const Bytes contents[] = {Bytes(40, 'a'), Bytes(4, 'b')};
+    for (u32 i = 0; i < 300; ++i) {
+        const HFile file = FileOpen(In("x").c_str(), FILE_OPEN_WRITE);
+        ASSERT_TRUE(file) << i;
+        FileWrite(file, contents[i % 2]);
+        HandleClose(file);
+        std::this_thread::sleep_for(std::chrono::microseconds(i));  // meet each moment of its closing
+    }
+    Close({});
+    EXPECT_EQ(ReadNative("x"), contents[1]);
+}
+
 TEST_F(File, CopiesWhatTheOtherArchiveLacks) {
     const HArchive disc = OpenArchive("disc.dat"), main = OpenArchive("main.dat");
     for (u32 fileId = 1; fileId <= 20; ++fileId)
