@@ -197,8 +197,6 @@ struct CreateSoundExInfo {
     SoundGroupI* initialSoundGroup = nullptr;
 };
 
-;
-
 // ---- The system. The settings hold for the next InitSystem ----
 i32 CreateSystem(SystemI** system);  // at most 15 at a time
 i32 ReleaseSystem(SystemI* system);
