@@ -103,6 +103,7 @@ ISndDevice* SndGetSilentDevice();
 ISndDevice* SndGetMuteDevice();
 ISndDevice* SndGetOpenALDevice();
 ISndDevice* SndGetDsDevice();
+ISndDevice* SndGetSmixDevice();
 
 // What most devices do with positions and volumes.
 struct Snd3dSettings {

@@ -102,16 +102,13 @@ static const SndQualityPreset& Preset() {
 
 // ---- The device ----
 
-// The mixing library has its place here. Whatever asks for a missing device gets silence.
-static ISndDevice* const s_smixDevice = nullptr;
-
 static ISndDevice* ChooseDevice(bool isRestart) {
     const bool isMixed = s_hardwareMode == SND_HARDWARE_NONE;
-    ISndDevice* const usual = isMixed ? s_smixDevice : SndGetDsDevice();
+    ISndDevice* const usual = isMixed ? SndGetSmixDevice() : SndGetDsDevice();
     ISndDevice* device = usual;
     switch (s_deviceChoice) {
         case SND_DEVICE_SMIX:
-            device = isRestart ? usual : s_smixDevice;
+            device = isRestart ? usual : SndGetSmixDevice();
             break;
         case SND_DEVICE_DSOUND:
             device = SndGetDsDevice();
@@ -125,7 +122,7 @@ static ISndDevice* ChooseDevice(bool isRestart) {
         default:
             break;
     }
-    return device ? device : SndGetSilentDevice();
+    return device;
 }
 
 static void UpdateHardwareMode() {
@@ -225,7 +222,7 @@ static void UpdateListener() {
         s_isListenerDirty = true;
     else if (isMixed && s_quality < 2)
         s_isListenerDirty = false;
-    if (s_device != s_smixDevice && !(s_isListenerDirty && s_isListenerRequested)) return;
+    if (s_device != SndGetSmixDevice() && !(s_isListenerDirty && s_isListenerRequested)) return;
     s_device->SetListener(s_listener, s_front);
     SndEnvironmentBlend(s_hasEax);
     CSoundImp::ShareVoices();
