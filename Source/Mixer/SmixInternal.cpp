@@ -21,6 +21,7 @@ struct BlockHeader {
     u32 owner;  // a slot's next thread doesn't pay for the blocks of the last one
 };
 static_assert(sizeof(BlockHeader) == 16);
+constexpr std::size_t MAX_BLOCK = std::size_t{1} << 36;  // more than any sound has
 
 struct ThreadSlot {
     std::atomic<bool> isTaken;
@@ -70,7 +71,7 @@ void leave(const BlockHeader& header) {
 }  // namespace
 
 void* MemPool::alloc(std::size_t bytes, bool clear) {
-    if (bytes > SIZE_MAX - sizeof(BlockHeader)) return nullptr;
+    if (bytes > MAX_BLOCK) return nullptr;
     const std::size_t total = bytes + sizeof(BlockHeader);
     auto* header = static_cast<BlockHeader*>(clear ? std::calloc(1, total) : std::malloc(total));
     return header ? enter(header, bytes) : nullptr;
@@ -78,7 +79,7 @@ void* MemPool::alloc(std::size_t bytes, bool clear) {
 
 void* MemPool::realloc(void* block, std::size_t bytes) {
     if (!block) return alloc(bytes, false);
-    if (bytes > SIZE_MAX - sizeof(BlockHeader)) return nullptr;
+    if (bytes > MAX_BLOCK) return nullptr;
     BlockHeader* header = static_cast<BlockHeader*>(block) - 1;
     const BlockHeader old = *header;
     header = static_cast<BlockHeader*>(std::realloc(header, bytes + sizeof(BlockHeader)));

@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <memory>
 #include <new>
 
@@ -99,7 +100,8 @@ public:
 private:
     u64 m_timeIn = 0, m_timeOut = 0, m_pausedAt = 0, m_excluded = 0;  // microseconds
     i32 m_nesting = 0;
-    f32 m_total = 0, m_usage = 0, m_reported = 0;
+    f32 m_total = 0, m_usage = 0;
+    std::atomic<f32> m_reported{0};
     bool m_isRunning = false;
 };
 

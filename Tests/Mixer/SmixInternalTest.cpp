@@ -224,7 +224,13 @@ TEST(Resample, GivesBackTheSourceAtItsOwnRate) {
         getResampleKernel(method)(out, 2, source, FormatNone, &position, ONE, 1);
         EXPECT_EQ(position, 6 * ONE);
     }
+    const f32 broken[] = {NAN, INFINITY, 0.5f, 0.5f};  // as a file may have them
     f32 out[3];
+    for (const u64 speed : {ONE, ONE / 2}) {
+        u64 position = 0;
+        resampleLinear(out, 3, broken, FormatFloat, &position, speed, 1);
+        EXPECT_EQ(out[0] + out[1], 0);
+    }
     u64 position = 2 * ONE;
     resampleLinear(out, 3, source, FormatPcm16, &position, ONE / 2, 1);
     EXPECT_EQ(out[1], 0.25f);

@@ -227,7 +227,7 @@ void DSPConnectionI::settle(i32 outChannels, i32 inChannels, i32 speakerMode) {
 
 void DSPConnectionI::mixRamp(f32* out, const f32* in, i32 outChannels, i32 inChannels, u32 frames) {
     const i32 rows = std::min(outChannels, m_rows), columns = std::min(inChannels, m_columns);
-    if (outChannels == 2) {  // two frames fill a vector
+    if (outChannels == 2 && rows == 2) {  // two frames fill a vector
         for (i32 column = 0; column < columns; ++column) {
             f32& left = m_current[at(0, column)];
             f32& right = m_current[at(1, column)];
@@ -299,10 +299,11 @@ void DSPConnectionI::mix(f32* out, const f32* in, i32 outChannels, i32 inChannel
 
 // ---- The pool ----
 i32 DSPConnectionPool::init(i32 count, i32 maxOutputChannels, i32 maxInputChannels) {
-    if (count < 0 || maxOutputChannels > MAX_MATRIX || maxInputChannels > MAX_MATRIX) return ResultBadParam;
+    if (count < 0 || maxOutputChannels < 1 || maxOutputChannels > MAX_MATRIX || maxInputChannels > MAX_MATRIX)
+        return ResultBadParam;
     close();
     m_blockSize = (count + 128) / 128 * 128;
-    m_rows = std::max(maxOutputChannels, 2);
+    m_rows = maxOutputChannels;
     m_columns = std::max(maxInputChannels, m_rows);
     return addBlock();
 }

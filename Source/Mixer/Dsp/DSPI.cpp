@@ -86,11 +86,13 @@ void DSPI::release() {
 
 i32 DSPI::setParameter(i32 index, f32 value) {
     const auto& parameters = m_description.parameters;
+    if (parameters.empty()) return ResultUnimplemented;
     if (index < 0 || static_cast<u32>(index) >= parameters.size()) return ResultBadParam;
     return onSetParameter(index, std::clamp(value, parameters[index].min, parameters[index].max));
 }
 
 i32 DSPI::getParameter(i32 index, f32* value, char* text, i32 textLength) {
+    if (m_description.parameters.empty()) return ResultUnimplemented;
     if (index < 0 || static_cast<u32>(index) >= m_description.parameters.size()) return ResultBadParam;
     f32 current = 0;
     char shown[32] = {};

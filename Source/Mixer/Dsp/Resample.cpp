@@ -1,5 +1,7 @@
 #include <smmintrin.h>
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "Mixer/Dsp/DSPInternal.h"
@@ -26,8 +28,9 @@ f32 toFloat(Bytes3 x) {
 f32 toFloat(i32 x) {
     return static_cast<f32>(x) * (1.0f / 2147483648.0f);
 }
+// Files can hold what is no number, and a filter that hears one never forgets it.
 f32 toFloat(f32 x) {
-    return x;
+    return std::abs(x) < 1e6f ? x : 0;
 }
 
 i64 getFrame(u64 position) {
@@ -159,7 +162,8 @@ bool copyStraight(f32* out, u32 frames, const void* source, i32 format, u64* pos
     const u8* first = static_cast<const u8*>(source) + getFrame(*position) * channels * (bits / 8);
     const u32 samples = frames * channels;
     if (format == FormatFloat)
-        std::memcpy(out, first, samples * sizeof(f32));
+        std::transform(reinterpret_cast<const f32*>(first), reinterpret_cast<const f32*>(first) + samples, out,
+                       [](f32 x) { return toFloat(x); });
     else
         convertFormat(out, first, FormatFloat, format, samples);
     *position += u64{frames} << 32;
