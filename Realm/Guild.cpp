@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Base/Str.h"
+#include "Base/Time.h"
 #include "Realm/Accounts.h"
 
 namespace {
@@ -51,7 +52,7 @@ private:
 // A guild that is const is written, any other is read.
 void TransferFacts(HProfile profile, const char16_t* section, auto& guild) {
     CLine(profile, section, u"Name").Transfer(guild.name, guild.tag);
-    CLine(profile, section, u"Status").Transfer(guild.status, guild.rating);
+    CLine(profile, section, u"Status").Transfer(guild.status, guild.rating, guild.services);
     CLine(profile, section, u"Faction").Transfer(guild.faction, guild.factionPoints);
     CLine(profile, section, u"Motd").Transfer(guild.motdAuthor, guild.motd);
     CLine tabard(profile, section, u"Tabard");
@@ -89,6 +90,17 @@ Ally* Guild::FindAlly(u32 guild) {
 }
 bool Guild::HasAllies() const {
     return std::ranges::count(allies, GUILD_ALLIANCE_MEMBER, &Ally::state);
+}
+
+void Guild::Record(EGuildEvent event, const std::u16string& name) {
+    constexpr std::size_t MAX_EVENTS = 1000;
+    if (history.size() < MAX_EVENTS) history.push_back({GuildGetDate(), event, name});
+}
+
+u32 GuildGetDate() {
+    constexpr u32 DAYS_1900_TO_2001 = 36890, DAY = 24 * 60;
+    const u32 minutes = TimeGetMinutes();
+    return (minutes / DAY + DAYS_1900_TO_2001) | minutes % DAY << 16;
 }
 
 bool CGuilds::IsSection(const char16_t* section) {
@@ -146,4 +158,26 @@ Guild& CGuilds::GetAllianceLeader(Guild& guild) {
         return other.FindAlly(guild.index) && other.FindAlly(guild.index)->state == GUILD_ALLIANCE_MEMBER;
     });
     return leader ? *leader : guild;
+}
+
+void CGuilds::DropInvitations(const Account& account) {
+    for (auto& [index, guild] : all)
+        std::erase_if(guild.members, [&](const Membership& member) {
+            return member.account == &account && member.rank == GUILD_RANK_INVITED;
+        });
+}
+
+Guild& CGuilds::Found(Account& account, const std::u16string& character, const char16_t* name, const char16_t* tag) {
+    constexpr u32 FACTION_OF_THE_VALLEY = 0;
+    DropInvitations(account);
+    const u32 index = all.empty() ? 1 : all.rbegin()->first + 1;
+    Guild& guild = all[index];
+    guild.index = index;
+    guild.key = MakeKey();
+    guild.name = name;
+    guild.tag = tag;
+    guild.faction = FACTION_OF_THE_VALLEY;
+    guild.members.push_back({&account, character, GUILD_RANK_LEADER, GuildGetDate()});
+    guild.Record(GUILD_EVENT_FOUNDED, character);
+    return guild;
 }

@@ -34,6 +34,20 @@ struct GuildEvent {
     std::u16string name;
 };
 
+enum EGuildEvent : u32 {  // string ids
+    GUILD_EVENT_FOUNDED = 60770,
+    GUILD_EVENT_JOINED,
+    GUILD_EVENT_LEFT,
+    GUILD_EVENT_DISMISSED,
+    GUILD_EVENT_PROMOTED,
+    GUILD_EVENT_DEMOTED,
+    GUILD_EVENT_LEADS,
+    GUILD_EVENT_ALLIANCE_BEGAN,
+    GUILD_EVENT_ALLIANCE_ENDED,
+};
+
+u32 GuildGetDate();  // of now
+
 struct Guild {
     u32 index = 0;
     GameKey key;
@@ -41,6 +55,7 @@ struct Guild {
     u32 status = 0;
     u32 tabard[7] = {};
     u32 rating = 0;
+    u32 services = 0;  // a bit for each that it has bought
     u32 faction = GUILD_NO_FACTION, factionPoints = 0;
     std::u16string motd, motdAuthor;
     std::vector<Membership> members;  // none: it has been disbanded
@@ -51,6 +66,7 @@ struct Guild {
     Membership* Find(const char16_t* memberName);
     Ally* FindAlly(u32 guild);
     bool HasAllies() const;  // who have joined
+    void Record(EGuildEvent event, const std::u16string& name);
 };
 
 class CGuilds {
@@ -63,6 +79,8 @@ public:
     Guild* Find(const char16_t* name);
     Guild* Find(const GameKey& key);
     Guild& GetAllianceLeader(Guild& guild);  // itself, unless it has joined another one
+    void DropInvitations(const Account& account);
+    Guild& Found(Account& account, const std::u16string& character, const char16_t* name, const char16_t* tag);
 
     std::map<u32, Guild> all;  // by index
 };

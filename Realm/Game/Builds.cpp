@@ -70,6 +70,7 @@ void TellStats(Player& player) {
     const Sheet& sheet = player.sheet;
     CharMsgStats stats{.statCount = CHAR_STATS};
     stats.stats[CHAR_STAT_EXPERIENCE] = sheet.experience;
+    stats.stats[CHAR_STAT_FACTION_0] = sheet.favour;
     stats.stats[CHAR_STAT_LEVEL] = stats.stats[CHAR_STAT_SKILL_POINTS_TOTAL] = sheet.GetLevel();
     stats.stats[CHAR_STAT_SKILL_POINTS] = sheet.GetLevel() - sheet.skillsBought;
     player.session->Say(stats);
@@ -228,12 +229,20 @@ void BuildTellProgress(Player& player) {
             unlocked.words[skill / 32] |= 1u << skill % 32;
     player.session->Say(unlocked);
     player.session->Say(skills);
+    player.session->Say(CharMsgFactions{.maxima = {MAX_FAVOUR}});
+    TellStats(player);
+}
+
+void BuildSpendFavour(Player& player, u32 points) {
+    ASSERT(points <= player.sheet.favour);
+    player.sheet.favour -= points;
     TellStats(player);
 }
 
 void BuildGainExperience(Player& player, u32 experience) {
     Agent& agent = *player.agent;
     player.sheet.experience += std::min(experience, ~player.sheet.experience);
+    player.sheet.favour += std::min(experience, MAX_FAVOUR - player.sheet.favour);  // whoever helps the valley
     TellStats(player);
     const u32 level = player.sheet.GetLevel();
     if (std::exchange(agent.level, level) == level) return;

@@ -8,5 +8,6 @@ void BuildTell(CGameSession& session, const Agent& agent);
 void BuildTellProgress(Player& player);  // experience and skills
 
 void BuildGainExperience(Player& player, u32 experience);
+void BuildSpendFavour(Player& player, u32 points);    // that he has
 bool BuildCanLearn(const Player& player, u32 skill);  // any number
 void BuildLearn(Player& player, u32 skill);

@@ -11,28 +11,6 @@
 namespace {
 
 constexpr std::size_t MAX_MEMBERS = 100, MAX_ALLIES = 9;  // with the invited ones
-constexpr std::size_t MAX_EVENTS = 1000;
-
-enum EHistoryText : u32 {
-    TEXT_JOINED = 60771,
-    TEXT_LEFT,
-    TEXT_DISMISSED,
-    TEXT_PROMOTED,
-    TEXT_DEMOTED,
-    TEXT_LEADS,
-    TEXT_ALLIANCE_BEGAN,
-    TEXT_ALLIANCE_ENDED,
-};
-
-u32 GetDate() {
-    constexpr u32 DAYS_1900_TO_2001 = 36890, DAY = 24 * 60;
-    const u32 minutes = TimeGetMinutes();
-    return (minutes / DAY + DAYS_1900_TO_2001) | minutes % DAY << 16;
-}
-
-void Record(Guild& guild, EHistoryText text, const std::u16string& name) {
-    if (guild.history.size() < MAX_EVENTS) guild.history.push_back({GetDate(), text, name});
-}
 
 struct Asker {
     Player& player;
@@ -53,20 +31,21 @@ void RemoveAlly(Guild& leader, u32 guild) {
 
 // ---- Ranks ----
 
-u32 ChangeRank(const Asker& asker, u32 lowest, const char16_t* name, u32 from, u32 to, EHistoryText event) {
+u32 ChangeRank(const Asker& asker, u32 lowest, const char16_t* name, u32 from, u32 to, EGuildEvent event) {
     if (asker.rank < lowest) return GUILD_ERR_RANK;
     Membership* const member = asker.guild->Find(name);
     if (!member) return GUILD_ERR_UNKNOWN_PLAYER;
     if (member->rank != from) return GUILD_ERR_OTHERS_RANK;
     member->rank = to;
-    Record(*asker.guild, event, member->name);
+    asker.guild->Record(event, member->name);
     return GUILD_SUCCESS;
 }
 u32 Do(const Asker& asker, const GuildCmdPromoteOfficer& wish) {
-    return ChangeRank(asker, GUILD_RANK_OFFICER, wish.name, GUILD_RANK_MEMBER, GUILD_RANK_OFFICER, TEXT_PROMOTED);
+    return ChangeRank(asker, GUILD_RANK_OFFICER, wish.name, GUILD_RANK_MEMBER, GUILD_RANK_OFFICER,
+                      GUILD_EVENT_PROMOTED);
 }
 u32 Do(const Asker& asker, const GuildCmdDemoteOfficer& wish) {
-    return ChangeRank(asker, GUILD_RANK_LEADER, wish.name, GUILD_RANK_OFFICER, GUILD_RANK_MEMBER, TEXT_DEMOTED);
+    return ChangeRank(asker, GUILD_RANK_LEADER, wish.name, GUILD_RANK_OFFICER, GUILD_RANK_MEMBER, GUILD_EVENT_DEMOTED);
 }
 
 u32 Do(const Asker& asker, const GuildCmdTransferLeadership& wish) {
@@ -75,7 +54,7 @@ u32 Do(const Asker& asker, const GuildCmdTransferLeadership& wish) {
     if (!heir || heir->rank < GUILD_RANK_MEMBER || heir == &asker.GetSelf()) return GUILD_ERR_UNKNOWN_PLAYER;
     asker.GetSelf().rank = GUILD_RANK_OFFICER;
     heir->rank = GUILD_RANK_LEADER;
-    Record(*asker.guild, TEXT_LEADS, heir->name);
+    asker.guild->Record(GUILD_EVENT_LEADS, heir->name);
     return GUILD_SUCCESS;
 }
 
@@ -97,7 +76,7 @@ u32 Do(const Asker& asker, const GuildCmdKickMember& wish) {
     const Membership* const member = asker.guild->Find(wish.name);
     if (!member || member->rank < GUILD_RANK_MEMBER) return GUILD_ERR_UNKNOWN_PLAYER;
     if (member->rank >= asker.rank) return GUILD_ERR_RANK;
-    Record(*asker.guild, TEXT_DISMISSED, member->name);
+    asker.guild->Record(GUILD_EVENT_DISMISSED, member->name);
     RemoveMember(*asker.guild, member->account);
     return GUILD_SUCCESS;
 }
@@ -120,15 +99,15 @@ u32 Disband(CGuilds& guilds, Guild& guild) {
 u32 Do(const Asker& asker, const GuildCmdLeave&) {
     if (!asker.guild) return GUILD_ERR_UNKNOWN_GUILD;
     if (asker.rank == GUILD_RANK_LEADER) return Disband(asker.guilds, *asker.guild);
-    Record(*asker.guild, TEXT_LEFT, asker.GetSelf().name);
+    asker.guild->Record(GUILD_EVENT_LEFT, asker.GetSelf().name);
     RemoveMember(*asker.guild, asker.player.account);
     return GUILD_SUCCESS;
 }
 
 u32 EndAlliance(Guild& leader, Guild& ally) {
     RemoveAlly(leader, ally.index);
-    Record(leader, TEXT_ALLIANCE_ENDED, ally.name);
-    Record(ally, TEXT_ALLIANCE_ENDED, leader.name);
+    leader.Record(GUILD_EVENT_ALLIANCE_ENDED, ally.name);
+    ally.Record(GUILD_EVENT_ALLIANCE_ENDED, leader.name);
     return GUILD_SUCCESS;
 }
 u32 Do(const Asker& asker, const GuildCmdRemoveAllianceGuild& wish) {
@@ -161,7 +140,7 @@ u32 InviteMember(const Asker& asker, const char16_t* name) {
             if (asker.guilds.Find(*account)) return GUILD_ERR_OTHER_GUILD;
             if (asker.guild->members.size() >= MAX_MEMBERS) return GUILD_ERR_GUILD_FULL;
             asker.guild->members.push_back(
-                {account.get(), character.name, GUILD_RANK_INVITED, GetDate(), asker.player.character});
+                {account.get(), character.name, GUILD_RANK_INVITED, GuildGetDate(), asker.player.character});
             return GUILD_SUCCESS;
         }
     }
@@ -179,7 +158,7 @@ u32 InviteAlly(const Asker& asker, const char16_t* name) {
     if (own.FindAlly(other->index)) return GUILD_ERR_INVITED;
     if (other->faction != own.faction) return GUILD_ERR_OTHER_FACTION;
     if (own.allies.size() >= MAX_ALLIES) return GUILD_ERR_ALLIANCE_FULL;
-    own.allies.push_back({other->index, GUILD_ALLIANCE_INVITED, GetDate()});
+    own.allies.push_back({other->index, GUILD_ALLIANCE_INVITED, GuildGetDate()});
     return GUILD_SUCCESS;
 }
 
@@ -223,10 +202,9 @@ u32 JoinGuild(const Asker& asker, Guild& guild) {
     Membership* const member = guild.Find(*asker.player.account);
     if (!member || member->rank != GUILD_RANK_INVITED || asker.guild) return GUILD_ERR_UNKNOWN_INVITATION;
     member->rank = GUILD_RANK_MEMBER;
-    member->date = GetDate();
-    Record(guild, TEXT_JOINED, member->name);
-    for (auto& [index, other] : asker.guilds.all)
-        DropInvitation(other, other.Find(*asker.player.account));
+    member->date = GuildGetDate();
+    guild.Record(GUILD_EVENT_JOINED, member->name);
+    asker.guilds.DropInvitations(*asker.player.account);
     return GUILD_SUCCESS;
 }
 
@@ -236,12 +214,12 @@ u32 JoinAlliance(const Asker& asker, Guild& leader) {
     Ally* const ally = leader.FindAlly(own.index);
     if (!ally || ally->state != GUILD_ALLIANCE_INVITED) return GUILD_ERR_UNKNOWN_INVITATION;
     if (own.HasAllies()) return GUILD_ERR_LEADS_ALLIANCE;
-    *ally = {own.index, GUILD_ALLIANCE_MEMBER, GetDate()};
+    *ally = {own.index, GUILD_ALLIANCE_MEMBER, GuildGetDate()};
     own.allies.clear();  // whom it had invited itself
     for (auto& [index, other] : asker.guilds.all)
         DropInvitation(other, &own);
-    Record(leader, TEXT_ALLIANCE_BEGAN, own.name);
-    Record(own, TEXT_ALLIANCE_BEGAN, leader.name);
+    leader.Record(GUILD_EVENT_ALLIANCE_BEGAN, own.name);
+    own.Record(GUILD_EVENT_ALLIANCE_BEGAN, leader.name);
     return GUILD_SUCCESS;
 }
 

@@ -195,6 +195,12 @@ void GuildsTellChanges(CRealm& realm) {
     }
 }
 
+void GuildsShowCape(const Player& player) {
+    for (const auto& member : player.zone->realm.players.GetAll())
+        if (member->agent && member->guild == player.guild)
+            member->zone->SayEvent(*member->agent, {.event = CHAR_EVENT_GUILD, .value = member->guild});
+}
+
 u32 GuildGetIndex(const Player& player) {
     const Guild* const guild = player.zone->realm.accounts.guilds.Find(*player.account);
     return guild ? guild->index : 0;

@@ -6,6 +6,7 @@
 
 void GuildsTellAll(Player& player);  // who has just connected
 void GuildsTellChanges(CRealm& realm);
+void GuildsShowCape(const Player& player);  // on the backs of his guild's members: it is a new one
 
 u32 GuildGetIndex(const Player& player);  // 0: he has none
 void GuildSay(const Player& player, bool toAlliance, const char16_t* text);

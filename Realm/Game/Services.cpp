@@ -1,8 +1,10 @@
 #include "Realm/Game/Services.h"
 
+#include "Base/Math.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharConst.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/GuildServices.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Talk.h"
@@ -68,11 +70,16 @@ const ItemKind* FindGood(const Player& player, u32 itemId) {
     return nullptr;
 }
 
+// What he asks of this player. The merchant's page rounds in the same way.
+u32 GetAskingPrice(const Player& player, u32 value) {
+    return MathRoundToUnsigned(static_cast<f32>(value) * GuildServiceGetFactor(player) * MARKUP);
+}
+
 // For a batch; 0: he doesn't deal in it.
 u32 GetTraderPrice(const Player& player, u32 service, u32 itemId) {
     if (service == CHAR_TRANSACTION_TRADE_BUY) {
         const ItemKind* const kind = FindGood(player, itemId);
-        return kind ? kind->value * TRADER_BATCH * MARKUP : 0;
+        return kind ? GetAskingPrice(player, kind->value * TRADER_BATCH) : 0;
     }
     const std::optional<Place> place = player.sheet.inventory.Find(itemId);
     const ItemKind* const kind = place ? &player.sheet.inventory.bags[place->bag].cells[place->cell]->kind : nullptr;
@@ -133,7 +140,8 @@ Cost GetCost(const Player& player, u32 service, const Stack& bought) {
         const Stack& wanted = TalkGetPartner(player)->wanted;
         return {0, {{wanted.kind, wanted.quantity * bought.quantity}}};
     }
-    if (service != CHAR_TRANSACTION_CRAFT) return {bought.kind->value * MARKUP * bought.quantity};
+    if (service == CHAR_TRANSACTION_TRADE_BUY) return {GetAskingPrice(player, bought.kind->value * bought.quantity)};
+    if (service == CHAR_TRANSACTION_BUY) return {GetAskingPrice(player, bought.kind->value) * bought.quantity};
     const ItemFormulaRow& formula = ConstItemGetFormula(bought.kind->formula);
     Cost cost{formula.gold * bought.quantity};
     for (const ItemFormulaPart& part : formula.parts)
@@ -235,7 +243,8 @@ void ServiceOpen(Player& player, const Person& person) {
     CGameSession& session = *player.session;
     session.Say(CharMsgPartner{.agentId = player.partner});
     const auto offer = [&](ECharTransaction service) {
-        CharMsgService offered{.service = service, .words = {TRADER_MATERIALS, TRADER_BATCH}, .factor = 1};
+        CharMsgService offered{
+            .service = service, .words = {TRADER_MATERIALS, TRADER_BATCH}, .factor = GuildServiceGetFactor(player)};
         CText(person.greeting).CopyTo(offered.text);
         session.Say(offered);
     };
@@ -258,6 +267,9 @@ void ServiceOpen(Player& player, const Person& person) {
             return offer(CHAR_TRANSACTION_LEARN_SKILL);
         case Role::STORAGE:
             return session.Say(CharMsgWindow{.window = CHAR_WINDOW_STORAGE, .words = {1, 0}});
+        case Role::REGISTRAR:
+        case Role::ENVOY:
+            return GuildServiceOpen(player, person);
         default:
             return session.Say(CharMsgWindow{.window = CHAR_WINDOW_STYLIST});
     }

@@ -138,6 +138,7 @@ std::vector<u8> WriteCharacter(const Sheet& sheet) {
     }
     PutCells(out, inventory, BAG_WORN);
     out.PutList(sheet.explored);
+    out.Put(sheet.favour);
     return out.bytes;
 }
 
@@ -174,6 +175,7 @@ std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes
     }
     GetCells(in, world, inventory, BAG_WORN);
     if (!in.IsAtEnd()) sheet.explored = in.GetList();
+    if (!in.IsAtEnd()) sheet.favour = in.Get(MAX_FAVOUR);
     if (!in.IsOk() || !sheet.build.primary || sheet.settings.size() > MAX_SETTINGS_BYTES) return {};
     return sheet;
 }

@@ -12,6 +12,7 @@ struct Character;
 
 constexpr u32 MAX_LEVEL = 20;
 constexpr u32 MAX_ATTRIB = 12;
+constexpr u32 MAX_FAVOUR = 10000;
 constexpr u32 MAX_SETTINGS_BYTES = 256;
 
 struct QuestState {
@@ -35,6 +36,7 @@ struct Sheet {
     std::map<u32, Build> heroBuilds;  // by hero
     std::vector<u32> companions;      // numbers of the heroes and henchmen who go with it
     std::vector<u8> settings;
+    u32 favour = 0;             // of the valley's faction
     std::vector<u32> explored;  // a bit for each cell of the world map; empty: it has never played
 };
 

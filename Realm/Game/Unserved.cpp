@@ -35,11 +35,11 @@ const CGameModule s_declined =
     Decline<CharAskWatchAgent, CharAskWatchMarker, CharAskWatchPlayer, CharAskTeleport, CharAskUseOn,
             CharAskUpkeepCallout, CharAskWeaponCallout, CharAskVote, CharAskHeroEquip, CharAskHeroUnequip,
             CharAskDropBundle, CharAskCapture, CharAskSkillPlace, CharAskHeroDropBundle, CharAskMercenaryHero,
-            CharAskMercenary, CharAskGadgetChoice, CharAskServiceName, CharAskGuildService, CharAskGuildFaction,
-            CharAskGuildRegister, CharAskGuildTabard, CharAskTitle, CharAskNoTitle, ItemCmdBook, ItemCmdBookAddPage,
-            ItemCmdBookRemovePage, ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll, ItemCmdToolAccept,
-            ItemCmdSalvage, ItemCmdUpgradeStep, ItemCmdUpgradeStart, ItemCmdUpgradeAccept, ItemCmdCreatePvp,
-            MissionCmdObserveJoin, MissionCmdTournamentParties, MissionCmdObserveList, MissionCmdFeatList,
-            PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect>();
+            CharAskMercenary, CharAskGadgetChoice, CharAskServiceName, CharAskTitle, CharAskNoTitle, ItemCmdBook,
+            ItemCmdBookAddPage, ItemCmdBookRemovePage, ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll,
+            ItemCmdToolAccept, ItemCmdSalvage, ItemCmdUpgradeStep, ItemCmdUpgradeStart, ItemCmdUpgradeAccept,
+            ItemCmdCreatePvp, MissionCmdObserveJoin, MissionCmdTournamentParties, MissionCmdObserveList,
+            MissionCmdFeatList, PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle,
+            PartyCmdAcceptRedirect>();
 
 }  // namespace

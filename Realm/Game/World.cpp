@@ -121,9 +121,9 @@ void ReadPerson(World& world, const CSection& section) {
     person.number = section.Number(u"Number");
     person.name = section.Number(u"Name");
     person.greeting = section.Number(u"Greeting");
-    person.role =
-        static_cast<Role>(section.Choice(u"Role", {u"", u"Merchant", u"Trader", u"Crafter", u"Collector", u"Trainer",
-                                                   u"Storage", u"Stylist", u"Guide", u"Henchman", u"Hero", u"Foe"}));
+    person.role = static_cast<Role>(
+        section.Choice(u"Role", {u"", u"Merchant", u"Trader", u"Crafter", u"Collector", u"Trainer", u"Storage",
+                                 u"Registrar", u"Envoy", u"Stylist", u"Guide", u"Henchman", u"Hero", u"Foe"}));
     person.modelFileId = section.Number(u"Model");
     person.appearance = section.Number(u"Appearance");
     person.suit = section.Number(u"Suit");

@@ -52,7 +52,22 @@ struct Build {
     u32 bar[CHAR_SKILL_HOTKEYS] = {};
 };
 
-enum class Role { NONE, MERCHANT, TRADER, CRAFTER, COLLECTOR, TRAINER, STORAGE, STYLIST, GUIDE, HENCHMAN, HERO, FOE };
+enum class Role {
+    NONE,
+    MERCHANT,
+    TRADER,
+    CRAFTER,
+    COLLECTOR,
+    TRAINER,
+    STORAGE,
+    REGISTRAR,
+    ENVOY,
+    STYLIST,
+    GUIDE,
+    HENCHMAN,
+    HERO,
+    FOE
+};
 
 struct Person {
     std::u16string key;

@@ -4,6 +4,8 @@
 
 #include "Base/Assert.h"
 #include "Base/Math.h"
+#include "Image/ImgAdjust.h"
+#include "Image/ImgFormat.h"
 
 ConstColorInfo ConstColorEntryToFloats(const ConstColorEntry& entry) {
     return {(static_cast<f32>(entry.brightness) - 128) / 255, 4 * static_cast<f32>(entry.contrast) / 256,
@@ -75,6 +77,18 @@ ConstColorInfo ConstColorGetGuildColor(const ConstColorGuild& colorGuild) {
 
 ConstColorInfo ConstColorUnpackTabard(u32 packed) {
     return ConstColorGetGuildColor(ConstColorUnpackGuild(packed));
+}
+
+GrColor ConstColorGuildToRgb(const ConstColorGuild& colorGuild) {
+    const ConstColorInfo info = ConstColorGetGuildColor(colorGuild);
+    ImgAdjMatrix matrix;
+    ImgAdjMatrixIdentity(&matrix);
+    ImgAdjMatrixBrightness(info.brightness, info.contrast, &matrix);
+    ImgAdjMatrixHsv(info.hue, info.saturation, info.value, &matrix);
+    GrColor cloth = 0xFFB8402E;
+    u8* const bits = reinterpret_cast<u8*>(&cloth);
+    ImgAdjApply(&bits, GR_FORMAT_ARGB8888, {1, 1}, 1, matrix);
+    return cloth;
 }
 
 // ---- Items ----

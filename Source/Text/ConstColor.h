@@ -29,7 +29,8 @@ struct ConstColorGuild {
 u32 ConstColorPackGuild(const ConstColorGuild& color);
 ConstColorGuild ConstColorUnpackGuild(u32 packed);  // below 256
 ConstColorInfo ConstColorGetGuildColor(const ConstColorGuild& color);
-ConstColorInfo ConstColorUnpackTabard(u32 packed);  // the same from the packed form
+ConstColorInfo ConstColorUnpackTabard(u32 packed);           // the same from the packed form
+GrColor ConstColorGuildToRgb(const ConstColorGuild& color);  // what it makes of a cape's cloth
 
 // ---- Items: up to four dyes, 4 bits each, on a material; or the older form without the flag ITEM_FLAG_NEW_COLOR ----
 constexpr u32 ITEM_COLORS = 14;            // dyes; also: none

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "Base/Assert.h"
 #include "Text/ConstFile.h"
 
 namespace {
@@ -43,4 +44,11 @@ u32 ConstGuildGetPatternVariantCount() {
 
 u32 ConstGuildGetPatternFile(u32 pattern) {
     return pattern && pattern < PATTERNS ? FILE_CAPE_PATTERNS + pattern : 0;  // 0: a plain cape
+}
+
+u32 ConstGuildGetServicePrice(u32 service) {
+    static constexpr u32 PRICES[GUILD_SERVICES] = {1000,   10000, 100000, 50000, 100000, 100000, 25000, 50000,
+                                                   100000, 10000, 25000,  10000, 10000,  10000,  10000};
+    ASSERT(service < GUILD_SERVICES);
+    return PRICES[service];
 }

@@ -16,3 +16,7 @@ u32 ConstGuildGetPatternCount();  // shapes
 const ConstCapeFiles& ConstGuildGetCapeFiles(u32 shape);
 u32 ConstGuildGetPatternVariantCount();     // patterns
 u32 ConstGuildGetPatternFile(u32 pattern);  // 0 none
+
+// What guilds can buy besides; number 0 isn't for sale.
+constexpr u32 GUILD_SERVICES = 15;
+u32 ConstGuildGetServicePrice(u32 service);

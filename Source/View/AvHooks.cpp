@@ -61,9 +61,7 @@ void DestroyChar(u32 agentId) {
 // ---- Data of characters ----
 
 void SetGuild(u32 agentId, u32 guild) {
-    AvCharData& data = GetData(agentId);
-    if (data.guild == guild) return;
-    data.guild = static_cast<u16>(guild);
+    GetData(agentId).guild = static_cast<u16>(guild);  // perhaps the same, with another cape
     if (CAvChar* const character = ManagerFindChar(agentId)) character->RefreshTeamColor();
 }
 

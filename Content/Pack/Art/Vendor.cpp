@@ -53,6 +53,45 @@ void DrawCheckedFrame(CCanvas& canvas) {
     canvas.Fill([&](Coord2f p) { return Ring(plate(p), 2); }, INK_TEXT);
 }
 
+// Steps to the left and to the right, and a glass; each also pushed.
+ArtDraw StepButtons() {
+    enum : u32 { FAR_LEFT, LEFT, RIGHT, FAR_RIGHT, ZOOM };
+    return Sheet(
+        21, 2, {{FAR_LEFT, GOLD}, {LEFT, GOLD}, {RIGHT, GOLD}, {FAR_RIGHT, GOLD}, {ZOOM, GOLD}},
+        [](CCanvas& canvas, const Sign& sign, u32 isPushed, Coord2f middle) {
+            const auto plate = [=](Coord2f p) { return Box(p - middle, -9.5f, -9.5f, 9.5f, 9.5f, 4); };
+            canvas.Raise(plate, Mix(WOOD, INK_PANEL, isPushed ? 0.6f : 0), 3, isPushed ? -0.3f : 0.3f);
+            canvas.Raise([&](Coord2f p) { return Ring(plate(p), 1.3f); }, INK_EDGE, 1);
+            const bool isLeft = sign.motif <= LEFT, isFar = sign.motif == FAR_LEFT || sign.motif == FAR_RIGHT;
+            const auto point = [](Coord2f p) {  // to the right
+                return std::min(Stroke(p, {-2, -4}, {2, 0}, 2), Stroke(p, {-2, 4}, {2, 0}, 2));
+            };
+            const auto shape = [&](Coord2f at) {
+                const Coord2f p = at - middle;
+                if (sign.motif == ZOOM)
+                    return std::min(Ring(Circle(p, -1, -1, 4.8f), 1.6f), Stroke(p, {2.4f, 2.4f}, {5, 5}, 2.4f));
+                const f32 x = isLeft ? -p.x : p.x;
+                return isFar ? std::min(point({x + 2.4f, p.y}), point({x - 2.4f, p.y})) : point({x, p.y});
+            };
+            canvas.Fill(shape, Mix(sign.ink, INK_PANEL, isPushed ? 0.3f : 0));
+        });
+}
+
+// What lies around, over and behind an emblem that can be chosen.
+ArtDraw EmblemCells() {
+    enum : u32 { BORDER, HIGHLIGHT, BACKGROUND };
+    return Sheet(64, 1, {{BORDER, INK_EDGE}, {HIGHLIGHT, INK_SUN}, {BACKGROUND, INK_PANEL}},
+                 [](CCanvas& canvas, const Sign& sign, u32, Coord2f middle) {
+                     const auto cell = [=](Coord2f p) { return Box(p - middle, -31, -31, 31, 31, 5); };
+                     if (sign.motif == BORDER)
+                         canvas.Raise([&](Coord2f p) { return Ring(cell(p), 2); }, sign.ink, 1.5f);
+                     else if (sign.motif == HIGHLIGHT)
+                         canvas.Fill(cell, sign.ink.Alpha(0.25f));
+                     else
+                         canvas.Raise(cell, Mix(sign.ink, INK_NIGHT, 0.3f), 4, -0.4f);
+                 });
+}
+
 }  // namespace
 
 void ArtAddVendor() {
@@ -68,7 +107,12 @@ void ArtAddVendor() {
                                  {16, INK_CLOTH}, {19, STEEL}, {3, STEEL}, {21, INK_HORIZON}, {12, INK_SKY},
                                  {19, GOLD}}));
     ArtAdd({409300}, Buttons(4, {{22, INK_SKIN}, {22, INK_DRY_GRASS}, {22, INK_CLOTH}, {22, INK_SKY}, {15, STEEL}}));
+    ArtAdd({409302}, Signs(64, 1, {{22, GOLD}, {15, STEEL}, {20, INK_CLOTH}, {10, INK_SKY}, {16, STEEL}, {24, GOLD},
+                                   {12, RED}, {18, INK_HAIR}, {35, INK_ROCK}, {26, INK_SKY}, {25, RED}, {32, INK_HAIR},
+                                   {33, INK_CLOTH}, {31, GREEN}}));
     // clang-format on
+    ArtAdd({409303}, StepButtons());
+    ArtAdd({409304}, EmblemCells());
     ArtAdd({409301}, Signs(16, 1, {{10, INK_SKY}}));
     ArtAdd({152641}, DrawCheckedFrame);
 }

@@ -119,30 +119,35 @@ void CharCliTransactionSetName(u32 service, const char16_t* name) {
 
 // ---- Guild services ----
 
-void CharCliGuildAddService(u32 service, u32 price, std::span<const u32> items) {
-    if (!CharGetUnlocked()) return;
+bool CharCliGuildAddService(u32 service, u32 price, std::span<const u32> items) {
+    if (!CharGetUnlocked()) return false;
     CharAskGuildService message{.service = service, .price = price};
     SetItems(message.items, &message.itemCount, items);
     GcSendMessage(message);
+    return true;
 }
 
-void CharCliGuildAdjustFaction(u32 word, u32 faction, u32 points) {
-    if (CharGetUnlocked()) GcSendMessage(CharAskGuildFaction{.word = word, .faction = faction, .points = points});
+bool CharCliGuildAdjustFaction(u32 word, u32 faction, u32 points) {
+    if (!CharGetUnlocked()) return false;
+    GcSendMessage(CharAskGuildFaction{.word = word, .faction = faction, .points = points});
+    return true;
 }
 
-void CharCliGuildRegister(u32 price, const char16_t* name, const char16_t* tag) {
-    if (!CharGetUnlocked()) return;
+bool CharCliGuildRegister(u32 price, const char16_t* name, const char16_t* tag) {
+    if (!CharGetUnlocked()) return false;
     CharAskGuildRegister message{.price = price};
     StrCopy(message.name, name, arrsize(message.name));
     StrCopy(message.tag, tag, arrsize(message.tag));
     GcSendMessage(message);
+    return true;
 }
 
-void CharCliGuildSetTabard(u32 price, const u32 (&tabard)[7]) {
-    if (!CharGetUnlocked()) return;
+bool CharCliGuildSetTabard(u32 price, const u32 (&tabard)[7]) {
+    if (!CharGetUnlocked()) return false;
     CharAskGuildTabard message{.price = price};
     std::copy(std::begin(tabard), std::end(tabard), message.tabard);
     GcSendMessage(message);
+    return true;
 }
 
 // ---- What the server offers ----

@@ -54,8 +54,8 @@ void CharCliTransactionQuote(u32 service, bool isList, u32 value, std::span<cons
 void CharCliTransactionCancel(u32 service);
 void CharCliTransactionSetName(u32 service, const char16_t* name);
 
-// ---- Guild services ----
-void CharCliGuildAddService(u32 service, u32 price, std::span<const u32> items);
-void CharCliGuildAdjustFaction(u32 word, u32 faction, u32 points);
-void CharCliGuildRegister(u32 price, const char16_t* name, const char16_t* tag);
-void CharCliGuildSetTabard(u32 price, const u32 (&tabard)[7]);
+// ---- Guild services; false: it hasn't gone out ----
+bool CharCliGuildAddService(u32 service, u32 price, std::span<const u32> items);
+bool CharCliGuildAdjustFaction(u32 word, u32 faction, u32 points);
+bool CharCliGuildRegister(u32 price, const char16_t* name, const char16_t* tag);
+bool CharCliGuildSetTabard(u32 price, const u32 (&tabard)[7]);

@@ -13,9 +13,9 @@ namespace {
 HFrameImageList s_images;
 enum EImage : u32 { IMAGE_FRAME = 0, IMAGE_FRAME_BRIGHT = 2 };
 
-GrColor GetColor(const GmCtlColorPickCreate& create, u32 index) {
-    if (create.isTabard) return ConstColorGetTeam(ConstColorUnpackGuild(create.colors[index]).colorId);
-    return ConstItemDyeToRgb(ConstItemGetDyeHsl(create.colors[index], ITEM_DYE_MATERIAL_ANY));
+GrColor GetColor(u32 color, bool isTabard) {
+    return isTabard ? ConstColorGuildToRgb(ConstColorUnpackGuild(color))
+                    : ConstItemDyeToRgb(ConstItemGetDyeHsl(color, ITEM_DYE_MATERIAL_ANY));
 }
 
 // A button that shows its colour; the chosen one and the one under the pointer are a little larger. Its user data is
@@ -58,11 +58,19 @@ private:
         const auto& create = *createParam.As<const GmCtlColorPickCreate>();
         m_colorCount = create.count;
         m_rows = std::max(create.rows, 1u);
+        m_isTabard = create.isTabard;
+        m_isFirstBlank = create.isFirstBlank;
+        for (u32 i = 0; i < m_colorCount; ++i)
+            FrameCreate(m_frameId, i ? 0 : CTL_BTN_STYLE_GROUP, static_cast<i32>(i), SwatchProc);
+        SetColors({create.colors, create.selected});
+    }
+    void SetColors(const GmCtlColorPickColors& colors) {
         for (u32 i = 0; i < m_colorCount; ++i) {
-            const FrameId id = FrameCreate(m_frameId, i ? 0 : CTL_BTN_STYLE_GROUP, static_cast<i32>(i), SwatchProc);
-            FrameSetUserData(id, i || !create.isFirstBlank ? GetColor(create, i) : 0);
+            const FrameId id = FrameGetChild(m_frameId, static_cast<i32>(i));
+            FrameSetUserData(id, i || !m_isFirstBlank ? GetColor(colors.colors[i], m_isTabard) : 0);
+            FrameInvalidate(id);
         }
-        if (create.selected < m_colorCount) Select(create.selected);
+        if (colors.selected < m_colorCount) Select(colors.selected);
     }
 
     void OnFrameLayout(const FrameMsgLayout& msg) override {
@@ -96,6 +104,7 @@ private:
     }
 
     u32 m_colorCount = 0, m_rows = 1;
+    bool m_isTabard = false, m_isFirstBlank = false;
     u32 m_selected = COLOR_PICK_NONE;
 };
 
@@ -115,6 +124,9 @@ u32 GmCtlColorPick::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
         case COLOR_PICK_MSG_SELECT:
             UiCtlInstancePtr<GmCtlColorPick>(hdr)->Select(FrameParam(msg).Value());
             return 0;
+        case COLOR_PICK_MSG_SET_COLORS:
+            UiCtlInstancePtr<GmCtlColorPick>(hdr)->SetColors(*static_cast<const GmCtlColorPickColors*>(msg));
+            return 0;
     }
     return UiCtlInstanceProc<GmCtlColorPick>(hdr, msg, out);
 }
@@ -131,4 +143,8 @@ u32 GmCtlColorPickGetSelected(FrameId frameId) {
 }
 void GmCtlColorPickSelect(FrameId frameId, u32 colorIndex) {
     FrameSendMsg(frameId, COLOR_PICK_MSG_SELECT, colorIndex);
+}
+void GmCtlColorPickSetColors(FrameId frameId, const u32* colors, u32 selected) {
+    const GmCtlColorPickColors record{colors, selected};
+    FrameSendMsg(frameId, COLOR_PICK_MSG_SET_COLORS, &record);
 }

@@ -20,6 +20,13 @@ constexpr u32 COLOR_PICK_NOTIFY_PICK = FRAME_NOTIFY_EX;  // index, by the player
 enum EColorPickMsg : u32 {
     COLOR_PICK_MSG_GET_SELECTED = FRAME_MSG_EX,  // out u32
     COLOR_PICK_MSG_SELECT,                       // index
+    COLOR_PICK_MSG_SET_COLORS,                   // GmCtlColorPickColors
 };
 u32 GmCtlColorPickGetSelected(FrameId frameId);
 void GmCtlColorPickSelect(FrameId frameId, u32 colorIndex);  // without a notification
+
+struct GmCtlColorPickColors {
+    const u32* colors;  // as many as before
+    u32 selected;
+};
+void GmCtlColorPickSetColors(FrameId frameId, const u32* colors, u32 selected);

@@ -98,19 +98,17 @@ struct FocusMode {
     u32 actionPoint;
     f32 height;  // above it
     f32 fov;
-    bool facesCamera = false;
+    bool isFromBehind = false;
 };
 constexpr u32 POINT_ORIGIN = 36543, POINT_HEAD = 39456, POINT_RIGHT_HAND = 154318968, POINT_LEFT_HAND = 1595533979;
 constexpr u32 POINT_FOOT = 154313745, POINT_MIDDLE = 2393036;
 constexpr f32 PORTRAIT_FOV = 0.115f, LARGE_PORTRAIT_FOV = 0.17453294f;
 constexpr FocusMode s_focusModes[DOLL_FOCUS_MODES] = {
-    {POINT_ORIGIN, 8.7f, 0.22f},     {POINT_ORIGIN, -13.5f, 0.51f, true},
-    {POINT_HEAD, -9.5f, 0.53f},      {POINT_HEAD, 0.1f, PORTRAIT_FOV},
-    {POINT_HEAD, 0, 0.09f},          {POINT_HEAD, 0.1f, 0.18f},
-    {POINT_MIDDLE, 34, WIDE_FOV},    {POINT_LEFT_HAND, 3.7f, 0.42f},
-    {POINT_RIGHT_HAND, 3.7f, 0.42f}, {POINT_ORIGIN, 0, 0.33f},
-    {POINT_ORIGIN, -20, 0.5f},       {POINT_HEAD, 0, 0.22f},
-    {POINT_FOOT, 12, 0.4f},          {POINT_RIGHT_HAND, 0, 0.25f},
+    {POINT_ORIGIN, 8.7f, 0.22f},      {POINT_ORIGIN, 38, 0.51f, true}, {POINT_HEAD, -9.5f, 0.53f},
+    {POINT_HEAD, 0.1f, PORTRAIT_FOV}, {POINT_HEAD, 0, 0.09f},          {POINT_HEAD, 0.1f, 0.18f},
+    {POINT_MIDDLE, 34, WIDE_FOV},     {POINT_LEFT_HAND, 3.7f, 0.42f},  {POINT_RIGHT_HAND, 3.7f, 0.42f},
+    {POINT_ORIGIN, 0, 0.33f},         {POINT_ORIGIN, -20, 0.5f},       {POINT_HEAD, 0, 0.22f},
+    {POINT_FOOT, 12, 0.4f},           {POINT_RIGHT_HAND, 0, 0.25f},
 };
 
 struct Focus {
@@ -269,8 +267,8 @@ private:
         ModelGetActionPoints(m_model, row.actionPoint, &points, &directions);
         Focus focus{points.IsEmpty() ? Coord3f{} : points[0], m_isLarge ? LARGE_PORTRAIT_FOV : row.fov, {}};
         focus.point.z -= row.height;
-        if (row.facesCamera)
-            focus.yaw = directions.IsEmpty() ? MATH_PI / 2 : std::atan2(directions[0].y, directions[0].x);
+        if (row.isFromBehind)
+            focus.yaw = directions.IsEmpty() ? -MATH_PI / 2 : std::atan2(-directions[0].y, -directions[0].x);
         return focus;
     }
     void SetFocus(const DollFocus& wish) {

@@ -14,6 +14,7 @@ constexpr u32 DOLL_STYLE_CLEAR_FIRST = 0x8000;  // the depth, before the backgro
 constexpr u32 DOLL_STYLE_OTHER_SKELETON = 0x10000;
 constexpr u32 DOLL_STYLE_NO_ITEMS = 0x20000;
 
+constexpr u32 DOLL_FOCUS_CAPE = 1;
 constexpr u32 DOLL_FOCUS_PORTRAIT = 3;
 constexpr u32 DOLL_FOCUS_WHOLE = 6;
 constexpr u32 DOLL_FOCUS_MODES = 14;  // also: none

@@ -17,11 +17,11 @@ constexpr PageKind VnPageKindTable[] = {
     {VnCollectProc, 968},
     {VnCraftProc, VN_TEXT_CRAFT},
     {VnCustomizeProc, VN_TEXT_CUSTOMIZE},
-    {nullptr, 980},   // guild services
-    {nullptr, 1008},  // guild faction
+    {VnGuildAddServiceProc, 980},
+    {VnGuildAdjustFactionProc, 1008},
     {nullptr, TEXT_NONE},
-    {nullptr, 1023},  // guild registration
-    {nullptr, 1036},  // cape
+    {VnGuildRegisterProc, 1023},
+    {VnGuildTabardProc, 1036},
     {VnLearnSkillProc, 1038},
     {VnSellProc, VN_TEXT_SELL},
     {VnTradeBuyProc, 1049},

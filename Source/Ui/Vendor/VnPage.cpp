@@ -31,7 +31,7 @@ bool CVnPage::OnMsg(u32 msgId, FrameParam msg, void*) {
     if (msgId == UI_MSG_CHAR_TRANSACTION_FAILED) {
         const auto& failure = *msg.As<const UiMsgTransactionFailed>();
         if (failure.service != m_traits.service || !std::exchange(m_isIssued, false)) return true;
-        ShowNotice(VnTransactionFailureText(failure.service, failure.reason));
+        ShowNotice(GetFailureText(failure.reason));
         OnFailed(failure.reason);
     } else if (msgId == UI_MSG_CHAR_TRANSACTION_DONE) {
         if (*msg.As<const u32>() != m_traits.service || !std::exchange(m_isIssued, false)) return true;
@@ -51,6 +51,10 @@ void CVnPage::OnChild(const FrameMsgNotify& notify) {
         Close();
     else
         OnPageChild(notify);
+}
+
+const char16_t* CVnPage::GetFailureText(u32 reason) const {
+    return TextEncodeId(VnTransactionFailureText(m_traits.service, reason));
 }
 
 void CVnPage::CreateButtons(u32 acceptText, const char16_t* acceptName, const char16_t* exitName) const {
@@ -73,7 +77,7 @@ void CVnPage::PressAccept() const {
 
 bool CVnPage::Transact(const VnGoods& given, const VnGoods& received) {
     if (given.items.size() > CHAR_MAX_TRANSACT_ITEM_COUNT) {
-        ShowNotice(VN_TEXT_TOO_MANY_STACKS);
+        ShowNotice(TextEncodeId(VN_TEXT_TOO_MANY_STACKS));
         return false;
     }
     if (CharCliTransact(m_traits.service, given.gold, given.items, given.quantities, received.gold, received.items,
@@ -93,9 +97,9 @@ void CVnPage::AskForGoods(u32 filter) {
     if (CharCliSendDialogChoice(VnChoice(m_traits.service, filter))) m_unsentFilter.reset();
 }
 
-void CVnPage::ShowNotice(u32 stringId) const {
+void CVnPage::ShowNotice(const char16_t* codedText) const {
     UiDestroyChild(m_frameId, m_traits.noticeCode);
-    UiErrorShowText(m_frameId, m_traits.noticeCode, TextEncodeId(stringId), false, false);
+    UiErrorShowText(m_frameId, m_traits.noticeCode, codedText, false, false);
 }
 
 void CVnPage::PlaySound() const {

@@ -45,6 +45,7 @@ protected:
     virtual void OnAccept() = 0;
     virtual void OnPageChild(const FrameMsgNotify&) {}  // of the other children
     virtual void OnPageMsg(u32 /*msgId*/, FrameParam /*msg*/) {}
+    virtual const char16_t* GetFailureText(u32 reason) const;  // coded
     virtual void OnFailed(u32 /*reason*/) {}  // these two only while it is issued, which it no longer is then
     virtual void OnDone() {}
 
@@ -57,7 +58,7 @@ protected:
     bool Transact(const VnGoods& given, const VnGoods& received);  // false: another one waits for its answer
     bool Choose(u32 number);                                       // the same for one that is a choice of the talk
     void AskForGoods(u32 filter);                                  // as soon as no transaction waits
-    void ShowNotice(u32 stringId) const;
+    void ShowNotice(const char16_t* codedText) const;
     void PlaySound() const;
     void Close() const { FrameNotify(m_frameId, VN_PAGE_NOTIFY_CLOSE); }
 

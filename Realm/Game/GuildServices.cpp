@@ -1,0 +1,145 @@
+#include "Realm/Game/GuildServices.h"
+
+#include "Base/Str.h"
+#include "Game/Char/CharAskWire.h"
+#include "Net/GmName.h"
+#include "Realm/Game/Builds.h"
+#include "Realm/Game/Guilds.h"
+#include "Realm/Game/Items.h"
+#include "Realm/Game/Talk.h"
+#include "Realm/Realm.h"
+#include "Text/ConstGuild.h"
+#include "Text/ConstMission.h"
+
+namespace {
+
+constexpr u32 PRICE_FOUNDING = 100, PRICE_CAPE = 500;
+constexpr u32 PACT_MERCHANTS = 1, PACT_MATERIALS = 9, PACTS = 1 << PACT_MERCHANTS | 1 << PACT_MATERIALS;
+constexpr u32 DONATION = 5000;
+
+enum EReason : u32 {  // why a deal didn't come about, as the client has texts for it
+    REASON_NONE = 0,
+    REASON_NOT_NOW = 1,
+    REASON_BAD_NAME = 2,
+    REASON_GOLD = 3,
+    REASON_PRICE = 9,
+    REASON_TAG_TAKEN = 12,
+    REASON_NAME_TAKEN = 14,
+    REASON_OWNED = 15,
+    REASON_NOT_OFFERED = 18,
+};
+
+struct Asker {
+    Player& player;
+    CGuilds& guilds;
+    Guild* guild;  // his own; null: he has none
+};
+
+EReason Pay(Player& player, u32 offered, u32 price) {
+    if (offered != price) return REASON_PRICE;
+    if (player.sheet.inventory.gold < price) return REASON_GOLD;
+    ItemsAddGold(player, -static_cast<i32>(price));
+    return REASON_NONE;
+}
+
+template <std::size_t N>
+bool IsValid(const char16_t (&name)[N], std::span<const u32> nameModes, decltype(NameCheckGuild)* check) {
+    return std::ranges::any_of(nameModes, [&](u32 nameMode) {
+        char16_t copy[N];
+        u32 failedRules, further;
+        check(copy, name, N, nameMode, &failedRules, &further);
+        return !failedRules;
+    });
+}
+
+EReason Do(const Asker& asker, const CharAskGuildRegister& wish) {
+    if (asker.guild) return REASON_OWNED;
+    if (!IsValid(wish.name, NameGetModes(TERRITORY_AMERICA), NameCheckGuild) ||
+        !IsValid(wish.tag, NameGetTagModes(TERRITORY_AMERICA), NameCheckTag))
+        return REASON_BAD_NAME;
+    if (asker.guilds.Find(wish.name)) return REASON_NAME_TAKEN;
+    for (const auto& [index, guild] : asker.guilds.all)
+        if (!guild.members.empty() && !StrCmpI(guild.tag.c_str(), wish.tag)) return REASON_TAG_TAKEN;
+    if (const EReason reason = Pay(asker.player, wish.price, PRICE_FOUNDING)) return reason;
+    asker.guilds.Found(*asker.player.account, asker.player.character, wish.name, wish.tag);
+    return REASON_NONE;
+}
+
+EReason Do(const Asker& asker, const CharAskGuildTabard& wish) {
+    enum : u32 { BACKGROUND, PATTERN_COLOR, EMBLEM_COLOR, PATTERN, VARIANT, EMBLEM, FLAGS };
+    constexpr u32 COLORS = 256;
+    const u32(&tabard)[7] = wish.tabard;
+    if (!asker.guild || asker.guild->Find(*asker.player.account)->rank != GUILD_RANK_LEADER) return REASON_NOT_NOW;
+    Guild& guild = *asker.guild;
+    if (std::max({tabard[BACKGROUND], tabard[PATTERN_COLOR], tabard[EMBLEM_COLOR]}) >= COLORS ||
+        tabard[PATTERN] >= ConstGuildGetPatternCount() || tabard[VARIANT] >= ConstGuildGetPatternVariantCount() ||
+        tabard[EMBLEM] >= ConstGuildGetValidEmblemCount() || tabard[FLAGS] != guild.tabard[FLAGS])
+        return REASON_NOT_OFFERED;
+    if (guild.status >= GUILD_STATUS_TABARD && std::ranges::equal(tabard, guild.tabard)) return REASON_OWNED;
+    if (const EReason reason = Pay(asker.player, wish.price, PRICE_CAPE)) return reason;
+    std::ranges::copy(tabard, guild.tabard);
+    guild.status = std::max(guild.status, GUILD_STATUS_TABARD);
+    return REASON_NONE;
+}
+
+EReason Do(const Asker& asker, const CharAskGuildService& wish) {
+    if (!asker.guild || wish.service >= GUILD_SERVICES || !(PACTS >> wish.service & 1)) return REASON_NOT_OFFERED;
+    u32& services = asker.guild->services;
+    if (services >> wish.service & 1) return REASON_OWNED;
+    if (const EReason reason = Pay(asker.player, wish.price, ConstGuildGetServicePrice(wish.service))) return reason;
+    services |= 1u << wish.service;
+    return REASON_NONE;
+}
+
+EReason Do(const Asker& asker, const CharAskGuildFaction& wish) {
+    if (!asker.guild || wish.faction != asker.guild->faction || wish.points != DONATION) return REASON_NOT_OFFERED;
+    if (asker.player.sheet.favour < DONATION) return REASON_NOT_NOW;
+    BuildSpendFavour(asker.player, DONATION);
+    u32& points = asker.guild->factionPoints;
+    points += std::min(DONATION, ~points);
+    return REASON_NONE;
+}
+
+template <class Wish, ECharTransaction service>
+void OnWish(Player& player, const Wish& wish) {
+    constexpr Role ROLE = service == CHAR_TRANSACTION_GUILD_ADJUST_FACTION ? Role::ENVOY : Role::REGISTRAR;
+    CRealm& realm = player.zone->realm;
+    CGuilds& guilds = realm.accounts.guilds;
+    const Person* const partner = TalkGetPartner(player);
+    const EReason reason =
+        partner && partner->role == ROLE ? Do({player, guilds, guilds.Find(*player.account)}, wish) : REASON_NOT_NOW;
+    if (reason) return player.session->Say(CharMsgRefused{.service = service, .reason = reason});
+    realm.accounts.SetChanged();
+    GuildsTellChanges(realm);
+    if (service == CHAR_TRANSACTION_GUILD_TABARD) GuildsShowCape(player);
+    player.session->Say(CharMsgDone{.service = service});
+}
+
+const CGameModule s_module({GameReceive<OnWish<CharAskGuildRegister, CHAR_TRANSACTION_GUILD_REGISTER>>(),
+                            GameReceive<OnWish<CharAskGuildTabard, CHAR_TRANSACTION_GUILD_TABARD>>(),
+                            GameReceive<OnWish<CharAskGuildService, CHAR_TRANSACTION_GUILD_ADD_SERVICE>>(),
+                            GameReceive<OnWish<CharAskGuildFaction, CHAR_TRANSACTION_GUILD_ADJUST_FACTION>>()});
+
+}  // namespace
+
+void GuildServiceOpen(Player& player, const Person& person) {
+    const auto offer = [&](ECharTransaction service, u32 price, u32 word = 0, u32 word2 = 0) {
+        player.session->Say(CharMsgService{.service = service, .value = price, .words = {word, word2}, .factor = 1});
+    };
+    const Guild* const guild = player.zone->realm.accounts.guilds.Find(*player.account);
+    if (person.role == Role::ENVOY) return offer(CHAR_TRANSACTION_GUILD_ADJUST_FACTION, 0);
+    if (!guild) return offer(CHAR_TRANSACTION_GUILD_REGISTER, PRICE_FOUNDING);
+    offer(CHAR_TRANSACTION_GUILD_TABARD, PRICE_CAPE);
+    offer(CHAR_TRANSACTION_GUILD_ADD_SERVICE, 0, PACTS, guild->services);
+}
+
+f32 GuildServiceGetFactor(const Player& player) {
+    constexpr f32 WITH_PACT = 0.9f;
+    const Person* const partner = TalkGetPartner(player);
+    const Guild* const guild = player.zone->realm.accounts.guilds.Find(*player.account);
+    if (!partner || !guild) return 1;
+    const u32 pact = partner->role == Role::MERCHANT ? PACT_MERCHANTS
+                     : partner->role == Role::TRADER ? PACT_MATERIALS
+                                                     : 0;
+    return guild->services >> pact & 1 ? WITH_PACT : 1;
+}
