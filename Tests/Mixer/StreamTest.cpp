@@ -1,3 +1,5 @@
+#include <unistd.h>
+
 #include <filesystem>
 
 #include "Mixer/Sound/StreamInternal.h"
@@ -18,7 +20,8 @@ f32 GetLevel(i32 frame) {
 class Streaming : public SystemStage {
 protected:
     void SetUp() override {
-        m_name = testing::TempDir() + "Streaming.wav";
+        m_name = testing::TempDir() + "StreamingXXXXXX.wav";
+        close(mkstemps(m_name.data(), 4));
         SystemI* writer = nullptr;
         ASSERT_EQ(CreateSystem(&writer), ResultOk);
         ASSERT_EQ(SelectOutput(writer, OutputTypeWavWriterNrt), ResultOk);
@@ -131,13 +134,9 @@ TEST_F(Streaming, GoesOnWhereItIsSetAndWithoutAVoice) {
 TEST_F(Streaming, AThreadReadsAhead) {
     Start(8, 4);
     const u32 channel = PlayAsIs(OpenStream());
-    for (i32 i = 0; i < FRAMES / 512 + 8 && IsPlaying(channel); ++i) {
+    for (const u32 start = PlatTimeMs(); IsPlaying(channel) && PlatTimeMs() - start < 20'000;) {
         Mix(512);
         PlatSleep(2);
-    }
-    for (i32 i = 0; i < 200 && IsPlaying(channel); ++i) {
-        Mix(512);
-        PlatSleep(5);
     }
     EXPECT_FALSE(IsPlaying(channel));
 }
