@@ -98,7 +98,10 @@ TEST_F(GraphStage, PassesOneInputOnAsItIs) {
     EXPECT_FLOAT_EQ(Mix(256)[1], 0.5f * 0.5f * 0.70710678f);
 
     connection->setVolume(0.5f);
-    Mix(256);
+    std::vector<f32> fading = Mix(256);
+    for (u32 i = 1; i < 256; ++i)
+        ASSERT_LE(fading[2 * i], fading[2 * i - 2] + 1e-6f);  // straight down, no gap
+    EXPECT_GT(fading[0], 0.17f);
     EXPECT_EQ(effect.m_channels, 2);
     EXPECT_NEAR(Mix(256)[1], 0.25f * 0.5f * 0.70710678f, 1e-6);
 

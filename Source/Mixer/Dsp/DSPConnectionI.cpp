@@ -215,14 +215,17 @@ void DSPConnectionI::updateTarget(i32 outChannels, i32 inChannels, i32 speakerMo
             steps += std::abs(m_delta[i]);
         }
     m_rampCount = RAMP_FRAMES;
-    if (isAtOnce || steps < RAMP_LEAST) settle(outChannels, inChannels, speakerMode);
+    if (isAtOnce || steps < RAMP_LEAST) endRamp();
+}
+
+void DSPConnectionI::endRamp() {
+    std::copy_n(m_target, static_cast<std::size_t>(m_rows) * m_columns, m_current);
+    m_rampCount = 0;
 }
 
 void DSPConnectionI::settle(i32 outChannels, i32 inChannels, i32 speakerMode) {
-    if (m_isChanged) updateTarget(outChannels, inChannels, speakerMode);
-    if (m_rampCount == 0) return;
-    std::copy_n(m_target, static_cast<std::size_t>(m_rows) * m_columns, m_current);
-    m_rampCount = 0;
+    updateTarget(outChannels, inChannels, speakerMode);
+    if (m_rampCount) endRamp();
 }
 
 void DSPConnectionI::mixRamp(f32* out, const f32* in, i32 outChannels, i32 inChannels, u32 frames) {
@@ -266,7 +269,7 @@ void DSPConnectionI::mix(f32* out, const f32* in, i32 outChannels, i32 inChannel
         const u32 count = std::min(frames, static_cast<u32>(m_rampCount));
         mixRamp(out, in, outChannels, inChannels, count);
         if (m_rampCount == static_cast<i32>(count))
-            settle(outChannels, inChannels, speakerMode);
+            endRamp();
         else
             m_rampCount -= static_cast<i32>(count);
         out += count * outChannels;

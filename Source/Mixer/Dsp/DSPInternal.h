@@ -121,6 +121,7 @@ private:
     friend class DSPFilter;
     friend class DSPConnectionPool;
     void updateTarget(i32 outChannels, i32 inChannels, i32 speakerMode);
+    void endRamp();
     void mixRamp(f32* out, const f32* in, i32 outChannels, i32 inChannels, u32 frames);
     std::size_t at(i32 row, i32 column) const { return static_cast<std::size_t>(row) * m_columns + column; }
     f32 getLevel(i32 row, i32 column) const { return std::atomic_ref(m_level[at(row, column)]).load(RELAXED); }

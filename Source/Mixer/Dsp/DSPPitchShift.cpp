@@ -33,7 +33,7 @@ constexpr DSPParameterDesc PARAMETERS[] = {
      "See remarks for more.  Default = 0.  It is suggested to leave at 0!"},
 };
 
-struct Voice {  // of one channel
+struct PitchShiftChannel {  // of one channel
     f32 in[MAX_SIZE], out[MAX_SIZE];
     f32 lastPhase[MAX_SIZE / 2 + 1], phase[MAX_SIZE / 2 + 1];
     f32 sum[MAX_SIZE];
@@ -45,7 +45,7 @@ class DSPPitchShift : public DSPEffect {
 public:
     i32 onReset() override {
         const MixerLock lock(m_graph);
-        clearVoices();
+        clearChannels();
         return ResultOk;
     }
     i32 onSetParameter(i32 index, f32 value) override;
@@ -67,16 +67,17 @@ protected:
 
 private:
     enum ESetting : i32 { PITCH, SIZE, OVERLAPS, MAX_CHANNELS };
-    void clearVoices() {
-        if (m_voices) std::memset(static_cast<void*>(m_voices.data()), 0, m_voices.count() * sizeof(Voice));
+    void clearChannels() {
+        if (m_channels)
+            std::memset(static_cast<void*>(m_channels.data()), 0, m_channels.count() * sizeof(PitchShiftChannel));
     }
     void updateWindow();
-    void runVoice(Voice& voice, const f32* in, f32* out, u32 frames, i32 step);
-    void runWindow(Voice& voice);
+    void runChannel(PitchShiftChannel& state, const f32* in, f32* out, u32 frames, i32 step);
+    void runWindow(PitchShiftChannel& state);
 
     f32 m_pitch = 1;
     i32 m_log2Size = 0, m_maxChannels = 0;
-    TBuffer<Voice> m_voices;
+    TBuffer<PitchShiftChannel> m_channels;
     f32 m_window[MAX_SIZE];
     f32 m_real[MAX_SIZE], m_imaginary[MAX_SIZE];
     f32 m_loudness[MAX_SIZE / 2 + 1], m_band[MAX_SIZE / 2 + 1];  // of the new sound; the band with its fraction
@@ -86,17 +87,17 @@ private:
 i32 DSPPitchShift::onSetParameter(i32 index, f32 value) {
     const i32 maxChannels = index == MAX_CHANNELS ? static_cast<i32>(value) : m_maxChannels;
     const u32 count = static_cast<u32>(maxChannels ? maxChannels : m_graph->getFormat().outputChannels);
-    const bool isResized = count != m_voices.count();
-    TBuffer<Voice> voices;
-    const bool isMade = !isResized || voices.alloc(count);
+    const bool isResized = count != m_channels.count();
+    TBuffer<PitchShiftChannel> made;
+    const bool isMade = !isResized || made.alloc(count);
 
     const MixerLock lock(m_graph);
     m_maxChannels = maxChannels;
-    if (isResized) m_voices.swap(voices);
+    if (isResized) m_channels.swap(made);
     if (index == PITCH && value != m_pitch) {
         m_pitch = value;
-        for (u32 i = 0; i < m_voices.count(); ++i)
-            m_voices.data()[i].isPitchNew = true;
+        for (u32 i = 0; i < m_channels.count(); ++i)
+            m_channels.data()[i].isPitchNew = true;
     }
     if (index == SIZE) {
         i32 log2Size = MIN_LOG2;
@@ -105,7 +106,7 @@ i32 DSPPitchShift::onSetParameter(i32 index, f32 value) {
         if (log2Size != m_log2Size) {
             m_log2Size = log2Size;
             updateWindow();
-            clearVoices();
+            clearChannels();
         }
     }
     return isMade ? ResultOk : ResultNoMemory;
@@ -118,15 +119,16 @@ void DSPPitchShift::updateWindow() {
 }
 
 void DSPPitchShift::run(const f32* in, f32* out, u32 frames, i32 channels, u32 heard) {
-    if (static_cast<u32>(channels) > m_voices.count() || m_log2Size == 0) {
+    if (static_cast<u32>(channels) > m_channels.count() || m_log2Size == 0) {
         if (in != out) std::memcpy(out, in, std::size_t{frames} * channels * sizeof(f32));
         return;
     }
     for (i32 channel = 0; channel < channels; ++channel)
-        if (isHeard(heard, channel)) runVoice(m_voices.data()[channel], in + channel, out + channel, frames, channels);
+        if (isHeard(heard, channel))
+            runChannel(m_channels.data()[channel], in + channel, out + channel, frames, channels);
 }
 
-void DSPPitchShift::runVoice(Voice& voice, const f32* in, f32* out, u32 frames, i32 step) {
+void DSPPitchShift::runChannel(PitchShiftChannel& state, const f32* in, f32* out, u32 frames, i32 step) {
     const i32 size = 1 << m_log2Size, late = size - size / OVERLAP;
     f32 loudness = 0;
     for (u32 i = 0; i < frames; ++i)
@@ -136,25 +138,25 @@ void DSPPitchShift::runVoice(Voice& voice, const f32* in, f32* out, u32 frames, 
             out[i * step] = 0;
         return;
     }
-    if (voice.rover == 0) voice.rover = late;
+    if (state.rover == 0) state.rover = late;
     for (; frames; --frames, in += step, out += step) {
-        voice.in[voice.rover] = *in;
-        *out = voice.out[voice.rover - late];
-        if (++voice.rover < size) continue;
-        voice.rover = late;
-        runWindow(voice);
+        state.in[state.rover] = *in;
+        *out = state.out[state.rover - late];
+        if (++state.rover < size) continue;
+        state.rover = late;
+        runWindow(state);
     }
 }
 
-void DSPPitchShift::runWindow(Voice& voice) {
+void DSPPitchShift::runWindow(PitchShiftChannel& state) {
     const i32 size = 1 << m_log2Size, half = size / 2, hop = size / OVERLAP;
-    if (voice.isPitchNew) {
-        std::fill_n(voice.lastPhase, half + 1, 0.0f);
-        std::fill_n(voice.phase, half + 1, 0.0f);
-        voice.isPitchNew = false;
+    if (state.isPitchNew) {
+        std::fill_n(state.lastPhase, half + 1, 0.0f);
+        std::fill_n(state.phase, half + 1, 0.0f);
+        state.isPitchNew = false;
     }
     for (i32 i = 0; i < size; ++i)
-        m_real[i] = m_window[i] * voice.in[i];
+        m_real[i] = m_window[i] * state.in[i];
     std::fill_n(m_imaginary, size, 0.0f);
     transformFourier(m_real, m_imaginary, m_log2Size);
 
@@ -164,8 +166,8 @@ void DSPPitchShift::runWindow(Voice& voice) {
         const f32 loudness = 2 * std::sqrt(m_real[i] * m_real[i] + m_imaginary[i] * m_imaginary[i]);
         const f32 phase = std::atan2(m_imaginary[i], m_real[i]);
         // A band moves on by i / OVERLAP turns; whole turns don't show.
-        f32 moved = phase - voice.lastPhase[i] - static_cast<f32>(i % OVERLAP) * (2 * PI / OVERLAP);
-        voice.lastPhase[i] = phase;
+        f32 moved = phase - state.lastPhase[i] - static_cast<f32>(i % OVERLAP) * (2 * PI / OVERLAP);
+        state.lastPhase[i] = phase;
         moved -= 2 * PI * std::round(moved / (2 * PI));
         const i32 to = static_cast<i32>(static_cast<f32>(i) * m_pitch + 0.5f);
         if (to > half) continue;
@@ -173,7 +175,7 @@ void DSPPitchShift::runWindow(Voice& voice) {
         m_band[to] = (static_cast<f32>(i) + moved * OVERLAP / (2 * PI)) * m_pitch;
     }
     for (i32 i = 0; i <= half; ++i) {
-        f32& phase = voice.phase[i];  // in turns
+        f32& phase = state.phase[i];  // in turns
         phase += m_band[i] / OVERLAP;
         phase -= std::trunc(phase);
         m_real[i] = m_loudness[i] * m_cosine(phase);
@@ -184,11 +186,11 @@ void DSPPitchShift::runWindow(Voice& voice) {
     transformFourier(m_imaginary, m_real, m_log2Size);  // backward
 
     for (i32 i = 0; i < size; ++i)
-        voice.sum[i] += m_window[i] * m_real[i];
-    std::copy_n(voice.sum, hop, voice.out);
-    std::copy(voice.sum + hop, voice.sum + size, voice.sum);
-    std::fill_n(voice.sum + size - hop, hop, 0.0f);
-    std::copy(voice.in + hop, voice.in + size, voice.in);
+        state.sum[i] += m_window[i] * m_real[i];
+    std::copy_n(state.sum, hop, state.out);
+    std::copy(state.sum + hop, state.sum + size, state.sum);
+    std::fill_n(state.sum + size - hop, hop, 0.0f);
+    std::copy(state.in + hop, state.in + size, state.in);
 }
 
 }  // namespace
