@@ -7,20 +7,30 @@
 
 namespace {
 
-constexpr u32 COLUMNS = 64, ROWS = 128, WORDS = COLUMNS * ROWS / 32;
+constexpr u32 COLUMNS = 128, ROWS = 64, WORDS = COLUMNS * ROWS / 32;
 constexpr f32 MAP_UNIT = 96, CELL = 32;  // game units in one of the map, and those on the side of a cell
 constexpr f32 SIGHT = 5000 / MAP_UNIT;
 constexpr f32 KNOWN_PER_LEVEL = 22;  // who begins at a higher level has been around
 
-bool Reveal(Player& player, f32 radius) {  // true: something is new
+Coord2f GetPlace(const Player& player) {
     const Coord2f game = player.agent->point;
-    const Coord2f centre = player.zone->map.onWorldMap + Coord2f{game.x, -game.y} * (1 / MAP_UNIT);
-    const auto getCell = [](f32 at, u32 count) {
-        return static_cast<u32>(std::clamp(at / CELL, 0.0f, static_cast<f32>(count - 1)));
-    };
+    return player.zone->map.onWorldMap + Coord2f{game.x, -game.y} * (1 / MAP_UNIT);
+}
+u32 GetCell(f32 at, u32 count) {
+    return static_cast<u32>(std::clamp(at / CELL, 0.0f, static_cast<f32>(count - 1)));
+}
+
+bool KnowsPlace(const Player& player) {
+    const auto [x, y] = GetPlace(player);
+    const u32 cell = GetCell(y, ROWS) * COLUMNS + GetCell(x, COLUMNS);
+    return player.sheet.explored.size() == WORDS && player.sheet.explored[cell / 32] >> cell % 32 & 1;
+}
+
+bool Reveal(Player& player, f32 radius) {  // true: something is new
+    const Coord2f centre = GetPlace(player);
     bool isNew = false;
-    for (u32 y = getCell(centre.y - radius, ROWS); y <= getCell(centre.y + radius, ROWS); ++y) {
-        for (u32 x = getCell(centre.x - radius, COLUMNS); x <= getCell(centre.x + radius, COLUMNS); ++x) {
+    for (u32 y = GetCell(centre.y - radius, ROWS); y <= GetCell(centre.y + radius, ROWS); ++y) {
+        for (u32 x = GetCell(centre.x - radius, COLUMNS); x <= GetCell(centre.x + radius, COLUMNS); ++x) {
             const Coord2f middle = Coord2f{static_cast<f32>(x) + 0.5f, static_cast<f32>(y) + 0.5f} * CELL;
             if (GetDistance(middle, centre) > radius) continue;
             u32& word = player.sheet.explored[(y * COLUMNS + x) / 32];
@@ -40,8 +50,9 @@ void Tell(Player& player) {
 }  // namespace
 
 void ExploreTellAll(Player& player) {
-    const bool isFirstGame = player.sheet.explored.empty();
-    player.sheet.explored.resize(WORDS);
+    // Who doesn't know the ground on which he stands has never played, or the world map has changed since.
+    const bool isFirstGame = !KnowsPlace(player);
+    if (isFirstGame) player.sheet.explored.assign(WORDS, 0);
     Reveal(player, SIGHT + (isFirstGame ? KNOWN_PER_LEVEL * static_cast<f32>(player.sheet.GetLevel() - 1) : 0));
     Tell(player);
 }

@@ -13,20 +13,20 @@ struct MissionChapterRow {
 constexpr MissionChapterRow s_missionChapterData[CHAPTERS] = {{MISSIONS}, {0},        {MISSIONS},
                                                               {MISSIONS}, {MISSIONS}, {MISSIONS}};
 
-constexpr Rect4i VALLEY{768, 640, 896, 768};
+constexpr Rect4i VALLEY{1792, 896, 1920, 1024};
 
 // clang-format off
 constexpr auto s_missionClientData = MakeConstTable<MISSIONS, MissionRow>({
     // Tarn Landing, where play begins, and Tarn Hollow around it
     {0, {.world = 1, .category = MISSION_CATEGORY_OUTPOST, .picture = FILE_PLACE_PICTURES, .fullParty = 4, .maxParty = 4, .maxPlayers = 100,
-         .marker = {838, 714}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS, .description = TEXT_MISSIONS + 1}},
+         .marker = {1862, 970}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS, .description = TEXT_MISSIONS + 1}},
     {1, {.world = 1, .category = MISSION_CATEGORY_EXPLORABLE, .picture = FILE_PLACE_PICTURES + 1, .fullParty = 4, .maxParty = 4, .maxPlayers = 4,
-         .marker = {815, 668}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS + 2, .description = TEXT_MISSIONS + 3}},
+         .marker = {1839, 924}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS + 2, .description = TEXT_MISSIONS + 3}},
 });
 
 constexpr WorldRow s_worldData[WORLDS] = {
     {1, {16, 32}, {4, 8}, 512, {2, 4}, {0, 0, 8192, 9216}},
-    {1, {4, 8},   {1, 2}, 512, {1, 2}, {286, 190, 1536, 1440}},
+    {1, {8, 4},   {2, 1}, 512, {2, 1}, {0, 0, 3072, 1728}},  // of the valley
     {2, {16, 12}, {4, 3}, 512, {2, 2}, {0, 0, 6144, 4608}},
     {0, {4, 8},   {2, 4}, 512, {1, 2}, {416, 256, 1632, 1280}},
     {3, {16, 12}, {4, 3}, 512, {2, 2}, {0, 0, 6144, 4608}},

@@ -73,12 +73,12 @@ TEST(CharQuest, ObjectivesAreToldByWhatChanges) {
 
 TEST(CharMap, KnowsWhatTheCharacterHasSeen) {
     CCharRun run;
-    run.Receive(CharMsgExplored{.width = 64, .height = 45, .firstWord = 2, .wordCount = 2, .words = {5, 6}});
-    run.Receive(CharMsgExplored{.width = 64, .height = 45, .firstWord = 89, .wordCount = 2});  // a word too many
-    run.Receive(CharMsgExplored{.width = 65, .height = 45});
-    run.Receive(CharMsgExplored{.width = 64, .height = 44});  // less than the world
-    EXPECT_EQ(*CharCliGetMapDims(), (Coord2u{64, 45}));
-    ASSERT_EQ(CharCliGetMapBits()->Count(), 90u);
+    run.Receive(CharMsgExplored{.width = 96, .height = 54, .firstWord = 2, .wordCount = 2, .words = {5, 6}});
+    run.Receive(CharMsgExplored{.width = 96, .height = 54, .firstWord = 161, .wordCount = 2});  // a word too many
+    run.Receive(CharMsgExplored{.width = 97, .height = 54});
+    run.Receive(CharMsgExplored{.width = 96, .height = 53});  // less than the world
+    EXPECT_EQ(*CharCliGetMapDims(), (Coord2u{96, 54}));
+    ASSERT_EQ(CharCliGetMapBits()->Count(), 162u);
     EXPECT_EQ((*CharCliGetMapBits())[3], 6u);
     run.Receive(CharMsgMapBits{.primaryCount = 1, .primary = {2}, .completeCount = 1, .complete = {6}});
     EXPECT_EQ(CharCliGetMissionCompletion(1), 3u);

@@ -18,7 +18,7 @@
 namespace {
 
 void ExpectNear(Coord2f point, Coord2f expected, f32 tolerance = 0.01f) {
-    EXPECT_LE(CompassLength(point - expected), tolerance) << point.x << ", " << point.y;
+    EXPECT_LE(UiLength(point - expected), tolerance) << point.x << ", " << point.y;
 }
 
 TEST(Compass, TheLookDirectionPointsUp) {
@@ -227,7 +227,7 @@ TEST_F(CompassDeathTest, TheMapWindowHoldsTheSameHoweverItGotThere) {
 
 TEST_F(CompassDeathTest, MarkersAreFoundWhereTheLandIsExplored) {
     Play({Do([] {
-        ClientReceive(CharMsgExplored{.width = 64, .height = 128, .wordCount = 64});  // none of what the realm told
+        ClientReceive(CharMsgExplored{.width = 128, .height = 64, .wordCount = 256});  // none of what the realm told
         constexpr u32 ALWAYS = MAP_MARKER_SHOWN | MAP_MARKER_UNEXPLORED;
         const auto add = [](u32 id, f32 x, u32 flags) {
             ClientReceive(CharMsgMarker{.marker = id, .point = {x, 100}, .flags = flags, .iconFileId = 191406});
@@ -246,8 +246,9 @@ TEST_F(CompassDeathTest, MarkersAreFoundWhereTheLandIsExplored) {
         EXPECT_EQ(markers.Near({5000, 100}), 0u);
         EXPECT_EQ(markers.Near({7000, 100}), 0u);
 
-        // Its cell is (26, 23).
-        ClientReceive(CharMsgExplored{.width = 64, .height = 128, .firstWord = 46, .wordCount = 1, .words = {1 << 26}});
+        // Its cell is (58, 31).
+        ClientReceive(
+            CharMsgExplored{.width = 128, .height = 64, .firstWord = 125, .wordCount = 1, .words = {1 << 26}});
         markers.RefreshVisibility();
         EXPECT_EQ(markers.Near({7000, 100}), 21u);
         ClientReceive(CharMsgMarkerGone{.marker = 21});

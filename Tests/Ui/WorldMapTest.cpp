@@ -3,6 +3,7 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Text/ConstMapIcons.h"
+#include "Text/ConstWorldMap.h"
 #include "Text/TextApi.h"
 #include "Ui/Game/GmContext.h"
 #include "Ui/Game/GmViewInternal.h"
@@ -179,16 +180,20 @@ TEST_F(WorldMapDeathTest, OnlyUnlockedPlacesAreShown) {
 }
 
 TEST_F(WorldMapDeathTest, ALargeWorldZoomsOutAndInWhereItIsClicked) {
-    constexpr u32 LARGE = 2;
-    static const MapArea s_world = MapArea::Of(ConstWorldGetData(LARGE).rect);
-    Play({Do([] {
-              FrameSendMsg(GmViewCreateWindow(GetGameView(), CONTROL_WORLD_MAP, LARGE), WORLD_MAP_MSG_SHOW, true);
-          }),
-          Do([] { ClickOn(WorldMap()); }),
-          Until("all is seen", [] { return Visible(WorldMap()).Size().y > s_world.Size().y - 0.01f; }), Do([] {}),
-          Do([] { ClickOn(WorldMap()); }),
+    static const MapArea s_world = MapArea::Of(ConstWorldGetData(WORLD_OF_THE_VALLEY).rect);
+    static constexpr Coord2f CLICKED{300, 400};  // where no place is
+    Play({Do([] { PressKey('M'); }), UntilCovered(), Do([] { DragMouse(CLICKED, CLICKED); }),
+          Until("all is seen", [] { return Visible(WorldMap()).Size().y > s_world.Size().y - 0.01f; }), Do([] {}, 20),
+          Shot("WorldMapFar"), Do([] { DragMouse(CLICKED, CLICKED); }),
           Until("a region is seen", [] { return Visible(WorldMap()).Size().y < FrameGetScreenSize().height + 0.01f; }),
-          Do([] { EXPECT_LT(MapDistanceSq(Visible(WorldMap()).Centre(), s_world.Centre()), 100); })});
+          Do([] {
+              const Size2f screen = FrameGetScreenSize();
+              const Coord2f clicked =
+                  s_world.Centre() +
+                  MapFlip(CLICKED - Coord2f{screen.width, screen.height} * 0.5f) * (s_world.Size().y / screen.height);
+              EXPECT_LT(MapDistanceSq(Visible(WorldMap()).Centre(), clicked), 4);
+          }),
+          Do([] {}, 20), Shot("WorldMapNear")});
 }
 
 TEST_F(WorldMapDeathTest, ChunksLoadAtOnceThenOneAFrameAndExpire) {
@@ -211,7 +216,7 @@ TEST_F(WorldMapDeathTest, ChunksLoadAtOnceThenOneAFrameAndExpire) {
 }
 
 TEST_F(WorldMapDeathTest, TheWindowZoomsPansAndFollowsOneWhoExplores) {
-    static constexpr Coord2f FAR_NORTH{816, 624};
+    static constexpr Coord2f FAR_NORTH{1840, 880};
     Play({Do([] { PressKey('N'); }), Do([] {
               EXPECT_TRUE(IsCentredOnPlayer(Window()));
               TurnWheel(Window(), 1);
@@ -231,7 +236,7 @@ TEST_F(WorldMapDeathTest, TheWindowZoomsPansAndFollowsOneWhoExplores) {
               RealmSay(AgentMsgPlace{.agentId = agent.id, .point = {agent.point.x, agent.point.y}});
           }),
           Until("the north is explored", [] { return MapIsExplored(FAR_NORTH); }),
-          Until("it follows", [] { return PlayerPoint().y < 670 && IsCentredOnPlayer(Window()); }),
+          Until("it follows", [] { return PlayerPoint().y < 926 && IsCentredOnPlayer(Window()); }),
           Do([] { EXPECT_GE(AvFootprintGetTrail().size(), 2u); })},
          {.mapId = HOLLOW});
 }
@@ -261,7 +266,7 @@ TEST_F(WorldMapDeathTest, MarkersHaveTipsWhereTheGroundIsKnown) {
               EXPECT_TRUE(s_hasTip(100));
               ClientReceive(CharMsgMarkerGone{.marker = 17});
               EXPECT_FALSE(s_hasTip(100));
-              ClientReceive(CharMsgExplored{.width = 64, .height = 128, .wordCount = 256});
+              ClientReceive(CharMsgExplored{.width = 128, .height = 64, .wordCount = 256});
               EXPECT_FALSE(s_hasTip(-60));
           })});
 }

@@ -38,7 +38,7 @@ constexpr f32 BAND_INNER = 0.359375f, BAND_OUTER = 0.484375f;
 constexpr f32 s_edges[BUTTONS + 2] = {-0.520667f, -0.251113f, 0.052823f, 0.337979f, 0.619561f, 0.887481f};
 
 bool IsInBand(Coord2f offset) {
-    const f32 length = CompassLength(offset);
+    const f32 length = UiLength(offset);
     return offset.y < 0 && length > BAND_INNER && length < BAND_OUTER;
 }
 
@@ -47,12 +47,12 @@ bool IsInBand(Coord2f offset) {
 CompassAIControl::CompassAIControl(FrameId frameId)
     : m_frameId(frameId),
       m_images(UiCutImages(FILE_BUTTONS, {256, 512}, {64, 64}, IMAGES)),
-      m_backdrop(CompassCreateSprite(FILE_BACKDROP, {GR_TEXOP_BLEND, COMPASS_TEX_CLAMP, GR_SORT_PARTICLES})) {}
+      m_backdrop(UiCreateSprite(FILE_BACKDROP, {GR_TEXOP_BLEND, UI_TEX_CLAMP, GR_SORT_PARTICLES})) {}
 
 void CompassAIControl::Draw(f32 side, u32 armedFlag) {
     m_side = side;
-    CompassPlaceModel(m_backdrop, {side / 2, side / 2}, side);
-    CompassAddModel(m_frameId, m_backdrop, FRAME_BOX_LAYER);
+    UiPlaceModel(m_backdrop, {side / 2, side / 2}, side);
+    UiAddModel(m_frameId, m_backdrop, FRAME_BOX_LAYER);
 
     const f32 unit = side / COMPASS_ART_SIDE;
     const auto add = [&](f32 x, f32 y, u32 image, u32 layer) {
@@ -98,7 +98,7 @@ bool CompassAIControl::Claims(Coord2f point) const {
 CompassButtonHit CompassAIControl::Hit(Coord2f point) const {
     const Coord2f offset = ToOffset(point);
     if (!IsInBand(offset)) return {};
-    const f32 cosine = offset.x / CompassLength(offset);
+    const f32 cosine = offset.x / UiLength(offset);
     const auto isOn = [=](u32 button) { return cosine > s_edges[button] && cosine < s_edges[button + 1]; };
     for (u32 flag = 0; flag < BUTTONS; ++flag)
         if (isOn(flag)) return {.flag = flag};

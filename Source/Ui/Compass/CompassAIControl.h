@@ -30,8 +30,8 @@ private:
 
     FrameId m_frameId;
     f32 m_side = 1;
-    TCompassHandle<HFrameImageList> m_images;
-    CompassModelHandle m_backdrop;
+    TUiHandle<HFrameImageList> m_images;
+    UiModelHandle m_backdrop;
     CompassButtonHit m_hover;
     std::pair<u32, u32> m_tip{};  // string id, and the hero that it names
 };

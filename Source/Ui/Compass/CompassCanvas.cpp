@@ -35,7 +35,7 @@ CompassCanvas::CompassCanvas(FrameId frameId)
     : m_frameId(frameId),
       m_flagImages(UiCutImages(FILE_FLAGS, {128, 64}, {32, 32}, 2 * FLAG_LOOKS)),
       m_strokes(CharCliSendCompassStroke),
-      m_lines(CompassLoadTexture(COMPASS_FILE_DOTS), {GR_TEXOP_ADD_ALPHA, COMPASS_TEX_VERTEX_COLOR, GR_SORT_DECAL}),
+      m_lines(UiLoadTexture(UI_FILE_DOTS), {GR_TEXOP_ADD_ALPHA, UI_TEX_VERTEX_COLOR, GR_SORT_DECAL}),
       m_lastDrawTime(TimeGetMs()) {
     for (u32 flag = 0; flag < AI_COMMAND_FLAGS; ++flag)
         if (const MarkerPoint point = CompassGetFlagPoint(flag); point.IsPlaced())
@@ -43,13 +43,13 @@ CompassCanvas::CompassCanvas(FrameId frameId)
 }
 
 void CompassCanvas::AddModels() const {
-    CompassAddModel(m_frameId, m_lines.Model(), FRAME_BOX_LAYER);
+    UiAddModel(m_frameId, m_lines.Model(), FRAME_BOX_LAYER);
     for (const Ping& ping : m_pings) {
-        CompassAddModel(m_frameId, ping.ripple, FRAME_SELECTION_LAYER);
-        CompassAddModel(m_frameId, ping.marker, FRAME_SELECTION_LAYER);
+        UiAddModel(m_frameId, ping.ripple, FRAME_SELECTION_LAYER);
+        UiAddModel(m_frameId, ping.marker, FRAME_SELECTION_LAYER);
     }
     for (const Flag& flag : m_flags)
-        if (flag.model) CompassAddModel(m_frameId, flag.model, FRAME_SELECTION_LAYER);
+        if (flag.model) UiAddModel(m_frameId, flag.model, FRAME_SELECTION_LAYER);
 }
 
 void CompassCanvas::Update(const CompassView& view) {
@@ -57,7 +57,7 @@ void CompassCanvas::Update(const CompassView& view) {
     UpdatePings(view, static_cast<f32>(elapsedMs) / 1000);
     for (const Flag& flag : m_flags)
         if (flag.model)
-            CompassPlaceModel(flag.model, view.WorldToFrame(flag.point, COMPASS_RADIUS), FLAG_SIDE * view.ArtUnit());
+            UiPlaceModel(flag.model, view.WorldToFrame(flag.point, COMPASS_RADIUS), FLAG_SIDE * view.ArtUnit());
     m_strokes.Advance(elapsedMs);
     m_strokes.ForEachLine(view, now, [&](auto knots) { CompassAddLine(&m_lines, view, knots); });
     m_lines.Flush();
@@ -65,20 +65,20 @@ void CompassCanvas::Update(const CompassView& view) {
 
 // ---- Flags ----
 
-CompassModelHandle CompassCanvas::MakeFlagModel(u32 flag, bool isOnMarker) const {
+UiModelHandle CompassCanvas::MakeFlagModel(u32 flag, bool isOnMarker) const {
     const u32 image = (flag < FLAG_LOOKS ? flag : 1) + (isOnMarker ? FLAG_LOOKS : 0);
     Size2f size;
     Coord2f origin;
-    const TCompassHandle material(FrameImageListGetImage(m_flagImages, image, &size, &origin));
+    const TUiHandle material(FrameImageListGetImage(m_flagImages, image, &size, &origin));
     const f32 left = origin.x, right = left + size.width, top = origin.y, bottom = top + size.height;
     const f32 vertices[][5] = {{-0.5f, 0.5f, 0, left, top},
                                {-0.5f, -0.5f, 0, left, bottom},
                                {0.5f, 0.5f, 0, right, top},
                                {0.5f, -0.5f, 0, right, bottom}};
     constexpr u16 indices[] = {0, 2, 3, 0, 3, 1};
-    const TCompassHandle geoset(
+    const TUiHandle geoset(
         GrGeosetCreate(arrsize(vertices), GR_FVF_POSITION | GR_FVF_TEXCOORDS(1), vertices, arrsize(indices), indices));
-    return CompassCreateModel(geoset, material);
+    return UiCreateModel(geoset, material);
 }
 
 void CompassCanvas::MoveFlag(u32 aiFlag, const MarkerPoint& point, bool isOnMarker) {
@@ -107,10 +107,9 @@ void CompassCanvas::PingAgent(u32 agentId) {
 
 void CompassCanvas::AddPing(u32 agentId, Coord2f point, GrColor color) {
     if (m_pings.size() == MAX_PINGS) return;
-    const TCompassHandle ripple = CompassCreateMaterial(
-        CompassLoadTexture(FILE_RIPPLE), {GR_TEXOP_ADD_ALPHA, COMPASS_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM});
-    m_pings.push_back({agentId, point, color,
-                       CompassCreateSprite(FILE_PING, {GR_TEXOP_ADD_ALPHA, COMPASS_TEX_MODEL_COLOR}),
+    const TUiHandle ripple =
+        UiCreateMaterial(UiLoadTexture(FILE_RIPPLE), {GR_TEXOP_ADD_ALPHA, UI_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM});
+    m_pings.push_back({agentId, point, color, UiCreateSprite(FILE_PING, {GR_TEXOP_ADD_ALPHA, UI_TEX_MODEL_COLOR}),
                        CompassCreateDisc(GR_TEXTURE_MODE_PICTURE, ripple),
                        FrameIsVisible(m_frameId) ? SndPlay(ConstFileName(SOUND_PING), 0) : HSound{}});
     FrameInvalidate(m_frameId);
@@ -130,13 +129,13 @@ void CompassCanvas::UpdatePings(const CompassView& view, f32 seconds) {
             ping.point = {position.x, position.y};
         }
         const f32 phase = std::fmod(ping.age, 1.0f);
-        const GrColor faded = CompassWithAlpha(ping.color, static_cast<f32>(ping.color >> 24) * (1 - phase * phase));
+        const GrColor faded = UiWithAlpha(ping.color, static_cast<f32>(ping.color >> 24) * (1 - phase * phase));
         const f32 size = std::max(phase * (ping.age > 1 ? 0.4f : 1), 0.001f) / (ping.agentId ? 2 : 1);
         GrModelSetColor(ping.ripple, faded);
-        CompassPlaceModel(ping.ripple, view.OffsetToFrame({}), view.Side());
+        UiPlaceModel(ping.ripple, view.OffsetToFrame({}), view.Side());
         PlaceRipple(ping.ripple, view.WorldToOffset(ping.point), size);
         GrModelSetColor(ping.marker, ping.age <= PING_LIFE - 1 ? ping.color : faded);
-        CompassPlaceModel(ping.marker, view.WorldToFrame(ping.point, COMPASS_INNER_RADIUS), PING_SIDE);
+        UiPlaceModel(ping.marker, view.WorldToFrame(ping.point, COMPASS_INNER_RADIUS), PING_SIDE);
     }
 }
 

@@ -25,27 +25,27 @@ public:
 
 private:
     struct Flag {
-        CompassModelHandle model;  // null: it isn't shown
+        UiModelHandle model;  // null: it isn't shown
         Coord2f point;
     };
     struct Ping {
         u32 agentId;  // that it follows, or 0
         Coord2f point;
         GrColor color;
-        CompassModelHandle marker, ripple;
-        TCompassHandle<HSound> sound;
+        UiModelHandle marker, ripple;
+        TUiHandle<HSound> sound;
         f32 age = 0;
     };
 
-    CompassModelHandle MakeFlagModel(u32 flag, bool isOnMarker) const;
+    UiModelHandle MakeFlagModel(u32 flag, bool isOnMarker) const;
     void AddPing(u32 agentId, Coord2f point, GrColor color);
     void UpdatePings(const CompassView& view, f32 seconds);
 
     FrameId m_frameId;
-    TCompassHandle<HFrameImageList> m_flagImages;
+    TUiHandle<HFrameImageList> m_flagImages;
     Flag m_flags[AI_COMMAND_FLAGS];
     std::vector<Ping> m_pings;
     CCompassStrokes m_strokes;
-    CCompassMesh m_lines;
+    CUiMesh m_lines;
     u32 m_lastDrawTime;
 };

@@ -122,7 +122,7 @@ bool CompassMapWindow::Follow(Coord2f centre) {
     return true;
 }
 
-TCompassHandle<HGrTexture> CompassMapWindow::CreateTexture() const {
+TUiHandle<HGrTexture> CompassMapWindow::CreateTexture() const {
     u8** const bits = GrImageAlloc(GR_FORMAT_DXT1, {SIZE, SIZE}, 1);
     std::memcpy(*bits, m_blocks, sizeof m_blocks);
     return GrTextureCreate(
@@ -134,36 +134,35 @@ TCompassHandle<HGrTexture> CompassMapWindow::CreateTexture() const {
 CompassMap::CompassMap()
     : m_window(MapGetRect()),
       m_model(CompassCreateDisc(GR_TEXTURE_MODE_CENTERED,
-                                TCompassHandle(GrBuildColorMaterial(GrColorMake(0, 0, 0), GR_MATERIAL_FLAT, 0)))) {}
+                                TUiHandle(GrBuildColorMaterial(GrColorMake(0, 0, 0), GR_MATERIAL_FLAT, 0)))) {}
 
 void CompassMap::Update(const CompassView& view) {
     if (m_window.Follow(view.centre)) {
-        constexpr CompassLook LOOK{GR_TEXOP_LOAD, GR_TEXFLAG_WRAP_U | GR_TEXFLAG_WRAP_V | GR_TEXFLAG_TRANSFORM};
-        GrModelSetMaterial(m_model, 0, CompassCreateMaterial(m_window.CreateTexture(), LOOK));
+        constexpr UiLook LOOK{GR_TEXOP_LOAD, GR_TEXFLAG_WRAP_U | GR_TEXFLAG_WRAP_V | GR_TEXFLAG_TRANSFORM};
+        GrModelSetMaterial(m_model, 0, UiCreateMaterial(m_window.CreateTexture(), LOOK));
     }
     constexpr f32 TEXEL = 1.0f / CompassMapWindow::SIZE;
-    CompassPlaceModel(m_model, view.OffsetToFrame({}), view.Side());
+    UiPlaceModel(m_model, view.OffsetToFrame({}), view.Side());
     CompassTurnTexture(m_model, 0, view.rotation, m_window.ToTexels(view.centre) * TEXEL, RANGE_TEXELS * TEXEL);
 }
 
 // ---- The ring ----
 
 CompassModel::CompassModel() {
-    const TCompassHandle<HGrTexture> ring = CompassLoadTexture(FILE_RING), rose = CompassLoadTexture(FILE_ROSE),
-                                     shine = CompassLoadTexture(FILE_SHINE);
+    const TUiHandle<HGrTexture> ring = UiLoadTexture(FILE_RING), rose = UiLoadTexture(FILE_ROSE),
+                                shine = UiLoadTexture(FILE_SHINE);
     const HGrTexture textures[] = {ring, rose, shine};
-    constexpr u32 FLAGS = COMPASS_TEX_CLAMP | GR_TEXFLAG_TRANSFORM;
+    constexpr u32 FLAGS = UI_TEX_CLAMP | GR_TEXFLAG_TRANSFORM;
     constexpr u32 ops[] = {GR_TEXOP_BLEND, GR_TEXOP_BLEND, GR_TEXOP_MODULATE_2X};
     constexpr u32 flags[] = {FLAGS, FLAGS, FLAGS | GR_TEXFLAG_DXTL};
     constexpr i32 slots[] = {SLOT_FIXED, SLOT_TURNING, SLOT_FIXED};
-    const TCompassHandle material(
+    const TUiHandle material(
         GrMaterialCreate(arrsize(textures), textures, ops, flags, nullptr, slots, GR_MATERIAL_FLAT, GR_SORT_PARTICLES));
-    m_model =
-        CompassCreateModel(TCompassHandle(GrBuildQuadGeoset({0, 0, 1, 1}, 0, GR_TEXTURE_MODE_CENTERED)), material);
+    m_model = UiCreateModel(TUiHandle(GrBuildQuadGeoset({0, 0, 1, 1}, 0, GR_TEXTURE_MODE_CENTERED)), material);
     CompassTurnTexture(m_model, SLOT_FIXED, COMPASS_NORTH);
 }
 
 void CompassModel::Update(const CompassView& view) {
-    CompassPlaceModel(m_model, {view.rect.left, view.rect.bottom}, view.rect.Width());
+    UiPlaceModel(m_model, {view.rect.left, view.rect.bottom}, view.rect.Width());
     CompassTurnTexture(m_model, SLOT_TURNING, view.rotation);
 }

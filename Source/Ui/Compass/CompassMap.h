@@ -17,7 +17,7 @@ public:
     Coord2f ToTexels(Coord2f world) const;  // from the north-west corner of the map
     bool Follow(Coord2f centre);            // true: it has changed
     Block GetBlock(Coord2i texel) const { return m_blocks[GetIndex(texel)]; }
-    TCompassHandle<HGrTexture> CreateTexture() const;
+    TUiHandle<HGrTexture> CreateTexture() const;
 
 private:
     struct Image {
@@ -52,23 +52,23 @@ private:
 class CompassMap {
 public:
     CompassMap();
-    void AddModels(FrameId frameId) const { CompassAddModel(frameId, m_model, FRAME_BOX_LAYER); }
+    void AddModels(FrameId frameId) const { UiAddModel(frameId, m_model, FRAME_BOX_LAYER); }
     void Update(const CompassView& view);
 
 private:
     CompassMapWindow m_window;
-    CompassModelHandle m_model;
+    UiModelHandle m_model;
 };
 
 // The ring over the land, whose rose turns with the camera.
 class CompassModel {
 public:
     CompassModel();
-    void AddModels(FrameId frameId) const { CompassAddModel(frameId, m_model, FRAME_IMAGE_LAYER); }
+    void AddModels(FrameId frameId) const { UiAddModel(frameId, m_model, FRAME_IMAGE_LAYER); }
     void Update(const CompassView& view);
 
 private:
-    CompassModelHandle m_model;
+    UiModelHandle m_model;
 };
 
 Rect4i CompassGetPlacement();  // of the current map on the world map

@@ -46,11 +46,11 @@ void CompassMarker::Add(const MapMarker& marker) {
     if (entry.slot / PAGE_SLOTS == m_pages.size()) {
         constexpr u32 SIDE = PAGE_COLUMNS * ICON_SIDE;
         const HGrTexture texture = GrTextureCreateEmpty(GR_FORMAT_ARGB8888, {SIDE, SIDE}, 0, ICON_FLAGS);
-        m_pages.push_back({texture, {texture, {GR_TEXOP_BLEND, COMPASS_TEX_VERTEX_COLOR, GR_SORT_TRANSLUCENT}}});
+        m_pages.push_back({texture, {texture, {GR_TEXOP_BLEND, UI_TEX_VERTEX_COLOR, GR_SORT_TRANSLUCENT}}});
     }
     if (!marker.iconFileId) return;
 
-    const TCompassHandle icon = CompassLoadTexture(marker.iconFileId, ICON_FLAGS);
+    const TUiHandle icon = UiLoadTexture(marker.iconFileId, ICON_FLAGS);
     if (marker.colorId) {
         const ConstColorInfo& color = ConstColorGetTeamInfo(marker.colorId);
         GrTextureAdjustColor(icon, color.brightness, color.contrast, color.hue, color.saturation, color.value);
@@ -67,7 +67,7 @@ void CompassMarker::RefreshVisibility() {
 
 void CompassMarker::AddModels(FrameId frameId) const {
     for (const Page& page : m_pages)
-        CompassAddModel(frameId, page.mesh.Model(), FRAME_OVERLAY_LAYER);
+        UiAddModel(frameId, page.mesh.Model(), FRAME_OVERLAY_LAYER);
 }
 
 void CompassMarker::Update(const CompassView& view) {
@@ -75,14 +75,14 @@ void CompassMarker::Update(const CompassView& view) {
     for (auto& [markerId, entry] : m_entries) {
         MapMarker marker;
         if (!entry.isVisible || !CharCliMarkerGet(markerId, &marker)) continue;
-        const f32 distance = CompassLength(view.WorldToOffset({marker.x, marker.y}));
+        const f32 distance = UiLength(view.WorldToOffset({marker.x, marker.y}));
         const f32 alpha = markerId == m_hoverMarkerId ? 255 : CompassMarkerGetAlpha(distance);
         entry.point = view.WorldToFrame({marker.x, marker.y}, COMPASS_RADIUS);
 
         constexpr f32 PART = 1.0f / PAGE_COLUMNS;
         const Coord2u cell = GetCell(entry.slot);
         m_pages[entry.slot / PAGE_SLOTS].mesh.AddSquare(
-            entry.point, ICON_SIDE / 2 * view.ArtUnit(), CompassWithAlpha(COMPASS_WHITE, alpha),
+            entry.point, ICON_SIDE / 2 * view.ArtUnit(), UiWithAlpha(COMPASS_WHITE, alpha),
             {static_cast<f32>(cell.x) * PART, static_cast<f32>(cell.y) * PART}, {PART, PART});
     }
     for (Page& page : m_pages)
@@ -96,7 +96,7 @@ u32 CompassMarker::FindNearest(const GetOffset& getOffset) const {
     for (const auto& [markerId, entry] : m_entries) {
         MapMarker marker;
         if (!entry.isVisible || !CharCliMarkerGet(markerId, &marker)) continue;
-        if (const f32 distance = CompassLength(getOffset(entry, marker)); distance <= nearest) {
+        if (const f32 distance = UiLength(getOffset(entry, marker)); distance <= nearest) {
             nearest = distance;
             nearestId = markerId;
         }

@@ -29,8 +29,8 @@ private:
         Coord2f point{INFINITY, INFINITY};
     };
     struct Page {  // of icons
-        TCompassHandle<HGrTexture> texture;
-        CCompassMesh mesh;
+        TUiHandle<HGrTexture> texture;
+        CUiMesh mesh;
     };
 
     template <class GetOffset>

@@ -20,8 +20,8 @@ class CQuestEffect : public CUiCtlInstance {
 public:
     void OnFrameCreate(FrameParam createParam) override {
         m_size = *createParam.As<const f32>();
-        for (CompassModelHandle& model : m_models)
-            model = CompassCreateSprite(FILE_WHIRL, {GR_TEXOP_ADD_ALPHA, COMPASS_TEX_MODEL_COLOR});
+        for (UiModelHandle& model : m_models)
+            model = UiCreateSprite(FILE_WHIRL, {GR_TEXOP_ADD_ALPHA, UI_TEX_MODEL_COLOR});
         FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         Place();
@@ -33,8 +33,8 @@ public:
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (!(draw.layers & 1 << FRAME_BOX_LAYER)) return;
-        for (const CompassModelHandle& model : m_models)
-            CompassAddModel(m_frameId, model, FRAME_BOX_LAYER);
+        for (const UiModelHandle& model : m_models)
+            UiAddModel(m_frameId, model, FRAME_BOX_LAYER);
     }
 
     void OnFramePrepare(f32 seconds) override {
@@ -49,15 +49,15 @@ private:
     void Place() {
         const f32 fade = std::min(std::min(m_age, LIFE - m_age) / FADE_TIME, 1.0f);
         for (u32 i = 0; i < arrsize(s_whirls); ++i) {
-            GrModelSetColor(m_models[i], CompassWithAlpha(ORANGE, fade * 0.85f * 255));
-            CompassPlaceModel(m_models[i], m_middle, 2 * m_size * m_growth.value * s_whirls[i].scale,
-                              s_whirls[i].turn * m_age / LIFE);
+            GrModelSetColor(m_models[i], UiWithAlpha(ORANGE, fade * 0.85f * 255));
+            UiPlaceModel(m_models[i], m_middle, 2 * m_size * m_growth.value * s_whirls[i].scale,
+                         s_whirls[i].turn * m_age / LIFE);
         }
     }
 
     f32 m_size = 0;  // from the middle to the edge of the inner whirl
     Coord2f m_middle;
-    CompassModelHandle m_models[arrsize(s_whirls)];
+    UiModelHandle m_models[arrsize(s_whirls)];
     TSmoothDamp<f32> m_growth{.smoothTime = 0.5f, .value = TINY};
     f32 m_age = 0;
 };

@@ -127,12 +127,12 @@ std::span<const CCompassStrokes::Knot> CCompassStrokes::GetKnots(const Stroke& s
         const f32 worn = point.age / POINT_LIFE;
         const f32 intensity = wait > 0 ? 1 - wait / SAMPLE_INTERVAL : 1 - worn * worn;
         m_knots.Add({view.WorldToFrame(point.at, COMPASS_INNER_RADIUS),
-                     CompassWithAlpha(stroke.color, 255 * std::max(intensity, 0.0f))});
+                     UiWithAlpha(stroke.color, 255 * std::max(intensity, 0.0f))});
     }
     return m_knots.Span();
 }
 
-void CompassAddLine(CCompassMesh* mesh, const CompassView& view, std::span<const CCompassStrokes::Knot> knots) {
+void CompassAddLine(CUiMesh* mesh, const CompassView& view, std::span<const CCompassStrokes::Knot> knots) {
     const std::size_t last = knots.size() - 1;
     Coord2f direction;
     for (std::size_t i = 0; i <= last; ++i) {

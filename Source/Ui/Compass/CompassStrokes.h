@@ -69,4 +69,4 @@ Coord2i CompassCanvasPackPoint(Coord2f world);
 Coord2f CompassCanvasUnpackPoint(Coord2i packed);
 
 // A smooth strip through the knots.
-void CompassAddLine(CCompassMesh* mesh, const CompassView& view, std::span<const CCompassStrokes::Knot> knots);
+void CompassAddLine(CUiMesh* mesh, const CompassView& view, std::span<const CCompassStrokes::Knot> knots);

@@ -45,18 +45,17 @@ constexpr GrColor Dim(GrColor color) {
 
 CompassTarget::CompassTarget(FrameId frameId)
     : m_frameId(frameId),
-      m_dots(CompassLoadTexture(COMPASS_FILE_DOTS, GR_TEXTURE_KEEP_RESIDENT),
-             {GR_TEXOP_BLEND, COMPASS_TEX_VERTEX_COLOR, GR_SORT_TRANSLUCENT - 1}),
-      m_ring(CompassCreateSprite(
-          FILE_COMPASS_TARGET_RING,
-          {GR_TEXOP_ADD_ALPHA, COMPASS_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM, GR_SORT_TRANSLUCENT})),
-      m_selfArrow(CompassCreateSprite(MissionCliIsObserver() ? FILE_OBSERVER_ARROW : FILE_ARROW,
-                                      {GR_TEXOP_BLEND, COMPASS_TEX_MODEL_COLOR})),
-      m_questMarker(CompassCreateSprite(
-          FILE_QUEST_MARKER, {GR_TEXOP_BLEND, COMPASS_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM, GR_SORT_TRANSLUCENT})) {
+      m_dots(UiLoadTexture(UI_FILE_DOTS, GR_TEXTURE_KEEP_RESIDENT),
+             {GR_TEXOP_BLEND, UI_TEX_VERTEX_COLOR, GR_SORT_TRANSLUCENT - 1}),
+      m_ring(UiCreateSprite(FILE_COMPASS_TARGET_RING,
+                            {GR_TEXOP_ADD_ALPHA, UI_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM, GR_SORT_TRANSLUCENT})),
+      m_selfArrow(UiCreateSprite(MissionCliIsObserver() ? FILE_OBSERVER_ARROW : FILE_ARROW,
+                                 {GR_TEXOP_BLEND, UI_TEX_MODEL_COLOR})),
+      m_questMarker(UiCreateSprite(FILE_QUEST_MARKER,
+                                   {GR_TEXOP_BLEND, UI_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM, GR_SORT_TRANSLUCENT})) {
     GrModelSetColor(m_ring, RING_COLOR);
-    CompassCropTexture(m_ring, 0, {0.5f, 0.5f});
-    CompassCropTexture(m_questMarker, 0, {0.5f, 1});
+    UiCropTexture(m_ring, 0, {0.5f, 0.5f});
+    UiCropTexture(m_questMarker, 0, {0.5f, 1});
     u32 quest;
     if (MarkerPoint point; CharCliQuestGetActive(&quest, &point, nullptr) && point.IsPlaced())
         ShowQuest(quest, {point.x, point.y}, false);
@@ -65,10 +64,10 @@ CompassTarget::CompassTarget(FrameId frameId)
 }
 
 void CompassTarget::AddModels() const {
-    CompassAddModel(m_frameId, m_dots.Model(), FRAME_BOX_LAYER);
-    CompassAddModel(m_frameId, m_ring, FRAME_BOX_LAYER);
-    CompassAddModel(m_frameId, m_selfArrow, FRAME_SELECTION_LAYER);
-    CompassAddModel(m_frameId, m_questMarker, FRAME_SELECTION_LAYER);
+    UiAddModel(m_frameId, m_dots.Model(), FRAME_BOX_LAYER);
+    UiAddModel(m_frameId, m_ring, FRAME_BOX_LAYER);
+    UiAddModel(m_frameId, m_selfArrow, FRAME_SELECTION_LAYER);
+    UiAddModel(m_frameId, m_questMarker, FRAME_SELECTION_LAYER);
 }
 
 void CompassTarget::Update(const CompassView& view, Coord2f lookDir, f32 seconds) {
@@ -87,7 +86,7 @@ void CompassTarget::UpdateDots(const CompassView& view, u32 skippedAgent) {
         for (const u32 agentId : m_agents) {
             if (agentId == skippedAgent || !AvValidate(agentId)) continue;
             const Coord2f offset = view.WorldToOffset(AgentGetPointXY(agentId));
-            if (CompassLength(offset) > COMPASS_RADIUS) continue;
+            if (UiLength(offset) > COMPASS_RADIUS) continue;
             const Coord2f point = view.OffsetToFrame(offset);
             const GrColor color = AvGetColor(agentId, false);
             const f32 left = group.style == EDot::SECOND_SYMBOL ? 0.5f : 0;
@@ -95,8 +94,8 @@ void CompassTarget::UpdateDots(const CompassView& view, u32 skippedAgent) {
                              {left, 0}, {0.5f, 31.0f / 64});
             if (agentId != ringAgent) continue;
             hasRing = true;
-            CompassPlaceModel(m_ring, point, RING_SIDE * view.ArtUnit());
-            CompassCropTexture(m_ring, left, {0.5f, 0.5f});
+            UiPlaceModel(m_ring, point, RING_SIDE * view.ArtUnit());
+            UiCropTexture(m_ring, left, {0.5f, 0.5f});
         }
     }
     m_dots.Flush();
@@ -108,23 +107,22 @@ void CompassTarget::UpdateArrow(const CompassView& view, u32 agentId, Coord2f lo
     GrModelSetVisible(m_selfArrow, isShown);
     if (!isShown) return;
     const Coord2f point = view.OffsetToFrame(view.WorldToOffset(AgentGetPointXY(agentId)));
-    CompassPlaceModel(m_selfArrow, point + lookDir * (ARROW_AHEAD * view.ArtUnit()), ARROW_SIDE * view.ArtUnit(),
-                      std::atan2(-lookDir.x, lookDir.y));
+    UiPlaceModel(m_selfArrow, point + lookDir * (ARROW_AHEAD * view.ArtUnit()), ARROW_SIDE * view.ArtUnit(),
+                 std::atan2(-lookDir.x, lookDir.y));
 }
 
 void CompassTarget::UpdateQuest(const CompassView& view, f32 seconds) {
     m_spin = MathWrapAngle(m_spin - seconds * 2 * MATH_PI / SPIN_SECONDS);
     const Coord2f offset = view.WorldToOffset(*m_questPoint);
-    const f32 distance = CompassLength(offset);
+    const f32 distance = UiLength(offset);
     const bool isInside = distance <= COMPASS_RADIUS;
     const f32 pulse = isInside ? 1 + 0.2f * std::sin(8 * m_spin) : 1.5f + 0.1f * std::sin(12 * m_spin);
     const Coord2f point = view.WorldToFrame(*m_questPoint, COMPASS_RADIUS);
 
-    CompassCropTexture(m_questMarker, isInside ? 0 : 0.5f, {0.5f, 1});
-    GrModelSetColor(m_questMarker,
-                    CompassWithAlpha(COMPASS_WHITE, 255 * std::min(distance / COMPASS_FADE_RADIUS, 1.0f)));
-    CompassPlaceModel(m_questMarker, point, pulse * QUEST_SIDE * view.ArtUnit(),
-                      std::atan2(offset.y, offset.x) + (isInside ? -m_spin : 0));
+    UiCropTexture(m_questMarker, isInside ? 0 : 0.5f, {0.5f, 1});
+    GrModelSetColor(m_questMarker, UiWithAlpha(COMPASS_WHITE, 255 * std::min(distance / COMPASS_FADE_RADIUS, 1.0f)));
+    UiPlaceModel(m_questMarker, point, pulse * QUEST_SIDE * view.ArtUnit(),
+                 std::atan2(offset.y, offset.x) + (isInside ? -m_spin : 0));
     if (const FrameId effectId = FrameGetChild(m_frameId, COMPASS_CHILD_QUEST_EFFECT))
         FrameSetRect(effectId, point - Coord2f{HIGHLIGHT_SIDE / 2, HIGHLIGHT_SIDE / 2},
                      {HIGHLIGHT_SIDE, HIGHLIGHT_SIDE});

@@ -27,8 +27,8 @@ private:
 
     FrameId m_frameId;
     TArray<u32> m_agents;  // kept for its room
-    CCompassMesh m_dots;
-    CompassModelHandle m_ring, m_selfArrow, m_questMarker;
+    CUiMesh m_dots;
+    UiModelHandle m_ring, m_selfArrow, m_questMarker;
     i32 m_questId = QUEST_NONE;
     std::optional<Coord2f> m_questPoint;
     f32 m_spin = 0;

@@ -78,7 +78,7 @@ private:
     void SetImage(u32 index);
     void UpdateImages(bool renewsAll = false);
 
-    static inline TMapHandle<HFrameImageList> sm_locationImageLists[LOCATION_IMAGE_LISTS];  // made when needed
+    static inline TUiHandle<HFrameImageList> sm_locationImageLists[LOCATION_IMAGE_LISTS];  // made when needed
 
     u32 m_mission = MISSIONS;
     std::vector<ImageToken> m_currentImages;
@@ -145,12 +145,12 @@ void CMapLocationTag::OnFrameTimer(const FrameMsgTimer& timer) {
 MapMaterial CMapLocationTag::CreateEmblem(bool isHovered) const {
     const GuildOutpostHolder* const holder = GuildCliGetOutpostHolder(m_mission);
     if (!holder) return {};
-    const MapTexture emblem = CompassLoadTexture(ConstGuildGetEmblemFileId(holder->emblem),
-                                                 GR_TEXTURE_FULL_DETAIL | GR_TEXTURE_ENABLE_MODIFICATION);
+    const MapTexture emblem = UiLoadTexture(ConstGuildGetEmblemFileId(holder->emblem),
+                                            GR_TEXTURE_FULL_DETAIL | GR_TEXTURE_ENABLE_MODIFICATION);
     GrTextureRemoveLevel(emblem, 0);
     GrTextureUnpack(emblem, false);
     GrTextureAdjustColor(emblem, isHovered ? 0.9f : 0.7f, 1, 0, 0, 1);
-    return CompassCreateMaterial(emblem, {GR_TEXOP_BLEND, MAP_TEX_FADING | GR_TEXFLAG_TRANSFORM});
+    return UiCreateMaterial(emblem, {GR_TEXOP_BLEND, MAP_TEX_FADING | GR_TEXFLAG_TRANSFORM});
 }
 
 MapMaterial CMapLocationTag::CreateMaterial(const ImageToken& token, Size2f* texSize, Coord2f* texOrigin) const {
@@ -160,7 +160,7 @@ MapMaterial CMapLocationTag::CreateMaterial(const ImageToken& token, Size2f* tex
             const MapTexture shield =
                 FrameImageListExtractImage(GetList(LIST_FACTION), token.imageIndex, texSize, texOrigin);
             MapTintTexture(shield, MapFactionColor(MapGetLocationFaction(m_mission)));
-            return CompassCreateMaterial(shield, {GR_TEXOP_BLEND, MAP_TEX_FADING});
+            return UiCreateMaterial(shield, {GR_TEXOP_BLEND, MAP_TEX_FADING});
         }
         case IMAGE_TOKEN_TYPE_CHAPTER2_FACTION_FILL_EMBLEM:
             return CreateEmblem(token.imageIndex);

@@ -37,7 +37,7 @@ bool Contains(const Rect4i& rect, Coord2i place) {
            Rect4i{place.x, place.y, place.x + 1, place.y + 1};
 }
 
-TMapHandle<HGrGeoset> MapChunkBuildGeometry(Coord2i chunk) {
+TUiHandle<HGrGeoset> MapChunkBuildGeometry(Coord2i chunk) {
     struct Vertex {
         Coord3f position;
         Coord2f picture, mask;
@@ -75,7 +75,7 @@ MapMaterial CreateChunkMaterial(HGrTexture picture, HGrTexture mask) {
                                   GR_STAGE_ALPHA_TEXTURE | GR_STAGE_SECOND_ALPHA_FACTOR};
     constexpr u32 COLOR_OPS[STAGES] = {GR_TEXOP_LOAD, GR_TEXOP_LOAD};
     constexpr u32 ALPHA_OPS[STAGES] = {GR_TEXOP_FIRST_EFFECT, GR_TEXOP_MODULATE};
-    constexpr u32 FLAGS[STAGES] = {COMPASS_TEX_CLAMP, COMPASS_TEX_CLAMP};
+    constexpr u32 FLAGS[STAGES] = {UI_TEX_CLAMP, UI_TEX_CLAMP};
     constexpr i32 ARRAYS[STAGES] = {0, 1}, TRANSFORMS[STAGES] = {-1, -1};
     const HGrTexture textures[STAGES] = {picture, mask};
     return GrMaterialCreateStages(1, &BUFFER_OP, &STAGES, STAGES, ARGS, textures, COLOR_OPS, ALPHA_OPS, FLAGS, ARRAYS,
@@ -124,7 +124,7 @@ bool MapIsExplored(Coord2f point) {
 
 // ---- Chunks ----
 
-CMapChunkCache::CMapChunkCache(u32 world) : m_world(world), m_mask(CompassLoadTexture(FILE_MASK)) {}
+CMapChunkCache::CMapChunkCache(u32 world) : m_world(world), m_mask(UiLoadTexture(FILE_MASK)) {}
 
 void CMapChunkCache::SetVisibleArea(const MapArea& area) {
     const Coord2u grid = ConstWorldGetData(m_world).chunks;
@@ -172,15 +172,14 @@ void CMapChunkCache::Process(f32 seconds) {
 void CMapChunkCache::BuildChunk(MapChunk& chunk) {
     ASSERT(!chunk.model);
     ASSERT(chunk.file);
-    const TMapHandle<HFile> file = std::move(chunk.file);
+    const TUiHandle<HFile> file = std::move(chunk.file);
     if (m_materialFlags == MATERIAL_REFUSED) return;
     const MapTexture picture = ReadPicture(file);
     if (!picture) return;
     const MapMaterial material = CreateChunkMaterial(picture, m_mask);
     if (m_materialFlags == MATERIAL_UNTRIED)
         m_materialFlags = GrDeviceValidateMaterial({}, material) ? MATERIAL_VALID : MATERIAL_REFUSED;
-    if (m_materialFlags == MATERIAL_VALID)
-        chunk.model = CompassCreateModel(MapChunkBuildGeometry(chunk.place), material);
+    if (m_materialFlags == MATERIAL_VALID) chunk.model = UiCreateModel(MapChunkBuildGeometry(chunk.place), material);
 }
 
 void CMapChunkCache::Explore(const MapArea& area) {
@@ -214,7 +213,7 @@ CMapSatellite::CMapSatellite(u32 world, const Rect4f& fullMap) : m_grid(ConstWor
         const MapTexture& tile = m_tiles.emplace_back(GrTextureCreateEmpty(GR_FORMAT_DXT3, {size, size}, 1, FLAGS));
         if (const char16_t* const name = ConstWorldMapGetSatelliteFile(world, {i % m_grid.x, i / m_grid.x}))
             GrTextureCopy(tile, {}, MapTexture(GrTextureCreateFromFile(name, GR_TEXTURE_SOURCE_ONLY)), 0);
-        materials.push_back(CompassCreateMaterial(tile, MAP_LOOK_PICTURE));
+        materials.push_back(UiCreateMaterial(tile, MAP_LOOK_PICTURE));
     }
     UpdateFog({0, 0, static_cast<i32>(m_grid.x * size), static_cast<i32>(m_grid.y * size)});
     m_model = MapBuildTiledGrid(fullMap, m_grid, {size, size}, false, materials);

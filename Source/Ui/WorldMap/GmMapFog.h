@@ -38,8 +38,8 @@ private:
     struct MapChunk {
         Coord2i place;
         f32 lastTouched = 0;
-        f32 fade = FADE_SECONDS;      // left of fading in
-        TMapHandle<HFile> file = {};  // until it is built
+        f32 fade = FADE_SECONDS;     // left of fading in
+        TUiHandle<HFile> file = {};  // until it is built
         MapModel model = {};
     };
     enum EMaterial { MATERIAL_REFUSED, MATERIAL_UNTRIED, MATERIAL_VALID };

@@ -17,7 +17,7 @@ constexpr f32 STRIP_WIDTH = 32, TEXTURE_SCALE = 0.5f;
 
 struct Influence {
     void Add(Coord2f offset) {  // from the place
-        const f32 distance = CompassLength(offset);
+        const f32 distance = UiLength(offset);
         if (distance >= FALLOFF_END) return;
         const bool isNear = distance < FALLOFF_START;
         const f32 weight = isNear ? 1 / (distance / FALLOFF_WIDTH + 1) : (FALLOFF_END - distance) * FALLOFF_SLOPE;
@@ -109,8 +109,8 @@ void AddStrip(CMapFrontierField::Strips* strips, const Chain& chain) {
             u -= U_LIMIT;
             isJoined = false;
         }
-        const f32 length = CompassLength(to.position - from.position + (GetAcross(to) - GetAcross(from)) * 0.5f);
-        const f32 width = std::max(CompassLength(GetAcross(to) + GetAcross(from)) / 4, 1.0f);
+        const f32 length = UiLength(to.position - from.position + (GetAcross(to) - GetAcross(from)) * 0.5f);
+        const f32 width = std::max(UiLength(GetAcross(to) + GetAcross(from)) / 4, 1.0f);
         const f32 fromU = std::exchange(u, u + length / width * TEXTURE_SCALE);
         const bool isSeen = GetOpacity(from) > 0 || GetOpacity(to) > 0;
         if (isSeen) {
@@ -131,13 +131,13 @@ MapMaterial CreateMaterial(u32 kind) {
     constexpr u32 ALPHA_OPS[STAGES] = {GR_TEXOP_MODULATE, GR_TEXOP_MODULATE};
     constexpr u32 FLAGS[STAGES] = {GR_TEXFLAG_CLAMP_V, 0};
     constexpr i32 ARRAYS[STAGES] = {0, -1}, TRANSFORMS[STAGES] = {-1, -1};
-    const MapTexture texture = CompassLoadTexture(FILES[kind], 0);
+    const MapTexture texture = UiLoadTexture(FILES[kind], 0);
     const HGrTexture textures[STAGES] = {texture, {}};
     MapMaterial material = GrMaterialCreateStages(1, &BUFFER_OP, &STAGES, STAGES, ARGS, textures, COLOR_OPS, ALPHA_OPS,
                                                   FLAGS, ARRAYS, TRANSFORMS, GR_MATERIAL_FLAT, GR_SORT_PLAIN);
     if (GrDeviceValidateMaterial({}, material)) return material;
-    return CompassCreateMaterial(texture,
-                                 {GR_TEXOP_BLEND, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_LIT_ALPHA | GR_TEXFLAG_CLAMP_V});
+    return UiCreateMaterial(texture,
+                            {GR_TEXOP_BLEND, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_LIT_ALPHA | GR_TEXFLAG_CLAMP_V});
 }
 
 }  // namespace
@@ -207,9 +207,8 @@ void CMapFrontier::UpdateControlPoints() {
     for (u32 kind = 0; kind < KINDS; ++kind) {
         constexpr u32 FVF = GR_FVF_POSITION | GR_FVF_DIFFUSE | GR_FVF_TEXCOORDS(1);
         const auto [vertices, indices] = m_field.BuildStrips(kind);
-        m_models[kind] = indices.empty()
-                             ? MapModel{}
-                             : CompassCreateModel(MapCreateGeoset(FVF, vertices, indices), CreateMaterial(kind));
+        m_models[kind] =
+            indices.empty() ? MapModel{} : UiCreateModel(MapCreateGeoset(FVF, vertices, indices), CreateMaterial(kind));
     }
 }
 

@@ -16,7 +16,7 @@ public:
     };
     using Chain = std::vector<Sample>;  // a loop ends with its first one again
     struct Strips {
-        std::vector<CCompassMesh::Vertex> vertices;
+        std::vector<CUiMesh::Vertex> vertices;
         std::vector<u16> indices;
     };
 

@@ -23,7 +23,8 @@ namespace {
 constexpr Size2f ICON_SIZE{32, 32};  // of markers and flags, whatever the zoom
 
 bool IsMarkerVisible(const CMapWindowView& view, const MapMarker& marker) {
-    return marker.flags & MAP_MARKER_UNEXPLORED || MapUsesOwnImage() || MapIsExplored(view.GameToMap({marker.x, marker.y}));
+    return marker.flags & MAP_MARKER_UNEXPLORED || MapUsesOwnImage() ||
+           MapIsExplored(view.GameToMap({marker.x, marker.y}));
 }
 
 // ---- The world around the map ----
@@ -105,7 +106,7 @@ private:
         for (u32 i = 0; i < grid.x * grid.y; ++i) {
             const MapTexture tile =
                 CutTile(picture, count(BLOCK), {i % grid.x * TILE_BLOCKS, i / grid.x * TILE_BLOCKS});
-            materials.push_back(CompassCreateMaterial(tile, MAP_LOOK_PICTURE));
+            materials.push_back(UiCreateMaterial(tile, MAP_LOOK_PICTURE));
         }
         m_tiles =
             MapBuildTiledGrid(MapArea{{}, MapToFloat(grid) * TILE}.ToDrawing(), grid, {TILE, TILE}, false, materials);
@@ -120,7 +121,7 @@ private:
 class CMapFlagLayer : public CMapLayer {
 public:
     explicit CMapFlagLayer(CMapWindowView& view)
-        : CMapLayer(view), m_mesh(CompassLoadTexture(FILE_FLAGS), {GR_TEXOP_BLEND, MAP_TEX_FADING}) {
+        : CMapLayer(view), m_mesh(UiLoadTexture(FILE_FLAGS), {GR_TEXOP_BLEND, MAP_TEX_FADING}) {
         FrameSubscribeMsg(view.frameId, UI_MSG_HERO_FLAG_MOVED);
         FrameSubscribeMsg(view.frameId, UI_MSG_PARTY_FLAG_MOVED);
     }
@@ -159,7 +160,7 @@ private:
                          {static_cast<f32>(flag) / FLAGS, IsAtMarker(gamePoint) ? 0.5f : 0}, {1.0f / FLAGS, 0.5f});
     }
 
-    CCompassMesh m_mesh;
+    CUiMesh m_mesh;
     bool m_isStale = true;
 };
 
@@ -205,7 +206,7 @@ private:
         u32 nearest = 0;
         f32 least = m_radius / m_view.GetZoom();
         for (const auto& [id, point] : m_points) {
-            const f32 distance = CompassLength(point - m_view.ScreenToMap(pointer));
+            const f32 distance = UiLength(point - m_view.ScreenToMap(pointer));
             if (!(distance < least) || !Exists(id)) continue;
             least = distance;
             nearest = id;
@@ -223,7 +224,7 @@ class CMapMarkerLayer : public CMapPointsLayer {
 public:
     explicit CMapMarkerLayer(CMapWindowView& view)
         : CMapPointsLayer(view, 13),
-          m_highlight(CompassCreateSprite(FILE_HIGHLIGHT, {GR_TEXOP_ADD_ALPHA, COMPASS_TEX_MODEL_COLOR})) {
+          m_highlight(UiCreateSprite(FILE_HIGHLIGHT, {GR_TEXOP_ADD_ALPHA, UI_TEX_MODEL_COLOR})) {
         FrameSubscribeMsg(view.frameId, UI_MSG_MAP_MARKER_CHANGED);
         UpdateAll();
     }
@@ -242,8 +243,8 @@ public:
     }
     void RenderBack() override {
         if (MapMarker viewed; AvGetViewMarker() && CharCliMarkerGet(AvGetViewMarker(), &viewed)) {
-            CompassPlaceModel(m_highlight, MapFlip(m_view.GameToMap({viewed.x, viewed.y})),
-                              ICON_SIZE.width / m_view.GetZoom());
+            UiPlaceModel(m_highlight, MapFlip(m_view.GameToMap({viewed.x, viewed.y})),
+                         ICON_SIZE.width / m_view.GetZoom());
             MapRender(m_highlight);
         }
         for (const Page& page : m_pages)
@@ -259,7 +260,7 @@ private:
     struct Page {
         MapTexture texture =
             GrTextureCreateEmpty(GR_FORMAT_ARGB8888, {COLUMNS * CELL, COLUMNS* CELL}, 0, TEXTURE_FLAGS);
-        CCompassMesh mesh{texture, {GR_TEXOP_BLEND, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_LIT_ALPHA}};
+        CUiMesh mesh{texture, {GR_TEXOP_BLEND, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_LIT_ALPHA}};
         bool isStale = true;
     };
 
@@ -284,7 +285,7 @@ private:
 
         m_points[id] = m_view.GameToMap({marker.x, marker.y});
         if (!marker.iconFileId) return;
-        const MapTexture icon = CompassLoadTexture(marker.iconFileId, TEXTURE_FLAGS);
+        const MapTexture icon = UiLoadTexture(marker.iconFileId, TEXTURE_FLAGS);
         if (marker.colorId) MapTintTexture(icon, marker.colorId);
         const Coord2u cell = GetCell(image);
         GrTextureCopy(page.texture, {static_cast<i32>(cell.x * CELL), static_cast<i32>(cell.y * CELL)}, icon, 0);
@@ -292,7 +293,7 @@ private:
 
     void BuildPage(u32 page) {
         constexpr f32 SHARE = 1.0f / COLUMNS;
-        CCompassMesh& mesh = m_pages[page].mesh;
+        CUiMesh& mesh = m_pages[page].mesh;
         for (const auto& [id, point] : m_points)
             if (const u32 image = m_images[id]; image / MARKER_PAGE_IMAGE_COUNT == page)
                 mesh.AddSquare(MapFlip(point), ICON_SIZE.width / 2 / m_view.GetZoom(), MapWhite(1),
@@ -322,9 +323,8 @@ class CMapObserverLayer : public CMapPointsLayer {
 public:
     explicit CMapObserverLayer(CMapWindowView& view)
         : CMapPointsLayer(view, DOT_RADIUS),
-          m_dots(CompassLoadTexture(COMPASS_FILE_DOTS), {GR_TEXOP_BLEND, COMPASS_TEX_VERTEX_COLOR}),
-          m_ring(
-              CompassCreateSprite(FILE_RINGS, {GR_TEXOP_ADD_ALPHA, COMPASS_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM})) {
+          m_dots(UiLoadTexture(UI_FILE_DOTS), {GR_TEXOP_BLEND, UI_TEX_VERTEX_COLOR}),
+          m_ring(UiCreateSprite(FILE_RINGS, {GR_TEXOP_ADD_ALPHA, UI_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM})) {
         constexpr GrColor YELLOW = 0xFFFFFF00;
         GrModelSetColor(m_ring, YELLOW);
         FrameSubscribeMsg(view.frameId, UI_MSG_VIEW_AGENT_CHANGED);
@@ -377,8 +377,8 @@ private:
         const GrColor color = AvGetColor(agentId, false), dim = (color & 0xFF000000) | (color >> 1 & 0x7F7F7F);
         m_dots.AddSquare(MapFlip(point), radius, category.isDim ? dim : color, {left, 0}, DOT_IN_TEXTURE);
         if (agentId != AvGetViewAgent()) return;
-        CompassPlaceModel(m_ring, MapFlip(point), 3 * radius);
-        CompassCropTexture(m_ring, left, {0.5f, 0.5f});
+        UiPlaceModel(m_ring, MapFlip(point), 3 * radius);
+        UiCropTexture(m_ring, left, {0.5f, 0.5f});
     }
 
     void OnClick(u32 id, const FrameMsgMouse& mouse) override {
@@ -393,7 +393,7 @@ private:
     const char16_t* GetName(u32 id) const override { return CharCliAgentGetName(id); }
     bool Exists(u32 id) const override { return AvValidate(id); }
 
-    CCompassMesh m_dots;
+    CUiMesh m_dots;
     MapModel m_ring;
     bool m_clickChangedView = false;
 };

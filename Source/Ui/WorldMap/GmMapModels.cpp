@@ -16,7 +16,7 @@ struct Vertex {
 constexpr u32 FVF = GR_FVF_POSITION | GR_FVF_TEXCOORDS(1);
 constexpr u32 RAMP_SIZE = 32;
 
-TMapHandle<HGrGeoset> BuildQuad(const Rect4f& rect, Coord2f texBegin, Coord2f texEnd) {
+TUiHandle<HGrGeoset> BuildQuad(const Rect4f& rect, Coord2f texBegin, Coord2f texEnd) {
     return MapCreateGeoset<Vertex>(FVF,
                                    {{{rect.left, rect.top}, texBegin},
                                     {{rect.left, rect.bottom}, {texBegin.x, texEnd.y}},
@@ -25,7 +25,7 @@ TMapHandle<HGrGeoset> BuildQuad(const Rect4f& rect, Coord2f texBegin, Coord2f te
                                    {0, 1, 2, 2, 1, 3});
 }
 
-TMapHandle<HGrGeoset> MapVignetteGeoset(const Rect4f& edge, f32 band, const Rect4f& cover) {
+TUiHandle<HGrGeoset> MapVignetteGeoset(const Rect4f& edge, f32 band, const Rect4f& cover) {
     constexpr Coord2f FULL{0.5f / RAMP_SIZE, 0.5f / RAMP_SIZE}, NONE = Coord2f{1, 1} - FULL;
     const auto [left, bottom, right, top] = edge;
     // clang-format off
@@ -56,7 +56,7 @@ void MapAddQuadIndices(std::vector<u16>* indices, std::size_t vertexCount) {
 }
 
 MapModel MapBuildQuadModel(const Rect4f& rect, HGrMaterial material, Coord2f texEnd, Coord2f texBegin) {
-    return CompassCreateModel(BuildQuad(rect, texBegin, texEnd), material);
+    return UiCreateModel(BuildQuad(rect, texBegin, texEnd), material);
 }
 
 MapModel MapBuildTiledGrid(const Rect4f& rect, Coord2u tiles, Coord2u texels, bool overlap,
@@ -65,7 +65,7 @@ MapModel MapBuildTiledGrid(const Rect4f& rect, Coord2u tiles, Coord2u texels, bo
     const f32 texel = rect.Width() / static_cast<f32>(texels.x * tiles.x);
     const Coord2f step = MapToFloat({texels.x - overlap, texels.y - overlap}) * texel;
     const Coord2f inset{0.5f / static_cast<f32>(texels.x), 0.5f / static_cast<f32>(texels.y)};
-    std::vector<TMapHandle<HGrGeoset>> quads;
+    std::vector<TUiHandle<HGrGeoset>> quads;
     for (u32 i = 0; i < materials.size(); ++i) {
         const Coord2f tile = MapToFloat({i % tiles.x, i / tiles.x});
         const f32 left = rect.left + tile.x * step.x, top = rect.top - tile.y * step.y;
@@ -74,13 +74,13 @@ MapModel MapBuildTiledGrid(const Rect4f& rect, Coord2u tiles, Coord2u texels, bo
     const std::vector<HGrGeoset> geosets(quads.begin(), quads.end());
     const std::vector<HGrMaterial> looks(materials.begin(), materials.end());
     MapModel model = GrModelCreate(tiles.x * tiles.y, geosets.data(), looks.data());
-    CompassPlaceModel(model, {}, 1);
+    UiPlaceModel(model, {}, 1);
     return model;
 }
 
 MapModel MapBuildVignette(const Rect4f& edge, f32 bandWidth, const Rect4f& cover) {
-    constexpr CompassLook LOOK{MAP_TEXOP_DARKEN, MAP_TEX_TINTED | GR_TEXFLAG_CLAMP_U, GR_SORT_PARTICLES};
-    return CompassCreateModel(MapVignetteGeoset(edge, bandWidth, cover), CompassCreateMaterial(BuildRamp(), LOOK));
+    constexpr UiLook LOOK{MAP_TEXOP_DARKEN, MAP_TEX_TINTED | GR_TEXFLAG_CLAMP_U, GR_SORT_PARTICLES};
+    return UiCreateModel(MapVignetteGeoset(edge, bandWidth, cover), UiCreateMaterial(BuildRamp(), LOOK));
 }
 
 void MapUpdateVignette(HGrModel vignette, const Rect4f& edge, f32 bandWidth, const Rect4f& cover) {
@@ -120,6 +120,6 @@ void MapAddCallout(FrameId frameId, const FrameMsgDraw& draw, Coord2f anchor, u3
     if (x < box.left || x > box.right) indices.insert(indices.end(), {0, 1, 3});
     if (indices.empty()) return;
     const std::vector<Coord3f> corners{{x, y}, {near.x, near.y}, {far.x, near.y}, {near.x, far.y}};
-    const MapMaterial material = CompassCreateMaterial(MapTexture(GrBuildColorTexture(SHADOW)), {GR_TEXOP_BLEND, 0});
-    CompassAddModel(frameId, CompassCreateModel(MapCreateGeoset(GR_FVF_POSITION, corners, indices), material), layer);
+    const MapMaterial material = UiCreateMaterial(MapTexture(GrBuildColorTexture(SHADOW)), {GR_TEXOP_BLEND, 0});
+    UiAddModel(frameId, UiCreateModel(MapCreateGeoset(GR_FVF_POSITION, corners, indices), material), layer);
 }

@@ -1,33 +1,31 @@
 #pragma once
-#include "Ui/Compass/CompassInternal.h"
+#include "Ui/Core/UiModel.h"
 #include "Ui/WorldMap/GmMapHelpers.h"
 
-// The flat models of which the maps are made. They lie in drawing space and are built like those of the compass.
+// The flat models of which the maps are made. They lie in drawing space.
 
-template <class H>
-using TMapHandle = TCompassHandle<H>;
-using MapModel = TMapHandle<HGrModel>;
-using MapMaterial = TMapHandle<HGrMaterial>;
-using MapTexture = TMapHandle<HGrTexture>;
+using MapModel = TUiHandle<HGrModel>;
+using MapMaterial = TUiHandle<HGrMaterial>;
+using MapTexture = TUiHandle<HGrTexture>;
 
 constexpr u32 MAP_TEXOP_DARKEN = 15;  // what lies below, times one minus the texture
 constexpr u32 MAP_TEX_FADING = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_ALPHA;
 constexpr u32 MAP_TEX_TINTED = MAP_TEX_FADING | GR_TEXFLAG_MODEL_COLOR;
-constexpr CompassLook MAP_LOOK_PICTURE{GR_TEXOP_BLEND, COMPASS_TEX_MODEL_COLOR};
+constexpr UiLook MAP_LOOK_PICTURE{GR_TEXOP_BLEND, UI_TEX_MODEL_COLOR};
 
 constexpr u32 MAP_FILE_ARROW = 23867;
 constexpr u32 MAP_FILE_CURSOR_DRAG = 89821;
 constexpr Coord2i MAP_CURSOR_DRAG_HOT_SPOT{6, 6};
 
 constexpr GrColor MapWhite(f32 opacity) {
-    return CompassWithAlpha(0xFFFFFF, opacity * 255);
+    return UiWithAlpha(0xFFFFFF, opacity * 255);
 }
 constexpr GrColor MapGrey(f32 strength) {  // in all four bytes
     return static_cast<u32>(strength * 255) * 0x01010101;
 }
 
 template <class Vertex>
-TMapHandle<HGrGeoset> MapCreateGeoset(u32 fvf, const std::vector<Vertex>& vertices, const std::vector<u16>& indices) {
+TUiHandle<HGrGeoset> MapCreateGeoset(u32 fvf, const std::vector<Vertex>& vertices, const std::vector<u16>& indices) {
     return GrGeosetCreate(static_cast<u32>(vertices.size()), fvf, vertices.data(), static_cast<u32>(indices.size()),
                           indices.data());
 }

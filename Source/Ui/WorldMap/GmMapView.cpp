@@ -27,7 +27,7 @@ MapModel BuildParchment(u32 world) {
         const MapTexture texture =
             name ? GrTextureCreateFromFile(name, GR_TEXTURE_FULL_DETAIL | GR_TEXTURE_KEEP_RESIDENT)
                  : GrBuildColorTexture(BLACK);
-        materials.push_back(CompassCreateMaterial(texture, MAP_LOOK_PICTURE));
+        materials.push_back(UiCreateMaterial(texture, MAP_LOOK_PICTURE));
     }
     return MapBuildTiledGrid(GetFullMap(world), row.parchment, {row.parchmentTile, row.parchmentTile}, true, materials);
 }
@@ -36,7 +36,7 @@ MapMaterial CreateCloudMaterial() {
     constexpr u32 LAYERS = 2;
     constexpr u32 OPS[LAYERS] = {GR_TEXOP_BLEND, GR_TEXOP_BLEND}, FLAGS[LAYERS] = {TEX_REPEATED, TEX_REPEATED};
     constexpr i32 TRANSFORMS[LAYERS] = {0, 1};
-    const MapTexture fast = CompassLoadTexture(FILE_CLOUDS), slow = CompassLoadTexture(FILE_SLOW_CLOUDS);
+    const MapTexture fast = UiLoadTexture(FILE_CLOUDS), slow = UiLoadTexture(FILE_SLOW_CLOUDS);
     const HGrTexture textures[LAYERS] = {fast, slow};
     return GrMaterialCreate(LAYERS, textures, OPS, FLAGS, nullptr, TRANSFORMS, GR_MATERIAL_FLAT, GR_SORT_PLAIN);
 }
@@ -49,9 +49,8 @@ void SetDrift(HGrModel model, u32 slot, f32 drift, f32 repeats) {
 }
 
 MapModel BuildMarker(f32 textureLeft) {
-    MapModel model =
-        CompassCreateSprite(FILE_MARKERS, {GR_TEXOP_BLEND, COMPASS_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM});
-    CompassCropTexture(model, textureLeft, {0.5f, 1});
+    MapModel model = UiCreateSprite(FILE_MARKERS, {GR_TEXOP_BLEND, UI_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM});
+    UiCropTexture(model, textureLeft, {0.5f, 1});
     return model;
 }
 
@@ -75,7 +74,7 @@ CMapView::CMapView(u32 world, u32 flags)
       m_chunks(world),
       m_satellite(world, m_fullMap),
       m_frontier(world),
-      m_footprints(CompassLoadTexture(FILE_FOOTPRINT), {GR_TEXOP_BLEND, MAP_TEX_FADING | COMPASS_TEX_CLAMP}),
+      m_footprints(UiLoadTexture(FILE_FOOTPRINT), {GR_TEXOP_BLEND, MAP_TEX_FADING | UI_TEX_CLAMP}),
       m_arrow{.model = BuildMarker(0.5f)},
       m_star{.model = BuildMarker(0)} {
     constexpr u32 INSET_PER_TILE = 4;  // the parchment is smaller by what its tiles share
@@ -89,8 +88,8 @@ CMapView::CMapView(u32 world, u32 flags)
 void CMapView::BuildGround(u32 world, bool hasClouds) {
     const Coord2f texEnd{1, m_fullMap.Height() / m_fullMap.Width()};
     const auto buildShade = [&](u32 fileId) {
-        return MapBuildQuadModel(
-            m_fullMap, CompassCreateMaterial(CompassLoadTexture(fileId), {MAP_TEXOP_DARKEN, TEX_REPEATED}), texEnd);
+        return MapBuildQuadModel(m_fullMap, UiCreateMaterial(UiLoadTexture(fileId), {MAP_TEXOP_DARKEN, TEX_REPEATED}),
+                                 texEnd);
     };
     m_parchment = BuildParchment(world);
     m_grain = buildShade(FILE_GRAIN);
@@ -243,9 +242,8 @@ void CMapView::RenderMarker() {
     const bool isClose = m_zoomBlend == 1;
     const Marker& marker = isClose && MapIsSomewhere(m_arrow.position) ? m_arrow : m_star;
     if (m_viewRect.IsEmpty() || !MapIsSomewhere(marker.position)) return;
-    const f32 share =
-        isClose ? std::min(CompassLength(marker.position - m_player) / FADE_DISTANCE, 1.0f) : 1 - m_zoomBlend;
+    const f32 share = isClose ? std::min(UiLength(marker.position - m_player) / FADE_DISTANCE, 1.0f) : 1 - m_zoomBlend;
     MapSetCamera(m_viewRect);
-    CompassPlaceModel(marker.model, MapFlip(marker.position), m_markerScale * SIDE, marker.angle);
+    UiPlaceModel(marker.model, MapFlip(marker.position), m_markerScale * SIDE, marker.angle);
     RenderIn(marker.model, MapWhite(share * m_transparency));
 }

@@ -64,7 +64,7 @@ private:
     f32 m_vignetteInset;
 
     bool m_showsFootprints = false;
-    CCompassMesh m_footprints;
+    CUiMesh m_footprints;
     std::optional<std::size_t> m_footprintCount;  // that the mesh shows
 
     Coord2f m_player;

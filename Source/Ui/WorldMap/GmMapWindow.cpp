@@ -146,9 +146,8 @@ void CMapWindow::BuildPlayerMarker() {
     constexpr u32 FILE_PLAYER = 158487;
     constexpr Rect4f AROUND_PIVOT{-16, -11.5f, 16, 20.5f};
     constexpr Coord2f HALF_TEXEL{1.0f / 64, 1.0f / 64};
-    const MapMaterial material =
-        CompassCreateMaterial(CompassLoadTexture(MissionCliIsObserver() ? MAP_FILE_ARROW : FILE_PLAYER),
-                              {GR_TEXOP_BLEND, MAP_TEX_FADING | COMPASS_TEX_CLAMP});
+    const MapMaterial material = UiCreateMaterial(UiLoadTexture(MissionCliIsObserver() ? MAP_FILE_ARROW : FILE_PLAYER),
+                                                  {GR_TEXOP_BLEND, MAP_TEX_FADING | UI_TEX_CLAMP});
     m_playerMarker = MapBuildQuadModel(AROUND_PIVOT, material, Coord2f{1, 1} - HALF_TEXEL, HALF_TEXEL);
 }
 
@@ -162,7 +161,7 @@ void CMapWindow::UpdatePlayerMarker() {
         point = m_view->GameToMap({eye.x, eye.y});
     }
     const Coord2f heading = GmMapGetHeading(isObserver);
-    CompassPlaceModel(m_playerMarker, MapFlip(point), 1 / m_view->GetZoom(), std::atan2(-heading.x, heading.y));
+    UiPlaceModel(m_playerMarker, MapFlip(point), 1 / m_view->GetZoom(), std::atan2(-heading.x, heading.y));
     GrModelSetColor(m_playerMarker, MapWhite(FrameGetOpacity(m_frameId)));
 }
 
@@ -170,7 +169,7 @@ void CMapWindow::UpdatePlayerMarker() {
 void CMapWindow::Follow(f32 seconds) {
     constexpr f32 STANDSTILL = 0.02f, PLAYER_HOLD_OFF = 1, OBSERVER_HOLD_OFF = 6, EDGE_SHARE = 0.125f;
     const Coord2f focus = m_view->GetFocusPoint();
-    const bool hasMoved = CompassLength(focus - std::exchange(m_lastFocus, focus)) > STANDSTILL;
+    const bool hasMoved = UiLength(focus - std::exchange(m_lastFocus, focus)) > STANDSTILL;
     const bool isObserver = MissionCliIsObserver();
     m_followHoldOff = std::max(m_followHoldOff - seconds, 0.0f);
     m_view->Update(seconds);

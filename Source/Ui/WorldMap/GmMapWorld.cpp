@@ -193,10 +193,9 @@ void CMapWorld::CreateButton(i32 code, u32 text, u32 styles) const {
 }
 
 void CMapWorld::CreateArrow() const {
-    constexpr CompassLook LOOK{GR_TEXOP_BLEND, MAP_TEX_FADING | COMPASS_TEX_CLAMP | GR_TEXFLAG_TRANSFORM};
+    constexpr UiLook LOOK{GR_TEXOP_BLEND, MAP_TEX_FADING | UI_TEX_CLAMP | GR_TEXFLAG_TRANSFORM};
     const FrameId id = FrameCreate(m_frameId, 0, WORLD_MAP_CHILD_ARROW, CtlImgProc);
-    CtlImgSetImage(id, CompassCreateMaterial(CompassLoadTexture(MAP_FILE_ARROW), LOOK), {ARROW_SIDE, ARROW_SIDE},
-                   {1, 1}, {});
+    CtlImgSetImage(id, UiCreateMaterial(UiLoadTexture(MAP_FILE_ARROW), LOOK), {ARROW_SIDE, ARROW_SIDE}, {1, 1}, {});
     FrameSetLayer(id, LAYER_PLAYER);
     FrameShow(id, !m_mapRect.IsEmpty());
 }
@@ -417,8 +416,7 @@ void CMapWorld::OnFrameMouseMove(const FrameMsgMouse& mouse) {
     constexpr f32 LEAST_DRAG = 3;
     const Coord2f pointer = FrameNormalizedToLocal(m_frameId, mouse.point),
                   last = std::exchange(m_lastPointer, pointer);
-    if (m_mode == MAP_WORLD_REGION && mouse.buttonState & FRAME_MOUSE_LEFT &&
-        CompassLength(pointer - m_press) >= LEAST_DRAG)
+    if (m_mode == MAP_WORLD_REGION && mouse.buttonState & FRAME_MOUSE_LEFT && UiLength(pointer - m_press) >= LEAST_DRAG)
         BeginDrag();
     if (m_mode == MAP_WORLD_DRAGGING) PanBy(MapFlip(pointer - last));
 }
@@ -509,6 +507,7 @@ void CMapWorld::OnPlaceNotify(u32 mission, u32 notifyId) {
 
 // Beside the place, towards the middle of the screen.
 void CMapWorld::OpenInfo(u32 mission) const {
+    FrameKillTimer(m_frameId, TIMER_ZOOM_OUT);  // of a click beside it
     DestroyChild(WORLD_MAP_CHILD_INFO);
     const MapInfoCreate create{mission, MapToPixel(GmMapGetMissionPoint(mission))};
     const FrameId id = FrameCreate(m_frameId, 0, WORLD_MAP_CHILD_INFO, MapInfoProc, &create);
