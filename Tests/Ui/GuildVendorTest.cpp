@@ -102,6 +102,7 @@ TEST_F(GuildVendorDeathTest, WhoHasNoGuildFoundsOneAndGivesItACape) {
               EXPECT_EQ(GuildCliGetPlayerRank(), u32{GUILD_RANK_LEADER});
               EXPECT_FALSE(GuildCliGetTabard(0));
           }),
+          Do([] { DialogShow(GetGameView(), DLG_GUILD, true); }),
           VisitRegistrar(),
           Do([] {}, 20),
           Shot("GuildCape"),
