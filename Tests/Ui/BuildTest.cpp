@@ -319,6 +319,11 @@ TEST_F(BuildDeathTest, TitlesStandInTheOrderOfTheirProgress) {
         Until("it is to be displayed", [] { return TakeSent<CharAskTitle>().value_or(CharAskTitle{}).title == 1; }),
         Do([=] { CtlPageSelectPage(pages(), ATTRIB_PAGE_ACCOUNT); }),
         Shot("AccountPage"),
+        Do([=] {
+            ClientReceive(CharMsgControl{.agentId = 5000});  // who isn't on the map yet
+            CtlPageSelectPage(pages(), ATTRIB_PAGE_TITLES);
+            earn(0, 20, 1, 100);
+        }),
     });
 }
 

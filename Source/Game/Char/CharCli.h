@@ -52,7 +52,8 @@ const char16_t* CharCliPlayerGetCodedName(u32 player);
 const char16_t* CharCliPlayerGetChatName(u32 player);
 u32 CharCliPlayerFindByName(const char16_t* name);
 const CharPlayerData* CharCliPlayerGetData(u32 player);
-u32 CharCliPlayerGetGuild(u32 player);  // guild index, 0 none
+u32 CharCliPlayerGetGuild(u32 player);       // guild index, 0 none
+u32 CharCliPlayerGetAppearance(u32 player);  // 0 for an unknown one
 const CharPlayerGroup* CharCliPlayerGetGroup(u32 player);
 const char16_t* CharCliPlayerGetCapeImage(u32 guild, u32 sex, u32 flag);  // coded second line of a name plate, or null
 u32 CharCliPlayerGetDisplayedTitleTier(u32 player);

@@ -83,6 +83,11 @@ u32 CharCliPlayerGetGuild(u32 player) {
     return data ? data->guild : 0;
 }
 
+u32 CharCliPlayerGetAppearance(u32 player) {
+    const CPlayer* const data = FindPlayer(player);
+    return data ? data->classData.appearance : 0;
+}
+
 const CharPlayerGroup* CharCliPlayerGetGroup(u32 player) {
     const CPlayer* const data = FindPlayer(player);
     return data ? &data->group : nullptr;

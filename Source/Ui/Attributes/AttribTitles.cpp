@@ -50,8 +50,7 @@ auto GetRank(FrameId rowId) {
 }
 
 const char16_t* GetTierName(u32 tier) {
-    const u32 agentId = CharCliAgentGetControlled();
-    const u32 appearance = agentId ? CharCliAgentGetClassInfo(agentId)->appearance : 0;
+    const u32 appearance = CharCliPlayerGetAppearance(MissionCliGetPlayerId());
     return CharCliTitleTierGetName(tier, CharCliAppearanceGet(CHAR_APPEARANCE_SEX, appearance), true);
 }
 
