@@ -281,6 +281,17 @@ TEST_F(LoginDeathTest, ShowsTheRatingInKorea) {
            [] {}, [] { EXPECT_TRUE(PictureLooksLike("Ui", "LoginKorea", DIMS)); }});
 }
 
+TEST_F(LoginDeathTest, FitsOnTheScreenInTheLargestSize) {
+    constexpr i32 LARGEST = 4;
+    LogIn({[] { FrameSetResolutionStep(LARGEST); },
+           [] {
+               EXPECT_FALSE(FrameIsShown(Dialog(MOTD)));
+               EXPECT_TRUE(PictureLooksLike("Ui", "LoginLargest", DIMS));
+               FrameSetResolutionStep(0);
+           },
+           [] { EXPECT_TRUE(FrameIsShown(Dialog(MOTD))); }});
+}
+
 TEST_F(LoginDeathTest, FallsBackFromAPlatformThatDoesNotAnswer) {
     LogIn({[] {
                ParamSetFlag(PARAM_PLATFORM_LOGIN, 1);

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "Base/Log.h"
 #include "Base/OsSystem.h"
 #include "Frame/Controls/CtlDef.h"
@@ -81,15 +83,16 @@ void DrawLogo(FrameId frameId, const FrameMsgDraw& draw) {
         f32 offset;  // upwards
     };
     constexpr Logo TRADITIONAL{164309, 0}, SIMPLIFIED{199311, 26}, OTHERS{382140, 33};
-    constexpr f32 WIDTH = 512, HEIGHT = 256;
+    constexpr f32 WIDTH = 512, HEIGHT = 256, ROOMY = 768;
     if (!UiIsLayer(draw, FRAME_IMAGE_LAYER)) return;
     const auto isIn = [](u32 language) { return TextGetLanguage() == language || OsLocaleGetLanguage() == language; };
     const Logo& logo = isIn(LANG_CHINESE_TRADITIONAL)  ? TRADITIONAL
                        : isIn(LANG_CHINESE_SIMPLIFIED) ? SIMPLIFIED
                                                        : OTHERS;
-    const f32 middle = draw.size.width / 2, top = draw.size.height + logo.offset;
-    FrameAddArt(frameId, {middle - WIDTH / 2, top - HEIGHT, middle + WIDTH / 2, top}, ConstFileName(logo.fileId),
-                {512, 256}, {0, 0}, {512, 256}, GR_TEXOP_BLEND, 0, FRAME_IMAGE_LAYER);
+    const f32 scale = std::min(draw.size.height / ROOMY, 1.0f);
+    const f32 middle = draw.size.width / 2, top = draw.size.height + logo.offset * scale;
+    FrameAddArt(frameId, {middle - WIDTH / 2 * scale, top - HEIGHT * scale, middle + WIDTH / 2 * scale, top},
+                ConstFileName(logo.fileId), {512, 256}, {0, 0}, {512, 256}, GR_TEXOP_BLEND, 0, FRAME_IMAGE_LAYER);
 }
 
 u32 RatingFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
@@ -129,12 +132,15 @@ class CFrLogin : public CUiCtlInstance {
     void CloseDialog(EDialog dialog) const {
         if (const FrameId id = GetDialog(dialog)) FrameDestroy(id);
     }
-    void ApplyForm() const { FrameSetForm(m_frameId, u"ActFrLogin"); }
+    void ApplyForm() const {
+        FrameSetForm(m_frameId, u"ActFrLogin");
+        if (m_isNarrow) FrameSetForm(m_frameId, u"ActFrLogin-Narrow");
+    }
     static bool HasPlatformLogin() {
         return FeatureIsEnabled(FEATURE_PLATFORM_NATIVE_LOGIN) && NetGameClientPlatformLoginAvailable();
     }
     void ShowMotd(bool show) const {
-        if (const FrameId id = FrameGetChild(m_frameId, CHILD_MOTD)) FrameShow(id, show);
+        if (const FrameId id = FrameGetChild(m_frameId, CHILD_MOTD)) FrameShow(id, show && !m_isNarrow);
     }
     void HideForDialog() const {
         FrameShow(GetLoginDialog(), false);
@@ -206,6 +212,13 @@ class CFrLogin : public CUiCtlInstance {
         ApplyForm();
     }
 
+    void OnFrameRectChanged(const FrameMsgRect& rect) override {
+        constexpr f32 WIDTH_OF_BOTH = 860;
+        const bool isNarrow = rect.size.width < WIDTH_OF_BOTH;
+        if (std::exchange(m_isNarrow, isNarrow) == isNarrow) return;
+        ApplyForm();
+        ShowMotd(FrameIsShown(GetLoginDialog()));
+    }
     void OnFrameDraw(const FrameMsgDraw& draw) override { DrawLogo(m_frameId, draw); }
     void OnFrameLanguage(const FrameMsgLanguage&) override { FrameInvalidate(m_frameId); }
     void OnFrameShow(bool isShown) override {
@@ -373,6 +386,7 @@ class CFrLogin : public CUiCtlInstance {
     i32 m_localeTerritory = TERRITORY_AMERICA;
     NetLogin m_login{};
     bool m_isByPlatform = false;
+    bool m_isNarrow = false;  // the news have no room beside the login
 };
 
 }  // namespace
