@@ -232,8 +232,9 @@ void OnToolCancel(Player& player, const ItemCmdToolCancel&) {
 // Half of what a thing is worth comes back as its material.
 void OnToolConfirm(Player& player, const ItemCmdToolConfirm&) {
     Inventory& inventory = player.sheet.inventory;
-    const std::optional<Place> tool = ItemsReach(player, std::exchange(player.toolId, 0));
-    const std::optional<Place> place = tool ? ItemsReach(player, std::exchange(player.salvagedId, 0)) : std::nullopt;
+    const u32 toolId = std::exchange(player.toolId, 0), salvagedId = std::exchange(player.salvagedId, 0);
+    const std::optional<Place> tool = ItemsReach(player, toolId);
+    const std::optional<Place> place = tool ? ItemsReach(player, salvagedId) : std::nullopt;
     if (!place) return;
     const ItemKind& kind = inventory.At(*place)->kind;
     if (inventory.At(*tool)->kind.type != ITEM_TYPE_TOOL || !kind.salvage || !place->IsCarried())
@@ -241,6 +242,10 @@ void OnToolConfirm(Player& player, const ItemCmdToolConfirm&) {
     const Stack gained{kind.salvage, std::clamp(kind.value / (2 * kind.salvage->value), 1u, ITEM_STACK_SIZE_MAX)};
     ItemsDestroy(player, *tool, 1);
     ItemsDestroy(player, *place, 1);
+    if (inventory.Find(toolId) && inventory.Find(salvagedId)) {  // of a stack the next one may follow
+        player.toolId = toolId;
+        player.salvagedId = salvagedId;
+    }
     ItemsGive(player, MakeItem(gained, 0));
     TellPlayer(player, CText(TEXT_RECEIVED, {{TEXT_CODED1, ItemGetName(*gained.kind, gained.quantity).Get()}}));
 }

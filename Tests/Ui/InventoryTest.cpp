@@ -1,5 +1,6 @@
 #include "Base/Time.h"
 #include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Game/Char/CharAskWire.h"
@@ -385,17 +386,26 @@ TEST_F(InventoryDeathTest, SalvagesWhatIsChosenAndCancelsWhenClosed) {
               constexpr u32 PREFIX = 0x10000;
               Give(MADE_UP, 18, 2, PREFIX);
               Give(MADE_UP + 1, 19, ITEM_TYPE_UPGRADE);
-              const auto offer = [] {
-                  const UiMsgItemUse use{MADE_UP, FindItem(FILE_ITEM_SALVAGE_KIT)};
+              const auto offer = [](u32 itemId = MADE_UP) {
+                  const UiMsgItemUse use{itemId, FindItem(FILE_ITEM_SALVAGE_KIT)};
                   FrameBroadcastMsg(UI_MSG_TOOL_PENDING, &use);
-                  ClientReceive(ItemMsgSalvage{.namedItem = MADE_UP,
+                  ClientReceive(ItemMsgSalvage{.namedItem = itemId,
                                                .components = {0, MADE_UP + 1, 0},
-                                               .salvagedItem = MADE_UP,
+                                               .salvagedItem = itemId,
                                                .toolItem = use.toolItemId});
                   return DialogGetFrame(GetGameView(), DLG_SALVAGE);
               };
               FrameClose(offer());
               EXPECT_TRUE(TakeSent<ItemCmdToolCancel>());
+
+              // The question is asked once, and the dialog waits for its answer.
+              constexpr i32 CHILD_ASK = 0, CHILD_LIST = 5, MATERIALS = 3;
+              const FrameId dialogId = offer(FindItem(FILE_ITEM_SHIELD));
+              CtlFrameListSelect(FrameGetChild(dialogId, CHILD_LIST), MATERIALS);
+              CtlBtnClick(FrameGetChild(dialogId, CHILD_SALVAGE));
+              EXPECT_FALSE(FrameIsEnabled(dialogId));
+              CtlBtnClick(FrameGetChild(FrameGetChild(dialogId, CHILD_ASK), DLG_MSG_CHILD_BTN_4));
+              EXPECT_TRUE(FrameIsEnabled(dialogId));
               CtlBtnClick(FrameGetChild(offer(), CHILD_SALVAGE));
               EXPECT_EQ(TakeSent<ItemCmdSalvage>().value().choice, 1u);
               EXPECT_FALSE(DialogGetFrame(GetGameView(), DLG_SALVAGE));

@@ -192,6 +192,7 @@ private:
         FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED | FRAME_STYLE_HIDDEN, CHILD_WARNING, WarningProc);
         CreateChoices();
         FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
+        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_CHANGED);
     }
     bool CanBreak() const {  // a hero's armour can't
         if (!ItemCliValidate(m_offer.salvagedItem)) return false;
@@ -247,8 +248,9 @@ private:
         FrameInvalidateLayout(m_frameId);
         FrameInvalidateSize(m_frameId);
     }
-    void Salvage() const {
+    void Salvage() const {  // once; the next one of a stack waits for the server
         constexpr u32 TEXT_LOSES_UPGRADES = 44177;
+        FrameEnable(m_frameId, false);
         if (m_choice != CHOICE_MATERIALS) {
             ItemCliSalvageComponent(m_choice);
         } else if (HasComponents()) {
@@ -273,6 +275,7 @@ private:
         if (is(CHILD_LIST, CTL_FRAME_LIST_NOTIFY_SELECT)) return Select(notify.param.Value());
         if (is(CHILD_CANCEL, CTL_BTN_NOTIFY_CLICK)) return Cancel();
         if (is(CHILD_SALVAGE, CTL_BTN_NOTIFY_CLICK)) return Salvage();
+        if (is(CHILD_ASK, DLG_MSG_NOTIFY_BTN_4)) FrameEnable(m_frameId, true);
         if (!is(CHILD_ASK, DLG_MSG_NOTIFY_BTN_6)) return;
         ItemCliToolConfirm();
         FrameDestroy(m_frameId);
@@ -284,6 +287,8 @@ private:
     void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
         if (hdr->msgId == UI_MSG_ITEM_REMOVED && static_cast<const UiMsgItemPlace*>(msg)->itemId == m_offer.toolItem)
             FrameDestroy(m_frameId);
+        else if (hdr->msgId == UI_MSG_ITEM_CHANGED && static_cast<const UiMsgItem*>(msg)->itemId == m_offer.salvagedItem)
+            FrameEnable(m_frameId, true);
     }
 
     UiMsgSalvageOpen m_offer{};
