@@ -108,6 +108,7 @@ enum EInitFlag : u32 {
     InitReverbAfterEffects = 0x40,
     InitProfile = 0x20,
     InitVolumeVirtual = 0x80,
+    InitExclusive = 0x100,  // WASAPI: the device plays for nobody else
     InitMixFromUpdate = 0x400000,
 };
 

@@ -71,6 +71,7 @@ public:
     virtual i32 lock(u32 /*offset*/, u32 /*bytes*/, RingArea*) { return ResultUnimplemented; }
     virtual i32 unlock(const RingArea&) { return ResultUnimplemented; }
     i32 m_extraBlocks = 0;  // that its ring has beyond the system's count
+    i32 m_resumeAt = -1;    // getPosition sets it to the block that is mixed next, whatever came before
 
     // ---- Of an output with voices ----
     virtual bool hasSamples() const { return false; }

@@ -2,12 +2,18 @@
 
 namespace Smix {
 
+std::unique_ptr<Output> createAsioOutput();
 std::unique_ptr<Output> createNoSoundOutput();
 std::unique_ptr<Output> createNoSoundNrtOutput();
 std::unique_ptr<Output> createOpenALOutput();
+std::unique_ptr<Output> createWasapiOutput();
 std::unique_ptr<Output> createWavWriterOutput();
+std::unique_ptr<Output> createWinMMOutput();
 
 static constexpr OutputDescription s_outputs[] = {
+    {"SMIX WinMM Output", OutputTypeWinMM, createWinMMOutput},
+    {"SMIX WASAPI Output", OutputTypeWasapi, createWasapiOutput},
+    {"SMIX ASIO Output", OutputTypeAsio, createAsioOutput},
     {"SMIX OpenAL Output", OutputTypeOpenAL, createOpenALOutput},
     {"SMIX WavWriter Output - Non real-time", OutputTypeWavWriterNrt, createWavWriterOutput},
     {"SMIX NoSound Output", OutputTypeNoSound, createNoSoundOutput},

@@ -30,6 +30,7 @@ i32 PolledMixer::mixStep() {
     const MixFormat& format = graph.getFormat();
     u32 position = 0, blockBytes = 0;
     SMIX_TRY(m_output->getPosition(&position));
+    if (m_output->m_resumeAt >= 0) m_nextBlock = static_cast<u32>(std::exchange(m_output->m_resumeAt, -1));
     SMIX_TRY(samplesToBytes(format.blockLength, &blockBytes, format.outputChannels, format.format));
     const u32 frameBytes = blockBytes / format.blockLength;
     const u32 current = position / format.blockLength % m_blockCount;
