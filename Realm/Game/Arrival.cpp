@@ -9,6 +9,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Realm/Auth/Friends.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Contests.h"
 #include "Realm/Game/Explore.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
@@ -136,6 +137,7 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     ItemsSettle(player);
     PartyEnter(player);
     QuestsTellAll(player);
+    ContestsTellAll(player);
     ExploreTellAll(player);
     session.Say(CharMsgControl{.agentId = agent.id});
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Game/Char/CharAskWire.h"
+#include "Game/Mission/MissionWire.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Realm.h"
@@ -179,6 +180,7 @@ bool QuestReward(Player& player, const Quest& quest) {
     ItemsAddGold(player, static_cast<i32>(quest.gold));
     BuildGainExperience(player, quest.experience);
     TakeFromLog(player, quest);
+    if (quest.credits) player.session->Say(MissionMsgCredits{.chapter = quest.credits});
     return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Companions.h"
+#include "Realm/Game/Contests.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Quests.h"
 #include "Realm/Game/Services.h"
@@ -22,6 +23,8 @@ enum EChoice : u32 {
     CHOICE_SERVICE,
     CHOICE_TRAVEL,
     CHOICE_HIRE,
+    CHOICE_LADDER,
+    CHOICE_TOURNAMENTS,
     CHOICE_LEARN_SKILL = 0x0A,  // the trainer's page sends it
 };
 constexpr u32 CHOICE_SHIFT = 24;
@@ -60,6 +63,10 @@ void Converse(Player& player, const Person& person, u32 opening) {
     if (ServiceIsOffered(person)) Offer(player, ICON_TALK, TEXT_CHOICE_SERVICE, CHOICE_SERVICE);
     if (person.role == Role::GUIDE) Offer(player, ICON_TALK, TEXT_CHOICE_TRAVEL, CHOICE_TRAVEL);
     if (person.role == Role::HENCHMAN) Offer(player, ICON_TALK, TEXT_CHOICE_HIRE, CHOICE_HIRE);
+    if (person.role == Role::HERALD) {
+        Offer(player, ICON_TALK, TEXT_CHOICE_LADDER, CHOICE_LADDER);
+        Offer(player, ICON_TALK, TEXT_CHOICE_TOURNAMENTS, CHOICE_TOURNAMENTS);
+    }
 }
 
 // Who has nothing to talk about comes to business at once.
@@ -124,6 +131,12 @@ bool Choose(Player& player, const Person& person, u32 choice, u32 number) {
     } else if (choice == CHOICE_HIRE && person.role == Role::HENCHMAN) {
         Close(player);
         CompanionHire(player, person);
+    } else if ((choice == CHOICE_LADDER || choice == CHOICE_TOURNAMENTS) && person.role == Role::HERALD) {
+        Close(player);
+        player.session->Say(
+            CharMsgWindow{.window = choice == CHOICE_LADDER ? CHAR_WINDOW_FEATS : CHAR_WINDOW_TOURNAMENT,
+                          .agentId = player.partner,
+                          .words = {FEAT_LADDER}});
     } else {
         return false;
     }

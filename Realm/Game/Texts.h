@@ -65,6 +65,8 @@ enum ERealmText : u32 {
     TEXT_STEP_DONE = 60341,
     TEXT_REWARD = 60342,
     TEXT_REWARD_ITEM = 60343,
+    TEXT_CHOICE_LADDER = 60370,
+    TEXT_CHOICE_TOURNAMENTS = 60371,
 
     // Parties and chat
     TEXT_IN_PARTY = 60344,

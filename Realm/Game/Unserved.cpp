@@ -38,8 +38,7 @@ const CGameModule s_declined =
             CharAskMercenary, CharAskGadgetChoice, CharAskServiceName, CharAskTitle, CharAskNoTitle, ItemCmdBook,
             ItemCmdBookAddPage, ItemCmdBookRemovePage, ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll,
             ItemCmdToolAccept, ItemCmdSalvage, ItemCmdUpgradeStep, ItemCmdUpgradeStart, ItemCmdUpgradeAccept,
-            ItemCmdCreatePvp, MissionCmdObserveJoin, MissionCmdTournamentParties, MissionCmdObserveList,
-            MissionCmdFeatList, PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle,
-            PartyCmdAcceptRedirect>();
+            ItemCmdCreatePvp, MissionCmdObserveJoin, MissionCmdObserveList, PartyCmdActivate, PartyCmdMissionList,
+            PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect>();
 
 }  // namespace

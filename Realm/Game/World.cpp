@@ -4,9 +4,11 @@
 
 #include "Base/Log.h"
 #include "Base/Math.h"
+#include "Base/OsTime.h"
 #include "Base/Path.h"
 #include "Base/Profile.h"
 #include "Base/Str.h"
+#include "Base/Time.h"
 #include "Game/Item/ItemRarityWire.h"
 
 namespace {
@@ -121,9 +123,9 @@ void ReadPerson(World& world, const CSection& section) {
     person.number = section.Number(u"Number");
     person.name = section.Number(u"Name");
     person.greeting = section.Number(u"Greeting");
-    person.role = static_cast<Role>(
-        section.Choice(u"Role", {u"", u"Merchant", u"Trader", u"Crafter", u"Collector", u"Trainer", u"Storage",
-                                 u"Registrar", u"Envoy", u"Stylist", u"Guide", u"Henchman", u"Hero", u"Foe"}));
+    person.role = static_cast<Role>(section.Choice(
+        u"Role", {u"", u"Merchant", u"Trader", u"Crafter", u"Collector", u"Trainer", u"Storage", u"Registrar", u"Envoy",
+                  u"Stylist", u"Guide", u"Henchman", u"Hero", u"Foe", u"Herald"}));
     person.modelFileId = section.Number(u"Model");
     person.appearance = section.Number(u"Appearance");
     person.suit = section.Number(u"Suit");
@@ -177,7 +179,40 @@ void ReadQuest(World& world, const CSection& section) {
                             .marker = section.Point(u"Marker"),
                             .experience = section.Number(u"Experience"),
                             .gold = section.Number(u"Gold"),
-                            .reward = section.GetStack(u"Reward")});
+                            .reward = section.GetStack(u"Reward"),
+                            .credits = section.Number(u"Credits")});
+}
+
+void ReadContest(World& world, const CSection& section) {
+    const auto time = [&](CSection::Key key) {
+        const auto part = [&](u32 index) { return section.Number(key, 0, index); };
+        return TimeFileTimeToSeconds(OsTimeFromDesc({part(0), part(1), part(2), 0, part(3), 0, 0}));
+    };
+    Tournament tournament{.number = section.Number(u"Number"),
+                          .type = section.Number(u"Type"),
+                          .texts = section.Number(u"Texts"),
+                          .start = time(u"Start"),
+                          .end = time(u"End"),
+                          .rounds = section.Number(u"Rounds", 1),
+                          .teamSize = section.Number(u"Teams"),
+                          .minutes = section.Number(u"Teams", 0, 1),
+                          .tickets = section.Number(u"Tickets"),
+                          .parties = {}};
+    for (u32 i = 0;; ++i) {
+        char16_t key[32];
+        StrPrintf(key, u"Party%u", i);
+        if (!*section.Text(key)) break;
+        const auto number = [&](u32 index) { return section.Number(key, 0, index); };
+        if (tournament.number) {
+            tournament.parties.push_back({section.Text(key), section.Text(key, 1), static_cast<i32>(number(2)),
+                                          number(3), number(4), number(5), number(6), number(7)});
+            continue;
+        }
+        LadderEntry& entry = world.lastLadder.emplace_back(LadderEntry{section.Text(key), number(1), {}});
+        for (u32 index = 2; *section.Text(key, index); ++index)
+            entry.members.push_back(section.Text(key, index));
+    }
+    if (tournament.number) world.tournaments.push_back(tournament);
 }
 
 void ReadOutfit(World& world, const CSection& section) {
@@ -195,11 +230,8 @@ bool World::Load(const char16_t* folder) {
     constexpr struct {
         const char16_t* name;
         void (*read)(World&, const CSection&);
-    } FILES[] = {{u"Items.txt", ReadItem},
-                 {u"People.txt", ReadPerson},
-                 {u"Maps.txt", ReadMap},
-                 {u"Quests.txt", ReadQuest},
-                 {u"Outfit.txt", ReadOutfit}};
+    } FILES[] = {{u"Items.txt", ReadItem},   {u"People.txt", ReadPerson},    {u"Maps.txt", ReadMap},
+                 {u"Quests.txt", ReadQuest}, {u"Contests.txt", ReadContest}, {u"Outfit.txt", ReadOutfit}};
     bool isOk = true;
     for (const auto& file : FILES) {
         char16_t path[PATH_CHARS];

@@ -66,7 +66,8 @@ enum class Role {
     GUIDE,
     HENCHMAN,
     HERO,
-    FOE
+    FOE,
+    HERALD
 };
 
 struct Person {
@@ -104,7 +105,7 @@ struct MapInfo {
     Spot start;
     Coord2f exit;  // who comes near it goes to the next map,
     u32 nextMap = 0;
-    Spot entrance;  // and who comes from there stands here
+    Spot entrance;       // and who comes from there stands here
     Coord2f onWorldMap;  // where its origin lies there
     std::vector<Spawn> spawns;
     Coord2f chest;
@@ -123,6 +124,31 @@ struct Quest {
     Coord2f marker;  // 0, 0: none
     u32 experience = 0, gold = 0;
     Stack reward;
+    u32 credits = 0;  // the campaign that ends with it
+};
+
+struct LadderEntry {
+    std::u16string name;
+    u32 rating = 0;
+    std::vector<std::u16string> members;
+};
+
+// A tournament that has been fought out.
+struct Tournament {
+    struct Party {
+        std::u16string name, tag;
+        i32 opponent;  // of its last match
+        u32 won, lost, drawn, points;
+        u32 status;
+    };
+    u32 number = 0;
+    u32 type = 0;            // 1: of guilds
+    u32 texts = 0;           // name and description
+    u32 start = 0, end = 0;  // in TimeGetSeconds
+    u32 rounds = 1;
+    u32 teamSize = 0, minutes = 0;  // of a match
+    u32 tickets = 0;
+    std::vector<Party> parties;  // the winner first
 };
 
 // What a character has when it comes into the world.
@@ -148,6 +174,8 @@ struct World {
     std::deque<Person> people;
     std::deque<MapInfo> maps;
     std::deque<Quest> quests;
+    std::vector<LadderEntry> lastLadder;  // of the season before
+    std::vector<Tournament> tournaments;
     Outfit outfit;
     const ItemKind* coins = nullptr;
     const Person* beginners[2] = {};  // build and weapon of a new mender, and of everybody else

@@ -25,7 +25,9 @@ void ArtAddSkillBar();    // what lies around and over those
 void ArtAddBuilds();      // buttons of skill lists and attributes
 void ArtAddInventory();   // cells of items, and what lies behind the doll
 
-void ArtAddStore();  // its pages and its goods
+void ArtAddContests();  // medals, and the signs of a tournament's pairs
+
+void ArtAddStore();   // its pages and its goods
 void ArtAddVendor();  // and talks
 
 // ---- What is drawn by size ----

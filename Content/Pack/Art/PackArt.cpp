@@ -60,6 +60,7 @@ void PackArt() {
     ArtAddSkills();
     ArtAddSkillBar();
     ArtAddBuilds();
+    ArtAddContests();
     ArtAddScenes();
     ArtAddStore();
     ArtAddVendor();

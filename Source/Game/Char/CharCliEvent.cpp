@@ -6,11 +6,11 @@
 #include "Game/Char/CharWire.h"
 #include "Net/Msg/MsgChannel.h"
 #include "Text/ConstEffectWire.h"
+#include "Text/ConstFeat.h"
 
 // What the server reports and this module only hands on: to the agent view what can be seen in the world, to the
 // interface texts and windows.
 
-constexpr u32 FEATS = 13;
 constexpr u32 STAT_HEALTH = 1;
 constexpr u32 CHANGE_WITHOUT_NUMBER = 2;
 

@@ -44,6 +44,10 @@ struct UiMsgVoteOpen {
     u32 canLeech;
     const char16_t* name;  // a plain one
 };
+struct UiMsgFeatBoard {
+    u32 agentId;  // who shows it; 0: nobody
+    u32 feat;
+};
 struct UiMsgScreenEffect {
     u32 preset;
     f32 strength;

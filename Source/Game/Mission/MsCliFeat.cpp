@@ -15,7 +15,7 @@ namespace {
 constexpr u32 FRESH_MS = 60000;
 
 bool IsListValid(u32 type, u32 cycle) {
-    return type < MISSION_FEAT_TYPES && cycle < MISSION_FEAT_CYCLES;
+    return type < FEATS && cycle < MISSION_FEAT_CYCLES;
 }
 MissionFeatList& GetList(u32 type, u32 cycle) {
     return g_mission->feats[type * MISSION_FEAT_CYCLES + cycle];

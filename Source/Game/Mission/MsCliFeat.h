@@ -1,14 +1,13 @@
 #pragma once
-#include "Base/Types.h"
+#include "Text/ConstFeat.h"
 
 // The lists of the best. UI_MSG_FEAT_DATA_READY follows each request.
 
-constexpr u32 MISSION_FEAT_TYPES = 13;
 constexpr u32 MISSION_FEAT_CYCLES = 3;
 constexpr u32 MISSION_FEAT_MEMBERS = 8;
 
 struct MissionFeat {
-    u32 type;
+    u32 type;  // below FEATS
     u32 hasDetails;
     u32 cycle;
     u32 rank;  // from 0 on

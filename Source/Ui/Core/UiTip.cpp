@@ -65,8 +65,8 @@ u32 UiTipTextProc(const FrameHdr* hdr, const void* msg, void* out) {
     return 0;
 }
 
-void UiTipSetText(FrameId frameId, const char16_t* codedText) {
-    FrameSetTip(frameId, 0, UiTipTextProc, codedText, (StrLen(codedText) + 1) * sizeof(char16_t));
+void UiTipSetText(FrameId frameId, const char16_t* codedText, u32 styles) {
+    FrameSetTip(frameId, styles, UiTipTextProc, codedText, (StrLen(codedText) + 1) * sizeof(char16_t));
 }
 
 u32 UiTipDynamicProc(const FrameHdr* hdr, const void* msg, void* out) {

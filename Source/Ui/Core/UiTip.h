@@ -7,7 +7,8 @@ constexpr u32 UI_TIP_STYLE_NARROW = 0x1000;  // at 200
 constexpr u32 UI_TIP_STYLE_WIDE = 0x2000;    // at 600
 
 u32 UiTipTextProc(const FrameHdr* hdr, const void* msg, void* out);  // the create parameter is a coded text
-void UiTipSetText(FrameId frameId, const char16_t* codedText);       // such a tip, with a copy of the text
+// Such a tip, with a copy of the text.
+void UiTipSetText(FrameId frameId, const char16_t* codedText, u32 styles = 0);
 
 // A text that changes while it is shown. The create parameter points to a UiTipDynamic, behind which the factory
 // finds what it needs:

@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <string>
 
 #include "Base/Array.h"
@@ -26,6 +27,7 @@ struct GmContext {
     std::u16string battleName;  // as typed in an outpost of battles
     std::u16string battleHallName;
     u32 partySearchTab = 0;
+    std::map<u32, u32> tournamentInstances;  // the one that was shown last, by tournament
 };
 
 void GmContextCreate();

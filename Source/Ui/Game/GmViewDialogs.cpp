@@ -8,6 +8,7 @@
 #include "Ui/Attributes/AttribFrame.h"
 #include "Ui/Chat/GmChat.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Feat/FeatBoard.h"
 #include "Ui/Friend/GmFriendsList.h"
 #include "Ui/Game/GmNpc.h"
 #include "Ui/Game/GmViewInternal.h"
@@ -22,6 +23,7 @@
 #include "Ui/Skill/GmDeckBuilder.h"
 #include "Ui/Skill/GmSkLearn.h"
 #include "Ui/Template/Templates.h"
+#include "Ui/Tournament/AtnMain.h"
 #include "Ui/Trade/GmTrade.h"
 #include "Ui/Vendor/VnFrame.h"
 #include "Ui/WorldMap/GmMapWindow.h"
@@ -106,7 +108,7 @@ FloatingDialog s_floatingDialogs[] = {
      .command = CONST_KEY_ATTRIBUTES,
      .startItem = 1,
      .pref = 57},
-    {.proc = nullptr, .name = u"AutoTourn", .classFlags = WINDOW, .pref = 58},
+    {.proc = AtnMainProc, .name = u"AutoTourn", .classFlags = WINDOW, .pref = 58},
     {.proc = DeckBuilderProc,
      .name = u"DeckBuilder",
      .classFlags = WINDOW,
@@ -115,7 +117,7 @@ FloatingDialog s_floatingDialogs[] = {
      .startItem = 2,
      .pref = 59},
     {.proc = nullptr, .name = u"Dye", .classFlags = WINDOW, .title = 56399, .pref = 60},
-    {.proc = nullptr, .name = u"FeatBoard", .classFlags = WINDOW},
+    {.proc = FeatBoardProc, .name = u"FeatBoard", .classFlags = WINDOW},
     {.proc = GmFriendsListProc,
      .name = u"Friends",
      .classFlags = WINDOW,

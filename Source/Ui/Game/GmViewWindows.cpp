@@ -14,6 +14,7 @@
 #include "Ui/Controls/UiCtlHint.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Credits/Credits.h"
 #include "Ui/Dialog/DlgDevSound.h"
 #include "Ui/Dialog/DlgDevText.h"
 #include "Ui/Game/GmViewInternal.h"
@@ -43,9 +44,9 @@ constexpr u32 SIZED_POPUP = FRAME_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT | FRAM
 Window s_windows[] = {
     {.code = CONTROL_ANIM_MONITOR, .proc = GmAnimMonitorProc, .name = u"AnimMonitor", .form = u"GmView"},
 
-    {.code = CONTROL_CREDITS_ROLL, .styles = FRAME_STYLE_FILL, .layer = -4},
+    {.code = CONTROL_CREDITS_ROLL, .proc = CreditsProc, .styles = FRAME_STYLE_FILL, .layer = -4},
 
-    {.code = CONTROL_CREDITS, .styles = FRAME_STYLE_POPUP | FRAME_STYLE_TABSTOP},
+    {.code = CONTROL_CREDITS, .proc = CreditsProc, .styles = FRAME_STYLE_POPUP | FRAME_STYLE_TABSTOP},
 
     {.code = CONTROL_ERROR_TEXT,
      .proc = CtlTextProc,

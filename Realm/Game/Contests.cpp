@@ -1,0 +1,99 @@
+#include "Realm/Game/Contests.h"
+
+#include "Base/Str.h"
+#include "Game/Mission/MissionWire.h"
+#include "Realm/Realm.h"
+
+namespace {
+
+// ---- The ladder ----
+
+enum ECycle : u32 { THIS_SEASON, LAST_SEASON, ALL_SEASONS, CYCLES };
+constexpr std::size_t LADDER_LENGTH = 50;
+
+std::vector<LadderEntry> GetLadder(const CRealm& realm, u32 cycle) {
+    std::vector<LadderEntry> ladder;
+    if (cycle != LAST_SEASON)
+        for (const auto& [index, guild] : realm.accounts.guilds.all) {
+            if (guild.members.empty()) continue;
+            LadderEntry& entry = ladder.emplace_back(LadderEntry{guild.name, guild.rating, {}});
+            for (const Membership& member : guild.members)
+                if (member.rank >= GUILD_RANK_MEMBER) entry.members.push_back(member.name);
+        }
+    if (cycle != THIS_SEASON) std::ranges::copy(realm.world.lastLadder, std::back_inserter(ladder));
+    std::ranges::stable_sort(ladder, std::greater(), &LadderEntry::rating);
+    for (auto entry = ladder.begin(); entry != ladder.end(); ++entry)  // each guild by its best season
+        ladder.erase(std::remove_if(entry + 1, ladder.end(),
+                                    [&](const LadderEntry& other) { return other.name == entry->name; }),
+                     ladder.end());
+    if (ladder.size() > LADDER_LENGTH) ladder.resize(LADDER_LENGTH);
+    return ladder;
+}
+
+void OnFeatList(Player& player, const MissionCmdFeatList& wish) {
+    if (wish.type != FEAT_LADDER || wish.cycle >= CYCLES) return Refuse(player, TEXT_NOT_IN_THIS_REALM);
+    CGameSession& session = *player.session;
+    session.Say(MissionMsgFeats{.type = wish.type, .cycle = wish.cycle, .step = MISSION_TABLE_BEGIN});
+    for (const LadderEntry& entry : GetLadder(player.zone->realm, wish.cycle)) {
+        MissionMsgFeat feat{};
+        feat.type = wish.type;
+        feat.cycle = wish.cycle;
+        feat.value = entry.rating;
+        CText(TEXT_LITERAL, {{TEXT_STR1, entry.name.c_str()}}).CopyTo(feat.codedName);
+        for (const std::u16string& member : entry.members)
+            if (feat.memberCount < arrsize(feat.members))
+                StrCopy(feat.members[feat.memberCount++], member.c_str(), arrsize(feat.members[0]));
+        session.Say(feat);
+    }
+    session.Say(MissionMsgFeats{.type = wish.type, .cycle = wish.cycle, .step = MISSION_TABLE_END});
+}
+
+// ---- Tournaments ----
+
+constexpr u32 INSTANCE = 1;  // they are too small for more
+constexpr u32 VERSION = 1;   // of their results, which don't change any more
+
+void OnTournamentParties(Player& player, const MissionCmdTournamentParties& wish) {
+    const std::vector<Tournament>& tournaments = player.zone->realm.world.tournaments;
+    const auto tournament = std::ranges::find(tournaments, wish.tournamentId, &Tournament::number);
+    if (tournament == tournaments.end() || wish.instance != INSTANCE) return;  // he asks every few seconds
+    MissionMsgTournamentParties parties{
+        .tournamentId = wish.tournamentId, .instance = INSTANCE, .version = VERSION, .step = MISSION_TABLE_BEGIN};
+    if (wish.version != VERSION) {
+        player.session->Say(parties);
+        u32 place = 0;
+        for (const Tournament::Party& party : tournament->parties) {
+            constexpr u32 THOUSAND = 1000;
+            MissionMsgTournamentParty told{};
+            told.tournamentId = wish.tournamentId;
+            told.instance = INSTANCE;
+            told.opponent = party.opponent;
+            const u32 scores[] = {
+                party.won, party.lost, party.drawn, 0, party.points % THOUSAND, party.points / THOUSAND};
+            std::ranges::copy(scores, told.scores[0]);
+            told.place = ++place;
+            told.status = party.status;
+            StrCopy(told.name, party.name.c_str(), arrsize(told.name));
+            StrCopy(told.tag, party.tag.c_str(), arrsize(told.tag));
+            player.session->Say(told);
+        }
+    }
+    parties.step = MISSION_TABLE_END;
+    player.session->Say(parties);
+}
+
+const CGameModule s_module({GameReceive<OnFeatList>(), GameReceive<OnTournamentParties>()});
+
+}  // namespace
+
+void ContestsTellAll(Player& player) {
+    constexpr u32 PERIOD_OVER = 5;
+    player.session->Say(MissionMsgTournamentTable{.step = MISSION_TABLE_BEGIN});
+    for (const Tournament& tournament : player.zone->realm.world.tournaments)
+        player.session->Say(MissionMsgTournament{
+            .words = {tournament.number, tournament.type, tournament.texts, tournament.texts + 1, tournament.start,
+                      tournament.end, 0, tournament.rounds, 0, tournament.rounds, INSTANCE, tournament.teamSize,
+                      tournament.minutes, static_cast<u32>(tournament.parties.size()), tournament.tickets, 0,
+                      PERIOD_OVER}});
+    player.session->Say(MissionMsgTournamentTable{.step = MISSION_TABLE_END});
+}
