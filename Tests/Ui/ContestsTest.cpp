@@ -106,13 +106,13 @@ TEST_F(ContestsDeathTest, TheHeraldShowsTheLadder) {
           }),
           Until("all seasons", [] { return GetItems(GetLadder(2)).size() == 7; }), Do([] {
               EXPECT_EQ(ReadColumn(GetLadder(2), ENTRY_RANK), (Texts{u"", u"", u"", u"#4", u"#5", u"#6", u"#7"}));
-              PointAt(GetMiddle(GetItems(GetLadder(2))[3]));
+              PointAt(GetMiddle(GetItems(GetLadder(2))[0]));
           }),
           Until("the tooltip", [] { return FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP) != 0; }), Shot("LadderMembers"),
           Do([] {
               constexpr i32 NAMES = 3, MEDAL = 0;
               const FrameId tipId = FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP);
-              EXPECT_EQ(Read(FrameGetChild(tipId, NAMES)), u"Tormod Longoar");
+              EXPECT_EQ(Read(FrameGetChild(tipId, NAMES + 4)), u"Ketil Ashby");
               EXPECT_TRUE(FrameGetChild(tipId, MEDAL));
           })},
          LARGE);
