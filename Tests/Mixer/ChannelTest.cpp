@@ -88,6 +88,27 @@ TEST_F(Channel, SpeakersGetTheirLevels) {
     for (u32 i = 0; i < 6; ++i)
         EXPECT_NEAR(levels[i], i == BackLeft ? 0.5f : 0, 1e-5f) << i;
 
+    // A file may be made for certain speakers.
+    struct {
+        u32 mask;
+        i32 channels;
+        std::vector<f32> levels;
+    } const files[] = {
+        {0x4, 1, {0, 0, 1, 0, 0, 0}},    // the one in the middle
+        {0x33, 4, {1, 1, 0, 0, 1, 1}},   // four corners
+        {0x60F, 6, {1, 1, 1, 1, 1, 1}},  // with the sides in place of the back
+        {CHANNEL_MASK_ALL_MONO, 2, {0, 0, 2, 0, 0, 0}},
+    };
+    for (const auto& file : files) {
+        SoundI* sound = Open(1, 100, ModeLoopNormal, file.channels);
+        sound->m_channelMask = file.mask;
+        const u32 handle = Play(sound);
+        levels = Levels();
+        for (u32 i = 0; i < 6; ++i)
+            EXPECT_NEAR(levels[i], file.levels[i] + (i == BackLeft ? 0.5f : 0), 1e-4f) << file.mask << " " << i;
+        StopChannel(handle);
+    }
+
     // A source of two channels that comes from behind.
     Start(4, 4, 0, SpeakerQuad);
     ChannelI& behind = PlayOn(Open(1, 100, ModeLoopNormal | Mode3D, 2));
@@ -204,9 +225,15 @@ TEST_F(Channel, CallsWhileTheMixerRuns) {
                 channel = Play(sound);
                 break;
             }
-            case 1: SetChannelVolume(channel, static_cast<f32>(i % 10) / 10); break;
-            case 2: SetChannelFrequency(channel, static_cast<f32>(i % 100) * 1000 - 20000); break;
-            case 3: UpdateSystem(m_system); break;
+            case 1:
+                SetChannelVolume(channel, static_cast<f32>(i % 10) / 10);
+                break;
+            case 2:
+                SetChannelFrequency(channel, static_cast<f32>(i % 100) * 1000 - 20000);
+                break;
+            case 3:
+                UpdateSystem(m_system);
+                break;
             default:
                 if (m_sounds.size() > 5) {
                     FreeSound(m_sounds.back());

@@ -151,7 +151,7 @@ TEST(SpeakerMix, SpreadsASoundOverTheSpeakers) {
         {SpeakerSurround, 2, 0, 2, {2, 0, 0, 3, 2, 2, 6, 0, 0, 7}},
         {SpeakerSurround, 2, 1, 2, {0, 0, 0, 0, 4, 4, 0, 0, 0, 0}},
         {Speaker5Point1, 1, 0, 1, {2, 3, 4, 5, 6, 7}},
-        {Speaker5Point1, 4, 0, 4, {2, 0, 0, 0, 0, 3, 0, 0, 2, 2, 0, 0, 2.5f, 2.5f, 0, 0, 0, 0, 3, 0, 0, 0, 0, 3.5f}},
+        {Speaker5Point1, 4, 0, 4, {2, 0, 0, 0, 0, 3, 0, 0, 2, 2, 0, 0, 2.5f, 2.5f, 0, 0, 0, 0, 6, 0, 0, 0, 0, 7}},
         {Speaker7Point1, 2, 0, 2, {2, 0, 0, 3, 2, 2, 2.5f, 2.5f, 6, 0, 0, 7, 8, 0, 0, 9}},
         {SpeakerMatrix, 4, 0, 4, {4, 0, 18, 0, 0, 9, 0, 24.5f}},
     };

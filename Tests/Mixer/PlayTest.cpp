@@ -173,6 +173,10 @@ TEST_F(Playing, AHandleDiesWithItsSoundAndTellsHow) {
     EXPECT_EQ(StartSound(m_system, CHANNEL_REUSE, sound, false, &third), ResultOk);
     EXPECT_EQ(third, second);
     EXPECT_EQ(SetChannelVolume(second, 0.5f), ResultOk);
+    sound->m_mode |= ModeSingleInstance;  // it stops itself first, and so the old handle dies
+    EXPECT_EQ(StartSound(m_system, CHANNEL_REUSE, sound, false, &third), ResultOk);
+    EXPECT_NE(third, second);
+    EXPECT_TRUE(IsPlaying(third));
     EXPECT_EQ(SetChannelVolume(0xFFFFFFFF, 1), ResultBadHandle);
     EXPECT_EQ(SetChannelVolume(0, 1), ResultBadHandle);
 }

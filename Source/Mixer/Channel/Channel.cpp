@@ -58,6 +58,7 @@ i32 ChannelI::setSound(SoundI* sound, bool isPaused, bool isNew) {
     }));
     if (isNew) {
         m_flags = ChannelHeld | (m_flags & ChannelNoVoice);
+        m_effects.clear();
         m_endDelay = 0;
         m_startClock = m_endClock = 0;
         m_3D = sound->m_3D;
@@ -98,20 +99,19 @@ i32 ChannelI::applyDefaults() {
     SMIX_TRY(setFrequency(vary(defaults.frequency, variations.frequency)));
     SMIX_TRY(setVolume(vary(defaults.volume, variations.volume)));
 
-    // A file that names its speakers gets each channel at its place.
+    // A file may name the speakers that it is made for.
     const u32 mask = m_sound->m_channelMask;
-    if (mask && !(mask & (CHANNEL_MASK_ALL_MONO | CHANNEL_MASK_ALL_STEREO))) {
-        f32 levels[MAX_SPEAKERS] = {};
-        for (i32 i = 0, next = 0; i < std::min(m_sound->m_channels, MAX_SPEAKERS); ++i) {
-            if (mask >> i & 1) levels[next++] = 1;
-        }
-        return setSpeakerMix({levels[0], levels[1], levels[2], levels[3], levels[4], levels[5], levels[6], levels[7]});
-    }
-    return applyPan();
+    if (!mask || mask & (CHANNEL_MASK_ALL_MONO | CHANNEL_MASK_ALL_STEREO)) return applyPan();
+    const auto has = [&](u32 speakers) { return mask & speakers ? 1.0f : 0.0f; };
+    const SpeakerMix mix{has(0x1), has(0x2), has(0x4), has(0x8), has(0x110), has(0x120), has(0x200), has(0x400)};
+    const bool isSideOnly = mask & 0x600 && !(mask & 0x130);  // whose channels stand where those of the back do
+    return setSpeakerMix(!isSideOnly ? mix
+                                     : SpeakerMix{mix.frontLeft, mix.frontRight, mix.center, mix.lfe, mix.sideLeft,
+                                                  mix.sideRight, mix.sideLeft, mix.sideRight});
 }
 
 i32 ChannelI::stop(EStop how) {
-    if (!m_voiceCount) return ResultBadHandle;
+    if (!m_sound && !m_voiceCount) return ResultBadHandle;
     if (how == StopForGood) updateSyncPoints();
     for (DSPI* effect : m_effects)
         effect->queueDisconnect(nullptr);

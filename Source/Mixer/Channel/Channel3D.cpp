@@ -179,7 +179,7 @@ void ChannelI::sort() {
     const f32 audibility = getAudibility();
     if (m_system->getInitFlags() & InitVolumeVirtual) {
         const bool isInReverb = m_directOcclusion >= 1 && m_reverbOcclusion < 1;
-        const bool isInaudible = audibility <= m_system->m_virtualThreshold && !isInReverb;
+        const bool isInaudible = audibility <= m_system->m_virtualVolumeThreshold && !isInReverb;
         ChannelReal* voice = nullptr;
         if (isInaudible && !isVirtual() && !m_system->getEmulatedPool()->allocate(&voice, 1, nullptr, false)) {
             moveTo(&voice, 1);

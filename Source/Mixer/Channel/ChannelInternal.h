@@ -161,7 +161,7 @@ public:
     i32 setReverb(i32 instance) override;
     i32 setFrame(u32 frame) override;
     u32 getFrame() override;
-    DSPFilter* getDSPHead() override { return &m_head; }
+    DSPFilter* getDSPHead() override { return &m_dspHead; }
     DSPI* getDSPSource() override { return m_lowPass ? m_lowPass : &m_waveTable; }
 
 private:
@@ -171,7 +171,7 @@ private:
     i32 connectReverbs();
 
     DSPI* m_group = nullptr;
-    DSPFilter m_head;
+    DSPFilter m_dspHead;
     DSPWaveTable m_waveTable;
     DSPI* m_lowPass = nullptr;
     DSPI* m_reverbSource = nullptr;
@@ -189,11 +189,11 @@ public:
     void advance(u32 elapsedMs) override;
     i32 setSpeakerMix(const SpeakerMix&) override { return ResultOk; }
     i32 setSpeakerLevels(i32, const f32*, i32) override { return ResultOk; }
-    DSPFilter* getDSPHead() override { return m_group ? &m_head : nullptr; }
+    DSPFilter* getDSPHead() override { return m_group ? &m_dspHead : nullptr; }
 
 private:
     DSPI* m_group = nullptr;
-    DSPFilter m_head;
+    DSPFilter m_dspHead;
     bool m_isReturning = false;
 };
 

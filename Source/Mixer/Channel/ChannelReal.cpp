@@ -126,7 +126,7 @@ i32 Output::getFreeChannel(u32 mode, ChannelReal** voices, i32 count, i32* got, 
 
 // ---- Emulated voices ----
 ChannelEmulated::~ChannelEmulated() {
-    if (m_group) m_head.release();
+    if (m_group) m_dspHead.release();
 }
 
 i32 ChannelEmulated::init(i32 index, SystemI* system, DSPI* parent) {
@@ -134,25 +134,25 @@ i32 ChannelEmulated::init(i32 index, SystemI* system, DSPI* parent) {
     m_minFrequency = -m_maxFrequency;
     if (!parent) return ResultOk;
     static constexpr DSPDescription HEAD{.name = "EmulatedChannel DSPHead Unit"};
-    SMIX_TRY(system->m_graph.createInPlace(HEAD, &m_head));
+    SMIX_TRY(system->m_graph.createInPlace(HEAD, &m_dspHead));
     m_group = parent;
-    m_head.setIdle(true, true);
+    m_dspHead.setIdle(true, true);
     return ResultOk;
 }
 
 i32 ChannelEmulated::alloc() {
     m_isReturning = false;
     if (!m_group) return ResultOk;
-    SMIX_TRY(m_head.queueDisconnect(nullptr));
-    return m_group->addInputQueued(&m_head);
+    SMIX_TRY(m_dspHead.queueDisconnect(nullptr));
+    return m_group->addInputQueued(&m_dspHead);
 }
 
 i32 ChannelEmulated::stop() {
     if (m_group && !has(VoiceStopped)) {
-        m_head.setActive(false);
-        m_head.queueDisconnectAll(false, true);
-        m_head.setFlag(DSPReadThisTick, false);
-        m_head.setIdle(true, false);
+        m_dspHead.setActive(false);
+        m_dspHead.queueDisconnectAll(false, true);
+        m_dspHead.setFlag(DSPReadThisTick, false);
+        m_dspHead.setIdle(true, false);
     }
     return ChannelReal::stop();
 }

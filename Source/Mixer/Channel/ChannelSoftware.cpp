@@ -11,7 +11,7 @@ ChannelSoftware::~ChannelSoftware() {
     if (!m_group) return;
     m_waveTable.release();
     if (m_lowPass) m_lowPass->release();
-    m_head.release();
+    m_dspHead.release();
 }
 
 i32 ChannelSoftware::init(i32 index, SystemI* system, DSPI* parent) {
@@ -19,14 +19,14 @@ i32 ChannelSoftware::init(i32 index, SystemI* system, DSPI* parent) {
     static constexpr DSPDescription HEAD{.name = "SMIX Channel DSPHead Unit"};
     static constexpr DSPDescription WAVE_TABLE{.name = "SMIX WaveTable Unit", .category = DSPCategoryWaveTable};
     DSPGraph& graph = system->m_graph;
-    SMIX_TRY(graph.createInPlace(HEAD, &m_head));
+    SMIX_TRY(graph.createInPlace(HEAD, &m_dspHead));
     SMIX_TRY(graph.createInPlace(WAVE_TABLE, &m_waveTable));
     m_group = parent;
     if (system->getInitFlags() & (InitSoftwareOcclusion | InitSoftwareHrtf)) {
         SMIX_TRY(graph.createByType(DSPTypeLowpassSimple, &m_lowPass));
     }
     m_waveTable.m_outputRate = system->getFormat().rate;
-    m_head.setIdle(true, true);
+    m_dspHead.setIdle(true, true);
     m_waveTable.setIdle(true, true);
     m_minFrequency = -m_maxFrequency;  // a sample can be played backwards
     return ResultOk;
@@ -35,7 +35,7 @@ i32 ChannelSoftware::init(i32 index, SystemI* system, DSPI* parent) {
 i32 ChannelSoftware::alloc() {
     m_panAngle = 0;
     if (m_sound->m_mode & ModeCompressedSample) return ResultBadFormat;
-    SMIX_TRY(m_head.queueDisconnect(nullptr));
+    SMIX_TRY(m_dspHead.queueDisconnect(nullptr));
     if (m_lowPass) SMIX_TRY(m_lowPass->queueDisconnect(nullptr));
     SMIX_TRY(m_waveTable.queueDisconnect(nullptr));
 
@@ -44,20 +44,20 @@ i32 ChannelSoftware::alloc() {
     graph.lockDSP();
     m_waveTable.play(this, m_sound);
     graph.unlockDSP();
-    m_head.setIdle(false, false);
+    m_dspHead.setIdle(false, false);
     m_waveTable.setIdle(false, false);
-    m_head.setActive(false);
+    m_dspHead.setActive(false);
     m_waveTable.setActive(false);
     if (m_lowPass) m_lowPass->setActive(false);
 
-    SMIX_TRY(m_group->addInputQueued(&m_head, true, nullptr, &m_groupConnection));
+    SMIX_TRY(m_group->addInputQueued(&m_dspHead, true, nullptr, &m_groupConnection));
     if (m_lowPass) {
-        SMIX_TRY(m_head.addInputQueued(m_lowPass));
+        SMIX_TRY(m_dspHead.addInputQueued(m_lowPass));
         SMIX_TRY(m_lowPass->addInputQueued(&m_waveTable));
     } else {
-        SMIX_TRY(m_head.addInputQueued(&m_waveTable));
+        SMIX_TRY(m_dspHead.addInputQueued(&m_waveTable));
     }
-    m_reverbSource = m_system->getInitFlags() & InitReverbAfterEffects ? &m_head : static_cast<DSPI*>(&m_waveTable);
+    m_reverbSource = m_system->getInitFlags() & InitReverbAfterEffects ? &m_dspHead : static_cast<DSPI*>(&m_waveTable);
     return connectReverbs();
 }
 
@@ -69,9 +69,9 @@ i32 ChannelSoftware::start() {
 
 i32 ChannelSoftware::stop() {
     if (!has(VoiceStopped) && m_reverbSource) {
-        m_head.setIdle(true, false);
-        m_head.setActive(false);
-        m_head.queueDisconnectAll(false, true);
+        m_dspHead.setIdle(true, false);
+        m_dspHead.setActive(false);
+        m_dspHead.queueDisconnectAll(false, true);
         m_waveTable.setIdle(true, false);
         m_waveTable.setActive(false);
         m_waveTable.queueDisconnectAll(false, true);
@@ -95,7 +95,7 @@ bool ChannelSoftware::isPlaying() {
 }
 
 i32 ChannelSoftware::setPaused(bool isPaused) {
-    m_head.setActive(!isPaused);
+    m_dspHead.setActive(!isPaused);
     if (m_reverbSource) m_reverbSource->setActive(!isPaused);
     return ChannelPanned3D::setPaused(isPaused);
 }

@@ -129,8 +129,9 @@ void Builder::buildSurround(i32 inputs) const {
             copy(C, input, 0.5f);
             copy(LFE, input, 0.5f);
         }
-        copy(BL, isStereo ? 0 : 2, isStereo ? 1 : 0.5f);
-        copy(BR, isStereo ? 1 : 3, isStereo ? 1 : 0.5f);
+        const f32 back = isStereo || m_mode == SpeakerSurround || m_mode == Speaker5Point1 ? 1 : 0.5f;
+        copy(BL, isStereo ? 0 : 2, back);
+        copy(BR, isStereo ? 1 : 3, back);
         copy(SL, isStereo ? 0 : 2, isStereo ? 1 : 0.5f);
         return copy(SR, isStereo ? 1 : 3, isStereo ? 1 : 0.5f);
     }

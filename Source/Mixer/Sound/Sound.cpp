@@ -3,6 +3,7 @@
 
 #include "Base/Str.h"
 #include "Mixer/File/CodecInternal.h"
+#include "Mixer/Sound/StreamInternal.h"
 #include "Mixer/System/LoaderInternal.h"
 #include "Mixer/System/SystemInternal.h"
 #include "Platform/PlatTime.h"
@@ -201,7 +202,8 @@ i32 SoundI::getOpenState(i32* state, i32* percentBuffered) const {
     const i32 openState = m_openState;
     const bool isReadable = openState == OpenReady || openState == OpenBuffering;
     const File* file = isReadable && m_codec ? m_codec->getFile() : nullptr;
-    if (state) *state = openState;
+    const bool isPlaying = isStream() && static_cast<const Stream*>(this)->isPlaying();
+    if (state) *state = isPlaying && openState == OpenReady ? i32{OpenPlaying} : openState;
     if (percentBuffered) *percentBuffered = file ? file->getPercentBuffered() : 0;
     return m_request ? m_request->result.load() : ResultOk;
 }

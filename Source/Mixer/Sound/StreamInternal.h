@@ -23,6 +23,7 @@ public:
     i32 start() override;
     i32 stop() override;
     bool isPlaying() override;
+    bool isReading() const { return !m_isOver; }
     i32 update() override;
     void advance(u32 elapsedMs) override;
     i32 streamWork() override;
@@ -79,6 +80,7 @@ public:
     i32 open(Sample* ring, u32 chunkFrames);
     ChannelStream& getChannel() { return m_channel; }
     Sample* getRing() const { return m_ring; }
+    bool isPlaying() const { return m_channel.isReading(); }
 
     CCritSect m_lock;      // the voices, the codec and the ring
     TBuffer<u8> m_memory;  // that the codec reads, where there is no file

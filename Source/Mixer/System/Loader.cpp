@@ -37,8 +37,8 @@ void AsyncLoader::step(void* loader) {
 
     SoundI* sound = request->sound;
     const CreateSoundExInfo* info = request->hasInfo ? &request->info : nullptr;
-    const i32 result = self.m_system.openSound(request->data ? request->data : request->name.c_str(), request->mode,
-                                               info, sound, &sound);
+    const i32 result = self.m_system.createSoundInternal(request->data ? request->data : request->name.c_str(),
+                                                         request->mode, info, sound, &sound);
     request->memory.release();
     request->result = result;
     if (info) sound->m_userData = info->userData;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Mixer/File/FileInternal.h"
-#include "Mixer/Profile/ProfileInternal.h"
 #include "Mixer/Sound/StreamInternal.h"
 #include "Platform/PlatTime.h"
 
@@ -253,8 +252,8 @@ i32 SystemI::startMixer() {
 
 i32 SystemI::close() {
     m_loader.shutdown();
-    while (ChannelI* channel = m_usedChannels.Head())
-        channel->stop();
+    for (i32 i = 0; i < m_channelCount; ++i)
+        m_channels[static_cast<u32>(i)].stop();
     m_streamThread.stop();
     for (Stream* stream : m_streams) {  // the thread that reads their files ahead ends, too
         stream->m_openState = OpenFailed;
@@ -298,7 +297,7 @@ i32 SystemI::update() {
     m_lastUpdateMs = now;
     m_isUpdated = true;
 
-    updateReverbs();
+    update3DReverbs();
     const i32 result = updateChannels(elapsed);
     if (m_setup.initFlags & InitSoftwareDisable) {
         m_graph.advanceClock(u64{elapsed} * static_cast<u32>(m_setup.format.rate) / 1000);
@@ -312,10 +311,7 @@ i32 SystemI::update() {
 
     if (m_setup.initFlags & InitStreamFromUpdate) streamStep(this);
     if (m_setup.initFlags & InitMixFromUpdate && m_output->isPolled()) m_polledMixer.wake();
-    if (m_setup.initFlags & InitProfile) {
-        profileUpdate(m_graph, {m_graph.m_meter.getUsage(), m_streamMeter.getUsage(), m_updateMeter.getUsage()},
-                      elapsed);
-    }
+    if (m_setup.initFlags & InitProfile) profileUpdate(m_graph, getCPUUsage(), elapsed);
     return result;
 }
 
@@ -341,13 +337,8 @@ void SystemI::streamStep(void* system) {
     self.m_streamMeter.stampOut();
 }
 
-i32 SystemI::getCPUUsage(f32* mixer, f32* stream, f32* update, f32* total) const {
-    const f32 usage[] = {m_graph.m_meter.getUsage(), m_streamMeter.getUsage(), m_updateMeter.getUsage()};
-    if (mixer) *mixer = usage[0];
-    if (stream) *stream = usage[1];
-    if (update) *update = usage[2];
-    if (total) *total = usage[0] + usage[1] + usage[2];
-    return ResultOk;
+ProfileUsage SystemI::getCPUUsage() const {
+    return {m_graph.m_meter.getUsage(), m_streamMeter.getUsage(), m_updateMeter.getUsage()};
 }
 
 }  // namespace Smix

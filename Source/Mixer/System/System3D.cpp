@@ -45,12 +45,6 @@ i32 SystemI::set3DSettings(f32 dopplerScale, f32 distanceFactor, f32 rolloffScal
     return ResultOk;
 }
 
-i32 SystemI::set3DNumListeners(i32 count) {
-    if (count < 1 || count > MAX_LISTENERS) return ResultBadParam;
-    m_listenerCount = count;
-    return ResultOk;
-}
-
 i32 SystemI::set3DListenerAttributes(i32 index, const Coord3f* position, const Coord3f* velocity,
                                      const Coord3f* forward, const Coord3f* up) {
     if (index < 0 || index >= MAX_LISTENERS) return ResultBadParam;
@@ -124,7 +118,7 @@ i32 SystemI::releaseReverbZone(ReverbI* zone) {
     return ResultOk;
 }
 
-void SystemI::updateReverbs() {
+void SystemI::update3DReverbs() {
     ReverbBlend blend;
     f32 total = 0;
     const Coord3f& listener = m_listeners[0].position;

@@ -8,6 +8,7 @@
 #include "Mixer/Channel/ChannelInternal.h"
 #include "Mixer/MixThreadInternal.h"
 #include "Mixer/Output/OutputInternal.h"
+#include "Mixer/Profile/ProfileInternal.h"
 #include "Mixer/System/GeometryInternal.h"
 #include "Mixer/System/LoaderInternal.h"
 #include "Mixer/System/ReverbInternal.h"
@@ -74,7 +75,6 @@ public:
 
     // ---- 3D ----
     i32 set3DSettings(f32 dopplerScale, f32 distanceFactor, f32 rolloffScale);
-    i32 set3DNumListeners(i32 count);
     i32 set3DListenerAttributes(i32 listener, const Coord3f* position, const Coord3f* velocity, const Coord3f* forward,
                                 const Coord3f* up);
     i32 setSpeakerPosition(i32 speaker, f32 x, f32 y, bool isActive);
@@ -95,7 +95,7 @@ public:
     void updateSentence(SoundI* sound, std::span<const SoundI::Entry> old);  // the channels stay where they are in it
     i32 addStream(Stream* stream);
     void removeStream(Stream* stream);
-    i32 getCPUUsage(f32* mixer, f32* stream, f32* update, f32* total) const;
+    ProfileUsage getCPUUsage() const;
 
     const MixFormat& getFormat() const { return m_setup.format; }
     u32 getInitFlags() const { return m_setup.initFlags; }
@@ -121,7 +121,7 @@ public:
     const std::vector<ReverbI*>& getReverbs() const { return m_allReverbs; }  // the system's own first
     bool m_isAmbientActive = false;
 
-    f32 m_virtualThreshold = 0;  // channels no louder than this need no voice
+    f32 m_virtualVolumeThreshold = 0;  // channels no louder than this need no voice
     ChannelPool* getEmulatedPool() { return &m_emulatedPool; }
     void sortChannel(ChannelI* channel, i32 key);  // -1: it no longer plays
     void freeChannel(ChannelI* channel);
@@ -131,11 +131,12 @@ private:
     friend class AsyncLoader;
     struct Opened;
     i32 openLater(const void* nameOrData, u32 mode, const CreateSoundExInfo* info, SoundI** sound);
-    i32 openSound(const void* nameOrData, u32 mode, const CreateSoundExInfo* info, SoundI* prepared, SoundI** sound);
+    i32 createSoundInternal(const void* nameOrData, u32 mode, const CreateSoundExInfo* info, SoundI* prepared,
+                            SoundI** sound);
     i32 probe(const void* nameOrData, u32 mode, const CreateSoundExInfo* info, Opened* opened);
     void describe(SoundI& sound, const WaveFormat& format, u32 mode, const CreateSoundExInfo* info);
-    i32 makeSample(u32 mode, const WaveFormat& format, const CreateSoundExInfo* info, Sample* prepared,
-                   std::unique_ptr<SoundI>* made);
+    i32 createSample(u32 mode, const WaveFormat& format, const CreateSoundExInfo* info, Sample* prepared,
+                     std::unique_ptr<SoundI>* made);
     i32 openSamples(const void* data, const CreateSoundExInfo* info, Opened& opened, Sample* prepared,
                     std::unique_ptr<SoundI>* made);
     i32 fillSample(Sample& sample, i32 index, const void* data, const CreateSoundExInfo* info, Opened& opened);
@@ -151,7 +152,7 @@ private:
     i32 start(i32 maxChannels, void* extraDriverData);
     i32 startMixer();
     i32 updateChannels(u32 elapsedMs);
-    void updateReverbs();
+    void update3DReverbs();
     i32 setReverb(ReverbI& reverb, const ReverbProperties& properties, bool force);
     void buildSpeakerRing();
     static void streamStep(void* system);

@@ -45,7 +45,7 @@ i32 SystemI::createSound(const void* nameOrData, u32 mode, const CreateSoundExIn
     if (mode & MEMORY_MODES && !(info && info->length)) return ResultBadParam;
     if (mode & ModeHardware && mode & ModeMemoryPoint && !(mode & ModeStream)) return ResultNeedsSoftware;
     SMIX_TRY(mode & ModeNonBlocking ? openLater(nameOrData, mode, info, sound)
-                                    : openSound(nameOrData, mode, info, nullptr, sound));
+                                    : createSoundInternal(nameOrData, mode, info, nullptr, sound));
     m_sounds.Link(*sound);
     return ResultOk;
 }
@@ -92,8 +92,8 @@ i32 SystemI::openLater(const void* nameOrData, u32 mode, const CreateSoundExInfo
 }
 
 // On the caller's thread, or on the loader's with a sound that the caller already has.
-i32 SystemI::openSound(const void* nameOrData, u32 mode, const CreateSoundExInfo* info, SoundI* prepared,
-                       SoundI** sound) {
+i32 SystemI::createSoundInternal(const void* nameOrData, u32 mode, const CreateSoundExInfo* info, SoundI* prepared,
+                                 SoundI** sound) {
     mode = normaliseMode(mode);
     if (!(mode & ModeSoftware) && !hasHardwareVoices(mode)) mode = (mode & ~ModeHardware) | ModeSoftware;
     if (mode & ModeSoftware && m_setup.initFlags & InitSoftwareDisable) return ResultNeedsSoftware;
@@ -154,6 +154,9 @@ i32 SystemI::probe(const void* nameOrData, u32 mode, const CreateSoundExInfo* in
         const i32 result = codec->open(file.get(), mode, info);
         if (!result) {
             SMIX_TRY(codec->getWaveFormat(0, &opened->format));
+            if (info && info->speakerMap) {
+                opened->format.channelMask = info->speakerMap == 1 ? CHANNEL_MASK_ALL_MONO : CHANNEL_MASK_ALL_STEREO;
+            }
             if (opened->tags) {
                 if (!codec->m_metadata) codec->m_metadata = std::make_unique<Metadata>();
                 codec->m_metadata->merge(*opened->tags);
@@ -204,8 +207,8 @@ void SystemI::describe(SoundI& sound, const WaveFormat& format, u32 mode, const 
 }
 
 // `sample` is empty for a new one.
-i32 SystemI::makeSample(u32 mode, const WaveFormat& format, const CreateSoundExInfo* info, Sample* prepared,
-                        std::unique_ptr<SoundI>* made) {
+i32 SystemI::createSample(u32 mode, const WaveFormat& format, const CreateSoundExInfo* info, Sample* prepared,
+                          std::unique_ptr<SoundI>* made) {
     if (format.lengthPcm == LENGTH_UNKNOWN) return ResultNoMemory;
     mode = completeMode(mode, format);
     if (mode & ModeSoftware) {
@@ -247,7 +250,7 @@ i32 SystemI::openSamples(const void* data, const CreateSoundExInfo* info, Opened
     const i32 count = info && info->subSoundCount ? info->subSoundCount : codec.m_subSoundCount;
     if (count < 0) return ResultBadParam;
     if (!count) {
-        SMIX_TRY(makeSample(opened.mode, opened.format, info, prepared, made));
+        SMIX_TRY(createSample(opened.mode, opened.format, info, prepared, made));
         return fillSample(static_cast<Sample&>(prepared ? *prepared : **made), 0, data, info, opened);
     }
 
@@ -265,7 +268,7 @@ i32 SystemI::openSamples(const void* data, const CreateSoundExInfo* info, Opened
         if (!inclusion.empty() && std::ranges::find(inclusion, i) == inclusion.end()) continue;
         std::unique_ptr<SoundI> part;
         SMIX_TRY(codec.getWaveFormat(i, &format));
-        SMIX_TRY(makeSample(opened.mode, format, nullptr, nullptr, &part));
+        SMIX_TRY(createSample(opened.mode, format, nullptr, nullptr, &part));
         SMIX_TRY(fillSample(static_cast<Sample&>(*part), i, data, info, opened));
         SMIX_TRY(whole.setSubSound(i, part.release()));
     }
@@ -317,7 +320,7 @@ i32 SystemI::openStream(Stream& stream, const CreateSoundExInfo* info, Opened& o
     ring.loopStart = ring.loopEnd = 0;
     ring.name[0] = 0;
     std::unique_ptr<SoundI> sample;
-    SMIX_TRY(makeSample((mode & ~LOOP_MODES) | ModeLoopNormal, ring, nullptr, nullptr, &sample));
+    SMIX_TRY(createSample((mode & ~LOOP_MODES) | ModeLoopNormal, ring, nullptr, nullptr, &sample));
     SMIX_TRY(stream.open(static_cast<Sample*>(sample.release()), chunk));
     if (!(mode & (MEMORY_MODES | ModeOpenUser))) {
         const i32 result = stream.m_codec->getFile()->enableDoubleBuffer(STREAM_BLOCK_BYTES);

@@ -55,16 +55,18 @@ i32 SystemI::playSound(i32 channelId, SoundI* sound, bool isPaused, u32* handle)
     ChannelI* reused = nullptr;
     if (channelId == CHANNEL_REUSE && findChannel(given, &reused)) reused = nullptr;
     ChannelI* channel = nullptr;
-    SMIX_TRY(
-        allocateChannel(channelId == CHANNEL_REUSE && !reused ? CHANNEL_FREE : channelId, sound, reused, &channel));
+    if (channelId == CHANNEL_REUSE && !reused) channelId = CHANNEL_FREE;
+    if (const i32 result = allocateChannel(channelId, sound, reused, &channel)) {
+        if (reused) reused->stop();
+        return result;
+    }
     // The handle comes first, so that callbacks tell the new one.
-    if (!reused) channel->renewHandle();
-    const u32 current = channel->getHandle();
+    if (!reused || channel->checkHandle(given)) channel->renewHandle();
     if (const i32 result = channel->setSound(sound, isPaused, true)) {
         channel->stop();
         return result;
     }
-    if (handle) *handle = reused ? given : current;
+    if (handle) *handle = channel->getHandle();
     return ResultOk;
 }
 
