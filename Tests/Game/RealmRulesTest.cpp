@@ -238,6 +238,7 @@ TEST_F(RealmRules, EachQuestIsRewardedOnce) {
     anna.TalkTo(u"Guide");
     anna.Ask(Choice(FINISH, 1));
     anna.Ask(Choice(FINISH, 3));
+    EXPECT_TRUE(anna.HasHeard(MissionMsgCredits{.chapter = 2}));
     EXPECT_EQ(anna->sheet.experience, experience + 500 + 1000 + 2000 + 2 * 150);
     EXPECT_EQ(anna.GetInventory().gold, 1250u + 50 + 100 + 250);
 }
@@ -269,6 +270,24 @@ TEST_F(RealmRules, SkillsCostRechargeAndWearOff) {
     EXPECT_EQ(agent.speed, RUN_SPEED);
     energy.value = 4;
     EXPECT_TRUE(IsRefused(bjarne, mend, TEXT_NO_ENERGY));
+}
+
+TEST_F(RealmRules, ResultsAreToldOnceAndOnlyThoseThatThereAre) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    EXPECT_TRUE(IsRefused(anna, MissionCmdFeatList{.type = 1, .cycle = 0}, TEXT_NOT_IN_THIS_REALM));
+    EXPECT_TRUE(IsRefused(anna, MissionCmdFeatList{.type = 0, .cycle = 3}, TEXT_NOT_IN_THIS_REALM));
+
+    const auto hears = [&](const MissionCmdTournamentParties& wish, u32 step) {
+        anna.Forget();
+        anna.Ask(wish);
+        return anna.HasHeard(MissionMsgTournamentParties{
+            .tournamentId = wish.tournamentId, .instance = wish.instance, .version = 1, .step = step});
+    };
+    EXPECT_TRUE(hears({.tournamentId = 1, .instance = 1, .version = 0}, MISSION_TABLE_BEGIN));
+    EXPECT_FALSE(hears({.tournamentId = 1, .instance = 1, .version = 1}, MISSION_TABLE_BEGIN));
+    EXPECT_TRUE(hears({.tournamentId = 1, .instance = 1, .version = 1}, MISSION_TABLE_END));
+    EXPECT_FALSE(hears({.tournamentId = 1, .instance = 2, .version = 0}, MISSION_TABLE_END));
+    EXPECT_FALSE(hears({.tournamentId = 77, .instance = 1, .version = 0}, MISSION_TABLE_END));
 }
 
 TEST_F(RealmRules, HoundsKillWhoDoesNotFightAndHeRisesAtTheStart) {

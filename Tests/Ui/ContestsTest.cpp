@@ -18,8 +18,6 @@ namespace {
 using ContestsDeathTest = InGameDeathTest;
 using Texts = std::vector<std::u16string>;
 
-constexpr CInGame::Options LARGE{.dims = {1024, 768}};
-
 // By child codes; a view counts as its page. 0: it isn't there.
 FrameId Find(FrameId id, std::initializer_list<u32> path) {
     for (const u32 code : path) {
@@ -114,8 +112,7 @@ TEST_F(ContestsDeathTest, TheHeraldShowsTheLadder) {
               const FrameId tipId = FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP);
               EXPECT_EQ(Read(FrameGetChild(tipId, NAMES + 4)), u"Ketil Ashby");
               EXPECT_TRUE(FrameGetChild(tipId, MEDAL));
-          })},
-         LARGE);
+          })});
 }
 
 TEST_F(ContestsDeathTest, TheHeraldKnowsTheTournaments) {
@@ -129,8 +126,7 @@ TEST_F(ContestsDeathTest, TheHeraldKnowsTheTournaments) {
           Shot("TournamentParties"), Do([] {
               ClickOn(In(DLG_AUTO_TOURN, {PARTIES, BTN_BACK}));
               EXPECT_FALSE(ShowsParties());
-          })},
-         LARGE);
+          })});
 }
 
 TEST_F(ContestsDeathTest, PartiesAreListedByTheStateOfTheRounds) {
@@ -222,8 +218,7 @@ TEST_F(ContestsDeathTest, PartiesAreListedByTheStateOfTheRounds) {
               EXPECT_FALSE(GetRows(ATN_CATEGORY_NONE));
               Announce({});  // it is gone, and there is no way back to the list
               EXPECT_FALSE(DialogGetFrame(GetGameView(), DLG_AUTO_TOURN));
-          })},
-         LARGE);
+          })});
 }
 
 TEST_F(ContestsDeathTest, CreditsRollByOrCanBeRead) {
@@ -252,6 +247,5 @@ TEST_F(ContestsDeathTest, CreditsRollByOrCanBeRead) {
               EXPECT_EQ(Read(FrameGetChild(categories[0], PAIRED_NAMES + 1)), u"Hedda");
               EXPECT_FALSE(FrameGetChild(categories[0], NAMES));
               EXPECT_EQ(Read(FrameGetChild(categories[1], NAMES + 2)), u"Rook, who never missed twice");
-          })},
-         LARGE);
+          })});
 }

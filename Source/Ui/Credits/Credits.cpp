@@ -1,5 +1,7 @@
 #include "Ui/Credits/Credits.h"
 
+#include <limits>
+
 #include "Base/Time.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlView.h"
@@ -77,7 +79,7 @@ private:
 
     u32 m_lastMs = TimeGetMs();
     f32 m_position = 0;
-    f32 m_end = 0;  // all names have gone by
+    f32 m_end = std::numeric_limits<f32>::max();  // all names have gone by; unknown until the first layout
 };
 
 }  // namespace
