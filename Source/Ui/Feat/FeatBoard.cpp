@@ -48,6 +48,7 @@ private:
         margins.Place(CHILD_LIST, FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V);
     }
 };
+constexpr FrameMsgProc FeatCycleListProc = UiCtlClassProc<CFeatCycleList>;
 
 // ---- The window ----
 
@@ -72,7 +73,7 @@ private:
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_DESCRIPTION, CtlTextMlProc);
         const FrameId pagesId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PAGES, UiCtlPageProc);
         for (u32 cycle = 0; cycle < MISSION_FEAT_CYCLES; ++cycle) {
-            const CtlViewChildCreate list{0, UiCtlClassProc<CFeatCycleList>, cycle};
+            const CtlViewChildCreate list{0, FeatCycleListProc, cycle};
             CtlPageAddPage(pagesId, {TextEncodeId(FeatCycleGetTitle(cycle)), CTL_VIEW_STYLE_SCROLL_ON_RIGHT,
                                      static_cast<i32>(cycle), UiCtlViewProc, &list});
         }

@@ -63,6 +63,7 @@ private:
 
     u32 m_selected = 0;
 };
+constexpr FrameMsgProc AtnTournamentPageProc = UiCtlClassProc<CAtnTournamentPage>;
 
 // ---- The window ----
 
@@ -75,7 +76,7 @@ public:
     bool OnMessage(u32 msgId, const void* msg, void* out) {
         switch (msgId) {
             case AUTO_TOURN_MSG_SHOW:
-                SetTournament(UiMsgAs<u32>(msg), 0);
+                AtnMainSetTournament(UiMsgAs<u32>(msg), 0);
                 if (ShowsParties()) Send(CHILD_PARTIES, ATN_PARTIES_MSG_SHOW_BACK, false);
                 return true;
             case UI_MSG_BATTLES_CHANGED:
@@ -100,7 +101,7 @@ private:
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_TITLE = 63120;
-        FrameCreate(m_frameId, 0, CHILD_LIST, UiCtlClassProc<CAtnTournamentPage>);
+        FrameCreate(m_frameId, 0, CHILD_LIST, AtnTournamentPageProc);
         FrameCreate(m_frameId, 0, CHILD_PARTIES, AtnViewPartiesProc);
         const auto* const agentId = createParam.As<const u32>();
         FrameSetTitle(m_frameId,
@@ -108,34 +109,34 @@ private:
         Subscribe({UI_MSG_BATTLES_CHANGED, UI_MSG_TOURNAMENTS_READY, UI_MSG_TOURNAMENT_PARTIES_CHANGED,
                    UI_MSG_TOURNAMENT_QUERY});
         FrameBroadcastMsg(UI_MSG_TOURNAMENT_WINDOW, true);
-        SetTournament(0, 0);
+        AtnMainSetTournament(0, 0);
     }
     void OnFrameDestroy() override { FrameBroadcastMsg(UI_MSG_TOURNAMENT_WINDOW, false); }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_LIST) {
             if (notify.notifyId == PAGE_NOTIFY_CLOSE) FrameClose(m_frameId);
-            if (notify.notifyId == PAGE_NOTIFY_OPEN) SetTournament(notify.param.Value(), 0);
+            if (notify.notifyId == PAGE_NOTIFY_OPEN) AtnMainSetTournament(notify.param.Value(), 0);
             return;
         }
         switch (notify.notifyId) {
             case ATN_PARTIES_NOTIFY_BACK:
-                return SetTournament(0, 0);
+                return AtnMainSetTournament(0, 0);
             case ATN_PARTIES_NOTIFY_CLOSE:
                 return FrameClose(m_frameId);
             case ATN_PARTIES_NOTIFY_INSTANCE:
-                return SetTournament(m_tournId, notify.param.Value());
+                return AtnMainSetTournament(m_tournId, notify.param.Value());
             case ATN_PARTIES_NOTIFY_VIEW_MODE:
                 Send(CHILD_PARTIES, ATN_PARTIES_MSG_SET_VIEW_MODE, notify.param);
                 return RefreshParties();
         }
     }
-    void OnFrameTimer(const FrameMsgTimer&) override { RequestParties(); }
+    void OnFrameTimer(const FrameMsgTimer&) override { AtnMainRequestParties(); }
     void Arrange(CPtMargins& margins) override {
         margins.Place(ShowsParties() ? CHILD_PARTIES : CHILD_LIST, UI_MARGINS_FILL);
     }
 
     void RestartTimer() const { FrameRestartTimer(m_frameId, TIMER, REQUEST_SECONDS); }
-    void RequestParties() const {
+    void AtnMainRequestParties() const {
         if (ShowsParties()) MissionCliRequestTournamentParties(m_tournId, m_instanceId);
         RestartTimer();
     }
@@ -144,31 +145,31 @@ private:
         RestartTimer();
         if (ShowsParties()) Send(CHILD_PARTIES, ATN_PARTIES_MSG_REFRESH);
     }
-    void Refresh() const {
+    void AtnMainRefresh() const {
         if (ShowsParties()) return Send(CHILD_PARTIES, ATN_PARTIES_MSG_TOURNAMENT_DATA);
         Send(CHILD_LIST, ATN_LIST_MSG_REFILL);
         Send(CHILD_LIST, ATN_LIST_MSG_MARK_JOINED);
     }
 
     void OnTournaments(FrameId frameId) const {
-        Refresh();
+        AtnMainRefresh();
         if (FrameIsValid(frameId)) RefreshParties();
     }
 
-    void SetTournament(u32 tournamentId, u32 instance) {  // 0: back to the list
+    void AtnMainSetTournament(u32 tournamentId, u32 instance) {  // 0: back to the list
         const MissionTournament* const tournament = MissionCliGetTournament(tournamentId);
         if (tournament) {
             m_tournId = tournamentId;
             Send(CHILD_PARTIES, ATN_PARTIES_MSG_SET_TOURNAMENT, tournamentId);
-            SelectInstance(*tournament, instance);
+            AtnMainSelectInstance(*tournament, instance);
         }
         Show(CHILD_PARTIES, tournament);
         Show(CHILD_LIST, !tournament);
-        RequestParties();
-        Refresh();
+        AtnMainRequestParties();
+        AtnMainRefresh();
         RefreshParties();
     }
-    void SelectInstance(const MissionTournament& tournament, u32 instance) {  // 0: the one that was shown last
+    void AtnMainSelectInstance(const MissionTournament& tournament, u32 instance) {  // 0: the one that was shown last
         u32& last = GmContextGet().tournamentInstances[m_tournId];
         if (!instance) instance = last;
         if (!instance || instance > tournament.instanceCount)

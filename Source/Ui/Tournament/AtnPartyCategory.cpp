@@ -89,6 +89,7 @@ class CAtnPartyRow : public CPtControl {
 
     u32 m_pairPosition = ATN_PAIR_NONE;
 };
+constexpr FrameMsgProc AtnPartyRowProc = UiCtlClassProc<CAtnPartyRow>;
 
 // ---- A category ----
 
@@ -104,7 +105,7 @@ class CAtnPartyCategory : public CPtControl {
 public:
     bool OnMessage(u32 msgId, const void* msg, void*) {
         if (msgId == ATN_CATEGORY_MSG_ADD)
-            CtlFrameListAddItem(Child(CHILD_ROWS), 0, 0, UiCtlClassProc<CAtnPartyRow>, msg);
+            CtlFrameListAddItem(Child(CHILD_ROWS), 0, 0, AtnPartyRowProc, msg);
         else if (msgId == ATN_CATEGORY_MSG_SET)
             Set(UiMsgAs<AtnCategoryKind>(msg));
         else

@@ -66,6 +66,7 @@ private:
         margins.Place(CHILD_NAME, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H);
     }
 };
+constexpr FrameMsgProc AtnPartyListHeaderProc = UiCtlClassProc<CAtnPartyListHeader>;
 
 // ---- The list, or that it is empty ----
 
@@ -96,7 +97,7 @@ private:
     void OnFrameCreate(FrameParam) override {
         const FrameId listId = PtCreateView(m_frameId, 0, CHILD_LIST, 0, CtlFrameListProc);
         FrameSubclass(listId, UiCtlPanelProc);
-        CtlViewSetHeader(listId, 0, UiCtlClassProc<CAtnPartyListHeader>);
+        CtlViewSetHeader(listId, 0, AtnPartyListHeaderProc);
         FrameSubclass(PtCreateView(m_frameId, FRAME_STYLE_HIDDEN, CHILD_EMPTY, 0, CtlTextProc), UiCtlPanelProc);
     }
     void Arrange(CPtMargins& margins) override {

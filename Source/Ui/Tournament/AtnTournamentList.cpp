@@ -53,6 +53,7 @@ private:
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {measure.maxSize.width, 32}; }
 };
+constexpr FrameMsgProc AtnTournamentItemProc = UiCtlClassProc<CAtnTournamentItem>;
 
 bool AtnTournamentCompare(FrameId itemA, FrameId itemB) {  // the next one first
     const auto getPlace = [](FrameId itemId) {
@@ -71,7 +72,7 @@ class CAtnTournamentList : public CPtControl {
 public:
     bool OnMessage(u32 msgId, const void*, void*) {
         if (msgId == ATN_LIST_MSG_REFILL)
-            Refill();
+            AtnTournamentListRefill();
         else if (msgId == ATN_LIST_MSG_MARK_JOINED)
             PtForEachItem(Child(CHILD_LIST), [](FrameId itemId, u32 tournamentId) {
                 FrameSendMsg(itemId, ITEM_MSG_SHOW_JOINED, MissionCliGetJoinedTournamentInstance(tournamentId) != 0);
@@ -113,7 +114,7 @@ private:
         margins.Place(CHILD_LIST, UI_MARGINS_FILL);
     }
 
-    void Refill() const {
+    void AtnTournamentListRefill() const {
         const FrameId listId = Child(CHILD_LIST);
         const bool wasEmpty = CtlFrameListIsEmpty(listId);
         std::vector<u32> gone;
@@ -125,8 +126,7 @@ private:
 
         for (u32 cursor = 0; const MissionTournament* const tournament = MissionCliGetNextTournament(&cursor);) {
             FrameId itemId = CtlFrameListGetItemFrameId(listId, tournament->tournamentId);
-            if (!itemId)
-                itemId = CtlFrameListAddItem(listId, 0, tournament->tournamentId, UiCtlClassProc<CAtnTournamentItem>);
+            if (!itemId) itemId = CtlFrameListAddItem(listId, 0, tournament->tournamentId, AtnTournamentItemProc);
             FrameSendMsg(itemId, ITEM_MSG_SET, tournament);
         }
         CtlFrameListSortItems(listId);
