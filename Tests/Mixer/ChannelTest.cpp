@@ -69,6 +69,7 @@ TEST_F(Channel, PlaysSoundsInAnOrder) {
     EXPECT_EQ(value, 10u);
     EXPECT_EQ(FreeSound(parts[1]), ResultOk);  // it was playing
     EXPECT_FALSE(again.isAlive());
+    EXPECT_EQ(whole->m_length, 100u);
 }
 
 TEST_F(Channel, SpeakersGetTheirLevels) {
@@ -189,6 +190,40 @@ TEST_F(Channel, SilentOnesGiveTheirVoiceAway) {
     UpdateSystem(m_system);
     EXPECT_FALSE(channel.isVirtual());
     EXPECT_GT(Levels()[0], 0.3f);
+}
+
+// As long as nobody hears a channel, it goes on by the clock, and ends where the sound would have ended.
+TEST_F(Channel, KeepsTimeWithoutAVoice) {
+    struct {
+        u32 mode;
+        i32 loopCount;
+        f32 frequency;
+        u32 ms;  // ten steps of it
+        u32 position;
+        bool isPlaying;
+    } const cases[] = {
+        {ModeLoopOff, 0, 22050, 10, 2200, true},       {ModeLoopOff, 0, RATE, 100, 44100, false},
+        {ModeLoopOff, 0, RATE, 99, 43650, true},       {ModeLoopNormal, -1, RATE, 200, 0, true},
+        {ModeLoopNormal, 1, RATE, 150, 22050, true},   {ModeLoopNormal, 1, RATE, 200, 44100, false},
+        {ModeLoopOff, 0, -RATE, 10, 0, false},         {ModeLoopBidi, -1, RATE, 110, 43659, true},
+        {ModeVirtualFromStart, 0, RATE, 100, 0, true},
+    };
+    for (const auto& each : cases) {
+        ChannelI& channel = PlayOn(Open(0, RATE, each.mode));
+        ChannelReal* voice = nullptr;
+        ASSERT_EQ(m_system->getEmulatedPool()->allocate(&voice, 1, nullptr, false), ResultOk);
+        ASSERT_EQ(channel.moveTo(&voice, 1), ResultOk);
+        channel.setLoopCount(each.loopCount);
+        channel.setFrequency(each.frequency);
+        for (i32 i = 0; i < 10; ++i)
+            channel.update(each.ms);
+        u32 position = 0;
+        EXPECT_EQ(channel.getPosition(&position, UnitPcm), ResultOk);
+        const std::string text = std::to_string(each.mode) + " " + std::to_string(each.ms);
+        EXPECT_EQ(position, each.position) << text;
+        EXPECT_EQ(channel.isAlive(), each.isPlaying) << text;
+        channel.stop();
+    }
 }
 
 TEST_F(Channel, SoundsFromBehindAreDuller) {

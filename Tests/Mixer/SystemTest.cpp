@@ -6,7 +6,8 @@ namespace {
 
 TEST(System, FifteenMayLiveAndTheirNumbersAreUsedAgain) {
     SystemI* systems[15] = {};
-    for (SystemI*& system : systems) ASSERT_EQ(CreateSystem(&system), ResultOk);
+    for (SystemI*& system : systems)
+        ASSERT_EQ(CreateSystem(&system), ResultOk);
     SystemI* other = nullptr;
     EXPECT_EQ(CreateSystem(&other), ResultNoMemory);
     EXPECT_EQ(other, nullptr);
@@ -15,7 +16,8 @@ TEST(System, FifteenMayLiveAndTheirNumbersAreUsedAgain) {
     EXPECT_EQ(ReleaseSystem(systems[2]), ResultBadHandle);
     EXPECT_EQ(CreateSystem(&systems[2]), ResultOk);
     EXPECT_EQ(systems[2]->m_index, 3u);
-    for (SystemI* system : systems) EXPECT_EQ(ReleaseSystem(system), ResultOk);
+    for (SystemI* system : systems)
+        EXPECT_EQ(ReleaseSystem(system), ResultOk);
     EXPECT_EQ(UpdateSystem(nullptr), ResultBadHandle);
 }
 
@@ -36,6 +38,31 @@ TEST(System, ChecksItsSettingsAndKeepsThemWhileItRuns) {
         EXPECT_EQ(system->m_graph.getClock(), 1024u);
     }
     EXPECT_EQ(ReleaseSystem(system), ResultOk);
+}
+
+TEST(System, SoundsOutliveIt) {
+    SystemI* system = nullptr;
+    ASSERT_EQ(CreateSystem(&system), ResultOk);
+    ASSERT_EQ(SelectOutput(system, OutputTypeNoSoundNrt), ResultOk);
+    ASSERT_EQ(InitSystem(system, 4, 0, nullptr), ResultOk);
+    const i16 data[500] = {};
+    CreateSoundExInfo info;
+    info.length = sizeof(data);
+    info.channels = 1;
+    info.frequency = 44100;
+    info.format = FormatPcm16;
+    SoundI* sounds[2] = {};
+    u32 channels[2] = {};
+    for (const u32 i : {0, 1}) {
+        const u32 mode = ModeOpenRaw | ModeOpenMemory | ModeLoopNormal | (i ? ModeStream : ModeSample);
+        ASSERT_EQ(OpenSound(system, data, mode, &info, &sounds[i]), ResultOk);
+        ASSERT_EQ(StartSound(system, CHANNEL_FREE, sounds[i], false, &channels[i]), ResultOk);
+    }
+    EXPECT_EQ(UpdateSystem(system), ResultOk);
+    EXPECT_EQ(ReleaseSystem(system), ResultOk);
+    EXPECT_EQ(StopChannel(channels[0]), ResultBadHandle);
+    for (SoundI* sound : sounds)
+        EXPECT_EQ(FreeSound(sound), ResultOk);
 }
 
 TEST(System, AnglesGoClockwiseFromStraightAhead) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "Base/Time.h"
@@ -69,6 +70,7 @@ i32 ChannelI::setSound(SoundI* sound, bool isPaused, bool isNew) {
         m_velocity = {};
         m_directOcclusion = m_reverbOcclusion = m_directTarget = m_reverbTarget = 0;
         m_reverb = {};
+        m_directGain = 1;
         m_isJustStarted = true;
         m_syncPoint = 0;
         m_syncPosition = 0;
@@ -287,6 +289,7 @@ i32 ChannelI::setReverbProperties(const ChannelReverb& properties) {
     if (!m_voiceCount) return ResultBadHandle;
     const i32 instance = properties.getInstance();
     m_reverb[static_cast<u32>(instance)] = properties;
+    m_directGain = std::pow(10.0f, static_cast<f32>(properties.direct) / 2000);
     return forEach(*this, [&](ChannelReal& voice) { return voice.setReverb(instance); });
 }
 

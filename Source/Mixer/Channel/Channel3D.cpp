@@ -171,7 +171,7 @@ f32 ChannelI::getAudibility() const {
     const f32 volume = m_system->m_group.volume * m_volume;
     if (!(getMode() & Mode3D)) return volume;
     return volume * m_coneVolume * m_distanceVolume * (1 - m_directOcclusion) * m_system->m_group.directGain *
-           std::pow(10.0f, static_cast<f32>(m_reverb[0].direct) / 2000);
+           m_directGain;
 }
 
 void ChannelI::sort() {

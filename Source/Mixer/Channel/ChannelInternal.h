@@ -287,6 +287,7 @@ public:
     f32 m_distanceVolume = 1, m_coneVolume = 1, m_dopplerPitch = 1;
     f32 m_directOcclusion = 0, m_reverbOcclusion = 0;
     std::array<ChannelReverb, REVERB_INSTANCES> m_reverb;
+    f32 m_directGain = 1;  // by the reverb properties that were set last
 
 private:
     i32 applyDefaults();

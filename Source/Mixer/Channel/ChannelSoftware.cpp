@@ -116,8 +116,8 @@ i32 ChannelSoftware::updateVolume(f32 volume) {
     const ChannelI& owner = *m_owner;
     const ChannelGroupI& group = m_system->m_group;
     const f32 share = m_mode & Mode3D ? owner.m_level3D : 0;
-    f32 gain = volume * group.volume * std::pow(10.0f, static_cast<f32>(owner.m_reverb[0].direct) / 2000) *
-               (1 - share + share * owner.m_distanceVolume) * (1 - share + share * owner.m_coneVolume);
+    f32 gain = volume * group.volume * owner.m_directGain * (1 - share + share * owner.m_distanceVolume) *
+               (1 - share + share * owner.m_coneVolume);
     if (m_sound->m_group) gain *= m_sound->m_group->m_volume;
 
     const f32 direct = group.directGain * (1 - owner.m_directOcclusion);

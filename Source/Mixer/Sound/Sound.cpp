@@ -46,7 +46,7 @@ i32 SoundI::release() {
         child->m_parent = nullptr;
         child->release();
     }
-    if (m_parent) m_parent->m_subSounds[static_cast<u32>(m_indexInParent)] = nullptr;
+    if (m_parent) m_parent->setSubSound(m_indexInParent, nullptr);
     delete this;
     return ResultOk;
 }

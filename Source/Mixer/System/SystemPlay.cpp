@@ -171,7 +171,11 @@ i32 SystemI::assignVoices() {
     ChannelI* next = nullptr;
     for (ChannelI* channel = m_playing.Head(); channel; channel = next) {
         next = m_playing.Next(channel);
-        if (!channel->isVirtual() || channel->has(ChannelInaudible)) continue;
+        if (!channel->isVirtual()) continue;
+        if (channel->has(ChannelInaudible)) {
+            channel->setFlag(ChannelNoVoice, false);
+            continue;
+        }
         const u32 mode = channel->getSound()->m_mode;
         const i32 kind = getVoiceKind(mode), count = countVoices(*channel->getSound());
         ChannelReal* voices[MAX_VOICES] = {};
