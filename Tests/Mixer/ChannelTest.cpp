@@ -121,6 +121,69 @@ TEST_F(Channel, SpeakersGetTheirLevels) {
     EXPECT_GT(levels[2], 0.7f);
 }
 
+TEST_F(Channel, A3DSoundFadesByItsShape) {
+    const RolloffPoint points[] = {{1, 1}, {2, 0.5f}, {4, 0}}, wrong[] = {{1, 1}, {1, 0.5f}};
+    SoundI* sound = Open(1, 1000, ModeLoopNormal | Mode3D);
+    EXPECT_EQ(sound->set3DMinMaxDistance(5, 2), ResultBadParam);
+    EXPECT_EQ(sound->set3DMinMaxDistance(2, 8), ResultOk);
+    EXPECT_EQ(sound->set3DConeSettings(90, 270, 0.5f), ResultOk);
+    EXPECT_EQ(sound->set3DCustomRolloff(wrong), ResultBadParam);
+    EXPECT_EQ(sound->set3DCustomRolloff(points), ResultOk);
+    struct {
+        u32 mode;
+        f32 distance;  // to the right
+        Coord3f cone;  // where the source looks
+        f32 level;
+    } const cases[] = {
+        {ModeInverseRolloff, 1, {-1, 0, 0}, 1},      {ModeInverseRolloff, 4, {-1, 0, 0}, 0.5f},
+        {ModeInverseRolloff, 80, {-1, 0, 0}, 0.25f}, {ModeLinearRolloff, 5, {-1, 0, 0}, 0.5f},
+        {ModeLinearRolloff, 8, {-1, 0, 0}, 0},       {ModeCustomRolloff, 0.5f, {-1, 0, 0}, 1},
+        {ModeCustomRolloff, 3, {-1, 0, 0}, 0.25f},   {ModeCustomRolloff, 9, {-1, 0, 0}, 0},
+        {ModeInverseRolloff, 1, {0, 0, 1}, 0.75f},   {ModeInverseRolloff, 1, {1, 0, 0}, 0.5f},
+    };
+    ChannelI& channel = PlayOn(sound);
+    for (const auto& each : cases) {
+        const Coord3f position{each.distance, 0, 0};
+        EXPECT_EQ(channel.setMode(each.mode), ResultOk);
+        channel.set3DAttributes(&position, nullptr);
+        channel.set3DConeOrientation(each.cone);
+        EXPECT_NEAR(Levels()[1], each.level, 1e-3f) << each.mode << " " << each.distance << " " << each.cone.x;
+    }
+    channel.setMode(Mode2D);
+    EXPECT_NEAR(Levels()[1], 0.7071f, 1e-3f);
+    channel.setMute(true);
+    EXPECT_EQ(Levels()[1], 0);
+}
+
+TEST_F(Channel, ASoundMayStartALittleDifferentEachTime) {
+    SoundI* sound = Open(1, 100);
+    EXPECT_EQ(sound->setDefaults(RATE, 0.8f, 0, 300), ResultOk);
+    EXPECT_EQ(sound->m_defaults.priority, 256);
+    sound->setVariations(1000, 0.5f, -1);
+    f32 lowest = 1, highest = 0;
+    for (i32 i = 0; i < 200; ++i) {
+        ChannelI& channel = PlayOn(sound);
+        lowest = std::min(lowest, channel.m_volume);
+        highest = std::max(highest, channel.m_volume);
+        EXPECT_NEAR(channel.m_frequency, RATE, 1000);
+        EXPECT_EQ(channel.m_pan, 0);
+        channel.stop();
+    }
+    EXPECT_NEAR(lowest, 0.3f, 0.05f);
+    EXPECT_EQ(highest, 1);
+}
+
+TEST_F(Channel, MayOutlastItsSound) {
+    ChannelI& channel = PlayOn(Open(1, 100));
+    channel.setEndDelay(50);
+    Mix(1000);
+    EXPECT_TRUE(channel.isAlive());
+    channel.update(49);
+    EXPECT_TRUE(channel.isAlive());
+    channel.update(1);
+    EXPECT_FALSE(channel.isAlive());
+}
+
 TEST_F(Channel, StartsAndStopsOnTheFrame) {
     ChannelI& channel = PlayOn(Open(1, 100, ModeLoopNormal));
     channel.setPan(-1);

@@ -175,7 +175,7 @@ TEST_F(Streaming, ASoundMayOpenLater) {
     ASSERT_EQ(OpenSound(m_system, "nothing.wav", ModeNonBlocking, nullptr, &sounds[2]), ResultOk);
     name.assign(name.size(), ' ');  // the library has a copy
     for (SoundI* sound : sounds) {
-        while (sound->m_openState == OpenLoading)
+        while (sound->m_openState != OpenReady && sound->m_openState != OpenFailed)
             PlatSleep(1);
         m_sounds.push_back(sound);
     }

@@ -39,7 +39,6 @@ public:
     ChannelReal& operator=(const ChannelReal&) = delete;
 
     virtual i32 init(i32 index, SystemI* system, DSPI* parent);  // once; the parent is null without a software mixer
-    virtual bool isStream() const { return false; }
     virtual bool isVirtual() const { return false; }
 
     // ---- Playing: attach, alloc, settings, start, stop ----
@@ -48,9 +47,8 @@ public:
     virtual i32 start() { return ResultOk; }
     virtual i32 stop();
     virtual bool isPlaying();
-    virtual i32 update() { return ResultOk; }      // once for each update of the system
-    virtual void advance(u32 /*elapsedMs*/) {}     // the same, for those who keep time themselves
-    virtual i32 streamWork() { return ResultOk; }  // on the stream thread
+    virtual i32 update() { return ResultOk; }   // once for each update of the system
+    virtual void advance(u32 /*elapsedMs*/) {}  // the same, for those who keep time themselves
 
     // ---- Settings. They take effect as far as the kind of voice has them ----
     virtual i32 setPaused(bool isPaused);

@@ -181,8 +181,7 @@ public:
     virtual i32 unlockOwn(void*, void*, u32, u32) { return ResultOk; }
     virtual i32 setDataPointer(void*) { return ResultNeedsSoftware; }
 
-    i32 load();   // decodes the whole sound into it
-    i32 clear();  // to silence
+    i32 load();  // decodes the whole sound into it
     std::vector<Sample*> m_parts;
 
 private:
@@ -197,7 +196,6 @@ public:
     i32 lockOwn(u32 offset, u32 length, void** p1, void** p2, u32* len1, u32* len2) override;
     i32 setDataPointer(void* data) override;
     const u8* getData() const { return m_data; }
-    u32 getBytes() const { return m_bytes; }
 
 private:
     TBuffer<u8> m_memory;

@@ -17,7 +17,6 @@ public:
     void setVoices(ChannelReal* const* voices, i32 count);  // before it plays
     i32 replaceVoices(ChannelReal* const* voices, i32 count);
 
-    bool isStream() const override { return true; }
     bool isVirtual() const override { return !m_voices.empty() && m_voices[0]->isVirtual(); }
     i32 alloc() override;
     i32 start() override;
@@ -26,7 +25,7 @@ public:
     bool isReading() const { return !m_isOver; }
     i32 update() override;
     void advance(u32 elapsedMs) override;
-    i32 streamWork() override;
+    i32 streamWork();  // on the stream thread
 
     i32 setPaused(bool isPaused) override;
     i32 setVolume(f32 volume) override;

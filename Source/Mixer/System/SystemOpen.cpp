@@ -20,7 +20,8 @@ struct SystemI::Opened {
     std::unique_ptr<Metadata> tags;  // read in front of the sound
     WaveFormat format;
     u32 mode = 0;
-    TBuffer<u8> memory;  // that the codec reads
+    TBuffer<u8> memory;          // that the codec reads
+    SoundI* prepared = nullptr;  // the caller sees how far it is
 };
 
 static u32 normaliseMode(u32 mode) {
@@ -103,6 +104,7 @@ i32 SystemI::createSoundInternal(const void* nameOrData, u32 mode, const CreateS
     }
 
     Opened opened;
+    opened.prepared = prepared;
     if (mode & ModeStream && mode & ModeOpenMemory) {  // the caller's block may go before the stream
         if (!opened.memory.alloc(info->length)) return ResultNoMemory;
         std::memcpy(opened.memory.data(), nameOrData, info->length);
@@ -133,10 +135,16 @@ i32 SystemI::probe(const void* nameOrData, u32 mode, const CreateSoundExInfo* in
         mode &= ~ModeOpenRaw;
     } else if (info && info->userOpen && info->userClose && info->userRead && info->userSeek) {
         file = createUserFile(*info);
+    } else if (isNetName(nameOrData, isWide)) {
+        file = createNetFile();
+        if (opened->prepared) opened->prepared->m_openState = OpenConnecting;
     } else {
-        file = isNetName(nameOrData, isWide) ? createNetFile() : createDiskFile();
+        file = createDiskFile();
     }
     SMIX_TRY(file->open(nameOrData, info ? info->length : 0, isWide, info ? info->key : nullptr));
+    if (opened->prepared && opened->prepared->m_openState == OpenConnecting) {
+        opened->prepared->m_openState = OpenBuffering;
+    }
     if (info && info->fileOffset) file->setStartOffset(info->fileOffset);
 
     for (const auto make : getCodecs()) {
