@@ -74,6 +74,7 @@ struct Shadows {
     f32 cosine = 0, sine = 1;  // of the sun's elevation
     ModelList models;
     bool isStarted = false;
+    bool isFresh = false;  // nobody has one of the textures yet
 };
 Shadows& State() {
     static Shadows& shadows = *new Shadows;
@@ -335,6 +336,7 @@ void AvShadowSetPref(u32 value) {
     if (std::exchange(state.setting, value) == value || !state.isStarted) return;
     FreeTextures();
     CreateTextures();
+    state.isFresh = true;
 }
 
 // ---- Shadows ----
@@ -353,6 +355,14 @@ void AvShadowFadeOut(HShadow shadow, f32 seconds) {
     ptr->m_fadeRate = seconds > 0 ? 1 / seconds : 0;
 }
 
+// After a change of the setting the outlines are there at once: a picture may be taken of the next frame.
+static void ChangeOutline(CAvShadow* shadow, bool wantsOutline) {
+    if (State().isFresh)
+        shadow->SetTexture(wantsOutline ? TakeIndex() : SPOT);
+    else
+        shadow->BeginTransition(wantsOutline);
+}
+
 void AvShadowUpdateProximity(u32 viewAgentId) {
     Shadows& state = State();
     if (state.shadows.IsEmpty() || !state.transitions.IsEmpty() || state.textures.empty()) return;
@@ -367,8 +377,9 @@ void AvShadowUpdateProximity(u32 viewAgentId) {
     for (u32 i = 0; i < state.shadows.Count(); ++i) {
         CAvShadow* const shadow = state.shadows[i];
         const bool wantsOutline = i < state.textures.size();
-        if (wantsOutline != (shadow->m_index != SPOT)) shadow->BeginTransition(wantsOutline);
+        if (wantsOutline != (shadow->m_index != SPOT)) ChangeOutline(shadow, wantsOutline);
     }
+    state.isFresh = false;
 }
 
 void AvShadowCompleteTransitions() {
