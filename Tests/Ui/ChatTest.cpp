@@ -148,7 +148,8 @@ TEST_F(ChatDeathTest, ShowsFiltersAndRecyclesItsLines) {
         const CtlViewScrollData scroll = CtlViewGetVScrollData(GetList());
         return scroll.position + scroll.pageSize > scroll.max;
     };
-    Play({Do([] {
+    Play({Do([] { Hear(COMM_WHISPER, u"Old Tom", u"Are you there?"); }),
+          Until("the whisper", [] { return Read(GetLine()).starts_with(u"<a=1>Old Tom</a> whispers: "); }), Do([] {
               Hear(COMM_GUILD, u"Old Tom", u"The hall is open tonight.");
               CommCliPostCodedText(COMM_SYSTEM, TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, u"You receive 40 gold."}}));
               Hear(COMM_PARTY, u"Bjarne Stonehand", u"Wait for me at the gate!");

@@ -12,6 +12,7 @@ constexpr u32 TEXT_SAYS = 1643;
 constexpr u32 TEXT_OBSERVER_SAYS = 1644;
 constexpr u32 TEXT_ALLY_SAYS = 36304;
 constexpr u32 TEXT_TWO_NAMES = 2067;
+constexpr u32 TEXT_WHISPERS = 60765;
 
 const char16_t* Say(u32 textId, const char16_t* sender, const char16_t* message) {
     return TextEncodeIdArgs(textId, {{TEXT_CODED1, sender}, {TEXT_CODED2, message}});
@@ -22,7 +23,8 @@ UiChatLine GetLine(const UiMsgChatName& line) {
         line.second && line.second[0]
             ? TextEncodeIdArgs(TEXT_TWO_NAMES, {{TEXT_STR1, line.sender}, {TEXT_STR2, line.second}})
             : TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, line.sender}});
-    return {line.commType, Say(TEXT_SAYS, sender, line.text)};
+    // Whispers and the party's lines have the same colours.
+    return {line.commType, Say(line.commType == COMM_WHISPER ? TEXT_WHISPERS : TEXT_SAYS, sender, line.text)};
 }
 
 UiChatLine GetLine(const UiMsgChatPlayer& line) {
