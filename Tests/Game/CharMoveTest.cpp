@@ -32,6 +32,30 @@ TEST(CharMove, KeysMoveTheCharacterAtOnce) {
     EXPECT_EQ(run.TakeSentIds(), MsgIds{});
 }
 
+TEST(CharMove, ASidestepEndsAtTheWallThatItMeetsHeadOn) {
+    CCharRun run;
+    run.Enter();
+    g_agentWays.alongDirection = [](const AgentPoint& start, Coord2f way, u32, AgentPoint* corners) -> u32 {
+        corners[0] = {start.x, 1100, 0};  // the wall, and on along it
+        corners[1] = {start.x + (way.x < 0 ? -300.f : 300.f), 1100, 0};
+        return 2;
+    };
+    const auto step = [&](Coord2f direction, i32 forward, i32 strafe) {
+        CharCliMoveDirection(direction, 500, forward, strafe, false);
+        AgentAdvance(5000);
+        return run.TakeSent<CharAskMove>().distance;
+    };
+    EXPECT_EQ(step({0.1f, 0.995f}, 0, 1), 100);
+    ExpectAt(1000, 1100);
+    EXPECT_EQ(step({0.1f, 0.995f}, 0, 1), 0);  // and stays there
+    ExpectAt(1000, 1100);
+    EXPECT_EQ(step({0.6f, 0.8f}, 0, 1), 500);
+    ExpectAt(1300, 1100);
+    EXPECT_EQ(step({-0.1f, 0.995f}, 1, 0), 500);  // who runs slips past what is in the way
+    ExpectAt(1000, 1100);
+    g_agentWays = {};
+}
+
 TEST(CharMove, TheCameraFollowsOnlyWalksToAGoal) {
     CCharRun run;
     run.Enter();

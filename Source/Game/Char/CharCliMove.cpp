@@ -26,13 +26,32 @@ static EAgentMove GetMoveKind(i32 forward, i32 strafe) {
     return KINDS[std::clamp(forward, -1, 1) + 1][std::clamp(strafe, -1, 1) + 1];
 }
 
+// How many corners of the way a sidestep takes: it ends at a wall that it meets head on, instead of going along it.
+static u32 CountSidesteps(const AgentPoint& start, Coord2f direction, std::span<const AgentPoint> corners) {
+    constexpr f32 LEAST_ALONG = 0.3f, LEAST_LENGTH = 1;
+    Coord2f last{start.x, start.y};
+    for (u32 i = 0; i < corners.size(); ++i) {
+        const Coord2f corner{corners[i].x, corners[i].y}, leg = corner - last;
+        const bool isLong = MathDot(leg, leg) > LEAST_LENGTH;
+        if (isLong && MathDot(MathNormalize(leg), direction) < LEAST_ALONG) return i;
+        last = corner;
+    }
+    return static_cast<u32>(corners.size());
+}
+
 void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 strafe, bool) {
     CharControlled* const controlled = CharGetLiving();
     const EAgentMove kind = GetMoveKind(forward, strafe);
     if (!controlled || !kind) return;
     AgentPoint corners[AGENT_MAX_CORNERS];
-    const u32 count = AgentFindWayAlong(AgentGetPoint(controlled->agentId), direction * distance, corners);
-    controlled->lastSent = corners[count - 1];
+    const AgentPoint start = AgentGetPoint(controlled->agentId);
+    const u32 count = AgentFindWayAlong(start, direction * distance, corners);
+    const u32 taken = forward ? count : CountSidesteps(start, direction, {corners, count});
+    controlled->lastSent = taken ? corners[taken - 1] : start;
+    if (taken < count) {
+        const Coord2f way{controlled->lastSent.x - start.x, controlled->lastSent.y - start.y};
+        distance = std::sqrt(MathDot(way, way));
+    }
     controlled->isSteered = true;
     AgentSetOwnMove(controlled->agentId, &controlled->lastSent, kind,
                     kind == AGENT_MOVE_FORWARD ? Coord2f{} : controlled->cameraDir);
