@@ -138,11 +138,18 @@ PackData DrawGround(EGround ground) {
 
 // ---- What lies where ----
 
+// Grass grows on the ledges of high cliffs, which are too far away to show plants.
+bool IsLedge(Coord2f at, f32 height) {
+    const f32 layer = height / 420 + 1.1f * Noise(at.x / 500, at.y / 500, 83);
+    return height > 160 && layer - std::floor(layer) < 0.3f + 0.25f * Noise(at.x / 160, at.y / 160, 84);
+}
+
 EGround ChooseGround(Coord2f at) {
     const f32 height = ValleyHeight(at);
     const f32 slope = ValleySlope(at);
     const auto distance = [at](Coord2f to) { return Length({at.x - to.x, at.y - to.y}); };
     const f32 patches = Noise(at.x / 800, at.y / 800, 81), spots = Noise(at.x / 260, at.y / 260, 82);
+    if (slope > 0.7f && IsLedge(at, height)) return patches > 0.5f ? GROUND_DRY_GRASS : GROUND_GRASS;
     if (slope > 1.65f) return GROUND_CLIFF;  // also where it stands in the lake
     if (height < -14) return GROUND_LAKE_BED;
     if (slope > 1.15f + 0.5f * spots && height > 100) return GROUND_CLIFF;  // banks are green
