@@ -12,6 +12,7 @@
 #include "Frame/FrApi.h"
 #include "Model/MdlDecomp.h"
 #include "Model/MdlFile.h"
+#include "Pack/StoredModel.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"
 #include "Text/ConstFile.h"
@@ -134,6 +135,12 @@ void PackStore(u32 fileId, PackData data, u8 stream) {
     const std::lock_guard guard(s_lock);
     if (!s_files[fileId].emplace(stream, std::move(data)).second)
         s_errors.insert("File " + std::to_string(fileId) + " is made twice");
+}
+
+void PackStoreWithPicture(u32 fileId, const StoredModel& model) {
+    PackStore(fileId, model.Write());
+    PackStore(fileId, model.picture, MODEL_STREAM_UI_IMPOSTOR);
+    PackStore(fileId, model.pictureDyes, MODEL_STREAM_UI_IMPOSTOR_MASK);
 }
 
 void PackError(const std::string& place, const std::string& text) {

@@ -31,7 +31,8 @@ void PackClose(HArchive archive);  // waits until everything is on disk
 
 // From jobs.
 void PackStore(u32 fileId, PackData data, u8 stream = 0);
-void PackError(const std::string& place, const std::string& text);  // "Content/Text/en/Base.txt:12"
+void PackStoreWithPicture(u32 fileId, const struct StoredModel& model);  // for the interface
+void PackError(const std::string& place, const std::string& text);       // "Content/Text/en/Base.txt:12"
 
 // ---- Sources ----
 const std::filesystem::path& PackFolder();

@@ -19,6 +19,8 @@ enum EChunk : u32 {
     CHUNK_SEQUENCE_FILES = 3005,
     CHUNK_PLANES = 3007,
     CHUNK_SPAWN_FILES = 3009,
+    CHUNK_PICTURE = 4003,
+    CHUNK_PICTURE_DYES = 4010,
 };
 
 enum EGeometrySection : u32 {
@@ -490,7 +492,7 @@ void StoredWriteMesh(const StoredMesh& mesh, TArray<u8>* out) {
 }
 
 std::vector<u8> StoredModel::Write() const {
-    const HRiff riff = RiffCreate(RIFF_TYPE_MODEL);
+    const HRiff riff = RiffCreate(picture.empty() ? RIFF_TYPE_MODEL : RIFF_TYPE_PORTRAIT_MODEL);
     const auto writeChunk = [riff](u32 id, const auto& write) {
         write(&RiffChunkLockWrite(riff, id));
         RiffChunkUnlockWrite(riff, id);
@@ -503,6 +505,10 @@ std::vector<u8> StoredModel::Write() const {
     writeChunk(CHUNK_SOUND_PATHS, [this](TArray<u8>* out) { WriteNames(soundPaths, out); });
     writeChunk(CHUNK_SEQUENCE_FILES, [this](TArray<u8>* out) { WriteNames(sequenceFiles, out); });
     writeChunk(CHUNK_SPAWN_FILES, [this](TArray<u8>* out) { WriteNames(spawnFiles, out); });
+    if (!picture.empty()) {
+        writeChunk(CHUNK_PICTURE, [this](TArray<u8>* out) { CByteWriter(*out).WriteBytes(picture); });
+        writeChunk(CHUNK_PICTURE_DYES, [this](TArray<u8>* out) { CByteWriter(*out).WriteBytes(pictureDyes); });
+    }
     TArray<u8> file;
     RiffSerialize(riff, &file);
     HandleClose(riff);

@@ -156,6 +156,8 @@ struct StoredModel {
     std::vector<StoredDeformer> deformers;  // ordered by sequence and variant
     std::vector<StoredKey<u8>> spawns;      // indices of spawn files
 
+    std::vector<u8> picture, pictureDyes;  // files with the model as the interface shows it, and where it takes a dye
+
     std::vector<u8> Write() const;
 };
 

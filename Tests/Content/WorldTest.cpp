@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -8,6 +9,7 @@
 #include "Base/OsTime.h"
 #include "Base/Path.h"
 #include "Base/Prop.h"
+#include "Base/Riff.h"
 #include "Base/Str.h"
 #include "Frame/FramePicture.h"
 #include "Graphics/GrFont.h"
@@ -16,9 +18,12 @@
 #include "Image/GrImage.h"
 #include "Model/MdlAmet.h"
 #include "Model/MdlApi.h"
+#include "Model/MdlFile.h"
+#include "Pack/People/People.h"
 #include "Platform/PlatTime.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstFont.h"
+#include "Text/ConstItemWire.h"
 #include "Text/ConstKey.h"
 #include "Text/ConstTime.h"
 #include "Text/Lang.h"
@@ -86,6 +91,27 @@ TEST_F(World, HasEffectsForModels) {
     EXPECT_EQ(struck->layers.size(), 1u);
     EXPECT_EQ(colored->flags, u32{MODEL_EFFECT_COLORED});
     ModelEffectsStartup(0, nullptr);
+}
+
+TEST_F(World, ThingsBringTheirPicturesWhenTheyAreDownloaded) {
+    const auto read = [this](u32 fileId, u8 stream) {
+        std::vector<u8> copy;
+        if (const HFile file = FileOpenArchiveId(m_archive, fileId, stream, FILE_OPEN_READ)) {
+            const std::span<const u8> data = FileLock(file);
+            copy.assign(data.begin(), data.end());
+            FileUnlock(file, data.data());
+            HandleClose(file);
+        }
+        return copy;
+    };
+    for (const u32 fileId : {u32{FILE_ITEM_SHIELD}, GetArmorModel(0, 0, ARMOR_CHEST)}) {
+        const std::vector<u8> model = read(fileId, MODEL_STREAM_STORED),
+                              picture = read(fileId, MODEL_STREAM_UI_IMPOSTOR);
+        ASSERT_EQ(RiffGetType(model), RIFF_TYPE_PORTRAIT_MODEL) << fileId;
+        ASSERT_FALSE(picture.empty());
+        const auto found = std::ranges::search(model, picture);
+        EXPECT_FALSE(found.empty()) << fileId;
+    }
 }
 
 TEST_F(World, HasASkyForWhatShines) {

@@ -226,10 +226,10 @@ void CThing::Store(u32 fileId, const ThingView& view) const {
         height = std::max(height, -position.z);
     }
     model.extents = {{0, radius, height, 0}, {1, radius, height, 0}};
-    PackStore(fileId, model.Write());
 
     CCanvas picture(THING_PICTURE), mask(THING_PICTURE);
     Draw(picture, mask, view, THING_PICTURE_ROOM);
-    PackStore(fileId, Encode(picture), MODEL_STREAM_UI_IMPOSTOR);
-    PackStore(fileId, Encode(mask), MODEL_STREAM_UI_IMPOSTOR_MASK);
+    model.picture = Encode(picture);
+    model.pictureDyes = Encode(mask);
+    PackStoreWithPicture(fileId, model);
 }

@@ -296,21 +296,21 @@ Piece MakeHead(const CFigure& figure, u32 suit) {
 }
 
 // The pictures for the interface: what the piece looks like, and where it takes a dye.
-void StorePictures(u32 modelId, const CPart& part, const Piece& piece) {
+void DrawPictures(StoredModel* model, const CPart& part, const Piece& piece) {
     constexpr u32 SIDE = 64;
     const bool isPair = piece.component == 4;  // hands are too far apart: one glove stands for both
-    const auto store = [&](u8 stream, const std::vector<Ink>& large) {
-        PackStore(modelId, PartEncode(PartHalve(large, {2 * SIDE, 2 * SIDE}), {SIDE, SIDE}, true), stream);
+    const auto encode = [](const std::vector<Ink>& large) {
+        return PartEncode(PartHalve(large, {2 * SIDE, 2 * SIDE}), {SIDE, SIDE}, true);
     };
-    store(MODEL_STREAM_UI_IMPOSTOR,
-          part.Draw(2 * SIDE, !isPair, true, [&](const PartPoint& point) { return piece.paint(point).ink; }));
+    model->picture =
+        encode(part.Draw(2 * SIDE, !isPair, true, [&](const PartPoint& point) { return piece.paint(point).ink; }));
     std::vector<Ink> dyes = part.Draw(2 * SIDE, !isPair, false, [&](const PartPoint& point) {
         const Cloth cloth = piece.paint(point);
         return Ink{cloth.dye, 0, 0, cloth.ink.alpha};
     });
     for (Ink& pixel : dyes)
         pixel.alpha *= pixel.red;
-    store(MODEL_STREAM_UI_IMPOSTOR_MASK, dyes);
+    model->pictureDyes = encode(dyes);
 }
 
 }  // namespace
@@ -328,8 +328,9 @@ void PackArmor() {
                     CPart part(piece.component, piece.shape);
                     for (const PartSheet& sheet : piece.sheets)
                         part.Add(sheet);
-                    PackStore(GetArmorModel(sex, suit, i), part.MakeModel(sex).Write());
-                    StorePictures(GetArmorModel(sex, suit, i), part, piece);
+                    StoredModel model = part.MakeModel(sex);
+                    DrawPictures(&model, part, piece);
+                    PackStoreWithPicture(GetArmorModel(sex, suit, i), model);
                     PartStore(GetArmorTexture(sex, suit, i, PICTURE_COLOR),
                               part.Bake(DIMS, [&](const PartPoint& point) { return piece.paint(point).ink; }), DIMS,
                               true);
