@@ -9,7 +9,7 @@
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Text/TextId.h"
-#include "Ui/Game/GmView.h"
+#include "Ui/Game/GmViewInternal.h"
 #include "Ui/Hands.h"
 #include "Ui/InGame.h"
 
@@ -53,36 +53,32 @@ u32 TravelWatcherProc(const FrameHdr* hdr, const void* msg, void* out) {
 }  // namespace
 
 TEST_F(NoticesDeathTest, NameTheMapAndTakeTurns) {
-    Play(
-        {Until("the login", CInGame::ClickPlay),
-         Until(
-             "the name",  // which may be gone before all texts have come
-             [] {
-                 return IsInFull(Find({CONTROL_MAP_LABEL, 1})) && Read(Find({CONTROL_MAP_LABEL, 0})) == u"Tarn Landing";
-             }),
-         Until("the game", CInGame::IsInGame), Do([] {
-             MissionMsgNotify notice{.codedText = {}};
-             Write(notice.codedText, u"The gate is open.");
-             ClientReceive(notice);
-             Blurb(u"Into the Hollow", 1);
-             Blurb(u"Follow the path along the lake until you reach the old bridge.", 0);
-             EXPECT_FALSE(FrameIsShown(Find({CONTROL_BLURB, 0})));
-         }),
-         Until("the notice",
-               [] {
-                   return IsInFull(Find({CONTROL_NOTIFY_TEXT, 0}));
-               }),
-         Until("the blurb",
-               [] {
-                   return IsInFull(Find({CONTROL_BLURB, 0}));
-               }),
-         Do([] { Blurb(nullptr, 0); }),
-         Until("all are gone",
-               [] {
-                   return !Find({CONTROL_MAP_LABEL}) && !Find({CONTROL_NOTIFY_TEXT, 0}) &&
-                          !FrameIsShown(Find({CONTROL_BLURB, 0}));
-               })},
-        {.entersGame = false});
+    Play({Do([] { GmViewNameMap(GetGameView()); }),  // again: it may be over before all texts have come
+          Until("the name",
+                [] {
+                    return IsInFull(Find({CONTROL_MAP_LABEL, 1}));
+                }),
+          Do([] {
+              EXPECT_TRUE(Read(Find({CONTROL_MAP_LABEL, 0})) == u"Tarn Landing");
+              MissionMsgNotify notice{.codedText = {}};
+              Write(notice.codedText, u"The gate is open.");
+              ClientReceive(notice);
+              Blurb(u"Into the Hollow", 1);
+              Blurb(u"Follow the path along the lake until you reach the old bridge.", 0);
+              EXPECT_FALSE(FrameIsShown(Find({CONTROL_BLURB, 0})));
+          }),
+          Until("the notice",
+                [] {
+                    return IsInFull(Find({CONTROL_NOTIFY_TEXT, 0}));
+                }),
+          Until("the blurb",
+                [] {
+                    return IsInFull(Find({CONTROL_BLURB, 0}));
+                }),
+          Do([] { Blurb(nullptr, 0); }), Until("all are gone", [] {
+              return !Find({CONTROL_MAP_LABEL}) && !Find({CONTROL_NOTIFY_TEXT, 0}) &&
+                     !FrameIsShown(Find({CONTROL_BLURB, 0}));
+          })});
 }
 
 TEST_F(NoticesDeathTest, AnnounceUnlocksOneAfterTheOther) {
