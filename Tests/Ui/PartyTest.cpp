@@ -100,6 +100,10 @@ TEST_F(PartyDeathTest, HeroesAndHenchmenAreAddedAndDismissed) {
     static u32 s_henchman;
     static f32 s_heightAlone;
     Play({UntilTitle(Window, u"Party (1/4)"),
+          Until("she can choose heroes",
+                [] {
+                    return Roster({PLAYERS, MissionCliGetPlayerId(), HERO_ADD}) != 0;
+                }),
           Settle(),
           Do([] {
               s_heightAlone = GetHeight(Window());
