@@ -14,6 +14,7 @@
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Minds.h"
+#include "Realm/Game/Observers.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Quests.h"
 #include "Realm/Game/Travel.h"
@@ -59,12 +60,14 @@ u32 FindFreeNumber(const CRealm& realm) {
 
 void TellFacts(CGameSession& session) {
     Player& player = session.GetPlayer();
-    session.Say(MissionMsgPlayer{.playerNumber = player.number, .flags = 0, .serverTime = TimeGetSeconds()});
+    session.Say(MissionMsgPlayer{.playerNumber = player.number,
+                                 .flags = player.isObserver ? u32{MISSION_PLAYER_OBSERVER} : 0,
+                                 .serverTime = TimeGetSeconds()});
     session.Say(MissionMsgFacts{.territory = TERRITORY_AMERICA,
                                 .districtLanguage = 0,
                                 .district = player.zone->map.isOutpost,
                                 .locationWord = MISSION_LOCATION_UNKNOWN,
-                                .returnMap = MISSIONS,
+                                .returnMap = player.isObserver ? player.zone->map.nextMap : MISSIONS,
                                 .hallGuild = 0,
                                 .flags = 0});
     ItemsTellAll(player);
@@ -127,6 +130,7 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     Player& player = session.GetPlayer();
     if (!player.number || player.agent) return;
     if (!loaded.isLoaded) return session.Leave();
+    if (player.isObserver) return ObserverEnter(player);
     CZone& zone = *player.zone;
     session.Say(AgentMsgTime{.ms = static_cast<u32>(zone.now * 1000)});
     for (const auto& [id, other] : zone.agents)
@@ -146,6 +150,7 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
 void OnLeave(CGameSession& session) {
     Player& player = session.GetPlayer();
     Keep(session.GetRealm(), player);
+    if (player.isObserver) ObserverLeave(player);
     if (Agent* const agent = player.agent) {
         player.spot = {agent->point, agent->angle};
         PartyExit(player);

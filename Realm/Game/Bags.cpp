@@ -79,21 +79,6 @@ void OnSetGold(Player& player, const ItemCmdSetGold& wish) {
 
 // ---- Equipment ----
 
-bool IsTwoHanded(const Item* item) {
-    return item && item->kind.flags & ITEM_FLAG_TWO_HANDED;
-}
-
-bool PutAway(Player& player, u32 slot) {
-    Inventory& inventory = player.sheet.inventory;
-    if (!inventory.GetWorn(slot)) return true;
-    const std::optional<Place> free = inventory.FindFree();
-    if (free)
-        ItemsSwap(player, {BAG_WORN, slot}, *free);
-    else
-        Refuse(player, TEXT_BAGS_FULL);
-    return free.has_value();
-}
-
 void OnEquip(Player& player, const CharAskEquip& wish) {
     Inventory& inventory = player.sheet.inventory;
     const std::optional<Place> from = ItemsReach(player, wish.itemId);
@@ -102,10 +87,7 @@ void OnEquip(Player& player, const CharAskEquip& wish) {
     const u32 slot = item.kind.slot;
     if (slot == ITEM_EQUIP_SLOTS || (item.profession && item.profession != player.sheet.build.primary))
         return Refuse(player, TEXT_CANNOT_WEAR);
-    if (IsTwoHanded(&item) && !PutAway(player, ITEM_EQUIP_SECONDARY_HAND)) return;
-    if (slot == ITEM_EQUIP_SECONDARY_HAND && IsTwoHanded(inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND)) &&
-        !PutAway(player, ITEM_EQUIP_PRIMARY_HAND))
-        return;
+    if (!ItemsFreeHand(player, item.kind)) return;
     ItemsSwap(player, *from, {BAG_WORN, slot});
     ItemsSettle(player);
 }
@@ -114,7 +96,7 @@ void OnUnequip(Player& player, const CharAskUnequip& wish) {
     if (wish.slot >= ITEM_EQUIP_SLOTS || !player.sheet.inventory.GetWorn(wish.slot))
         return Refuse(player, TEXT_NOT_YOURS);
     if (wish.bagId) return Move(player, {BAG_WORN, wish.slot}, 1, wish.bagId, wish.cell);
-    if (PutAway(player, wish.slot)) ItemsSettle(player);
+    if (ItemsPutAway(player, wish.slot)) ItemsSettle(player);
 }
 
 // The items of the other sets lie in the bags.
@@ -133,7 +115,7 @@ void OnWeaponSet(Player& player, const CharAskWeaponSet& wish) {
     }
     for (u32 hand = 0; hand < 2; ++hand) {
         const std::optional<Place> from = inventory.Find(wanted[hand]);
-        if (!from) PutAway(player, hand);
+        if (!from) ItemsPutAway(player, hand);
         if (from && !from->IsWorn()) ItemsSwap(player, *from, {BAG_WORN, hand});
     }
     inventory.activeSet = wish.set;
@@ -210,7 +192,7 @@ void OnDye(Player& player, const ItemCmdDye& wish) {
     for (const u32 dyeId : dyes)
         ItemsDestroy(player, *inventory.Find(dyeId), 1);
     item.color = color;
-    for (const Player* const other : player.zone->GetPlayers())
+    for (const Player* const other : player.zone->GetAudience())
         if (other == &player || place->IsWorn()) ItemDescribe(*other->session, item);
 }
 
@@ -269,16 +251,11 @@ void OnUseTome(Player& player, const ItemCmdUseTome& wish) {
     BuildLearn(player, wish.skillId);
 }
 
-// What an equipment template is made of. This realm has no PvP items.
-void OnPvpInfo(Player& player, const ItemCmdPvpInfo& wish) {
-    player.session->Say(ItemMsgPvpInfo{.inventoryId = wish.inventoryId, .wordCount = 0, .words = {}});
-}
-
 const CGameModule s_module({GameReceive<OnMove>(), GameReceive<OnSplit>(), GameReceive<OnDestroy>(),
                             GameReceive<OnSetGold>(), GameReceive<OnEquip>(), GameReceive<OnUnequip>(),
                             GameReceive<OnWeaponSet>(), GameReceive<OnVisibility>(), GameReceive<OnEquipBag>(),
                             GameReceive<OnMoveBag>(), GameReceive<OnExchangeBags>(), GameReceive<OnDye>(),
                             GameReceive<OnUseTool>(), GameReceive<OnToolCancel>(), GameReceive<OnToolConfirm>(),
-                            GameReceive<OnUse>(), GameReceive<OnUseTome>(), GameReceive<OnPvpInfo>()});
+                            GameReceive<OnUse>(), GameReceive<OnUseTome>()});
 
 }  // namespace

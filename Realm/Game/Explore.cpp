@@ -60,3 +60,9 @@ void ExploreTellAll(Player& player) {
 void ExploreStep(Player& player) {
     if (Reveal(player, SIGHT)) Tell(player);
 }
+
+void ExploreShowAll(const Player& player) {
+    CharMsgExplored explored{.width = COLUMNS, .height = ROWS, .wordCount = WORDS};
+    std::fill_n(explored.words, WORDS, ~0u);
+    player.session->Say(explored);
+}

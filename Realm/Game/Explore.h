@@ -5,3 +5,4 @@
 
 void ExploreTellAll(Player& player);  // when he arrives
 void ExploreStep(Player& player);
+void ExploreShowAll(const Player& player);  // while he only watches

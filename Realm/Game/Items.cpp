@@ -35,6 +35,7 @@ ItemMsgDetail MakeDetail(const Item& item) {
     ItemMsgDetail detail{};
     detail.itemId = item.id;
     detail.profession = item.profession ? item.profession : CHAR_PROFESSIONS;
+    detail.pvpItemIndex = ItemGetPvpIndex(item);
     const auto add = [&detail](EItemModifier code, u32 value) {
         detail.modifiers[detail.modifierCount++] = code << ITEM_MODIFIER_CODE_SHIFT | value;
     };
@@ -86,6 +87,16 @@ void TellPlace(Player& player, const Place& place) {
 u32 ItemGetFile(const Item& item) {
     const ItemKind& kind = item.kind;
     return kind.fileId ? kind.fileId : ConstCompositeArmor(item.profession, kind.suit, GetPiece(kind.slot));
+}
+
+u32 ItemGetPvpIndex(const Item& item) {
+    if (!(item.kind.flags & ITEM_FLAG_PVP)) return 0;
+    u32 index = ITEM_PVP_ITEM_COUNT;
+    while (--index) {
+        const ItemPvpRow& row = ConstItemPvpGetItem(index);
+        if (row.name == item.kind.name && (!item.profession || row.profession == item.profession)) break;
+    }
+    return index;
 }
 
 CText ItemGetName(const ItemKind& kind, u32 quantity) {
@@ -192,6 +203,25 @@ void ItemsSwap(Player& player, const Place& a, const Place& b) {
         if (inventory.At(place)) TellPlace(player, place);
 }
 
+bool ItemsPutAway(Player& player, u32 slot) {
+    Inventory& inventory = player.sheet.inventory;
+    if (!inventory.GetWorn(slot)) return true;
+    const std::optional<Place> free = inventory.FindFree();
+    if (free)
+        ItemsSwap(player, {BAG_WORN, slot}, *free);
+    else
+        Refuse(player, TEXT_BAGS_FULL);
+    return free.has_value();
+}
+
+bool ItemsFreeHand(Player& player, const ItemKind& equipped) {
+    const Item* const weapon = player.sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND);
+    if (equipped.flags & ITEM_FLAG_TWO_HANDED) return ItemsPutAway(player, ITEM_EQUIP_SECONDARY_HAND);
+    if (equipped.slot != ITEM_EQUIP_SECONDARY_HAND || !weapon || !(weapon->kind.flags & ITEM_FLAG_TWO_HANDED))
+        return true;
+    return ItemsPutAway(player, ITEM_EQUIP_PRIMARY_HAND);
+}
+
 bool ItemsCanHoldGold(const Player& player, u32 more) {
     return more <= ITEM_GOLD_MAX - player.sheet.inventory.gold;
 }
@@ -224,7 +254,7 @@ void ItemsSettle(Player& player) {
         const Item* const item = ItemGetShown(player, slot);
         const u32 itemId = item ? item->id : 0;
         if (std::exchange(player.shown[slot], itemId) == itemId) continue;
-        for (const Player* const other : player.zone->GetPlayers()) {
+        for (const Player* const other : player.zone->GetAudience()) {
             if (item && other != &player) ItemDescribe(*other->session, *item);
             other->session->Say(CharMsgEquip{.agentId = player.agent->id, .slot = slot, .itemId = itemId});
         }

@@ -5,7 +5,8 @@
 
 constexpr u32 INVENTORY_OWN = 1;
 
-u32 ItemGetFile(const Item& item);  // its model, or its composite
+u32 ItemGetFile(const Item& item);      // its model, or its composite
+u32 ItemGetPvpIndex(const Item& item);  // its row of the table of Text/ConstItem; 0: it is another kind of item
 CText ItemGetName(const ItemKind& kind, u32 quantity = 1);
 const Item* ItemGetShown(const Player& player, u32 slot);    // what the others see him wear there; null: nothing
 void ItemDescribe(CGameSession& session, const Item& item);  // before anything else names it
@@ -21,6 +22,8 @@ void ItemsDestroy(Player& player, const Place& place, u32 quantity);
 void ItemsConsume(Player& player, const Stack& stack);            // from the carried bags
 void ItemsPut(Player& player, const Place& place, ItemPtr item);  // into an empty cell, or onto its like
 void ItemsSwap(Player& player, const Place& a, const Place& b);
+bool ItemsPutAway(Player& player, u32 slot);                   // what he wears there, into a bag; false: they are full
+bool ItemsFreeHand(Player& player, const ItemKind& equipped);  // of what can't be held beside it
 bool ItemsCanHoldGold(const Player& player, u32 more);
 void ItemsAddGold(Player& player, i32 amount);
 

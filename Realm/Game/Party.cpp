@@ -120,7 +120,7 @@ void Join(Player& player, Party& party) {
     player.party = &party;
     party.players.push_back(&player);
     TellOwn(party);
-    for (const Player* const other : player.zone->GetPlayers())
+    for (const Player* const other : player.zone->GetAudience())
         ListMember(*other->session, player);
 }
 
@@ -294,14 +294,18 @@ const CGameModule s_module({GameReceive<OnReady>(), GameReceive<OnSearchPost>(),
 
 }  // namespace
 
-void PartyEnter(Player& player) {
-    CZone& zone = *player.zone;
-    player.isReady = false;
-    for (const Party& party : zone.parties) {
+void PartyTellAll(const Player& player) {
+    for (const Party& party : player.zone->parties) {
         for (const Player* const member : party.players)
             ListMember(*player.session, *member);
         if (party.listing) player.session->Say(MakeListing(party));
     }
+}
+
+void PartyEnter(Player& player) {
+    CZone& zone = *player.zone;
+    player.isReady = false;
+    PartyTellAll(player);
     const auto isHis = [&](const Party& party) {
         return player.partyToken && FindPlayer(party.players, player.partyToken, &Player::partyToken) &&
                PartyHasRoom(party, 1);
@@ -345,7 +349,7 @@ bool PartyHasRoom(const Party& party, std::size_t more) {
 }
 
 void PartyList(const Player& player, const Companion& companion, bool isMember) {
-    for (const Player* const other : player.zone->GetPlayers())
+    for (const Player* const other : player.zone->GetAudience())
         ListCompanion(*other->session, player, companion, isMember);
     UpdateListing(*player.party);
 }

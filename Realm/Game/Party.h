@@ -4,8 +4,9 @@
 // Parties of players. Each player brings his own heroes and henchmen, and takes them along when he leaves. Everybody
 // in a zone knows all its parties.
 
-void PartyEnter(Player& player);  // he has just come to stand in his map
-void PartyExit(Player& player);   // and is about to go
+void PartyEnter(Player& player);          // he has just come to stand in his map
+void PartyExit(Player& player);           // and is about to go
+void PartyTellAll(const Player& player);  // who is in which party of his map
 
 bool PartyIsLeader(const Player& player);
 Agent* PartyFindOwn(Player& player, u32 agentId);  // his character or one of his heroes; else null

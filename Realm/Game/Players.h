@@ -36,6 +36,7 @@ struct Player {
     u32 goneSince = 0;                // then
     Creation creation = {};
 
+    bool isObserver = false;           // watches the map, and isn't in it
     std::shared_ptr<CZone> zone = {};  // which lasts as long as it has players
     std::optional<Spot> spot = {};     // where he will stand; none: at the start of the map
     u32 partyToken = 0;                // who arrives with the same one is in his party
@@ -46,7 +47,7 @@ struct Player {
     u32 number = 0;
     Agent* agent = nullptr;           // once he has loaded the map
     Party* party = nullptr;           // the same
-    u32 partner = 0;                  // the agent that he talks to
+    u32 partner = 0;                  // the agent that he talks to, or watches
     std::vector<ItemPtr> goods = {};  // samples of what he has been offered
     u32 toolId = 0, salvagedId = 0;   // the items of a salvage that he has yet to confirm
     std::vector<Companion> companions = {};

@@ -20,6 +20,8 @@ enum ERealmText : u32 {
     TEXT_TOO_FAR = 60304,
     TEXT_NOT_IN_OUTPOSTS = 60305,
     TEXT_ONLY_IN_OUTPOSTS = 60306,
+    TEXT_GAME_OVER = 60372,
+    TEXT_PARTY_OF = 60373,
 
     // Skills and attributes
     TEXT_RECHARGING = 60307,

@@ -32,13 +32,12 @@ const CGameModule s_ignored =
 const CGameModule s_meaningless({{AGENT_MSG_12, [](void*, const void*) {}}, {AGENT_MSG_13, [](void*, const void*) {}}});
 
 const CGameModule s_declined =
-    Decline<CharAskWatchAgent, CharAskWatchMarker, CharAskWatchPlayer, CharAskTeleport, CharAskUseOn,
-            CharAskUpkeepCallout, CharAskWeaponCallout, CharAskVote, CharAskHeroEquip, CharAskHeroUnequip,
-            CharAskDropBundle, CharAskCapture, CharAskSkillPlace, CharAskHeroDropBundle, CharAskMercenaryHero,
-            CharAskMercenary, CharAskGadgetChoice, CharAskServiceName, CharAskTitle, CharAskNoTitle, ItemCmdBook,
-            ItemCmdBookAddPage, ItemCmdBookRemovePage, ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll,
-            ItemCmdToolAccept, ItemCmdSalvage, ItemCmdUpgradeStep, ItemCmdUpgradeStart, ItemCmdUpgradeAccept,
-            ItemCmdCreatePvp, MissionCmdObserveJoin, MissionCmdObserveList, PartyCmdActivate, PartyCmdMissionList,
-            PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect>();
+    Decline<CharAskWatchMarker, CharAskTeleport, CharAskUseOn, CharAskUpkeepCallout, CharAskWeaponCallout, CharAskVote,
+            CharAskHeroEquip, CharAskHeroUnequip, CharAskDropBundle, CharAskCapture, CharAskSkillPlace,
+            CharAskHeroDropBundle, CharAskMercenaryHero, CharAskMercenary, CharAskGadgetChoice, CharAskServiceName,
+            CharAskTitle, CharAskNoTitle, ItemCmdBook, ItemCmdBookAddPage, ItemCmdBookRemovePage, ItemCmdUseOn,
+            ItemCmdRemoveListing, ItemCmdTakeAll, ItemCmdToolAccept, ItemCmdSalvage, ItemCmdUpgradeStep,
+            ItemCmdUpgradeStart, ItemCmdUpgradeAccept, PartyCmdActivate, PartyCmdMissionList, PartyCmdMode,
+            PartyCmdJoinBattle, PartyCmdAcceptRedirect>();
 
 }  // namespace

@@ -248,6 +248,17 @@ bool World::Load(const char16_t* folder) {
         HandleClose(profile);
     }
     coins = FindRow(items, ITEM_TYPE_COINS, &ItemKind::type);
+    for (const ItemKind& kind : items) {
+        constexpr u32 FIRST_NUMBER = 1000;
+        if (kind.slot == ITEM_EQUIP_SLOTS) continue;
+        ItemKind& pvp = pvpItems.emplace_back(kind);
+        pvp.number += FIRST_NUMBER;
+        pvp.flags = (kind.flags & ITEM_FLAG_TWO_HANDED) | ITEM_FLAG_PVP | ITEM_FLAG_BOUND;
+        pvp.rarity = ITEM_TEXT_RARITY_FIRST;
+        pvp.value = 0;
+        pvp.formula = ITEM_FORMULAS;
+        pvp.salvage = nullptr;
+    }
     return isOk && coins && beginners[0] && beginners[1];
 }
 
@@ -255,7 +266,11 @@ const ItemKind* World::FindItem(std::u16string_view key) const {
     return FindRow(items, key, &ItemKind::key);
 }
 const ItemKind* World::FindItem(u32 number) const {
-    return FindRow(items, number, &ItemKind::number);
+    const ItemKind* const item = FindRow(items, number, &ItemKind::number);
+    return item ? item : FindRow(pvpItems, number, &ItemKind::number);
+}
+const ItemKind* World::FindPvpItem(u32 pvpItem) const {
+    return FindRow(pvpItems, ConstItemPvpGetItem(pvpItem).name, &ItemKind::name);
 }
 const ItemKind* World::FindMaterial(u32 element) const {
     return FindRow(items, element, &ItemKind::element);

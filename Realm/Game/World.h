@@ -164,6 +164,7 @@ struct World {
     const ItemKind* FindItem(std::u16string_view key) const;
     const ItemKind* FindItem(u32 number) const;
     const ItemKind* FindMaterial(u32 element) const;
+    const ItemKind* FindPvpItem(u32 pvpItem) const;  // a row of the table of Text/ConstItem
     const Person* FindPerson(std::u16string_view key) const;
     const Person* FindPerson(u32 number) const;
     const Person* FindHero(u32 hero) const;
@@ -171,6 +172,7 @@ struct World {
     const Quest* FindQuest(u32 number) const;
 
     std::deque<ItemKind> items;
+    std::deque<ItemKind> pvpItems;  // the same weapons and armour, worth nothing: PvP characters make them themselves
     std::deque<Person> people;
     std::deque<MapInfo> maps;
     std::deque<Quest> quests;

@@ -26,7 +26,7 @@ Agent& CZone::Add(Agent agent) {
     agent.id = m_lastAgentId;
     Agent& added = agents.emplace(agent.id, std::move(agent)).first->second;
     if (added.player) added.player->agent = &added;
-    for (const Player* const player : GetPlayers())
+    for (const Player* const player : GetAudience())
         Show(*player->session, added);
     return added;
 }
@@ -66,6 +66,12 @@ std::vector<Player*> CZone::GetPlayers() const {
     for (const auto& [id, agent] : agents)
         if (agent.player) players.push_back(agent.player);
     return players;
+}
+
+std::vector<Player*> CZone::GetAudience() const {
+    std::vector<Player*> audience = GetPlayers();
+    audience.insert(audience.end(), observers.begin(), observers.end());
+    return audience;
 }
 
 void CZone::SayEvent(const Agent& agent, CharMsgEvent event) const {

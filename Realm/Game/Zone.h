@@ -131,12 +131,15 @@ public:
     Agent& Add(Agent agent);    // gives it its id, and shows it to everybody
     void Remove(Agent& agent);  // it is gone from this call on
     void Show(CGameSession& session, const Agent& agent) const;
-    std::vector<Player*> GetPlayers() const;  // who stand in it
+    std::vector<Player*> GetPlayers() const;   // who stand in it
+    std::vector<Player*> GetAudience() const;  // and those who only watch
 
     template <class Record>
     void Say(const Record& record, const Player* except = nullptr) const {
         for (const auto& [id, agent] : agents)
             if (agent.player && agent.player != except) agent.player->session->Say(record);
+        for (const Player* const observer : observers)
+            observer->session->Say(record);
     }
 
     void SayEvent(const Agent& agent, CharMsgEvent event) const;
@@ -146,6 +149,7 @@ public:
     const MapInfo& map;
     std::map<u32, Agent> agents;
     std::list<Party> parties;
+    std::vector<Player*> observers;
     f64 now = 0;
     u32 lastMs;  // of the realm's clock, at `now`
     u32 lastEffectId = 0;

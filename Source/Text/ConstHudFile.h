@@ -4,6 +4,7 @@
 // The small pictures of the bars and monitors in the game view.
 
 enum EConstHudFile : u32 {
+    FILE_CHART_DIGITS = 111770,  // the characters ( to >, 7 pixels high
     FILE_STATUS_COMBO = 408600,
     FILE_STATUS_DOTS,
     FILE_STATUS_READY,
@@ -14,4 +15,5 @@ enum EConstHudFile : u32 {
     FILE_EFFECT_PENALTY,
     FILE_PARTY_COMMANDER = 408720,
     FILE_PARTY_BATTLES,
+    FILE_OBSERVE_ICONS = 408730,
 };

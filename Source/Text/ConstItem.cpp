@@ -1,5 +1,7 @@
 #include "Text/ConstItem.h"
 
+#include "Text/ConstItemWire.h"
+#include "Text/ConstLookWire.h"
 #include "Text/ConstTable.h"
 
 namespace {
@@ -28,6 +30,39 @@ constexpr auto s_formulas = MakeConstTable<ITEM_FORMULAS, ItemFormulaRow>({
 });
 // clang-format on
 
+// The same things that others find in the valley: its weapons, then a row for each suit of each profession. Row 0 is no
+// item.
+constexpr auto s_pvpItems = [] {
+    constexpr u32 TEXT_SWORD = 60407, TEXT_CLOTH = 60413, TWO_HANDED = 0x200000, COMPOSITE = 0x4;
+    constexpr u32 WEAPON_TYPES[] = {27, 2, 15, 5, 26, 24};  // in the order of their files and names
+    constexpr struct {
+        EConstArmor armor;
+        u32 type;
+    } PIECES[] = {{ARMOR_CHEST, 7}, {ARMOR_LEGS, 19}, {ARMOR_HEAD, 16}, {ARMOR_FEET, 4}, {ARMOR_HANDS, 13}};
+    constexpr u32 PROFESSIONS = 10;
+
+    std::array<ItemPvpRow, ITEM_PVP_ITEM_COUNT> rows{};
+    u32 index = 1;
+    for (u32 i = 0; i < arrsize(WEAPON_TYPES); ++i) {
+        const bool isTwoHanded = i >= 2 && i <= 4;
+        rows[index++] = {.fileId = FILE_ITEM_SWORD + i,
+                         .name = TEXT_SWORD + i,
+                         .type = WEAPON_TYPES[i],
+                         .flags = isTwoHanded ? TWO_HANDED : 0,
+                         .modifiers = {}};
+    }
+    for (u32 profession = 1; profession <= PROFESSIONS; ++profession)
+        for (u32 suit = 0; suit < ARMOR_SUITS; ++suit)
+            for (u32 i = 0; i < arrsize(PIECES); ++i)
+                rows[index++] = {.fileId = ConstCompositeArmor(profession, suit, PIECES[i].armor),
+                                 .name = TEXT_CLOTH + suit * ARMOR_PIECES + i,
+                                 .type = PIECES[i].type,
+                                 .profession = profession,
+                                 .flags = COMPOSITE,
+                                 .modifiers = {}};
+    return rows;
+}();
+
 }  // namespace
 
 const ItemElementRow& ConstItemGetElement(u32 element) {
@@ -40,13 +75,12 @@ const ItemFormulaRow& ConstItemGetFormula(u32 formula) {
     return s_formulas[formula];
 }
 
-// The world has no PvP items and no books with pages of their own yet.
-
 const ItemPvpRow& ConstItemPvpGetItem(u32 index) {
-    static constexpr ItemPvpRow s_none;
     ASSERT(index < ITEM_PVP_ITEM_COUNT);
-    return s_none;
+    return s_pvpItems[index];
 }
+
+// The world has no upgrades for them, and no books with pages of their own yet.
 
 const ItemPvpUnlockRow& ConstItemPvpGetUnlock(u32 index) {
     static constexpr ItemPvpUnlockRow s_none;

@@ -138,6 +138,16 @@ void Battles(CCanvas& canvas) {
         Cell(canvas, {64, 64}, index++).Button(Look::UP, motif);
 }
 
+void Scores(CCanvas& canvas) {  // red, which teams change into their colours
+    constexpr u32 SHOWN[] = {FLAG, STAR, SHIELD, BLADE, FLAME, LEAF, SCROLL, BAG, BOOT};
+    for (u32 i = 0; i < 18; ++i) {
+        const Cell cell(canvas, {52, 52}, i);
+        const u32 motif = SHOWN[i % arrsize(SHOWN)];
+        MotifDraw(canvas, motif, cell.middle, 46, INK_PANEL);
+        MotifDraw(canvas, motif, cell.middle, 40, Ink{0.85f, 0.12f, 0.1f});
+    }
+}
+
 }  // namespace
 
 void ArtAddParty() {
@@ -148,6 +158,7 @@ void ArtAddParty() {
     ArtAdd({158269}, ObservedTeams);
     ArtAdd({93156}, Calls);
     ArtAdd({265576}, Requests);
+    ArtAdd({332780}, Scores);
     ArtAddFile(FILE_PARTY_COMMANDER, {64, 32}, CommanderPlates);
     ArtAddFile(FILE_PARTY_BATTLES, {128, 128}, Battles);
 }

@@ -18,8 +18,11 @@
 #include "Ui/Hud/GmMobile.h"
 #include "Ui/Hud/GmStartMenuBase.h"
 #include "Ui/Inventory/Inv.h"
+#include "Ui/Observe/Observe.h"
 #include "Ui/Party/PtWindows.h"
+#include "Ui/PvpItem/PvpItem.h"
 #include "Ui/Quest/QuestLog.h"
+#include "Ui/Score/Score.h"
 #include "Ui/Skill/GmDeckBuilder.h"
 #include "Ui/Skill/GmSkLearn.h"
 #include "Ui/Template/Templates.h"
@@ -171,7 +174,7 @@ FloatingDialog s_floatingDialogs[] = {
      .pref = 69},
     {.proc = nullptr, .name = u"MercenaryRoster", .classFlags = FIXED, .title = 93655},
     {.proc = GmNpcInteractProc, .name = u"NPCInteract", .classFlags = UI_DLG_CLOSE},
-    {.proc = nullptr,
+    {.proc = ObGameSelectProc,
      .name = u"ObserveSelect",
      .classFlags = WINDOW,
      .flags = REMEMBERED,
@@ -236,7 +239,7 @@ FloatingDialog s_floatingDialogs[] = {
      .classFlags = COMMANDER,
      .command = CONST_KEY_HERO4_PET + 3,
      .pref = 104},
-    {.proc = nullptr,
+    {.proc = PvpItemCreateProc,
      .name = u"PvpItemCreate",
      .classFlags = WINDOW,
      .title = 50515,
@@ -251,7 +254,7 @@ FloatingDialog s_floatingDialogs[] = {
      .startItem = 15,
      .pref = 82},
     {.proc = InvSalvageProc, .name = u"Salvage", .classFlags = FIXED, .styles = MODAL, .title = 38526, .pref = 83},
-    {.proc = nullptr,
+    {.proc = ScoreChartProc,
      .name = u"ScoreChart",
      .classFlags = WINDOW,
      .flags = REMEMBERED,

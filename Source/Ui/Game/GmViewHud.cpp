@@ -30,6 +30,8 @@
 #include "Ui/Hud/GmSkMonitor.h"
 #include "Ui/Hud/GmStartMenu.h"
 #include "Ui/Hud/GmWeaponBar.h"
+#include "Ui/Observe/Observe.h"
+#include "Ui/Party/PtWindows.h"
 #include "Ui/Quest/QuestTaskTracker.h"
 #include "View/AvApi.h"
 
@@ -89,9 +91,14 @@ constexpr u32 OWN_BAR_STYLES = AGENT_STATUS_STYLE_NUMBERS | AGENT_STATUS_STYLE_B
 
 // In the order in which they are made.
 constexpr HudPanel s_panels[] = {
-    {.code = CONTROL_OBSERVE_AUTO, .name = u"ObserveAuto", .title = 743, .when = OBSERVER},
+    {.code = CONTROL_OBSERVE_AUTO, .name = u"ObserveAuto", .proc = ObCameraPanelProc, .title = 743, .when = OBSERVER},
 
-    {.code = CONTROL_OBSERVED_PARTIES, .name = u"ObservedPartiesHud", .layer = -3, .title = 744, .when = OBSERVER},
+    {.code = CONTROL_OBSERVED_PARTIES,
+     .name = u"ObservedPartiesHud",
+     .proc = PtObservedHudProc,
+     .layer = -3,
+     .title = 744,
+     .when = OBSERVER},
 
     {.code = CONTROL_NPC_DIALOGUE1,
      .name = u"NpcDialogue1",

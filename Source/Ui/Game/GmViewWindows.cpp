@@ -24,6 +24,7 @@
 #include "Ui/Hud/GmPromotion.h"
 #include "Ui/Hud/GmQuestComplete.h"
 #include "Ui/Party/PtWindows.h"
+#include "Ui/Score/Score.h"
 #include "Ui/Template/Templates.h"
 #include "Ui/WorldMap/GmMapWorld.h"
 
@@ -82,9 +83,9 @@ Window s_windows[] = {
      .styles = FRAME_STYLE_POPUP,
      .form = u"GmView-Party"},
 
-    {.code = CONTROL_REDIRECT, .name = u"DlgRedirect", .layer = 2, .form = u"GmView-Popup"},
+    {.code = CONTROL_REDIRECT, .proc = PtRedirectProc, .name = u"DlgRedirect", .layer = 2, .form = u"GmView-Popup"},
 
-    {.code = CONTROL_SCORE_SUMMARY, .styles = FRAME_STYLE_PARENT_LAYOUT, .layer = 3},
+    {.code = CONTROL_SCORE_SUMMARY, .proc = ScoreSummaryProc, .styles = FRAME_STYLE_PARENT_LAYOUT, .layer = 3},
 
     {.code = CONTROL_WORLD_MAP, .proc = MapWorldProc, .styles = FRAME_STYLE_POPUP | FRAME_STYLE_FILL},
 

@@ -21,6 +21,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Score/Score.h"
 
 namespace {
 
@@ -131,25 +132,36 @@ class CGmMissionStatusEntry : public CtlInstance<CGmMissionStatusEntry> {
 // ---- The panel ----
 
 class CGmMissionStatus : public CUiCtlInstance {
-    enum EChild : i32 { CHILD_PARTY = 1, CHILD_REDIRECT, CHILD_CLOCK };
+    enum EChild : i32 { CHILD_SCORES, CHILD_PARTY, CHILD_REDIRECT, CHILD_CLOCK };
     static constexpr f32 GAP = 10;
 
 public:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_SCORES, ScoreBoxesProc);
         for (const u32 msgId : {UI_MSG_CLOCK_REMOVED, UI_MSG_CLOCK_STARTED, UI_MSG_PARTY_ACTIVE_CHANGED,
                                 UI_MSG_PARTY_ENTRY, UI_MSG_PARTY_ENTERING_CHANGED, UI_MSG_TOURNAMENT_REDIRECT})
             FrameSubscribeMsg(m_frameId, msgId);
     }
 
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        const Size2f scores = MeasureScores(measure.maxSize);
+        const f32 height = scores.height ? scores.height + GetRowHeight() : 0;
+        *measure.size = {std::max(measure.maxSize.width, scores.width), std::max(measure.maxSize.height, height)};
+    }
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        TArray<FrameId> entries;
-        for (const i32 code : {CHILD_PARTY, CHILD_REDIRECT, CHILD_CLOCK})
-            if (const FrameId id = FrameGetChild(m_frameId, code)) entries.Add(id);
-        if (layout.size.width > layout.size.height) return PlaceInRow(entries.Span(), layout.size.width / 2);
-        Rect4f room{0, 0, layout.size.width, layout.size.height};
+        const auto [width, height] = layout.size;
+        const TArray<FrameId> entries = GetEntries();
+        const Size2f scores = MeasureScores(layout.size);
+        const f32 scoresX = (width - scores.width) / 2;
+        if (width > height) {
+            if (scores.height) FrameSetRect(FrameGetChild(m_frameId, CHILD_SCORES), {scoresX, GetRowHeight()}, scores);
+            return PlaceInRow(entries.Span(), width / 2);
+        }
+        if (scores.height)
+            FrameSetRect(FrameGetChild(m_frameId, CHILD_SCORES), {scoresX, height - scores.height}, scores);
+        Rect4f room{0, 0, width, height - scores.height};
         for (const FrameId id : entries) {
             FrameMarginsLayout(id, FRAME_MARGIN_CENTER | FRAME_MARGIN_TOP | FRAME_MARGIN_STACK_V, &room);
             FrameMarginsInset(GAP, FRAME_MARGIN_TOP, &room);
@@ -180,6 +192,29 @@ public:
     }
 
 private:
+    TArray<FrameId> GetEntries() const {
+        TArray<FrameId> entries;
+        for (const i32 code : {CHILD_PARTY, CHILD_REDIRECT, CHILD_CLOCK})
+            if (const FrameId id = FrameGetChild(m_frameId, code)) entries.Add(id);
+        return entries;
+    }
+    f32 GetRowHeight() const {
+        f32 height = 0;
+        for (const FrameId id : GetEntries())
+            height = std::max(height, FrameGetIdealSize(id).height + GAP);
+        return height;
+    }
+    Size2f MeasureScores(Size2f room) const {  // 0: there are none, or what the party waits for matters more
+        const FrameId scoresId = FrameGetChild(m_frameId, CHILD_SCORES);
+        return FrameIsShown(scoresId) ? FrameMeasure(scoresId, room) : Size2f{};
+    }
+    void ShowScores() const {
+        FrameShow(FrameGetChild(m_frameId, CHILD_SCORES),
+                  !FrameGetChild(m_frameId, CHILD_PARTY) && !FrameGetChild(m_frameId, CHILD_REDIRECT));
+        FrameInvalidateSize(m_frameId);
+        FrameInvalidateLayout(m_frameId);
+    }
+
     static void PlaceInRow(std::span<const FrameId> entries, f32 middle) {  // the middle lies between two
         f32 x = middle;
         for (u32 i = 0; i < (entries.size() + 1) / 2; ++i)
@@ -193,11 +228,12 @@ private:
 
     void Remove(i32 code) const {
         FrameDestroy(FrameGetChild(m_frameId, code));
-        FrameInvalidateLayout(m_frameId);
+        ShowScores();
     }
     void Set(i32 code, const EntryCreate& entry) const {
         Remove(code);
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, code, CGmMissionStatusEntry::FrameProc, &entry);
+        ShowScores();
     }
     void SetNotice(i32 code, EntryCreate entry) const {  // none without a text
         if (!entry.text || !*entry.text) return Remove(code);

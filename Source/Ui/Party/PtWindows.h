@@ -10,6 +10,9 @@ u32 PtBattleGuideProc(const FrameHdr* hdr, const void* msg, void* out);
 u32 GmAgentCommanderProc(const FrameHdr* hdr, const void* msg, void* out);
 u32 GmPetCommanderProc(const FrameHdr* hdr, const void* msg, void* out);
 
+u32 PtObservedHudProc(const FrameHdr* hdr, const void* msg, void* out);  // the parties of an observed game
+u32 PtRedirectProc(const FrameHdr* hdr, const void* msg, void* out);     // the party may move on to another map
+
 // A question with two buttons. The create parameter points to its options.
 u32 PartyContextMenuProc(const FrameHdr* hdr, const void* msg, void* out);
 

@@ -128,8 +128,8 @@ bool GmMapShowFootprints(u32 mapKind, u32 missionFlags) {
 
 bool MapUsesOwnImage() {
     const MissionRow& row = ConstMissionGetData(MissionCliGetMapId());
-    return MissionCliIsObserver() ||
-           (MissionCliGetMap() == MISSION_MAP_GAME && row.minimap && row.flags & MISSION_TEAMS);
+    return row.minimap &&
+           (MissionCliIsObserver() || (MissionCliGetMap() == MISSION_MAP_GAME && row.flags & MISSION_TEAMS));
 }
 
 // ---- Places ----

@@ -1,0 +1,164 @@
+#include "Realm/Game/Observers.h"
+
+#include <algorithm>
+
+#include "Game/Agent/AgentWire.h"
+#include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharWire.h"
+#include "Game/Mission/MissionWire.h"
+#include "Game/Party/PartyWire.h"
+#include "Realm/Game/Explore.h"
+#include "Realm/Game/Looks.h"
+#include "Realm/Game/Party.h"
+#include "Realm/Realm.h"
+
+namespace {
+
+constexpr u32 COLOR_BLUE = 1;
+
+// Games are known by the number of a player in them: that is enough for as long as a list is read.
+std::vector<const Player*> GetGames(const CRealm& realm) {
+    std::vector<const Player*> games;
+    for (const auto& player : realm.players.GetAll())
+        if (player->agent && !player->zone->map.isOutpost &&
+            std::ranges::none_of(games, [&](const Player* other) { return other->zone == player->zone; }))
+            games.push_back(player.get());
+    return games;
+}
+
+CText GetName(const Party& party) {
+    return CText(TEXT_PARTY_OF, {{TEXT_CODED1, LooksGetName(*party.players.front()->agent).Get()}});
+}
+
+const u32* FindTabard(CRealm& realm, const Player& player) {
+    const Guild* const guild = realm.accounts.guilds.Find(*player.account);
+    return guild ? guild->tabard : nullptr;
+}
+
+void OnList(Player& player, const MissionCmdObserveList&) {
+    constexpr u32 KIND_EXPEDITION = 1, SECONDS = 60;
+    CRealm& realm = player.zone->realm;
+    player.session->Say(MissionMsgObserveTable{.step = MISSION_TABLE_BEGIN});
+    for (const Player* const other : GetGames(realm)) {
+        MissionMsgObserveGame game{.gameKey = other->number,
+                                   .mapId = other->zone->map.id,
+                                   .minutes = static_cast<u32>(other->zone->now) / SECONDS,
+                                   .kind = KIND_EXPEDITION,
+                                   .event = 0,
+                                   .teamCount = 1,
+                                   .teams = {}};
+        auto& team = game.teams[0];
+        team.colorId = COLOR_BLUE;
+        GetName(*other->party).CopyTo(team.codedName);
+        if (const u32* const tabard = FindTabard(realm, *other)) {
+            team.hasTabard = true;
+            std::ranges::copy_n(tabard, arrsize(team.tabard), team.tabard);
+        }
+        player.session->Say(game);
+    }
+    player.session->Say(MissionMsgObserveTable{.step = MISSION_TABLE_END});
+}
+
+void OnJoin(Player& player, const MissionCmdObserveJoin& wish) {
+    CRealm& realm = player.zone->realm;
+    const std::vector<const Player*> games = GetGames(realm);
+    const auto game = std::ranges::find(games, wish.gameKey, &Player::number);
+    player.session->Say(MissionMsgObserveAnswer{});
+    if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
+    if (game == games.end()) return Refuse(player, TEXT_GAME_OVER);
+    if (std::exchange(player.isLeaving, true)) return;
+    const std::shared_ptr<CZone> zone = (*game)->zone;
+    Player& next = realm.players.Admit(*player.account, player.character, zone->map.id);
+    next.zone = zone;
+    next.isObserver = true;
+    player.session->Say(MissionMsgTravel{.mapId = zone->map.id, .host = 0, .port = realm.port, .key = next.key});
+}
+
+// ---- While he watches ----
+
+void Watch(Player& player, const Agent* agent) {
+    if (!player.isObserver || !agent || !agent->IsCharacter()) return;
+    player.partner = agent->id;
+    player.session->Say(CharMsgWatch{.agentId = agent->id});
+}
+
+void OnWatchAgent(CGameSession& session, const CharAskWatchAgent& wish) {
+    Player& player = session.GetPlayer();
+    if (player.isObserver) Watch(player, player.zone->Find(wish.agentId));
+}
+
+void OnWatchPlayer(CGameSession& session, const CharAskWatchPlayer& wish) {
+    Player& player = session.GetPlayer();
+    if (!player.isObserver) return;
+    for (const Player* const other : player.zone->GetPlayers())
+        if (other->number == wish.player) Watch(player, other->agent);
+}
+
+// The game is over when the last of its players has gone.
+void GoHome(CRealm& realm, Player& player) {
+    if (std::exchange(player.isLeaving, true)) return;
+    const Player& next = realm.players.Admit(*player.account, player.character, player.zone->map.nextMap);
+    player.session->Say(MissionMsgTravel{.mapId = next.mapId, .host = 0, .port = realm.port, .key = next.key});
+}
+
+void Step(CRealm& realm, u32) {
+    std::vector<Player*> observers;
+    for (const auto& player : realm.players.GetAll())
+        if (player->session && player->isObserver && std::ranges::count(player->zone->observers, player.get()))
+            observers.push_back(player.get());
+    for (Player* const player : observers) {
+        const std::vector<Player*> players = player->zone->GetPlayers();
+        if (players.empty())
+            GoHome(realm, *player);
+        else if (!player->zone->Find(player->partner))
+            Watch(*player, players.front()->agent);
+    }
+}
+
+const CGameModule s_module({GameReceive<OnList>(), GameReceive<OnJoin>(), MsgReceive<OnWatchAgent>(),
+                            MsgReceive<OnWatchPlayer>()},
+                           {.step = Step});
+
+}  // namespace
+
+void ObserverEnter(Player& player) {
+    CZone& zone = *player.zone;
+    CGameSession& session = *player.session;
+    if (std::ranges::count(zone.observers, &player)) return;
+    zone.observers.push_back(&player);
+    session.Say(AgentMsgTime{.ms = static_cast<u32>(zone.now * 1000)});
+    for (const auto& [id, agent] : zone.agents)
+        zone.Show(session, agent);
+    ExploreShowAll(player);
+    PartyTellAll(player);
+    for (const Party& party : zone.parties) {
+        MissionMsgParty record{.party = party.number,
+                               .teamToken = TEAM_PLAYERS,
+                               .codedName = {},
+                               .colorId = COLOR_BLUE,
+                               .rank = 0,
+                               .rating = 0,
+                               .region = TERRITORIES,
+                               .tabard = {},
+                               .flags = 0};
+        GetName(party).CopyTo(record.codedName);
+        if (const u32* const tabard = FindTabard(zone.realm, *party.players.front())) {
+            std::ranges::copy_n(tabard, arrsize(record.tabard), record.tabard);
+            record.flags = MISSION_PARTY_TABARD;
+        }
+        session.Say(record);
+    }
+    session.Say(PartyMsgDataReady{});
+
+    // The client's view opens on a place; there is somebody to watch as soon as the realm takes its next step.
+    constexpr u32 MARKER = 1;
+    const Coord2f point =
+        zone.parties.empty() ? zone.map.start.point : zone.parties.front().players.front()->agent->point;
+    session.Say(
+        CharMsgMarker{.marker = MARKER, .point = {point.x, point.y}, .plane = zone.realm.ground.GetPlane(point)});
+    session.Say(CharMsgWatch{.marker = MARKER});
+}
+
+void ObserverLeave(Player& player) {
+    std::erase(player.zone->observers, &player);
+}

@@ -1,0 +1,8 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// Players who watch the party of others out in the valley. They have no agent, so that most of what they ask for is
+// never heard.
+
+void ObserverEnter(Player& player);  // he has loaded the map
+void ObserverLeave(Player& player);
