@@ -6,6 +6,7 @@
 
 static u32 s_loopbackRate;
 static ALCdevice* s_loopback;
+static PlatAudioEax s_eax;
 
 template <class F>
 static F Find(const char* name) {
@@ -41,6 +42,20 @@ void PlatAudioClose(ALCcontext* context) {
     alcDestroyContext(context);
     alcCloseDevice(device);
     if (device == s_loopback) s_loopback = nullptr;
+}
+
+PlatAudioEax PlatAudioGetEax() {
+    if (s_eax.level) return s_eax;
+    constexpr const char* LEVELS[] = {"EAX2.0", "EAX3.0", "EAX4.0", "EAX5.0"};
+    PlatAudioEax eax{.set = reinterpret_cast<PlatAudioEax::Call>(alGetProcAddress("EAXSet")),
+                     .get = reinterpret_cast<PlatAudioEax::Call>(alGetProcAddress("EAXGet"))};
+    for (u32 i = 0; i < std::size(LEVELS) && eax.set && eax.get; ++i)
+        if (alIsExtensionPresent(LEVELS[i])) eax.level = i + 2;
+    return eax;
+}
+
+void PlatAudioSetEax(const PlatAudioEax& eax) {
+    s_eax = eax;
 }
 
 void PlatAudioSetLoopback(u32 samplesPerSecond) {

@@ -5,6 +5,7 @@
 #include <span>
 
 #include "Base/Types.h"
+#include "Platform/PlatEax.h"
 
 // OpenAL. The sound devices call the library itself; only where the sound goes is decided here.
 
@@ -13,6 +14,16 @@
 ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error, const char* device = nullptr);
 void PlatAudioClose(ALCcontext* context);  // null does nothing
 
+// What the card behind the current context has of EAX: the level, 0 for none, and the calls that reach a property of a
+// source, or of all with source 0. Errors come from alGetError.
+struct PlatAudioEax {
+    using Call = ALenum (*)(const PlatGuid* set, ALuint property, ALuint source, void* value, ALuint bytes);
+    u32 level = 0;
+    Call set = nullptr, get = nullptr;
+};
+PlatAudioEax PlatAudioGetEax();
+
 // For tests: what is opened from now on plays only when it is asked for its samples. 0 is the real device again.
 void PlatAudioSetLoopback(u32 samplesPerSecond);
 void PlatAudioRender(std::span<f32> stereo);
+void PlatAudioSetEax(const PlatAudioEax& eax);  // that the card seems to have

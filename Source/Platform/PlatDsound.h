@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Base/Coord.h"
+#include "Platform/PlatEax.h"
 
 // DirectSound. No library offers it on Linux, so the program has none; whoever has one installs it before sound starts.
 // Objects count their users: what a function creates has one, and the last Release destroys it.
@@ -27,17 +28,13 @@ enum EPlatDsoundFlag : u32 {  // of a buffer
     PLAT_DSOUND_GLOBAL_FOCUS = 0x8000,
     PLAT_DSOUND_EXACT_POSITION = 0x10000,
     PLAT_DSOUND_MUTE_AT_MAX_DISTANCE = 0x20000,
-};
-
-struct PlatDsoundGuid {
-    u32 data1 = 0;
-    u16 data2 = 0, data3 = 0;
-    u8 data4[8] = {};
-    bool operator==(const PlatDsoundGuid&) const = default;
+    PLAT_DSOUND_DEFER_PLACE = 0x40000,  // hardware, as far as there is room, or software: decided when it plays
 };
 
 struct PlatDsoundFormat {
     u32 channels, samplesPerSecond, bitsPerSample;
+    bool isFloat = false;
+    u32 channelMask = 0;  // of more than two channels
 };
 
 // The older form of the description has no algorithm.
@@ -47,7 +44,7 @@ struct PlatDsoundDesc {
     u32 flags = 0;
     u32 bytes = 0;  // of the sound; 0 for the primary buffer
     PlatDsoundFormat format{};
-    PlatDsoundGuid algorithm;  // that places a software buffer in space
+    PlatGuid algorithm;  // that places a software buffer in space
 };
 
 struct PlatDsoundArea {  // goes on at the beginning where it reaches the end
@@ -62,15 +59,6 @@ public:
 
 protected:
     ~IPlatDsoundObject() = default;
-};
-
-class IPlatDsoundProperties {  // of a buffer, as long as it lives
-public:
-    virtual bool CanGetAndSet(const PlatDsoundGuid& set, u32 property) = 0;
-    virtual EPlatDsoundResult Set(const PlatDsoundGuid& set, u32 property, std::span<const u8> value) = 0;
-
-protected:
-    ~IPlatDsoundProperties() = default;
 };
 
 // Changes of the listener and of positions wait for Commit.
@@ -99,7 +87,9 @@ public:
     virtual EPlatDsoundResult Play(bool loops) = 0;
     virtual void Stop() = 0;
     virtual EPlatDsoundResult IsPlaying(bool* isPlaying) = 0;
-    virtual EPlatDsoundResult GetPosition(u32* bytes) = 0;
+    // What is behind `write` can be changed before it is heard.
+    virtual EPlatDsoundResult GetPosition(u32* bytes, u32* write = nullptr) = 0;
+    virtual EPlatDsoundResult SetPosition(u32 bytes) = 0;
     virtual void SetVolume(i32 millibels) = 0;
     virtual void SetPan(i32 millibels) = 0;  // of the other side
     virtual void SetFrequency(u32 samplesPerSecond) = 0;
@@ -107,21 +97,31 @@ public:
     virtual bool Is3d() = 0;
     virtual void SetDistances(f32 min, f32 max) = 0;
     virtual void SetPosition3d(const Coord3f& position) = 0;
-    virtual IPlatDsoundListener* GetListener() = 0;      // of a primary buffer with 3D control, else null
-    virtual IPlatDsoundProperties* GetProperties() = 0;  // null when the driver has none
+    virtual IPlatDsoundListener* GetListener() = 0;  // of a primary buffer with 3D control, else null
+    virtual IPlatEax* GetEax() = 0;                  // lives as long as the buffer; null when the driver has none
 };
 
 enum EPlatDsoundSpeakers : u32 {
+    PLAT_DSOUND_SPEAKERS_HEADPHONES = 1,
+    PLAT_DSOUND_SPEAKERS_MONO = 2,
     PLAT_DSOUND_SPEAKERS_QUAD = 3,
     PLAT_DSOUND_SPEAKERS_STEREO = 4,
     PLAT_DSOUND_SPEAKERS_SURROUND = 5,
     PLAT_DSOUND_SPEAKERS_5_1 = 6,
     PLAT_DSOUND_SPEAKERS_7_1 = 7,
+    PLAT_DSOUND_SPEAKERS_7_1_SURROUND = 8,
 };
 enum EPlatDsoundLevel : u32 { PLAT_DSOUND_LEVEL_NORMAL = 1, PLAT_DSOUND_LEVEL_PRIORITY = 2 };
 
+struct PlatDsoundCaps {
+    u32 minRate = 100, maxRate = 200'000;   // frames a second
+    u32 free2d = 0, free3d = 0, max3d = 0;  // buffers in hardware
+    bool isEmulated = false;
+};
+
 class IPlatDsoundDevice : public IPlatDsoundObject {
 public:
+    virtual PlatDsoundCaps GetCaps() = 0;
     virtual u32 GetSpeakers() = 0;
     virtual void SetSpeakers(u32 speakers) = 0;
     virtual EPlatDsoundResult SetLevel(void* window, EPlatDsoundLevel level) = 0;
@@ -136,12 +136,14 @@ struct PlatDsoundDriver {
     bool hasVersion;  // the next three tell something
     u32 versionHigh, versionLow;
     std::string company;  // empty when the file doesn't say
+    PlatGuid guid;        // empty for one that only stands for the default
 };
 
 class IPlatDsound {
 public:
     virtual std::vector<PlatDsoundDriver> GetDrivers() = 0;
-    virtual EPlatDsoundResult CreateDevice(IPlatDsoundDevice** device) = 0;  // the default one
+    virtual u32 GetVersion() = 0;  // 3, 8, or 9, which takes floats and more than two channels
+    virtual EPlatDsoundResult CreateDevice(IPlatDsoundDevice** device, const PlatGuid* driver = nullptr) = 0;
 
 protected:
     ~IPlatDsound() = default;

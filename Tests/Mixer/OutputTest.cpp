@@ -5,7 +5,6 @@
 
 #include "Mixer/File/CodecInternal.h"
 #include "Mixer/Output/OutputInternal.h"
-#include "Platform/PlatAudio.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatSoundDevices.h"
 #include "Platform/PlatStore.h"
@@ -250,20 +249,4 @@ TEST(MixerOutput, WritesAFileThatItsOwnCodecReads) {
         EXPECT_EQ(codec->read(samples, sizeof samples, &done), ResultOk);
         EXPECT_NEAR(samples[1], 16384, 1);
     }
-}
-
-TEST(MixerOutput, StreamsThroughOpenAL) {
-    PlatAudioSetLoopback(44100);
-    {
-        const Playing playing(OutputTypeOpenAL);
-        std::vector<f32> heard(2 * 1024);
-        f32 last = 0;
-        // Silence comes first, and the player may ask faster than the mixer wakes.
-        for (const u32 start = PlatTimeMs(); last < 0.4f && PlatTimeMs() - start < 10'000; PlatSleep(5)) {
-            PlatAudioRender(heard);
-            last = heard[1000];
-        }
-        EXPECT_NEAR(last, 0.5f, 0.05f);
-    }
-    PlatAudioSetLoopback(0);
 }

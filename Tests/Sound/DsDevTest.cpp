@@ -9,8 +9,6 @@
 namespace {
 
 constexpr SndWaveFormat FORMAT{1, 1, 1000, 2000, 2, 16, 0};
-constexpr PlatDsoundGuid EAX_3_LISTENER{0xA8FA6882, 0xB476, 0x11D3, {0xBD, 0xB9, 0x00, 0xC0, 0xF0, 0x2D, 0xDF, 0x87}};
-constexpr PlatDsoundGuid EAX_3_BUFFER{0xA8FA6881, 0xB476, 0x11D3, {0xBD, 0xB9, 0x00, 0xC0, 0xF0, 0x2D, 0xDF, 0x87}};
 
 class DsDev : public testing::Test {
 protected:
@@ -104,14 +102,14 @@ TEST_F(DsDev, CopiesSoundsIntoTheCardUntilItIsFull) {
 
 TEST_F(DsDev, SendsTheReverbThatTheCardKnows) {
     m_card.m_hardwareBuffers = 30;
-    m_card.m_properties = {EAX_3_LISTENER, EAX_3_BUFFER};
+    m_card.m_properties = {PLAT_EAX_3_LISTENER, PLAT_EAX_3_SOURCE};
     ASSERT_TRUE(m_device->Init());
     EXPECT_EQ(m_device->GetEaxLevel(), 3u);
     SndEnvironment environment{};
     environment.room = -1234;
     environment.decayTime = 2.5f;
     m_device->SetEnvironment(environment);
-    const std::vector<u8>& record = m_card.m_values[EAX_3_LISTENER.data1];
+    const std::vector<u8>& record = m_card.m_values[{PLAT_EAX_3_LISTENER.data1, PLAT_EAX_ALL}];
     ASSERT_EQ(record.size(), 112u);
     i32 room;
     f32 decayTime;

@@ -24,10 +24,11 @@ public:
     void Advance(u32 ms);
 
     // What the card can do.
+    u32 m_version = 9;
     u32 m_hardwareBuffers = 0;  // that it has room for
     bool m_takesNewDesc = true;
     bool m_has3d = true;
-    std::vector<PlatDsoundGuid> m_properties;  // sets that it knows
+    std::vector<PlatGuid> m_properties;  // sets that it knows
     std::atomic<bool> m_hasDriver = true;
     EPlatDsoundResult m_lockResult = PLAT_DSOUND_OK;  // of the next lock
     bool m_failsToCommit = false;                     // with a bad memory access
@@ -39,13 +40,14 @@ public:
     }
     Coord3f m_listener, m_front;
     u32 m_level = 0;
-    std::map<u32, std::vector<u8>> m_values;  // the last one of each property set, by the first word of its name
+    std::map<std::pair<u32, u32>, std::vector<u8>> m_values;  // of properties, by the first word of the set's name
 
     std::vector<PlatDsoundDriver> GetDrivers() override {
-        return {{"Test card", "test.sys", true, true, 0x10002, 0x30004, "Tester"},
-                {"Other", "other.sys", false, {}, {}, {}, {}}};
+        return {{"Test card", "test.sys", true, true, 0x10002, 0x30004, "Tester", {1}},
+                {"Other", "other.sys", false, {}, {}, {}, {}, {2}}};
     }
-    EPlatDsoundResult CreateDevice(IPlatDsoundDevice** device) override;
+    u32 GetVersion() override { return m_version; }
+    EPlatDsoundResult CreateDevice(IPlatDsoundDevice** device, const PlatGuid*) override;
 
 private:
     struct Device;
@@ -55,7 +57,7 @@ private:
     std::set<Buffer*> m_buffers;  // all that live
 };
 
-struct CDsoundDouble::Buffer final : IPlatDsoundBuffer, IPlatDsoundListener, IPlatDsoundProperties {
+struct CDsoundDouble::Buffer final : IPlatDsoundBuffer, IPlatDsoundListener, IPlatEax {
     Buffer(CDsoundDouble* card, const PlatDsoundDesc& desc) : card(card), desc(desc), bytes(desc.bytes) {
         const std::lock_guard guard(card->m_lock);
         card->m_buffers.insert(this);
@@ -110,8 +112,13 @@ struct CDsoundDouble::Buffer final : IPlatDsoundBuffer, IPlatDsoundListener, IPl
         *answer = isPlaying;
         return card->m_hasDriver ? PLAT_DSOUND_OK : PLAT_DSOUND_NO_DRIVER;
     }
-    EPlatDsoundResult GetPosition(u32* answer) override {
+    EPlatDsoundResult GetPosition(u32* answer, u32* write) override {
         *answer = position;
+        if (write) *write = position;
+        return PLAT_DSOUND_OK;
+    }
+    EPlatDsoundResult SetPosition(u32 wanted) override {
+        position = wanted;
         return PLAT_DSOUND_OK;
     }
     void SetVolume(i32 millibels) override { volume = millibels; }
@@ -121,7 +128,7 @@ struct CDsoundDouble::Buffer final : IPlatDsoundBuffer, IPlatDsoundListener, IPl
     void SetDistances(f32 min, f32 max) override { minDistance = min, maxDistance = max; }
     void SetPosition3d(const Coord3f& position3d) override { place = position3d; }
     IPlatDsoundListener* GetListener() override { return Is3d() ? this : nullptr; }
-    IPlatDsoundProperties* GetProperties() override { return card->m_properties.empty() ? nullptr : this; }
+    IPlatEax* GetEax() override { return card->m_properties.empty() ? nullptr : this; }
 
     void SetPosition(const Coord3f& listener) override { card->m_listener = listener; }
     void SetOrientation(const Coord3f& front, const Coord3f&) override { card->m_front = front; }
@@ -132,12 +139,18 @@ struct CDsoundDouble::Buffer final : IPlatDsoundBuffer, IPlatDsoundListener, IPl
         if (card->m_failsToCommit) *s_nowhere = 0;
     }
 
-    bool CanGetAndSet(const PlatDsoundGuid& set, u32) override {
+    bool CanGetAndSet(const PlatGuid& set, u32) override {
         return std::ranges::find(card->m_properties, set) != card->m_properties.end();
     }
-    EPlatDsoundResult Set(const PlatDsoundGuid& set, u32, std::span<const u8> value) override {
-        card->m_values[set.data1].assign(value.begin(), value.end());
-        return PLAT_DSOUND_OK;
+    bool Set(const PlatGuid& set, u32 property, std::span<const u8> value) override {
+        card->m_values[{set.data1, property}].assign(value.begin(), value.end());
+        return true;
+    }
+    bool Get(const PlatGuid& set, u32 property, std::span<u8> value) override {
+        const auto found = card->m_values.find({set.data1, property});
+        const bool isKnown = found != card->m_values.end() && found->second.size() == value.size();
+        if (isKnown) std::ranges::copy(found->second, value.begin());
+        return isKnown;
     }
 };
 
@@ -146,10 +159,17 @@ struct CDsoundDouble::Device final : IPlatDsoundDevice {
     CDsoundDouble* const card;
     u32 speakers = PLAT_DSOUND_SPEAKERS_5_1;
 
-    void AddRef() override {}
+    u32 users = 1;
+
+    void AddRef() override { ++users; }
     u32 Release() override {
-        delete this;
-        return 0;
+        const u32 left = --users;
+        if (!left) delete this;
+        return left;
+    }
+    PlatDsoundCaps GetCaps() override {
+        const u32 buffers = card->m_hardwareBuffers;
+        return {.free2d = buffers, .free3d = buffers, .max3d = buffers};
     }
     u32 GetSpeakers() override { return speakers; }
     void SetSpeakers(u32 value) override { speakers = value; }
@@ -175,7 +195,7 @@ struct CDsoundDouble::Device final : IPlatDsoundDevice {
     }
 };
 
-inline EPlatDsoundResult CDsoundDouble::CreateDevice(IPlatDsoundDevice** device) {
+inline EPlatDsoundResult CDsoundDouble::CreateDevice(IPlatDsoundDevice** device, const PlatGuid*) {
     *device = new Device(this);
     return PLAT_DSOUND_OK;
 }

@@ -82,6 +82,12 @@ public:
     f32 m_minFrequency = 100, m_maxFrequency = 1'000'000;
 
 protected:
+    // What the channel and its group make of a volume and a frequency. A card may do some of it by itself.
+    enum ECardWork : u32 { CardFades = 0x1, CardMuffles = 0x2 };  // by distance; by what lies between
+    f32 getGain(f32 volume, u32 cardWork = 0) const;
+    f32 getOpenness() const;  // what occlusion leaves, which getGain doesn't know
+    f32 getPitched(f32 frequency) const;
+
     std::atomic<u32> m_flags{0};
     std::atomic<u32> m_frame{0};
 };
@@ -130,6 +136,9 @@ private:
 // What a pan from -1 to 1 means for a source that has so many channels.
 SpeakerMix getPanMix(f32 pan, i32 channels, u32 channelMask);
 
+// Where in the spread of a 3D source its channels lie, -1 to 1.
+f32 getSpreadShare(i32 channel, i32 channels);
+
 // Places a 3D source among the speakers.
 class ChannelPanned3D : public ChannelReal {
 public:
@@ -139,7 +148,8 @@ protected:
     f32 m_panAngle = 0;  // degrees between the source and where the listener looks
 };
 
-// A voice of the mixer: group <- head <- (low-pass) <- wave table. Effects hang below the head.
+// A voice of the mixer: group <- head <- (low-pass) <- wave table. Effects hang below the head. Without a group
+// somebody else reads the head.
 class ChannelSoftware : public ChannelPanned3D {
 public:
     ~ChannelSoftware() override;
@@ -162,6 +172,12 @@ public:
     DSPFilter* getDSPHead() override { return &m_dspHead; }
     DSPI* getDSPSource() override { return m_lowPass ? m_lowPass : &m_waveTable; }
 
+protected:
+    virtual bool isRingingOut() { return false; }  // it is heard after the wave table has ended
+    f32 muffle();                                  // occlusion goes to the low-pass, or else is answered as a gain
+    DSPFilter m_dspHead;
+    DSPWaveTable m_waveTable;
+
 private:
     i32 updateVolume(f32 volume);
     i32 updateReverbMix(ReverbI* reverb, f32 volume);
@@ -169,8 +185,6 @@ private:
     i32 connectReverbs();
 
     DSPI* m_group = nullptr;
-    DSPFilter m_dspHead;
-    DSPWaveTable m_waveTable;
     DSPI* m_lowPass = nullptr;
     DSPI* m_reverbSource = nullptr;
     DSPConnectionI* m_groupConnection = nullptr;

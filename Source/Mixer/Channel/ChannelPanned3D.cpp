@@ -12,23 +12,6 @@ struct Levels {  // one column for each channel of the source
     f32 level[MAX_SPEAKERS][MAX_MATRIX] = {};
 };
 
-// Where in the spread the channels of a source lie, -1 to 1.
-f32 getSpreadShare(i32 channel, i32 channels) {
-    static constexpr f32 QUAD[] = {-1, 1, 0, 0};
-    static constexpr f32 SIX[] = {-0.5f, 0.5f, 0, 0, -1, 1};
-    static constexpr f32 EIGHT[] = {-0.333f, 0.333f, 0, 0, -1, 1, -0.667f, 0.667f};
-    switch (channels) {
-        case 4:
-            return QUAD[channel];
-        case 6:
-            return SIX[channel];
-        case 8:
-            return EIGHT[channel];
-        default:
-            return 2.0f * static_cast<f32>(channel) / static_cast<f32>(channels - 1) - 1;
-    }
-}
-
 // Between the two speakers on both sides of the angle, at the same loudness all the way.
 void panBetween(std::span<const Speaker* const> ring, i32 angle, i32 channel, Levels& levels) {
     if (ring.size() == 1) {
@@ -48,6 +31,22 @@ void panBetween(std::span<const Speaker* const> ring, i32 angle, i32 channel, Le
     }
 }
 }  // namespace
+
+f32 getSpreadShare(i32 channel, i32 channels) {
+    static constexpr f32 QUAD[] = {-1, 1, 0, 0};
+    static constexpr f32 SIX[] = {-0.5f, 0.5f, 0, 0, -1, 1};
+    static constexpr f32 EIGHT[] = {-0.333f, 0.333f, 0, 0, -1, 1, -0.667f, 0.667f};
+    switch (channels) {
+        case 4:
+            return QUAD[channel];
+        case 6:
+            return SIX[channel];
+        case 8:
+            return EIGHT[channel];
+        default:
+            return 2.0f * static_cast<f32>(channel) / static_cast<f32>(channels - 1) - 1;
+    }
+}
 
 SpeakerMix getPanMix(f32 pan, i32 channels, u32 channelMask) {
     const f32 share = (pan + 1) / 2;

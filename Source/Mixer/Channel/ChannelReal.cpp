@@ -32,6 +32,25 @@ bool ChannelReal::isPlaying() {
     return has(VoicePending | VoiceStarted);
 }
 
+f32 ChannelReal::getGain(f32 volume, u32 cardWork) const {
+    const ChannelI& owner = *m_owner;
+    const f32 share = m_mode & Mode3D ? owner.m_level3D : 0;
+    f32 gain = volume * m_system->m_group.volume * (1 - share + share * owner.m_coneVolume);
+    if (!(cardWork & CardFades)) gain *= 1 - share + share * owner.m_distanceVolume;
+    if (!(cardWork & CardMuffles)) gain *= owner.m_directGain;
+    return m_sound->m_group ? gain * m_sound->m_group->m_volume : gain;
+}
+
+f32 ChannelReal::getOpenness() const {
+    return m_system->m_group.directGain * (1 - m_owner->m_directOcclusion);
+}
+
+f32 ChannelReal::getPitched(f32 frequency) const {
+    const f32 share = m_mode & Mode3D ? m_owner->m_level3D : 0;
+    const f32 pitched = frequency * (1 - share + share * m_owner->m_dopplerPitch) * m_system->m_group.pitch;
+    return std::clamp(pitched, m_minFrequency, m_maxFrequency);
+}
+
 i32 ChannelReal::setPaused(bool isPaused) {
     setFlag(VoicePaused, isPaused);
     return ResultOk;

@@ -8,7 +8,6 @@ namespace Smix {
 constexpr f32 FULL_CUTOFF = 22050;
 
 ChannelSoftware::~ChannelSoftware() {
-    if (!m_group) return;
     m_waveTable.release();
     if (m_lowPass) m_lowPass->release();
     m_dspHead.release();
@@ -24,6 +23,7 @@ i32 ChannelSoftware::init(i32 index, SystemI* system, DSPI* parent) {
     m_group = parent;
     if (system->getInitFlags() & (InitSoftwareOcclusion | InitSoftwareHrtf)) {
         SMIX_TRY(graph.createByType(DSPTypeLowpassSimple, &m_lowPass));
+        m_lowPass->setFlag(DSPBypass, true);
     }
     m_waveTable.m_outputRate = system->getFormat().rate;
     m_dspHead.setIdle(true, true);
@@ -50,7 +50,7 @@ i32 ChannelSoftware::alloc() {
     m_waveTable.setActive(false);
     if (m_lowPass) m_lowPass->setActive(false);
 
-    SMIX_TRY(m_group->addInputQueued(&m_dspHead, true, nullptr, &m_groupConnection));
+    if (m_group) SMIX_TRY(m_group->addInputQueued(&m_dspHead, true, nullptr, &m_groupConnection));
     if (m_lowPass) {
         SMIX_TRY(m_dspHead.addInputQueued(m_lowPass));
         SMIX_TRY(m_lowPass->addInputQueued(&m_waveTable));
@@ -75,10 +75,9 @@ i32 ChannelSoftware::stop() {
         m_waveTable.setIdle(true, false);
         m_waveTable.setActive(false);
         m_waveTable.queueDisconnectAll(false, true);
-        for (ReverbI* reverb : m_system->getReverbs()) {
-            for (i32 i = 0; i < REVERB_INSTANCES; ++i) {
+        for (i32 i = 0; i < REVERB_INSTANCES && m_group; ++i) {
+            for (ReverbI* reverb : m_system->getReverbs())
                 if (ReverbI::Send* send = reverb->getSend(i, m_index)) *send = {};
-            }
         }
     }
     m_reverbSource = nullptr;
@@ -89,7 +88,7 @@ i32 ChannelSoftware::stop() {
 bool ChannelSoftware::isPlaying() {
     if (has(VoicePending)) return true;
     if (!has(VoiceStarted)) return false;
-    if (!m_waveTable.has(DSPIdle) || m_waveTable.isIdleRequested()) return true;
+    if (!m_waveTable.has(DSPIdle) || m_waveTable.isIdleRequested() || isRingingOut()) return true;
     setFlag(VoiceStarted, false);
     return false;
 }
@@ -112,34 +111,28 @@ i32 ChannelSoftware::setOcclusion() {
 }
 
 i32 ChannelSoftware::updateVolume(f32 volume) {
-    if (!m_groupConnection) return ResultOk;
-    const ChannelI& owner = *m_owner;
-    const ChannelGroupI& group = m_system->m_group;
-    const f32 share = m_mode & Mode3D ? owner.m_level3D : 0;
-    f32 gain = volume * group.volume * owner.m_directGain * (1 - share + share * owner.m_distanceVolume) *
-               (1 - share + share * owner.m_coneVolume);
-    if (m_sound->m_group) gain *= m_sound->m_group->m_volume;
+    return m_groupConnection ? m_groupConnection->setVolume(getGain(volume) * muffle()) : ResultOk;
+}
 
-    const f32 direct = group.directGain * (1 - owner.m_directOcclusion);
-    if (!m_lowPass) {
-        gain *= direct;
-    } else {
-        f32 cutoff = FULL_CUTOFF;
-        if (m_system->getInitFlags() & InitSoftwareHrtf) {
-            const f32 start = m_system->m_hrtfStartAngle / 2, full = m_system->m_hrtfFullAngle / 2;
-            const f32 lowest = m_system->m_hrtfMinCutoff;
-            if (m_panAngle >= full) {
-                cutoff = lowest;
-            } else if (m_panAngle > start) {
-                cutoff = lowest + (1 - (m_panAngle - start) / (full - start)) * (FULL_CUTOFF - lowest);
-            }
+f32 ChannelSoftware::muffle() {
+    const f32 direct = getOpenness();
+    if (!m_lowPass) return direct;
+    f32 cutoff = FULL_CUTOFF;
+    if (m_system->getInitFlags() & InitSoftwareHrtf) {
+        const f32 start = m_system->m_hrtfStartAngle / 2, full = m_system->m_hrtfFullAngle / 2;
+        const f32 lowest = m_system->m_hrtfMinCutoff;
+        if (m_panAngle >= full) {
+            cutoff = lowest;
+        } else if (m_panAngle > start) {
+            cutoff = lowest + (1 - (m_panAngle - start) / (full - start)) * (FULL_CUTOFF - lowest);
         }
-        cutoff = share * cutoff + (1 - share) * FULL_CUTOFF;
-        const bool isOpen = direct >= 1 && cutoff >= FULL_CUTOFF;
-        m_lowPass->setFlag(DSPBypass, isOpen);
-        if (!isOpen) SMIX_TRY(m_lowPass->setParameter(0, std::min(cutoff, direct * direct * FULL_CUTOFF)));
     }
-    return m_groupConnection->setVolume(gain);
+    const f32 share = m_mode & Mode3D ? m_owner->m_level3D : 0;
+    cutoff = share * cutoff + (1 - share) * FULL_CUTOFF;
+    const bool isOpen = direct >= 1 && cutoff >= FULL_CUTOFF;
+    m_lowPass->setFlag(DSPBypass, isOpen);
+    if (!isOpen) m_lowPass->setParameter(0, std::min(cutoff, direct * direct * FULL_CUTOFF));
+    return 1;
 }
 
 i32 ChannelSoftware::updateReverbs(f32 volume) {
@@ -173,6 +166,7 @@ i32 ChannelSoftware::updateReverbMix(ReverbI* reverb, f32 volume) {
 }
 
 i32 ChannelSoftware::connectReverbs() {
+    if (!m_group) return ResultOk;
     for (ReverbI* reverb : m_system->getReverbs()) {
         for (i32 i = 0; i < REVERB_INSTANCES; ++i) {
             ReverbI::Send* send = reverb->getSend(i, m_index);
@@ -191,9 +185,7 @@ i32 ChannelSoftware::setReverb(i32) {
 
 // ---- The rest ----
 i32 ChannelSoftware::setFrequency(f32 frequency) {
-    const f32 share = m_mode & Mode3D ? m_owner->m_level3D : 0;
-    const f32 pitched = frequency * (1 - share + share * m_owner->m_dopplerPitch) * m_system->m_group.pitch;
-    m_waveTable.setSpeed(std::clamp(pitched, m_minFrequency, m_maxFrequency));
+    m_waveTable.setSpeed(getPitched(frequency));
     return ResultOk;
 }
 

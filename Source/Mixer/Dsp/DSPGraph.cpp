@@ -166,22 +166,29 @@ i32 DSPGraph::flushRequests(bool lockMix) {
 }
 
 // ---- Mixing ----
+i32 DSPGraph::readBlock(DSPI* unit, i32 channels, i32 speakerMode, u32* frames, f32** block, i32* outChannels) {
+    const FlushTinyNumbers flushTinyNumbers;
+    const CAutoLock mix(m_mixLock);
+    flushRequests(false);
+    m_isReading = true;
+    const i32 result = unit->read(nullptr, block, frames, channels, outChannels, speakerMode);
+    m_isReading = false;
+    if (!result) unit->updateTreeFlags();
+    return result;
+}
+
 i32 DSPGraph::readFromMixer(void* buffer, u32 frames) {
     if (!buffer || !frames || !m_soundCard) return ResultBadParam;
-    const FlushTinyNumbers flushTinyNumbers;
     const CAutoLock api(m_apiLock);
     const CAutoLock mix(m_mixLock);
     u32 frameBytes = 0;
     SMIX_TRY(samplesToBytes(1, &frameBytes, m_format.outputChannels, m_format.format));
     for (u8* out = static_cast<u8*>(buffer); frames;) {
-        flushRequests(false);
         u32 done = frames;
         f32* block = nullptr;
         i32 channels = 0;
-        m_isReading = true;
         const i32 result =
-            m_soundCard->read(nullptr, &block, &done, m_format.outputChannels, &channels, m_format.speakerMode);
-        m_isReading = false;
+            readBlock(m_soundCard, m_format.outputChannels, m_format.speakerMode, &done, &block, &channels);
         if (result) {
             std::memset(out, 0, std::size_t{frames} * frameBytes);
             return result;
@@ -190,7 +197,6 @@ i32 DSPGraph::readFromMixer(void* buffer, u32 frames) {
             std::memcpy(out, block, std::size_t{done} * frameBytes);
         else
             convertFormat(out, block, m_format.format, FormatFloat, done * m_format.outputChannels);
-        m_soundCard->updateTreeFlags();
         m_clock += done;
         out += std::size_t{done} * frameBytes;
         frames -= done;

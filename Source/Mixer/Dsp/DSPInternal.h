@@ -290,6 +290,9 @@ public:
 
     // Mixes `frames` frames in the output's format. The output's thread calls it.
     i32 readFromMixer(void* buffer, u32 frames);
+    // The next block of a unit that has no outputs, for those who play it by themselves. It stays until the caller, who
+    // has locked the mixer out, lets it go on.
+    i32 readBlock(DSPI* unit, i32 channels, i32 speakerMode, u32* frames, f32** block, i32* outChannels);
     i32 flushRequests(bool lockMix);
 
     void lockDSP() { m_apiLock.Enter(); }  // keeps the mixer out, as for new settings of an effect

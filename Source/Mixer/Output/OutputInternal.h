@@ -19,6 +19,7 @@ enum EDriverCaps : u32 {
     CapsHardware = 0x1,
     CapsEmulated = 0x2,
     CapsOutputFormats = 0x10,
+    CapsAllFormats = 0xFC,
     CapsEax2 = 0x100,
     CapsEax3 = 0x200,
     CapsEax4 = 0x400,

@@ -32,8 +32,7 @@ public:
         return ResultOk;
     }
     i32 getDriverCaps(i32, DriverCaps* caps) override {
-        constexpr u32 ALL_FORMATS = 0xFC;
-        caps->caps |= ALL_FORMATS;
+        caps->caps |= CapsAllFormats;
         return ResultOk;
     }
     i32 init(OutputSetup* setup) override {

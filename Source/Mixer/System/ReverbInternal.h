@@ -48,6 +48,7 @@ struct ChannelReverb {
     f32 dopplerFactor = 0, rolloffFactor = 0, roomRolloffFactor = 0, airAbsorptionFactor = 1;
     u32 flags = 0xF;
 
+    bool operator==(const ChannelReverb&) const = default;
     i32 getInstance() const {
         return flags & ReverbInstance1 ? 1 : flags & ReverbInstance2 ? 2 : flags & ReverbInstance3 ? 3 : 0;
     }

@@ -17,53 +17,30 @@ constexpr PlatDsoundFormat PROBE_FORMAT{1, 44100, 16};
 constexpr u32 PROBE_BYTES = 16;
 
 // Where a software buffer in space has no better algorithm, it is only panned.
-constexpr PlatDsoundGuid NO_VIRTUALIZATION{
-    0xC241333F, 0x1C1B, 0x11D2, {0x94, 0xF5, 0x00, 0xC0, 0x4F, 0xC2, 0x8A, 0xCA}};
+constexpr PlatGuid NO_VIRTUALIZATION{0xC241333F, 0x1C1B, 0x11D2, {0x94, 0xF5, 0x00, 0xC0, 0x4F, 0xC2, 0x8A, 0xCA}};
 
 namespace {
 
 struct EaxSet {
-    PlatDsoundGuid set;
+    PlatGuid set;
     u32 property;
 };
-constexpr u32 LISTENER_OR_BUFFER = 1, EFFECT_SLOT = 0x10001;
 constexpr EaxSet EAX_5[] = {
-    {{0x57E13437, 0xB932, 0x4AB2, {0xB8, 0xBD, 0x52, 0x66, 0xC1, 0xA8, 0x87, 0xEE}}, LISTENER_OR_BUFFER},
-    {{0x91F9590F, 0xC388, 0x407A, {0x84, 0xB0, 0x1B, 0xAE, 0x0E, 0xF7, 0x1A, 0xBC}}, EFFECT_SLOT},
-    {{0x8F5F7ACA, 0x9608, 0x4965, {0x81, 0x37, 0x82, 0x13, 0xC7, 0xB9, 0xD9, 0xDE}}, EFFECT_SLOT},
-    {{0x3C0F5252, 0x9834, 0x46F0, {0xA1, 0xD8, 0x5B, 0x95, 0xC4, 0xA0, 0x0A, 0x30}}, EFFECT_SLOT},
-    {{0xE2EB0EAA, 0xE806, 0x45E7, {0x9F, 0x86, 0x06, 0xC1, 0x57, 0x1A, 0x6F, 0xA3}}, EFFECT_SLOT},
-    {{0x5EDF82F0, 0x24A7, 0x4F38, {0x8E, 0x64, 0x2F, 0x09, 0xCA, 0x05, 0xDE, 0xE1}}, LISTENER_OR_BUFFER},
+    {PLAT_EAX_5_CONTEXT, PLAT_EAX_ALL},       {PLAT_EAX_5_SLOTS[0], PLAT_EAX_SLOT_ALL},
+    {PLAT_EAX_5_SLOTS[1], PLAT_EAX_SLOT_ALL}, {PLAT_EAX_5_SLOTS[2], PLAT_EAX_SLOT_ALL},
+    {PLAT_EAX_5_SLOTS[3], PLAT_EAX_SLOT_ALL}, {PLAT_EAX_5_SOURCE, PLAT_EAX_ALL},
 };
 constexpr EaxSet EAX_4[] = {
-    {{0x1D4870AD, 0x0DEF, 0x43C0, {0xA4, 0x0C, 0x52, 0x36, 0x32, 0x29, 0x63, 0x42}}, LISTENER_OR_BUFFER},
-    {{0xC4D79F1E, 0xF1AC, 0x436B, {0xA8, 0x1D, 0xA7, 0x38, 0xE7, 0x04, 0x54, 0x69}}, EFFECT_SLOT},
-    {{0x08C00E96, 0x74BE, 0x4491, {0x93, 0xAA, 0xE8, 0xAD, 0x35, 0xA4, 0x91, 0x17}}, EFFECT_SLOT},
-    {{0x1D433B88, 0xF0F6, 0x4637, {0x91, 0x9F, 0x60, 0xE7, 0xE0, 0x6B, 0x5E, 0xDD}}, EFFECT_SLOT},
-    {{0xEFFF08EA, 0xC7D8, 0x44AB, {0x93, 0xAD, 0x6D, 0xBD, 0x5F, 0x91, 0x00, 0x64}}, EFFECT_SLOT},
-    {{0x1B86B823, 0x22DF, 0x4EAE, {0x8B, 0x3C, 0x12, 0x78, 0xCE, 0x54, 0x42, 0x27}}, LISTENER_OR_BUFFER},
+    {PLAT_EAX_4_CONTEXT, PLAT_EAX_ALL},       {PLAT_EAX_4_SLOTS[0], PLAT_EAX_SLOT_ALL},
+    {PLAT_EAX_4_SLOTS[1], PLAT_EAX_SLOT_ALL}, {PLAT_EAX_4_SLOTS[2], PLAT_EAX_SLOT_ALL},
+    {PLAT_EAX_4_SLOTS[3], PLAT_EAX_SLOT_ALL}, {PLAT_EAX_4_SOURCE, PLAT_EAX_ALL},
 };
-constexpr EaxSet EAX_3[] = {
-    // of the listener, then of a buffer
-    {{0xA8FA6882, 0xB476, 0x11D3, {0xBD, 0xB9, 0x00, 0xC0, 0xF0, 0x2D, 0xDF, 0x87}}, LISTENER_OR_BUFFER},
-    {{0xA8FA6881, 0xB476, 0x11D3, {0xBD, 0xB9, 0x00, 0xC0, 0xF0, 0x2D, 0xDF, 0x87}}, LISTENER_OR_BUFFER},
-};
-constexpr EaxSet EAX_2[] = {
-    {{0x0306A6A8, 0xB224, 0x11D2, {0x99, 0xE5, 0x00, 0x00, 0xE8, 0xD8, 0xC7, 0x22}}, LISTENER_OR_BUFFER},
-    {{0x0306A6A7, 0xB224, 0x11D2, {0x99, 0xE5, 0x00, 0x00, 0xE8, 0xD8, 0xC7, 0x22}}, LISTENER_OR_BUFFER},
-};
+constexpr EaxSet EAX_3[] = {{PLAT_EAX_3_LISTENER, PLAT_EAX_ALL}, {PLAT_EAX_3_SOURCE, PLAT_EAX_ALL}};
+constexpr EaxSet EAX_2[] = {{PLAT_EAX_2_LISTENER, PLAT_EAX_ALL}, {PLAT_EAX_2_SOURCE, PLAT_EAX_ALL}};
 constexpr struct {
     u32 level;
     std::span<const EaxSet> sets;
 } EAX_LEVELS[] = {{5, EAX_5}, {4, EAX_4}, {3, EAX_3}, {2, EAX_2}};
-
-// A property record is a row of numbers of 32 bits, of either kind.
-union EaxWord {
-    constexpr EaxWord(i32 value) : integer(value) {}
-    constexpr EaxWord(f32 value) : number(value) {}
-    i32 integer;
-    f32 number;
-};
 
 class DsDevice final : public ISndDevice {
 public:
@@ -131,7 +108,7 @@ private:
     IPlatDsoundBuffer* m_primary = nullptr;
     IPlatDsoundListener* m_listener = nullptr;
     IPlatDsoundBuffer* m_eaxBuffer = nullptr;  // kept for the listener's properties
-    IPlatDsoundProperties* m_eax = nullptr;
+    IPlatEax* m_eax = nullptr;
     u32 m_descBytes = PLAT_DSOUND_DESC_BYTES;
     std::atomic<bool> m_isLost = false;  // both threads see it happen
     std::atomic<u32> m_hardwareBuffers = 0;
@@ -189,7 +166,7 @@ void DsDevice::DetectEax() {
     const PlatDsoundDesc desc{
         .flags = PLAT_DSOUND_3D | PLAT_DSOUND_HARDWARE, .bytes = PROBE_BYTES, .format = PROBE_FORMAT, .algorithm = {}};
     if (CreateBuffer(desc, &m_eaxBuffer) != PLAT_DSOUND_OK) m_eaxBuffer = nullptr;
-    m_eax = m_eaxBuffer ? m_eaxBuffer->GetProperties() : nullptr;
+    m_eax = m_eaxBuffer ? m_eaxBuffer->GetEax() : nullptr;
     if (!m_eax) {
         ReleaseEax();
         return;
@@ -310,63 +287,57 @@ void DsDevice::Set3dSettings(f32 rolloff, f32 minFactor, f32 maxFactor, f32 defa
     if (m_listener) m_listener->SetRolloffFactor(rolloff);
 }
 
-template <std::size_t N>
-static std::span<const u8> ToBytes(const EaxWord (&record)[N]) {
-    return {reinterpret_cast<const u8*>(record), sizeof record};
-}
-
 void DsDevice::SetEnvironment(const SndEnvironment& e) {
     if (!m_listener || !m_eax || !m_usedEaxLevel) return;
     constexpr f32 SIZE = 7.5f;
     constexpr i32 FLAGS = 0x20;
-    const EaxWord record3[] = {0,
-                               SIZE,
-                               e.diffusion,
-                               e.room,
-                               e.roomHf,
-                               e.roomLf,
-                               e.decayTime,
-                               e.decayHfRatio,
-                               e.decayLfRatio,
-                               e.reflections,
-                               e.reflectionsDelay,
-                               e.reflectionsPan[0],
-                               e.reflectionsPan[1],
-                               e.reflectionsPan[2],
-                               e.reverb,
-                               e.reverbDelay,
-                               e.reverbPan[0],
-                               e.reverbPan[1],
-                               e.reverbPan[2],
-                               e.echoTime,
-                               e.echoDepth,
-                               e.modulationTime,
-                               e.modulationDepth,
-                               e.airAbsorptionHf,
-                               5000.0f,
-                               250.0f,
-                               e.roomRolloffFactor,
-                               FLAGS};
+    const PlatEaxWord record3[] = {0,
+                                   SIZE,
+                                   e.diffusion,
+                                   e.room,
+                                   e.roomHf,
+                                   e.roomLf,
+                                   e.decayTime,
+                                   e.decayHfRatio,
+                                   e.decayLfRatio,
+                                   e.reflections,
+                                   e.reflectionsDelay,
+                                   e.reflectionsPan[0],
+                                   e.reflectionsPan[1],
+                                   e.reflectionsPan[2],
+                                   e.reverb,
+                                   e.reverbDelay,
+                                   e.reverbPan[0],
+                                   e.reverbPan[1],
+                                   e.reverbPan[2],
+                                   e.echoTime,
+                                   e.echoDepth,
+                                   e.modulationTime,
+                                   e.modulationDepth,
+                                   e.airAbsorptionHf,
+                                   5000.0f,
+                                   250.0f,
+                                   e.roomRolloffFactor,
+                                   FLAGS};
     static_assert(sizeof record3 == 112);
-    const EaxWord record2[] = {e.room,
-                               e.roomHf,
-                               e.roomRolloffFactor,
-                               e.decayTime,
-                               e.decayHfRatio,
-                               e.reflections,
-                               e.reflectionsDelay,
-                               e.reverb,
-                               e.reverbDelay,
-                               0,
-                               SIZE,
-                               e.diffusion,
-                               e.airAbsorptionHf,
-                               FLAGS};
+    const PlatEaxWord record2[] = {e.room,
+                                   e.roomHf,
+                                   e.roomRolloffFactor,
+                                   e.decayTime,
+                                   e.decayHfRatio,
+                                   e.reflections,
+                                   e.reflectionsDelay,
+                                   e.reverb,
+                                   e.reverbDelay,
+                                   0,
+                                   SIZE,
+                                   e.diffusion,
+                                   e.airAbsorptionHf,
+                                   FLAGS};
     static_assert(sizeof record2 == 56);
     const bool isLevel3 = m_usedEaxLevel == 3;
     const EaxSet& set = isLevel3 ? EAX_3[0] : EAX_2[0];
-    const EPlatDsoundResult result = m_eax->Set(set.set, set.property, isLevel3 ? ToBytes(record3) : ToBytes(record2));
-    if (result != PLAT_DSOUND_OK) ReleaseEax();
+    if (!m_eax->Set(set.set, set.property, isLevel3 ? PlatEaxToBytes(record3) : PlatEaxToBytes(record2))) ReleaseEax();
 }
 
 // ---- Sounds ----
@@ -498,44 +469,44 @@ void DsDevice::SetSoundEnvironment(SndDeviceSound* sound, const SndSourceEnviron
     constexpr u32 NEEDED = PLAT_DSOUND_3D | PLAT_DSOUND_HARDWARE;
     constexpr i32 FLAGS = 7;
     if (!m_usedEaxLevel || (Get(sound)->GetFlags() & NEEDED) != NEEDED) return;
-    IPlatDsoundProperties* properties = Get(sound)->GetProperties();
-    if (!properties) return;
-    const EaxWord record3[] = {e.direct,
-                               e.directHf,
-                               e.room,
-                               e.roomHf,
-                               e.obstruction,
-                               e.obstructionLfRatio,
-                               e.occlusion,
-                               e.occlusionLfRatio,
-                               1.5f,
-                               1.0f,
-                               e.exclusion,
-                               e.exclusionLfRatio,
-                               0,
-                               0.0f,
-                               0.0f,
-                               0.0f,
-                               1.0f,
-                               FLAGS};
+    IPlatEax* eax = Get(sound)->GetEax();
+    if (!eax) return;
+    const PlatEaxWord record3[] = {e.direct,
+                                   e.directHf,
+                                   e.room,
+                                   e.roomHf,
+                                   e.obstruction,
+                                   e.obstructionLfRatio,
+                                   e.occlusion,
+                                   e.occlusionLfRatio,
+                                   1.5f,
+                                   1.0f,
+                                   e.exclusion,
+                                   e.exclusionLfRatio,
+                                   0,
+                                   0.0f,
+                                   0.0f,
+                                   0.0f,
+                                   1.0f,
+                                   FLAGS};
     static_assert(sizeof record3 == 72);
-    const EaxWord record2[] = {e.direct,
-                               e.directHf,
-                               e.room,
-                               e.roomHf,
-                               e.roomRolloffFactor,
-                               e.obstruction,
-                               e.obstructionLfRatio,
-                               e.occlusion,
-                               e.occlusionLfRatio,
-                               0.5f,
-                               0,
-                               0.0f,
-                               FLAGS};
+    const PlatEaxWord record2[] = {e.direct,
+                                   e.directHf,
+                                   e.room,
+                                   e.roomHf,
+                                   e.roomRolloffFactor,
+                                   e.obstruction,
+                                   e.obstructionLfRatio,
+                                   e.occlusion,
+                                   e.occlusionLfRatio,
+                                   0.5f,
+                                   0,
+                                   0.0f,
+                                   FLAGS};
     static_assert(sizeof record2 == 52);
     const bool isLevel3 = m_usedEaxLevel == 3;
     const EaxSet& set = isLevel3 ? EAX_3[1] : EAX_2[1];
-    properties->Set(set.set, set.property, isLevel3 ? ToBytes(record3) : ToBytes(record2));
+    eax->Set(set.set, set.property, isLevel3 ? PlatEaxToBytes(record3) : PlatEaxToBytes(record2));
 }
 
 // ---- Filling a ring ----
