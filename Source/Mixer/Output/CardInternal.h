@@ -27,6 +27,7 @@ i32 toMillibels(f32 gain);  // -10000 for silence
 class EaxReverb {
 public:
     u32 m_level = 0;  // 2 to 5; 0: there is none
+    u32 getCaps() const { return m_level ? u32{CapsEax2} << (m_level - 2) : 0; }
 
     i32 setProperties(IPlatEax& card, const ReverbProperties& properties);
     bool mute(IPlatEax& card) const;

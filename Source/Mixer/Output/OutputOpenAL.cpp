@@ -335,14 +335,12 @@ public:
     }
 
     i32 getDriverCaps(i32 id, DriverCaps* caps) override {
-        constexpr u32 LEVELS[] = {0, 0, CapsEax2, CapsEax3, CapsEax4, CapsEax5};
         listDrivers();
         if (id < 0 || id >= static_cast<i32>(m_drivers.size())) return ResultBadParam;
         SMIX_TRY(open(id, &caps->speakerMode));
-        const u32 level = m_card.eax.m_level;
-        caps->caps |= CapsHardware | CapsOutputFormats | LEVELS[level];
+        caps->caps |= CapsHardware | CapsOutputFormats | m_card.eax.getCaps();
         caps->minRate = caps->maxRate = RATE;
-        caps->num2D = caps->num3D = caps->total = VOICES[level];
+        caps->num2D = caps->num3D = caps->total = VOICES[m_card.eax.m_level];
         close();
         return ResultOk;
     }
@@ -472,6 +470,7 @@ public:
 
 private:
     i32 open(i32 driver, i32* speakerMode) {
+        close();
         const char* error = nullptr;
         m_context = PlatAudioOpen({}, &error, driver ? m_drivers[static_cast<u32>(driver)].c_str() : nullptr);
         if (!m_context) return ResultOutputInit;

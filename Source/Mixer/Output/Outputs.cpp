@@ -3,6 +3,7 @@
 namespace Smix {
 
 std::unique_ptr<Output> createAsioOutput();
+std::unique_ptr<Output> createDSoundOutput();
 std::unique_ptr<Output> createNoSoundOutput();
 std::unique_ptr<Output> createNoSoundNrtOutput();
 std::unique_ptr<Output> createOpenALOutput();
@@ -11,6 +12,7 @@ std::unique_ptr<Output> createWavWriterOutput();
 std::unique_ptr<Output> createWinMMOutput();
 
 static constexpr OutputDescription s_outputs[] = {
+    {"SMIX DirectSound Output", OutputTypeDirectSound, createDSoundOutput},
     {"SMIX WinMM Output", OutputTypeWinMM, createWinMMOutput},
     {"SMIX WASAPI Output", OutputTypeWasapi, createWasapiOutput},
     {"SMIX ASIO Output", OutputTypeAsio, createAsioOutput},

@@ -123,6 +123,17 @@ i32 Sample::load() {
     return ResultOk;
 }
 
+i32 Sample::clear() {
+    u32 bytes = 0;
+    SMIX_TRY(samplesToBytes(m_length, &bytes, m_channels, m_format));
+    void* data[2] = {};
+    u32 size[2] = {};
+    SMIX_TRY(lock(0, bytes, &data[0], &data[1], &size[0], &size[1]));
+    if (data[0]) std::memset(data[0], 0, size[0]);
+    if (data[1]) std::memset(data[1], 0, size[1]);
+    return unlock(data[0], data[1], size[0], size[1]);
+}
+
 // ---- The software mixer's samples ----
 i32 SampleSoftware::alloc(const WaveFormat& format, bool isData) {
     constexpr u64 GUARD = 64;  // bytes on both sides, for loops that look a little further than they need
