@@ -180,6 +180,9 @@ TEST_F(MixerOpenAL, SendsReverbToACardThatHasIt) {
     EXPECT_EQ(Read<i32>(0, PLAT_EAX_ALL, 0), 0);  // no environment
     EXPECT_EQ(Read<i32>(0, PLAT_EAX_ALL, 12), -1234);
     EXPECT_EQ(Read<PlatGuid>(0, PLAT_EAX_SLOT_ALL, 0), PLAT_EAX_REVERB);
+    s_values[{0, PLAT_EAX_SLOT_LOCK}] = {1, 0, 0, 0};  // by another program, for another effect
+    room.instance = 1;
+    EXPECT_EQ(m_system->setReverbProperties(room), ResultReverbInstance);
 
     const u32 handle = Play(Open(ModeHardware | Mode3D | ModeLoopNormal));
     ChannelI* channel = nullptr;

@@ -185,7 +185,7 @@ public:
         return ResultOk;
     }
     i32 setMode(u32 flags) override {
-        SMIX_TRY(ChannelReal::setMode(flags));
+        SMIX_TRY(ChannelReal::setMode(flags & ~(Mode2D | Mode3D)));  // its buffer is of one kind for good
         return isHeard() ? play() : ResultOk;
     }
     i32 setLoopCount(i32 count) override {
@@ -221,11 +221,9 @@ public:
         return setOcclusion();
     }
     i32 setOcclusion() override {
-        const ChannelReverb reverb = getCardReverb(*this, m_reverbInstance);
-        if (m_eax && reverb != m_reverb) {
-            SMIX_TRY(m_card.eax.setSource(*m_eax, reverb));
-            m_reverb = reverb;
-        }
+        const ChannelReverb reverb = m_eax ? getCardReverb(*this, m_reverbInstance) : m_reverb;
+        if (reverb != m_reverb) SMIX_TRY(m_card.eax.setSource(*m_eax, reverb));
+        m_reverb = reverb;
         return ChannelReal::setOcclusion();
     }
 

@@ -124,6 +124,7 @@ private:
     bool isRingingOut() override;
     i32 applyReverb();
     void place(const Source& source, const Coord3f& position, f32 minDistance = 1, f32 maxDistance = 1) {
+        alSourcei(source.name, AL_SOURCE_RELATIVE, m_mode & Mode3D ? 0 : 1);
         alSource3f(source.name, AL_POSITION, position.x, position.y, position.z);
         alSourcef(source.name, AL_REFERENCE_DISTANCE, minDistance);
         alSourcef(source.name, AL_MAX_DISTANCE, maxDistance);
@@ -154,7 +155,6 @@ i32 ChannelOpenAL::alloc() {
         if (source.isTaken) continue;
         source.isTaken = true;
         m_sources.push_back(&source);
-        alSourcei(source.name, AL_SOURCE_RELATIVE, m_mode & Mode3D ? 0 : 1);
         place(source, {});
     }
     std::ranges::fill(m_levels, 1.0f);
