@@ -181,7 +181,8 @@ public:
     virtual i32 unlockOwn(void*, void*, u32, u32) { return ResultOk; }
     virtual i32 setDataPointer(void*) { return ResultNeedsSoftware; }
 
-    i32 load();  // decodes the whole sound into it
+    i32 load();   // decodes the whole sound into it
+    i32 clear();  // to silence
     std::vector<Sample*> m_parts;
 
 private:
