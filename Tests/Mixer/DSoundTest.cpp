@@ -1,5 +1,5 @@
 #include "Mixer/System/SystemInternal.h"
-#include "Sound/DsoundDouble.h"
+#include "Platform/DsoundDouble.h"
 
 using namespace Smix;
 

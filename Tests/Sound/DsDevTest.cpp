@@ -1,6 +1,6 @@
 #include <cstring>
 
-#include "DsoundDouble.h"
+#include "Platform/DsoundDouble.h"
 #include "Sound/SndDeviceInternal.h"
 #include "SoundStage.h"
 
