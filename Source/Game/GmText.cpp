@@ -1,6 +1,7 @@
 #include "Game/GmText.h"
 
 #include "Base/CodedText.h"
+#include "Base/File.h"
 #include "Base/Log.h"
 #include "Text/TextId.h"
 
@@ -17,4 +18,10 @@ const char16_t* GameShowText(const char16_t* codedText) {
         return coded;
     }();
     return *codedText ? codedText : s_empty.Data();
+}
+
+u32 GameCheckFile(u32 fileId) {
+    if (!(fileId & FILE_ID_RESERVED_BIT)) return fileId;
+    LogMsg(LOG_ERROR, "The game server names the file %u, which can't be", fileId);
+    return FILE_ID_UNUSED;
 }

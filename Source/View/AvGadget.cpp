@@ -15,6 +15,7 @@
 #include "View/AvProj.h"
 #include "View/AvSeq.h"
 #include "View/AvSpawn.h"
+#include "View/AvUtil.h"
 #include "View/CpsApi.h"
 
 namespace {
@@ -47,7 +48,8 @@ CAvGadget::CAvGadget(u32 agentId, u32 kind) : CAvAgent(agentId, AV_TYPE_GADGET) 
     const GadgetKind& data = *GadgetCliGetKind(kind);
     m_kindFlags = data.flags;
     constexpr u32 NORMAL = 100;
-    const HModel model = ModelCreate(ConstFileName(data.modelFileId), GetPosition(), MODEL_CREATE_NO_IMPOSTOR);
+    const HModel model =
+        ModelCreate(ConstFileName(AvUtilGetModelFile(data.modelFileId)), GetPosition(), MODEL_CREATE_NO_IMPOSTOR);
     if (data.scale != NORMAL) ModelSetScale(model, static_cast<f32>(data.scale) * 0.01f);
     SetScale(static_cast<f32>(data.scale) * 0.01f, false);
     SetModel(model);

@@ -107,7 +107,7 @@ void CAvItem::Rebuild() {
     if (data.flags & ITEM_FLAG_COMPOSITE) {
         model = CpsCreateItemModel(m_itemId, GetPosition());
     } else {
-        model = ModelCreate(ConstFileName(data.fileId), GetPosition(), 0);
+        model = ModelCreate(ConstFileName(AvUtilGetModelFile(data.fileId)), GetPosition(), 0);
         HGrTexture texture, base;
         ModelGetTexture(model, 1, &texture, &base);
         if (texture && !ConstItemColorIsIdentity(data.color, data.flags))

@@ -21,6 +21,10 @@ bool AvUtilHasModel(u32 fileId) {
     return false;
 }
 
+u32 AvUtilGetModelFile(u32 fileId) {
+    return fileId ? fileId : FILE_ID_RESERVED_BIT - 1;
+}
+
 bool AvUtilGetActionPoint(HModel model, u32 pointId, Coord3f* point) {
     const TArray<Coord3f>& found = GetActionPoints(model, pointId);
     *point = found.IsEmpty() ? Coord3f{} : found[0];

@@ -5,6 +5,8 @@
 
 // Whether the archive has the file of a model. If not, it is on its way, and the caller goes on without it.
 bool AvUtilHasModel(u32 fileId);
+// For what needs a model even if the server names none: in place of 0 a file that never comes.
+u32 AvUtilGetModelFile(u32 fileId);
 
 bool AvUtilGetActionPoint(HModel model, u32 pointId, Coord3f* point);  // zero, and false, without one
 bool AvUtilGetActionPoints(HModel model, u32 pointId, std::span<Coord3f> points);

@@ -9,6 +9,7 @@
 #include "Image/GrImage.h"
 #include "Model/MdlDecomp.h"
 #include "Text/ConstFile.h"
+#include "View/AvUtil.h"
 #include "View/CpsTexture.h"
 
 namespace {
@@ -127,7 +128,7 @@ HModel CpsCacheCreateMonsterModel(u32 agentId, u32 classId, const Coord3f& posit
 
     const bool hasOutpostModel = charClass.flags & CHAR_CLASS_OUTPOST_MODEL;
     const u32 flags = hasOutpostModel && MissionCliGetMap() == MISSION_MAP_OUTPOST ? u32{MODEL_CREATE_NO_SOUNDS} : 0;
-    const ConstFileName fileName(charClass.modelFileId);
+    const ConstFileName fileName(AvUtilGetModelFile(charClass.modelFileId));
     u32 ids[CPS_NPC_COMPOSITES];
     const u32 count = charClass.flags & CHAR_CLASS_COMPOSITE ? CpsGetNpcComposites(agentId, ids) : 0;
     const HModel model = count ? ModelCreateFromSkeleton(fileName, position, flags, textures)

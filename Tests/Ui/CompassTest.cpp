@@ -237,6 +237,8 @@ TEST_F(CompassDeathTest, MarkersAreFoundWhereTheLandIsExplored) {
         add(20, 5000, MAP_MARKER_UNEXPLORED);
         add(21, 7000, MAP_MARKER_SHOWN);
         add(22, -1e6f, MAP_MARKER_SHOWN);  // beyond the grid
+        for (const u32 noFile : {1u, 0x80000001u, ~0u})
+            ClientReceive(CharMsgMarker{.marker = 23, .point = {0, 9000}, .flags = ALWAYS, .iconFileId = noFile});
 
         CompassMarker markers;
         markers.Update({.rect = {0, 0, 100, 100}, .centre = {1700, 100}});

@@ -186,6 +186,28 @@ TEST_F(Agents, GadgetsOpenAndThrow) {
     EXPECT_TRUE(Told(UI_MSG_GADGET_EVENT));
 }
 
+TEST_F(Agents, ComeWithoutAFileForTheirModel) {
+    constexpr u32 CLASS = CHAR_CLASS_NPC + 77;
+    AddAnna();
+    for (u32 agentId = 30; const u32 fileId : {0u, 1u, 0x80000001u, ~0u}) {
+        m_run.Receive(GadgetMsgKind{.kind = 1, .modelFileId = fileId, .scale = 100});
+        m_run.Receive(CharMsgClass{.classId = CLASS, .modelFileId = fileId, .textureFileId = fileId});
+        ItemMsgRecord item{};
+        item.itemId = 40;
+        item.fileId = fileId;
+        m_run.Receive(item);
+        for (const auto& [definition, data] :
+             {std::pair{QZ_AGENTDEF_GADGET, 1u}, {QZ_AGENTDEF_CHAR, CLASS}, {QZ_AGENTDEF_ITEM, 40u}}) {
+            AgentMsgCreate agent = m_run.Agent(agentId, data, "none");
+            agent.definition = definition;
+            m_run.Receive(agent);
+            Pass(0.1f);
+            EXPECT_TRUE(AvValidate(agentId)) << agentId;
+            m_run.Receive(AgentMsgDestroy{.agentId = agentId++});
+        }
+    }
+}
+
 TEST_F(Agents, StandOnTheMeadow) {
     AddAnna();
     CharMsgPlayer bert{.player = 6, .appearance = 0x200041, .primary = 2, .secondary = 0, .groupCount = 1};

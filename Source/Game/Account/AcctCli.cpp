@@ -112,7 +112,7 @@ static void OnUnlocked(const AccountMsgUnlocked& msg) {
         case ACCOUNT_UNLOCK_ITEM: {
             if (msg.unlock >= ITEM_PVP_UNLOCK_COUNT) return Refuse("PvP unlock", msg.unlock);
             context.pvpUnlocks.SetBit(msg.unlock);
-            UiMsgUnlockItem item{msg.unlock, nullptr, nullptr, msg.iconFileId};
+            UiMsgUnlockItem item{msg.unlock, nullptr, nullptr, GameCheckFile(msg.iconFileId)};
             AccountCliPvpUnlockText(msg.unlock, 0, &item.name, &item.description);
             return FrameBroadcastMsg(UI_MSG_UNLOCK_ITEM, &item);
         }

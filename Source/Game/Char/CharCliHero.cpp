@@ -199,8 +199,8 @@ static void OnHeroData(const CharMsgHeroData& msg) {
              .level = msg.level,
              .primary = msg.primary,
              .secondary = msg.secondary,
-             .geometryFileId = msg.geometryFileId,
-             .modelFileId = msg.modelFileId,
+             .geometryFileId = GameCheckFile(msg.geometryFileId),
+             .modelFileId = GameCheckFile(msg.modelFileId),
              .isFemale = msg.isFemale,
              .flags = msg.flags,
              .appearance = msg.appearance};
@@ -312,8 +312,8 @@ static void OnPet(const CharMsgPet& msg) {
     pet->data = {.agentId = msg.agentId,
                  .ownerAgent = msg.owner,
                  .name = nullptr,
-                 .modelFileId = msg.modelFileId,
-                 .geometryFileId = msg.geometryFileId,
+                 .modelFileId = GameCheckFile(msg.modelFileId),
+                 .geometryFileId = GameCheckFile(msg.geometryFileId),
                  .aiMode = msg.aiMode,
                  .lockedTarget = msg.lockedTarget};
     if (isNew)

@@ -100,7 +100,7 @@ static void OnMarker(const CharMsgMarker& msg) {
                     .word = 0,
                     .colorId = msg.colorId,
                     .flags = msg.flags,
-                    .iconFileId = msg.iconFileId,
+                    .iconFileId = GameCheckFile(msg.iconFileId),
                     .tip = nullptr};
     FrameBroadcastMsg(UI_MSG_MAP_MARKER_CHANGED, msg.marker);
 }

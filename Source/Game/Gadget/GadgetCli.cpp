@@ -97,7 +97,7 @@ static void OnKind(const GadgetMsgKind& msg) {
         return;
     }
     CGadgetKind& kind = EnsureKind(msg.kind);
-    kind.data = {msg.modelFileId, msg.flags, static_cast<u8>(msg.scale)};
+    kind.data = {GameCheckFile(msg.modelFileId), msg.flags, static_cast<u8>(msg.scale)};
     kind.name = GameCheckText(msg.name);
 }
 

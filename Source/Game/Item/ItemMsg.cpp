@@ -131,7 +131,7 @@ void OnEquipped(const ItemMsgEquipped& message) {
 
 void OnRecord(const ItemMsgRecord& message) {
     if (!message.itemId || message.type >= ITEM_TYPES) return;
-    const ItemData data = {message.fileId,
+    const ItemData data = {GameCheckFile(message.fileId),
                            static_cast<u8>(message.type),
                            static_cast<u8>(message.dye),
                            static_cast<u16>(message.color),
@@ -348,7 +348,7 @@ const CAgentOwner s_owner(QZ_AGENTDEF_ITEM,
 // ---- Dialogues ----
 
 void OnBookOpen(const ItemMsgBookOpen& message) {
-    const UiMsgBookOpen msg{message.bookItemId, message.soundFileId};
+    const UiMsgBookOpen msg{message.bookItemId, GameCheckFile(message.soundFileId)};
     if (!message.bookItemId)
         FrameBroadcastMsg(UI_MSG_BOOK_CLOSE, &msg.soundFileId);
     else if (const Item* const book = FindNamed(message.bookItemId); book && book->IsDetailHigh())
