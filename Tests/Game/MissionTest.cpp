@@ -109,6 +109,17 @@ TEST(Mission, TheGameViewIsToldWhatCameBeforeIt) {
     EXPECT_EQ(run.TakeUiMsgs(), (MsgIds{UI_MSG_PROGRESS_CHANGED, UI_MSG_PROGRESS_REMOVED}));
 }
 
+TEST(Mission, IconsThatNoFileCanHaveAreLeftOut) {
+    CGameRun run;
+    std::vector<u32> icons;
+    run.m_onUiMsg = [&](u32, const void* msg, void*) {
+        const auto& preload = *static_cast<const UiMsgSkillIcons*>(msg);
+        icons.assign(preload.fileIds, preload.fileIds + preload.count);
+    };
+    run.Receive(MissionMsgSkillIcons{.fileCount = 5, .fileIds = {7, 0, 0x80000001, ~0u, 9}});
+    EXPECT_EQ(icons, (std::vector<u32>{7, 9}));
+}
+
 TEST(Mission, TeamsAreCountedOnce) {
     CGameRun run;
     run.Receive(GAME);

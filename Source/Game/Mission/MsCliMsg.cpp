@@ -121,7 +121,10 @@ void OnSummary(const MissionMsgSummary& message) {
     FrameBroadcastMsg(UI_MSG_CHAR_SUMMARY_SEND, &msg);
 }
 void OnSkillIcons(const MissionMsgSkillIcons& message) {
-    const UiMsgSkillIcons msg{message.fileCount, message.fileIds};
+    u32 fileIds[arrsize(message.fileIds)], count = 0;
+    for (const u32 fileId : std::span(message.fileIds, message.fileCount))
+        if (const u32 checked = GameCheckFile(fileId)) fileIds[count++] = checked;
+    const UiMsgSkillIcons msg{count, fileIds};
     FrameBroadcastMsg(UI_MSG_SKILL_ICONS_PRELOAD, &msg);
 }
 
