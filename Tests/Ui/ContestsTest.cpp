@@ -211,6 +211,8 @@ TEST_F(ContestsDeathTest, PartiesAreListedByTheStateOfTheRounds) {
               EXPECT_FALSE(FrameIsShown(In(DLG_AUTO_TOURN, {PARTIES, MENU})));
           }),
           Shot("TournamentRegistration"), Do([] {
+              while (TakeSent<MissionCmdTournamentParties>()) {
+              }  // it has asked again from time to time
               FrameNotify(In(DLG_AUTO_TOURN, {PARTIES, INSTANCES}), CTL_DROPLIST_NOTIFY_SELECT, 1);
               const auto wish = TakeSent<MissionCmdTournamentParties>();
               ASSERT_TRUE(wish);
