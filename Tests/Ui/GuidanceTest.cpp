@@ -4,6 +4,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharUiMsg.h"
+#include "Game/Char/CharWire.h"
 #include "Game/Cinematic/CinematicCli.h"
 #include "Game/Cinematic/CinematicWire.h"
 #include "Game/UiMsg.h"
@@ -42,13 +43,19 @@ TEST_F(GuidanceDeathTest, HintsTakeTurnsAndComeOnlyOnce) {
               give(1, 600'000, GM_HINT_SKILL_FIRST);
               give(1, 600'000, GM_HINT_NONE);
               give(2, 1, GM_HINT_NONE);
+              CharMsgHint noFile{
+                  .itemCode = 3, .pictures = {~0u, 0x80000001, 0x80000001}, .ms = 1, .hint = GM_HINT_NONE};
+              StrCopy(noFile.text, TextEncodeId(2243), arrsize(noFile.text));
+              ClientReceive(noFile);
           }),
           Until("the first is seen", [] { return IsOpaque(GetInView(CONTROL_HINT, 1)); }), Shot("Hint"), Do([] {
               EXPECT_FALSE(FrameIsShown(GetInView(CONTROL_HINT, 2)));
               FrameBroadcastMsg(UI_MSG_HINT_HIDE, 1);
               EXPECT_TRUE(FrameIsShown(GetInView(CONTROL_HINT, 2)));
           }),
-          Until("both have gone", [] { return !GetInView(CONTROL_HINT, 1) && !GetInView(CONTROL_HINT, 2); })});
+          Until("all have gone", [] {
+              return !GetInView(CONTROL_HINT, 1) && !GetInView(CONTROL_HINT, 2) && !GetInView(CONTROL_HINT, 3);
+          })});
 }
 
 TEST_F(GuidanceDeathTest, ACinematicDressesTheScreenAndLeavesNothingBehind) {

@@ -236,13 +236,14 @@ static void OnHint(const CharMsgHint& msg) {
     const std::u16string text = GameCheckText(msg.text);
     if (text.empty()) return FrameBroadcastMsg(UI_MSG_HINT_HIDE, msg.itemCode);
     const std::u16string handheld = GameCheckText(msg.textHandheld), gamepad = GameCheckText(msg.textGamepad);
-    const UiMsgHint hint{msg.itemCode,
-                         text.c_str(),
-                         handheld.empty() ? text.c_str() : handheld.c_str(),
-                         gamepad.empty() ? text.c_str() : gamepad.c_str(),
-                         {msg.pictures[0], msg.pictures[1], msg.pictures[2]},
-                         msg.ms,
-                         msg.hint};
+    const UiMsgHint hint{
+        msg.itemCode,
+        text.c_str(),
+        handheld.empty() ? text.c_str() : handheld.c_str(),
+        gamepad.empty() ? text.c_str() : gamepad.c_str(),
+        {GameCheckFile(msg.pictures[0]), GameCheckFile(msg.pictures[1]), GameCheckFile(msg.pictures[2])},
+        msg.ms,
+        msg.hint};
     FrameBroadcastMsg(UI_MSG_HINT, &hint);
 }
 
