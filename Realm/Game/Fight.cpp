@@ -31,7 +31,7 @@ f32 GetExposure(const Agent& agent) {
     constexpr f32 HALVING = 60;
     u32 armor = agent.leader ? 4 * agent.level : 0;
     for (u32 slot = 0; agent.player && slot < ITEM_EQUIP_SLOTS; ++slot)
-        if (const Item* const worn = agent.player->sheet.inventory.GetWorn(slot)) armor += worn->kind.armor;
+        if (const Item* const worn = agent.player->sheet.inventory.GetWorn(slot)) armor += worn->GetArmor();
     return HALVING / (HALVING + static_cast<f32>(armor));
 }
 
@@ -133,10 +133,10 @@ std::vector<Agent*> FightFindNear(const Agent& agent, f32 range, bool foes) {
     return found;
 }
 
-const Weapon& FightGetWeapon(const Agent& agent) {
+Weapon FightGetWeapon(const Agent& agent) {
     static constexpr Weapon FISTS;
     if (agent.person) return agent.person->weapon;
-    return GetHeld(agent) ? GetHeld(agent)->kind.weapon : FISTS;
+    return GetHeld(agent) ? GetHeld(agent)->GetWeapon() : FISTS;
 }
 
 bool FightCanAct(const Agent& agent) {
@@ -199,7 +199,7 @@ bool FightStrike(Agent& agent, Agent& target, u32 bonus, u32 skill) {
     ShowBlow(agent, target, skill);
     agent.calmAt = zone.now + CALM_SECONDS;
     if (isHit) {
-        const Weapon& weapon = FightGetWeapon(agent);
+        const Weapon weapon = FightGetWeapon(agent);
         f32 points = std::lerp(static_cast<f32>(weapon.least), static_cast<f32>(weapon.most), zone.Roll());
         points *= (1 + GAIN_PER_LEVEL * static_cast<f32>(agent.level)) * (isCritical ? CRITICAL : 1);
         points *= GetExposure(target) * (EffectFind(target, SKILL_STAND_TOGETHER) ? TOGETHER_SHARE : 1);

@@ -7,7 +7,7 @@ constexpr f32 BESIDE = 170;  // what skills mean by it
 
 bool FightAreFoes(const Agent& a, const Agent& b);
 std::vector<Agent*> FightFindNear(const Agent& agent, f32 range, bool foes);  // living ones; else friends, and itself
-const Weapon& FightGetWeapon(const Agent& agent);
+Weapon FightGetWeapon(const Agent& agent);
 
 bool FightCanAct(const Agent& agent);           // it lives and is on its feet
 bool FightBegin(Agent& agent);                  // something new: ends what it does; false, and a refusal, when it can't

@@ -28,6 +28,22 @@ Item::~Item() {
     s_usedIds.reset(id);
 }
 
+Weapon Item::GetWeapon() const {
+    Weapon weapon = kind.weapon;
+    for (const u32 upgrade : upgrades) {
+        weapon.least += PVP_UPGRADE_EFFECTS[upgrade].damage;
+        weapon.most += PVP_UPGRADE_EFFECTS[upgrade].damage;
+    }
+    return weapon;
+}
+
+u32 Item::GetArmor() const {
+    u32 armor = kind.armor;
+    for (const u32 upgrade : upgrades)
+        armor += PVP_UPGRADE_EFFECTS[upgrade].armor;
+    return armor;
+}
+
 ItemPtr MakeItem(const Stack& stack, u32 profession) {
     ItemPtr item = std::make_unique<Item>(*stack.kind, stack.quantity);
     if (!stack.kind->fileId) item->profession = profession;

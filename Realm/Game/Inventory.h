@@ -6,6 +6,13 @@
 
 // Items, and where a character keeps them. Nothing here speaks to a client: Realm/Game/Items.h does that.
 
+// What an upgrade of a PvP item does.
+struct PvpUpgrade {
+    u32 damage, armor;
+};
+constexpr u32 PVP_UPGRADES = 7;
+constexpr PvpUpgrade PVP_UPGRADE_EFFECTS[PVP_UPGRADES] = {{}, {3, 0}, {1, 2}, {0, 5}, {1, 1}, {0, 2}, {0, 3}};
+
 // No two that exist have the same id, and an id isn't used again soon.
 struct Item {
     Item(const ItemKind& itemKind, u32 itemQuantity);
@@ -14,12 +21,15 @@ struct Item {
     Item& operator=(const Item&) = delete;
 
     bool Joins(const Item& other) const { return &kind == &other.kind && kind.flags & ITEM_FLAG_STACKABLE; }
+    Weapon GetWeapon() const;  // with its upgrades
+    u32 GetArmor() const;
 
     const u32 id;
     const ItemKind& kind;
     u32 quantity;
-    u32 color;           // up to four dyes
-    u32 profession = 0;  // for whom a piece of armour is cut
+    u32 color;             // up to four dyes
+    u32 profession = 0;    // for whom a piece of armour is cut
+    u32 upgrades[3] = {};  // of a PvP item: rows of the table of Text/ConstItem, 0 none
 };
 using ItemPtr = std::unique_ptr<Item>;
 ItemPtr MakeItem(const Stack& stack, u32 profession);  // of him who gets it

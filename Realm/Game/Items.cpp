@@ -49,9 +49,9 @@ ItemMsgDetail MakeDetail(const Item& item) {
     }
     ItemGetName(kind).CopyTo(detail.name);
     if (kind.description) {
-        CText(kind.description, {{TEXT_NUM1, kind.weapon.least},
-                                 {TEXT_NUM2, kind.weapon.most},
-                                 {TEXT_NUM3, kind.armor},
+        CText(kind.description, {{TEXT_NUM1, item.GetWeapon().least},
+                                 {TEXT_NUM2, item.GetWeapon().most},
+                                 {TEXT_NUM3, item.GetArmor()},
                                  {TEXT_NUM4, kind.cells}})
             .CopyTo(detail.description);
     }

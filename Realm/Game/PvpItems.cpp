@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Game/Account/AccountWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Items.h"
@@ -13,8 +15,9 @@ void TellEquipment(Player& player) {
     for (u32 slot = 0; slot < ITEM_EQUIP_COSTUME_1; ++slot) {
         const Item* const item = player.sheet.inventory.GetWorn(slot);
         if (!item || !ItemGetPvpIndex(*item)) continue;
-        constexpr u32 NO_UPGRADES = 0;
-        for (const u32 word : {slot, ItemGetPvpIndex(*item), NO_UPGRADES, 0u, 0u, 0u, item->color})
+        const u32(&upgrades)[3] = item->upgrades;
+        const u32 count = static_cast<u32>(std::ranges::count_if(upgrades, [](u32 upgrade) { return upgrade != 0; }));
+        for (const u32 word : {slot, ItemGetPvpIndex(*item), count, upgrades[0], upgrades[1], upgrades[2], item->color})
             info.words[info.wordCount++] = word;
     }
     player.session->Say(info);
@@ -24,21 +27,39 @@ void OnPvpInfo(Player& player, const ItemCmdPvpInfo&) {
     TellEquipment(player);
 }
 
+// One of each kind, and none for armour on a weapon.
+bool AreUpgradesRight(std::span<const u32> upgrades, u32 equipSlot) {
+    u32 kinds = 0;
+    for (const u32 upgrade : upgrades) {
+        if (!upgrade || upgrade >= PVP_UPGRADES) return false;
+        const ItemPvpUnlockRow& row = ConstItemPvpGetUnlock(upgrade);
+        if (kinds & row.flags || (row.type != 0) != (equipSlot < ITEM_EQUIP_CHEST)) return false;
+        kinds |= row.flags;
+    }
+    return true;
+}
+
 u32 FindFault(const Player& player, const ItemCmdCreatePvp& wish) {
     if (!player.zone->map.isOutpost) return TEXT_ONLY_IN_OUTPOSTS;
     if (wish.inventoryId != INVENTORY_OWN) return TEXT_NOT_YOURS;
     constexpr u32 FIRST_DYE = 2, LAST_DYE = 9;
     const bool isDyeKnown = !wish.dye || (wish.dye >= FIRST_DYE && wish.dye <= LAST_DYE);
-    return player.sheet.chapter || wish.unlockCount || !isDyeKnown ? u32{TEXT_CANNOT_USE} : 0;
+    return player.sheet.chapter || !isDyeKnown ? u32{TEXT_CANNOT_USE} : 0;
 }
 
-// Without an item the one that he wears gets another colour.
-u32 Dye(Player& player, u32 slot, u32 color) {
-    const Place place{BAG_WORN, slot};
+void Finish(Item& item, const ItemCmdCreatePvp& wish) {
+    item.color = wish.dye;
+    std::ranges::fill(item.upgrades, 0u);
+    std::copy_n(wish.unlockIds, wish.unlockCount, item.upgrades);
+}
+
+// Without a new item the one that he wears gets another colour and other upgrades.
+u32 Change(Player& player, const ItemCmdCreatePvp& wish) {
+    const u32 slot = wish.equipSlot;
     if (slot >= ITEM_EQUIP_SLOTS || !player.sheet.inventory.GetWorn(slot)) return TEXT_NOT_YOURS;
-    Item& item = *player.sheet.inventory.At(place);
-    if (!ItemGetPvpIndex(item)) return TEXT_CANNOT_USE;
-    item.color = color;
+    Item& item = *player.sheet.inventory.At({BAG_WORN, slot});
+    if (!ItemGetPvpIndex(item) || !AreUpgradesRight({wish.unlockIds, wish.unlockCount}, slot)) return TEXT_CANNOT_USE;
+    Finish(item, wish);
     for (const Player* const other : player.zone->GetAudience())
         ItemDescribe(*other->session, item);
     return 0;
@@ -46,10 +67,10 @@ u32 Dye(Player& player, u32 slot, u32 color) {
 
 u32 Make(Player& player, const ItemCmdCreatePvp& wish) {
     constexpr u32 ANY_PROFESSION = 11;
-    if (!wish.pvpItemIndex) return Dye(player, wish.equipSlot, wish.dye);
+    if (!wish.pvpItemIndex) return Change(player, wish);
     const ItemKind* const kind =
         wish.pvpItemIndex < ITEM_PVP_ITEM_COUNT ? player.zone->realm.world.FindPvpItem(wish.pvpItemIndex) : nullptr;
-    if (!kind) return TEXT_CANNOT_USE;
+    if (!kind || !AreUpgradesRight({wish.unlockIds, wish.unlockCount}, kind->slot)) return TEXT_CANNOT_USE;
     const u32 profession = ConstItemPvpGetItem(wish.pvpItemIndex).profession, own = player.sheet.build.primary;
     const bool isKept = wish.equipSlot == ITEM_EQUIP_SLOTS;
     if ((profession != ANY_PROFESSION && profession != own) || (!isKept && wish.equipSlot != kind->slot))
@@ -61,7 +82,7 @@ u32 Make(Player& player, const ItemCmdCreatePvp& wish) {
     if (!isKept && !ItemsFreeHand(player, *kind)) return 0;  // he knows why
     if (inventory.At(*place)) ItemsDestroy(player, *place, 1);
     ItemPtr item = MakeItem({kind}, own);
-    item->color = wish.dye;
+    Finish(*item, wish);
     ItemsPut(player, *place, std::move(item));
     ItemsSettle(player);
     return 0;
@@ -74,8 +95,20 @@ void OnCreate(Player& player, const ItemCmdCreatePvp& wish) {
     TellEquipment(player);
 }
 
-void TellUnlocks(CGameSession& session) {  // there are no upgrades to unlock
-    session.Say(AccountMsgPvpUnlocks{});
+void TellUnlocks(CGameSession& session) {  // everybody has all of them
+    constexpr u32 TEXT_UPGRADES = 60450;   // name and description of each
+    AccountMsgPvpUnlocks unlocks{.wordCount = 1};
+    for (u32 upgrade = 1; upgrade < PVP_UPGRADES; ++upgrade) {
+        const u32 name = TEXT_UPGRADES + 2 * (upgrade - 1);
+        AccountMsgUnlockText text{.unlock = upgrade};
+        CText(name).CopyTo(text.name);
+        CText(name + 1,
+              {{TEXT_NUM1, PVP_UPGRADE_EFFECTS[upgrade].damage}, {TEXT_NUM2, PVP_UPGRADE_EFFECTS[upgrade].armor}})
+            .CopyTo(text.description);
+        session.Say(text);
+        unlocks.words[0] |= 1u << upgrade;
+    }
+    session.Say(unlocks);
 }
 
 const CGameModule s_module({GameReceive<OnPvpInfo>(), GameReceive<OnCreate>()}, {.enter = TellUnlocks});

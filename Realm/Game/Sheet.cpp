@@ -79,13 +79,20 @@ Build GetBuild(CReader& in) {
     return build;
 }
 
-// With a bit for each weapon set that it belongs to.
+// With a bit for each weapon set that it belongs to, and its upgrades behind them.
+constexpr u32 UPGRADE_BITS = 9;
+constexpr u32 GetUpgradeShift(u32 place) {
+    return ITEM_PLAYER_EQUIP_SETS + place * UPGRADE_BITS;
+}
+
 void PutItem(CWriter& out, const Inventory& inventory, const ItemPtr& item) {
     out.Put(item ? item->kind.number : 0);
     if (!item) return;
     u32 sets = 0;
     for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
         if (std::ranges::count(inventory.sets[set], item->id)) sets |= 1u << set;
+    for (u32 i = 0; i < arrsize(item->upgrades); ++i)
+        sets |= item->upgrades[i] << GetUpgradeShift(i);
     out.Put(item->quantity, item->color, item->profession, sets);
 }
 
@@ -98,6 +105,9 @@ ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
     if (!kind) return {};  // the world has lost it
     ItemPtr item = MakeItem({kind, quantity}, profession);
     item->color = color;
+    for (u32 i = 0; i < arrsize(item->upgrades); ++i)
+        if (const u32 upgrade = sets >> GetUpgradeShift(i) & ((1u << UPGRADE_BITS) - 1); upgrade < PVP_UPGRADES)
+            item->upgrades[i] = upgrade;
     for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
         if (sets >> set & 1 && kind->slot <= ITEM_EQUIP_SECONDARY_HAND) inventory.sets[set][kind->slot] = item->id;
     return item;

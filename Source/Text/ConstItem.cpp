@@ -63,6 +63,17 @@ constexpr auto s_pvpItems = [] {
     return rows;
 }();
 
+constexpr u32 PREFIX = 0x10000, SUFFIX = 0x100000, INSCRIPTION = 0x4000000;
+constexpr u32 ANY_ARMOR = 0, SWORDS = 27, ANY_WEAPON = 37, ANY_HELD = 40;
+constexpr auto s_pvpUnlocks = MakeConstTable<ITEM_PVP_UNLOCK_COUNT, ItemPvpUnlockRow>({
+    {1, {.fileId = FILE_ITEM_HILT, .type = ANY_WEAPON, .flags = PREFIX, .sortKey = 1}},
+    {2, {.fileId = FILE_ITEM_IRON, .type = ANY_WEAPON, .flags = PREFIX, .sortKey = 2}},
+    {3, {.fileId = FILE_ITEM_AMBER, .type = SWORDS, .flags = SUFFIX}},
+    {4, {.fileId = FILE_ITEM_LETTER, .type = ANY_HELD, .flags = INSCRIPTION}},
+    {5, {.fileId = FILE_ITEM_LEATHER, .type = ANY_ARMOR, .flags = PREFIX}},
+    {6, {.fileId = FILE_ITEM_RUNE, .type = ANY_ARMOR, .flags = SUFFIX}},
+});
+
 }  // namespace
 
 const ItemElementRow& ConstItemGetElement(u32 element) {
@@ -80,13 +91,12 @@ const ItemPvpRow& ConstItemPvpGetItem(u32 index) {
     return s_pvpItems[index];
 }
 
-// The world has no upgrades for them, and no books with pages of their own yet.
-
 const ItemPvpUnlockRow& ConstItemPvpGetUnlock(u32 index) {
-    static constexpr ItemPvpUnlockRow s_none;
     ASSERT(index < ITEM_PVP_UNLOCK_COUNT);
-    return s_none;
+    return s_pvpUnlocks[index];
 }
+
+// The world has no books with pages of their own yet.
 
 const ItemBookRow& ConstItemGetBook(u32 book) {
     static constexpr ItemBookRow s_none;

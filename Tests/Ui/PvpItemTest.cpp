@@ -18,9 +18,9 @@ namespace {
 using PvpItemDeathTest = InGameDeathTest;
 
 enum EWindow : u32 { CREATE = 1, EQUIP, PAGES, NOTICE, QUESTION = 7 };
-enum EPage : u32 { DYE, ITEMS = 4 };
+enum EPage : u32 { DYE, INSCRIPTIONS = 3, ITEMS, PREFIXES, SUFFIXES };
 constexpr u32 PAGE_ONE_HAND = 1, PAGE_CHEST = 4;
-constexpr u32 SWORD = 1;
+constexpr u32 SWORD = 1, HEAVY = 1;
 
 FrameId In(std::initializer_list<u32> path) {
     FrameId id = DialogGetFrame(GetGameView(), DLG_PVP_ITEM_CREATE);
@@ -73,13 +73,17 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
              Do([] {
                  EXPECT_EQ(GetChoice(PAGE_ONE_HAND), 0u);  // what she wears
                  EXPECT_TRUE(FrameIsShown(In({NOTICE})));
-                 ClickOn(In({PAGES, PAGE_ONE_HAND, ITEMS, 1, SWORD}));
+                 FrameNotify(In({PAGES, PAGE_ONE_HAND, ITEMS, 1, SWORD}), PVP_ENTRY_NOTIFY_CLICK);
              }),
              Do([] {
                  EXPECT_EQ(GetChoice(PAGE_ONE_HAND), SWORD);
                  EXPECT_TRUE(FrameIsShown(In({EQUIP})));
-                 ClickOn(In({CREATE}));
+                 for (const u32 list : {PREFIXES, SUFFIXES, INSCRIPTIONS})
+                     EXPECT_TRUE(FrameIsShown(In({PAGES, PAGE_ONE_HAND, list})));
+                 FrameNotify(In({PAGES, PAGE_ONE_HAND, PREFIXES, 1, HEAVY}), PVP_ENTRY_NOTIFY_CLICK);
              }),
+             Shot("PvpItemsUpgrades"),
+             Do([] { ClickOn(In({CREATE})); }),
              // Her own weapon was hard to get.
              Shot("PvpItemsAsk"),
              Do([] {
@@ -99,7 +103,7 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
                  const FrameId listId = In({PAGES, PAGE_CHEST, ITEMS, 1});
                  CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_FIRST, 0, nullptr, &second);
                  CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_NEXT, second, nullptr, &second);
-                 ClickOn(In({PAGES, PAGE_CHEST, ITEMS, 1, second}));
+                 FrameNotify(In({PAGES, PAGE_CHEST, ITEMS, 1, second}), PVP_ENTRY_NOTIFY_CLICK);
              }),
              Do([] { CtlBtnClick(In({EQUIP})); }),
              Do([] { ClickOn(In({CREATE})); }),
