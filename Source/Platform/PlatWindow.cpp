@@ -51,6 +51,7 @@ std::vector<SDL_FingerID> s_fingers;  // by their number
 std::atomic<u32> s_windowCount{0};
 std::atomic<bool> s_isDisplayLost{false};  // SDL would wait for its answers for ever
 std::vector<u32> s_icon;                   // a square
+Coord2i s_offscreenSize{1024, 768};        // of the display that stands in for a missing one
 
 // So would the libraries, when the program has come to its end. Registered first, this runs last.
 [[maybe_unused]] const int s_onExit = on_exit(
@@ -450,6 +451,10 @@ void PlatWindowSetTitle(PlatWindow* window, const char16_t* title) {
 void PlatWindowSetStyle(PlatWindow* window, EPlatWindowStyle style) {
     if (window->style == style) return;
     window->style = style;
+    if (!HasDisplay()) {  // SDL's own stand-in has one size only
+        if (style == PLAT_WINDOW_FULLSCREEN) PlatWindowSetRect(window, PlatDisplayGetRect(window));
+        return;
+    }
     SDL_SetWindowFullscreen(window->sdl, style == PLAT_WINDOW_FULLSCREEN ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
     if (style != PLAT_WINDOW_FULLSCREEN)
         SDL_SetWindowBordered(window->sdl, style == PLAT_WINDOW_FRAMED ? SDL_TRUE : SDL_FALSE);
@@ -495,10 +500,10 @@ namespace {
 
 Rect4i GetDisplay(PlatWindow* window, int (*getBounds)(int, SDL_Rect*)) {
     const bool isOpen = SDL_WasInit(SDL_INIT_VIDEO);
-    SDL_Rect rect{0, 0, 1024, 768};
+    SDL_Rect rect{0, 0, s_offscreenSize.x, s_offscreenSize.y};
     if (isOpen || OpenDisplay()) {
         const i32 display = window ? SDL_GetWindowDisplayIndex(window->sdl) : 0;
-        getBounds(display < 0 ? 0 : display, &rect);
+        if (HasDisplay()) getBounds(display < 0 ? 0 : display, &rect);
         if (!isOpen) CloseDisplay();
     }
     return {rect.x, rect.y, rect.x + rect.w, rect.y + rect.h};
@@ -511,6 +516,10 @@ Rect4i PlatDisplayGetRect(PlatWindow* window) {
 }
 Rect4i PlatDisplayGetWorkRect(PlatWindow* window) {
     return GetDisplay(window, SDL_GetDisplayUsableBounds);
+}
+
+void PlatDisplaySetOffscreenSize(Coord2i size) {
+    s_offscreenSize = size;
 }
 
 u32 PlatDisplayGetIndex(PlatWindow* window) {

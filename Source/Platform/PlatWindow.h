@@ -118,6 +118,7 @@ bool PlatWindowHasFocus(PlatWindow* window);
 // Of the window's display; without a window of the first.
 Rect4i PlatDisplayGetRect(PlatWindow* window);
 Rect4i PlatDisplayGetWorkRect(PlatWindow* window);  // without panels and docks
+void PlatDisplaySetOffscreenSize(Coord2i size);     // of what stands in for a display that isn't there
 u32 PlatDisplayGetIndex(PlatWindow* window);        // counts from 0
 u32 PlatDisplayGetRefreshRate(PlatWindow* window);
 u32 PlatGetDpi();  // 96 when unknown; never changes while the program runs

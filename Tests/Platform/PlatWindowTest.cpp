@@ -104,5 +104,8 @@ TEST(PlatWindow, LivesInMemoryWithoutADisplay) {
     ASSERT_TRUE(window);
     EXPECT_EQ(PlatWindowGetRect(window).Width(), 64);
     EXPECT_FALSE(PlatWindowGetNative(window).display);
+    PlatDisplaySetOffscreenSize({1920, 1080});
+    PlatWindowSetStyle(window, PLAT_WINDOW_FULLSCREEN);
+    EXPECT_EQ(PlatWindowGetRect(window), (Rect4i{0, 0, 1920, 1080}));
     PlatWindowDestroy(window);
 }

@@ -181,6 +181,9 @@ TEST_F(HudDeathTest, EffectsShareAnIconForEachSkillAndStandInTheirOrder) {
                   (std::vector<i32>{CTL_EFFECT_PERCENT, CTL_EFFECT_COUNTER, SKILL + i32{STAND_TOGETHER},
                                     SKILL + i32{RAISED_SHIELD}, SKILL + i32{RUN}, SKILL + i32{SLOW_SALVE}}));
         EXPECT_EQ(GetCodes(Find({CONTROL_SKILL_UPKEEP})), std::vector{CTL_EFFECT_UPKEEP_FIRST + 5006});
+        Size2f size;
+        FrameGetGeometry(Find({CONTROL_EFFECTS}), nullptr, &size);
+        EXPECT_GE(size.height, 2 * GmEffectGetDefaultIconSize()) << "one line alone runs on below the target";
     };
     const auto remove = [] {
         const FrameId iconId = Find({CONTROL_EFFECTS, SKILL + i32{RUN}});

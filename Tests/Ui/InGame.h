@@ -14,6 +14,7 @@
 #include "Net/NetCli.h"
 #include "Platform/PlatFile.h"
 #include "Platform/PlatTime.h"
+#include "Platform/PlatWindow.h"
 #include "Realm/Game/Zone.h"
 #include "Realm/Realm.h"
 #include "Settings/Param.h"
@@ -117,6 +118,7 @@ private:
     static constexpr u32 PATIENCE_MS = 60'000;
 
     static void SetPrefs(Coord2u dims) {
+        PlatDisplaySetOffscreenSize({static_cast<i32>(dims.x), static_cast<i32>(dims.y)});
         PrefSetFlag(PREF_FLAG_WINDOWED, true);
         PrefSetValue(PREF_VALUE_SCREEN_BORDERLESS, 0);
         PrefSetValue(PREF_VALUE_WINDOW_SIZE_X, dims.x);
