@@ -1,3 +1,4 @@
+#include "Base/Log.h"
 #include "Base/Str.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Chat/ChatConstWire.h"
@@ -140,7 +141,17 @@ void OnStroke(Player& player, const CharAskStroke& wish) {
         if (member != &player) member->session->Say(stroke);
 }
 
+// Whoever runs the realm finds reports in its log.
+void OnVote(Player& player, const CharAskVote& wish) {
+    constexpr u32 TEXT_REPORTED = 60796;
+    Account* const account = player.zone->realm.accounts.FindByCharacter(wish.name);
+    if (!account || account == player.account || wish.reason >= CHAR_VOTES) return Refuse(player, TEXT_NO_SUCH_PLAYER);
+    const char16_t* const name = account->Find(wish.name)->name.c_str();
+    LogMsg(LOG_PERF, "%s reports %s for reason %u", player.character.c_str(), name, wish.reason);
+    TellPlayer(player, CText(TEXT_REPORTED, {{TEXT_STR1, name}}));
+}
+
 const CGameModule s_module({GameReceive<OnSend>(), GameReceive<OnCallout>(), GameReceive<OnSkillCallout>(),
-                            GameReceive<OnEffectCallout>(), GameReceive<OnStroke>()});
+                            GameReceive<OnEffectCallout>(), GameReceive<OnStroke>(), GameReceive<OnVote>()});
 
 }  // namespace

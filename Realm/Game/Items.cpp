@@ -25,7 +25,7 @@ ItemMsgRecord MakeRecord(const Item& item) {
             .dye = ITEM_DYE_MATERIAL_ANY,
             .color = item.color,
             .value = kind.value,
-            .flags = kind.flags | weapon | ITEM_FLAG_NEW_COLOR | (kind.fileId ? 0 : u32{ITEM_FLAG_COMPOSITE}),
+            .flags = kind.flags | weapon | ITEM_FLAG_NEW_COLOR | (kind.fileId ? ITEM_FLAG_NO_DYE : ITEM_FLAG_COMPOSITE),
             .definition = kind.number,
             .quantity = item.quantity};
 }
@@ -39,8 +39,7 @@ ItemMsgDetail MakeDetail(const Item& item) {
     const auto add = [&detail](EItemModifier code, u32 value) {
         detail.modifiers[detail.modifierCount++] = code << ITEM_MODIFIER_CODE_SHIFT | value;
     };
-    constexpr u32 ALL_COMPONENTS = 0xFF << 8;
-    if (kind.type == ITEM_TYPE_DYE) add(ITEM_MODIFIER_DYE, ALL_COMPONENTS | kind.color);
+    if (kind.type == ITEM_TYPE_DYE) add(ITEM_MODIFIER_DYE, kind.color << 8 | kind.color);
     if (kind.type == ITEM_TYPE_TOOL) add(ITEM_MODIFIER_TOOL, TOOL_SALVAGE);
     if (kind.element != ITEM_ELEMENTS) add(ITEM_MODIFIER_ELEMENT, kind.element);
     if (kind.formula != ITEM_FORMULAS) {

@@ -1,6 +1,7 @@
 #include "Realm/Game/Services.h"
 
 #include "Base/Math.h"
+#include "Game/Account/AccountWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharConst.h"
 #include "Realm/Game/Builds.h"
@@ -221,12 +222,31 @@ void OnQuote(Player& player, const CharAskQuote& wish) {
     player.session->Say(CharMsgOffer{.service = wish.service});
 }
 
+// ---- The stylist, who takes vouchers ----
+
+void TellVouchers(const Player& player) {
+    constexpr std::pair<EVoucher, u32> ENTRIES[] = {{FEATURE_MAKEOVERS, 101}, {FEATURE_FULL_MAKEOVERS, 102}};
+    for (const auto& [feature, entry] : ENTRIES)
+        player.session->Say(AccountMsgCount{.entry = entry, .total = player.account->holdings.Count(feature)});
+}
+
 void OnAppearance(Player& player, const CharAskAppearance& wish) {
     const Person* const partner = TalkGetPartner(player);
     if (!partner || partner->role != Role::STYLIST) return Refuse(player, TEXT_TOO_FAR);
-    const u32 kept =
-        CharCliAppearanceSet(CHAR_APPEARANCE_PROFESSION, -1) | CharCliAppearanceSet(CHAR_APPEARANCE_RACE, -1);
-    player.sheet.appearance = (player.sheet.appearance & kept) | (wish.appearance & ~kept);
+    constexpr ECharAppearance KEPT[] = {CHAR_APPEARANCE_PROFESSION, CHAR_APPEARANCE_RACE};
+    u32 changed = player.sheet.appearance ^ wish.appearance;
+    for (const u32 slot : KEPT)
+        changed &= ~CharCliAppearanceSet(slot, -1);
+    if (!changed) return;
+    Holdings& holdings = player.account->holdings;
+    const bool needsFull =
+        changed & CharCliAppearanceSet(CHAR_APPEARANCE_SEX, -1) || !holdings.Count(FEATURE_MAKEOVERS);
+    const EVoucher voucher = needsFull ? FEATURE_FULL_MAKEOVERS : FEATURE_MAKEOVERS;
+    if (!holdings.Count(voucher)) return Refuse(player, TEXT_NO_MATERIALS);
+    --holdings.features[voucher];
+    player.zone->realm.accounts.SetChanged();
+    TellVouchers(player);
+    player.sheet.appearance ^= changed;
     player.zone->Say(LooksOfPlayer(player));
 }
 
@@ -271,6 +291,7 @@ void ServiceOpen(Player& player, const Person& person) {
         case Role::ENVOY:
             return GuildServiceOpen(player, person);
         default:
+            TellVouchers(player);
             return session.Say(CharMsgWindow{.window = CHAR_WINDOW_STYLIST});
     }
 }

@@ -32,7 +32,7 @@ const CGameModule s_ignored =
 const CGameModule s_meaningless({{AGENT_MSG_12, [](void*, const void*) {}}, {AGENT_MSG_13, [](void*, const void*) {}}});
 
 const CGameModule s_declined =
-    Decline<CharAskWatchMarker, CharAskTeleport, CharAskUseOn, CharAskUpkeepCallout, CharAskWeaponCallout, CharAskVote,
+    Decline<CharAskWatchMarker, CharAskTeleport, CharAskUseOn, CharAskUpkeepCallout, CharAskWeaponCallout,
             CharAskHeroEquip, CharAskHeroUnequip, CharAskDropBundle, CharAskCapture, CharAskSkillPlace,
             CharAskHeroDropBundle, CharAskMercenaryHero, CharAskMercenary, CharAskGadgetChoice, CharAskServiceName,
             CharAskTitle, CharAskNoTitle, ItemCmdBook, ItemCmdBookAddPage, ItemCmdBookRemovePage, ItemCmdUseOn,

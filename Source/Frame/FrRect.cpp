@@ -1,6 +1,7 @@
 #include "Frame/FrRect.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Base/Log.h"
 #include "Base/Math.h"
@@ -325,11 +326,18 @@ void FrameApplyClientTransform(const Frame* frame) {
 void FrameSetProjection(FrameId frameId, f32 fov, f32 zFar, u32 fitType) {
     ASSERT(fov > 0.0f);
     ASSERT(zFar > 0.0f);
-    const Rect4f& bounds = FrameFromId(frameId)->m_bounds;
+    const Frame* frame = FrameFromId(frameId);
+    const Rect4f &bounds = frame->m_bounds, &client = frame->m_clientRect;
     GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
     if (MathRectIsEmpty(bounds)) return;
     if (fitType) fov = GrTransformConvertFieldOfView(fov, 4.0f / 3, fitType);
-    GrTransformPerspective(GR_TRANSFORM_PROJECTION, fov, zFar, bounds.Width() / bounds.Height(), fitType);
+    const f32 half = std::tan(fov / 2) * zFar, aspect = client.Width() / client.Height();
+    const Size2f size = fitType == GR_PERSPECTIVE_HEIGHT ? Size2f{half * aspect, half} : Size2f{half, half / aspect};
+    // Of a frame that is clipped, a part of the picture is seen.
+    const auto toX = [&](f32 x) { return size.width * (2 * (x - client.left) / client.Width() - 1); };
+    const auto toY = [&](f32 y) { return size.height * (2 * (y - client.bottom) / client.Height() - 1); };
+    GrTransformFrustum(GR_TRANSFORM_PROJECTION,
+                       {toX(bounds.left), toY(bounds.bottom), toX(bounds.right), toY(bounds.top)}, zFar);
 }
 
 // ---- Placement ----

@@ -178,6 +178,12 @@ u32 ConstItemGetCreationColor(u32 index) {
     return index < arrsize(COLORS_OFFERED) ? COLORS_OFFERED[index] : 0;
 }
 
+u32 ConstItemGetColorName(u32 dye) {
+    constexpr u32 TEXT_DYES = 25980;
+    ASSERT(dye < ITEM_COLORS);
+    return TEXT_DYES + dye;
+}
+
 namespace {
 
 constexpr u32 s_bodyCostumes[] = {2}, s_headCostumes[] = {2};  // the suits that they are

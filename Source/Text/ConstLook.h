@@ -34,6 +34,7 @@ u32 ConstColorSkinGetFlags(u32 index);
 constexpr u32 ITEM_STARTER_TYPES = 6;
 u32 ConstItemGetStarter(u32 chapter, u32 profession, u32 type, u32* flags);  // 0 none; chapters from 1 on
 u32 ConstItemGetCreationColor(u32 index);
+u32 ConstItemGetColorName(u32 dye);  // string id
 
 // Costumes: sets of pieces for each profession (its number less 1). The item of a costume shows the chest, or the head,
 // of the first one. Sets count from 1; 0 is none.

@@ -3,6 +3,7 @@
 
 #include "Base/Str.h"
 #include "Game/Agent/AgentWire.h"
+#include "Game/Char/CharConst.h"
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Game/Item/ItemWire.h"
@@ -13,6 +14,7 @@
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Quests.h"
+#include "Realm/Game/Services.h"
 
 // The rules of the game, as the realm keeps them.
 
@@ -207,6 +209,41 @@ TEST_F(RealmRules, DealsAreCheckedAndPaid) {
     WalkPlace(*anna->agent, anna->zone->map.start.point);
     anna.Pass(0.1f);
     EXPECT_TRUE(IsRefused(anna, Choice(LEARN, SKILL_STAND_TOGETHER), TEXT_TOO_FAR));
+}
+
+TEST_F(RealmRules, ANewLookTakesAVoucherAndIsKept) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    Holdings& holdings = anna->account->holdings;
+    holdings.features = {{FEATURE_MAKEOVERS, 1}, {FEATURE_FULL_MAKEOVERS, 1}};
+    const u32 old = anna->sheet.appearance;
+    const u32 profession = CharCliAppearanceSet(CHAR_APPEARANCE_PROFESSION, -1);
+    const u32 hair = CharCliAppearanceSet(CHAR_APPEARANCE_HAIR_STYLE, 1);
+    const u32 sex = CharCliAppearanceSet(CHAR_APPEARANCE_SEX, 1);
+    EXPECT_TRUE(IsRefused(anna, CharAskAppearance{.appearance = old ^ hair}, TEXT_TOO_FAR));
+    anna.TalkTo(u"Stylist");
+    anna.Ask(CharAskAppearance{.appearance = old ^ profession});  // changes nothing, and costs nothing
+    anna.Ask(CharAskAppearance{.appearance = old ^ hair});
+    EXPECT_EQ(anna->sheet.appearance, old ^ hair);
+    anna.Ask(CharAskAppearance{.appearance = old ^ sex});
+    EXPECT_EQ(anna->sheet.appearance, old ^ sex);
+    EXPECT_EQ(holdings.Count(FEATURE_MAKEOVERS) + holdings.Count(FEATURE_FULL_MAKEOVERS), 0u);
+    EXPECT_TRUE(IsRefused(anna, CharAskAppearance{.appearance = old}, TEXT_NO_MATERIALS));
+
+    Character& character = *anna->account->Find(ANNA);
+    EXPECT_TRUE(SheetKeep(anna->sheet, anna->account, &character));
+    EXPECT_EQ(SheetLoad(m_realm.world, *anna->account, character).appearance, old ^ sex);
+}
+
+TEST_F(RealmRules, OnlyOtherPlayersAreReported) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    const auto report = [](const char16_t* name) {
+        CharAskVote vote{.reason = 2};
+        StrCopy(vote.name, name, arrsize(vote.name));
+        return vote;
+    };
+    for (const char16_t* const name : {ANNA, BJARNE, u"Nobody"})  // Bjarne is her own, too
+        EXPECT_TRUE(IsRefused(anna, report(name), TEXT_NO_SUCH_PLAYER));
+    EXPECT_FALSE(IsRefused(anna, report(u"Corin Reedcutter"), TEXT_NO_SUCH_PLAYER));
 }
 
 TEST_F(RealmRules, EachQuestIsRewardedOnce) {

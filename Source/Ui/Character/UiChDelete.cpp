@@ -13,7 +13,7 @@
 namespace {
 
 class CUiChDelete : public CtlInstance<CUiChDelete> {
-    enum EChild : i32 { CHILD_QUESTION = 0, CHILD_NAME = 1, CHILD_DELETE = 2, CHILD_CANCEL = 3 };
+    enum EChild : i32 { CHILD_QUESTION = CH_DELETE_CHILD_QUESTION, CHILD_NAME = 1, CHILD_DELETE = 2, CHILD_CANCEL = 3 };
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_QUESTION = 469, TEXT_DELETE = 448;

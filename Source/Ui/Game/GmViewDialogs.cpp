@@ -18,7 +18,10 @@
 #include "Ui/Hud/GmMobile.h"
 #include "Ui/Hud/GmStartMenuBase.h"
 #include "Ui/Inventory/Inv.h"
+#include "Ui/Look/GmLook.h"
 #include "Ui/Observe/Observe.h"
+#include "Ui/Party/GmSelectMission.h"
+#include "Ui/Party/GmVote.h"
 #include "Ui/Party/PtWindows.h"
 #include "Ui/PvpItem/PvpItem.h"
 #include "Ui/Quest/QuestLog.h"
@@ -119,7 +122,7 @@ FloatingDialog s_floatingDialogs[] = {
      .command = CONST_KEY_SKILLS,
      .startItem = 2,
      .pref = 59},
-    {.proc = nullptr, .name = u"Dye", .classFlags = WINDOW, .title = 56399, .pref = 60},
+    {.proc = DyeProc, .name = u"Dye", .classFlags = WINDOW, .title = 56399, .pref = 60},
     {.proc = FeatBoardProc, .name = u"FeatBoard", .classFlags = WINDOW},
     {.proc = GmFriendsListProc,
      .name = u"Friends",
@@ -137,7 +140,7 @@ FloatingDialog s_floatingDialogs[] = {
      .command = CONST_KEY_GUILD,
      .startItem = 5,
      .pref = 62},
-    {.proc = nullptr, .name = u"HairStyle", .classFlags = FIXED, .title = 84433, .pref = 63},
+    {.proc = GmHairStyleProc, .name = u"HairStyle", .classFlags = FIXED, .title = 84433, .pref = 63},
     {.proc = HelpGuideProc,
      .name = u"HelpGuide",
      .classFlags = WINDOW,
@@ -172,7 +175,7 @@ FloatingDialog s_floatingDialogs[] = {
      .command = CONST_KEY_MAP,
      .startItem = 9,
      .pref = 69},
-    {.proc = nullptr, .name = u"MercenaryRoster", .classFlags = FIXED, .title = 93655},
+    {.proc = GmMercenaryRosterProc, .name = u"MercenaryRoster", .classFlags = FIXED, .title = 93655},
     {.proc = GmNpcInteractProc, .name = u"NPCInteract", .classFlags = UI_DLG_CLOSE},
     {.proc = ObGameSelectProc,
      .name = u"ObserveSelect",
@@ -262,7 +265,7 @@ FloatingDialog s_floatingDialogs[] = {
      .command = CONST_KEY_SCORES,
      .startItem = 16,
      .pref = 84},
-    {.proc = nullptr, .name = u"SelectMission", .classFlags = WINDOW, .title = 836, .pref = 86},
+    {.proc = GmSelectMissionProc, .name = u"SelectMission", .classFlags = WINDOW, .title = 836, .pref = 86},
     {.proc = GmSkCaptureProc, .name = u"DlgSkillCapture", .classFlags = WINDOW, .title = 860},
     {.proc = GmSkPlaceProc, .name = u"DlgSkillPlace", .classFlags = UI_DLG_CLOSE},
     {.proc = GmSkTomeProc, .name = u"SkillTome", .classFlags = WINDOW, .pref = 87},
@@ -309,7 +312,7 @@ FloatingDialog s_floatingDialogs[] = {
     {.proc = GmTradeProc, .name = u"DlgTrade", .classFlags = FIXED, .pref = 93},
     {.proc = VnFrameProc, .name = u"Vendor", .classFlags = WINDOW},
     {.proc = VnFrameProc, .name = u"NPCInteract", .classFlags = FIXED},
-    {.proc = nullptr, .name = u"Vote", .classFlags = 0, .styles = MODAL},
+    {.proc = GmVoteProc, .name = u"Vote", .classFlags = 0, .styles = MODAL},
 };
 static_assert(arrsize(s_floatingDialogs) == DLGS);
 

@@ -18,6 +18,7 @@
 #include "Ui/Item/GmItemFrame.h"
 #include "Ui/Item/GmItemHelpers.h"
 #include "Ui/Item/GmItemSplit.h"
+#include "Ui/Item/MarpConfirmRemoval.h"
 
 // What the view does with items: it carries out what their windows ask for, and asks the player where that is needed.
 // An item may be gone by the time that he answers.
@@ -61,6 +62,13 @@ void MoveSplit(const FrameMsgNotify& notify) {
     GmItemSplitSlot slot;
     FrameSendMsg(notify.frameId, GM_ITEM_SPLIT_MSG_GET_SLOT, {}, &slot);
     GmItemMoveToBag(item.itemId, item.count, slot.bagSlot, slot.cell);
+}
+
+void OnEquipRequest(const GmViewMsg& msg) {
+    const auto [itemId, agentId] = msg.As<UiMsgItemEquipRequest>();
+    if (!MarpConfirmRemoval(msg.view, CONTROL_ASK_EQUIP, {itemId, 0, MARP_REMOVAL_EQUIP}))
+        return GmItemEquip(itemId, agentId);
+    FrameSetUserData(FrameGetChild(msg.view, CONTROL_ASK_EQUIP), agentId);
 }
 
 // The first thing that a new player picks up shows him where it went.
@@ -128,10 +136,7 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_BAG_ADDED, OnBagAdded},
     {UI_MSG_ITEM_PICKED_UP, OnPickedUp},
     {UI_MSG_ITEM_MOVE, GmViewItemDropRequest},
-    {UI_MSG_ITEM_EQUIP,
-     [](const GmViewMsg& msg) {
-         GmItemEquip(msg.As<UiMsgItemEquipRequest>().sourceItemId, msg.As<UiMsgItemEquipRequest>().targetAgentId);
-     }},
+    {UI_MSG_ITEM_EQUIP, OnEquipRequest},
 
     {UI_MSG_ITEM_REMOVED, [](const GmViewMsg& msg) { UiIconRelease(msg.As<UiMsgItemPlace>().itemId); }},
     {UI_MSG_ITEM_RECORD_REMOVED, [](const GmViewMsg& msg) { UiIconRelease(msg.As<UiMsgItem>().itemId); }},
@@ -205,6 +210,10 @@ void GmViewOnItemNotify(FrameId view, const FrameMsgNotify& notify) {
             return OnInventoryNotify(view, notify);
         case DialogGetCode(DLG_INV_AGGREGATE):
             return OnAllBagsNotify(view, notify);
+        case CONTROL_ASK_EQUIP:
+            if (notify.notifyId == MARP_CONFIRM_NOTIFY_YES && ItemCliValidate(notify.param.Value()))
+                GmItemEquip(notify.param.Value(), FrameGetUserData(notify.frameId).Value());
+            return;
         case CONTROL_ASK_DROP_TRADED:
             if (isYes) Drop(FrameGetUserData(notify.frameId).Value(), 0);
             return;

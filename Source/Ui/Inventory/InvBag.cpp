@@ -12,6 +12,7 @@
 #include "Ui/Controls/UiCtlStat.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Inventory/InvInternal.h"
+#include "Ui/Item/MarpConfirmRemoval.h"
 
 namespace {
 
@@ -57,15 +58,19 @@ void UseItem(FrameId slotId, u32 itemId) {
     }
 }
 
+enum EChild : i32 { CHILD_CONFIRM_USE, CHILD_CONFIRM_BAG };
+
 void Activate(FrameId slotId, u32 itemId) {
+    const FrameId bagId = FrameGetParent(slotId);
     if (!ItemCliValidate(itemId)) return;
     if (ItemCliGetData(itemId)->flags & ITEM_FLAG_USABLE) {
-        UseItem(slotId, itemId);
+        if (!MarpConfirmRemoval(bagId, CHILD_CONFIRM_USE, {itemId, 0, MARP_REMOVAL_USE})) UseItem(slotId, itemId);
     } else if (ItemCliIsEquippable(itemId)) {
         u32 agentId = CharCliAgentGetControlled();
         FrameBroadcastMsg(UI_MSG_QUERY_EQUIP_AGENT, {}, &agentId);
         GmItemRequestEquip(itemId, agentId);
-    } else if (ItemCliGetData(itemId)->type == ITEM_TYPE_BAG) {
+    } else if (ItemCliGetData(itemId)->type == ITEM_TYPE_BAG &&
+               !MarpConfirmRemoval(bagId, CHILD_CONFIRM_BAG, {itemId, 0, MARP_REMOVAL_EQUIP_BAG})) {
         ItemCliEquipBag(itemId, -1);
     }
 }
@@ -142,7 +147,9 @@ private:
         for (u32 cell = 0; cell < m_slotItem.Count(); ++cell) {
             if (cell >= oldCount) FrameCreate(m_frameId, 0, INV_BAG_CHILD_CELLS + static_cast<i32>(cell), InvSlotProc);
             const u32 itemId = m_slotItem[cell];
-            InvSlotSet(GetCell(cell), itemId, FLAGS | (itemId && ItemCliIsInUse(itemId) ? u32{INV_SLOT_MARKER} : 0));
+            InvSlotSet(GetCell(cell), itemId,
+                       FLAGS | (itemId && ItemCliIsInUse(itemId) ? u32{INV_SLOT_MARKER} : 0) |
+                           (MarpIsListed(itemId) ? u32{INV_SLOT_BADGE} : 0));
         }
         if (m_slotItem.Count() == oldCount) return false;
         FrameInvalidateSize(m_frameId);
@@ -158,6 +165,8 @@ private:
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode < INV_BAG_CHILD_CELLS && notify.notifyId == MARP_CONFIRM_NOTIFY_YES)
+            return OnConfirmed(notify.childCode, notify.param.Value());
         const u32 cell = static_cast<u32>(notify.childCode - INV_BAG_CHILD_CELLS);
         if (cell >= m_slotItem.Count()) return;
         switch (notify.notifyId) {
@@ -172,6 +181,14 @@ private:
             case INV_SLOT_NOTIFY_DRAG_END:
                 return FrameNotify(m_frameId, INV_BAG_NOTIFY_DRAG_END);
         }
+    }
+
+    void OnConfirmed(i32 child, u32 itemId) const {
+        if (!ItemCliValidate(itemId)) return;
+        if (child == CHILD_CONFIRM_BAG) return ItemCliEquipBag(itemId, -1);
+        ItemCliRemoveListing(itemId);
+        if (const u32* const cell = std::ranges::find(m_slotItem, itemId); cell != m_slotItem.end())
+            UseItem(GetCell(static_cast<u32>(cell - m_slotItem.begin())), itemId);
     }
 
     // ---- The grid ----

@@ -4,6 +4,7 @@
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Inventory/InvInternal.h"
+#include "Ui/Item/MarpConfirmRemoval.h"
 
 namespace {
 
@@ -42,7 +43,9 @@ private:
     }
 };
 
-void DropOnBag(u32 bagSlot, const InvDrop& drop) {
+constexpr i32 CHILD_CONFIRM = INV_BAGS_CHILD_TRASH + 1;  // + bag slot
+
+void DropOnBag(FrameId bagsId, u32 bagSlot, const InvDrop& drop) {
     const GmItemBagState dropped = GmItemGetBagState(drop.itemId);
     const bool hasBag = ItemCliGetBagItemId(bagSlot);
     if (dropped.bagSlot != BAG_SLOT_NONE) {
@@ -52,7 +55,9 @@ void DropOnBag(u32 bagSlot, const InvDrop& drop) {
             ItemCliMoveBag(drop.itemId, bagSlot, ITEM_CELL_ANY);
     } else if (hasBag) {
         GmItemRequestMove(drop.itemId, bagSlot, ITEM_CELL_ANY, drop.isSplit);  // unequips, too
-    } else if (ItemCliGetData(drop.itemId)->type == ITEM_TYPE_BAG) {
+    } else if (ItemCliGetData(drop.itemId)->type == ITEM_TYPE_BAG &&
+               !MarpConfirmRemoval(bagsId, CHILD_CONFIRM + static_cast<i32>(bagSlot),
+                                   {drop.itemId, 0, MARP_REMOVAL_EQUIP_BAG})) {
         ItemCliEquipBag(drop.itemId, static_cast<i32>(bagSlot));
     }
 }
@@ -103,6 +108,9 @@ private:
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         const u32 bagSlot = static_cast<u32>(notify.childCode);
+        if (notify.childCode >= CHILD_CONFIRM && notify.notifyId == MARP_CONFIRM_NOTIFY_YES &&
+            ItemCliValidate(notify.param.Value()))
+            ItemCliEquipBag(notify.param.Value(), notify.childCode - CHILD_CONFIRM);
         if (bagSlot >= ITEM_CARRIED_BAGS) return;
         switch (notify.notifyId) {
             case INV_SLOT_NOTIFY_CLICK:
@@ -110,7 +118,7 @@ private:
             case INV_SLOT_NOTIFY_REST:
                 return FrameNotify(m_frameId, INV_BAGS_NOTIFY_REST, bagSlot);
             case INV_SLOT_NOTIFY_DROP:
-                return DropOnBag(bagSlot, *notify.param.As<const InvDrop>());
+                return DropOnBag(m_frameId, bagSlot, *notify.param.As<const InvDrop>());
         }
     }
     void OnFrameGamepadTarget(Coord2f, FrameGamepadTarget& target) override {

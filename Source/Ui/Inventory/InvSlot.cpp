@@ -7,6 +7,8 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Inventory/InvInternal.h"
+#include "Ui/Item/MarpConfirmRemoval.h"
+#include "Ui/Look/GmLook.h"
 #include "View/CpsApi.h"
 
 namespace {
@@ -20,12 +22,6 @@ bool CanUpgrade(u32 targetId, u32 componentId) {
     constexpr u32 INSCRIBABLE = 0x8000000;
     return ItemCliCanUpgrade(targetId, componentId) && (!(ItemCliGetData(componentId)->flags & UPGRADE_INSCRIPTION) ||
                                                         ItemCliGetData(targetId)->flags & INSCRIBABLE);
-}
-
-bool CanDye(u32 targetId) {
-    const ItemData& target = *ItemCliGetData(targetId);
-    return !(target.flags & ITEM_FLAG_NO_DYE) && target.type != ITEM_TYPE_DYE &&
-           ItemCliGetInventoryId(targetId) == ItemCliGetPlayerInventoryId();
 }
 
 i32 JudgeTool(u32 targetId, u32 toolId) {
@@ -195,7 +191,7 @@ private:
             case GM_DRAG_UPGRADE:
                 return CanUpgrade(m_itemId, itemId) ? GM_ITEM_DROP_UPGRADE : GM_ITEM_DROP_NONE;
             case GM_DRAG_DYE:
-                return CanDye(m_itemId) ? GM_ITEM_DROP_DYE : GM_ITEM_DROP_NONE;
+                return GmDyeCanDyeItem(m_itemId) ? GM_ITEM_DROP_DYE : GM_ITEM_DROP_NONE;
             case GM_DRAG_USE_ON_ITEM:
                 return GM_ITEM_DROP_USE_ON_ITEM;
             case GM_DRAG_TOOL:
@@ -230,8 +226,19 @@ private:
             FrameNotify(m_frameId, INV_SLOT_NOTIFY_EQUIP, drop.itemId);
         else if (answer == GM_ITEM_DROP_MOVE)
             FrameNotify(m_frameId, INV_SLOT_NOTIFY_DROP, &drop);
-        else if (answer != GM_ITEM_DROP_REST)
+        else if (answer != GM_ITEM_DROP_REST && !AsksFirst(drag.dragType, drop.itemId))
             UseOn(drag.dragType, m_itemId, drop.itemId);
+    }
+    // The code of the question is the type of the drag. An upgrade has a question of its own.
+    bool AsksFirst(u32 dragType, u32 itemId) const {
+        const u32 reason = dragType == GM_DRAG_DYE ? MARP_REMOVAL_DYE : MARP_REMOVAL_APPLY;
+        return dragType != GM_DRAG_UPGRADE &&
+               MarpConfirmRemoval(m_frameId, static_cast<i32>(dragType), {itemId, m_itemId, reason});
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        const u32 itemId = notify.param.Value();
+        if (notify.notifyId == MARP_CONFIRM_NOTIFY_YES && ItemCliValidate(itemId) && ItemCliValidate(m_itemId))
+            UseOn(static_cast<u32>(notify.childCode), m_itemId, itemId);
     }
     void OnDragHover(bool isTarget) {
         if (isTarget) return FrameRestartTimer(m_frameId, 0, REST_SECONDS);

@@ -102,13 +102,23 @@ struct FocusMode {
 };
 constexpr u32 POINT_ORIGIN = 36543, POINT_HEAD = 39456, POINT_RIGHT_HAND = 154318968, POINT_LEFT_HAND = 1595533979;
 constexpr u32 POINT_FOOT = 154313745, POINT_MIDDLE = 2393036;
+constexpr f32 CHEST = 52;  // above the origin, which lies on the ground
 constexpr f32 PORTRAIT_FOV = 0.115f, LARGE_PORTRAIT_FOV = 0.17453294f;
 constexpr FocusMode s_focusModes[DOLL_FOCUS_MODES] = {
-    {POINT_ORIGIN, 8.7f, 0.22f},      {POINT_ORIGIN, 38, 0.51f, true}, {POINT_HEAD, -9.5f, 0.53f},
-    {POINT_HEAD, 0.1f, PORTRAIT_FOV}, {POINT_HEAD, 0, 0.09f},          {POINT_HEAD, 0.1f, 0.18f},
-    {POINT_MIDDLE, 34, WIDE_FOV},     {POINT_LEFT_HAND, 3.7f, 0.42f},  {POINT_RIGHT_HAND, 3.7f, 0.42f},
-    {POINT_ORIGIN, 0, 0.33f},         {POINT_ORIGIN, -20, 0.5f},       {POINT_HEAD, 0, 0.22f},
-    {POINT_FOOT, 12, 0.4f},           {POINT_RIGHT_HAND, 0, 0.25f},
+    {POINT_ORIGIN, CHEST + 8.7f, 0.22f},
+    {POINT_ORIGIN, CHEST - 13.5f, 0.51f, true},
+    {POINT_HEAD, -9.5f, 0.53f},
+    {POINT_HEAD, 0.1f, PORTRAIT_FOV},
+    {POINT_HEAD, 0, 0.09f},
+    {POINT_HEAD, 0.1f, 0.18f},
+    {POINT_MIDDLE, 34, WIDE_FOV},
+    {POINT_LEFT_HAND, 3.7f, 0.42f},
+    {POINT_RIGHT_HAND, 3.7f, 0.42f},
+    {POINT_ORIGIN, CHEST, 0.33f},
+    {POINT_ORIGIN, CHEST - 20, 0.5f},
+    {POINT_HEAD, 0, 0.22f},
+    {POINT_FOOT, 12, 0.4f},
+    {POINT_RIGHT_HAND, 0, 0.25f},
 };
 
 struct Focus {
@@ -163,12 +173,12 @@ private:
             flags, Has(DOLL_STYLE_HALF_RESOLUTION) ? CPS_RESOLUTION_HALF : CPS_RESOLUTION_FULL,
             m_appearance ? m_appearance : CharCliAppearanceSet(CHAR_APPEARANCE_PROFESSION, 1), {}, &m_model, nullptr);
         m_isOwn = true;
-        m_isLarge = false;
+        m_isLarge = m_hasParts = false;
         Dress();
     }
     void SetComposite(const HComposite* composite, bool isLarge) {
         if (!composite || !*composite) {
-            if (m_isOwn) return;
+            if (m_isOwn && !m_hasParts) return;  // it is as if new
             return m_appearance ? CreateComposite() : DropComposite();
         }
         const HComposite kept = HandleDuplicate(*composite);
@@ -385,7 +395,8 @@ private:
 
     HComposite m_composite;
     HModel m_model;
-    bool m_isOwn = false;  // built from m_appearance
+    bool m_isOwn = false;     // built from m_appearance
+    bool m_hasParts = false;  // then it wears more than m_items
     bool m_isLarge = false;
     u32 m_appearance = 0;
     u32 m_mask = 0;
@@ -460,8 +471,9 @@ bool CDoll::OnMsg(u32 msgId, FrameParam msg, void*) {
         case DOLL_MSG_SET_PART: {
             const auto& part = *msg.As<const CpsSummary::Item>();
             if (!m_composite) CreateComposite();
-            if (m_isOwn && CpsIsItemComposite(part.compositeId))
-                CpsSetItem(m_composite, part.compositeId, part.dyeColor, part.dye);
+            if (!m_isOwn || !CpsIsItemComposite(part.compositeId)) break;
+            m_hasParts = true;
+            CpsSetItem(m_composite, part.compositeId, part.dyeColor, part.dye);
             break;
         }
         default:
