@@ -1,6 +1,7 @@
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
+#include "Frame/Dialog/DlgMsg.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliObserve.h"
@@ -9,6 +10,7 @@
 #include "Game/RealmPlay.h"
 #include "Game/UiMsg.h"
 #include "Settings/Pref.h"
+#include "Text/ConstKey.h"
 #include "Text/ConstMission.h"
 #include "Ui/Controls/UiCtlGroupHeader.h"
 #include "Ui/Game/GmCam.h"
@@ -164,18 +166,30 @@ FrameId GetObservedParties() {
     return Find(FrameGetChild(GetGameView(), CONTROL_OBSERVED_PARTIES), {0});
 }
 
+GameStep Open() {
+    return Do([] { DialogShow(GetGameView(), DLG_OBSERVE_SELECT, true); });
+}
+GameStep Choose() {
+    return Until("his game can be chosen", [] { return In({OBSERVE}) && FrameIsEnabled(In({OBSERVE})); });
+}
+GameStep Watch() {
+    return Do([] { ClickOn(In({OBSERVE})); });
+}
+GameStep UntilWatching() {
+    return Until("she watches him", [] {
+        return MissionCliIsObserver() && GetGameView() && !UiGameGetScreen(GAME_CHILD_LOADING) &&
+               AvGetViewAgent() == (*s_other)->agent->id;
+    });
+}
+GameStep UntilHome() {
+    return Until("she is home", [] {
+        return !MissionCliIsObserver() && CInGame::IsInGame() && MissionCliGetMap() == MISSION_MAP_OUTPOST;
+    });
+}
+
 TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {
-    Play({Do([] {
-              s_other = new CTestPlayer(GetRealm(), u"Corin Reedcutter", 1);
-              DialogShow(GetGameView(), DLG_OBSERVE_SELECT, true);
-          }),
-          Until("his game can be chosen", [] { return FrameIsEnabled(In({OBSERVE})); }), Shot("ObserveOther"),
-          Do([] { ClickOn(In({OBSERVE})); }),
-          Until("she watches him",
-                [] {
-                    return MissionCliIsObserver() && GetGameView() && !UiGameGetScreen(GAME_CHILD_LOADING) &&
-                           AvGetViewAgent() == (*s_other)->agent->id;
-                }),
+    Play({Do([] { s_other = new CTestPlayer(GetRealm(), u"Corin Reedcutter", 1); }), Open(), Choose(),
+          Shot("ObserveOther"), Watch(), UntilWatching(),
           Do(
               [] {
                   EXPECT_FALSE(CharCliAgentGetControlled());
@@ -188,10 +202,16 @@ TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {
               ClickOn(Find(FrameGetChild(GetGameView(), CONTROL_OBSERVE_AUTO), {0}));
               EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_OBSERVE_AUTO));
               EXPECT_FALSE(PrefGetFlag(PREF_FLAG_OBSERVER_CAMERA));
-              delete std::exchange(s_other, nullptr);
+              GmViewOnKeyCommand(GetGameView(), {CONST_KEY_OBSERVE, 0, 0});
           }),
-          Until("the game is over", [] { return !MissionCliIsObserver() && CInGame::IsInGame(); }),
-          Do([] { EXPECT_EQ(MissionCliGetMap(), MISSION_MAP_OUTPOST); })},
+          Do([] {  // she has seen enough
+              const FrameId questionId = FrameGetChild(GetGameView(), CONTROL_ASK_RETURN_HOME);
+              ASSERT_TRUE(questionId);
+              CtlBtnClick(FrameGetChild(questionId, DLG_MSG_CHILD_BTN_6));
+          }),
+          UntilHome(), Open(), Choose(), Watch(), UntilWatching(),
+          Do([] { delete std::exchange(s_other, nullptr); }),  // and now he has gone
+          UntilHome()},
          {.dims = {1024, 768}});
 }
 

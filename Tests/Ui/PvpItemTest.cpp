@@ -92,6 +92,15 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
                  CtlBtnClick(FrameGetChild(In({QUESTION}), DLG_MSG_CHILD_BTN_6));
              }),
              Until("she holds the sword", [] { return GetWorn(ITEM_EQUIP_PRIMARY_HAND) == SWORD; }),
+             Do([] {
+                 const Item& sword = *GetRealmPlayer().sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND);
+                 EXPECT_EQ(sword.GetWeapon().least, sword.kind.weapon.least + 3);
+                 Account& account = *GetRealmPlayer().account;
+                 Character kept = *account.Find(LOGIN.character);
+                 SheetKeep(GetRealmPlayer().sheet, &account, &kept);
+                 const Sheet loaded = SheetLoad(GetRealm().world, account, kept);
+                 EXPECT_EQ(loaded.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND)->upgrades[0], HEAVY);
+             }),
              UntilReady(),
              Turn(PAGE_CHEST),
              Do([] {
