@@ -17,6 +17,7 @@
 #include "Realm/Game/Observers.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Quests.h"
+#include "Realm/Game/Titles.h"
 #include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
 #include "Text/ConstFile.h"
@@ -143,6 +144,7 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     QuestsTellAll(player);
     ContestsTellAll(player);
     ExploreTellAll(player);
+    TitlesTellAll(player);
     session.Say(CharMsgControl{.agentId = agent.id});
 }
 

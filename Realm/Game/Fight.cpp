@@ -10,6 +10,7 @@
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Quests.h"
 #include "Realm/Game/Skills.h"
+#include "Realm/Game/Titles.h"
 #include "Realm/Game/Walking.h"
 #include "Text/ConstEffectWire.h"
 
@@ -40,6 +41,7 @@ void Reward(Agent& foe) {
     for (Player* const player : foe.zone->GetPlayers()) {
         BuildGainExperience(*player, EXPERIENCE_PER_LEVEL * foe.level);
         QuestOnDefeat(*player, *foe.person);
+        TitlesOnDefeat(*player, *foe.person);
     }
     LootLeave(foe);
 }

@@ -6,6 +6,7 @@
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Titles.h"
 #include "Text/ConstLookWire.h"
 
 namespace {
@@ -78,7 +79,8 @@ CharMsgPlayer LooksOfPlayer(const Player& player) {
                          .secondary = sheet.build.secondary,
                          .isPvp = !sheet.chapter,
                          .guild = GuildGetIndex(player),
-                         .groupCount = 1};
+                         .groupCount = 1,
+                         .titleTier = TitleGetShownTier(sheet)};
     StrCopy(record.name, player.character.c_str(), arrsize(record.name));
     return record;
 }

@@ -51,9 +51,10 @@ struct Player {
     std::vector<ItemPtr> goods = {};  // samples of what he has been offered
     u32 toolId = 0, salvagedId = 0;   // the items of a salvage that he has yet to confirm
     std::vector<Companion> companions = {};
-    std::optional<Coord2f> flag = {};  // where they are to go
-    u32 shown[ITEM_EQUIP_SLOTS] = {};  // the items that everybody sees him wear
-    bool isReady = false;              // as he tells his party
+    std::optional<Coord2f> flag = {};     // where they are to go
+    u32 shown[ITEM_EQUIP_SLOTS] = {};     // the items that everybody sees him wear
+    u32 titlePoints[PLAYER_TITLES] = {};  // as he knows them
+    bool isReady = false;                 // as he tells his party
     bool isLeaving = false;
     std::shared_ptr<Trade> trade = {};                              // which he shares with his partner
     u32 guild = 0;                                                  // as his client knows it

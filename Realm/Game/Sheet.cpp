@@ -148,7 +148,7 @@ std::vector<u8> WriteCharacter(const Sheet& sheet) {
     }
     PutCells(out, inventory, BAG_WORN);
     out.PutList(sheet.explored);
-    out.Put(sheet.favour);
+    out.Put(sheet.favour, sheet.boars, sheet.shownTitle);
     return out.bytes;
 }
 
@@ -186,6 +186,8 @@ std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes
     GetCells(in, world, inventory, BAG_WORN);
     if (!in.IsAtEnd()) sheet.explored = in.GetList();
     if (!in.IsAtEnd()) sheet.favour = in.Get(MAX_FAVOUR);
+    if (!in.IsAtEnd()) sheet.boars = in.Get();
+    if (!in.IsAtEnd()) sheet.shownTitle = in.Get(PLAYER_TITLES);
     if (!in.IsOk() || !sheet.build.primary || sheet.settings.size() > MAX_SETTINGS_BYTES) return {};
     return sheet;
 }

@@ -14,6 +14,7 @@ constexpr u32 MAX_LEVEL = 20;
 constexpr u32 MAX_ATTRIB = 12;
 constexpr u32 MAX_FAVOUR = 10000;
 constexpr u32 MAX_SETTINGS_BYTES = 256;
+constexpr u32 PLAYER_TITLES = 3;
 
 struct QuestState {
     u32 progress = 0;
@@ -38,6 +39,8 @@ struct Sheet {
     std::vector<u8> settings;
     u32 favour = 0;             // of the valley's faction
     std::vector<u32> explored;  // a bit for each cell of the world map; empty: it has never played
+    u32 boars = 0;              // that it has defeated
+    u32 shownTitle = 0;         // from 1 on; 0: none
 };
 
 // A character that has never played, or whose bytes are damaged, gets the world's outfit and what its summary says.

@@ -13,6 +13,10 @@ enum ERealmText : u32 {
     TEXT_ONLY_LEADER = 1920,
     TEXT_CHEST = 60389,
 
+    TEXT_TITLE_TIERS = 60630,   // + tier, 9 from 1 on
+    TEXT_TITLE_POINTS = 60640,  // + title, 3
+    TEXT_TITLE_NEXT = 60643,    // the same
+
     TEXT_NOT_IN_THIS_REALM = 60300,
     TEXT_NOT_NOW = 60301,
     TEXT_BAD_TARGET = 60302,

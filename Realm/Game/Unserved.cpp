@@ -35,9 +35,8 @@ const CGameModule s_declined =
     Decline<CharAskWatchMarker, CharAskTeleport, CharAskUseOn, CharAskUpkeepCallout, CharAskWeaponCallout,
             CharAskHeroEquip, CharAskHeroUnequip, CharAskDropBundle, CharAskCapture, CharAskSkillPlace,
             CharAskHeroDropBundle, CharAskMercenaryHero, CharAskMercenary, CharAskGadgetChoice, CharAskServiceName,
-            CharAskTitle, CharAskNoTitle, ItemCmdBook, ItemCmdBookAddPage, ItemCmdBookRemovePage, ItemCmdUseOn,
-            ItemCmdRemoveListing, ItemCmdTakeAll, ItemCmdToolAccept, ItemCmdSalvage, ItemCmdUpgradeStep,
-            ItemCmdUpgradeStart, ItemCmdUpgradeAccept, PartyCmdActivate, PartyCmdMissionList, PartyCmdMode,
-            PartyCmdJoinBattle, PartyCmdAcceptRedirect>();
+            ItemCmdBook, ItemCmdBookAddPage, ItemCmdBookRemovePage, ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll,
+            ItemCmdToolAccept, ItemCmdSalvage, ItemCmdUpgradeStep, ItemCmdUpgradeStart, ItemCmdUpgradeAccept,
+            PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect>();
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Looks.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Quests.h"
 #include "Realm/Game/Services.h"
@@ -325,6 +326,26 @@ TEST_F(RealmRules, ResultsAreToldOnceAndOnlyThoseThatThereAre) {
     EXPECT_TRUE(hears({.tournamentId = 1, .instance = 1, .version = 1}, MISSION_TABLE_END));
     EXPECT_FALSE(hears({.tournamentId = 1, .instance = 2, .version = 0}, MISSION_TABLE_END));
     EXPECT_FALSE(hears({.tournamentId = 77, .instance = 1, .version = 0}, MISSION_TABLE_END));
+}
+
+TEST_F(RealmRules, TitlesAreEarnedBeforeTheyAreShown) {
+    CTestPlayer anna(m_realm, ANNA, HOLLOW);
+    constexpr u32 BOARS = 1, FIRST_TIER = 4;
+    anna->sheet.boars = 4;
+    FightHurt(anna.Find(u"Hound"), *anna->agent, 1000, 0);
+    for (const u32 title : {BOARS, PLAYER_TITLES, ~0u})
+        EXPECT_TRUE(IsRefused(anna, CharAskTitle{.title = title}, TEXT_NOT_NOW));
+    FightHurt(anna.Find(u"Boar"), *anna->agent, 1000, 0);
+    anna.Ask(CharAskTitle{.title = BOARS});
+    EXPECT_EQ(LooksOfPlayer(*anna).titleTier, FIRST_TIER);
+    EXPECT_TRUE(anna.HasHeard(LooksOfPlayer(*anna)));
+    anna->sheet.boars = 25;
+    anna.Forget();
+    anna.Pass(0.1f);
+    EXPECT_EQ(LooksOfPlayer(*anna).titleTier, FIRST_TIER + 1);
+    EXPECT_TRUE(anna.HasHeard(LooksOfPlayer(*anna)));
+    anna.Ask(CharAskNoTitle{});
+    EXPECT_EQ(LooksOfPlayer(*anna).titleTier, 0u);
 }
 
 TEST_F(RealmRules, HoundsKillWhoDoesNotFightAndHeRisesAtTheStart) {

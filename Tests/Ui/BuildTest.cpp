@@ -10,9 +10,11 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliSkill.h"
+#include "Game/Char/CharCliTitle.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Item/ItemWire.h"
+#include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
 #include "Settings/Pref.h"
@@ -324,6 +326,27 @@ TEST_F(BuildDeathTest, TitlesStandInTheOrderOfTheirProgress) {
             CtlPageSelectPage(pages(), ATTRIB_PAGE_TITLES);
             earn(0, 20, 1, 100);
         }),
+    });
+}
+
+TEST_F(BuildDeathTest, OthersSeeTheTitleThatThePlayerChooses) {
+    constexpr u32 BOARS = 1, TIER = 5;
+    const auto pages = [] { return FrameGetChild(Dialog(DLG_ATTRIBUTES), ATTRIB_CHILD_PAGES); };
+    const GameStep choose =
+        Do([=] { ClickOn(Below(Page(CtlPageGetPageFrame(pages(), ATTRIB_PAGE_TITLES)), {BOARS})); });
+    const auto isShown = [](u32 tier) {
+        return Until("the title", [=] { return CharCliPlayerGetDisplayedTitleTier(MissionCliGetPlayerId()) == tier; });
+    };
+    Play({
+        Do([] { GetRealmPlayer().sheet.boars = 30; }),
+        Until("she hears of it", [] { return CharCliHasTitle(BOARS); }),
+        Do([] { PressKey('U'); }, 4),
+        Do([=] { CtlPageSelectPage(pages(), ATTRIB_PAGE_TITLES); }, 4),
+        choose,
+        isShown(TIER),
+        Shot("TitleChosen"),
+        choose,
+        isShown(0),
     });
 }
 
