@@ -88,7 +88,7 @@ public:
                 return ShowLabel(title.title, title.subtitle, ToSeconds(title.ms));
             }
             case UI_MSG_CINEMATIC_BARS:
-                return SetBars(*param.As<const u32>());
+                return GmCinematicSetBars(*param.As<const u32>());
             case UI_MSG_CINEMATIC_END:
                 return End();
             case UI_MSG_CINEMATIC_SKIP_DISABLE:
@@ -96,7 +96,7 @@ public:
             case UI_MSG_CINEMATIC_FADE_IN:
                 return FadeIn(*param.As<const f32>());
             case UI_MSG_CINEMATIC_FADE_OUT:
-                return FadeToColor(*param.As<const UiMsgCinematicFadeOut>());
+                return GmCinematicFadeToColor(*param.As<const UiMsgCinematicFadeOut>());
             case UI_MSG_PLAYER_FLAGS_CHANGED:
                 return RegisterKeys();
         }
@@ -133,7 +133,7 @@ private:
             FrameRegisterKey(m_frameId, KEY_TOGGLE_BARS, FRAME_KEY_PRIORITY | FRAME_KEY_CTRL | FRAME_KEY_SHIFT);
     }
 
-    void SetBars(bool on) const {
+    void GmCinematicSetBars(bool on) const {
         for (const EChild code : {CHILD_IMAGE_BAR_BOTTOM, CHILD_IMAGE_BAR_TOP}) {
             if (on)
                 Paint(ReplaceChild(code, 0, LAYER_BARS, CtlImgProc), BLACK, GR_TEXOP_BLEND);
@@ -142,7 +142,7 @@ private:
         }
     }
 
-    void FadeToColor(const UiMsgCinematicFadeOut& fade) const {
+    void GmCinematicFadeToColor(const UiMsgCinematicFadeOut& fade) const {
         FrameId id = GetChild(CHILD_IMAGE_FADE);
         if (!id) {
             id = ReplaceChild(CHILD_IMAGE_FADE, FRAME_STYLE_FILL, LAYER_FADE, CtlImgProc);
@@ -155,7 +155,7 @@ private:
             FrameFade(id, 1, 1, 0, FRAME_FADE_FROM_SOURCE);
     }
 
-    void BlackOut() const { FadeToColor({0, BLACK, GR_TEXOP_BLEND}); }
+    void BlackOut() const { GmCinematicFadeToColor({0, BLACK, GR_TEXOP_BLEND}); }
 
     void FadeIn(f32 seconds) const {
         if (const FrameId id = GetChild(CHILD_IMAGE_FADE))
@@ -167,7 +167,7 @@ private:
         m_isBlack = isBlack;
         ReplaceChild(CHILD_BUTTON_SKIP, 0, LAYER_TEXTS, GmCinematicSkipButtonProc, TextEncodeId(TEXT_SKIP));
         ReplaceChild(CHILD_TEXT_SKIP_COUNT, FRAME_STYLE_HIDDEN, LAYER_TEXTS, CtlTextProc);
-        SetBars(true);
+        GmCinematicSetBars(true);
         if (!isBlack) return;
         BlackOut();
         constexpr u32 TEXT_PLEASE_WAIT = 47340, TEXT_ABOUT_TO_BEGIN = 47341;
@@ -183,7 +183,7 @@ private:
         constexpr f32 FADE_SECONDS = 0.5f;
         for (const EChild code : {CHILD_BUTTON_SKIP, CHILD_TEXT_SKIP_COUNT, CHILD_TEXT_SUBTITLE})
             DestroyChild(code);
-        SetBars(false);
+        GmCinematicSetBars(false);
         FadeIn(FADE_SECONDS);
         if (m_isBlack) DestroyChild(CHILD_LABEL);
     }
@@ -217,7 +217,7 @@ private:
     }
 
     void OnFrameKeyDown(const FrameMsgKey& key) override {
-        if (key.key == KEY_TOGGLE_BARS && MissionCliIsPrivileged()) SetBars(!GetChild(CHILD_IMAGE_BAR_TOP));
+        if (key.key == KEY_TOGGLE_BARS && MissionCliIsPrivileged()) GmCinematicSetBars(!GetChild(CHILD_IMAGE_BAR_TOP));
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {

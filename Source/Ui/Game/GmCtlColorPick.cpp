@@ -1,8 +1,10 @@
 #include "Ui/Game/GmCtlColorPick.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
+#include "Base/Math.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Text/ConstColor.h"
 #include "Ui/Controls/UiCtlSkin.h"
@@ -18,35 +20,56 @@ GrColor GetColor(u32 color, bool isTabard) {
                     : ConstItemDyeToRgb(ConstItemGetDyeHsl(color, ITEM_DYE_MATERIAL_ANY));
 }
 
-// A button that shows its colour; the chosen one and the one under the pointer are a little larger. Its user data is
-// the colour, 0 for none.
-u32 SwatchProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE: {
-            const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-            *create.baseProc = CtlBtnProc;
-            *create.baseCreateParam = FrameParam();
-            *create.styles |= CTL_BTN_STYLE_RADIO | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_CLICK_ON_PRESS;
-            return 0;
+// A button that shows its colour, and grows a little while it is chosen or under the pointer. Its user data is the
+// colour, 0 for none.
+class CSwatch : public CUiCtlInstance {
+public:
+    void DrawBody(const FrameMsgDrawPart& part) const {
+        constexpr f32 EDGE = 0.1f;
+        const f32 inset = part.rect.Width() * (1 - m_size.value) / 2;
+        const Rect4f rect{part.rect.left + inset, part.rect.bottom + inset, part.rect.right - inset,
+                          part.rect.top - inset};
+        if (const u32 color = FrameGetUserData(m_frameId).Value()) {
+            const f32 edge = rect.Width() * EDGE;
+            UiAddTint(m_frameId, {rect.left + edge, rect.bottom + edge, rect.right - edge, rect.top - edge}, color,
+                      part.layer);
         }
-        case FRAME_MSG_DRAW_PART: {
-            const auto& part = *static_cast<const FrameMsgDrawPart*>(msg);
-            if (part.part != CTL_BTN_PART_BODY) break;
-            constexpr f32 SMALL = 0.85f, EDGE = 0.1f;
-            const bool isBright = CtlBtnIsChecked(hdr->frameId) || FrameIsHovered(hdr->frameId);
-            const f32 inset = isBright ? 0 : part.rect.Width() * (1 - SMALL) / 2;
-            const Rect4f rect{part.rect.left + inset, part.rect.bottom + inset, part.rect.right - inset,
-                              part.rect.top - inset};
-            if (const u32 color = FrameGetUserData(hdr->frameId).Value()) {
-                const f32 edge = rect.Width() * EDGE;
-                UiAddTint(hdr->frameId, {rect.left + edge, rect.bottom + edge, rect.right - edge, rect.top - edge},
-                          color, part.layer);
-            }
-            FrameAddImage(hdr->frameId, rect, s_images, isBright ? IMAGE_FRAME_BRIGHT : IMAGE_FRAME, part.layer);
+        FrameAddImage(m_frameId, rect, s_images, IsBright() ? IMAGE_FRAME_BRIGHT : IMAGE_FRAME, part.layer);
+    }
+
+private:
+    static constexpr f32 SMALL = 0.85f, GROW_SECONDS = 0.075f;
+
+    void OnFrameCreate(FrameParam) override { FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE); }
+    void OnFrameUpdate(const FrameMsgUpdate& update) override {
+        constexpr f32 THERE = 0.001f;
+        m_size.target = IsBright() ? 1 : SMALL;
+        if (m_size.value == m_size.target) return;
+        MathSmoothDamp(m_size, update.elapsed);
+        if (std::fabs(m_size.value - m_size.target) < THERE) m_size = {GROW_SECONDS, m_size.target, m_size.target};
+        FrameInvalidate(m_frameId);
+    }
+    bool IsBright() const { return CtlBtnIsChecked(m_frameId) || FrameIsHovered(m_frameId); }
+
+    TSmoothDamp<f32> m_size{GROW_SECONDS, SMALL, SMALL};
+};
+
+u32 GmCtlColorPickSwatchProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId == FRAME_MSG_CLASS_CREATE) {
+        const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
+        *create.baseProc = CtlBtnProc;
+        *create.baseCreateParam = FrameParam();
+        *create.styles |= CTL_BTN_STYLE_RADIO | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_CLICK_ON_PRESS;
+        return 0;
+    }
+    if (hdr->msgId == FRAME_MSG_DRAW_PART) {
+        const auto& part = *static_cast<const FrameMsgDrawPart*>(msg);
+        if (part.part == CTL_BTN_PART_BODY) {
+            UiCtlInstancePtr<CSwatch>(hdr)->DrawBody(part);
             return 0;
         }
     }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlInstanceProc<CSwatch>(hdr, msg, out);
 }
 
 class GmCtlColorPick : public CUiCtlInstance {
@@ -61,10 +84,10 @@ private:
         m_isTabard = create.isTabard;
         m_isFirstBlank = create.isFirstBlank;
         for (u32 i = 0; i < m_colorCount; ++i)
-            FrameCreate(m_frameId, i ? 0 : CTL_BTN_STYLE_GROUP, static_cast<i32>(i), SwatchProc);
-        SetColors({create.colors, create.selected});
+            FrameCreate(m_frameId, i ? 0 : CTL_BTN_STYLE_GROUP, static_cast<i32>(i), GmCtlColorPickSwatchProc);
+        GmCtlColorPickBuild({create.colors, create.selected});
     }
-    void SetColors(const GmCtlColorPickColors& colors) {
+    void GmCtlColorPickBuild(const GmCtlColorPickColors& colors) {
         for (u32 i = 0; i < m_colorCount; ++i) {
             const FrameId id = FrameGetChild(m_frameId, static_cast<i32>(i));
             FrameSetUserData(id, i || !m_isFirstBlank ? GetColor(colors.colors[i], m_isTabard) : 0);
@@ -125,7 +148,7 @@ u32 GmCtlColorPick::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             UiCtlInstancePtr<GmCtlColorPick>(hdr)->Select(FrameParam(msg).Value());
             return 0;
         case COLOR_PICK_MSG_SET_COLORS:
-            UiCtlInstancePtr<GmCtlColorPick>(hdr)->SetColors(*static_cast<const GmCtlColorPickColors*>(msg));
+            UiCtlInstancePtr<GmCtlColorPick>(hdr)->GmCtlColorPickBuild(*static_cast<const GmCtlColorPickColors*>(msg));
             return 0;
     }
     return UiCtlInstanceProc<GmCtlColorPick>(hdr, msg, out);

@@ -42,7 +42,7 @@ class CCameraSwipeZone : public CtlInstance<CCameraSwipeZone> {
         const Coord2f step = touch.point - m_gesture->point, way = touch.point - m_gesture->start.point;
         m_gesture->point = touch.point;
         if (m_gesture->isDrag)
-            Notify(SWIPE_ZONE_NOTIFY_DRAG, {touch.touch, Scale(step)});
+            Notify(SWIPE_ZONE_NOTIFY_DRAG, {touch.touch, CameraSwipeZoneScale(step)});
         else if (MathDot(way, way) >= DRAG_DISTANCE * DRAG_DISTANCE)
             BeginDrag();
     }
@@ -52,14 +52,15 @@ class CCameraSwipeZone : public CtlInstance<CCameraSwipeZone> {
         if (m_gesture && !m_gesture->isDrag && (m_gesture->seconds += update.elapsed) >= DRAG_SECONDS) BeginDrag();
     }
 
-    void OnFrameTouchUp(const FrameMsgTouch& touch) override {
+    void OnFrameTouchUp(const FrameMsgTouch& touch) override { CameraSwipeZoneEndTouch(touch); }
+    void OnFrameTouchCancel(const FrameMsgTouch& touch) override { CameraSwipeZoneEndTouch(touch); }
+
+    void CameraSwipeZoneEndTouch(const FrameMsgTouch& touch) {
         if (!IsActive(touch)) return;
         const Gesture gesture = *m_gesture;
         m_gesture.reset();
         Notify(gesture.isDrag ? SWIPE_ZONE_NOTIFY_DRAG_END : SWIPE_ZONE_NOTIFY_TAP, gesture.start);
     }
-
-    void OnFrameTouchCancel(const FrameMsgTouch& touch) override { OnFrameTouchUp(touch); }
 
     bool IsActive(const FrameMsgTouch& touch) const { return m_gesture && m_gesture->start.touch == touch.touch; }
     void Notify(ESwipeZoneNotify notifyId, SwipeZoneTouch touch) const { FrameNotify(m_frameId, notifyId, &touch); }
@@ -69,7 +70,7 @@ class CCameraSwipeZone : public CtlInstance<CCameraSwipeZone> {
         Notify(SWIPE_ZONE_NOTIFY_DRAG_BEGIN, m_gesture->start);
     }
 
-    Coord2f Scale(Coord2f step) const {
+    Coord2f CameraSwipeZoneScale(Coord2f step) const {
         if (!m_physical) return {step.x * m_speed.x, step.y * m_speed.y};
         const auto& [speed, minInches, scaleAtMin, maxInches, scaleAtMax] = *m_physical;
         const Coord2u pixels = EventGetClientSize(), dpi = EventGetDpi();

@@ -35,6 +35,12 @@ private:
     std::optional<u32> m_ms;
 };
 
+bool GmWalkIsCommandKeyDown(u32 command) {
+    for (u32 cursor = 0, key; FrameEnumKeyRemap(command, &cursor, &key);)
+        if (FrameIsKeyDown(key)) return true;
+    return false;
+}
+
 // Two opposed keys. The one that was pressed last wins, and the other one takes over when that is released.
 struct KeyAxis {
     u32 positive, negative;
@@ -48,14 +54,8 @@ struct KeyAxis {
 
     bool Release(u32 key) {
         if (key != positive && key != negative) return false;
-        value = key == positive ? -IsCommandKeyDown(negative) : IsCommandKeyDown(positive);
+        value = key == positive ? -GmWalkIsCommandKeyDown(negative) : GmWalkIsCommandKeyDown(positive);
         return true;
-    }
-
-    static bool IsCommandKeyDown(u32 command) {
-        for (u32 cursor = 0, key; FrameEnumKeyRemap(command, &cursor, &key);)
-            if (FrameIsKeyDown(key)) return true;
-        return false;
     }
 };
 
@@ -106,7 +106,7 @@ bool s_hasDoubleTap;
 
 // ---- Requests ----
 
-void MoveDirection(Coord2f position, Coord2f direction, f32 distance, const Steering& axes, bool remember) {
+void GmWalkMoveDirection(Coord2f position, Coord2f direction, f32 distance, const Steering& axes, bool remember) {
     direction = MathNormalize(direction);
     const Coord2f end = position + direction * distance;
     const Target target{{end.x, end.y}, true};
@@ -116,20 +116,20 @@ void MoveDirection(Coord2f position, Coord2f direction, f32 distance, const Stee
 }
 
 void MoveForward(Coord2f position, Coord2f direction, f32 distance) {
-    MoveDirection(position, direction, distance, {.forward = 1}, true);
+    GmWalkMoveDirection(position, direction, distance, {.forward = 1}, true);
 }
 
-void MoveTo(const MarkerPoint& point) {
+void GmWalkMoveTo(const MarkerPoint& point) {
     if (s_walk.target == Target{point}) return;
     s_walk.target = {point};
     CharCliMoveToPoint(point);
 }
 
-void SetTurn(f32 rate) {
+void GmWalkSetTurn(f32 rate) {
     if (std::exchange(s_walk.turnRate, rate) != rate) CharCliSetTurnRate(rate);
 }
 
-void Stop() {
+void GmWalkStop() {
     s_walk.target = {};
     CharCliStopMoving();
 }
@@ -145,7 +145,7 @@ Coord2f GetRightOf(Coord2f direction) {
     return {direction.y, -direction.x};
 }
 
-Coord2f GetCameraRelative(Coord2f stick) {
+Coord2f GmWalkCameraRelative(Coord2f stick) {
     const Coord2f look = GetLookDirection();
     return MathNormalize(look * stick.y + GetRightOf(look) * stick.x);
 }
@@ -155,12 +155,12 @@ void EndSteering(EGmCamMode mode) {
     if (!GmCamGetMode(mode)) return;
     CharCliSetCameraDir(GetLookDirection());
     GmCamSetMode(mode, false);
-    Stop();
+    GmWalkStop();
 }
 
 // ---- Keys ----
 
-void TurnAround() {
+void GmWalkTurnAround() {
     s_walk.keys.backwardTap = {};
     if (s_walk.mouse.buttons) return;
     s_walk.wantsTurnAround = true;
@@ -220,10 +220,10 @@ void KeepWalking(Coord2f position, const Steering& steering) {
     const f32 bend = MathDot(change, change);
     if (MathDot(way, way) < NEAR_TARGET * NEAR_TARGET || (bend > SHARP_BEND && !keys.sent.IsWithin(SHARP_MS)) ||
         (bend > SLIGHT_BEND && !keys.sent.IsWithin(SLIGHT_MS))) {
-        MoveDirection(position, direction, STRIDE, steering, true);
+        GmWalkMoveDirection(position, direction, STRIDE, steering, true);
         keys.sent.Mark();
     } else if (bend >= SLIGHT_BEND && !keys.sent.IsWithin(CORRECTION_MS) && !keys.corrected.IsWithin(CORRECTION_MS)) {
-        MoveDirection(position, direction, STRIDE, steering, false);
+        GmWalkMoveDirection(position, direction, STRIDE, steering, false);
         keys.corrected.Mark();
     }
 }
@@ -247,10 +247,10 @@ bool UpdateKeys(u32 agentId, Coord2f position, f32 seconds) {
     const bool keysChanged =
         steering.forward != last.forward || steering.right != last.right || (last.turnLeft && !steering.turnLeft);
     const bool turnChanged = rate != s_walk.turnRate;
-    SetTurn(rate);
+    GmWalkSetTurn(rate);
     if (keysChanged || turnChanged) {
-        if (walks) MoveDirection(position, GetKeyDirection(steering), STRIDE, steering, true);
-        if (keysChanged && !steering.Walks()) Stop();
+        if (walks) GmWalkMoveDirection(position, GetKeyDirection(steering), STRIDE, steering, true);
+        if (keysChanged && !steering.Walks()) GmWalkStop();
         s_walk.keys.sent.Mark();
     } else if (walks) {
         KeepWalking(position, steering);
@@ -279,18 +279,18 @@ void UpdateStick(Coord2f position) {
         return;
     }
     if (!s_walk.isSuspended && !s_walk.stickSent.IsWithin(STEP_MS)) {
-        MoveForward(position, GetCameraRelative(s_walk.stick), STRIDE);
+        MoveForward(position, GmWalkCameraRelative(s_walk.stick), STRIDE);
         s_walk.stickSent.Mark();
     }
     GmCamSetMode(GM_CAM_MODE_STEER, true);
     GmCamSetDirection(s_walk.stick);
-    AvSetTargetStick(GetCameraRelative(s_walk.stick));  // a stick that is held still tells nothing
+    AvSetTargetStick(GmWalkCameraRelative(s_walk.stick));  // a stick that is held still tells nothing
 }
 
 void UpdateTurnAround(Coord2f position) {
     constexpr f32 STEP = 2;
     const Coord2f back = -GetLookDirection();
-    SetTurn(0);
+    GmWalkSetTurn(0);
     MoveForward(position, back, STEP);
     CharCliSetCameraDir(back);
 }
@@ -350,7 +350,7 @@ void GmWalkSetDoubleTap(bool on) {
 void GmWalkWalkToPoint(const MarkerPoint& point) {
     if (!s_walk.player) return;
     GmWalkSuspend();
-    MoveTo(point);
+    GmWalkMoveTo(point);
 }
 
 void GmWalkRegisterKeys(FrameId frameId) {
@@ -362,7 +362,7 @@ void GmWalkRegisterKeys(FrameId frameId) {
 bool GmWalkKeyDown(u32 key) {
     Keys& keys = s_walk.keys;
     if (key == CONST_KEY_TURN_AROUND || (key == CONST_KEY_BACKWARD && IsDoubleTap(&keys.backwardTap))) {
-        TurnAround();
+        GmWalkTurnAround();
     } else if (key == CONST_KEY_RUN || (key == CONST_KEY_FORWARD && IsDoubleTap(&keys.forwardTap))) {
         s_walk.isAutorun = key == CONST_KEY_FORWARD || !s_walk.isAutorun;
         keys.forward.value = 0;
@@ -384,7 +384,7 @@ void GmWalkSetStick(Coord2f stick) {
     s_walk.isSuspended = false;
     s_walk.stick = stick;
     if (UiGetGamepadTuning().autorunCancel < -stick.y) s_walk.isAutorun = false;
-    AvSetTargetStick(GetCameraRelative(stick));
+    AvSetTargetStick(GmWalkCameraRelative(stick));
 }
 
 std::optional<MarkerPoint> GmWalkPickGround(Coord2f point) {
@@ -404,7 +404,7 @@ void GmWalkClickToMove(Coord2f point) {
     s_walk.mouse.start.Mark();
     if (const auto ground = GmWalkPickGround(point)) {
         AvShowTargetCursor({ground->x, ground->y, ground->plane});
-        MoveTo(*ground);
+        GmWalkMoveTo(*ground);
     }
 }
 

@@ -33,6 +33,8 @@ private:
     static inline HFrameImageList s_imageList;
 };
 
+constexpr FrameMsgProc GmAgentSelectionClearBtnProc = UiCtlClassProc<CClearButton>;
+
 GrColor GetTint(u32 agentId) {  // of whoever may fight
     constexpr GrColor HALF_SEEN = 0x80000000, RGB = 0xFFFFFF;
     if (!HudIsGameMap() || !AvFindChar(agentId)) return 0;
@@ -57,7 +59,7 @@ private:
         m_statusId = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | AGENT_STATUS_STYLE_SHOW_HEALTH, CHILD_STATUS,
                                  GmAgentStatusProc);
         m_backgroundId = UiCreatePassive(m_frameId, FRAME_STYLE_FILL, CHILD_BACKGROUND, UiCtlTipProc, {}, -1);
-        m_clearId = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_CLEAR, UiCtlClassProc<CClearButton>);
+        m_clearId = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_CLEAR, GmAgentSelectionClearBtnProc);
         FrameSetLayer(m_clearId, 1);
         FrameSubscribeMsg(m_frameId, UI_MSG_TARGET_CHANGED);
         Update();

@@ -94,6 +94,8 @@ private:
     static inline HFrameImageList s_imageList;
 };
 
+constexpr FrameMsgProc GmAgentStatusReadyProc = UiCtlClassProc<CReady>;
+
 // ---- The dots ----
 
 class CGmAgentStatusDot : public CUiCtlInstance {
@@ -391,7 +393,7 @@ private:
                              HudIsOutpost() && !MissionCliIsObserver() && PartyCliIsPlayerReady(party, m_player);
         if (isReady == bool(FrameGetChild(m_frameId, CHILD_READY))) return;
         if (isReady)
-            UiCreatePassive(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_READY, UiCtlClassProc<CReady>, {}, 1);
+            UiCreatePassive(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_READY, GmAgentStatusReadyProc, {}, 1);
         else
             UiDestroyChild(m_frameId, CHILD_READY);
         FrameInvalidateLayout(m_frameId);

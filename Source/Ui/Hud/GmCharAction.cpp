@@ -84,7 +84,7 @@ class CCharAction : public CUiCtlInstance {
         const Coord2f way = mouse.point - m_pressPoint;
         if (!(mouse.buttonState & FRAME_MOUSE_LEFT) || !Menu()) return;
         m_isDragging |= MathDot(way, way) > DRAG_DISTANCE * DRAG_DISTANCE;
-        const u32 action = m_isDragging ? HitTest(mouse.point) : CHAR_ACTIONS;
+        const u32 action = m_isDragging ? GmCharActionHitTest(mouse.point) : CHAR_ACTIONS;
         if (action == m_hovered) return;
         if (m_hovered != CHAR_ACTIONS) FrameSendMsg(Item(m_hovered), ITEM_MSG_HOVER, false);
         if (action != CHAR_ACTIONS) FrameSendMsg(Item(action), ITEM_MSG_HOVER, true);
@@ -93,7 +93,7 @@ class CCharAction : public CUiCtlInstance {
 
     void OnFrameMouseUp(const FrameMsgMouse& mouse) override {
         if (mouse.button != 0 || !m_isDragging || !Menu()) return;
-        if (const u32 action = HitTest(mouse.point); action != CHAR_ACTIONS) Choose(action);
+        if (const u32 action = GmCharActionHitTest(mouse.point); action != CHAR_ACTIONS) Choose(action);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -126,7 +126,7 @@ class CCharAction : public CUiCtlInstance {
         FrameInvalidateLayout(m_frameId);
     }
 
-    u32 HitTest(Coord2f point) const {
+    u32 GmCharActionHitTest(Coord2f point) const {
         u32 element;
         const FrameId hit = FrameHitTest(FrameMapPoint(m_frameId, point, FRAME_ROOT), FRAME_MOUSE_LEFT, &element);
         for (u32 action = 0; action < CHAR_ACTIONS; ++action)

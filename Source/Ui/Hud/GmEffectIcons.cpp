@@ -41,7 +41,7 @@ public:
     bool OnMessage(u32 msgId, const void* msg, void*) {
         switch (msgId) {
             case EFFECT_ICON_MSG_POP_IN:
-                PopIn();
+                GmEffectAddPopIn();
                 return true;
             case EFFECT_ICON_MSG_SET_PLACEMENT:
                 m_placement = UiMsgAs<HudPlacement>(msg);
@@ -90,7 +90,7 @@ protected:
                              {});
     }
 
-    void PopIn() const {
+    void GmEffectAddPopIn() const {
         constexpr i32 LAYER = 3;
         if (Child(CHILD_FLOATER)) return;
         const f32 peak = FrameTestStyles(m_frameId, EFFECT_ICON_STYLE_CALM) ? 1.6f : 4;
@@ -260,6 +260,8 @@ private:
     i32 m_lines = 0;
 };
 
+constexpr FrameMsgProc GmUpkeepInfoProc = UiCtlClassProc<CUpkeepInfo>;
+
 class CGmEffectUpkeepIcon : public CGmEffectIcon {
     void OnIconCreate(const GmEffectIconCreate& create) override {
         m_upkeep = *create.upkeep;
@@ -271,7 +273,7 @@ class CGmEffectUpkeepIcon : public CGmEffectIcon {
         const auto& [agentId, buffId] = UiMsgAs<u32[2]>(msg);
         if (agentId == m_agentId && buffId == m_upkeep.buffId) FrameNotify(m_frameId, EFFECT_ICON_NOTIFY_OVER);
     }
-    void SetTip() const override { FrameSetTip(m_frameId, 0, UiCtlClassProc<CUpkeepInfo>, &m_upkeep, sizeof m_upkeep); }
+    void SetTip() const override { FrameSetTip(m_frameId, 0, GmUpkeepInfoProc, &m_upkeep, sizeof m_upkeep); }
     void OnClick(bool isDouble) override {
         if (isDouble) return CharCliDropUpkeep(m_upkeep.buffId);
         if (!AvValidate(m_upkeep.targetAgent)) return;
@@ -465,7 +467,7 @@ private:
             Update();
             if (msgId != UI_MSG_OBJECTIVE_VALUES_CHANGED) return;
             const auto& [left, done] = UiMsgAs<u32[2]>(msg);
-            if (left && !done) PopIn();  // a new task
+            if (left && !done) GmEffectAddPopIn();  // a new task
         }
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {

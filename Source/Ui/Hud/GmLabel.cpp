@@ -85,9 +85,11 @@ private:
     f32 m_hold = 0;
 };
 
+constexpr FrameMsgProc GmLabelProc = UiCtlInstanceProc<CGmLabel>;
+
 void Show(FrameId parentId, i32 childCode, const LabelCreate& create) {
     GmLabelHideAll();
-    FrameCreate(parentId, FRAME_STYLE_FILL, childCode, UiCtlInstanceProc<CGmLabel>, &create);
+    FrameCreate(parentId, FRAME_STYLE_FILL, childCode, GmLabelProc, &create);
 }
 
 struct MapKind {

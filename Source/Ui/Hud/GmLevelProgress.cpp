@@ -26,7 +26,7 @@ public:
         switch (msgId) {
             case UI_MSG_CHAR_STAT_CHANGED: {
                 const u32 stat = FrameParam(msg).Value();
-                if (stat == CHAR_STAT_EXPERIENCE || stat == CHAR_STAT_LEVEL) Update();
+                if (stat == CHAR_STAT_EXPERIENCE || stat == CHAR_STAT_LEVEL) GmLevelProgressUpdate();
                 if (stat == CHAR_STAT_LEVEL) PrefSetFlag(PREF_FLAG_LEVEL_HINT, true);
                 break;
             }
@@ -36,7 +36,7 @@ public:
                 break;
             }
             case UI_MSG_PREF_FLAG_CHANGED:
-                if (UiMsgAs<u32>(msg) == PREF_FLAG_LEVEL_HINT) UpdateHint();
+                if (UiMsgAs<u32>(msg) == PREF_FLAG_LEVEL_HINT) GmLevelProgressShowHint();
                 break;
         }
         return false;
@@ -49,8 +49,8 @@ private:
             FrameCreate(m_frameId, FRAME_STYLE_FILL | UI_PROGRESS_STAT_STYLE_WIDE, CHILD_BAR, UiCtlProgressStatProc);
         FrameSendMsg(m_barId, UI_PROGRESS_STAT_MSG_SET_SKIN, SKIN_EXPERIENCE);
         FrameSetMouseFlags(m_barId, FRAME_MOUSE_DEFAULT, 0);
-        UpdateHint();
-        Update();
+        GmLevelProgressShowHint();
+        GmLevelProgressUpdate();
         for (const u32 msgId : {UI_MSG_CHAR_STAT_CHANGED, UI_MSG_ATTRIB_POINTS_CHANGED, UI_MSG_PREF_FLAG_CHANGED})
             FrameSubscribeMsg(m_frameId, msgId);
     }
@@ -80,7 +80,7 @@ private:
         FrameSetRect(hintId, {x, m_placement.isUpper ? -1 - hint.height : height + 1}, hint);
     }
 
-    void Update() const {
+    void GmLevelProgressUpdate() const {
         const u32 experience = CharCliGetStat(CHAR_STAT_EXPERIENCE);
         u32 start, next;
         CharCliGetExperienceRange(experience, &start, &next);
@@ -89,7 +89,7 @@ private:
         CtlProgressSetValue(m_barId, isWithin ? experience - start : 1);
         CtlProgressSetCodedText(m_barId, TextEncodeIdArgs(TEXT_LEVEL, {{TEXT_NUM1, CharCliGetStat(CHAR_STAT_LEVEL)}}));
     }
-    void UpdateHint() const {
+    void GmLevelProgressShowHint() const {
         if (!PrefGetFlag(PREF_FLAG_LEVEL_HINT)) return UiDestroyChild(m_frameId, CHILD_HINT);
         if (FrameGetChild(m_frameId, CHILD_HINT)) return;
         const FrameParam caption = TextEncodeId(TEXT_LEVEL_HINT);

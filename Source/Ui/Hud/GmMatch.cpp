@@ -89,6 +89,8 @@ class CTeamCard : public CUiCtlInstance {
     }
 };
 
+constexpr FrameMsgProc GmMatchTeamProc = UiCtlInstanceProc<CTeamCard>;
+
 // The create parameter points to the tokens of the teams, in the order of their ranks.
 class CGmMatch : public CUiCtlInstance {
     void OnFrameCreate(FrameParam createParam) override {
@@ -97,8 +99,8 @@ class CGmMatch : public CUiCtlInstance {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         f32 delay = 2;
         for (const u32 token : teams) {
-            m_cards.Add(FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, static_cast<i32>(token),
-                                    UiCtlInstanceProc<CTeamCard>, &delay));
+            m_cards.Add(
+                FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, static_cast<i32>(token), GmMatchTeamProc, &delay));
             if (m_teams > 2) delay += 0.2f;
         }
     }

@@ -104,7 +104,7 @@ u32 GmMissionProgressGaugeProc(const FrameHdr* hdr, const void* msg, void* out) 
 
 // ---- All of them ----
 
-void Layout(FrameId frameId, Size2f room) {  // from the corner that is nearest to that of the screen
+void GmMissionProgressLayout(FrameId frameId, Size2f room) {  // from the corner that is nearest to that of the screen
     const bool isVertical = room.width <= room.height;
     const UiScreenSide side = UiGetScreenSide(frameId);
     Coord2f taken;
@@ -146,7 +146,7 @@ u32 GmMissionProgressProc(const FrameHdr* hdr, const void* msg, void* out) {
             FrameInvalidateLayout(frameId);
             break;
         case FRAME_MSG_LAYOUT:
-            Layout(frameId, static_cast<const FrameMsgLayout*>(msg)->size);
+            GmMissionProgressLayout(frameId, static_cast<const FrameMsgLayout*>(msg)->size);
             break;
         case FRAME_MSG_MEASURE:
             *static_cast<const FrameMsgMeasure*>(msg)->size = static_cast<const FrameMsgMeasure*>(msg)->maxSize;

@@ -65,7 +65,7 @@ class CGmMissionStatusEntry : public CtlInstance<CGmMissionStatusEntry> {
         }
         if (m_clock == EntryCreate::NO_CLOCK) return;
         AddText(CHILD_TIME, CTLTEXT_STYLE_SINGLE_LINE, nullptr);
-        Tick(0);
+        GmMissionStatusEntryTick(0);
     }
 
     void AddText(i32 code, u32 styles, const char16_t* text) {
@@ -108,9 +108,9 @@ class CGmMissionStatusEntry : public CtlInstance<CGmMissionStatusEntry> {
         }
     }
 
-    void OnFrameTimer(const FrameMsgTimer& timer) override { Tick(timer.elapsed); }
+    void OnFrameTimer(const FrameMsgTimer& timer) override { GmMissionStatusEntryTick(timer.elapsed); }
 
-    void Tick(f32 elapsed) {
+    void GmMissionStatusEntryTick(f32 elapsed) {
         constexpr f32 TICK_SECONDS = 0.25f, FLASH_SECONDS = 0.5f;
         constexpr u32 LAST_CALL_SECONDS = 30;
         FrameSetTimer(m_frameId, 0, TICK_SECONDS);
@@ -128,6 +128,8 @@ class CGmMissionStatusEntry : public CtlInstance<CGmMissionStatusEntry> {
     u32 m_tournamentId = 0;
     bool m_isFlashing = false;
 };
+
+constexpr FrameMsgProc GmMissionStatusEntryProc = CGmMissionStatusEntry::FrameProc;
 
 // ---- The panel ----
 
@@ -171,13 +173,13 @@ public:
     void OnMessage(u32 msgId, const void* msg) {
         switch (msgId) {
             case GM_MISSION_STATUS_MSG_PARTY_WAIT:
-                return UpdatePartyWait(FrameParam(msg).Value());
+                return GmMissionStatusUpdatePartyWait(FrameParam(msg).Value());
             case UI_MSG_PARTY_ACTIVE_CHANGED:
-                return UpdatePartyWait(*static_cast<const u32*>(msg));
+                return GmMissionStatusUpdatePartyWait(*static_cast<const u32*>(msg));
             case UI_MSG_PARTY_ENTERING_CHANGED:
                 if (*static_cast<const u32*>(msg)) return;
-                Remove(CHILD_PARTY);
-                return UpdatePartyWait(PartyCliIsActive());
+                GmMissionStatusRemoveEntry(CHILD_PARTY);
+                return GmMissionStatusUpdatePartyWait(PartyCliIsActive());
             case UI_MSG_PARTY_ENTRY: {
                 const auto& entry = *static_cast<const UiMsgPartyEntry*>(msg);
                 return SetNotice(CHILD_PARTY, {.text = entry.text, .seconds = entry.seconds, .canCancel = entry.hasCancelButton != 0});
@@ -187,7 +189,7 @@ public:
             case UI_MSG_CLOCK_STARTED:
                 return OnClock(*static_cast<const UiMsgClock*>(msg));
             case UI_MSG_CLOCK_REMOVED:
-                return Remove(CHILD_CLOCK);
+                return GmMissionStatusRemoveEntry(CHILD_CLOCK);
         }
     }
 
@@ -226,19 +228,19 @@ private:
         }
     }
 
-    void Remove(i32 code) const {
+    void GmMissionStatusRemoveEntry(i32 code) const {
         FrameDestroy(FrameGetChild(m_frameId, code));
         ShowScores();
     }
-    void Set(i32 code, const EntryCreate& entry) const {
-        Remove(code);
-        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, code, CGmMissionStatusEntry::FrameProc, &entry);
+    void GmMissionStatusAddEntry(i32 code, const EntryCreate& entry) const {
+        GmMissionStatusRemoveEntry(code);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, code, GmMissionStatusEntryProc, &entry);
         ShowScores();
     }
     void SetNotice(i32 code, EntryCreate entry) const {  // none without a text
-        if (!entry.text || !*entry.text) return Remove(code);
+        if (!entry.text || !*entry.text) return GmMissionStatusRemoveEntry(code);
         if (entry.seconds) entry.clock = EntryCreate::COUNTDOWN;
-        Set(code, entry);
+        GmMissionStatusAddEntry(code, entry);
     }
 
     void OnRedirect(const UiMsgRedirect& redirect) const {
@@ -255,18 +257,20 @@ private:
         const bool canCancel = MissionCliGetMap() == MISSION_MAP_OUTPOST &&
                                MissionCliGetMapCategory() != MISSION_CATEGORY_GUILD_HALL && PartyCliHasParty() &&
                                PartyCliIsLeader();
-        Set(CHILD_CLOCK, {.text = clock.text,
-                          .clock = clock.hasNoClock ? EntryCreate::NO_CLOCK : EntryCreate::MISSION_CLOCK,
-                          .isFramed = clock.tooltipStyle != 0,
-                          .canCancel = canCancel});
+        GmMissionStatusAddEntry(CHILD_CLOCK,
+                                {.text = clock.text,
+                                 .clock = clock.hasNoClock ? EntryCreate::NO_CLOCK : EntryCreate::MISSION_CLOCK,
+                                 .isFramed = clock.tooltipStyle != 0,
+                                 .canCancel = canCancel});
     }
 
-    void UpdatePartyWait(bool isWaiting) const {
+    void GmMissionStatusUpdatePartyWait(bool isWaiting) const {
         if (PartyCliIsLeader()) return;
-        if (!isWaiting) return Remove(CHILD_PARTY);
+        if (!isWaiting) return GmMissionStatusRemoveEntry(CHILD_PARTY);
         const PartyPlayer* leader = PartyCliGetPlayer(0, 0);
         const char16_t* name = leader ? CharCliPlayerGetCodedName(leader->playerNumber) : nullptr;
-        Set(CHILD_PARTY,
+        GmMissionStatusAddEntry(
+            CHILD_PARTY,
             {TextEncodeIdArgs(TEXT_WAITING_FOR_LEADER, {{TEXT_CODED1, name ? name : TextEncodeId(TEXT_UNKNOWN)}})});
     }
 };

@@ -85,6 +85,8 @@ class CWeaponTap : public CUiCtlInstance {
     std::optional<u32> m_button;  // that is held
 };
 
+constexpr FrameMsgProc MobileWeaponTapProc = UiCtlInstanceProc<CWeaponTap>;
+
 // A button that is nothing but its picture.
 u32 MobileImageButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_DRAW_PART && static_cast<const FrameMsgDrawPart*>(msg)->part == CTL_BTN_PART_BODY)
@@ -126,9 +128,11 @@ void CreateCluster(FrameId frameId, u32 styles) {
     FrameSetMouseFlags(frameId, 0, FRAME_ALL_FLAGS);  // the world shows between the buttons
     const u32 slotStyles = styles & (SKILL_SLOT_STYLE_USE_ON_CLICK | SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON);
     for (i32 slot = 0; slot < SLOTS; ++slot)
-        FrameCreate(frameId, slotStyles | SKILL_SLOT_STYLE_NO_HOTKEY_LABEL, CHILD_SLOT + slot, GmSkSlotProc, slot);
+        FrameSendMsg(
+            FrameCreate(frameId, slotStyles | SKILL_SLOT_STYLE_NO_HOTKEY_LABEL, CHILD_SLOT + slot, GmSkSlotProc, slot),
+            SKILL_SLOT_MSG_SET_EDGE, u32{SKILL_BAR_EDGE_BOTTOM});
     FrameCreate(frameId, 0, CHILD_WEAPON_BAR, MobileWeaponBarProc);
-    FrameCreate(frameId, 0, CHILD_WEAPON_TAP, UiCtlInstanceProc<CWeaponTap>);
+    FrameCreate(frameId, 0, CHILD_WEAPON_TAP, MobileWeaponTapProc);
 
     constexpr u32 FILE_COMMANDS = 382154;
     const HFrameImageList images = FrameImageListCreateFromArt(

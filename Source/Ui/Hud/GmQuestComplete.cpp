@@ -104,10 +104,10 @@ const char16_t* GetRewardsBlurb(std::span<const CharReward> rewards, bool post) 
 
 class CQuestComplete : public CUiCtlInstance {
 public:
-    ~CQuestComplete() override { ReleaseModel(); }
+    ~CQuestComplete() override { GmQuestCompleteReleaseModel(); }
 
     void Show(u32 msgId, const UiMsgComplete& complete) {
-        PlayModel(GetTrophy(msgId, complete));
+        GmQuestCompletePlayModel(GetTrophy(msgId, complete));
         const char16_t* const notes = complete.notes && complete.notes[0] ? complete.notes : nullptr;
         ShowText(QUEST_COMPLETE_NOTES, notes);
         if (notes) CommCliPostCodedText(COMM_SYSTEM, notes);
@@ -135,7 +135,7 @@ private:
 
     void OnFrameTimer(const FrameMsgTimer& timer) override {
         if (timer.code == TIMER_MODEL)
-            ReleaseModel();
+            GmQuestCompleteReleaseModel();
         else if (timer.code != TIMER_CLOSE)
             FrameFade(FrameGetChild(m_frameId, static_cast<i32>(timer.code - TIMER_TEXT)), 1, 0, FADE,
                       FRAME_FADE_DESTROY);
@@ -178,9 +178,9 @@ private:
         GrLightDisable(m_light);
     }
 
-    void PlayModel(const Trophy& trophy) {
+    void GmQuestCompletePlayModel(const Trophy& trophy) {
         FrameKillTimer(m_frameId, TIMER_MODEL);
-        ReleaseModel();
+        GmQuestCompleteReleaseModel();
         if (!trophy.file) return;
         m_model = ModelCreate(ConstFileName(trophy.file), {}, MODEL_CREATE_NO_IMPOSTOR | MODEL_CREATE_HIGH_DETAIL);
         ModelPlaySequence(m_model, trophy.sequence, MODEL_PLAY_ONCE);
@@ -197,7 +197,7 @@ private:
         FrameSetTimer(m_frameId, TIMER_MODEL, sequence.duration);
     }
 
-    void ReleaseModel() {
+    void GmQuestCompleteReleaseModel() {
         HandleCloseSafe(std::exchange(m_model, {}));
         HandleCloseSafe(std::exchange(m_light, {}));
     }

@@ -49,6 +49,8 @@ class CGamepadHint : public CUiCtlInstance {
     u32 m_modifier = 0;
 };
 
+constexpr FrameMsgProc GmSkBarGamepadHintProc = UiCtlInstanceProc<CGamepadHint>;
+
 class CGmSkBar : public CUiCtlInstance {
     static constexpr i32 CHILD_HINT = 9;  // and the next; the slots have their indexes
 
@@ -63,7 +65,7 @@ public:
                 SendToSlots(SKILL_SLOT_MSG_SET_AGENT, msg);
                 break;
             case FRAME_MSG_GAMEPAD_MODE:
-                UpdateGamepadHints(UiMsgAs<FrameMsgGamepadMode>(msg).active);
+                GmSkBarUpdateGamepadHints(UiMsgAs<FrameMsgGamepadMode>(msg).active);
                 break;
         }
         return false;
@@ -76,7 +78,7 @@ private:
         for (i32 slot = 0; slot < SLOTS; ++slot)
             FrameCreate(m_frameId, styles, slot, GmSkSlotProc, slot);
         SendToSlots(SKILL_SLOT_MSG_SET_EDGE, m_edge);
-        UpdateGamepadHints(FrameIsGamepadActive());
+        GmSkBarUpdateGamepadHints(FrameIsGamepadActive());
         FrameSubscribeMsg(m_frameId, FRAME_MSG_GAMEPAD_MODE);
     }
 
@@ -131,11 +133,10 @@ private:
         for (i32 slot = 0; slot < SLOTS; ++slot)
             FrameSendMsg(FrameGetChild(m_frameId, slot), msgId, msg);
     }
-    void UpdateGamepadHints(bool areShown) const {
+    void GmSkBarUpdateGamepadHints(bool areShown) const {
         for (const i32 half : {0, 1}) {
             UiDestroyChild(m_frameId, CHILD_HINT + half);
-            if (areShown)
-                UiCreatePassive(m_frameId, 0, CHILD_HINT + half, UiCtlInstanceProc<CGamepadHint>, half + 1, 1);
+            if (areShown) UiCreatePassive(m_frameId, 0, CHILD_HINT + half, GmSkBarGamepadHintProc, half + 1, 1);
         }
         FrameInvalidateLayout(m_frameId);
     }

@@ -63,10 +63,11 @@ public:
         switch (msgId) {
             case UI_MSG_SKILL_STARTED:
                 if (FrameGetChild(m_frameId, m_warmups.Get())) m_warmups.Advance();
-                Add(m_warmups.Get(), UiMsgAs<UiMsgSkillUse>(msg).skill, UiMsgAs<UiMsgSkillWarmup>(msg).seconds);
+                GmSkMonitorAddSkill(m_warmups.Get(), UiMsgAs<UiMsgSkillUse>(msg).skill,
+                                    UiMsgAs<UiMsgSkillWarmup>(msg).seconds);
                 break;
             case UI_MSG_SKILL_INSTANT:
-                Add(m_instants.Get(), UiMsgAs<UiMsgSkillUse>(msg).skill, 0);
+                GmSkMonitorAddSkill(m_instants.Get(), UiMsgAs<UiMsgSkillUse>(msg).skill, 0);
                 m_instants.Advance();
                 break;
             case UI_MSG_SKILL_COMPLETED:
@@ -105,7 +106,7 @@ private:
         CharCliSendSkillCallout(m_agentId, skillId);
     }
 
-    void Add(i32 code, u32 skillId, f32 seconds) {
+    void GmSkMonitorAddSkill(i32 code, u32 skillId, f32 seconds) {
         AddSkill(FRAME_STYLE_PARENT_LAYOUT, code, skillId, seconds, QUICK_FADE_SECONDS);
         FrameSetTimer(m_frameId, static_cast<u32>(code), (seconds > 0 ? seconds : 0) + LINGER_SECONDS);
         FrameInvalidateLayout(m_frameId);
@@ -116,6 +117,8 @@ private:
     CCodes m_warmups{0x2000000};
 };
 
+constexpr FrameMsgProc GmSkMonitorAgentProc = UiCtlClassProc<CMonitorAgent>;
+
 // Follows all agents, so that a new target shows what it has begun already.
 class CGmSkMonitor : public CStack {
     static constexpr i32 CHILD_MONITOR_FIRST = 0x1000000;  // + agent id
@@ -125,7 +128,8 @@ public:
         switch (msgId) {
             case UI_MSG_SKILL_STARTED:
             case UI_MSG_SKILL_INSTANT:
-                if (IsKnown(UiMsgAs<UiMsgSkillUse>(msg))) FrameSendMsg(EnsureRow(UiMsgAs<u32>(msg)), msgId, msg);
+                if (IsKnown(UiMsgAs<UiMsgSkillUse>(msg)))
+                    FrameSendMsg(GmSkMonitorAddAgent(UiMsgAs<u32>(msg)), msgId, msg);
                 break;
             case UI_MSG_SKILL_COMPLETED:
             case UI_MSG_SKILL_INTERRUPTED:
@@ -151,10 +155,9 @@ private:
 
     static i32 GetCode(u32 agentId) { return CHILD_MONITOR_FIRST + static_cast<i32>(agentId % CODE_RANGE); }
     FrameId FindRow(u32 agentId) const { return FrameGetChild(m_frameId, GetCode(agentId)); }
-    FrameId EnsureRow(u32 agentId) {
+    FrameId GmSkMonitorAddAgent(u32 agentId) {
         if (const FrameId rowId = FindRow(agentId)) return rowId;
-        const FrameId rowId =
-            FrameCreate(m_frameId, FRAME_STYLE_FILL, GetCode(agentId), UiCtlClassProc<CMonitorAgent>, agentId);
+        const FrameId rowId = FrameCreate(m_frameId, FRAME_STYLE_FILL, GetCode(agentId), GmSkMonitorAgentProc, agentId);
         if (agentId == m_selected)
             Raise(rowId);
         else

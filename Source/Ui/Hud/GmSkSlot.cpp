@@ -82,7 +82,7 @@ public:
             case SKILL_SLOT_MSG_SET_EDGE:
                 ASSERT(value < SKILL_BAR_MODE_EDGES);
                 m_edge = value;
-                UpdateTip();
+                GmSkSlotUpdateTip();
                 break;
             case FRAME_MSG_DRAG_MOVE:
             case FRAME_MSG_DRAG_END:
@@ -100,10 +100,10 @@ public:
                 break;
             }
             case UI_MSG_PREF_FLAG_CHANGED:
-                if (UiMsgAs<u32>(msg) == PREF_FLAG_HIDE_SKILL_TIPS) UpdateTip();
+                if (UiMsgAs<u32>(msg) == PREF_FLAG_HIDE_SKILL_TIPS) GmSkSlotUpdateTip();
                 break;
             case UI_MSG_DECK_AGENT_CHANGED:
-                SetDarkened(value);
+                GmSkSlotSetDarkened(value);
                 break;
             case UI_MSG_HINT_SHOWN:
                 if (value == HINT_FIRST_SLOT + m_hotKey && IsOwn()) Show(GM_CTL_SKILL_IMAGE_MSG_PLAY_CAPTURE, {});
@@ -178,10 +178,10 @@ private:
     void SetAgent(u32 agentId) {
         if (std::exchange(m_agentId, agentId) == agentId) return;
         Show(GM_CTL_SKILL_IMAGE_MSG_SET_AGENT, agentId);
-        Refresh();
+        GmSkSlotRefresh();
         const bool hasLabel = Has(SKILL_SLOT_STYLE_USE_ON_CLICK) && !Has(SKILL_SLOT_STYLE_NO_HOTKEY_LABEL) && IsOwn();
         Show(GM_CTL_SKILL_IMAGE_MSG_SET_HOTKEY, hasLabel ? CONST_KEY_SKILL1 + m_hotKey : 0);
-        SetDarkened(Ask(UI_MSG_DECK_QUERY_AGENT));
+        GmSkSlotSetDarkened(Ask(UI_MSG_DECK_QUERY_AGENT));
     }
 
     void OnAgentMessage(u32 msgId, const void* msg) {
@@ -189,12 +189,12 @@ private:
             case UI_MSG_ADRENALINE_GAINED:
                 return Show(GM_CTL_SKILL_IMAGE_MSG_SET_ADRENALINE_TIMER, &UiMsgAs<UiMsgAdrenaline>(msg).seconds);
             case UI_MSG_ADRENALINE_UPDATED:
-                return UpdateAdrenaline();
+                return GmSkSlotUpdateAdrenaline();
             case UI_MSG_SKILL_SLOT_DISABLED: {
                 const auto& [agentId, hotKey, isDisabled] = UiMsgAs<u32[3]>(msg);
                 if (hotKey != m_hotKey) return;
                 Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_0, isDisabled);
-                return UpdateTip();
+                return GmSkSlotUpdateTip();
             }
             case UI_MSG_SKILL_PENDING:
             case UI_MSG_SKILL_ACTIVE: {
@@ -212,7 +212,7 @@ private:
             }
             case UI_MSG_SKILL_BAR_CHANGED: {
                 const u32 oldSkill = m_slot.skill;
-                Refresh();
+                GmSkSlotRefresh();
                 if (m_slot.skill && m_slot.skill != oldSkill && HudIsGameMap())
                     Show(GM_CTL_SKILL_IMAGE_MSG_PLAY_CAPTURE, {});
                 return;
@@ -220,11 +220,11 @@ private:
         }
     }
 
-    void Refresh() {
+    void GmSkSlotRefresh() {
         m_slot = GetSlot(m_agentId, m_hotKey);
         const bool isFilled = m_slot.skill;
         Show(GM_CTL_SKILL_IMAGE_MSG_SET_SKILL, m_slot.skill);
-        UpdateAdrenaline();
+        GmSkSlotUpdateAdrenaline();
         Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_0, isFilled && CharCliSkillBarIsDisabled(m_agentId, m_hotKey));
         Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_PENDING, isFilled && CharCliSkillBarGetInfo(m_agentId, m_hotKey));
         Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_10, isFilled && CharCliSkillBarIsActive(m_agentId, m_hotKey));
@@ -232,7 +232,7 @@ private:
         Show(GM_CTL_SKILL_IMAGE_MSG_SET_RECHARGE, &recharge);
         Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_DISABLED, !GmSkIsAllowedInMap(m_slot.skill));
         Show(GM_CTL_SKILL_IMAGE_MSG_SET_FALLBACK_OVERLAY, IsUsable());
-        UpdateTip();
+        GmSkSlotUpdateTip();
     }
     GmSkTime GetRecharge() const {
         constexpr f32 FOREVER = std::numeric_limits<f32>::infinity();
@@ -243,14 +243,14 @@ private:
         const u32 usual = ConstSkillGetData(m_slot.skill).recharge;
         return {left, usual == SKILL_RECHARGE_NEVER ? left : std::max(left, static_cast<f32>(usual))};
     }
-    void UpdateAdrenaline() const {
+    void GmSkSlotUpdateAdrenaline() const {
         GmSkAdrenaline adrenaline;
         if (m_slot.skill && HudIsGameMap())
             adrenaline = {CharCliSkillBarGetAdrenaline(m_agentId, m_hotKey),
                           ConstSkillGetData(m_slot.skill).adrenalineCost};
         Show(GM_CTL_SKILL_IMAGE_MSG_SET_ADRENALINE, &adrenaline);
     }
-    void UpdateTip() const {
+    void GmSkSlotUpdateTip() const {
         if (!m_slot.skill || (PrefGetFlag(PREF_FLAG_HIDE_SKILL_TIPS) && !Has(SKILL_SLOT_STYLE_ALWAYS_TIP)))
             return FrameClearTip(m_frameId);
         TipSkillMsgCreate tip{.skillId = m_slot.skill, .powerType = TIP_SKILL_POWER_AGENT, .agentId = m_agentId};
@@ -263,7 +263,7 @@ private:
         const TipPlace& place = s_tipPlaces[m_edge];
         FrameSetTipPlacement(m_frameId, place.anchors, place.tipAnchors, place.offset);
     }
-    void SetDarkened(bool isDarkened) const {  // while the deck builder is open, which has a bar of its own
+    void GmSkSlotSetDarkened(bool isDarkened) const {  // while the deck builder is open, which has a bar of its own
         constexpr GrColor SHADE = 0xA0000000;
         if (!Has(SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON)) return;
         Show(GM_CTL_SKILL_IMAGE_MSG_SET_DESATURATED, isDarkened);

@@ -169,6 +169,8 @@ private:
     f32 m_pop = 1;
 };
 
+constexpr FrameMsgProc GmWeaponSlotProc = GmItemFrameProc<CWeaponSlot>;
+
 // ---- The bar ----
 
 struct Grid {
@@ -192,15 +194,15 @@ public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         switch (msgId) {
             case GM_WEAPON_BAR_MSG_SELECT:
-                SelectSet(msg.Value());
+                GmWeaponBarSelectSet(msg.Value());
                 return true;
             case GM_WEAPON_BAR_MSG_CYCLE:
-                CycleSet(msg.Value());
+                GmWeaponBarCycleSet(msg.Value());
                 return true;
             case UI_MSG_WEAPON_SET_CHANGED:
             case UI_MSG_WEAPON_SET_REFUSED:
                 m_isPending = false;
-                NotifySlots(ItemCliGetActiveSet());
+                GmWeaponBarNotifySlots(ItemCliGetActiveSet());
                 return true;
             case UI_MSG_PREF_FLAG_CHANGED:
                 UpdateSlots();
@@ -225,23 +227,23 @@ private:
             char16_t name[8];
             StrPrintf(name, u"Slot%u", set + 1);
             if (IsOffered(set))
-                FrameCreate(m_frameId, 0, GmWeaponBarSlotCode(set), GmItemFrameProc<CWeaponSlot>, set, name);
+                FrameCreate(m_frameId, 0, GmWeaponBarSlotCode(set), GmWeaponSlotProc, set, name);
             else
                 FrameDestroy(GetSlot(set));
             FrameInvalidateLayout(m_frameId);
         }
     }
-    void NotifySlots(u32 activeSet) const {
+    void GmWeaponBarNotifySlots(u32 activeSet) const {
         const UiMsgWeaponSet msg{0, activeSet};
         for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
             if (GetSlot(set)) FrameSendMsg(GetSlot(set), UI_MSG_WEAPON_SET_CHANGED, &msg);
     }
 
-    void SelectSet(u32 slotIndex) {
+    void GmWeaponBarSelectSet(u32 slotIndex) {
         ASSERT(slotIndex < ITEM_PLAYER_EQUIP_SETS);
         if (m_isPending || !IsOffered(slotIndex) || !CharCliAgentGetControlled()) return;
         if (slotIndex != ItemCliGetActiveSet()) {
-            NotifySlots(slotIndex);
+            GmWeaponBarNotifySlots(slotIndex);
             m_isPending = true;
             CharCliRequestWeaponSet(slotIndex);
         } else if (CharCliHoldsBundle()) {
@@ -251,16 +253,16 @@ private:
         if (GmChatIsCalloutKeyDown() && (items.mainItem || items.offItem))
             CharCliSendWeaponSetCallout(CharCliAgentGetControlled(), items.mainItem, items.offItem);
     }
-    void CycleSet(bool isForward) {
+    void GmWeaponBarCycleSet(bool isForward) {
         const u32 start = ItemCliGetActiveSet();
         u32 set = start;
         do
             set = (set + (isForward ? 1 : ITEM_PLAYER_EQUIP_SETS - 1)) % ITEM_PLAYER_EQUIP_SETS;
         while (set != start && !IsOffered(set));
-        SelectSet(set);
+        GmWeaponBarSelectSet(set);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        if (notify.notifyId == CWeaponSlot::NOTIFY_SELECT) SelectSet(notify.param.Value());
+        if (notify.notifyId == CWeaponSlot::NOTIFY_SELECT) GmWeaponBarSelectSet(notify.param.Value());
     }
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {

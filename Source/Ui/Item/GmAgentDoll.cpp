@@ -93,14 +93,14 @@ private:
             FrameNotify(m_frameId, AGENT_DOLL_NOTIFY_HOVER, notify.param);
     }
 
-    void SetAgent(u32 agentId) {
+    void GmAgentDollSetAgent(u32 agentId) {
         if (std::exchange(m_agentId, agentId) == agentId) return;
         FrameShow(m_dollId, agentId);
         FrameClearTip(m_dollId);
         if (!agentId) return;
         for (u32 slot = 0; slot < ITEM_EQUIP_SLOTS; ++slot)
             SetItem(slot, 0);
-        UpdateAppearance();
+        GmAgentDollUpdateAppearance();
         UpdateEmblem();
         const u32 slots = CharCliAgentGetModelOverride(agentId) && !IsPlayer() ? ITEM_EQUIP_CHEST : ITEM_EQUIP_SLOTS;
         for (u32 slot = 0; slot < slots && GetInventory(); ++slot) {
@@ -118,7 +118,7 @@ private:
         Tell(DOLL_MSG_SET_ITEM, &item);
     }
 
-    void UpdateAppearance() const {
+    void GmAgentDollUpdateAppearance() const {
         if (CpsSummary summary; IsPlayer() && CpsGetSummary({}, &summary)) return ShowAppearance(summary.appearance);
         if (const u32 appearance = CharCliAgentGetModelOverride(m_agentId)) {
             ShowAppearance(appearance);
@@ -185,7 +185,7 @@ bool CAgentDoll::OnMsg(u32 msgId, FrameParam msg, void*) {
     ASSERT(!(msgId >= FRAME_MSG_EX && msgId < DOLL_MSG_EX));
     switch (msgId) {
         case AGENT_DOLL_MSG_SET_AGENT:
-            SetAgent(msg.Value());
+            GmAgentDollSetAgent(msg.Value());
             break;
         case AGENT_DOLL_MSG_SET_TINT:
             SetTint(msg);
@@ -212,7 +212,7 @@ bool CAgentDoll::OnMsg(u32 msgId, FrameParam msg, void*) {
         case UI_MSG_AGENT_VIEW_CREATED:
         case UI_MSG_AGENT_LOOK_CHANGED:
             if (m_agentId && m_agentId == (msgId == UI_MSG_AGENT_VIEW_CREATED ? msg.Value() : msg.As<const u32>()[1]))
-                UpdateAppearance();
+                GmAgentDollUpdateAppearance();
             break;
         case UI_MSG_ITEM_EQUIPPED:
         case UI_MSG_ITEM_UNEQUIPPED:
@@ -251,14 +251,14 @@ public:
                 return true;
             case POSSE_ROSTER_MSG_SELECT:
             case UI_MSG_POSSE_SELECT:
-                Select(msgId == UI_MSG_POSSE_SELECT ? sm_staticSelectedAgentId : msg.Value());
+                GmPosseRosterSelect(msgId == UI_MSG_POSSE_SELECT ? sm_staticSelectedAgentId : msg.Value());
                 return true;
             case UI_MSG_PARTY_CHANGED:
             case UI_MSG_PARTY_HERO_ADDED:
-                Rebuild();
+                GmPosseRosterRebuild();
                 return true;
             case UI_MSG_PARTY_HERO_REMOVED:
-                Rebuild(msg.As<const UiMsgPartyHeroRemoved>()->agentId);
+                GmPosseRosterRebuild(msg.As<const UiMsgPartyHeroRemoved>()->agentId);
                 return true;
         }
         return false;
@@ -276,13 +276,13 @@ private:
 
     void OnFrameCreate(FrameParam) override {
         m_selectedId = sm_staticSelectedAgentId;
-        Rebuild();
+        GmPosseRosterRebuild();
         for (const u32 msgId :
              {UI_MSG_PARTY_CHANGED, UI_MSG_PARTY_HERO_ADDED, UI_MSG_PARTY_HERO_REMOVED, UI_MSG_POSSE_SELECT})
             FrameSubscribeMsg(m_frameId, msgId);
     }
 
-    void Rebuild(u32 leavingId = 0) {
+    void GmPosseRosterRebuild(u32 leavingId = 0) {
         const u32 player = MissionCliGetPlayerId(), ownId = CharCliPlayerGetAgent(player);
         std::vector<u32> agentIds;
         if (ownId) agentIds.push_back(ownId);
@@ -293,17 +293,17 @@ private:
         for (const u32 agentId : std::exchange(m_agentIds, agentIds))
             if (!std::ranges::count(agentIds, agentId)) FrameDestroy(GetDoll(agentId));
         for (const u32 agentId : agentIds)
-            if (!GetDoll(agentId)) AddDoll(GetCode(agentId), agentId);
+            if (!GetDoll(agentId)) GmPosseRosterAddDoll(GetCode(agentId), agentId);
         for (u32 place = 0; place < PLACES; ++place) {
             const FrameId id = FrameGetChild(m_frameId, static_cast<i32>(place));
             const bool isEmpty = place + agentIds.size() < PLACES;
-            if (isEmpty && !id) AddDoll(static_cast<i32>(place), 0);
+            if (isEmpty && !id) GmPosseRosterAddDoll(static_cast<i32>(place), 0);
             if (!isEmpty && id) FrameDestroy(id);
         }
         FrameInvalidateLayout(m_frameId);
-        if (!GetDoll(m_selectedId)) Select(ownId);
+        if (!GetDoll(m_selectedId)) GmPosseRosterSelect(ownId);
     }
-    void AddDoll(i32 code, u32 agentId) const {
+    void GmPosseRosterAddDoll(i32 code, u32 agentId) const {
         constexpr u32 STYLES = GM_ITEM_STYLES_SIZED | AGENT_DOLL_STYLE_ENABLE_BACKGROUND | AGENT_DOLL_STYLE_BORDER |
                                AGENT_DOLL_STYLE_NAME_TIP;
         constexpr DollControl STILL{false, false, DOLL_FOCUS_MODES};
@@ -325,7 +325,7 @@ private:
         FrameSendMsg(id, AGENT_DOLL_MSG_SET_TINT, &tint);
         FrameSendMsg(id, AGENT_DOLL_MSG_SET_SELECTED, isSelected);
     }
-    void Select(u32 agentId) {
+    void GmPosseRosterSelect(u32 agentId) {
         if (agentId == m_selectedId) return;
         Mark(std::exchange(m_selectedId, agentId), false);
         Mark(agentId, true);
@@ -337,16 +337,16 @@ private:
         if (notify.notifyId == AGENT_DOLL_NOTIFY_HOVER)
             FrameSendMsg(notify.frameId, AGENT_DOLL_MSG_SET_HIGHLIGHT, notify.param);
         else if (notify.notifyId == AGENT_DOLL_NOTIFY_MOUSE_DOWN && !notify.param.As<const FrameMsgMouse>()->button)
-            Select(static_cast<u32>(notify.childCode - CHILD_DOLL_AGENT_FIRST));
+            GmPosseRosterSelect(static_cast<u32>(notify.childCode - CHILD_DOLL_AGENT_FIRST));
     }
 
     f32 GetPlaceCount() const { return static_cast<f32>(std::max<std::size_t>(PLACES, m_agentIds.size())); }
-    f32 GetDollWidth(f32 width) const {
+    f32 GmPosseRosterDollSize(f32 width) const {
         constexpr f32 WIDEST = 45;
         return std::min(WIDEST, width / GetPlaceCount());
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const f32 width = GetDollWidth(layout.size.width);
+        const f32 width = GmPosseRosterDollSize(layout.size.width);
         f32 left = 0;
         const auto place = [&](FrameId id) {
             FrameSetRect(id, {std::exchange(left, left + width), layout.size.height - width * ASPECT},
@@ -358,7 +358,7 @@ private:
             place(id);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const f32 width = GetDollWidth(measure.maxSize.width);
+        const f32 width = GmPosseRosterDollSize(measure.maxSize.width);
         *measure.size = {GetPlaceCount() * width, width * ASPECT};
     }
 

@@ -165,7 +165,7 @@ private:
         HandleCloseSafe(std::exchange(m_composite, {}));
         m_isOwn = false;
     }
-    void CreateComposite() {
+    void GmDollCreateComposite() {
         DropComposite();
         const u32 flags = CPS_PLAYER_HIGH_DETAIL | CPS_PLAYER_LINK_LOADED |
                           (Has(DOLL_STYLE_OTHER_SKELETON) ? u32{CPS_PLAYER_OTHER_SKELETON} : 0);
@@ -179,7 +179,7 @@ private:
     void SetComposite(const HComposite* composite, bool isLarge) {
         if (!composite || !*composite) {
             if (m_isOwn && !m_hasParts) return;  // it is as if new
-            return m_appearance ? CreateComposite() : DropComposite();
+            return m_appearance ? GmDollCreateComposite() : DropComposite();
         }
         const HComposite kept = HandleDuplicate(*composite);
         DropComposite();
@@ -191,10 +191,10 @@ private:
     void SetAppearance(u32 appearance) {
         const u32 changed = std::exchange(m_appearance, appearance) ^ appearance;
         if (m_composite && !m_isOwn) return;
-        if (!m_composite || !CpsSetAppearance(m_composite, appearance, nullptr)) return CreateComposite();
+        if (!m_composite || !CpsSetAppearance(m_composite, appearance, nullptr)) return GmDollCreateComposite();
         if (!(changed & CharCliAppearanceSet(CHAR_APPEARANCE_HEIGHT, -1)) || !ModelIsLoaded(m_model)) return;
         Pose();
-        FollowFocus();
+        GmDollUpdateFocus();
         Jump(m_fov, m_fov.target);
         Jump(m_target, m_target.target);
     }
@@ -204,7 +204,7 @@ private:
     }
 
     void Dress() {
-        ApplyEmblem();
+        GmDollApplyEmblem();
         ApplyMask();
         for (u32 slot = 0; slot < ITEM_EQUIP_SLOTS; ++slot)
             ApplySlot(slot);
@@ -217,7 +217,7 @@ private:
         ModelGetExtents(m_model, 0, &radius, &top, &bottom);
         if (top != bottom) ModelSetScale(m_model, HEIGHT / std::fabs(top - bottom));
     }
-    void ApplyEmblem() const {
+    void GmDollApplyEmblem() const {
         if (!m_isOwn) return;
         if (m_flags & DOLL_HIDE_EMBLEM || (!m_emblem && !m_teamColor)) return CpsClearEmblem(m_composite);
         CpsSetEmblem(m_composite, m_emblem ? &*m_emblem : nullptr, m_teamColor);
@@ -234,7 +234,7 @@ private:
         if (m_flags & DOLL_HIDE_COSTUME_2) flags |= UI_CHAR_MODEL_HIDE_COSTUME_2;
         UiCharModelSetEquipment(m_composite, m_model, m_items, m_dyes, slot, flags);
     }
-    void SetItem(const DollItem& item) {
+    void GmDollSetSlotItem(const DollItem& item) {
         ASSERT(item.equipSlot < ITEM_EQUIP_SLOTS);
         m_items[item.equipSlot] = item.itemId;
         m_dyes[item.equipSlot] = item.dye;
@@ -243,7 +243,7 @@ private:
     void SetFlags(const DollFlags& flags) {
         const u32 old = std::exchange(m_flags, (m_flags & ~flags.mask) | flags.values);
         const u32 changed = old ^ m_flags;
-        if (changed & DOLL_HIDE_EMBLEM) ApplyEmblem();
+        if (changed & DOLL_HIDE_EMBLEM) GmDollApplyEmblem();
         if (changed & DOLL_HIDE_HELM) ApplySlot(ITEM_EQUIP_HELM);
         if (changed & DOLL_HIDE_COSTUME_1) ApplySlot(ITEM_EQUIP_COSTUME_1);
         if (changed & DOLL_HIDE_COSTUME_2) ApplySlot(ITEM_EQUIP_COSTUME_2);
@@ -269,7 +269,7 @@ private:
     }
     bool CanZoom() const { return m_focusMode != DOLL_FOCUS_MODES; }
 
-    std::optional<Focus> GetFocus(u32 mode) const {
+    std::optional<Focus> GmDollGetFocus(u32 mode) const {
         if (!m_model || !ModelIsLoaded(m_model)) return {};
         if (!ModelIsPosed(m_model)) Pose();
         const FocusMode& row = s_focusModes[mode];
@@ -281,10 +281,10 @@ private:
             focus.yaw = directions.IsEmpty() ? -MATH_PI / 2 : std::atan2(-directions[0].y, -directions[0].x);
         return focus;
     }
-    void SetFocus(const DollFocus& wish) {
+    void GmDollSetFocus(const DollFocus& wish) {
         ASSERT(wish.focusMode < DOLL_FOCUS_MODES);
         m_requestedMode = wish.focusMode;
-        const std::optional<Focus> focus = GetFocus(wish.focusMode);
+        const std::optional<Focus> focus = GmDollGetFocus(wish.focusMode);
         m_pendingFocus = focus ? std::nullopt : std::optional(wish);
         if (!focus) return;
         if (wish.focusMode == m_focusMode)
@@ -299,22 +299,22 @@ private:
         for (TSmoothDamp<f32>* state : {&m_fov, &m_yaw, &m_zoom})
             Jump(*state, state->target);
     }
-    void FollowFocus() {  // the figure moves
+    void GmDollUpdateFocus() {  // the figure moves
         if (CanZoom()) {
-            const std::optional<Focus> focus = GetFocus(m_focusMode);
+            const std::optional<Focus> focus = GmDollGetFocus(m_focusMode);
             if (!focus) return;
             const Coord3f whole{0, 0, Has(DOLL_STYLE_SAME_HEIGHT) ? -34 : -40.12f};
             m_target.target = whole + (focus->point - whole) * m_zoom.target;
             m_fov.target = std::lerp(WIDE_FOV, focus->fov, m_zoom.target);
         } else if (m_requestedMode == DOLL_FOCUS_PORTRAIT) {
-            if (const std::optional<Focus> focus = GetFocus(DOLL_FOCUS_PORTRAIT)) Jump(m_target, focus->point);
+            if (const std::optional<Focus> focus = GmDollGetFocus(DOLL_FOCUS_PORTRAIT)) Jump(m_target, focus->point);
         }
     }
-    void Zoom(f32 amount) {
+    void GmDollZoom(f32 amount) {
         constexpr f32 PER_UNIT = 0.002f;
         if (!CanZoom()) return;
         Jump(m_zoom, std::clamp(m_zoom.target + amount * PER_UNIT, 0.0f, 1.0f));
-        FollowFocus();
+        GmDollUpdateFocus();
         Jump(m_target, m_target.target);
         Jump(m_fov, m_fov.target);
     }
@@ -327,12 +327,12 @@ private:
         FrameNotify(m_frameId, DOLL_NOTIFY_MOUSE_DOWN, &mouse);
     }
     void OnFrameMouseHover(bool isHovered) override { FrameNotify(m_frameId, DOLL_NOTIFY_HOVER, isHovered); }
-    void OnFrameMouseWheel(const FrameMsgMouse& mouse) override { Zoom(mouse.amount); }
+    void OnFrameMouseWheel(const FrameMsgMouse& mouse) override { GmDollZoom(mouse.amount); }
     void OnFrameScroll(const FrameMsgMouse& mouse) override { Turn(mouse.amount * 0.005f); }
     void OnMouseDelta(const FrameMsgMouse& mouse) {
         constexpr u32 MIDDLE_BUTTON = 0x2;
         if (!(mouse.buttonState & MIDDLE_BUTTON)) Turn(mouse.point.x * 0.002f);
-        Zoom(mouse.point.y);
+        GmDollZoom(mouse.point.y);
     }
 
     // ---- Drawing ----
@@ -377,8 +377,8 @@ private:
             MathSmoothDamp(*state, msg.elapsed);
         MathSmoothDamp3(m_target, msg.elapsed);
         if (m_background) m_background->Advance(msg.elapsed);
-        if (m_pendingFocus) SetFocus(DollFocus(*m_pendingFocus));
-        FollowFocus();
+        if (m_pendingFocus) GmDollSetFocus(DollFocus(*m_pendingFocus));
+        GmDollUpdateFocus();
 
         GrTransformPush(GR_TRANSFORM_PROJECTION);
         GrTransformPush(GR_TRANSFORM_VIEW);
@@ -447,7 +447,7 @@ bool CDoll::OnMsg(u32 msgId, FrameParam msg, void*) {
             SetComposite(msg.As<const HComposite>(), msgId == DOLL_MSG_SET_LARGE_COMPOSITE);
             break;
         case DOLL_MSG_SET_ITEM:
-            SetItem(*msg.As<const DollItem>());
+            GmDollSetSlotItem(*msg.As<const DollItem>());
             break;
         case DOLL_MSG_SET_CONTROL:
             SetControl(*msg.As<const DollControl>());
@@ -457,20 +457,20 @@ bool CDoll::OnMsg(u32 msgId, FrameParam msg, void*) {
             break;
         case DOLL_MSG_SET_EMBLEM:
             m_emblem = msg ? std::optional(*msg.As<const GuildTabard>()) : std::nullopt;
-            ApplyEmblem();
+            GmDollApplyEmblem();
             break;
         case DOLL_MSG_SET_TEAM_COLOR:
-            if (std::exchange(m_teamColor, msg.Value()) != msg.Value()) ApplyEmblem();
+            if (std::exchange(m_teamColor, msg.Value()) != msg.Value()) GmDollApplyEmblem();
             break;
         case DOLL_MSG_SET_FLAGS:
             SetFlags(*msg.As<const DollFlags>());
             break;
         case DOLL_MSG_SET_FOCUS:
-            SetFocus(*msg.As<const DollFocus>());
+            GmDollSetFocus(*msg.As<const DollFocus>());
             break;
         case DOLL_MSG_SET_PART: {
             const auto& part = *msg.As<const CpsSummary::Item>();
-            if (!m_composite) CreateComposite();
+            if (!m_composite) GmDollCreateComposite();
             if (!m_isOwn || !CpsIsItemComposite(part.compositeId)) break;
             m_hasParts = true;
             CpsSetItem(m_composite, part.compositeId, part.dyeColor, part.dye);

@@ -93,7 +93,7 @@ class CGold : public CUiCtlInstance {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         if (msgId == GM_GOLD_MSG_SET_AMOUNT)
-            SetAmount(msg.Value());
+            GmGoldSetAmount(msg.Value());
         else if (msgId == UI_MSG_ITEM_GOLD_CHANGED || msgId == UI_MSG_STORAGE_GOLD_CHANGED)
             Refresh();
         else
@@ -134,11 +134,11 @@ private:
     }
 
     void Refresh() {
-        SetAmount(Has(GM_GOLD_STYLE_CARRIED)  ? ItemCliGetGold()
-                  : Has(GM_GOLD_STYLE_STORED) ? ItemCliGetStorageGold()
-                                              : m_amount);
+        GmGoldSetAmount(Has(GM_GOLD_STYLE_CARRIED)  ? ItemCliGetGold()
+                        : Has(GM_GOLD_STYLE_STORED) ? ItemCliGetStorageGold()
+                                                    : m_amount);
     }
-    void SetAmount(u32 amount) {
+    void GmGoldSetAmount(u32 amount) {
         m_amount = amount;
         const bool isSplit = !Has(GM_GOLD_STYLE_GOLD_ONLY);
         for (const i32 child : {CHILD_PLATINUM, CHILD_PLATINUM_ICON})
@@ -213,7 +213,7 @@ public:
                 return true;
             case UI_MSG_ITEM_GOLD_CHANGED:
             case UI_MSG_STORAGE_GOLD_CHANGED:
-                if (m_follows) UpdateLimit();
+                if (m_follows) GmGoldEditUpdateLimit();
                 return true;
         }
         return false;
@@ -236,8 +236,8 @@ private:
         FrameSetForm(m_frameId, u"GmGoldEdit");
         FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_GOLD_CHANGED);
         FrameSubscribeMsg(m_frameId, UI_MSG_STORAGE_GOLD_CHANGED);
-        UpdateTexts(true);
-        UpdateLimit();
+        GmGoldEditUpdateTexts(true);
+        GmGoldEditUpdateLimit();
     }
     void OnFrameEnable(bool isEnabled) override {
         if (!isEnabled && FrameGetFocus() && FrameIsDescendant(m_frameId, FrameGetFocus())) FrameSetFocus(0);
@@ -246,14 +246,14 @@ private:
     u32 Clamp(i64 value) const { return static_cast<u32>(std::max(std::min(value, i64{m_max}), i64{m_min})); }
     bool Set(i64 value) {  // true: it has changed
         const u32 old = std::exchange(m_value, Clamp(value));
-        UpdateTexts(false);
+        GmGoldEditUpdateTexts(false);
         return m_value != old;
     }
     void Change(i64 value) {
         if (Set(value)) FrameNotify(m_frameId, GM_GOLD_EDIT_NOTIFY_VALUE, m_value);
     }
     // A field that shows its number already stays as the player has typed it.
-    void UpdateTexts(bool force) const {
+    void GmGoldEditUpdateTexts(bool force) const {
         for (const i32 child : {CHILD_GOLD, CHILD_PLAT}) {
             const FrameId id = FrameGetChild(m_frameId, child);
             const u32 number = child == CHILD_GOLD ? m_value % PLATINUM : m_value / PLATINUM;
@@ -269,7 +269,7 @@ private:
         return StrToUnsigned(text, nullptr, 10);
     }
 
-    void UpdateLimit() {
+    void GmGoldEditUpdateLimit() {
         const u32 styles = FrameTestStyles(m_frameId, EDIT_LIMITS);
         if (!styles) return;
         const u32 max = styles & GM_GOLD_EDIT_STYLE_DEPOSIT    ? GmGoldGetMaxDeposit()
@@ -299,7 +299,7 @@ private:
         const u32 typed = ReadNumber(notify.frameId);
         const u32 value = notify.childCode == CHILD_PLAT ? typed * PLATINUM + m_value % PLATINUM
                                                          : typed + m_value / PLATINUM * PLATINUM;
-        if (Clamp(value) != value) return UpdateTexts(true);
+        if (Clamp(value) != value) return GmGoldEditUpdateTexts(true);
         Change(value);
     }
 

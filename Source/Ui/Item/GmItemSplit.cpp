@@ -27,7 +27,7 @@ public:
                 m_slot = *msg.As<const GmItemSplitSlot>();
                 return true;
             case UI_MSG_ITEM_CHANGED:
-                if (msg.As<const UiMsgItem>()->itemId == m_itemId) RefreshMax();
+                if (msg.As<const UiMsgItem>()->itemId == m_itemId) GmItemSplitRefreshMax();
                 return true;
             case UI_MSG_ITEM_REMOVED:
                 if (msg.As<const UiMsgItemPlace>()->itemId == m_itemId) FrameDestroy(m_frameId);
@@ -59,18 +59,18 @@ private:
         FrameSetForm(m_frameId, u"GmItemSplit");
         FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_CHANGED);
         FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
-        RefreshMax();
+        GmItemSplitRefreshMax();
         ASSERT(m_maxCount > 1);
-        SetCount(1);
+        GmItemSplitSetCount(1);
         FocusValue();
     }
 
-    void RefreshMax() {
+    void GmItemSplitRefreshMax() {
         m_maxCount = ItemCliGetQuantity(m_itemId);
         CtlBtnSetText(Child(CHILD_MAX), TextEncodeIdArgs(TEXT_ALL, {{TEXT_NUM1, m_maxCount}}));
-        if (m_count > m_maxCount) SetCount(m_maxCount);
+        if (m_count > m_maxCount) GmItemSplitSetCount(m_maxCount);
     }
-    void SetCount(u32 count) {
+    void GmItemSplitSetCount(u32 count) {
         m_count = count;
         char16_t text[CHARS] = {};
         if (count) StrPrintf(text, u"%u", count);
@@ -85,13 +85,13 @@ private:
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_SPINNER) {
             const u32 count = m_count + static_cast<u32>(GmItemSpinnerGetStep(notify));
-            if (count != m_count && count && count <= m_maxCount) SetCount(count);
+            if (count != m_count && count && count <= m_maxCount) GmItemSplitSetCount(count);
         } else if (notify.childCode == CHILD_VALUE) {
             if (notify.notifyId != CTL_EDIT_NOTIFY_CHANGED) return;
             char16_t text[CHARS];
             CtlEditGetText(notify.frameId, CHARS, text);
             const u32 count = StrToUnsigned(text);
-            SetCount(count > m_maxCount ? m_count : count);
+            GmItemSplitSetCount(count > m_maxCount ? m_count : count);
         } else if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
             OnClick(notify.childCode);
         }
@@ -100,7 +100,7 @@ private:
         const FrameId frameId = m_frameId;
         const GmItemCount answer{m_itemId, m_count};
         if (child == CHILD_MAX) {
-            SetCount(m_maxCount);
+            GmItemSplitSetCount(m_maxCount);
             FocusValue();
         } else if (child == CHILD_OK || child == CHILD_CANCEL) {
             if (child == CHILD_OK && ItemCliValidate(m_itemId)) FrameNotify(frameId, GM_ITEM_SPLIT_NOTIFY_OK, &answer);
