@@ -123,6 +123,9 @@ PrefWindow ReadWindow(CByteReader& reader) {
     if (packed & WINDOW_MAXIMIZED) window.flags |= PREF_WINDOW_MAXIMIZED;
     DecodeAxis(window.flags & PREF_WINDOW_LEFT, window.flags & PREF_WINDOW_RIGHT, x, &window.left, &window.right);
     DecodeAxis(window.flags & PREF_WINDOW_TOP, window.flags & PREF_WINDOW_BOTTOM, y, &window.top, &window.bottom);
+    // The default has no bit of its own here. Nothing but a window that was never moved has neither anchors nor a size.
+    constexpr u32 anchors = PREF_WINDOW_LEFT | PREF_WINDOW_TOP | PREF_WINDOW_RIGHT | PREF_WINDOW_BOTTOM;
+    if (!(window.flags & anchors) && !x.extent && !y.extent) window.flags |= PREF_WINDOW_DEFAULT;
     return window;
 }
 

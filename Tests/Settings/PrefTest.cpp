@@ -177,7 +177,7 @@ TEST_F(PrefTest, ServersKeepWhatDiffersFromTheDefaults) {
         EXPECT_EQ(PrefGetValue(PREF_VALUE_VOTE), 0xFFFFFFFF);
         for (u32 i = 0; i < windows.size(); ++i)
             EXPECT_TRUE(PrefWindowEqual(PrefGetWindow(i), windows[i])) << i;
-        EXPECT_EQ(PrefGetWindow(30).flags, 0u);
+        EXPECT_EQ(PrefGetWindow(30).flags, u32{PREF_WINDOW_DEFAULT});  // hidden, not moved
         EXPECT_LE(blob.size(), PREF_ACCOUNT_BYTES);
         EXPECT_LE(Write(PREF_LOCATION_CHAR).size(), PREF_CHARACTER_BYTES);
 
