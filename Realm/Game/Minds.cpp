@@ -20,6 +20,7 @@ namespace {
 constexpr f32 THINK_SECONDS = 0.3f, PAUSE_SECONDS = 5;
 constexpr f32 STROLL_SPEED = 90;
 constexpr f32 SIGHT = 550, LEASH = 1500, HELP_RANGE = 1100;
+constexpr f32 GREETING_RANGE = 300;
 constexpr f32 RISE_SECONDS = 10, COMPANION_RISE_SECONDS = 25, RETURN_SECONDS = 60;
 enum EAiMode : u32 { AI_MODE_GUARD = 1, AI_MODE_AVOID = 2 };
 
@@ -42,6 +43,15 @@ void Stroll(Agent& agent) {
     if (GetDistance(agent.point, route[agent.routeIndex]) < CGround::CELL_SIZE) return;
     WalkSetSpeed(agent, STROLL_SPEED);
     WalkTo(agent, route[agent.routeIndex]);
+}
+
+// Whoever comes near is waited for: nobody wants to talk to a moving back.
+void ThinkAsTownsman(Agent& agent) {
+    const auto isNear = [&](const Player* player) {
+        return player->agent && GetDistance(player->agent->point, agent.point) < GREETING_RANGE;
+    };
+    if (!std::ranges::any_of(agent.zone->GetPlayers(), isNear)) return Stroll(agent);
+    if (agent.walk.kind) WalkHalt(agent);
 }
 
 Agent* FindNearest(const Agent& agent, std::vector<Agent*> others) {
@@ -160,7 +170,7 @@ void Step(Agent& agent, f32 seconds) {
     agent.thinkAt = agent.zone->now + THINK_SECONDS;
     if (agent.leader) return ThinkAsCompanion(agent);
     if (agent.team == TEAM_FOES) return ThinkAsFoe(agent);
-    Stroll(agent);
+    ThinkAsTownsman(agent);
 }
 
 void StepZones(CRealm& realm, u32 nowMs) {
