@@ -246,8 +246,11 @@ void FightRaise(Agent& target, f32 healthShare) {
     target.diedAt = {};
     FightSetStatus(target, 0);
     for (u32 vital = 0; vital < VITALS; ++vital) {
-        target.vitals[vital].value = std::min(healthShare, 1.0f) * target.vitals[vital].most;
+        const f32 share = std::min(healthShare, 1.0f);
+        target.vitals[vital].value = share * target.vitals[vital].most;
         target.zone->Say(LooksOfVital(target, vital));
+        // The bars were emptied by the death, and fill only with what is seen.
+        target.zone->SayEvent(target, {.event = CHAR_EVENT_STAT_FRACTION, .value = vital, .number = share});
     }
 }
 

@@ -184,13 +184,16 @@ bool QuestReward(Player& player, const Quest& quest) {
     return true;
 }
 
-void QuestOnTalk(Player& player, const Person& person) {
+const Quest* QuestOnTalk(Player& player, const Person& person) {
+    const Quest* done = nullptr;
     for (const Quest& quest : GetWorld(player).quests) {
         if (quest.talkTo != &person || QuestGetStage(player, quest) != QuestStage::OPEN) continue;
         if (quest.fetch && !player.sheet.inventory.Count(*quest.fetch)) continue;
         if (quest.fetch) ItemsConsume(player, {quest.fetch});
         SetProgress(player, quest, quest.count);
+        done = &quest;
     }
+    return done;
 }
 
 void QuestOnDefeat(Player& player, const Person& person) {

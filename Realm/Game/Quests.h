@@ -10,6 +10,7 @@ enum EQuestText : u32 {  // behind Quest::texts
     QUEST_TEXT_TASK,
     QUEST_TEXT_WAY_BACK,
     QUEST_TEXT_THANKS,
+    QUEST_TEXT_RECEIVED,  // by the one whom Quest::talkTo names
 };
 
 QuestStage QuestGetStage(const Player& player, const Quest& quest);
@@ -20,6 +21,6 @@ void QuestsTellAll(Player& player);
 bool QuestAccept(Player& player, const Quest& quest);  // an offered one
 bool QuestReward(Player& player, const Quest& quest);  // one that is done
 
-void QuestOnTalk(Player& player, const Person& person);
+const Quest* QuestOnTalk(Player& player, const Person& person);  // the one that this has brought to its end
 void QuestOnDefeat(Player& player, const Person& person);
 void QuestStep(Player& player);  // counts what he has fetched

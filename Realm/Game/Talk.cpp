@@ -76,7 +76,8 @@ void Greet(Agent& self, Agent& other) {
     player.partner = other.id;
     WalkHalt(other);
     WalkFace(other, self.point);
-    QuestOnTalk(player, person);
+    if (const Quest* const quest = QuestOnTalk(player, person))
+        return Converse(player, person, quest->texts + QUEST_TEXT_RECEIVED);
     const auto& quests = self.zone->realm.world.quests;
     if (!ServiceIsOffered(person) ||
         std::ranges::any_of(quests, [&](const Quest& q) { return HasBusiness(player, person, q); }))

@@ -12,6 +12,7 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Walking.h"
 #include "Ui/InGame.h"
+#include "View/AvApi.h"
 
 // The client and the realm play together.
 
@@ -115,6 +116,8 @@ TEST_F(RealmGameDeathTest, TheClientTakesAllThatPeopleSayAndOffer) {
     talkTo(u"Guide", {FINISH_POST});
     steps.push_back(Until("the reward", [] { return ItemCliGetGold() == GetRealm().world.outfit.gold + 50; }));
     steps.push_back(Do([] { FightHurt(*GetRealmPlayer().agent, GetRealmAgent(u"Guide"), 1000, 0); }, 10));
-    steps.push_back(Do([] { FightRaise(*GetRealmPlayer().agent, 1); }, 10));
+    steps.push_back(Until("an empty bar", [] { return AvGetCharStatus(GetRealmPlayer().agent->id).fraction == 0; }));
+    steps.push_back(Do([] { FightRaise(*GetRealmPlayer().agent, 0.5f); }));
+    steps.push_back(Until("the health", [] { return AvGetCharStatus(GetRealmPlayer().agent->id).fraction >= 0.5f; }));
     Play(std::move(steps));
 }
