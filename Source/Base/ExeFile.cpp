@@ -195,6 +195,7 @@ public:
     }
 
     CExeBuffer* m_buffer = nullptr;  // the whole content
+    u32 m_users = 0;                 // that have it open; writes may go on without them
 
 private:
     void OnStep(u32, u32) override {}
@@ -217,6 +218,7 @@ CExeDiskFile* ExeFileOpen(const char16_t* fullPath, u32 flags, u32* error) {
         }
         state.files.Add(file);
     }
+    ++file->m_users;
     if (flags & FILE_OPEN_READ && !file->m_buffer) {
         file->SetBuffer(CExeBuffer::Create(file->m_size));
         if (file->m_size) file->Read(0, file->m_buffer);
@@ -226,6 +228,7 @@ CExeDiskFile* ExeFileOpen(const char16_t* fullPath, u32 flags, u32* error) {
 
 void ExeFileClose(CExeDiskFile* file) {
     CAutoLock lock(ExeState().lock);
+    --file->m_users;
     file->Release();
 }
 
@@ -233,9 +236,11 @@ bool ExeFileDelete(const char16_t* fullPath, u32* error) {
     CAutoLock lock(ExeState().lock);
     ExePathKey key;
     StrCopy(key.m_path, fullPath, arrsize(key.m_path));
-    *error = ExeState().files.Find(key) ? FILE_ERROR_SHARING
-             : IoFileDelete(fullPath)   ? FILE_SUCCESS
-                                        : FILE_ERROR_ACCESS;
+    CExeFile* const known = ExeState().files.Find(key);
+    const bool isUsed = known && (known->m_isArchive || static_cast<CExeDiskFile*>(known)->m_users);
+    *error = isUsed ? FILE_ERROR_SHARING : IoFileDelete(fullPath) ? FILE_SUCCESS : FILE_ERROR_ACCESS;
+    // What is still being written goes with it, and the next file of that name is another one.
+    if (known && !*error) ExeState().files.Remove(known);
     return !*error;
 }
 

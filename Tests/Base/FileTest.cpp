@@ -461,6 +461,24 @@ TEST_F(File, CanBeWrittenAgainAtOnceHoweverShortItHasBecome) {
     EXPECT_EQ(ReadNative("x"), contents[1]);
 }
 
+TEST_F(File, CanBeWrittenAgainRightAfterItWasDeleted) {
+    const std::u16string path = In("x");
+    for (u32 i = 0; i < 300; ++i) {
+        const Bytes content(i % 2 ? 4 : 40, 'a' + i % 7);
+        const HFile file = FileOpen(path.c_str(), FILE_OPEN_WRITE);
+        ASSERT_TRUE(file) << i;
+        FileWrite(file, content);
+        u32 error = 0;
+        EXPECT_FALSE(FileDelete(path.c_str(), &error));
+        EXPECT_EQ(error, u32{FILE_ERROR_SHARING});
+        HandleClose(file);
+        if (i == 299) break;
+        EXPECT_TRUE(FileDelete(path.c_str(), &error)) << i;
+    }
+    Close({});
+    EXPECT_EQ(ReadNative("x").size(), 4u);
+}
+
 TEST_F(File, CopiesWhatTheOtherArchiveLacks) {
     const HArchive disc = OpenArchive("disc.dat"), main = OpenArchive("main.dat");
     for (u32 fileId = 1; fileId <= 20; ++fileId)

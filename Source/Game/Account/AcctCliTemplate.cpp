@@ -290,7 +290,7 @@ bool AccountCliTemplateRename(u32 templateId, const char16_t* name, u32* error) 
 
 bool AccountCliTemplateDelete(u32 templateId, u32* error) {
     const CTemplate& entry = GetTemplate(templateId);
-    const bool isDeleted = PathDeleteFile(GetFile(entry.type, entry.path).c_str());
+    const bool isDeleted = FileDelete(GetFile(entry.type, entry.path).c_str(), nullptr);
     *error = isDeleted ? ACCOUNT_TEMPLATE_SUCCESS : ACCOUNT_TEMPLATE_BAD_FILE;
     if (isDeleted) RemoveTemplate(templateId);
     return isDeleted;
