@@ -325,8 +325,9 @@ void PackPool() {
     ShapeGrid(
         &ShapeAddMesh(&pool, 0), SIDES, RINGS,
         [&](f32 column, f32 row) { return EveningPoint(EVENING_POOL + getWay(column, row) * 26, 0.6f); },
-        [&](f32 column, f32 row, u32) {
-            return getWay(column, row) * 0.5f + Coord2f{0.5f, 0.5f};
+        [&](f32 column, f32 row, u32) {  // its bays have the rim, too
+            const f32 turn = -column / SIDES * 2 * MATH_PI;
+            return Coord2f{std::sin(turn), std::cos(turn)} * (row / RINGS * 0.5f) + Coord2f{0.5f, 0.5f};
         });
     StoredUvAnim& anim = pool.uvAnims.emplace_back();
     anim.anim = {{0.5f, 0.2f, 0}, 0, SCENE_MOVE};
@@ -370,10 +371,11 @@ void PackEveningThings() {
     });
     ArtAddFile(TEXTURE_POOL, {128, 128}, [](CCanvas& canvas) {  // a dark rim, and ripples that catch the light
         canvas.Each([&](u32 x, u32 y, Coord2f p) {
-            const f32 deep = Ease(1, 0.5f, Length({p.x / 64 - 1, p.y / 64 - 1}));
+            const f32 deep = Ease(0.98f, 0.7f, Length({p.x / 64 - 1, p.y / 64 - 1}));
             const f32 ripple = NoiseLayers(p.x / 26, p.y / 9, 960, 3);
-            const f32 light = std::lerp(0.36f, 0.5f, Ease(0.35f, 0.75f, ripple));
-            canvas.Blend(x, y, Mix(Mix(INK_EARTH, INK_NIGHT, 0.4f), {light, light, light * 1.04f}, deep), 1);
+            const f32 light = std::lerp(0.24f, 0.36f, Ease(0.35f, 0.75f, ripple));
+            const Ink water{light * 0.9f, light * 0.97f, light * 1.1f};
+            canvas.Blend(x, y, Mix(Mix(INK_EARTH, INK_NIGHT, 0.4f), water, deep), 1);
         });
     });
     PackAddJob(PackTree);
