@@ -196,42 +196,6 @@ void OnDye(Player& player, const ItemCmdDye& wish) {
         if (other == &player || place->IsWorn()) ItemDescribe(*other->session, item);
 }
 
-// Nothing breaks until the client confirms it, which asks the player about what is valuable.
-void OnUseTool(Player& player, const ItemCmdUseTool& wish) {
-    if (!ItemsReach(player, wish.toolItemId) || !ItemsReach(player, wish.targetItemId)) return;
-    player.toolId = wish.toolItemId;
-    player.salvagedId = wish.targetItemId;
-    player.session->Say(ItemMsgSalvage{.namedItem = wish.targetItemId,
-                                       .components = {},
-                                       .salvagedItem = wish.targetItemId,
-                                       .toolItem = wish.toolItemId});
-}
-
-void OnToolCancel(Player& player, const ItemCmdToolCancel&) {
-    player.toolId = player.salvagedId = 0;
-}
-
-// Half of what a thing is worth comes back as its material.
-void OnToolConfirm(Player& player, const ItemCmdToolConfirm&) {
-    Inventory& inventory = player.sheet.inventory;
-    const u32 toolId = std::exchange(player.toolId, 0), salvagedId = std::exchange(player.salvagedId, 0);
-    const std::optional<Place> tool = ItemsReach(player, toolId);
-    const std::optional<Place> place = tool ? ItemsReach(player, salvagedId) : std::nullopt;
-    if (!place) return;
-    const ItemKind& kind = inventory.At(*place)->kind;
-    if (inventory.At(*tool)->kind.type != ITEM_TYPE_TOOL || !kind.salvage || !place->IsCarried())
-        return Refuse(player, TEXT_CANNOT_USE);
-    const Stack gained{kind.salvage, std::clamp(kind.value / (2 * kind.salvage->value), 1u, ITEM_STACK_SIZE_MAX)};
-    ItemsDestroy(player, *tool, 1);
-    ItemsDestroy(player, *place, 1);
-    if (inventory.Find(toolId) && inventory.Find(salvagedId)) {  // of a stack the next one may follow
-        player.toolId = toolId;
-        player.salvagedId = salvagedId;
-    }
-    ItemsGive(player, MakeItem(gained, 0));
-    TellPlayer(player, CText(TEXT_RECEIVED, {{TEXT_CODED1, ItemGetName(*gained.kind, gained.quantity).Get()}}));
-}
-
 void OnUse(Player& player, const ItemCmdUse& wish) {
     const std::optional<Place> place = ItemsReach(player, wish.itemId);
     if (!place) return;
@@ -255,7 +219,7 @@ const CGameModule s_module({GameReceive<OnMove>(), GameReceive<OnSplit>(), GameR
                             GameReceive<OnSetGold>(), GameReceive<OnEquip>(), GameReceive<OnUnequip>(),
                             GameReceive<OnWeaponSet>(), GameReceive<OnVisibility>(), GameReceive<OnEquipBag>(),
                             GameReceive<OnMoveBag>(), GameReceive<OnExchangeBags>(), GameReceive<OnDye>(),
-                            GameReceive<OnUseTool>(), GameReceive<OnToolCancel>(), GameReceive<OnToolConfirm>(),
+
                             GameReceive<OnUse>(), GameReceive<OnUseTome>()});
 
 }  // namespace

@@ -30,6 +30,10 @@ Item::~Item() {
 
 Weapon Item::GetWeapon() const {
     Weapon weapon = kind.weapon;
+    if (component) {
+        weapon.least += component->kind.weapon.least;
+        weapon.most += component->kind.weapon.most;
+    }
     for (const u32 upgrade : upgrades) {
         weapon.least += PVP_UPGRADE_EFFECTS[upgrade].damage;
         weapon.most += PVP_UPGRADE_EFFECTS[upgrade].damage;
@@ -38,7 +42,7 @@ Weapon Item::GetWeapon() const {
 }
 
 u32 Item::GetArmor() const {
-    u32 armor = kind.armor;
+    u32 armor = kind.armor + (component ? component->kind.armor : 0);
     for (const u32 upgrade : upgrades)
         armor += PVP_UPGRADE_EFFECTS[upgrade].armor;
     return armor;

@@ -27,9 +27,10 @@ struct Item {
     const u32 id;
     const ItemKind& kind;
     u32 quantity;
-    u32 color;             // up to four dyes
-    u32 profession = 0;    // for whom a piece of armour is cut
-    u32 upgrades[3] = {};  // of a PvP item: rows of the table of Text/ConstItem, 0 none
+    u32 color;                        // up to four dyes
+    u32 profession = 0;               // for whom a piece of armour is cut
+    u32 upgrades[3] = {};             // of a PvP item: rows of the table of Text/ConstItem, 0 none
+    std::unique_ptr<Item> component;  // an upgrade that has been put on another item
 };
 using ItemPtr = std::unique_ptr<Item>;
 ItemPtr MakeItem(const Stack& stack, u32 profession);  // of him who gets it

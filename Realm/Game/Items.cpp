@@ -25,7 +25,8 @@ ItemMsgRecord MakeRecord(const Item& item) {
             .dye = ITEM_DYE_MATERIAL_ANY,
             .color = item.color,
             .value = kind.value,
-            .flags = kind.flags | weapon | ITEM_FLAG_NEW_COLOR | (kind.fileId ? ITEM_FLAG_NO_DYE : ITEM_FLAG_COMPOSITE),
+            .flags = kind.flags | weapon | (item.component ? item.component->kind.flags & ITEM_FLAG_UPGRADES : 0) |
+                     ITEM_FLAG_NEW_COLOR | (kind.fileId ? ITEM_FLAG_NO_DYE : ITEM_FLAG_COMPOSITE),
             .definition = kind.number,
             .quantity = item.quantity};
 }
@@ -41,6 +42,7 @@ ItemMsgDetail MakeDetail(const Item& item) {
     };
     if (kind.type == ITEM_TYPE_DYE) add(ITEM_MODIFIER_DYE, kind.color << 8 | kind.color);
     if (kind.type == ITEM_TYPE_TOOL) add(ITEM_MODIFIER_TOOL, TOOL_SALVAGE);
+    if (kind.fits != ITEM_TYPES) add(ITEM_MODIFIER_KIND, kind.fits);
     if (kind.element != ITEM_ELEMENTS) add(ITEM_MODIFIER_ELEMENT, kind.element);
     if (kind.formula != ITEM_FORMULAS) {
         add(ITEM_MODIFIER_FORMULA, kind.formula);
@@ -48,11 +50,12 @@ ItemMsgDetail MakeDetail(const Item& item) {
     }
     ItemGetName(kind).CopyTo(detail.name);
     if (kind.description) {
-        CText(kind.description, {{TEXT_NUM1, item.GetWeapon().least},
-                                 {TEXT_NUM2, item.GetWeapon().most},
-                                 {TEXT_NUM3, item.GetArmor()},
-                                 {TEXT_NUM4, kind.cells}})
-            .CopyTo(detail.description);
+        CText text(kind.description, {{TEXT_NUM1, item.GetWeapon().least},
+                                      {TEXT_NUM2, item.GetWeapon().most},
+                                      {TEXT_NUM3, item.GetArmor()},
+                                      {TEXT_NUM4, kind.cells}});
+        if (item.component) text.Add(TEXT_UPGRADED, {{TEXT_CODED1, ItemGetName(item.component->kind).Get()}});
+        text.CopyTo(detail.description);
     }
     return detail;
 }
@@ -111,6 +114,7 @@ const Item* ItemGetShown(const Player& player, u32 slot) {
 }
 
 void ItemDescribe(CGameSession& session, const Item& item) {
+    if (item.component) ItemDescribe(session, *item.component);
     session.Say(MakeRecord(item));
     session.Say(MakeDetail(item));
 }
@@ -169,7 +173,9 @@ ItemPtr ItemsTake(Player& player, const Place& place, u32 quantity) {
 
 void ItemsDestroy(Player& player, const Place& place, u32 quantity) {
     const u32 itemId = player.sheet.inventory.At(place)->id;
-    if (ItemsTake(player, place, quantity)->id == itemId) player.session->Say(ItemMsgGone{.itemId = itemId});
+    const ItemPtr taken = ItemsTake(player, place, quantity);
+    if (taken->id == itemId) player.session->Say(ItemMsgGone{.itemId = itemId});
+    if (taken->component) player.session->Say(ItemMsgGone{.itemId = taken->component->id});
 }
 
 void ItemsConsume(Player& player, const Stack& stack) {

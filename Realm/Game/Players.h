@@ -45,11 +45,12 @@ struct Player {
 
     // While he is connected
     u32 number = 0;
-    Agent* agent = nullptr;           // once he has loaded the map
-    Party* party = nullptr;           // the same
-    u32 partner = 0;                  // the agent that he talks to, or watches
-    std::vector<ItemPtr> goods = {};  // samples of what he has been offered
-    u32 toolId = 0, salvagedId = 0;   // the items of a salvage that he has yet to confirm
+    Agent* agent = nullptr;               // once he has loaded the map
+    Party* party = nullptr;               // the same
+    u32 partner = 0;                      // the agent that he talks to, or watches
+    std::vector<ItemPtr> goods = {};      // samples of what he has been offered
+    u32 toolId = 0, salvagedId = 0;       // the items of a salvage that he has yet to confirm
+    u32 upgradedId = 0, componentId = 0;  // the same of an upgrade
     std::vector<Companion> companions = {};
     std::optional<Coord2f> flag = {};     // where they are to go
     u32 shown[ITEM_EQUIP_SLOTS] = {};     // the items that everybody sees him wear

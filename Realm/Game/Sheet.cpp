@@ -93,6 +93,7 @@ void PutItem(CWriter& out, const Inventory& inventory, const ItemPtr& item) {
         if (std::ranges::count(inventory.sets[set], item->id)) sets |= 1u << set;
     for (u32 i = 0; i < arrsize(item->upgrades); ++i)
         sets |= item->upgrades[i] << GetUpgradeShift(i);
+    if (item->component) sets |= item->component->kind.number << GetUpgradeShift(0);
     out.Put(item->quantity, item->color, item->profession, sets);
 }
 
@@ -105,9 +106,14 @@ ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
     if (!kind) return {};  // the world has lost it
     ItemPtr item = MakeItem({kind, quantity}, profession);
     item->color = color;
-    for (u32 i = 0; i < arrsize(item->upgrades); ++i)
-        if (const u32 upgrade = sets >> GetUpgradeShift(i) & ((1u << UPGRADE_BITS) - 1); upgrade < PVP_UPGRADES)
-            item->upgrades[i] = upgrade;
+    const auto getUpgrade = [=](u32 place) { return sets >> GetUpgradeShift(place) & ((1u << UPGRADE_BITS) - 1); };
+    if (kind->flags & ITEM_FLAG_PVP) {
+        for (u32 i = 0; i < arrsize(item->upgrades); ++i)
+            if (getUpgrade(i) < PVP_UPGRADES) item->upgrades[i] = getUpgrade(i);
+    } else if (const ItemKind* const component = world.FindItem(getUpgrade(0));
+               component && component->fits == kind->type) {
+        item->component = MakeItem({component}, 0);
+    }
     for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
         if (sets >> set & 1 && kind->slot <= ITEM_EQUIP_SECONDARY_HAND) inventory.sets[set][kind->slot] = item->id;
     return item;

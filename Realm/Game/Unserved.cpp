@@ -27,7 +27,7 @@ CGameModule Decline() {
 // News, and the end of what never began.
 const CGameModule s_ignored =
     Ignore<CharAskTurnRate, CharAskCameraFlag, CharAskTarget, CharAskCaptureCancel, CharAskTransactCancel,
-           CinematicCmdSkip, ItemCmdUpgradeDecline, PartyCmdDeactivate, PartyCmdCancelEnter>();
+           CinematicCmdSkip, PartyCmdDeactivate, PartyCmdCancelEnter>();
 
 const CGameModule s_meaningless({{AGENT_MSG_12, [](void*, const void*) {}}, {AGENT_MSG_13, [](void*, const void*) {}}});
 
@@ -36,7 +36,7 @@ const CGameModule s_declined =
             CharAskHeroEquip, CharAskHeroUnequip, CharAskDropBundle, CharAskCapture, CharAskSkillPlace,
             CharAskHeroDropBundle, CharAskMercenaryHero, CharAskMercenary, CharAskGadgetChoice, CharAskServiceName,
             ItemCmdBook, ItemCmdBookAddPage, ItemCmdBookRemovePage, ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll,
-            ItemCmdToolAccept, ItemCmdSalvage, ItemCmdUpgradeStep, ItemCmdUpgradeStart, ItemCmdUpgradeAccept,
-            PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect>();
+            ItemCmdToolAccept, PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle,
+            PartyCmdAcceptRedirect>();
 
 }  // namespace

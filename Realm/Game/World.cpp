@@ -103,6 +103,7 @@ void ReadItem(World& world, const CSection& section) {
     kind.formula = section.Number(u"Formula", ITEM_FORMULAS);
     kind.color = section.Number(u"Color");
     kind.profession = section.Number(u"Profession");
+    kind.fits = section.Number(u"Fits", ITEM_TYPES);
     kind.salvage = section.Item(u"Salvage");
     if (!kind.number || world.FindItem(kind.number)) section.Complain(section.Text(u"Number"));
     world.items.push_back(kind);

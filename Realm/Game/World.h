@@ -36,8 +36,9 @@ struct ItemKind {
     u32 cells = 0;  // of a bag
     u32 element = ITEM_ELEMENTS;
     u32 formula = ITEM_FORMULAS;
-    u32 color = 0;       // of a dye
-    u32 profession = 0;  // whose skills a tome teaches
+    u32 color = 0;          // of a dye
+    u32 profession = 0;     // whose skills a tome teaches
+    u32 fits = ITEM_TYPES;  // an upgrade: items of this type
     const ItemKind* salvage = nullptr;
 };
 struct Stack {

@@ -170,6 +170,43 @@ TEST_F(RealmRules, WeaponSetsRememberTheirItems) {
     EXPECT_TRUE(IsRefused(anna, CharAskEquip{.itemId = anna.GetItemId(u"Iron")}, TEXT_CANNOT_WEAR));
 }
 
+TEST_F(RealmRules, UpgradesGoOnWhatTheyFitAndComeOffAgain) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    for (const char16_t* const key : {u"Hilt", u"Hilt", u"Rune"})
+        Give(anna, key, 1);
+    const u32 sword = anna.GetItemId(u"Sword"), hilt = anna.GetItemId(u"Hilt"), kit = anna.GetItemId(u"SalvageKit");
+    const ItemCmdUpgradeStart start{.inventoryId = INVENTORY_OWN, .targetItemId = sword};
+    const auto step = [](u32 itemId) {
+        return ItemCmdUpgradeStep{.inventoryId = INVENTORY_OWN, .componentItemId = itemId};
+    };
+    EXPECT_TRUE(IsRefused(anna, step(hilt), TEXT_NOT_YOURS));  // on nothing
+    anna.Ask(start);
+    EXPECT_TRUE(IsRefused(anna, step(anna.GetItemId(u"Rune")), TEXT_DOES_NOT_FIT));
+    anna.Ask(step(hilt));
+    EXPECT_EQ(FightGetWeapon(*anna->agent).least, 9u + 2);
+
+    const u32 second = anna.GetItemId(u"Hilt");
+    anna.Ask(start);
+    EXPECT_TRUE(anna.HasHeard(ItemMsgUpgradeStep{.word = 0, .replacedItem = hilt}));
+    anna.Ask(step(second));
+    EXPECT_TRUE(anna.HasHeard(ItemMsgUpgradeConfirm{.isOpen = 1}));
+    EXPECT_EQ(anna.Count(u"Hilt"), 1u);
+    anna.Ask(ItemCmdUpgradeAccept{});
+    EXPECT_EQ(anna.Count(u"Hilt"), 0u);
+
+    const ItemCmdUseTool useKit{.inventoryId = INVENTORY_OWN, .toolItemId = kit, .targetItemId = sword};
+    anna.Ask(CharAskUnequip{.slot = ITEM_EQUIP_PRIMARY_HAND});
+    anna.Ask(useKit);
+    EXPECT_TRUE(anna.HasHeard(
+        ItemMsgSalvage{.namedItem = sword, .components = {second}, .salvagedItem = sword, .toolItem = kit}));
+    EXPECT_TRUE(IsRefused(anna, ItemCmdSalvage{.choice = 1}, TEXT_CANNOT_USE));
+    anna.Ask(useKit);
+    anna.Ask(ItemCmdSalvage{.choice = 0});
+    EXPECT_EQ(anna.GetItemId(u"Hilt"), second);
+    EXPECT_EQ(anna.Count(u"SalvageKit"), 9u);
+    EXPECT_TRUE(IsRefused(anna, ItemCmdSalvage{.choice = 0}, TEXT_NOT_YOURS));
+}
+
 TEST_F(RealmRules, DealsAreCheckedAndPaid) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     const u32& gold = anna.GetInventory().gold;
@@ -390,6 +427,7 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
         const u32 storage = anna.GetInventory().bags[BAG_SLOT_STORAGE].id;
         anna.Ask(ItemCmdMove{.itemId = anna.GetItemId(u"Book"), .bagId = storage, .cell = 3});
         anna.Ask(ItemCmdSetGold{.carried = 250, .stored = 1000});
+        anna.GetInventory().At({BAG_WORN, 0})->component = MakeItem({realm.world.FindItem(u"Hilt")}, 0);
         anna.Ask(CharAskWeaponSet{.set = 2});
         anna.Ask(CharAskHeroAdd{.hero = 2});
         anna.Ask(CharAskSettings{.bytes = 2, .data = {200, 1}});
@@ -403,7 +441,10 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
             CTestPlayer anna(realm, ANNA, LANDING);
             EXPECT_EQ(anna.GetInventory().gold, 250u);
             EXPECT_EQ(anna.GetInventory().activeSet, 2u);
-            EXPECT_EQ(anna.GetInventory().sets[0][0], anna.GetItemId(u"Sword"));
+            const u32 sword = anna.GetInventory().sets[0][0];
+            EXPECT_EQ(sword, anna.GetItemId(u"Sword"));
+            const ItemPtr& hilt = anna.GetInventory().At(anna.GetInventory().Find(sword).value())->component;
+            EXPECT_TRUE(hilt && hilt->kind.key == u"Hilt");
             EXPECT_EQ(anna.Find(u"Torvald").leader, &*anna);
             EXPECT_EQ(anna->sheet.settings, (std::vector<u8>{200, 1}));
             EXPECT_EQ(QuestGetStage(*anna, *realm.world.FindQuest(1)), QuestStage::OPEN);

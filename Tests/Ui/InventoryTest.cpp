@@ -429,6 +429,44 @@ TEST_F(InventoryDeathTest, AsksBeforeSomethingRareIsSalvaged) {
           Until("the shield is broken up", [] { return !FindItem(FILE_ITEM_SHIELD); })});
 }
 
+TEST_F(InventoryDeathTest, PutsUpgradesOnAndTakesThemOff) {
+    const auto useOn = [](u32 fileId, auto getTarget) {
+        return Do([=] {
+            Click(GetCellOf(fileId), GM_ITEM_DOUBLE_CLICK);
+            Click(getTarget());
+        });
+    };
+    const auto getSword = [] { return GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND); };
+    const auto giveHilt = [] { ItemsGive(GetRealmPlayer(), MakeItem({GetRealm().world.FindItem(u"Hilt")}, 0)); };
+    const auto hasHilt = [] { return FindItem(FILE_ITEM_HILT) != 0; };
+    const auto press = [](u32 dialog, i32 child) {
+        return Do([=] { CtlBtnClick(FrameGetChild(DialogGetFrame(GetGameView(), dialog), child)); });
+    };
+    constexpr i32 CHILD_UPGRADE = 1, CHILD_SALVAGE = 2;
+    Play({OpenBackpack(),
+          Do(giveHilt),
+          Until("she has a hilt", hasHilt),
+          useOn(FILE_ITEM_HILT, getSword),
+          Until("it is on her sword",
+                [=] { return ItemCliGetData(FindItem(FILE_ITEM_SWORD))->flags & ITEM_FLAG_UPGRADES; }),
+          Do(giveHilt),
+          Until("she has another", [] { return GetCellOf(FILE_ITEM_HILT) != 0; }),
+          useOn(FILE_ITEM_HILT, getSword),
+          Until("she is asked", [] { return DialogGetFrame(GetGameView(), DLG_INV_UPGRADE) != 0; }),
+          Do([] {}, 4),
+          Shot("Upgrade"),
+          press(DLG_INV_UPGRADE, CHILD_UPGRADE),
+          Until("it has taken its place", [] { return !GetCellOf(FILE_ITEM_HILT); }),
+          Do([=] { Drag(getSword(), GetCell(19)); }),
+          Until("the sword is in the bag", [] { return GetItemIn(19) == FindItem(FILE_ITEM_SWORD); }),
+          useOn(FILE_ITEM_SALVAGE_KIT, [] { return GetCell(19); }),
+          Until("she may choose", [] { return DialogGetFrame(GetGameView(), DLG_SALVAGE) != 0; }),
+          Do([] {}, 4),
+          Shot("SalvageChoice"),
+          press(DLG_SALVAGE, CHILD_SALVAGE),
+          Until("the hilt is hers again", [] { return GetCellOf(FILE_ITEM_HILT) != 0; })});
+}
+
 TEST_F(InventoryDeathTest, KeepsItsWindowsWhenTheInventoryGoes) {
     Play({OpenBackpack(), Do([] {
               for (const u32 dialog : {DLG_INV_ACCOUNT, DLG_INV_AGGREGATE})

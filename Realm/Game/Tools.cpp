@@ -1,0 +1,131 @@
+#include "Game/Item/ItemWire.h"
+#include "Realm/Game/Items.h"
+
+// What players make of their things: they salvage them with a kit, and put upgrades on them.
+
+namespace {
+
+void DescribeToAll(const Player& player, const Place& place) {
+    const Item& item = *player.sheet.inventory.bags[place.bag].cells[place.cell];
+    for (const Player* const other : player.zone->GetAudience())
+        if (other == &player || place.IsWorn()) ItemDescribe(*other->session, item);
+}
+
+// ---- Salvage ----
+
+// Nothing breaks until the client confirms it, which asks the player about what is valuable.
+void OnUseTool(Player& player, const ItemCmdUseTool& wish) {
+    const std::optional<Place> tool = ItemsReach(player, wish.toolItemId);
+    const std::optional<Place> place = tool ? ItemsReach(player, wish.targetItemId) : std::nullopt;
+    if (!place) return;
+    player.toolId = wish.toolItemId;
+    player.salvagedId = wish.targetItemId;
+    const ItemPtr& component = player.sheet.inventory.At(*place)->component;
+    player.session->Say(ItemMsgSalvage{.namedItem = wish.targetItemId,
+                                       .components = {component ? component->id : 0},
+                                       .salvagedItem = wish.targetItemId,
+                                       .toolItem = wish.toolItemId});
+}
+
+void OnToolCancel(Player& player, const ItemCmdToolCancel&) {
+    player.toolId = player.salvagedId = 0;
+}
+
+struct Salvage {
+    u32 toolId, salvagedId;
+    Place tool, place;
+};
+std::optional<Salvage> TakeSalvage(Player& player) {  // none: he has been told why
+    const u32 toolId = std::exchange(player.toolId, 0), salvagedId = std::exchange(player.salvagedId, 0);
+    const std::optional<Place> tool = ItemsReach(player, toolId);
+    const std::optional<Place> place = tool ? ItemsReach(player, salvagedId) : std::nullopt;
+    if (!place) return {};
+    if (player.sheet.inventory.At(*tool)->kind.type == ITEM_TYPE_TOOL && place->IsCarried())
+        return Salvage{toolId, salvagedId, *tool, *place};
+    Refuse(player, TEXT_CANNOT_USE);
+    return {};
+}
+
+// Half of what a thing is worth comes back as its material.
+void OnToolConfirm(Player& player, const ItemCmdToolConfirm&) {
+    const std::optional<Salvage> salvage = TakeSalvage(player);
+    if (!salvage) return;
+    Inventory& inventory = player.sheet.inventory;
+    const ItemKind& kind = inventory.At(salvage->place)->kind;
+    if (!kind.salvage) return Refuse(player, TEXT_CANNOT_USE);
+    const Stack gained{kind.salvage, std::clamp(kind.value / (2 * kind.salvage->value), 1u, ITEM_STACK_SIZE_MAX)};
+    ItemsDestroy(player, salvage->tool, 1);
+    ItemsDestroy(player, salvage->place, 1);
+    if (inventory.Find(salvage->toolId) && inventory.Find(salvage->salvagedId)) {  // of a stack the next one may follow
+        player.toolId = salvage->toolId;
+        player.salvagedId = salvage->salvagedId;
+    }
+    ItemsGive(player, MakeItem(gained, 0));
+    TellPlayer(player, CText(TEXT_RECEIVED, {{TEXT_CODED1, ItemGetName(*gained.kind, gained.quantity).Get()}}));
+}
+
+// The upgrade comes off whole. What it was on may break, as the client has said.
+void OnSalvage(Player& player, const ItemCmdSalvage& wish) {
+    constexpr f32 CHANCE_TO_BREAK = 0.5f;
+    const std::optional<Salvage> salvage = TakeSalvage(player);
+    if (!salvage) return;
+    Inventory& inventory = player.sheet.inventory;
+    Item& item = *inventory.At(salvage->place);
+    if (wish.choice || !item.component) return Refuse(player, TEXT_CANNOT_USE);
+    const std::optional<Place> free = inventory.FindFree();
+    if (!free) return Refuse(player, TEXT_BAGS_FULL);
+    ItemsPut(player, *free, std::move(item.component));
+    ItemsDestroy(player, salvage->tool, 1);
+    if (player.zone->Roll() >= CHANCE_TO_BREAK) return DescribeToAll(player, salvage->place);
+    TellPlayer(player, CText(TEXT_BROKEN, {{TEXT_CODED1, ItemGetName(item.kind).Get()}}));
+    ItemsDestroy(player, salvage->place, 1);
+}
+
+// ---- Upgrades ----
+
+void Upgrade(Player& player) {
+    Inventory& inventory = player.sheet.inventory;
+    const std::optional<Place> place = ItemsReach(player, std::exchange(player.upgradedId, 0));
+    const std::optional<Place> from = place ? ItemsReach(player, std::exchange(player.componentId, 0)) : std::nullopt;
+    if (!from) return;
+    ItemPtr& component = inventory.At(*place)->component;
+    if (component) player.session->Say(ItemMsgGone{.itemId = component->id});
+    component = ItemsTake(player, *from, 1);
+    DescribeToAll(player, *place);
+}
+
+// The client doesn't say yet what is to be put on it.
+void OnUpgradeStart(Player& player, const ItemCmdUpgradeStart& wish) {
+    const std::optional<Place> place = ItemsReach(player, wish.targetItemId);
+    if (!place) return;
+    player.upgradedId = wish.targetItemId;
+    player.componentId = 0;
+    const ItemPtr& component = player.sheet.inventory.At(*place)->component;
+    player.session->Say(ItemMsgUpgradeStep{.word = 0, .replacedItem = component ? component->id : 0});
+}
+
+void OnUpgradeStep(Player& player, const ItemCmdUpgradeStep& wish) {
+    const std::optional<Place> place = ItemsReach(player, player.upgradedId);
+    const std::optional<Place> from = place ? ItemsReach(player, wish.componentItemId) : std::nullopt;
+    if (!from) return;
+    const Item& item = *player.sheet.inventory.At(*place);
+    if (player.sheet.inventory.At(*from)->kind.fits != item.kind.type || item.kind.flags & ITEM_FLAG_PVP)
+        return Refuse(player, TEXT_DOES_NOT_FIT);
+    player.componentId = wish.componentItemId;
+    if (item.component) return player.session->Say(ItemMsgUpgradeConfirm{.isOpen = 1});  // it would be lost
+    Upgrade(player);
+}
+
+void OnUpgradeAccept(Player& player, const ItemCmdUpgradeAccept&) {
+    Upgrade(player);
+}
+
+void OnUpgradeDecline(Player& player, const ItemCmdUpgradeDecline&) {
+    player.upgradedId = player.componentId = 0;
+}
+
+const CGameModule s_module({GameReceive<OnUseTool>(), GameReceive<OnToolCancel>(), GameReceive<OnToolConfirm>(),
+                            GameReceive<OnSalvage>(), GameReceive<OnUpgradeStart>(), GameReceive<OnUpgradeStep>(),
+                            GameReceive<OnUpgradeAccept>(), GameReceive<OnUpgradeDecline>()});
+
+}  // namespace
