@@ -1,9 +1,10 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Companions.h"
 #include "Realm/Game/Items.h"
 
-// What players do with their own things: move, wear, split, destroy, dye and use them.
+// What players do with their own things: move, wear, split, destroy, dye and use them, and arm their heroes.
 
 namespace {
 
@@ -130,6 +131,45 @@ void OnVisibility(Player& player, const CharAskVisibility& wish) {
     ItemsSettle(player);
 }
 
+// ---- Heroes wear what they came in, and hold what they are given ----
+
+void ShowWeapon(const Agent& hero) {
+    const Item* const weapon = ItemGetHeld(hero);
+    for (const Player* const other : hero.zone->GetAudience()) {
+        if (weapon) ItemDescribe(*other->session, *weapon);
+        other->session->Say(
+            CharMsgEquip{.agentId = hero.id, .slot = ITEM_EQUIP_PRIMARY_HAND, .itemId = weapon ? weapon->id : 0});
+    }
+}
+
+void OnHeroEquip(Player& player, const CharAskHeroEquip& wish) {
+    const Agent* const hero = CompanionFindHero(player, wish.agentId);
+    const std::optional<Place> from = hero ? ItemsReach(player, wish.itemId) : std::nullopt;
+    if (!from) return;
+    if (from->IsWorn() || player.sheet.inventory.At(*from)->kind.slot != ITEM_EQUIP_PRIMARY_HAND)
+        return Refuse(player, TEXT_CANNOT_WEAR);
+    ItemPtr& weapon = player.sheet.heroWeapons.at(hero->person->hero);
+    ItemPtr former = std::exchange(weapon, ItemsTake(player, *from, 1));
+    player.session->Say(ItemMsgEquipped{.inventoryId = ItemGetHeroInventory(*hero->person),
+                                        .equipSlot = ITEM_EQUIP_PRIMARY_HAND,
+                                        .itemId = weapon->id,
+                                        .isActive = 1});
+    if (former) ItemsPut(player, *from, std::move(former));
+    ShowWeapon(*hero);
+}
+
+void OnHeroUnequip(Player& player, const CharAskHeroUnequip& wish) {
+    const Agent* const hero = CompanionFindHero(player, wish.agentId);
+    if (!hero) return;
+    ItemPtr& weapon = player.sheet.heroWeapons.at(hero->person->hero);
+    if (wish.slot != ITEM_EQUIP_PRIMARY_HAND || !weapon) return Refuse(player, TEXT_NOT_YOURS);
+    const std::optional<Place> to = FindCell(player, *weapon, wish.bagId, wish.cell);
+    if (!to) return;
+    if (player.sheet.inventory.At(*to)) return Refuse(player, TEXT_DOES_NOT_FIT);
+    ItemsPut(player, *to, std::move(weapon));
+    ShowWeapon(*hero);
+}
+
 // ---- Bags ----
 
 void OnEquipBag(Player& player, const ItemCmdEquipBag& wish) {
@@ -219,7 +259,7 @@ const CGameModule s_module({GameReceive<OnMove>(), GameReceive<OnSplit>(), GameR
                             GameReceive<OnSetGold>(), GameReceive<OnEquip>(), GameReceive<OnUnequip>(),
                             GameReceive<OnWeaponSet>(), GameReceive<OnVisibility>(), GameReceive<OnEquipBag>(),
                             GameReceive<OnMoveBag>(), GameReceive<OnExchangeBags>(), GameReceive<OnDye>(),
-
-                            GameReceive<OnUse>(), GameReceive<OnUseTome>()});
+                            GameReceive<OnHeroEquip>(), GameReceive<OnHeroUnequip>(), GameReceive<OnUse>(),
+                            GameReceive<OnUseTome>()});
 
 }  // namespace

@@ -18,10 +18,6 @@ namespace {
 
 constexpr u32 HERO_UNLOCKED = 2;
 
-u32 GetInventoryId(const Person& hero) {
-    return INVENTORY_OWN + hero.hero;
-}
-
 bool Has(const Player& player, const Person& person) {
     return std::ranges::count(player.companions, &person, &Companion::person);
 }
@@ -53,13 +49,13 @@ void TellRoster(Player& player) {
 }
 
 void TellHero(CGameSession& session, const Agent& hero) {
-    const u32 inventoryId = GetInventoryId(*hero.person);
+    const u32 inventoryId = ItemGetHeroInventory(*hero.person);
     BuildTell(session, hero);
     session.Say(
         ItemMsgInventory{.inventoryId = inventoryId, .isPlayer = 0, .gold = 0, .storageGold = 0, .activeSet = 0});
-    if (hero.item)
+    if (const Item* const weapon = ItemGetHeld(hero))
         session.Say(ItemMsgEquipped{
-            .inventoryId = inventoryId, .equipSlot = ITEM_EQUIP_PRIMARY_HAND, .itemId = hero.item->id, .isActive = 1});
+            .inventoryId = inventoryId, .equipSlot = ITEM_EQUIP_PRIMARY_HAND, .itemId = weapon->id, .isActive = 1});
     session.Say(
         CharMsgHero{.hero = hero.person->hero, .agentId = hero.id, .inventoryId = inventoryId, .aiMode = hero.aiMode});
 }
@@ -72,7 +68,10 @@ u32 Summon(Player& player, const Person& person) {
     agent.leader = &player;
     agent.team = TEAM_PLAYERS;
     agent.angle = player.agent->angle;
-    if (person.hero) agent.build = &player.sheet.heroBuilds.at(person.hero);
+    if (person.hero) {
+        agent.build = &player.sheet.heroBuilds.at(person.hero);
+        player.sheet.heroWeapons.try_emplace(person.hero, std::move(agent.item));
+    }
     BuildFillVitals(agent);
     const Agent& added = zone.Add(std::move(agent));
     if (person.hero) TellHero(*player.session, added);
@@ -86,7 +85,7 @@ void Add(Player& player, const Person& person) {
 void SendAway(Player& player, const Companion& companion) {
     if (companion.person->hero) {
         player.session->Say(CharMsgHeroGone{.agentId = companion.agentId});
-        player.session->Say(ItemMsgInventoryGone{.inventoryId = GetInventoryId(*companion.person)});
+        player.session->Say(ItemMsgInventoryGone{.inventoryId = ItemGetHeroInventory(*companion.person)});
     }
     if (Agent* const agent = player.zone->Find(companion.agentId); agent->leader) player.zone->Remove(*agent);
 }
@@ -107,26 +106,19 @@ void OnRemove(Player& player, const CharAskHeroRemove& wish) {
             CompanionDismiss(player, companion.agentId);
 }
 
-Agent* FindHero(Player& player, u32 agentId) {
-    Agent* const agent = PartyFindOwn(player, agentId);
-    if (agent && agent->leader) return agent;
-    Refuse(player, TEXT_BAD_TARGET);
-    return nullptr;
-}
-
 void TellOrder(const Agent& hero) {
     hero.SayToMaster(CharMsgOrder{.agentId = hero.id, .aiMode = hero.aiMode, .lockedTarget = hero.lockedTarget});
 }
 
 void OnAiMode(Player& player, const CharAskHeroAiMode& wish) {
-    Agent* const hero = FindHero(player, wish.agentId);
+    Agent* const hero = CompanionFindHero(player, wish.agentId);
     if (!hero) return;
     if (wish.mode < CHAR_AI_MODES) hero->aiMode = wish.mode;
     TellOrder(*hero);
 }
 
 void OnTarget(Player& player, const CharAskHeroTarget& wish) {
-    Agent* const hero = FindHero(player, wish.agentId);
+    Agent* const hero = CompanionFindHero(player, wish.agentId);
     if (!hero) return;
     hero->lockedTarget = player.zone->Find(wish.targetAgent) ? wish.targetAgent : 0;
     TellOrder(*hero);
@@ -142,7 +134,7 @@ void SetFlag(Player& player, u32 agentId, const f32 (&point)[2], std::optional<C
 }
 
 void OnHeroFlag(Player& player, const CharAskHeroFlag& wish) {
-    if (Agent* const hero = FindHero(player, wish.agentId)) SetFlag(player, hero->id, wish.point, &hero->flag);
+    if (Agent* const hero = CompanionFindHero(player, wish.agentId)) SetFlag(player, hero->id, wish.point, &hero->flag);
 }
 
 void OnPartyFlag(Player& player, const CharAskPartyFlag& wish) {
@@ -153,6 +145,13 @@ const CGameModule s_module({GameReceive<OnAdd>(), GameReceive<OnRemove>(), GameR
                             GameReceive<OnTarget>(), GameReceive<OnHeroFlag>(), GameReceive<OnPartyFlag>()});
 
 }  // namespace
+
+Agent* CompanionFindHero(Player& player, u32 agentId) {
+    Agent* const agent = PartyFindOwn(player, agentId);
+    if (agent && agent->leader) return agent;
+    Refuse(player, TEXT_BAD_TARGET);
+    return nullptr;
+}
 
 void CompanionHire(Player& player, const Person& person) {
     if (IsTaken(player, person)) return Refuse(player, TEXT_IN_PARTY);

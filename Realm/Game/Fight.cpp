@@ -23,10 +23,6 @@ constexpr u32 ADRENALINE_OF_HIT = 25, ADRENALINE_OF_WOUND = 10;
 constexpr u32 COMBAT_TEXT_BLOCKED = 0, COMBAT_TEXT_MISSED = 3;
 constexpr u32 ITEM_TYPE_BOW = 5;
 
-const Item* GetHeld(const Agent& agent) {
-    return agent.player ? agent.player->sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND) : agent.item.get();
-}
-
 // So much of a blow gets through: half of it with 60 points of armour.
 f32 GetExposure(const Agent& agent) {
     constexpr f32 HALVING = 60;
@@ -65,7 +61,7 @@ void ShowBlow(const Agent& agent, const Agent& target, u32 skill) {
     CZone& zone = *agent.zone;
     if (FightGetWeapon(agent).reach <= MELEE_REACH)
         return zone.SayEvent(agent, {.event = skill ? CHAR_EVENT_SKILL_HIT : CHAR_EVENT_STRIKE});
-    const Item* const held = GetHeld(agent);
+    const Item* const held = ItemGetHeld(agent);
     zone.SayEvent(agent, {.event = CHAR_EVENT_FIRE,
                           .target = target.id,
                           .value = held && held->kind.type == ITEM_TYPE_BOW ? EFFECT_ARROW : EFFECT_BOLT,
@@ -137,8 +133,8 @@ std::vector<Agent*> FightFindNear(const Agent& agent, f32 range, bool foes) {
 
 Weapon FightGetWeapon(const Agent& agent) {
     static constexpr Weapon FISTS;
-    if (agent.person) return agent.person->weapon;
-    return GetHeld(agent) ? GetHeld(agent)->GetWeapon() : FISTS;
+    if (agent.person && !agent.GetMaster()) return agent.person->weapon;
+    return ItemGetHeld(agent) ? ItemGetHeld(agent)->GetWeapon() : FISTS;
 }
 
 bool FightCanAct(const Agent& agent) {

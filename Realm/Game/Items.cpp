@@ -107,6 +107,15 @@ CText ItemGetName(const ItemKind& kind, u32 quantity) {
     return name;
 }
 
+u32 ItemGetHeroInventory(const Person& hero) {
+    return INVENTORY_OWN + hero.hero;
+}
+
+const Item* ItemGetHeld(const Agent& agent) {
+    if (agent.player) return agent.player->sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND);
+    return agent.GetMaster() ? agent.leader->sheet.heroWeapons.at(agent.person->hero).get() : agent.item.get();
+}
+
 const Item* ItemGetShown(const Player& player, u32 slot) {
     constexpr u32 IN_GAME_MAPS = 0x55, IN_OUTPOSTS = 0xAA;
     const u32 visible = player.sheet.visibility & (player.zone->map.isOutpost ? IN_OUTPOSTS : IN_GAME_MAPS);

@@ -8,6 +8,8 @@ constexpr u32 INVENTORY_OWN = 1;
 u32 ItemGetFile(const Item& item);      // its model, or its composite
 u32 ItemGetPvpIndex(const Item& item);  // its row of the table of Text/ConstItem; 0: it is another kind of item
 CText ItemGetName(const ItemKind& kind, u32 quantity = 1);
+u32 ItemGetHeroInventory(const Person& hero);                // his master's client knows it by this
+const Item* ItemGetHeld(const Agent& agent);                 // its weapon; null: none
 const Item* ItemGetShown(const Player& player, u32 slot);    // what the others see him wear there; null: nothing
 void ItemDescribe(CGameSession& session, const Item& item);  // before anything else names it
 void ItemsTellAll(Player& player);

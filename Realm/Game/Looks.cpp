@@ -46,7 +46,7 @@ u32 IntroducePerson(CGameSession& session, const Agent& agent) {
     CText(person.name).CopyTo(personClass.name);
     session.Say(personClass);
     if (person.appearance) session.Say(LooksOfPerson(person, agent.id));
-    ShowWorn(session, agent, ITEM_EQUIP_PRIMARY_HAND, agent.item.get());
+    ShowWorn(session, agent, ITEM_EQUIP_PRIMARY_HAND, ItemGetHeld(agent));
     return personClass.classId;
 }
 

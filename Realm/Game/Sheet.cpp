@@ -154,7 +154,11 @@ std::vector<u8> WriteCharacter(const Sheet& sheet) {
     }
     PutCells(out, inventory, BAG_WORN);
     out.PutList(sheet.explored);
-    out.Put(sheet.favour, sheet.boars, sheet.shownTitle);
+    out.Put(sheet.favour, sheet.boars, sheet.shownTitle, sheet.heroWeapons.size());
+    for (const auto& [hero, weapon] : sheet.heroWeapons) {
+        out.Put(hero);
+        PutItem(out, inventory, weapon);
+    }
     return out.bytes;
 }
 
@@ -194,6 +198,10 @@ std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes
     if (!in.IsAtEnd()) sheet.favour = in.Get(MAX_FAVOUR);
     if (!in.IsAtEnd()) sheet.boars = in.Get();
     if (!in.IsAtEnd()) sheet.shownTitle = in.Get(PLAYER_TITLES);
+    for (u32 left = in.IsAtEnd() ? 0 : in.Get(HEROES); left; --left) {
+        const u32 hero = in.Get();
+        sheet.heroWeapons[hero] = GetItem(in, world, inventory);
+    }
     if (!in.IsOk() || !sheet.build.primary || sheet.settings.size() > MAX_SETTINGS_BYTES) return {};
     return sheet;
 }

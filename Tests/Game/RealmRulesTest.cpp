@@ -430,6 +430,11 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
         anna.GetInventory().At({BAG_WORN, 0})->component = MakeItem({realm.world.FindItem(u"Hilt")}, 0);
         anna.Ask(CharAskWeaponSet{.set = 2});
         anna.Ask(CharAskHeroAdd{.hero = 2});
+        const u32 heroId = anna.Find(u"Torvald").id;
+        for (const char16_t* const key : {u"Shield", u"Tusk"})
+            EXPECT_TRUE(
+                IsRefused(anna, CharAskHeroEquip{.agentId = heroId, .itemId = anna.GetItemId(key)}, TEXT_CANNOT_WEAR));
+        anna.Ask(CharAskHeroEquip{.agentId = heroId, .itemId = anna.GetItemId(u"Axe")});
         anna.Ask(CharAskSettings{.bytes = 2, .data = {200, 1}});
         anna.TalkTo(u"Guide");
         anna.Ask(Choice(ACCEPT, 1));
@@ -446,6 +451,9 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
             const ItemPtr& hilt = anna.GetInventory().At(anna.GetInventory().Find(sword).value())->component;
             EXPECT_TRUE(hilt && hilt->kind.key == u"Hilt");
             EXPECT_EQ(anna.Find(u"Torvald").leader, &*anna);
+            EXPECT_EQ(ItemGetHeld(anna.Find(u"Torvald"))->kind.key, u"Axe");
+            EXPECT_EQ(anna.Count(u"Axe"), 0u);
+            EXPECT_EQ(anna.Count(u"Hammer"), 1u);  // his own
             EXPECT_EQ(anna->sheet.settings, (std::vector<u8>{200, 1}));
             EXPECT_EQ(QuestGetStage(*anna, *realm.world.FindQuest(1)), QuestStage::OPEN);
         }

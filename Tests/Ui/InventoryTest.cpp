@@ -9,6 +9,7 @@
 #include "Game/Item/ItemWire.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
+#include "Realm/Game/Items.h"
 #include "Text/ConstItemWire.h"
 #include "Ui/Game/GmViewInternal.h"
 #include "Ui/Hands.h"
@@ -266,6 +267,10 @@ TEST_F(InventoryDeathTest, ShowsTheChosenHeroUntilHeLeaves) {
         FrameBroadcastMsg(UI_MSG_QUERY_EQUIP_AGENT, {}, &agentId);
         return agentId;
     };
+    static const auto getHeld = [] {
+        const u32 itemId = GmCtlItemGetItem(GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND));
+        return itemId ? ItemCliGetData(itemId)->fileId : 0;
+    };
     Play({OpenBackpack(), Do([] {
               u32 index = 0;
               CharCliHeroAdd(CharCliAvailableHeroEnum(&index)->hero);
@@ -281,6 +286,9 @@ TEST_F(InventoryDeathTest, ShowsTheChosenHeroUntilHeLeaves) {
               Drag(GetCellOf(FILE_ITEM_AXE), GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND));
               EXPECT_EQ(TakeSent<CharAskHeroEquip>().value().agentId, s_heroId);
           }),
+          Until("he holds the axe", [] { return !FindItem(FILE_ITEM_AXE) && getHeld() == FILE_ITEM_AXE; }),
+          Do([] {}, 4), Shot("HeroWithAxe"), Do([] { Drag(GetEquipSlot(ITEM_EQUIP_PRIMARY_HAND), GetCell(19)); }),
+          Until("she has it back", [] { return GetItemIn(19) && FindItem(FILE_ITEM_AXE) == GetItemIn(19); }),
           Do([] { CharCliHeroRemove(HEROES); }),
           Until("she is shown again", [] { return getShown() == CharCliAgentGetControlled(); })});
 }
@@ -450,13 +458,13 @@ TEST_F(InventoryDeathTest, PutsUpgradesOnAndTakesThemOff) {
           Until("it is on her sword",
                 [=] { return ItemCliGetData(FindItem(FILE_ITEM_SWORD))->flags & ITEM_FLAG_UPGRADES; }),
           Do(giveHilt),
-          Until("she has another", [] { return GetCellOf(FILE_ITEM_HILT) != 0; }),
+          Until("she has another", hasHilt),
           useOn(FILE_ITEM_HILT, getSword),
           Until("she is asked", [] { return DialogGetFrame(GetGameView(), DLG_INV_UPGRADE) != 0; }),
           Do([] {}, 4),
           Shot("Upgrade"),
           press(DLG_INV_UPGRADE, CHILD_UPGRADE),
-          Until("it has taken its place", [] { return !GetCellOf(FILE_ITEM_HILT); }),
+          Until("it has taken its place", [=] { return !hasHilt(); }),
           Do([=] { Drag(getSword(), GetCell(19)); }),
           Until("the sword is in the bag", [] { return GetItemIn(19) == FindItem(FILE_ITEM_SWORD); }),
           useOn(FILE_ITEM_SALVAGE_KIT, [] { return GetCell(19); }),
@@ -464,7 +472,7 @@ TEST_F(InventoryDeathTest, PutsUpgradesOnAndTakesThemOff) {
           Do([] {}, 4),
           Shot("SalvageChoice"),
           press(DLG_SALVAGE, CHILD_SALVAGE),
-          Until("the hilt is hers again", [] { return GetCellOf(FILE_ITEM_HILT) != 0; })});
+          Until("the hilt is hers again", hasHilt)});
 }
 
 TEST_F(InventoryDeathTest, KeepsItsWindowsWhenTheInventoryGoes) {
