@@ -241,6 +241,7 @@ void OnUse(Player& player, const ItemCmdUse& wish) {
     if (!place) return;
     const u32 profession = player.sheet.inventory.At(*place)->kind.profession;
     if (!profession) return Refuse(player, TEXT_CANNOT_USE);
+    BuildTellUnlocked(player, profession);
     player.session->Say(ItemMsgTome{.itemId = wish.itemId, .profession = profession, .isElite = 0});
 }
 
@@ -253,6 +254,7 @@ void OnUseTome(Player& player, const ItemCmdUseTome& wish) {
     if (row.profession != profession || row.flags & SKILLFLAG_ELITE) return Refuse(player, TEXT_CANNOT_LEARN);
     ItemsDestroy(player, *place, 1);
     BuildLearn(player, wish.skillId);
+    BuildOfferPlace(player, wish.skillId);
 }
 
 const CGameModule s_module({GameReceive<OnMove>(), GameReceive<OnSplit>(), GameReceive<OnDestroy>(),

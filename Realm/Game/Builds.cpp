@@ -193,9 +193,17 @@ void OnSkillLoad(Player& player, const CharAskSkillLoad& wish) {
     });
 }
 
-const CGameModule s_module({GameReceive<OnRaise>(), GameReceive<OnLower>(), GameReceive<OnAttribs>(),
-                            GameReceive<OnProfession>(), GameReceive<OnSkillSet>(), GameReceive<OnSkillSwap>(),
-                            GameReceive<OnSkillLoad>()});
+void OnSkillPlace(Player& player, const CharAskSkillPlace& wish) {
+    const u32 skill = std::exchange(player.newSkill, 0), agentId = player.agent->id;
+    if (wish.slot < 0) return;  // not now
+    if (!skill) return Refuse(player, TEXT_NOT_NOW);
+    EditBar(player, agentId,
+            [&](Build& build) { return PutOnBar(player, agentId, build, static_cast<u32>(wish.slot), skill); });
+}
+
+const CGameModule s_module({GameReceive<OnSkillPlace>(), GameReceive<OnRaise>(), GameReceive<OnLower>(),
+                            GameReceive<OnAttribs>(), GameReceive<OnProfession>(), GameReceive<OnSkillSet>(),
+                            GameReceive<OnSkillSwap>(), GameReceive<OnSkillLoad>()});
 
 }  // namespace
 
@@ -216,18 +224,24 @@ void BuildTell(CGameSession& session, const Agent& agent) {
     TellBar(session, agent);
 }
 
-void BuildTellProgress(Player& player) {
-    CharMsgSkills skills;
+void BuildTellUnlocked(const Player& player, u32 tome) {
+    const bool hasCore = player.account->holdings.Count(FEATURE_CORE_SKILLS);
     AccountMsgSkills unlocked;
     unlocked.wordCount = arrsize(unlocked.words);
-    for (const u32 skill : player.sheet.skills) {
-        skills.skills[skills.skillCount++] = skill;
-        unlocked.words[skill / 32] |= 1u << skill % 32;
-    }
-    for (u32 skill = 1; skill < SKILLS && player.account->holdings.Count(FEATURE_CORE_SKILLS); ++skill)
-        if (const SkillRow& row = ConstSkillGetData(skill); row.isPlayable && !row.chapter)
+    for (u32 skill = 1; skill < SKILLS; ++skill) {
+        const SkillRow& row = ConstSkillGetData(skill);
+        const bool isInTome = tome && row.profession == tome && !(row.flags & SKILLFLAG_ELITE);
+        if (player.sheet.skills.contains(skill) || (row.isPlayable && ((hasCore && !row.chapter) || isInTome)))
             unlocked.words[skill / 32] |= 1u << skill % 32;
+    }
     player.session->Say(unlocked);
+}
+
+void BuildTellProgress(Player& player) {
+    CharMsgSkills skills;
+    for (const u32 skill : player.sheet.skills)
+        skills.skills[skills.skillCount++] = skill;
+    BuildTellUnlocked(player, 0);
     player.session->Say(skills);
     player.session->Say(CharMsgFactions{.maxima = {MAX_FAVOUR}});
     TellStats(player);
@@ -263,4 +277,10 @@ void BuildLearn(Player& player, u32 skill) {
     player.session->Say(CharMsgSkillLearned{.skill = skill, .copies = 1});
     player.session->Say(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = skill});
     TellStats(player);
+}
+
+void BuildOfferPlace(Player& player, u32 skill) {
+    if (!player.zone->map.isOutpost) return;  // bars don't change out there
+    player.newSkill = skill;
+    player.session->Say(CharMsgSkillPlace{.skill = skill, .agentId = player.agent->id});
 }

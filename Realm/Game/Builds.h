@@ -5,9 +5,11 @@
 
 void BuildFillVitals(Agent& agent);  // as its level and attributes have them
 void BuildTell(CGameSession& session, const Agent& agent);
-void BuildTellProgress(Player& player);  // experience and skills
+void BuildTellUnlocked(const Player& player, u32 tome);  // with what a tome of this profession holds; 0: no tome
+void BuildTellProgress(Player& player);                  // experience and skills
 
 void BuildGainExperience(Player& player, u32 experience);
 void BuildSpendFavour(Player& player, u32 points);    // that he has
 bool BuildCanLearn(const Player& player, u32 skill);  // any number
 void BuildLearn(Player& player, u32 skill);
+void BuildOfferPlace(Player& player, u32 skill);  // on his bar, for one that he has learned

@@ -5,6 +5,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Effects.h"
+#include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Loot.h"
 #include "Realm/Game/Party.h"

@@ -51,6 +51,7 @@ struct Player {
     std::vector<ItemPtr> goods = {};      // samples of what he has been offered
     u32 toolId = 0, salvagedId = 0;       // the items of a salvage that he has yet to confirm
     u32 upgradedId = 0, componentId = 0;  // the same of an upgrade
+    u32 newSkill = 0;                     // that he may put on his bar
     std::vector<Companion> companions = {};
     std::optional<Coord2f> flag = {};     // where they are to go
     u32 shown[ITEM_EQUIP_SLOTS] = {};     // the items that everybody sees him wear

@@ -33,9 +33,9 @@ const CGameModule s_meaningless({{AGENT_MSG_12, [](void*, const void*) {}}, {AGE
 
 const CGameModule s_declined =
     Decline<CharAskWatchMarker, CharAskTeleport, CharAskUseOn, CharAskUpkeepCallout, CharAskWeaponCallout,
-            CharAskDropBundle, CharAskCapture, CharAskSkillPlace, CharAskHeroDropBundle, CharAskMercenaryHero,
-            CharAskMercenary, CharAskGadgetChoice, CharAskServiceName, ItemCmdBook, ItemCmdBookAddPage,
-            ItemCmdBookRemovePage, ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll, ItemCmdToolAccept,
-            PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect>();
+            CharAskDropBundle, CharAskCapture, CharAskHeroDropBundle, CharAskMercenaryHero, CharAskMercenary,
+            CharAskGadgetChoice, CharAskServiceName, ItemCmdBook, ItemCmdBookAddPage, ItemCmdBookRemovePage,
+            ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll, ItemCmdToolAccept, PartyCmdActivate,
+            PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect>();
 
 }  // namespace

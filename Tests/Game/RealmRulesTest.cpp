@@ -418,6 +418,18 @@ TEST_F(RealmRules, BuildsChangeInOutpostsAndWithinTheirPoints) {
         IsRefused(anna, CharAskSkillSwap{.agentId = anna->agent->id, .from = 0, .to = 7}, TEXT_ONLY_IN_OUTPOSTS));
 }
 
+TEST_F(RealmRules, ATomeTeachesASkillThatGoesOnTheBar) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    Give(anna, u"Tome", 1);
+    const CharAskSkillPlace place{.slot = 6};
+    EXPECT_TRUE(IsRefused(anna, place, TEXT_NOT_NOW));
+    anna.Ask(ItemCmdUseTome{.itemId = anna.GetItemId(u"Tome"), .skillId = SKILL_TAUNT});
+    EXPECT_TRUE(anna.HasHeard(CharMsgSkillPlace{.skill = SKILL_TAUNT, .agentId = anna->agent->id}));
+    anna.Ask(place);
+    EXPECT_EQ(anna->sheet.build.bar[6], SKILL_TAUNT);
+    EXPECT_TRUE(IsRefused(anna, place, TEXT_NOT_NOW));
+}
+
 TEST(RealmKeeps, WhatACharacterHasOverARestart) {
     const std::string path = testing::TempDir() + "RealmKeeps" + std::to_string(getpid());
     {

@@ -12,11 +12,14 @@
 #include "Game/Char/CharCliSkill.h"
 #include "Game/Char/CharCliTitle.h"
 #include "Game/Char/CharWire.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemCommand.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Item/ItemWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
+#include "Realm/Game/Items.h"
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
 #include "Ui/Attributes/AttribFrame.h"
@@ -278,6 +281,38 @@ TEST_F(BuildDeathTest, ATomeOffersWhatIsUnlockedOfItsProfession) {
         }),
         Press(DLG_SKILL_TOME, GM_SK_CHOICE_ACCEPT),
         Until("it is used", [] { return TakeSent<ItemCmdUseTome>().value_or(ItemCmdUseTome{}).skillId == 6; }),
+    });
+}
+
+TEST_F(BuildDeathTest, ASkillFromATomeGoesOnTheBar) {
+    static constexpr u32 NEW_SKILL = 6;
+    static u32 s_tomeId;
+    static const auto tome = [](i32 code) { return FrameGetChild(Dialog(DLG_SKILL_TOME), code); };
+    constexpr i32 LIST = 2;
+    Play({
+        Do([] {
+            Player& player = GetRealmPlayer();
+            player.sheet.skills.erase(NEW_SKILL);
+            ItemPtr item = MakeItem({GetRealm().world.FindItem(u"Tome")}, 0);
+            s_tomeId = item->id;
+            ItemsGive(player, std::move(item));
+            ClientReceive(CharMsgSkillLearned{.skill = NEW_SKILL, .copies = 0});
+        }),
+        Until("she has the tome", [] { return ItemCliValidate(s_tomeId); }),
+        Do([] { ItemCliUseItem(s_tomeId); }),
+        Until("she may choose", [] { return Dialog(DLG_SKILL_TOME) && FindEntry(tome(LIST), NEW_SKILL); }),
+        Do([] { FrameSendMsg(tome(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, NEW_SKILL); }, 4),
+        Shot("SkillTome"),
+        Press(DLG_SKILL_TOME, GM_SK_CHOICE_ACCEPT),
+        Until("she may place it", [] { return Dialog(DLG_SKILL_PLACE) != 0; }),
+        Do([] { ClickOn(FrameGetChild(Dialog(DLG_SKILL_PLACE), GM_SK_PLACE_FIRST_SLOT + 5)); }, 4),
+        Press(DLG_SKILL_PLACE, GM_SK_PLACE_EQUIP),
+        Until("it is on her bar",
+              [] {
+                  u32 skill, copy;
+                  CharCliSkillBarGetSkill(Anna(), 5, &skill, &copy);
+                  return skill == NEW_SKILL;
+              }),
     });
 }
 
