@@ -14,6 +14,7 @@ struct Trade {
         u32 itemId, count;
         const ItemKind* kind;  // as the partner was shown it
         u32 color;
+        u32 componentId;  // of the upgrade that is on it, 0 none
     };
     struct Side {
         Player* player;
@@ -88,10 +89,15 @@ const Item* FindCarried(Player& player, u32 itemId) {
     return place && place->IsCarried() ? player.sheet.inventory.At(*place).get() : nullptr;
 }
 
+u32 GetComponentId(const Item& item) {
+    return item.component ? item.component->id : 0;
+}
+
 bool HasOffer(const Trade::Side& side) {
     return side.gold <= side.player->sheet.inventory.gold && std::ranges::all_of(side.items, [&](const auto& entry) {
                const Item* const item = FindCarried(*side.player, entry.itemId);
-               return item && &item->kind == entry.kind && item->color == entry.color && item->quantity >= entry.count;
+               return item && &item->kind == entry.kind && item->color == entry.color &&
+                      GetComponentId(*item) == entry.componentId && item->quantity >= entry.count;
            });
 }
 
@@ -172,7 +178,7 @@ bool Do(Trade::Side& own, Trade::Side& other, const TradeCmdAddItem& wish) {
     if (own.isSubmitted || !item || item->kind.flags & ITEM_FLAG_BOUND || !wish.count || wish.count > item->quantity ||
         own.items.size() == MAX_ITEMS || std::ranges::count(own.items, item->id, &Trade::Entry::itemId))
         return false;
-    own.items.push_back({item->id, wish.count, &item->kind, item->color});
+    own.items.push_back({item->id, wish.count, &item->kind, item->color, GetComponentId(*item)});
     other.player->session->Say(TradeMsgOfferCount{.count = static_cast<u32>(own.items.size())});
     return true;
 }

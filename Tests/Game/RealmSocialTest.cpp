@@ -103,6 +103,11 @@ TEST_F(RealmTrade, NothingMovesUnlessAllOfItCan) {
         expectRefusal();
     }
     m_anna.GetInventory().gold = gold;
+    Inventory& inventory = m_anna.GetInventory();
+    ItemPtr& upgrade = inventory.At(inventory.Find(m_anna.GetItemId(u"Axe")).value())->component;
+    upgrade = MakeItem({m_realm.world.FindItem(u"Hilt")}, 0);  // not what he has been shown
+    expectRefusal();
+    upgrade.reset();
     const Stack oneIron{m_realm.world.FindItem(u"Iron"), 1};
     ItemsConsume(*m_anna, oneIron);
     expectRefusal();
