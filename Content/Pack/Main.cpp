@@ -106,6 +106,7 @@ int main(int count, char** arguments) {
     PackEffectModels();
     PackBodySounds();
     PackItems();
+    PackCipherCase();
     PackMirror();
     PackMap();
     PackFonts();

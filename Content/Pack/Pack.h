@@ -61,6 +61,7 @@ void PackPeople();
 void PackEffectModels();
 void PackBodySounds();
 void PackItems();
+void PackCipherCase();
 void PackMirror();
 void PackFonts();
 void PackArt();

@@ -1,5 +1,6 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Item/ItemWire.h"
+#include "Realm/Game/Books.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Items.h"
@@ -239,7 +240,9 @@ void OnDye(Player& player, const ItemCmdDye& wish) {
 void OnUse(Player& player, const ItemCmdUse& wish) {
     const std::optional<Place> place = ItemsReach(player, wish.itemId);
     if (!place) return;
-    const u32 profession = player.sheet.inventory.At(*place)->kind.profession;
+    const Item& item = *player.sheet.inventory.At(*place);
+    if (item.kind.book) return BookOpen(player, item);
+    const u32 profession = item.kind.profession;
     if (!profession) return Refuse(player, TEXT_CANNOT_USE);
     BuildTellUnlocked(player, profession);
     player.session->Say(ItemMsgTome{.itemId = wish.itemId, .profession = profession, .isElite = 0});

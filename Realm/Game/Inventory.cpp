@@ -22,7 +22,7 @@ u32 TakeId() {
 }  // namespace
 
 Item::Item(const ItemKind& itemKind, u32 itemQuantity)
-    : id(TakeId()), kind(itemKind), quantity(itemQuantity), color(itemKind.color) {}
+    : id(TakeId()), kind(itemKind), quantity(itemQuantity), color(itemKind.color), pages(itemKind.pages) {}
 
 Item::~Item() {
     s_usedIds.reset(id);

@@ -31,6 +31,7 @@ struct Item {
     u32 profession = 0;               // for whom a piece of armour is cut
     u32 upgrades[3] = {};             // of a PvP item: rows of the table of Text/ConstItem, 0 none
     std::unique_ptr<Item> component;  // an upgrade that has been put on another item
+    u32 pages;                        // that are in a book; bit n: page n + 1
 };
 using ItemPtr = std::unique_ptr<Item>;
 ItemPtr MakeItem(const Stack& stack, u32 profession);  // of him who gets it

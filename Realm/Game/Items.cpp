@@ -48,6 +48,10 @@ ItemMsgDetail MakeDetail(const Item& item) {
         add(ITEM_MODIFIER_FORMULA, kind.formula);
         add(ITEM_MODIFIER_FORMULA_SCALE, 1);
     }
+    if (kind.book) {
+        add(ITEM_MODIFIER_BOOK, kind.book->row);
+        add(ITEM_MODIFIER_BOOK_PAGES, item.pages);
+    }
     ItemGetName(kind).CopyTo(detail.name);
     if (kind.description) {
         CText text(kind.description, {{TEXT_NUM1, item.GetWeapon().least},

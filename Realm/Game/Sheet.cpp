@@ -4,6 +4,7 @@
 
 #include "Base/ByteReader.h"
 #include "Base/Log.h"
+#include "Base/Math.h"
 #include "Game/Char/CharConst.h"
 #include "Game/Mission/CharSummary.h"
 #include "Realm/Accounts.h"
@@ -94,7 +95,9 @@ void PutItem(CWriter& out, const Inventory& inventory, const ItemPtr& item) {
     for (u32 i = 0; i < arrsize(item->upgrades); ++i)
         sets |= item->upgrades[i] << GetUpgradeShift(i);
     if (item->component) sets |= item->component->kind.number << GetUpgradeShift(0);
-    out.Put(item->quantity, item->color, item->profession, sets);
+    // A book keeps here which pages were put in or taken out.
+    const u32 color = item->kind.book ? item->pages ^ item->kind.pages : item->color;
+    out.Put(item->quantity, color, item->profession, sets);
 }
 
 ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
@@ -105,7 +108,10 @@ ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
     const ItemKind* const kind = world.FindItem(number);
     if (!kind) return {};  // the world has lost it
     ItemPtr item = MakeItem({kind, quantity}, profession);
-    item->color = color;
+    if (kind->book)
+        item->pages ^= color & MathBitMaskCreate(static_cast<u32>(kind->book->pages.size()));
+    else
+        item->color = color;
     const auto getUpgrade = [=](u32 place) { return sets >> GetUpgradeShift(place) & ((1u << UPGRADE_BITS) - 1); };
     if (kind->flags & ITEM_FLAG_PVP) {
         for (u32 i = 0; i < arrsize(item->upgrades); ++i)

@@ -47,7 +47,7 @@ void OnByKey(Player& player, const MissionCmdTravelByKey&) {  // there are no ha
 }
 
 void OnEnter(Player& player, const PartyCmdEnter&) {
-    Ask(player, player.zone->map.nextMap);
+    TravelEnterMission(player);
 }
 
 void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
@@ -63,6 +63,10 @@ void TravelTo(Player& player, const MapInfo& map, const Spot& spot) {
     if (PartyIsLeader(player)) return Send(player.party->players, map, spot);
     if (map.isOutpost) return Send({&player}, map, spot);
     player.session->Say(PartyMsgRefused{.result = RESULT_ONLY_LEADER});
+}
+
+void TravelEnterMission(Player& player) {
+    Ask(player, player.zone->map.nextMap);
 }
 
 Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {

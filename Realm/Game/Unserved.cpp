@@ -34,8 +34,8 @@ const CGameModule s_meaningless({{AGENT_MSG_12, [](void*, const void*) {}}, {AGE
 const CGameModule s_declined =
     Decline<CharAskWatchMarker, CharAskTeleport, CharAskUseOn, CharAskUpkeepCallout, CharAskWeaponCallout,
             CharAskDropBundle, CharAskCapture, CharAskHeroDropBundle, CharAskMercenaryHero, CharAskMercenary,
-            CharAskGadgetChoice, CharAskServiceName, ItemCmdBook, ItemCmdBookAddPage, ItemCmdBookRemovePage,
-            ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll, ItemCmdToolAccept, PartyCmdActivate,
-            PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle, PartyCmdAcceptRedirect>();
+            CharAskGadgetChoice, CharAskServiceName, ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll,
+            ItemCmdToolAccept, PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle,
+            PartyCmdAcceptRedirect>();
 
 }  // namespace

@@ -47,6 +47,7 @@ public:
         if (found == words.end()) Complain(Text(key));
         return found == words.end() ? 0 : static_cast<u32>(found - words.begin());
     }
+    const Book* GetBook(Key key) const { return Check(m_world.FindBook(Text(key)), Text(key)); }
     const ItemKind* Item(Key key) const { return Check(m_world.FindItem(Text(key)), Text(key)); }
     const Person* Somebody(Key key) const { return Check(m_world.FindPerson(Text(key)), Text(key)); }
     Stack GetStack(Key key, u32 index = 0) const {  // "Iron" or "Iron x 5"
@@ -80,6 +81,19 @@ private:
     bool* m_isOk;
 };
 
+void ReadBook(World& world, const CSection& section) {
+    Book& book = world.books.emplace_back();
+    book.key = section.name;
+    book.row = section.Number(u"Row", ITEM_BOOKS);
+    if (book.row >= ITEM_BOOKS) return section.Complain(section.Text(u"Row"));
+    for (u32 page = 1; page <= ConstItemGetBook(book.row).pages.size(); ++page) {
+        char16_t key[16];
+        StrPrintf(key, u"Page%u", page);
+        book.pages.push_back(
+            {section.Number(key), section.Number(key, 0, 1), section.Number(key, 0, 2), section.Number(key, 0, 3)});
+    }
+}
+
 void ReadItem(World& world, const CSection& section) {
     constexpr u32 RARITY_FLAGS[ITEM_RARITIES] = {0, 0, ITEM_FLAG_UNCOMMON, ITEM_FLAG_RARE,
                                                  ITEM_FLAG_RARE | ITEM_FLAG_UNIQUE};
@@ -105,6 +119,8 @@ void ReadItem(World& world, const CSection& section) {
     kind.profession = section.Number(u"Profession");
     kind.fits = section.Number(u"Fits", ITEM_TYPES);
     kind.salvage = section.Item(u"Salvage");
+    kind.book = section.GetBook(u"Book");
+    kind.pages = section.Number(u"Pages");
     if (!kind.number || world.FindItem(kind.number)) section.Complain(section.Text(u"Number"));
     world.items.push_back(kind);
 }
@@ -231,8 +247,9 @@ bool World::Load(const char16_t* folder) {
     constexpr struct {
         const char16_t* name;
         void (*read)(World&, const CSection&);
-    } FILES[] = {{u"Items.txt", ReadItem},   {u"People.txt", ReadPerson},    {u"Maps.txt", ReadMap},
-                 {u"Quests.txt", ReadQuest}, {u"Contests.txt", ReadContest}, {u"Outfit.txt", ReadOutfit}};
+    } FILES[] = {{u"Books.txt", ReadBook},   {u"Items.txt", ReadItem},   {u"People.txt", ReadPerson},
+                 {u"Maps.txt", ReadMap},     {u"Quests.txt", ReadQuest}, {u"Contests.txt", ReadContest},
+                 {u"Outfit.txt", ReadOutfit}};
     bool isOk = true;
     for (const auto& file : FILES) {
         char16_t path[PATH_CHARS];
@@ -263,6 +280,9 @@ bool World::Load(const char16_t* folder) {
     return isOk && coins && beginners[0] && beginners[1];
 }
 
+const Book* World::FindBook(std::u16string_view key) const {
+    return FindRow(books, key, &Book::key);
+}
 const ItemKind* World::FindItem(std::u16string_view key) const {
     return FindRow(items, key, &ItemKind::key);
 }

@@ -21,6 +21,15 @@ struct Weapon {
     f32 seconds = 1.4f;  // for one attack
 };
 
+struct Book {
+    std::u16string key;
+    u32 row = 0;  // of the constant table
+    struct Page {
+        u32 title = 0, titleMissing = 0, body = 0, note = 0;  // 0: none
+    };
+    std::vector<Page> pages;
+};
+
 struct ItemKind {
     std::u16string key;
     u32 number = 0;  // by which it is kept, and known to clients
@@ -40,6 +49,8 @@ struct ItemKind {
     u32 profession = 0;     // whose skills a tome teaches
     u32 fits = ITEM_TYPES;  // an upgrade: items of this type
     const ItemKind* salvage = nullptr;
+    const Book* book = nullptr;
+    u32 pages = 0;  // of the book that are in it at first; bit n: page n + 1
 };
 struct Stack {
     const ItemKind* kind = nullptr;
@@ -162,6 +173,7 @@ struct Outfit {
 struct World {
     bool Load(const char16_t* folder);  // false, and lines in the log, when the files name what isn't there
 
+    const Book* FindBook(std::u16string_view key) const;
     const ItemKind* FindItem(std::u16string_view key) const;
     const ItemKind* FindItem(u32 number) const;
     const ItemKind* FindMaterial(u32 element) const;
@@ -172,6 +184,7 @@ struct World {
     const MapInfo* FindMap(u32 mapId) const;
     const Quest* FindQuest(u32 number) const;
 
+    std::deque<Book> books;
     std::deque<ItemKind> items;
     std::deque<ItemKind> pvpItems;  // the same weapons and armour, worth nothing: PvP characters make them themselves
     std::deque<Person> people;

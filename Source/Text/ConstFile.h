@@ -42,6 +42,7 @@ enum EConstFile : u32 {
     FILE_PREGAME_TEXTURES = 408000,  // of the scene behind the login
     FILE_CARD_BAND = 408500,  // of the selection of characters
     FILE_CARD_PLACEHOLDER = 408501,
+    FILE_BOOK_PICTURES = 409400,  // of their pages
     FILE_SKILL_ICONS = 410000,
     FILE_SKILL_ICONS_HD = 414000,
 };

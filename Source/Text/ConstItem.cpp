@@ -1,5 +1,6 @@
 #include "Text/ConstItem.h"
 
+#include "Text/ConstFile.h"
 #include "Text/ConstItemWire.h"
 #include "Text/ConstLookWire.h"
 #include "Text/ConstTable.h"
@@ -74,6 +75,40 @@ constexpr auto s_pvpUnlocks = MakeConstTable<ITEM_PVP_UNLOCK_COUNT, ItemPvpUnloc
     {6, {.fileId = FILE_ITEM_RUNE, .type = ANY_ARMOR, .flags = SUFFIX}},
 });
 
+// ---- Books. Item keys are the numbers of Content/World/Items.txt ----
+
+constexpr u32 KEY_LINEN = 3, KEY_FEATHER = 5, KEY_AMBER = 6, KEY_HILT = 37, KEY_RUNE = 38, KEY_TORN_PAGE = 60,
+              KEY_STAINED_PAGE = 61, KEY_CODED_STRIP = 62;
+// clang-format off
+constexpr ItemBookPageDef TALES[] = {
+    {.page = 0, .fileId = FILE_BOOK_PICTURES + 1},
+    {KEY_TORN_PAGE, 1, BOOK_PAGE_REMOVABLE, FILE_BOOK_PICTURES + 2},
+    {.page = 2, .fileId = FILE_BOOK_PICTURES + 3},
+    {KEY_STAINED_PAGE, 3, BOOK_PAGE_REMOVABLE, FILE_BOOK_PICTURES + 4},
+    {.page = 4, .fileId = FILE_BOOK_PICTURES + 5},
+    {.page = 5},  // eaten by mice
+};
+// clang-format on
+constexpr ItemBookPageDef CIPHER[] = {
+    {KEY_CODED_STRIP, 0, BOOK_PAGE_REMOVABLE, FILE_BOOK_PICTURES + 10},
+    {KEY_CODED_STRIP, 1, BOOK_PAGE_REMOVABLE, FILE_BOOK_PICTURES + 11},
+    {KEY_CODED_STRIP, 2, BOOK_PAGE_REMOVABLE, FILE_BOOK_PICTURES + 12},
+};
+constexpr u32 THING = BOOK_PAGE_ITEM_PICTURE | BOOK_PAGE_SMALL_PICTURE | BOOK_PAGE_REMOVABLE;
+constexpr ItemBookPageDef CABINET[] = {
+    {KEY_FEATHER, 0, THING, FILE_ITEM_FEATHER}, {KEY_LINEN, 1, THING, FILE_ITEM_LINEN},
+    {KEY_AMBER, 2, THING, FILE_ITEM_AMBER},     {KEY_RUNE, 3, THING, FILE_ITEM_RUNE},
+    {KEY_HILT, 4, THING, FILE_ITEM_HILT},
+};
+constexpr ItemBookPageDef SCROLL[] = {{.page = 0}};
+
+constexpr auto s_books = MakeConstTable<ITEM_BOOKS, ItemBookRow>({
+    {0, {0, BOOK_TYPE_TURNING, BOOK_FLAG_ACTION, TEXT_BOOK_COVER, FILE_BOOK_PICTURES, TALES}},
+    {1, {1, BOOK_TYPE_CIPHER, 0, TEXT_NONE, 0, CIPHER}},
+    {2, {2, BOOK_TYPE_COLLECTION, 0, TEXT_NONE, 0, CABINET}},
+    {3, {3, BOOK_TYPE_SCROLL, 0, TEXT_NONE, 0, SCROLL}},
+});
+
 }  // namespace
 
 const ItemElementRow& ConstItemGetElement(u32 element) {
@@ -96,10 +131,7 @@ const ItemPvpUnlockRow& ConstItemPvpGetUnlock(u32 index) {
     return s_pvpUnlocks[index];
 }
 
-// The world has no books with pages of their own yet.
-
 const ItemBookRow& ConstItemGetBook(u32 book) {
-    static constexpr ItemBookRow s_none;
     ASSERT(book < ITEM_BOOKS);
-    return s_none;
+    return s_books[book];
 }

@@ -63,16 +63,31 @@ const ItemPvpUnlockRow& ConstItemPvpGetUnlock(u32 index);
 
 // ---- Books ----
 constexpr u32 ITEM_BOOK_KEY_NONE = 0xFFFFFFFF;
+enum EItemBookType : u32 {
+    BOOK_TYPE_TURNING,     // leaves that turn
+    BOOK_TYPE_CIPHER,      // one page at a time, out of a case
+    BOOK_TYPE_COLLECTION,  // a grid of things
+    BOOK_TYPE_SCROLL,      // one page
+    BOOK_TYPES,            // also: none
+};
+enum EItemBookFlag : u32 {
+    BOOK_FLAG_ACTION = 0x2,  // it has a button for ItemCliBookAction
+};
+enum EItemBookPageFlag : u32 {
+    BOOK_PAGE_ITEM_PICTURE = 0x1,  // fileId is an item's model
+    BOOK_PAGE_SMALL_PICTURE = 0x2,
+    BOOK_PAGE_REMOVABLE = 0x4,
+};
 struct ItemBookPageDef {
-    u32 itemKey = ITEM_BOOK_KEY_NONE;
-    u32 page = 0;  // from 0 on
-    u32 flags = 0;
-    u32 fileId = 0;
+    u32 itemKey = ITEM_BOOK_KEY_NONE;  // of the item that adds the page
+    u32 page = 0;                      // from 0 on
+    u32 flags = 0;                     // EItemBookPageFlag
+    u32 fileId = 0;                    // its picture, 0 none
 };
 struct ItemBookRow {
     u32 bookId = ITEM_BOOKS;
-    u32 bookType = 4;  // 0 to 3
-    u32 flags = 0;
+    u32 bookType = BOOK_TYPES;
+    u32 flags = 0;  // EItemBookFlag
     u32 coverText = TEXT_NONE;
     u32 coverFileId = 0;
     std::span<const ItemBookPageDef> pages;

@@ -32,5 +32,9 @@ enum EItemFile : u32 {
     FILE_ITEM_LETTER,
     FILE_ITEM_TUSK,
     FILE_ITEM_COINS,
+    FILE_ITEM_PAGE,  // torn out of a book
+    FILE_ITEM_SCROLL,
+    FILE_ITEM_CIPHER,
+    FILE_ITEM_CABINET,
     FILE_ITEMS_TERM,
 };

@@ -49,6 +49,7 @@ constexpr u32 TEXT_TITLE_WITH_POINTS = 27490;
 constexpr u32 TEXT_TO_WEBSITE = 27495;
 constexpr u32 TEXT_CREATE_CHARACTER = 60100;      // on the button
 constexpr u32 TEXT_CREATE_CAMPAIGN = 60101;       // the first step of it
+constexpr u32 TEXT_BOOK_COVER = 61200;            // of the Tales of the Hollow
 constexpr u32 TEXT_FEATS = 61560;                 // + feat, 13
 constexpr u32 TEXT_CREDITS = 61580;               // 20
 constexpr u32 TEXT_LANGUAGE_SHORT_NAMES = 57796;  // + language, 11; then that of LANG_PSEUDO

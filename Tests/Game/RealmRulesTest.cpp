@@ -150,6 +150,52 @@ TEST_F(RealmRules, ItemsMoveWithoutBeingLostOrDoubled) {
     EXPECT_TRUE(IsRefused(anna, CharAskDropGold{.amount = inventory.gold + 1}, TEXT_NO_GOLD));
 }
 
+TEST_F(RealmRules, PagesGoIntoTheirBookOnceAndOutAgain) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    const auto getPages = [&](std::u16string_view key) {
+        return anna.GetInventory().At(*anna.GetInventory().Find(anna.GetItemId(key)))->pages;
+    };
+    const u32 book = anna.GetItemId(u"Book"), page = anna.GetItemId(u"TornPage"), iron = anna.GetItemId(u"Iron");
+    anna.Forget();
+    anna.Ask(ItemCmdUse{.itemId = book});
+    EXPECT_TRUE(anna.HasHeard(ItemMsgBookOpen{.bookItemId = book, .soundFileId = 332791}));
+    const auto add = [](u32 bookId, u32 pageId, u32 number) {
+        return ItemCmdBookAddPage{.bookItemId = bookId, .pageItemId = pageId, .page = number};
+    };
+    for (const u32 number : {0u, 3u, 5u, 17u, 255u})
+        EXPECT_TRUE(IsRefused(anna, add(book, page, number), TEXT_DOES_NOT_FIT)) << number;
+    EXPECT_TRUE(IsRefused(anna, add(book, iron, 1), TEXT_DOES_NOT_FIT));
+    EXPECT_TRUE(IsRefused(anna, add(iron, page, 1), TEXT_CANNOT_USE));
+    anna.Ask(add(book, page, 1));
+    EXPECT_EQ(getPages(u"Book"), 0x17u);
+    EXPECT_EQ(anna.Count(u"TornPage"), 0u);
+    Give(anna, u"TornPage", 1);
+    EXPECT_TRUE(IsRefused(anna, add(book, anna.GetItemId(u"TornPage"), 1), TEXT_DOES_NOT_FIT));
+
+    const auto take = [&](u32 number, u32 bagId, u32 cell) {
+        return ItemCmdBookRemovePage{.bookItemId = book, .page = number, .bagId = bagId, .cell = cell};
+    };
+    const u32 pouch = anna.GetInventory().bags[1].id;
+    EXPECT_TRUE(IsRefused(anna, take(0, 0, ITEM_CELL_ANY), TEXT_CANNOT_USE));  // bound in
+    EXPECT_TRUE(IsRefused(anna, take(1, pouch, 99), TEXT_BAGS_FULL));
+    anna.Ask(take(1, pouch, 3));
+    EXPECT_EQ(anna.GetInventory().At({1, 3})->kind.key, u"TornPage");
+    EXPECT_TRUE(IsRefused(anna, take(1, pouch, 4), TEXT_CANNOT_USE));
+
+    Give(anna, u"Cipher", 1);
+    Give(anna, u"CodedStrip", 2);
+    const u32 cipher = anna.GetItemId(u"Cipher"), strips = anna.GetItemId(u"CodedStrip");
+    anna.Ask(add(cipher, strips, 2));
+    EXPECT_TRUE(IsRefused(anna, add(cipher, strips, 0), TEXT_DOES_NOT_FIT));  // it holds one at a time
+    EXPECT_TRUE(IsRefused(anna, ItemCmdBook{.bookItemId = cipher}, TEXT_CANNOT_USE));
+
+    anna.Ask(ItemCmdBook{.bookItemId = book});
+    anna.FollowTravel();
+    EXPECT_EQ(anna->zone->map.id, HOLLOW);
+    EXPECT_EQ(getPages(u"Book"), 0x15u);
+    EXPECT_EQ(getPages(u"Cipher"), 4u);
+}
+
 TEST_F(RealmRules, WeaponSetsRememberTheirItems) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     const Inventory& inventory = anna.GetInventory();

@@ -29,6 +29,7 @@ void ArtAddContests();  // medals, and the signs of a tournament's pairs
 
 void ArtAddStore();   // its pages and its goods
 void ArtAddVendor();  // and talks
+void ArtAddBooks();
 
 // ---- What is drawn by size ----
 void ArtDrawPanel(CCanvas& canvas);

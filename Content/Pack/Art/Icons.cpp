@@ -374,7 +374,6 @@ void ArtAddIcons() {
     });
     ArtAdd({8976}, Icon(9));
     ArtAdd({9125}, Icon(10));
-    ArtAdd({329771}, Icon(5));
     ArtAdd({23867, 158487}, [](CCanvas& canvas) {
         Cursor(
             canvas,

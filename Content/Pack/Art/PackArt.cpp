@@ -64,6 +64,7 @@ void PackArt() {
     ArtAddScenes();
     ArtAddStore();
     ArtAddVendor();
+    ArtAddBooks();
 
     std::vector<std::shared_ptr<Picture>> pictures;
     std::map<std::tuple<u32, u32, u32, u32, u32>, std::shared_ptr<Picture>> ruled;

@@ -245,6 +245,40 @@ void Coins(CThing& thing) {
         }
 }
 
+void TornPage(CThing& thing) {
+    thing.Box(STUFF_LINEN, Up(0.3f), {5.2f, 7, 0.22f}, 16);
+    for (f32 line = 0; line < 6; ++line)
+        thing.Box(STUFF_DARK_LEATHER, {3.4f - line * 1.35f, line == 5 ? -1.5f : -0.3f, -0.55f},
+                  {0.2f, line == 5 ? 3.0f : 5.0f, 0.08f}, 16);
+    thing.Rod(STUFF_LINEN, {{{-5.2f, -6.8f, -0.5f}, 0.8f}, {{-5.2f, 5, -0.5f}, 0.6f}});
+}
+
+void Scroll(CThing& thing) {
+    thing.Rod(STUFF_WOOD, {{Along(-10, -2), 0.8f}, {Along(10, -2), 0.8f}});
+    thing.Rod(STUFF_LINEN, {{Along(-7.6f, -2), 2.3f}, {Along(7.6f, -2), 2.3f}});
+    thing.Rod(STUFF_BLUE, {{Along(-0.7f, -2), 2.5f}, {Along(0.7f, -2), 2.5f}});
+    for (const f32 y : {-10.0f, 10.0f})
+        thing.Ball(STUFF_GOLD, Along(y, -2), 1.4f);
+}
+
+void Cipher(CThing& thing) {
+    thing.Rod(STUFF_WOOD, {{Along(-8, -3), 2.6f}, {Along(8, -3), 2.6f}});
+    for (f32 ring = -2; ring <= 2; ++ring)
+        thing.Rod(STUFF_GOLD, {{Along(ring * 3 - 1, -3), 3.2f}, {Along(ring * 3 + 1, -3), 3.2f}}, {3});
+    for (const f32 y : {-8.6f, 8.6f})
+        thing.Rod(STUFF_DARK_LEATHER, {{Along(y - 0.8f, -3), 3.4f}, {Along(y + 0.8f, -3), 3.4f}});
+}
+
+void Cabinet(CThing& thing) {
+    thing.Box(STUFF_WOOD, Up(5), {3.4f, 7, 5}, 16);
+    thing.Box(STUFF_PALE_WOOD, Up(10.2f), {4, 7.6f, 0.5f}, 16);
+    for (const f32 height : {1.9f, 5.0f, 8.1f})
+        for (const f32 y : {-3.4f, 3.4f}) {
+            thing.Box(STUFF_PALE_WOOD, {-3.5f, y, -height}, {0.3f, 2.9f, 1.2f}, 16);
+            thing.Ball(STUFF_GOLD, {-4.1f, y, -height}, 0.6f);
+        }
+}
+
 constexpr struct {
     void (*build)(CThing&);
     ThingView view;
@@ -275,6 +309,10 @@ constexpr struct {
     {Letter, VIEW_HELD},
     {Tusk, {0.2f, 0.2f, 0.3f, 0.9f}},
     {Coins, {0.3f, 0.5f, 0, 0.9f}},
+    {TornPage, {0.35f, 1.1f, 0}},
+    {Scroll, VIEW_HELD},
+    {Cipher, VIEW_HELD},
+    {Cabinet, VIEW_STANDING},
 };
 
 CThing Build(u32 fileId) {

@@ -10,6 +10,7 @@
 #include "Game/Mission/MsCli.h"
 #include "Graphics/GrFont.h"
 #include "Text/TextApi.h"
+#include "Ui/Book/BkMain.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlHint.h"
 #include "Ui/Controls/UiCtlTip.h"
@@ -60,7 +61,7 @@ Window s_windows[] = {
 
     {.code = CONTROL_OVERLAY, .proc = GmOverlayProc, .styles = FRAME_STYLE_FILL, .layer = 1},
 
-    {.code = CONTROL_BOOK, .name = u"Book", .styles = FRAME_STYLE_POPUP, .form = u"GmView"},
+    {.code = CONTROL_BOOK, .proc = BkMainProc, .name = u"Book", .styles = FRAME_STYLE_POPUP, .form = u"GmView"},
 
     {.code = CONTROL_DEV_SOUND, .proc = DlgDevSoundProc, .styles = FRAME_STYLE_POPUP},
 
