@@ -72,6 +72,7 @@ void TellFacts(CGameSession& session) {
                                 .hallGuild = 0,
                                 .flags = 0});
     ItemsTellAll(player);
+    ItemsTellPvpUnlocks(session);
     GuildsTellAll(player);
 }
 

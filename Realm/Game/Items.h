@@ -13,6 +13,7 @@ const Item* ItemGetHeld(const Agent& agent);                 // its weapon; null
 const Item* ItemGetShown(const Player& player, u32 slot);    // what the others see him wear there; null: nothing
 void ItemDescribe(CGameSession& session, const Item& item);  // before anything else names it
 void ItemsTellAll(Player& player);
+void ItemsTellPvpUnlocks(CGameSession& session);  // what PvP items can be made of
 
 // Where his item lies, if he can get at it: the storage is in outposts only. Else he gets a refusal.
 std::optional<Place> ItemsReach(Player& player, u32 itemId);

@@ -95,8 +95,12 @@ void OnCreate(Player& player, const ItemCmdCreatePvp& wish) {
     TellEquipment(player);
 }
 
-void TellUnlocks(CGameSession& session) {  // everybody has all of them
-    constexpr u32 TEXT_UPGRADES = 60450;   // name and description of each
+const CGameModule s_module({GameReceive<OnPvpInfo>(), GameReceive<OnCreate>()});
+
+}  // namespace
+
+void ItemsTellPvpUnlocks(CGameSession& session) {  // everybody has all of them
+    constexpr u32 TEXT_UPGRADES = 60450;           // name and description of each
     AccountMsgPvpUnlocks unlocks{.wordCount = 1};
     for (u32 upgrade = 1; upgrade < PVP_UPGRADES; ++upgrade) {
         const u32 name = TEXT_UPGRADES + 2 * (upgrade - 1);
@@ -110,7 +114,3 @@ void TellUnlocks(CGameSession& session) {  // everybody has all of them
     }
     session.Say(unlocks);
 }
-
-const CGameModule s_module({GameReceive<OnPvpInfo>(), GameReceive<OnCreate>()}, {.enter = TellUnlocks});
-
-}  // namespace
