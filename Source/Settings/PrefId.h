@@ -40,6 +40,7 @@ enum EPrefFlag : u32 {
     PREF_FLAG_OBSERVER_CAMERA = 24,
     PREF_FLAG_OBSERVER_HIDE_UI = 25,
     PREF_FLAG_OBSERVER_NEXT_MATCH = 26,
+    PREF_FLAG_OBSERVER_COLLAPSE1 = 27,  // to 35: categories of the games to watch
     PREF_FLAG_OBSERVER_PARTIES = 36,
     PREF_FLAG_CONCISE_OFFER = 37,     // pending
     PREF_FLAG_SEARCH_COLLAPSE1 = 38,  // to 42: categories of the party search

@@ -142,7 +142,7 @@ TEST_F(ObserveDeathTest, GamesStandInCategoriesAndTheChosenOneOnItsCard) {
           Do([] {
               EXPECT_EQ(ReadText(In({LIST, 1, TEAM2})), u"The Ferry Folk");
               FrameNotify(In({LIST, 0, GUILD_BATTLES, 0}), UI_GROUP_HEADER_NOTIFY_OPEN, false);
-              EXPECT_TRUE(PrefGetFlag(OB_PREF_COLLAPSE + GUILD_BATTLES));
+              EXPECT_TRUE(PrefGetFlag(PREF_FLAG_OBSERVER_COLLAPSE1 + GUILD_BATTLES));
               std::vector<u32> expanded;
               FrameSendMsg(In({LIST}), OB_LIST_MSG_COLLECT, OB_GAMES_EXPANDED, &expanded);
               EXPECT_TRUE(expanded.empty());

@@ -167,6 +167,7 @@ FrameId DialogShow(FrameId view, u32 dialog, bool show, FrameParam createParam =
 enum EGmDrag : u32 {
     GM_DRAG_COMPASS = 0,
     GM_DRAG_BOOK_PAGE = 1,
+    GM_DRAG_SLOT_DYE = 2,  // out of a place of the dye window; value: item id
     GM_DRAG_GOLD = 3,
     GM_DRAG_STORAGE_GOLD = 4,
     GM_DRAG_ITEM = 5,  // value: item id, as of the next one

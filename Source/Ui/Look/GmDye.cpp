@@ -31,8 +31,6 @@ u32 GetDyes(u32 itemId) {  // that the item brings, 0 none
 
 // ---- A place for a dye ----
 
-constexpr u32 GM_DRAG_SLOT_DYE = 2;  // beside those of EGmDrag: a dye out of such a place; value: item id
-
 constexpr u32 DYE_SLOT_MSG_CLEAR = GM_CTL_ITEM_MSG_EX;    // without a notification
 constexpr u32 DYE_SLOT_NOTIFY_CHANGED = FRAME_NOTIFY_EX;  // param: item id, 0 none
 

@@ -191,13 +191,13 @@ private:
         UiCreatePassive(m_frameId, CHILD_STYLES, CHILD_LIST, CtlFrameListSelectProc);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         CtlFrameListSetSortFunc(Child(CHILD_LIST), HasBegunEarlier);
-        const bool isOpen = !IsKept() || !PrefGetFlag(OB_PREF_COLLAPSE + m_category);
+        const bool isOpen = !IsKept() || !PrefGetFlag(PREF_FLAG_OBSERVER_COLLAPSE1 + m_category);
         FrameSendMsg(Child(CHILD_HEADER), UI_GROUP_HEADER_MSG_OPEN, isOpen);
         FrameShow(Child(CHILD_LIST), isOpen);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_HEADER && notify.notifyId == UI_GROUP_HEADER_NOTIFY_OPEN) {
-            if (IsKept()) PrefSetFlag(OB_PREF_COLLAPSE + m_category, !notify.param);
+            if (IsKept()) PrefSetFlag(PREF_FLAG_OBSERVER_COLLAPSE1 + m_category, !notify.param);
             FrameShow(Child(CHILD_LIST), notify.param.Value());
             Relayout();
             FrameNotify(m_frameId, CATEGORY_NOTIFY_COLLAPSE);

@@ -26,6 +26,4 @@ enum EObGameListNotify : u32 {
 u32 ObGameCardProc(const FrameHdr* hdr, const void* msg, void* out);
 constexpr u32 OB_CARD_MSG_SHOW = FRAME_MSG_EX;  // value: key, 0 none
 
-constexpr u32 OB_PREF_COLLAPSE = 27;  // the flag of the first category; up to 35
-
 constexpr u32 OB_TEXT_THE_WILD = 834;  // who plays against a team that is alone
