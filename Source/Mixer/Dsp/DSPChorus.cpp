@@ -124,7 +124,7 @@ public:
 protected:
     void run(const f32* in, f32* out, u32 frames, i32 channels, u32 heard) override {
         if (!m_line.begin(channels)) {
-            if (in != out) std::memcpy(out, in, std::size_t{frames} * channels * sizeof(f32));
+            pass(in, out, frames, channels);
             return;
         }
         if (heard != m_heard) m_line.clearChannels(heard ^ m_heard);
@@ -195,7 +195,7 @@ public:
 protected:
     void run(const f32* in, f32* out, u32 frames, i32 channels, u32 heard) override {
         if (!m_line.begin(channels)) {
-            if (in != out) std::memcpy(out, in, std::size_t{frames} * channels * sizeof(f32));
+            pass(in, out, frames, channels);
             return;
         }
         const f32 dry = m_settings[DRY], wet = m_settings[WET] / 32768;

@@ -83,7 +83,7 @@ i32 DSPEcho::onSetParameter(i32 index, f32 value) {
 
 void DSPEcho::run(const f32* in, f32* out, u32 frames, i32 channels, u32 heard) {
     if (!m_line || m_lineChannels < channels) {
-        if (in != out) std::memcpy(out, in, std::size_t{frames} * channels * sizeof(f32));
+        pass(in, out, frames, channels);
         return;
     }
     if (channels != m_channels) {
@@ -198,7 +198,7 @@ i32 DSPITEcho::onSetParameter(i32 index, f32 value) {
 }
 
 void DSPITEcho::run(const f32* in, f32* out, u32 frames, i32 channels, u32 heard) {
-    if (in != out && channels > 2) std::memcpy(out, in, std::size_t{frames} * channels * sizeof(f32));
+    if (channels > 2) pass(in, out, frames, channels);
     for (i32 channel = 0; channel < std::min(channels, 2); ++channel) {
         Side& side = m_sides[channel];
         if (isHeard(heard ^ m_heard, channel) && side.line)

@@ -45,9 +45,6 @@ protected:
             states[channel] = state;
         }
     }
-    static void copy(const f32* in, f32* out, u32 frames, i32 channels) {
-        if (in != out) std::memcpy(out, in, std::size_t{frames} * channels * sizeof(f32));
-    }
     static void silence(f32* out, u32 frames, i32 channels, u32 heard) {
         for (u32 i = 0; i < frames * channels; ++i)
             if (isHeard(heard, static_cast<i32>(i % channels))) out[i] = 0;
@@ -112,7 +109,7 @@ protected:
             const f32 w = 2 * PI * m_current[0] / getRate(), alpha = std::sin(w) / (2 * m_current[1]), c = std::cos(w);
             setCoefficients((1 + c) / 2, -(1 + c), (1 + c) / 2, 1 + alpha, -2 * c, 1 - alpha);
         }
-        if (m_current[0] < 2) return copy(in, out, frames, channels);
+        if (m_current[0] < 2) return pass(in, out, frames, channels);
         if (m_current[0] == 22000) {
             clearStates();
             return silence(out, frames, channels, heard);
@@ -164,7 +161,7 @@ protected:
     void run(const f32* in, f32* out, u32 frames, i32 channels, u32 heard) override {
         f32 old[3];
         if (takeSettings(old)) m_weight = getWeight(m_current[0], getRate());
-        if (m_weight == 1) return copy(in, out, frames, channels);
+        if (m_weight == 1) return pass(in, out, frames, channels);
         eachChannel(in, out, frames, channels, heard, m_states, [a = m_weight, b = 1 - m_weight](State& s, f32 x) {
             s.first = a * x + b * s.first;
             s.second = a * s.first + b * s.second;

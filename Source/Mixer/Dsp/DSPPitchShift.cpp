@@ -120,7 +120,7 @@ void DSPPitchShift::updateWindow() {
 
 void DSPPitchShift::run(const f32* in, f32* out, u32 frames, i32 channels, u32 heard) {
     if (static_cast<u32>(channels) > m_channels.count() || m_log2Size == 0) {
-        if (in != out) std::memcpy(out, in, std::size_t{frames} * channels * sizeof(f32));
+        pass(in, out, frames, channels);
         return;
     }
     for (i32 channel = 0; channel < channels; ++channel)

@@ -41,6 +41,7 @@ protected:
     virtual void run(const f32* in, f32* out, u32 frames, i32 channels, u32 heard) = 0;
     virtual void onUnheard() {}  // no channel takes part
 
+    static void pass(const f32* in, f32* out, u32 frames, i32 channels);  // unchanged
     static bool isHeard(u32 heard, i32 channel) { return heard >> channel & 1; }
 };
 

@@ -16,9 +16,13 @@ std::span<const DSPDescription* const> DSPGraph::getDescriptions() {
     return ALL;
 }
 
+void DSPEffect::pass(const f32* in, f32* out, u32 frames, i32 channels) {
+    if (in != out) std::memcpy(out, in, std::size_t{frames} * channels * sizeof(f32));
+}
+
 void DSPEffect::process(const f32* in, f32* out, u32 frames, i32 channels, i32) {
     const u32 all = (1u << channels) - 1, heard = m_speakerMask & all;
-    if (heard != all && in != out) std::memcpy(out, in, std::size_t{frames} * channels * sizeof(f32));
+    if (heard != all) pass(in, out, frames, channels);
     if (heard)
         run(in, out, frames, channels, heard);
     else

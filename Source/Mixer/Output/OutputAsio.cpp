@@ -11,8 +11,6 @@
 
 namespace Smix {
 
-std::unique_ptr<Output> createAsioOutput();
-
 namespace {
 
 struct AsioDriver {

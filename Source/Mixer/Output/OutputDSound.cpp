@@ -8,8 +8,6 @@
 
 namespace Smix {
 
-std::unique_ptr<Output> createDSoundOutput();
-
 namespace {
 
 constexpr u32 MAX_DRIVERS = 32;

@@ -95,6 +95,14 @@ struct OutputDescription {
     std::unique_ptr<Output> (*make)();
 };
 std::span<const OutputDescription> getOutputs();
+std::unique_ptr<Output> createAsioOutput();
+std::unique_ptr<Output> createDSoundOutput();
+std::unique_ptr<Output> createNoSoundOutput();
+std::unique_ptr<Output> createNoSoundNrtOutput();
+std::unique_ptr<Output> createOpenALOutput();
+std::unique_ptr<Output> createWasapiOutput();
+std::unique_ptr<Output> createWavWriterOutput();
+std::unique_ptr<Output> createWinMMOutput();
 
 // Keeps the ring of a polled output filled.
 class PolledMixer {

@@ -12,8 +12,6 @@
 
 namespace Smix {
 
-std::unique_ptr<Output> createOpenALOutput();
-
 namespace {
 
 constexpr i32 RATE = 44100;

@@ -12,10 +12,6 @@
 
 namespace Smix {
 
-std::unique_ptr<Output> createNoSoundOutput();
-std::unique_ptr<Output> createNoSoundNrtOutput();
-std::unique_ptr<Output> createWavWriterOutput();
-
 namespace {
 
 class OutputDeviceless : public Output {

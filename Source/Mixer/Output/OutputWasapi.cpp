@@ -8,8 +8,6 @@
 
 namespace Smix {
 
-std::unique_ptr<Output> createWasapiOutput();
-
 namespace {
 
 constexpr u32 MAX_DRIVERS = 32;

@@ -6,8 +6,6 @@
 
 namespace Smix {
 
-std::unique_ptr<Output> createWinMMOutput();
-
 namespace {
 
 class OutputWinMM : public Output {

@@ -2,15 +2,6 @@
 
 namespace Smix {
 
-std::unique_ptr<Output> createAsioOutput();
-std::unique_ptr<Output> createDSoundOutput();
-std::unique_ptr<Output> createNoSoundOutput();
-std::unique_ptr<Output> createNoSoundNrtOutput();
-std::unique_ptr<Output> createOpenALOutput();
-std::unique_ptr<Output> createWasapiOutput();
-std::unique_ptr<Output> createWavWriterOutput();
-std::unique_ptr<Output> createWinMMOutput();
-
 static constexpr OutputDescription s_outputs[] = {
     {"SMIX DirectSound Output", OutputTypeDirectSound, createDSoundOutput},
     {"SMIX WinMM Output", OutputTypeWinMM, createWinMMOutput},
