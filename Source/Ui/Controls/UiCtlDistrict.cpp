@@ -41,15 +41,18 @@ const char16_t* GetName(const UiDistrict& district) {
     const char16_t* place = TextEncodeId(UiDistrictGetRegionText(district.territory));
     if (district.territory != TERRITORY_INTERNATIONAL) {
         const u32 language = LangGetNameText(UiDistrictGetShownLanguage(district.territory, district.language));
-        place = TextEncodeIdArgs(TEXT_REGION_AND_LANGUAGE, {{TEXT_CODED1, place}, {TEXT_CODED2, TextEncodeId(language)}});
+        place =
+            TextEncodeIdArgs(TEXT_REGION_AND_LANGUAGE, {{TEXT_CODED1, place}, {TEXT_CODED2, TextEncodeId(language)}});
     }
-    return TextEncodeIdArgs(TEXT_DISTRICT, {{TEXT_CODED1, place}, {TEXT_CODED2, UiDistrictGetNumberText(district.district)}});
+    return TextEncodeIdArgs(TEXT_DISTRICT,
+                            {{TEXT_CODED1, place}, {TEXT_CODED2, UiDistrictGetNumberText(district.district)}});
 }
 
 UiDistrict GetHomeDistrict(u32 mapId) {  // where the player was before he went abroad
     const i32 territory = static_cast<i32>(PrefGetValue(PREF_VALUE_HOME_DISTRICT_TERRITORY));
     const u32 language = PrefGetValue(PREF_VALUE_HOME_DISTRICT_LANGUAGE);
-    if (territory >= 0 && territory < TERRITORIES && UiDistrictIsOpen(territory) && IsDistrictLanguage(territory, language))
+    if (territory >= 0 && territory < TERRITORIES && UiDistrictIsOpen(territory) &&
+        IsDistrictLanguage(territory, language))
         return {mapId, territory, language, 0};
     const i32 home = NetGameClientGetHomeTerritory();
     return {mapId, home, GmDistrictLanguage(home, UiLanguageGetCurrent(LANGUAGE_USE_TEXT)), 0};
@@ -94,7 +97,8 @@ public:
         const auto is = [&](i32 child, u32 id) { return notify.childCode == child && notify.notifyId == id; };
         if (is(CHILD_LIST, CTL_DROPLIST_NOTIFY_OPEN)) return OnOpen();
         if (is(CHILD_LIST, CTL_DROPLIST_NOTIFY_SELECT)) return OnSelect(notify.param.Value());
-        if (is(CHILD_SELECTION_DIALOG, UI_DISTRICT_DLG_NOTIFY_CHANGED)) return SetTarget(*notify.param.As<UiDistrict>());
+        if (is(CHILD_SELECTION_DIALOG, UI_DISTRICT_DLG_NOTIFY_CHANGED))
+            return SetTarget(*notify.param.As<UiDistrict>());
         if (is(CHILD_SELECTION_DIALOG, UI_DISTRICT_DLG_NOTIFY_CANCEL)) return GiveUp(WAIT_DIALOG);
         if (is(CHILD_QUESTION, DLG_MSG_NOTIFY_BTN_4)) return GiveUp(WAIT_QUESTION);
         if (is(CHILD_QUESTION, DLG_MSG_NOTIFY_BTN_6)) return Go();
@@ -166,7 +170,8 @@ private:
         Add(m_current);
         Add(m_target);
         for (const u32 other : GmTerritoryGetLanguages(territory)) {
-            if (other == LANG_ENGLISH || other == UiLanguageGetCurrent(LANGUAGE_USE_TEXT)) Add({mapId, territory, other, 0});
+            if (other == LANG_ENGLISH || other == UiLanguageGetCurrent(LANGUAGE_USE_TEXT))
+                Add({mapId, territory, other, 0});
         }
         if (!HasOtherPlaces(m_current)) return;
         if (territory == TERRITORY_INTERNATIONAL)

@@ -78,7 +78,8 @@ public:
         for (const i32 code : {CHILD_DISTRICT, CHILD_LANGUAGE}) {
             FrameMarginsParams params{.inputMask = FrameMarginsParams::INPUT_WIDTH, .width = m_widths[code]};
             if (FrameIsShown(Child(code)))
-                FrameMarginsLayout(Child(code), FRAME_MARGIN_TOP | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_H, &lists, &params);
+                FrameMarginsLayout(Child(code), FRAME_MARGIN_TOP | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_H, &lists,
+                                   &params);
         }
         FrameMarginsLayout(Child(CHILD_REGION), FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &lists);
     }
@@ -146,7 +147,8 @@ private:
         if (code == CHILD_DISTRICT) {
             m_chosen.district = data;
         } else {
-            const auto places = GetPlaces(code == CHILD_REGION ? static_cast<i32>(data) : GetRegion(m_chosen.territory));
+            const auto places =
+                GetPlaces(code == CHILD_REGION ? static_cast<i32>(data) : GetRegion(m_chosen.territory));
             const auto same = places.find(code == CHILD_REGION ? GetShownLanguage() : data);
             const Place place = (same == places.end() ? places.begin() : same)->second;
             m_chosen.territory = place.territory;

@@ -9,8 +9,8 @@
 
 using UiDistrict = UiMsgDistrict;
 
-constexpr i32 DISTRICT_TERRITORY_ORDER[] = {TERRITORY_AMERICA, TERRITORY_EUROPE, TERRITORY_KOREA,
-                                            TERRITORY_JAPAN,   TERRITORY_CHT,    TERRITORY_CHINA,
+constexpr i32 DISTRICT_TERRITORY_ORDER[] = {TERRITORY_AMERICA, TERRITORY_EUROPE,       TERRITORY_KOREA,
+                                            TERRITORY_JAPAN,   TERRITORY_CHT,          TERRITORY_CHINA,
                                             TERRITORY_CHS,     TERRITORY_INTERNATIONAL};
 
 bool UiDistrictIsOpen(i32 territory);  // to the player's account
@@ -19,8 +19,8 @@ u32 UiDistrictGetRegionText(i32 territory);
 u32 UiDistrictGetShownLanguage(i32 territory, u32 language);
 const char16_t* UiDistrictGetNumberText(u32 district);
 
-std::optional<u32> UiDistrictGetCount(const UiDistrict& district);  // of its kind; nothing while unknown
-bool UiDistrictRequestCounts(const UiDistrict& district);           // false: they are fresh
+std::optional<u32> UiDistrictGetCount(const UiDistrict& district);        // of its kind; nothing while unknown
+bool UiDistrictRequestCounts(const UiDistrict& district);                 // false: they are fresh
 bool UiDistrictIsCountsMsg(const UiDistrict& district, const void* msg);  // of UI_MSG_DISTRICT_COUNTS_READY
 
 // The create parameter is the district to begin with. It ends after its last notification.

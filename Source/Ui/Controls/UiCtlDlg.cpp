@@ -12,9 +12,12 @@
 #include "Settings/Pref.h"
 #include "Text/ConstFont.h"
 #include "Text/ConstKey.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlScroll.h"
 #include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtlClass.h"
 #include "Ui/Core/UiInput.h"
 
 namespace {
@@ -252,6 +255,16 @@ u32 UiCtlDlgMsgProc(const FrameHdr* hdr, const void* msg, void* out) {
             return 0;
     }
     return FrameDefProc(hdr, msg, out);
+}
+
+FrameId UiAsk(FrameId parentId, i32 childCode, u32 styles, const char16_t* codedQuestion) {
+    UiDestroyChild(parentId, childCode);
+    const FrameId id = FrameCreate(parentId, DLG_MSG_STYLE_BTN_6 | DLG_MSG_STYLE_BTN_4 | styles, childCode,
+                                   UiCtlDlgMsgProc, codedQuestion);
+    FrameSubclass(id, UiCtlDlgProc);
+    DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_6, TextEncodeId(TEXT_YES));
+    DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_4, TextEncodeId(TEXT_NO));
+    return id;
 }
 
 u32 UiCtlViewProc(const FrameHdr* hdr, const void* msg, void* out) {

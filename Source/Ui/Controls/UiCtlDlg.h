@@ -28,4 +28,6 @@ constexpr u32 UI_DLG_MSG_SET_TINT = 0x7FFFFFFF;  // const GrColor*
 void UiCtlDlgSetCloseKeys(FrameId frameId, bool hasClose, bool enabled);
 
 u32 UiCtlDlgMsgProc(const FrameHdr* hdr, const void* msg, void* out);  // a DlgMsgProc; add UiCtlDlgProc, too
-u32 UiCtlViewProc(const FrameHdr* hdr, const void* msg, void* out);    // a CtlViewProc
+// A question, in place of one with the same code. Yes is DLG_MSG_NOTIFY_BTN_6, and no DLG_MSG_NOTIFY_BTN_4.
+FrameId UiAsk(FrameId parentId, i32 childCode, u32 styles, const char16_t* codedQuestion);
+u32 UiCtlViewProc(const FrameHdr* hdr, const void* msg, void* out);  // a CtlViewProc

@@ -4,19 +4,66 @@
 #include <cmath>
 #include <cstring>
 
+#include "Base/Math.h"
 #include "Base/Str.h"
 #include "Base/Url.h"
+#include "Download/DnApi.h"
+#include "Event/Event.h"
 #include "Frame/FrApi.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConfig.h"
 #include "Game/UiMsg.h"
+#include "Graphics/GrDevice.h"
 #include "Net/GmTerritory.h"
+#include "Net/NetGame.h"
 #include "Net/NetLogin.h"
+#include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstSkill.h"
+#include "Text/TextApi.h"
 #include "Text/TextId.h"
+
+void UiUpdateServices(f32 seconds) {
+    DownloadUpdate();
+    TextUpdate(static_cast<u32>(MathRoundToInt(seconds * 1000)));
+    TextReleaseTempBuffers();
+    GcFlushMessages(static_cast<u32>(MissionCliGetConfigValue(u"MsgQueueFlushMs", 16)));
+}
+
+void UiSetWindowStyle(u32 style) {
+    const auto set = [](u32 metric, u32 value) { GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, metric, value); };
+    set(GR_METRIC_BORDERLESS, style);
+    if (style) return;
+    set(GR_METRIC_WINDOW_X, PrefGetValue(PREF_VALUE_WINDOW_POS_X));
+    set(GR_METRIC_WINDOW_Y, PrefGetValue(PREF_VALUE_WINDOW_POS_Y));
+    set(GR_METRIC_WIDTH, PrefGetValue(PREF_VALUE_WINDOW_SIZE_X));
+    set(GR_METRIC_HEIGHT, PrefGetValue(PREF_VALUE_WINDOW_SIZE_Y));
+}
+
+void UiSetFrameRateLimit(u32 requested) {
+    constexpr u32 MOST = 400, LEAST = 15, USUAL_RATE = 60;
+    u32 rate = GrDeviceExists() ? GrDeviceGetMetric({}, GR_METRIC_DESKTOP_REFRESH) : 0;
+    if (!rate) rate = USUAL_RATE;
+    u32 fps = requested ? requested : MOST;
+    switch (PrefGetEnum(PREF_ENUM_FPS_LIMIT)) {
+        case 1:
+            fps = std::min(fps, 30u);
+            break;
+        case 2:
+            fps = std::min(fps, 60u);
+            break;
+        case 3:
+            fps = std::min(fps, rate);
+            break;
+    }
+    fps = std::clamp(fps, LEAST, MOST);
+    // Then the display sets the pace. It doesn't for a window that it needn't show, so a limit stays above its rate.
+    if (fps >= rate && GrDeviceExists() && GrDeviceGetMetric({}, GR_METRIC_VSYNC)) fps = rate + rate / 4;
+    if (const u32 given = ParamGetValue(PARAM_FPS)) fps = given;
+    EventSetFrameRateLimit(fps);
+}
 
 u32 UiGetState() {
     i32 state = UI_STATE_NONE;

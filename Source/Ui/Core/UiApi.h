@@ -14,6 +14,9 @@ void UiSetFrameRateLimit(u32 fps);  // 0: only the player's own limit
 i32 UiGetInterfaceSize();           // as the player wants it, -1 to 4
 void UiSetWindowStyle(u32 style);   // of GR_METRIC_BORDERLESS; a window with a frame gets its own size back
 
+// Downloads, texts and what waits for the game server: once a frame, by the game view or else by the root.
+void UiUpdateServices(f32 seconds);
+
 // ---- Which screen is showing ----
 enum EUiState : u32 {
     UI_STATE_ACCOUNT = 0,
@@ -49,6 +52,8 @@ u32 UiErrorTypeGetText(i32 territory);                                  // strin
 u32 UiPlacementGetSides(Coord2f offset, Size2f size, Size2f outerSize, bool noCenter);
 
 // ---- Gamepads ----
+void UiGamepadStart();                 // bindings; nothing when gamepads are switched off
+void UiLoadGamepadTuning(u32 fileId);  // also hands it to the frame engine
 struct UiGamepadTuning {
     f32 autorunCancel = 0;           // cosine of the angle
     f32 cursorAccelerationTime = 0;  // seconds

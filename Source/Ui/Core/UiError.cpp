@@ -7,9 +7,9 @@
 #include "Setup/OsPatch.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
-#include "Ui/Account/ActScreens.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiScreens.h"
 
 namespace {
 
@@ -90,10 +90,10 @@ u32 UiErrorRestartProc(const FrameHdr* hdr, const void* msg, void*) {
 // The account server doesn't know the login any more.
 u32 UiErrorReauthProc(const FrameHdr* hdr, const void* msg, void*) {
     if (hdr->msgId == FRAME_MSG_CREATE)
-        FrameSubclass(FrameCreate(hdr->frameId, 0, CHILD_BOX, ActDlgAuthProc), UiCtlDlgProc);
+        FrameSubclass(UiScreenCreate(UI_SCREEN_LOGIN_AGAIN, hdr->frameId, 0, CHILD_BOX), UiCtlDlgProc);
     if (hdr->msgId != FRAME_MSG_NOTIFY) return 0;
-    if (NotifyOf(msg) == ACT_AUTH_NOTIFY_DONE) Close(hdr->frameId, UI_ERROR_NOTIFY_ACCEPTED);
-    if (NotifyOf(msg) == ACT_AUTH_NOTIFY_CANCELLED) Close(hdr->frameId, UI_ERROR_NOTIFY_CLOSED);
+    if (NotifyOf(msg) == LOGIN_AGAIN_NOTIFY_DONE) Close(hdr->frameId, UI_ERROR_NOTIFY_ACCEPTED);
+    if (NotifyOf(msg) == LOGIN_AGAIN_NOTIFY_CANCELLED) Close(hdr->frameId, UI_ERROR_NOTIFY_CLOSED);
     return 0;
 }
 

@@ -11,7 +11,6 @@
 #include "Text/ConstFile.h"
 #include "Text/ConstKey.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiStartInternal.h"
 
 // What the buttons of gamepads do, and how the pointer moves that they drive.
 

@@ -3,8 +3,9 @@
 #include "Frame/FrMsg.h"
 #include "Net/NetConst.h"
 
-// How the screens of the game join. The Game frame and the scene before the game make a screen by the procedure that
-// stands for it in the table of UiScreens.cpp, give it the create parameter below, and get its notifications.
+// How the screens of the game join, and the few dialogs that lower rooms open. Whoever needs one makes it by its
+// number, gives it the create parameter below, and gets its notifications. The start of the interface says which
+// procedure stands for which number.
 
 enum EUiScreen : u32 {
     UI_SCREEN_LOGIN = 0,           // in the pregame scene; const char16_t* account name, or nothing
@@ -15,11 +16,13 @@ enum EUiScreen : u32 {
     UI_SCREEN_STORE = 5,        // const StoreCreateParam*
     UI_SCREEN_GAME_VIEW = 6,    // value: the connect flags of the map
     UI_SCREEN_CONCISE_SKILLS = 7,
+    UI_SCREEN_LOGIN_AGAIN = 8,  // the account server has forgotten the login
+    UI_SCREEN_CHAR_DELETE = 9,  // the player types a name to confirm; const char16_t* name
     UI_SCREENS
 };
 // 0 while that screen isn't there.
 FrameId UiScreenCreate(EUiScreen screen, FrameId parentId, u32 styles, i32 childCode, FrameParam createParam = {});
-void UiScreenSetProc(EUiScreen screen, FrameMsgProc proc);  // in place of the table's, for tests
+void UiScreenSetProc(EUiScreen screen, FrameMsgProc proc);  // none: what would open it does nothing
 
 struct CharCreateParam {
     u32 isPvp;
@@ -156,3 +159,11 @@ enum ECharCreateNotify : u32 {
     CHAR_CREATE_NOTIFY_DONE = 9,       // UiMsgCharCreated
 };
 constexpr u32 STORE_NOTIFY_CLOSED = 7;
+
+// ---- What the dialogs tell whoever opened them; they end by themselves ----
+enum ELoginAgainNotify : u32 { LOGIN_AGAIN_NOTIFY_DONE = 7, LOGIN_AGAIN_NOTIFY_CANCELLED = 8 };
+constexpr i32 CHAR_DELETE_CHILD_QUESTION = 0;  // a CtlTextProc
+enum ECharDeleteNotify : u32 {
+    CHAR_DELETE_NOTIFY_CONFIRM = 7,  // const char16_t* name
+    CHAR_DELETE_NOTIFY_CANCEL = 8,
+};

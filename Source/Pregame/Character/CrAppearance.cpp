@@ -1,0 +1,326 @@
+#include <algorithm>
+
+#include "Base/Key.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/FrApi.h"
+#include "Graphics/GrDevice.h"
+#include "Graphics/GrFont.h"
+#include "Graphics/GrModel.h"
+#include "Graphics/GrTransform.h"
+#include "Pregame/Character/CrPages.h"
+#include "Pregame/Character/UiChModel.h"
+#include "Text/ConstFont.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiArt.h"
+#include "Ui/Core/UiCharModel.h"
+#include "Ui/Core/UiCtlInstance.h"
+
+namespace {
+
+constexpr u32 MAX_HEADS = 16, COLUMNS = 4;
+constexpr f32 CELL = 73, CELL_LEFT = 8, CELL_TOP = 23;
+
+// ---- A head: one of the choices. The create parameter is an EHeadView ----
+
+enum EHeadView : u32 { HEAD_VIEW_SKIN, HEAD_VIEW_FACE, HEAD_VIEW_HAIR };
+enum EHeadMsg : u32 {
+    HEAD_MSG_SET_APPEARANCE = FRAME_MSG_EX,  // value
+    HEAD_MSG_SET_SELECTED,                   // value
+};
+
+class CHead : public CUiCtlInstance {
+public:
+    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
+
+private:
+    void OnFrameCreate(FrameParam createParam) override {
+        m_view = createParam.Value();
+        m_model->AddRef();
+        UiCharModelLightsAcquire();
+    }
+    void OnFrameDestroy() override {
+        m_model->Release();
+        UiCharModelLightsRelease();
+    }
+
+    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        if (UiIsLayer(draw, FRAME_BORDER_LAYER))
+            UiArtDrawHighlight(m_frameId, draw.frameRect, FRAME_BORDER_LAYER, m_isSelected, FrameIsHovered(m_frameId));
+    }
+
+    void OnFrameRender3d(const FrameMsgRender3d& render) override {
+        // How the camera looks at the face: from above, how near, and below it.
+        constexpr struct { f32 above, angle, below; } VIEWS[] = {{0, 0.11f, 0.1f}, {0, 0.09f, 0}, {27.7f, 0.18f, 0.1f}};
+        constexpr f32 DISTANCE = 110, FAR_PLANE = 250;
+        constexpr u32 ACTION_POINT_PORTRAIT = 39456;
+        m_models.Truncate(0);
+        m_model->Animate(render.elapsed, &m_models);
+        if (m_models.IsEmpty()) return;
+        TArray<Coord3f> positions, directions;
+        m_model->GetActionPoints(ACTION_POINT_PORTRAIT, &positions, &directions);
+        const auto& view = VIEWS[m_view];
+        const Coord3f face = (positions.Count() ? positions[0] : Coord3f{0, 0, -60}) + Coord3f{0, 0, view.below};
+        const Coord3f eye = face + Coord3f{0, DISTANCE, -view.above};
+
+        GrTransformPush(GR_TRANSFORM_PROJECTION);
+        GrTransformPush(GR_TRANSFORM_VIEW);
+        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+        FrameSetProjection(m_frameId, view.angle, FAR_PLANE, GR_PERSPECTIVE_WIDTH);
+        GrTransformLookAt(GR_TRANSFORM_VIEW, eye, face, {0, 0, -1});
+        GrModelsSetFrustum(m_models.Span());
+        UiCharModelLightsApply(m_models.Span());
+        GrDeviceClear({}, GR_CLEAR_DEPTH, 0);
+        GrDevicePushHaze({});
+        GrDeviceSetHaze({}, 0, 0, 0);
+        GrDeviceSetHazeRange({}, 0, 0);
+        GrDeviceRender({}, m_models.Span(), 0);
+        GrDevicePopHaze({});
+        GrTransformPop(GR_TRANSFORM_VIEW);
+        GrTransformPop(GR_TRANSFORM_PROJECTION);
+    }
+
+    CUiChModel* const m_model = new CUiChModel;
+    ModelList m_models;
+    u32 m_view = 0;
+    bool m_isSelected = false;
+};
+
+u32 CHead::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
+    switch (hdr->msgId) {
+        case FRAME_MSG_CLASS_CREATE:
+            *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_NORMALIZED_INPUT;
+            return 0;
+        case HEAD_MSG_SET_APPEARANCE:
+            UiCtlInstancePtr<CHead>(hdr)->m_model->SetAppearance(FrameParam(msg).Value());
+            return 0;
+        case HEAD_MSG_SET_SELECTED:
+            UiCtlInstancePtr<CHead>(hdr)->m_isSelected = FrameParam(msg).Value();
+            FrameInvalidate(hdr->frameId);
+            return 0;
+    }
+    return UiCtlInstanceProc<CHead>(hdr, msg, out);
+}
+
+// ---- A group of heads, which shows one of the choices that the player has ----
+
+struct PickerCreate {
+    CrContext* context;
+    u32 property;
+    u32 textId;
+    u32 view;
+};
+constexpr u32 PICKER_MSG_EXPAND = FRAME_MSG_EX;  // value
+
+class CPicker : public CUiCtlInstance {
+public:
+    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
+
+private:
+    static constexpr i32 CHILD_LABEL = 0, CHILD_HEADS = 1;
+    static constexpr u32 TIMER_FILL = 0;
+
+    void OnFrameCreate(FrameParam createParam) override {
+        m_create = *createParam.As<const PickerCreate>();
+        const FrameId labelId = FrameCreate(m_frameId, 0, CHILD_LABEL, CtlTextProc, TextEncodeId(m_create.textId));
+        FrameSetTextStyle(labelId, TEXT_STYLE_HEADER_2);
+        CtlTextSetColor(labelId, &UI_COLOR_SELECTED);
+        CtlTextSetFlags(labelId, GR_TEXT_SHADOW_DOWN_RIGHT);
+        for (const u32 msgId : {CR_MSG_APPEARANCE, CR_MSG_SEX, CR_MSG_CHAPTER, CR_MSG_PROFESSION})
+            FrameSubscribeMsg(m_frameId, msgId);
+        for (const u32 key : {KEY_DOWN, KEY_LEFT, KEY_RIGHT, KEY_UP})
+            FrameRegisterKey(m_frameId, key, FRAME_KEY_ANY_MODIFIERS);
+    }
+
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        constexpr u32 FILE_PANEL = 164437;
+        constexpr f32 BORDER = 8;
+        const Rect4f& frame = draw.frameRect;
+        if (m_isExpanded && UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
+            UiAddBorder(m_frameId,
+                        {frame.left - BORDER, frame.bottom - BORDER, frame.right + BORDER, frame.top + BORDER},
+                        FILE_PANEL, {128, 128}, FRAME_BACKGROUND_LAYER);
+    }
+
+    void OnFrameMeasure(const FrameMsgMeasure& msg) override {
+        constexpr f32 WIDTH = 308, MARGIN = 27;
+        const u32 rows = (GetCount() + COLUMNS - 1) / COLUMNS;
+        *msg.size = {WIDTH, static_cast<f32>(rows) * CELL + MARGIN};
+    }
+
+    void OnFrameLayout(const FrameMsgLayout& msg) override {
+        constexpr f32 HEAD = 68;
+        const FrameId labelId = FrameGetChild(m_frameId, CHILD_LABEL);
+        const Size2f label = FrameMeasure(labelId, {});
+        FrameSetRect(labelId, {CELL_LEFT, msg.size.height - label.height - 2}, label);
+        for (u32 i = 0; i < m_filled; ++i)
+            FrameSetRect(GetHead(i),
+                         {static_cast<f32>(i % COLUMNS) * CELL + CELL_LEFT,
+                          msg.size.height - static_cast<f32>(i / COLUMNS + 1) * CELL - CELL_TOP},
+                         {HEAD, HEAD});
+    }
+
+    void OnFrameTimer(const FrameMsgTimer&) override { Fill(); }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode >= CHILD_HEADS && notify.notifyId == FRAME_NOTIFY_MOUSE_DOWN)
+            Choose(static_cast<u32>(notify.childCode - CHILD_HEADS));
+    }
+
+    void OnFrameKeyDown(const FrameMsgKey& key) override {
+        const u32 count = GetCount(), value = m_create.context->GetChoice(m_create.property);
+        if (!m_isExpanded || !count || !FrameIsVisible(m_frameId)) return;
+        u32 newValue = value;
+        if (key.key == KEY_RIGHT) newValue = value + 1 < count ? value + 1 : 0;
+        if (key.key == KEY_LEFT) newValue = value ? value - 1 : count - 1;
+        if (key.key == KEY_DOWN) newValue = value + COLUMNS < count ? value + COLUMNS : value % COLUMNS;
+        if (key.key == KEY_UP) {
+            newValue = value >= COLUMNS ? value - COLUMNS : value + (count + COLUMNS - 1) / COLUMNS * COLUMNS - COLUMNS;
+            if (newValue >= count) newValue = newValue >= COLUMNS ? newValue - COLUMNS : value;
+        }
+        if (newValue != value) Choose(newValue);
+    }
+
+    FrameId GetHead(u32 index) const { return FrameGetChild(m_frameId, static_cast<i32>(index) + CHILD_HEADS); }
+    u32 GetCount() const { return std::min(m_create.context->GetChoiceCount(m_create.property), MAX_HEADS); }
+
+    void Choose(u32 index) {
+        UiPlaySound(CR_SOUND_CLICK);
+        m_create.context->SetAppearance(m_create.property, index);
+    }
+
+    // The heads come one after the other: each takes a while to put together.
+    void Fill() {
+        constexpr f32 INTERVAL_SECONDS = 0.03125f;
+        if (!m_isExpanded || m_filled >= GetCount()) return;
+        const u32 index = m_filled++;
+        FrameId id = GetHead(index);
+        if (!id) id = FrameCreate(m_frameId, 0, static_cast<i32>(index) + CHILD_HEADS, CHead::FrameProc, m_create.view);
+        FrameShow(id, true);
+        FrameSendMsg(
+            id, HEAD_MSG_SET_APPEARANCE,
+            m_create.context->MakeChoice(m_create.property, index) | CharCliAppearanceSet(CHAR_APPEARANCE_HEIGHT, -1));
+        ShowChoice();
+        FrameInvalidateLayout(m_frameId);
+        FrameRestartTimer(m_frameId, TIMER_FILL, INTERVAL_SECONDS);
+    }
+
+    void Reload() {
+        m_filled = 0;
+        for (u32 i = GetCount(); i < MAX_HEADS; ++i)
+            if (const FrameId id = GetHead(i)) FrameShow(id, false);
+        Fill();
+    }
+
+    void ShowChoice() const {
+        const u32 choice = m_create.context->GetChoice(m_create.property);
+        for (u32 i = 0; i < m_filled; ++i)
+            FrameSendMsg(GetHead(i), HEAD_MSG_SET_SELECTED, i == choice);
+    }
+
+    void Expand(bool isExpanded) {
+        if (std::exchange(m_isExpanded, isExpanded) == isExpanded) return;
+        FrameInvalidate(m_frameId);
+        for (u32 i = 0; i < m_filled; ++i)
+            FrameShow(GetHead(i), isExpanded);
+        if (isExpanded && (m_filled < GetCount() || std::exchange(m_isStale, false))) Reload();
+    }
+
+    void OnAppearance(u32 property) {
+        if (property == m_create.property) return ShowChoice();
+        if (property != CHAR_APPEARANCE_HEIGHT && property != CHAR_APPEARANCE_PROFESSION) OnKind();
+    }
+    void OnKind() {  // all heads look otherwise now
+        FrameInvalidateSize(m_frameId);
+        if (m_isExpanded && FrameIsVisible(m_frameId))
+            Reload();
+        else
+            m_isStale = true;
+    }
+
+    PickerCreate m_create{};
+    u32 m_filled = 0;  // heads
+    bool m_isExpanded = false;
+    bool m_isStale = false;
+};
+
+u32 CPicker::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
+    const auto picker = [hdr] { return UiCtlInstancePtr<CPicker>(hdr); };
+    switch (hdr->msgId) {
+        case PICKER_MSG_EXPAND:
+            picker()->Expand(FrameParam(msg).Value());
+            return 0;
+        case CR_MSG_APPEARANCE:
+            picker()->OnAppearance(FrameParam(msg).Value());
+            return 0;
+        case CR_MSG_SEX:
+        case CR_MSG_CHAPTER:
+        case CR_MSG_PROFESSION:
+            picker()->OnKind();
+            return 0;
+    }
+    return UiCtlInstanceProc<CPicker>(hdr, msg, out);
+}
+
+// ---- The page: the group under the pointer is open ----
+
+class CCrAppearance : public CUiCtlInstance {
+public:
+    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
+        if (hdr->msgId != FRAME_MSG_MOUSE_FOCUS) return UiCtlInstanceProc<CCrAppearance>(hdr, msg, out);
+        UiCtlInstancePtr<CCrAppearance>(hdr)->OnMouseFocus(static_cast<const FrameMsgMouseFocus*>(msg)->newId);
+        return 0;
+    }
+
+private:
+    enum EChild : i32 { CHILD_HAIR_STYLE, CHILD_HAIR_COLOR, CHILD_FACE, CHILD_SKIN_COLOR, CHILDREN };
+
+    void OnFrameCreate(FrameParam createParam) override {
+        CrContext* const context = createParam.As<CrContext>();
+        const PickerCreate pickers[CHILDREN] = {{context, CHAR_APPEARANCE_HAIR_STYLE, 415, HEAD_VIEW_HAIR},
+                                                {context, CHAR_APPEARANCE_HAIR_COLOR, 416, HEAD_VIEW_HAIR},
+                                                {context, CHAR_APPEARANCE_FACE, 419, HEAD_VIEW_FACE},
+                                                {context, CHAR_APPEARANCE_SKIN_COLOR, 417, HEAD_VIEW_SKIN}};
+        for (i32 child = 0; child < CHILDREN; ++child)
+            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, child, CPicker::FrameProc, &pickers[child]);
+        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS);
+        FrameSendMsg(FrameGetChild(m_frameId, CHILD_HAIR_STYLE), PICKER_MSG_EXPAND, true);
+    }
+
+    void OnFrameLayout(const FrameMsgLayout& msg) override {
+        constexpr f32 SIDE = 20, TOP = 36, GAP = 40;
+        const auto place = [&](i32 upper, i32 lower, bool isRight) {
+            f32 y = msg.size.height - TOP;
+            for (const i32 child : {upper, lower}) {
+                const FrameId id = FrameGetChild(m_frameId, child);
+                const Size2f size = FrameMeasure(id, {});
+                y -= size.height;
+                FrameSetRect(id, {isRight ? msg.size.width - size.width - SIDE : SIDE, y}, size);
+                y -= GAP;
+            }
+        };
+        place(CHILD_HAIR_STYLE, CHILD_HAIR_COLOR, false);
+        place(CHILD_FACE, CHILD_SKIN_COLOR, true);
+    }
+
+    void OnMouseFocus(FrameId hoveredId) {
+        const auto isIn = [&](i32 child) {
+            return hoveredId && FrameIsDescendant(FrameGetChild(m_frameId, child), hoveredId);
+        };
+        i32 hovered = 0;
+        while (hovered < CHILDREN && !isIn(hovered))
+            ++hovered;
+        for (i32 child = 0; hovered < CHILDREN && child < CHILDREN; ++child)
+            FrameSendMsg(FrameGetChild(m_frameId, child), PICKER_MSG_EXPAND, child == hovered);
+    }
+};
+
+}  // namespace
+
+u32 CrAppearanceProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return CCrAppearance::FrameProc(hdr, msg, out);
+}

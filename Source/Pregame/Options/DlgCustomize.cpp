@@ -1,0 +1,146 @@
+#include <algorithm>
+
+#include "Frame/Controls/CtlBtn.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/Controls/CtlView.h"
+#include "Game/UiMsg.h"
+#include "Pregame/Options/DlgOptions.h"
+#include "Pregame/Options/OptPage.h"
+#include "Settings/Pref.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlPlace.h"
+
+namespace {
+
+enum EChild : i32 { CHILD_RESET, CHILD_UNDO, CHILD_TEXT, CHILD_TEXT2, CHILD_HEADER, CHILD_VISIBILITY };
+
+// ---- Which windows are shown: a check box for each ----
+
+class CVisibility : public COptPage<CVisibility> {
+public:
+    void OnPrefChanged(u32 pref) {
+        if (const FrameId id = Child(static_cast<i32>(pref))) CtlBtnSetChecked(id, PrefGetWindowVisible(pref));
+    }
+
+private:
+    void OnFrameCreate(FrameParam createParam) override {
+        const auto* const list = createParam.As<const UiWindowList>();
+        ASSERT(list);
+        for (const UiWindow& window : list->windows) {
+            const FrameId windowId = list->containerId ? FrameGetChild(list->containerId, window.code) : 0;
+            if (!windowId || window.flags & UiWindow::NO_VISIBILITY) continue;
+            const i32 childCode = static_cast<i32>(window.pref);
+            ASSERT(!FrameGetChild(m_frameId, childCode));
+            const FrameId id = OptAddCheck(m_frameId, childCode, TEXT_EMPTY, PrefGetWindowVisible(window.pref));
+            CtlBtnSetPlainText(id, FrameGetTitle(windowId));
+        }
+        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_WINDOW_CHANGED);
+    }
+    void OnBuildLayout(Ui::CLayout& layout) override {
+        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
+        for (FrameId id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST); id;
+             id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_NEXT, id))
+            layout.AddFrame(FrameGetChildCode(id), Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
+        layout.End();
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (OptIsCheck(notify))
+            PrefSetWindowVisible(static_cast<u32>(notify.childCode), notify.notifyId == OPT_NOTIFY_CHECKED);
+    }
+};
+
+u32 VisibilityProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId == UI_MSG_PREF_WINDOW_CHANGED) CVisibility::Ptr(hdr)->OnPrefChanged(*static_cast<const u32*>(msg));
+    return CVisibility::FrameProc(hdr, msg, out);
+}
+
+// ---- The page ----
+
+class CCustomize : public COptPage<CCustomize> {
+public:
+    ~CCustomize() override { FrameBroadcastMsg(UI_MSG_PLACEMENT_REMOVE); }
+
+    void OnPrefChanged(u32 pref) {
+        if (std::ranges::any_of(m_entries, [&](const Entry& entry) { return entry.pref == pref; })) ShowButtons();
+    }
+
+private:
+    struct Entry {
+        u32 pref;
+        PrefWindow atOpen;
+    };
+
+    void OnFrameCreate(FrameParam) override {
+        UiWindowList list;
+        FrameBroadcastMsg(UI_MSG_GET_WINDOW_LIST, {}, &list);
+        OptAddButton(m_frameId, CHILD_RESET, 41930);
+        OptAddButton(m_frameId, CHILD_UNDO, 41982);
+        for (const auto& [code, textId] : {std::pair{CHILD_TEXT, 758}, std::pair{CHILD_TEXT2, 760}})
+            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, code, CtlTextProc,
+                        TextEncodeId(static_cast<u32>(textId)));
+        OptAddHeader(m_frameId, CHILD_HEADER, 38704);
+        const CtlViewChildCreate visibility{0, VisibilityProc, &list};
+        FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_VISIBILITY, UiCtlViewProc, &visibility);
+
+        for (const UiWindow& window : list.windows) {
+            if (window.flags & UiWindow::NO_PLACE) continue;
+            const UiCtlPlaceCreate place{window.code, window.pref};
+            FrameCreate(list.containerId, FRAME_STYLE_HIDDEN, list.firstFreeCode + static_cast<i32>(m_entries.Count()),
+                        UiCtlPlaceProc, &place);
+            m_entries.Add({window.pref, PrefGetWindow(window.pref)});
+        }
+        ShowButtons();
+        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_WINDOW_CHANGED);
+    }
+
+    void OnBuildLayout(Ui::CLayout& layout) override {
+        const f32 line = FrameGetTextHeight(m_frameId);
+        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
+        layout.AddFrame(CHILD_HEADER, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
+        layout.AddCustom(line / 2, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
+        layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
+        layout.BeginColumn(Ui::HPLACE_RIGHT, Ui::VPLACE_FILL, true)->SetDims({210, 0}, Ui::DIMS_FIXED);
+        for (const i32 text : {CHILD_TEXT, CHILD_TEXT2}) {
+            layout.AddFrame(text, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
+            layout.AddCustom(line, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
+        }
+        for (const i32 button : {CHILD_RESET, CHILD_UNDO})
+            layout.AddFrame(button, Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true)->SetDims({140, 0}, Ui::DIMS_FIXED);
+        layout.End();
+        layout.AddFrame(CHILD_VISIBILITY, Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
+        layout.End();
+        layout.End();
+    }
+
+    void ShowButtons() {
+        FrameEnable(Child(CHILD_RESET), std::ranges::any_of(m_entries, [](const Entry& entry) {
+                        return !PrefIsWindowDefault(entry.pref);
+                    }));
+        FrameEnable(Child(CHILD_UNDO), std::ranges::any_of(m_entries, [](const Entry& entry) {
+                        return !PrefWindowEqual(PrefGetWindow(entry.pref), entry.atOpen);
+                    }));
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+        if (notify.childCode == CHILD_RESET)
+            for (u32 i = m_entries.Count(); i--;)
+                PrefResetWindow(m_entries[i].pref);
+        else if (notify.childCode == CHILD_UNDO)
+            for (const Entry& entry : m_entries)
+                PrefSetWindow(entry.pref, entry.atOpen);
+        else
+            return;
+        ShowButtons();
+    }
+
+    TArray<Entry> m_entries;
+};
+
+}  // namespace
+
+u32 DlgCustomizeProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId == UI_MSG_PREF_WINDOW_CHANGED) CCustomize::Ptr(hdr)->OnPrefChanged(*static_cast<const u32*>(msg));
+    return CCustomize::FrameProc(hdr, msg, out);
+}

@@ -1,0 +1,135 @@
+#include "Pregame/Options/DlgOptions.h"
+
+#include "Base/Key.h"
+#include "Base/Prop.h"
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/Controls/CtlView.h"
+#include "Game/Mission/MsCliConfig.h"
+#include "Game/UiMsg.h"
+#include "Graphics/GrFont.h"
+#include "Settings/Pref.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlPage.h"
+
+namespace {
+
+enum EChild : i32 { CHILD_VERSION, CHILD_PAGES };
+
+enum EPage : i32 {
+    PAGE_GENERAL,
+    PAGE_GRAPHICS,
+    PAGE_AUDIO,
+    PAGE_KEYS,
+    PAGE_CUSTOMIZE,
+    PAGE_GAMEPAD,
+};
+struct Page {
+    u32 textId;
+    FrameMsgProc proc;
+    bool isScrolling;
+    bool isInGame;  // not before
+};
+constexpr Page s_pages[] = {
+    {38697, DlgOptGeneralProc, true, false}, {38700, DlgOptGrProc, true, false},
+    {38701, DlgOptAudioProc, true, false},   {38699, DlgKeyProc, false, true},
+    {38698, DlgCustomizeProc, false, true},  {79605, DlgOptGamepadProc, true, false},
+};
+
+constexpr u32 PREF_WINDOW_OPTIONS = 72;
+constexpr u32 PREF_WINDOW_OPTIONS_PREGAME = 73;
+
+constexpr u32 TEXT_VERSION = 1346;
+
+i32 s_lastPage;  // shown again when the options are opened again
+
+u32 GetWindowPref(u32 styles) {
+    return styles & DLG_OPTIONS_STYLE_PREGAME ? PREF_WINDOW_OPTIONS_PREGAME : PREF_WINDOW_OPTIONS;
+}
+
+void AddPage(FrameId pagesId, i32 code, bool isPregame) {
+    const Page& page = s_pages[code];
+    const bool isUsable = page.proc && !(page.isInGame && isPregame);
+    const char16_t* const caption = TextEncodeId(page.textId);
+    if (isUsable && page.isScrolling) {
+        const CtlViewChildCreate list{0, CtlFrameListProc, {}};
+        const FrameId viewId =
+            CtlPageAddPage(pagesId, {caption, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, code, UiCtlViewProc, &list});
+        CtlFrameListAddItem(viewId, 0, 0, page.proc);
+        return;
+    }
+    CtlPageAddPage(pagesId, {caption, 0, code, isUsable ? page.proc : nullptr, {}});
+    if (!isUsable) CtlPageDisablePage(pagesId, code);
+}
+
+void TellPage(i32 page) {
+    FrameBroadcastMsg(UI_MSG_PLACEMENT_SHOW, page == PAGE_CUSTOMIZE);
+}
+
+void Create(FrameId frameId, u32 styles) {
+    FrameSetGamepadFlags(frameId, 0, FRAME_GAMEPAD_NAVIGABLE);
+    // Before buttons of the screen behind them: Escape closes the options and doesn't log out.
+    if (!PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS)) FrameRegisterKey(frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
+    const char16_t* const version =
+        TextEncodeIdArgs(TEXT_VERSION, {{TEXT_NUM1, ProductGetBuild()}, {TEXT_STR1, ProductGetName()}});
+    const FrameId versionId = FrameCreate(frameId, CTLTEXT_STYLE_SINGLE_LINE, CHILD_VERSION, CtlTextProc, version);
+    CtlTextSetFlags(versionId, GR_TEXT_SHADOW_DOWN_RIGHT);
+    const FrameId pagesId = FrameCreate(frameId, CTL_PAGE_STYLE_WRAP_TABS, CHILD_PAGES, UiCtlPageProc);
+
+    const bool isPregame = styles & DLG_OPTIONS_STYLE_PREGAME;
+    for (i32 code = PAGE_GENERAL; code <= PAGE_GAMEPAD; ++code)
+        if (code != PAGE_GAMEPAD || FeatureIsEnabled(FEATURE_GAMEPAD)) AddPage(pagesId, code, isPregame);
+    const i32 page = styles & DLG_OPTIONS_STYLE_CUSTOMIZE ? i32{PAGE_CUSTOMIZE} : s_lastPage;
+    if (CtlPageGetPageFrame(pagesId, page) && CtlPageIsPageEnabled(pagesId, page)) {
+        CtlPageSelectPage(pagesId, page);
+        TellPage(page);
+    }
+
+    const PrefWindow window = PrefGetWindow(GetWindowPref(styles));
+    if ((window.flags & ~PREF_WINDOW_VISIBLE) == (PREF_WINDOW_LEFT | PREF_WINDOW_TOP))
+        FrameSetPosition(frameId, PrefWindowToFrame(window));
+}
+
+void SavePlace(FrameId frameId, u32 styles) {
+    Coord2f position;
+    Size2f size;
+    FrameGetGeometry(frameId, &position, &size);
+    FrameSetRectAnchored(frameId, position, size, FRAME_ANCHOR_LEFT | FRAME_ANCHOR_TOP);
+    const u32 pref = GetWindowPref(styles);
+    PrefWindow window = PrefWindowFromFrame(pref, FrameGetPosition(frameId));
+    if (PrefGetWindowMaximized(pref)) window.flags |= PREF_WINDOW_MAXIMIZED;
+    PrefSetWindow(pref, window);
+}
+
+void LayOut(FrameId frameId, Size2f size) {
+    Rect4f margins{0, 0, size.width, size.height};
+    FrameMarginsLayout(FrameGetChild(frameId, CHILD_VERSION),
+                       FRAME_MARGIN_BOTTOM | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_V, &margins);
+    FrameMarginsLayout(FrameGetChild(frameId, CHILD_PAGES), FRAME_MARGIN_FILL_H | FRAME_MARGIN_FILL_V, &margins);
+}
+
+}  // namespace
+
+u32 DlgOptionsProc(const FrameHdr* hdr, const void* msg, void* out) {
+    switch (hdr->msgId) {
+        case FRAME_MSG_CREATE:
+            Create(hdr->frameId, hdr->styles);
+            break;
+        case FRAME_MSG_NOTIFY: {
+            const auto& notify = *static_cast<const FrameMsgNotify*>(msg);
+            if (notify.childCode != CHILD_PAGES || notify.notifyId != CTL_PAGE_NOTIFY_SELECT) break;
+            if (!(hdr->styles & DLG_OPTIONS_STYLE_CUSTOMIZE)) s_lastPage = CtlPageGetSelectedPage(notify.frameId);
+            TellPage(static_cast<i32>(notify.param.Value()));
+            break;
+        }
+        case FRAME_MSG_LAYOUT:
+            LayOut(hdr->frameId, static_cast<const FrameMsgLayout*>(msg)->size);
+            break;
+        case FRAME_MSG_MOVE_END:
+        case FRAME_MSG_SIZE_END:
+            SavePlace(hdr->frameId, hdr->styles);
+            break;
+    }
+    return FrameDefProc(hdr, msg, out);
+}

@@ -1,0 +1,109 @@
+#include "Pregame/Scene/UiReconnect.h"
+
+#include <cstdlib>
+
+#include "Base/Math.h"
+#include "Base/Str.h"
+#include "Frame/Controls/CtlImageList.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/Controls/CtlTextMl.h"
+#include "Frame/Controls/CtlView.h"
+#include "Frame/CtlInstance.h"
+#include "Image/ImgFormat.h"
+#include "Text/ConstFile.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDlg.h"
+
+// ---- The clock ----
+
+bool CountdownTimer::Advance(f32 seconds) {
+    const i32 before = GetWholeSeconds();
+    m_seconds += seconds;
+    return GetWholeSeconds() != before;
+}
+
+i32 CountdownTimer::GetWholeSeconds() const {
+    return MathFloorToInt(m_seconds);
+}
+
+const char16_t* CountdownTimer::GetText() const {
+    constexpr u32 TEXT_TIME = 1130;
+    const i32 left = std::abs(GetWholeSeconds());
+    char16_t minutes[12], seconds[12];
+    StrPrintf(minutes, arrsize(minutes), u"%02i", left / 60);
+    StrPrintf(seconds, arrsize(seconds), u"%02i", left % 60);
+    return TextEncodeIdArgs(TEXT_TIME, {{TEXT_STR1, minutes}, {TEXT_STR2, seconds}});
+}
+
+// ---- The question ----
+
+namespace {
+
+HFrameImageList s_imageList;
+
+class DlgReconnect : public CtlInstance<DlgReconnect> {
+    enum EChild : i32 { CHILD_ICON = 0, CHILD_MESSAGE = 1, CHILD_TIMER = 2, CHILD_YES = 3, CHILD_NO = 4 };
+
+    void OnFrameCreate(FrameParam createParam) override {
+        const struct { const ReconnectParam* createParam; } msg{createParam.As<const ReconnectParam>()};
+        ASSERT(msg.createParam);
+        FrameSubclass(m_frameId, UiCtlDlgProc);
+        constexpr u32 BUTTON = CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_ASPECT_4_5;
+        const FrameId yesId = FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEYS_ALT, CHILD_YES, UiCtlBtnProc,
+                                          TextEncodeId(TEXT_YES), u"BtnYes");
+        FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEY_9, CHILD_NO, UiCtlBtnProc, TextEncodeId(TEXT_NO), u"BtnNo");
+        const FrameId viewId =
+            FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_MESSAGE, UiCtlViewProc, {}, u"TxtMessage");
+        CtlViewSetPage(viewId, 0, CtlTextMlProc, msg.createParam->text);
+        const CtlImageListImage icon{s_imageList, 1};
+        FrameCreate(m_frameId, 0, CHILD_ICON, CtlImageListProc, &icon, u"ImgIcon");
+        if (msg.createParam->withTimer) {
+            m_timer.Set(-3);
+            FrameEnable(yesId, false);
+            FrameCreate(m_frameId, CTLTEXT_STYLE_RIGHT | CTLTEXT_STYLE_VCENTER, CHILD_TIMER, CtlTextProc,
+                        m_timer.GetText(), u"TxtTimer");
+            FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        }
+        FrameSetForm(m_frameId, u"DlgReconnect");
+    }
+
+    void OnFrameUpdate(const FrameMsgUpdate& msg) override {
+        const FrameId timerId = FrameGetChild(m_frameId, CHILD_TIMER);
+        if (!m_timer.Advance(msg.elapsed)) return;
+        if (m_timer.GetWholeSeconds() < 0) return CtlTextSetCodedText(timerId, m_timer.GetText());
+        FrameDestroy(timerId);
+        FrameEnable(FrameGetChild(m_frameId, CHILD_YES), true);
+        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+        if (notify.childCode == CHILD_YES) FrameNotify(m_frameId, RECONNECT_NOTIFY_YES);
+        if (notify.childCode == CHILD_NO) FrameNotify(m_frameId, RECONNECT_NOTIFY_NO);
+    }
+
+    CountdownTimer m_timer;
+};
+
+}  // namespace
+
+u32 DlgReconnectProc(const FrameHdr* hdr, const void* msg, void* out) {
+    switch (hdr->msgId) {
+        case FRAME_MSG_CLASS_CREATE:
+            *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_MODAL;
+            return 0;
+        case FRAME_MSG_CLASS_REGISTER: {
+            constexpr u32 FILE_MESSAGE_ICONS = 144535;
+            ASSERT(!s_imageList);
+            s_imageList = FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, {64, 64}, {256, 64},
+                                                      ConstFileName(FILE_MESSAGE_ICONS), 3);
+            return 0;
+        }
+        case FRAME_MSG_CLASS_UNREGISTER:
+            HandleClose(std::exchange(s_imageList, {}));
+            return 0;
+    }
+    return DlgReconnect::FrameProc(hdr, msg, out);
+}

@@ -1,0 +1,184 @@
+#include <algorithm>
+
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlTextMl.h"
+#include "Net/NetLogin.h"
+#include "Pregame/Store/StoreInternal.h"
+
+// The store's home: a greeting, the banner of a promotion and a few entries. The server's promotion bits choose them.
+
+namespace IUi::Store {
+namespace {
+
+constexpr u32 NONE = STORE_ENTRIES;
+
+struct Choice {
+    u32 flag;
+    u32 value;
+    bool isForNewcomers = false;  // to the expansion
+};
+constexpr u32 PLAIN_BANNER = 12;
+constexpr Choice s_banners[] = {{0x4, 1},          {0x8, 4},     {0x20, 7},     {0x40, 8},     {0x40000, 20},
+                                {0x100, 10, true}, {0x80, 9},    {0x80000, 21}, {0x100, 10},   {0x200, 11},
+                                {0x400, 12},       {0x4000, 16}, {0x8000, 17},  {0x10000, 18}, {0x20000, 19}};
+constexpr Choice s_bannerEntries[] = {{0x20, 73},
+                                      {0x8, STORE_STORAGE_PANE},
+                                      {0x40, 76},
+                                      {0x40000, 95},
+                                      {0x100, STORE_EXPANSION, true},
+                                      {0x80, 79},
+                                      {0x80000, 98},
+                                      {0x200, 83},
+                                      {0x400, STORE_MERCENARY},
+                                      {0x20000, 92}};
+
+u32 Choose(std::span<const Choice> choices, u32 otherwise) {
+    constexpr u64 RIGHT_EXPANSION = 0x20000;
+    const bool isNewcomer = !(NetGameClientAccountGetRights(0) & RIGHT_EXPANSION);
+    for (const Choice& choice : choices)
+        if (StoreGetCart().TestFlags(choice.flag) && (isNewcomer || !choice.isForNewcomers)) return choice.value;
+    return otherwise;
+}
+
+constexpr struct {
+    u32 flag;  // 0: always
+    u32 entries[6];
+} s_featured[] = {
+    {STORE_FLAG_SKILLS, {87, 49, 50, 51, 52, 53}}, {STORE_FLAG_COSTUMES, {70, 79, 98, NONE, NONE, NONE}},
+    {STORE_FLAG_ROOM, {19, 61, 87, 89, 58, 49}},   {0x4000, {59, 58, 87, 89, 61, 19}},
+    {0x10000, {19, 87, 88, 89, 61, 58}},           {0, {61, 58, 49, 87, 89, 19}},
+};
+
+// ---- The featured entries ----
+
+class CStoreFeaturedHeader : public CStoreCtl {
+    enum EChild : i32 { CHILD_LINK, CHILD_TEXT };
+
+    void OnFrameCreate(FrameParam category) override {
+        constexpr u32 TEXT_FEATURED = 73494, TEXT_SEE_ALL = 73492;  // the first: + category
+        m_category = category.Value();
+        const FrameId textId =
+            AddMarkup(CHILD_TEXT, TEXT_FEATURED + m_category, {TEXT_STYLE_HEADER_2, COLOR_WHITE, GR_TEXT_HALO});
+        FrameSetMouseFlags(textId, 0, FRAME_ALL_FLAGS);
+        const FrameId linkId =
+            AddMarkup(CHILD_LINK, TEXT_SEE_ALL, {TEXT_STYLE_BODY_EMPHASIS, COLOR_WHITE, GR_TEXT_HALO});
+        CtlTextMlSetAnchorColor(linkId, &UI_COLOR_SELECTED);
+    }
+
+    void OnFrameDraw(const FrameMsgDraw& draw) override { DrawBackground(draw, FILE_STRIP, STRIP_DIMS, STRIP_SOURCE); }
+    void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
+        if (IsLeftButton(mouse)) Open();
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_LINK && notify.notifyId == CTL_TEXT_ML_NOTIFY_CLICK) Open();
+    }
+
+    void Arrange(CMargins& margins) override {
+        constexpr f32 GAP = 50;
+        margins.Inset(HalfLine(), TOP | BOTTOM);
+        CMargins link = margins;
+        const f32 width = margins.Place(CHILD_TEXT, ROW | TOP | CENTER).width;
+        link.Inset((link.rect.Width() + width) / 2 + GAP, LEFT);
+        link.Place(CHILD_LINK, LEFT | CENTER);
+    }
+
+    void Open() const {
+        if (!FrameIsEffectivelyEnabled(m_frameId)) return;
+        FrameBroadcastMsg(STORE_MSG_SET_CATEGORY, m_category);
+        PlayClick();
+    }
+
+    u32 m_category = 0;
+};
+
+void MeasureInRow(std::span<const FrameId> items, const FrameMsgMeasure& measure) {
+    *measure.size = {};
+    for (const FrameId id : items) {
+        const Size2f size = FrameMeasure(id, {});
+        *measure.size = {measure.size->width + size.width, std::max(measure.size->height, size.height)};
+    }
+}
+
+void ArrangeInRow(std::span<const FrameId> items, const FrameMsgLayout& layout) {
+    Rect4f margins{0, 0, layout.size.width, layout.size.height};
+    for (const FrameId id : items)
+        FrameMarginsLayout(id, COLUMN | TOP | LEFT, &margins);
+}
+
+class CStoreFeatured : public CStoreCtl {
+    enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
+
+    void OnFrameCreate(FrameParam) override {
+        FrameCreate(m_frameId, FLOWING, CHILD_HEADER, StoreCtlProc<CStoreFeaturedHeader>, STORE_CATEGORY_UPGRADES);
+        const FrameId listId = FrameCreate(m_frameId, FLOWING, CHILD_LIST, CtlFrameListProc);
+        CtlFrameListSetMeasureFunc(listId, MeasureInRow);
+        CtlFrameListSetArrangeFunc(listId, ArrangeInRow);
+        const auto featured = std::ranges::find_if(
+            s_featured, [](const auto& row) { return !row.flag || StoreGetCart().TestFlags(row.flag); });
+        constexpr f32 ROOM_FOR_LARGE = 1400;
+        const u32 styles = FLOWING | STORE_TILE_STYLE_COMPACT |
+                           (FrameGetScreenSize().width < ROOM_FOR_LARGE ? 0 : STORE_TILE_STYLE_LARGE);
+        for (const u32 entryId : featured->entries)
+            if (entryId != NONE && StoreIsAvailable(ConstStoreGetEntry(entryId)))
+                CtlFrameListAddItem(listId, styles, entryId, StoreTileProc, entryId);
+    }
+
+    void Arrange(CMargins& margins) override {
+        margins.Place(CHILD_HEADER, ROW | TOP | ACROSS);
+        margins.Inset(8 * HalfLine(), TOP);
+        margins.Place(CHILD_LIST, ROW | TOP | CENTER);
+    }
+};
+
+// ---- The page ----
+
+class CStoreStartHeadline : public CStoreCtl {
+    static constexpr i32 CHILD_TEXT = 0;
+
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_HEADLINE = 73493;
+        FrameShow(AddMarkup(CHILD_TEXT, TEXT_HEADLINE, {TEXT_STYLE_BANNER_SUB, COLOR_WHITE, GR_TEXT_HALO}), false);
+    }
+    void OnFrameDraw(const FrameMsgDraw& draw) override { DrawBackground(draw, FILE_STRIP, STRIP_DIMS, STRIP_SOURCE); }
+    void Arrange(CMargins& margins) override { margins.Place(CHILD_TEXT, ROW | TOP | CENTER); }
+};
+
+class CStoreStart : public CStoreCtl {
+    enum EChild : i32 { CHILD_BANNER = 0, CHILD_HEADLINE = 1, CHILD_VIEW = 2, CHILD_TEXT = 4 };
+
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_WELCOME = 73491;
+        AddMarkup(CHILD_TEXT, TEXT_WELCOME, {TEXT_STYLE_BANNER_SUB, COLOR_WHITE, GR_TEXT_HALO});
+        FrameCreate(m_frameId, FLOWING, CHILD_HEADLINE, StoreCtlProc<CStoreStartHeadline>);
+        FrameCreate(m_frameId, FLOWING, CHILD_BANNER, StorePromoBannerProc, Choose(s_banners, PLAIN_BANNER));
+        CtlFrameListAddItem(AddView(CHILD_VIEW, CtlFrameListProc), FLOWING, 1, StoreCtlProc<CStoreFeatured>);
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_BANNER || notify.notifyId != STORE_PROMO_NOTIFY_CLICK) return;
+        const u32 entryId = Choose(s_bannerEntries, NONE);
+        if (entryId != NONE && StoreIsAvailable(ConstStoreGetEntry(entryId))) ShowEntry(entryId);
+    }
+
+    void Arrange(CMargins& margins) override {
+        constexpr f32 OVERLAP = 3;
+        const f32 gap = 3 * HalfLine();
+        margins.Inset(gap, TOP);
+        margins.rect.left += gap;
+        margins.Place(CHILD_TEXT, ROW | TOP | LEFT);
+        margins.rect.left -= gap;
+        margins.Inset(gap, TOP);
+        margins.Place(CHILD_HEADLINE, ROW | TOP | ACROSS);
+        margins.Place(CHILD_BANNER, ROW | TOP | CENTER);
+        margins.rect.top += OVERLAP;
+        margins.Place(CHILD_VIEW, FILL);
+    }
+};
+
+}  // namespace
+
+u32 StoreStartProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return StoreCtlProc<CStoreStart>(hdr, msg, out);
+}
+
+}  // namespace IUi::Store

@@ -1,0 +1,718 @@
+#include <algorithm>
+
+#include "Base/ErrReport.h"
+#include "Base/Log.h"
+#include "Download/DnApi.h"
+#include "Frame/Dialog/DlgMsg.h"
+#include "Frame/FrApi.h"
+#include "Game/Agent/AgApi.h"
+#include "Game/Chat/ChatLog.h"
+#include "Game/Friend/Friend.h"
+#include "Game/Guild/GuildCli.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliConnect.h"
+#include "Game/UiMsg.h"
+#include "Graphics/GrDevice.h"
+#include "Graphics/GrFont.h"
+#include "Map/MapApi.h"
+#include "Net/NetCharacter.h"
+#include "Net/NetEvent.h"
+#include "Net/NetLogin.h"
+#include "Pregame/Loading/LdFrame.h"
+#include "Pregame/Scene/UiPregame.h"
+#include "Pregame/Scene/UiReconnect.h"
+#include "Screens/UiContext.h"
+#include "Screens/UiGameInternal.h"
+#include "Screens/UiRoot.h"
+#include "Screens/UiTravel.h"
+#include "Settings/Pref.h"
+#include "Setup/InInstall.h"
+#include "Sound/SndMain.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/DnStat.h"
+#include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiDistrictCounts.h"
+#include "Ui/Core/UiError.h"
+#include "Ui/Core/UiLanguage.h"
+#include "Ui/Dialog/DlgNetCancel.h"
+#include "View/AvApi.h"
+#include "View/CpsApi.h"
+#include "Windows/Core/GmCam.h"
+#include "Windows/Skill/GmCtlSkImage.h"
+
+// The Game frame shows the screens of the game one after the other, as the servers and the player want it, and tells
+// which one is showing.
+
+namespace {
+
+enum EGameFlag : u32 {
+    GAME_CREATION = 0x1,      // a character is being created, or will be when the server answers
+    GAME_CREATION_PVP = 0x2,  //
+    GAME_TO_LOGIN = 0x4,      // at the end of this game
+    GAME_LEAVING = 0x8,
+};
+
+u32 s_instance;
+FrameId s_frameId;
+u32 s_flags;
+u32 s_missionConnectFlags;
+constexpr u32 MISSION_WITHOUT_LOADING = 0x1;  // of these: the game view doesn't wait for the loading screen
+
+constexpr u32 TEXT_OTHER_TERRITORY = 1260;
+constexpr u32 TEXT_LANGUAGE_REFUSED = 1382;
+constexpr u32 TEXT_RECONNECT_LOST = 47342;
+constexpr u32 TEXT_RECONNECT_FAILED = 47343;
+constexpr u32 TEXT_RECONNECT_LOGIN = 47344;
+constexpr u32 TEXT_RECONNECT_IMPOSSIBLE = 47358;
+
+// ---- Children ----
+
+void DestroyChild(i32 childCode) {
+    if (const FrameId id = FrameGetChild(s_frameId, childCode)) FrameDestroy(id);
+}
+
+void SendToChild(i32 childCode, u32 msgId, FrameParam msg = {}) {
+    if (const FrameId id = UiGameGetScreen(childCode)) FrameSendMsg(id, msgId, msg);
+}
+
+void UiGameEnablePlayScreens(bool enable) {
+    for (const i32 child : {GAME_CHILD_CHAR_CREATE, GAME_CHILD_PREGAME, GAME_CHILD_VIEW})
+        if (const FrameId id = FrameGetChild(s_frameId, child)) FrameEnable(id, enable);
+}
+
+// An error with a text, where the player waited for something else.
+void ShowError(i32 childCode, u32 textId) {
+    UiErrorShowText(s_frameId, childCode, TextEncodeId(textId), false, false);
+}
+
+void AskReconnect(i32 childCode, bool withTimer, u32 textId) {
+    const ReconnectParam param{withTimer, TextEncodeId(textId)};
+    FrameCreate(s_frameId, FRAME_STYLE_POPUP, childCode, DlgReconnectProc, &param);
+}
+
+u32 Ask(u32 msgId) {  // whoever knows answers
+    u32 answer = 0;
+    FrameBroadcastMsg(msgId, {}, &answer);
+    return answer;
+}
+
+u32 GetState() {
+    if (UiGameGetScreen(GAME_CHILD_CHAR_CREATE)) return UI_STATE_CHAR_CREATE;
+    if (UiGameGetScreen(GAME_CHILD_STORE)) return UI_STATE_STORE;
+    if (UiGameGetScreen(GAME_CHILD_VIEW)) return s_flags & GAME_LEAVING ? UI_STATE_GAME_LEAVING : UI_STATE_GAME;
+    if (UiGameGetScreen(GAME_CHILD_LOADING)) return UI_STATE_LOADING;
+    if (UiGameGetScreen(GAME_CHILD_ACCOUNT_EDIT)) return UI_STATE_ACCOUNT;
+    u32 state = UI_STATE_NONE;
+    if (const FrameId id = UiGameGetScreen(GAME_CHILD_PREGAME)) FrameSendMsg(id, PREGAME_MSG_GET_STATE, {}, &state);
+    return state;
+}
+
+// ---- Files are fetched in the order in which the screen needs them ----
+// That begins when it has been drawn once: with the second update.
+
+u32 s_downloadMode;
+u32 s_downloadModeFrameCount;
+
+void OnUpdate() {
+    ASSERT(s_downloadModeFrameCount < 2);
+    if (++s_downloadModeFrameCount < 2) return;
+    DownloadSetMode(s_downloadMode);
+    if (s_downloadMode == DOWNLOAD_MODE_PREGAME) DownloadQueueBackgroundManifests();
+    FrameUnsubscribeMsg(s_frameId, FRAME_MSG_UPDATE);
+}
+
+// ---- Before the game ----
+
+void SetAccountName(const char16_t* name) {
+    MissionCliSetAccountName(name);
+    ErrSetReplyAddress(name);
+}
+
+void BroadcastPlaying(u32 isPlaying) {
+    const u32 msg[] = {isPlaying, 0};
+    FrameBroadcastMsg(UI_MSG_CHAR_PREPARE, msg);
+}
+
+void CreatePregame(const char16_t* accountName) {
+    s_flags = 0;
+    UiGameSetDownloadMode(DOWNLOAD_MODE_PREGAME);
+    FrameDestroyChildren(s_frameId);
+    FrameCreate(s_frameId, FRAME_STYLE_FILL, GAME_CHILD_PREGAME, UiPregameProc, accountName);
+}
+
+void UiGameShowPregame() {
+    const char16_t* const name = MissionCliGetAccountName();
+    CreatePregame(name);
+    const LoginBlock& login = UiGetLoginBlock();
+    if (name[0] && login.password[0] && login.securityCharacterName[0]) {
+        const PregameAutologin autologin{name, login.password, login.securityCharacterName};
+        SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_AUTOLOGIN, &autologin);
+    }
+    FrameBroadcastMsg(UI_MSG_RATING_TIMER_STOP);
+}
+
+void UiGameReturnToPregame() {  // the login stays
+    FriendSetStatus(FRIEND_STATUS_OFFLINE);
+    BroadcastPlaying(0);
+    CreatePregame(nullptr);
+    FrameBroadcastMsg(UI_MSG_RATING_TIMER_STOP);
+}
+
+void UiGameLogout() {
+    ChatLogReset();
+    FriendSetStatus(FRIEND_STATUS_OFFLINE);
+    NetGameClientLogout();
+    BroadcastPlaying(0);
+    UiGameShowPregame();
+}
+
+void UiGameOpenAccountCreate(FrameParam territory) {
+    constexpr u32 URL_ACCOUNT_CHINA = 26;
+    const u32 install = InInstallGetTerritory();
+    if (UiLanguageGet(LANGUAGE_USE_TEXT) == LANG_CHINESE_SIMPLIFIED &&
+        (install == TERRITORY_CHS || install == TERRITORY_CHINA))
+        return UiOpenUrl(URL_ACCOUNT_CHINA);
+    SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_SHOW_SCREEN, false);
+    UiScreenCreate(UI_SCREEN_ACCOUNT_CREATE, s_frameId, 0, GAME_CHILD_ACCOUNT_CREATE, territory);
+}
+
+void UiGameOpenAccountEdit(u32 styles) {
+    SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_SHOW_SCREEN, false);
+    UiScreenCreate(UI_SCREEN_ACCOUNT_EDIT, s_frameId, styles, GAME_CHILD_ACCOUNT_EDIT);
+}
+
+// A language that is free at the login may be closed to the account.
+void CheckLanguage() {
+    const u32 language = UiLanguageGet(LANGUAGE_USE_TEXT);
+    u32 refusal;
+    if (UiLanguageSet(language, LANGUAGE_USE_TEXT, &refusal)) return;
+    UiLanguageReset();
+    if (refusal != LANGUAGE_REFUSAL_OTHER_TERRITORY) return;
+    const char16_t* text =
+        TextEncodeIdArgs(TEXT_LANGUAGE_REFUSED, {{TEXT_CODED1, TextEncodeId(LangGetNameText(language))}});
+    UiErrorShowText(FRAME_ROOT, 0, text, false, false);
+}
+
+void OnLoggedIn(const NetLogin& login) {
+    UiContextReset(login.loginKey);
+    PrefResetLogin();
+    ClientResetLoginState();
+    SetAccountName(login.accountName);
+    TArray<u8> settings;
+    NetGameClientGetAccountPrefData(&settings);
+    PrefLoadAccount(settings.Span());
+
+    SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_LOGGED_IN, &login);
+    const i32 territory = NetGameClientGetHomeTerritory();
+    const bool hasTerritories = std::ranges::any_of(login.territories, [](i32 word) { return word != 0; });
+    if (territory == TERRITORY_UNKNOWN && !hasTerritories) UiGameOpenAccountEdit(ACCOUNT_EDIT_STYLE_CONTENT);
+    InInstallSetTerritory(static_cast<u32>(territory));
+    PrefSetValue(PREF_VALUE_TERRITORY, static_cast<u32>(territory));
+    CheckLanguage();
+    if (MissionCliReconnectRecordMatches(login.loginKey))
+        AskReconnect(GAME_CHILD_RECONNECT_LOGIN, false, TEXT_RECONNECT_LOGIN);
+    if (PrefGetFlag(PREF_FLAG_CONCISE_OFFER))
+        UiScreenCreate(UI_SCREEN_CONCISE_SKILLS, s_frameId, 0, GAME_CHILD_CONCISE_SKILLS);
+}
+
+void OpenStore(const StoreCreateParam& param) {
+    DownloadCancelAll();
+    UiGameSetDownloadMode(DOWNLOAD_MODE_SHOP);
+    FrameEnableRender3d(UiGameGetScreen(GAME_CHILD_PREGAME), false);
+    SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_SHOW_SCREEN, false);
+    UiScreenCreate(UI_SCREEN_STORE, s_frameId, FRAME_STYLE_NORMALIZED_INPUT, GAME_CHILD_STORE, &param);
+}
+
+void OnStoreClosed() {
+    FrameEnableRender3d(UiGameGetScreen(GAME_CHILD_PREGAME), true);
+    SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_SHOW_SCREEN, true);
+    SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_STORE_CLOSED);
+}
+
+// ---- Into the game ----
+
+void Play(const GameKey& gameKey, const char16_t* name, u32 mapId, u32 status, std::span<const u8> summary) {
+    MissionCliSetGameKey(gameKey);
+    MissionCliSetPlayerName(name);
+    UiGameStartPlay(mapId, {}, status, summary);
+}
+
+void OnMapChangeStart(const UiMsgMapChange& change) {
+    if (s_flags & GAME_CREATION) return;
+    s_flags = 0;
+    DnStatSetEnabled(false);
+    FrameDestroyChildren(s_frameId);
+    const FrameId id = FrameCreate(s_frameId, FRAME_STYLE_FILL, GAME_CHILD_LOADING, LdFrameProc, &change);
+    FrameSetLayer(id, 0);
+    UiGameSetDownloadMode(DOWNLOAD_MODE_LOADING);
+}
+
+// Draws what the player will see first, so that everything for it is there when the loading screen fades.
+void WarmUp(const UiMsgMapLoad& load) {
+    Coord3f eye, target, direction;
+    GmCamGetPreviewView({load.startX, load.startY}, load.startFacing, &eye, &target);
+    MapUpdate(0, eye, target, {0, 0, -1}, &direction);
+    ModelSuspendMaterialWait(true);
+    MapRenderReflection(0, {});
+    ModelSetView(eye, direction);
+    ModelList models;
+    MapRender(0, &models, nullptr, nullptr, nullptr);
+    ModelSuspendMaterialWait(false);
+    GrDeviceFlush({});
+}
+
+void OnMapLoad(UiMsgMapLoad& load) {
+    FrameUnsubscribeMsg(s_frameId, FRAME_MSG_UPDATE);
+    DownloadSetMode(DOWNLOAD_MODE_MAP);
+    SndStopAll(500);
+    AvShutdown();  // the views of the old map
+    load.isCreated = MapOpenOrCreate(load.fileName);
+    if (!load.isCreated) return;
+    s_missionConnectFlags = load.connectFlags;
+    MapSetId(load.mapId);
+    constexpr u32 SOUND_VALUE_MAP = 0x9F0460BA;
+    SndSetValue(SOUND_VALUE_MAP, static_cast<i32>(load.mapId));
+    SndSetMusicState(load.mapType == MISSION_MAP_OUTPOST, 0);
+    AgWorldSetBounds(MapGetRect());
+    AvStartup();
+    WarmUp(load);
+}
+
+// The next journey to a town prefers its districts.
+void KeepDistrict() {
+    const u32 category = MissionCliGetMapCategory();
+    if (MissionCliGetMap() != MISSION_MAP_OUTPOST || category == MISSION_CATEGORY_GUILD_HALL ||
+        category == MISSION_CATEGORY_INTERNATIONAL)
+        return;
+    const u32 districtLanguage = MissionCliGetDistrictLanguage();
+    const i32 districtTerritory = MissionCliGetDistrictTerritory();
+    ASSERT(districtLanguage < LANGUAGES);
+    ASSERT((districtTerritory < TERRITORIES) || (districtTerritory == TERRITORY_INTERNATIONAL));
+    PrefSetValue(PREF_VALUE_DISTRICT_LANGUAGE, districtLanguage);
+    PrefSetValue(PREF_VALUE_DISTRICT_TERRITORY, static_cast<u32>(districtTerritory));
+    if (districtTerritory == TERRITORY_INTERNATIONAL) return;
+    PrefSetValue(PREF_VALUE_HOME_DISTRICT_LANGUAGE, districtLanguage);
+    PrefSetValue(PREF_VALUE_HOME_DISTRICT_TERRITORY, static_cast<u32>(districtTerritory));
+}
+
+void OnAgentInit() {
+    ASSERT(!FrameGetChild(s_frameId, GAME_CHILD_VIEW));
+    for (i32 child = GAME_CHILD_LOADING + 1; child <= GAME_CHILD_LAST; ++child)
+        DestroyChild(child);
+    if (const FrameId id =
+            UiScreenCreate(UI_SCREEN_GAME_VIEW, s_frameId, FRAME_STYLE_FILL, GAME_CHILD_VIEW, s_missionConnectFlags))
+        FrameSetLayer(id, -1);
+    if (!(s_missionConnectFlags & MISSION_WITHOUT_LOADING)) {
+        const FrameId child = FrameGetChild(s_frameId, GAME_CHILD_LOADING);
+        if (!child)
+            LogMsg(LOG_ERROR,
+                   "UI_MSG_AGENT_INIT_REPORTING was received while there was no load screen. (s_flags = %u) "
+                   "(s_missionConnectFlags = %u)",
+                   s_flags, s_missionConnectFlags);
+        ASSERT(child);
+        FrameSendMsg(child, LD_MSG_FINISH);
+    }
+    DnStatSetEnabled(true);
+    KeepDistrict();
+}
+
+// ---- Out of the game ----
+
+void UiGameEnd() {
+    if (!(s_flags & GAME_CREATION) && !Ask(UI_MSG_CHAR_CREATE_QUERY_CANCELLED)) UiGameSendCharacterSummary(MISSIONS, 0);
+    CpsSetControlledPlayer({});
+    AvShutdown();
+    if (MapIsCreated()) MapDestroy();
+    GrFontReleaseCaches();
+}
+
+void OnDisconnect(u32 reason) {
+    const GameKey gameKey = MissionCliGetGameKey();
+    DestroyChild(GAME_CHILD_VIEW);
+    GmSkImageCacheTrim();
+    DistrictCountsPrune();
+    UiGameEnd();
+    if (Ask(UI_MSG_CHAR_CREATE_QUERY_PENDING) || MissionCliIsBusy()) return;
+    if (Ask(UI_MSG_CHAR_CREATE_QUERY_CANCELLED)) {
+        const FrameId createFrame = FrameGetChild(s_frameId, GAME_CHILD_CHAR_CREATE);
+        ASSERT(createFrame);
+        FrameDestroy(createFrame);
+        const FrameId pregameFrame = FrameGetChild(s_frameId, GAME_CHILD_PREGAME);
+        ASSERT(pregameFrame);
+        FrameSendMsg(pregameFrame, PREGAME_MSG_CREATION_CANCELLED);
+        UiGameSetDownloadMode(DOWNLOAD_MODE_PREGAME);
+    } else if (reason == NET_ERR_NO_SERVER && MissionCliReconnectRecordMatches(gameKey)) {
+        return AskReconnect(GAME_CHILD_RECONNECT, false, TEXT_RECONNECT_LOST);
+    } else if (s_flags & (GAME_CREATION | GAME_TO_LOGIN)) {
+        s_flags &= ~(GAME_CREATION | GAME_TO_LOGIN);
+        UiGameLogout();
+    } else {
+        UiGameReturnToPregame();
+    }
+    if (reason != NET_SUCCESS && reason != NET_CANCELLED)
+        UiErrorShowNet(s_frameId, GAME_CHILD_LOST_ERROR, NET_EVENT_GAME_LOST, {.code = reason});
+}
+
+void OnConnectResult(const UiMsgConnectResult& result) {
+    DestroyChild(GAME_CHILD_TRAVEL_WAIT);
+    if (result.code == NET_SUCCESS) return;
+    DestroyChild(GAME_CHILD_CREATION_WAIT);
+    constexpr u32 GAME_GONE = 187, EDIT_ACCOUNT_TERRITORY = 116;
+    if ((result.code == NET_ERR_GAME_LOST || result.code == GAME_GONE) &&
+        MissionCliReconnectRecordMatches(MissionCliGetGameKey()))
+        return AskReconnect(GAME_CHILD_RECONNECT, true, TEXT_RECONNECT_FAILED);
+    MissionCliDeleteReconnectRecord();
+    switch (result.code) {
+        case NET_CANCELLED:
+            if (!(s_flags & GAME_CREATION)) UiGameLogout();
+            break;
+        case NET_ERR_EDIT_ACCOUNT:
+        case EDIT_ACCOUNT_TERRITORY:
+            UiGameOpenAccountEdit(ACCOUNT_EDIT_STYLE_CONTENT);
+            ShowError(GAME_CHILD_TERRITORY_ERROR, TEXT_OTHER_TERRITORY);
+            break;
+        default:
+            UiErrorShowNet(s_frameId, GAME_CHILD_CONNECT_ERROR, NET_EVENT_GAME_CONNECTED,
+                           {.code = result.code, .address = &result.server, .flag = result.flag != 0});
+    }
+}
+
+// ---- A new character ----
+
+void RequestCharacterCreation(u32 option) {
+    UiGameWait(GAME_CHILD_CREATION_WAIT);
+    s_flags = (s_flags & ~GAME_CREATION_PVP) | GAME_CREATION | (option ? u32{GAME_CREATION_PVP} : 0);
+    MissionCliRequestCharacterCreation(option);
+}
+
+void OnCharCreateOpen() {
+    DestroyChild(GAME_CHILD_CREATION_WAIT);
+    if (!(s_flags & GAME_CREATION)) return;
+    DownloadCancelAll();
+    UiGameSetDownloadMode(DOWNLOAD_MODE_SHOP);
+    SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_CREATION_PREPARE);
+    const FrameId createFrame = FrameGetChild(s_frameId, GAME_CHILD_CHAR_CREATE);
+    ASSERT(!createFrame);
+    ASSERT(UiGetState() == UI_STATE_PREGAME_CHAR_CREATE_PREPARE);
+    const CharCreateParam param{(s_flags & GAME_CREATION_PVP) != 0, FrameGetChild(s_frameId, GAME_CHILD_PREGAME)};
+    if (const FrameId id =
+            UiScreenCreate(UI_SCREEN_CHAR_CREATE, s_frameId, FRAME_STYLE_FILL, GAME_CHILD_CHAR_CREATE, &param))
+        FrameSetLayer(id, 1);
+}
+
+// ---- What the children tell ----
+
+void OnCharCreateNotify(const FrameMsgNotify& notify) {
+    switch (notify.notifyId) {
+        case CHAR_CREATE_NOTIFY_ENDED:
+            return UiGameLogout();
+        case CHAR_CREATE_NOTIFY_CANCELLED: {
+            s_flags &= ~GAME_CREATION;
+            constexpr u32 STAY[] = {0, 0};
+            return FrameBroadcastMsg(UI_MSG_GAME_LEAVE, STAY);
+        }
+        case CHAR_CREATE_NOTIFY_DONE: {
+            s_flags &= ~GAME_CREATION;
+            const auto& created = *notify.param.As<const UiMsgCharCreated>();
+            ASSERT(created.summaryBytes <= sizeof created.summary);
+            return Play(created.gameKey, created.name, created.mapId, FRIEND_STATUSES,
+                        {created.summary, created.summaryBytes});
+        }
+    }
+}
+
+void OnPregameNotify(const FrameMsgNotify& notify) {
+    switch (notify.notifyId) {
+        case PREGAME_NOTIFY_CREATE_ACCOUNT:
+            return UiGameOpenAccountCreate(notify.param);
+        case PREGAME_NOTIFY_EDIT_ACCOUNT:
+            return UiGameOpenAccountEdit(0);
+        case PREGAME_NOTIFY_FORGOT_PASSWORD:
+            return UiGameOpenAccountEdit(ACCOUNT_EDIT_STYLE_PASSWORD);
+        case PREGAME_NOTIFY_STORE:
+            return OpenStore(*notify.param.As<const StoreCreateParam>());
+        case PREGAME_NOTIFY_LOGGED_IN:
+            return OnLoggedIn(*notify.param.As<const NetLogin>());
+        case PREGAME_NOTIFY_PLAY: {
+            const auto& info = *notify.param.As<const CharacterPlayInfo>();
+            ASSERT(info.summaryBytes <= sizeof info.summary);
+            return Play(info.gameKey, info.characterName, MISSIONS, info.onlineStatus,
+                        {info.summary, info.summaryBytes});
+        }
+        case PREGAME_NOTIFY_ACCOUNT_NAME:
+            return SetAccountName(notify.param.As<const char16_t>());
+        case PREGAME_NOTIFY_CREATE_CHARACTER:
+            return RequestCharacterCreation(notify.param.Value());
+    }
+}
+
+void OnReconnectNotify(u32 notifyId) {
+    switch (notifyId) {
+        case RECONNECT_NOTIFY_NO:
+            MissionCliDeleteReconnectRecord();
+            return UiGameLogout();
+        case RECONNECT_NOTIFY_YES:
+            DestroyChild(GAME_CHILD_RECONNECT);
+            if (MissionCliReconnect()) return;
+            UiGameLogout();
+            return ShowError(GAME_CHILD_LOST_ERROR, TEXT_RECONNECT_IMPOSSIBLE);
+    }
+}
+
+void OnReconnectLoginNotify(u32 notifyId) {
+    if (notifyId != RECONNECT_NOTIFY_YES && notifyId != RECONNECT_NOTIFY_NO) return;
+    DestroyChild(GAME_CHILD_RECONNECT_LOGIN);
+    if (notifyId == RECONNECT_NOTIFY_NO) return MissionCliDeleteReconnectRecord();
+    CharacterInfo info;
+    NetGameClientCharacterGetSummary(nullptr, &info);
+    MissionCliSetGameKey(info.gameKey);
+    MissionCliSetPlayerName(info.characterName);
+    BroadcastPlaying(1);
+    FriendSetStatus(FRIEND_STATUS_ONLINE);
+    if (!MissionCliReconnect()) ShowError(GAME_CHILD_LOST_ERROR, TEXT_RECONNECT_IMPOSSIBLE);
+}
+
+void OnWaitNotify(const FrameMsgNotify& notify) {
+    if (notify.notifyId == FRAME_NOTIFY_DESTROY) UiGameEnablePlayScreens(true);
+    if (notify.notifyId != DLG_MSG_NOTIFY_BTN_2) return;
+    MissionCliCancelRequest();
+    UiGameEnablePlayScreens(true);
+    DestroyChild(notify.childCode);
+    if (notify.childCode == GAME_CHILD_CREATION_WAIT)
+        s_flags &= ~(GAME_CREATION | GAME_CREATION_PVP);
+    else
+        FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
+}
+
+void OnNotify(const FrameMsgNotify& notify) {
+    const u32 notifyId = notify.notifyId;
+    switch (notify.childCode) {
+        case GAME_CHILD_ACCOUNT_EDIT:
+            if (notifyId == ACCOUNT_WIZARD_NOTIFY_WEBSITE) {
+                constexpr u32 URL_ACCOUNT = 48;
+                return UiOpenUrl(URL_ACCOUNT);
+            }
+            [[fallthrough]];
+        case GAME_CHILD_ACCOUNT_CREATE:
+            if (notifyId == ACCOUNT_WIZARD_NOTIFY_CLOSED)
+                SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_SHOW_SCREEN, true);
+            return;
+        case GAME_CHILD_CHAR_CREATE:
+            return OnCharCreateNotify(notify);
+        case GAME_CHILD_STORE:
+            if (notifyId == STORE_NOTIFY_CLOSED) OnStoreClosed();
+            return;
+        case GAME_CHILD_PREGAME:
+            return OnPregameNotify(notify);
+        case GAME_CHILD_CREATION_WAIT:
+        case GAME_CHILD_TRAVEL_WAIT:
+            return OnWaitNotify(notify);
+        case GAME_CHILD_RECONNECT:
+            return OnReconnectNotify(notifyId);
+        case GAME_CHILD_RECONNECT_LOGIN:
+            return OnReconnectLoginNotify(notifyId);
+        case GAME_CHILD_SERVER_QUESTION:
+            if (notifyId == DLG_MSG_NOTIFY_BTN_6) UiGameTravelAgain();
+            if (notifyId == DLG_MSG_NOTIFY_BTN_4) FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
+            return;
+        case GAME_CHILD_CONNECT_ERROR:
+            if (notifyId == UI_ERROR_NOTIFY_CLOSED) {
+                UiGameLogout();
+                FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
+            } else if (notifyId == UI_ERROR_NOTIFY_ACCEPTED) {
+                UiGameWait(GAME_CHILD_TRAVEL_WAIT);
+                MissionCliRetry();
+            }
+            return;
+    }
+}
+
+// ---- What servers say ----
+
+void ShowServerText(const char16_t* text) {
+    if (!text) return;
+    const FrameId id = FrameCreate(s_frameId, DLG_MSG_STYLE_BTN_5 | DLG_MSG_STYLE_IMAGE_0, GAME_CHILD_SERVER_MESSAGE,
+                                   UiCtlDlgMsgProc, text);
+    FrameSubclass(id, UiCtlDlgProc);
+    DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_5, TextEncodeId(TEXT_OK));
+}
+
+void ShowServerQuestion(const char16_t* text) {
+    if (!text) return;
+    constexpr u32 STYLES = DLG_MSG_STYLE_BTN_4 | DLG_MSG_STYLE_BTN_6 | DLG_MSG_STYLE_IMAGE_0;
+    const FrameId id = FrameCreate(s_frameId, STYLES, GAME_CHILD_SERVER_QUESTION, UiCtlDlgMsgProc, text);
+    FrameSubclass(id, UiCtlDlgProc);
+    DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_4, TextEncodeId(TEXT_NO));
+    DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_6, TextEncodeId(TEXT_YES));
+}
+
+void OnGameLeave(u32 leave, u32 toCharacterSelect) {
+    if (!leave) return;
+    s_flags = (s_flags & ~GAME_TO_LOGIN) | GAME_LEAVING | (toCharacterSelect ? 0 : u32{GAME_TO_LOGIN});
+}
+
+void TravelToMap(const UiMsgDistrict& district) {
+    UiGameTravel({.district = district.district,
+                  .language = static_cast<i32>(district.language),
+                  .mapId = district.mapId,
+                  .territory = district.territory,
+                  .kind = UI_TRAVEL_TO_MAP},
+                 1);
+}
+
+// The player of the command line begins at once.
+void PlayDirect() {
+    const char16_t* const name = UiGetLoginBlock().email;
+    SetAccountName(name);
+    MissionCliSetPlayerName(name);
+    UiGameStartPlay(MISSIONS, {}, FRIEND_STATUSES, {});
+}
+
+// ---- Life ----
+
+constexpr u32 s_messages[] = {
+    UI_MSG_AGENT_INIT,          UI_MSG_AGENT_INIT_REPORTING,
+    UI_MSG_CINEMATIC_START,     UI_MSG_MISSION_PENDING_STEP,
+    UI_MSG_CHAR_CREATE_OPEN,    UI_MSG_MAP_LOAD,
+    UI_MSG_CHAR_SUMMARY_SEND,   UI_MSG_GAME_LEAVE,
+    UI_MSG_MISSION_RESET,       UI_MSG_CONNECT_RESULT,
+    UI_MSG_MAP_CHANGE_START,    UI_MSG_SERVER_QUESTION,
+    UI_MSG_SKILL_ICONS_PRELOAD, UI_MSG_SERVER_TEXT,
+    UI_MSG_GET_STATE,           UI_MSG_TRAVEL_MAP_549,
+    UI_MSG_GUILD_TRAVEL_HALL,   UI_MSG_TRAVEL_RETURN_MAP,
+    UI_MSG_GUILD_LEAVE_HALL,    UI_MSG_TRAVEL,
+};
+
+void OnCreate(FrameId frameId) {
+    ASSERT(!s_instance++);
+    s_frameId = frameId;
+    FriendAttachUi();
+    MissionCliAttachUi();
+    ASSERT(!MapIsCreated());
+    for (const u32 msgId : s_messages)
+        FrameSubscribeMsg(frameId, msgId);
+    SetAccountName(UiGetLoginBlock().email);
+    GmSkImageCacheAddRef();
+    UiGameShowPregame();
+}
+
+void OnDestroy() {
+    ASSERT(!--s_instance);
+    if (MissionCliIsConnected()) MissionCliDeleteReconnectRecord();  // who quits has no game to come back to
+    UiGameEnd();
+    MissionCliDetachUi();
+    FriendDetachUi();
+    GmSkImageCacheRelease();
+    s_frameId = 0;
+}
+
+}  // namespace
+
+FrameId UiGameGetScreen(i32 childCode) {
+    const FrameId id = FrameGetChild(s_frameId, childCode);
+    return id && !FrameIsDestroying(id) ? id : 0;
+}
+
+void UiGameWait(i32 childCode) {
+    FrameCreate(s_frameId, 0, childCode, DlgNetCancelProc);
+    UiGameEnablePlayScreens(false);
+}
+
+void UiGameSetDownloadMode(u32 mode) {
+    s_downloadMode = mode;
+    s_downloadModeFrameCount = 0;
+    FrameSubscribeMsg(s_frameId, FRAME_MSG_UPDATE);
+}
+
+u32 UiGameFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
+    switch (hdr->msgId) {
+        case FRAME_MSG_CREATE:
+            OnCreate(hdr->frameId);
+            break;
+        case FRAME_MSG_DESTROY:
+            OnDestroy();
+            break;
+        case FRAME_MSG_UPDATE:
+            OnUpdate();
+            break;
+        case FRAME_MSG_NOTIFY:
+            OnNotify(*static_cast<const FrameMsgNotify*>(msg));
+            break;
+        case UI_MSG_GET_STATE: {
+            i32* state = static_cast<i32*>(out);
+            ASSERT(state);
+            *state = static_cast<i32>(GetState());
+            return 0;
+        }
+
+        case UI_MSG_MAP_CHANGE_START:
+            OnMapChangeStart(*static_cast<const UiMsgMapChange*>(msg));
+            break;
+        case UI_MSG_MAP_LOAD:
+            OnMapLoad(*static_cast<UiMsgMapLoad*>(const_cast<void*>(msg)));
+            break;
+        case UI_MSG_SKILL_ICONS_PRELOAD: {
+            const auto& icons = *static_cast<const UiMsgSkillIcons*>(msg);
+            GmSkImageCachePreload({icons.fileIds, icons.count});
+            break;
+        }
+        case UI_MSG_AGENT_INIT:
+            OnAgentInit();
+            break;
+        case UI_MSG_AGENT_INIT_REPORTING:
+            if (!FrameGetChild(s_frameId, GAME_CHILD_VIEW)) OnAgentInit();
+            break;
+        case UI_MSG_CINEMATIC_START:
+            if (s_missionConnectFlags & MISSION_WITHOUT_LOADING) SendToChild(GAME_CHILD_LOADING, LD_MSG_FINISH);
+            break;
+        case UI_MSG_MISSION_PENDING_STEP:
+            MissionCliPendingStep();
+            break;
+        case UI_MSG_CHAR_CREATE_OPEN:
+            OnCharCreateOpen();
+            break;
+        case UI_MSG_GAME_LEAVE:
+            OnGameLeave(static_cast<const u32*>(msg)[0], static_cast<const u32*>(msg)[1]);
+            break;
+        case UI_MSG_MISSION_RESET:
+            OnDisconnect(*static_cast<const u32*>(msg));
+            break;
+        case UI_MSG_CONNECT_RESULT:
+            OnConnectResult(*static_cast<const UiMsgConnectResult*>(msg));
+            break;
+        case UI_MSG_CHAR_SUMMARY_SEND: {
+            const auto& send = *static_cast<const UiMsgSummarySend*>(msg);
+            UiGameSendCharacterSummary(send.mapId, send.locationWord);
+            break;
+        }
+        case UI_MSG_SERVER_TEXT:
+            ShowServerText(static_cast<const UiMsgText*>(msg)->text);
+            break;
+        case UI_MSG_SERVER_QUESTION:
+            ShowServerQuestion(static_cast<const UiMsgQuestion*>(msg)->text);
+            break;
+
+        case UI_MSG_PLAY_DIRECT:
+            PlayDirect();
+            break;
+        case UI_MSG_TRAVEL_MAP_549:
+            UiGameTravel({.mapId = 549, .kind = UI_TRAVEL_TO_MAP}, 1);
+            break;
+        case UI_MSG_GUILD_TRAVEL_HALL:
+            UiGameTravel({.gameKey = *static_cast<const GameKey*>(msg), .kind = UI_TRAVEL_TO_GAME}, 1);
+            break;
+        case UI_MSG_TRAVEL_RETURN_MAP:
+            if (const u32 mapId = MissionCliGetReturnMap(); mapId != MISSIONS)
+                UiGameTravel({.mapId = mapId, .kind = UI_TRAVEL_TO_MAP}, 1);
+            break;
+        case UI_MSG_GUILD_LEAVE_HALL:
+            UiGameTravel({.kind = UI_TRAVEL_RETURN}, 1);
+            break;
+        case UI_MSG_TRAVEL:
+            TravelToMap(*static_cast<const UiMsgDistrict*>(msg));
+            break;
+    }
+    return FrameDefProc(hdr, msg, out);
+}

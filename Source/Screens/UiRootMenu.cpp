@@ -1,0 +1,173 @@
+#include "Event/Event.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/CtlInstance.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/UiMsg.h"
+#include "Pregame/Options/DlgOptions.h"
+#include "Screens/UiRoot.h"
+#include "Settings/Pref.h"
+#include "Text/ConstKey.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/UiApi.h"
+
+// The game menu and the options: a class that is added to the root frame, so that they can be reached from everywhere.
+
+namespace {
+
+constexpr u32 TEXT_OPTIONS = 1345;
+constexpr u32 TEXT_GAME_MENU = 1145;
+constexpr u32 TEXT_MENU_EXIT = 79594;
+constexpr u32 TEXT_MENU_LOG_OUT = 79595;
+constexpr u32 TEXT_MENU_BACK = 79596;
+constexpr u32 TEXT_MENU_CHARACTERS = 58772;
+
+// ---- The game menu ----
+
+enum EGameMenuChild : i32 {
+    GAME_MENU_TITLE = 0,
+    GAME_MENU_BACK = 1,
+    GAME_MENU_CHARACTERS = 2,
+    GAME_MENU_LOG_OUT = 3,
+    GAME_MENU_EXIT = 4,
+};
+// What it tells its parent when one of the buttons is clicked.
+enum EGameMenuNotify : u32 {
+    GAME_MENU_NOTIFY_BACK = FRAME_NOTIFY_EX,
+    GAME_MENU_NOTIFY_CHARACTERS,
+    GAME_MENU_NOTIFY_LOG_OUT,
+    GAME_MENU_NOTIFY_EXIT,
+};
+
+class CGameMenu : public CtlInstance<CGameMenu> {  // the create parameter is the state of the interface
+    void OnFrameCreate(FrameParam createParam) override {
+        const u32 state = createParam.Value();
+        FrameCreate(m_frameId, 0, GAME_MENU_TITLE, CtlTextProc, TextEncodeId(TEXT_GAME_MENU));
+        const auto addButton = [&](i32 childCode, u32 styles, u32 textId) {
+            constexpr u32 BUTTON = CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_ASPECT_6;
+            FrameCreate(m_frameId, BUTTON | styles, childCode, UiCtlBtnProc, TextEncodeId(textId));
+        };
+        addButton(GAME_MENU_BACK, CTL_BTN_STYLE_KEY_9, TEXT_MENU_BACK);
+        if (state == UI_STATE_GAME) addButton(GAME_MENU_CHARACTERS, 0, TEXT_MENU_CHARACTERS);
+        if (state != UI_STATE_PREGAME_NONE) addButton(GAME_MENU_LOG_OUT, CTL_BTN_STYLE_KEYS_ALT, TEXT_MENU_LOG_OUT);
+        addButton(GAME_MENU_EXIT, UI_BTN_STYLE_ACCENT, TEXT_MENU_EXIT);
+        FrameSubclass(m_frameId, UiCtlDlgProc);
+    }
+
+    void OnBuildLayout(Ui::CLayout& layout) override {
+        constexpr f32 MARGIN = 10, WIDTH = 150;
+        layout.BeginColumn(Ui::HPLACE_CENTER, Ui::VPLACE_CENTER, true)->SetBorder({MARGIN, MARGIN, MARGIN, MARGIN});
+        layout.AddFrame(GAME_MENU_TITLE, Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true);
+        for (i32 button = GAME_MENU_BACK; button <= GAME_MENU_EXIT; ++button)
+            layout.AddFrame(button, Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true)->SetDims({WIDTH, 0}, Ui::DIMS_FIXED);
+        layout.End();
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId == CTL_BTN_NOTIFY_CLICK && notify.childCode >= GAME_MENU_BACK)
+            FrameNotify(m_frameId, GAME_MENU_NOTIFY_BACK + static_cast<u32>(notify.childCode - GAME_MENU_BACK));
+    }
+};
+
+void OpenGameMenu(FrameId rootId) {
+    const u32 state = UiGetState();
+    if (state == UI_STATE_ACCOUNT || state == UI_STATE_PREGAME_LOGIN || state == UI_STATE_LOADING ||
+        state == UI_STATE_GAME_LEAVING || FrameGetChild(rootId, UI_ROOT_GAME_MENU))
+        return;
+    const FrameId id =
+        FrameCreate(rootId, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP, UI_ROOT_GAME_MENU, CGameMenu::FrameProc, state);
+    FrameGamepadEnable(id);
+}
+
+void CloseChild(FrameId rootId, i32 childCode) {
+    if (const FrameId child = FrameGetChild(rootId, childCode)) FrameDestroy(child);
+}
+
+void LeaveGame(FrameId rootId, bool toCharacters) {
+    if (toCharacters) {
+        MissionCliResetChapterMasks();
+    } else {  // the next start asks again who plays
+        PrefSetValue(PREF_VALUE_LAST_LOGIN_METHOD, 0);
+        PrefSetFlag(PREF_FLAG_PLATFORM_AUTO_LOGIN, 0);
+    }
+    const u32 msg[] = {1, toCharacters};
+    FrameBroadcastMsg(UI_MSG_GAME_LEAVE, msg);
+    CloseChild(rootId, UI_ROOT_OPTIONS);
+}
+
+void OnGameMenu(FrameId rootId, u32 notifyId) {
+    const u32 state = UiGetState();
+    if (notifyId < GAME_MENU_NOTIFY_BACK || state == UI_STATE_PREGAME_LOGIN || state == UI_STATE_LOADING ||
+        state == UI_STATE_GAME_LEAVING)
+        return;
+    if (notifyId == GAME_MENU_NOTIFY_EXIT) return EventQuit();
+    CloseChild(rootId, UI_ROOT_GAME_MENU);
+    if (notifyId != GAME_MENU_NOTIFY_BACK) LeaveGame(rootId, notifyId == GAME_MENU_NOTIFY_CHARACTERS);
+}
+
+// ---- The options ----
+
+void ToggleOptions(FrameId rootId, bool customize) {
+    const u32 state = UiGetState();
+    if (state == UI_STATE_LOADING || state == UI_STATE_NONE || (customize && state != UI_STATE_GAME)) return;
+    if (const FrameId open = FrameGetChild(rootId, UI_ROOT_OPTIONS)) return FrameDestroy(open);
+
+    u32 styles = FRAME_STYLE_POPUP;
+    if (state != UI_STATE_GAME) styles |= DLG_OPTIONS_STYLE_PREGAME;
+    if (customize) styles |= DLG_OPTIONS_STYLE_CUSTOMIZE;
+    const FrameId id = FrameCreate(rootId, styles, UI_ROOT_OPTIONS, DlgOptionsProc, {}, u"Options");
+    FrameSubclass(id, UiCtlDlgProc, UI_DLG_CLOSE | UI_DLG_SIZE_WIDTH | UI_DLG_SIZE_HEIGHT | UI_DLG_TITLE);
+    FrameSetTitle(id, TextEncodeId(TEXT_OPTIONS));
+    u32 place = 0, key;
+    if (FrameEnumKeyRemap(CONST_KEY_OPTIONS, &place, &key)) FrameSetHotkeyText(id, ConstKeyGetText(key));
+    FrameSetForm(rootId, u"UiOptions");
+    FrameGamepadEnable(id);
+}
+
+constexpr u32 s_commands[] = {CONST_KEY_CUSTOMIZE, CONST_KEY_OPTIONS, CONST_KEY_GAME_MENU};
+constexpr u32 s_messages[] = {UI_MSG_MAP_CHANGE_START, UI_MSG_OPEN_MENU, UI_MSG_OPEN_OPTIONS};
+
+}  // namespace
+
+u32 UiRootMenuProc(const FrameHdr* hdr, const void* msg, void* out) {
+    const FrameId rootId = hdr->frameId;
+    switch (hdr->msgId) {
+        case FRAME_MSG_CREATE:
+            for (const u32 command : s_commands)
+                FrameRegisterKey(rootId, command, FRAME_KEY_ANY_MODIFIERS);
+            for (const u32 msgId : s_messages)
+                FrameSubscribeMsg(rootId, msgId);
+            break;
+        case FRAME_MSG_KEY_DOWN:
+            switch (static_cast<const FrameMsgKey*>(msg)->key) {
+                case CONST_KEY_GAME_MENU:
+                    OpenGameMenu(rootId);
+                    break;
+                case CONST_KEY_OPTIONS:
+                    ToggleOptions(rootId, false);
+                    break;
+                case CONST_KEY_CUSTOMIZE:
+                    ToggleOptions(rootId, true);
+                    break;
+            }
+            break;
+        case FRAME_MSG_NOTIFY: {
+            const auto& notify = *static_cast<const FrameMsgNotify*>(msg);
+            if (notify.childCode == UI_ROOT_GAME_MENU) OnGameMenu(rootId, notify.notifyId);
+            break;
+        }
+        case UI_MSG_MAP_CHANGE_START:
+            CloseChild(rootId, UI_ROOT_GAME_MENU);
+            CloseChild(rootId, UI_ROOT_OPTIONS);
+            break;
+        case UI_MSG_OPEN_MENU:
+            OpenGameMenu(rootId);
+            break;
+        case UI_MSG_OPEN_OPTIONS:
+            ToggleOptions(rootId, false);
+            break;
+    }
+    return FrameDefProc(hdr, msg, out);
+}

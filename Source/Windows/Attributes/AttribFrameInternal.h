@@ -1,0 +1,34 @@
+#pragma once
+#include "Ui/Core/UiCtlClass.h"
+#include "Windows/Attributes/AttribFrame.h"
+
+// What the window about the character is made of.
+
+u32 AttribStatsProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 AttribFactionsProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 AttribTitlesProc(const FrameHdr* hdr, const void* msg, void* out);
+u32 AttribAccountProc(const FrameHdr* hdr, const void* msg, void* out);
+
+// A tooltip whose coded text is made anew whenever that UI message comes.
+void AttribSetLiveTip(FrameId frameId, const char16_t* (*getText)(u32 key), u32 key, u32 msgId);
+
+// ---- Factions and titles: a picture or a button, a name above a bar, and a line to the next row ----
+class CAttribBarRow : public CUiCtlInstance {
+public:
+    static FrameId CreateList(FrameId pageId);  // answers the frame list
+    static void MarkEnds(FrameId listId);       // after rows have come, gone or moved
+
+    void OnFrameLayout(const FrameMsgLayout& layout) override;
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override;
+
+protected:
+    enum EChild : i32 { CHILD_LEAD, CHILD_DIVIDER, CHILD_BAR, CHILD_NAME };
+
+    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
+    void CreateNameAndBar() const;
+    void SetBar(u32 value, u32 maximum, const char16_t* codedText) const;
+    bool OnRowMessage(u32 msgId, const void* msg);
+
+private:
+    u32 m_rowFlags = 0;
+};

@@ -1,0 +1,108 @@
+#include <utility>
+
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/Controls/CtlView.h"
+#include "Ui/Controls/UiCtlDivider.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlPanel.h"
+#include "Ui/Controls/UiCtlProgress.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiMargins.h"
+#include "Ui/Core/UiTip.h"
+#include "Windows/Attributes/AttribFrameInternal.h"
+
+namespace {
+
+constexpr u32 ROW_MSG_SET_FLAGS = FRAME_MSG_EX;
+enum ERowFlags : u32 { ROW_FIRST = 0x1, ROW_LAST = 0x2 };
+
+constexpr u32 BAR_SKIN = 6;
+constexpr f32 LEAD_SIDE = 32, LEAD_GAP = 4, ROW_GAP = 6;
+
+struct LiveTipCreate : UiTipDynamic {
+    const char16_t* (*getText)(u32 key);
+    u32 key;
+    u32 msgId;
+};
+
+class CLiveTip : public ITipContent {
+public:
+    static ITipContent* Create(const UiTipDynamic* param) {
+        return new CLiveTip(*static_cast<const LiveTipCreate*>(param));
+    }
+    const char16_t* GetText() override { return m_tip.getText(m_tip.key); }
+    bool OnMessage(const FrameHdr* hdr, const void*, void*) override { return hdr->msgId == m_tip.msgId; }
+    void GetMessageIds(TArray<u32>* msgIds) override { msgIds->Add(m_tip.msgId); }
+
+private:
+    explicit CLiveTip(const LiveTipCreate& tip) : m_tip(tip) {}
+    const LiveTipCreate m_tip;
+};
+
+}  // namespace
+
+void AttribSetLiveTip(FrameId frameId, const char16_t* (*getText)(u32 key), u32 key, u32 msgId) {
+    const LiveTipCreate tip{{CLiveTip::Create}, getText, key, msgId};
+    FrameSetTip(frameId, 0, UiTipDynamicProc, &tip, sizeof tip);
+}
+
+FrameId CAttribBarRow::CreateList(FrameId pageId) {
+    const CtlViewChildCreate page{0, CtlFrameListProc, {}};
+    const FrameId viewId =
+        FrameCreate(pageId, FRAME_STYLE_FILL | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, 0, UiCtlViewProc, &page);
+    FrameSubclass(viewId, UiCtlPanelProc);
+    return CtlViewGetPage(viewId);
+}
+
+void CAttribBarRow::MarkEnds(FrameId listId) {
+    FrameId firstId, lastId;
+    CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_FIRST, 0, &firstId, nullptr);
+    CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_LAST, 0, &lastId, nullptr);
+    for (FrameId rowId = FrameGetRelative(listId, FRAME_REL_CHILD_FIRST); rowId;
+         rowId = FrameGetRelative(listId, FRAME_REL_CHILD_NEXT, rowId))
+        FrameSendMsg(rowId, ROW_MSG_SET_FLAGS, (rowId == firstId ? ROW_FIRST : 0u) | (rowId == lastId ? ROW_LAST : 0u));
+}
+
+void CAttribBarRow::CreateNameAndBar() const {
+    FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTLTEXT_STYLE_SINGLE_LINE, CHILD_NAME, CtlTextProc);
+    FrameSendMsg(UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_BAR, UiCtlProgressStatProc),
+                 UI_PROGRESS_STAT_MSG_SET_SKIN, BAR_SKIN);
+    FrameSetOpacity(UiCreatePassive(m_frameId, 0, CHILD_DIVIDER, UiCtlDividerProc), 0.5f);
+}
+
+void CAttribBarRow::SetBar(u32 value, u32 maximum, const char16_t* codedText) const {
+    const FrameId barId = Child(CHILD_BAR);
+    CtlProgressSetMax(barId, std::max(maximum, 1u));
+    CtlProgressSetValue(barId, std::min(value, maximum));
+    CtlProgressSetCodedText(barId, codedText);
+}
+
+bool CAttribBarRow::OnRowMessage(u32 msgId, const void* msg) {
+    if (msgId != ROW_MSG_SET_FLAGS) return false;
+    const u32 rowFlags = FrameParam(msg).Value();
+    if (std::exchange(m_rowFlags, rowFlags) != rowFlags) {
+        FrameShow(Child(CHILD_DIVIDER), !(rowFlags & ROW_LAST));
+        FrameInvalidateSize(m_frameId);
+        FrameInvalidateLayout(m_frameId);
+    }
+    return true;
+}
+
+void CAttribBarRow::OnFrameLayout(const FrameMsgLayout& layout) {
+    Rect4f margins = UiMarginsOf(layout.size);
+    if (!(m_rowFlags & ROW_FIRST)) FrameMarginsInset(ROW_GAP, FRAME_MARGIN_TOP, &margins);
+    if (!(m_rowFlags & ROW_LAST)) FrameMarginsLayout(Child(CHILD_DIVIDER), UI_MARGINS_ACROSS_BOTTOM, &margins);
+    UiMarginsPlaceSized(Child(CHILD_LEAD), UI_MARGINS_TOP_LEFT, &margins, {LEAD_SIDE, LEAD_SIDE});
+    FrameMarginsInset(LEAD_GAP, FRAME_MARGIN_LEFT, &margins);
+    FrameMarginsLayout(Child(CHILD_NAME), UI_MARGINS_ACROSS_TOP, &margins);
+    FrameMarginsLayout(Child(CHILD_BAR), UI_MARGINS_ACROSS_TOP, &margins);
+}
+
+void CAttribBarRow::OnFrameMeasure(const FrameMsgMeasure& measure) {
+    const auto heightOf = [&](i32 code) { return FrameMeasure(Child(code), {measure.maxSize.width, 0}).height; };
+    f32 height = std::max(heightOf(CHILD_NAME) + heightOf(CHILD_BAR), LEAD_SIDE);
+    if (!(m_rowFlags & ROW_FIRST)) height += ROW_GAP;
+    if (!(m_rowFlags & ROW_LAST)) height += ROW_GAP + heightOf(CHILD_DIVIDER);
+    *measure.size = {measure.maxSize.width, height};
+}

@@ -1,0 +1,314 @@
+#include "Frame/Controls/CtlImg.h"
+#include "Game/Item/ItemConstWire.h"
+#include "Game/Mission/MsCli.h"
+#include "Graphics/GrTexture.h"
+#include "View/CpsApi.h"
+#include "Windows/Book/BkInternal.h"
+#include "Windows/Item/GmCtlItemImage.h"
+
+namespace {
+
+// ---- The holder ----
+
+class CPageHolder : public CUiCtlInstance {
+public:
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        if (msgId < FRAME_MSG_EX) return false;
+        if (msgId == BK_HOLDER_MSG_SET_CONTENT) {
+            const auto& content = UiMsgAs<CtlViewChildCreate>(msg);
+            UiDestroyChild(m_frameId, CHILD_CONTENT);
+            FrameCreate(m_frameId, content.styles, CHILD_CONTENT, content.proc, content.createParam);
+        } else if (const FrameId contentId = FrameGetChild(m_frameId, CHILD_CONTENT)) {
+            FrameSendMsg(contentId, msgId, msg, out);
+        }
+        return true;
+    }
+
+private:
+    static constexpr i32 CHILD_CONTENT = 0;
+
+    void OnFrameCreate(FrameParam) override {
+        FrameSetScroll(m_frameId, {});  // from now on it cuts off what stands out of it
+        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId >= FRAME_NOTIFY_EX) FrameNotify(m_frameId, notify.notifyId, notify.param, notify.data);
+    }
+    void OnFrameLayout(const FrameMsgLayout&) override {
+        if (const FrameId contentId = FrameGetChild(m_frameId, CHILD_CONTENT))
+            FrameSetRect(contentId, {}, BK_PAGE_SIZE);
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = BK_PAGE_SIZE; }
+};
+
+// ---- The paper ----
+
+class CPage : public CUiCtlInstance {
+public:
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        if (msgId != BK_PAGE_MSG_SET_ALT && msgId != BK_PAGE_MSG_SET_SIDE) return false;
+        const u32 value = FrameParam(msg).Value();
+        if (std::exchange(msgId == BK_PAGE_MSG_SET_ALT ? m_alt : m_side, value) != value) FrameInvalidate(m_frameId);
+        return true;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        if (!UiIsLayer(draw, FRAME_BACKGROUND_LAYER) || m_side == BK_PAGE_BLANK) return;
+        const u32 file = IsCipher()                ? BK_ART_CIPHER_PAGE
+                         : m_side == BK_PAGE_RIGHT ? BK_ART_RIGHT_PAGE
+                         : m_alt                   ? BK_ART_LEFT_PAGE_ALT
+                                                   : BK_ART_LEFT_PAGE;
+        BkArtDraw(m_frameId, draw.frameRect, file, BK_PAGE_SIZE);
+    }
+    void OnFrameGetInsets(Rect4f& insets) override {
+        insets = IsCipher()               ? Rect4f{8, 12, 16, 24}
+                 : m_side == BK_PAGE_LEFT ? Rect4f{20, 12, 8, 24}
+                                          : Rect4f{8, 20, 20, 24};
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = BK_PAGE_SIZE; }
+
+    static bool IsCipher() { return BkContextGet().bookDef.bookType == BOOK_TYPE_CIPHER; }
+
+    u32 m_alt = false;
+    u32 m_side = BK_PAGE_BLANK;
+};
+
+// ---- A picture ----
+
+class CPicture : public CUiCtlInstance {
+public:
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        if (msgId != BK_PICTURE_MSG_SET) return false;
+        Set(UiMsgAs<BkPicture>(msg));
+        return true;
+    }
+
+private:
+    static constexpr i32 CHILD_IMAGE = 0;
+
+    void OnFrameCreate(FrameParam) override {
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | FRAME_STYLE_FILL, CHILD_IMAGE, CtlImgProc);
+        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        Rect4f margins = UiMarginsOf(layout.size);
+        FrameMarginsLayout(FrameGetChild(m_frameId, CHILD_IMAGE), UI_MARGINS_FILL, &margins);
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        *measure.size = FrameMeasure(FrameGetChild(m_frameId, CHILD_IMAGE), measure.maxSize);
+    }
+
+    void Set(const BkPicture& picture) const {
+        constexpr u32 FLAGS = GR_TEXTURE_FULL_DETAIL | GR_TEXTURE_KEEP_RESIDENT;
+        const HGrTexture texture =
+            picture.fromFile ? GrTextureCreateFromFile(ConstFileName(picture.fileId),
+                                                       picture.isGrey ? FLAGS | GR_TEXTURE_ENABLE_MODIFICATION : FLAGS)
+                             : CpsGetUiTexture(picture.fileId, 0);
+        if (picture.isGrey) GrTextureAdjustColor(texture, 0, 1, 0, 0.3f, 0.8f);
+        const HGrMaterial material = BkArtCreateMaterial(texture);
+        Size2f size, shown{1, 1};
+        if (picture.mode == BkPicture::LARGE) {
+            size = {240, 330};
+            shown = {240.0f / 256, 330.0f / 512};
+        } else {
+            if (!picture.fromFile) shown.width = GM_ITEM_ICON_WIDTH;
+            size = {64 * shown.width, 64};
+        }
+        CtlImgSetImage(FrameGetChild(m_frameId, CHILD_IMAGE), material, size, shown, {});
+        HandleClose(material);
+    }
+};
+
+// ---- The left page: the picture ----
+
+class CLeftPage : public CUiCtlInstance {
+public:
+    static constexpr FrameMsgProc BASE = BkPageProc;
+
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        if (msgId != BK_PAGE_MSG_SHOW) return false;
+        Show(BkUtilGetPageInfo(FrameParam(msg).Value()));
+        return true;
+    }
+
+private:
+    enum EChild : i32 { CHILD_TAKE, CHILD_ACTION, CHILD_DIVIDER, CHILD_PICTURE, CHILD_NAME };
+
+    void OnFrameCreate(FrameParam) override {
+        m_takeId = FrameCreate(m_frameId, BK_CHILD_STYLES | CTL_BTN_STYLE_NO_BOX, CHILD_TAKE, UiCtlBtnProc,
+                               TextEncodeId(TEXT_BOOK_TAKE_PAGE));
+        m_actionId = FrameCreate(m_frameId, BK_CHILD_STYLES | CTL_BTN_STYLE_NO_BOX, CHILD_ACTION, UiCtlBtnProc,
+                                 TextEncodeId(TEXT_BOOK_ACTION));
+        m_pictureId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_PICTURE, BkPictureProc);
+        m_nameId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_NAME, BkTextTitleProc);
+        m_dividerId =
+            FrameCreate(m_frameId, BK_CHILD_STYLES | UI_DIVIDER_STYLE_OTHER_ART, CHILD_DIVIDER, UiCtlDividerProc);
+        FrameSendMsg(m_frameId, BK_PAGE_MSG_SET_SIDE, BK_PAGE_LEFT);
+    }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        if (UiIsLayer(draw, BK_CORNER_LAYER)) BkArtDrawCorner(m_frameId, true, draw.frameRect);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+        if (notify.childCode == CHILD_TAKE) FrameNotify(m_frameId, BK_PAGE_NOTIFY_REMOVE);
+        if (notify.childCode == CHILD_ACTION) FrameNotify(m_frameId, BK_PAGE_NOTIFY_ACTION);
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        constexpr u32 BUTTON = FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V;
+        constexpr f32 BUTTON_WIDTH = 100;
+        Rect4f margins = UiMarginsOf(layout.size);
+        FrameMarginsLayout(m_nameId, UI_MARGINS_ACROSS_TOP, &margins);
+        FrameMarginsLayout(m_dividerId, UI_MARGINS_ACROSS_TOP, &margins);
+        for (const FrameId buttonId : {m_actionId, m_takeId}) {
+            if (!FrameIsShown(buttonId)) continue;
+            FrameMarginsParams params{FrameMarginsParams::INPUT_MIN_WIDTH, BUTTON_WIDTH};
+            FrameMarginsLayout(buttonId, BUTTON, &margins, &params);
+        }
+        FrameMarginsLayout(m_pictureId, FRAME_MARGIN_CENTER, &margins);
+    }
+
+    void Show(const BkPageInfo& info) const {
+        const ItemBookPageDef& page = *info.pageDef;
+        const bool hasPicture = info.hasPage && page.fileId;
+        CtlTextSetCodedText(m_nameId, BkUtilGetBookName());
+        if (hasPicture) {
+            const BkPicture picture = BkPictureOf(page, page.flags & BOOK_PAGE_SMALL_PICTURE);
+            FrameSendMsg(m_pictureId, BK_PICTURE_MSG_SET, &picture);
+        }
+        BkShow(m_pictureId, hasPicture);
+        FrameSendMsg(m_frameId, BK_PAGE_MSG_SET_ALT, !hasPicture);
+        BkShow(m_takeId, info.hasPage && page.flags & BOOK_PAGE_REMOVABLE);
+        BkShow(m_actionId, BkContextGet().bookDef.flags & BOOK_FLAG_ACTION);
+        FrameEnable(m_actionId, MissionCliGetMap() == MISSION_MAP_OUTPOST);
+    }
+
+    FrameId m_takeId = 0, m_actionId = 0, m_pictureId = 0, m_nameId = 0, m_dividerId = 0;
+};
+
+// ---- The right page: the text, or that it is missing ----
+
+class CRightPage : public CUiCtlInstance {
+public:
+    static constexpr FrameMsgProc BASE = BkPageProc;
+
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        if (msgId != BK_PAGE_MSG_SHOW) return false;
+        Show(FrameParam(msg).Value());
+        return true;
+    }
+
+private:
+    enum EChild : i32 {
+        CHILD_ADD,
+        CHILD_DIVIDER,
+        CHILD_MISSING_PICTURE,
+        CHILD_BODY,
+        CHILD_ADD_TEXT,
+        CHILD_TITLE,
+        CHILD_MISSING_TEXT,
+        CHILD_NUMBER,
+    };
+    static constexpr u32 CENTERED = FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V;
+
+    void OnFrameCreate(FrameParam) override {
+        const auto add = [this](i32 code, FrameMsgProc proc, FrameParam param = {}, u32 styles = 0) {
+            return FrameCreate(m_frameId, BK_CHILD_STYLES | styles, code, proc, param);
+        };
+        m_bodyId = BkCreateView(m_frameId, CHILD_BODY, BkTextBodyProc);
+        m_titleId = add(CHILD_TITLE, BkTextTitleProc);
+        m_dividerId = add(CHILD_DIVIDER, UiCtlDividerProc, {}, UI_DIVIDER_STYLE_OTHER_ART);
+        const Size2f dims = BkArtGetDims(BK_ART_MISSING_PAGE);
+        const CtlImgImage missing{
+            BkArtGetMaterial(BK_ART_MISSING_PAGE), {101 / dims.width, 103 / dims.height}, {}, dims};
+        m_missingPictureId = add(CHILD_MISSING_PICTURE, CtlImgProc, &missing);
+        HandleClose(missing.material);
+        m_missingTextId = add(CHILD_MISSING_TEXT, BkTextTitleProc, TextEncodeId(TEXT_BOOK_PAGE_MISSING));
+        m_addId = add(CHILD_ADD, BkTabButtonProc);
+        FrameSendMsg(m_addId, BK_TAB_MSG_SET_ROW, BK_TAB_ROW_ADD);
+        m_addTextId = add(CHILD_ADD_TEXT, BkTextTitleProc, TextEncodeId(TEXT_BOOK_ADD_PAGE));
+        m_numberId = add(CHILD_NUMBER, BkTextHeaderProc);
+        FrameSendMsg(m_frameId, BK_PAGE_MSG_SET_SIDE, BK_PAGE_RIGHT);
+    }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        const bool isLast = m_pageIndex + 1 == BkContextGet().bookDef.pageCount;
+        if (UiIsLayer(draw, BK_CORNER_LAYER) && !isLast) BkArtDrawCorner(m_frameId, false, draw.frameRect);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_ADD && notify.notifyId == CTL_BTN_NOTIFY_CLICK)
+            FrameNotify(m_frameId, BK_PAGE_NOTIFY_ADD, m_pageIndex);
+    }
+
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        constexpr f32 FOOT = 32;
+        Rect4f margins = UiMarginsOf(layout.size);
+        if (FrameIsShown(m_missingPictureId)) return LayoutMissing(margins);
+        FrameMarginsLayout(m_titleId, UI_MARGINS_ACROSS_TOP, &margins);
+        FrameMarginsLayout(m_dividerId, UI_MARGINS_ACROSS_TOP, &margins);
+        FrameMarginsInset(FrameGetTextHeight(m_frameId) / 2, FRAME_MARGIN_TOP, &margins);
+        FrameMarginsLayout(m_numberId, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER, &margins);
+        FrameMarginsInset(FOOT, FRAME_MARGIN_BOTTOM, &margins);
+        FrameMarginsLayout(m_bodyId, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &margins);
+    }
+    void LayoutMissing(Rect4f margins) const {
+        constexpr f32 HEAD = 100, GAP = 20, BUTTON_GAP = 10;
+        const f32 width = margins.Width();
+        FrameMarginsLayout(m_numberId, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER, &margins);
+        FrameMarginsInset(HEAD, FRAME_MARGIN_TOP, &margins);
+        for (const FrameId id : {m_missingPictureId, m_missingTextId}) {
+            FrameMarginsLayout(id, CENTERED, &margins);
+            FrameMarginsInset(GAP, FRAME_MARGIN_TOP, &margins);
+        }
+        const Size2f button = FrameMeasure(m_addId, {width, 0});
+        const Size2f text = FrameMeasure(m_addTextId, {width - button.width - BUTTON_GAP, 0});
+        FrameMarginsInset((width - text.width - button.width - BUTTON_GAP) / 2, FRAME_MARGIN_LEFT, &margins);
+        FrameMarginsLayout(m_addId, UI_MARGINS_TOP_LEFT, &margins);
+        FrameMarginsInset(BUTTON_GAP, FRAME_MARGIN_LEFT, &margins);
+        FrameMarginsInset((button.height - text.height) / 2, FRAME_MARGIN_TOP, &margins);
+        FrameMarginsLayout(m_addTextId, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT, &margins);
+    }
+
+    void Show(u32 pageIndex) {
+        const bool isOther = std::exchange(m_pageIndex, pageIndex) != pageIndex;
+        const BkPageInfo info = BkUtilGetPageInfo(pageIndex);
+        const char16_t* const title = BkUtilGetPageTitle(info);
+        if (title) CtlTextSetCodedText(m_titleId, title);
+        if (info.texts.body) CtlTextMlSetCodedText(m_bodyId, info.texts.body);
+        if (isOther) CtlViewSetVScrollPos(m_bodyId, 0);
+        CtlTextSetCodedText(m_numberId, TextEncodeIdArgs(TEXT_NUMBER, {{TEXT_NUM1, pageIndex}}));
+
+        const bool isMissing = !info.hasPage;
+        FrameShow(m_titleId, !isMissing && title);
+        FrameShow(m_bodyId, !isMissing && info.texts.body);
+        FrameShow(m_dividerId, !isMissing);
+        FrameShow(m_missingPictureId, isMissing);
+        FrameShow(m_missingTextId, isMissing);
+        for (const FrameId id : {m_addId, m_addTextId})
+            FrameShow(id, isMissing && info.pageItem);
+        FrameInvalidateLayout(m_frameId);
+        FrameInvalidate(m_frameId);  // the last page has no corner
+    }
+
+    u32 m_pageIndex = 0;
+    FrameId m_bodyId = 0, m_titleId = 0, m_dividerId = 0, m_numberId = 0;
+    FrameId m_missingPictureId = 0, m_missingTextId = 0, m_addId = 0, m_addTextId = 0;
+};
+
+}  // namespace
+
+u32 BkPageHolderProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CPageHolder>(hdr, msg, out);
+}
+u32 BkPageProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CPage>(hdr, msg, out);
+}
+u32 BkPictureProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CPicture>(hdr, msg, out);
+}
+u32 BkLeftPageProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CLeftPage>(hdr, msg, out);
+}
+u32 BkRightPageProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CRightPage>(hdr, msg, out);
+}

@@ -1,0 +1,67 @@
+#include "Windows/Book/BkInternal.h"
+
+namespace {
+
+class CScrollPage : public CUiCtlInstance {
+public:
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        if (msgId != BK_PAGE_MSG_SHOW) return false;
+        const char16_t* const text = BkUtilGetPageInfo(FrameParam(msg).Value()).texts.body;
+        if (text) CtlTextMlSetCodedText(m_bodyId, text);
+        BkShow(m_bodyId, text);
+        return true;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override { m_bodyId = BkCreateView(m_frameId, 1, BkTextBodyProc); }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) BkArtDraw(m_frameId, draw.clientRect, BK_ART_SCROLL, {400, 500});
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        constexpr f32 ROLL = 80, EDGE = 30;
+        Rect4f margins = UiMarginsOf(layout.size);
+        FrameMarginsInset(ROLL, FRAME_MARGIN_TOP, &margins);
+        FrameMarginsInset(EDGE, FRAME_MARGIN_LEFT, &margins);
+        FrameMarginsInset(EDGE, FRAME_MARGIN_RIGHT, &margins);
+        FrameMarginsInset(ROLL, FRAME_MARGIN_BOTTOM, &margins);
+        FrameMarginsLayout(m_bodyId, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &margins);
+    }
+
+    FrameId m_bodyId = 0;
+};
+
+class CScroll : public CUiCtlInstance {
+public:
+    bool OnMessage(u32 msgId, const void*, void*) {
+        if (msgId != BK_MSG_OPENED && msgId != BK_MSG_CHANGED) return false;
+        if (BkContextGet().bookDef.pageCount > 1) FrameSendMsg(m_pageId, BK_PAGE_MSG_SHOW, 1);
+        return true;
+    }
+
+private:
+    enum EChild : i32 { CHILD_CLOSE, CHILD_PAGE };
+
+    void OnFrameCreate(FrameParam) override {
+        BkArtInit(BOOK_TYPE_SCROLL);
+        m_closeId = FrameCreate(m_frameId, BK_BUTTON_STYLE_CLOSE, CHILD_CLOSE, BkButtonProc);
+        m_pageId = FrameCreate(m_frameId, 0, CHILD_PAGE, UiCtlClassProc<CScrollPage>);
+        FrameSetLayer(m_pageId, 1);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_CLOSE && notify.notifyId == CTL_BTN_NOTIFY_CLICK)
+            FrameNotify(m_frameId, BK_NOTIFY_CLOSE);
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        FrameSetRect(m_pageId, {}, layout.size);
+        FrameMove(m_closeId, {391, 450});
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {400, 500}; }
+
+    FrameId m_closeId = 0, m_pageId = 0;
+};
+
+}  // namespace
+
+u32 BkScrollProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CScroll>(hdr, msg, out);
+}

@@ -1,0 +1,524 @@
+#include "Windows/Chat/GmChat.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Base/Str.h"
+#include "Frame/Controls/CtlPage.h"
+#include "Game/Chat/ChatEdit.h"
+#include "Game/Chat/ChatFilter.h"
+#include "Game/Chat/ChatLog.h"
+#include "Game/Chat/CommCli.h"
+#include "Game/Guild/GuildCli.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/UiMsg.h"
+#include "Net/GmChatText.h"
+#include "Net/NetLogin.h"
+#include "Settings/Pref.h"
+#include "Text/ConstKey.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlEdit.h"
+#include "Ui/Controls/UiCtlPanel.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtlInstance.h"
+#include "View/AvApi.h"
+#include "Windows/Chat/GmChatInternal.h"
+
+namespace {
+
+constexpr u32 TEXT_NOT_IN_TERRITORY = 714;
+constexpr u32 TEXT_INVALID = 715;
+constexpr u32 TEXT_FIRST_HINT = 728;
+constexpr u32 TEXT_WHISPER_HINT = 729;
+constexpr u32 TEXT_NAME_HINT = 730;
+constexpr u32 TEXT_TOO_LONG = 63457;
+
+constexpr u32 MESSAGE_LENGTH = 120;  // a whisper shares it with the name and a comma
+
+// ---- Channels ----
+
+struct Colors {
+    GrColor text;
+    GrColor name = text;
+};
+constexpr Colors CHANNEL_COLORS[COMM_TYPES + 1] = {
+    {0xFFE0E0E0, 0xFFFFC060},  // alliance
+    {0xFFE0E0E0, 0xFF60A0FF},  // agents
+    {0xFFC0D0FF},              // reminders
+    {0xFFFFFFFF, 0xFFFFFF80},  // all
+    {0xFFB0B0B0, 0xFFCCCCCC},  //
+    {0xFF50FFDF},              // game masters
+    {0xFFFFFFFF},              // emotes
+    {0xFFCCCCCC},              // errors
+    {0xFF50FFDF, 0xFFCCCCCC},  //
+    {0xFFE0E0E0, 0xFF00FF60},  // guild
+    {0xFF80FF80},              // system
+    {0xFFE0E0E0, 0xFF80C0FF},  // party
+    {0xFFFFC4C0, 0xFFFFC0C4},  // trade
+    {0xFFFF9020},              // advisories
+    {0xFFE0E0E0, 0xFF80C0FF},  // whispers
+    {0xFFCCCCCC},              // any other
+};
+
+enum EChatTab : i32 {  // also the codes of their pages
+    CHAT_TAB_ALL,
+    CHAT_TAB_ALLIANCE,
+    CHAT_TAB_GUILD,
+    CHAT_TAB_PARTY,
+    CHAT_TAB_TRADE,
+    CHAT_TAB_WHISPER,
+    CHAT_TABS,
+    CHAT_TAB_NONE = CHAT_TABS,
+};
+constexpr i32 TAB_ORDER[CHAT_TABS] = {CHAT_TAB_ALL,   CHAT_TAB_GUILD,    CHAT_TAB_PARTY,
+                                      CHAT_TAB_TRADE, CHAT_TAB_ALLIANCE, CHAT_TAB_WHISPER};
+
+struct ChatTabRow {
+    enum ENeeds { NOTHING, PLAYING, GUILD };
+    u32 commType;
+    char16_t designator;
+    u32 key;  // that has the designator, with Shift
+    ENeeds needs;
+    GrColor color;  // of what is being typed
+    u32 text;
+    u32 observerText = text;
+};
+constexpr ChatTabRow TABS[CHAT_TABS] = {
+    {COMM_ALL, u'!', '1', ChatTabRow::PLAYING, 0xFFFFFFFF, 722},
+    {COMM_ALLIANCE, u'%', '5', ChatTabRow::GUILD, 0xFFFFC060, 16194},
+    {COMM_GUILD, u'@', '2', ChatTabRow::GUILD, 0xFF00FF60, 723},
+    {COMM_PARTY, u'#', '3', ChatTabRow::NOTHING, 0xFF80C0FF, 725, 724},
+    {COMM_TRADE, u'$', '4', ChatTabRow::PLAYING, 0xFFFFC0C4, 726},
+    {COMM_WHISPER, u'"', KEY_QUOTE, ChatTabRow::NOTHING, 0xFFE0E0E0, 727},
+};
+
+i32 GmChatKeyToTab(u32 key) {  // CHAT_TABS for any other
+    return static_cast<i32>(std::ranges::find(TABS, key, &ChatTabRow::key) - TABS);
+}
+
+bool IsDesignator(char16_t first) {
+    return first == u'/' || std::ranges::count(TABS, first, &ChatTabRow::designator);
+}
+
+// ---- The window ----
+
+enum EChatState : u32 {
+    CHAT_STATE_CLOSED = 0,
+    CHAT_STATE_OPEN = 1,
+    CHAT_STATE_TEMPORARY = 2,  // closes again when the line is done with
+    CHAT_STATE_NONE = 3,
+};
+
+enum EChild : i32 { CHILD_BUTTON, CHILD_MESSAGE, CHILD_NAME, CHILD_FILTERS, CHILD_LOG, CHILD_TABS };
+
+// Over the panel, unless the window is open: nothing is drawn, and the pointer reaches the world.
+u32 GmChatPassiveProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId == FRAME_MSG_HIT_TEST || hdr->msgId == FRAME_MSG_HIT_TEST_FRAME) {
+        *static_cast<const FrameMsgHitTest*>(msg)->element = FRAME_ELEMENT_NONE;
+        return 0;
+    }
+    return hdr->msgId == FRAME_MSG_DRAW ? 0 : FrameDefProc(hdr, msg, out);
+}
+
+std::u16string GetText(FrameId lineId) {
+    std::u16string text(CtlEditGetTextLength(lineId), 0);
+    CtlEditGetText(lineId, static_cast<u32>(text.size()) + 1, text.data());
+    return text;
+}
+
+void SetText(FrameId lineId, const char16_t* text) {  // with the cursor behind it
+    CtlEditSetText(lineId, text);
+    const u32 length = CtlEditGetTextLength(lineId);
+    CtlEditSetSelection(lineId, length, length);
+}
+
+void OfferNames(FrameId lineId, const TArray<char16_t>& names) {  // one after the other
+    TArray<char16_t> words;
+    for (const char16_t* name = names.begin(); name != names.end(); name += StrLen(name) + 1) {
+        const char16_t* const coded = TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, name}});
+        words.Append(coded, StrLen(coded) + 1);
+    }
+    CtlEditAutoCompleteSetWords(lineId, words.Span());
+}
+
+bool IsFirstTime() {
+    return MissionCliGetMap() == MISSION_MAP_OUTPOST && PrefGetFlag(PREF_FLAG_CHAT_HINT);
+}
+
+class CGmChat : public CUiCtlInstance {
+public:
+    void OnFrameCreate(FrameParam) override {
+        m_hasGuild = GuildCliGetPlayerGuild();
+        CreateChildren();
+        BuildTabs();
+        FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK);
+        m_stateClass = FrameSubclass(m_frameId, nullptr);
+        Restore();
+
+        TArray<char16_t> names;
+        CtEditGetRecentNames(&names);
+        OfferNames(m_nameId, names);
+        for (const ChatTabRow& tab : TABS)
+            FrameRegisterKey(m_frameId, tab.key, FRAME_KEY_SHIFT);
+        FrameRegisterKey(m_frameId, CONST_KEY_CHAT_COMMAND, FRAME_KEY_ANY_MODIFIERS);
+        for (const u32 msgId :
+             {UI_MSG_CHAT_NAMES_CHANGED, UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_CHAT_INSERT_TEXT})
+            FrameSubscribeMsg(m_frameId, msgId);
+    }
+
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
+    void OnFrameChar(const FrameMsgKey&) override { FrameReleaseKeys(m_frameId); }
+
+    void OnFrameKeyDown(const FrameMsgKey& key) override {
+        if (key.key != CONST_KEY_CHAT_COMMAND) return OpenTab(GmChatKeyToTab(key.key));
+        Open(CHAT_STATE_TEMPORARY, m_tab);
+        FrameSetFocus(m_messageId);
+        SetMessage(u"/");
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        switch (notify.childCode) {
+            case CHILD_BUTTON:
+                if (notify.notifyId == CTL_BTN_NOTIFY_CLICK)
+                    SetState(m_state == CHAT_STATE_CLOSED ? CHAT_STATE_OPEN : CHAT_STATE_CLOSED, m_tab);
+                break;
+            case CHILD_MESSAGE:
+            case CHILD_NAME:
+                OnLineNotify(notify);
+                break;
+            case CHILD_LOG:
+                if (notify.notifyId == GM_CHAT_LOG_NOTIFY_WHISPER) Whisper(notify.data.As<const char16_t>());
+                break;
+            case CHILD_TABS:
+                if (notify.notifyId != CTL_PAGE_NOTIFY_SELECT) break;
+                SetState(m_state, static_cast<i32>(notify.param.Value()));
+                Focus();
+                break;
+        }
+    }
+
+    void OnMessage(u32 msgId, const void* msg, void* out) {
+        switch (msgId) {
+            case GM_CHAT_MSG_CLOSE:
+                return SetState(CHAT_STATE_CLOSED, m_tab);
+            case GM_CHAT_MSG_FOCUS:
+                return Focus();
+            case GM_CHAT_MSG_IS_CLOSED:
+                *static_cast<u32*>(out) = m_state == CHAT_STATE_CLOSED;
+                return;
+            case GM_CHAT_MSG_OPEN:
+                return Open(CHAT_STATE_OPEN, m_tab);
+            case GM_CHAT_MSG_OPEN_TEMPORARY:
+                return Open(CHAT_STATE_TEMPORARY, m_tab);
+            case GM_CHAT_MSG_WHISPER:
+                return Whisper(static_cast<const char16_t*>(msg));
+            case UI_MSG_CHAT_NAMES_CHANGED:
+                return OfferNames(m_nameId, *static_cast<const TArray<char16_t>*>(msg));
+            case UI_MSG_GUILD_JOINED:
+            case UI_MSG_GUILD_RESET:
+                m_hasGuild = msgId == UI_MSG_GUILD_JOINED;
+                EnableTabs();
+                return SetState(m_state, ChooseTab(m_tab));
+            case UI_MSG_CHAT_INSERT_TEXT:
+                return InsertText(static_cast<const char16_t*>(msg));
+        }
+    }
+
+private:
+    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
+
+    // ---- Making it ----
+
+    void CreateChildren() {
+        constexpr u32 NAME_STYLES = CTL_EDIT_STYLE_ALPHA | CTL_EDIT_STYLE_NUMERIC | CTL_EDIT_STYLE_MULTIWORD |
+                                    CTL_EDIT_STYLE_LOWERCASE | CTL_EDIT_STYLE_UPPERCASE | CTL_EDIT_STYLE_ENABLE_IME |
+                                    CTL_EDIT_AUTO_STYLE_SHOW_ALL;
+        FrameCreate(m_frameId, CTL_BTN_STYLE_CLICK_ON_PRESS, CHILD_BUTTON, GmChatBtnProc, {}, u"BtnStateSwitch");
+        m_messageId = FrameCreate(m_frameId, CTL_EDIT_STYLE_KEEP_SELECTION | CTL_EDIT_STYLE_ENABLE_IME, CHILD_MESSAGE,
+                                  UiCtlEditProc, {}, u"EditMessage");
+        m_nameId = FrameCreate(m_frameId, NAME_STYLES, CHILD_NAME, UiCtlEditAutoCompleteProc, {}, u"EditName");
+        FrameSubclass(m_messageId, GmChatEditProc);
+        FrameSubclass(m_nameId, GmChatEditProc);
+        CtlEditSetMaxChars(m_nameId, NET_NAME_CHARS);
+        CtlEditSetHintText(m_nameId, TextEncodeId(TEXT_NAME_HINT));
+        FrameCreate(m_frameId, 0, CHILD_FILTERS, GmChatFiltersProc, {}, u"Filters");
+        FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_LOG, GmChatLogProc, {}, u"Log"), -1);
+    }
+
+    void BuildTabs() {
+        m_tabsId = FrameCreate(m_frameId, 0, CHILD_TABS, GmChatPageProc, {}, u"Tabs");
+        FrameSetLayer(m_tabsId, -1);
+        FrameSetForm(m_frameId, u"GmChat");
+        for (const i32 tab : TAB_ORDER) {
+            const u32 text = MissionCliIsObserver() ? TABS[tab].observerText : TABS[tab].text;
+            CtlPageAddPage(m_tabsId, {TextEncodeId(text), 0, tab, nullptr, {}});
+        }
+        EnableTabs();
+    }
+
+    void EnableTabs() const {
+        for (const i32 tab : TAB_ORDER) {
+            const bool isBarred = (TABS[tab].needs == ChatTabRow::PLAYING && MissionCliIsObserver()) ||
+                                  (TABS[tab].needs == ChatTabRow::GUILD && !m_hasGuild);
+            (isBarred ? CtlPageDisablePage : CtlPageEnablePage)(m_tabsId, tab);
+        }
+    }
+
+    void Restore() {  // as the player has left it
+        TArray<char16_t> message, name;
+        bool hadMessageFocus, hadNameFocus;
+        CtEditGetMessageFragment(&message, &hadMessageFocus);
+        CtEditGetNameFragment(&name, &hadNameFocus);
+        const char16_t* const lastName = CtEditGetLastWhisperName();
+        SetText(m_messageId, message.Data());
+        SetText(m_nameId, name[0] || !lastName ? name.Data() : lastName);
+
+        u32 state = PrefGetValue(PREF_VALUE_CHAT_STATE);
+        if (state >= CHAT_STATE_NONE) state = CHAT_STATE_CLOSED;
+        if (state == CHAT_STATE_CLOSED && IsFirstTime()) state = CHAT_STATE_TEMPORARY;
+        i32 tab = static_cast<i32>(PrefGetValue(PREF_VALUE_CHAT_TAB));
+        if (tab == CHAT_TAB_WHISPER && !CtlEditGetTextLength(m_nameId)) tab = CHAT_TAB_ALL;
+        SetState(state, ChooseTab(tab));
+
+        if (message[0] && hadMessageFocus) FrameSetFocus(m_messageId);
+        if (name[0] && hadNameFocus) FrameSetFocus(m_nameId);
+    }
+
+    // ---- States and tabs ----
+
+    bool IsTabEnabled(i32 tab) const { return tab >= 0 && tab < CHAT_TABS && CtlPageIsPageEnabled(m_tabsId, tab); }
+
+    i32 ChooseTab(i32 tab) const {
+        if (IsTabEnabled(tab)) return tab;
+        i32 chosenTab = 0;
+        while (chosenTab < CHAT_TABS && !IsTabEnabled(chosenTab))
+            ++chosenTab;
+        ASSERT(chosenTab != CHAT_TABS);
+        return chosenTab;
+    }
+
+    void SetState(u32 state, i32 tab) {
+        ASSERT(tab < CHAT_TABS);
+        const u32 oldState = std::exchange(m_state, state);
+        const i32 oldTab = std::exchange(m_tab, tab);
+        if (state == oldState && tab == oldTab) return;
+        const bool isOpen = state == CHAT_STATE_OPEN, hasLine = state != CHAT_STATE_CLOSED;
+        const bool isWhisper = tab == CHAT_TAB_WHISPER;
+
+        FrameSetSubclass(m_frameId, m_stateClass, isOpen ? nullptr : GmChatPassiveProc);
+        if (hasLine) FrameSetForm(m_frameId, isWhisper ? u"GmChat-NameAndMessage" : u"GmChat-MessageOnly");
+        FrameShow(Child(CHILD_FILTERS), isOpen);
+        FrameShow(m_tabsId, hasLine);
+        FrameShow(m_messageId, hasLine);
+        FrameShow(m_nameId, hasLine && isWhisper);
+        FrameSendMsg(Child(CHILD_LOG), GM_CHAT_LOG_MSG_EXPAND, isOpen);
+        FrameSendMsg(Child(CHILD_BUTTON), GM_CHAT_BTN_MSG_SET_OPEN, hasLine);
+        CtlPageSelectPage(m_tabsId, tab);
+        FrameInvalidate(m_frameId);
+        FrameInvalidateLayout(m_frameId);
+        UpdateHint();
+        UpdateMessageLimit();
+
+        if (state != oldState) PrefSetValue(PREF_VALUE_CHAT_STATE, state);
+        if (oldTab != CHAT_TAB_NONE && tab != oldTab) PrefSetValue(PREF_VALUE_CHAT_TAB, static_cast<u32>(tab));
+    }
+
+    void Open(u32 stateIfClosed, i32 tab) { SetState(m_state == CHAT_STATE_CLOSED ? stateIfClosed : m_state, tab); }
+
+    void OpenTab(i32 tab) {
+        if (tab == CHAT_TAB_WHISPER) return Whisper(nullptr);
+        if (!IsTabEnabled(tab)) return;
+        Open(CHAT_STATE_TEMPORARY, tab);
+        SetMessage(u"");
+        Focus();
+    }
+
+    void Whisper(const char16_t* name) {
+        Open(CHAT_STATE_TEMPORARY, CHAT_TAB_WHISPER);
+        if (name && *name) {
+            char16_t plainName[NET_NAME_CHARS];
+            CtCopyPlainName(plainName, name, arrsize(plainName));
+            SetText(m_nameId, plainName);
+        } else if (!CtlEditGetTextLength(m_nameId) && CtEditGetLastWhisperName()) {
+            SetText(m_nameId, CtEditGetLastWhisperName());
+        }
+        SetMessage(u"");
+        Focus();
+    }
+
+    void Focus() const {
+        const FrameId lineId = FrameIsShown(m_nameId) && !CtlEditGetTextLength(m_nameId) ? m_nameId : m_messageId;
+        if (FrameIsVisible(lineId)) FrameSetFocus(lineId);
+    }
+
+    void Leave() {
+        FrameSetFocus(0);
+        if (m_state == CHAT_STATE_TEMPORARY) SetState(CHAT_STATE_CLOSED, m_tab);
+    }
+
+    // ---- The lines ----
+
+    void OnLineNotify(const FrameMsgNotify& notify) {
+        const bool isMessage = notify.childCode == CHILD_MESSAGE;
+        switch (notify.notifyId) {
+            case FRAME_NOTIFY_DESTROY:
+                return (isMessage ? CtEditSetMessageFragment : CtEditSetNameFragment)(GetText(notify.frameId).c_str(),
+                                                                                      FrameHasFocus(notify.frameId));
+            case CTL_EDIT_NOTIFY_CHANGED:
+                return isMessage ? CheckText() : UpdateMessageLimit();
+            case GM_CHAT_EDIT_NOTIFY_COLOR:
+                if (!CtlEditGetTextLength(notify.frameId))  // its hint
+                    *notify.param.As<GrColor>() = UI_COLOR_DISABLED;
+                else if (isMessage)
+                    *notify.param.As<GrColor>() = GetMessageColor();
+                return;
+            case GM_CHAT_EDIT_NOTIFY_KEY: {
+                const auto& key = *notify.param.As<const FrameMsgKey>();
+                if (!CtlEditGetTextLength(notify.frameId) && key.modifiers & FRAME_MODIFIER_SHIFT &&
+                    GmChatKeyToTab(key.key) != CHAT_TAB_NONE) {
+                    OpenTab(GmChatKeyToTab(key.key));
+                    return FrameRegisterChar(m_frameId, FRAME_KEY_PRIORITY | FRAME_KEY_ANY_MODIFIERS);  // types nothing
+                }
+                return isMessage ? OnMessageKey(key.key) : OnNameKey(key.key);
+            }
+        }
+    }
+
+    void OnMessageKey(u32 key) {
+        switch (key) {
+            case KEY_ENTER:
+            case KEY_KEYPAD_ENTER:
+                if (m_checkFlags) return;
+                Send();
+                [[fallthrough]];
+            case KEY_ESCAPE:
+                SetMessage(u"");
+                CtEditHistoryReset();
+                return Leave();
+            case KEY_TAB:
+                if (FrameIsVisible(m_nameId)) FrameSetFocus(m_nameId);
+                return;
+            case KEY_UP:
+            case KEY_DOWN:
+                if (const char16_t* text = key == KEY_UP ? CtEditHistoryOlder() : CtEditHistoryNewer())
+                    SetMessage(text);
+                return;
+        }
+    }
+
+    void OnNameKey(u32 key) {
+        const bool isEnter = key == KEY_ENTER || key == KEY_KEYPAD_ENTER;
+        if (key == KEY_TAB || (isEnter && CtlEditGetTextLength(m_nameId)))
+            FrameSetFocus(m_messageId);
+        else if (key == KEY_ESCAPE || isEnter)
+            Leave();
+    }
+
+    GrColor GetMessageColor() const {
+        return m_checkFlags || GetText(m_messageId).starts_with(u'/') ? 0xFFFFFFFF : TABS[m_tab].color;
+    }
+
+    void SetMessage(const char16_t* text) {
+        SetText(m_messageId, text);
+        UpdateMessageLimit();
+    }
+
+    void InsertText(const char16_t* text) {
+        Open(CHAT_STATE_OPEN, m_tab);
+        const std::u16string message = GetText(m_messageId) + text;
+        if (message.size() > GetMessageLimit()) return CommCliPostCodedText(COMM_ERROR, TextEncodeId(TEXT_TOO_LONG));
+        SetMessage(message.c_str());
+    }
+
+    void UpdateHint() const {
+        CtlEditSetHintText(m_messageId, m_tab == CHAT_TAB_WHISPER ? TextEncodeId(TEXT_WHISPER_HINT)
+                                        : IsFirstTime()           ? TextEncodeId(TEXT_FIRST_HINT)
+                                                                  : nullptr);
+        FrameInvalidate(m_messageId);
+    }
+
+    u32 GetMessageLimit() const {
+        return MESSAGE_LENGTH - (m_tab == CHAT_TAB_WHISPER ? CtlEditGetTextLength(m_nameId) + 1 : 0);
+    }
+    void UpdateMessageLimit() {
+        CtlEditSetMaxChars(m_messageId, GetMessageLimit() + 1);
+        CheckText();
+    }
+
+    void CheckText() {  // marks the characters that may not be sent
+        const u32 commType = TABS[m_tab].commType;
+        const bool isPublic = commType == COMM_ALL || commType == COMM_PARTY || commType == COMM_TRADE;
+        const std::u16string typed = GetText(m_messageId);
+        char16_t checked[MESSAGE_LENGTH + 2] = {};
+        u32 flags;
+        GmChatTextSanitize(checked, typed.c_str(), arrsize(checked), NetGameClientGetTerritory(),
+                           !isPublic || MissionCliIsObserver() || MissionCliIsChatUnrestricted(), &flags);
+
+        TArray<u32> marks;
+        for (u32 i = 0; flags && i < typed.size(); ++i)
+            marks.Add(i >= arrsize(checked) || checked[i] != typed[i]);
+        CtlEditSetHighlights(m_messageId, marks.Span());
+        if (std::exchange(m_checkFlags, flags) == flags) return;
+        FrameSendMsg(m_messageId, GM_CHAT_EDIT_MSG_SET_HINT,
+                     flags & CHAT_FAILURE_INVALID     ? TEXT_INVALID
+                     : flags & CHAT_FAILURE_TERRITORY ? TEXT_NOT_IN_TERRITORY
+                                                      : TEXT_NONE);
+    }
+
+    // ---- Sending ----
+
+    std::u16string GetWhisperName() const { return m_tab == CHAT_TAB_WHISPER ? GetText(m_nameId) : u""; }
+
+    std::u16string ComposeText(const std::u16string& message) const {
+        if (IsDesignator(message[0])) return message;
+        return TABS[m_tab].designator + (m_tab == CHAT_TAB_WHISPER ? GetWhisperName() + u',' : u"") + message;
+    }
+
+    void Send() const {
+        const std::u16string message = GetText(m_messageId);
+        if (message.empty()) return;
+        const std::u16string text = ComposeText(message);
+        if (text.find_first_not_of(u"\t\n\v\f\r ", 1) == text.npos) return;
+
+        CtEditHistoryAdd(message.c_str());
+        if (!GmChatRunLocalCommand(message.c_str()) &&
+            !GmChatRunWebCommand(message.c_str(), GetWhisperName().c_str())) {
+            PrefSetValue(PREF_VALUE_CHAT_TAB, static_cast<u32>(m_tab));
+            CommCliSendChat(text.c_str(), message[0] == u'/' && AvGetManualTarget() ? AvGetTarget() : 0);
+        }
+        if (!IsFirstTime()) return;
+        PrefSetFlag(PREF_FLAG_CHAT_HINT, false);
+        UpdateHint();
+    }
+
+    FrameId m_messageId = 0, m_nameId = 0, m_tabsId = 0;
+    u32 m_state = CHAT_STATE_NONE;
+    i32 m_tab = CHAT_TAB_NONE;
+    u32 m_stateClass = 0;
+    u32 m_checkFlags = 0;  // EChatFailure, of the message
+    bool m_hasGuild = false;
+};
+
+}  // namespace
+
+u32 GmChatProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId < FRAME_MSG_EX) return UiCtlInstanceProc<CGmChat>(hdr, msg, out);
+    UiCtlInstancePtr<CGmChat>(hdr)->OnMessage(hdr->msgId, msg, out);
+    return 0;
+}
+
+GrColor GmChatGetTextColor(u32 commType) {
+    return CHANNEL_COLORS[std::min<u32>(commType, COMM_TYPES)].text;
+}
+
+GrColor GmChatGetNameColor(u32 commType) {
+    return CHANNEL_COLORS[std::min<u32>(commType, COMM_TYPES)].name;
+}
+
+bool GmChatIsCalloutKeyDown() {
+    if (MissionCliIsObserver()) return false;
+    for (u32 cursor = 0, key; FrameEnumKeyRemap(CONST_KEY_SHOW_TARGET_NAMES, &cursor, &key);) {
+        if (FrameIsKeyDown(key)) return true;
+    }
+    return false;
+}

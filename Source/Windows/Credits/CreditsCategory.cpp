@@ -1,0 +1,132 @@
+#include <string>
+#include <vector>
+
+#include "Base/Str.h"
+#include "Frame/Controls/CtlText.h"
+#include "Graphics/GrFont.h"
+#include "Text/ConstCredits.h"
+#include "Text/ConstFont.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiMargins.h"
+#include "Windows/Credits/CreditsInternal.h"
+
+namespace {
+
+template <u32 textStyle, i32 below, i32 above, i32 beside = 0>
+u32 TextProc(const FrameHdr* hdr, const void* msg, void* out) {
+    switch (hdr->msgId) {
+        case FRAME_MSG_CLASS_CREATE: {
+            const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
+            *create.baseProc = CtlTextProc;
+            *create.styles |= CTLTEXT_STYLE_SINGLE_LINE;
+            return 0;
+        }
+        case FRAME_MSG_CREATE:
+            FrameSetTextStyle(hdr->frameId, textStyle);
+            CtlTextSetFlags(hdr->frameId, GR_TEXT_HALO);
+            break;
+        case FRAME_MSG_GET_INSETS:
+            *static_cast<Rect4f*>(out) = {beside, below, beside, above};
+            return 0;
+    }
+    return FrameDefProc(hdr, msg, out);
+}
+constexpr FrameMsgProc CreditsTitleProc = TextProc<TEXT_STYLE_BANNER_SUB, 16, 64>;
+constexpr FrameMsgProc CreditsSubtitleProc = TextProc<TEXT_STYLE_HEADER_2, 8, 32>;
+constexpr FrameMsgProc CreditsNameProc = TextProc<TEXT_STYLE_BODY, 4, 4, 4>;
+
+class CCreditsCategory : public CUiCtlInstance {
+    // Names follow the first of their kind; paired ones stand left and right in turn.
+    enum EChild : i32 { CHILD_TITLE, CHILD_SUBTITLE, CHILD_NAMES, CHILD_PAIRED_NAMES = 0x1000003 };
+    static constexpr u32 TOP = FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V;
+    static constexpr u32 LEFT_COLUMN = FRAME_MARGIN_TOP | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_V;
+    static constexpr u32 RIGHT_COLUMN = FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_V;
+
+    void OnFrameCreate(FrameParam createParam) override {
+        const auto* const row = createParam.As<const CreditsRow>();
+        ASSERT(row);
+        m_row = row;
+        if (row->title != TEXT_NONE)
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TITLE, CreditsTitleProc, TextEncodeId(row->title));
+        if (row->subtitle != TEXT_NONE)
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_SUBTITLE, CreditsSubtitleProc,
+                        TextEncodeId(row->subtitle));
+        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
+        DecodeNames();
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
+    }
+    void OnFrameLanguage(const FrameMsgLanguage&) override { DecodeNames(); }
+    void DecodeNames() const {
+        if (m_row->names != TEXT_NONE) FrameDecodeText(m_frameId, TextEncodeId(m_row->names), CHILD_NAMES);
+        if (m_row->pairedNames != TEXT_NONE)
+            FrameDecodeText(m_frameId, TextEncodeId(m_row->pairedNames), CHILD_PAIRED_NAMES);
+    }
+
+    void OnFrameTextReady(const FrameMsgTextReady& ready) override {
+        std::vector<TArray<char16_t>> names(1);
+        for (const char16_t* cursor = ready.text; StrTokenize(&cursor, &names.back(), u";\"");)
+            names.emplace_back();
+        names.pop_back();
+
+        i32 child = static_cast<i32>(ready.tag);
+        ClearNames(child);
+        if (child == CHILD_PAIRED_NAMES && m_row->names == TEXT_NONE) {
+            ClearNames(CHILD_NAMES);
+            if (names.size() == 1) child = CHILD_NAMES;  // it has nobody beside it
+        }
+        for (const TArray<char16_t>& name : names)
+            CtlTextSetText(FrameCreate(m_frameId, 0, child++, CreditsNameProc), name.Data());
+        FrameInvalidateSize(m_frameId);
+        FrameInvalidateLayout(m_frameId);
+    }
+    void ClearNames(i32 child) const {
+        while (const FrameId id = FrameGetChild(m_frameId, child++))
+            FrameDestroy(id);
+    }
+
+    template <class F>
+    void ForEachFrom(i32 first, i32 step, const F& visit) const {
+        for (i32 child = first; const FrameId id = FrameGetChild(m_frameId, child); child += step)
+            visit(id);
+    }
+    template <class F>
+    void ForEachAcross(const F& visit) const {
+        for (const i32 heading : {CHILD_TITLE, CHILD_SUBTITLE})
+            if (const FrameId id = FrameGetChild(m_frameId, heading)) visit(id);
+        ForEachFrom(CHILD_NAMES, 1, visit);
+    }
+
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        Rect4f margins = UiMarginsOf(layout.size);
+        ForEachAcross([&](FrameId id) { FrameMarginsLayout(id, TOP, &margins); });
+        Rect4f left = margins, right = margins;
+        left.right = right.left = margins.left + layout.size.width / 2;
+        ForEachFrom(CHILD_PAIRED_NAMES, 2, [&](FrameId id) { FrameMarginsLayout(id, LEFT_COLUMN, &left); });
+        ForEachFrom(CHILD_PAIRED_NAMES + 1, 2, [&](FrameId id) { FrameMarginsLayout(id, RIGHT_COLUMN, &right); });
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        Size2f across{}, columns[2]{};
+        const auto stack = [](Size2f* used) {
+            return [used](FrameId id) {
+                const Size2f size = FrameMeasure(id, {});
+                *used = {std::max(used->width, size.width), used->height + size.height};
+            };
+        };
+        ForEachAcross(stack(&across));
+        for (const i32 column : {0, 1})
+            ForEachFrom(CHILD_PAIRED_NAMES + column, 2, stack(&columns[column]));
+        *measure.size = {std::max(across.width, 2 * std::max(columns[0].width, columns[1].width)),
+                         across.height + std::max(columns[0].height, columns[1].height)};
+    }
+
+    const CreditsRow* m_row = nullptr;
+};
+
+}  // namespace
+
+u32 CreditsCategoryProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CCreditsCategory>(hdr, msg, out);
+}

@@ -1,0 +1,135 @@
+#include <vector>
+
+#include "Base/Str.h"
+#include "Frame/Controls/CtlText.h"
+#include "Game/Char/CharConstWire.h"
+#include "Game/Chat/CommCli.h"
+#include "Game/Friend/Friend.h"
+#include "Game/UiMsg.h"
+#include "Net/GmChatText.h"
+#include "Net/NetLogin.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlEdit.h"
+#include "Ui/Core/UiCtlLaidOut.h"
+#include "Windows/Friend/GmFriendsList.h"
+
+// The dialog that gives a friend another name in the player's own list.
+
+namespace {
+
+class CFriendRename : public CUiCtlLaidOut {
+public:
+    static constexpr FrameMsgProc BASE = UiCtlDlgProc;
+
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        if (msgId != UI_MSG_FRIEND_RENAMED) return false;
+        const auto& answer = UiMsgAs<UiMsgFriendRenamed>(msg);
+        if (!answer.result) {
+            FrameDestroy(m_frameId);
+            return true;
+        }
+        FrameEnable(Child(CHILD_NEW), true);
+        FrameEnable(Child(CHILD_CANCEL), true);
+        ShowError(CommCliGetErrorTextId(answer.result), answer.name);
+        return true;
+    }
+
+private:
+    enum EChild : i32 { CHILD_OK, CHILD_CANCEL, CHILD_OLD_LABEL, CHILD_OLD, CHILD_NEW_LABEL, CHILD_NEW, CHILD_ERROR };
+
+    void OnFrameCreate(FrameParam createParam) override {
+        constexpr u32 TEXT_CANCEL_RENAME = 444, TEXT_RENAME = 445, TEXT_OLD_NAME = 87531, TEXT_NEW_NAME = 87532;
+        constexpr u32 BUTTON = CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_ASPECT_4_5;
+        constexpr GrColor COLOR_ERROR = 0xFFFC423B;
+        const auto& record = *createParam.As<const FriendRecord>();
+        m_userGuid = record.userGuid;
+        FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEYS_ALT | FRAME_STYLE_DISABLED, CHILD_OK, UiCtlBtnProc,
+                    TextEncodeId(TEXT_RENAME));
+        FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEY_9, CHILD_CANCEL, UiCtlBtnProc,
+                    TextEncodeId(TEXT_CANCEL_RENAME));
+        FrameCreate(m_frameId, CHILD_STYLES, CHILD_OLD_LABEL, CtlTextProc, TextEncodeId(TEXT_OLD_NAME));
+        FrameCreate(m_frameId, CTL_EDIT_STYLE_NO_NEWLINE, CHILD_OLD, UiCtlEditProc);
+        CtlEditSetText(Child(CHILD_OLD), record.friendName);
+        CtlEditSetReadOnly(Child(CHILD_OLD), true);
+        FrameCreate(m_frameId, CHILD_STYLES, CHILD_NEW_LABEL, CtlTextProc, TextEncodeId(TEXT_NEW_NAME));
+        FrameCreate(m_frameId, CTL_EDIT_STYLE_NO_NEWLINE | CTL_EDIT_STYLE_ENABLE_IME, CHILD_NEW, UiCtlEditProc);
+        CtlEditSetMaxChars(Child(CHILD_NEW), CHAR_NAME_CHARS);
+        FrameSetFocus(Child(CHILD_NEW));
+        FrameCreate(m_frameId, CHILD_STYLES | FRAME_STYLE_HIDDEN, CHILD_ERROR, CtlTextProc);
+        CtlTextSetColor(Child(CHILD_ERROR), &COLOR_ERROR);
+        FrameSetPosition(m_frameId, {.anchors = 0});
+        FrameSubscribeMsg(m_frameId, UI_MSG_FRIEND_RENAMED);
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_NEW && notify.notifyId == CTL_EDIT_NOTIFY_CHANGED) return CheckName();
+        if (notify.childCode == CHILD_NEW && notify.notifyId == CTL_EDIT_NOTIFY_ENTER) return Rename();
+        if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+        if (notify.childCode == CHILD_OK) return Rename();
+        if (notify.childCode == CHILD_CANCEL) FrameDestroy(m_frameId);
+    }
+
+    void CheckName() {
+        constexpr u32 TEXT_BAD_CHARACTERS = 715, TEXT_BAD_WORD = 1275;
+        char16_t typed[CHAR_NAME_CHARS], clean[CHAR_NAME_CHARS] = {};
+        CtlEditGetText(Child(CHILD_NEW), arrsize(typed), typed);
+        u32 failures = 0;
+        GmChatTextSanitize(clean, typed, arrsize(clean), NetGameClientGetTerritory(), true, &failures);
+        ConstFilterChatText(clean, 1);
+        std::vector<u32> marks;
+        for (u32 i = 0; typed[i]; ++i)
+            marks.push_back(typed[i] != clean[i]);
+        CtlEditSetHighlights(Child(CHILD_NEW), marks);
+
+        const bool isClean = !StrCmp(typed, clean);
+        FrameEnable(Child(CHILD_OK), isClean && *typed);
+        if (!isClean) return ShowError(failures ? TEXT_BAD_CHARACTERS : TEXT_BAD_WORD, typed);
+        FrameShow(Child(CHILD_ERROR), false);
+        Relayout();
+    }
+
+    void ShowError(u32 text, const char16_t* name) {
+        CtlTextSetCodedText(Child(CHILD_ERROR), TextEncodeIdArgs(text, {{TEXT_STR1, name}}));
+        FrameShow(Child(CHILD_ERROR), true);
+        Relayout();
+    }
+
+    void Rename() {
+        const FriendRecord* const record = FriendFindByUserGuid(m_userGuid);
+        if (!record || !FrameIsEnabled(Child(CHILD_OK))) return;
+        char16_t name[CHAR_NAME_CHARS];
+        CtlEditGetText(Child(CHILD_NEW), arrsize(name), name);
+        for (const i32 code : {CHILD_NEW, CHILD_OK, CHILD_CANCEL})
+            FrameEnable(Child(code), false);
+        FriendRename(record->friendId, name);
+    }
+
+    void Describe(CLines& lines) const override {
+        constexpr Size2f FIELD{250, 0}, BUTTON{110, 0};
+        lines.Line(CHILD_OLD_LABEL)->SetDims(FIELD, Ui::DIMS_FIXED);
+        lines.Gap(1);
+        lines.Line(CHILD_OLD)->SetDims(FIELD, Ui::DIMS_FIXED);
+        lines.Gap(10);
+        lines.Line(CHILD_NEW_LABEL);
+        lines.Gap(1);
+        lines.Line(CHILD_NEW)->SetDims(FIELD, Ui::DIMS_FIXED);
+        lines.Gap(4);
+        lines.Line(CHILD_ERROR)->SetDims(FIELD, Ui::DIMS_FIXED);
+        lines.Gap(IsChildShown(CHILD_ERROR) ? 4 : 11);
+        lines.BeginRow(Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true);
+        lines.Left(CHILD_OK)->SetDims(BUTTON, Ui::DIMS_FIXED);
+        lines.AddCustom(5, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
+        lines.Left(CHILD_CANCEL)->SetDims(BUTTON, Ui::DIMS_FIXED);
+        lines.End();
+    }
+
+    GameKey m_userGuid;
+};
+
+}  // namespace
+
+u32 GmFriendRenameDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CFriendRename>(hdr, msg, out);
+}

@@ -1,0 +1,290 @@
+#include "Windows/Hud/GmMissionStatus.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "Frame/Controls/CtlText.h"
+#include "Frame/CtlInstance.h"
+#include "Game/Char/CharCli.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliMatch.h"
+#include "Game/Party/PartyCli.h"
+#include "Game/Party/PartyEnter.h"
+#include "Game/UiMsg.h"
+#include "Graphics/GrFont.h"
+#include "Text/ConstFont.h"
+#include "Text/ConstTime.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Controls/UiCtlTip.h"
+#include "Ui/Core/UiCtlInstance.h"
+#include "Windows/Score/Score.h"
+
+namespace {
+
+constexpr u32 TEXT_JOIN = 1210;
+constexpr u32 TEXT_TOURNAMENT = 63139;
+constexpr u32 TEXT_WAITING_FOR_LEADER = 59834;
+
+// ---- An entry ----
+
+struct EntryCreate {
+    enum EClock { NO_CLOCK, COUNTDOWN, MISSION_CLOCK };
+
+    const char16_t* text;
+    EClock clock = NO_CLOCK;
+    u32 seconds = 0;  // of a countdown
+    bool isFramed = true;
+    bool canJoin = false, canCancel = false, hasTournament = false;
+    u32 tournamentId = 0;
+};
+
+class CGmMissionStatusEntry : public CtlInstance<CGmMissionStatusEntry> {
+    enum EChild : i32 { CHILD_JOIN, CHILD_CANCEL, CHILD_TOURNAMENT, CHILD_TIME, CHILD_TEXT };
+
+    void OnFrameCreate(FrameParam createParam) override {
+        const EntryCreate& entry = *createParam.As<const EntryCreate>();
+        m_clock = entry.clock;
+        m_seconds = entry.seconds;
+        m_tournamentId = entry.tournamentId;
+        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
+        FrameSubscribeMsg(m_frameId, UI_MSG_TOURNAMENT_WINDOW);
+        if (entry.isFramed) FrameSubclass(m_frameId, UiCtlTipProc);
+        if (constexpr GrColor URGENT = 0x40FF0000; entry.canJoin)
+            FrameSendMsg(m_frameId, UI_CTL_TIP_MSG_SET_TINT, &URGENT);
+
+        if (entry.text && *entry.text) AddText(CHILD_TEXT, CTLTEXT_STYLE_CENTER, entry.text);
+        if (entry.canJoin) AddButton(CHILD_JOIN, TEXT_JOIN);
+        if (entry.canCancel) AddButton(CHILD_CANCEL, TEXT_CANCEL);
+        if (entry.hasTournament) {
+            u32 isWindowOpen = 0;
+            FrameBroadcastMsg(UI_MSG_TOURNAMENT_QUERY, {}, &isWindowOpen);
+            FrameEnable(AddButton(CHILD_TOURNAMENT, TEXT_TOURNAMENT), !isWindowOpen);
+        }
+        if (m_clock == EntryCreate::NO_CLOCK) return;
+        AddText(CHILD_TIME, CTLTEXT_STYLE_SINGLE_LINE, nullptr);
+        GmMissionStatusEntryTick(0);
+    }
+
+    void AddText(i32 code, u32 styles, const char16_t* text) {
+        const FrameId id = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | styles, code, CtlTextProc, text);
+        FrameSetTextStyle(id, TEXT_STYLE_HEADER_2);
+        CtlTextSetFlags(id, GR_TEXT_OUTLINE);
+    }
+    FrameId AddButton(i32 code, u32 textId) {
+        return FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_BTN_STYLE_NO_BOX, code, UiCtlBtnProc,
+                           TextEncodeId(textId));
+    }
+
+    void OnBuildLayout(Ui::CLayout& layout) override {
+        const auto add = [&](i32 code) { return layout.AddFrame(code, Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true); };
+        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
+        add(CHILD_TEXT)->SetDims({300, 0}, Ui::DIMS_MAX);
+        add(CHILD_TIME)->SetBorder({0, 4, 0, 4});
+        for (const i32 button : {CHILD_JOIN, CHILD_CANCEL, CHILD_TOURNAMENT})
+            add(button)->SetDims({100, 0}, Ui::DIMS_MIN);
+        layout.End();
+    }
+
+    void OnFrameGetInsets(Rect4f& insets) override { insets = {7, 9, 7, 9}; }  // as in a frame
+
+    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
+        const FrameId buttonId = FrameGetChild(m_frameId, CHILD_TOURNAMENT);
+        if (hdr->msgId == UI_MSG_TOURNAMENT_WINDOW && buttonId) FrameEnable(buttonId, !FrameParam(msg));
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+        const u32 tournamentId = m_tournamentId;
+        switch (notify.childCode) {
+            case CHILD_JOIN:
+                return FrameBroadcastMsg(UI_MSG_BATTLE_JOIN, &tournamentId);
+            case CHILD_TOURNAMENT:
+                return FrameBroadcastMsg(UI_MSG_TOURNAMENT_SHOW, &tournamentId);
+            case CHILD_CANCEL:
+                FrameEnable(notify.frameId, false);
+                return PartyCliCancelEnter();
+        }
+    }
+
+    void OnFrameTimer(const FrameMsgTimer& timer) override { GmMissionStatusEntryTick(timer.elapsed); }
+
+    void GmMissionStatusEntryTick(f32 elapsed) {
+        constexpr f32 TICK_SECONDS = 0.25f, FLASH_SECONDS = 0.5f;
+        constexpr u32 LAST_CALL_SECONDS = 30;
+        FrameSetTimer(m_frameId, 0, TICK_SECONDS);
+        m_seconds =
+            m_clock == EntryCreate::COUNTDOWN ? std::max(0.0, m_seconds - elapsed) : MissionCliGetClockMs() / 1000.0;
+        const u32 shown = static_cast<u32>(std::llround(m_seconds));
+        if (std::exchange(m_shownSeconds, shown) == shown) return;
+        CtlTextSetCodedText(FrameGetChild(m_frameId, CHILD_TIME), ConstTimeFormatSeconds(shown));
+        const FrameId joinId = FrameGetChild(m_frameId, CHILD_JOIN);
+        if (joinId && shown <= LAST_CALL_SECONDS && !std::exchange(m_isFlashing, true))
+            CtlBtnSetFlash(joinId, FLASH_SECONDS);
+    }
+
+    EntryCreate::EClock m_clock = EntryCreate::NO_CLOCK;
+    f64 m_seconds = 0;
+    std::optional<u32> m_shownSeconds;
+    u32 m_tournamentId = 0;
+    bool m_isFlashing = false;
+};
+
+constexpr FrameMsgProc GmMissionStatusEntryProc = CGmMissionStatusEntry::FrameProc;
+
+// ---- The panel ----
+
+class CGmMissionStatus : public CUiCtlInstance {
+    enum EChild : i32 { CHILD_SCORES, CHILD_PARTY, CHILD_REDIRECT, CHILD_CLOCK };
+    static constexpr f32 GAP = 10;
+
+public:
+    void OnFrameCreate(FrameParam) override {
+        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_SCORES, ScoreBoxesProc);
+        for (const u32 msgId : {UI_MSG_CLOCK_REMOVED, UI_MSG_CLOCK_STARTED, UI_MSG_PARTY_ACTIVE_CHANGED,
+                                UI_MSG_PARTY_ENTRY, UI_MSG_PARTY_ENTERING_CHANGED, UI_MSG_TOURNAMENT_REDIRECT})
+            FrameSubscribeMsg(m_frameId, msgId);
+    }
+
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        const Size2f scores = MeasureScores(measure.maxSize);
+        const f32 height = scores.height ? scores.height + GetRowHeight() : 0;
+        *measure.size = {std::max(measure.maxSize.width, scores.width), std::max(measure.maxSize.height, height)};
+    }
+
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        const auto [width, height] = layout.size;
+        const TArray<FrameId> entries = GetEntries();
+        const Size2f scores = MeasureScores(layout.size);
+        const f32 scoresX = (width - scores.width) / 2;
+        if (width > height) {
+            if (scores.height) FrameSetRect(FrameGetChild(m_frameId, CHILD_SCORES), {scoresX, GetRowHeight()}, scores);
+            return PlaceInRow(entries.Span(), width / 2);
+        }
+        if (scores.height)
+            FrameSetRect(FrameGetChild(m_frameId, CHILD_SCORES), {scoresX, height - scores.height}, scores);
+        Rect4f room{0, 0, width, height - scores.height};
+        for (const FrameId id : entries) {
+            FrameMarginsLayout(id, FRAME_MARGIN_CENTER | FRAME_MARGIN_TOP | FRAME_MARGIN_STACK_V, &room);
+            FrameMarginsInset(GAP, FRAME_MARGIN_TOP, &room);
+        }
+    }
+
+    void OnMessage(u32 msgId, const void* msg) {
+        switch (msgId) {
+            case GM_MISSION_STATUS_MSG_PARTY_WAIT:
+                return GmMissionStatusUpdatePartyWait(FrameParam(msg).Value());
+            case UI_MSG_PARTY_ACTIVE_CHANGED:
+                return GmMissionStatusUpdatePartyWait(*static_cast<const u32*>(msg));
+            case UI_MSG_PARTY_ENTERING_CHANGED:
+                if (*static_cast<const u32*>(msg)) return;
+                GmMissionStatusRemoveEntry(CHILD_PARTY);
+                return GmMissionStatusUpdatePartyWait(PartyCliIsActive());
+            case UI_MSG_PARTY_ENTRY: {
+                const auto& entry = *static_cast<const UiMsgPartyEntry*>(msg);
+                return SetNotice(
+                    CHILD_PARTY,
+                    {.text = entry.text, .seconds = entry.seconds, .canCancel = entry.hasCancelButton != 0});
+            }
+            case UI_MSG_TOURNAMENT_REDIRECT:
+                return OnRedirect(*static_cast<const UiMsgRedirect*>(msg));
+            case UI_MSG_CLOCK_STARTED:
+                return OnClock(*static_cast<const UiMsgClock*>(msg));
+            case UI_MSG_CLOCK_REMOVED:
+                return GmMissionStatusRemoveEntry(CHILD_CLOCK);
+        }
+    }
+
+private:
+    TArray<FrameId> GetEntries() const {
+        TArray<FrameId> entries;
+        for (const i32 code : {CHILD_PARTY, CHILD_REDIRECT, CHILD_CLOCK})
+            if (const FrameId id = FrameGetChild(m_frameId, code)) entries.Add(id);
+        return entries;
+    }
+    f32 GetRowHeight() const {
+        f32 height = 0;
+        for (const FrameId id : GetEntries())
+            height = std::max(height, FrameGetIdealSize(id).height + GAP);
+        return height;
+    }
+    Size2f MeasureScores(Size2f room) const {  // 0: there are none, or what the party waits for matters more
+        const FrameId scoresId = FrameGetChild(m_frameId, CHILD_SCORES);
+        return FrameIsShown(scoresId) ? FrameMeasure(scoresId, room) : Size2f{};
+    }
+    void ShowScores() const {
+        FrameShow(FrameGetChild(m_frameId, CHILD_SCORES),
+                  !FrameGetChild(m_frameId, CHILD_PARTY) && !FrameGetChild(m_frameId, CHILD_REDIRECT));
+        FrameInvalidateSize(m_frameId);
+        FrameInvalidateLayout(m_frameId);
+    }
+
+    static void PlaceInRow(std::span<const FrameId> entries, f32 middle) {  // the middle lies between two
+        f32 x = middle;
+        for (u32 i = 0; i < (entries.size() + 1) / 2; ++i)
+            x -= (FrameGetIdealSize(entries[i]).width + GAP) / (2 * i + 1 == entries.size() ? 2 : 1);
+        for (const FrameId id : entries) {
+            const Size2f size = FrameGetIdealSize(id);
+            FrameSetRect(id, {x + GAP / 2, 0}, size);
+            x += size.width + GAP;
+        }
+    }
+
+    void GmMissionStatusRemoveEntry(i32 code) const {
+        FrameDestroy(FrameGetChild(m_frameId, code));
+        ShowScores();
+    }
+    void GmMissionStatusAddEntry(i32 code, const EntryCreate& entry) const {
+        GmMissionStatusRemoveEntry(code);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, code, GmMissionStatusEntryProc, &entry);
+        ShowScores();
+    }
+    void SetNotice(i32 code, EntryCreate entry) const {  // none without a text
+        if (!entry.text || !*entry.text) return GmMissionStatusRemoveEntry(code);
+        if (entry.seconds) entry.clock = EntryCreate::COUNTDOWN;
+        GmMissionStatusAddEntry(code, entry);
+    }
+
+    void OnRedirect(const UiMsgRedirect& redirect) const {
+        constexpr u32 JOIN = 0x1, CANCEL = 0x2, TOURNAMENT = 0x4;
+        SetNotice(CHILD_REDIRECT, {.text = redirect.text,
+                                   .seconds = redirect.seconds,
+                                   .canJoin = (redirect.flags & JOIN) != 0,
+                                   .canCancel = (redirect.flags & CANCEL) != 0,
+                                   .hasTournament = (redirect.flags & TOURNAMENT) != 0,
+                                   .tournamentId = redirect.tournamentId});
+    }
+
+    void OnClock(const UiMsgClock& clock) const {
+        const bool canCancel = MissionCliGetMap() == MISSION_MAP_OUTPOST &&
+                               MissionCliGetMapCategory() != MISSION_CATEGORY_GUILD_HALL && PartyCliHasParty() &&
+                               PartyCliIsLeader();
+        GmMissionStatusAddEntry(CHILD_CLOCK,
+                                {.text = clock.text,
+                                 .clock = clock.hasNoClock ? EntryCreate::NO_CLOCK : EntryCreate::MISSION_CLOCK,
+                                 .isFramed = clock.tooltipStyle != 0,
+                                 .canCancel = canCancel});
+    }
+
+    void GmMissionStatusUpdatePartyWait(bool isWaiting) const {
+        if (PartyCliIsLeader()) return;
+        if (!isWaiting) return GmMissionStatusRemoveEntry(CHILD_PARTY);
+        const PartyPlayer* leader = PartyCliGetPlayer(0, 0);
+        const char16_t* name = leader ? CharCliPlayerGetCodedName(leader->playerNumber) : nullptr;
+        GmMissionStatusAddEntry(
+            CHILD_PARTY,
+            {TextEncodeIdArgs(TEXT_WAITING_FOR_LEADER, {{TEXT_CODED1, name ? name : TextEncodeId(TEXT_UNKNOWN)}})});
+    }
+};
+
+}  // namespace
+
+u32 GmMissionStatusProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId < FRAME_MSG_EX) return UiCtlInstanceProc<CGmMissionStatus>(hdr, msg, out);
+    UiCtlInstancePtr<CGmMissionStatus>(hdr)->OnMessage(hdr->msgId, msg);
+    return 0;
+}

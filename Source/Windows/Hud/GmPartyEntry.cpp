@@ -1,0 +1,158 @@
+#include "Frame/Controls/CtlTextMl.h"
+#include "Game/Char/CharCli.h"
+#include "Game/Gadget/GadgetCli.h"
+#include "Game/Item/ItemCli.h"
+#include "View/AvApi.h"
+#include "Windows/Hud/GmAgentStatus.h"
+#include "Windows/Hud/GmHudInternal.h"
+
+namespace {
+
+constexpr u32 TEXT_LEVEL = 705;
+constexpr u32 TEXT_ONE_PROFESSION = 825;
+constexpr u32 TEXT_TWO_PROFESSIONS = 826;
+
+class CGmPartyEntry : public CUiCtlInstance {
+    enum EChild : i32 { CHILD_NAME, CHILD_PROFESSIONS };
+    static constexpr f32 GAP = 6;
+
+public:
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        const u32 value = FrameParam(msg).Value();
+        switch (msgId) {
+            case PARTY_ENTRY_MSG_SET_AGENT:
+                Show(value, 0);
+                break;
+            case PARTY_ENTRY_MSG_SET_PLAYER:
+                Show(CharCliPlayerGetAgent(value), value);
+                break;
+            case PARTY_ENTRY_MSG_SET_COLOR:
+                HudForEachChild(m_frameId, [=](FrameId id) { CtlTextMlSetThirdColor(id, &value); });
+                break;
+            case PARTY_ENTRY_MSG_SET_TEXT_FLAGS:
+                HudForEachChild(m_frameId, [=](FrameId id) { CtlTextMlSetFlags(id, value); });
+                break;
+            case PARTY_ENTRY_MSG_SET_TEXT_STYLE:
+                HudForEachChild(m_frameId, [=](FrameId id) { FrameSetTextStyle(id, static_cast<i32>(value)); });
+                break;
+            case PARTY_ENTRY_MSG_SET_VISIBLE:
+                m_isSuspended = !value;
+                Update();
+                break;
+            case PARTY_ENTRY_MSG_SET_NAME:
+                SetLine(CHILD_NAME, FrameParam(msg).As<const char16_t>());
+                break;
+            case PARTY_ENTRY_MSG_SET_PROFESSIONS:
+                SetLine(CHILD_PROFESSIONS, GmProfessionLevelText(UiMsgAs<GmProfessionLevel>(msg)));
+                break;
+            case UI_MSG_AGENT_VIEW_CREATED:
+                if (value == m_agentId) Update();
+                break;
+            case UI_MSG_AGENT_LEVEL_CHANGED:
+            case UI_MSG_AGENT_PROFESSIONS_CHANGED:
+            case UI_MSG_AGENT_NAME_OVERRIDE:
+                if (UiMsgAs<u32>(msg) == m_agentId) Update();
+                break;
+        }
+        return false;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE | CTL_TEXT_ML_STYLE_SINGLE_LINE;
+        UiCreatePassive(m_frameId, STYLES, CHILD_PROFESSIONS, CtlTextMlProc);
+        if (!FrameTestStyles(m_frameId, PARTY_ENTRY_STYLE_NO_NAME))
+            UiCreatePassive(m_frameId, STYLES, CHILD_NAME, CtlTextMlProc);
+        if (FrameTestStyles(m_frameId, PARTY_ENTRY_STYLE_DIM)) FrameSetOpacity(m_frameId, 0.5f);
+        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
+        for (const u32 msgId : {UI_MSG_AGENT_VIEW_CREATED, UI_MSG_AGENT_LEVEL_CHANGED, UI_MSG_AGENT_PROFESSIONS_CHANGED,
+                                UI_MSG_AGENT_NAME_OVERRIDE})
+            FrameSubscribeMsg(m_frameId, msgId);
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        Rect4f margins{0, -1, layout.size.width, layout.size.height - 1};
+        ForEachLine([&](FrameId id, f32 gap) {
+            FrameMarginsLayout(id, HUD_FROM_LEFT, &margins);
+            FrameMarginsInset(gap, FRAME_MARGIN_LEFT, &margins);
+        });
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        Size2f& size = *measure.size = {};
+        ForEachLine([&](FrameId id, f32 gap) {
+            const Size2f line = FrameMeasure(id, {});
+            size = {size.width + line.width + gap, std::max(size.height, line.height)};
+        });
+        size.width = std::min(size.width, measure.maxSize.width);
+    }
+
+    template <class F>
+    void ForEachLine(F visit) const {  // that has a text, from the left, with the gap behind it
+        HudForEachChild(m_frameId, [&](FrameId id) {
+            if (FrameMeasure(id, {}).width > 0) visit(id, FrameGetChildCode(id) == CHILD_PROFESSIONS ? GAP : 0);
+        });
+    }
+    void SetLine(EChild child, const char16_t* codedText) const {
+        const FrameId id = FrameGetChild(m_frameId, child);
+        if (id && codedText && *codedText) CtlTextMlSetCodedText(id, codedText);
+    }
+
+    void Show(u32 agentId, u32 player) {
+        m_agentId = agentId;
+        m_player = player;
+        m_isSuspended = false;
+        SetLine(CHILD_NAME, TextEncodeId(TEXT_EMPTY));
+        Update();
+    }
+    void Update() const {
+        if (m_isSuspended) return;
+        SetLine(CHILD_NAME, GetName());
+        const bool withLevel = !FrameTestStyles(m_frameId, PARTY_ENTRY_STYLE_NO_LEVEL);
+        SetLine(CHILD_PROFESSIONS, m_agentId && IsNamedCharacter() ? GmAgentProfessionLevelText(m_agentId, withLevel)
+                                                                   : TextEncodeId(TEXT_EMPTY));
+    }
+    bool IsNamedCharacter() const {
+        return m_player || FrameTestStyles(m_frameId, PARTY_ENTRY_STYLE_CHARACTER) ||
+               AvGetType(m_agentId) == AV_TYPE_CHAR;
+    }
+    const char16_t* GetName() const {  // or null
+        constexpr u32 ITEM_NAME_FLAGS = 255;
+        if (m_player) return CharCliPlayerGetCodedName(m_player);
+        if (!m_agentId) return nullptr;
+        if (IsNamedCharacter()) return CharCliAgentGetName(m_agentId);
+        if (AvGetType(m_agentId) == AV_TYPE_GADGET) return GadgetCliGetName(m_agentId);
+        const u32 itemId = AvGetType(m_agentId) == AV_TYPE_ITEM ? AvGetItemId(m_agentId) : 0;
+        return ItemCliValidate(itemId) ? ItemCliGetName({itemId, ITEM_NAME_FLAGS, 0}) : nullptr;
+    }
+
+    u32 m_agentId = 0;
+    u32 m_player = 0;
+    bool m_isSuspended = false;
+};
+
+}  // namespace
+
+u32 GmPartyEntryProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CGmPartyEntry>(hdr, msg, out);
+}
+
+const char16_t* GmProfessionLevelText(const GmProfessionLevel& character) {
+    const auto isOne = [](u32 profession) { return profession && profession < CHAR_PROFESSIONS; };
+    const auto abbreviate = [&](u32 profession) {
+        return TextEncodeId(isOne(profession) ? ConstCharGetProfessionAbbrev(profession) : TEXT_EMPTY);
+    };
+    const bool hasLevel = character.level != GmProfessionLevel::NO_LEVEL;
+    if (!isOne(character.primary) && !isOne(character.secondary))
+        return hasLevel ? TextEncodeIdArgs(TEXT_LEVEL, {{TEXT_NUM1, character.level}}) : TextEncodeId(TEXT_EMPTY);
+    const char16_t* const level = hasLevel ? HudNumberText(character.level) : TextEncodeId(TEXT_EMPTY);
+    return TextEncodeIdArgs(isOne(character.secondary) ? TEXT_TWO_PROFESSIONS : TEXT_ONE_PROFESSION,
+                            {{TEXT_CODED1, abbreviate(character.primary)},
+                             {TEXT_CODED2, abbreviate(character.secondary)},
+                             {TEXT_CODED3, level}});
+}
+
+const char16_t* GmAgentProfessionLevelText(u32 agentId, bool withLevel) {
+    GmProfessionLevel character;
+    AvGetProfessions(agentId, &character.primary, &character.secondary);
+    if (withLevel && AvGetLevel(agentId) != AV_LEVEL_UNKNOWN) character.level = AvGetLevel(agentId);
+    return GmProfessionLevelText(character);
+}

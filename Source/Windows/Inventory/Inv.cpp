@@ -1,0 +1,312 @@
+#include <algorithm>
+#include <cmath>
+
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlView.h"
+#include "Game/Char/CharCli.h"
+#include "Game/Item/ItemCommand.h"
+#include "Game/UiMsg.h"
+#include "Settings/Pref.h"
+#include "Text/ConstKey.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDivider.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Windows/Inventory/InvInternal.h"
+#include "Windows/Item/GmAgentDoll.h"
+
+namespace {
+
+// ---- The inventory ----
+
+class CInv : public CUiCtlInstance {
+public:
+    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+        switch (msgId) {
+            case FRAME_MSG_DRAG_OVER:
+                if (const auto& drag = *msg.As<const FrameMsgDrag>(); drag.dragType == GM_DRAG_STORAGE_GOLD)
+                    GmItemDragAnswer(drag) = GM_ITEM_DROP_TAKE;
+                return true;
+            case INV_MSG_OPEN_PACK:
+                if (m_openBag != BAG_SLOT_NONE) OpenBag(INV_BAG_PACK);
+                return true;
+            case INV_MSG_REOPEN_BAG:
+                if (GetLastBag() != BAG_SLOT_NONE) OpenBag(GetLastBag());
+                return true;
+            case INV_MSG_OPEN_BAG:
+            case INV_MSG_TOGGLE_BAG:
+                if (!IsBlocked())
+                    OpenBag(msgId == INV_MSG_TOGGLE_BAG && msg.Value() == m_openBag ? BAG_SLOT_NONE : msg.Value());
+                return true;
+            case UI_MSG_BAGS_EXCHANGED:
+            case UI_MSG_BAG_REMOVED:
+                if (const auto& bag = *msg.As<const UiMsgBag>();
+                    InvIsOwnBag(bag.inventoryId, bag.bagSlot, m_openBag) ||
+                    (msgId == UI_MSG_BAGS_EXCHANGED && InvIsOwnBag(bag.inventoryId, bag.value, m_openBag)))
+                    OpenBag(BAG_SLOT_NONE);
+                return true;
+        }
+        return false;
+    }
+
+private:
+    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
+    FrameId GetPane(u32 bagSlot) const {
+        return ItemCliIsCarriedBagSlot(bagSlot) ? Child(static_cast<i32>(bagSlot)) : 0;
+    }
+    static u32 GetLastBag() {
+        const u32 bagSlot = PrefGetValue(PREF_VALUE_INVENTORY_BAG) - 1;
+        return ItemCliIsCarriedBagSlot(bagSlot) ? bagSlot : BAG_SLOT_NONE;
+    }
+    bool IsBlocked() const {
+        u32 isBlocked = 0;
+        FrameNotify(m_frameId, INV_NOTIFY_QUERY_BLOCKED, &isBlocked);
+        return isBlocked;
+    }
+
+    void OnFrameCreate(FrameParam createParam) override {
+        m_embedded = createParam && *createParam.As<const u32>();
+        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, 0);
+        FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
+        FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, INV_CHILD_BAGS, InvBagsProc);
+        FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, INV_CHILD_EQUIPMENT, InvEquipmentProc);
+        FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, INV_CHILD_DIVIDER, UiCtlDividerProc);
+        const FrameId rosterId = FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, INV_CHILD_ROSTER, GmPosseRosterProc);
+        OpenBag(IsBlocked() ? INV_BAG_PACK : GetLastBag());
+        u32 agentId = 0;
+        FrameSendMsg(rosterId, POSSE_ROSTER_MSG_GET_SELECTED, {}, &agentId);
+        SetAgent(agentId);
+        for (u32 bagSlot = 0; bagSlot < INV_BAG_PACK; ++bagSlot)
+            FrameRegisterKey(m_frameId, CONST_KEY_BAG1 + bagSlot, FRAME_KEY_ANY_MODIFIERS);
+        FrameSubscribeMsg(m_frameId, UI_MSG_BAGS_EXCHANGED);
+        FrameSubscribeMsg(m_frameId, UI_MSG_BAG_REMOVED);
+    }
+
+    // An empty slot closes the open bag. That is only hidden when a drag may have begun in it.
+    void OpenBag(u32 bagSlot, bool keepsOld = false) {
+        if (bagSlot == m_openBag) return;
+        if (const FrameId oldId = GetPane(m_openBag)) keepsOld ? FrameShow(oldId, false) : FrameDestroy(oldId);
+        m_openBag = ItemCliIsCarriedBagSlot(bagSlot) && ItemCliGetBagItemId(bagSlot) ? bagSlot : BAG_SLOT_NONE;
+        FrameSendMsg(Child(INV_CHILD_BAGS), INV_BAGS_MSG_SET_OPEN, m_openBag);
+        FrameInvalidateLayout(m_frameId);
+        FrameInvalidateSize(m_frameId);
+        if (m_openBag == BAG_SLOT_NONE) return;
+        if (const FrameId paneId = GetPane(bagSlot))
+            FrameShow(paneId, true);
+        else
+            FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, static_cast<i32>(bagSlot), InvBagProc, bagSlot);
+        FrameNotify(m_frameId, INV_NOTIFY_BAG_OPENED, bagSlot);
+        PrefSetValue(PREF_VALUE_INVENTORY_BAG, bagSlot + 1);
+    }
+    void ChooseBag(u32 bagSlot) {
+        if (m_embedded || !ItemCliGetBagItemId(bagSlot)) return;
+        const FrameId frameId = m_frameId;
+        if (bagSlot != INV_BAG_PACK) FrameNotify(frameId, INV_NOTIFY_BAG_CHOSEN);
+        if (FrameIsValid(frameId)) OpenBag(bagSlot);
+    }
+    void SetAgent(u32 agentId) const {
+        constexpr u32 TEXT_TITLE = 849, TEXT_TITLE_OF = 51772;
+        FrameSendMsg(Child(INV_CHILD_EQUIPMENT), INV_EQUIPMENT_MSG_SET_AGENT, agentId);
+        const char16_t *title = TextEncodeId(TEXT_TITLE), *name = agentId ? CharCliAgentGetName(agentId) : nullptr;
+        FrameSetTitle(m_frameId,
+                      name ? TextEncodeIdArgs(TEXT_TITLE_OF, {{TEXT_CODED1, title}, {TEXT_CODED2, name}}) : title);
+    }
+
+    void OnFrameKeyDown(const FrameMsgKey& key) override {
+        if (key.key - CONST_KEY_BAG1 < INV_BAG_PACK) ChooseBag(key.key - CONST_KEY_BAG1);
+    }
+    void OnFrameGamepadTarget(Coord2f, FrameGamepadTarget& target) override {
+        target.redirectId = GetPane(m_openBag) ? GetPane(m_openBag) : Child(INV_CHILD_BAGS);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        const u32 value = notify.param.Value();
+        if (notify.notifyId < FRAME_NOTIFY_EX) return;
+        switch (notify.childCode) {
+            case INV_CHILD_BAGS:
+                if (notify.notifyId == INV_BAGS_NOTIFY_CLICK) return ChooseBag(value);
+                if (value != m_openBag && ItemCliGetBagItemId(value) && !IsBlocked()) OpenBag(value, true);
+                return;
+            case INV_CHILD_EQUIPMENT:
+                return FrameNotify(m_frameId, notify.notifyId == INV_EQUIPMENT_NOTIFY_SETS ? INV_NOTIFY_EQUIP_SETS
+                                                                                           : INV_NOTIFY_PVP_ITEMS);
+            case INV_CHILD_ROSTER:
+                return SetAgent(value);
+        }
+        for (u32 bagSlot = 0; notify.notifyId == INV_BAG_NOTIFY_DRAG_END && bagSlot < ITEM_CARRIED_BAGS; ++bagSlot)
+            if (bagSlot != m_openBag && GetPane(bagSlot)) FrameDestroy(GetPane(bagSlot));
+    }
+
+    // Calls place(frame, gap above it, width) from the top down.
+    template <class F>
+    void ForEachRow(f32 fullWidth, const F& place) const {
+        const f32 width = std::min(fullWidth, FrameMeasure(Child(INV_CHILD_EQUIPMENT), {}).width);
+        place(Child(INV_CHILD_ROSTER), 0.0f, width);
+        place(Child(INV_CHILD_DIVIDER), 2.0f, width);
+        place(Child(INV_CHILD_EQUIPMENT), 0.0f, width);
+        place(Child(INV_CHILD_BAGS), 5.0f, width);
+        if (const FrameId paneId = GetPane(m_openBag)) place(paneId, 8.0f, FrameMeasure(paneId, {fullWidth, 0}).width);
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        f32 top = layout.size.height;
+        ForEachRow(layout.size.width, [&](FrameId id, f32 gap, f32 width) {
+            const f32 height = FrameMeasure(id, {width, 0}).height;
+            top -= gap + height;
+            FrameSetRect(id, {std::floor((layout.size.width - width) / 2), top}, {width, height});
+        });
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        Size2f size;
+        ForEachRow(measure.maxSize.width, [&](FrameId id, f32 gap, f32 width) {
+            size = {std::max(size.width, width), size.height + gap + FrameMeasure(id, {width, 0}).height};
+        });
+        *measure.size = size;
+    }
+
+    bool m_embedded = false;
+    u32 m_openBag = BAG_SLOT_NONE;
+};
+
+// ---- All bags ----
+
+// Calls place(pane, distance from the top, size), and answers the size of them all.
+template <class F>
+Size2f StackBags(std::span<const FrameId> panes, f32 width, const F& place) {
+    const f32 gap = PrefGetFlag(PREF_FLAG_COLLAPSE_BAGS) ? 0 : 4;
+    Size2f used;
+    for (const FrameId id : panes) {
+        const Size2f size = FrameMeasure(id, {width, 0});
+        place(id, used.height, size);
+        used.width = std::max(used.width, size.width);
+        if (gap || size.height > 1) used.height += size.height + gap;  // else its cells fit into the row above
+    }
+    return {used.width, std::max(used.height - gap, 0.0f)};
+}
+void ArrangeBags(std::span<const FrameId> panes, const FrameMsgLayout& layout) {
+    StackBags(panes, layout.size.width, [&](FrameId id, f32 above, Size2f size) {
+        FrameSetRect(id, {0, layout.size.height - above - size.height}, size);
+    });
+}
+void MeasureBags(std::span<const FrameId> panes, const FrameMsgMeasure& measure) {
+    *measure.size = StackBags(panes, measure.maxSize.width, [](FrameId, f32, Size2f) {});
+}
+
+class CInvAggregate : public CUiCtlInstance {
+public:
+    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+        if (!std::ranges::count(CHANGES, msgId)) return false;
+        if (msgId != UI_MSG_PREF_FLAG_CHANGED || *msg.As<const u32>() == PREF_FLAG_COLLAPSE_BAGS) Rebuild();
+        return true;
+    }
+
+private:
+    static constexpr u32 CHANGES[] = {UI_MSG_BAG_ADDED,   UI_MSG_BAGS_EXCHANGED,     UI_MSG_BAG_REMOVED,
+                                      UI_MSG_BAG_RESIZED, UI_MSG_INVENTORY_REPLACED, UI_MSG_PREF_FLAG_CHANGED};
+
+    void OnFrameCreate(FrameParam) override {
+        FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
+        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, 0);
+        m_viewId = FrameCreate(m_frameId, FRAME_STYLE_FILL | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, 0, UiCtlViewProc);
+        CtlViewSetPage(m_viewId, 0, CtlFrameListProc);
+        CtlViewSetLineStep(m_viewId, static_cast<i32>(GM_ITEM_SLOT_PITCH.height));
+        CtlFrameListSetArrangeFunc(m_viewId, ArrangeBags);
+        CtlFrameListSetMeasureFunc(m_viewId, MeasureBags);
+        FrameSetDefSize(m_frameId, {240, 200});
+        FrameSetMaxSize(m_frameId, {665, 765});
+        for (const u32 msgId : CHANGES)
+            FrameSubscribeMsg(m_frameId, msgId);
+        Rebuild();
+    }
+    // Once the message has passed the old panes, which would take it for the end of the new ones.
+    void Rebuild() const { FrameSubscribeMsg(m_frameId, FRAME_MSG_RENDER_BEGIN); }
+    void OnFrameRenderBegin(const FrameMsgRenderBegin&) override {
+        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_RENDER_BEGIN);
+        const u32 styles =
+            INV_BAG_STYLE_FIT_WIDTH |
+            (PrefGetFlag(PREF_FLAG_COLLAPSE_BAGS) ? INV_BAG_STYLE_NO_TITLE | INV_BAG_STYLE_CONTINUOUS : 0);
+        CtlFrameListClear(m_viewId);
+        for (u32 bagSlot = 0; bagSlot < INV_BAG_PACK; ++bagSlot)
+            if (ItemCliGetBagId(bagSlot)) CtlFrameListAddItem(m_viewId, styles, bagSlot, InvBagProc, bagSlot);
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        *measure.size = FrameMeasure(m_viewId, measure.maxSize);
+    }
+
+    FrameId m_viewId = 0;
+};
+
+// ---- What the server has put aside ----
+
+class CInvAux : public CUiCtlInstance {
+public:
+    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+        if (msgId != UI_MSG_ITEM_REMOVED && msgId != UI_MSG_ITEM_ADDED) return false;
+        const auto& place = *msg.As<const UiMsgItemPlace>();
+        if (!InvIsOwnBag(place.inventoryId, place.bagSlot, BAG_SLOT_AUXILIARY)) return true;
+        if (ItemCliGetBagItemCount(BAG_SLOT_AUXILIARY))
+            Refresh();
+        else
+            FrameDestroy(m_frameId);
+        return true;
+    }
+
+private:
+    static constexpr i32 CHILD_ACCEPT = 0, CHILD_CELLS = 1;
+    static constexpr u32 COLUMNS = 4;
+
+    FrameId GetCell(u32 cell) const { return FrameGetChild(m_frameId, CHILD_CELLS + static_cast<i32>(cell)); }
+
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_ACCEPT = 803;
+        Refresh();
+        FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX, CHILD_ACCEPT, UiCtlBtnProc, TextEncodeId(TEXT_ACCEPT),
+                    u"AcceptAll");
+        FrameSetForm(m_frameId, u"Inventory-Aux");
+        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
+        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_ADDED);
+    }
+    void Refresh() {
+        ItemCliGetBagInfo(BAG_SLOT_AUXILIARY, &m_slotItem);
+        for (u32 cell = 0; cell < m_slotItem.Count(); ++cell) {
+            if (!GetCell(cell)) FrameCreate(m_frameId, 0, CHILD_CELLS + static_cast<i32>(cell), InvSlotProc);
+            InvSlotSet(GetCell(cell), m_slotItem[cell], INV_SLOT_COUNT);
+        }
+        FrameInvalidateLayout(m_frameId);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_ACCEPT && notify.notifyId == CTL_BTN_NOTIFY_CLICK &&
+            ItemCliGetBagItemCount(BAG_SLOT_AUXILIARY))
+            ItemCliTakeAll(BAG_SLOT_AUXILIARY);
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        for (u32 cell = 0; cell < m_slotItem.Count(); ++cell)
+            FrameSetRect(GetCell(cell),
+                         {static_cast<f32>(cell % COLUMNS) * GM_ITEM_SLOT_PITCH.width,
+                          layout.size.height - static_cast<f32>(cell / COLUMNS + 1) * GM_ITEM_SLOT_PITCH.height},
+                         GM_ITEM_SLOT_SIZE);
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        constexpr f32 BUTTON_ROW = 36;
+        const u32 rows = (m_slotItem.Count() + COLUMNS - 1) / COLUMNS;
+        *measure.size = {COLUMNS * GM_ITEM_SLOT_PITCH.width,
+                         static_cast<f32>(rows) * GM_ITEM_SLOT_PITCH.height + BUTTON_ROW};
+    }
+
+    TArray<u32> m_slotItem;
+};
+
+}  // namespace
+
+u32 InvProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return GmItemFrameProc<CInv>(hdr, msg, out);
+}
+u32 InvAggregateProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return GmItemFrameProc<CInvAggregate>(hdr, msg, out);
+}
+u32 InvAuxProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return GmItemFrameProc<CInvAux>(hdr, msg, out);
+}
+
+u32 InvGetBagPref(u32 bagSlot) {
+    if (bagSlot == INV_BAG_PACK) return PREF_FLAG_VENDOR_BAG5;
+    return bagSlot < INV_BAG_PACK ? PREF_FLAG_VENDOR_BAG1 + bagSlot : u32{PREF_FLAGS};
+}

@@ -1,0 +1,139 @@
+#include "Windows/Item/GmItemSplit.h"
+
+#include "Base/Str.h"
+#include "Frame/Controls/CtlDef.h"
+#include "Frame/Controls/CtlText.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemInventory.h"
+#include "Game/UiMsg.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlEdit.h"
+#include "Ui/Controls/UiCtlScroll.h"
+#include "Windows/Item/GmItemFrame.h"
+
+namespace {
+
+class CItemSplit : public CUiCtlInstance {
+public:
+    bool OnMsg(u32 msgId, FrameParam msg, void* out) {
+        switch (msgId) {
+            case GM_ITEM_SPLIT_MSG_GET_SLOT:
+                ASSERT(out);
+                *static_cast<GmItemSplitSlot*>(out) = m_slot;
+                return true;
+            case GM_ITEM_SPLIT_MSG_SET_SLOT:
+                m_slot = *msg.As<const GmItemSplitSlot>();
+                return true;
+            case UI_MSG_ITEM_CHANGED:
+                if (msg.As<const UiMsgItem>()->itemId == m_itemId) GmItemSplitRefreshMax();
+                return true;
+            case UI_MSG_ITEM_REMOVED:
+                if (msg.As<const UiMsgItemPlace>()->itemId == m_itemId) FrameDestroy(m_frameId);
+                return true;
+        }
+        return false;
+    }
+
+private:
+    enum EChild : i32 { CHILD_PROMPT, CHILD_VALUE, CHILD_SPINNER, CHILD_OK, CHILD_MAX, CHILD_CANCEL };
+    static constexpr u32 CHARS = 8, TEXT_ALL = 962;
+
+    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
+
+    void OnFrameCreate(FrameParam createParam) override {
+        constexpr u32 BUTTON = CTL_BTN_STYLE_ASPECT_4_5 | CTL_BTN_STYLE_NO_BOX;
+        const auto* param = createParam.As<const GmItemSplitCreate>();
+        ASSERT(param);
+        ASSERT(param->itemId);
+        m_itemId = param->itemId;
+        FrameCreate(m_frameId, 0, CHILD_PROMPT, CtlTextProc, param->codedPrompt, u"TxtPrompt");
+        CtlEditSetMaxChars(FrameCreate(m_frameId, CTL_EDIT_STYLE_NUMERIC, CHILD_VALUE, UiCtlEditProc, {}, u"EditValue"),
+                           CHARS);
+        GmItemSpinnerCreate(m_frameId, CHILD_SPINNER, u"Spinner");
+        FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEYS_ALT, CHILD_OK, UiCtlBtnProc, param->codedOk, u"BtnOk");
+        FrameCreate(m_frameId, BUTTON, CHILD_MAX, UiCtlBtnProc, {}, u"BtnMax");
+        FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEY_9, CHILD_CANCEL, UiCtlBtnProc, TextEncodeId(TEXT_CANCEL),
+                    u"BtnCancel");
+        FrameSetForm(m_frameId, u"GmItemSplit");
+        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_CHANGED);
+        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
+        GmItemSplitRefreshMax();
+        ASSERT(m_maxCount > 1);
+        GmItemSplitSetCount(1);
+        FocusValue();
+    }
+
+    void GmItemSplitRefreshMax() {
+        m_maxCount = ItemCliGetQuantity(m_itemId);
+        CtlBtnSetText(Child(CHILD_MAX), TextEncodeIdArgs(TEXT_ALL, {{TEXT_NUM1, m_maxCount}}));
+        if (m_count > m_maxCount) GmItemSplitSetCount(m_maxCount);
+    }
+    void GmItemSplitSetCount(u32 count) {
+        m_count = count;
+        char16_t text[CHARS] = {};
+        if (count) StrPrintf(text, u"%u", count);
+        CtlEditSetText(Child(CHILD_VALUE), text);
+        FrameEnable(Child(CHILD_OK), count);
+    }
+    void FocusValue() const {  // what is typed replaces the number
+        FrameSetFocus(Child(CHILD_VALUE));
+        CtlEditSetSelection(Child(CHILD_VALUE), CtlEditGetTextLength(Child(CHILD_VALUE)), 0);
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_SPINNER) {
+            const u32 count = m_count + static_cast<u32>(GmItemSpinnerGetStep(notify));
+            if (count != m_count && count && count <= m_maxCount) GmItemSplitSetCount(count);
+        } else if (notify.childCode == CHILD_VALUE) {
+            if (notify.notifyId != CTL_EDIT_NOTIFY_CHANGED) return;
+            char16_t text[CHARS];
+            CtlEditGetText(notify.frameId, CHARS, text);
+            const u32 count = StrToUnsigned(text);
+            GmItemSplitSetCount(count > m_maxCount ? m_count : count);
+        } else if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
+            OnClick(notify.childCode);
+        }
+    }
+    void OnClick(i32 child) {
+        const FrameId frameId = m_frameId;
+        const GmItemCount answer{m_itemId, m_count};
+        if (child == CHILD_MAX) {
+            GmItemSplitSetCount(m_maxCount);
+            FocusValue();
+        } else if (child == CHILD_OK || child == CHILD_CANCEL) {
+            if (child == CHILD_OK && ItemCliValidate(m_itemId)) FrameNotify(frameId, GM_ITEM_SPLIT_NOTIFY_OK, &answer);
+            FrameDestroy(frameId);
+        }
+    }
+
+    u32 m_itemId = 0;
+    u32 m_count = 1;
+    u32 m_maxCount = 0;
+    GmItemSplitSlot m_slot;
+};
+
+}  // namespace
+
+u32 GmItemSplitProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return GmItemDerivedProc<CItemSplit, CtlDefDlgProc, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP>(hdr, msg, out);
+}
+
+FrameId GmItemSplitOpen(FrameId parentId, i32 childCode, u32 itemId, u32 okText, u32 promptText) {
+    if (const FrameId oldId = FrameGetChild(parentId, childCode)) FrameDestroy(oldId);
+    const GmItemSplitCreate create{itemId, TextEncodeId(okText), TextEncodeId(promptText)};
+    const FrameId id = FrameCreate(parentId, 0, childCode, GmItemSplitProc, &create);
+    FrameSubclass(id, UiCtlDlgProc);
+    return id;
+}
+
+FrameId GmItemSpinnerCreate(FrameId parentId, i32 childCode, const char16_t* name) {
+    const FrameId id = FrameCreate(parentId, CTL_SCROLL_STYLE_ARROWS_ONLY, childCode, UiCtlScrollProc, {}, name);
+    CtlScrollSetRange(id, 0, 1);
+    return id;
+}
+
+i32 GmItemSpinnerGetStep(const FrameMsgNotify& notify) {
+    return (notify.notifyId == CTL_SCROLL_NOTIFY_LINE_BACK) - (notify.notifyId == CTL_SCROLL_NOTIFY_LINE_FORWARD);
+}

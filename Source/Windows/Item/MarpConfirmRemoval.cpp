@@ -1,0 +1,84 @@
+#include "Windows/Item/MarpConfirmRemoval.h"
+
+#include "Frame/Controls/CtlTextMl.h"
+#include "Frame/CtlInstance.h"
+#include "Game/Item/ItemCli.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtlClass.h"
+
+namespace {
+
+bool (*s_isListed)(u32 itemId);
+
+u32 GetText(u32 reason) {
+    constexpr u32 TEXTS[MARKETPLACE_CONFIRM_REMOVAL_REASONS] = {78775, 0,     79421, 78776, 78777,
+                                                                78778, 78779, 78779, 78779, 78779};
+    ASSERT(reason < MARKETPLACE_CONFIRM_REMOVAL_REASONS);
+    ASSERT(TEXTS[reason]);
+    return TEXTS[reason];
+}
+
+// The create parameter points to a MarpRemoval.
+class CMarpConfirm : public CtlInstance<CMarpConfirm> {
+    enum EChild : i32 { CHILD_YES, CHILD_NO, CHILD_TEXT };
+
+    void OnFrameCreate(FrameParam createParam) override {
+        constexpr u32 TEXT_CONTINUE = 32, NAME_FLAGS = 247, PUSH = UI_STYLE_IN_LAYOUT | CTL_BTN_STYLE_NO_BOX;
+        const auto& removal = *createParam.As<const MarpRemoval>();
+        m_targetItemId = removal.targetItemId;
+        const u32 namedId = removal.namedItemId ? removal.namedItemId : removal.targetItemId;
+        AddButton(CHILD_YES, PUSH | CTL_BTN_STYLE_KEYS_ALT, TEXT_CONTINUE);
+        AddButton(CHILD_NO, PUSH | CTL_BTN_STYLE_KEY_9, TEXT_CANCEL);
+        FrameCreate(
+            m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TEXT, CtlTextMlProc,
+            TextEncodeIdArgs(GetText(removal.reason), {{TEXT_CODED1, ItemCliGetName({namedId, NAME_FLAGS, 0})}}));
+    }
+    void AddButton(i32 child, u32 styles, u32 text) const {
+        FrameSetClassFlags(FrameCreate(m_frameId, styles, child, UiCtlBtnProc, TextEncodeId(text)), UiCtlBtnProc,
+                           UI_BTN_WIDTH_100, 0);
+    }
+    void OnBuildLayout(Ui::CLayout& layout) override {
+        constexpr f32 WIDTH = 340, GAP = 10;
+        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, false)->SetDims({WIDTH, 0}, Ui::DIMS_FIXED);
+        layout.AddFrame(CHILD_TEXT, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
+        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
+        layout.BeginRow(Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true);
+        layout.AddFrame(CHILD_YES, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
+        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
+        layout.AddFrame(CHILD_NO, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
+        layout.End();
+        layout.End();
+    }
+    void OnFrameClose(u32&) override { FrameNotify(m_frameId, MARP_CONFIRM_NOTIFY_NO, m_targetItemId); }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+        const FrameId frameId = m_frameId;
+        FrameNotify(frameId, notify.childCode == CHILD_YES ? MARP_CONFIRM_NOTIFY_YES : MARP_CONFIRM_NOTIFY_NO,
+                    m_targetItemId);
+        if (FrameIsValid(frameId)) FrameDestroy(frameId);
+    }
+
+    u32 m_targetItemId = 0;
+};
+
+}  // namespace
+
+bool MarpConfirmRemoval(FrameId parentId, i32 childCode, const MarpRemoval& removal) {
+    if (!MarpIsListed(removal.namedItemId ? removal.namedItemId : removal.targetItemId)) return false;
+    UiDestroyChild(parentId, childCode);
+    const FrameId id =
+        FrameCreate(parentId, FRAME_STYLE_POPUP | FRAME_STYLE_MODAL, childCode, CMarpConfirm::FrameProc, &removal);
+    FrameSubclass(id, UiCtlDlgProc, UI_DLG_CLOSE);
+    return true;
+}
+
+void MarpSetListedHook(bool (*isListed)(u32 itemId)) {
+    s_isListed = isListed;
+}
+
+bool MarpIsListed(u32 itemId) {
+    return s_isListed && s_isListed(itemId);
+}

@@ -1,0 +1,249 @@
+#include <algorithm>
+#include <cmath>
+
+#include "Base/Str.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/Controls/CtlView.h"
+#include "Game/Char/CharCliMove.h"
+#include "Game/UiMsg.h"
+#include "Settings/Pref.h"
+#include "Text/ConstFont.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlHideUi.h"
+#include "Ui/Controls/UiCtlPage.h"
+#include "Ui/Controls/UiCtlPanel.h"
+#include "Ui/Core/UiCtlLaidOut.h"
+#include "Windows/Core/GmCam.h"
+#include "Windows/Observe/ObInternal.h"
+#include "Windows/Observe/ObRandomPool.h"
+#include "Windows/Observe/Observe.h"
+
+namespace {
+
+constexpr u32 TEXT_CLOSE = 40, TEXT_OBSERVE_GAME = 827;
+
+// ---- Goes on to another game after a while ----
+
+constexpr u32 AUTO_MSG_RESTART = FRAME_MSG_EX;     // counts down anew, if the player wants it
+constexpr u32 AUTO_NOTIFY_NEXT = FRAME_NOTIFY_EX;  // the time is up
+
+class CObAutoPanel : public CUiCtlLaidOut {
+    enum EChild : i32 { CHILD_CHECK, CHILD_TIME };
+    static constexpr f32 SECONDS = 15;
+
+public:
+    bool OnMessage(u32 msgId, const void*, void*) {
+        if (msgId == AUTO_MSG_RESTART && CtlBtnIsChecked(Child(CHILD_CHECK))) Start();
+        return false;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_CHOOSE = 50512;
+        FrameCreate(m_frameId, CTL_BTN_STYLE_TOGGLE | CHILD_STYLES, CHILD_CHECK, UiCtlBtnProc,
+                    TextEncodeId(TEXT_CHOOSE));
+        if (!PrefGetFlag(PREF_FLAG_OBSERVER_NEXT_MATCH)) return;
+        CtlBtnSetChecked(Child(CHILD_CHECK), true);
+        Start();
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId != CTL_BTN_NOTIFY_CHECKED && notify.notifyId != CTL_BTN_NOTIFY_UNCHECKED) return;
+        const bool isChecked = notify.notifyId == CTL_BTN_NOTIFY_CHECKED;
+        PrefSetFlag(PREF_FLAG_OBSERVER_NEXT_MATCH, isChecked);
+        if (isChecked) return Start();
+        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        UiDestroyChild(m_frameId, CHILD_TIME);
+    }
+    void OnFrameUpdate(const FrameMsgUpdate& update) override {
+        const f32 before = std::ceil(m_secondsLeft);
+        m_secondsLeft = std::max(m_secondsLeft - update.elapsed, 0.0f);
+        if (std::ceil(m_secondsLeft) != before) ShowTime();
+        if (m_secondsLeft) return;
+        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        FrameNotify(m_frameId, AUTO_NOTIFY_NEXT);
+    }
+    void Describe(CLines& lines) const override {
+        lines.Line(CHILD_CHECK);
+        lines.Line(CHILD_TIME);
+    }
+
+    void Start() {
+        m_secondsLeft = SECONDS;
+        if (!Child(CHILD_TIME)) {
+            FrameCreate(m_frameId, CTLTEXT_STYLE_CENTER | CHILD_STYLES, CHILD_TIME, CtlTextProc);
+            FrameSetTextStyle(Child(CHILD_TIME), TEXT_STYLE_HEADER_1);
+        }
+        ShowTime();
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+    }
+    void ShowTime() const {
+        constexpr u32 TEXT_NEXT_GAME = 50511, TEXT_MINUTES_SECONDS = 1130;
+        const u32 seconds = static_cast<u32>(std::ceil(m_secondsLeft));
+        char16_t digits[2][8];
+        StrPrintf(digits[0], u"%02i", seconds / 60);
+        StrPrintf(digits[1], u"%02i", seconds % 60);
+        const char16_t* text = TextConcatIdArgs(TextEncodeId(TEXT_NEXT_GAME), TEXT_LITERAL, {{TEXT_STR1, u" "}});
+        text = TextConcatIdArgs(text, TEXT_MINUTES_SECONDS, {{TEXT_STR1, digits[0]}, {TEXT_STR2, digits[1]}});
+        CtlTextSetCodedText(Child(CHILD_TIME), text);
+    }
+
+    f32 m_secondsLeft = 0;
+};
+
+// ---- The window ----
+
+ObRandomPool s_pool;  // remembers from window to window what was offered
+
+class CObGameSelect : public CUiCtlLaidOut {
+    enum EChild : i32 { CHILD_HEADER, CHILD_LIST, CHILD_EMPTY, CHILD_CLOSE, CHILD_OBSERVE, CHILD_AUTO };
+    static constexpr f32 REFRESH_SECONDS = 15;
+
+public:
+    bool OnMessage(u32 msgId, const void*, void*) {
+        if (msgId == UI_MSG_OBSERVE_TABLE_CHANGED) Rebuild();
+        if (msgId == UI_MSG_OBSERVE_ANSWERED) {  // the way there begins, or the game has ended
+            m_isAsking = false;
+            EnableObserve();
+            FrameSendMsg(Child(CHILD_AUTO), AUTO_MSG_RESTART);
+        }
+        return false;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_CHOOSE = 831, TEXT_NO_GAMES = 832;
+        constexpr u32 BUTTON = CTL_BTN_STYLE_NO_BOX | CHILD_STYLES;
+        FrameCreate(m_frameId, CHILD_STYLES, CHILD_HEADER, CtlTextProc, TextEncodeId(TEXT_CHOOSE));
+        FrameCreate(m_frameId, FRAME_STYLE_HIDDEN | CHILD_STYLES, CHILD_LIST, ObGameListProc);
+        const CtlViewChildCreate page{0, CtlTextProc, TextEncodeId(TEXT_NO_GAMES)};
+        FrameSubclass(
+            FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT | CHILD_STYLES, CHILD_EMPTY, UiCtlViewProc, &page),
+            UiCtlPanelProc);
+        FrameCreate(m_frameId, BUTTON, CHILD_CLOSE, UiCtlBtnProc, TextEncodeId(TEXT_CLOSE));
+        FrameCreate(m_frameId, BUTTON, CHILD_OBSERVE, UiCtlBtnProc, TextEncodeId(TEXT_OBSERVE_GAME));
+        FrameCreate(m_frameId, CHILD_STYLES, CHILD_AUTO, UiCtlClassProc<CObAutoPanel>);
+        for (const u32 msgId : {UI_MSG_OBSERVE_ANSWERED, UI_MSG_OBSERVE_TABLE_CHANGED})
+            FrameSubscribeMsg(m_frameId, msgId);
+        EnableObserve();
+        Refresh();
+    }
+    void OnFrameTimer(const FrameMsgTimer&) override { Refresh(); }
+    void Refresh() const {
+        MissionCliObserveRequestList();
+        FrameRestartTimer(m_frameId, 0, REFRESH_SECONDS);
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        const auto is = [&](EChild child, u32 notifyId) {
+            return notify.childCode == child && notify.notifyId == notifyId;
+        };
+        if (is(CHILD_CLOSE, CTL_BTN_NOTIFY_CLICK)) return FrameClose(m_frameId);
+        if (is(CHILD_OBSERVE, CTL_BTN_NOTIFY_CLICK)) Observe();
+        if (is(CHILD_LIST, OB_LIST_NOTIFY_COLLAPSE)) s_pool.Exclude(Collect(OB_GAMES_COLLAPSED));
+        if (is(CHILD_LIST, OB_LIST_NOTIFY_ACTIVATE)) CtlBtnClick(Child(CHILD_OBSERVE));
+        if (is(CHILD_LIST, OB_LIST_NOTIFY_SELECT)) Select(notify.param.Value());
+        if (!is(CHILD_AUTO, AUTO_NOTIFY_NEXT)) return;
+        const u32 gameKey = s_pool.Pick();
+        if (!gameKey || !MissionCliObserveFind(gameKey)) return (void)FrameSendMsg(Child(CHILD_AUTO), AUTO_MSG_RESTART);
+        Select(gameKey);
+        Observe();
+    }
+    void Describe(CLines& lines) const override {
+        const f32 line = FrameGetTextHeight(m_frameId);
+        lines.Line(CHILD_HEADER);
+        lines.Gap(line);
+        lines.Line(CHILD_AUTO);
+        lines.Gap(line);
+        lines.BeginLine(Ui::VPLACE_BOTTOM);
+        for (const i32 button : {CHILD_CLOSE, CHILD_OBSERVE})
+            lines.Right(button)->SetDims({120, 0}, Ui::DIMS_MIN);
+        lines.End();
+        lines.Rest(IsChildShown(CHILD_LIST) ? CHILD_LIST : CHILD_EMPTY);
+    }
+
+    // ---- The games ----
+
+    std::vector<u32> Collect(u32 games) const {
+        std::vector<u32> keys;
+        FrameSendMsg(Child(CHILD_LIST), OB_LIST_MSG_COLLECT, games, &keys);
+        return keys;
+    }
+    void Rebuild() {
+        const std::vector<u32> old = Collect(OB_GAMES_ALL);
+        for (const u32 gameKey : old)
+            if (!MissionCliObserveFind(gameKey)) FrameSendMsg(Child(CHILD_LIST), OB_LIST_MSG_REMOVE, gameKey);
+        for (u32 i = 0; const MissionObserve* const game = MissionCliObserveGetByIndex(i); ++i)
+            if (!std::ranges::count(old, game->gameKey)) FrameSendMsg(Child(CHILD_LIST), OB_LIST_MSG_ADD, game);
+        s_pool.Exclude(Collect(OB_GAMES_COLLAPSED));
+        s_pool.Merge(Collect(OB_GAMES_EXPANDED));
+        if (!m_gameKey) FrameSendMsg(Child(CHILD_LIST), OB_LIST_MSG_SELECT_FIRST);
+        const bool hasGames = MissionCliObserveGetCount();
+        FrameShow(Child(CHILD_LIST), hasGames);
+        FrameShow(Child(CHILD_EMPTY), !hasGames);
+        Relayout();
+    }
+    void Select(u32 gameKey) {
+        m_gameKey = gameKey;
+        EnableObserve();
+    }
+    void EnableObserve() const { FrameEnable(Child(CHILD_OBSERVE), m_gameKey && !m_isAsking); }
+    void Observe() {
+        if (m_isAsking || !MissionCliObserveFind(m_gameKey)) return;  // a new table is on its way
+        m_isAsking = true;
+        EnableObserve();
+        MissionCliObserveJoin(m_gameKey);
+    }
+
+    u32 m_gameKey = 0;  // that is chosen, 0 none
+    bool m_isAsking = false;
+};
+
+// ---- For one who watches ----
+
+class CObCameraPanel : public CUiCtlLaidOut {
+    enum EChild : i32 { CHILD_AUTOMATIC, CHILD_HIDE_UI };
+
+public:
+    bool OnMessage(u32 msgId, const void*, void*) {
+        if (msgId != FRAME_MSG_POST_CREATE) return false;
+        FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK);
+        FrameSubclass(m_frameId, UiCtlFadeOnHoverProc);
+        return false;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_FOLLOW = 828;
+        FrameCreate(m_frameId, CTL_BTN_STYLE_TOGGLE | CHILD_STYLES, CHILD_AUTOMATIC, UiCtlBtnProc,
+                    TextEncodeId(TEXT_FOLLOW));
+        FrameCreate(m_frameId, CHILD_STYLES, CHILD_HIDE_UI, UiCtlHideUiProc);
+        CtlBtnSetChecked(Child(CHILD_AUTOMATIC),
+                         GmCamGetMode(GM_CAM_MODE_OBSERVE_AUTO) && PrefGetFlag(PREF_FLAG_OBSERVER_CAMERA));
+        CtlBtnSetChecked(Child(CHILD_HIDE_UI), PrefGetFlag(PREF_FLAG_OBSERVER_HIDE_UI));
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId != CTL_BTN_NOTIFY_CHECKED && notify.notifyId != CTL_BTN_NOTIFY_UNCHECKED) return;
+        const bool isChecked = notify.notifyId == CTL_BTN_NOTIFY_CHECKED;
+        if (notify.childCode == CHILD_HIDE_UI) return PrefSetFlag(PREF_FLAG_OBSERVER_HIDE_UI, isChecked);
+        CharCliSendCameraFlag(isChecked);
+        GmCamSetMode(GM_CAM_MODE_OBSERVE_AUTO, isChecked);
+        PrefSetFlag(PREF_FLAG_OBSERVER_CAMERA, isChecked);
+    }
+    void Describe(CLines& lines) const override {
+        for (const i32 box : {CHILD_AUTOMATIC, CHILD_HIDE_UI})
+            lines.Line(box)->SetDims({130, 0}, Ui::DIMS_MIN);
+    }
+};
+
+}  // namespace
+
+u32 ObGameSelectProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CObGameSelect>(hdr, msg, out);
+}
+
+u32 ObCameraPanelProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CObCameraPanel>(hdr, msg, out);
+}

@@ -1,0 +1,345 @@
+#include <optional>
+
+#include "Base/Time.h"
+#include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlView.h"
+#include "Frame/Dialog/DlgMsg.h"
+#include "Game/Char/CharCli.h"
+#include "Game/GmText.h"
+#include "Game/Party/PartyCli.h"
+#include "Game/Party/PartyEnter.h"
+#include "Text/ConstMission.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDivider.h"
+#include "Ui/Controls/UiCtlEdit.h"
+#include "Ui/Controls/UiCtlPanel.h"
+#include "View/AvApi.h"
+#include "Windows/Hud/GmStartMenuBase.h"
+#include "Windows/Party/PtInternal.h"
+
+namespace {
+
+bool CanLead() {
+    return PartyCliIsLeader() && !PartyCliIsBusy();
+}
+
+// ---- The members, and the line that invites more ----
+
+enum EMembersNotify : u32 {
+    MEMBERS_NOTIFY_SELECTION = FRAME_NOTIFY_EX,  // param PartySelection
+    MEMBERS_NOTIFY_SIZE,
+};
+
+class CPtFormationMembers : public CPtControl {
+    enum EChild : i32 { CHILD_ROSTER, CHILD_INVITE, CHILD_NAME };
+
+public:
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        if (msgId == UI_MSG_TARGET_CHANGED || msgId == UI_MSG_PARTY_LEADER_CHANGED ||
+            msgId == UI_MSG_PARTY_LOCK_CHANGED || msgId == UI_MSG_PARTY_INVITE_OUT_ADDED ||
+            msgId == UI_MSG_PARTY_INVITE_REMOVED ||
+            (PtIsPartyMembershipMsg(msgId) && UiMsgAs<u32>(msg) == PT_OWN_PARTY))
+            UpdateInvite();
+        return false;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 NAME_STYLES = CTL_EDIT_STYLE_ALPHA | CTL_EDIT_STYLE_NUMERIC | CTL_EDIT_STYLE_MULTIWORD |
+                                    CTL_EDIT_STYLE_LOWERCASE | CTL_EDIT_STYLE_UPPERCASE | CTL_EDIT_STYLE_ENABLE_IME;
+        PtCreateView(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ROSTER, UI_STYLE_IN_LAYOUT, PtRosterProc, PT_OWN_PARTY);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_INVITE, PtActionBtnProc, PARTY_BUTTON_INVITE);
+        CtlEditSetMaxChars(FrameCreate(m_frameId, NAME_STYLES | FRAME_STYLE_PARENT_SIZE, CHILD_NAME, UiCtlEditProc),
+                           CHAR_NAME_CHARS);
+        UpdateInvite();
+        Subscribe({UI_MSG_TARGET_CHANGED, UI_MSG_PARTY_LEADER_CHANGED, UI_MSG_PARTY_LOCK_CHANGED,
+                   UI_MSG_PARTY_INVITE_OUT_ADDED, UI_MSG_PARTY_INVITE_REMOVED});
+        PtSubscribePartyMsgs(m_frameId);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_NAME) return OnNameNotify(notify);
+        if (notify.childCode == CHILD_INVITE) {
+            if (notify.notifyId == PT_BUTTON_NOTIFY_PRESSED) Invite();
+        } else if (notify.notifyId == ROSTER_NOTIFY_SELECTION) {
+            FrameNotify(m_frameId, MEMBERS_NOTIFY_SELECTION, notify.param);
+        } else if (notify.notifyId == CTL_VIEW_NOTIFY_CONTENT && Ask(CHILD_ROSTER, ROSTER_MSG_TAKE_LAYOUT_CHANGED)) {
+            FrameNotify(m_frameId, MEMBERS_NOTIFY_SIZE);
+        }
+    }
+    void Arrange(CPtMargins& margins) override {
+        margins.Place(CHILD_INVITE, PT_FROM_LEFT_AT_BOTTOM);
+        margins.Place(CHILD_NAME, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM);
+        margins.EndRow(FRAME_MARGIN_BOTTOM);
+        margins.Inset(2, FRAME_MARGIN_BOTTOM);
+        margins.Place(CHILD_ROSTER, UI_MARGINS_FILL);
+    }
+
+    void OnNameNotify(const FrameMsgNotify& notify) {
+        switch (notify.notifyId) {
+            case CTL_EDIT_NOTIFY_BLUR:
+                if (!FrameIsHovered(Child(CHILD_INVITE))) CtlEditSetText(notify.frameId, u"");  // else it is needed now
+                [[fallthrough]];
+            case CTL_EDIT_NOTIFY_CHANGED:
+                return UpdateInvite();
+            case CTL_EDIT_NOTIFY_ENTER:
+                Send(CHILD_INVITE, PT_BUTTON_MSG_PRESS);
+                [[fallthrough]];
+            case CTL_EDIT_NOTIFY_ESCAPE:
+            case CTL_EDIT_NOTIFY_TAB:
+                return FrameSetFocus(0);
+        }
+    }
+
+    static bool MayInvite() {
+        const MissionRow& row = ConstMissionGetData(MissionCliGetMapId());
+        return CanLead() &&
+               (MissionCliGetMapCategory() == MISSION_CATEGORY_GUILD_HALL ||
+                (PtGetPartySize(PT_OWN_PARTY) < row.maxParty && PartyCliGetPlayerCount(PT_OWN_PARTY) < row.maxPlayers));
+    }
+    void UpdateInvite() const {
+        if (!Child(CHILD_INVITE) || !Child(CHILD_NAME)) return;
+        u32 playerId = 0;
+        const u32 target = AvGetTarget();
+        const bool hasGuest = target && PtCanInviteAgent(target, &playerId);
+        const bool mayInvite = MayInvite(), couldInvite = IsShown(CHILD_INVITE);
+        Show(CHILD_INVITE, mayInvite);
+        Show(CHILD_NAME, mayInvite);
+        Enable(CHILD_INVITE, mayInvite && (hasGuest || CtlEditGetTextLength(Child(CHILD_NAME))));
+        CtlEditSetHintText(Child(CHILD_NAME), !hasGuest  ? nullptr
+                                              : playerId ? PtGetPlayerName(playerId)
+                                                         : PtGetAgentName(target));
+        if (mayInvite != couldInvite) FrameNotify(m_frameId, MEMBERS_NOTIFY_SIZE);
+    }
+    void Invite() {
+        constexpr u32 PAUSE_MS = 1000;
+        if (m_lastInviteMs && TimeGetMs() - *m_lastInviteMs < PAUSE_MS) return;
+        m_lastInviteMs = TimeGetMs();
+        char16_t name[CHAR_NAME_CHARS];
+        CtlEditGetText(Child(CHILD_NAME), arrsize(name), name);
+        if (name[0])
+            PartyCliInviteByName(name);
+        else if (AvGetTarget())
+            PtInviteAgent(AvGetTarget());
+        CtlEditSetText(Child(CHILD_NAME), u"");
+        UpdateInvite();
+    }
+
+    std::optional<u32> m_lastInviteMs;
+};
+
+// ---- The window ----
+
+u32 GetEnterText() {
+    constexpr u32 TEXT_CHOOSE = 1214, TEXT_CHALLENGE = 36701, TEXT_MISSION = 31437, TEXT_BATTLE = 31436,
+                  TEXT_TEAM_BATTLE = 61768, TEXT_GUILD_BATTLE = 61767;
+    constexpr u32 CATEGORY_CHALLENGE = 9;
+    const u32 category = MissionCliGetMapCategory(), flags = MissionCliGetMapFlags();
+    if (flags & MISSION_FROM_LIST) return TEXT_CHOOSE;
+    if (PtIsQueueOutpost()) return category == MISSION_CATEGORY_GUILD_HALL ? TEXT_GUILD_BATTLE : TEXT_TEAM_BATTLE;
+    return category == CATEGORY_CHALLENGE ? TEXT_CHALLENGE : flags & MISSION_TEAMS ? TEXT_BATTLE : TEXT_MISSION;
+}
+
+void ShowBattleGuide(u32 show) {
+    FrameBroadcastMsg(UI_MSG_BATTLE_GUIDE_SHOW, &show);
+}
+
+class CPtFormationWindow : public CPtControl {
+    enum EChild : i32 {
+        CHILD_ENTER,
+        CHILD_REMOVE,
+        CHILD_LEAVE,
+        CHILD_SEARCH = 4,
+        CHILD_DIVIDER = 6,
+        CHILD_MODE,
+        CHILD_MEMBERS,
+        CHILD_JOIN,
+        CHILD_ASK_SERVER,
+        CHILD_ASK_SMALL_PARTY,
+    };
+
+public:
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        switch (msgId) {
+            case FORMATION_MSG_GET_PLACEMENT:
+                return PtAnswer<u32>(out, !PtMapAllowsParty()   ? PT_PLACEMENT_BUTTONS_ONLY
+                                          : IsShown(CHILD_JOIN) ? PT_PLACEMENT_INVITED
+                                                                : PT_PLACEMENT_FORMATION);
+            case FORMATION_MSG_GET_LIST_HEIGHT:
+                return PtAnswer(out, Child(CHILD_MEMBERS) ? FrameMeasure(Child(CHILD_MEMBERS), {}).height : 0);
+            case FORMATION_MSG_MISSION_CHOSEN: {
+                const auto& [mission, foes] = UiMsgAs<u32[2]>(msg);
+                m_isSelecting = false;
+                m_isPending = mission < MISSIONS;
+                if (m_isPending) PartyCliEnterMissionAt(mission, foes, false);
+                break;
+            }
+            case FORMATION_MSG_SELECTING:
+                m_isSelecting = FrameParam(msg).Value();
+                break;
+            case UI_MSG_PARTY_ACTIVE_CHANGED:
+                m_isPending = false;
+                OnActiveChanged(UiMsgAs<u32>(msg));
+                break;
+            case UI_MSG_PARTY_REFUSED:
+                m_pendingBattle = 0;
+                m_isSelecting = false;  // no list will come
+                [[fallthrough]];
+            case UI_MSG_PARTY_LOCK_CHANGED:
+                m_isPending = false;
+                break;
+            case UI_MSG_MISSION_LIST:
+                m_isSelecting = true;
+                m_isPending = false;
+                FrameNotify(m_frameId, FORMATION_NOTIFY_MISSION_LIST, UiMsgAs<UiMsgMissionList>(msg).list);
+                break;
+            case UI_MSG_PARTY_ENTER_ANSWER: {
+                const auto& answer = UiMsgAs<UiMsgPartyEnterAnswer>(msg);
+                m_isPending = false;
+                if (PartyCliIsLeader() && answer.kind != PARTY_ANSWER_REFUSED)
+                    Question(CHILD_ASK_SERVER, GameShowText(answer.text));
+                break;
+            }
+            case UI_MSG_BATTLE_JOIN:
+                JoinBattle(UiMsgAs<u32>(msg));
+                break;
+            case UI_MSG_MODE_OPTION:
+            case UI_MSG_PARTY_MODE_CHANGED:
+            case UI_MSG_PARTY_LEADER_CHANGED:
+                break;
+            default:
+                return false;
+        }
+        Update();
+        return true;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override {
+        if (PtMapHasEnterButton()) {
+            CreateButton(CHILD_ENTER, GetEnterText(), UI_BTN_SMALL | UI_BTN_WIDTH_100);
+            Subscribe({UI_MSG_PARTY_ACTIVE_CHANGED, UI_MSG_PARTY_REFUSED, UI_MSG_PARTY_ENTER_ANSWER,
+                       UI_MSG_MISSION_LIST, UI_MSG_BATTLE_JOIN});
+        }
+        if (GmStartMenuIsItemVisible(START_MENU_PARTY_SEARCH)) CreateAction(CHILD_SEARCH, PARTY_BUTTON_SEARCH);
+        if (PtMapAllowsParty()) {
+            // The lists come last: what they say as they fill is for the others.
+            CreateAction(CHILD_REMOVE, PARTY_BUTTON_REMOVE);
+            CreateAction(CHILD_LEAVE, PARTY_BUTTON_LEAVE);
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | UI_DIVIDER_STYLE_HEAVY | FRAME_STYLE_HIDDEN, CHILD_DIVIDER,
+                        UiCtlDividerProc);
+            CreatePanel(CHILD_MEMBERS, UiCtlClassProc<CPtFormationMembers>);
+            CreatePanel(CHILD_JOIN, PtJoinProc);
+            ShowJoinPanel(PartyCliGetInvitation(true, 0));
+        }
+        Subscribe(
+            {UI_MSG_MODE_OPTION, UI_MSG_PARTY_MODE_CHANGED, UI_MSG_PARTY_LEADER_CHANGED, UI_MSG_PARTY_LOCK_CHANGED});
+        Update();
+    }
+    void CreateAction(EChild child, EPtButtonType type) const {
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, child, PtActionBtnProc, type);
+    }
+    void CreatePanel(EChild child, FrameMsgProc proc) const {
+        FrameSubclass(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, child, proc), UiCtlPanelProc);
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        const auto is = [&](EChild child, u32 notifyId) {
+            return notify.childCode == child && notify.notifyId == notifyId;
+        };
+        if (is(CHILD_ENTER, CTL_BTN_NOTIFY_CLICK)) OnEnterPressed();
+        if (is(CHILD_ASK_SERVER, DLG_MSG_NOTIFY_BTN_6)) RequestEntry(false);
+        if (is(CHILD_ASK_SMALL_PARTY, DLG_MSG_NOTIFY_BTN_6)) RequestEntry(true);
+        if (is(CHILD_JOIN, ROSTER_NOTIFY_OCCUPIED)) ShowJoinPanel(notify.param.Value());
+        if (is(CHILD_MEMBERS, MEMBERS_NOTIFY_SELECTION)) Send(CHILD_REMOVE, PT_BUTTON_MSG_SET_SELECTION, notify.param);
+        if (is(CHILD_MEMBERS, MEMBERS_NOTIFY_SIZE) || is(CHILD_REMOVE, PT_BUTTON_NOTIFY_STATE) ||
+            is(CHILD_LEAVE, PT_BUTTON_NOTIFY_STATE)) {
+            Rearrange();
+            FrameNotify(m_frameId, FORMATION_NOTIFY_SIZE);
+        }
+    }
+    void Arrange(CPtMargins& margins) override {
+        const f32 gap = FrameGetTextHeight(m_frameId) / 2;
+        if (IsShown(CHILD_MODE)) {
+            margins.Inset(gap, FRAME_MARGIN_TOP);
+            margins.Place(CHILD_MODE, UI_MARGINS_ACROSS_TOP);
+        }
+        if (IsShown(CHILD_JOIN)) {
+            for (const i32 child : {CHILD_JOIN, CHILD_DIVIDER}) {
+                margins.Inset(gap, FRAME_MARGIN_BOTTOM);
+                margins.Place(child, UI_MARGINS_ACROSS_BOTTOM);
+            }
+        }
+        for (const i32 button : {CHILD_SEARCH, CHILD_ENTER, CHILD_LEAVE, CHILD_REMOVE})
+            margins.Place(button, PT_FROM_BOTTOM_CENTERED, PtMinWidth(120));
+        margins.Place(CHILD_MEMBERS, UI_MARGINS_FILL);
+    }
+
+    void Update() const {
+        Show(CHILD_ENTER, CanLead());
+        Enable(CHILD_ENTER, !m_isSelecting && !m_isPending);
+        Show(CHILD_SEARCH, !PartyCliIsBusy());
+        const bool hasMode = PtMapAllowsParty() && CharCliGetModeOption();
+        if (hasMode && !Child(CHILD_MODE)) FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_MODE, PtModeBarProc);
+        if (!hasMode) UiDestroyChild(m_frameId, CHILD_MODE);
+        Enable(CHILD_MODE, CanLead());
+        Send(CHILD_MODE, MODE_BAR_MSG_REFRESH);
+        Rearrange();
+        FrameNotify(m_frameId, FORMATION_NOTIFY_SIZE);
+    }
+    void ShowJoinPanel(bool isShown) const {
+        Show(CHILD_JOIN, isShown);
+        Show(CHILD_DIVIDER, isShown);
+        FrameNotify(m_frameId, FORMATION_NOTIFY_JOIN_PANEL);
+    }
+
+    // ---- Into a mission or a battle ----
+
+    void OnEnterPressed() {
+        constexpr u32 TEXT_SMALL_PARTY = 1223;
+        const MissionRow& row = ConstMissionGetData(MissionCliGetMapId());
+        const u32 size = PtGetPartySize(PT_OWN_PARTY);
+        if (!(row.flags & MISSION_ASK_SMALL_PARTY) || row.flags & MISSION_NO_PARTY_FORMING || size >= row.fullParty)
+            return RequestEntry(true);
+        Question(CHILD_ASK_SMALL_PARTY, TextEncodeIdArgs(TEXT_SMALL_PARTY, {{TEXT_CODED1, TextEncodeId(row.name)},
+                                                                            {TEXT_NUM1, row.maxParty},
+                                                                            {TEXT_NUM2, size}}));
+    }
+    void RequestEntry(bool isFirst) {
+        const bool asksForList =
+            !PtIsQueueOutpost() && !PartyCliIsEntering() && MissionCliGetMapFlags() & MISSION_FROM_LIST;
+        (asksForList ? m_isSelecting : m_isPending) = true;
+        if (asksForList)
+            PartyCliRequestMissionList();
+        else if (PtIsQueueOutpost())
+            (PartyCliIsActive() ? PartyCliRequestDeactivate : PartyCliRequestActivate)();
+        else if (PartyCliIsEntering())
+            PartyCliCancelEnter();
+        else
+            PartyCliEnterMission(isFirst);
+        Update();
+    }
+    void JoinBattle(u32 battleKey) {
+        if (PartyCliIsActive()) {
+            PartyCliJoinBattleByKey(battleKey);
+            return ShowBattleGuide(false);
+        }
+        m_pendingBattle = battleKey;
+        Send(CHILD_ENTER, CTL_BTN_MSG_CLICK);
+    }
+    void OnActiveChanged(bool isActive) {
+        if (const u32 battleKey = std::exchange(m_pendingBattle, 0))
+            PartyCliJoinBattleByKey(battleKey);
+        else if (isActive)
+            ShowBattleGuide(true);
+    }
+
+    u32 m_pendingBattle = 0;     // to be joined when the party has become active
+    bool m_isSelecting = false;  // the list of missions is open, or has been asked for
+    bool m_isPending = false;    // the server's answer
+};
+
+}  // namespace
+
+u32 PtFormationProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CPtFormationWindow>(hdr, msg, out);
+}

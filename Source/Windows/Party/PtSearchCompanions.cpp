@@ -1,0 +1,168 @@
+#include "Frame/Controls/CtlText.h"
+#include "Game/Char/CharCliHero.h"
+#include "Game/Party/PartyCli.h"
+#include "Ui/Controls/UiCtlPanel.h"
+#include "Windows/Core/GmCtlSelection.h"
+#include "Windows/Party/PtSearchInternal.h"
+
+// The pages of heroes and of henchmen.
+
+namespace {
+
+constexpr u32 ENTRY_MSG_MARK = FRAME_MSG_EX + 3;  // value: he is in the party
+
+// The create parameter is its coded text.
+class CCompanionEntry : public CPtListItem {
+    enum EChild : i32 { CHILD_NAME, CHILD_MARKER };
+
+public:
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        if (msgId != ENTRY_MSG_MARK) return CPtListItem::OnMessage(msgId, msg, out);
+        Show(CHILD_MARKER, FrameParam(msg).Value());
+        Recolor();
+        return true;
+    }
+
+private:
+    void OnFrameCreate(FrameParam createParam) override {
+        constexpr u32 TEXT_IN_PARTY = 57760, STYLES = CTLTEXT_STYLE_SINGLE_LINE | FRAME_STYLE_PARENT_LAYOUT;
+        FrameCreate(m_frameId, STYLES, CHILD_NAME, CtlTextProc, createParam);
+        FrameCreate(m_frameId, STYLES | FRAME_STYLE_HIDDEN, CHILD_MARKER, CtlTextProc, TextEncodeId(TEXT_IN_PARTY));
+        CreateHighlight();
+        Recolor();
+    }
+    void Arrange(CPtMargins& margins) override {
+        PlaceHighlight(margins);
+        margins.Place(CHILD_MARKER, UI_MARGINS_MIDDLE_RIGHT);
+        margins.Place(CHILD_NAME, PT_REST_OF_ROW);
+    }
+    void Recolor() override {
+        const GrColor name = GetColor(IsShown(CHILD_MARKER)), marker = GetColor(true);
+        CtlTextSetColor(Child(CHILD_NAME), &name);
+        CtlTextSetColor(Child(CHILD_MARKER), &marker);
+    }
+};
+
+class CCompanionList : public CPtControl {
+public:
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        if (msgId == SEARCH_LIST_MSG_GET_SELECTION) {
+            u32 id = 0;
+            return PtAnswer(out, CtlFrameListGetSelection(GetList(), &id) ? id : 0);
+        }
+        if (msgId == UI_MSG_HERO_AVAILABLE || msgId == UI_MSG_HENCHMAN_ADDED) Add(UiMsgAs<u32>(msg));
+        if (msgId == UI_MSG_HENCHMAN_REMOVED && CtlFrameListGetItemFrameId(GetList(), UiMsgAs<u32>(msg)))
+            CtlFrameListDeleteItem(GetList(), UiMsgAs<u32>(msg));
+        if (msgId == UI_MSG_HERO_ADDED || msgId == UI_MSG_HERO_REMOVED || msgId == UI_MSG_PARTY_CHANGED ||
+            PtIsPartyMembershipMsg(msgId))
+            PtForEachItem(GetList(), [&](FrameId itemId, u32 id) { Mark(itemId, id); });
+        return false;
+    }
+
+protected:
+    virtual const char16_t* Describe(u32 id) const = 0;
+    virtual bool IsInParty(u32 id) const = 0;
+
+    void CreateList() const {
+        constexpr u32 STYLES = CTL_FRAME_LIST_STYLE_AUTO_SELECT | CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR;
+        FrameSubclass(PtCreateView(m_frameId, 0, CHILD_LIST, STYLES, CtlFrameListSelectProc), UiCtlPanelProc);
+        Subscribe({UI_MSG_PARTY_CHANGED});
+    }
+    void Add(u32 id) const {
+        if (!id || CtlFrameListGetItemFrameId(GetList(), id)) return;
+        Mark(CtlFrameListAddItem(GetList(), 0, id, UiCtlClassProc<CCompanionEntry>, Describe(id)), id);
+    }
+
+private:
+    static constexpr i32 CHILD_LIST = 0;
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override { PtPassListNotify(m_frameId, notify); }
+    void Arrange(CPtMargins& margins) override { margins.Place(CHILD_LIST, UI_MARGINS_FILL); }
+
+    FrameId GetList() const { return Child(CHILD_LIST); }
+    void Mark(FrameId itemId, u32 id) const { FrameSendMsg(itemId, ENTRY_MSG_MARK, IsInParty(id)); }
+};
+
+class CPtSearchHeroList : public CCompanionList {
+    void OnFrameCreate(FrameParam) override {
+        CreateList();
+        for (const u32 heroId : PtGetAvailableHeroes())
+            Add(heroId);
+        Subscribe({UI_MSG_HERO_ADDED, UI_MSG_HERO_AVAILABLE, UI_MSG_HERO_REMOVED});
+    }
+    const char16_t* Describe(u32 heroId) const override { return PtDescribeHero(heroId); }
+    bool IsInParty(u32 heroId) const override { return CharCliHeroFind(heroId) && CharCliHeroFind(heroId)->agentId; }
+};
+
+class CPtSearchHenchmanList : public CCompanionList {
+    void OnFrameCreate(FrameParam) override {
+        CreateList();
+        for (u32 index = 0; const u32 agentId = CharCliAvailableHenchmanEnum(&index);)
+            Add(agentId);
+        Subscribe({UI_MSG_HENCHMAN_ADDED, UI_MSG_HENCHMAN_REMOVED});
+        PtSubscribePartyMsgs(m_frameId);
+    }
+    const char16_t* Describe(u32 agentId) const override { return PtDescribeAgent(agentId); }
+    bool IsInParty(u32 agentId) const override { return PartyCliFindHenchman(PT_OWN_PARTY, agentId); }
+};
+
+}  // namespace
+
+void PtPassListNotify(FrameId holderId, const FrameMsgNotify& notify) {
+    if (const FrameMsgNotify* const item = PtGetItemNotify(notify)) {
+        if (item->notifyId == PT_ITEM_NOTIFY_ACTIVATE) FrameNotify(holderId, SEARCH_LIST_NOTIFY_ACTIVATE);
+    } else if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) {
+        FrameNotify(holderId, SEARCH_LIST_NOTIFY_SELECT, notify.param);
+    } else if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_DESELECT) {
+        FrameNotify(holderId, SEARCH_LIST_NOTIFY_SELECT, 0);
+    }
+}
+
+bool CPtListItem::OnMessage(u32 msgId, const void*, void*) {
+    if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
+    m_isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
+    Send(CHILD_HIGHLIGHT, GM_CTL_SELECTION_MSG_SELECT, m_isSelected);
+    Recolor();
+    return true;
+}
+
+void CPtListItem::CreateHighlight() const {
+    FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_HIGHLIGHT, GmCtlSelectionProc), -1);
+    FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
+}
+
+void CPtListItem::PlaceHighlight(CPtMargins& margins) const {
+    margins.Inset(2, PT_EDGES_V);
+    if (!margins.IsMeasuring()) margins.Place(CHILD_HIGHLIGHT, UI_MARGINS_FILL);
+    margins.Inset(2, PT_EDGES_V);
+    margins.Inset(4, PT_EDGES_H);
+}
+
+GrColor CPtListItem::GetColor(bool isMuted) const {
+    constexpr GrColor MUTED_SELECTED = 0xFFB4B4B4;
+    if (isMuted) return m_isSelected ? MUTED_SELECTED : UI_COLOR_DISABLED;
+    return m_isSelected ? UI_COLOR_SELECTED : UI_COLOR_TEXT;
+}
+
+void CPtListItem::OnFrameMeasure(const FrameMsgMeasure& measure) {
+    CPtControl::OnFrameMeasure(measure);
+    measure.size->height = std::max(24.0f, FrameGetTextHeight(m_frameId) + 8);
+}
+
+void CPtListItem::OnFrameMouseDown(const FrameMsgMouse& mouse) {
+    if (!UiIsClick(mouse)) return;
+    FrameNotify(m_frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
+    if (HudIsDoubleClick(mouse)) FrameNotify(m_frameId, PT_ITEM_NOTIFY_ACTIVATE);
+}
+
+void CPtListItem::OnFrameMouseHover(bool isHovered) {
+    Send(CHILD_HIGHLIGHT, GM_CTL_SELECTION_MSG_HIGHLIGHT, isHovered);
+}
+
+u32 PtSearchHeroListProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CPtSearchHeroList>(hdr, msg, out);
+}
+
+u32 PtSearchHenchmanListProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CPtSearchHenchmanList>(hdr, msg, out);
+}

@@ -1,0 +1,192 @@
+#include <algorithm>
+#include <utility>
+
+#include "Frame/Controls/CtlText.h"
+#include "Game/Account/AcctCli.h"
+#include "Game/Char/CharCliSkill.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemInventory.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/UiMsg.h"
+#include "Text/ConstMission.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiArt.h"
+#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiTip.h"
+#include "Windows/Item/GmCtlItemImage.h"
+#include "Windows/Item/GmItemHelpers.h"
+#include "Windows/PvpItem/PvpItemInternal.h"
+
+namespace {
+
+constexpr GrColor COLOR_CLOSED = 0xFFB4B4B4, COLOR_UNMET = 0xFFACACAC;
+
+struct Texts {
+    const char16_t *name = nullptr, *description = nullptr;
+};
+
+class CPvpItemEntry : public CUiCtlLaidOut {
+    enum EChild : i32 { CHILD_ICON, CHILD_NAME, CHILD_DESCRIPTION };
+
+public:
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        switch (msgId) {
+            case PVP_ENTRY_MSG_SELECT:
+                m_isSelected = FrameParam(msg).Value() && !IsLocked();
+                FrameInvalidate(m_frameId);
+                return true;
+            case PVP_ENTRY_MSG_REFRESH:
+                Refresh();
+                return true;
+            case PVP_ENTRY_MSG_GET_RANK:
+                *static_cast<u32*>(out) = GetRank();
+                return true;
+            case UI_MSG_UNLOCK_ITEM:
+                ShowTexts();
+                Refresh();
+                break;
+            case UI_MSG_ITEM_EQUIPPED:
+                if (const auto& equip = UiMsgAs<UiMsgItemEquip>(msg);
+                    equip.inventoryId == GmItemGetAgentInventory(m_entry.agentId) &&
+                    equip.equipSlot == m_entry.equipSlot)
+                    SetWornItem(equip.itemId);
+                break;
+            case UI_MSG_ITEM_REMOVED:
+                if (UiMsgAs<UiMsgItemPlace>(msg).itemId == m_entry.itemId) SetWornItem(0);
+                break;
+            case UI_MSG_ITEM_UNEQUIPPED:
+                if (UiMsgAs<UiMsgItemEquip>(msg).itemId == m_entry.itemId) SetWornItem(0);
+                break;
+        }
+        return false;
+    }
+
+private:
+    bool IsSpecial() const { return !m_entry.code; }
+    bool IsLocked() const { return m_entry.isUpgrade && !IsSpecial() && PvpUnlockIsLocked(m_entry.code); }
+
+    void OnFrameCreate(FrameParam createParam) override {
+        constexpr u32 TEXT = CTLTEXT_STYLE_VCENTER | CHILD_STYLES;
+        m_entry = *createParam.As<const PvpItemEntryCreate>();
+        const GmCtlItemImageCreate icon{.flags = GetIconFlags(), .id = GetIcon().id, .type = GetIcon().type};
+        UiCreatePassive(m_frameId, 0, CHILD_ICON, GmCtlItemImageProc, &icon);
+        FrameCreate(m_frameId, TEXT, CHILD_NAME, CtlTextProc);
+        FrameCreate(m_frameId, TEXT, CHILD_DESCRIPTION, CtlTextProc);
+        ShowTexts();
+        Refresh();
+        FrameSubscribeMsg(m_frameId, UI_MSG_UNLOCK_ITEM);
+        if (m_entry.isUpgrade || !IsSpecial()) return;
+        for (const u32 msgId : {UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_UNEQUIPPED})
+            FrameSubscribeMsg(m_frameId, msgId);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId == CTL_TEXT_NOTIFY_DECODED) FrameNotify(m_frameId, PVP_ENTRY_NOTIFY_TEXT);
+    }
+    void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
+        constexpr u32 FILE_SOUND = 175330;
+        if (!UiIsClick(mouse) || !mouse.inside) return;
+        UiPlaySound(FILE_SOUND);
+        FrameNotify(m_frameId, PVP_ENTRY_NOTIFY_CLICK);
+    }
+    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
+            UiArtDrawHighlight(m_frameId, draw.frameRect, FRAME_BACKGROUND_LAYER, m_isSelected,
+                               FrameIsHovered(m_frameId));
+    }
+    void Describe(CLines& lines) const override {
+        const f32 line = FrameGetTextHeight(m_frameId);
+        lines.Gap(line / 4);
+        lines.BeginLine()->SetBorder({line / 4, 0, line / 4, 0});
+        lines.Left(CHILD_ICON)->SetDims(m_entry.isUpgrade ? Size2f{26, 32} : Size2f{52, 64}, Ui::DIMS_FIXED);
+        lines.AddCustom(line / 2, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER);
+        lines.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_CENTER, true);
+        lines.Line(CHILD_NAME);
+        lines.Line(CHILD_DESCRIPTION);
+        lines.End();
+        lines.End();
+        lines.Gap(line / 4);
+    }
+
+    // ---- What it stands for ----
+
+    GmCtlItem GetIcon() const {
+        if (m_entry.isUpgrade) return {0, m_entry.code, GM_CTL_ITEM_TYPE_PVP_UNLOCK};
+        if (IsSpecial()) return {0, m_entry.itemId, GM_CTL_ITEM_TYPE_ITEM};
+        return {0, m_entry.code, GM_CTL_ITEM_TYPE_PVP_ITEM};
+    }
+    u32 GetIconFlags() const { return GM_CTL_ITEM_NO_BACKGROUND_2 | (IsLocked() ? GM_CTL_ITEM_PLACEHOLDER : 0u); }
+    u32 GetChapter() const {
+        if (IsSpecial()) return 0;
+        return m_entry.isUpgrade ? ConstItemPvpGetUnlock(m_entry.code).chapter
+                                 : ConstItemPvpGetItem(m_entry.code).chapter;
+    }
+    bool MeetsRequirement() const {
+        u32 attribute, value;
+        if (m_entry.isUpgrade || IsSpecial() || !ItemCliPvpItemRequirement(m_entry.code, &attribute, &value))
+            return true;
+        const CharAttrib* const own = CharCliAttribGet(m_entry.agentId, attribute);
+        return own && own->effective >= static_cast<i32>(value);
+    }
+    u32 GetRank() const {
+        constexpr u32 BEHIND = 0x80000000;
+        if (IsSpecial()) return 0;
+        if (m_entry.isUpgrade)
+            return (IsLocked() ? BEHIND : 0) + 1 + std::min(ConstItemPvpGetUnlock(m_entry.code).sortKey, BEHIND - 2);
+        return (MeetsRequirement() ? 0 : BEHIND) + m_entry.code;
+    }
+    Texts GetTexts() const {
+        constexpr u32 TEXT_NOTHING = 410, WITH_RARITY = 256, CONTEXT_UNKNOWN = 255;
+        Texts texts{TextEncodeId(TEXT_NOTHING)};
+        if (m_entry.isUpgrade && !IsSpecial())
+            AccountCliPvpUnlockText(m_entry.code, 0, &texts.name, &texts.description);
+        else if (!IsSpecial())
+            ItemCliPvpItemText(m_entry.code, 0, &texts.name, &texts.description);
+        else if (m_entry.itemId)
+            ItemCliGetInfoText(m_entry.itemId, WITH_RARITY, 1, CONTEXT_UNKNOWN, &texts.name, &texts.description);
+        return texts;
+    }
+
+    void SetWornItem(u32 itemId) {
+        if (std::exchange(m_entry.itemId, itemId) == itemId) return;
+        const GmCtlItem icon = GetIcon();
+        FrameSendMsg(Child(CHILD_ICON), GM_CTL_ITEM_MSG_SET_ITEM, &icon);
+        ShowTexts();
+        Refresh();
+    }
+    void ShowTexts() const {
+        const Texts texts = GetTexts();
+        CtlTextSetCodedText(Child(CHILD_NAME), texts.name ? texts.name : TextEncodeId(TEXT_UNKNOWN));
+        FrameShow(Child(CHILD_DESCRIPTION), texts.description);
+        if (texts.description) CtlTextSetCodedText(Child(CHILD_DESCRIPTION), texts.description);
+        Relayout();
+    }
+    void Refresh() const {
+        constexpr u32 TEXT_NEEDS_CHAPTER = 373;
+        const u32 chapter = GetChapter();
+        const bool isOpen = !chapter || MissionCliGetPvpChapterMask() >> chapter & 1;
+        const bool isUsable = isOpen && !IsLocked();
+        const GrColor name = isUsable ? UI_COLOR_SELECTED : COLOR_CLOSED;
+        const GrColor description = !isUsable ? UI_COLOR_DISABLED : MeetsRequirement() ? UI_COLOR_TEXT : COLOR_UNMET;
+        CtlTextSetColor(Child(CHILD_NAME), &name);
+        CtlTextSetColor(Child(CHILD_DESCRIPTION), &description);
+        FrameEnable(m_frameId, isUsable);
+        FrameSendMsg(Child(CHILD_ICON), GM_CTL_ITEM_MSG_SET_FLAGS, GetIconFlags());
+        if (isOpen)
+            FrameClearTip(m_frameId);
+        else
+            UiTipSetText(m_frameId, TextEncodeIdArgs(TEXT_NEEDS_CHAPTER,
+                                                     {{TEXT_CODED1, TextEncodeId(ConstChapterGetName(chapter))}}));
+    }
+
+    PvpItemEntryCreate m_entry{};
+    bool m_isSelected = false;
+};
+
+}  // namespace
+
+u32 PvpItemEntryProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CPvpItemEntry>(hdr, msg, out);
+}

@@ -1,0 +1,335 @@
+#include <map>
+
+#include "Base/Str.h"
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlTextMl.h"
+#include "Game/Mission/MsCli.h"
+#include "Ui/Controls/UiCtlGroupHeader.h"
+#include "Windows/Core/GmCtlSelection.h"
+#include "Windows/Quest/QuestInternal.h"
+
+// The list of the quest log: a selecting list of groups, each with a selecting list of entries.
+
+namespace {
+
+enum EText : u32 {
+    TEXT_DECORATED_NAME = 1121,
+    TEXT_MISSION_ENTRY = 1122,
+    TEXT_GROUP_AREA = 1123,
+    TEXT_GROUP_SECOND = 1124,
+    TEXT_GROUP_PLAIN = 1125,
+    TEXT_GROUP_CATEGORY = 71288,
+};
+
+// ---- What entries and groups have in common ----
+
+constexpr u32 ITEM_MSG_GET_ORDER = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1;  // out Order
+constexpr u32 ITEM_MSG_GET_TAG = ITEM_MSG_GET_ORDER + 1;                  // out QuestTag; of a group: the selected one
+constexpr u32 ITEM_NOTIFY_RESORT = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1;
+
+struct Order {
+    u32 rank = 0;
+    TArray<char16_t> name;  // decoded
+
+    std::pair<u32, std::u16string_view> Key() const { return {rank, {name.Data(), name.Count()}}; }
+};
+
+bool ComesBehind(FrameId firstId, FrameId secondId) {
+    Order first, second;
+    FrameSendMsg(firstId, ITEM_MSG_GET_ORDER, {}, &first);
+    FrameSendMsg(secondId, ITEM_MSG_GET_ORDER, {}, &second);
+    return first.Key() > second.Key();
+}
+
+FrameId CreateList(FrameId parentId, u32 styles, i32 childCode) {
+    const FrameId listId = FrameCreate(parentId, styles | UI_STYLE_IN_LAYOUT, childCode, CtlFrameListSelectProc);
+    CtlFrameListSetSortFunc(listId, ComesBehind);
+    return listId;
+}
+
+QuestTag GetItemTag(FrameId listId, u32 code) {
+    return QuestAskTag(CtlFrameListGetItemFrameId(listId, code), ITEM_MSG_GET_TAG);
+}
+
+QuestTag GetSelectedTag(FrameId listId) {
+    u32 code;
+    return CtlFrameListGetSelection(listId, &code) ? GetItemTag(listId, code) : QuestTag{};
+}
+
+// Sorts an item anew when it asks for that. Answers what else an item has told its list.
+const FrameMsgNotify* TakeItemNotify(const FrameMsgNotify& notify) {
+    if (notify.notifyId != CTL_FRAME_LIST_NOTIFY_ITEM) return nullptr;
+    const auto* const item = notify.param.As<const FrameMsgNotify>();
+    if (item->notifyId != ITEM_NOTIFY_RESORT) return item;
+    CtlFrameListResortItem(notify.frameId, static_cast<u32>(item->childCode));
+    return nullptr;
+}
+
+// ---- An entry; the create parameter is its QuestTag ----
+
+u32 GetEntryCode(const QuestTag& tag) {
+    constexpr u32 ITEM_CODE_CHALLENGE_FIRST = 0x80000000, ITEM_CODE_CHALLENGE_TERM = 0xFFFFFFFF;
+    if (!tag.IsQuest()) return 0;
+    ASSERT(tag.challengeCode < ITEM_CODE_CHALLENGE_TERM - ITEM_CODE_CHALLENGE_FIRST);
+    return ITEM_CODE_CHALLENGE_FIRST + tag.challengeCode;
+}
+
+class CQuestEntry : public CUiCtlInstance {
+public:
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        switch (msgId) {
+            case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
+            case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
+                ShowSelected(msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED);
+                return true;
+            case ITEM_MSG_GET_ORDER:
+                static_cast<Order*>(out)->rank = QuestGetFlags(m_tag) & QUEST_GUIDE ? 0 : 1;
+                CtlTextMlGetText(m_nameId, &static_cast<Order*>(out)->name);
+                return true;
+            case ITEM_MSG_GET_TAG:
+                *static_cast<QuestTag*>(out) = m_tag;
+                return true;
+            case UI_MSG_QUEST_UPDATED:
+            case UI_MSG_QUEST_MARKER_SET:
+                if (UiMsgAs<u32>(msg) == m_tag.challengeCode) ShowName();
+                return true;
+        }
+        return false;
+    }
+
+    void OnFrameCreate(FrameParam createParam) override {
+        m_tag = *createParam.As<const QuestTag>();
+        m_selectionId = FrameCreate(m_frameId, 0, CHILD_SELECTION, GmCtlSelectionProc, {}, u"Selection");
+        FrameSetLayer(m_selectionId, -1);
+        m_nameId = FrameCreate(m_frameId, CTL_TEXT_ML_STYLE_SINGLE_LINE, CHILD_NAME, CtlTextMlProc, {}, u"TxtName");
+        FrameSetMouseFlags(m_nameId, 0, FRAME_ALL_FLAGS);
+        FrameSetForm(m_frameId, u"GmQuestLog-Entry");
+        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
+        FrameSubscribeMsg(m_frameId, UI_MSG_QUEST_UPDATED);
+        FrameSubscribeMsg(m_frameId, UI_MSG_QUEST_MARKER_SET);
+        ShowName();
+    }
+
+    void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
+        if (!mouse.button) FrameNotify(m_frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
+    }
+
+    void OnFrameMouseHover(bool isInside) override {
+        FrameSendMsg(m_selectionId, GM_CTL_SELECTION_MSG_HIGHLIGHT, isInside);
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId == CTL_TEXT_ML_NOTIFY_DECODED && !notify.param) FrameNotify(m_frameId, ITEM_NOTIFY_RESORT);
+    }
+
+private:
+    enum EChild : i32 { CHILD_SELECTION, CHILD_NAME };
+
+    void ShowName() const {
+        const char16_t* name = TextEncodeId(TEXT_MISSION_ENTRY);
+        if (m_tag.IsQuest()) {
+            const CharQuestInfo info = QuestFindInfo(m_tag.challengeCode).value_or(CharQuestInfo{});
+            name = QuestTextOrEmpty(info.name);
+            if (info.flags & QUEST_DECORATED) name = TextEncodeIdArgs(TEXT_DECORATED_NAME, {{TEXT_CODED1, name}});
+        }
+        CtlTextMlSetCodedText(m_nameId, name);
+    }
+
+    void ShowSelected(bool isSelected) const {
+        FrameSendMsg(m_selectionId, GM_CTL_SELECTION_MSG_SELECT, isSelected);
+        CtlTextMlSetThirdColor(m_nameId, isSelected ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT);
+    }
+
+    QuestTag m_tag;
+    FrameId m_selectionId = 0, m_nameId = 0;
+};
+constexpr FrameMsgProc QuestEntryProc = UiCtlClassProc<CQuestEntry>;
+
+// ---- A group; the create parameter is its GroupInfo ----
+
+struct GroupInfo {
+    u32 key;  // its code in the list
+    u32 sortCode;
+    const char16_t* header;  // coded
+};
+
+GroupInfo GetGroup(const QuestTag& tag) {
+    const auto header = [](u32 stringId, const char16_t* name) {
+        return TextEncodeIdArgs(stringId, {{TEXT_CODED1, QuestTextOrEmpty(name)}});
+    };
+    const auto info = tag.IsQuest() ? QuestFindInfo(tag.challengeCode) : std::nullopt;
+    if (!info || info->flags & QUEST_AREA)
+        return {0, 0, header(TEXT_GROUP_AREA, QuestGetMapName(MissionCliGetMapId()))};
+    if (info->flags & QUEST_GROUP_2) return {1, 1, TextEncodeId(TEXT_GROUP_SECOND)};
+    const u32 key = StrHash(QuestTextOrEmpty(info->category));
+    if (info->flags & QUEST_CATEGORY_HEADER) return {key, 2, header(TEXT_GROUP_CATEGORY, info->category)};
+    return {key, 3, header(TEXT_GROUP_PLAIN, info->category)};
+}
+
+enum EGroupChild : i32 { GROUP_HEADER, GROUP_ENTRIES };
+enum EGroupNotify : u32 {  // param: QuestTag
+    GROUP_NOTIFY_ENTRY_DESELECTED = ITEM_NOTIFY_RESORT + 1,
+    GROUP_NOTIFY_ENTRY_SELECTED,
+};
+
+std::map<std::u16string, bool> s_isCollapsed;  // by header, as long as the program runs
+
+class CQuestEntryGroup : public CUiCtlInstance {
+public:
+    bool OnMessage(u32 msgId, const void*, void* out) {
+        switch (msgId) {
+            case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
+                CtlFrameListClearSelection(m_entriesId);
+                return true;
+            case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
+                SelectAnEntry();
+                return true;
+            case ITEM_MSG_GET_ORDER:
+                static_cast<Order*>(out)->rank = m_sortCode;
+                FrameSendMsg(FrameGetChild(m_frameId, GROUP_HEADER), UI_GROUP_HEADER_MSG_GET_NAME, {},
+                             &static_cast<Order*>(out)->name);
+                return true;
+            case ITEM_MSG_GET_TAG:
+                *static_cast<QuestTag*>(out) = GetSelectedTag(m_entriesId);
+                return true;
+        }
+        return false;
+    }
+
+    void OnFrameCreate(FrameParam createParam) override {
+        const GroupInfo& info = *createParam.As<const GroupInfo>();
+        m_name = info.header;
+        m_sortCode = info.sortCode;
+        m_entriesId = CreateList(m_frameId, 0, GROUP_ENTRIES);
+        const bool isOpen = !s_isCollapsed[m_name];
+        const UiCtlGroupHeaderCreate create{m_name.c_str()};
+        m_headerId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, GROUP_HEADER, UiCtlGroupHeaderProc, &create);
+        FrameSendMsg(m_headerId, UI_GROUP_HEADER_MSG_OPEN, isOpen);
+        FrameShow(m_entriesId, isOpen);
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == GROUP_ENTRIES) return OnEntriesNotify(notify);
+        if (notify.notifyId == UI_GROUP_HEADER_NOTIFY_OPEN) {
+            s_isCollapsed[m_name] = !notify.param;
+            FrameShow(m_entriesId, notify.param.Value());
+            FrameInvalidateLayout(m_frameId);
+            FrameInvalidateSize(m_frameId);
+        } else if (notify.notifyId == UI_GROUP_HEADER_NOTIFY_NAME && !notify.param && m_headerId) {
+            FrameNotify(m_frameId, ITEM_NOTIFY_RESORT);
+        }
+    }
+
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        Rect4f margins{0, 0, layout.size.width, layout.size.height};
+        FrameMarginsLayout(m_headerId, QUEST_PLACE_ROW, &margins);
+        if (FrameIsShown(m_entriesId)) FrameMarginsLayout(m_entriesId, QUEST_PLACE_REST, &margins);
+    }
+
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        *measure.size = {measure.maxSize.width, FrameMeasure(m_headerId, measure.maxSize).height};
+        if (FrameIsShown(m_entriesId)) measure.size->height += FrameMeasure(m_entriesId, measure.maxSize).height;
+    }
+
+private:
+    void SelectAnEntry() const {
+        u32 code;
+        if (CtlFrameListGetSelection(m_entriesId, &code) || CtlFrameListIsEmpty(m_entriesId)) return;
+        CtlFrameListGetRelatedItem(m_entriesId, CTL_FRAME_LIST_FIRST, 0, nullptr, &code);
+        CtlFrameListSelect(m_entriesId, code);
+    }
+
+    void OnEntriesNotify(const FrameMsgNotify& notify) const {
+        TakeItemNotify(notify);
+        const bool isSelected = notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT;
+        if (!isSelected && notify.notifyId != CTL_FRAME_LIST_NOTIFY_DESELECT) return;
+        const FrameId groupId = m_frameId;
+        const QuestTag tag = GetItemTag(m_entriesId, notify.param.Value());
+        if (isSelected) FrameNotify(groupId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
+        if (FrameIsValid(groupId))
+            FrameNotify(groupId, isSelected ? GROUP_NOTIFY_ENTRY_SELECTED : GROUP_NOTIFY_ENTRY_DESELECTED, &tag);
+    }
+
+    std::u16string m_name;  // coded
+    u32 m_sortCode = 0;
+    FrameId m_headerId = 0, m_entriesId = 0;
+};
+constexpr FrameMsgProc QuestEntryGroupProc = UiCtlClassProc<CQuestEntryGroup>;
+
+// ---- The list ----
+
+class CQuestList : public CUiCtlInstance {
+public:
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        switch (msgId) {
+            case QUEST_LIST_MSG_ADD:
+                Add(UiMsgAs<QuestTag>(msg));
+                return true;
+            case QUEST_LIST_MSG_GET_SELECTION:
+                *static_cast<QuestTag*>(out) = GetSelectedTag(m_groupsId);
+                return true;
+            case QUEST_LIST_MSG_REMOVE:
+                Remove(UiMsgAs<QuestTag>(msg));
+                return true;
+            case QUEST_LIST_MSG_SELECT:
+                Select(UiMsgAs<QuestTag>(msg));
+                return true;
+        }
+        return false;
+    }
+
+    void OnFrameCreate(FrameParam) override { m_groupsId = CreateList(m_frameId, FRAME_STYLE_FILL, 0); }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        const FrameMsgNotify* const group = TakeItemNotify(notify);
+        if (group && group->notifyId == GROUP_NOTIFY_ENTRY_DESELECTED)
+            FrameNotify(m_frameId, QUEST_LIST_NOTIFY_DESELECT, group->param);
+        else if (group && group->notifyId == GROUP_NOTIFY_ENTRY_SELECTED)
+            FrameNotify(m_frameId, QUEST_LIST_NOTIFY_SELECT, group->param);
+    }
+
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        *measure.size = FrameMeasure(m_groupsId, measure.maxSize);
+    }
+
+private:
+    FrameId FindEntries(const QuestTag& tag) const {  // the list that has it, or 0
+        for (FrameId groupId = FrameGetRelative(m_groupsId, FRAME_REL_CHILD_FIRST); groupId;
+             groupId = FrameGetRelative(m_groupsId, FRAME_REL_CHILD_NEXT, groupId)) {
+            const FrameId entriesId = FrameGetChild(groupId, GROUP_ENTRIES);
+            if (CtlFrameListGetItemFrameId(entriesId, GetEntryCode(tag))) return entriesId;
+        }
+        return 0;
+    }
+
+    void Add(const QuestTag& tag) const {
+        const GroupInfo info = GetGroup(tag);
+        FrameId groupId = CtlFrameListGetItemFrameId(m_groupsId, info.key);
+        if (!groupId) groupId = CtlFrameListAddItem(m_groupsId, 0, info.key, QuestEntryGroupProc, &info);
+        const FrameId entriesId = FrameGetChild(groupId, GROUP_ENTRIES);
+        if (FindEntries(tag) == entriesId) return;
+        Remove(tag);  // it may have changed its group
+        CtlFrameListAddItem(entriesId, 0, GetEntryCode(tag), QuestEntryProc, &tag);
+    }
+
+    void Remove(const QuestTag& tag) const {
+        const FrameId entriesId = FindEntries(tag);
+        if (!entriesId) return;
+        CtlFrameListDeleteItem(entriesId, GetEntryCode(tag));
+        if (CtlFrameListIsEmpty(entriesId))
+            CtlFrameListDeleteItem(m_groupsId, static_cast<u32>(FrameGetChildCode(FrameGetParent(entriesId))));
+    }
+
+    void Select(const QuestTag& tag) const {
+        if (tag.questType == QUEST_TYPE_NONE) return CtlFrameListClearSelection(m_groupsId);
+        if (const FrameId entriesId = FindEntries(tag)) CtlFrameListSelect(entriesId, GetEntryCode(tag));
+    }
+
+    FrameId m_groupsId = 0;
+};
+
+}  // namespace
+
+u32 QuestListProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CQuestList>(hdr, msg, out);
+}

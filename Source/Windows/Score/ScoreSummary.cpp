@@ -1,0 +1,107 @@
+#include <algorithm>
+#include <string>
+
+#include "Frame/Controls/CtlText.h"
+#include "Game/Char/CharUiMsg.h"
+#include "Graphics/GrFont.h"
+#include "Text/ConstColor.h"
+#include "Text/ConstFont.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiMargins.h"
+#include "Windows/Compass/CompassQuestEffect.h"
+#include "Windows/Core/GmViewWindows.h"
+#include "Windows/Score/Score.h"
+
+namespace {
+
+// A text for each of two teams, side by side; or one for all.
+class CScoreSummary : public CUiCtlInstance {
+    enum EChild : i32 { CHILD_LEFT, CHILD_RIGHT, CHILD_LEFT_PULSE, CHILD_RIGHT_PULSE, CHILD_SINGLE };
+
+public:
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        if (msgId == SCORE_SUMMARY_MSG_SET) Set(UiMsgAs<UiMsgScoreSummary>(msg), true);
+        return msgId == SCORE_SUMMARY_MSG_SET;
+    }
+
+private:
+    FrameId Child(i32 childCode) const { return FrameGetChild(m_frameId, childCode); }
+
+    void OnFrameCreate(FrameParam createParam) override {
+        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
+        Set(*createParam.As<const UiMsgScoreSummary>(), false);
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        const Size2f half{measure.maxSize.width / 2, 0};
+        *measure.size = {measure.maxSize.width,
+                         GetHeight(CHILD_SINGLE, {measure.maxSize.width, 0}) +
+                             std::max(GetHeight(CHILD_LEFT, half), GetHeight(CHILD_RIGHT, half))};
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        Rect4f margins = UiMarginsOf(layout.size);
+        if (Child(CHILD_SINGLE)) FrameMarginsLayout(Child(CHILD_SINGLE), UI_MARGINS_ACROSS_BOTTOM, &margins);
+        const f32 middle = layout.size.width / 2;
+        const f32 height = std::max(GetHeight(CHILD_LEFT, {middle, 0}), GetHeight(CHILD_RIGHT, {middle, 0}));
+        for (const i32 side : {CHILD_LEFT, CHILD_RIGHT}) {
+            if (!Child(side)) continue;
+            FrameSetRect(Child(side), {side == CHILD_LEFT ? 0 : middle, margins.bottom}, {middle, height});
+            if (const FrameId pulseId = Child(side + CHILD_LEFT_PULSE))
+                FrameSetRect(pulseId,
+                             {side == CHILD_LEFT ? INSET : layout.size.width - INSET, margins.bottom + height / 2},
+                             {1, 1});
+        }
+    }
+
+    f32 GetHeight(i32 childCode, Size2f limit) const {
+        return Child(childCode) ? FrameMeasure(Child(childCode), limit).height : 0;
+    }
+
+    void Set(const UiMsgScoreSummary& summary, bool isChange) {
+        const bool hasTeams = summary.leftColor || summary.rightColor;
+        const i32 sides[] = {CHILD_LEFT, CHILD_RIGHT};
+        const u32 colors[] = {summary.leftColor, summary.rightColor};
+        const char16_t* const texts[] = {summary.left, summary.right};
+        for (const i32 side : sides) {
+            if (hasTeams)
+                ShowText(side, texts[side], colors[side] ? ConstColorGetTeamAlt(colors[side]) : UI_COLOR_TEXT);
+            else
+                UiDestroyChild(m_frameId, side);
+            if (hasTeams && isChange && m_texts[side] != texts[side]) Pulse(side);
+            m_texts[side] = texts[side];
+        }
+        if (hasTeams)
+            UiDestroyChild(m_frameId, CHILD_SINGLE);
+        else
+            ShowText(CHILD_SINGLE, summary.left, 0xFFFFFFFF);
+        FrameInvalidateSize(m_frameId);
+        FrameInvalidateLayout(m_frameId);
+    }
+    void ShowText(i32 childCode, const char16_t* text, GrColor color) const {
+        if (!Child(childCode)) {
+            constexpr u32 LINE = CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_VCENTER | UI_STYLE_IN_LAYOUT;
+            const u32 align = childCode == CHILD_SINGLE  ? CTLTEXT_STYLE_CENTER
+                              : childCode == CHILD_RIGHT ? CTLTEXT_STYLE_RIGHT
+                                                         : 0;
+            const FrameId textId = FrameCreate(m_frameId, LINE | align, childCode, CtlTextProc);
+            FrameSetTextStyle(textId, childCode == CHILD_SINGLE ? TEXT_STYLE_HEADER_2 : TEXT_STYLE_BANNER);
+            CtlTextSetFlags(textId, GR_TEXT_OUTLINE);
+        }
+        CtlTextSetCodedText(Child(childCode), text);
+        CtlTextSetColor(Child(childCode), &color);
+    }
+    void Pulse(i32 side) const {
+        const f32 size = 2 * std::max(LEAST_PULSE, FrameMeasure(Child(side), {}).height);
+        UiDestroyChild(m_frameId, side + CHILD_LEFT_PULSE);
+        FrameCreate(m_frameId, 0, side + CHILD_LEFT_PULSE, CompassQuestEffectProc, &size);
+    }
+
+    static constexpr f32 INSET = 12, LEAST_PULSE = 24;
+    std::u16string m_texts[2];
+};
+
+}  // namespace
+
+u32 ScoreSummaryProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CScoreSummary>(hdr, msg, out);
+}

@@ -1,0 +1,110 @@
+#include "Windows/Skill/GmCtlSkCard.h"
+
+#include <utility>
+
+#include "Frame/Controls/CtlText.h"
+#include "Frame/Controls/CtlTextMl.h"
+#include "Frame/Controls/CtlView.h"
+#include "Game/Char/CharUiMsg.h"
+#include "Game/UiMsg.h"
+#include "Settings/Pref.h"
+#include "Text/ConstFont.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/UiCtlClass.h"
+#include "Windows/Skill/GmCtlSkImage.h"
+#include "Windows/Skill/GmCtlSkListInternal.h"
+#include "Windows/Skill/GmCtlSkStat.h"
+#include "Windows/Skill/GmSkHelpers.h"
+
+namespace {
+
+class CSkCard : public CUiCtlInstance {
+    enum EChild : i32 { CHILD_ICON, CHILD_FIRST_STAT, CHILD_DESCRIPTION = 5, CHILD_TAG, CHILD_NAME };
+
+public:
+    void OnFrameCreate(FrameParam) override {
+        FrameSetMouseFlags(FrameCreate(m_frameId, 0, CHILD_ICON, GmCtlSkImageProc, {}, u"ImgIcon"), 0, FRAME_ALL_FLAGS);
+        const CtlViewChildCreate page{0, CtlTextMlProc, {}};
+        FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_DESCRIPTION, UiCtlViewProc, &page, u"TxtDesc");
+        FrameCreate(m_frameId, CTLTEXT_STYLE_SINGLE_LINE, CHILD_NAME, CtlTextProc, {}, u"TxtName");
+        FrameCreate(m_frameId, CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_RIGHT, CHILD_TAG, CtlTextProc, {}, u"TxtTag");
+        FrameSetTextStyle(Child(CHILD_NAME), TEXT_STYLE_HEADER_2);
+        FrameSetTextStyle(Child(CHILD_TAG), TEXT_STYLE_BODY_DEEMPHASIS);
+        UpdateTexts();
+        for (const u32 msgId : {UI_MSG_ATTRIB_CHANGED, UI_MSG_TITLE_CHANGED, UI_MSG_PREF_FLAG_CHANGED})
+            FrameSubscribeMsg(m_frameId, msgId);
+    }
+
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        const u32 value = FrameParam(msg).Value();
+        switch (msgId) {
+            case GM_CTL_SKILL_CARD_MSG_SET_AGENT:
+                if (std::exchange(m_agentId, value) != value) UpdateTexts();
+                return true;
+            case GM_CTL_SKILL_CARD_MSG_SET_FLAGS:
+                if (std::exchange(m_entry.flags, value) == value) return true;
+                GmSkEntryShowOn(Child(CHILD_ICON), m_entry);
+                UpdateTexts();
+                return true;
+            case GM_CTL_SKILL_CARD_MSG_SET_SKILL:
+                if (std::exchange(m_entry.skillId, value) != value) ShowSkill();
+                return true;
+        }
+        if (m_entry.skillId && ChangesDescription(msgId, msg)) UpdateTexts();
+        return false;
+    }
+
+    void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
+        if (!UiIsClick(mouse) || !m_entry.skillId) return;
+        GmSkEntryBeginDrag(m_frameId, m_entry, m_agentId, GM_CTL_SKILL_LIST_NOTIFY_MAY_DRAG,
+                           GM_CTL_SKILL_LIST_NOTIFY_DRAG_SIZE);
+    }
+
+private:
+    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
+
+    bool ChangesDescription(u32 msgId, const void* msg) const {
+        const SkillRow& row = ConstSkillGetData(m_entry.skillId);
+        if (msgId == UI_MSG_ATTRIB_CHANGED) {
+            const auto& changed = UiMsgAs<UiMsgAttrib>(msg);
+            return changed.agentId == m_agentId && changed.attrib->attrib == row.attribute;
+        }
+        if (msgId == UI_MSG_TITLE_CHANGED) return FrameParam(msg).Value() == row.title;
+        return msgId == UI_MSG_PREF_FLAG_CHANGED && UiMsgAs<u32>(msg) == PREF_FLAG_CONCISE_SKILLS;
+    }
+
+    void ShowSkill() const {
+        constexpr const char16_t* NAMES[] = {u"SkillStat2", u"SkillStat3", u"SkillStat4", u"SkillStat1"};
+        GmSkEntryShowOn(Child(CHILD_ICON), m_entry);
+        const auto columns = m_entry.skillId ? GmCtlSkStatGetColumns(m_entry.skillId) : GmSkStatColumns{};
+        for (u32 column = 0; column < columns.size(); ++column) {
+            const i32 code = CHILD_FIRST_STAT + static_cast<i32>(column);
+            const GmCtlSkStatCreate stat{m_entry.skillId, columns[column]};
+            UiDestroyChild(m_frameId, code);
+            if (stat.statType) FrameCreate(m_frameId, 0, code, GmCtlSkStatProc, &stat, NAMES[column]);
+        }
+        UpdateTexts();
+        CtlViewSetVScrollPos(Child(CHILD_DESCRIPTION), 0);
+    }
+
+    void UpdateTexts() const {
+        const u32 skillId = m_entry.skillId;
+        CtlTextMlSetCodedText(Child(CHILD_DESCRIPTION),
+                              skillId ? GmSkGetDescriptionFor(skillId, m_agentId) : TextEncodeId(TEXT_EMPTY));
+        CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(skillId ? ConstSkillGetData(skillId).name : TEXT_EMPTY));
+        const bool hasTag = m_entry.flags & GM_SK_ENTRY_LABELS;
+        if (hasTag) CtlTextSetCodedText(Child(CHILD_TAG), GmSkEntryGetLabel(m_entry.flags));
+        FrameShow(Child(CHILD_TAG), hasTag);
+        FrameSetForm(m_frameId, hasTag ? u"GmCtlSkList-Description-Tag" : u"GmCtlSkList-Description-NoTag");
+    }
+
+    GmSkListEntry m_entry;
+    u32 m_agentId = 0;
+};
+
+}  // namespace
+
+u32 GmCtlSkCardProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CSkCard>(hdr, msg, out);
+}

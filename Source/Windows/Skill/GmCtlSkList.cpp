@@ -1,0 +1,305 @@
+#include "Windows/Skill/GmCtlSkList.h"
+
+#include <utility>
+
+#include "Frame/Controls/CtlText.h"
+#include "Frame/Controls/CtlView.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/UiMsg.h"
+#include "Settings/Pref.h"
+#include "Text/ConstSealedDeck.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlPage.h"
+#include "Ui/Controls/UiCtlPanel.h"
+#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiMargins.h"
+#include "Windows/Skill/GmCtlSkCard.h"
+#include "Windows/Skill/GmCtlSkListContext.h"
+#include "Windows/Skill/GmCtlSkListInternal.h"
+
+namespace {
+
+constexpr i32 LINE_STEP = 64;
+constexpr f32 CARD_HEIGHT = 145, MIN_LIST_HEIGHT = 60;
+
+class CSkList : public CUiCtlInstance {
+    enum EChild : i32 { CHILD_GROUPS, CHILD_SEALED_MENU, CHILD_SORT_MENU, CHILD_VIEW_MENU, CHILD_CARD, CHILD_CAPTION };
+
+public:
+    void OnFrameCreate(FrameParam) override {
+        const CtlViewChildCreate page{CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR, CtlFrameListSelectProc, {}};
+        const FrameId viewId =
+            FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_GROUPS, UiCtlViewProc, &page);
+        FrameSubclass(viewId, UiCtlPanelProc);
+        CtlViewSetLineStep(viewId, LINE_STEP);
+        m_groupsId = CtlViewGetPage(viewId);
+        CtlFrameListSetSortFunc(m_groupsId, GmCtlSkListGroupFollows);
+
+        const auto createMenu = [this](i32 code) {
+            return FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, code, GmCtlSkListMenuProc);
+        };
+        if (ConstSealedDeckIsMap(MissionCliGetMapId()))
+            FrameSendMsg(createMenu(CHILD_SEALED_MENU), GM_SK_MENU_MSG_SEALED_DECK);
+        createMenu(CHILD_SORT_MENU);
+        createMenu(CHILD_VIEW_MENU);
+        if (!GetNoCardStyle()) m_cardId = FrameCreate(m_frameId, 0, CHILD_CARD, GmCtlSkCardProc);
+        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | CTLTEXT_STYLE_SINGLE_LINE, CHILD_CAPTION,
+                    UiCtlHeaderTextProc);
+
+        FollowPrefs();
+        for (const u32 msgId : {UI_MSG_ATTRIB_RESET, UI_MSG_PREF_VALUE_CHANGED, UI_MSG_SKILL_GROUP_CHANGED})
+            FrameSubscribeMsg(m_frameId, msgId);
+    }
+
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        const u32 value = FrameParam(msg).Value();
+        switch (msgId) {
+            case GM_CTL_SKILL_LIST_MSG_CLEAR:
+                CtlFrameListClear(m_groupsId);
+                break;
+            case GM_CTL_SKILL_LIST_MSG_ADD:
+                Add(UiMsgAs<GmSkListEntry>(msg));
+                break;
+            case GM_CTL_SKILL_LIST_MSG_REMOVE:
+                Remove(value);
+                break;
+            case GM_CTL_SKILL_LIST_MSG_IS_EMPTY:
+                Answer<u32>(out) = CtlFrameListIsEmpty(m_groupsId);
+                break;
+            case GM_CTL_SKILL_LIST_MSG_GET_SELECTION:
+                Answer<GmSkListEntry>(out) = GetSelection();
+                break;
+            case GM_CTL_SKILL_LIST_MSG_COUNT_COPIES:
+                Answer<u32>(out) = 0;
+                TellGroupOf(value, GM_SK_GROUP_MSG_COUNT_COPIES, out);
+                break;
+            case GM_CTL_SKILL_LIST_MSG_SELECT:
+                TellGroupOf(value, GM_SK_GROUP_MSG_SELECT);
+                break;
+            case GM_CTL_SKILL_LIST_MSG_SET_AGENT:
+                SetAgent(value);
+                break;
+            case GM_CTL_SKILL_LIST_MSG_SET_FILTER:
+                break;
+            case GM_CTL_SKILL_LIST_MSG_SET_PREF_TYPE:
+                ASSERT(value <= GM_CTL_SKILL_LIST_PREF_TYPES);
+                if (std::exchange(m_prefType, value) != value) UpdateExpansions();
+                break;
+            case GM_CTL_SKILL_LIST_MSG_SET_CAPTION:
+                CtlTextSetCodedText(Child(CHILD_CAPTION), static_cast<const char16_t*>(msg));
+                break;
+            case UI_MSG_ATTRIB_RESET:
+                if (UiMsgAs<u32>(msg) == m_agentId && m_sortMethod == SKILL_LIST_SORT_PROFESSION) Rebuild();
+                break;
+            case UI_MSG_PREF_VALUE_CHANGED:
+                FollowPrefs();
+                break;
+            case UI_MSG_SKILL_GROUP_CHANGED:
+                OnGroupChanged(UiMsgAs<UiMsgSkillGroup>(msg));
+                break;
+            default:
+                return false;
+        }
+        return true;
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId < FRAME_NOTIFY_EX) return;
+        switch (notify.childCode) {
+            case CHILD_GROUPS:
+                if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM)
+                    OnGroupNotify(*notify.param.As<const FrameMsgNotify>());
+                break;
+            case CHILD_SEALED_MENU: {
+                UiMsgSealedDeck deck = GmCtlSkListGetSealedDeck();
+                deck.showsAll = notify.param.Value();
+                return FrameBroadcastMsg(UI_MSG_SEALED_DECK_SETTINGS, &deck);
+            }
+            case CHILD_SORT_MENU:
+                return PrefSetValue(PREF_VALUE_SKILL_LIST_SORT_METHOD, notify.param.Value());
+            case CHILD_VIEW_MENU:
+                return PrefSetValue(PREF_VALUE_SKILL_LIST_VIEW_MODE, notify.param.Value());
+            case CHILD_CARD:
+                return FrameNotify(m_frameId, notify.notifyId, notify.param, notify.data);
+        }
+    }
+
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        if (!layout.size.width || !layout.size.height) return;
+        Rect4f margins = UiMarginsOf(layout.size);
+        const f32 menuHeight = UiMarginsPlaceRow(m_frameId, {CHILD_VIEW_MENU, CHILD_SORT_MENU, CHILD_SEALED_MENU},
+                                                 UI_MARGINS_TOP_RIGHT, &margins);
+        FrameMarginsInset(4, FRAME_MARGIN_TOP, &margins);
+        FrameMarginsLayout(Child(CHILD_CAPTION), UI_MARGINS_TOP_LEFT, &margins);
+
+        margins = UiMarginsOf(layout.size);
+        FrameMarginsInset(menuHeight + 2, FRAME_MARGIN_TOP, &margins);
+        if (m_cardId) {
+            Rect4f rest = margins;
+            UiMarginsPlaceSized(m_cardId, UI_MARGINS_ACROSS_BOTTOM, &rest, {rest.Width(), CARD_HEIGHT});
+            FrameMarginsInset(3, FRAME_MARGIN_BOTTOM, &rest);
+            FrameShow(m_cardId, rest.Height() >= MIN_LIST_HEIGHT);
+            if (FrameIsShown(m_cardId)) margins = rest;
+        }
+        FrameMarginsLayout(Child(CHILD_GROUPS), UI_MARGINS_FILL, &margins);
+    }
+
+private:
+    template <class T>
+    static T& Answer(void* out) {
+        ASSERT(out);
+        return *static_cast<T*>(out);
+    }
+    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
+    u32 GetNoCardStyle() const { return FrameTestStyles(m_frameId, GM_CTL_SKILL_LIST_STYLE_NO_CARD); }
+
+    // ---- Entries ----
+
+    FrameId FindGroupOf(u32 skillId) const {
+        return CtlFrameListGetItemFrameId(m_groupsId, GmSkListGetGrouping(m_sortMethod, skillId, m_agentId).groupCode);
+    }
+    void TellGroupOf(u32 skillId, u32 msgId, void* out = nullptr) const {
+        if (const FrameId groupId = skillId ? FindGroupOf(skillId) : 0) FrameSendMsg(groupId, msgId, skillId, out);
+    }
+    GmSkListEntry GetSelection() const { return GmSkListAskSelected(m_groupsId, GM_SK_GROUP_MSG_GET_SELECTION); }
+
+    void Add(const GmSkListEntry& entry) const {
+        ASSERT(entry.skillId);
+        const bool wasEmpty = CtlFrameListIsEmpty(m_groupsId);
+        const GmSkGrouping grouping = GmSkListGetGrouping(m_sortMethod, entry.skillId, m_agentId);
+        FrameId groupId = CtlFrameListGetItemFrameId(m_groupsId, grouping.groupCode);
+        if (!groupId) {
+            groupId =
+                CtlFrameListAddItem(m_groupsId, GetNoCardStyle(), grouping.groupCode, GmCtlSkListGroupProc, &grouping);
+            FrameSendMsg(groupId, GM_SK_GROUP_MSG_SET_AGENT, m_agentId);
+            FrameSendMsg(groupId, GM_SK_GROUP_MSG_SET_VIEW_MODE, m_viewMode);
+            UpdateExpansion(groupId);
+        }
+        FrameSendMsg(groupId, GM_SK_GROUP_MSG_ADD, &entry);
+        if (wasEmpty) CtlFrameListSelect(m_groupsId, grouping.groupCode);
+    }
+    void Remove(u32 skillId) const {
+        const FrameId groupFrameId = FindGroupOf(skillId);
+        ASSERT(groupFrameId);
+        FrameSendMsg(groupFrameId, GM_SK_GROUP_MSG_REMOVE, skillId);
+        if (FrameIsValid(groupFrameId) && GmSkListAsk<u32>(groupFrameId, GM_SK_GROUP_MSG_IS_EMPTY))
+            CtlFrameListDeleteItem(m_groupsId, static_cast<u32>(FrameGetChildCode(groupFrameId)));
+    }
+    void Rebuild() const {
+        const u32 selected = GetSelection().skillId;
+        TArray<GmSkListEntry> entries;
+        GmSkListTellItems(m_groupsId, GM_SK_GROUP_MSG_COLLECT, {}, &entries);
+        CtlFrameListClear(m_groupsId);
+        for (const GmSkListEntry& entry : entries)
+            Add(entry);
+        TellGroupOf(selected, GM_SK_GROUP_MSG_SELECT);
+    }
+
+    // ---- Settings ----
+
+    void FollowPrefs() {
+        const u32 viewMode = PrefGetValue(PREF_VALUE_SKILL_LIST_VIEW_MODE);
+        ASSERT(viewMode < SKILL_LIST_VIEW_MODES);
+        if (std::exchange(m_viewMode, viewMode) != viewMode) {
+            FrameSendMsg(Child(CHILD_VIEW_MENU), GM_SK_MENU_MSG_VIEW_MODE, viewMode);
+            GmSkListTellItems(m_groupsId, GM_SK_GROUP_MSG_SET_VIEW_MODE, viewMode);
+        }
+        const u32 sortMethod = PrefGetValue(PREF_VALUE_SKILL_LIST_SORT_METHOD);
+        ASSERT(sortMethod < SKILL_LIST_SORT_METHODS);
+        if (std::exchange(m_sortMethod, sortMethod) != sortMethod) {
+            FrameSendMsg(Child(CHILD_SORT_MENU), GM_SK_MENU_MSG_SORT_METHOD, sortMethod);
+            Rebuild();
+        }
+    }
+    void SetAgent(u32 agentId) {
+        if (std::exchange(m_agentId, agentId) == agentId) return;
+        if (m_cardId) FrameSendMsg(m_cardId, GM_CTL_SKILL_CARD_MSG_SET_AGENT, agentId);
+        GmSkListTellItems(m_groupsId, GM_SK_GROUP_MSG_SET_AGENT, agentId);
+        if (m_sortMethod == SKILL_LIST_SORT_PROFESSION) Rebuild();
+        UpdateExpansions();
+    }
+    void UpdateExpansion(FrameId groupId) const {
+        const u32 groupCode = static_cast<u32>(FrameGetChildCode(groupId));
+        FrameSendMsg(groupId, GM_SK_GROUP_MSG_SET_EXPANDED,
+                     SkillListPrefGet(m_agentId, m_prefType, m_sortMethod, groupCode));
+    }
+    void UpdateExpansions() const {
+        GmSkListForEachItem(m_groupsId, [this](FrameId groupId) { UpdateExpansion(groupId); });
+    }
+    void OnGroupChanged(const UiMsgSkillGroup& changed) const {
+        if (changed.agentId != m_agentId || changed.prefType != m_prefType || changed.sortMethod != m_sortMethod)
+            return;
+        if (const FrameId groupId = CtlFrameListGetItemFrameId(m_groupsId, changed.groupCode))
+            FrameSendMsg(groupId, GM_SK_GROUP_MSG_SET_EXPANDED, changed.isExpanded);
+    }
+
+    // ---- What the groups say ----
+
+    void OnGroupNotify(const FrameMsgNotify& notify) const {
+        const u32 groupCode = static_cast<u32>(notify.childCode);
+        switch (notify.notifyId) {
+            case GM_SK_GROUP_NOTIFY_DESELECT:
+                return OnSelect({});
+            case GM_SK_GROUP_NOTIFY_SELECT:
+                return OnSelect(*notify.param.As<const GmSkListEntry>());
+            case GM_SK_GROUP_NOTIFY_DRAG_SIZE:
+                return FrameNotify(m_frameId, GM_CTL_SKILL_LIST_NOTIFY_DRAG_SIZE, notify.param, notify.data);
+            case GM_SK_GROUP_NOTIFY_MAY_DRAG:
+                return FrameNotify(m_frameId, GM_CTL_SKILL_LIST_NOTIFY_MAY_DRAG, notify.param, notify.data);
+            case GM_SK_GROUP_NOTIFY_TOGGLE:
+                return SkillListPrefToggle(m_agentId, m_prefType, m_sortMethod, groupCode);
+            case GM_SK_GROUP_NOTIFY_TITLE:
+                return CtlFrameListResortItem(m_groupsId, groupCode);
+        }
+    }
+    void OnSelect(const GmSkListEntry& selection) const {
+        if (m_cardId) {
+            FrameSendMsg(m_cardId, GM_CTL_SKILL_CARD_MSG_SET_SKILL, selection.skillId);
+            FrameSendMsg(m_cardId, GM_CTL_SKILL_CARD_MSG_SET_FLAGS, selection.flags);
+        }
+        FrameNotify(m_frameId, GM_CTL_SKILL_LIST_NOTIFY_SELECT, &selection);
+    }
+
+    FrameId m_groupsId = 0;
+    FrameId m_cardId = 0;
+    u32 m_agentId = 0;
+    u32 m_prefType = GM_CTL_SKILL_LIST_PREF_TYPES;
+    u32 m_sortMethod = SKILL_LIST_SORT_METHODS;
+    u32 m_viewMode = SKILL_LIST_VIEW_MODES;
+};
+
+}  // namespace
+
+u32 GmCtlSkListProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CSkList>(hdr, msg, out);
+}
+
+void GmCtlSkListSetUp(FrameId listId, u32 agentId, u32 prefType, const char16_t* codedCaption) {
+    FrameSendMsg(listId, GM_CTL_SKILL_LIST_MSG_SET_AGENT, agentId);
+    FrameSendMsg(listId, GM_CTL_SKILL_LIST_MSG_SET_PREF_TYPE, prefType);
+    FrameSendMsg(listId, GM_CTL_SKILL_LIST_MSG_SET_CAPTION, codedCaption);
+}
+
+void GmCtlSkListAdd(FrameId listId, const GmSkListEntry& entry) {
+    FrameSendMsg(listId, GM_CTL_SKILL_LIST_MSG_ADD, &entry);
+}
+
+GmSkListEntry GmCtlSkListGetSelection(FrameId listId) {
+    return GmSkListAsk<GmSkListEntry>(listId, GM_CTL_SKILL_LIST_MSG_GET_SELECTION);
+}
+
+u32 GmCtlSkListCountCopies(FrameId listId, u32 skillId) {
+    return GmSkListAsk<u32>(listId, GM_CTL_SKILL_LIST_MSG_COUNT_COPIES, skillId);
+}
+
+bool GmCtlSkListIsEmpty(FrameId listId) {
+    return GmSkListAsk<u32>(listId, GM_CTL_SKILL_LIST_MSG_IS_EMPTY);
+}
+
+UiMsgSealedDeck GmCtlSkListGetSealedDeck() {
+    UiMsgSealedDeck deck{PrefGetValue(PREF_VALUE_SEALED_SEED), PrefGetValue(PREF_VALUE_SEALED_COUNT)};
+    for (u32 pref = PREF_FLAG_SEALED_C0; u32 & flag : deck.flags)
+        flag = PrefGetFlag(pref++);
+    return deck;
+}

@@ -1,0 +1,240 @@
+#include <string>
+#include <utility>
+
+#include "Frame/Controls/CtlText.h"
+#include "Game/Char/CharConst.h"
+#include "Text/ConstFont.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiMargins.h"
+#include "Windows/Core/GmCtlSelection.h"
+#include "Windows/Core/GmWorld.h"
+#include "Windows/Hud/GmSkBar.h"
+#include "Windows/Skill/GmCtlSkImage.h"
+#include "Windows/Skill/GmCtlSkListInternal.h"
+#include "Windows/Skill/GmCtlSkStat.h"
+#include "Windows/Skill/GmSkHelpers.h"
+#include "Windows/Skill/GmTipSkill.h"
+
+// One copy of a skill in a list: an icon, or a row with its name and its costs.
+
+namespace {
+
+constexpr u32 TEXT_KNOWN = 903, TEXT_UNLOCKED = 904, TEXT_NAME_WITH_LABEL = 31485;
+constexpr GrColor COLOR_SPECIAL = 0xFFB932E6, COLOR_ELITE = 0xFFE6B932;
+constexpr f32 LARGE_ICON = 84, SMALL_ICON = 44, ROW_HEIGHT = 26, STAT_WIDTH = 35;
+
+class CSkListEntry : public CUiCtlInstance {
+    enum EChild : i32 {
+        CHILD_SELECTION,
+        CHILD_IMAGE,
+        CHILD_COST,  // in the order of GmCtlSkStatGetColumns
+        CHILD_ACTIVATION,
+        CHILD_RECHARGE,
+        CHILD_EXTRA_COST,
+        CHILD_NAME,
+        CHILD_LABEL,
+    };
+
+public:
+    void OnFrameCreate(FrameParam createParam) override {
+        ASSERT(createParam);
+        m_entry = *createParam.As<const GmSkListEntry>();
+        ASSERT(m_entry.skillId);
+        UpdateTip();
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
+        DecodeName(0);
+    }
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        const u32 value = FrameParam(msg).Value();
+        switch (msgId) {
+            case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
+            case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
+                m_isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED &&
+                               !FrameTestStyles(m_frameId, GM_CTL_SKILL_LIST_STYLE_NO_CARD);
+                MarkSelection();
+                return true;
+            case GM_SK_ENTRY_MSG_GET_NAME:
+                static_cast<TArray<char16_t>*>(out)->Assign(m_name.c_str(), static_cast<u32>(m_name.size()) + 1);
+                return true;
+            case GM_SK_ENTRY_MSG_GET_ENTRY:
+                *static_cast<GmSkListEntry*>(out) = m_entry;
+                return true;
+            case GM_SK_ENTRY_MSG_SET_AGENT:
+                if (std::exchange(m_agentId, value) != value) UpdateTip();
+                return true;
+            case GM_SK_ENTRY_MSG_SET_VIEW_MODE:
+                ASSERT(value < SKILL_LIST_VIEW_MODES);
+                if (std::exchange(m_viewMode, value) != value) CreateChildren();
+                return true;
+        }
+        return false;
+    }
+
+    void OnFrameLanguage(const FrameMsgLanguage& language) override { DecodeName(language.flag); }
+    void OnFrameTextReady(const FrameMsgTextReady& ready) override {
+        m_name = ready.text;
+        UpdateName();
+        if (!ready.tag) FrameNotify(m_frameId, GM_SK_ENTRY_NOTIFY_NAME);
+    }
+
+    void OnFrameMouseHover(bool isHovered) override {
+        Mark(GM_CTL_SELECTION_MSG_HIGHLIGHT, GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_8, isHovered);
+    }
+    void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
+        if (!UiIsClick(mouse)) return;
+        const FrameId frameId = m_frameId;
+        FrameNotify(frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
+        if (!FrameIsValid(frameId)) return;
+        GmSkEntryBeginDrag(frameId, m_entry, m_agentId, GM_SK_ENTRY_NOTIFY_MAY_DRAG, GM_SK_ENTRY_NOTIFY_DRAG_SIZE);
+    }
+    void OnFrameMouseUp(const FrameMsgMouse&) override { FrameDestroyDragFrame(); }
+
+    void OnFrameRectChanged(const FrameMsgRect&) override { PlaceTip(); }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        const Size2f sizes[SKILL_LIST_VIEW_MODES + 1] = {
+            {LARGE_ICON, LARGE_ICON}, {SMALL_ICON, SMALL_ICON}, {measure.maxSize.width, ROW_HEIGHT}, {}};
+        *measure.size = sizes[m_viewMode];
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        if (m_viewMode == SKILL_LIST_VIEW_MODES) return;
+        Rect4f margins = UiMarginsOf(layout.size);
+        if (m_viewMode == SKILL_LIST_VIEW_ROWS) return LayOutRow(margins);
+        FrameMarginsInset(2, FRAME_MARGIN_EDGE_FLAGS, &margins);
+        FrameMarginsLayout(Child(CHILD_IMAGE), UI_MARGINS_FILL, &margins);
+    }
+
+private:
+    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
+    bool HasLabel() const { return m_entry.flags & GM_SK_ENTRY_LABELS; }
+    bool HasLabelApart() const { return HasLabel() && m_entry.flags & GM_SK_ENTRY_DESATURATED; }
+
+    void DecodeName(u32 tag) const {
+        FrameDecodeText(m_frameId, TextEncodeId(ConstSkillGetData(m_entry.skillId).name), tag);
+    }
+    void UpdateName() const {
+        const FrameId nameId = Child(CHILD_NAME);
+        if (!nameId) return;
+        if (!HasLabel() || HasLabelApart()) return CtlTextSetText(nameId, m_name.c_str());
+        const char16_t* label = GmSkEntryGetLabel(m_entry.flags);
+        CtlTextSetCodedText(
+            nameId, TextEncodeIdArgs(TEXT_NAME_WITH_LABEL, {{TEXT_STR1, m_name.c_str()}, {TEXT_CODED2, label}}));
+    }
+
+    void Mark(u32 rowMsg, u32 iconMsg, bool isOn) const {
+        if (m_viewMode == SKILL_LIST_VIEW_ROWS)
+            FrameSendMsg(Child(CHILD_SELECTION), rowMsg, isOn);
+        else if (m_viewMode != SKILL_LIST_VIEW_MODES)
+            FrameSendMsg(Child(CHILD_IMAGE), iconMsg, isOn);
+    }
+    void MarkSelection() const {
+        Mark(GM_CTL_SELECTION_MSG_SELECT, GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_14, m_isSelected);
+    }
+
+    void UpdateTip() const {
+        GmTipSkillSet(m_frameId, {.skillId = m_entry.skillId,
+                                  .powerType = m_agentId ? TIP_SKILL_POWER_AGENT : TIP_SKILL_POWER_RANGE,
+                                  .agentId = m_agentId});
+        PlaceTip();
+    }
+    void PlaceTip() const {
+        if (m_viewMode != SKILL_LIST_VIEW_ROWS) {
+            return FrameSetTipPlacement(m_frameId, FRAME_TIP_TOP | FRAME_TIP_RIGHT, FRAME_TIP_BOTTOM | FRAME_TIP_LEFT,
+                                        {});
+        }
+        const bool isLeft = UiGetScreenSide(m_frameId).isLeft;
+        FrameSetTipPlacement(m_frameId, FRAME_TIP_BOTTOM | (isLeft ? FRAME_TIP_RIGHT : FRAME_TIP_LEFT),
+                             FRAME_TIP_TOP | (isLeft ? FRAME_TIP_LEFT : FRAME_TIP_RIGHT), {});
+    }
+
+    void CreateChildren() const {
+        FrameDestroyChildren(m_frameId);
+        GmSkEntryShowOn(UiCreatePassive(m_frameId, 0, CHILD_IMAGE, GmCtlSkImageProc), m_entry);
+        if (m_viewMode == SKILL_LIST_VIEW_ROWS) CreateRow();
+        MarkSelection();
+        PlaceTip();
+        FrameInvalidateSize(m_frameId);
+        FrameInvalidateLayout(m_frameId);
+    }
+    void CreateRow() const {
+        constexpr u32 TEXT_STYLES = FRAME_STYLE_PARENT_LAYOUT | CTLTEXT_STYLE_SINGLE_LINE;
+        UiCreatePassive(m_frameId, 0, CHILD_SELECTION, GmCtlSelectionProc, {}, -1);
+        const FrameId nameId = FrameCreate(m_frameId, TEXT_STYLES, CHILD_NAME, CtlTextProc);
+        FrameSetTextStyle(nameId, TEXT_STYLE_BODY);
+        const u32 flags = ConstSkillGetData(m_entry.skillId).flags;
+        if (flags & (SKILLFLAG_SPECIAL | SKILLFLAG_ELITE))
+            CtlTextSetColor(nameId, flags & SKILLFLAG_SPECIAL ? &COLOR_SPECIAL : &COLOR_ELITE);
+        UpdateName();
+
+        if (HasLabelApart()) {
+            const FrameId labelId = FrameCreate(m_frameId, TEXT_STYLES | CTLTEXT_STYLE_RIGHT, CHILD_LABEL, CtlTextProc,
+                                                GmSkEntryGetLabel(m_entry.flags));
+            return FrameSetTextStyle(labelId, TEXT_STYLE_BODY_DEEMPHASIS);
+        }
+        for (i32 code = CHILD_COST; const u32 statType : GmCtlSkStatGetColumns(m_entry.skillId)) {
+            const GmCtlSkStatCreate stat{m_entry.skillId, statType};
+            if (statType) UiCreatePassive(m_frameId, FRAME_STYLE_PARENT_LAYOUT, code, GmCtlSkStatProc, &stat);
+            ++code;
+        }
+    }
+
+    void LayOutRow(Rect4f margins) const {
+        constexpr f32 ABOVE_TEXT = 5;
+        FrameMarginsInset(1, FRAME_MARGIN_BOTTOM, &margins);
+        FrameMarginsLayout(Child(CHILD_SELECTION), UI_MARGINS_FILL, &margins);
+        FrameMarginsInset(1, FRAME_MARGIN_LEFT, &margins);
+        const f32 side = std::max(margins.Height() - 2, 0.0f);
+        UiMarginsPlaceSized(Child(CHILD_IMAGE), UI_MARGINS_MIDDLE_LEFT, &margins, {side, side});
+        FrameMarginsInset(2, FRAME_MARGIN_RIGHT, &margins);
+        if (!HasLabelApart()) LayOutStats(&margins);
+        FrameMarginsInset(ABOVE_TEXT, FRAME_MARGIN_TOP, &margins);
+        if (HasLabelApart()) FrameMarginsLayout(Child(CHILD_LABEL), UI_MARGINS_TOP_RIGHT, &margins);
+        FrameMarginsInset(3, FRAME_MARGIN_LEFT, &margins);
+        FrameMarginsInset(5, FRAME_MARGIN_RIGHT, &margins);
+        FrameMarginsLayout(Child(CHILD_NAME), UI_MARGINS_TOP_LEFT, &margins);
+    }
+    void LayOutStats(Rect4f* margins) const {  // a missing one keeps its column
+        for (const i32 code : {CHILD_RECHARGE, CHILD_ACTIVATION, CHILD_COST}) {
+            if (Child(code))
+                UiMarginsPlaceRow(m_frameId, {code}, UI_MARGINS_MIDDLE_RIGHT, margins, STAT_WIDTH);
+            else
+                FrameMarginsInset(STAT_WIDTH, FRAME_MARGIN_RIGHT, margins);
+        }
+        UiMarginsPlaceRow(m_frameId, {CHILD_EXTRA_COST}, UI_MARGINS_MIDDLE_RIGHT, margins);
+    }
+
+    GmSkListEntry m_entry;
+    u32 m_agentId = 0;
+    std::u16string m_name;
+    u32 m_viewMode = SKILL_LIST_VIEW_MODES;
+    bool m_isSelected = false;
+};
+
+}  // namespace
+
+u32 GmCtlSkListEntryProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CSkListEntry>(hdr, msg, out);
+}
+
+const char16_t* GmSkEntryGetLabel(u32 flags) {
+    return TextEncodeId(flags & GM_SK_ENTRY_KNOWN ? TEXT_KNOWN : TEXT_UNLOCKED);
+}
+
+void GmSkEntryShowOn(FrameId imageId, const GmSkListEntry& entry) {
+    FrameSendMsg(imageId, GM_CTL_SKILL_IMAGE_MSG_SHOW_DISABLED, entry.skillId && !GmSkIsAllowedInMap(entry.skillId));
+    FrameSendMsg(imageId, GM_CTL_SKILL_IMAGE_MSG_SET_DESATURATED, entry.flags & GM_SK_ENTRY_DESATURATED);
+    FrameSendMsg(imageId, GM_CTL_SKILL_IMAGE_MSG_SET_SKILL, entry.skillId);
+}
+
+void GmSkEntryBeginDrag(FrameId sourceId, GmSkListEntry entry, u32 agentId, u32 mayDragNotify, u32 sizeNotify) {
+    u32 mayDrag = 0;
+    FrameNotify(sourceId, mayDragNotify, 0, &mayDrag);
+    if (!mayDrag || !FrameIsValid(sourceId)) return;
+    Size2f size{56, 56};
+    FrameNotify(sourceId, sizeNotify, 0, &size);
+    if (!FrameIsValid(sourceId)) return;
+    GmSkEntryShowOn(FrameCreateDragFrame(0, GmCtlSkImageProc, {}, size, {size.width / 2, size.height / 2}), entry);
+    const GmSkDrag drag{entry.skillId, agentId, CHAR_SKILL_HOTKEYS};
+    FrameDragDropBegin(sourceId, 0, FRAME_DROP_ON_RELEASE, GM_DRAG_SKILL, &drag, sizeof drag);
+}

@@ -1,0 +1,241 @@
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlTextMl.h"
+#include "Game/Char/CharCli.h"
+#include "Game/Char/CharUiMsg.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemCommand.h"
+#include "Game/Item/ItemInventory.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/UiMsg.h"
+#include "Text/ConstFont.h"
+#include "Text/ConstMission.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiMargins.h"
+#include "Ui/Core/UiTip.h"
+#include "Windows/Skill/GmCtlSkList.h"
+#include "Windows/Skill/GmSkHelpers.h"
+#include "Windows/Skill/GmSkLearn.h"
+
+// Captures and tomes: the player chooses one skill of a list.
+
+namespace {
+
+enum EChoiceText : u32 {
+    TEXT_BOSSES = 861,
+    TEXT_CAPTURE = 863,
+    TEXT_CAPTURE_NONE = 864,
+    TEXT_CHOOSE = 865,
+    TEXT_ALL_KNOWN = 866,
+    TEXT_NONE_TO_CAPTURE = 867,
+    TEXT_OF_BOTH_PROFESSIONS = 868,
+    TEXT_OF_PROFESSION = 869,
+    TEXT_LEARN = 58763,
+    TEXT_ABOUT_TOMES = 58764,
+    TEXT_ELITE_TOME_SKILLS = 58898,
+    TEXT_TOME_SKILLS = 58899,
+    TEXT_NEEDS_CHAPTER = 71304,
+};
+constexpr u32 ENTRY_KNOWN = GM_SK_ENTRY_DESATURATED | GM_SK_ENTRY_KNOWN;
+
+bool IsChapterOpen(u32 skillId) {
+    return MissionCliGetPvmChapterMask() >> ConstSkillGetData(skillId).chapter & 1;
+}
+
+class CSkChoice : public CUiCtlInstance {
+public:
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.frameId == m_listId && notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_SELECT) return UpdateAccept();
+        if (notify.childCode > GM_SK_CHOICE_CANCEL || notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+        if (notify.childCode == GM_SK_CHOICE_CANCEL) return FrameClose(m_frameId);
+        const GmSkListEntry selection = GmCtlSkListGetSelection(m_listId);
+        ASSERT(selection.skillId);
+        Accept(selection.skillId);
+        FrameDestroy(m_frameId);
+    }
+
+protected:
+    virtual void Accept(u32 skillId) const = 0;
+
+    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
+
+    void CreateButtons(u32 styles, u32 acceptText, u32 cancelText) const {
+        styles |= CTL_BTN_STYLE_NO_BOX;
+        FrameCreate(m_frameId, styles, GM_SK_CHOICE_ACCEPT, UiCtlBtnProc, TextEncodeId(acceptText));
+        FrameCreate(m_frameId, styles, GM_SK_CHOICE_CANCEL, UiCtlBtnProc, TextEncodeId(cancelText));
+    }
+    void CreateList(i32 code, u32 prefType, const char16_t* caption) {
+        m_listId = FrameCreate(m_frameId, 0, code, GmCtlSkListProc);
+        GmCtlSkListSetUp(m_listId, CharCliAgentGetControlled(), prefType, caption);
+    }
+    void Offer(u32 skillId) const {
+        GmCtlSkListAdd(m_listId, {skillId, CharCliIsSkillLearned(skillId) ? ENTRY_KNOWN : 0});
+    }
+
+    void UpdateAccept() const {
+        const auto [skillId, flags] = GmCtlSkListGetSelection(m_listId);
+        const FrameId acceptId = Child(GM_SK_CHOICE_ACCEPT);
+        FrameEnable(acceptId, skillId && !flags && IsChapterOpen(skillId));
+        if (!skillId || IsChapterOpen(skillId)) return FrameClearTip(acceptId);
+        const SkillRow& row = ConstSkillGetData(skillId);
+        UiTipSetText(acceptId, TextEncodeIdArgs(TEXT_NEEDS_CHAPTER,
+                                                {{TEXT_CODED1, TextEncodeId(row.name)},
+                                                 {TEXT_CODED2, TextEncodeId(ConstChapterGetName(row.chapter))}}));
+    }
+
+    Rect4f LayOutButtons(Size2f size, f32 minWidth) const {  // answers what is left
+        Rect4f row = UiMarginsOf(size), margins = row;
+        const f32 height = UiMarginsPlaceRow(m_frameId, {GM_SK_CHOICE_CANCEL, GM_SK_CHOICE_ACCEPT},
+                                             UI_MARGINS_BOTTOM_RIGHT, &row, minWidth);
+        FrameMarginsInset(height, FRAME_MARGIN_BOTTOM, &margins);
+        return margins;
+    }
+
+    FrameId m_listId = 0;
+};
+
+class CSkCapture : public CSkChoice {
+    enum EChild : i32 { CHILD_BOSSES = 2, CHILD_LIST, CHILD_HEADING, CHILD_INFO };
+
+public:
+    void OnFrameCreate(FrameParam createParam) override {
+        ASSERT(createParam);
+        const auto& capture = *createParam.As<const UiMsgSkillCapture>();
+        ASSERT(capture.bossCount);
+        CreateButtons(CTL_BTN_STYLE_ASPECT_4_5, TEXT_CAPTURE, TEXT_CAPTURE_NONE);
+        const FrameId bossesId = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_BOSSES, CtlFrameListProc);
+        for (u32 i = 0; i < capture.bossCount; ++i)
+            CtlFrameListAddItem(bossesId, 0, i, CtlTextMlProc, CharCliAgentGetName(capture.bosses[i]));
+        CreateList(CHILD_LIST, GM_CTL_SKILL_LIST_PREF_CAPTURE, GetCaption());
+        FrameSetTextStyle(
+            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_HEADING, CtlTextMlProc, TextEncodeId(TEXT_BOSSES)),
+            TEXT_STYLE_HEADER_2);
+
+        const std::span skills(capture.skills, capture.skillCount);
+        for (const u32 skillId : skills)
+            Offer(skillId);
+        const bool areAllKnown = std::ranges::all_of(skills, CharCliIsSkillLearned);
+        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_INFO, CtlTextMlProc,
+                    TextEncodeId(skills.empty() ? TEXT_NONE_TO_CAPTURE
+                                 : areAllKnown  ? TEXT_ALL_KNOWN
+                                                : TEXT_CHOOSE));
+        UpdateAccept();
+        FrameSubscribeMsg(m_frameId, UI_MSG_SKILL_LEARNED);
+        FrameSubscribeMsg(m_frameId, UI_MSG_SKILL_CAPTURE_END);
+    }
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        if (msgId == UI_MSG_SKILL_LEARNED)
+            OnLearned(FrameParam(msg).Value());
+        else if (msgId == UI_MSG_SKILL_CAPTURE_END)
+            FrameDestroy(m_frameId);
+        else
+            return false;
+        return true;
+    }
+    void OnFrameClose(u32&) override { CharCliSendSkillCaptureCancel(); }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        constexpr f32 BUTTON_WIDTH = 120, BOSS_INDENT = 20;
+        if (!layout.size.width || !layout.size.height) return;
+        const f32 line = FrameGetTextHeight(m_frameId);
+        Rect4f margins = LayOutButtons(layout.size, BUTTON_WIDTH);
+        FrameMarginsLayout(Child(CHILD_INFO), UI_MARGINS_NEXT_LINE, &margins);
+        FrameMarginsInset(line, FRAME_MARGIN_TOP, &margins);
+        FrameMarginsLayout(Child(CHILD_HEADING), UI_MARGINS_NEXT_LINE, &margins);
+        FrameMarginsInset(BOSS_INDENT, FRAME_MARGIN_LEFT, &margins);
+        FrameMarginsLayout(Child(CHILD_BOSSES), UI_MARGINS_NEXT_LINE, &margins);
+        margins.left = 0;
+        FrameMarginsInset(line, FRAME_MARGIN_TOP, &margins);
+        FrameMarginsLayout(m_listId, UI_MARGINS_FILL, &margins);
+    }
+
+private:
+    void Accept(u32 skillId) const override { CharCliSendSkillCapture(skillId); }
+
+    static const char16_t* GetCaption() {
+        const CharPlayerData* player = CharCliPlayerGetData(MissionCliGetPlayerId());
+        if (!player) return TextEncodeId(TEXT_EMPTY);
+        return TextEncodeIdArgs(player->secondary ? TEXT_OF_BOTH_PROFESSIONS : TEXT_OF_PROFESSION,
+                                {{TEXT_CODED1, GmSkGetProfessionText(player->primary)},
+                                 {TEXT_CODED2, GmSkGetProfessionText(player->secondary)}});
+    }
+    void OnLearned(u32 skillId) const {
+        if (!GmCtlSkListCountCopies(m_listId, skillId)) return;
+        FrameSendMsg(m_listId, GM_CTL_SKILL_LIST_MSG_REMOVE, skillId);
+        Offer(skillId);
+        UpdateAccept();
+    }
+};
+
+class CSkTome : public CSkChoice {
+    enum EChild : i32 { CHILD_LIST = 2, CHILD_INFO };
+    static constexpr u32 REFILLS[] = {UI_MSG_SKILL_LEARNED, UI_MSG_SKILLS_LEARNED_SET, UI_MSG_SKILL_FORGOTTEN,
+                                      UI_MSG_UNLOCK_SKILL, UI_MSG_UNLOCKED_SKILLS_SET};
+
+public:
+    void OnFrameCreate(FrameParam createParam) override {
+        ASSERT(createParam);
+        m_tome = *createParam.As<const UiMsgTomeOpen>();
+        ASSERT(m_tome.itemId);
+        CreateButtons(FRAME_STYLE_PARENT_LAYOUT, TEXT_LEARN, TEXT_CANCEL);
+        CreateList(CHILD_LIST, GM_CTL_SKILL_LIST_PREF_TOME,
+                   TextEncodeIdArgs(m_tome.isElite ? TEXT_ELITE_TOME_SKILLS : TEXT_TOME_SKILLS,
+                                    {{TEXT_CODED1, GmSkGetProfessionText(m_tome.profession)}}));
+        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_INFO, CtlTextMlProc, TextEncodeId(TEXT_ABOUT_TOMES));
+        Fill();
+        for (const u32 msgId : REFILLS)
+            FrameSubscribeMsg(m_frameId, msgId);
+        FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_RESET);
+        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
+    }
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        if (std::ranges::count(REFILLS, msgId))
+            Fill();
+        else if (MakesUseless(msgId, msg))
+            FrameClose(m_frameId);
+        else
+            return false;
+        return true;
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        constexpr f32 BUTTON_WIDTH = 100;
+        Rect4f margins = LayOutButtons(layout.size, BUTTON_WIDTH);
+        FrameMarginsLayout(Child(CHILD_INFO), UI_MARGINS_ACROSS_TOP, &margins);
+        FrameMarginsInset(FrameGetTextHeight(m_frameId) / 2, FRAME_MARGIN_TOP | FRAME_MARGIN_BOTTOM, &margins);
+        FrameMarginsLayout(m_listId, UI_MARGINS_FILL, &margins);
+    }
+
+private:
+    void Accept(u32 skillId) const override { ItemCliUseTome(m_tome.itemId, skillId); }
+
+    bool MakesUseless(u32 msgId, const void* msg) const {
+        if (msgId == UI_MSG_ITEM_REMOVED) return UiMsgAs<UiMsgItemPlace>(msg).itemId == m_tome.itemId;
+        if (msgId != UI_MSG_ATTRIB_RESET) return false;
+        const auto& [agentId, primary, secondary] = UiMsgAs<u32[3]>(msg);
+        return agentId == CharCliAgentGetControlled() && primary != m_tome.profession && secondary != m_tome.profession;
+    }
+    void Fill() const {
+        const u32 selected = GmCtlSkListGetSelection(m_listId).skillId;
+        FrameSendMsg(m_listId, GM_CTL_SKILL_LIST_MSG_CLEAR);
+        for (const u32 skillId : GmSkGetUnlocked()) {
+            const SkillRow& row = ConstSkillGetData(skillId);
+            const bool isElite = row.flags & SKILLFLAG_ELITE;
+            if (row.profession == m_tome.profession && isElite == bool(m_tome.isElite) && IsChapterOpen(skillId))
+                Offer(skillId);
+        }
+        FrameSendMsg(m_listId, GM_CTL_SKILL_LIST_MSG_SELECT, selected);
+        UpdateAccept();
+    }
+
+    UiMsgTomeOpen m_tome{};
+};
+
+}  // namespace
+
+u32 GmSkCaptureProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CSkCapture>(hdr, msg, out);
+}
+
+u32 GmSkTomeProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CSkTome>(hdr, msg, out);
+}

@@ -1,0 +1,138 @@
+#include "Frame/Controls/CtlBtn.h"
+#include "Frame/Controls/CtlEdit.h"
+#include "Game/Char/CharCli.h"
+#include "Game/UiMsg.h"
+#include "Text/TextApi.h"
+#include "Ui/Core/UiMargins.h"
+#include "Windows/Chat/GmChat.h"
+#include "Windows/Skill/GmSkHelpers.h"
+#include "Windows/Template/TemplatesInternal.h"
+
+// Shows the code of a template and takes one that is typed: to put it on, to save it, or to send it to the chat.
+
+namespace {
+
+enum ECodeText : u32 { TEXT_SKILLS_OF = 44160, TEXT_TO_CHAT = 59954, TEXT_EQUIPMENT_OF = 59955, TEXT_CODE = 59956 };
+constexpr f32 WIDTH = 440, EDIT_WIDTH = 380;
+
+class CTemplatesCode : public CTemplatesDialog {
+public:
+    void OnFrameCreate(FrameParam createParam) override {
+        ASSERT(createParam);
+        const auto& open = *createParam.As<const UiMsgTemplateCode>();
+        CreateButton(TEMPLATES_CHILD_CLOSE, TEXT_CANCEL);
+        CreateButton(TEMPLATES_CHILD_MAIN, TEXT_LOAD);
+        CreateButton(TEMPLATES_CHILD_SECOND, TEXT_SAVE);
+        CreateButton(TEMPLATES_CHILD_CHAT, TEXT_TO_CHAT);
+        CreateField(TEMPLATES_CHILD_NAME, TEMPLATES_CHILD_NAME_LABEL, TEXT_NAME, CTL_EDIT_STYLE_ENABLE_IME);
+        CreateField(TEMPLATES_CHILD_CODE, TEMPLATES_CHILD_CODE_LABEL, TEXT_CODE, 0);
+        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE, TEMPLATES_CHILD_SUMMARY,
+                    TemplatesSummaryProc);
+        m_source.Begin(open.type, open.agentId);
+        if (!open.agentId) {
+            CtlEditSetText(Child(TEMPLATES_CHILD_NAME), open.name ? open.name : u"");
+            CtlEditSetText(Child(TEMPLATES_CHILD_CODE), open.code ? open.code : u"");
+        } else if (m_source.isReady) {
+            ShowCode();
+        }
+        Parse();
+        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_PVP_INFO);
+        FrameSubscribeMsg(m_frameId, UI_MSG_PARTY_LOCK_CHANGED);
+    }
+    bool OnMessage(u32 msgId, const void* msg, void*) {
+        if (msgId == UI_MSG_ITEM_PVP_INFO && m_source.OnPvpInfo(UiMsgAs<u32>(msg)))
+            ShowCode();
+        else if (msgId != UI_MSG_PARTY_LOCK_CHANGED)
+            return false;
+        Parse();
+        return true;
+    }
+    void OnFrameTextReady(const FrameMsgTextReady& ready) override {
+        CtlEditSetText(Child(TEMPLATES_CHILD_NAME), ready.text);
+        Parse();
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        static_assert(CTL_BTN_NOTIFY_CLICK == CTL_EDIT_NOTIFY_CHANGED);
+        if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+        switch (notify.childCode) {
+            case TEMPLATES_CHILD_CLOSE:
+                return FrameClose(m_frameId);
+            case TEMPLATES_CHILD_MAIN:
+                if (CanApply()) TemplatesApply(CharCliAgentGetControlled(), m_shown);
+                return;
+            case TEMPLATES_CHILD_SECOND:
+                return OpenSave();
+            case TEMPLATES_CHILD_CHAT:
+                return SendToChat();
+            case TEMPLATES_CHILD_NAME:
+            case TEMPLATES_CHILD_CODE:
+                return Parse();
+        }
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        const auto row = [&](i32 code) { return FrameMeasure(Child(code), {WIDTH, 0}).height + GetGap(); };
+        *measure.size = {WIDTH,
+                         row(TEMPLATES_CHILD_SUMMARY) + 2 * row(TEMPLATES_CHILD_CODE) + row(TEMPLATES_CHILD_CLOSE)};
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        Rect4f margins = UiMarginsOf(layout.size);
+        FrameMarginsLayout(Child(TEMPLATES_CHILD_SUMMARY), UI_MARGINS_ACROSS_TOP, &margins);
+        LayOutField(TEMPLATES_CHILD_NAME, TEMPLATES_CHILD_NAME_LABEL, &margins);
+        LayOutField(TEMPLATES_CHILD_CODE, TEMPLATES_CHILD_CODE_LABEL, &margins);
+        UiMarginsPlaceRow(m_frameId,
+                          {TEMPLATES_CHILD_CLOSE, TEMPLATES_CHILD_SECOND, TEMPLATES_CHILD_MAIN, TEMPLATES_CHILD_CHAT},
+                          UI_MARGINS_BOTTOM_RIGHT, &margins, BUTTON_WIDTH);
+    }
+
+private:
+    f32 GetGap() const { return FrameGetTextHeight(m_frameId) / 2; }
+    void LayOutField(i32 editCode, i32 labelCode, Rect4f* margins) const {
+        FrameMarginsInset(GetGap(), FRAME_MARGIN_TOP, margins);
+        const f32 height = FrameMeasure(Child(editCode), {EDIT_WIDTH, 0}).height;
+        Rect4f row{margins->left, margins->top - height, margins->right, margins->top};
+        UiMarginsPlaceSized(Child(editCode), UI_MARGINS_MIDDLE_RIGHT, &row, {EDIT_WIDTH, height});
+        FrameMarginsLayout(Child(labelCode), UI_MARGINS_MIDDLE_LEFT, &row);
+        FrameMarginsInset(height, FRAME_MARGIN_TOP, margins);
+    }
+
+    void ShowCode() const {
+        CtlEditSetText(Child(TEMPLATES_CHILD_CODE), m_source.data.Encode());
+        if (m_source.agentId != CharCliAgentGetControlled()) return;
+        const u32 text = m_source.data.IsSkills() ? TEXT_SKILLS_OF : TEXT_EQUIPMENT_OF;
+        FrameDecodeText(m_frameId, TextEncodeIdArgs(text, {{TEXT_CODED1, m_source.agentName.c_str()}}), 0);
+    }
+    bool CanApply() const { return m_isValid && TemplatesCanApplyNow(CharCliAgentGetControlled(), m_shown); }
+    void Parse() {
+        m_shown.type = m_source.data.type;
+        m_isValid = m_shown.Decode(GetText(TEMPLATES_CHILD_CODE).c_str());
+        const std::u16string name = GetText(TEMPLATES_CHILD_NAME);
+        FrameEnable(Child(TEMPLATES_CHILD_MAIN), CanApply());
+        FrameEnable(Child(TEMPLATES_CHILD_SECOND), m_isValid);
+        FrameEnable(Child(TEMPLATES_CHILD_CHAT), m_isValid && !name.empty());
+        const char16_t* title = m_source.agentId || name.empty() ? m_source.GetTitle() : TemplatesLiteral(name.c_str());
+        TemplatesSummaryShow(Child(TEMPLATES_CHILD_SUMMARY), {0, m_source.agentId, &m_shown, title});
+    }
+
+    void OpenSave() const {
+        UiMsgTemplateSave save{m_shown.type, 0, {m_shown.equip}};
+        if (m_shown.IsSkills()) save.skills = m_shown.skills;
+        FrameBroadcastMsg(UI_MSG_TEMPLATE_SAVE_OPEN, &save);
+    }
+    void SendToChat() const {
+        TemplateData data = m_shown;
+        for (u32& skillId : data.skills.skill)
+            if (skillId < SKILLS) skillId = GmSkGetOriginal(skillId);
+        const std::u16string link = u'[' + GetText(TEMPLATES_CHILD_NAME) + u';' + data.Encode() + u']';
+        FrameBroadcastMsg(UI_MSG_CHAT_INSERT_TEXT, link.c_str());
+    }
+
+    TemplateSource m_source;
+    TemplateData m_shown;  // what the code says
+    bool m_isValid = false;
+};
+
+}  // namespace
+
+u32 TemplatesCodeProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CTemplatesCode>(hdr, msg, out);
+}

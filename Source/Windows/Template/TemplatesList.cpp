@@ -1,0 +1,270 @@
+#include <utility>
+
+#include "Base/Path.h"
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/Controls/CtlTextSelectable.h"
+#include "Frame/Controls/CtlView.h"
+#include "Game/UiMsg.h"
+#include "Text/ConstFont.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlPanel.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiArt.h"
+#include "Ui/Core/UiMargins.h"
+#include "Windows/Template/TemplatesInternal.h"
+
+namespace {
+
+constexpr u32 FILE_ENTRY_ICONS = 283991;
+constexpr GrColor COLOR_UNFIT_SELECTED = 0xFFB4B4B4;
+constexpr f32 TEXT_INDENT = 20, MIN_ENTRY_HEIGHT = 20, TIP_DISTANCE = 250;
+
+u32 GetCode(const TemplatesSelection& item) {
+    return item.id * 2 + item.isTemplate;
+}
+TemplatesSelection GetItem(u32 code) {
+    return {code / 2, code % 2 != 0};
+}
+
+// ---- A folder or a template ----
+
+enum EEntryMsg : u32 {
+    ENTRY_MSG_GET = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1,  // out const CEntry*
+    ENTRY_MSG_SET_AGENT,
+};
+enum EEntryNotify : u32 { ENTRY_NOTIFY_ACTIVATE = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1, ENTRY_NOTIFY_RESORT };
+
+class CEntry : public CUiCtlInstance {
+    enum EIcon : u32 { ICON_FOLDER, ICON_UP, ICON_TEMPLATE, ICONS };
+
+public:
+    static void Register() { s_imageList = UiCutImages(FILE_ENTRY_ICONS, {64, 16}, {16, 16}, ICONS); }
+    static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
+
+    static const CEntry& Of(FrameId frameId) {
+        const CEntry* entry = nullptr;
+        FrameSendMsg(frameId, ENTRY_MSG_GET, {}, &entry);
+        return *entry;
+    }
+    static bool Follows(FrameId frameA, FrameId frameB) {
+        const CEntry &a = Of(frameA), &b = Of(frameB);
+        if (a.GetRank() != b.GetRank()) return a.GetRank() > b.GetRank();
+        return CtlTextSelectableCompareText(a.m_name.c_str(), b.m_name.c_str()) > 0;
+    }
+    const std::u16string& GetName() const { return m_name; }
+
+    void OnFrameCreate(FrameParam) override {
+        m_item = GetItem(static_cast<u32>(FrameGetChildCode(m_frameId)));
+        if (!m_item.isTemplate) {
+            const std::u16string_view path = m_item.id ? AccountCliTemplateDirGetPath(m_item.id) : u"..";
+            m_name = path.substr(path.rfind(u'\\') + 1);
+            return;
+        }
+        m_name = AccountCliTemplateGetName(m_item.id);
+        FrameSubscribeMsg(m_frameId, UI_MSG_TEMPLATE_CHANGED);
+        FrameSubscribeMsg(m_frameId, UI_MSG_PROFESSION_BITS_CHANGED);
+    }
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        switch (msgId) {
+            case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
+            case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
+                m_selected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
+                FrameInvalidate(m_frameId);
+                return true;
+            case ENTRY_MSG_GET:
+                *static_cast<const CEntry**>(out) = this;
+                return true;
+            case ENTRY_MSG_SET_AGENT:
+                m_agentId = FrameParam(msg).Value();
+                TemplatesTipSet(m_frameId, m_item.id, m_agentId);
+                Check();
+                return true;
+            case UI_MSG_TEMPLATE_CHANGED:
+            case UI_MSG_PROFESSION_BITS_CHANGED:
+                if (UiMsgAs<u32>(msg) == (msgId == UI_MSG_TEMPLATE_CHANGED ? m_item.id : m_agentId)) Check();
+                return true;
+        }
+        return false;
+    }
+    void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
+        constexpr u32 DOUBLE_CLICK = 0x1;
+        const FrameId frameId = m_frameId;
+        FrameNotify(frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
+        if (mouse.flags & DOUBLE_CLICK && FrameIsValid(frameId)) FrameNotify(frameId, ENTRY_NOTIFY_ACTIVATE);
+    }
+    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameRectChanged(const FrameMsgRect& rect) override {
+        if (!FrameHasTip(m_frameId)) return;
+        FrameSetTipPlacement(m_frameId, FRAME_TIP_BOTTOM | FRAME_TIP_LEFT, FRAME_TIP_TOP | FRAME_TIP_LEFT,
+                             {std::min(rect.size.width, TIP_DISTANCE), 0});
+    }
+    void OnFrameGetInsets(Rect4f& insets) override { insets = {1, 0, 1, 2}; }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        *measure.size = {measure.maxSize.width, std::max(FrameGetTextHeight(m_frameId), MIN_ENTRY_HEIGHT)};
+    }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        if (UiIsLayer(draw, FRAME_IMAGE_LAYER)) {
+            UiArtDrawHighlight(m_frameId, draw.frameRect, FRAME_IMAGE_LAYER, m_selected, FrameIsHovered(m_frameId));
+            const u32 icon = m_item.isTemplate ? ICON_TEMPLATE : m_item.id ? ICON_FOLDER : ICON_UP;
+            FrameAddImage(m_frameId, {0, 2, 16, 18}, s_imageList, icon, FRAME_IMAGE_LAYER);
+        }
+        if (!UiIsLayer(draw, FRAME_TEXT_LAYER)) return;
+        const GrColor colors[2][2] = {{UI_COLOR_TEXT, UI_COLOR_SELECTED}, {UI_COLOR_DISABLED, COLOR_UNFIT_SELECTED}};
+        FrameAddText(m_frameId, m_name.c_str(), static_cast<u32>(m_name.size()),
+                     {TEXT_INDENT, 0, std::max(draw.size.width, TEXT_INDENT), draw.size.height},
+                     FRAME_TEXT_SINGLE_LINE | FRAME_TEXT_VALIGN_CENTER, FRAME_TEXT_STYLE_DEFAULT, 0,
+                     colors[m_errorDetected][m_selected], nullptr, nullptr, FRAME_TEXT_LAYER);
+    }
+
+private:
+    u32 GetRank() const { return m_item.isTemplate ? 2u + m_errorDetected : m_item.id != 0; }
+    void Check() {
+        TemplateData data;
+        const bool isUnfit = m_agentId && (data.Load(m_item.id) != ACCOUNT_TEMPLATE_SUCCESS ||
+                                           !TemplatesCanApply(m_agentId, data).canApply);
+        if (std::exchange(m_errorDetected, isUnfit) == isUnfit) return;
+        FrameInvalidate(m_frameId);
+        FrameNotify(m_frameId, ENTRY_NOTIFY_RESORT);
+    }
+
+    static inline HFrameImageList s_imageList;
+    TemplatesSelection m_item;
+    std::u16string m_name;
+    u32 m_agentId = 0;
+    bool m_selected = false;
+    bool m_errorDetected = false;
+};
+
+// ---- The list ----
+
+class CTemplatesList : public CUiCtlInstance {
+public:
+    void OnFrameCreate(FrameParam createParam) override {
+        m_target = *createParam.As<const UiMsgTemplateLoad>();
+        ASSERT(m_target.type < ACCOUNT_TEMPLATE_TYPES);
+        const CtlViewChildCreate page{0, CtlFrameListSelectProc, {}};
+        m_viewId = FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, 0, UiCtlViewProc, &page);
+        FrameSubclass(m_viewId, UiCtlPanelProc);
+        CtlFrameListSetSortFunc(m_viewId, CEntry::Follows);
+        m_pathId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 1, CtlTextProc);
+        FrameSetTextStyle(m_pathId, TEXT_STYLE_CONTROL);
+        for (const u32 msgId : {UI_MSG_TEMPLATE_ADDED, UI_MSG_TEMPLATE_REMOVED, UI_MSG_TEMPLATE_STORE_READY})
+            FrameSubscribeMsg(m_frameId, msgId);
+        Reload();
+    }
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        switch (msgId) {
+            case TEMPLATES_LIST_MSG_GET_PATH:
+                *static_cast<std::u16string*>(out) = m_path;
+                break;
+            case TEMPLATES_LIST_MSG_GET_SELECTION:
+                *static_cast<TemplatesSelection*>(out) = GetSelection();
+                break;
+            case TEMPLATES_LIST_MSG_OPEN_FOLDER:
+                if (!GetSelection().isTemplate) Navigate(GetSelection());
+                break;
+            case TEMPLATES_LIST_MSG_RELOAD:
+                Reload();
+                break;
+            case TEMPLATES_LIST_MSG_SELECT:
+                Select(UiMsgAs<TemplatesSelection>(msg));
+                break;
+            case TEMPLATES_LIST_MSG_SET_AGENT:
+                m_target.agentId = FrameParam(msg).Value();
+                Fill();
+                break;
+            case UI_MSG_TEMPLATE_ADDED:
+                if (AccountCliTemplateGetType(UiMsgAs<u32>(msg)) == m_target.type) Fill();
+                break;
+            case UI_MSG_TEMPLATE_REMOVED:
+                if (const TemplatesSelection item{UiMsgAs<u32>(msg)}; Find(item))
+                    CtlFrameListDeleteItem(m_viewId, GetCode(item));
+                break;
+            case UI_MSG_TEMPLATE_STORE_READY:
+                if (UiMsgAs<u32>(msg) == m_target.type) Fill();
+                break;
+            default:
+                return false;
+        }
+        return true;
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.frameId != m_viewId) return;
+        if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT)
+            return FrameNotify(m_frameId, TEMPLATES_LIST_NOTIFY_SELECT);
+        if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_DESELECT)
+            return FrameNotify(m_frameId, TEMPLATES_LIST_NOTIFY_DESELECT);
+        if (notify.notifyId != CTL_FRAME_LIST_NOTIFY_ITEM) return;
+        const auto& entry = *notify.param.As<const FrameMsgNotify>();
+        const u32 code = static_cast<u32>(entry.childCode);
+        if (entry.notifyId == ENTRY_NOTIFY_RESORT)
+            CtlFrameListResortItem(m_viewId, code);
+        else if (GetItem(code).isTemplate)
+            FrameNotify(m_frameId, TEMPLATES_LIST_NOTIFY_ACTIVATE);
+        else
+            Navigate(GetItem(code));
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        const f32 gap = FrameGetTextHeight(m_frameId) / 2;
+        Rect4f margins = UiMarginsOf(layout.size);
+        FrameMarginsInset(gap, FRAME_MARGIN_TOP, &margins);
+        FrameMarginsLayout(m_pathId, UI_MARGINS_ACROSS_TOP, &margins);
+        FrameMarginsInset(gap, FRAME_MARGIN_TOP, &margins);
+        FrameMarginsLayout(m_viewId, UI_MARGINS_FILL, &margins);
+    }
+
+private:
+    FrameId Find(const TemplatesSelection& item) const { return CtlFrameListGetItemFrameId(m_viewId, GetCode(item)); }
+    TemplatesSelection GetSelection() const {
+        u32 code;
+        return CtlFrameListGetSelection(m_viewId, &code) ? GetItem(code) : TemplatesSelection{};
+    }
+    void Select(const TemplatesSelection& item) const {
+        Find(item) ? CtlFrameListSelect(m_viewId, GetCode(item)) : CtlFrameListClearSelection(m_viewId);
+    }
+
+    void Reload() const {  // the store says when it is ready
+        AccountCliTemplateUnload(m_target.type);
+        AccountCliTemplateLoad(m_target.type);
+    }
+    void Navigate(const TemplatesSelection& folder) {
+        if (folder.id)
+            m_path += CEntry::Of(Find(folder)).GetName() + u'\\';
+        else
+            m_path.resize(m_path.rfind(u'\\', m_path.size() - 2) + 1);
+        CtlFrameListClearSelection(m_viewId);
+        Fill();
+    }
+    void Fill() const {
+        ShowPath();
+        const TemplatesSelection selection = GetSelection();
+        CtlFrameListClear(m_viewId);
+        const auto add = [this](const TemplatesSelection& item) {
+            return CtlFrameListAddItem(m_viewId, 0, GetCode(item), UiCtlClassProc<CEntry>);
+        };
+        if (m_path.size() > 1) add({0, false});
+        for (u32 id = 0; AccountCliTemplateDirEnum(m_target.type, m_path.c_str(), &id);)
+            add({id, false});
+        for (u32 id = 0; AccountCliTemplateEnum(m_target.type, m_path.c_str(), &id);)
+            FrameSendMsg(add({id, true}), ENTRY_MSG_SET_AGENT, m_target.agentId);
+        Select(selection);
+    }
+    void ShowPath() const {
+        char16_t folder[PATH_CHARS];
+        AccountCliTemplateGetFolder(m_target.type, ACCOUNT_TEMPLATE_STORE_LOCAL, folder);
+        std::u16string path = folder + m_path;
+        std::ranges::replace(path, u'\\', u'/');
+        CtlTextSetText(m_pathId, path.c_str());
+    }
+
+    UiMsgTemplateLoad m_target{};
+    std::u16string m_path = u"\\";
+    FrameId m_viewId = 0, m_pathId = 0;
+};
+
+}  // namespace
+
+u32 TemplatesListProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CTemplatesList>(hdr, msg, out);
+}

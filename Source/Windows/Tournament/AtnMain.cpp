@@ -1,0 +1,190 @@
+#include "Windows/Tournament/AtnMain.h"
+
+#include "Frame/Controls/CtlBtn.h"
+#include "Frame/Controls/CtlText.h"
+#include "Game/Agent/AgApi.h"
+#include "Game/Char/CharCli.h"
+#include "Settings/Pref.h"
+#include "Windows/Core/GmContext.h"
+#include "Windows/Core/GmViewWindows.h"
+#include "Windows/Party/PtSearchInternal.h"
+#include "Windows/Tournament/AtnInternal.h"
+
+namespace {
+
+// ---- The page with the list ----
+
+enum EPageNotify : u32 {
+    PAGE_NOTIFY_CLOSE = FRAME_NOTIFY_EX,
+    PAGE_NOTIFY_OPEN,  // param: tournament id
+};
+
+class CAtnTournamentPage : public CPtControl {
+    enum EChild : i32 { BTN_CLOSE, BTN_OPEN, CHILD_LABEL, CHILD_LIST };
+
+public:
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        if (msgId != ATN_LIST_MSG_REFILL && msgId != ATN_LIST_MSG_MARK_JOINED) return false;
+        Send(CHILD_LIST, msgId, msg, out);
+        return true;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_CLOSE = 40, TEXT_LABEL = 59773, TEXT_OPEN = 59774;
+        CreateButton(BTN_OPEN, TEXT_OPEN);
+        CreateButton(BTN_CLOSE, TEXT_CLOSE);
+        Enable(BTN_OPEN, false);
+        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_LABEL, CtlTextProc, TextEncodeId(TEXT_LABEL));
+        FrameCreate(m_frameId, 0, CHILD_LIST, AtnTournamentListProc);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == BTN_CLOSE && notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
+            FrameNotify(m_frameId, PAGE_NOTIFY_CLOSE);
+        } else if (notify.childCode == BTN_OPEN && notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
+            FrameNotify(m_frameId, PAGE_NOTIFY_OPEN, m_selected);
+        } else if (notify.childCode == CHILD_LIST && notify.notifyId == SEARCH_LIST_NOTIFY_ACTIVATE) {
+            if (m_selected) CtlBtnClick(Child(BTN_OPEN));
+        } else if (notify.childCode == CHILD_LIST && notify.notifyId == SEARCH_LIST_NOTIFY_SELECT) {
+            m_selected = notify.param.Value();
+            Enable(BTN_OPEN, m_selected);
+        }
+    }
+    void Arrange(CPtMargins& margins) override {
+        const f32 line = FrameGetTextHeight(m_frameId);
+        margins.Place(CHILD_LABEL, UI_MARGINS_ACROSS_TOP);
+        margins.Inset(line, FRAME_MARGIN_TOP);
+        for (const i32 button : {BTN_CLOSE, BTN_OPEN})
+            margins.Place(button, UI_MARGINS_BOTTOM_RIGHT, PtMinWidth(120));
+        margins.EndRow(FRAME_MARGIN_BOTTOM);
+        margins.Inset(line, FRAME_MARGIN_BOTTOM);
+        margins.Place(CHILD_LIST, UI_MARGINS_FILL);
+    }
+
+    u32 m_selected = 0;
+};
+constexpr FrameMsgProc AtnTournamentPageProc = UiCtlClassProc<CAtnTournamentPage>;
+
+// ---- The window ----
+
+class CAtnMain : public CPtControl {
+    enum EChild : i32 { CHILD_PARTIES, CHILD_LIST };
+    static constexpr u32 TIMER = 0;
+    static constexpr f32 REQUEST_SECONDS = 5;
+
+public:
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        switch (msgId) {
+            case AUTO_TOURN_MSG_SHOW:
+                AtnMainSetTournament(UiMsgAs<u32>(msg), 0);
+                if (ShowsParties()) Send(CHILD_PARTIES, ATN_PARTIES_MSG_SHOW_BACK, false);
+                return true;
+            case UI_MSG_BATTLES_CHANGED:
+                if (!ShowsParties()) Send(CHILD_LIST, ATN_LIST_MSG_MARK_JOINED);
+                return true;
+            case UI_MSG_TOURNAMENTS_READY:
+                OnTournaments(m_frameId);
+                return true;
+            case UI_MSG_TOURNAMENT_PARTIES_CHANGED:
+                if (const auto& parties = UiMsgAs<UiMsgTournamentParties>(msg);
+                    parties.tournamentId == m_tournId && parties.instance == m_instanceId)
+                    RefreshParties();
+                return true;
+            case UI_MSG_TOURNAMENT_QUERY:
+                return PtAnswer<u32>(out, true);
+        }
+        return false;
+    }
+
+private:
+    bool ShowsParties() const { return IsShown(CHILD_PARTIES); }
+
+    void OnFrameCreate(FrameParam createParam) override {
+        constexpr u32 TEXT_TITLE = 63120;
+        FrameCreate(m_frameId, 0, CHILD_LIST, AtnTournamentPageProc);
+        FrameCreate(m_frameId, 0, CHILD_PARTIES, AtnViewPartiesProc);
+        const auto* const agentId = createParam.As<const u32>();
+        FrameSetTitle(m_frameId,
+                      agentId && AgentIsValid(*agentId) ? CharCliAgentGetName(*agentId) : TextEncodeId(TEXT_TITLE));
+        Subscribe({UI_MSG_BATTLES_CHANGED, UI_MSG_TOURNAMENTS_READY, UI_MSG_TOURNAMENT_PARTIES_CHANGED,
+                   UI_MSG_TOURNAMENT_QUERY});
+        FrameBroadcastMsg(UI_MSG_TOURNAMENT_WINDOW, true);
+        AtnMainSetTournament(0, 0);
+    }
+    void OnFrameDestroy() override { FrameBroadcastMsg(UI_MSG_TOURNAMENT_WINDOW, false); }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_LIST) {
+            if (notify.notifyId == PAGE_NOTIFY_CLOSE) FrameClose(m_frameId);
+            if (notify.notifyId == PAGE_NOTIFY_OPEN) AtnMainSetTournament(notify.param.Value(), 0);
+            return;
+        }
+        switch (notify.notifyId) {
+            case ATN_PARTIES_NOTIFY_BACK:
+                return AtnMainSetTournament(0, 0);
+            case ATN_PARTIES_NOTIFY_CLOSE:
+                return FrameClose(m_frameId);
+            case ATN_PARTIES_NOTIFY_INSTANCE:
+                return AtnMainSetTournament(m_tournId, notify.param.Value());
+            case ATN_PARTIES_NOTIFY_VIEW_MODE:
+                Send(CHILD_PARTIES, ATN_PARTIES_MSG_SET_VIEW_MODE, notify.param);
+                return RefreshParties();
+        }
+    }
+    void OnFrameTimer(const FrameMsgTimer&) override { AtnMainRequestParties(); }
+    void Arrange(CPtMargins& margins) override {
+        margins.Place(ShowsParties() ? CHILD_PARTIES : CHILD_LIST, UI_MARGINS_FILL);
+    }
+
+    void RestartTimer() const { FrameRestartTimer(m_frameId, TIMER, REQUEST_SECONDS); }
+    void AtnMainRequestParties() const {
+        if (ShowsParties()) MissionCliRequestTournamentParties(m_tournId, m_instanceId);
+        RestartTimer();
+    }
+    // When their tournament is gone, the parties may close the window: nothing may follow these two.
+    void RefreshParties() const {
+        RestartTimer();
+        if (ShowsParties()) Send(CHILD_PARTIES, ATN_PARTIES_MSG_REFRESH);
+    }
+    void AtnMainRefresh() const {
+        if (ShowsParties()) return Send(CHILD_PARTIES, ATN_PARTIES_MSG_TOURNAMENT_DATA);
+        Send(CHILD_LIST, ATN_LIST_MSG_REFILL);
+        Send(CHILD_LIST, ATN_LIST_MSG_MARK_JOINED);
+    }
+
+    void OnTournaments(FrameId frameId) const {
+        AtnMainRefresh();
+        if (FrameIsValid(frameId)) RefreshParties();
+    }
+
+    void AtnMainSetTournament(u32 tournamentId, u32 instance) {  // 0: back to the list
+        const MissionTournament* const tournament = MissionCliGetTournament(tournamentId);
+        if (tournament) {
+            m_tournId = tournamentId;
+            Send(CHILD_PARTIES, ATN_PARTIES_MSG_SET_TOURNAMENT, tournamentId);
+            AtnMainSelectInstance(*tournament, instance);
+        }
+        Show(CHILD_PARTIES, tournament);
+        Show(CHILD_LIST, !tournament);
+        AtnMainRequestParties();
+        AtnMainRefresh();
+        RefreshParties();
+    }
+    void AtnMainSelectInstance(const MissionTournament& tournament, u32 instance) {  // 0: the one that was shown last
+        u32& last = GmContextGet().tournamentInstances[m_tournId];
+        if (!instance) instance = last;
+        if (!instance || instance > tournament.instanceCount)
+            instance = std::max(MissionCliGetJoinedTournamentInstance(m_tournId), 1u);
+        m_instanceId = last = instance;
+        Send(CHILD_PARTIES, ATN_PARTIES_MSG_SET_INSTANCE, instance);
+        Send(CHILD_PARTIES, ATN_PARTIES_MSG_SET_VIEW_MODE, PrefGetValue(PREF_VALUE_AUTO_TOURN_PARTY_SORT));
+    }
+
+    u32 m_tournId = 0;
+    u32 m_instanceId = 0;  // of it, that is shown
+};
+
+}  // namespace
+
+u32 AtnMainProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CAtnMain>(hdr, msg, out);
+}

@@ -1,0 +1,144 @@
+#include <tuple>
+#include <vector>
+
+#include "Frame/Controls/CtlText.h"
+#include "Graphics/GrFont.h"
+#include "Text/ConstFont.h"
+#include "Ui/Controls/UiCtlPanel.h"
+#include "Windows/Party/PtSearchInternal.h"
+#include "Windows/Tournament/AtnInternal.h"
+
+namespace {
+
+// ---- One tournament; its child code is the id ----
+
+enum EItemMsg : u32 {
+    ITEM_MSG_SET = 103,    // MissionTournament
+    ITEM_MSG_SHOW_JOINED,  // value
+};
+
+class CAtnTournamentItem : public CPtListItem {
+    enum EChild : i32 { CHILD_TITLE = 1, CHILD_JOINED };
+
+public:
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        if (msgId == ITEM_MSG_SET)
+            CtlTextSetCodedText(Child(CHILD_TITLE), AtnFormatTournamentTitle(UiMsgAs<MissionTournament>(msg)));
+        else if (msgId == ITEM_MSG_SHOW_JOINED)
+            Show(CHILD_JOINED, FrameParam(msg).Value());
+        else
+            return CPtListItem::OnMessage(msgId, msg, out);
+        return true;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_JOINED = 65453, STYLES = CTLTEXT_STYLE_VCENTER | UI_STYLE_IN_LAYOUT;
+        CtlTextSetFlags(FrameCreate(m_frameId, STYLES, CHILD_TITLE, CtlTextProc), GR_TEXT_HALO);
+        FrameSetTextStyle(
+            FrameCreate(m_frameId, STYLES | FRAME_STYLE_HIDDEN, CHILD_JOINED, CtlTextProc, TextEncodeId(TEXT_JOINED)),
+            TEXT_STYLE_BODY_DEEMPHASIS);
+        CreateHighlight();
+        Recolor();
+    }
+    void Recolor() override {
+        const GrColor color = GetColor(false);
+        CtlTextSetColor(Child(CHILD_TITLE), &color);
+    }
+    void Arrange(CPtMargins& margins) override {
+        PlaceHighlight(margins);
+        margins.Place(CHILD_JOINED, FRAME_MARGIN_RIGHT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H);
+        margins.Inset(2, FRAME_MARGIN_RIGHT);
+        margins.Place(CHILD_TITLE, UI_MARGINS_FILL);
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {measure.maxSize.width, 32}; }
+};
+constexpr FrameMsgProc AtnTournamentItemProc = UiCtlClassProc<CAtnTournamentItem>;
+
+bool AtnTournamentCompare(FrameId itemA, FrameId itemB) {  // the next one first
+    const auto getPlace = [](FrameId itemId) {
+        const u32 tournamentId = static_cast<u32>(FrameGetChildCode(itemId));
+        const MissionTournament* const tournament = MissionCliGetTournament(tournamentId);
+        return std::tuple(tournament ? tournament->startTime : 0, tournamentId);
+    };
+    return getPlace(itemA) > getPlace(itemB);
+}
+
+// ---- The list, above it what is known of the selected one ----
+
+class CAtnTournamentList : public CPtControl {
+    enum EChild : i32 { CHILD_LIST, CHILD_DETAIL };
+
+public:
+    bool OnMessage(u32 msgId, const void*, void*) {
+        if (msgId == ATN_LIST_MSG_REFILL)
+            AtnTournamentListRefill();
+        else if (msgId == ATN_LIST_MSG_MARK_JOINED)
+            PtForEachItem(Child(CHILD_LIST), [](FrameId itemId, u32 tournamentId) {
+                FrameSendMsg(itemId, ITEM_MSG_SHOW_JOINED, MissionCliGetJoinedTournamentInstance(tournamentId) != 0);
+            });
+        else
+            return false;
+        return true;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 STYLES = CTL_FRAME_LIST_STYLE_AUTO_SELECT | CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR;
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_DETAIL, AtnTournamentDetailProc);
+        const FrameId listId = PtCreateView(m_frameId, 0, CHILD_LIST, STYLES, CtlFrameListSelectProc);
+        FrameSubclass(listId, UiCtlPanelProc);
+        CtlFrameListSetSortFunc(listId, AtnTournamentCompare);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_LIST) return;
+        if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) {
+            if (!MissionCliGetTournament(notify.param.Value()))
+                return FrameNotify(m_frameId, SEARCH_LIST_NOTIFY_SELECT, 0);
+            Send(CHILD_DETAIL, ATN_DETAIL_MSG_SET_TOURNAMENT, notify.param);
+            Send(CHILD_DETAIL, ATN_DETAIL_MSG_REFRESH);
+        }
+        PtPassListNotify(m_frameId, notify);
+    }
+    void Arrange(CPtMargins& margins) override {
+        const Size2f room{margins.GetRect().Width(), margins.GetRect().Height()};
+        const f32 height = FrameMeasure(Child(CHILD_DETAIL), {room.width, 0}).height;
+        if (margins.IsMeasuring() || height <= room.height / 2) {
+            FrameShow(Child(CHILD_DETAIL), true);
+            margins.Place(CHILD_DETAIL, UI_MARGINS_ACROSS_TOP,
+                          {.inputMask = FrameMarginsParams::INPUT_HEIGHT, .height = height});
+            margins.Inset(FrameGetTextHeight(m_frameId), FRAME_MARGIN_TOP);
+        } else {
+            FrameShow(Child(CHILD_DETAIL), false);
+        }
+        margins.Place(CHILD_LIST, UI_MARGINS_FILL);
+    }
+
+    void AtnTournamentListRefill() const {
+        const FrameId listId = Child(CHILD_LIST);
+        const bool wasEmpty = CtlFrameListIsEmpty(listId);
+        std::vector<u32> gone;
+        PtForEachItem(listId, [&](FrameId, u32 tournamentId) {
+            if (!MissionCliGetTournament(tournamentId)) gone.push_back(tournamentId);
+        });
+        for (const u32 tournamentId : gone)
+            CtlFrameListDeleteItem(listId, tournamentId);
+
+        for (u32 cursor = 0; const MissionTournament* const tournament = MissionCliGetNextTournament(&cursor);) {
+            FrameId itemId = CtlFrameListGetItemFrameId(listId, tournament->tournamentId);
+            if (!itemId) itemId = CtlFrameListAddItem(listId, 0, tournament->tournamentId, AtnTournamentItemProc);
+            FrameSendMsg(itemId, ITEM_MSG_SET, tournament);
+        }
+        CtlFrameListSortItems(listId);
+        u32 first = 0;
+        CtlFrameListGetRelatedItem(listId, CTL_FRAME_LIST_FIRST, 0, nullptr, &first);
+        if (wasEmpty && first) CtlFrameListSelect(listId, first);
+        if (first) Send(CHILD_DETAIL, ATN_DETAIL_MSG_REFRESH);
+    }
+};
+
+}  // namespace
+
+u32 AtnTournamentListProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CAtnTournamentList>(hdr, msg, out);
+}

@@ -1,0 +1,464 @@
+#include "Windows/Trade/GmTrade.h"
+
+#include <deque>
+#include <string>
+#include <utility>
+
+#include "Frame/Controls/CtlDef.h"
+#include "Frame/Dialog/DlgMsg.h"
+#include "Game/Char/CharCli.h"
+#include "Game/Chat/CommCli.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Trade/TradeCli.h"
+#include "Game/UiMsg.h"
+#include "Graphics/GrFont.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlTextShy.h"
+#include "Ui/Controls/UiCtlTip.h"
+#include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiCtlLaidOut.h"
+#include "Windows/Core/GmViewWindows.h"
+#include "Windows/Item/GmGold.h"
+#include "Windows/Item/GmItemSplit.h"
+#include "Windows/Item/GmTradeCart.h"
+
+namespace {
+
+enum ETradeText : u32 {
+    TEXT_DECLINE = 19,
+    TEXT_ACCEPT = 35,
+    TEXT_TITLE = 1099,
+    TEXT_RECEIVED = 1100,
+    TEXT_GIVEN = 1101,
+    TEXT_CHANGE_OFFER = 1102,
+    TEXT_PARTNER_ACCEPTED = 1103,
+    TEXT_PARTNER_OFFER = 1104,
+    TEXT_PARTNER_CHANGING = 1105,
+    TEXT_PLAYER_OFFER = 1106,
+    TEXT_SUBMIT_OFFER = 1107,
+    TEXT_PROMPT = 1108,
+    TEXT_VIEW = 1109,
+    TEXT_WARN_CUSTOMIZED = 1110,
+    TEXT_CANCELLED = 1113,
+    TEXT_WARN_MODIFIED = 40466,
+    TEXT_PARTNER_CHOOSING = 73528,
+    TEXT_WARN_FLAGGED = 77619,
+    TEXT_ACCEPT_ANYWAY = 77620,
+};
+
+enum ETradeState : u32 {
+    TRADE_STATE_NONE,  // the prompt
+    TRADE_STATE_OFFER,
+    TRADE_STATE_SUBMITTED,
+    TRADE_STATE_ACCEPTED,
+    TRADE_STATE_LOCKED,
+};
+enum ETradeTransaction : u32 {
+    TRADE_TRANSACT_NONE,
+    TRADE_TRANSACT_CANCEL,
+    TRADE_TRANSACT_ACCEPT,
+    TRADE_TRANSACT_UNACCEPT,
+    TRADE_TRANSACT_ADD_ITEM,
+    TRADE_TRANSACT_REMOVE_ITEM,
+    TRADE_TRANSACT_SUBMIT,
+    TRADE_TRANSACT_REVOKE,
+};
+
+// Coded texts; a list is null while it is empty.
+const char16_t* Append(const char16_t* list, u32 separator, const char16_t* entry) {
+    return list ? TextConcatCoded(TextConcatId(list, separator), entry) : entry;
+}
+
+const char16_t* GetName(const TradeItem& item, bool isCounted) {
+    constexpr u32 NAME_PLAIN = 1, NAME_COUNTED = 1027;
+    return ItemCliGetName({item.itemId, isCounted ? NAME_COUNTED : NAME_PLAIN, isCounted ? item.count : 0});
+}
+
+const char16_t* ListOffer(const TradeOffer& offer) {
+    const char16_t* list = nullptr;
+    for (const TradeItem& item : offer.items) {
+        if (!ItemCliValidate(item.itemId)) continue;
+        list =
+            Append(list, TEXT_LIST_SEPARATOR, GetName(item, ItemCliGetData(item.itemId)->flags & ITEM_FLAG_STACKABLE));
+    }
+    return offer.gold ? Append(list, TEXT_LIST_SEPARATOR, ItemCliFormatGold(offer.gold, 0)) : list;
+}
+
+// About what the player may not be able to use; null: there is nothing of that kind.
+const char16_t* GetAcceptWarning() {
+    const char16_t *customized = nullptr, *flagged = nullptr;
+    for (const TradeItem& item : TradeCliGetPartnerOffer().items) {
+        if (!ItemCliValidate(item.itemId)) continue;
+        if (ItemCliGetData(item.itemId)->flags & ITEM_FLAG_TRADE_WARNS)
+            flagged = Append(flagged, TEXT_LINE_BREAK, GetName(item, false));
+        else if (ItemCliIsCustomized(item.itemId))
+            customized = Append(customized, TEXT_LINE_BREAK, GetName(item, false));
+    }
+    const char16_t* text = nullptr;
+    if (customized) text = TextEncodeIdArgs(TEXT_WARN_CUSTOMIZED, {{TEXT_CODED1, customized}});
+    if (flagged) text = Append(text, TEXT_PARAGRAPH, TextEncodeIdArgs(TEXT_WARN_FLAGGED, {{TEXT_CODED1, flagged}}));
+    return text ? Append(text, TEXT_PARAGRAPH, TextEncodeId(TEXT_ACCEPT_ANYWAY)) : nullptr;
+}
+
+class CGmTrade : public CUiCtlLaidOut {
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+
+    bool OnMessage(u32 msgId, const void* msg, void* out) {
+        switch (msgId) {
+            case FRAME_MSG_ACTIVATE:  // the keyboard stays with the game
+                break;
+            case TRADE_WINDOW_MSG_SHOW:
+                if (Child(TRADE_CHILD_VIEW)) CtlBtnClick(Child(TRADE_CHILD_VIEW));
+                break;
+            case TRADE_WINDOW_MSG_IS_TRADING:
+                *static_cast<u32*>(out) = m_tradeState != TRADE_STATE_NONE;
+                break;
+            case TRADE_WINDOW_MSG_GET_PARTNER:
+                *static_cast<u32*>(out) = m_partnerId;
+                break;
+            case UI_MSG_TRADE_TRANSACT_DONE:
+            case UI_MSG_TRADE_TRANSACT_FAILED:
+                Finish(msgId == UI_MSG_TRADE_TRANSACT_DONE);
+                break;
+            case UI_MSG_TRADE_PARTNER_SUBMITTED:
+            case UI_MSG_TRADE_PARTNER_REVOKED:
+                OnPartnerOffer(msgId == UI_MSG_TRADE_PARTNER_SUBMITTED);
+                break;
+            case UI_MSG_TRADE_PARTNER_OFFER_COUNT:
+                m_partnerOfferCount = UiMsgAs<u32>(msg);
+                ShowPartner();
+                break;
+            case UI_MSG_TRADE_PARTNER_ACCEPTED:
+                CommCliPostCodedText(COMM_SYSTEM, AboutPartner(TEXT_PARTNER_ACCEPTED));
+                break;
+            case UI_MSG_TRADE_LOCKED:
+                Lock();
+                break;
+            case UI_MSG_TRADE_CLOSED:
+                EndCancelled();
+                break;
+            case UI_MSG_TRADE_COMPLETE:
+                EndComplete();
+                break;
+            default:
+                return false;
+        }
+        return true;
+    }
+
+private:
+    // ---- The controls ----
+
+    void OnFrameCreate(FrameParam createParam) override {
+        const auto& start = *createParam.As<const UiMsgTradeStart>();
+        m_partnerId = start.partnerNumber;
+        const char16_t* const codedName = CharCliPlayerGetCodedName(m_partnerId);
+        const char16_t* const chatName = CharCliPlayerGetChatName(m_partnerId);
+        m_partnerName = codedName ? codedName : TextEncodeId(TEXT_UNKNOWN);
+        m_partnerChatName = chatName ? chatName : u"";
+        for (const u32 msgId :
+             {UI_MSG_TRADE_CLOSED, UI_MSG_TRADE_PARTNER_SUBMITTED, UI_MSG_TRADE_COMPLETE, UI_MSG_TRADE_PARTNER_ACCEPTED,
+              UI_MSG_TRADE_PARTNER_REVOKED, UI_MSG_TRADE_LOCKED, UI_MSG_TRADE_PARTNER_OFFER_COUNT,
+              UI_MSG_TRADE_TRANSACT_FAILED, UI_MSG_TRADE_TRANSACT_DONE})
+            FrameSubscribeMsg(m_frameId, msgId);
+        if (start.prompt) {
+            Create(TRADE_CHILD_PROMPT, u"TxtPrompt", CtlTextProc, 0, AboutPartner(TEXT_PROMPT));
+            CreateButton(TRADE_CHILD_VIEW, u"BtnView", TEXT_VIEW);
+            CreateButton(TRADE_CHILD_DECLINE, u"BtnDecline", TEXT_DECLINE);
+        } else {
+            BeginOffer();
+        }
+        FrameSetTitle(m_frameId, AboutPartner(TEXT_TITLE));
+    }
+
+    FrameId Create(i32 code, const char16_t* name, FrameMsgProc proc, u32 styles, FrameParam createParam = {}) {
+        return FrameCreate(m_frameId, CHILD_STYLES | styles, code, proc, createParam, name);
+    }
+    void CreateButton(i32 code, const char16_t* name, u32 text) {
+        FrameSetClassFlags(Create(code, name, UiCtlBtnProc, CTL_BTN_STYLE_NO_BOX, TextEncodeId(text)), UiCtlBtnProc,
+                           UI_BTN_WIDTH_100, 0);
+    }
+
+    void BeginOffer() {
+        constexpr u32 CENTERED = CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER;
+        constexpr GrColor COLOR_WARNING = 0xFFFC423B;
+        FrameDestroyChildren(m_frameId);
+        CreateButton(TRADE_CHILD_MODIFY, u"BtnModify", TEXT_SUBMIT_OFFER);
+        CreateButton(TRADE_CHILD_CANCEL, u"BtnCancel", TEXT_CANCEL);
+        CreateButton(TRADE_CHILD_ACCEPT, u"BtnAccept", TEXT_ACCEPT);
+        Create(TRADE_CHILD_PARTNER_OFFER, u"TxtPartnerOffer", CtlTextProc, CTLTEXT_STYLE_VCENTER,
+               AboutPartner(TEXT_PARTNER_OFFER));
+        Create(TRADE_CHILD_PARTNER_GOLD, u"GoldPartner", GmGoldProc, GM_GOLD_STYLE_GOLD_ONLY);
+        FrameSubclass(Create(TRADE_CHILD_PARTNER_MODIFYING, u"TxtPartnerModifying", CtlTextProc, CENTERED),
+                      UiCtlTipProc);
+        const FrameId warningId = Create(TRADE_CHILD_WARN_MODIFIED, u"TxtWarnModified", UiCtlTextShyProc, CENTERED,
+                                         TextEncodeId(TEXT_WARN_MODIFIED));
+        FrameSubclass(warningId, UiCtlTipProc);
+        CtlTextSetColor(warningId, &COLOR_WARNING);
+        CtlTextSetFlags(warningId, GR_TEXT_OUTLINE);
+        FrameSetLayer(warningId, 1);
+        FrameSendMsg(warningId, UI_CTL_TEXT_SHY_MSG_WATCH, TRADE_CHILD_PARTNER_CART);
+        Create(TRADE_CHILD_PLAYER_OFFER, u"TxtPlayerOffer", CtlTextProc, CTLTEXT_STYLE_VCENTER,
+               TextEncodeId(TEXT_PLAYER_OFFER));
+        Create(TRADE_CHILD_PLAYER_GOLD, u"GoldEditPlayer", GmGoldEditProc, GM_GOLD_EDIT_STYLE_CARRIED);
+        Create(TRADE_CHILD_PARTNER_CART, u"CartPartner", GmTradeCartProc, GM_TRADE_CART_STYLE_DISABLED);
+        Create(TRADE_CHILD_PLAYER_CART, u"CartPlayer", GmTradeCartProc, 0);
+        m_tradeState = TRADE_STATE_OFFER;
+        TradeCliSetPartnerName(m_partnerChatName.c_str());
+        ShowPartner();
+        EnableControls();
+    }
+
+    const char16_t* AboutPartner(u32 text) const {
+        return TextEncodeIdArgs(text, {{TEXT_CODED1, m_partnerName.c_str()}, {TEXT_NUM1, m_partnerOfferCount}});
+    }
+
+    void ShowPartner() {
+        if (m_tradeState == TRADE_STATE_NONE) return;
+        CtlTextSetCodedText(Child(TRADE_CHILD_PARTNER_MODIFYING),
+                            AboutPartner(m_hasPartnerWithdrawn ? TEXT_PARTNER_CHANGING : TEXT_PARTNER_CHOOSING));
+        FrameShow(Child(TRADE_CHILD_PARTNER_MODIFYING), !m_hasPartnerSubmitted);
+        for (const i32 code : {TRADE_CHILD_PARTNER_OFFER, TRADE_CHILD_PARTNER_GOLD, TRADE_CHILD_PARTNER_CART})
+            FrameShow(Child(code), m_hasPartnerSubmitted);
+        FrameShow(Child(TRADE_CHILD_WARN_MODIFIED), m_hasPartnerSubmitted && m_hasPartnerWithdrawn);
+
+        const TradeOffer offer = TradeCliGetPartnerOffer();
+        FrameSendMsg(Child(TRADE_CHILD_PARTNER_GOLD), GM_GOLD_MSG_SET_AMOUNT, offer.gold);
+        FrameSendMsg(Child(TRADE_CHILD_PARTNER_CART), GM_TRADE_CART_MSG_REMOVE_ALL);
+        for (const TradeItem& item : offer.items) {
+            const GmItemCount shown{item.itemId, std::max(item.count, 1u)};
+            FrameSendMsg(Child(TRADE_CHILD_PARTNER_CART), GM_TRADE_CART_MSG_ADD, &shown);
+        }
+        Relayout();
+    }
+
+    bool IsIdle() const { return m_tradeTransaction == TRADE_TRANSACT_NONE; }
+    bool IsSubmitted() const { return m_tradeState == TRADE_STATE_SUBMITTED || m_tradeState == TRADE_STATE_ACCEPTED; }
+    bool CanAccept() const {  // not while the offer holds what the cart no longer shows
+        return IsIdle() && m_revokeQueue.empty() && m_tradeState == TRADE_STATE_SUBMITTED && m_hasPartnerSubmitted;
+    }
+
+    void EnableControls() {
+        if (m_tradeState == TRADE_STATE_NONE) {
+            FrameEnable(Child(TRADE_CHILD_VIEW), IsIdle());
+            FrameEnable(Child(TRADE_CHILD_DECLINE), IsIdle());
+            return;
+        }
+        const bool canEdit = IsIdle() && m_tradeState == TRADE_STATE_OFFER;
+        CtlBtnSetText(Child(TRADE_CHILD_MODIFY),
+                      TextEncodeId(m_tradeState == TRADE_STATE_OFFER ? TEXT_SUBMIT_OFFER : TEXT_CHANGE_OFFER));
+        FrameSendMsg(Child(TRADE_CHILD_PLAYER_CART), GM_TRADE_CART_MSG_SET_DISABLED, !canEdit);
+        FrameEnable(Child(TRADE_CHILD_PLAYER_GOLD), canEdit);
+        FrameEnable(Child(TRADE_CHILD_CANCEL), IsIdle());
+        FrameEnable(Child(TRADE_CHILD_MODIFY), IsIdle() && m_tradeState != TRADE_STATE_LOCKED);
+        FrameEnable(Child(TRADE_CHILD_ACCEPT), CanAccept());
+    }
+
+    void Describe(CLines& lines) const override {
+        const f32 gap = FrameGetTextHeight(m_frameId) / 2;
+        lines.Line(TRADE_CHILD_PROMPT);
+        if (m_tradeState != TRADE_STATE_NONE) DescribeOffers(lines, gap);
+        lines.Gap(gap);
+        lines.BeginLine();
+        for (const i32 code :
+             {TRADE_CHILD_DECLINE, TRADE_CHILD_VIEW, TRADE_CHILD_CANCEL, TRADE_CHILD_MODIFY, TRADE_CHILD_ACCEPT})
+            lines.Right(code)->SetBorder({2, 0, 0, 0});
+        lines.End();
+    }
+    void DescribeOffers(CLines& lines, f32 gap) const {
+        constexpr f32 GOLD_HEIGHT = 14;
+        const Size2f cart = FrameMeasure(Child(TRADE_CHILD_PARTNER_CART), {});
+        lines.BeginLine();
+        lines.Left(TRADE_CHILD_PARTNER_OFFER);
+        lines.Right(TRADE_CHILD_PARTNER_GOLD)->SetDims({0, GOLD_HEIGHT}, Ui::DIMS_FIXED);
+        lines.End();
+        // About as high as what takes its place, so that the buttons hardly move.
+        lines.Line(TRADE_CHILD_PARTNER_MODIFYING)
+            ->SetDims({cart.width, cart.height + FrameGetTextHeight(m_frameId)}, Ui::DIMS_FIXED);
+        lines.AddFrame(TRADE_CHILD_WARN_MODIFIED, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, false)
+            ->SetDims(cart, Ui::DIMS_FIXED);
+        lines.Line(TRADE_CHILD_PARTNER_CART);
+        lines.Gap(gap);
+        lines.BeginLine();
+        lines.Left(TRADE_CHILD_PLAYER_OFFER);
+        lines.Right(TRADE_CHILD_PLAYER_GOLD);
+        lines.End();
+        lines.Line(TRADE_CHILD_PLAYER_CART);
+    }
+
+    // ---- What the player does ----
+
+    void OnFrameClose(u32& refuse) override {
+        refuse = true;
+        if (IsIdle()) Begin(TRADE_TRANSACT_CANCEL, TradeCliCancel());
+    }
+
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        switch (notify.childCode) {
+            case TRADE_CHILD_PLAYER_CART:
+                if (notify.notifyId == GM_TRADE_CART_NOTIFY_ADDED)
+                    return AddItem(*notify.param.As<const GmItemCount>());
+                if (notify.notifyId == GM_TRADE_CART_NOTIFY_REMOVED && m_tradeState != TRADE_STATE_LOCKED)
+                    Revoke(notify.param.As<const GmItemCount>()->itemId);
+                return;
+            case TRADE_CHILD_PLAYER_GOLD:  // he no longer has what he offered
+                if (notify.notifyId == GM_GOLD_EDIT_NOTIFY_VALUE && IsSubmitted() && m_revokeQueue.empty() &&
+                    notify.param.Value() < TradeCliGetPlayerOffer().gold)
+                    Revoke(0);
+                return;
+            case TRADE_CHILD_WARNING:
+                if (notify.notifyId == DLG_MSG_NOTIFY_BTN_6 && CanAccept())
+                    Begin(TRADE_TRANSACT_ACCEPT, TradeCliAccept());
+                return;
+            default:
+                if (notify.notifyId == CTL_BTN_NOTIFY_CLICK && IsIdle()) OnClick(notify.childCode);
+        }
+    }
+
+    void OnClick(i32 code) {
+        switch (code) {
+            case TRADE_CHILD_VIEW:
+                BeginOffer();
+                return FrameNotify(m_frameId, TRADE_WINDOW_NOTIFY_ACCEPTED);
+            case TRADE_CHILD_CANCEL:
+            case TRADE_CHILD_DECLINE:
+                return FrameClose(m_frameId);
+            case TRADE_CHILD_MODIFY: {
+                if (m_tradeState != TRADE_STATE_OFFER) return TakeOfferBack();
+                u32 gold = 0;
+                FrameSendMsg(Child(TRADE_CHILD_PLAYER_GOLD), GM_GOLD_EDIT_MSG_GET_VALUE, {}, &gold);
+                return Begin(TRADE_TRANSACT_SUBMIT, TradeCliSubmitOffer(gold));
+            }
+            case TRADE_CHILD_ACCEPT:
+                if (const char16_t* const warning = GetAcceptWarning())
+                    UiAsk(m_frameId, TRADE_CHILD_WARNING, DLG_MSG_STYLE_IMAGE_0, warning);
+                else
+                    Begin(TRADE_TRANSACT_ACCEPT, TradeCliAccept());
+        }
+    }
+
+    void AddItem(const GmItemCount& item) {
+        if (IsIdle() && TradeCliAddItem(item.itemId, item.count)) return Begin(TRADE_TRANSACT_ADD_ITEM, true);
+        FrameSendMsg(Child(TRADE_CHILD_PLAYER_CART), GM_TRADE_CART_MSG_REMOVE_LAST);
+    }
+
+    // ---- Commands ----
+
+    void Begin(ETradeTransaction transaction, bool isSent) {
+        ASSERT(m_tradeTransaction == TRADE_TRANSACT_NONE);
+        if (isSent) m_tradeTransaction = transaction;
+        EnableControls();
+    }
+
+    void TakeOfferBack() {
+        if (m_tradeState == TRADE_STATE_SUBMITTED)
+            Begin(TRADE_TRANSACT_REVOKE, TradeCliRevokeOffer());
+        else if (m_tradeState == TRADE_STATE_ACCEPTED)
+            Begin(TRADE_TRANSACT_UNACCEPT, TradeCliUnaccept());
+    }
+
+    void Revoke(u32 itemId) {
+        m_revokeQueue.push_back(itemId);
+        RunRevokeQueue();
+    }
+    void RunRevokeQueue() {
+        if (!IsIdle() || m_revokeQueue.empty()) return;
+        if (m_tradeState != TRADE_STATE_OFFER) return TakeOfferBack();
+        for (; IsIdle() && !m_revokeQueue.empty(); m_revokeQueue.pop_front())
+            Begin(TRADE_TRANSACT_REMOVE_ITEM, TradeCliRemoveItem(m_revokeQueue.front()));
+    }
+
+    void Finish(bool isDone) {
+        const auto moveOn = [&](ETradeState state) {
+            if (isDone && m_tradeState != TRADE_STATE_LOCKED) m_tradeState = state;
+        };
+        switch (std::exchange(m_tradeTransaction, TRADE_TRANSACT_NONE)) {
+            case TRADE_TRANSACT_NONE:
+                return;
+            case TRADE_TRANSACT_CANCEL:
+                if (isDone) return EndCancelled();
+                break;
+            case TRADE_TRANSACT_ACCEPT:
+                moveOn(TRADE_STATE_ACCEPTED);
+                break;
+            case TRADE_TRANSACT_SUBMIT:
+                moveOn(TRADE_STATE_SUBMITTED);
+                break;
+            case TRADE_TRANSACT_UNACCEPT:
+            case TRADE_TRANSACT_REVOKE:
+                moveOn(TRADE_STATE_OFFER);
+                if (!isDone) return EnableControls();  // asking again at once would never end
+                break;
+            case TRADE_TRANSACT_ADD_ITEM:
+                FrameSendMsg(Child(TRADE_CHILD_PLAYER_CART),
+                             isDone ? GM_TRADE_CART_MSG_CONFIRM : GM_TRADE_CART_MSG_REMOVE_LAST);
+                break;
+            case TRADE_TRANSACT_REMOVE_ITEM:
+                break;
+        }
+        RunRevokeQueue();
+        EnableControls();
+    }
+
+    // ---- What the partner and the server do ----
+
+    void OnPartnerOffer(bool isSubmitted) {
+        m_hasPartnerSubmitted = isSubmitted;
+        m_hasPartnerWithdrawn |= !isSubmitted;
+        if (!isSubmitted && m_tradeState == TRADE_STATE_ACCEPTED) m_tradeState = TRADE_STATE_SUBMITTED;
+        UiDestroyChild(m_frameId, TRADE_CHILD_WARNING);  // it asked about another offer
+        ShowPartner();
+        EnableControls();
+    }
+
+    void Lock() {
+        if (m_tradeState == TRADE_STATE_NONE) return;
+        m_tradeState = TRADE_STATE_LOCKED;
+        FrameSendMsg(Child(TRADE_CHILD_PLAYER_CART), GM_TRADE_CART_MSG_SET_LOCKED, true);
+        FrameSendMsg(Child(TRADE_CHILD_PLAYER_GOLD), GM_GOLD_EDIT_MSG_FOLLOW, false);
+        EnableControls();
+    }
+
+    void EndCancelled() {
+        constexpr u32 FILE_SOUND_CANCELLED = 134907;
+        CommCliPostCodedText(COMM_SYSTEM, TextEncodeId(TEXT_CANCELLED));
+        End(m_tradeState != TRADE_STATE_NONE, FILE_SOUND_CANCELLED);
+    }
+    void EndComplete() {
+        constexpr u32 FILE_SOUND_COMPLETE = 134909;
+        const auto tell = [this](u32 text, const char16_t* list) {
+            if (!list) return;
+            CommCliPostCodedText(COMM_SYSTEM,
+                                 TextEncodeIdArgs(text, {{TEXT_CODED1, m_partnerName.c_str()}, {TEXT_CODED2, list}}));
+        };
+        tell(TEXT_RECEIVED, ListOffer(TradeCliGetPartnerOffer()));
+        tell(TEXT_GIVEN, ListOffer(TradeCliGetPlayerOffer()));
+        End(true, FILE_SOUND_COMPLETE);
+    }
+    void End(bool wasTrading, u32 sound) {
+        const FrameId frameId = m_frameId;
+        TradeCliSetPartnerName(nullptr);
+        if (wasTrading) FrameNotify(frameId, TRADE_WINDOW_NOTIFY_TRADED);
+        FrameDestroy(frameId);
+        UiPlaySound(sound);
+    }
+
+    u32 m_partnerId = 0;
+    std::u16string m_partnerName;  // coded; both outlast his leaving
+    std::u16string m_partnerChatName;
+    u32 m_partnerOfferCount = 0;
+    bool m_hasPartnerSubmitted = false;
+    bool m_hasPartnerWithdrawn = false;  // at any time
+    std::deque<u32> m_revokeQueue;       // items to take out as soon as the offer can be changed; 0: only take it back
+    ETradeState m_tradeState = TRADE_STATE_NONE;
+    ETradeTransaction m_tradeTransaction = TRADE_TRANSACT_NONE;
+};
+
+}  // namespace
+
+u32 GmTradeProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CGmTrade>(hdr, msg, out);
+}

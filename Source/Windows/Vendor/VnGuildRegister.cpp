@@ -1,0 +1,139 @@
+#include "Frame/Controls/CtlDef.h"
+#include "Frame/Controls/CtlView.h"
+#include "Game/Guild/GuildCli.h"
+#include "Game/Item/ItemInventory.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiNameCreator.h"
+#include "Ui/Core/UiCtlLaidOut.h"
+#include "Windows/Item/GmGold.h"
+#include "Windows/Vendor/VnFrame.h"
+#include "Windows/Vendor/VnPage.h"
+
+// A player without a guild founds one: it needs a name, a tag and some gold.
+
+namespace {
+
+// ---- The fields for name and tag, which scroll ----
+
+class CNames : public CUiCtlLaidOut {
+public:
+    enum EChild : i32 { CHILD_NAME, CHILD_TAG, CHILD_NAME_LABEL, CHILD_TAG_LABEL };
+
+private:
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_NAME = 1025, TEXT_TAG = 1026;
+        for (const auto& [code, text] : {std::pair{CHILD_NAME_LABEL, TEXT_NAME}, {CHILD_TAG_LABEL, TEXT_TAG}}) {
+            const FrameId labelId = FrameCreate(m_frameId, CHILD_STYLES, code, CtlTextProc, TextEncodeId(text));
+            FrameSetTextStyle(labelId, TEXT_STYLE_HEADER_1);
+            CtlTextSetColor(labelId, &UI_COLOR_SELECTED);
+        }
+        FrameCreate(m_frameId, CHILD_STYLES, CHILD_NAME, UiNameCreatorProc, NAME_CREATOR_GUILD);
+        FrameCreate(m_frameId, CHILD_STYLES, CHILD_TAG, UiNameCreatorProc, NAME_CREATOR_GUILD_TAG);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId == NAME_CREATOR_NOTIFY_CHANGED) FrameNotify(m_frameId, NAME_CREATOR_NOTIFY_CHANGED);
+    }
+    void Describe(CLines& lines) const override {
+        const f32 line = FrameGetTextHeight(m_frameId);
+        lines.Line(CHILD_NAME_LABEL);
+        lines.Gap(line / 2);
+        lines.Line(CHILD_NAME);
+        lines.Gap(2 * line);
+        lines.Line(CHILD_TAG_LABEL);
+        lines.Gap(line / 2);
+        lines.Line(CHILD_TAG);
+    }
+};
+
+// ---- The page ----
+
+class CRegisterPage : public CVnPage {
+    enum EChild : i32 { CHILD_ACCEPT, CHILD_EXIT, CHILD_NAMES, CHILD_MEMBER, CHILD_GOLD, CHILD_NOTICE };
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+
+    CRegisterPage()
+        : CVnPage({CHAR_TRANSACTION_GUILD_REGISTER, CHILD_ACCEPT, CHILD_EXIT, CHILD_NOTICE, VN_SOUND_NONE}) {}
+
+private:
+    void OnOpen(const CharTransactionService& offer) override {
+        m_price = offer.value;
+        Subscribe({UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_ITEM_GOLD_CHANGED});
+        Build();
+    }
+    void Build() {
+        constexpr u32 TEXT_MEMBER = 1032, TEXT_ACCEPT = 35;
+        FrameDestroyChildren(m_frameId);
+        m_isMember = GuildCliGetPlayerGuild();
+        if (m_isMember) {
+            const char16_t* const name = GuildCliGetName(0);
+            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_MEMBER, CtlTextProc,
+                        TextEncodeIdArgs(TEXT_MEMBER, {{TEXT_STR1, name ? name : u""}}));
+        } else {
+            CtlViewSetPage(FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_NAMES, UiCtlViewProc), 0,
+                           UiCtlClassProc<CNames>);
+            FrameSendMsg(
+                FrameCreate(m_frameId, GM_GOLD_STYLE_PRICE | FRAME_STYLE_PARENT_LAYOUT, CHILD_GOLD, GmGoldProc),
+                GM_GOLD_MSG_SET_AMOUNT, m_price);
+        }
+        CreateButtons(TEXT_ACCEPT);
+        FrameShow(Child(CHILD_ACCEPT), !m_isMember);
+        Update();
+    }
+
+    void OnFrameShow(bool isShown) override {
+        if (isShown && !m_isMember) FrameSetFocus(GetField(CNames::CHILD_NAME));
+    }
+    FrameId GetField(i32 code) const { return FrameGetChild(CtlViewGetPage(Child(CHILD_NAMES)), code); }
+    void Update() const {
+        EnableAccept(!m_isMember && !m_isIssued && ItemCliGetGold() >= m_price &&
+                     UiNameCreatorIsValid(GetField(CNames::CHILD_TAG)) &&
+                     UiNameCreatorIsValid(GetField(CNames::CHILD_NAME)));
+    }
+
+    void OnAccept() override {
+        decltype(GuildRecord::tag) tag;
+        UiNameCreatorGetName(GetField(CNames::CHILD_NAME), m_name, arrsize(m_name));
+        UiNameCreatorGetName(GetField(CNames::CHILD_TAG), tag, arrsize(tag));
+        m_isIssued = CharCliGuildRegister(m_price, m_name, tag);
+        Update();
+    }
+    void OnFailed(u32) override { Update(); }
+    void OnDone() override { Close(); }
+    const char16_t* GetFailureText(u32 reason) const override {
+        constexpr u32 REASON_TAKEN = 14;
+        if (reason != REASON_TAKEN) return CVnPage::GetFailureText(reason);
+        return TextEncodeIdArgs(VnTransactionFailureText(m_traits.service, reason), {{TEXT_STR1, m_name}});
+    }
+
+    void OnPageMsg(u32 msgId, FrameParam) override {
+        if (msgId == UI_MSG_GUILD_JOINED) Close();
+        if (msgId == UI_MSG_GUILD_RESET && m_isMember) Build();
+        if (msgId == UI_MSG_ITEM_GOLD_CHANGED) Update();
+    }
+    void OnPageChild(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_NAMES && Child(CHILD_ACCEPT)) Update();  // not while the fields are being made
+    }
+
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        constexpr f32 BUTTON_WIDTH = 100;
+        Rect4f margins{0, 0, layout.size.width, layout.size.height};
+        if (m_isMember) FrameMarginsLayout(Child(CHILD_MEMBER), VN_PLACE_TOP, &margins);
+        PlaceButtons(BUTTON_WIDTH, &margins);
+        if (m_isMember) return;
+        FrameMarginsLayout(Child(CHILD_GOLD), VN_PLACE_BOTTOM, &margins);
+        FrameMarginsInset(VN_GAP, FRAME_MARGIN_BOTTOM, &margins);
+        FrameMarginsLayout(Child(CHILD_NAMES), VN_PLACE_REST, &margins);
+    }
+
+    u32 m_price = 0;
+    bool m_isMember = false;
+    decltype(GuildRecord::name) m_name = {};  // that was sent last
+};
+
+}  // namespace
+
+u32 VnGuildRegisterProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CRegisterPage>(hdr, msg, out);
+}

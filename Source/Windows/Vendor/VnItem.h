@@ -1,0 +1,69 @@
+#pragma once
+#include <vector>
+
+#include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemInventory.h"
+#include "Windows/Item/GmGold.h"
+#include "Windows/Vendor/VnControl.h"
+
+// An item with its picture and its name: a row of a list, or with its description the detail of a page. The create
+// parameter points to an item id, or is nothing. Pages derive their own entries from it.
+u32 VnItemProc(const FrameHdr* hdr, const void* msg, void* out);
+
+constexpr u32 VN_ITEM_STYLE_DETAIL = 0x1000;
+constexpr u32 VN_ITEM_STYLE_OWN_FORM = 0x2000;
+
+enum EVnItemMsg : u32 {
+    VN_ITEM_MSG_CLEAR = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1,
+    VN_ITEM_MSG_GET_ITEM = VN_ITEM_MSG_CLEAR + 2,  // out u32; 0 when it is empty
+    VN_ITEM_MSG_SET_ITEM,                          // value
+    VN_ITEM_MSG_SET_COUNT,                         // value: shown before the name
+    VN_ITEM_MSG_EX,
+};
+constexpr u32 VN_ITEM_MSG_GET_QUANTITY = VN_ITEM_MSG_EX;  // out u32; of a detail that lets the player choose one
+constexpr u32 VN_ITEM_NOTIFY_POSSIBLE = VN_ROW_NOTIFY_DOUBLE_CLICK + 1;  // param: the deal can be made; of a detail
+
+class CVnItem : public CVnRow {
+protected:
+    enum EChild : i32 { CHILD_IMAGE, CHILD_SELECTION, CHILD_DESCRIPTION, CHILD_NAME, CHILD_EX };
+
+    virtual void OnCreateEntry() {}  // further children and the form, before there is an item
+    virtual u32 AdjustShowFlags(u32 itemShowFlags) const { return itemShowFlags; }
+    virtual void Refresh(bool isNew);  // these two only with an item
+    virtual void UpdateTip();
+    bool OnMsg(u32 msgId, FrameParam msg, void* out) override;
+
+    bool IsDetail() const { return FrameTestStyles(m_frameId, VN_ITEM_STYLE_DETAIL); }
+    bool HasItem() const { return ItemCliValidate(m_itemId); }  // the server may take it back at any time
+    bool HasFlag(u32 itemFlags) const { return ItemCliGetData(m_itemId)->flags & itemFlags; }
+    u32 GetMostAtOnce() const;
+    void TellPossible(bool isPossible) const;
+
+    // The child that holds a sum of gold, and that of a detail for the quantity.
+    void CreateGold(i32 code, u32 styles);
+    void ShowGold(u32 amount) const { FrameSendMsg(m_goldId, GM_GOLD_MSG_SET_AMOUNT, amount); }
+    void CreateQuantity(i32 code);
+    void LimitQuantity(u32 limit, bool isNew, u32 firstValue = 1) const;
+    u32 GetQuantity() const;  // 1 in a list
+    virtual void OnQuantity() {}
+
+    u32 m_itemId = 0;
+    FrameId m_goldId = 0, m_quantityId = 0;
+
+private:
+    void OnFrameCreate(FrameParam createParam) final;
+    void OnFrameRectChanged(const FrameMsgRect&) override;
+    void OnChild(const FrameMsgNotify& notify) final;
+    void SetItem(u32 itemId);
+    void UpdateImage() const;
+
+    u32 m_count = 0;
+};
+
+// Adds those that the client knows, each once, with the item id as the code.
+void VnListAddItems(FrameId listId, std::span<const u32> itemIds, FrameMsgProc entryProc, u32 styles = 0);
+void VnShowDetail(FrameId detailId, u32 itemId);  // 0 clears and hides it
+bool VnItemHasDetail(u32 itemId);                 // its profession and its dye can be asked for
+u32 VnItemGetProfession(u32 itemId);              // 0: any
+std::vector<u32> VnGetOwnItems();                 // carried and worn
+bool VnIsOwnBag(u32 inventoryId, u32 bagSlot);    // one that the player carries

@@ -1,0 +1,254 @@
+#include "Windows/Vendor/VnPlayerInventory.h"
+
+#include "Frame/Controls/CtlBtn.h"
+#include "Settings/Pref.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Core/UiTip.h"
+#include "Windows/Vendor/VnIconButton.h"
+#include "Windows/Vendor/VnItem.h"
+
+namespace {
+
+constexpr u32 GROUPS[] = {VN_BAG_EQUIPMENT, 0, 1, 2, 3, 4};
+
+const char16_t* GetBagName(u32 bag) {  // null: there is none in the slot
+    constexpr u32 NAME_FLAGS = 2;
+    if (bag == VN_BAG_EQUIPMENT) return TextEncodeId(VN_TEXT_EQUIPPED);
+    const u32 itemId = ItemCliGetBagItemId(bag);
+    return ItemCliValidate(itemId) ? ItemCliGetName({itemId, NAME_FLAGS, 0}) : nullptr;
+}
+
+// ---- The buttons ----
+
+constexpr u32 BAG_SELECT_MSG_IS_SELECTED = FRAME_MSG_EX;  // value: bag; out u32
+enum EBagSelectNotify : u32 { BAG_SELECT_NOTIFY_SHOWN = FRAME_NOTIFY_EX, BAG_SELECT_NOTIFY_HIDDEN };  // param: bag
+
+u32 VnBagSelectPrefFlag(u32 bag) {
+    ASSERT(bag < ITEM_CARRIED_BAGS);
+    return bag == ITEM_CARRIED_BAGS - 1 ? PREF_FLAG_VENDOR_BAG5 : PREF_FLAG_VENDOR_BAG1 + bag;
+}
+
+class CBagSelect : public CVnControl {
+    FrameId Button(u32 bag) const { return Child(static_cast<i32>(bag)); }
+
+    void OnFrameCreate(FrameParam) override {
+        for (const u32 bag : GROUPS) {
+            const FrameId id = FrameCreate(m_frameId, CTL_BTN_STYLE_TOGGLE, static_cast<i32>(bag), VnBagButtonProc);
+            FrameSetTipPlacement(id, FRAME_TIP_TOP | FRAME_TIP_LEFT, FRAME_TIP_BOTTOM | FRAME_TIP_LEFT, {});
+            if (bag == VN_BAG_EQUIPMENT)
+                SetButton(bag, true, FrameTestStyles(m_frameId, VN_BAG_SELECT_STYLE_EQUIPMENT));
+            else
+                SetButton(bag, ItemCliGetBagId(bag), PrefGetFlag(VnBagSelectPrefFlag(bag)));
+        }
+        Subscribe({UI_MSG_BAG_ADDED, UI_MSG_BAG_REMOVED});
+    }
+
+    void SetButton(u32 bag, bool isThere, bool isChecked) {
+        FrameEnable(Button(bag), isThere);
+        CtlBtnSetChecked(Button(bag), isThere && isChecked);
+        if (const char16_t* const name = isThere ? GetBagName(bag) : nullptr)
+            UiTipSetText(Button(bag), name);
+        else
+            FrameClearTip(Button(bag));
+    }
+    void Tell(u32 bag, bool isShown) const {
+        FrameNotify(m_frameId, isShown ? BAG_SELECT_NOTIFY_SHOWN : BAG_SELECT_NOTIFY_HIDDEN, bag);
+    }
+
+    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
+        if (msgId == BAG_SELECT_MSG_IS_SELECTED) return VnAnswer(out, CtlBtnIsChecked(Button(msg.Value())));
+        if (msgId != UI_MSG_BAG_ADDED && msgId != UI_MSG_BAG_REMOVED) return false;
+        const auto& bag = *msg.As<const UiMsgBag>();
+        if (!VnIsOwnBag(bag.inventoryId, bag.bagSlot)) return true;
+        SetButton(bag.bagSlot, msgId == UI_MSG_BAG_ADDED, true);
+        Tell(bag.bagSlot, msgId == UI_MSG_BAG_ADDED);
+        return true;
+    }
+    void OnChild(const FrameMsgNotify& notify) override {
+        if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) return;
+        const u32 bag = static_cast<u32>(notify.childCode);
+        const bool isChecked = notify.notifyId == CTL_BTN_NOTIFY_CHECKED;
+        if (bag != VN_BAG_EQUIPMENT) PrefSetFlag(VnBagSelectPrefFlag(bag), isChecked);
+        Tell(bag, isChecked);
+    }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        Rect4f margins{0, 0, layout.size.width, layout.size.height};
+        for (const u32 bag : GROUPS)
+            FrameMarginsLayout(Button(bag), FRAME_MARGIN_LEFT | FRAME_MARGIN_TOP | FRAME_MARGIN_STACK_H, &margins);
+    }
+};
+
+// ---- The panel ----
+
+class CPlayerInventory : public CVnControl {
+    enum EChild : i32 { CHILD_BAG_SELECT, CHILD_GOLD, CHILD_LIST, CHILD_GOLD_LABEL };
+
+    // Codes in the list
+    static u32 HeaderCode(u32 bag) { return bag == VN_BAG_EQUIPMENT ? 0 : bag + 1; }
+    static u32 GroupCode(u32 bag) { return HeaderCode(bag) + 7; }
+    FrameId Group(u32 bag) const { return CtlFrameListGetItemFrameId(Child(CHILD_LIST), GroupCode(bag)); }
+    bool IsGroupShown(u32 bag) const { return VnAsk(Child(CHILD_BAG_SELECT), BAG_SELECT_MSG_IS_SELECTED, bag); }
+
+    struct Entry {
+        u32 bag = 0;
+        u32 itemId = 0;
+        FrameId frameId = 0;
+    };
+    Entry Find(u32 itemId) const {
+        for (const u32 bag : GROUPS)
+            if (const FrameId id = itemId ? CtlFrameListGetItemFrameId(Group(bag), itemId) : 0)
+                return {bag, itemId, id};
+        return {};
+    }
+    bool IsAvailable(const Entry& entry) const { return FrameIsShown(entry.frameId) && IsGroupShown(entry.bag); }
+
+    void OnFrameCreate(FrameParam createParam) override {
+        ASSERT(createParam);
+        m_create = *createParam.As<const VnPlayerInventoryCreate>();
+        Subscribe({UI_MSG_ITEM_ADDED, UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_UNEQUIPPED,
+                   UI_MSG_ITEM_CHANGED});
+        CreateCarriedGold(CHILD_GOLD, CHILD_GOLD_LABEL, u"TxtGold");
+        FrameCreate(m_frameId, m_create.bagSelectStyles, CHILD_BAG_SELECT, UiCtlClassProc<CBagSelect>, {},
+                    u"BagSelect");
+        const FrameId listId = CreateList(CHILD_LIST, u"ListItems", CtlFrameListProc);
+        FrameSetForm(m_frameId, u"VnPlayerInventory");
+        for (const u32 bag : GROUPS) {
+            CtlFrameListAddItem(listId, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE,
+                                HeaderCode(bag), UiCtlBannerTextProc);
+            CtlFrameListAddItem(listId, 0, GroupCode(bag), CtlFrameListProc);
+        }
+        for (const u32 bag : GROUPS)
+            ShowGroup(bag);
+        if (ItemCliIsAvailable()) AddAll();
+    }
+    void AddAll() {
+        for (u32 slot = 0; slot < ITEM_EQUIP_SLOTS; ++slot)
+            Add(VN_BAG_EQUIPMENT, ItemCliGetEquippedItem(ItemCliGetPlayerInventoryId(), slot, nullptr));
+        for (u32 bag = 0; bag < ITEM_CARRIED_BAGS; ++bag) {
+            TArray<u32> cells;
+            if (ItemCliGetBagId(bag)) ItemCliGetBagInfo(bag, &cells);
+            for (const u32 itemId : cells)
+                Add(bag, itemId);
+        }
+    }
+
+    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
+        switch (msgId) {
+            case VN_INVENTORY_MSG_GET_ENTRY:
+                return VnAnswer(out, Find(msg.Value()).frameId);
+            case VN_INVENTORY_MSG_IS_SHOWN: {
+                const FrameId id = Find(msg.Value()).frameId;
+                return VnAnswer(out, id && FrameIsShown(id));
+            }
+            case UI_MSG_ITEM_ADDED: {
+                const auto& place = *msg.As<const UiMsgItemPlace>();
+                if (VnIsOwnBag(place.inventoryId, place.bagSlot)) Add(place.bagSlot, place.itemId);
+                return true;
+            }
+            case UI_MSG_ITEM_EQUIPPED: {
+                const auto& equip = *msg.As<const UiMsgItemEquip>();
+                if (equip.inventoryId == ItemCliGetPlayerInventoryId()) Add(VN_BAG_EQUIPMENT, equip.itemId);
+                return true;
+            }
+            case UI_MSG_ITEM_REMOVED:
+                Remove(msg.As<const UiMsgItemPlace>()->itemId);
+                return true;
+            case UI_MSG_ITEM_UNEQUIPPED:
+                Remove(msg.As<const UiMsgItemEquip>()->itemId);
+                return true;
+            case UI_MSG_ITEM_CHANGED:
+                if (const Entry entry = Find(msg.As<const UiMsgItem>()->itemId); entry.frameId) Filter(entry);
+                return true;
+        }
+        return false;
+    }
+
+    void OnChild(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_BAG_SELECT) return ShowGroup(notify.param.Value());
+        const FrameMsgNotify* const group = notify.childCode == CHILD_LIST ? VnListGetRowNotify(notify) : nullptr;
+        // The headers have notifications of their own.
+        if (!group || static_cast<u32>(group->childCode) < GroupCode(VN_BAG_EQUIPMENT)) return;
+        const FrameMsgNotify* const row = VnListGetRowNotify(*group);
+        if (!row) return;
+        const u32 itemId = static_cast<u32>(row->childCode);
+        if (row->notifyId == CTL_FRAME_LIST_ITEM_NOTIFY_SELECT)
+            Select(itemId);
+        else if (row->notifyId == VN_ROW_NOTIFY_DOUBLE_CLICK)
+            FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_DOUBLE_CLICK, itemId);
+    }
+
+    void Add(u32 bag, u32 itemId) {
+        if (!ItemCliValidate(itemId) || ItemCliGetData(itemId)->type == ITEM_TYPE_BUNDLE) return;
+        Remove(itemId);
+        Filter({bag, itemId, CtlFrameListAddItem(Group(bag), 0, itemId, m_create.entryProc, &itemId)});
+        FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_ADDED, itemId);
+    }
+    void Remove(u32 itemId) {
+        const Entry entry = Find(itemId);
+        if (!entry.frameId) return;
+        if (itemId == m_selectedItem) SelectAnother();
+        CtlFrameListDeleteItem(Group(entry.bag), itemId);
+        UpdateHeader(entry.bag);
+    }
+    void Filter(const Entry& entry) {
+        const bool isShown = !m_create.hides || !m_create.hides(entry.itemId, m_create.user);
+        CtlFrameListShowItem(Group(entry.bag), entry.itemId, isShown);
+        UpdateHeader(entry.bag);
+        if (!m_selectedItem && IsAvailable(entry))
+            Select(entry.itemId);
+        else if (m_selectedItem == entry.itemId && !isShown)
+            SelectAnother();
+    }
+
+    void ShowGroup(u32 bag) {
+        const bool isShown = IsGroupShown(bag);
+        CtlFrameListShowItem(Child(CHILD_LIST), HeaderCode(bag), isShown);
+        CtlFrameListShowItem(Child(CHILD_LIST), GroupCode(bag), isShown);
+        if (isShown) UpdateHeader(bag);
+        if (!m_selectedItem || (!isShown && Find(m_selectedItem).bag == bag)) SelectAnother();
+    }
+    void UpdateHeader(u32 bag) const {
+        constexpr u32 TEXT_NOTHING_IN = 1041;
+        FrameId firstId = 0;
+        CtlFrameListGetRelatedShownItem(Group(bag), CTL_FRAME_LIST_FIRST, 0, &firstId, nullptr);
+        const char16_t* const name = GetBagName(bag);
+        const FrameId headerId = CtlFrameListGetItemFrameId(Child(CHILD_LIST), HeaderCode(bag));
+        CtlTextSetCodedText(headerId, !name     ? TextEncodeId(TEXT_EMPTY)
+                                      : firstId ? name
+                                                : VnTextWithText(TEXT_NOTHING_IN, name));
+    }
+
+    void Select(u32 itemId) {
+        if (itemId == m_selectedItem) return;
+        if (const FrameId id = Find(m_selectedItem).frameId) FrameSendMsg(id, CTL_FRAME_LIST_ITEM_MSG_DESELECTED);
+        m_selectedItem = itemId;
+        if (const FrameId id = Find(itemId).frameId) FrameSendMsg(id, CTL_FRAME_LIST_ITEM_MSG_SELECTED);
+        FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_SELECT, itemId);
+    }
+    // The next one that can be seen, else the one before.
+    void SelectAnother() {
+        u32 before = 0;
+        bool isBehind = !m_selectedItem;
+        for (const u32 bag : GROUPS) {
+            for (const FrameId id : VnListGetRows(Group(bag))) {
+                const u32 itemId = static_cast<u32>(FrameGetChildCode(id));
+                if (itemId == m_selectedItem)
+                    isBehind = true;
+                else if (IsAvailable({bag, itemId, id}) && isBehind)
+                    return Select(itemId);
+                else if (IsAvailable({bag, itemId, id}))
+                    before = itemId;
+            }
+        }
+        Select(before);
+    }
+
+    VnPlayerInventoryCreate m_create;
+    u32 m_selectedItem = 0;
+};
+
+}  // namespace
+
+u32 VnPlayerInventoryProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CPlayerInventory>(hdr, msg, out);
+}

@@ -1,0 +1,96 @@
+#include "Windows/Vendor/VnQuantity.h"
+
+#include "Base/Str.h"
+#include "Ui/Controls/UiCtlEdit.h"
+#include "Windows/Item/GmItemSplit.h"
+#include "Windows/Vendor/VnControl.h"
+
+u32 VnQuantity::Clamp(u32 candidate) const {
+    if (candidate > max && max < step) return max;
+    candidate = std::min(candidate, max);
+    return candidate < step ? step : candidate - candidate % step;
+}
+
+u32 VnQuantity::GetNext() const {
+    const u32 sum = value + step;
+    if (sum < value) return std::max(Clamp(max), step);
+    return sum > max ? max : Clamp(sum);
+}
+
+u32 VnQuantity::GetPrevious() const {
+    return Clamp(value < step ? step : value - step);
+}
+
+namespace {
+
+class CQuantity : public CVnControl {
+    enum EChild : i32 { CHILD_EDIT, CHILD_SPINNER, CHILD_LABEL };
+    static constexpr u32 CHARS = 10, TEXT_LABEL = 26470;
+
+    void OnFrameCreate(FrameParam createParam) override {
+        if (createParam) m_quantity = *createParam.As<const VnQuantity>();
+        ASSERT(m_quantity.step);
+        CreateText(CHILD_LABEL, TEXT_LABEL, CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_RIGHT, u"TxtLabel");
+        CtlEditSetMaxChars(FrameCreate(m_frameId, CTL_EDIT_STYLE_NUMERIC, CHILD_EDIT, UiCtlEditProc, {}, u"Edit"),
+                           CHARS);
+        GmItemSpinnerCreate(m_frameId, CHILD_SPINNER, u"Spinner");
+        FrameSetForm(m_frameId, u"VnQuantity");
+        Show(m_quantity.Clamp(m_quantity.value));
+    }
+
+    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
+        switch (msgId) {
+            case VN_QUANTITY_MSG_GET_VALUE:
+                return VnAnswer(out, m_quantity.value);
+            case VN_QUANTITY_MSG_SET_STEP:
+                ASSERT(msg.Value());
+                m_quantity.step = msg.Value();
+                return true;
+            case VN_QUANTITY_MSG_SET_MAX:
+                m_quantity.max = msg.Value();
+                Show(m_quantity.Clamp(std::max(m_quantity.value, m_quantity.step)));
+                return true;
+            case VN_QUANTITY_MSG_SET_VALUE:
+                Show(m_quantity.Clamp(msg.Value()));
+                return true;
+        }
+        return false;
+    }
+
+    void OnChild(const FrameMsgNotify& notify) override {
+        const u32 before = m_quantity.value;
+        if (notify.childCode == CHILD_SPINNER) {
+            if (const i32 step = GmItemSpinnerGetStep(notify))
+                Show(step > 0 ? m_quantity.GetNext() : m_quantity.GetPrevious());
+        } else if (notify.childCode == CHILD_EDIT) {
+            OnEdit(notify.notifyId);
+        }
+        if (m_quantity.value != before) FrameNotify(m_frameId, VN_QUANTITY_NOTIFY_VALUE, m_quantity.value);
+    }
+    void OnEdit(u32 notifyId) {
+        if (notifyId == CTL_EDIT_NOTIFY_CHANGED) {
+            char16_t text[CHARS];
+            CtlEditGetText(Child(CHILD_EDIT), CHARS, text);
+            m_quantity.value = m_quantity.Clamp(StrToUnsigned(text, nullptr, 10));
+        } else if (notifyId == CTL_EDIT_NOTIFY_BLUR) {
+            Show(m_quantity.value);
+        } else if (notifyId >= CTL_EDIT_NOTIFY_ENTER && notifyId <= CTL_EDIT_NOTIFY_TAB) {
+            FrameSetFocus(0);
+        }
+    }
+
+    void Show(u32 value) {
+        m_quantity.value = value;
+        char16_t text[CHARS + 1];
+        StrPrintf(text, u"%u", value);
+        CtlEditSetText(Child(CHILD_EDIT), text);
+    }
+
+    VnQuantity m_quantity;
+};
+
+}  // namespace
+
+u32 VnQuantityProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return UiCtlClassProc<CQuantity>(hdr, msg, out);
+}

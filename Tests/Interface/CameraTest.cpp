@@ -1,0 +1,416 @@
+#include "Game/Char/CharCliMove.h"
+#include "Game/Char/CharCliSkill.h"
+#include "GameView/GmProximity.h"
+#include "Text/ConstKey.h"
+#include "View/AvScene.h"
+#include "Windows/Core/GmCam.h"
+#include "Windows/Core/GmCoreAction.h"
+#include "Windows/Core/GmWalk.h"
+
+namespace {
+
+constexpr u32 ANNA = CCharRun::AGENT, OTHER = 20;
+constexpr f32 DEGREE = MATH_PI / 180, FRAME = 0.02f, SPEED = 280;
+constexpr f32 START_YAW = -1.5f;
+
+f32 Length(const auto& v) {
+    return std::sqrt(MathDot(v, v));
+}
+Coord2f Flat(const Coord3f& v) {
+    return {v.x, v.y};
+}
+f32 DegreesFrom(f32 yaw, Coord2f direction) {  // to the left
+    return MathWrapAngle(std::atan2(direction.y, direction.x) - yaw) / DEGREE;
+}
+
+// Anna on the meadow, led and watched as the game view does it, with a clock of the test's own.
+class Steered : public Views {
+protected:
+    static constexpr Coord2f HOME = MEADOW + Coord2f{0, -700};  // with nothing in the way
+
+    Steered() {
+        CharMsgClass boar{.classId = CHAR_CLASS_NPC + 1, .look = CHAR_CLASS_LOOK};
+        boar.modelFileId = FILE_BOAR;
+        SetText(boar.name, 26000);
+        m_run.Receive(boar);
+        AddAnna();
+        m_run.Receive(AgentMsgPlace{.agentId = ANNA, .point = {HOME.x, HOME.y}});
+        GmWalkEnable(CCharRun::PLAYER);
+        GmCamResetModes();
+        GmCamSetAgent(ANNA);
+        Run(1);
+        m_run.Forget();
+    }
+    ~Steered() override {
+        ProximityClear();
+        GmWalkShutdown();
+        GmCamResetModes();
+    }
+
+    void Run(f32 seconds) {
+        for (i32 frames = MathRoundToInt(seconds / FRAME); frames; --frames) {
+            GmWalkUpdate(FRAME);
+            Pass(FRAME);
+            m_hasView = GmCamUpdate(FRAME, &m_eye, &m_target, &m_fov);
+        }
+    }
+    void AddOther(Coord2f place, const char* team, u32 agentId = OTHER) {
+        Add(agentId, CHAR_CLASS_NPC + 1, HOME - MEADOW + place, team);
+    }
+    void Tap(u32 key) {
+        GmWalkKeyDown(key);
+        Run(FRAME);
+        GmWalkKeyUp(key);
+        Run(FRAME);
+    }
+    Coord2f Walk(f32 seconds) {
+        const Coord2f from = AgentGetPointXY(ANNA);
+        Run(seconds);
+        return AgentGetPointXY(ANNA) - from;
+    }
+    void SetTransforms() const {
+        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+        GrTransformPerspective(GR_TRANSFORM_PROJECTION, m_fov, 48000, 2, GR_PERSPECTIVE_HEIGHT);
+        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+        GrTransformLookAt(GR_TRANSFORM_VIEW, m_eye, m_target, {0, 0, -1});
+    }
+
+    f32 GetDistance() const { return Length(m_target - m_eye); }
+    f32 GetTurn() const { return DegreesFrom(START_YAW, Flat(m_target - m_eye)); }
+    f32 GetPitch() const { return std::asin((m_target.z - m_eye.z) / GetDistance()) / DEGREE; }
+    bool TurnsTheBody() {
+        GmCamInput(GM_CAM_INPUT_ROTATE, {200, 0});
+        Run(1);
+        return std::fabs(DegreesFrom(START_YAW, AgentGetDirection(ANNA)) - GetTurn()) < 1;
+    }
+
+    f32 m_fov = 0;
+    bool m_hasView = false;
+};
+
+class Camera : public Steered {};
+class Walking : public Steered {};
+class Actions : public Steered {};
+
+}  // namespace
+
+TEST_F(Camera, StandsBehindTheCharacterAndTurnsAsTheSettingsSay) {
+    EXPECT_NEAR(GetDistance(), 400, 1);
+    EXPECT_NEAR(GetTurn(), 0, 0.1f);
+    EXPECT_NEAR(m_target.z, AvGetPosition(ANNA).z - 0.92f * AvGetHeight(ANNA), 1);
+    const f32 pitch = GetPitch();
+
+    GmCamInput(GM_CAM_INPUT_ROTATE, {500, -250});
+    Run(1);
+    EXPECT_NEAR(GetTurn(), -40, 0.5f);
+    EXPECT_NEAR(GetPitch(), pitch + 20, 0.5f);
+    EXPECT_NEAR(DegreesFrom(START_YAW, CharCliGetCameraDir()), -40, 0.1f);
+
+    GmCamSetSensitivity(0.5f);
+    GmCamSetInvertY(true);
+    GmCamSetFov(90);
+    GmCamSetDetached(true);
+    GmCamInput(GM_CAM_INPUT_ROTATE, {500, -250});
+    Run(1);
+    EXPECT_NEAR(GetTurn(), -60, 0.5f);
+    EXPECT_NEAR(GetPitch(), pitch + 10, 0.5f);
+    EXPECT_NEAR(m_fov, 90 * DEGREE, 0.001f);
+    EXPECT_NEAR(DegreesFrom(START_YAW, CharCliGetCameraDir()), -40, 0.1f);
+
+    GmCamSetReverse(true);
+    Run(FRAME);
+    EXPECT_NEAR(GetTurn(), 120, 0.5f);
+    EXPECT_NEAR(DegreesFrom(START_YAW, Flat(GmCamGetLookVector(false))), -60, 0.5f);
+}
+
+TEST_F(Camera, ZoomsIntoTheEyesAndNeedsThreeStepsToLeaveThem) {
+    GmCamZoom(-20);
+    Run(1);
+    EXPECT_NEAR(GetDistance(), 900, 1);
+    GmCamZoom(20);
+    Run(2);
+    EXPECT_LT(GetDistance(), 3);
+    EXPECT_TRUE(TurnsTheBody());
+
+    GmCamZoom(-2);
+    Run(5);
+    GmCamZoom(-2);
+    Run(1);
+    EXPECT_LT(GetDistance(), 3);
+    GmCamZoom(-1);
+    Run(1);
+    GmCamZoom(-1);
+    Run(1);
+    EXPECT_NEAR(GetDistance(), 25 + 93.75f, 1);
+    EXPECT_FALSE(TurnsTheBody());
+}
+
+// All over the map, swung round as fast as a hand can, looking up and down, near and far.
+TEST_F(Camera, NeverGoesIntoTheGround) {
+    const Rect4f map = MapGetRect();
+    f32 least = 1000;
+    for (u32 place = 0; place < 49; ++place) {
+        m_run.Receive(AgentMsgPlace{.agentId = ANNA,
+                                    .point = {map.left + map.Width() * (f32(place % 7) + 1) / 8,
+                                              map.bottom + map.Height() * (f32(place / 7) + 1) / 8}});
+        GmCamZoom(-20);
+        GmCamZoom(f32(place % 9));
+        for (u32 frame = 0; frame < 100; ++frame) {
+            GmCamInput(GM_CAM_INPUT_ROTATE, {frame % 25 ? 60.0f : 2000, frame < 50 ? 30.0f : -10});
+            GmCamSetReverse(frame % 10 == 9);
+            Run(FRAME);
+            least = std::min(least, MapGetAltitude({m_eye.x, m_eye.y}, 0) - m_eye.z);
+        }
+    }
+    EXPECT_GT(least, 30);
+}
+
+TEST_F(Camera, ShakesForItsTimeWhateverThePeriod) {
+    const Coord3f rest = m_eye;
+    for (const f32 period : {0.1f, 1e-30f}) {
+        GmCamShake(100, period, 0.5f);
+        Run(0.3f);
+        EXPECT_GT(Length(m_eye - rest), 1);
+        EXPECT_NEAR(GetDistance(), 400, 1);
+        Run(0.3f);
+        EXPECT_LT(Length(m_eye - rest), 1);
+    }
+}
+
+TEST_F(Camera, FollowsAFocusAndTheEffectsOfSkills) {
+    AddOther({300, 0}, "wild");
+    GmCamSetFocusAgent(OTHER);
+    GmCamActionBegin({.skill = 2504, .levelKey = 0, .effectId = 9, .sourceAgent = 0, .seconds = 0, .startMs = 0});
+    Run(3);
+    EXPECT_NEAR(DegreesFrom(0, Flat(m_target - m_eye)), 0, 1);
+
+    GmCamSetFocusAgent(OTHER);  // the next controller knows of the effect, too
+    Run(1);
+    EXPECT_NEAR(m_target.z, AvGetPosition(ANNA).z - 180, 1);
+    GmCamActionEnd(8);
+    GmCamActionEnd(9);
+    Run(1);
+    EXPECT_NEAR(Length(Flat(m_target - AvGetPosition(ANNA))), 0, 1);
+}
+
+TEST_F(Camera, ComesBackFromEveryOtherModeAsItWas) {
+    AddOther({300, 0}, "wild");
+    const Coord3f eye = m_eye, target = m_target;
+    const struct {
+        u32 mode;
+        f32 distance;
+    } CASES[] = {{GM_CAM_MODE_ORBIT, 700},  {GM_CAM_MODE_OBSERVE, 700}, {GM_CAM_MODE_OBSERVE_AUTO, 500},
+                 {GM_CAM_MODE_VERSUS, 600}, {GM_CAM_MODE_FREE, 400},    {GM_CAM_MODE_OUTPOST, 400}};
+    for (const auto& [mode, distance] : CASES) {
+        SCOPED_TRACE(mode);
+        GmCamSetMode(mode, true);
+        Run(16);
+        EXPECT_NEAR(GetDistance(), distance, 20);
+        GmCamSetMode(mode, false);
+        Run(5);
+        EXPECT_NEAR(Length(m_target - target), 0, 1);
+        EXPECT_NEAR(GetDistance(), 400, 1);
+        EXPECT_NEAR(DegreesFrom(START_YAW, Flat(target - eye)), GetTurn(), 1);
+    }
+}
+
+TEST_F(Camera, IsFlownByTheKeyThatWasPressedLast) {
+    GmCamSetMode(GM_CAM_MODE_FREE, true);
+    Run(1);
+    const Coord3f from = m_target, look = MathNormalize(m_target - m_eye);
+    EXPECT_TRUE(GmCamFreeKeyDown('S'));
+    EXPECT_TRUE(GmCamFreeKeyDown('W'));
+    EXPECT_TRUE(GmCamFreeKeyUp('S'));
+    EXPECT_FALSE(GmCamFreeKeyDown('X'));
+    Run(0.3f);
+    GmCamFreeKeyUp('W');
+    Run(1);
+    EXPECT_NEAR(MathDot(m_target - from, look), 50 * 0.3f + 1750 * 0.3f * 0.3f / 2, 10);
+}
+
+TEST_F(Camera, LeavesTheViewAloneWithoutAnybodyToFollow) {
+    const auto staysPut = [this] {
+        const Coord3f eye = m_eye;
+        Run(FRAME);
+        return !m_hasView && m_eye == eye;
+    };
+    GmCamSetMode(GM_CAM_MODE_CINEMATIC, true);  // while none is running
+    EXPECT_TRUE(staysPut());
+    EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_CINEMATIC));
+    GmCamSetMode(GM_CAM_MODE_OBSERVE, true);
+    GmCamSetMarker(3);  // which the server has never told of
+    EXPECT_TRUE(staysPut());
+    GmCamResetModes();
+    EXPECT_TRUE(staysPut());
+    EXPECT_EQ(GmCamGetLookVector(true), (Coord3f{-1, -1, -1}));
+
+    GmCamSetAgent(ANNA);
+    GmCamInput(GM_CAM_INPUT_ROTATE, {10, 10});  // before it knows where it looks
+    Run(FRAME);
+    EXPECT_NEAR(GetTurn(), 0, 0.1f);
+    EXPECT_NEAR(Length(CharCliGetCameraDir()), 1, 0.001f);
+}
+
+TEST_F(Walking, KeysLeadFromWhereTheCameraLooks) {
+    const struct {
+        u32 keys[2];
+        f32 degrees;
+    } CASES[] = {{{CONST_KEY_FORWARD}, 0},
+                 {{CONST_KEY_STEP_LEFT}, 90},
+                 {{CONST_KEY_FORWARD, CONST_KEY_STEP_RIGHT}, -26.6f},
+                 {{CONST_KEY_BACKWARD, CONST_KEY_STEP_LEFT}, 135},
+                 {{CONST_KEY_STEP_LEFT, CONST_KEY_STEP_RIGHT}, -90}};
+    for (const auto& [keys, degrees] : CASES) {
+        for (const u32 key : keys)
+            EXPECT_EQ(GmWalkKeyDown(key), key != 0);
+        EXPECT_NEAR(DegreesFrom(START_YAW, Walk(0.5f)), degrees, 0.5f);
+        for (const u32 key : keys)
+            GmWalkKeyUp(key);
+        EXPECT_EQ(Length(Walk(0.5f)), 0);
+        EXPECT_NEAR(GetTurn(), 0, 0.5f);
+    }
+}
+
+TEST_F(Walking, GoesOnWithFewRequests) {
+    GmWalkKeyDown(CONST_KEY_RUN);
+    EXPECT_NEAR(Length(Walk(4)), 4 * SPEED, 10);
+    EXPECT_EQ(m_run.TakeSentIds().size(), 3u);
+    GmWalkKeyDown(CONST_KEY_TURN_LEFT);
+    Run(2);
+    EXPECT_LE(m_run.TakeSentIds().size(), 50u);
+    constexpr f32 TURNED = 120 * (0.5f * 0.425f + 0.25f * 0.565f + 0.25f * 0.752f + 1) - 360;
+    GmWalkKeyUp(CONST_KEY_TURN_LEFT);
+    EXPECT_NEAR(DegreesFrom(START_YAW, Walk(1)), TURNED, 2);
+    EXPECT_NEAR(GetTurn(), TURNED, 2);
+}
+
+TEST_F(Walking, TurnsOnTheSpotAndStepsAsideWhileTheMouseLooks) {
+    GmWalkKeyDown(CONST_KEY_TURN_RIGHT);
+    EXPECT_EQ(Length(Walk(0.5f)), 0);
+    GmWalkKeyUp(CONST_KEY_TURN_RIGHT);
+    Run(1);
+    EXPECT_NEAR(DegreesFrom(START_YAW, AvGetFacing(ANNA)), -60, 1);
+    EXPECT_NEAR(GetTurn(), -60, 1);
+
+    GmWalkSetButtons(FRAME_MOUSE_RIGHT, true);
+    GmWalkKeyDown(CONST_KEY_TURN_LEFT);
+    EXPECT_NEAR(DegreesFrom(START_YAW, Walk(0.5f)), 30, 1);
+    GmWalkKeyUp(CONST_KEY_TURN_LEFT);
+    GmWalkMouseBegin();
+    EXPECT_NEAR(DegreesFrom(START_YAW, Walk(0.5f)), -60, 1);
+}
+
+TEST_F(Walking, DoubleTapsRunOnAndTurnAround) {
+    GmWalkSetDoubleTap(true);
+    Tap(CONST_KEY_FORWARD);
+    Run(0.2f);
+    Tap(CONST_KEY_FORWARD);
+    EXPECT_EQ(Length(Walk(0.1f)), 0);
+    Tap(CONST_KEY_FORWARD);
+    EXPECT_NEAR(Length(Walk(1)), SPEED, 1);
+
+    Tap(CONST_KEY_BACKWARD);
+    Tap(CONST_KEY_BACKWARD);
+    EXPECT_LT(Length(Walk(2)), 3);
+    EXPECT_NEAR(std::fabs(GetTurn()), 180, 1);
+    EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_ALIGN));
+}
+
+TEST_F(Walking, AHeldKeyDoesNotTakeOverFromAWalkToSomething) {
+    GmWalkKeyDown(CONST_KEY_FORWARD);
+    Run(0.2f);
+    const Coord2f goal = HOME + Coord2f{200, 0};
+    GmWalkWalkToPoint({goal.x, goal.y});
+    Run(2);
+    EXPECT_NEAR(Length(AgentGetPointXY(ANNA) - goal), 0, 1);
+    GmWalkKeyDown(CONST_KEY_FORWARD);
+    EXPECT_NEAR(Length(Walk(1)), SPEED, 10);
+}
+
+TEST_F(Walking, AClickLeadsToItsPointAndAHeldButtonOn) {
+    SetTransforms();
+    GmWalkClickToMove({0.1f, -0.1f});
+    Run(0.1f);
+    GmWalkMouseUp();
+    const auto ask = m_run.TakeSent<CharAskMoveTo>();
+    Run(3);
+    EXPECT_NEAR(Length(AgentGetPointXY(ANNA) - Coord2f{ask.point[0], ask.point[1]}), 0, 1);
+    EXPECT_LT(DegreesFrom(START_YAW, AgentGetPointXY(ANNA) - HOME), -10);
+
+    SetTransforms();
+    GmWalkClickToMove({0, -0.1f});
+    for (u32 i = 0; i < 30; ++i) {
+        SetTransforms();
+        Run(0.1f);
+    }
+    EXPECT_NEAR(Length(AgentGetVelocity(ANNA)), SPEED, 1);
+    GmWalkMouseUp();
+    EXPECT_EQ(Length(Walk(0.5f)), 0);
+    EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_BEHIND));
+}
+
+TEST_F(Walking, TheStickLeadsAsOnTheScreenAndTheCameraDriftsBehind) {
+    GmWalkSetStick({0, -1});
+    EXPECT_NEAR(std::fabs(DegreesFrom(START_YAW, Walk(1))), 180, 1);
+    EXPECT_NEAR(GetTurn(), 0, 0.5f);
+    GmWalkSetStick({0.5f, 0});
+    Run(1);
+    EXPECT_LT(GetTurn(), -30);
+    GmWalkSetStick({});
+    Run(FRAME);
+    const f32 turn = GetTurn();
+    EXPECT_EQ(Length(Walk(1)), 0);
+    EXPECT_NEAR(GetTurn(), turn, 2);
+}
+
+TEST_F(Actions, AreListedWithTheDefaultFirst) {
+    using List = std::vector<u32>;
+    constexpr u32 GO = CORE_ACTION_WORLD_FIRST + 1, TALK = GO + 1, CALL = CORE_ACTION_CALL_TARGET;
+    const auto list = [](u32 agentId) {
+        const TArray<u32> actions = CoreActionGetList(agentId);
+        return List(actions.begin(), actions.end());
+    };
+    AddOther({100, 0}, "cnon");
+    AddOther({200, 0}, "wild", OTHER + 1);
+    EXPECT_EQ(list(OTHER), (List{TALK, GO, CALL}));
+    EXPECT_EQ(list(OTHER + 1), (List{GO, CALL}));  // with bare hands
+    EXPECT_EQ(list(ANNA), List{CALL});
+    EXPECT_EQ(list(99), List{});
+
+    m_run.Forget();
+    CoreActionPerformWorld(WORLD_ACTION_GO_TO, OTHER + 1, true);
+    EXPECT_EQ(m_run.TakeSent<CharAskFollow>().agentId, OTHER + 1);
+    m_run.Receive(CharMsgStatus{.agentId = OTHER + 1, .status = CHAR_STATUS_DEAD});
+    Run(0.2f);
+    m_run.Forget();
+    CoreActionPerformWorld(WORLD_ACTION_GO_TO, OTHER + 1, true);
+    EXPECT_EQ(m_run.TakeSent<CharAskMoveTo>().point[0], HOME.x + 200);
+
+    m_run.Receive(CharMsgStatus{.agentId = ANNA, .status = CHAR_STATUS_DEAD});
+    Run(0.2f);
+    EXPECT_EQ(list(OTHER), List{CALL});
+}
+
+TEST_F(Actions, AreOfferedNearbyAndWithdrawnALittleFartherAway) {
+    std::vector<UiMsgProximity> offered;
+    m_run.m_onUiMsg = [&](u32 uiMsg, const void* msg, void*) {
+        if (uiMsg == UI_MSG_PROXIMITY_ADDED) offered.push_back(*static_cast<const UiMsgProximity*>(msg));
+        if (uiMsg == UI_MSG_PROXIMITY_REMOVED) std::erase(offered, *static_cast<const UiMsgProximity*>(msg));
+    };
+    AddOther({500, 0}, "cnon");
+    AddOther({50, 0}, "wild", OTHER + 1);
+    const struct {
+        f32 distance;
+        std::size_t count;
+    } STEPS[] = {{150, 0}, {130, 1}, {150, 1}, {160, 0}, {130, 1}};
+    for (const auto& [distance, count] : STEPS) {
+        m_run.Receive(AgentMsgPlace{.agentId = OTHER, .point = {HOME.x + distance, HOME.y}});
+        Run(1);
+        ProximityUpdate(0.2f);
+        ASSERT_EQ(offered.size(), count) << distance;
+    }
+    EXPECT_EQ(offered[0], (UiMsgProximity{OTHER, WORLD_ACTION_INTERACT}));
+    ProximityClear();
+    EXPECT_TRUE(offered.empty());
+    m_run.m_onUiMsg = {};
+}

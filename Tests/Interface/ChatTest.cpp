@@ -1,0 +1,187 @@
+#include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlTextMl.h"
+#include "Frame/Controls/CtlView.h"
+#include "Game/Chat/ChatWire.h"
+#include "Game/Chat/CommCli.h"
+#include "Game/Guild/GuildCli.h"
+#include "GameView/GmView.h"
+#include "Interface/Hands.h"
+#include "Interface/InGame.h"
+#include "Text/TextId.h"
+#include "Windows/Chat/GmChat.h"
+#include "Windows/Chat/GmChatMarkup.h"
+
+namespace {
+
+class ChatDeathTest : public InGameDeathTest {};
+
+enum EPart : i32 { BUTTON, MESSAGE, NAME, FILTERS, LOG, TABS };
+
+FrameId GetChat() {
+    return FrameGetChild(GetGameView(), CONTROL_CHAT);
+}
+FrameId Get(EPart part) {
+    return FrameGetChild(GetChat(), part);
+}
+FrameId GetList() {
+    return FrameGetChild(Get(LOG), 0);
+}
+FrameId GetLine(u32 relation = CTL_FRAME_LIST_LAST) {
+    FrameId id;
+    CtlFrameListGetRelatedItem(GetList(), relation, 0, &id, nullptr);
+    return id;
+}
+std::u16string Read(FrameId lineId) {
+    TArray<char16_t> text;
+    if (lineId) CtlTextMlGetText(FrameGetChild(lineId, 0), &text);
+    return text.IsEmpty() ? u"" : text.Data();
+}
+std::u16string ReadEdit(EPart part) {
+    char16_t text[200];
+    CtlEditGetText(Get(part), arrsize(text), text);
+    return text;
+}
+std::u16string Send(std::u16string_view message) {  // what goes to the server
+    TypeText(message);
+    PressKey(KEY_ENTER);
+    const std::optional<ChatCmdSend> sent = TakeSent<ChatCmdSend>();
+    return sent ? sent->text : u"";
+}
+void Hear(u32 commType, const char16_t* sender, const char16_t* text) {
+    ChatMsgName line{.commType = commType, .text = {}, .sender = {}, .second = {}};
+    StrCopy(line.text, text, arrsize(line.text));
+    StrCopy(line.sender, sender, arrsize(line.sender));
+    ClientReceive(line);
+}
+
+}  // namespace
+
+TEST(ChatMarkup, KeepsWhatWasTypedQuotedAndLinksTemplates) {
+    const std::u16string disclaimers[] = {u"S:", u"E:"};
+    const std::u16string code = AccountCliTemplateEncodeSkills({1, 0, 0, {}, {}, {1, 2}});
+    const std::u16string bracket = u"[Mine;" + code + u"]";
+    const auto quoted = [](const std::u16string& words) {
+        const std::string count = std::to_string(words.size());
+        return u"<quote=" + std::u16string(count.begin(), count.end()) + u">" + words;
+    };
+    const struct {
+        u32 commType;
+        std::u16string words, shown;
+        std::size_t links = 0;
+    } cases[] = {
+        {COMM_ALL, u"<c=#f00>red", quoted(u"<c=#f00>red")},
+        {COMM_PARTY, u"a<p><p>b<b>c<p>", quoted(u"a") + quoted(u"b<b>c<p>")},
+        {COMM_TRADE, bracket, quoted(bracket)},
+        {COMM_GUILD, u"[a;!]" + bracket, quoted(u"[a;!]" + bracket)},
+        {COMM_GUILD, u"<b>" + bracket + u"<b>",
+         quoted(u"<b>") + u"<a=2 color=@Quest>[S:</a><a=2 color=4292927712><quote=4>Mine</a><a=2 color=@Quest>]</a>" +
+             quoted(u"<b>"),
+         1},
+    };
+    for (const auto& test : cases) {
+        std::u16string line = u"Ann: <quote>" + test.words;
+        EXPECT_EQ(GmChatMarkUp(&line, test.commType, 0, disclaimers).size(), test.links);
+        EXPECT_TRUE(line == u"Ann: " + test.shown) << &test - cases;
+    }
+}
+
+TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
+    Play({Do([] { GetRealm().accounts.guilds.all.clear(); }),
+          Until("she has no guild", [] { return !GuildCliGetPlayerGuild(); }), Do([] {
+              PressKey(KEY_ENTER);
+              EXPECT_TRUE(Send(u"Hello") == u"!Hello");
+              EXPECT_FALSE(FrameIsShown(Get(MESSAGE)) || FrameGetFocus());  // it was opened for one line
+          }),
+          Until("the realm says it to all",
+                [] { return Read(GetLine()) == u"<a=1>Anna Of The Tarn</a>: <quote=5>Hello"; }),
+          Do([] {
+              TypeKey('3', u'#', FRAME_MODIFIER_SHIFT);
+              TypeKey('4', u'$', FRAME_MODIFIER_SHIFT);  // an empty line changes its tab
+              EXPECT_TRUE(Send(u"Iron") == u"$Iron");
+              TypeKey('2', u'@', FRAME_MODIFIER_SHIFT);  // she has no guild
+              EXPECT_FALSE(FrameGetFocus());
+
+              for (const auto& [typed, sent] :
+                   {std::pair{u"#Run", u"#Run"}, {u"/wave", u"/wave"}, {u"  ", u""}, {u"/HELP", u""}}) {
+                  PressKey(KEY_ENTER);
+                  EXPECT_TRUE(Send(typed) == sent);
+              }
+              PressKey(KEY_ENTER);
+              PressKey(KEY_UP);
+              PressKey(KEY_UP);
+              EXPECT_TRUE(ReadEdit(MESSAGE) == u"/wave");
+              PressKey(KEY_ESCAPE);
+
+              PressKey(KEY_ENTER);
+              EXPECT_TRUE(Send(u"안녕").empty());  // not in this territory
+              EXPECT_TRUE(FrameHasFocus(Get(MESSAGE)));
+          }),
+          Do([] {
+              FrameDestroy(GetChat());  // as at the end of a map
+              FrameCreate(GetGameView(), 0, CONTROL_CHAT, GmChatProc);
+              EXPECT_TRUE(ReadEdit(MESSAGE) == u"안녕");
+              EXPECT_TRUE(FrameHasFocus(Get(MESSAGE)));
+          })});
+}
+
+TEST_F(ChatDeathTest, WhispersToWhoeverIsClickedOrNamedOrSpokeLast) {
+    Play({Do([] { Hear(COMM_TRADE, u"Mira Vale", u"Selling iron and amber."); }), Do([] {
+              ClickOn(FrameGetRelative(FrameGetChild(GetLine(), 0), FRAME_REL_CHILD_FIRST));
+              EXPECT_TRUE(Send(u"How much?") == u"\"Mira Vale,How much?");
+
+              TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
+              PressKey(KEY_TAB);  // to the name, which is all selected
+              TypeText(u"bob");
+              PressKey(KEY_TAB);
+              EXPECT_TRUE(Send(u"hi") == u"\"Bob,hi");
+
+              Hear(COMM_WHISPER, u"Old Tom", u"Are you there?");
+              PressKey(KEY_BACKSPACE);
+              EXPECT_EQ(Send(std::u16string(200, u'a')).size(), 121u);
+              EXPECT_TRUE(ReadEdit(NAME) == u"Old Tom");
+          })});
+}
+
+TEST_F(ChatDeathTest, ShowsFiltersAndRecyclesItsLines) {
+    static const auto isAtEnd = [] {
+        const CtlViewScrollData scroll = CtlViewGetVScrollData(GetList());
+        return scroll.position + scroll.pageSize > scroll.max;
+    };
+    Play({Do([] { Hear(COMM_WHISPER, u"Old Tom", u"Are you there?"); }),
+          Until("the whisper", [] { return Read(GetLine()).starts_with(u"<a=1>Old Tom</a> whispers: "); }), Do([] {
+              Hear(COMM_GUILD, u"Old Tom", u"The hall is open tonight.");
+              CommCliPostCodedText(COMM_SYSTEM, TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, u"You receive 40 gold."}}));
+              Hear(COMM_PARTY, u"Bjarne Stonehand", u"Wait for me at the gate!");
+              Hear(COMM_ALL, u"Mira Vale", u"<b>Good</b> evening, all.");
+              CommCliPostCodedText(COMM_ERROR, TextEncodeId(TEXT_NO));
+          }),
+          Until("the line", [] { return Read(GetLine()).ends_with(u"<quote=25><b>Good</b> evening, all."); }), Do([] {
+              PressKey(KEY_BACKSLASH);  // it began half open, for who is new to it
+              PressKey(KEY_BACKSLASH);
+          }),
+          Shot("ChatOpen"), Do([] {
+              ClickOn(FrameGetChild(Get(FILTERS), 0));
+              EXPECT_FALSE(FrameIsShown(GetLine()));
+              ClickOn(FrameGetChild(Get(FILTERS), 0));
+              EXPECT_TRUE(FrameIsShown(GetLine()));
+              PrefSetFlag(PREF_FLAG_CHAT_TIMESTAMPS, true);
+          }),
+          Until("its time", [] { return Read(GetLine()).starts_with(u"<c="); }), Do([] {
+              Hear(COMM_ALL, u"Echo", u"first");
+              for (u32 i = 0; i < 511; ++i)
+                  Hear(COMM_ALL, u"Echo", u"again");
+          }),
+          Do([] {
+              EXPECT_TRUE(Read(GetLine(CTL_FRAME_LIST_FIRST)).ends_with(u"first"));
+              EXPECT_TRUE(isAtEnd());
+              CtlViewSetVScrollPos(GetList(), 1000);
+              Hear(COMM_ALL, u"Echo", u"last");
+          }),
+          Do([] {
+              EXPECT_TRUE(Read(GetLine()).ends_with(u"last"));
+              EXPECT_LT(CtlViewGetVScrollData(GetList()).position, 1000u);  // the lines that she reads stay put
+              PressKey(KEY_BACKSLASH);
+          }),
+          Do([] { EXPECT_TRUE(isAtEnd()); })});
+}

@@ -1,0 +1,418 @@
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlPage.h"
+#include "Frame/Controls/CtlText.h"
+#include "Game/Agent/AgentWire.h"
+#include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharCliService.h"
+#include "Game/Char/CharUiMsg.h"
+#include "Game/Chat/CommCli.h"
+#include "Game/Friend/Friend.h"
+#include "Game/Mission/MissionWire.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliConfig.h"
+#include "Game/Party/PartyCli.h"
+#include "Game/Party/PartyWire.h"
+#include "GameView/GmViewInternal.h"
+#include "Graphics/GrTransform.h"
+#include "Interface/Hands.h"
+#include "Interface/InGame.h"
+#include "Text/ConstKey.h"
+#include "View/AvApi.h"
+#include "Windows/Core/GmApi.h"
+#include "Windows/Core/GmCam.h"
+#include "Windows/Core/GmHeroCommander.h"
+#include "Windows/Core/GmViewWindows.h"
+#include "Windows/Friend/Person.h"
+
+namespace {
+
+using GameViewDeathTest = InGameDeathTest;
+
+FrameId Child(i32 code) {
+    return FrameGetChild(GetGameView(), code);
+}
+FrameId Dialog(u32 dialog) {
+    return DialogGetFrame(GetGameView(), dialog);
+}
+
+// Stands for any window, and keeps what it is told.
+std::vector<u32> s_told;
+u32 WindowProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId == FRAME_MSG_EX) s_told.push_back(FrameParam(msg).Value());
+    if (hdr->msgId == FRAME_MSG_MEASURE) *static_cast<const FrameMsgMeasure*>(msg)->size = {120, 80};
+    return FrameDefProc(hdr, msg, out);
+}
+
+Coord2f OnScreen(Coord3f point) {
+    GmViewSetupCamera(GetGameView(), g_gmView.eye, g_gmView.target, g_gmView.fieldOfView);
+    GrTransformPoints(GR_TRANSFORM_VIEW, false, {&point, 1});
+    Coord4f clip{point.x, point.y, point.z, 1};
+    GrTransformProject({&clip, 1});
+    return FrameNormalizedToLocal(GetGameView(), {clip.x / clip.w, clip.y / clip.w});
+}
+Coord3f Ahead(f32 distance, f32 toSide = 0) {
+    const Coord2f way = AvGetCameraDir2();
+    return AvGetFocusPosition() + Coord3f{way.x, way.y, 0} * distance + Coord3f{way.y, -way.x, 0} * toSide;
+}
+void ClickAt(Coord3f point) {
+    DragMouse(OnScreen(point), OnScreen(point));
+}
+
+FrameId OptionsPage(i32 page) {
+    constexpr i32 CHILD_PAGES = 1;
+    const FrameId root = FrameGetParent(FrameGetParent(GetGameView()));
+    const FrameId pages = FrameGetChild(FrameGetChild(root, UI_ROOT_OPTIONS), CHILD_PAGES);
+    CtlPageSelectPage(pages, page);
+    return CtlPageGetPageFrame(pages, page);
+}
+
+// To the selection of characters, or further to the login, and into the game again.
+std::vector<GameStep> LeaveAndReturn(bool logsOut = false) {
+    return {Do([logsOut] {
+                const u32 leave[] = {1, !logsOut};
+                FrameBroadcastMsg(UI_MSG_GAME_LEAVE, leave);
+            }),
+            Until("the selection", [] { return UiGetState() == UI_STATE_PREGAME_CHAR_SELECT; }),
+            Until("play", CInGame::ClickPlay), Until("the game", [] { return GetGameView() && CInGame::IsInGame(); }),
+            Do([] {})};
+}
+std::vector<GameStep> operator+(std::vector<GameStep> steps, const std::vector<GameStep>& more) {
+    steps.insert(steps.end(), more.begin(), more.end());
+    return steps;
+}
+using Steps = std::vector<GameStep>;
+
+}  // namespace
+
+TEST_F(GameViewDeathTest, AClickOnTheGroundWalksUnlessThePlayerForbidsIt) {
+    Play({Do([] {
+              PrefSetFlag(PREF_FLAG_CLICK_WALKS, false);
+              ClickAt(Ahead(200, 100));
+          }),
+          Do([] {
+              EXPECT_FALSE(TakeSent<CharAskMoveTo>());
+              PrefSetFlag(PREF_FLAG_CLICK_WALKS, true);
+              ClickAt(Ahead(200, 100));
+          }),
+          Until("she walks", [] { return TakeSent<CharAskMoveTo>().has_value(); })});
+}
+
+TEST_F(GameViewDeathTest, AClickSelectsAnAgentAndActsOnIt) {
+    static u32 s_merchant;
+    static constexpr auto click = [] { ClickAt(AvGetPosition(s_merchant) - Coord3f{0, 0, 45}); };
+    Play({Do([] { s_merchant = GetRealmAgent(u"Merchant").id; }),
+          Until("he is seen", [] { return AvValidate(s_merchant); }),
+          Do(
+              [] {
+                  const Coord3f place = Ahead(120, 90);
+                  ClientReceive(AgentMsgPlace{.agentId = s_merchant, .point = {place.x, place.y}});
+                  PrefSetFlag(PREF_FLAG_CLICK_ACTS, false);
+              },
+              10),
+          Do(click), Do([] {
+              EXPECT_EQ(AvGetManualTarget(), s_merchant);
+              EXPECT_FALSE(TakeSent<CharAskInteract>() || TakeSent<CharAskMoveTo>());
+              PressKey(KEY_ESCAPE);
+              EXPECT_FALSE(AvGetManualTarget());
+              PrefSetFlag(PREF_FLAG_CLICK_ACTS, true);
+              click();
+          }),
+          Until("she speaks to him", [] { return TakeSent<CharAskInteract>().has_value(); })});
+}
+
+TEST_F(GameViewDeathTest, AKeyIsBoundInTheOptionsAndWorksAfterTheNextLogin) {
+    constexpr i32 PAGE_KEYS = 3, CHILD_ACTIONS = 2, CHILD_CAPTURE = 8, CHILD_BIND = 9;
+    constexpr u32 KEY = KEY_F1 + 6;
+    const auto pressKey = Do([] {
+        EXPECT_FALSE(AvGetManualTarget());
+        PressKey(KEY);
+        EXPECT_EQ(AvGetManualTarget(), CharCliAgentGetControlled());
+    });
+    Play(Steps{Do([] { PressKey('O'); }), Do([] { OptionsPage(PAGE_KEYS); }), Do([] {
+                   const FrameId page = OptionsPage(PAGE_KEYS);
+                   FrameSetFocus(FrameGetChild(page, CHILD_CAPTURE));
+                   CtlFrameListSelect(FrameGetChild(page, CHILD_ACTIONS), CONST_KEY_SELF);
+                   PressKey(KEY);
+                   CtlBtnClick(FrameGetChild(page, CHILD_BIND));
+                   EXPECT_EQ(PrefGetKeys()[KEY], u32{CONST_KEY_SELF});
+                   FrameSetFocus(0);
+                   PressKey(KEY_ESCAPE);
+               }),
+               pressKey} +
+         LeaveAndReturn(true) + Steps{pressKey});
+}
+
+TEST_F(GameViewDeathTest, APanelIsShownWhenNothingHidesIt) {
+    constexpr i32 PANEL = CONTROL_DOWNLOAD_STATUS;
+    constexpr u32 PANEL_PREF = 11;
+    Play({Do([] {
+              GmViewSetShowAll(GetGameView(), SHOW_TYPE_CINEMATIC, false);
+              PrefSetWindowVisible(PANEL_PREF, false);
+              GmViewSetShowAll(GetGameView(), SHOW_TYPE_CINEMATIC, true);
+              EXPECT_FALSE(FrameIsShown(Child(PANEL)));
+              PrefSetWindow(PANEL_PREF,
+                            {PREF_WINDOW_VISIBLE | PREF_WINDOW_LEFT | PREF_WINDOW_BOTTOM, 100, 220, 120, 200});
+              EXPECT_TRUE(FrameIsShown(Child(PANEL)));
+          }),
+          Do([] {
+              Coord2f position;
+              FrameGetGeometry(Child(PANEL), &position);
+              EXPECT_EQ(position, (Coord2f{100, 200}));
+
+              GmViewSetShowAll(GetGameView(), SHOW_TYPE_CINEMATIC, false);
+              DialogSetProc(DLG_QUEST, WindowProc);
+              EXPECT_FALSE(FrameIsShown(DialogShow(GetGameView(), DLG_QUEST, true)));
+              GmViewSetShowAll(GetGameView(), SHOW_TYPE_CINEMATIC, true);
+              EXPECT_TRUE(FrameIsShown(Dialog(DLG_QUEST)));
+          })});
+}
+
+TEST_F(GameViewDeathTest, TheButtonGuideHasAPanelForTheOptionsThatTakesNoClicks) {
+    Play({Do([] {
+        const FrameId guide = Child(CONTROL_INPUT_GUIDE);
+        ASSERT_TRUE(guide);
+        u32 element;
+        EXPECT_NE(FrameHitTest(FrameMapPoint(guide, {5, 5}, FRAME_ROOT), FRAME_MOUSE_LEFT, &element), guide);
+    })});
+}
+
+TEST_F(GameViewDeathTest, NoBubbleIsMadeDuringACinematic) {
+    static constexpr auto speaks = [](u32 after) {
+        GmViewOnUiMsg({GetGameView(), after, {}, nullptr});
+        const UiMsgAgentSpeech speech{AvGetViewAgent(), TextEncodeId(TEXT_YES), 5000, false};
+        FrameBroadcastMsg(UI_MSG_AGENT_SPEECH, &speech);
+        return Child(GmViewAgentCode(CONTROL_AGENT_SPEECH, speech.agentId)) != 0;
+    };
+    Play({Do([] {
+        EXPECT_FALSE(speaks(UI_MSG_CINEMATIC_START));
+        EXPECT_TRUE(speaks(UI_MSG_CINEMATIC_END));
+    })});
+}
+
+TEST_F(GameViewDeathTest, OnlyFriendsWhoComeOrGoAreNews) {
+    static u32 s_lines;
+    Play({Do([] {
+        constexpr u32 OFFLINE = FRIEND_STATUS_OFFLINE, ONLINE = FRIEND_STATUS_ONLINE, AWAY = 2,
+                      UNKNOWN = FRIEND_STATUSES;
+        constexpr struct {
+            u32 previous, status, lines;
+        } CASES[] = {{OFFLINE, ONLINE, 1}, {AWAY, OFFLINE, 1},   {ONLINE, AWAY, 0},
+                     {UNKNOWN, ONLINE, 0}, {ONLINE, UNKNOWN, 0}, {UNKNOWN, OFFLINE, 0}};
+        const auto countLines = [](const FrameHdr* hdr, const void*, void*) {
+            s_lines += hdr->msgId == UI_MSG_CHAT_TEXT;
+            return 0u;
+        };
+        FrameSubscribeMsg(FrameCreate(FRAME_ROOT, FRAME_STYLE_HIDDEN, 77, countLines), UI_MSG_CHAT_TEXT);
+        PersonClear();
+        for (const auto& [previous, status, lines] : CASES) {
+            const FriendRecord record{FRIEND_CATEGORY_FRIEND, status, {}, u"Reedy", u"Reedy", 1, 0};
+            const UiMsgFriendChanged change{&record, 0, previous};
+            s_lines = 0;
+            GmViewOnUiMsg({GetGameView(), UI_MSG_FRIEND_CHANGED, &change, nullptr});
+            PersonUpdate(10);
+            EXPECT_EQ(s_lines, lines) << previous << " to " << status;
+        }
+    })});
+}
+
+TEST_F(GameViewDeathTest, TheWorldMapCoversTheHudAndTakesTheKeys) {
+    Play({Do([] {
+              GmViewSetWindowProc(CONTROL_WORLD_MAP, WindowProc);
+              PressKey('M');
+          }),
+          Until("it is there", [] { return !FrameIsShown(Child(CONTROL_DOWNLOAD_STATUS)); }), Do([] {
+              PressKey('Y');
+              EXPECT_FALSE(AvGetManualTarget());
+              PressKey(KEY_ESCAPE);
+              EXPECT_TRUE(FrameIsShown(Child(CONTROL_DOWNLOAD_STATUS)));
+              PressKey('M');  // while it fades
+              PressKey('M');
+              EXPECT_EQ(s_told, (std::vector<u32>{1, 0, 1, 0}));
+          }),
+          Until("it is gone", [] { return !Child(CONTROL_WORLD_MAP); })});
+}
+
+TEST_F(GameViewDeathTest, DialogsAreToggledClosedAndRemembered) {
+    static Coord2f s_place;
+    Play(Steps{Do([] {
+                   for (const u32 dialog : {DLG_QUEST, DLG_FRIENDS, DLG_TRADE, DLG_ANNOUNCEMENT})
+                       DialogSetProc(dialog, WindowProc);
+                   const FrameId view = GetGameView(), first = DialogShow(view, DLG_ANNOUNCEMENT, true);
+                   EXPECT_EQ(DialogShow(view, DLG_ANNOUNCEMENT, true), first);
+                   FrameSetUserData(first, 1);
+                   EXPECT_FALSE(FrameGetUserData(DialogShow(view, DLG_ANNOUNCEMENT, true, 1)));
+
+                   PressKey('F');
+                   EXPECT_TRUE(Dialog(DLG_FRIENDS));
+                   DialogShow(view, DLG_TRADE, true);
+                   EXPECT_TRUE(DialogCloseAll(view, true));
+                   EXPECT_FALSE(Dialog(DLG_FRIENDS) || Dialog(DLG_ANNOUNCEMENT));
+                   EXPECT_FALSE(DialogCloseAll(view, true));
+                   EXPECT_TRUE(Dialog(DLG_TRADE));
+                   PressKey('L');
+               }),
+               Do([] {
+                   Size2f size;
+                   FrameGetGeometry(Dialog(DLG_QUEST), &s_place, &size);
+                   const Coord2f title = s_place + Coord2f{100, size.height - 14};
+                   DragMouse(title, title + Coord2f{250, -40});
+               }),
+               Do([] {
+                   FrameGetGeometry(Dialog(DLG_QUEST), &s_place);
+                   EXPECT_GT(s_place.x, 250);
+               })} +
+         LeaveAndReturn() + Steps{Do([] {
+             EXPECT_FALSE(Dialog(DLG_FRIENDS) || Dialog(DLG_TRADE));
+             ASSERT_TRUE(Dialog(DLG_QUEST));
+             Coord2f place;
+             FrameGetGeometry(Dialog(DLG_QUEST), &place);
+             EXPECT_EQ(place, s_place);
+         })});
+}
+
+TEST_F(GameViewDeathTest, TalksAndVendorsEndWhenTheCharacterTurnsToSomethingElse) {
+    Play({Do([] {
+        for (const u32 dialog : {DLG_NPC_INTERACT, DLG_VENDOR})
+            DialogSetProc(dialog, WindowProc);
+        const UiMsgNpcInteract talk{1, 5000, TextEncodeId(TEXT_OK)};
+        FrameBroadcastMsg(UI_MSG_NPC_INTERACT, &talk);
+        EXPECT_TRUE(Dialog(DLG_NPC_INTERACT));
+        PressKey('W');
+        EXPECT_FALSE(Dialog(DLG_NPC_INTERACT));
+
+        FrameBroadcastMsg(UI_MSG_NPC_INTERACT, &talk);
+        CharTransactionService offer{CHAR_TRANSACTION_BUY, 5000, 0, true, {}};
+        FrameBroadcastMsg(UI_MSG_CHAR_TRANSACTION_SERVICE, &offer);
+        EXPECT_FALSE(Dialog(DLG_NPC_INTERACT));
+        const FrameId vendor = Dialog(DLG_VENDOR);
+        EXPECT_FALSE(FrameGetUserData(vendor));
+        offer = {CHAR_TRANSACTION_GUILD_TABARD, 5000, 0, false, {}};
+        FrameBroadcastMsg(UI_MSG_CHAR_TRANSACTION_SERVICE, &offer);
+        EXPECT_EQ(Dialog(DLG_VENDOR), vendor);
+        EXPECT_TRUE(FrameGetUserData(vendor));  // it has become big
+        EXPECT_EQ(s_told.size(), 2u);
+    })});
+}
+
+TEST_F(GameViewDeathTest, AnErrorStandsOverTheWorldForAWhile) {
+    Play({Do([] {
+              CommCliPostCodedText(COMM_SYSTEM, TextEncodeId(TEXT_YES));
+              EXPECT_FALSE(Child(CONTROL_ERROR_TEXT));
+              CommCliPostCodedText(COMM_ERROR, TextEncodeId(TEXT_YES));
+              CommCliPostCodedText(COMM_ERROR, TextEncodeId(TEXT_NO));
+              TArray<char16_t> text;
+              CtlTextGetText(Child(CONTROL_ERROR_TEXT), &text);
+              EXPECT_EQ(std::u16string(text.begin()), u"No");
+          }),
+          Until("it fades", [] { return !Child(CONTROL_ERROR_TEXT); })});
+}
+
+TEST_F(GameViewDeathTest, HeroesKeepTheirCommandersAndFreeOnesAreTakenFirst) {
+    Play({Do([] {
+        const auto join = [](u32 heroId) {
+            ClientReceive(PartyMsgHero{.party = PartyCliGetPartyId(),
+                                       .agentId = 5000 + heroId,
+                                       .ownerNumber = MissionCliGetPlayerId(),
+                                       .heroId = heroId,
+                                       .level = 1});
+        };
+        for (const u32 heroId : {9u, 3u, 6u})
+            join(heroId);
+        ClientReceive(PartyMsgHeroGone{.party = PartyCliGetPartyId(), .agentId = 5003});
+        EXPECT_FALSE(GmHeroCommanderFind(3));
+        ASSERT_TRUE(GmHeroCommanderFind(6));
+        EXPECT_EQ(GmHeroCommanderFind(6)->slotIndex, 2u);
+        EXPECT_EQ(GmHeroCommanderFind(6)->rosterIndex, 1u);
+
+        for (u32 heroId = 10; heroId < 16; ++heroId)  // one more than there are windows
+            join(heroId);
+        EXPECT_EQ(GmHeroCommanderGetBySlot(1)->heroId, 10u);
+        EXPECT_FALSE(GmHeroCommanderFind(15));
+        GmContextReset();
+        GmHeroCommanderSync();
+        EXPECT_EQ(GmHeroCommanderGetBySlot(1)->heroId, 6u);
+
+        EXPECT_TRUE(GmApiCanWatchAgent(CharCliAgentGetControlled()));
+        EXPECT_FALSE(GmApiCanWatchAgent(5006));  // while she lives
+    })});
+}
+
+TEST_F(GameViewDeathTest, TheHudOfTouchScreensHasButtonsForTargetsAndOneMenuForAllDialogs) {
+    constexpr i32 CHILD_NEAREST = 16;
+    Play({Do(
+              [] {
+                  // A view of its own: nobody hears that the old one goes.
+                  const FrameId game = FrameGetParent(GetGameView());
+                  FrameUnsubscribeMsg(FrameGetParent(game), UI_MSG_GAME_LEAVE);
+                  FrameDestroy(GetGameView());
+                  MissionCliSetConfigValue(u"MobileHUD", true);
+                  UiScreenCreate(UI_SCREEN_GAME_VIEW, game, FRAME_STYLE_FILL, GAME_CHILD_VIEW);
+                  EXPECT_FALSE(Child(CONTROL_SKILL_BAR));
+
+                  const u32 boar = GetRealmAgent(u"Boar").id;
+                  const Coord3f place = AvGetFocusPosition();
+                  ClientReceive(AgentMsgPlace{.agentId = boar, .point = {place.x + 200, place.y}});
+              },
+              10),
+          Do([] {
+              ClickOn(FrameGetChild(Child(CONTROL_MOBILE_ACTIONS), CHILD_NEAREST));
+              EXPECT_TRUE(AvGetManualTarget());
+          }),
+          Shot("Mobile"), Do([] {
+              DialogSetProc(DLG_QUEST, WindowProc);
+              PressKey('L');
+              EXPECT_FALSE(Dialog(DLG_QUEST));
+              EXPECT_TRUE(FrameGetChild(Child(CONTROL_MOBILE_MENU), 13));
+              PressKey('F');
+              EXPECT_FALSE(Child(CONTROL_MOBILE_MENU));
+          })},
+         {.mapId = 1});
+}
+
+// Twice, so that what a key opens is also closed.
+TEST_F(GameViewDeathTest, EveryCommandCanBeGivenByAGameMasterAndByAnObserver) {
+    static constexpr auto become = [](u32 flags) {
+        ClientReceive(MissionMsgPlayer{.playerNumber = MissionCliGetPlayerId(), .flags = flags, .serverTime = 0});
+    };
+    const auto giveAll = Do([] {
+        for (u32 command = CONST_KEY_FIRST; command < CONST_KEY_END; ++command) {
+            GmViewOnKeyCommand(GetGameView(), {command, 0, 0});
+            GmViewOnKeyRelease(GetGameView(), {command, 0, 0});
+        }
+    });
+    static constexpr auto pressAsMaster = [](u32 key) { PressKey(key, FRAME_MODIFIER_CTRL | FRAME_MODIFIER_SHIFT); };
+    Play({Do([] {
+              pressAsMaster('F');
+              EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_FREE));
+              become(MISSION_PLAYER_GAME_MASTER);
+              pressAsMaster('F');
+              EXPECT_TRUE(GmCamGetMode(GM_CAM_MODE_FREE));
+              pressAsMaster('F');
+
+              const u32 concise = PrefGetFlag(PREF_FLAG_CONCISE_SKILLS);
+              pressAsMaster('D');  // only while it is held
+              EXPECT_EQ(PrefGetFlag(PREF_FLAG_CONCISE_SKILLS), concise);
+              for (u32 key = KEY_F1 + 1; key < KEY_F12; ++key)
+                  pressAsMaster(key);
+              for (const char key : std::string_view("KLOPTV"))
+                  pressAsMaster(static_cast<u32>(key));
+              EXPECT_TRUE(Child(CONTROL_DEV_SOUND) && Child(CONTROL_DEV_TEXT));
+          }),
+          giveAll, giveAll, Do([] { become(MISSION_PLAYER_OBSERVER); }), Do([] {
+              GmViewOnKeyCommand(GetGameView(), {CONST_KEY_OBSERVE, 0, 0});
+              EXPECT_TRUE(Child(CONTROL_ASK_RETURN_HOME));
+          }),
+          giveAll, giveAll},
+         {.mapId = 1});
+}
+
+TEST(GmApi, NamesUpgradesByWhatTheyFit) {
+    constexpr u32 FIRST = 0x10000, SECOND = 0x100000, INSCRIPTION = 0x4000000;
+    constexpr struct {
+        u32 type, flags, textId;
+    } CASES[] = {{99, INSCRIPTION, 39906},  {99, FIRST, TEXT_NONE}, {7, SECOND, 8629},      {7, FIRST, 53717},
+                 {5, FIRST | SECOND, 8625}, {5, SECOND, TEXT_NONE}, {5, 0, 8637},           {27, SECOND, 8640},
+                 {27, 0, TEXT_NONE},        {24, FIRST, 39661},     {24, SECOND, TEXT_NONE}};
+    for (const auto& [type, flags, textId] : CASES)
+        EXPECT_EQ(GmItemTypeGetTextId(type, flags), textId) << type << " " << flags;
+}

@@ -1,0 +1,311 @@
+#include <memory>
+#include <optional>
+
+#include "Base/Key.h"
+#include "Base/Time.h"
+#include "Frame/Controls/CtlBtn.h"
+#include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlTextMl.h"
+#include "Frame/FrKey.h"
+#include "Interface/UiRun.h"
+#include "Net/NetLogin.h"
+#include "Net/RealmTest.h"
+#include "Platform/PlatStore.h"
+#include "Pregame/Account/ActInternal.h"
+#include "Settings/Param.h"
+#include "Text/ConstFile.h"
+#include "Ui/Core/UiError.h"
+#include "Ui/Core/UiScreens.h"
+
+namespace {
+
+// The player logs in with the keyboard, at a real realm.
+
+enum EChild : i32 {
+    MOTD = 4,
+    DLG_EULA = 10,
+    DLG_LOGIN = 11,
+    DLG_CHANGE_EMAIL = 13,
+    DLG_VALIDATION_ERROR = 14,
+    DLG_ONE_TIME_CODE = 16,
+};
+enum ELoginChild : i32 { LOGIN_ERROR = 12 };
+
+std::optional<CTestRealm> s_realm;
+FrameId s_loginId, s_boxId;
+u32 s_told;
+
+u32 HearProc(const FrameHdr* hdr, const void* msg, void* out) {
+    const auto* notify = static_cast<const FrameMsgNotify*>(msg);
+    if (hdr->msgId == FRAME_MSG_NOTIFY && notify->notifyId >= FRAME_NOTIFY_EX) s_told = notify->notifyId;
+    return FrameDefProc(hdr, msg, out);
+}
+
+void Press(u32 key) {
+    KeyOnDownEvent({key, 0, 0});
+    KeyOnUpEvent({key, 0, 0});
+}
+void Type(std::u16string_view text) {
+    for (const char16_t c : text) {
+        KeyOnDownEvent({KEY_SPACE, 0, 0});  // any key that types
+        KeyOnCharEvent({c, 0, 0});
+        KeyOnUpEvent({KEY_SPACE, 0, 0});
+    }
+}
+FrameId Dialog(i32 code) {
+    return FrameGetChild(s_loginId, code);
+}
+// The next step comes when it is there, at the latest after some seconds.
+void WaitFor(bool (*isThere)()) {
+    static bool (*s_isThere)();
+    static u32 s_startMs;
+    s_isThere = isThere;
+    s_startMs = TimeGetSystemMs();
+    s_isWaiting = [] {
+        const bool isLate = TimeGetSystemMs() - s_startMs > 10'000;
+        EXPECT_FALSE(isLate);
+        if (!isLate && !s_isThere()) return true;
+        s_isWaiting = nullptr;
+        return false;
+    };
+}
+
+void EnterPassword(const char16_t* password) {
+    Type(password);
+    Press(KEY_ENTER);
+}
+bool IsRefused() {
+    return FrameGetChild(Dialog(DLG_LOGIN), LOGIN_ERROR);
+}
+std::unique_ptr<ActCredentials> GetTyped() {
+    auto typed = std::make_unique<ActCredentials>();
+    FrameSendMsg(Dialog(DLG_LOGIN), ACT_DLG_LOGIN_MSG_GET_CREDENTIALS, typed.get());
+    return typed;
+}
+void OpenLogin() {
+    s_loginId = UiScreenCreate(UI_SCREEN_LOGIN, s_stageId, FRAME_STYLE_FILL, 0);
+}
+
+// In place of the desktop's, which is the user's own.
+std::u16string s_secretUser, s_secret;
+bool s_isKeyringOpen = true;
+constexpr PlatKeyring s_keyring{
+    [](const char16_t*, PlatSecretProc found, void* argument) {
+        if (s_secret.empty()) return false;
+        found(argument, s_secretUser.c_str(), s_secret.data(), static_cast<u32>(s_secret.size() * sizeof s_secret[0]));
+        return true;
+    },
+    [](const char16_t*, const char16_t* user, const void* secret, u32 bytes) {
+        if (!s_isKeyringOpen) return false;
+        s_secretUser = user;
+        s_secret.assign(static_cast<const char16_t*>(secret), bytes / sizeof s_secret[0]);
+        return true;
+    },
+    [](const char16_t*) {
+        s_secret.clear();
+        return true;
+    },
+};
+
+class LoginDeathTest : public UiRunDeathTest {
+protected:
+    void LogIn(std::vector<std::function<void()>> steps) {
+        steps.insert(steps.begin(), [] {
+            PlatKeyringSet(&s_keyring);
+            s_realm.emplace();
+            s_realm->accounts.Add(u"new@example.org");
+            s_realm->accounts.Add(u"anna@example.org").licenceVersion = 25;
+            s_realm->Start();
+            NetClientStart();
+            FrameSubclass(s_stageId, HearProc);
+            OpenLogin();
+        });
+        steps.push_back([] {
+            NetClientShutdown();
+            s_realm.reset();
+        });
+        Play(std::move(steps));
+    }
+};
+
+}  // namespace
+
+TEST_F(LoginDeathTest, LeadsOverTheLicenceToTheEnd) {
+    LogIn({[] { FrameShow(Dialog(MOTD), false); },  // changes with the seasons
+           [] {
+               EXPECT_TRUE(PictureLooksLike("Interface", "Login", DIMS));
+               Type(u"new@example.org");
+               Press(KEY_TAB);
+               Type(u"secret7");
+               Press(KEY_ENTER);
+               WaitFor([] { return Dialog(DLG_EULA) != 0; });
+           },
+           [] {
+               EXPECT_TRUE(PictureLooksLike("Interface", "Licence", DIMS));
+               Press(KEY_ENTER);
+               EXPECT_EQ(s_told, u32{LOGIN_NOTIFY_DONE});
+           }});
+}
+
+TEST_F(LoginDeathTest, TellsWhyItIsRefused) {
+    LogIn({[] {
+               FrameShow(Dialog(MOTD), false);
+               Type(u"anna.example.org");
+               Press(KEY_TAB);
+               EnterPassword(u"secret7");
+               EXPECT_TRUE(IsRefused());  // without asking a server
+           },
+           [] {
+               Press(KEY_ENTER);
+               EXPECT_FALSE(IsRefused());
+               EXPECT_FALSE(*GetTyped()->password);
+               FrameSendMsg(Dialog(DLG_LOGIN), ACT_DLG_LOGIN_MSG_CLEAR);
+               Type(u"anna@example.org");
+               Press(KEY_TAB);
+               EnterPassword(u"secret7");  // the first one counts
+               WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
+           },
+           [] {
+               EXPECT_EQ(std::u16string(PrefGetString(PREF_STRING_EMAIL)), u"anna@example.org");
+               NetGameClientLogout();
+               FrameDestroy(s_loginId);
+               OpenLogin();
+               EXPECT_EQ(std::u16string(GetTyped()->account), u"anna@example.org");
+               FrameShow(Dialog(MOTD), false);
+               EnterPassword(u"secret8");  // the field for the name is full
+               WaitFor(IsRefused);
+           },
+           [] {},
+           [] {
+               EXPECT_TRUE(PictureLooksLike("Interface", "LoginRefused", DIMS));
+               Press(KEY_ENTER);
+               s_told = 0;
+               EnterPassword(u"secret7");
+               WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
+           },
+           [] { s_boxId = UiErrorShowCodeOnly(s_stageId, 50, NET_ERR_LOGIN_AGAIN); },
+           [] {
+               EXPECT_TRUE(PictureLooksLike("Interface", "LoginAgain", DIMS));
+               s_told = 0;
+               EnterPassword(u"secret7");
+               WaitFor([] { return s_told == UI_ERROR_NOTIFY_ACCEPTED; });
+           },
+           [] {
+               EXPECT_FALSE(FrameIsValid(s_boxId));
+               PrefFlushLocal();
+               const HFile file = FileOpenId(FILE_PREFS, FILE_OPEN_READ);
+               const std::span<const char16_t> text = FileLockText(file);
+               const std::u16string_view written(text.data(), text.size());
+               EXPECT_NE(written.find(u"anna@example.org"), written.npos);
+               EXPECT_EQ(written.find(u"secret"), written.npos);
+               FileUnlock(file, text.data());
+               HandleClose(file);
+           }});
+}
+
+TEST_F(LoginDeathTest, KeepsThePasswordInTheKeyring) {
+    const auto reopen = [] {
+        NetGameClientLogout();
+        FrameDestroy(s_loginId);
+        OpenLogin();
+        s_told = 0;
+        WaitFor([] { return *GetTyped()->password != 0; });
+    };
+    const auto isDone = [] { return s_told == LOGIN_NOTIFY_DONE; };
+    LogIn({[=] {
+               PrefSetFlag(PREF_FLAG_SAVE_PASSWORD, 1);
+               Type(u"anna@example.org");
+               Press(KEY_TAB);
+               EnterPassword(u"secret7");
+               WaitFor(isDone);
+           },
+           [=] {
+               EXPECT_EQ(s_secretUser, u"anna@example.org");
+               EXPECT_EQ(s_secret, u"secret7");
+               reopen();
+           },
+           [=] {
+               Press(KEY_ENTER);
+               WaitFor(isDone);
+           },
+           reopen,
+           [=] {
+               Press(KEY_TAB);
+               Type(u"x");  // in place of the one that was kept
+               EXPECT_EQ(std::u16string(GetTyped()->password), u"x");
+               CtlEditSetText(FrameGetFocus(), u"");
+               s_isKeyringOpen = false;
+               EnterPassword(u"secret7");
+               WaitFor(isDone);
+           },
+           [] { EXPECT_FALSE(PrefGetFlag(PREF_FLAG_SAVE_PASSWORD)); }});
+}
+
+// A login that goes on after its dialog has told of it.
+TEST_F(LoginDeathTest, AsksForWhatTheAccountNeeds) {
+    static NetLogin s_login;
+    const auto tell = [](u32 notifyId, FrameParam param) { FrameNotify(Dialog(DLG_LOGIN), notifyId, param); };
+    constexpr i32 CHANGE_ADDRESS = 1, CHANGE_BTN_CANCEL = 8, CODE_BTN_CANCEL = 6;
+    LogIn({[=] {
+               FrameShow(Dialog(MOTD), false);
+               StrCopy(s_login.accountName, u"anna@example.org", NET_ACCOUNT_CHARS);
+               const ActLoggedIn loggedIn{&s_login, NET_MAIL_VALIDATION_RETURNED, 0};
+               tell(ACT_DLG_LOGIN_NOTIFY_DONE, &loggedIn);
+               EXPECT_FALSE(FrameIsShown(Dialog(DLG_LOGIN)));
+           },
+           [] { EXPECT_TRUE(PictureLooksLike("Interface", "EmailReturned", DIMS)); },
+           [=] {
+               FrameNotify(FrameGetChild(Dialog(DLG_VALIDATION_ERROR), CHANGE_ADDRESS), CTL_TEXT_ML_NOTIFY_CLICK, 1);
+               EXPECT_FALSE(Dialog(DLG_VALIDATION_ERROR));
+               CtlBtnClick(FrameGetChild(Dialog(DLG_CHANGE_EMAIL), CHANGE_BTN_CANCEL));
+               EXPECT_FALSE(Dialog(DLG_CHANGE_EMAIL));
+               EXPECT_TRUE(FrameIsShown(Dialog(DLG_LOGIN)));
+               tell(ACT_DLG_LOGIN_NOTIFY_ONE_TIME_CODE, 1);
+               tell(ACT_DLG_LOGIN_NOTIFY_ONE_TIME_CODE, 1);  // the first code was wrong
+           },
+           [=] {
+               EXPECT_TRUE(PictureLooksLike("Interface", "OneTimeCode", DIMS));
+               CtlBtnClick(FrameGetChild(Dialog(DLG_ONE_TIME_CODE), CODE_BTN_CANCEL));
+               EXPECT_FALSE(Dialog(DLG_ONE_TIME_CODE));
+               EXPECT_TRUE(FrameIsShown(Dialog(DLG_LOGIN)));
+           }});
+}
+
+// Without the platform's library there is nobody to ask, and the player logs in as always.
+TEST_F(LoginDeathTest, ShowsTheRatingInKorea) {
+    LogIn({[] {
+               FrameShow(Dialog(MOTD), false);
+               constexpr i32 territory = TERRITORY_KOREA;
+               EventPost(EventContextGetActive(), 0, NET_EVENT_AUTH_TERRITORY, &territory, sizeof territory);
+           },
+           [] {}, [] { EXPECT_TRUE(PictureLooksLike("Interface", "LoginKorea", DIMS)); }});
+}
+
+TEST_F(LoginDeathTest, FitsOnTheScreenInTheLargestSize) {
+    constexpr i32 LARGEST = 4;
+    LogIn({[] { FrameSetResolutionStep(LARGEST); },
+           [] {
+               EXPECT_FALSE(FrameIsShown(Dialog(MOTD)));
+               EXPECT_TRUE(PictureLooksLike("Interface", "LoginLargest", DIMS));
+               FrameSetResolutionStep(0);
+           },
+           [] { EXPECT_TRUE(FrameIsShown(Dialog(MOTD))); }});
+}
+
+TEST_F(LoginDeathTest, FallsBackFromAPlatformThatDoesNotAnswer) {
+    LogIn({[] {
+               ParamSetFlag(PARAM_PLATFORM_LOGIN, 1);
+               FrameDestroy(s_loginId);
+               OpenLogin();
+               FrameShow(Dialog(MOTD), false);
+               WaitFor([] { return FrameGetChild(Dialog(DLG_LOGIN), 2) != 0; });  // the error
+           },
+           [] {},
+           [] {
+               Press(KEY_ENTER);
+               Type(u"anna@example.org");
+               Press(KEY_TAB);
+               EnterPassword(u"secret7");
+               WaitFor([] { return s_told == LOGIN_NOTIFY_DONE; });
+           }});
+}

@@ -1,0 +1,405 @@
+#include "Frame/Controls/CtlDropList.h"
+#include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlPage.h"
+#include "Frame/Controls/CtlTextMl.h"
+#include "Frame/Controls/CtlView.h"
+#include "Game/Char/CharAskWire.h"
+#include "Game/Char/CharCliHero.h"
+#include "Game/Char/CharWire.h"
+#include "Game/Mission/MissionWire.h"
+#include "Game/Party/PartyCli.h"
+#include "Game/Party/PartySearch.h"
+#include "Game/RealmPlay.h"
+#include "GameView/GmViewInternal.h"
+#include "Hands.h"
+#include "InGame.h"
+#include "Realm/Game/Companions.h"
+#include "Text/ConstKey.h"
+#include "View/AvApi.h"
+#include "Windows/Core/GmViewWindows.h"
+#include "Windows/Party/PtInternal.h"
+
+namespace {
+
+using PartyDeathTest = InGameDeathTest;
+
+// A view stands for its page where its own child is missing.
+FrameId Find(FrameId id, std::initializer_list<u32> codes) {
+    for (const u32 code : codes) {
+        if (id && FrameHasClass(id, CtlViewProc)) id = CtlViewGetPage(id);
+        if (id) id = FrameGetChild(id, static_cast<i32>(code));
+    }
+    return id;
+}
+
+enum EFormation : u32 { REMOVE = 1, LEAVE = 2, SEARCH = 4, MEMBERS = 8, JOIN = 9 };
+enum ERoster : u32 { PLAYERS, HENCHMEN, INVITES_IN, PETS, ALLIES, INVITES_OUT };
+enum ESearch : u32 { ACCEPT, ADD_HERO, HIRE, DECLINE, ASK = 5, DISMISS, WITHDRAW, LISTED = 11, DESCRIPTION, PAGES };
+constexpr u32 HERO_ADD = 3, FIRST_HERO = 4;
+
+FrameId Window() {
+    return FrameGetChild(GetGameView(), CONTROL_PARTY_MAIN);
+}
+FrameId Formation(std::initializer_list<u32> codes) {
+    return Find(Find(Window(), {1}), codes);
+}
+FrameId Roster(std::initializer_list<u32> codes) {
+    return Find(HudIsOutpost() ? Formation({MEMBERS, 0}) : Find(Window(), {0}), codes);
+}
+FrameId Dialog(u32 dialog, std::initializer_list<u32> codes = {}) {
+    return Find(DialogGetFrame(GetGameView(), dialog), codes);
+}
+FrameId Search(std::initializer_list<u32> codes) {
+    return Dialog(DLG_PARTY_SEARCH, codes);
+}
+u32 HeroAgent(u32 hero) {
+    return CharCliHeroFind(hero)->agentId;
+}
+FrameId HeroRow(u32 hero, u32 child) {
+    return Roster({PLAYERS, MissionCliGetPlayerId(), FIRST_HERO + HeroAgent(hero), child});
+}
+GameStep Click(std::function<FrameId()> find) {
+    return Do(
+        [=] {
+            ASSERT_TRUE(find() && FrameIsVisible(find()));
+            ClickOn(find());
+        },
+        3);
+}
+GameStep OpenTab(u32 list) {
+    return Click([=] { return Search({PAGES, ~list}); });
+}
+GameStep UntilTitle(FrameId (*find)(), std::u16string_view title) {
+    return Until("the title", [=] { return find() && FrameGetTitle(find()) == title; });
+}
+GameStep UntilSize(u32 size) {
+    return Until("the party has its size", [=] { return PtGetPartySize(PT_OWN_PARTY) == size; });
+}
+GameStep Settle() {
+    return Do([] {}, 4);
+}
+f32 GetHeight(FrameId id) {
+    Size2f size;
+    FrameGetGeometry(id, nullptr, &size);
+    return size.height;
+}
+
+void ReceiveStranger(u32 party) {  // alone in his party, whose number is his
+    ClientReceive(PartyMsgPlayer{.party = party, .playerNumber = party, .calledTarget = 0, .flags = 1});
+}
+
+TEST(PtUtil, OrdersTheTypesOfTheSearch) {
+    for (u32 type = 0; type <= PT_SEARCH_TYPES; ++type)
+        EXPECT_EQ(PtSearchTypeFromIndex(static_cast<u32>(PtSearchIndexFromType(type))), type);
+    EXPECT_EQ(PtSearchTypeFromIndex(0), 1u);
+    EXPECT_EQ(PtSearchTypeFromIndex(9), PT_SEARCH_TYPES);
+    EXPECT_EQ(PtSearchIndexFromType(7), -1);
+}
+
+TEST_F(PartyDeathTest, HeroesAndHenchmenAreAddedAndDismissed) {
+    static u32 s_henchman;
+    static f32 s_heightAlone;
+    Play({UntilTitle(Window, u"Party (1/4)"),
+          Until("she can choose heroes",
+                [] {
+                    return Roster({PLAYERS, MissionCliGetPlayerId(), HERO_ADD}) != 0;
+                }),
+          Settle(),
+          Do([] {
+              s_heightAlone = GetHeight(Window());
+              s_henchman = GetRealmAgent(u"Elin").id;
+              EXPECT_FALSE(FrameIsShown(Formation({LEAVE})));
+              EXPECT_FALSE(FrameIsEnabled(Formation({REMOVE})));
+          }),
+          Click([] { return Formation({SEARCH}); }),
+          OpenTab(1),
+          Click([] {
+              return Search({PAGES, 1, 0, 2});
+          }),
+          Click([] { return Search({ADD_HERO}); }),
+          UntilSize(2),
+          Do([] {
+              EXPECT_TRUE(HeroRow(2, 0));
+              EXPECT_FALSE(FrameIsEnabled(Search({ADD_HERO})));
+              EXPECT_TRUE(FrameIsEnabled(Search({DISMISS})));
+              const FrameId list = Roster({PLAYERS, MissionCliGetPlayerId(), HERO_ADD, 0});
+              EXPECT_EQ(CtlDropListGetItemCount(list), 4u);  // the prompt and the three others
+              FrameNotify(list, CTL_DROPLIST_NOTIFY_SELECT, 1);
+          }),
+          UntilSize(3),
+          OpenTab(2),
+          Click([] {
+              return Search({PAGES, 2, 0, s_henchman});
+          }),
+          Click([] { return Search({HIRE}); }),
+          UntilTitle(Window, u"Party (4/4)"),
+          Settle(),
+          Do([] {
+              EXPECT_GT(GetHeight(Window()), s_heightAlone);
+              EXPECT_FALSE(FrameIsShown(Formation({MEMBERS, 1})));  // nobody can be invited into a full party
+          }),
+          Click([] { return HeroRow(2, 0); }),
+          Click([] { return Formation({REMOVE}); }),
+          UntilSize(3),
+          Settle(),
+          Do([] {
+              EXPECT_FALSE(HeroAgent(2));
+              EXPECT_FALSE(FrameIsEnabled(Formation({REMOVE})));
+          }),
+          Click([] {
+              return Roster({HENCHMEN, s_henchman});
+          }),
+          Click([] { return Formation({REMOVE}); }),
+          UntilSize(2),
+          Settle(),
+          Click([] { return Formation({LEAVE}); }),
+          UntilSize(1),
+          Settle(),
+          Do([] { EXPECT_EQ(GetHeight(Window()), s_heightAlone); })},
+         {.dims = {1024, 768}});
+}
+
+TEST_F(PartyDeathTest, TheTargetIsInvitedAndRemovedAfterAQuestion) {
+    const auto ask = Do([] { FrameSendMsg(Window(), PARTY_WINDOW_MSG_ASK_TARGET); });
+    const auto accept = Click([] { return Dialog(DLG_PARTY_CONTEXT_MENU, {1}); });
+    Play({ask, Do([] {
+              EXPECT_TRUE(Search({}));  // without a target
+              AvSetManualTarget(GetRealmAgent(u"Rook").id);
+          }),
+          ask, accept, UntilSize(2), Do([] { EXPECT_FALSE(Dialog(DLG_PARTY_CONTEXT_MENU)); }), ask, accept,
+          UntilSize(1)});
+}
+
+TEST_F(PartyDeathTest, InvitationsAreSentWithdrawnAndAnswered) {
+    static constexpr auto invite = [](u32 party, bool isOutgoing) {
+        ReceiveStranger(party);
+        ClientReceive(PartyMsgInvitation{.party = party, .isOutgoing = isOutgoing});
+    };
+    Play({Do([] {
+              for (const char16_t* const name : {u"Ida Reed", u"Too Soon"}) {
+                  FrameSetFocus(Formation({MEMBERS, 2}));
+                  TypeText(name);
+                  PressKey(KEY_ENTER);
+              }
+              const auto sent = TakeSent<PartyCmdInviteName>();
+              EXPECT_TRUE(sent && std::u16string_view(sent->name) == u"Ida Reed");
+              EXPECT_FALSE(TakeSent<PartyCmdInviteName>());
+              EXPECT_FALSE(FrameIsShown(Formation({JOIN})));
+              invite(50, true);
+              invite(51, false);
+              invite(52, false);
+          }),
+          Settle(), Click([] {
+              return Roster({INVITES_OUT, 50});
+          }),
+          Click([] { return Formation({REMOVE}); }), Click([] {
+              return Formation({JOIN, 2});
+          }),
+          Do([] {
+              EXPECT_EQ(TakeSent<PartyCmdCancelInvitation>().value().party, 50u);
+              EXPECT_EQ(TakeSent<PartyCmdDeclineInvitation>().value().party, 51u);
+              EXPECT_FALSE(FrameIsEnabled(Formation({JOIN, 1})));
+              ClientReceive(PartyMsgGone{.party = 51});
+          }),
+          Settle(), Click([] {
+              return Formation({JOIN, 1});
+          }),
+          Do([] {
+              EXPECT_EQ(TakeSent<PartyCmdAcceptInvitation>().value().party, 52u);
+              ClientReceive(PartyMsgInvitationGone{.party = 52, .kind = 0});
+              EXPECT_FALSE(FrameIsShown(Formation({JOIN})));
+          })},
+         {.dims = {1024, 768}});
+}
+
+TEST_F(PartyDeathTest, AnotherPlayersRequestIsAcceptedAndHisPartyLeftAgain) {
+    static CTestPlayer* s_cleo;  // as long as the realm lives
+    Play({Do([] {
+              s_cleo = new CTestPlayer(GetRealm(), u"Cleo Reed", 0);
+              s_cleo->Ask(CharAskHeroAdd{.hero = 1});
+              s_cleo->Ask(PartyCmdSearchPost{});
+              s_cleo->Ask(PartyCmdInvitePlayer{.playerNumber = GetRealmPlayer().number});
+          }),
+          Until("the invitation", [] { return Formation({JOIN}) && FrameIsShown(Formation({JOIN})); }), Settle(),
+          Click([] { return Formation({SEARCH}); }), Click([] { return Search({ACCEPT}); }),
+          UntilTitle(Window, u"Party (3/4)"), Settle(), Do([] {
+              EXPECT_TRUE(Roster({PLAYERS, (*s_cleo)->number}));
+              EXPECT_TRUE(Roster({PLAYERS, MissionCliGetPlayerId()}));
+              EXPECT_FALSE(FrameIsShown(Formation({JOIN})));
+              EXPECT_FALSE(FrameIsShown(Search({LISTED})));
+          }),
+          Click([] { return Formation({LEAVE}); }), UntilTitle(Window, u"Party (1/4)"), Do([] {
+              EXPECT_FALSE(Roster({PLAYERS, (*s_cleo)->number}));
+              EXPECT_TRUE(Roster({PLAYERS, MissionCliGetPlayerId(), HERO_ADD}));
+          })},
+         {.dims = {1024, 768}});
+}
+
+TEST_F(PartyDeathTest, TheBoardListsSortsAndTakesRequests) {
+    static constexpr auto post = [](u32 searchId, u32 type, u32 size) {
+        ClientReceive(PartyMsgSearchEntry{PartyMsgSearchEntry::FIELDS[0], searchId, type, 0, 1, 200, size, 0,
+                                          u"<b>No markup", u"Ida Reed", 1, 2, 7, searchId});
+    };
+    static constexpr auto entry = [](u32 type, u32 searchId) { return Search({PAGES, 0, 1, type, 1, searchId}); };
+    Play({Do([] {
+              post(70, 1, 1);
+              post(71, 1, 2);
+              post(72, 0, 4);
+              DialogShow(GetGameView(), DLG_PARTY_SEARCH, true);
+              EXPECT_TRUE(FrameIsShown(Search({ASK})) && !FrameIsEnabled(Search({ASK})));  // type 0 is first: too large
+              EXPECT_FALSE(FrameIsShown(Search({PAGES, 0, 1, 2})));
+              ClientReceive(PartyMsgSearchRequest{.searchId = 71, .request = PARTY_SEARCH_REQUEST_FROM});
+          }),
+          Click([] { return entry(1, 71); }), Do([] {
+              EXPECT_GT(GetMiddle(entry(1, 71)).y, GetMiddle(entry(1, 70)).y);
+              EXPECT_TRUE(FrameIsEnabled(Search({ACCEPT})) && FrameIsShown(Search({DECLINE})));
+              post(72, 3, 4);
+              EXPECT_TRUE(!entry(0, 72) && entry(3, 72) && !FrameIsShown(Search({PAGES, 0, 1, 0})));
+              ClientReceive(PartyMsgSearchGone{.searchId = 71});
+              EXPECT_FALSE(FrameIsShown(Search({ACCEPT})));
+
+              FrameSetFocus(Search({DESCRIPTION, 0}));
+              TypeText(u"Boars");
+              PressKey(KEY_ENTER);
+              EXPECT_TRUE(TakeSent<PartyCmdSearchPost>());
+          }),
+          Until("the realm lists the party", PartyCliSearchGetOwnId), Do([] {
+              EXPECT_TRUE(entry(1, PartyCliSearchGetOwnId()));
+              EXPECT_EQ(std::u16string(PartyCliGetSearchEntry(PartyCliSearchGetOwnId())->description), u"Boars");
+              CtlDropListSelect(Search({DESCRIPTION, 1}), 1);
+              FrameNotify(Search({DESCRIPTION, 1}), CTL_DROPLIST_NOTIFY_SELECT, 1);
+              EXPECT_FALSE(TakeSent<PartyCmdSearchPost>());  // only its type has changed
+          }),
+          Until("it moves", [] { return entry(2, PartyCliSearchGetOwnId()); }), Click([] { return Search({LISTED}); }),
+          Until("it is taken off", [] { return !PartyCliSearchGetOwnId(); })},
+         {.dims = {1024, 768}});
+}
+
+TEST_F(PartyDeathTest, AHeroIsCommanded) {
+    static constexpr auto commander = [](u32 child) { return Dialog(DLG_AGENT_COMMANDER + 1, {child}); };
+    static constexpr auto hero = [] { return CharCliHeroFindByAgent(HeroAgent(2)); };
+    static constexpr u32 GUARD = 1, TARGET = 8;
+    Play({Do([] {
+              for (const u32 heroId : {1, 2})
+                  CompanionHire(GetRealmPlayer(), *GetRealm().world.FindHero(heroId));
+          }),
+          UntilSize(3), Settle(), Click([] { return HeroRow(2, 1); }), Do([] {
+              EXPECT_EQ(FrameGetTitle(Dialog(DLG_AGENT_COMMANDER + 1))[0], u'2');
+              AvSetManualTarget(GetRealmAgent(u"Boar").id);
+          }),
+          Click([] { return commander(GUARD); }), Until("he guards", [] { return hero()->aiMode == GUARD; }),
+          Click([] { return commander(TARGET); }),
+          Until("he attacks", [] { return hero()->lockedTarget == GetRealmAgent(u"Boar").id; }),
+          Click([] { return commander(TARGET); }), Until("he is called back", [] { return !hero()->lockedTarget; }),
+          Do([] { CompanionDismiss(GetRealmPlayer(), HeroAgent(1)); }), UntilSize(2), Do([] {
+              EXPECT_EQ(FrameGetTitle(Dialog(DLG_AGENT_COMMANDER + 1))[0], u'1');
+              EXPECT_TRUE(CtlBtnIsChecked(HeroRow(2, 1)));
+              DialogCloseAll(GetGameView(), false);
+              EXPECT_FALSE(CtlBtnIsChecked(HeroRow(2, 1)));
+          })},
+         {.mapId = 1, .dims = {1024, 768}});
+}
+
+TEST_F(PartyDeathTest, AnAllyBecomesAPetThatGetsItsModeBack) {
+    static constexpr u32 PET = 5001, GUARD = 1;
+    const auto attack = Do([] { ClickOn(Dialog(DLG_PET_COMMANDER_PLAYER, {0})); }, 0);
+    Play({Do([] {
+              ClientReceive(PartyMsgTeamAgent{.party = PartyCliGetPartyId(), .agentId = PET, .isMember = 1});
+              EXPECT_FALSE(FrameIsShown(Roster({ALLIES, PET, 1})));
+              ClientReceive(CharMsgPet{.agentId = PET, .owner = CharCliAgentGetControlled(), .aiMode = GUARD});
+              EXPECT_FALSE(Roster({ALLIES, PET}));
+              AvSetManualTarget(GetRealmAgent(u"Boar").id);
+          }),
+          Settle(), Click([] {
+              return Roster({PETS, PET, 1});
+          }),
+          attack, attack, Do([] {
+              EXPECT_TRUE(CtlBtnIsChecked(Roster({PETS, PET, 1})));
+              EXPECT_EQ(TakeSent<CharAskHeroTarget>().value().targetAgent, GetRealmAgent(u"Boar").id);
+              EXPECT_EQ(TakeSent<CharAskHeroAiMode>().value().mode, CHAR_AI_MODE_AGGRESSIVE);
+              EXPECT_EQ(TakeSent<CharAskHeroTarget>().value().targetAgent, 0u);
+              EXPECT_EQ(TakeSent<CharAskHeroAiMode>().value().mode, GUARD);
+              ClientReceive(CharMsgPetGone{.agentId = PET});
+              EXPECT_FALSE(Dialog(DLG_PET_COMMANDER_PLAYER));
+          })},
+         {.mapId = 1, .dims = {1024, 768}});
+}
+
+TEST_F(PartyDeathTest, ACallShowsAnArrowThatTargets) {
+    static constexpr auto arrow = [] { return Roster({PLAYERS, 60, 2}); };
+    static constexpr auto call = [](u32 target) {
+        ClientReceive(
+            PartyMsgPlayer{.party = PartyCliGetPartyId(), .playerNumber = 60, .calledTarget = target, .flags = 1});
+    };
+    Play({Do([] { call(GetRealmAgent(u"Boar").id); }), Settle(), Click(arrow), Do([] {
+              EXPECT_EQ(AvGetTarget(), GetRealmAgent(u"Boar").id);
+              EXPECT_LT(GetMiddle(arrow()).x, FrameGetBounds(Roster({PLAYERS})).left);
+              call(0);
+              EXPECT_FALSE(FrameIsShown(arrow()));
+          })},
+         {.mapId = 1, .dims = {1024, 768}});
+}
+
+TEST_F(PartyDeathTest, AnObserverSwitchesBetweenTeams) {
+    Play({Do([] {
+              for (const u32 party : {7, 8}) {
+                  MissionMsgParty team{};
+                  team.party = team.teamToken = party;
+                  team.colorId = party - 6;
+                  StrCopy(team.codedName, HudNumberText(party), arrsize(team.codedName));
+                  ClientReceive(team);
+                  ReceiveStranger(party);
+              }
+              PrefSetFlag(PREF_FLAG_OBSERVER_PARTIES, true);
+              ClientReceive(MissionMsgPlayer{
+                  .playerNumber = MissionCliGetPlayerId(), .flags = MISSION_PLAYER_OBSERVER, .serverTime = 0});
+              ClientReceive(PartyMsgDataReady{});
+          }),
+          Settle(), Click([] {
+              return Find(Window(), {2, 0, 8 + 1});
+          }),
+          UntilTitle(Window, u"8"), Settle(), Click([] {
+              return Find(Window(), {2, 0, 0});
+          }),
+          Do([] {
+              EXPECT_TRUE(Find(Window(), {2, 1, PLAYERS, 8}));
+              EXPECT_TRUE(Find(GetGameView(), {CONTROL_PARTY_SPAWNED, 2, 1, PLAYERS, 8}));
+          })},
+         {.mapId = 1, .dims = {1024, 768}});
+}
+
+TEST_F(PartyDeathTest, TheBattleGuideSortsAndAsksForAName) {
+    enum : u32 { BTN_JOIN = 0, NAME = 4, LIST = 5 };
+    static constexpr auto guide = [](u32 child) { return Dialog(DLG_PARTY_BATTLE, {child}); };
+    Play({Do([] {
+              for (const u32 type : {3, 8, 0, 7}) {
+                  PartyMsgBattle battle{};
+                  battle.battleId = 100 + type;
+                  battle.type = type;
+                  ClientReceive(battle);
+              }
+              ClientReceive(
+                  PartyMsgOwn{.party = PartyCliGetPartyId(), .isLeader = 1, .isActive = 1, .mode = 0, .entering = 0});
+              ASSERT_TRUE(guide(LIST));
+              std::vector<u32> listed;
+              PtForEachItem(guide(LIST), [&](FrameId, u32 battleId) { listed.push_back(battleId); });
+              EXPECT_EQ(listed, (std::vector<u32>{107, 100, 103}));
+              CtlFrameListSelect(guide(LIST), 107);
+              EXPECT_FALSE(FrameIsEnabled(guide(BTN_JOIN)));  // its tournament is unknown
+          }),
+          Click([] { return Find(guide(LIST), {103}); }), Do([] {
+              EXPECT_FALSE(FrameIsEnabled(guide(BTN_JOIN)));
+              FrameSetFocus(guide(NAME));
+              TypeText(u"Ida");
+              DialogShow(GetGameView(), DLG_PARTY_BATTLE, false);
+              DialogShow(GetGameView(), DLG_PARTY_BATTLE, true);
+          }),
+          Click([] { return guide(BTN_JOIN); }), Do([] {
+              const auto sent = TakeSent<PartyCmdJoinBattle>();
+              EXPECT_TRUE(sent && sent->battleId == 103 && std::u16string_view(sent->text) == u"Ida");
+              EXPECT_FALSE(Dialog(DLG_PARTY_BATTLE));
+          })},
+         {.dims = {1024, 768}});
+}
+
+}  // namespace

@@ -1,0 +1,227 @@
+#include "Base/Str.h"
+#include "Frame/Controls/CtlBtn.h"
+#include "Frame/Controls/CtlProgress.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/FrKey.h"
+#include "Game/Char/CharConst.h"
+#include "Game/Mission/MsCliConnect.h"
+#include "Game/UiMsg.h"
+#include "Graphics/GrMaterial.h"
+#include "Interface/UiRun.h"
+#include "Map/MapApi.h"
+#include "Net/NetCharacter.h"
+#include "Net/NetEvent.h"
+#include "Pregame/Character/UiChModel.h"
+#include "Pregame/Character/UiChSummary.h"
+#include "Pregame/Loading/LdFrame.h"
+#include "Pregame/Scene/UiPvpChoice.h"
+#include "Pregame/Scene/UiReconnect.h"
+#include "Screens/UiRoot.h"
+#include "Text/ConstFile.h"
+#include "Text/ConstLook.h"
+#include "Ui/Controls/UiCardSelect.h"
+#include "Ui/Core/UiScreens.h"
+
+namespace {
+
+class PregameDeathTest : public UiRunDeathTest {};
+
+FrameId s_dialogId, s_gameId;
+CharacterPlayInfo s_played;
+
+// Stand for the screens of the game.
+u32 ScreenProc(const FrameHdr* hdr, const void* msg, void* out) {
+    return FrameDefProc(hdr, msg, out);
+}
+
+// Stands for the creation of characters, which the player gives up.
+CharCreateParam s_created;
+u32 CreationProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId == FRAME_MSG_CREATE) {
+        s_created = *static_cast<const FrameMsgCreate*>(msg)->createParam.As<const CharCreateParam>();
+        FrameSubscribeMsg(hdr->frameId, UI_MSG_CHAR_CREATE_QUERY_CANCELLED);
+    }
+    if (hdr->msgId == UI_MSG_CHAR_CREATE_QUERY_CANCELLED) *static_cast<u32*>(out) = 1;
+    return FrameDefProc(hdr, msg, out);
+}
+
+FrameId Scene(i32 childCode) {
+    return FrameGetChild(FrameGetChild(s_gameId, GAME_CHILD_PREGAME), childCode);
+}
+
+void LogIn() {
+    UiScreenSetProc(UI_SCREEN_LOGIN, ScreenProc);
+    UiScreenSetProc(UI_SCREEN_CHAR_SELECT, ScreenProc);
+    s_gameId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, UiGameFrameProc);
+    EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_LOGIN);
+    NetLogin login{};
+    login.territories[0] = 1;  // an account that may play
+    FrameNotify(Scene(PREGAME_CHILD_LOGIN), LOGIN_NOTIFY_DONE, &login);
+    EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
+}
+
+}  // namespace
+
+TEST_F(PregameDeathTest, ShowsTheLoadingScreen) {
+    if (RunsInOwnFolder(true)) return;
+    Play({[] {
+              const UiMsgMapChange change{0, 0, 0};
+              s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, LdFrameProc, &change);
+          },
+          [] {},
+          [] {
+              constexpr i32 PROGRESS = 2, MISSION = 3, STATUS = 4;
+              const auto getText = [](i32 child) {
+                  TArray<char16_t> text;
+                  CtlTextGetText(FrameGetChild(s_dialogId, child), &text);
+                  return std::u16string(text.begin());
+              };
+              EXPECT_EQ(getText(MISSION), u"Tarn Landing");
+              EXPECT_EQ(getText(STATUS), u"Loading …");
+              EXPECT_EQ(CtlProgressGetValue(FrameGetChild(s_dialogId, PROGRESS)), 100u);
+              FrameSendMsg(s_dialogId, LD_MSG_FINISH);
+          }});
+}
+
+// Who travels within a map sees it from above.
+TEST_F(PregameDeathTest, ShowsTheMapThatStaysWhileItLoads) {
+    if (RunsInOwnFolder(true)) return;
+    Play({[] {
+              EXPECT_TRUE(MapOpenOrCreate(ConstFileName(FILE_MAP)));
+              const UiMsgMapChange change{0, 1, 0};
+              s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, LdFrameProc, &change);
+          },
+          [] { FrameDestroy(s_dialogId); }, [] { MapDestroy(); }});
+}
+
+TEST_F(PregameDeathTest, AsksWhetherToReturnToAGame) {
+    Play({[] {
+              const ReconnectParam param{true, TextEncodeId(47342)};
+              s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_POPUP, 0, DlgReconnectProc, &param);
+          },
+          [] { EXPECT_TRUE(PictureLooksLike("Interface", "Reconnect", DIMS)); }});
+}
+
+TEST_F(PregameDeathTest, LeadsFromTheLoginThroughAGameBackToTheCharacters) {
+    if (RunsInOwnFolder(true)) return;
+    Play({[] {
+              UiScreenSetProc(UI_SCREEN_GAME_VIEW, ScreenProc);
+              LogIn();
+          },
+          [] {
+              FrameNotify(Scene(PREGAME_CHILD_CHAR_SELECT), CHAR_SELECT_NOTIFY_PLAY, &s_played);
+              EXPECT_TRUE(FrameGetChild(s_gameId, GAME_CHILD_TRAVEL_WAIT));
+              EXPECT_FALSE(FrameIsEnabled(Scene(PREGAME_CHILD_CHAR_SELECT)));
+
+              const UiMsgMapChange change{0, 0, 0};
+              FrameBroadcastMsg(UI_MSG_MAP_CHANGE_START, &change);
+              EXPECT_EQ(UiGetState(), UI_STATE_LOADING);
+              UiMsgMapLoad load{};
+              const ConstFileName file(FILE_MAP);
+              load.fileName = file;
+              FrameBroadcastMsg(UI_MSG_MAP_LOAD, &load);
+              EXPECT_TRUE(load.isCreated);
+          },
+          [] {
+              FrameBroadcastMsg(UI_MSG_AGENT_INIT);
+              EXPECT_EQ(UiGetState(), UI_STATE_GAME);
+              constexpr u32 TO_CHARACTERS[] = {1, 1};
+              FrameBroadcastMsg(UI_MSG_GAME_LEAVE, TO_CHARACTERS);
+              EXPECT_EQ(UiGetState(), UI_STATE_GAME_LEAVING);
+              constexpr u32 BY_PLAYER = NET_CANCELLED;
+              FrameBroadcastMsg(UI_MSG_MISSION_RESET, &BY_PLAYER);
+              EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
+          }});
+}
+
+TEST_F(PregameDeathTest, LetsThePlayerChooseACard) {
+    Play({[] {
+              constexpr CardSelectParams PARAMS{0.6f, 0.6f, -0.2f, 0, 1, 4};
+              s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, UiCardSelectProc, &PARAMS);
+              for (const GrColor color : {0xFFFF0000, 0xFF00FF00, 0xFF0000FF}) {
+                  const HGrMaterial material = GrBuildSolidMaterial(color);
+                  UiCardSelectAdd(s_dialogId, color != 0xFF00FF00, material);
+                  HandleClose(material);
+              }
+              UiCardSelectSelect(s_dialogId, 0);
+          },
+          [] {
+              const auto press = [](u32 key) {
+                  KeyOnDownEvent({key, 0, 0});
+                  KeyOnUpEvent({key, 0, 0});
+                  return UiCardSelectGetSelected(s_dialogId);
+              };
+              EXPECT_EQ(press(KEY_RIGHT), 2u);  // the one between can't be chosen
+              EXPECT_EQ(press(KEY_RIGHT), 0u);
+              EXPECT_EQ(press(KEY_LEFT), 2u);
+              EXPECT_TRUE(UiCardSelectIsVisible(s_dialogId, 2));
+              UiCardSelectEnable(s_dialogId, 2, false);
+              EXPECT_EQ(UiCardSelectGetSelected(s_dialogId), 0u);
+          }});
+}
+
+TEST_F(PregameDeathTest, CreatesCharactersAndComesBackFromIt) {
+    if (RunsInOwnFolder(true)) return;
+    Play({[] {
+        UiScreenSetProc(UI_SCREEN_CHAR_CREATE, CreationProc);
+        LogIn();
+        const CharSelectSlot empty{};
+        FrameNotify(Scene(PREGAME_CHILD_CHAR_SELECT), CHAR_SELECT_NOTIFY_ADD, &empty);
+        FrameNotify(Scene(PREGAME_CHILD_CHAR_SELECT), CHAR_SELECT_NOTIFY_CREATE, 0);
+        EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_CREATE_PREPARE);
+
+        FrameNotify(Scene(PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_DONE, 1);
+        EXPECT_TRUE(FrameGetChild(s_gameId, GAME_CHILD_CREATION_WAIT));
+        const UiMsgMapChange change{0, 0, 0};  // on the way to the server that creates characters
+        FrameBroadcastMsg(UI_MSG_MAP_CHANGE_START, &change);
+        FrameBroadcastMsg(UI_MSG_CHAR_CREATE_OPEN);
+        EXPECT_EQ(UiGetState(), UI_STATE_CHAR_CREATE);
+        EXPECT_EQ(s_created.isPvp, 1u);
+        u32 slot;
+        FrameSendMsg(s_created.pregameId, PREGAME_MSG_GET_CREATION_SLOT, {}, &slot);
+        EXPECT_EQ(slot, 0u);
+
+        FrameNotify(FrameGetChild(s_gameId, GAME_CHILD_CHAR_CREATE), CHAR_CREATE_NOTIFY_CANCELLED);
+        constexpr u32 BY_PLAYER = NET_CANCELLED;
+        FrameBroadcastMsg(UI_MSG_MISSION_RESET, &BY_PLAYER);
+        EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_CREATE_PREPARE);
+        FrameNotify(Scene(PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_BACK);
+        EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
+    }});
+}
+
+TEST_F(PregameDeathTest, ShowsTheCharactersOfTheAccount) {
+    if (RunsInOwnFolder(true)) return;
+    static CUiChModel* s_model;
+    Play({[] {
+              CpsStartup();
+              LogIn();
+
+              CharacterInfo anna{};
+              StrCopy(anna.characterName, u"Anna", NET_NAME_CHARS);
+              CharSummary summary;
+              summary.appearance = CharCliAppearanceSet(CHAR_APPEARANCE_PROFESSION, 1);
+              summary.itemCount = 5;
+              for (u32 piece = 0; piece < ARMOR_PIECES; ++piece)
+                  summary.items[piece] = {ConstCompositeArmor(1, 0, static_cast<EConstArmor>(piece)), 5, 0};
+              TArray<u8> bytes;
+              CharSummaryEncode(summary, &bytes);
+              anna.summaryBytes = bytes.Count();
+              std::ranges::copy(bytes, anna.summary);
+              s_model = new CUiChModel;
+              s_model->AddRef();
+              const CharSelectSlot slot{&anna, s_model};
+              const FrameId selectionId = Scene(PREGAME_CHILD_CHAR_SELECT);
+              FrameNotify(selectionId, CHAR_SELECT_NOTIFY_ADD, &slot);
+              FrameNotify(selectionId, CHAR_SELECT_NOTIFY_FOCUS, u"Anna");
+          },
+          [] {
+              const CUiChModel::Heights heights = s_model->GetHeightRange();
+              EXPECT_GT(heights.current, 50);  // it stands there
+              EXPECT_LT(heights.smallest, heights.tallest);
+              const FrameId selectionId = Scene(PREGAME_CHILD_CHAR_SELECT);
+              FrameNotify(selectionId, CHAR_SELECT_NOTIFY_REMOVE, u"Bjarne");  // whom nobody knows
+              FrameNotify(selectionId, CHAR_SELECT_NOTIFY_REMOVE, u"Anna");
+              s_model->Release();
+          }});
+}

@@ -1,0 +1,150 @@
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlPage.h"
+#include "Frame/Controls/CtlView.h"
+#include "Frame/Dialog/DlgMsg.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemCommand.h"
+#include "Game/Item/ItemInventory.h"
+#include "Game/Item/ItemWire.h"
+#include "GameView/GmViewInternal.h"
+#include "Interface/Hands.h"
+#include "Interface/InGame.h"
+#include "Text/ConstItem.h"
+#include "Windows/Core/GmCtlColorPick.h"
+#include "Windows/PvpItem/PvpItemInternal.h"
+
+namespace {
+
+using PvpItemDeathTest = InGameDeathTest;
+
+enum EWindow : u32 { CREATE = 1, EQUIP, PAGES, NOTICE, QUESTION = 7 };
+enum EPage : u32 { DYE, INSCRIPTIONS = 3, ITEMS, PREFIXES, SUFFIXES };
+constexpr u32 PAGE_ONE_HAND = 1, PAGE_CHEST = 4;
+constexpr u32 SWORD = 1, HEAVY = 1;
+
+FrameId In(std::initializer_list<u32> path) {
+    FrameId id = DialogGetFrame(GetGameView(), DLG_PVP_ITEM_CREATE);
+    for (const u32 code : path) {
+        if (id && FrameHasClass(id, CtlViewProc)) id = CtlViewGetPage(id);
+        if (id) id = FrameGetChild(id, static_cast<i32>(code));
+    }
+    return id;
+}
+u32 GetChoice(u32 page) {
+    u32 code = PVP_LIST_NONE;
+    FrameSendMsg(In({PAGES, page, ITEMS}), PVP_LIST_MSG_GET_SELECTION, {}, &code);
+    return code;
+}
+u32 GetWorn(u32 slot) {  // its row, 0 none
+    u32 isActive;
+    const u32 itemId = ItemCliGetEquippedItem(ItemCliGetPlayerInventoryId(), slot, &isActive);
+    return itemId ? ItemCliGetPvpItemIndex(itemId) : 0;
+}
+GameStep Turn(u32 page) {
+    return Do([page] { ClickOn(In({PAGES, ~page})); });
+}
+GameStep UntilReady() {
+    return Until("the realm has answered", [] { return In({CREATE}) && FrameIsEnabled(In({CREATE})); });
+}
+
+// Anna for battles between players: the summary of a character says what it is.
+const CInGame::Options LOGIN{.dims = {1024, 768}, .entersGame = false};
+std::vector<GameStep> AsPvpCharacter(std::initializer_list<GameStep> steps) {
+    constexpr u32 BYTE_CHAPTER = 28, BYTE_PVP = 29;
+    std::vector<GameStep> all{{"the summary",
+                               [] {
+                                   auto& summary = GetRealm().accounts.Find(u"anna@example.org")->characters[0].summary;
+                                   summary[BYTE_CHAPTER] &= 0xF0;
+                                   summary[BYTE_PVP] |= 2;
+                                   return true;
+                               }},
+                              {"the login", CInGame::ClickPlay},
+                              {"the way into the game", CInGame::IsInGame}};
+    all.insert(all.end(), steps);
+    return all;
+}
+
+TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
+    Play(AsPvpCharacter({
+             Do([] { GmViewTogglePvpItems(GetGameView()); }),
+             UntilReady(),
+             Shot("PvpItems"),
+             Turn(PAGE_ONE_HAND),
+             Do([] {
+                 EXPECT_EQ(GetChoice(PAGE_ONE_HAND), 0u);  // what she wears
+                 EXPECT_TRUE(FrameIsShown(In({NOTICE})));
+                 FrameNotify(In({PAGES, PAGE_ONE_HAND, ITEMS, 1, SWORD}), PVP_ENTRY_NOTIFY_CLICK);
+             }),
+             Do([] {
+                 EXPECT_EQ(GetChoice(PAGE_ONE_HAND), SWORD);
+                 EXPECT_TRUE(FrameIsShown(In({EQUIP})));
+                 for (const u32 list : {PREFIXES, SUFFIXES, INSCRIPTIONS})
+                     EXPECT_TRUE(FrameIsShown(In({PAGES, PAGE_ONE_HAND, list})));
+                 FrameNotify(In({PAGES, PAGE_ONE_HAND, PREFIXES, 1, HEAVY}), PVP_ENTRY_NOTIFY_CLICK);
+             }),
+             Shot("PvpItemsUpgrades"),
+             Do([] { ClickOn(In({CREATE})); }),
+             // Her own weapon was hard to get.
+             Shot("PvpItemsAsk"),
+             Do([] {
+                 EXPECT_FALSE(TakeSent<ItemCmdCreatePvp>());
+                 ASSERT_TRUE(In({QUESTION}));
+                 CtlBtnClick(FrameGetChild(In({QUESTION}), DLG_MSG_CHILD_BTN_6));
+             }),
+             Until("she holds the sword", [] { return GetWorn(ITEM_EQUIP_PRIMARY_HAND) == SWORD; }),
+             Do([] {
+                 const Item& sword = *GetRealmPlayer().sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND);
+                 EXPECT_EQ(sword.GetWeapon().least, sword.kind.weapon.least + 3);
+                 Account& account = *GetRealmPlayer().account;
+                 Character kept = *account.Find(LOGIN.character);
+                 SheetKeep(GetRealmPlayer().sheet, &account, &kept);
+                 const Sheet loaded = SheetLoad(GetRealm().world, account, kept);
+                 EXPECT_EQ(loaded.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND)->upgrades[0], HEAVY);
+             }),
+             UntilReady(),
+             Turn(PAGE_CHEST),
+             Do([] {
+                 ClickOn(In({PAGES, PAGE_CHEST, DYE, 3}));
+             }),
+             Do([] {
+                 EXPECT_EQ(GmCtlColorPickGetSelected(In({PAGES, PAGE_ONE_HAND, DYE})), 3u);  // the pages agree
+                 u32 second = 0;
+                 const FrameId listId = In({PAGES, PAGE_CHEST, ITEMS, 1});
+                 CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_FIRST, 0, nullptr, &second);
+                 CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_NEXT, second, nullptr, &second);
+                 FrameNotify(In({PAGES, PAGE_CHEST, ITEMS, 1, second}), PVP_ENTRY_NOTIFY_CLICK);
+             }),
+             Do([] { CtlBtnClick(In({EQUIP})); }),
+             Do([] { ClickOn(In({CREATE})); }),
+             UntilReady(),
+             Shot("PvpItemsMade"),
+             Do([] {
+                 EXPECT_EQ(GetWorn(ITEM_EQUIP_CHEST), 0u);  // it lies in a bag
+                 Inventory& inventory = GetRealmPlayer().sheet.inventory;
+                 u32 made = 0;
+                 for (const Place& place : inventory.GetPlaces())
+                     if (const ItemPtr& item = inventory.At(place); item && place.IsCarried())
+                         made += item->kind.flags & ITEM_FLAG_PVP && item->kind.slot == ITEM_EQUIP_CHEST;
+                 EXPECT_EQ(made, 1u);
+             }),
+         }),
+         LOGIN);
+}
+
+TEST_F(PvpItemDeathTest, OthersHaveNothingToMake) {
+    Play({Do([] {
+              GmViewTogglePvpItems(GetGameView());
+              EXPECT_FALSE(DialogGetFrame(GetGameView(), DLG_PVP_ITEM_CREATE));
+              DialogShow(GetGameView(), DLG_PVP_ITEM_CREATE, true);
+              EXPECT_FALSE(In({CREATE}));
+              // And the realm gives them nothing.
+              ItemCliCreatePvpItem(ItemCliGetPlayerInventoryId(), SWORD, {}, 0, ITEM_EQUIP_SLOTS, ITEM_PVP_KEEP);
+          }),
+          Do([] {}, 10), Do([] {
+              Inventory& inventory = GetRealmPlayer().sheet.inventory;
+              for (const Place& place : inventory.GetPlaces())
+                  EXPECT_FALSE(inventory.At(place) && inventory.At(place)->kind.flags & ITEM_FLAG_PVP);
+          })});
+}
+
+}  // namespace

@@ -1,0 +1,123 @@
+#include "Base/Log.h"
+#include "Game/Char/CharCliAction.h"
+#include "Game/Char/CharCliHero.h"
+#include "Game/Char/CharCliService.h"
+#include "Game/Char/CharCliSkill.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemInventory.h"
+#include "Game/Mission/MsCli.h"
+#include "Game/Party/PartyCli.h"
+#include "Interface/InGame.h"
+#include "Map/MapApi.h"
+#include "Net/NetGame.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Walking.h"
+#include "View/AvApi.h"
+
+// The client and the realm play together.
+
+using RealmGameDeathTest = InGameDeathTest;
+
+TEST_F(RealmGameDeathTest, TheCharacterArrivesWithAllItHas) {
+    Play({Do([] {
+              const u32 agent = CharCliAgentGetControlled();
+              EXPECT_EQ(agent, GetRealmPlayer().agent->id);
+              EXPECT_EQ(CharCliGetStat(CHAR_STAT_LEVEL), 12u);
+              EXPECT_EQ(CharCliAgentGetPrimaryProfession(agent), 1u);
+              EXPECT_EQ(ItemCliGetGold(), GetRealm().world.outfit.gold);
+              EXPECT_EQ(ItemCliGetBagItemCount(0), GetRealm().world.outfit.carried.size());
+              EXPECT_TRUE(CharCliAgentGetProp(agent, ITEM_EQUIP_CHEST));
+          }),
+          Shot("Arrival")});
+}
+
+// The realm's coarse ground and the client's paths must lead to the same places.
+TEST_F(RealmGameDeathTest, EverybodyStandsWhereOneCanGetTo) {
+    Play({Do([] {
+        const CGround& ground = GetRealm().ground;
+        for (const MapInfo& map : GetRealm().world.maps) {
+            std::vector<Coord2f> points = {map.exit, map.entrance.point};
+            if (map.treasure.kind) points.push_back(map.chest);
+            for (const Spawn& spawn : map.spawns)
+                points.insert(points.end(), spawn.route.begin(), spawn.route.end());
+            for (const Coord2f point : points) {
+                const std::vector<Coord2f> way = ground.FindWay(map.start.point, point);
+                const bool isReached = point == map.start.point || (!way.empty() && way.back() == point);
+                EXPECT_TRUE(ground.IsOpen(point) && isReached) << point.x << ", " << point.y;
+                EXPECT_TRUE(MapPathIsPointFree({point.x, point.y, ground.GetPlane(point)}))
+                    << point.x << ", " << point.y;
+            }
+        }
+        EXPECT_FALSE(ground.IsOpen({8500, 3700}));  // the lake
+        EXPECT_FALSE(ground.IsOpen({6020, 5410}));  // a house
+    })});
+}
+
+TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
+    static u32 s_boar, s_experience;
+    const auto findLoot = [] {
+        for (const auto& [id, agent] : GetRealmPlayer().zone->agents)
+            if (agent.definition == QZ_AGENTDEF_ITEM && agent.item->kind.key == u"Tusk") return id;
+        return 0u;
+    };
+    Play({Do([] {
+              GcSendMessage(CharAskHeroAdd{.hero = 3});
+              PartyCliInviteAgent(GetRealmAgent(u"Rook").id);
+              CharCliActionInteract(GetRealmAgent(u"Merchant").id, 0);
+          }),
+          Until("she has walked to the merchant",
+                [] {
+                    const Agent& agent = *GetRealmPlayer().agent;
+                    return GetRealmPlayer().partner && GetDistance(AgentGetPointXY(agent.id), agent.point) < 100;
+                }),
+          Shot("Landing"), Do([] { WalkPlace(*GetRealmPlayer().agent, GetRealmPlayer().zone->map.exit); }),
+          Until("the hollow", [] { return MissionCliGetMapId() == 1 && CInGame::IsInGame(); }), Do([] {
+              EXPECT_EQ(GetRealmPlayer().companions.size(), 2u);
+              EXPECT_TRUE(CharCliHeroFindByAgent(GetRealmPlayer().companions[0].agentId));
+              s_experience = CharCliGetStat(CHAR_STAT_EXPERIENCE);
+              s_boar = GetRealmAgent(u"Boar").id;
+              GcSendMessage(CharAskSkillUse{.agentId = CharCliAgentGetControlled(), .hotKey = 0, .target = s_boar});
+          }),
+          Until("it is hurt", [] { return GetRealmPlayer().agent->calmAt > 0; }), Shot("Fight"),
+          Until("it is dead", [] { return CharCliGetStat(CHAR_STAT_EXPERIENCE) > s_experience; }),
+          Do([=] { CharCliActionPickUp(findLoot(), 0); }), Shot("Loot"), Until("she has two tusks", [] {
+              const u32 tusk = GetRealm().world.FindItem(u"Tusk")->number;
+              TArray<u32> cells;
+              ItemCliGetBagInfo(0, &cells);
+              return std::ranges::any_of(cells, [=](u32 itemId) {
+                  return itemId && ItemCliGetData(itemId)->definition == tusk && ItemCliGetQuantity(itemId) == 2;
+              });
+          })});
+}
+
+// The client logs what it finds wrong in a message.
+TEST_F(RealmGameDeathTest, TheClientTakesAllThatPeopleSayAndOffer) {
+    constexpr u32 READ_POST = 0x02000001, ACCEPT_POST = 0x03000001, FINISH_POST = 0x04000001;
+    std::vector<GameStep> steps = {Do([] {
+        LogSinkRegister([](ELogSeverity severity, const char16_t* text) {
+            const std::string line(text, text + StrLen(text));
+            for (const char* const fault : {"game server", "message", "broken", "dropped"})
+                EXPECT_FALSE(severity >= LOG_ERROR && line.find(fault) != line.npos) << line;
+        });
+    })};
+    const auto talkTo = [&steps](const char16_t* person, std::vector<u32> choices = {}) {
+        steps.push_back(Do([=] {
+            WalkPlace(*GetRealmPlayer().agent, GetRealmAgent(person).point);
+            CharCliActionInteract(GetRealmAgent(person).id, 0);
+            for (const u32 choice : choices)
+                CharCliSendDialogChoice(choice);
+        }));
+        steps.push_back(Until("the partner", [=] { return GetRealmPlayer().partner == GetRealmAgent(person).id; }));
+    };
+    talkTo(u"Guide", {READ_POST, ACCEPT_POST});
+    for (const char16_t* const person :
+         {u"Merchant", u"Trader", u"Crafter", u"Collector", u"Trainer", u"Keeper", u"Stylist", u"Elin", u"Registrar"})
+        talkTo(person);
+    talkTo(u"Guide", {FINISH_POST});
+    steps.push_back(Until("the reward", [] { return ItemCliGetGold() == GetRealm().world.outfit.gold + 50; }));
+    steps.push_back(Do([] { FightHurt(*GetRealmPlayer().agent, GetRealmAgent(u"Guide"), 1000, 0); }, 10));
+    steps.push_back(Until("an empty bar", [] { return AvGetCharStatus(GetRealmPlayer().agent->id).fraction == 0; }));
+    steps.push_back(Do([] { FightRaise(*GetRealmPlayer().agent, 0.5f); }));
+    steps.push_back(Until("the health", [] { return AvGetCharStatus(GetRealmPlayer().agent->id).fraction >= 0.5f; }));
+    Play(std::move(steps));
+}

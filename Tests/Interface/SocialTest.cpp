@@ -1,0 +1,352 @@
+#include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlPage.h"
+#include "Frame/Controls/CtlView.h"
+#include "Frame/Dialog/DlgMsg.h"
+#include "Game/Friend/Friend.h"
+#include "Game/Guild/GuildCli.h"
+#include "Game/Guild/GuildWire.h"
+#include "Game/Item/ItemInventory.h"
+#include "Game/RealmPlay.h"
+#include "Game/Trade/TradeCli.h"
+#include "Game/Trade/TradeWire.h"
+#include "Game/UiMsg.h"
+#include "GameView/GmViewInternal.h"
+#include "Interface/Hands.h"
+#include "Interface/InGame.h"
+#include "Realm/Game/Items.h"
+#include "Text/ConstSkill.h"
+#include "Ui/Controls/UiCtlDropMenu.h"
+#include "Windows/Friend/Person.h"
+#include "Windows/Guild/GuildUiInternal.h"
+#include "Windows/Help/HelpGuide.h"
+#include "Windows/Hud/GmCharAction.h"
+#include "Windows/Item/GmGold.h"
+#include "Windows/Item/GmItemSplit.h"
+#include "Windows/Item/GmTradeCart.h"
+#include "Windows/Trade/GmTrade.h"
+
+// Friends, help, trade and guild, against the realm.
+
+namespace {
+
+using SocialDeathTest = InGameDeathTest;
+
+constexpr char16_t CORIN[] = u"Corin Reedcutter", EDDA[] = u"Edda Larkspur";
+constexpr CInGame::Options LARGE{.dims = {1024, 768}};
+
+// By child codes; a view counts as its page. 0: it isn't there.
+FrameId Find(FrameId id, std::initializer_list<u32> path) {
+    for (const u32 code : path) {
+        if (id && FrameHasClass(id, CtlViewProc)) id = CtlViewGetPage(id);
+        if (id) id = FrameGetChild(id, static_cast<i32>(code));
+    }
+    return id;
+}
+FrameId In(u32 dialog, std::initializer_list<u32> path = {}) {
+    return Find(DialogGetFrame(GetGameView(), dialog), path);
+}
+std::vector<u32> GetCodes(FrameId listId) {
+    std::vector<u32> codes;
+    for (FrameId id = FrameGetRelative(listId, FRAME_REL_CHILD_FIRST); id;
+         id = FrameGetRelative(listId, FRAME_REL_CHILD_NEXT, id))
+        codes.push_back(static_cast<u32>(FrameGetChildCode(id)));
+    return codes;
+}
+GameStep Open(u32 dialog) {
+    return Do([dialog] { DialogShow(GetGameView(), dialog, true); });
+}
+void Enter(FrameId editId, std::u16string_view text) {
+    FrameSetFocus(editId);
+    TypeText(text);
+    TypeKey(KEY_ENTER, u'\r');
+}
+void SayYes(FrameId boxId) {
+    ASSERT_TRUE(boxId);
+    CtlBtnClick(FrameGetChild(boxId, DLG_MSG_CHILD_BTN_6));
+}
+
+u32 s_lines;
+void CountChatLines() {
+    const FrameId earId = FrameCreate(FRAME_ROOT, FRAME_STYLE_HIDDEN, 77, [](const FrameHdr* hdr, const void*, void*) {
+        s_lines += hdr->msgId == UI_MSG_CHAT_TEXT;
+        return 0u;
+    });
+    FrameSubscribeMsg(earId, UI_MSG_CHAT_TEXT);
+}
+
+CTestPlayer* s_other;  // he plays without a client
+GameStep Arrive(const char16_t* name) {
+    return Do([name] { s_other = new CTestPlayer(GetRealm(), name, 0); });
+}
+GameStep Depart() {
+    return Do([] { delete std::exchange(s_other, nullptr); });
+}
+
+// ---- Friends ----
+enum EGroup : u32 { ONLINE = 2, OFFLINE, IGNORED };
+constexpr u32 GROUP_BOX = 1, GROUP_LIST = 3, GROUP_HEADER = 4, GROUP_RENAME = 5;
+FrameId InGroup(u32 group, u32 child) {
+    return In(DLG_FRIENDS, {0, group, child});
+}
+void ChooseForFirst(u32 group, u32 action) {
+    const FrameId listId = InGroup(group, GROUP_LIST);
+    FrameNotify(Find(listId, {GetCodes(listId)[0], 0}), CHAR_ACTION_NOTIFY_CHOSEN, action);
+}
+
+// ---- The trade ----
+FrameId InTrade(EGmTradeChild child) {
+    return In(DLG_TRADE, {static_cast<u32>(child)});
+}
+GameStep WhenEnabled(EGmTradeChild child) {
+    return Until("the trade goes on", [child] { return InTrade(child) && FrameIsEnabled(InTrade(child)); });
+}
+GameStep Click(EGmTradeChild child) {
+    return Do([child] { ClickOn(InTrade(child)); });
+}
+GameStep OtherAsks() {
+    return Do([] { s_other->Ask(CharAskTrade{.agentId = GetRealmPlayer().agent->id}); });
+}
+u32 CountOwn(const char16_t* key) {
+    return GetRealmPlayer().sheet.inventory.Count(*GetRealm().world.FindItem(key));
+}
+GameStep PutIntoCart(const char16_t* key) {
+    return Do([key] {
+        Inventory& inventory = GetRealmPlayer().sheet.inventory;
+        for (const Place& place : inventory.GetPlaces()) {
+            const Item* const item = inventory.At(place).get();
+            if (!item || item->kind.key != key) continue;
+            const GmItemCount chosen{item->id, 1};
+            const FrameId cartId = InTrade(TRADE_CHILD_PLAYER_CART);
+            FrameSendMsg(cartId, GM_TRADE_CART_MSG_ADD, &chosen);
+            FrameNotify(cartId, GM_TRADE_CART_NOTIFY_ADDED, &chosen);
+        }
+    });
+}
+
+// ---- The guild ----
+enum EPage : u32 { ROSTER, NEWS, INVITATIONS, ALLIANCE };
+constexpr u32 CATEGORY_EDITOR = 1, CATEGORY_ROWS = 2;
+FrameId InPage(u32 page, std::initializer_list<u32> path) {
+    return Find(In(DLG_GUILD, {0, 3, page}), path);
+}
+GameStep Turn(i32 page) {
+    return Do([page] { ClickOn(FrameGetChild(In(DLG_GUILD, {0, 3}), ~page)); });
+}
+std::vector<std::u16string> GetNames(u32 rank) {
+    std::vector<std::u16string> names;
+    for (const u32 memberId : GetCodes(InPage(ROSTER, {0, rank, CATEGORY_ROWS})))
+        names.push_back(GuildCliGetMember(memberId)->characterName);
+    return names;
+}
+FrameId GetFirstRow(u32 rank) {
+    const FrameId listId = InPage(ROSTER, {0, rank, CATEGORY_ROWS});
+    return Find(listId, {GetCodes(listId)[0]});
+}
+
+}  // namespace
+
+TEST_F(SocialDeathTest, FriendsAreAddedRenamedAndIgnored) {
+    constexpr u32 IGNORE = 3, STOP_IGNORING = 4, RENAME = 5, NEW_NAME = 5;
+    Play({Open(DLG_FRIENDS), Do([] {
+              EXPECT_FALSE(FrameIsShown(In(DLG_FRIENDS, {0, OFFLINE})));
+              CountChatLines();
+              Enter(InGroup(ONLINE, GROUP_BOX), u"nobody");
+              EXPECT_FALSE(FrameIsEnabled(InGroup(ONLINE, GROUP_BOX)));
+          }),
+          Until("the refusal", [] { return FrameIsEnabled(InGroup(ONLINE, GROUP_BOX)); }), Do([] {
+              EXPECT_EQ(CtlEditGetTextLength(InGroup(ONLINE, GROUP_BOX)), 6u);
+              EXPECT_GT(s_lines, 0u);
+              CtlEditSetText(InGroup(ONLINE, GROUP_BOX), u"");
+              Enter(InGroup(ONLINE, GROUP_BOX), u"edda larkspur");
+          }),
+          Until("the first friend", [] { return FriendFindByName(EDDA); }),
+          Do([] { Enter(InGroup(ONLINE, GROUP_BOX), CORIN); }),
+          Until("the second", [] { return FriendFindByName(CORIN); }), Do([] {
+              EXPECT_EQ(GetCodes(InGroup(OFFLINE, GROUP_LIST)), (std::vector<u32>{1, 0}));
+              ChooseForFirst(OFFLINE, RENAME);
+          }),
+          Shot("Friends"), Do([] { Enter(Find(InGroup(OFFLINE, GROUP_RENAME), {NEW_NAME}), u"Reedy"); }),
+          Until("the new name", [] { return !InGroup(OFFLINE, GROUP_RENAME); }), Do([] {
+              EXPECT_EQ(GetCodes(InGroup(OFFLINE, GROUP_LIST)), (std::vector<u32>{0, 1}));
+              ChooseForFirst(OFFLINE, IGNORE);
+          }),
+          Until("she is ignored", [] { return GetCodes(InGroup(IGNORED, GROUP_LIST)).size() == 1; }),
+          Do([] { ChooseForFirst(IGNORED, STOP_IGNORING); }),
+          Until("she is gone", [] { return GetCodes(InGroup(IGNORED, GROUP_LIST)).empty(); }), Do([] {
+              ClickOn(InGroup(ONLINE, GROUP_HEADER));
+              DialogShow(GetGameView(), DLG_FRIENDS, false);
+          }),
+          Open(DLG_FRIENDS), Do([] { EXPECT_FALSE(FrameIsShown(InGroup(ONLINE, GROUP_BOX))); })},
+         LARGE);
+}
+
+TEST_F(SocialDeathTest, HelpListsWhatWasMetAndNewsOfOnePersonMerge) {
+    constexpr u32 MISSIONS_GROUP = 2, SKILLS_GROUP = 3, OWN_GROUP = 4;
+    static constexpr auto count = [](u32 group) { return GetCodes(In(DLG_HELP_GUIDE, {3, 1, group, 1})).size(); };
+    Play({Open(DLG_HELP_GUIDE), Do([] {
+              EXPECT_EQ(count(MISSIONS_GROUP), 1u);
+              EXPECT_GT(count(OWN_GROUP), 1u);
+              HelpGuideAddRecentSkill(GetRealmPlayer().sheet.build.bar[0]);
+              EXPECT_FALSE(FrameIsShown(In(DLG_HELP_GUIDE, {3, 1, SKILLS_GROUP})));
+              for (u32 skill = 0; skill <= SKILLS; ++skill)
+                  HelpGuideAddRecentSkill(skill);
+              EXPECT_EQ(count(SKILLS_GROUP), 10u);
+              for (const u32 map : {1u, 0u, 1u})
+                  HelpGuideAddRecentMission(map, map);
+              EXPECT_EQ(count(MISSIONS_GROUP), 2u);
+          }),
+          Shot("Help"), Do([] {
+              CountChatLines();
+              PersonNotifyFriendOnline(u"Reedy", CORIN);
+              PersonUpdate(1.5f);
+              PersonNotifyGuildMemberOnline(CORIN, u"CORIN REEDCUTTER");
+              PersonNotifyFriendOffline(u"Reedy", CORIN);
+              EXPECT_EQ(s_lines, 0u);
+              PersonUpdate(0.5f);
+              EXPECT_EQ(s_lines, 1u);
+              PersonUpdate(2);
+              EXPECT_EQ(s_lines, 2u);
+          })},
+         LARGE);
+}
+
+TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
+    Play(
+        {Arrive(CORIN), OtherAsks(), WhenEnabled(TRADE_CHILD_DECLINE), Shot("TradePrompt"), Click(TRADE_CHILD_DECLINE),
+         Until("it closes", [] { return !In(DLG_TRADE); }), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Do([] {}),
+         Click(TRADE_CHILD_VIEW), PutIntoCart(u"Axe"), WhenEnabled(TRADE_CHILD_MODIFY), PutIntoCart(u"Shield"),
+         WhenEnabled(TRADE_CHILD_MODIFY),
+         Do([] { FrameSendMsg(InTrade(TRADE_CHILD_PLAYER_GOLD), GM_GOLD_EDIT_MSG_SET_VALUE, 250); }),
+         Shot("TradeOffer"), Click(TRADE_CHILD_MODIFY), WhenEnabled(TRADE_CHILD_MODIFY), Do([] {
+             EXPECT_FALSE(FrameIsEnabled(InTrade(TRADE_CHILD_ACCEPT)));
+             s_other->Ask(TradeCmdAddItem{.itemId = s_other->GetItemId(u"Iron"), .count = 7});
+             s_other->Ask(TradeCmdSubmit{.gold = 40});
+         }),
+         WhenEnabled(TRADE_CHILD_ACCEPT), Shot("TradeBoth"), Click(TRADE_CHILD_ACCEPT), WhenEnabled(TRADE_CHILD_MODIFY),
+         // What leaves her bags leaves the offer, which is taken back for that.
+         Do([] {
+             ItemsConsume(GetRealmPlayer(), {GetRealm().world.FindItem(u"Shield"), 1});
+         }),
+         Until("the shield is out", [] { return TradeCliGetPlayerOffer().items.size() == 1; }),
+         WhenEnabled(TRADE_CHILD_PLAYER_GOLD), Click(TRADE_CHILD_MODIFY), WhenEnabled(TRADE_CHILD_ACCEPT), Do([] {
+             s_other->Ask(TradeCmdRevoke{});
+             s_other->Ask(TradeCmdSubmit{.gold = 4});
+         }),
+         Until("the warning", [] { return FrameIsShown(InTrade(TRADE_CHILD_WARN_MODIFIED)); }), Shot("TradeChanged"),
+         Do([] {
+             s_other->Pass(1.5f);
+             s_other->Ask(TradeCmdAccept{});
+         }),
+         Click(TRADE_CHILD_ACCEPT), Until("the gold moves", [] { return ItemCliGetGold() == 1250 - 250 + 4; }), Do([] {
+             EXPECT_FALSE(In(DLG_TRADE));
+             EXPECT_EQ(CountOwn(u"Iron"), 27u);
+             EXPECT_EQ(CountOwn(u"Axe"), 0u);
+             EXPECT_EQ(s_other->Count(u"Axe"), 2u);
+             EXPECT_EQ(FriendFindByName(CORIN)->category, FRIEND_CATEGORY_TRADE);
+         }),
+         Shot("TradeDone"), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Depart(),
+         Until("it closes with his leaving", [] { return !In(DLG_TRADE); })},
+        LARGE);
+}
+
+TEST_F(SocialDeathTest, ABusyTradeKeepsItsWindowWhenAnotherPlayerIsAsked) {
+    Play({Arrive(CORIN), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Do([] {
+              CtlBtnClick(InTrade(TRADE_CHILD_VIEW));
+              CtlBtnClick(InTrade(TRADE_CHILD_MODIFY));
+              FrameBroadcastMsg(UI_MSG_TRADE_REQUEST, GetRealmPlayer().agent->id);
+              EXPECT_TRUE(In(DLG_TRADE));
+          }),
+          WhenEnabled(TRADE_CHILD_MODIFY), Do([] {
+              FrameBroadcastMsg(UI_MSG_TRADE_REQUEST, GetRealmPlayer().agent->id);
+              EXPECT_FALSE(In(DLG_TRADE));
+          }),
+          Until("the trade has ended", [] { return !GetRealmPlayer().trade; }), Depart()});
+}
+
+TEST_F(SocialDeathTest, TheLeaderRunsHerGuild) {
+    using Names = std::vector<std::u16string>;
+    constexpr u32 ROW_MENU = 0, ROW_QUESTION = 3, INVITE_EDIT = 1, INVITE_QUESTION = 4, MOTD_TEXT = 2, MOTD_EDIT = 3;
+    constexpr u32 DISMISS_GUILD = 3, ALLIANCE_QUESTION = 8;
+    Play({Open(DLG_GUILD),
+          Do([] {
+              EXPECT_TRUE(GetNames(GUILD_RANK_MEMBER) == (Names{EDDA, u"Halvard Moss", u"Ylva Thornapple"}));
+          }),
+          Arrive(u"Ylva Thornapple"),
+          Until("she is first", [] { return GetNames(GUILD_RANK_MEMBER)[0] == u"Ylva Thornapple"; }),
+          Do([] { ClickOn(Find(GetFirstRow(GUILD_RANK_MEMBER), {ROW_MENU})); }),
+          Shot("GuildRoster"),
+          Do([] {
+              ClickOn(Find(GetFirstRow(GUILD_RANK_MEMBER), {ROW_MENU}));
+              FrameNotify(Find(GetFirstRow(GUILD_RANK_MEMBER), {ROW_MENU}), UI_DROP_MENU_NOTIFY_CHOOSE,
+                          TRANSACTION_PROMOTE_OFFICER);
+              SayYes(Find(GetFirstRow(GUILD_RANK_MEMBER), {ROW_QUESTION}));
+          }),
+          Until("the promotion", [] { return GetNames(GUILD_RANK_OFFICER).size() == 2; }),
+          Depart(),
+          Arrive(u"Una Wayfarer"),
+          Do([] {
+              Enter(InPage(ROSTER, {0, GUILD_RANK_INVITED, CATEGORY_EDITOR, INVITE_EDIT}), u"una wayfarer");
+          }),
+          Shot("GuildInvite"),
+          Do([] {
+              SayYes(InPage(ROSTER, {0, GUILD_RANK_INVITED, CATEGORY_EDITOR, INVITE_QUESTION}));
+          }),
+          Until("the invitation", [] { return GetNames(GUILD_RANK_INVITED).size() == 1; }),
+          Turn(NEWS),
+          Do([] {
+              ClickOn(InPage(NEWS, {0, MOTD_EDIT}));
+              CtlEditSetText(InPage(NEWS, {0, MOTD_TEXT}), u"");
+              Enter(InPage(NEWS, {0, MOTD_TEXT}), u"Supper at eight.");
+          }),
+          Until("the message", [] { return !StrCmp(GuildCliGetMotd(), u"Supper at eight."); }),
+          Shot("GuildNews"),
+          Turn(ALLIANCE),
+          Do([] {
+              EXPECT_FALSE(FrameIsShown(InPage(ALLIANCE, {DISMISS_GUILD})));
+              ClickOn(InPage(ALLIANCE, {0, GUILD_ALLIANCE_MEMBER, CATEGORY_ROWS, 2}));
+          }),
+          Shot("GuildAlliance"),
+          Do([] {
+              ClickOn(InPage(ALLIANCE, {DISMISS_GUILD}));
+              SayYes(InPage(ALLIANCE, {ALLIANCE_QUESTION}));
+          }),
+          Until("the ally is gone",
+                [] {
+                    return !FrameIsShown(InPage(ALLIANCE, {0, GUILD_ALLIANCE_MEMBER}));
+                }),
+          Do([] {
+              DialogShow(GetGameView(), DLG_GUILD, false);
+              DialogShow(GetGameView(), DLG_GUILD, true);
+              EXPECT_EQ(CtlPageGetSelectedPage(In(DLG_GUILD, {0, 3})), i32{ALLIANCE});
+          }),
+          Depart()},
+         LARGE);
+}
+
+TEST_F(SocialDeathTest, WhoHasLeftAGuildJoinsAnother) {
+    constexpr u32 MEMBERSHIPS = 2, ACCEPT = 2;
+    Play({Open(DLG_GUILD), Arrive(u"Tormod Longoar"), Do([] {
+              GuildTransactionBegin(TRANSACTION_TRANSFER_LEADERSHIP, CORIN);
+              GuildTransactionBegin(TRANSACTION_LEAVE, GuildCliGetName(0));
+          }),
+          Until("she has left", [] { return !GuildCliGetPlayerGuild(); }), Do([] {
+              EXPECT_FALSE(FrameIsEnabled(In(DLG_GUILD, {0, MEMBERSHIPS, ACCEPT})));
+              s_other->Ask(
+                  GuildCmdInvite{.name = u"Anna Of The Tarn", .kind = GUILD_INVITATION_MEMBER, .transactionId = 1});
+          }),
+          Until("the invitation",
+                [] {
+                    return FrameIsEnabled(In(DLG_GUILD, {0, MEMBERSHIPS, ACCEPT}));
+                }),
+          Shot("GuildNone"), Do([] {
+              ClickOn(In(DLG_GUILD, {0, MEMBERSHIPS, ACCEPT}));
+          }),
+          Until("she is in", [] { return GuildCliGetPlayerGuild() == 2 && GetNames(GUILD_RANK_MEMBER).size() == 1; }),
+          Do([] {
+              EXPECT_FALSE(FrameIsShown(InPage(ROSTER, {0, GUILD_RANK_INVITED})));
+              EXPECT_EQ(GuildTransactionBegin(TRANSACTION_KICK_MEMBER, u"Tormod Longoar"), 0u);  // refused at once
+          }),
+          Shot("GuildRefused"), Depart()},
+         LARGE);
+}
