@@ -6,6 +6,7 @@
 #include "Base/File.h"
 #include "Base/Hash.h"
 #include "Base/Log.h"
+#include "Platform/PlatFile.h"
 
 namespace {
 
@@ -256,9 +257,11 @@ bool ProfileSave(HProfile profile, const char16_t* path) {
         }
         text.append(u"\r\n");
     }
-    const HFile file = FileOpen(path, FILE_OPEN_WRITE | FILE_OPEN_SAFE_WRITE);
+    const std::span bytes(reinterpret_cast<const u8*>(text.data()), text.size() * sizeof(char16_t));
+    if (!ExtractArchiveFileId(path)) return PlatFileReplace(path, bytes, false);
+    const HFile file = FileOpen(path, FILE_OPEN_WRITE);
     if (!file) return false;
-    FileWrite(file, {reinterpret_cast<const u8*>(text.data()), text.size() * sizeof(char16_t)});
+    FileWrite(file, bytes);
     HandleClose(file);
     return true;
 }

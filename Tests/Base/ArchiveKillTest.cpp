@@ -1,8 +1,4 @@
-#include <fcntl.h>
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <atomic>
 #include <filesystem>
@@ -15,6 +11,7 @@
 #include "Base/ExeFile.h"
 #include "Base/Io.h"
 #include "Base/Log.h"
+#include "Base/Victim.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"
 
@@ -26,7 +23,6 @@ using Contents = std::map<u32, std::shared_ptr<Bytes>>;  // ids of one file shar
 
 static constexpr u32 MAX_ID = 12;
 static constexpr u32 CHANGES_BETWEEN_REPORTS = 25;
-static constexpr int REPORTS = 100;  // file descriptor
 
 struct Change {
     u32 kind, fileId, other;
@@ -75,40 +71,13 @@ static void WaitUntilClosed() {
 TEST(ArchiveKill, DISABLED_Victim) {
     const std::u16string path = PlatPathFromNative(std::getenv("QZ_TEST_ARCHIVE"));
     u32 number = static_cast<u32>(std::atoi(std::getenv("QZ_TEST_CHANGE")));
-    while (write(REPORTS, &number, sizeof number) == sizeof number) {
+    while (VictimReport(number)) {
         const HArchive archive = FileOpenArchive(path.c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE);
         for (u32 i = 0; i < CHANGES_BETWEEN_REPORTS; ++i)
             Change(number++).Apply(archive);
         HandleClose(archive);
         WaitUntilClosed();
     }
-}
-
-// Answers how many changes were reported before the death.
-static u32 KillAfter(u32 ms, const std::string& path, u32 change) {
-    int ends[2];
-    EXPECT_FALSE(pipe2(ends, O_CLOEXEC));
-    const std::string archive = "QZ_TEST_ARCHIVE=" + path, start = "QZ_TEST_CHANGE=" + std::to_string(change);
-    const pid_t child = fork();
-    if (!child) {
-        dup2(open("/dev/null", O_WRONLY | O_CLOEXEC), STDOUT_FILENO);
-        dup2(ends[1], REPORTS);
-        const char* arguments[] = {"TestBase", "--gtest_filter=ArchiveKill.DISABLED_Victim",
-                                   "--gtest_also_run_disabled_tests", "--gtest_brief=1", nullptr};
-        const char* environment[] = {archive.c_str(), start.c_str(), nullptr};
-        execve("/proc/self/exe", const_cast<char**>(arguments), const_cast<char**>(environment));
-        _exit(1);
-    }
-    close(ends[1]);
-    // The first report tells that it has begun.
-    for (u32 report; read(ends[0], &report, sizeof report) == sizeof report; change = report) {
-        if (report != change) continue;
-        PlatSleep(ms);
-        kill(child, SIGKILL);
-    }
-    waitpid(child, nullptr, 0);
-    close(ends[0]);
-    return change;
 }
 
 static std::atomic<u32> s_errors;
@@ -131,7 +100,10 @@ TEST(ArchiveKill, LosesNothingThatWasSafe) {
     };
     while (!HasFailure() && !isEnough()) {
         ++kills;
-        for (const u32 safe = KillAfter(random() % (50 + 10 * kills), path, change); change < safe;)
+        const u32 safe = VictimKill("ArchiveKill.DISABLED_Victim",
+                                    {"QZ_TEST_ARCHIVE=" + path, "QZ_TEST_CHANGE=" + std::to_string(change)},
+                                    random() % (50 + 10 * kills), change);
+        while (change < safe)
             Change(change++).Apply(&expected);
 
         const HArchive archive = FileOpenArchive(PlatPathFromNative(path).c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE,
