@@ -26,7 +26,7 @@ std::size_t CMsgSession::Receive(std::span<const u8> bytes) {
     u32 taken = 0;
     while (!m_isOver) {
         const u32 length = m_channel.Dispatch(m_in.Span().subspan(taken), GetHandlerArgument());
-        if (length == MSG_FAULT) return SESSION_END;
+        if (length == MSG_FAULT || IsStuck()) return SESSION_END;
         if (!length) break;
         taken += length;
     }

@@ -19,6 +19,7 @@ public:
     std::size_t Receive(std::span<const u8> bytes) override;
     void Send(TArray<u8>* out) override;
     bool IsOver() const override { return m_isOver; }
+    bool IsStuck() const override { return m_out.Count() > MAX_UNREAD_BYTES; }
 
 protected:
     virtual u32 OnConnect(const MsgConnect& connect) = 0;  // answers an ENetResult
@@ -26,6 +27,8 @@ protected:
     virtual void* GetHandlerArgument() = 0;                // this, as its handlers take it
 
 private:
+    static constexpr u32 MAX_UNREAD_BYTES = 1 << 20;  // far more than a player is told while his map is loaded
+
     const CMsgChannel& m_channel;
     const u32 m_wireHash;
     bool m_isReady = false;

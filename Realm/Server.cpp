@@ -1,8 +1,10 @@
 #include "Realm/Server.h"
 
+#include "Base/ExeTime.h"
 #include "Base/Log.h"
 
 constexpr u32 MAX_CONNECTIONS = 256;
+constexpr u32 PATIENCE_MS = 2000;  // with a silent stranger, when others wait
 constexpr u32 RECEIVE_BYTES = 16 << 10;
 constexpr u32 MAX_MESSAGE_BYTES = 64 << 10;
 constexpr u32 SEND_BYTES = 64 << 10;  // a session is asked for more when less waits
@@ -48,11 +50,25 @@ void CServer::Run(u32 ms) {
 void CServer::Accept() {
     int tcp;
     while (PlatTcpAccept(m_listener, &tcp) == PLAT_TCP_DONE) {
-        if (m_connections.size() < MAX_CONNECTIONS)
-            m_connections.push_back(std::make_unique<Connection>(tcp));
+        if (m_connections.size() < MAX_CONNECTIONS || MakeRoom())
+            m_connections.push_back(std::make_unique<Connection>(tcp, ExeTimeGetMs()));
         else
             PlatTcpClose(tcp);
     }
+}
+
+// Cuts the connection of whoever has been silent for longest, unless it is a player.
+bool CServer::MakeRoom() {
+    const u32 now = ExeTimeGetMs();
+    const auto getSilence = [now](const auto& connection) {
+        const bool isPlayer = connection->session && connection->session->IsKnown();
+        return isPlayer ? 0 : now - connection->lastMs;
+    };
+    const auto longest = std::ranges::max_element(m_connections, {}, getSilence);
+    if (getSilence(*longest) < PATIENCE_MS) return false;
+    PlatTcpClose((*longest)->tcp);
+    m_connections.erase(longest);
+    return true;
 }
 
 bool CServer::Receive(Connection& connection) {
@@ -72,6 +88,7 @@ bool CServer::Receive(Connection& connection) {
     }
     const std::size_t taken = connection.session->Receive(in.Span());
     if (taken == SESSION_END) return false;
+    if (taken) connection.lastMs = ExeTimeGetMs();
     RemoveFront(in, static_cast<u32>(taken));
     return true;
 }
@@ -83,7 +100,8 @@ bool CServer::Send(Connection& connection) {
         if (out.IsEmpty()) return !connection.session || !connection.session->IsOver();
         u32 sent;
         const EPlatTcp result = PlatTcpSendSome(connection.tcp, out.Span(), &sent);
-        if (result != PLAT_TCP_DONE) return result == PLAT_TCP_WOULD_BLOCK;
+        if (result != PLAT_TCP_DONE) return result == PLAT_TCP_WOULD_BLOCK && !connection.session->IsStuck();
         RemoveFront(out, sent);
+        connection.lastMs = ExeTimeGetMs();
     }
 }

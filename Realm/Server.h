@@ -15,7 +15,9 @@ public:
     // SESSION_END cuts the connection.
     virtual std::size_t Receive(std::span<const u8> bytes) = 0;
     virtual void Send(TArray<u8>* out) = 0;        // appends what there is to say, whenever the connection has room
-    virtual bool IsOver() const { return false; }  // the connection ends when all that was said is out
+    virtual bool IsOver() const { return false; }   // the connection ends when all that was said is out
+    virtual bool IsStuck() const { return false; }  // so much waits for the client that it can't be reading any more
+    virtual bool IsKnown() const { return false; }  // a player speaks here, who may be silent as long as he likes
 };
 constexpr std::size_t SESSION_END = ~std::size_t{0};
 
@@ -42,10 +44,12 @@ public:
 private:
     struct Connection {
         int tcp;
+        u32 lastMs;  // when something was last said by either side
         std::unique_ptr<CSession> session;
         TArray<u8> in, out;
     };
     void Accept();
+    bool MakeRoom();
     bool Receive(Connection& connection);  // false: it is over
     bool Send(Connection& connection);
 

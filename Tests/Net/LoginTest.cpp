@@ -1,6 +1,8 @@
 #include "Net/NetLogin.h"
 
+#include "Net/AuthWire.h"
 #include "Net/FileRealm.h"
+#include "Net/Msg/MsgChannel.h"
 #include "Net/Msg/MsgConnect.h"
 #include "Net/NetCharacter.h"
 #include "Net/NetDiag.h"
@@ -244,6 +246,53 @@ TEST(Login, WorksWhileOthersTalkNonsense) {
     }()));
 }
 
+TEST(Login, WorksWhileOthersAreSilent) {
+    EXPECT_RUN(([] {
+        CTestRealm realm;
+        AddAnna(realm);
+        realm.Start();
+        std::vector<int> silent;
+        for (u32 i = 0; i < 256; ++i)
+            silent.push_back(PlatTcpConnect({0x7F000001, realm.port}, 5000));
+        ExeSleep(2100);  // longer than the realm waits for a word
+        CTestClient client;
+        EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
+        for (const int tcp : silent)
+            PlatTcpClose(tcp);
+    }()));
+}
+
+TEST(Login, EndsForWhoeverAsksAndDoesNotRead) {
+    EXPECT_RUN(([] {
+        CTestRealm realm;
+        const Bytes noise = MakeNoise(1, 8000);
+        realm.motd = noise;
+        realm.Start();
+        const int tcp = PlatTcpConnect({0x7F000001, realm.port}, 5000);
+        CMsgCipher cipher;
+        MsgConnect connect{CONNECT_AUTH, 0, sizeof connect, 0, 0, realm.wireHash, {}, {}};
+        std::ranges::copy(cipher.GetPublicValue(), connect.publicValue);
+        PlatTcpSendAll(tcp, {reinterpret_cast<const u8*>(&connect), sizeof connect});
+        MsgConnectReply reply;
+        u32 received;
+        PlatTcpReceiveAll(tcp, {reinterpret_cast<u8*>(&reply), sizeof reply}, &received);
+        ASSERT_TRUE(cipher.Agree(reply.publicValue, false));
+        TArray<u8> question;
+        for (u32 i = 0; i < 1000; ++i) {
+            const AuthMotdCheck check{.crc = i};
+            MsgEncode(&question, AuthMotdCheck::FIELDS, &check, sizeof check);
+        }
+        u32 asked = 0;
+        for (EPlatTcp result = PLAT_TCP_DONE; result == PLAT_TCP_DONE && asked < 1000; ++asked) {
+            TArray<u8> wire;
+            cipher.Encipher(&wire, question.Span());
+            result = PlatTcpSendAll(tcp, wire.Span());
+        }
+        EXPECT_LT(asked, 1000u);
+        PlatTcpClose(tcp);
+    }()));
+}
+
 TEST(Account, IsKeptByTheServer) {
     EXPECT_RUN(([] {
         const CTestFolder folder;
@@ -254,15 +303,23 @@ TEST(Account, IsKeptByTheServer) {
             CTestRealm realm;
             realm.accounts.Load(u"", file.c_str());
             AddAnna(realm);
+            Character& heroine = *realm.accounts.FindByCharacter(HEROINE)->Find(HEROINE);
+            heroine = {HEROINE, {}, 0, {1}};  // has played
             Account& other = realm.accounts.Add(u"ben@example.org");
             other.characters = {{u"Ben Brook", {}, 0}};
             friendKey = other.key;
+            // Who knows the character that gets a new name, and the game that it may come back to.
+            Account& anna = *realm.accounts.FindByCharacter(HEROINE);
+            other.friends = {{anna.key, CATEGORY_FRIEND, u"Annie", u"Other"}};
+            realm.accounts.guilds.Found(anna, u"Other", u"Just Us", u"US");
+            realm.players.Admit(anna, u"Other", 0);
             realm.Start();
             CTestClient client;
             EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
             client.Do([&] {
                 EXPECT_TRUE(NetGameClientSendAccountSettings(sizeof SETTINGS, SETTINGS));
                 NetGameClientSendCharacterSummary(HEROINE, {}, sizeof SETTINGS, SETTINGS);
+                NetGameClientSendCharacterSummary(u"Other", {}, sizeof SETTINGS, SETTINGS);  // would like to be strong
                 NetGameClientAcceptEula(25);
                 NetGameClientCharacterRename(u"Other", u"anna");
             });
@@ -288,7 +345,7 @@ TEST(Account, IsKeptByTheServer) {
                 EXPECT_EQ(info.summary[2], 3);
             });
             EXPECT_EQ(client.Wait<NetFriendChanged>(NET_EVENT_FRIEND_CHANGED).user, friendKey);
-            client.Do([&] { NetGameClientFriendRename(friendKey, u"Benny"); });
+            client.Do([&] { NetGameClientFriendRename(friendKey, u"\""); });
             EXPECT_EQ(client.Wait<NetFriendRenamed>(NET_EVENT_FRIEND_RENAMED).result, u32{NET_SUCCESS});
         }
         CAccounts accounts;
@@ -298,9 +355,13 @@ TEST(Account, IsKeptByTheServer) {
         EXPECT_TRUE(std::ranges::equal(account->settings, SETTINGS));
         EXPECT_EQ(account->licenceVersion, 25u);
         EXPECT_TRUE(account->Find(u"Another"));
+        EXPECT_TRUE(account->Find(u"Another")->summary.empty());
+        EXPECT_EQ(accounts.FindByCharacter(u"Ben Brook")->friends[0].characterName, u"Another");
+        EXPECT_EQ(accounts.guilds.Find(*account)->members[0].name, u"Another");
+        EXPECT_EQ(account->game.character, u"Another");
         EXPECT_EQ(account->Find(HEROINE)->summary.size(), sizeof SETTINGS);
         EXPECT_EQ(account->friends.size(), 1u);
-        EXPECT_EQ(account->friends[0].friendName, u"Benny");
+        EXPECT_EQ(account->friends[0].friendName, u"'");
         EXPECT_TRUE(account->password.starts_with("$y$"));
     }()));
 }
