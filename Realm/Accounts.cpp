@@ -8,6 +8,7 @@
 #include "Base/Profile.h"
 #include "Base/Str.h"
 #include "Net/GmName.h"
+#include "Platform/PlatFile.h"
 #include "Platform/PlatSystem.h"
 
 // ---- Texts ----
@@ -21,11 +22,13 @@ static std::u16string ToHex(std::span<const u8> bytes) {
     return text;
 }
 
+// What is no hexadecimal number stays as it stands. Nobody can read it, but it isn't taken for nothing and lost.
 static std::vector<u8> FromHex(const char16_t* text) {
-    std::vector<u8> bytes(StrLen(text) / 2);
     const std::string narrow(text, text + StrLen(text));
+    std::vector<u8> bytes(narrow.size() / 2);
     const char* digits = narrow.c_str();
-    if (!StrParseHex(&digits, static_cast<u32>(bytes.size()), bytes.data(), nullptr)) bytes.clear();
+    if (narrow.size() % 2 || !StrParseHex(&digits, static_cast<u32>(bytes.size()), bytes.data(), nullptr))
+        bytes.assign(narrow.begin(), narrow.end());
     return bytes;
 }
 
@@ -38,6 +41,12 @@ static GameKey KeyFromHex(const char16_t* text) {
 
 static std::span<const u8> BytesOf(const GameKey& key) {
     return {reinterpret_cast<const u8*>(&key), sizeof key};
+}
+
+std::u16string AccountsCleanText(std::u16string text) {
+    std::ranges::replace(text, u'"', u'\'');
+    std::ranges::replace(text, u'\r', u' ');
+    return text;
 }
 
 GameKey MakeKey() {
@@ -99,10 +108,13 @@ static void LoadAccount(Account& account, HProfile profile) {
                                    ProfileGetUnsigned(profile, email, key, 0, 3), name,
                                    ProfileGetString(profile, email, key, u"", 1)});
     }
+    account.game = {ProfileGetString(profile, email, u"Game", u""),
+                    ProfileGetUnsigned(profile, email, u"Game", 0, 1)};
 }
 
-void CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
+bool CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
     m_path = path;
+    bool isReadable = true;
     // What was kept of an account is all there is to know of it: a character that was deleted doesn't come back.
     for (const char16_t* const file : {path, samplePath}) {
         const HProfile profile = ProfileCreate();
@@ -115,14 +127,16 @@ void CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
                     LoadAccount(Add(email), profile);
             }
             HandleClose(sections);
+        } else if (PlatFileInfo info; file == path && PlatFileGetInfo(path, &info)) {
+            LogMsg(LOG_ERROR, "The accounts in '%s' can't be read", path);
+            isReadable = false;
         }
         HandleClose(profile);
     }
+    return isReadable;
 }
 
-bool CAccounts::SaveIfChanged() {
-    if (!m_isChanged || m_path.empty()) return true;
-    m_isChanged = false;
+HProfile CAccounts::Describe() const {
     const HProfile profile = ProfileCreate();
     for (const auto& account : m_accounts) {
         const char16_t* const email = account->email.c_str();
@@ -152,12 +166,37 @@ bool CAccounts::SaveIfChanged() {
             ProfileSetString(profile, email, key, ToHex(BytesOf(other.user)).c_str(), 2);
             ProfileSetUnsigned(profile, email, key, other.category, 3);
         }
+        ProfileSetString(profile, email, u"Game", account->game.character.c_str());
+        ProfileSetUnsigned(profile, email, u"Game", account->game.mapId, 1);
     }
     guilds.Save(profile);
-    const bool isSaved = ProfileSave(profile, m_path.c_str());
-    if (!isSaved) LogMsg(LOG_ERROR, "The accounts can't be kept in '%s'", m_path.c_str());
-    HandleClose(profile);
-    return isSaved;
+    return profile;
+}
+
+void CAccounts::FinishSaving() {
+    if (!m_saving.valid()) return;
+    const bool hasFailed = !m_saving.get();
+    if (hasFailed && !m_hasFailed) LogMsg(LOG_ERROR, "The accounts can't be kept in '%s'", m_path.c_str());
+    m_hasFailed = hasFailed;
+    m_isChanged |= hasFailed;
+}
+
+void CAccounts::StartSaving() {
+    if (m_saving.valid() && m_saving.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
+    FinishSaving();
+    if (!std::exchange(m_isChanged, false) || m_path.empty()) return;
+    m_saving = std::async(std::launch::async, [profile = Describe(), path = m_path] {
+        const bool isSaved = ProfileSave(profile, path.c_str());
+        HandleClose(profile);
+        return isSaved;
+    });
+}
+
+bool CAccounts::Save() {
+    FinishSaving();
+    StartSaving();
+    FinishSaving();
+    return !m_isChanged;
 }
 
 // ---- Looking for somebody ----
@@ -165,6 +204,12 @@ bool CAccounts::SaveIfChanged() {
 Character* Account::Find(const char16_t* name) {
     const auto found = std::ranges::find_if(characters, [name](const Character& c) { return c.name == name; });
     return found == characters.end() ? nullptr : &*found;
+}
+
+bool Account::Ignores(const Account& other) const {
+    return std::ranges::any_of(friends, [&](const Friend& entry) {
+        return entry.user == other.key && entry.category == CATEGORY_IGNORED;
+    });
 }
 
 template <class Condition>

@@ -1,4 +1,5 @@
 #pragma once
+#include <future>
 #include <memory>
 #include <span>
 #include <string>
@@ -9,9 +10,16 @@
 #include "Realm/Guild.h"
 
 // Who may play. Accounts live in a text file in the form of Content/World/Accounts.txt, which is written anew when
-// something has changed. The first login with an unknown address makes an account of it.
+// something has changed: always the whole of it, so that what belongs together is never half there. The first login
+// with an unknown address makes an account of it.
 
 class CAuthSession;
+
+// Results of which the client only knows the text, besides those of Net/NetConst.h.
+enum ERealmResult : u32 {
+    RESULT_IN_USE = 103,  // of the account, somewhere else
+    RESULT_LOCKED = 128,  // until somebody has looked into it
+};
 
 struct Character {
     std::u16string name;
@@ -20,11 +28,18 @@ struct Character {
     std::vector<u8> sheet = {};  // what the game server keeps of it
 };
 
+constexpr u32 CATEGORY_FRIEND = 1, CATEGORY_IGNORED = 2;
 struct Friend {
     GameKey user;
     u32 category = 0;
     std::u16string friendName;
     std::u16string characterName;
+};
+
+struct Game {
+    std::u16string character;  // empty: there is none
+    u32 mapId = 0;
+    bool operator==(const Game&) const = default;
 };
 
 struct Account {
@@ -39,6 +54,7 @@ struct Account {
     std::vector<u8> storage;  // of the game server, for all characters
     std::vector<Character> characters;
     std::vector<Friend> friends;
+    Game game;  // that goes on; who was in one when the realm ended may come back to it
 
     // Of this run
     GameKey ticket;                   // for the account server
@@ -46,6 +62,7 @@ struct Account {
     u32 onlineStatus = 1;
 
     Character* Find(const char16_t* name);
+    bool Ignores(const Account& other) const;
     u64 CountSlots() const { return u64{2} + holdings.Count(FEATURE_SLOTS); }  // for characters
 };
 
@@ -53,11 +70,15 @@ using PasswordDigest = std::span<const u8>;  // of address and password
 
 class CAccounts {
 public:
-    ~CAccounts() { SaveIfChanged(); }
-    // What both files say of an account counts; the second one is kept up to date, and may be missing.
-    void Load(const char16_t* samplePath, const char16_t* path);
-    bool SaveIfChanged();  // false: the file can't be written
+    // What both files say of an account counts; the second one is kept up to date, and may be missing. False: it is
+    // there and can't be read.
+    bool Load(const char16_t* samplePath, const char16_t* path);
     void SetChanged() { m_isChanged = true; }
+    bool IsChanged() const { return m_isChanged; }
+    // Both write what has changed, when CRealm has gathered it. One returns when it's on disk, and false when that fails.
+    // The other works in the background, and what has failed is tried again with its next call.
+    bool Save();
+    void StartSaving();
 
     Account* Find(const char16_t* email);
     Account* Find(const GameKey& key);
@@ -75,9 +96,16 @@ public:
     CGuilds guilds;
 
 private:
+    HProfile Describe() const;
+    void FinishSaving();
+
     std::vector<std::unique_ptr<Account>> m_accounts;
     std::u16string m_path;  // empty: nothing is kept
     bool m_isChanged = false;
+    bool m_hasFailed = false;    // to be saved the last time
+    std::future<bool> m_saving;  // answers whether it was
 };
+
+std::u16string AccountsCleanText(std::u16string text);  // without what the file can't hold
 
 GameKey MakeKey();  // that nobody can guess

@@ -65,8 +65,7 @@ bool LoadWorld(CRealm& realm, HCmdParser options) {
     if (const char16_t* const given = CmdGetString(options, OPTION_ACCOUNTS); *given)
         StrCopy(accounts, given, PATH_CHARS);
     if (*world) return realm.LoadWorld(world, accounts);
-    realm.accounts.Load(u"", accounts);
-    return true;
+    return realm.accounts.Load(u"", accounts);
 }
 
 bool Start(CRealm& realm, CServer& server, HCmdParser options) {

@@ -1,6 +1,7 @@
 #include "Realm/Realm.h"
 
 #include "Base/ExeTime.h"
+#include "Base/Log.h"
 #include "Base/Path.h"
 #include "Base/Str.h"
 #include "Platform/PlatFile.h"
@@ -39,13 +40,52 @@ void CRealm::SetMotd(const std::vector<u8>& text) {
 bool CRealm::LoadWorld(const char16_t* folder, const char16_t* accountsPath) {
     char16_t path[PATH_CHARS];
     PathJoin(path, folder, u"Accounts.txt", PATH_CHARS);
-    accounts.Load(path, accountsPath);
+    if (!accounts.Load(path, accountsPath)) return false;
     PathJoin(path, folder, u"Motd.txt", PATH_CHARS);
     SetMotd(PlatFileRead(path));
     PathJoin(path, folder, u"Shop.txt", PATH_CHARS);
     const std::vector<u8> shop = PlatFileRead(path);
     catalog.Load(std::string(shop.begin(), shop.end()));  // one can play without it
-    return world.Load(folder);
+    if (!world.Load(folder)) return false;
+    LockUnreadable();
+    AwaitPlayers();
+    return true;
+}
+
+// Who can't be read doesn't play, and what was kept of him stays as it is.
+void CRealm::LockUnreadable() {
+    for (const auto& account : accounts.GetAll()) {
+        for (Character& character : account->characters) {
+            if (character.status == RESULT_LOCKED) character.status = 0;
+            if (SheetLoad(world, *account, character)) continue;
+            LogMsg(LOG_ERROR, "What was kept of '%s' can't be read", character.name.c_str());
+            character.status = RESULT_LOCKED;
+        }
+    }
+}
+
+// Those whose game was going on when the realm ended.
+void CRealm::AwaitPlayers() {
+    for (const auto& account : accounts.GetAll()) {
+        const Character* const character = account->Find(account->game.character.c_str());
+        if (character && !character->status && world.FindMap(account->game.mapId))
+            players.Admit(*account, character->name, account->game.mapId);
+    }
+}
+
+void CRealm::Gather() {
+    for (const auto& player : players.GetAll())
+        if (players.Keep(*player)) accounts.SetChanged();
+    for (const auto& account : accounts.GetAll()) {
+        const Player* const player = players.Find(*account);
+        const Game game = player && !player->isObserver ? Game{player->character, player->mapId} : Game{};
+        if (std::exchange(account->game, game) != game) accounts.SetChanged();
+    }
+}
+
+bool CRealm::Save() {
+    Gather();
+    return accounts.Save();
 }
 
 void CRealm::Step() {
@@ -54,6 +94,10 @@ void CRealm::Step() {
     if (now - m_lastStep < STEP_MS) return;
     m_lastStep = now;
     CGameSession::Step(*this, now);
-    players.RemoveGone(now);
-    accounts.SaveIfChanged();
+    players.RemoveGone();
+    constexpr u32 SAVE_INTERVAL_MS = 2000;
+    if (!accounts.IsChanged() && now - m_lastSave < SAVE_INTERVAL_MS) return;
+    m_lastSave = now;
+    Gather();
+    accounts.StartSaving();
 }

@@ -9,12 +9,16 @@
 class CRealm : public ISessions {
 public:
     CRealm();
+    ~CRealm() { Save(); }
     // From a folder like Content/World; accounts are kept in the file, if one is named. False: nobody could play.
     bool LoadWorld(const char16_t* folder, const char16_t* accountsPath);
     std::unique_ptr<CSession> Create(u8 protocol) override;
     void Step();                                  // whenever there is time: the world moves 20 times a second
     u32 GetStepMs() const { return m_lastStep; }  // when it last did
     void SetMotd(const std::vector<u8>& text);    // the message of the day, in UTF-8
+    // Everything as it is at this moment, so that what goes from one player to another is never lost or doubled. Returns
+    // when it's on disk; false: it can't be written.
+    bool Save();
 
     CFileStore files;
     World world;
@@ -27,5 +31,10 @@ public:
     u16 port = 0;          // where they find the game server
 
 private:
+    void Gather();  // what the accounts don't know yet
+    void LockUnreadable();
+    void AwaitPlayers();
+
     u32 m_lastStep = 0;
+    u32 m_lastSave = 0;
 };

@@ -14,6 +14,8 @@ public:
     explicit CAuthSession(CRealm* realm);
     ~CAuthSession() override;
 
+    bool IsKnown() const override { return m_account; }
+
     CRealm& GetRealm() { return *m_realm; }
     Account* GetAccount() { return m_account; }  // null before the login
     void SetAccount(Account* account);

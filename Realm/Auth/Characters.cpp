@@ -2,6 +2,7 @@
 
 #include "Net/GmName.h"
 #include "Realm/Auth/AuthSession.h"
+#include "Realm/Auth/Friends.h"
 #include "Realm/Realm.h"
 
 static void OnPlay(CAuthSession& session, Account& account, const AuthCharacterPlay& request) {
@@ -25,8 +26,24 @@ static void OnDelete(CAuthSession& session, Account& account, const AuthCharacte
     session.Accept(request.transaction);
 }
 
+// Wherever others know the character by its name. What the guild remembers of the past stays.
+static void Rename(CRealm& realm, Account& account, Character& character, const std::u16string& name) {
+    const auto replace = [&](std::u16string& known) {
+        if (known == character.name) known = name;
+    };
+    for (const auto& other : realm.accounts.GetAll())
+        for (Friend& entry : other->friends)
+            if (entry.user == account.key) replace(entry.characterName);
+    for (auto& [index, guild] : realm.accounts.guilds.all)
+        if (Membership* const member = guild.Find(account)) replace(member->name);
+    for (const auto& player : realm.players.GetAll())
+        if (player->account == &account) replace(player->character);
+    character.name = name;
+    FriendsTellStatus(realm, account);
+}
+
 // Answers why the character can't have its new name.
-static u32 Rename(CAuthSession& session, Account& account, const char16_t* oldName, const char16_t* newName) {
+static u32 TryRename(CAuthSession& session, Account& account, const char16_t* oldName, const char16_t* newName) {
     Character* const character = account.Find(oldName);
     if (!character) return NET_ERR_CHARACTER_UNKNOWN;
     CAccounts& accounts = session.GetRealm().accounts;
@@ -38,8 +55,8 @@ static u32 Rename(CAuthSession& session, Account& account, const char16_t* oldNa
     };
     if (!std::ranges::any_of(NameGetModes(TERRITORY_AMERICA), isOfMode)) return NET_ERR_NAME_REFUSED;
     if (accounts.FindByCharacter(newName)) return NET_ERR_NAME_TAKEN;
-    character->name = newName;
-    character->status = 0;
+    Rename(session.GetRealm(), account, *character, newName);
+    if (character->status == NET_ERR_RENAME_CHARACTER) character->status = 0;
     accounts.SetChanged();
     return NET_SUCCESS;
 }
@@ -48,20 +65,22 @@ static void OnRename(CAuthSession& session, Account& account, const AuthCharacte
     const Character* const character = account.Find(request.oldName);
     const bool isOffered = character && character->status == NET_ERR_RENAME_CHARACTER;
     session.Refuse(request.transaction,
-                   isOffered ? Rename(session, account, request.oldName, request.newName) : u32{NET_ERR_NOT_NOW});
+                   isOffered ? TryRename(session, account, request.oldName, request.newName) : u32{NET_ERR_NOT_NOW});
 }
 
 static void OnPaidRename(CAuthSession& session, Account& account, const AuthCharacterPaidRename& request) {
     if (account.renamesUsed >= account.holdings.Count(FEATURE_RENAMES))
         return session.Refuse(request.transaction, NET_ERR_NO_RENAMES);
-    const u32 result = Rename(session, account, request.oldName, request.newName);
+    const u32 result = TryRename(session, account, request.oldName, request.newName);
     if (result == NET_SUCCESS) ++account.renamesUsed;
     session.Refuse(request.transaction, result);
 }
 
+// What a new character begins with follows from its summary, so that one is the realm's own.
 static void OnSummary(CAuthSession& session, Account& account, const AuthCharacterSummary& request) {
     Character* const character = account.Find(request.name);
     if (!character) return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
+    if (character->sheet.empty()) return session.Refuse(request.transaction, NET_ERR_NOT_NOW);
     character->summary.assign(request.summary, request.summary + request.bytes);
     session.GetRealm().accounts.SetChanged();
     session.Accept(request.transaction);

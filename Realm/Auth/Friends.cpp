@@ -5,7 +5,6 @@
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Realm.h"
 
-constexpr u32 CATEGORY_FRIEND = 1, CATEGORY_IGNORED = 2;
 constexpr std::ptrdiff_t MAX_FRIENDS = 100, MAX_IGNORED = 20;
 
 static AuthFriend Describe(CRealm& realm, const Friend& entry, u32 transaction) {
@@ -56,7 +55,8 @@ static void OnAdd(CAuthSession& session, Account& account, const AuthFriendAdd& 
         return session.Refuse(request.transaction, NET_ERR_NOT_NOW);
     if (Find(account, other->key)) return session.Refuse(request.transaction, NET_ERR_FRIEND_LISTED);
     if (!HasRoom(account, request.category)) return session.Refuse(request.transaction, NET_ERR_FRIENDS_FULL);
-    account.friends.push_back({other->key, request.category, request.friendName, request.characterName});
+    account.friends.push_back(
+        {other->key, request.category, AccountsCleanText(request.friendName), request.characterName});
     realm.accounts.SetChanged();
     session.Say(Describe(realm, account.friends.back(), request.transaction));
 }
@@ -80,7 +80,7 @@ static void OnMove(CAuthSession& session, Account& account, const AuthFriendMove
 static void OnRename(CAuthSession& session, Account& account, const AuthFriendRename& request) {
     Friend* const entry = Find(account, request.user);
     if (!entry || !*request.newName) return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
-    entry->friendName = request.newName;
+    entry->friendName = AccountsCleanText(request.newName);
     session.GetRealm().accounts.SetChanged();
     session.Accept(request.transaction);
 }

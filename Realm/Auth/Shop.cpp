@@ -41,7 +41,7 @@ static EOrderFault Sell(CRealm& realm, Account& account, const AuthShopCheckout&
     if (const EOrderFault fault = realm.catalog.Sell(order, &account.holdings, cents)) return fault;
     ++account.orders;
     realm.accounts.SetChanged();
-    if (realm.accounts.SaveIfChanged()) return ORDER_POSSIBLE;
+    if (realm.Save()) return ORDER_POSSIBLE;
     account.holdings = before;
     --account.orders;
     return ORDER_NOT_KEPT;

@@ -7,6 +7,7 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/CharSummary.h"
 #include "Game/Mission/MissionWire.h"
+#include "Net/GameWire.h"
 #include "Realm/Auth/Friends.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Contests.h"
@@ -26,21 +27,6 @@
 // The way into a map and out of it: first its facts, then, when the client has loaded it, all who are in it.
 
 namespace {
-
-constexpr u32 KEEP_INTERVAL_MS = 2000;
-
-void Keep(CRealm& realm, Player& player) {
-    Character* const character = player.account->Find(player.character.c_str());
-    if (character && player.number && SheetKeep(player.sheet, player.account, character)) realm.accounts.SetChanged();
-}
-
-void KeepAll(CRealm& realm, u32 nowMs) {
-    static u32 s_lastMs = nowMs;
-    if (nowMs - s_lastMs < KEEP_INTERVAL_MS) return;
-    s_lastMs = nowMs;
-    for (const auto& player : realm.players.GetAll())
-        Keep(realm, *player);
-}
 
 std::shared_ptr<CZone> FindZone(CRealm& realm, const Player& player, const MapInfo& map) {
     for (const auto& other : realm.players.GetAll()) {
@@ -79,11 +65,17 @@ void TellFacts(CGameSession& session) {
 void OnEnter(CGameSession& session) {
     CRealm& realm = session.GetRealm();
     Player& player = session.GetPlayer();
-    const Character* const character = player.account->Find(player.character.c_str());
     const MapInfo* const map = realm.world.FindMap(player.mapId);
-    if (!character || !map) return;
-    player.sheet = SheetLoad(realm.world, *player.account, *character);
+    if (player.character.empty() || !map) return;
+    const Character* const character = player.account->Find(player.character.c_str());
+    std::optional<Sheet> sheet = character ? SheetLoad(realm.world, *player.account, *character) : std::nullopt;
+    if (!sheet) {
+        session.Say(GameEnd{.reason = character ? u32{RESULT_LOCKED} : u32{NET_ERR_CHARACTER_UNKNOWN}});
+        return session.End();
+    }
+    player.sheet = std::move(*sheet);
     player.number = FindFreeNumber(realm);
+    if (realm.players.Keep(player)) realm.accounts.SetChanged();  // from now on its summary says nothing to the realm
     if (!player.zone) player.zone = FindZone(realm, player, *map);
     if (!player.spot) player.spot = map->start;
 
@@ -152,7 +144,7 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
 // Who comes back after a broken connection stands where he stood.
 void OnLeave(CGameSession& session) {
     Player& player = session.GetPlayer();
-    Keep(session.GetRealm(), player);
+    if (session.GetRealm().players.Keep(player)) session.GetRealm().accounts.SetChanged();
     if (player.isObserver) ObserverLeave(player);
     if (Agent* const agent = player.agent) {
         player.spot = {agent->point, agent->angle};
@@ -170,6 +162,6 @@ void OnSettings(Player& player, const CharAskSettings& settings) {
 }
 
 const CGameModule s_module({MsgReceive<OnMapLoaded>(), GameReceive<OnSettings>()},
-                           {.enter = OnEnter, .leave = OnLeave, .step = KeepAll});
+                           {.enter = OnEnter, .leave = OnLeave});
 
 }  // namespace

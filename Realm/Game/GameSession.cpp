@@ -53,8 +53,8 @@ void CGameSession::OnReady() {
         if (hooks.enter) hooks.enter(*this);
 }
 
-void CGameSession::Leave() {
-    Say(GameEnd{.reason = 0});
+void CGameSession::Leave(u32 reason) {
+    Say(GameEnd{.reason = reason});
     Detach();
     End();
 }

@@ -25,10 +25,11 @@ class CGameSession : public CMsgSession {
 public:
     explicit CGameSession(CRealm* realm);
     ~CGameSession() override;
+    bool IsKnown() const override { return m_player; }
 
     CRealm& GetRealm() { return *m_realm; }
     Player& GetPlayer() { return *m_player; }
-    void Leave();  // the game goes on without him
+    void Leave(u32 reason = 0);  // an ENetResult; the game goes on without him
 
     static void Step(CRealm& realm, u32 nowMs);
 

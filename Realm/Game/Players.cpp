@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/ExeTime.h"
+#include "Net/NetConst.h"
 #include "Realm/Accounts.h"
 #include "Realm/Game/GameSession.h"
 
@@ -18,8 +19,8 @@ Player* CPlayers::Arrive(const GameKey& key) {
     if (key.IsNone() || found == m_players.end()) return nullptr;
     Player* const player = found->get();
     player->key = {};
-    if (player->session) player->session->Leave();
-    RemoveOthers(*player->account, player);
+    if (player->session) player->session->Leave(RESULT_IN_USE);
+    RemoveOthers(*player->account, player, RESULT_IN_USE);
     return player;
 }
 
@@ -30,17 +31,23 @@ Player* CPlayers::Find(const Account& account) {
 }
 
 void CPlayers::Remove(const Account& account) {
-    RemoveOthers(account, nullptr);
+    RemoveOthers(account, nullptr, NET_SUCCESS);
 }
 
-void CPlayers::RemoveOthers(const Account& account, const Player* kept) {
+void CPlayers::RemoveOthers(const Account& account, const Player* kept, u32 reason) {
     std::erase_if(m_players, [&](const auto& p) {
         if (p->account != &account || p.get() == kept) return false;
-        if (p->session) p->session->Leave();
+        if (p->session) p->session->Leave(reason);
         return true;
     });
 }
 
-void CPlayers::RemoveGone(u32 nowMs) {
-    std::erase_if(m_players, [nowMs](const auto& p) { return !p->session && nowMs - p->goneSince > KEEP_MS; });
+void CPlayers::RemoveGone() {
+    const u32 now = ExeTimeGetMs();
+    std::erase_if(m_players, [now](const auto& p) { return !p->session && now - p->goneSince > KEEP_MS; });
+}
+
+bool CPlayers::Keep(Player& player) {
+    Character* const character = player.account->Find(player.character.c_str());
+    return character && player.number && SheetKeep(player.sheet, player.account, character);
 }

@@ -70,11 +70,12 @@ public:
     Player* Arrive(const GameKey& key);    // null: it opens nothing
     Player* Find(const Account& account);  // where he is, or goes; null: he doesn't play
     void Remove(const Account& account);
-    void RemoveGone(u32 nowMs);
+    void RemoveGone();
+    bool Keep(Player& player);  // his sheet with his account; true: something has changed
     const std::vector<std::unique_ptr<Player>>& GetAll() const { return m_players; }
 
 private:
-    void RemoveOthers(const Account& account, const Player* kept);
+    void RemoveOthers(const Account& account, const Player* kept, u32 reason);
 
     std::vector<std::unique_ptr<Player>> m_players;
 };

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Base/ByteReader.h"
-#include "Base/Log.h"
 #include "Base/Math.h"
 #include "Game/Char/CharConst.h"
 #include "Game/Mission/CharSummary.h"
@@ -208,7 +207,7 @@ std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes
         const u32 hero = in.Get();
         sheet.heroWeapons[hero] = GetItem(in, world, inventory);
     }
-    if (!in.IsOk() || !sheet.build.primary || sheet.settings.size() > MAX_SETTINGS_BYTES) return {};
+    if (!in.IsOk() || !in.IsAtEnd() || !sheet.build.primary || sheet.settings.size() > MAX_SETTINGS_BYTES) return {};
     return sheet;
 }
 
@@ -222,17 +221,20 @@ std::vector<u8> WriteStorage(const Inventory& inventory) {
 }
 
 // A pane that was bought since is behind the end of the bytes, and empty.
-void ReadStorage(const World& world, const Account& account, Inventory& inventory) {
+bool ReadStorage(const World& world, const Account& account, Inventory& inventory) {
     inventory.OpenBag(BAG_SLOT_MATERIALS, {}, ITEM_ELEMENTS);
     CReader in(account.storage);
-    inventory.storageGold = in.Get(ITEM_STORAGE_GOLD_MAX);
-    GetCells(in, world, inventory, BAG_SLOT_MATERIALS);
+    if (!in.IsAtEnd()) {
+        inventory.storageGold = in.Get(ITEM_STORAGE_GOLD_MAX);
+        GetCells(in, world, inventory, BAG_SLOT_MATERIALS);
+    }
     const u32 bought =
         std::min<u32>(account.holdings.Count(FEATURE_STORAGE_PANES), ITEM_BAG_SLOTS - BAG_SLOT_STORAGE - 1);
     for (u32 slot = BAG_SLOT_STORAGE; slot <= BAG_SLOT_STORAGE + bought; ++slot) {
         inventory.OpenBag(slot, {}, STORAGE_CELLS);
-        GetCells(in, world, inventory, slot);
+        if (!in.IsAtEnd()) GetCells(in, world, inventory, slot);
     }
+    return in.IsOk() && in.IsAtEnd();
 }
 
 // ---- A beginner ----
@@ -298,13 +300,11 @@ u32 Sheet::GetLevel() const {
     return level;
 }
 
-Sheet SheetLoad(const World& world, const Account& account, const Character& character) {
-    std::optional<Sheet> sheet = ReadCharacter(world, character.sheet);
-    if (!sheet && !character.sheet.empty())
-        LogMsg(LOG_ERROR, "What was kept of '%s' is damaged: it begins anew", character.name.c_str());
-    if (!sheet) sheet = MakeBeginner(world, character);
-    ReadStorage(world, account, sheet->inventory);
-    return std::move(*sheet);
+std::optional<Sheet> SheetLoad(const World& world, const Account& account, const Character& character) {
+    std::optional<Sheet> sheet =
+        character.sheet.empty() ? MakeBeginner(world, character) : ReadCharacter(world, character.sheet);
+    if (!sheet || !ReadStorage(world, account, sheet->inventory)) return {};
+    return sheet;
 }
 
 bool SheetKeep(const Sheet& sheet, Account* account, Character* character) {

@@ -44,6 +44,7 @@ struct Sheet {
     u32 shownTitle = 0;         // from 1 on; 0: none
 };
 
-// A character that has never played, or whose bytes are damaged, gets the world's outfit and what its summary says.
-Sheet SheetLoad(const World& world, const Account& account, const Character& character);
+// A character that has never played gets the world's outfit and what its summary says. Nothing: what was kept of it, or
+// of the storage, can't be read, and has to stay as it is.
+std::optional<Sheet> SheetLoad(const World& world, const Account& account, const Character& character);
 bool SheetKeep(const Sheet& sheet, Account* account, Character* character);  // true: something has changed

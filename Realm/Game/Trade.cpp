@@ -38,7 +38,7 @@ constexpr std::size_t MAX_ITEMS = 7;
 // An acceptance that was on its way while the offer changed must not count for the new one.
 constexpr f64 SETTLE_SECONDS = 1;
 
-enum ETradeText : u32 { TEXT_BUSY = 60760, TEXT_NO_ROOM, TEXT_OFFER_GONE, TEXT_JUST_CHANGED };
+enum ETradeText : u32 { TEXT_NO_ROOM = 60761, TEXT_OFFER_GONE, TEXT_JUST_CHANGED };
 
 void End(Player& player) {  // his partner hears of it
     const std::shared_ptr<Trade> trade = std::move(player.trade);
@@ -50,20 +50,13 @@ void End(Player& player) {  // his partner hears of it
 
 // ---- The beginning ----
 
-bool IsIgnoring(const Player& player, const Player& other) {
-    constexpr u32 CATEGORY_IGNORED = 2;
-    return std::ranges::any_of(player.account->friends, [&](const Friend& entry) {
-        return entry.user == other.account->key && entry.category == CATEGORY_IGNORED;
-    });
-}
-
 void OnAsk(Player& player, const CharAskTrade& wish) {
     const Agent* const agent = player.zone->Find(wish.agentId);
     if (!agent || !agent->player || agent == player.agent) return Refuse(player, TEXT_BAD_TARGET);
     if (player.trade && player.trade->isStarted) return Refuse(player, TEXT_NOT_NOW);
     End(player);
     Player& partner = *agent->player;
-    if (partner.trade || IsIgnoring(partner, player)) return Refuse(player, TEXT_BUSY);
+    if (partner.trade || partner.account->Ignores(*player.account)) return Refuse(player, TEXT_BUSY);
     player.trade = partner.trade = std::make_shared<Trade>(Trade{{{&player}, {&partner}}});
     partner.session->Say(TradeMsgRequest{.partnerNumber = player.number});
 }
@@ -164,11 +157,8 @@ void Complete(const std::shared_ptr<Trade> trade) {
         for (ItemPtr& item : taken[1 - i])
             ItemsGive(player, std::move(item));
         ItemsAddGold(player, static_cast<i32>(trade->sides[1 - i].gold) - static_cast<i32>(trade->sides[i].gold));
-        // Both at once: the file of the accounts never holds half a trade.
-        if (Character* const character = player.account->Find(player.character.c_str()))
-            SheetKeep(player.sheet, player.account, character);
-        player.zone->realm.accounts.SetChanged();
     }
+    trade->sides[0].player->zone->realm.accounts.SetChanged();
 }
 
 // ---- Commands of a trade that has begun; they answer whether they were done ----

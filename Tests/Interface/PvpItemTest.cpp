@@ -98,7 +98,7 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
                  Account& account = *GetRealmPlayer().account;
                  Character kept = *account.Find(LOGIN.character);
                  SheetKeep(GetRealmPlayer().sheet, &account, &kept);
-                 const Sheet loaded = SheetLoad(GetRealm().world, account, kept);
+                 const Sheet loaded = SheetLoad(GetRealm().world, account, kept).value();
                  EXPECT_EQ(loaded.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND)->upgrades[0], HEAVY);
              }),
              UntilReady(),
