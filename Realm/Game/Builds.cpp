@@ -7,6 +7,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharConst.h"
 #include "Realm/Accounts.h"
+#include "Realm/Game/Fight.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Party.h"
 
@@ -79,7 +80,7 @@ void TellStats(Player& player) {
 void Refill(Agent& agent) {
     BuildFillVitals(agent);
     for (u32 vital = 0; vital < VITALS; ++vital)
-        agent.zone->Say(LooksOfVital(agent, vital));
+        FightTellVital(agent, vital);
 }
 
 // ---- What players change, for themselves and their heroes ----

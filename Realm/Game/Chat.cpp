@@ -22,10 +22,10 @@ void SayTo(const std::vector<Player*>& hearers, const Player& player, ECommType 
     ChatMsgPlayer line{.commType = type, .text = {}, .playerNumber = player.number};
     StrCopy(line.text, text, arrsize(line.text));
     for (const Player* const hearer : hearers)
-        hearer->session->Say(line);
+        if (!hearer->account->Ignores(*player.account)) hearer->session->Say(line);
 }
 
-// Both see the line; he who whispers with the name of the other one behind his own.
+// Both see the line; he who whispers with the name of the other one behind his own, and also when he is ignored.
 void Whisper(Player& player, std::u16string_view nameAndText) {
     const std::size_t comma = nameAndText.find(u',');
     const std::u16string name(nameAndText.substr(0, comma));
@@ -39,7 +39,7 @@ void Whisper(Player& player, std::u16string_view nameAndText) {
     ChatMsgName line{.commType = COMM_WHISPER, .text = {}, .sender = {}, .second = {}};
     StrCopy(line.text, nameAndText.data() + comma + 1, arrsize(line.text));
     StrCopy(line.sender, player.character.c_str(), arrsize(line.sender));
-    if (hearer->get() != &player) (*hearer)->session->Say(line);
+    if (hearer->get() != &player && !(*hearer)->account->Ignores(*player.account)) (*hearer)->session->Say(line);
     StrCopy(line.second, (*hearer)->character.c_str(), arrsize(line.second));
     player.session->Say(line);
 }

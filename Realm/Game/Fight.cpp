@@ -81,7 +81,7 @@ void Recover(Agent& agent, f32 seconds) {
         vital.value = std::clamp(vital.value + vital.rate * seconds, 0.0f, vital.most);
         const f32 rate = rates[index] > 0 && vital.value == vital.most ? 0 : rates[index];
         if (std::exchange(vital.rate, rate) == rate) continue;
-        if (!rate) agent.zone->Say(LooksOfVital(agent, index));
+        if (!rate) FightTellVital(agent, index);
         agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STAT_RATE, .value = index, .number = rate / vital.most});
     }
     if (isCalm) SkillGainAdrenaline(agent, 0);
@@ -245,10 +245,15 @@ void FightRaise(Agent& target, f32 healthShare) {
     for (u32 vital = 0; vital < VITALS; ++vital) {
         const f32 share = std::min(healthShare, 1.0f);
         target.vitals[vital].value = share * target.vitals[vital].most;
-        target.zone->Say(LooksOfVital(target, vital));
-        // The bars were emptied by the death, and fill only with what is seen.
-        target.zone->SayEvent(target, {.event = CHAR_EVENT_STAT_FRACTION, .value = vital, .number = share});
+        FightTellVital(target, vital);
     }
+}
+
+void FightTellVital(const Agent& agent, u32 vital) {
+    const CharMsgVital state = LooksOfVital(agent, vital);
+    agent.zone->Say(state);
+    // The bars fill and empty only with what is seen.
+    agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STAT_FRACTION, .value = vital, .number = state.fraction});
 }
 
 void FightStep(Agent& agent, f32 seconds) {

@@ -63,8 +63,7 @@ u32 Do(const Asker& asker, const GuildCmdSetMotd& wish) {
     char16_t clean[std::extent_v<decltype(wish.text)>];
     u32 failures;
     GmChatTextSanitize(clean, wish.text, arrsize(clean), TERRITORY_AMERICA, true, &failures);
-    asker.guild->motd = clean;
-    std::ranges::replace(asker.guild->motd, u'"', u'\'');  // the file can't hold the others
+    asker.guild->motd = AccountsCleanText(clean);
     asker.guild->motdAuthor = *clean ? asker.player.character : u"";
     return GUILD_SUCCESS;
 }
@@ -138,6 +137,7 @@ u32 InviteMember(const Asker& asker, const char16_t* name) {
                 asker.guild->Find(*account) ? asker.guild->Find(*account) : asker.guild->Find(name);
             if (known) return known->rank == GUILD_RANK_INVITED ? GUILD_ERR_INVITED : GUILD_ERR_MEMBER;
             if (asker.guilds.Find(*account)) return GUILD_ERR_OTHER_GUILD;
+            if (account->Ignores(*asker.player.account)) return GUILD_ERR_NOT_NOW;
             if (asker.guild->members.size() >= MAX_MEMBERS) return GUILD_ERR_GUILD_FULL;
             asker.guild->members.push_back(
                 {account.get(), character.name, GUILD_RANK_INVITED, GuildGetDate(), asker.player.character});

@@ -21,10 +21,19 @@ u32 GetInvitationIndex(const Guild& from, u32 kind) {
     return from.index * arrsize(GUILD_INVITATION_COSTS) + kind;
 }
 
-// One round of telling a player everything; what he knows already isn't sent, what isn't named is gone.
+CText Describe(const GuildEvent& event) {
+    return CText(event.text, {{TEXT_STR1, event.name.substr(0, sizeof GuildMsgRecord::name / 2).c_str()}});
+}
+
+// One round of telling a player everything; what he knows already isn't sent, what isn't named is gone. What has
+// happened since the last round he also reads in the chat.
 class CNews {
 public:
-    explicit CNews(Player& player) : m_player(player), m_realm(player.zone->realm), m_guilds(m_realm.accounts.guilds) {}
+    explicit CNews(Player& player)
+        : m_player(player),
+          m_realm(player.zone->realm),
+          m_guilds(m_realm.accounts.guilds),
+          m_isFirst(player.guildNews.empty()) {}
 
     void Tell() {
         Guild* const own = m_guilds.Find(*m_player.account);
@@ -46,15 +55,16 @@ public:
 
 private:
     template <class Record>
-    void Say(u32 number, const Record& record) {
+    bool Say(u32 number, const Record& record) {  // false: he knows it
         TArray<u8> wire;
         MsgEncode(&wire, Record::FIELDS, &record, sizeof record);
         const std::pair key(record.id, number);
         m_named.insert(key);
         std::vector<u8>& known = m_player.guildNews[key];
-        if (std::ranges::equal(known, wire)) return;
+        if (std::ranges::equal(known, wire)) return false;
         known.assign(wire.begin(), wire.end());
         m_player.session->Say(record);
+        return true;
     }
 
     void TellGone() {
@@ -97,9 +107,8 @@ private:
         Say(0, motd);
         for (u32 number = 0; const GuildEvent& event : guild.history) {
             GuildMsgHistory history{.date = event.date, .codedText = {}};
-            CText(event.text, {{TEXT_STR1, event.name.substr(0, sizeof GuildMsgRecord::name / 2).c_str()}})
-                .CopyTo(history.codedText);
-            Say(number++, history);
+            Describe(event).CopyTo(history.codedText);
+            if (Say(number++, history) && !m_isFirst) TellPlayer(m_player, Describe(event));
         }
         const Guild& leader = m_guilds.GetAllianceLeader(guild);
         Say(leader.index, GuildMsgAlliance{.guild = leader.index, .joinDate = 0, .state = GUILD_ALLIANCE_LEADER});
@@ -150,6 +159,7 @@ private:
     Player& m_player;
     CRealm& m_realm;
     CGuilds& m_guilds;
+    const bool m_isFirst;
     std::set<std::pair<u32, u32>> m_named;
 };
 
@@ -190,7 +200,9 @@ void GuildsTellChanges(CRealm& realm) {
             CNews(*player).Tell();
             continue;
         }
+        const Guild& guild = realm.accounts.guilds.all[player->guild ? player->guild : GuildGetIndex(*player)];
         GuildsTellAll(*player);
+        if (!guild.history.empty()) TellPlayer(*player, Describe(guild.history.back()));
         if (player->agent) player->zone->Say(LooksOfPlayer(*player));
     }
 }
@@ -217,8 +229,8 @@ void GuildSay(const Player& player, bool toAlliance, const char16_t* text) {
     if (toAlliance) Copy(line.second, own->tag);
     for (const auto& hearer : realm.players.GetAll()) {
         Guild* const guild = hearer->agent ? guilds.Find(*hearer->account) : nullptr;
-        if (guild == own ||
-            (guild && toAlliance && &guilds.GetAllianceLeader(*guild) == &guilds.GetAllianceLeader(*own)))
-            hearer->session->Say(line);
+        const bool isAllied =
+            guild && toAlliance && &guilds.GetAllianceLeader(*guild) == &guilds.GetAllianceLeader(*own);
+        if ((guild == own || isAllied) && !hearer->account->Ignores(*player.account)) hearer->session->Say(line);
     }
 }

@@ -4,6 +4,7 @@
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Game/Party/PartyWire.h"
+#include "Realm/Accounts.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Looks.h"
 #include "Text/ConstMission.h"
@@ -62,10 +63,10 @@ void UpdateListing(const Party& party) {
 // A client forgets all requests when it hears which entry is its own.
 void TellOwnListing(const Party& party) {
     SayToParty(party, PartyMsgSearchOwn{.searchId = party.listing ? party.number : 0});
-    for (const u32 number : party.invited)
+    for (const auto& [number, isRequest] : party.invited)
         SayToParty(party, PartyMsgSearchRequest{.searchId = number, .request = PARTY_SEARCH_REQUEST_TO});
     for (const Party& other : party.players.front()->zone->parties)
-        if (std::ranges::count(other.invited, party.number))
+        if (other.invited.contains(party.number))
             SayToParty(party, PartyMsgSearchRequest{.searchId = other.number, .request = PARTY_SEARCH_REQUEST_FROM});
 }
 
@@ -137,7 +138,7 @@ void Quit(Player& player) {
     zone.Say(PartyMsgSearchGone{.searchId = number});
     zone.Say(PartyMsgGone{.party = number});
     for (Party& other : zone.parties)
-        std::erase(other.invited, number);
+        other.invited.erase(number);
     std::erase_if(zone.parties, [number](const Party& other) { return other.number == number; });
 }
 
@@ -166,7 +167,7 @@ bool CanForm(Player& player) {
 }
 
 bool EndInvitation(Party* from, Party* to) {
-    if (!from || !to || !std::erase(from->invited, to->number)) return false;
+    if (!from || !to || !from->invited.erase(to->number)) return false;
     SayToParty(*from, PartyMsgInvitationGone{.party = to->number, .kind = INVITATION_OUTGOING});
     SayToParty(*to, PartyMsgInvitationGone{.party = from->number, .kind = INVITATION_INCOMING});
     TellOwnListing(*from);
@@ -176,20 +177,23 @@ bool EndInvitation(Party* from, Party* to) {
 
 void OnAccept(Player& player, const PartyCmdAcceptInvitation& wish) {
     if (!CanForm(player)) return;
-    Party* const host = FindParty(*player.zone, wish.party);
-    if (!EndInvitation(host, player.party)) return Refuse(player, TEXT_NOT_INVITED);
-    if (!PartyHasRoom(*host, GetSize(*player.party))) return Refuse(player, TEXT_PARTY_FULL);
-    Merge(*player.party, *host);
+    Party &own = *player.party, *const other = FindParty(*player.zone, wish.party);
+    const bool isRequest = other && other->invited.contains(own.number) && other->invited[own.number];
+    if (!EndInvitation(other, &own)) return Refuse(player, TEXT_NOT_INVITED);
+    if (!PartyHasRoom(*other, GetSize(own))) return Refuse(player, TEXT_PARTY_FULL);
+    if (isRequest) return Merge(*other, own);
+    Merge(own, *other);
 }
 
-void Invite(Player& player, const Player* guest) {
+// Into the own party, or as a request into that of the other one.
+void Invite(Player& player, const Player* guest, bool isRequest = false) {
     if (!CanForm(player)) return;
     if (!guest || guest->party == player.party) return Refuse(player, TEXT_BAD_TARGET);
     Party &own = *player.party, &other = *guest->party;
-    if (std::ranges::count(other.invited, own.number)) return OnAccept(player, {.party = other.number});
+    if (other.invited.contains(own.number)) return OnAccept(player, {.party = other.number});
+    if (other.players.front()->account->Ignores(*player.account)) return Refuse(player, TEXT_BUSY);
     if (!PartyHasRoom(own, GetSize(other))) return Refuse(player, TEXT_PARTY_FULL);
-    if (std::ranges::count(own.invited, other.number)) return;
-    own.invited.push_back(other.number);
+    if (!own.invited.emplace(other.number, isRequest).second) return;
     SayToParty(own, PartyMsgInvitation{.party = other.number, .isOutgoing = 1});
     SayToParty(other, PartyMsgInvitation{.party = own.number, .isOutgoing = 0});
     TellOwnListing(own);
@@ -253,7 +257,7 @@ void OnReady(Player& player, const PartyCmdReady& wish) {
 
 void OnSearchRequest(Player& player, const PartyCmdSearchRequest& wish) {
     const Party* const other = FindParty(*player.zone, wish.searchId);
-    Invite(player, other && other->listing ? other->players.front() : nullptr);
+    Invite(player, other && other->listing ? other->players.front() : nullptr, true);
 }
 
 void OnSearchDecline(Player& player, const PartyCmdSearchDecline& wish) {

@@ -86,10 +86,24 @@ void SetProgress(Player& player, const Quest& quest, u32 progress) {
     TellPlayer(player, CText(TEXT_QUEST_UPDATED, {{TEXT_CODED1, CText(quest.texts + QUEST_TEXT_NAME).Get()}}));
 }
 
+// The next one is tracked in its place.
 void TakeFromLog(Player& player, const Quest& quest) {
-    if (player.sheet.activeQuest == quest.number) player.sheet.activeQuest = 0;
     player.session->Say(CharMsgQuestGone{.quest = quest.number});
+    if (player.sheet.activeQuest == quest.number) {
+        const auto& quests = GetWorld(player).quests;
+        const auto next = std::ranges::find_if(quests, [&](const Quest& other) { return IsInLog(player, other); });
+        SetActive(player, next == quests.end() ? 0 : next->number);
+    }
     TellMarkers(player);
+}
+
+void Celebrate(Player& player, const Quest& quest) {
+    constexpr u32 REWARD_SIMPLE = 4;
+    CharMsgComplete complete{.kind = CHAR_COMPLETE_REWARD,
+                             .rewardCount = 4,
+                             .rewards = {REWARD_SIMPLE, quest.experience, quest.gold}};
+    CText(TEXT_QUEST_FINISHED, {{TEXT_CODED1, CText(quest.texts + QUEST_TEXT_NAME).Get()}}).CopyTo(complete.notes);
+    player.session->Say(complete);
 }
 
 bool Hand(Player& player, const Stack& stack) {
@@ -180,6 +194,7 @@ bool QuestReward(Player& player, const Quest& quest) {
     ItemsAddGold(player, static_cast<i32>(quest.gold));
     BuildGainExperience(player, quest.experience);
     TakeFromLog(player, quest);
+    Celebrate(player, quest);
     if (quest.credits) player.session->Say(MissionMsgCredits{.chapter = quest.credits});
     return true;
 }

@@ -120,7 +120,7 @@ struct Party {
     u32 number = 0;
     std::optional<Listing> listing = {};
     std::vector<Player*> players;  // the leader first
-    std::vector<u32> invited;      // numbers of other parties
+    std::map<u32, bool> invited;   // numbers of other parties; true: this one asks to join them
 };
 
 class CZone {

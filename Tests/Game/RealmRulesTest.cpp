@@ -9,6 +9,7 @@
 #include "Game/Item/ItemWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
+#include "Net/GameWire.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
@@ -124,6 +125,37 @@ TEST_F(RealmRules, APartyTravelsTogetherAndHasItsMapToItself) {
     for (std::size_t i = 0; i < arrsize(members); ++i)
         for (std::size_t k = 0; k < i; ++k)
             EXPECT_GT(GetDistance(members[i]->point, members[k]->point), 50) << i << " stands on " << k;
+}
+
+TEST_F(RealmRules, WhoeverAsksToJoinAPartyIsItsGuest) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    anna.Ask(PartyCmdSearchPost{.type = 1, .description = u"Hounds!", .targetId = 0});
+    const u32 party = anna->party->number;
+    cleo.Ask(PartyCmdSearchPost{.type = 1, .description = {}, .targetId = party});
+    EXPECT_NE(anna->party, cleo->party);
+    anna.Ask(PartyCmdSearchRequest{.searchId = cleo->party->number});
+    EXPECT_EQ(cleo->party, anna->party);
+    EXPECT_TRUE(PartyIsLeader(*anna));
+}
+
+TEST_F(RealmRules, WhoeverIsIgnoredIsNotHeard) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    anna->account->friends.push_back({cleo->account->key, CATEGORY_IGNORED, u"Cleo", u"Cleo Reed"});
+    cleo.Ask(ChatCmdSend{.text = u"!hello", .targetAgent = 0});
+    cleo.Ask(ChatCmdSend{.text = u"\"anna of the tarn,psst", .targetAgent = 0});
+    EXPECT_FALSE(anna.HasHeard(ChatMsgPlayer{.commType = COMM_ALL, .text = u"hello", .playerNumber = cleo->number}));
+    EXPECT_FALSE(
+        anna.HasHeard(ChatMsgName{.commType = COMM_WHISPER, .text = u"psst", .sender = u"Cleo Reed", .second = {}}));
+    EXPECT_TRUE(IsRefused(cleo, PartyCmdInvitePlayer{.playerNumber = anna->number}, TEXT_BUSY));
+    EXPECT_TRUE(IsRefused(cleo, CharAskTrade{.agentId = anna->agent->id}, TEXT_BUSY));
+    anna.Ask(ChatCmdSend{.text = u"!hello", .targetAgent = 0});
+    EXPECT_TRUE(cleo.HasHeard(ChatMsgPlayer{.commType = COMM_ALL, .text = u"hello", .playerNumber = anna->number}));
+}
+
+TEST_F(RealmRules, AnAccountPlaysOnceAtATimeAndIsToldSo) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), bjarne(m_realm, BJARNE, LANDING);
+    EXPECT_TRUE(anna.HasHeard(GameEnd{.reason = RESULT_IN_USE}));
+    EXPECT_EQ(bjarne->zone->GetPlayers().size(), 1u);
 }
 
 TEST_F(RealmRules, ItemsMoveWithoutBeingLostOrDoubled) {
@@ -315,7 +347,7 @@ TEST_F(RealmRules, ANewLookTakesAVoucherAndIsKept) {
 
     Character& character = *anna->account->Find(ANNA);
     EXPECT_TRUE(SheetKeep(anna->sheet, anna->account, &character));
-    EXPECT_EQ(SheetLoad(m_realm.world, *anna->account, character).appearance, old ^ sex);
+    EXPECT_EQ(SheetLoad(m_realm.world, *anna->account, character)->appearance, old ^ sex);
 }
 
 TEST_F(RealmRules, OnlyOtherPlayersAreReported) {
@@ -357,8 +389,12 @@ TEST_F(RealmRules, EachQuestIsRewardedOnce) {
     anna.Ask(MissionCmdTravelReturn{.fromGame = 1});
     anna.FollowTravel();
     anna.TalkTo(u"Guide");
-    anna.Ask(Choice(FINISH, 1));
+    EXPECT_EQ(anna->sheet.activeQuest, 3u);
     anna.Ask(Choice(FINISH, 3));
+    EXPECT_EQ(anna->sheet.activeQuest, 1u);
+    EXPECT_TRUE(anna.HasHeard(CharMsgQuestActive{.quest = 1}));
+    anna.Ask(Choice(FINISH, 1));
+    EXPECT_EQ(anna->sheet.activeQuest, 0u);
     EXPECT_TRUE(anna.HasHeard(MissionMsgCredits{.chapter = 2}));
     EXPECT_EQ(anna->sheet.experience, experience + 500 + 1000 + 2000 + 2 * 150);
     EXPECT_EQ(anna.GetInventory().gold, 1250u + 50 + 100 + 250);
@@ -515,7 +551,6 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
             EXPECT_EQ(anna->sheet.settings, (std::vector<u8>{200, 1}));
             EXPECT_EQ(QuestGetStage(*anna, *realm.world.FindQuest(1)), QuestStage::OPEN);
         }
-        realm.accounts.FindByCharacter(BJARNE)->Find(BJARNE)->sheet = {1, 2, 3};  // damaged: he begins anew
         realm.accounts.FindByCharacter(BJARNE)->holdings.features[FEATURE_STORAGE_PANES] = 1;
         CTestPlayer bjarne(realm, BJARNE, LANDING);
         EXPECT_TRUE(bjarne.GetInventory().bags[BAG_SLOT_STORAGE + 1].id);
@@ -523,7 +558,69 @@ TEST(RealmKeeps, WhatACharacterHasOverARestart) {
         EXPECT_EQ(bjarne.GetInventory().storageGold, 1000u);
         EXPECT_EQ(bjarne.GetInventory().At({BAG_SLOT_STORAGE, 3})->kind.key, u"Book");
     }
+    {  // while he played
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        const Player* const bjarne = realm.players.Find(*realm.accounts.FindByCharacter(BJARNE));
+        ASSERT_TRUE(bjarne);
+        EXPECT_EQ(bjarne->character, BJARNE);
+        EXPECT_EQ(bjarne->mapId, LANDING);
+    }
     std::filesystem::remove(path);
+}
+
+TEST(RealmKeeps, WhatItCantRead) {
+    const std::string path = testing::TempDir() + "RealmUnread" + std::to_string(getpid());
+    const std::vector<u8> unread = {1, 2, 3};
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        realm.accounts.FindByCharacter(BJARNE)->Find(BJARNE)->sheet = unread;
+        realm.accounts.SetChanged();
+    }
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        Account& account = *realm.accounts.FindByCharacter(BJARNE);
+        Character& character = *account.Find(BJARNE);
+        EXPECT_EQ(character.status, u32{RESULT_LOCKED});
+        EXPECT_EQ(account.Find(ANNA)->status, 0u);
+        CTestPlayer bjarne(realm, BJARNE, LANDING);
+        EXPECT_TRUE(bjarne.HasHeard(GameEnd{.reason = RESULT_LOCKED}));
+        EXPECT_EQ(character.sheet, unread);
+        account.storage = unread;
+        realm.accounts.SetChanged();
+    }
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        Account& account = *realm.accounts.FindByCharacter(BJARNE);
+        EXPECT_EQ(account.Find(ANNA)->status, u32{RESULT_LOCKED});
+        EXPECT_EQ(account.storage, unread);
+        account.storage.clear();
+        account.Find(BJARNE)->sheet.clear();
+        realm.accounts.SetChanged();
+    }
+    CRealm realm;
+    LoadSampleWorld(realm, path);
+    EXPECT_EQ(realm.accounts.FindByCharacter(BJARNE)->Find(BJARNE)->status, 0u);
+    std::filesystem::remove(path);
+}
+
+TEST(RealmKeeps, WhatCouldNotBeWrittenAtFirst) {
+    const std::string folder = testing::TempDir() + "RealmUnwritten" + std::to_string(getpid());
+    const std::string path = folder + "/Accounts.txt";
+    CRealm realm;
+    LoadSampleWorld(realm, path);
+    realm.accounts.Add(u"new@example.com");
+    realm.accounts.SetChanged();
+    EXPECT_FALSE(realm.Save());
+    std::filesystem::create_directory(folder);
+    EXPECT_TRUE(realm.Save());
+    CAccounts kept;
+    EXPECT_TRUE(kept.Load(u"", PlatPathFromNative(path).c_str()));
+    EXPECT_TRUE(kept.Find(u"new@example.com"));
+    std::filesystem::remove_all(folder);
 }
 
 // ---- Nonsense ----

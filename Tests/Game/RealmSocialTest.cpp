@@ -164,7 +164,15 @@ TEST_F(RealmGuild, RanksDecideWhoMayDoWhat) {
     Expect(GUILD_SUCCESS, una, Acceptance(guild, GUILD_INVITATION_MEMBER));
     EXPECT_EQ(una->guild, 1u);
 
+    const auto hears = [](CTestPlayer& player, EGuildEvent event, const char16_t* name) {
+        ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+        CText(event, {{TEXT_STR1, name}}).CopyTo(line.codedText);
+        return player.HasHeard(line);
+    };
+    EXPECT_TRUE(hears(anna, GUILD_EVENT_JOINED, STRANGER));
     Expect(GUILD_SUCCESS, corin, GuildCmdKickMember{}, EDDA);
+    EXPECT_TRUE(hears(edda, GUILD_EVENT_DISMISSED, EDDA));
+    EXPECT_TRUE(hears(una, GUILD_EVENT_DISMISSED, EDDA));
     una.Ask(ChatCmdSend{.text = u"@Hello", .targetAgent = 0});
     const ChatMsgName line{.commType = COMM_GUILD, .text = u"Hello", .sender = u"Una Wayfarer", .second = {}};
     EXPECT_TRUE(anna.HasHeard(line));
