@@ -2,7 +2,7 @@
 #include "Frame/FrApi.h"
 
 // The object behind a frame class that is written as a C++ class, with one handler for each message of the engine. A
-// handler never stops a message: the classes below get it, too. CtlInstance and CUiCtlInstance make and delete it.
+// handler never stops a message: the classes below get it, too. CtlInstance and CUiCtl make and delete it.
 
 class CFrameController {
 public:

@@ -12,7 +12,7 @@
 #include "Text/ConstFile.h"
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Hud/GmSkBar.h"
 #include "Windows/Hud/GmWeaponBar.h"
 
@@ -69,7 +69,7 @@ u32 MobileWeaponBarProc(const FrameHdr* hdr, const void* msg, void* out) {
     return FrameDefProc(hdr, msg, out);
 }
 
-class CWeaponTap : public CUiCtlInstance {
+class CWeaponTap : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(FrameCreate(m_frameId, FRAME_STYLE_FILL, 0, GmWeaponSetIconProc), 0, FRAME_ALL_FLAGS);
     }
@@ -85,7 +85,7 @@ class CWeaponTap : public CUiCtlInstance {
     std::optional<u32> m_button;  // that is held
 };
 
-constexpr FrameMsgProc MobileWeaponTapProc = UiCtlInstanceProc<CWeaponTap>;
+constexpr FrameMsgProc MobileWeaponTapProc = UiCtlProc<CWeaponTap>;
 
 // A button that is nothing but its picture.
 u32 MobileImageButtonProc(const FrameHdr* hdr, const void* msg, void* out) {

@@ -23,7 +23,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "View/AvApi.h"
 #include "Windows/Skill/GmCtlSkImage.h"
 #include "Windows/Skill/GmTipSkill.h"
@@ -61,7 +61,7 @@ constexpr Icon ICONS[] = {
 };
 static_assert(arrsize(ICONS) == ICON_URL + 1);
 
-class CChoice : public CUiCtlInstance {
+class CChoice : public CUiCtl {
 public:
     static void Register() {
         constexpr u32 FILE_LARGE_ICONS = 144536, FILE_SMALL_ICONS = 144537;
@@ -75,7 +75,7 @@ public:
         HandleClose(std::exchange(s_iconSmallImageList, {}));
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != FRAME_MSG_MOUSE_FOCUS) return false;
         const FrameId focusId = UiMsgAs<FrameMsgMouseFocus>(msg).newId;
         SetFocused(focusId && FrameIsDescendant(m_frameId, focusId));
@@ -164,7 +164,7 @@ private:
 };
 
 u32 GmNpcChoiceProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CChoice>(hdr, msg, out);
+    return UiCtlProc<CChoice>(hdr, msg, out);
 }
 
 // ---- The text and the answers below it ----
@@ -184,9 +184,9 @@ bool IsKnownUrl(u32 urlId) {
     return url[0];
 }
 
-class CPage : public CUiCtlInstance {
+class CPage : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case PAGE_MSG_ANSWER:
                 Answer(FrameParam(msg).Value());
@@ -216,8 +216,7 @@ private:
         m_textId = FrameCreate(m_frameId, CTL_TEXT_ML_STYLE_LIST_ANCHORS | UI_STYLE_IN_LAYOUT, GM_NPC_PAGE_CHILD_TEXT,
                                CtlTextMlProc, talk.text);
         CtlTextMlSetThirdColor(m_textId, &UI_COLOR_TEXT);
-        for (const u32 msgId : {UI_MSG_NPC_CHOICE, UI_MSG_URL_DECLINED, UI_MSG_URL_OPENED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_NPC_CHOICE, UI_MSG_URL_DECLINED, UI_MSG_URL_OPENED});
     }
 
     TArray<FrameId> GetChoices() const {
@@ -312,12 +311,12 @@ private:
 };
 
 u32 GmNpcPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPage>(hdr, msg, out);
+    return UiCtlProc<CPage>(hdr, msg, out);
 }
 
 // ---- The window ----
 
-class CInteract : public CUiCtlInstance {
+class CInteract : public CUiCtl {
     static constexpr f32 MIN_WIDTH = 272, MAX_VIEW_HEIGHT = 350, BUTTON_WIDTH = 100, NAME_TARGET_GAP = 20;
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -403,5 +402,5 @@ class CInteract : public CUiCtlInstance {
 }  // namespace
 
 u32 GmNpcInteractProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CInteract>(hdr, msg, out);
+    return UiCtlProc<CInteract>(hdr, msg, out);
 }

@@ -13,7 +13,7 @@
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlDropMenu.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiInput.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmCoreAction.h"
@@ -72,11 +72,11 @@ void Scan() {
 constexpr f32 ICON = 24, ROW_BORDER = 2.4f, ROW_HEIGHT = ICON + 2 * ROW_BORDER;
 constexpr u32 ROW_MSG_HIGHLIGHT = FRAME_MSG_EX;
 
-class CProximityRow : public CUiCtlInstance {
+class CProximityRow : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != ROW_MSG_HIGHLIGHT) return UiCtlInstanceProc<CProximityRow>(hdr, msg, out);
-        UiCtlInstancePtr<CProximityRow>(hdr)->m_isHighlighted = FrameParam(msg).Value();
+        if (hdr->msgId != ROW_MSG_HIGHLIGHT) return UiCtlProc<CProximityRow>(hdr, msg, out);
+        UiCtlPtr<CProximityRow>(hdr)->m_isHighlighted = FrameParam(msg).Value();
         FrameInvalidateLayers(hdr->frameId, 1 << FRAME_IMAGE_LAYER);
         return 0;
     }
@@ -136,7 +136,7 @@ private:
 };
 
 // The rows have their agents as codes.
-class CProximityPrompt : public CUiCtlInstance {
+class CProximityPrompt : public CUiCtl {
 public:
     void Add(const UiMsgProximity& entry) {
         m_rows.push_back(entry);
@@ -180,8 +180,7 @@ private:
         for (const FrameId id : {m_frameId, GetList()})
             FrameSetMouseFlags(id, 0, FRAME_ALL_FLAGS);
         FrameSubscribeMsg(m_frameId, FRAME_MSG_GAMEPAD_MODE);
-        for (const u32 msgId : {UI_MSG_PROXIMITY_ADDED, UI_MSG_PROXIMITY_REMOVED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_PROXIMITY_ADDED, UI_MSG_PROXIMITY_REMOVED});
         for (const u32 key : {CONST_KEY_NEAR_CYCLE, CONST_KEY_NEAR_ACT})
             FrameRegisterKey(m_frameId, key, 0);
     }
@@ -237,14 +236,14 @@ void ProximityClear() {
 u32 GmProximityProc(const FrameHdr* hdr, const void* msg, void* out) {
     switch (hdr->msgId) {
         case UI_MSG_PROXIMITY_ADDED:
-            UiCtlInstancePtr<CProximityPrompt>(hdr)->Add(*static_cast<const UiMsgProximity*>(msg));
+            UiCtlPtr<CProximityPrompt>(hdr)->Add(*static_cast<const UiMsgProximity*>(msg));
             return 0;
         case UI_MSG_PROXIMITY_REMOVED:
-            UiCtlInstancePtr<CProximityPrompt>(hdr)->Remove(static_cast<const UiMsgProximity*>(msg)->agentId);
+            UiCtlPtr<CProximityPrompt>(hdr)->Remove(static_cast<const UiMsgProximity*>(msg)->agentId);
             return 0;
         case FRAME_MSG_GAMEPAD_MODE:
-            UiCtlInstancePtr<CProximityPrompt>(hdr)->UpdateCycleIcon();
+            UiCtlPtr<CProximityPrompt>(hdr)->UpdateCycleIcon();
             return 0;
     }
-    return UiCtlInstanceProc<CProximityPrompt>(hdr, msg, out);
+    return UiCtlProc<CProximityPrompt>(hdr, msg, out);
 }

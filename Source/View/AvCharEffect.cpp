@@ -6,6 +6,7 @@
 #include "Base/Time.h"
 #include "Frame/FrApi.h"
 #include "Game/Char/CharCli.h"
+#include "Game/Char/CharUiMsg.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Text/ConstEffect.h"
@@ -93,10 +94,7 @@ void CAvChar::ApplyEffect(const EffectChar& effect) {
             return AddLinkObject(AV_LINK_AURA, words[0], ConstAuraGetData(words[0]).modelFileId,
                                  GetRadius() / AV_NORMAL_RADIUS);
         case AV_CHAR_EFFECT_SHAKE: {
-            const struct {
-                u32 agentId;
-                f32 amplitude = 16, seconds = 0.25f;
-            } msg{GetId()};
+            const UiMsgCameraJitterAgent msg{GetId(), 16, 0.25f};
             return FrameBroadcastMsg(UI_MSG_CAMERA_JITTER_AGENT, &msg);
         }
         case AV_CHAR_EFFECT_GHOST:

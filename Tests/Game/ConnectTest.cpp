@@ -41,10 +41,10 @@ public:
                 if (hdr.msgId == UI_MSG_CONNECT_RESULT) m_result = static_cast<const UiMsgConnectResult*>(msg)->code;
                 if (hdr.msgId == UI_MSG_CHAR_CREATE_FAILED) m_refusal = FrameParam(msg).Value();
             });
-            for (const u32 msgId :
-                 {UI_MSG_MAP_CHANGE_START, UI_MSG_CONNECT_RESULT, UI_MSG_MISSION_RESET, UI_MSG_FRIEND_ADDED,
-                  UI_MSG_FRIEND_REFUSED, UI_MSG_FRIEND_CHANGED, UI_MSG_FRIEND_REMOVED, UI_MSG_FRIEND_RENAMED,
-                  UI_MSG_CHAR_CREATE_FAILED, UI_MSG_CHAR_CREATED})
+            for (const u32 msgId : std::initializer_list<u32>{
+                     UI_MSG_MAP_CHANGE_START, UI_MSG_CONNECT_RESULT, UI_MSG_MISSION_RESET, UI_MSG_FRIEND_ADDED,
+                     UI_MSG_FRIEND_REFUSED, UI_MSG_FRIEND_CHANGED, UI_MSG_FRIEND_REMOVED, UI_MSG_FRIEND_RENAMED,
+                     UI_MSG_CHAR_CREATE_FAILED, UI_MSG_CHAR_CREATED})
                 FrameSubscribeMsg(frame, msgId);
             NetGameClientPortalLogin(u"anna@example.org", u"secret7", nullptr);
         });

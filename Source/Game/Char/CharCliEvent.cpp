@@ -215,8 +215,9 @@ static void OnSpeech(const CharMsgSpeech& msg) {
             return;
         }
         case CHAR_SPEECH_SILENCE:
-            for (const u32 uiMsg : {UI_MSG_AGENT_FLOAT_TEXT_REMOVE, UI_MSG_AGENT_FLOAT_NUMBER_REMOVE,
-                                    UI_MSG_AGENT_FLOAT_MODEL_TEXT_REMOVE, UI_MSG_AGENT_SPEECH_REMOVE}) {
+            for (const u32 uiMsg :
+                 std::initializer_list<u32>{UI_MSG_AGENT_FLOAT_TEXT_REMOVE, UI_MSG_AGENT_FLOAT_NUMBER_REMOVE,
+                                            UI_MSG_AGENT_FLOAT_MODEL_TEXT_REMOVE, UI_MSG_AGENT_SPEECH_REMOVE}) {
                 FrameBroadcastMsg(uiMsg, msg.agentId);
             }
             return;

@@ -68,7 +68,7 @@ void OnRecord(const GuildMsgRecord& message) {
         const UiMsgGuildFaction faction{record.faction, record.factionPoints};
         FrameBroadcastMsg(UI_MSG_GUILD_FACTION_CHANGED, &faction);
     }
-    constexpr EUiMsg VALUES[] = {UI_MSG_GUILD_VALUE1_CHANGED, UI_MSG_GUILD_VALUE2_CHANGED, UI_MSG_GUILD_VALUE3_CHANGED};
+    constexpr u32 VALUES[] = {UI_MSG_GUILD_VALUE1_CHANGED, UI_MSG_GUILD_VALUE2_CHANGED, UI_MSG_GUILD_VALUE3_CHANGED};
     for (u32 i = 0; i < arrsize(VALUES); ++i) {
         if (before.values[i] != record.values[i]) FrameBroadcastMsg(VALUES[i]);
     }

@@ -62,7 +62,7 @@ enum EEmailNotify : u32 { EMAIL_NOTIFY_COMPLETE = FRAME_NOTIFY_EX, EMAIL_NOTIFY_
 
 HFrameImageList sm_imageList;
 
-class CActCrEmail : public CUiCtlInstance {
+class CActCrEmail : public CUiCtl {
 public:
     void Get(ActCredentials* credentials) const {
         CtlEditGetText(Child(CHILD_EMAIL_EDIT), NET_ACCOUNT_CHARS, credentials->account);
@@ -90,8 +90,6 @@ private:
     static constexpr i32 s_edits[RULES] = {CHILD_EMAIL_EDIT, CHILD_EMAIL_VERIFY_EDIT, CHILD_PASSWORD_EDIT,
                                            CHILD_PASSWORD_VERIFY_EDIT};
     enum EImage : u32 { IMAGE_RIGHT = 1, IMAGE_WRONG = 3 };
-
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam) override {
         ActAddText(m_frameId, CHILD_EXPLAIN, 31429, u"EmailExplain");
@@ -173,10 +171,10 @@ u32 CrEmailProc(const FrameHdr* hdr, const void* msg, void* out) {
             HandleClose(std::exchange(sm_imageList, {}));
             return 0;
         case EMAIL_MSG_GET:
-            UiCtlInstancePtr<CActCrEmail>(hdr)->Get(FrameParam(msg).As<ActCredentials>());
+            UiCtlPtr<CActCrEmail>(hdr)->Get(FrameParam(msg).As<ActCredentials>());
             return 0;
     }
-    return UiCtlInstanceProc<CActCrEmail>(hdr, msg, out);
+    return UiCtlProc<CActCrEmail>(hdr, msg, out);
 }
 
 // ---- The wizard ----
@@ -290,7 +288,7 @@ private:
 }  // namespace
 
 u32 ActCreateProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CActCreate>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CActCreate>(hdr, msg, out);
     const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
     *create.baseProc = CtlDefDlgProc;
     *create.styles |= FRAME_STYLE_FILL;

@@ -19,7 +19,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlPage.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -41,7 +41,7 @@ constexpr const char16_t* s_domains[HINT_NONE] = {nullptr,
                                                   u"@cn.halcyra.example",
                                                   u"@halcyra.cn.example"};
 
-class CEditAccount : public CUiCtlInstance {
+class CEditAccount : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
         switch (hdr->msgId) {
@@ -53,17 +53,17 @@ public:
             }
             case CTL_EDIT_MSG_SET_TEXT: {
                 const u32 result = FrameDefProc(hdr, msg, out);
-                UiCtlInstancePtr<CEditAccount>(hdr)->OnText();
+                UiCtlPtr<CEditAccount>(hdr)->OnText();
                 return result;
             }
             case EDIT_ACCOUNT_MSG_GET_NAME:
-                UiCtlInstancePtr<CEditAccount>(hdr)->GetName(FrameParam(msg).As<ActCredentials>());
+                UiCtlPtr<CEditAccount>(hdr)->GetName(FrameParam(msg).As<ActCredentials>());
                 return 0;
             case EDIT_ACCOUNT_MSG_SET_TERRITORY:
-                UiCtlInstancePtr<CEditAccount>(hdr)->SetTerritory(FrameParam(msg).Value());
+                UiCtlPtr<CEditAccount>(hdr)->SetTerritory(FrameParam(msg).Value());
                 return 0;
         }
-        return UiCtlInstanceProc<CEditAccount>(hdr, msg, out);
+        return UiCtlProc<CEditAccount>(hdr, msg, out);
     }
 
 private:
@@ -165,10 +165,10 @@ enum EChild : i32 {
     CHILD_BTN_REMEMBER_PASS = 5,
 };
 
-class CLegacyLogin : public CUiCtlInstance {
+class CLegacyLogin : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        const auto self = [hdr] { return UiCtlInstancePtr<CLegacyLogin>(hdr); };
+        const auto self = [hdr] { return UiCtlPtr<CLegacyLogin>(hdr); };
         switch (hdr->msgId) {
             case ACT_CTL_LOGIN_MSG_GET_CREDENTIALS:
                 self()->GetCredentials(FrameParam(msg).As<ActCredentials>());
@@ -200,7 +200,7 @@ public:
                 if (*static_cast<const u32*>(msg) == PREF_FLAG_HIDE_ACCOUNT_NAME) self()->RemakeAccountEdit();
                 return 0;
         }
-        return UiCtlInstanceProc<CLegacyLogin>(hdr, msg, out);
+        return UiCtlProc<CLegacyLogin>(hdr, msg, out);
     }
     ~CLegacyLogin() override { Forget(); }
 
@@ -208,7 +208,6 @@ private:
     static constexpr const char16_t* FORM = u"ActCtlLogin";
     static constexpr const char16_t* STARS = u"********";  // in place of a password that was kept
 
-    FrameId Child(EChild code) const { return FrameGetChild(m_frameId, code); }
     bool HasStyle(u32 style) const { return FrameTestStyles(m_frameId, style); }
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -393,7 +392,7 @@ private:
 
 constexpr i32 CHILD_PAGES = 0;
 
-class CCtlLogin : public CUiCtlInstance {
+class CCtlLogin : public CUiCtl {
 public:
     FrameId GetPage() const {
         const FrameId pagesId = FrameGetChild(m_frameId, CHILD_PAGES);
@@ -428,8 +427,8 @@ private:
 
 u32 ActCtlLoginProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId >= ACT_CTL_LOGIN_MSG_GET_CREDENTIALS && hdr->msgId < ACT_CTL_LOGIN_MSGS_END)
-        return FrameSendMsg(UiCtlInstancePtr<CCtlLogin>(hdr)->GetPage(), hdr->msgId, FrameParam(msg), out);
-    return UiCtlInstanceProc<CCtlLogin>(hdr, msg, out);
+        return FrameSendMsg(UiCtlPtr<CCtlLogin>(hdr)->GetPage(), hdr->msgId, FrameParam(msg), out);
+    return UiCtlProc<CCtlLogin>(hdr, msg, out);
 }
 
 ActLoginInit ActGetLoginInit() {

@@ -44,7 +44,6 @@ void AddButtons(Ui::CLayout& layout, i32 leftCode, i32 rightCode) {
 class CChooseAccount : public CtlInstance<CChooseAccount> {
     enum EChild : i32 { CHILD_TEXT = 0, CHILD_LIST = 1, CHILD_BTN_CANCEL = 2, CHILD_BTN_OK = 3 };
     enum EFlag : u32 { FLAG_NOTHING_TO_CHOOSE = 0x1, FLAG_TRANSACTION_ISSUED = 0x2 };
-
     FrameId Child(EChild code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam) override {

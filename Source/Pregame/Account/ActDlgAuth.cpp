@@ -9,7 +9,7 @@
 #include "Settings/Pref.h"
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlBtn.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Core/UiScreens.h"
 
@@ -17,7 +17,7 @@
 
 namespace {
 
-class CDlgAuth : public CUiCtlInstance {
+class CDlgAuth : public CUiCtl {
     enum EChild : i32 {
         CHILD_TITLE = 0,
         CHILD_LOGIN = 1,
@@ -28,7 +28,6 @@ class CDlgAuth : public CUiCtlInstance {
         CHILD_ERROR_OTHER_LOGIN = 6,
         CHILD_ERROR = 7,
     };
-    FrameId Child(EChild code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam) override {
         ActAddText(m_frameId, CHILD_TITLE, 343, u"TxtTitle", 0, TEXT_STYLE_BODY_EMPHASIS);
@@ -101,7 +100,7 @@ class CDlgAuth : public CUiCtlInstance {
 }  // namespace
 
 u32 ActDlgAuthProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CDlgAuth>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CDlgAuth>(hdr, msg, out);
     const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
     *create.baseProc = CtlDefDlgProc;
     *create.styles |= FRAME_STYLE_MODAL | FRAME_STYLE_POPUP;

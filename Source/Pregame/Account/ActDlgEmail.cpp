@@ -13,7 +13,7 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlEdit.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Dialog/DlgNetCancel.h"
 
@@ -29,7 +29,7 @@ void Wait(FrameId dialogId, i32 waitCode) {
 
 // ---- What can be done about it. The login frame is told the player's choice ----
 
-class CValidationError : public CUiCtlInstance {
+class CValidationError : public CUiCtl {
     enum EChild : i32 {
         CHILD_TEXT = 0,
         CHILD_CHANGE = 1,
@@ -133,7 +133,7 @@ class CValidationError : public CUiCtlInstance {
 
 // ---- Another address. It tells the login frame 7 and the NetEmailChanged, or 8 ----
 
-class CChangeEmail : public CUiCtlInstance {
+class CChangeEmail : public CUiCtl {
 public:
     void RemakeEdits() {
         for (const i32 code : {CHILD_EDIT_EMAIL1, CHILD_EDIT_EMAIL2}) {
@@ -275,7 +275,7 @@ private:
 }  // namespace
 
 u32 ActDlgValidationErrorProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CValidationError>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CValidationError>(hdr, msg, out);
     *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
     return 0;
 }
@@ -287,8 +287,8 @@ u32 ActCtlChangeEmailProc(const FrameHdr* hdr, const void* msg, void* out) {
             return 0;
         case UI_MSG_PREF_FLAG_CHANGED:
             if (*static_cast<const u32*>(msg) == PREF_FLAG_HIDE_ACCOUNT_NAME)
-                UiCtlInstancePtr<CChangeEmail>(hdr)->RemakeEdits();
+                UiCtlPtr<CChangeEmail>(hdr)->RemakeEdits();
             return 0;
     }
-    return UiCtlInstanceProc<CChangeEmail>(hdr, msg, out);
+    return UiCtlProc<CChangeEmail>(hdr, msg, out);
 }

@@ -8,7 +8,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 // The licence agreement of a territory, in the player's language. It tells the login frame 7 and the version that was
 // accepted, or 8.
@@ -16,7 +16,7 @@
 namespace {
 
 // A line of the text, which the dialog keeps.
-class CEulaLine : public CUiCtlInstance {
+class CEulaLine : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         ASSERT(createParam);
         m_lineData = *createParam.As<const FrameTextLine>();
@@ -37,7 +37,7 @@ class CEulaLine : public CUiCtlInstance {
 
 enum EChild : i32 { CHILD_TITLE = 0, CHILD_TEXT = 1, CHILD_BTN_ACCEPT = 2, CHILD_BTN_DECLINE = 3 };
 
-class CDlgEula : public CUiCtlInstance {
+class CDlgEula : public CUiCtl {
 public:
     ~CDlgEula() override { Release(); }
 
@@ -90,7 +90,7 @@ private:
         FrameMeasureText(list, m_text.data() + mark, static_cast<u32>(m_text.size()) - mark,
                          {0, 0, layout.size.width - SCROLL_BAR, 100000}, 0, FRAME_TEXT_STYLE_DEFAULT, 0, &params);
         for (u32 i = 0; i < lines.Count(); ++i)
-            CtlFrameListAddItem(list, 0, i, UiCtlInstanceProc<CEulaLine>, &lines[i]);
+            CtlFrameListAddItem(list, 0, i, UiCtlProc<CEulaLine>, &lines[i]);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -115,7 +115,7 @@ private:
 }  // namespace
 
 u32 ActDlgEulaProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CDlgEula>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CDlgEula>(hdr, msg, out);
     *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
     return 0;
 }

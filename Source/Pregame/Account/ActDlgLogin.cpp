@@ -16,7 +16,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDropList.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 
 // The dialog with which the player logs in: name, password, and what to do without them.
@@ -44,7 +44,7 @@ struct Territory {
 };
 constexpr Territory s_territories[] = {{47369, TERRITORIES}, {47368, TERRITORY_CHS}, {47759, TERRITORY_CHINA}};
 
-class CDlgLogin : public CUiCtlInstance {
+class CDlgLogin : public CUiCtl {
 public:
     void LogInWith(const char16_t* password) {
         ActCredentials credentials;
@@ -214,7 +214,7 @@ private:
 }  // namespace
 
 u32 ActDlgLoginProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto self = [hdr] { return UiCtlInstancePtr<CDlgLogin>(hdr); };
+    const auto self = [hdr] { return UiCtlPtr<CDlgLogin>(hdr); };
     switch (hdr->msgId) {
         case FRAME_MSG_CLASS_CREATE:
             *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
@@ -238,5 +238,5 @@ u32 ActDlgLoginProc(const FrameHdr* hdr, const void* msg, void* out) {
             self()->GoOn(static_cast<const char16_t*>(msg));
             return 0;
     }
-    return UiCtlInstanceProc<CDlgLogin>(hdr, msg, out);
+    return UiCtlProc<CDlgLogin>(hdr, msg, out);
 }

@@ -11,7 +11,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 // Asks for what stands in three cells of the card that the player has got on paper. Whoever reads the keys can't learn
 // the digits from a pad whose keys change places. The dialog tells its parent 7 when it was cancelled, 8 and the text
@@ -30,7 +30,7 @@ enum ECellMsg : u32 {
     CELL_MSG_SET_REQUESTED,              // value: character
 };
 
-class CCell : public CUiCtlInstance {
+class CCell : public CUiCtl {
 public:
     enum EType : u32 { PLAIN, HEADER, REQUESTED, TYPES };
     void Set(EType type, u32 character) {
@@ -63,9 +63,9 @@ private:
 
 u32 CellProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId != CELL_MSG_SET_HEADER && hdr->msgId != CELL_MSG_SET_REQUESTED)
-        return UiCtlInstanceProc<CCell>(hdr, msg, out);
-    UiCtlInstancePtr<CCell>(hdr)->Set(hdr->msgId == CELL_MSG_SET_HEADER ? CCell::HEADER : CCell::REQUESTED,
-                                      FrameParam(msg).Value());
+        return UiCtlProc<CCell>(hdr, msg, out);
+    UiCtlPtr<CCell>(hdr)->Set(hdr->msgId == CELL_MSG_SET_HEADER ? CCell::HEADER : CCell::REQUESTED,
+                              FrameParam(msg).Value());
     return 0;
 }
 
@@ -102,7 +102,7 @@ void MakeGrid(FrameId parentId, i32 code, const u32* cells) {
 
 enum EPadNotify : u32 { PAD_NOTIFY_DIGIT = FRAME_NOTIFY_EX, PAD_NOTIFY_CLEAR };
 
-class CPad : public CUiCtlInstance {
+class CPad : public CUiCtl {
     static constexpr i32 DIGITS = 10, CHILD_CLEAR = 10;
     static constexpr f32 KEY = 32;
 
@@ -142,7 +142,7 @@ class CPad : public CUiCtlInstance {
 
 // ---- The dialog ----
 
-class CMatrixCard : public CUiCtlInstance {
+class CMatrixCard : public CUiCtl {
     enum EChild : i32 {
         CHILD_TITLE = 0,
         CHILD_BTN_CANCEL = 1,
@@ -155,8 +155,6 @@ class CMatrixCard : public CUiCtlInstance {
     static constexpr u32 ANSWER_CHARS = 33;
     static constexpr f32 GRID_SIZE = 256, BTN_WIDTH = 120;
 
-    FrameId Child(EChild code) const { return FrameGetChild(m_frameId, code); }
-
     void OnFrameCreate(FrameParam createParam) override {
         ActAddText(m_frameId, CHILD_TITLE, 58760, nullptr, FRAME_STYLE_PARENT_LAYOUT, TEXT_STYLE_HEADER_1);
         constexpr u32 BTN = CTL_BTN_STYLE_NO_BOX | FRAME_STYLE_PARENT_LAYOUT;
@@ -167,7 +165,7 @@ class CMatrixCard : public CUiCtlInstance {
             ANSWER_CHARS);
         ActAddText(m_frameId, CHILD_TEXT, 58761, nullptr, FRAME_STYLE_PARENT_LAYOUT);
         MakeGrid(m_frameId, CHILD_GRID, createParam.As<const u32>());
-        FrameCreate(m_frameId, 0, CHILD_PAD, UiCtlInstanceProc<CPad>);
+        FrameCreate(m_frameId, 0, CHILD_PAD, UiCtlProc<CPad>);
         FrameSetFocus(Child(CHILD_EDIT));
     }
 
@@ -237,7 +235,7 @@ class CMatrixCard : public CUiCtlInstance {
 }  // namespace
 
 u32 ActDlgMatrixCardProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CMatrixCard>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CMatrixCard>(hdr, msg, out);
     *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
     return 0;
 }

@@ -19,7 +19,7 @@
 #include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Dialog/DlgNetCancel.h"
 
@@ -65,7 +65,7 @@ u32 PlatformBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
     return FrameDefProc(hdr, msg, out);
 }
 
-class CChooseLoginType : public CUiCtlInstance {
+class CChooseLoginType : public CUiCtl {
     enum EChild : i32 { CHILD_EXISTING = 0, CHILD_PLATFORM = 1, CHILD_ASK_PLATFORM = 2, CHILD_ASK_EXISTING = 3 };
     enum ENotify : u32 { NOTIFY_EXISTING = FRAME_NOTIFY_EX, NOTIFY_PLATFORM };
 
@@ -109,7 +109,7 @@ class CChooseLoginType : public CUiCtlInstance {
 
 constexpr i32 EXISTING_CHILD_LOGIN = 0;
 
-class CLoginExisting : public CUiCtlInstance {
+class CLoginExisting : public CUiCtl {
 public:
     void Enable(bool enable) const {
         const FrameId loginId = Child(CHILD_LOGIN);
@@ -128,7 +128,6 @@ private:
         CHILD_BTN_FORGOT = 3,
         CHILD_URL_SUPPORT = 4,
     };
-    FrameId Child(EChild code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam) override {
         const ActLoginInit init = ActGetLoginInit();
@@ -162,7 +161,7 @@ private:
 
 // ---- The name of a new account. 7: cancelled, 8: const char16_t* ----
 
-class CDisplayName : public CUiCtlInstance {
+class CDisplayName : public CUiCtl {
 public:
     void Enable(bool enable) const {
         FrameEnable(m_frameId, enable);
@@ -180,7 +179,6 @@ private:
         CHILD_BTN_SUBMIT = 4,
     };
     static constexpr u32 MIN_CHARS = 3, MAX_CHARS = 27, BUFFER_CHARS = 33;
-    FrameId Child(EChild code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam) override {
         ActAddText(m_frameId, CHILD_HEADER, 79562, u"Header", 0, TEXT_STYLE_HEADER_2);
@@ -214,8 +212,8 @@ private:
 
 template <class T>
 u32 PageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != PAGE_MSG_ENABLE) return UiCtlInstanceProc<T>(hdr, msg, out);
-    UiCtlInstancePtr<T>(hdr)->Enable(FrameParam(msg).Value());
+    if (hdr->msgId != PAGE_MSG_ENABLE) return UiCtlProc<T>(hdr, msg, out);
+    UiCtlPtr<T>(hdr)->Enable(FrameParam(msg).Value());
     return 0;
 }
 
@@ -291,7 +289,7 @@ class CPlatformNative : public CtlInstance<CPlatformNative> {
                 showStatus(PlatformText(1));
                 return LogInByPlatform(false, nullptr);
             case STATE_CHOOSE:
-                return showPage(UiCtlInstanceProc<CChooseLoginType>, m_isPending);
+                return showPage(UiCtlProc<CChooseLoginType>, m_isPending);
             case STATE_EXISTING:
                 return showPage(PageProc<CLoginExisting>);
             case STATE_DISPLAY_NAME:
@@ -435,7 +433,7 @@ class CPlatformNative : public CtlInstance<CPlatformNative> {
 
 // ---- Whether the platform's account shall lead to this one. It tells the login frame 7 and 1 or 0 ----
 
-class CAccountLink : public CUiCtlInstance {
+class CAccountLink : public CUiCtl {
     enum EChild : i32 {
         CHILD_HEADER = 0,
         CHILD_ICON = 1,
@@ -504,7 +502,7 @@ u32 ActDlgLoginPlatformNativeProc(const FrameHdr* hdr, const void* msg, void* ou
 }
 
 u32 ActDlgPlatformAccountLinkProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CAccountLink>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CAccountLink>(hdr, msg, out);
     *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
     return 0;
 }

@@ -69,7 +69,7 @@ u32 ItemProc(const FrameHdr* hdr, const void* msg, void* out) {
     return FrameDefProc(hdr, msg, out);
 }
 
-class CActEdContent : public CUiCtlInstance {
+class CActEdContent : public CUiCtl {
     enum EChild : i32 { CHILD_TEXT_MAJOR = 0, CHILD_LIST_MAJOR = 1, CHILD_TEXT_MINOR = 2, CHILD_LIST_MINOR = 3 };
 
     void OnFrameCreate(FrameParam) override {
@@ -114,5 +114,5 @@ class CActEdContent : public CUiCtlInstance {
 }  // namespace
 
 u32 ActEdContentProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CActEdContent>(hdr, msg, out);
+    return UiCtlProc<CActEdContent>(hdr, msg, out);
 }

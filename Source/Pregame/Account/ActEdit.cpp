@@ -248,7 +248,7 @@ private:
 }  // namespace
 
 u32 ActEditProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CActEdit>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CActEdit>(hdr, msg, out);
     const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
     *create.baseProc = CtlDefDlgProc;
     *create.styles |= FRAME_STYLE_FILL;

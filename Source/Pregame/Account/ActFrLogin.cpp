@@ -22,7 +22,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlHideUi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Core/UiScreens.h"
 
@@ -111,7 +111,7 @@ u32 RatingFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 // ---- The screen ----
 
-class CFrLogin : public CUiCtlInstance {
+class CFrLogin : public CUiCtl {
     FrameId GetDialog(EDialog dialog) const { return FrameGetChild(m_frameId, CHILD_DIALOGS + dialog); }
     FrameId GetLoginDialog() const {
         const FrameId login = GetDialog(DLG_LOGIN);
@@ -392,7 +392,7 @@ class CFrLogin : public CUiCtlInstance {
 }  // namespace
 
 u32 ActFrLoginProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CFrLogin>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CFrLogin>(hdr, msg, out);
     *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
     return 0;
 }

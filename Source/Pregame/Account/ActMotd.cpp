@@ -19,7 +19,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 // The message of the day beside the login: what the account server has to say, what the season brings, and what the
 // week does. A line opens when it is clicked.
@@ -35,11 +35,9 @@ struct RowInit {
     bool isExpanded = false;
 };
 
-class CMotdRow : public CUiCtlInstance {
+class CMotdRow : public CUiCtl {
     enum EChild : i32 { CHILD_BTN = 0, CHILD_HEADER = 1, CHILD_BODY = 2 };
     static constexpr f32 LEFT = 20, WIDTH = 310, GAP = 10, BTN = 16;
-
-    FrameId Child(EChild code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam createParam) override {
         const RowInit& init = *createParam.As<const RowInit>();
@@ -170,7 +168,7 @@ constexpr Rotation s_rotationB[] = {{28, 100057}, {9, 100065}, {14, 100063}, {92
 
 // ---- The panel ----
 
-class CMotd : public CUiCtlInstance {
+class CMotd : public CUiCtl {
     enum EChild : i32 { CHILD_ANNOUNCE = 0, CHILD_LIST = 1 };
     static constexpr f32 FADE_SECONDS = 0.25f;
 
@@ -230,7 +228,7 @@ class CMotd : public CUiCtlInstance {
     }
     void AddRow(RowInit row) {
         row.isExpanded = !m_rows;
-        CtlFrameListAddItem(FrameGetChild(m_frameId, CHILD_LIST), 0, m_rows++, UiCtlInstanceProc<CMotdRow>, &row);
+        CtlFrameListAddItem(FrameGetChild(m_frameId, CHILD_LIST), 0, m_rows++, UiCtlProc<CMotdRow>, &row);
     }
 
     u32 m_rows = 0;
@@ -239,5 +237,5 @@ class CMotd : public CUiCtlInstance {
 }  // namespace
 
 u32 ActMotdProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CMotd>(hdr, msg, out);
+    return UiCtlProc<CMotd>(hdr, msg, out);
 }

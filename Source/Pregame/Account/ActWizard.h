@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiInterfaceState.h"
 
 // Screens around the account that lead through several pages. A table says what is seen on which page; what was made
@@ -25,7 +25,7 @@ struct ActWizardRow {
 };
 constexpr u64 ACT_ALL_STATES = ~u64{0};
 
-class CActWizard : public CUiCtlInstance {
+class CActWizard : public CUiCtl {
 protected:
     CActWizard(std::span<const ActWizardRow> rows, u32 states, i32 titleCode)
         : m_state(states), m_rows(rows), m_titleCode(titleCode) {}
@@ -36,7 +36,6 @@ protected:
     };
     virtual Page GetPage(u32 state) const = 0;
 
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     void LayOut();  // after each change of the state
     void Close();   // fades away
 

@@ -9,7 +9,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmApi.h"
 
 // Asks once how skills shall be described, and shows one of them both ways.
@@ -18,7 +18,7 @@ namespace {
 
 constexpr u32 SKILL_EXAMPLE = 345;
 
-class CConciseSkills : public CUiCtlInstance {
+class CConciseSkills : public CUiCtl {
     enum EChild : i32 {
         CHILD_BTN_CONCISE = 0,
         CHILD_BTN_FULL = 1,
@@ -88,5 +88,5 @@ u32 DlgConciseSkillsProc(const FrameHdr* hdr, const void* msg, void* out) {
         return 0;
     }
     if (hdr->msgId == FRAME_MSG_POST_CREATE) FrameSubclass(hdr->frameId, UiCtlDlgProc);
-    return UiCtlInstanceProc<CConciseSkills>(hdr, msg, out);
+    return UiCtlProc<CConciseSkills>(hdr, msg, out);
 }

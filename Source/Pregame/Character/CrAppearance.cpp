@@ -15,7 +15,7 @@
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiCharModel.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -30,7 +30,7 @@ enum EHeadMsg : u32 {
     HEAD_MSG_SET_SELECTED,                   // value
 };
 
-class CHead : public CUiCtlInstance {
+class CHead : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
@@ -95,14 +95,14 @@ u32 CHead::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_NORMALIZED_INPUT;
             return 0;
         case HEAD_MSG_SET_APPEARANCE:
-            UiCtlInstancePtr<CHead>(hdr)->m_model->SetAppearance(FrameParam(msg).Value());
+            UiCtlPtr<CHead>(hdr)->m_model->SetAppearance(FrameParam(msg).Value());
             return 0;
         case HEAD_MSG_SET_SELECTED:
-            UiCtlInstancePtr<CHead>(hdr)->m_isSelected = FrameParam(msg).Value();
+            UiCtlPtr<CHead>(hdr)->m_isSelected = FrameParam(msg).Value();
             FrameInvalidate(hdr->frameId);
             return 0;
     }
-    return UiCtlInstanceProc<CHead>(hdr, msg, out);
+    return UiCtlProc<CHead>(hdr, msg, out);
 }
 
 // ---- A group of heads, which shows one of the choices that the player has ----
@@ -115,7 +115,7 @@ struct PickerCreate {
 };
 constexpr u32 PICKER_MSG_EXPAND = FRAME_MSG_EX;  // value
 
-class CPicker : public CUiCtlInstance {
+class CPicker : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
@@ -129,8 +129,7 @@ private:
         FrameSetTextStyle(labelId, TEXT_STYLE_HEADER_2);
         CtlTextSetColor(labelId, &UI_COLOR_SELECTED);
         CtlTextSetFlags(labelId, GR_TEXT_SHADOW_DOWN_RIGHT);
-        for (const u32 msgId : {CR_MSG_APPEARANCE, CR_MSG_SEX, CR_MSG_CHAPTER, CR_MSG_PROFESSION})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({CR_MSG_APPEARANCE, CR_MSG_SEX, CR_MSG_CHAPTER, CR_MSG_PROFESSION});
         for (const u32 key : {KEY_DOWN, KEY_LEFT, KEY_RIGHT, KEY_UP})
             FrameRegisterKey(m_frameId, key, FRAME_KEY_ANY_MODIFIERS);
     }
@@ -248,7 +247,7 @@ private:
 };
 
 u32 CPicker::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto picker = [hdr] { return UiCtlInstancePtr<CPicker>(hdr); };
+    const auto picker = [hdr] { return UiCtlPtr<CPicker>(hdr); };
     switch (hdr->msgId) {
         case PICKER_MSG_EXPAND:
             picker()->Expand(FrameParam(msg).Value());
@@ -262,16 +261,16 @@ u32 CPicker::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             picker()->OnKind();
             return 0;
     }
-    return UiCtlInstanceProc<CPicker>(hdr, msg, out);
+    return UiCtlProc<CPicker>(hdr, msg, out);
 }
 
 // ---- The page: the group under the pointer is open ----
 
-class CCrAppearance : public CUiCtlInstance {
+class CCrAppearance : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != FRAME_MSG_MOUSE_FOCUS) return UiCtlInstanceProc<CCrAppearance>(hdr, msg, out);
-        UiCtlInstancePtr<CCrAppearance>(hdr)->OnMouseFocus(static_cast<const FrameMsgMouseFocus*>(msg)->newId);
+        if (hdr->msgId != FRAME_MSG_MOUSE_FOCUS) return UiCtlProc<CCrAppearance>(hdr, msg, out);
+        UiCtlPtr<CCrAppearance>(hdr)->OnMouseFocus(static_cast<const FrameMsgMouseFocus*>(msg)->newId);
         return 0;
     }
 

@@ -13,7 +13,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmCtlColorPick.h"
 
 namespace {
@@ -28,12 +28,12 @@ FrameId AddLabel(FrameId frameId, i32 childCode, u32 textId, const char16_t* nam
 
 // ---- How tall the character is: a slider beside it, from the smallest to the tallest that it could be ----
 
-class CCrBodyScale : public CUiCtlInstance {
+class CCrBodyScale : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
         if (hdr->msgId != CR_MSG_APPEARANCE && hdr->msgId != CR_MSG_SEX && hdr->msgId != CR_MSG_PROFESSION)
-            return UiCtlInstanceProc<CCrBodyScale>(hdr, msg, out);
-        UiCtlInstancePtr<CCrBodyScale>(hdr)->Refresh();
+            return UiCtlProc<CCrBodyScale>(hdr, msg, out);
+        UiCtlPtr<CCrBodyScale>(hdr)->Refresh();
         return 0;
     }
 
@@ -168,11 +168,11 @@ class CColorRow : public CtlInstance<CColorRow> {
     u32 m_slot = 0;
 };
 
-class CCrItemColor : public CUiCtlInstance {
+class CCrItemColor : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != CR_MSG_PROFESSION) return UiCtlInstanceProc<CCrItemColor>(hdr, msg, out);
-        UiCtlInstancePtr<CCrItemColor>(hdr)->SetForm();
+        if (hdr->msgId != CR_MSG_PROFESSION) return UiCtlProc<CCrItemColor>(hdr, msg, out);
+        UiCtlPtr<CCrItemColor>(hdr)->SetForm();
         return 0;
     }
 

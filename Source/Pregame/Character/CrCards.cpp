@@ -18,7 +18,7 @@
 #include "Ui/Controls/UiCardSelect.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiCharModel.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 // The pages on which the player takes one of a row of cards.
 
@@ -37,7 +37,7 @@ HGrMaterial CreatePicture(u32 fileId, u32 materialFlags = 0) {
     return material;
 }
 
-class CCardPage : public CUiCtlInstance {
+class CCardPage : public CUiCtl {
 protected:
     void OnFrameShow(bool isShown) override {
         if (isShown) UiCardSelectRestart(GetCards());
@@ -91,7 +91,7 @@ class CCrChapter : public CCardPage {
 class CCrProfession : public CCardPage {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        const auto page = [hdr] { return UiCtlInstancePtr<CCrProfession>(hdr); };
+        const auto page = [hdr] { return UiCtlPtr<CCrProfession>(hdr); };
         switch (hdr->msgId) {
             case CR_MSG_SEX:  // the names depend on it
             case CR_MSG_CHAPTER:
@@ -101,7 +101,7 @@ public:
                 page()->ShowTexts();
                 return 0;
         }
-        return UiCtlInstanceProc<CCrProfession>(hdr, msg, out);
+        return UiCtlProc<CCrProfession>(hdr, msg, out);
     }
 
 private:
@@ -185,9 +185,8 @@ private:
 class CCrSex : public CCardPage {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != CR_MSG_CHAPTER && hdr->msgId != CR_MSG_PROFESSION)
-            return UiCtlInstanceProc<CCrSex>(hdr, msg, out);
-        UiCtlInstancePtr<CCrSex>(hdr)->Dress();
+        if (hdr->msgId != CR_MSG_CHAPTER && hdr->msgId != CR_MSG_PROFESSION) return UiCtlProc<CCrSex>(hdr, msg, out);
+        UiCtlPtr<CCrSex>(hdr)->Dress();
         return 0;
     }
 
@@ -318,7 +317,7 @@ private:
 }  // namespace
 
 u32 CrChapterProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CCrChapter>(hdr, msg, out);
+    return UiCtlProc<CCrChapter>(hdr, msg, out);
 }
 u32 CrProfessionProc(const FrameHdr* hdr, const void* msg, void* out) {
     return CCrProfession::FrameProc(hdr, msg, out);

@@ -18,7 +18,7 @@
 #include "Ui/Controls/UiNameCreator.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "View/CpsApi.h"
 
 namespace {
@@ -44,7 +44,7 @@ bool IsItemReady(u32 itemId) {
 
 // ---- Keeps the character in the scene as the player has chosen it ----
 
-class CCrDoll : public CUiCtlInstance {
+class CCrDoll : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
@@ -129,7 +129,7 @@ private:
 };
 
 u32 CCrDoll::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto doll = [hdr] { return UiCtlInstancePtr<CCrDoll>(hdr); };
+    const auto doll = [hdr] { return UiCtlPtr<CCrDoll>(hdr); };
     switch (hdr->msgId) {
         case CR_MSG_APPEARANCE:
         case CR_MSG_SEX:
@@ -145,7 +145,7 @@ u32 CCrDoll::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             doll()->ApplyAll();
             return 0;
     }
-    return UiCtlInstanceProc<CCrDoll>(hdr, msg, out);
+    return UiCtlProc<CCrDoll>(hdr, msg, out);
 }
 
 // ---- The name ----

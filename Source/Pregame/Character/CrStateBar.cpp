@@ -9,7 +9,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -21,7 +21,7 @@ constexpr u32 IMAGE_DONE = 1, IMAGE_TAB = 2;
 
 // ---- A tab: its name when the player is there, else a sign ----
 
-class CStateTab : public CUiCtlInstance {
+class CStateTab : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
@@ -89,7 +89,7 @@ u32 CStateTab::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             HandleClose(std::exchange(s_images, {}));
             return 0;
         case TAB_MSG_SET_STATE: {
-            auto* const tab = UiCtlInstancePtr<CStateTab>(hdr);
+            auto* const tab = UiCtlPtr<CStateTab>(hdr);
             tab->m_current = FrameParam(msg).Value();
             FrameShow(tab->GetLabel(), tab->IsCurrent());
             FrameInvalidateSize(hdr->frameId);
@@ -97,17 +97,16 @@ u32 CStateTab::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             return 0;
         }
     }
-    return UiCtlInstanceProc<CStateTab>(hdr, msg, out);
+    return UiCtlProc<CStateTab>(hdr, msg, out);
 }
 
 // ---- The row ----
 
-class CStateBar : public CUiCtlInstance {
+class CStateBar : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != CR_MSG_STATE && hdr->msgId != CR_MSG_PROFESSION)
-            return UiCtlInstanceProc<CStateBar>(hdr, msg, out);
-        UiCtlInstancePtr<CStateBar>(hdr)->Update();
+        if (hdr->msgId != CR_MSG_STATE && hdr->msgId != CR_MSG_PROFESSION) return UiCtlProc<CStateBar>(hdr, msg, out);
+        UiCtlPtr<CStateBar>(hdr)->Update();
         return 0;
     }
 

@@ -17,7 +17,7 @@
 #include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiNameCreator.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Dialog/DlgNetCancel.h"
 
@@ -27,7 +27,7 @@ constexpr f32 MAX_WIDTH = 450, BUTTON_WIDTH = 100;
 
 // ---- What both have: buttons, a field for the new name, and the request ----
 
-class CRename : public CUiCtlInstance {
+class CRename : public CUiCtl {
 protected:
     enum EChild : i32 { CHILD_CANCEL = 0, CHILD_CONFIRM = 1, CHILD_WAIT = 2, CHILD_ERROR = 3, CHILD_EX = 4 };
 
@@ -51,17 +51,15 @@ protected:
         FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEYS_ALT, CHILD_CONFIRM, UiCtlBtnProc, TextEncodeId(TEXT_RENAME));
     }
 
-    FrameId GetChild(i32 child) const { return FrameGetChild(m_frameId, child); }
-
     void Update() {
         const bool isEnabled = FrameIsEnabled(m_frameId);
-        FrameEnable(GetChild(CHILD_CANCEL), isEnabled);
+        FrameEnable(Child(CHILD_CANCEL), isEnabled);
         if (isEnabled) OnUpdate();
-        FrameEnable(GetChild(CHILD_CONFIRM), isEnabled && IsAllowed() && IsNameNew());
+        FrameEnable(Child(CHILD_CONFIRM), isEnabled && IsAllowed() && IsNameNew());
     }
 
     bool IsNameNew() const {
-        const FrameId id = GetChild(m_nameChild);
+        const FrameId id = Child(m_nameChild);
         if (!id || !UiNameCreatorIsValid(id)) return false;
         char16_t name[NET_NAME_CHARS];
         UiNameCreatorGetName(id, name, arrsize(name));
@@ -69,7 +67,7 @@ protected:
     }
 
     void Send() {
-        UiNameCreatorGetName(GetChild(m_nameChild), m_names.newName, arrsize(m_names.newName));
+        UiNameCreatorGetName(Child(m_nameChild), m_names.newName, arrsize(m_names.newName));
         FrameEnable(m_frameId, false);
         FrameCreate(m_frameId, 0, CHILD_WAIT, DlgNetCancelProc);
         const auto rename =
@@ -101,7 +99,7 @@ private:
     }
 
     void OnFrameEnable(bool isEnabled) override {
-        if (const FrameId id = GetChild(m_nameChild)) FrameEnable(id, isEnabled);
+        if (const FrameId id = Child(m_nameChild)) FrameEnable(id, isEnabled);
         Update();
     }
 
@@ -111,7 +109,7 @@ private:
         ASSERT(!StrCmp(renamed.oldName, m_names.oldName));
         ASSERT(!StrCmp(renamed.newName, m_names.newName));
         const u32 result = renamed.result;
-        if (const FrameId id = GetChild(CHILD_WAIT)) FrameDestroy(id);
+        if (const FrameId id = Child(CHILD_WAIT)) FrameDestroy(id);
         FrameEnable(m_frameId, true);
         if (result == NET_SUCCESS) {
             OnRenamed();
@@ -248,15 +246,15 @@ private:
         FrameCreate(m_frameId, CH_DIALOG_STYLES, child, CtlImageListProc, &icon);
     }
 
-    bool IsConfirmed() const { return ChDialogIsNameTyped(GetChild(CHILD_OLD_NAME), GetNames().oldName); }
+    bool IsConfirmed() const { return ChDialogIsNameTyped(Child(CHILD_OLD_NAME), GetNames().oldName); }
     bool IsAllowed() const override { return IsConfirmed() && ChGetRenamesLeft(); }
 
     void OnUpdate() override {
         constexpr u32 TEXT_DIFFERS = 87735, TEXT_MATCHES = 87736;
-        const FrameId textId = GetChild(CHILD_MATCH_TEXT);
+        const FrameId textId = Child(CHILD_MATCH_TEXT);
         if (!textId) return;  // is being created
         const bool isConfirmed = IsConfirmed();
-        CtlImageListSetImageIndex(GetChild(CHILD_MATCH_ICON), isConfirmed ? IMAGE_YES : IMAGE_NO);
+        CtlImageListSetImageIndex(Child(CHILD_MATCH_ICON), isConfirmed ? IMAGE_YES : IMAGE_NO);
         CtlTextSetCodedText(textId, TextEncodeId(isConfirmed ? TEXT_MATCHES : TEXT_DIFFERS));
     }
 
@@ -276,7 +274,7 @@ private:
 }  // namespace
 
 u32 UiChRenameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CUiChRename>(hdr, msg, out);
+    return UiCtlProc<CUiChRename>(hdr, msg, out);
 }
 
 u32 UiChPaidRenameProc(const FrameHdr* hdr, const void* msg, void* out) {
@@ -292,7 +290,7 @@ u32 UiChPaidRenameProc(const FrameHdr* hdr, const void* msg, void* out) {
             HandleClose(std::exchange(sm_imageList, {}));
             return 0;
     }
-    return UiCtlInstanceProc<CUiChPaidRename>(hdr, msg, out);
+    return UiCtlProc<CUiChPaidRename>(hdr, msg, out);
 }
 
 u32 ChGetRenamesLeft() {

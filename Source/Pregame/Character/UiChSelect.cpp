@@ -28,7 +28,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Dialog/DlgNetCancel.h"
 
@@ -83,7 +83,7 @@ u32 InfoBackdropProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 // ---- The screen ----
 
-class CUiChSelect : public CUiCtlInstance {
+class CUiChSelect : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
@@ -116,14 +116,13 @@ private:
         if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) UiArtAddBanner(m_frameId, draw.size, FRAME_BACKGROUND_LAYER);
     }
     void OnFrameEnable(bool) override { UpdateButtons(); }
-    void OnFrameShow(bool isShown) override { FrameShow(GetChild(CHILD_SELECTOR), isShown); }
+    void OnFrameShow(bool isShown) override { FrameShow(Child(CHILD_SELECTOR), isShown); }
     void OnFrameNet(const FrameMsgNet& net) override;
     void OnFrameNotify(const FrameMsgNotify& notify) override;
     void OnClick(i32 childCode);
 
-    FrameId GetChild(i32 child) const { return FrameGetChild(m_frameId, child); }
     void DestroyChild(i32 child) const {
-        if (const FrameId id = GetChild(child)) FrameDestroy(id);
+        if (const FrameId id = Child(child)) FrameDestroy(id);
     }
 
     void ShowCounts();
@@ -140,7 +139,7 @@ private:
     void ShowInfo(const char16_t* name);  // or null
     i32 GetSelectedSlot() const {
         i32 slot = -1;
-        FrameSendMsg(GetChild(CHILD_SELECTOR), CH_SELECTOR_MSG_GET_SELECTED, {}, &slot);
+        FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_GET_SELECTED, {}, &slot);
         return slot;
     }
 
@@ -190,7 +189,7 @@ void CUiChSelect::OnFrameCreate(FrameParam) {
     for (const auto& button : BUTTONS)
         FrameCreate(m_frameId, button.styles, button.child, UiCtlBtnProc, TextEncodeId(button.textId), button.name);
     for (const i32 child : {CHILD_DELETE, CHILD_RENAME})
-        FrameSetLayer(GetChild(child), 2);  // above the backdrop of the lines about the character
+        FrameSetLayer(Child(child), 2);  // above the backdrop of the lines about the character
     ShowRenameButton();
 
     const FrameId statusId = FrameCreate(m_frameId, 0, CHILD_STATUS, UiCtlDropListProc, {}, u"StatusOverride");
@@ -217,19 +216,19 @@ void CUiChSelect::OnFrameCreate(FrameParam) {
     FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, 0);
     FrameGamepadEnable(m_frameId);
-    if (!m_charCount) CtlBtnClick(GetChild(CHILD_CREATE_NO_CHAR));
+    if (!m_charCount) CtlBtnClick(Child(CHILD_CREATE_NO_CHAR));
 }
 
 // ---- What is shown ----
 
 void CUiChSelect::ShowCounts() {
     constexpr u32 TEXT_SLOTS = 41843;
-    CtlTextSetCodedText(GetChild(CHILD_SLOT_COUNT),
+    CtlTextSetCodedText(Child(CHILD_SLOT_COUNT),
                         TextEncodeIdArgs(TEXT_SLOTS, {{TEXT_NUM1, m_slotCount}, {TEXT_NUM2, m_charCount}}));
 }
 
 void CUiChSelect::ShowRenameButton() {
-    FrameSetOpacity(GetChild(CHILD_RENAME), ChGetRenamesLeft() ? 1 : 0);
+    FrameSetOpacity(Child(CHILD_RENAME), ChGetRenamesLeft() ? 1 : 0);
 }
 
 void CUiChSelect::AddSlot(const CharacterInfo* character) {
@@ -237,7 +236,7 @@ void CUiChSelect::AddSlot(const CharacterInfo* character) {
     if (model) model->AddRef();
     const CharSelectSlot slot{character, model};
     FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_ADD, &slot);
-    FrameSendMsg(GetChild(CHILD_SELECTOR), CH_SELECTOR_MSG_ADD, &slot);
+    FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_ADD, &slot);
     if (model) model->Release();
 }
 
@@ -250,7 +249,7 @@ void CUiChSelect::Rebuild(u32 sort) {
     ChSlotsSort(&slots, sort);
 
     FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_CLEAR);
-    FrameSendMsg(GetChild(CHILD_SELECTOR), CH_SELECTOR_MSG_CLEAR);
+    FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_CLEAR);
     for (const ChSlot& slot : slots)
         AddSlot(slot.IsFree() ? nullptr : &slot.info);
 
@@ -276,7 +275,7 @@ void CUiChSelect::RefreshAccount() {
     for (; m_slotCount < ChSlotsCount(); ++m_slotCount)
         AddSlot(nullptr);
     if (hasGrown)  // the new cards may have pushed the chosen one out of sight
-        FrameSendMsg(GetChild(CHILD_SELECTOR), CH_SELECTOR_MSG_SELECT, GetSelected());
+        FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_SELECT, GetSelected());
     m_slotCount = ChSlotsCount();
     ShowRenameButton();
     UpdateButtons();
@@ -286,12 +285,12 @@ void CUiChSelect::RefreshAccount() {
 void CUiChSelect::UpdateButtons() {
     const bool isEnabled = FrameIsEnabled(m_frameId), isSelected = GetSelected();
     const auto enable = [this](i32 child, bool enabled) {
-        if (const FrameId id = GetChild(child)) FrameEnable(id, enabled);
+        if (const FrameId id = Child(child)) FrameEnable(id, enabled);
     };
-    FrameShow(GetChild(CHILD_PLAY), isSelected);
-    FrameShow(GetChild(CHILD_PLAY_NO_CHAR), !isSelected);
-    FrameShow(GetChild(CHILD_CREATE), isSelected);
-    FrameShow(GetChild(CHILD_CREATE_NO_CHAR), !isSelected);
+    FrameShow(Child(CHILD_PLAY), isSelected);
+    FrameShow(Child(CHILD_PLAY_NO_CHAR), !isSelected);
+    FrameShow(Child(CHILD_CREATE), isSelected);
+    FrameShow(Child(CHILD_CREATE_NO_CHAR), !isSelected);
     enable(CHILD_PLAY, isEnabled && isSelected);
     enable(CHILD_PLAY_NO_CHAR, false);
     enable(CHILD_CREATE, isEnabled && m_charCount < m_slotCount);
@@ -315,7 +314,7 @@ void CUiChSelect::Select(const char16_t* name, bool tellSelector) {
     ShowInfo(GetSelected());
     UpdateButtons();
     FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_FOCUS, GetSelected());
-    if (tellSelector) FrameSendMsg(GetChild(CHILD_SELECTOR), CH_SELECTOR_MSG_SELECT, GetSelected());
+    if (tellSelector) FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_SELECT, GetSelected());
 }
 
 bool CUiChSelect::SelectListed(const char16_t* name) {
@@ -327,7 +326,7 @@ bool CUiChSelect::SelectListed(const char16_t* name) {
 }
 
 void CUiChSelect::ShowInfo(const char16_t* name) {
-    FrameId id = GetChild(CHILD_INFO);
+    FrameId id = Child(CHILD_INFO);
     if (!name) {
         if (id) FrameFade(id, 1, 0, FADE_SECONDS);
         return;
@@ -366,7 +365,7 @@ void CUiChSelect::EnterGame() {
     CharacterInfo info;
     NetGameClientCharacterGetSummary(m_selectedChar, &info);
     ASSERT(!StrCmp(info.characterName, m_selectedChar));
-    const FrameId statusId = GetChild(CHILD_STATUS);
+    const FrameId statusId = Child(CHILD_STATUS);
     CharacterPlayInfo play{};
     play.gameKey = info.gameKey;
     StrCopy(play.characterName, info.characterName, arrsize(play.characterName));
@@ -395,7 +394,7 @@ void CUiChSelect::OnDeleted(const char16_t* name) {
     const FrameId frameId = m_frameId;
     FrameNotify(frameId, CHAR_SELECT_NOTIFY_REMOVE, name);
     if (!FrameIsValid(frameId)) return;
-    FrameSendMsg(GetChild(CHILD_SELECTOR), CH_SELECTOR_MSG_REMOVE, name);
+    FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_REMOVE, name);
     if (!FrameIsValid(frameId)) return;
     m_selectedChar[0] = 0;
     ChSlotsRemove(name);
@@ -409,7 +408,7 @@ void CUiChSelect::OnRenamed(const CharacterNames& names) {
     StrCopy(m_selectedChar, names.newName, arrsize(m_selectedChar));
     ShowInfo(m_selectedChar);
     FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_RENAME, &names);
-    FrameSendMsg(GetChild(CHILD_SELECTOR), CH_SELECTOR_MSG_RENAME, &names);
+    FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_RENAME, &names);
 }
 
 // ---- Messages ----
@@ -428,7 +427,7 @@ void CUiChSelect::OnFrameNet(const FrameMsgNet& net) {
             return deleted.result ? showError(deleted.result) : OnDeleted(deleted.name);
         }
         case NET_EVENT_CHARACTER_PLAYED: {
-            if (!GetChild(CHILD_PLAY_WAIT)) return;  // somebody else's
+            if (!Child(CHILD_PLAY_WAIT)) return;  // somebody else's
             const u32 result = static_cast<const NetCharacterPlayed*>(net.data)->result;
             EndWait(CHILD_PLAY_WAIT);
             if (result) return showError(result);
@@ -476,7 +475,7 @@ void CUiChSelect::OnFrameNotify(const FrameMsgNotify& notify) {
             const bool isActivated = choice.isActivated;
             m_selectedSlot = std::max(choice.slot, 0);
             Select(choice.name, false);  // a free slot, too, stays in view
-            if (isActivated) CtlBtnClick(GetChild(GetSelected() ? CHILD_PLAY : CHILD_CREATE_NO_CHAR));
+            if (isActivated) CtlBtnClick(Child(GetSelected() ? CHILD_PLAY : CHILD_CREATE_NO_CHAR));
             return;
         }
         case CHILD_SORT:
@@ -494,7 +493,7 @@ void CUiChSelect::OnFrameNotify(const FrameMsgNotify& notify) {
         case CHILD_RENAME_DIALOG:
             if (notify.notifyId == FRAME_NOTIFY_CREATE) return FrameEnable(m_frameId, false);
             if (notify.notifyId == FRAME_NOTIFY_DESTROY)  // it may go because a request has begun
-                return FrameEnable(m_frameId, !GetChild(CHILD_DELETE_WAIT));
+                return FrameEnable(m_frameId, !Child(CHILD_DELETE_WAIT));
             if (notify.notifyId != FRAME_NOTIFY_EX) return;
             if (notify.childCode != CHILD_DELETE_DIALOG) return OnRenamed(*notify.param.As<const CharacterNames>());
             Wait(CHILD_DELETE_WAIT);
@@ -504,7 +503,7 @@ void CUiChSelect::OnFrameNotify(const FrameMsgNotify& notify) {
 }
 
 u32 CUiChSelect::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto screen = [hdr] { return UiCtlInstancePtr<CUiChSelect>(hdr); };
+    const auto screen = [hdr] { return UiCtlPtr<CUiChSelect>(hdr); };
     const char16_t* const name = static_cast<const char16_t*>(msg);
     switch (hdr->msgId) {
         case CHAR_SELECT_MSG_GET_SLOT:
@@ -526,7 +525,7 @@ u32 CUiChSelect::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             return 0;
         }
     }
-    return UiCtlInstanceProc<CUiChSelect>(hdr, msg, out);
+    return UiCtlProc<CUiChSelect>(hdr, msg, out);
 }
 
 }  // namespace

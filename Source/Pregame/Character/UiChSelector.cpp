@@ -20,7 +20,7 @@
 #include "Text/ConstMission.h"
 #include "Ui/Controls/UiCardSelect.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -149,7 +149,7 @@ struct Card {
     const HGrModel backdrop;
 };
 
-class CUiChSelector : public CUiCtlInstance {
+class CUiChSelector : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
@@ -240,7 +240,7 @@ private:
 };
 
 u32 CUiChSelector::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto selector = [hdr] { return UiCtlInstancePtr<CUiChSelector>(hdr); };
+    const auto selector = [hdr] { return UiCtlPtr<CUiChSelector>(hdr); };
     switch (hdr->msgId) {
         case CH_SELECTOR_MSG_ADD:
             selector()->Add(*static_cast<const CharSelectSlot*>(msg));
@@ -262,7 +262,7 @@ u32 CUiChSelector::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             selector()->Rename(*static_cast<const CharacterNames*>(msg));
             return 0;
     }
-    return UiCtlInstanceProc<CUiChSelector>(hdr, msg, out);
+    return UiCtlProc<CUiChSelector>(hdr, msg, out);
 }
 
 }  // namespace

@@ -25,7 +25,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Dialog/DlgNetCancel.h"
 
@@ -107,14 +107,14 @@ constexpr u32 In(auto... states) {
 }
 constexpr u32 ALWAYS = (1u << CREATE_STATES) - 1;
 
-struct Child {
+struct Part {
     const char16_t* name;
     FrameMsgProc proc;
     u32 states;
     i32 layer;
     bool takesFocus;
 };
-constexpr Child s_children[CHILDREN] = {
+constexpr Part s_children[CHILDREN] = {
     {u"Appearance", CrAppearanceProc, In(CREATE_STATE_APPEARANCE), 0, false},
     {u"BodyScale", CrBodyScaleProc, In(CREATE_STATE_BODY), 0, false},
     {u"CameraHelp", CameraHelpProc, In(CREATE_STATE_NAME), 0, false},
@@ -143,7 +143,7 @@ constexpr State s_states[CREATE_STATES] = {
 
 // ---- The screen ----
 
-class CUiCharCreate : public CUiCtlInstance {
+class CUiCharCreate : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
     ~CUiCharCreate() override { delete m_context; }
@@ -168,9 +168,8 @@ private:
     void OnFrameNet(const FrameMsgNet& net) override;
     void OnFrameNotify(const FrameMsgNotify& notify) override;
 
-    FrameId GetChild(i32 code) const { return FrameGetChild(m_frameId, code); }
     FrameId CreateChild(i32 code) {
-        const Child& child = s_children[code];
+        const Part& child = s_children[code];
         const FrameId id = FrameCreate(m_frameId, 0, code, child.proc, m_context, child.name);
         if (child.layer) FrameSetLayer(id, child.layer);
         if (child.takesFocus) FrameSubclass(id, CtlDefDlgProc);
@@ -180,26 +179,26 @@ private:
     void ApplyState() {
         const u32 state = m_context->GetState();
         for (i32 code = 0; code < CHILDREN; ++code) {
-            const Child& child = s_children[code];
-            FrameId id = GetChild(code);
+            const Part& child = s_children[code];
+            FrameId id = Child(code);
             const bool isWanted = child.states >> state & 1;
             if (!id && !isWanted) continue;
             if (!id) id = CreateChild(code);
             FrameShow(id, isWanted);
             if (isWanted && child.takesFocus) FrameSetFocus(id);
         }
-        CtlTextSetCodedText(GetChild(CHILD_TITLE), TextEncodeId(s_states[state].titleId));
+        CtlTextSetCodedText(Child(CHILD_TITLE), TextEncodeId(s_states[state].titleId));
         UpdateCreate();
         FrameSetForm(m_frameId, s_states[state].form);
     }
 
     void UpdateCreate() {
-        if (const FrameId id = GetChild(CHILD_CREATE)) FrameEnable(id, m_isEnabled && m_context->CanCreate());
+        if (const FrameId id = Child(CHILD_CREATE)) FrameEnable(id, m_isEnabled && m_context->CanCreate());
     }
     void EnableChildren(bool enable) {
         m_isEnabled = enable;
         for (i32 code = 0; code < CHILDREN; ++code)
-            if (const FrameId id = GetChild(code)) FrameEnable(id, enable);
+            if (const FrameId id = Child(code)) FrameEnable(id, enable);
         UpdateCreate();
     }
 
@@ -222,7 +221,7 @@ private:
         ASSERT(created.summaryBytes <= NET_CHARACTER_SUMMARY_MAX);
         PrefSetString(PREF_STRING_SECURITY_CHARACTER_NAME, created.name);
         EnableChildren(false);
-        if (const FrameId id = GetChild(CHILD_NAME)) FrameSendMsg(id, CR_NAME_MSG_DROP_FOCUS);
+        if (const FrameId id = Child(CHILD_NAME)) FrameSendMsg(id, CR_NAME_MSG_DROP_FOCUS);
         m_context->MarkCreated();
         FrameCreate(m_frameId, 0, CHILD_WAIT, DlgNetCancelProc);
         constexpr u32 NOT_PLAYING[2] = {};
@@ -252,7 +251,7 @@ void CUiCharCreate::OnFrameNet(const FrameMsgNet& net) {
     const u32 result = static_cast<const NetCharacterPlayed*>(net.data)->result;
     m_isPending = false;
     FrameUnsubscribeMsg(m_frameId, FRAME_MSG_NET);
-    if (const FrameId id = GetChild(CHILD_WAIT)) FrameDestroy(id);
+    if (const FrameId id = Child(CHILD_WAIT)) FrameDestroy(id);
     if (result == NET_SUCCESS) {
         const UiMsgCharCreated created = m_created;  // the screen may go
         FrameNotify(m_frameId, CHAR_CREATE_NOTIFY_DONE, &created);
@@ -290,13 +289,13 @@ void CUiCharCreate::OnFrameNotify(const FrameMsgNotify& notify) {
             m_isCancelled = true;
             return FrameNotify(m_frameId, CHAR_CREATE_NOTIFY_CANCELLED);
         case CHILD_CREATE:
-            FrameSendMsg(GetChild(CHILD_NAME), CR_NAME_MSG_GET_NAME, arrsize(m_created.name), m_created.name);
+            FrameSendMsg(Child(CHILD_NAME), CR_NAME_MSG_GET_NAME, arrsize(m_created.name), m_created.name);
             return Create();
     }
 }
 
 u32 CUiCharCreate::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto screen = [hdr] { return UiCtlInstancePtr<CUiCharCreate>(hdr); };
+    const auto screen = [hdr] { return UiCtlPtr<CUiCharCreate>(hdr); };
     const auto getWord = [msg](u32 index) { return static_cast<const u32*>(msg)[index]; };
     switch (hdr->msgId) {
         case UI_MSG_CHAR_CREATED:
@@ -331,7 +330,7 @@ u32 CUiCharCreate::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             screen()->ApplyState();
             return 0;
     }
-    return UiCtlInstanceProc<CUiCharCreate>(hdr, msg, out);
+    return UiCtlProc<CUiCharCreate>(hdr, msg, out);
 }
 
 }  // namespace

@@ -12,7 +12,7 @@
 #include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 
 namespace {
@@ -53,7 +53,7 @@ u32 GetPercent(u32 type) {
 }
 
 // What has become of the player's own music library; without one there is nothing to see.
-class CDirectSongStatus : public CUiCtlInstance {
+class CDirectSongStatus : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         constexpr struct {
             u32 tipTextId;
@@ -98,8 +98,8 @@ class CAudio : public COptPage<CAudio> {
             TextEncodeIdArgs(TEXT_OUTPUT,
                              {{TEXT_CODED1, TextEncodeId(TEXT_OUTPUT_KINDS + SndGetDeviceSpeakerMode())}}));
         OptAddButton(m_frameId, CHILD_RESET, 22);
-        FrameSetLayer(
-            FrameCreate(m_frameId, 0, CHILD_PLUGIN, UiCtlInstanceProc<CDirectSongStatus>, {}, u"DirectSongStatus"), 1);
+        FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_PLUGIN, UiCtlProc<CDirectSongStatus>, {}, u"DirectSongStatus"),
+                      1);
         Refresh();
     }
 

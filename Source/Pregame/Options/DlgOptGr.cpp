@@ -127,7 +127,8 @@ class CGraphics : public COptPage<CGraphics> {
         FillResolutions();
         ShowCurrent();
         SaveRevertPoint();
-        for (const u32 msgId : {FRAME_MSG_LANGUAGE, FRAME_MSG_IME_STATE_CHANGED, FRAME_MSG_SCREEN_CHANGED})
+        for (const u32 msgId :
+             std::initializer_list<u32>{FRAME_MSG_LANGUAGE, FRAME_MSG_IME_STATE_CHANGED, FRAME_MSG_SCREEN_CHANGED})
             FrameSubscribeMsg(m_frameId, msgId);
     }
 

@@ -11,7 +11,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ constexpr Card s_cards[] = {
     {164473, 382, 85988, u"TxtPvpRestrict", MissionCliGetPvpChapterMask},
 };
 
-class CPvpChoice : public CUiCtlInstance {
+class CPvpChoice : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_TITLE = 379;
         FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_KEY_9, CHILD_BACK, UiCtlBtnProc,
@@ -124,5 +124,5 @@ class CPvpChoice : public CUiCtlInstance {
 }  // namespace
 
 u32 PvpChoiceProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CPvpChoice>(hdr, msg, out);
+    return UiCtlProc<CPvpChoice>(hdr, msg, out);
 }

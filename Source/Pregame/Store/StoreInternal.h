@@ -10,7 +10,7 @@
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 // What the frames of the store share, and how they speak to each other besides the store's broadcasts.
 
@@ -46,7 +46,7 @@ private:
 };
 
 // A frame of the store. Its procedure is StoreCtlProc<T>.
-class CStoreCtl : public CUiCtlInstance {
+class CStoreCtl : public CUiCtl {
 public:
     virtual void OnStoreMsg(u32 /*msgId*/, FrameParam /*param*/, void* /*out*/) {}  // from FRAME_MSG_EX up
 
@@ -57,7 +57,6 @@ protected:
     void OnFrameMeasure(const FrameMsgMeasure& measure) override;
     Size2f MeasureArranged(Size2f maxSize);
 
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     Size2f Measure(i32 code, f32 width = 0) const { return FrameMeasure(Child(code), {width, 0}); }
     Size2f GetSize() const;
     f32 HalfLine() const { return FrameGetTextHeight(m_frameId) / 2; }
@@ -84,8 +83,8 @@ protected:
 
 template <class T>
 u32 StoreCtlProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX || !*hdr->param) return UiCtlInstanceProc<T>(hdr, msg, out);
-    static_cast<CStoreCtl*>(UiCtlInstancePtr<T>(hdr))->OnStoreMsg(hdr->msgId, msg, out);
+    if (hdr->msgId < FRAME_MSG_EX || !*hdr->param) return UiCtlProc<T>(hdr, msg, out);
+    static_cast<CStoreCtl*>(UiCtlPtr<T>(hdr))->OnStoreMsg(hdr->msgId, msg, out);
     return 0;
 }
 

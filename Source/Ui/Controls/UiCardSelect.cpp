@@ -21,7 +21,7 @@
 #include "Text/ConstFile.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiLanguage.h"
 
 namespace {
@@ -216,7 +216,7 @@ struct CardSelectCard {
 
 // ---- The row ----
 
-class CUiCardSelect : public CUiCtlInstance {
+class CUiCardSelect : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
@@ -674,7 +674,7 @@ bool CUiCardSelect::Navigate(const FrameMsgGamepadNavigate& navigate) {
 // ---- Messages ----
 
 u32 CUiCardSelect::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto select = [hdr] { return UiCtlInstancePtr<CUiCardSelect>(hdr); };
+    const auto select = [hdr] { return UiCtlPtr<CUiCardSelect>(hdr); };
     const u32 value = FrameParam(msg).Value();
     switch (hdr->msgId) {
         case FRAME_MSG_CLASS_CREATE:
@@ -717,7 +717,7 @@ u32 CUiCardSelect::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             select()->SetCaption(*static_cast<const CardSelectCaption*>(msg));
             return 0;
     }
-    return UiCtlInstanceProc<CUiCardSelect>(hdr, msg, out);
+    return UiCtlProc<CUiCardSelect>(hdr, msg, out);
 }
 
 }  // namespace

@@ -8,7 +8,7 @@
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -50,7 +50,7 @@ HGrMaterial CreateMaterial(HGrTexture texture, bool isMoving) {
     return GrMaterialCreate(1, &texture, &op, &flags, nullptr, nullptr, MATERIAL_FLAGS, GR_SORT_PARTICLES);
 }
 
-class CUiCtlAnimSelection : public CUiCtlInstance {
+class CUiCtlAnimSelection : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         const Look look = FrameTestStyles(m_frameId, UI_ANIM_SELECTION_STYLE_THIN) ? LOOK_THIN : LOOK_NORMAL;
@@ -99,5 +99,5 @@ private:
 }  // namespace
 
 u32 UiCtlAnimSelectionProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CUiCtlAnimSelection>(hdr, msg, out);
+    return UiCtlProc<CUiCtlAnimSelection>(hdr, msg, out);
 }

@@ -13,7 +13,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlDropList.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiDistrictCounts.h"
 #include "Ui/Core/UiLanguage.h"
 
@@ -68,7 +68,7 @@ bool HasOtherPlaces(const UiDistrict& current) {
     });
 }
 
-class CUiCtlDistrict : public CUiCtlInstance {
+class CUiCtlDistrict : public CUiCtl {
     enum EChild : i32 { CHILD_LIST, CHILD_SELECTION_DIALOG, CHILD_QUESTION };
     enum EWait : u32 { WAIT_COUNTS = 0x1, WAIT_TRAVEL = 0x2, WAIT_DIALOG = 0x4, WAIT_QUESTION = 0x8 };
 
@@ -77,9 +77,8 @@ public:
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         m_listId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LIST, UiCtlDropListProc);
         CtlDropListSetMaxListHeight(m_listId, 150);
-        for (const u32 msgId : {UI_MSG_PARTY_REFUSED, UI_MSG_PARTY_ENTERING_CHANGED, UI_MSG_DISTRICT_COUNTS_READY,
-                                UI_MSG_TRAVEL_CANCELLED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_PARTY_REFUSED, UI_MSG_PARTY_ENTERING_CHANGED, UI_MSG_DISTRICT_COUNTS_READY,
+                   UI_MSG_TRAVEL_CANCELLED});
     }
 
     void OnFrameEnable(bool) override { SetWaits(m_waits); }
@@ -245,8 +244,8 @@ private:
 }  // namespace
 
 u32 UiCtlDistrictProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlInstanceProc<CUiCtlDistrict>(hdr, msg, out);
-    UiCtlInstancePtr<CUiCtlDistrict>(hdr)->OnMessage(hdr->msgId, msg);
+    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<CUiCtlDistrict>(hdr, msg, out);
+    UiCtlPtr<CUiCtlDistrict>(hdr)->OnMessage(hdr->msgId, msg);
     return 0;
 }
 

@@ -10,7 +10,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlDropList.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 // Three lists, each of which narrows the one before: region, language, district.
 
@@ -38,7 +38,7 @@ std::map<u32, Place> GetPlaces(i32 region) {  // that are open, by the language 
     return places;
 }
 
-class CUiCtlDistrictDlg : public CUiCtlInstance {
+class CUiCtlDistrictDlg : public CUiCtl {
     enum EChild : i32 { CHILD_OK, CHILD_CANCEL, CHILD_DISTRICT, CHILD_LANGUAGE, CHILD_REGION };
 
 public:
@@ -102,8 +102,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
-
     void Add(i32 code, const char16_t* text, u32 data, bool isChosen) const {
         CtlDropListAddItem(Child(code), text, data);
         if (isChosen) CtlDropListSelect(Child(code), CTL_DROPLIST_INDEX_NULL);
@@ -180,6 +178,6 @@ u32 UiCtlDistrictDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
         *create.styles |= FRAME_STYLE_POPUP;
         return 0;
     }
-    if (hdr->msgId == UI_MSG_DISTRICT_COUNTS_READY) UiCtlInstancePtr<CUiCtlDistrictDlg>(hdr)->OnCounts(msg);
-    return UiCtlInstanceProc<CUiCtlDistrictDlg>(hdr, msg, out);
+    if (hdr->msgId == UI_MSG_DISTRICT_COUNTS_READY) UiCtlPtr<CUiCtlDistrictDlg>(hdr)->OnCounts(msg);
+    return UiCtlProc<CUiCtlDistrictDlg>(hdr, msg, out);
 }

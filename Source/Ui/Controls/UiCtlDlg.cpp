@@ -17,7 +17,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlScroll.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiInput.h"
 
 namespace {

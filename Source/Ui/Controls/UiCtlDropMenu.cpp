@@ -10,7 +10,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -138,7 +138,7 @@ Size2f MeasureEntry(FrameId frameId, Size2f limit) {
 
 // ---- The button ----
 
-class CMenuBtn : public CUiCtlInstance {
+class CMenuBtn : public CUiCtl {
 public:
     void Highlight(bool isOn) { Change(&m_isHighlighted, isOn); }
     void SetDown(bool isDown) { Change(&m_isDown, isDown); }
@@ -302,16 +302,16 @@ u32 UiCtlMenuBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
     const u32 value = FrameParam(msg).Value();
     switch (hdr->msgId) {
         case UI_MENU_BTN_MSG_HIGHLIGHT:
-            UiCtlInstancePtr<CMenuBtn>(hdr)->Highlight(value);
+            UiCtlPtr<CMenuBtn>(hdr)->Highlight(value);
             return 0;
         case UI_MENU_BTN_MSG_SET_STATE:
-            UiCtlInstancePtr<CMenuBtn>(hdr)->SetState(value);
+            UiCtlPtr<CMenuBtn>(hdr)->SetState(value);
             return 0;
         case UI_MENU_BTN_MSG_SET_DOWN:
-            UiCtlInstancePtr<CMenuBtn>(hdr)->SetDown(value);
+            UiCtlPtr<CMenuBtn>(hdr)->SetDown(value);
             return 0;
     }
-    return UiCtlInstanceProc<CMenuBtn>(hdr, msg, out);
+    return UiCtlProc<CMenuBtn>(hdr, msg, out);
 }
 
 u32 UiCtlImageFitProc(const FrameHdr* hdr, const void* msg, void* out) {

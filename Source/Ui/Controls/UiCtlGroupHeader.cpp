@@ -5,7 +5,7 @@
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlBtnExpand.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -13,7 +13,7 @@ enum EChild : i32 { CHILD_OPEN, CHILD_NAME };
 
 constexpr GrColor COLOR_HOVERED = 0xFFFFF5DF;
 
-class CGroupHeader : public CUiCtlInstance {
+class CGroupHeader : public CUiCtl {
 public:
     FrameId GetOpen() const { return FrameGetChild(m_frameId, CHILD_OPEN); }
     FrameId GetName() const { return FrameGetChild(m_frameId, CHILD_NAME); }
@@ -52,7 +52,7 @@ public:
 }  // namespace
 
 u32 UiCtlGroupHeaderProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto header = [&] { return UiCtlInstancePtr<CGroupHeader>(hdr); };
+    const auto header = [&] { return UiCtlPtr<CGroupHeader>(hdr); };
     switch (hdr->msgId) {
         case UI_GROUP_HEADER_MSG_IS_OPEN: {
             u32* const isOpen = static_cast<u32*>(out);
@@ -78,5 +78,5 @@ u32 UiCtlGroupHeaderProc(const FrameHdr* hdr, const void* msg, void* out) {
             return 0;
         }
     }
-    return UiCtlInstanceProc<CGroupHeader>(hdr, msg, out);
+    return UiCtlProc<CGroupHeader>(hdr, msg, out);
 }

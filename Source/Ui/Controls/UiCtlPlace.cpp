@@ -73,7 +73,8 @@ private:
         m_pref = create.pref;
         m_atOpen = PrefGetWindow(m_pref);
         Synchronize();
-        for (const u32 msgId : {UI_MSG_PLACEMENT_REMOVE, UI_MSG_PLACEMENT_SHOW, UI_MSG_PREF_WINDOW_CHANGED})
+        for (const u32 msgId :
+             std::initializer_list<u32>{UI_MSG_PLACEMENT_REMOVE, UI_MSG_PLACEMENT_SHOW, UI_MSG_PREF_WINDOW_CHANGED})
             FrameSubscribeMsg(m_frameId, msgId);
     }
 

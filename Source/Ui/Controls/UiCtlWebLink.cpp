@@ -12,7 +12,7 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 
 namespace {
@@ -39,7 +39,7 @@ std::string GetMapPage(const UiWebLinkMap& msg) {
     return GetGamePage(!msg.missionMap ? "Outpost" : isExplorable ? "Explorable" : "Mission", msg.missionId);
 }
 
-class CUiCtlWebLink : public CUiCtlInstance {
+class CUiCtlWebLink : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         m_buttonId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 0, CtlTextBtnProc, TextEncodeId(TEXT_UNKNOWN));
@@ -65,7 +65,7 @@ public:
         if (FrameTestStyles(m_frameId, UI_WEB_LINK_STYLE_SPACED)) measure.size->height += 8;
     }
 
-    void OnMessage(u32 msgId, const void* msg, void* out) {
+    void Answer(u32 msgId, const void* msg, void* out) {
         const u32 id = FrameParam(msg).Value();
         switch (msgId) {
             case UI_WEB_LINK_MSG_SET_URL:
@@ -132,6 +132,6 @@ private:
 }  // namespace
 
 u32 UiCtlWebLinkProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId >= FRAME_MSG_EX) UiCtlInstancePtr<CUiCtlWebLink>(hdr)->OnMessage(hdr->msgId, msg, out);
-    return UiCtlInstanceProc<CUiCtlWebLink>(hdr, msg, out);
+    if (hdr->msgId >= FRAME_MSG_EX) UiCtlPtr<CUiCtlWebLink>(hdr)->Answer(hdr->msgId, msg, out);
+    return UiCtlProc<CUiCtlWebLink>(hdr, msg, out);
 }

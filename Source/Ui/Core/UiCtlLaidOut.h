@@ -1,10 +1,10 @@
 #pragma once
 #include "Frame/Controls/CtlLayout.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 
 // A controller whose rows and columns depend on its state: they are described anew whenever it is measured or laid out.
 
-class CUiCtlLaidOut : public CUiCtlInstance {
+class CUiCtlLaidOut : public CUiCtl {
 protected:
     // Its children's sizes count for its own.
     static constexpr u32 CHILD_STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
@@ -24,7 +24,6 @@ protected:
     };
     virtual void Describe(CLines& lines) const = 0;  // within a column that fills the frame
 
-    FrameId Child(i32 childCode) const { return FrameGetChild(m_frameId, childCode); }
     bool IsChildShown(i32 childCode) const { return Child(childCode) && FrameIsShown(Child(childCode)); }
     void Relayout() const {
         FrameInvalidateLayout(m_frameId);

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Game/UiMsg.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -42,7 +42,7 @@ void Hide(FrameId itemId) {
     FrameBroadcastMsg(UI_MSG_FRAME_QUEUE_CHANGED, false);
 }
 
-class CUiFrameQueue : public CUiCtlInstance {
+class CUiFrameQueue : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam createParam) override {
         const UiFrameQueueCreate create = createParam ? *createParam.As<UiFrameQueueCreate>() : UiFrameQueueCreate{};
@@ -177,21 +177,20 @@ u32 UiFrameQueueProc(const FrameHdr* hdr, const void* msg, void* out) {
             *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiPlacementContainerProc;
             return 0;
         case UI_FRAME_QUEUE_MSG_CLEAR:
-            UiCtlInstancePtr<CUiFrameQueue>(hdr)->Clear();
+            UiCtlPtr<CUiFrameQueue>(hdr)->Clear();
             return 0;
         case UI_FRAME_QUEUE_MSG_DEQUEUE:
-            UiCtlInstancePtr<CUiFrameQueue>(hdr)->Dequeue(static_cast<i32>(FrameParam(msg).Value()));
+            UiCtlPtr<CUiFrameQueue>(hdr)->Dequeue(static_cast<i32>(FrameParam(msg).Value()));
             return 0;
         case UI_FRAME_QUEUE_MSG_ENQUEUE: {
-            const FrameId itemId =
-                UiCtlInstancePtr<CUiFrameQueue>(hdr)->Enqueue(*static_cast<const UiPlacementItem*>(msg));
+            const FrameId itemId = UiCtlPtr<CUiFrameQueue>(hdr)->Enqueue(*static_cast<const UiPlacementItem*>(msg));
             if (out) *static_cast<FrameId*>(out) = itemId;
             return 0;
         }
         case UI_FRAME_QUEUE_MSG_GET:
             return FrameSendMsg(hdr->frameId, UI_PLACEMENT_MSG_GET, msg, out);
     }
-    return UiCtlInstanceProc<CUiFrameQueue>(hdr, msg, out);
+    return UiCtlProc<CUiFrameQueue>(hdr, msg, out);
 }
 
 FrameId UiFrameQueueEnqueue(FrameId frameId, u32 styles, i32 childCode, FrameMsgProc proc, FrameParam createParam) {

@@ -10,11 +10,11 @@
 #include "Text/ConstMission.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlPanel.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
-class CUiMapPicture : public CUiCtlInstance {
+class CUiMapPicture : public CUiCtl {
 public:
     void SetMap(u32 mapId) const {
         const HGrMaterial material = UiMapPictureMaterial(ConstMissionGetData(mapId).picture);
@@ -48,8 +48,8 @@ private:
 }  // namespace
 
 u32 UiMapPictureProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != UI_MAP_PICTURE_MSG_SET) return UiCtlInstanceProc<CUiMapPicture>(hdr, msg, out);
-    UiCtlInstancePtr<CUiMapPicture>(hdr)->SetMap(FrameParam(msg).Value());
+    if (hdr->msgId != UI_MAP_PICTURE_MSG_SET) return UiCtlProc<CUiMapPicture>(hdr, msg, out);
+    UiCtlPtr<CUiMapPicture>(hdr)->SetMap(FrameParam(msg).Value());
     return 0;
 }
 

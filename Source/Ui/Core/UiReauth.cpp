@@ -3,12 +3,12 @@
 #include "Frame/Controls/CtlText.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 
 namespace {
 
-class CReauth : public CUiCtlInstance {
+class CReauth : public CUiCtl {
     enum EChild : i32 { CHILD_BTN = 0, CHILD_TEXT = 1, CHILD_BOX = 2 };
 
     void OnFrameCreate(FrameParam) override {
@@ -37,5 +37,5 @@ class CReauth : public CUiCtlInstance {
 }  // namespace
 
 u32 UiReauthProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CReauth>(hdr, msg, out);
+    return UiCtlProc<CReauth>(hdr, msg, out);
 }

@@ -13,7 +13,7 @@
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "View/CpsApi.h"
 
 namespace {
@@ -80,7 +80,7 @@ HGrMaterial Paint(const TabardKey& key) {
     return material;
 }
 
-class CUiTabard : public CUiCtlInstance {
+class CUiTabard : public CUiCtl {
 public:
     void Set(const UiTabardRequest& request) {
         TabardKey key{
@@ -138,13 +138,13 @@ private:
 u32 UiTabardProc(const FrameHdr* hdr, const void* msg, void* out) {
     switch (hdr->msgId) {
         case UI_TABARD_MSG_SET:
-            UiCtlInstancePtr<CUiTabard>(hdr)->Set(*static_cast<const UiTabardRequest*>(msg));
+            UiCtlPtr<CUiTabard>(hdr)->Set(*static_cast<const UiTabardRequest*>(msg));
             return 0;
         case UI_MSG_GUILD_NAME_CHANGED:
-            UiCtlInstancePtr<CUiTabard>(hdr)->ShowOwn();
+            UiCtlPtr<CUiTabard>(hdr)->ShowOwn();
             return 0;
     }
-    return UiCtlInstanceProc<CUiTabard>(hdr, msg, out);
+    return UiCtlProc<CUiTabard>(hdr, msg, out);
 }
 
 u32 UiTabardCountPictures() {

@@ -6,13 +6,13 @@
 #include "Base/Str.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Ui/Controls/UiCtlTip.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
 constexpr i32 CHILD_TEXT = 0;
 
-class CTextTip : public CUiCtlInstance {
+class CTextTip : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam createParam) override {
         ASSERT(createParam);
@@ -60,7 +60,7 @@ private:
 }  // namespace
 
 u32 UiTipTextProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CTextTip>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CTextTip>(hdr, msg, out);
     *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiCtlTipProc;
     return 0;
 }
@@ -78,8 +78,8 @@ u32 UiTipDynamicProc(const FrameHdr* hdr, const void* msg, void* out) {
         case FRAME_MSG_DESTROY:
             break;
         default:
-            if (hdr->param && *hdr->param) UiCtlInstancePtr<CDynamicTip>(hdr)->OnMessage(hdr, msg, out);
+            if (hdr->param && *hdr->param) UiCtlPtr<CDynamicTip>(hdr)->OnMessage(hdr, msg, out);
             break;
     }
-    return UiCtlInstanceProc<CDynamicTip>(hdr, msg, out);
+    return UiCtlProc<CDynamicTip>(hdr, msg, out);
 }

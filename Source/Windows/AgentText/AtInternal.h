@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Base/List.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/AgentText/AtApi.h"
 
 // What the frames over the agents share. Boxes and places are in the units of the game view, y upwards.
@@ -22,7 +22,7 @@ enum EAtFlag : u32 {
 
 constexpr i32 AT_CHILD_MAIN = 0, AT_CHILD_BELOW = 1;  // the first one is what stands at the agent's place
 
-class CAtBase : public CUiCtlInstance {
+class CAtBase : public CUiCtl {
 public:
     virtual void Update();
     virtual void OnUiMsg(u32 /*msgId*/, FrameParam /*msg*/) {}
@@ -56,11 +56,11 @@ template <class T>
 u32 AtBaseProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_HIT_TEST) {
         const auto& test = *static_cast<const FrameMsgHitTest*>(msg);
-        *test.element = UiCtlInstancePtr<T>(hdr)->HitTest(test) ? FRAME_ELEMENT_CLIENT : FRAME_ELEMENT_NONE;
+        *test.element = UiCtlPtr<T>(hdr)->HitTest(test) ? FRAME_ELEMENT_CLIENT : FRAME_ELEMENT_NONE;
         return 0;
     }
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlInstanceProc<T>(hdr, msg, out);
-    UiCtlInstancePtr<T>(hdr)->OnUiMsg(hdr->msgId, msg);
+    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<T>(hdr, msg, out);
+    UiCtlPtr<T>(hdr)->OnUiMsg(hdr->msgId, msg);
     return 0;
 }
 

@@ -24,7 +24,7 @@ enum EAccountText : u32 {
 };
 constexpr u32 ACCOUNT_VALUE_POINTS = 5;
 
-class CAccountPage : public CUiCtlInstance {
+class CAccountPage : public CUiCtl {
     enum EChild : i32 { CHILD_NAME = 1, CHILD_ABOUT, CHILD_HEADING, CHILD_POINTS };
 
 public:
@@ -43,7 +43,7 @@ public:
         for (const u32 msgId : UPDATES)
             FrameSubscribeMsg(m_frameId, msgId);
     }
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (std::ranges::count(UPDATES, msgId)) Update();
         return false;
     }
@@ -87,5 +87,5 @@ private:
 }  // namespace
 
 u32 AttribAccountProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAccountPage>(hdr, msg, out);
+    return UiCtlProc<CAccountPage>(hdr, msg, out);
 }

@@ -6,7 +6,7 @@
 #include "Text/ConstMission.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Attributes/AttribListInternal.h"
 
 // The buttons that lower and raise an attribute. Each shows the points that this gives or costs.
@@ -17,7 +17,7 @@ constexpr u32 FILE_BUTTONS = 109042;
 constexpr GrColor COLOR_HOVERED = 0xFFFFF5DF;
 
 // Added to the stock button, whose user data says whether it raises.
-class CAttribBtnSkin : public CUiCtlInstance {
+class CAttribBtnSkin : public CUiCtl {
     enum EState : u32 { STATE_PLAIN, STATE_HOVERED, STATE_PUSHED, STATE_DISABLED, STATES };
     static constexpr u32 SIDE = 32;
 
@@ -25,7 +25,7 @@ public:
     static void Register() { s_imageList = UiCutImages(FILE_BUTTONS, {128, 64}, {SIDE, SIDE}, 2 * STATES); }
     static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == FRAME_MSG_DRAW_PART)
             DrawBody(UiMsgAs<FrameMsgDrawPart>(msg));
         else if (msgId == CTL_BTN_MSG_DRAW_TEXT)
@@ -72,20 +72,20 @@ private:
 };
 
 template <bool RAISES>
-class CAttribBtn : public CUiCtlInstance {
+class CAttribBtn : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam createParam) override {
         ASSERT(createParam);
         m_of = *createParam.As<const AttribOfAgent>();
         m_btnId = FrameCreate(m_frameId, FRAME_STYLE_FILL | CTL_BTN_STYLE_NO_BOX, 0, CtlBtnProc);
         FrameSetUserData(m_btnId, RAISES);
-        FrameSubclass(m_btnId, UiCtlClassProc<CAttribBtnSkin>);
+        FrameSubclass(m_btnId, UiCtlProc<CAttribBtnSkin>);
         GmTipCharAttribSet(m_btnId, m_of, RAISES ? ATTRIB_ROW_INCREASE : ATTRIB_ROW_DECREASE);
         Update();
         FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_POINTS_CHANGED);
         FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (m_of.IsChangedBy(msgId, msg)) Update();
         return false;
     }
@@ -116,11 +116,11 @@ private:
 }  // namespace
 
 u32 AttribBtnDecProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAttribBtn<false>>(hdr, msg, out);
+    return UiCtlProc<CAttribBtn<false>>(hdr, msg, out);
 }
 
 u32 AttribBtnIncProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAttribBtn<true>>(hdr, msg, out);
+    return UiCtlProc<CAttribBtn<true>>(hdr, msg, out);
 }
 
 bool AttribMayLowerHere() {

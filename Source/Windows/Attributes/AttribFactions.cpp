@@ -35,7 +35,7 @@ const char16_t* GetTipText(u32 faction) {
     return TextEncodeIdArgs(s_factions[faction].tipText, {{TEXT_NUM1, CharCliGetStat(s_factions[faction].totalStat)}});
 }
 
-class CFactionIcon : public CUiCtlInstance {
+class CFactionIcon : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam createParam) override { m_fileId = createParam.Value(); }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -52,7 +52,7 @@ public:
     void OnFrameCreate(FrameParam createParam) override {
         m_charFaction = createParam.Value();
         ASSERT(m_charFaction < CHAR_FACTIONS);
-        UiCreatePassive(m_frameId, 0, CHILD_LEAD, UiCtlInstanceProc<CFactionIcon>, s_factions[m_charFaction].iconFile);
+        UiCreatePassive(m_frameId, 0, CHILD_LEAD, UiCtlProc<CFactionIcon>, s_factions[m_charFaction].iconFile);
         CreateNameAndBar();
         CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(ConstCharGetFactionName(m_charFaction)));
         CtlTextSetColor(Child(CHILD_NAME), &UI_COLOR_SELECTED);
@@ -61,7 +61,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
         FrameSubscribeMsg(m_frameId, GetMaxChangedMsg());
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_CHAR_STAT_CHANGED || msgId == GetMaxChangedMsg()) Update();
         return OnRowMessage(msgId, msg);
     }
@@ -77,17 +77,17 @@ private:
     u32 m_charFaction = 0;
 };
 
-class CFactionsPage : public CUiCtlInstance {
+class CFactionsPage : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         m_listId = CAttribBarRow::CreateList(m_frameId);
         for (u32 faction = 0; faction < CHAR_FACTIONS; ++faction)
-            CtlFrameListAddItem(m_listId, 0, faction, UiCtlClassProc<CFactionRow>, faction);
+            CtlFrameListAddItem(m_listId, 0, faction, UiCtlProc<CFactionRow>, faction);
         CtlFrameListMoveItem(m_listId, FACTION_EVERYWHERE, CTL_FRAME_LIST_FIRST);
         ShowRows();
         FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != UI_MSG_CHAR_STAT_CHANGED) return false;
         const u32 stat = FrameParam(msg).Value();
         if (stat == CHAR_STAT_FACTION_0_TOTAL || stat == CHAR_STAT_FACTION_1_TOTAL) ShowRows();
@@ -111,5 +111,5 @@ private:
 }  // namespace
 
 u32 AttribFactionsProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CFactionsPage>(hdr, msg, out);
+    return UiCtlProc<CFactionsPage>(hdr, msg, out);
 }

@@ -36,7 +36,7 @@ const char16_t* GetProfessionsText() {
                                                     {TEXT_CODED2, GmSkGetProfessionText(secondary)}});
 }
 
-class CAttribFrame : public CUiCtlInstance {
+class CAttribFrame : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, ATTRIB_CHILD_STATS, AttribStatsProc);
@@ -46,7 +46,7 @@ public:
         CreateText(ATTRIB_CHILD_NAME, TEXT_STYLE_HEADER_2, CharCliPlayerGetCodedName(MissionCliGetPlayerId()));
         FrameSubscribeMsg(m_frameId, UI_MSG_AGENT_PROFESSIONS_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_AGENT_PROFESSIONS_CHANGED && UiMsgAs<u32>(msg) == CharCliAgentGetControlled())
             CtlTextSetCodedText(Child(ATTRIB_CHILD_PROFESSIONS), GetProfessionsText());
         return false;
@@ -71,8 +71,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
-
     void CreateText(i32 code, i32 textStyle, const char16_t* codedText) const {
         constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | CTLTEXT_STYLE_SINGLE_LINE;
         FrameSetTextStyle(FrameCreate(m_frameId, STYLES, code, CtlTextProc, codedText), textStyle);
@@ -100,5 +98,5 @@ private:
 }  // namespace
 
 u32 AttribFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAttribFrame>(hdr, msg, out);
+    return UiCtlProc<CAttribFrame>(hdr, msg, out);
 }

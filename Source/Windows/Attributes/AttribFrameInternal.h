@@ -1,5 +1,5 @@
 #pragma once
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Attributes/AttribFrame.h"
 
 // What the window about the character is made of.
@@ -13,7 +13,7 @@ u32 AttribAccountProc(const FrameHdr* hdr, const void* msg, void* out);
 void AttribSetLiveTip(FrameId frameId, const char16_t* (*getText)(u32 key), u32 key, u32 msgId);
 
 // ---- Factions and titles: a picture or a button, a name above a bar, and a line to the next row ----
-class CAttribBarRow : public CUiCtlInstance {
+class CAttribBarRow : public CUiCtl {
 public:
     static FrameId CreateList(FrameId pageId);  // answers the frame list
     static void MarkEnds(FrameId listId);       // after rows have come, gone or moved
@@ -24,7 +24,6 @@ public:
 protected:
     enum EChild : i32 { CHILD_LEAD, CHILD_DIVIDER, CHILD_BAR, CHILD_NAME };
 
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     void CreateNameAndBar() const;
     void SetBar(u32 value, u32 maximum, const char16_t* codedText) const;
     bool OnRowMessage(u32 msgId, const void* msg);

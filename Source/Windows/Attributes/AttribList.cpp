@@ -10,7 +10,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Attributes/AttribListInternal.h"
 
 namespace {
@@ -18,7 +18,7 @@ namespace {
 constexpr GrColor COLOR_LOWERED = 0xFFE65046, COLOR_RAISED = 0xFF4BB3F6;
 constexpr u32 TEXT_STYLES = CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_VCENTER;
 
-class CAttribLevel : public CUiCtlInstance {
+class CAttribLevel : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = UiCtlPanelProc;
 
@@ -30,7 +30,7 @@ public:
         GmTipCharAttribSet(m_frameId, m_of, ATTRIB_ROW_LEVEL);
         FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (m_of.IsChangedBy(msgId, msg)) Update();
         return false;
     }
@@ -48,7 +48,7 @@ private:
     FrameId m_textId = 0;
 };
 
-class CAttribRow : public CUiCtlInstance {
+class CAttribRow : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam createParam) override {
         ASSERT(createParam);
@@ -56,7 +56,7 @@ public:
         ASSERT(of.attrib < CHAR_ATTRIBS);
         FrameCreate(m_frameId, 0, ATTRIB_ROW_DECREASE, AttribBtnDecProc, &of, u"BtnDec");
         FrameCreate(m_frameId, 0, ATTRIB_ROW_INCREASE, AttribBtnIncProc, &of, u"BtnInc");
-        FrameCreate(m_frameId, 0, ATTRIB_ROW_LEVEL, UiCtlClassProc<CAttribLevel>, &of, u"Level");
+        FrameCreate(m_frameId, 0, ATTRIB_ROW_LEVEL, UiCtlProc<CAttribLevel>, &of, u"Level");
         const FrameId nameId = FrameCreate(m_frameId, TEXT_STYLES, ATTRIB_ROW_NAME, CtlTextProc,
                                            TextEncodeId(ConstAttribGetName(of.attrib)), u"Name");
         FrameSetMouseFlags(nameId, FRAME_MOUSE_HOVER, 0);
@@ -67,17 +67,16 @@ public:
     }
 };
 
-class CAttribList : public CUiCtlInstance {
+class CAttribList : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         const CtlViewChildCreate page{0, CtlFrameListProc, {}};
         m_viewId = FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE | CTL_VIEW_STYLE_SCROLL_ON_RIGHT,
                                0, UiCtlViewProc, &page);
         if (!FrameTestStyles(m_frameId, ATTRIB_LIST_STYLE_NO_PANEL)) FrameSubclass(m_viewId, UiCtlPanelProc);
-        for (const u32 msgId : {UI_MSG_ATTRIB_REMOVED, UI_MSG_ATTRIB_CHANGED, UI_MSG_ATTRIB_RESET})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_ATTRIB_REMOVED, UI_MSG_ATTRIB_CHANGED, UI_MSG_ATTRIB_RESET});
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case ATTRIB_LIST_MSG_SET_AGENT:
                 if (std::exchange(m_agentId, FrameParam(msg).Value()) != FrameParam(msg).Value()) Fill();
@@ -106,7 +105,7 @@ private:
     bool HasRow(u32 attrib) const { return CtlFrameListGetItemFrameId(m_viewId, attrib); }
     void AddRow(u32 attrib) const {
         const AttribOfAgent of{m_agentId, attrib};
-        CtlFrameListAddItem(m_viewId, 0, attrib, UiCtlInstanceProc<CAttribRow>, &of);
+        CtlFrameListAddItem(m_viewId, 0, attrib, UiCtlProc<CAttribRow>, &of);
     }
     void Fill() const {
         CtlFrameListClear(m_viewId);
@@ -123,7 +122,7 @@ private:
 }  // namespace
 
 u32 AttribListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAttribList>(hdr, msg, out);
+    return UiCtlProc<CAttribList>(hdr, msg, out);
 }
 
 bool AttribOfAgent::IsChangedBy(u32 msgId, const void* msg) const {

@@ -39,7 +39,7 @@ const char16_t* GetStatTip(u32 stat) {
     return TextEncodeIdArgs(TEXT_SKILL_POINTS_TIP, {{TEXT_NUM1, spent}, {TEXT_NUM2, total}});
 }
 
-class CCharStat : public CUiCtlInstance {
+class CCharStat : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam createParam) override {
         m_charStat = createParam.Value();
@@ -50,7 +50,7 @@ public:
         Update();
         FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_CHAR_STAT_CHANGED && FrameParam(msg).Value() == m_charStat) Update();
         return false;
     }
@@ -78,7 +78,7 @@ const char16_t* GetExperienceTip(u32) {
         {{TEXT_NUM1, experience.levelTerm - experience.points}});
 }
 
-class CStatsRow : public CUiCtlInstance {
+class CStatsRow : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         m_barId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 0, UiCtlProgressStatProc);
@@ -91,7 +91,7 @@ public:
         Update();
         FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_CHAR_STAT_CHANGED && FrameParam(msg).Value() == CHAR_STAT_EXPERIENCE) Update();
         return false;
     }
@@ -122,9 +122,9 @@ private:
 }  // namespace
 
 u32 GmCharStatProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CCharStat>(hdr, msg, out);
+    return UiCtlProc<CCharStat>(hdr, msg, out);
 }
 
 u32 AttribStatsProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CStatsRow>(hdr, msg, out);
+    return UiCtlProc<CStatsRow>(hdr, msg, out);
 }

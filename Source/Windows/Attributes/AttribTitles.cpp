@@ -94,7 +94,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_PLAYER_TITLE_CHANGED);
         FrameSubscribeMsg(m_frameId, UI_MSG_TITLE_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_PLAYER_TITLE_CHANGED && UiMsgAs<u32>(msg) == MissionCliGetPlayerId()) Update();
         if (msgId == UI_MSG_TITLE_CHANGED && FrameParam(msg).Value() == m_title) {
             Update();
@@ -131,7 +131,7 @@ private:
     u32 m_title = 0;
 };
 
-class CTitlesPage : public CUiCtlInstance {
+class CTitlesPage : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         m_listId = CAttribBarRow::CreateList(m_frameId);
@@ -141,7 +141,7 @@ public:
             AddRow(static_cast<u32>(title));
         FrameSubscribeMsg(m_frameId, UI_MSG_TITLE_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_TITLE_CHANGED) AddRow(FrameParam(msg).Value());
         return false;
     }
@@ -154,7 +154,7 @@ public:
 private:
     void AddRow(u32 title) const {
         if (CtlFrameListGetItemFrameId(m_listId, title)) return;
-        CtlFrameListAddItem(m_listId, 0, title, UiCtlClassProc<CTitleRow>, title);
+        CtlFrameListAddItem(m_listId, 0, title, UiCtlProc<CTitleRow>, title);
         CAttribBarRow::MarkEnds(m_listId);
     }
 
@@ -164,5 +164,5 @@ private:
 }  // namespace
 
 u32 AttribTitlesProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTitlesPage>(hdr, msg, out);
+    return UiCtlProc<CTitlesPage>(hdr, msg, out);
 }

@@ -145,9 +145,9 @@ private:
     i32 m_pageTarget = BK_PAGE_NONE;
 };
 
-class CBook : public CUiCtlInstance {
+class CBook : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         const u32 pageCount = BkContextGet().bookDef.pageCount;
         switch (msgId) {
             case BK_MSG_CHANGED:
@@ -248,5 +248,5 @@ private:
 }  // namespace
 
 u32 BkBookProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CBook>(hdr, msg, out);
+    return UiCtlProc<CBook>(hdr, msg, out);
 }

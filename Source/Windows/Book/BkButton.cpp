@@ -6,11 +6,11 @@ namespace {
 
 // A button that shows nothing but one image, for which T has GetImage(state) and GetImageRect(rect).
 template <class T>
-class CImageButton : public CUiCtlInstance {
+class CImageButton : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == FRAME_MSG_DRAW) Draw(UiMsgAs<FrameMsgDraw>(msg));
         return msgId == FRAME_MSG_DRAW || msgId == FRAME_MSG_DRAW_PART || msgId == FRAME_MSG_GET_INSETS;
     }
@@ -60,7 +60,7 @@ public:
     }
     static void Unregister() { HandleCloseSafe(std::exchange(s_imgList, {})); }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         u32* const member = msgId == BK_TAB_MSG_SET_COLUMN ? &m_column : msgId == BK_TAB_MSG_SET_ROW ? &m_row : nullptr;
         if (!member) return CImageButton::OnMessage(msgId, msg, out);
         *member = FrameParam(msg).Value();
@@ -85,8 +85,8 @@ private:
 }  // namespace
 
 u32 BkButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CButton>(hdr, msg, out);
+    return UiCtlProc<CButton>(hdr, msg, out);
 }
 u32 BkTabButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTabButton>(hdr, msg, out);
+    return UiCtlProc<CTabButton>(hdr, msg, out);
 }

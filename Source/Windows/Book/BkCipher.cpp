@@ -17,11 +17,11 @@ namespace {
 
 // ---- The page ----
 
-class CCipherPage : public CUiCtlInstance {
+class CCipherPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == BK_PAGE_MSG_ENABLE) FrameEnable(m_takeId, FrameParam(msg).Value());
         if (msgId == BK_PAGE_MSG_SHOW) Show(BkUtilGetPageInfo(FrameParam(msg).Value()));
         return msgId == BK_PAGE_MSG_ENABLE || msgId == BK_PAGE_MSG_SHOW;
@@ -65,9 +65,9 @@ private:
 
 // ---- The book ----
 
-class CCipher : public CUiCtlInstance {
+class CCipher : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case BK_MSG_OPENED:
                 ShowPanel();
@@ -111,7 +111,7 @@ private:
         m_closeId = FrameCreate(m_frameId, BK_BUTTON_STYLE_CLOSE, CHILD_CLOSE, BkButtonProc);
         FrameSetLayer(m_closeId, 2);
         m_contentsId = CreateHolder(CHILD_CONTENTS, BkTocCipherPageProc);
-        m_pageId = CreateHolder(CHILD_PAGE, UiCtlClassProc<CCipherPage>);
+        m_pageId = CreateHolder(CHILD_PAGE, UiCtlProc<CCipherPage>);
 
         FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
         FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
@@ -256,5 +256,5 @@ private:
 }  // namespace
 
 u32 BkCipherProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CCipher>(hdr, msg, out);
+    return UiCtlProc<CCipher>(hdr, msg, out);
 }

@@ -24,9 +24,9 @@ FrameId CreateBackground(FrameId parentId, u32 fileId, Size2f size, Size2f texSi
 
 constexpr u32 ENTRY_MSG_SET_PAGE = FRAME_MSG_EX;  // value
 
-class CCollectionEntry : public CUiCtlInstance {
+class CCollectionEntry : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != ENTRY_MSG_SET_PAGE) return false;
         m_pageIndex = FrameParam(msg).Value();
         const BkPageInfo info = BkUtilGetPageInfo(m_pageIndex);
@@ -119,15 +119,15 @@ void BkCollectionMeasure(std::span<const FrameId> items, const FrameMsgMeasure& 
 
 // ---- The window ----
 
-class CCollection : public CUiCtlInstance {
+class CCollection : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId < BK_MSG_OPENED || msgId > BK_MSG_REFRESH) return false;
         if (msgId == BK_MSG_OPENED) FrameSetTitle(m_frameId, BkUtilGetBookName());
         CtlFrameListClear(m_listId);
         for (u32 pageIndex = 1; pageIndex < BkContextGet().bookDef.pageCount; ++pageIndex)
-            FrameSendMsg(CtlFrameListAddItem(m_listId, 0, pageIndex, UiCtlClassProc<CCollectionEntry>),
-                         ENTRY_MSG_SET_PAGE, pageIndex);
+            FrameSendMsg(CtlFrameListAddItem(m_listId, 0, pageIndex, UiCtlProc<CCollectionEntry>), ENTRY_MSG_SET_PAGE,
+                         pageIndex);
         return true;
     }
 
@@ -174,5 +174,5 @@ private:
 u32 BkCollectionProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_CLASS_CREATE)
         *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_POPUP;
-    return UiCtlClassProc<CCollection>(hdr, msg, out);
+    return UiCtlProc<CCollection>(hdr, msg, out);
 }

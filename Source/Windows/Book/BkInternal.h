@@ -8,7 +8,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDivider.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Book/BkUtil.h"
 

@@ -24,9 +24,9 @@ void PlaySoundAtReader(u32 soundFileId) {
         AvCharPlaySound(agentId, ConstFileName(soundFileId), FLAGS);
 }
 
-class CMain : public CUiCtlInstance {
+class CMain : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case BOOK_MSG_OPEN: {
                 const auto& open = UiMsgAs<UiMsgBookOpen>(msg);
@@ -62,9 +62,8 @@ private:
 
     void OnFrameCreate(FrameParam) override {
         BkContextCreate();
-        for (const u32 msgId :
-             {UI_MSG_ITEM_ADDED, UI_MSG_ITEM_REMOVED, UI_MSG_BOOK_CLOSE, UI_MSG_ITEM_CHANGED, UI_MSG_PREF_FLAG_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe(
+            {UI_MSG_ITEM_ADDED, UI_MSG_ITEM_REMOVED, UI_MSG_BOOK_CLOSE, UI_MSG_ITEM_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
         UiCtlDlgSetCloseKeys(m_frameId, true, true);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
     }
@@ -144,5 +143,5 @@ private:
 }  // namespace
 
 u32 BkMainProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CMain>(hdr, msg, out);
+    return UiCtlProc<CMain>(hdr, msg, out);
 }

@@ -10,9 +10,9 @@ namespace {
 
 // ---- The holder ----
 
-class CPageHolder : public CUiCtlInstance {
+class CPageHolder : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (msgId < FRAME_MSG_EX) return false;
         if (msgId == BK_HOLDER_MSG_SET_CONTENT) {
             const auto& content = UiMsgAs<CtlViewChildCreate>(msg);
@@ -43,9 +43,9 @@ private:
 
 // ---- The paper ----
 
-class CPage : public CUiCtlInstance {
+class CPage : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != BK_PAGE_MSG_SET_ALT && msgId != BK_PAGE_MSG_SET_SIDE) return false;
         const u32 value = FrameParam(msg).Value();
         if (std::exchange(msgId == BK_PAGE_MSG_SET_ALT ? m_alt : m_side, value) != value) FrameInvalidate(m_frameId);
@@ -77,9 +77,9 @@ private:
 
 // ---- A picture ----
 
-class CPicture : public CUiCtlInstance {
+class CPicture : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != BK_PICTURE_MSG_SET) return false;
         Set(UiMsgAs<BkPicture>(msg));
         return true;
@@ -123,11 +123,11 @@ private:
 
 // ---- The left page: the picture ----
 
-class CLeftPage : public CUiCtlInstance {
+class CLeftPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != BK_PAGE_MSG_SHOW) return false;
         Show(BkUtilGetPageInfo(FrameParam(msg).Value()));
         return true;
@@ -189,11 +189,11 @@ private:
 
 // ---- The right page: the text, or that it is missing ----
 
-class CRightPage : public CUiCtlInstance {
+class CRightPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != BK_PAGE_MSG_SHOW) return false;
         Show(FrameParam(msg).Value());
         return true;
@@ -298,17 +298,17 @@ private:
 }  // namespace
 
 u32 BkPageHolderProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPageHolder>(hdr, msg, out);
+    return UiCtlProc<CPageHolder>(hdr, msg, out);
 }
 u32 BkPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPage>(hdr, msg, out);
+    return UiCtlProc<CPage>(hdr, msg, out);
 }
 u32 BkPictureProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPicture>(hdr, msg, out);
+    return UiCtlProc<CPicture>(hdr, msg, out);
 }
 u32 BkLeftPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CLeftPage>(hdr, msg, out);
+    return UiCtlProc<CLeftPage>(hdr, msg, out);
 }
 u32 BkRightPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CRightPage>(hdr, msg, out);
+    return UiCtlProc<CRightPage>(hdr, msg, out);
 }

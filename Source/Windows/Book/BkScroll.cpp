@@ -2,9 +2,9 @@
 
 namespace {
 
-class CScrollPage : public CUiCtlInstance {
+class CScrollPage : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != BK_PAGE_MSG_SHOW) return false;
         const char16_t* const text = BkUtilGetPageInfo(FrameParam(msg).Value()).texts.body;
         if (text) CtlTextMlSetCodedText(m_bodyId, text);
@@ -30,9 +30,9 @@ private:
     FrameId m_bodyId = 0;
 };
 
-class CScroll : public CUiCtlInstance {
+class CScroll : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId != BK_MSG_OPENED && msgId != BK_MSG_CHANGED) return false;
         if (BkContextGet().bookDef.pageCount > 1) FrameSendMsg(m_pageId, BK_PAGE_MSG_SHOW, 1);
         return true;
@@ -44,7 +44,7 @@ private:
     void OnFrameCreate(FrameParam) override {
         BkArtInit(BOOK_TYPE_SCROLL);
         m_closeId = FrameCreate(m_frameId, BK_BUTTON_STYLE_CLOSE, CHILD_CLOSE, BkButtonProc);
-        m_pageId = FrameCreate(m_frameId, 0, CHILD_PAGE, UiCtlClassProc<CScrollPage>);
+        m_pageId = FrameCreate(m_frameId, 0, CHILD_PAGE, UiCtlProc<CScrollPage>);
         FrameSetLayer(m_pageId, 1);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -63,5 +63,5 @@ private:
 }  // namespace
 
 u32 BkScrollProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CScroll>(hdr, msg, out);
+    return UiCtlProc<CScroll>(hdr, msg, out);
 }

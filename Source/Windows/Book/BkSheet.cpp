@@ -9,9 +9,9 @@
 
 namespace {
 
-class CSheet : public CUiCtlInstance {
+class CSheet : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == BK_SHEET_MSG_PLACE) BkSheetLayout(UiMsgAs<BkSheetPlace>(msg));
         if (msgId == BK_SHEET_MSG_SET_PAGE) BkSheetSetPage(static_cast<i32>(FrameParam(msg).Value()));
         return msgId >= FRAME_MSG_EX;
@@ -19,8 +19,6 @@ public:
 
 private:
     enum EChild : i32 { CHILD_LEFT, CHILD_RIGHT, CHILD_FOLD_LEFT, CHILD_FOLD_RIGHT, CHILD_TOC_LEFT, CHILD_TOC_RIGHT };
-
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam) override {
         UiCreatePassive(m_frameId, FRAME_STYLE_HIDDEN, CHILD_FOLD_LEFT, BkArtFoldLeftProc, {}, 1);
@@ -127,5 +125,5 @@ private:
 }  // namespace
 
 u32 BkSheetProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSheet>(hdr, msg, out);
+    return UiCtlProc<CSheet>(hdr, msg, out);
 }

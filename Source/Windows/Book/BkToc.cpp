@@ -7,9 +7,9 @@ namespace {
 
 // ---- A line: a button that adds the page, its title, dots, its number ----
 
-class CEntry : public CUiCtlInstance {
+class CEntry : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != BK_TOC_ENTRY_MSG_SET_PAGE) return false;
         SetPage(FrameParam(msg).Value());
         return true;
@@ -102,11 +102,11 @@ private:
 
 // ---- The page ----
 
-class CTocPage : public CUiCtlInstance {
+class CTocPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != BK_PAGE_MSG_SHOW) return false;
         BkTocShow(UiMsgAs<BkTocRange>(msg));
         return true;
@@ -183,8 +183,8 @@ private:
 }  // namespace
 
 u32 BkTocEntryProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CEntry>(hdr, msg, out);
+    return UiCtlProc<CEntry>(hdr, msg, out);
 }
 u32 BkTocPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTocPage>(hdr, msg, out);
+    return UiCtlProc<CTocPage>(hdr, msg, out);
 }

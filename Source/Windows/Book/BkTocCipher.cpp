@@ -29,9 +29,9 @@ u32 GetSlotItem(FrameId slotId) {
     return AskForItem(slotId, SLOT_NOTIFY_GET_ITEM);
 }
 
-class CSlot : public CUiCtlInstance {
+class CSlot : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != SLOT_MSG_SET_PAGE) return false;
         const BkPageInfo info = BkUtilGetPageInfo(FrameParam(msg).Value());
         const bool isGrey = !info.hasPage && GetSlotItem(m_frameId) == BK_NO_ITEM;
@@ -80,11 +80,11 @@ private:
 
 // ---- The page ----
 
-class CTocCipherPage : public CUiCtlInstance {
+class CTocCipherPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != BK_PAGE_MSG_SHOW) return false;
         BkTocCipherShow(UiMsgAs<BkTocRange>(msg));
         return true;
@@ -102,7 +102,7 @@ private:
                                  TextEncodeId(TEXT_BOOK_CIPHER_CHOOSE));
         m_noteId =
             FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_NOTE, BkTextBodyProc, TextEncodeId(TEXT_BOOK_CIPHER_HINT));
-        m_slotId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_SLOT, UiCtlClassProc<CSlot>);
+        m_slotId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_SLOT, UiCtlProc<CSlot>);
         m_linesId = BkCreateView(m_frameId, CHILD_LINES, CtlFrameListProc);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -162,5 +162,5 @@ private:
 }  // namespace
 
 u32 BkTocCipherPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTocCipherPage>(hdr, msg, out);
+    return UiCtlProc<CTocCipherPage>(hdr, msg, out);
 }

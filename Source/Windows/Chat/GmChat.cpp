@@ -20,7 +20,7 @@
 #include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "View/AvApi.h"
 #include "Windows/Chat/GmChatInternal.h"
 
@@ -145,7 +145,7 @@ bool IsFirstTime() {
     return MissionCliGetMap() == MISSION_MAP_OUTPOST && PrefGetFlag(PREF_FLAG_CHAT_HINT);
 }
 
-class CGmChat : public CUiCtlInstance {
+class CGmChat : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         m_hasGuild = GuildCliGetPlayerGuild();
@@ -161,9 +161,7 @@ public:
         for (const ChatTabRow& tab : TABS)
             FrameRegisterKey(m_frameId, tab.key, FRAME_KEY_SHIFT);
         FrameRegisterKey(m_frameId, CONST_KEY_CHAT_COMMAND, FRAME_KEY_ANY_MODIFIERS);
-        for (const u32 msgId :
-             {UI_MSG_CHAT_NAMES_CHANGED, UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_CHAT_INSERT_TEXT})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_CHAT_NAMES_CHANGED, UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_CHAT_INSERT_TEXT});
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
@@ -197,7 +195,7 @@ public:
         }
     }
 
-    void OnMessage(u32 msgId, const void* msg, void* out) {
+    void Answer(u32 msgId, const void* msg, void* out) {
         switch (msgId) {
             case GM_CHAT_MSG_CLOSE:
                 return SetState(CHAT_STATE_CLOSED, m_tab);
@@ -225,8 +223,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
-
     // ---- Making it ----
 
     void CreateChildren() {
@@ -502,8 +498,8 @@ private:
 }  // namespace
 
 u32 GmChatProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlInstanceProc<CGmChat>(hdr, msg, out);
-    UiCtlInstancePtr<CGmChat>(hdr)->OnMessage(hdr->msgId, msg, out);
+    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<CGmChat>(hdr, msg, out);
+    UiCtlPtr<CGmChat>(hdr)->Answer(hdr->msgId, msg, out);
     return 0;
 }
 

@@ -13,7 +13,7 @@
 #include "Ui/Controls/UiCtlPage.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Chat/GmChatInternal.h"
 
 namespace {
@@ -41,7 +41,7 @@ struct Filter {
 constexpr Filter FILTERS[] = {{COMM_ALL, 718},   {COMM_GUILD, 717},      {COMM_PARTY, 720, 719},
                               {COMM_TRADE, 721}, {COMM_ALLIANCE, 27504}, {COMM_EMOTE, 716}};
 
-class CGmChatFilters : public CUiCtlInstance {
+class CGmChatFilters : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         for (i32 code = 0; const Filter& filter : FILTERS) {
@@ -151,7 +151,7 @@ u32 GmChatPageProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 u32 GmChatFiltersProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CGmChatFilters>(hdr, msg, out);
+    return UiCtlProc<CGmChatFilters>(hdr, msg, out);
 }
 
 u32 GmChatEditProc(const FrameHdr* hdr, const void* msg, void* out) {

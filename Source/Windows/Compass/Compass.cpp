@@ -6,7 +6,7 @@
 #include "Game/UiMsg.h"
 #include "Settings/Pref.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 #include "View/AvApi.h"
 #include "Windows/Compass/CompassAIControl.h"
@@ -49,9 +49,9 @@ std::optional<Coord2f> GetViewPoint() {  // of what the game view follows
     return {};
 }
 
-class CCompass : public CUiCtlInstance {
+class CCompass : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (m_parts) OnUiMessage(msgId, msg);
         return OnPointerMessage(msgId, msg) || OnOwnMessage(msgId, msg, static_cast<u32*>(out));
     }
@@ -389,5 +389,5 @@ private:
 }  // namespace
 
 u32 CompassFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CCompass>(hdr, msg, out);
+    return UiCtlProc<CCompass>(hdr, msg, out);
 }

@@ -1,6 +1,6 @@
 #include "Windows/Compass/CompassQuestEffect.h"
 
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Compass/CompassInternal.h"
 
 namespace {
@@ -16,7 +16,7 @@ struct Whirl {
 };
 constexpr Whirl s_whirls[] = {{1, 0.9f * MATH_PI}, {1.65f, -1.5f * MATH_PI}};
 
-class CQuestEffect : public CUiCtlInstance {
+class CQuestEffect : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam createParam) override {
         m_size = *createParam.As<const f32>();
@@ -65,5 +65,5 @@ private:
 }  // namespace
 
 u32 CompassQuestEffectProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CQuestEffect>(hdr, msg, out);
+    return UiCtlProc<CQuestEffect>(hdr, msg, out);
 }

@@ -4,7 +4,7 @@
 #include "Settings/Pref.h"
 #include "Text/ConstWorldMap.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "View/AvApi.h"
 #include "Windows/Compass/CompassQuestEffect.h"
 

@@ -16,7 +16,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiInput.h"
 #include "Windows/Hud/GmLabel.h"
 
@@ -73,7 +73,7 @@ u32 GmCinematicSkipButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
     return FrameDefProc(hdr, msg, out);
 }
 
-class CGmCinematicEffects : public CUiCtlInstance {
+class CGmCinematicEffects : public CUiCtl {
 public:
     void OnUiMsg(u32 msgId, FrameParam param) {
         switch (msgId) {
@@ -103,10 +103,8 @@ public:
     }
 
 private:
-    FrameId GetChild(EChild code) const { return FrameGetChild(m_frameId, code); }
-
     void DestroyChild(EChild code) const {
-        if (const FrameId id = GetChild(code)) FrameDestroy(id);
+        if (const FrameId id = Child(code)) FrameDestroy(id);
     }
 
     FrameId ReplaceChild(EChild code, u32 styles, ELayer layer, FrameMsgProc proc, FrameParam createParam = {}) const {
@@ -143,7 +141,7 @@ private:
     }
 
     void GmCinematicFadeToColor(const UiMsgCinematicFadeOut& fade) const {
-        FrameId id = GetChild(CHILD_IMAGE_FADE);
+        FrameId id = Child(CHILD_IMAGE_FADE);
         if (!id) {
             id = ReplaceChild(CHILD_IMAGE_FADE, FRAME_STYLE_FILL, LAYER_FADE, CtlImgProc);
             FrameSetOpacity(id, 0);
@@ -158,7 +156,7 @@ private:
     void BlackOut() const { GmCinematicFadeToColor({0, BLACK, GR_TEXOP_BLEND}); }
 
     void FadeIn(f32 seconds) const {
-        if (const FrameId id = GetChild(CHILD_IMAGE_FADE))
+        if (const FrameId id = Child(CHILD_IMAGE_FADE))
             FrameFade(id, 1, 0, std::max(0.0f, seconds), FRAME_FADE_DESTROY);
     }
 
@@ -189,12 +187,12 @@ private:
     }
 
     void DisableSkip() const {
-        if (const FrameId id = GetChild(CHILD_BUTTON_SKIP)) FrameEnable(id, false);
+        if (const FrameId id = Child(CHILD_BUTTON_SKIP)) FrameEnable(id, false);
     }
 
     void ShowVotes(const UiMsgCinematicVotes& votes) const {
         constexpr u32 TEXT_VOTES = 756;
-        const FrameId id = GetChild(CHILD_TEXT_SKIP_COUNT);
+        const FrameId id = Child(CHILD_TEXT_SKIP_COUNT);
         if (!id) return;
         CtlTextSetCodedText(id, TextEncodeIdArgs(TEXT_VOTES, {{TEXT_NUM1, votes.votes}, {TEXT_NUM2, votes.total}}));
         FrameShow(id, votes.votes);
@@ -217,7 +215,7 @@ private:
     }
 
     void OnFrameKeyDown(const FrameMsgKey& key) override {
-        if (key.key == KEY_TOGGLE_BARS && MissionCliIsPrivileged()) GmCinematicSetBars(!GetChild(CHILD_IMAGE_BAR_TOP));
+        if (key.key == KEY_TOGGLE_BARS && MissionCliIsPrivileged()) GmCinematicSetBars(!Child(CHILD_IMAGE_BAR_TOP));
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -233,14 +231,14 @@ private:
         constexpr f32 SUBTITLE_SHARE = 0.8f;
         const auto [width, height] = FrameGetScreenSize();
         const f32 bar = GmCinematicGetBarInsets().top;
-        if (const FrameId id = GetChild(CHILD_IMAGE_BAR_BOTTOM)) FrameSetRect(id, {0, 0}, {width, bar});
-        if (const FrameId id = GetChild(CHILD_IMAGE_BAR_TOP)) FrameSetRect(id, {0, height - bar}, {width, bar});
-        if (const FrameId id = GetChild(CHILD_BUTTON_SKIP)) {
+        if (const FrameId id = Child(CHILD_IMAGE_BAR_BOTTOM)) FrameSetRect(id, {0, 0}, {width, bar});
+        if (const FrameId id = Child(CHILD_IMAGE_BAR_TOP)) FrameSetRect(id, {0, height - bar}, {width, bar});
+        if (const FrameId id = Child(CHILD_BUTTON_SKIP)) {
             const Size2f size = FrameMeasure(id, {width, bar});
             FrameSetRect(id, {width - size.width - size.height / 2, (bar - size.height) / 2}, size);
         }
         const auto centre = [&](EChild code, f32 maxWidth, f32 y) {
-            const FrameId id = GetChild(code);
+            const FrameId id = Child(code);
             if (!id) return;
             const Size2f size = FrameMeasure(id, {maxWidth, 0});
             FrameSetRect(id, {(FrameGetScreenSize().width - size.width) / 2, y - size.height / 2}, size);
@@ -255,8 +253,8 @@ private:
 }  // namespace
 
 u32 GmCinematicEffectsProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlInstanceProc<CGmCinematicEffects>(hdr, msg, out);
-    UiCtlInstancePtr<CGmCinematicEffects>(hdr)->OnUiMsg(hdr->msgId, msg);
+    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<CGmCinematicEffects>(hdr, msg, out);
+    UiCtlPtr<CGmCinematicEffects>(hdr)->OnUiMsg(hdr->msgId, msg);
     return 0;
 }
 

@@ -8,7 +8,7 @@
 #include "Frame/Controls/CtlBtn.h"
 #include "Text/ConstColor.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -22,7 +22,7 @@ GrColor GetColor(u32 color, bool isTabard) {
 
 // A button that shows its colour, and grows a little while it is chosen or under the pointer. Its user data is the
 // colour, 0 for none.
-class CSwatch : public CUiCtlInstance {
+class CSwatch : public CUiCtl {
 public:
     void DrawBody(const FrameMsgDrawPart& part) const {
         constexpr f32 EDGE = 0.1f;
@@ -65,14 +65,14 @@ u32 GmCtlColorPickSwatchProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_DRAW_PART) {
         const auto& part = *static_cast<const FrameMsgDrawPart*>(msg);
         if (part.part == CTL_BTN_PART_BODY) {
-            UiCtlInstancePtr<CSwatch>(hdr)->DrawBody(part);
+            UiCtlPtr<CSwatch>(hdr)->DrawBody(part);
             return 0;
         }
     }
-    return UiCtlInstanceProc<CSwatch>(hdr, msg, out);
+    return UiCtlProc<CSwatch>(hdr, msg, out);
 }
 
-class GmCtlColorPick : public CUiCtlInstance {
+class GmCtlColorPick : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
@@ -142,16 +142,16 @@ u32 GmCtlColorPick::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             HandleClose(std::exchange(s_images, {}));
             return 0;
         case COLOR_PICK_MSG_GET_SELECTED:
-            *static_cast<u32*>(out) = UiCtlInstancePtr<GmCtlColorPick>(hdr)->m_selected;
+            *static_cast<u32*>(out) = UiCtlPtr<GmCtlColorPick>(hdr)->m_selected;
             return 0;
         case COLOR_PICK_MSG_SELECT:
-            UiCtlInstancePtr<GmCtlColorPick>(hdr)->Select(FrameParam(msg).Value());
+            UiCtlPtr<GmCtlColorPick>(hdr)->Select(FrameParam(msg).Value());
             return 0;
         case COLOR_PICK_MSG_SET_COLORS:
-            UiCtlInstancePtr<GmCtlColorPick>(hdr)->GmCtlColorPickBuild(*static_cast<const GmCtlColorPickColors*>(msg));
+            UiCtlPtr<GmCtlColorPick>(hdr)->GmCtlColorPickBuild(*static_cast<const GmCtlColorPickColors*>(msg));
             return 0;
     }
-    return UiCtlInstanceProc<GmCtlColorPick>(hdr, msg, out);
+    return UiCtlProc<GmCtlColorPick>(hdr, msg, out);
 }
 
 }  // namespace

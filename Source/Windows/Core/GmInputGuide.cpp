@@ -8,7 +8,7 @@
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiInput.h"
 #include "Ui/Core/UiPlacementContainer.h"
 
@@ -50,7 +50,7 @@ const InputGuideRow* GmInputGuideLookup(i32 index, u32 layout) {
 }
 
 // The texts are its children, with the numbers of their rows as codes. The icons keep to the nearer edge of the screen.
-class CGmInputGuide : public CUiCtlInstance {
+class CGmInputGuide : public CUiCtl {
 public:
     void SetLayout(u32 layout) {
         ASSERT(layout <= INPUT_GUIDE_LAYOUT_WORLD_MAP);
@@ -78,8 +78,7 @@ private:
     void OnFrameCreate(FrameParam createParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         FrameSetTextStyle(m_frameId, TEXT_STYLE_HEADER_1);
-        for (const u32 msgId : {FRAME_MSG_GAMEPAD_MODE, FRAME_MSG_GAMEPAD_BINDINGS, FRAME_MSG_GAMEPAD_MODIFIER})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({FRAME_MSG_GAMEPAD_MODE, FRAME_MSG_GAMEPAD_BINDINGS, FRAME_MSG_GAMEPAD_MODIFIER});
         SetLayout(createParam ? createParam.Value() : INPUT_GUIDE_LAYOUT_OUTPOST);
     }
 
@@ -123,11 +122,11 @@ u32 GmInputGuideProc(const FrameHdr* hdr, const void* msg, void* out) {
         case FRAME_MSG_GAMEPAD_MODE:
         case FRAME_MSG_GAMEPAD_BINDINGS:
         case FRAME_MSG_GAMEPAD_MODIFIER:
-            UiCtlInstancePtr<CGmInputGuide>(hdr)->Rebuild();
+            UiCtlPtr<CGmInputGuide>(hdr)->Rebuild();
             return 0;
         case INPUT_GUIDE_MSG_SET_LAYOUT:
-            UiCtlInstancePtr<CGmInputGuide>(hdr)->SetLayout(FrameParam(msg).Value());
+            UiCtlPtr<CGmInputGuide>(hdr)->SetLayout(FrameParam(msg).Value());
             return 0;
     }
-    return UiCtlInstanceProc<CGmInputGuide>(hdr, msg, out);
+    return UiCtlProc<CGmInputGuide>(hdr, msg, out);
 }

@@ -11,18 +11,18 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlDropList.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Core/GmViewWindows.h"
 #include "Windows/Credits/CreditsInternal.h"
 
 namespace {
 
-class CCredits : public CUiCtlInstance {
+class CCredits : public CUiCtl {
     enum EChild : i32 { CHILD_LIST, CHILD_CHAPTERS };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != CREDITS_MSG_SET_CHAPTER) return false;
         ShowChapter(FrameParam(msg).Value());
         return true;
@@ -85,5 +85,5 @@ private:
 }  // namespace
 
 u32 CreditsProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CCredits>(hdr, msg, out);
+    return UiCtlProc<CCredits>(hdr, msg, out);
 }

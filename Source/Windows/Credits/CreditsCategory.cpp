@@ -9,7 +9,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Credits/CreditsInternal.h"
 
@@ -38,7 +38,7 @@ constexpr FrameMsgProc CreditsTitleProc = TextProc<TEXT_STYLE_BANNER_SUB, 16, 64
 constexpr FrameMsgProc CreditsSubtitleProc = TextProc<TEXT_STYLE_HEADER_2, 8, 32>;
 constexpr FrameMsgProc CreditsNameProc = TextProc<TEXT_STYLE_BODY, 4, 4, 4>;
 
-class CCreditsCategory : public CUiCtlInstance {
+class CCreditsCategory : public CUiCtl {
     // Names follow the first of their kind; paired ones stand left and right in turn.
     enum EChild : i32 { CHILD_TITLE, CHILD_SUBTITLE, CHILD_NAMES, CHILD_PAIRED_NAMES = 0x1000003 };
     static constexpr u32 TOP = FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V;
@@ -128,5 +128,5 @@ class CCreditsCategory : public CUiCtlInstance {
 }  // namespace
 
 u32 CreditsCategoryProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CCreditsCategory>(hdr, msg, out);
+    return UiCtlProc<CCreditsCategory>(hdr, msg, out);
 }

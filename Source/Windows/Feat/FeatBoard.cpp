@@ -25,7 +25,7 @@ class CFeatCycleList : public CPtControl {
     enum EChild : i32 { CHILD_TITLE, CHILD_LIST };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == LIST_MSG_ADD)
             CtlFrameListAddItem(Child(CHILD_LIST), 0, UiMsgAs<MissionFeat>(msg).rank, FeatEntryProc, msg);
         else if (msgId == LIST_MSG_CLEAR)
@@ -48,7 +48,7 @@ private:
         margins.Place(CHILD_LIST, FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V);
     }
 };
-constexpr FrameMsgProc FeatCycleListProc = UiCtlClassProc<CFeatCycleList>;
+constexpr FrameMsgProc FeatCycleListProc = UiCtlProc<CFeatCycleList>;
 
 // ---- The window ----
 
@@ -58,7 +58,7 @@ class CFeatBoard : public CPtControl {
     static constexpr f32 REFRESH_SECONDS = 30;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_FEAT_BOARD_SHOW)
             ShowFeat(UiMsgAs<UiMsgFeatBoard>(msg));
         else if (msgId == UI_MSG_FEAT_DATA_READY)
@@ -114,5 +114,5 @@ private:
 }  // namespace
 
 u32 FeatBoardProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CFeatBoard>(hdr, msg, out);
+    return UiCtlProc<CFeatBoard>(hdr, msg, out);
 }

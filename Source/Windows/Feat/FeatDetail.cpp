@@ -8,7 +8,7 @@
 #include "Ui/Controls/UiCtlList.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Feat/FeatInternal.h"
 
@@ -37,7 +37,7 @@ u32 FeatBulletProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 // A large medal, and beside it where it was done, how well, and by whom.
-class CFeatDetail : public CUiCtlInstance {
+class CFeatDetail : public CUiCtl {
     enum EChild : i32 { CHILD_MEDAL, CHILD_RANK, CHILD_MAP, CHILD_NAMES, CHILD_BULLETS = 11 };
     static_assert(CHILD_BULLETS - CHILD_NAMES == MISSION_FEAT_MEMBERS);
     static constexpr Size2f MEDAL{64, 96};
@@ -52,8 +52,6 @@ public:
     static void Unregister() { HandleClose(std::exchange(s_medalImageList, {})); }
 
 private:
-    FrameId Child(i32 child) const { return FrameGetChild(m_frameId, child); }
-
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_RANK_IN_CYCLE = 34034, STYLES = CTLTEXT_STYLE_SINGLE_LINE | UI_STYLE_IN_LAYOUT;
         const auto* const place = createParam.As<const FeatPlace>();
@@ -138,5 +136,5 @@ private:
 }  // namespace
 
 u32 FeatDetailProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CFeatDetail>(hdr, msg, out);
+    return UiCtlProc<CFeatDetail>(hdr, msg, out);
 }

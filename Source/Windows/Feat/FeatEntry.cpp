@@ -4,13 +4,13 @@
 #include "Text/ConstFont.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Feat/FeatInternal.h"
 
 namespace {
 
-class CFeatEntry : public CUiCtlInstance {
+class CFeatEntry : public CUiCtl {
     enum EChild : i32 { CHILD_RANK, CHILD_VALUE, CHILD_NAME, CHILD_MEDAL };
     static constexpr f32 RANK_WIDTH = 40, VALUE_WIDTH = 90, GAP = 4;
     static constexpr f32 FIRST_MEDAL = 32, MEDAL = 24;
@@ -92,5 +92,5 @@ private:
 }  // namespace
 
 u32 FeatEntryProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CFeatEntry>(hdr, msg, out);
+    return UiCtlProc<CFeatEntry>(hdr, msg, out);
 }

@@ -23,7 +23,7 @@ class CFriendRename : public CUiCtlLaidOut {
 public:
     static constexpr FrameMsgProc BASE = UiCtlDlgProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != UI_MSG_FRIEND_RENAMED) return false;
         const auto& answer = UiMsgAs<UiMsgFriendRenamed>(msg);
         if (!answer.result) {
@@ -131,5 +131,5 @@ private:
 }  // namespace
 
 u32 GmFriendRenameDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CFriendRename>(hdr, msg, out);
+    return UiCtlProc<CFriendRename>(hdr, msg, out);
 }

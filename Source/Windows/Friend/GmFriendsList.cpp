@@ -136,7 +136,7 @@ bool GoesBehind(FrameId entryA, FrameId entryB) {
 
 class CGroup : public CUiCtlLaidOut {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case UI_MSG_FRIEND_ADDED:
             case UI_MSG_FRIEND_CHANGED:
@@ -180,16 +180,15 @@ private:
         CtlFrameListSetSortFunc(FrameCreate(m_frameId, CHILD_STYLES, CHILD_LIST, CtlFrameListProc), GoesBehind);
         FrameSendMsg(Child(CHILD_HEADER), UI_GROUP_HEADER_MSG_OPEN, !s_isCollapsed[m_index]);
         PutAll();
-        for (const u32 msgId : {UI_MSG_FRIEND_ADDED, UI_MSG_FRIEND_CHANGED, UI_MSG_FRIEND_REMOVED,
-                                UI_MSG_FRIEND_RENAMED, UI_MSG_FRIEND_REFUSED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_FRIEND_ADDED, UI_MSG_FRIEND_CHANGED, UI_MSG_FRIEND_REMOVED, UI_MSG_FRIEND_RENAMED,
+                   UI_MSG_FRIEND_REFUSED});
     }
 
     void Remove(u32 friendId) { UiDestroyChild(Child(CHILD_LIST), static_cast<i32>(friendId)); }
     void Put(const FriendRecord& record) {
         Remove(record.friendId);
         if (GetGroup(record) == &Def())
-            CtlFrameListAddItem(Child(CHILD_LIST), 0, record.friendId, UiCtlClassProc<CEntry>, &record);
+            CtlFrameListAddItem(Child(CHILD_LIST), 0, record.friendId, UiCtlProc<CEntry>, &record);
     }
     void PutAll() {
         CtlFrameListClear(Child(CHILD_LIST));
@@ -261,7 +260,7 @@ private:
 
 // ---- The player's own status ----
 
-class CStatus : public CUiCtlInstance {
+class CStatus : public CUiCtl {
     enum EChild : i32 { CHILD_NAME, CHILD_LABEL, CHILD_LIST };
     static constexpr u32 CHOICES[] = {FRIEND_STATUS_ONLINE, STATUS_AWAY, STATUS_BUSY, FRIEND_STATUS_OFFLINE};
 
@@ -299,7 +298,7 @@ void TellRefusal(const NetFriendChanged& answer) {
     CommCliPostCodedText(COMM_SYSTEM, text);
 }
 
-class CFriendsList : public CUiCtlInstance {
+class CFriendsList : public CUiCtl {
     enum EChild : i32 { CHILD_CONTENT, CHILD_REAUTH };
     enum EItem : u32 { ITEM_STATUS = 1, ITEM_GROUPS };
 
@@ -320,16 +319,16 @@ class CFriendsList : public CUiCtlInstance {
         const CtlViewChildCreate page{0, CtlFrameListProc, {}};
         const FrameId listId = FrameCreate(m_frameId, FRAME_STYLE_FILL | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_CONTENT,
                                            UiCtlViewProc, &page);
-        CtlFrameListAddItem(listId, 0, ITEM_STATUS, UiCtlClassProc<CStatus>);
+        CtlFrameListAddItem(listId, 0, ITEM_STATUS, UiCtlProc<CStatus>);
         for (u32 index = 0; index < arrsize(s_groups); ++index)
-            CtlFrameListAddItem(listId, 0, ITEM_GROUPS + index, UiCtlClassProc<CGroup>, index);
+            CtlFrameListAddItem(listId, 0, ITEM_GROUPS + index, UiCtlProc<CGroup>, index);
     }
 };
 
 }  // namespace
 
 u32 GmFriendsListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CFriendsList>(hdr, msg, out);
+    return UiCtlProc<CFriendsList>(hdr, msg, out);
 }
 
 u32 GmFriendGetStatusText(u32 status) {

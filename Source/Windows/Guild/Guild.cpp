@@ -13,9 +13,9 @@ namespace {
 
 GuildContext s_context;
 
-class CGuildNav : public CUiCtlInstance {
+class CGuildNav : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId < UI_MSG_GUILD_ALLIANCE_ADD || msgId > UI_MSG_GUILD_NAME_CHANGED) return false;
         Refresh();
         return true;
@@ -89,9 +89,9 @@ private:
     FrameId m_nameId = 0, m_statusId = 0, m_travelId = 0;
 };
 
-class CGuildWindow : public CUiCtlInstance {
+class CGuildWindow : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_GUILD_TRANSACTION_REPLY) GuildTransactionOnReply(UiMsgAs<UiMsgGuildReply>(msg));
         if (msgId == UI_MSG_GUILD_JOINED || msgId == UI_MSG_GUILD_RESET || msgId == UI_MSG_GUILD_LOADED) Build();
         return false;
@@ -110,14 +110,14 @@ private:
         UiDestroyChild(m_frameId, CHILD_CONTENT);
         if (!GuildCliIsLoaded()) return;
         FrameCreate(m_frameId, FRAME_STYLE_FILL, CHILD_CONTENT,
-                    GuildCliGetPlayerGuild() ? UiCtlClassProc<CGuildNav> : GuildInvitationsPageProc);
+                    GuildCliGetPlayerGuild() ? UiCtlProc<CGuildNav> : GuildInvitationsPageProc);
     }
 };
 
 }  // namespace
 
 u32 GuildWindowProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGuildWindow>(hdr, msg, out);
+    return UiCtlProc<CGuildWindow>(hdr, msg, out);
 }
 
 GuildContext& GuildContextGet() {

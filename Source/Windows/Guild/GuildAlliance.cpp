@@ -61,8 +61,7 @@ bool GuildAllianceCompare(FrameId rowA, FrameId rowB) {
 class CGuildAllianceCategory : public CGuildCategory {
 public:
     CGuildAllianceCategory()
-        : CGuildCategory(&GuildContextGet().allianceCollapsed, UiCtlClassProc<CGuildAllianceMember>,
-                         GuildAllianceCompare) {}
+        : CGuildCategory(&GuildContextGet().allianceCollapsed, UiCtlProc<CGuildAllianceMember>, GuildAllianceCompare) {}
 
 private:
     Contents GetContents(u32 state) const override {
@@ -91,7 +90,7 @@ private:
 
 class CGuildAlliance : public CUiCtlLaidOut {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId < UI_MSG_GUILD_ALLIANCE_ADD || msgId > UI_MSG_GUILD_TRANSACTION_REPLY) return false;
         if (msgId == UI_MSG_GUILD_TRANSACTION_REPLY && UiMsgAs<UiMsgGuildReply>(msg).transactionId == m_transactionId)
             m_transactionId = 0;
@@ -123,7 +122,7 @@ private:
         if (GuildUiIsVisitingHall()) GuildUiCreateButton(m_frameId, CHILD_LEAVE_HALL, nullptr, TEXT_LEAVE_HALL);
         if (GuildUiCanTravel()) GuildUiCreateButton(m_frameId, CHILD_TRAVEL, nullptr, TEXT_TRAVEL);
         for (const u32 state : STATES)
-            CtlFrameListAddItem(Child(CHILD_LIST), 0, state, UiCtlClassProc<CGuildAllianceCategory>, state);
+            CtlFrameListAddItem(Child(CHILD_LIST), 0, state, UiCtlProc<CGuildAllianceCategory>, state);
         Refresh();
         GuildUiSubscribe(m_frameId,
                          {UI_MSG_GUILD_ALLIANCE_ADD, UI_MSG_GUILD_ALLIANCE_REMOVE, UI_MSG_GUILD_ALLIANCE_CLEAR,
@@ -248,5 +247,5 @@ private:
 }  // namespace
 
 u32 GuildAllianceProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGuildAlliance>(hdr, msg, out);
+    return UiCtlProc<CGuildAlliance>(hdr, msg, out);
 }

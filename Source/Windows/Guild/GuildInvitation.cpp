@@ -62,9 +62,9 @@ class CGuildInvitation : public CGuildSelectableRow {
 
 // ---- All of one kind ----
 
-class CGuildInvitationList : public CUiCtlInstance {
+class CGuildInvitationList : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case UI_MSG_GUILD_INVITATION_ADD:
                 Add(*UiMsgAs<UiMsgGuildInvitation>(msg).invitation);
@@ -111,7 +111,7 @@ private:
     void Add(const GuildInvitation& invitation) const {
         Remove(invitation.index);
         if (invitation.kind == m_kind)
-            CtlFrameListAddItem(m_listId, 0, invitation.index, UiCtlClassProc<CGuildInvitation>, invitation.index);
+            CtlFrameListAddItem(m_listId, 0, invitation.index, UiCtlProc<CGuildInvitation>, invitation.index);
     }
     void Remove(u32 index) const {
         if (CtlFrameListGetItemFrameId(m_listId, index)) CtlFrameListDeleteItem(m_listId, index);
@@ -177,7 +177,7 @@ constexpr struct InviteDef {
                    {20, TRANSACTION_INVITE_GUEST, 28232, 524},
                    {20, TRANSACTION_INVITE_MEMBER, 28233, 525}};
 
-class CGuildInviteEdit : public CUiCtlInstance {
+class CGuildInviteEdit : public CUiCtl {
     enum EChild : i32 { CHILD_INVITE, CHILD_EDIT, CHILD_GOLD, CHILD_TOO_POOR, CHILD_QUESTION };
     static constexpr u32 MOST_CHARS = 32;
 
@@ -248,9 +248,9 @@ u32 GuildInvitationsPageProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 u32 GuildInvitationListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGuildInvitationList>(hdr, msg, out);
+    return UiCtlProc<CGuildInvitationList>(hdr, msg, out);
 }
 
 u32 GuildInviteEditProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGuildInviteEdit>(hdr, msg, out);
+    return UiCtlProc<CGuildInviteEdit>(hdr, msg, out);
 }

@@ -28,7 +28,7 @@ class CGuildMemberTip : public CUiCtlLaidOut {
 public:
     static constexpr FrameMsgProc BASE = UiCtlTipProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_GUILD_MEMBER_UPDATE && UiMsgAs<UiMsgGuildMemberUpdate>(msg).member->memberId == m_memberId)
             Refresh();
         return false;
@@ -85,11 +85,11 @@ private:
 
 // ---- The menu ----
 
-struct CMenuButton : CUiCtlInstance {
+struct CMenuButton : CUiCtl {
     static constexpr FrameMsgProc BASE = UiCtlMenuBtnProc;
     static constexpr Size2f SIZE{32, 16};
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         constexpr u32 FILE_BUTTON = 151338;
         constexpr Coord2u SHEET{64, 32}, CELL{32, 16}, PLAIN{0, 0}, LIT{32, 0}, DISABLED{0, 16};
         if (msgId != FRAME_MSG_DRAW_PART) return false;
@@ -164,7 +164,7 @@ u32 GetDisbandObstacle() {  // string id; 0: there is none
 
 class CGuildMember : public CUiCtlLaidOut {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == GUILD_MSG_REFRESH) Refresh();
         return false;
     }
@@ -183,9 +183,9 @@ private:
         GuildUiCreateLine(m_frameId, CHILD_NAME, nullptr, TEXT_STYLE_BODY);
         if (Member().rank != GUILD_RANK_INVITED)
             GuildUiCreateLine(m_frameId, CHILD_PRESENCE, nullptr, TEXT_STYLE_BODY, nullptr, CTLTEXT_STYLE_RIGHT);
-        const UiCtlDropMenuCreate menu{UiCtlClassProc<CMenuButton>, {}};
+        const UiCtlDropMenuCreate menu{UiCtlProc<CMenuButton>, {}};
         FrameCreate(m_frameId, 0, CHILD_MENU, UiCtlDropMenuProc, &menu);
-        FrameSetTip(m_frameId, 0, UiCtlClassProc<CGuildMemberTip>, m_memberId);
+        FrameSetTip(m_frameId, 0, UiCtlProc<CGuildMemberTip>, m_memberId);
         Refresh();
     }
 
@@ -267,7 +267,7 @@ private:
 }  // namespace
 
 u32 GuildMemberRowProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGuildMember>(hdr, msg, out);
+    return UiCtlProc<CGuildMember>(hdr, msg, out);
 }
 
 u32 GuildMemberGetOfflineSeconds(const GuildMember& member) {

@@ -70,9 +70,9 @@ private:
     }
 };
 
-class CGuildRoster : public CUiCtlInstance {
+class CGuildRoster : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId >= UI_MSG_GUILD_RANK_CHANGED && msgId <= UI_MSG_GUILD_MEMBER_UPDATE) Refresh();
         return false;
     }
@@ -87,7 +87,7 @@ private:
                                  {}, u"Tabard");
         FrameSetForm(m_frameId, u"GuildRoster");
         for (const u32 rank : RANKS)
-            CtlFrameListAddItem(m_listId, 0, rank, UiCtlClassProc<CGuildMemberCategory>, rank);
+            CtlFrameListAddItem(m_listId, 0, rank, UiCtlProc<CGuildMemberCategory>, rank);
         GuildUiShowTabard(m_tabardId, 0);
         GuildUiSubscribe(m_frameId, {UI_MSG_GUILD_MEMBER_ADD, UI_MSG_GUILD_MEMBER_REMOVE, UI_MSG_GUILD_MEMBER_UPDATE,
                                      UI_MSG_GUILD_RANK_CHANGED, UI_MSG_GUILD_INFO_UPDATED});
@@ -109,5 +109,5 @@ private:
 }  // namespace
 
 u32 GuildRosterProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGuildRoster>(hdr, msg, out);
+    return UiCtlProc<CGuildRoster>(hdr, msg, out);
 }

@@ -13,9 +13,9 @@
 
 namespace {
 
-class CGuildMotd : public CUiCtlInstance {
+class CGuildMotd : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == UI_MSG_GUILD_MOTD_CHANGED || msgId == UI_MSG_GUILD_RANK_CHANGED) {
             if (!m_isEditing || !MayEdit()) Reload(false);
         }
@@ -82,14 +82,14 @@ private:
     bool m_isEditing = false;
 };
 
-struct CHistoryEntry : CUiCtlInstance {
+struct CHistoryEntry : CUiCtl {
     static constexpr FrameMsgProc BASE = CtlTextProc;
     void OnFrameGetInsets(Rect4f& insets) override { insets = {0, 4, 0, 4}; }
 };
 
-class CGuildHistory : public CUiCtlInstance {
+class CGuildHistory : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_GUILD_HISTORY_ADD) Add(*UiMsgAs<UiMsgGuildHistory>(msg).event);
         return false;
     }
@@ -112,7 +112,7 @@ private:
         constexpr u32 TEXT_EVENT = 31279;
         const char16_t* const text = *event.text ? event.text : TextEncodeId(TEXT_UNKNOWN);
         CtlFrameListAddItem(
-            m_listId, 0, m_count, UiCtlClassProc<CHistoryEntry>,
+            m_listId, 0, m_count, UiCtlProc<CHistoryEntry>,
             TextEncodeIdArgs(TEXT_EVENT, {{TEXT_CODED1, GuildUiFormatDate(event.date)}, {TEXT_CODED2, text}}));
         CtlFrameListMoveItem(m_listId, m_count++, CTL_FRAME_LIST_FIRST);
     }
@@ -125,8 +125,8 @@ private:
 
 u32 GuildStatusPageProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_CREATE) {
-        FrameSubclass(FrameCreate(hdr->frameId, 0, 0, UiCtlClassProc<CGuildMotd>, {}, u"MOTD"), UiCtlPanelProc);
-        FrameSubclass(FrameCreate(hdr->frameId, 0, 1, UiCtlClassProc<CGuildHistory>, {}, u"History"), UiCtlPanelProc);
+        FrameSubclass(FrameCreate(hdr->frameId, 0, 0, UiCtlProc<CGuildMotd>, {}, u"MOTD"), UiCtlPanelProc);
+        FrameSubclass(FrameCreate(hdr->frameId, 0, 1, UiCtlProc<CGuildHistory>, {}, u"History"), UiCtlPanelProc);
         FrameSetForm(hdr->frameId, u"GuildStatus");
     }
     return FrameDefProc(hdr, msg, out);

@@ -4,11 +4,11 @@
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
-struct CAnnouncement : CUiCtlInstance {
+struct CAnnouncement : CUiCtl {
     static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 
     void OnFrameCreate(FrameParam codedText) override {
@@ -20,5 +20,5 @@ struct CAnnouncement : CUiCtlInstance {
 }  // namespace
 
 u32 AnnouncementProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAnnouncement>(hdr, msg, out);
+    return UiCtlProc<CAnnouncement>(hdr, msg, out);
 }

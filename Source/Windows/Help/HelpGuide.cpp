@@ -118,7 +118,7 @@ bool HelpEntryGroupCompareText(FrameId linkA, FrameId linkB) {
 
 class CHelpEntryGroupFrame : public CUiCtlLaidOut {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (std::ranges::none_of(s_refills, [msgId](const auto& row) { return row.msgId == msgId; })) return false;
         const bool isAboutAgent = msgId == UI_MSG_SKILL_BAR_CHANGED || msgId == UI_MSG_ATTRIB_RESET;
         if (!isAboutAgent || UiMsgAs<u32>(msg) == CharCliAgentGetControlled()) Fill();
@@ -277,7 +277,7 @@ class CHelpPage : public CUiCtlLaidOut {
         FrameSetTextStyle(Child(headingCode), TEXT_STYLE_HEADER_2);
         const FrameId listId = FrameCreate(m_frameId, CHILD_STYLES, listCode, CtlFrameListProc);
         for (const u32 type : types)
-            CtlFrameListAddItem(listId, 0, type, UiCtlClassProc<CHelpEntryGroupFrame>, type);
+            CtlFrameListAddItem(listId, 0, type, UiCtlProc<CHelpEntryGroupFrame>, type);
     }
     void Describe(CLines& lines) const override {
         lines.Line(CHILD_TOPICS_HEADING);
@@ -299,7 +299,7 @@ class CHelpGuide : public CUiCtlLaidOut {
         FrameSetClassFlags(Child(CHILD_SEARCH), UiCtlBtnProc, UI_BTN_SMALL, 0);
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_EDIT, GmCtlEditReleaseFocusProc);
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | UI_DIVIDER_STYLE_HEAVY, CHILD_DIVIDER, UiCtlDividerProc);
-        const CtlViewChildCreate page{0, UiCtlClassProc<CHelpPage>, {}};
+        const CtlViewChildCreate page{0, UiCtlProc<CHelpPage>, {}};
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_VIEW, UiCtlViewProc,
                     &page);
     }
@@ -331,7 +331,7 @@ class CHelpGuide : public CUiCtlLaidOut {
 }  // namespace
 
 u32 HelpGuideProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CHelpGuide>(hdr, msg, out);
+    return UiCtlProc<CHelpGuide>(hdr, msg, out);
 }
 
 void HelpGuideAddRecentMission(u32 missionId, u32 missionMap) {

@@ -10,13 +10,13 @@
 
 namespace {
 
-class CClearButton : public CUiCtlInstance {
+class CClearButton : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
     static void Register() { s_imageList = UiCutImages(FILE_TARGET_CLEAR, {64, 16}, {16, 16}, 3); }
     static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != FRAME_MSG_DRAW_PART) return false;
         const auto& part = UiMsgAs<FrameMsgDrawPart>(msg);
         const u32 image = CtlBtnIsPushed(m_frameId) ? 2 : FrameIsHovered(m_frameId);
@@ -33,7 +33,7 @@ private:
     static inline HFrameImageList s_imageList;
 };
 
-constexpr FrameMsgProc GmAgentSelectionClearBtnProc = UiCtlClassProc<CClearButton>;
+constexpr FrameMsgProc GmAgentSelectionClearBtnProc = UiCtlProc<CClearButton>;
 
 GrColor GetTint(u32 agentId) {  // of whoever may fight
     constexpr GrColor HALF_SEEN = 0x80000000, RGB = 0xFFFFFF;
@@ -44,11 +44,11 @@ GrColor GetTint(u32 agentId) {  // of whoever may fight
     return (AvGetColor(agentId, false) & RGB) | HALF_SEEN;
 }
 
-class CGmAgentSelection : public CUiCtlInstance {
+class CGmAgentSelection : public CUiCtl {
     enum EChild : i32 { CHILD_STATUS, CHILD_BACKGROUND, CHILD_CLEAR };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == UI_MSG_TARGET_CHANGED) Update();
         return false;
     }
@@ -103,5 +103,5 @@ private:
 }  // namespace
 
 u32 GmAgentSelectionProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmAgentSelection>(hdr, msg, out);
+    return UiCtlProc<CGmAgentSelection>(hdr, msg, out);
 }

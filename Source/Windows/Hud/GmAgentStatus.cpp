@@ -79,7 +79,7 @@ void AddNumbers(BarLook* look, const AvStat& stat, f32 pointsAnArrow, u32 leastP
 
 // ---- The mark of a player who is ready ----
 
-class CReady : public CUiCtlInstance {
+class CReady : public CUiCtl {
 public:
     static void Register() { s_imageList = UiCutImages(FILE_STATUS_READY, {128, 32}, {32, 32}, 3); }
     static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
@@ -94,11 +94,11 @@ private:
     static inline HFrameImageList s_imageList;
 };
 
-constexpr FrameMsgProc GmAgentStatusReadyProc = UiCtlClassProc<CReady>;
+constexpr FrameMsgProc GmAgentStatusReadyProc = UiCtlProc<CReady>;
 
 // ---- The dots ----
 
-class CGmAgentStatusDot : public CUiCtlInstance {
+class CGmAgentStatusDot : public CUiCtl {
     static constexpr i32 CHILD_COMBO = 0, CHILD_DOT = 1;
     static constexpr u32 DOT_FLAGS[] = {0x80, 0x2, 0x800, 0x8000};
     static constexpr f32 SIZE = 16;
@@ -113,7 +113,7 @@ public:
         HandleClose(std::exchange(s_dotImageList, {}));
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         struct Change {
             u32 agentId;
             u32 value;
@@ -184,13 +184,13 @@ private:
 
 // ---- All of it ----
 
-class CGmAgentStatus : public CUiCtlInstance {
+class CGmAgentStatus : public CUiCtl {
     enum EChild : i32 { CHILD_ACTIONS, CHILD_READY, CHILD_NAME, CHILD_HEALTH, CHILD_ENERGY, CHILD_DOTS };
     enum EState : u32 { DEAD = 0x1, DISABLED = 0x2, HOVERED = 0x4, OUT_OF_RANGE = 0x8, TARGETED = 0x10 };
     static constexpr f32 HEIGHT = 22, ENERGY_HEIGHT = 12;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         const u32 value = FrameParam(msg).Value();
         switch (msgId) {
             case AGENT_STATUS_MSG_SET_AGENT:
@@ -246,9 +246,8 @@ private:
             Send(CHILD_NAME, PARTY_ENTRY_MSG_SET_TEXT_FLAGS, GR_TEXT_SHADOW_DOWN_RIGHT);
         }
         SetAgent(createParam.Value(), 0);
-        for (const u32 msgId : {UI_MSG_AGENT_VIEW_CREATED, UI_MSG_AGENT_VIEW_DESTROYED, UI_MSG_CHAR_FLAGS_CHANGED,
-                                UI_MSG_TARGET_CHANGED, UI_MSG_PARTY_PLAYER_READY})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_AGENT_VIEW_CREATED, UI_MSG_AGENT_VIEW_DESTROYED, UI_MSG_CHAR_FLAGS_CHANGED,
+                   UI_MSG_TARGET_CHANGED, UI_MSG_PARTY_PLAYER_READY});
     }
     void OnFrameUpdate(const FrameMsgUpdate&) override { UpdateBars(); }
     void OnFrameMouseHover(bool isHovered) override { SetState(HOVERED, isHovered); }
@@ -443,9 +442,9 @@ private:
 }  // namespace
 
 u32 GmAgentStatusProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmAgentStatus>(hdr, msg, out);
+    return UiCtlProc<CGmAgentStatus>(hdr, msg, out);
 }
 
 u32 GmAgentStatusDotProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmAgentStatusDot>(hdr, msg, out);
+    return UiCtlProc<CGmAgentStatusDot>(hdr, msg, out);
 }

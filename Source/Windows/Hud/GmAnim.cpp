@@ -12,7 +12,7 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDivider.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -39,13 +39,13 @@ const char16_t* Literal(const char16_t* text) {
     return TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, text}});
 }
 
-void AddText(FrameId parentId, i32 code, u32 styles, GrColor color, const char16_t* text) {
+void AddColumn(FrameId parentId, i32 code, u32 styles, GrColor color, const char16_t* text) {
     const FrameId id = FrameCreate(parentId, SIZED | styles, code, CtlTextProc, text);
     CtlTextSetColor(id, &color);
     CtlTextSetFlags(id, GR_TEXT_OUTLINE);
 }
 
-class CRow : public CUiCtlInstance {
+class CRow : public CUiCtl {
 public:
     void Set(const UiMsgAnimMonitor& row) {
         CtlTextSetCodedText(Child(COLUMN_AGENT), TextEncodeIdArgs(TEXT_NUMBER, {{TEXT_NUM1, row.agentId}}));
@@ -58,7 +58,7 @@ private:
     void OnFrameCreate(FrameParam) override {
         constexpr GrColor WHITE = 0xFFFFFFFF;
         for (const i32 column : {COLUMN_AGENT, COLUMN_SEQUENCE, COLUMN_ANIMATION})
-            AddText(m_frameId, column, 0, WHITE, nullptr);
+            AddColumn(m_frameId, column, 0, WHITE, nullptr);
         const FrameId name = FrameCreate(m_frameId, SIZED, COLUMN_NAME, CtlTextMlProc);
         CtlTextMlSetThirdColor(name, &WHITE);
         CtlTextMlSetFlags(name, GR_TEXT_OUTLINE);
@@ -79,20 +79,18 @@ private:
         *measure.size = {width, m_tallest};
     }
 
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
-
     f32 m_tallest = 0;
 };
 
 u32 GmAnimRowProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == UI_MSG_ANIM_MONITOR) UiCtlInstancePtr<CRow>(hdr)->Set(*static_cast<const UiMsgAnimMonitor*>(msg));
-    return UiCtlInstanceProc<CRow>(hdr, msg, out);
+    if (hdr->msgId == UI_MSG_ANIM_MONITOR) UiCtlPtr<CRow>(hdr)->Set(*static_cast<const UiMsgAnimMonitor*>(msg));
+    return UiCtlProc<CRow>(hdr, msg, out);
 }
 
 void Create(FrameId frameId) {
     FrameSetTitle(frameId, Literal(u"Animation Monitor"));
     for (i32 column = 0; column < COLUMNS; ++column)
-        AddText(frameId, column, CTLTEXT_STYLE_SINGLE_LINE, 0xFF80FFFF, Literal(s_columns[column].header));
+        AddColumn(frameId, column, CTLTEXT_STYLE_SINGLE_LINE, 0xFF80FFFF, Literal(s_columns[column].header));
     FrameCreate(frameId, SIZED, CHILD_DIVIDER, UiCtlDividerProc);
     const FrameId list = FrameCreate(frameId, SIZED | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_LIST, UiCtlViewProc);
     CtlViewSetPage(list, 0, CtlFrameListProc);

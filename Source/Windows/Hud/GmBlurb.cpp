@@ -45,7 +45,7 @@ class CGmBlurbLine : public CtlInstance<CGmBlurbLine> {
     }
 };
 
-class CGmBlurb : public CUiCtlInstance {
+class CGmBlurb : public CUiCtl {
     enum ETimer : u32 { TIMER_READ, TIMER_FADED };
 
 public:
@@ -81,7 +81,7 @@ public:
         Dismiss();
     }
 
-    void OnMessage(u32 msgId, const void* msg, void* out) {
+    void Answer(u32 msgId, const void* msg, void* out) {
         switch (msgId) {
             case UI_QUEUE_ITEM_MSG_ACTIVATE:
                 return Show();
@@ -147,7 +147,7 @@ private:
 }  // namespace
 
 u32 GmBlurbProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlInstanceProc<CGmBlurb>(hdr, msg, out);
-    UiCtlInstancePtr<CGmBlurb>(hdr)->OnMessage(hdr->msgId, msg, out);
+    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<CGmBlurb>(hdr, msg, out);
+    UiCtlPtr<CGmBlurb>(hdr)->Answer(hdr->msgId, msg, out);
     return 0;
 }

@@ -10,7 +10,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -21,7 +21,7 @@ constexpr u32 ALL_ACTIONS = (1 << CHAR_ACTIONS) - 1;
 constexpr u32 ITEM_MSG_HOVER = FRAME_MSG_EX;  // value
 constexpr u32 ITEM_NOTIFY_CLICK = FRAME_NOTIFY_EX;
 
-class CItem : public CUiCtlInstance {
+class CItem : public CUiCtl {
 public:
     void OnFrameMouseHover(bool isHovered) override {
         m_isHovered = isHovered;
@@ -54,13 +54,13 @@ private:
 };
 
 u32 GmCharActionItemProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == ITEM_MSG_HOVER) UiCtlInstancePtr<CItem>(hdr)->OnFrameMouseHover(FrameParam(msg).Value());
-    return UiCtlInstanceProc<CItem>(hdr, msg, out);
+    if (hdr->msgId == ITEM_MSG_HOVER) UiCtlPtr<CItem>(hdr)->OnFrameMouseHover(FrameParam(msg).Value());
+    return UiCtlProc<CItem>(hdr, msg, out);
 }
 
 // ---- The button ----
 
-class CCharAction : public CUiCtlInstance {
+class CCharAction : public CUiCtl {
     static constexpr i32 CHILD_MENU = 0;
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -149,7 +149,7 @@ class CCharAction : public CUiCtlInstance {
 }  // namespace
 
 u32 GmCharActionProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlInstanceProc<CCharAction>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CCharAction>(hdr, msg, out);
     const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
     *create.baseProc = UiCtlBtnProc;
     *create.baseCreateParam = {};

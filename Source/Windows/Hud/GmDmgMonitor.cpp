@@ -12,7 +12,7 @@
 #include "Text/ConstSkill.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiIcon.h"
 #include "View/AvApi.h"
 #include "Windows/Help/HelpGuide.h"
@@ -34,7 +34,7 @@ bool IsPlayerDead() {
 class CGmDmgEntry;
 using Entries = std::vector<CGmDmgEntry*>;  // from the top
 
-class CGmDmgEntry : public CUiCtlInstance {  // the create parameter is the monitor's Entries
+class CGmDmgEntry : public CUiCtl {  // the create parameter is the monitor's Entries
     enum EChild : i32 { CHILD_ICON, CHILD_NAME, CHILD_COUNT };
 
 public:
@@ -131,7 +131,7 @@ private:
     f32 m_age = 0;  // seconds since the last hit
 };
 
-class CGmDmgMonitor : public CUiCtlInstance {
+class CGmDmgMonitor : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
@@ -154,8 +154,8 @@ public:
         if (entry == m_entries.end()) entry = std::ranges::find(m_entries, 0u, &CGmDmgEntry::GetSkill);
         if (entry != m_entries.end()) return (*entry)->Hit(skill);
         if (m_entries.size() == m_rows) return std::ranges::max(m_entries, {}, &CGmDmgEntry::GetAge)->Hit(skill);
-        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, static_cast<i32>(m_entries.size()),
-                    UiCtlInstanceProc<CGmDmgEntry>, &m_entries);
+        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, static_cast<i32>(m_entries.size()), UiCtlProc<CGmDmgEntry>,
+                    &m_entries);
         m_entries.back()->Hit(skill);
     }
 
@@ -171,7 +171,6 @@ u32 GmDmgMonitorProc(const FrameHdr* hdr, const void* msg, void* out) {
         i32 points;
         u32 skill;
     };
-    if (hdr->msgId == UI_MSG_DAMAGE_TAKEN)
-        UiCtlInstancePtr<CGmDmgMonitor>(hdr)->OnHit(static_cast<const Damage*>(msg)->skill);
-    return UiCtlInstanceProc<CGmDmgMonitor>(hdr, msg, out);
+    if (hdr->msgId == UI_MSG_DAMAGE_TAKEN) UiCtlPtr<CGmDmgMonitor>(hdr)->OnHit(static_cast<const Damage*>(msg)->skill);
+    return UiCtlProc<CGmDmgMonitor>(hdr, msg, out);
 }

@@ -38,9 +38,9 @@ u32 GetGroup(i32 code) {
     return GROUP_NONE;
 }
 
-class CGmEffectMonitor : public CUiCtlInstance {
+class CGmEffectMonitor : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case GM_EFFECT_MSG_SET_AGENT:
                 SetAgent(FrameParam(msg).Value());
@@ -66,8 +66,7 @@ private:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         if (ShowsUpkeeps()) return FrameSubscribeMsg(m_frameId, UI_MSG_UPKEEP_ADDED);
-        for (const u32 msgId : {UI_MSG_AGENT_COUNTER_CHANGED, UI_MSG_AGENT_PERCENT_CHANGED, UI_MSG_EFFECT_ADDED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_AGENT_COUNTER_CHANGED, UI_MSG_AGENT_PERCENT_CHANGED, UI_MSG_EFFECT_ADDED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == EFFECT_ICON_NOTIFY_CHANGED) {
@@ -206,7 +205,7 @@ private:
 }  // namespace
 
 u32 GmEffectProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmEffectMonitor>(hdr, msg, out);
+    return UiCtlProc<CGmEffectMonitor>(hdr, msg, out);
 }
 
 f32 GmEffectGetDefaultIconSize() {

@@ -5,7 +5,7 @@
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTransform.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -46,11 +46,11 @@ private:
     TArray<FloaterKey<T>> m_keys;  // with their seconds from the start
 };
 
-class CGmEffectFloater : public CUiCtlInstance {
+class CGmEffectFloater : public CUiCtl {
 public:
     ~CGmEffectFloater() override { HandleClose(m_model); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != FRAME_MSG_UPDATE) return false;
         m_time = std::min(m_time + UiMsgAs<FrameMsgUpdate>(msg).elapsed, m_duration);
         FrameInvalidate(m_frameId);
@@ -103,5 +103,5 @@ private:
 }  // namespace
 
 u32 GmEffectFloaterProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmEffectFloater>(hdr, msg, out);
+    return UiCtlProc<CGmEffectFloater>(hdr, msg, out);
 }

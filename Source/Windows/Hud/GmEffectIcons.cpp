@@ -36,9 +36,9 @@ const char16_t* GetAgentName(u32 agentId) {
 
 // ---- What all icons do: pop in, and keep their tooltip towards the middle of the screen ----
 
-class CGmEffectIcon : public CUiCtlInstance {
+class CGmEffectIcon : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case EFFECT_ICON_MSG_POP_IN:
                 GmEffectAddPopIn();
@@ -70,7 +70,6 @@ protected:
     }
     virtual void ShowParts(bool areShown) const { FrameShow(Child(CHILD_IMAGE), areShown); }
 
-    FrameId Child(EChild child) const { return FrameGetChild(m_frameId, child); }
     void Subscribe(std::initializer_list<u32> msgIds) const {
         for (const u32 msgId : msgIds)
             FrameSubscribeMsg(m_frameId, msgId);
@@ -237,7 +236,7 @@ class CGmEffectSkillIcon : public CGmEffectIcon {
 
 // ---- A skill that is held up ----
 
-class CUpkeepInfo : public CUiCtlInstance {
+class CUpkeepInfo : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = UiCtlTipProc;
 
@@ -260,7 +259,7 @@ private:
     i32 m_lines = 0;
 };
 
-constexpr FrameMsgProc GmUpkeepInfoProc = UiCtlClassProc<CUpkeepInfo>;
+constexpr FrameMsgProc GmUpkeepInfoProc = UiCtlProc<CUpkeepInfo>;
 
 class CGmEffectUpkeepIcon : public CGmEffectIcon {
     void OnIconCreate(const GmEffectIconCreate& create) override {
@@ -503,21 +502,21 @@ private:
 }  // namespace
 
 u32 GmEffectSkillIconProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmEffectSkillIcon>(hdr, msg, out);
+    return UiCtlProc<CGmEffectSkillIcon>(hdr, msg, out);
 }
 
 u32 GmEffectUpkeepIconProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmEffectUpkeepIcon>(hdr, msg, out);
+    return UiCtlProc<CGmEffectUpkeepIcon>(hdr, msg, out);
 }
 
 u32 GmEffectObjectivesIconProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmEffectObjectivesIcon>(hdr, msg, out);
+    return UiCtlProc<CGmEffectObjectivesIcon>(hdr, msg, out);
 }
 
 u32 GmEffectCounterIconProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmEffectCounterIcon>(hdr, msg, out);
+    return UiCtlProc<CGmEffectCounterIcon>(hdr, msg, out);
 }
 
 u32 GmEffectPercentIconProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmEffectPercentIcon>(hdr, msg, out);
+    return UiCtlProc<CGmEffectPercentIcon>(hdr, msg, out);
 }

@@ -3,7 +3,7 @@
 #include "Game/UiMsg.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 
 // What the bars and monitors have in common.
 

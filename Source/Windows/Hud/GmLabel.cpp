@@ -9,7 +9,7 @@
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmApi.h"
 
 namespace {
@@ -28,7 +28,7 @@ struct LabelCreate {
 class CGmLabel;
 std::vector<CGmLabel*> s_labels;  // that haven't been told to go
 
-class CGmLabel : public CUiCtlInstance {
+class CGmLabel : public CUiCtl {
     enum ETimer : u32 { TIMER_TITLE, TIMER_SUBTITLE, TIMER_END };
     static constexpr f32 FADE_SECONDS = 2;
 
@@ -85,7 +85,7 @@ private:
     f32 m_hold = 0;
 };
 
-constexpr FrameMsgProc GmLabelProc = UiCtlInstanceProc<CGmLabel>;
+constexpr FrameMsgProc GmLabelProc = UiCtlProc<CGmLabel>;
 
 void Show(FrameId parentId, i32 childCode, const LabelCreate& create) {
     GmLabelHideAll();

@@ -18,11 +18,11 @@ constexpr u32 TEXT_LEVEL = 821;
 constexpr u32 TEXT_LEVEL_HINT = 822;
 constexpr u32 SKIN_EXPERIENCE = 4;
 
-class CGmLevelProgress : public CUiCtlInstance {
+class CGmLevelProgress : public CUiCtl {
     enum EChild : i32 { CHILD_HINT, CHILD_BAR };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case UI_MSG_CHAR_STAT_CHANGED: {
                 const u32 stat = FrameParam(msg).Value();
@@ -51,8 +51,7 @@ private:
         FrameSetMouseFlags(m_barId, FRAME_MOUSE_DEFAULT, 0);
         GmLevelProgressShowHint();
         GmLevelProgressUpdate();
-        for (const u32 msgId : {UI_MSG_CHAR_STAT_CHANGED, UI_MSG_ATTRIB_POINTS_CHANGED, UI_MSG_PREF_FLAG_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_CHAR_STAT_CHANGED, UI_MSG_ATTRIB_POINTS_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_HINT && notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
@@ -105,5 +104,5 @@ private:
 }  // namespace
 
 u32 GmLevelProgressProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmLevelProgress>(hdr, msg, out);
+    return UiCtlProc<CGmLevelProgress>(hdr, msg, out);
 }

@@ -15,7 +15,7 @@
 namespace {
 
 // Its child code is the token of its team; the create parameter points to the seconds before it appears.
-class CTeamCard : public CUiCtlInstance {
+class CTeamCard : public CUiCtl {
     enum EChild : i32 { CHILD_NAME, CHILD_REGION, CHILD_RANK, CHILD_DOLL };
     enum ETimer : u32 { TIMER_APPEAR, TIMER_LEAVE };
     static constexpr Size2f SIZE{300, 96};
@@ -89,10 +89,10 @@ class CTeamCard : public CUiCtlInstance {
     }
 };
 
-constexpr FrameMsgProc GmMatchTeamProc = UiCtlInstanceProc<CTeamCard>;
+constexpr FrameMsgProc GmMatchTeamProc = UiCtlProc<CTeamCard>;
 
 // The create parameter points to the tokens of the teams, in the order of their ranks.
-class CGmMatch : public CUiCtlInstance {
+class CGmMatch : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         const auto& teams = *createParam.As<const TArray<u32>>();
         m_teams = teams.Count();
@@ -135,5 +135,5 @@ void GmMatchCreate(FrameId parentId) {
     // Rank 0 is none, and comes last.
     std::ranges::sort(teams, {},
                       [](u32 token) { return MissionCliGetPartyRank(MissionCliFindTeamParty(token, 0)) - 1; });
-    FrameCreate(parentId, FRAME_STYLE_FILL | FRAME_STYLE_POPUP, 0, UiCtlInstanceProc<CGmMatch>, &teams);
+    FrameCreate(parentId, FRAME_STYLE_FILL | FRAME_STYLE_POPUP, 0, UiCtlProc<CGmMatch>, &teams);
 }

@@ -8,7 +8,7 @@
 #include "Game/UiMsg.h"
 #include "Ui/Controls/UiCtlProgress.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Hud/GmMissionStatus.h"
 
@@ -26,7 +26,7 @@ enum EGaugeMsg : u32 {
     GAUGE_MSG_UPDATE,
 };
 
-class CGmMissionGauge : public CUiCtlInstance {
+class CGmMissionGauge : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         m_barId = FrameCreate(m_frameId, 0, 0, UiCtlProgressFillProc);
@@ -99,10 +99,9 @@ private:
 };
 
 u32 GmMissionProgressGaugeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == GAUGE_MSG_UPDATE) UiCtlInstancePtr<CGmMissionGauge>(hdr)->Update();
-    if (hdr->msgId == GAUGE_MSG_SET_VERTICAL)
-        UiCtlInstancePtr<CGmMissionGauge>(hdr)->SetVertical(FrameParam(msg).Value());
-    return UiCtlInstanceProc<CGmMissionGauge>(hdr, msg, out);
+    if (hdr->msgId == GAUGE_MSG_UPDATE) UiCtlPtr<CGmMissionGauge>(hdr)->Update();
+    if (hdr->msgId == GAUGE_MSG_SET_VERTICAL) UiCtlPtr<CGmMissionGauge>(hdr)->SetVertical(FrameParam(msg).Value());
+    return UiCtlProc<CGmMissionGauge>(hdr, msg, out);
 }
 
 // ---- All of them ----
@@ -142,7 +141,8 @@ u32 GmMissionProgressProc(const FrameHdr* hdr, const void* msg, void* out) {
     switch (hdr->msgId) {
         case FRAME_MSG_CREATE:
             FrameSetMouseFlags(frameId, 0, FRAME_ALL_FLAGS);
-            for (const u32 msgId : {UI_MSG_PROGRESS_ADDED, UI_MSG_PROGRESS_REMOVED, UI_MSG_PROGRESS_CHANGED})
+            for (const u32 msgId :
+                 std::initializer_list<u32>{UI_MSG_PROGRESS_ADDED, UI_MSG_PROGRESS_REMOVED, UI_MSG_PROGRESS_CHANGED})
                 FrameSubscribeMsg(frameId, msgId);
             break;
         case FRAME_MSG_RECT_CHANGED:

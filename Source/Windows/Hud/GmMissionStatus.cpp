@@ -20,7 +20,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Score/Score.h"
 
 namespace {
@@ -137,7 +137,7 @@ constexpr FrameMsgProc GmMissionStatusEntryProc = CGmMissionStatusEntry::FramePr
 
 // ---- The panel ----
 
-class CGmMissionStatus : public CUiCtlInstance {
+class CGmMissionStatus : public CUiCtl {
     enum EChild : i32 { CHILD_SCORES, CHILD_PARTY, CHILD_REDIRECT, CHILD_CLOCK };
     static constexpr f32 GAP = 10;
 
@@ -145,9 +145,8 @@ public:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_SCORES, ScoreBoxesProc);
-        for (const u32 msgId : {UI_MSG_CLOCK_REMOVED, UI_MSG_CLOCK_STARTED, UI_MSG_PARTY_ACTIVE_CHANGED,
-                                UI_MSG_PARTY_ENTRY, UI_MSG_PARTY_ENTERING_CHANGED, UI_MSG_TOURNAMENT_REDIRECT})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_CLOCK_REMOVED, UI_MSG_CLOCK_STARTED, UI_MSG_PARTY_ACTIVE_CHANGED, UI_MSG_PARTY_ENTRY,
+                   UI_MSG_PARTY_ENTERING_CHANGED, UI_MSG_TOURNAMENT_REDIRECT});
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
@@ -284,7 +283,7 @@ private:
 }  // namespace
 
 u32 GmMissionStatusProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlInstanceProc<CGmMissionStatus>(hdr, msg, out);
-    UiCtlInstancePtr<CGmMissionStatus>(hdr)->OnMessage(hdr->msgId, msg);
+    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<CGmMissionStatus>(hdr, msg, out);
+    UiCtlPtr<CGmMissionStatus>(hdr)->OnMessage(hdr->msgId, msg);
     return 0;
 }

@@ -2,11 +2,11 @@
 
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrTexture.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
-class COverlay : public CUiCtlInstance {
+class COverlay : public CUiCtl {
 public:
     ~COverlay() override { HandleClose(m_material); }
 
@@ -31,5 +31,5 @@ private:
 }  // namespace
 
 u32 GmOverlayProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<COverlay>(hdr, msg, out);
+    return UiCtlProc<COverlay>(hdr, msg, out);
 }

@@ -12,12 +12,12 @@ constexpr u32 TEXT_LEVEL = 705;
 constexpr u32 TEXT_ONE_PROFESSION = 825;
 constexpr u32 TEXT_TWO_PROFESSIONS = 826;
 
-class CGmPartyEntry : public CUiCtlInstance {
+class CGmPartyEntry : public CUiCtl {
     enum EChild : i32 { CHILD_NAME, CHILD_PROFESSIONS };
     static constexpr f32 GAP = 6;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         const u32 value = FrameParam(msg).Value();
         switch (msgId) {
             case PARTY_ENTRY_MSG_SET_AGENT:
@@ -65,9 +65,8 @@ private:
             UiCreatePassive(m_frameId, STYLES, CHILD_NAME, CtlTextMlProc);
         if (FrameTestStyles(m_frameId, PARTY_ENTRY_STYLE_DIM)) FrameSetOpacity(m_frameId, 0.5f);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        for (const u32 msgId : {UI_MSG_AGENT_VIEW_CREATED, UI_MSG_AGENT_LEVEL_CHANGED, UI_MSG_AGENT_PROFESSIONS_CHANGED,
-                                UI_MSG_AGENT_NAME_OVERRIDE})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_AGENT_VIEW_CREATED, UI_MSG_AGENT_LEVEL_CHANGED, UI_MSG_AGENT_PROFESSIONS_CHANGED,
+                   UI_MSG_AGENT_NAME_OVERRIDE});
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         Rect4f margins{0, -1, layout.size.width, layout.size.height - 1};
@@ -132,7 +131,7 @@ private:
 }  // namespace
 
 u32 GmPartyEntryProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmPartyEntry>(hdr, msg, out);
+    return UiCtlProc<CGmPartyEntry>(hdr, msg, out);
 }
 
 const char16_t* GmProfessionLevelText(const GmProfessionLevel& character) {

@@ -9,7 +9,7 @@
 #include "Net/NetGame.h"
 #include "Sound/SndMain.h"
 #include "Text/TextApi.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -19,7 +19,7 @@ constexpr u32 SERIES_MEMORY = 3;
 
 HGrPerfGraph s_graph;
 
-class CPerf : public CUiCtlInstance {
+class CPerf : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         constexpr GrColor WHITE = 0xFFFFFFFF;
         CtlTextSetColor(m_frameId, &WHITE);
@@ -61,5 +61,5 @@ u32 GmPerfProc(const FrameHdr* hdr, const void* msg, void* out) {
             HandleClose(std::exchange(s_graph, {}));
             return 0;
     }
-    return UiCtlInstanceProc<CPerf>(hdr, msg, out);
+    return UiCtlProc<CPerf>(hdr, msg, out);
 }

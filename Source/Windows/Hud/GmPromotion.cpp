@@ -13,7 +13,7 @@
 #include "Text/ConstTime.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -28,7 +28,7 @@ u32 FindFeature() {
     return PROMOTION_FEATURE_NONE;
 }
 
-class CPromotion : public CUiCtlInstance {
+class CPromotion : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         const auto& [type, msg] = *createParam.As<const GmPromotionCreate>();
         if (type > PROMOTION_MSG_REPEAT) ASSERT_SWITCH(type);
@@ -113,5 +113,5 @@ class CPromotion : public CUiCtlInstance {
 }  // namespace
 
 u32 GmPromotionProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CPromotion>(hdr, msg, out);
+    return UiCtlProc<CPromotion>(hdr, msg, out);
 }

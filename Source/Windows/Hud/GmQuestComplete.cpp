@@ -16,7 +16,7 @@
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlTip.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmCinematicEffects.h"
 
 namespace {
@@ -102,7 +102,7 @@ const char16_t* GetRewardsBlurb(std::span<const CharReward> rewards, bool post) 
 
 // ---- The frame ----
 
-class CQuestComplete : public CUiCtlInstance {
+class CQuestComplete : public CUiCtl {
 public:
     ~CQuestComplete() override { GmQuestCompleteReleaseModel(); }
 
@@ -224,6 +224,6 @@ u32 GmQuestCompleteProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_CLASS_CREATE)
         *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_NORMALIZED_INPUT;
     if (hdr->msgId >= UI_MSG_QUEST_COMPLETE && hdr->msgId <= UI_MSG_QUEST_COMPLETE_OBJECTIVES)
-        UiCtlInstancePtr<CQuestComplete>(hdr)->Show(hdr->msgId, *static_cast<const UiMsgComplete*>(msg));
-    return UiCtlInstanceProc<CQuestComplete>(hdr, msg, out);
+        UiCtlPtr<CQuestComplete>(hdr)->Show(hdr->msgId, *static_cast<const UiMsgComplete*>(msg));
+    return UiCtlProc<CQuestComplete>(hdr, msg, out);
 }

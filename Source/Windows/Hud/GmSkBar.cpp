@@ -29,7 +29,7 @@ constexpr BorderArt s_borders[SKILL_BAR_MODE_EDGES] = {
 };
 
 // The button that reaches a half of the bar. The create parameter is the value of the modifier.
-class CGamepadHint : public CUiCtlInstance {
+class CGamepadHint : public CUiCtl {
     static constexpr u32 FILE_HINT = 382148;
 
     void OnFrameCreate(FrameParam createParam) override { m_modifier = createParam.Value(); }
@@ -49,13 +49,13 @@ class CGamepadHint : public CUiCtlInstance {
     u32 m_modifier = 0;
 };
 
-constexpr FrameMsgProc GmSkBarGamepadHintProc = UiCtlInstanceProc<CGamepadHint>;
+constexpr FrameMsgProc GmSkBarGamepadHintProc = UiCtlProc<CGamepadHint>;
 
-class CGmSkBar : public CUiCtlInstance {
+class CGmSkBar : public CUiCtl {
     static constexpr i32 CHILD_HINT = 9;  // and the next; the slots have their indexes
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case SKILL_BAR_MSG_GET_ICON_SIZE:
                 ASSERT(out);
@@ -148,7 +148,7 @@ private:
 }  // namespace
 
 u32 GmSkBarProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmSkBar>(hdr, msg, out);
+    return UiCtlProc<CGmSkBar>(hdr, msg, out);
 }
 
 GmSkBarGrid GmSkBarComputeGrid(Size2f room, f32 gap, bool isSingleRow) {

@@ -39,7 +39,7 @@ u32 GetEndMessage(u32 msgId) {
 }
 
 // Children that lie one upon the other, the latest on top.
-class CStack : public CUiCtlInstance {
+class CStack : public CUiCtl {
 protected:
     void Raise(FrameId childId) { FrameSetLayer(childId, m_nextLayer++); }
     void AddSkill(u32 styles, i32 code, u32 skillId, f32 seconds /* or 0 */, f32 fadeSeconds) {
@@ -59,7 +59,7 @@ class CMonitorAgent : public CStack {
     static constexpr f32 LINGER_SECONDS = 5;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case UI_MSG_SKILL_STARTED:
                 if (FrameGetChild(m_frameId, m_warmups.Get())) m_warmups.Advance();
@@ -117,14 +117,14 @@ private:
     CCodes m_warmups{0x2000000};
 };
 
-constexpr FrameMsgProc GmSkMonitorAgentProc = UiCtlClassProc<CMonitorAgent>;
+constexpr FrameMsgProc GmSkMonitorAgentProc = UiCtlProc<CMonitorAgent>;
 
 // Follows all agents, so that a new target shows what it has begun already.
 class CGmSkMonitor : public CStack {
     static constexpr i32 CHILD_MONITOR_FIRST = 0x1000000;  // + agent id
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case UI_MSG_SKILL_STARTED:
             case UI_MSG_SKILL_INSTANT:
@@ -148,9 +148,8 @@ public:
 private:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        for (const u32 msgId : {UI_MSG_SKILL_STARTED, UI_MSG_SKILL_INSTANT, UI_MSG_SKILL_COMPLETED,
-                                UI_MSG_SKILL_INTERRUPTED, UI_MSG_AGENT_VIEW_DESTROYED, UI_MSG_TARGET_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_SKILL_STARTED, UI_MSG_SKILL_INSTANT, UI_MSG_SKILL_COMPLETED, UI_MSG_SKILL_INTERRUPTED,
+                   UI_MSG_AGENT_VIEW_DESTROYED, UI_MSG_TARGET_CHANGED});
     }
 
     static i32 GetCode(u32 agentId) { return CHILD_MONITOR_FIRST + static_cast<i32>(agentId % CODE_RANGE); }
@@ -182,7 +181,7 @@ class CGmSkWarmup : public CStack {
     static constexpr f32 LEAST_HEIGHT = 20;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != UI_MSG_SKILL_STARTED && msgId != UI_MSG_SKILL_COMPLETED && msgId != UI_MSG_SKILL_INTERRUPTED)
             return false;
         if (UiMsgAs<UiMsgSkillUse>(msg).agentId != CharCliAgentGetControlled()) return false;
@@ -196,8 +195,7 @@ public:
 private:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        for (const u32 msgId : {UI_MSG_SKILL_STARTED, UI_MSG_SKILL_COMPLETED, UI_MSG_SKILL_INTERRUPTED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_SKILL_STARTED, UI_MSG_SKILL_COMPLETED, UI_MSG_SKILL_INTERRUPTED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == GM_CTL_SKILL_PROGRESS_NOTIFY_FULL) FadeOut(notify.frameId, 1);
@@ -230,9 +228,9 @@ private:
 }  // namespace
 
 u32 GmSkMonitorProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmSkMonitor>(hdr, msg, out);
+    return UiCtlProc<CGmSkMonitor>(hdr, msg, out);
 }
 
 u32 GmSkWarmupProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmSkWarmup>(hdr, msg, out);
+    return UiCtlProc<CGmSkWarmup>(hdr, msg, out);
 }

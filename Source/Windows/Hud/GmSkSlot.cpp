@@ -62,7 +62,7 @@ u32 CountCopies(u32 agentId, u32 skillId) {  // that the agent may put on its ba
     return CharCliIsSkillLearned(skillId);
 }
 
-class CGmSkSlot : public CUiCtlInstance {
+class CGmSkSlot : public CUiCtl {
     enum EChild : i32 { CHILD_SHADE = 0, CHILD_IMAGE = 2 };
 
     struct SkillChange {  // of UI_MSG_SKILL_PENDING and UI_MSG_SKILL_ACTIVE
@@ -73,7 +73,7 @@ class CGmSkSlot : public CUiCtlInstance {
     };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         const u32 value = FrameParam(msg).Value();
         switch (msgId) {
             case SKILL_SLOT_MSG_SET_AGENT:
@@ -128,8 +128,7 @@ private:
         if (Has(SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON)) FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS);
         for (u32 msgId = UI_MSG_ADRENALINE_GAINED; msgId <= UI_MSG_SKILL_BAR_CHANGED; ++msgId)
             FrameSubscribeMsg(m_frameId, msgId);
-        for (const u32 msgId : {UI_MSG_PREF_FLAG_CHANGED, UI_MSG_DECK_AGENT_CHANGED, UI_MSG_HINT_SHOWN})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_PREF_FLAG_CHANGED, UI_MSG_DECK_AGENT_CHANGED, UI_MSG_HINT_SHOWN});
     }
     void OnFrameMouseHover(bool isHovered) override {
         if (!Has(SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON))
@@ -325,7 +324,7 @@ private:
 }  // namespace
 
 u32 GmSkSlotProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmSkSlot>(hdr, msg, out);
+    return UiCtlProc<CGmSkSlot>(hdr, msg, out);
 }
 
 void GmSkSlotPlaceSkill(u32 agentId, u32 hotKey, u32 sourceSkillId) {

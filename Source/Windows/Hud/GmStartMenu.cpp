@@ -15,7 +15,7 @@
 #include "Ui/Controls/UiCtlDivider.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiInput.h"
 #include "Windows/Core/GmWorld.h"
 #include "Windows/Hud/GmStartMenuIcon.h"
@@ -225,7 +225,7 @@ class CGmStartMenuPopup : public CtlInstance<CGmStartMenuPopup> {  // a row's ch
 
 constexpr Size2f BUTTON_SIZE{84, 21};
 
-class CGmStartMenuButton : public CUiCtlInstance {
+class CGmStartMenuButton : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
@@ -352,10 +352,10 @@ u32 GmStartMenuButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
             return 0;
         }
         case FRAME_MSG_DRAW_PART:
-            UiCtlInstancePtr<CGmStartMenuButton>(hdr)->DrawBody(*static_cast<const FrameMsgDrawPart*>(msg));
+            UiCtlPtr<CGmStartMenuButton>(hdr)->DrawBody(*static_cast<const FrameMsgDrawPart*>(msg));
             return 0;
         case CTL_BTN_MSG_DRAW_TEXT:
-            UiCtlInstancePtr<CGmStartMenuButton>(hdr)->DrawText(*static_cast<const FrameMsgText*>(msg));
+            UiCtlPtr<CGmStartMenuButton>(hdr)->DrawText(*static_cast<const FrameMsgText*>(msg));
             return 0;
         case FRAME_MSG_GAMEPAD_MODE:
             FrameInvalidate(hdr->frameId);
@@ -365,7 +365,7 @@ u32 GmStartMenuButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
                 *drag.accept.As<i32>() = GM_DRAG_START_ITEM;
             break;
     }
-    return UiCtlInstanceProc<CGmStartMenuButton>(hdr, msg, out);
+    return UiCtlProc<CGmStartMenuButton>(hdr, msg, out);
 }
 
 void GmStartMenuToggle(FrameId buttonId) {

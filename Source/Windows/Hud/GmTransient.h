@@ -1,11 +1,11 @@
 #pragma once
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiFrameQueue.h"
 
 // An item of a frame queue that fades in when its turn has come and it knows how long it takes to read, stays that
 // long, and fades away for good. Its procedure is GmTransientProc<T>.
 
-class CGmTransient : public CUiCtlInstance {
+class CGmTransient : public CUiCtl {
 public:
     void OnFrameTimer(const FrameMsgTimer&) override;
     void OnQueueMsg(u32 msgId, void* out);
@@ -24,8 +24,8 @@ private:
 template <class T>
 u32 GmTransientProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_CREATE) FrameSetOpacity(hdr->frameId, 0);
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlInstanceProc<T>(hdr, msg, out);
-    UiCtlInstancePtr<T>(hdr)->OnQueueMsg(hdr->msgId, out);
+    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<T>(hdr, msg, out);
+    UiCtlPtr<T>(hdr)->OnQueueMsg(hdr->msgId, out);
     return 0;
 }
 

@@ -24,7 +24,7 @@ constexpr f32 GM_WEAPON_SLOT_OVERLAP = 0.75f;  // also how large a slot is that 
 
 // ---- The picture of a set ----
 
-class CWeaponPicture : public CUiCtlInstance {
+class CWeaponPicture : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam, void*) {
         if (msgId != UI_MSG_ICON_CHANGED && msgId != UI_MSG_WEAPON_SET_ITEMS_CHANGED) return false;
@@ -189,7 +189,7 @@ Grid GmWeaponBarComputeGrid(Size2f size) {
     return {columns, std::min(size.width / unit.width, size.height / unit.height)};
 }
 
-class CWeaponBar : public CUiCtlInstance {
+class CWeaponBar : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         switch (msgId) {
@@ -216,8 +216,7 @@ private:
     FrameId GetSlot(u32 set) const { return FrameGetChild(m_frameId, GmWeaponBarSlotCode(set)); }
 
     void OnFrameCreate(FrameParam) override {
-        for (const u32 msgId : {UI_MSG_PREF_FLAG_CHANGED, UI_MSG_WEAPON_SET_CHANGED, UI_MSG_WEAPON_SET_REFUSED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_PREF_FLAG_CHANGED, UI_MSG_WEAPON_SET_CHANGED, UI_MSG_WEAPON_SET_REFUSED});
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         UpdateSlots();
     }

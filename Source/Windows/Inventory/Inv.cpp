@@ -19,7 +19,7 @@ namespace {
 
 // ---- The inventory ----
 
-class CInv : public CUiCtlInstance {
+class CInv : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         switch (msgId) {
@@ -50,7 +50,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     FrameId GetPane(u32 bagSlot) const {
         return ItemCliIsCarriedBagSlot(bagSlot) ? Child(static_cast<i32>(bagSlot)) : 0;
     }
@@ -190,7 +189,7 @@ void MeasureBags(std::span<const FrameId> panes, const FrameMsgMeasure& measure)
     *measure.size = StackBags(panes, measure.maxSize.width, [](FrameId, f32, Size2f) {});
 }
 
-class CInvAggregate : public CUiCtlInstance {
+class CInvAggregate : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         if (!std::ranges::count(CHANGES, msgId)) return false;
@@ -236,7 +235,7 @@ private:
 
 // ---- What the server has put aside ----
 
-class CInvAux : public CUiCtlInstance {
+class CInvAux : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         if (msgId != UI_MSG_ITEM_REMOVED && msgId != UI_MSG_ITEM_ADDED) return false;

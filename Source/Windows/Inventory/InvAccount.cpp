@@ -43,7 +43,7 @@ TabLook GetTabLook(u32 page, bool hasExtraPane) {
 
 // ---- A tab, which takes items for its page. The user data of its parent says whether there is an extra pane ----
 
-class CStorageTab : public CUiCtlInstance {
+class CStorageTab : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
         if (hdr->msgId == FRAME_MSG_DRAW_PART) return UiCtlTabProc(hdr, msg, out);
@@ -121,7 +121,7 @@ u32 StoragePagesProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 // ---- The window ----
 
-class CInvAccount : public CUiCtlInstance {
+class CInvAccount : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         switch (msgId) {
@@ -144,8 +144,6 @@ public:
 private:
     enum EChild : i32 { CHILD_PAGES, CHILD_GOLD, CHILD_DEPOSIT, CHILD_WITHDRAW, CHILD_ASK_DEPOSIT, CHILD_ASK_WITHDRAW };
     static constexpr Size2f BUTTON{120, 24};
-
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_DEPOSIT = 796, TEXT_WITHDRAW = 799, STYLES = GM_ITEM_STYLES_SIZED | CTL_BTN_STYLE_NO_BOX;

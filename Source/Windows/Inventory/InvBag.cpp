@@ -75,7 +75,7 @@ void Activate(FrameId slotId, u32 itemId) {
     }
 }
 
-class CInvBag : public CUiCtlInstance {
+class CInvBag : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         const auto* bag = msg.As<const UiMsgBag>();
@@ -121,9 +121,8 @@ private:
         OnFrameKeyMapChanged();
         for (const u32 msgId : CHANGES)
             FrameSubscribeMsg(m_frameId, msgId);
-        for (const u32 msgId : {UI_MSG_BAGS_EXCHANGED, UI_MSG_BAG_REMOVED, UI_MSG_PREF_FLAG_CHANGED,
-                                UI_MSG_TRADE_ITEM_ADDED, UI_MSG_TRADE_ITEM_REMOVED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_BAGS_EXCHANGED, UI_MSG_BAG_REMOVED, UI_MSG_PREF_FLAG_CHANGED, UI_MSG_TRADE_ITEM_ADDED,
+                   UI_MSG_TRADE_ITEM_REMOVED});
         FrameSubscribeMsg(m_frameId, FRAME_MSG_KEYMAP_CHANGED);
         for (const TradeItem& offered : TradeCliGetPlayerOffer().items)
             Lock(offered.itemId, true);

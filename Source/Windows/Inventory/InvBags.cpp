@@ -8,7 +8,7 @@
 
 namespace {
 
-class CInvTrash : public CUiCtlInstance {
+class CInvTrash : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         constexpr u32 TEXT_QUESTION = 793;
@@ -62,7 +62,7 @@ void DropOnBag(FrameId bagsId, u32 bagSlot, const InvDrop& drop) {
     }
 }
 
-class CInvBags : public CUiCtlInstance {
+class CInvBags : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         if (msgId == INV_BAGS_MSG_SET_OPEN)
@@ -90,8 +90,7 @@ private:
             FrameCreate(m_frameId, 0, static_cast<i32>(bagSlot), InvSlotProc, {}, BUTTONS[bagSlot].name);
         FrameCreate(m_frameId, 0, INV_BAGS_CHILD_TRASH, GmItemFrameProc<CInvTrash>, {}, u"Trash");
         FrameSetForm(m_frameId, u"Inventory-Bags");
-        for (const u32 msgId : {UI_MSG_BAG_ADDED, UI_MSG_BAGS_EXCHANGED, UI_MSG_BAG_REMOVED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_BAG_ADDED, UI_MSG_BAGS_EXCHANGED, UI_MSG_BAG_REMOVED});
         FrameSubscribeMsg(m_frameId, FRAME_MSG_KEYMAP_CHANGED);
         Refresh();
     }

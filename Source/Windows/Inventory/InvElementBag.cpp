@@ -19,7 +19,7 @@ bool IsStored(u32 element) {
 
 // ---- How much there is of a material; the create parameter is its element ----
 
-class CElementSlot : public CUiCtlInstance {
+class CElementSlot : public CUiCtl {
 public:
     enum EMsg : u32 { MSG_SET_HIGHLIGHT = FRAME_MSG_EX + 1, MSG_SET_ITEM };
     static constexpr u32 NOTIFY_DRAG_END = FRAME_NOTIFY_EX + 3;
@@ -94,7 +94,7 @@ private:
     CGmItemPress m_press;
 };
 
-class CElementBag : public CUiCtlInstance {
+class CElementBag : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         const auto* drag = msg.As<const FrameMsgDrag>();

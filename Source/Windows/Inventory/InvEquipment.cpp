@@ -65,7 +65,7 @@ u32 VisibilityBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
     return 0;
 }
 
-class CVisibilityStatus : public CUiCtlInstance {
+class CVisibilityStatus : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam, void*) {
         if (msgId == UI_MSG_VISIBILITY_CHANGED) Refresh();
@@ -128,7 +128,7 @@ u32 BackdropProc(const FrameHdr* hdr, const void* msg, void* out) {  // its user
     return FrameDefProc(hdr, msg, out);
 }
 
-class CInvEquipment : public CUiCtlInstance {
+class CInvEquipment : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void* out) {
         if (msgId == INV_EQUIPMENT_MSG_SET_AGENT) {
@@ -164,7 +164,6 @@ private:
     static constexpr u32 CHANGES[] = {UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET,   UI_MSG_GUILD_STATUS_CHANGED,
                                       UI_MSG_ITEM_CHANGED, UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_UNEQUIPPED};
 
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     static i32 GetSlotCode(u32 slot) { return INV_EQUIPMENT_CHILD_SLOTS + static_cast<i32>(slot); }
     bool IsPlayer() const { return m_agentId && m_agentId == CharCliAgentGetControlled(); }
 
@@ -259,7 +258,7 @@ private:
 
 // ---- The sets of the weapon bar ----
 
-class CInvEquipSet : public CUiCtlInstance {
+class CInvEquipSet : public CUiCtl {
     static constexpr i32 CHILD_TEXT = 0, CHILD_SETS = 1;
 
     void OnFrameCreate(FrameParam) override {
@@ -290,5 +289,5 @@ u32 InvEquipmentProc(const FrameHdr* hdr, const void* msg, void* out) {
     return GmItemFrameProc<CInvEquipment>(hdr, msg, out);
 }
 u32 InvEquipSetProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CInvEquipSet>(hdr, msg, out);
+    return UiCtlProc<CInvEquipSet>(hdr, msg, out);
 }

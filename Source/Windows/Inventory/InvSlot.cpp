@@ -75,7 +75,7 @@ void UseOn(u32 dragType, u32 targetId, u32 sourceId) {
     UiPlaySound(SOUND_APPLY);
 }
 
-class CInvSlot : public CUiCtlInstance {
+class CInvSlot : public CUiCtl {
 public:
     ~CInvSlot() override { HandleCloseSafe(m_dragOverlayTexture); }
     bool OnMsg(u32 msgId, FrameParam msg, void* out);

@@ -54,7 +54,7 @@ u32 GetHiddenFlags() {
     return flags;
 }
 
-class CAgentDoll : public CUiCtlInstance {
+class CAgentDoll : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void* out);
 
@@ -80,10 +80,8 @@ private:
             FrameSubclass(addCover(CHILD_BORDER, FrameDefProc, 1), UiCtlPanelProc, UI_PANEL_OVERLAY);
         addCover(CHILD_OVERLAY, GmAgentDollOverlayProc, 2);
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
-        for (const u32 msgId :
-             {UI_MSG_AGENT_VIEW_CREATED, UI_MSG_AGENT_LOOK_CHANGED, UI_MSG_VISIBILITY_CHANGED, UI_MSG_GUILD_JOINED,
-              UI_MSG_GUILD_RESET, UI_MSG_GUILD_NAME_CHANGED, UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_UNEQUIPPED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_AGENT_VIEW_CREATED, UI_MSG_AGENT_LOOK_CHANGED, UI_MSG_VISIBILITY_CHANGED, UI_MSG_GUILD_JOINED,
+                   UI_MSG_GUILD_RESET, UI_MSG_GUILD_NAME_CHANGED, UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_UNEQUIPPED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_DOLL) return;
@@ -234,7 +232,7 @@ bool CAgentDoll::OnMsg(u32 msgId, FrameParam msg, void*) {
 
 // ---- The roster ----
 
-class CPosseRoster : public CUiCtlInstance {
+class CPosseRoster : public CUiCtl {
 public:
     CPosseRoster() {
         if (!sm_instanceCount++) sm_staticSelectedAgentId = CharCliAgentGetControlled();
@@ -277,9 +275,7 @@ private:
     void OnFrameCreate(FrameParam) override {
         m_selectedId = sm_staticSelectedAgentId;
         GmPosseRosterRebuild();
-        for (const u32 msgId :
-             {UI_MSG_PARTY_CHANGED, UI_MSG_PARTY_HERO_ADDED, UI_MSG_PARTY_HERO_REMOVED, UI_MSG_POSSE_SELECT})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_PARTY_CHANGED, UI_MSG_PARTY_HERO_ADDED, UI_MSG_PARTY_HERO_REMOVED, UI_MSG_POSSE_SELECT});
     }
 
     void GmPosseRosterRebuild(u32 leavingId = 0) {

@@ -45,7 +45,7 @@ GrColor GetRarityColor(u32 itemFlags) {
 
 // ---- Covers the icon until its file has arrived ----
 
-class CLoading : public CUiCtlInstance {
+class CLoading : public CUiCtl {
 public:
     static constexpr u32 NOTIFY_READY = FRAME_NOTIFY_EX;
 
@@ -71,7 +71,7 @@ private:
     GmCtlItem m_item;
 };
 
-class CItemImage : public CUiCtlInstance {
+class CItemImage : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void* out) {
         switch (msgId) {
@@ -137,7 +137,7 @@ private:
         if (item.type == GM_CTL_ITEM_TYPE_PVP_ITEM && !GetIconFile(item.id, item.type)) m_item.id = 0;
         if (const FrameId loadingId = FrameGetChild(m_frameId, CHILD_LOADING)) FrameDestroy(loadingId);
         if (HasItem() && !GmCtlItemIsIconReady(m_item.id, m_item.type))
-            FrameCreate(m_frameId, FRAME_STYLE_FILL, CHILD_LOADING, UiCtlInstanceProc<CLoading>, &m_item);
+            FrameCreate(m_frameId, FRAME_STYLE_FILL, CHILD_LOADING, UiCtlProc<CLoading>, &m_item);
         UpdateTip();
     }
 

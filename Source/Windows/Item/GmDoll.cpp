@@ -137,7 +137,7 @@ constexpr struct {
 } s_lights[] = {{{0xD1, 0xA4, 0x86}, 0.347f, {0x62, 0x62, 0x70}, 1, 0.25386599f, 0.50773197f},
                 {{0x7D, 0xCD, 0xFF}, 0.323232f, {}, 0, 0, 0}};
 
-class CDoll : public CUiCtlInstance {
+class CDoll : public CUiCtl {
 public:
     ~CDoll() override {
         DropComposite();

@@ -25,7 +25,7 @@ constexpr u32 PLATINUM = 1000;
 
 // ---- A coin; the create parameter says which ----
 
-class CCoin : public CUiCtlInstance {
+class CCoin : public CUiCtl {
 public:
     enum EKind : u32 { KIND_PLATINUM, KIND_GOLD };
     static constexpr u32 STYLE_CARRIED = 0x1000, STYLE_STORED = 0x2000;
@@ -89,7 +89,7 @@ private:
 
 // ---- Shown ----
 
-class CGold : public CUiCtlInstance {
+class CGold : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         if (msgId == GM_GOLD_MSG_SET_AMOUNT)
@@ -106,7 +106,6 @@ private:
     static constexpr i32 TEXTS[] = {CHILD_PLATINUM, CHILD_GOLD, CHILD_LABEL};
 
     bool Has(u32 styles) const { return FrameTestStyles(m_frameId, styles); }
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_LABEL = 31685;
@@ -191,7 +190,7 @@ private:
 
 constexpr u32 EDIT_LIMITS = GM_GOLD_EDIT_STYLE_DEPOSIT | GM_GOLD_EDIT_STYLE_WITHDRAW | GM_GOLD_EDIT_STYLE_CARRIED;
 
-class CGoldEdit : public CUiCtlInstance {
+class CGoldEdit : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void* out) {
         switch (msgId) {
@@ -309,14 +308,12 @@ private:
 
 // ---- Asked for ----
 
-class CGoldSplit : public CUiCtlInstance {
+class CGoldSplit : public CUiCtl {
 public:
     bool OnMsg(u32, FrameParam, void*) { return false; }
 
 private:
     enum EChild : i32 { CHILD_PROMPT, CHILD_EDIT, CHILD_MAX, CHILD_OK, CHILD_CANCEL };
-
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 BUTTON = CTL_BTN_STYLE_NO_BOX;

@@ -1,6 +1,6 @@
 #pragma once
 #include "Frame/Dialog/DlgMsg.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmWorld.h"
 
 // What the frames that show items have in common: how they take messages of their own, and how items are dragged.
@@ -11,12 +11,12 @@ constexpr Size2f GM_ITEM_SLOT_PITCH{41, 50};
 constexpr u32 GM_ITEM_DOUBLE_CLICK = 0x1;  // of FrameMsgMouse::flags
 constexpr u32 GM_ITEM_INFO_ALL = 255;      // flags of an item's texts
 
-// As UiCtlInstanceProc, for a T with `bool OnMsg(u32 msgId, FrameParam msg, void* out)`. That sees each message
+// As UiCtlProc, for a T with `bool OnMsg(u32 msgId, FrameParam msg, void* out)`. That sees each message
 // between the frame's creation and its destruction first, and ends it by answering true.
 template <class T>
 u32 GmItemFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->param && *hdr->param && UiCtlInstancePtr<T>(hdr)->OnMsg(hdr->msgId, msg, out)) return 0;
-    return UiCtlInstanceProc<T>(hdr, msg, out);
+    if (hdr->param && *hdr->param && UiCtlPtr<T>(hdr)->OnMsg(hdr->msgId, msg, out)) return 0;
+    return UiCtlProc<T>(hdr, msg, out);
 }
 // The same with a class below it, which gets no create parameter.
 template <class T, FrameMsgProc BASE, u32 STYLES = 0>

@@ -15,7 +15,7 @@
 
 namespace {
 
-class CItemSplit : public CUiCtlInstance {
+class CItemSplit : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void* out) {
         switch (msgId) {
@@ -39,8 +39,6 @@ public:
 private:
     enum EChild : i32 { CHILD_PROMPT, CHILD_VALUE, CHILD_SPINNER, CHILD_OK, CHILD_MAX, CHILD_CANCEL };
     static constexpr u32 CHARS = 8, TEXT_ALL = 962;
-
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 BUTTON = CTL_BTN_STYLE_ASPECT_4_5 | CTL_BTN_STYLE_NO_BOX;

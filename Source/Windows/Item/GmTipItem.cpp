@@ -15,7 +15,7 @@ namespace {
 constexpr u32 TEXT_LOTS = 1060, TEXT_NO_LOT = 1061, TEXT_COMMON_MATERIAL = 2457, TEXT_RARE_MATERIAL = 2458;
 
 // Texts below each other. Fill says what they are.
-class CItemTip : public CUiCtlInstance {
+class CItemTip : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam, void*) {
         if (msgId != UI_MSG_ITEM_CHANGED) return false;

@@ -20,7 +20,7 @@ enum ESlotNotify : u32 {
     SLOT_NOTIFY_CHANGE,                            // param: the item to add, or 0 to remove the slot's
 };
 
-class CCartSlot : public CUiCtlInstance {
+class CCartSlot : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         const auto* drag = msg.As<const FrameMsgDrag>();
@@ -84,11 +84,11 @@ private:
     CGmItemPress m_press;
 };
 
-class CTradeCart : public CUiCtlInstance {
+class CTradeCart : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
         if (hdr->msgId != GM_TRADE_CART_MSG_ADD) return GmItemFrameProc<CTradeCart>(hdr, msg, out);
-        return UiCtlInstancePtr<CTradeCart>(hdr)->AddItem(*static_cast<const GmItemCount*>(msg), false);
+        return UiCtlPtr<CTradeCart>(hdr)->AddItem(*static_cast<const GmItemCount*>(msg), false);
     }
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         switch (msgId) {
@@ -137,8 +137,7 @@ private:
             FrameCreate(m_frameId, 0, GM_TRADE_CART_CHILD_SLOTS + static_cast<i32>(index),
                         GmItemDerivedProc<CCartSlot, GmCtlItemImageProc>);
         OnMsg(GM_TRADE_CART_MSG_SET_DISABLED, FrameTestStyles(m_frameId, GM_TRADE_CART_STYLE_DISABLED), nullptr);
-        for (const u32 msgId : {UI_MSG_ICON_CHANGED, UI_MSG_ITEM_CHANGED, UI_MSG_ITEM_REMOVED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_ICON_CHANGED, UI_MSG_ITEM_CHANGED, UI_MSG_ITEM_REMOVED});
     }
 
     bool AddItem(GmItemCount item, bool playerAdded) {

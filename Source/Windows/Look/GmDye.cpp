@@ -34,7 +34,7 @@ u32 GetDyes(u32 itemId) {  // that the item brings, 0 none
 constexpr u32 DYE_SLOT_MSG_CLEAR = GM_CTL_ITEM_MSG_EX;    // without a notification
 constexpr u32 DYE_SLOT_NOTIFY_CHANGED = FRAME_NOTIFY_EX;  // param: item id, 0 none
 
-class CDyeSlot : public CUiCtlInstance {
+class CDyeSlot : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         const auto* drag = msg.As<const FrameMsgDrag>();
@@ -128,7 +128,7 @@ GrColor MixRgb(u32 dyes) {
     return count ? 0xFF000000 | sums[2] / count << 16 | sums[1] / count << 8 | sums[0] / count : GREY;
 }
 
-class CDyePreview : public CUiCtlInstance {
+class CDyePreview : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         const auto* drag = msg.As<const FrameMsgDrag>();
@@ -199,7 +199,7 @@ private:
 
 // ---- The window ----
 
-class CDye : public CUiCtlInstance {
+class CDye : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_DYE = 56283;
         constexpr FrameSize16 MAX_SIZE{400, 600};
@@ -299,7 +299,7 @@ class CDye : public CUiCtlInstance {
 }  // namespace
 
 u32 DyeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CDye>(hdr, msg, out);
+    return UiCtlProc<CDye>(hdr, msg, out);
 }
 
 bool GmDyeCanDyeItem(u32 itemId) {

@@ -32,7 +32,7 @@ u32 Count(u32 slot, u32 appearance) {  // choices of all races, which is how the
 
 enum EPreviewMsg : u32 { PREVIEW_MSG_SET_APPEARANCE = DOLL_MSG_EX, PREVIEW_MSG_SHOW_HELM };  // values
 
-class CStylistPreview : public CUiCtlInstance {
+class CStylistPreview : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         switch (msgId) {
@@ -128,7 +128,7 @@ constexpr Picker s_pickers[] = {
     {CHAR_APPEARANCE_SKIN_COLOR, u"SkinColorPicker", 8, u"SkinColorLabel", 84437},
 };
 
-class CHairStyle : public CUiCtlInstance {
+class CHairStyle : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_APPLY = 87740, TEXT_RANDOM = 34, TEXT_HEIGHT = 84438, TEXT_OTHER_SEX = 84439,
                       TEXT_SHOW_HELM = 84440;
@@ -158,7 +158,6 @@ class CHairStyle : public CUiCtlInstance {
         m_own = m_appearance = LookGetOwn();
         OnBodyChanged();
     }
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
 
     // ---- Looks ----
 
@@ -267,7 +266,7 @@ class CHairStyle : public CUiCtlInstance {
 }  // namespace
 
 u32 GmHairStyleProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CHairStyle>(hdr, msg, out);
+    return UiCtlProc<CHairStyle>(hdr, msg, out);
 }
 
 u32 StylistGetSample(u32 base, u32 slot, u32 index) {

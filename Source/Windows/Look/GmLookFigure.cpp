@@ -53,7 +53,7 @@ namespace {
 constexpr f32 FIGURE_SIDE = 84;
 constexpr i32 CHILD_ICONS = 0;
 
-class CFigure : public CUiCtlInstance {
+class CFigure : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         if (msgId != FIGURE_MSG_SET_SELECTED) return false;
@@ -87,7 +87,7 @@ private:
     bool m_isSelected = false;
 };
 
-void Arrange(std::span<const FrameId> items, const FrameMsgLayout& layout) {
+void ArrangeItems(std::span<const FrameId> items, const FrameMsgLayout& layout) {
     Rect4f margins = UiMarginsOf(layout.size);
     for (const FrameId id : items)
         FrameMarginsLayout(id, UI_MARGINS_TOP_LEFT, &margins);
@@ -106,7 +106,7 @@ void CLookPicker::OnFrameCreate(FrameParam) {
                                        CHILD_ICONS, UiCtlViewProc, {}, u"Icons");
     CtlViewSetPage(viewId, 0, CtlFrameListProc);
     CtlViewSetLineStep(viewId, static_cast<i32>(FIGURE_SIDE));
-    CtlFrameListSetArrangeFunc(viewId, Arrange);
+    CtlFrameListSetArrangeFunc(viewId, ArrangeItems);
     CtlFrameListSetMeasureFunc(viewId, Measure);
     FrameSetForm(m_frameId, u"GmView-StylistOptions");
 }

@@ -69,7 +69,7 @@ private:
 };
 
 // A row of small figures, of which one is chosen.
-class CLookPicker : public CUiCtlInstance {
+class CLookPicker : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void* out);
 

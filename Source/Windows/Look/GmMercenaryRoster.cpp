@@ -47,7 +47,7 @@ void ShowMercenary(FrameId dollId, const CharHeroData& mercenary) {
 
 constexpr u32 PREVIEW_MSG_SHOW = DOLL_MSG_EX;  // value: slot
 
-class CMercenaryPreview : public CUiCtlInstance {
+class CMercenaryPreview : public CUiCtl {
 public:
     bool OnMsg(u32 msgId, FrameParam msg, void*) {
         if (msgId == PREVIEW_MSG_SHOW)
@@ -108,7 +108,7 @@ class CMercenaryPicker : public CLookPicker {
 constexpr u32 s_chatters[MERCENARY_CHATTERS] = {93735, 93751, 93767, 93783, 93799, 93815, 93831,
                                                 93847, 93863, 93879, 93927, 93943, 93895, 93911};  // string ids
 
-class CMercenaryRoster : public CUiCtlInstance {
+class CMercenaryRoster : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_RELEASE = 93651, TEXT_CREATE = 93650;
         const auto add = [this](i32 child, const char16_t* name, FrameMsgProc proc, u32 styles, FrameParam param = {}) {
@@ -129,7 +129,6 @@ class CMercenaryRoster : public CUiCtlInstance {
         ChangeChatter(0);
         Refresh();
     }
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
 
     void Refresh() {
         FrameSendMsg(Child(MERCENARY_CHILD_PICKER), LOOK_PICKER_MSG_REFRESH);
@@ -200,5 +199,5 @@ class CMercenaryRoster : public CUiCtlInstance {
 }  // namespace
 
 u32 GmMercenaryRosterProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CMercenaryRoster>(hdr, msg, out);
+    return UiCtlProc<CMercenaryRoster>(hdr, msg, out);
 }

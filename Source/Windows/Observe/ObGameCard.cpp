@@ -7,14 +7,14 @@
 #include "Text/ConstTime.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMapPicture.h"
 #include "Ui/Core/UiTabard.h"
 #include "Windows/Observe/ObInternal.h"
 
 namespace {
 
-class CObGameCard : public CUiCtlInstance {
+class CObGameCard : public CUiCtl {
     enum EChild : i32 {
         CHILD_TEAM1,
         CHILD_TEAM2,
@@ -29,14 +29,12 @@ class CObGameCard : public CUiCtlInstance {
     static constexpr f32 TIMER_SECONDS = 30;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == OB_CARD_MSG_SHOW) ShowGame(MissionCliObserveFind(FrameParam(msg).Value()));
         return msgId == OB_CARD_MSG_SHOW;
     }
 
 private:
-    FrameId Child(i32 childCode) const { return FrameGetChild(m_frameId, childCode); }
-
     void OnFrameCreate(FrameParam) override {
         constexpr u32 LINE = CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_VCENTER, TEXT_VERSUS = 833;
         const struct {
@@ -112,5 +110,5 @@ private:
 }  // namespace
 
 u32 ObGameCardProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CObGameCard>(hdr, msg, out);
+    return UiCtlProc<CObGameCard>(hdr, msg, out);
 }

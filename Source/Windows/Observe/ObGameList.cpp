@@ -77,7 +77,7 @@ u32 GetIcon(const MissionObserve& game) {  // ICONS: none
     return map.iconGroup >= 7 ? 2 : map.iconGroup ? 1 : ICONS;
 }
 
-class CObGameEntry : public CUiCtlInstance {
+class CObGameEntry : public CUiCtl {
     enum EChild : i32 { CHILD_ICON, CHILD_SELECT, CHILD_EVENT, CHILD_TITLE };
 
 public:
@@ -87,7 +87,7 @@ public:
     }
     static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
 
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
         const bool isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
         CtlTextSetColor(FrameGetChild(m_frameId, CHILD_TITLE), isSelected ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT);
@@ -152,7 +152,7 @@ class CObGameCategory : public CUiCtlLaidOut {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         const FrameId listId = Child(CHILD_LIST);
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
@@ -215,7 +215,7 @@ private:
 
     void Add(const MissionObserve& game) const {
         if (!game.gameKey || CtlFrameListGetItemFrameId(Child(CHILD_LIST), game.gameKey)) return;
-        CtlFrameListAddItem(Child(CHILD_LIST), CHILD_STYLES, game.gameKey, UiCtlClassProc<CObGameEntry>, &game);
+        CtlFrameListAddItem(Child(CHILD_LIST), CHILD_STYLES, game.gameKey, UiCtlProc<CObGameEntry>, &game);
     }
     void Collect(std::vector<u32>* keys) const {
         HudForEachChild(Child(CHILD_LIST),
@@ -231,11 +231,11 @@ bool ComesBehind(FrameId itemA, FrameId itemB) {
     return FrameGetChildCode(itemA) > FrameGetChildCode(itemB);
 }
 
-class CObGameList : public CUiCtlInstance {
+class CObGameList : public CUiCtl {
     enum EChild : i32 { CHILD_CATEGORIES, CHILD_CARD };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case OB_LIST_MSG_ADD:
                 FrameSendMsg(GetCategory(UiMsgAs<MissionObserve>(msg)), CATEGORY_MSG_ADD, msg);
@@ -258,8 +258,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 childCode) const { return FrameGetChild(m_frameId, childCode); }
-
     void OnFrameCreate(FrameParam) override {
         const CtlViewChildCreate page{0, CtlFrameListSelectProc, {}};
         const FrameId viewId =
@@ -298,7 +296,7 @@ private:
         const FrameId id = CtlFrameListGetItemFrameId(Child(CHILD_CATEGORIES), category);
         return id ? id
                   : CtlFrameListAddItem(Child(CHILD_CATEGORIES), UI_STYLE_IN_LAYOUT, category,
-                                        UiCtlClassProc<CObGameCategory>, &game);
+                                        UiCtlProc<CObGameCategory>, &game);
     }
     void Remove(u32 gameKey) {
         std::vector<FrameId> categories;
@@ -324,5 +322,5 @@ private:
 }  // namespace
 
 u32 ObGameListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CObGameList>(hdr, msg, out);
+    return UiCtlProc<CObGameList>(hdr, msg, out);
 }

@@ -35,7 +35,7 @@ class CObAutoPanel : public CUiCtlLaidOut {
     static constexpr f32 SECONDS = 15;
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == AUTO_MSG_RESTART && CtlBtnIsChecked(Child(CHILD_CHECK))) Start();
         return false;
     }
@@ -102,7 +102,7 @@ class CObGameSelect : public CUiCtlLaidOut {
     static constexpr f32 REFRESH_SECONDS = 15;
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == UI_MSG_OBSERVE_TABLE_CHANGED) Rebuild();
         if (msgId == UI_MSG_OBSERVE_ANSWERED) {  // the way there begins, or the game has ended
             m_isAsking = false;
@@ -124,9 +124,8 @@ private:
             UiCtlPanelProc);
         FrameCreate(m_frameId, BUTTON, CHILD_CLOSE, UiCtlBtnProc, TextEncodeId(TEXT_CLOSE));
         FrameCreate(m_frameId, BUTTON, CHILD_OBSERVE, UiCtlBtnProc, TextEncodeId(TEXT_OBSERVE_GAME));
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_AUTO, UiCtlClassProc<CObAutoPanel>);
-        for (const u32 msgId : {UI_MSG_OBSERVE_ANSWERED, UI_MSG_OBSERVE_TABLE_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        FrameCreate(m_frameId, CHILD_STYLES, CHILD_AUTO, UiCtlProc<CObAutoPanel>);
+        Subscribe({UI_MSG_OBSERVE_ANSWERED, UI_MSG_OBSERVE_TABLE_CHANGED});
         EnableObserve();
         Refresh();
     }
@@ -207,7 +206,7 @@ class CObCameraPanel : public CUiCtlLaidOut {
     enum EChild : i32 { CHILD_AUTOMATIC, CHILD_HIDE_UI };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId != FRAME_MSG_POST_CREATE) return false;
         FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK);
         FrameSubclass(m_frameId, UiCtlFadeOnHoverProc);
@@ -241,9 +240,9 @@ private:
 }  // namespace
 
 u32 ObGameSelectProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CObGameSelect>(hdr, msg, out);
+    return UiCtlProc<CObGameSelect>(hdr, msg, out);
 }
 
 u32 ObCameraPanelProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CObCameraPanel>(hdr, msg, out);
+    return UiCtlProc<CObCameraPanel>(hdr, msg, out);
 }

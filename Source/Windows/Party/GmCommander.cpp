@@ -40,7 +40,7 @@ const char16_t* GetTargetTip(const char16_t* name, u32 lockedTarget) {
 }
 
 // A picture that acts on a press.
-class CCommanderBtn : public CUiCtlInstance {
+class CCommanderBtn : public CUiCtl {
 protected:
     virtual void Press() = 0;
     void Draw(const FrameMsgDraw& draw, HFrameImageList images, u32 image) const {
@@ -121,7 +121,7 @@ class CHeroModeBtn : public CCommanderBtn, public TPtImages<CHeroModeBtn> {
 public:
     static constexpr PtSheet SHEET{265563, {128, 64}, {32, 32}, 2 * CHAR_AI_MODES};
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == MSG_SET_AGENT) m_agentId = FrameParam(msg).Value();
         if (msgId == MSG_SET_AGENT || msgId == UI_MSG_HERO_AI_MODE) FrameInvalidate(m_frameId);
         return false;
@@ -154,7 +154,7 @@ class CHeroTargetBtn : public CCommanderBtn, public TPtImages<CHeroTargetBtn> {
 public:
     static constexpr PtSheet SHEET{265564, {128, 32}, {32, 32}, IMAGES};
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == MSG_SET_AGENT) m_agentId = FrameParam(msg).Value();
         if (msgId == MSG_SET_AGENT || std::ranges::count(NEWS, msgId)) Refresh();
         return false;
@@ -209,7 +209,7 @@ private:
 
 class CAgentCommander : public CCommander {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         const u32 value = FrameParam(msg).Value();
         switch (msgId) {
             case HERO_COMMANDER_MSG_SET_AGENT:
@@ -231,13 +231,13 @@ public:
 
 private:
     void OnFrameCreate(FrameParam) override {
-        CreateStatus(UiCtlClassProc<CHeroModeBtn>);
+        CreateStatus(UiCtlProc<CHeroModeBtn>);
         CreateBar(CHILD_ENERGY, AGENT_STATUS_STYLE_SHOW_ENERGY);
         FrameCreate(m_frameId,
                     STYLES | SKILL_BAR_STYLE_SINGLE_ROW | SKILL_SLOT_STYLE_USE_ON_CLICK |
                         (HudIsOutpost() ? SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON : 0),
                     CHILD_SKILLS, GmSkBarProc);
-        FrameCreate(m_frameId, STYLES, CHILD_TARGET, UiCtlClassProc<CHeroTargetBtn>);
+        FrameCreate(m_frameId, STYLES, CHILD_TARGET, UiCtlProc<CHeroTargetBtn>);
         Subscribe({UI_MSG_AGENT_LEVEL_CHANGED, UI_MSG_AGENT_PROFESSIONS_CHANGED, UI_MSG_AGENT_NAME_OVERRIDE,
                    UI_MSG_HERO_COMMANDER_QUERY, UI_MSG_HERO_COMMANDER_REFRESH});
     }
@@ -300,7 +300,7 @@ class CPetModeBtn : public CCommanderBtn, public TPtImages<CPetModeBtn> {
 public:
     static constexpr PtSheet SHEET{283999, {128, 64}, {32, 32}, 2 * CHAR_AI_MODES};
 
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == UI_MSG_TARGET_CHANGED || msgId == UI_MSG_PET_TARGET || msgId == UI_MSG_PET_AI_MODE) Refresh();
         return false;
     }
@@ -311,8 +311,7 @@ private:
         FrameNotify(m_frameId, PET_BTN_NOTIFY_GET_ORDERS, {}, &m_orders);
         ASSERT(m_orders);
         Refresh();
-        for (const u32 msgId : {UI_MSG_TARGET_CHANGED, UI_MSG_PET_TARGET, UI_MSG_PET_AI_MODE})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_TARGET_CHANGED, UI_MSG_PET_TARGET, UI_MSG_PET_AI_MODE});
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         Draw(draw, sm_buttonImageList, 2 * m_aiMode + (m_orders->GetShownMode() == m_aiMode));
@@ -342,7 +341,7 @@ private:
 
 class CPetCommander : public CCommander {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         const bool isMeant = FrameParam(msg).Value() == m_agentId;
         switch (msgId) {
             case PET_COMMANDER_MSG_GET_PET:
@@ -374,7 +373,7 @@ private:
         CharPet pet{};
         CharCliPetGetInfo(createParam.Value(), &pet);
         m_orders = {createParam.Value(), pet.aiMode, 0};
-        CreateStatus(UiCtlClassProc<CPetModeBtn>);
+        CreateStatus(UiCtlProc<CPetModeBtn>);
         ShowAgent(m_orders.agentId);
         UpdateTitle();
         Subscribe(
@@ -414,9 +413,9 @@ private:
 }  // namespace
 
 u32 GmAgentCommanderProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAgentCommander>(hdr, msg, out);
+    return UiCtlProc<CAgentCommander>(hdr, msg, out);
 }
 
 u32 GmPetCommanderProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPetCommander>(hdr, msg, out);
+    return UiCtlProc<CPetCommander>(hdr, msg, out);
 }

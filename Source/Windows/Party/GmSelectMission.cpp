@@ -16,7 +16,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlDropList.h"
 #include "Ui/Controls/UiCtlPanel.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMapPicture.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Core/GmCtlSelection.h"
@@ -47,9 +47,9 @@ FrameId CreateDescription(FrameId parentId, i32 child, u32 text) {
 
 // ---- A mission of the list; the create parameter is the map ----
 
-class CMissionEntry : public CUiCtlInstance {
+class CMissionEntry : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
         FrameSendMsg(FrameGetChild(m_frameId, CHILD_SELECTION), GM_CTL_SELECTION_MSG_SELECT,
                      msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED);
@@ -110,9 +110,9 @@ enum EFoesMsg : u32 {
     FOES_MSG_SHOW_MAP,                   // value
 };
 
-class CSelectFoe : public CUiCtlInstance {
+class CSelectFoe : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (msgId == FOES_MSG_SHOW_MAP) {
             CtlTextSetCodedText(FrameGetChild(m_frameId, CHILD_MAP), TextEncodeId(GetMapName(FrameParam(msg).Value())));
         } else if (msgId == FOES_MSG_GET_CHOICE) {
@@ -174,7 +174,7 @@ private:
 
 // ---- The window ----
 
-class CSelectMission : public CUiCtlInstance {
+class CSelectMission : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_ENTER = 31436, PUSH = IN_LAYOUT | CTL_BTN_STYLE_NO_BOX;
         constexpr u32 SELECTING = CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR | CTL_FRAME_LIST_STYLE_AUTO_SELECT;
@@ -184,20 +184,19 @@ class CSelectMission : public CUiCtlInstance {
         ASSERT(!m_missionList.empty());
         FrameCreate(m_frameId, PUSH, SELECT_MISSION_CHILD_ACCEPT, UiCtlBtnProc, TextEncodeId(TEXT_ENTER));
         FrameCreate(m_frameId, PUSH, SELECT_MISSION_CHILD_CANCEL, UiCtlBtnProc, TextEncodeId(TEXT_CANCEL));
-        FrameCreate(m_frameId, IN_LAYOUT, SELECT_MISSION_CHILD_FOES, UiCtlClassProc<CSelectFoe>, &list->foes);
+        FrameCreate(m_frameId, IN_LAYOUT, SELECT_MISSION_CHILD_FOES, UiCtlProc<CSelectFoe>, &list->foes);
         const FrameId listId =
             FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, SELECT_MISSION_CHILD_LIST, UiCtlViewProc);
         CtlViewSetPage(listId, SELECTING, CtlFrameListSelectProc);
         FrameSubclass(listId, UiCtlPanelProc);
         const auto add = [listId](u32 mapId) {
             if (!CtlFrameListGetItemFrameId(listId, mapId))
-                CtlFrameListAddItem(listId, 0, mapId, UiCtlClassProc<CMissionEntry>, mapId);
+                CtlFrameListAddItem(listId, 0, mapId, UiCtlProc<CMissionEntry>, mapId);
         };
         add(ANY_MAP);
         for (const u32 mapId : m_missionList)
             add(mapId);
     }
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         const bool isClick = notify.notifyId == CTL_BTN_NOTIFY_CLICK;
@@ -237,5 +236,5 @@ class CSelectMission : public CUiCtlInstance {
 }  // namespace
 
 u32 GmSelectMissionProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSelectMission>(hdr, msg, out);
+    return UiCtlProc<CSelectMission>(hdr, msg, out);
 }

@@ -123,5 +123,5 @@ private:
 }  // namespace
 
 u32 GmVoteProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CVote>(hdr, msg, out);
+    return UiCtlProc<CVote>(hdr, msg, out);
 }

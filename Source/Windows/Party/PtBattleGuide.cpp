@@ -125,7 +125,7 @@ class CBattleGuideFrame : public CPtControl {
     static constexpr u32 GUILD_NAME_CHARS = 32, PLAYER_NAME_CHARS = 20;
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId != UI_MSG_BATTLES_CHANGED) return false;
         Fill();
         if (!FindConfirmed()) UiDestroyChild(m_frameId, CHILD_CONFIRM);
@@ -214,7 +214,7 @@ private:
         m_battleId = 0;
         for (u32 index = 0; const PartyBattle* const battle = PartyCliBattleEnum(&index);)
             if (FindKind(battle))
-                CtlFrameListAddItem(listId, UI_STYLE_IN_LAYOUT, battle->battleId, UiCtlClassProc<CBattleEntry>, battle);
+                CtlFrameListAddItem(listId, UI_STYLE_IN_LAYOUT, battle->battleId, UiCtlProc<CBattleEntry>, battle);
         if (selected && CtlFrameListGetItemFrameId(listId, selected)) CtlFrameListSelect(listId, selected);
         Update();
     }
@@ -280,5 +280,5 @@ private:
 }  // namespace
 
 u32 PtBattleGuideProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CBattleGuideFrame>(hdr, msg, out);
+    return UiCtlProc<CBattleGuideFrame>(hdr, msg, out);
 }

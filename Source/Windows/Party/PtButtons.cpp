@@ -19,9 +19,9 @@ constexpr struct {
     u32 caption, tip;
 } ACTIONS[PARTY_BUTTON_TYPES] = {{PT_TEXT_REMOVE, PT_TEXT_REMOVE}, {1212, 39942}, {79358, 79355}, {57810, 52266}};
 
-class CPtActionBtn : public CUiCtlInstance {
+class CPtActionBtn : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == PT_BUTTON_MSG_PRESS) {
             if (FrameIsEnabled(m_frameId)) Perform();
             return true;
@@ -90,13 +90,13 @@ private:
     u32 m_tip = TEXT_NONE;
 };
 
-class CPtIconBtn : public CUiCtlInstance, public TPtImages<CPtIconBtn> {
+class CPtIconBtn : public CUiCtl, public TPtImages<CPtIconBtn> {
     enum EImage : u32 { IMAGE_UP = 6, IMAGE_PUSHED, IMAGE_DISABLED };
 
 public:
     static constexpr PtSheet SHEET = ICONS;
 
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == PT_BUTTON_MSG_PRESS) FrameNotify(m_frameId, PT_BUTTON_NOTIFY_PRESSED);
         return msgId == PT_BUTTON_MSG_PRESS;
     }
@@ -130,13 +130,13 @@ const char16_t* GetModeName(bool isHard) {
     return TextEncodeId(isHard ? TEXT_HARD : TEXT_NORMAL);
 }
 
-class CPtModeBtn : public CUiCtlInstance, public TPtImages<CPtModeBtn> {
+class CPtModeBtn : public CUiCtl, public TPtImages<CPtModeBtn> {
     enum EImage : u32 { IMAGE_OFFERED, IMAGE_CURRENT, IMAGE_DISABLED, IMAGES_OF_A_MODE };
 
 public:
     static constexpr PtSheet SHEET{293027, {128, 64}, {22, 22}, 6};
 
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == UI_MSG_PARTY_LOCK_CHANGED || msgId == FRAME_MSG_MOUSE_HOVER) FrameInvalidate(m_frameId);
         return false;
     }
@@ -165,7 +165,7 @@ class CPtModeBar : public CPtControl {
     enum EChild : i32 { CHILD_HARD, CHILD_NORMAL, CHILD_NAME };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId != MODE_BAR_MSG_REFRESH) return false;
         CtlTextSetCodedText(Child(CHILD_NAME), GetModeName(PartyCliGetMode()));
         HudForEachChild(m_frameId, FrameInvalidate);
@@ -175,8 +175,8 @@ public:
 
 private:
     void OnFrameCreate(FrameParam) override {
-        FrameCreate(m_frameId, 0, CHILD_HARD, UiCtlClassProc<CPtModeBtn>, 1);
-        FrameCreate(m_frameId, 0, CHILD_NORMAL, UiCtlClassProc<CPtModeBtn>, 0);
+        FrameCreate(m_frameId, 0, CHILD_HARD, UiCtlProc<CPtModeBtn>, 1);
+        FrameCreate(m_frameId, 0, CHILD_NORMAL, UiCtlProc<CPtModeBtn>, 0);
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_NAME, CtlTextProc);
     }
     void Arrange(CPtMargins& margins) override {
@@ -189,7 +189,7 @@ private:
 
 // ---- Ready or not ----
 
-class CPtReadyMenuDraw : public CUiCtlInstance, public TPtImages<CPtReadyMenuDraw> {
+class CPtReadyMenuDraw : public CUiCtl, public TPtImages<CPtReadyMenuDraw> {
     enum EImage : u32 { BODY_DISABLED, BODY_UP, BODY_DOWN, IMAGE_READY = 19, IMAGE_NOT_READY };
 
 public:
@@ -204,7 +204,7 @@ public:
         TPtImages::Unregister();
         HandleClose(std::exchange(sm_backgroundImageList, {}));
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_PARTY_PLAYER_READY &&
             UiMsgAs<UiMsgPartyPlayer>(msg).player->playerNumber == MissionCliGetPlayerId())
             Update();
@@ -248,12 +248,12 @@ private:
 
 // ---- Commanders and calls ----
 
-class CPtCommanderBtn : public CUiCtlInstance, public TPtImages<CPtCommanderBtn> {
+class CPtCommanderBtn : public CUiCtl, public TPtImages<CPtCommanderBtn> {
 public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
     static constexpr PtSheet SHEET{FILE_PARTY_COMMANDER, {64, 32}, {20, 20}, 2};
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != CTL_BTN_MSG_DRAW_TEXT) return msgId == FRAME_MSG_DRAW_PART;
         constexpr GrColor HOVERED = 0xFFFFFF00, PLAIN = 0xFFFFFFFF;
         FrameMsgText text = UiMsgAs<FrameMsgText>(msg);
@@ -276,12 +276,12 @@ private:
     Rect4f m_face{};
 };
 
-class CPtAssistButton : public CUiCtlInstance, public TPtImages<CPtAssistButton> {
+class CPtAssistButton : public CUiCtl, public TPtImages<CPtAssistButton> {
 public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
     static constexpr PtSheet SHEET{93156, {64, 32}, {32, 16}, 4};
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case ASSIST_MSG_IS_RIGHT:
                 return PtAnswer<u32>(out, m_isRight);
@@ -343,7 +343,7 @@ class CPtJoin : public CPtControl {
     enum EChild : i32 { CHILD_ROSTER, CHILD_ACCEPT, CHILD_DECLINE };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == UI_MSG_PARTY_LEADER_CHANGED || msgId == UI_MSG_PARTY_REFUSED) Refresh();
         return false;
     }
@@ -390,7 +390,7 @@ private:
 }  // namespace
 
 u32 PtActionBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlClassProc<CPtActionBtn>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CPtActionBtn>(hdr, msg, out);
     const auto& create = UiMsgAs<FrameMsgClassCreate>(msg);
     ASSERT(create.createParam.Value() < PARTY_BUTTON_TYPES);
     *create.styles |= CTL_BTN_STYLE_NO_BOX;
@@ -401,27 +401,27 @@ u32 PtActionBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 u32 PtIconBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtIconBtn>(hdr, msg, out);
+    return UiCtlProc<CPtIconBtn>(hdr, msg, out);
 }
 
 u32 PtModeBarProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtModeBar>(hdr, msg, out);
+    return UiCtlProc<CPtModeBar>(hdr, msg, out);
 }
 
 u32 PtReadyMenuDrawProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtReadyMenuDraw>(hdr, msg, out);
+    return UiCtlProc<CPtReadyMenuDraw>(hdr, msg, out);
 }
 
 u32 PtAgentCommanderBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_CLASS_CREATE)
         *UiMsgAs<FrameMsgClassCreate>(msg).styles |= CTL_BTN_STYLE_TOGGLE | CTL_BTN_STYLE_NO_BOX;
-    return UiCtlClassProc<CPtCommanderBtn>(hdr, msg, out);
+    return UiCtlProc<CPtCommanderBtn>(hdr, msg, out);
 }
 
 u32 PtAssistButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtAssistButton>(hdr, msg, out);
+    return UiCtlProc<CPtAssistButton>(hdr, msg, out);
 }
 
 u32 PtJoinProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtJoin>(hdr, msg, out);
+    return UiCtlProc<CPtJoin>(hdr, msg, out);
 }

@@ -7,7 +7,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Hud/GmHudInternal.h"
 #include "Windows/Party/PtUtil.h"
@@ -55,13 +55,12 @@ private:
 };
 
 // As wide as it may be, and as high as what Arrange places. Its helpers take it when a child isn't there.
-class CPtControl : public CUiCtlInstance {
+class CPtControl : public CUiCtl {
 protected:
     virtual void Arrange(CPtMargins& margins) = 0;
     void OnFrameLayout(const FrameMsgLayout& layout) override;
     void OnFrameMeasure(const FrameMsgMeasure& measure) override;
 
-    FrameId Child(i32 childCode) const { return FrameGetChild(m_frameId, childCode); }
     bool IsShown(i32 childCode) const { return Child(childCode) && FrameIsShown(Child(childCode)); }
     void Send(i32 childCode, u32 msgId, FrameParam msg = {}, void* out = nullptr) const;
     u32 Ask(i32 childCode, u32 msgId) const;  // for a number; 0 without an answer
@@ -103,7 +102,7 @@ struct PtSheet {
     u32 count;
 };
 
-// Gives the class T, made with UiCtlClassProc, the images of its `SHEET`.
+// Gives the class T, made with UiCtlProc, the images of its `SHEET`.
 template <class T>
 class TPtImages {
 public:

@@ -34,7 +34,7 @@ class CPtFormationMembers : public CPtControl {
     enum EChild : i32 { CHILD_ROSTER, CHILD_INVITE, CHILD_NAME };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_TARGET_CHANGED || msgId == UI_MSG_PARTY_LEADER_CHANGED ||
             msgId == UI_MSG_PARTY_LOCK_CHANGED || msgId == UI_MSG_PARTY_INVITE_OUT_ADDED ||
             msgId == UI_MSG_PARTY_INVITE_REMOVED ||
@@ -158,7 +158,7 @@ class CPtFormationWindow : public CPtControl {
     };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case FORMATION_MSG_GET_PLACEMENT:
                 return PtAnswer<u32>(out, !PtMapAllowsParty()   ? PT_PLACEMENT_BUTTONS_ONLY
@@ -227,7 +227,7 @@ private:
             CreateAction(CHILD_LEAVE, PARTY_BUTTON_LEAVE);
             FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | UI_DIVIDER_STYLE_HEAVY | FRAME_STYLE_HIDDEN, CHILD_DIVIDER,
                         UiCtlDividerProc);
-            CreatePanel(CHILD_MEMBERS, UiCtlClassProc<CPtFormationMembers>);
+            CreatePanel(CHILD_MEMBERS, UiCtlProc<CPtFormationMembers>);
             CreatePanel(CHILD_JOIN, PtJoinProc);
             ShowJoinPanel(PartyCliGetInvitation(true, 0));
         }
@@ -341,5 +341,5 @@ private:
 }  // namespace
 
 u32 PtFormationProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtFormationWindow>(hdr, msg, out);
+    return UiCtlProc<CPtFormationWindow>(hdr, msg, out);
 }

@@ -75,7 +75,7 @@ class CPtFrame : public CListWindow {
     static constexpr u32 MSG_GET_PLACEMENT = 86;  // out u32: EPtPlacement
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case FRAME_MSG_POST_CREATE:
                 Dress();
@@ -246,13 +246,13 @@ class CPartyContextMenu : public CPtControl {
 }  // namespace
 
 u32 PtFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtFrame>(hdr, msg, out);
+    return UiCtlProc<CPtFrame>(hdr, msg, out);
 }
 
 u32 PtMinionWindowProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CPtMinionWindow>(hdr, msg, out);
+    return UiCtlProc<CPtMinionWindow>(hdr, msg, out);
 }
 
 u32 PartyContextMenuProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CPartyContextMenu>(hdr, msg, out);
+    return UiCtlProc<CPartyContextMenu>(hdr, msg, out);
 }

@@ -28,14 +28,14 @@ HGrMaterial CreateEmblem(u32 fileId, u32 colorId) {
 }
 
 // The create parameter is the value of its party; 0: the button that opens one more window.
-class CPtObserveButton : public CUiCtlInstance, public TPtImages<CPtObserveButton> {
+class CPtObserveButton : public CUiCtl, public TPtImages<CPtObserveButton> {
     enum EImage : u32 { FRAME_PLAIN, FRAME_CHECKED, FRAME_PUSHED, FRAME_HOVERED, LIST_UP, LIST_PUSHED };
 
 public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
     static constexpr PtSheet SHEET{158269, {128, 64}, {32, 32}, 6};
 
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == FRAME_MSG_MOUSE_HOVER) FrameInvalidate(m_frameId);
         return msgId == FRAME_MSG_DRAW_PART;
     }
@@ -82,7 +82,7 @@ private:
 
 u32 PtObserveButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_CLASS_CREATE) *UiMsgAs<FrameMsgClassCreate>(msg).baseCreateParam = {};  // no caption
-    return UiCtlClassProc<CPtObserveButton>(hdr, msg, out);
+    return UiCtlProc<CPtObserveButton>(hdr, msg, out);
 }
 
 enum ESwitchMsg : u32 {
@@ -95,7 +95,7 @@ class CPtObserveSwitch : public CPtControl {
     static constexpr i32 CHILD_LIST = 0;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (msgId == SWITCH_MSG_SELECT) Select(FrameParam(msg).Value());
         return msgId == SWITCH_MSG_GET_PARTY && PtAnswer(out, m_party);
     }
@@ -154,7 +154,7 @@ class CPtObserve : public CPtControl {
     enum EChild : i32 { CHILD_SWITCH, CHILD_ROSTER };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (msgId == OBSERVE_MSG_SET_PARTY) {
             Send(CHILD_SWITCH, SWITCH_MSG_SELECT, msg);
             ShowParty(FrameParam(msg).Value());
@@ -165,7 +165,7 @@ public:
 
 private:
     void OnFrameCreate(FrameParam) override {
-        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_SWITCH, UiCtlClassProc<CPtObserveSwitch>);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_SWITCH, UiCtlProc<CPtObserveSwitch>);
         ShowParty(Ask(CHILD_SWITCH, SWITCH_MSG_GET_PARTY));
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -196,5 +196,5 @@ private:
 }  // namespace
 
 u32 PtObserveProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtObserve>(hdr, msg, out);
+    return UiCtlProc<CPtObserve>(hdr, msg, out);
 }

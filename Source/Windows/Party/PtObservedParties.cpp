@@ -17,12 +17,12 @@ namespace {
 
 // ---- Rosters side by side, of the busiest team first ----
 
-class CPtObservedParties : public CUiCtlInstance {
+class CPtObservedParties : public CUiCtl {
     static constexpr f32 GAP = 4;
     static constexpr i32 CHILD_ROSTERS = 0x1000000;  // + party
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == FRAME_MSG_POST_CREATE) FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK | UI_PANEL_FAINT);
         if (msgId != UI_MSG_OBSERVER_TEAMS) return false;
         const auto& teams = UiMsgAs<UiMsgObserverTeams>(msg);
@@ -84,13 +84,13 @@ private:
     TArray<u32> m_parties;
 };
 
-class CPtObservedHud : public CUiCtlInstance {
+class CPtObservedHud : public CUiCtl {
     static constexpr i32 CHILD_PARTIES = 0;
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == UI_MSG_PARTY_DATA_READY && !FrameGetChild(m_frameId, CHILD_PARTIES))
-            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PARTIES, UiCtlClassProc<CPtObservedParties>);
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PARTIES, UiCtlProc<CPtObservedParties>);
         return false;
     }
 
@@ -114,11 +114,11 @@ private:
 
 // ---- The offer to move on ----
 
-class CPtRedirect : public CUiCtlInstance {
+class CPtRedirect : public CUiCtl {
     enum EChild : i32 { CHILD_BUTTON, CHILD_TEXT };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == UI_MSG_PARTY_LEADER_CHANGED) Update();
         return false;
     }
@@ -149,9 +149,9 @@ private:
 }  // namespace
 
 u32 PtObservedHudProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtObservedHud>(hdr, msg, out);
+    return UiCtlProc<CPtObservedHud>(hdr, msg, out);
 }
 
 u32 PtRedirectProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtRedirect>(hdr, msg, out);
+    return UiCtlProc<CPtRedirect>(hdr, msg, out);
 }

@@ -23,7 +23,7 @@ class CPtHeroAdd : public CPtControl {
     static constexpr i32 CHILD_LIST = 0;
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId >= UI_MSG_HERO_ADDED && msgId <= UI_MSG_HERO_LIMIT)
             Fill();
         else if (PtIsPartyMembershipMsg(msgId))
@@ -75,7 +75,7 @@ class CPtHero : public CPtAgentRow {
     static constexpr i32 CHILD_COMMANDER = 1;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case ROW_MSG_SELECT:
                 return ShowSelection(UiMsgAs<PartySelection>(msg), MEMBER_TYPE_HERO, GetPackedId());
@@ -124,7 +124,7 @@ class PtPlayer : public CPtAgentRow {
     enum EChild : i32 { CHILD_READY = 1, CHILD_ASSIST, CHILD_HERO_ADD, CHILD_HERO /* + his agent */ };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case ROW_MSG_SELECT:
                 OnSelect(UiMsgAs<PartySelection>(msg));
@@ -256,8 +256,8 @@ private:
         const i32 code = GetHeroCode(hero.agentId);
         if (hero.ownerNumber != m_playerId || m_heroAgentId.size() == GM_HERO_COMMANDERS || Child(code)) return;
         m_heroAgentId.push_back(hero.agentId);
-        FrameCreate(m_frameId, FrameTestStyles(m_frameId, ROW_STYLES) | UI_STYLE_IN_LAYOUT, code,
-                    UiCtlClassProc<CPtHero>, &hero);
+        FrameCreate(m_frameId, FrameTestStyles(m_frameId, ROW_STYLES) | UI_STYLE_IN_LAYOUT, code, UiCtlProc<CPtHero>,
+                    &hero);
         NumberHeroes();
     }
     void RemoveHero(u32 agentId) {
@@ -277,7 +277,7 @@ private:
         if (u32 index = 0; !CharCliAvailableHeroEnum(&index))
             UiDestroyChild(m_frameId, CHILD_HERO_ADD);
         else if (!Child(CHILD_HERO_ADD))
-            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HERO_ADD, UiCtlClassProc<CPtHeroAdd>);
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HERO_ADD, UiCtlProc<CPtHeroAdd>);
         Show(CHILD_HERO_ADD, !PartyCliIsBusy());
         Rearrange();
     }
@@ -291,5 +291,5 @@ private:
 }  // namespace
 
 u32 PtPlayerProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<PtPlayer>(hdr, msg, out);
+    return UiCtlProc<PtPlayer>(hdr, msg, out);
 }

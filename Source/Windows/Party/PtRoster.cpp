@@ -20,7 +20,7 @@ struct Group {  // of team agents, under a header that shows while there are any
 // Team agents in two groups, and the selection.
 class CRosterBase : public CPtControl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case ROSTER_MSG_GET_PARTY:
                 return PtAnswer(out, m_partyId);
@@ -175,7 +175,7 @@ class PtRoster : public CRosterBase {
 public:
     PtRoster() : CRosterBase(GROUPS) {}
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case UI_MSG_PARTY_INVITE_IN_ADDED:
                 Add(MEMBER_TYPE_INVITE_IN, UiMsgAs<u32>(msg));
@@ -313,9 +313,9 @@ private:
 }  // namespace
 
 u32 PtRosterProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<PtRoster>(hdr, msg, out);
+    return UiCtlProc<PtRoster>(hdr, msg, out);
 }
 
 u32 PtMinionRosterProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtMinionRoster>(hdr, msg, out);
+    return UiCtlProc<CPtMinionRoster>(hdr, msg, out);
 }

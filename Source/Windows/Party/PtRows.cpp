@@ -14,7 +14,7 @@
 
 namespace {
 
-class CPtAgentName : public CUiCtlInstance {
+class CPtAgentName : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = GmAgentStatusProc;
 
@@ -27,7 +27,7 @@ private:
 
 class CPtHenchman : public CPtAgentRow {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         return msgId == ROW_MSG_SELECT && ShowSelection(UiMsgAs<PartySelection>(msg), MEMBER_TYPE_HENCHMAN, m_agentId);
     }
 
@@ -46,7 +46,7 @@ class CPtTeamAgent : public CPtAgentRow {
     static constexpr i32 CHILD_COMMANDER = 1;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         const bool isMeant = FrameParam(msg).Value() == m_agentId;
         switch (msgId) {
             case UI_MSG_PET_ADDED:
@@ -147,7 +147,7 @@ class CPtPartyEntry : public CPtControl {
     enum EChild : i32 { CHILD_NAME, CHILD_SELECTION, CHILD_COUNT };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == ROW_MSG_SELECT) {
             const auto& selection = UiMsgAs<PartySelection>(msg);
             if (selection.Names(GetType(), m_party)) SetSelected(selection.valid);
@@ -260,17 +260,17 @@ void CPtAgentRow::OnFrameEnable(bool isEnabled) {
 }
 
 u32 PtAgentNameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtAgentName>(hdr, msg, out);
+    return UiCtlProc<CPtAgentName>(hdr, msg, out);
 }
 
 u32 PtHenchmanProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtHenchman>(hdr, msg, out);
+    return UiCtlProc<CPtHenchman>(hdr, msg, out);
 }
 
 u32 PtTeamAgentProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtTeamAgent>(hdr, msg, out);
+    return UiCtlProc<CPtTeamAgent>(hdr, msg, out);
 }
 
 u32 PtPartyEntryProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtPartyEntry>(hdr, msg, out);
+    return UiCtlProc<CPtPartyEntry>(hdr, msg, out);
 }

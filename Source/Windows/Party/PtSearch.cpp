@@ -45,7 +45,7 @@ class CPtSearchDescription : public CPtControl {
     static constexpr u32 CHARS = sizeof PartySearchEntry::description / sizeof(char16_t);
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == DESCRIPTION_MSG_POST) PtSearchPostOwn(FrameParam(msg).Value());
         if (msgId == DESCRIPTION_MSG_REFRESH) Refresh(FrameParam(msg).Value());
         return false;
@@ -177,7 +177,7 @@ bool HasEntries(u32 list) {
 
 class CPtSearch : public CPtControl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case UI_MSG_PARTY_SEARCH_QUERY:
                 return PtAnswer<u32>(out, true);
@@ -227,7 +227,7 @@ private:
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_HEADER, CtlTextProc);
         FrameCreate(m_frameId, CHECK, CHECK_LANGUAGES, UiCtlBtnProc, TextEncodeId(TEXT_LANGUAGES));
         FrameCreate(m_frameId, CHECK, CHECK_LISTED, UiCtlBtnProc, TextEncodeId(TEXT_LIST_PARTY));
-        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_DESCRIPTION, UiCtlClassProc<CPtSearchDescription>);
+        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_DESCRIPTION, UiCtlProc<CPtSearchDescription>);
         for (i32 button = 0; button < BTNS; ++button)
             CreateButton(button, CAPTIONS[button]);
 
@@ -383,5 +383,5 @@ private:
 }  // namespace
 
 u32 PtSearchProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtSearch>(hdr, msg, out);
+    return UiCtlProc<CPtSearch>(hdr, msg, out);
 }

@@ -16,7 +16,7 @@ class CCompanionEntry : public CPtListItem {
     enum EChild : i32 { CHILD_NAME, CHILD_MARKER };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (msgId != ENTRY_MSG_MARK) return CPtListItem::OnMessage(msgId, msg, out);
         Show(CHILD_MARKER, FrameParam(msg).Value());
         Recolor();
@@ -45,7 +45,7 @@ private:
 
 class CCompanionList : public CPtControl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (msgId == SEARCH_LIST_MSG_GET_SELECTION) {
             u32 id = 0;
             return PtAnswer(out, CtlFrameListGetSelection(GetList(), &id) ? id : 0);
@@ -70,7 +70,7 @@ protected:
     }
     void Add(u32 id) const {
         if (!id || CtlFrameListGetItemFrameId(GetList(), id)) return;
-        Mark(CtlFrameListAddItem(GetList(), 0, id, UiCtlClassProc<CCompanionEntry>, Describe(id)), id);
+        Mark(CtlFrameListAddItem(GetList(), 0, id, UiCtlProc<CCompanionEntry>, Describe(id)), id);
     }
 
 private:
@@ -160,9 +160,9 @@ void CPtListItem::OnFrameMouseHover(bool isHovered) {
 }
 
 u32 PtSearchHeroListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtSearchHeroList>(hdr, msg, out);
+    return UiCtlProc<CPtSearchHeroList>(hdr, msg, out);
 }
 
 u32 PtSearchHenchmanListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtSearchHenchmanList>(hdr, msg, out);
+    return UiCtlProc<CPtSearchHenchmanList>(hdr, msg, out);
 }

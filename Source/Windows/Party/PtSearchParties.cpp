@@ -50,7 +50,7 @@ class CPtSearchParty : public CPtListItem, public TPtImages<CPtSearchParty> {
 public:
     static constexpr PtSheet SHEET{265576, {128, 16}, {32, 16}, 3};
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (msgId == ENTRY_MSG_REFRESH) Refresh();
         if (msgId == UI_MSG_CHAT_FILTER_CHANGED) CtlTextMlFilter(Child(CHILD_DESCRIPTION));
         if (msgId == FRAME_MSG_POST_CREATE && IsDetail()) FrameSubclass(m_frameId, UiCtlTipProc);
@@ -183,7 +183,7 @@ private:
 };
 
 u32 PtSearchPartyProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtSearchParty>(hdr, msg, out);
+    return UiCtlProc<CPtSearchParty>(hdr, msg, out);
 }
 
 // ---- The parties of one type; it raises the notifications of a page ----
@@ -213,7 +213,7 @@ class CPtSearchPartyCategory : public CPtControl {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         const u32 searchId = FrameParam(msg).Value();
         switch (msgId) {
             case CATEGORY_MSG_UPDATE:
@@ -323,7 +323,7 @@ class CPtSearchPartyList : public CPtControl {
     enum EChild : i32 { CHILD_HEADER, CHILD_CATEGORIES };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case SEARCH_LIST_MSG_GET_SELECTION:
                 return PtAnswer(out, m_selected);
@@ -346,12 +346,12 @@ public:
 
 private:
     void OnFrameCreate(FrameParam) override {
-        FrameCreate(m_frameId, 0, CHILD_HEADER, UiCtlInstanceProc<CPtSearchPartyHeader>);
+        FrameCreate(m_frameId, 0, CHILD_HEADER, UiCtlProc<CPtSearchPartyHeader>);
         const FrameId listId = PtCreateView(m_frameId, 0, CHILD_CATEGORIES, UI_STYLE_IN_LAYOUT, CtlFrameListProc);
         FrameSubclass(listId, UiCtlPanelProc);
         for (u32 index = 0; index < PT_SEARCH_TYPES; ++index) {
             const u32 type = PtSearchTypeFromIndex(index);
-            CtlFrameListAddItem(listId, UI_STYLE_IN_LAYOUT, type, UiCtlClassProc<CPtSearchPartyCategory>, type);
+            CtlFrameListAddItem(listId, UI_STYLE_IN_LAYOUT, type, UiCtlProc<CPtSearchPartyCategory>, type);
         }
         Update(0);
         for (u32 type = 0; type < PT_SEARCH_TYPES && !m_selected; ++type)
@@ -401,5 +401,5 @@ private:
 }  // namespace
 
 u32 PtSearchPartyListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPtSearchPartyList>(hdr, msg, out);
+    return UiCtlProc<CPtSearchPartyList>(hdr, msg, out);
 }

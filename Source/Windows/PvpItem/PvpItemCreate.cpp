@@ -61,7 +61,7 @@ enum EPageNotify : u32 {
     PAGE_NOTIFY_CHOICE,
 };
 
-class CPvpItemPage : public CUiCtlInstance {
+class CPvpItemPage : public CUiCtl {
     enum EChild : i32 { CHILD_DYE, CHILD_CAPTION = 2, CHILD_INSCRIPTIONS, CHILD_ITEMS, CHILD_PREFIXES, CHILD_SUFFIXES };
     struct UpgradeList {
         EChild child;
@@ -71,7 +71,7 @@ class CPvpItemPage : public CUiCtlInstance {
         {CHILD_PREFIXES, 0x10000}, {CHILD_SUFFIXES, 0x100000}, {CHILD_INSCRIPTIONS, 0x4000000}};
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case PAGE_MSG_REFRESH:
                 Refresh();
@@ -91,7 +91,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 childCode) const { return FrameGetChild(m_frameId, childCode); }
     bool IsShown(i32 childCode) const { return FrameIsShown(Child(childCode)); }
     u32 GetProfession() const { return CharCliAgentGetPrimaryProfession(m_agentId); }
     u32 GetSelected(i32 list) const {
@@ -237,7 +236,7 @@ private:
 };
 
 u32 PvpItemPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPvpItemPage>(hdr, msg, out);
+    return UiCtlProc<CPvpItemPage>(hdr, msg, out);
 }
 
 // ---- The window; empty for characters who earn what they wear ----
@@ -254,7 +253,7 @@ class CPvpItemCreate : public CUiCtlLaidOut {
     };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == UI_MSG_PVP_UNLOCKS_SET || (msgId == UI_MSG_ITEM_PVP_INFO && m_isReady)) {
             m_isReady = true;
             Refresh();
@@ -297,8 +296,7 @@ private:
                     TextEncodeId(TEXT_EQUIP));
         CtlBtnSetChecked(Child(CHILD_EQUIP), true);
         FrameCreate(m_frameId, CHILD_STYLES, CHILD_NOTICE, CtlTextProc, TextEncodeId(TEXT_REPLACES));
-        for (const u32 msgId : {UI_MSG_PVP_UNLOCKS_SET, UI_MSG_ITEM_PVP_INFO})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_PVP_UNLOCKS_SET, UI_MSG_ITEM_PVP_INFO});
         m_isReady = AccountCliHasPvpUnlocks();
         SelectAgent();
     }
@@ -425,5 +423,5 @@ bool PvpUnlockIsLocked(u32 unlockIndex) {
 }
 
 u32 PvpItemCreateProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPvpItemCreate>(hdr, msg, out);
+    return UiCtlProc<CPvpItemCreate>(hdr, msg, out);
 }

@@ -12,7 +12,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Core/GmApi.h"
 #include "Windows/Hud/GmHudInternal.h"
@@ -47,13 +47,13 @@ bool ComesBehind(FrameId entryA, FrameId entryB) {
     return getRank(entryA) > getRank(entryB);
 }
 
-class CPvpItemList : public CUiCtlInstance {
+class CPvpItemList : public CUiCtl {
     enum EChild : i32 { CHILD_CAPTION, CHILD_ENTRIES };
 
 public:
     static constexpr FrameMsgProc BASE = UiArtPanelProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case PVP_LIST_MSG_GET_SELECTION:
                 *static_cast<u32*>(out) = m_selected;
@@ -94,9 +94,7 @@ private:
         CtlFrameListSetSortFunc(GetList(), ComesBehind);
         FrameSubscribeMsg(m_frameId, UI_MSG_UNLOCK_ITEM);
         if (m_create.hasUpgrades) return;
-        for (const u32 msgId :
-             {UI_MSG_ATTRIB_CHANGED, UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_UNEQUIPPED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_ATTRIB_CHANGED, UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_UNEQUIPPED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_ENTRIES || notify.notifyId != CTL_FRAME_LIST_NOTIFY_ITEM) return;
@@ -228,5 +226,5 @@ private:
 }  // namespace
 
 u32 PvpItemListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPvpItemList>(hdr, msg, out);
+    return UiCtlProc<CPvpItemList>(hdr, msg, out);
 }

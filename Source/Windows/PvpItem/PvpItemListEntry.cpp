@@ -31,7 +31,7 @@ class CPvpItemEntry : public CUiCtlLaidOut {
     enum EChild : i32 { CHILD_ICON, CHILD_NAME, CHILD_DESCRIPTION };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case PVP_ENTRY_MSG_SELECT:
                 m_isSelected = FrameParam(msg).Value() && !IsLocked();
@@ -78,8 +78,7 @@ private:
         Refresh();
         FrameSubscribeMsg(m_frameId, UI_MSG_UNLOCK_ITEM);
         if (m_entry.isUpgrade || !IsSpecial()) return;
-        for (const u32 msgId : {UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_UNEQUIPPED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_UNEQUIPPED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == CTL_TEXT_NOTIFY_DECODED) FrameNotify(m_frameId, PVP_ENTRY_NOTIFY_TEXT);
@@ -188,5 +187,5 @@ private:
 }  // namespace
 
 u32 PvpItemEntryProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPvpItemEntry>(hdr, msg, out);
+    return UiCtlProc<CPvpItemEntry>(hdr, msg, out);
 }

@@ -8,7 +8,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 
 // What the quest log's frames and the tracker share. They keep no quest data: a tag names an entry.
 

@@ -74,9 +74,9 @@ u32 GetEntryCode(const QuestTag& tag) {
     return ITEM_CODE_CHALLENGE_FIRST + tag.challengeCode;
 }
 
-class CQuestEntry : public CUiCtlInstance {
+class CQuestEntry : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
             case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
@@ -143,7 +143,7 @@ private:
     QuestTag m_tag;
     FrameId m_selectionId = 0, m_nameId = 0;
 };
-constexpr FrameMsgProc QuestEntryProc = UiCtlClassProc<CQuestEntry>;
+constexpr FrameMsgProc QuestEntryProc = UiCtlProc<CQuestEntry>;
 
 // ---- A group; the create parameter is its GroupInfo ----
 
@@ -174,9 +174,9 @@ enum EGroupNotify : u32 {  // param: QuestTag
 
 std::map<std::u16string, bool> s_isCollapsed;  // by header, as long as the program runs
 
-class CQuestEntryGroup : public CUiCtlInstance {
+class CQuestEntryGroup : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void* out) {
+    bool OnMessage(u32 msgId, const void*, void* out) override {
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
                 CtlFrameListClearSelection(m_entriesId);
@@ -254,13 +254,13 @@ private:
     u32 m_sortCode = 0;
     FrameId m_headerId = 0, m_entriesId = 0;
 };
-constexpr FrameMsgProc QuestEntryGroupProc = UiCtlClassProc<CQuestEntryGroup>;
+constexpr FrameMsgProc QuestEntryGroupProc = UiCtlProc<CQuestEntryGroup>;
 
 // ---- The list ----
 
-class CQuestList : public CUiCtlInstance {
+class CQuestList : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case QUEST_LIST_MSG_ADD:
                 Add(UiMsgAs<QuestTag>(msg));
@@ -331,5 +331,5 @@ private:
 }  // namespace
 
 u32 QuestListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CQuestList>(hdr, msg, out);
+    return UiCtlProc<CQuestList>(hdr, msg, out);
 }

@@ -44,9 +44,9 @@ void Follow(const QuestTag& tag) {
         CharCliQuestSetActive(tag.challengeCode);
 }
 
-class CQuestLog : public CUiCtlInstance {
+class CQuestLog : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         const auto getTag = [=] { return QuestTag{QUEST_TYPE_CHALLENGE, UiMsgAs<u32>(msg)}; };
         switch (msgId) {
             case UI_MSG_QUEST_UPDATED:
@@ -74,9 +74,7 @@ public:
             TellList(QUEST_LIST_MSG_ADD, {QUEST_TYPE_CHALLENGE, static_cast<u32>(quest)});
         if (QuestHasObjectives()) TellList(QUEST_LIST_MSG_ADD, QUEST_TAG_MISSION);
         Select(GetFirstSelection());
-        for (const u32 msgId :
-             {UI_MSG_QUEST_UPDATED, UI_MSG_QUEST_REMOVED, UI_MSG_QUEST_ACTIVE_SET, UI_MSG_OBJECTIVE_ADDED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_QUEST_UPDATED, UI_MSG_QUEST_REMOVED, UI_MSG_QUEST_ACTIVE_SET, UI_MSG_OBJECTIVE_ADDED});
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -99,7 +97,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 childCode) const { return FrameGetChild(m_frameId, childCode); }
     void TellList(u32 msgId, const QuestTag& tag) const { FrameSendMsg(Child(QUEST_LOG_LIST), msgId, &tag); }
     QuestTag GetSelection() const { return QuestAskTag(Child(QUEST_LOG_LIST), QUEST_LIST_MSG_GET_SELECTION); }
 
@@ -217,5 +214,5 @@ private:
 }  // namespace
 
 u32 QuestLogProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CQuestLog>(hdr, msg, out);
+    return UiCtlProc<CQuestLog>(hdr, msg, out);
 }

@@ -26,9 +26,9 @@ enum ETaskMsg : u32 {
     TASK_MSG_SET_TEXT,                      // coded text
 };
 
-class CQuestTask : public CUiCtlInstance {
+class CQuestTask : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == TASK_MSG_SET_COMPLETED) SetCompleted(FrameParam(msg).Value());
         if (msgId == TASK_MSG_SET_TEXT) CtlTextMlSetCodedText(m_textId, static_cast<const char16_t*>(msg));
         return false;
@@ -81,9 +81,9 @@ const char16_t* GetLocationLine(const CharQuestDetails& details) {  // or null
     return place ? TextEncodeIdArgs(TEXT_PLACE, {{TEXT_CODED1, place}}) : nullptr;
 }
 
-class CQuestPage : public CUiCtlInstance {
+class CQuestPage : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (msgId == QUEST_PAGE_MSG_GET_TAG) *static_cast<QuestTag*>(out) = {QUEST_TYPE_CHALLENGE, m_questId};
         if (msgId == UI_MSG_QUEST_DETAILS && UiMsgAs<u32>(msg) == m_questId) Fill();
         return false;
@@ -111,7 +111,7 @@ public:
         u32 code = 0;
         for (const QuestTask& step : QuestSplitSteps(ready.text)) {
             const TaskCreate create{TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, step.text.c_str()}}), step.isCompleted};
-            CtlFrameListAddItem(m_tasksId, 0, code++, UiCtlClassProc<CQuestTask>, &create);
+            CtlFrameListAddItem(m_tasksId, 0, code++, UiCtlProc<CQuestTask>, &create);
         }
     }
 
@@ -166,9 +166,9 @@ private:
 
 // ---- The mission ----
 
-class CMissionPage : public CUiCtlInstance {
+class CMissionPage : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case QUEST_PAGE_MSG_GET_TAG:
                 *static_cast<QuestTag*>(out) = QUEST_TAG_MISSION;
@@ -194,8 +194,7 @@ public:
         u32 index = 0;
         for (i32 objective; (objective = CharCliObjectiveEnum(&index)) != QUEST_NONE;)
             AddLine(static_cast<u32>(objective));
-        for (const u32 msgId : {UI_MSG_OBJECTIVE_ADDED, UI_MSG_OBJECTIVE_COMPLETED, UI_MSG_OBJECTIVE_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_OBJECTIVE_ADDED, UI_MSG_OBJECTIVE_COMPLETED, UI_MSG_OBJECTIVE_CHANGED});
     }
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
@@ -219,7 +218,7 @@ private:
         const CharObjective objective = QuestGetObjective(objectiveId);
         const TaskCreate create{objective.text, (objective.flags & OBJECTIVE_COMPLETED) != 0};
         CtlFrameListAddItem(CtlViewGetPage(m_viewId), objective.flags & OBJECTIVE_BULLET ? 0 : TASK_STYLE_NO_BULLET,
-                            objectiveId, UiCtlClassProc<CQuestTask>, &create);
+                            objectiveId, UiCtlProc<CQuestTask>, &create);
     }
 
     FrameId m_viewId = 0;
@@ -228,9 +227,9 @@ private:
 }  // namespace
 
 u32 QuestPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CQuestPage>(hdr, msg, out);
+    return UiCtlProc<CQuestPage>(hdr, msg, out);
 }
 
 u32 QuestMissionPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CMissionPage>(hdr, msg, out);
+    return UiCtlProc<CMissionPage>(hdr, msg, out);
 }

@@ -51,9 +51,9 @@ private:
     u32 m_count = 0;
 };
 
-class CQuestTaskTrackerContent : public CUiCtlInstance {
+class CQuestTaskTrackerContent : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId < FIRST_QUEST_MSG || msgId > LAST_QUEST_MSG) return false;
         const bool isAboutCurrent = msgId == UI_MSG_QUEST_DETAILS && UiMsgAs<i32>(msg) == m_current;
         if (isAboutCurrent || m_current == QUEST_NONE || m_current != SelectQuest()) Refresh();
@@ -153,11 +153,11 @@ private:
     bool m_onLeft = true;  // of the screen's middle
     FrameId m_labelId = 0, m_iconId = 0;
 };
-constexpr FrameMsgProc QuestTaskTrackerContentProc = UiCtlClassProc<CQuestTaskTrackerContent>;
+constexpr FrameMsgProc QuestTaskTrackerContentProc = UiCtlProc<CQuestTaskTrackerContent>;
 
-class CQuestTaskTracker : public CUiCtlInstance {
+class CQuestTaskTracker : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == UI_MSG_PREF_WINDOW_CHANGED) UpdateVisibility();
         return false;
     }
@@ -209,5 +209,5 @@ private:
 }  // namespace
 
 u32 QuestTaskTrackerProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CQuestTaskTracker>(hdr, msg, out);
+    return UiCtlProc<CQuestTaskTracker>(hdr, msg, out);
 }

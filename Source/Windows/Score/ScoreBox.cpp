@@ -13,7 +13,7 @@
 #include "Text/ConstTime.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Compass/CompassQuestEffect.h"
 #include "Windows/Score/Score.h"
@@ -26,7 +26,7 @@ constexpr f32 ICON_SIDE = 52;
 
 constexpr u32 BOX_MSG_SET = FRAME_MSG_EX;  // UiMsgScoreBoxSet
 
-class CScoreBox : public CUiCtlInstance {
+class CScoreBox : public CUiCtl {
     enum EChild : i32 { CHILD_PULSE, CHILD_ICON, CHILD_TIME, CHILD_VALUE, CHILD_LABEL };
     static constexpr f32 GAP = 4, TICK_SECONDS = 0.5f;
 
@@ -38,14 +38,13 @@ public:
     }
     static void Unregister() { HandleClose(std::exchange(s_iconImageList, {})); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == FRAME_MSG_POST_CREATE) SetFramed(m_isFramed);
         if (msgId == BOX_MSG_SET) Set(UiMsgAs<UiMsgScoreBoxSet>(msg), true);
         return msgId == BOX_MSG_SET;
     }
 
 private:
-    FrameId Child(i32 childCode) const { return FrameGetChild(m_frameId, childCode); }
     i32 GetText() const { return Child(CHILD_VALUE) ? CHILD_VALUE : CHILD_TIME; }
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -174,19 +173,19 @@ private:
 
 // ---- All of them: in a row along the nearest edge of the screen, and one behind it ----
 
-class CScoreBoxes : public CUiCtlInstance {
+class CScoreBoxes : public CUiCtl {
     static constexpr Size2f BOX{150, 100};
     static constexpr f32 GAP = 8;
     static constexpr i32 BOX_BEHIND = 3;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_SCORE_BOX_SET) {
             const i32 boxId = static_cast<i32>(UiMsgAs<UiMsgScoreBoxSet>(msg).boxId);
             if (const FrameId id = FrameGetChild(m_frameId, boxId))
                 FrameSendMsg(id, BOX_MSG_SET, msg);
             else
-                FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, boxId, UiCtlClassProc<CScoreBox>, msg);
+                FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, boxId, UiCtlProc<CScoreBox>, msg);
         }
         if (msgId == UI_MSG_SCORE_BOX_REMOVED) UiDestroyChild(m_frameId, UiMsgAs<i32>(msg));
         if (msgId == UI_MSG_SCORE_BOX_SET || msgId == UI_MSG_SCORE_BOX_REMOVED) FrameInvalidateSize(m_frameId);
@@ -196,8 +195,7 @@ public:
 private:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        for (const u32 msgId : {UI_MSG_SCORE_BOX_SET, UI_MSG_SCORE_BOX_REMOVED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_SCORE_BOX_SET, UI_MSG_SCORE_BOX_REMOVED});
     }
     void OnFrameRectChanged(const FrameMsgRect&) override { FrameInvalidateLayout(m_frameId); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
@@ -237,5 +235,5 @@ private:
 }  // namespace
 
 u32 ScoreBoxesProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CScoreBoxes>(hdr, msg, out);
+    return UiCtlProc<CScoreBoxes>(hdr, msg, out);
 }

@@ -4,7 +4,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlDropList.h"
 #include "Ui/Controls/UiCtlScroll.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Score/Score.h"
 #include "Windows/Score/ScoreHistory.h"
 
@@ -12,18 +12,16 @@ namespace {
 
 u32 s_lastScoreType = 2;  // that the player has looked at
 
-class CScoreChart : public CUiCtlInstance {
+class CScoreChart : public CUiCtl {
     enum EChild : i32 { CHILD_HISTORY, CHILD_TYPE, CHILD_SCROLL };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == SCORE_CHART_MSG_SHOW_TEAM) FrameSendMsg(Child(CHILD_HISTORY), SCORE_HISTORY_MSG_SHOW_TEAM, msg);
         return false;
     }
 
 private:
-    FrameId Child(i32 childCode) const { return FrameGetChild(m_frameId, childCode); }
-
     void OnFrameCreate(FrameParam) override {
         constexpr struct { u32 type, text; } TYPES[CHAR_SCORES_TEAM] = {{2, 53736}, {0, 53227}, {1, 53228}};
         FrameCreate(m_frameId, 0, CHILD_HISTORY, ScoreHistoryProc, s_lastScoreType, u"History");
@@ -89,5 +87,5 @@ private:
 }  // namespace
 
 u32 ScoreChartProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CScoreChart>(hdr, msg, out);
+    return UiCtlProc<CScoreChart>(hdr, msg, out);
 }

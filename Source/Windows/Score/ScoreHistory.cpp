@@ -17,7 +17,7 @@
 #include "Text/ConstColor.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstHudFile.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Score/Score.h"
 
 namespace {
@@ -65,9 +65,9 @@ void Close(HGrModel* model) {
     if (*model) HandleClose(std::exchange(*model, {}));
 }
 
-class CScoreHistory : public CUiCtlInstance {
+class CScoreHistory : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case SCORE_HISTORY_MSG_SHOW_TEAM:
                 if (const auto& team = UiMsgAs<ScoreTeamShow>(msg); team.index < m_teams.size())
@@ -287,5 +287,5 @@ private:
 u32 ScoreHistoryProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_CLASS_CREATE)
         *UiMsgAs<FrameMsgClassCreate>(msg).styles |= FRAME_STYLE_NORMALIZED_INPUT;  // which may draw by itself
-    return UiCtlClassProc<CScoreHistory>(hdr, msg, out);
+    return UiCtlProc<CScoreHistory>(hdr, msg, out);
 }

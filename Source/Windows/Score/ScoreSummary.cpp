@@ -7,7 +7,7 @@
 #include "Text/ConstColor.h"
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Compass/CompassQuestEffect.h"
 #include "Windows/Core/GmViewWindows.h"
@@ -16,18 +16,16 @@
 namespace {
 
 // A text for each of two teams, side by side; or one for all.
-class CScoreSummary : public CUiCtlInstance {
+class CScoreSummary : public CUiCtl {
     enum EChild : i32 { CHILD_LEFT, CHILD_RIGHT, CHILD_LEFT_PULSE, CHILD_RIGHT_PULSE, CHILD_SINGLE };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == SCORE_SUMMARY_MSG_SET) Set(UiMsgAs<UiMsgScoreSummary>(msg), true);
         return msgId == SCORE_SUMMARY_MSG_SET;
     }
 
 private:
-    FrameId Child(i32 childCode) const { return FrameGetChild(m_frameId, childCode); }
-
     void OnFrameCreate(FrameParam createParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         Set(*createParam.As<const UiMsgScoreSummary>(), false);
@@ -103,5 +101,5 @@ private:
 }  // namespace
 
 u32 ScoreSummaryProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CScoreSummary>(hdr, msg, out);
+    return UiCtlProc<CScoreSummary>(hdr, msg, out);
 }

@@ -6,7 +6,7 @@
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Skill/GmCtlSkImageEffect.h"
 
 // Two stars that turn against each other, and a halo that closes in on them.
@@ -56,11 +56,11 @@ HGrGeoset CreateCards() {
                                  vertices.Data(), indices.Count(), indices.Data(), CARDS, nullptr, CARDS, transforms);
 }
 
-class CCapture : public CUiCtlInstance {
+class CCapture : public CUiCtl {
 public:
     ~CCapture() override { HandleClose(m_model); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != FRAME_MSG_PREPARE) return false;
         m_elapsed += UiMsgAs<f32>(msg);
         if (m_elapsed > SECONDS)
@@ -117,5 +117,5 @@ private:
 }  // namespace
 
 u32 GmCtlSkCaptureProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CCapture>(hdr, msg, out);
+    return UiCtlProc<CCapture>(hdr, msg, out);
 }

@@ -11,7 +11,7 @@
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlDlg.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Skill/GmCtlSkImage.h"
 #include "Windows/Skill/GmCtlSkListInternal.h"
 #include "Windows/Skill/GmCtlSkStat.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-class CSkCard : public CUiCtlInstance {
+class CSkCard : public CUiCtl {
     enum EChild : i32 { CHILD_ICON, CHILD_FIRST_STAT, CHILD_DESCRIPTION = 5, CHILD_TAG, CHILD_NAME };
 
 public:
@@ -32,11 +32,10 @@ public:
         FrameSetTextStyle(Child(CHILD_NAME), TEXT_STYLE_HEADER_2);
         FrameSetTextStyle(Child(CHILD_TAG), TEXT_STYLE_BODY_DEEMPHASIS);
         UpdateTexts();
-        for (const u32 msgId : {UI_MSG_ATTRIB_CHANGED, UI_MSG_TITLE_CHANGED, UI_MSG_PREF_FLAG_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_ATTRIB_CHANGED, UI_MSG_TITLE_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         const u32 value = FrameParam(msg).Value();
         switch (msgId) {
             case GM_CTL_SKILL_CARD_MSG_SET_AGENT:
@@ -62,8 +61,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
-
     bool ChangesDescription(u32 msgId, const void* msg) const {
         const SkillRow& row = ConstSkillGetData(m_entry.skillId);
         if (msgId == UI_MSG_ATTRIB_CHANGED) {
@@ -106,5 +103,5 @@ private:
 }  // namespace
 
 u32 GmCtlSkCardProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkCard>(hdr, msg, out);
+    return UiCtlProc<CSkCard>(hdr, msg, out);
 }

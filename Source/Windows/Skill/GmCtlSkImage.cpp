@@ -14,7 +14,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "View/AvApi.h"
 #include "Windows/Item/GmItemHelpers.h"
 #include "Windows/Skill/GmCtlSkImageEffect.h"
@@ -175,7 +175,7 @@ private:
 
 // ---- The control ----
 
-class CSkillImage : public CUiCtlInstance {
+class CSkillImage : public CUiCtl {
     enum EChild : i32 {
         CHILD_SUPPRESSED,
         CHILD_ADRENALINE,
@@ -203,7 +203,7 @@ public:
     }
     static void Unregister() { delete std::exchange(sm_art, nullptr); }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         const u32 value = FrameParam(msg).Value();
         switch (msgId) {
             case GM_CTL_SKILL_IMAGE_MSG_PLAY_CAPTURE:
@@ -265,9 +265,8 @@ private:
     void OnFrameCreate(FrameParam) override {
         FrameSubscribeMsg(m_frameId, UI_MSG_PREF_FLAG_CHANGED);
         if (!Warns()) return;
-        for (const u32 msgId : {UI_MSG_CHAR_FLAGS_CHANGED, UI_MSG_AGENT_COMBO_STATE, UI_MSG_TARGET_CHANGED,
-                                UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_UNEQUIPPED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_CHAR_FLAGS_CHANGED, UI_MSG_AGENT_COMBO_STATE, UI_MSG_TARGET_CHANGED, UI_MSG_ITEM_EQUIPPED,
+                   UI_MSG_ITEM_UNEQUIPPED});
     }
     void OnFrameDestroy() override {
         HandleCloseSafe(m_iconModel);
@@ -331,7 +330,6 @@ private:
 
     // ---- What lies over it ----
 
-    FrameId Child(EChild child) const { return FrameGetChild(m_frameId, child); }
     FrameId Create(EChild child, FrameMsgProc proc, FrameParam createParam = {}) const {
         const u32 styles = child == CHILD_KEY ? FRAME_STYLE_PARENT_LAYOUT : FRAME_STYLE_FILL;
         return UiCreatePassive(m_frameId, styles, child, proc, createParam, LAYERS[child]);
@@ -434,7 +432,7 @@ private:
 }  // namespace
 
 u32 GmCtlSkImageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkillImage>(hdr, msg, out);
+    return UiCtlProc<CSkillImage>(hdr, msg, out);
 }
 
 void GmSkImageCacheAddRef() {

@@ -10,7 +10,7 @@
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlProgress.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiInput.h"
 #include "Windows/Skill/GmClock.h"
 #include "Windows/Skill/GmCtlSkImage.h"
@@ -67,7 +67,7 @@ HFrameImageList CreateImages(const Sheet& sheet) {
 
 // An overlay whose frames share the images of one sheet. CELL is the one it draws unless it knows better.
 template <const Sheet& SHEET, u32 CELL = 0>
-class COverlay : public CUiCtlInstance {
+class COverlay : public CUiCtl {
 public:
     static void Register() {
         ASSERT(!sm_imageList);
@@ -141,7 +141,7 @@ class CAdrenaline : public CLoop<SHEET_ADRENALINE> {
     static constexpr f32 BLINK_SECONDS = 4;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == GM_SK_ADRENALINE_MSG_SET_FILL) {
             const f32 fill = std::clamp(UiMsgAs<f32>(msg), 0.0f, 1.0f);
             if (std::exchange(m_fill, fill) != fill) Redraw();
@@ -182,11 +182,11 @@ private:
     bool m_isHidden = false;
 };
 
-class CTimerBar : public CUiCtlInstance {
+class CTimerBar : public CUiCtl {
     static constexpr u32 FULL = 10000;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == GM_SK_TIMER_BAR_MSG_SET_COLOR) {
             const GrColor color = FrameParam(msg).Value();
             FrameSendMsg(m_barId, UI_PROGRESS_THIN_MSG_SET_COLOR, &color);
@@ -221,11 +221,11 @@ private:
     FrameId m_barId = 0;
 };
 
-class CKey : public CUiCtlInstance {
+class CKey : public CUiCtl {
     static constexpr f32 SIZE = 24;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case GM_SK_KEY_MSG_SET_ACTION: {
                 const u32 actionId = FrameParam(msg).Value();
@@ -244,8 +244,7 @@ public:
 
 private:
     void OnFrameCreate(FrameParam) override {
-        for (const u32 msgId : {FRAME_MSG_GAMEPAD_MODE, FRAME_MSG_GAMEPAD_MODIFIER, FRAME_MSG_KEYMAP_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({FRAME_MSG_GAMEPAD_MODE, FRAME_MSG_GAMEPAD_MODIFIER, FRAME_MSG_KEYMAP_CHANGED});
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         *measure.size = {std::min(measure.maxSize.width, SIZE), std::min(measure.maxSize.height, SIZE)};
@@ -262,11 +261,11 @@ private:
     u32 m_actionId = 0;
 };
 
-class CRecharge : public CUiCtlInstance {
+class CRecharge : public CUiCtl {
 public:
     ~CRecharge() override { HandleClose(m_model); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == FRAME_MSG_UPDATE) {
             if (m_clock.Advance(UiMsgAs<FrameMsgUpdate>(msg).elapsed)) return true;
             FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
@@ -310,7 +309,7 @@ public:
         HandleClose(std::exchange(sm_requiredWeaponTypeImageList, {}));
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (msgId == GM_SK_REQUIREMENTS_MSG_HAS_FAILED) {
             ASSERT(out);
             *static_cast<bool*>(out) = m_shown.hasFailed;
@@ -358,43 +357,42 @@ private:
 
 FrameMsgProc GmCtlSkEffectImageProc(EGmSkMark mark) {
     static constexpr FrameMsgProc PROCS[GM_SK_MARKS] = {
-        UiCtlClassProc<COverlay<SHEET_HERO_MARKS, 3>>, UiCtlClassProc<COverlay<SHEET_SELECTED>>,
-        UiCtlClassProc<COverlay<SHEET_HOVER>>,         UiCtlClassProc<COverlay<SHEET_HERO_MARKS, 1>>,
-        UiCtlClassProc<COverlay<SHEET_READY>>,         UiCtlClassProc<COverlay<SHEET_DROP>>,
+        UiCtlProc<COverlay<SHEET_HERO_MARKS, 3>>, UiCtlProc<COverlay<SHEET_SELECTED>>, UiCtlProc<COverlay<SHEET_HOVER>>,
+        UiCtlProc<COverlay<SHEET_HERO_MARKS, 1>>, UiCtlProc<COverlay<SHEET_READY>>,    UiCtlProc<COverlay<SHEET_DROP>>,
     };
     return PROCS[mark];
 }
 
 u32 GmCtlSkEffectDisabledProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CDisabled>(hdr, msg, out);
+    return UiCtlProc<CDisabled>(hdr, msg, out);
 }
 
 u32 GmCtlSkEffectPendingProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CLoop<SHEET_PENDING>>(hdr, msg, out);
+    return UiCtlProc<CLoop<SHEET_PENDING>>(hdr, msg, out);
 }
 
 u32 GmCtlSkEffectLoadingProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CLoading>(hdr, msg, out);
+    return UiCtlProc<CLoading>(hdr, msg, out);
 }
 
 u32 GmCtlSkEffectAdrenalineProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAdrenaline>(hdr, msg, out);
+    return UiCtlProc<CAdrenaline>(hdr, msg, out);
 }
 
 u32 GmCtlSkEffectTimerBarProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTimerBar>(hdr, msg, out);
+    return UiCtlProc<CTimerBar>(hdr, msg, out);
 }
 
 u32 GmCtlSkEffectKeyProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CKey>(hdr, msg, out);
+    return UiCtlProc<CKey>(hdr, msg, out);
 }
 
 u32 GmCtlSkEffectRechargeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CRecharge>(hdr, msg, out);
+    return UiCtlProc<CRecharge>(hdr, msg, out);
 }
 
 u32 GmCtlSkEffectRequirementsProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CRequirements>(hdr, msg, out);
+    return UiCtlProc<CRequirements>(hdr, msg, out);
 }
 
 void GmCtlSkEffectPlaceBar(FrameId barId, Size2f iconSize) {

@@ -11,7 +11,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPage.h"
 #include "Ui/Controls/UiCtlPanel.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Skill/GmCtlSkCard.h"
 #include "Windows/Skill/GmCtlSkListContext.h"
@@ -22,7 +22,7 @@ namespace {
 constexpr i32 LINE_STEP = 64;
 constexpr f32 CARD_HEIGHT = 145, MIN_LIST_HEIGHT = 60;
 
-class CSkList : public CUiCtlInstance {
+class CSkList : public CUiCtl {
     enum EChild : i32 { CHILD_GROUPS, CHILD_SEALED_MENU, CHILD_SORT_MENU, CHILD_VIEW_MENU, CHILD_CARD, CHILD_CAPTION };
 
 public:
@@ -47,11 +47,10 @@ public:
                     UiCtlHeaderTextProc);
 
         FollowPrefs();
-        for (const u32 msgId : {UI_MSG_ATTRIB_RESET, UI_MSG_PREF_VALUE_CHANGED, UI_MSG_SKILL_GROUP_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_ATTRIB_RESET, UI_MSG_PREF_VALUE_CHANGED, UI_MSG_SKILL_GROUP_CHANGED});
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         const u32 value = FrameParam(msg).Value();
         switch (msgId) {
             case GM_CTL_SKILL_LIST_MSG_CLEAR:
@@ -151,7 +150,6 @@ private:
         ASSERT(out);
         return *static_cast<T*>(out);
     }
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     u32 GetNoCardStyle() const { return FrameTestStyles(m_frameId, GM_CTL_SKILL_LIST_STYLE_NO_CARD); }
 
     // ---- Entries ----
@@ -272,7 +270,7 @@ private:
 }  // namespace
 
 u32 GmCtlSkListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkList>(hdr, msg, out);
+    return UiCtlProc<CSkList>(hdr, msg, out);
 }
 
 void GmCtlSkListSetUp(FrameId listId, u32 agentId, u32 prefType, const char16_t* codedCaption) {

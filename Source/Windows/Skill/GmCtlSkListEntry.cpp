@@ -6,7 +6,7 @@
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Core/GmCtlSelection.h"
 #include "Windows/Core/GmWorld.h"
@@ -25,7 +25,7 @@ constexpr u32 TEXT_KNOWN = 903, TEXT_UNLOCKED = 904, TEXT_NAME_WITH_LABEL = 3148
 constexpr GrColor COLOR_SPECIAL = 0xFFB932E6, COLOR_ELITE = 0xFFE6B932;
 constexpr f32 LARGE_ICON = 84, SMALL_ICON = 44, ROW_HEIGHT = 26, STAT_WIDTH = 35;
 
-class CSkListEntry : public CUiCtlInstance {
+class CSkListEntry : public CUiCtl {
     enum EChild : i32 {
         CHILD_SELECTION,
         CHILD_IMAGE,
@@ -46,7 +46,7 @@ public:
         FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
         DecodeName(0);
     }
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         const u32 value = FrameParam(msg).Value();
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
@@ -106,7 +106,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     bool HasLabel() const { return m_entry.flags & GM_SK_ENTRY_LABELS; }
     bool HasLabelApart() const { return HasLabel() && m_entry.flags & GM_SK_ENTRY_DESATURATED; }
 
@@ -214,7 +213,7 @@ private:
 }  // namespace
 
 u32 GmCtlSkListEntryProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkListEntry>(hdr, msg, out);
+    return UiCtlProc<CSkListEntry>(hdr, msg, out);
 }
 
 const char16_t* GmSkEntryGetLabel(u32 flags) {

@@ -5,7 +5,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlGroupHeader.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Skill/GmCtlSkListInternal.h"
 
@@ -58,7 +58,7 @@ void ArrangeGrid(std::span<const FrameId> items, const FrameMsgLayout& layout) {
     }
 }
 
-class CSkListGroup : public CUiCtlInstance {
+class CSkListGroup : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_ENTRIES };
 
 public:
@@ -77,7 +77,7 @@ public:
         UpdateHeader();
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         const u32 value = FrameParam(msg).Value();
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
@@ -248,7 +248,7 @@ private:
 }  // namespace
 
 u32 GmCtlSkListGroupProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkListGroup>(hdr, msg, out);
+    return UiCtlProc<CSkListGroup>(hdr, msg, out);
 }
 
 bool GmCtlSkListGroupFollows(FrameId groupA, FrameId groupB) {

@@ -4,7 +4,7 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDropMenu.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Skill/GmCtlSkListInternal.h"
 
@@ -55,7 +55,7 @@ constexpr MenuMode s_modes[] = {
 };
 
 // The button, and the icon before each choice.
-class CMenuItem : public CUiCtlInstance {
+class CMenuItem : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = UiCtlMenuBtnProc;
     static void Register() {
@@ -67,7 +67,7 @@ public:
         HandleClose(std::exchange(sm_iconImageList, {}));
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != FRAME_MSG_DRAW_PART) return false;
         DrawPart(UiMsgAs<FrameMsgDrawPart>(msg));
         return true;
@@ -104,15 +104,15 @@ private:
 
     static inline HFrameImageList sm_backgroundImageList, sm_iconImageList;
 };
-constexpr FrameMsgProc GmCtlSkListMenuItemProc = UiCtlClassProc<CMenuItem>;
+constexpr FrameMsgProc GmCtlSkListMenuItemProc = UiCtlProc<CMenuItem>;
 
-class CSkListMenu : public CUiCtlInstance {
+class CSkListMenu : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         const UiCtlDropMenuCreate create{GmCtlSkListMenuItemProc, ICON_NONE};
         m_menuId = FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE, 0, UiCtlDropMenuProc, &create);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId < GM_SK_MENU_MSG_RARITY || msgId > GM_SK_MENU_MSG_SEALED_DECK) return false;
         const MenuMode* mode = &s_modes[msgId - GM_SK_MENU_MSG_RARITY];
         if (std::exchange(m_menuMode, mode) != mode) FrameSendMsg(m_menuId, UI_DROP_MENU_MSG_REFILL);
@@ -157,5 +157,5 @@ private:
 }  // namespace
 
 u32 GmCtlSkListMenuProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkListMenu>(hdr, msg, out);
+    return UiCtlProc<CSkListMenu>(hdr, msg, out);
 }

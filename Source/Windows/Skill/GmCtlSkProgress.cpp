@@ -7,7 +7,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlProgress.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Skill/GmCtlSkImage.h"
 #include "Windows/Skill/GmTipSkill.h"
 
@@ -29,7 +29,7 @@ constexpr Flash FLASH_BROKEN{CHILD_FLASH_BROKEN, 3, 155929, 0.2f, 1, 0.7f};
 constexpr Flash GLOW_BROKEN{CHILD_GLOW_BROKEN, 2, 155931, 1.3f, 0.7f, 2.5f};
 
 // A border of light that comes and goes. The create parameter is one of the flashes above.
-class CFlash : public CUiCtlInstance {
+class CFlash : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         m_flash = createParam.As<const Flash>();
         FrameFade(m_frameId, 0, m_flash->opacity, m_flash->fadeInSeconds, FRAME_FADE_FROM_SOURCE);
@@ -47,13 +47,13 @@ class CFlash : public CUiCtlInstance {
     const Flash* m_flash = nullptr;
 };
 
-class CSkProgress : public CUiCtlInstance {
+class CSkProgress : public CUiCtl {
     static constexpr f32 STEPS_A_SECOND = 1000;
     static constexpr f32 LONGEST_SECONDS = 3600;
     static constexpr f32 WIDE_ASPECT = 1.2f;  // from which on the bar lies beside the icon
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case GM_CTL_SKILL_PROGRESS_MSG_INSTANT:
                 CtlProgressSetMax(m_barId, 1);
@@ -146,8 +146,7 @@ private:
     void AddFlash(const Flash& flash) const {
         if (!m_iconId) return;
         UiDestroyChild(m_frameId, flash.child);
-        UiCreatePassive(m_frameId, FRAME_STYLE_PARENT_LAYOUT, flash.child, UiCtlInstanceProc<CFlash>, &flash,
-                        flash.layer);
+        UiCreatePassive(m_frameId, FRAME_STYLE_PARENT_LAYOUT, flash.child, UiCtlProc<CFlash>, &flash, flash.layer);
     }
 
     FrameId m_iconId = 0;  // or none
@@ -159,5 +158,5 @@ private:
 }  // namespace
 
 u32 GmCtlSkProgressProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkProgress>(hdr, msg, out);
+    return UiCtlProc<CSkProgress>(hdr, msg, out);
 }

@@ -7,7 +7,7 @@
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Skill/GmSkHelpers.h"
 
@@ -77,7 +77,7 @@ private:
     GmCtlSkStatCreate m_stat;
 };
 
-class CSkStat : public CUiCtlInstance {
+class CSkStat : public CUiCtl {
     enum EChild : i32 { CHILD_ICON, CHILD_VALUE };
 
 public:
@@ -117,7 +117,7 @@ public:
 }  // namespace
 
 u32 GmCtlSkStatProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkStat>(hdr, msg, out);
+    return UiCtlProc<CSkStat>(hdr, msg, out);
 }
 
 bool GmCtlSkStatApplies(u32 skillId, u32 statType) {

@@ -17,7 +17,7 @@
 #include "Ui/Controls/UiCtlGroupHeader.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Attributes/AttribList.h"
 #include "Windows/Core/GmWorld.h"
@@ -39,7 +39,7 @@ enum EDeckText : u32 {
 
 // ---- Attributes ----
 
-class CAttribPanel : public CUiCtlInstance {
+class CAttribPanel : public CUiCtl {
     enum EChild : i32 { CHILD_LIST, CHILD_HEADER };
 
 public:
@@ -48,10 +48,9 @@ public:
         m_headerId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlGroupHeaderProc);
         ShowExpansion();
         UpdateHeader();
-        for (const u32 msgId : {UI_MSG_ATTRIB_POINTS_CHANGED, UI_MSG_ATTRIB_TOTAL_CHANGED, UI_MSG_PREF_FLAG_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_ATTRIB_POINTS_CHANGED, UI_MSG_ATTRIB_TOTAL_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case DECK_PANEL_MSG_SET_AGENT:
                 m_agentId = FrameParam(msg).Value();
@@ -104,7 +103,7 @@ private:
     FrameId m_listId = 0, m_headerId = 0;
     u32 m_agentId = 0;
 };
-constexpr FrameMsgProc DeckBuilderAttribPanelProc = UiCtlClassProc<CAttribPanel>;
+constexpr FrameMsgProc DeckBuilderAttribPanelProc = UiCtlProc<CAttribPanel>;
 
 // ---- Professions ----
 
@@ -136,7 +135,7 @@ void DeckBuilderFillProfessions(FrameId listId, u32 agentId) {
 
 // ---- The window ----
 
-class CDeckBuilder : public CUiCtlInstance {
+class CDeckBuilder : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam createParam) override {
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
@@ -147,15 +146,14 @@ public:
         FrameSendMsg(rosterId, POSSE_ROSTER_MSG_GET_SELECTED, {}, &agentId);
         SetAgent(agentId);
         if (FrameIsShown(Child(DECK_CHILD_ATTRIBS))) PrefSetFlag(PREF_FLAG_LEVEL_HINT, false);
-        for (const u32 msgId : {UI_MSG_PROFESSION_BITS_CHANGED, UI_MSG_ATTRIB_RESET, UI_MSG_DECK_QUERY_AGENT})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_PROFESSION_BITS_CHANGED, UI_MSG_ATTRIB_RESET, UI_MSG_DECK_QUERY_AGENT});
     }
     void OnFrameDestroy() override {
         m_agentId = 0;
         FrameBroadcastMsg(UI_MSG_DECK_AGENT_CHANGED, m_agentId);
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case UI_MSG_PROFESSION_BITS_CHANGED:
             case UI_MSG_ATTRIB_RESET:
@@ -192,8 +190,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
-
     // Where the story lends the character a bar, there is nothing else to show.
     void CreateChildren() const {
         const u32 styles = FRAME_STYLE_PARENT_LAYOUT | (MissionCliIsMapChapter5() ? FRAME_STYLE_HIDDEN : 0);
@@ -249,5 +245,5 @@ private:
 }  // namespace
 
 u32 DeckBuilderProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CDeckBuilder>(hdr, msg, out);
+    return UiCtlProc<CDeckBuilder>(hdr, msg, out);
 }

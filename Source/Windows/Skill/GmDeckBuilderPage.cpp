@@ -5,7 +5,7 @@
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Skill/GmCtlSkImage.h"
 #include "Windows/Skill/GmDeckBuilder.h"
 #include "Windows/Skill/GmSkHelpers.h"
@@ -24,7 +24,7 @@ const char16_t* Describe(u32 skillId, u32 agentId) {
                             {{TEXT_CODED1, name}, {TEXT_CODED2, GmSkGetDescriptionFor(skillId, agentId)}});
 }
 
-class CSkillPage : public CUiCtlInstance {
+class CSkillPage : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         for (i32 code = 0; Row & row : m_rows) {
@@ -32,11 +32,9 @@ public:
             row.textId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, FIRST_TEXT + code++, CtlTextMlProc);
         }
         Fill();
-        for (const u32 msgId :
-             {UI_MSG_ATTRIB_CHANGED, UI_MSG_SKILL_BAR_CHANGED, UI_MSG_TITLE_CHANGED, UI_MSG_PREF_FLAG_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_ATTRIB_CHANGED, UI_MSG_SKILL_BAR_CHANGED, UI_MSG_TITLE_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case DECK_PANEL_MSG_SET_AGENT:
                 m_agentId = FrameParam(msg).Value();
@@ -104,5 +102,5 @@ private:
 }  // namespace
 
 u32 DeckBuilderSkillPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkillPage>(hdr, msg, out);
+    return UiCtlProc<CSkillPage>(hdr, msg, out);
 }

@@ -16,7 +16,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTextShy.h"
 #include "Ui/Controls/UiCtlTip.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Core/GmContext.h"
 #include "Windows/Hud/GmSkBar.h"
@@ -36,7 +36,7 @@ enum EPanelText : u32 {
 
 // ---- The handle between the two views ----
 
-class CToggleBtn : public CUiCtlInstance {
+class CToggleBtn : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = UiCtlBtnProc;
     static constexpr u32 STYLES = CTL_BTN_STYLE_TOGGLE | CTL_BTN_STYLE_CLICK_ON_PRESS;
@@ -47,7 +47,7 @@ public:
     }
     static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != FRAME_MSG_DRAW) return false;
         const auto& draw = UiMsgAs<FrameMsgDraw>(msg);
         if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) {
@@ -64,7 +64,7 @@ public:
 private:
     static inline HFrameImageList s_imageList;
 };
-constexpr FrameMsgProc DeckBuilderToggleBtnProc = UiCtlClassProc<CToggleBtn>;
+constexpr FrameMsgProc DeckBuilderToggleBtnProc = UiCtlProc<CToggleBtn>;
 
 // ---- What the list offers ----
 
@@ -133,7 +133,7 @@ u32* FindSelectionMemory(u32 agentId) {
 
 // ---- The panel ----
 
-class CSkillPanel : public CUiCtlInstance {
+class CSkillPanel : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         CreateChildren();
@@ -145,14 +145,12 @@ public:
             FrameSendMsg(noticeId, UI_CTL_TEXT_SHY_MSG_WATCH, DECK_SKILLS_BAR);
         }
         ShowView();
-        for (const u32 msgId :
-             {UI_MSG_ATTRIB_RESET, UI_MSG_SKILL_LEARNED, UI_MSG_SKILL_BAR_CHANGED, UI_MSG_SKILLS_LEARNED_SET,
-              UI_MSG_SKILL_FORGOTTEN, UI_MSG_UNLOCK_SKILL, UI_MSG_UNLOCKED_SKILLS_SET, UI_MSG_PREF_FLAG_CHANGED,
-              UI_MSG_SEALED_DECK, UI_MSG_SEALED_DECK_SETTINGS})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_ATTRIB_RESET, UI_MSG_SKILL_LEARNED, UI_MSG_SKILL_BAR_CHANGED, UI_MSG_SKILLS_LEARNED_SET,
+                   UI_MSG_SKILL_FORGOTTEN, UI_MSG_UNLOCK_SKILL, UI_MSG_UNLOCKED_SKILLS_SET, UI_MSG_PREF_FLAG_CHANGED,
+                   UI_MSG_SEALED_DECK, UI_MSG_SEALED_DECK_SETTINGS});
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         constexpr u32 SEALED_DECK_COUNT = 20;
         const u32 value = FrameParam(msg).Value();
         switch (msgId) {
@@ -220,7 +218,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     bool IsHero() const { return CharCliHeroFindByAgent(m_agentId); }
 
     void CreateChildren() {
@@ -307,5 +304,5 @@ private:
 }  // namespace
 
 u32 DeckBuilderSkillPanelProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkillPanel>(hdr, msg, out);
+    return UiCtlProc<CSkillPanel>(hdr, msg, out);
 }

@@ -11,7 +11,7 @@
 #include "Text/ConstMission.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Skill/GmCtlSkList.h"
@@ -43,7 +43,7 @@ bool IsChapterOpen(u32 skillId) {
     return MissionCliGetPvmChapterMask() >> ConstSkillGetData(skillId).chapter & 1;
 }
 
-class CSkChoice : public CUiCtlInstance {
+class CSkChoice : public CUiCtl {
 public:
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.frameId == m_listId && notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_SELECT) return UpdateAccept();
@@ -57,8 +57,6 @@ public:
 
 protected:
     virtual void Accept(u32 skillId) const = 0;
-
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
 
     void CreateButtons(u32 styles, u32 acceptText, u32 cancelText) const {
         styles |= CTL_BTN_STYLE_NO_BOX;
@@ -124,7 +122,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_SKILL_LEARNED);
         FrameSubscribeMsg(m_frameId, UI_MSG_SKILL_CAPTURE_END);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_SKILL_LEARNED)
             OnLearned(FrameParam(msg).Value());
         else if (msgId == UI_MSG_SKILL_CAPTURE_END)
@@ -188,7 +186,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_RESET);
         FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (std::ranges::count(REFILLS, msgId))
             Fill();
         else if (MakesUseless(msgId, msg))
@@ -233,9 +231,9 @@ private:
 }  // namespace
 
 u32 GmSkCaptureProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkCapture>(hdr, msg, out);
+    return UiCtlProc<CSkCapture>(hdr, msg, out);
 }
 
 u32 GmSkTomeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkTome>(hdr, msg, out);
+    return UiCtlProc<CSkTome>(hdr, msg, out);
 }

@@ -9,7 +9,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlPanel.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Skill/GmCtlSkCard.h"
 #include "Windows/Skill/GmCtlSkImage.h"
 #include "Windows/Skill/GmSkLearn.h"
@@ -62,7 +62,7 @@ u32 GmSkPlaceSlotProc(const FrameHdr* hdr, const void* msg, void* out) {
     return FrameDefProc(hdr, msg, out);
 }
 
-class CSkPlace : public CUiCtlInstance {
+class CSkPlace : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 
@@ -82,7 +82,7 @@ public:
         FillSlots();
         FrameSubscribeMsg(m_frameId, UI_MSG_SKILL_BAR_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_SKILL_BAR_CHANGED && UiMsgAs<u32>(msg) == CharCliAgentGetControlled()) FillSlots();
         return false;
     }
@@ -99,7 +99,6 @@ public:
     }
 
 private:
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     FrameId Slot(i32 slot) const { return Child(GM_SK_PLACE_FIRST_SLOT + slot); }
     FrameId Create(i32 code, const char16_t* name, FrameMsgProc proc, u32 text, u32 styles = 0) const {
         return FrameCreate(m_frameId, styles, code, proc, TextEncodeId(text), name);
@@ -148,5 +147,5 @@ private:
 }  // namespace
 
 u32 GmSkPlaceProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSkPlace>(hdr, msg, out);
+    return UiCtlProc<CSkPlace>(hdr, msg, out);
 }

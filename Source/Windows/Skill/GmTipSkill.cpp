@@ -8,7 +8,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Skill/GmCtlSkStat.h"
 #include "Windows/Skill/GmSkHelpers.h"
 
@@ -26,7 +26,7 @@ constexpr f32 NAME_GAP = 2;
 constexpr f32 DESCRIPTION_GAP = 5;
 constexpr f32 DESCRIPTION_WIDTH = 200;  // unless the head is wider
 
-class CTipSkill : public CUiCtlInstance {
+class CTipSkill : public CUiCtl {
     enum EChild : i32 { CHILD_STAT_TERM = GM_CTL_SKILL_STAT_TYPES, CHILD_DESCRIPTION, CHILD_NAME };
     static constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
 
@@ -53,7 +53,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_PREF_FLAG_CHANGED);
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (ChangesText(msgId, msg)) UpdateText();
         return false;
     }
@@ -148,7 +148,7 @@ private:
 }  // namespace
 
 u32 GmTipSkillProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTipSkill>(hdr, msg, out);
+    return UiCtlProc<CTipSkill>(hdr, msg, out);
 }
 
 void GmTipSkillSet(FrameId frameId, const TipSkillMsgCreate& tip) {

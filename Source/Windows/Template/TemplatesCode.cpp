@@ -39,7 +39,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_PVP_INFO);
         FrameSubscribeMsg(m_frameId, UI_MSG_PARTY_LOCK_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_ITEM_PVP_INFO && m_source.OnPvpInfo(UiMsgAs<u32>(msg)))
             ShowCode();
         else if (msgId != UI_MSG_PARTY_LOCK_CHANGED)
@@ -134,5 +134,5 @@ private:
 }  // namespace
 
 u32 TemplatesCodeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTemplatesCode>(hdr, msg, out);
+    return UiCtlProc<CTemplatesCode>(hdr, msg, out);
 }

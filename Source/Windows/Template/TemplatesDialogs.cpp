@@ -165,7 +165,7 @@ public:
         for (const u32 msgId : UPDATES)
             FrameSubscribeMsg(m_frameId, msgId);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_HERO_REMOVED && m_target.agentId && UiMsgAs<CharHero>(msg).agentId == m_target.agentId) {
             m_target.agentId = 0;
             SayHeroIsGone(TEXT_TARGET_GONE, m_targetName);
@@ -231,7 +231,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_HERO_REMOVED);
         FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_PVP_INFO);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == UI_MSG_ITEM_PVP_INFO && m_source.OnPvpInfo(UiMsgAs<u32>(msg))) Update();
         if (msgId == UI_MSG_HERO_REMOVED && m_source.agentId && UiMsgAs<CharHero>(msg).agentId == m_source.agentId) {
             m_source.agentId = 0;
@@ -406,9 +406,8 @@ private:
                {{TEXT_CODED1, TemplatesTypeName(m_templateType)}, {TEXT_STR2, name.c_str()}});
     }
     void AskForName() const {
-        const FrameId dialogId =
-            FrameCreate(m_frameId, FRAME_STYLE_POPUP | FRAME_STYLE_MODAL, TEMPLATES_CHILD_POPUP,
-                        UiCtlInstanceProc<CTemplatesRename>, AccountCliTemplateGetName(GetSelection().id));
+        const FrameId dialogId = FrameCreate(m_frameId, FRAME_STYLE_POPUP | FRAME_STYLE_MODAL, TEMPLATES_CHILD_POPUP,
+                                             UiCtlProc<CTemplatesRename>, AccountCliTemplateGetName(GetSelection().id));
         FrameSubclass(dialogId, UiCtlDlgProc, UI_DLG_CLOSE | UI_DLG_TITLE);
         FrameSetRectAnchored(dialogId, {}, {}, 0);
     }
@@ -427,14 +426,14 @@ private:
     u32 m_templateType = ACCOUNT_TEMPLATE_TYPES;
 };
 
-class CTemplatesManage : public CUiCtlInstance {
+class CTemplatesManage : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam createParam) override {
         ASSERT(createParam);
         const FrameId pagesId = FrameCreate(m_frameId, FRAME_STYLE_FILL, 0, UiCtlPageProc);
         for (const u32 type : {ACCOUNT_TEMPLATE_TYPE_SKILL, ACCOUNT_TEMPLATE_TYPE_EQUIP}) {
             CtlPageAddPage(pagesId, {TextEncodeId(type ? TEXT_EQUIPMENT_TAB : TEXT_SKILLS_TAB), 0,
-                                     static_cast<i32>(type), UiCtlInstanceProc<CManagePage>, type});
+                                     static_cast<i32>(type), UiCtlProc<CManagePage>, type});
         }
         CtlPageSelectPage(pagesId, *createParam.As<const u32>() == ACCOUNT_TEMPLATE_TYPE_EQUIP);
         FrameSetDefSize(m_frameId, {370, 200});
@@ -449,13 +448,13 @@ public:
 }  // namespace
 
 u32 TemplatesLoadProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTemplatesLoad>(hdr, msg, out);
+    return UiCtlProc<CTemplatesLoad>(hdr, msg, out);
 }
 
 u32 TemplatesSaveProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTemplatesSave>(hdr, msg, out);
+    return UiCtlProc<CTemplatesSave>(hdr, msg, out);
 }
 
 u32 TemplatesManageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlInstanceProc<CTemplatesManage>(hdr, msg, out);
+    return UiCtlProc<CTemplatesManage>(hdr, msg, out);
 }

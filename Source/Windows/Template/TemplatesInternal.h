@@ -2,7 +2,7 @@
 #include <string>
 
 #include "Game/Account/AcctCliTemplate.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Template/Templates.h"
 
 // What the dialogs of templates are made of. Texts that functions answer are coded, temporary ones.
@@ -93,12 +93,11 @@ enum ETemplatesListNotify : u32 {
 };
 
 // ---- What the dialogs have in common ----
-class CTemplatesDialog : public CUiCtlInstance {
+class CTemplatesDialog : public CUiCtl {
 protected:
     static constexpr u32 TEXT_LOAD = 50491, TEXT_SAVE = 50492, TEXT_NAME = 50801;
     static constexpr f32 BUTTON_WIDTH = 100;
 
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     void CreateButton(i32 code, u32 text) const;
     void CreateField(i32 editCode, i32 labelCode, u32 labelText, u32 editStyles) const;
     std::u16string GetText(i32 editCode) const;

@@ -35,7 +35,7 @@ enum EEntryMsg : u32 {
 };
 enum EEntryNotify : u32 { ENTRY_NOTIFY_ACTIVATE = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1, ENTRY_NOTIFY_RESORT };
 
-class CEntry : public CUiCtlInstance {
+class CEntry : public CUiCtl {
     enum EIcon : u32 { ICON_FOLDER, ICON_UP, ICON_TEMPLATE, ICONS };
 
 public:
@@ -65,7 +65,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_TEMPLATE_CHANGED);
         FrameSubscribeMsg(m_frameId, UI_MSG_PROFESSION_BITS_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
             case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
@@ -138,7 +138,7 @@ private:
 
 // ---- The list ----
 
-class CTemplatesList : public CUiCtlInstance {
+class CTemplatesList : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam createParam) override {
         m_target = *createParam.As<const UiMsgTemplateLoad>();
@@ -149,11 +149,10 @@ public:
         CtlFrameListSetSortFunc(m_viewId, CEntry::Follows);
         m_pathId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 1, CtlTextProc);
         FrameSetTextStyle(m_pathId, TEXT_STYLE_CONTROL);
-        for (const u32 msgId : {UI_MSG_TEMPLATE_ADDED, UI_MSG_TEMPLATE_REMOVED, UI_MSG_TEMPLATE_STORE_READY})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_TEMPLATE_ADDED, UI_MSG_TEMPLATE_REMOVED, UI_MSG_TEMPLATE_STORE_READY});
         Reload();
     }
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case TEMPLATES_LIST_MSG_GET_PATH:
                 *static_cast<std::u16string*>(out) = m_path;
@@ -241,7 +240,7 @@ private:
         const TemplatesSelection selection = GetSelection();
         CtlFrameListClear(m_viewId);
         const auto add = [this](const TemplatesSelection& item) {
-            return CtlFrameListAddItem(m_viewId, 0, GetCode(item), UiCtlClassProc<CEntry>);
+            return CtlFrameListAddItem(m_viewId, 0, GetCode(item), UiCtlProc<CEntry>);
         };
         if (m_path.size() > 1) add({0, false});
         for (u32 id = 0; AccountCliTemplateDirEnum(m_target.type, m_path.c_str(), &id);)
@@ -266,5 +265,5 @@ private:
 }  // namespace
 
 u32 TemplatesListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTemplatesList>(hdr, msg, out);
+    return UiCtlProc<CTemplatesList>(hdr, msg, out);
 }

@@ -16,7 +16,7 @@ constexpr u32 FILE_BUTTONS = 265577, FILE_ICONS = 265579;
 enum EMenuText : u32 { TEXT_LOAD = 54455, TEXT_MANAGE = 54456, TEXT_SAVE = 54457, TEXT_CODE = 59953 };
 enum EStorageIcon : u32 { ICON_MENU, ICON_LOAD, ICON_SAVE, ICON_MANAGE, ICON_CODE, STORAGE_ICONS };  // name the entries
 
-class CStorageMenuBtn : public CUiCtlInstance {
+class CStorageMenuBtn : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = UiCtlMenuBtnProc;
     static void Register() {
@@ -28,7 +28,7 @@ public:
             HandleClose(std::exchange(*list, {}));
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != FRAME_MSG_DRAW_PART) return false;
         const auto& part = UiMsgAs<FrameMsgDrawPart>(msg);
         const bool isDown = part.part == UI_MENU_BTN_PART_BODY_DOWN || part.part == UI_MENU_BTN_PART_PICTURE_DOWN;
@@ -45,9 +45,9 @@ public:
 private:
     static inline HFrameImageList sm_backgroundImageList, sm_iconImageList;
 };
-constexpr FrameMsgProc TemplatesStorageMenuBtnProc = UiCtlClassProc<CStorageMenuBtn>;
+constexpr FrameMsgProc TemplatesStorageMenuBtnProc = UiCtlProc<CStorageMenuBtn>;
 
-class CTemplatesStorageMenu : public CUiCtlInstance {
+class CTemplatesStorageMenu : public CUiCtl {
     static constexpr u32 REFILLS[] = {UI_MSG_TEMPLATE_DIALOG_CLOSE, UI_MSG_TEMPLATE_LOAD_OPEN,
                                       UI_MSG_TEMPLATE_MANAGE_OPEN, UI_MSG_TEMPLATE_SAVE_OPEN,
                                       UI_MSG_TEMPLATE_CODE_OPEN};
@@ -59,7 +59,7 @@ public:
         for (const u32 msgId : REFILLS)
             FrameSubscribeMsg(m_frameId, msgId);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == TEMPLATES_MENU_MSG_SET_AGENT)
             m_target.agentId = FrameParam(msg).Value();
         else if (msgId == TEMPLATES_MENU_MSG_SET_TYPE)
@@ -118,5 +118,5 @@ private:
 }  // namespace
 
 u32 TemplatesStorageMenuProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTemplatesStorageMenu>(hdr, msg, out);
+    return UiCtlProc<CTemplatesStorageMenu>(hdr, msg, out);
 }

@@ -76,7 +76,7 @@ u32 GetPoints(const AccountTemplateDataSkill& data, u32 attrib) {
 }
 
 // Lines of text, below them a grid of icons, and perhaps a button.
-class CTemplatesSummary : public CUiCtlInstance {
+class CTemplatesSummary : public CUiCtl {
     enum EChild : i32 { CHILD_CODE_BUTTON, CHILD_TITLE, CHILD_LINE, CHILD_ICON };
 
 public:
@@ -85,7 +85,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_TEMPLATE_CHANGED);
         FrameSubscribeMsg(m_frameId, UI_MSG_PROFESSION_BITS_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == SUMMARY_MSG_SHOW) {
             const auto& summary = UiMsgAs<TemplatesSummary>(msg);
             m_templateId = summary.templateId;
@@ -224,7 +224,7 @@ private:
     std::vector<Icon> m_icons;
 };
 
-class CTemplatesTip : public CUiCtlInstance {
+class CTemplatesTip : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = UiCtlTipProc;
 
@@ -247,7 +247,7 @@ private:
 }  // namespace
 
 u32 TemplatesSummaryProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTemplatesSummary>(hdr, msg, out);
+    return UiCtlProc<CTemplatesSummary>(hdr, msg, out);
 }
 
 void TemplatesSummaryShow(FrameId summaryId, const TemplatesSummary& summary) {
@@ -257,5 +257,5 @@ void TemplatesSummaryShow(FrameId summaryId, const TemplatesSummary& summary) {
 void TemplatesTipSet(FrameId frameId, u32 templateId, u32 agentId) {
     ASSERT(templateId);
     const TemplatesSummary summary{templateId, agentId};
-    FrameSetTip(frameId, 0, UiCtlClassProc<CTemplatesTip>, &summary, sizeof summary);
+    FrameSetTip(frameId, 0, UiCtlProc<CTemplatesTip>, &summary, sizeof summary);
 }

@@ -23,7 +23,7 @@ class CAtnTournamentPage : public CPtControl {
     enum EChild : i32 { BTN_CLOSE, BTN_OPEN, CHILD_LABEL, CHILD_LIST };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (msgId != ATN_LIST_MSG_REFILL && msgId != ATN_LIST_MSG_MARK_JOINED) return false;
         Send(CHILD_LIST, msgId, msg, out);
         return true;
@@ -63,7 +63,7 @@ private:
 
     u32 m_selected = 0;
 };
-constexpr FrameMsgProc AtnTournamentPageProc = UiCtlClassProc<CAtnTournamentPage>;
+constexpr FrameMsgProc AtnTournamentPageProc = UiCtlProc<CAtnTournamentPage>;
 
 // ---- The window ----
 
@@ -73,7 +73,7 @@ class CAtnMain : public CPtControl {
     static constexpr f32 REQUEST_SECONDS = 5;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case AUTO_TOURN_MSG_SHOW:
                 AtnMainSetTournament(UiMsgAs<u32>(msg), 0);
@@ -186,5 +186,5 @@ private:
 }  // namespace
 
 u32 AtnMainProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAtnMain>(hdr, msg, out);
+    return UiCtlProc<CAtnMain>(hdr, msg, out);
 }

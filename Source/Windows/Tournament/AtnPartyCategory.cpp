@@ -89,7 +89,7 @@ class CAtnPartyRow : public CPtControl {
 
     u32 m_pairPosition = ATN_PAIR_NONE;
 };
-constexpr FrameMsgProc AtnPartyRowProc = UiCtlClassProc<CAtnPartyRow>;
+constexpr FrameMsgProc AtnPartyRowProc = UiCtlProc<CAtnPartyRow>;
 
 // ---- A category ----
 
@@ -103,7 +103,7 @@ class CAtnPartyCategory : public CPtControl {
     enum EChild : i32 { CHILD_HEADER, CHILD_ROWS };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == ATN_CATEGORY_MSG_ADD)
             CtlFrameListAddItem(Child(CHILD_ROWS), 0, 0, AtnPartyRowProc, msg);
         else if (msgId == ATN_CATEGORY_MSG_SET)
@@ -148,5 +148,5 @@ private:
 }  // namespace
 
 u32 AtnPartyCategoryProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAtnPartyCategory>(hdr, msg, out);
+    return UiCtlProc<CAtnPartyCategory>(hdr, msg, out);
 }

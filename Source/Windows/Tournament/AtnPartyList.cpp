@@ -19,7 +19,7 @@ class CAtnPartyListHeader : public CPtControl {
     enum EChild : i32 { CHILD_DIVIDER, CHILD_PLACE, CHILD_NAME, CHILD_POINTS, CHILD_RESULTS, CHILD_STATUS };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != HEADER_MSG_SET_TYPE) return false;
         const bool isOfGuilds = FrameParam(msg).Value() == 1;
         CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(isOfGuilds ? 59849 : 59850));
@@ -66,7 +66,7 @@ private:
         margins.Place(CHILD_NAME, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H);
     }
 };
-constexpr FrameMsgProc AtnPartyListHeaderProc = UiCtlClassProc<CAtnPartyListHeader>;
+constexpr FrameMsgProc AtnPartyListHeaderProc = UiCtlProc<CAtnPartyListHeader>;
 
 // ---- The list, or that it is empty ----
 
@@ -74,7 +74,7 @@ class CAtnPartyList : public CPtControl {
     enum EChild : i32 { CHILD_LIST, CHILD_EMPTY };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         switch (msgId) {
             case ATN_PARTY_LIST_MSG_REFILL:
                 if (const MissionTournament* const tournament = MissionCliGetTournament(m_shown.tournamentId))
@@ -189,5 +189,5 @@ private:
 }  // namespace
 
 u32 AtnPartyListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAtnPartyList>(hdr, msg, out);
+    return UiCtlProc<CAtnPartyList>(hdr, msg, out);
 }

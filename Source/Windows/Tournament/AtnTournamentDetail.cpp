@@ -77,7 +77,7 @@ class CAtnTournamentDetail : public CPtControl {
     };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == ATN_DETAIL_MSG_SET_TOURNAMENT)
             m_tournamentId = FrameParam(msg).Value();
         else if (msgId == ATN_DETAIL_MSG_REFRESH)
@@ -150,5 +150,5 @@ const char16_t* AtnFormatTournamentTitle(const MissionTournament& tournament) {
 }
 
 u32 AtnTournamentDetailProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAtnTournamentDetail>(hdr, msg, out);
+    return UiCtlProc<CAtnTournamentDetail>(hdr, msg, out);
 }

@@ -21,7 +21,7 @@ class CAtnTournamentItem : public CPtListItem {
     enum EChild : i32 { CHILD_TITLE = 1, CHILD_JOINED };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         if (msgId == ITEM_MSG_SET)
             CtlTextSetCodedText(Child(CHILD_TITLE), AtnFormatTournamentTitle(UiMsgAs<MissionTournament>(msg)));
         else if (msgId == ITEM_MSG_SHOW_JOINED)
@@ -53,7 +53,7 @@ private:
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {measure.maxSize.width, 32}; }
 };
-constexpr FrameMsgProc AtnTournamentItemProc = UiCtlClassProc<CAtnTournamentItem>;
+constexpr FrameMsgProc AtnTournamentItemProc = UiCtlProc<CAtnTournamentItem>;
 
 bool AtnTournamentCompare(FrameId itemA, FrameId itemB) {  // the next one first
     const auto getPlace = [](FrameId itemId) {
@@ -70,7 +70,7 @@ class CAtnTournamentList : public CPtControl {
     enum EChild : i32 { CHILD_LIST, CHILD_DETAIL };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) {
+    bool OnMessage(u32 msgId, const void*, void*) override {
         if (msgId == ATN_LIST_MSG_REFILL)
             AtnTournamentListRefill();
         else if (msgId == ATN_LIST_MSG_MARK_JOINED)
@@ -140,5 +140,5 @@ private:
 }  // namespace
 
 u32 AtnTournamentListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAtnTournamentList>(hdr, msg, out);
+    return UiCtlProc<CAtnTournamentList>(hdr, msg, out);
 }

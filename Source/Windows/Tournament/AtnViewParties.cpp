@@ -11,7 +11,7 @@ namespace {
 
 // ---- The button that chooses how the parties are listed, and the entries of its menu; value: EAtnViewMode ----
 
-class CAtnViewMenuItem : public CUiCtlInstance {
+class CAtnViewMenuItem : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = UiCtlMenuBtnProc;
     static void Register() {
@@ -47,7 +47,7 @@ private:
 
     static inline HFrameImageList s_iconImageList, s_backgroundImageList;
 };
-constexpr FrameMsgProc AtnViewMenuItemProc = UiCtlClassProc<CAtnViewMenuItem>;
+constexpr FrameMsgProc AtnViewMenuItemProc = UiCtlProc<CAtnViewMenuItem>;
 
 // ---- The page ----
 
@@ -55,7 +55,7 @@ class CAtnViewParties : public CPtControl {
     enum EChild : i32 { CHILD_DETAIL, BTN_BACK, BTN_CLOSE, CHILD_TITLE, CHILD_INSTANCES, CHILD_MENU, CHILD_PARTIES };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         const u32 value = FrameParam(msg).Value();
         switch (msgId) {
             case ATN_PARTIES_MSG_SHOW_BACK:
@@ -228,5 +228,5 @@ private:
 }  // namespace
 
 u32 AtnViewPartiesProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAtnViewParties>(hdr, msg, out);
+    return UiCtlProc<CAtnViewParties>(hdr, msg, out);
 }

@@ -106,7 +106,7 @@ class CGmTrade : public CUiCtlLaidOut {
 public:
     static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         switch (msgId) {
             case FRAME_MSG_ACTIVATE:  // the keyboard stays with the game
                 break;
@@ -159,11 +159,9 @@ private:
         const char16_t* const chatName = CharCliPlayerGetChatName(m_partnerId);
         m_partnerName = codedName ? codedName : TextEncodeId(TEXT_UNKNOWN);
         m_partnerChatName = chatName ? chatName : u"";
-        for (const u32 msgId :
-             {UI_MSG_TRADE_CLOSED, UI_MSG_TRADE_PARTNER_SUBMITTED, UI_MSG_TRADE_COMPLETE, UI_MSG_TRADE_PARTNER_ACCEPTED,
-              UI_MSG_TRADE_PARTNER_REVOKED, UI_MSG_TRADE_LOCKED, UI_MSG_TRADE_PARTNER_OFFER_COUNT,
-              UI_MSG_TRADE_TRANSACT_FAILED, UI_MSG_TRADE_TRANSACT_DONE})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({UI_MSG_TRADE_CLOSED, UI_MSG_TRADE_PARTNER_SUBMITTED, UI_MSG_TRADE_COMPLETE,
+                   UI_MSG_TRADE_PARTNER_ACCEPTED, UI_MSG_TRADE_PARTNER_REVOKED, UI_MSG_TRADE_LOCKED,
+                   UI_MSG_TRADE_PARTNER_OFFER_COUNT, UI_MSG_TRADE_TRANSACT_FAILED, UI_MSG_TRADE_TRANSACT_DONE});
         if (start.prompt) {
             Create(TRADE_CHILD_PROMPT, u"TxtPrompt", CtlTextProc, 0, AboutPartner(TEXT_PROMPT));
             CreateButton(TRADE_CHILD_VIEW, u"BtnView", TEXT_VIEW);
@@ -460,5 +458,5 @@ private:
 }  // namespace
 
 u32 GmTradeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CGmTrade>(hdr, msg, out);
+    return UiCtlProc<CGmTrade>(hdr, msg, out);
 }

@@ -121,7 +121,7 @@ private:
         const FrameId listId = CreateList(CHILD_LIST);
         m_names = GetNames();
         for (u32 index = 0; index < m_names.size(); ++index)
-            CtlFrameListAddItem(listId, 0, index, UiCtlClassProc<CNameEntry>, &m_names[index]);
+            CtlFrameListAddItem(listId, 0, index, UiCtlProc<CNameEntry>, &m_names[index]);
     }
 
     const std::u16string& GetSelected() const { return m_names[VnListGetSelection(Child(CHILD_LIST))]; }
@@ -129,7 +129,7 @@ private:
 
     void OnAccept() override {
         const FrameId id = FrameCreate(m_frameId, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP, CHILD_DIALOG,
-                                       UiCtlClassProc<CConfirm>, &GetSelected());
+                                       UiCtlProc<CConfirm>, &GetSelected());
         FrameSubclass(id, UiCtlDlgProc);
         UpdateButton();
     }
@@ -168,5 +168,5 @@ private:
 }  // namespace
 
 u32 VnAcctNameSetProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAcctNameSetPage>(hdr, msg, out);
+    return UiCtlProc<CAcctNameSetPage>(hdr, msg, out);
 }

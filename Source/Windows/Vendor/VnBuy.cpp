@@ -56,7 +56,7 @@ private:
     void OnOpen(const CharTransactionService& offer) override {
         constexpr u32 TEXT_HELP = 965;
         m_priceFactor = offer.prices.factor;
-        Build({u"VnBuy", TEXT_HELP, VN_TEXT_BUY, u"BtnBuy", UiCtlClassProc<CBuyEntry>}, offer);
+        Build({u"VnBuy", TEXT_HELP, VN_TEXT_BUY, u"BtnBuy", UiCtlProc<CBuyEntry>}, offer);
     }
     void OnPageChild(const FrameMsgNotify& notify) override {
         const FrameMsgNotify* const entry = notify.childCode == CHILD_LIST     ? VnListGetRowNotify(notify)
@@ -77,5 +77,5 @@ private:
 }  // namespace
 
 u32 VnBuyProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CBuyPage>(hdr, msg, out);
+    return UiCtlProc<CBuyPage>(hdr, msg, out);
 }

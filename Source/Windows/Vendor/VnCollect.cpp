@@ -142,5 +142,5 @@ private:
 }  // namespace
 
 u32 VnCollectProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CCollectPage>(hdr, msg, out);
+    return UiCtlProc<CCollectPage>(hdr, msg, out);
 }

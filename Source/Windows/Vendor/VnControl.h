@@ -12,9 +12,9 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlClass.h"
+#include "Ui/Core/UiCtl.h"
 
-// What all frames of the vendor window have in common. Their procedure is UiCtlClassProc.
+// What all frames of the vendor window have in common. Their procedure is UiCtlProc.
 
 constexpr GrColor VN_COLOR_LACKING = 0xFFFC423B;
 
@@ -31,16 +31,15 @@ enum EVnText : u32 {
     VN_TEXT_UNLOCKED = 1076,
 };
 
-class CVnControl : public CUiCtlInstance {
+class CVnControl : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out);
+    bool OnMessage(u32 msgId, const void* msg, void* out) override;
 
 protected:
     // Messages of the class and those that it has subscribed to. True: the classes below don't get it.
     virtual bool OnMsg(u32 /*msgId*/, FrameParam /*msg*/, void* /*out*/) { return false; }
     virtual void OnChild(const FrameMsgNotify&) {}  // notifications of the children's classes
 
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     void Subscribe(std::initializer_list<u32> msgIds) const;
 
     FrameId CreateText(i32 code, u32 stringId, u32 styles = 0, const char16_t* name = nullptr, GrColor color = 0) const;

@@ -111,7 +111,7 @@ class CCraftEntry : public CVnItem {
         CreateGold(CHILD_GOLD, GM_GOLD_STYLE_PRICE);
         CreateQuantity(CHILD_QUANTITY);
         for (i32 code = CHILD_SKILL_POINTS; code < CHILD_ELEMENTS + i32{FORMULA_PARTS_SHOWN}; ++code)
-            FrameCreate(m_frameId, FRAME_STYLE_HIDDEN | FRAME_STYLE_PARENT_LAYOUT, code, UiCtlClassProc<CCost>);
+            FrameCreate(m_frameId, FRAME_STYLE_HIDDEN | FRAME_STYLE_PARENT_LAYOUT, code, UiCtlProc<CCost>);
         Subscribe({UI_MSG_ITEM_GOLD_CHANGED, UI_MSG_CHAR_STAT_CHANGED});
     }
     bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
@@ -190,7 +190,7 @@ private:
     void OnOpen(const CharTransactionService& offer) override {
         constexpr u32 TEXT_HELP = 975;
         ElementCacheCreate();
-        Build({u"VnCraft", TEXT_HELP, VN_TEXT_CRAFT, u"BtnCraft", UiCtlClassProc<CCraftEntry>}, offer);
+        Build({u"VnCraft", TEXT_HELP, VN_TEXT_CRAFT, u"BtnCraft", UiCtlProc<CCraftEntry>}, offer);
         Subscribe({UI_MSG_ITEM_ADDED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_CHANGED});
     }
     void OnFrameDestroy() override { ElementCacheDestroy(); }
@@ -231,5 +231,5 @@ private:
 }  // namespace
 
 u32 VnCraftProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CCraftPage>(hdr, msg, out);
+    return UiCtlProc<CCraftPage>(hdr, msg, out);
 }

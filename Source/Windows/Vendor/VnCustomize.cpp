@@ -55,7 +55,7 @@ private:
     void OnOpen(const CharTransactionService& offer) override {
         constexpr u32 TEXT_HELP = 978;
         m_cost = offer.value;
-        Build({u"VnCustomize", TEXT_HELP, VN_TEXT_CUSTOMIZE, u"BtnCustomize", UiCtlClassProc<CCustomizeEntry>},
+        Build({u"VnCustomize", TEXT_HELP, VN_TEXT_CUSTOMIZE, u"BtnCustomize", UiCtlProc<CCustomizeEntry>},
               {.bagSelectStyles = VN_BAG_SELECT_STYLE_EQUIPMENT, .hides = IsNoCandidate});
         TellCost();
     }
@@ -71,5 +71,5 @@ private:
 }  // namespace
 
 u32 VnCustomizeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CCustomizePage>(hdr, msg, out);
+    return UiCtlProc<CCustomizePage>(hdr, msg, out);
 }

@@ -32,9 +32,9 @@ constexpr PageKind VnPageKindTable[] = {
 };
 static_assert(arrsize(VnPageKindTable) == CHAR_TRANSACTIONS);
 
-class CVendorFrame : public CUiCtlInstance {
+class CVendorFrame : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId == VENDOR_MSG_ADD_SERVICE) AddPage(UiMsgAs<CharTransactionService>(msg));
         return msgId == VENDOR_MSG_ADD_SERVICE;
     }
@@ -77,5 +77,5 @@ private:
 }  // namespace
 
 u32 VnFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CVendorFrame>(hdr, msg, out);
+    return UiCtlProc<CVendorFrame>(hdr, msg, out);
 }

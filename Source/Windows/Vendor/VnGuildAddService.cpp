@@ -131,12 +131,12 @@ private:
         FrameSetTipPlacement(Child(CHILD_BUY), FRAME_TIP_TOP, FRAME_TIP_BOTTOM, {});
         const FrameId listId = CreateList(CHILD_LIST);
         FrameSubclass(FrameCreate(m_frameId, VN_ITEM_STYLE_DETAIL | FRAME_STYLE_PARENT_LAYOUT, CHILD_DETAIL,
-                                  UiCtlClassProc<CServiceEntry>),
+                                  UiCtlProc<CServiceEntry>),
                       UiCtlPanelProc);
         for (u32 service = 1; service < GUILD_SERVICES; ++service) {
             const Service entry{service, IsOwned(service)};
             if (offer.two.values[0] >> service & 1)
-                CtlFrameListAddItem(listId, 0, service, UiCtlClassProc<CServiceEntry>, &entry);
+                CtlFrameListAddItem(listId, 0, service, UiCtlProc<CServiceEntry>, &entry);
         }
         Subscribe({UI_MSG_ITEM_GOLD_CHANGED});
         ShowSelection();
@@ -214,5 +214,5 @@ private:
 }  // namespace
 
 u32 VnGuildAddServiceProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAddServicePage>(hdr, msg, out);
+    return UiCtlProc<CAddServicePage>(hdr, msg, out);
 }

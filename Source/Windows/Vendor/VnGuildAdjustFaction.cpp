@@ -42,7 +42,7 @@ enum EConfirmNotify : u32 {
 
 class CConfirm : public CUiCtlLaidOut {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) {
+    bool OnMessage(u32 msgId, const void* msg, void*) override {
         if (msgId != CONFIRM_MSG_SET_NAME) return false;
         m_name = static_cast<const char16_t*>(msg);
         CtlTextMlSetCodedText(
@@ -116,7 +116,7 @@ private:
                         TextEncodeIdArgs(s_texts[m_faction].title, {{TEXT_NUM1, DONATION}, {TEXT_NUM2, DONATION}}));
         FrameSetTextStyle(titleId, TEXT_STYLE_CONTROL);
         UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TEXT, CtlTextMlProc);
-        FrameSubclass(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_CONFIRM, UiCtlClassProc<CConfirm>, m_faction),
+        FrameSubclass(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_CONFIRM, UiCtlProc<CConfirm>, m_faction),
                       UiCtlPanelProc, UI_PANEL_DARK);
         CreateButtons(TEXT_DONATE);
         Subscribe({UI_MSG_CHAR_STAT_CHANGED, UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_GUILD_FACTION_CHANGED});
@@ -227,5 +227,5 @@ private:
 }  // namespace
 
 u32 VnGuildAdjustFactionProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CAdjustFactionPage>(hdr, msg, out);
+    return UiCtlProc<CAdjustFactionPage>(hdr, msg, out);
 }

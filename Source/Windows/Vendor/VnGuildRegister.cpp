@@ -72,7 +72,7 @@ private:
                         TextEncodeIdArgs(TEXT_MEMBER, {{TEXT_STR1, name ? name : u""}}));
         } else {
             CtlViewSetPage(FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_NAMES, UiCtlViewProc), 0,
-                           UiCtlClassProc<CNames>);
+                           UiCtlProc<CNames>);
             FrameSendMsg(
                 FrameCreate(m_frameId, GM_GOLD_STYLE_PRICE | FRAME_STYLE_PARENT_LAYOUT, CHILD_GOLD, GmGoldProc),
                 GM_GOLD_MSG_SET_AMOUNT, m_price);
@@ -135,5 +135,5 @@ private:
 }  // namespace
 
 u32 VnGuildRegisterProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CRegisterPage>(hdr, msg, out);
+    return UiCtlProc<CRegisterPage>(hdr, msg, out);
 }

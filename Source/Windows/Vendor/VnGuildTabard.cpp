@@ -138,7 +138,7 @@ private:
 }  // namespace
 
 u32 VnGuildTabardProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTabardPage>(hdr, msg, out);
+    return UiCtlProc<CTabardPage>(hdr, msg, out);
 }
 
 u32 VnArtButtonProc(const FrameHdr* hdr, const void* msg, void* out) {

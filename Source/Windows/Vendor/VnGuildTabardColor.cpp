@@ -101,5 +101,5 @@ class CColorPicker : public CVnControl {
 }  // namespace
 
 u32 VnGuildTabardColorProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CColorPicker>(hdr, msg, out);
+    return UiCtlProc<CColorPicker>(hdr, msg, out);
 }

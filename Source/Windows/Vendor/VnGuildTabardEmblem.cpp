@@ -90,7 +90,7 @@ u32 GetColumn(u32 emblem) {
     return emblem < upper ? emblem : emblem - upper;
 }
 
-void Arrange(std::span<const FrameId> items, const FrameMsgLayout& layout) {
+void ArrangeItems(std::span<const FrameId> items, const FrameMsgLayout& layout) {
     const std::size_t upper = GetUpperCount(items.size());
     for (std::size_t i = 0; i < items.size(); ++i) {
         const bool isUpper = i < upper;
@@ -112,10 +112,10 @@ class CEmblemPicker : public CVnControl {
             FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_BOTTOM, CHILD_EMBLEMS, UiCtlViewProc, {}, u"Emblems");
         CtlViewSetPage(m_listId, 0, CtlFrameListProc);
         FrameSubclass(m_listId, UiCtlPanelProc);
-        CtlFrameListSetArrangeFunc(m_listId, Arrange);
+        CtlFrameListSetArrangeFunc(m_listId, ArrangeItems);
         CtlFrameListSetMeasureFunc(m_listId, Measure);
         for (u32 emblem = 0; emblem < ConstGuildGetValidEmblemCount(); ++emblem)
-            CtlFrameListAddItem(m_listId, 0, emblem, UiCtlClassProc<CEmblemItem>, emblem);
+            CtlFrameListAddItem(m_listId, 0, emblem, UiCtlProc<CEmblemItem>, emblem);
         FrameSetForm(m_frameId, u"VnGuildTabardEmblem");
         Mark(tabard ? tabard.As<const GuildTabard>()->emblem : 0);
     }
@@ -161,5 +161,5 @@ class CEmblemPicker : public CVnControl {
 }  // namespace
 
 u32 VnGuildTabardEmblemProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CEmblemPicker>(hdr, msg, out);
+    return UiCtlProc<CEmblemPicker>(hdr, msg, out);
 }

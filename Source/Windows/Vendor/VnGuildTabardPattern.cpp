@@ -67,5 +67,5 @@ class CPatternPicker : public CVnControl {
 }  // namespace
 
 u32 VnGuildTabardPatternProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPatternPicker>(hdr, msg, out);
+    return UiCtlProc<CPatternPicker>(hdr, msg, out);
 }

@@ -23,7 +23,7 @@ class CIconButton : public CVnControl {
 public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) {
+    bool OnMessage(u32 msgId, const void* msg, void* out) override {
         return msgId == FRAME_MSG_DRAW_PART || CVnControl::OnMessage(msgId, msg, out);  // no stock parts
     }
 
@@ -126,15 +126,15 @@ private:
 }  // namespace
 
 u32 VnBagButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CBagButton>(hdr, msg, out);
+    return UiCtlProc<CBagButton>(hdr, msg, out);
 }
 
 u32 VnProfessionButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CProfessionButton>(hdr, msg, out);
+    return UiCtlProc<CProfessionButton>(hdr, msg, out);
 }
 
 u32 VnUnlockItemTypeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CItemTypeButton>(hdr, msg, out);
+    return UiCtlProc<CItemTypeButton>(hdr, msg, out);
 }
 
 void VnFilterCreate(FrameId parentId, i32 firstCode, FrameMsgProc proc, std::span<const u32> values,

@@ -138,7 +138,7 @@ u32 CVnItem::GetQuantity() const {
 }
 
 u32 VnItemProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CVnItem>(hdr, msg, out);
+    return UiCtlProc<CVnItem>(hdr, msg, out);
 }
 
 void VnListAddItems(FrameId listId, std::span<const u32> itemIds, FrameMsgProc entryProc, u32 styles) {

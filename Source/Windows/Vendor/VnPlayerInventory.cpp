@@ -108,8 +108,7 @@ class CPlayerInventory : public CVnControl {
         Subscribe({UI_MSG_ITEM_ADDED, UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_UNEQUIPPED,
                    UI_MSG_ITEM_CHANGED});
         CreateCarriedGold(CHILD_GOLD, CHILD_GOLD_LABEL, u"TxtGold");
-        FrameCreate(m_frameId, m_create.bagSelectStyles, CHILD_BAG_SELECT, UiCtlClassProc<CBagSelect>, {},
-                    u"BagSelect");
+        FrameCreate(m_frameId, m_create.bagSelectStyles, CHILD_BAG_SELECT, UiCtlProc<CBagSelect>, {}, u"BagSelect");
         const FrameId listId = CreateList(CHILD_LIST, u"ListItems", CtlFrameListProc);
         FrameSetForm(m_frameId, u"VnPlayerInventory");
         for (const u32 bag : GROUPS) {
@@ -250,5 +249,5 @@ class CPlayerInventory : public CVnControl {
 }  // namespace
 
 u32 VnPlayerInventoryProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CPlayerInventory>(hdr, msg, out);
+    return UiCtlProc<CPlayerInventory>(hdr, msg, out);
 }

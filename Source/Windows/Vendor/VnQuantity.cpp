@@ -92,5 +92,5 @@ class CQuantity : public CVnControl {
 }  // namespace
 
 u32 VnQuantityProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CQuantity>(hdr, msg, out);
+    return UiCtlProc<CQuantity>(hdr, msg, out);
 }

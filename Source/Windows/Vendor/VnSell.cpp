@@ -49,7 +49,7 @@ private:
     static constexpr u32 TEXT_HELP = 1046, TEXT_REALLY_SELL = 36303;
 
     void OnOpen(const CharTransactionService&) override {
-        Build({u"VnSell", TEXT_HELP, VN_TEXT_SELL, u"BtnSell", UiCtlClassProc<CSellEntry>});
+        Build({u"VnSell", TEXT_HELP, VN_TEXT_SELL, u"BtnSell", UiCtlProc<CSellEntry>});
     }
     void OnSelect() override { UiDestroyChild(m_frameId, CHILD_QUESTION); }
     void OnAccept() override {
@@ -75,5 +75,5 @@ private:
 }  // namespace
 
 u32 VnSellProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CSellPage>(hdr, msg, out);
+    return UiCtlProc<CSellPage>(hdr, msg, out);
 }

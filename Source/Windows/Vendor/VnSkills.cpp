@@ -207,9 +207,9 @@ private:
 }  // namespace
 
 u32 VnLearnSkillProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CLearnSkillPage>(hdr, msg, out);
+    return UiCtlProc<CLearnSkillPage>(hdr, msg, out);
 }
 
 u32 VnUnlockSkillProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CUnlockSkillPage>(hdr, msg, out);
+    return UiCtlProc<CUnlockSkillPage>(hdr, msg, out);
 }

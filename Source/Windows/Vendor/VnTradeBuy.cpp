@@ -41,7 +41,7 @@ private:
     void OnOpen(const CharTransactionService& offer) override {
         constexpr u32 TEXT_REQUEST = 1050, TEXT_HELP = 1051, TEXT_HELP_TYPE_14 = 99907, TEXT_QUOTE_HELP = 1052;
         const u32 help = offer.trader.category == VN_TRADER_TYPE_14 ? TEXT_HELP_TYPE_14 : TEXT_HELP;
-        CreateQuoteBox(offer, {TEXT_REQUEST, help, TEXT_QUOTE_HELP}, UiCtlClassProc<CTradeBuyEntry>);
+        CreateQuoteBox(offer, {TEXT_REQUEST, help, TEXT_QUOTE_HELP}, UiCtlProc<CTradeBuyEntry>);
         CreateButtons(VN_TEXT_BUY, u"BtnBuy");
         CreateCarriedGold(CHILD_GOLD, CHILD_GOLD_LABEL, u"TxtGoldLabel");
         CreateList(CHILD_LIST, u"ListItems");
@@ -86,7 +86,7 @@ private:
         if (goods.service != m_traits.service) return;
         Reset();
         CtlFrameListClear(Child(CHILD_LIST));
-        VnListAddItems(Child(CHILD_LIST), {goods.items, goods.count}, UiCtlClassProc<CTradeBuyEntry>);
+        VnListAddItems(Child(CHILD_LIST), {goods.items, goods.count}, UiCtlProc<CTradeBuyEntry>);
         for (const FrameId id : VnListGetRows(Child(CHILD_LIST)))
             FrameSendMsg(id, VN_ITEM_MSG_SET_COUNT, m_batchSize);
         for (u32 index = 0; index < goods.count; ++index)
@@ -109,5 +109,5 @@ private:
 }  // namespace
 
 u32 VnTradeBuyProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTradeBuyPage>(hdr, msg, out);
+    return UiCtlProc<CTradeBuyPage>(hdr, msg, out);
 }

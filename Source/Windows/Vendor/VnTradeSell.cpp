@@ -70,12 +70,12 @@ public:
 private:
     void OnOpen(const CharTransactionService& offer) override {
         constexpr u32 TEXT_REQUEST = 1057, TEXT_HELP = 1058, TEXT_QUOTE_HELP = 1059;
-        CreateQuoteBox(offer, {TEXT_REQUEST, TEXT_HELP, TEXT_QUOTE_HELP}, UiCtlClassProc<CTradeSellEntry>);
+        CreateQuoteBox(offer, {TEXT_REQUEST, TEXT_HELP, TEXT_QUOTE_HELP}, UiCtlProc<CTradeSellEntry>);
         CreateButtons(VN_TEXT_SELL, u"BtnSell");
         const VnPlayerInventoryCreate inventory{
             .hides = [](u32 itemId, u32 category) { return !VnTraderBuys(category, itemId); },
             .user = offer.trader.category,
-            .entryProc = UiCtlClassProc<CTradeSellEntry>};
+            .entryProc = UiCtlProc<CTradeSellEntry>};
         FrameCreate(m_frameId, 0, CHILD_INVENTORY, VnPlayerInventoryProc, &inventory, u"PlayerInventory");
         FrameSetForm(m_frameId, u"VnTradeSell");
         Subscribe({UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_CHANGED});
@@ -143,5 +143,5 @@ private:
 }  // namespace
 
 u32 VnTradeSellProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CTradeSellPage>(hdr, msg, out);
+    return UiCtlProc<CTradeSellPage>(hdr, msg, out);
 }

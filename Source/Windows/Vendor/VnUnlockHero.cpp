@@ -149,7 +149,7 @@ private:
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_HELP, CtlTextMlProc, TextEncodeId(TEXT_HELP));
         CreateText(CHILD_BALANCE, TEXT_EMPTY, LINE, nullptr, UI_COLOR_SELECTED);
         CreateText(CHILD_COST, TEXT_EMPTY, LINE);
-        FrameCreate(m_frameId, FRAME_STYLE_HIDDEN, CHILD_PREVIEW, UiCtlClassProc<CHeroPreview>);
+        FrameCreate(m_frameId, FRAME_STYLE_HIDDEN, CHILD_PREVIEW, UiCtlProc<CHeroPreview>);
         CreateList(CHILD_LIST);
         CreateButtons(TEXT_UNLOCK);
         Subscribe({UI_MSG_CHAR_STAT_CHANGED, UI_MSG_UNLOCK_HEROES});
@@ -185,7 +185,7 @@ private:
     }
     void Add(const HeroOffer& offer) {
         if (offer.hero && m_offers.insert_or_assign(offer.hero, offer).second)
-            CtlFrameListAddItem(Child(CHILD_LIST), 0, offer.hero, UiCtlClassProc<CHeroEntry>);
+            CtlFrameListAddItem(Child(CHILD_LIST), 0, offer.hero, UiCtlProc<CHeroEntry>);
     }
     void OnPageChild(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_LIST) return;
@@ -228,5 +228,5 @@ private:
 }  // namespace
 
 u32 VnUnlockHeroProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CUnlockHeroPage>(hdr, msg, out);
+    return UiCtlProc<CUnlockHeroPage>(hdr, msg, out);
 }

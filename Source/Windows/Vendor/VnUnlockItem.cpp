@@ -80,7 +80,7 @@ class CGroup : public CVnControl {
         if (msgId == UI_MSG_UNLOCK_ITEM_CHANGED) Replace(msg.As<Replaced>()->itemId, msg.As<Replaced>()->newItemId);
         return true;
     }
-    void Add(u32 itemId) const { VnListAddItems(m_listId, {&itemId, 1}, UiCtlClassProc<CUnlockEntry>); }
+    void Add(u32 itemId) const { VnListAddItems(m_listId, {&itemId, 1}, UiCtlProc<CUnlockEntry>); }
     void Replace(u32 itemId, u32 newItemId) const {
         if (!CtlFrameListGetItemFrameId(m_listId, itemId) || !ItemCliValidate(newItemId)) return;
         const bool wasSelected = VnListGetSelection(m_listId) == itemId;
@@ -136,7 +136,7 @@ public:
 private:
     void OnOpen(const CharTransactionService&) override {
         constexpr u32 TEXT_UNLOCK = 1072, TEXT_HELP = 1073;
-        FrameCreate(m_frameId, VN_ITEM_STYLE_DETAIL | FRAME_STYLE_HIDDEN, CHILD_DETAIL, UiCtlClassProc<CUnlockEntry>);
+        FrameCreate(m_frameId, VN_ITEM_STYLE_DETAIL | FRAME_STYLE_HIDDEN, CHILD_DETAIL, UiCtlProc<CUnlockEntry>);
         CreateList(CHILD_LIST);
         Subscribe({UI_MSG_UNLOCK_ITEMS});
         Build(TEXT_HELP, TEXT_UNLOCK, VnUnlockItemTypeProc, ITEM_TYPES_SHOWN, ITEM_TYPES_SHOWN[0]);
@@ -164,8 +164,8 @@ private:
             const u32 code = isForWeapons ? 0 : VnItemGetProfession(itemId);
             FrameId groupId = CtlFrameListGetItemFrameId(listId, code);
             if (!groupId)
-                groupId = CtlFrameListAddItem(listId, 0, code, UiCtlClassProc<CGroup>,
-                                              isForWeapons ? CHAR_PROFESSIONS : code);
+                groupId =
+                    CtlFrameListAddItem(listId, 0, code, UiCtlProc<CGroup>, isForWeapons ? CHAR_PROFESSIONS : code);
             FrameSendMsg(groupId, GROUP_MSG_ADD, itemId);
         }
     }
@@ -206,5 +206,5 @@ private:
 }  // namespace
 
 u32 VnUnlockItemProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiCtlClassProc<CUnlockItemPage>(hdr, msg, out);
+    return UiCtlProc<CUnlockItemPage>(hdr, msg, out);
 }

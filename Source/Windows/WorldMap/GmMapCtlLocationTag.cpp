@@ -15,7 +15,7 @@
 #include "Text/ConstGuild.h"
 #include "Text/ConstMapIcons.h"
 #include "Text/TextApi.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Core/GmApi.h"
 #include "Windows/WorldMap/GmMapLocationImages.h"
@@ -49,7 +49,7 @@ Size2f GetImageSize(const ImageToken& token) {
 
 // ---- The picture: a stack of images, which are its children ----
 
-class CMapLocationTag : public CUiCtlInstance {
+class CMapLocationTag : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
@@ -101,9 +101,8 @@ void CMapLocationTag::OnFrameCreate(FrameParam createParam) {
         FrameSetCursor(m_frameId, ConstFileName(FILE_CURSOR), {});
     UpdateImages();
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
-    for (const u32 msgId : {UI_MSG_ALLIANCE_CHANGED, UI_MSG_PARTY_MODE_CHANGED, UI_MSG_QUEST_REMOVED,
-                            UI_MSG_QUEST_COMPLETE_MISSION_MEDAL, UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL})
-        FrameSubscribeMsg(m_frameId, msgId);
+    Subscribe({UI_MSG_ALLIANCE_CHANGED, UI_MSG_PARTY_MODE_CHANGED, UI_MSG_QUEST_REMOVED,
+               UI_MSG_QUEST_COMPLETE_MISSION_MEDAL, UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL});
 }
 
 void CMapLocationTag::OnFrameLayout(const FrameMsgLayout& layout) {
@@ -236,19 +235,19 @@ u32 CMapLocationTag::FrameProc(const FrameHdr* hdr, const void* msg, void* out) 
         for (auto& list : sm_locationImageLists)
             list = {};
     if (hdr->param && *hdr->param) {
-        CMapLocationTag* const tag = UiCtlInstancePtr<CMapLocationTag>(hdr);
+        CMapLocationTag* const tag = UiCtlPtr<CMapLocationTag>(hdr);
         if (hdr->msgId == FRAME_MSG_HIT_TEST && !tag->IsSolid()) {
             *static_cast<const FrameMsgHitTest*>(msg)->element = FRAME_ELEMENT_NONE;
             return 0;
         }
         tag->OnMsg(hdr->msgId, msg);
     }
-    return UiCtlInstanceProc<CMapLocationTag>(hdr, msg, out);
+    return UiCtlProc<CMapLocationTag>(hdr, msg, out);
 }
 
 // ---- The picture with its name ----
 
-class CMapLocationLabel : public CUiCtlInstance {
+class CMapLocationLabel : public CUiCtl {
 public:
     void OnMsg(u32 msgId, FrameParam msg);
 
@@ -281,8 +280,7 @@ void CMapLocationLabel::OnFrameCreate(FrameParam createParam) {
     }
     BuildTag();
     ColorName();
-    for (const u32 msgId : {UI_MSG_PARTY_MODE_CHANGED, UI_MSG_QUEST_ACTIVE_SET, UI_MSG_QUEST_ACTIVE_CLEARED})
-        FrameSubscribeMsg(m_frameId, msgId);
+    Subscribe({UI_MSG_PARTY_MODE_CHANGED, UI_MSG_QUEST_ACTIVE_SET, UI_MSG_QUEST_ACTIVE_CLEARED});
 }
 
 void CMapLocationLabel::BuildTag() const {
@@ -348,6 +346,6 @@ void CMapLocationLabel::OnMsg(u32 msgId, FrameParam msg) {
 }  // namespace
 
 u32 MapLocationLabelProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->param && *hdr->param) UiCtlInstancePtr<CMapLocationLabel>(hdr)->OnMsg(hdr->msgId, msg);
-    return UiCtlInstanceProc<CMapLocationLabel>(hdr, msg, out);
+    if (hdr->param && *hdr->param) UiCtlPtr<CMapLocationLabel>(hdr)->OnMsg(hdr->msgId, msg);
+    return UiCtlProc<CMapLocationLabel>(hdr, msg, out);
 }

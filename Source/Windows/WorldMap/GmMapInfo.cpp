@@ -19,7 +19,7 @@
 #include "Ui/Controls/UiCtlList.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMapPicture.h"
 #include "Ui/Core/UiTabard.h"
 #include "Windows/WorldMap/GmMapModels.h"
@@ -69,7 +69,7 @@ void AppendHolder(TArray<char16_t>& text, const GuildOutpostHolder& holder) {
     TextAppendIdArgsToBuffer(text, TEXT_STANDING, {{TEXT_CODED1, TextEncodeId(faction)}, {TEXT_NUM1, holder.count}});
 }
 
-class CMapInfoDlg : public CUiCtlInstance {
+class CMapInfoDlg : public CUiCtl {
 public:
     void Update() const;
 
@@ -82,7 +82,6 @@ private:
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override;
 
-    FrameId Child(EChild child) const { return FrameGetChild(m_frameId, child); }
     void CreateChildren() const;
     u32 CreatePortList(u32 world) const;  // the one that is selected; MISSIONS when no ship sails
     void SetDestination(u32 mission);
@@ -210,11 +209,11 @@ u32 MapInfoProc(const FrameHdr* hdr, const void* msg, void* out) {
         }
         case MAP_INFO_MSG_GET_DESTINATION:
             ASSERT(out);
-            *static_cast<UiMsgDistrict*>(out) = UiCtlInstancePtr<CMapInfoDlg>(hdr)->destination;
+            *static_cast<UiMsgDistrict*>(out) = UiCtlPtr<CMapInfoDlg>(hdr)->destination;
             return 0;
         case UI_MSG_ALLIANCE_CHANGED:
-            UiCtlInstancePtr<CMapInfoDlg>(hdr)->Update();
+            UiCtlPtr<CMapInfoDlg>(hdr)->Update();
             break;
     }
-    return UiCtlInstanceProc<CMapInfoDlg>(hdr, msg, out);
+    return UiCtlProc<CMapInfoDlg>(hdr, msg, out);
 }

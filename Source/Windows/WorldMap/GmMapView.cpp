@@ -168,9 +168,9 @@ void CMapView::ExploreRect(const MapArea& area) {
 // ---- The game's messages ----
 
 void CMapView::Subscribe(FrameId frameId) {
-    for (const u32 msgId :
-         {UI_MSG_MAP_EXPLORED, UI_MSG_ALLIANCE_CHANGED, UI_MSG_QUEST_UPDATED, UI_MSG_QUEST_MARKER,
-          UI_MSG_QUEST_ACTIVE_SET, UI_MSG_QUEST_MARKER_SET, UI_MSG_QUEST_REMOVED, UI_MSG_QUEST_ACTIVE_CLEARED})
+    for (const u32 msgId : std::initializer_list<u32>{
+             UI_MSG_MAP_EXPLORED, UI_MSG_ALLIANCE_CHANGED, UI_MSG_QUEST_UPDATED, UI_MSG_QUEST_MARKER,
+             UI_MSG_QUEST_ACTIVE_SET, UI_MSG_QUEST_MARKER_SET, UI_MSG_QUEST_REMOVED, UI_MSG_QUEST_ACTIVE_CLEARED})
         FrameSubscribeMsg(frameId, msgId);
 }
 

@@ -11,7 +11,7 @@
 #include "Text/ConstFile.h"
 #include "Text/ConstKey.h"
 #include "Text/TextApi.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmCam.h"
 #include "Windows/Core/GmContext.h"
@@ -82,7 +82,7 @@ namespace {
 
 constexpr f32 ZOOM_STEP = 0.5f;  // of a key, and of a notch of the wheel
 
-class CMapWindow : public CUiCtlInstance {
+class CMapWindow : public CUiCtl {
 public:
     void OnMsg(u32 msgId, FrameParam msg, void* out);
 
@@ -296,6 +296,6 @@ u32 MapWindowProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_CLASS_CREATE)
         *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_NORMALIZED_INPUT;
     else if (hdr->param && *hdr->param)
-        UiCtlInstancePtr<CMapWindow>(hdr)->OnMsg(hdr->msgId, msg, out);
-    return UiCtlInstanceProc<CMapWindow>(hdr, msg, out);
+        UiCtlPtr<CMapWindow>(hdr)->OnMsg(hdr->msgId, msg, out);
+    return UiCtlProc<CMapWindow>(hdr, msg, out);
 }

@@ -18,7 +18,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmInputGuide.h"
 #include "Windows/WorldMap/GmMapCtlLocationTag.h"
@@ -50,7 +50,7 @@ constexpr f32 LARGE_FADE_SHARE = 0.2f, COMPACT_FADE_SHARE = 0.4f;
 
 Coord2f s_lastPlayerPoint;
 
-class CMapWorld : public CUiCtlInstance {
+class CMapWorld : public CUiCtl {
 public:
     void OnMsg(u32 msgId, FrameParam msg, void* out);
 
@@ -69,7 +69,6 @@ private:
     void OnFrameTimer(const FrameMsgTimer& timer) override;
     void OnFrameUpdate(const FrameMsgUpdate& update) override;
 
-    FrameId Child(i32 code) const { return FrameGetChild(m_frameId, code); }
     FrameId GetPlace(u32 mission) const { return Child(WORLD_MAP_CHILD_FIRST_PLACE + static_cast<i32>(mission)); }
     void DestroyChild(i32 code) const;
     void CreateButton(i32 code, u32 text, u32 styles = 0) const;
@@ -176,8 +175,7 @@ void CMapWorld::OnFrameCreate(FrameParam createParam) {
 
     FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
     CMapView::Subscribe(m_frameId);
-    for (const u32 msgId : {UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_GUILD_VALUE_CHANGED})
-        FrameSubscribeMsg(m_frameId, msgId);
+    Subscribe({UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_GUILD_VALUE_CHANGED});
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, 0);
     GamepadSetFrameBindings(m_frameId, GAMEPAD_KEYS);
 }
@@ -624,6 +622,6 @@ u32 MapWorldProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_CLASS_CREATE)
         *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_NORMALIZED_INPUT;
     else if (hdr->param && *hdr->param)
-        UiCtlInstancePtr<CMapWorld>(hdr)->OnMsg(hdr->msgId, msg, out);
-    return UiCtlInstanceProc<CMapWorld>(hdr, msg, out);
+        UiCtlPtr<CMapWorld>(hdr)->OnMsg(hdr->msgId, msg, out);
+    return UiCtlProc<CMapWorld>(hdr, msg, out);
 }

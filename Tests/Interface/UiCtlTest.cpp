@@ -1,5 +1,5 @@
 #include "Frame/FrameScene.h"
-#include "Ui/Core/UiCtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ u32 BaseProc(const FrameHdr* hdr, const void* msg, void* out) {
     return FrameDefProc(hdr, msg, out);
 }
 
-class CSkin : public CUiCtlInstance {
+class CSkin : public CUiCtl {
 public:
     ~CSkin() { s_log += " gone"; }
 
@@ -41,9 +41,9 @@ public:
                 *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = BaseProc;
                 return 0;
             case MSG_VALUE:
-                return UiCtlInstancePtr<CSkin>(hdr)->m_value;
+                return UiCtlPtr<CSkin>(hdr)->m_value;
         }
-        return UiCtlInstanceProc<CSkin>(hdr, msg, out);
+        return UiCtlProc<CSkin>(hdr, msg, out);
     }
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -67,7 +67,7 @@ private:
 
 }  // namespace
 
-TEST(UiCtlInstance, HandsMessagesToItsObjectAndToTheClassesBelow) {
+TEST(UiCtl, HandsMessagesToItsObjectAndToTheClassesBelow) {
     CFrameScene scene;
     const FrameId id = FrameCreate(FRAME_ROOT, 0, 1, CSkin::FrameProc, 7u);
     EXPECT_EQ(TakeLog(), " base9 create");
@@ -86,7 +86,7 @@ TEST(UiCtlInstance, HandsMessagesToItsObjectAndToTheClassesBelow) {
     EXPECT_EQ(TakeLog(), " destroy gone base11");
 }
 
-TEST(UiCtlInstance, AnswersQuestionsOverTheClassesBelow) {
+TEST(UiCtl, AnswersQuestionsOverTheClassesBelow) {
     CFrameScene scene;
     const FrameId id = FrameCreate(FRAME_ROOT, 0, 1, CSkin::FrameProc);
     EXPECT_EQ(FrameGetInsets(id), (Rect4f{4, 4, 4, 14}));
@@ -95,7 +95,7 @@ TEST(UiCtlInstance, AnswersQuestionsOverTheClassesBelow) {
     EXPECT_EQ(size.height, 58);
 }
 
-TEST(UiCtlInstance, MayDestroyItsOwnFrame) {
+TEST(UiCtl, MayDestroyItsOwnFrame) {
     CFrameScene scene;
     const FrameId id = FrameCreate(FRAME_ROOT, 0, 1, CSkin::FrameProc, 2u);
     TakeLog();

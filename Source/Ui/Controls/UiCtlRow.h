@@ -1,0 +1,27 @@
+#pragma once
+#include "Frame/Controls/CtlFrameList.h"
+#include "Ui/Core/UiCtl.h"
+
+// A row of a selecting frame list. A click selects it; a double click also raises UI_ROW_NOTIFY_ACTIVATE, which the
+// list hands on. It has a highlight behind it.
+
+constexpr u32 UI_ROW_NOTIFY_ACTIVATE = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1;
+constexpr u32 UI_ROW_MSG_EX = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1;  // the first number that a row may use
+
+class CUiRow : public CUiCtl {
+public:
+    bool OnMessage(u32 msgId, const void* msg, void* out) override;
+
+protected:
+    virtual void OnSelect() {}  // it has been selected, or no longer is
+    bool IsSelected() const { return m_isSelected; }
+
+    void OnFrameMouseDown(const FrameMsgMouse& mouse) override;
+    void OnFrameMouseHover(bool isHovered) override;
+    void OnFrameDraw(const FrameMsgDraw& draw) override;
+
+private:
+    bool m_isSelected = false;
+};
+
+bool UiRowIsActivated(const FrameMsgNotify& notify);  // as the list's owner hears it

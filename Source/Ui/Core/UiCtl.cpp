@@ -1,0 +1,78 @@
+#include "Ui/Core/UiCtl.h"
+
+#include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/Controls/CtlView.h"
+#include "Text/TextApi.h"
+#include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlPanel.h"
+#include "Ui/Controls/UiCtlSkin.h"
+
+constexpr f32 UNLIMITED = 50000;  // wider than any screen
+
+void CUiCtl::OnFrameLayout(const FrameMsgLayout& layout) {
+    CUiRoom room(m_frameId, {0, 0, std::max(layout.size.width, 0.0f), std::max(layout.size.height, 0.0f)}, false);
+    Arrange(room);
+}
+
+void CUiCtl::OnFrameMeasure(const FrameMsgMeasure& measure) {
+    CUiRoom room(m_frameId, {0, 0, measure.maxSize.width, measure.maxSize.height}, true);
+    Arrange(room);
+    const Size2f used = room.GetUsed();
+    const bool fits = room.FitsWidth() || measure.maxSize.width >= UNLIMITED;
+    if (used.height) *measure.size = {fits ? used.width : measure.maxSize.width, used.height};
+}
+
+void CUiCtl::Send(i32 child, u32 msgId, FrameParam msg, void* out) const {
+    if (const FrameId id = Child(child)) FrameSendMsg(id, msgId, msg, out);
+}
+
+void CUiCtl::Show(i32 child, bool isShown) const {
+    const FrameId id = Child(child);
+    if (!id || FrameIsShown(id) == isShown) return;
+    FrameShow(id, isShown);
+    Rearrange();
+}
+
+void CUiCtl::Rearrange() const {
+    FrameInvalidateSize(m_frameId);
+    FrameInvalidateLayout(m_frameId);
+}
+
+void CUiCtl::Subscribe(std::initializer_list<u32> msgIds) const {
+    for (const u32 msgId : msgIds)
+        FrameSubscribeMsg(m_frameId, msgId);
+}
+
+FrameId CUiCtl::AddText(i32 child, u32 textId, const UiTextLook& look) const {
+    const FrameId id =
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | look.styles, child, CtlTextProc, TextEncodeId(textId));
+    if (look.textStyle >= 0) FrameSetTextStyle(id, look.textStyle);
+    if (look.color) CtlTextSetColor(id, &look.color);
+    if (look.textFlags) CtlTextSetFlags(id, look.textFlags);
+    return id;
+}
+
+FrameId CUiCtl::AddButton(i32 child, u32 textId, u32 styles) const {
+    return FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_BTN_STYLE_NO_BOX | styles, child, UiCtlBtnProc,
+                       TextEncodeId(textId));
+}
+
+FrameId CUiCtl::AddView(i32 child, FrameMsgProc pageProc, FrameParam pageParam, u32 pageStyles) const {
+    const CtlViewChildCreate page{pageStyles, pageProc, pageParam};
+    return FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, child, UiCtlViewProc, &page);
+}
+
+FrameId CUiCtl::AddList(i32 child) const {
+    const FrameId id = AddView(child, CtlFrameListSelectProc, {},
+                               CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR | CTL_FRAME_LIST_STYLE_AUTO_SELECT);
+    FrameSubclass(id, UiCtlPanelProc);
+    return id;
+}
+
+void UiSubscribe(FrameId frameId, std::span<const UiHandler> handlers) {
+    constexpr u32 FIRST_BROADCAST = 0x10000000;  // below it a message is sent to one frame
+    for (const UiHandler& handler : handlers)
+        if (handler.msgId >= FIRST_BROADCAST) FrameSubscribeMsg(frameId, handler.msgId);
+}

@@ -1,0 +1,194 @@
+#pragma once
+#include <initializer_list>
+#include <span>
+#include <type_traits>
+
+#include "Frame/FrController.h"
+#include "Game/UiMsg.h"
+#include "Ui/Core/UiRoom.h"
+
+// A frame of the game's interface: one object for each frame, made on message 9 and deleted on message 11.
+//
+//   class CClock : public CUiCtl {
+//       enum EChild : i32 { CHILD_TIME, CHILD_STOP };
+//
+//       void OnFrameCreate(FrameParam) override {  // its children
+//           AddText(CHILD_TIME, TEXT_EMPTY);
+//           AddButton(CHILD_STOP, TEXT_STOP);
+//       }
+//       void Arrange(CUiRoom& room) override {  // where they go, and what they need
+//           room.Bottom(CHILD_STOP);
+//           room.Rest(CHILD_TIME);
+//       }
+//       void OnFrameNotify(const FrameMsgNotify&) override { ... }  // what they tell
+//       void Start(const UiMsgClock& clock) { ... }                 // what the game tells
+//
+//   public:
+//       static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CLOCK_STARTED, &CClock::Start>()};
+//   };
+//   FrameCreate(parentId, 0, childCode, UiCtlProc<CClock>);
+//
+// It may also have
+//
+//   static constexpr FrameMsgProc BASE = UiCtlTipProc;  // the class below
+//   static void Register(), Unregister();               // what all its frames share; both or none
+//
+// A window with a form in Content/Forms has no Arrange: the form says where its children go.
+
+struct UiTextLook {
+    i32 textStyle = -1;  // that of the parent
+    GrColor color = 0;   // the style's
+    u32 textFlags = 0;   // EGrTextFlag
+    u32 styles = 0;      // of the control
+};
+
+class CUiCtl : public CFrameController {
+public:
+    // Messages without a handler in the table, before the other functions get them. True: it is done with.
+    virtual bool OnMessage(u32 /*msgId*/, const void* /*msg*/, void* /*out*/) { return false; }
+
+protected:
+    virtual void Arrange(CUiRoom&) {}
+    void OnFrameLayout(const FrameMsgLayout& layout) override;
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override;
+
+    // All of these take it when there is no such child.
+    FrameId Child(i32 child) const { return FrameGetChild(m_frameId, child); }
+    void Send(i32 child, u32 msgId, FrameParam msg = {}, void* out = nullptr) const;
+    void Show(i32 child, bool isShown) const;
+    void Rearrange() const;
+    void Subscribe(std::initializer_list<u32> msgIds) const;  // what OnMessage listens to
+
+    FrameId AddText(i32 child, u32 textId, const UiTextLook& look = {}) const;
+    FrameId AddButton(i32 child, u32 textId, u32 styles = 0) const;
+    FrameId AddView(i32 child, FrameMsgProc pageProc, FrameParam pageParam = {}, u32 pageStyles = 0) const;
+    FrameId AddList(i32 child) const;  // a view on a panel; one of its rows is always selected
+};
+
+// ---- What a frame listens to ----
+struct UiHandler {
+    u32 msgId;
+    void (*call)(CUiCtl* ctl, const void* msg, void* out);
+    bool hasAnswer;  // then the classes below don't get it
+};
+
+template <class T>
+decltype(auto) UiTake(const void* msg) {  // a record by reference, else the value itself
+    if constexpr (std::is_reference_v<T>) {
+        ASSERT(msg);
+        return *static_cast<const std::remove_reference_t<T>*>(msg);
+    } else if constexpr (std::is_pointer_v<T>) {
+        return static_cast<T>(msg);
+    } else {
+        return static_cast<T>(FrameParam(msg).Value());
+    }
+}
+
+// Whether a function that takes Args may listen to that message. Those of a single frame have no type.
+template <class... Args>
+struct TUiListener {
+    static constexpr bool Takes(u32) { return true; }
+    template <class... Carried>
+    static constexpr bool Takes(TUiMsg<Carried...>) {
+        return !sizeof...(Args) || std::is_same_v<TUiMsg<Carried...>, TUiMsg<Args...>> ||
+               std::is_same_v<TUiMsg<Carried...>, TUiMsg<UiAnyRecord>>;
+    }
+};
+
+template <auto METHOD, class C, class Answer, class... Args>
+void UiCall(CUiCtl* ctl, const void* msg, void* out) {
+    if constexpr (std::is_void_v<Answer>)
+        (static_cast<C*>(ctl)->*METHOD)(UiTake<Args>(msg)...);
+    else
+        *static_cast<Answer*>(out) = (static_cast<C*>(ctl)->*METHOD)(UiTake<Args>(msg)...);
+}
+template <auto MSG, auto METHOD, class C, class Answer, class... Args>
+constexpr UiHandler UiOnAs(Answer (C::*)(Args...)) {
+    static_assert(TUiListener<Args...>::Takes(MSG), "the message carries something else");
+    return {MSG, UiCall<METHOD, C, Answer, Args...>, !std::is_void_v<Answer>};
+}
+template <auto MSG, auto METHOD, class C, class Answer, class... Args>
+constexpr UiHandler UiOnAs(Answer (C::*)(Args...) const) {
+    static_assert(TUiListener<Args...>::Takes(MSG), "the message carries something else");
+    return {MSG, UiCall<METHOD, C, Answer, Args...>, !std::is_void_v<Answer>};
+}
+template <auto MSG, auto METHOD>
+constexpr UiHandler UiOn() {
+    return UiOnAs<MSG, METHOD>(METHOD);
+}
+
+// ---- The procedure of every class ----
+void UiSubscribe(FrameId frameId, std::span<const UiHandler> handlers);
+
+template <class T>
+T* UiCtlPtr(const FrameHdr* hdr) {
+    ASSERT(hdr->param);
+    ASSERT(*hdr->param);
+    return static_cast<T*>(*hdr->param);
+}
+
+template <class T>
+u32 UiCtlProc(const FrameHdr* hdr, const void* msg, void* out) {
+    switch (hdr->msgId) {
+        case FRAME_MSG_CLASS_CREATE:
+            if constexpr (requires { T::BASE; }) *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = T::BASE;
+            return 0;
+        case FRAME_MSG_CLASS_REGISTER:
+            if constexpr (requires { T::Register(); }) T::Register();
+            return 0;
+        case FRAME_MSG_CLASS_UNREGISTER:
+            if constexpr (requires { T::Register(); }) T::Unregister();
+            return 0;
+        case FRAME_MSG_CREATE: {
+            ASSERT(!*hdr->param);
+            T* const created = new T;
+            *hdr->param = created;
+            created->SetFrame(hdr->frameId);
+            if constexpr (requires { T::HANDLERS; }) UiSubscribe(hdr->frameId, T::HANDLERS);
+            return created->Dispatch(hdr, msg, out);
+        }
+    }
+    // Before its creation and after its destruction the frame may still be one of the classes below.
+    const auto get = [hdr] { return hdr->param ? static_cast<T*>(*hdr->param) : nullptr; };
+    if (!get()) return FrameDefProc(hdr, msg, out);
+    if constexpr (requires { T::HANDLERS; }) {
+        for (const UiHandler& handler : T::HANDLERS) {
+            if (handler.msgId != hdr->msgId) continue;
+            handler.call(get(), msg, out);
+            return handler.hasAnswer ? 0 : FrameDefProc(hdr, msg, out);
+        }
+    }
+    if (static_cast<CUiCtl*>(get())->OnMessage(hdr->msgId, msg, out)) return 0;
+    T* const ctl = get();
+    if (!ctl) return FrameDefProc(hdr, msg, out);  // the message has ended it
+    const u32 result = ctl->Dispatch(hdr, msg, out);
+    if (hdr->msgId == FRAME_MSG_DESTROY) {
+        *hdr->param = nullptr;
+        delete ctl;
+    }
+    return result;
+}
+
+// ---- Small things ----
+template <class T>
+const T& UiMsgAs(const void* msg) {
+    ASSERT(msg);
+    return *static_cast<const T*>(msg);
+}
+
+// A child that only shows something: the mouse passes through it.
+inline FrameId UiCreatePassive(FrameId parentId, u32 styles, i32 childCode, FrameMsgProc proc,
+                               FrameParam createParam = {}, i32 layer = 0) {
+    const FrameId frameId = FrameCreate(parentId, styles, childCode, proc, createParam);
+    FrameSetLayer(frameId, layer);
+    FrameSetMouseFlags(frameId, 0, FRAME_ALL_FLAGS);
+    return frameId;
+}
+
+inline void UiDestroyChild(FrameId parentId, i32 childCode) {  // if it is there
+    if (const FrameId childId = FrameGetChild(parentId, childCode)) FrameDestroy(childId);
+}
+
+inline bool UiIsClick(const FrameMsgMouse& mouse) {  // a press of the left button
+    return mouse.button == 0 && mouse.buttonState;
+}
