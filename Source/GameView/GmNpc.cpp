@@ -75,7 +75,7 @@ public:
         HandleClose(std::exchange(s_iconSmallImageList, {}));
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != FRAME_MSG_MOUSE_FOCUS) return false;
         const FrameId focusId = UiMsgAs<FrameMsgMouseFocus>(msg).newId;
         SetFocused(focusId && FrameIsDescendant(m_frameId, focusId));
@@ -186,10 +186,10 @@ bool IsKnownUrl(u32 urlId) {
 
 class CPage : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case PAGE_MSG_ANSWER:
-                Answer(FrameParam(msg).Value());
+                Answer(msg.Value());
                 return true;
             case PAGE_MSG_COUNT_CHOICES:
                 *static_cast<u32*>(out) = GetChoices().Count();

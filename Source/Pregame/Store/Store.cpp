@@ -138,12 +138,12 @@ constexpr ChildRow s_storeChildren[] = {
     {STORE_CHILD_CHECKOUT, u"Checkout", StoreCheckoutProc, In(STORE_STATE_CHECKOUT), 0, TAKES_FOCUS | ON_PANEL},
     {STORE_CHILD_CHECKOUT_NEXT, u"CheckoutNext", ButtonProc<TEXT_BUY, ENTER>, In(STORE_STATE_CHECKOUT), 0},
     {STORE_CHILD_CONFIRM, u"Confirm", StoreConfirmProc, In(STORE_STATE_CONFIRMATION), 0, TAKES_FOCUS | ON_PANEL},
-    {STORE_CHILD_LOGO, u"Logo", StoreCtlProc<CLogo>, ~In(STORE_STATE_DISPLAY), 5},
+    {STORE_CHILD_LOGO, u"Logo", UiCtlProc<CLogo>, ~In(STORE_STATE_DISPLAY), 5},
     {STORE_CHILD_PROMO, u"Promo", StorePromoProc, In(STORE_STATE_PROMO), 2, TAKES_FOCUS},
     {STORE_CHILD_NAV_BAR, u"NavBar", StoreNavBarProc, IN_BROWSING, 4},
     {STORE_CHILD_START_PAGE, u"StartPage", StoreStartProc, In(STORE_STATE_DISPLAY), 1, TAKES_FOCUS},
     {STORE_CHILD_STORE, u"Store", StorePageProc, IN_CATEGORIES, 0},
-    {STORE_CHILD_TOP_BAR, u"TopBar", StoreCtlProc<CTopBar>, IN_BROWSING, -1},
+    {STORE_CHILD_TOP_BAR, u"TopBar", UiCtlProc<CTopBar>, IN_BROWSING, -1},
     {STORE_CHILD_WARNING, u"Warning", WarningProc, IN_PAYING | IN_CATEGORIES, 0},
 };
 
@@ -578,7 +578,7 @@ void CStore::OnCartChanged() {
 }  // namespace IUi::Store
 
 u32 StoreProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return IUi::Store::StoreCtlProc<IUi::Store::CStore>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<IUi::Store::CStore>(hdr, msg, out);
     *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_FILL;
     return 0;
 }

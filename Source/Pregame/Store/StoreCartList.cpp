@@ -208,7 +208,7 @@ class CStoreCartList : public CStoreCtl {
     void AddRow(u32 entryId) {
         const FrameId id =
             CtlFrameListAddItem(Child(CHILD_VIEW), FrameTestStyles(m_frameId, STORE_CART_LIST_STYLE_CHECKOUT),
-                                m_count++, StoreCtlProc<CStoreCartRow>, entryId);
+                                m_count++, UiCtlProc<CStoreCartRow>, entryId);
         FrameFade(id, 0, 1, FADE_SECONDS, FRAME_FADE_FROM_SOURCE);
     }
 
@@ -227,7 +227,7 @@ class CStoreCartList : public CStoreCtl {
 }  // namespace
 
 u32 StoreCartListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStoreCartList>(hdr, msg, out);
+    return UiCtlProc<CStoreCartList>(hdr, msg, out);
 }
 
 }  // namespace IUi::Store

@@ -113,7 +113,7 @@ class CStoreTile : public CStoreCtl {
     void Highlight(bool isShown) const {
         const FrameId id = Child(CHILD_HIGHLIGHT);
         if (isShown && !id)
-            FrameSetLayer(FrameCreate(m_frameId, FRAME_STYLE_FILL, CHILD_HIGHLIGHT, StoreCtlProc<CTileHighlight>), -1);
+            FrameSetLayer(FrameCreate(m_frameId, FRAME_STYLE_FILL, CHILD_HIGHLIGHT, UiCtlProc<CTileHighlight>), -1);
         else if (!isShown && id)
             FrameDestroy(id);
     }
@@ -169,7 +169,7 @@ class CStoreCategoryList : public CStoreCtl {
 
     void OnFrameCreate(FrameParam) override {
         const FrameId viewId = AddView(CHILD_VIEW, CtlFrameListProc);
-        CtlViewSetHeader(viewId, 0, StoreCtlProc<CStoreCategoryTitle>);
+        CtlViewSetHeader(viewId, 0, UiCtlProc<CStoreCategoryTitle>);
         CtlFrameListSetSortFunc(viewId, IsTileBehind);
         Subscribe({FRAME_MSG_PREPARE, UI_MSG_CHAPTER_MASKS_CHANGED, STORE_MSG_CATEGORY_CHANGED,
                    STORE_MSG_ITEM_SHOW_DETAILS, STORE_MSG_CART_REGION_UPDATED});
@@ -235,11 +235,11 @@ class CStoreCategoryList : public CStoreCtl {
 }  // namespace
 
 u32 StoreTileProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStoreTile>(hdr, msg, out);
+    return UiCtlProc<CStoreTile>(hdr, msg, out);
 }
 
 u32 StoreCategoryListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStoreCategoryList>(hdr, msg, out);
+    return UiCtlProc<CStoreCategoryList>(hdr, msg, out);
 }
 
 }  // namespace IUi::Store

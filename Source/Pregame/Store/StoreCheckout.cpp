@@ -198,18 +198,18 @@ class CStoreConfirm : public CStoreCtl {
 }  // namespace
 
 u32 StoreTotalsProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStoreTotals>(hdr, msg, out);
+    return UiCtlProc<CStoreTotals>(hdr, msg, out);
 }
 
 u32 StoreCheckoutProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return StoreCtlProc<CCheckout>(hdr, msg, out);
+    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CCheckout>(hdr, msg, out);
     Log("FrameProc", "FRAME_MSG_CLASS_CREATE");
     *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
     return 0;
 }
 
 u32 StoreConfirmProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStoreConfirm>(hdr, msg, out);
+    return UiCtlProc<CStoreConfirm>(hdr, msg, out);
 }
 
 }  // namespace IUi::Store

@@ -204,7 +204,7 @@ class CStoreBadge : public CStoreCtl {
 }  // namespace
 
 u32 StoreBadgeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStoreBadge>(hdr, msg, out);
+    return UiCtlProc<CStoreBadge>(hdr, msg, out);
 }
 
 // ---- Prices ----

@@ -250,7 +250,7 @@ void CStoreDetails::ArrangeSkillOffer(CMargins& margins) const {
 }  // namespace
 
 u32 StoreDetailsProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStoreDetails>(hdr, msg, out);
+    return UiCtlProc<CStoreDetails>(hdr, msg, out);
 }
 
 }  // namespace IUi::Store

@@ -45,10 +45,15 @@ private:
     bool m_isMeasuring;
 };
 
-// A frame of the store. Its procedure is StoreCtlProc<T>.
+// A frame of the store.
 class CStoreCtl : public CUiCtl {
 public:
-    virtual void OnStoreMsg(u32 /*msgId*/, FrameParam /*param*/, void* /*out*/) {}  // from FRAME_MSG_EX up
+    bool OnMessage(u32 msgId, FrameParam param, void* out) final {
+        if (msgId < FRAME_MSG_EX) return false;
+        OnStoreMsg(msgId, param, out);
+        return true;
+    }
+    virtual void OnStoreMsg(u32 /*msgId*/, FrameParam /*param*/, void* /*out*/) {}
 
 protected:
     // Places the children. As a measure it makes the frame as wide as it may be and as high as they need.
@@ -80,13 +85,6 @@ protected:
     void DrawArt(const Rect4f& rect, u32 fileId, Coord2u dims, u32 layer, Coord2u sourceDims = {}) const;
     void DrawBackground(const FrameMsgDraw& draw, u32 fileId, Coord2u dims, Coord2u sourceDims = {}) const;
 };
-
-template <class T>
-u32 StoreCtlProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX || !*hdr->param) return UiCtlProc<T>(hdr, msg, out);
-    static_cast<CStoreCtl*>(UiCtlPtr<T>(hdr))->OnStoreMsg(hdr->msgId, msg, out);
-    return 0;
-}
 
 void PlayClick();
 HGrMaterial CreateMaterial(u32 fileId);  // to be closed

@@ -148,7 +148,7 @@ u32 StoreTabProc(const FrameHdr* hdr, const void* msg, void* out) {
         for (HFrameImageList& images : s_tabImages)
             HandleClose(std::exchange(images, {}));
     }
-    return StoreCtlProc<CStoreTab>(hdr, msg, out);
+    return UiCtlProc<CStoreTab>(hdr, msg, out);
 }
 
 // ---- The categories ----
@@ -284,11 +284,11 @@ class CStoreNavBar : public CStoreCtl {
 }  // namespace
 
 u32 StoreCategoriesProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStoreCategories>(hdr, msg, out);
+    return UiCtlProc<CStoreCategories>(hdr, msg, out);
 }
 
 u32 StoreNavBarProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStoreNavBar>(hdr, msg, out);
+    return UiCtlProc<CStoreNavBar>(hdr, msg, out);
 }
 
 }  // namespace IUi::Store

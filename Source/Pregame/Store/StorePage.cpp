@@ -130,7 +130,7 @@ class CStorePage : public CStoreCtl {
         FrameNotify(m_frameId, STORE_PAGE_NOTIFY_FIND_CART, {}, &cart);
         flight.end = {(cart.left + cart.right) / 2, cart.bottom};
         flight.endSize = {cart.Width(), cart.Height()};
-        FrameSetLayer(FrameCreate(m_frameId, FRAME_STYLE_POPUP, CHILD_FLIGHT, StoreCtlProc<CStoreFlight>, &flight), 3);
+        FrameSetLayer(FrameCreate(m_frameId, FRAME_STYLE_POPUP, CHILD_FLIGHT, UiCtlProc<CStoreFlight>, &flight), 3);
     }
 
     i32 m_activePane = 1;
@@ -143,7 +143,7 @@ class CStorePage : public CStoreCtl {
 }  // namespace
 
 u32 StorePageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStorePage>(hdr, msg, out);
+    return UiCtlProc<CStorePage>(hdr, msg, out);
 }
 
 }  // namespace IUi::Store

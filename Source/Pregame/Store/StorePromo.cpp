@@ -96,7 +96,7 @@ class CStorePromoBanner : public CStoreCtl {
         if (banner.flags & IS_GOLD) headline.color = COLOR_GOLD;
         FrameSetLayer(AddText(CHILD_HEADLINE, banner.headline, CTLTEXT_STYLE_CENTER, headline), 1);
         FrameSetLayer(AddText(CHILD_LINE, banner.line, CTLTEXT_STYLE_CENTER, line), 1);
-        if (banner.flags & HAS_BUTTON) FrameCreate(m_frameId, FLOWING, CHILD_BUTTON, StoreCtlProc<CStorePromoButton>);
+        if (banner.flags & HAS_BUTTON) FrameCreate(m_frameId, FLOWING, CHILD_BUTTON, UiCtlProc<CStorePromoButton>);
     }
 
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
@@ -283,11 +283,11 @@ class CStorePromo : public CStoreCtl {
 }  // namespace
 
 u32 StorePromoBannerProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStorePromoBanner>(hdr, msg, out);
+    return UiCtlProc<CStorePromoBanner>(hdr, msg, out);
 }
 
 u32 StorePromoProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStorePromo>(hdr, msg, out);
+    return UiCtlProc<CStorePromo>(hdr, msg, out);
 }
 
 }  // namespace IUi::Store

@@ -161,10 +161,10 @@ class CStoreSkillList : public CStoreCtl {
 
     void AddBlock(u32 profession, std::vector<Skill> skills) {
         const FrameId listId = Child(CHILD_LIST);
-        CtlFrameListAddItem(listId, 0, m_rowCount++, StoreCtlProc<CStoreSkillHeader>, profession);
+        CtlFrameListAddItem(listId, 0, m_rowCount++, UiCtlProc<CStoreSkillHeader>, profession);
         m_blocks.push_back({m_rowCount, skills});
         for (u32 i = 0; i < skills.size(); i += ROW_SKILLS)
-            CtlFrameListAddItem(listId, 0, m_rowCount++, StoreCtlProc<CStoreSkillRow>);
+            CtlFrameListAddItem(listId, 0, m_rowCount++, UiCtlProc<CStoreSkillRow>);
         for (const Skill& skill : skills)  // a copy: the last name may come at once and sort the block
             FrameDecodeText(m_frameId, TextEncodeId(ConstSkillGetData(skill.id).name), skill.id);
     }
@@ -203,7 +203,7 @@ class CStoreSkillList : public CStoreCtl {
 }  // namespace
 
 u32 StoreSkillListProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStoreSkillList>(hdr, msg, out);
+    return UiCtlProc<CStoreSkillList>(hdr, msg, out);
 }
 
 }  // namespace IUi::Store

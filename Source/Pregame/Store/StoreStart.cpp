@@ -109,7 +109,7 @@ class CStoreFeatured : public CStoreCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
 
     void OnFrameCreate(FrameParam) override {
-        FrameCreate(m_frameId, FLOWING, CHILD_HEADER, StoreCtlProc<CStoreFeaturedHeader>, STORE_CATEGORY_UPGRADES);
+        FrameCreate(m_frameId, FLOWING, CHILD_HEADER, UiCtlProc<CStoreFeaturedHeader>, STORE_CATEGORY_UPGRADES);
         const FrameId listId = FrameCreate(m_frameId, FLOWING, CHILD_LIST, CtlFrameListProc);
         CtlFrameListSetMeasureFunc(listId, MeasureInRow);
         CtlFrameListSetArrangeFunc(listId, ArrangeInRow);
@@ -149,9 +149,9 @@ class CStoreStart : public CStoreCtl {
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_WELCOME = 73491;
         AddMarkup(CHILD_TEXT, TEXT_WELCOME, {TEXT_STYLE_BANNER_SUB, COLOR_WHITE, GR_TEXT_HALO});
-        FrameCreate(m_frameId, FLOWING, CHILD_HEADLINE, StoreCtlProc<CStoreStartHeadline>);
+        FrameCreate(m_frameId, FLOWING, CHILD_HEADLINE, UiCtlProc<CStoreStartHeadline>);
         FrameCreate(m_frameId, FLOWING, CHILD_BANNER, StorePromoBannerProc, Choose(s_banners, PLAIN_BANNER));
-        CtlFrameListAddItem(AddView(CHILD_VIEW, CtlFrameListProc), FLOWING, 1, StoreCtlProc<CStoreFeatured>);
+        CtlFrameListAddItem(AddView(CHILD_VIEW, CtlFrameListProc), FLOWING, 1, UiCtlProc<CStoreFeatured>);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -178,7 +178,7 @@ class CStoreStart : public CStoreCtl {
 }  // namespace
 
 u32 StoreStartProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StoreCtlProc<CStoreStart>(hdr, msg, out);
+    return UiCtlProc<CStoreStart>(hdr, msg, out);
 }
 
 }  // namespace IUi::Store

@@ -3,7 +3,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiArt.h"
 
-bool CUiRow::OnMessage(u32 msgId, const void*, void*) {
+bool CUiRow::OnMessage(u32 msgId, FrameParam, void*) {
     if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
     m_isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
     FrameInvalidate(m_frameId);

@@ -10,7 +10,7 @@ constexpr u32 UI_ROW_MSG_EX = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1;  // the firs
 
 class CUiRow : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override;
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
 protected:
     virtual void OnSelect() {}  // it has been selected, or no longer is

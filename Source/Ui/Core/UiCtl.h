@@ -31,6 +31,8 @@
 // It may also have
 //
 //   static constexpr FrameMsgProc BASE = UiCtlTipProc;  // the class below
+//   static constexpr FrameParam BASE_PARAM{};           // its create parameter, when that isn't the same
+//   static constexpr u32 STYLES = FRAME_STYLE_MODAL;    // added to those that the frame is made with
 //   static void Register(), Unregister();               // what all its frames share; both or none
 //
 // A window with a form in Content/Forms has no Arrange: the form says where its children go.
@@ -45,7 +47,7 @@ struct UiTextLook {
 class CUiCtl : public CFrameController {
 public:
     // Messages without a handler in the table, before the other functions get them. True: it is done with.
-    virtual bool OnMessage(u32 /*msgId*/, const void* /*msg*/, void* /*out*/) { return false; }
+    virtual bool OnMessage(u32 /*msgId*/, FrameParam /*msg*/, void* /*out*/) { return false; }
 
 protected:
     virtual void Arrange(CUiRoom&) {}
@@ -132,6 +134,9 @@ u32 UiCtlProc(const FrameHdr* hdr, const void* msg, void* out) {
     switch (hdr->msgId) {
         case FRAME_MSG_CLASS_CREATE:
             if constexpr (requires { T::BASE; }) *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = T::BASE;
+            if constexpr (requires { T::BASE_PARAM; })
+                *static_cast<const FrameMsgClassCreate*>(msg)->baseCreateParam = T::BASE_PARAM;
+            if constexpr (requires { T::STYLES; }) *static_cast<const FrameMsgClassCreate*>(msg)->styles |= T::STYLES;
             return 0;
         case FRAME_MSG_CLASS_REGISTER:
             if constexpr (requires { T::Register(); }) T::Register();
@@ -171,9 +176,9 @@ u32 UiCtlProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 // ---- Small things ----
 template <class T>
-const T& UiMsgAs(const void* msg) {
+const T& UiMsgAs(FrameParam msg) {
     ASSERT(msg);
-    return *static_cast<const T*>(msg);
+    return *msg.As<const T>();
 }
 
 // A child that only shows something: the mouse passes through it.

@@ -43,7 +43,7 @@ public:
         for (const u32 msgId : UPDATES)
             FrameSubscribeMsg(m_frameId, msgId);
     }
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (std::ranges::count(UPDATES, msgId)) Update();
         return false;
     }

@@ -25,7 +25,7 @@ public:
     static void Register() { s_imageList = UiCutImages(FILE_BUTTONS, {128, 64}, {SIDE, SIDE}, 2 * STATES); }
     static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == FRAME_MSG_DRAW_PART)
             DrawBody(UiMsgAs<FrameMsgDrawPart>(msg));
         else if (msgId == CTL_BTN_MSG_DRAW_TEXT)
@@ -85,7 +85,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_POINTS_CHANGED);
         FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (m_of.IsChangedBy(msgId, msg)) Update();
         return false;
     }

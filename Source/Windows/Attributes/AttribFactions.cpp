@@ -61,7 +61,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
         FrameSubscribeMsg(m_frameId, GetMaxChangedMsg());
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_CHAR_STAT_CHANGED || msgId == GetMaxChangedMsg()) Update();
         return OnRowMessage(msgId, msg);
     }
@@ -87,9 +87,9 @@ public:
         ShowRows();
         FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != UI_MSG_CHAR_STAT_CHANGED) return false;
-        const u32 stat = FrameParam(msg).Value();
+        const u32 stat = msg.Value();
         if (stat == CHAR_STAT_FACTION_0_TOTAL || stat == CHAR_STAT_FACTION_1_TOTAL) ShowRows();
         return true;
     }

@@ -46,7 +46,7 @@ public:
         CreateText(ATTRIB_CHILD_NAME, TEXT_STYLE_HEADER_2, CharCliPlayerGetCodedName(MissionCliGetPlayerId()));
         FrameSubscribeMsg(m_frameId, UI_MSG_AGENT_PROFESSIONS_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_AGENT_PROFESSIONS_CHANGED && UiMsgAs<u32>(msg) == CharCliAgentGetControlled())
             CtlTextSetCodedText(Child(ATTRIB_CHILD_PROFESSIONS), GetProfessionsText());
         return false;

@@ -26,7 +26,7 @@ protected:
 
     void CreateNameAndBar() const;
     void SetBar(u32 value, u32 maximum, const char16_t* codedText) const;
-    bool OnRowMessage(u32 msgId, const void* msg);
+    bool OnRowMessage(u32 msgId, FrameParam msg);
 
 private:
     u32 m_rowFlags = 0;

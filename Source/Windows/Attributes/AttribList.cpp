@@ -30,7 +30,7 @@ public:
         GmTipCharAttribSet(m_frameId, m_of, ATTRIB_ROW_LEVEL);
         FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (m_of.IsChangedBy(msgId, msg)) Update();
         return false;
     }
@@ -76,10 +76,10 @@ public:
         if (!FrameTestStyles(m_frameId, ATTRIB_LIST_STYLE_NO_PANEL)) FrameSubclass(m_viewId, UiCtlPanelProc);
         Subscribe({UI_MSG_ATTRIB_REMOVED, UI_MSG_ATTRIB_CHANGED, UI_MSG_ATTRIB_RESET});
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case ATTRIB_LIST_MSG_SET_AGENT:
-                if (std::exchange(m_agentId, FrameParam(msg).Value()) != FrameParam(msg).Value()) Fill();
+                if (std::exchange(m_agentId, msg.Value()) != msg.Value()) Fill();
                 return true;
             case UI_MSG_ATTRIB_REMOVED: {
                 const auto& [agentId, attrib] = UiMsgAs<AttribOfAgent>(msg);
@@ -125,7 +125,7 @@ u32 AttribListProc(const FrameHdr* hdr, const void* msg, void* out) {
     return UiCtlProc<CAttribList>(hdr, msg, out);
 }
 
-bool AttribOfAgent::IsChangedBy(u32 msgId, const void* msg) const {
+bool AttribOfAgent::IsChangedBy(u32 msgId, FrameParam msg) const {
     if (msgId == UI_MSG_ATTRIB_POINTS_CHANGED) return UiMsgAs<u32>(msg) == agentId;
     if (msgId != UI_MSG_ATTRIB_CHANGED) return false;
     const auto& changed = UiMsgAs<UiMsgAttrib>(msg);

@@ -12,7 +12,7 @@ struct AttribOfAgent {  // the create parameter of a row and its parts
 
     const CharAttrib& Get() const { return *CharCliAttribGet(agentId, attrib); }
     u32 GetShownLevel() const { return static_cast<u32>(std::max(Get().effective, 0)); }
-    bool IsChangedBy(u32 msgId, const void* msg) const;  // its entry, or the agent's free points
+    bool IsChangedBy(u32 msgId, FrameParam msg) const;  // its entry, or the agent's free points
 };
 
 u32 AttribBtnDecProc(const FrameHdr* hdr, const void* msg, void* out);

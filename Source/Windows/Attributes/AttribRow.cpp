@@ -78,7 +78,7 @@ void CAttribBarRow::SetBar(u32 value, u32 maximum, const char16_t* codedText) co
     CtlProgressSetCodedText(barId, codedText);
 }
 
-bool CAttribBarRow::OnRowMessage(u32 msgId, const void* msg) {
+bool CAttribBarRow::OnRowMessage(u32 msgId, FrameParam msg) {
     if (msgId != ROW_MSG_SET_FLAGS) return false;
     const u32 rowFlags = FrameParam(msg).Value();
     if (std::exchange(m_rowFlags, rowFlags) != rowFlags) {

@@ -50,8 +50,8 @@ public:
         Update();
         FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        if (msgId == UI_MSG_CHAR_STAT_CHANGED && FrameParam(msg).Value() == m_charStat) Update();
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == UI_MSG_CHAR_STAT_CHANGED && msg.Value() == m_charStat) Update();
         return false;
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
@@ -91,8 +91,8 @@ public:
         Update();
         FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        if (msgId == UI_MSG_CHAR_STAT_CHANGED && FrameParam(msg).Value() == CHAR_STAT_EXPERIENCE) Update();
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == UI_MSG_CHAR_STAT_CHANGED && msg.Value() == CHAR_STAT_EXPERIENCE) Update();
         return false;
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {

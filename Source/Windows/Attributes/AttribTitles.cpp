@@ -94,9 +94,9 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_PLAYER_TITLE_CHANGED);
         FrameSubscribeMsg(m_frameId, UI_MSG_TITLE_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_PLAYER_TITLE_CHANGED && UiMsgAs<u32>(msg) == MissionCliGetPlayerId()) Update();
-        if (msgId == UI_MSG_TITLE_CHANGED && FrameParam(msg).Value() == m_title) {
+        if (msgId == UI_MSG_TITLE_CHANGED && msg.Value() == m_title) {
             Update();
             FrameNotify(m_frameId, ROW_NOTIFY_CHANGED);
         }
@@ -141,8 +141,8 @@ public:
             AddRow(static_cast<u32>(title));
         FrameSubscribeMsg(m_frameId, UI_MSG_TITLE_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        if (msgId == UI_MSG_TITLE_CHANGED) AddRow(FrameParam(msg).Value());
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == UI_MSG_TITLE_CHANGED) AddRow(msg.Value());
         return false;
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {

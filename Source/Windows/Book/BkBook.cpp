@@ -147,7 +147,7 @@ private:
 
 class CBook : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         const u32 pageCount = BkContextGet().bookDef.pageCount;
         switch (msgId) {
             case BK_MSG_CHANGED:

@@ -10,7 +10,7 @@ class CImageButton : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == FRAME_MSG_DRAW) Draw(UiMsgAs<FrameMsgDraw>(msg));
         return msgId == FRAME_MSG_DRAW || msgId == FRAME_MSG_DRAW_PART || msgId == FRAME_MSG_GET_INSETS;
     }
@@ -60,10 +60,10 @@ public:
     }
     static void Unregister() { HandleCloseSafe(std::exchange(s_imgList, {})); }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         u32* const member = msgId == BK_TAB_MSG_SET_COLUMN ? &m_column : msgId == BK_TAB_MSG_SET_ROW ? &m_row : nullptr;
         if (!member) return CImageButton::OnMessage(msgId, msg, out);
-        *member = FrameParam(msg).Value();
+        *member = msg.Value();
         FrameInvalidate(m_frameId);
         return true;
     }

@@ -21,9 +21,9 @@ class CCipherPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        if (msgId == BK_PAGE_MSG_ENABLE) FrameEnable(m_takeId, FrameParam(msg).Value());
-        if (msgId == BK_PAGE_MSG_SHOW) Show(BkUtilGetPageInfo(FrameParam(msg).Value()));
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == BK_PAGE_MSG_ENABLE) FrameEnable(m_takeId, msg.Value());
+        if (msgId == BK_PAGE_MSG_SHOW) Show(BkUtilGetPageInfo(msg.Value()));
         return msgId == BK_PAGE_MSG_ENABLE || msgId == BK_PAGE_MSG_SHOW;
     }
 
@@ -67,7 +67,7 @@ private:
 
 class CCipher : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case BK_MSG_OPENED:
                 ShowPanel();

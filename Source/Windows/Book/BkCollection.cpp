@@ -26,9 +26,9 @@ constexpr u32 ENTRY_MSG_SET_PAGE = FRAME_MSG_EX;  // value
 
 class CCollectionEntry : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != ENTRY_MSG_SET_PAGE) return false;
-        m_pageIndex = FrameParam(msg).Value();
+        m_pageIndex = msg.Value();
         const BkPageInfo info = BkUtilGetPageInfo(m_pageIndex);
         BkCollectionSetPicture(m_pictureId, info);
         GmItemSetHandCursor(m_frameId, CanTake());
@@ -121,7 +121,7 @@ void BkCollectionMeasure(std::span<const FrameId> items, const FrameMsgMeasure& 
 
 class CCollection : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId < BK_MSG_OPENED || msgId > BK_MSG_REFRESH) return false;
         if (msgId == BK_MSG_OPENED) FrameSetTitle(m_frameId, BkUtilGetBookName());
         CtlFrameListClear(m_listId);

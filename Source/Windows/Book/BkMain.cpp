@@ -26,7 +26,7 @@ void PlaySoundAtReader(u32 soundFileId) {
 
 class CMain : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case BOOK_MSG_OPEN: {
                 const auto& open = UiMsgAs<UiMsgBookOpen>(msg);

@@ -12,7 +12,7 @@ namespace {
 
 class CPageHolder : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId < FRAME_MSG_EX) return false;
         if (msgId == BK_HOLDER_MSG_SET_CONTENT) {
             const auto& content = UiMsgAs<CtlViewChildCreate>(msg);
@@ -45,9 +45,9 @@ private:
 
 class CPage : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != BK_PAGE_MSG_SET_ALT && msgId != BK_PAGE_MSG_SET_SIDE) return false;
-        const u32 value = FrameParam(msg).Value();
+        const u32 value = msg.Value();
         if (std::exchange(msgId == BK_PAGE_MSG_SET_ALT ? m_alt : m_side, value) != value) FrameInvalidate(m_frameId);
         return true;
     }
@@ -79,7 +79,7 @@ private:
 
 class CPicture : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != BK_PICTURE_MSG_SET) return false;
         Set(UiMsgAs<BkPicture>(msg));
         return true;
@@ -127,9 +127,9 @@ class CLeftPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != BK_PAGE_MSG_SHOW) return false;
-        Show(BkUtilGetPageInfo(FrameParam(msg).Value()));
+        Show(BkUtilGetPageInfo(msg.Value()));
         return true;
     }
 
@@ -193,9 +193,9 @@ class CRightPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != BK_PAGE_MSG_SHOW) return false;
-        Show(FrameParam(msg).Value());
+        Show(msg.Value());
         return true;
     }
 

@@ -4,9 +4,9 @@ namespace {
 
 class CScrollPage : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != BK_PAGE_MSG_SHOW) return false;
-        const char16_t* const text = BkUtilGetPageInfo(FrameParam(msg).Value()).texts.body;
+        const char16_t* const text = BkUtilGetPageInfo(msg.Value()).texts.body;
         if (text) CtlTextMlSetCodedText(m_bodyId, text);
         BkShow(m_bodyId, text);
         return true;
@@ -32,7 +32,7 @@ private:
 
 class CScroll : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId != BK_MSG_OPENED && msgId != BK_MSG_CHANGED) return false;
         if (BkContextGet().bookDef.pageCount > 1) FrameSendMsg(m_pageId, BK_PAGE_MSG_SHOW, 1);
         return true;

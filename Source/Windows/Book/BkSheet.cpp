@@ -11,9 +11,9 @@ namespace {
 
 class CSheet : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == BK_SHEET_MSG_PLACE) BkSheetLayout(UiMsgAs<BkSheetPlace>(msg));
-        if (msgId == BK_SHEET_MSG_SET_PAGE) BkSheetSetPage(static_cast<i32>(FrameParam(msg).Value()));
+        if (msgId == BK_SHEET_MSG_SET_PAGE) BkSheetSetPage(static_cast<i32>(msg.Value()));
         return msgId >= FRAME_MSG_EX;
     }
 

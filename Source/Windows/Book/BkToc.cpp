@@ -9,9 +9,9 @@ namespace {
 
 class CEntry : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != BK_TOC_ENTRY_MSG_SET_PAGE) return false;
-        SetPage(FrameParam(msg).Value());
+        SetPage(msg.Value());
         return true;
     }
 
@@ -106,7 +106,7 @@ class CTocPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != BK_PAGE_MSG_SHOW) return false;
         BkTocShow(UiMsgAs<BkTocRange>(msg));
         return true;

@@ -31,9 +31,9 @@ u32 GetSlotItem(FrameId slotId) {
 
 class CSlot : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != SLOT_MSG_SET_PAGE) return false;
-        const BkPageInfo info = BkUtilGetPageInfo(FrameParam(msg).Value());
+        const BkPageInfo info = BkUtilGetPageInfo(msg.Value());
         const bool isGrey = !info.hasPage && GetSlotItem(m_frameId) == BK_NO_ITEM;
         ASSERT(info.pageDef->fileId);
         const BkPicture picture = BkPictureOf(*info.pageDef, true, isGrey);
@@ -84,7 +84,7 @@ class CTocCipherPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != BK_PAGE_MSG_SHOW) return false;
         BkTocCipherShow(UiMsgAs<BkTocRange>(msg));
         return true;

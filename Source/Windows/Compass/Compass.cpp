@@ -51,7 +51,7 @@ std::optional<Coord2f> GetViewPoint() {  // of what the game view follows
 
 class CCompass : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (m_parts) OnUiMessage(msgId, msg);
         return OnPointerMessage(msgId, msg) || OnOwnMessage(msgId, msg, static_cast<u32*>(out));
     }
@@ -261,7 +261,7 @@ private:
         if (!drag.accept) Arm(COMPASS_FLAG_NONE);
     }
 
-    bool OnPointerMessage(u32 msgId, const void* msg) {
+    bool OnPointerMessage(u32 msgId, FrameParam msg) {
         if (!m_parts) return false;
         switch (msgId) {
             case FRAME_MSG_HIT_TEST: {
@@ -293,7 +293,7 @@ private:
 
     // ---- Messages ----
 
-    bool OnOwnMessage(u32 msgId, const void* msg, u32* out) {
+    bool OnOwnMessage(u32 msgId, FrameParam msg, u32* out) {
         switch (msgId) {
             case COMPASS_MSG_WORLD_CLICK:
                 *out = IsArmed();
@@ -333,7 +333,7 @@ private:
             m_parts->targets.HideQuest();
     }
 
-    void OnUiMessage(u32 msgId, const void* msg) {
+    void OnUiMessage(u32 msgId, FrameParam msg) {
         switch (msgId) {
             case UI_MSG_MAP_EXPLORED:
                 return m_parts->markers.RefreshVisibility();

@@ -22,9 +22,9 @@ class CCredits : public CUiCtl {
     enum EChild : i32 { CHILD_LIST, CHILD_CHAPTERS };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != CREDITS_MSG_SET_CHAPTER) return false;
-        ShowChapter(FrameParam(msg).Value());
+        ShowChapter(msg.Value());
         return true;
     }
 

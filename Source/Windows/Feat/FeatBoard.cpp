@@ -25,7 +25,7 @@ class CFeatCycleList : public CPtControl {
     enum EChild : i32 { CHILD_TITLE, CHILD_LIST };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == LIST_MSG_ADD)
             CtlFrameListAddItem(Child(CHILD_LIST), 0, UiMsgAs<MissionFeat>(msg).rank, FeatEntryProc, msg);
         else if (msgId == LIST_MSG_CLEAR)
@@ -58,7 +58,7 @@ class CFeatBoard : public CPtControl {
     static constexpr f32 REFRESH_SECONDS = 30;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_FEAT_BOARD_SHOW)
             ShowFeat(UiMsgAs<UiMsgFeatBoard>(msg));
         else if (msgId == UI_MSG_FEAT_DATA_READY)

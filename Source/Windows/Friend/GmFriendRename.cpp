@@ -23,7 +23,7 @@ class CFriendRename : public CUiCtlLaidOut {
 public:
     static constexpr FrameMsgProc BASE = UiCtlDlgProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != UI_MSG_FRIEND_RENAMED) return false;
         const auto& answer = UiMsgAs<UiMsgFriendRenamed>(msg);
         if (!answer.result) {

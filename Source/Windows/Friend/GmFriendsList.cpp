@@ -136,7 +136,7 @@ bool GoesBehind(FrameId entryA, FrameId entryB) {
 
 class CGroup : public CUiCtlLaidOut {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case UI_MSG_FRIEND_ADDED:
             case UI_MSG_FRIEND_CHANGED:

@@ -15,7 +15,7 @@ GuildContext s_context;
 
 class CGuildNav : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId < UI_MSG_GUILD_ALLIANCE_ADD || msgId > UI_MSG_GUILD_NAME_CHANGED) return false;
         Refresh();
         return true;
@@ -91,7 +91,7 @@ private:
 
 class CGuildWindow : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_GUILD_TRANSACTION_REPLY) GuildTransactionOnReply(UiMsgAs<UiMsgGuildReply>(msg));
         if (msgId == UI_MSG_GUILD_JOINED || msgId == UI_MSG_GUILD_RESET || msgId == UI_MSG_GUILD_LOADED) Build();
         return false;

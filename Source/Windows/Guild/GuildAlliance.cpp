@@ -90,7 +90,7 @@ private:
 
 class CGuildAlliance : public CUiCtlLaidOut {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId < UI_MSG_GUILD_ALLIANCE_ADD || msgId > UI_MSG_GUILD_TRANSACTION_REPLY) return false;
         if (msgId == UI_MSG_GUILD_TRANSACTION_REPLY && UiMsgAs<UiMsgGuildReply>(msg).transactionId == m_transactionId)
             m_transactionId = 0;

@@ -64,7 +64,7 @@ class CGuildInvitation : public CGuildSelectableRow {
 
 class CGuildInvitationList : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case UI_MSG_GUILD_INVITATION_ADD:
                 Add(*UiMsgAs<UiMsgGuildInvitation>(msg).invitation);

@@ -28,7 +28,7 @@ class CGuildMemberTip : public CUiCtlLaidOut {
 public:
     static constexpr FrameMsgProc BASE = UiCtlTipProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_GUILD_MEMBER_UPDATE && UiMsgAs<UiMsgGuildMemberUpdate>(msg).member->memberId == m_memberId)
             Refresh();
         return false;
@@ -89,7 +89,7 @@ struct CMenuButton : CUiCtl {
     static constexpr FrameMsgProc BASE = UiCtlMenuBtnProc;
     static constexpr Size2f SIZE{32, 16};
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         constexpr u32 FILE_BUTTON = 151338;
         constexpr Coord2u SHEET{64, 32}, CELL{32, 16}, PLAIN{0, 0}, LIT{32, 0}, DISABLED{0, 16};
         if (msgId != FRAME_MSG_DRAW_PART) return false;
@@ -164,7 +164,7 @@ u32 GetDisbandObstacle() {  // string id; 0: there is none
 
 class CGuildMember : public CUiCtlLaidOut {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == GUILD_MSG_REFRESH) Refresh();
         return false;
     }

@@ -80,11 +80,11 @@ FrameId GuildUiCreateList(FrameId parentId, i32 childCode, const char16_t* name,
 
 // ---- Categories ----
 
-bool CGuildCategory::OnMessage(u32 msgId, const void* msg, void*) {
+bool CGuildCategory::OnMessage(u32 msgId, FrameParam msg, void*) {
     if (msgId == GUILD_MSG_REFRESH) {
         Refresh();
     } else if (msgId == GUILD_CATEGORY_MSG_SELECT) {
-        if (const u32 code = FrameParam(msg).Value(); std::ranges::count(m_rows, code))
+        if (const u32 code = msg.Value(); std::ranges::count(m_rows, code))
             CtlFrameListSelect(Child(CHILD_ROWS), code);
         else
             CtlFrameListClearSelection(Child(CHILD_ROWS));
@@ -164,7 +164,7 @@ void CGuildCategory::Describe(CLines& lines) const {
 
 // ---- Rows ----
 
-bool CGuildSelectableRow::OnMessage(u32 msgId, const void*, void*) {
+bool CGuildSelectableRow::OnMessage(u32 msgId, FrameParam, void*) {
     if (msgId == GUILD_MSG_REFRESH) Refresh();
     if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
     const bool isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;

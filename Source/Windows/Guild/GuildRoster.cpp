@@ -72,7 +72,7 @@ private:
 
 class CGuildRoster : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId >= UI_MSG_GUILD_RANK_CHANGED && msgId <= UI_MSG_GUILD_MEMBER_UPDATE) Refresh();
         return false;
     }

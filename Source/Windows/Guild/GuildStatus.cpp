@@ -15,7 +15,7 @@ namespace {
 
 class CGuildMotd : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == UI_MSG_GUILD_MOTD_CHANGED || msgId == UI_MSG_GUILD_RANK_CHANGED) {
             if (!m_isEditing || !MayEdit()) Reload(false);
         }
@@ -89,7 +89,7 @@ struct CHistoryEntry : CUiCtl {
 
 class CGuildHistory : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_GUILD_HISTORY_ADD) Add(*UiMsgAs<UiMsgGuildHistory>(msg).event);
         return false;
     }

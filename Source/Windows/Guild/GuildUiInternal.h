@@ -84,7 +84,7 @@ constexpr u32 GUILD_CATEGORY_NOTIFY_SELECT = FRAME_NOTIFY_EX;  // value: the row
 // while it has nothing to show. The create parameter is that rank or state.
 class CGuildCategory : public CUiCtlLaidOut {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override;
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override;
 
 protected:
     struct Contents {
@@ -118,7 +118,7 @@ private:
 // A row of a selecting list with a highlight behind it and a title that lights up.
 class CGuildSelectableRow : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override;
+    bool OnMessage(u32 msgId, FrameParam, void*) override;
 
 protected:
     void CreateHighlight(i32 childCode, const char16_t* name, FrameId titleId);

@@ -118,7 +118,7 @@ bool HelpEntryGroupCompareText(FrameId linkA, FrameId linkB) {
 
 class CHelpEntryGroupFrame : public CUiCtlLaidOut {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (std::ranges::none_of(s_refills, [msgId](const auto& row) { return row.msgId == msgId; })) return false;
         const bool isAboutAgent = msgId == UI_MSG_SKILL_BAR_CHANGED || msgId == UI_MSG_ATTRIB_RESET;
         if (!isAboutAgent || UiMsgAs<u32>(msg) == CharCliAgentGetControlled()) Fill();

@@ -16,7 +16,7 @@ public:
     static void Register() { s_imageList = UiCutImages(FILE_TARGET_CLEAR, {64, 16}, {16, 16}, 3); }
     static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != FRAME_MSG_DRAW_PART) return false;
         const auto& part = UiMsgAs<FrameMsgDrawPart>(msg);
         const u32 image = CtlBtnIsPushed(m_frameId) ? 2 : FrameIsHovered(m_frameId);
@@ -48,7 +48,7 @@ class CGmAgentSelection : public CUiCtl {
     enum EChild : i32 { CHILD_STATUS, CHILD_BACKGROUND, CHILD_CLEAR };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == UI_MSG_TARGET_CHANGED) Update();
         return false;
     }

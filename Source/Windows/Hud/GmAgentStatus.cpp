@@ -113,14 +113,14 @@ public:
         HandleClose(std::exchange(s_dotImageList, {}));
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         struct Change {
             u32 agentId;
             u32 value;
         };
         switch (msgId) {
             case AGENT_STATUS_DOT_MSG_SET_AGENT: {
-                m_agentId = FrameParam(msg).Value();
+                m_agentId = msg.Value();
                 const bool isCharacter = AvFindChar(m_agentId);
                 SetFlags(isCharacter ? AvGetCharFlags(m_agentId) : 0);
                 SetComboState(isCharacter ? AvGetComboState(m_agentId) : 0);
@@ -190,8 +190,8 @@ class CGmAgentStatus : public CUiCtl {
     static constexpr f32 HEIGHT = 22, ENERGY_HEIGHT = 12;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        const u32 value = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        const u32 value = msg.Value();
         switch (msgId) {
             case AGENT_STATUS_MSG_SET_AGENT:
                 SetAgent(value, 0);

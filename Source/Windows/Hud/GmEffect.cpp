@@ -40,10 +40,10 @@ u32 GetGroup(i32 code) {
 
 class CGmEffectMonitor : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case GM_EFFECT_MSG_SET_AGENT:
-                SetAgent(FrameParam(msg).Value());
+                SetAgent(msg.Value());
                 break;
             case GM_EFFECT_MSG_SET_ICON_SIZE:
                 if (std::exchange(m_iconSize, UiMsgAs<f32>(msg)) != UiMsgAs<f32>(msg)) Rearrange();
@@ -115,7 +115,7 @@ private:
     }
 
     bool ShowsUpkeeps() const { return FrameTestStyles(m_frameId, GM_EFFECT_STYLE_UPKEEP); }
-    bool IsAboutAgent(const void* msg) const { return m_agentId && UiMsgAs<u32>(msg) == m_agentId; }
+    bool IsAboutAgent(FrameParam msg) const { return m_agentId && UiMsgAs<u32>(msg) == m_agentId; }
     f32 GetCell(Size2f room) const { return std::max(std::min({room.width, room.height, m_iconSize}), 1.0f); }
     static u32 CountCells(f32 length, f32 cell) { return static_cast<u32>(std::max(length / cell, 1.0f)); }
     void Rearrange() const {

@@ -50,7 +50,7 @@ class CGmEffectFloater : public CUiCtl {
 public:
     ~CGmEffectFloater() override { HandleClose(m_model); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != FRAME_MSG_UPDATE) return false;
         m_time = std::min(m_time + UiMsgAs<FrameMsgUpdate>(msg).elapsed, m_duration);
         FrameInvalidate(m_frameId);

@@ -38,7 +38,7 @@ const char16_t* GetAgentName(u32 agentId) {
 
 class CGmEffectIcon : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case EFFECT_ICON_MSG_POP_IN:
                 GmEffectAddPopIn();
@@ -60,7 +60,7 @@ protected:
     enum EChild : i32 { CHILD_FLOATER, CHILD_IMAGE, CHILD_BAR, CHILD_TEXT };
 
     virtual void OnIconCreate(const GmEffectIconCreate& create) = 0;  // makes CHILD_IMAGE
-    virtual void OnIconMessage(u32 msgId, const void* msg) = 0;       // may destroy the icon
+    virtual void OnIconMessage(u32 msgId, FrameParam msg) = 0;        // may destroy the icon
     virtual void OnClick(bool isDouble) = 0;
     virtual void SetTip() const = 0;
     virtual GmSkIconModel CopyPicture() const {
@@ -148,7 +148,7 @@ class CGmEffectSkillIcon : public CGmEffectIcon {
         CreateSkillImage(m_skillId, GM_CTL_SKILL_IMAGE_STYLE_TYPED_FRAME);
         Subscribe({UI_MSG_EFFECT_RENEWED, UI_MSG_EFFECT_REMOVED});
     }
-    void OnIconMessage(u32 msgId, const void* msg) override {
+    void OnIconMessage(u32 msgId, FrameParam msg) override {
         if (msgId == EFFECT_ICON_MSG_ADD_EFFECT) AddEffect(UiMsgAs<CharEffect>(msg));
         if (msgId == UI_MSG_EFFECT_RENEWED) Renew(UiMsgAs<UiMsgEffectRenewed>(msg));
         if (msgId == UI_MSG_EFFECT_REMOVED) Remove(&UiMsgAs<CharEffect>(msg));
@@ -267,7 +267,7 @@ class CGmEffectUpkeepIcon : public CGmEffectIcon {
         CreateSkillImage(m_upkeep.skill, 0);
         Subscribe({UI_MSG_UPKEEP_REMOVED});
     }
-    void OnIconMessage(u32 msgId, const void* msg) override {
+    void OnIconMessage(u32 msgId, FrameParam msg) override {
         if (msgId != UI_MSG_UPKEEP_REMOVED) return;
         const auto& [agentId, buffId] = UiMsgAs<u32[2]>(msg);
         if (agentId == m_agentId && buffId == m_upkeep.buffId) FrameNotify(m_frameId, EFFECT_ICON_NOTIFY_OVER);
@@ -334,7 +334,7 @@ protected:
         Subscribe({KIND.msgIds[0], KIND.msgIds[1]});
         Update();
     }
-    void OnIconMessage(u32 msgId, const void* msg) override {
+    void OnIconMessage(u32 msgId, FrameParam msg) override {
         if (msgId == KIND.msgIds[0] && UiMsgAs<u32>(msg) == m_agentId)
             FrameNotify(m_frameId, Update() ? EFFECT_ICON_NOTIFY_CHANGED : EFFECT_ICON_NOTIFY_OVER);
     }
@@ -457,7 +457,7 @@ private:
         Subscribe({OBJECTIVES.msgIds[0], OBJECTIVES.msgIds[1], UI_MSG_EFFECT_REMOVED});
         Update();
     }
-    void OnIconMessage(u32 msgId, const void* msg) override {
+    void OnIconMessage(u32 msgId, FrameParam msg) override {
         if (msgId == EFFECT_ICON_MSG_ADD_EFFECT) {
             m_effect = &UiMsgAs<CharEffect>(msg);
         } else if (msgId == UI_MSG_EFFECT_REMOVED) {

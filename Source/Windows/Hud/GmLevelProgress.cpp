@@ -22,10 +22,10 @@ class CGmLevelProgress : public CUiCtl {
     enum EChild : i32 { CHILD_HINT, CHILD_BAR };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case UI_MSG_CHAR_STAT_CHANGED: {
-                const u32 stat = FrameParam(msg).Value();
+                const u32 stat = msg.Value();
                 if (stat == CHAR_STAT_EXPERIENCE || stat == CHAR_STAT_LEVEL) GmLevelProgressUpdate();
                 if (stat == CHAR_STAT_LEVEL) PrefSetFlag(PREF_FLAG_LEVEL_HINT, true);
                 break;

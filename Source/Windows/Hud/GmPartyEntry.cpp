@@ -17,8 +17,8 @@ class CGmPartyEntry : public CUiCtl {
     static constexpr f32 GAP = 6;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        const u32 value = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        const u32 value = msg.Value();
         switch (msgId) {
             case PARTY_ENTRY_MSG_SET_AGENT:
                 Show(value, 0);
@@ -40,7 +40,7 @@ public:
                 Update();
                 break;
             case PARTY_ENTRY_MSG_SET_NAME:
-                SetLine(CHILD_NAME, FrameParam(msg).As<const char16_t>());
+                SetLine(CHILD_NAME, msg.As<const char16_t>());
                 break;
             case PARTY_ENTRY_MSG_SET_PROFESSIONS:
                 SetLine(CHILD_PROFESSIONS, GmProfessionLevelText(UiMsgAs<GmProfessionLevel>(msg)));

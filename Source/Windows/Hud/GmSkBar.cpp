@@ -55,7 +55,7 @@ class CGmSkBar : public CUiCtl {
     static constexpr i32 CHILD_HINT = 9;  // and the next; the slots have their indexes
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case SKILL_BAR_MSG_GET_ICON_SIZE:
                 ASSERT(out);

@@ -59,7 +59,7 @@ class CMonitorAgent : public CStack {
     static constexpr f32 LINGER_SECONDS = 5;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case UI_MSG_SKILL_STARTED:
                 if (FrameGetChild(m_frameId, m_warmups.Get())) m_warmups.Advance();
@@ -124,7 +124,7 @@ class CGmSkMonitor : public CStack {
     static constexpr i32 CHILD_MONITOR_FIRST = 0x1000000;  // + agent id
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case UI_MSG_SKILL_STARTED:
             case UI_MSG_SKILL_INSTANT:
@@ -136,7 +136,7 @@ public:
                 if (const FrameId rowId = FindRow(UiMsgAs<u32>(msg))) FrameSendMsg(rowId, msgId, msg);
                 break;
             case UI_MSG_AGENT_VIEW_DESTROYED:
-                UiDestroyChild(m_frameId, GetCode(FrameParam(msg).Value()));
+                UiDestroyChild(m_frameId, GetCode(msg.Value()));
                 break;
             case UI_MSG_TARGET_CHANGED:
                 Select(UiMsgAs<UiMsgTargetChanged>(msg).manualTarget);
@@ -181,7 +181,7 @@ class CGmSkWarmup : public CStack {
     static constexpr f32 LEAST_HEIGHT = 20;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != UI_MSG_SKILL_STARTED && msgId != UI_MSG_SKILL_COMPLETED && msgId != UI_MSG_SKILL_INTERRUPTED)
             return false;
         if (UiMsgAs<UiMsgSkillUse>(msg).agentId != CharCliAgentGetControlled()) return false;

@@ -73,8 +73,8 @@ class CGmSkSlot : public CUiCtl {
     };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        const u32 value = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        const u32 value = msg.Value();
         switch (msgId) {
             case SKILL_SLOT_MSG_SET_AGENT:
                 SetAgent(value);
@@ -183,7 +183,7 @@ private:
         GmSkSlotSetDarkened(Ask(UI_MSG_DECK_QUERY_AGENT));
     }
 
-    void OnAgentMessage(u32 msgId, const void* msg) {
+    void OnAgentMessage(u32 msgId, FrameParam msg) {
         switch (msgId) {
             case UI_MSG_ADRENALINE_GAINED:
                 return Show(GM_CTL_SKILL_IMAGE_MSG_SET_ADRENALINE_TIMER, &UiMsgAs<UiMsgAdrenaline>(msg).seconds);

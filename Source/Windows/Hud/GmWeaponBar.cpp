@@ -26,7 +26,7 @@ constexpr f32 GM_WEAPON_SLOT_OVERLAP = 0.75f;  // also how large a slot is that 
 
 class CWeaponPicture : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam, void*) {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId != UI_MSG_ICON_CHANGED && msgId != UI_MSG_WEAPON_SET_ITEMS_CHANGED) return false;
         OnItemsChanged();
         return true;
@@ -67,9 +67,9 @@ protected:
 
 class CWeaponSetIcon : public CWeaponPicture {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId == UI_MSG_WEAPON_SET_CHANGED) FrameInvalidate(m_frameId);
-        return CWeaponPicture::OnMsg(msgId, msg, out);
+        return CWeaponPicture::OnMessage(msgId, msg, out);
     }
 
 private:
@@ -87,7 +87,7 @@ class CWeaponSlot : public CWeaponPicture {
 public:
     static constexpr u32 NOTIFY_SELECT = FRAME_NOTIFY_EX;  // param: the set
 
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case UI_MSG_WEAPON_SET_CHANGED:  // from the bar, as soon as the player asks for it
                 SetActive(msg.As<const UiMsgWeaponSet>()->set == m_set);
@@ -116,7 +116,7 @@ public:
                     GmItemRequestEquip(itemId, CharCliAgentGetControlled());
                 return true;
         }
-        return CWeaponPicture::OnMsg(msgId, msg, out);
+        return CWeaponPicture::OnMessage(msgId, msg, out);
     }
 
 private:
@@ -169,7 +169,7 @@ private:
     f32 m_pop = 1;
 };
 
-constexpr FrameMsgProc GmWeaponSlotProc = GmItemFrameProc<CWeaponSlot>;
+constexpr FrameMsgProc GmWeaponSlotProc = UiCtlProc<CWeaponSlot>;
 
 // ---- The bar ----
 
@@ -191,7 +191,7 @@ Grid GmWeaponBarComputeGrid(Size2f size) {
 
 class CWeaponBar : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case GM_WEAPON_BAR_MSG_SELECT:
                 GmWeaponBarSelectSet(msg.Value());
@@ -284,8 +284,8 @@ private:
 }  // namespace
 
 u32 GmWeaponBarProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CWeaponBar>(hdr, msg, out);
+    return UiCtlProc<CWeaponBar>(hdr, msg, out);
 }
 u32 GmWeaponSetIconProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CWeaponSetIcon>(hdr, msg, out);
+    return UiCtlProc<CWeaponSetIcon>(hdr, msg, out);
 }

@@ -21,7 +21,7 @@ namespace {
 
 class CInv : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case FRAME_MSG_DRAG_OVER:
                 if (const auto& drag = *msg.As<const FrameMsgDrag>(); drag.dragType == GM_DRAG_STORAGE_GOLD)
@@ -191,7 +191,7 @@ void MeasureBags(std::span<const FrameId> panes, const FrameMsgMeasure& measure)
 
 class CInvAggregate : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (!std::ranges::count(CHANGES, msgId)) return false;
         if (msgId != UI_MSG_PREF_FLAG_CHANGED || *msg.As<const u32>() == PREF_FLAG_COLLAPSE_BAGS) Rebuild();
         return true;
@@ -237,7 +237,7 @@ private:
 
 class CInvAux : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != UI_MSG_ITEM_REMOVED && msgId != UI_MSG_ITEM_ADDED) return false;
         const auto& place = *msg.As<const UiMsgItemPlace>();
         if (!InvIsOwnBag(place.inventoryId, place.bagSlot, BAG_SLOT_AUXILIARY)) return true;
@@ -296,13 +296,13 @@ private:
 }  // namespace
 
 u32 InvProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CInv>(hdr, msg, out);
+    return UiCtlProc<CInv>(hdr, msg, out);
 }
 u32 InvAggregateProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CInvAggregate>(hdr, msg, out);
+    return UiCtlProc<CInvAggregate>(hdr, msg, out);
 }
 u32 InvAuxProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CInvAux>(hdr, msg, out);
+    return UiCtlProc<CInvAux>(hdr, msg, out);
 }
 
 u32 InvGetBagPref(u32 bagSlot) {

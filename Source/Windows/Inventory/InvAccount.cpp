@@ -47,9 +47,9 @@ class CStorageTab : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
         if (hdr->msgId == FRAME_MSG_DRAW_PART) return UiCtlTabProc(hdr, msg, out);
-        return GmItemFrameProc<CStorageTab>(hdr, msg, out);
+        return UiCtlProc<CStorageTab>(hdr, msg, out);
     }
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         constexpr f32 REST_SECONDS = 0.5f;
         const auto* drag = msg.As<const FrameMsgDrag>();
         switch (msgId) {
@@ -123,7 +123,7 @@ u32 StoragePagesProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 class CInvAccount : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case FRAME_MSG_DRAG_OVER:
                 if (const auto& drag = *msg.As<const FrameMsgDrag>();
@@ -234,5 +234,5 @@ private:
 }  // namespace
 
 u32 InvAccountProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CInvAccount>(hdr, msg, out);
+    return UiCtlProc<CInvAccount>(hdr, msg, out);
 }

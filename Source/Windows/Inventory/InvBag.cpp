@@ -77,7 +77,7 @@ void Activate(FrameId slotId, u32 itemId) {
 
 class CInvBag : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         const auto* bag = msg.As<const UiMsgBag>();
         switch (msgId) {
             case INV_BAG_MSG_TAKE:
@@ -236,7 +236,7 @@ private:
 }  // namespace
 
 u32 InvBagProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CInvBag>(hdr, msg, out);
+    return UiCtlProc<CInvBag>(hdr, msg, out);
 }
 
 void InvBagAddBorder(FrameId frameId, const FrameMsgDraw& draw) {

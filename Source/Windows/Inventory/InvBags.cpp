@@ -10,7 +10,7 @@ namespace {
 
 class CInvTrash : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         constexpr u32 TEXT_QUESTION = 793;
         if (msgId != FRAME_MSG_DRAG_OVER && msgId != FRAME_MSG_DROP) return false;
         const auto& drag = *msg.As<const FrameMsgDrag>();
@@ -64,7 +64,7 @@ void DropOnBag(FrameId bagsId, u32 bagSlot, const InvDrop& drop) {
 
 class CInvBags : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == INV_BAGS_MSG_SET_OPEN)
             m_openBag = msg.Value();
         else if (msgId != UI_MSG_BAG_ADDED && msgId != UI_MSG_BAGS_EXCHANGED && msgId != UI_MSG_BAG_REMOVED &&
@@ -88,7 +88,7 @@ private:
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         for (u32 bagSlot = 0; bagSlot < ITEM_CARRIED_BAGS; ++bagSlot)
             FrameCreate(m_frameId, 0, static_cast<i32>(bagSlot), InvSlotProc, {}, BUTTONS[bagSlot].name);
-        FrameCreate(m_frameId, 0, INV_BAGS_CHILD_TRASH, GmItemFrameProc<CInvTrash>, {}, u"Trash");
+        FrameCreate(m_frameId, 0, INV_BAGS_CHILD_TRASH, UiCtlProc<CInvTrash>, {}, u"Trash");
         FrameSetForm(m_frameId, u"Inventory-Bags");
         Subscribe({UI_MSG_BAG_ADDED, UI_MSG_BAGS_EXCHANGED, UI_MSG_BAG_REMOVED});
         FrameSubscribeMsg(m_frameId, FRAME_MSG_KEYMAP_CHANGED);
@@ -130,5 +130,5 @@ private:
 }  // namespace
 
 u32 InvBagsProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CInvBags>(hdr, msg, out);
+    return UiCtlProc<CInvBags>(hdr, msg, out);
 }

@@ -24,7 +24,7 @@ public:
     enum EMsg : u32 { MSG_SET_HIGHLIGHT = FRAME_MSG_EX + 1, MSG_SET_ITEM };
     static constexpr u32 NOTIFY_DRAG_END = FRAME_NOTIFY_EX + 3;
 
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case FRAME_MSG_DRAG_MOVE:
                 GmItemSetDropCursor(m_frameId, msg.As<const FrameMsgDrag>()->accept.Value());
@@ -96,7 +96,7 @@ private:
 
 class CElementBag : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         const auto* drag = msg.As<const FrameMsgDrag>();
         switch (msgId) {
             case FRAME_MSG_DRAG_OVER:
@@ -137,7 +137,7 @@ private:
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
         for (u32 element = 0; element < ItemCliGetBagSize(m_bagSlot); ++element) {
             if (!IsStored(element)) continue;
-            FrameCreate(m_frameId, 0, GetCode(element), GmItemFrameProc<CElementSlot>, element);
+            FrameCreate(m_frameId, 0, GetCode(element), UiCtlProc<CElementSlot>, element);
             ++m_cellCount;
         }
         Refresh();
@@ -192,5 +192,5 @@ private:
 }  // namespace
 
 u32 InvElementBagProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CElementBag>(hdr, msg, out);
+    return UiCtlProc<CElementBag>(hdr, msg, out);
 }

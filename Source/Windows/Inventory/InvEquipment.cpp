@@ -67,7 +67,7 @@ u32 VisibilityBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 class CVisibilityStatus : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam, void*) {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == UI_MSG_VISIBILITY_CHANGED) Refresh();
         return msgId == UI_MSG_VISIBILITY_CHANGED;
     }
@@ -130,7 +130,7 @@ u32 BackdropProc(const FrameHdr* hdr, const void* msg, void* out) {  // its user
 
 class CInvEquipment : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId == INV_EQUIPMENT_MSG_SET_AGENT) {
             if (std::exchange(m_agentId, msg.Value()) != msg.Value()) ShowAgent();
         } else if (msgId == UI_MSG_QUERY_EQUIP_AGENT) {
@@ -283,10 +283,10 @@ class CInvEquipSet : public CUiCtl {
 }  // namespace
 
 u32 InvVisibilityStatusProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CVisibilityStatus>(hdr, msg, out);
+    return UiCtlProc<CVisibilityStatus>(hdr, msg, out);
 }
 u32 InvEquipmentProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CInvEquipment>(hdr, msg, out);
+    return UiCtlProc<CInvEquipment>(hdr, msg, out);
 }
 u32 InvEquipSetProc(const FrameHdr* hdr, const void* msg, void* out) {
     return UiCtlProc<CInvEquipSet>(hdr, msg, out);

@@ -77,8 +77,11 @@ void UseOn(u32 dragType, u32 targetId, u32 sourceId) {
 
 class CInvSlot : public CUiCtl {
 public:
+    static constexpr FrameMsgProc BASE = GmCtlItemImageProc;
+    static constexpr FrameParam BASE_PARAM{};
+
     ~CInvSlot() override { HandleCloseSafe(m_dragOverlayTexture); }
-    bool OnMsg(u32 msgId, FrameParam msg, void* out);
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
 private:
     static constexpr f32 REST_SECONDS = 0.5f;
@@ -261,7 +264,7 @@ private:
     bool m_isRefusedByPack = false;  // what is dragged over it
 };
 
-bool CInvSlot::OnMsg(u32 msgId, FrameParam msg, void*) {
+bool CInvSlot::OnMessage(u32 msgId, FrameParam msg, void*) {
     const auto* drag = msg.As<const FrameMsgDrag>();
     switch (msgId) {
         case FRAME_MSG_DRAG_END:
@@ -316,7 +319,7 @@ bool CInvSlot::OnMsg(u32 msgId, FrameParam msg, void*) {
 }  // namespace
 
 u32 InvSlotProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<CInvSlot, GmCtlItemImageProc>(hdr, msg, out);
+    return UiCtlProc<CInvSlot>(hdr, msg, out);
 }
 
 void InvSlotSet(FrameId slotId, u32 itemId, u32 flags) {

@@ -56,7 +56,7 @@ u32 GetHiddenFlags() {
 
 class CAgentDoll : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void* out);
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
 private:
     enum EChild : i32 { CHILD_BORDER, CHILD_DOLL, CHILD_OVERLAY };
@@ -179,7 +179,7 @@ private:
     std::optional<GuildTabard> m_emblem;
 };
 
-bool CAgentDoll::OnMsg(u32 msgId, FrameParam msg, void*) {
+bool CAgentDoll::OnMessage(u32 msgId, FrameParam msg, void*) {
     ASSERT(!(msgId >= FRAME_MSG_EX && msgId < DOLL_MSG_EX));
     switch (msgId) {
         case AGENT_DOLL_MSG_SET_AGENT:
@@ -241,7 +241,7 @@ public:
         if (!--sm_instanceCount) sm_staticSelectedAgentId = 0;
     }
 
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case POSSE_ROSTER_MSG_GET_SELECTED:
                 ASSERT(out);
@@ -365,8 +365,8 @@ private:
 }  // namespace
 
 u32 GmAgentDollProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CAgentDoll>(hdr, msg, out);
+    return UiCtlProc<CAgentDoll>(hdr, msg, out);
 }
 u32 GmPosseRosterProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CPosseRoster>(hdr, msg, out);
+    return UiCtlProc<CPosseRoster>(hdr, msg, out);
 }

@@ -73,7 +73,7 @@ private:
 
 class CItemImage : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case GM_CTL_ITEM_MSG_GET_ITEM:
                 *static_cast<u32*>(out) = m_item.id;
@@ -228,7 +228,7 @@ private:
 }  // namespace
 
 u32 GmCtlItemImageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CItemImage>(hdr, msg, out);
+    return UiCtlProc<CItemImage>(hdr, msg, out);
 }
 
 void GmCtlItemSetItem(FrameId frameId, u32 itemId) {

@@ -139,13 +139,15 @@ constexpr struct {
 
 class CDoll : public CUiCtl {
 public:
+    static constexpr u32 STYLES = FRAME_STYLE_NORMALIZED_INPUT;
+
     ~CDoll() override {
         DropComposite();
         for (const HGrLight light : m_lights)
             HandleClose(light);
         HandleClose(m_zone);
     }
-    bool OnMsg(u32 msgId, FrameParam msg, void* out);
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
 private:
     bool Has(u32 styles) const { return FrameTestStyles(m_frameId, styles); }
@@ -423,7 +425,7 @@ private:
     ModelList m_grModels;
 };
 
-bool CDoll::OnMsg(u32 msgId, FrameParam msg, void*) {
+bool CDoll::OnMessage(u32 msgId, FrameParam msg, void*) {
     switch (msgId) {
         case FRAME_MSG_MOUSE_DELTA:
             OnMouseDelta(*msg.As<const FrameMsgMouse>());
@@ -485,5 +487,5 @@ bool CDoll::OnMsg(u32 msgId, FrameParam msg, void*) {
 }  // namespace
 
 u32 GmDollProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<CDoll, nullptr, FRAME_STYLE_NORMALIZED_INPUT>(hdr, msg, out);
+    return UiCtlProc<CDoll>(hdr, msg, out);
 }

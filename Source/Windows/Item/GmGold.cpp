@@ -33,12 +33,12 @@ public:
 
     static FrameId Create(FrameId parentId, u32 styles, i32 child, EKind kind, const char16_t* name = nullptr) {
         constexpr u32 TEXT_GOLD_TIP = 765, TEXT_PLATINUM_TIP = 766;
-        const FrameId id = FrameCreate(parentId, styles, child, GmItemFrameProc<CCoin>, kind, name);
+        const FrameId id = FrameCreate(parentId, styles, child, UiCtlProc<CCoin>, kind, name);
         UiTipSetText(id, TextEncodeId(kind == KIND_GOLD ? TEXT_GOLD_TIP : TEXT_PLATINUM_TIP));
         return id;
     }
 
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case UI_MSG_ITEM_GOLD_CHANGED:
             case UI_MSG_STORAGE_GOLD_CHANGED:
@@ -91,7 +91,7 @@ private:
 
 class CGold : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == GM_GOLD_MSG_SET_AMOUNT)
             GmGoldSetAmount(msg.Value());
         else if (msgId == UI_MSG_ITEM_GOLD_CHANGED || msgId == UI_MSG_STORAGE_GOLD_CHANGED)
@@ -192,7 +192,10 @@ constexpr u32 EDIT_LIMITS = GM_GOLD_EDIT_STYLE_DEPOSIT | GM_GOLD_EDIT_STYLE_WITH
 
 class CGoldEdit : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) {
+    static constexpr FrameMsgProc BASE = CtlDefProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case GM_GOLD_EDIT_MSG_FOLLOW:
                 m_follows = msg.Value();
@@ -310,7 +313,11 @@ private:
 
 class CGoldSplit : public CUiCtl {
 public:
-    bool OnMsg(u32, FrameParam, void*) { return false; }
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+    static constexpr FrameParam BASE_PARAM{};
+    static constexpr u32 STYLES = FRAME_STYLE_MODAL | FRAME_STYLE_POPUP;
+
+    bool OnMessage(u32, FrameParam, void*) override { return false; }
 
 private:
     enum EChild : i32 { CHILD_PROMPT, CHILD_EDIT, CHILD_MAX, CHILD_OK, CHILD_CANCEL };
@@ -359,13 +366,13 @@ private:
 }  // namespace
 
 u32 GmGoldProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemFrameProc<CGold>(hdr, msg, out);
+    return UiCtlProc<CGold>(hdr, msg, out);
 }
 u32 GmGoldEditProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<CGoldEdit, CtlDefProc>(hdr, msg, out);
+    return UiCtlProc<CGoldEdit>(hdr, msg, out);
 }
 u32 GmGoldSplitProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<CGoldSplit, CtlDefDlgProc, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP>(hdr, msg, out);
+    return UiCtlProc<CGoldSplit>(hdr, msg, out);
 }
 
 FrameId GmGoldSplitOpen(FrameId parentId, i32 childCode, u32 styles, u32 promptText, u32 okText) {

@@ -3,31 +3,13 @@
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmWorld.h"
 
-// What the frames that show items have in common: how they take messages of their own, and how items are dragged.
+// What the frames that show items have in common: how items are dragged.
 
 constexpr u32 GM_ITEM_STYLES_SIZED = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
 constexpr Size2f GM_ITEM_SLOT_SIZE{39, 48};
 constexpr Size2f GM_ITEM_SLOT_PITCH{41, 50};
 constexpr u32 GM_ITEM_DOUBLE_CLICK = 0x1;  // of FrameMsgMouse::flags
 constexpr u32 GM_ITEM_INFO_ALL = 255;      // flags of an item's texts
-
-// As UiCtlProc, for a T with `bool OnMsg(u32 msgId, FrameParam msg, void* out)`. That sees each message
-// between the frame's creation and its destruction first, and ends it by answering true.
-template <class T>
-u32 GmItemFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->param && *hdr->param && UiCtlPtr<T>(hdr)->OnMsg(hdr->msgId, msg, out)) return 0;
-    return UiCtlProc<T>(hdr, msg, out);
-}
-// The same with a class below it, which gets no create parameter.
-template <class T, FrameMsgProc BASE, u32 STYLES = 0>
-u32 GmItemDerivedProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return GmItemFrameProc<T>(hdr, msg, out);
-    const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-    *create.baseProc = BASE;
-    *create.baseCreateParam = {};
-    *create.styles |= STYLES;
-    return 0;
-}
 
 // ---- Pictures with cells, which count row by row ----
 struct GmItemSheet {

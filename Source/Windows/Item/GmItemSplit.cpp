@@ -17,7 +17,11 @@ namespace {
 
 class CItemSplit : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) {
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+    static constexpr FrameParam BASE_PARAM{};
+    static constexpr u32 STYLES = FRAME_STYLE_MODAL | FRAME_STYLE_POPUP;
+
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case GM_ITEM_SPLIT_MSG_GET_SLOT:
                 ASSERT(out);
@@ -115,7 +119,7 @@ private:
 }  // namespace
 
 u32 GmItemSplitProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<CItemSplit, CtlDefDlgProc, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP>(hdr, msg, out);
+    return UiCtlProc<CItemSplit>(hdr, msg, out);
 }
 
 FrameId GmItemSplitOpen(FrameId parentId, i32 childCode, u32 itemId, u32 okText, u32 promptText) {

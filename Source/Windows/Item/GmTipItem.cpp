@@ -17,7 +17,7 @@ constexpr u32 TEXT_LOTS = 1060, TEXT_NO_LOT = 1061, TEXT_COMMON_MATERIAL = 2457,
 // Texts below each other. Fill says what they are.
 class CItemTip : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam, void*) {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId != UI_MSG_ITEM_CHANGED) return false;
         Fill();
         return true;
@@ -103,6 +103,11 @@ private:
 };
 
 class CPlainTip : public TItemTip<GmTipItem> {
+public:
+    static constexpr FrameMsgProc BASE = UiCtlTipProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+private:
     void Fill() override {
         if (ItemCliValidate(m_tip.id)) SetItem(m_tip.id, m_tip.infoFlags, ItemCliGetQuantity(m_tip.id));
     }
@@ -110,6 +115,11 @@ class CPlainTip : public TItemTip<GmTipItem> {
 
 template <void (*GET_TEXTS)(u32, u32, const char16_t**, const char16_t**)>
 class TTableTip : public TItemTip<GmTipItem> {
+public:
+    static constexpr FrameMsgProc BASE = UiCtlTipProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+private:
     void Fill() override {
         const char16_t *name = nullptr, *description = nullptr;
         GET_TEXTS(m_tip.id, m_tip.infoFlags, &name, &description);
@@ -118,11 +128,19 @@ class TTableTip : public TItemTip<GmTipItem> {
 };
 
 class CCountTip : public TItemTip<GmTipItemCount> {
+public:
+    static constexpr FrameMsgProc BASE = UiCtlTipProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+private:
     void Fill() override { SetItem(m_tip.itemId, m_tip.infoFlags, m_tip.count); }
 };
 
 class CStackTip : public TItemTip<GmTipItemCount> {
 public:
+    static constexpr FrameMsgProc BASE = UiCtlTipProc;
+    static constexpr FrameParam BASE_PARAM{};
+
     CStackTip() : TItemTip(1) {}
 
 private:
@@ -142,6 +160,9 @@ private:
 
 class CPairTip : public TItemTip<GmTipItemPair> {
 public:
+    static constexpr FrameMsgProc BASE = UiCtlTipProc;
+    static constexpr FrameParam BASE_PARAM{};
+
     CPairTip() : TItemTip(0.5f) {}
 
 private:
@@ -152,6 +173,11 @@ private:
 };
 
 class CElementTip : public TItemTip<u32> {
+public:
+    static constexpr FrameMsgProc BASE = UiCtlTipProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+private:
     void Fill() override {
         const bool isRare = ConstItemGetElement(m_tip).flags & ITEM_ELEMENT_RARE;
         SetBlock(ItemCliGetElementName(m_tip), TextEncodeId(isRare ? TEXT_RARE_MATERIAL : TEXT_COMMON_MATERIAL));
@@ -161,25 +187,25 @@ class CElementTip : public TItemTip<u32> {
 }  // namespace
 
 u32 GmTipItemProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<CPlainTip, UiCtlTipProc>(hdr, msg, out);
+    return UiCtlProc<CPlainTip>(hdr, msg, out);
 }
 u32 GmTipItemPvpProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<TTableTip<ItemCliPvpItemText>, UiCtlTipProc>(hdr, msg, out);
+    return UiCtlProc<TTableTip<ItemCliPvpItemText>>(hdr, msg, out);
 }
 u32 GmTipItemUnlockProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<TTableTip<AccountCliPvpUnlockText>, UiCtlTipProc>(hdr, msg, out);
+    return UiCtlProc<TTableTip<AccountCliPvpUnlockText>>(hdr, msg, out);
 }
 u32 GmTipItemCountProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<CCountTip, UiCtlTipProc>(hdr, msg, out);
+    return UiCtlProc<CCountTip>(hdr, msg, out);
 }
 u32 GmTipItemStackProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<CStackTip, UiCtlTipProc>(hdr, msg, out);
+    return UiCtlProc<CStackTip>(hdr, msg, out);
 }
 u32 GmTipItemPairProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<CPairTip, UiCtlTipProc>(hdr, msg, out);
+    return UiCtlProc<CPairTip>(hdr, msg, out);
 }
 u32 GmTipItemElementProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmItemDerivedProc<CElementTip, UiCtlTipProc>(hdr, msg, out);
+    return UiCtlProc<CElementTip>(hdr, msg, out);
 }
 
 void GmTipItemSet(FrameId frameId, u32 itemId) {

@@ -22,7 +22,10 @@ enum ESlotNotify : u32 {
 
 class CCartSlot : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    static constexpr FrameMsgProc BASE = GmCtlItemImageProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         const auto* drag = msg.As<const FrameMsgDrag>();
         switch (msgId) {
             case FRAME_MSG_DRAG_MOVE:
@@ -87,10 +90,10 @@ private:
 class CTradeCart : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != GM_TRADE_CART_MSG_ADD) return GmItemFrameProc<CTradeCart>(hdr, msg, out);
+        if (hdr->msgId != GM_TRADE_CART_MSG_ADD) return UiCtlProc<CTradeCart>(hdr, msg, out);
         return UiCtlPtr<CTradeCart>(hdr)->AddItem(*static_cast<const GmItemCount*>(msg), false);
     }
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case GM_TRADE_CART_MSG_CONFIRM:  // it is shown already
                 return true;
@@ -134,9 +137,8 @@ private:
     void OnFrameCreate(FrameParam) override {
         m_summaryId = FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, GM_TRADE_CART_CHILD_SUMMARY, CtlTextMlProc);
         for (u32 index = 0; index < GM_TRADE_CART_SLOTS; ++index)
-            FrameCreate(m_frameId, 0, GM_TRADE_CART_CHILD_SLOTS + static_cast<i32>(index),
-                        GmItemDerivedProc<CCartSlot, GmCtlItemImageProc>);
-        OnMsg(GM_TRADE_CART_MSG_SET_DISABLED, FrameTestStyles(m_frameId, GM_TRADE_CART_STYLE_DISABLED), nullptr);
+            FrameCreate(m_frameId, 0, GM_TRADE_CART_CHILD_SLOTS + static_cast<i32>(index), UiCtlProc<CCartSlot>);
+        OnMessage(GM_TRADE_CART_MSG_SET_DISABLED, FrameTestStyles(m_frameId, GM_TRADE_CART_STYLE_DISABLED), nullptr);
         Subscribe({UI_MSG_ICON_CHANGED, UI_MSG_ITEM_CHANGED, UI_MSG_ITEM_REMOVED});
     }
 

@@ -36,7 +36,10 @@ constexpr u32 DYE_SLOT_NOTIFY_CHANGED = FRAME_NOTIFY_EX;  // param: item id, 0 n
 
 class CDyeSlot : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    static constexpr FrameMsgProc BASE = GmCtlItemImageProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         const auto* drag = msg.As<const FrameMsgDrag>();
         switch (msgId) {
             case FRAME_MSG_DRAG_OVER:
@@ -130,7 +133,10 @@ GrColor MixRgb(u32 dyes) {
 
 class CDyePreview : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    static constexpr FrameMsgProc BASE = GmDollProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         const auto* drag = msg.As<const FrameMsgDrag>();
         switch (msgId) {
             case FRAME_MSG_DRAG_OVER:
@@ -212,10 +218,9 @@ class CDye : public CUiCtl {
         FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX, DYE_CHILD_CANCEL, UiCtlBtnProc, TextEncodeId(TEXT_CANCEL),
                     u"Cancel");
         for (u32 slot = 0; slot < DYE_SLOTS; ++slot)
-            FrameCreate(m_frameId, 0, DYE_CHILD_SLOTS + static_cast<i32>(slot),
-                        GmItemDerivedProc<CDyeSlot, GmCtlItemImageProc>, m_dyeId[slot], SLOT_NAMES[slot]);
-        FrameCreate(m_frameId, DOLL_STYLE_BACKGROUND, DYE_CHILD_PREVIEW, GmItemDerivedProc<CDyePreview, GmDollProc>,
-                    m_itemId, u"Preview");
+            FrameCreate(m_frameId, 0, DYE_CHILD_SLOTS + static_cast<i32>(slot), UiCtlProc<CDyeSlot>, m_dyeId[slot],
+                        SLOT_NAMES[slot]);
+        FrameCreate(m_frameId, DOLL_STYLE_BACKGROUND, DYE_CHILD_PREVIEW, UiCtlProc<CDyePreview>, m_itemId, u"Preview");
         CtlTextSetColor(FrameCreate(m_frameId, 0, DYE_CHILD_WARNING, CtlTextProc, {}, u"MixWarning"), &WARNING_COLOR);
         FrameSetForm(m_frameId, u"GmView-Dye");
         FrameSetMaxSize(m_frameId, MAX_SIZE);

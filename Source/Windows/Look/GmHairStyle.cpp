@@ -34,7 +34,10 @@ enum EPreviewMsg : u32 { PREVIEW_MSG_SET_APPEARANCE = DOLL_MSG_EX, PREVIEW_MSG_S
 
 class CStylistPreview : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    static constexpr FrameMsgProc BASE = GmDollProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case PREVIEW_MSG_SET_APPEARANCE: {
                 const u32 changed = std::exchange(m_appearance, msg.Value()) ^ msg.Value();
@@ -90,10 +93,10 @@ constexpr u32 PICKER_MSG_SET_BASE = LOOK_PICKER_MSG_EX;  // value: the appearanc
 
 class CStylistPicker : public CLookPicker {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) {
-        if (msgId != PICKER_MSG_SET_BASE) return CLookPicker::OnMsg(msgId, msg, out);
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        if (msgId != PICKER_MSG_SET_BASE) return CLookPicker::OnMessage(msgId, msg, out);
         m_base = msg.Value();
-        return CLookPicker::OnMsg(LOOK_PICKER_MSG_REFRESH, {}, out);
+        return CLookPicker::OnMessage(LOOK_PICKER_MSG_REFRESH, {}, out);
     }
 
 private:
@@ -140,7 +143,7 @@ class CHairStyle : public CUiCtl {
         add(STYLIST_CHILD_APPLY, u"Apply", UiCtlBtnProc, PUSH, TextEncodeId(TEXT_APPLY));
         add(STYLIST_CHILD_CANCEL, u"Cancel", UiCtlBtnProc, PUSH, TextEncodeId(TEXT_CANCEL));
         add(STYLIST_CHILD_RANDOM, u"Random", UiCtlBtnProc, PUSH, TextEncodeId(TEXT_RANDOM));
-        add(STYLIST_CHILD_PREVIEW, u"Preview", GmItemDerivedProc<CStylistPreview, GmDollProc>, DOLL_STYLE_BACKGROUND);
+        add(STYLIST_CHILD_PREVIEW, u"Preview", UiCtlProc<CStylistPreview>, DOLL_STYLE_BACKGROUND);
         add(CHILD_HEIGHT_LABEL, u"ScaleLabel", CtlTextProc, 0, TextEncodeId(TEXT_HEIGHT));
         add(STYLIST_CHILD_VOUCHERS, u"InfoText", CtlTextMlProc, 0);
         add(STYLIST_CHILD_COST, u"CostText", CtlTextMlProc, 0);
@@ -149,8 +152,7 @@ class CHairStyle : public CUiCtl {
         for (u32 i = 0; i < std::size(s_pickers); ++i) {
             const Picker& picker = s_pickers[i];
             add(picker.label, picker.labelName, CtlTextProc, 0, TextEncodeId(picker.labelText));
-            add(STYLIST_CHILD_PICKERS + static_cast<i32>(i), picker.name, GmItemFrameProc<CStylistPicker>, 0,
-                picker.slot);
+            add(STYLIST_CHILD_PICKERS + static_cast<i32>(i), picker.name, UiCtlProc<CStylistPicker>, 0, picker.slot);
         }
         CtlSliderSetRange(add(STYLIST_CHILD_HEIGHT, u"SizeSlider", UiCtlSliderProc, 0), 0, HEIGHTS - 1);
         FrameSetForm(m_frameId, u"GmView-Hair");

@@ -55,7 +55,10 @@ constexpr i32 CHILD_ICONS = 0;
 
 class CFigure : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    static constexpr FrameMsgProc BASE = GmDollProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != FIGURE_MSG_SET_SELECTED) return false;
         m_isSelected = msg.Value();
         SetTint(false);
@@ -111,7 +114,7 @@ void CLookPicker::OnFrameCreate(FrameParam) {
     FrameSetForm(m_frameId, u"GmView-StylistOptions");
 }
 
-bool CLookPicker::OnMsg(u32 msgId, FrameParam msg, void*) {
+bool CLookPicker::OnMessage(u32 msgId, FrameParam msg, void*) {
     switch (msgId) {
         case LOOK_PICKER_MSG_SET_COUNT:
             SetCount(msg.Value());
@@ -152,8 +155,7 @@ void CLookPicker::SetCount(u32 count) {
     const FrameId listId = FrameGetChild(m_frameId, CHILD_ICONS);
     CtlFrameListClear(listId);
     for (u32 index = 0; index < count; ++index)
-        CtlFrameListAddItem(listId, DOLL_STYLE_BACKGROUND | DOLL_STYLE_HALF_RESOLUTION, index,
-                            GmItemDerivedProc<CFigure, GmDollProc>);
+        CtlFrameListAddItem(listId, DOLL_STYLE_BACKGROUND | DOLL_STYLE_HALF_RESOLUTION, index, UiCtlProc<CFigure>);
     Select(m_selected);
 }
 

@@ -71,7 +71,7 @@ private:
 // A row of small figures, of which one is chosen.
 class CLookPicker : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void* out);
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
 protected:
     virtual bool Show(FrameId dollId, u32 index) const = 0;  // false: nobody stands there

@@ -49,7 +49,10 @@ constexpr u32 PREVIEW_MSG_SHOW = DOLL_MSG_EX;  // value: slot
 
 class CMercenaryPreview : public CUiCtl {
 public:
-    bool OnMsg(u32 msgId, FrameParam msg, void*) {
+    static constexpr FrameMsgProc BASE = GmDollProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == PREVIEW_MSG_SHOW)
             m_slot = msg.Value();
         else if (msgId != UI_MSG_ITEM_EQUIPPED && msgId != UI_MSG_ITEM_UNEQUIPPED)
@@ -118,12 +121,11 @@ class CMercenaryRoster : public CUiCtl {
         add(MERCENARY_CHILD_RELEASE, u"Apply", UiCtlBtnProc, PUSH, TextEncodeId(TEXT_RELEASE));
         add(MERCENARY_CHILD_CANCEL, u"Cancel", UiCtlBtnProc, PUSH, TextEncodeId(TEXT_CANCEL));
         add(MERCENARY_CHILD_CREATE, u"Random", UiCtlBtnProc, PUSH, TextEncodeId(TEXT_CREATE));
-        add(MERCENARY_CHILD_PREVIEW, u"Preview", GmItemDerivedProc<CMercenaryPreview, GmDollProc>,
-            DOLL_STYLE_BACKGROUND);
+        add(MERCENARY_CHILD_PREVIEW, u"Preview", UiCtlProc<CMercenaryPreview>, DOLL_STYLE_BACKGROUND);
         GmItemSpinnerCreate(m_frameId, MERCENARY_CHILD_CHATTER, u"SpinnerChatter");
         add(MERCENARY_CHILD_CHATTER_TEXT, u"CostText", CtlTextMlProc, 0);
         add(MERCENARY_CHILD_INFO, u"InfoText", CtlTextMlProc, 0);
-        add(MERCENARY_CHILD_PICKER, u"RosterPicker", GmItemFrameProc<CMercenaryPicker>, 0);
+        add(MERCENARY_CHILD_PICKER, u"RosterPicker", UiCtlProc<CMercenaryPicker>, 0);
         FrameSetForm(m_frameId, u"GmView-MercenaryRoster");
         FrameSendMsg(Child(MERCENARY_CHILD_PICKER), LOOK_PICKER_MSG_SET_COUNT, CountSlots());
         ChangeChatter(0);

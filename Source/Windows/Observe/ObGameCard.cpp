@@ -29,8 +29,8 @@ class CObGameCard : public CUiCtl {
     static constexpr f32 TIMER_SECONDS = 30;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        if (msgId == OB_CARD_MSG_SHOW) ShowGame(MissionCliObserveFind(FrameParam(msg).Value()));
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == OB_CARD_MSG_SHOW) ShowGame(MissionCliObserveFind(msg.Value()));
         return msgId == OB_CARD_MSG_SHOW;
     }
 

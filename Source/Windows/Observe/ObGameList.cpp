@@ -87,7 +87,7 @@ public:
     }
     static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
 
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
         const bool isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
         CtlTextSetColor(FrameGetChild(m_frameId, CHILD_TITLE), isSelected ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT);
@@ -152,7 +152,7 @@ class CObGameCategory : public CUiCtlLaidOut {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         const FrameId listId = Child(CHILD_LIST);
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
@@ -162,11 +162,11 @@ public:
                 Add(UiMsgAs<MissionObserve>(msg));
                 return true;
             case CATEGORY_MSG_COLLECT:
-                if (FrameParam(msg).Value() & (FrameIsShown(listId) ? OB_GAMES_EXPANDED : OB_GAMES_COLLAPSED))
+                if (msg.Value() & (FrameIsShown(listId) ? OB_GAMES_EXPANDED : OB_GAMES_COLLAPSED))
                     Collect(static_cast<std::vector<u32>*>(out));
                 return true;
             case CATEGORY_MSG_REMOVE:
-                if (const u32 gameKey = FrameParam(msg).Value(); CtlFrameListGetItemFrameId(listId, gameKey))
+                if (const u32 gameKey = msg.Value(); CtlFrameListGetItemFrameId(listId, gameKey))
                     CtlFrameListDeleteItem(listId, gameKey);
                 *static_cast<u32*>(out) = CtlFrameListIsEmpty(listId);
                 return true;
@@ -235,7 +235,7 @@ class CObGameList : public CUiCtl {
     enum EChild : i32 { CHILD_CATEGORIES, CHILD_CARD };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case OB_LIST_MSG_ADD:
                 FrameSendMsg(GetCategory(UiMsgAs<MissionObserve>(msg)), CATEGORY_MSG_ADD, msg);
@@ -245,7 +245,7 @@ public:
                                 [=](FrameId id) { FrameSendMsg(id, CATEGORY_MSG_COLLECT, msg, out); });
                 return true;
             case OB_LIST_MSG_REMOVE:
-                Remove(FrameParam(msg).Value());
+                Remove(msg.Value());
                 return true;
             case OB_LIST_MSG_SELECT_FIRST: {
                 FrameId firstId = 0;

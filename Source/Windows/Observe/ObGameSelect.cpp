@@ -35,7 +35,7 @@ class CObAutoPanel : public CUiCtlLaidOut {
     static constexpr f32 SECONDS = 15;
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == AUTO_MSG_RESTART && CtlBtnIsChecked(Child(CHILD_CHECK))) Start();
         return false;
     }
@@ -102,7 +102,7 @@ class CObGameSelect : public CUiCtlLaidOut {
     static constexpr f32 REFRESH_SECONDS = 15;
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == UI_MSG_OBSERVE_TABLE_CHANGED) Rebuild();
         if (msgId == UI_MSG_OBSERVE_ANSWERED) {  // the way there begins, or the game has ended
             m_isAsking = false;
@@ -206,7 +206,7 @@ class CObCameraPanel : public CUiCtlLaidOut {
     enum EChild : i32 { CHILD_AUTOMATIC, CHILD_HIDE_UI };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId != FRAME_MSG_POST_CREATE) return false;
         FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK);
         FrameSubclass(m_frameId, UiCtlFadeOnHoverProc);

@@ -121,8 +121,8 @@ class CHeroModeBtn : public CCommanderBtn, public TPtImages<CHeroModeBtn> {
 public:
     static constexpr PtSheet SHEET{265563, {128, 64}, {32, 32}, 2 * CHAR_AI_MODES};
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        if (msgId == MSG_SET_AGENT) m_agentId = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == MSG_SET_AGENT) m_agentId = msg.Value();
         if (msgId == MSG_SET_AGENT || msgId == UI_MSG_HERO_AI_MODE) FrameInvalidate(m_frameId);
         return false;
     }
@@ -154,8 +154,8 @@ class CHeroTargetBtn : public CCommanderBtn, public TPtImages<CHeroTargetBtn> {
 public:
     static constexpr PtSheet SHEET{265564, {128, 32}, {32, 32}, IMAGES};
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        if (msgId == MSG_SET_AGENT) m_agentId = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == MSG_SET_AGENT) m_agentId = msg.Value();
         if (msgId == MSG_SET_AGENT || std::ranges::count(NEWS, msgId)) Refresh();
         return false;
     }
@@ -209,8 +209,8 @@ private:
 
 class CAgentCommander : public CCommander {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
-        const u32 value = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        const u32 value = msg.Value();
         switch (msgId) {
             case HERO_COMMANDER_MSG_SET_AGENT:
                 GmAgentCommanderSetAgent(value);
@@ -300,7 +300,7 @@ class CPetModeBtn : public CCommanderBtn, public TPtImages<CPetModeBtn> {
 public:
     static constexpr PtSheet SHEET{283999, {128, 64}, {32, 32}, 2 * CHAR_AI_MODES};
 
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == UI_MSG_TARGET_CHANGED || msgId == UI_MSG_PET_TARGET || msgId == UI_MSG_PET_AI_MODE) Refresh();
         return false;
     }
@@ -341,8 +341,8 @@ private:
 
 class CPetCommander : public CCommander {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
-        const bool isMeant = FrameParam(msg).Value() == m_agentId;
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        const bool isMeant = msg.Value() == m_agentId;
         switch (msgId) {
             case PET_COMMANDER_MSG_GET_PET:
                 return PtAnswer(out, m_agentId);

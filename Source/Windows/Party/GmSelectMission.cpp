@@ -49,7 +49,7 @@ FrameId CreateDescription(FrameId parentId, i32 child, u32 text) {
 
 class CMissionEntry : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
         FrameSendMsg(FrameGetChild(m_frameId, CHILD_SELECTION), GM_CTL_SELECTION_MSG_SELECT,
                      msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED);
@@ -112,9 +112,9 @@ enum EFoesMsg : u32 {
 
 class CSelectFoe : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId == FOES_MSG_SHOW_MAP) {
-            CtlTextSetCodedText(FrameGetChild(m_frameId, CHILD_MAP), TextEncodeId(GetMapName(FrameParam(msg).Value())));
+            CtlTextSetCodedText(FrameGetChild(m_frameId, CHILD_MAP), TextEncodeId(GetMapName(msg.Value())));
         } else if (msgId == FOES_MSG_GET_CHOICE) {
             const u32 selection = CtlDropListGetSelection(FrameGetChild(m_frameId, CHILD_FOES));
             *static_cast<u32*>(out) = m_foes[selection ? selection - 1 : RandU32() % m_foes.size()].value;

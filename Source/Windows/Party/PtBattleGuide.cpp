@@ -125,7 +125,7 @@ class CBattleGuideFrame : public CPtControl {
     static constexpr u32 GUILD_NAME_CHARS = 32, PLAYER_NAME_CHARS = 20;
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId != UI_MSG_BATTLES_CHANGED) return false;
         Fill();
         if (!FindConfirmed()) UiDestroyChild(m_frameId, CHILD_CONFIRM);

@@ -21,7 +21,7 @@ constexpr struct {
 
 class CPtActionBtn : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == PT_BUTTON_MSG_PRESS) {
             if (FrameIsEnabled(m_frameId)) Perform();
             return true;
@@ -96,7 +96,7 @@ class CPtIconBtn : public CUiCtl, public TPtImages<CPtIconBtn> {
 public:
     static constexpr PtSheet SHEET = ICONS;
 
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == PT_BUTTON_MSG_PRESS) FrameNotify(m_frameId, PT_BUTTON_NOTIFY_PRESSED);
         return msgId == PT_BUTTON_MSG_PRESS;
     }
@@ -136,7 +136,7 @@ class CPtModeBtn : public CUiCtl, public TPtImages<CPtModeBtn> {
 public:
     static constexpr PtSheet SHEET{293027, {128, 64}, {22, 22}, 6};
 
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == UI_MSG_PARTY_LOCK_CHANGED || msgId == FRAME_MSG_MOUSE_HOVER) FrameInvalidate(m_frameId);
         return false;
     }
@@ -165,7 +165,7 @@ class CPtModeBar : public CPtControl {
     enum EChild : i32 { CHILD_HARD, CHILD_NORMAL, CHILD_NAME };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId != MODE_BAR_MSG_REFRESH) return false;
         CtlTextSetCodedText(Child(CHILD_NAME), GetModeName(PartyCliGetMode()));
         HudForEachChild(m_frameId, FrameInvalidate);
@@ -204,7 +204,7 @@ public:
         TPtImages::Unregister();
         HandleClose(std::exchange(sm_backgroundImageList, {}));
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_PARTY_PLAYER_READY &&
             UiMsgAs<UiMsgPartyPlayer>(msg).player->playerNumber == MissionCliGetPlayerId())
             Update();
@@ -253,7 +253,7 @@ public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
     static constexpr PtSheet SHEET{FILE_PARTY_COMMANDER, {64, 32}, {20, 20}, 2};
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != CTL_BTN_MSG_DRAW_TEXT) return msgId == FRAME_MSG_DRAW_PART;
         constexpr GrColor HOVERED = 0xFFFFFF00, PLAIN = 0xFFFFFFFF;
         FrameMsgText text = UiMsgAs<FrameMsgText>(msg);
@@ -281,14 +281,14 @@ public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
     static constexpr PtSheet SHEET{93156, {64, 32}, {32, 16}, 4};
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case ASSIST_MSG_IS_RIGHT:
                 return PtAnswer<u32>(out, m_isRight);
             case ASSIST_MSG_SET_RIGHT:
-                return Change(&m_isRight, FrameParam(msg).Value());
+                return Change(&m_isRight, msg.Value());
             case ASSIST_MSG_SET_LATEST:
-                return Change(&m_isLatest, FrameParam(msg).Value());
+                return Change(&m_isLatest, msg.Value());
             case CTL_BTN_MSG_DRAW_TEXT:
                 DrawKey(UiMsgAs<FrameMsgText>(msg));
                 return true;
@@ -343,7 +343,7 @@ class CPtJoin : public CPtControl {
     enum EChild : i32 { CHILD_ROSTER, CHILD_ACCEPT, CHILD_DECLINE };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == UI_MSG_PARTY_LEADER_CHANGED || msgId == UI_MSG_PARTY_REFUSED) Refresh();
         return false;
     }

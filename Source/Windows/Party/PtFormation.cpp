@@ -34,7 +34,7 @@ class CPtFormationMembers : public CPtControl {
     enum EChild : i32 { CHILD_ROSTER, CHILD_INVITE, CHILD_NAME };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_TARGET_CHANGED || msgId == UI_MSG_PARTY_LEADER_CHANGED ||
             msgId == UI_MSG_PARTY_LOCK_CHANGED || msgId == UI_MSG_PARTY_INVITE_OUT_ADDED ||
             msgId == UI_MSG_PARTY_INVITE_REMOVED ||
@@ -158,7 +158,7 @@ class CPtFormationWindow : public CPtControl {
     };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case FORMATION_MSG_GET_PLACEMENT:
                 return PtAnswer<u32>(out, !PtMapAllowsParty()   ? PT_PLACEMENT_BUTTONS_ONLY
@@ -174,7 +174,7 @@ public:
                 break;
             }
             case FORMATION_MSG_SELECTING:
-                m_isSelecting = FrameParam(msg).Value();
+                m_isSelecting = msg.Value();
                 break;
             case UI_MSG_PARTY_ACTIVE_CHANGED:
                 m_isPending = false;

@@ -75,7 +75,7 @@ class CPtFrame : public CListWindow {
     static constexpr u32 MSG_GET_PLACEMENT = 86;  // out u32: EPtPlacement
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case FRAME_MSG_POST_CREATE:
                 Dress();

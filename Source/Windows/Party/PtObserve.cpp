@@ -35,7 +35,7 @@ public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
     static constexpr PtSheet SHEET{158269, {128, 64}, {32, 32}, 6};
 
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == FRAME_MSG_MOUSE_HOVER) FrameInvalidate(m_frameId);
         return msgId == FRAME_MSG_DRAW_PART;
     }
@@ -95,8 +95,8 @@ class CPtObserveSwitch : public CPtControl {
     static constexpr i32 CHILD_LIST = 0;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
-        if (msgId == SWITCH_MSG_SELECT) Select(FrameParam(msg).Value());
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        if (msgId == SWITCH_MSG_SELECT) Select(msg.Value());
         return msgId == SWITCH_MSG_GET_PARTY && PtAnswer(out, m_party);
     }
 
@@ -154,10 +154,10 @@ class CPtObserve : public CPtControl {
     enum EChild : i32 { CHILD_SWITCH, CHILD_ROSTER };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId == OBSERVE_MSG_SET_PARTY) {
             Send(CHILD_SWITCH, SWITCH_MSG_SELECT, msg);
-            ShowParty(FrameParam(msg).Value());
+            ShowParty(msg.Value());
         }
         return msgId == OBSERVE_MSG_GET_LIST_HEIGHT &&
                PtAnswer(out, Child(CHILD_ROSTER) ? FrameMeasure(Child(CHILD_ROSTER), {}).height : 0);

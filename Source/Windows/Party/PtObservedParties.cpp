@@ -22,7 +22,7 @@ class CPtObservedParties : public CUiCtl {
     static constexpr i32 CHILD_ROSTERS = 0x1000000;  // + party
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == FRAME_MSG_POST_CREATE) FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK | UI_PANEL_FAINT);
         if (msgId != UI_MSG_OBSERVER_TEAMS) return false;
         const auto& teams = UiMsgAs<UiMsgObserverTeams>(msg);
@@ -88,7 +88,7 @@ class CPtObservedHud : public CUiCtl {
     static constexpr i32 CHILD_PARTIES = 0;
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == UI_MSG_PARTY_DATA_READY && !FrameGetChild(m_frameId, CHILD_PARTIES))
             FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PARTIES, UiCtlProc<CPtObservedParties>);
         return false;
@@ -118,7 +118,7 @@ class CPtRedirect : public CUiCtl {
     enum EChild : i32 { CHILD_BUTTON, CHILD_TEXT };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == UI_MSG_PARTY_LEADER_CHANGED) Update();
         return false;
     }

@@ -23,7 +23,7 @@ class CPtHeroAdd : public CPtControl {
     static constexpr i32 CHILD_LIST = 0;
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId >= UI_MSG_HERO_ADDED && msgId <= UI_MSG_HERO_LIMIT)
             Fill();
         else if (PtIsPartyMembershipMsg(msgId))
@@ -75,17 +75,16 @@ class CPtHero : public CPtAgentRow {
     static constexpr i32 CHILD_COMMANDER = 1;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case ROW_MSG_SELECT:
                 return ShowSelection(UiMsgAs<PartySelection>(msg), MEMBER_TYPE_HERO, GetPackedId());
             case HERO_MSG_SET_SLOT:
-                if (const FrameId id = Child(CHILD_COMMANDER))
-                    CtlBtnSetText(id, HudNumberText(FrameParam(msg).Value() + 1));
+                if (const FrameId id = Child(CHILD_COMMANDER)) CtlBtnSetText(id, HudNumberText(msg.Value() + 1));
                 return true;
             case UI_MSG_HERO_COMMANDER_SHOWN:
             case UI_MSG_HERO_COMMANDER_CLOSED:
-                if (FrameParam(msg).Value() == m_hero.agentId)
+                if (msg.Value() == m_hero.agentId)
                     Send(CHILD_COMMANDER, CTL_BTN_MSG_SET_CHECKED, msgId == UI_MSG_HERO_COMMANDER_SHOWN);
                 return true;
         }
@@ -124,7 +123,7 @@ class PtPlayer : public CPtAgentRow {
     enum EChild : i32 { CHILD_READY = 1, CHILD_ASSIST, CHILD_HERO_ADD, CHILD_HERO /* + his agent */ };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case ROW_MSG_SELECT:
                 OnSelect(UiMsgAs<PartySelection>(msg));

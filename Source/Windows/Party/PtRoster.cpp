@@ -20,7 +20,7 @@ struct Group {  // of team agents, under a header that shows while there are any
 // Team agents in two groups, and the selection.
 class CRosterBase : public CPtControl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case ROSTER_MSG_GET_PARTY:
                 return PtAnswer(out, m_partyId);
@@ -44,7 +44,7 @@ protected:
     virtual const Group* GetGroup(u32 agentId, u32 classFlags) const = 0;  // null: it isn't listed
     virtual void SendToRow(const PartySelection&) const {}
 
-    bool IsMeant(const void* msg) const { return UiMsgAs<u32>(msg) == m_partyId; }
+    bool IsMeant(FrameParam msg) const { return UiMsgAs<u32>(msg) == m_partyId; }
 
     void CreateList(i32 list) const { FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, list, CtlFrameListProc); }
     void CreateGroups() {
@@ -175,7 +175,7 @@ class PtRoster : public CRosterBase {
 public:
     PtRoster() : CRosterBase(GROUPS) {}
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case UI_MSG_PARTY_INVITE_IN_ADDED:
                 Add(MEMBER_TYPE_INVITE_IN, UiMsgAs<u32>(msg));
@@ -255,7 +255,7 @@ private:
             FrameSendMsg(rowId, ROW_MSG_SELECT, &selection);
     }
 
-    void OnMembership(u32 msgId, const void* msg) {
+    void OnMembership(u32 msgId, FrameParam msg) {
         switch (msgId) {
             case UI_MSG_PARTY_PLAYER_ADDED:
                 return Add(MEMBER_TYPE_PLAYER, UiMsgAs<UiMsgPartyPlayer>(msg).player->playerNumber);

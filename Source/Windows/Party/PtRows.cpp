@@ -27,7 +27,7 @@ private:
 
 class CPtHenchman : public CPtAgentRow {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         return msgId == ROW_MSG_SELECT && ShowSelection(UiMsgAs<PartySelection>(msg), MEMBER_TYPE_HENCHMAN, m_agentId);
     }
 
@@ -46,8 +46,8 @@ class CPtTeamAgent : public CPtAgentRow {
     static constexpr i32 CHILD_COMMANDER = 1;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
-        const bool isMeant = FrameParam(msg).Value() == m_agentId;
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        const bool isMeant = msg.Value() == m_agentId;
         switch (msgId) {
             case UI_MSG_PET_ADDED:
                 if (UiMsgAs<u32>(msg) != m_agentId) return true;
@@ -147,7 +147,7 @@ class CPtPartyEntry : public CPtControl {
     enum EChild : i32 { CHILD_NAME, CHILD_SELECTION, CHILD_COUNT };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == ROW_MSG_SELECT) {
             const auto& selection = UiMsgAs<PartySelection>(msg);
             if (selection.Names(GetType(), m_party)) SetSelected(selection.valid);

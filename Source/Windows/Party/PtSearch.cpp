@@ -45,9 +45,9 @@ class CPtSearchDescription : public CPtControl {
     static constexpr u32 CHARS = sizeof PartySearchEntry::description / sizeof(char16_t);
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        if (msgId == DESCRIPTION_MSG_POST) PtSearchPostOwn(FrameParam(msg).Value());
-        if (msgId == DESCRIPTION_MSG_REFRESH) Refresh(FrameParam(msg).Value());
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == DESCRIPTION_MSG_POST) PtSearchPostOwn(msg.Value());
+        if (msgId == DESCRIPTION_MSG_REFRESH) Refresh(msg.Value());
         return false;
     }
 
@@ -177,7 +177,7 @@ bool HasEntries(u32 list) {
 
 class CPtSearch : public CPtControl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case UI_MSG_PARTY_SEARCH_QUERY:
                 return PtAnswer<u32>(out, true);

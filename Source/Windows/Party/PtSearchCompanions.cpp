@@ -16,9 +16,9 @@ class CCompanionEntry : public CPtListItem {
     enum EChild : i32 { CHILD_NAME, CHILD_MARKER };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId != ENTRY_MSG_MARK) return CPtListItem::OnMessage(msgId, msg, out);
-        Show(CHILD_MARKER, FrameParam(msg).Value());
+        Show(CHILD_MARKER, msg.Value());
         Recolor();
         return true;
     }
@@ -45,7 +45,7 @@ private:
 
 class CCompanionList : public CPtControl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId == SEARCH_LIST_MSG_GET_SELECTION) {
             u32 id = 0;
             return PtAnswer(out, CtlFrameListGetSelection(GetList(), &id) ? id : 0);
@@ -118,7 +118,7 @@ void PtPassListNotify(FrameId holderId, const FrameMsgNotify& notify) {
     }
 }
 
-bool CPtListItem::OnMessage(u32 msgId, const void*, void*) {
+bool CPtListItem::OnMessage(u32 msgId, FrameParam, void*) {
     if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
     m_isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
     Send(CHILD_HIGHLIGHT, GM_CTL_SELECTION_MSG_SELECT, m_isSelected);

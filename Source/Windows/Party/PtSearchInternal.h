@@ -24,7 +24,7 @@ constexpr u32 PT_ITEM_NOTIFY_ACTIVATE = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1;
 // An item of a selecting frame list, with a highlight behind it.
 class CPtListItem : public CPtControl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override;
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
 protected:
     static constexpr i32 CHILD_HIGHLIGHT = 6;

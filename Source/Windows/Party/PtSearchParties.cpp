@@ -50,7 +50,7 @@ class CPtSearchParty : public CPtListItem, public TPtImages<CPtSearchParty> {
 public:
     static constexpr PtSheet SHEET{265576, {128, 16}, {32, 16}, 3};
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId == ENTRY_MSG_REFRESH) Refresh();
         if (msgId == UI_MSG_CHAT_FILTER_CHANGED) CtlTextMlFilter(Child(CHILD_DESCRIPTION));
         if (msgId == FRAME_MSG_POST_CREATE && IsDetail()) FrameSubclass(m_frameId, UiCtlTipProc);
@@ -213,8 +213,8 @@ class CPtSearchPartyCategory : public CPtControl {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
-        const u32 searchId = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        const u32 searchId = msg.Value();
         switch (msgId) {
             case CATEGORY_MSG_UPDATE:
                 if (searchId)
@@ -323,7 +323,7 @@ class CPtSearchPartyList : public CPtControl {
     enum EChild : i32 { CHILD_HEADER, CHILD_CATEGORIES };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case SEARCH_LIST_MSG_GET_SELECTION:
                 return PtAnswer(out, m_selected);

@@ -71,7 +71,7 @@ class CPvpItemPage : public CUiCtl {
         {CHILD_PREFIXES, 0x10000}, {CHILD_SUFFIXES, 0x100000}, {CHILD_INSCRIPTIONS, 0x4000000}};
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case PAGE_MSG_REFRESH:
                 Refresh();
@@ -80,11 +80,11 @@ public:
                 *static_cast<Choice*>(out) = GetChoice();
                 return true;
             case PAGE_MSG_SET_AGENT:
-                m_agentId = FrameParam(msg).Value();
+                m_agentId = msg.Value();
                 ShowDye();
                 return true;
             case PAGE_MSG_SET_DYE:
-                GmCtlColorPickSelect(Child(CHILD_DYE), FrameParam(msg).Value());
+                GmCtlColorPickSelect(Child(CHILD_DYE), msg.Value());
                 return true;
         }
         return false;
@@ -253,7 +253,7 @@ class CPvpItemCreate : public CUiCtlLaidOut {
     };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == UI_MSG_PVP_UNLOCKS_SET || (msgId == UI_MSG_ITEM_PVP_INFO && m_isReady)) {
             m_isReady = true;
             Refresh();

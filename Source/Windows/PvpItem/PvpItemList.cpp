@@ -53,7 +53,7 @@ class CPvpItemList : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = UiArtPanelProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case PVP_LIST_MSG_GET_SELECTION:
                 *static_cast<u32*>(out) = m_selected;
@@ -62,7 +62,7 @@ public:
                 *static_cast<u32*>(out) = !CtlFrameListIsEmpty(GetList());
                 return true;
             case PVP_LIST_MSG_SELECT:
-                Select(FrameParam(msg).Value(), false);
+                Select(msg.Value(), false);
                 return true;
             case PVP_LIST_MSG_SET_FILTER:
                 SetFilter(UiMsgAs<PvpItemFilter>(msg));

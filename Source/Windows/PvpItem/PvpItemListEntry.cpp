@@ -31,10 +31,10 @@ class CPvpItemEntry : public CUiCtlLaidOut {
     enum EChild : i32 { CHILD_ICON, CHILD_NAME, CHILD_DESCRIPTION };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case PVP_ENTRY_MSG_SELECT:
-                m_isSelected = FrameParam(msg).Value() && !IsLocked();
+                m_isSelected = msg.Value() && !IsLocked();
                 FrameInvalidate(m_frameId);
                 return true;
             case PVP_ENTRY_MSG_REFRESH:

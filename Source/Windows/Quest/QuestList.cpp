@@ -76,7 +76,7 @@ u32 GetEntryCode(const QuestTag& tag) {
 
 class CQuestEntry : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
             case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
@@ -176,7 +176,7 @@ std::map<std::u16string, bool> s_isCollapsed;  // by header, as long as the prog
 
 class CQuestEntryGroup : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam, void* out) override {
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
                 CtlFrameListClearSelection(m_entriesId);
@@ -260,7 +260,7 @@ constexpr FrameMsgProc QuestEntryGroupProc = UiCtlProc<CQuestEntryGroup>;
 
 class CQuestList : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case QUEST_LIST_MSG_ADD:
                 Add(UiMsgAs<QuestTag>(msg));

@@ -46,7 +46,7 @@ void Follow(const QuestTag& tag) {
 
 class CQuestLog : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         const auto getTag = [=] { return QuestTag{QUEST_TYPE_CHALLENGE, UiMsgAs<u32>(msg)}; };
         switch (msgId) {
             case UI_MSG_QUEST_UPDATED:

@@ -28,9 +28,9 @@ enum ETaskMsg : u32 {
 
 class CQuestTask : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        if (msgId == TASK_MSG_SET_COMPLETED) SetCompleted(FrameParam(msg).Value());
-        if (msgId == TASK_MSG_SET_TEXT) CtlTextMlSetCodedText(m_textId, static_cast<const char16_t*>(msg));
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == TASK_MSG_SET_COMPLETED) SetCompleted(msg.Value());
+        if (msgId == TASK_MSG_SET_TEXT) CtlTextMlSetCodedText(m_textId, msg.As<const char16_t>());
         return false;
     }
 
@@ -83,7 +83,7 @@ const char16_t* GetLocationLine(const CharQuestDetails& details) {  // or null
 
 class CQuestPage : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId == QUEST_PAGE_MSG_GET_TAG) *static_cast<QuestTag*>(out) = {QUEST_TYPE_CHALLENGE, m_questId};
         if (msgId == UI_MSG_QUEST_DETAILS && UiMsgAs<u32>(msg) == m_questId) Fill();
         return false;
@@ -168,7 +168,7 @@ private:
 
 class CMissionPage : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case QUEST_PAGE_MSG_GET_TAG:
                 *static_cast<QuestTag*>(out) = QUEST_TAG_MISSION;

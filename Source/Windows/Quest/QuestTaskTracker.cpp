@@ -53,7 +53,7 @@ private:
 
 class CQuestTaskTrackerContent : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId < FIRST_QUEST_MSG || msgId > LAST_QUEST_MSG) return false;
         const bool isAboutCurrent = msgId == UI_MSG_QUEST_DETAILS && UiMsgAs<i32>(msg) == m_current;
         if (isAboutCurrent || m_current == QUEST_NONE || m_current != SelectQuest()) Refresh();
@@ -157,7 +157,7 @@ constexpr FrameMsgProc QuestTaskTrackerContentProc = UiCtlProc<CQuestTaskTracker
 
 class CQuestTaskTracker : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == UI_MSG_PREF_WINDOW_CHANGED) UpdateVisibility();
         return false;
     }

@@ -38,7 +38,7 @@ public:
     }
     static void Unregister() { HandleClose(std::exchange(s_iconImageList, {})); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == FRAME_MSG_POST_CREATE) SetFramed(m_isFramed);
         if (msgId == BOX_MSG_SET) Set(UiMsgAs<UiMsgScoreBoxSet>(msg), true);
         return msgId == BOX_MSG_SET;
@@ -179,7 +179,7 @@ class CScoreBoxes : public CUiCtl {
     static constexpr i32 BOX_BEHIND = 3;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_SCORE_BOX_SET) {
             const i32 boxId = static_cast<i32>(UiMsgAs<UiMsgScoreBoxSet>(msg).boxId);
             if (const FrameId id = FrameGetChild(m_frameId, boxId))

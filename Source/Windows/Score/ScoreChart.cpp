@@ -16,7 +16,7 @@ class CScoreChart : public CUiCtl {
     enum EChild : i32 { CHILD_HISTORY, CHILD_TYPE, CHILD_SCROLL };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == SCORE_CHART_MSG_SHOW_TEAM) FrameSendMsg(Child(CHILD_HISTORY), SCORE_HISTORY_MSG_SHOW_TEAM, msg);
         return false;
     }

@@ -67,18 +67,18 @@ void Close(HGrModel* model) {
 
 class CScoreHistory : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case SCORE_HISTORY_MSG_SHOW_TEAM:
                 if (const auto& team = UiMsgAs<ScoreTeamShow>(msg); team.index < m_teams.size())
                     m_teams[team.index].isShown = team.isShown;
                 return true;
             case SCORE_HISTORY_MSG_SET_TYPE:
-                m_type = FrameParam(msg).Value();
+                m_type = msg.Value();
                 m_isDirty = true;
                 return true;
             case SCORE_HISTORY_MSG_SET_SCROLL:
-                m_scroll = FrameParam(msg).Value() & ~1u;
+                m_scroll = msg.Value() & ~1u;
                 m_isDirty = true;
                 PlaceBack();
                 return true;

@@ -20,7 +20,7 @@ class CScoreSummary : public CUiCtl {
     enum EChild : i32 { CHILD_LEFT, CHILD_RIGHT, CHILD_LEFT_PULSE, CHILD_RIGHT_PULSE, CHILD_SINGLE };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == SCORE_SUMMARY_MSG_SET) Set(UiMsgAs<UiMsgScoreSummary>(msg), true);
         return msgId == SCORE_SUMMARY_MSG_SET;
     }

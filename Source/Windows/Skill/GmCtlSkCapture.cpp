@@ -60,7 +60,7 @@ class CCapture : public CUiCtl {
 public:
     ~CCapture() override { HandleClose(m_model); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != FRAME_MSG_PREPARE) return false;
         m_elapsed += UiMsgAs<f32>(msg);
         if (m_elapsed > SECONDS)

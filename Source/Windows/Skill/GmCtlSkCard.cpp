@@ -35,8 +35,8 @@ public:
         Subscribe({UI_MSG_ATTRIB_CHANGED, UI_MSG_TITLE_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        const u32 value = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        const u32 value = msg.Value();
         switch (msgId) {
             case GM_CTL_SKILL_CARD_MSG_SET_AGENT:
                 if (std::exchange(m_agentId, value) != value) UpdateTexts();
@@ -61,7 +61,7 @@ public:
     }
 
 private:
-    bool ChangesDescription(u32 msgId, const void* msg) const {
+    bool ChangesDescription(u32 msgId, FrameParam msg) const {
         const SkillRow& row = ConstSkillGetData(m_entry.skillId);
         if (msgId == UI_MSG_ATTRIB_CHANGED) {
             const auto& changed = UiMsgAs<UiMsgAttrib>(msg);

@@ -203,8 +203,8 @@ public:
     }
     static void Unregister() { delete std::exchange(sm_art, nullptr); }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
-        const u32 value = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        const u32 value = msg.Value();
         switch (msgId) {
             case GM_CTL_SKILL_IMAGE_MSG_PLAY_CAPTURE:
                 Create(CHILD_CAPTURE, GmCtlSkCaptureProc);
@@ -377,7 +377,7 @@ private:
         UpdateVisibility();
     }
 
-    bool ChangesRequirements(u32 msgId, const void* msg) const {
+    bool ChangesRequirements(u32 msgId, FrameParam msg) const {
         switch (msgId) {
             case UI_MSG_CHAR_FLAGS_CHANGED:
                 return UiMsgAs<u32>(msg) && UiMsgAs<u32>(msg) == AvGetTarget();

@@ -141,7 +141,7 @@ class CAdrenaline : public CLoop<SHEET_ADRENALINE> {
     static constexpr f32 BLINK_SECONDS = 4;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == GM_SK_ADRENALINE_MSG_SET_FILL) {
             const f32 fill = std::clamp(UiMsgAs<f32>(msg), 0.0f, 1.0f);
             if (std::exchange(m_fill, fill) != fill) Redraw();
@@ -186,9 +186,9 @@ class CTimerBar : public CUiCtl {
     static constexpr u32 FULL = 10000;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == GM_SK_TIMER_BAR_MSG_SET_COLOR) {
-            const GrColor color = FrameParam(msg).Value();
+            const GrColor color = msg.Value();
             FrameSendMsg(m_barId, UI_PROGRESS_THIN_MSG_SET_COLOR, &color);
         } else if (msgId == GM_SK_TIMER_BAR_MSG_SET_TIME) {
             SetTime(UiMsgAs<GmSkTime>(msg));
@@ -225,10 +225,10 @@ class CKey : public CUiCtl {
     static constexpr f32 SIZE = 24;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case GM_SK_KEY_MSG_SET_ACTION: {
-                const u32 actionId = FrameParam(msg).Value();
+                const u32 actionId = msg.Value();
                 ASSERT(!actionId || (actionId >= CONST_KEY_FIRST && actionId < CONST_KEY_TERM));
                 if (std::exchange(m_actionId, actionId) != actionId) FrameInvalidate(m_frameId);
                 break;
@@ -265,7 +265,7 @@ class CRecharge : public CUiCtl {
 public:
     ~CRecharge() override { HandleClose(m_model); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == FRAME_MSG_UPDATE) {
             if (m_clock.Advance(UiMsgAs<FrameMsgUpdate>(msg).elapsed)) return true;
             FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
@@ -309,7 +309,7 @@ public:
         HandleClose(std::exchange(sm_requiredWeaponTypeImageList, {}));
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId == GM_SK_REQUIREMENTS_MSG_HAS_FAILED) {
             ASSERT(out);
             *static_cast<bool*>(out) = m_shown.hasFailed;

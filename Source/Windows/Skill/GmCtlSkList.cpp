@@ -50,8 +50,8 @@ public:
         Subscribe({UI_MSG_ATTRIB_RESET, UI_MSG_PREF_VALUE_CHANGED, UI_MSG_SKILL_GROUP_CHANGED});
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
-        const u32 value = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        const u32 value = msg.Value();
         switch (msgId) {
             case GM_CTL_SKILL_LIST_MSG_CLEAR:
                 CtlFrameListClear(m_groupsId);
@@ -85,7 +85,7 @@ public:
                 if (std::exchange(m_prefType, value) != value) UpdateExpansions();
                 break;
             case GM_CTL_SKILL_LIST_MSG_SET_CAPTION:
-                CtlTextSetCodedText(Child(CHILD_CAPTION), static_cast<const char16_t*>(msg));
+                CtlTextSetCodedText(Child(CHILD_CAPTION), msg.As<const char16_t>());
                 break;
             case UI_MSG_ATTRIB_RESET:
                 if (UiMsgAs<u32>(msg) == m_agentId && m_sortMethod == SKILL_LIST_SORT_PROFESSION) Rebuild();

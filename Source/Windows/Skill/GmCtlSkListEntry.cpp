@@ -46,8 +46,8 @@ public:
         FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
         DecodeName(0);
     }
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
-        const u32 value = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        const u32 value = msg.Value();
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
             case CTL_FRAME_LIST_ITEM_MSG_SELECTED:

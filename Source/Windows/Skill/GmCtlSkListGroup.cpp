@@ -77,8 +77,8 @@ public:
         UpdateHeader();
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
-        const u32 value = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        const u32 value = msg.Value();
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
                 CtlFrameListClearSelection(m_listId);

@@ -67,7 +67,7 @@ public:
         HandleClose(std::exchange(sm_iconImageList, {}));
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != FRAME_MSG_DRAW_PART) return false;
         DrawPart(UiMsgAs<FrameMsgDrawPart>(msg));
         return true;
@@ -112,11 +112,11 @@ public:
         const UiCtlDropMenuCreate create{GmCtlSkListMenuItemProc, ICON_NONE};
         m_menuId = FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE, 0, UiCtlDropMenuProc, &create);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId < GM_SK_MENU_MSG_RARITY || msgId > GM_SK_MENU_MSG_SEALED_DECK) return false;
         const MenuMode* mode = &s_modes[msgId - GM_SK_MENU_MSG_RARITY];
         if (std::exchange(m_menuMode, mode) != mode) FrameSendMsg(m_menuId, UI_DROP_MENU_MSG_REFILL);
-        Choose(msgId == GM_SK_MENU_MSG_FLAG ? msg != nullptr : FrameParam(msg).Value());
+        Choose(msgId == GM_SK_MENU_MSG_FLAG ? msg != nullptr : msg.Value());
         return true;
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {

@@ -53,7 +53,7 @@ class CSkProgress : public CUiCtl {
     static constexpr f32 WIDE_ASPECT = 1.2f;  // from which on the bar lies beside the icon
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case GM_CTL_SKILL_PROGRESS_MSG_INSTANT:
                 CtlProgressSetMax(m_barId, 1);
@@ -76,7 +76,7 @@ public:
                 *static_cast<u32*>(out) = m_skillId;
                 break;
             case GM_CTL_SKILL_PROGRESS_MSG_SET_SKILL:
-                SetSkill(FrameParam(msg).Value());
+                SetSkill(msg.Value());
                 break;
             case GM_CTL_SKILL_PROGRESS_MSG_START:
                 Start(UiMsgAs<f32>(msg));

@@ -50,10 +50,10 @@ public:
         UpdateHeader();
         Subscribe({UI_MSG_ATTRIB_POINTS_CHANGED, UI_MSG_ATTRIB_TOTAL_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case DECK_PANEL_MSG_SET_AGENT:
-                m_agentId = FrameParam(msg).Value();
+                m_agentId = msg.Value();
                 FrameSendMsg(m_listId, ATTRIB_LIST_MSG_SET_AGENT, m_agentId);
                 UpdateHeader();
                 return true;
@@ -153,7 +153,7 @@ public:
         FrameBroadcastMsg(UI_MSG_DECK_AGENT_CHANGED, m_agentId);
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case UI_MSG_PROFESSION_BITS_CHANGED:
             case UI_MSG_ATTRIB_RESET:

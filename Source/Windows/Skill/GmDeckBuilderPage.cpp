@@ -34,10 +34,10 @@ public:
         Fill();
         Subscribe({UI_MSG_ATTRIB_CHANGED, UI_MSG_SKILL_BAR_CHANGED, UI_MSG_TITLE_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case DECK_PANEL_MSG_SET_AGENT:
-                m_agentId = FrameParam(msg).Value();
+                m_agentId = msg.Value();
                 [[fallthrough]];
             case UI_MSG_TITLE_CHANGED:
                 Fill();

@@ -47,7 +47,7 @@ public:
     }
     static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != FRAME_MSG_DRAW) return false;
         const auto& draw = UiMsgAs<FrameMsgDraw>(msg);
         if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) {
@@ -150,9 +150,9 @@ public:
                    UI_MSG_SEALED_DECK, UI_MSG_SEALED_DECK_SETTINGS});
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         constexpr u32 SEALED_DECK_COUNT = 20;
-        const u32 value = FrameParam(msg).Value();
+        const u32 value = msg.Value();
         switch (msgId) {
             case DECK_PANEL_MSG_SET_AGENT:
                 if (value != m_agentId) SetAgent(value);

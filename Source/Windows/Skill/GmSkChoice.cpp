@@ -122,9 +122,9 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_SKILL_LEARNED);
         FrameSubscribeMsg(m_frameId, UI_MSG_SKILL_CAPTURE_END);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_SKILL_LEARNED)
-            OnLearned(FrameParam(msg).Value());
+            OnLearned(msg.Value());
         else if (msgId == UI_MSG_SKILL_CAPTURE_END)
             FrameDestroy(m_frameId);
         else
@@ -186,7 +186,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_RESET);
         FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (std::ranges::count(REFILLS, msgId))
             Fill();
         else if (MakesUseless(msgId, msg))
@@ -206,7 +206,7 @@ public:
 private:
     void Accept(u32 skillId) const override { ItemCliUseTome(m_tome.itemId, skillId); }
 
-    bool MakesUseless(u32 msgId, const void* msg) const {
+    bool MakesUseless(u32 msgId, FrameParam msg) const {
         if (msgId == UI_MSG_ITEM_REMOVED) return UiMsgAs<UiMsgItemPlace>(msg).itemId == m_tome.itemId;
         if (msgId != UI_MSG_ATTRIB_RESET) return false;
         const auto& [agentId, primary, secondary] = UiMsgAs<u32[3]>(msg);

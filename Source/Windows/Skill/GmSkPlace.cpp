@@ -82,7 +82,7 @@ public:
         FillSlots();
         FrameSubscribeMsg(m_frameId, UI_MSG_SKILL_BAR_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_SKILL_BAR_CHANGED && UiMsgAs<u32>(msg) == CharCliAgentGetControlled()) FillSlots();
         return false;
     }

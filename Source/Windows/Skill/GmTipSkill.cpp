@@ -53,7 +53,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_PREF_FLAG_CHANGED);
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (ChangesText(msgId, msg)) UpdateText();
         return false;
     }
@@ -110,7 +110,7 @@ private:
         return head;
     }
 
-    bool ChangesText(u32 msgId, const void* msg) const {
+    bool ChangesText(u32 msgId, FrameParam msg) const {
         switch (msgId) {
             case UI_MSG_ATTRIB_CHANGED: {
                 const auto& change = UiMsgAs<UiMsgAttrib>(msg);

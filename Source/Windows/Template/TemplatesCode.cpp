@@ -39,7 +39,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_PVP_INFO);
         FrameSubscribeMsg(m_frameId, UI_MSG_PARTY_LOCK_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_ITEM_PVP_INFO && m_source.OnPvpInfo(UiMsgAs<u32>(msg)))
             ShowCode();
         else if (msgId != UI_MSG_PARTY_LOCK_CHANGED)

@@ -165,7 +165,7 @@ public:
         for (const u32 msgId : UPDATES)
             FrameSubscribeMsg(m_frameId, msgId);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_HERO_REMOVED && m_target.agentId && UiMsgAs<CharHero>(msg).agentId == m_target.agentId) {
             m_target.agentId = 0;
             SayHeroIsGone(TEXT_TARGET_GONE, m_targetName);
@@ -231,7 +231,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_HERO_REMOVED);
         FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_PVP_INFO);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == UI_MSG_ITEM_PVP_INFO && m_source.OnPvpInfo(UiMsgAs<u32>(msg))) Update();
         if (msgId == UI_MSG_HERO_REMOVED && m_source.agentId && UiMsgAs<CharHero>(msg).agentId == m_source.agentId) {
             m_source.agentId = 0;

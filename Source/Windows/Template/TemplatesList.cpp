@@ -65,7 +65,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_TEMPLATE_CHANGED);
         FrameSubscribeMsg(m_frameId, UI_MSG_PROFESSION_BITS_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
             case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
@@ -76,7 +76,7 @@ public:
                 *static_cast<const CEntry**>(out) = this;
                 return true;
             case ENTRY_MSG_SET_AGENT:
-                m_agentId = FrameParam(msg).Value();
+                m_agentId = msg.Value();
                 TemplatesTipSet(m_frameId, m_item.id, m_agentId);
                 Check();
                 return true;
@@ -152,7 +152,7 @@ public:
         Subscribe({UI_MSG_TEMPLATE_ADDED, UI_MSG_TEMPLATE_REMOVED, UI_MSG_TEMPLATE_STORE_READY});
         Reload();
     }
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case TEMPLATES_LIST_MSG_GET_PATH:
                 *static_cast<std::u16string*>(out) = m_path;
@@ -170,7 +170,7 @@ public:
                 Select(UiMsgAs<TemplatesSelection>(msg));
                 break;
             case TEMPLATES_LIST_MSG_SET_AGENT:
-                m_target.agentId = FrameParam(msg).Value();
+                m_target.agentId = msg.Value();
                 Fill();
                 break;
             case UI_MSG_TEMPLATE_ADDED:

@@ -28,7 +28,7 @@ public:
             HandleClose(std::exchange(*list, {}));
     }
 
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != FRAME_MSG_DRAW_PART) return false;
         const auto& part = UiMsgAs<FrameMsgDrawPart>(msg);
         const bool isDown = part.part == UI_MENU_BTN_PART_BODY_DOWN || part.part == UI_MENU_BTN_PART_PICTURE_DOWN;
@@ -59,11 +59,11 @@ public:
         for (const u32 msgId : REFILLS)
             FrameSubscribeMsg(m_frameId, msgId);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == TEMPLATES_MENU_MSG_SET_AGENT)
-            m_target.agentId = FrameParam(msg).Value();
+            m_target.agentId = msg.Value();
         else if (msgId == TEMPLATES_MENU_MSG_SET_TYPE)
-            m_target.type = FrameParam(msg).Value();
+            m_target.type = msg.Value();
         else if (!std::ranges::count(REFILLS, msgId))
             return false;
         ASSERT(m_target.type <= ACCOUNT_TEMPLATE_TYPES);

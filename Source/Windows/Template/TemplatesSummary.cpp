@@ -85,7 +85,7 @@ public:
         FrameSubscribeMsg(m_frameId, UI_MSG_TEMPLATE_CHANGED);
         FrameSubscribeMsg(m_frameId, UI_MSG_PROFESSION_BITS_CHANGED);
     }
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == SUMMARY_MSG_SHOW) {
             const auto& summary = UiMsgAs<TemplatesSummary>(msg);
             m_templateId = summary.templateId;

@@ -23,7 +23,7 @@ class CAtnTournamentPage : public CPtControl {
     enum EChild : i32 { BTN_CLOSE, BTN_OPEN, CHILD_LABEL, CHILD_LIST };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId != ATN_LIST_MSG_REFILL && msgId != ATN_LIST_MSG_MARK_JOINED) return false;
         Send(CHILD_LIST, msgId, msg, out);
         return true;
@@ -73,7 +73,7 @@ class CAtnMain : public CPtControl {
     static constexpr f32 REQUEST_SECONDS = 5;
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case AUTO_TOURN_MSG_SHOW:
                 AtnMainSetTournament(UiMsgAs<u32>(msg), 0);

@@ -103,7 +103,7 @@ class CAtnPartyCategory : public CPtControl {
     enum EChild : i32 { CHILD_HEADER, CHILD_ROWS };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == ATN_CATEGORY_MSG_ADD)
             CtlFrameListAddItem(Child(CHILD_ROWS), 0, 0, AtnPartyRowProc, msg);
         else if (msgId == ATN_CATEGORY_MSG_SET)

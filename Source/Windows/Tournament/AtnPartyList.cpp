@@ -19,9 +19,9 @@ class CAtnPartyListHeader : public CPtControl {
     enum EChild : i32 { CHILD_DIVIDER, CHILD_PLACE, CHILD_NAME, CHILD_POINTS, CHILD_RESULTS, CHILD_STATUS };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != HEADER_MSG_SET_TYPE) return false;
-        const bool isOfGuilds = FrameParam(msg).Value() == 1;
+        const bool isOfGuilds = msg.Value() == 1;
         CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(isOfGuilds ? 59849 : 59850));
         SetTip(CHILD_NAME, isOfGuilds ? 61749 : 61750);
         return true;
@@ -74,7 +74,7 @@ class CAtnPartyList : public CPtControl {
     enum EChild : i32 { CHILD_LIST, CHILD_EMPTY };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case ATN_PARTY_LIST_MSG_REFILL:
                 if (const MissionTournament* const tournament = MissionCliGetTournament(m_shown.tournamentId))
@@ -87,7 +87,7 @@ public:
                     FrameSendMsg(CtlViewGetHeader(Child(CHILD_LIST)), HEADER_MSG_SET_TYPE, tournament->type);
                 return true;
             case ATN_PARTY_LIST_MSG_SET_VIEW_MODE:
-                m_viewMode = FrameParam(msg).Value();
+                m_viewMode = msg.Value();
                 return true;
         }
         return false;

@@ -77,9 +77,9 @@ class CAtnTournamentDetail : public CPtControl {
     };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == ATN_DETAIL_MSG_SET_TOURNAMENT)
-            m_tournamentId = FrameParam(msg).Value();
+            m_tournamentId = msg.Value();
         else if (msgId == ATN_DETAIL_MSG_REFRESH)
             Refresh();
         else

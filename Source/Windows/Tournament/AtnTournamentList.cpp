@@ -21,11 +21,11 @@ class CAtnTournamentItem : public CPtListItem {
     enum EChild : i32 { CHILD_TITLE = 1, CHILD_JOINED };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId == ITEM_MSG_SET)
             CtlTextSetCodedText(Child(CHILD_TITLE), AtnFormatTournamentTitle(UiMsgAs<MissionTournament>(msg)));
         else if (msgId == ITEM_MSG_SHOW_JOINED)
-            Show(CHILD_JOINED, FrameParam(msg).Value());
+            Show(CHILD_JOINED, msg.Value());
         else
             return CPtListItem::OnMessage(msgId, msg, out);
         return true;
@@ -70,7 +70,7 @@ class CAtnTournamentList : public CPtControl {
     enum EChild : i32 { CHILD_LIST, CHILD_DETAIL };
 
 public:
-    bool OnMessage(u32 msgId, const void*, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == ATN_LIST_MSG_REFILL)
             AtnTournamentListRefill();
         else if (msgId == ATN_LIST_MSG_MARK_JOINED)

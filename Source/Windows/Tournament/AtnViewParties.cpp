@@ -55,8 +55,8 @@ class CAtnViewParties : public CPtControl {
     enum EChild : i32 { CHILD_DETAIL, BTN_BACK, BTN_CLOSE, CHILD_TITLE, CHILD_INSTANCES, CHILD_MENU, CHILD_PARTIES };
 
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
-        const u32 value = FrameParam(msg).Value();
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        const u32 value = msg.Value();
         switch (msgId) {
             case ATN_PARTIES_MSG_SHOW_BACK:
                 Show(BTN_BACK, value);

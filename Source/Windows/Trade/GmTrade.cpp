@@ -106,7 +106,7 @@ class CGmTrade : public CUiCtlLaidOut {
 public:
     static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
             case FRAME_MSG_ACTIVATE:  // the keyboard stays with the game
                 break;

@@ -6,7 +6,7 @@
 #include "Windows/Core/GmCtlSelection.h"
 #include "Windows/Item/GmGold.h"
 
-bool CVnControl::OnMessage(u32 msgId, const void* msg, void* out) {
+bool CVnControl::OnMessage(u32 msgId, FrameParam msg, void* out) {
     return msgId >= FRAME_MSG_EX && !FrameIsDestroying(m_frameId) && OnMsg(msgId, msg, out);
 }
 

@@ -33,7 +33,7 @@ enum EVnText : u32 {
 
 class CVnControl : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void* out) override;
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
 protected:
     // Messages of the class and those that it has subscribed to. True: the classes below don't get it.

@@ -34,7 +34,7 @@ static_assert(arrsize(VnPageKindTable) == CHAR_TRANSACTIONS);
 
 class CVendorFrame : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId == VENDOR_MSG_ADD_SERVICE) AddPage(UiMsgAs<CharTransactionService>(msg));
         return msgId == VENDOR_MSG_ADD_SERVICE;
     }

@@ -42,9 +42,9 @@ enum EConfirmNotify : u32 {
 
 class CConfirm : public CUiCtlLaidOut {
 public:
-    bool OnMessage(u32 msgId, const void* msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != CONFIRM_MSG_SET_NAME) return false;
-        m_name = static_cast<const char16_t*>(msg);
+        m_name = msg.As<const char16_t>();
         CtlTextMlSetCodedText(
             Child(CHILD_TEXT),
             TextEncodeIdArgs(s_texts[m_faction].confirm, {{TEXT_STR1, m_name.c_str()}, {TEXT_STR2, GetLeaderName()}}));

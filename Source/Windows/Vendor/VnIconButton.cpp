@@ -23,7 +23,7 @@ class CIconButton : public CVnControl {
 public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
 
-    bool OnMessage(u32 msgId, const void* msg, void* out) override {
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         return msgId == FRAME_MSG_DRAW_PART || CVnControl::OnMessage(msgId, msg, out);  // no stock parts
     }
 
