@@ -5,26 +5,18 @@
 std::size_t CMsgSession::Receive(std::span<const u8> bytes) {
     if (m_isOver) return bytes.size();
     CByteReader reader(bytes);
-    if (!m_isReady) {
+    if (!m_isAgreed) {
         const MsgConnect connect = reader.Read<MsgConnect>();
         if (!reader.IsOk()) return 0;
-        if (connect.bytes != sizeof connect) return SESSION_END;
-        MsgConnectReply reply{.result = NET_ERR_RESTART_PROGRAM, .publicValue = {}};
-        if (connect.wireHash == m_wireHash) reply.result = OnConnect(connect);
-        if (!reply.result && !m_cipher.Agree(connect.publicValue, true)) return SESSION_END;
-        std::ranges::copy(m_cipher.GetPublicValue(), reply.publicValue);
+        MsgConnectReply reply;
+        m_isAgreed = connect.bytes == sizeof connect && CMsgAgreement().Answer(m_secret, connect, &reply, &m_cipher);
+        if (!m_isAgreed) return SESSION_END;
         CByteWriter(m_reply).Write(reply);
-        m_isReady = !reply.result;
-        m_isOver = !m_isReady;
-        if (m_isReady) OnReady();
     }
-    if (m_isOver || !reader.Left()) return bytes.size();
-
-    TArray<u8> plain;
-    m_cipher.Decipher(&plain, reader.Rest());
-    m_in.Append(plain.Span());
-    u32 taken = 0;
-    while (!m_isOver) {
+    const u32 deciphered = m_cipher.Decipher(&m_in, reader.Rest());
+    if (deciphered == MSG_CIPHER_FAULT) return SESSION_END;
+    u32 taken = m_isReady ? 0 : Greet();
+    while (m_isReady && !m_isOver) {
         const u32 length = m_channel.Dispatch(m_in.Span().subspan(taken), GetHandlerArgument());
         if (length == MSG_FAULT || IsStuck()) return SESSION_END;
         if (!length) break;
@@ -32,15 +24,24 @@ std::size_t CMsgSession::Receive(std::span<const u8> bytes) {
     }
     m_in.Move(0, taken, m_in.Count() - taken);
     m_in.Truncate(m_in.Count() - taken);
-    return bytes.size();
+    return reader.Position() + deciphered;
+}
+
+u32 CMsgSession::Greet() {
+    CByteReader reader(m_in.Span());
+    const MsgHello hello = reader.Read<MsgHello>();
+    if (!reader.IsOk()) return 0;
+    const MsgWelcome welcome{hello.wireHash == m_wireHash ? OnConnect(hello) : u32{NET_ERR_RESTART_PROGRAM}};
+    CByteWriter(m_out).Write(welcome);
+    m_isReady = !welcome.result;
+    m_isOver = !m_isReady;
+    if (m_isReady) OnReady();
+    return reader.Position();
 }
 
 void CMsgSession::Send(TArray<u8>* out) {
     out->Append(m_reply.Span());
     m_reply.Truncate(0);
-    if (m_out.IsEmpty()) return;
-    TArray<u8> enciphered;
-    m_cipher.Encipher(&enciphered, m_out.Span());
-    out->Append(enciphered.Span());
+    m_cipher.Encipher(out, m_out.Span());
     m_out.Truncate(0);
 }

@@ -7,7 +7,8 @@
 
 class CMsgSession : public CSession {
 public:
-    explicit CMsgSession(const CMsgChannel& channel, u32 wireHash) : m_channel(channel), m_wireHash(wireHash) {}
+    CMsgSession(const CMsgChannel& channel, const CurveKey& secret, u32 wireHash)
+        : m_channel(channel), m_secret(secret), m_wireHash(wireHash) {}
 
     template <class Record>
     void Say(const Record& record) {
@@ -22,15 +23,19 @@ public:
     bool IsStuck() const override { return m_out.Count() > MAX_UNREAD_BYTES; }
 
 protected:
-    virtual u32 OnConnect(const MsgConnect& connect) = 0;  // answers an ENetResult
-    virtual void OnReady() = 0;                            // from now on both sides can talk
-    virtual void* GetHandlerArgument() = 0;                // this, as its handlers take it
+    virtual u32 OnConnect(const MsgHello& hello) = 0;  // answers an ENetResult
+    virtual void OnReady() = 0;                        // from now on both sides can talk
+    virtual void* GetHandlerArgument() = 0;            // this, as its handlers take it
 
 private:
+    u32 Greet();  // answers the bytes of the client's first words
+
     static constexpr u32 MAX_UNREAD_BYTES = 1 << 20;  // far more than a player is told while his map is loaded
 
     const CMsgChannel& m_channel;
+    const CurveKey& m_secret;  // by which clients know the server
     const u32 m_wireHash;
+    bool m_isAgreed = false;
     bool m_isReady = false;
     bool m_isOver = false;
     CMsgCipher m_cipher;

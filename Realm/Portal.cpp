@@ -2,10 +2,10 @@
 
 #include <charconv>
 
+#include "Base/ByteReader.h"
 #include "Base/Crypt.h"
 #include "Base/Log.h"
 #include "Base/Str.h"
-#include "Net/Msg/PortalXml.h"
 #include "Net/NetConst.h"
 
 constexpr std::size_t MAX_HEAD_BYTES = 8 << 10;
@@ -34,7 +34,7 @@ std::size_t CPortalSession::Receive(std::span<const u8> bytes) {
     const std::string_view body = text.substr(headEnd + 4);
     if (body.size() < length) return 0;
 
-    const std::string answer = Answer(body.substr(0, length));
+    const std::string answer = Answer({reinterpret_cast<const u8*>(body.data()), length});
     m_answer = answer.empty() ? "HTTP/1.1 400 Bad Request\r\n" : "HTTP/1.1 200 OK\r\nContent-Type: text/xml\r\n";
     m_answer += "Connection: close\r\nContent-Length: " + std::to_string(answer.size()) + "\r\n\r\n" + answer;
     m_isOver = true;
@@ -54,6 +54,18 @@ static std::u16string ToWide(std::string_view text) {
 
 static std::string Refuse(u32 result) {
     return XmlWrite({{"Login", {{"result", std::to_string(result)}}}});
+}
+
+std::string CPortalSession::Answer(std::span<const u8> question) {
+    CByteReader reader(question);
+    const CurveKey clientKey = reader.Read<CurveKey>();
+    CMsgCipher cipher;
+    TArray<u8> text, out;
+    if (!PortalStartCipher(&cipher, m_secret, clientKey, true)) return {};
+    if (cipher.Decipher(&text, reader.Rest()) != reader.Left()) return {};
+    const std::string answer = Answer(std::string_view(reinterpret_cast<const char*>(text.Data()), text.Count()));
+    cipher.Encipher(&out, {reinterpret_cast<const u8*>(answer.data()), answer.size()});
+    return {reinterpret_cast<const char*>(out.Data()), out.Count()};
 }
 
 std::string CPortalSession::Answer(std::string_view text) {

@@ -4,12 +4,17 @@
 #include "Base/Log.h"
 #include "Base/Path.h"
 #include "Base/Str.h"
+#include "Net/Msg/ServerKey.h"
 #include "Platform/PlatFile.h"
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Game/GameSession.h"
 #include "Realm/Portal.h"
 
-CRealm::CRealm() : wireHash(MsgGetWireHash()) {}
+CRealm::CRealm() : wireHash(MsgGetWireHash()) {
+    if (ServerKeyGetSecret(&key, true)) return;
+    LogMsg(LOG_ERROR, "The realm can't keep a key: no client will know it");
+    key = CurveMakeSecret();
+}
 
 std::unique_ptr<CSession> CRealm::Create(u8 protocol) {
     switch (protocol) {
@@ -20,7 +25,7 @@ std::unique_ptr<CSession> CRealm::Create(u8 protocol) {
         case CONNECT_GAME:
             return std::make_unique<CGameSession>(this);
         case CONNECT_PORTAL:
-            return std::make_unique<CPortalSession>(&accounts);
+            return std::make_unique<CPortalSession>(&accounts, key);
         default:
             return nullptr;
     }

@@ -1,4 +1,5 @@
 #pragma once
+#include "Base/Curve.h"
 #include "Realm/Accounts.h"
 #include "Realm/Files.h"
 #include "Realm/Game/Ground.h"
@@ -27,6 +28,7 @@ public:
     CAccounts accounts;
     CPlayers players;
     std::vector<u8> motd;  // as the client keeps it; empty: there is none
+    CurveKey key;          // secret: by it clients know the realm
     u32 wireHash;          // of the clients that may come
     u16 port = 0;          // where they find the game server
 

@@ -12,7 +12,7 @@ CAuthModule::CAuthModule(std::initializer_list<MsgDefinition> receives, std::ini
     GetChannel().Register(sends, receives);
 }
 
-CAuthSession::CAuthSession(CRealm* realm) : CMsgSession(GetChannel(), realm->wireHash), m_realm(realm) {}
+CAuthSession::CAuthSession(CRealm* realm) : CMsgSession(GetChannel(), realm->key, realm->wireHash), m_realm(realm) {}
 
 CAuthSession::~CAuthSession() {
     SetAccount(nullptr);

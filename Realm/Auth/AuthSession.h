@@ -28,7 +28,7 @@ public:
     void SayAccount();  // what the account has that is logged in
 
 private:
-    u32 OnConnect(const MsgConnect&) override { return NET_SUCCESS; }
+    u32 OnConnect(const MsgHello&) override { return NET_SUCCESS; }
     void OnReady() override;
     void* GetHandlerArgument() override { return this; }
 

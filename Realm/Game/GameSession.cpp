@@ -27,7 +27,8 @@ void CGameSession::Step(CRealm& realm, u32 nowMs) {
         if (hooks.step) hooks.step(realm, nowMs);
 }
 
-CGameSession::CGameSession(CRealm* realm) : CMsgSession(GetModules().channel, realm->wireHash), m_realm(realm) {}
+CGameSession::CGameSession(CRealm* realm)
+    : CMsgSession(GetModules().channel, realm->key, realm->wireHash), m_realm(realm) {}
 
 CGameSession::~CGameSession() {
     if (m_player) Detach();
@@ -41,8 +42,8 @@ void CGameSession::Detach() {
     m_player = nullptr;
 }
 
-u32 CGameSession::OnConnect(const MsgConnect& connect) {
-    m_player = m_realm->players.Arrive(connect.key);
+u32 CGameSession::OnConnect(const MsgHello& hello) {
+    m_player = m_realm->players.Arrive(hello.key);
     if (!m_player) return NET_ERR_GAME_ENDED;
     m_player->session = this;
     return NET_SUCCESS;

@@ -35,7 +35,7 @@ public:
 
 private:
     void Detach();
-    u32 OnConnect(const MsgConnect& connect) override;
+    u32 OnConnect(const MsgHello& hello) override;
     void OnReady() override;
     void* GetHandlerArgument() override { return this; }
 

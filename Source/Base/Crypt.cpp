@@ -1,6 +1,7 @@
 #include "Base/Crypt.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <vector>
 
@@ -185,6 +186,24 @@ void CptHashList(u32 algorithm, u8* digest, std::span<const std::span<const u8>>
 
 void CptHash(u32 algorithm, u8* digest, std::span<const u8> data) {
     CptHashList(algorithm, digest, std::span(&data, 1));
+}
+
+void CptMac(u8* code, std::span<const u8> key, std::span<const std::span<const u8>> buffers) {
+    ASSERT(key.size() <= BLOCK_BYTES);
+    const auto makePad = [key](u8 mask) {
+        std::array<u8, BLOCK_BYTES> pad;
+        pad.fill(mask);
+        for (std::size_t i = 0; i < key.size(); ++i)
+            pad[i] ^= key[i];
+        return pad;
+    };
+    const auto inner = makePad(0x36), outer = makePad(0x5C);
+    std::vector<std::span<const u8>> parts = {inner};
+    parts.insert(parts.end(), buffers.begin(), buffers.end());
+    u8 digest[32];
+    CptHashList(CPT_SHA256, digest, parts);
+    const std::span<const u8> whole[] = {outer, digest};
+    CptHashList(CPT_SHA256, code, whole);
 }
 
 bool CptVerify(const char* modulus, std::span<const u8, 32> digest, std::span<const u8> signature) {

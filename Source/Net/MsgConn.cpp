@@ -9,6 +9,7 @@
 #include "Base/Time.h"
 #include "Net/Msg/MsgChannel.h"
 #include "Net/Msg/MsgConnect.h"
+#include "Net/Msg/ServerKey.h"
 #include "Net/NetGame.h"
 #include "Net/NetInternal.h"
 
@@ -35,13 +36,9 @@ public:
     CMsgLink(u32 channel, u32 number) : m_channel(channel), m_number(number) {}
 
     void Connect(u8 protocol, const ExeAddress& server, const GameKey& key) {
-        MsgConnect connect{.protocol = protocol,
-                           .programId = ProductGetProgramId(),
-                           .build = ProductGetBuild(),
-                           .wireHash = MsgGetWireHash(),
-                           .key = key,
-                           .publicValue = {}};
-        std::ranges::copy(m_cipher.GetPublicValue(), connect.publicValue);
+        m_server = server;
+        m_gameKey = key;
+        const MsgConnect& connect = m_agreement.Ask(protocol);
         constexpr u32 BUFFER_BYTES = 65535;
         AddRef();  // the socket's
         CAutoLock lock(m_lock);
@@ -50,10 +47,8 @@ public:
     }
     void Send(std::span<const u8> bytes) {
         CAutoLock lock(m_lock);
-        if (!m_isAgreed || m_isClosed) return;
-        TArray<u8> enciphered;
-        m_cipher.Encipher(&enciphered, bytes);
-        IoSocketSend(m_sock, enciphered.Data(), enciphered.Count());
+        if (!m_isWelcome || m_isClosed) return;
+        SendEnciphered(bytes);
     }
     void Close() {
         CAutoLock lock(m_lock);
@@ -88,6 +83,12 @@ private:
         return 0;
     }
 
+    void SendEnciphered(std::span<const u8> bytes) {
+        TArray<u8> enciphered;
+        m_cipher.Encipher(&enciphered, bytes);
+        IoSocketSend(m_sock, enciphered.Data(), enciphered.Count());
+    }
+
     bool OnRead(IoSocketReadRecord* read) {
         CAutoLock lock(m_lock);
         if (m_isClosed) return false;
@@ -95,19 +96,38 @@ private:
         if (!m_isAgreed) {
             const MsgConnectReply reply = reader.Read<MsgConnectReply>();
             if (!reader.IsOk()) return true;  // the rest is still to come
-            if (reply.mark != MSG_REPLY_MARK) return false;
-            m_result = reply.result;
-            m_isAgreed = !m_result && m_cipher.Agree(reply.publicValue, false);
+            CurveKey serverKey;
+            m_isAgreed = reply.mark == MSG_REPLY_MARK && ServerKeyFind(m_server, &serverKey) &&
+                         m_agreement.Agree(serverKey, reply, &m_cipher);
             if (!m_isAgreed) return false;
+            const MsgHello hello{.programId = ProductGetProgramId(),
+                                 .build = ProductGetBuild(),
+                                 .wireHash = MsgGetWireHash(),
+                                 .key = m_gameKey};
+            SendEnciphered({reinterpret_cast<const u8*>(&hello), sizeof hello});
+        }
+        TArray<u8> plain;
+        const u32 taken = m_cipher.Decipher(&plain, reader.Rest());
+        if (taken == MSG_CIPHER_FAULT) {
+            LogMsg(LOG_ERROR, m_isWelcome ? "Somebody has changed what a server says"
+                                          : "Somebody stands in for a server who isn't it");
+            return false;
+        }
+        read->consumed = reader.Position() + taken;
+        CByteReader content(plain.Span());
+        if (!m_isWelcome) {
+            const MsgWelcome welcome = content.Read<MsgWelcome>();
+            if (!content.IsOk()) return !taken;
+            m_result = welcome.result;
+            m_isWelcome = !m_result;
+            if (!m_isWelcome) return false;
             Post(NET_SUCCESS);
         }
-        read->consumed = read->bytes;
-        if (!reader.Left()) return true;
-        TArray<u8> plain, event;
-        m_cipher.Decipher(&plain, reader.Rest());
+        if (!content.Left()) return true;
+        TArray<u8> event;
         CByteWriter writer(event);
         writer.Write(ReceivedHead{m_channel, m_number});
-        writer.WriteBytes(plain.Span());
+        writer.WriteBytes(content.Rest());
         return NetPost(NET_EVENT_RECEIVED, event.Data(), event.Count());
     }
     void OnEnd(CNtSocket* sock) {
@@ -129,9 +149,13 @@ private:
     CCritSect m_lock;  // guards the rest
     u32 m_connectId = 0;
     CNtSocket* m_sock = nullptr;  // null before it stands, and after its end
-    bool m_isAgreed = false;
+    ExeAddress m_server;
+    GameKey m_gameKey;
+    bool m_isAgreed = false;   // on the keys
+    bool m_isWelcome = false;  // the server is who it should be, and wants to talk
     bool m_isClosed = false;
     u32 m_result = 0;  // why the server refuses
+    CMsgAgreement m_agreement;
     CMsgCipher m_cipher;
 };
 

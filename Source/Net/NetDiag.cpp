@@ -164,21 +164,14 @@ void TestServer(Diagnosis& diagnosis, const Server& server) {
 
 void Diagnose(Diagnosis& diagnosis) {
     diagnosis.Write("%s %u", ProductGetName(), ProductGetBuild());
-    const CMsgCipher cipher;
-    MsgConnect connect{.protocol = CONNECT_AUTH,
-                       .programId = ProductGetProgramId(),
-                       .build = ProductGetBuild(),
-                       .wireHash = MsgGetWireHash(),
-                       .key = {},
-                       .publicValue = {}};
-    std::ranges::copy(cipher.GetPublicValue(), connect.publicValue);
     const FileConnect fileConnect{
         .programId = ProductGetProgramId(), .build = ProductGetBuild(), .programFileId = ConstGetProgramFileId()};
-    TestServer(diagnosis, {"Account server", u"Auth", BytesOf(connect), [](std::span<const u8> bytes) {
-                               u32 mark = 0;
-                               if (bytes.size() >= sizeof mark) std::memcpy(&mark, bytes.data(), sizeof mark);
-                               return mark == MSG_REPLY_MARK;
-                           }});
+    TestServer(diagnosis,
+               {"Account server", u"Auth", BytesOf(CMsgAgreement().Ask(CONNECT_AUTH)), [](std::span<const u8> bytes) {
+                    u32 mark = 0;
+                    if (bytes.size() >= sizeof mark) std::memcpy(&mark, bytes.data(), sizeof mark);
+                    return mark == MSG_REPLY_MARK;
+                }});
     TestServer(diagnosis, {"File server", u"File", BytesOf(fileConnect), [](std::span<const u8> bytes) {
                                FileRecord record{};
                                if (bytes.size() >= sizeof record) std::memcpy(&record, bytes.data(), sizeof record);

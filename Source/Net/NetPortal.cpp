@@ -1,3 +1,4 @@
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -7,6 +8,7 @@
 #include "Base/OsStore.h"
 #include "Base/Str.h"
 #include "Net/Msg/PortalXml.h"
+#include "Net/Msg/ServerKey.h"
 #include "Net/NetInternal.h"
 #include "Net/NetLogin.h"
 #include "Platform/PlatHttp.h"
@@ -26,6 +28,8 @@
 namespace {
 
 constexpr u32 TIMEOUT_MS = 30'000;
+constexpr u32 STATUS_OK = 200;
+constexpr std::string_view SECURE = "https://", PLAIN = "http://";
 
 struct Account {
     std::u16string name;
@@ -34,7 +38,8 @@ struct Account {
 
 struct Portal {
     PlatHttp* http = nullptr;
-    u32 number = 0;  // of the latest question; 0: nobody waits for the answer
+    std::unique_ptr<CMsgCipher> cipher;  // with a portal on this machine
+    u32 number = 0;                      // of the latest question; 0: nobody waits for the answer
     char16_t loginName[NET_ACCOUNT_CHARS] = {};
     bool isOfPlatform = false;
     std::string session;
@@ -67,10 +72,14 @@ struct AnswerHead {  // of NET_EVENT_PORTAL; the text follows
 };
 
 void OnAnswer(void* argument, u32 status, std::string_view body) {
+    const std::span<const u8> bytes(reinterpret_cast<const u8*>(body.data()), body.size());
     TArray<u8> event;
     CByteWriter writer(event);
     writer.Write(AnswerHead{static_cast<u32>(reinterpret_cast<std::uintptr_t>(argument)), status});
-    writer.WriteBytes({reinterpret_cast<const u8*>(body.data()), body.size()});
+    if (!s_portal.cipher)
+        writer.WriteBytes(bytes);
+    else if (status == STATUS_OK && s_portal.cipher->Decipher(&event, bytes) != bytes.size())
+        event.Truncate(sizeof(AnswerHead));  // somebody else has answered
     NetPost(NET_EVENT_PORTAL, event.Data(), event.Count());
     OsSecureZero(event.Data(), event.Count());
 }
@@ -79,6 +88,22 @@ void Stop() {
     s_portal.number = 0;
     if (s_portal.http) PlatHttpClose(s_portal.http);
     s_portal.http = nullptr;
+    s_portal.cipher = nullptr;
+}
+
+// The question as it travels; empty when nobody is there who may hear it.
+std::string Encipher(std::string question) {
+    const ExeAddress local{.host = 127};
+    CurveKey realmKey;
+    const CurveKey secret = CurveMakeSecret(), own = CurveGetPublic(secret);
+    s_portal.cipher = std::make_unique<CMsgCipher>();
+    TArray<u8> out;
+    if (ServerKeyFind(local, &realmKey) && PortalStartCipher(s_portal.cipher.get(), secret, realmKey, false)) {
+        out.Append(own);
+        s_portal.cipher->Encipher(&out, {reinterpret_cast<const u8*>(question.data()), question.size()});
+    }
+    Wipe(question);
+    return {reinterpret_cast<const char*>(out.Data()), out.Count()};
 }
 
 void Ask(XmlDocument question) {
@@ -87,10 +112,12 @@ void Ask(XmlDocument question) {
     if (EventContextIsPlayback()) return;
     const std::string url = NetPortalGetUrl();
     if (url.empty()) LogMsg(LOG_ERROR, "The account portal can only be reached with https");
-    if (!url.empty())
-        s_portal.http = PlatHttpPost(url.c_str(), "text/xml", XmlWrite(question), TIMEOUT_MS, OnAnswer,
-                                     reinterpret_cast<void*>(std::uintptr_t{s_portal.number}));
+    std::string body = XmlWrite(question);
     Wipe(question);
+    if (url.starts_with(PLAIN)) body = Encipher(std::move(body));
+    if (!url.empty() && !body.empty())
+        s_portal.http = PlatHttpPost(url.c_str(), "text/xml", std::move(body), TIMEOUT_MS, OnAnswer,
+                                     reinterpret_cast<void*>(std::uintptr_t{s_portal.number}));
     if (!s_portal.http) OnAnswer(reinterpret_cast<void*>(std::uintptr_t{s_portal.number}), 0, {});
 }
 
@@ -156,7 +183,7 @@ void Login(const char16_t* loginName, XmlDocument question, bool isOfPlatform) {
 
 // A password goes over the net enciphered, or doesn't leave this machine.
 std::string NetPortalGetUrl() {
-    constexpr std::string_view SECURE = "https://", PLAIN = "http://", LOCAL = "127.0.0.1";
+    constexpr std::string_view LOCAL = "127.0.0.1";
     std::string url = ToUtf8(ParamGetString(PARAM_PORTAL));
     if (url.empty()) {
         char16_t host[128];
@@ -170,7 +197,7 @@ std::string NetPortalGetUrl() {
         url = ToUtf8(host);
     }
     const auto isLocal = [&](std::string_view address) {
-        if (!address.starts_with(LOCAL)) return false;
+        if (!address.starts_with(LOCAL) || address.find('@') != address.npos) return false;
         return address.size() == LOCAL.size() || address[LOCAL.size()] == ':' || address[LOCAL.size()] == '/';
     };
     if (url.starts_with(SECURE)) return url;
@@ -193,7 +220,6 @@ void NetPortalOnAnswer(std::span<const u8> data) {
     const AnswerHead head = reader.Read<AnswerHead>();
     if (!reader.IsOk() || head.number != s_portal.number) return;
     Stop();
-    constexpr u32 STATUS_OK = 200;
     const std::span<const u8> body = reader.Rest();
     XmlDocument answer;
     if (head.status == STATUS_OK && XmlRead({reinterpret_cast<const char*>(body.data()), body.size()}, &answer) &&

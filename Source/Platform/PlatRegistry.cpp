@@ -77,8 +77,7 @@ Value* Find(Key& key, const char16_t* name) {
 std::string FolderOf(EPlatRegRoot root) {
     if (!s_folder.empty()) return PlatPathToNative(s_folder.c_str());
     if (root == PLAT_REG_MACHINE) return "/etc/halcyra";
-    const std::u16string config = PlatUserFolder(PLAT_FOLDER_CONFIG, true);
-    return config.empty() ? std::string() : PlatPathToNative((config + u"\\halcyra").c_str());
+    return PlatSharedFolder();
 }
 std::string FileOf(EPlatRegRoot root) {
     return FolderOf(root) + (root == PLAT_REG_USER ? "/registry.txt" : "/machine-registry.txt");
@@ -168,7 +167,6 @@ template <class Change>
 u32 Edit(const PlatRegKey* key, Change change) {
     if (key->root != PLAT_REG_USER) return PLAT_ERROR_ACCESS_DENIED;
     const std::string folder = FolderOf(PLAT_REG_USER);
-    PlatFolderCreate(PlatPathFromNative(folder).c_str());
     const int lock = open((folder + "/registry.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (lock < 0) return PLAT_ERROR_ACCESS_DENIED;
     while (flock(lock, LOCK_EX) && errno == EINTR) {

@@ -167,6 +167,14 @@ std::u16string PlatUserFolder(EPlatUserFolder folder, bool create) {
     return PlatPathFromNative(path);
 }
 
+std::string PlatSharedFolder() {
+    const std::u16string config = PlatUserFolder(PLAT_FOLDER_CONFIG, true);
+    if (config.empty()) return {};
+    const std::string folder = PlatPathToNative(config.c_str()) + "/halcyra";
+    mkdir(folder.c_str(), 0700);
+    return folder;
+}
+
 std::u16string PlatCommandLine() {
     std::ifstream file("/proc/self/cmdline", std::ios::binary);
     std::string line;

@@ -1,12 +1,13 @@
 #pragma once
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "Base/Types.h"
 
-// What outlives the program outside of its own files: named values in the registry, and secrets in the
-// desktop's keyring.
+// What outlives the program outside of its own files: named values in the registry, keys that this user's programs
+// share, and secrets in the desktop's keyring.
 
 // ---- Registry ----
 // Keys form a tree below two roots and hold texts and numbers. Names ignore ASCII case; '\' separates the
@@ -30,6 +31,11 @@ bool PlatRegWriteNumber(PlatRegKey* key, const char16_t* value, u32 number);
 bool PlatRegDeleteValue(PlatRegKey* key, const char16_t* value);
 
 void PlatRegSetFolder(const char16_t* folder);  // for tests: both roots in this folder; null: where they belong
+
+// ---- Shared keys ----
+// Random bytes that all programs of this user find under the name, and programs of others don't. The first who wants to
+// create them does. False when there are none, or others could have read them.
+bool PlatUserKeyGet(const char* name, std::span<u8, 32> key, bool create);
 
 // ---- Keyring ----
 // One secret for each target. Without a keyring reading finds none and writing fails. May take 30 seconds,

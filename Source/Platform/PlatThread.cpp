@@ -13,6 +13,7 @@
 
 #include "Platform/PlatBase.h"
 #include "Platform/PlatFault.h"
+#include "Platform/PlatFileInternal.h"
 #include "Platform/PlatTime.h"
 #include "Platform/PlatWaitInternal.h"
 
@@ -170,8 +171,7 @@ struct PlatNamedMutex {
 };
 
 static std::string MutexPath(const char* name) {
-    const char* folder = std::getenv("XDG_RUNTIME_DIR");
-    std::string path = folder && *folder == '/' ? std::string(folder) + "/" : "/tmp/" + std::to_string(getuid()) + "-";
+    std::string path = PlatSharedFolder() + '/';
     for (const char* c = name; *c; ++c)
         path += *c == '/' ? '_' : *c;
     return path + ".lock";

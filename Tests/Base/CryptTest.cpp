@@ -50,6 +50,22 @@ TEST(Crypt, HashesAListAsOneMessage) {
     }
 }
 
+TEST(Crypt, CodesMessagesAsTheStandardSays) {
+    const auto code = [](const std::string& key, const std::string& text) {
+        const std::vector<u8> data = Bytes(text);
+        const std::span<const u8> parts[] = {std::span(data).first(5), std::span(data).subspan(5)};
+        u8 digest[32];
+        CptMac(digest, Bytes(key), parts);
+        return Hex(digest);
+    };
+    EXPECT_EQ(code(std::string(20, '\x0b'), "Hi There"),
+              "b0344c61d8db38535ca8afceaf0bf12b881dc200c9833da726e9376c2e32cff7");
+    EXPECT_EQ(code("Jefe", "what do ya want for nothing?"),
+              "5bdcc146bf60754e6a042426089575c75a003f089d2739839dec58b964ec3843");
+    EXPECT_EQ(code(std::string(20, '\xaa'), std::string(50, '\xdd')),
+              "773ea91e36800e46854db8ebd09181a72959098b3ef8c122d9635514ced565fe");
+}
+
 TEST(Crypt, EnciphersAndDeciphersOneStream) {
     const auto crypt = [](HCryptKey key, const std::vector<u8>& in) {
         TArray<u8> out;

@@ -83,23 +83,25 @@ public:
 
 private:
     void Connect(GameKey key) {
+        const auto bytesOf = [](const auto& record) {
+            return std::span(reinterpret_cast<const u8*>(&record), sizeof record);
+        };
+        CMsgAgreement agreement;
         m_cipher = std::make_unique<CMsgCipher>();
-        MsgConnect connect{CONNECT_GAME, 0, sizeof connect, 0, 0, m_realm.wireHash, key, {}};
-        std::ranges::copy(m_cipher->GetPublicValue(), connect.publicValue);
         m_session = std::make_unique<CGameSession>(&m_realm);
-        m_session->Receive({reinterpret_cast<const u8*>(&connect), sizeof connect});
-        TArray<u8> wire;
-        m_session->Send(&wire);
-        EXPECT_TRUE(m_cipher->Agree(reinterpret_cast<const MsgConnectReply*>(wire.Data())->publicValue, false));
-        m_cipher->Decipher(&m_heard, wire.Span().subspan(sizeof(MsgConnectReply)));
+        m_session->Receive(bytesOf(agreement.Ask(CONNECT_GAME)));
+        TArray<u8> reply;
+        m_session->Send(&reply);
+        EXPECT_TRUE(agreement.Agree(CurveGetPublic(m_realm.key),
+                                    *reinterpret_cast<const MsgConnectReply*>(reply.Data()), m_cipher.get()));
+        EXPECT_TRUE(AskBytes(bytesOf(MsgHello{.programId = 0, .build = 0, .wireHash = m_realm.wireHash, .key = key})));
+        m_heard.Truncate(0);
         Ask(MissionCmdMapLoaded{.isLoaded = 1});
     }
     void Listen() {
-        TArray<u8> wire, plain;
+        TArray<u8> wire;
         m_session->Send(&wire);
-        if (wire.IsEmpty()) return;
-        m_cipher->Decipher(&plain, wire.Span());
-        m_heard.Append(plain.Span());
+        m_cipher->Decipher(&m_heard, wire.Span());
     }
 
     CRealm& m_realm;

@@ -101,6 +101,9 @@ protected:
     UiRunDeathTest() {
         std::string name = testing::TempDir() + "UiRunXXXXXX";
         m_home = mkdtemp(name.data());
+        setenv("HOME", m_home.c_str(), 1);
+        for (const char* variable : {"DISPLAY", "XDG_CONFIG_HOME", "XDG_DATA_HOME"})
+            unsetenv(variable);
     }
     ~UiRunDeathTest() override { std::filesystem::remove_all(m_home); }
 
@@ -110,9 +113,6 @@ protected:
     }
 
     void RunHere(void (*start)(const EventInfo&, const void*)) {
-        setenv("HOME", m_home.c_str(), 1);
-        for (const char* variable : {"DISPLAY", "XDG_CONFIG_HOME", "XDG_DATA_HOME"})
-            unsetenv(variable);
         const char* texts[IN_STRS];
         std::ranges::fill(texts, "Ostrevale");
         InInstallInit(texts);

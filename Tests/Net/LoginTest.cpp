@@ -229,12 +229,7 @@ TEST(Login, WorksWhileOthersTalkNonsense) {
             constexpr u8 KINDS[] = {CONNECT_FILE, CONNECT_AUTH, CONNECT_GAME, CONNECT_PORTAL};
             if (i) noise[0] = KINDS[i % 4];
             if (i % 8 == 1) {  // connects as it should
-                MsgConnect connect{.protocol = CONNECT_AUTH,
-                                   .programId = 1,
-                                   .build = 1,
-                                   .wireHash = realm.wireHash,
-                                   .key = {},
-                                   .publicValue = {5}};
+                const MsgConnect connect{.protocol = CONNECT_AUTH, .publicValue = {5}, .curveValue = {5}};
                 noise.insert(noise.begin(), reinterpret_cast<const u8*>(&connect),
                              reinterpret_cast<const u8*>(&connect + 1));
             }

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <array>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -11,6 +12,7 @@
 
 #include "Platform/PlatBase.h"
 #include "Platform/PlatLibrary.h"
+#include "Platform/PlatStore.h"
 
 namespace {
 
@@ -91,6 +93,19 @@ TEST_F(PlatShellTest, FoldersFollowTheDesktopsSettings) {
     EXPECT_EQ(PlatUserFolder(PLAT_FOLDER_MENU, true), Path(".local/share/applications"));
     setenv("XDG_DATA_HOME", (m_home / "data").c_str(), 1);
     EXPECT_EQ(PlatUserFolder(PLAT_FOLDER_MENU, true), Path("data/applications"));
+}
+
+TEST_F(PlatShellTest, KeysAreSharedByTheUsersProgramsAlone) {
+    std::array<u8, 32> key, again;
+    EXPECT_FALSE(PlatUserKeyGet("Realm", key, false));
+    EXPECT_TRUE(PlatUserKeyGet("Realm", key, true));
+    for (const bool create : {false, true}) {
+        EXPECT_TRUE(PlatUserKeyGet("Realm", again, create));
+        EXPECT_EQ(key, again);
+    }
+    const std::filesystem::path file = m_home / ".config/halcyra/Realm.key";
+    chmod(file.c_str(), 0644);
+    EXPECT_FALSE(PlatUserKeyGet("Realm", again, true)) << "somebody may have read it";
 }
 
 TEST_F(PlatShellTest, ShortcutsAreDesktopEntries) {

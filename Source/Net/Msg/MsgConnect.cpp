@@ -18,13 +18,18 @@ u32 MsgGetWireHash() {
     return MSG_WIRE_HASH;
 }
 
+template <class T>
+static std::span<const u8> BytesOf(const T& record) {
+    return {reinterpret_cast<const u8*>(&record), sizeof record};
+}
+
 static void CopyNumber(u8 (&out)[MSG_PUBLIC_BYTES], const CBigNum& number) {
     const std::span<const u8> data = number.GetData();
     std::memset(out, 0, sizeof out);
     std::copy(data.begin(), data.end(), out);
 }
 
-CMsgCipher::CMsgCipher() {
+CMsgAgreement::CMsgAgreement() {
     const bool isRandom = PlatRandomBytes(m_secret);
     ASSERT(isRandom);
     CBigNum value;
@@ -32,32 +37,45 @@ CMsgCipher::CMsgCipher() {
     CopyNumber(m_publicValue, value);
 }
 
-CMsgCipher::~CMsgCipher() {
+CMsgAgreement::~CMsgAgreement() {
     OsSecureZero(m_secret, sizeof m_secret);
-    HandleCloseSafe(m_sendKey);
-    HandleCloseSafe(m_receiveKey);
+    OsSecureZero(m_curveSecret.data(), sizeof m_curveSecret);
 }
 
-static HCryptKey MakeKey(std::span<const u8> shared, u8 direction) {
-    u8 digest[32];
-    const std::span<const u8> parts[] = {shared, {&direction, 1}};
-    CptHashList(CPT_SHA256, digest, parts);
-    TArray<u8> key;
-    CptKeyDerive(CPT_RC4, digest, &key);
-    return CptKeyCreate(CPT_RC4, key.Span());
+const MsgConnect& CMsgAgreement::Ask(u8 protocol) {
+    m_curveSecret = CurveMakeSecret();
+    m_connect.protocol = protocol;
+    std::ranges::copy(m_publicValue, m_connect.publicValue);
+    m_connect.curveValue = CurveGetPublic(m_curveSecret);
+    return m_connect;
 }
 
-bool CMsgCipher::Agree(std::span<const u8, MSG_PUBLIC_BYTES> publicValue, bool isServer) {
+bool CMsgAgreement::Agree(const CurveKey& serverKey, const MsgConnectReply& reply, CMsgCipher* cipher) const {
+    return Start(m_curveSecret, serverKey, m_connect, reply, false, cipher);
+}
+
+bool CMsgAgreement::Answer(const CurveKey& serverSecret, const MsgConnect& connect, MsgConnectReply* reply,
+                           CMsgCipher* cipher) const {
+    std::ranges::copy(m_publicValue, reply->publicValue);
+    return Start(serverSecret, connect.curveValue, connect, *reply, true, cipher);
+}
+
+bool CMsgAgreement::Start(const CurveKey& curveSecret, const CurveKey& otherCurveValue, const MsgConnect& connect,
+                          const MsgConnectReply& reply, bool isServer, CMsgCipher* cipher) const {
     const CBigNum modulus(MODULUS);
     CBigNum secret, square;
-    secret.ModExp(CBigNum(publicValue), CBigNum(m_secret), modulus);
+    secret.ModExp(CBigNum(isServer ? connect.publicValue : reply.publicValue), CBigNum(m_secret), modulus);
     square.ModExp(secret, CBigNum(2), modulus);
     if (square.Compare(CBigNum(1)) <= 0) return false;
 
-    u8 shared[MSG_PUBLIC_BYTES];
-    CopyNumber(shared, secret);
-    m_sendKey = MakeKey(shared, isServer);
-    m_receiveKey = MakeKey(shared, !isServer);
-    OsSecureZero(shared, sizeof shared);
-    return true;
+    u8 fresh[MSG_PUBLIC_BYTES];
+    CopyNumber(fresh, secret);
+    CurveKey known;
+    const bool isSecret = CurveAgree(curveSecret, otherCurveValue, &known);
+    // With all that was said, so that both have to have heard the same.
+    const std::span<const u8> secrets[] = {fresh, known, BytesOf(connect), BytesOf(reply)};
+    if (isSecret) cipher->Start(secrets, isServer);
+    OsSecureZero(fresh, sizeof fresh);
+    OsSecureZero(known.data(), sizeof known);
+    return isSecret;
 }

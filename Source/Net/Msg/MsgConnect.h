@@ -1,10 +1,17 @@
 #pragma once
-#include "Base/Crypt.h"
+#include "Base/Curve.h"
 #include "Base/GameKey.h"
+#include "Net/Msg/MsgCipher.h"
 #include "Net/NetConst.h"
 
 // How a connection for messages begins. The client sends MsgConnect, the server answers with MsgConnectReply, and from
-// then on each side enciphers what it says. Both derive the keys from a secret that never travels.
+// then on both say everything through a cipher. Its keys come from two secrets that never travel:
+//
+// - one that both sides make anew for each connection, so that none can be played again;
+// - one that only the holder of the server's secret key can find out. The client knows the public half beforehand
+//   (ServerKey.h), so nobody can stand in for the server, or between the two.
+//
+// The first thing in the cipher is the client's MsgHello, and the server's MsgWelcome in answer to it.
 
 constexpr u8 CONNECT_GAME = 1;  // the first byte of a connection tells what it is for
 constexpr u8 CONNECT_AUTH = 2;
@@ -14,43 +21,56 @@ struct MsgConnect {
     u8 protocol;
     u8 reserved = 0;
     u16 bytes = sizeof(MsgConnect);
+    u8 publicValue[MSG_PUBLIC_BYTES] = {};
+    CurveKey curveValue = {};
+};
+static_assert(sizeof(MsgConnect) == 100);
+
+constexpr u32 MSG_REPLY_MARK = 0x53637A51;  // whoever begins otherwise is no server of ours
+struct MsgConnectReply {
+    u32 mark = MSG_REPLY_MARK;
+    u8 publicValue[MSG_PUBLIC_BYTES] = {};
+};
+static_assert(sizeof(MsgConnectReply) == 68);
+
+struct MsgHello {
     u32 programId;
     u32 build;
     u32 wireHash;  // MsgGetWireHash of the client
     GameKey key;   // that opens a game
-    u8 publicValue[MSG_PUBLIC_BYTES];
 };
-static_assert(sizeof(MsgConnect) == 96);
+static_assert(sizeof(MsgHello) == 28);
 
-constexpr u32 MSG_REPLY_MARK = 0x52637A51;  // whoever begins otherwise is no server of ours
-struct MsgConnectReply {
-    u32 mark = MSG_REPLY_MARK;
+struct MsgWelcome {
     u32 result;  // other than 0: the server closes the connection
-    u8 publicValue[MSG_PUBLIC_BYTES];
 };
-static_assert(sizeof(MsgConnectReply) == 72);
 
 // Stands for the definitions of all messages. Client and server of different builds can't talk to each other; they see
 // it by this number.
 u32 MsgGetWireHash();
 
-class CMsgCipher {
+// One side's part in agreeing on the keys, for one connection. Agree is false for values that would make the secrets
+// known to everybody.
+class CMsgAgreement {
 public:
-    CMsgCipher();
-    ~CMsgCipher();
-    CMsgCipher(const CMsgCipher&) = delete;
-    CMsgCipher& operator=(const CMsgCipher&) = delete;
+    CMsgAgreement();
+    ~CMsgAgreement();
+    CMsgAgreement(const CMsgAgreement&) = delete;
+    CMsgAgreement& operator=(const CMsgAgreement&) = delete;
 
-    std::span<const u8, MSG_PUBLIC_BYTES> GetPublicValue() const { return m_publicValue; }
-    // With the other side's value. False for one that would make the secret known to everybody.
-    bool Agree(std::span<const u8, MSG_PUBLIC_BYTES> publicValue, bool isServer);
-
-    // After that. Different threads may use them.
-    void Encipher(TArray<u8>* out, std::span<const u8> in) { CptKeyCrypt(m_sendKey, out, in); }
-    void Decipher(TArray<u8>* out, std::span<const u8> in) { CptKeyCrypt(m_receiveKey, out, in); }
+    // The client's: first this, then the server's public key and its answer.
+    const MsgConnect& Ask(u8 protocol);
+    bool Agree(const CurveKey& serverKey, const MsgConnectReply& reply, CMsgCipher* cipher) const;
+    // The server's, with its secret key.
+    bool Answer(const CurveKey& serverSecret, const MsgConnect& connect, MsgConnectReply* reply,
+                CMsgCipher* cipher) const;
 
 private:
+    bool Start(const CurveKey& curveSecret, const CurveKey& otherCurveValue, const MsgConnect& connect,
+               const MsgConnectReply& reply, bool isServer, CMsgCipher* cipher) const;
+
     u8 m_secret[MSG_PUBLIC_BYTES];
     u8 m_publicValue[MSG_PUBLIC_BYTES];
-    HCryptKey m_sendKey, m_receiveKey;
+    CurveKey m_curveSecret = {};
+    MsgConnect m_connect = {};
 };

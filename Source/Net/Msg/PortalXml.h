@@ -3,7 +3,8 @@
 #include <string_view>
 #include <vector>
 
-#include "Base/Types.h"
+#include "Base/Curve.h"
+#include "Net/Msg/MsgCipher.h"
 
 // The small part of XML that the program and the account portal speak: one element, whose children have attributes and
 // nothing else. Texts are UTF-8.
@@ -22,3 +23,8 @@ using XmlDocument = std::vector<XmlElement>;  // the element, then its children
 
 std::string XmlWrite(const XmlDocument& document);
 bool XmlRead(std::string_view text, XmlDocument* document);  // false for anything else
+
+// Between client and realm of one machine there is no https. So a question begins with the public half of a key that
+// the client has made for it, and goes on, as does the answer, in a cipher that only the realm can use besides. Each
+// side gives its own secret and what the other side has told.
+bool PortalStartCipher(CMsgCipher* cipher, const CurveKey& secret, const CurveKey& otherKey, bool isServer);

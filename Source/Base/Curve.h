@@ -1,0 +1,14 @@
+#pragma once
+#include <array>
+
+#include "Base/Types.h"
+
+// The agreement over Curve25519, as RFC 7748 has it. Two sides that know each other's public value share 32 bytes that
+// nobody else can find out. Nothing here takes longer for one secret than for another.
+
+using CurveKey = std::array<u8, 32>;
+
+CurveKey CurveMakeSecret();
+CurveKey CurveGetPublic(const CurveKey& secret);
+// False for a public value that would make the shared bytes known to everybody.
+bool CurveAgree(const CurveKey& secret, const CurveKey& publicValue, CurveKey* shared);
