@@ -7,6 +7,7 @@
 #include "Base/Crypt.h"
 #include "Base/ExeFile.h"
 #include "Base/Log.h"
+#include "Net/Msg/ProgramSign.h"
 
 constexpr u32 MAX_REQUESTS = 4096;  // of a client at a time
 constexpr u32 SEND_AT_ONCE = 64 << 10;
@@ -45,26 +46,22 @@ bool CFileStore::AddArchive(const char16_t* path) {
     return file;
 }
 
-void CFileStore::SetProgram(u32 fileId, std::span<const u8> image, std::span<const u8> signature) {
-    m_programFileId = fileId;
+void CFileStore::SetProgram(u32 fileId, u32 build, std::span<const u8> image, std::span<const u8> signature) {
+    m_offer = {fileId, build, static_cast<u32>(image.size()), {}};
+    CptHash(CPT_SHA256, m_offer.programSha256, image);
     m_program.Assign(image);
     m_signature.Assign(signature);
+    if (signature.empty()) ProgramSign(m_offer, &m_signature);
 }
 
 void CFileStore::GetGreeting(u32 clientProgramFileId, TArray<u8>* greeting) const {
-    FileGreeting content{clientProgramFileId, 0, {}};
-    if (m_programFileId) {
-        content.programFileId = m_programFileId;
-        content.programBytes = m_program.Count();
-        CptHash(CPT_SHA256, content.programSha256, m_program.Span());
-    }
-    greeting->Assign(BytesOf(content));
+    greeting->Assign(BytesOf(m_offer.programFileId ? m_offer : FileGreeting{.programFileId = clientProgramFileId}));
     greeting->Append(m_signature.Span());
 }
 
 bool CFileStore::ReadIn(std::size_t archive, u32 fileId, TArray<u8>* package) {
     if (fileId == FILE_ID_UNUSED || fileId & FILE_ID_RESERVED_BIT) return false;
-    if (fileId == m_programFileId) {
+    if (fileId == m_offer.programFileId) {
         const FilePackagePart image{0, m_program.Span()};
         FilePackageWrite(package, {&image, 1});
         return !archive;

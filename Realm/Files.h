@@ -12,8 +12,9 @@ public:
     ~CFileStore();
     // The first one holds the files as they are now. Older ones let it send small differences to who has theirs.
     bool AddArchive(const char16_t* path);
-    // What clients with another program file are to run, and its signature, which may be missing.
-    void SetProgram(u32 fileId, std::span<const u8> image, std::span<const u8> signature);
+    // What clients with another program file are to run. Without a signature the realm makes one, which clients of the
+    // same user trust.
+    void SetProgram(u32 fileId, u32 build, std::span<const u8> image, std::span<const u8> signature);
 
     void GetGreeting(u32 clientProgramFileId, TArray<u8>* greeting) const;
     FileVersion GetVersion(u32 fileId) { return GetVersionIn(0, fileId); }  // all 0 when there is no such file
@@ -29,7 +30,7 @@ private:
     bool ReadIn(std::size_t archive, u32 fileId, TArray<u8>* package);
 
     std::vector<Archive> m_archives;
-    u32 m_programFileId = 0;
+    FileGreeting m_offer = {};  // file id 0: clients stay as they are
     TArray<u8> m_program, m_signature;
 };
 

@@ -14,8 +14,9 @@
 //   Realm -world=Content/World                   lets people play in the sample world
 //   Realm -accounts=Mine.txt                     keeps the accounts there, not in Accounts.txt beside it
 //   Realm -files=new.snapshot -older=old.snapshot
-//   Realm -program=Qz -programid=386667          clients of another number become this program; its signature, if it
-//                                                has one, lies in Qz.sig
+//   Realm -program=Qz -programid=386667 -programbuild=37958
+//                                                clients of another number become this program; the makers' signature,
+//                                                if it has one, lies in Qz.sig
 
 namespace {
 
@@ -25,6 +26,7 @@ enum EOption : u32 {
     OPTION_OLDER,
     OPTION_PROGRAM,
     OPTION_PROGRAM_ID,
+    OPTION_PROGRAM_BUILD,
     OPTION_WORLD,
     OPTION_ACCOUNTS,
 };
@@ -34,6 +36,7 @@ constexpr CmdDefinition OPTIONS[] = {
     {CMD_TYPE_STRING, u"older", OPTION_OLDER},
     {CMD_TYPE_STRING, u"program", OPTION_PROGRAM},
     {CMD_TYPE_UNSIGNED, u"programid", OPTION_PROGRAM_ID},
+    {CMD_TYPE_UNSIGNED, u"programbuild", OPTION_PROGRAM_BUILD},
     {CMD_TYPE_STRING, u"world", OPTION_WORLD},
     {CMD_TYPE_STRING, u"accounts", OPTION_ACCOUNTS},
 };
@@ -82,12 +85,13 @@ bool Start(CRealm& realm, CServer& server, HCmdParser options) {
     if (const char16_t* program = CmdGetString(options, OPTION_PROGRAM); *program) {
         const std::vector<u8> image = PlatFileRead(program);
         const u32 id = CmdGetValue(options, OPTION_PROGRAM_ID);
-        if (!id || !PlatFileIsProgram(image)) {
-            LogMsg(LOG_ERROR, "'%s' is no program, or has no number", program);
+        const u32 build = CmdGetValue(options, OPTION_PROGRAM_BUILD);
+        if (!id || !build || !PlatFileIsProgram(image)) {
+            LogMsg(LOG_ERROR, "'%s' is no program, or its numbers are missing", program);
             return false;
         }
         PathSetExt(path, program, u".sig", PATH_CHARS);
-        realm.files.SetProgram(id, image, PlatFileRead(path));
+        realm.files.SetProgram(id, build, image, PlatFileRead(path));
     }
     if (!LoadWorld(realm, options)) return false;
     PathGetProgramDir(path, PATH_CHARS);

@@ -12,7 +12,7 @@
 // breaks, the client asks the next server for the rest.
 
 constexpr u8 CONNECT_FILE = 3;  // the first byte of a connection tells what it is for
-constexpr u8 FILE_WIRE_FORMAT = 1;
+constexpr u8 FILE_WIRE_FORMAT = 2;
 
 struct FileConnect {
     u8 protocol = CONNECT_FILE;
@@ -39,7 +39,7 @@ enum EFileRecord : u16 {
     FILE_WINDOW,  // FileWindow
 
     // Of the server
-    FILE_GREETING,  // FileGreeting, and the signature of the program
+    FILE_GREETING,  // FileGreeting, and the signature of the program (Net/Msg/ProgramSign.h)
     FILE_HEADER,    // FileHeader
     FILE_DATA,
 };
@@ -62,10 +62,11 @@ static_assert(sizeof(FileWindow) == 8);
 
 struct FileGreeting {
     u32 programFileId;  // what the client should run; the client's own when it is up to date
-    u32 programBytes;
-    u8 programSha256[32];
+    u32 programBuild = 0;
+    u32 programBytes = 0;
+    u8 programSha256[32] = {};
 };
-static_assert(sizeof(FileGreeting) == 40);
+static_assert(sizeof(FileGreeting) == 44);
 
 enum EFileKind : u32 {
     FILE_MISSING,

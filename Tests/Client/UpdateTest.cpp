@@ -1,5 +1,6 @@
 #include <optional>
 
+#include "Base/Prop.h"
 #include "Client/Program.h"
 #include "Platform/PlatWindowFind.h"
 #include "Platform/XServer.h"
@@ -56,7 +57,7 @@ TEST_F(Program, BecomesTheVersionThatTheServerWants) {
     for (std::size_t at = 0; (at = image.find(bytesOf(FILE_PROGRAM), at)) != image.npos;)
         image.replace(at, 4, bytesOf(NEXT_PROGRAM));
     const std::span<const u8> bytes(reinterpret_cast<const u8*>(image.data()), image.size());
-    m_realm.files.SetProgram(NEXT_PROGRAM, bytes, {});
+    m_realm.files.SetProgram(NEXT_PROGRAM, ProductGetBuild(), bytes, {});
     m_realm.Start();
 
     EXPECT_EQ(End(Start({}), 0), 0);  // it ends to make way

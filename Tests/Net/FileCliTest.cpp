@@ -4,6 +4,7 @@
 #include <map>
 
 #include "Base/ByteReader.h"
+#include "Base/Prop.h"
 #include "Base/Time.h"
 #include "Net/FileCli/FileCliInternal.h"
 #include "Net/FileRealm.h"
@@ -159,7 +160,7 @@ struct CLiar : CSession {
         if (!m_hasGreeted) {
             reader.Skip(sizeof(FileConnect));
             m_hasGreeted = true;
-            Say(&m_out, 0, FILE_GREETING, FileGreeting{FILE_PROGRAM, 0, {}});
+            Say(&m_out, 0, FILE_GREETING, FileGreeting{.programFileId = FILE_PROGRAM});
         }
         while (reader.Left()) {
             const FileRecord record = reader.Read<FileRecord>();
@@ -237,6 +238,42 @@ TEST_F(FileCli, LeavesAServerThatStallsLiesOrTalksNonsense) {
                 FcStop();
                 EXPECT_FALSE(client.Has(ConstManifestGet(0)[0]));
                 EXPECT_NE(s_log.find(row.complaint), s_log.npos);
+            });
+        }()));
+    }
+}
+
+TEST_F(FileCli, TakesNoProgramFromStrangersAndNoOldOne) {
+    constexpr u32 OWN = FILE_PROGRAM, NEXT = FILE_PROGRAM + 1;
+    const u32 build = ProductGetBuild();
+    const struct {
+        const char* what;
+        u32 fileId, build;
+        Bytes signature;  // none: this user's realm signs
+        EFileCliState state;
+        u32 expected;
+    } CASES[] = {
+        {"a new version of one's own", NEXT, build, {}, FILECLI_STATE_DONE, NEXT},
+        {"a stranger's", NEXT, build, Bytes(32, 1), FILECLI_STATE_DONE, OWN},
+        {"an older one", NEXT, build - 1, {}, FILECLI_STATE_DONE, OWN},
+        {"one in the place of the settings", FILE_PREFS, build, {}, FILECLI_STATE_CONNECT_FAILURE, 0},
+    };
+    for (const auto& row : CASES) {
+        EXPECT_RUN(([&] {
+            g_fcPauseMs = 1;
+            CFileRealm realm;
+            realm.files.SetProgram(row.fileId, row.build, Bytes{1, 2, 3}, row.signature);
+            realm.Start();
+            RunClient([&] {
+                const CTestArchive client(folder.In("client.dat"));
+                FcStart(client.file, nullptr, false);
+                u32 fileId;
+                EFileCliState state;
+                while ((state = FcGetProgramFileId(&fileId)) < FILECLI_STATE_DONE)
+                    ExeSleep(1);
+                EXPECT_EQ(state, row.state) << row.what;
+                EXPECT_EQ(fileId, row.expected) << row.what;
+                FcStop();
             });
         }()));
     }

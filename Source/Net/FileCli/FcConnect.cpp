@@ -9,6 +9,7 @@
 #include "Base/Prop.h"
 #include "Base/Socket.h"
 #include "Net/FileCli/FileCliInternal.h"
+#include "Net/Msg/ProgramSign.h"
 #include "Text/ConstFile.h"
 
 // All servers are called at once, and the first that greets is the nearest. When its connection breaks, the search
@@ -111,7 +112,7 @@ void EndSearchIfInVain() {
     if (isComplete && (connect.failures >= MAX_FAILURES || !FcGet().isProgramKnown)) {
         LogMsg(LOG_ERROR, "No file server can be reached: the program goes on with the files that it has");
         SetPhase(PHASE_OFFLINE);
-        if (!FcGet().isProgramKnown) FcSetProgram({ConstGetProgramFileId(), 0, {}}, {}, false);
+        if (!FcGet().isProgramKnown) FcSetProgram({.programFileId = ConstGetProgramFileId()});
     } else if (connect.failures >= MAX_FAILURES) {
         LogMsg(LOG_ERROR, "No file server can be reached");
         SetPhase(PHASE_FAILED);
@@ -200,14 +201,25 @@ FcFile* FindAsked(u32 sequence) {
     return file;
 }
 
+// A version that isn't newer, or comes from nobody knows whom, is none.
+bool IsProgramGood(const FileGreeting& greeting, std::span<const u8> signature) {
+    if (greeting.programFileId == ConstGetProgramFileId()) return true;
+    const char* fault = nullptr;
+    if (greeting.programBuild < ProductGetBuild()) fault = "is older than this one";
+    if (!ProgramIsSigned(greeting, signature)) fault = "isn't signed by who makes this program";
+    if (fault) LogMsg(LOG_ERROR, "The program goes on: the version that it was offered %s", fault);
+    return !fault;
+}
+
 bool OnGreeting(Conn* conn, std::span<const u8> content) {
     Connect& connect = Get();
     CByteReader reader(content);
-    const FileGreeting greeting = reader.Read<FileGreeting>();
+    FileGreeting greeting = reader.Read<FileGreeting>();
     if (!reader.IsOk() || connect.session) return false;
-    if (greeting.programFileId == FILE_ID_UNUSED || greeting.programFileId & FILE_ID_RESERVED_BIT) return false;
-    constexpr u8 LOCAL_NET = 127;
-    FcSetProgram(greeting, reader.Rest(), static_cast<u8>(conn->address.host) == LOCAL_NET);
+    if (greeting.programFileId < FILE_PROGRAM || greeting.programFileId >= FILE_TEXTS)
+        return false;  // another file's id
+    if (!IsProgramGood(greeting, reader.Rest())) greeting = {.programFileId = ConstGetProgramFileId()};
+    FcSetProgram(greeting);
 
     char16_t address[32];
     ExeAddrToString(conn->address, address, arrsize(address), EXE_ADDR_HOST_AND_PORT);

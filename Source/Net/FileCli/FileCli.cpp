@@ -2,12 +2,10 @@
 
 #include <algorithm>
 
-#include "Base/Crypt.h"
 #include "Base/ExeTime.h"
 #include "Base/File.h"
 #include "Base/Log.h"
 #include "Base/Prop.h"
-#include "Base/Sites.h"
 #include "Net/FileCli/FileCliInternal.h"
 #include "Setup/OsPatch.h"
 
@@ -63,11 +61,9 @@ void FcEndMissing(FcFile* file) {
     FcEndFile(file, false);
 }
 
-void FcSetProgram(const FileGreeting& program, std::span<const u8> signature, bool isLocal) {
+void FcSetProgram(const FileGreeting& program) {
     FcState& state = FcGet();
     state.program = program;
-    state.programSignature.Assign(signature);
-    state.isProgramLocal = isLocal;
     state.isProgramKnown = true;
 }
 
@@ -293,7 +289,6 @@ void FcStop() {
     state.mode = FC_MODE_FAST;
     state.isProgramKnown = false;
     state.program = {};
-    state.programSignature.Clear();
 }
 
 // ---- The program itself ----
@@ -315,17 +310,10 @@ u32 FcRequestProgramFile() {
 
 bool FcCheckProgram(std::span<const u8> image) {
     FileGreeting program;
-    TArray<u8> signature;
-    bool isLocal;
     {
         FcState& state = FcGet();
         CAutoLock lock(state.lock);
         program = state.program;
-        signature.Assign(state.programSignature.Span());
-        isLocal = state.isProgramLocal;
     }
-    if (!OsPatchCheck(image, program.programBytes, program.programSha256)) return false;
-    if (isLocal || CptVerify(SITE_PROGRAM_KEY, program.programSha256, signature.Span())) return true;
-    LogMsg(LOG_ERROR, "The new version isn't signed by who makes this program");
-    return false;
+    return OsPatchCheck(image, program.programBytes, program.programSha256);
 }

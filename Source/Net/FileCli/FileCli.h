@@ -53,7 +53,7 @@ void FcStop();                   // any thread that may wait
 // ---- The program itself ----
 EFileCliState FcGetProgramFileId(u32* fileId);  // done: the id that this program should have
 u32 FcRequestProgramFile();
-// Whether it is a program for this machine, the announced one, and made by whom it should be.
+// Whether it is a program for this machine, and the announced one, whose signature was good.
 bool FcCheckProgram(std::span<const u8> image);
 
 // ---- Files ----

@@ -71,9 +71,7 @@ struct FcState {
     u32 unstoredBytes = 0;  // received
 
     bool isProgramKnown = false;
-    bool isProgramLocal = false;  // it comes from this machine
     FileGreeting program = {};
-    TArray<u8> programSignature;
 };
 FcState& FcGet();
 
@@ -84,7 +82,7 @@ void FcWake();  // the timer thread has something to do
 void FcSetStage(FcFile* file, EFcStage stage, bool isFirst = false);
 void FcEndFile(FcFile* file, bool hasCome);  // deletes it
 void FcEndMissing(FcFile* file);             // the same, for one that can't be had
-void FcSetProgram(const FileGreeting& program, std::span<const u8> signature, bool isLocal);
+void FcSetProgram(const FileGreeting& program);
 
 // ---- FcConnect.cpp ----
 void FcConnectStart(bool isQualified);
