@@ -1,9 +1,11 @@
+#include <algorithm>
 #include <cstdio>
-#include <filesystem>
 
 #include "Base/ByteReader.h"
 #include "Base/Io.h"
+#include "Base/Key.h"
 #include "Base/Log.h"
+#include "Event/EventSecret.h"
 #include "Event/EvtInternal.h"
 #include "Platform/PlatBase.h"
 
@@ -51,7 +53,39 @@ bool IsPayloadWhole(const EvtRecord& record) {
     return reader.IsOk() && reader.Left() == dataBytes;
 }
 
+bool s_isInputSecret = false;
+void (*s_secretFilter)(u32 messageId, std::span<u8> data) = nullptr;
+
+bool TypesCharacter(u32 key) {
+    if (key >= KEY_BACKSPACE && key <= KEY_F12) return key == KEY_SPACE;
+    constexpr u32 OTHERS[] = {KEY_ALT, KEY_CTRL, KEY_SHIFT, KEY_CAPS_LOCK, KEY_ESCAPE, KEY_KEYPAD_ENTER};
+    return std::ranges::find(OTHERS, key) == std::end(OTHERS);
+}
+
+void HideSecrets(u32 id, std::span<u8> payload) {
+    if (id == EVENT_MESSAGE && s_secretFilter) {
+        EventMessage message;
+        std::memcpy(&message, payload.data(), sizeof message);
+        s_secretFilter(message.messageId, payload.subspan(sizeof message));
+    }
+    const bool isChar = id == EVENT_CHAR;
+    if (!s_isInputSecret || (!isChar && id != EVENT_KEY_DOWN && id != EVENT_KEY_UP)) return;
+    EventKey key;
+    std::memcpy(&key, payload.data(), sizeof key);
+    if (isChar ? key.key < u' ' : !TypesCharacter(key.key)) return;
+    key.key = isChar ? u'*' : u'X';
+    std::memcpy(payload.data(), &key, sizeof key);
+}
+
 }  // namespace
+
+void EventSetSecretInput(bool isSecret) {
+    s_isInputSecret = isSecret;
+}
+
+void EventSetSecretFilter(void (*filter)(u32 messageId, std::span<u8> data)) {
+    s_secretFilter = filter;
+}
 
 bool CEvtRec::Add(const EvtRecord& record) {
     ASSERT(record.id < arrsize(s_sizeof));
@@ -64,17 +98,16 @@ bool CEvtRec::Add(const EvtRecord& record) {
     writer.Write(static_cast<u8>(record.id | (record.sourced ? HDR_ID_FLAG_SOURCE : 0)));
     if (sizeVaries) writer.Write(static_cast<u16>(bytes));
     writer.WriteBytes(record.payload);
+    HideSecrets(record.id, m_data.Span().last(bytes));
     return true;
 }
 
 bool CEvtRec::WriteFile(const char16_t* name) const {
     ASSERT(name);
     const std::string native = PlatPathToNative(name);
+    std::remove(native.c_str());  // others may read an old one
     std::FILE* file = std::fopen(native.c_str(), "wbe");
     if (!file) return false;
-    std::error_code error;
-    using std::filesystem::perms;
-    std::filesystem::permissions(native, perms::owner_read | perms::owner_write, error);
     const u32 header[] = {FILE_MAGIC, ProductGetBuild()};
     bool isWritten = std::fwrite(header, sizeof header, 1, file) == 1;
     if (!m_data.IsEmpty()) isWritten &= std::fwrite(m_data.Data(), m_data.Count(), 1, file) == 1;

@@ -2,6 +2,7 @@
 
 #include "Base/Lock.h"
 #include "Base/Log.h"
+#include "Event/EventSecret.h"
 #include "Net/Msg/MsgChannel.h"
 #include "Net/MsgConn.h"
 #include "Net/NetInternal.h"
@@ -72,6 +73,7 @@ bool NetClientStart() {
     ParamSetFlag(PARAM_FQDN, !ParamGetFlag(PARAM_NOFQDN));
     g_prefHooks.getHomeTerritory = GetHomeTerritoryForPrefs;
     EventRegisterHandler(EVENT_MESSAGE, OnMessage, 1);  // before the interface
+    EventSetSecretFilter(NetHideSecrets);
     s_isStarted = true;
     NetAuthConnect();
     return true;

@@ -60,6 +60,11 @@ void Start(ENetEvent event, const char16_t* account, const char16_t* password) {
 bool NetGameClientCanStoreCredentials() {
     return true;
 }
+void NetHideSecrets(u32 messageId, std::span<u8> data) {
+    if (messageId != NET_EVENT_CREDENTIALS_READ || data.size() != sizeof(NetCredentials)) return;
+    NetCredentials* const credentials = reinterpret_cast<NetCredentials*>(data.data());
+    std::fill_n(credentials->password, StrLen(credentials->password), u'*');
+}
 void NetGameClientCredentialsRead() {
     Start(NET_EVENT_CREDENTIALS_READ, u"", u"");
 }

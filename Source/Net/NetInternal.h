@@ -17,7 +17,8 @@ const ExeAddress* NetGetAuthServer();  // null: none was given
 
 // The event context that hears of everything. It ends before the threads do that have something to tell: what comes
 // too late is dropped. Any thread.
-void NetSetContext(CEventContext* context);  // null at its end
+void NetSetContext(CEventContext* context);              // null at its end
+void NetHideSecrets(u32 messageId, std::span<u8> data);  // from recordings
 bool NetPost(ENetEvent event, const void* record, u32 bytes);
 void NetPostStreamReady(u32 fileId);
 

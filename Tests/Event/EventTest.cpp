@@ -4,6 +4,8 @@
 
 #include <atomic>
 #include <cstdio>
+#include <fstream>
+#include <sstream>
 #include <string>
 #include <thread>
 #include <vector>
@@ -11,6 +13,8 @@
 #include "Base/Io.h"
 #include "Base/Key.h"
 #include "Base/Time.h"
+#include "Event/EventSecret.h"
+#include "Event/EvtInternal.h"
 #include "Event/OsInput.h"
 #include "Event/ProgramRun.h"
 
@@ -288,6 +292,46 @@ TEST(Event, ARecordedRunPlaysBackAlike) {
                    file.path.c_str());
         EXPECT_TRUE(EventPlaybackIsAstray());
     }()));
+}
+
+TEST(Event, RecordingsHoldNoSecrets) {
+    const auto bytesOf = [](const auto& value) { return std::span(reinterpret_cast<const u8*>(&value), sizeof value); };
+    CEvtRec recording;
+    const auto type = [&](char16_t character) {
+        for (const u32 id : {EVENT_KEY_DOWN, EVENT_CHAR, EVENT_KEY_UP})
+            recording.Add({id, false, bytesOf(EventKey{.key = character})});
+    };
+    type(u'A');
+    EventSetSecretInput(true);
+    type(u'B');
+    EventSetSecretInput(false);
+    type(u'C');
+    EventSetSecretFilter([](u32 messageId, std::span<u8> data) {
+        if (messageId == 7) std::ranges::fill(data, u8{'*'});
+    });
+    for (const u32 messageId : {6, 7}) {
+        const struct {
+            EventMessage head;
+            char data[4];
+        } message{{messageId, 0, 4}, {'D', '0', static_cast<char>('0' + messageId), 0}};
+        recording.Add({EVENT_MESSAGE, false, bytesOf(message)});
+    }
+    const RecordFile file;
+    EXPECT_TRUE(recording.WriteFile(file.path.c_str()));
+    std::ostringstream text;
+    text << std::ifstream(file.native).rdbuf();
+    const std::string content = text.str();
+    const auto count = [&](std::string_view part) {
+        u32 found = 0;
+        for (std::size_t at = 0; (at = content.find(part, at)) != content.npos; ++at)
+            ++found;
+        return found;
+    };
+    EXPECT_EQ(count("A"), 3u);
+    EXPECT_EQ(count("B"), 0u);
+    EXPECT_EQ(count("C"), 3u);
+    EXPECT_EQ(count("D06"), 1u);
+    EXPECT_EQ(count("D07"), 0u);
 }
 
 TEST(Event, ForeignRecordingsAreRefused) {

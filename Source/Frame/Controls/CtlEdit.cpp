@@ -5,6 +5,7 @@
 #include <string>
 
 #include "Base/OsStore.h"
+#include "Event/EventSecret.h"
 #include "Frame/Controls/CtlEditInternal.h"
 #include "Frame/Controls/CtlImeCand.h"
 #include "Frame/Controls/CtlImeReading.h"
@@ -419,6 +420,7 @@ void CCtlEdit::OnMouseMove(const FrameMsgMouse& mouse) {
 void CCtlEdit::OnFocus(bool isGained) {
     const bool keepsSelection = m_styles & CTL_EDIT_STYLE_KEEP_SELECTION;
     FrameInvalidate(m_frameId);
+    if (m_styles & CTL_EDIT_STYLE_PASSWORD) EventSetSecretInput(isGained);
     if (!isGained) {
         const bool hadIme = m_isImeOn;
         UpdateCapsHint(false);
