@@ -2,6 +2,7 @@
 #include "Content/World.h"
 #include "Graphics/GrLight.h"
 #include "Graphics/GrModel.h"
+#include "Graphics/GrPerf.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/Picture.h"
 #include "View/CpsApi.h"
@@ -62,6 +63,8 @@ protected:
         GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, 0xFF8FA8B4);
         GrDeviceRender({}, models.Span(), 0);
         ASSERT_TRUE(GrDeviceFlush({}));
+        // Every device has room for their bones: none is bent by the processor.
+        EXPECT_EQ(GrPerfGetCounter(GR_COUNTER_VERTICES_SOFTWARE_TRANSFORM, GR_PERIOD_CURRENT_FRAME), 0u);
         ModelSuspendMaterialWait(false);
     }
 

@@ -21,6 +21,21 @@ Coord3f GrowHead(const Coord3f& p) {
     return p + (p - NECK) * (GROWTH * Smooth(60, 63.5f, p.z));
 }
 
+// The fewest bones with the same mean, in order: graphics devices have room for few different groups.
+std::vector<u8> Simplify(std::vector<u8> bones) {
+    std::ranges::sort(bones);
+    const auto isTwice = [&] {
+        bool isPaired = bones.size() % 2 == 0;
+        for (std::size_t i = 0; i + 1 < bones.size(); i += 2)
+            isPaired &= bones[i] == bones[i + 1];
+        return isPaired;
+    };
+    while (isTwice())
+        for (std::size_t i = 0; i < bones.size(); ++i)
+            bones.erase(bones.begin() + static_cast<std::ptrdiff_t>(i));
+    return bones;
+}
+
 }  // namespace
 
 // ---- Points ----
@@ -79,7 +94,9 @@ std::vector<u8> PartFollow(f32 place, std::initializer_list<PartJoint> joints) {
     for (const PartJoint& joint : joints)
         if (std::fabs(joint.place - place) < std::fabs(nearest->place - place)) nearest = &joint;
     const f32 part = Smooth(-nearest->width, nearest->width, place - nearest->place);
-    const u32 above = static_cast<u32>(std::lround(part * 4));
+    constexpr f32 NARROW = 1.5f;  // there half of the way is the only step: nobody sees more in a wrist
+    const u32 above = nearest->width < NARROW ? 2 * static_cast<u32>(std::lround(part * 2))
+                                              : static_cast<u32>(std::lround(part * 4));
     if (!above) return {nearest->below};
     if (above == 4) return {nearest->above};
     std::vector<u8> bones(4, nearest->below);
@@ -130,8 +147,7 @@ void CPart::AddMeshes(StoredModel* model) const {
                 for (const PartPoint& point : made.points) {
                     std::vector<u8> bones = sheet.bones(point.position, point.along);
                     if (side < 0) std::ranges::transform(bones, bones.begin(), BoneMirror);
-                    std::ranges::sort(bones);
-                    groups[bones].push_back(static_cast<u32>(vertices.size()));
+                    groups[Simplify(bones)].push_back(static_cast<u32>(vertices.size()));
                     const auto inset = [](i32 from, i32 to, f32 part) {
                         return (static_cast<f32>(from) + BORDER + part * (static_cast<f32>(to - from) - 2 * BORDER)) /
                                CELL;
