@@ -67,7 +67,7 @@ void CGrModel::SetGeometry(u32 submodel, CGrGeometry* geometry) {
     target.geometry = geometry;
     target.dynamic = geometry->GetType() == DDI_ID_DYNASET;
     m_hasDynamic = std::any_of(m_submodel.begin(), m_submodel.end(), [](const GrSubmodel& s) { return s.dynamic; });
-    m_boundsChanged = true;
+    ForgetPose();
     DrawsAnew();
 }
 
@@ -91,11 +91,14 @@ GrMatrix CGrModel::GetGroupMatrix(const GrGroup& group) const {
     if (group.transformCount == 1) return matrix;
     for (u32 t = 1; t < group.transformCount; ++t) {
         const GrMatrix& other = GetWorldTransform(group.transforms[t]);
-        for (u32 j = 0; j < 12; ++j)
-            matrix.m[j / 4][j % 4] += other.m[j / 4][j % 4];
+        for (u32 row = 0; row < 3; ++row)
+            for (u32 column = 0; column < 4; ++column)
+                matrix.m[row][column] += other.m[row][column];
     }
-    for (u32 j = 0; j < 12; ++j)
-        matrix.m[j / 4][j % 4] /= static_cast<f32>(group.transformCount);
+    const f32 part = 1 / static_cast<f32>(group.transformCount);
+    for (f32(&row)[4] : matrix.m)
+        for (f32& value : row)
+            value *= part;
     matrix.flags |= GR_MATRIX_SCALED | GR_MATRIX_NON_UNIFORM_SCALE;
     return matrix;
 }
@@ -104,11 +107,16 @@ std::span<const GrMatrix> CGrModel::GetGroupMatrices(u32 submodel) {
     const std::span<const GrGroup> groups = m_submodel[submodel].geometry->GetGroups();
     if (groups.size() == 1 && groups[0].transformCount == 1) return {&GetWorldTransform(groups[0].transforms[0]), 1};
 
-    static TArray<GrMatrix> s_matrices;
-    s_matrices.SetCount(static_cast<u32>(groups.size()));
-    for (u32 i = 0; i < groups.size(); ++i)
-        s_matrices[i] = GetGroupMatrix(groups[i]);
-    return s_matrices.Span();
+    if (std::exchange(m_groupsChanged, false)) {  // the bounds, each pass and each view ask for them
+        m_groupMatrices.Truncate(0);
+        for (const GrSubmodel& other : m_submodel)
+            for (const GrGroup& group : other.geometry->GetGroups())
+                m_groupMatrices.Add(GetGroupMatrix(group));
+    }
+    std::size_t first = 0;
+    for (u32 i = 0; i < submodel; ++i)
+        first += m_submodel[i].geometry->GetGroups().size();
+    return m_groupMatrices.Span().subspan(first, groups.size());
 }
 
 void CGrModel::UpdateBounds() {
@@ -305,7 +313,7 @@ void GrModelSetMode(HGrModel model, u32 mode) {
 void GrModelSetTransform(HGrModel model, u32 index) {
     CGrModel* ptr = GrModelFromHandle(model);
     SetSlot(&ptr->m_worldToCombined, index, *GrTransformGetCurrent(GR_TRANSFORM_WORLD), GR_MATRIX_IDENTITY);
-    ptr->m_boundsChanged = true;
+    ptr->ForgetPose();
     ptr->StandsElsewhere();
 }
 
@@ -314,7 +322,7 @@ std::span<GrMatrix> GrModelWriteTransforms(HGrModel model, u32 count) {
     TArray<GrMatrix>& m_worldToCombined = ptr->m_worldToCombined;
     while (m_worldToCombined.Count() < count)
         m_worldToCombined.Add(GR_MATRIX_IDENTITY);
-    ptr->m_boundsChanged = true;
+    ptr->ForgetPose();
     ptr->StandsElsewhere();
     return m_worldToCombined.Span().first(count);
 }

@@ -44,11 +44,13 @@ public:
         if (m_keeper) m_keeper->ForgetJoined();
     }
 
+    void ForgetPose() { m_boundsChanged = m_groupsChanged = true; }
+
     // The box in world space of what is not empty.
     void UpdateBounds();
 
     GrMatrix GetGroupMatrix(const GrGroup& group) const;  // the mean of its transforms
-    // Matrices of a submodel's transform groups. Valid until the next call.
+    // Matrices of a submodel's transform groups. Valid until the model moves.
     std::span<const GrMatrix> GetGroupMatrices(u32 submodel);
     const GrMatrix& GetWorldTransform(u32 index) const {
         return index < m_worldToCombined.Count() ? m_worldToCombined.Data()[index] : GR_MATRIX_IDENTITY;
@@ -76,6 +78,9 @@ private:
     explicit CGrModel(u32 submodelCount);
     static void* operator new(std::size_t bytes, u32 submodelCount);
     void Drop(CRefObject* object) const;
+
+    bool m_groupsChanged = true;
+    TArray<GrMatrix> m_groupMatrices;  // of all submodels
 };
 
 CGrModel* GrModelFromHandle(HGrModel model);
