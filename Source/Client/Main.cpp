@@ -14,6 +14,7 @@
 #include "Net/NetCli.h"
 #include "Net/NetDiag.h"
 #include "Platform/PlatShell.h"
+#include "Platform/PlatSystem.h"
 #include "Platform/PlatWindow.h"
 #include "Settings/LoginBlock.h"
 #include "Settings/Param.h"
@@ -146,6 +147,7 @@ void MainShutdown() {
 }  // namespace
 
 int main(int argc, char** argv) {
+    PlatMemoryKeep();
     if (ErrStart(argc, argv, ErrDialogShow)) return 0;
     if (MainStartup()) {
         PlatOnEndRequest([] {  // before the start there is nothing to save

@@ -5,6 +5,7 @@
 #include <fcntl.h>
 #include <langinfo.h>
 #include <locale.h>
+#include <malloc.h>
 #include <net/if.h>
 #include <netinet/in.h>
 #include <pwd.h>
@@ -86,6 +87,11 @@ PlatMemory PlatMemoryGet() {
     ReadText("/proc/self/status", text);
     memory.availableAddress = memory.totalAddress - FindKb(text, "VmSize:");
     return memory;
+}
+
+void PlatMemoryKeep() {
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 64 << 20);
 }
 
 u64 PlatDiskFree(const char16_t* path) {

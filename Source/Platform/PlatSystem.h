@@ -28,6 +28,7 @@ struct PlatMemory {  // in bytes
     u64 totalAddress, availableAddress;
 };
 PlatMemory PlatMemoryGet();
+void PlatMemoryKeep();  // from now on what the program frees stays with it: the next frame takes it again
 u64 PlatDiskFree(const char16_t* path);  // bytes that this user may still write there; 0 when unknown
 
 std::u16string PlatUserName();
