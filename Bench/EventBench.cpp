@@ -1,13 +1,12 @@
 #include <SDL.h>
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
+#include "Apart.h"
 #include "Base/Io.h"
 #include "Event/Event.h"
 #include "Platform/PlatTime.h"
@@ -31,28 +30,7 @@ f64 ProcessorSeconds() {
     return seconds(usage.ru_utime) + seconds(usage.ru_stime);
 }
 
-struct Result {
-    f64 seconds, most;
-};
-
-// In a process of its own: a run of the event system ends for good.
-Result Run(Result (*program)()) {
-    int ends[2];
-    Result result{};
-    if (pipe(ends)) return result;
-    const pid_t process = fork();
-    if (!process) {
-        result = program();
-        _exit(write(ends[1], &result, sizeof result) != sizeof result);
-    }
-    if (read(ends[0], &result, sizeof result) != sizeof result) result = {};
-    waitpid(process, nullptr, 0);
-    close(ends[0]);
-    close(ends[1]);
-    return result;
-}
-
-Result IdleSecond() {
+std::vector<f64> IdleSecond() {
     static f64 s_start, s_used;
     EventContextCreate(
         [](const EventInfo&, const void*) {
@@ -68,17 +46,17 @@ Result IdleSecond() {
         },
         {}, nullptr);
     IoWaitForExit();
-    return {s_used, 0};
+    return {s_used};
 }
 
-Result IdleSecondOfDelays() {
+std::vector<f64> IdleSecondOfDelays() {
     const f64 start = Now(), used = ProcessorSeconds();
     while (Now() - start < 2)
         SDL_Delay(16);
-    return {(ProcessorSeconds() - used) / (Now() - start), 0};
+    return {(ProcessorSeconds() - used) / (Now() - start)};
 }
 
-Result Jitter(const std::vector<f64>& times) {
+std::vector<f64> Jitter(const std::vector<f64>& times) {
     std::vector<f64> deviations;
     for (std::size_t i = 1; i < times.size(); ++i)
         deviations.push_back(std::abs(times[i] - times[i - 1] - FRAME_SECONDS));
@@ -86,7 +64,7 @@ Result Jitter(const std::vector<f64>& times) {
     return {deviations[deviations.size() / 2], deviations[deviations.size() * 9 / 10]};
 }
 
-Result FrameJitter() {
+std::vector<f64> FrameJitter() {
     static std::vector<f64> s_times;
     EventContextCreate(
         [](const EventInfo&, const void*) {
@@ -104,7 +82,7 @@ Result FrameJitter() {
     return Jitter(s_times);
 }
 
-Result FrameJitterOfDelays() {
+std::vector<f64> FrameJitterOfDelays() {
     std::vector<f64> times;
     while (times.size() < 180) {
         const f64 now = Now();
@@ -116,18 +94,22 @@ Result FrameJitterOfDelays() {
     return Jitter(times);
 }
 
-void Measure(benchmark::State& state, Result (*program)()) {
-    Result result{};
+void Measure(benchmark::State& state, const CApart& program) {
+    std::vector<f64> result;
     for (auto _ : state) {
-        result = Run(program);
-        state.SetIterationTime(result.seconds);
+        result = program.Measure();
+        if (result.empty()) return state.SkipWithError("it fails");
+        state.SetIterationTime(result[0]);
     }
-    if (result.most > 0) state.SetLabel("most " + std::to_string(static_cast<u32>(result.most * 1e6)) + " us");
+    if (result.size() > 1) state.SetLabel("most " + std::to_string(static_cast<u32>(result[1] * 1e6)) + " us");
 }
+
+const CApart s_idle("Idle", IdleSecond), s_delays("Delays", IdleSecondOfDelays);
+const CApart s_frames("Frames", FrameJitter), s_delayedFrames("DelayedFrames", FrameJitterOfDelays);
 
 }  // namespace
 
-BENCHMARK_CAPTURE(Measure, idle, IdleSecond)->Name("IdleSecond/ours")->UseManualTime()->Iterations(1);
-BENCHMARK_CAPTURE(Measure, delays, IdleSecondOfDelays)->Name("IdleSecond/sdl")->UseManualTime()->Iterations(1);
-BENCHMARK_CAPTURE(Measure, frames, FrameJitter)->Name("FrameJitter/ours")->UseManualTime()->Iterations(1);
-BENCHMARK_CAPTURE(Measure, delays, FrameJitterOfDelays)->Name("FrameJitter/sdl")->UseManualTime()->Iterations(1);
+BENCHMARK_CAPTURE(Measure, , s_idle)->Name("IdleSecond/ours")->UseManualTime()->Iterations(1);
+BENCHMARK_CAPTURE(Measure, , s_delays)->Name("IdleSecond/sdl")->UseManualTime()->Iterations(1);
+BENCHMARK_CAPTURE(Measure, , s_frames)->Name("FrameJitter/ours")->UseManualTime()->Iterations(1);
+BENCHMARK_CAPTURE(Measure, , s_delayedFrames)->Name("FrameJitter/sdl")->UseManualTime()->Iterations(1);
