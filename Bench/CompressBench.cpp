@@ -47,7 +47,7 @@ u32 Pack(Bytes& packed, std::span<const u8> data) {
     return CmpCompress(packed, data);
 }
 void Unpack(std::span<u8> data, const Bytes& packed) {
-    CmpDecompress(data, packed);
+    (void)CmpDecompress(data, packed);
 }
 
 u32 PackDeflate(Bytes& packed, std::span<const u8> data) {

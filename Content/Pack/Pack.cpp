@@ -81,7 +81,7 @@ bool PackWrite(const fs::path& path, const PackFiles& files) {
     std::map<std::map<u8, PackData>, u32> written;
     for (const auto& [fileId, streams] : files) {
         if (const auto found = written.find(streams); found != written.end()) {
-            ExeArchiveFileLink(FileGetExeObject(archive), fileId, found->second);
+            if (!ExeArchiveFileLink(FileGetExeObject(archive), fileId, found->second)) return false;
             continue;
         }
         for (const auto& [stream, data] : streams) {

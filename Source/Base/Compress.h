@@ -15,4 +15,5 @@ u32 CmpCompress(std::span<u8> output, std::span<const u8> source, std::span<cons
 
 // Fills `output`, which has exactly the size of the original. False, with a log line, for corrupt data;
 // `output` then holds anything.
-bool CmpDecompress(std::span<u8> output, std::span<const u8> compressed, std::span<const u8> oldSource = {});
+[[nodiscard]] bool CmpDecompress(std::span<u8> output, std::span<const u8> compressed,
+                                 std::span<const u8> oldSource = {});

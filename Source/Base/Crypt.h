@@ -19,7 +19,7 @@ void CptMac(u8* code, std::span<const u8> key, std::span<const std::span<const u
 
 // Whether the owner of an RSA key has signed data of this SHA-256 digest, as "openssl dgst -sha256 -sign" does. The key
 // is its modulus in hexadecimal digits, of 2048 bits at least.
-bool CptVerify(const char* modulus, std::span<const u8, 32> digest, std::span<const u8> signature);
+[[nodiscard]] bool CptVerify(const char* modulus, std::span<const u8, 32> digest, std::span<const u8> signature);
 
 // One thread at a time uses a key. Each call goes on in the key's one stream, whichever handle it comes by.
 using HCryptKey = THandle<struct HCryptKeyTag>;

@@ -50,9 +50,8 @@ static void TakeOver(CExeArchiveFile* dst, const ArchiveStreamRecord& file, u32 
         const u32 leftOver = highest | FILE_ID_RESERVED_BIT;  // of a copy that was cancelled
         if (leftOver != copiedId) ExeArchiveFileDelete(dst, leftOver);
     }
-    ExeArchiveFileLink(dst, file.highestFileId, copiedId);
-    ExeArchiveFileLink(dst, file.lowestFileId, copiedId);
-    ExeArchiveFileDelete(dst, copiedId);
+    if (ExeArchiveFileLink(dst, file.highestFileId, copiedId) && ExeArchiveFileLink(dst, file.lowestFileId, copiedId))
+        ExeArchiveFileDelete(dst, copiedId);
 }
 
 bool ExeArchiveCopyStreams(CExeArchiveFile* src, CExeArchiveFile* dst, TArray<ArchiveStreamRecord>* srcFiles,

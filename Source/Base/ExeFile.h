@@ -18,23 +18,25 @@ struct CExeStream;
 // ---- Archives ----
 // The same path opened twice is the same archive. What a damaged file still holds is recovered when it is
 // opened for writing; the damaged file itself is kept under another name.
-CExeArchiveFile* ExeArchiveOpen(const char16_t* fullPath, u32 flags, u32* error, FileProgress progress);
+[[nodiscard]] CExeArchiveFile* ExeArchiveOpen(const char16_t* fullPath, u32 flags, u32* error, FileProgress progress);
 void ExeArchiveAddRef(CExeArchiveFile* archive);
 void ExeArchiveClose(CExeArchiveFile* archive);  // changes that wait are written first, in the background
 u64 ExeArchiveGetTime(const CExeArchiveFile* archive);
 void ExeArchiveSetAutoWrite(CExeArchiveFile* archive, bool on);
 
 bool ExeArchiveFileExists(CExeArchiveFile* archive, u32 fileId, u8 stream);
-bool ExeArchiveFileLink(CExeArchiveFile* archive, u32 linkFileId, u32 existingFileId);
+[[nodiscard]] bool ExeArchiveFileLink(CExeArchiveFile* archive, u32 linkFileId, u32 existingFileId);
 bool ExeArchiveFileDelete(CExeArchiveFile* archive, u32 fileId);
-bool ExeArchiveFileGetIdRange(CExeArchiveFile* archive, u32 fileId, u32* lowestFileId, u32* highestFileId);
+[[nodiscard]] bool ExeArchiveFileGetIdRange(CExeArchiveFile* archive, u32 fileId, u32* lowestFileId,
+                                            u32* highestFileId);
 
 // ---- Streams ----
 constexpr u32 EXE_STREAM_AS_GIVEN = 1;  // never compress
 
 // For reading it must exist; the read begins. For writing alone there is nothing to open yet. An open stream
 // keeps its content when its file is deleted.
-bool ExeArchiveStreamOpen(CExeArchiveFile* archive, u32 fileId, u8 stream, u32 flags, CExeStream** opened);
+[[nodiscard]] bool ExeArchiveStreamOpen(CExeArchiveFile* archive, u32 fileId, u8 stream, u32 flags,
+                                        CExeStream** opened);
 void ExeArchiveStreamClose(CExeStream** opened);
 bool ExeArchiveStreamIsReady(const CExeStream* stream);
 std::span<const u8> ExeArchiveStreamLock(CExeStream* stream);  // empty when the stream is damaged
@@ -43,7 +45,7 @@ void ExeArchiveStreamWrite(CExeArchiveFile* archive, u32 fileId, u8 stream, std:
                            CExeStream** opened);
 
 // ---- Files on disk ----
-CExeDiskFile* ExeFileOpen(const char16_t* fullPath, u32 flags, u32* error);
+[[nodiscard]] CExeDiskFile* ExeFileOpen(const char16_t* fullPath, u32 flags, u32* error);
 void ExeFileClose(CExeDiskFile* file);
 bool ExeFileDelete(const char16_t* fullPath, u32* error);
 u64 ExeFileGetTime(const CExeDiskFile* file);
@@ -61,5 +63,5 @@ void ExeArchiveListStreams(CExeArchiveFile* archive, TArray<ArchiveStreamRecord>
 // Copies what `dst` lacks of the listed streams of `src`, and tells after each how many bytes are done. The
 // list changes its order. False when `progress` answered false, which ends it.
 using ExeCopyProgress = bool (*)(void* user, u64 bytesDone, u64 bytesToCopy);
-bool ExeArchiveCopyStreams(CExeArchiveFile* src, CExeArchiveFile* dst, TArray<ArchiveStreamRecord>* srcFiles,
-                           ExeCopyProgress progress, void* user);
+[[nodiscard]] bool ExeArchiveCopyStreams(CExeArchiveFile* src, CExeArchiveFile* dst,
+                                         TArray<ArchiveStreamRecord>* srcFiles, ExeCopyProgress progress, void* user);

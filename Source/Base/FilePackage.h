@@ -26,9 +26,9 @@ FileVersion FilePackageGetVersion(std::span<const u8> package);
 
 void FilePackageWrite(TArray<u8>* package, std::span<const FilePackagePart> parts);
 // False unless the bytes are exactly a package. The parts lie in them.
-bool FilePackageRead(std::span<const u8> package, std::vector<FilePackagePart>* parts);
+[[nodiscard]] bool FilePackageRead(std::span<const u8> package, std::vector<FilePackagePart>* parts);
 
 // Of the streams as the archive holds them; a damaged one is empty. With a list only those, and of each no more than
 // its bytes. False when the archive lacks any.
-bool FilePackageWriteFile(TArray<u8>* package, CExeArchiveFile* archive, u32 fileId,
-                          std::span<const FilePackageStream> streams = {});
+[[nodiscard]] bool FilePackageWriteFile(TArray<u8>* package, CExeArchiveFile* archive, u32 fileId,
+                                        std::span<const FilePackageStream> streams = {});

@@ -37,8 +37,8 @@ struct IoFileRecord {
 using IoFileProc = u32 (*)(CNtFile* file, u32 code, const IoFileRecord* record, void** user);
 
 // Null when it fails. `error` may be set though the file was opened: it then tells why it is read-only.
-CNtFile* IoFileOpen(const char16_t* fullPath, IoFileProc notifyProc, u32* error, u32 openFlags, void* user, u64* size,
-                    u64* writeTime);
+[[nodiscard]] CNtFile* IoFileOpen(const char16_t* fullPath, IoFileProc notifyProc, u32* error, u32 openFlags,
+                                  void* user, u64* size, u64* writeTime);
 // Nothing that would notify may be under way. A size other than IO_FILE_DONT_TRUNCATE cuts the file.
 void IoFileClose(CNtFile* file, u64 truncateSize);
 bool IoFileDelete(const char16_t* path);
@@ -51,6 +51,6 @@ u32 IoFileNotify(CNtFile* file, bool notify, void* userData);                   
 
 // Reads what the system holds in memory, on the calling thread. False when that takes a disk, or when writes
 // are under way.
-bool IoFileReadAtOnce(CNtFile* file, u64 offset, void* buffer, u32 bytes);
+[[nodiscard]] bool IoFileReadAtOnce(CNtFile* file, u64 offset, void* buffer, u32 bytes);
 
 bool IoFileWait(CNtFile* file, u32 ioId, u32 waitMs = PLAT_FOREVER);  // false when the time ran out; not on a worker

@@ -102,7 +102,7 @@ void FindFiles(TArray<PathFound>& array, const std::u16string& folder, const cha
     }
     if (!(flags & PATH_FIND_TREE)) return;
     found.clear();
-    PlatFileFind(folder.c_str(), u"*", &found);
+    if (!PlatFileFind(folder.c_str(), u"*", &found)) return;
     for (const PlatFoundFile& file : found) {
         const bool isHidden = file.info.flags & PLAT_FILE_HIDDEN;
         // A link may lead back to a folder above it.

@@ -52,5 +52,5 @@ void RiffSerialize(HRiff riff, TArray<u8>* out);          // appends the file; c
 
 // The terminated string that comes next in a chunk. When no terminator follows the answer is null, or false,
 // and the reader stays where it is.
-const char* RiffParseStrA(CByteReader& reader);  // lies in the chunk
-bool RiffParseStrW(CByteReader& reader, std::u16string* out);
+[[nodiscard]] const char* RiffParseStrA(CByteReader& reader);  // lies in the chunk
+[[nodiscard]] bool RiffParseStrW(CByteReader& reader, std::u16string* out);

@@ -103,8 +103,7 @@ CByteReader CMdlEffectTable::FollowAt(u32 field, u32 index) const {
 std::u16string CMdlEffectTable::ReadPath(u32 field) const {
     CByteReader reader = Follow(field);
     std::u16string path;
-    RiffParseStrW(reader, &path);
-    return path;
+    return RiffParseStrW(reader, &path) ? path : std::u16string();
 }
 
 // The file that a field names by its id or by its path; empty for none.

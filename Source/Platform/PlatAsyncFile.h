@@ -33,13 +33,14 @@ struct PlatTransfer {
 };
 
 // Null and the last error when it fails.
-PlatAsyncFile* PlatAsyncFileOpen(const char16_t* path, u32 openFlags, PlatAsyncFileInfo* info);
+[[nodiscard]] PlatAsyncFile* PlatAsyncFileOpen(const char16_t* path, u32 openFlags, PlatAsyncFileInfo* info);
 void PlatAsyncFileBind(PlatAsyncFile* file, CPlatPort* port, void* key);  // before the first transfer
 // 0, or the system's error: then no packet follows.
-u32 PlatAsyncFileStart(PlatAsyncFile* file, PlatTransfer* transfer);
-bool PlatAsyncFileReadAtOnce(PlatAsyncFile* file, u64 offset, void* buffer, u32 bytes);  // false when it had to wait
-bool PlatAsyncFileFlush(PlatAsyncFile* file);  // returns when what was written is on disk
-bool PlatAsyncFileTruncate(PlatAsyncFile* file, u64 size);
+[[nodiscard]] u32 PlatAsyncFileStart(PlatAsyncFile* file, PlatTransfer* transfer);
+[[nodiscard]] bool PlatAsyncFileReadAtOnce(PlatAsyncFile* file, u64 offset, void* buffer,
+                                           u32 bytes);       // false when it had to wait
+[[nodiscard]] bool PlatAsyncFileFlush(PlatAsyncFile* file);  // returns when what was written is on disk
+[[nodiscard]] bool PlatAsyncFileTruncate(PlatAsyncFile* file, u64 size);
 void PlatAsyncFileClose(PlatAsyncFile* file);  // at once; transfers under way still run and send their packets
 
 // Ends the threads behind all this; all files must be closed. The next file starts them again.

@@ -21,13 +21,14 @@ struct PlatFileInfo {
     u64 writeTime = 0;  // UTC in 100 ns since 1601-01-01
 };
 
-bool PlatFileGetInfo(const char16_t* path, PlatFileInfo* info);
-bool PlatFileDelete(const char16_t* path);                    // no folders
-bool PlatFileMove(const char16_t* from, const char16_t* to);  // the target must not exist
-bool PlatFileCopy(const char16_t* from, const char16_t* to);  // the same; returns when the copy is on disk
+[[nodiscard]] bool PlatFileGetInfo(const char16_t* path, PlatFileInfo* info);
+bool PlatFileDelete(const char16_t* path);                                  // no folders
+[[nodiscard]] bool PlatFileMove(const char16_t* from, const char16_t* to);  // the target must not exist
+[[nodiscard]] bool PlatFileCopy(const char16_t* from,
+                                const char16_t* to);  // the same; returns when the copy is on disk
 // Writes a whole file. Whatever happens meanwhile, there is the old content or the new one; a program that runs
 // from the old one goes on.
-bool PlatFileReplace(const char16_t* path, std::span<const u8> content, bool isProgram);
+[[nodiscard]] bool PlatFileReplace(const char16_t* path, std::span<const u8> content, bool isProgram);
 // The whole content; empty when it can't be read.
 std::vector<u8> PlatFileRead(const char16_t* path);
 // Whether this machine can run it: a whole Linux program for its processor.
@@ -36,7 +37,7 @@ bool PlatFolderCreate(const char16_t* path);                // one level; PLAT_E
 bool PlatFolderRemove(const char16_t* path);                // an empty one, never a link
 std::u16string PlatPathMakeAbsolute(const char16_t* path);  // need not exist; empty when it can't be used
 std::u16string PlatFolderGetCurrent();                      // one for the whole program
-bool PlatFolderSetCurrent(const char16_t* path);
+[[nodiscard]] bool PlatFolderSetCurrent(const char16_t* path);
 std::u16string PlatFolderGetTemp();
 std::u16string PlatFileGetProgram();  // the file that runs
 
@@ -47,4 +48,4 @@ struct PlatFoundFile {
     std::u16string name;
     PlatFileInfo info;
 };
-bool PlatFileFind(const char16_t* folder, const char16_t* pattern, std::vector<PlatFoundFile>* found);
+[[nodiscard]] bool PlatFileFind(const char16_t* folder, const char16_t* pattern, std::vector<PlatFoundFile>* found);

@@ -17,8 +17,8 @@ struct PlatAddress {
 // Each operation ends in one packet at the socket's port, whose item is the pointer given with it.
 struct PlatSocket;
 
-PlatSocket* PlatSocketCreate(CPlatPort* port, void* key);  // null when the system refuses
-bool PlatSocketBind(PlatSocket* socket, const PlatAddress& local);
+[[nodiscard]] PlatSocket* PlatSocketCreate(CPlatPort* port, void* key);  // null when the system refuses
+[[nodiscard]] bool PlatSocketBind(PlatSocket* socket, const PlatAddress& local);
 void PlatSocketSetBuffers(PlatSocket* socket, u32 sendBytes, u32 receiveBytes);  // 0: the system's choice
 void PlatSocketSetNoDelay(PlatSocket* socket, bool noDelay);
 
@@ -31,7 +31,8 @@ void PlatSocketReceive(PlatSocket* socket, std::span<u8> buffer, void* item);
 void PlatSocketSend(PlatSocket* socket, std::span<const u8> data, void* item);
 
 constexpr i32 PLAT_SEND_FAILED = -1;
-i32 PlatSocketSendNow(PlatSocket* socket, std::span<const u8> data);  // the bytes taken at once, perhaps 0
+[[nodiscard]] i32 PlatSocketSendNow(PlatSocket* socket,
+                                    std::span<const u8> data);  // the bytes taken at once, perhaps 0
 
 // Cuts the connection. What is still under way ends with packets of 0 bytes. The socket is gone.
 void PlatSocketClose(PlatSocket* socket);
@@ -43,14 +44,16 @@ void PlatNetStop();
 constexpr int PLAT_TCP_NONE = -1;
 enum EPlatTcp : u32 { PLAT_TCP_DONE, PLAT_TCP_WOULD_BLOCK, PLAT_TCP_CLOSED, PLAT_TCP_FAILED };
 
-int PlatTcpConnect(const PlatAddress& remote, u32 timeoutMs);              // PLAT_TCP_NONE when it fails
-int PlatTcpListen(const PlatAddress& local, u32 backlog, u16* boundPort);  // doesn't block; port 0 takes a free one
-EPlatTcp PlatTcpAccept(int listener, int* accepted);                       // the new one doesn't block either
+[[nodiscard]] int PlatTcpConnect(const PlatAddress& remote, u32 timeoutMs);  // PLAT_TCP_NONE when it fails
+[[nodiscard]] int PlatTcpListen(const PlatAddress& local, u32 backlog,
+                                u16* boundPort);                    // doesn't block; port 0 takes a free one
+[[nodiscard]] EPlatTcp PlatTcpAccept(int listener, int* accepted);  // the new one doesn't block either
 EPlatTcp PlatTcpSendAll(int tcp, std::span<const u8> data);
-EPlatTcp PlatTcpSendSome(int tcp, std::span<const u8> data, u32* sent);     // what there is room for
-EPlatTcp PlatTcpReceiveAll(int tcp, std::span<u8> buffer, u32* received);   // until the buffer is full
-EPlatTcp PlatTcpReceiveSome(int tcp, std::span<u8> buffer, u32* received);  // what there is, at least a byte
-bool PlatTcpWait(int tcp, u32 ms);  // until there is something to read or accept
+[[nodiscard]] EPlatTcp PlatTcpSendSome(int tcp, std::span<const u8> data, u32* sent);    // what there is room for
+[[nodiscard]] EPlatTcp PlatTcpReceiveAll(int tcp, std::span<u8> buffer, u32* received);  // until the buffer is full
+[[nodiscard]] EPlatTcp PlatTcpReceiveSome(int tcp, std::span<u8> buffer,
+                                          u32* received);  // what there is, at least a byte
+bool PlatTcpWait(int tcp, u32 ms);                         // until there is something to read or accept
 struct PlatTcpReady {
     int tcp;
     bool wantsToSend;  // it always wants to receive or accept
@@ -64,4 +67,4 @@ void PlatTcpClose(int tcp);
 // Starts a look-up and returns. The procedure is called once, on a thread of the look-up's own, with the
 // IPv4 addresses of the name, or none. False when no thread could be started: nothing follows.
 using PlatLookupProc = void (*)(void* argument, std::span<const u32> hosts);
-bool PlatLookup(const char* name, PlatLookupProc proc, void* argument);
+[[nodiscard]] bool PlatLookup(const char* name, PlatLookupProc proc, void* argument);

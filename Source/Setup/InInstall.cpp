@@ -65,8 +65,8 @@ std::u16string GetEntryPath(EPlatUserFolder folder, bool create) {
 }
 
 void WriteEntries(const char16_t* program) {
-    const std::u16string icon = GetCompanion(program, ICON_EXT);
-    PlatFileReplace(icon.c_str(), SetupArtGet(SETUP_ART_ICON), false);
+    std::u16string icon = GetCompanion(program, ICON_EXT);
+    if (!PlatFileReplace(icon.c_str(), SetupArtGet(SETUP_ART_ICON), false)) icon.clear();  // the desktop has its own
     const PlatShortcutAction actions[] = {
         {InStrGet(IN_STR_WEB_SITE), InStrGet(IN_STR_WEB_ADDRESS)},
         {InStrGet(IN_STR_SUPPORT_SITE), InStrGet(IN_STR_SUPPORT_ADDRESS)},

@@ -41,7 +41,7 @@ struct Change {
         if (kind == 0) {
             FileDeleteId(archive, fileId);
         } else if (kind == 1) {
-            ExeArchiveFileLink(FileGetExeObject(archive), fileId, other);
+            (void)ExeArchiveFileLink(FileGetExeObject(archive), fileId, other);
         } else {
             const HFile file = FileOpenArchiveId(archive, fileId, 0, FILE_OPEN_WRITE);
             FileWrite(file, data);

@@ -172,7 +172,7 @@ void CPowerLoss::Change() {
         case 1:
             if (files.contains(other)) files[fileId] = files[other];
             publish();
-            ArchiveLinkFile(m_archive, fileId, other);
+            (void)ArchiveLinkFile(m_archive, fileId, other);
             break;
         case 2:
             ArchiveSetAutoWrite(m_archive, Below(2));

@@ -137,7 +137,7 @@ TEST(Compress, FindsCorruptDataAndStaysInItsBuffers) {
             Bytes wrong = packed;
             const u32 range = round % 2 ? 200 : static_cast<u32>(wrong.size());
             wrong[random() % range] ^= static_cast<u8>(1 << random() % 8);
-            CmpDecompress(back, wrong, oldSource);
+            (void)CmpDecompress(back, wrong, oldSource);
         }
     }
 }

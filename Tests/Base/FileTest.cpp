@@ -484,12 +484,12 @@ TEST_F(File, CopiesWhatTheOtherArchiveLacks) {
     for (u32 fileId = 1; fileId <= 20; ++fileId)
         for (u8 variant = 0; variant < 3; ++variant)
             Write(disc, fileId, Content(fileId, variant), variant);
-    ExeArchiveFileLink(FileGetExeObject(disc), 105, 5);
+    ASSERT_TRUE(ExeArchiveFileLink(FileGetExeObject(disc), 105, 5));
     Write(main, 1, Content(1, 9));                // has not all of it: replaced as a whole
     for (u8 variant = 0; variant < 4; ++variant)  // has all, and more
         Write(main, 2, Content(2, 5 + variant), variant);
     Write(main, 3, Content(3, 9));  // a newer one
-    ExeArchiveFileLink(FileGetExeObject(main), 103, 3);
+    ASSERT_TRUE(ExeArchiveFileLink(FileGetExeObject(main), 103, 3));
 
     const auto copy = [&](bool (*progress)(void*, u64, u64), u64* seen) {
         TArray<ArchiveStreamRecord> list;

@@ -279,7 +279,7 @@ TEST(Address, ReadsAndWritesText) {
         EXPECT_EQ(ExeAddrGetPort(address), row.port);
     }
     ExeAddress address;
-    ExeAddrFromString(&address, u"192.168.1.2", 80);
+    ASSERT_TRUE(ExeAddrFromString(&address, u"192.168.1.2", 80));
     char16_t text[32];
     ExeAddrToString(address, text, arrsize(text), EXE_ADDR_HOST);
     EXPECT_EQ(std::u16string(text), u"192.168.1.2");

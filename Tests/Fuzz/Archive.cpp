@@ -100,7 +100,7 @@ void Use(CExeArchive* archive, CMemoryFile& file, bool writable) {
     ArchiveWriteStream(archive, 77, 0, data, sizeof data, 0);
     for (const ArchiveStreamRecord& record : records) {
         ArchiveWriteStream(archive, record.highestFileId, record.stream, data, record.size % sizeof data, 0);
-        if (record.lowestFileId % 2) ArchiveLinkFile(archive, record.lowestFileId, 77);
+        if (record.lowestFileId % 2) (void)ArchiveLinkFile(archive, record.lowestFileId, 77);
         if (record.lowestFileId % 5 == 0) ArchiveDeleteFile(archive, record.highestFileId);
         file.Finish(archive);
     }

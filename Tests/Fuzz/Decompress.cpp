@@ -14,6 +14,6 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, std::size_t bytes) {
     const std::span compressed(data + 4, bytes - 4);
     std::vector<u8> output(data[0] | data[1] << 8);
     if (output.size() < compressed.size()) output.resize(compressed.size());
-    CmpDecompress(output, compressed, std::span(s_old).first(data[2] | data[3] << 8));
+    (void)CmpDecompress(output, compressed, std::span(s_old).first(data[2] | data[3] << 8));
     return 0;
 }

@@ -215,7 +215,7 @@ TEST_F(UiStartDeathTest, SaysWhatWentWrong) {
     Run({[] {
         u32 code;
         ExeAddress address;
-        ExeAddrFromString(&address, u"10.0.0.1:80", 0);
+        EXPECT_TRUE(ExeAddrFromString(&address, u"10.0.0.1:80", 0));
         const struct {
             u32 netEvent;
             UiNetError error;

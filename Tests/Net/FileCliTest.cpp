@@ -60,7 +60,7 @@ struct FileCli : testing::Test {
             if (i % 7 == 0) archive.Write(ids[i], 2, Bytes(3000, static_cast<u8>(i)));
         }
         ids.push_back(FIRST_FILE + 60);
-        ExeArchiveFileLink(archive.file, ids.back(), FIRST_FILE + 3);
+        EXPECT_TRUE(ExeArchiveFileLink(archive.file, ids.back(), FIRST_FILE + 3));
         return ids;
     }
     void ExpectSame(const CTestArchive& client, std::span<const u32> ids) const {
@@ -133,7 +133,7 @@ TEST_F(FileCli, TakesOnlyTheDifferenceOfAnotherVersion) {
             }
             EXPECT_TRUE(client.Read(CHANGED[0], 0) == withTail(content));
             client.Write(CHANGED[0], 5, {1, 2, 3});  // made by the client, from the old content
-            ExeArchiveFileLink(client.file, TWIN, CHANGED[0]);
+            ASSERT_TRUE(ExeArchiveFileLink(client.file, TWIN, CHANGED[0]));
 
             const Bytes oldContent = content;
             content.insert(content.begin() + 1000, 77);

@@ -33,7 +33,7 @@ protected:
 
 // A file of size 0 becomes a new archive if it is writable. Null for a file that holds no archive, not even
 // the remains of one.
-CExeArchive* ArchiveCreate(IArchiveIo* io, u64 fileSize, bool writable, FileProgress progress);
+[[nodiscard]] CExeArchive* ArchiveCreate(IArchiveIo* io, u64 fileSize, bool writable, FileProgress progress);
 u64 ArchiveDestroy(CExeArchive* archive);  // answers where the last run ends; what follows may be cut off
 
 struct ArchiveStreamInfo {
@@ -42,9 +42,9 @@ struct ArchiveStreamInfo {
     u32 extraBytes;
     u32 crc;  // of the stored bytes
 };
-bool ArchiveGetStreamInfo(const CExeArchive* archive, u32 fileId, u8 stream, ArchiveStreamInfo* info);
-bool ArchiveFindStream(const CExeArchive* archive, u32 fileId, u8 stream, u32* mftIndex);
-bool ArchiveGetIdRange(const CExeArchive* archive, u32 fileId, u32* lowestFileId, u32* highestFileId);
+[[nodiscard]] bool ArchiveGetStreamInfo(const CExeArchive* archive, u32 fileId, u8 stream, ArchiveStreamInfo* info);
+[[nodiscard]] bool ArchiveFindStream(const CExeArchive* archive, u32 fileId, u8 stream, u32* mftIndex);
+[[nodiscard]] bool ArchiveGetIdRange(const CExeArchive* archive, u32 fileId, u32* lowestFileId, u32* highestFileId);
 
 struct ArchiveStreamRecord {
     u64 offset;
@@ -60,7 +60,7 @@ void ArchiveReadStream(CExeArchive* archive, u32 mftIndex, void* buffer);  // al
 
 // Changes. They answer false when the existing file isn't there.
 u32 ArchiveWriteStream(CExeArchive* archive, u32 fileId, u8 stream, const void* data, u32 size, u32 extraBytes);
-bool ArchiveLinkFile(CExeArchive* archive, u32 linkFileId, u32 existingFileId);
+[[nodiscard]] bool ArchiveLinkFile(CExeArchive* archive, u32 linkFileId, u32 existingFileId);
 bool ArchiveDeleteFile(CExeArchive* archive, u32 fileId);
 void ArchiveSetAutoWrite(CExeArchive* archive, bool on);  // writes what waits, whatever `on` says
 void ArchiveMarkCorrupt(CExeArchive* archive);            // the next opening checks every stream

@@ -90,7 +90,7 @@ public:
         m_file = PlatAsyncFileOpen(path.c_str(), PLAT_OPEN_WRITE | PLAT_OPEN_CREATE, &info);
         if (!m_file) return ResultFileNotFound;
         PlatAsyncFileBind(m_file, &m_port, nullptr);
-        PlatAsyncFileTruncate(m_file, 0);
+        if (!PlatAsyncFileTruncate(m_file, 0)) return ResultFileBad;
         m_dataBytes = 0;
         return writeHead();
     }

@@ -67,7 +67,7 @@ FileVersion FcArchiveGetVersion(u32 fileId) {
     const Own own = FindOwn(fileId);
     if (!own.archive || own.version != FileVersion{}) return own.version;
     TArray<u8> package;
-    FilePackageWriteFile(&package, own.archive, fileId);
+    if (!FilePackageWriteFile(&package, own.archive, fileId)) return {};
     return FilePackageGetVersion(package.Span());
 }
 
@@ -102,7 +102,7 @@ EFcResult FcArchiveStore(FcFile* file, bool isClient) {
     writer.Write(std::to_array(file->m_header.version));
     writer.WriteArray<FilePackageStream>(version.Span());
     WriteStream(incoming, FILE_STREAM_VERSION, stamp.Span());
-    ExeArchiveFileLink(archive, file->m_value, incoming);
+    const bool isStored = ExeArchiveFileLink(archive, file->m_value, incoming);
     ExeArchiveFileDelete(archive, incoming);
-    return FC_RESULT_STORED;
+    return isStored ? FC_RESULT_STORED : FC_RESULT_USELESS;
 }

@@ -62,7 +62,7 @@ public:
     void Encode(TArray<u8>* out, const void* record, u32 bytes) const;
     // Takes the first message of what has come, calls its handler and answers its length: 0 when it isn't complete
     // yet, MSG_FAULT for one that nobody has registered or that breaks its definition.
-    u32 Dispatch(std::span<const u8> bytes, void* user) const;
+    [[nodiscard]] u32 Dispatch(std::span<const u8> bytes, void* user) const;
 
     std::span<const MsgDefinition> GetSends() const { return m_sends; }  // by id; an unused one has no fields
 

@@ -60,10 +60,10 @@ public:
 
     // The client's: first this, then the server's public key and its answer.
     const MsgConnect& Ask(u8 protocol);
-    bool Agree(const CurveKey& serverKey, const MsgConnectReply& reply, CMsgCipher* cipher) const;
+    [[nodiscard]] bool Agree(const CurveKey& serverKey, const MsgConnectReply& reply, CMsgCipher* cipher) const;
     // The server's, with its secret key.
-    bool Answer(const CurveKey& serverSecret, const MsgConnect& connect, MsgConnectReply* reply,
-                CMsgCipher* cipher) const;
+    [[nodiscard]] bool Answer(const CurveKey& serverSecret, const MsgConnect& connect, MsgConnectReply* reply,
+                              CMsgCipher* cipher) const;
 
 private:
     bool Start(const CurveKey& curveSecret, const CurveKey& otherCurveValue, const MsgConnect& connect,
