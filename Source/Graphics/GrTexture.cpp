@@ -1,5 +1,7 @@
 #include "Graphics/GrTexture.h"
 
+#include <tuple>
+
 #include "Base/Log.h"
 #include "Graphics/DeviceInternal.h"
 #include "Graphics/TextureInternal.h"
@@ -121,9 +123,14 @@ bool CGrTexture::Read(std::span<const u8> file) {
 }
 
 void* CGrTexture::GetBlock() {
-    if (!m_bits && m_state == READY && m_flags & GR_TEXTURE_RELOADABLE) {
-        m_wait.Open(m_name.c_str());
-        m_wait.Take([this](std::span<const u8> file) { return Read(file); });
+    if (m_bits || m_state != READY || !(m_flags & GR_TEXTURE_RELOADABLE)) return m_bits;
+    // Another file may have taken the place of the one whose size and format the back ends know.
+    const auto known = std::tuple(m_format, m_dims, m_levels);
+    m_wait.Open(m_name.c_str());
+    m_wait.Take([this](std::span<const u8> file) { return Read(file); });
+    if (std::tuple(m_format, m_dims, m_levels) != known) {
+        DropBits();
+        std::tie(m_format, m_dims, m_levels) = known;
     }
     return m_bits;
 }

@@ -73,8 +73,14 @@ bool BloatFile(u32 fileId) {
     return isOk;
 }
 
-CMap* MapOpen(const char16_t* fileName, CMsProgress& progress) {
-    if (!StrCmp(fileName, u"(null)")) return MapDataCreateDefault(DEFAULT_DIMS, progress);
+CMap* MapCreateDefault(Coord2f place, CMsProgress& progress) {
+    CMap* const map = MapDataCreateDefault(DEFAULT_DIMS, place, progress);
+    map->isDefault = true;
+    return map;
+}
+
+CMap* MapOpen(const char16_t* fileName, Coord2f place, CMsProgress& progress) {
+    if (!StrCmp(fileName, u"(null)")) return MapCreateDefault(place, progress);
     const u32 fileId = ExtractArchiveFileId(fileName);
     const auto open = [&] {
         return fileId ? FileOpenArchiveId({}, fileId, STREAM_BLOATED, FILE_OPEN_READ)
@@ -97,16 +103,16 @@ CMap* MapGet() {
     return static_cast<CMap*>(PropGetSlot(PROP_MAP));
 }
 
-bool MapOpenOrCreate(const char16_t* fileName, MsProgressCallback callback, void* user) {
+bool MapOpenOrCreate(const char16_t* fileName, Coord2f place, MsProgressCallback callback, void* user) {
     ASSERT(fileName);
     MapVisReset();
     CMsProgress progress(callback, user);
-    CMap* map = MapOpen(fileName, progress);
+    CMap* map = MapOpen(fileName, place, progress);
     if (!map) {
         if (!EventContextIsPlayback()) LogMsg(LOG_ERROR, "Creating default map");
         progress = CMsProgress(callback, user);
         progress.Report(0);
-        map = MapDataCreateDefault(DEFAULT_DIMS, progress);
+        map = MapCreateDefault(place, progress);
     }
     if (CMap* old = MapGet()) {
         MapDataDestroy(old);
@@ -129,6 +135,10 @@ void MapDestroy() {
 
 bool MapIsCreated() {
     return MapGet();
+}
+
+bool MapIsDefault() {
+    return MapGet()->isDefault;
 }
 
 void MapSetId(u32 id) {

@@ -19,9 +19,11 @@
 //   MapRender(seconds, &models, nullptr, nullptr, nullptr);  // collects what is to be drawn
 
 // ---- Life ----
-// A map that can't be loaded becomes an empty one of 6144 x 6144 units, as does the name "(null)". The old map stays
-// until the new one is complete.
-bool MapOpenOrCreate(const char16_t* fileName, MsProgressCallback callback = nullptr, void* user = nullptr);
+// A map that can't be loaded becomes flat ground of 6144 x 6144 units around `place`, as does the name "(null)". The
+// old map stays until the new one is complete.
+bool MapOpenOrCreate(const char16_t* fileName, Coord2f place = {}, MsProgressCallback callback = nullptr,
+                     void* user = nullptr);
+bool MapIsDefault();  // it is that flat ground
 void MapDestroy();
 bool MapIsCreated();
 void MapSetId(u32 id);  // the game's number of the map

@@ -1,5 +1,7 @@
 #include "Map/MapData.h"
 
+#include <cmath>
+
 #include "Base/File.h"
 #include "Base/Log.h"
 #include "Base/Riff.h"
@@ -175,11 +177,22 @@ bool ConvertChunk(CMap& scratch, const ChunkEntry& entry, HRiff source, HRiff de
 
 }  // namespace
 
-CMap* MapDataCreateDefault(Size2f dims, CMsProgress& progress) {
+// Whole chunks away from where it is, so that the place lies on it.
+static void MoveTo(Rect4f& rect, Coord2f place) {
+    const auto shift = [](f32 at) {
+        constexpr f32 LIMIT = 64 * MAP_CHUNK_DIST;  // no map reaches further
+        return std::abs(at) <= LIMIT ? std::round(at / MAP_CHUNK_DIST) * MAP_CHUNK_DIST : 0;
+    };
+    const f32 x = shift(place.x), y = shift(place.y);
+    rect = {rect.left + x, rect.bottom + y, rect.right + x, rect.top + y};
+}
+
+CMap* MapDataCreateDefault(Size2f dims, Coord2f place, CMsProgress& progress) {
     CMap* map = NewMap();
     for (const ChunkEntry& entry : CHUNKS) {
         progress.Push(CHUNK_COST);
         if (entry.kind.create) entry.kind.create(*map, dims);
+        if (entry.id == MAP_CHUNK_PARAMS) MoveTo(map->params.rect, place);
         TellZones(*map, entry.id);
         progress.Pop();
     }

@@ -8,7 +8,7 @@
 // Map files: chunk files in which each layer has a chunk, and beside it, if need be, one with the files that it names.
 // Maps travel in a short, "stripped" form. The client computes the rest once and loads that "bloated" form.
 
-CMap* MapDataCreateDefault(Size2f dims, CMsProgress& progress);
+CMap* MapDataCreateDefault(Size2f dims, Coord2f place, CMsProgress& progress);  // flat ground around that place
 CMap* MapDataLoad(const char16_t* fileName, std::span<const u8> data, CMsProgress& progress);  // null: damaged
 void MapDataDestroy(CMap* map);
 

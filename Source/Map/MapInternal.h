@@ -33,6 +33,7 @@ struct CMap {
     COccluders* occluders = nullptr;
     CMapOverlays* overlays = nullptr;
 
+    bool isDefault = false;  // flat ground in place of one that could not be loaded
     u32 id = 0;
     u32 frame = 0;  // counts the updates; layers tell frames apart by it
     struct Camera {

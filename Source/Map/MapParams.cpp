@@ -43,9 +43,9 @@ bool MapParamsLoad(MapParams& params, const char16_t* fileName, std::span<const 
     if (!reader.IsOk()) return false;
     // Every layer takes its size from here.
     const Rect4f& rect = read.rect;
-    const f32 limit = 4096 * XY_DIST;
-    if (!(std::abs(rect.left) <= limit && std::abs(rect.bottom) <= limit && rect.Width() >= 0 && rect.Height() >= 0 &&
-          rect.Width() <= limit && rect.Height() <= limit))
+    constexpr f32 FARTHEST = 128 * MAP_CHUNK_DIST, MAX_SIDE = 63 * MAP_CHUNK_DIST;
+    if (!(std::abs(rect.left) <= FARTHEST && std::abs(rect.bottom) <= FARTHEST && rect.Width() >= 0 &&
+          rect.Height() >= 0 && rect.Width() <= MAX_SIDE && rect.Height() <= MAX_SIDE))
         return false;
 
     if (!read.Version()) {

@@ -1,6 +1,7 @@
 #include "Map/MapSound.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Map/MapInternal.h"
 
@@ -35,7 +36,7 @@ bool ReadEmitters(CByteReader& reader, CMapSound& sound) {
             return false;
         emitter.at = reader.Read<Coord2f>();
         const u32 inner = reader.Read<u32>(), outer = reader.Read<u32>(), middle = reader.Read<u32>();
-        if (!inner || inner > middle || middle > outer) continue;
+        if (!inner || inner > middle || middle > outer || !std::isfinite(emitter.at.x + emitter.at.y)) continue;
         const auto square = [](u32 radius) { return static_cast<f32>(radius) * static_cast<f32>(radius); };
         emitter.innerSq = square(inner);
         emitter.middleSq = square(middle);

@@ -3,6 +3,7 @@
 #include "Graphics/GrTransform.h"
 #include "Model/MdlAnim.h"
 #include "Model/MdlEffect.h"
+#include "Model/MdlImpostor.h"
 #include "Model/MdlLink.h"
 #include "Model/MdlPose.h"
 #include "Model/MdlSeq.h"
@@ -98,8 +99,15 @@ bool Link(CModelGeometry* geometry, CModelSkeleton* skeleton) {
     return true;
 }
 
+// Nobody finds parts of a model that isn't shown, as when only its skeleton is damaged.
 void BuildPlaceholder(CModel* model) {
-    model->m_flags &= ~MODEL_FLAG_LOADED;
+    model->m_flags &= ~(MODEL_FLAG_LOADED | MODEL_FLAG_IMPOSTOR);
+    ImpostorDestroy(std::exchange(model->m_impostor, 0));
+    if (model->m_geom->GetPartCount()) {
+        CModelGeometry* const empty = new CModelGeometry(u"");
+        ModelDataAddRef(empty);
+        ModelDataRelease(std::exchange(model->m_geom, empty));
+    }
     const HGrMaterial material = GrBuildSolidMaterial(0xFFFFFFFF);
     model->m_grModel =
         GrBuildCylinderModel({}, PLACEHOLDER_RADIUS, {-PLACEHOLDER_HEIGHT, 0}, PLACEHOLDER_SIDES, material);

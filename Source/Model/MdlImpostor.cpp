@@ -37,8 +37,9 @@ struct Impostor {
     Coord4f rollA, rollB;  // turn the quad in its plane
 };
 
-// By id. The ids of released ones are given out again, the oldest first.
-std::vector<Impostor> s_impostors(1);
+// By id. The ids of released ones are given out again, the oldest first. None moves: while one takes its picture, its
+// model may bring others.
+std::deque<Impostor> s_impostors(1);
 std::deque<u32> s_freeIds;
 
 Impostor& Get(u32 impostorId) {

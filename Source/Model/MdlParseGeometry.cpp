@@ -131,7 +131,7 @@ bool CGeometryReader::ReadLayeredMtls() {
 
     for (u32 i = 0; i < count; ++i) {
         const u32 flags = ModelConvertTexFlags(texFlags[i]);
-        if (texArrays[i] < GR_TEXARRAY_REFLECTION) return false;
+        if (texArrays[i] < GR_TEXARRAY_REFLECTION || texArrays[i] >= i32{MODEL_TEXCOORD_SETS}) return false;
         // Generated coordinates without a transform of their own get the projection.
         if (texArrays[i] < 0 && !(flags & GR_TEXFLAG_TRANSFORM)) {
             if (shaders.texTransformHash[i]) return false;

@@ -60,7 +60,7 @@ TEST(MapFile, OpensOneMapAfterTheOther) {
     std::vector<f32> progress;
     const auto take = [](void* user, f32 at) { static_cast<std::vector<f32>*>(user)->push_back(at); };
     EXPECT_FALSE(MapIsCreated());
-    ASSERT_TRUE(MapOpenOrCreate(u"(null)", take, &progress));
+    ASSERT_TRUE(MapOpenOrCreate(u"(null)", {}, take, &progress));
     EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
     EXPECT_NEAR(progress.back(), 1, 1e-4f);
     EXPECT_EQ(MapGetRect(), (Rect4f{-3072, -3072, 3072, 3072}));

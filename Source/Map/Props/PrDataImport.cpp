@@ -25,7 +25,7 @@ bool ReadProp(CByteReader& reader, CProps& props, u32 index) {
     const u32 outlinePoints = reader.Read<u8>();
     if (!reader.Skip(outlinePoints * sizeof(Coord2f)) || prop.modelName >= props.names.size()) return false;
     if (!IsFinite(prop.position) || !IsFinite(prop.up) || !IsFinite(prop.forward)) return false;
-    if (!std::isfinite(prop.scale) || !std::isfinite(radius)) return false;
+    if (!(prop.scale > 0) || !std::isfinite(prop.scale) || !std::isfinite(radius)) return false;
 
     if (prop.flags & PROP_ALWAYS_VISIBLE) {
         props.alwaysVisible.push_back(&prop);

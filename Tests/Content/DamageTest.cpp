@@ -1,0 +1,364 @@
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+
+#include "Base/ExeFile.h"
+#include "Base/Math.h"
+#include "Base/Path.h"
+#include "Base/Prop.h"
+#include "Base/Riff.h"
+#include "Base/Time.h"
+#include "Damage.h"
+#include "Download/DnBloat.h"
+#include "Graphics/GrDevice.h"
+#include "Graphics/GrGeoset.h"
+#include "Graphics/GrMaterial.h"
+#include "Graphics/GrModel.h"
+#include "Graphics/GrTexture.h"
+#include "Graphics/GrTransform.h"
+#include "Graphics/Picture.h"
+#include "Map/MapApi.h"
+#include "Model/MdlApi.h"
+#include "Pack/Valley.h"
+#include "Platform/PlatAudio.h"
+#include "Platform/PlatBase.h"
+#include "Platform/PlatTime.h"
+#include "Sound/SndMain.h"
+#include "Text/ConstFile.h"
+
+namespace {
+
+constexpr Coord3f UP = {0, 0, -1};
+constexpr f32 FRAME_SECONDS = 0.05f;
+constexpr Coord2u DIMS = {96, 54};
+constexpr u32 FILE_DAMAGED = 900'000;  // the world has none of this id
+
+// The packed world, and before it an archive of the client's own that takes what is damaged.
+class CWorld {
+public:
+    explicit CWorld(u32 soundDevice = SND_DEVICE_MUTE) {
+        char16_t path[PATH_CHARS];
+        PathGetProgramDir(path, PATH_CHARS);
+        PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
+        m_world = FileOpenArchive(path, FILE_OPEN_READ | FILE_OPEN_SHARED_READ);
+        std::string folder = testing::TempDir() + "DamageXXXXXX";
+        mkdtemp(folder.data());
+        m_own = FileOpenArchive(PlatPathFromNative(folder + "/Own.dat").c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE);
+        std::filesystem::remove_all(folder);  // it lives as long as the process
+        if (!m_world || !m_own) abort();
+        FileSetAutoWrite(m_own, false);
+        FileSetDefaultArchive(m_own);
+        FileAddArchive(m_world);
+        PropContextSet(PropContextCreate(PROP_CONTEXT_INTERACTIVE));
+        TimeSetContextClock(TimeSecondsToFileTime(800'000'000), 5000);
+        SndSetDeviceChoice(soundDevice);
+        SndInit(1);
+    }
+
+    static std::vector<u8> Read(u32 fileId, u8 stream = 0) {
+        const HFile file = FileOpenArchiveId({}, fileId, stream, FILE_OPEN_READ);
+        if (!file) return {};
+        const std::span<const u8> data = FileLock(file);
+        const std::vector<u8> copy(data.begin(), data.end());
+        FileUnlock(file, data.data());
+        HandleClose(file);
+        return copy;
+    }
+    static void Write(u32 fileId, u8 stream, std::span<const u8> data) {
+        const HFile file = FileOpenArchiveId({}, fileId, stream, FILE_OPEN_WRITE);
+        FileWrite(file, data);
+        HandleClose(file);
+    }
+    // As a download does it. False when the file is refused.
+    static bool Receive(u32 fileId, std::span<const u8> data) {
+        TArray<u8> replacement;
+        if (!DnBloatProcess(fileId, data, &replacement)) return false;
+        Write(fileId, 0, replacement.IsEmpty() ? data : replacement.Span());
+        return true;
+    }
+
+    template <class F>
+    std::vector<u32> Find(F isWanted) const {
+        TArray<ArchiveStreamRecord> streams;
+        ExeArchiveListStreams(FileGetExeObject(m_world), &streams);
+        std::vector<u32> found;
+        for (const ArchiveStreamRecord& stream : streams)
+            if (!stream.stream && isWanted(Read(stream.lowestFileId))) found.push_back(stream.lowestFileId);
+        std::ranges::sort(found);
+        return found;
+    }
+    std::vector<u32> FindTypes(std::initializer_list<u32> types) const {  // EDnFileType
+        return Find([&](std::span<const u8> file) { return std::ranges::count(types, DnBloatGetFileType(file)); });
+    }
+
+    const CPictureDevice m_device{DIMS, "Content"};
+
+private:
+    HArchive m_world, m_own;
+};
+
+void LookFrom(const Coord3f& eye, const Coord3f& target) {
+    GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+    GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.9f, 48000, f32(DIMS.x) / DIMS.y, GR_PERSPECTIVE_HEIGHT);
+    GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+    GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, UP);
+}
+
+// ---- Maps ----
+
+Coord2f Somewhere(CDamage& damage, const Rect4f& rect) {
+    return {damage.Between(rect.left, rect.right), damage.Between(rect.bottom, rect.top)};
+}
+
+void DrawMap(const Coord3f& eye, const Coord3f& target) {
+    LookFrom(eye, target);
+    ModelList models;
+    for (u32 frame = 0; frame < 3; ++frame) {
+        TimeAdvanceContextClock(50);
+        Coord3f direction;
+        MapUpdate(FRAME_SECONDS, eye, target, UP, &direction);
+        ModelUpdate(FRAME_SECONDS);
+        ModelSetView(eye, direction);
+        MapRenderReflection(FRAME_SECONDS, {});
+        bool isCleared;
+        GrColor color = 0;
+        models.Truncate(0);
+        MapRender(FRAME_SECONDS, &models, nullptr, &isCleared, &color);
+        GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, color);
+        GrDeviceRender({}, models.Span(), 0);
+        GrDeviceEndFrame({});
+    }
+}
+
+// From here to somewhere: what a click and a step ask.
+void WalkOnMap(CDamage& damage, MapPoint* at) {
+    const Coord2f goal = Somewhere(damage, MapGetRect());
+    const Coord3f eye{at->x, at->y, MapGetAltitude(*at, 0) - 500};
+    Coord3f hit, normal;
+    u32 plane;
+    MapQueryIntersect(eye, MathNormalize(Coord3f{goal.x, goal.y, eye.z + 1000} - eye), &hit, &plane);
+    f32 altitude, seen = 1;
+    MapQueryAltitude({goal.x, goal.y, plane}, 100, &altitude, &normal);
+    MapQueryLineOfSight(eye, {goal.x, goal.y, altitude - 50}, MAP_SIGHT_TERRAIN | 0xC, &seen);
+    MapGetSurface({goal.x, goal.y, plane});
+
+    PathPoint points[32];
+    const MapPoint goals[] = {{goal.x, goal.y, 0}, {hit.x, hit.y, plane}};
+    for (const MapPoint& to : goals) {
+        const u32 count = MapFindPath(*at, to, 10'000, points);
+        for (const PathPoint& point : std::span(points, count))
+            MapGetAltitude({point.x, point.y, point.map}, 0);
+        if (count) *at = {points[count - 1].x, points[count - 1].y, points[count - 1].map};
+    }
+    MapFindPathAlongDirection(*at, goal - Coord2f{at->x, at->y}, 0, points);
+}
+
+bool UseMap(CDamage& damage) {
+    MapOpenOrCreate(ConstFileName(FILE_MAP));
+    const bool isMap = !MapIsDefault();
+    const Rect4f rect = MapGetRect();
+    const MapStartPoint* const start = MapGetStartPoint(0, 0);
+    MapPoint at{start ? start->x : 0, start ? start->y : 0, 0};
+    if (!(at.x >= rect.left && at.x <= rect.right && at.y >= rect.bottom && at.y <= rect.top))
+        at = {(rect.left + rect.right) / 2, (rect.bottom + rect.top) / 2, 0};
+    for (u32 place = 0; place < 3; ++place) {
+        const f32 altitude = MapGetAltitude(at, 0);
+        const Coord2f away{damage.Between(-900, 900), damage.Between(-900, 900)};
+        DrawMap({at.x + away.x, at.y + away.y, altitude - damage.Between(50, 1500)}, {at.x, at.y, altitude - 80});
+        for (u32 step = 0; step < 4; ++step)
+            WalkOnMap(damage, &at);
+    }
+    MapDestroy();
+    return isMap;
+}
+
+}  // namespace
+
+TEST(Damage, MapsThatCome) {
+    DamageTry(4, [] {
+        static const CWorld s_world;
+        static const std::vector<u8> s_map = CWorld::Read(FILE_MAP);
+        return [](CDamage& damage) { return CWorld::Receive(FILE_MAP, damage.Change(s_map)) && UseMap(damage); };
+    });
+}
+
+TEST(Damage, MapsThatAreKept) {
+    DamageTry(20, [] {
+        static const CWorld s_world;
+        static const std::vector<u8> s_map = CWorld::Read(FILE_MAP, 1);
+        CWorld::Write(FILE_MAP, 0, std::span<const u8>({1}));  // so that it can't be made anew
+        return [](CDamage& damage) {
+            CWorld::Write(FILE_MAP, 1, damage.Change(s_map));
+            return UseMap(damage);
+        };
+    });
+}
+
+// ---- Models ----
+
+namespace {
+
+void DrawModel(HModel model, HModel other, f32 distance) {
+    constexpr Coord3f TARGET{0, 0, -50};
+    const Coord3f eye{distance, -distance, -100 - distance / 4};
+    LookFrom(eye, TARGET);
+    ModelSetView(eye, MathNormalize(TARGET - eye));
+    ModelList list;
+    for (const f32 seconds : {0.0f, 0.1f, 1.5f}) {
+        TimeAdvanceContextClock(50);
+        ModelUpdate(seconds);
+        list.Truncate(0);
+        ModelAnimate(model, seconds, &list, 0);
+        ModelAnimate(other, seconds, &list, 0);
+        GrModelsSetFrustum(list.Span());
+        GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, 0);
+        GrDeviceRender({}, list.Span(), 0);
+        GrDeviceEndFrame({});
+    }
+}
+
+void ClickModel(HModel model) {
+    f32 distance = 10'000, height;
+    u32 layer;
+    ModelIntersectRay(model, {500, 500, -50}, MathNormalize(Coord3f{-1, -1, 0}), 0, &distance, &layer);
+    for (layer = 1; layer < 4; ++layer)
+        ModelGetHeight(model, {1, 1, -500}, layer, 10, &height);
+    Coord3f focus;
+    f32 radius, top, bottom;
+    ModelGetFocusPoint(model, 0, &focus, &radius);
+    ModelGetExtents(model, 0, &radius, &top, &bottom);
+}
+
+bool UseModel(CDamage& damage, u32 fileId, std::span<const u32> models) {
+    const HModel model = ModelCreate(ConstFileName(fileId), {}, MODEL_CREATE_SHOW_AT_ONCE);
+    const HModel other =
+        ModelCreate(ConstFileName(models[damage.Below(static_cast<u32>(models.size()))]), {100, 0, 0}, 0);
+    const bool isLoaded = ModelIsLoaded(model);
+    DrawModel(model, other, 300);
+    ClickModel(model);
+
+    TArray<u32> points, sequences;
+    ModelGetActionPointIds(model, &points);
+    if (points.Count()) ModelLink(model, points[damage.Below(points.Count())], other, 0);
+    ModelGetSequenceIds(model, &sequences);
+    for (u32 i = 0; i < 3 && sequences.Count(); ++i) {
+        ModelPlaySequence(model, sequences[damage.Below(sequences.Count())], i ? 0u : MODEL_PLAY_ONCE);
+        DrawModel(model, other, 200);
+    }
+    const HGrTexture white = GrBuildColorTexture(0xFFFFFFFF);
+    ModelSetTexture(model, 0, white);
+    ModelSetMaterialMode(model, MODEL_MATERIAL_SOURCE);
+    ModelAddEffect(model, 8);
+    ModelSetOpacity(model, 128);
+    DrawModel(model, other, 4000);  // so far away that a picture may stand in for it
+    ModelSetMaterialMode(model, MODEL_MATERIAL_NORMAL);
+    ModelSetScale(model, 2);
+    DrawModel(model, other, 100);
+    HandleClose(white);
+    if (points.Count() && ModelGetLinkPoint(other)) ModelUnlink(model, ModelGetLinkPoint(other), other);
+    HandleClose(other);
+    HandleClose(model);
+    return isLoaded;
+}
+
+}  // namespace
+
+TEST(Damage, Models) {
+    DamageTry(300, [] {
+        static const CWorld s_world;
+        static const std::vector<u32> s_models = s_world.FindTypes({DN_FILE_MODEL, DN_FILE_PORTRAIT_MODEL});
+        ModelEffectsStartup(FILE_MODEL_EFFECTS, nullptr);
+        return [](CDamage& damage) {
+            const u32 source = s_models[damage.Below(static_cast<u32>(s_models.size()))];
+            if (damage.Below(2)) {
+                if (!CWorld::Receive(FILE_DAMAGED, damage.Change(CWorld::Read(source)))) return false;
+            } else {
+                const u8 damaged = damage.Below(4) ? MODEL_STREAM_EXPANDED : MODEL_STREAM_COLLISION;
+                for (const u8 stream : {MODEL_STREAM_STORED, MODEL_STREAM_EXPANDED, MODEL_STREAM_COLLISION}) {
+                    const std::vector<u8> data = CWorld::Read(source, stream);
+                    if (!data.empty())
+                        CWorld::Write(FILE_DAMAGED, stream, stream == damaged ? damage.Change(data) : data);
+                }
+            }
+            const bool isUsed = UseModel(damage, FILE_DAMAGED, s_models);
+            FileDeleteId({}, FILE_DAMAGED);
+            return isUsed;
+        };
+    });
+}
+
+// ---- Pictures ----
+
+TEST(Damage, Pictures) {
+    DamageTry(400, [] {
+        static const CWorld s_world;
+        static const std::vector<u32> s_pictures = s_world.FindTypes({DN_FILE_TEXTURE, DN_FILE_TERRAIN_TEXTURE});
+        static const std::vector<u8> s_cube = CWorld::Read(FILE_ENVIRONMENT_CUBE);
+        return [](CDamage& damage) {
+            const bool isCube = !damage.Below(20);
+            const std::vector<u8> changed = damage.Change(
+                isCube ? s_cube : CWorld::Read(s_pictures[damage.Below(static_cast<u32>(s_pictures.size()))]));
+            if (!damage.Below(2))
+                CWorld::Write(FILE_DAMAGED, 0, changed);
+            else if (!CWorld::Receive(FILE_DAMAGED, changed))
+                return false;
+            if (isCube) {
+                HandleClose(GrTextureCubeCreateFromFile(ConstFileName(FILE_DAMAGED), 0));
+                return true;
+            }
+            const HGrTexture texture = GrTextureCreateFromFile(ConstFileName(FILE_DAMAGED),
+                                                               damage.Below(2) ? GR_TEXTURE_ENABLE_MODIFICATION : 0u);
+            const u32 op = GR_TEXOP_BLEND;
+            const HGrMaterial material = GrMaterialCreate(1, &texture, &op, nullptr, nullptr, nullptr, 0, 0);
+            const HGrModel model = GrBuildQuadModel({0, 0, 96, 54}, 0, GR_TEXTURE_MODE_PICTURE, material);
+            GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+            GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+            GrTransformOrtho(GR_TRANSFORM_PROJECTION, {0, 0, f32(DIMS.x), f32(DIMS.y)}, 100);
+            for (u32 frame = 0; frame < 4; ++frame) {
+                GrModelSetFrustum(model);
+                GrDeviceRender({}, {&model, 1}, 0);
+                GrDeviceEndFrame({});
+            }
+            HandleClose(model);
+            HandleClose(material);
+            HandleClose(texture);
+            FileDeleteId({}, FILE_DAMAGED);
+            return true;
+        };
+    });
+}
+
+// ---- Sounds ----
+
+static bool IsSound(std::span<const u8> file) {
+    return RiffGetType(file) == RIFF_TYPE_SOUND || (file.size() > 3 && !std::memcmp(file.data(), "AMP", 3));
+}
+
+TEST(Damage, Sounds) {
+    DamageTry(60, [] {
+        constexpr u32 RATE = 44100;
+        PlatAudioSetLoopback(RATE);
+        static const CWorld s_world(SND_DEVICE_OPENAL);
+        static const std::vector<u32> s_sounds = s_world.Find(IsSound);
+        return [](CDamage& damage) {
+            CWorld::Write(FILE_DAMAGED, 0,
+                          damage.Change(CWorld::Read(s_sounds[damage.Below(static_cast<u32>(s_sounds.size()))])));
+            const HSound sound =
+                SndPlayAt(ConstFileName(FILE_DAMAGED), damage.Below(2) ? SND_FLAG_LOOPING : 0u, {}, 500);
+            for (u32 i = 0; i < 20; ++i) {
+                f32 samples[RATE / 100 * 2];
+                SndUpdate();
+                PlatAudioRender(samples);
+                PlatSleep(1);
+            }
+            if (sound) HandleClose(sound);
+            SndStopAll(0);
+            SndUpdate();
+            FileDeleteId({}, FILE_DAMAGED);
+            return true;
+        };
+    });
+}
