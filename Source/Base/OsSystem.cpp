@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Base/Key.h"
 #include "Base/Str.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatSystem.h"
@@ -57,7 +58,7 @@ struct KeyRow {
 };
 constexpr u32 E = OS_KEY_EXTENDED;
 // Several keys can share a code: the number pad's with and without Num Lock. The first one stands for it.
-constexpr KeyRow KEYS[] = {
+constexpr KeyRow KEY_TABLE[] = {
     {0x41, 65},     {0x42, 66},      {0x43, 67},     {0x44, 68},     {0x45, 69},      {0x46, 70},      {0x47, 71},
     {0x48, 72},     {0x49, 73},      {0x4a, 74},     {0x4b, 75},     {0x4c, 76},      {0x4d, 77},      {0x4e, 78},
     {0x4f, 79},     {0x50, 80},      {0x51, 81},     {0x52, 82},     {0x53, 83},      {0x54, 84},      {0x55, 85},
@@ -75,7 +76,7 @@ constexpr KeyRow KEYS[] = {
     {E | 0x28, 28}, {E | 0x23, 23},  {E | 0x24, 24}, {E | 0x2d, 25}, {E | 0x25, 29},  {E | 0x22, 26},  {E | 0x90, 11},
     {E | 0x21, 27}, {E | 0x0d, 105}, {E | 0x27, 30}, {E | 0x26, 31}, {E | 0x11, 115}, {E | 0x12, 114},
 };
-static_assert(arrsize(KEYS) == 111);
+static_assert(arrsize(KEY_TABLE) == 111);
 
 void Store(const std::u16string& text, u32 maxChars, u32 chars, char16_t* dest) {
     StrCopy(dest, text.substr(0, maxChars).c_str(), chars);
@@ -167,13 +168,13 @@ void OsGetUserName(u32 chars, char16_t* dest) {
 }
 
 u32 OsKeyFromVirtual(u32 virtualKey) {
-    for (const KeyRow& row : KEYS)
+    for (const KeyRow& row : KEY_TABLE)
         if (row.virtualKey == virtualKey) return row.key;
-    return OS_KEY_UNKNOWN;
+    return KEY_UNKNOWN;
 }
 
 u32 OsKeyToVirtual(u32 key) {
-    for (const KeyRow& row : KEYS)
+    for (const KeyRow& row : KEY_TABLE)
         if (row.key == key) return row.virtualKey;
     return OS_KEY_UNKNOWN;
 }

@@ -72,5 +72,5 @@ void OsGetUserName(u32 chars, char16_t* dest);
 // A virtual key with this bit is the second key of its kind, such as the arrows beside the number pad.
 constexpr u32 OS_KEY_EXTENDED = 0x80000000;
 constexpr u32 OS_KEY_UNKNOWN = 0xFFFFFFFF;
-u32 OsKeyFromVirtual(u32 virtualKey);  // the engine's key code, by the key's place on a US keyboard
-u32 OsKeyToVirtual(u32 key);
+u32 OsKeyFromVirtual(u32 virtualKey);  // the engine's key code, by the key's place on a US keyboard, or KEY_UNKNOWN
+u32 OsKeyToVirtual(u32 key);           // OS_KEY_UNKNOWN for a key without one

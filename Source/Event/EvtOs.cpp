@@ -364,7 +364,7 @@ void EvtOsOnDeliver(const EvtRecord& record) {
             s_asyncState.dpi = ReadPayload<Coord2u>(record);
             break;
         case EVENT_KEY_DOWN:
-            s_asyncState.keys.SetBit(std::min<u32>(ReadPayload<EventKey>(record).key, KEY_UNKNOWN));
+            s_asyncState.keys.SetBit(ReadPayload<EventKey>(record).key);
             break;
         case EVENT_KEY_UP:
             s_asyncState.keys.ClearBit(ReadPayload<EventKey>(record).key);

@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 
+#include "Base/Key.h"
 #include "Base/OsHardwareTest.h"
 #include "Base/OsTime.h"
 #include "Base/Str.h"
@@ -53,7 +54,7 @@ TEST(OsSystem, KeysAreKnownByTheirPlace) {
     EXPECT_EQ(OsKeyFromVirtual(0x25), 99u);                    // on the number pad
     EXPECT_EQ(OsKeyFromVirtual(OS_KEY_EXTENDED | 0x25), 29u);  // the arrow beside it
     EXPECT_EQ(OsKeyToVirtual(99), 0x64u) << "the digit stands for the key";
-    EXPECT_EQ(OsKeyFromVirtual(0xFF), OS_KEY_UNKNOWN);
+    EXPECT_EQ(OsKeyFromVirtual(0xFF), u32{KEY_UNKNOWN});
 }
 
 TEST(OsTime, DatesGoThereAndBack) {
