@@ -89,6 +89,7 @@ void ManagerStartup() {
     state.focus = {};
     state.viewAgent = state.viewMarker = 0;
     state.labelFilter = state.nearLabelFilter = 0;
+    state.labelCounter = 0;
     state.alertCount = 0;
     state.flags = 0;
 }
@@ -304,7 +305,7 @@ CAvAgent* ManagerPick(u32 filterMask, Coord2f screenPoint) {
     const Coord3f direction = MathNormalize(GrTransformUnproject(screenPoint.x, screenPoint.y, true) - start);
     f32 length = AV_VIEW_DISTANCE;
     MapQueryTerrainIntersect(start, direction, &length);
-    // Nothing between the camera and the own character can be picked.
+    // What stands between the camera and the own character is picked by its body alone, not by the room around it.
     f32 nearest = NEAREST;
     if (const CAvAgent* viewAgent = ManagerFindAgent(state.viewAgent)) {
         const Coord3f way = viewAgent->GetPosition() - start;
@@ -323,8 +324,8 @@ CAvAgent* ManagerPick(u32 filterMask, Coord2f screenPoint) {
             if (distance > nearest && distance <= bestDistance) {
                 best = view;
                 bestDistance = distance;
+                continue;
             }
-            continue;
         }
         if (best) continue;
         for (u32 i = 0; i < view->m_renderCount && view->m_renderFirst + i < state.renderModels.Count(); ++i) {
