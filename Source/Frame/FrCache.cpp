@@ -21,6 +21,8 @@ u32 CollectTree(Frame* frame, u32 order) {
     if (s_hideCount >= 0 || !(frame->m_state & FRAME_STATE_CACHE)) {
         frame->m_drawOrder = order;
         s_frames.Add(frame);
+    } else {
+        frame->m_placeCount = 0;
     }
     u32 highest = order;
     u32 childOrder = order + 1;

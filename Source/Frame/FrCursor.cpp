@@ -295,6 +295,7 @@ void FrameSetCursorTexture(FrameId frameId, HGrTexture texture) {
     GrTextureCopy(both, {}, texture, GR_BLT_BLEND);
     SetTexture(art, both);
     HandleClose(both);
+    art->isPlainArrow = false;
     Refresh(frame);
 }
 

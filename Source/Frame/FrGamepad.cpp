@@ -236,7 +236,11 @@ void GamepadSnapTo(Frame* frame) {
     Coord2f point;
     const ESnap snap = AskTarget(&id, &point);
     const Frame* taker = FrameFind(id);
-    if (snap == SNAP_ABORT || !taker || !(taker->m_state & FRAME_STATE_LAID_OUT)) return;
+    if (snap == SNAP_ABORT || !taker) return;
+    if (!(taker->m_state & FRAME_STATE_LAID_OUT)) {
+        s_pendingSnap = id;
+        return;
+    }
     if (snap == SNAP_FRAME) point = CenterOf(taker->m_outerRect);
     if (!FrameRectContains(ClippedRect(taker), point)) {
         if (!OfferToAncestors(id, &id, &point)) return;
