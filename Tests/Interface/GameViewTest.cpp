@@ -120,6 +120,32 @@ TEST_F(GameViewDeathTest, AClickSelectsAnAgentAndActsOnIt) {
           Until("she speaks to him", [] { return TakeSent<CharAskInteract>().has_value(); })});
 }
 
+TEST_F(GameViewDeathTest, AClickReachesWhoeverStandsNearerToTheCamera) {
+    static u32 s_merchant;
+    Play({Do([] { s_merchant = GetRealmAgent(u"Merchant").id; }),
+          Until("he is seen", [] { return AvValidate(s_merchant); }),
+          Do(
+              [] {
+                  const Coord3f place = Ahead(-200, 60);
+                  ClientReceive(AgentMsgPlace{.agentId = s_merchant, .point = {place.x, place.y}});
+              },
+              10),
+          Do([] {
+              ClickAt(AvGetPosition(s_merchant) - Coord3f{0, 0, 45});
+          }),
+          Do([] { EXPECT_EQ(AvGetManualTarget(), s_merchant); })});
+}
+
+TEST_F(GameViewDeathTest, TheInterfaceGoesOnWhileItIsHidden) {
+    constexpr u32 CTRL_SHIFT = FRAME_MODIFIER_CTRL | FRAME_MODIFIER_SHIFT;
+    Play({Do([] { PressKey('I'); }), Do([] { PressKey('H', CTRL_SHIFT); }), Do([] {
+              EXPECT_FALSE(FrameAreCachedFramesShown());
+              for (i32 control = CONTROL_BUNDLE; control <= CONTROL_SKILL_WARMUP; ++control)
+                  if (const FrameId id = Child(control)) FrameInvalidate(id);
+          }),
+          Do([] { PressKey('H', CTRL_SHIFT); }), Do([] { EXPECT_TRUE(FrameAreCachedFramesShown()); })});
+}
+
 TEST_F(GameViewDeathTest, AKeyIsBoundInTheOptionsAndWorksAfterTheNextLogin) {
     constexpr i32 PAGE_KEYS = 3, CHILD_ACTIONS = 2, CHILD_CAPTURE = 8, CHILD_BIND = 9;
     constexpr u32 KEY = KEY_F1 + 6;
