@@ -15,13 +15,14 @@ namespace {
 
 constexpr u32 SAMPLES = 10;
 constexpr u32 MAX_PING_MS = 5000;
-constexpr f32 PING_SECONDS = 1;
+constexpr u32 PING_INTERVAL_MS = 1000;
 
 struct Game {
     u32 lossReason = NET_ERR_NO_SERVER;  // when the connection ends from now on
     u32 lastFlush = 0;
     u32 pings[SAMPLES] = {};  // 0: none yet
     u32 pingCount = 0;        // ever
+    u32 openPings = 0;        // since the latest answer
     GameServerLoad load = {};
 };
 Game s_game;
@@ -31,13 +32,16 @@ Game s_game;
 void OnPingIsDue(const EventTimer&) {
     if (MsgConnGetMode(MSG_CHANNEL_GAME) != MSGCONN_MODE_ENCRYPTED) return;
     MsgConnSend(MSG_CHANNEL_GAME, GamePing{.timeMs = TimeGetMs()});
-    EventTimerCreate(PING_SECONDS, OnPingIsDue, nullptr);
+    ++s_game.openPings;
+    EventTimerCreate(PING_INTERVAL_MS / 1000.0f, OnPingIsDue, nullptr);
 }
 
 void OnOpened(u32 result) {
     const NetGameConnected record{result, MsgConnGetServer(MSG_CHANNEL_GAME), 0};
     NetPost(NET_EVENT_GAME_CONNECTED, &record, sizeof record);
-    if (!result) EventTimerCreate(0, OnPingIsDue, nullptr);
+    if (result) return;
+    EventTimerCancel(OnPingIsDue, nullptr);  // that of the connection before this one
+    EventTimerCreate(0, OnPingIsDue, nullptr);
 }
 
 void PostLoss(u32 reason) {
@@ -60,6 +64,7 @@ void Close(u32 reason) {
 void OnPong(const GamePong& message) {
     const u32 ms = TimeGetMs() - message.timeMs;
     if (ms <= MAX_PING_MS) s_game.pings[s_game.pingCount++ % SAMPLES] = ms;
+    s_game.openPings = 0;
 }
 
 void OnLoad(const GameServerLoad& message) {
@@ -186,6 +191,7 @@ void NetGameClientQueryDistrictCounts(u32 districtKind, u32 mapId, i32 territory
 void NetGetPing(u32* latest, u32* average) {
     ASSERT(latest && average);
     *latest = s_game.pingCount ? s_game.pings[(s_game.pingCount - 1) % SAMPLES] : 0;
+    if (s_game.openPings) *latest = std::max(*latest, (s_game.openPings - 1) * PING_INTERVAL_MS);
     u32 sum = 0, count = 0;
     for (const u32 ping : s_game.pings) {
         sum += ping;

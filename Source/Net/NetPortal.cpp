@@ -6,6 +6,7 @@
 #include "Base/DnsName.h"
 #include "Base/Log.h"
 #include "Base/OsStore.h"
+#include "Base/Prop.h"
 #include "Base/Str.h"
 #include "Net/Msg/PortalXml.h"
 #include "Net/Msg/ServerKey.h"
@@ -18,7 +19,7 @@
 // The account portal is a web service. It takes a password, or the ticket of a platform, and answers with the game
 // accounts that belong to it, each with a ticket for the account server:
 //
-//   <Login name="anna@example.org" password="..." character="Anna"/>
+//   <Login game="qz1" name="anna@example.org" password="..." character="Anna"/>
 //   <Login result="0"><Account name="anna@example.org" ticket="00112233445566778899AABBCCDDEEFF"/></Login>
 //
 // When it wants a second proof, it answers <Login result="0" code="4" session="..."/> and gets
@@ -237,7 +238,8 @@ void NetGameClientPortalLogin(const char16_t* loginName, const char16_t* passwor
     XmlDocument question(1);
     question[0].name = "Login";
     auto& attributes = question[0].attributes;
-    attributes.reserve(3);  // so that no copy of the password stays behind
+    attributes.reserve(4);  // so that no copy of the password stays behind
+    attributes.emplace_back("game", ProductGetGameCode8());
     attributes.emplace_back("name", ToUtf8(loginName));
     attributes.emplace_back("password", ToUtf8(password ? password : u""));
     if (character && *character) attributes.emplace_back("character", ToUtf8(character));
@@ -306,7 +308,9 @@ void NetGameClientPlatformCancelTicket() {
 }
 
 void NetGameClientPlatformLogin(bool isCreating, const char16_t* displayName) {
-    XmlElement login{"Login", {{"platform", s_portal.platformTicket}, {"create", isCreating ? "1" : "0"}}};
+    XmlElement login{
+        "Login",
+        {{"game", ProductGetGameCode8()}, {"platform", s_portal.platformTicket}, {"create", isCreating ? "1" : "0"}}};
     if (displayName) login.attributes.emplace_back("display", ToUtf8(displayName));
     Login(u"", {std::move(login)}, true);
 }

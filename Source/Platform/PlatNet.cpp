@@ -182,6 +182,8 @@ PlatSocket* PlatSocketCreate(CPlatPort* port, void* key) {
     if (handle < 0) return nullptr;
     const linger abortive{1, 0};
     setsockopt(handle, SOL_SOCKET, SO_LINGER, &abortive, sizeof abortive);
+    constexpr int PATIENCE_MS = 25'000;  // with a peer that acknowledges nothing; the system's own is 15 minutes
+    SetOption(handle, IPPROTO_TCP, TCP_USER_TIMEOUT, PATIENCE_MS);
     return new PlatSocket{handle, port, key};
 }
 
