@@ -224,6 +224,7 @@ void SetHooks(CharHooks& hooks) {
     hooks.setAttackSpeed = CallChar<&CAvChar::SetAttackSpeed, f32, f32>;
     hooks.charSetAllegiance = Show<AV_CHAR_EFFECT_ALLEGIANCE, u32>;
     hooks.charRefreshParty = CallChar<&CAvChar::RefreshParty>;
+    hooks.charRefreshAllParty = AvCharRefreshAllParty;
     hooks.charSetComboState = CallChar<&CAvChar::SetComboState, u32>;
 
     hooks.setStatValue = SetStatValue;

@@ -29,6 +29,7 @@ struct CharHooks {
     TViewHook<void(u32 agent, f32 seconds, f32 factor)> setAttackSpeed;
     TViewHook<void(u32 agent, u32 allegiance)> charSetAllegiance;
     TViewHook<void(u32 agent)> charRefreshParty;
+    TViewHook<void()> charRefreshAllParty;
 
     // ---- Health (stat 1) and energy (0), as fractions ----
     TViewHook<void(u32 agent, u32 stat, f32 value, f32 rate)> setStatValue;

@@ -9,10 +9,12 @@
 #include "Frame/FrApi.h"
 #include "Game/Chat/ChatEdit.h"
 #include "Game/Chat/ChatWire.h"
+#include "Game/Friend/Friend.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Net/Msg/MsgChannel.h"
 #include "Net/NetGame.h"
+#include "Settings/Pref.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 
@@ -32,6 +34,12 @@ bool IsLineValid(u32 commType, const char16_t* codedText) {
     return false;
 }
 
+bool IsFriend(const char16_t* characterName) {
+    for (u32 iterator = 0; const FriendRecord* const record = FriendEnum(&iterator);)
+        if (record->category == FRIEND_CATEGORY_FRIEND && !StrCmpI(record->characterName, characterName)) return true;
+    return false;
+}
+
 void OnText(const ChatMsgText& line) {
     if (!IsLineValid(line.commType, line.codedText)) return;
     const UiMsgChatText msg{line.commType, line.codedText};
@@ -46,8 +54,10 @@ void OnName(const ChatMsgName& line) {
     const char16_t* const text = EncodeTyped(line.text);
     if (!IsLineValid(line.commType, text)) return;
     // The player sees his own whispers, too.
-    if (line.commType == COMM_WHISPER && StrCmpI(line.sender, MissionCliGetPlayerName()))
+    if (line.commType == COMM_WHISPER && StrCmpI(line.sender, MissionCliGetPlayerName())) {
+        if (PrefGetFlag(PREF_FLAG_FRIENDS_WHISPER_ONLY) && !IsFriend(line.sender)) return;
         ChatEditAddWhisperName(line.sender);
+    }
     const UiMsgChatName msg{line.commType, text, line.sender, line.second};
     FrameBroadcastMsg(UI_MSG_CHAT_NAME, &msg);
 }

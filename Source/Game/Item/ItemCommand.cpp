@@ -124,7 +124,11 @@ void ItemCliSalvageComponent(u32 choice) {
 // ---- Upgrades ----
 
 bool ItemCliCanUpgrade(u32 targetItemId, u32 componentItemId) {  // the server decides the rest
-    return ItemGet(componentItemId).GetType() == ITEM_TYPE_UPGRADE && ItemCliIsEquippable(targetItemId);
+    constexpr u32 ANY_ARMOR = 0;
+    if (ItemGet(componentItemId).GetType() != ITEM_TYPE_UPGRADE || !ItemCliIsEquippable(targetItemId)) return false;
+    const u32 fits = ItemCliGetModifierKind(componentItemId), type = ItemGet(targetItemId).GetType();
+    const u32 slot = ItemCliGetTypeEquipSlot(type);
+    return fits == type || (fits == ANY_ARMOR && slot >= ITEM_EQUIP_CHEST && slot <= ITEM_EQUIP_GLOVES);
 }
 void ItemCliUpgradeStart(u32 inventoryId, u32 targetItemId) {
     ItemGet(targetItemId);

@@ -108,6 +108,9 @@ bool PartyCliFindPlayer(u32 party, u32 playerNumber, u32* index) {
 bool PartyCliFindHenchman(u32 party, u32 agentId, u32* index) {
     return FindEntry(party, &Party::henchmen, &PartyHenchman::agentId, agentId, index);
 }
+bool PartyCliFindHero(u32 party, u32 agentId, u32* index) {
+    return FindEntry(party, &Party::heroes, &PartyHero::agentId, agentId, index);
+}
 bool PartyCliFindPairedAgent(u32 party, u32 agentId, u32* value) {
     const PartyAgent* const agent = FindEntry(party, &Party::pairedAgents, &PartyAgent::agentId, agentId, nullptr);
     if (agent && value) *value = agent->value;

@@ -54,6 +54,7 @@ const PartyHero* PartyCliGetHero(u32 party, u32 index);
 const u32* PartyCliGetTeamAgent(u32 party, u32 index);  // an agent id
 bool PartyCliFindPlayer(u32 party, u32 playerNumber, u32* index = nullptr);
 bool PartyCliFindHenchman(u32 party, u32 agentId, u32* index = nullptr);
+bool PartyCliFindHero(u32 party, u32 agentId, u32* index = nullptr);
 bool PartyCliFindPairedAgent(u32 party, u32 agentId, u32* value = nullptr);
 bool PartyCliIsPlayerReady(u32 party, u32 playerNumber);
 

@@ -3,6 +3,7 @@
 
 #include "Base/Str.h"
 #include "Frame/FrApi.h"
+#include "Game/Char/CharHooks.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyInternal.h"
 #include "Game/Party/PartyWire.h"
@@ -21,6 +22,11 @@ Party* FindKnown(u32 party) {
     return found == g_party->parties.end() ? nullptr : &found->second;
 }
 
+void TellMembers(u32 uiMsg, const void* record) {
+    g_charHooks.charRefreshAllParty();
+    FrameBroadcastMsg(uiMsg, record);
+}
+
 void OnOwn(const PartyMsgOwn& message) {
     PartyState& state = *g_party;
     const bool isNew = std::exchange(state.partyId, message.party) != message.party;
@@ -33,6 +39,7 @@ void OnOwn(const PartyMsgOwn& message) {
 
     // The game view isn't there yet while the first one arrives; it is told when it opens.
     const u32 own = 0;
+    if (isNew) g_charHooks.charRefreshAllParty();
     if (isNew && MissionCliIsViewOpen()) FrameBroadcastMsg(UI_MSG_PARTY_CHANGED, &own);
     if (isLeaderNew) FrameBroadcastMsg(UI_MSG_PARTY_LEADER_CHANGED);
     PartyTellLock();
@@ -66,7 +73,7 @@ void OnPlayer(const PartyMsgPlayer& message) {
     const UiMsgPartyPlayer msg{GetToldId(message.party), &*place};
     const u32 changed = before.flags ^ player.flags;
     const bool isPresent = player.flags & PARTY_PLAYER_PRESENT;
-    if (isNew) FrameBroadcastMsg(UI_MSG_PARTY_PLAYER_ADDED, &msg);
+    if (isNew) TellMembers(UI_MSG_PARTY_PLAYER_ADDED, &msg);
     if (changed & PARTY_PLAYER_PRESENT)
         FrameBroadcastMsg(isPresent ? UI_MSG_PARTY_PLAYER_PRESENT : UI_MSG_PARTY_PLAYER_ABSENT, &msg);
     if (changed & PARTY_PLAYER_READY) FrameBroadcastMsg(UI_MSG_PARTY_PLAYER_READY, &msg);
@@ -82,7 +89,7 @@ void OnPlayerGone(const PartyMsgPlayerGone& message) {
     players.erase(place);
     const UiMsgPartyId msg{GetToldId(message.party), message.playerNumber};
     if (isCalling && !msg.party) TellCall(message.playerNumber, 0);
-    FrameBroadcastMsg(UI_MSG_PARTY_PLAYER_REMOVED, &msg);
+    TellMembers(UI_MSG_PARTY_PLAYER_REMOVED, &msg);
 }
 
 // ---- Henchmen and heroes ----
@@ -94,7 +101,7 @@ void OnHenchman(const PartyMsgHenchman& message) {
     std::vector<PartyHenchman>& henchmen = g_party->parties[message.party].henchmen;
     henchmen.push_back(henchman);
     const UiMsgPartyHenchman msg{GetToldId(message.party), &henchmen.back()};
-    FrameBroadcastMsg(UI_MSG_PARTY_HENCHMAN_ADDED, &msg);
+    TellMembers(UI_MSG_PARTY_HENCHMAN_ADDED, &msg);
 }
 void OnHenchmanGone(const PartyMsgHenchmanGone& message) {
     Party* const party = FindKnown(message.party);
@@ -103,9 +110,9 @@ void OnHenchmanGone(const PartyMsgHenchmanGone& message) {
     const UiMsgPartyId msg{GetToldId(message.party), message.agentId};
     if (!message.agentId) {
         henchmen.clear();
-        FrameBroadcastMsg(UI_MSG_PARTY_HENCHMEN_CLEARED, &msg);
+        TellMembers(UI_MSG_PARTY_HENCHMEN_CLEARED, &msg);
     } else if (std::erase_if(henchmen, [&](const PartyHenchman& h) { return h.agentId == message.agentId; })) {
-        FrameBroadcastMsg(UI_MSG_PARTY_HENCHMAN_REMOVED, &msg);
+        TellMembers(UI_MSG_PARTY_HENCHMAN_REMOVED, &msg);
     }
 }
 
@@ -115,7 +122,7 @@ void OnHero(const PartyMsgHero& message) {
     if (std::ranges::find(heroes, message.agentId, &PartyHero::agentId) != heroes.end()) return;
     heroes.push_back({message.agentId, message.ownerNumber, message.heroId, message.level});
     const UiMsgPartyHero msg{GetToldId(message.party), &heroes.back()};
-    FrameBroadcastMsg(UI_MSG_PARTY_HERO_ADDED, &msg);
+    TellMembers(UI_MSG_PARTY_HERO_ADDED, &msg);
 }
 void OnHeroGone(const PartyMsgHeroGone& message) {
     Party* const party = FindKnown(message.party);
@@ -125,7 +132,7 @@ void OnHeroGone(const PartyMsgHeroGone& message) {
     if (place == heroes.end()) return;
     const UiMsgPartyHeroRemoved msg{GetToldId(message.party), message.agentId, place->ownerNumber};
     heroes.erase(place);
-    FrameBroadcastMsg(UI_MSG_PARTY_HERO_REMOVED, &msg);
+    TellMembers(UI_MSG_PARTY_HERO_REMOVED, &msg);
 }
 
 // ---- Others ----
@@ -149,6 +156,7 @@ void OnPairedAgent(const PartyMsgPairedAgent& message) {
     std::vector<PartyAgent>& agents = g_party->parties[message.party].pairedAgents;
     std::erase_if(agents, [&](const PartyAgent& agent) { return agent.agentId == message.agentId; });
     if (message.isMember) agents.push_back({message.agentId, message.value});
+    g_charHooks.charRefreshAllParty();
 }
 void OnExtraSize(const PartyMsgExtraSize& message) {
     if (!message.party) return;
