@@ -127,8 +127,9 @@ void ReadItem(World& world, const CSection& section) {
 
 Build ReadBuild(const CSection& section) {
     Build build{.primary = section.Number(u"Profession")};
-    for (u32 i = 0, cursor = 0, attrib; (attrib = ConstAttribEnumByProfession(build.primary, &cursor)) < CHAR_ATTRIBS;)
-        build.attribs[attrib] = static_cast<u8>(section.Number(u"Attributes", 0, i++));
+    for (u32 i = 0, attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
+        if (ConstAttribGetData(attrib).profession == build.primary)
+            build.attribs[attrib] = static_cast<u8>(section.Number(u"Attributes", 0, i++));
     for (u32 slot = 0; slot < CHAR_SKILL_HOTKEYS; ++slot)
         build.bar[slot] = section.Number(u"Skills", 0, slot);
     return build;

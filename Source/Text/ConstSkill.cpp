@@ -30,6 +30,34 @@ constexpr auto s_attrib = [] {
     return rows;
 }();
 
+// The attributes by profession. Those of one profession come in the order in which this sort leaves them.
+constexpr void SortAttribs(u8* begin, u8* end) {
+    if (end - begin < 2) return;
+    const auto getKey = [](const u8* attrib) { return s_attrib[*attrib].profession; };
+    std::swap(*begin, begin[(end - begin) / 2]);
+    const u32 pivot = getKey(begin);
+    u8 *up = begin + 1, *down = end - 1;
+    for (;;) {
+        while (up < end && getKey(up) <= pivot)
+            ++up;
+        while (down > begin && getKey(down) >= pivot)
+            --down;
+        if (up >= down) break;
+        std::swap(*up, *down--);
+    }
+    std::swap(*begin, *down);
+    SortAttribs(begin, down);
+    SortAttribs(up, end);
+}
+
+constexpr auto s_sortedAttribs = [] {
+    std::array<u8, CHAR_ATTRIBS> sorted{};
+    for (u32 i = 0; i < CHAR_ATTRIBS; ++i)
+        sorted[i] = static_cast<u8>(i);
+    SortAttribs(sorted.data(), sorted.data() + CHAR_ATTRIBS);
+    return sorted;
+}();
+
 // ---- Skills ----
 
 // clang-format off
@@ -122,11 +150,12 @@ u32 ConstAttribGetDescription(u32 attrib) {
 }
 
 u32 ConstAttribEnumByProfession(u32 profession, u32* cursor) {
-    while (*cursor < CHAR_ATTRIBS) {
-        const u32 attrib = (*cursor)++;
-        if (s_attrib[attrib].profession == profession) return attrib;
-    }
-    return CHAR_ATTRIBS;
+    const auto getKey = [](u8 attrib) { return s_attrib[attrib].profession; };
+    if (!*cursor)
+        *cursor = static_cast<u32>(std::ranges::lower_bound(s_sortedAttribs, profession, {}, getKey) -
+                                   s_sortedAttribs.begin());
+    if (*cursor == CHAR_ATTRIBS || getKey(s_sortedAttribs[*cursor]) != profession) return CHAR_ATTRIBS;
+    return s_sortedAttribs[(*cursor)++];
 }
 
 const SkillRow& ConstSkillGetData(u32 index) {

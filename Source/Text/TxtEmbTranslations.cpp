@@ -4,72 +4,85 @@
 namespace {
 
 constexpr TxtEmb s_german[] = {
-    {TXT_EMB_INSTALLED_AT, u"Ostrevale ist zurzeit an diesem Ort installiert:"},
+    {TXT_EMB_INSTALLED_AT, u"Ostrevale ist zurzeit hier installiert:"},
     {TXT_EMB_WHAT_TO_DO, u"Was möchten Sie tun?"},
-    {TXT_EMB_RUN, u"> Ostrevale am jetzigen Ort starten"},
-    {TXT_EMB_REINSTALL, u"> Ostrevale am jetzigen Ort neu installieren"},
+    {TXT_EMB_RUN, u"> Ostrevale von dort starten"},
+    {TXT_EMB_REINSTALL, u"> Ostrevale dort neu installieren"},
     {TXT_EMB_UNINSTALL, u"> Ostrevale deinstallieren"},
     {TXT_EMB_CANT_INSTALL,
-     u"Installation nicht möglich\n\nOstrevale konnte nicht in das gewählte Verzeichnis geschrieben werden. Bitte "
-     u"prüfen Sie, ob Sie dort Programme installieren dürfen und ob auf dem Laufwerk genug Platz ist."},
+     u"Installation nicht möglich\n\nOstrevale konnte nicht in den gewählten Ordner geschrieben werden. Bitte prüfen "
+     u"Sie, ob Sie dort Programme installieren dürfen und ob genügend Platz frei ist."},
     {TXT_EMB_CHANGE, u"Ändern..."},
     {TXT_EMB_LOCATION, u"&Ort"},
-    {TXT_EMB_FOLDERS, u"&Ordner"},
+    {TXT_EMB_FOLDERS, u"O&rdner"},
     {TXT_EMB_SELECT_FOLDER, u"Ordner für die Installation wählen"},
     {TXT_EMB_INVALID_FOLDER, u"Ungültiger Ordnername"},
-    {TXT_EMB_CANT_CREATE_FOLDER, u"Fehler: Der Ordner kann nicht angelegt werden."},
+    {TXT_EMB_CANT_CREATE_FOLDER, u"Fehler: Der Ordner kann nicht erstellt werden."},
     {TXT_EMB_FOLDER_CANCEL, u"Abbrechen"},
     {TXT_EMB_WEB_SITE, u"Ostrevale im Internet"},
-    {TXT_EMB_SUPPORT_SITE, u"Hilfe zu Ostrevale im Internet"},
+    {TXT_EMB_SUPPORT_SITE, u"Hilfe zu Ostrevale"},
     {TXT_EMB_DISK_FULL,
-     u"Auf dem Laufwerk, das Sie für Ostrevale gewählt haben, ist nicht genug Platz.\n    Benötigt:  %u MB\n    "
-     u"Vorhanden: %u MB\n\nBitte wählen Sie einen anderen Ort oder schaffen Sie Platz."},
-    {TXT_EMB_UNINSTALLED, u"Deinstallation abgeschlossen"},
+     u"Auf dem Datenträger, den Sie für Ostrevale gewählt haben, ist nicht genügend Platz frei.\n    Nötig:  %u MB\n   "
+     u" Frei:   %u MB\n\nBitte wählen Sie einen anderen Ort oder schaffen Sie dort Platz."},
+    {TXT_EMB_UNINSTALLED, u"Ostrevale wurde deinstalliert."},
     {TXT_EMB_REPAIRING, u"Datenarchiv wird repariert..."},
     {TXT_EMB_CANT_CONNECT,
-     u"Keine Verbindung\n\nOstrevale erreicht das Halcyra-Netz nicht. Bitte prüfen Sie Ihre Internetverbindung, oder "
-     u"versuchen Sie es in einigen Minuten noch einmal."},
+     u"Keine Verbindung\n\nOstrevale erreicht das Netz von Halcyra nicht. Bitte prüfen Sie Ihre Internetverbindung "
+     u"oder versuchen Sie es in einigen Minuten noch einmal."},
     {TXT_EMB_CANT_OPEN_ARCHIVE,
-     u"Archivdatei nicht zugänglich\n\nOstrevale kann seine Archivdatei %S nicht öffnen. Bitte prüfen Sie, ob die "
-     u"Datei gelesen und geschrieben werden kann und ob kein anderes Programm sie benutzt."},
+     u"Datenarchiv nicht lesbar\n\nOstrevale kann sein Datenarchiv %S nicht öffnen. Bitte prüfen Sie, ob die Datei "
+     u"gelesen und geschrieben werden darf und ob kein anderes Programm sie benutzt."},
     {TXT_EMB_ALREADY_RUNNING,
-     u"Läuft schon\n\nOstrevale kann nicht starten, weil es auf diesem Computer schon läuft oder weil das Programm "
-     u"nicht feststellen darf, ob es so ist."},
-    {TXT_EMB_CONNECTING_TO, u"Verbindung mit Halcyra"},
-    {TXT_EMB_CONNECTING, u"Verbindung mit Halcyra wird hergestellt..."},
-    {TXT_EMB_DOWNLOADING, u"Wird heruntergeladen..."},
-    {TXT_EMB_DOWNLOADING_MB, u"%u,%u MB heruntergeladen (%u KB/s)"},
-    {TXT_EMB_DOWNLOADING_KB, u"%u KB heruntergeladen (%u KB/s)"},
+     u"Läuft bereits\n\nOstrevale kann nicht starten, weil es auf diesem Computer schon läuft oder weil ihm die Rechte "
+     u"fehlen, das festzustellen."},
+    {TXT_EMB_CONNECTING_TO, u"Verbindung zu Halcyra"},
+    {TXT_EMB_CONNECTING, u"Verbindung zu Halcyra..."},
+    {TXT_EMB_DOWNLOADING, u"Wird geladen..."},
+    {TXT_EMB_DOWNLOADING_MB, u"Lade %u,%u MB (%u KB/s)"},
+    {TXT_EMB_DOWNLOADING_KB, u"Lade %u KB (%u KB/s)"},
     {TXT_EMB_DECOMPRESSING, u"Wird entpackt"},
-    {TXT_EMB_LOADING, u"Wird geladen"},
-    {TXT_EMB_DOWNLOAD_FAILED, u"Herunterladen fehlgeschlagen!"},
+    {TXT_EMB_LOADING, u"Start"},
+    {TXT_EMB_DOWNLOAD_FAILED, u"Download fehlgeschlagen!"},
     {TXT_EMB_FILE_REMAINING, u"noch %u Datei"},
     {TXT_EMB_FILES_REMAINING, u"noch %u Dateien"},
     {TXT_EMB_INSTALLING, u"Datenarchiv wird installiert..."},
     {TXT_EMB_INSERT_DISC, u"Bitte legen Sie Disc %u ein."},
-    {TXT_EMB_VIRUS_SCANNER, u"Schalten Sie den Virenscanner aus, wenn die Installation nicht gelingt."},
+    {TXT_EMB_VIRUS_SCANNER, u"Schalten Sie bei Problemen mit der Installation den Virenscanner aus."},
     {TXT_EMB_CRASH_SEND, u"Bericht an Halcyra &senden"},
     {TXT_EMB_CRASH_DONT_SEND, u"Nicht senden"},
     {TXT_EMB_CRASH_INTRO,
-     u"Ein schwerer Fehler ist aufgetreten, und das Programm kann nicht weiterlaufen. Sie können helfen, dass er nicht "
-     u"wieder auftritt, indem Sie ihn Halcyra melden. Bitte drücken Sie dazu auf Senden."},
+     u"Ein schwerer Fehler hat das Programm beendet. Wenn Sie ihn Halcyra melden, helfen Sie, dass er nicht wieder "
+     u"vorkommt. Drücken Sie dazu bitte auf den Knopf zum Senden."},
     {TXT_EMB_CRASH_PRIVACY,
-     u"Vielen Dank für Ihre Hilfe. Ihre E-Mail-Adresse wird nur im Zusammenhang mit diesem Bericht verwendet."},
-    {TXT_EMB_CRASH_NOTES, u"&Was könnte bei der Suche nach dem Fehler helfen?"},
-    {TXT_EMB_CRASH_ADDRESS, u"&E-Mail-Adresse für Antworten mitsenden"},
-    {TXT_EMB_CRASH_SENT, u"Ihr Fehlerbericht wurde an Halcyra gesendet. Vielen Dank für Ihre Hilfe!"},
-    {TXT_EMB_CRASH_NOT_SENT, u"Ihre E-Mail konnte wegen eines Fehlers nicht an Halcyra gesendet werden!"},
-    {TXT_EMB_CRASH_CANCEL, u"Senden abbrechen:%u"},
-    {TXT_EMB_CRASH_DETAILS, u"&Einzelheiten >>"},
+     u"Vielen Dank für Ihre Hilfe. Ihre E-Mail-Adresse wird nur für Fragen zu diesem Bericht verwendet."},
+    {TXT_EMB_CRASH_NOTES, u"&Bitte schreiben Sie hier, was zur Lösung des Problems helfen könnte."},
+    {TXT_EMB_CRASH_ADDRESS, u"E-Mail-&Adresse für Antworten mitsenden"},
+    {TXT_EMB_CRASH_SENT, u"Ihr Bericht ist bei Halcyra angekommen. Vielen Dank für Ihre Hilfe!"},
+    {TXT_EMB_CRASH_NOT_SENT, u"Ihr Bericht konnte nicht an Halcyra gesendet werden!"},
+    {TXT_EMB_CRASH_CANCEL, u"Abbrechen:%u"},
+    {TXT_EMB_CRASH_DETAILS, u"Ein&zelheiten >>"},
     {TXT_EMB_ALERT_YES, u"Ja"},
     {TXT_EMB_ALERT_NO, u"Nein"},
     {TXT_EMB_ALERT_CONTINUE, u"Möchten Sie fortfahren?"},
     {TXT_EMB_OLD_VIDEO_CARD,
-     u"Ostrevale hat festgestellt, dass Ihre Grafikkarte nicht unterstützt wird. Bitte vergewissern Sie sich, dass sie "
-     u"die Mindestanforderungen erfüllt."},
+     u"Ostrevale kennt die Grafikkarte Ihres Computers nicht. Bitte stellen Sie sicher, dass sie die "
+     u"Mindestanforderungen von Ostrevale erfüllt."},
     {TXT_EMB_DRIVER_ERROR,
-     u"Im Grafiktreiber ist ein Fehler aufgetreten, und Ostrevale muss beendet werden.\n\nKlicken Sie auf die Adresse "
-     u"unten, um mehr zu erfahren."},
+     u"In der Grafikausgabe ist ein Fehler aufgetreten, nach dem Ostrevale beendet werden muss.\n\nDie Seite unter der "
+     u"folgenden Adresse hilft weiter."},
+    {TXT_EMB_NO_3D,
+     u"Die 3D-Ausgabe kann nicht gestartet werden. Bitte stellen Sie sicher, dass DirectX 9 und ein aktueller "
+     u"Grafiktreiber installiert sind.\n\nDie Seite unter der folgenden Adresse hilft weiter."},
+    {TXT_EMB_CANT_REVERT_VIDEO,
+     u"Die früheren Grafikeinstellungen können nicht wiederhergestellt werden. Bitte stellen Sie sicher, dass DirectX "
+     u"9 und ein aktueller Grafiktreiber installiert sind.\n\nDie Seite unter der folgenden Adresse hilft weiter."},
+    {TXT_EMB_DIAG_TITLE, u"Ostrevale: Prüfung der Verbindung"},
+    {TXT_EMB_DIAG_RUNNING, u"Der Weg zu den Servern wird geprüft. Das dauert ein paar Sekunden."},
+    {TXT_EMB_DIAG_GOOD, u"Alle Server sind zu erreichen."},
+    {TXT_EMB_DIAG_BAD,
+     u"Nicht alle Server sind zu erreichen. Bitte prüfen Sie Ihre Verbindung zum Internet, und ob eine Firewall "
+     u"Ostrevale daran hindert."},
+    {TXT_EMB_DIAG_REPORT, u"Mehr verrät der Hilfe diese Datei:"},
 };
 
 constexpr TxtEmb s_french[] = {

@@ -82,11 +82,9 @@ bool HeroCanUse(u32 agentId, u32 skillId) {
 TArray<u32> GetSealedSkills(u32 agentId, const UiMsgSealedDeck& deck) {
     constexpr u32 MAX_SHOWN = 1000;
     TArray<u32> skills;
-    for (u32 skillId = 1; skillId < SKILLS; ++skillId) {
-        const SkillRow& row = ConstSkillGetData(skillId);
-        if (row.isPlayable && ConstSealedDeckHasSkill(skillId, deck.seed, row.profession, row.flags & SKILLFLAG_ELITE))
-            skills.Add(skillId);
-    }
+    SealedDeckRules rules{.count = deck.count};
+    std::copy_n(deck.flags, SEALED_DECK_CHAPTERS, rules.hasChapter);
+    ConstSealedDeckBuild(&skills, deck.seed, rules);
     if (deck.showsAll && skills.Count() <= MAX_SHOWN) return skills;
     TArray<u32> usable;
     for (const u32 skillId : skills) {
