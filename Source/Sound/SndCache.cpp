@@ -109,10 +109,16 @@ void CSndCacheImp::Advance() {
     std::vector<CSoundImp*> sounds;  // starting one may end others
     for (CSoundImp* sound = m_sounds.Head(); sound; sound = m_sounds.Next(sound))
         sounds.push_back(sound);
-    bool isWaiting = false;
+    const auto isPlainEffect = [](const CSoundImp* sound) {
+        return !(sound->GetInfo().flags & (KIND_MASK | SND_FLAG_LOOPING | SND_FLAG_TIMED));
+    };
+    bool isWaiting = false, hasPlainEffect = false;
     for (CSoundImp* sound : sounds) {
         if (!sound->IsWaiting()) continue;
-        if (m_state == SCRIPT)
+        // Those that were asked for one after the other while the file was read would now sound at once.
+        if (m_state == DECODED && isPlainEffect(sound) && std::exchange(hasPlainEffect, true))
+            sound->Destroy();
+        else if (m_state == SCRIPT)
             sound->StartScript(m_code);
         else if (m_state == STREAMED && !sound->StartStreaming())
             isWaiting = true;

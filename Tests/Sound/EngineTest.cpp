@@ -106,6 +106,15 @@ TEST(SoundEngine, TakesVoicesFromLessImportantSounds) {
     EXPECT_EQ(GetVoices(), full - 1);
 }
 
+TEST(SoundEngine, SoundsOnceForAllWhoWaitedForAFile) {
+    CSoundStage stage(SND_DEVICE_MUTE);
+    const std::u16string path = stage.Write("Tone", MakeLoop());
+    for (u32 i = 0; i < 5; ++i)
+        SndPlay(path.c_str(), SND_FLAG_NO_HANDLE | 1);
+    ASSERT_TRUE(stage.WaitFor(IsLoaded));
+    EXPECT_EQ(GetVoices(), 1u);
+}
+
 TEST(SoundEngine, TellsOfAMissingFileOnce) {
     CSoundStage stage(SND_DEVICE_MUTE);
     for (u32 i = 0; i < 3; ++i) {

@@ -28,6 +28,12 @@ TEST_F(SMixDev, PlaysForTheEngine) {
     EXPECT_TRUE(SndIsPlaying(tone));
     SndStop(tone, 0);
     EXPECT_LT(ListenFor([](const auto& heard) { return heard.left < 0.01f; }).left, 0.01f);
+    // The same file once.
+    const HSound once = SndPlay(stage.Write("Tone", MakeLoop()), 0);
+    EXPECT_TRUE(stage.WaitFor([&] {
+        CSoundStage::Play(50);
+        return !SndIsPlaying(once);
+    }));
 }
 
 TEST_F(SMixDev, PlacesSoundsAroundTheListener) {

@@ -237,7 +237,7 @@ bool DsDevice::Open() {
         StrAppendPrintf(report, "Company      = %s\r\n", driver.company.c_str());
         StrCopy(m_vendorName, driver.company.c_str(), sizeof m_vendorName);
     }
-    SndAddDeviceReport(this, report, static_cast<u32>(drivers.size()));
+    SndAddDeviceReport(this, report, m_eaxLevel, static_cast<u32>(drivers.size()));
     return true;
 }
 

@@ -148,7 +148,7 @@ bool COpenALDevice::Open() {
     alGetError();
     TArray<char> report;
     StrAppendPrintf(report, "Description  = %s\r\nCompany      = %s\r\n", m_deviceName, m_vendorName);
-    SndAddDeviceReport(this, report, 1);
+    SndAddDeviceReport(this, report, GetEaxLevel(), 1);
     return true;
 }
 

@@ -180,7 +180,7 @@ bool SMixDevice::Open() {
     m_voices2d = static_cast<u32>(voices2d);
     m_voices3d = static_cast<u32>(voices3d);
     TArray<char> text;
-    SndAddDeviceReport(this, text, static_cast<u32>(m_drivers));
+    SndAddDeviceReport(this, text, m_eaxKind, static_cast<u32>(m_drivers));
     return true;
 }
 
@@ -203,8 +203,8 @@ void SMixDevice::Set3dSettings(f32 rolloff, f32 minFactor, f32 maxFactor, f32 de
 constexpr u32 ENDLESS = SND_FLAG_LOOPING | SND_FLAG_TIMED | SND_FLAG_STREAMING;
 
 SndDeviceSound* SMixDevice::CreateSound(u32 flags, const SndWaveFormat& format, u32 bytes, const void* pcm) {
-    u32 mode = Smix::ModeOpenRaw | Smix::ModeOpenMemory | Smix::ModeSoftware;
-    mode |= flags & ENDLESS ? Smix::ModeLoopNormal : Smix::ModeLoopOff;
+    // Every channel says for itself whether it repeats what it shares with others.
+    u32 mode = Smix::ModeOpenRaw | Smix::ModeOpenMemory | Smix::ModeSoftware | Smix::ModeLoopNormal;
     mode |= flags & SND_FLAG_3D ? Smix::Mode3D | Smix::ModeWorldRelative : u32{Smix::Mode2D};
     const Smix::CreateSoundExInfo info{.length = bytes,
                                        .channels = format.channels,
@@ -247,7 +247,7 @@ void SMixDevice::PlaySound(const SndPlayInfo& info, const SndWaveFormat& format,
     if (Smix::StartSound(s_system, Smix::CHANNEL_FREE, sound->sample->sound, true, &channel)) return;
     sound->channel = channel;
     SetVolume(sound, info.effVolume);
-    if (info.flags & ENDLESS) Smix::SetChannelLoopCount(channel, -1);
+    Smix::SetChannelLoopCount(channel, info.flags & ENDLESS ? -1 : 0);
     if (info.flags & SND_FLAG_PAN) Smix::SetChannelPan(channel, info.pan);
     if (info.flags & SND_FLAG_PITCH)
         Smix::SetChannelFrequency(channel, info.pitch * static_cast<f32>(format.samplesPerSecond));
