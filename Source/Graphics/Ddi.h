@@ -224,7 +224,8 @@ struct DdiCmdSetLight : TDdiCmd<DDI_CMD_SET_LIGHT> {
 };
 struct DdiCmdPerfGraph : TDdiCmd<DDI_CMD_PERF_GRAPH> {
     u32 graph;
-    const f32* samples;  // one for each line of the graph
+    f32 firstSample;
+    const f32* Samples() const { return &firstSample; }  // one for each line of the graph
 };
 struct DdiCmdValidateMaterial : TDdiCmd<DDI_CMD_VALIDATE_MATERIAL> {
     u32 shader;
@@ -263,7 +264,6 @@ enum EDdiShaderFlag : u32 {
     DDI_SHADER_LATER_PASS_DEPTH_EQUAL = 0x400000,
     DDI_SHADER_BLENDS = 0x4000000,
     DDI_SHADER_DEPTH_BIAS = 0x40000000,  // each later pass lies a little nearer
-    DDI_SHADER_HALF_TEXEL = 0x80000000,
 };
 struct DdiCmdSetShader : TDdiCmd<DDI_CMD_SET_SHADER> {
     u32 shader;

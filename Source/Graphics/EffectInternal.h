@@ -31,10 +31,10 @@ H EffectCreateHandle(C* effect, const char* typeName) {
 }
 
 // ---- Chance ----
-struct GrSpan {  // how effects keep a range
+struct GrSpan {  // how effects keep a range, which may run either way
     f32 min = 0, span = 0;
     constexpr GrSpan() = default;
-    GrSpan(const GrRange& range) : min(range.min), span(range.max - range.min) { ASSERT(range.min <= range.max); }
+    GrSpan(const GrRange& range) : min(range.min), span(range.max - range.min) {}
     f32 Max() const { return min + span; }
     bool IsZero() const { return min == 0 && span == 0; }
 };

@@ -301,7 +301,7 @@ bool CGrMaterial::IsReady() {
     if (m_ready) return true;
     if (m_filePending) return false;
     for (const CGrTexture* texture : m_textures)
-        if (texture && texture->m_state == CGrTexture::WAITING) return false;
+        if (texture && (texture->m_state == CGrTexture::WAITING || texture->m_waitingWrites)) return false;
     return m_ready = true;
 }
 
@@ -315,7 +315,7 @@ u32 GrShaderFlagsFromMaterial(u32 materialFlags) {
     } map[] = {
         {GR_MATERIAL_ALPHA_ONLY, DDI_SHADER_ALPHA_ONLY},         {GR_MATERIAL_NO_DEPTH_TEST, DDI_SHADER_NO_DEPTH_TEST},
         {GR_MATERIAL_NO_DEPTH_WRITE, DDI_SHADER_NO_DEPTH_WRITE}, {GR_MATERIAL_DISABLE_CULLING, DDI_SHADER_CULL_NONE},
-        {GR_MATERIAL_HALF_LIT_COLOR, DDI_SHADER_HALF_LIT_COLOR}, {GR_MATERIAL_INTERFACE, DDI_SHADER_HALF_TEXEL},
+        {GR_MATERIAL_HALF_LIT_COLOR, DDI_SHADER_HALF_LIT_COLOR},
     };
     u32 flags = materialFlags & GR_MATERIAL_DISABLE_CULLING ? 0 : u32{DDI_SHADER_CULL_CCW};
     for (const auto& entry : map)

@@ -71,17 +71,16 @@ HGrPerfGraph GrPerfGraphCreate(const char16_t* title, std::span<const char16_t* 
     graph->m_seriesColors.assign(seriesColor.begin(), seriesColor.end());
     graph->m_range = range;
     graph->m_toggleTexts = CopyTexts(toggleNames, &graph->m_toggleNames);
-    graph->m_samples.resize(seriesCount);
     return HandleCreate<HGrPerfGraph>(graph, "HGrPerfGraph", GR_KEY_PERF_GRAPH);
 }
 
 void GrPerfGraphAddSample(HGrPerfGraph graph, std::span<const f32> values) {
     CGrPerfGraph* ptr = GrIdFromHandle<CGrPerfGraph>(graph, GR_KEY_PERF_GRAPH, DDI_ID_PERF_GRAPH);
-    ASSERT(values.size() == ptr->m_samples.size());
-    std::copy(values.begin(), values.end(), ptr->m_samples.begin());
+    const std::size_t seriesCount = ptr->m_seriesColors.size();
+    ASSERT(values.size() == seriesCount);
     CGrQueue& queue = GrDeviceFromHandle({})->Queue();
     queue.Keep(ptr);
-    auto* record = queue.Add<DdiCmdPerfGraph>();
+    auto* record = queue.Add<DdiCmdPerfGraph>(static_cast<u32>((seriesCount - 1) * sizeof(f32)));
     record->graph = ptr->GetId();
-    record->samples = ptr->m_samples.data();
+    std::copy(values.begin(), values.end(), &record->firstSample);
 }

@@ -15,5 +15,4 @@ public:
     std::vector<GrColor> m_seriesColors;
     Coord2f m_range;
     u32 m_toggles = 0;
-    std::vector<f32> m_samples;  // the last ones, one for each series
 };

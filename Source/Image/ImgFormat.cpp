@@ -26,7 +26,7 @@ struct FormatInfo {
 
 constexpr FormatInfo s_formatInfo[] = {
     {GR_FORMAT_ARGB8888, u"ARGB 8888", COLOR | ALPHA, 32, 8, {8, 8, 8, 8}},
-    {GR_FORMAT_XRGB8888, u"XRGB 8888", COLOR, 32, 0, {8, 8, 8, 0}},
+    {GR_FORMAT_XRGB8888, u"XRGB 8888", COLOR, 32, 8, {8, 8, 8, 0}},
     {GR_FORMAT_ARGB4444, u"ARGB 4444", COLOR | ALPHA, 16, 4, {4, 4, 4, 4}},
     {GR_FORMAT_ARGB1555, u"ARGB 1555", COLOR | ALPHA1, 16, 1, {5, 5, 5, 1}},
     {GR_FORMAT_RGB888, u"RGB 888", COLOR, 24, 0, {8, 8, 8, 0}},

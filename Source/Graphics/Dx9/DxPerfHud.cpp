@@ -84,7 +84,7 @@ void CDxPerfHud::AddSample(const DdiCmdPerfGraph& command) {
     if (!graph) graph = MakeGraph(command.graph);
     if (!graph || graph->samples[0].empty()) return;  // not laid out yet
     for (u32 line = 0; line < graph->samples.size(); ++line) {
-        const f32 value = (command.samples[line] - graph->minimum) / (graph->maximum - graph->minimum);
+        const f32 value = (command.Samples()[line] - graph->minimum) / (graph->maximum - graph->minimum);
         graph->samples[line][graph->next].y =
             graph->rect.top + (graph->rect.bottom - graph->rect.top) * (1 - std::clamp(value, 0.0f, 1.0f));
     }

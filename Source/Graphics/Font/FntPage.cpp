@@ -57,9 +57,7 @@ CFntPage::CFntPage() {
     const u32 op = GR_TEXOP_BLEND;
     const u32 flags = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR | GR_TEXFLAG_MODEL_ALPHA | GR_TEXFLAG_CLAMP_U |
                       GR_TEXFLAG_CLAMP_V;
-    // The quads show each texel on a pixel of its own, without the correction that other pictures need.
-    constexpr u32 MATERIAL_FLAGS = GR_MATERIAL_FLAT & ~GR_MATERIAL_INTERFACE;
-    m_material = GrMaterialCreate(1, &m_texture, &op, &flags, nullptr, nullptr, MATERIAL_FLAGS, GR_SORT_PLAIN);
+    m_material = GrMaterialCreate(1, &m_texture, &op, &flags, nullptr, nullptr, GR_MATERIAL_FLAT, GR_SORT_PLAIN);
     m_shelves.push_back({0, FONT_PAGE_SIDE, {{0, FONT_PAGE_SIDE}}});
 }
 
