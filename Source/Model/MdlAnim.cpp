@@ -17,9 +17,9 @@ namespace {
 constexpr i32 EXPIRE_TICKS = 1000000;
 constexpr i32 FADE_IN_TICKS = 40000;
 constexpr u32 DETAIL_FINE = 1, DETAIL_MIDDLE = 2, DETAIL_COARSE = 4;
-// Skeletons that aren't drawn where effects are hidden.
-constexpr u32 EFFECT_SKELETON_MASK = 0xF2;
-constexpr u32 SKELETON_AT_PARENT_POSITION = 0x40, SKELETON_AT_PARENT_BASIS = 0x80;
+// Class flags of a skeleton, as a child of another model.
+constexpr u32 CLASS_EFFECT_MASK = 0xF2;  // not drawn where effects are hidden
+constexpr u32 CLASS_AT_PARENT_POSITION = 0x40, CLASS_AT_PARENT_BASIS = 0x80;
 
 i32 s_clock = 0;
 i32 s_sinceExpire = 0;
@@ -87,7 +87,7 @@ bool IsChildShown(const MdlActionPoint& point, const CModel* child) {
 
 u32 GetChildFlags(const CModel* child, u32 flags) {
     flags &= ~MODEL_ANIMATE_HIDE_SELF;
-    const bool isEffect = child->m_skel->m_skeletonFlags & EFFECT_SKELETON_MASK;
+    const bool isEffect = child->m_skel->m_classFlags & CLASS_EFFECT_MASK;
     return flags & MODEL_ANIMATE_HIDE_EFFECTS && isEffect ? flags | MODEL_ANIMATE_HIDE_SELF : flags;
 }
 
@@ -166,14 +166,14 @@ void UpdateOpacity(CModel* model) {
 u32 Animate(CModel* model, i32 ticks, const GrMatrix& world, ModelList* grModels, u32 flags);
 
 GrMatrix GetChildPlacement(const CModel* parent, const CModel* child) {
-    if (child->m_skel->m_skeletonFlags & SKELETON_AT_PARENT_POSITION) {
+    if (child->m_skel->m_classFlags & CLASS_AT_PARENT_POSITION) {
         GrMatrix matrix = GR_MATRIX_IDENTITY;
         matrix.m[0][3] = parent->m_position.x;
         matrix.m[1][3] = parent->m_position.y;
         matrix.m[2][3] = parent->m_position.z;
         return matrix;
     }
-    if (child->m_skel->m_skeletonFlags & SKELETON_AT_PARENT_BASIS) return ModelGetBasis(parent);
+    if (child->m_skel->m_classFlags & CLASS_AT_PARENT_BASIS) return ModelGetBasis(parent);
     return MdlScale(child->m_parentPlacement, child->m_scale);
 }
 
@@ -222,7 +222,13 @@ u32 Animate(CModel* model, i32 ticks, const GrMatrix& world, ModelList* grModels
     if (!grModels) return model->m_flags;
 
     UpdateOpacity(model);
-    if (model->m_flags2 & MODEL_FLAG2_WAS_READY) AppendSelf(model, grModels, flags);
+    // What isn't there yet holds nothing in its hands.
+    static ModelList unseen;
+    unseen.Truncate(0);
+    if (model->m_flags2 & MODEL_FLAG2_WAS_READY)
+        AppendSelf(model, grModels, flags);
+    else
+        grModels = &unseen;
     ModelPose(model, weight, world);
     model->m_flags |= MODEL_FLAG_POSED;
     ModelAnimateLooks(model);

@@ -182,8 +182,8 @@ void ModelGetSoundFiles(HModel model, u32 key, std::vector<const char16_t*>* fil
 bool ModelIsLoaded(HModel model);
 bool ModelIsPosed(HModel model);
 const std::u16string& ModelGetFileName(HModel model);
-u32 ModelGetClassFlags(HModel model);
-u32 ModelGetSkeletonFlags(HModel model);
+u32 ModelGetClassFlags(HModel model);     // of the geometry
+u32 ModelGetSkeletonFlags(HModel model);  // the skeleton's class flags
 f32 ModelGetDefaultScale(HModel model);
 void ModelGetExtents(HModel model, u32 set, f32* radius, f32* top, f32* bottom);
 void ModelSetImpostorDistance(HModel model, f32 distance);  // 0: the default, infinity: never

@@ -183,6 +183,8 @@ enum EModelGeometryFlag : u32 {
 };
 
 enum EMdlLightningFlag : u32 {
+    MODEL_LIGHTNING_TARGET_HEIGHT = 0x1,   // ends at the height of the instance's second point
+    MODEL_LIGHTNING_BETWEEN_POINTS = 0x2,  // from the instance's first point to its second
     MODEL_LIGHTNING_BOLT_PHASE = 0x4,
 };
 

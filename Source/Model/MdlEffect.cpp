@@ -228,20 +228,29 @@ void UpdateCloths(CModel* model, i32 ticks, bool mayChangeDetail) {
 
 void UpdateLightnings(const CModel* model, i32 ticks) {
     const CModelGeometry& geometry = *model->m_geom;
+    const auto getParam = [&](u32 param) {
+        const Coord4f& point = model->m_params[param];
+        return Coord3f{point.x, point.y, point.z};
+    };
+    const Coord3f from = getParam(MODEL_PARAM_FROM), to = getParam(MODEL_PARAM_TO);
     u32 source = 0, target = 0;
     for (u32 i = 0; i < model->m_iLightnings.size(); ++i) {
         const HGrLightning lightning = model->m_iLightnings[i];
+        const u32 flags = geometry.m_lightningSystems[i].flags;
+        const bool runsBetweenPoints = flags & MODEL_LIGHTNING_BETWEEN_POINTS;
         u32 sourceMask = 0, targetMask = 0;
         for (u32 j = 0; j < geometry.m_lightningSystems[i].sourceCount; ++j) {
             const MdlFileLightningSource& s = geometry.m_lightningSources[source++];
             if (IsPointEnabled(model, s.actionPoint)) sourceMask |= 1u << j;
-            GrLightningSetSource(lightning, j, s.shape, s.period, ToRange(s.range), GetPoint(model, s.actionPoint),
-                                 s.targetMask);
+            GrLightningSetSource(lightning, j, s.shape, s.period, ToRange(s.range),
+                                 runsBetweenPoints ? from : GetPoint(model, s.actionPoint), s.targetMask);
         }
         for (u32 j = 0; j < geometry.m_lightningSystems[i].targetCount; ++j) {
             const MdlFileLightningTarget& t = geometry.m_lightningTargets[target++];
             if (IsPointEnabled(model, t.actionPoint)) targetMask |= 1u << j;
-            GrLightningSetTarget(lightning, j, t.shape, ToRange(t.range), GetPoint(model, t.actionPoint));
+            Coord3f point = runsBetweenPoints ? to : GetPoint(model, t.actionPoint);
+            if (flags & MODEL_LIGHTNING_TARGET_HEIGHT) point.z = to.z;
+            GrLightningSetTarget(lightning, j, t.shape, ToRange(t.range), point);
         }
         GrLightningUpdate(lightning, ToSeconds(ticks), sourceMask, targetMask);
     }

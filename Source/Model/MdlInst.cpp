@@ -163,6 +163,7 @@ void ModelSetGeometryFiles(HModel model, std::span<const char16_t* const> fileNa
     MoveChildren(ptr, oldIds);
     if (ptr->m_flags2 & MODEL_FLAG2_FADING_IN) ptr->m_flags &= ~MODEL_CREATE_SHOW_AT_ONCE;
     ModelBuild(ptr);
+    if (ptr->m_flags & MODEL_FLAG_LOADED) ModelApplyEffects(ptr);
     ModelSetRenderGroup(model, GR_MODEL_COMPOSITE);
     for (const MdlDeformerEntry& entry : deformers)
         ModelAddDeformer(ptr, entry.slot.sequence, 0, entry.weight, entry.slot.flags);

@@ -85,7 +85,8 @@ struct MdlStreakEnds {
 };
 
 constexpr u32 MODEL_BONE_HINTS = 3;
-constexpr u32 MODEL_PARAM_EFFECT_COLOR = 0, MODEL_PARAM_BASE_COLOR = 3;  // of CModel::m_params
+// Of CModel::m_params. The two points are those in the world between which lightnings run.
+constexpr u32 MODEL_PARAM_EFFECT_COLOR = 0, MODEL_PARAM_FROM = 1, MODEL_PARAM_TO = 2, MODEL_PARAM_BASE_COLOR = 3;
 
 class CModel;
 struct MdlActionPoint {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "Base/Riff.h"
 #include "Graphics/GrCloud.h"
@@ -208,9 +209,15 @@ bool AreBelow(const std::vector<u16>& indices, u32 limit) {
     return std::all_of(indices.begin(), indices.end(), [&](u16 index) { return index < limit; });
 }
 
-template <class... Ranges>  // a smallest and a largest value each
+// Two values each, between which chance decides, whichever of them is the larger one.
+template <class... Ranges>
 bool AreRanges(const Ranges&... ranges) {
-    return ((ranges[0] <= ranges[1]) && ...);
+    return (!std::isunordered(ranges[0], ranges[1]) && ...);
+}
+
+// Where the larger one must come second.
+void Order(f32 (&range)[2]) {
+    if (range[0] > range[1]) std::swap(range[0], range[1]);
 }
 
 // Groups of one to four transforms, which use up all of them.
@@ -266,7 +273,8 @@ bool CGeometryReader::ReadCloth(MdlCloth* cloth) {
 bool CGeometryReader::ReadLightnings() {
     if (!MdlReadVector(m_reader, &m_out.m_lightningSystems, m_header.lightningSystemCount)) return false;
     u64 sourceCount = 0, targetCount = 0;
-    for (const MdlFileLightningSystem& system : m_out.m_lightningSystems) {
+    for (MdlFileLightningSystem& system : m_out.m_lightningSystems) {
+        Order(system.lifetime);
         if (system.sourceCount > GR_LIGHTNING_MAX_ENDS || system.targetCount > GR_LIGHTNING_MAX_ENDS) return false;
         if (!IsMaterial(system.materialIndex) || !system.segmentCount || system.segmentCount > MAX_LIGHTNING_SEGMENTS ||
             !AreRanges(system.lifetime))
@@ -328,7 +336,8 @@ bool CGeometryReader::ReadClouds() {
 
     std::vector<u8> clouds;
     u64 emitterCount = 0, keysUsed = 0;
-    for (const MdlFileCloud& cloud : m_out.m_sClouds) {
+    for (MdlFileCloud& cloud : m_out.m_sClouds) {
+        Order(cloud.particleLifetime);
         const bool hasFlipbook = cloud.flipbookCellX;
         if (!hasFlipbook && (cloud.flipbookCellY || cloud.flipbookStart || cloud.flipbookCount || cloud.flipbookFps))
             return false;
@@ -346,7 +355,7 @@ bool CGeometryReader::ReadClouds() {
 
     MdlSortEmitters(&m_out, emitters, clouds);
     return std::all_of(emitters.begin(), emitters.end(), [](const MdlFileEmitter& emitter) {
-        return emitter.period > 0 && emitter.particleMass[0] > 0 &&
+        return emitter.period > 0 && emitter.particleMass[0] > 0 && emitter.particleMass[1] > 0 &&
                AreRanges(emitter.shapeSize, emitter.inheritVelocity, emitter.radialSpeed, emitter.randomSpeed,
                          emitter.particleMass);
     });

@@ -72,7 +72,7 @@ u32 ModelGetClassFlags(HModel model) {
     return ModelFromHandle(model)->m_geom->m_classFlags;
 }
 u32 ModelGetSkeletonFlags(HModel model) {
-    return ModelFromHandle(model)->m_skel->m_skeletonFlags;
+    return ModelFromHandle(model)->m_skel->m_classFlags;
 }
 f32 ModelGetDefaultScale(HModel model) {
     const f32 scale = ModelFromHandle(model)->m_skel->m_defaultScale;

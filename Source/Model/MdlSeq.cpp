@@ -168,7 +168,8 @@ void ModelRestartChildren(CModel* model, u32 sequenceId) {
 
 f32 ModelAdvance(CModel* model, i32 ticks) {
     AdvanceAndMark(model, &model->m_main, ticks);
-    f32 weight = model->m_blendTime ? AdvanceBlend(model, ticks) : 0;
+    const bool isBlending = model->m_blendTime || model->m_flags & MODEL_FLAG_OVERLAY;
+    f32 weight = isBlending ? AdvanceBlend(model, ticks) : 0;
     if (!model->m_blendTime) weight = BlendSeam(model);
     for (u32 i = 0; i < model->m_deformers.size();) {
         if (AdvanceSlot(model, &model->m_deformers[i].slot, ticks)) {

@@ -37,7 +37,7 @@ void ModelFireSounds(CModel* model, const MdlSequence* sequence, i32 from, i32 t
 
 void ModelStartAmbientSounds(CModel* model) {
     const MdlSkeletonData& data = *model->m_skel->m_data;
-    if (model->m_flags & MODEL_CREATE_NO_SOUNDS) return;
+    if (model->m_flags & MODEL_CREATE_NO_SOUNDS || !model->m_ambientSounds.empty()) return;
     for (u32 i = 0; i < data.sounds.size(); ++i)
         if (data.soundSequences[i] >= data.sequences.size())
             Start(model, &model->m_ambientSounds, data.sounds[i], SND_FLAG_LOOPING);

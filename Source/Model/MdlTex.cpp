@@ -203,11 +203,6 @@ u32 FindEffectSlot(const CModel* model, u32 id) {
     return slot;
 }
 
-void RebuildEffects(CModel* model) {
-    GetSet(model, GetEffectKey(model), &model->m_iOpaqueMtls, &model->m_flags);
-    ModelApplyEffectConstants(model);
-}
-
 }  // namespace
 
 // ---- Textures and sets of a geometry ----
@@ -315,7 +310,12 @@ void ModelAddEffect(HModel handle, u32 id) {
     if (slot > last || ids[slot] == id) return;
     std::copy_backward(ids + slot, ids + last, ids + last + 1);
     ids[slot] = static_cast<u8>(id);
-    RebuildEffects(model);
+    ModelApplyEffects(model);
+}
+
+void ModelApplyEffects(CModel* model) {
+    GetSet(model, GetEffectKey(model), &model->m_iOpaqueMtls, &model->m_flags);
+    ModelApplyEffectConstants(model);
     if (model->m_flags & MODEL_FLAG_OPAQUE_ONLY) ModelApplyParamColor(model);
     if (model->m_flags & MODEL_FLAG_EFFECT_PROJECTION &&
         !(model->m_geom->m_geometryFlags & MODEL_GEOMETRY_FLAG_RESERVE_TEX_PROJECTION_TRANSFORM)) {
@@ -339,8 +339,7 @@ void ModelRemoveEffect(HModel handle, u32 id) {
     if (!id || slot == count || ids[slot] != id) return;
     std::copy(ids + slot + 1, ids + count, ids + slot);
     ids[count - 1] = 0;
-    RebuildEffects(model);
-    ModelBindMaterials(model);
+    ModelApplyEffects(model);
 }
 
 void ModelSetTexture(HModel handle, u32 blitTexId, HGrTexture texture) {

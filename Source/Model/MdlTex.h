@@ -45,6 +45,7 @@ void ModelGeometryGetMaterialSet(CModelGeometry* geometry, u32 kind, const HGrTe
 void ModelGeometryReleaseMaterialSet(CModelGeometry* geometry, MdlMtls* set);
 void ModelGeometryFreeMaterials(CModelGeometry* geometry);  // all sets and textures; nobody may hold one
 
+void ModelApplyEffects(CModel* model);  // those of m_effectIds, to a model that is loaded
 bool ModelMaterialsReady(const CModel* model);
 bool ModelGeometryIsReady(const CModelGeometry& geometry);  // everything that its instances are drawn with
 void ModelMaterialSetsAge(i32 ticks);                       // frees what nobody used for a while
