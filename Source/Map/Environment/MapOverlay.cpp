@@ -7,7 +7,10 @@
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
+#include "Map/MapApi.h"
 #include "Map/MapInternal.h"
+#include "Map/Path/PathApi.h"
+#include "Map/Props/PrApi.h"
 #include "Map/Terrain/TrnApi.h"
 
 namespace {
@@ -28,6 +31,7 @@ public:
     void SetRect(const Rect4f& rect, bool isCentered);
     void BuildMaterial();
     void BuildGeometry(CMap& map);
+    bool QueryPropSurface(CMap& map);
     void Animate(u32 index, f64 clock);
     bool AreParamsValid() const;
     void ShowColor() {
@@ -127,9 +131,30 @@ void CMapOverlay::BuildMaterial() {
                                   arrays.data(), transforms.data(), GR_MATERIAL_NO_DEPTH_WRITE, GR_SORT_DECAL);
 }
 
+// As the queries of the terrain: true when the geoset has changed.
+bool CMapOverlay::QueryPropSurface(CMap& map) {
+    u32 prop = PROP_NONE, layer = 0;
+    PathGetProp(*map.path, m_position.plane, &prop, &layer);
+    f32 altitude;
+    const bool isFound = prop < PrGetCount(*map.props) && MapQueryAltitude(m_position, m_radius, &altitude, nullptr);
+    const HModel model = isFound ? PrGetModel(*map.props, prop) : HModel{};
+    if (!model) {
+        HandleCloseSafe(std::exchange(m_geoset, {}));
+        m_signature = 0;
+        return true;
+    }
+    bool isChanged;
+    ModelGetCollisionGeoset(model, {m_position.x, m_position.y, altitude}, layer + 1, m_radius, &m_geoset, &m_signature,
+                            &isChanged);
+    HandleClose(model);
+    return isChanged;
+}
+
 void CMapOverlay::BuildGeometry(CMap& map) {
     bool isChanged;
-    if (m_isCentered) {
+    if (m_position.plane) {
+        isChanged = QueryPropSurface(map);
+    } else if (m_isCentered) {
         isChanged = TrnQueryGeosetCircle(*map.terrain, {m_position.x, m_position.y, m_radius}, &m_geoset, &m_signature);
     } else {
         const Coord2f right = {m_direction.y, -m_direction.x};
