@@ -23,6 +23,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Core/UiApi.h"
+#include "View/AvCharAnim.h"
 #include "View/CpsApi.h"
 
 namespace {
@@ -73,6 +74,7 @@ void StartSound() {
 
 void MainGameStart() {
     CpsStartup();
+    AvSeqRegisterFallbacks();
     if (!NetClientStart()) return EventQuit();
     if (!UiInitialize(s_login)) return;
     StartSound();

@@ -68,7 +68,10 @@ CAvChar::CAvChar(u32 agentId, u32 classId, u32 allegiance, u32 player)
     BuildModel();
     SetGroundAligned(m_data.IsDead());
     RefreshParty();
-    PlayRest();
+    if (m_data.status & AV_CHAR_STATUS_POSE && !m_data.IsDead())
+        LeaveFirstPose();
+    else
+        PlayRest();
     ArmIdleVariant();
 }
 
@@ -352,7 +355,7 @@ void CAvChar::RefreshParty() {
     else if (m_player)
         isMember = TestState(AV_CHAR_OWN) || PartyCliFindPlayer(0, m_player);
     else if (classFlags & CHAR_CLASS_HENCHMAN)
-        isMember = PartyCliFindHenchman(0, id);
+        isMember = PartyCliFindHenchman(0, id) || PartyCliFindHero(0, id);
     else if (classFlags & CHAR_CLASS_PAIRED)
         isMember = PartyCliFindPairedAgent(0, id);
     else

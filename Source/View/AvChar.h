@@ -28,7 +28,8 @@ enum EAvCharState : u32 {
     AV_CHAR_DEEP_IN_WATER = 0x8000,
     AV_CHAR_DYING = 0x10000,  // with the next frame
     AV_CHAR_IN_PARTY = 0x20000,
-    AV_CHAR_FOLLOWED = 0x400000,  // by the game view
+    AV_CHAR_CREATED_IN_POSE = 0x40000,  // which it is leaving already
+    AV_CHAR_FOLLOWED = 0x400000,        // by the game view
 };
 
 enum EAvCharEffect : u32 {
@@ -173,6 +174,7 @@ public:
     void PlayAnimation(u32 animation, const AvSequence& sequence, f32 seconds = NATURAL);
     void PlayAnimationDefault(u32 animation);
     void PlayRest();  // it moves, idles or lies dead
+    void LeaveFirstPose();
 
 private:
     void StartSequence(const AvSequence& sequence, f32 seconds);

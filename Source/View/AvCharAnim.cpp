@@ -185,6 +185,17 @@ u32 AvSeqMakeId(u32 key, u32 modelClass) {
     return key * 23 + CLASSES[modelClass].letter - 0x20000000;
 }
 
+void AvSeqRegisterFallbacks() {
+    constexpr u32 MODEL_CLASSES[] = {0, 1, 2, 3, 4, 5, 6, 9};
+    std::vector<ModelSeqFallback> fallbacks;
+    for (const Fallbacks& row : FALLBACKS) {
+        if (row.keys[0] == NONE) continue;
+        for (const u32 modelClass : MODEL_CLASSES)
+            fallbacks.push_back({AvSeqMakeId(row.key, modelClass), row.keys[0]});
+    }
+    ModelSetSequenceFallbacks(fallbacks);
+}
+
 CAvCharAnimSet::CAvCharAnimSet(HModel model, bool hasRandomIdles) {
     TArray<u32> ids;
     ModelGetSequenceIds(model, &ids);

@@ -82,6 +82,7 @@ constexpr u32 SEQ_FALLBACKS = 2;
 u32 AvSeqGetFallback(u32 key, u32 attempt);  // 0: the key itself; AV_SEQ_NONE
 constexpr u32 AV_MODEL_CLASSES = 12;         // by what a character holds; 0: nothing
 u32 AvSeqMakeId(u32 key, u32 modelClass);
+void AvSeqRegisterFallbacks();  // for what follows a character's sequences; once, at the start of the program
 
 struct AvSequence {
     u32 id = AV_SEQ_NONE;

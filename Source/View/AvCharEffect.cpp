@@ -291,7 +291,10 @@ void CAvChar::SetStatus(u32 status) {
     const auto change = [&](u32 bit, u32 enter, u32 leave) {
         if (changed & bit && !TestState(AV_CHAR_DEAD)) PlayAnimationDefault(status & bit ? enter : leave);
     };
-    change(AV_CHAR_STATUS_POSE, CHAR_ANIMATION_ENTER_POSE, CHAR_ANIMATION_LEAVE_POSE);
+    if (changed & AV_CHAR_STATUS_POSE && TestState(AV_CHAR_CREATED_IN_POSE))
+        SetState(AV_CHAR_CREATED_IN_POSE, false);
+    else
+        change(AV_CHAR_STATUS_POSE, CHAR_ANIMATION_ENTER_POSE, CHAR_ANIMATION_LEAVE_POSE);
     change(AV_CHAR_STATUS_POSE_1, CHAR_ANIMATION_ENTER_POSE_1, CHAR_ANIMATION_LEAVE_POSE_1);
     change(AV_CHAR_STATUS_POSE_2, CHAR_ANIMATION_ENTER_POSE_2, CHAR_ANIMATION_LEAVE_POSE_2);
     if (changed & (AV_CHAR_STATUS_SHEATHED | AV_CHAR_STATUS_HAND_MODE | AV_CHAR_STATUS_HAND_SELECTOR |

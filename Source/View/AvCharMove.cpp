@@ -131,6 +131,15 @@ void CAvChar::PlayRest() {
     PlayAnimationDefault(movement == CHAR_ANIMATIONS ? GetIdleAnimation() : movement);
 }
 
+// Who comes into the world in the pose leaves it in the way of its kind.
+void CAvChar::LeaveFirstPose() {
+    constexpr u32 SEQUENCES[] = {0xB0C99972, 0xD5AA4667, 0x592F606E, 0x3597DD74, 0x34EEBC0B};
+    SetState(AV_CHAR_CREATED_IN_POSE, true);
+    const u32 kind = m_data.pose - 1u;
+    const bool hasOwn = kind < std::size(SEQUENCES) && PlayEmote(SEQUENCES[kind], 0, CHAR_ANIMATION_LEAVE_POSE);
+    if (!hasOwn) PlayAnimationDefault(CHAR_ANIMATION_LEAVE_POSE);
+}
+
 void CAvChar::UpdateMovement() {
     const u32 movement = GetMoveAnimation();
     if (movement != CHAR_ANIMATIONS) {

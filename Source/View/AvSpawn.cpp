@@ -13,7 +13,12 @@
 
 namespace {
 
-enum EModelClass : u32 { MODEL_CLASS_FOLLOWS = 0x10, MODEL_CLASS_FACES_TARGET = 0x20, MODEL_CLASS_BEAM = 0x200 };
+constexpr u32 MODEL_CLASS_BEAM = 0x200;
+constexpr u32 SKELETON_FOLLOWS = 0x10, SKELETON_FACES_TARGET = 0x20;
+
+bool IsBeam(HModel model) {
+    return ModelGetClassFlags(model) & MODEL_CLASS_BEAM;
+}
 
 struct Waiting {
     PendingGhost pending;
@@ -42,14 +47,14 @@ void Link(const PendingGhost& pending, HModel model, HModel owner) {
 CAvGhost* CreateAtOwner(const PendingGhost& pending, HModel model) {
     CAvGhost* const ghost = AvGhostCreateAtAgent(model, pending.sequenceId, pending.duration, pending.owner,
                                                  pending.flags | GHOST_FLAG_AT_ONCE);
-    const u32 classFlags = ModelGetClassFlags(model);
-    if (pending.type & SPAWN_FOLLOWS || pending.flags & GHOST_FLAG_WATER_EFFECT ||
-        classFlags & (MODEL_CLASS_FOLLOWS | MODEL_CLASS_BEAM))
+    const u32 skeletonFlags = ModelGetSkeletonFlags(model);
+    if (pending.type & SPAWN_FOLLOWS || pending.flags & GHOST_FLAG_WATER_EFFECT || skeletonFlags & SKELETON_FOLLOWS ||
+        IsBeam(model))
         AvGhostFollowAgent(ghost, pending.owner);
     if (!AgentIsValid(pending.target)) return ghost;
-    if (classFlags & MODEL_CLASS_BEAM)
+    if (IsBeam(model))
         AvGhostSetTarget(ghost, pending.target);
-    else if (classFlags & MODEL_CLASS_FACES_TARGET)
+    else if (skeletonFlags & SKELETON_FACES_TARGET)
         AvGhostFaceAgent(ghost, pending.target);
     return ghost;
 }
@@ -58,7 +63,7 @@ void Spawn(const PendingGhost& pending) {
     const CAvAgent* const owner = ManagerFindAgent(pending.owner);
     if (!owner && !(pending.type & SPAWN_AT_POSITION)) return;
     const HModel model = Build(pending);
-    if (pending.type & SPAWN_LINKED && ModelGetLinkPoint(model) && !(ModelGetClassFlags(model) & MODEL_CLASS_BEAM)) {
+    if (pending.type & SPAWN_LINKED && ModelGetLinkPoint(model) && !IsBeam(model)) {
         Link(pending, model, owner->GetModel());
     } else {
         CAvGhost* const ghost = pending.type & SPAWN_AT_POSITION
