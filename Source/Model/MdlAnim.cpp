@@ -25,6 +25,7 @@ i32 s_clock = 0;
 i32 s_sinceExpire = 0;
 i32 s_forceHighDetail = 0;
 i32 s_suspendImpostors = 0;
+ModelList s_unseen;  // what belongs to models whose materials aren't ready
 
 // ---- Detail ----
 
@@ -222,13 +223,10 @@ u32 Animate(CModel* model, i32 ticks, const GrMatrix& world, ModelList* grModels
     if (!grModels) return model->m_flags;
 
     UpdateOpacity(model);
-    // What isn't there yet holds nothing in its hands.
-    static ModelList unseen;
-    unseen.Truncate(0);
     if (model->m_flags2 & MODEL_FLAG2_WAS_READY)
         AppendSelf(model, grModels, flags);
     else
-        grModels = &unseen;
+        grModels = &s_unseen;  // who isn't there yet holds nothing in his hands
     ModelPose(model, weight, world);
     model->m_flags |= MODEL_FLAG_POSED;
     ModelAnimateLooks(model);
@@ -306,6 +304,7 @@ u32 ModelAnimate(HModel model, f32 seconds, ModelList* grModels, u32 flags) {
         if (grModels) Append(ptr, grModels, flags);
         return 0;
     }
+    s_unseen.Truncate(0);
     return Animate(ptr, MdlSecondsToTicks(seconds), ModelGetPlacement(ptr), grModels, flags);
 }
 

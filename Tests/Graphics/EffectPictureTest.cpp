@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <thread>
 
 #include "Base/Math.h"
@@ -54,13 +55,18 @@ void Draw(HGrGeoset effect, u32 op, bool across, u32 materialFlags = 0) {
     HandleClose(texture);
 }
 
-// A second or so of an effect's life. Chance begins anew with each thread, so that every run looks alike.
+// Chance begins anew with each thread, so that every run looks alike.
+void WithNewChance(const std::function<void()>& act) {
+    std::thread(act).join();
+}
+
+// A second or so of an effect's life.
 template <class F>
 void Play(F step) {
-    std::thread([&] {
+    WithNewChance([&] {
         for (u32 i = 0; i < 90; ++i)
             step(i * STEP);
-    }).join();
+    });
 }
 
 class EffectPicture : public testing::Test {
@@ -102,7 +108,8 @@ TEST_F(EffectPicture, Lightning) {
     const f32 times[] = {0, 0.4f};
     const GrColor colors[] = {0xFFFFFFFF, 0x204060FF};
     GrLightningSetColorRamp(lightning, 2, times, colors);
-    GrLightningAddSource(lightning, GR_LIGHTNING_SHAPE_SPHERE, 0.05f, {0, 10}, {0, 0, -150}, 3);
+    WithNewChance(
+        [&] { GrLightningAddSource(lightning, GR_LIGHTNING_SHAPE_SPHERE, 0.05f, {0, 10}, {0, 0, -150}, 3); });
     GrLightningAddTarget(lightning, GR_LIGHTNING_SHAPE_RING, {0, 15}, {-110, 0, 0});
     GrLightningAddTarget(lightning, GR_LIGHTNING_SHAPE_RING, {0, 15}, {90, 0, 0});
     Play([&](f32) { GrLightningUpdate(lightning, STEP, 1, 3); });

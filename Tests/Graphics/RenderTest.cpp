@@ -6,6 +6,7 @@
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
+#include "Graphics/MaterialInternal.h"
 #include "Graphics/Recorder.h"
 
 namespace {
@@ -225,7 +226,8 @@ TEST_F(Render, LeavesOutWhatCannotBeSeen) {
 }
 
 TEST_F(Render, DrawsWhatIsOpaqueFromNearToFarAndGathersWhatIsAlike) {
-    const HGrMaterial first = Material(GR_TEXOP_LOAD), second = Material(GR_TEXOP_LOAD);
+    HGrMaterial first = Material(GR_TEXOP_LOAD), second = Material(GR_TEXOP_LOAD);
+    if (GrMaterialFromHandle(first)->GetId() > GrMaterialFromHandle(second)->GetId()) std::swap(first, second);
     for (const f32 distance : {900.0f, 400.0f, 100.0f, 20.0f})
         for (const HGrMaterial material : {first, second})
             Add(HandleDuplicate(material), {distance, 0, 0});
