@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Graphics/GrModel.h"
+#include "Graphics/GrTexture.h"
 #include "Map/MapInternal.h"
 #include "Map/Path/PathApi.h"
 #include "ValleyMap.h"
@@ -64,6 +66,19 @@ TEST_F(ValleyPaths, LieOnTheBoardsAboveTheWater) {
         EXPECT_FALSE(PathIsPointFree(path, MapGetRect(), {at.x, at.y, 0}));
         EXPECT_TRUE(PathIsPointFree(path, MapGetRect(), {at.x, at.y, plane}));
         EXPECT_NEAR(MapGetAltitude({at.x, at.y, plane}, 0), -height, 2);
+
+        // A shadow or a ring lies on them, too.
+        const HGrTexture texture = GrBuildColorTexture(0xFFFFFFFF);
+        const HMapOverlay ring = MapOverlayCreateRadius(20, {&texture, 1}, {});
+        MapOverlaySetPosition(ring, {at.x, at.y, plane}, {0, 1});
+        ModelList models;
+        MapOverlayUpdateAll(*MapGet()->overlays, 0, *MapGet(), &models);
+        Coord3f minimum, maximum;
+        GrModelsGetBounds(models.Span(), &minimum, &maximum);
+        EXPECT_EQ(models.Count(), 1u);
+        EXPECT_NEAR(maximum.z, -height, 5);
+        HandleClose(ring);
+        HandleClose(texture);
     }
 }
 

@@ -122,6 +122,16 @@ TEST_F(Animation, ASequenceBlendsIntoTheNext) {
     }
 }
 
+TEST_F(Animation, AnOverlayEndsWhateverBeginsWithIt) {
+    const ModelHolder post(Make(MakePost()));
+    u32 count, rise;
+    ModelFindSequence(post, POST_RISE, &count, &rise);
+    ModelPlaySequenceOverlay(post, rise, 0, 0.5f, 0.1f, 0.1f, 1);
+    ModelPlaySequence(post, POST_BEND, 0);
+    Animate(post, 0.1f);
+    EXPECT_FALSE(post->m_flags & MODEL_FLAG_OVERLAY);
+}
+
 TEST_F(Animation, SequencesRunAsTheirFlagsSay) {
     const ModelHolder post(Make(MakePost()));
     const auto play = [&](u32 flags, std::initializer_list<f32> steps) {
