@@ -50,7 +50,7 @@ TEST(Material, FadesWithTheModel) {
     EXPECT_FALSE(look.draw.drawsAlone);
     EXPECT_EQ(look.draw.drawFlags, u32{GR_MATERIAL_FLAT & GR_MATERIAL_DRAW_MASK});
     EXPECT_EQ(look.draw.shaderFlags, u32{DDI_SHADER_BLENDS | DDI_SHADER_FACTOR_DRAW_COLOR | DDI_SHADER_NO_DEPTH_TEST |
-                                         DDI_SHADER_NO_DEPTH_WRITE | DDI_SHADER_CULL_NONE | DDI_SHADER_HALF_TEXEL});
+                                         DDI_SHADER_NO_DEPTH_WRITE | DDI_SHADER_CULL_NONE});
     ASSERT_EQ(look.passes.size(), 1u);
     // The texture's alpha times the draw colour's, blended with the target.
     const DdiStage stage = {0x203, 13, 13, GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_ALPHA, 0, 0, -1, {-1, -1}};
