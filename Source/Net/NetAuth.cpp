@@ -278,9 +278,13 @@ bool NetIsRequestRunning(u32 request) {
     return std::ranges::find(s_auth.transactions, request, &NetTransaction::request) != s_auth.transactions.end();
 }
 
-NetTransaction NetTake(u32 number) {
+NetTransaction NetTake(u32 number, u32 request) {
     const auto found = std::ranges::find(s_auth.transactions, number, &NetTransaction::number);
     if (found == s_auth.transactions.end()) return {};  // it was cancelled
+    if (request != NET_REQUEST_ANY && found->request != request) {
+        LogMsg(LOG_ERROR, "The account server answers request %u as if it were of kind %u", number, request);
+        return {};
+    }
     NetTransaction transaction = std::move(*found);
     s_auth.transactions.erase(found);
     return transaction;

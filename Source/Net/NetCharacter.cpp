@@ -26,7 +26,7 @@ void Copy(char16_t (&out)[NET_NAME_CHARS], const char16_t* name) {
 }
 
 void OnPlayed(const AuthCharacterPlayed& message) {
-    NetTransaction request = NetTake(message.transaction);
+    NetTransaction request = NetTake(message.transaction, NET_REQUEST_CHARACTER_PLAY);
     if (!request.number) return;
     if (!message.result) {
         NetCharacterAdd(NetCharacterFrom(message));

@@ -81,7 +81,7 @@ const CMsgModule s_gameMessages(MSG_CHANNEL_GAME, {MsgSend<GamePing>()},
 // ---- What the account server knows of games ----
 
 void OnGranted(const AuthGameGranted& message) {
-    NetTransaction request = NetTake(message.transaction);
+    NetTransaction request = NetTake(message.transaction, NET_REQUEST_GAME);
     if (!request.number) return;  // the player has thought better of it
     if (!message.result) {
         NetGameGranted& record = request.Get<NetGameGranted>();
@@ -96,7 +96,7 @@ void OnGranted(const AuthGameGranted& message) {
 }
 
 void OnCounts(const AuthDistrictCounts& message) {
-    NetTransaction request = NetTake(message.transaction);
+    NetTransaction request = NetTake(message.transaction, NET_REQUEST_DISTRICT_COUNTS);
     if (!request.number) return;
     std::copy_n(message.counts, message.count, request.Get<NetDistrictCounts>().counts);
     NetFinish(request, message.result);

@@ -54,8 +54,10 @@ template <class Message>
 void NetRequest(u32 request, const Message& message) {
     NetRequest(request, {reinterpret_cast<const u8*>(&message), sizeof message}, 0, {});
 }
-// Takes an answered request out: the caller brings the client's state up to date and then tells the end.
-NetTransaction NetTake(u32 number);
+// Takes an answered request out: the caller brings the client's state up to date and then tells the end. An answer to a
+// request of another kind finds none.
+constexpr u32 NET_REQUEST_ANY = ~0u;
+NetTransaction NetTake(u32 number, u32 request = NET_REQUEST_ANY);
 void NetFinish(NetTransaction& transaction, u32 result);
 bool NetIsRequestRunning(u32 request);
 NetTransaction NetTakeKind(u32 request);

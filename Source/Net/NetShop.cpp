@@ -9,7 +9,7 @@
 #include "Net/NetLogin.h"
 
 static void OnStarted(const AuthShopStarted& message) {
-    NetTransaction request = NetTake(message.transaction);
+    NetTransaction request = NetTake(message.transaction, NET_REQUEST_SHOP_START);
     if (!request.number) return;
     request.Get<NetShopStarted>().portalCode = message.portalCode;
     NetFinish(request, message.error);
@@ -34,7 +34,7 @@ static bool Fill(NetShopCatalogReply& reply, const AuthShopOffer& offer) {
 }
 
 static void OnOffer(const AuthShopOffer& message) {
-    NetTransaction request = NetTake(message.transaction);
+    NetTransaction request = NetTake(message.transaction, NET_REQUEST_SHOP_CATALOG);
     if (!request.number) return;
     if (!message.error && !Fill(request.Get<NetShopCatalogReply>(), message)) {
         request.Get<NetShopCatalogReply>() = {};
@@ -45,10 +45,9 @@ static void OnOffer(const AuthShopOffer& message) {
 }
 
 static void OnReceipt(const AuthShopReceipt& message) {
-    NetTransaction request = NetTake(message.transaction);
+    NetTransaction request = NetTake(message.transaction, NET_REQUEST_SHOP_CHECKOUT);
     if (!request.number) return;
-    const bool isPossible = message.currency < NET_SHOP_CURRENCIES &&
-                            std::ranges::all_of(message.amounts, [](f32 amount) { return std::isfinite(amount); });
+    const bool isPossible = message.currency < NET_SHOP_CURRENCIES;
     if (isPossible) {
         NetShopCheckoutReply& reply = request.Get<NetShopCheckoutReply>();
         reply.portalCode = message.portalCode;
@@ -60,7 +59,7 @@ static void OnReceipt(const AuthShopReceipt& message) {
 }
 
 static void OnPromotions(const AuthPromotions& message) {
-    NetTransaction request = NetTake(message.transaction);
+    NetTransaction request = NetTake(message.transaction, NET_REQUEST_SHOP_PROMOTION_BITS);
     if (!request.number) return;
     request.Get<NetShopPromotionBits>().bits = message.bits;
     NetFinish(request, message.result);

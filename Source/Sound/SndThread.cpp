@@ -313,7 +313,7 @@ public:
 
 private:
     bool Open(SndWaveFormat* format, u32* ringBytes, u32* chunkBytes) override {
-        constexpr u32 MAX_BYTES_PER_SECOND = 1'000'000;
+        constexpr u32 MAX_BYTES_PER_SECOND = 352'800;  // of which every device takes four seconds
         if (!MusicPluginGetFormat(m_stream, format)) return false;
         if (!format->blockAlign || format->bytesPerSecond > MAX_BYTES_PER_SECOND) return false;
         *ringBytes = format->bytesPerSecond * PLUGIN_RING_SECONDS / format->blockAlign * format->blockAlign;

@@ -33,7 +33,7 @@ TEST(CharQuest, GoTheirWay) {
     run.m_onUiMsg = [&](u32 uiMsg, const void*, void*) {
         EXPECT_TRUE(uiMsg != UI_MSG_QUEST_DETAILS || CharCliQuestGetDetails(12, &details));
     };
-    run.Receive(CharMsgQuestDetails{.quest = 12, .mapId = 900});
+    run.Receive(CharMsgQuestDetails{.quest = 12, .mapId = MISSIONS});
     EXPECT_EQ(details.mapId, MISSIONS);
 
     MarkerPoint marker;

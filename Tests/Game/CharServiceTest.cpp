@@ -134,6 +134,6 @@ TEST(Account, KnowsWhatIsUnlocked) {
     EXPECT_TRUE(skills->IsSet(17));
     EXPECT_EQ(run.TakeUiMsgs(), (MsgIds{UI_MSG_ACCOUNT_COUNT_SET, UI_MSG_PVP_UNLOCKS_SET, UI_MSG_UNLOCK_SKILL}));
     EXPECT_EQ(AccountCliGetPromotion(), ACCOUNT_PROMOTIONS);
-    run.Receive(AccountMsgPromotions{.promotionCount = 2, .promotions = {10, 4}});
+    run.Receive(AccountMsgPromotions{.promotionCount = 2, .promotions = {4, 9}});
     EXPECT_EQ(AccountCliGetPromotion(), 4u);
 }

@@ -97,7 +97,7 @@ TEST(CharSkill, ASlotShowsWhatBecomesOfItsSkill) {
 
 TEST(CharSkill, LearnedSkillsCount) {
     CCharRun run;
-    run.Receive(CharMsgSkills{.skillCount = 5, .skills = {1, 17, 17, 0, 5000}});
+    run.Receive(CharMsgSkills{.skillCount = 4, .skills = {1, 17, 17, 0}});
     EXPECT_EQ(CharCliIsSkillLearned(17), 2u);
     run.Receive(CharMsgSkillLearned{.skill = 9, .copies = 1});
     run.Receive(CharMsgSkillLearned{.skill = 1, .copies = 0});

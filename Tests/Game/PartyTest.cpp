@@ -107,7 +107,14 @@ TEST_F(PartyTest, TheModeIsConfirmed) {
 TEST_F(PartyTest, TheMissionListIsAskedForOnce) {
     PartyCliRequestMissionList();
     EXPECT_EQ(run.TakeSentIds(), (MsgIds{PartyCmdMissionList::FIELDS[0]}));
-    run.Receive(PartyMsgMissionList{.mapCount = 2, .mapIds = {1, 5000}, .foeWordCount = 3, .foeWords = {7, 100, 101}});
+    run.Receive(PartyMsgMissionList{.mapCount = 1,
+                                    .mapIds = {1},
+                                    .foeCount = 1,
+                                    .foes = {7},
+                                    .nameCount = 1,
+                                    .names = {100},
+                                    .descriptionCount = 1,
+                                    .descriptions = {101}});
     EXPECT_EQ(run.TakeUiMsgs(), (MsgIds{UI_MSG_MISSION_LIST}));
     run.m_onUiMsg = [](u32, const void* msg, void*) {
         const PartyMissionList& list = *static_cast<const UiMsgMissionList*>(msg)->list;

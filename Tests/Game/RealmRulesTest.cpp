@@ -636,7 +636,7 @@ std::vector<u8> MakeRecord(std::span<const MsgField> fields, std::mt19937& rando
         if (player.GetInventory().At(place) && random() % 3 == 0) known.push_back(player.GetInventory().At(place)->id);
     constexpr f32 REALS[] = {0, 1, -1, 0.6f, 0.8f, 5000, 7000, 1e30f, INFINITY, -INFINITY};
 
-    std::vector<u32> words = {fields[0]};
+    std::vector<u32> words = {static_cast<u32>(fields[0])};
     for (const MsgField& field : fields.subspan(1)) {
         const MsgField alone[] = {0, field};
         const std::size_t first = words.size();

@@ -1,6 +1,6 @@
 #include "Net/Msg/MsgChannel.h"
 
-#include <limits>
+#include <cmath>
 
 #include "Net/MessageTest.h"
 #include "Net/NetGame.h"
@@ -27,7 +27,7 @@ Everything MakeEverything() {
             .dword = 0x12345678,
             .number = -0.5f,
             .angle = 3,
-            .point = {std::numeric_limits<f32>::infinity(), 2},
+            .point = {HUGE_VALF, 2},
             .vector = {1, 2, 3},
             .name = u"Anna of the Tarn",
             .tag = u"TARN",
@@ -42,6 +42,23 @@ Everything MakeEverything() {
 struct Nothing {
     static constexpr MsgField FIELDS[] = {901};
     u32 id = FIELDS[0];
+};
+
+struct Meanings {
+    static constexpr MsgField FIELDS[] = {902,
+                                          MsgBelow(10, MSG_U8),
+                                          MSG_NEEDED | MSG_SKILL,
+                                          MSG_SECONDS,
+                                          MSG_POINT,
+                                          MSG_PLACE,
+                                          MSG_NEEDED | MsgCoded(8),
+                                          MsgCoded(8),
+                                          MsgList(4, MSG_FILE)};
+    u32 id = FIELDS[0];
+    u32 small = 9, skill = 1;
+    f32 seconds = 0, point[2] = {HUGE_VALF, 0}, place[2] = {-5, 5};
+    char16_t name[8] = {0x1234, 0x100}, title[8] = {};
+    u32 fileCount = 2, files[4] = {0, 0x7FFFFFFF};
 };
 
 Everything s_received;
@@ -84,7 +101,7 @@ TEST(MsgChannel, WaitsForTheRestOfAMessage) {
 
 TEST(MsgChannel, RefusesWhatBreaksADefinition) {
     const TArray<u8> good = Encode(MakeEverything());
-    constexpr u32 NUMBER = 9, NAME = 37, BLOCK = 37 + 2 + 32 + 2 + 8 + 1, LIST = BLOCK + 2 + 3;
+    constexpr u32 NAME = 37, BLOCK = 37 + 2 + 32 + 2 + 8 + 1, LIST = BLOCK + 2 + 3;
     struct Case {
         const char* what;
         u32 at;
@@ -93,7 +110,6 @@ TEST(MsgChannel, RefusesWhatBreaksADefinition) {
     const Case cases[] = {
         {"unknown id", 0, {99, 3}},
         {"id beyond all", 0, {0xFF, 0xFF}},
-        {"a NaN", NUMBER, {0, 0, 0xC0, 0x7F}},
         {"a text that fills its room", NAME, {20, 0}},
         {"an end within a text", NAME + 4, {0, 0}},
         {"a block that is too long", BLOCK, {8, 0}},
@@ -106,6 +122,33 @@ TEST(MsgChannel, RefusesWhatBreaksADefinition) {
         bytes.SetCountZeroed(bytes.Count() + 100);
         EXPECT_EQ(Dispatch(bytes.Span()), MSG_FAULT) << test.what;
     }
+}
+
+TEST(MsgChannel, DropsAMessageWithAValueThatCantBe) {
+    static u32 s_count = 0;
+    CMsgChannel channel;
+    const MsgDefinition sends = MsgSend<Meanings>(), receives = MsgReceive<[](const Meanings&) { ++s_count; }>();
+    channel.Register({&sends, 1}, {&receives, 1});
+    const auto isTaken = [&](void (*change)(Meanings&)) {
+        Meanings record;
+        change(record);
+        TArray<u8> bytes;
+        channel.Encode(&bytes, &record, sizeof record);
+        const u32 before = s_count;
+        EXPECT_EQ(channel.Dispatch(bytes.Span(), nullptr), bytes.Count());  // the connection goes on
+        return s_count > before;
+    };
+    EXPECT_TRUE(isTaken([](Meanings&) {}));
+    constexpr void (*CHANGES[])(Meanings&) = {
+        [](Meanings& m) { m.small = 10; },          [](Meanings& m) { m.skill = 0; },
+        [](Meanings& m) { m.skill = SKILLS; },      [](Meanings& m) { m.seconds = -1; },
+        [](Meanings& m) { m.seconds = HUGE_VALF; }, [](Meanings& m) { m.point[1] = NAN; },
+        [](Meanings& m) { m.point[1] = 1e30f; },    [](Meanings& m) { m.place[1] = HUGE_VALF; },
+        [](Meanings& m) { m.name[0] = 0; },         [](Meanings& m) { m.name[1] = 1; },
+        [](Meanings& m) { m.title[0] = 1; },        [](Meanings& m) { m.files[1] = 0x80000000; },
+    };
+    for (const auto& change : CHANGES)
+        EXPECT_FALSE(isTaken(change)) << &change - CHANGES;
 }
 
 TEST(MsgChannel, TestsSeeWhatModulesSend) {

@@ -2,6 +2,8 @@
 
 #include <filesystem>
 
+#include "Net/AuthWire.h"
+#include "Net/MessageTest.h"
 #include "Net/NetCharacter.h"
 #include "Net/NetLogin.h"
 #include "Net/RealmTest.h"
@@ -61,7 +63,11 @@ void BuyAndStartAgain() {
     CTestClient client;
     LogIn(client);
 
-    client.Do(NetGameClientShopCatalog);
+    client.Do([] {
+        NetGameClientShopCatalog();
+        for (u32 number = 0; number < 100; ++number)  // answers to another question don't count
+            ReceiveMessage(AuthShopStarted{.transaction = number, .error = 1, .portalCode = 1}, MSG_CHANNEL_AUTH);
+    });
     const auto catalog = client.Wait<NetShopCatalogReply>(NET_EVENT_SHOP_CATALOG);
     EXPECT_EQ(catalog.itemCount, 4u);
     EXPECT_EQ(catalog.productIds[2], SLOT);

@@ -1,10 +1,11 @@
 #pragma once
 #include "Net/Msg/MsgField.h"
+#include "Text/ConstItem.h"
 
 // What a game server tells of the player's account. Texts are coded ones.
 
 struct AccountMsgCount {
-    static constexpr MsgField FIELDS[] = {192, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {192, MsgBelow(132), MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 entry = 0;  // an account feature, below 132
     u32 total = 0;
@@ -26,7 +27,7 @@ struct AccountMsgPvpUnlocks {
 };
 
 struct AccountMsgUnlockText {
-    static constexpr MsgField FIELDS[] = {195, MSG_U32, MsgText(128), MsgText(512)};
+    static constexpr MsgField FIELDS[] = {195, MsgBelow(ITEM_PVP_UNLOCK_COUNT), MsgCoded(128), MsgCoded(512)};
     u32 id = FIELDS[0];
     u32 unlock = 0;
     char16_t name[128] = {};
@@ -40,7 +41,7 @@ enum EAccountUnlock : u32 {
     ACCOUNT_UNLOCK_SKILL,
 };
 struct AccountMsgUnlocked {  // something new
-    static constexpr MsgField FIELDS[] = {196, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {196, MSG_U32, MSG_U32, MSG_FILE};
     u32 id = FIELDS[0];
     u32 kind = 0;  // EAccountUnlock
     u32 unlock = 0;
@@ -53,7 +54,7 @@ struct AccountMsgChanged {  // the allowed chapters, or what else the account pa
 };
 
 struct AccountMsgPromotions {
-    static constexpr MsgField FIELDS[] = {198, MsgList(10)};
+    static constexpr MsgField FIELDS[] = {198, MsgList(10, MsgBelow(10))};
     u32 id = FIELDS[0];
     u32 promotionCount = 0;
     u32 promotions[10] = {};  // those that run
@@ -65,7 +66,7 @@ enum EAccountAnnounce : u32 {
     ACCOUNT_ANNOUNCE_AGAIN,  // with `current` the first that runs, in place of the named one
 };
 struct AccountMsgAnnounce {
-    static constexpr MsgField FIELDS[] = {199, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {199, MSG_U32, MsgBelow(10), MSG_U32, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 kind = 0;  // EAccountAnnounce
     u32 promotion = 0;

@@ -69,7 +69,6 @@ static void Refuse(const char* what, u32 value) {
 }
 
 static void OnCount(const AccountMsgCount& msg) {
-    if (msg.entry >= ACCOUNT_FEATURES) return Refuse("account feature", msg.entry);
     AccountGetContext().counts[msg.entry] = {msg.total, msg.used};
     const u32 record[] = {msg.entry, msg.total, msg.used};
     FrameBroadcastMsg(UI_MSG_ACCOUNT_COUNT_SET, record);
@@ -94,10 +93,9 @@ static void OnPvpUnlocks(const AccountMsgPvpUnlocks& msg) {
 }
 
 static void OnUnlockText(const AccountMsgUnlockText& msg) {
-    if (msg.unlock >= ITEM_PVP_UNLOCK_COUNT) return Refuse("PvP unlock", msg.unlock);
     auto& texts = AccountGetContext().unlockTexts;
     texts.resize(ITEM_PVP_UNLOCK_COUNT);
-    texts[msg.unlock] = {GameCheckText(msg.name), GameCheckText(msg.description)};
+    texts[msg.unlock] = {msg.name, msg.description};
     FrameBroadcastMsg(UI_MSG_UNLOCK_ITEM);  // another text, no unlock
 }
 
@@ -112,7 +110,7 @@ static void OnUnlocked(const AccountMsgUnlocked& msg) {
         case ACCOUNT_UNLOCK_ITEM: {
             if (msg.unlock >= ITEM_PVP_UNLOCK_COUNT) return Refuse("PvP unlock", msg.unlock);
             context.pvpUnlocks.SetBit(msg.unlock);
-            UiMsgUnlockItem item{msg.unlock, nullptr, nullptr, GameCheckFile(msg.iconFileId)};
+            UiMsgUnlockItem item{msg.unlock, nullptr, nullptr, msg.iconFileId};
             AccountCliPvpUnlockText(msg.unlock, 0, &item.name, &item.description);
             return FrameBroadcastMsg(UI_MSG_UNLOCK_ITEM, &item);
         }
@@ -135,13 +133,10 @@ static void OnChanged(const AccountMsgChanged&) {
 static void OnPromotions(const AccountMsgPromotions& msg) {
     TArray<u32>& promotions = AccountGetContext().promotions;
     promotions.Truncate(0);
-    for (u32 i = 0; i < msg.promotionCount; ++i) {
-        if (msg.promotions[i] < ACCOUNT_PROMOTIONS) promotions.Add(msg.promotions[i]);
-    }
+    promotions.Append(msg.promotions, msg.promotionCount);
 }
 
 static void OnAnnounce(const AccountMsgAnnounce& msg) {
-    if (msg.promotion >= ACCOUNT_PROMOTIONS) return Refuse("promotion", msg.promotion);
     const u32 record[] = {msg.promotion, msg.secondsLeft, 0, msg.endTime};
     const u32 again[] = {msg.promotion, msg.secondsLeft, msg.current};
     switch (msg.kind) {

@@ -22,7 +22,7 @@ static f32 CheckSpeed(f32 speed) {
 }
 
 static Coord2f GetDirection(f32 angle) {
-    return std::isfinite(angle) ? Coord2f{std::cos(angle), std::sin(angle)} : Coord2f{1, 0};
+    return {std::cos(angle), std::sin(angle)};
 }
 
 // Messages about agents that don't exist are nothing unusual: they may just have gone.
@@ -47,8 +47,8 @@ static void OnTime(const AgentMsgTime& msg) {
 static void OnCreate(const AgentMsgCreate& msg) {
     AgentContext& context = AgentGetContext();
     const AgentOwner* const owner = AgentFindOwner(msg.definition);
-    if (context.bounds == Rect4f{} || !msg.agentId || msg.agentId > AGENT_ID_MAX || !owner ||
-        AgentFind(context, msg.agentId) != AGENT_NO_PLACE || !CheckPoint(context, msg.point)) {
+    if (context.bounds == Rect4f{} || !owner || AgentFind(context, msg.agentId) != AGENT_NO_PLACE ||
+        !CheckPoint(context, msg.point)) {
         LogMsg(LOG_ERROR, "A new agent %u of kind %u can't be: dropped", msg.agentId, msg.definition);
         return;
     }
@@ -68,7 +68,7 @@ static void OnCreate(const AgentMsgCreate& msg) {
     context.places[msg.agentId] = static_cast<u16>(index + 1);
     AgentStand(context, index);
     const auto kind = static_cast<EAgentMove>(msg.kind);
-    if (kind && kind < AGENT_MOVES && CheckPoint(context, msg.goal)) {
+    if (kind && CheckPoint(context, msg.goal)) {
         const AgentPoint goal{msg.goal[0], msg.goal[1], msg.goalPlane};
         AgentWalkTo(context, index, goal, msg.goalAgent, kind);
     }
@@ -98,7 +98,6 @@ static bool IsOwnAnswer(AgentContext& context, u32 index) {
 }
 
 static void OnTurn(AgentContext& context, u32 index, const AgentMsgTurn& msg) {
-    if (msg.kind >= AGENT_MOVES) return;
     context.agents[index].nextKind = static_cast<EAgentMove>(msg.kind);
     if (context.agents[index].agentId != context.ownAgent) context.bodies[index].direction = GetDirection(msg.angle);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "Game/Agent/AgentConstWire.h"
 #include "Net/Msg/MsgField.h"
 
 // What a game server says about the agents of a map. Each message holds for the time of the last AgentMsgTime. An agent
@@ -12,10 +13,30 @@ struct AgentMsgTime {
 };
 
 struct AgentMsgCreate {
-    static constexpr MsgField FIELDS[] = {32,        MSG_U32,   MSG_U32, MSG_U8,     MSG_U8,    MSG_POINT,
-                                          MSG_U16,   MSG_ANGLE, MSG_U8,  MSG_VECTOR, MSG_F32,   MSG_U32,
-                                          MSG_U32,   MSG_U32,   MSG_U32, MSG_U32,    MSG_U32,   MSG_U32,
-                                          MSG_ANGLE, MSG_POINT, MSG_U16, MSG_U32,    MSG_POINT, MSG_U16};
+    static constexpr MsgField FIELDS[] = {32,
+                                          MSG_AGENT,
+                                          MSG_U32,
+                                          MsgBelow(QZ_AGENTDEFS, MSG_U8),
+                                          MSG_U8,
+                                          MSG_PLACE,
+                                          MSG_U16,
+                                          MSG_ANGLE,
+                                          MsgBelow(AGENT_MOVES, MSG_U8),
+                                          MSG_VECTOR,
+                                          MSG_F32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_F32,
+                                          MSG_POINT,
+                                          MSG_U16,
+                                          MSG_AGENT_OR_0,
+                                          MSG_POINT,
+                                          MSG_U16};
     u32 id = FIELDS[0];
     u32 agentId = 0;     // 1 to 65534
     u32 data = 0;        // class of a character, kind of a gadget, item
@@ -45,7 +66,7 @@ struct AgentMsgDestroy {
 
 // Before a goal to which it doesn't walk straight forward, and alone with kind 0 when it turns where it stands.
 struct AgentMsgTurn {
-    static constexpr MsgField FIELDS[] = {37, MSG_U32, MSG_ANGLE, MSG_U8};
+    static constexpr MsgField FIELDS[] = {37, MSG_AGENT, MSG_ANGLE, MsgBelow(AGENT_MOVES, MSG_U8)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     f32 angle = 0;
@@ -59,7 +80,7 @@ struct AgentMsgStop {
 };
 
 struct AgentMsgGoal {
-    static constexpr MsgField FIELDS[] = {41, MSG_U32, MSG_POINT, MSG_U16, MSG_U16};
+    static constexpr MsgField FIELDS[] = {41, MSG_AGENT, MSG_PLACE, MSG_U16, MSG_U16};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     f32 point[2] = {};
@@ -68,7 +89,7 @@ struct AgentMsgGoal {
 };
 
 struct AgentMsgFollow {
-    static constexpr MsgField FIELDS[] = {42, MSG_U32, MSG_POINT, MSG_U16, MSG_U16, MSG_U32};
+    static constexpr MsgField FIELDS[] = {42, MSG_AGENT, MSG_PLACE, MSG_U16, MSG_U16, MSG_AGENT_OR_0};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     f32 point[2] = {};  // where it would arrive if the other one stood; it keeps that distance
@@ -86,7 +107,7 @@ struct AgentMsgSpeed {
 };
 
 struct AgentMsgPlace {  // it is there from one moment to the next
-    static constexpr MsgField FIELDS[] = {44, MSG_U32, MSG_POINT, MSG_U16};
+    static constexpr MsgField FIELDS[] = {44, MSG_AGENT, MSG_PLACE, MSG_U16};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     f32 point[2] = {};

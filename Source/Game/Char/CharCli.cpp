@@ -172,10 +172,9 @@ static void OnControl(const CharMsgControl& msg) {
 // ---- What the server says ----
 
 static void OnOwn(const CharMsgOwn& msg) {
-    if (!CharIsAgentId(msg.agentId)) return (void)CharRefuse("agent", msg.agentId);
     CharOwn& own = CharGetState().own;
     own.playerAgent = msg.agentId;
-    own.chapter = msg.chapter < CHAPTERS ? msg.chapter : 0;
+    own.chapter = msg.chapter;
 }
 
 static void OnPlayerNumber(const CharMsgPlayerNumber& msg) {

@@ -7,7 +7,6 @@
 
 // Players, classes, and the characters on the map.
 
-constexpr u32 MAX_PLAYER = 65534;
 constexpr u32 MIN_SCALE = 6;  // hundredths; below, a class has no size of its own
 constexpr u32 CLASS_BASE = 0xF0000000;
 
@@ -287,14 +286,7 @@ static const CAgentOwner s_owner(QZ_AGENTDEF_CHAR, {OnCreated, OnDestroyed, OnCh
 
 // ---- What the server says of players and classes ----
 
-static u32 TakeProfession(u32 profession) {
-    return profession < CHAR_PROFESSIONS ? profession : CHAR_PROFESSION_NONE;
-}
-
 static void OnPlayer(const CharMsgPlayer& msg) {
-    if (!msg.player || msg.player > MAX_PLAYER || msg.agentId > AGENT_ID_MAX) {
-        return (void)CharRefuse("player", msg.player);
-    }
     auto& players = CharGetState().players;
     if (msg.player >= players.size()) players.resize(msg.player + 1);
     const bool isNew = !players[msg.player];
@@ -310,7 +302,7 @@ static void OnPlayer(const CharMsgPlayer& msg) {
     player.guild = msg.guild;
     player.titleTier = msg.titleTier;
     player.group.count = msg.groupCount;
-    player.data = {TakeProfession(msg.primary), TakeProfession(msg.secondary), msg.isPvp};
+    player.data = {msg.primary, msg.secondary, msg.isPvp};
     StrCopy(player.name, msg.name, arrsize(player.name));
     player.codedName = TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, player.name}});
     player.classData.appearance = msg.appearance;
@@ -350,14 +342,14 @@ static void OnClass(const CharMsgClass& msg) {
         npcClass->m_value = msg.classId;
         classes.Add(npcClass);
     }
-    npcClass->name = GameCheckText(msg.name);
+    npcClass->name = msg.name;
     CharClass& data = npcClass->data;
     data = {.flags = msg.flags,
             .appearance = msg.appearance,
-            .profession = TakeProfession(msg.profession),
+            .profession = msg.profession,
             .level = msg.level,
-            .modelFileId = GameCheckFile(msg.modelFileId),
-            .textureFileId = GameCheckFile(msg.textureFileId),
+            .modelFileId = msg.modelFileId,
+            .textureFileId = msg.textureFileId,
             .look = msg.look >> 24 < MIN_SCALE ? (msg.look & 0xFFFFFF) | CHAR_CLASS_LOOK : msg.look,
             .compositeCount = msg.compositeCount,
             .composites = {},
@@ -369,9 +361,7 @@ static void OnClass(const CharMsgClass& msg) {
 
 static void OnEquip(const CharMsgEquip& msg) {
     constexpr u32 MAX_HAND_ITEM = 65535;
-    if (!CharIsAgentId(msg.agentId) || msg.slot >= CHAR_EQUIP_SLOTS || (msg.slot < 2 && msg.itemId > MAX_HAND_ITEM)) {
-        return (void)CharRefuse("item in a slot", msg.itemId);
-    }
+    if (msg.slot < 2 && msg.itemId > MAX_HAND_ITEM) return (void)CharRefuse("item in a hand", msg.itemId);
     CChar& character = CharEnsure(msg.agentId);
     character.items[msg.slot] = msg.itemId;
     if (!character.classId) return;
@@ -382,7 +372,6 @@ static void OnEquip(const CharMsgEquip& msg) {
 }
 
 static void OnLook(const CharMsgLook& msg) {
-    if (!CharIsAgentId(msg.agentId)) return (void)CharRefuse("agent", msg.agentId);
     CChar& character = CharEnsure(msg.agentId);
     character.appearance = msg.appearance;
     std::copy(std::begin(msg.parts), std::end(msg.parts), character.parts);
@@ -393,13 +382,11 @@ static void OnLook(const CharMsgLook& msg) {
 }
 
 static void OnName(const CharMsgName& msg) {
-    if (!CharIsAgentId(msg.agentId)) return (void)CharRefuse("agent", msg.agentId);
-    CharEnsure(msg.agentId).name = GameCheckText(msg.name);
+    CharEnsure(msg.agentId).name = msg.name;
     CharPost(UI_MSG_AGENT_NAME_OVERRIDE, msg.agentId);
 }
 
 static void OnBundle(const CharMsgBundle& msg) {
-    if (!CharIsAgentId(msg.agentId)) return (void)CharRefuse("agent", msg.agentId);
     u32& bundle = CharEnsure(msg.agentId).bundle;
     if (bundle == msg.itemId) return;
     bundle = msg.itemId;
@@ -410,14 +397,12 @@ static void OnBundle(const CharMsgBundle& msg) {
 }
 
 static void OnMember(const CharMsgMember& msg) {
-    if (!CharIsAgentId(msg.agentId)) return (void)CharRefuse("agent", msg.agentId);
     CChar& character = CharEnsure(msg.agentId);
     character.isPartyAgent = msg.isMember;
     if (character.classId) g_charHooks.charRefreshParty(msg.agentId);
 }
 
 static void OnCounter(const CharMsgCounter& msg) {
-    if (!CharIsAgentId(msg.agentId)) return (void)CharRefuse("agent", msg.agentId);
     CChar& character = CharEnsure(msg.agentId);
     const bool isCounterNew = character.counter != msg.counter;
     const bool isPercentNew = character.percent != msg.percent;

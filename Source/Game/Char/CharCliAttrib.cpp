@@ -72,15 +72,19 @@ static u32 GetPointsFree(const CharSkillState& state) {
     return points;
 }
 
+bool CharCliHasAttribs(u32 agentId) {
+    const CharSkillState* const state = CharFindSkills(agentId);
+    return state && state->hasAttribs;
+}
+
 u32 CharCliAttribGetPointsFree(u32 agentId) {
     const CharSkillState* const state = CharFindSkills(agentId);
     return state ? GetPointsFree(*state) : 0;
 }
 
 u32 CharCliAttribGetPointsTotal(u32 agentId) {
-    const CharSkillState* const state = CharFindSkills(agentId);
-    ASSERT(state && state->hasAttribs);
-    return state->pointsTotal;
+    ASSERT(CharCliHasAttribs(agentId));
+    return CharFindSkills(agentId)->pointsTotal;
 }
 
 static void PostAttrib(u32 agentId, const CharSkillState& state, u32 attrib) {
@@ -148,9 +152,7 @@ static bool TakeAttrib(CharSkillState& state, const u32* words) {
 }
 
 static void OnProfessions(const CharMsgProfessions& msg) {
-    const bool areSound = msg.primary && msg.primary < CHAR_PROFESSIONS && msg.secondary < CHAR_PROFESSIONS &&
-                          msg.primary != msg.secondary;
-    if (!CharIsAgentId(msg.agentId) || !areSound || msg.attribCount % ATTRIB_WORDS) {
+    if (msg.primary == msg.secondary || msg.attribCount % ATTRIB_WORDS) {
         return (void)CharRefuse("primary profession", msg.primary);
     }
     CharSkillState& state = CharEnsureSkills(msg.agentId);
@@ -189,7 +191,7 @@ static void OnAttrib(const CharMsgAttrib& msg) {
 
 static void OnAttribGone(const CharMsgAttribGone& msg) {
     CharSkillState* const state = CharFindSkills(msg.agentId);
-    if (!state || msg.attrib >= CHAR_ATTRIBS) return (void)CharRefuse("attribute", msg.attrib);
+    if (!state) return (void)CharRefuse("attribute of agent", msg.agentId);
     state->activeAttribs &= ~(u64{1} << msg.attrib);
     CharPost(UI_MSG_ATTRIB_REMOVED, msg.agentId, msg.attrib);
 }

@@ -17,20 +17,17 @@ constexpr u32 CHANGE_WITHOUT_NUMBER = 2;
 // ---- Health, energy, status ----
 
 static void OnVital(const CharMsgVital& msg) {
-    if (!CharIsAgentId(msg.agentId) || msg.stat > STAT_HEALTH) return (void)CharRefuse("stat", msg.stat);
     g_charHooks.setStatMax(msg.agentId, msg.stat, msg.maximum);
     g_charHooks.setStatValue(msg.agentId, msg.stat, std::clamp(msg.fraction, 0.0f, 1.0f),
                              std::clamp(msg.rate, -1.0f, 1.0f));
 }
 
 static void OnStatus(const CharMsgStatus& msg) {
-    if (!CharIsAgentId(msg.agentId)) return (void)CharRefuse("agent", msg.agentId);
     CharEnsure(msg.agentId).status = msg.status;
     g_charHooks.setStatus(msg.agentId, msg.status);
 }
 
 static void OnChange(const CharMsgChange& msg) {
-    if (!CharIsAgentId(msg.agentId) || msg.stat > STAT_HEALTH) return (void)CharRefuse("stat", msg.stat);
     const f32 amount = std::clamp(msg.amount, -1.0f, 1.0f);
     if (msg.stat != STAT_HEALTH) return g_charHooks.energyChange(msg.agentId, msg.stat, amount);
     // The view takes only losses for hits.
@@ -43,9 +40,7 @@ static void OnChange(const CharMsgChange& msg) {
 // ---- Everything else that can be seen ----
 
 static void SetAttackSpeed(CChar& character, f32 seconds, f32 factor) {
-    if (!(seconds > 0 && factor > 0) || !std::isfinite(seconds) || !std::isfinite(factor)) {
-        return (void)CharRefuse("attack speed of", character.agentId);
-    }
+    if (seconds <= 0 || factor <= 0) return (void)CharRefuse("attack speed of", character.agentId);
     character.attackSeconds = seconds;
     character.attackFactor = factor;
     g_charHooks.setAttackSpeed(character.agentId, seconds, factor);
@@ -57,7 +52,7 @@ static void OnEvent(const CharMsgEvent& msg) {
     const CharHooks& view = g_charHooks;
     const u32 agent = msg.agentId;
     const AgentPoint point{msg.point[0], msg.point[1], msg.plane};
-    const f32 number = std::isfinite(msg.number) ? msg.number : 0;
+    const f32 number = msg.number;
     const bool hasPoint = std::isfinite(point.x) && std::isfinite(point.y);
     switch (msg.event) {
         case CHAR_EVENT_GUILD:
@@ -78,7 +73,7 @@ static void OnEvent(const CharMsgEvent& msg) {
             character->status = msg.value;
             return view.setStatus2(agent, msg.value);
         case CHAR_EVENT_ATTACK_SPEED:
-            return SetAttackSpeed(*character, msg.number, msg.factor);
+            return SetAttackSpeed(*character, number, msg.factor);
         case CHAR_EVENT_STAT_RATE:
             if (msg.value <= STAT_HEALTH) view.setStatRate(agent, msg.value, number);
             return;
@@ -168,7 +163,6 @@ static void OnEvent(const CharMsgEvent& msg) {
             if (msg.value < EFFECTS && hasPoint) view.charGroundEffect(point, msg.word, msg.value, number, msg.target);
             return;
     }
-    CharRefuse("event", msg.event);
 }
 
 static void OnMannequin(const CharMsgMannequin& msg) {
@@ -199,19 +193,18 @@ static void OnShake(const CharMsgShake& msg) {
 
 static void OnSpeech(const CharMsgSpeech& msg) {
     if (!AgentIsValid(msg.agentId)) return;
-    const std::u16string text = GameCheckText(msg.text);
     switch (msg.kind) {
         case CHAR_SPEECH_BUBBLE: {
-            const UiMsgAgentSpeech speech{msg.agentId, text.c_str(), msg.ms, 0};
-            if (!text.empty()) FrameBroadcastMsg(UI_MSG_AGENT_SPEECH, &speech);
+            const UiMsgAgentSpeech speech{msg.agentId, msg.text, msg.ms, 0};
+            if (*msg.text) FrameBroadcastMsg(UI_MSG_AGENT_SPEECH, &speech);
             return;
         }
         case CHAR_SPEECH_LINE:
         case CHAR_SPEECH_LINE_ASIDE: {
             const char16_t* const name = CharCliAgentGetName(msg.agentId);
-            const UiMsgNpcLine line{msg.agentId, name ? name : CharGetText({}), text.c_str(), msg.ms,
+            const UiMsgNpcLine line{msg.agentId, name ? name : CharGetText({}), msg.text, msg.ms,
                                     msg.kind == CHAR_SPEECH_LINE_ASIDE};
-            if (!text.empty()) FrameBroadcastMsg(UI_MSG_NPC_LINE, &line);
+            if (*msg.text) FrameBroadcastMsg(UI_MSG_NPC_LINE, &line);
             return;
         }
         case CHAR_SPEECH_SILENCE:
@@ -222,29 +215,24 @@ static void OnSpeech(const CharMsgSpeech& msg) {
             }
             return;
     }
-    CharRefuse("kind of speech", msg.kind);
 }
 
 static void OnNotice(const CharMsgNotice& msg) {
-    const std::u16string title = GameCheckText(msg.title);
-    if (!msg.isLabel) return FrameBroadcastMsg(UI_MSG_ANNOUNCEMENT, CharGetText(title));
-    const std::u16string subtitle = GameCheckText(msg.subtitle);
-    const UiMsgMapLabel label{CharGetText(title), CharGetText(subtitle), msg.isHeader, msg.seconds, msg.color};
+    const char16_t* const title = GameShowText(msg.title);
+    if (!msg.isLabel) return FrameBroadcastMsg(UI_MSG_ANNOUNCEMENT, title);
+    const UiMsgMapLabel label{title, GameShowText(msg.subtitle), msg.isHeader, msg.seconds, msg.color};
     FrameBroadcastMsg(UI_MSG_MAP_LABEL, &label);
 }
 
 static void OnHint(const CharMsgHint& msg) {
-    const std::u16string text = GameCheckText(msg.text);
-    if (text.empty()) return FrameBroadcastMsg(UI_MSG_HINT_HIDE, msg.itemCode);
-    const std::u16string handheld = GameCheckText(msg.textHandheld), gamepad = GameCheckText(msg.textGamepad);
-    const UiMsgHint hint{
-        msg.itemCode,
-        text.c_str(),
-        handheld.empty() ? text.c_str() : handheld.c_str(),
-        gamepad.empty() ? text.c_str() : gamepad.c_str(),
-        {GameCheckFile(msg.pictures[0]), GameCheckFile(msg.pictures[1]), GameCheckFile(msg.pictures[2])},
-        msg.ms,
-        msg.hint};
+    if (!*msg.text) return FrameBroadcastMsg(UI_MSG_HINT_HIDE, msg.itemCode);
+    const UiMsgHint hint{msg.itemCode,
+                         msg.text,
+                         *msg.textHandheld ? msg.textHandheld : msg.text,
+                         *msg.textGamepad ? msg.textGamepad : msg.text,
+                         {msg.pictures[0], msg.pictures[1], msg.pictures[2]},
+                         msg.ms,
+                         msg.hint};
     FrameBroadcastMsg(UI_MSG_HINT, &hint);
 }
 
@@ -277,7 +265,7 @@ static void OnWindow(const CharMsgWindow& msg) {
 
 static void OnVote(const CharMsgVote& msg) {
     const UiMsgVoteOpen vote{msg.canLeech, msg.name};
-    if (*msg.name) FrameBroadcastMsg(UI_MSG_VOTE_OPEN, &vote);
+    FrameBroadcastMsg(UI_MSG_VOTE_OPEN, &vote);
 }
 
 static const CMsgModule s_messages(MSG_CHANNEL_GAME, {},

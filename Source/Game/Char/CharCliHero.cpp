@@ -188,9 +188,6 @@ void CharCliMercenaryRelease(u32 hero) {
 // ---- What the server says ----
 
 static void OnHeroData(const CharMsgHeroData& msg) {
-    if (!msg.hero || msg.hero >= HEROES || msg.primary >= CHAR_PROFESSIONS || msg.secondary >= CHAR_PROFESSIONS) {
-        return (void)CharRefuse("hero", msg.hero);
-    }
     std::unique_ptr<CharHeroData>& data = CharGetState().company.roster[msg.hero];
     const bool wasUnlocked = data && data->flags & HERO_UNLOCKED;
     if (!data) data = std::make_unique<CharHeroData>();
@@ -199,8 +196,8 @@ static void OnHeroData(const CharMsgHeroData& msg) {
              .level = msg.level,
              .primary = msg.primary,
              .secondary = msg.secondary,
-             .geometryFileId = GameCheckFile(msg.geometryFileId),
-             .modelFileId = GameCheckFile(msg.modelFileId),
+             .geometryFileId = msg.geometryFileId,
+             .modelFileId = msg.modelFileId,
              .isFemale = msg.isFemale,
              .flags = msg.flags,
              .appearance = msg.appearance};
@@ -213,7 +210,7 @@ static void OnHeroData(const CharMsgHeroData& msg) {
 static void OnHero(const CharMsgHero& msg) {
     CharHeroData* const data = FindHeroData(msg.hero);
     const CharSkillState* const skills = CharFindSkills(msg.agentId);
-    if (!data || !skills || !skills->hasAttribs || msg.aiMode >= CHAR_AI_MODES || FindHero(msg.agentId)) {
+    if (!data || !skills || !skills->hasAttribs || FindHero(msg.agentId)) {
         return (void)CharRefuse("hero in the party", msg.hero);
     }
     data->agentId = msg.agentId;
@@ -242,7 +239,7 @@ static void OnHeroGone(const CharMsgHeroGone& msg) {
 static void OnOrder(const CharMsgOrder& msg) {
     CharHero* const hero = FindHero(msg.agentId);
     CharCompany::CPet* const pet = FindPet(msg.agentId);
-    if (msg.aiMode >= CHAR_AI_MODES || (!hero && !pet)) return (void)CharRefuse("order for agent", msg.agentId);
+    if (!hero && !pet) return (void)CharRefuse("order for agent", msg.agentId);
     u32& aiMode = hero ? hero->aiMode : pet->data.aiMode;
     u32& target = hero ? hero->lockedTarget : pet->data.lockedTarget;
     const bool isModeNew = aiMode != msg.aiMode;
@@ -261,9 +258,8 @@ static void OnOrder(const CharMsgOrder& msg) {
 static void OnHeroLimit(const CharMsgHeroLimit& msg) {
     CharCompany& company = CharGetState().company;
     CBitArray blocked;
-    for (u32 i = 0; i < msg.blockedCount; ++i) {
-        if (msg.blocked[i] < HEROES) blocked.SetBit(msg.blocked[i]);
-    }
+    for (u32 i = 0; i < msg.blockedCount; ++i)
+        blocked.SetBit(msg.blocked[i]);
     const bool isLimitNew = company.heroLimit != msg.limit;
     const auto old = company.blockedHeroes.Words(), now = blocked.Words();
     const bool areBlockedNew = !std::equal(old.begin(), old.end(), now.begin(), now.end());
@@ -291,9 +287,7 @@ static void OnHenchman(const CharMsgHenchman& msg) {
     TArray<u32>& henchmen = CharGetState().company.henchmen;
     u32* const place = std::find(henchmen.begin(), henchmen.end(), msg.agentId);
     const bool isOffered = place != henchmen.end();
-    if (!CharIsAgentId(msg.agentId) || isOffered == (msg.isOffered != 0)) {
-        return (void)CharRefuse("henchman", msg.agentId);
-    }
+    if (isOffered == (msg.isOffered != 0)) return (void)CharRefuse("henchman", msg.agentId);
     if (isOffered)
         henchmen.DeleteOrdered(static_cast<u32>(place - henchmen.begin()));
     else
@@ -302,18 +296,17 @@ static void OnHenchman(const CharMsgHenchman& msg) {
 }
 
 static void OnPet(const CharMsgPet& msg) {
-    if (!CharIsAgentId(msg.agentId) || msg.aiMode >= CHAR_AI_MODES) return (void)CharRefuse("pet", msg.agentId);
     CharCompany::CPet* pet = FindPet(msg.agentId);
     const bool isNew = !pet;
     if (isNew) pet = &CharGetState().company.pets.emplace_back();
-    std::u16string name = GameCheckText(msg.name);
+    std::u16string name = msg.name;
     const bool isNameNew = pet->name != name;
     pet->name = std::move(name);
     pet->data = {.agentId = msg.agentId,
                  .ownerAgent = msg.owner,
                  .name = nullptr,
-                 .modelFileId = GameCheckFile(msg.modelFileId),
-                 .geometryFileId = GameCheckFile(msg.geometryFileId),
+                 .modelFileId = msg.modelFileId,
+                 .geometryFileId = msg.geometryFileId,
                  .aiMode = msg.aiMode,
                  .lockedTarget = msg.lockedTarget};
     if (isNew)

@@ -1,14 +1,12 @@
 #include "Game/Char/CharCliMap.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Net/Msg/MsgChannel.h"
 
-constexpr u32 MAX_MARKER = 0xFFFF;
 constexpr u32 MAX_EXPLORED_CELLS = 1024;  // on each side
 constexpr u32 EXPLORED_CELL = 32;         // map units
 
@@ -86,13 +84,10 @@ const CBitArray* CharCliGetQuestBits() {
 // ---- What the server says ----
 
 static void OnMarker(const CharMsgMarker& msg) {
-    if (msg.marker > MAX_MARKER || !std::isfinite(msg.point[0]) || !std::isfinite(msg.point[1])) {
-        return (void)CharRefuse("marker", msg.marker);
-    }
     auto marker = FindMarker(msg.marker);
     auto& markers = CharGetState().map.markers;
     if (marker == markers.end()) marker = markers.insert(marker, CharMap::CMarker{});
-    marker->tip = GameCheckText(msg.tip);
+    marker->tip = msg.tip;
     marker->data = {.marker = msg.marker,
                     .x = msg.point[0],
                     .y = msg.point[1],
@@ -100,7 +95,7 @@ static void OnMarker(const CharMsgMarker& msg) {
                     .word = 0,
                     .colorId = msg.colorId,
                     .flags = msg.flags,
-                    .iconFileId = GameCheckFile(msg.iconFileId),
+                    .iconFileId = msg.iconFileId,
                     .tip = nullptr};
     FrameBroadcastMsg(UI_MSG_MAP_MARKER_CHANGED, msg.marker);
 }
@@ -157,7 +152,6 @@ static void OnQuestBits(const CharMsgQuestBits& msg) {
 
 static void OnStroke(const CharMsgStroke& message) {
     ASSERT(message.knotCount <= CHAR_MAX_DRAW_MINIMAP_KNOT_COUNT);  // its field allows no more
-    if (!message.sender) return (void)CharRefuse("sender of a stroke", 0);
     Coord2i knots[CHAR_MAX_DRAW_MINIMAP_KNOT_COUNT];
     for (u32 i = 0; i < message.knotCount; ++i) {
         knots[i] = {static_cast<i16>(message.knots[i]), static_cast<i16>(message.knots[i] >> 16)};

@@ -10,7 +10,6 @@
 #include "Net/Msg/MsgChannel.h"
 #include "Net/NetGame.h"
 
-constexpr u32 MAX_OBJECTIVE = 0xFFFF;
 constexpr u32 BLURB_CLEAR = 2;
 constexpr u32 MAX_BLURBS = 100;
 
@@ -132,19 +131,14 @@ static MarkerPoint TakePoint(const f32 (&point)[2], u32 plane) {
     return {point[0], point[1], plane, 0};
 }
 
-static u32 TakeMap(u32 mapId) {
-    return mapId < MISSIONS ? mapId : MISSIONS;
-}
-
 static void OnQuest(const CharMsgQuest& msg) {
-    if (msg.quest >= QUESTS) return (void)CharRefuse("quest", msg.quest);
     CQuest& quest = EnsureById(CharGetState().quests.quests, &CQuest::quest, msg.quest);
     // The details have a message of their own.
     quest.flags = (msg.flags & ~QUEST_HAS_DETAILS) | (quest.flags & QUEST_HAS_DETAILS);
-    quest.category = GameCheckText(msg.category);
-    quest.name = GameCheckText(msg.name);
+    quest.category = msg.category;
+    quest.name = msg.name;
     quest.marker = TakePoint(msg.marker, msg.plane);
-    quest.mapId = TakeMap(msg.mapId);
+    quest.mapId = msg.mapId;
     PostQuest(UI_MSG_QUEST_UPDATED, quest);
 }
 
@@ -152,10 +146,10 @@ static void OnQuestDetails(const CharMsgQuestDetails& msg) {
     CQuest* const quest = FindQuest(msg.quest);
     if (!quest) return (void)CharRefuse("quest", msg.quest);
     quest->flags |= QUEST_HAS_DETAILS;
-    quest->description = GameCheckText(msg.description);
-    quest->tasks = GameCheckText(msg.tasks);
-    quest->location = GameCheckText(msg.location);
-    quest->detailsMapId = TakeMap(msg.mapId);
+    quest->description = msg.description;
+    quest->tasks = msg.tasks;
+    quest->location = msg.location;
+    quest->detailsMapId = msg.mapId;
     CharPost(UI_MSG_QUEST_DETAILS, msg.quest);
 }
 
@@ -184,18 +178,17 @@ static void OnQuestMarker(const CharMsgQuestMarker& msg) {
     CQuest* const quest = FindQuest(msg.quest);
     if (!quest) return (void)CharRefuse("quest", msg.quest);
     quest->marker = TakePoint(msg.marker, msg.plane);
-    quest->mapId = TakeMap(msg.mapId);
+    quest->mapId = msg.mapId;
     PostQuest(UI_MSG_QUEST_MARKER_SET, *quest);
 }
 
 // ---- What it says of everything else ----
 
 static void OnObjective(const CharMsgObjective& msg) {
-    if (msg.objective > MAX_OBJECTIVE) return (void)CharRefuse("objective", msg.objective);
     auto& objectives = CharGetState().quests.objectives;
     const bool isNew = !FindById(objectives, &CObjective::objective, msg.objective);
     CObjective& objective = EnsureById(objectives, &CObjective::objective, msg.objective);
-    std::u16string text = GameCheckText(msg.text);
+    std::u16string text = msg.text;
     const bool isTextNew = objective.text != text;
     const bool isCompleted = msg.flags & ~objective.flags & OBJECTIVE_COMPLETED;
     objective.text = std::move(text);
@@ -216,7 +209,7 @@ static void OnObjectiveValues(const CharMsgObjectiveValues& msg) {
 
 static void OnBlurb(const CharMsgBlurb& msg) {
     std::vector<CBlurb>& blurbs = CharGetState().quests.blurbs;
-    std::u16string text = GameCheckText(msg.text);
+    std::u16string text = msg.text;
     if (text.empty()) {
         blurbs.clear();
         return FrameBroadcastMsg(UI_MSG_BLURBS_CLEARED);
@@ -233,14 +226,13 @@ static void OnComplete(const CharMsgComplete& msg) {
                                UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL, UI_MSG_QUEST_COMPLETE_OBJECTIVES};
     const u32 world = MissionCliGetMapWorld();
     const bool isMedalWorld = world == 2 || world == 4 || world == 5;
-    const bool fits = msg.kind == CHAR_COMPLETE_MISSION_MEDAL ? isMedalWorld && msg.medal < CHAR_MISSION_MEDALS
-                                                              : msg.kind != CHAR_COMPLETE_MISSION || world <= 1;
-    if (msg.kind >= arrsize(UI_MSGS) || !fits || msg.rewardCount % 4) return (void)CharRefuse("completion", msg.kind);
-    const std::u16string notes = GameCheckText(msg.notes);
+    const bool fits =
+        msg.kind == CHAR_COMPLETE_MISSION_MEDAL ? isMedalWorld : msg.kind != CHAR_COMPLETE_MISSION || world <= 1;
+    if (!fits || msg.rewardCount % 4) return (void)CharRefuse("completion", msg.kind);
     CharReward rewards[arrsize(msg.rewards) / 4];
     std::memcpy(rewards, msg.rewards, sizeof rewards);
     const u32 result = msg.kind == CHAR_COMPLETE_MISSION_MEDAL ? msg.medal : msg.flags;
-    const UiMsgComplete complete{CharGetText(notes), msg.rewardCount / 4, rewards, result, msg.gained};
+    const UiMsgComplete complete{GameShowText(msg.notes), msg.rewardCount / 4, rewards, result, msg.gained};
     FrameBroadcastMsg(UI_MSGS[msg.kind], &complete);
 }
 

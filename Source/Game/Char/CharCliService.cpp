@@ -31,16 +31,17 @@ static void OnTalk(const CharMsgTalk& msg) {
 }
 
 static void OnTalkEnd(const CharMsgTalkEnd& msg) {
-    const std::u16string talk = GameCheckText(std::exchange(CharGetState().services.talk, {}).c_str());
-    const UiMsgNpcInteract interact{1, msg.agentId, CharGetTextOrNull(talk)};
+    const std::u16string talk = std::exchange(CharGetState().services.talk, {});
+    const bool isSaid = TextValidateCoded(talk.c_str());
+    if (!isSaid && !talk.empty()) CharRefuse("talk of agent", msg.agentId);
+    const UiMsgNpcInteract interact{1, msg.agentId, isSaid ? talk.c_str() : nullptr};
     FrameBroadcastMsg(UI_MSG_NPC_INTERACT, &interact);
 }
 
 static void OnAnswer(const CharMsgAnswer& msg) {
     constexpr u32 ICON_SKILL = 27;
     if (msg.icon == ICON_SKILL && msg.value >= SKILLS) return (void)CharRefuse("skill", msg.value);
-    const std::u16string label = GameCheckText(msg.label);
-    const UiMsgNpcChoice choice{msg.icon, CharGetText(label), msg.choice, msg.value};
+    const UiMsgNpcChoice choice{msg.icon, GameShowText(msg.label), msg.choice, msg.value};
     FrameBroadcastMsg(UI_MSG_NPC_CHOICE, &choice);
 }
 
@@ -182,13 +183,11 @@ struct TakenLists {
 static void OnService(const CharMsgService& msg) {
     CharServices& services = CharGetState().services;
     TakenLists lists;
-    if (msg.service >= CHAR_TRANSACTIONS) return (void)CharRefuse("service", msg.service);
     CharTransactionService record{};
     record.service = msg.service;
     record.agentId = services.partner;
     record.isNew = std::exchange(services.isNew, false);
-    const f32 factor = std::isfinite(msg.factor) && msg.factor > 0 ? msg.factor : 1;
-    const std::u16string text = GameCheckText(msg.text);
+    const f32 factor = msg.factor > 0 ? msg.factor : 1;
     TArray<u32> pairs;
     switch (msg.service) {
         case CHAR_TRANSACTION_GUILD_ADD_SERVICE:
@@ -201,7 +200,7 @@ static void OnService(const CharMsgService& msg) {
             break;
         case CHAR_TRANSACTION_COLLECT:
             if (lists.values.IsEmpty()) return (void)CharRefuse("list of a collector", 0);
-            record.collector = {1.0f, lists.values.Count() - 1, lists.values.Data() + 1, CharGetText(text),
+            record.collector = {1.0f, lists.values.Count() - 1, lists.values.Data() + 1, GameShowText(msg.text),
                                 lists.values[0]};
             break;
         case CHAR_TRANSACTION_LEARN_SKILL:

@@ -1,5 +1,3 @@
-#include <cmath>
-
 #include "Base/Time.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharInternal.h"
@@ -9,8 +7,6 @@
 #include "Net/NetGame.h"
 
 // Skill bars, learned skills, effects and upkeeps.
-
-constexpr u32 MAX_EFFECT_ID = 0xFFFFFF;
 
 static const CharSlot& GetSlot(u32 agentId, u32 hotKey) {
     ASSERT(hotKey < CHAR_SKILL_HOTKEYS);
@@ -180,10 +176,9 @@ void CharCliDropUpkeep(u32 buffId) {
 // ---- What the server says of skill bars ----
 
 static void OnSkillBar(const CharMsgSkillBar& msg) {
-    if (!CharIsAgentId(msg.agentId)) return (void)CharRefuse("agent", msg.agentId);
     CharSlot slots[CHAR_SKILL_HOTKEYS] = {};
     for (u32 hotKey = 0; hotKey < CHAR_SKILL_HOTKEYS; ++hotKey) {
-        const u32 skill = msg.skills[hotKey] < SKILLS ? msg.skills[hotKey] : 0;
+        const u32 skill = msg.skills[hotKey];
         const CharSlot* const old = FindSlot(msg.agentId, skill, msg.copies[hotKey]);
         slots[hotKey] = old ? *old : CharSlot{.info = {skill, skill ? msg.copies[hotKey] : 0}};
     }
@@ -249,7 +244,6 @@ static void OnSkillSlot(const CharMsgSkillSlot& msg) {
             SetPending(msg.agentId, *slot, false);
             return SetRecharge(msg.agentId, *slot, msg.secondsLeft, msg.secondsTotal);
     }
-    CharRefuse("event of a skill", msg.event);
 }
 
 // ---- What it says of learned skills ----
@@ -264,13 +258,12 @@ static void OnSkills(const CharMsgSkills& msg) {
     TArray<u32>& counts = GetLearnedCounts();
     counts.Zero(0, SKILLS);
     for (u32 i = 0; i < msg.skillCount; ++i) {
-        if (msg.skills[i] && msg.skills[i] < SKILLS) ++counts[msg.skills[i]];
+        if (msg.skills[i]) ++counts[msg.skills[i]];
     }
     FrameBroadcastMsg(UI_MSG_SKILLS_LEARNED_SET);
 }
 
 static void OnSkillLearned(const CharMsgSkillLearned& msg) {
-    if (!msg.skill || msg.skill >= SKILLS) return (void)CharRefuse("skill", msg.skill);
     u32& count = GetLearnedCounts()[msg.skill];
     const u32 old = count;
     count = msg.copies;
@@ -279,15 +272,12 @@ static void OnSkillLearned(const CharMsgSkillLearned& msg) {
 }
 
 static void OnSkillPlace(const CharMsgSkillPlace& msg) {
-    if (!msg.skill || msg.skill >= SKILLS || !CharFindSkills(msg.agentId)) return (void)CharRefuse("skill", msg.skill);
+    if (!CharFindSkills(msg.agentId)) return (void)CharRefuse("skill for agent", msg.agentId);
     CharPost(UI_MSG_SKILL_PLACE_OPEN, msg.skill, msg.agentId, CharCliIsSkillLearned(msg.skill) != 0);
 }
 
 static void OnSkillCapture(const CharMsgSkillCapture& msg) {
     if (!msg.bossCount) return FrameBroadcastMsg(UI_MSG_SKILL_CAPTURE_END);
-    for (u32 i = 0; i < msg.skillCount; ++i) {
-        if (!msg.skills[i] || msg.skills[i] >= SKILLS) return (void)CharRefuse("skill", msg.skills[i]);
-    }
     const UiMsgSkillCapture capture{msg.bossCount, msg.bosses, msg.skillCount, msg.skills};
     FrameBroadcastMsg(UI_MSG_SKILL_CAPTURE_OPEN, &capture);
 }
@@ -299,16 +289,12 @@ static void OnSealedDeck(const CharMsgSealedDeck& msg) {
 // ---- What it says of effects ----
 
 static void OnEffect(const CharMsgEffect& msg) {
-    if (!CharIsAgentId(msg.agentId) || msg.skill >= SKILLS || msg.effectId > MAX_EFFECT_ID) {
-        return (void)CharRefuse("effect", msg.effectId);
-    }
-    const f32 seconds = std::isfinite(msg.seconds) && msg.seconds > 0 ? msg.seconds : 0;
-    const CharEffect effect{msg.skill, msg.levelKey, msg.effectId, msg.source, seconds, TimeGetMs()};
+    const CharEffect effect{msg.skill, msg.levelKey, msg.effectId, msg.source, msg.seconds, TimeGetMs()};
     auto& effects = CharEnsureSkills(msg.agentId).effects;
     for (const auto& known : effects) {
         if (known->effectId != msg.effectId) continue;
         *known = effect;
-        const UiMsgEffectRenewed renewed{msg.effectId, msg.source, seconds};
+        const UiMsgEffectRenewed renewed{msg.effectId, msg.source, msg.seconds};
         return FrameBroadcastMsg(UI_MSG_EFFECT_RENEWED, &renewed);
     }
     effects.push_back(std::make_unique<CharEffect>(effect));
@@ -328,9 +314,6 @@ static void OnEffectGone(const CharMsgEffectGone& msg) {
 }
 
 static void OnUpkeep(const CharMsgUpkeep& msg) {
-    if (!CharIsAgentId(msg.agentId) || msg.skill >= SKILLS || msg.buffId > MAX_EFFECT_ID) {
-        return (void)CharRefuse("upkeep", msg.buffId);
-    }
     auto& upkeeps = CharEnsureSkills(msg.agentId).upkeeps;
     for (const auto& known : upkeeps) {
         if (known->buffId == msg.buffId) return;

@@ -9,7 +9,6 @@
 #include "Net/NetGame.h"
 #include "Text/TextApi.h"
 
-constexpr u32 MAX_TIERS = 4096;
 constexpr u32 MAX_TEAMS = 64;
 constexpr u32 MAX_SLICES = 4096;
 constexpr u32 TITLE_IN_TENTHS = 1;  // flag: points are shown with one decimal
@@ -100,9 +99,6 @@ void CharCliScoreGetSeries(u32 team, u32 type, TArray<u32>* values) {
 // ---- What the server says ----
 
 static void OnTitle(const CharMsgTitle& msg) {
-    if (msg.title >= TITLES || !msg.maxPoints || msg.barTemplate > TEXT_NONE || msg.tipTemplate > TEXT_NONE) {
-        return (void)CharRefuse("title", msg.title);
-    }
     CharGetState().titles.titles[msg.title] = {msg.flags,       msg.points,         msg.tier,      msg.tierPoints,
                                                msg.nextTier,    msg.nextTierPoints, msg.maxPoints, msg.firstTier,
                                                msg.barTemplate, msg.tipTemplate};
@@ -110,12 +106,11 @@ static void OnTitle(const CharMsgTitle& msg) {
 }
 
 static void OnTitleTier(const CharMsgTitleTier& msg) {
-    if (msg.tier >= MAX_TIERS) return (void)CharRefuse("tier of a title", msg.tier);
     auto& tiers = CharGetState().titles.tiers;
     if (msg.tier >= tiers.size()) tiers.resize(msg.tier + 1);
     if (!tiers[msg.tier]) tiers[msg.tier] = std::make_unique<CharTitles::CTier>();
     CharTitles::CTier& tier = *tiers[msg.tier];
-    tier.name = GameCheckText(msg.name);
+    tier.name = msg.name;
     tier.data = {msg.flags, msg.points, CharGetText(tier.name)};
 }
 
@@ -140,8 +135,7 @@ static void OnScoreHistory(const CharMsgScoreHistory& msg) {
 }
 
 static void OnScoreSummary(const CharMsgScoreSummary& msg) {
-    const std::u16string left = GameCheckText(msg.left), right = GameCheckText(msg.right);
-    const UiMsgScoreSummary summary{msg.leftColor, CharGetText(left), msg.rightColor, CharGetText(right)};
+    const UiMsgScoreSummary summary{msg.leftColor, GameShowText(msg.left), msg.rightColor, GameShowText(msg.right)};
     FrameBroadcastMsg(UI_MSG_SCORE_SUMMARY, &summary);
 }
 

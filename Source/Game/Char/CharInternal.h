@@ -239,7 +239,7 @@ void CharPost(u32 msgId, Words... words) {
     const u32 record[] = {static_cast<u32>(words)...};
     FrameBroadcastMsg(msgId, record);
 }
-// Texts of the server are kept as GameCheckText leaves them.
+// For texts of the server: coded ones, or empty.
 inline const char16_t* CharGetText(const std::u16string& text) {
     return GameShowText(text.c_str());
 }

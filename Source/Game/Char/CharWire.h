@@ -1,5 +1,7 @@
 #pragma once
+#include "Game/Char/CharConstWire.h"
 #include "Net/Msg/MsgField.h"
+#include "Text/ConstTitle.h"
 
 // What a game server tells of characters. What the client asks for stands in Game/Char/CharAskWire.h, what the numbers
 // mean in Game/Char/CharConstWire.h. Texts are coded ones, except names of players. A server names nothing that hasn't
@@ -7,12 +9,25 @@
 
 constexpr u32 CHAR_TEXT_CHARS = 128;
 constexpr u32 CHAR_LONG_CHARS = 1024;
+constexpr u32 CHAR_EFFECT_IDS = 0x1000000;
+constexpr u32 CHAR_MARKERS = 0x10000;
+constexpr u32 CHAR_OBJECTIVES = 0x10000;
+constexpr u32 CHAR_TITLE_TIERS = 4096;
 
 // ---- Players, classes, characters ----
 // Before the character with the class CHAR_CLASS_PLAYER + player.
 struct CharMsgPlayer {
-    static constexpr MsgField FIELDS[] = {96,      MSG_U32, MSG_U32, MSG_U32, MSG_U32,    MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U32, MsgText(20)};
+    static constexpr MsgField FIELDS[] = {96,
+                                          MSG_NEEDED | MSG_PLAYER,
+                                          MSG_AGENT_OR_0,
+                                          MSG_U32,
+                                          MSG_PROFESSION,
+                                          MSG_PROFESSION,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MsgText(20)};
     u32 id = FIELDS[0];
     u32 player = 0;
     u32 agentId = 0;  // 0 while it is out of sight
@@ -35,8 +50,8 @@ struct CharMsgPlayerGone {
 
 // Before the first character of the class.
 struct CharMsgClass {
-    static constexpr MsgField FIELDS[] = {98,        MSG_U32, MSG_U32, MSG_U32, MSG_U32,
-                                          MSG_U32,   MSG_U32, MSG_U32, MSG_U32, MsgText(CHAR_TEXT_CHARS),
+    static constexpr MsgField FIELDS[] = {98,        MSG_U32, MSG_U32,  MSG_PROFESSION, MSG_U32,
+                                          MSG_U32,   MSG_U32, MSG_FILE, MSG_FILE,       MsgCoded(CHAR_TEXT_CHARS),
                                           MsgList(7)};
     u32 id = FIELDS[0];
     u32 classId = 0;  // CHAR_CLASS_NPC + number
@@ -54,7 +69,7 @@ struct CharMsgClass {
 
 // The player's character, also in character creation, which has no map.
 struct CharMsgOwn {
-    static constexpr MsgField FIELDS[] = {99, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {99, MSG_AGENT, MsgBelow(CHAPTERS)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 chapter = 0;
@@ -62,7 +77,8 @@ struct CharMsgOwn {
 
 // Replaces the whole state of its attributes.
 struct CharMsgProfessions {
-    static constexpr MsgField FIELDS[] = {100, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MsgList(255)};
+    static constexpr MsgField FIELDS[] = {
+        100, MSG_AGENT, MSG_NEEDED | MSG_PROFESSION, MSG_PROFESSION, MSG_U32, MSG_U32, MSG_U32, MsgList(255)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 primary = 0;
@@ -75,7 +91,7 @@ struct CharMsgProfessions {
 };
 
 struct CharMsgSkillBar {
-    static constexpr MsgField FIELDS[] = {101, MSG_U32, MsgList(8), MsgList(8)};
+    static constexpr MsgField FIELDS[] = {101, MSG_AGENT, MsgList(8, MSG_SKILL), MsgList(8)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 skillCount = 0;
@@ -86,7 +102,7 @@ struct CharMsgSkillBar {
 
 // All that the character has learned.
 struct CharMsgSkills {
-    static constexpr MsgField FIELDS[] = {102, MsgList(4096)};
+    static constexpr MsgField FIELDS[] = {102, MsgList(4096, MSG_SKILL)};
     u32 id = FIELDS[0];
     u32 skillCount = 0;
     u32 skills[4096] = {};  // each once for each copy
@@ -114,7 +130,7 @@ struct CharMsgSettings {
 };
 
 struct CharMsgEquip {
-    static constexpr MsgField FIELDS[] = {106, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {106, MSG_AGENT, MsgBelow(CHAR_EQUIP_SLOTS), MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 slot = 0;
@@ -122,7 +138,7 @@ struct CharMsgEquip {
 };
 
 struct CharMsgVital {
-    static constexpr MsgField FIELDS[] = {107, MSG_U32, MSG_U32, MSG_U32, MSG_F32, MSG_F32};
+    static constexpr MsgField FIELDS[] = {107, MSG_AGENT, MsgBelow(2), MSG_U32, MSG_F32, MSG_F32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 stat = 0;  // 0 energy or 1 health
@@ -132,7 +148,7 @@ struct CharMsgVital {
 };
 
 struct CharMsgStatus {
-    static constexpr MsgField FIELDS[] = {108, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {108, MSG_AGENT, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 status = 0;
@@ -141,14 +157,14 @@ struct CharMsgStatus {
 // The character that the player steers. What the game view shows when it opens must have arrived: professions, skills,
 // stats, quests, settings.
 struct CharMsgControl {
-    static constexpr MsgField FIELDS[] = {109, MSG_U32};
+    static constexpr MsgField FIELDS[] = {109, MSG_AGENT_OR_0};
     u32 id = FIELDS[0];
     u32 agentId = 0;  // 0 none
 };
 
 // ---- Services: a partner, lists, and then what is offered ----
 struct CharMsgPartner {
-    static constexpr MsgField FIELDS[] = {110, MSG_U32};
+    static constexpr MsgField FIELDS[] = {110, MSG_AGENT_OR_0};
     u32 id = FIELDS[0];
     u32 agentId = 0;
 };
@@ -164,8 +180,8 @@ struct CharMsgList {
 };
 
 struct CharMsgService {
-    static constexpr MsgField FIELDS[] = {112,     MSG_U32, MSG_U32, MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_F32, MsgText(CHAR_TEXT_CHARS)};
+    static constexpr MsgField FIELDS[] = {112,     MsgBelow(CHAR_TRANSACTIONS), MSG_U32, MSG_U32, MSG_U32, MSG_U32,
+                                          MSG_F32, MsgCoded(CHAR_TEXT_CHARS)};
     u32 id = FIELDS[0];
     u32 service = 0;
     u32 value = 0;
@@ -175,14 +191,14 @@ struct CharMsgService {
 };
 
 struct CharMsgRefused {
-    static constexpr MsgField FIELDS[] = {113, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {113, MsgBelow(CHAR_TRANSACTIONS), MSG_U32};
     u32 id = FIELDS[0];
     u32 service = 0;
     u32 reason = 0;
 };
 
 struct CharMsgDone {
-    static constexpr MsgField FIELDS[] = {114, MSG_U32};
+    static constexpr MsgField FIELDS[] = {114, MsgBelow(CHAR_TRANSACTIONS)};
     u32 id = FIELDS[0];
     u32 service = 0;
 };
@@ -196,13 +212,13 @@ struct CharMsgTalk {
 
 // Without a text before it, the conversation ends.
 struct CharMsgTalkEnd {
-    static constexpr MsgField FIELDS[] = {116, MSG_U32};
+    static constexpr MsgField FIELDS[] = {116, MSG_AGENT_OR_0};
     u32 id = FIELDS[0];
     u32 agentId = 0;
 };
 
 struct CharMsgAnswer {
-    static constexpr MsgField FIELDS[] = {117, MSG_U32, MsgText(CHAR_TEXT_CHARS), MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {117, MSG_U32, MsgCoded(CHAR_TEXT_CHARS), MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 icon = 0;
     char16_t label[CHAR_TEXT_CHARS] = {};
@@ -213,7 +229,8 @@ struct CharMsgAnswer {
 // ---- Quests ----
 struct CharMsgQuest {
     static constexpr MsgField FIELDS[] = {
-        118, MSG_U32, MSG_U32, MsgText(CHAR_TEXT_CHARS), MsgText(CHAR_TEXT_CHARS), MSG_POINT, MSG_U32, MSG_U32};
+        118,       MsgBelow(QUESTS), MSG_U32, MsgCoded(CHAR_TEXT_CHARS), MsgCoded(CHAR_TEXT_CHARS),
+        MSG_POINT, MSG_U32,          MSG_MAP};
     u32 id = FIELDS[0];
     u32 quest = 0;
     u32 flags = 0;  // EQuestFlags
@@ -226,7 +243,7 @@ struct CharMsgQuest {
 
 struct CharMsgQuestDetails {
     static constexpr MsgField FIELDS[] = {
-        119, MSG_U32, MsgText(CHAR_LONG_CHARS), MsgText(CHAR_LONG_CHARS), MsgText(CHAR_TEXT_CHARS), MSG_U32};
+        119, MSG_U32, MsgCoded(CHAR_LONG_CHARS), MsgCoded(CHAR_LONG_CHARS), MsgCoded(CHAR_TEXT_CHARS), MSG_MAP};
     u32 id = FIELDS[0];
     u32 quest = 0;
     char16_t description[CHAR_LONG_CHARS] = {};
@@ -265,14 +282,14 @@ struct CharMsgFacts {
 
 // The local player has another number now.
 struct CharMsgPlayerNumber {
-    static constexpr MsgField FIELDS[] = {124, MSG_U32};
+    static constexpr MsgField FIELDS[] = {124, MSG_PLAYER};
     u32 id = FIELDS[0];
     u32 player = 0;
 };
 
 // ---- Looks ----
 struct CharMsgLook {
-    static constexpr MsgField FIELDS[] = {125, MSG_U32, MSG_U32, MsgList(5), MsgList(5), MSG_U32};
+    static constexpr MsgField FIELDS[] = {125, MSG_AGENT, MSG_U32, MsgList(5), MsgList(5), MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 appearance = 0;  // 0: that of its class
@@ -284,28 +301,28 @@ struct CharMsgLook {
 };
 
 struct CharMsgName {
-    static constexpr MsgField FIELDS[] = {126, MSG_U32, MsgText(CHAR_TEXT_CHARS)};
+    static constexpr MsgField FIELDS[] = {126, MSG_AGENT, MsgCoded(CHAR_TEXT_CHARS)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     char16_t name[CHAR_TEXT_CHARS] = {};  // empty: that of its class
 };
 
 struct CharMsgBundle {
-    static constexpr MsgField FIELDS[] = {127, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {127, MSG_AGENT, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 itemId = 0;
 };
 
 struct CharMsgMember {
-    static constexpr MsgField FIELDS[] = {128, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {128, MSG_AGENT, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 isMember = 0;  // of the party, which doesn't list it
 };
 
 struct CharMsgCounter {
-    static constexpr MsgField FIELDS[] = {129, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {129, MSG_AGENT, MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 counter = 0;
@@ -314,8 +331,8 @@ struct CharMsgCounter {
 
 // Everything else that can be seen of a character.
 struct CharMsgEvent {
-    static constexpr MsgField FIELDS[] = {130,     MSG_U32, MSG_U32, MSG_U32,   MSG_U32,
-                                          MSG_U32, MSG_F32, MSG_F32, MSG_POINT, MSG_U32};
+    static constexpr MsgField FIELDS[] = {
+        130, MSG_AGENT, MsgBelow(CHAR_EVENTS), MSG_U32, MSG_U32, MSG_U32, MSG_F32, MSG_F32, MSG_POINT, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 event = 0;  // ECharEvent
@@ -329,7 +346,7 @@ struct CharMsgEvent {
 };
 
 struct CharMsgChange {
-    static constexpr MsgField FIELDS[] = {131, MSG_U32, MSG_U32, MSG_U32, MSG_F32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {131, MSG_AGENT, MSG_AGENT_OR_0, MsgBelow(2), MSG_F32, MSG_SKILL, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 source = 0;
@@ -341,7 +358,8 @@ struct CharMsgChange {
 
 // ---- Texts ----
 struct CharMsgSpeech {
-    static constexpr MsgField FIELDS[] = {132, MSG_U32, MSG_U32, MsgText(CHAR_LONG_CHARS), MSG_U32};
+    static constexpr MsgField FIELDS[] = {132, MSG_AGENT, MsgBelow(CHAR_SPEECH_SILENCE + 1), MsgCoded(CHAR_LONG_CHARS),
+                                          MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 kind = 0;  // ECharSpeech
@@ -350,8 +368,8 @@ struct CharMsgSpeech {
 };
 
 struct CharMsgNotice {
-    static constexpr MsgField FIELDS[] = {133,     MSG_U32, MsgText(CHAR_LONG_CHARS), MsgText(CHAR_TEXT_CHARS), MSG_U32,
-                                          MSG_F32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {
+        133, MSG_U32, MsgCoded(CHAR_LONG_CHARS), MsgCoded(CHAR_TEXT_CHARS), MSG_U32, MSG_SECONDS, MSG_U32};
     u32 id = FIELDS[0];
     u32 isLabel = 0;  // over the view; else a window
     char16_t title[CHAR_LONG_CHARS] = {};
@@ -364,12 +382,12 @@ struct CharMsgNotice {
 struct CharMsgHint {
     static constexpr MsgField FIELDS[] = {134,
                                           MSG_U32,
-                                          MsgText(CHAR_LONG_CHARS),
-                                          MsgText(CHAR_LONG_CHARS),
-                                          MsgText(CHAR_LONG_CHARS),
-                                          MSG_U32,
-                                          MSG_U32,
-                                          MSG_U32,
+                                          MsgCoded(CHAR_LONG_CHARS),
+                                          MsgCoded(CHAR_LONG_CHARS),
+                                          MsgCoded(CHAR_LONG_CHARS),
+                                          MSG_FILE,
+                                          MSG_FILE,
+                                          MSG_FILE,
                                           MSG_U32,
                                           MSG_U32};
     u32 id = FIELDS[0];
@@ -383,14 +401,15 @@ struct CharMsgHint {
 };
 
 struct CharMsgBlurb {
-    static constexpr MsgField FIELDS[] = {135, MSG_U32, MsgText(CHAR_LONG_CHARS)};
+    static constexpr MsgField FIELDS[] = {135, MSG_U32, MsgCoded(CHAR_LONG_CHARS)};
     u32 id = FIELDS[0];
     u32 flags = 0;                        // 1 a header line; 2 clear the others first
     char16_t text[CHAR_LONG_CHARS] = {};  // empty: all go away
 };
 
 struct CharMsgWindow {
-    static constexpr MsgField FIELDS[] = {136, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_F32};
+    static constexpr MsgField FIELDS[] = {136,    MsgBelow(CHAR_WINDOW_NOTICE + 1), MSG_AGENT_OR_0, MSG_U32, MSG_U32,
+                                          MSG_F32};
     u32 id = FIELDS[0];
     u32 window = 0;  // ECharWindow
     u32 agentId = 0;
@@ -399,7 +418,7 @@ struct CharMsgWindow {
 };
 
 struct CharMsgVote {
-    static constexpr MsgField FIELDS[] = {137, MSG_U32, MsgText(32)};
+    static constexpr MsgField FIELDS[] = {137, MSG_U32, MSG_NEEDED | MsgText(32)};
     u32 id = FIELDS[0];
     u32 canLeech = 0;  // a reason that isn't always allowed
     char16_t name[32] = {};
@@ -409,7 +428,7 @@ struct CharMsgVote {
 // Shows the lists: TRADE_BUY and TRADE_SELL items and prices, UNLOCK_HERO heroes, UNLOCK_ITEM items,
 // UNLOCK_SKILL unlocked and unlockable skills.
 struct CharMsgOffer {
-    static constexpr MsgField FIELDS[] = {138, MSG_U32};
+    static constexpr MsgField FIELDS[] = {138, MsgBelow(CHAR_TRANSACTIONS)};
     u32 id = FIELDS[0];
     u32 service = 0;
 };
@@ -430,21 +449,21 @@ struct CharMsgQuote {
 
 // ---- Skills ----
 struct CharMsgSkillLearned {
-    static constexpr MsgField FIELDS[] = {141, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {141, MSG_NEEDED | MSG_SKILL, MSG_U32};
     u32 id = FIELDS[0];
     u32 skill = 0;
     u32 copies = 0;  // 0: forgotten
 };
 
 struct CharMsgSkillPlace {
-    static constexpr MsgField FIELDS[] = {142, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {142, MSG_NEEDED | MSG_SKILL, MSG_AGENT};
     u32 id = FIELDS[0];
     u32 skill = 0;
     u32 agentId = 0;
 };
 
 struct CharMsgSkillCapture {
-    static constexpr MsgField FIELDS[] = {143, MsgList(16), MsgList(64)};
+    static constexpr MsgField FIELDS[] = {143, MsgList(16), MsgList(64, MSG_NEEDED | MSG_SKILL)};
     u32 id = FIELDS[0];
     u32 bossCount = 0;
     u32 bosses[16] = {};  // none: it is over
@@ -459,7 +478,8 @@ struct CharMsgSealedDeck {
 };
 
 struct CharMsgAttrib {
-    static constexpr MsgField FIELDS[] = {145, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {145,     MSG_AGENT, MSG_U32, MsgBelow(CHAR_ATTRIBS), MSG_U32, MSG_U32,
+                                          MSG_U32, MSG_U32,   MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 sequence = 0;    // of CharAskAttribRaise or CharAskAttribLower; 0 none
@@ -468,35 +488,36 @@ struct CharMsgAttrib {
 };
 
 struct CharMsgAttribGone {
-    static constexpr MsgField FIELDS[] = {146, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {146, MSG_AGENT, MsgBelow(CHAR_ATTRIBS)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 attrib = 0;
 };
 
 struct CharMsgPointsFree {
-    static constexpr MsgField FIELDS[] = {147, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {147, MSG_AGENT, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 points = 0;
 };
 
 struct CharMsgPointsTotal {
-    static constexpr MsgField FIELDS[] = {148, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {148, MSG_AGENT, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 points = 0;
 };
 
 struct CharMsgProfessionBits {
-    static constexpr MsgField FIELDS[] = {149, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {149, MSG_AGENT, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 bits = 0;
 };
 
 struct CharMsgSkillSlot {
-    static constexpr MsgField FIELDS[] = {150, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_F32, MSG_F32};
+    static constexpr MsgField FIELDS[] = {
+        150, MSG_AGENT, MsgBelow(CHAR_SLOT_RECHARGE + 1), MSG_SKILL, MSG_U32, MSG_U32, MSG_TIME_LEFT, MSG_TIME_LEFT};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 event = 0;  // ECharSlotEvent
@@ -509,7 +530,8 @@ struct CharMsgSkillSlot {
 
 // A known effect id renews the effect.
 struct CharMsgEffect {
-    static constexpr MsgField FIELDS[] = {151, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_F32};
+    static constexpr MsgField FIELDS[] = {151,     MSG_AGENT,  MSG_SKILL, MSG_U32, MsgBelow(CHAR_EFFECT_IDS),
+                                          MSG_U32, MSG_SECONDS};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 skill = 0;
@@ -527,7 +549,7 @@ struct CharMsgEffectGone {
 };
 
 struct CharMsgUpkeep {
-    static constexpr MsgField FIELDS[] = {153, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {153, MSG_AGENT, MSG_SKILL, MSG_U32, MsgBelow(CHAR_EFFECT_IDS), MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 skill = 0;
@@ -546,9 +568,27 @@ struct CharMsgUpkeepGone {
 // ---- Heroes, henchmen, pets ----
 // Of every hero of the account and of those that are offered.
 struct CharMsgHeroData {
-    static constexpr MsgField FIELDS[] = {155,     MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MsgText(20)};
+    static constexpr MsgField FIELDS[] = {155,
+                                          MSG_NEEDED | MsgBelow(HEROES),
+                                          MSG_U32,
+                                          MSG_PROFESSION,
+                                          MSG_PROFESSION,
+                                          MSG_FILE,
+                                          MSG_FILE,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MsgText(20)};
     u32 id = FIELDS[0];
     u32 hero = 0;
     u32 level = 0;
@@ -566,7 +606,8 @@ struct CharMsgHeroData {
 
 // Joins the party. His attributes, skills and inventory have arrived.
 struct CharMsgHero {
-    static constexpr MsgField FIELDS[] = {156, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {156, MSG_NEEDED | MsgBelow(HEROES), MSG_AGENT, MSG_U32,
+                                          MsgBelow(CHAR_AI_MODES)};
     u32 id = FIELDS[0];
     u32 hero = 0;
     u32 agentId = 0;
@@ -582,7 +623,7 @@ struct CharMsgHeroGone {
 
 // Of a hero or a pet.
 struct CharMsgOrder {
-    static constexpr MsgField FIELDS[] = {158, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {158, MSG_AGENT, MsgBelow(CHAR_AI_MODES), MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 aiMode = 0;
@@ -590,7 +631,7 @@ struct CharMsgOrder {
 };
 
 struct CharMsgHeroLimit {
-    static constexpr MsgField FIELDS[] = {159, MSG_U32, MsgList(37)};
+    static constexpr MsgField FIELDS[] = {159, MSG_U32, MsgList(37, MsgBelow(HEROES))};
     u32 id = FIELDS[0];
     u32 limit = 0;  // without this message seven
     u32 blockedCount = 0;
@@ -598,7 +639,7 @@ struct CharMsgHeroLimit {
 };
 
 struct CharMsgFlag {
-    static constexpr MsgField FIELDS[] = {160, MSG_U32, MSG_POINT, MSG_U32};
+    static constexpr MsgField FIELDS[] = {160, MSG_AGENT_OR_0, MSG_POINT, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;    // of a hero; 0: of the party
     f32 point[2] = {};  // infinite: taken away
@@ -606,15 +647,15 @@ struct CharMsgFlag {
 };
 
 struct CharMsgHenchman {
-    static constexpr MsgField FIELDS[] = {161, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {161, MSG_AGENT, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 isOffered = 0;
 };
 
 struct CharMsgPet {
-    static constexpr MsgField FIELDS[] = {162,     MSG_U32, MSG_U32, MsgText(CHAR_TEXT_CHARS),
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {162,      MSG_AGENT, MSG_AGENT_OR_0,          MsgCoded(CHAR_TEXT_CHARS),
+                                          MSG_FILE, MSG_FILE,  MsgBelow(CHAR_AI_MODES), MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 owner = 0;
@@ -633,8 +674,8 @@ struct CharMsgPetGone {
 
 // ---- The map ----
 struct CharMsgMarker {
-    static constexpr MsgField FIELDS[] = {164,     MSG_U32, MSG_POINT, MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U32,   MsgText(CHAR_TEXT_CHARS)};
+    static constexpr MsgField FIELDS[] = {164,      MsgBelow(CHAR_MARKERS),   MSG_PLACE, MSG_U32, MSG_U32, MSG_U32,
+                                          MSG_FILE, MsgCoded(CHAR_TEXT_CHARS)};
     u32 id = FIELDS[0];
     u32 marker = 0;
     f32 point[2] = {};
@@ -662,7 +703,7 @@ struct CharMsgExplored {
 };
 
 struct CharMsgStroke {
-    static constexpr MsgField FIELDS[] = {167, MSG_U32, MSG_U32, MsgList(16)};
+    static constexpr MsgField FIELDS[] = {167, MSG_NEEDED | MSG_U32, MSG_U32, MsgList(16)};
     u32 id = FIELDS[0];
     u32 sender = 0;
     u32 stroke = 0;
@@ -705,8 +746,10 @@ struct CharMsgQuestBits {
 
 // After the bits of the map.
 struct CharMsgComplete {
-    static constexpr MsgField FIELDS[] = {171,     MSG_U32, MsgText(CHAR_LONG_CHARS), MsgList(64), MSG_U32,
-                                          MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {
+        171,         MsgBelow(CHAR_COMPLETE_OBJECTIVES + 1), MsgCoded(CHAR_LONG_CHARS),
+        MsgList(64), MsgBelow(CHAR_MISSION_MEDALS),          MSG_U32,
+        MSG_U32};
     u32 id = FIELDS[0];
     u32 kind = 0;  // ECharComplete
     char16_t notes[CHAR_LONG_CHARS] = {};
@@ -718,7 +761,7 @@ struct CharMsgComplete {
 };
 
 struct CharMsgObjective {
-    static constexpr MsgField FIELDS[] = {172, MSG_U32, MsgText(CHAR_LONG_CHARS), MSG_U32};
+    static constexpr MsgField FIELDS[] = {172, MsgBelow(CHAR_OBJECTIVES), MsgCoded(CHAR_LONG_CHARS), MSG_U32};
     u32 id = FIELDS[0];
     u32 objective = 0;
     char16_t text[CHAR_LONG_CHARS] = {};
@@ -733,7 +776,7 @@ struct CharMsgObjectiveValues {
 };
 
 struct CharMsgQuestMarker {
-    static constexpr MsgField FIELDS[] = {174, MSG_U32, MSG_POINT, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {174, MSG_U32, MSG_POINT, MSG_U32, MSG_MAP};
     u32 id = FIELDS[0];
     u32 quest = 0;
     f32 marker[2] = {};
@@ -760,7 +803,7 @@ struct CharMsgScoreHistory {
 };
 
 struct CharMsgScoreSummary {
-    static constexpr MsgField FIELDS[] = {177, MSG_U32, MsgText(CHAR_TEXT_CHARS), MSG_U32, MsgText(CHAR_TEXT_CHARS)};
+    static constexpr MsgField FIELDS[] = {177, MSG_U32, MsgCoded(CHAR_TEXT_CHARS), MSG_U32, MsgCoded(CHAR_TEXT_CHARS)};
     u32 id = FIELDS[0];
     u32 leftColor = 0;
     char16_t left[CHAR_TEXT_CHARS] = {};
@@ -769,8 +812,9 @@ struct CharMsgScoreSummary {
 };
 
 struct CharMsgTitle {
-    static constexpr MsgField FIELDS[] = {178,     MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {
+        178,     MsgBelow(TITLES),     MSG_U32, MSG_U32,     MSG_U32,    MSG_U32, MSG_U32,
+        MSG_U32, MSG_NEEDED | MSG_U32, MSG_U32, MSG_TEXT_ID, MSG_TEXT_ID};
     u32 id = FIELDS[0];
     u32 title = 0;
     u32 flags = 0;
@@ -786,7 +830,7 @@ struct CharMsgTitle {
 };
 
 struct CharMsgTitleTier {
-    static constexpr MsgField FIELDS[] = {179, MSG_U32, MSG_U32, MSG_U32, MsgText(CHAR_TEXT_CHARS)};
+    static constexpr MsgField FIELDS[] = {179, MsgBelow(CHAR_TITLE_TIERS), MSG_U32, MSG_U32, MsgCoded(CHAR_TEXT_CHARS)};
     u32 id = FIELDS[0];
     u32 tier = 0;
     u32 flags = 0;
@@ -797,7 +841,7 @@ struct CharMsgTitleTier {
 // ---- The view ----
 // The camera shakes, less the farther the agent or the point is away.
 struct CharMsgShake {
-    static constexpr MsgField FIELDS[] = {180, MSG_F32, MSG_F32, MSG_U32, MSG_POINT};
+    static constexpr MsgField FIELDS[] = {180, MSG_F32, MSG_SECONDS, MSG_AGENT_OR_0, MSG_POINT};
     u32 id = FIELDS[0];
     f32 amplitude = 0;
     f32 seconds = 0;
@@ -816,7 +860,7 @@ struct CharMsgWatch {
 // A display of costumes; without composites it goes away.
 struct CharMsgMannequin {
     static constexpr MsgField FIELDS[] = {182,        MSG_U32,   MSG_U32, MsgList(8), MsgList(8),
-                                          MsgList(8), MSG_POINT, MSG_U32, MSG_F32};
+                                          MsgList(8), MSG_PLACE, MSG_U32, MSG_ANGLE};
     u32 id = FIELDS[0];
     u32 index = 0;
     u32 appearance = 0;

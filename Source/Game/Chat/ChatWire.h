@@ -1,18 +1,21 @@
 #pragma once
+#include "Game/Chat/ChatConstWire.h"
 #include "Net/Msg/MsgField.h"
 
 // Chat lines between client and game server. A type is one of ECommType. What a player typed goes as it is; names of
 // those who have no player's name are coded texts.
 
 struct ChatMsgText {  // a line without a speaker
-    static constexpr MsgField FIELDS[] = {288, MSG_U8, MsgText(256)};
+    static constexpr MsgField FIELDS[] = {288, MsgBelow(COMM_TYPES, MSG_U8), MSG_NEEDED | MsgCoded(256)};
     u32 id = FIELDS[0];
     u32 commType;
     char16_t codedText[256];
 };
 
 struct ChatMsgAgent {  // somebody on the map who isn't a player
-    static constexpr MsgField FIELDS[] = {289, MSG_U8, MsgText(256), MsgText(64), MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {
+        289,   MsgBelow(COMM_TYPES, MSG_U8), MSG_NEEDED | MsgCoded(256), MSG_NEEDED | MsgCoded(64), MSG_AGENT_OR_0,
+        MSG_U8};
     u32 id = FIELDS[0];
     u32 commType;
     char16_t codedText[256];
@@ -22,7 +25,7 @@ struct ChatMsgAgent {  // somebody on the map who isn't a player
 };
 
 struct ChatMsgName {  // a player who may be on another map
-    static constexpr MsgField FIELDS[] = {290, MSG_U8, MsgText(138), MsgText(20), MsgText(32)};
+    static constexpr MsgField FIELDS[] = {290, MsgBelow(COMM_TYPES, MSG_U8), MsgText(138), MsgText(20), MsgText(32)};
     u32 id = FIELDS[0];
     u32 commType;
     char16_t text[138];
@@ -31,7 +34,7 @@ struct ChatMsgName {  // a player who may be on another map
 };
 
 struct ChatMsgPlayer {  // a player on the map
-    static constexpr MsgField FIELDS[] = {291, MSG_U8, MsgText(138), MSG_U32};
+    static constexpr MsgField FIELDS[] = {291, MsgBelow(COMM_TYPES, MSG_U8), MsgText(138), MSG_PLAYER};
     u32 id = FIELDS[0];
     u32 commType;
     char16_t text[138];

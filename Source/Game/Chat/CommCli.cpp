@@ -3,8 +3,6 @@
 #include <array>
 #include <string>
 
-#include "Base/CodedText.h"
-#include "Base/Log.h"
 #include "Base/Str.h"
 #include "Frame/FrApi.h"
 #include "Game/Chat/ChatEdit.h"
@@ -28,12 +26,6 @@ const char16_t* EncodeTyped(const char16_t* text) {
     return TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, text}});
 }
 
-bool IsLineValid(u32 commType, const char16_t* codedText) {
-    if (commType < COMM_TYPES && TextValidateCoded(codedText)) return true;
-    LogMsg(LOG_ERROR, "A chat line of type %u is broken", commType);
-    return false;
-}
-
 bool IsFriend(const char16_t* characterName) {
     for (u32 iterator = 0; const FriendRecord* const record = FriendEnum(&iterator);)
         if (record->category == FRIEND_CATEGORY_FRIEND && !StrCmpI(record->characterName, characterName)) return true;
@@ -41,18 +33,15 @@ bool IsFriend(const char16_t* characterName) {
 }
 
 void OnText(const ChatMsgText& line) {
-    if (!IsLineValid(line.commType, line.codedText)) return;
     const UiMsgChatText msg{line.commType, line.codedText};
     FrameBroadcastMsg(UI_MSG_CHAT_TEXT, &msg);
 }
 void OnAgent(const ChatMsgAgent& line) {
-    if (!IsLineValid(line.commType, line.codedText) || !IsLineValid(line.commType, line.codedSender)) return;
     const UiMsgChatAgent msg{line.commType, line.codedText, line.codedSender, line.agentId, line.noBubble};
     FrameBroadcastMsg(UI_MSG_CHAT_AGENT, &msg);
 }
 void OnName(const ChatMsgName& line) {
     const char16_t* const text = EncodeTyped(line.text);
-    if (!IsLineValid(line.commType, text)) return;
     // The player sees his own whispers, too.
     if (line.commType == COMM_WHISPER && StrCmpI(line.sender, MissionCliGetPlayerName())) {
         if (PrefGetFlag(PREF_FLAG_FRIENDS_WHISPER_ONLY) && !IsFriend(line.sender)) return;
@@ -63,7 +52,6 @@ void OnName(const ChatMsgName& line) {
 }
 void OnPlayer(const ChatMsgPlayer& line) {
     const char16_t* const text = EncodeTyped(line.text);
-    if (!IsLineValid(line.commType, text)) return;
     const UiMsgChatPlayer msg{line.commType, text, line.playerNumber};
     FrameBroadcastMsg(UI_MSG_CHAT_PLAYER, &msg);
 }

@@ -15,8 +15,6 @@
 #include "Game/UiMsg.h"
 #include "Net/Msg/MsgChannel.h"
 
-constexpr u32 MAX_KIND = 0xFFFF;
-
 GadgetHooks g_gadgetHooks;
 
 struct CGadgetKind {
@@ -92,17 +90,13 @@ static const CAgentOwner s_owner(QZ_AGENTDEF_GADGET, {OnCreated, OnDestroyed, On
 // ---- What the server says ----
 
 static void OnKind(const GadgetMsgKind& msg) {
-    if (msg.kind > MAX_KIND || !msg.scale || msg.scale > 255) {
-        LogMsg(LOG_ERROR, "The game server describes the kind of gadget %u wrongly", msg.kind);
-        return;
-    }
     CGadgetKind& kind = EnsureKind(msg.kind);
-    kind.data = {GameCheckFile(msg.modelFileId), msg.flags, static_cast<u8>(msg.scale)};
-    kind.name = GameCheckText(msg.name);
+    kind.data = {msg.modelFileId, msg.flags, static_cast<u8>(msg.scale)};
+    kind.name = msg.name;
 }
 
 static void OnName(const GadgetMsgName& msg) {
-    if (CGadget* const gadget = FindGadget(msg.agentId)) gadget->name = GameCheckText(msg.name);
+    if (CGadget* const gadget = FindGadget(msg.agentId)) gadget->name = msg.name;
 }
 
 static void PostData(u32 agentId, u32 data) {
@@ -119,9 +113,9 @@ static void OnEvent(const GadgetMsgEvent& msg) {
         case GADGET_EVENT_IDLE:
             return view.gadgetPlayIdle(msg.agentId, msg.value);
         case GADGET_EVENT_PROJECTILE:
-            if (!std::isfinite(msg.point[0]) || !std::isfinite(msg.point[1]) || !std::isfinite(msg.seconds)) break;
-            return view.gadgetQueueProjectile(msg.agentId, {msg.point[0], msg.point[1], msg.plane},
-                                              std::max(msg.seconds, 0.0f), msg.value, msg.word);
+            if (!std::isfinite(msg.point[0]) || !std::isfinite(msg.point[1])) break;
+            return view.gadgetQueueProjectile(msg.agentId, {msg.point[0], msg.point[1], msg.plane}, msg.seconds,
+                                              msg.value, msg.word);
         case GADGET_EVENT_LAUNCH:
             return view.gadgetLaunch(msg.agentId);
         case GADGET_EVENT_DYE:
@@ -141,8 +135,7 @@ static void OnEvent(const GadgetMsgEvent& msg) {
 }
 
 static void OnTalk(const GadgetMsgTalk& msg) {
-    const std::u16string text = GameCheckText(msg.text);
-    const UiMsgNpcInteract interact{0, msg.agentId, text.empty() ? nullptr : text.c_str()};
+    const UiMsgNpcInteract interact{0, msg.agentId, *msg.text ? msg.text : nullptr};
     FrameBroadcastMsg(UI_MSG_NPC_INTERACT, &interact);
 }
 

@@ -6,7 +6,8 @@
 
 enum EGadgetKindFlags : u32 { GADGET_SELECTABLE = 0x6, GADGET_TAKES_ITEMS = 0x4 };
 struct GadgetMsgKind {  // before the first gadget of the kind
-    static constexpr MsgField FIELDS[] = {208, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MsgText(128)};
+    static constexpr MsgField FIELDS[] = {208,     MsgBelow(0x10000),          MSG_FILE,
+                                          MSG_U32, MSG_NEEDED | MsgBelow(256), MsgCoded(128)};
     u32 id = FIELDS[0];
     u32 kind = 0;  // small numbers, from 0 on
     u32 modelFileId = 0;
@@ -16,7 +17,7 @@ struct GadgetMsgKind {  // before the first gadget of the kind
 };
 
 struct GadgetMsgName {
-    static constexpr MsgField FIELDS[] = {209, MSG_U32, MsgText(128)};
+    static constexpr MsgField FIELDS[] = {209, MSG_AGENT, MsgCoded(128)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     char16_t name[128] = {};  // empty: that of its kind
@@ -32,9 +33,11 @@ enum EGadgetEvent : u32 {
     GADGET_EVENT_DISABLED,     // value: 1 or 0
     GADGET_EVENT_DATA,         // value: for whoever listens
     GADGET_EVENT_LAUNCH_DATA,  // the same when it launches; value below 65536
+    GADGET_EVENTS,
 };
 struct GadgetMsgEvent {
-    static constexpr MsgField FIELDS[] = {210, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_F32, MSG_POINT, MSG_U32};
+    static constexpr MsgField FIELDS[] = {210,       MSG_AGENT, MsgBelow(GADGET_EVENTS), MSG_U32, MSG_U32, MSG_SECONDS,
+                                          MSG_POINT, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 event = 0;  // EGadgetEvent
@@ -46,7 +49,7 @@ struct GadgetMsgEvent {
 };
 
 struct GadgetMsgTalk {
-    static constexpr MsgField FIELDS[] = {211, MSG_U32, MsgText(1024)};
+    static constexpr MsgField FIELDS[] = {211, MSG_AGENT_OR_0, MsgCoded(1024)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     char16_t text[1024] = {};  // empty: the dialogue closes

@@ -16,7 +16,6 @@
 namespace {
 
 void OnOwn(const GuildMsgOwn& message) {
-    if (message.rank >= GUILD_RANKS || message.hallMapId > MISSIONS) return;
     GuildState& state = *g_guild;
     const u32 before = std::exchange(state.playerGuild, message.guild);
     const u32 rankBefore = std::exchange(state.playerRank, message.rank);
@@ -36,18 +35,8 @@ void OnOwn(const GuildMsgOwn& message) {
 }
 
 void OnRecord(const GuildMsgRecord& message) {
-    if (!message.guild) return;
-    GuildRecord record = {{},
-                          {},
-                          message.status,
-                          message.flags,
-                          message.count,
-                          {},
-                          message.key,
-                          {},
-                          message.region,
-                          std::min(message.faction, GUILD_NO_FACTION),
-                          message.factionPoints};
+    GuildRecord record = {{},          {}, message.status, message.flags,   message.count,        {},
+                          message.key, {}, message.region, message.faction, message.factionPoints};
     StrCopy(record.name, message.name, arrsize(record.name));
     StrCopy(record.tag, message.tag, arrsize(record.tag));
     std::memcpy(&record.tabard, message.tabard, sizeof record.tabard);
@@ -83,12 +72,11 @@ void OnLoaded(const GuildMsgLoaded&) {
 // ---- Members ----
 
 void OnMember(const GuildMsgMember& message) {
-    if (!message.memberId || !message.rank || message.rank >= GUILD_RANKS) return;
     GuildMember member = {};
     StrCopy(member.name, message.name, arrsize(member.name));
     StrCopy(member.characterName, message.characterName, arrsize(member.characterName));
     StrCopy(member.thirdName, message.thirdName, arrsize(member.thirdName));
-    StrCopy(member.text, GameCheckText(message.codedText), arrsize(member.text));
+    StrCopy(member.text, message.codedText, arrsize(member.text));
     member.offlineMinutes = message.offlineMinutes;
     member.arrivalMs = TimeGetMs();
     member.joinDate = message.joinDate;
@@ -114,7 +102,6 @@ void OnMemberGone(const GuildMsgMemberGone& message) {
 // ---- Invitations ----
 
 void OnInvitation(const GuildMsgInvitation& message) {
-    if (message.kind > GUILD_INVITATION_MEMBER) return;
     GuildInvitation invitation = {
         {}, {}, {}, message.minutes, TimeGetMs(), message.date, message.index, message.kind, message.guildKey};
     StrCopy(invitation.guildName, message.guildName, arrsize(invitation.guildName));
@@ -133,7 +120,7 @@ void OnInvitationGone(const GuildMsgInvitationGone& message) {
 
 void OnHistory(const GuildMsgHistory& message) {
     GuildHistoryEvent event = {message.date, {}};
-    StrCopy(event.text, GameCheckText(message.codedText), arrsize(event.text));
+    StrCopy(event.text, message.codedText, arrsize(event.text));
     g_guild->history.push_back(event);
     const UiMsgGuildHistory msg{&g_guild->history.back()};
     FrameBroadcastMsg(UI_MSG_GUILD_HISTORY_ADD, &msg);
@@ -145,15 +132,13 @@ void OnMotd(const GuildMsgMotd& message) {
     FrameBroadcastMsg(UI_MSG_GUILD_MOTD_CHANGED, &msg);
 }
 void OnAnnouncement(const GuildMsgAnnouncement& message) {
-    auto& announcements = g_guild->announcements;
-    if (message.index < arrsize(announcements))
-        StrCopy(announcements[message.index], message.text, arrsize(announcements[0]));
+    char16_t(&announcement)[256] = g_guild->announcements[message.index];
+    StrCopy(announcement, message.text, arrsize(announcement));
 }
 
 // ---- The alliance and the towns ----
 
 void OnAlliance(const GuildMsgAlliance& message) {
-    if (!message.guild || !message.state || message.state > GUILD_ALLIANCE_LEADER) return;
     GuildAllianceEntry& entry = g_guild->alliance[message.guild] = {message.guild, message.joinDate, message.state};
     const UiMsgGuildAlliance msg{&entry};
     FrameBroadcastMsg(UI_MSG_GUILD_ALLIANCE_ADD, &msg);

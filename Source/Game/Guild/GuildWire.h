@@ -1,5 +1,6 @@
 #pragma once
 #include "Base/GameKey.h"
+#include "Game/Guild/GuildConstWire.h"
 #include "Net/Msg/MsgField.h"
 
 // Guilds between client and game server. A guild has an index, which is never 0, and a key, by which other servers
@@ -11,7 +12,7 @@
 // ==== From the server ====
 
 struct GuildMsgOwn {  // the player's guild, or what he is in it
-    static constexpr MsgField FIELDS[] = {336, MSG_U32, MSG_KEY, MSG_U8, MsgText(20), MSG_U16};
+    static constexpr MsgField FIELDS[] = {336, MSG_U32, MSG_KEY, MsgBelow(GUILD_RANKS, MSG_U8), MsgText(20), MSG_MAP};
     u32 id = FIELDS[0];
     u32 guild;  // 0: he has none
     GameKey key;
@@ -21,9 +22,17 @@ struct GuildMsgOwn {  // the player's guild, or what he is in it
 };
 
 struct GuildMsgRecord {  // new or changed
-    static constexpr MsgField FIELDS[] = {337,     MSG_U32, MsgText(32), MsgText(5), MSG_U8,  MSG_U8,  MSG_U16,
-                                          MSG_U32, MSG_U32, MSG_U32,     MSG_U32,    MSG_U32, MSG_U32, MSG_U32,
-                                          MSG_KEY, MSG_U32, MSG_U32,     MSG_U32,    MSG_U32, MSG_U8,  MSG_U32};
+    static constexpr MsgField FIELDS[] = {337,         MSG_NEEDED | MSG_U32,
+                                          MsgText(32), MsgText(5),
+                                          MSG_U8,      MSG_U8,
+                                          MSG_U16,     MSG_U32,
+                                          MSG_U32,     MSG_U32,
+                                          MSG_U32,     MSG_U32,
+                                          MSG_U32,     MSG_U32,
+                                          MSG_KEY,     MSG_U32,
+                                          MSG_U32,     MSG_U32,
+                                          MSG_U32,     MsgBelow(GUILD_NO_FACTION + 1, MSG_U8),
+                                          MSG_U32};
     u32 id = FIELDS[0];
     u32 guild;
     char16_t name[32];
@@ -45,8 +54,16 @@ struct GuildMsgLoaded {
 };
 
 struct GuildMsgMember {  // new or changed
-    static constexpr MsgField FIELDS[] = {339,         MSG_U32, MsgText(20), MsgText(20), MsgText(20),
-                                          MsgText(64), MSG_U32, MSG_U32,     MSG_U8,      MSG_U8};
+    static constexpr MsgField FIELDS[] = {339,
+                                          MSG_NEEDED | MSG_U32,
+                                          MsgText(20),
+                                          MsgText(20),
+                                          MsgText(20),
+                                          MsgCoded(64),
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_NEEDED | MsgBelow(GUILD_RANKS, MSG_U8),
+                                          MSG_U8};
     u32 id = FIELDS[0];
     u32 memberId;
     char16_t name[20];
@@ -65,8 +82,10 @@ struct GuildMsgMemberGone {
 };
 
 struct GuildMsgInvitation {
-    static constexpr MsgField FIELDS[] = {341,     MSG_U32, MsgText(32), MsgText(6), MsgText(32),
-                                          MSG_U32, MSG_U32, MSG_U8,      MSG_KEY};
+    static constexpr MsgField FIELDS[] = {
+        341,         MSG_U32, MsgText(32), MsgText(6),
+        MsgText(32), MSG_U32, MSG_U32,     MsgBelow(GUILD_INVITATION_MEMBER + 1, MSG_U8),
+        MSG_KEY};
     u32 id = FIELDS[0];
     u32 index;
     char16_t guildName[32];
@@ -84,7 +103,7 @@ struct GuildMsgInvitationGone {
 };
 
 struct GuildMsgHistory {  // the next event
-    static constexpr MsgField FIELDS[] = {343, MSG_U32, MsgText(128)};
+    static constexpr MsgField FIELDS[] = {343, MSG_U32, MsgCoded(128)};
     u32 id = FIELDS[0];
     u32 date;
     char16_t codedText[128];
@@ -96,14 +115,15 @@ struct GuildMsgMotd {
     char16_t author[20];
 };
 struct GuildMsgAnnouncement {
-    static constexpr MsgField FIELDS[] = {345, MSG_U8, MsgText(256)};
+    static constexpr MsgField FIELDS[] = {345, MsgBelow(3, MSG_U8), MsgText(256)};
     u32 id = FIELDS[0];
     u32 index;  // 0 to 2
     char16_t text[256];
 };
 
 struct GuildMsgAlliance {  // new or changed
-    static constexpr MsgField FIELDS[] = {346, MSG_U32, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {346, MSG_NEEDED | MSG_U32, MSG_U32,
+                                          MSG_NEEDED | MsgBelow(GUILD_ALLIANCE_LEADER + 1, MSG_U8)};
     u32 id = FIELDS[0];
     u32 guild;
     u32 joinDate;

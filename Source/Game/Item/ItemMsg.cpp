@@ -112,7 +112,7 @@ void OnPlaced(const ItemMsgPlaced& message) {
 
 void OnEquipped(const ItemMsgEquipped& message) {
     ItemInventory* const inventory = ItemFindInventory(message.inventoryId);
-    if (!inventory || message.equipSlot >= ITEM_EQUIP_SLOTS) return;
+    if (!inventory) return;
     const u32 formerId = inventory->equipped[message.equipSlot];
     if (formerId != message.itemId) Remove(formerId);
     Item* const item = message.itemId ? FindNamed(message.itemId) : nullptr;
@@ -130,8 +130,7 @@ void OnEquipped(const ItemMsgEquipped& message) {
 // ---- Items ----
 
 void OnRecord(const ItemMsgRecord& message) {
-    if (!message.itemId || message.type >= ITEM_TYPES) return;
-    const ItemData data = {GameCheckFile(message.fileId),
+    const ItemData data = {message.fileId,
                            static_cast<u8>(message.type),
                            static_cast<u8>(message.dye),
                            static_cast<u16>(message.color),
@@ -159,10 +158,10 @@ void OnDetail(const ItemMsgDetail& message) {
     if (!item) return;
     item->hasDetail = true;
     item->profession = message.profession;
-    item->pvpItemIndex = message.pvpItemIndex < ITEM_PVP_ITEM_COUNT ? message.pvpItemIndex : 0;
+    item->pvpItemIndex = message.pvpItemIndex;
     item->modifiers.assign(message.modifiers, message.modifiers + message.modifierCount);
-    item->name = GameCheckText(message.name);
-    item->description = GameCheckText(message.description);
+    item->name = message.name;
+    item->description = message.description;
     StrCopy(item->customizedFor, message.customizedFor, arrsize(item->customizedFor));
     TellChanged(*item);
 }
@@ -189,7 +188,6 @@ void OnInUse(const ItemMsgInUse& message) {
 // ---- Inventories and bags ----
 
 void OnInventory(const ItemMsgInventory& message) {
-    if (!message.inventoryId || message.activeSet >= ITEM_PLAYER_EQUIP_SETS) return;
     const auto [place, isNew] = g_item->inventories.try_emplace(message.inventoryId);
     ItemInventory& inventory = place->second;
     inventory.id = message.inventoryId;
@@ -217,7 +215,7 @@ void RemoveBag(ItemInventory* inventory, u32 bagSlot) {
 
 void OnBag(const ItemMsgBag& message) {
     ItemInventory* const inventory = ItemFindInventory(message.inventoryId);
-    if (!inventory || !message.bagId || message.bagSlot >= ITEM_BAG_SLOTS) return;
+    if (!inventory) return;
     ItemBag& bag = inventory->bags[message.bagSlot];
     const bool isNew = bag.id != message.bagId;
     if (isNew) RemoveBag(inventory, message.bagSlot);
@@ -237,7 +235,7 @@ void OnBagGone(const ItemMsgBagGone& message) {
 
 void OnBagsExchanged(const ItemMsgBagsExchanged& message) {
     ItemInventory* const inventory = ItemFindInventory(message.inventoryId);
-    if (!inventory || message.bagSlotA >= ITEM_BAG_SLOTS || message.bagSlotB >= ITEM_BAG_SLOTS) return;
+    if (!inventory) return;
     std::swap(inventory->bags[message.bagSlotA], inventory->bags[message.bagSlotB]);
     for (const u32 bagSlot : {message.bagSlotA, message.bagSlotB}) {
         for (const u32 itemId : inventory->bags[bagSlot].cells) {
@@ -286,7 +284,7 @@ void OnInventoryGone(const ItemMsgInventoryGone& message) {
 
 void OnWeaponSet(const ItemMsgWeaponSet& message) {
     ItemInventory* const inventory = ItemFindInventory(message.inventoryId);
-    if (!inventory || message.set >= ITEM_PLAYER_EQUIP_SETS) return;
+    if (!inventory) return;
     const auto known = [](u32 itemId) { return itemId && FindNamed(itemId) ? itemId : 0; };
     inventory->sets[message.set] = {known(message.mainItemId), known(message.offItemId)};
     const UiMsgWeaponSet msg{message.inventoryId, message.set};
@@ -348,17 +346,15 @@ const CAgentOwner s_owner(QZ_AGENTDEF_ITEM,
 // ---- Dialogues ----
 
 void OnBookOpen(const ItemMsgBookOpen& message) {
-    const UiMsgBookOpen msg{message.bookItemId, GameCheckFile(message.soundFileId)};
+    const UiMsgBookOpen msg{message.bookItemId, message.soundFileId};
     if (!message.bookItemId)
         FrameBroadcastMsg(UI_MSG_BOOK_CLOSE, &msg.soundFileId);
     else if (const Item* const book = FindNamed(message.bookItemId); book && book->IsDetailHigh())
         FrameBroadcastMsg(UI_MSG_BOOK_OPEN, &msg);
 }
 void OnBookPage(const ItemMsgBookPage& message) {
-    if (message.book >= ITEM_BOOKS || message.page >= ITEM_BOOK_PAGES) return;
-    g_item->bookPages[message.book * ITEM_BOOK_PAGES + message.page] = {
-        GameCheckText(message.title), GameCheckText(message.titleMissing), GameCheckText(message.body),
-        GameCheckText(message.cipherNote)};
+    g_item->bookPages[message.book * ITEM_BOOK_PAGES + message.page] = {message.title, message.titleMissing,
+                                                                        message.body, message.cipherNote};
 }
 
 void OnSalvage(const ItemMsgSalvage& message) {

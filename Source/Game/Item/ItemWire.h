@@ -1,5 +1,7 @@
 #pragma once
+#include "Game/Item/ItemConstWire.h"
 #include "Net/Msg/MsgField.h"
+#include "Text/ConstItem.h"
 
 // What client and game server tell each other about items. Item ids, inventory ids and bag ids are the server's; bag
 // slots and cells count from 0. Texts of items are coded texts.
@@ -27,8 +29,11 @@ constexpr u32 ITEM_MODIFIER_CODE_SHIFT = 20;
 
 // An item, or its new data and quantity. Whatever names an item comes after this.
 struct ItemMsgRecord {
-    static constexpr MsgField FIELDS[] = {224,     MSG_U32, MSG_U32, MSG_U8,  MSG_U8,
-                                          MSG_U16, MSG_U32, MSG_U32, MSG_U32, MSG_U16};
+    static constexpr MsgField FIELDS[] = {224,      MSG_NEEDED | MSG_U32,
+                                          MSG_FILE, MsgBelow(ITEM_TYPES, MSG_U8),
+                                          MSG_U8,   MSG_U16,
+                                          MSG_U32,  MSG_U32,
+                                          MSG_U32,  MSG_U16};
     u32 id = FIELDS[0];
     u32 itemId;
     u32 fileId;  // of the model, or a composite
@@ -42,8 +47,9 @@ struct ItemMsgRecord {
 };
 
 struct ItemMsgDetail {
-    static constexpr MsgField FIELDS[] = {225,     MSG_U32,     MSG_U8,      MsgText(20),
-                                          MSG_U16, MsgList(24), MsgText(64), MsgText(256)};
+    static constexpr MsgField FIELDS[] = {
+        225,         MSG_U32,      MSG_U8,       MsgText(20), MsgBelow(ITEM_PVP_ITEM_COUNT, MSG_U16),
+        MsgList(24), MsgCoded(64), MsgCoded(256)};
     u32 id = FIELDS[0];
     u32 itemId;
     u32 profession;
@@ -62,7 +68,8 @@ struct ItemMsgGone {
 };
 
 struct ItemMsgInventory {
-    static constexpr MsgField FIELDS[] = {227, MSG_U32, MSG_U8, MSG_U32, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {
+        227, MSG_NEEDED | MSG_U32, MSG_U8, MSG_U32, MSG_U32, MsgBelow(ITEM_PLAYER_EQUIP_SETS, MSG_U8)};
     u32 id = FIELDS[0];
     u32 inventoryId;
     u32 isPlayer;
@@ -72,7 +79,8 @@ struct ItemMsgInventory {
 };
 
 struct ItemMsgBag {  // new, or with another size
-    static constexpr MsgField FIELDS[] = {228, MSG_U32, MSG_U8, MSG_U32, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {228,     MSG_U32, MsgBelow(ITEM_BAG_SLOTS, MSG_U8), MSG_NEEDED | MSG_U32,
+                                          MSG_U32, MSG_U8};
     u32 id = FIELDS[0];
     u32 inventoryId;
     u32 bagSlot;
@@ -96,7 +104,7 @@ struct ItemMsgPlaced {
 };
 
 struct ItemMsgEquipped {
-    static constexpr MsgField FIELDS[] = {231, MSG_U32, MSG_U8, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {231, MSG_U32, MsgBelow(ITEM_EQUIP_SLOTS, MSG_U8), MSG_U32, MSG_U8};
     u32 id = FIELDS[0];
     u32 inventoryId;
     u32 equipSlot;
@@ -105,7 +113,7 @@ struct ItemMsgEquipped {
 };
 
 struct ItemMsgWeaponSet {
-    static constexpr MsgField FIELDS[] = {232, MSG_U32, MSG_U8, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {232, MSG_U32, MsgBelow(ITEM_PLAYER_EQUIP_SETS, MSG_U8), MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 inventoryId;
     u32 set;
@@ -114,7 +122,7 @@ struct ItemMsgWeaponSet {
 };
 
 struct ItemMsgAgentExpected {  // before the agent of an item comes
-    static constexpr MsgField FIELDS[] = {233, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {233, MSG_AGENT, MSG_AGENT_OR_0, MSG_AGENT_OR_0};
     u32 id = FIELDS[0];
     u32 agentId;
     u32 sourceAgent;  // who drops it, 0 nobody
@@ -129,7 +137,8 @@ struct ItemMsgPickedUp {  // before the agent goes
 };
 
 struct ItemMsgBagsExchanged {
-    static constexpr MsgField FIELDS[] = {235, MSG_U32, MSG_U8, MSG_U8};
+    static constexpr MsgField FIELDS[] = {235, MSG_U32, MsgBelow(ITEM_BAG_SLOTS, MSG_U8),
+                                          MsgBelow(ITEM_BAG_SLOTS, MSG_U8)};
     u32 id = FIELDS[0];
     u32 inventoryId;
     u32 bagSlotA;
@@ -163,14 +172,20 @@ struct ItemMsgInUse {  // such as offered in a trade: it can't be moved
 };
 
 struct ItemMsgBookOpen {
-    static constexpr MsgField FIELDS[] = {240, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {240, MSG_U32, MSG_FILE};
     u32 id = FIELDS[0];
     u32 bookItemId;  // 0: closes the book
     u32 soundFileId;
 };
 
 struct ItemMsgBookPage {
-    static constexpr MsgField FIELDS[] = {241, MSG_U8, MSG_U8, MsgText(64), MsgText(64), MsgText(1024), MsgText(64)};
+    static constexpr MsgField FIELDS[] = {241,
+                                          MsgBelow(ITEM_BOOKS, MSG_U8),
+                                          MsgBelow(ITEM_BOOK_PAGES, MSG_U8),
+                                          MsgCoded(64),
+                                          MsgCoded(64),
+                                          MsgCoded(1024),
+                                          MsgCoded(64)};
     u32 id = FIELDS[0];
     u32 book;
     u32 page;  // from 0 on

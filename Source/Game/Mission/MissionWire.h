@@ -1,6 +1,8 @@
 #pragma once
 #include "Base/GameKey.h"
 #include "Net/Msg/MsgField.h"
+#include "Text/ConstFeat.h"
+#include "Text/Lang.h"
 
 // What client and game server tell each other about the map, the player on it, and the way to the next one. Names that
 // begin with "coded" hold coded texts. A cape is seven numbers (Game/Guild/GuildTabard.h).
@@ -35,7 +37,8 @@ enum EMissionFact : u32 {
     MISSION_FACT_ALT_ASSETS = 0x2,
 };
 struct MissionMsgFacts {
-    static constexpr MsgField FIELDS[] = {66, MSG_U32, MSG_U8, MSG_U16, MSG_U32, MSG_U16, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {66,      MSG_U32, MsgBelow(LANGUAGES, MSG_U8), MSG_U16, MSG_U32, MSG_MAP,
+                                          MSG_U32, MSG_U8};
     u32 id = FIELDS[0];
     i32 territory;
     u32 districtLanguage;
@@ -47,7 +50,7 @@ struct MissionMsgFacts {
 };
 
 struct MissionMsgLoadMap {
-    static constexpr MsgField FIELDS[] = {67, MSG_U32, MSG_U16, MSG_U8, MSG_POINT, MSG_ANGLE, MSG_U8};
+    static constexpr MsgField FIELDS[] = {67, MSG_U32, MSG_U16, MSG_U8, MSG_PLACE, MSG_ANGLE, MSG_U8};
     u32 id = FIELDS[0];
     u32 fileId;
     u32 mapId;
@@ -71,7 +74,7 @@ struct MissionMsgCreationOpen {
     u32 id = FIELDS[0];
 };
 struct MissionMsgCreated {
-    static constexpr MsgField FIELDS[] = {70, MSG_KEY, MsgText(20), MSG_U16, MsgBlock(64)};
+    static constexpr MsgField FIELDS[] = {70, MSG_KEY, MsgText(20), MSG_MAP, MsgBlock(64)};
     u32 id = FIELDS[0];
     GameKey gameKey;
     char16_t name[20];
@@ -86,7 +89,7 @@ struct MissionMsgCreationRefused {
 };
 
 struct MissionMsgClock {  // how long the mission has lasted; shown until MissionMsgClockGone
-    static constexpr MsgField FIELDS[] = {72, MSG_U32, MSG_U8, MSG_U32, MsgText(128), MSG_U8};
+    static constexpr MsgField FIELDS[] = {72, MSG_U32, MSG_U8, MSG_U32, MsgCoded(128), MSG_U8};
     u32 id = FIELDS[0];
     u32 ms;
     u32 tooltipStyle;
@@ -100,8 +103,8 @@ struct MissionMsgClockGone {
 };
 
 struct MissionMsgProgress {
-    static constexpr MsgField FIELDS[] = {74,      MSG_U32, MSG_U32, MsgText(128), MsgText(128),
-                                          MSG_U32, MSG_F32, MSG_F32, MSG_U32,      MSG_U32};
+    static constexpr MsgField FIELDS[] = {74,      MSG_U32, MSG_U32, MsgCoded(128), MsgCoded(128),
+                                          MSG_U32, MSG_F32, MSG_F32, MSG_U32,       MSG_U32};
     u32 id = FIELDS[0];
     u32 progressId;
     u32 word;
@@ -120,8 +123,8 @@ struct MissionMsgProgressGone {
 };
 
 struct MissionMsgScoreBox {
-    static constexpr MsgField FIELDS[] = {76,      MSG_U8, MSG_U8, MsgText(64), MSG_U32, MsgText(64),
-                                          MSG_U32, MSG_U8, MSG_U8, MSG_U8,      MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {76,      MsgBelow(6, MSG_U8),  MSG_U8, MsgCoded(64), MSG_U32, MsgCoded(64),
+                                          MSG_U32, MsgBelow(19, MSG_U8), MSG_U8, MSG_U8,       MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 boxId;  // 0 to 5
     u32 flags;  // EMissionScoreBox
@@ -136,7 +139,7 @@ struct MissionMsgScoreBox {
     u32 limitMs;  // 0: it counts up, else down from here
 };
 struct MissionMsgScoreBoxGone {
-    static constexpr MsgField FIELDS[] = {77, MSG_U8};
+    static constexpr MsgField FIELDS[] = {77, MsgBelow(6, MSG_U8)};
     u32 id = FIELDS[0];
     u32 boxId;
 };
@@ -147,8 +150,14 @@ enum EMissionPartyFlag : u32 {
     MISSION_PARTY_TABARD = 0x4,
 };
 struct MissionMsgParty {  // on a game map
-    static constexpr MsgField FIELDS[] = {78,      MSG_U32, MSG_U32, MsgText(64), MSG_U8,  MSG_U32, MSG_U32, MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U32,     MSG_U32, MSG_U32, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {78,      MSG_NEEDED | MSG_U32,
+                                          MSG_U32, MsgCoded(64),
+                                          MSG_U8,  MSG_U32,
+                                          MSG_U32, MSG_U32,
+                                          MSG_U32, MSG_U32,
+                                          MSG_U32, MSG_U32,
+                                          MSG_U32, MSG_U32,
+                                          MSG_U32, MSG_U8};
     u32 id = FIELDS[0];
     u32 party;  // from 1 on
     u32 teamToken;
@@ -162,23 +171,23 @@ struct MissionMsgParty {  // on a game map
 };
 
 struct MissionMsgNotify {
-    static constexpr MsgField FIELDS[] = {79, MsgText(256)};
+    static constexpr MsgField FIELDS[] = {79, MSG_NEEDED | MsgCoded(256)};
     u32 id = FIELDS[0];
     char16_t codedText[256];
 };
 struct MissionMsgServerText {  // in a box
-    static constexpr MsgField FIELDS[] = {80, MsgText(512)};
+    static constexpr MsgField FIELDS[] = {80, MSG_NEEDED | MsgCoded(512)};
     u32 id = FIELDS[0];
     char16_t codedText[512];
 };
 struct MissionMsgQuestion {  // Yes repeats the last travel
-    static constexpr MsgField FIELDS[] = {81, MSG_U32, MsgText(512)};
+    static constexpr MsgField FIELDS[] = {81, MSG_U32, MSG_NEEDED | MsgCoded(512)};
     u32 id = FIELDS[0];
     u32 word;
     char16_t codedText[512];
 };
 struct MissionMsgLabel {
-    static constexpr MsgField FIELDS[] = {82, MsgText(64), MsgText(64), MSG_U8, MSG_F32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {82, MsgCoded(64), MsgCoded(64), MSG_U8, MSG_SECONDS, MSG_U32};
     u32 id = FIELDS[0];
     char16_t codedTitle[64];
     char16_t codedSubtitle[64];
@@ -192,19 +201,19 @@ struct MissionMsgCredits {
     u32 chapter;
 };
 struct MissionMsgSummary {  // asks for the character's summary, with this place
-    static constexpr MsgField FIELDS[] = {84, MSG_U16, MSG_U32};
+    static constexpr MsgField FIELDS[] = {84, MSG_MAP, MSG_U32};
     u32 id = FIELDS[0];
     u32 mapId;
     u32 locationWord;
 };
 struct MissionMsgSkillIcons {  // that will be needed soon
-    static constexpr MsgField FIELDS[] = {85, MsgList(64)};
+    static constexpr MsgField FIELDS[] = {85, MsgList(64, MSG_FILE)};
     u32 id = FIELDS[0];
     u32 fileCount;
     u32 fileIds[64];
 };
 struct MissionMsgRedirect {  // an empty text removes it
-    static constexpr MsgField FIELDS[] = {86, MsgText(256), MSG_U32, MSG_U32, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {86, MsgCoded(256), MSG_U32, MSG_U32, MSG_U32, MSG_U8};
     u32 id = FIELDS[0];
     char16_t codedText[256];
     u32 word;
@@ -226,10 +235,33 @@ struct MissionMsgObserveTable {
     u32 step;  // EMissionTable
 };
 struct MissionMsgObserveGame {
-    static constexpr MsgField FIELDS[] = {
-        89,      MSG_U32, MSG_U16, MSG_U16, MSG_U8,  MSG_U8,  MSG_U8,                                  //
-        MSG_U32, MSG_U8,  MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MsgText(64),  //
-        MSG_U32, MSG_U8,  MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MsgText(64)};
+    static constexpr MsgField FIELDS[] = {89,
+                                          MSG_U32,
+                                          MsgBelow(MISSIONS),
+                                          MSG_U16,
+                                          MsgBelow(10, MSG_U8),
+                                          MSG_U8,
+                                          MSG_NEEDED | MsgBelow(3, MSG_U8),
+                                          MSG_U32,
+                                          MSG_U8,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MsgCoded(64),
+                                          MSG_U32,
+                                          MSG_U8,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MsgCoded(64)};
     struct Team {
         u32 colorId;
         u32 hasTabard;
@@ -256,8 +288,24 @@ struct MissionMsgTournamentTable {
     u32 step;
 };
 struct MissionMsgTournament {
-    static constexpr MsgField FIELDS[] = {92,     MSG_U32, MSG_U8, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U8,
-                                          MSG_U8, MSG_U8,  MSG_U8, MSG_U32, MSG_U32, MSG_U32, MSG_U16, MSG_U8,  MSG_U8};
+    static constexpr MsgField FIELDS[] = {92,
+                                          MSG_NEEDED | MSG_U32,
+                                          MsgBelow(2, MSG_U8),
+                                          MSG_TEXT_ID,
+                                          MSG_TEXT_ID,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U8,
+                                          MSG_U8,
+                                          MSG_U8,
+                                          MSG_U8,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U32,
+                                          MSG_U16,
+                                          MsgBelow(32, MSG_U8),
+                                          MsgBelow(6, MSG_U8)};
     u32 id = FIELDS[0];
     u32 words[17];  // MissionTournament
 };
@@ -276,9 +324,17 @@ struct MissionMsgTournamentParties {
     u32 step;  // EMissionTable; the end alone says that the version is still right
 };
 struct MissionMsgTournamentParty {
-    static constexpr MsgField FIELDS[] = {95,      MSG_U32, MSG_U8,  MsgText(32), MsgText(6), MSG_U32, MSG_U32, MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U32,     MSG_U32,    MSG_U32, MSG_U32, MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U8,      MSG_U32,    MSG_U8};
+    static constexpr MsgField FIELDS[] = {95,         MSG_U32,
+                                          MSG_U8,     MsgText(32),
+                                          MsgText(6), MSG_U32,
+                                          MSG_U32,    MSG_U32,
+                                          MSG_U32,    MSG_U32,
+                                          MSG_U32,    MSG_U32,
+                                          MSG_U32,    MSG_U32,
+                                          MSG_U32,    MSG_U32,
+                                          MSG_U32,    MSG_U32,
+                                          MSG_U32,    MSG_U8,
+                                          MSG_U32,    MsgBelow(14, MSG_U8)};
     u32 id = FIELDS[0];
     u32 tournamentId;
     u32 instance;
@@ -293,16 +349,27 @@ struct MissionMsgTournamentParty {
 };
 
 struct MissionMsgFeats {
-    static constexpr MsgField FIELDS[] = {400, MSG_U8, MSG_U8, MSG_U8};
+    static constexpr MsgField FIELDS[] = {400, MsgBelow(FEATS, MSG_U8), MsgBelow(3, MSG_U8), MSG_U8};
     u32 id = FIELDS[0];
     u32 type;
     u32 cycle;
     u32 step;  // EMissionTable
 };
 struct MissionMsgFeat {  // the next of its list
-    static constexpr MsgField FIELDS[] = {401,         MSG_U8,      MSG_U8,      MSG_U32,     MsgText(64),
-                                          MSG_U8,      MsgText(20), MsgText(20), MsgText(20), MsgText(20),
-                                          MsgText(20), MsgText(20), MsgText(20), MsgText(20)};
+    static constexpr MsgField FIELDS[] = {401,
+                                          MsgBelow(FEATS, MSG_U8),
+                                          MsgBelow(3, MSG_U8),
+                                          MSG_U32,
+                                          MSG_NEEDED | MsgCoded(64),
+                                          MsgBelow(9, MSG_U8),
+                                          MsgText(20),
+                                          MsgText(20),
+                                          MsgText(20),
+                                          MsgText(20),
+                                          MsgText(20),
+                                          MsgText(20),
+                                          MsgText(20),
+                                          MsgText(20)};
     u32 id = FIELDS[0];
     u32 type;
     u32 cycle;

@@ -27,7 +27,6 @@ void TellReady(u32 type, u32 cycle) {
 }
 
 void OnFeats(const MissionMsgFeats& message) {
-    if (!IsListValid(message.type, message.cycle)) return;
     MissionFeatList& list = GetList(message.type, message.cycle);
     if (message.step == MISSION_TABLE_BEGIN) {
         list = {};
@@ -38,15 +37,14 @@ void OnFeats(const MissionMsgFeats& message) {
     TellReady(message.type, message.cycle);
 }
 void OnFeat(const MissionMsgFeat& message) {
-    if (!IsListValid(message.type, message.cycle)) return;
     auto& entries = GetList(message.type, message.cycle).entries;
     MissionFeat feat = {};
     feat.type = message.type;
     feat.cycle = message.cycle;
     feat.rank = static_cast<u32>(entries.size());
     feat.value = message.value;
-    StrCopy(feat.name, GameCheckText(message.codedName), arrsize(feat.name));
-    feat.memberCount = std::min(message.memberCount, MISSION_FEAT_MEMBERS);
+    StrCopy(feat.name, message.codedName, arrsize(feat.name));
+    feat.memberCount = message.memberCount;
     feat.hasDetails = feat.memberCount != 0;
     for (u32 i = 0; i < feat.memberCount; ++i)
         StrCopy(feat.members[i], message.members[i], arrsize(feat.members[i]));

@@ -25,9 +25,9 @@ void Tell(u32 msgId, const void* msg) {
 
 void OnParty(const MissionMsgParty& message) {
     MissionParty party = {message.teamToken, message.colorId, message.rank, message.rating,
-                          message.region,    message.flags,   {},           GameCheckText(message.codedName)};
+                          message.region,    message.flags,   {},           message.codedName};
     std::memcpy(&party.tabard, message.tabard, sizeof party.tabard);
-    if (message.party) g_mission->facts.parties[message.party] = std::move(party);
+    g_mission->facts.parties[message.party] = std::move(party);
 }
 
 // ---- The clock ----
@@ -38,12 +38,8 @@ void ShowClock() {
     if (clock.isShown) Tell(UI_MSG_CLOCK_STARTED, &msg);
 }
 void OnClock(const MissionMsgClock& message) {
-    g_mission->facts.clock = {true,
-                              message.tooltipStyle,
-                              message.word,
-                              GameCheckText(message.codedText),
-                              message.hasNoClock,
-                              message.ms / 1000.0};
+    g_mission->facts.clock = {
+        true, message.tooltipStyle, message.word, message.codedText, message.hasNoClock, message.ms / 1000.0};
     ShowClock();
 }
 void OnClockGone(const MissionMsgClockGone&) {
@@ -55,11 +51,10 @@ void OnClockGone(const MissionMsgClockGone&) {
 void OnProgress(const MissionMsgProgress& message) {
     const MissionProgress values = {message.word, nullptr,       nullptr,        message.colorId,
                                     message.rate, message.value, message.colorA, message.colorB};
-    const bool isNew =
-        g_mission->facts.progress
-            .insert_or_assign(message.progressId, MissionProgressRecord{values, GameCheckText(message.codedContent),
-                                                                        GameCheckText(message.codedTooltip)})
-            .second;
+    const bool isNew = g_mission->facts.progress
+                           .insert_or_assign(message.progressId,
+                                             MissionProgressRecord{values, message.codedContent, message.codedTooltip})
+                           .second;
     const u32 progressId = message.progressId;
     Tell(isNew ? UI_MSG_PROGRESS_ADDED : UI_MSG_PROGRESS_CHANGED, &progressId);
 }
@@ -78,13 +73,10 @@ void ShowScore(u32 boxId) {
     Tell(UI_MSG_SCORE_BOX_SET, &msg);
 }
 void OnScoreBox(const MissionMsgScoreBox& message) {
-    constexpr u32 NO_ICON = 18;
-    if (message.boxId >= MISSION_SCORE_BOXES) return;
-    const u32 icon = std::min(message.icon, NO_ICON);
     g_mission->facts.scores[message.boxId] = {
-        {message.flags, nullptr, message.labelColor, nullptr, message.valueColor, icon, message.teamColorId},
-        GameCheckText(message.codedLabel),
-        GameCheckText(message.codedValue),
+        {message.flags, nullptr, message.labelColor, nullptr, message.valueColor, message.icon, message.teamColorId},
+        message.codedLabel,
+        message.codedValue,
         message.isTimerRunning != 0,
         TimeGetMs() - message.timerMs,
         message.timerMs,
@@ -106,7 +98,7 @@ void ShowRedirect() {
     Tell(UI_MSG_TOURNAMENT_REDIRECT, &msg);
 }
 void OnRedirect(const MissionMsgRedirect& message) {
-    g_mission->facts.redirect = {GameCheckText(message.codedText), message.word, message.tournamentId,
+    g_mission->facts.redirect = {message.codedText, message.word, message.tournamentId,
                                  TimeGetMs() + message.seconds * 1000, message.flags};
     ShowRedirect();
 }

@@ -22,11 +22,6 @@
 
 namespace {
 
-template <class Record>
-void BroadcastText(u32 msgId, const Record& msg) {
-    if (*msg.text) FrameBroadcastMsg(msgId, &msg);
-}
-
 // ---- The map ----
 
 void OnConfig(const MissionMsgConfig& message) {
@@ -43,9 +38,8 @@ void OnPlayer(const MissionMsgPlayer& message) {
 
 void OnFacts(const MissionMsgFacts& message) {
     const bool isTerritory = message.territory < TERRITORIES && message.territory >= TERRITORY_INTERNATIONAL;
-    if (!isTerritory || message.districtLanguage >= LANGUAGES || message.returnMap > MISSIONS) {
-        LogMsg(LOG_ERROR, "Map facts are out of range: territory %d, language %u, return map %u", message.territory,
-               message.districtLanguage, message.returnMap);
+    if (!isTerritory) {
+        LogMsg(LOG_ERROR, "The map can't be in territory %d", message.territory);
         return;
     }
     MissionMapFacts& facts = g_mission->facts;
@@ -121,10 +115,7 @@ void OnSummary(const MissionMsgSummary& message) {
     FrameBroadcastMsg(UI_MSG_CHAR_SUMMARY_SEND, &msg);
 }
 void OnSkillIcons(const MissionMsgSkillIcons& message) {
-    u32 fileIds[arrsize(message.fileIds)], count = 0;
-    for (const u32 fileId : std::span(message.fileIds, message.fileCount))
-        if (const u32 checked = GameCheckFile(fileId)) fileIds[count++] = checked;
-    const UiMsgSkillIcons msg{count, fileIds};
+    const UiMsgSkillIcons msg{message.fileCount, message.fileIds};
     FrameBroadcastMsg(UI_MSG_SKILL_ICONS_PRELOAD, &msg);
 }
 
@@ -148,18 +139,20 @@ void OnCreationRefused(const MissionMsgCreationRefused& message) {
 // ---- Texts ----
 
 void OnNotify(const MissionMsgNotify& message) {
-    BroadcastText(UI_MSG_NOTIFY_TEXT, UiMsgText{GameCheckText(message.codedText)});
+    const UiMsgText msg{message.codedText};
+    FrameBroadcastMsg(UI_MSG_NOTIFY_TEXT, &msg);
 }
 void OnServerText(const MissionMsgServerText& message) {
-    BroadcastText(UI_MSG_SERVER_TEXT, UiMsgText{GameCheckText(message.codedText)});
+    const UiMsgText msg{message.codedText};
+    FrameBroadcastMsg(UI_MSG_SERVER_TEXT, &msg);
 }
 void OnQuestion(const MissionMsgQuestion& message) {
-    BroadcastText(UI_MSG_SERVER_QUESTION, UiMsgQuestion{message.word, GameCheckText(message.codedText)});
+    const UiMsgQuestion msg{message.word, message.codedText};
+    FrameBroadcastMsg(UI_MSG_SERVER_QUESTION, &msg);
 }
 void OnLabel(const MissionMsgLabel& message) {
-    const UiMsgMapLabel msg{GameShowText(GameCheckText(message.codedTitle)),
-                            GameShowText(GameCheckText(message.codedSubtitle)), message.isHeader, message.seconds,
-                            message.color};
+    const UiMsgMapLabel msg{GameShowText(message.codedTitle), GameShowText(message.codedSubtitle), message.isHeader,
+                            message.seconds, message.color};
     FrameBroadcastMsg(UI_MSG_MAP_LABEL, &msg);
 }
 void OnCredits(const MissionMsgCredits& message) {

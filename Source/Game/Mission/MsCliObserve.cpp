@@ -22,22 +22,15 @@ void OnTable(const MissionMsgObserveTable& message) {
         FrameBroadcastMsg(UI_MSG_OBSERVE_TABLE_CHANGED);
 }
 void OnGame(const MissionMsgObserveGame& message) {
-    constexpr u32 KINDS = 10;
-    if (message.mapId >= MISSIONS || message.kind >= KINDS) return;
-    MissionObserve game = {message.gameKey,
-                           message.mapId,
-                           message.minutes,
-                           message.kind,
-                           message.event,
-                           std::clamp(message.teamCount, 1u, 2u),
-                           {}};
+    MissionObserve game = {
+        message.gameKey, message.mapId, message.minutes, message.kind, message.event, message.teamCount, {}};
     for (u32 i = 0; i < arrsize(game.teams); ++i) {
         const auto& from = message.teams[i];
         MissionObserve::Team& team = game.teams[i];
         team.colorId = from.colorId;
         team.hasTabard = from.hasTabard;
         std::memcpy(&team.tabard, from.tabard, sizeof team.tabard);
-        StrCopy(team.name, GameCheckText(from.codedName), arrsize(team.name));
+        StrCopy(team.name, from.codedName, arrsize(team.name));
     }
     g_mission->observe.push_back(game);
 }

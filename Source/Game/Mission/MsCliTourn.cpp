@@ -30,10 +30,6 @@ void OnTournament(const MissionMsgTournament& message) {
     MissionTournament tournament;
     static_assert(sizeof tournament == sizeof message.words);
     std::memcpy(&tournament, message.words, sizeof tournament);
-    constexpr u32 TYPES = 2, TICKET_TYPES = 32, PERIODS = 6;
-    if (!tournament.tournamentId || tournament.type >= TYPES || tournament.ticketType >= TICKET_TYPES ||
-        tournament.period >= PERIODS)
-        return;
     g_mission->tournaments[tournament.tournamentId] = tournament;
     FrameBroadcastMsg(UI_MSG_BATTLES_CHANGED);
 }
@@ -60,8 +56,7 @@ void OnParty(const MissionMsgTournamentParty& message) {
     StrCopy(party.name, message.name, arrsize(party.name));
     StrCopy(party.tag, message.tag, arrsize(party.tag));
     std::memcpy(party.scores, message.scores, sizeof party.scores);
-    constexpr u32 STATES = 14;
-    if (party.status < STATES) GetInstance(message.tournamentId, message.instance).parties.push_back(party);
+    GetInstance(message.tournamentId, message.instance).parties.push_back(party);
 }
 
 const CMsgModule s_messages(MSG_CHANNEL_GAME, {MsgSend<MissionCmdTournamentParties>()},

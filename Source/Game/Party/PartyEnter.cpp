@@ -49,23 +49,20 @@ void OnRefused(const PartyMsgRefused& message) {
 void OnEntry(const PartyMsgEntry& message) {
     PartyState& state = *g_party;
     state.isRequestPending = false;
-    state.entryText = GameCheckText(message.codedText);
+    state.entryText = message.codedText;
     state.entryWord = message.word;
     state.entryEndMs = TimeGetMs() + message.seconds * 1000;
     state.entryHasCancel = message.hasCancelButton;
     if (MissionCliIsViewOpen()) PartyShowEntry();
 }
 void OnMissionList(const PartyMsgMissionList& message) {
-    constexpr u32 WORDS = 3;
     g_party->isRequestPending = false;
     PartyMissionList& list = g_party->missionList;
     list.mapIds.Truncate(0);
     list.foes.Truncate(0);
-    for (const u32 mapId : std::span(message.mapIds, message.mapCount)) {
-        if (mapId < MISSIONS) list.mapIds.Add(mapId);
-    }
-    for (u32 i = 0; i + WORDS <= message.foeWordCount; i += WORDS)
-        list.foes.Add({message.foeWords[i], message.foeWords[i + 1], message.foeWords[i + 2]});
+    list.mapIds.Append(message.mapIds, message.mapCount);
+    for (u32 i = 0; i < std::min({message.foeCount, message.nameCount, message.descriptionCount}); ++i)
+        list.foes.Add({message.foes[i], message.names[i], message.descriptions[i]});
     if (!list.mapIds.IsEmpty() && !list.foes.IsEmpty())
         PartyCliRequestMissionList();
     else
@@ -77,12 +74,10 @@ void OnRedirect(const PartyMsgRedirect& message) {
 }
 void OnEnterAnswer(const PartyMsgEnterAnswer& message) {
     g_party->isRequestPending = false;
-    TellAnswer(message.result, message.kind, GameCheckText(message.codedText));
+    TellAnswer(message.result, message.kind, message.codedText);
 }
 
 void OnBattle(const PartyMsgBattle& message) {
-    constexpr u32 TYPES = 11, TICKET_TYPES = 32;
-    if (message.type >= TYPES || message.ticketType >= TICKET_TYPES) return;
     PartyBattle battle = {message.battleId,  message.type,         {},
                           message.number,    message.tournamentId, {message.numbers[0], message.numbers[1]},
                           message.ticketType};

@@ -62,7 +62,6 @@ void TellCall(u32 playerNumber, u32 target) {
 }
 
 void OnPlayer(const PartyMsgPlayer& message) {
-    if (!message.party || !message.playerNumber) return;
     const PartyPlayer player = {message.playerNumber, message.calledTarget, message.flags};
     std::vector<PartyPlayer>& players = g_party->parties[message.party].players;
     auto place = std::ranges::find(players, message.playerNumber, &PartyPlayer::playerNumber);
@@ -95,7 +94,7 @@ void OnPlayerGone(const PartyMsgPlayerGone& message) {
 // ---- Henchmen and heroes ----
 
 void OnHenchman(const PartyMsgHenchman& message) {
-    if (!message.party || PartyCliFindHenchman(message.party, message.agentId)) return;
+    if (PartyCliFindHenchman(message.party, message.agentId)) return;
     PartyHenchman henchman = {message.agentId, {}, {message.words[0], message.words[1]}};
     StrCopy(henchman.name, message.name, arrsize(henchman.name));
     std::vector<PartyHenchman>& henchmen = g_party->parties[message.party].henchmen;
@@ -117,7 +116,6 @@ void OnHenchmanGone(const PartyMsgHenchmanGone& message) {
 }
 
 void OnHero(const PartyMsgHero& message) {
-    if (!message.party) return;
     std::vector<PartyHero>& heroes = g_party->parties[message.party].heroes;
     if (std::ranges::find(heroes, message.agentId, &PartyHero::agentId) != heroes.end()) return;
     heroes.push_back({message.agentId, message.ownerNumber, message.heroId, message.level});
@@ -138,7 +136,6 @@ void OnHeroGone(const PartyMsgHeroGone& message) {
 // ---- Others ----
 
 void OnTeamAgent(const PartyMsgTeamAgent& message) {
-    if (!message.party) return;
     std::vector<u32>& agents = g_party->parties[message.party].teamAgents;
     const bool wasMember = std::erase(agents, message.agentId);
     const u32 party = GetToldId(message.party);
@@ -152,14 +149,12 @@ void OnTeamAgent(const PartyMsgTeamAgent& message) {
     }
 }
 void OnPairedAgent(const PartyMsgPairedAgent& message) {
-    if (!message.party) return;
     std::vector<PartyAgent>& agents = g_party->parties[message.party].pairedAgents;
     std::erase_if(agents, [&](const PartyAgent& agent) { return agent.agentId == message.agentId; });
     if (message.isMember) agents.push_back({message.agentId, message.value});
     g_charHooks.charRefreshAllParty();
 }
 void OnExtraSize(const PartyMsgExtraSize& message) {
-    if (!message.party) return;
     g_party->parties[message.party].extraSize = message.count;
     const UiMsgPartyId msg{GetToldId(message.party), message.count};
     FrameBroadcastMsg(UI_MSG_PARTY_EXTRA_SIZE_CHANGED, &msg);

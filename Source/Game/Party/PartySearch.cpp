@@ -13,9 +13,6 @@
 namespace {
 
 void OnEntry(const PartyMsgSearchEntry& message) {
-    constexpr u32 TYPES = 5, PROFESSIONS = 11;
-    if (message.type >= TYPES || message.primaryProfession >= PROFESSIONS || message.secondaryProfession >= PROFESSIONS)
-        return;
     PartySearchEntry entry = {message.searchId,
                               message.type,
                               message.flags,

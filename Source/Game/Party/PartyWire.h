@@ -1,4 +1,5 @@
 #pragma once
+#include "Game/Char/CharConstWire.h"
 #include "Net/Msg/MsgField.h"
 
 // Parties between client and game server. A party has a number, from 1 on, which on a game map also names it there
@@ -22,7 +23,7 @@ enum EPartyPlayerFlag : u32 {
     PARTY_PLAYER_READY = 0x2,
 };
 struct PartyMsgPlayer {  // new or changed; the leader is the first of his party
-    static constexpr MsgField FIELDS[] = {297, MSG_U16, MSG_U16, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {297, MSG_NEEDED | MSG_U16, MSG_NEEDED | MSG_U16, MSG_AGENT_OR_0, MSG_U8};
     u32 id = FIELDS[0];
     u32 party;
     u32 playerNumber;
@@ -36,7 +37,7 @@ struct PartyMsgPlayerGone {
     u32 playerNumber;
 };
 struct PartyMsgHenchman {
-    static constexpr MsgField FIELDS[] = {299, MSG_U16, MSG_U32, MsgText(20), MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {299, MSG_NEEDED | MSG_U16, MSG_AGENT, MsgText(20), MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 party;
     u32 agentId;
@@ -50,7 +51,8 @@ struct PartyMsgHenchmanGone {
     u32 agentId;  // 0: all of them
 };
 struct PartyMsgHero {
-    static constexpr MsgField FIELDS[] = {301, MSG_U16, MSG_U32, MSG_U16, MSG_U8, MSG_U8};
+    static constexpr MsgField FIELDS[] = {301,     MSG_NEEDED | MSG_U16,     MSG_AGENT,
+                                          MSG_U16, MsgBelow(HEROES, MSG_U8), MSG_U8};
     u32 id = FIELDS[0];
     u32 party;
     u32 agentId;
@@ -65,14 +67,14 @@ struct PartyMsgHeroGone {
     u32 agentId;
 };
 struct PartyMsgTeamAgent {  // who fights with the party without being listed, such as a pet
-    static constexpr MsgField FIELDS[] = {303, MSG_U16, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {303, MSG_NEEDED | MSG_U16, MSG_AGENT, MSG_U8};
     u32 id = FIELDS[0];
     u32 party;
     u32 agentId;
     u32 isMember;
 };
 struct PartyMsgPairedAgent {
-    static constexpr MsgField FIELDS[] = {304, MSG_U16, MSG_U32, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {304, MSG_NEEDED | MSG_U16, MSG_AGENT, MSG_U32, MSG_U8};
     u32 id = FIELDS[0];
     u32 party;
     u32 agentId;
@@ -80,7 +82,7 @@ struct PartyMsgPairedAgent {
     u32 isMember;
 };
 struct PartyMsgExtraSize {
-    static constexpr MsgField FIELDS[] = {305, MSG_U16, MSG_U8};
+    static constexpr MsgField FIELDS[] = {305, MSG_NEEDED | MSG_U16, MSG_U8};
     u32 id = FIELDS[0];
     u32 party;
     u32 count;
@@ -119,7 +121,7 @@ struct PartyMsgDataReady {  // the parties of an observed game are known
 };
 
 struct PartyMsgEntry {  // the party is about to enter; an empty text removes the notice
-    static constexpr MsgField FIELDS[] = {312, MsgText(128), MSG_U32, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {312, MsgCoded(128), MSG_U32, MSG_U32, MSG_U8};
     u32 id = FIELDS[0];
     char16_t codedText[128];
     u32 word;
@@ -127,12 +129,17 @@ struct PartyMsgEntry {  // the party is about to enter; an empty text removes th
     u32 hasCancelButton;
 };
 struct PartyMsgMissionList {
-    static constexpr MsgField FIELDS[] = {313, MsgList(64), MsgList(48)};
+    static constexpr MsgField FIELDS[] = {313, MsgList(64, MsgBelow(MISSIONS)), MsgList(16), MsgList(16, MSG_TEXT_ID),
+                                          MsgList(16, MSG_TEXT_ID)};
     u32 id = FIELDS[0];
     u32 mapCount;
     u32 mapIds[64];
-    u32 foeWordCount;  // 3 for each kind of foes
-    u32 foeWords[48];  // value, string id of the name, string id of the description
+    u32 foeCount;  // kinds of foes to choose from
+    u32 foes[16];
+    u32 nameCount;  // one for each
+    u32 names[16];
+    u32 descriptionCount;  // and one of these
+    u32 descriptions[16];
 };
 struct PartyMsgRedirect {
     static constexpr MsgField FIELDS[] = {314, MSG_U8};
@@ -140,15 +147,15 @@ struct PartyMsgRedirect {
     u32 isOffered;
 };
 struct PartyMsgEnterAnswer {
-    static constexpr MsgField FIELDS[] = {315, MSG_U32, MSG_U8, MsgText(256)};
+    static constexpr MsgField FIELDS[] = {315, MSG_U32, MSG_U8, MsgCoded(256)};
     u32 id = FIELDS[0];
     u32 result;
     u32 kind;                 // 8 refused, else a question:
     char16_t codedText[256];  // PartyCmdEnter with isFirst 0 says yes
 };
 struct PartyMsgBattle {
-    static constexpr MsgField FIELDS[] = {316,     MSG_U32, MSG_U8,  MsgText(64), MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U8};
+    static constexpr MsgField FIELDS[] = {316,     MSG_U32, MsgBelow(11, MSG_U8), MsgText(64), MSG_U32, MSG_U32,
+                                          MSG_U32, MSG_U32, MsgBelow(32, MSG_U8)};
     u32 id = FIELDS[0];
     u32 battleId;
     u32 type;
@@ -165,8 +172,9 @@ struct PartyMsgBattleGone {
 };
 
 struct PartyMsgSearchEntry {  // new or changed
-    static constexpr MsgField FIELDS[] = {318,    MSG_U32,     MSG_U8,      MSG_U8, MSG_U16, MSG_U8, MSG_U8,
-                                          MSG_U8, MsgText(32), MsgText(20), MSG_U8, MSG_U8,  MSG_U8, MSG_U32};
+    static constexpr MsgField FIELDS[] = {
+        318,    MSG_U32,     MsgBelow(5, MSG_U8), MSG_U8,         MSG_U16,        MSG_U8, MSG_U8,
+        MSG_U8, MsgText(32), MsgText(20),         MSG_PROFESSION, MSG_PROFESSION, MSG_U8, MSG_U32};
     u32 id = FIELDS[0];
     u32 searchId;
     u32 type;

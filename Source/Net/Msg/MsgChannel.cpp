@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Base/ByteReader.h"
+#include "Base/CodedText.h"
 #include "Base/Log.h"
 
 constexpr u32 MAX_IDS = 1024;
@@ -15,12 +16,14 @@ static void EncodeField(CByteWriter& wire, MsgField field, CByteReader& record) 
     switch (MsgFieldType(field)) {
         case MSG_TYPE_SCALAR:
         case MSG_TYPE_SPACE:
+        case MSG_TYPE_SECONDS:
             wire.WriteBytes(record.Bytes(4 * MsgFieldComponents(field)));
             break;
         case MSG_TYPE_INTEGER:
             wire.WriteBytes(record.Bytes(4).first(size));
             break;
-        case MSG_TYPE_TEXT: {
+        case MSG_TYPE_TEXT:
+        case MSG_TYPE_CODED: {
             const std::span<const u8> text = record.Bytes((2 * size + 3) & ~3u);
             const auto* const chars = reinterpret_cast<const char16_t*>(text.data());
             const auto count = static_cast<u16>(std::find(chars, chars + size, 0) - chars);
@@ -50,19 +53,16 @@ static u8* DecodeField(u8* record, MsgField field, CByteReader& wire) {
     const u32 size = MsgFieldSize(field);
     switch (MsgFieldType(field)) {
         case MSG_TYPE_SCALAR:
-        case MSG_TYPE_SPACE: {
-            for (u32 i = MsgFieldComponents(field); i; --i, record += 4) {
-                const f32 value = wire.Read<f32>();
-                if (std::isnan(value)) return nullptr;
-                std::memcpy(record, &value, sizeof value);
-            }
-            return record;
-        }
+        case MSG_TYPE_SPACE:
+        case MSG_TYPE_SECONDS:
+            wire.ReadTo(record, 4 * MsgFieldComponents(field));
+            return record + 4 * MsgFieldComponents(field);
         case MSG_TYPE_INTEGER:
             std::memset(record, 0, 4);
             wire.ReadTo(record, size);
             return record + 4;
-        case MSG_TYPE_TEXT: {
+        case MSG_TYPE_TEXT:
+        case MSG_TYPE_CODED: {
             const u32 count = wire.Read<u16>();
             if (count >= size) return nullptr;
             auto* const chars = reinterpret_cast<char16_t*>(record);
@@ -89,6 +89,45 @@ static u8* DecodeField(u8* record, MsgField field, CByteReader& wire) {
             return record + 16;
     }
     return nullptr;
+}
+
+static bool IsNumberUsable(MsgField field, f32 value) {
+    if (std::isinf(value)) return MsgFieldType(field) == MSG_TYPE_SPACE;
+    const f32 least = MsgFieldType(field) == MSG_TYPE_SECONDS ? 0 : -MSG_NUMBER_END;
+    return value >= least && value <= MSG_NUMBER_END;  // which a NaN is not
+}
+
+static bool IsIntegerUsable(MsgField field, u32 value) {
+    const u32 end = MsgFieldEnd(field);
+    return value ? !end || value < end : !(field & MSG_NEEDED);
+}
+
+// Whether the value is one that its field allows.
+static bool IsUsable(MsgField field, const u8* record) {
+    switch (MsgFieldType(field)) {
+        case MSG_TYPE_SCALAR:
+        case MSG_TYPE_SPACE:
+        case MSG_TYPE_SECONDS: {
+            const std::span numbers(reinterpret_cast<const f32*>(record), MsgFieldComponents(field));
+            return std::ranges::all_of(numbers, [field](f32 value) { return IsNumberUsable(field, value); });
+        }
+        case MSG_TYPE_INTEGER:
+            return IsIntegerUsable(field, *reinterpret_cast<const u32*>(record));
+        case MSG_TYPE_TEXT:
+        case MSG_TYPE_CODED: {
+            const auto* const text = reinterpret_cast<const char16_t*>(record);
+            return *text ? MsgFieldType(field) == MSG_TYPE_TEXT || TextValidateCoded(text) : !(field & MSG_NEEDED);
+        }
+        case MSG_TYPE_LIST: {
+            const auto* const list = reinterpret_cast<const u32*>(record);
+            return std::ranges::all_of(std::span(list + 1, *list),
+                                       [field](u32 item) { return IsIntegerUsable(field, item); });
+        }
+        case MSG_TYPE_BLOCK:
+        case MSG_TYPE_KEY:
+            break;
+    }
+    return true;
 }
 
 // ---- Messages ----
@@ -127,24 +166,30 @@ u32 CMsgChannel::Dispatch(std::span<const u8> bytes, void* user) const {
     CByteReader wire(bytes);
     const u32 id = wire.Read<u16>();
     if (!wire.IsOk()) return 0;
-    const bool isKnown = id < m_receives.size() && !m_receives[id].fields.empty();
-    if (isKnown) {
-        const MsgDefinition& definition = m_receives[id];
-        alignas(8) u8 record[MSG_RECORD_MAX_BYTES];
-        std::memcpy(record, &id, sizeof id);
-        u8* at = record + sizeof id;
-        for (const MsgField field : definition.fields.subspan(1)) {
-            at = DecodeField(at, field, wire);
-            if (!wire.IsOk()) return 0;
-            if (!at) break;
-        }
-        if (at) {
-            definition.handler(user, record);
-            return wire.Position();
-        }
+    if (id >= m_receives.size() || m_receives[id].fields.empty()) {
+        LogMsg(LOG_ERROR, "Unknown message - msgId = %u", id);
+        return MSG_FAULT;
     }
-    LogMsg(LOG_ERROR, "%s - msgId = %u", isKnown ? "Damaged message" : "Unknown message", id);
-    return MSG_FAULT;
+    const MsgDefinition& definition = m_receives[id];
+    alignas(8) u8 record[MSG_RECORD_MAX_BYTES];
+    std::memcpy(record, &id, sizeof id);
+    u8* at = record + sizeof id;
+    u32 unusable = 0;  // the first field with a value that can't be
+    for (u32 i = 1; i < definition.fields.size(); ++i) {
+        u8* const next = DecodeField(at, definition.fields[i], wire);
+        if (!wire.IsOk()) return 0;
+        if (!next) {
+            LogMsg(LOG_ERROR, "Damaged message - msgId = %u", id);
+            return MSG_FAULT;
+        }
+        if (!unusable && !IsUsable(definition.fields[i], at)) unusable = i;
+        at = next;
+    }
+    if (unusable)
+        LogMsg(LOG_ERROR, "Message %u is dropped: its field %u can't be that", id, unusable);
+    else
+        definition.handler(user, record);
+    return wire.Position();
 }
 
 // ---- The client's channels ----

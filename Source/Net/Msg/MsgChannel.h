@@ -65,6 +65,7 @@ public:
     [[nodiscard]] u32 Dispatch(std::span<const u8> bytes, void* user) const;
 
     std::span<const MsgDefinition> GetSends() const { return m_sends; }  // by id; an unused one has no fields
+    std::span<const MsgDefinition> GetReceives() const { return m_receives; }
 
 private:
     static void Add(std::vector<MsgDefinition>& all, std::span<const MsgDefinition> added);

@@ -94,7 +94,7 @@ private:
     }
     void UpdateHeader() const {
         FrameSendMsg(m_headerId, UI_GROUP_HEADER_MSG_SET_NAME,
-                     m_agentId
+                     CharCliHasAttribs(m_agentId)
                          ? TextEncodeIdArgs(TEXT_ATTRIB_POINTS, {{TEXT_NUM1, CharCliAttribGetPointsFree(m_agentId)},
                                                                  {TEXT_NUM2, CharCliAttribGetPointsTotal(m_agentId)}})
                          : TextEncodeId(TEXT_UNKNOWN));
