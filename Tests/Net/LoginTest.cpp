@@ -264,14 +264,19 @@ TEST(Login, EndsForWhoeverAsksAndDoesNotRead) {
         realm.motd = noise;
         realm.Start();
         const int tcp = PlatTcpConnect({0x7F000001, realm.port}, 5000);
-        CMsgCipher cipher;
-        MsgConnect connect{CONNECT_AUTH, 0, sizeof connect, 0, 0, realm.wireHash, {}, {}};
-        std::ranges::copy(cipher.GetPublicValue(), connect.publicValue);
-        PlatTcpSendAll(tcp, {reinterpret_cast<const u8*>(&connect), sizeof connect});
+        const auto bytesOf = [](auto& record) { return std::span(reinterpret_cast<u8*>(&record), sizeof record); };
+        CMsgAgreement agreement;
+        MsgConnect connect = agreement.Ask(CONNECT_AUTH);
+        EXPECT_EQ(PlatTcpSendAll(tcp, bytesOf(connect)), PLAT_TCP_DONE);
         MsgConnectReply reply;
         u32 received;
-        PlatTcpReceiveAll(tcp, {reinterpret_cast<u8*>(&reply), sizeof reply}, &received);
-        ASSERT_TRUE(cipher.Agree(reply.publicValue, false));
+        ASSERT_EQ(PlatTcpReceiveAll(tcp, bytesOf(reply), &received), PLAT_TCP_DONE);
+        CMsgCipher cipher;
+        ASSERT_TRUE(agreement.Agree(CurveGetPublic(realm.key), reply, &cipher));
+        MsgHello hello{.programId = 0, .build = 0, .wireHash = realm.wireHash, .key = {}};
+        TArray<u8> greeting;
+        cipher.Encipher(&greeting, bytesOf(hello));
+        EXPECT_EQ(PlatTcpSendAll(tcp, greeting.Span()), PLAT_TCP_DONE);
         TArray<u8> question;
         for (u32 i = 0; i < 1000; ++i) {
             const AuthMotdCheck check{.crc = i};

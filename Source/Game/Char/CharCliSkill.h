@@ -23,6 +23,7 @@ struct CharAttrib {
 };
 const CharAttrib* CharCliAttribEnum(u32 agentId, u32* index);  // the active ones; null at the end
 const CharAttrib* CharCliAttribGet(u32 agentId, u32 attrib);   // any
+bool CharCliHasAttribs(u32 agentId);  // only those have a total
 u32 CharCliAttribGetPointsFree(u32 agentId);
 u32 CharCliAttribGetPointsTotal(u32 agentId);
 // Change the client's copy at once, and back when the server refuses.
