@@ -113,6 +113,7 @@ TEST(Chat, WhatPlayersTypeIsNeverACodedText) {
 
 TEST(Chat, NamesForCompletionBeginWithTheLastWhisper) {
     CGameRun run;
+    PrefStartup();
     ChatLogReset();
     MissionCliSetPlayerName(u"Anna");
     CommCliSendChat(u"\"Bert,hello", 0);

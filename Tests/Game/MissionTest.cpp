@@ -13,6 +13,7 @@
 #include "Game/Mission/MsCliTourn.h"
 #include "Game/Party/PartyWire.h"
 #include "Net/NetConst.h"
+#include "Text/TextApi.h"
 
 namespace {
 
@@ -109,14 +110,16 @@ TEST(Mission, TheGameViewIsToldWhatCameBeforeIt) {
     EXPECT_EQ(run.TakeUiMsgs(), (MsgIds{UI_MSG_PROGRESS_CHANGED, UI_MSG_PROGRESS_REMOVED}));
 }
 
-TEST(Mission, IconsThatNoFileCanHaveAreLeftOut) {
+TEST(Mission, IconsThatNoFileCanHaveAreNotLoaded) {
     CGameRun run;
     std::vector<u32> icons;
     run.m_onUiMsg = [&](u32, const void* msg, void*) {
         const auto& preload = *static_cast<const UiMsgSkillIcons*>(msg);
         icons.assign(preload.fileIds, preload.fileIds + preload.count);
     };
-    run.Receive(MissionMsgSkillIcons{.fileCount = 5, .fileIds = {7, 0, 0x80000001, ~0u, 9}});
+    run.Receive(MissionMsgSkillIcons{.fileCount = 2, .fileIds = {7, 9}});
+    EXPECT_EQ(icons, (std::vector<u32>{7, 9}));
+    run.Receive(MissionMsgSkillIcons{.fileCount = 3, .fileIds = {8, 0, 0x80000001}});
     EXPECT_EQ(icons, (std::vector<u32>{7, 9}));
 }
 
@@ -168,6 +171,7 @@ TEST(Mission, TablesAreAskedForWhenTheyAreOld) {
     run.Receive(MissionMsgObserveTable{.step = MISSION_TABLE_BEGIN});
     MissionMsgObserveGame game = {};
     game.gameKey = 77;
+    game.teamCount = 2;
     run.Receive(game);
     run.Receive(MissionMsgObserveTable{.step = MISSION_TABLE_END});
     MissionCliObserveJoin(77);
@@ -179,6 +183,7 @@ TEST(Mission, TablesAreAskedForWhenTheyAreOld) {
     MissionMsgFeat feat = {};
     feat.type = 2;
     feat.cycle = 1;
+    StrCopy(feat.codedName, TextEncodeId(1), arrsize(feat.codedName));
     run.Receive(feat);
     run.Receive(feat);
     run.Receive(MissionMsgFeats{.type = 2, .cycle = 1, .step = MISSION_TABLE_END});

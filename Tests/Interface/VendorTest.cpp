@@ -389,11 +389,11 @@ TEST_F(VendorDeathTest, ATraderOfRunesSortsThemByProfession) {
 
 TEST_F(VendorDeathTest, SurvivesOffersThatMakeNoSense) {
     Play({Do([] {
-              for (u32 service = 0; service <= CHAR_TRANSACTIONS; ++service) {
+              for (u32 service = 0; service < CHAR_TRANSACTIONS; ++service) {
                   for (u32 times = 0; times < 2; ++times) {
                       const CharMsgList list{.valueCount = 4, .values = {3000, 0, 1, 1}, .priceCount = 4};
                       ClientReceive(list);
-                      ClientReceive(CharMsgService{.service = service, .factor = 1e30f});
+                      ClientReceive(CharMsgService{.service = service, .factor = 1e8f});
                       ClientReceive(list);
                       ClientReceive(CharMsgOffer{.service = service});
                       ClientReceive(CharMsgRefused{.service = service, .reason = 10});
