@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "Base/ErrReport.h"
 #include "Base/Log.h"
@@ -66,6 +67,7 @@ constexpr u32 TEXT_RECONNECT_LOST = 47342;
 constexpr u32 TEXT_RECONNECT_FAILED = 47343;
 constexpr u32 TEXT_RECONNECT_LOGIN = 47344;
 constexpr u32 TEXT_RECONNECT_IMPOSSIBLE = 47358;
+constexpr u32 TEXT_MAP_MISSING = 61290;
 
 // ---- Children ----
 
@@ -251,6 +253,14 @@ void OnMapChangeStart(const UiMsgMapChange& change) {
 
 // Draws what the player will see first, so that everything for it is there when the loading screen fades.
 void WarmUp(const UiMsgMapLoad& load) {
+    const Rect4f rect = MapGetRect();
+    const bool isOnMap = load.startX > rect.left && load.startX < rect.right && load.startY > rect.bottom &&
+                         load.startY < rect.top && std::isfinite(load.startFacing);
+    if (!isOnMap) {
+        LogMsg(LOG_ERROR, "The game server sends the player to (%f,%f), which isn't on map %u", load.startX,
+               load.startY, load.mapId);
+        return;
+    }
     Coord3f eye, target, direction;
     GmCamGetPreviewView({load.startX, load.startY}, load.startFacing, &eye, &target);
     MapUpdate(0, eye, target, {0, 0, -1}, &direction);
@@ -268,7 +278,7 @@ void OnMapLoad(UiMsgMapLoad& load) {
     DownloadSetMode(DOWNLOAD_MODE_MAP);
     SndStopAll(500);
     AvShutdown();  // the views of the old map
-    load.isCreated = MapOpenOrCreate(load.fileName);
+    load.isCreated = MapOpenOrCreate(load.fileName, {load.startX, load.startY});
     if (!load.isCreated) return;
     s_missionConnectFlags = load.connectFlags;
     MapSetId(load.mapId);
@@ -316,6 +326,9 @@ void OnAgentInit() {
     }
     DnStatSetEnabled(true);
     KeepDistrict();
+    if (!MapIsDefault()) return;
+    const UiMsgText notice{TextEncodeId(TEXT_MAP_MISSING)};
+    FrameBroadcastMsg(UI_MSG_SERVER_TEXT, &notice);
 }
 
 // ---- Out of the game ----

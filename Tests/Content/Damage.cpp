@@ -1,6 +1,7 @@
 #include "Damage.h"
 
 #include <gtest/gtest.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -14,7 +15,7 @@
 
 namespace {
 
-constexpr u32 RUN_SECONDS = 60;  // of which one takes well below one
+constexpr u32 RUN_SECONDS = 60;  // of the processor's time; well below one is usual
 constexpr u32 MAX_FINDINGS = 10;
 
 constexpr std::size_t RIFF_HEADER_BYTES = 5, CHUNK_HEADER_BYTES = 8;
@@ -46,10 +47,11 @@ struct Report {  // before each run, and at the end
     const auto tell = [&] {
         if (write(reports, &report, sizeof report) != sizeof report) _exit(2);
     };
+    constexpr itimerval PATIENCE{{}, {RUN_SECONDS, 0}};
     const DamageRun run = start();
     for (; report.seed != end && (!endMs || static_cast<i32>(PlatTimeMs() - endMs) < 0); ++report.seed) {
         tell();
-        alarm(RUN_SECONDS);
+        setitimer(ITIMER_PROF, &PATIENCE, nullptr);
         CDamage damage(report.seed);
         report.used += run(damage);
     }
@@ -119,7 +121,7 @@ void DamageTry(u32 runs, const std::function<DamageRun()>& start) {
         isDone = WIFEXITED(status) && !WEXITSTATUS(status);
         if (isDone) continue;
         ++findings;
-        ADD_FAILURE() << (WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM ? "no end" : "a sudden end")
+        ADD_FAILURE() << (WIFSIGNALED(status) && WTERMSIG(status) == SIGPROF ? "no end" : "a sudden end")
                       << " with QZ_TEST_SEED=" << report.seed;
         isDone = ++report.seed == end;
     }

@@ -1,6 +1,7 @@
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlText.h"
+#include "Frame/Dialog/DlgMsg.h"
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharCliService.h"
@@ -16,6 +17,8 @@
 #include "Graphics/GrTransform.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
+#include "Map/MapApi.h"
+#include "Text/ConstFile.h"
 #include "Text/ConstKey.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmApi.h"
@@ -95,6 +98,35 @@ TEST_F(GameViewDeathTest, AClickOnTheGroundWalksUnlessThePlayerForbidsIt) {
               ClickAt(Ahead(200, 100));
           }),
           Until("she walks", [] { return TakeSent<CharAskMoveTo>().has_value(); })});
+}
+
+TEST_F(GameViewDeathTest, WithoutItsMapSheWalksOnBareGround) {
+    constexpr i32 CHILD_OK = DLG_MSG_CHILD_BTN_5;
+    static constexpr auto message = [] { return UiGameGetScreen(GAME_CHILD_SERVER_MESSAGE); };
+    static Coord3f s_start;
+    Play({Do([] {
+              for (const u8 stream : {0, 1}) {
+                  const HFile file = FileOpenArchiveId({}, FILE_MAP, stream, FILE_OPEN_WRITE);
+                  FileWrite(file, std::span<const u8>({1, 2, 3}));
+                  HandleClose(file);
+              }
+          }),
+          Until("the login", CInGame::ClickPlay), Until("the game", CInGame::IsInGame), Do([] {
+              EXPECT_TRUE(MapIsDefault());
+              ASSERT_TRUE(message());
+              ClickOn(FrameGetChild(message(), CHILD_OK));
+          }),
+          Do([] {
+              EXPECT_FALSE(message());
+              s_start = AvGetFocusPosition();
+              ClickAt(Ahead(200, 100));
+          }),
+          Until("she walks",
+                [] {
+                    const Coord3f way = AvGetFocusPosition() - s_start;
+                    return MathDot(way, way) > 100 * 100;
+                })},
+         {.entersGame = false});
 }
 
 TEST_F(GameViewDeathTest, AClickSelectsAnAgentAndActsOnIt) {
