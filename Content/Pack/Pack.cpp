@@ -93,7 +93,7 @@ bool PackWrite(const fs::path& path, const PackFiles& files) {
     }
     FileSetDefaultArchive(archive);
     LogSinkRegister(TakeError);
-    const bool isExpanded = PackExpandMap();
+    const bool isExpanded = PackExpandMaps();
     LogSinkUnregister(TakeError);
     PackClose(archive);
     return isExpanded;

@@ -25,7 +25,7 @@ void PackAddJob(std::function<void()> job);  // also from a job
 PackFiles& PackRun();
 const std::set<std::string>& PackGetErrors();
 bool PackWrite(const std::filesystem::path& path, const PackFiles& files);  // equal files give equal archives
-// Lets the client read what only it can judge, and writes the ground of its map to the second path, if there is one.
+// Lets the client read what only it can judge, and writes the ground of its maps to the second path, if there is one.
 void PackCheck(const std::filesystem::path& path, const std::filesystem::path& groundPath = {});
 void PackClose(HArchive archive);  // waits until everything is on disk
 
@@ -67,6 +67,6 @@ void PackFonts();
 void PackArt();
 void PackSounds();
 void PackMap();
-bool PackExpandMap();  // needs all that stands on it in the default archive
-bool PackGround(
-    const std::filesystem::path& target);  // where one can walk, for the realm; needs the expanded map there
+bool PackExpandMaps();  // need all that stands on them in the default archive
+// Where one can walk in each land, for the realm; needs the expanded maps there.
+bool PackGround(const std::filesystem::path& target);

@@ -5,9 +5,11 @@
 #include <memory>
 
 #include "Map/MapData.h"
+#include "Pack/Grounds.h"
 #include "Pack/Pack.h"
+#include "Pack/Shore.h"
 #include "Platform/PlatBase.h"
-#include "Text/ConstFile.h"
+#include "Text/ConstLand.h"
 
 namespace {
 
@@ -17,9 +19,12 @@ std::u16string GetFileName(u32 fileId) {
     return name;
 }
 
+template <ELand land>
 StoredChunk PackParams() {
-    return StoreMapParams({VALLEY_RECT, VALLEY_FLAGS, {{0x5461726E, 0x486F6C6C, 0x6F77, 1}}},
-                          GetFileName(FILE_MAP).c_str());
+    constexpr u32 FLAGS = 0x03000000;
+    constexpr Rect4f rect = land == LAND_VALLEY ? VALLEY_RECT : SHORE_RECT;
+    return StoreMapParams({rect, FLAGS, {{0x5461726E, 0x486F6C6C, 0x6F77, 1 + land}}},
+                          GetFileName(ConstLandGetMapFile(land)).c_str());
 }
 
 MapStartPoint StartAt(Coord2f at, Coord2f lookAt, u32 value = 0) {
@@ -56,42 +61,87 @@ StoredChunk PackLocations() {
     return StoreLocations(locations);
 }
 
+StoredChunk PackValleyPath() {
+    return PackPath({VALLEY_LANDING, VALLEY_BRIDGE + VALLEY_BRIDGE_WAY * 2});  // on both sides of the brook
+}
+StoredChunk PackShorePath() {
+    return PackPath({SHORE_QUAY});
+}
+
+enum ELandBit : u32 { VALLEY = 1 << LAND_VALLEY, SHORE = 1 << LAND_SHORE };
 struct ChunkJob {
+    u32 lands;
     EMapChunk kind;
     StoredChunk (*make)();
 };
 constexpr ChunkJob s_chunks[] = {
-    {MAP_CHUNK_TERRAIN, PackValleyTerrain}, {MAP_CHUNK_PROPS, PackValleyProps},
-    {MAP_CHUNK_ZONES, PackValleyZones},     {MAP_CHUNK_ENVIRONMENT, PackValleyEnvironment},
-    {MAP_CHUNK_WATER, PackValleyWater},     {MAP_CHUNK_SHORE, PackValleyShore},
-    {MAP_CHUNK_PATH, PackValleyPath},       {MAP_CHUNK_SIGHT, PackValleySight},
-    {MAP_CHUNK_PARAMS, PackParams},         {MAP_CHUNK_MISSION, PackMission},
-    {MAP_CHUNK_LIGHT, PackLights},          {MAP_CHUNK_LOCATIONS, PackLocations},
-    {MAP_CHUNK_SOUND, PackValleySounds},
+    {VALLEY, MAP_CHUNK_TERRAIN, PackValleyTerrain},
+    {VALLEY, MAP_CHUNK_PROPS, PackValleyProps},
+    {VALLEY, MAP_CHUNK_ZONES, PackValleyZones},
+    {VALLEY, MAP_CHUNK_SHORE, PackValleyShore},
+    {VALLEY, MAP_CHUNK_PATH, PackValleyPath},
+    {VALLEY, MAP_CHUNK_PARAMS, PackParams<LAND_VALLEY>},
+    {VALLEY, MAP_CHUNK_MISSION, PackMission},
+    {VALLEY, MAP_CHUNK_LIGHT, PackLights},
+    {VALLEY, MAP_CHUNK_LOCATIONS, PackLocations},
+    {VALLEY, MAP_CHUNK_SOUND, PackValleySounds},
+    {SHORE, MAP_CHUNK_TERRAIN, PackShoreTerrain},
+    {SHORE, MAP_CHUNK_PROPS, PackShoreProps},
+    {SHORE, MAP_CHUNK_PATH, PackShorePath},
+    {SHORE, MAP_CHUNK_PARAMS, PackParams<LAND_SHORE>},
+    {VALLEY | SHORE, MAP_CHUNK_ENVIRONMENT, PackValleyEnvironment},
+    {VALLEY | SHORE, MAP_CHUNK_WATER, PackValleyWater},
+    {VALLEY | SHORE, MAP_CHUNK_SIGHT, PackSight},
 };
 
 }  // namespace
 
+StoredChunk PackPath(std::initializer_list<Coord2f> starts) {
+    CChunkWriter chunk;
+    chunk.Write<u32>(0xEEFE704C).Write<u8>(12).Write<u32>(1);
+    chunk.Write<u8>(7).Write(static_cast<u16>(starts.size()));
+    for (const Coord2f start : starts)
+        chunk.Write(start.x).Write(start.y);
+    chunk.Write<u8>(14).Write<u32>(0).Write<u8>(0);
+    return chunk.Write<u8>(MS_CHUNK_END).Take();
+}
+
+StoredChunk PackSight() {
+    return CChunkWriter().Write<u32>(0x53474854).Write<u32>(2).Write<u8>(MS_CHUNK_END).Take();
+}
+
 void PackMap() {
+    GroundsPack();
     struct Parts {
-        CStoredMap map;
+        CStoredMap maps[LANDS];
         std::atomic<std::size_t> left = std::size(s_chunks);
     };
     const auto parts = std::make_shared<Parts>();
     for (const ChunkJob& chunk : s_chunks)
         PackAddJob([parts, chunk] {
-            parts->map.Set(chunk.kind, chunk.make());
-            if (!--parts->left) PackStore(FILE_MAP, parts->map.Write());
+            const StoredChunk made = chunk.make();
+            for (u32 land = 0; land < LANDS; ++land)
+                if (chunk.lands >> land & 1) parts->maps[land].Set(chunk.kind, made);
+            if (--parts->left) return;
+            for (u32 land = 0; land < LANDS; ++land)
+                PackStore(ConstLandGetMapFile(land), parts->maps[land].Write());
         });
 }
 
-bool PackExpandMap() {
-    const HFile file = FileOpenArchiveId({}, FILE_MAP, 0, FILE_OPEN_READ);
+static bool ExpandMap(u32 fileId) {
+    const HFile file = FileOpenArchiveId({}, fileId, 0, FILE_OPEN_READ);
     if (!file) return true;  // left out
     const std::span<const u8> data = FileLock(file);
     CMsProgress progress;
-    const bool isOk = MapBloatToArchive(FILE_MAP, data, progress);
+    const bool isOk = MapBloatToArchive(fileId, data, progress);
     FileUnlock(file, data.data());
     HandleClose(file);
+    return isOk;
+}
+
+bool PackExpandMaps() {
+    bool isOk = true;
+    for (u32 land = 0; land < LANDS; ++land)
+        isOk &= ExpandMap(ConstLandGetMapFile(land));
     return isOk;
 }

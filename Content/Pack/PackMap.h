@@ -2,12 +2,11 @@
 #include "Pack/Map/StoredMap.h"
 #include "Pack/Valley.h"
 
-// The map of the valley. Each function makes the chunk of one layer, as a job of its own; they may store textures and
-// models, too (PackStore). Those that hold more than a few numbers have a file of their own.
+// The map files of the lands. Each function makes the chunk of one layer, as a job of its own; they may store textures
+// and models, too (PackStore). Those that hold more than a few numbers have a file of their own. PackMap.cpp lists
+// which land has which.
 
 constexpr Rect4f VALLEY_RECT = {0, 0, 12288, 12288};
-constexpr u32 VALLEY_FLAGS = 0x03000000;
-
 // What gives light: a lamp's flame is 95 units above the ground, a fire's 30.
 constexpr Coord2f VALLEY_LAMPS[] = {{7440, 4610}, {6480, 5330}, {6210, 5560}, {5555, 6540}};
 constexpr Coord2f VALLEY_FIRE{6420, 5590};
@@ -22,5 +21,12 @@ StoredChunk PackValleyWater();
 StoredChunk PackValleyShore();
 StoredChunk PackValleyEnvironment();
 StoredChunk PackValleyPath();
-StoredChunk PackValleySight();
 StoredChunk PackValleySounds();
+
+StoredChunk PackShoreTerrain();
+StoredChunk PackShoreProps();
+
+// Where one can walk and what one can see, both of which the client computes from the land, the props and the plants.
+// `starts`: one in each part that can be reached.
+StoredChunk PackPath(std::initializer_list<Coord2f> starts);
+StoredChunk PackSight();

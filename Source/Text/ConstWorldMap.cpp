@@ -4,11 +4,11 @@
 
 namespace {
 
-constexpr u32 FILES_PER_LAYER = 32;
+constexpr u32 FILES_PER_LAYER = 32, FILES_PER_WORLD = 200;  // between which those of places lie
 
 const char16_t* GetFile(u32 world, EWorldMapLayer layer, Coord2u cell) {
     static const auto s_names = [] {
-        std::array<char16_t[FILE_ID_MAX_PATH], WORLD_MAP_LAYERS * FILES_PER_LAYER> names;
+        std::array<char16_t[FILE_ID_MAX_PATH], 2 * FILES_PER_WORLD> names;
         for (u32 i = 0; i < names.size(); ++i)
             FileIdToPath(FILE_PICTURES + i, names[i]);
         return names;
@@ -29,7 +29,7 @@ u32 ConstWorldMapGetFileId(u32 world, EWorldMapLayer layer, Coord2u cell) {
     const Coord2u grid = ConstWorldMapGetGrid(world, layer);
     ASSERT(cell.x < grid.x);
     ASSERT(cell.y < grid.y);
-    if (world != WORLD_OF_THE_VALLEY) return 0;
+    if (world != WORLD_OF_THE_VALLEY && world != WORLD_OF_THE_SHORE) return 0;
 
     // Nothing is painted beyond what there is to see.
     const WorldRow& row = ConstWorldGetData(world);
@@ -38,7 +38,7 @@ u32 ConstWorldMapGetFileId(u32 world, EWorldMapLayer layer, Coord2u cell) {
         return 0;
     const u32 offset = cell.y * grid.x + cell.x;
     ASSERT(offset < FILES_PER_LAYER);
-    return FILE_PICTURES + layer * FILES_PER_LAYER + offset;
+    return FILE_PICTURES + (world - WORLD_OF_THE_VALLEY) * FILES_PER_WORLD + layer * FILES_PER_LAYER + offset;
 }
 
 const char16_t* ConstWorldMapGetChunkFile(u32 world, Coord2u chunk) {

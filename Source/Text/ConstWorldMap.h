@@ -11,7 +11,7 @@ enum EWorldMapLayer : u32 {
     WORLD_MAP_SATELLITE,  // the chunks from far away
     WORLD_MAP_LAYERS,
 };
-constexpr u32 WORLD_OF_THE_VALLEY = 1;  // the only one with pictures
+constexpr u32 WORLD_OF_THE_VALLEY = 1, WORLD_OF_THE_SHORE = 2;  // the only ones with pictures
 
 constexpr u32 FILE_COMPASS_TARGET_RING = FILE_PICTURES + 99;  // behind those of the layers
 

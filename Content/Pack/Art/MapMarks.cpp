@@ -166,8 +166,9 @@ void ArtAddMapMarks() {
     ArtAdd({265588}, Frontier(INK_SHADE));
     ArtAdd({265590}, Frontier(INK_ROOF));
 
-    for (u32 map = 0; map < 2; ++map)
-        ArtAddFile(ConstMissionGetData(map).picture, {256, 256}, [=](CCanvas& canvas) { ArtDrawValley(canvas, map); });
+    for (u32 map = 0; map < MISSIONS; ++map)
+        if (const u32 fileId = ConstMissionGetData(map).picture)
+            ArtAddFile(fileId, {256, 256}, [=](CCanvas& canvas) { ArtDrawValley(canvas, map % VALLEY_VIEWS); });
 
     // The three lists that have no sign show the file of another one, smaller.
     for (const Sign& sign : s_signs) {

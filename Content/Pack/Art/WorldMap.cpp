@@ -3,15 +3,18 @@
 #include "Text/ConstWorldMap.h"
 
 // The pictures of the world map and of the compass: the valley from above, in a country of mountains, woods and lakes
-// that falls to the sea in the south-east. Places are in map units, with y downwards.
+// that falls to the sea in the south-east. Salters' Shore lies further along the same coast. Places are in map units,
+// with y downwards.
 
 namespace {
 
 constexpr f32 MAP_UNIT = 96;
 constexpr u32 SATELLITE_UNITS = 8;  // on a side of one of its texels
 
-Coord2f ToValley(Coord2f place) {
+Coord2f ToValley(Coord2f place, u32 world = WORLD_OF_THE_VALLEY) {
+    constexpr Coord2f TO_SHORE{170000, 110000};
     const Rect4i& rect = ConstMissionGetData(0).missionRect;
+    if (world == WORLD_OF_THE_SHORE) return ToValley(place) + TO_SHORE;
     return {(place.x - static_cast<f32>(rect.left)) * MAP_UNIT, (static_cast<f32>(rect.bottom) - place.y) * MAP_UNIT};
 }
 
@@ -96,8 +99,8 @@ Ink PaintParchment(const Spot& spot) {
 
 // ---- Pictures ----
 
-void DrawCountry(CCanvas& canvas, Coord2f corner, f32 unitsPerTexel, Ink (*paint)(const Spot&)) {
-    const auto atOf = [&](Coord2f texel) { return ToValley(corner + texel * unitsPerTexel); };
+void DrawCountry(CCanvas& canvas, u32 world, Coord2f corner, f32 unitsPerTexel, Ink (*paint)(const Spot&)) {
+    const auto atOf = [&](Coord2f texel) { return ToValley(corner + texel * unitsPerTexel, world); };
     const u32 pitch = canvas.Dims().x + 2;  // with a texel more on each side
     std::vector<f32> heights(pitch * pitch);
     for (u32 i = 0; i < heights.size(); ++i)
@@ -125,27 +128,30 @@ void DrawBuildings(CCanvas& canvas, Coord2f corner) {
     canvas.Unclip();
 }
 
-void AddPicture(u32 fileId, EWorldMapLayer layer, Coord2u cell) {
-    const WorldRow& world = ConstWorldGetData(WORLD_OF_THE_VALLEY);
-    const u32 side = world.chunks.x * CONST_WORLD_CHUNK_SIZE / ConstWorldMapGetGrid(WORLD_OF_THE_VALLEY, layer).x;
-    const u32 texels[WORLD_MAP_LAYERS] = {side, world.parchmentTile, side / SATELLITE_UNITS};
+void AddPicture(u32 fileId, u32 world, EWorldMapLayer layer, Coord2u cell) {
+    const WorldRow& row = ConstWorldGetData(world);
+    const u32 side = row.chunks.x * CONST_WORLD_CHUNK_SIZE / ConstWorldMapGetGrid(world, layer).x;
+    const u32 texels[WORLD_MAP_LAYERS] = {side, row.parchmentTile, side / SATELLITE_UNITS};
     const Coord2f corner{static_cast<f32>(cell.x * side), static_cast<f32>(cell.y * side)};
     ArtAddFile(fileId, {texels[layer], texels[layer]}, [=](CCanvas& canvas) {
-        DrawCountry(canvas, corner, static_cast<f32>(side) / canvas.Width(),
+        DrawCountry(canvas, world, corner, static_cast<f32>(side) / canvas.Width(),
                     layer == WORLD_MAP_PARCHMENT ? PaintParchment : PaintColors);
-        if (layer == WORLD_MAP_CHUNKS) DrawBuildings(canvas, corner);
+        if (layer == WORLD_MAP_CHUNKS && world == WORLD_OF_THE_VALLEY) DrawBuildings(canvas, corner);
     });
 }
 
 }  // namespace
 
-void ArtAddWorldMap() {
-    for (const EWorldMapLayer layer : {WORLD_MAP_CHUNKS, WORLD_MAP_PARCHMENT, WORLD_MAP_SATELLITE}) {
-        const Coord2u grid = ConstWorldMapGetGrid(WORLD_OF_THE_VALLEY, layer);
-        for (u32 i = 0; i < grid.x * grid.y; ++i) {
-            const Coord2u cell{i % grid.x, i / grid.x};
-            if (const u32 fileId = ConstWorldMapGetFileId(WORLD_OF_THE_VALLEY, layer, cell))
-                AddPicture(fileId, layer, cell);
-        }
+static void AddLayer(u32 world, EWorldMapLayer layer) {
+    const Coord2u grid = ConstWorldMapGetGrid(world, layer);
+    for (u32 i = 0; i < grid.x * grid.y; ++i) {
+        const Coord2u cell{i % grid.x, i / grid.x};
+        if (const u32 fileId = ConstWorldMapGetFileId(world, layer, cell)) AddPicture(fileId, world, layer, cell);
     }
+}
+
+void ArtAddWorldMap() {
+    for (const u32 world : {WORLD_OF_THE_VALLEY, WORLD_OF_THE_SHORE})
+        for (const EWorldMapLayer layer : {WORLD_MAP_CHUNKS, WORLD_MAP_PARCHMENT, WORLD_MAP_SATELLITE})
+            AddLayer(world, layer);
 }
