@@ -78,6 +78,18 @@ static void SaveHoldings(const Holdings& holdings, HProfile profile, const char1
     }
 }
 
+static void LoadNotes(Notes& notes, HProfile profile, const char16_t* email) {
+    for (const std::u16string& name : CNote::GetNames())
+        for (u32 i = 0; *ProfileGetString(profile, email, name.c_str(), u"", i); ++i)
+            notes[name].push_back(ProfileGetUnsigned(profile, email, name.c_str(), 0, i));
+}
+
+static void SaveNotes(const Notes& notes, HProfile profile, const char16_t* email) {
+    for (const auto& [name, numbers] : notes)
+        for (u32 i = 0; i < numbers.size(); ++i)
+            ProfileSetUnsigned(profile, email, name.c_str(), numbers[i], i);
+}
+
 static void LoadAccount(Account& account, HProfile profile) {
     const char16_t* const email = account.email.c_str();
     const char16_t* const password = ProfileGetString(profile, email, u"Password", u"");
@@ -90,6 +102,7 @@ static void LoadAccount(Account& account, HProfile profile) {
     LoadHoldings(account.holdings, profile, email);
     account.settings = FromHex(ProfileGetString(profile, email, u"Settings", u""));
     account.storage = FromHex(ProfileGetString(profile, email, u"Storage", u""));
+    LoadNotes(account.notes, profile, email);
     for (u32 i = 0;; ++i) {
         char16_t key[32];
         StrPrintf(key, u"Character%u", i);
@@ -149,6 +162,7 @@ HProfile CAccounts::Describe() const {
         SaveHoldings(account->holdings, profile, email);
         ProfileSetString(profile, email, u"Settings", ToHex(account->settings).c_str());
         ProfileSetString(profile, email, u"Storage", ToHex(account->storage).c_str());
+        SaveNotes(account->notes, profile, email);
         u32 count = 0;
         char16_t key[32];
         for (const Character& character : account->characters) {
@@ -200,6 +214,12 @@ bool CAccounts::Save() {
 }
 
 // ---- Looking for somebody ----
+
+static const CNote s_territory(u"Territory");
+
+i32 Account::GetTerritory() const {
+    return static_cast<i32>(s_territory.Get(notes, TERRITORY_AMERICA));
+}
 
 Character* Account::Find(const char16_t* name) {
     const auto found = std::ranges::find_if(characters, [name](const Character& c) { return c.name == name; });

@@ -8,6 +8,7 @@
 #include "Base/GameKey.h"
 #include "Realm/Catalog.h"
 #include "Realm/Guild.h"
+#include "Realm/Notes.h"
 
 // Who may play. Accounts live in a text file in the form of Content/World/Accounts.txt, which is written anew when
 // something has changed: always the whole of it, so that what belongs together is never half there. The first login
@@ -54,7 +55,8 @@ struct Account {
     std::vector<u8> storage;  // of the game server, for all characters
     std::vector<Character> characters;
     std::vector<Friend> friends;
-    Game game;  // that goes on; who was in one when the realm ended may come back to it
+    Game game;    // that goes on; who was in one when the realm ended may come back to it
+    Notes notes;  // of other modules
 
     // Of this run
     GameKey ticket;                   // for the account server
@@ -63,6 +65,7 @@ struct Account {
 
     Character* Find(const char16_t* name);
     bool Ignores(const Account& other) const;
+    i32 GetTerritory() const;                                                  // ENetTerritory: where it is at home
     u64 CountSlots() const { return u64{2} + holdings.Count(FEATURE_SLOTS); }  // for characters
 };
 
@@ -75,8 +78,8 @@ public:
     bool Load(const char16_t* samplePath, const char16_t* path);
     void SetChanged() { m_isChanged = true; }
     bool IsChanged() const { return m_isChanged; }
-    // Both write what has changed, when CRealm has gathered it. One returns when it's on disk, and false when that fails.
-    // The other works in the background, and what has failed is tried again with its next call.
+    // Both write what has changed, when CRealm has gathered it. One returns when it's on disk, and false when that
+    // fails. The other works in the background, and what has failed is tried again with its next call.
     bool Save();
     void StartSaving();
 

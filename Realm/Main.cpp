@@ -96,7 +96,7 @@ bool Start(CRealm& realm, CServer& server, HCmdParser options) {
     if (!LoadWorld(realm, options)) return false;
     PathGetProgramDir(path, PATH_CHARS);
     PathJoin(path, path, u"Qz.ground", PATH_CHARS);
-    if (!realm.ground.Load(PlatFileRead(path))) LogMsg(LOG_ERROR, "Without '%s' nothing stands in anybody's way", path);
+    if (!realm.LoadGround(PlatFileRead(path))) LogMsg(LOG_ERROR, "Without '%s' nothing stands in anybody's way", path);
     const u32 port = CmdGetValue(options, OPTION_PORT);
     if (port > 0xFFFF || !server.Listen({LOCAL_HOST, port ? static_cast<u16>(port) : DEFAULT_PORT})) {
         LogMsg(LOG_ERROR, "Port %u can't be used", port ? port : DEFAULT_PORT);

@@ -93,6 +93,14 @@ bool CRealm::Save() {
     return accounts.Save();
 }
 
+bool CRealm::LoadGround(const std::vector<u8>& cells) {
+    constexpr std::size_t SIZE = CGround::CELLS * CGround::CELLS;
+    if (cells.size() != SIZE * LANDS) return false;
+    for (std::size_t land = 0; land < LANDS; ++land)
+        grounds[land].Load({&cells[SIZE * land], &cells[SIZE * land] + SIZE});
+    return true;
+}
+
 void CRealm::Step() {
     constexpr u32 STEP_MS = 50;
     const u32 now = ExeTimeGetMs();

@@ -4,6 +4,7 @@
 #include "Realm/Files.h"
 #include "Realm/Game/Ground.h"
 #include "Realm/Game/Players.h"
+#include "Text/ConstLand.h"
 
 // Everything that the realm's connections share.
 
@@ -13,6 +14,7 @@ public:
     ~CRealm() { Save(); }
     // From a folder like Content/World; accounts are kept in the file, if one is named. False: nobody could play.
     bool LoadWorld(const char16_t* folder, const char16_t* accountsPath);
+    bool LoadGround(const std::vector<u8>& cells);  // of all lands, as Pack writes them. False: all is open
     std::unique_ptr<CSession> Create(u8 protocol) override;
     void Step();                                  // whenever there is time: the world moves 20 times a second
     u32 GetStepMs() const { return m_lastStep; }  // when it last did
@@ -24,7 +26,7 @@ public:
     CFileStore files;
     World world;
     CCatalog catalog;
-    CGround ground;
+    CGround grounds[LANDS];
     CAccounts accounts;
     CPlayers players;
     std::vector<u8> motd;  // as the client keeps it; empty: there is none

@@ -8,7 +8,7 @@
 #include "Pack/Props/Prop.h"
 #include "Pack/Shore.h"
 
-// Salters' Shore: a plain beside the lake, with a signpost at each of its places.
+// Salters' Shore: a plain beside the lake, with a signpost beside each of its places.
 
 namespace {
 
@@ -52,7 +52,7 @@ StoredChunk PackShoreProps() {
                                       .angles = {0, 0, 128}}};
     props[0].outline = GetBounds({SHORE_STAGE.x, SHORE_STAGE.y - 150});  // any prop can carry them
     for (const Coord2f place : {SHORE_QUAY, SHORE_HALL, SHORE_YARD, SHORE_MINE, SHORE_PIT, SHORE_CAMP, SHORE_RING})
-        props.push_back(
-            {.model = PackFileName(FILE_PROPS + PROP_SIGNPOST), .position = {place.x, place.y, -ShoreHeight(place)}});
+        props.push_back({.model = PackFileName(FILE_PROPS + PROP_SIGNPOST),
+                         .position = {place.x - 130, place.y, -ShoreHeight(place)}});
     return StoreMapProps(props);
 }

@@ -4,7 +4,6 @@
 // Ways into the game.
 
 constexpr u32 MAP_START = 0;
-constexpr u32 MAPS = 2;
 
 static void Grant(CAuthSession& session, const Player& player, u32 transaction) {
     AuthGameGranted granted{};
@@ -12,7 +11,7 @@ static void Grant(CAuthSession& session, const Player& player, u32 transaction) 
     granted.port = session.GetRealm().port;
     granted.key = player.key;
     granted.mapId = player.mapId;
-    granted.territory = TERRITORY_AMERICA;
+    granted.territory = player.account->GetTerritory();
     session.Say(granted);
 }
 
@@ -30,7 +29,8 @@ static void OnRequest(CAuthSession& session, Account& account, const AuthGameReq
             return Grant(session, *player, request.transaction);
         }
         case NET_GAME_BY_MAP:
-            if (request.mapId >= MAPS) return session.Refuse(request.transaction, NET_ERR_NO_DISTRICT);
+            if (!session.GetRealm().world.FindMap(request.mapId))
+                return session.Refuse(request.transaction, NET_ERR_NO_DISTRICT);
             return Grant(session, players.Admit(account, name, request.mapId), request.transaction);
         case NET_GAME_RETURN_POINT:
             return Grant(session, players.Admit(account, name, MAP_START), request.transaction);
@@ -45,11 +45,11 @@ static void OnLeave(CAuthSession& session, Account& account, const AuthGameLeave
     session.GetRealm().players.Remove(account);
 }
 
-static void OnQuery(CAuthSession& session, Account&, const AuthDistrictQuery& request) {
+static void OnQuery(CAuthSession& session, Account& account, const AuthDistrictQuery& request) {
     AuthDistrictCounts answer{};
     answer.transaction = request.transaction;
     answer.count = arrsize(answer.counts);
-    answer.counts[0] = request.mapId < MAPS && request.territory == TERRITORY_AMERICA;
+    answer.counts[0] = session.GetRealm().world.FindMap(request.mapId) && request.territory == account.GetTerritory();
     session.Say(answer);
 }
 

@@ -23,7 +23,7 @@ static void OnMachine(CAuthSession&, const AuthMachine&) {}  // for the statisti
 void CAuthSession::SayAccount() {
     AuthAccount message{};
     static_assert(arrsize(message.features) == Holdings::MAX_FEATURES);
-    message.homeTerritory = TERRITORY_AMERICA;
+    message.homeTerritory = m_account->GetTerritory();
     message.accessLow = m_account->holdings.access;
     message.rightsLow = m_account->holdings.rights;
     message.licenceVersion = m_account->licenceVersion;

@@ -10,18 +10,14 @@
 #include "Net/GameWire.h"
 #include "Realm/Auth/Friends.h"
 #include "Realm/Game/Builds.h"
-#include "Realm/Game/Contests.h"
-#include "Realm/Game/Explore.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Observers.h"
 #include "Realm/Game/Party.h"
-#include "Realm/Game/Quests.h"
-#include "Realm/Game/Titles.h"
 #include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
-#include "Text/ConstFile.h"
+#include "Text/ConstLand.h"
 #include "Text/ConstMission.h"
 
 // The way into a map and out of it: first its facts, then, when the client has loaded it, all who are in it.
@@ -31,10 +27,12 @@ namespace {
 std::shared_ptr<CZone> FindZone(CRealm& realm, const Player& player, const MapInfo& map) {
     for (const auto& other : realm.players.GetAll()) {
         const bool isCompany = map.isOutpost || (player.partyToken && other->partyToken == player.partyToken);
-        if (other->zone && &other->zone->map == &map && isCompany) return other->zone;
+        if (other->zone && &other->zone->map == &map && other->zone->hall == player.hall && isCompany)
+            return other->zone;
     }
-    const auto zone = std::make_shared<CZone>(realm, map);
+    const auto zone = std::make_shared<CZone>(realm, map, player.hall, player.mode);
     MindsPopulate(*zone);
+    GameCall(&GameHooks::begin, *zone);
     return zone;
 }
 
@@ -50,12 +48,12 @@ void TellFacts(CGameSession& session) {
     session.Say(MissionMsgPlayer{.playerNumber = player.number,
                                  .flags = player.isObserver ? u32{MISSION_PLAYER_OBSERVER} : 0,
                                  .serverTime = TimeGetSeconds()});
-    session.Say(MissionMsgFacts{.territory = TERRITORY_AMERICA,
+    session.Say(MissionMsgFacts{.territory = player.account->GetTerritory(),
                                 .districtLanguage = 0,
                                 .district = player.zone->map.isOutpost,
                                 .locationWord = MISSION_LOCATION_UNKNOWN,
                                 .returnMap = player.isObserver ? player.zone->map.nextMap : MISSIONS,
-                                .hallGuild = 0,
+                                .hallGuild = player.zone->hall,
                                 .flags = 0});
     ItemsTellAll(player);
     ItemsTellPvpUnlocks(session);
@@ -82,7 +80,7 @@ void OnEnter(CGameSession& session) {
     LogMsg(LOG_PERF, "%s comes to map %u", player.character.c_str(), map->id);
     TellFacts(session);
     FriendsTellStatus(realm, *player.account);
-    session.Say(MissionMsgLoadMap{.fileId = FILE_MAP,
+    session.Say(MissionMsgLoadMap{.fileId = ConstLandGetMapFile(map->land),
                                   .mapId = map->id,
                                   .mapType = map->isOutpost ? MISSION_MAP_OUTPOST : MISSION_MAP_GAME,
                                   .start = {player.spot->point.x, player.spot->point.y},
@@ -134,10 +132,7 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     TellOwn(session, agent);
     ItemsSettle(player);
     PartyEnter(player);
-    QuestsTellAll(player);
-    ContestsTellAll(player);
-    ExploreTellAll(player);
-    TitlesTellAll(player);
+    GameCall(&GameHooks::arrive, player);
     session.Say(CharMsgControl{.agentId = agent.id});
 }
 

@@ -152,6 +152,8 @@ void OnVote(Player& player, const CharAskVote& wish) {
 }
 
 const CGameModule s_module({GameReceive<OnSend>(), GameReceive<OnCallout>(), GameReceive<OnSkillCallout>(),
-                            GameReceive<OnEffectCallout>(), GameReceive<OnStroke>(), GameReceive<OnVote>()});
+                            GameReceive<OnEffectCallout>(), GameReceive<OnStroke>(), GameReceive<OnVote>(),
+                            GameReceive<GameDecline<CharAskUpkeepCallout>>(),
+                            GameReceive<GameDecline<CharAskWeaponCallout>>()});
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Party.h"
+#include "Realm/Game/Talk.h"
 #include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
 
@@ -130,7 +131,7 @@ void SetFlag(Player& player, u32 agentId, const f32 (&point)[2], std::optional<C
     *flag = CGround::Contains(at) ? std::optional(at) : std::nullopt;
     const Coord2f told = flag->value_or(Coord2f{INFINITY, INFINITY});
     player.session->Say(
-        CharMsgFlag{.agentId = agentId, .point = {told.x, told.y}, .plane = player.zone->realm.ground.GetPlane(at)});
+        CharMsgFlag{.agentId = agentId, .point = {told.x, told.y}, .plane = player.zone->ground.GetPlane(at)});
 }
 
 void OnHeroFlag(Player& player, const CharAskHeroFlag& wish) {
@@ -140,6 +141,9 @@ void OnHeroFlag(Player& player, const CharAskHeroFlag& wish) {
 void OnPartyFlag(Player& player, const CharAskPartyFlag& wish) {
     SetFlag(player, 0, wish.point, &player.flag);
 }
+
+const CTalkAnswer s_hire({TEXT_CHOICE_HIRE, CompanionHire,
+                          [](const Player&, const Person& person) { return person.role == u"Henchman"; }});
 
 const CGameModule s_module({GameReceive<OnAdd>(), GameReceive<OnRemove>(), GameReceive<OnAiMode>(),
                             GameReceive<OnTarget>(), GameReceive<OnHeroFlag>(), GameReceive<OnPartyFlag>()});

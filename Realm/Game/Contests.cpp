@@ -1,12 +1,15 @@
-#include "Realm/Game/Contests.h"
-
 #include "Base/Str.h"
 #include "Game/Mission/MissionWire.h"
+#include "Realm/Game/Talk.h"
 #include "Realm/Realm.h"
+
+// Who is better than the others: the ladder of the guilds, and tournaments that have been fought out.
 
 namespace {
 
 // ---- The ladder ----
+
+constexpr u32 FEAT_LADDER = 0;  // of Source/Text/ConstFeat.cpp
 
 enum ECycle : u32 { THIS_SEASON, LAST_SEASON, ALL_SEASONS, CYCLES };
 constexpr std::size_t LADDER_LENGTH = 50;
@@ -82,11 +85,7 @@ void OnTournamentParties(Player& player, const MissionCmdTournamentParties& wish
     player.session->Say(parties);
 }
 
-const CGameModule s_module({GameReceive<OnFeatList>(), GameReceive<OnTournamentParties>()});
-
-}  // namespace
-
-void ContestsTellAll(Player& player) {
+void TellTournaments(Player& player) {
     constexpr u32 PERIOD_OVER = 5;
     player.session->Say(MissionMsgTournamentTable{.step = MISSION_TABLE_BEGIN});
     for (const Tournament& tournament : player.zone->realm.world.tournaments)
@@ -97,3 +96,20 @@ void ContestsTellAll(Player& player) {
                       PERIOD_OVER}});
     player.session->Say(MissionMsgTournamentTable{.step = MISSION_TABLE_END});
 }
+
+const CGameModule s_module({GameReceive<OnFeatList>(), GameReceive<OnTournamentParties>()},
+                           {.arrive = TellTournaments});
+
+// ---- The herald, who tells of them ----
+
+template <ECharWindow window>
+void Show(Player& player, const Person&) {
+    player.session->Say(CharMsgWindow{.window = window, .agentId = player.partner, .words = {FEAT_LADDER}});
+}
+bool IsHerald(const Player&, const Person& person) {
+    return person.role == u"Herald";
+}
+const CTalkAnswer s_ladder({TEXT_CHOICE_LADDER, Show<CHAR_WINDOW_FEATS>, IsHerald});
+const CTalkAnswer s_tournaments({TEXT_CHOICE_TOURNAMENTS, Show<CHAR_WINDOW_TOURNAMENT>, IsHerald});
+
+}  // namespace

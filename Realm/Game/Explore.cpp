@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Game/Char/CharWire.h"
-#include "Realm/Game/GameSession.h"
+#include "Text/ConstWorldMap.h"
 
 namespace {
 
@@ -20,20 +20,28 @@ u32 GetCell(f32 at, u32 count) {
     return static_cast<u32>(std::clamp(at / CELL, 0.0f, static_cast<f32>(count - 1)));
 }
 
-bool KnowsPlace(const Player& player) {
+// Each world has a map of its own.
+std::vector<u32>& GetExplored(Player& player) {
+    const u32 world = ConstMissionGetData(player.zone->map.id).world;
+    return world == WORLD_OF_THE_VALLEY ? player.sheet.explored : player.sheet.notes[u"Explored"];
+}
+
+bool KnowsPlace(Player& player) {
     const auto [x, y] = GetPlace(player);
     const u32 cell = GetCell(y, ROWS) * COLUMNS + GetCell(x, COLUMNS);
-    return player.sheet.explored.size() == WORDS && player.sheet.explored[cell / 32] >> cell % 32 & 1;
+    const std::vector<u32>& explored = GetExplored(player);
+    return explored.size() == WORDS && explored[cell / 32] >> cell % 32 & 1;
 }
 
 bool Reveal(Player& player, f32 radius) {  // true: something is new
     const Coord2f centre = GetPlace(player);
+    std::vector<u32>& explored = GetExplored(player);
     bool isNew = false;
     for (u32 y = GetCell(centre.y - radius, ROWS); y <= GetCell(centre.y + radius, ROWS); ++y) {
         for (u32 x = GetCell(centre.x - radius, COLUMNS); x <= GetCell(centre.x + radius, COLUMNS); ++x) {
             const Coord2f middle = Coord2f{static_cast<f32>(x) + 0.5f, static_cast<f32>(y) + 0.5f} * CELL;
             if (GetDistance(middle, centre) > radius) continue;
-            u32& word = player.sheet.explored[(y * COLUMNS + x) / 32];
+            u32& word = explored[(y * COLUMNS + x) / 32];
             isNew |= !(word >> x % 32 & 1);
             word |= 1u << x % 32;
         }
@@ -43,19 +51,23 @@ bool Reveal(Player& player, f32 radius) {  // true: something is new
 
 void Tell(Player& player) {
     CharMsgExplored explored{.width = COLUMNS, .height = ROWS, .wordCount = WORDS};
-    std::ranges::copy(player.sheet.explored, explored.words);
+    std::ranges::copy(GetExplored(player), explored.words);
     player.session->Say(explored);
 }
 
-}  // namespace
-
-void ExploreTellAll(Player& player) {
+void TellAll(Player& player) {
     // Who doesn't know the ground on which he stands has never played, or the world map has changed since.
     const bool isFirstGame = !KnowsPlace(player);
-    if (isFirstGame) player.sheet.explored.assign(WORDS, 0);
-    Reveal(player, SIGHT + (isFirstGame ? KNOWN_PER_LEVEL * static_cast<f32>(player.sheet.GetLevel() - 1) : 0));
+    std::vector<u32>& explored = GetExplored(player);
+    if (isFirstGame) explored.assign(WORDS, 0);
+    const bool isAtHome = isFirstGame && &explored == &player.sheet.explored;
+    Reveal(player, SIGHT + (isAtHome ? KNOWN_PER_LEVEL * static_cast<f32>(player.sheet.GetLevel() - 1) : 0));
     Tell(player);
 }
+
+const CGameModule s_module({}, {.arrive = TellAll});
+
+}  // namespace
 
 void ExploreStep(Player& player) {
     if (Reveal(player, SIGHT)) Tell(player);

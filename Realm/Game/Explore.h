@@ -3,6 +3,5 @@
 
 // What a character knows of the world map: all that it has come near to.
 
-void ExploreTellAll(Player& player);  // when he arrives
 void ExploreStep(Player& player);
 void ExploreShowAll(const Player& player);  // while he only watches

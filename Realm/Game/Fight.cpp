@@ -7,11 +7,8 @@
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
-#include "Realm/Game/Loot.h"
 #include "Realm/Game/Party.h"
-#include "Realm/Game/Quests.h"
 #include "Realm/Game/Skills.h"
-#include "Realm/Game/Titles.h"
 #include "Realm/Game/Walking.h"
 #include "Text/ConstEffectWire.h"
 
@@ -33,17 +30,8 @@ f32 GetExposure(const Agent& agent) {
     return HALVING / (HALVING + static_cast<f32>(armor));
 }
 
-void Reward(Agent& foe) {
+void Die(Agent& agent, Agent& slayer) {
     constexpr u32 EXPERIENCE_PER_LEVEL = 25;
-    for (Player* const player : foe.zone->GetPlayers()) {
-        BuildGainExperience(*player, EXPERIENCE_PER_LEVEL * foe.level);
-        QuestOnDefeat(*player, *foe.person);
-        TitlesOnDefeat(*player, *foe.person);
-    }
-    LootLeave(foe);
-}
-
-void Die(Agent& agent) {
     FightCancel(agent);
     EffectEndAll(agent);
     SkillGainAdrenaline(agent, 0);
@@ -54,7 +42,10 @@ void Die(Agent& agent) {
         agent.vitals[vital].value = agent.vitals[vital].rate = 0;
         agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STAT_RATE, .value = vital});
     }
-    if (agent.team == TEAM_FOES) Reward(agent);
+    if (agent.team == TEAM_FOES)
+        for (Player* const player : agent.zone->GetPlayers())
+            BuildGainExperience(*player, EXPERIENCE_PER_LEVEL * agent.level);
+    GameCall(&GameHooks::fall, agent, slayer);
 }
 
 void ShowBlow(const Agent& agent, const Agent& target, u32 skill) {
@@ -218,7 +209,7 @@ void FightHurt(Agent& target, Agent& source, f32 points, u32 skill) {
     if (!target.IsAlive()) return;
     FightChange(target, source, VITAL_HEALTH, -std::max(std::round(points), 1.0f), skill);
     target.calmAt = target.zone->now + CALM_SECONDS;
-    if (target.vitals[VITAL_HEALTH].value <= 0) return Die(target);
+    if (target.vitals[VITAL_HEALTH].value <= 0) return Die(target, source);
     SkillGainAdrenaline(target, ADRENALINE_OF_WOUND);
     if (target.team == TEAM_FOES && !target.foe) target.foe = source.id;
 }

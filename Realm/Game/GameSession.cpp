@@ -22,9 +22,12 @@ CGameModule::CGameModule(std::initializer_list<MsgDefinition> receives, const Ga
     GetModules().hooks.push_back(hooks);
 }
 
+std::span<const GameHooks> GameGetHooks() {
+    return GetModules().hooks;
+}
+
 void CGameSession::Step(CRealm& realm, u32 nowMs) {
-    for (const GameHooks& hooks : GetModules().hooks)
-        if (hooks.step) hooks.step(realm, nowMs);
+    GameCall(&GameHooks::step, realm, nowMs);
 }
 
 CGameSession::CGameSession(CRealm* realm)
@@ -35,8 +38,7 @@ CGameSession::~CGameSession() {
 }
 
 void CGameSession::Detach() {
-    for (const GameHooks& hooks : GetModules().hooks)
-        if (hooks.leave) hooks.leave(*this);
+    GameCall(&GameHooks::leave, *this);
     m_player->session = nullptr;
     m_player->goneSince = ExeTimeGetMs();
     m_player = nullptr;
@@ -50,8 +52,7 @@ u32 CGameSession::OnConnect(const MsgHello& hello) {
 }
 
 void CGameSession::OnReady() {
-    for (const GameHooks& hooks : GetModules().hooks)
-        if (hooks.enter) hooks.enter(*this);
+    GameCall(&GameHooks::enter, *this);
 }
 
 void CGameSession::Leave(u32 reason) {

@@ -8,18 +8,43 @@
 //   static void OnWalk(CGameSession& session, const AgentWalk& walk) { ...; session.Say(AgentMoves{...}); }
 //   static const CGameModule s_module({MsgReceive<OnWalk>()}, {.enter = SendAgents});
 //
-// What a message asks for is the player's wish and no more: the handler checks every value in it.
+// What a message asks for is the player's wish and no more: the handler checks every value in it. Most wishes count
+// only from a player who stands in his map: see GameReceive in Zone.h. A module adds to the others without a change in
+// their files:
+//
+//   people, things, maps, files of its own    World.h
+//   what people do for players                Services.h
+//   what one can say to them                  Talk.h
+//   things in the land that can be used       Gadgets.h
+//   what it remembers for a while             State.h
+//   what it keeps with an account             Realm/Notes.h
 
 class CRealm;
+class CZone;
+struct Agent;
 
 struct GameHooks {
     void (*enter)(CGameSession& session) = nullptr;    // the player can hear us now
     void (*leave)(CGameSession& session) = nullptr;    // or his connection has broken
     void (*step)(CRealm& realm, u32 nowMs) = nullptr;  // many times a second
+
+    void (*begin)(CZone& zone) = nullptr;                 // a copy of a map has its people, but no player yet
+    void (*pass)(CZone& zone, f32 seconds) = nullptr;     // its time goes on, in small steps
+    void (*arrive)(Player& player) = nullptr;             // he stands in it, and knows who is in his party
+    void (*fall)(Agent& agent, Agent& slayer) = nullptr;  // it has just died
 };
 struct CGameModule {
     CGameModule(std::initializer_list<MsgDefinition> receives, const GameHooks& hooks = {});
 };
+
+std::span<const GameHooks> GameGetHooks();
+
+// In all modules: GameCall(&GameHooks::arrive, player);
+template <class... Args>
+void GameCall(void (*GameHooks::*hook)(Args...), std::type_identity_t<Args>... args) {
+    for (const GameHooks& hooks : GameGetHooks())
+        if (hooks.*hook) (hooks.*hook)(args...);
+}
 
 class CGameSession : public CMsgSession {
 public:

@@ -6,6 +6,7 @@
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Services.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Realm.h"
 #include "Text/ConstGuild.h"
@@ -102,12 +103,10 @@ EReason Do(const Asker& asker, const CharAskGuildFaction& wish) {
 
 template <class Wish, ECharTransaction service>
 void OnWish(Player& player, const Wish& wish) {
-    constexpr Role ROLE = service == CHAR_TRANSACTION_GUILD_ADJUST_FACTION ? Role::ENVOY : Role::REGISTRAR;
     CRealm& realm = player.zone->realm;
     CGuilds& guilds = realm.accounts.guilds;
-    const Person* const partner = TalkGetPartner(player);
     const EReason reason =
-        partner && partner->role == ROLE ? Do({player, guilds, guilds.Find(*player.account)}, wish) : REASON_NOT_NOW;
+        ServiceServes(player, service) ? Do({player, guilds, guilds.Find(*player.account)}, wish) : REASON_NOT_NOW;
     if (reason) return player.session->Say(CharMsgRefused{.service = service, .reason = reason});
     realm.accounts.SetChanged();
     GuildsTellChanges(realm);
@@ -120,26 +119,31 @@ const CGameModule s_module({GameReceive<OnWish<CharAskGuildRegister, CHAR_TRANSA
                             GameReceive<OnWish<CharAskGuildService, CHAR_TRANSACTION_GUILD_ADD_SERVICE>>(),
                             GameReceive<OnWish<CharAskGuildFaction, CHAR_TRANSACTION_GUILD_ADJUST_FACTION>>()});
 
-}  // namespace
-
-void GuildServiceOpen(Player& player, const Person& person) {
-    const auto offer = [&](ECharTransaction service, u32 price, u32 word = 0, u32 word2 = 0) {
-        player.session->Say(CharMsgService{.service = service, .value = price, .words = {word, word2}, .factor = 1});
-    };
-    const Guild* const guild = player.zone->realm.accounts.guilds.Find(*player.account);
-    if (person.role == Role::ENVOY) return offer(CHAR_TRANSACTION_GUILD_ADJUST_FACTION, 0);
-    if (!guild) return offer(CHAR_TRANSACTION_GUILD_REGISTER, PRICE_FOUNDING);
-    offer(CHAR_TRANSACTION_GUILD_TABARD, PRICE_CAPE);
-    offer(CHAR_TRANSACTION_GUILD_ADD_SERVICE, 0, PACTS, guild->services);
+void Offer(const Player& player, ECharTransaction service, u32 price, u32 word = 0, u32 word2 = 0) {
+    player.session->Say(CharMsgService{.service = service, .value = price, .words = {word, word2}, .factor = 1});
 }
+
+const CService s_envoy({u"Envoy",
+                        [](Player& player, const Person&) { Offer(player, CHAR_TRANSACTION_GUILD_ADJUST_FACTION, 0); },
+                        {CHAR_TRANSACTION_GUILD_ADJUST_FACTION}});
+
+const CService s_registrar({u"Registrar",
+                            [](Player& player, const Person&) {
+                                const Guild* const guild = player.zone->realm.accounts.guilds.Find(*player.account);
+                                if (!guild) return Offer(player, CHAR_TRANSACTION_GUILD_REGISTER, PRICE_FOUNDING);
+                                Offer(player, CHAR_TRANSACTION_GUILD_TABARD, PRICE_CAPE);
+                                Offer(player, CHAR_TRANSACTION_GUILD_ADD_SERVICE, 0, PACTS, guild->services);
+                            },
+                            {CHAR_TRANSACTION_GUILD_REGISTER, CHAR_TRANSACTION_GUILD_TABARD,
+                             CHAR_TRANSACTION_GUILD_ADD_SERVICE}});
+
+}  // namespace
 
 f32 GuildServiceGetFactor(const Player& player) {
     constexpr f32 WITH_PACT = 0.9f;
     const Person* const partner = TalkGetPartner(player);
     const Guild* const guild = player.zone->realm.accounts.guilds.Find(*player.account);
     if (!partner || !guild) return 1;
-    const u32 pact = partner->role == Role::MERCHANT ? PACT_MERCHANTS
-                     : partner->role == Role::TRADER ? PACT_MATERIALS
-                                                     : 0;
+    const u32 pact = partner->role == u"Merchant" ? PACT_MERCHANTS : partner->role == u"Trader" ? PACT_MATERIALS : 0;
     return guild->services >> pact & 1 ? WITH_PACT : 1;
 }

@@ -3,7 +3,5 @@
 
 // What the registrar and the envoy of a faction do for guilds.
 
-void GuildServiceOpen(Player& player, const Person& person);
-
 // By which the partner multiplies his prices: guilds can make pacts with those who trade.
 f32 GuildServiceGetFactor(const Player& player);

@@ -2,8 +2,8 @@
 
 #include "Base/Str.h"
 #include "Game/Char/CharConst.h"
-#include "Game/Gadget/GadgetWire.h"
 #include "Game/Item/ItemWire.h"
+#include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Titles.h"
@@ -11,13 +11,12 @@
 
 namespace {
 
-constexpr u32 GADGET_CHEST = 0, FILE_CHEST = 405027;
-
-u32 IntroduceChest(CGameSession& session) {
-    GadgetMsgKind kind{.kind = GADGET_CHEST, .modelFileId = FILE_CHEST, .flags = GADGET_SELECTABLE, .scale = 100};
-    CText(TEXT_CHEST).CopyTo(kind.name);
+u32 IntroduceGadget(CGameSession& session, const Gadget& gadget) {
+    GadgetMsgKind kind{
+        .kind = GadgetGetKind(gadget), .modelFileId = gadget.modelFileId, .flags = gadget.flags, .scale = gadget.scale};
+    CText(gadget.name).CopyTo(kind.name);
     session.Say(kind);
-    return GADGET_CHEST;
+    return kind.kind;
 }
 
 void ShowWorn(CGameSession& session, const Agent& agent, u32 slot, const Item* item) {
@@ -35,7 +34,7 @@ u32 IntroducePlayer(CGameSession& session, const Agent& agent) {
 
 u32 IntroducePerson(CGameSession& session, const Agent& agent) {
     const Person& person = *agent.person;
-    const bool isCompanion = person.role == Role::HENCHMAN || person.role == Role::HERO;
+    const bool isCompanion = person.role == u"Henchman" || person.role == u"Hero";
     CharMsgClass personClass{.classId = CHAR_CLASS_NPC + person.number,
                              .flags = isCompanion ? u32{CHAR_CLASS_HENCHMAN} : 0,
                              .profession = person.build.primary,
@@ -53,7 +52,7 @@ u32 IntroducePerson(CGameSession& session, const Agent& agent) {
 }  // namespace
 
 u32 LooksIntroduce(CGameSession& session, const Agent& agent) {
-    if (agent.definition == QZ_AGENTDEF_GADGET) return IntroduceChest(session);
+    if (agent.gadget) return IntroduceGadget(session, *agent.gadget);
     if (agent.IsCharacter()) return agent.player ? IntroducePlayer(session, agent) : IntroducePerson(session, agent);
     ItemDescribe(session, *agent.item);
     session.Say(
@@ -66,7 +65,7 @@ void LooksComplete(CGameSession& session, const Agent& agent) {
     for (u32 vital = 0; vital < VITALS; ++vital)
         session.Say(LooksOfVital(agent, vital));
     if (agent.status) session.Say(CharMsgStatus{.agentId = agent.id, .status = agent.status});
-    if (agent.spawn && agent.person->role == Role::HENCHMAN)
+    if (agent.spawn && agent.person->role == u"Henchman")
         session.Say(CharMsgHenchman{.agentId = agent.id, .isOffered = 1});
 }
 
@@ -107,5 +106,5 @@ CharMsgVital LooksOfVital(const Agent& agent, u32 vital) {
 CText LooksGetName(const Agent& agent) {
     if (agent.player) return CText(TEXT_LITERAL, {{TEXT_STR1, agent.player->character.c_str()}});
     if (agent.person) return agent.person->name;
-    return agent.definition == QZ_AGENTDEF_ITEM ? ItemGetName(agent.item->kind) : CText(TEXT_CHEST);
+    return agent.gadget ? CText(agent.gadget->name) : ItemGetName(agent.item->kind);
 }

@@ -4,9 +4,9 @@
 
 #include "Base/Math.h"
 #include "Game/Char/CharAskWire.h"
-#include "Game/Gadget/GadgetWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
@@ -24,7 +24,7 @@ void Drop(const Agent& source, ItemPtr item, u32 ownerAgent) {
     const Coord2f beside = source.point + Coord2f{std::cos(angle), std::sin(angle)} * SCATTER;
     Agent agent;
     agent.definition = QZ_AGENTDEF_ITEM;
-    agent.point = zone.realm.ground.IsOpen(beside) ? beside : source.point;
+    agent.point = zone.ground.IsOpen(beside) ? beside : source.point;
     agent.angle = angle;
     agent.item = std::move(item);
     agent.ownerAgent = ownerAgent;
@@ -50,24 +50,10 @@ void PickUp(Agent& self, Agent& lying) {
     ItemsGive(player, std::move(taken));
 }
 
-void OpenChest(Agent& self, Agent& chest) {
-    if (!chest.item) return Refuse(*self.player, TEXT_CHEST_EMPTY);
-    self.zone->Say(GadgetMsgEvent{.agentId = chest.id, .event = GADGET_EVENT_OPEN});
-    Drop(chest, std::move(chest.item), self.id);
-}
-
-void GoTo(Player& player, EAgentDef definition, Errand errand) {
-    const Agent* const target = player.zone->Find(errand.target);
-    if (!target || target->definition != definition) return Refuse(player, TEXT_BAD_TARGET);
-    if (FightBegin(*player.agent)) WalkToAgent(*player.agent, std::move(errand));
-}
-
 void OnPickUp(Player& player, const CharAskPickUp& wish) {
-    GoTo(player, QZ_AGENTDEF_ITEM, {wish.agentId, PICK_UP_REACH, PickUp});
-}
-
-void OnUse(Player& player, const CharAskUse& wish) {
-    GoTo(player, QZ_AGENTDEF_GADGET, {wish.agentId, TALK_REACH, OpenChest});
+    const Agent* const target = player.zone->Find(wish.agentId);
+    if (!target || target->definition != QZ_AGENTDEF_ITEM) return Refuse(player, TEXT_BAD_TARGET);
+    if (FightBegin(*player.agent)) WalkToAgent(*player.agent, {wish.agentId, PICK_UP_REACH, PickUp});
 }
 
 u32 FindDropFault(const Player& player) {
@@ -93,23 +79,20 @@ void OnDropGold(Player& player, const CharAskDropGold& wish) {
     Drop(*player.agent, MakeItem({player.zone->realm.world.coins, amount}, 0), 0);
 }
 
-const CGameModule s_module({GameReceive<OnPickUp>(), GameReceive<OnUse>(), GameReceive<OnDrop>(),
-                            GameReceive<OnDropGold>()});
+const Gadget CHEST{.modelFileId = 405027, .name = TEXT_CHEST, .use = [](Player& player, Agent& chest) {
+                       if (!chest.item) return Refuse(player, TEXT_CHEST_EMPTY);
+                       player.zone->Say(GadgetMsgEvent{.agentId = chest.id, .event = GADGET_EVENT_OPEN});
+                       Drop(chest, std::move(chest.item), player.agent->id);
+                   }};
 
-}  // namespace
-
-void LootPlaceChest(CZone& zone) {
-    if (!zone.map.treasure.kind) return;
-    Agent chest;
-    chest.definition = QZ_AGENTDEF_GADGET;
-    chest.point = zone.map.chest;
-    chest.item = MakeItem(zone.map.treasure, 1);
-    zone.Add(std::move(chest));
+void PlaceChest(CZone& zone) {
+    if (zone.map.treasure.kind) GadgetPlace(zone, CHEST, zone.map.chest).item = MakeItem(zone.map.treasure, 1);
 }
 
 // Players take turns by lot.
-void LootLeave(const Agent& foe) {
+void Leave(Agent& foe, Agent&) {
     constexpr f32 FURTHER_CHANCE = 0.35f;
+    if (foe.team != TEAM_FOES) return;
     CZone& zone = *foe.zone;
     const std::vector<Player*> players = zone.GetPlayers();
     for (const Stack& stack : foe.person->goods) {
@@ -118,6 +101,11 @@ void LootLeave(const Agent& foe) {
         Drop(foe, MakeItem(stack, owner.sheet.build.primary), players.size() > 1 ? owner.agent->id : 0);
     }
 }
+
+const CGameModule s_module({GameReceive<OnPickUp>(), GameReceive<OnDrop>(), GameReceive<OnDropGold>()},
+                           {.begin = PlaceChest, .fall = Leave});
+
+}  // namespace
 
 void LootStep(Agent& agent) {
     if (agent.definition == QZ_AGENTDEF_ITEM && agent.zone->now >= agent.restUntil) agent.zone->Remove(agent);

@@ -3,6 +3,4 @@
 
 // Items on the ground, and the chest.
 
-void LootPlaceChest(CZone& zone);
-void LootLeave(const Agent& foe);  // what it drops when it dies
 void LootStep(Agent& agent);

@@ -24,12 +24,12 @@ constexpr f32 GREETING_RANGE = 300;
 constexpr f32 RISE_SECONDS = 10, COMPANION_RISE_SECONDS = 25, RETURN_SECONDS = 60;
 enum EAiMode : u32 { AI_MODE_GUARD = 1, AI_MODE_AVOID = 2 };
 
-void Appear(CZone& zone, const Spawn& spawn) {
+Agent& Appear(CZone& zone, const Spawn& spawn) {
     Agent agent = MindsMakeAgent(*spawn.person, spawn.route.front());
     agent.spawn = &spawn;
     agent.angle = spawn.facing;
-    agent.team = spawn.person->role == Role::FOE ? TEAM_FOES : TEAM_TOKEN_TALKER;
-    zone.Add(std::move(agent));
+    agent.team = spawn.person->role == u"Foe" ? TEAM_FOES : TEAM_TOKEN_TALKER;
+    return zone.Add(std::move(agent));
 }
 
 // Goes from one point of its route to the next, and rests at each.
@@ -146,7 +146,8 @@ void StepDead(Agent& agent) {
     if (const Spawn* const spawn = agent.spawn) {
         if (seconds < RETURN_SECONDS) return;
         zone.Remove(agent);
-        return Appear(zone, *spawn);
+        if (!spawn->isAwaited) Appear(zone, *spawn);
+        return;
     }
     if (seconds < (agent.player ? RISE_SECONDS : COMPANION_RISE_SECONDS)) return;
     const Spot spot = agent.player ? zone.map.start : Spot{agent.leader->agent->point, agent.leader->agent->angle};
@@ -192,6 +193,7 @@ void MindsStep(CZone& zone, f32 seconds) {
         ids.push_back(id);
     for (const u32 id : ids)
         if (Agent* const agent = zone.Find(id)) Step(*agent, seconds);
+    GameCall(&GameHooks::pass, zone, seconds);
 }
 
 Agent MindsMakeAgent(const Person& person, Coord2f point) {
@@ -207,6 +209,12 @@ Agent MindsMakeAgent(const Person& person, Coord2f point) {
 
 void MindsPopulate(CZone& zone) {
     for (const Spawn& spawn : zone.map.spawns)
-        Appear(zone, spawn);
-    LootPlaceChest(zone);
+        if (!spawn.isAwaited) Appear(zone, spawn);
+}
+
+std::vector<Agent*> MindsCall(CZone& zone, std::u16string_view person) {
+    std::vector<Agent*> called;
+    for (const Spawn& spawn : zone.map.spawns)
+        if (spawn.isAwaited && spawn.person->key == person) called.push_back(&Appear(zone, spawn));
+    return called;
 }

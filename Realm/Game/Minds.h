@@ -5,4 +5,6 @@
 
 void MindsPopulate(CZone& zone);
 Agent MindsMakeAgent(const Person& person, Coord2f point);
+// Those of this section of People.txt whom the map awaits come to their places. They don't come back when they die.
+std::vector<Agent*> MindsCall(CZone& zone, std::u16string_view person);
 void MindsStep(CZone& zone, f32 seconds);

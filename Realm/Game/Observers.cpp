@@ -116,7 +116,7 @@ void Step(CRealm& realm, u32) {
 }
 
 const CGameModule s_module({GameReceive<OnList>(), GameReceive<OnJoin>(), MsgReceive<OnWatchAgent>(),
-                            MsgReceive<OnWatchPlayer>()},
+                            MsgReceive<OnWatchPlayer>(), GameReceive<GameDecline<CharAskWatchMarker>>()},
                            {.step = Step});
 
 }  // namespace
@@ -154,8 +154,7 @@ void ObserverEnter(Player& player) {
     constexpr u32 MARKER = 1;
     const Coord2f point =
         zone.parties.empty() ? zone.map.start.point : zone.parties.front().players.front()->agent->point;
-    session.Say(
-        CharMsgMarker{.marker = MARKER, .point = {point.x, point.y}, .plane = zone.realm.ground.GetPlane(point)});
+    session.Say(CharMsgMarker{.marker = MARKER, .point = {point.x, point.y}, .plane = zone.ground.GetPlane(point)});
     session.Say(CharMsgWatch{.marker = MARKER});
 }
 

@@ -216,7 +216,7 @@ void OnInviteName(Player& player, const PartyCmdInviteName& wish) {
 
 void OnInviteAgent(Player& player, const PartyCmdInviteAgent& wish) {
     const Agent* const agent = player.zone->Find(wish.agentId);
-    if (!agent || !agent->person || agent->person->role != Role::HENCHMAN)
+    if (!agent || !agent->person || agent->person->role != u"Henchman")
         return Invite(player, agent ? agent->player : nullptr);
     if (CanForm(player)) CompanionHire(player, *agent->person);
 }

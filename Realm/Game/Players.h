@@ -5,6 +5,7 @@
 
 #include "Base/GameKey.h"
 #include "Realm/Game/Sheet.h"
+#include "Realm/Game/State.h"
 
 // Who the account server has let into a map. A player whose connection has broken may come back for a while.
 
@@ -39,6 +40,8 @@ struct Player {
     bool isObserver = false;           // watches the map, and isn't in it
     std::shared_ptr<CZone> zone = {};  // which lasts as long as it has players
     std::optional<Spot> spot = {};     // where he will stand; none: at the start of the map
+    u32 hall = 0;                      // the guild whose hall that is
+    u32 mode = 0;                      // 1: with stronger foes
     u32 partyToken = 0;                // who arrives with the same one is in his party
     bool arrivesAsLeader = false;
     Sheet sheet = {};  // from his first connection on
@@ -61,6 +64,7 @@ struct Player {
     std::shared_ptr<Trade> trade = {};                              // which he shares with his partner
     u32 guild = 0;                                                  // as his client knows it
     std::map<std::pair<u32, u32>, std::vector<u8>> guildNews = {};  // what it was told last, by message and number
+    CStates states = {};
 };
 
 class CPlayers {

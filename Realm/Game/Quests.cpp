@@ -141,8 +141,29 @@ void OnNone(Player& player, const CharAskQuestNone&) {
     SetActive(player, 0);
 }
 
+void TellAll(Player& player) {
+    CharMsgQuestBits rewarded{.questCount = arrsize(rewarded.quests)};
+    for (const Quest& quest : GetWorld(player).quests) {
+        if (QuestGetStage(player, quest) == QuestStage::REWARDED)
+            rewarded.quests[quest.number / 32] |= 1u << quest.number % 32;
+        if (!IsInLog(player, quest)) continue;
+        TellQuest(player, quest);
+        if (player.sheet.activeQuest == quest.number) SetActive(player, quest.number);
+    }
+    player.session->Say(rewarded);
+    TellMarkers(player);
+}
+
+void CountDefeat(Agent& fallen, Agent&) {
+    for (Player* const player : fallen.zone->GetPlayers())
+        for (const Quest& quest : GetWorld(*player).quests)
+            if (quest.defeat && quest.defeat == fallen.person && IsInLog(*player, quest))
+                SetProgress(*player, quest, player->sheet.quests[quest.number].progress + 1);
+}
+
 const CGameModule s_module({GameReceive<OnAbandon>(), GameReceive<OnDetails>(), GameReceive<OnActive>(),
-                            GameReceive<OnNone>()});
+                            GameReceive<OnNone>()},
+                           {.arrive = TellAll, .fall = CountDefeat});
 
 }  // namespace
 
@@ -158,19 +179,6 @@ CText QuestDescribe(const Quest& quest) {
     text.Add(TEXT_REWARD, {{TEXT_NUM1, quest.experience}, {TEXT_NUM2, quest.gold}});
     if (quest.reward.kind) text.Add(TEXT_REWARD_ITEM, {{TEXT_CODED1, ItemGetName(*quest.reward.kind).Get()}});
     return text;
-}
-
-void QuestsTellAll(Player& player) {
-    CharMsgQuestBits rewarded{.questCount = arrsize(rewarded.quests)};
-    for (const Quest& quest : GetWorld(player).quests) {
-        if (QuestGetStage(player, quest) == QuestStage::REWARDED)
-            rewarded.quests[quest.number / 32] |= 1u << quest.number % 32;
-        if (!IsInLog(player, quest)) continue;
-        TellQuest(player, quest);
-        if (player.sheet.activeQuest == quest.number) SetActive(player, quest.number);
-    }
-    player.session->Say(rewarded);
-    TellMarkers(player);
 }
 
 bool QuestAccept(Player& player, const Quest& quest) {
@@ -208,12 +216,6 @@ const Quest* QuestOnTalk(Player& player, const Person& person) {
         done = &quest;
     }
     return done;
-}
-
-void QuestOnDefeat(Player& player, const Person& person) {
-    for (const Quest& quest : GetWorld(player).quests)
-        if (quest.defeat == &person && IsInLog(player, quest))
-            SetProgress(player, quest, player.sheet.quests[quest.number].progress + 1);
 }
 
 void QuestStep(Player& player) {

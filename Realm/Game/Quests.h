@@ -15,12 +15,10 @@ enum EQuestText : u32 {  // behind Quest::texts
 
 QuestStage QuestGetStage(const Player& player, const Quest& quest);
 CText QuestDescribe(const Quest& quest);  // with its reward
-void QuestsTellAll(Player& player);
 
 // False, and a refusal, when the bags have no room for what comes with it.
 bool QuestAccept(Player& player, const Quest& quest);  // an offered one
 bool QuestReward(Player& player, const Quest& quest);  // one that is done
 
 const Quest* QuestOnTalk(Player& player, const Person& person);  // the one that this has brought to its end
-void QuestOnDefeat(Player& player, const Person& person);
-void QuestStep(Player& player);  // counts what he has fetched
+void QuestStep(Player& player);                                  // counts what he has fetched

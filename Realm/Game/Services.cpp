@@ -14,24 +14,12 @@
 namespace {
 
 constexpr u32 MARKUP = 2;  // who sells asks so much more than he would pay
-constexpr u32 TRADER_MATERIALS = 11, TRADER_BATCH = 10;
+constexpr u32 TRADER_BATCH = 10;
+constexpr std::u16string_view TRADER = u"Trader", STYLIST = u"Stylist";
 
-bool Serves(const Player& player, u32 service) {
-    const Person* const partner = TalkGetPartner(player);
-    switch (partner ? partner->role : Role::NONE) {
-        case Role::MERCHANT:
-            return service == CHAR_TRANSACTION_BUY || service == CHAR_TRANSACTION_SELL;
-        case Role::TRADER:
-            return service == CHAR_TRANSACTION_TRADE_BUY || service == CHAR_TRANSACTION_TRADE_SELL;
-        case Role::CRAFTER:
-            return service == CHAR_TRANSACTION_CRAFT;
-        case Role::COLLECTOR:
-            return service == CHAR_TRANSACTION_COLLECT;
-        case Role::TRAINER:
-            return service == CHAR_TRANSACTION_LEARN_SKILL;
-        default:
-            return false;
-    }
+std::vector<Service>& GetServices() {
+    static std::vector<Service> s_services;
+    return s_services;
 }
 
 // What the vendor's window says; the line in the chat that goes with it may say more.
@@ -43,12 +31,6 @@ u32 GetReason(u32 fault) {
     for (const auto& [text, reason] : REASONS)
         if (text == fault) return reason;
     return REASON_OTHER;
-}
-
-void Answer(const Player& player, u32 service, u32 fault) {
-    if (!fault) return player.session->Say(CharMsgDone{.service = service});
-    Refuse(player, fault);
-    player.session->Say(CharMsgRefused{.service = service, .reason = GetReason(fault)});
 }
 
 // ---- Goods ----
@@ -92,7 +74,7 @@ void ListGoods(Player& player, const Person& person) {
     if (person.wanted.kind) list.values[list.valueCount++] = ShowSample(player, person.wanted).id;
     for (const Stack& stack : person.goods) {
         const u32 itemId = list.values[list.valueCount++] = ShowSample(player, stack).id;
-        if (person.role == Role::TRADER)
+        if (person.role == TRADER)
             list.prices[list.priceCount++] = GetTraderPrice(player, CHAR_TRANSACTION_TRADE_BUY, itemId);
     }
     player.session->Say(list);
@@ -106,14 +88,6 @@ void ListSkills(Player& player) {
 }
 
 // ---- Deals. Each answers the text of its fault, or 0 ----
-
-// One item changes hands; what else a client lists as its payment, the realm finds by itself.
-struct Deal {
-    u32 service;
-    u32 goldGiven, goldReceived;
-    u32 given, givenQuantity;  // 0: the whole stack
-    u32 received, receivedQuantity;
-};
 
 u32 Sell(Player& player, const Deal& deal) {
     const std::optional<Place> place = player.sheet.inventory.Find(deal.given);
@@ -170,16 +144,9 @@ u32 Buy(Player& player, const Deal& deal) {
     return 0;
 }
 
-u32 Settle(Player& player, const Deal& deal) {
-    if (!Serves(player, deal.service)) return TEXT_TOO_FAR;
-    const bool isSale = deal.service == CHAR_TRANSACTION_SELL || deal.service == CHAR_TRANSACTION_TRADE_SELL;
-    return isSale ? Sell(player, deal) : Buy(player, deal);
-}
-
 u32 Teach(Player& player, u32 skill) {
     Sheet& sheet = player.sheet;
     const u32 price = SkillPriceTable(sheet.skillsBought);
-    if (!Serves(player, CHAR_TRANSACTION_LEARN_SKILL)) return TEXT_TOO_FAR;
     if (!BuildCanLearn(player, skill)) return TEXT_CANNOT_LEARN;
     if (sheet.skillsBought >= sheet.GetLevel()) return TEXT_NO_SKILL_POINTS;
     if (price > sheet.inventory.gold) return TEXT_NO_GOLD;
@@ -191,26 +158,30 @@ u32 Teach(Player& player, u32 skill) {
 
 // ---- What players ask for ----
 
+void Settle(Player& player, const Deal& deal) {
+    const bool isServed = ServiceServes(player, deal.service);
+    const auto settle = isServed ? ServiceFind(TalkGetPartner(player)->role)->settle : nullptr;
+    ServiceAnswer(player, deal.service, settle ? settle(player, deal) : u32{TEXT_TOO_FAR});
+}
+
 void OnTransact(Player& player, const CharAskTransact& wish) {
-    Answer(player, wish.service,
-           Settle(player, {wish.service, wish.goldGiven, wish.goldReceived, wish.give[0], 0, wish.receive[0], 1}));
+    Settle(player, {wish.service, wish.goldGiven, wish.goldReceived, wish.give[0], 0, wish.receive[0], 1});
 }
 
 void OnTransactParts(Player& player, const CharAskTransactParts& wish) {
-    Answer(player, wish.service,
-           Settle(player, {wish.service, wish.goldGiven, wish.goldReceived, wish.give[0], wish.giveQuantities[0],
-                           wish.receive[0], wish.receiveQuantities[0]}));
+    Settle(player, {wish.service, wish.goldGiven, wish.goldReceived, wish.give[0], wish.giveQuantities[0],
+                    wish.receive[0], wish.receiveQuantities[0]});
 }
 
 // Prices here never change, so every quote stands.
 void OnQuote(Player& player, const CharAskQuote& wish) {
     const bool isPurchase = wish.service == CHAR_TRANSACTION_TRADE_BUY;
-    if (!Serves(player, wish.service) || TalkGetPartner(player)->role != Role::TRADER)
-        return Answer(player, wish.service, TEXT_TOO_FAR);
+    if (!ServiceServes(player, wish.service) || TalkGetPartner(player)->role != TRADER)
+        return ServiceAnswer(player, wish.service, TEXT_TOO_FAR);
     if (!wish.isList) {
         const u32 itemId = isPurchase ? wish.receive[0] : wish.give[0];
         const u32 price = GetTraderPrice(player, wish.service, itemId);
-        if (!price) return Answer(player, wish.service, isPurchase ? TEXT_NOT_OFFERED : TEXT_NOT_WANTED);
+        if (!price) return ServiceAnswer(player, wish.service, isPurchase ? TEXT_NOT_OFFERED : TEXT_NOT_WANTED);
         return player.session->Say(CharMsgQuote{.itemId = itemId, .price = price});
     }
     CharMsgList list;
@@ -232,7 +203,7 @@ void TellVouchers(const Player& player) {
 
 void OnAppearance(Player& player, const CharAskAppearance& wish) {
     const Person* const partner = TalkGetPartner(player);
-    if (!partner || partner->role != Role::STYLIST) return Refuse(player, TEXT_TOO_FAR);
+    if (!partner || partner->role != STYLIST) return Refuse(player, TEXT_TOO_FAR);
     constexpr ECharAppearance KEPT[] = {CHAR_APPEARANCE_PROFESSION, CHAR_APPEARANCE_RACE};
     u32 changed = player.sheet.appearance ^ wish.appearance;
     for (const u32 slot : KEPT)
@@ -253,49 +224,86 @@ void OnAppearance(Player& player, const CharAskAppearance& wish) {
 const CGameModule s_module({GameReceive<OnTransact>(), GameReceive<OnTransactParts>(), GameReceive<OnQuote>(),
                             GameReceive<OnAppearance>()});
 
+// ---- Who offers what ----
+
+const CService s_merchant({u"Merchant",
+                           [](Player& player, const Person& person) {
+                               ListGoods(player, person);
+                               ServiceOffer(player, person, {.service = CHAR_TRANSACTION_BUY});
+                               ServiceOffer(player, person, {.service = CHAR_TRANSACTION_SELL});
+                           },
+                           {CHAR_TRANSACTION_BUY, CHAR_TRANSACTION_SELL},
+                           [](Player& player, const Deal& deal) {
+                               return deal.service == CHAR_TRANSACTION_SELL ? Sell(player, deal) : Buy(player, deal);
+                           }});
+
+const CService s_trader({TRADER,
+                         [](Player& player, const Person& person) {
+                             constexpr u32 MATERIALS = 11;
+                             const u32 category = person.section->Number(u"Deals", MATERIALS);
+                             for (const u32 service : {CHAR_TRANSACTION_TRADE_BUY, CHAR_TRANSACTION_TRADE_SELL})
+                                 ServiceOffer(player, person, {.service = service, .words = {category, TRADER_BATCH}});
+                             ListGoods(player, person);
+                             player.session->Say(CharMsgOffer{.service = CHAR_TRANSACTION_TRADE_BUY});
+                         },
+                         {CHAR_TRANSACTION_TRADE_BUY, CHAR_TRANSACTION_TRADE_SELL},
+                         [](Player& player, const Deal& deal) {
+                             return deal.service == CHAR_TRANSACTION_TRADE_SELL ? Sell(player, deal)
+                                                                                : Buy(player, deal);
+                         }});
+
+template <ECharTransaction service>
+void OpenWorkshop(Player& player, const Person& person) {
+    ListGoods(player, person);
+    ServiceOffer(player, person, {.service = service});
+}
+const CService s_crafter({u"Crafter", OpenWorkshop<CHAR_TRANSACTION_CRAFT>, {CHAR_TRANSACTION_CRAFT}, Buy});
+const CService s_collector({u"Collector", OpenWorkshop<CHAR_TRANSACTION_COLLECT>, {CHAR_TRANSACTION_COLLECT}, Buy});
+
+const CService s_trainer({.role = u"Trainer",
+                          .open =
+                              [](Player& player, const Person& person) {
+                                  ListSkills(player);
+                                  ServiceOffer(player, person, {.service = CHAR_TRANSACTION_LEARN_SKILL});
+                              },
+                          .deals = {CHAR_TRANSACTION_LEARN_SKILL},
+                          .choose = [](Player& player, u32 service,
+                                       u32 skill) { ServiceAnswer(player, service, Teach(player, skill)); }});
+
+const CService s_storage({u"Storage", [](Player& player, const Person&) {
+                              player.session->Say(CharMsgWindow{.window = CHAR_WINDOW_STORAGE, .words = {1, 0}});
+                          }});
+
+const CService s_stylist({STYLIST, [](Player& player, const Person&) {
+                              TellVouchers(player);
+                              player.session->Say(CharMsgWindow{.window = CHAR_WINDOW_STYLIST});
+                          }});
+
 }  // namespace
 
-bool ServiceIsOffered(const Person& person) {
-    return person.role >= Role::MERCHANT && person.role <= Role::STYLIST;
+CService::CService(const Service& service) {
+    GetServices().push_back(service);
 }
 
-void ServiceOpen(Player& player, const Person& person) {
-    CGameSession& session = *player.session;
-    session.Say(CharMsgPartner{.agentId = player.partner});
-    const auto offer = [&](ECharTransaction service) {
-        CharMsgService offered{
-            .service = service, .words = {TRADER_MATERIALS, TRADER_BATCH}, .factor = GuildServiceGetFactor(player)};
-        CText(person.greeting).CopyTo(offered.text);
-        session.Say(offered);
-    };
-    switch (person.role) {
-        case Role::MERCHANT:
-            ListGoods(player, person);
-            offer(CHAR_TRANSACTION_BUY);
-            return offer(CHAR_TRANSACTION_SELL);
-        case Role::TRADER:
-            offer(CHAR_TRANSACTION_TRADE_BUY);
-            offer(CHAR_TRANSACTION_TRADE_SELL);
-            ListGoods(player, person);
-            return session.Say(CharMsgOffer{.service = CHAR_TRANSACTION_TRADE_BUY});
-        case Role::CRAFTER:
-        case Role::COLLECTOR:
-            ListGoods(player, person);
-            return offer(person.role == Role::CRAFTER ? CHAR_TRANSACTION_CRAFT : CHAR_TRANSACTION_COLLECT);
-        case Role::TRAINER:
-            ListSkills(player);
-            return offer(CHAR_TRANSACTION_LEARN_SKILL);
-        case Role::STORAGE:
-            return session.Say(CharMsgWindow{.window = CHAR_WINDOW_STORAGE, .words = {1, 0}});
-        case Role::REGISTRAR:
-        case Role::ENVOY:
-            return GuildServiceOpen(player, person);
-        default:
-            TellVouchers(player);
-            return session.Say(CharMsgWindow{.window = CHAR_WINDOW_STYLIST});
-    }
+const Service* ServiceFind(std::u16string_view role) {
+    const auto found = std::ranges::find(GetServices(), role, &Service::role);
+    return found == GetServices().end() ? nullptr : &*found;
 }
 
-void ServiceTeach(Player& player, u32 skill) {
-    Answer(player, CHAR_TRANSACTION_LEARN_SKILL, Teach(player, skill));
+bool ServiceServes(const Player& player, u32 service) {
+    const Person* const partner = TalkGetPartner(player);
+    const Service* const offered = partner ? ServiceFind(partner->role) : nullptr;
+    return offered && std::ranges::count(offered->deals, service);
+}
+
+void ServiceOffer(const Player& player, const Person& person, CharMsgService offer) {
+    offer.factor = GuildServiceGetFactor(player);
+    CText(person.greeting).CopyTo(offer.text);
+    player.session->Say(offer);
+}
+
+void ServiceAnswer(const Player& player, u32 service, u32 fault) {
+    if (!fault) return player.session->Say(CharMsgDone{.service = service});
+    Refuse(player, fault);
+    player.session->Say(CharMsgRefused{.service = service, .reason = GetReason(fault)});
 }

@@ -164,6 +164,11 @@ std::vector<u8> WriteCharacter(const Sheet& sheet) {
         out.Put(hero);
         PutItem(out, inventory, weapon);
     }
+    out.Put(sheet.notes.size());
+    for (const auto& [name, numbers] : sheet.notes) {
+        out.PutList(name);
+        out.PutList(numbers);
+    }
     return out.bytes;
 }
 
@@ -206,6 +211,10 @@ std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes
     for (u32 left = in.IsAtEnd() ? 0 : in.Get(HEROES); left; --left) {
         const u32 hero = in.Get();
         sheet.heroWeapons[hero] = GetItem(in, world, inventory);
+    }
+    for (u32 left = in.IsAtEnd() ? 0 : in.Get(in.Left()); left; --left) {
+        const std::vector<u32> name = in.GetList(0xFFFF);
+        sheet.notes[std::u16string(name.begin(), name.end())] = in.GetList();
     }
     if (!in.IsOk() || !in.IsAtEnd() || !sheet.build.primary || sheet.settings.size() > MAX_SETTINGS_BYTES) return {};
     return sheet;

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "Realm/Game/Inventory.h"
+#include "Realm/Notes.h"
 
 // All that a character is and has. Between its games it is kept with the account, which also holds the storage that
 // all its characters share.
@@ -42,6 +43,7 @@ struct Sheet {
     std::vector<u32> explored;  // a bit for each cell of the world map; empty: it has never played
     u32 boars = 0;              // that it has defeated
     u32 shownTitle = 0;         // from 1 on; 0: none
+    Notes notes;                // of other modules
 };
 
 // A character that has never played gets the world's outfit and what its summary says. Nothing: what was kept of it, or

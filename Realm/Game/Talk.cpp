@@ -1,12 +1,9 @@
 #include "Realm/Game/Talk.h"
 
 #include "Game/Char/CharAskWire.h"
-#include "Realm/Game/Companions.h"
-#include "Realm/Game/Contests.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Quests.h"
 #include "Realm/Game/Services.h"
-#include "Realm/Game/Travel.h"
 #include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
 
@@ -14,36 +11,34 @@ namespace {
 
 constexpr f32 PARTING_DISTANCE = 3 * TALK_REACH;
 
-// A choice is one of these in its highest byte, and a number below.
+// A choice is one of these in its highest byte, and a number below. From 10 to 16 it is a service, on whose page
+// something has been chosen.
 enum EChoice : u32 {
     CHOICE_BACK = 1,
     CHOICE_READ_QUEST,
     CHOICE_ACCEPT_QUEST,
     CHOICE_FINISH_QUEST,
-    CHOICE_SERVICE,
-    CHOICE_TRAVEL,
-    CHOICE_HIRE,
-    CHOICE_LADDER,
-    CHOICE_TOURNAMENTS,
-    CHOICE_LEARN_SKILL = 0x0A,  // the trainer's page sends it
+    CHOICE_FIRST_OF_PAGES = CHAR_TRANSACTION_LEARN_SKILL,
+    CHOICE_LAST_OF_PAGES = CHAR_TRANSACTION_UNLOCK_SKILL,
+    CHOICE_ANSWER = 32,  // of a module, by its label
 };
 constexpr u32 CHOICE_SHIFT = 24;
-enum EIcon : u32 { ICON_TALK = 11, ICON_DECLINE = 15, ICON_ACCEPT = 16, ICON_QUEST = 18, ICON_REWARD = 23 };
 
-void Speak(const Player& player, const CText& text) {
-    CharMsgTalk talk;
-    text.CopyTo(talk.text);
-    player.session->Say(talk);
-    player.session->Say(CharMsgTalkEnd{.agentId = player.partner});
+std::vector<TalkAnswer>& GetAnswers() {
+    static std::vector<TalkAnswer> s_answers;
+    return s_answers;
 }
 
-void Offer(const Player& player, EIcon icon, const CText& label, EChoice choice, u32 number = 0) {
+const TState<std::vector<u32>> s_offered;  // labels
+
+void Offer(const Player& player, ETalkIcon icon, const CText& label, EChoice choice, u32 number = 0) {
     CharMsgAnswer answer{.icon = icon, .choice = choice << CHOICE_SHIFT | number};
     label.CopyTo(answer.label);
     player.session->Say(answer);
 }
 
 void Close(const Player& player) {
+    s_offered[player].clear();
     player.session->Say(CharMsgTalkEnd{.agentId = player.partner});
 }
 
@@ -53,21 +48,24 @@ bool HasBusiness(const Player& player, const Person& person, const Quest& quest)
 }
 
 void Converse(Player& player, const Person& person, u32 opening) {
-    Speak(player, opening);
+    TalkSay(player, opening);
     for (const Quest& quest : player.zone->realm.world.quests) {
         if (!HasBusiness(player, person, quest)) continue;
         const bool isDone = QuestGetStage(player, quest) == QuestStage::DONE;
         Offer(player, isDone ? ICON_REWARD : ICON_QUEST, quest.texts + QUEST_TEXT_NAME,
               isDone ? CHOICE_FINISH_QUEST : CHOICE_READ_QUEST, quest.number);
     }
-    if (ServiceIsOffered(person)) Offer(player, ICON_TALK, TEXT_CHOICE_SERVICE, CHOICE_SERVICE);
-    if (person.role == Role::GUIDE) Offer(player, ICON_TALK, TEXT_CHOICE_TRAVEL, CHOICE_TRAVEL);
-    if (person.role == Role::HENCHMAN) Offer(player, ICON_TALK, TEXT_CHOICE_HIRE, CHOICE_HIRE);
-    if (person.role == Role::HERALD) {
-        Offer(player, ICON_TALK, TEXT_CHOICE_LADDER, CHOICE_LADDER);
-        Offer(player, ICON_TALK, TEXT_CHOICE_TOURNAMENTS, CHOICE_TOURNAMENTS);
-    }
+    for (const TalkAnswer& answer : GetAnswers())
+        if (answer.isOffered && answer.isOffered(player, person)) TalkOffer(player, answer.label);
 }
+
+void OpenService(Player& player, const Person& person) {
+    player.session->Say(CharMsgPartner{.agentId = player.partner});
+    ServiceFind(person.role)->open(player, person);
+}
+
+const CTalkAnswer s_business({TEXT_CHOICE_SERVICE, OpenService,
+                              [](const Player&, const Person& person) { return ServiceFind(person.role) != nullptr; }});
 
 // Who has nothing to talk about comes to business at once.
 void Greet(Agent& self, Agent& other) {
@@ -78,14 +76,17 @@ void Greet(Agent& self, Agent& other) {
     WalkFace(other, self.point);
     if (const Quest* const quest = QuestOnTalk(player, person))
         return Converse(player, person, quest->texts + QUEST_TEXT_RECEIVED);
-    const auto& quests = self.zone->realm.world.quests;
-    if (!ServiceIsOffered(person) ||
-        std::ranges::any_of(quests, [&](const Quest& q) { return HasBusiness(player, person, q); }))
+    const auto isOffered = [&](const TalkAnswer& answer) {
+        return answer.isOffered && answer.isOffered(player, person);
+    };
+    if (!ServiceFind(person.role) || std::ranges::count_if(GetAnswers(), isOffered) > 1 ||
+        std::ranges::any_of(self.zone->realm.world.quests,
+                            [&](const Quest& quest) { return HasBusiness(player, person, quest); }))
         return Converse(player, person, person.greeting);
     CharMsgSpeech speech{.agentId = other.id, .kind = CHAR_SPEECH_BUBBLE};
     CText(person.greeting).CopyTo(speech.text);
     player.session->Say(speech);
-    ServiceOpen(player, person);
+    OpenService(player, person);
 }
 
 void OnInteract(Player& player, const CharAskInteract& wish) {
@@ -100,7 +101,7 @@ bool ChooseQuest(Player& player, const Person& person, u32 choice, const Quest& 
     QuestStep(player);
     if (quest.giver != &person || QuestGetStage(player, quest) != wanted) return false;
     if (choice == CHOICE_READ_QUEST) {
-        Speak(player, QuestDescribe(quest));
+        TalkSay(player, QuestDescribe(quest));
         Offer(player, ICON_ACCEPT, TEXT_CHOICE_ACCEPT, CHOICE_ACCEPT_QUEST, quest.number);
         Offer(player, ICON_DECLINE, TEXT_CHOICE_DECLINE, CHOICE_BACK);
     } else if (choice == CHOICE_ACCEPT_QUEST) {
@@ -118,29 +119,20 @@ bool Choose(Player& player, const Person& person, u32 choice, u32 number) {
         const Quest* const quest = world.FindQuest(number);
         return quest && ChooseQuest(player, person, choice, *quest);
     }
-    const MapInfo* const next = world.FindMap(player.zone->map.nextMap);
     if (choice == CHOICE_BACK) {
         Converse(player, person, person.greeting);
-    } else if (choice == CHOICE_LEARN_SKILL) {
-        ServiceTeach(player, number);
-    } else if (choice == CHOICE_SERVICE && ServiceIsOffered(person)) {
-        Close(player);
-        ServiceOpen(player, person);
-    } else if (choice == CHOICE_TRAVEL && person.role == Role::GUIDE && next) {
-        Close(player);
-        TravelTo(player, *next, next->start);
-    } else if (choice == CHOICE_HIRE && person.role == Role::HENCHMAN) {
-        Close(player);
-        CompanionHire(player, person);
-    } else if ((choice == CHOICE_LADDER || choice == CHOICE_TOURNAMENTS) && person.role == Role::HERALD) {
-        Close(player);
-        player.session->Say(
-            CharMsgWindow{.window = choice == CHOICE_LADDER ? CHAR_WINDOW_FEATS : CHAR_WINDOW_TOURNAMENT,
-                          .agentId = player.partner,
-                          .words = {FEAT_LADDER}});
-    } else {
-        return false;
+        return true;
     }
+    if (choice >= CHOICE_FIRST_OF_PAGES && choice <= CHOICE_LAST_OF_PAGES) {
+        const auto choose = ServiceServes(player, choice) ? ServiceFind(person.role)->choose : nullptr;
+        choose ? choose(player, choice, number) : ServiceAnswer(player, choice, TEXT_TOO_FAR);
+        return true;
+    }
+    const auto answer = std::ranges::find(GetAnswers(), number, &TalkAnswer::label);
+    if (choice != CHOICE_ANSWER || answer == GetAnswers().end() || !std::ranges::count(s_offered[player], number))
+        return false;
+    Close(player);
+    answer->choose(player, person);
     return true;
 }
 
@@ -153,6 +145,25 @@ void OnChoice(Player& player, const CharAskChoice& wish) {
 const CGameModule s_module({GameReceive<OnInteract>(), GameReceive<OnChoice>()});
 
 }  // namespace
+
+CTalkAnswer::CTalkAnswer(const TalkAnswer& answer) {
+    ASSERT(!std::ranges::count(GetAnswers(), answer.label, &TalkAnswer::label));
+    GetAnswers().push_back(answer);
+}
+
+void TalkSay(Player& player, const CText& text) {
+    CharMsgTalk talk;
+    text.CopyTo(talk.text);
+    player.session->Say(talk);
+    Close(player);
+}
+
+void TalkOffer(Player& player, u32 label) {
+    const auto answer = std::ranges::find(GetAnswers(), label, &TalkAnswer::label);
+    ASSERT(answer != GetAnswers().end());
+    s_offered[player].push_back(label);
+    Offer(player, answer->icon, label, CHOICE_ANSWER, label);
+}
 
 const Person* TalkGetPartner(const Player& player) {
     const Agent* const partner = player.zone->Find(player.partner);

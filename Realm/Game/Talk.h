@@ -1,7 +1,28 @@
 #pragma once
 #include "Realm/Game/Zone.h"
 
-// Talking to people. A player has one partner at a time, until he walks away.
+// Talking to people. A player has one partner at a time, until he walks away. A module gives them something to talk
+// about with an answer that the player finds below a greeting:
+//
+//   bool IsHenchman(const Player&, const Person& person) { return person.role == u"Henchman"; }
+//   const CTalkAnswer s_hire({.label = TEXT_CHOICE_HIRE, .choose = CompanionHire, .isOffered = IsHenchman});
+//
+// What is chosen may lead on: TalkSay a text, then TalkOffer further answers, which have no `isOffered` of their own.
+
+enum ETalkIcon : u32 { ICON_TALK = 11, ICON_DECLINE = 15, ICON_ACCEPT = 16, ICON_QUEST = 18, ICON_REWARD = 23 };
+
+struct TalkAnswer {
+    u32 label;                                             // string id, by which it is known, too
+    void (*choose)(Player& player, const Person& person);  // the talk is over, unless he says something
+    bool (*isOffered)(const Player& player, const Person& person) = nullptr;
+    ETalkIcon icon = ICON_TALK;
+};
+class CTalkAnswer {
+public:
+    explicit CTalkAnswer(const TalkAnswer& answer);
+};
 
 const Person* TalkGetPartner(const Player& player);  // null: none
+void TalkSay(Player& player, const CText& text);
+void TalkOffer(Player& player, u32 label);
 void TalkStep(Player& player);

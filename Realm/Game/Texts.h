@@ -76,6 +76,7 @@ enum ERealmText : u32 {
     TEXT_REWARD_ITEM = 60343,
     TEXT_CHOICE_LADDER = 60370,
     TEXT_CHOICE_TOURNAMENTS = 60371,
+    TEXT_CHOICE_FERRY = 60379,
 
     // Parties and chat
     TEXT_BUSY = 60760,

@@ -69,17 +69,7 @@ void OnNoTitle(Player& player, const CharAskNoTitle&) {
     Show(player, 0);
 }
 
-const CGameModule s_module({GameReceive<OnTitle>(), GameReceive<OnNoTitle>()});
-
-}  // namespace
-
-u32 TitleGetShownTier(const Sheet& sheet) {
-    if (!sheet.shownTitle) return 0;
-    const u32 title = sheet.shownTitle - 1;
-    return GetTier(title, GetRank(title, s_titles[title].count(sheet)));
-}
-
-void TitlesTellAll(Player& player) {
+void TellAll(Player& player) {
     for (u32 title = 0; title < PLAYER_TITLES; ++title) {
         for (u32 rank = 1; rank <= RANKS; ++rank) {
             CharMsgTitleTier tier{.tier = GetTier(title, rank), .points = s_titles[title].ranks[rank - 1]};
@@ -91,8 +81,20 @@ void TitlesTellAll(Player& player) {
     TitlesStep(player);
 }
 
-void TitlesOnDefeat(Player& player, const Person& person) {
-    if (person.key == u"Boar") ++player.sheet.boars;
+void Count(Agent& fallen, Agent&) {
+    if (!fallen.person || fallen.person->key != u"Boar") return;
+    for (Player* const player : fallen.zone->GetPlayers())
+        ++player->sheet.boars;
+}
+
+const CGameModule s_module({GameReceive<OnTitle>(), GameReceive<OnNoTitle>()}, {.arrive = TellAll, .fall = Count});
+
+}  // namespace
+
+u32 TitleGetShownTier(const Sheet& sheet) {
+    if (!sheet.shownTitle) return 0;
+    const u32 title = sheet.shownTitle - 1;
+    return GetTier(title, GetRank(title, s_titles[title].count(sheet)));
 }
 
 void TitlesStep(Player& player) {

@@ -4,6 +4,4 @@
 // What a character can boast of. Titles follow from what it has done; it chooses the one that the others see.
 
 u32 TitleGetShownTier(const Sheet& sheet);  // 0: it shows none
-void TitlesTellAll(Player& player);
-void TitlesOnDefeat(Player& player, const Person& person);
-void TitlesStep(Player& player);  // tells him what he has gained
+void TitlesStep(Player& player);            // tells him what he has gained

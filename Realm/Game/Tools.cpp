@@ -126,6 +126,7 @@ void OnUpgradeDecline(Player& player, const ItemCmdUpgradeDecline&) {
 
 const CGameModule s_module({GameReceive<OnUseTool>(), GameReceive<OnToolCancel>(), GameReceive<OnToolConfirm>(),
                             GameReceive<OnSalvage>(), GameReceive<OnUpgradeStart>(), GameReceive<OnUpgradeStep>(),
-                            GameReceive<OnUpgradeAccept>(), GameReceive<OnUpgradeDecline>()});
+                            GameReceive<OnUpgradeAccept>(), GameReceive<OnUpgradeDecline>(),
+                            GameReceive<GameDecline<ItemCmdUseOn>>(), GameReceive<GameDecline<ItemCmdToolAccept>>()});
 
 }  // namespace

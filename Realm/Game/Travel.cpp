@@ -6,6 +6,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Realm/Game/Party.h"
+#include "Realm/Game/Talk.h"
 #include "Realm/Realm.h"
 
 namespace {
@@ -13,7 +14,7 @@ namespace {
 constexpr f32 EXIT_RADIUS = 260;
 constexpr u32 RESULT_ONLY_LEADER = 53;
 
-void Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot) {
+void Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall = 0) {
     static u32 s_lastToken;
     ++s_lastToken;
     for (Player* const player : players) {
@@ -21,6 +22,7 @@ void Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& s
         CRealm& realm = player->zone->realm;
         Player& next = realm.players.Admit(*player->account, player->character, map.id);
         next.spot = spot;
+        next.hall = hall;
         next.partyToken = s_lastToken;
         next.arrivesAsLeader = player == players.front();
         player->session->Say(MissionMsgTravel{.mapId = map.id, .host = 0, .port = realm.port, .key = next.key});
@@ -42,10 +44,6 @@ void OnReturn(Player& player, const MissionCmdTravelReturn&) {
     Ask(player, map.isOutpost ? map.id : map.nextMap);
 }
 
-void OnByKey(Player& player, const MissionCmdTravelByKey&) {  // there are no halls, and no games to join
-    player.session->Say(PartyMsgRefused{.result = NET_ERR_GAME_ENDED});
-}
-
 void OnEnter(Player& player, const PartyCmdEnter&) {
     TravelEnterMission(player);
 }
@@ -54,14 +52,28 @@ void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
     Ask(player, wish.mapId);
 }
 
-const CGameModule s_module({GameReceive<OnToMap>(), GameReceive<OnReturn>(), GameReceive<OnByKey>(),
-                            GameReceive<OnEnter>(), GameReceive<OnEnterAt>()});
+const CGameModule s_module({GameReceive<OnToMap>(), GameReceive<OnReturn>(), GameReceive<OnEnter>(),
+                            GameReceive<OnEnterAt>()});
+
+// ---- Guides, who know the way to the next map, and ferrymen, who lead to another land ----
+
+constexpr CSection::Key LEADS = u"Leads";
+
+template <bool isFerry>
+bool IsGuide(const Player&, const Person& person) {
+    return person.role == u"Guide" && isFerry == (*person.section->Text(LEADS) != 0);
+}
+void Lead(Player& player, const Person& person) {
+    Ask(player, person.section->Number(LEADS, player.zone->map.nextMap));
+}
+const CTalkAnswer s_way({TEXT_CHOICE_TRAVEL, Lead, IsGuide<false>});
+const CTalkAnswer s_ferry({TEXT_CHOICE_FERRY, Lead, IsGuide<true>});
 
 }  // namespace
 
-void TravelTo(Player& player, const MapInfo& map, const Spot& spot) {
-    if (PartyIsLeader(player)) return Send(player.party->players, map, spot);
-    if (map.isOutpost) return Send({&player}, map, spot);
+void TravelTo(Player& player, const MapInfo& map, const Spot& spot, u32 hall) {
+    if (PartyIsLeader(player)) return Send(player.party->players, map, spot, hall);
+    if (map.isOutpost) return Send({&player}, map, spot, hall);
     player.session->Say(PartyMsgRefused{.result = RESULT_ONLY_LEADER});
 }
 
@@ -72,7 +84,7 @@ void TravelEnterMission(Player& player) {
 Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {
     constexpr f32 ELBOW_ROOM = 70, RINGS[] = {100, 180, 260};
     constexpr f32 TURNS[] = {2, -2, 1.2f, -1.2f, 2.75f, -2.75f, 0.4f, -0.4f};  // beside him first: that hides nothing
-    const CGround& ground = zone.realm.ground;
+    const CGround& ground = zone.ground;
     const auto isFree = [&](Coord2f point) {
         return std::ranges::none_of(zone.agents, [&](const auto& entry) {
             return entry.second.IsAlive() && GetDistance(entry.second.point, point) < ELBOW_ROOM;
@@ -80,7 +92,7 @@ Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {
     };
     const auto isSafe = [&](Coord2f point) {
         return ground.IsOpen(point) && ground.IsOpen((point + spot.point) * 0.5f) &&
-               GetDistance(point, zone.map.exit) > EXIT_RADIUS + ELBOW_ROOM;
+               (!zone.map.exit || GetDistance(point, *zone.map.exit) > EXIT_RADIUS + ELBOW_ROOM);
     };
     if (isFree(spot.point)) return spot.point;
     for (const f32 ring : RINGS) {
@@ -96,6 +108,6 @@ Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {
 void TravelStep(Player& player) {
     const MapInfo& map = player.zone->map;
     const MapInfo* const next = player.zone->realm.world.FindMap(map.nextMap);
-    if (next && !player.isLeaving && GetDistance(player.agent->point, map.exit) < EXIT_RADIUS)
+    if (next && map.exit && !player.isLeaving && GetDistance(player.agent->point, *map.exit) < EXIT_RADIUS)
         Send(player.party->players, *next, next->entrance);
 }

@@ -3,8 +3,9 @@
 
 // From one map to the next: through its exit, or by asking. Who leads a party takes it along.
 
-void TravelTo(Player& player, const MapInfo& map, const Spot& spot);  // or refuses
-void TravelEnterMission(Player& player);                               // the map that lies behind this one
+// Or refuses. `hall`: the guild to whose hall he goes.
+void TravelTo(Player& player, const MapInfo& map, const Spot& spot, u32 hall = 0);
+void TravelEnterMission(Player& player);  // the map that lies behind this one
 void TravelStep(Player& player);
 
 // For one who appears: the spot itself, or open ground near it where nobody stands.

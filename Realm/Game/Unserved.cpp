@@ -2,40 +2,26 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Cinematic/CinematicWire.h"
 #include "Game/Item/ItemWire.h"
-#include "Game/Mission/MissionWire.h"
-#include "Game/Party/PartyWire.h"
 #include "Realm/Game/Zone.h"
 
 // What a client may send and this realm has no use for. A message that nobody knows would end the connection.
 
 namespace {
 
-template <class... Records>
-CGameModule Ignore() {
-    return CGameModule({MsgReceive<[](CGameSession&, const Records&) {}>()...});
-}
-
 template <class Record>
-void OnUnserved(Player& player, const Record&) {
-    Refuse(player, TEXT_NOT_IN_THIS_REALM);
-}
-template <class... Records>
-CGameModule Decline() {
-    return CGameModule({GameReceive<OnUnserved<Records>>()...});
-}
+void Ignore(CGameSession&, const Record&) {}
 
-// News, and the end of what never began.
-const CGameModule s_ignored =
-    Ignore<CharAskTurnRate, CharAskCameraFlag, CharAskTarget, CharAskCaptureCancel, CharAskTransactCancel,
-           CinematicCmdSkip, PartyCmdDeactivate, PartyCmdCancelEnter>();
-
-const CGameModule s_meaningless({{AGENT_MSG_12, [](void*, const void*) {}}, {AGENT_MSG_13, [](void*, const void*) {}}});
-
-const CGameModule s_declined =
-    Decline<CharAskWatchMarker, CharAskTeleport, CharAskUseOn, CharAskUpkeepCallout, CharAskWeaponCallout,
-            CharAskDropBundle, CharAskCapture, CharAskHeroDropBundle, CharAskMercenaryHero, CharAskMercenary,
-            CharAskGadgetChoice, CharAskServiceName, ItemCmdUseOn, ItemCmdRemoveListing, ItemCmdTakeAll,
-            ItemCmdToolAccept, PartyCmdActivate, PartyCmdMissionList, PartyCmdMode, PartyCmdJoinBattle,
-            PartyCmdAcceptRedirect>();
+const CGameModule s_unserved({
+    GameReceive<GameDecline<CharAskTeleport>>(),       // for game masters; no account here is one
+    GameReceive<GameDecline<ItemCmdRemoveListing>>(),  // there is no marketplace, so no item is ever listed
+    MsgReceive<Ignore<CinematicCmdSkip>>(),            // no map begins with a cinematic
+    MsgReceive<Ignore<CharAskTransactCancel>>(),       // prices don't change: there is nothing to withdraw
+    // News that needs no answer
+    MsgReceive<Ignore<CharAskTurnRate>>(),
+    MsgReceive<Ignore<CharAskCameraFlag>>(),
+    MsgReceive<Ignore<CharAskTarget>>(),
+    {AGENT_MSG_12, [](void*, const void*) {}},
+    {AGENT_MSG_13, [](void*, const void*) {}},
+});
 
 }  // namespace

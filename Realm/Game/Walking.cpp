@@ -19,7 +19,7 @@ constexpr f32 MAX_MOVE = 6000;    // of one message
 constexpr f32 SLACK_SECONDS = 1;  // that messages may be late
 
 const CGround& GetGround(const Agent& agent) {
-    return agent.zone->realm.ground;
+    return agent.zone->ground;
 }
 
 f32 GetAngle(Coord2f way) {

@@ -6,10 +6,12 @@
 #include "Base/Math.h"
 #include "Base/OsTime.h"
 #include "Base/Path.h"
-#include "Base/Profile.h"
 #include "Base/Str.h"
 #include "Base/Time.h"
 #include "Game/Item/ItemRarityWire.h"
+#include "Platform/PlatFile.h"
+#include "Text/ConstLand.h"
+#include "Text/ConstMission.h"
 
 namespace {
 
@@ -18,68 +20,6 @@ const Row* FindRow(const std::deque<Row>& rows, const Value& value, Member membe
     const auto found = std::ranges::find(rows, value, member);
     return found == rows.end() ? nullptr : &*found;
 }
-
-// One section of a file.
-class CSection {
-public:
-    using Key = const char16_t*;
-
-    CSection(HProfile profile, const char16_t* section, const World& world, bool* isOk)
-        : name(section), m_profile(profile), m_world(world), m_isOk(isOk) {}
-
-    const char16_t* Text(Key key, u32 index = 0) const { return ProfileGetString(m_profile, name, key, u"", index); }
-    u32 Number(Key key, u32 otherwise = 0, u32 index = 0) const {
-        return ProfileGetUnsigned(m_profile, name, key, otherwise, index);
-    }
-    f32 Real(Key key, f32 otherwise = 0, u32 index = 0) const {
-        return ProfileGetFloat(m_profile, name, key, otherwise, index);
-    }
-    Coord2f Point(Key key, u32 index = 0) const { return {Real(key, 0, index), Real(key, 0, index + 1)}; }
-    f32 Angle(Key key, u32 index) const { return Real(key, 0, index) * MATH_PI / 180; }
-    Spot GetSpot(Key key) const { return {Point(key), Angle(key, 2)}; }
-    Weapon GetWeapon(const Weapon& otherwise) const {
-        return {Number(u"Damage", otherwise.least), Number(u"Damage", otherwise.most, 1),
-                Real(u"Reach", otherwise.reach), Real(u"Seconds", otherwise.seconds)};
-    }
-    // The number of a word in a list; 0 without one.
-    u32 Choice(Key key, std::initializer_list<std::u16string_view> words) const {
-        const auto found = std::ranges::find(words, Text(key));
-        if (found == words.end()) Complain(Text(key));
-        return found == words.end() ? 0 : static_cast<u32>(found - words.begin());
-    }
-    const Book* GetBook(Key key) const { return Check(m_world.FindBook(Text(key)), Text(key)); }
-    const ItemKind* Item(Key key) const { return Check(m_world.FindItem(Text(key)), Text(key)); }
-    const Person* Somebody(Key key) const { return Check(m_world.FindPerson(Text(key)), Text(key)); }
-    Stack GetStack(Key key, u32 index = 0) const {  // "Iron" or "Iron x 5"
-        const std::u16string text = Text(key, index);
-        const std::size_t times = text.find(u" x ");
-        return {Check(m_world.FindItem(text.substr(0, times)), text.c_str()),
-                times == text.npos ? 1 : StrToUnsigned(&text[times + 3], nullptr, 10)};
-    }
-    std::vector<Stack> Stacks(Key key) const {
-        std::vector<Stack> stacks;
-        for (u32 i = 0; *Text(key, i); ++i)
-            stacks.push_back(GetStack(key, i));
-        return stacks;
-    }
-    void Complain(const char16_t* word) const {
-        LogMsg(LOG_ERROR, "The world's [%s] can't have '%s'", name, word);
-        *m_isOk = false;
-    }
-
-    const char16_t* const name;
-
-private:
-    template <class Row>
-    const Row* Check(const Row* row, const char16_t* word) const {
-        if (!row && *word) Complain(word);
-        return row;
-    }
-
-    HProfile m_profile;
-    const World& m_world;
-    bool* m_isOk;
-};
 
 void ReadBook(World& world, const CSection& section) {
     Book& book = world.books.emplace_back();
@@ -94,10 +34,16 @@ void ReadBook(World& world, const CSection& section) {
     }
 }
 
+Weapon GetWeapon(const CSection& section, const Weapon& otherwise) {
+    return {section.Number(u"Damage", otherwise.least), section.Number(u"Damage", otherwise.most, 1),
+            section.Real(u"Reach", otherwise.reach), section.Real(u"Seconds", otherwise.seconds)};
+}
+
 void ReadItem(World& world, const CSection& section) {
     constexpr u32 RARITY_FLAGS[ITEM_RARITIES] = {0, 0, ITEM_FLAG_UNCOMMON, ITEM_FLAG_RARE,
                                                  ITEM_FLAG_RARE | ITEM_FLAG_UNIQUE};
     ItemKind kind;
+    kind.section = &section;
     kind.key = section.name;
     kind.number = section.Number(u"Number");
     kind.name = section.Number(u"Name");
@@ -110,7 +56,7 @@ void ReadItem(World& world, const CSection& section) {
     kind.flags = section.Number(u"Flags") | RARITY_FLAGS[rarity];
     kind.slot = section.Number(u"Slot", ITEM_EQUIP_SLOTS);
     kind.value = section.Number(u"Value");
-    kind.weapon = section.GetWeapon({});
+    kind.weapon = GetWeapon(section, {});
     kind.armor = section.Number(u"Armor");
     kind.cells = section.Number(u"Cells");
     kind.element = section.Number(u"Element", ITEM_ELEMENTS);
@@ -135,15 +81,31 @@ Build ReadBuild(const CSection& section) {
     return build;
 }
 
+// "Place", "Place2" and so on.
+void PlacePerson(World& world, const Person& person, const CSection& section) {
+    for (u32 i = 1;; ++i) {
+        char16_t key[32] = u"Place";
+        if (i > 1) StrPrintf(key, u"Place%u", i);
+        if (!*section.Text(key)) break;
+        const auto map = std::ranges::find(world.maps, section.Number(key), &MapInfo::id);
+        if (map == world.maps.end()) return section.Complain(section.Text(key));
+        Spawn& spawn = map->spawns.emplace_back(
+            Spawn{&person, {section.Point(key, 2)}, section.Angle(key, 1), section.Number(u"Awaited") != 0});
+        for (u32 index = 4; *section.Text(key, index); index += 2)
+            spawn.route.push_back(section.Point(key, index));
+    }
+}
+
 void ReadPerson(World& world, const CSection& section) {
-    Person person;
+    if (const u32 number = section.Number(u"Number"); !number || world.FindPerson(number))
+        section.Complain(section.Text(u"Number"));
+    Person& person = world.people.emplace_back();
+    person.section = &section;
     person.key = section.name;
     person.number = section.Number(u"Number");
     person.name = section.Number(u"Name");
     person.greeting = section.Number(u"Greeting");
-    person.role = static_cast<Role>(section.Choice(
-        u"Role", {u"", u"Merchant", u"Trader", u"Crafter", u"Collector", u"Trainer", u"Storage", u"Registrar", u"Envoy",
-                  u"Stylist", u"Guide", u"Henchman", u"Hero", u"Foe", u"Herald"}));
+    person.role = section.Text(u"Role");
     person.modelFileId = section.Number(u"Model");
     person.appearance = section.Number(u"Appearance");
     person.suit = section.Number(u"Suit");
@@ -153,36 +115,29 @@ void ReadPerson(World& world, const CSection& section) {
     person.speed = section.Real(u"Speed");
     person.build = ReadBuild(section);
     person.held = section.Item(u"Holds");
-    person.weapon = section.GetWeapon(person.held ? person.held->weapon : Weapon{});
+    person.weapon = GetWeapon(section, person.held ? person.held->weapon : Weapon{});
     person.hero = section.Number(u"Hero");
     person.plainName = section.Text(u"PlainName");
     person.isFierce = section.Number(u"Fierce");
     person.goods = section.Stacks(u"Goods");
     person.wanted = section.GetStack(u"Wants");
-    if (!person.number || world.FindPerson(person.number)) section.Complain(section.Text(u"Number"));
-    world.people.push_back(person);
+    PlacePerson(world, person, section);
 }
 
 void ReadMap(World& world, const CSection& section) {
     MapInfo& map = world.maps.emplace_back();
+    map.section = &section;
     map.id = section.Number(u"Number");
+    map.land = section.Number(u"Land");
+    if (map.land >= LANDS) section.Complain(section.Text(u"Land"));
     map.isOutpost = section.Number(u"Outpost");
     map.start = section.GetSpot(u"Start");
-    map.exit = section.Point(u"Exit");
-    map.nextMap = section.Number(u"Exit", 0, 2);
+    if (*section.Text(u"Exit")) map.exit = section.Point(u"Exit");
+    map.nextMap = section.Number(u"Next", MISSIONS);
     map.entrance = section.GetSpot(u"Entrance");
     map.onWorldMap = section.Point(u"OnWorldMap");
     map.chest = section.Point(u"Chest");
     map.treasure = section.GetStack(u"Chest", 2);
-    for (u32 i = 0;; ++i) {
-        char16_t key[32];
-        StrPrintf(key, u"Person%u", i);
-        if (!*section.Text(key)) break;
-        Spawn& spawn =
-            map.spawns.emplace_back(Spawn{section.Somebody(key), {section.Point(key, 2)}, section.Angle(key, 1)});
-        for (u32 index = 4; *section.Text(key, index); index += 2)
-            spawn.route.push_back(section.Point(key, index));
-    }
 }
 
 void ReadQuest(World& world, const CSection& section) {
@@ -244,27 +199,35 @@ void ReadOutfit(World& world, const CSection& section) {
 
 }  // namespace
 
+World::~World() {
+    for (const File& file : m_files)
+        HandleClose(file.profile);
+}
+
 bool World::Load(const char16_t* folder) {
-    constexpr struct {
-        const char16_t* name;
-        void (*read)(World&, const CSection&);
-    } FILES[] = {{u"Books.txt", ReadBook},   {u"Items.txt", ReadItem},   {u"People.txt", ReadPerson},
-                 {u"Maps.txt", ReadMap},     {u"Quests.txt", ReadQuest}, {u"Contests.txt", ReadContest},
-                 {u"Outfit.txt", ReadOutfit}};
-    bool isOk = true;
-    for (const auto& file : FILES) {
+    std::vector<PlatFoundFile> found;
+    if (!PlatFileFind(folder, u"*.txt", &found)) LogMsg(LOG_ERROR, "'%s' can't be opened", folder);
+    for (const PlatFoundFile& text : found) {
         char16_t path[PATH_CHARS];
-        PathJoin(path, folder, file.name, PATH_CHARS);
-        const HProfile profile = ProfileCreate();
-        if (!ProfileAddFile(profile, path)) {
-            LogMsg(LOG_ERROR, "'%s' can't be opened", path);
-            isOk = false;
-        }
-        const HProfSectionEnum sections = ProfileSectionEnumCreate(profile);
+        PathJoin(path, folder, text.name.c_str(), PATH_CHARS);
+        File& file = m_files.emplace_back(File{text.name, ProfileCreate(), {}});
+        ProfileAddFile(file.profile, path);
+        const HProfSectionEnum sections = ProfileSectionEnumCreate(file.profile);
         while (const char16_t* const name = ProfileSectionEnumNext(sections))
-            file.read(*this, CSection(profile, name, *this, &isOk));
+            file.sections.emplace_back(*this, file.profile, name);
         HandleClose(sections);
-        HandleClose(profile);
+    }
+    constexpr struct {
+        const char16_t* kind;
+        void (*read)(World&, const CSection&);
+    } READERS[] = {{u"Books", ReadBook},   {u"Items", ReadItem},       {u"Maps", ReadMap},     {u"People", ReadPerson},
+                   {u"Quests", ReadQuest}, {u"Contests", ReadContest}, {u"Outfit", ReadOutfit}};
+    for (const auto& [kind, read] : READERS) {
+        const std::vector<const CSection*> sections = GetSections(kind);
+        if (sections.empty()) LogMsg(LOG_ERROR, "'%s' has no %s.txt", folder, kind);
+        hasFaults |= sections.empty();
+        for (const CSection* const section : sections)
+            read(*this, *section);
     }
     coins = FindRow(items, ITEM_TYPE_COINS, &ItemKind::type);
     for (const ItemKind& kind : items) {
@@ -278,7 +241,16 @@ bool World::Load(const char16_t* folder) {
         pvp.formula = ITEM_FORMULAS;
         pvp.salvage = nullptr;
     }
-    return isOk && coins && beginners[0] && beginners[1];
+    return !hasFaults && coins && beginners[0] && beginners[1];
+}
+
+std::vector<const CSection*> World::GetSections(std::u16string_view kind) const {
+    std::vector<const CSection*> sections;
+    for (const File& file : m_files)
+        if (file.name.starts_with(kind))
+            for (const CSection& section : file.sections)
+                sections.push_back(&section);
+    return sections;
 }
 
 const Book* World::FindBook(std::u16string_view key) const {

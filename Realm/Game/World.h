@@ -1,17 +1,28 @@
 #pragma once
 #include <deque>
-#include <string>
-#include <string_view>
-#include <vector>
+#include <optional>
 
-#include "Base/Coord.h"
 #include "Game/Char/CharConstWire.h"
 #include "Game/Item/ItemConstWire.h"
+#include "Realm/Game/Section.h"
 #include "Text/ConstItem.h"
 #include "Text/ConstSkill.h"
 
 // What the files of Content/World say: the things, people, quests and maps that there are. Each file explains its
 // keys. Texts are string ids, distances are units of the map. Nothing here changes while the realm runs.
+//
+// A module adds people and things in files of its own. PeopleMarket.txt puts one more on the quay:
+//
+//   [Engraver]
+//   Number = 401                       ; that nobody else has, nor has had. Upgrades stay below 512, things below 1000
+//   Name = 61990                       ; a string of Content/Text/en
+//   Greeting = 61991
+//   Role = Engraver                    ; what he does for players: see Services.h and Talk.h
+//   Appearance = 0x02510441
+//   Suit = 0, 5
+//   Place = 2, 90, 2900, 1500          ; map, angle, x and y
+//
+// Files of a new kind need no more than a name: for (const CSection* s : world.GetSections(u"Missions")) ...
 
 constexpr u32 ITEM_TYPE_COINS = 20;
 
@@ -31,6 +42,7 @@ struct Book {
 };
 
 struct ItemKind {
+    const CSection* section = nullptr;
     std::u16string key;
     u32 number = 0;  // by which it is kept, and known to clients
     u32 name = 0, description = 0;
@@ -64,29 +76,12 @@ struct Build {
     u32 bar[CHAR_SKILL_HOTKEYS] = {};
 };
 
-enum class Role {
-    NONE,
-    MERCHANT,
-    TRADER,
-    CRAFTER,
-    COLLECTOR,
-    TRAINER,
-    STORAGE,
-    REGISTRAR,
-    ENVOY,
-    STYLIST,
-    GUIDE,
-    HENCHMAN,
-    HERO,
-    FOE,
-    HERALD
-};
-
 struct Person {
+    const CSection* section = nullptr;
     std::u16string key;
     u32 number = 0;  // of its class
     u32 name = 0, greeting = 0;
-    Role role = Role::NONE;
+    std::u16string role;  // a service, or something else that code asks for
     u32 modelFileId = 0;  // of a beast
     u32 appearance = 0;   // of a human
     u32 suit = 0, color = 0;
@@ -106,19 +101,18 @@ struct Spawn {
     const Person* person;
     std::vector<Coord2f> route;  // where it stands; with more than one point it goes round
     f32 facing;
-};
-struct Spot {
-    Coord2f point;
-    f32 facing = 0;  // radians
+    bool isAwaited;  // it comes only when it is called, and once
 };
 struct MapInfo {
+    const CSection* section = nullptr;
     u32 id = 0;
+    u32 land = 0;
     bool isOutpost = false;
     Spot start;
-    Coord2f exit;  // who comes near it goes to the next map,
-    u32 nextMap = 0;
-    Spot entrance;       // and who comes from there stands here
-    Coord2f onWorldMap;  // where its origin lies there
+    std::optional<Coord2f> exit;  // who comes near it goes to the next map,
+    u32 nextMap = 0;              // to which one returns from here, too; MISSIONS: there is none
+    Spot entrance;                // and who comes from there stands here
+    Coord2f onWorldMap;           // where its origin lies there
     std::vector<Spawn> spawns;
     Coord2f chest;
     Stack treasure;  // none: there is no chest
@@ -171,7 +165,13 @@ struct Outfit {
 };
 
 struct World {
+    World() = default;
+    ~World();
+    World(const World&) = delete;
+    World& operator=(const World&) = delete;
+
     bool Load(const char16_t* folder);  // false, and lines in the log, when the files name what isn't there
+    std::vector<const CSection*> GetSections(std::u16string_view kind) const;  // of the files that begin with this word
 
     const Book* FindBook(std::u16string_view key) const;
     const ItemKind* FindItem(std::u16string_view key) const;
@@ -195,4 +195,13 @@ struct World {
     Outfit outfit;
     const ItemKind* coins = nullptr;
     const Person* beginners[2] = {};  // build and weapon of a new mender, and of everybody else
+    bool hasFaults = false;           // something was asked for that isn't there
+
+private:
+    struct File {
+        std::u16string name;
+        HProfile profile;
+        std::deque<CSection> sections;
+    };
+    std::deque<File> m_files;
 };

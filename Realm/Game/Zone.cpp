@@ -10,8 +10,14 @@
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Looks.h"
 
-CZone::CZone(CRealm& zoneRealm, const MapInfo& zoneMap)
-    : realm(zoneRealm), map(zoneMap), lastMs(realm.GetStepMs()), m_random(ExeTimeGetMs()) {}
+CZone::CZone(CRealm& zoneRealm, const MapInfo& zoneMap, u32 zoneHall, u32 zoneMode)
+    : realm(zoneRealm),
+      map(zoneMap),
+      ground(realm.grounds[map.land]),
+      hall(zoneHall),
+      mode(zoneMode),
+      lastMs(realm.GetStepMs()),
+      m_random(ExeTimeGetMs()) {}
 
 Agent* CZone::Find(u32 agentId) {
     const auto found = agents.find(agentId);
@@ -45,7 +51,7 @@ void CZone::Show(CGameSession& session, const Agent& agent) const {
                           .data = LooksIntroduce(session, agent),
                           .definition = agent.definition,
                           .point = {agent.point.x, agent.point.y},
-                          .plane = realm.ground.GetPlane(agent.point),
+                          .plane = ground.GetPlane(agent.point),
                           .angle = agent.angle,
 
                           .speed = agent.speed,
@@ -53,7 +59,7 @@ void CZone::Show(CGameSession& session, const Agent& agent) const {
                           .speedFactor = 1};
     if (!agent.walk.corners.empty()) {
         create.kind = agent.walk.kind;
-        create.goalPlane = realm.ground.GetPlane(agent.walk.corners.back());
+        create.goalPlane = ground.GetPlane(agent.walk.corners.back());
         create.goal[0] = agent.walk.corners.back().x;
         create.goal[1] = agent.walk.corners.back().y;
     }

@@ -11,7 +11,9 @@
 #include "Realm/Game/Texts.h"
 
 // One running copy of a map, and the agents in it. An outpost has one for everybody, any other map one for each party.
-// The valley is small: everybody sees everything. Times are seconds since the zone began.
+// The lands are small: everybody sees everything. Times are seconds since the zone began.
+
+struct Gadget;
 
 constexpr u32 TEAM_PLAYERS = 0x79616C70;  // "play"
 constexpr u32 TEAM_FOES = 0x73656F66;     // "foes"
@@ -86,6 +88,7 @@ struct Agent {
     Player* leader = nullptr;      // of a hero or a henchman
     const Build* build = nullptr;
     u32 level = 1;
+    const Gadget* gadget = nullptr;
     ItemPtr item;         // that it is, or that a person holds, or that a chest hides
     u32 ownerAgent = 0;   // for whom an item lies there
     u32 sourceAgent = 0;  // who is just dropping it
@@ -109,6 +112,7 @@ struct Agent {
     std::optional<Coord2f> flag;
 
     f32 credit = RUN_SPEED;  // how far a player's client may put him from where the realm has him
+    CStates states;
 };
 
 struct Listing {  // on the board of the party search, under the party's number
@@ -125,7 +129,7 @@ struct Party {
 
 class CZone {
 public:
-    CZone(CRealm& zoneRealm, const MapInfo& zoneMap);
+    CZone(CRealm& zoneRealm, const MapInfo& zoneMap, u32 zoneHall = 0, u32 zoneMode = 0);
 
     Agent* Find(u32 agentId);
     Agent& Add(Agent agent);    // gives it its id, and shows it to everybody
@@ -147,12 +151,15 @@ public:
 
     CRealm& realm;
     const MapInfo& map;
+    const CGround& ground;
+    const u32 hall, mode;  // as its players have them
     std::map<u32, Agent> agents;
     std::list<Party> parties;
     std::vector<Player*> observers;
     f64 now = 0;
     u32 lastMs;  // of the realm's clock, at `now`
     u32 lastEffectId = 0;
+    CStates states;
 
 private:
     u32 m_lastAgentId = 0;
@@ -173,4 +180,10 @@ MsgDefinition GameReceiveAs(void (*)(Player&, const Record&)) {
 template <auto handler>
 MsgDefinition GameReceive() {
     return GameReceiveAs<handler>(+handler);
+}
+
+// For wishes that this realm doesn't serve: GameReceive<GameDecline<CharAskTeleport>>().
+template <class Record>
+void GameDecline(Player& player, const Record&) {
+    Refuse(player, TEXT_NOT_IN_THIS_REALM);
 }

@@ -53,7 +53,7 @@ public:
         s_game = this;
         const std::string world = std::getenv("QZ_WORLD");
         if (!realm.LoadWorld(PlatPathFromNative(world).c_str(), u"") || !m_server.Listen({0x7F000001, 0})) std::abort();
-        EXPECT_TRUE(realm.ground.Load(PlatFileRead(PlatPathFromNative(std::getenv("QZ_GROUND")).c_str())));
+        EXPECT_TRUE(realm.LoadGround(PlatFileRead(PlatPathFromNative(std::getenv("QZ_GROUND")).c_str())));
         realm.motd.clear();
         realm.port = m_server.GetPort();
         char16_t address[32];

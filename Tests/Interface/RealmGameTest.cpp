@@ -7,7 +7,7 @@
 #include "Game/Item/ItemInventory.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
-#include "Interface/InGame.h"
+#include "Interface/Talking.h"
 #include "Map/MapApi.h"
 #include "Net/NetGame.h"
 #include "Realm/Game/Fight.h"
@@ -31,26 +31,41 @@ TEST_F(RealmGameDeathTest, TheCharacterArrivesWithAllItHas) {
           Shot("Arrival")});
 }
 
-// The realm's coarse ground and the client's paths must lead to the same places.
-TEST_F(RealmGameDeathTest, EverybodyStandsWhereOneCanGetTo) {
-    Play({Do([] {
-        const CGround& ground = GetRealm().ground;
-        for (const MapInfo& map : GetRealm().world.maps) {
-            std::vector<Coord2f> points = {map.exit, map.entrance.point};
-            if (map.treasure.kind) points.push_back(map.chest);
-            for (const Spawn& spawn : map.spawns)
-                points.insert(points.end(), spawn.route.begin(), spawn.route.end());
-            for (const Coord2f point : points) {
-                const std::vector<Coord2f> way = ground.FindWay(map.start.point, point);
-                const bool isReached = point == map.start.point || (!way.empty() && way.back() == point);
-                EXPECT_TRUE(ground.IsOpen(point) && isReached) << point.x << ", " << point.y;
-                EXPECT_TRUE(MapPathIsPointFree({point.x, point.y, ground.GetPlane(point)}))
-                    << point.x << ", " << point.y;
-            }
+// The realm's coarse ground and the client's paths must lead to the same places in the land of the current map.
+static void EverybodyStandsWhereOneCanGetTo() {
+    const u32 land = GetRealmPlayer().zone->map.land;
+    const CGround& ground = GetRealm().grounds[land];
+    for (const MapInfo& map : GetRealm().world.maps) {
+        if (map.land != land) continue;
+        std::vector<Coord2f> points = {map.start.point};
+        if (map.exit) points.insert(points.end(), {*map.exit, map.entrance.point});
+        if (map.treasure.kind) points.push_back(map.chest);
+        for (const Spawn& spawn : map.spawns)
+            points.insert(points.end(), spawn.route.begin(), spawn.route.end());
+        for (const Coord2f point : points) {
+            const std::vector<Coord2f> way = ground.FindWay(map.start.point, point);
+            const bool isReached = point == map.start.point || (!way.empty() && way.back() == point);
+            EXPECT_TRUE(ground.IsOpen(point) && isReached) << point.x << ", " << point.y;
+            EXPECT_TRUE(MapPathIsPointFree({point.x, point.y, ground.GetPlane(point)})) << point.x << ", " << point.y;
         }
-        EXPECT_FALSE(ground.IsOpen({8500, 3700}));  // the lake
-        EXPECT_FALSE(ground.IsOpen({6020, 5410}));  // a house
+    }
+}
+
+TEST_F(RealmGameDeathTest, EverybodyInTheValleyStandsWhereOneCanGetTo) {
+    Play({Do([] {
+        EverybodyStandsWhereOneCanGetTo();
+        EXPECT_FALSE(GetRealmPlayer().zone->ground.IsOpen({8500, 3700}));  // the lake
+        EXPECT_FALSE(GetRealmPlayer().zone->ground.IsOpen({6020, 5410}));  // a house
     })});
+}
+
+TEST_F(RealmGameDeathTest, AFerryLeadsToTheShore) {
+    constexpr u32 QUAY = 2;
+    Play({TalkTo(u"Ferryman"), Until("an answer", [] { return GetAnswers().size() == 1; }),
+          Do([] { ClickOn(GetAnswers()[0]); }),
+          Until("the quay", [] { return MissionCliGetMapId() == QUAY && CInGame::IsInGame(); }),
+          Do([] { EverybodyStandsWhereOneCanGetTo(); }), Shot("Quay"), Do([] { PressKey('M'); }), Do([] {}, 40),
+          Shot("QuayOnTheMap")});
 }
 
 TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
@@ -70,7 +85,7 @@ TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
                     const Agent& agent = *GetRealmPlayer().agent;
                     return GetRealmPlayer().partner && GetDistance(AgentGetPointXY(agent.id), agent.point) < 100;
                 }),
-          Shot("Landing"), Do([] { WalkPlace(*GetRealmPlayer().agent, GetRealmPlayer().zone->map.exit); }),
+          Shot("Landing"), Do([] { WalkPlace(*GetRealmPlayer().agent, *GetRealmPlayer().zone->map.exit); }),
           Until("the hollow", [] { return MissionCliGetMapId() == 1 && CInGame::IsInGame(); }), Do([] {
               EXPECT_EQ(GetRealmPlayer().companions.size(), 2u);
               EXPECT_TRUE(CharCliHeroFindByAgent(GetRealmPlayer().companions[0].agentId));

@@ -1,0 +1,21 @@
+#pragma once
+#include "Game/Gadget/GadgetWire.h"
+#include "Realm/Game/Zone.h"
+
+// Things in the land that can be used. A module says what they are, and places them when a zone begins or later:
+//
+//   const Gadget WINDLASS{.modelFileId = 405026, .name = TEXT_WINDLASS, .use = [](Player& player, Agent& windlass) {
+//                             player.zone->Say(GadgetMsgEvent{.agentId = windlass.id, .event = GADGET_EVENT_OPEN});
+//                         }};
+//   ...
+//   GadgetPlace(zone, WINDLASS, {1850, 4600});
+
+struct Gadget {
+    u32 modelFileId;
+    u32 name;  // string id
+    u32 flags = GADGET_SELECTABLE;
+    u32 scale = 100;                                       // percent
+    void (*use)(Player& player, Agent& gadget) = nullptr;  // he stands beside it
+};
+Agent& GadgetPlace(CZone& zone, const Gadget& gadget, Coord2f point, f32 angle = 0);  // the gadget must last
+u32 GadgetGetKind(const Gadget& gadget);                                              // by which clients know it
