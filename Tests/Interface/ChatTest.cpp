@@ -2,6 +2,7 @@
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
+#include "Game/Chat/ChatEdit.h"
 #include "Game/Chat/ChatWire.h"
 #include "Game/Chat/CommCli.h"
 #include "Game/Guild/GuildCli.h"
@@ -140,6 +141,10 @@ TEST_F(ChatDeathTest, WhispersToWhoeverIsClickedOrNamedOrSpokeLast) {
               PressKey(KEY_BACKSPACE);
               EXPECT_EQ(Send(std::u16string(200, u'a')).size(), 121u);
               EXPECT_TRUE(ReadEdit(NAME) == u"Old Tom");
+
+              PrefSetFlag(PREF_FLAG_FRIENDS_WHISPER_ONLY, true);
+              Hear(COMM_WHISPER, u"Stranger", u"psst");
+              EXPECT_TRUE(CtEditGetLastWhisperName() == std::u16string_view(u"Old Tom"));
           })});
 }
 
