@@ -7,6 +7,7 @@
 #include "Image/ImgAdjust.h"
 #include "Image/ImgAlpha.h"
 #include "Image/ImgMem.h"
+#include "Platform/PlatTime.h"
 
 // Changes of pictures. They take effect in the order of the calls, at once unless something that they touch
 // waits for its file; then they wait in one queue for all textures, so that a copy takes its source as the
@@ -14,7 +15,8 @@
 
 namespace {
 
-constexpr u32 MAX_PER_FRAME = 60;
+constexpr u32 ALWAYS_PER_FRAME = 60;
+constexpr u64 TIME_PART = 4, MOST_TIME = PLAT_COUNTER_FREQUENCY / 20;
 
 enum EModification : u32 {
     MODIFY_COPY,
@@ -37,8 +39,18 @@ struct Modification {
 
 struct Queue {
     std::vector<Modification> waiting;  // with references to their textures
+    bool isLimited = true;
     u32 appliedInFrame = 0;
-    u32 limit = MAX_PER_FRAME;
+    u64 frameStart = 0, timeUsed = 0, timeToUse = 0;
+    u32 look = 0;  // number of the last look at all that wait
+
+    // Some in each frame, and more as long as they take but a part of its time: a crowd that arrives is dressed soon.
+    bool HasTime() const { return !isLimited || appliedInFrame < ALWAYS_PER_FRAME || timeUsed < timeToUse; }
+    void BeginFrame() {
+        const u64 now = PlatTimeCounter();
+        timeToUse = std::min((now - std::exchange(frameStart, now)) / TIME_PART, MOST_TIME);
+        timeUsed = appliedInFrame = 0;
+    }
 };
 Queue& State() {
     static Queue& queue = *new Queue;
@@ -196,6 +208,13 @@ void Apply(const Modification& m) {
     }
 }
 
+void ApplyInTime(Queue* queue, const Modification& m) {
+    const u64 start = PlatTimeCounter();
+    Apply(m);
+    queue->timeUsed += PlatTimeCounter() - start;
+    ++queue->appliedInFrame;
+}
+
 // A duplicate has no picture of its own before it is made.
 bool ArePicturesThere(const Modification& m) {
     return (m.kind == MODIFY_DUPLICATE || m.dest->IsReady()) && (!m.source || m.source->IsReady());
@@ -212,11 +231,7 @@ void Submit(const Modification& m) {
     Queue& queue = State();
     const bool isFree =
         !m.dest->m_waitingWrites && !m.dest->m_waitingReads && (!m.source || !m.source->m_waitingWrites);
-    if (isFree && ArePicturesThere(m) && queue.appliedInFrame < queue.limit) {
-        ++queue.appliedInFrame;
-        Apply(m);
-        return;
-    }
+    if (isFree && ArePicturesThere(m) && queue.HasTime()) return ApplyInTime(&queue, m);
     ++m.dest->m_waitingWrites;
     m.dest->AddRef();
     if (m.source) {
@@ -238,28 +253,24 @@ void Finish(const Modification& m) {
 
 void GrTextureModificationsEndFrame() {
     Queue& queue = State();
-    queue.appliedInFrame = 0;
+    queue.BeginFrame();
     if (queue.waiting.empty()) return;
-    // Textures that an earlier modification still waits to change or to copy from.
-    std::vector<CGrTexture*> written, read;
-    const auto contains = [](const std::vector<CGrTexture*>& list, CGrTexture* texture) {
-        return std::find(list.begin(), list.end(), texture) != list.end();
-    };
+    const u32 look = ++queue.look;
     std::vector<Modification> before;
     before.swap(queue.waiting);
     for (const Modification& m : before) {
-        const bool blocked =
-            contains(written, m.dest) || contains(read, m.dest) || (m.source && contains(written, m.source));
+        // An earlier one still waits to change the textures, or to copy from them.
+        const bool blocked = m.dest->m_writtenLook == look || m.dest->m_readLook == look ||
+                             (m.source && m.source->m_writtenLook == look);
         if (!blocked && IsHopeless(m)) {
             if (m.kind == MODIFY_DUPLICATE) m.dest->m_state = CGrTexture::BROKEN;
             Finish(m);
-        } else if (!blocked && ArePicturesThere(m) && queue.appliedInFrame < queue.limit) {
-            ++queue.appliedInFrame;
-            Apply(m);
+        } else if (!blocked && ArePicturesThere(m) && queue.HasTime()) {
+            ApplyInTime(&queue, m);
             Finish(m);
         } else {
-            written.push_back(m.dest);
-            if (m.source) read.push_back(m.source);
+            m.dest->m_writtenLook = look;
+            if (m.source) m.source->m_readLook = look;
             queue.waiting.push_back(m);
         }
     }
@@ -321,5 +332,5 @@ void GrTextureFlip(HGrTexture texture, u32 flags) {
 }
 
 void GrTextureLimitModifications(bool limit) {
-    State().limit = limit ? MAX_PER_FRAME : 0xFFFFFFFF;
+    State().isLimited = limit;
 }

@@ -35,8 +35,10 @@ public:
     u32 m_format = 0;
     Coord2u m_dims;
     u32 m_levels = 0;
-    u32 m_waitingWrites = 0;        // queued modifications that will change this picture,
-    u32 m_waitingReads = 0;         // or copy from it
+    u32 m_waitingWrites = 0;  // queued modifications that will change this picture,
+    u32 m_waitingReads = 0;   // or copy from it
+    u32 m_writtenLook = 0;    // looks at the queue that found such a modification too early
+    u32 m_readLook = 0;
     bool m_postProcess = false;     // made by GrTextureCreateRenderTargetFormat
     CGrTexture* m_sheet = nullptr;  // of a handle that stands for a part of a sheet: the sheet's texture
     THashLink m_hashLink;           // in the table of shared files

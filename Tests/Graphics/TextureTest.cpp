@@ -7,6 +7,7 @@
 #include "Graphics/Recorder.h"
 #include "Graphics/TextureInternal.h"
 #include "Image/GrImage.h"
+#include "Platform/PlatTime.h"
 
 namespace {
 
@@ -93,8 +94,11 @@ TEST(Texture, DuplicatesChangeAlone) {
 }
 
 TEST(Texture, ChangesInTheOrderOfTheCalls) {
+    static constexpr PlatClock STANDING = {[] { return 0u; }, [] { return u64{0}; }, [] { return u64{0}; }};
+    PlatTimeSetClock(&STANDING);  // no frame has time for more than it has to do
     CRecorder recorder;
-    GrDeviceEndFrame({});
+    for (u32 i = 0; i < 2; ++i)
+        GrDeviceEndFrame({});
     const HGrTexture work = Make({1, 1}, 0), dest = GrTextureCreateEmpty(GR_FORMAT_ARGB8888, {64, 1}, 1, 0);
     // More than one frame takes: each copy must see the work texture as it was when it was asked for.
     std::vector<HGrTexture> sources;
@@ -119,6 +123,27 @@ TEST(Texture, ChangesInTheOrderOfTheCalls) {
         HandleClose(source);
     HandleClose(dest);
     GrDeviceEndFrame({});
+    PlatTimeSetClock(nullptr);
+}
+
+TEST(Texture, ChangesFasterWhenThereIsTime) {
+    static constinit u64 s_now = 0;
+    static constexpr PlatClock CLOCK = {[] { return 0u; }, [] { return s_now; }, [] { return u64{0}; }};
+    PlatTimeSetClock(&CLOCK);
+    CRecorder recorder;
+    for (u32 i = 0; i < 2; ++i)
+        GrDeviceEndFrame({});
+    const HGrTexture source = Make({1, 1}, 7), dest = GrTextureCreateEmpty(GR_FORMAT_ARGB8888, {1024, 1}, 1, 0);
+    for (i32 i = 0; i < 1024; ++i)
+        GrTextureCopy(dest, {i, 0}, source, 0);
+    EXPECT_EQ(Read(dest)[1023], 0u);
+    s_now += PLAT_COUNTER_FREQUENCY / 10;  // a slow frame
+    GrDeviceEndFrame({});
+    EXPECT_EQ(Read(dest)[1023], 7u);
+    HandleClose(source);
+    HandleClose(dest);
+    GrDeviceEndFrame({});
+    PlatTimeSetClock(nullptr);
 }
 
 TEST(Texture, TellsTheBackEndWhatChanged) {
