@@ -37,14 +37,14 @@
 // The whole client, as it runs without a graphics card: 1280 x 720 at the settings that it chooses itself. The times
 // are the processor's for one frame in the village, among so many people: the program's own on the main thread; behind
 // it all of the main thread, with what the driver does there, and all threads. Start is the time until the first
-// picture stands on the screen.
+// picture stands on the screen, without that for the archive, which only the very first start unpacks.
 
 namespace {
 
 constexpr char16_t EMAIL[] = u"anna@example.org", CHARACTER[] = u"Anna Of The Tarn", PASSWORD[] = u"secret7";
 constexpr u32 SETTLE_MS = 10'000, FRAMES = 200;
 
-u64 s_uploaded;
+u64 s_uploaded, s_archiveTime;
 
 template <class F>
 F* GetNext(F*, const char* name) {
@@ -79,8 +79,10 @@ void Populate(World& world, u32 people) {
         person.number = 1000 + i;
         person.color = 2 + i % 8;
         const f32 turn = static_cast<f32>(i) * 2.4f, distance = 60 * std::sqrt(static_cast<f32>(i));
-        village.spawns.push_back(
-            {&person, {{6500 + distance * std::cos(turn), 5300 + distance * std::sin(turn)}}, turn});
+        Spawn& spawn = village.spawns.emplace_back(known[i % known.size()]);
+        spawn.person = &person;
+        spawn.route = {{6500 + distance * std::cos(turn), 5300 + distance * std::sin(turn)}};
+        spawn.facing = turn;
     }
 }
 
@@ -98,7 +100,7 @@ u16 StartRealm(u32 people) {
     CServer server(&realm);
     const std::string programs = std::getenv("BENCH_PROGRAMS");
     if (!realm.LoadWorld(PlatPathFromNative(programs + "/../../../Content/World").c_str(), u"") ||
-        !realm.ground.Load(PlatFileRead(PlatPathFromNative(programs + "/Qz.ground").c_str())) ||
+        !realm.LoadGround(PlatFileRead(PlatPathFromNative(programs + "/Qz.ground").c_str())) ||
         !server.Listen({0x7F000001, 0}))
         std::_Exit(1);
     Populate(realm.world, people);
@@ -130,7 +132,9 @@ void RunClient(void (*onUpdate)(const EventInfo&, const void*)) {
     std::ranges::fill(texts, "Qz");
     InInstallInit(texts);
     DownloadSetEnabled(false);
+    const u64 beforeArchive = PlatTimeCounter();
     if (!DownloadStartup()) std::_Exit(1);
+    s_archiveTime = PlatTimeCounter() - beforeArchive;
     ParamSetFlag(PARAM_NOPATCHUI, 1);
     ParamSetFlag(PARAM_MUTE, 1);
     ParamSetString(PARAM_EMAIL, EMAIL);
@@ -214,6 +218,25 @@ std::vector<f64> Play() {
     return s_results;
 }
 
+std::vector<f64> Start() {
+    RunClient([](const EventInfo&, const void*) {
+        if (!s_results.empty() || !GrDeviceExists() || !GrPerfGetCounter(GR_COUNTER_FRAMES, GR_PERIOD_START)) return;
+        s_results = {static_cast<f64>(PlatTimeCounter() - s_archiveTime) / PLAT_COUNTER_FREQUENCY, GetUsedByAll()};
+        EventQuit();
+    });
+    return s_results;
+}
+
+void FirstPicture(benchmark::State& state, const CApart& start) {
+    std::vector<f64> results;
+    for (auto _ : state) {
+        results = start.Measure();
+        if (results.size() != 2) return state.SkipWithError("it fails");
+        state.SetIterationTime(results[0]);
+    }
+    state.SetLabel("processor time " + std::to_string(static_cast<u32>(results[1] * 1e3)) + " ms");
+}
+
 void Village(benchmark::State& state, const CApart& game) {
     std::vector<f64> results;
     for (auto _ : state) {
@@ -227,10 +250,12 @@ void Village(benchmark::State& state, const CApart& game) {
     state.SetLabel(label);
 }
 
+const CApart s_start("Start", Start);
 const CApart s_village("Village", Play<14>), s_village50("Village50", Play<50>), s_village200("Village200", Play<200>);
 
 }  // namespace
 
+BENCHMARK_CAPTURE(FirstPicture, , s_start)->Name("Start/ours")->UseManualTime()->Iterations(1);
 BENCHMARK_CAPTURE(Village, , s_village)->Name("Village14/ours")->UseManualTime()->Iterations(1);
 BENCHMARK_CAPTURE(Village, , s_village50)->Name("Village50/ours")->UseManualTime()->Iterations(1);
 BENCHMARK_CAPTURE(Village, , s_village200)->Name("Village200/ours")->UseManualTime()->Iterations(1);

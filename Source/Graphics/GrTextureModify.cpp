@@ -16,7 +16,7 @@
 namespace {
 
 constexpr u32 ALWAYS_PER_FRAME = 60;
-constexpr u64 TIME_PART = 4, MOST_TIME = PLAT_COUNTER_FREQUENCY / 20;
+constexpr u64 TIME_PART = 4, MOST_TIME = PLAT_COUNTER_FREQUENCY / 5;
 
 enum EModification : u32 {
     MODIFY_COPY,
