@@ -110,6 +110,7 @@ bool Start(CRealm& realm, CServer& server, HCmdParser options) {
 }  // namespace
 
 int main() {
+    PlatWritePrivately();
     LogSinkRegister(ToErrorOutput);
     CRealm realm;
     CServer server(&realm);

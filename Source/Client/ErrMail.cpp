@@ -9,6 +9,7 @@
 #include "Base/Str.h"
 #include "Platform/PlatNet.h"
 #include "Platform/PlatTime.h"
+#include "Platform/PlatTls.h"
 
 namespace {
 
@@ -47,6 +48,39 @@ std::string MakeMail(const ErrReport& report, const char* notes, bool withReplyA
     return mail + StuffDots(body) + "\r\n.\r\n";
 }
 
+// To the server: over TLS when it can, so that nobody else reads the report.
+class CLine {
+public:
+    explicit CLine(PlatTls* tls) : m_tls(tls) {}
+    explicit CLine(int tcp) : m_tcp(tcp) {}
+    ~CLine() {
+        if (m_tls)
+            PlatTlsClose(m_tls);
+        else
+            PlatTcpClose(m_tcp);
+    }
+    CLine(const CLine&) = delete;
+    CLine& operator=(const CLine&) = delete;
+
+    void Say(std::string_view text) const {
+        const std::span<const u8> bytes(reinterpret_cast<const u8*>(text.data()), text.size());
+        m_tls ? PlatTlsSendAll(m_tls, bytes) : PlatTcpSendAll(m_tcp, bytes);
+    }
+    bool Hear(std::string* text) const {  // appends what has come in a moment; false at the end
+        u8 buffer[1460];
+        u32 bytes = 0;
+        if (!m_tls && !PlatTcpWait(m_tcp, 100)) return true;
+        const EPlatTcp result =
+            m_tls ? PlatTlsReceiveSome(m_tls, buffer, &bytes) : PlatTcpReceiveSome(m_tcp, buffer, &bytes);
+        text->append(reinterpret_cast<const char*>(buffer), bytes);
+        return result == PLAT_TCP_DONE || (m_tls && result == PLAT_TCP_WOULD_BLOCK);
+    }
+
+private:
+    PlatTls* m_tls = nullptr;
+    int m_tcp = PLAT_TCP_NONE;
+};
+
 // The IPv4 addresses of a host; none after a while.
 std::vector<u32> Resolve(const char* host) {
     struct Answer {
@@ -77,31 +111,23 @@ struct CErrMail::Job {
     }
 
     bool Send() {
+        if (PlatTls* const tls = PlatTlsConnect(host.c_str(), port, timeoutMs / 2)) return Talk(CLine(tls));
         for (const u32 address : Resolve(host.c_str())) {
             const int tcp = PlatTcpConnect({address, port}, timeoutMs);
-            if (tcp == PLAT_TCP_NONE) continue;
-            const bool isSent = Talk(tcp);
-            PlatTcpClose(tcp);
-            return isSent;
+            if (tcp != PLAT_TCP_NONE) return Talk(CLine(tcp));
         }
         return false;
     }
 
     // What is said in answer to each reply. Other lines are passed over; the server closes when it has enough.
-    bool Talk(int tcp) {
-        const auto say = [tcp](std::string_view text) {
-            PlatTcpSendAll(tcp, {reinterpret_cast<const u8*>(text.data()), text.size()});
-        };
+    bool Talk(const CLine& line) {
+        const auto say = [&line](std::string_view text) { line.Say(text); };
         if (port != SMTP_PORT) say("\x08");
         enum { HELLO, FROM, TO, DATA, MAIL, END } state = HELLO;
         std::string_view recipients = RECIPIENTS;
         std::string received;
         while (!isCancelled) {
-            if (!PlatTcpWait(tcp, 100)) continue;
-            u8 buffer[1460];
-            u32 bytes = 0;
-            if (PlatTcpReceiveSome(tcp, buffer, &bytes) != PLAT_TCP_DONE) break;
-            received.append(reinterpret_cast<const char*>(buffer), bytes);
+            if (!line.Hear(&received)) break;
             for (std::size_t end; (end = received.find('\n')) != received.npos; received.erase(0, end + 1)) {
                 if (end < 4 || received[3] != ' ') continue;           // more lines of the same reply follow
                 if (state == END && received[0] != '2') return false;  // it has refused the mail

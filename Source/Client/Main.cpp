@@ -100,13 +100,14 @@ void SetIcon() {
 }
 
 // False: the program ends.
-bool MainStartup() {
+bool MainStartup(char** arguments) {
     OsSetCurrentDirToProgram();
     UrlSetLanguage(static_cast<i32>(OsLocaleGetLanguage()));
     for (u32 i = 0; i < ERR_TEXTS; ++i)
         ErrSetText(i, ConstTxtEmbGet(TXT_EMB_CRASH_SEND + i));
     ExeWatchdogSetFlags(EXE_WATCHDOG_HOT_KEY, 0);
     ParamParse();
+    PlatCommandLineHide(arguments, ParamGetString(PARAM_PASSWORD));
     s_logQueue = LogQueueCreate(0);
     if (ParamGetFlag(PARAM_LOG)) StartLogFile();
     if (ParamGetFlag(PARAM_EXIT)) return false;
@@ -148,8 +149,9 @@ void MainShutdown() {
 
 int main(int argc, char** argv) {
     PlatMemoryKeep();
+    PlatWritePrivately();
     if (ErrStart(argc, argv, ErrDialogShow)) return 0;
-    if (MainStartup()) {
+    if (MainStartup(argv)) {
         PlatOnEndRequest([] {  // before the start there is nothing to save
             OsWindowEndAll();
             EventQuit();

@@ -10,7 +10,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <fstream>
 #include <thread>
 #include <vector>
@@ -187,6 +189,20 @@ std::u16string PlatCommandLine() {
     return PlatFromUtf8(line);
 }
 
+void PlatCommandLineHide(char** arguments, const char16_t* secret) {
+    const std::string text = PlatToUtf8(secret);
+    for (; *arguments && !text.empty(); ++arguments)
+        if (char* const found = std::strstr(*arguments, text.c_str())) std::memset(found, '*', text.size());
+}
+
+void PlatWritePrivately() {
+    umask(077);
+}
+
+void PlatSay(const char16_t* text) {
+    std::fprintf(stderr, "%s\n", PlatToUtf8(text).c_str());
+}
+
 bool PlatProgramStart(const char16_t* path, const char16_t* arguments) {
     const std::string program = PlatPathFindNative(path);
     if (program.find('/') == program.npos) return false;  // never one that happens to be on the search path
@@ -214,8 +230,10 @@ bool PlatShortcutWrite(const char16_t* path, const PlatShortcut& shortcut) {
     const std::string native = PlatPathToNative(path);
     const std::size_t nameAt = native.rfind('/') + 1;
     const std::string name = native.substr(nameAt, native.rfind('.') - nameAt);
+    const std::string target = PlatPathToNative(shortcut.target);
     std::string text = "[Desktop Entry]\nType=Application\nCategories=Game;\nName=" + EscapeValue(name) +
-                       "\nExec=" + EscapeValue(QuoteWord(PlatPathToNative(shortcut.target))) + '\n';
+                       "\nExec=" + EscapeValue(QuoteWord(target)) +
+                       "\nStartupWMClass=" + EscapeValue(target.substr(target.rfind('/') + 1)) + '\n';
     if (*shortcut.icon) text += "Icon=" + EscapeValue(PlatPathToNative(shortcut.icon)) + '\n';
     std::string names, groups;
     for (const PlatShortcutAction& action : shortcut.actions) {

@@ -24,6 +24,9 @@ std::u16string PlatUserFolder(EPlatUserFolder folder, bool create);
 // is lost, so that no argument can turn into two.
 std::u16string PlatCommandLine();
 
+// Other users see the arguments of a program as long as it runs. This takes a secret out of them, once they were read.
+void PlatCommandLineHide(char** arguments, const char16_t* secret);
+
 // Starts a program with the arguments of such a line. It inherits nothing but the environment.
 bool PlatProgramStart(const char16_t* path, const char16_t* arguments);
 // Opens http and https addresses in the user's browser, and nothing else.
@@ -46,6 +49,12 @@ bool PlatShortcutWrite(const char16_t* path, const PlatShortcut& shortcut);
 // The desktop's own dialog for choosing a folder; returns when the user has chosen.
 enum EPlatPick : u32 { PLAT_PICK_DONE, PLAT_PICK_CANCELLED, PLAT_PICK_MISSING };
 EPlatPick PlatFolderPick(const char16_t* title, std::u16string* folder);
+
+// From now on nobody but this user can read what the program writes.
+void PlatWritePrivately();
+
+// Tells whoever has started the program from a terminal.
+void PlatSay(const char16_t* text);
 
 // Calls the procedure, on a thread of its own, when the desktop, a terminal or another program asks this one to end.
 void PlatOnEndRequest(void (*proc)());

@@ -29,9 +29,13 @@ public:
 
 private:
     void Serve() {
+        // The first to come wants to talk over TLS, which this server can't.
         int tcp;
-        if (!PlatTcpWait(m_listener, 10000) || PlatTcpAccept(m_listener, &tcp) != PLAT_TCP_DONE) return;
-        Say(tcp, "220-welcome\r\n220 here\r\n");
+        for (const bool isWelcome : {false, true}) {
+            if (!PlatTcpWait(m_listener, 10000) || PlatTcpAccept(m_listener, &tcp) != PLAT_TCP_DONE) return;
+            Say(tcp, "220-welcome\r\n220 here\r\n");
+            if (!isWelcome) PlatTcpClose(tcp);
+        }
         bool isMail = false;
         std::size_t at = 0;
         for (u8 buffer[4096]; PlatTcpWait(tcp, 10000);) {

@@ -113,7 +113,7 @@ TEST_F(PlatShellTest, ShortcutsAreDesktopEntries) {
     ASSERT_TRUE(PlatShortcutWrite(Path("Play.desktop").c_str(), {u"C:\\opt\\My $game", u"/opt/game.png", actions}));
     EXPECT_EQ(Read(m_home / "Play.desktop"),
               "[Desktop Entry]\nType=Application\nCategories=Game;\nName=Play\n"
-              "Exec=\"/opt/My \\\\$game\"\nIcon=/opt/game.png\nActions=Action0;Action1;\n"
+              "Exec=\"/opt/My \\\\$game\"\nStartupWMClass=My $game\nIcon=/opt/game.png\nActions=Action0;Action1;\n"
               "\n[Desktop Action Action0]\nName=Web Site\nExec=xdg-open \"https://example.com/?a=1%%\"\n"
               "\n[Desktop Action Action1]\nName=Fix\nExec=\"/opt/fix\" \"-a\" \"5\"\n");
     EXPECT_FALSE(PlatShortcutWrite(Path("none/x.desktop").c_str(), {u"/opt/x"}));
