@@ -276,6 +276,7 @@ void FinishReport(Work* work, bool hasMemory) {
     StrCopy(report.replyAddress, s_replyAddress, sizeof report.replyAddress);
     for (u32 i = 0; i < ERR_TEXTS; ++i)
         StrCopy(report.texts[i], s_texts[i], sizeof report.texts[i]);
+    PlatWindowsStop();
     PlatRerun(SHOW_REPORT, &report, sizeof report);
 }
 

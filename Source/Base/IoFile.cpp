@@ -146,7 +146,8 @@ bool NtFileOnTransfer(CNtConn* conn, NtOp* ntOp, u32 bytes) {
     CNtFileOp* op = static_cast<CNtFileOp*>(ntOp);
     if (bytes != op->m_bytes) {
         if (!file->sectorSizeMask || op->m_isWrite) {
-            LogMsg(LOG_ERROR, "'%s' ended at byte %u of %u", file->path, bytes, op->m_bytes);
+            LogMsg(LOG_ERROR, "'%s' ended at byte %u of %u: %s", file->path, bytes, op->m_bytes,
+                   op->m_error ? PlatErrorText(op->m_error) : "there is no more");
             ExeFatalMessage("Disk %s failed", op->m_isWrite ? "write" : "read");
         }
         std::memset(static_cast<u8*>(op->m_buffer) + bytes, 0, op->m_bytes - bytes);

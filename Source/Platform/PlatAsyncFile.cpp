@@ -44,7 +44,7 @@ static void Destroy(PlatAsyncFile* file) {
     delete file;
 }
 
-static u32 Move(int file, const PlatTransfer& transfer) {
+static u32 Move(int file, PlatTransfer& transfer) {
     u32 moved = 0;
     while (moved < transfer.m_bytes) {
         u8* data = static_cast<u8*>(transfer.m_buffer) + moved;
@@ -53,6 +53,7 @@ static u32 Move(int file, const PlatTransfer& transfer) {
         const ssize_t result =
             transfer.m_isWrite ? pwrite(file, data, bytes, offset) : pread(file, data, bytes, offset);
         if (result < 0 && errno == EINTR) continue;
+        if (result < 0) transfer.m_error = PlatErrorFromErrno(errno);
         if (result <= 0) break;
         moved += static_cast<u32>(result);
     }

@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "Platform/PlatBase.h"
+#include "Platform/PlatMessage.h"
 #include "Platform/PlatTime.h"
 #include "Platform/PlatWindowInternal.h"
 
@@ -50,8 +51,9 @@ SDL_Cursor* s_cursor = nullptr;
 std::vector<SDL_FingerID> s_fingers;  // by their number
 std::atomic<u32> s_windowCount{0};
 std::atomic<bool> s_isDisplayLost{false};  // SDL would wait for its answers for ever
-std::vector<u32> s_icon;                   // a square
-Coord2i s_offscreenSize{1024, 768};        // of the display that stands in for a missing one
+std::atomic<bool> s_isStopped{false};
+std::vector<u32> s_icon;             // a square
+Coord2i s_offscreenSize{1024, 768};  // of the display that stands in for a missing one
 
 // So would the libraries, when the program has come to its end. Registered first, this runs last.
 [[maybe_unused]] const int s_onExit = on_exit(
@@ -60,10 +62,15 @@ Coord2i s_offscreenSize{1024, 768};        // of the display that stands in for 
     },
     nullptr);
 
+void WaitIfStopped() {
+    while (s_isStopped)
+        PlatSleep(1000);
+}
+
 bool OpenDisplay() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-    SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,offscreen");
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,offscreen", SDL_HINT_OVERRIDE);  // also of the environment
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // an OpenGL of its own would get in the way of ours
     SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
@@ -289,7 +296,12 @@ void CollectMessages() {
 
 }  // namespace
 
+void PlatWindowsStop() {
+    s_isStopped = true;
+}
+
 PlatWindow* PlatWindowCreate(const PlatWindowParams& params) {
+    WaitIfStopped();
     const bool isFirst = s_windows.empty();
     if (!OpenDisplay()) return nullptr;
     if (params.needsDisplay && !HasDisplay()) {
@@ -380,6 +392,7 @@ SDL_Window* PlatWindowGetSdl(PlatWindow* window) {
 // ---- Messages ----
 
 bool PlatWindowPump(bool wait, bool* quit) {
+    WaitIfStopped();
     *quit = false;
     while (s_messages.empty()) {
         if (s_windows.empty()) return false;
@@ -416,6 +429,9 @@ void PlatWindowPostComposition(PlatWindow* window, PlatComposition composition) 
 void PlatWindowPostQuit() {
     PlatWindowPost(nullptr, PLAT_MSG_QUIT, 0, 0);
 }
+void PlatWindowTakeBackQuit() {
+    std::erase_if(s_messages, [](const Message& message) { return message.message == PLAT_MSG_QUIT; });
+}
 
 i64 PlatWindowDefault(PlatWindow* window, u32 message, u64, i64) {
     if (message == PLAT_MSG_CLOSE) PlatWindowDestroy(window);
@@ -430,6 +446,7 @@ void PlatWindowSetTimer(PlatWindow* window, u32 periodMs) {
 // ---- Looks ----
 
 void PlatWindowShow(PlatWindow* window, bool isShown) {
+    WaitIfStopped();
     if (!isShown) {
         SDL_HideWindow(window->sdl);
         return;

@@ -97,6 +97,7 @@ bool PlatWindowPump(bool wait, bool* quit);
 i64 PlatWindowSend(PlatWindow* window, u32 message, u64 wParam, i64 lParam);  // calls the procedure at once
 void PlatWindowPost(PlatWindow* window, u32 message, u64 wParam, i64 lParam);
 void PlatWindowPostQuit();
+void PlatWindowTakeBackQuit();  // for windows that come after the one with which everything should have ended
 i64 PlatWindowDefault(PlatWindow* window, u32 message, u64 wParam, i64 lParam);  // CLOSE destroys the window
 void PlatWindowSetTimer(PlatWindow* window, u32 periodMs);                       // one timer a window; 0 stops it
 

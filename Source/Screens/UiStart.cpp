@@ -14,6 +14,7 @@
 #include "Model/MdlApi.h"
 #include "Net/NetCli.h"
 #include "Net/NetLogin.h"
+#include "Platform/PlatWindow.h"
 #include "Screens/UiContext.h"
 #include "Screens/UiRoot.h"
 #include "Screens/UiStartInternal.h"
@@ -155,6 +156,7 @@ bool UiInitialize(const LoginBlock& login) {
     HGrDevice device;
     if (!UiDeviceCreate(&device, login.safeVideoMode)) {
         constexpr u32 URL_NO_3D = 1;
+        PlatWindowTakeBackQuit();  // of the device that has failed
         AlertShow(ConstTxtEmbGet(TXT_EMB_NO_3D), URL_NO_3D);
         HandleCloseSafe(device);
         EventQuit();

@@ -67,3 +67,20 @@ TEST_F(Program, BecomesTheVersionThatTheServerWants) {
         kill(process, SIGTERM);
     EXPECT_TRUE(WaitUntil([this] { return Find().empty(); }));
 }
+
+TEST_F(Program, SaysThatItNeedsADriver) {
+    CTestArchive(m_folder.In("Qz.snapshot")).Write(FILE_COMPOSITE_DATA, 0, NO_RACES);
+    const CXServer screen;
+    constexpr const char* DRIVERS[][2] = {{"__EGL_VENDOR_LIBRARY_FILENAMES", "/dev/null"},  // none
+                                          {"MESA_GLES_VERSION_OVERRIDE", "2.0"}};           // an old one
+    for (const auto& [name, value] : DRIVERS) {
+        setenv(name, value, 1);
+        const pid_t process = Start({"-nodownload", "-windowed"});
+        const auto isToldSo = [] { return !std::system("xdotool search --name '^Ostrevale$' >/dev/null"); };
+        EXPECT_TRUE(WaitUntil(isToldSo)) << name;
+        usleep(500'000);
+        EXPECT_TRUE(isToldSo()) << "until the player has read it";
+        EXPECT_EQ(End(process), 0);
+        unsetenv(name);
+    }
+}

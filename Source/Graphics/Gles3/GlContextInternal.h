@@ -124,6 +124,7 @@ public:
     }
 
 private:
+    EGLContext MakeContext() const;
     bool MakeSurface();
     void DropSurface();
     void DropDevice();  // with everything that it holds; the next record that draws makes a new one

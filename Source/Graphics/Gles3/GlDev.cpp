@@ -20,6 +20,12 @@ u32 CGlContext::Create(u32 adapter) {
         return DDI_RESULT_NO_API;
     }
     if (!PlatGlChooseConfig(m_display, m_window->GetHandle(), &m_config)) return DDI_RESULT_NO_DEVICE;
+    const EGLContext probe = MakeContext();
+    if (probe == EGL_NO_CONTEXT) {
+        LogMsg(LOG_ERROR, "The driver has no OpenGL ES 3: 0x%04x", static_cast<u32>(eglGetError()));
+        return DDI_RESULT_NO_API;
+    }
+    eglDestroyContext(m_display, probe);
     m_caps = GL_ADAPTER_FLAGS;
     m_depthFromMinusOne = true;
     m_maxBones = 67;
@@ -35,14 +41,16 @@ u32 CGlContext::CheckDevice() {
     return m_surface != EGL_NO_SURFACE || MakeSurface() ? DDI_RESULT_OK : DDI_RESULT_NO_DEVICE;
 }
 
+EGLContext CGlContext::MakeContext() const {
+    const EGLint version[] = {EGL_CONTEXT_CLIENT_VERSION, 3, EGL_NONE};
+    eglBindAPI(EGL_OPENGL_ES_API);
+    return eglCreateContext(m_display, m_config, EGL_NO_CONTEXT, version);
+}
+
 bool CGlContext::MakeSurface() {
     if (!m_window || !m_config) return false;
     const bool isNew = m_eglContext == EGL_NO_CONTEXT;
-    if (isNew) {
-        const EGLint version[] = {EGL_CONTEXT_CLIENT_VERSION, 3, EGL_NONE};
-        eglBindAPI(EGL_OPENGL_ES_API);
-        m_eglContext = eglCreateContext(m_display, m_config, EGL_NO_CONTEXT, version);
-    }
+    if (isNew) m_eglContext = MakeContext();
     m_surface = PlatGlCreateSurface(m_display, m_config, m_window->GetHandle());
     if (m_surface == EGL_NO_SURFACE || !eglMakeCurrent(m_display, m_surface, m_surface, m_eglContext)) {
         LogMsgThrottled(LOG_ERROR, __FILE__, __LINE__, "No surface to draw on: 0x%04x",
