@@ -118,6 +118,7 @@ int main(int count, char** arguments) {
     }
     for (const u32 fileId : without)
         files.erase(fileId);
+    PackManifests(&files);
 
     // The old archive stays until the new one is whole; a client that runs keeps it.
     const fs::path temporary = archive.string() + ".new";

@@ -53,6 +53,7 @@ PackData PackProfile(const std::u16string& text);                        // as t
 void PackTexts();
 void PackForms();
 void PackSettings();
+void PackManifests(PackFiles* files);  // of all the others
 void PackLicence();
 void PackEffects();
 void PackModels();

@@ -8,8 +8,10 @@
 #include "Base/Instance.h"
 #include "Base/Prop.h"
 #include "Download/DnArchive.h"
+#include "Download/DnManifest.h"
 #include "Download/DnTrack.h"
 #include "Net/FileCli/FileCli.h"
+#include "Platform/PlatShell.h"
 #include "Setup/OsPatch.h"
 #include "Text/ConstFile.h"
 
@@ -121,6 +123,7 @@ bool DownloadStartup() {
     if (isAlone) {
         isAlone = OsAcquireInstanceMutex(DN_TITLE, &timedOut) == INSTANCE_FIRST;
         if (timedOut) DownloadShowError(DnText(TXT_EMB_ALREADY_RUNNING));
+        if (!isAlone && !timedOut) PlatSay(u"Ostrevale is running already. Its window has come to the front.");
     }
     return DownloadArchiveOpen(isAlone) && isAlone;
 }
@@ -166,15 +169,20 @@ void DownloadCancelAll() {
     Cancel(s_extraRecords);
 }
 
+static void RequestManifest(EDnManifest manifest, u32 flags) {
+    DownloadRequest(ConstManifestGet(manifest), flags);
+    DownloadRequest(DnManifestRead(manifest), flags);
+}
+
 void DownloadQueueBackgroundManifests() {
     Cancel(s_extraRecords);
-    DownloadRequest(ConstManifestGet(1), DOWNLOAD_FLAG_CANCELABLE_EXTRA);
-    DownloadRequest(ConstManifestGet(2), DOWNLOAD_FLAG_CANCELABLE_EXTRA | DOWNLOAD_FLAG_LOW_PRIORITY);
+    RequestManifest(DN_MANIFEST_GAME, DOWNLOAD_FLAG_CANCELABLE_EXTRA);
+    RequestManifest(DN_MANIFEST_LATE, DOWNLOAD_FLAG_CANCELABLE_EXTRA | DOWNLOAD_FLAG_LOW_PRIORITY);
 }
 
 void DownloadQueueManifestOne() {
     Cancel(s_extraRecords);
-    DownloadRequest(ConstManifestGet(1), 0);
+    RequestManifest(DN_MANIFEST_GAME, 0);
 }
 
 void DownloadSetMode(u32 mode) {

@@ -18,6 +18,7 @@ constexpr u32 TRY_AGAIN_MS = 500;
 HArchive s_archive;
 HArchive s_snapshot;
 i32 s_archiveRefCount = 0;
+bool s_isDeletedAtEnd = false;
 
 // ---- The window that tells of a repair ----
 
@@ -90,6 +91,14 @@ void DownloadArchiveRelease() {
     }
     if (s_snapshot) HandleClose(s_snapshot);
     s_archive = s_snapshot = {};
+    if (!s_isDeletedAtEnd) return;
+    char16_t path[PATH_CHARS];
+    GetPath(path, u".dat");
+    PathDeleteFile(path);
+}
+
+void DownloadArchiveDeleteAtEnd() {
+    s_isDeletedAtEnd = true;
 }
 
 void DownloadArchiveSetAutoWrite(bool on) {

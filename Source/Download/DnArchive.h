@@ -6,6 +6,7 @@
 
 bool DownloadArchiveOpen(bool open);  // counts a user in any case. False when it can't be opened; the user was told
 void DownloadArchiveRelease();
+void DownloadArchiveDeleteAtEnd();  // an installer needs none beside itself
 
 // Off: changes wait in memory for the next call, which writes them whatever it asks for.
 void DownloadArchiveSetAutoWrite(bool on);

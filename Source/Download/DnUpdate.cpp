@@ -5,6 +5,7 @@
 #include "Download/DnApi.h"
 #include "Download/DnArchive.h"
 #include "Download/DnBloat.h"
+#include "Download/DnManifest.h"
 #include "Download/DnTrack.h"
 #include "Event/Event.h"
 #include "Platform/PlatFile.h"
@@ -25,6 +26,7 @@ struct Update {
     EDownloadState state;
     bool image;  // only bring the files up to date
     u32 task;
+    bool hasLists;  // of the files that belong to the game
 };
 Update s_update;
 
@@ -34,14 +36,28 @@ void Start(bool image, bool fqdn) {
     g_fcHooks = {DnBloatIsForClient, DnBloatProcess};
     FcStart(DownloadArchiveGetInterface(), DownloadArchiveGetSnapshotInterface(), fqdn);
     DownloadSetMode(DOWNLOAD_MODE_FAST);
-    s_update = {DOWNLOAD_STATE_QUERY, image, 0};
+    s_update = {DOWNLOAD_STATE_QUERY, image, 0, false};
     // A played back run doesn't wait for files: it has them. But the recorded one may have.
     if (EventContextIsPlayback()) FcRequestFiles(ConstManifestGet(0), PRIORITY_HIGH);
 }
 
+// First what the program knows that it needs, with the lists of all else; then what they name for the start.
 void RequestManifest() {
+    std::vector<u32> fileIds(ConstManifestGet(0).begin(), ConstManifestGet(0).end());
+    fileIds.push_back(FILE_MANIFESTS);
     s_update.state = DOWNLOAD_STATE_MANIFEST;
-    s_update.task = FcRequestFiles(ConstManifestGet(0), PRIORITY_HIGH);
+    s_update.hasLists = false;
+    s_update.task = FcRequestFiles(fileIds, PRIORITY_HIGH);
+}
+
+// False when everything for the start is there.
+bool RequestListedFiles() {
+    if (std::exchange(s_update.hasLists, true)) return false;
+    const std::vector<u32> fileIds = DnManifestRead(DN_MANIFEST_START);
+    if (fileIds.empty()) return false;
+    ITrackBegin(false, false);
+    s_update.task = FcRequestFiles(fileIds, PRIORITY_HIGH);
+    return true;
 }
 
 void RequestProgram() {
@@ -100,7 +116,10 @@ EDownloadState DownloadHeadlessPoll() {
     const EFileCliState task = FcTaskGetState(s_update.task);
     if (task < FILECLI_STATE_DONE) return state;
     if (task > FILECLI_STATE_DONE) return state = DOWNLOAD_STATE_FAILED;
-    if (state == DOWNLOAD_STATE_MANIFEST) return state = DOWNLOAD_STATE_DONE;
+    if (state == DOWNLOAD_STATE_MANIFEST) {
+        if (!RequestListedFiles()) state = DOWNLOAD_STATE_DONE;
+        return state;
+    }
     return state = Patch(ReadNewProgram()) ? DOWNLOAD_STATE_RELAUNCH : DOWNLOAD_STATE_FAILED;
 }
 
@@ -135,6 +154,7 @@ private:
 
     void OpenWindow() {
         s_dlg = m_installMode ? DnSplashCreateInstall(m_folder) : DnSplashCreateUpdate();
+        if (!s_dlg->IsOpen()) PlatSay(u"Ostrevale needs a screen: a desktop with X11, or with Wayland and Xwayland.");
         ITrackBegin(false, false);
     }
 
@@ -175,7 +195,7 @@ private:
                 break;
             case PHASE_MANIFEST:
                 m_client = FcTaskGetState(s_update.task);
-                if (m_client == FILECLI_STATE_DONE) m_phase = PHASE_DONE;
+                if (m_client == FILECLI_STATE_DONE && !RequestListedFiles()) m_phase = PHASE_DONE;
                 break;
             default:
                 break;
@@ -216,6 +236,7 @@ bool DownloadStartWithWindow(bool installMode, bool image, bool updateOrRepair, 
     Start(image, fqdn);
     if (EventContextIsPlayback()) return true;
     if (DownloadArchiveGetSnapshotInterface()) installMode = false;
+    if (installMode) DownloadArchiveDeleteAtEnd();
     if (installMode && !InInstallRequireAdmin()) return false;
     const bool mayStart = CUpdateLoop(installMode, updateOrRepair).Run();
     if (!mayStart) DownloadCloseWindow();

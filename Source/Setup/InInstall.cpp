@@ -6,9 +6,11 @@
 #include "Base/OsStore.h"
 #include "Base/Path.h"
 #include "Base/Prop.h"
+#include "Platform/PlatBase.h"
 #include "Platform/PlatFile.h"
 #include "Platform/PlatShell.h"
 #include "Setup/Alert.h"
+#include "Setup/InFolder.h"
 #include "Setup/OsPatch.h"
 #include "Setup/SetupArt.h"
 
@@ -151,11 +153,14 @@ void InInstallSetChapter(u32 chapter) {
 }
 
 bool InInstallRequireAdmin() {
-    char16_t probe[PATH_CHARS];
+    char16_t probe[PATH_CHARS], folder[PATH_CHARS], text[1024];
     PathGetProgramFile(probe, PATH_CHARS);
+    PathGetDir(folder, probe, PATH_CHARS);
     StrAppend(probe, u".probe", PATH_CHARS);
     if (PlatFileReplace(probe, {}, false) && PathDeleteFile(probe)) return true;
-    AlertMessage(InStrGet(IN_STR_NAME), InStrGet(IN_STR_NO_FOLDER));
+    StrPrintf(text, u"%s\n\n%s: %s", InStrGet(IN_STR_NO_FOLDER), InFolderToText(folder).c_str(),
+              PlatErrorText(PlatLastError()));
+    AlertMessage(InStrGet(IN_STR_NAME), text);
     return false;
 }
 
