@@ -11,6 +11,8 @@ static EDnManifest GetManifest(u32 fileId) {
         {ConstFileText(1, 0), DN_MANIFEST_LATE},
         {FILE_GLYPHS, DN_MANIFEST_START},
         {FILE_MAP, DN_MANIFEST_GAME},
+        {FILE_MODEL_TEXTURES, DN_MANIFEST_START},  // also of the rocks behind the login
+        {FILE_SOUNDS, DN_MANIFEST_GAME},
         {FILE_PREGAME_TEXTURES, DN_MANIFEST_START},
         {FILE_BOOK_PICTURES, DN_MANIFEST_LATE},
         {FILE_SKILL_ICONS, DN_MANIFEST_GAME},
