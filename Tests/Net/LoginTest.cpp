@@ -31,7 +31,7 @@ NetLogin LogIn(CTestClient& client, const char16_t* name = ANNA, const char16_t*
 }
 
 NetGameConnected EnterGame(CTestClient& client, NetGameGranted* granted) {
-    client.Do([] { NetGameClientGameRequest({.kind = NET_GAME_BY_MAP, .mapId = 1}); });
+    client.Do([] { NetGameClientGameRequest({.kind = NET_GAME_RETURN_POINT}); });
     *granted = client.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED);
     EXPECT_EQ(granted->result, u32{NET_SUCCESS});
     client.Do([&] { GcConnect(granted->server, {reinterpret_cast<const u8*>(&granted->key), sizeof granted->key}); });
@@ -84,7 +84,7 @@ TEST(Login, LeadsIntoTheGame) {
 
         NetGameGranted granted;
         EXPECT_EQ(EnterGame(client, &granted).result, u32{NET_SUCCESS});
-        EXPECT_EQ(granted.mapId, 1u);
+        EXPECT_EQ(granted.mapId, 0u);
         client.Do([] { EXPECT_EQ(NetGameClientGetTerritory(), TERRITORY_AMERICA); });
 
         // Ping and traffic are known after a while.
@@ -192,7 +192,7 @@ TEST(Login, OutlivesItsConnection) {
         });
         granted = client.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED);
         EXPECT_EQ(granted.result, u32{NET_SUCCESS});
-        EXPECT_EQ(granted.mapId, 1u);
+        EXPECT_EQ(granted.mapId, 0u);
     }()));
 }
 
@@ -462,7 +462,7 @@ void GoOn(const EventInfo&, const void* payload) {
         case NET_EVENT_LOGIN:
             return NetGameClientCharacterPlay(HEROINE);
         case NET_EVENT_CHARACTER_PLAYED:
-            return NetGameClientGameRequest({.kind = NET_GAME_BY_MAP, .mapId = 1});
+            return NetGameClientGameRequest({.kind = NET_GAME_RETURN_POINT});
         case NET_EVENT_GAME_GRANTED: {
             const NetGameGranted& granted = *static_cast<const NetGameGranted*>(message.Data());
             return GcConnect(granted.server, {reinterpret_cast<const u8*>(&granted.key), sizeof granted.key});

@@ -133,7 +133,7 @@ TEST(Relay, LearnsNothing) {
         CTestClient client;
         EXPECT_EQ(LogIn(client), u32{NET_SUCCESS});
         client.Do([] { NetGameClientCharacterPlay(u"Anna Of The Tarn"); });
-        client.Do([] { NetGameClientGameRequest({.kind = NET_GAME_BY_MAP, .mapId = 1}); });
+        client.Do([] { NetGameClientGameRequest({.kind = NET_GAME_RETURN_POINT}); });
         const NetGameGranted granted = client.Wait<NetGameGranted>(NET_EVENT_GAME_GRANTED);
         client.Do([&] { GcConnect(granted.server, BytesOf(granted.key)); });
         EXPECT_EQ(client.Wait<NetGameConnected>(NET_EVENT_GAME_CONNECTED).result, u32{NET_SUCCESS});
