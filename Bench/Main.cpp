@@ -66,15 +66,7 @@ private:
         const f64 time = run.run_name.time_type == "manual_time" ? run.GetAdjustedRealTime() : run.GetAdjustedCPUTime();
         return time * 1e9 / benchmark::GetTimeUnitMultiplier(run.time_unit);
     }
-    static std::string GetNote(const Run& run) {
-        std::string note = run.report_label.empty() ? "" : "  " + run.report_label;
-        for (const auto& [name, counter] : run.counters) {
-            char text[80];
-            std::snprintf(text, sizeof text, "  %.0f %s", counter.value, name.c_str());
-            note += text;
-        }
-        return note;
-    }
+    static std::string GetNote(const Run& run) { return run.report_label.empty() ? "" : "  " + run.report_label; }
     void PrintAlone() {
         if (!m_hasPeer)
             std::printf("%-32s %s%s\n", m_ours.work.c_str(), ToText(m_ours.ns).c_str(), m_ours.note.c_str());

@@ -218,6 +218,7 @@ HGrModel GrModelClone(HGrModel model) {
     clone->m_visible = source->m_visible;
     clone->m_tag = source->m_tag;
     clone->m_mode = source->m_mode;
+    clone->m_isJoinable = source->m_isJoinable;
     if (source->m_frustum) clone->SetFrustum(source->m_frustum);
     if ((clone->m_lightZone = source->m_lightZone)) clone->m_lightZone->AddRef();
     clone->m_worldToCombined.Assign(source->m_worldToCombined.Span());
@@ -306,6 +307,9 @@ void GrModelSetTag(HGrModel model, u32 tag) {
 }
 void GrModelSetMode(HGrModel model, u32 mode) {
     GrModelFromHandle(model)->m_mode = mode;
+}
+void GrModelSetJoinable(HGrModel model) {
+    GrModelFromHandle(model)->m_isJoinable = true;
 }
 
 // ---- Place ----

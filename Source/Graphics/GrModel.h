@@ -47,6 +47,9 @@ enum EGrModelMode : u32 {  // what the model belongs to
     GR_MODEL_GROUND_COVER = 8,
 };
 void GrModelSetMode(HGrModel model, u32 mode);
+// Its vertices have texture coordinates that texture transform 0 moves, and nothing else. Such models that are drawn one
+// after the other with the same texture become one draw.
+void GrModelSetJoinable(HGrModel model);
 
 // ---- Place: copies from the transform stacks into numbered slots of the model ----
 void GrModelSetTransform(HGrModel model, u32 index);

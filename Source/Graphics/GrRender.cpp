@@ -118,6 +118,36 @@ void OrderGroup(std::span<GrSortKey> order, u32 sort) {
     }
 }
 
+// ---- Small models that follow each other ----
+
+bool CanJoin(const Entry& a, const Entry& b) {
+    if (!a.model->m_isJoinable || !b.model->m_isJoinable || a.model->m_frustum != b.model->m_frustum) return false;
+    const GrSubmodel &x = a.model->m_submodel[0], &y = b.model->m_submodel[0];
+    return x.color == y.color && x.material->m_draw.shader == y.material->m_draw.shader &&
+           std::ranges::equal(x.material->GetTextureIds(), y.material->GetTextureIds());
+}
+
+// Answers what is left of the order.
+std::span<GrSortKey> JoinEntries(CGrQueue& queue, std::span<GrSortKey> order) {
+    static TArray<CGrModel*> s_models;
+    const auto get = [&](std::size_t i) -> const Entry& { return s_entries[static_cast<u32>(order[i])]; };
+    std::size_t count = 0;
+    for (std::size_t first = 0, end; first < order.size(); first = end) {
+        s_models.Truncate(0);
+        for (end = first; end < order.size() && (end == first || CanJoin(get(first), get(end))); ++end)
+            s_models.Add(get(end).model);
+        order[count++] = order[first];
+        if (end - first == 1) continue;
+        Entry entry = get(first);
+        entry.model = GrModelJoin(s_models.Span());
+        queue.KeepModel(entry.model);
+        entry.model->Release();
+        order[count - 1] = s_entries.Count();
+        s_entries.Add(entry);
+    }
+    return order.first(count);
+}
+
 // ---- Records ----
 
 constexpr u32 MAX_DRAW_BYTES = sizeof(DdiCmdSetShader) + sizeof(DdiCmdSetMaterial) + sizeof(DdiCmdDrawGeoset);
@@ -255,7 +285,10 @@ u32 GrRenderModels(CGrDevice* device, std::span<CGrModel* const> models, u32 fla
     u32 triangles = 0;
     for (u32 sort = 0, first = 0; sort < GR_SORTS; first += groupCounts[sort++]) {
         std::span<GrSortKey> order = s_order.Span().subspan(first, groupCounts[sort]);
-        if (!(flags & GR_RENDER_KEEP_ORDER)) OrderGroup(order, sort);
+        if (!(flags & GR_RENDER_KEEP_ORDER)) {
+            OrderGroup(order, sort);
+            if (sort == GR_SORT_TRANSLUCENT) order = JoinEntries(queue, order);
+        }
         while (!order.empty()) {
             const std::size_t count = AssignLights(queue, order);
             triangles += WriteBatch(queue, order.first(count));

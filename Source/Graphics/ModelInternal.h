@@ -59,6 +59,7 @@ public:
     bool m_visible = true;
     bool m_boundsChanged = true;
     bool m_hasDynamic = false;  // whose bounds change by themselves
+    bool m_isJoinable = false;
     u32 m_queueStamp = 0;       // of the run that keeps it
     u32 m_renderRefCount = 0;   // runs that keep it
     GrFrustum* m_frustum = nullptr;
@@ -84,5 +85,7 @@ private:
 };
 
 CGrModel* GrModelFromHandle(HGrModel model);
+// What several joinable models draw, in their order, as the first of them looks.
+CGrModel* GrModelJoin(std::span<CGrModel* const> models);
 CGrGeometry* GrModelGetSubmodelGeometry(HGrModel model, u32 submodel);
 std::span<const GrMatrix> GrModelGetSubmodelTransforms(HGrModel model, u32 submodel);  // as GetGroupMatrices

@@ -18,7 +18,7 @@ namespace {
 constexpr i32 FADE_TICKS = 150000;
 constexpr f32 CAMERA_SLOPE = 0.9659258f;  // the cosine of 15 degrees
 constexpr f32 CAMERA_HEIGHT = 129.4f;     // above what it looks at
-constexpr f32 CELL_MARGIN = 0.006f;       // that isn't shown, so that no neighbour shines in
+constexpr f32 CELL_MARGIN = 1.536f;       // pixels that aren't shown, so that no neighbour shines in
 
 // The sides that a model can be seen from, as ImpostorChooseAngle numbers them.
 constexpr Coord2f SIDES[] = {{0.892399f, -0.369644f},  {0.369644f, -0.892399f}, {-0.369644f, -0.892399f},
@@ -121,9 +121,7 @@ HGrModel ImpostorCreateQuad(const ImpostorTargetSet& set) {
     const CModelSkeleton& skeleton = *set.key.skeleton;
     const MdlExtents& extents = skeleton.m_extents[0];
     const f32 scale = skeleton.m_impostorSize * CAMERA_SLOPE / set.depth;
-    const auto getShown = [](u32 pixels) {
-        return 1 - 2 * CELL_MARGIN * IMPOSTOR_SHEET_SIDE / static_cast<f32>(pixels);
-    };
+    const auto getShown = [](u32 pixels) { return 1 - 2 * CELL_MARGIN / static_cast<f32>(pixels); };
     const f32 shownWidth = scale * getShown(set.cellDims.x), shownHeight = scale * getShown(set.cellDims.y);
     const f32 left = set.window.left * shownWidth, right = set.window.right * shownWidth;
     const f32 middle = -(extents.top + extents.bottom) / 2, half = set.window.Height() * shownHeight / 2;
@@ -141,6 +139,7 @@ HGrModel ImpostorCreateQuad(const ImpostorTargetSet& set) {
     const HGrModel quad = GrModelCreate(1, &geoset, &placeholder);
     HandleClose(geoset);
     GrModelSetMode(quad, GR_MODEL_IMPOSTOR);
+    GrModelSetJoinable(quad);
     GrModelSetTag(quad, ExtractArchiveFileId(skeleton.m_name.c_str()) | 0xC0000000);
     return quad;
 }
@@ -162,8 +161,9 @@ void ShowPicture(Impostor* impostor, const ImpostorTarget& target) {
     const Rect4f& cell = target.cell;
     GrTransformPush(GR_TRANSFORM_TEXTURE);
     GrTransformLoadIdentity(GR_TRANSFORM_TEXTURE);
-    GrTransformTranslate(GR_TRANSFORM_TEXTURE, {cell.left + CELL_MARGIN, 1 - (cell.bottom + CELL_MARGIN), 0});
-    GrTransformScale3(GR_TRANSFORM_TEXTURE, {cell.Width() - 2 * CELL_MARGIN, -(cell.Height() - 2 * CELL_MARGIN), 1});
+    const Coord2f margin = {CELL_MARGIN / IMPOSTOR_SHEET.x, CELL_MARGIN / IMPOSTOR_SHEET.y};
+    GrTransformTranslate(GR_TRANSFORM_TEXTURE, {cell.left + margin.x, 1 - (cell.bottom + margin.y), 0});
+    GrTransformScale3(GR_TRANSFORM_TEXTURE, {cell.Width() - 2 * margin.x, -(cell.Height() - 2 * margin.y), 1});
     GrModelSetTextureTransform(quad, 0);
     GrTransformPop(GR_TRANSFORM_TEXTURE);
 }

@@ -7,10 +7,11 @@
 #include "Graphics/GrTexture.h"
 #include "Model/MdlImpostor.h"
 
-// The pictures of impostors lie in a few sheets, from which MdlImpostorSheet.cpp hands out cells. Impostors of one
-// model that face the same way share a set of pictures, one for each side that they can be seen from.
+// The pictures of impostors lie in one sheet, from which MdlImpostorSheet.cpp hands out cells: with one texture a whole
+// wood is one draw. Impostors of one model that face the same way share a set of pictures, one for each side that they
+// can be seen from.
 
-constexpr u32 IMPOSTOR_SHEET_SIDE = 256;
+constexpr Coord2u IMPOSTOR_SHEET = {1024, 896};
 constexpr f32 IMPOSTOR_AIM_HEIGHT = 76;  // above the origin of the model; up is -z
 
 struct ImpostorTarget {

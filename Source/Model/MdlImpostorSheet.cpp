@@ -10,13 +10,12 @@
 
 namespace {
 
-constexpr u32 SHEETS = 14;
 constexpr i32 CHECK_TICKS = 50000;
 constexpr u32 IMPOSTOR_EFFECT = 2;  // makes solid what a model covers
 
 bool s_isEnabled;
-bool s_isDirty;  // a cell was taken since the last look at the sheets
-std::vector<HGrTextureSheet> s_freeSheets, s_fullSheets;
+bool s_isDirty;  // a cell was taken since the last look at the sheet
+HGrTextureSheet s_sheet;
 HGrMaterial s_dummyMtl;
 i32 s_lastUpdate;
 u32 s_lastResetCount;
@@ -101,29 +100,16 @@ void ImpostorRenderTarget(const ImpostorTargetSet& set, const ImpostorTarget& ta
 }
 
 bool ImpostorAllocateCell(const ImpostorTargetSet& set, ImpostorTarget* target) {
-    for (const HGrTextureSheet sheet : s_freeSheets) {
-        Rect4i rect;
-        target->renderTarget = GrTextureSheetAlloc(sheet, set.cellDims, &rect);
-        if (!target->renderTarget) continue;
-        const auto toFraction = [](i32 pixel) { return static_cast<f32>(pixel) / IMPOSTOR_SHEET_SIDE; };
-        target->cell = {toFraction(rect.left), toFraction(rect.top), toFraction(rect.right), toFraction(rect.bottom)};
-        ++s_targetCount;
-        s_isDirty = true;
-        return true;
-    }
-    return false;
-}
-
-void MoveSheets() {
-    const auto move = [](std::vector<HGrTextureSheet>* from, std::vector<HGrTextureSheet>* to, bool full) {
-        const auto isMoved = [full](HGrTextureSheet sheet) { return GrTextureSheetIsFull(sheet) == full; };
-        std::copy_if(from->begin(), from->end(), std::back_inserter(*to), isMoved);
-        std::erase_if(*from, isMoved);
-    };
-    std::vector<HGrTextureSheet> opened;
-    move(&s_fullSheets, &opened, false);
-    move(&s_freeSheets, &s_fullSheets, true);
-    s_freeSheets.insert(s_freeSheets.end(), opened.begin(), opened.end());
+    Rect4i rect;
+    target->renderTarget = GrTextureSheetAlloc(s_sheet, set.cellDims, &rect);
+    if (!target->renderTarget) return false;
+    const auto toFraction = [](i32 pixel, u32 side) { return static_cast<f32>(pixel) / static_cast<f32>(side); };
+    constexpr Coord2u SIDES = IMPOSTOR_SHEET;
+    target->cell = {toFraction(rect.left, SIDES.x), toFraction(rect.top, SIDES.y), toFraction(rect.right, SIDES.x),
+                    toFraction(rect.bottom, SIDES.y)};
+    ++s_targetCount;
+    s_isDirty = true;
+    return true;
 }
 
 template <class F>
@@ -153,7 +139,6 @@ void ImpostorRebalance(i32 now) {
     std::size_t last = entries.size();
     for (; last > kept && !entries[last - 1].priority; --last)
         if (entries[last - 1].Target()->renderTarget) ImpostorFreeTarget(entries[last - 1].Target());
-    MoveSheets();
     for (std::size_t wanted = 0; wanted < kept && wanted < last; ++wanted) {
         if (entries[wanted].Target()->renderTarget) continue;
         for (;; --last) {
@@ -161,7 +146,6 @@ void ImpostorRebalance(i32 now) {
             ImpostorTarget* const given = entries[last - 1].Target();
             if (!given->renderTarget) continue;
             ImpostorFreeTarget(given);
-            MoveSheets();
             if (ImpostorMakePicture(entries[wanted].set, entries[wanted].angle)) break;
         }
     }
@@ -170,8 +154,7 @@ void ImpostorRebalance(i32 now) {
 }  // namespace
 
 bool ImpostorHasRoom(const Coord2u& cellDims) {
-    return std::ranges::any_of(s_freeSheets,
-                               [&](HGrTextureSheet sheet) { return GrTextureSheetCanFit(sheet, cellDims); });
+    return GrTextureSheetCanFit(s_sheet, cellDims);
 }
 
 bool ImpostorMakePicture(ImpostorTargetSet* set, u32 angle) {
@@ -205,7 +188,6 @@ void ImpostorUpdate(i32 now) {
     if (now - s_lastUpdate <= CHECK_TICKS) return;
     s_lastUpdate = now;
     if (!std::exchange(s_isDirty, false)) return;
-    MoveSheets();
     if (!ImpostorHasRoom({32, 32})) ImpostorRebalance(now);
     s_isDirty = false;
 }
@@ -215,28 +197,20 @@ bool ModelImpostorsEnabled() {
 }
 
 void ImpostorInitSheets() {
-    ASSERT(s_freeSheets.empty());
+    ASSERT(!s_sheet);
     if (!CanRender()) return;
     s_isEnabled = s_isDirty = true;
     s_lastResetCount = GrDeviceGetResetCount({});
-    std::vector<HGrTexture> textures;
-    for (u32 i = 0; i < SHEETS; ++i) {
-        s_freeSheets.push_back(GrTextureSheetCreate({IMPOSTOR_SHEET_SIDE, IMPOSTOR_SHEET_SIDE}));
-        textures.push_back(GrTextureSheetGetTexture(s_freeSheets.back()));
-    }
-    GrDevicePrepareTextures({}, textures);
-    for (const HGrTexture texture : textures)
-        HandleClose(texture);
+    s_sheet = GrTextureSheetCreate(IMPOSTOR_SHEET);
+    const HGrTexture texture = GrTextureSheetGetTexture(s_sheet);
+    GrDevicePrepareTextures({}, {&texture, 1});
+    HandleClose(texture);
 }
 
 void ImpostorReleaseGraphics() {
     ForEachPicture([](ImpostorTargetSet&, ImpostorTarget& target) { ImpostorFreeTarget(&target); });
     ImpostorForgetQuads();
-    for (std::vector<HGrTextureSheet>* sheets : {&s_freeSheets, &s_fullSheets}) {
-        for (const HGrTextureSheet sheet : *sheets)
-            HandleClose(sheet);
-        sheets->clear();
-    }
+    HandleCloseSafe(std::exchange(s_sheet, {}));
     s_isEnabled = false;
     HandleCloseSafe(std::exchange(s_dummyMtl, {}));
 }

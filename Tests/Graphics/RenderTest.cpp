@@ -236,6 +236,20 @@ TEST_F(Render, DrawsWhatIsOpaqueFromNearToFarAndGathersWhatIsAlike) {
     HandleClose(second);
 }
 
+TEST_F(Render, JoinsWhatMayBeJoinedButNotAcrossOthers) {
+    const HGrMaterial material = Material(GR_TEXOP_BLEND, 0, GR_SORT_TRANSLUCENT);
+    for (const f32 distance : {90.0f, 70.0f, 50.0f, 30.0f, 10.0f}) {
+        const HGrModel model = Add(HandleDuplicate(material), {distance, 0, 0});
+        if (distance != 50) GrModelSetJoinable(model);
+    }
+    GrModelSetSubmodelColor(m_models[4], 0, 0x80FFFFFF);
+    EXPECT_EQ(Draw(), (Ids{0, 2, 3, 4}));
+    GrModelSetSubmodelColor(m_models[4], 0, 0xFFFFFFFF);
+    EXPECT_EQ(Draw(), (Ids{0, 2, 3}));
+    EXPECT_EQ(Draw(GR_RENDER_KEEP_ORDER), (Ids{0, 1, 2, 3, 4}));
+    HandleClose(material);
+}
+
 TEST_F(Render, LightsReachWhatIsNear) {
     const HGrLightZone zone = GrLightZoneCreate(GR_LIGHT_ZONE_ALONE);
     const HGrLight sun = GrLightCreateInZone(zone, GR_LIGHT_DIRECTIONAL, {255, 0, 51}, 2);
