@@ -36,7 +36,7 @@ const char16_t* PlatformText(u32 text) {
 }
 
 // A question with two answers; DLG_MSG_NOTIFY_BTN_5 accepts.
-FrameId Ask(FrameId parentId, i32 code, const char16_t* codedText, u32 acceptTextId, u32 styles = 0) {
+FrameId AskAbout(FrameId parentId, i32 code, const char16_t* codedText, u32 acceptTextId, u32 styles = 0) {
     const FrameId id = FrameCreate(parentId, DLG_MSG_STYLE_IMAGE_0 | DLG_MSG_STYLE_BTN_5 | DLG_MSG_STYLE_BTN_2 | styles,
                                    code, UiCtlDlgMsgProc, codedText);
     DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_5, TextEncodeId(acceptTextId));
@@ -86,7 +86,7 @@ class CChooseLoginType : public CUiCtl {
                 if (canLink || PrefGetFlag(PREF_FLAG_SUPPRESS_UNLINKED_ACCOUNT))
                     return FrameNotify(m_frameId, NOTIFY_EXISTING);
                 DlgMsgSetBtnText(
-                    Ask(m_frameId, CHILD_ASK_EXISTING, PlatformText(8), TEXT_GO_ON, DLG_MSG_STYLE_BTN_CHECK),
+                    AskAbout(m_frameId, CHILD_ASK_EXISTING, PlatformText(8), TEXT_GO_ON, DLG_MSG_STYLE_BTN_CHECK),
                     DLG_MSG_CHILD_CHECK, TextEncodeId(TEXT_DONT_ASK));
                 return;
             case CHILD_ASK_EXISTING:
@@ -96,7 +96,7 @@ class CChooseLoginType : public CUiCtl {
             case CHILD_PLATFORM:
                 if (!isClick) return;
                 if (!canLink) return FrameNotify(m_frameId, NOTIFY_PLATFORM);
-                Ask(m_frameId, CHILD_ASK_PLATFORM, PlatformText(3), TEXT_CREATE);
+                AskAbout(m_frameId, CHILD_ASK_PLATFORM, PlatformText(3), TEXT_CREATE);
                 return;
             case CHILD_ASK_PLATFORM:
                 if (isAccepted) FrameNotify(m_frameId, NOTIFY_PLATFORM);
@@ -481,7 +481,7 @@ class CAccountLink : public CUiCtl {
                 return NetGameClientPlatformLink();
             case CHILD_BTN_DO_NOT_LINK:
                 if (notify.notifyId == CTL_BTN_NOTIFY_CLICK)
-                    Ask(m_frameId, CHILD_ASK, PlatformText(7), TEXT_DO_NOT_LINK);
+                    AskAbout(m_frameId, CHILD_ASK, PlatformText(7), TEXT_DO_NOT_LINK);
                 return;
             case CHILD_ASK:
                 if (notify.notifyId == DLG_MSG_NOTIFY_BTN_5) FrameNotify(m_frameId, FRAME_NOTIFY_EX, 0);

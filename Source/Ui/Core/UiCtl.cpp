@@ -1,5 +1,7 @@
 #include "Ui/Core/UiCtl.h"
 
+#include <algorithm>
+
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
@@ -12,20 +14,26 @@
 constexpr f32 UNLIMITED = 50000;  // wider than any screen
 
 void CUiCtl::OnFrameLayout(const FrameMsgLayout& layout) {
-    CUiRoom room(m_frameId, {0, 0, std::max(layout.size.width, 0.0f), std::max(layout.size.height, 0.0f)}, false);
+    CUiRoom room(m_frameId, {std::max(layout.size.width, 0.0f), std::max(layout.size.height, 0.0f)}, false);
     Arrange(room);
 }
 
+// As wide as it may be, and as high as what it holds.
 void CUiCtl::OnFrameMeasure(const FrameMsgMeasure& measure) {
-    CUiRoom room(m_frameId, {0, 0, measure.maxSize.width, measure.maxSize.height}, true);
+    CUiRoom room(m_frameId, measure.maxSize, true);
     Arrange(room);
-    const Size2f used = room.GetUsed();
-    const bool fits = room.FitsWidth() || measure.maxSize.width >= UNLIMITED;
-    if (used.height) *measure.size = {fits ? used.width : measure.maxSize.width, used.height};
+    if (const f32 height = room.GetUsedHeight())
+        *measure.size = {measure.maxSize.width < UNLIMITED ? measure.maxSize.width : 0, height};
 }
 
 void CUiCtl::Send(i32 child, u32 msgId, FrameParam msg, void* out) const {
     if (const FrameId id = Child(child)) FrameSendMsg(id, msgId, msg, out);
+}
+
+u32 CUiCtl::Ask(i32 child, u32 msgId) const {
+    u32 answer = 0;
+    Send(child, msgId, {}, &answer);
+    return answer;
 }
 
 void CUiCtl::Show(i32 child, bool isShown) const {
@@ -33,6 +41,10 @@ void CUiCtl::Show(i32 child, bool isShown) const {
     if (!id || FrameIsShown(id) == isShown) return;
     FrameShow(id, isShown);
     Rearrange();
+}
+
+void CUiCtl::Enable(i32 child, bool isEnabled) const {
+    if (const FrameId id = Child(child)) FrameEnable(id, isEnabled);
 }
 
 void CUiCtl::Rearrange() const {

@@ -56,8 +56,11 @@ protected:
 
     // All of these take it when there is no such child.
     FrameId Child(i32 child) const { return FrameGetChild(m_frameId, child); }
+    bool IsShown(i32 child) const { return Child(child) && FrameIsShown(Child(child)); }
     void Send(i32 child, u32 msgId, FrameParam msg = {}, void* out = nullptr) const;
+    u32 Ask(i32 child, u32 msgId) const;  // for a number; 0 without an answer
     void Show(i32 child, bool isShown) const;
+    void Enable(i32 child, bool isEnabled) const;
     void Rearrange() const;
     void Subscribe(std::initializer_list<u32> msgIds) const;  // what OnMessage listens to
 

@@ -1,78 +1,83 @@
 #pragma once
-#include <algorithm>
-
 #include "Frame/FrApi.h"
 
 // The room that is left for the children of a frame. One description places them, and when the frame is measured adds
-// up what they need. A child that is missing or hidden takes none.
+// up the height that they need. A child that is missing or hidden takes none.
 //
 //   room.Top(CHILD_HEADING);
 //   room.Gap(8);
-//   room.TopRow([](CUiRoom& row) {  // as high as its highest child
-//       row.Right(CHILD_CANCEL, {.minWidth = 100});
-//       row.Rest(CHILD_NAME);
-//   });
+//   for (const i32 button : {CHILD_CANCEL, CHILD_OK})
+//       room.BottomRight(button, {.minWidth = 100});
+//   room.EndRow(FRAME_MARGIN_BOTTOM);
 //   room.Rest(CHILD_LIST);
+//
+// Each answers where it has put the child.
 
 struct UiSize {  // 0: as the child likes
     f32 width = 0, height = 0;
     f32 minWidth = 0, minHeight = 0;
 };
 
+constexpr u32 UI_EDGES_H = FRAME_MARGIN_LEFT | FRAME_MARGIN_RIGHT, UI_EDGES_V = FRAME_MARGIN_TOP | FRAME_MARGIN_BOTTOM;
+
 class CUiRoom {
 public:
-    CUiRoom(FrameId frameId, const Rect4f& rect, bool isMeasuring, bool isRow = false)
-        : m_frameId(frameId), m_rect(rect), m_isMeasuring(isMeasuring), m_isRow(isRow) {}
+    CUiRoom(FrameId frameId, Size2f size, bool isMeasuring)
+        : m_frameId(frameId), m_size(size), m_rect{0, 0, size.width, size.height}, m_isMeasuring(isMeasuring) {}
 
-    void Top(i32 child, const UiSize& size = {}) { Place(child, FRAME_MARGIN_TOP | ACROSS, size); }
-    void Bottom(i32 child, const UiSize& size = {}) { Place(child, FRAME_MARGIN_BOTTOM | ACROSS, size); }
-    void Middle(i32 child, const UiSize& size = {}) {  // the next line, only as wide as it likes
-        Place(child, FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V, size);
+    // ---- Lines, which take off their height ----
+    Rect4f Top(i32 child, const UiSize& size = {}) { return Place(child, FRAME_MARGIN_TOP | LINE, size); }
+    Rect4f Bottom(i32 child, const UiSize& size = {}) { return Place(child, FRAME_MARGIN_BOTTOM | LINE, size); }
+    Rect4f TopMiddle(i32 child, const UiSize& size = {}) {  // only as wide as it likes
+        return Place(child, FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V, size);
     }
-    void Left(i32 child, const UiSize& size = {}) { Place(child, FRAME_MARGIN_LEFT | BESIDE, size); }
-    void Right(i32 child, const UiSize& size = {}) { Place(child, FRAME_MARGIN_RIGHT | BESIDE, size); }
-    void Rest(i32 child, const UiSize& size = {}) {
-        Place(child, FRAME_MARGIN_FILL_H | (m_isRow ? FRAME_MARGIN_CENTER : FRAME_MARGIN_FILL_V), size);
+    Rect4f BottomMiddle(i32 child, const UiSize& size = {}) {
+        return Place(child, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V, size);
     }
-    void Gap(f32 amount) { Inset(amount, m_isRow ? FRAME_MARGIN_LEFT : FRAME_MARGIN_TOP); }
+    Rect4f Rest(i32 child, const UiSize& size = {}) {
+        return Place(child, FRAME_MARGIN_FILL_H | FRAME_MARGIN_FILL_V, size);
+    }
+    void Gap(f32 amount) { Inset(amount, FRAME_MARGIN_TOP); }
     void Inset(f32 amount, u32 edges = FRAME_MARGIN_EDGE_FLAGS);
 
-    template <class F>
-    void TopRow(const F& describe) {
-        PlaceRow(FRAME_MARGIN_TOP, describe);
+    // ---- Side by side; EndRow takes off the height of the highest ----
+    Rect4f Left(i32 child, const UiSize& size = {}) {  // in the middle of the height
+        return Place(child, FRAME_MARGIN_LEFT | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_H, size);
     }
-    template <class F>
-    void BottomRow(const F& describe) {
-        PlaceRow(FRAME_MARGIN_BOTTOM, describe);
+    Rect4f Right(i32 child, const UiSize& size = {}) {
+        return Place(child, FRAME_MARGIN_RIGHT | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_H, size);
     }
+    Rect4f RestOfRow(i32 child, const UiSize& size = {}) {
+        return Place(child, FRAME_MARGIN_FILL_H | FRAME_MARGIN_CENTER, size);
+    }
+    Rect4f TopLeft(i32 child, const UiSize& size = {}) {
+        return Place(child, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_H, size);
+    }
+    Rect4f TopRight(i32 child, const UiSize& size = {}) {
+        return Place(child, FRAME_MARGIN_TOP | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_H, size);
+    }
+    Rect4f BottomLeft(i32 child, const UiSize& size = {}) {
+        return Place(child, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_H, size);
+    }
+    Rect4f BottomRight(i32 child, const UiSize& size = {}) {
+        return Place(child, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_H, size);
+    }
+    void EndRow(u32 edge);  // at which it stands
 
-    void FitWidth() { m_fitsWidth = true; }  // the frame is as wide as its contents; else as it may be
+    // ---- What these don't say ----
+    Rect4f Place(i32 child, u32 placeFlags /* EFrameMarginFlag */, const UiSize& size = {});
+    void Widen();  // to the frame's whole width
+    bool IsMeasuring() const { return m_isMeasuring; }
+    const Rect4f& GetRect() const { return m_rect; }
 
-    Size2f GetUsed() const { return m_used; }  // of a measure
-    bool FitsWidth() const { return m_fitsWidth; }
+    f32 GetUsedHeight() const { return m_usedHeight; }
 
 private:
-    static constexpr u32 ACROSS = FRAME_MARGIN_FILL_H | FRAME_MARGIN_STACK_V;
-    static constexpr u32 BESIDE = FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_H;
-
-    void Place(i32 child, u32 placeFlags, const UiSize& size);
-    void Take(Size2f size, u32 placeFlags);
-    template <class F>
-    void PlaceRow(u32 edge, const F& describe) {
-        CUiRoom needed(m_frameId, m_rect, true, true);
-        describe(needed);
-        if (!m_isMeasuring) {
-            Rect4f line = m_rect;
-            const u32 otherEdge = edge ^ FRAME_MARGIN_TOP ^ FRAME_MARGIN_BOTTOM;
-            FrameMarginsInset(std::max(m_rect.Height() - needed.m_used.height, 0.0f), otherEdge, &line);
-            CUiRoom row(m_frameId, line, false, true);
-            describe(row);
-        }
-        Take(needed.m_used, edge | FRAME_MARGIN_STACK_V);
-    }
+    static constexpr u32 LINE = FRAME_MARGIN_FILL_H | FRAME_MARGIN_STACK_V;
 
     FrameId m_frameId;
+    Size2f m_size;
     Rect4f m_rect;
-    Size2f m_taken{}, m_used{};
-    bool m_isMeasuring, m_isRow, m_fitsWidth = false;
+    f32 m_takenHeight = 0, m_rowHeight = 0, m_usedHeight = 0;
+    bool m_isMeasuring;
 };

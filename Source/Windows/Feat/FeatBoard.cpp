@@ -10,7 +10,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPage.h"
 #include "Windows/Feat/FeatInternal.h"
-#include "Windows/Party/PtControl.h"
+#include "Windows/Party/PtParts.h"
 
 namespace {
 
@@ -21,7 +21,7 @@ enum EListMsg : u32 {
     LIST_MSG_CLEAR,
 };
 
-class CFeatCycleList : public CPtControl {
+class CFeatCycleList : public CUiCtl {
     enum EChild : i32 { CHILD_TITLE, CHILD_LIST };
 
 public:
@@ -43,16 +43,16 @@ private:
                     UiCtlHeaderTextProc, TextEncodeId(TITLES[cycle.Value()]));
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_FRAME_LIST_STYLE_FIT_WIDTH, CHILD_LIST, CtlFrameListProc);
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_TITLE, UI_MARGINS_ACROSS_TOP);
-        margins.Place(CHILD_LIST, FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_TITLE);
+        room.TopMiddle(CHILD_LIST);
     }
 };
 constexpr FrameMsgProc FeatCycleListProc = UiCtlProc<CFeatCycleList>;
 
 // ---- The window ----
 
-class CFeatBoard : public CPtControl {
+class CFeatBoard : public CUiCtl {
     enum EChild : i32 { CHILD_DESCRIPTION, CHILD_PAGES };
     static constexpr u32 TIMER = 0;
     static constexpr f32 REFRESH_SECONDS = 30;
@@ -83,10 +83,10 @@ private:
         if (notify.childCode == CHILD_PAGES && notify.notifyId == CTL_PAGE_NOTIFY_SELECT) Refresh();
     }
     void OnFrameTimer(const FrameMsgTimer&) override { Refresh(); }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_DESCRIPTION, UI_MARGINS_ACROSS_TOP);
-        margins.Inset(FrameGetTextHeight(m_frameId), FRAME_MARGIN_TOP);
-        margins.Place(CHILD_PAGES, UI_MARGINS_FILL);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_DESCRIPTION);
+        room.Gap(FrameGetTextHeight(m_frameId));
+        room.Rest(CHILD_PAGES);
     }
 
     void ShowFeat(const UiMsgFeatBoard& board) {

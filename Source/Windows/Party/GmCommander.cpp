@@ -13,7 +13,7 @@
 #include "Windows/Hud/GmEffect.h"
 #include "Windows/Hud/GmSkBar.h"
 #include "Windows/Item/GmAgentDoll.h"
-#include "Windows/Party/PtControl.h"
+#include "Windows/Party/PtParts.h"
 #include "Windows/Party/PtWindows.h"
 
 // The small windows in which the player tells a hero or a pet how to fight, and whom.
@@ -57,7 +57,7 @@ private:
 };
 
 // What both kinds of window show of their agent.
-class CCommander : public CPtControl {
+class CCommander : public CUiCtl {
 protected:
     enum EChild : i32 {
         CHILD_MODE,  // + ECharAiMode
@@ -94,11 +94,11 @@ protected:
     }
 
     void OnFrameMeasure(const FrameMsgMeasure&) override {}  // the form knows
-    void PlaceDoll(CPtMargins& margins) const {
-        margins.Inset(3, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_DOLL, UI_MARGINS_TOP_LEFT, PtSquare(margins.GetRect().Height()));
-        margins.Inset(2, PT_EDGES_V);
-        margins.Inset(4, FRAME_MARGIN_LEFT);
+    void PlaceDoll(CUiRoom& room) const {
+        room.Inset(3, FRAME_MARGIN_LEFT);
+        room.TopLeft(CHILD_DOLL, {room.GetRect().Height(), room.GetRect().Height()});
+        room.Inset(2, UI_EDGES_V);
+        room.Inset(4, FRAME_MARGIN_LEFT);
     }
     void HangEffects(f32 width, f32 iconSize) const {  // below the window
         f32 top = -9;
@@ -244,21 +244,20 @@ private:
     // Not when it is asked to close: its key and Escape don't ask.
     void OnFrameDestroy() override { FrameBroadcastMsg(UI_MSG_HERO_COMMANDER_CLOSED, m_agentId); }
 
-    void Arrange(CPtMargins& margins) override {
-        const f32 width = margins.GetRect().Width();
-        margins.Place(CHILD_TARGET, PT_FROM_LEFT_AT_BOTTOM, PtSquare(BUTTON_SIZE));
-        margins.Inset(2, FRAME_MARGIN_LEFT);
-        HangEffects(width, margins.Place(CHILD_SKILLS, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM).Height());
-        margins.EndRow(FRAME_MARGIN_BOTTOM);
-        margins.Inset(3, FRAME_MARGIN_BOTTOM);
-        PlaceDoll(margins);
-        const f32 height = margins.GetRect().Height();
+    void Arrange(CUiRoom& room) override {
+        const f32 width = room.GetRect().Width();
+        room.BottomLeft(CHILD_TARGET, {BUTTON_SIZE, BUTTON_SIZE});
+        room.Inset(2, FRAME_MARGIN_LEFT);
+        HangEffects(width, room.Place(CHILD_SKILLS, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM).Height());
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Inset(3, FRAME_MARGIN_BOTTOM);
+        PlaceDoll(room);
+        const f32 height = room.GetRect().Height();
         for (i32 mode = CHAR_AI_MODES; mode--;)
-            margins.Place(CHILD_MODE + mode, UI_MARGINS_MIDDLE_RIGHT, PtSquare(std::max(height - 4, 0.0f)));
-        margins.Inset(2, FRAME_MARGIN_RIGHT);
+            room.Right(CHILD_MODE + mode, {std::max(height - 4, 0.0f), std::max(height - 4, 0.0f)});
+        room.Inset(2, FRAME_MARGIN_RIGHT);
         for (const i32 bar : {CHILD_HEALTH, CHILD_ENERGY})
-            margins.Place(bar, UI_MARGINS_ACROSS_TOP,
-                          {.inputMask = FrameMarginsParams::INPUT_HEIGHT, .height = height / 2});
+            room.Top(bar, {.height = height / 2});
     }
 
     void GmAgentCommanderSetAgent(u32 agentId) {
@@ -385,16 +384,16 @@ private:
         if (notify.childCode < CHILD_DOLL && notify.notifyId == PET_BTN_NOTIFY_GET_ORDERS)
             *notify.data.As<PetOrders*>() = &m_orders;
     }
-    void Arrange(CPtMargins& margins) override {
-        HangEffects(margins.GetRect().Width(), SMALL_EFFECT_SIZE);
-        PlaceDoll(margins);
-        const f32 side = std::max(margins.GetRect().Height() - 20, 0.0f), left = margins.GetRect().left;
+    void Arrange(CUiRoom& room) override {
+        HangEffects(room.GetRect().Width(), SMALL_EFFECT_SIZE);
+        PlaceDoll(room);
+        const f32 side = std::max(room.GetRect().Height() - 20, 0.0f), left = room.GetRect().left;
         for (i32 mode = 0; mode < i32{CHAR_AI_MODES}; ++mode)
-            margins.Place(CHILD_MODE + mode, UI_MARGINS_TOP_LEFT, PtSquare(side));
-        margins.Widen();
-        margins.Inset(left, FRAME_MARGIN_LEFT);
-        margins.Inset(side + 2, FRAME_MARGIN_TOP);
-        margins.Place(CHILD_HEALTH, UI_MARGINS_FILL);
+            room.TopLeft(CHILD_MODE + mode, {side, side});
+        room.Widen();
+        room.Inset(left, FRAME_MARGIN_LEFT);
+        room.Gap(side + 2);
+        room.Rest(CHILD_HEALTH);
     }
 
     void UpdateTitle() const {

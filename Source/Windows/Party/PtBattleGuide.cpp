@@ -12,6 +12,7 @@
 #include "Text/ConstHudFile.h"
 #include "Text/ConstMission.h"
 #include "Text/ConstTournament.h"
+#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Windows/Core/GmContext.h"
@@ -107,20 +108,20 @@ private:
                         TextEncodeIdArgs(titleId, {getName(GetTournamentName(battle.tournamentId))}));
         FrameSetTextStyle(Child(CHILD_TITLE), TEXT_STYLE_HEADER_2);
     }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override { CPtControl::OnFrameMeasure(measure); }
-    void Arrange(CPtMargins& margins) override {
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { CUiCtl::OnFrameMeasure(measure); }
+    void Arrange(CUiRoom& room) override {
         const f32 gap = std::ceil(FrameGetTextHeight(m_frameId) / 2);
-        if (!margins.IsMeasuring()) margins.Place(CHILD_HIGHLIGHT, UI_MARGINS_FILL);
-        margins.Inset(gap, PT_EDGES_H | PT_EDGES_V);
-        margins.Place(CHILD_ICON, UI_MARGINS_TOP_LEFT);
-        margins.Inset(gap, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_TITLE, UI_MARGINS_ACROSS_TOP);
-        margins.Inset(gap, FRAME_MARGIN_TOP);
-        margins.Place(CHILD_DESCRIPTION, UI_MARGINS_ACROSS_TOP);
+        if (!room.IsMeasuring()) room.Rest(CHILD_HIGHLIGHT);
+        room.Inset(gap);
+        room.TopLeft(CHILD_ICON);
+        room.Inset(gap, FRAME_MARGIN_LEFT);
+        room.Top(CHILD_TITLE);
+        room.Gap(gap);
+        room.Top(CHILD_DESCRIPTION);
     }
 };
 
-class CBattleGuideFrame : public CPtControl {
+class CBattleGuideFrame : public CUiCtl {
     enum EChild : i32 { BTN_JOIN, BTN_CANCEL, BTN_TOURNAMENT, CHILD_CONFIRM, CHILD_NAME, CHILD_LIST, CHILD_LABEL };
     static constexpr u32 GUILD_NAME_CHARS = 32, PLAYER_NAME_CHARS = 20;
 
@@ -141,9 +142,9 @@ private:
         constexpr u32 TEXT_TOURNAMENT = 63141, TEXT_GUILD_NAME = 59813, TEXT_LEADER_NAME = 59814,
                       TEXT_GUILD_BATTLES = 61770, TEXT_TEAM_BATTLES = 61771;
         constexpr u32 NAME_STYLES = CTL_EDIT_STYLE_ENABLE_IME | CTL_EDIT_STYLE_LOWERCASE | CTL_EDIT_STYLE_UPPERCASE;
-        CreateButton(BTN_JOIN, TEXT_JOIN_BATTLE);
-        CreateButton(BTN_CANCEL, TEXT_CANCEL);
-        CreateButton(BTN_TOURNAMENT, TEXT_TOURNAMENT);
+        AddButton(BTN_JOIN, TEXT_JOIN_BATTLE);
+        AddButton(BTN_CANCEL, TEXT_CANCEL);
+        AddButton(BTN_TOURNAMENT, TEXT_TOURNAMENT);
         const FrameId nameId =
             FrameCreate(m_frameId, NAME_STYLES | FRAME_STYLE_PARENT_LAYOUT, CHILD_NAME, UiCtlEditProc);
         CtlEditSetMaxChars(nameId, IsGuildHall() ? GUILD_NAME_CHARS : PLAYER_NAME_CHARS);
@@ -188,23 +189,22 @@ private:
             FrameDestroy(m_frameId);
         }
     }
-    void Arrange(CPtMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         for (const i32 button : {BTN_CANCEL, BTN_JOIN, BTN_TOURNAMENT})
-            margins.Place(button, UI_MARGINS_BOTTOM_RIGHT, PtMinWidth(100));
-        margins.EndRow(FRAME_MARGIN_BOTTOM);
-        margins.Inset(3, FRAME_MARGIN_BOTTOM);
+            room.BottomRight(button, {.minWidth = 100});
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Inset(3, FRAME_MARGIN_BOTTOM);
         if (IsShown(CHILD_NAME)) {
             const f32 height = FrameMeasure(Child(CHILD_NAME), {}).height;
             const f32 lift = (height - FrameGetTextHeight(m_frameId)) / 2;
-            margins.Inset(5, FRAME_MARGIN_LEFT);
-            margins.Place(CHILD_LABEL, PT_FROM_LEFT_AT_BOTTOM,
-                          {.inputMask = FrameMarginsParams::INPUT_HEIGHT, .height = height - lift});
-            margins.Inset(5, FRAME_MARGIN_LEFT);
-            margins.Place(CHILD_NAME, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM);
-            margins.EndRow(FRAME_MARGIN_BOTTOM);
-            margins.Inset(3, FRAME_MARGIN_BOTTOM);
+            room.Inset(5, FRAME_MARGIN_LEFT);
+            room.BottomLeft(CHILD_LABEL, {.height = height - lift});
+            room.Inset(5, FRAME_MARGIN_LEFT);
+            room.Place(CHILD_NAME, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM);
+            room.EndRow(FRAME_MARGIN_BOTTOM);
+            room.Inset(3, FRAME_MARGIN_BOTTOM);
         }
-        margins.Place(CHILD_LIST, UI_MARGINS_FILL);
+        room.Rest(CHILD_LIST);
     }
 
     void Fill() {
@@ -260,8 +260,9 @@ private:
         if (battle.type != BATTLE_TOURNAMENT_PLAY)
             return Join(battle.battleId, battle.type == BATTLE_CHALLENGE_MAKE ? GetStoredName().c_str() : u"");
         m_askedTournament = battle.tournamentId;
-        Question(CHILD_CONFIRM, TextEncodeIdArgs(IsGuildHall() ? TEXT_CONFIRM_GUILD : TEXT_CONFIRM_TEAM,
-                                                 {{TEXT_CODED1, GetTournamentName(battle.tournamentId)}}));
+        UiAsk(m_frameId, CHILD_CONFIRM, DLG_MSG_STYLE_IMAGE_0,
+              TextEncodeIdArgs(IsGuildHall() ? TEXT_CONFIRM_GUILD : TEXT_CONFIRM_TEAM,
+                               {{TEXT_CODED1, GetTournamentName(battle.tournamentId)}}));
     }
     u32 FindConfirmed() const {  // the battle that the question is about; 0: it is gone
         for (u32 index = 0; const PartyBattle* const battle = PartyCliBattleEnum(&index);)

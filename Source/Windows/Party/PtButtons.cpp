@@ -161,7 +161,7 @@ private:
     u32 m_mode = 0;
 };
 
-class CPtModeBar : public CPtControl {
+class CPtModeBar : public CUiCtl {
     enum EChild : i32 { CHILD_HARD, CHILD_NORMAL, CHILD_NAME };
 
 public:
@@ -179,11 +179,11 @@ private:
         FrameCreate(m_frameId, 0, CHILD_NORMAL, UiCtlProc<CPtModeBtn>, 0);
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_NAME, CtlTextProc);
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_NORMAL, UI_MARGINS_MIDDLE_LEFT);
-        margins.Place(CHILD_HARD, UI_MARGINS_MIDDLE_LEFT);
-        margins.Inset(4, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_NAME, UI_MARGINS_MIDDLE_LEFT);
+    void Arrange(CUiRoom& room) override {
+        room.Left(CHILD_NORMAL);
+        room.Left(CHILD_HARD);
+        room.Inset(4, FRAME_MARGIN_LEFT);
+        room.Left(CHILD_NAME);
     }
 };
 
@@ -339,7 +339,7 @@ private:
 
 // ---- Those who invite ----
 
-class CPtJoin : public CPtControl {
+class CPtJoin : public CUiCtl {
     enum EChild : i32 { CHILD_ROSTER, CHILD_ACCEPT, CHILD_DECLINE };
 
 public:
@@ -350,8 +350,8 @@ public:
 
 private:
     void OnFrameCreate(FrameParam) override {
-        CreateButton(CHILD_ACCEPT, PT_TEXT_ACCEPT, UI_BTN_SMALL);
-        CreateButton(CHILD_DECLINE, PT_TEXT_DECLINE, UI_BTN_SMALL);
+        FrameSetClassFlags(AddButton(CHILD_ACCEPT, PT_TEXT_ACCEPT), UiCtlBtnProc, UI_BTN_SMALL, 0);
+        FrameSetClassFlags(AddButton(CHILD_DECLINE, PT_TEXT_DECLINE), UiCtlBtnProc, UI_BTN_SMALL, 0);
         PtCreateView(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ROSTER,
                      UI_STYLE_IN_LAYOUT | ROSTER_STYLE_INCOMING_INVITES_ONLY, PtRosterProc, PT_OWN_PARTY);
         Refresh();
@@ -368,10 +368,10 @@ private:
             EnableButtons(false);
         }
     }
-    void Arrange(CPtMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         for (const i32 button : {CHILD_DECLINE, CHILD_ACCEPT})
-            margins.Place(button, PT_FROM_BOTTOM_CENTERED, PtMinWidth(100));
-        margins.Place(CHILD_ROSTER, UI_MARGINS_FILL);
+            room.BottomMiddle(button, {.minWidth = 100});
+        room.Rest(CHILD_ROSTER);
     }
 
     void EnableButtons(bool isEnabled) const {

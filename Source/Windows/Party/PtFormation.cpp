@@ -11,6 +11,7 @@
 #include "Text/ConstMission.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDivider.h"
+#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "View/AvApi.h"
@@ -30,7 +31,7 @@ enum EMembersNotify : u32 {
     MEMBERS_NOTIFY_SIZE,
 };
 
-class CPtFormationMembers : public CPtControl {
+class CPtFormationMembers : public CUiCtl {
     enum EChild : i32 { CHILD_ROSTER, CHILD_INVITE, CHILD_NAME };
 
 public:
@@ -66,12 +67,12 @@ private:
             FrameNotify(m_frameId, MEMBERS_NOTIFY_SIZE);
         }
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_INVITE, PT_FROM_LEFT_AT_BOTTOM);
-        margins.Place(CHILD_NAME, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM);
-        margins.EndRow(FRAME_MARGIN_BOTTOM);
-        margins.Inset(2, FRAME_MARGIN_BOTTOM);
-        margins.Place(CHILD_ROSTER, UI_MARGINS_FILL);
+    void Arrange(CUiRoom& room) override {
+        room.BottomLeft(CHILD_INVITE);
+        room.Place(CHILD_NAME, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM);
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Inset(2, FRAME_MARGIN_BOTTOM);
+        room.Rest(CHILD_ROSTER);
     }
 
     void OnNameNotify(const FrameMsgNotify& notify) {
@@ -143,7 +144,7 @@ void ShowBattleGuide(u32 show) {
     FrameBroadcastMsg(UI_MSG_BATTLE_GUIDE_SHOW, &show);
 }
 
-class CPtFormationWindow : public CPtControl {
+class CPtFormationWindow : public CUiCtl {
     enum EChild : i32 {
         CHILD_ENTER,
         CHILD_REMOVE,
@@ -196,7 +197,7 @@ public:
                 const auto& answer = UiMsgAs<UiMsgPartyEnterAnswer>(msg);
                 m_isPending = false;
                 if (PartyCliIsLeader() && answer.kind != PARTY_ANSWER_REFUSED)
-                    Question(CHILD_ASK_SERVER, GameShowText(answer.text));
+                    UiAsk(m_frameId, CHILD_ASK_SERVER, DLG_MSG_STYLE_IMAGE_0, GameShowText(answer.text));
                 break;
             }
             case UI_MSG_BATTLE_JOIN:
@@ -216,7 +217,8 @@ public:
 private:
     void OnFrameCreate(FrameParam) override {
         if (PtMapHasEnterButton()) {
-            CreateButton(CHILD_ENTER, GetEnterText(), UI_BTN_SMALL | UI_BTN_WIDTH_100);
+            FrameSetClassFlags(AddButton(CHILD_ENTER, GetEnterText()), UiCtlBtnProc, UI_BTN_SMALL | UI_BTN_WIDTH_100,
+                               0);
             Subscribe({UI_MSG_PARTY_ACTIVE_CHANGED, UI_MSG_PARTY_REFUSED, UI_MSG_PARTY_ENTER_ANSWER,
                        UI_MSG_MISSION_LIST, UI_MSG_BATTLE_JOIN});
         }
@@ -257,21 +259,21 @@ private:
             FrameNotify(m_frameId, FORMATION_NOTIFY_SIZE);
         }
     }
-    void Arrange(CPtMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         const f32 gap = FrameGetTextHeight(m_frameId) / 2;
         if (IsShown(CHILD_MODE)) {
-            margins.Inset(gap, FRAME_MARGIN_TOP);
-            margins.Place(CHILD_MODE, UI_MARGINS_ACROSS_TOP);
+            room.Gap(gap);
+            room.Top(CHILD_MODE);
         }
         if (IsShown(CHILD_JOIN)) {
             for (const i32 child : {CHILD_JOIN, CHILD_DIVIDER}) {
-                margins.Inset(gap, FRAME_MARGIN_BOTTOM);
-                margins.Place(child, UI_MARGINS_ACROSS_BOTTOM);
+                room.Inset(gap, FRAME_MARGIN_BOTTOM);
+                room.Bottom(child);
             }
         }
         for (const i32 button : {CHILD_SEARCH, CHILD_ENTER, CHILD_LEAVE, CHILD_REMOVE})
-            margins.Place(button, PT_FROM_BOTTOM_CENTERED, PtMinWidth(120));
-        margins.Place(CHILD_MEMBERS, UI_MARGINS_FILL);
+            room.BottomMiddle(button, {.minWidth = 120});
+        room.Rest(CHILD_MEMBERS);
     }
 
     void Update() const {
@@ -300,9 +302,9 @@ private:
         const u32 size = PtGetPartySize(PT_OWN_PARTY);
         if (!(row.flags & MISSION_ASK_SMALL_PARTY) || row.flags & MISSION_NO_PARTY_FORMING || size >= row.fullParty)
             return RequestEntry(true);
-        Question(CHILD_ASK_SMALL_PARTY, TextEncodeIdArgs(TEXT_SMALL_PARTY, {{TEXT_CODED1, TextEncodeId(row.name)},
-                                                                            {TEXT_NUM1, row.maxParty},
-                                                                            {TEXT_NUM2, size}}));
+        UiAsk(m_frameId, CHILD_ASK_SMALL_PARTY, DLG_MSG_STYLE_IMAGE_0,
+              TextEncodeIdArgs(TEXT_SMALL_PARTY,
+                               {{TEXT_CODED1, TextEncodeId(row.name)}, {TEXT_NUM1, row.maxParty}, {TEXT_NUM2, size}}));
     }
     void RequestEntry(bool isFirst) {
         const bool asksForList =

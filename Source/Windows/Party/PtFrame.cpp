@@ -22,7 +22,7 @@ namespace {
 constexpr u32 FILLING = FRAME_STYLE_FILL | UI_STYLE_IN_LAYOUT;
 
 // A window that follows the height of its one child.
-class CListWindow : public CPtControl {
+class CListWindow : public CUiCtl {
 protected:
     enum EChild : i32 { CHILD_ROSTER, CHILD_FORMATION, CHILD_OBSERVE };
 
@@ -32,10 +32,10 @@ protected:
             Ask(CHILD_ROSTER, ROSTER_MSG_TAKE_LAYOUT_CHANGED))
             InvalidateSize();
     }
-    void Arrange(CPtMargins& margins) override {
-        if (!margins.IsMeasuring()) return;
+    void Arrange(CUiRoom& room) override {
+        if (!room.IsMeasuring()) return;
         for (const i32 child : {CHILD_ROSTER, CHILD_FORMATION, CHILD_OBSERVE})
-            margins.Place(child, UI_MARGINS_FILL);
+            room.Rest(child);
     }
 
     // Members come and go several at a time, and the rows may hear of it after the window: so it waits for the frame.
@@ -207,7 +207,7 @@ private:
     u32 m_observed = 0;  // the party that an observer sees here
 };
 
-class CPartyContextMenu : public CPtControl {
+class CPartyContextMenu : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_ACCEPT, CHILD_CANCEL };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -230,14 +230,14 @@ class CPartyContextMenu : public CPtControl {
         else if (notify.childCode == CHILD_CANCEL)
             FrameClose(m_frameId);
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_HEADER, UI_MARGINS_ACROSS_TOP);
-        margins.Inset(FrameGetTextHeight(m_frameId), FRAME_MARGIN_TOP);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_HEADER);
+        room.Gap(FrameGetTextHeight(m_frameId));
         for (const i32 button : {CHILD_CANCEL, CHILD_ACCEPT})
-            margins.Place(button, UI_MARGINS_MIDDLE_RIGHT, PtMinWidth(100));
+            room.Right(button, {.minWidth = 100});
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        CPtControl::OnFrameMeasure({{300, measure.maxSize.height}, measure.size});
+        CUiCtl::OnFrameMeasure({{300, measure.maxSize.height}, measure.size});
     }
 
     u32 m_words[3] = {};

@@ -1,6 +1,6 @@
 #pragma once
 #include "Frame/Controls/CtlBtn.h"
-#include "Windows/Party/PtControl.h"
+#include "Windows/Party/PtParts.h"
 #include "Windows/Party/PtRoster.h"
 
 // The parts of the party window.
@@ -61,7 +61,7 @@ enum EPtRowNotify : u32 {
 };
 
 // A row around the bar of one agent.
-class CPtAgentRow : public CPtControl {
+class CPtAgentRow : public CUiCtl {
 protected:
     static constexpr i32 CHILD_NAME = 0;
 

@@ -91,7 +91,7 @@ enum ESwitchMsg : u32 {
 };
 
 // It raises the notifications of the frame around it.
-class CPtObserveSwitch : public CPtControl {
+class CPtObserveSwitch : public CUiCtl {
     static constexpr i32 CHILD_LIST = 0;
 
 public:
@@ -124,15 +124,15 @@ private:
         const Rect4f rect = FrameGetBounds(notify.frameId);
         FrameNotify(m_frameId, OBSERVE_NOTIFY_SPAWN, m_party, &rect);
     }
-    void Arrange(CPtMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         HudForEachChild(m_frameId, [&](FrameId id) {
             const i32 code = FrameGetChildCode(id);
-            if (margins.GetRect().left) margins.Inset(code == CHILD_LIST ? 8 : 1, FRAME_MARGIN_LEFT);
-            if (margins.GetRect().left && margins.GetRect().Width() < BUTTON_SIZE) {
-                margins.EndRow(FRAME_MARGIN_TOP);
-                margins.Inset(1, FRAME_MARGIN_TOP);
+            if (room.GetRect().left) room.Inset(code == CHILD_LIST ? 8 : 1, FRAME_MARGIN_LEFT);
+            if (room.GetRect().left && room.GetRect().Width() < BUTTON_SIZE) {
+                room.EndRow(FRAME_MARGIN_TOP);
+                room.Gap(1);
             }
-            margins.Place(code, UI_MARGINS_TOP_LEFT, PtSquare(BUTTON_SIZE));
+            room.TopLeft(code, {BUTTON_SIZE, BUTTON_SIZE});
         });
     }
 
@@ -150,7 +150,7 @@ private:
     u32 m_party = 0;
 };
 
-class CPtObserve : public CPtControl {
+class CPtObserve : public CUiCtl {
     enum EChild : i32 { CHILD_SWITCH, CHILD_ROSTER };
 
 public:
@@ -178,10 +178,10 @@ private:
             FrameNotify(m_frameId, notify.notifyId, notify.param, notify.data);
         }
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_SWITCH, UI_MARGINS_ACROSS_TOP);
-        margins.Inset(8, FRAME_MARGIN_TOP);
-        margins.Place(CHILD_ROSTER, UI_MARGINS_FILL);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_SWITCH);
+        room.Gap(8);
+        room.Rest(CHILD_ROSTER);
     }
 
     void ShowParty(u32 partyId) const {

@@ -64,7 +64,7 @@ private:
         for (const u32 party : parties) {
             const i32 code = GetCode(party);
             if (!FrameGetChild(m_frameId, code)) FrameCreate(m_frameId, ROSTER, code, PtRosterProc, party);
-            FrameMarginsParams params = PtWidth(width);
+            FrameMarginsParams params{.inputMask = FrameMarginsParams::INPUT_WIDTH, .width = width};
             FrameMarginsLayout(FrameGetChild(m_frameId, code), UI_MARGINS_TOP_LEFT, &margins, &params);
             FrameMarginsInset(GAP, FRAME_MARGIN_LEFT, &margins);
         }

@@ -19,7 +19,7 @@ namespace {
 constexpr f32 HERO_INDENT = 20;
 
 // The list from which the player adds a hero.
-class CPtHeroAdd : public CPtControl {
+class CPtHeroAdd : public CUiCtl {
     static constexpr i32 CHILD_LIST = 0;
 
 public:
@@ -45,9 +45,9 @@ private:
         if (const u32 heroId = CtlDropListGetItemData(notify.frameId, notify.param.Value())) CharCliHeroAdd(heroId);
         CtlDropListSelect(notify.frameId, 0);  // also when the server refuses him
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Inset(HERO_INDENT, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_LIST, UI_MARGINS_FILL);
+    void Arrange(CUiRoom& room) override {
+        room.Inset(HERO_INDENT, FRAME_MARGIN_LEFT);
+        room.Rest(CHILD_LIST);
     }
 
     void Fill() const {
@@ -108,11 +108,10 @@ private:
                 m_hero.heroId);
         PassClick(notify, MEMBER_TYPE_HERO, GetPackedId());
     }
-    void Arrange(CPtMargins& margins) override {
-        if (!margins.Place(CHILD_COMMANDER, UI_MARGINS_MIDDLE_LEFT).Width())
-            margins.Inset(HERO_INDENT, FRAME_MARGIN_LEFT);
-        margins.Inset(2, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_NAME, UI_MARGINS_FILL);
+    void Arrange(CUiRoom& room) override {
+        if (!room.Left(CHILD_COMMANDER).Width()) room.Inset(HERO_INDENT, FRAME_MARGIN_LEFT);
+        room.Inset(2, FRAME_MARGIN_LEFT);
+        room.Rest(CHILD_NAME);
     }
     u32 GetPackedId() const { return PtPackHeroAgentId(m_hero.ownerNumber, m_hero.agentId); }
 
@@ -192,18 +191,18 @@ private:
         Send(CHILD_ASSIST, ASSIST_MSG_SET_RIGHT, isRight);
         FrameInvalidateLayout(m_frameId);
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_READY, UI_MARGINS_TOP_LEFT);
-        const Rect4f bar = margins.Place(CHILD_NAME, UI_MARGINS_ACROSS_TOP);
-        if (!margins.IsMeasuring()) {
+    void Arrange(CUiRoom& room) override {
+        room.TopLeft(CHILD_READY);
+        const Rect4f bar = room.Top(CHILD_NAME);
+        if (!room.IsMeasuring()) {
             const Size2f size = FrameMeasure(Child(CHILD_ASSIST), {});
             const f32 x = Ask(CHILD_ASSIST, ASSIST_MSG_IS_RIGHT) ? bar.right : -size.width;
             FrameSetRect(Child(CHILD_ASSIST), {x, (bar.bottom + bar.top - size.height) / 2}, size);
         }
-        margins.Widen();  // the heroes' buttons stand below the menu, so that their names have room
+        room.Widen();  // the heroes' buttons stand below the menu, so that their names have room
         for (const u32 agentId : m_heroAgentId)
-            margins.Place(GetHeroCode(agentId), UI_MARGINS_ACROSS_TOP);
-        margins.Place(CHILD_HERO_ADD, UI_MARGINS_ACROSS_TOP);
+            room.Top(GetHeroCode(agentId));
+        room.Top(CHILD_HERO_ADD);
     }
 
     bool IsOwnInOutpost() const { return HudIsOutpost() && m_playerId == MissionCliGetPlayerId(); }

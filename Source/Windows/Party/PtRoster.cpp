@@ -18,7 +18,7 @@ struct Group {  // of team agents, under a header that shows while there are any
 };
 
 // Team agents in two groups, and the selection.
-class CRosterBase : public CPtControl {
+class CRosterBase : public CUiCtl {
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
@@ -59,14 +59,14 @@ protected:
             AddTeamAgent(*agentId);
         Subscribe({UI_MSG_PARTY_TEAM_AGENT_ADDED, UI_MSG_PARTY_TEAM_AGENT_REMOVED});
     }
-    void PlaceGroups(CPtMargins& margins) const {
+    void PlaceGroups(CUiRoom& room) const {
         for (const Group& group : m_groups) {
-            margins.Place(group.header, UI_MARGINS_ACROSS_TOP);
-            PlaceList(margins, group.list);
+            room.Top(group.header);
+            PlaceList(room, group.list);
         }
     }
-    void PlaceList(CPtMargins& margins, i32 list) const {
-        if (Child(list) && !CtlFrameListIsEmpty(Child(list))) margins.Place(list, UI_MARGINS_ACROSS_TOP);
+    void PlaceList(CUiRoom& room, i32 list) const {
+        if (Child(list) && !CtlFrameListIsEmpty(Child(list))) room.Top(list);
     }
 
     FrameId FindRow(i32 list, u32 code) const {
@@ -162,7 +162,7 @@ private:
         m_partyId = createParam.Value();
         CreateGroups();
     }
-    void Arrange(CPtMargins& margins) override { PlaceGroups(margins); }
+    void Arrange(CUiRoom& room) override { PlaceGroups(room); }
     const Group* GetGroup(u32, u32 classFlags) const override {
         return classFlags & CLASS_SPIRIT ? &GROUPS[1] : classFlags & CLASS_MINION ? &GROUPS[0] : nullptr;
     }
@@ -224,17 +224,17 @@ private:
         PtSubscribePartyMsgs(m_frameId);
     }
 
-    void Arrange(CPtMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         if (Child(CHILD_NAME)) {
-            margins.Inset(4, PT_EDGES_H);
-            margins.Place(CHILD_NAME, UI_MARGINS_ACROSS_TOP);
-            margins.Inset(2, FRAME_MARGIN_TOP);
-            margins.Widen();
+            room.Inset(4, UI_EDGES_H);
+            room.Top(CHILD_NAME);
+            room.Gap(2);
+            room.Widen();
         }
         for (const i32 list : {LIST_PLAYERS, LIST_HENCHMEN, LIST_INVITES_IN})
-            PlaceList(margins, list);
-        PlaceGroups(margins);
-        PlaceList(margins, LIST_INVITES_OUT);
+            PlaceList(room, list);
+        PlaceGroups(room);
+        PlaceList(room, LIST_INVITES_OUT);
     }
 
     const Group* GetGroup(u32 agentId, u32 classFlags) const override {

@@ -37,7 +37,7 @@ private:
         CreateName(m_agentId);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override { PassClick(notify, MEMBER_TYPE_HENCHMAN, m_agentId); }
-    void Arrange(CPtMargins& margins) override { margins.Place(CHILD_NAME, UI_MARGINS_FILL); }
+    void Arrange(CUiRoom& room) override { room.Rest(CHILD_NAME); }
 
     u32 m_agentId = 0;
 };
@@ -79,9 +79,9 @@ private:
         CtlBtnSetChecked(notify.frameId, false);  // until it has opened: the pets of others have none
         FrameBroadcastMsg(isWanted ? UI_MSG_PET_COMMANDER_OPEN : UI_MSG_PET_COMMANDER_CLOSE, m_agentId);
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_COMMANDER, UI_MARGINS_TOP_LEFT);
-        margins.Place(CHILD_NAME, UI_MARGINS_FILL);
+    void Arrange(CUiRoom& room) override {
+        room.TopLeft(CHILD_COMMANDER);
+        room.Rest(CHILD_NAME);
     }
 
     void UpdateCommander() {
@@ -143,7 +143,7 @@ private:
     const u32 m_party;
 };
 
-class CPtPartyEntry : public CPtControl {
+class CPtPartyEntry : public CUiCtl {
     enum EChild : i32 { CHILD_NAME, CHILD_SELECTION, CHILD_COUNT };
 
 public:
@@ -190,7 +190,7 @@ private:
         UiPlaceTipBeside(m_frameId, UiGetScreenSide(m_frameId).isLeft);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {measure.maxSize.width, 24}; }
-    void Arrange(CPtMargins&) override {}  // the form does
+    void Arrange(CUiRoom&) override {}  // the form does
 
     u32 GetType() const {
         return FrameTestStyles(m_frameId, ROSTER_STYLE_INCOMING_INVITES_ONLY) ? MEMBER_TYPE_INVITE_IN

@@ -40,7 +40,7 @@ enum EDescriptionMsg : u32 {
 };
 constexpr u32 DESCRIPTION_NOTIFY_ENTER = FRAME_NOTIFY_EX;
 
-class CPtSearchDescription : public CPtControl {
+class CPtSearchDescription : public CUiCtl {
     enum EChild : i32 { CHILD_TEXT, CHILD_TYPE };
     static constexpr u32 CHARS = sizeof PartySearchEntry::description / sizeof(char16_t);
 
@@ -71,9 +71,9 @@ private:
             (GetOwnEntry() || GetType()))
             PtSearchPostOwn(0);
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_TYPE, UI_MARGINS_MIDDLE_LEFT, PtMinWidth(110));
-        margins.Place(CHILD_TEXT, PT_REST_OF_ROW);
+    void Arrange(CUiRoom& room) override {
+        room.Left(CHILD_TYPE, {.minWidth = 110});
+        room.RestOfRow(CHILD_TEXT);
     }
 
     u32 GetType() const { return PtSearchTypeFromIndex(CtlDropListGetSelection(Child(CHILD_TYPE))); }
@@ -175,7 +175,7 @@ bool HasEntries(u32 list) {
     return list == LIST_HENCHMEN ? CharCliAvailableHenchmanEnum(&index) != 0 : MapHasBoard();
 }
 
-class CPtSearch : public CPtControl {
+class CPtSearch : public CUiCtl {
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
@@ -229,7 +229,7 @@ private:
         FrameCreate(m_frameId, CHECK, CHECK_LISTED, UiCtlBtnProc, TextEncodeId(TEXT_LIST_PARTY));
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_DESCRIPTION, UiCtlProc<CPtSearchDescription>);
         for (i32 button = 0; button < BTNS; ++button)
-            CreateButton(button, CAPTIONS[button]);
+            AddButton(button, CAPTIONS[button]);
 
         const FrameId pagesId = FrameCreate(m_frameId, 0, CHILD_PAGES, UiCtlPageProc);
         CtlPageAddPage(
@@ -266,27 +266,26 @@ private:
         else
             Press(notify.childCode);
     }
-    void Arrange(CPtMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
-        margins.Place(CHILD_HEADER, UI_MARGINS_ACROSS_TOP);
-        margins.Inset(line, FRAME_MARGIN_TOP);
+        room.Top(CHILD_HEADER);
+        room.Gap(line);
         if (IsShown(CHECK_LISTED)) {
             const f32 height = FrameMeasure(Child(CHILD_DESCRIPTION), {}).height;
-            margins.Place(CHECK_LISTED, UI_MARGINS_TOP_LEFT,
-                          {.inputMask = FrameMarginsParams::INPUT_HEIGHT, .height = height});
-            margins.Inset(line, FRAME_MARGIN_LEFT);
-            margins.Place(CHILD_DESCRIPTION, FRAME_MARGIN_FILL_H | FRAME_MARGIN_TOP);
-            margins.EndRow(FRAME_MARGIN_TOP);
+            room.TopLeft(CHECK_LISTED, {.height = height});
+            room.Inset(line, FRAME_MARGIN_LEFT);
+            room.Place(CHILD_DESCRIPTION, FRAME_MARGIN_FILL_H | FRAME_MARGIN_TOP);
+            room.EndRow(FRAME_MARGIN_TOP);
         }
-        margins.Place(CHECK_LANGUAGES, UI_MARGINS_NEXT_LINE);
-        margins.Inset(line, FRAME_MARGIN_TOP);
+        room.Place(CHECK_LANGUAGES, UI_MARGINS_NEXT_LINE);
+        room.Gap(line);
         for (const i32 button : {BTN_WHISPER, BTN_REPORT})
-            margins.Place(button, PT_FROM_LEFT_AT_BOTTOM, PtMinWidth(100));
+            room.BottomLeft(button, {.minWidth = 100});
         for (const i32 button :
              {BTN_CLOSE, BTN_REMOVE, BTN_ADD_HENCHMAN, BTN_ADD_HERO, BTN_JOIN, BTN_WITHDRAW, BTN_DECLINE, BTN_ACCEPT})
-            margins.Place(button, UI_MARGINS_BOTTOM_RIGHT, PtMinWidth(100));
-        margins.EndRow(FRAME_MARGIN_BOTTOM);
-        margins.Place(CHILD_PAGES, UI_MARGINS_FILL);
+            room.BottomRight(button, {.minWidth = 100});
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Rest(CHILD_PAGES);
     }
 
     // ---- Pages ----

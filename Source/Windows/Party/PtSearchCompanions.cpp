@@ -31,10 +31,10 @@ private:
         CreateHighlight();
         Recolor();
     }
-    void Arrange(CPtMargins& margins) override {
-        PlaceHighlight(margins);
-        margins.Place(CHILD_MARKER, UI_MARGINS_MIDDLE_RIGHT);
-        margins.Place(CHILD_NAME, PT_REST_OF_ROW);
+    void Arrange(CUiRoom& room) override {
+        PlaceHighlight(room);
+        room.Right(CHILD_MARKER);
+        room.RestOfRow(CHILD_NAME);
     }
     void Recolor() override {
         const GrColor name = GetColor(IsShown(CHILD_MARKER)), marker = GetColor(true);
@@ -43,7 +43,7 @@ private:
     }
 };
 
-class CCompanionList : public CPtControl {
+class CCompanionList : public CUiCtl {
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId == SEARCH_LIST_MSG_GET_SELECTION) {
@@ -77,7 +77,7 @@ private:
     static constexpr i32 CHILD_LIST = 0;
 
     void OnFrameNotify(const FrameMsgNotify& notify) override { PtPassListNotify(m_frameId, notify); }
-    void Arrange(CPtMargins& margins) override { margins.Place(CHILD_LIST, UI_MARGINS_FILL); }
+    void Arrange(CUiRoom& room) override { room.Rest(CHILD_LIST); }
 
     FrameId GetList() const { return Child(CHILD_LIST); }
     void Mark(FrameId itemId, u32 id) const { FrameSendMsg(itemId, ENTRY_MSG_MARK, IsInParty(id)); }
@@ -131,11 +131,11 @@ void CPtListItem::CreateHighlight() const {
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
 }
 
-void CPtListItem::PlaceHighlight(CPtMargins& margins) const {
-    margins.Inset(2, PT_EDGES_V);
-    if (!margins.IsMeasuring()) margins.Place(CHILD_HIGHLIGHT, UI_MARGINS_FILL);
-    margins.Inset(2, PT_EDGES_V);
-    margins.Inset(4, PT_EDGES_H);
+void CPtListItem::PlaceHighlight(CUiRoom& room) const {
+    room.Inset(2, UI_EDGES_V);
+    if (!room.IsMeasuring()) room.Rest(CHILD_HIGHLIGHT);
+    room.Inset(2, UI_EDGES_V);
+    room.Inset(4, UI_EDGES_H);
 }
 
 GrColor CPtListItem::GetColor(bool isMuted) const {
@@ -145,7 +145,7 @@ GrColor CPtListItem::GetColor(bool isMuted) const {
 }
 
 void CPtListItem::OnFrameMeasure(const FrameMsgMeasure& measure) {
-    CPtControl::OnFrameMeasure(measure);
+    CUiCtl::OnFrameMeasure(measure);
     measure.size->height = std::max(24.0f, FrameGetTextHeight(m_frameId) + 8);
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "Windows/Party/PtControl.h"
+#include "Windows/Party/PtParts.h"
 
 // The three pages of the party search, and what their rows have in common.
 
@@ -22,7 +22,7 @@ void PtPassListNotify(FrameId holderId, const FrameMsgNotify& notify);
 constexpr u32 PT_ITEM_NOTIFY_ACTIVATE = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1;
 
 // An item of a selecting frame list, with a highlight behind it.
-class CPtListItem : public CPtControl {
+class CPtListItem : public CUiCtl {
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
@@ -31,7 +31,7 @@ protected:
 
     virtual void Recolor() {}
     void CreateHighlight() const;
-    void PlaceHighlight(CPtMargins& margins) const;                // and keeps away from its edges
+    void PlaceHighlight(CUiRoom& room) const;                      // and keeps away from its edges
     void OnFrameMeasure(const FrameMsgMeasure& measure) override;  // one line
     GrColor GetColor(bool isMuted) const;
 

@@ -23,12 +23,12 @@ namespace {
 
 constexpr f32 COLUMN_WIDTHS[] = {200, 50, 60};  // leader, size, district; the description has the rest
 
-void PlaceColumns(CPtMargins& margins, std::span<const i32, 4> children) {
+void PlaceColumns(CUiRoom& room, std::span<const i32, 4> children) {
     for (u32 i = 0; i < arrsize(COLUMN_WIDTHS); ++i) {
-        margins.Place(children[i], UI_MARGINS_MIDDLE_LEFT, PtWidth(COLUMN_WIDTHS[i]));
-        margins.Inset(2, FRAME_MARGIN_LEFT);
+        room.Left(children[i], {.width = COLUMN_WIDTHS[i]});
+        room.Inset(2, FRAME_MARGIN_LEFT);
     }
-    margins.Place(children.back(), PT_REST_OF_ROW);
+    room.RestOfRow(children.back());
 }
 
 enum ERequest : u32 { REQUEST_FROM = 0x1, REQUEST_TO = 0x2 };
@@ -90,22 +90,22 @@ private:
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         if (!IsDetail()) return CPtListItem::OnFrameMeasure(measure);
-        CPtControl::OnFrameMeasure({{std::min(measure.maxSize.width, 300.0f), measure.maxSize.height}, measure.size});
+        CUiCtl::OnFrameMeasure({{std::min(measure.maxSize.width, 300.0f), measure.maxSize.height}, measure.size});
     }
-    void Arrange(CPtMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         if (IsDetail()) {
-            margins.Place(CHILD_LEADER, UI_MARGINS_ACROSS_TOP);
-            margins.Place(CHILD_STATUS, UI_MARGINS_ACROSS_TOP);
-            margins.Inset(FrameGetTextHeight(m_frameId), FRAME_MARGIN_TOP);
+            room.Top(CHILD_LEADER);
+            room.Top(CHILD_STATUS);
+            room.Gap(FrameGetTextHeight(m_frameId));
             for (const i32 child : {CHILD_SIZE, CHILD_DISTRICT, CHILD_DESCRIPTION})
-                margins.Place(child, UI_MARGINS_ACROSS_TOP);
+                room.Top(child);
             return;
         }
         constexpr i32 COLUMNS[] = {CHILD_LEADER, CHILD_SIZE, CHILD_DISTRICT, CHILD_DESCRIPTION};
-        PlaceHighlight(margins);
-        margins.Place(CHILD_ICON, FRAME_MARGIN_LEFT | FRAME_MARGIN_CENTER);
-        margins.Inset(SHEET.cell.x + 2, FRAME_MARGIN_LEFT);
-        PlaceColumns(margins, COLUMNS);
+        PlaceHighlight(room);
+        room.Place(CHILD_ICON, FRAME_MARGIN_LEFT | FRAME_MARGIN_CENTER);
+        room.Inset(SHEET.cell.x + 2, FRAME_MARGIN_LEFT);
+        PlaceColumns(room, COLUMNS);
     }
 
     void Recolor() override {
@@ -209,7 +209,7 @@ bool ComesBehind(FrameId itemA, FrameId itemB) {
 }
 
 // The create parameter is the value of the type.
-class CPtSearchPartyCategory : public CPtControl {
+class CPtSearchPartyCategory : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
 
 public:
@@ -256,9 +256,9 @@ private:
         PrefSetFlag(GetCollapsedPref(), !notify.param);
         Show(CHILD_LIST, notify.param.Value());
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_HEADER, UI_MARGINS_ACROSS_TOP);
-        margins.Place(CHILD_LIST, UI_MARGINS_ACROSS_TOP);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_HEADER);
+        room.Top(CHILD_LIST);
     }
 
     void Update(u32 searchId) const {
@@ -298,7 +298,7 @@ private:
 
 // ---- The page ----
 
-class CPtSearchPartyHeader : public CPtControl {
+class CPtSearchPartyHeader : public CUiCtl {
     static constexpr i32 CHILD_DIVIDER = 0, COLUMNS[] = {1, 2, 3, 4};
 
     void OnFrameCreate(FrameParam) override {
@@ -312,14 +312,14 @@ class CPtSearchPartyHeader : public CPtControl {
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         *measure.size = {measure.maxSize.width, FrameGetTextHeight(m_frameId) + 6};
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_DIVIDER, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM);
-        margins.Inset(38, FRAME_MARGIN_LEFT);  // the icons
-        PlaceColumns(margins, COLUMNS);
+    void Arrange(CUiRoom& room) override {
+        room.Place(CHILD_DIVIDER, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM);
+        room.Inset(38, FRAME_MARGIN_LEFT);  // the icons
+        PlaceColumns(room, COLUMNS);
     }
 };
 
-class CPtSearchPartyList : public CPtControl {
+class CPtSearchPartyList : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_CATEGORIES };
 
 public:
@@ -366,11 +366,11 @@ private:
         if (category->notifyId == SEARCH_LIST_NOTIFY_SELECT)
             OnSelect(static_cast<u32>(category->childCode), category->param.Value());
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Inset(FrameGetInsets(Child(CHILD_CATEGORIES)).left, FRAME_MARGIN_LEFT);
-        margins.Place(CHILD_HEADER, UI_MARGINS_ACROSS_TOP);
-        margins.Widen();
-        margins.Place(CHILD_CATEGORIES, UI_MARGINS_FILL);
+    void Arrange(CUiRoom& room) override {
+        room.Inset(FrameGetInsets(Child(CHILD_CATEGORIES)).left, FRAME_MARGIN_LEFT);
+        room.Top(CHILD_HEADER);
+        room.Widen();
+        room.Rest(CHILD_CATEGORIES);
     }
 
     FrameId GetCategory(u32 type) const { return CtlFrameListGetItemFrameId(Child(CHILD_CATEGORIES), type); }

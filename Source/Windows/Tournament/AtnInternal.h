@@ -1,7 +1,7 @@
 #pragma once
 #include "Frame/FrApi.h"
 #include "Game/Mission/MsCliTourn.h"
-#include "Windows/Party/PtControl.h"
+#include "Windows/Party/PtParts.h"
 
 // What the parts of the tournament window share. A server may take a tournament back at any time.
 

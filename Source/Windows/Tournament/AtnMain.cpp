@@ -19,7 +19,7 @@ enum EPageNotify : u32 {
     PAGE_NOTIFY_OPEN,  // param: tournament id
 };
 
-class CAtnTournamentPage : public CPtControl {
+class CAtnTournamentPage : public CUiCtl {
     enum EChild : i32 { BTN_CLOSE, BTN_OPEN, CHILD_LABEL, CHILD_LIST };
 
 public:
@@ -32,8 +32,8 @@ public:
 private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_CLOSE = 40, TEXT_LABEL = 59773, TEXT_OPEN = 59774;
-        CreateButton(BTN_OPEN, TEXT_OPEN);
-        CreateButton(BTN_CLOSE, TEXT_CLOSE);
+        AddButton(BTN_OPEN, TEXT_OPEN);
+        AddButton(BTN_CLOSE, TEXT_CLOSE);
         Enable(BTN_OPEN, false);
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_LABEL, CtlTextProc, TextEncodeId(TEXT_LABEL));
         FrameCreate(m_frameId, 0, CHILD_LIST, AtnTournamentListProc);
@@ -50,15 +50,15 @@ private:
             Enable(BTN_OPEN, m_selected);
         }
     }
-    void Arrange(CPtMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
-        margins.Place(CHILD_LABEL, UI_MARGINS_ACROSS_TOP);
-        margins.Inset(line, FRAME_MARGIN_TOP);
+        room.Top(CHILD_LABEL);
+        room.Gap(line);
         for (const i32 button : {BTN_CLOSE, BTN_OPEN})
-            margins.Place(button, UI_MARGINS_BOTTOM_RIGHT, PtMinWidth(120));
-        margins.EndRow(FRAME_MARGIN_BOTTOM);
-        margins.Inset(line, FRAME_MARGIN_BOTTOM);
-        margins.Place(CHILD_LIST, UI_MARGINS_FILL);
+            room.BottomRight(button, {.minWidth = 120});
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Inset(line, FRAME_MARGIN_BOTTOM);
+        room.Rest(CHILD_LIST);
     }
 
     u32 m_selected = 0;
@@ -67,7 +67,7 @@ constexpr FrameMsgProc AtnTournamentPageProc = UiCtlProc<CAtnTournamentPage>;
 
 // ---- The window ----
 
-class CAtnMain : public CPtControl {
+class CAtnMain : public CUiCtl {
     enum EChild : i32 { CHILD_PARTIES, CHILD_LIST };
     static constexpr u32 TIMER = 0;
     static constexpr f32 REQUEST_SECONDS = 5;
@@ -131,9 +131,7 @@ private:
         }
     }
     void OnFrameTimer(const FrameMsgTimer&) override { AtnMainRequestParties(); }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(ShowsParties() ? CHILD_PARTIES : CHILD_LIST, UI_MARGINS_FILL);
-    }
+    void Arrange(CUiRoom& room) override { room.Rest(ShowsParties() ? CHILD_PARTIES : CHILD_LIST); }
 
     void RestartTimer() const { FrameRestartTimer(m_frameId, TIMER, REQUEST_SECONDS); }
     void AtnMainRequestParties() const {

@@ -8,7 +8,7 @@ namespace {
 
 // ---- One party; the create parameter is an AtnPartyRow ----
 
-class CAtnPartyRow : public CPtControl {
+class CAtnPartyRow : public CUiCtl {
     enum EChild : i32 { CHILD_NAME, CHILD_PLACE, CHILD_RESULTS, CHILD_POINTS, CHILD_STATUS };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -55,20 +55,20 @@ class CAtnPartyRow : public CPtControl {
         if (m_pairPosition != ATN_PAIR_NONE) insets = m_pairPosition % 2 ? Rect4f{11, 4, 0, 0} : Rect4f{11, 0, 0, 4};
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {measure.maxSize.width, 32}; }
-    void Arrange(CPtMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         constexpr u32 LEFT = FRAME_MARGIN_LEFT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H;
         constexpr u32 RIGHT = FRAME_MARGIN_RIGHT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H;
-        margins.Inset(4, PT_EDGES_H | PT_EDGES_V);
+        room.Inset(4);
         if (Child(CHILD_PLACE)) {
-            margins.Place(CHILD_PLACE, LEFT, PtWidth(40));
-            margins.Inset(2, FRAME_MARGIN_LEFT);
+            room.Place(CHILD_PLACE, LEFT, {.width = 40});
+            room.Inset(2, FRAME_MARGIN_LEFT);
             for (const auto& [child, width] :
                  {std::pair(CHILD_STATUS, 100.f), {CHILD_RESULTS, 80.f}, {CHILD_POINTS, 80.f}}) {
-                margins.Place(child, RIGHT, PtWidth(width));
-                margins.Inset(2, FRAME_MARGIN_RIGHT);
+                room.Place(child, RIGHT, {.width = width});
+                room.Inset(2, FRAME_MARGIN_RIGHT);
             }
         }
-        margins.Place(CHILD_NAME, UI_MARGINS_FILL);
+        room.Rest(CHILD_NAME);
     }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {  // the first row of a pair draws for both
@@ -99,7 +99,7 @@ u32 AtnGetCategoryTitle(const AtnCategoryKind& kind) {
     return kind.roundType == ATN_ROUNDS_UNDER_WAY ? TEXT_RESULTS_SO_FAR : TEXT_RESULTS;
 }
 
-class CAtnPartyCategory : public CPtControl {
+class CAtnPartyCategory : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_ROWS };
 
 public:
@@ -124,9 +124,9 @@ private:
         PrefSetFlag(GetCollapsedPref(), !notify.param);
         Show(CHILD_ROWS, notify.param.Value());
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_HEADER, UI_MARGINS_ACROSS_TOP);
-        margins.Place(CHILD_ROWS, UI_MARGINS_ACROSS_TOP);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_HEADER);
+        room.Top(CHILD_ROWS);
     }
 
     u32 GetCollapsedPref() const { return PREF_FLAG_TOURNAMENT_COLLAPSE1 + m_category - ATN_CATEGORY_1; }

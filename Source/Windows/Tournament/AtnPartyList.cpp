@@ -15,7 +15,7 @@ namespace {
 
 constexpr u32 HEADER_MSG_SET_TYPE = FRAME_MSG_EX;  // value: of the tournament
 
-class CAtnPartyListHeader : public CPtControl {
+class CAtnPartyListHeader : public CUiCtl {
     enum EChild : i32 { CHILD_DIVIDER, CHILD_PLACE, CHILD_NAME, CHILD_POINTS, CHILD_RESULTS, CHILD_STATUS };
 
 public:
@@ -53,24 +53,24 @@ private:
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         *measure.size = {measure.maxSize.width, FrameGetTextHeight(m_frameId) + 6};
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_DIVIDER, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM);
-        margins.Inset(4, PT_EDGES_H);
-        margins.Place(CHILD_PLACE, UI_MARGINS_TOP_LEFT, PtWidth(40));
-        margins.Inset(2, FRAME_MARGIN_LEFT);
+    void Arrange(CUiRoom& room) override {
+        room.Place(CHILD_DIVIDER, FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM);
+        room.Inset(4, UI_EDGES_H);
+        room.TopLeft(CHILD_PLACE, {.width = 40});
+        room.Inset(2, FRAME_MARGIN_LEFT);
         for (const auto& [child, width] :
              {std::pair(CHILD_STATUS, 100.f), {CHILD_RESULTS, 80.f}, {CHILD_POINTS, 80.f}}) {
-            margins.Place(child, UI_MARGINS_TOP_RIGHT, PtWidth(width));
-            margins.Inset(2, FRAME_MARGIN_RIGHT);
+            room.TopRight(child, {.width = width});
+            room.Inset(2, FRAME_MARGIN_RIGHT);
         }
-        margins.Place(CHILD_NAME, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H);
+        room.Place(CHILD_NAME, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H);
     }
 };
 constexpr FrameMsgProc AtnPartyListHeaderProc = UiCtlProc<CAtnPartyListHeader>;
 
 // ---- The list, or that it is empty ----
 
-class CAtnPartyList : public CPtControl {
+class CAtnPartyList : public CUiCtl {
     enum EChild : i32 { CHILD_LIST, CHILD_EMPTY };
 
 public:
@@ -100,9 +100,7 @@ private:
         CtlViewSetHeader(listId, 0, AtnPartyListHeaderProc);
         FrameSubclass(PtCreateView(m_frameId, FRAME_STYLE_HIDDEN, CHILD_EMPTY, 0, CtlTextProc), UiCtlPanelProc);
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(IsShown(CHILD_LIST) ? CHILD_LIST : CHILD_EMPTY, UI_MARGINS_FILL);
-    }
+    void Arrange(CUiRoom& room) override { room.Rest(IsShown(CHILD_LIST) ? CHILD_LIST : CHILD_EMPTY); }
 
     const MissionTournamentParty* GetParty(u32 index) const {
         return MissionCliGetTournamentParty(m_shown.tournamentId, m_shown.instance, index);

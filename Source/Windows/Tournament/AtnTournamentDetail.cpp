@@ -66,7 +66,7 @@ u32 LineProc(const FrameHdr* hdr, const void* msg, void* out) {  // added to eac
     return 0;
 }
 
-class CAtnTournamentDetail : public CPtControl {
+class CAtnTournamentDetail : public CUiCtl {
     enum EChild : i32 {
         CHILD_DESCRIPTION,
         CHILD_NUMBER,
@@ -95,14 +95,14 @@ private:
                 LineProc);
         FrameSetTextStyle(Child(CHILD_TITLE), TEXT_STYLE_HEADER_2);
     }
-    void Arrange(CPtMargins& margins) override {
-        margins.Place(CHILD_TITLE, UI_MARGINS_ACROSS_TOP);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_TITLE);
         if (IsShown(CHILD_DESCRIPTION)) {
-            margins.Place(CHILD_DESCRIPTION, UI_MARGINS_ACROSS_TOP);
-            margins.Inset(FrameGetTextHeight(m_frameId), FRAME_MARGIN_TOP);
+            room.Top(CHILD_DESCRIPTION);
+            room.Gap(FrameGetTextHeight(m_frameId));
         }
         for (const i32 child : {CHILD_SCHEDULE, CHILD_TYPE, CHILD_NUMBER, CHILD_TICKET})
-            margins.Place(child, UI_MARGINS_ACROSS_TOP);
+            room.Top(child);
     }
 
     void SetLine(EChild child, const char16_t* codedText) const {  // null: there is none

@@ -45,11 +45,11 @@ private:
         const GrColor color = GetColor(false);
         CtlTextSetColor(Child(CHILD_TITLE), &color);
     }
-    void Arrange(CPtMargins& margins) override {
-        PlaceHighlight(margins);
-        margins.Place(CHILD_JOINED, FRAME_MARGIN_RIGHT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H);
-        margins.Inset(2, FRAME_MARGIN_RIGHT);
-        margins.Place(CHILD_TITLE, UI_MARGINS_FILL);
+    void Arrange(CUiRoom& room) override {
+        PlaceHighlight(room);
+        room.Place(CHILD_JOINED, FRAME_MARGIN_RIGHT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H);
+        room.Inset(2, FRAME_MARGIN_RIGHT);
+        room.Rest(CHILD_TITLE);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {measure.maxSize.width, 32}; }
 };
@@ -66,7 +66,7 @@ bool AtnTournamentCompare(FrameId itemA, FrameId itemB) {  // the next one first
 
 // ---- The list, above it what is known of the selected one ----
 
-class CAtnTournamentList : public CPtControl {
+class CAtnTournamentList : public CUiCtl {
     enum EChild : i32 { CHILD_LIST, CHILD_DETAIL };
 
 public:
@@ -100,18 +100,17 @@ private:
         }
         PtPassListNotify(m_frameId, notify);
     }
-    void Arrange(CPtMargins& margins) override {
-        const Size2f room{margins.GetRect().Width(), margins.GetRect().Height()};
-        const f32 height = FrameMeasure(Child(CHILD_DETAIL), {room.width, 0}).height;
-        if (margins.IsMeasuring() || height <= room.height / 2) {
+    void Arrange(CUiRoom& room) override {
+        const Rect4f offered = room.GetRect();
+        const f32 height = FrameMeasure(Child(CHILD_DETAIL), {offered.Width(), 0}).height;
+        if (room.IsMeasuring() || height <= offered.Height() / 2) {
             FrameShow(Child(CHILD_DETAIL), true);
-            margins.Place(CHILD_DETAIL, UI_MARGINS_ACROSS_TOP,
-                          {.inputMask = FrameMarginsParams::INPUT_HEIGHT, .height = height});
-            margins.Inset(FrameGetTextHeight(m_frameId), FRAME_MARGIN_TOP);
+            room.Top(CHILD_DETAIL, {.height = height});
+            room.Gap(FrameGetTextHeight(m_frameId));
         } else {
             FrameShow(Child(CHILD_DETAIL), false);
         }
-        margins.Place(CHILD_LIST, UI_MARGINS_FILL);
+        room.Rest(CHILD_LIST);
     }
 
     void AtnTournamentListRefill() const {

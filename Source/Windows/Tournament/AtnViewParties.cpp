@@ -51,7 +51,7 @@ constexpr FrameMsgProc AtnViewMenuItemProc = UiCtlProc<CAtnViewMenuItem>;
 
 // ---- The page ----
 
-class CAtnViewParties : public CPtControl {
+class CAtnViewParties : public CUiCtl {
     enum EChild : i32 { CHILD_DETAIL, BTN_BACK, BTN_CLOSE, CHILD_TITLE, CHILD_INSTANCES, CHILD_MENU, CHILD_PARTIES };
 
 public:
@@ -92,8 +92,8 @@ private:
             TEXT_STYLE_HEADER_2);
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_INSTANCES, UiCtlDropListProc);
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_MENU, UiCtlDropMenuProc, &MENU);
-        CreateButton(BTN_BACK, TEXT_BACK);
-        CreateButton(BTN_CLOSE, TEXT_CLOSE);
+        AddButton(BTN_BACK, TEXT_BACK);
+        AddButton(BTN_CLOSE, TEXT_CLOSE);
         FrameCreate(m_frameId, 0, CHILD_PARTIES, AtnPartyListProc);
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_DETAIL, AtnTournamentDetailProc);
     }
@@ -124,31 +124,31 @@ private:
         add(ATN_VIEW_FLAT, TEXT_FLAT);
         add(ATN_VIEW_PAIRS, TEXT_PAIRS);
     }
-    void Arrange(CPtMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
-        margins.Place(CHILD_DETAIL, UI_MARGINS_ACROSS_TOP);
-        margins.Inset(line, FRAME_MARGIN_TOP);
-        ArrangeHeader(margins);
-        margins.Inset(line / 2, FRAME_MARGIN_TOP);
+        room.Top(CHILD_DETAIL);
+        room.Gap(line);
+        ArrangeHeader(room);
+        room.Gap(line / 2);
         for (const i32 button : {BTN_CLOSE, BTN_BACK})
-            margins.Place(button, UI_MARGINS_BOTTOM_RIGHT, PtMinWidth(120));
-        margins.EndRow(FRAME_MARGIN_BOTTOM);
-        margins.Inset(line, FRAME_MARGIN_BOTTOM);
-        margins.Place(CHILD_PARTIES, UI_MARGINS_FILL);
+            room.BottomRight(button, {.minWidth = 120});
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Inset(line, FRAME_MARGIN_BOTTOM);
+        room.Rest(CHILD_PARTIES);
     }
-    void ArrangeHeader(CPtMargins& margins) const {  // what is there stands on one middle line
+    void ArrangeHeader(CUiRoom& room) const {  // what is there stands on one middle line
         f32 height = 0;
         for (const i32 child : {CHILD_MENU, CHILD_INSTANCES, CHILD_TITLE})
             if (IsShown(child)) height = std::max(height, FrameMeasure(Child(child), {}).height);
-        Rect4f row = margins.GetRect();
+        Rect4f row = room.GetRect();
         row.bottom = std::max(row.bottom, row.top - height);
         for (const i32 child : {CHILD_MENU, CHILD_INSTANCES, CHILD_TITLE})
-            if (!margins.IsMeasuring() && IsShown(child))
+            if (!room.IsMeasuring() && IsShown(child))
                 UiMarginsPlaceSized(
                     Child(child),
                     child == CHILD_TITLE ? FRAME_MARGIN_LEFT | FRAME_MARGIN_CENTER : UI_MARGINS_MIDDLE_RIGHT, &row,
                     FrameMeasure(Child(child), {}));
-        margins.Inset(height, FRAME_MARGIN_TOP);
+        room.Gap(height);
     }
 
     const MissionTournament* GetTournament() const {  // null: it is gone, and so is the reason to stand here

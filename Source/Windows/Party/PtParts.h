@@ -1,0 +1,63 @@
+#pragma once
+#include <initializer_list>
+#include <utility>
+
+#include "Frame/Controls/CtlFrameList.h"
+#include "Game/UiMsg.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtl.h"
+#include "Ui/Core/UiMargins.h"
+#include "Windows/Hud/GmHudInternal.h"
+#include "Windows/Party/PtUtil.h"
+
+// What the lists of parties, tournaments and feats are made of.
+
+// Stores the answer of a message; true, as OnMessage says of one that is done with.
+template <class T>
+bool PtAnswer(void* out, const T& answer) {
+    ASSERT(out);
+    *static_cast<T*>(out) = answer;
+    return true;
+}
+
+// ---- Lists ----
+inline const FrameMsgNotify* PtGetItemNotify(const FrameMsgNotify& notify) {  // of a frame list; null: its own
+    return notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM ? notify.param.As<const FrameMsgNotify>() : nullptr;
+}
+template <class F>
+void PtForEachItem(FrameId listId, F visit) {  // visit(item, its code); none may be deleted meanwhile
+    FrameId itemId;
+    u32 code;
+    for (CtlFrameListGetRelatedItem(listId, CTL_FRAME_LIST_FIRST, 0, &itemId, &code); itemId;
+         CtlFrameListGetRelatedItem(listId, CTL_FRAME_LIST_NEXT, code, &itemId, &code))
+        visit(itemId, code);
+}
+FrameId PtCreateView(FrameId parentId, u32 styles, i32 childCode, u32 pageStyles, FrameMsgProc pageProc,
+                     FrameParam pageParam = {});  // that scrolls up and down
+
+// ---- Pictures ----
+struct PtSheet {
+    u32 fileId;
+    Coord2u dims, cell;
+    u32 count;
+};
+
+// Gives the class T, made with UiCtlProc, the images of its `SHEET`.
+template <class T>
+class TPtImages {
+public:
+    static void Register() {
+        ASSERT(!sm_buttonImageList);
+        sm_buttonImageList = UiCutImages(T::SHEET.fileId, T::SHEET.dims, T::SHEET.cell, T::SHEET.count);
+    }
+    static void Unregister() { HandleClose(std::exchange(sm_buttonImageList, {})); }
+
+protected:
+    static inline HFrameImageList sm_buttonImageList;
+};
+
+void PtAddHighlight(FrameId frameId, const Rect4f& rect, u32 layer, HGrModel* model = nullptr);
+// An image at the bottom, and the highlight over it while the pointer is there.
+void PtDrawButton(FrameId frameId, const FrameMsgDraw& draw, const Rect4f& rect, HFrameImageList images, u32 image);
