@@ -16,6 +16,7 @@
 namespace {
 
 constexpr u32 RUN_SECONDS = 60;  // of the processor's time; well below one is usual
+constexpr u32 RUNS_OF_A_PROCESS = 1000;
 constexpr u32 MAX_FINDINGS = 10;
 
 constexpr std::size_t RIFF_HEADER_BYTES = 5, CHUNK_HEADER_BYTES = 8;
@@ -43,13 +44,19 @@ struct Report {  // before each run, and at the end
     u32 used;  // files that weren't refused
 };
 
-[[noreturn]] void RunAll(Report report, u32 end, u32 endMs, int reports, const std::function<DamageRun()>& start) {
+struct Plan {
+    u32 endSeed = ~0u;
+    u32 endMs = 0;  // 0: as long as it takes
+    bool IsDone(u32 seed) const { return seed >= endSeed || (endMs && static_cast<i32>(PlatTimeMs() - endMs) >= 0); }
+};
+
+[[noreturn]] void RunAll(Report report, const Plan& plan, int reports, const std::function<DamageRun()>& start) {
+    constexpr itimerval PATIENCE{{}, {RUN_SECONDS, 0}};
     const auto tell = [&] {
         if (write(reports, &report, sizeof report) != sizeof report) _exit(2);
     };
-    constexpr itimerval PATIENCE{{}, {RUN_SECONDS, 0}};
     const DamageRun run = start();
-    for (; report.seed != end && (!endMs || static_cast<i32>(PlatTimeMs() - endMs) < 0); ++report.seed) {
+    for (u32 left = RUNS_OF_A_PROCESS; left && !plan.IsDone(report.seed); --left, ++report.seed) {
         tell();
         setitimer(ITIMER_PROF, &PATIENCE, nullptr);
         CDamage damage(report.seed);
@@ -101,16 +108,16 @@ void DamageTry(u32 runs, const std::function<DamageRun()>& start) {
     const char* const first = std::getenv("QZ_TEST_SEED");
     const char* const seconds = std::getenv("QZ_TEST_SECONDS");
     Report report{first ? static_cast<u32>(std::atoi(first)) : 0, 0};
-    const u32 begin = report.seed, end = seconds ? begin - 1 : begin + runs;
-    const u32 endMs = seconds ? PlatTimeMs() + 1000 * static_cast<u32>(std::atoi(seconds)) : 0;
-    u32 findings = 0;
-    for (bool isDone = false; !isDone && findings < MAX_FINDINGS;) {
+    const u32 begin = report.seed;
+    Plan plan{.endSeed = begin + runs};
+    if (seconds) plan = {.endMs = PlatTimeMs() + 1000 * static_cast<u32>(std::atoi(seconds))};
+    for (u32 findings = 0; findings < MAX_FINDINGS && !plan.IsDone(report.seed);) {
         int ends[2];
         ASSERT_EQ(pipe(ends), 0);
         const pid_t child = fork();
         if (!child) {
             close(ends[0]);
-            RunAll(report, end, endMs, ends[1], start);
+            RunAll(report, plan, ends[1], start);
         }
         close(ends[1]);
         for (Report told; read(ends[0], &told, sizeof told) == sizeof told;)
@@ -118,12 +125,10 @@ void DamageTry(u32 runs, const std::function<DamageRun()>& start) {
         close(ends[0]);
         int status;
         ASSERT_EQ(waitpid(child, &status, 0), child);
-        isDone = WIFEXITED(status) && !WEXITSTATUS(status);
-        if (isDone) continue;
+        if (WIFEXITED(status) && !WEXITSTATUS(status)) continue;
         ++findings;
         ADD_FAILURE() << (WIFSIGNALED(status) && WTERMSIG(status) == SIGPROF ? "no end" : "a sudden end")
-                      << " with QZ_TEST_SEED=" << report.seed;
-        isDone = ++report.seed == end;
+                      << " with QZ_TEST_SEED=" << report.seed++;
     }
     EXPECT_TRUE(report.used);
     std::printf("%u files with changed bytes, %u of them used\n", report.seed - begin, report.used);

@@ -13,6 +13,13 @@
 #include "Base/Time.h"
 #include "Damage.h"
 #include "Download/DnBloat.h"
+#include "Frame/Controls/CtlBtn.h"
+#include "Frame/Controls/CtlDropList.h"
+#include "Frame/Controls/CtlEdit.h"
+#include "Frame/Controls/CtlSlider.h"
+#include "Frame/Controls/CtlText.h"
+#include "Frame/Controls/CtlTextMl.h"
+#include "Frame/FramePicture.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/GrGeoset.h"
 #include "Graphics/GrMaterial.h"
@@ -20,6 +27,7 @@
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/Picture.h"
+#include "Interface/Hands.h"
 #include "Map/MapApi.h"
 #include "Model/MdlApi.h"
 #include "Pack/Valley.h"
@@ -28,6 +36,7 @@
 #include "Platform/PlatTime.h"
 #include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
+#include "World.h"
 
 namespace {
 
@@ -197,6 +206,22 @@ TEST(Damage, MapsThatAreKept) {
     });
 }
 
+// Textures of the ground, models, sounds: the map is whole.
+TEST(Damage, FilesOfMaps) {
+    DamageTry(20, [] {
+        static const CWorld s_world;
+        static std::vector<u32> s_files = s_world.Find([](std::span<const u8>) { return true; });
+        std::erase_if(s_files, [](u32 fileId) { return fileId <= FILE_MAP || fileId >= FILE_PICTURES; });
+        return [](CDamage& damage) {
+            const u32 fileId = s_files[damage.Below(static_cast<u32>(s_files.size()))];
+            if (!CWorld::Receive(fileId, damage.Change(CWorld::Read(fileId)))) return false;
+            UseMap(damage);
+            FileDeleteId({}, fileId);
+            return true;
+        };
+    });
+}
+
 // ---- Models ----
 
 namespace {
@@ -357,6 +382,76 @@ TEST(Damage, Sounds) {
             if (sound) HandleClose(sound);
             SndStopAll(0);
             SndUpdate();
+            FileDeleteId({}, FILE_DAMAGED);
+            return true;
+        };
+    });
+}
+
+// ---- Forms ----
+
+namespace {
+
+// One form of the world, [UiRoot] to the empty line behind it, under a name of its own.
+std::u16string TakeForm(CDamage& damage, const std::u16string& forms, const std::u16string& name) {
+    std::vector<std::size_t> starts;
+    for (std::size_t at = forms.find(u"\n["); at != forms.npos; at = forms.find(u"\n[", at + 1))
+        starts.push_back(at + 1);
+    const std::size_t start = starts[damage.Below(static_cast<u32>(starts.size()))];
+    const std::size_t keys = forms.find(u']', start);
+    return u"\uFEFF[" + name + forms.substr(keys, forms.find(u"\n[", keys) - keys + 1);
+}
+
+std::vector<std::u16string> GetControls(const std::u16string& form) {
+    std::vector<std::u16string> names;
+    for (std::size_t at = form.find(u'\n'), end; at != form.npos; at = end) {
+        end = form.find(u'\n', ++at);
+        const std::size_t equals = form.find(u" =", at);
+        if (equals < end) names.push_back(form.substr(at, equals - at));
+    }
+    return names;
+}
+
+void AddControl(FrameId parentId, i32 code, const char16_t* name) {
+    static constexpr CtlSliderRange RANGE{1, 100};
+    static const struct {
+        FrameMsgProc proc;
+        FrameParam param;
+    } KINDS[] = {{CtlBtnProc, u"Button"}, {CtlTextProc, u"Some words of text"},
+                 {CtlEditProc, {}},       {CtlDropListProc, u"One\0Two\0"},
+                 {CtlSliderProc, &RANGE}, {CtlTextMlProc, u"Words over several lines, more or less"}};
+    const auto& kind = KINDS[static_cast<u32>(code) % std::size(KINDS)];
+    FrameCreate(parentId, FRAME_STYLE_TABSTOP, code, kind.proc, kind.param, name);
+}
+
+}  // namespace
+
+TEST(Damage, Forms) {
+    DamageTry(150, [] {
+        static const CWorld s_world;
+        WorldRegisterFonts();
+        static CFramePicture s_picture({640, 480}, "Content");
+        static const std::vector<u8> s_file = CWorld::Read(FILE_FORMS);
+        static const std::u16string s_forms(reinterpret_cast<const char16_t*>(s_file.data()), s_file.size() / 2);
+        return [](CDamage& damage) {
+            static u32 s_number;
+            const std::u16string name = u"Form" + PlatFromUtf8(std::to_string(s_number++));
+            const std::u16string form = TakeForm(damage, s_forms, name);
+            const u8* const bytes = reinterpret_cast<const u8*>(form.data());
+            CWorld::Write(FILE_DAMAGED, 0, damage.Change({bytes, 2 * form.size()}));
+            FrameLoadForms(ConstFileName(FILE_DAMAGED));
+
+            const FrameId window = s_picture.Add(FRAME_ROOT, {20, 20, 600, 460}, {});
+            i32 code = 0;
+            for (const std::u16string& control : GetControls(form))
+                AddControl(window, code++, control.c_str());
+            FrameSetForm(window, name.c_str());
+            for (u32 click = 0; click < 6; ++click) {
+                s_picture.Tick();
+                const Coord2f at{damage.Between(0, 640), damage.Between(0, 480)};
+                DragMouse(at, damage.Below(2) ? at : Coord2f{damage.Between(0, 640), damage.Between(0, 480)});
+            }
+            FrameDestroy(window);
             FileDeleteId({}, FILE_DAMAGED);
             return true;
         };

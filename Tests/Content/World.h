@@ -6,9 +6,27 @@
 #include "Base/Path.h"
 #include "Base/Prop.h"
 #include "Base/Time.h"
+#include "Frame/FrApi.h"
 #include "Text/ConstFile.h"
+#include "Text/ConstFont.h"
 #include "Text/Lang.h"
 #include "Text/TextApi.h"
+
+// With the fonts and styles of the game's texts.
+inline void WorldRegisterFonts() {
+    for (u32 i = 0; i < CONST_FONTS * CONST_FONT_SIZES; ++i) {
+        const ConstFont& row = ConstFontGet(i);
+        FrameFontRange ranges[CONST_FONT_FILES];
+        for (u32 range = 0; range < CONST_FONT_FILES; ++range)
+            ranges[range] = {ConstFontGetGlyphCache()[range].first, ConstFontGetGlyphCache()[range].last};
+        FrameFontRegister(row.language, row.sizeStep, row.font, row.flags, row.extents, row.files, ranges, row.offset);
+    }
+    for (u32 i = 0; i < TEXT_STYLES; ++i) {
+        const ConstTxtStyle& row = ConstTxtStyleGet(i);
+        FrameTextStyleRegister(row.style, row.font, row.flags,
+                               0xFF000000 | static_cast<u32>(row.red << 16 | row.green << 8 | row.blue), row.tag);
+    }
+}
 
 // The archive that the build has packed, opened as the client opens it.
 class World : public testing::Test {

@@ -185,18 +185,7 @@ TEST_F(World, WritesInFiveSizes) {
 
 // A window with what most windows hold.
 TEST_F(World, DrawsWindowsAndControls) {
-    for (u32 i = 0; i < CONST_FONTS * CONST_FONT_SIZES; ++i) {
-        const ConstFont& row = ConstFontGet(i);
-        FrameFontRange ranges[CONST_FONT_FILES];
-        for (u32 range = 0; range < CONST_FONT_FILES; ++range)
-            ranges[range] = {ConstFontGetGlyphCache()[range].first, ConstFontGetGlyphCache()[range].last};
-        FrameFontRegister(row.language, row.sizeStep, row.font, row.flags, row.extents, row.files, ranges, row.offset);
-    }
-    for (u32 i = 0; i < TEXT_STYLES; ++i) {
-        const ConstTxtStyle& row = ConstTxtStyleGet(i);
-        FrameTextStyleRegister(row.style, row.font, row.flags,
-                               0xFF000000 | static_cast<u32>(row.red << 16 | row.green << 8 | row.blue), row.tag);
-    }
+    WorldRegisterFonts();
     CFramePicture picture({1024, 768}, "Content");
     const auto border = [](FrameId id, const Rect4f& rect, u32 fileId, Coord2u dims, u32 layer) {
         char16_t name[FILE_ID_MAX_PATH];
