@@ -26,12 +26,12 @@ protected:
         StrFromUtf8(path, (m_folder / name).c_str(), 260);
         return path;
     }
-    // A picture of 8 x 8 pixels of one colour.
-    void Write(const char* name, GrColor color) const {
-        u8** bits = GrImageAlloc(GR_FORMAT_ARGB8888, {8, 8}, 1);
-        std::fill_n(reinterpret_cast<GrColor*>(bits[0]), 64, color);
+    // A picture of one colour.
+    void Write(const char* name, GrColor color, u32 side = 8) const {
+        u8** bits = GrImageAlloc(GR_FORMAT_ARGB8888, {side, side}, 1);
+        std::fill_n(reinterpret_cast<GrColor*>(bits[0]), side * side, color);
         TArray<u8> file;
-        ASSERT_TRUE(GrImageWrite(file, u"tga", bits, nullptr, GR_FORMAT_ARGB8888, {8, 8}, 1));
+        ASSERT_TRUE(GrImageWrite(file, u"tga", bits, nullptr, GR_FORMAT_ARGB8888, {side, side}, 1));
         GrImageFree(bits);
         std::ofstream(m_folder / name, std::ios::binary)
             .write(reinterpret_cast<const char*>(file.Data()), file.Count());
@@ -87,6 +87,11 @@ TEST_F(TextureFile, ShowsNothingUntilItIsThere) {
     EXPECT_EQ(FirstPixel(texture), 0xFF123456);
     DdiTextureUploaded(texture->GetId());
     EXPECT_EQ(FirstPixel(texture), 0xFF123456);
+    // Another file has taken its place meanwhile, which has no room there.
+    DdiTextureUploaded(texture->GetId());
+    Write("late.tga", 0xFF123456, 32);
+    EXPECT_EQ(FirstPixel(texture), 0u);
+    EXPECT_EQ(Info(texture).dims, (Coord2u{8, 8}));
     HandleClose(material);
     HandleClose(handle);
     HandleClose(again);

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "Map/Locations.h"
 #include "Base/Prop.h"
+#include "Map/Locations.h"
 #include "Map/MapApi.h"
 #include "Map/MapData.h"
 #include "Map/MapInternal.h"
@@ -48,7 +48,9 @@ TEST(MapFile, RefusesWhatIsDamaged) {
     shortLight.Set(MAP_CHUNK_LIGHT, CChunkWriter().Write<u32>(0x4554494C).Write<u8>(2).Write<u16>(1).Take());
     CStoredMap hugeRect = MakeMap();
     hugeRect.Set(MAP_CHUNK_PARAMS, StoreMapParams({{0, 0, 1e30f, 1e30f}, 0, {}}, NAME));
-    for (const CStoredMap& stored : {wrongHeader, shortLight, hugeRect})
+    CStoredMap wideRect = MakeMap();  // more than the finest grid has cells for
+    wideRect.Set(MAP_CHUNK_PARAMS, StoreMapParams({{0, 0, 64 * MAP_CHUNK_DIST, MAP_CHUNK_DIST}, 0, {}}, NAME));
+    for (const CStoredMap& stored : {wrongHeader, shortLight, hugeRect, wideRect})
         EXPECT_FALSE(Load(stored.Write(MAP_STAGE_BLOAT)));
     EXPECT_FALSE(Load({1, 2, 3}));
     EXPECT_FALSE(Load(CStoredMap().Write(MAP_STAGE_STRIP)));  // not expanded: it has no header of that stage
@@ -65,7 +67,9 @@ TEST(MapFile, OpensOneMapAfterTheOther) {
     EXPECT_NEAR(progress.back(), 1, 1e-4f);
     EXPECT_EQ(MapGetRect(), (Rect4f{-3072, -3072, 3072, 3072}));
     MapSetId(7);
-    ASSERT_TRUE(MapOpenOrCreate(u"/no/such.map"));  // an empty one in its place
+    ASSERT_TRUE(MapOpenOrCreate(u"/no/such.map", {7350, 4550}));  // flat ground in its place
+    EXPECT_TRUE(MapIsDefault());
+    EXPECT_EQ(MapGetRect(), (Rect4f{3072, 0, 9216, 6144}));
     EXPECT_EQ(MapGetId(), 0u);
     EXPECT_EQ(ModelGetLightingMode(), 1);  // that of the new map, not of the old one's end
     MapDestroy();

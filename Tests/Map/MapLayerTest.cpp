@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "Map/CollApi.h"
 #include "Map/CubeMap.h"
 #include "Map/Locations.h"
@@ -210,7 +212,8 @@ protected:
         const StoredEmitter emitters[] = {
             {u"Mill", u"Mill", {0, 0}, 100, 200, 300},
             {u"Mill", nullptr, {50, 0}, 100, 200, 300},
-            {u"Mill", u"Mill", {0, 0}, 100, 90, 300},  // no such circles
+            {u"Mill", u"Mill", {0, 0}, 100, 90, 300},     // no such circles
+            {u"Mill", u"Mill", {NAN, 0}, 100, 200, 300},  // nowhere
         };
         m_chunk = StoreMapSounds(u"Birds", u"Wind", emitters);
         m_sound = MapSoundDataImport(m_chunk.data, m_chunk.names);

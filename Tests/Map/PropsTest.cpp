@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "Map/MapVis.h"
@@ -91,11 +92,14 @@ TEST(Props, RefuseDamagedData) {
     for (u32 size = 0; size < bloated.Count(); ++size)
         EXPECT_FALSE(PrDataImport(RECT, bloated.Span().first(size), chunk.names, false)) << size;
     EXPECT_FALSE(PrDataImport(RECT, bloated.Span(), {chunk.names[0]}, false));  // too few names
-    // Whatever a byte says, nothing is read beyond what is there.
+    // Whatever a byte says, nothing is read beyond what is there, and every prop has a size.
     for (u32 i = 0; i < bloated.Count(); ++i)
         for (const u8 change : {0x80, 0x01, 0xFF}) {
             bloated[i] ^= change;
-            if (CProps* props = PrDataImport(RECT, bloated.Span(), chunk.names, true)) PrDestroy(props);
+            if (CProps* props = PrDataImport(RECT, bloated.Span(), chunk.names, true)) {
+                EXPECT_TRUE(std::ranges::all_of(props->props, [](const Prop& prop) { return prop.scale > 0; })) << i;
+                PrDestroy(props);
+            }
             bloated[i] ^= change;
         }
 }

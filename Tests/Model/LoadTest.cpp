@@ -71,6 +71,29 @@ TEST_F(Loading, AMissingFileGivesAWhiteColumn) {
     EXPECT_TRUE(s_log.empty());
 }
 
+TEST_F(Loading, WithoutItsSkeletonAModelIsAWhiteColumnForEverybody) {
+    const std::u16string path = m_files.In("Post.mdl");
+    std::vector<u8> data = ExpandModel(MakePost());
+    const HRiff riff = RiffOpen(RIFF_OPEN_IN_PLACE, data);
+    const std::span<const u8> skeleton = RiffChunkLock(riff, MODEL_CHUNK_SKELETON);
+    data[static_cast<std::size_t>(skeleton.data() - data.data())] ^= 0xFF;  // of another version
+    RiffChunkUnlock(riff, MODEL_CHUNK_SKELETON);
+    HandleClose(riff);
+    const HFile file = FileOpen(path.c_str(), FILE_OPEN_WRITE);
+    FileWrite(file, data);
+    HandleClose(file);
+
+    const ModelHolder model(ModelCreateBasic(path.c_str(), {}));
+    EXPECT_FALSE(ModelIsLoaded(model));
+    const HGrTexture white = GrBuildColorTexture(0xFFFFFFFF);
+    ModelSetTexture(model, 0, white);
+    ModelSetMaterialMode(model, MODEL_MATERIAL_SOURCE);
+    HandleClose(white);
+    ModelList list;
+    ModelAnimate(model, 1, &list, 0);
+    EXPECT_EQ(list.Count(), 1);
+}
+
 TEST_F(Loading, ALooseFileIsReadAsItIs) {
     const std::u16string path = m_files.In("Post.mdl");
     const HFile file = FileOpen(path.c_str(), FILE_OPEN_WRITE);
