@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "Base/Crypt.h"
 #include "Base/Log.h"
 #include "Base/Profile.h"
 #include "Base/Str.h"
@@ -123,6 +124,7 @@ static void LoadAccount(Account& account, HProfile profile) {
     }
     account.game = {ProfileGetString(profile, email, u"Game", u""),
                     ProfileGetUnsigned(profile, email, u"Game", 0, 1)};
+    account.ticketDigest = KeyFromHex(ProfileGetString(profile, email, u"Ticket", u""));
 }
 
 bool CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
@@ -182,6 +184,8 @@ HProfile CAccounts::Describe() const {
         }
         ProfileSetString(profile, email, u"Game", account->game.character.c_str());
         ProfileSetUnsigned(profile, email, u"Game", account->game.mapId, 1);
+        if (!account->ticketDigest.IsNone())
+            ProfileSetString(profile, email, u"Ticket", ToHex(BytesOf(account->ticketDigest)).c_str());
     }
     guilds.Save(profile);
     return profile;
@@ -244,8 +248,16 @@ Account* CAccounts::Find(const char16_t* email) {
 Account* CAccounts::Find(const GameKey& key) {
     return FindIf(m_accounts, [&](const Account& a) { return a.key == key; });
 }
+static GameKey DigestTicket(const GameKey& ticket) {
+    u8 digest[32];
+    CptHash(CPT_SHA256, digest, BytesOf(ticket));
+    GameKey key;
+    std::memcpy(&key, digest, sizeof key);
+    return key;
+}
 Account* CAccounts::FindByTicket(const GameKey& ticket) {
-    return ticket.IsNone() ? nullptr : FindIf(m_accounts, [&](const Account& a) { return a.ticket == ticket; });
+    const GameKey digest = DigestTicket(ticket);
+    return FindIf(m_accounts, [&](const Account& a) { return a.ticketDigest == digest; });
 }
 Account* CAccounts::FindByCharacter(const char16_t* name) {
     return FindIf(m_accounts, [&](Account& a) { return a.Find(name); });
@@ -305,6 +317,9 @@ bool CAccounts::CheckPassword(Account& account, PasswordDigest digest) {
     return !hash.empty() && hash == account.password;
 }
 
-void CAccounts::GiveTicket(Account& account) {
-    account.ticket = MakeKey();
+GameKey CAccounts::GiveTicket(Account& account) {
+    const GameKey ticket = MakeKey();
+    account.ticketDigest = DigestTicket(ticket);
+    m_isChanged = true;
+    return ticket;
 }

@@ -55,11 +55,11 @@ struct Account {
     std::vector<u8> storage;  // of the game server, for all characters
     std::vector<Character> characters;
     std::vector<Friend> friends;
-    Game game;    // that goes on; who was in one when the realm ended may come back to it
-    Notes notes;  // of other modules
+    Game game;             // that goes on; who was in one when the realm ended may come back to it
+    GameKey ticketDigest;  // of his ticket for the account server, which only the client knows
+    Notes notes;           // of other modules
 
     // Of this run
-    GameKey ticket;                   // for the account server
     CAuthSession* session = nullptr;  // where it is logged in
     u32 onlineStatus = 1;
 
@@ -94,7 +94,7 @@ public:
     bool CheckPassword(Account& account, PasswordDigest digest);
     void SetPassword(Account& account, PasswordDigest digest);
     bool ChangeEmail(Account& account, const char16_t* email, PasswordDigest digest);  // false: it can't be used
-    void GiveTicket(Account& account);
+    GameKey GiveTicket(Account& account);
 
     CGuilds guilds;
 

@@ -91,9 +91,9 @@ std::string CPortalSession::Answer(std::string_view text) {
     else if (!account)
         account = m_accounts->Create(email.c_str(), digest);
     if (!account) return Refuse(NET_ERR_ACCOUNT_UNKNOWN);
-    m_accounts->GiveTicket(*account);
+    const GameKey key = m_accounts->GiveTicket(*account);
     std::string ticket;
-    for (const u8 byte : std::span(reinterpret_cast<const u8*>(&account->ticket), sizeof account->ticket)) {
+    for (const u8 byte : std::span(reinterpret_cast<const u8*>(&key), sizeof key)) {
         ticket += StrHexDigit(byte >> 4);
         ticket += StrHexDigit(byte & 0xF);
     }

@@ -29,7 +29,7 @@ void CAuthSession::SetAccount(Account* account) {
         FriendsTellStatus(*m_realm, *m_account);
     }
     m_account = account;
-    m_ticket = account ? account->ticket : GameKey{};
+    m_ticketDigest = account ? account->ticketDigest : GameKey{};
     m_character.clear();
     if (!account) return;
     if (account->session) {  // somewhere else: that one has to leave

@@ -19,7 +19,7 @@ public:
     CRealm& GetRealm() { return *m_realm; }
     Account* GetAccount() { return m_account; }  // null before the login
     void SetAccount(Account* account);
-    const GameKey& GetTicket() const { return m_ticket; }  // by which it was logged in
+    const GameKey& GetTicketDigest() const { return m_ticketDigest; }  // by which it was logged in
     Character* GetCharacter();                             // that was chosen; null: none
     void SetCharacter(const std::u16string& name) { m_character = name; }
 
@@ -34,7 +34,7 @@ private:
 
     CRealm* m_realm;
     Account* m_account = nullptr;
-    GameKey m_ticket;
+    GameKey m_ticketDigest;
     std::u16string m_character;
 };
 

@@ -66,7 +66,10 @@ static void OnLogin(CAuthSession& session, const AuthLogin& login) {
 static void OnLogout(CAuthSession& session, const AuthLogout& logout) {
     // The next login may have overtaken this message at the portal.
     Account* const account = session.GetAccount();
-    if (account && account->ticket == session.GetTicket()) account->ticket = {};
+    if (account && account->ticketDigest == session.GetTicketDigest()) {
+        account->ticketDigest = {};
+        session.GetRealm().accounts.SetChanged();
+    }
     session.SetAccount(nullptr);
     if (logout.isLast) session.End();
 }

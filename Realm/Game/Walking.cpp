@@ -98,7 +98,21 @@ bool TakeOver(Agent& agent) {
         SayPlace(agent, nullptr);
         return false;
     }
-    return FightBegin(agent);
+    if (!FightBegin(agent)) return false;
+    if (!agent.course) agent.course = {agent.point};
+    return true;
+}
+
+// On finer ground a client finds its way out of corners in which the realm sees none, as behind a stall.
+bool CouldWalk(const Agent& agent, Coord2f point) {
+    constexpr f32 DETOUR = 1.2f;  // of the coarse ground
+    if (!agent.course) return false;
+    Coord2f last = agent.course->from;
+    f32 units = 0;
+    for (const Coord2f corner : GetGround(agent).FindWay(last, point))
+        units += GetDistance(std::exchange(last, corner), corner);
+    return GetDistance(last, point) < 2 * CGround::CELL_SIZE &&
+           units <= DETOUR * agent.course->units + SLACK_SECONDS * agent.speed;
 }
 
 void OnMove(Player& player, const CharAskMove& wish) {
@@ -126,8 +140,10 @@ void OnStop(Player& player, const CharAskStop& wish) {
     if (agent.errand.target) return;  // the realm leads it by now
     const Coord2f point{wish.point[0], wish.point[1]};
     const f32 apart = GetDistance(point, agent.point);
-    if (!GetGround(agent).IsNearlyOpen(point) || apart > agent.credit) return WalkPlace(agent, agent.point);
-    agent.credit -= apart;
+    if (!GetGround(agent).IsNearlyOpen(point) || (apart > agent.credit && !CouldWalk(agent, point)))
+        return WalkPlace(agent, agent.point);
+    agent.credit = std::max(agent.credit - apart, 0.0f);
+    agent.course = {};
     agent.point = point;
     if (apart > AGREED) SayPlace(agent, &player);
     Stand(agent, &player);
@@ -156,6 +172,7 @@ void WalkTo(Agent& agent, Coord2f goal) {
 }
 
 void WalkToAgent(Agent& agent, Errand errand) {
+    agent.course = {};
     agent.errand = std::move(errand);
     RunErrand(agent);
 }
@@ -168,6 +185,7 @@ void WalkHalt(Agent& agent) {
 void WalkPlace(Agent& agent, Coord2f point) {
     agent.errand = {};
     agent.walk = {};
+    agent.course = {};
     agent.point = point;
     SayPlace(agent, nullptr);
 }
@@ -186,6 +204,8 @@ void WalkStep(Agent& agent, f32 seconds) {
     // A client may be ahead by a share of the time that passes, up to a limit.
     constexpr f32 CREDIT_SHARE = 0.5f;
     agent.credit = std::min(agent.credit + agent.speed * seconds * CREDIT_SHARE, 2 * SLACK_SECONDS * agent.speed);
+
+    if (agent.course) agent.course->units += agent.speed * seconds;
 
     std::vector<Coord2f>& corners = agent.walk.corners;
     for (f32 left = agent.speed * seconds; !corners.empty(); corners.erase(corners.begin())) {

@@ -60,6 +60,11 @@ struct Action {
     f64 end = 0;
 };
 
+struct Course {  // of a player since realm and client last agreed on his place
+    Coord2f from;
+    f32 units = 0;  // that he may have walked
+};
+
 struct Agent {
     bool IsCharacter() const { return definition == QZ_AGENTDEF_CHAR; }
     bool IsAlive() const { return IsCharacter() && !diedAt; }
@@ -111,7 +116,8 @@ struct Agent {
     u32 lockedTarget = 0;
     std::optional<Coord2f> flag;
 
-    f32 credit = RUN_SPEED;  // how far a player's client may put him from where the realm has him
+    f32 credit = RUN_SPEED;        // how far a player's client may put him from where the realm has him
+    std::optional<Course> course;  // while his client steers
     CStates states;
 };
 

@@ -100,6 +100,31 @@ TEST_F(RealmRules, PlayersSeeAndHearEachOther) {
     EXPECT_TRUE(anna.HasHeard(AgentMsgDestroy{.agentId = agentId}));
 }
 
+TEST_F(RealmRules, AClientFindsItsWayOutOfCorners) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    Agent& agent = *anna->agent;
+    std::vector<u8> cells(CGround::CELLS * CGround::CELLS, 1);
+    const auto close = [&cells](i32 x, i32 y) { cells[static_cast<std::size_t>(y * CGround::CELLS + x)] = 0; };
+    for (i32 i = 0; i < 5; ++i) {  // a corner that opens to the south-west
+        close(104, 100 + i);
+        close(100 + i, 104);
+    }
+    EXPECT_TRUE(m_realm.ground.Load(cells));
+    const Coord2f inside = Coord2f{102.5f, 102.5f} * CGround::CELL_SIZE, outside = inside + Coord2f{700, 700};
+    WalkPlace(agent, inside);
+    const CharAskMove move{.direction = {0.7071f, 0.7071f}, .distance = 3000, .kind = AGENT_MOVE_FORWARD};
+    const CharAskStop stop{.point = {outside.x, outside.y}};
+    anna.Ask(move);
+    anna.Pass(1);
+    EXPECT_LT(GetDistance(agent.point, inside), 100);
+    anna.Ask(stop);  // too soon
+    EXPECT_LT(GetDistance(agent.point, inside), 100);
+    anna.Ask(move);
+    anna.Pass(3.5f);
+    anna.Ask(stop);
+    EXPECT_EQ(agent.point, outside);
+}
+
 TEST_F(RealmRules, APartyTravelsTogetherAndHasItsMapToItself) {
     CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING), dora(m_realm, u"Dora Ash", HOLLOW);
     EXPECT_TRUE(IsRefused(cleo, PartyCmdAcceptInvitation{.party = anna->party->number}, TEXT_NOT_INVITED));

@@ -241,6 +241,29 @@ TEST(Login, WorksWhileOthersTalkNonsense) {
     }()));
 }
 
+TEST(Login, OutlivesTheRealm) {
+    EXPECT_RUN(([] {
+        const CTestFolder folder;
+        const std::u16string file = folder.In("Accounts.txt");
+        std::optional<CTestRealm> realm(std::in_place);
+        realm->accounts.Load(u"", file.c_str());
+        AddAnna(*realm);
+        realm->Start();
+        CTestClient client;
+        EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
+        realm.reset();
+        EXPECT_EQ(client.Wait<u32>(NET_EVENT_AUTH_CONNECTION), 0u);
+
+        realm.emplace();
+        realm->accounts.Load(u"", file.c_str());
+        realm->Start();
+        client.Do([] { NetGameClientCharacterPlay(HEROINE); });
+        EXPECT_EQ(client.Wait<NetCharacterPlayed>(NET_EVENT_CHARACTER_PLAYED).result, u32{NET_SUCCESS});
+        NetGameGranted granted;
+        EXPECT_EQ(EnterGame(client, &granted).result, u32{NET_SUCCESS});
+    }()));
+}
+
 TEST(Login, WorksWhileOthersAreSilent) {
     EXPECT_RUN(([] {
         CTestRealm realm;
