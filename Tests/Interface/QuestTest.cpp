@@ -4,12 +4,11 @@
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
-#include "GameView/GmView.h"
-#include "Interface/Hands.h"
-#include "Interface/InGame.h"
+#include "Interface/Talking.h"
 #include "Realm/Game/Quests.h"
 #include "Text/ConstMission.h"
 #include "Ui/Controls/UiCtlGroupHeader.h"
+#include "Windows/Hud/GmQuestComplete.h"
 #include "Windows/Quest/QuestInternal.h"
 #include "Windows/Quest/QuestLog.h"
 #include "Windows/Quest/QuestTaskTracker.h"
@@ -135,6 +134,28 @@ TEST_F(QuestDeathTest, AQuestIsFollowedAndAbandoned) {
               ClientReceive(CharMsgQuestGone{.quest = 3});
               EXPECT_FALSE(GetLog(QUEST_LOG_CONFIRM));
           })});
+}
+
+TEST_F(QuestDeathTest, AFinishedQuestIsCelebratedAndTheNextOneFollowed) {
+    static const auto getWords = [](i32 childCode) {
+        return FrameGetChild(FrameGetChild(GetGameView(), CONTROL_QUEST_COMPLETE), childCode);
+    };
+    Play({Do([] {
+              for (const u32 number : {3, 1})
+                  QuestAccept(GetRealmPlayer(), *GetRealm().world.FindQuest(number));
+              GetRealmPlayer().sheet.quests[1].progress = 1;
+          }),
+          TalkTo(u"Guide"), Until("he asks for news", [] { return !GetAnswers().empty(); }), Settle(),
+          Do([] { ClickOn(GetAnswers()[0]); }),
+          Until("the reward is named", [] { return getWords(QUEST_COMPLETE_REWARDS) != 0; }),
+          Do([] {
+              EXPECT_EQ(ReadLines(getWords(QUEST_COMPLETE_NOTES)), Texts{"Quest finished: The Late Post"});
+              EXPECT_EQ(ReadLines(getWords(QUEST_COMPLETE_REWARDS)), Texts{"You gain 500 experience and 50 gold."});
+          }),
+          Do([] {}, 15), Shot("QuestFinished"),
+          UntilLines("the other quest", GetTracker,
+                     {"The Hounds of the Ruin", "Defeat the hounds at the ruin: 0 of 2."})},
+         {.dims = {1024, 768}});
 }
 
 TEST_F(QuestDeathTest, TheLogSortsAndRemembersItsGroups) {
