@@ -122,8 +122,9 @@ static void LoadAccount(Account& account, HProfile profile) {
                                    ProfileGetUnsigned(profile, email, key, 0, 3), name,
                                    ProfileGetString(profile, email, key, u"", 1)});
     }
-    account.game = {ProfileGetString(profile, email, u"Game", u""),
-                    ProfileGetUnsigned(profile, email, u"Game", 0, 1)};
+    account.game = {
+        ProfileGetString(profile, email, u"Game", u""), ProfileGetUnsigned(profile, email, u"Game", 0, 1),
+        ProfileGetUnsigned(profile, email, u"Game", 0, 2), ProfileGetUnsigned(profile, email, u"Game", 0, 3)};
     account.ticketDigest = KeyFromHex(ProfileGetString(profile, email, u"Ticket", u""));
 }
 
@@ -183,7 +184,8 @@ HProfile CAccounts::Describe() const {
             ProfileSetUnsigned(profile, email, key, other.category, 3);
         }
         ProfileSetString(profile, email, u"Game", account->game.character.c_str());
-        ProfileSetUnsigned(profile, email, u"Game", account->game.mapId, 1);
+        for (u32 i = 1; const u32 value : {account->game.mapId, account->game.hall, account->game.mode})
+            ProfileSetUnsigned(profile, email, u"Game", value, i++);
         if (!account->ticketDigest.IsNone())
             ProfileSetString(profile, email, u"Ticket", ToHex(BytesOf(account->ticketDigest)).c_str());
     }

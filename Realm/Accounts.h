@@ -40,6 +40,7 @@ struct Friend {
 struct Game {
     std::u16string character;  // empty: there is none
     u32 mapId = 0;
+    u32 hall = 0, mode = 0;  // as its players have them
     bool operator==(const Game&) const = default;
 };
 

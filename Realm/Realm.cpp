@@ -72,9 +72,12 @@ void CRealm::LockUnreadable() {
 // Those whose game was going on when the realm ended.
 void CRealm::AwaitPlayers() {
     for (const auto& account : accounts.GetAll()) {
-        const Character* const character = account->Find(account->game.character.c_str());
-        if (character && !character->status && world.FindMap(account->game.mapId))
-            players.Admit(*account, character->name, account->game.mapId);
+        const Game& game = account->game;
+        const Character* const character = account->Find(game.character.c_str());
+        if (!character || character->status || !world.FindMap(game.mapId)) continue;
+        Player& player = players.Admit(*account, character->name, game.mapId);
+        player.hall = game.hall;
+        player.mode = game.mode;
     }
 }
 
@@ -83,7 +86,9 @@ void CRealm::Gather() {
         if (players.Keep(*player)) accounts.SetChanged();
     for (const auto& account : accounts.GetAll()) {
         const Player* const player = players.Find(*account);
-        const Game game = player && !player->isObserver ? Game{player->character, player->mapId} : Game{};
+        const Game game = player && !player->isObserver
+                              ? Game{player->character, player->mapId, player->hall, player->mode}
+                              : Game{};
         if (std::exchange(account->game, game) != game) accounts.SetChanged();
     }
 }

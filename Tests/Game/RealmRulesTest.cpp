@@ -109,7 +109,7 @@ TEST_F(RealmRules, AClientFindsItsWayOutOfCorners) {
         close(104, 100 + i);
         close(100 + i, 104);
     }
-    EXPECT_TRUE(m_realm.ground.Load(cells));
+    EXPECT_TRUE(m_realm.grounds[0].Load(cells));
     const Coord2f inside = Coord2f{102.5f, 102.5f} * CGround::CELL_SIZE, outside = inside + Coord2f{700, 700};
     WalkPlace(agent, inside);
     const CharAskMove move{.direction = {0.7071f, 0.7071f}, .distance = 3000, .kind = AGENT_MOVE_FORWARD};
