@@ -35,6 +35,15 @@ public:
         PlatTcpClose(m_listener);
     }
     u16 GetPort() const { return m_port; }
+    bool HasHeardTicket(CAccounts& accounts) {  // accounts know only the digest
+        const std::lock_guard lock(m_lock);
+        GameKey key;
+        for (std::size_t at = 0; at + sizeof key <= m_heard.size(); ++at) {
+            std::memcpy(&key, &m_heard[at], sizeof key);
+            if (accounts.FindByTicket(key)) return true;
+        }
+        return false;
+    }
     bool HasHeard(std::span<const u8> bytes) {
         const std::lock_guard lock(m_lock);
         return !std::ranges::search(m_heard, bytes).empty();
@@ -148,7 +157,7 @@ TEST(Relay, LearnsNothing) {
         for (const char16_t* secret : {ANNA, PASSWORD, u"Anna Of"})
             EXPECT_FALSE(hasHeardText(secret));
         EXPECT_FALSE(relay.HasHeard(BytesOf(granted.key)));
-        EXPECT_FALSE(relay.HasHeard(BytesOf(realm.accounts.Find(ANNA)->ticket)));
+        EXPECT_FALSE(relay.HasHeardTicket(realm.accounts));
         EXPECT_FALSE(relay.HasHeard(BytesOf(realm.accounts.Find(ANNA)->key)));
     }()));
 }
@@ -195,6 +204,6 @@ TEST(Relay, CantStandInForTheRealm) {
         impostor.Start();
         CTestClient client;
         EXPECT_NE(LogIn(client), u32{NET_SUCCESS});
-        EXPECT_TRUE(impostor.accounts.Find(ANNA)->ticket.IsNone());
+        EXPECT_TRUE(impostor.accounts.Find(ANNA)->ticketDigest.IsNone());
     }()));
 }
