@@ -111,6 +111,10 @@ CExeArchiveFile* DownloadArchiveGetInterface() {
     return FileGetExeObject(s_archive);
 }
 
+bool DownloadArchiveIsWhole() {
+    return static_cast<bool>(s_snapshot);
+}
+
 CExeArchiveFile* DownloadArchiveGetSnapshotInterface() {
     ASSERT(s_archiveRefCount);
     return s_snapshot ? FileGetExeObject(s_snapshot) : nullptr;

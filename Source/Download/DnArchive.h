@@ -12,6 +12,7 @@ void DownloadArchiveDeleteAtEnd();  // an installer needs none beside itself
 void DownloadArchiveSetAutoWrite(bool on);
 CExeArchiveFile* DownloadArchiveGetInterface();
 CExeArchiveFile* DownloadArchiveGetSnapshotInterface();  // null when there is none
+bool DownloadArchiveIsWhole();                           // all files came with the program
 
 // Copies what the archive lacks from the discs that the program was installed from, if any. False when the user has
 // cancelled.

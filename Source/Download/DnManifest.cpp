@@ -6,7 +6,7 @@
 #include "Text/ConstFile.h"
 
 std::vector<u32> DnManifestRead(EDnManifest manifest) {
-    if (DownloadArchiveGetSnapshotInterface()) return {};
+    if (DownloadArchiveIsWhole()) return {};
     const HFile file = FileOpenId(FILE_MANIFESTS, FILE_OPEN_READ);
     if (!file) return {};
     const std::span<const u8> data = FileLock(file);

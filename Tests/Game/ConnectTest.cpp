@@ -121,6 +121,7 @@ TEST(Connect, WhatIsWithdrawnEndsSilently) {
     EXPECT_RUN(([] {
         CTestRealm realm;
         AddPlayers(realm);
+        realm.world.maps.emplace_back().id = 499;  // the only one that one can travel to
         realm.Start();
         CPlayer player;
         player.Do([] {
