@@ -15,6 +15,7 @@ constexpr i64 PREF_KEEP = -1;  // in place of a default: nothing resets it
 
 // The key names a preference in the blobs of the servers, the name in the file of this machine.
 struct PrefEnumInfo {
+    u32 pref;
     const char16_t* name;
     u8 key;
     u8 location;
@@ -23,18 +24,21 @@ struct PrefEnumInfo {
     i8 reset;  // index, or PREF_KEEP
 };
 struct PrefFlagInfo {
+    u32 pref;
     u8 key;
     u8 location;
     i8 reset;
     const char16_t* name = nullptr;  // of local flags
 };
 struct PrefStringInfo {
+    u32 pref;
     const char16_t* name;
     u8 key;
     u8 location;
     bool tellsCase;  // a change of case only is a change
 };
 struct PrefValueInfo {
+    u32 pref;
     const char16_t* name;
     u8 key;
     u8 location;

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <string>
 
 #include "Frame/Controls/CtlBtn.h"
@@ -21,7 +22,6 @@ enum EChild : i32 {
     CHILD_FILTER_LABEL = 2,
     CHILD_CLOCK_LABEL = 3,
     CHILD_CLOCK = 4,
-    CHILD_CHECKS = 5,  // to 28
     CHILD_KOREAN_RATINGS = 10,
     CHILD_FLOATER_LABEL = 29,
     CHILD_FOV_LABEL = 30,
@@ -239,8 +239,9 @@ class CGeneral : public COptPage<CGeneral> {
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == FRAME_NOTIFY_SIZE && notify.childCode < CHILD_HEADER) {
             RebuildLayout();
-        } else if (notify.childCode >= CHILD_CHECKS && notify.childCode < CHILD_FLOATER_LABEL) {
-            if (OptIsCheck(notify)) SetCheck(notify.childCode, notify.notifyId == OPT_NOTIFY_CHECKED);
+        } else if (const Check* const check = FindCheck(notify.childCode)) {
+            if (OptIsCheck(notify))
+                PrefSetFlag(check->flag, (notify.notifyId == OPT_NOTIFY_CHECKED) != check->isInverted);
         } else if (notify.notifyId == CTL_DROPLIST_NOTIFY_SELECT) {
             OnSelect(notify.childCode, notify.param.Value());
         } else if (notify.notifyId == CTL_SLIDER_NOTIFY_RELEASE) {
@@ -251,9 +252,9 @@ class CGeneral : public COptPage<CGeneral> {
             GmCamApplyPrefs();
         }
     }
-    static void SetCheck(i32 code, bool isChecked) {
-        for (const Check& check : s_checks)
-            if (check.code == code) PrefSetFlag(check.flag, isChecked != check.isInverted);
+    static const Check* FindCheck(i32 code) {  // null: it is none
+        const Check* const check = std::ranges::find(s_checks, code, &Check::code);
+        return check != std::end(s_checks) ? check : nullptr;
     }
     void OnSelect(i32 code, u32 index) {
         switch (code) {

@@ -24,18 +24,6 @@ enum EListMsg : u32 {
 class CFeatCycleList : public CUiCtl {
     enum EChild : i32 { CHILD_TITLE, CHILD_LIST };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == LIST_MSG_ADD)
-            CtlFrameListAddItem(Child(CHILD_LIST), 0, UiMsgAs<MissionFeat>(msg).rank, FeatEntryProc, msg);
-        else if (msgId == LIST_MSG_CLEAR)
-            CtlFrameListClear(Child(CHILD_LIST));
-        else
-            return false;
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam cycle) override {
         constexpr u32 TITLES[MISSION_FEAT_CYCLES] = {32232, 32233, 58891};
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
@@ -47,6 +35,13 @@ private:
         room.Top(CHILD_TITLE);
         room.TopMiddle(CHILD_LIST);
     }
+
+    void Add(const MissionFeat& feat) { CtlFrameListAddItem(Child(CHILD_LIST), 0, feat.rank, FeatEntryProc, &feat); }
+    void Clear() { CtlFrameListClear(Child(CHILD_LIST)); }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<LIST_MSG_ADD, &CFeatCycleList::Add>(),
+                                             UiOn<LIST_MSG_CLEAR, &CFeatCycleList::Clear>()};
 };
 constexpr FrameMsgProc FeatCycleListProc = UiCtlProc<CFeatCycleList>;
 
@@ -57,18 +52,6 @@ class CFeatBoard : public CUiCtl {
     static constexpr u32 TIMER = 0;
     static constexpr f32 REFRESH_SECONDS = 30;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_FEAT_BOARD_SHOW)
-            ShowFeat(UiMsgAs<UiMsgFeatBoard>(msg));
-        else if (msgId == UI_MSG_FEAT_DATA_READY)
-            Fill(UiMsgAs<UiMsgFeatReady>(msg));
-        else
-            return false;
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_DESCRIPTION, CtlTextMlProc);
         const FrameId pagesId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PAGES, UiCtlPageProc);
@@ -77,7 +60,6 @@ private:
             CtlPageAddPage(pagesId, {TextEncodeId(FeatCycleGetTitle(cycle)), CTL_VIEW_STYLE_SCROLL_ON_RIGHT,
                                      static_cast<i32>(cycle), UiCtlViewProc, &list});
         }
-        Subscribe({UI_MSG_FEAT_BOARD_SHOW, UI_MSG_FEAT_DATA_READY});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_PAGES && notify.notifyId == CTL_PAGE_NOTIFY_SELECT) Refresh();
@@ -100,7 +82,7 @@ private:
         FrameRestartTimer(m_frameId, TIMER, REFRESH_SECONDS);
         MissionCliFeatRequest(m_feat, static_cast<u32>(CtlPageGetSelectedPage(Child(CHILD_PAGES))));
     }
-    void Fill(const UiMsgFeatReady& ready) const {
+    void Fill(const UiMsgFeatReady& ready) {
         if (ready.type != m_feat) return;
         const FrameId listId = CtlPageGetPageFrame(Child(CHILD_PAGES), static_cast<i32>(ready.cycle));
         FrameSendMsg(listId, LIST_MSG_CLEAR);
@@ -109,6 +91,10 @@ private:
     }
 
     u32 m_feat = FEATS;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_FEAT_BOARD_SHOW, &CFeatBoard::ShowFeat>(),
+                                             UiOn<UI_MSG_FEAT_DATA_READY, &CFeatBoard::Fill>()};
 };
 
 }  // namespace
