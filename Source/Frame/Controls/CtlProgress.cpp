@@ -101,6 +101,7 @@ private:
             if (StrCmp(m_caption.GetSource(), codedText)) m_caption.SetCoded(m_frameId, codedText);
             return;
         }
+        if (!*m_caption.GetSource()) return;
         m_caption.Clear();
         Invalidate(CTL_PROGRESS_CHANGED_TEXT);
     }
