@@ -45,7 +45,8 @@ void GrTextureAdjustColor(HGrTexture texture, f32 brightness, f32 contrast, f32 
 void GrTextureUnpack(HGrTexture texture, bool lowHalf);
 void GrTextureRemoveLevel(HGrTexture texture, u32 level);  // 0: the largest; another one ends the chain before it
 void GrTextureFlip(HGrTexture texture, u32 flags);         // 1 mirror, 2 upside down
-void GrTextureLimitModifications(bool limit);              // to 60 a frame
+void GrTextureLimitModifications(bool limit);              // to what a frame has time for
+void GrTextureHurryModifications(bool hurry);              // those that follow go before others that wait
 
 u32 GrTextureSample(HGrTexture texture, const Coord2f& uv, u32 level);  // alpha of the texel, 0 to 255
 

@@ -35,11 +35,13 @@ struct Modification {
     Rect4i sourceRect = {};  // empty: all of it
     u32 value = 0;           // blit flags, half, level or flip flags
     f32 adjust[5] = {};
+    bool isUrgent = false;
 };
 
 struct Queue {
     std::vector<Modification> waiting;  // with references to their textures
     bool isLimited = true;
+    bool isUrgent = false;  // what is submitted now
     u32 appliedInFrame = 0;
     u64 frameStart = 0, timeUsed = 0, timeToUse = 0;
     u32 look = 0;  // number of the last look at all that wait
@@ -239,6 +241,7 @@ void Submit(const Modification& m) {
         m.source->AddRef();
     }
     queue.waiting.push_back(m);
+    queue.waiting.back().isUrgent = queue.isUrgent;
 }
 
 void Finish(const Modification& m) {
@@ -249,15 +252,11 @@ void Finish(const Modification& m) {
     m.source->Release();
 }
 
-}  // namespace
-
-void GrTextureModificationsEndFrame() {
-    Queue& queue = State();
-    queue.BeginFrame();
-    if (queue.waiting.empty()) return;
-    const u32 look = ++queue.look;
+// Those that can be done and have time, or the urgent ones of them.
+void ApplyWaiting(Queue* queue, bool urgentOnly) {
+    const u32 look = ++queue->look;
     std::vector<Modification> before;
-    before.swap(queue.waiting);
+    before.swap(queue->waiting);
     for (const Modification& m : before) {
         // An earlier one still waits to change the textures, or to copy from them.
         const bool blocked = m.dest->m_writtenLook == look || m.dest->m_readLook == look ||
@@ -265,15 +264,25 @@ void GrTextureModificationsEndFrame() {
         if (!blocked && IsHopeless(m)) {
             if (m.kind == MODIFY_DUPLICATE) m.dest->m_state = CGrTexture::BROKEN;
             Finish(m);
-        } else if (!blocked && ArePicturesThere(m) && queue.HasTime()) {
-            ApplyInTime(&queue, m);
+        } else if (!blocked && (m.isUrgent || !urgentOnly) && ArePicturesThere(m) && queue->HasTime()) {
+            ApplyInTime(queue, m);
             Finish(m);
         } else {
             m.dest->m_writtenLook = look;
             if (m.source) m.source->m_readLook = look;
-            queue.waiting.push_back(m);
+            queue->waiting.push_back(m);
         }
     }
+}
+
+}  // namespace
+
+void GrTextureModificationsEndFrame() {
+    Queue& queue = State();
+    queue.BeginFrame();
+    if (queue.waiting.empty()) return;
+    if (std::ranges::any_of(queue.waiting, &Modification::isUrgent)) ApplyWaiting(&queue, true);
+    ApplyWaiting(&queue, false);
 }
 
 void GrTextureModificationsFinish() {
@@ -329,6 +338,10 @@ void GrTextureRemoveLevel(HGrTexture texture, u32 level) {
 
 void GrTextureFlip(HGrTexture texture, u32 flags) {
     Submit({.kind = MODIFY_FLIP, .dest = GrTextureFromHandle(texture), .value = flags});
+}
+
+void GrTextureHurryModifications(bool hurry) {
+    State().isUrgent = hurry;
 }
 
 void GrTextureLimitModifications(bool limit) {

@@ -427,6 +427,7 @@ bool CICompositePlayer::Process() {
     if (!m_geometryDirty && !m_textureDirty) return !m_texturePending;
 
     std::ranges::fill(m_componentClassIndex, NO_PIECE);
+    GrTextureHurryModifications(m_flags & CPS_PLAYER_HIGH_DETAIL);  // the player's own character before a crowd
     u32 files[arrsize(m_componentClassFlags)], count = 0;
     for (u32 i = 0; i < COMPOSITE_COMPONENTS; ++i) {
         const CCompositeComponent &base = m_componentBase[i], &item = m_componentItem[i];
@@ -444,6 +445,7 @@ bool CICompositePlayer::Process() {
         if (hasBase) base.Blit(place);
         if (hasItem) item.Blit(place);
     }
+    GrTextureHurryModifications(false);
     if (count && m_geometryDirty) ModelSetGeometryFileIds(m_model, {files, count}, m_componentClassFlags);
     m_geometryDirty = m_textureDirty = 0;
     return !m_texturePending;

@@ -126,6 +126,33 @@ TEST(Texture, ChangesInTheOrderOfTheCalls) {
     PlatTimeSetClock(nullptr);
 }
 
+TEST(Texture, ChangesWhatIsUrgentFirst) {
+    static constexpr PlatClock STANDING = {[] { return 0u; }, [] { return u64{0}; }, [] { return u64{0}; }};
+    PlatTimeSetClock(&STANDING);
+    CRecorder recorder;
+    for (u32 i = 0; i < 2; ++i)
+        GrDeviceEndFrame({});
+    const HGrTexture source = Make({1, 1}, 7), crowd = GrTextureCreateEmpty(GR_FORMAT_ARGB8888, {512, 1}, 1, 0);
+    const HGrTexture work = Make({1, 1}, 0), own = Make({1, 1}, 0);
+    for (i32 i = 0; i < 512; ++i)
+        GrTextureCopy(crowd, {i, 0}, source, 0);
+    GrTextureHurryModifications(true);
+    GrTextureCopy(work, {}, source, 0);
+    GrTextureCopy(own, {}, work, 0);
+    GrTextureHurryModifications(false);
+    EXPECT_EQ(Read(own)[0], 0u);
+    GrDeviceEndFrame({});
+    EXPECT_EQ(Read(own)[0], 7u);
+    EXPECT_EQ(Read(crowd)[511], 0u);
+    GrTextureLimitModifications(false);
+    GrDeviceEndFrame({});
+    GrTextureLimitModifications(true);
+    EXPECT_EQ(Read(crowd)[511], 7u);
+    for (const HGrTexture texture : {source, crowd, work, own})
+        HandleClose(texture);
+    PlatTimeSetClock(nullptr);
+}
+
 TEST(Texture, ChangesFasterWhenThereIsTime) {
     static constinit u64 s_now = 0;
     static constexpr PlatClock CLOCK = {[] { return 0u; }, [] { return s_now; }, [] { return u64{0}; }};
