@@ -10,6 +10,7 @@
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
 #include "Net/GameWire.h"
+#include "Realm/Game/Builds.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
@@ -423,6 +424,25 @@ TEST_F(RealmRules, EachQuestIsRewardedOnce) {
     EXPECT_TRUE(anna.HasHeard(MissionMsgCredits{.chapter = 2}));
     EXPECT_EQ(anna->sheet.experience, experience + 500 + 1000 + 2000 + 2 * 150);
     EXPECT_EQ(anna.GetInventory().gold, 1250u + 50 + 100 + 250);
+}
+
+TEST_F(RealmRules, ANewLevelAndARestFillTheBars) {
+    CTestPlayer bjarne(m_realm, BJARNE, HOLLOW);
+    Agent& agent = *bjarne->agent;
+    const auto isFull = [&] {
+        const bool hasHeard = bjarne.HasHeard(CharMsgEvent{
+            .agentId = agent.id, .event = CHAR_EVENT_STAT_FRACTION, .value = VITAL_HEALTH, .number = 1});
+        bjarne.Forget();
+        return hasHeard;
+    };
+    bjarne.Forget();
+    FightHurt(agent, bjarne.Find(u"Boar"), 50, 0);
+    EXPECT_FALSE(isFull());
+    BuildGainExperience(*bjarne, 20'000);
+    EXPECT_TRUE(isFull());
+    FightHurt(agent, bjarne.Find(u"Boar"), 20, 0);
+    bjarne.Pass(20);
+    EXPECT_TRUE(isFull());
 }
 
 TEST_F(RealmRules, SkillsCostRechargeAndWearOff) {
