@@ -194,7 +194,7 @@ void OnTerritory(const AuthTerritory& message) {
 }
 
 void OnMotd(const AuthMotd& message) {
-    if (message.size > sizeof message.packed) return;
+    if (message.size > sizeof message.packed || message.size < message.bytes) return;
     char16_t name[FILE_ID_MAX_PATH];
     FileIdToPath(FILE_MOTD, name);
     if (!message.size) {

@@ -166,7 +166,8 @@ constexpr u32 UI_TEXTURE_FLAGS = GR_TEXTURE_ENABLE_MODIFICATION | GR_TEXTURE_KEE
 
 // The picture with its own colours, and over it, where the mask says so, in those of the dye.
 HGrTexture DyePicture(HGrTexture texture, HGrTexture mask, const ConstColorInfo& color) {
-    const HGrTexture dyed = GrTextureDuplicate(texture);
+    const HGrTexture dyed = GrTextureCreateEmpty(GR_FORMAT_DXT5, {64, 64}, 0, UI_TEXTURE_FLAGS);  // takes any mask
+    GrTextureCopy(dyed, {}, texture, 0);
     CpsTexAdjustColor(dyed, color);
     GrTextureCopy(dyed, {}, mask, GR_BLT_PRESERVE_DEST_RGB);
     const HGrTexture both = GrTextureCreateEmpty(GR_FORMAT_DXT3, {64, 64}, 0, UI_TEXTURE_FLAGS);

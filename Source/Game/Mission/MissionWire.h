@@ -207,7 +207,7 @@ struct MissionMsgSummary {  // asks for the character's summary, with this place
     u32 locationWord;
 };
 struct MissionMsgSkillIcons {  // that will be needed soon
-    static constexpr MsgField FIELDS[] = {85, MsgList(64, MSG_FILE)};
+    static constexpr MsgField FIELDS[] = {85, MsgList(64, MSG_NEEDED | MSG_FILE)};
     u32 id = FIELDS[0];
     u32 fileCount;
     u32 fileIds[64];
