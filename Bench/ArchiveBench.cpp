@@ -13,7 +13,8 @@
 
 // 100,000 small files in a data archive, and the same in a table of SQLite. Opening includes the first file
 // read. All of it is in the system's memory. Files that compress are compressed in the archive, which takes
-// half of the room.
+// half of the room. Opening takes longer than SQLite, which reads a page when it needs it: the archive's index
+// stands in one piece under one checksum, and all of its rows are checked once, so that no damage is met later.
 
 namespace {
 

@@ -5,7 +5,8 @@
 
 #include <random>
 
-// One power of a key agreement: 512 bits each.
+// One power of a key agreement: 512 bits each. OpenSSL takes half the time: it multiplies in assembler, with two chains
+// of carries at once. A connection needs two.
 
 namespace {
 
