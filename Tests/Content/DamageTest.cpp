@@ -30,6 +30,7 @@
 #include "Interface/Hands.h"
 #include "Map/MapApi.h"
 #include "Model/MdlApi.h"
+#include "Pack/People/People.h"
 #include "Pack/Valley.h"
 #include "Platform/PlatAudio.h"
 #include "Platform/PlatBase.h"
@@ -257,8 +258,18 @@ void ClickModel(HModel model) {
     ModelGetExtents(model, 0, &radius, &top, &bottom);
 }
 
-bool UseModel(CDamage& damage, u32 fileId, std::span<const u32> models) {
-    const HModel model = ModelCreate(ConstFileName(fileId), {}, MODEL_CREATE_SHOW_AT_ONCE);
+// A model file of the world under an id of its own, changed as it travels or as it is kept. False: refused.
+bool DamageModel(CDamage& damage, u32 fileId) {
+    if (damage.Below(2)) return CWorld::Receive(FILE_DAMAGED, damage.Change(CWorld::Read(fileId)));
+    const u8 damaged = damage.Below(4) ? MODEL_STREAM_EXPANDED : MODEL_STREAM_COLLISION;
+    for (const u8 stream : {MODEL_STREAM_STORED, MODEL_STREAM_EXPANDED, MODEL_STREAM_COLLISION}) {
+        const std::vector<u8> data = CWorld::Read(fileId, stream);
+        if (!data.empty()) CWorld::Write(FILE_DAMAGED, stream, stream == damaged ? damage.Change(data) : data);
+    }
+    return true;
+}
+
+bool UseModel(CDamage& damage, HModel model, std::span<const u32> models) {  // closes it
     const HModel other =
         ModelCreate(ConstFileName(models[damage.Below(static_cast<u32>(models.size()))]), {100, 0, 0}, 0);
     const bool isLoaded = ModelIsLoaded(model);
@@ -297,18 +308,30 @@ TEST(Damage, Models) {
         static const std::vector<u32> s_models = s_world.FindTypes({DN_FILE_MODEL, DN_FILE_PORTRAIT_MODEL});
         ModelEffectsStartup(FILE_MODEL_EFFECTS, nullptr);
         return [](CDamage& damage) {
-            const u32 source = s_models[damage.Below(static_cast<u32>(s_models.size()))];
-            if (damage.Below(2)) {
-                if (!CWorld::Receive(FILE_DAMAGED, damage.Change(CWorld::Read(source)))) return false;
-            } else {
-                const u8 damaged = damage.Below(4) ? MODEL_STREAM_EXPANDED : MODEL_STREAM_COLLISION;
-                for (const u8 stream : {MODEL_STREAM_STORED, MODEL_STREAM_EXPANDED, MODEL_STREAM_COLLISION}) {
-                    const std::vector<u8> data = CWorld::Read(source, stream);
-                    if (!data.empty())
-                        CWorld::Write(FILE_DAMAGED, stream, stream == damaged ? damage.Change(data) : data);
-                }
-            }
-            const bool isUsed = UseModel(damage, FILE_DAMAGED, s_models);
+            if (!DamageModel(damage, s_models[damage.Below(static_cast<u32>(s_models.size()))])) return false;
+            const HModel model = ModelCreate(ConstFileName(FILE_DAMAGED), {}, MODEL_CREATE_SHOW_AT_ONCE);
+            const bool isUsed = UseModel(damage, model, s_models);
+            FileDeleteId({}, FILE_DAMAGED);
+            return isUsed;
+        };
+    });
+}
+
+// They are put together of several files.
+TEST(Damage, People) {
+    DamageTry(200, [] {
+        static const CWorld s_world;
+        ModelEffectsStartup(FILE_MODEL_EFFECTS, nullptr);
+        return [](CDamage& damage) {
+            const u32 sex = damage.Below(2);
+            u32 files[] = {GetSkeletonModel(sex), GetFaceModel(sex, 0), GetHairModel(sex, 0),
+                           GetBodyModel(sex, 0),  GetBodyModel(sex, 1), GetArmorModel(sex, 0, damage.Below(5))};
+            u32& damaged = files[damage.Below(arrsize(files))];
+            if (!DamageModel(damage, damaged)) return false;
+            damaged = FILE_DAMAGED;
+            const HModel model = ModelCreateFromSkeleton(ConstFileName(files[0]), {}, MODEL_CREATE_SHOW_AT_ONCE);
+            ModelSetGeometryFileIds(model, std::span(files).subspan(1));
+            const bool isUsed = UseModel(damage, model, {{FILE_BOAR, FILE_ROCK}});
             FileDeleteId({}, FILE_DAMAGED);
             return isUsed;
         };
