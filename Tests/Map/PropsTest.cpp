@@ -92,12 +92,14 @@ TEST(Props, RefuseDamagedData) {
     for (u32 size = 0; size < bloated.Count(); ++size)
         EXPECT_FALSE(PrDataImport(RECT, bloated.Span().first(size), chunk.names, false)) << size;
     EXPECT_FALSE(PrDataImport(RECT, bloated.Span(), {chunk.names[0]}, false));  // too few names
-    // Whatever a byte says, nothing is read beyond what is there, and every prop has a size.
+    // Whatever a byte says, nothing is read beyond what is there, and every prop has a size that can be.
     for (u32 i = 0; i < bloated.Count(); ++i)
-        for (const u8 change : {0x80, 0x01, 0xFF}) {
+        for (const u8 change : {0x80, 0x40, 0x01, 0xFF}) {
             bloated[i] ^= change;
             if (CProps* props = PrDataImport(RECT, bloated.Span(), chunk.names, true)) {
-                EXPECT_TRUE(std::ranges::all_of(props->props, [](const Prop& prop) { return prop.scale > 0; })) << i;
+                EXPECT_TRUE(std::ranges::all_of(props->props, [](const Prop& prop) {
+                    return prop.scale > 0 && prop.scale < 10'000;
+                })) << i;
                 PrDestroy(props);
             }
             bloated[i] ^= change;

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr f32 UNKNOWN_RADIUS = 200;  // until a prop's model is there
+constexpr f32 SCALE_TERM = 10'000;   // no model takes more
 
 bool IsFinite(const Coord3f& v) {
     return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
@@ -25,7 +26,7 @@ bool ReadProp(CByteReader& reader, CProps& props, u32 index) {
     const u32 outlinePoints = reader.Read<u8>();
     if (!reader.Skip(outlinePoints * sizeof(Coord2f)) || prop.modelName >= props.names.size()) return false;
     if (!IsFinite(prop.position) || !IsFinite(prop.up) || !IsFinite(prop.forward)) return false;
-    if (!(prop.scale > 0) || !std::isfinite(prop.scale) || !std::isfinite(radius)) return false;
+    if (!(prop.scale > 0 && prop.scale < SCALE_TERM) || !std::isfinite(radius)) return false;
 
     if (prop.flags & PROP_ALWAYS_VISIBLE) {
         props.alwaysVisible.push_back(&prop);
