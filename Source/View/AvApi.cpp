@@ -203,6 +203,10 @@ u32 AvGetType(u32 agentId) {
 bool AvValidate(u32 agentId) {
     return ManagerFindAgent(agentId) && AgentIsValid(agentId);
 }
+bool AvIsDrawn(u32 agentId) {
+    const CAvAgent* const view = ManagerFindAgent(agentId);
+    return view && view->m_renderCount;
+}
 Coord3f AvGetPosition(u32 agentId) {
     return GetView(agentId).GetPosition();
 }

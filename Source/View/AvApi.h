@@ -41,6 +41,7 @@ enum EAvType : u32 {
 };
 u32 AvGetType(u32 agentId);          // EAvType, 0 none
 bool AvValidate(u32 agentId);        // it has a view, and isn't just being removed
+bool AvIsDrawn(u32 agentId);         // it was in the latest frame
 Coord3f AvGetPosition(u32 agentId);  // these five need a view
 f32 AvGetHeight(u32 agentId);
 Coord2f AvGetFacing(u32 agentId);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 #include "Base/Time.h"
 #include "Download/DnApi.h"
@@ -48,7 +49,8 @@ constexpr u32 TEXT_FILES_LEFT = 686;
 
 i32 count;
 FrameId s_frameId;
-bool s_isFinished;
+bool s_isFinished, s_isFading;
+u32 s_finishTime;   // ms
 u32 s_signature;    // of the progress that is shown
 u32 s_refreshTime;  // ms
 u32 s_mapId;
@@ -267,9 +269,18 @@ void ShowServer() {
     FrameShow(id, true);
 }
 
+// The picture stays until the player can see himself.
+void FadeWhenReady() {
+    constexpr u32 PATIENCE_MS = 3000;
+    const bool isReady = AvIsCinematic() || !AvGetViewAgent() || AvIsDrawn(AvGetViewAgent());
+    if (s_isFading || (!isReady && TimeGetMs() - s_finishTime < PATIENCE_MS)) return;
+    s_isFading = true;
+    FrameFade(s_frameId, 1, 0, 1.5f, FRAME_FADE_DESTROY);
+}
+
 void OnUpdate() {
     constexpr u32 INTERVAL_MS = 100;
-    if (s_isFinished) return;
+    if (s_isFinished) return FadeWhenReady();
     ShowServer();
     const DnProgress progress = DownloadGetProgress();
     const u32 now = TimeGetMs();
@@ -297,8 +308,9 @@ void OnCreate(FrameId frameId, const UiMsgMapChange& change) {
     FrameSetMouseFlags(frameId, 0, FRAME_ALL_FLAGS);
     s_fpsLimit = GrDeviceGetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_FPS_LIMIT);
     SetFpsLimit(60);
+    GrTextureLimitModifications(false);
     s_frameId = frameId;
-    s_isFinished = false;
+    s_isFinished = s_isFading = false;
     s_mapId = change.mapId;
     CreateServerText();
     LdCreateMapArt(change.isSameMap);
@@ -313,6 +325,7 @@ void OnCreate(FrameId frameId, const UiMsgMapChange& change) {
 void OnDestroy() {
     ASSERT(!--count);
     SetFpsLimit(s_fpsLimit);
+    GrTextureLimitModifications(true);
     DownloadTrackEnd();
     s_frameId = 0;
 }
@@ -334,8 +347,7 @@ u32 LdFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             OnUpdate();
             break;
         case LD_MSG_FINISH:
-            s_isFinished = true;
-            FrameFade(hdr->frameId, 1, 0, 1.5f, FRAME_FADE_DESTROY);
+            if (!std::exchange(s_isFinished, true)) s_finishTime = TimeGetMs();
             break;
     }
     return FrameDefProc(hdr, msg, out);
