@@ -27,7 +27,7 @@ std::vector<f64> CApart::Measure() const {
     if (!mkdtemp(home.data())) return {};
     fs::copy_file(program, home + "/Qz");
     fs::create_symlink(fs::path(program).replace_filename("Qz.snapshot"), home + "/Qz.snapshot");
-    const std::string command = "exec env -u DISPLAY HOME=" + home + " XDG_CONFIG_HOME=" + home +
+    const std::string command = "exec timeout 600 env -u DISPLAY HOME=" + home + " XDG_CONFIG_HOME=" + home +
                                 " XDG_DATA_HOME=" + home + " XDG_RUNTIME_DIR=" + home +
                                 " BENCH_PROGRAMS=" + program.parent_path().native() + " " + home + "/Qz --apart " +
                                 m_name;

@@ -15,7 +15,7 @@ class CApart {
 public:
     using Run = std::vector<f64> (*)();
     CApart(const char* name, Run run);
-    std::vector<f64> Measure() const;  // empty when the process fails
+    std::vector<f64> Measure() const;  // empty when the process fails, or takes ten minutes
 
     static int RunHere(const std::string& name);  // the process itself; answers its exit code
 
