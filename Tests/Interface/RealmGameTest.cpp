@@ -6,6 +6,7 @@
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliConnect.h"
 #include "Game/Party/PartyCli.h"
 #include "Interface/Talking.h"
 #include "Map/MapApi.h"
@@ -103,6 +104,16 @@ TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
                   return itemId && ItemCliGetData(itemId)->definition == tusk && ItemCliGetQuantity(itemId) == 2;
               });
           })});
+}
+
+TEST_F(RealmGameDeathTest, WhoeverLosesHisPlaceToSomebodyElseIsToldSo) {
+    Play({Do([] {
+              CPlayers& players = GetRealm().players;
+              Player& player = GetRealmPlayer();
+              players.Arrive(players.Admit(*player.account, player.character, 0).key);  // from another machine
+          }),
+          Until("the message", [] { return UiGameGetScreen(GAME_CHILD_LOST_ERROR) != 0; }), Shot("AccountInUse"),
+          Do([] { EXPECT_FALSE(MissionCliIsConnected()); })});
 }
 
 // The client logs what it finds wrong in a message.
