@@ -87,6 +87,7 @@ constexpr ChunkJob s_chunks[] = {
     {VALLEY, MAP_CHUNK_SOUND, PackValleySounds},
     {SHORE, MAP_CHUNK_TERRAIN, PackShoreTerrain},
     {SHORE, MAP_CHUNK_PROPS, PackShoreProps},
+    {SHORE, MAP_CHUNK_ZONES, PackShoreZones},
     {SHORE, MAP_CHUNK_PATH, PackShorePath},
     {SHORE, MAP_CHUNK_PARAMS, PackParams<LAND_SHORE>},
     {VALLEY | SHORE, MAP_CHUNK_ENVIRONMENT, PackValleyEnvironment},

@@ -25,6 +25,7 @@ StoredChunk PackValleySounds();
 
 StoredChunk PackShoreTerrain();
 StoredChunk PackShoreProps();
+StoredChunk PackShoreZones();
 
 // Where one can walk and what one can see, both of which the client computes from the land, the props and the plants.
 // `starts`: one in each part that can be reached.

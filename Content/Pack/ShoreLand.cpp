@@ -1,22 +1,70 @@
-#include <algorithm>
-
 #include "Base/Math.h"
-#include "Pack/Art/Canvas.h"
+#include "Map/Props/PrApi.h"
 #include "Pack/Grounds.h"
+#include "Pack/LandShape.h"
 #include "Pack/Map/StoredProps.h"
 #include "Pack/PackMap.h"
 #include "Pack/Props/Prop.h"
 #include "Pack/Shore.h"
 
-// Salters' Shore: a plain beside the lake, with a signpost beside each of its places.
+// Salters' Shore: low hills behind a beach, level where people have settled, with ways from place to place.
 
 namespace {
 
-constexpr f32 WATERLINE = 700, BEACH = 300, PLAIN = 40, LAKE_BED = -120;
+constexpr f32 LAKE_BED = -160, WATERLINE = 520, BEACH = 220;
+constexpr f32 RIM_WIDTH = 720, RIM_HEIGHT = 900;  // the hills that hide the end of the land
+constexpr f32 PATH_WIDTH = 220;
 
-// Walkers don't come to the end of the map.
+constexpr WayPoint s_toRing[] = {
+    {SHORE_STAGE, 14}, {SHORE_QUAY, 60}, {{3700, 2300}, 90}, {SHORE_CAMP, 110}, {SHORE_RING, 120}};
+constexpr WayPoint s_toPit[] = {
+    {SHORE_QUAY, 60}, {{2500, 2600}, 110}, {SHORE_MINE, 150}, {{1850, 4300}, 120}, {SHORE_PIT, 60}};
+constexpr WayPoint s_alongShore[] = {
+    {SHORE_HALL, 70}, {{2000, 1380}, 75}, {SHORE_QUAY, 60}, {{4000, 1420}, 70}, {SHORE_YARD, 70}};
+constexpr LevelPlace s_places[] = {{SHORE_QUAY, 460, 60},
+                                   {SHORE_HALL, 380, 70},
+                                   {SHORE_YARD, 380, 70},
+                                   {SHORE_MINE, 220, 150},
+                                   {SHORE_PIT, 330, 60},
+                                   {SHORE_CAMP, 380, 110},
+                                   {SHORE_RING, SHORE_RING_RADIUS * 0.8f, 120}};
+
+NearestOfWay FindPath(Coord2f at) {
+    const NearestOfWay ways[] = {FindNearestOfWay(s_toRing, at), FindNearestOfWay(s_toPit, at),
+                                 FindNearestOfWay(s_alongShore, at)};
+    return *std::ranges::min_element(ways, {}, &NearestOfWay::distance);
+}
+
+f32 GetEdgeDistance(Coord2f at) {  // to the land's; the lake goes on
+    return std::min({at.x, SHORE_SIZE - at.x, SHORE_SIZE - at.y});
+}
+
+f32 GetSlope(Coord2f at) {  // 1: 45 degrees
+    constexpr f32 STEP = 48;
+    return Length({ShoreHeight({at.x + STEP, at.y}) - ShoreHeight({at.x - STEP, at.y}),
+                   ShoreHeight({at.x, at.y + STEP}) - ShoreHeight({at.x, at.y - STEP})}) /
+           (2 * STEP);
+}
+
+EGround ChooseGround(Coord2f at) {
+    const f32 height = ShoreHeight(at), slope = GetSlope(at);
+    const f32 patches = Noise(at.x / 700, at.y / 700, 91), spots = Noise(at.x / 240, at.y / 240, 92);
+    const auto distance = [at](Coord2f to) { return Length({at.x - to.x, at.y - to.y}); };
+    if (height < -14) return GROUND_LAKE_BED;
+    if (slope > 1.1f + 0.4f * spots) return GROUND_CLIFF;
+    if (slope > 0.75f + 0.5f * patches) return GROUND_ROCK;
+    if (FindPath(at).distance < 80) return GROUND_PATH;
+    if (height < 24 + 14 * spots || distance(SHORE_RING) < SHORE_RING_RADIUS * (0.55f + 0.2f * spots))
+        return GROUND_SAND;
+    if (std::min({distance(SHORE_QUAY), distance(SHORE_MINE), distance(SHORE_PIT)}) < 230 + 160 * spots)
+        return GROUND_GRAVEL;
+    if (GetEdgeDistance(at) < 700 && patches > 0.35f) return GROUND_FOREST;
+    return patches + 0.4f * spots > 0.6f ? GROUND_DRY_GRASS : GROUND_GRASS;
+}
+
+// Walkers don't come up to the end of the land.
 std::vector<Coord2i> GetBounds(Coord2f origin) {
-    constexpr f32 EDGE = 300;
+    constexpr f32 EDGE = 330;
     std::vector<Coord2i> corners;
     for (const Coord2f turn : {Coord2f{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}})
         corners.push_back({MathRoundToInt(std::lerp(EDGE, SHORE_SIZE - EDGE, turn.x) - origin.x),
@@ -27,7 +75,15 @@ std::vector<Coord2i> GetBounds(Coord2f origin) {
 }  // namespace
 
 f32 ShoreHeight(Coord2f at) {
-    return std::lerp(LAKE_BED, PLAIN, Ease(WATERLINE - 2 * BEACH, WATERLINE + BEACH, at.y));
+    f32 height = 150, size = 1500, amplitude = 260;
+    for (u32 octave = 0; octave < 4; ++octave, size /= 2.1f, amplitude /= 2)
+        height += (Noise(at.x / size, at.y / size, 93 + octave) - 0.5f) * amplitude;
+    height += Ease(RIM_WIDTH, 0, GetEdgeDistance(at)) * RIM_HEIGHT * (0.5f + Noise(at.x / 800, at.y / 800, 97));
+    height = LevelPlaces(s_places, at, height);
+    const NearestOfWay path = FindPath(at);
+    height = std::lerp(path.height, height, Ease(PATH_WIDTH / 2, PATH_WIDTH * 2, path.distance));
+    const f32 fromWater = at.y - WATERLINE - 140 * (Noise(at.x / 600, 0, 98) - 0.5f);
+    return std::lerp(LAKE_BED, height, Ease(-BEACH, BEACH * 1.6f, fromWater));
 }
 
 StoredChunk PackShoreTerrain() {
@@ -37,22 +93,64 @@ StoredChunk PackShoreTerrain() {
         return Coord2f{static_cast<f32>(x) * XY_DIST, SHORE_SIZE - static_cast<f32>(y) * XY_DIST};
     };
     land.SetHeights([&](u32 x, u32 y) { return -ShoreHeight(pointOf(x, y)); });
-    for (u32 i = 0; i < TILES * TILES; ++i) {
-        const f32 height = ShoreHeight(pointOf(i % TILES, i / TILES));
-        land.tiles[i] = height < -14 ? GROUND_LAKE_BED : height < 30 ? GROUND_SAND : GROUND_DRY_GRASS;
-    }
+    for (u32 i = 0; i < TILES * TILES; ++i)
+        land.tiles[i] = ChooseGround(pointOf(i % TILES, i / TILES));
     GroundsAddTo(land);
     GroundsSimplify(land);
     return land.Write();
 }
 
 StoredChunk PackShoreProps() {
-    std::vector<StoredProp> props = {{.model = PackFileName(FILE_PROPS + PROP_LANDING),
-                                      .position = {SHORE_STAGE.x, SHORE_STAGE.y - 150, 0},
-                                      .angles = {0, 0, 128}}};
-    props[0].outline = GetBounds({SHORE_STAGE.x, SHORE_STAGE.y - 150});  // any prop can carry them
+    const Coord2f stage = SHORE_STAGE + Coord2f{0, -130};
+    std::vector<StoredProp> props;
+    const auto add = [&props](EProp prop, Coord2f at, Coord2f lookAt, f32 scale = 1) {
+        const f32 turns = std::atan2(lookAt.x - at.x, lookAt.y - at.y) / (2 * MATH_PI);
+        const bool isAfloat = prop == PROP_LANDING || prop == PROP_BOAT;
+        props.push_back({.model = PackFileName(FILE_PROPS + prop),
+                         .position = {at.x, at.y, isAfloat ? 0.0f : -ShoreHeight(at)},
+                         .angles = {0, 0, static_cast<u8>(MathRoundToInt(turns * 256) & 255)},
+                         .scale = scale,
+                         .flags = prop == PROP_FIRE ? u8{PROP_WITHOUT_COLLISION} : u8{0}});
+    };
+    add(PROP_LANDING, stage, stage + Coord2f{0, -100});
+    props[0].outline = GetBounds(stage);  // any prop can carry them
+    add(PROP_BOAT, stage + Coord2f{220, -170}, stage + Coord2f{400, -400});
+
+    // The market
+    struct Place {
+        EProp prop;
+        Coord2f from;  // the middle, to which it looks
+    };
+    constexpr Place MARKET[] = {{PROP_HOUSE, {-430, 120}},  {PROP_HOUSE, {420, 210}},  {PROP_HOUSE, {-170, 440}},
+                                {PROP_STALL, {-250, -150}}, {PROP_STALL, {260, -110}}, {PROP_STALL, {190, 330}},
+                                {PROP_WELL, {-130, 130}},   {PROP_LAMP, {-120, -210}}, {PROP_LAMP, {130, -210}}};
+    for (const Place& place : MARKET)
+        add(place.prop, SHORE_QUAY + place.from, SHORE_QUAY);
+    for (const Coord2f place : {SHORE_HALL, SHORE_YARD, SHORE_CAMP}) {
+        add(PROP_HOUSE, place + Coord2f{-260, 230}, place);
+        add(PROP_FIRE, place + Coord2f{170, 160}, place);
+    }
+    add(PROP_MILL, SHORE_HALL + Coord2f{250, 260}, SHORE_HALL);
+    add(PROP_TOWER, SHORE_RING + Coord2f{0, 560}, SHORE_RING);
     for (const Coord2f place : {SHORE_QUAY, SHORE_HALL, SHORE_YARD, SHORE_MINE, SHORE_PIT, SHORE_CAMP, SHORE_RING})
-        props.push_back({.model = PackFileName(FILE_PROPS + PROP_SIGNPOST),
-                         .position = {place.x - 130, place.y, -ShoreHeight(place)}});
+        add(PROP_SIGNPOST, place + Coord2f{-150, -60}, SHORE_STAGE);
+
+    // What has grown, and the rocks around the mine, off the ways
+    CRandom random(37);
+    for (u32 i = 0; i < 420; ++i) {
+        const Coord2f at{random.Float() * SHORE_SIZE, random.Float() * SHORE_SIZE};
+        const f32 kind = random.Float(), scale = 0.75f + 0.4f * random.Float();
+        const bool isRocky = std::min(Length(at - SHORE_MINE), Length(at - SHORE_PIT)) < 900;
+        const bool isBuilt = std::ranges::any_of(
+            s_places, [at](const LevelPlace& place) { return Length(at - place.at) < place.radius + 150; });
+        if (isBuilt || FindPath(at).distance < 420 || ShoreHeight(at) < 30 || GetSlope(at) > 0.6f ||
+            (!isRocky && Noise(at.x / 800, at.y / 800, 99) < 0.5f))
+            continue;
+        add(isRocky       ? PROP_BOULDER
+            : kind < 0.4f ? PROP_PINE
+            : kind < 0.8f ? PROP_BIRCH
+                          : PROP_OAK,
+            at, at + Coord2f{std::cos(at.x), std::sin(at.x)}, scale);
+    }
     return StoreMapProps(props);
 }

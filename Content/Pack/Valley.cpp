@@ -1,18 +1,10 @@
 #include "Pack/Valley.h"
 
-#include <algorithm>
-#include <cmath>
-#include <span>
-
-#include "Pack/Art/Canvas.h"
+#include "Pack/LandShape.h"
 
 namespace {
 
-struct PathPoint {
-    Coord2f at;
-    f32 height;
-};
-constexpr PathPoint s_path[] = {
+constexpr WayPoint s_path[] = {
     {VALLEY_LANDING, 12},
     {{6900, 4900}, 45},
     {VALLEY_HOUSES, 90},
@@ -24,33 +16,13 @@ constexpr PathPoint s_path[] = {
     {VALLEY_RUIN, 330},
 };
 // From the western lake under the bridge to the eastern one, which makes the village an island.
-constexpr PathPoint s_brook[] = {{{4850, 6520}, -70}, {VALLEY_BRIDGE, -60}, {{5600, 6950}, -60}, {{5950, 6900}, -60},
-                                 {{6300, 6600}, -60}, {{6750, 6420}, -60},  {{7150, 6200}, -60}, {{7550, 5800}, -60}};
+constexpr WayPoint s_brook[] = {{{4850, 6520}, -70}, {VALLEY_BRIDGE, -60}, {{5600, 6950}, -60}, {{5950, 6900}, -60},
+                                {{6300, 6600}, -60}, {{6750, 6420}, -60},  {{7150, 6200}, -60}, {{7550, 5800}, -60}};
 constexpr f32 BROOK_BED = 60, BROOK_BANK = 240;  // from its middle
-struct LevelPlace {                              // made flat by those who have built there
-    Coord2f at;
-    f32 radius, height;
-};
 constexpr LevelPlace s_places[] = {{{6330, 5480}, 560, 88}, {VALLEY_RUIN, 260, 330}};
 constexpr f32 PATH_WIDTH = 250;
 constexpr f32 LAKE_RADIUS = 1700, LAKE_DEPTH = 260;
 constexpr f32 RIM_HEIGHT = 2000;
-
-struct Nearest {  // point of a way
-    f32 distance = INFINITY, height = 0;
-};
-Nearest FindNearest(std::span<const PathPoint> points, Coord2f at) {
-    Nearest nearest;
-    for (u32 i = 0; i + 1 < points.size(); ++i) {
-        const PathPoint &from = points[i], &to = points[i + 1];
-        const Coord2f line{to.at.x - from.at.x, to.at.y - from.at.y}, way{at.x - from.at.x, at.y - from.at.y};
-        const f32 part =
-            std::clamp((way.x * line.x + way.y * line.y) / (line.x * line.x + line.y * line.y), 0.0f, 1.0f);
-        const f32 away = Length({way.x - line.x * part, way.y - line.y * part});
-        if (away < nearest.distance) nearest = {away, std::lerp(from.height, to.height, part)};
-    }
-    return nearest;
-}
 
 }  // namespace
 
@@ -64,10 +36,8 @@ f32 ValleyHeight(Coord2f at) {
                          (0.85f + 0.3f * Noise(at.x / 900, at.y / 900, 51));
     const f32 lake = Ease(LAKE_RADIUS, LAKE_RADIUS * 0.55f, fromLake);
     height = std::lerp(height, -LAKE_DEPTH, lake);
-    for (const LevelPlace& place : s_places)
-        height = std::lerp(place.height, height,
-                           Ease(place.radius, place.radius * 1.9f, Length({at.x - place.at.x, at.y - place.at.y})));
-    const Nearest path = FindNearest(s_path, at), brook = FindNearest(s_brook, at);
+    height = LevelPlaces(s_places, at, height);
+    const NearestOfWay path = FindNearestOfWay(s_path, at), brook = FindNearestOfWay(s_brook, at);
     height = std::lerp(path.height, height, Ease(PATH_WIDTH / 2, PATH_WIDTH * 2.2f, path.distance));
     const f32 bank = BROOK_BANK * (1 + 0.7f * Ease(200, 700, path.distance));  // steeper where the bridge spans it
     return std::min(height, std::lerp(brook.height, height, Ease(BROOK_BED, bank, brook.distance)));
@@ -81,7 +51,7 @@ f32 ValleySlope(Coord2f at) {
 }
 
 f32 ValleyPathDistance(Coord2f at) {
-    return FindNearest(s_path, at).distance;
+    return FindNearestOfWay(s_path, at).distance;
 }
 
 bool ValleyIsWooded(Coord2f at) {

@@ -2,12 +2,12 @@
 #include "Pack/Map/StoredZones.h"
 #include "Pack/PackMap.h"
 #include "Pack/Props/Prop.h"
+#include "Pack/Shore.h"
 
 // Meadows with flowers, stones and bushes, and woods on the slopes around them. The trees of the meadows are props,
 // which cast shadows.
 
-StoredChunk PackValleyZones() {
-    PackCover();
+static StoredChunk PlantLand(const Rect4f& rect) {
     const auto plant = [](EProp prop, f32 share, u32 flags = 0) {
         return StoredPlant{
             .file = PackFileName(FILE_PROPS + prop), .share = share, .flags = flags, .picture = {128, 128}};
@@ -48,8 +48,16 @@ StoredChunk PackValleyZones() {
          .plants = {plant(PROP_GRASS, 5, ZN_PLACE_TILTED), plant(PROP_TALL_GRASS, 1, ZN_PLACE_TILTED)}},
         {.size = 8, .density = 1, .plants = {plant(PROP_GRASS, 1, ZN_PLACE_TILTED)}},
     };
-    const auto [left, bottom, right, top] = VALLEY_RECT;
+    const auto [left, bottom, right, top] = rect;
     const std::vector<Coord2f> everywhere = {{left, bottom}, {left, top}, {right, top}, {right, bottom}};
     return StoreMapZones({woods, meadows}, {{.def = 1, .seed = 11, .corners = everywhere},
                                             {.def = 2, .seed = 23, .corners = everywhere}});
+}
+
+StoredChunk PackValleyZones() {
+    PackCover();
+    return PlantLand(VALLEY_RECT);
+}
+StoredChunk PackShoreZones() {
+    return PlantLand(SHORE_RECT);
 }
