@@ -29,10 +29,19 @@ enum EHeadMsg : u32 {
     HEAD_MSG_SET_APPEARANCE = FRAME_MSG_EX,  // value
     HEAD_MSG_SET_SELECTED,                   // value
 };
+constexpr u32 HEAD_NOTIFY_HOVER = FRAME_NOTIFY_EX;  // the pointer comes or goes
 
 class CHead : public CUiCtl {
+    void SetAppearance(u32 appearance) { m_model->SetAppearance(appearance); }
+    void SetSelected(bool isSelected) {
+        m_isSelected = isSelected;
+        FrameInvalidate(m_frameId);
+    }
+
 public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
+    static constexpr u32 STYLES = FRAME_STYLE_NORMALIZED_INPUT;
+    static constexpr UiHandler HANDLERS[] = {UiOn<HEAD_MSG_SET_APPEARANCE, &CHead::SetAppearance>(),
+                                             UiOn<HEAD_MSG_SET_SELECTED, &CHead::SetSelected>()};
 
 private:
     void OnFrameCreate(FrameParam createParam) override {
@@ -45,7 +54,10 @@ private:
         UiCharModelLightsRelease();
     }
 
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameMouseHover(bool) override {
+        FrameInvalidate(m_frameId);
+        FrameNotify(m_frameId, HEAD_NOTIFY_HOVER);
+    }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (UiIsLayer(draw, FRAME_BORDER_LAYER))
             UiArtDrawHighlight(m_frameId, draw.frameRect, FRAME_BORDER_LAYER, m_isSelected, FrameIsHovered(m_frameId));
@@ -89,22 +101,6 @@ private:
     bool m_isSelected = false;
 };
 
-u32 CHead::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_NORMALIZED_INPUT;
-            return 0;
-        case HEAD_MSG_SET_APPEARANCE:
-            UiCtlPtr<CHead>(hdr)->m_model->SetAppearance(FrameParam(msg).Value());
-            return 0;
-        case HEAD_MSG_SET_SELECTED:
-            UiCtlPtr<CHead>(hdr)->m_isSelected = FrameParam(msg).Value();
-            FrameInvalidate(hdr->frameId);
-            return 0;
-    }
-    return UiCtlProc<CHead>(hdr, msg, out);
-}
-
 // ---- A group of heads, which shows one of the choices that the player has ----
 
 struct PickerCreate {
@@ -115,33 +111,35 @@ struct PickerCreate {
 };
 constexpr u32 PICKER_MSG_EXPAND = FRAME_MSG_EX;  // value
 
-class CPicker : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
-
-private:
-    static constexpr i32 CHILD_LABEL = 0, CHILD_HEADS = 1;
-    static constexpr u32 TIMER_FILL = 0;
-
-    void OnFrameCreate(FrameParam createParam) override {
-        m_create = *createParam.As<const PickerCreate>();
-        const FrameId labelId = FrameCreate(m_frameId, 0, CHILD_LABEL, CtlTextProc, TextEncodeId(m_create.textId));
-        FrameSetTextStyle(labelId, TEXT_STYLE_HEADER_2);
-        CtlTextSetColor(labelId, &UI_COLOR_SELECTED);
-        CtlTextSetFlags(labelId, GR_TEXT_SHADOW_DOWN_RIGHT);
-        Subscribe({CR_MSG_APPEARANCE, CR_MSG_SEX, CR_MSG_CHAPTER, CR_MSG_PROFESSION});
-        for (const u32 key : {KEY_DOWN, KEY_LEFT, KEY_RIGHT, KEY_UP})
-            FrameRegisterKey(m_frameId, key, FRAME_KEY_ANY_MODIFIERS);
-    }
-
+class CPickerPanel : public CUiCtl {
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         constexpr u32 FILE_PANEL = 164437;
         constexpr f32 BORDER = 8;
         const Rect4f& frame = draw.frameRect;
-        if (m_isExpanded && UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
+        if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
             UiAddBorder(m_frameId,
                         {frame.left - BORDER, frame.bottom - BORDER, frame.right + BORDER, frame.top + BORDER},
                         FILE_PANEL, {128, 128}, FRAME_BACKGROUND_LAYER);
+    }
+};
+
+class CPicker : public CUiCtl {
+    static constexpr i32 CHILD_LABEL = 0, CHILD_PANEL = 1, CHILD_HEADS = 2;
+    static constexpr u32 TIMER_FILL = 0;
+    static constexpr f32 OPEN_SECONDS = 0.5f, PANEL_CLOSED = 0.1f;
+
+    void OnFrameCreate(FrameParam createParam) override {
+        m_create = *createParam.As<const PickerCreate>();
+        FrameSetOpacity(UiCreatePassive(m_frameId, FRAME_STYLE_FILL, CHILD_PANEL, UiCtlProc<CPickerPanel>),
+                        PANEL_CLOSED);
+        const FrameId labelId =
+            UiCreatePassive(m_frameId, 0, CHILD_LABEL, CtlTextProc, TextEncodeId(m_create.textId), 1);
+        FrameSetTextStyle(labelId, TEXT_STYLE_HEADER_2);
+        CtlTextSetColor(labelId, &UI_COLOR_SELECTED);
+        CtlTextSetFlags(labelId, GR_TEXT_SHADOW_DOWN_RIGHT);
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        for (const u32 key : {KEY_DOWN, KEY_LEFT, KEY_RIGHT, KEY_UP})
+            FrameRegisterKey(m_frameId, key, FRAME_KEY_ANY_MODIFIERS);
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& msg) override {
@@ -151,22 +149,36 @@ private:
     }
 
     void OnFrameLayout(const FrameMsgLayout& msg) override {
-        constexpr f32 HEAD = 68;
-        const FrameId labelId = FrameGetChild(m_frameId, CHILD_LABEL);
-        const Size2f label = FrameMeasure(labelId, {});
-        FrameSetRect(labelId, {CELL_LEFT, msg.size.height - label.height - 2}, label);
-        for (u32 i = 0; i < m_filled; ++i)
-            FrameSetRect(GetHead(i),
-                         {static_cast<f32>(i % COLUMNS) * CELL + CELL_LEFT,
-                          msg.size.height - static_cast<f32>(i / COLUMNS + 1) * CELL - CELL_TOP},
-                         {HEAD, HEAD});
+        constexpr f32 HEAD = 68, RAISED = 78.2f;
+        FrameSetRect(Child(CHILD_PANEL), {}, msg.size);
+        const Size2f label = FrameMeasure(Child(CHILD_LABEL), {});
+        FrameSetRect(Child(CHILD_LABEL), {CELL_LEFT, msg.size.height - label.height - 2}, label);
+        const u32 choice = m_create.context->GetChoice(m_create.property);
+        for (u32 i = 0; i < m_filled; ++i) {
+            const bool isRaised = i == choice || FrameIsHovered(GetHead(i));
+            const f32 side = std::max((isRaised ? RAISED : HEAD) * m_open, 1.0f);
+            const Coord2f middle{static_cast<f32>(i % COLUMNS) * CELL + CELL_LEFT + HEAD / 2,
+                                 msg.size.height - static_cast<f32>(i / COLUMNS + 1) * CELL - CELL_TOP + HEAD / 2};
+            FrameSetRect(GetHead(i), {middle.x - side / 2, middle.y - side / 2}, {side, side});
+            FrameSetLayer(GetHead(i), isRaised ? 2 : 1);
+        }
+    }
+
+    void OnFrameUpdate(const FrameMsgUpdate& update) override {
+        const f32 target = m_isExpanded;
+        if (m_open == target) return;
+        const f32 step = update.elapsed / OPEN_SECONDS;
+        m_open = std::clamp(m_open + (m_isExpanded ? step : -step), 0.0f, 1.0f);
+        if (!m_open) ShowHeads(false);
+        FrameInvalidateLayout(m_frameId);
     }
 
     void OnFrameTimer(const FrameMsgTimer&) override { Fill(); }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        if (notify.childCode >= CHILD_HEADS && notify.notifyId == FRAME_NOTIFY_MOUSE_DOWN)
-            Choose(static_cast<u32>(notify.childCode - CHILD_HEADS));
+        if (notify.childCode < CHILD_HEADS) return;
+        if (notify.notifyId == HEAD_NOTIFY_HOVER) FrameInvalidateLayout(m_frameId);
+        if (notify.notifyId == FRAME_NOTIFY_MOUSE_DOWN) Choose(static_cast<u32>(notify.childCode - CHILD_HEADS));
     }
 
     void OnFrameKeyDown(const FrameMsgKey& key) override {
@@ -183,7 +195,7 @@ private:
         if (newValue != value) Choose(newValue);
     }
 
-    FrameId GetHead(u32 index) const { return FrameGetChild(m_frameId, static_cast<i32>(index) + CHILD_HEADS); }
+    FrameId GetHead(u32 index) const { return Child(static_cast<i32>(index) + CHILD_HEADS); }
     u32 GetCount() const { return std::min(m_create.context->GetChoiceCount(m_create.property), MAX_HEADS); }
 
     void Choose(u32 index) {
@@ -194,87 +206,65 @@ private:
     // The heads come one after the other: each takes a while to put together.
     void Fill() {
         constexpr f32 INTERVAL_SECONDS = 0.03125f;
-        if (!m_isExpanded || m_filled >= GetCount()) return;
+        if (!m_isExpanded || m_create.context->GetState() != CREATE_STATE_APPEARANCE || m_filled >= GetCount()) return;
         const u32 index = m_filled++;
         FrameId id = GetHead(index);
-        if (!id) id = FrameCreate(m_frameId, 0, static_cast<i32>(index) + CHILD_HEADS, CHead::FrameProc, m_create.view);
+        if (!id) id = FrameCreate(m_frameId, 0, static_cast<i32>(index) + CHILD_HEADS, UiCtlProc<CHead>, m_create.view);
         FrameShow(id, true);
         FrameSendMsg(
             id, HEAD_MSG_SET_APPEARANCE,
             m_create.context->MakeChoice(m_create.property, index) | CharCliAppearanceSet(CHAR_APPEARANCE_HEIGHT, -1));
         ShowChoice();
-        FrameInvalidateLayout(m_frameId);
         FrameRestartTimer(m_frameId, TIMER_FILL, INTERVAL_SECONDS);
     }
 
-    void Reload() {
-        m_filled = 0;
-        for (u32 i = GetCount(); i < MAX_HEADS; ++i)
-            if (const FrameId id = GetHead(i)) FrameShow(id, false);
-        Fill();
+    void ShowHeads(bool isShown) const {
+        for (u32 i = 0; i < m_filled; ++i)
+            FrameShow(GetHead(i), isShown);
     }
 
     void ShowChoice() const {
         const u32 choice = m_create.context->GetChoice(m_create.property);
         for (u32 i = 0; i < m_filled; ++i)
             FrameSendMsg(GetHead(i), HEAD_MSG_SET_SELECTED, i == choice);
+        FrameInvalidateLayout(m_frameId);
     }
 
     void Expand(bool isExpanded) {
         if (std::exchange(m_isExpanded, isExpanded) == isExpanded) return;
-        FrameInvalidate(m_frameId);
-        for (u32 i = 0; i < m_filled; ++i)
-            FrameShow(GetHead(i), isExpanded);
-        if (isExpanded && (m_filled < GetCount() || std::exchange(m_isStale, false))) Reload();
+        FrameFade(Child(CHILD_PANEL), isExpanded ? PANEL_CLOSED : 1, isExpanded ? 1 : PANEL_CLOSED, OPEN_SECONDS);
+        if (!isExpanded) return;
+        ShowHeads(true);
+        Fill();
     }
 
     void OnAppearance(u32 property) {
         if (property == m_create.property) return ShowChoice();
-        if (property != CHAR_APPEARANCE_HEIGHT && property != CHAR_APPEARANCE_PROFESSION) OnKind();
+        if (property != CHAR_APPEARANCE_HEIGHT && property != CHAR_APPEARANCE_PROFESSION) Reload();
     }
-    void OnKind() {  // all heads look otherwise now
+    void Reload() {  // all heads look otherwise now; those that aren't seen come when they are
+        ShowHeads(false);
+        m_filled = 0;
         FrameInvalidateSize(m_frameId);
-        if (m_isExpanded && FrameIsVisible(m_frameId))
-            Reload();
-        else
-            m_isStale = true;
+        Fill();
     }
 
     PickerCreate m_create{};
     u32 m_filled = 0;  // heads
+    f32 m_open = 0;    // 1: the heads have their whole size
     bool m_isExpanded = false;
-    bool m_isStale = false;
-};
 
-u32 CPicker::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto picker = [hdr] { return UiCtlPtr<CPicker>(hdr); };
-    switch (hdr->msgId) {
-        case PICKER_MSG_EXPAND:
-            picker()->Expand(FrameParam(msg).Value());
-            return 0;
-        case CR_MSG_APPEARANCE:
-            picker()->OnAppearance(FrameParam(msg).Value());
-            return 0;
-        case CR_MSG_SEX:
-        case CR_MSG_CHAPTER:
-        case CR_MSG_PROFESSION:
-            picker()->OnKind();
-            return 0;
-    }
-    return UiCtlProc<CPicker>(hdr, msg, out);
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<PICKER_MSG_EXPAND, &CPicker::Expand>(), UiOn<CR_MSG_APPEARANCE, &CPicker::OnAppearance>(),
+        UiOn<CR_MSG_SEX, &CPicker::Reload>(),        UiOn<CR_MSG_CHAPTER, &CPicker::Reload>(),
+        UiOn<CR_MSG_PROFESSION, &CPicker::Reload>(), UiOn<CR_MSG_STATE, &CPicker::Fill>(),
+    };
+};
 
 // ---- The page: the group under the pointer is open ----
 
 class CCrAppearance : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != FRAME_MSG_MOUSE_FOCUS) return UiCtlProc<CCrAppearance>(hdr, msg, out);
-        UiCtlPtr<CCrAppearance>(hdr)->OnMouseFocus(static_cast<const FrameMsgMouseFocus*>(msg)->newId);
-        return 0;
-    }
-
-private:
     enum EChild : i32 { CHILD_HAIR_STYLE, CHILD_HAIR_COLOR, CHILD_FACE, CHILD_SKIN_COLOR, CHILDREN };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -284,7 +274,7 @@ private:
                                                 {context, CHAR_APPEARANCE_FACE, 419, HEAD_VIEW_FACE},
                                                 {context, CHAR_APPEARANCE_SKIN_COLOR, 417, HEAD_VIEW_SKIN}};
         for (i32 child = 0; child < CHILDREN; ++child)
-            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, child, CPicker::FrameProc, &pickers[child]);
+            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, child, UiCtlProc<CPicker>, &pickers[child]);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS);
         FrameSendMsg(FrameGetChild(m_frameId, CHILD_HAIR_STYLE), PICKER_MSG_EXPAND, true);
@@ -306,9 +296,9 @@ private:
         place(CHILD_FACE, CHILD_SKIN_COLOR, true);
     }
 
-    void OnMouseFocus(FrameId hoveredId) {
+    void OnMouseFocus(const FrameMsgMouseFocus& focus) {
         const auto isIn = [&](i32 child) {
-            return hoveredId && FrameIsDescendant(FrameGetChild(m_frameId, child), hoveredId);
+            return focus.newId && FrameIsDescendant(FrameGetChild(m_frameId, child), focus.newId);
         };
         i32 hovered = 0;
         while (hovered < CHILDREN && !isIn(hovered))
@@ -316,10 +306,13 @@ private:
         for (i32 child = 0; hovered < CHILDREN && child < CHILDREN; ++child)
             FrameSendMsg(FrameGetChild(m_frameId, child), PICKER_MSG_EXPAND, child == hovered);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_MOUSE_FOCUS, &CCrAppearance::OnMouseFocus>()};
 };
 
 }  // namespace
 
 u32 CrAppearanceProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CCrAppearance::FrameProc(hdr, msg, out);
+    return UiCtlProc<CCrAppearance>(hdr, msg, out);
 }

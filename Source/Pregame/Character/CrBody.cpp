@@ -2,7 +2,6 @@
 
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlText.h"
-#include "Frame/CtlInstance.h"
 #include "Graphics/GrFont.h"
 #include "Pregame/Character/CrPages.h"
 #include "Text/ConstFont.h"
@@ -15,6 +14,7 @@
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmCtlColorPick.h"
+#include "Windows/Item/GmCtlItemImage.h"
 
 namespace {
 
@@ -112,71 +112,88 @@ private:
 
 // ---- The colours of its clothes: one row for each piece ----
 
-constexpr u32 ROW_MSG_SET_COLOR = FRAME_MSG_EX;  // value: a dye
-enum ERowNotify : u32 { ROW_NOTIFY_HELM = FRAME_NOTIFY_EX, ROW_NOTIFY_COLOR };
-
 bool HasHelmColor(u32 profession) {
     return profession != 6 && profession != 9;
 }
 
-class CColorRow : public CtlInstance<CColorRow> {
-    enum EChild : i32 { CHILD_SHOW_HELM = 0, CHILD_COLORS = 2 };
+struct ColorRowCreate {
+    CrContext* context;
+    u32 slot;
+};
+
+class CColorRow : public CUiCtl {
+    enum EChild : i32 { CHILD_SHOW_HELM = 0, CHILD_ICON = 1, CHILD_COLORS = 2 };
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_SHOW_HELM = 409, ROWS = 1;
-        m_slot = createParam.Value();
-        ASSERT(m_slot < EQUIPMENT_SLOTS);
+        m_create = *createParam.As<const ColorRowCreate>();
+        ASSERT(m_create.slot < EQUIPMENT_SLOTS);
         u32 colors[CR_COLORS];
         for (u32 i = 0; i < CR_COLORS; ++i)
             colors[i] = ConstItemGetCreationColor(i);
         const GmCtlColorPickCreate create{colors, 0, 0, CR_COLORS, ROWS, COLOR_PICK_NONE};
-        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_COLORS, GmCtlColorPickProc, &create, u"Colors");
-        if (m_slot == CR_SLOT_HEAD)
-            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | CTL_BTN_STYLE_TOGGLE, CHILD_SHOW_HELM, UiCtlBtnProc,
+        UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ICON, GmCtlItemImageProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_COLORS, GmCtlColorPickProc, &create, u"Colors");
+        if (m_create.slot == CR_SLOT_HEAD)
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_BTN_STYLE_TOGGLE, CHILD_SHOW_HELM, UiCtlBtnProc,
                         TextEncodeId(TEXT_SHOW_HELM), u"ShowHead");
+        Refresh();
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        constexpr f32 GAP = 6;
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, false);
-        layout.AddFrame(CHILD_COLORS, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_SHOW_HELM, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.End();
+    void Arrange(CUiRoom& room) override {
+        room.TopRow([](CUiRoom& row) {
+            row.Left(CHILD_ICON, {24, 30});
+            row.Gap(8);
+            row.Left(CHILD_COLORS);
+        });
+        room.Gap(6);
+        room.Top(CHILD_SHOW_HELM);
     }
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        if (hdr->msgId != ROW_MSG_SET_COLOR) return;
+    void Refresh() {
+        GmCtlItemSetItem(Child(CHILD_ICON), m_create.context->GetSlotItem(m_create.slot));
+        Show(CHILD_COLORS, m_create.slot != CR_SLOT_HEAD || HasHelmColor(m_create.context->GetProfession()));
         for (u32 i = 0; i < CR_COLORS; ++i)
-            if (ConstItemGetCreationColor(i) == FrameParam(msg).Value())
-                GmCtlColorPickSelect(FrameGetChild(m_frameId, CHILD_COLORS), i);
+            if (ConstItemGetCreationColor(i) == m_create.context->GetSlotColour(m_create.slot))
+                GmCtlColorPickSelect(Child(CHILD_COLORS), i);
     }
+    void OnSlotItem(u32 slot) {
+        if (slot == m_create.slot) Refresh();
+    }
+    void OnReset() { GmCtlItemSetItem(Child(CHILD_ICON), 0); }  // the items are gone
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_COLORS && notify.notifyId == COLOR_PICK_NOTIFY_PICK) {
-            const u32 color = notify.param.Value();
-            if (const FrameId id = FrameGetChild(m_frameId, CHILD_SHOW_HELM)) {  // so that the player sees it
+            UiPlaySound(CR_SOUND_CLICK);
+            if (const FrameId id = Child(CHILD_SHOW_HELM)) {  // so that the player sees it
                 CtlBtnSetChecked(id, true);
-                FrameNotify(m_frameId, ROW_NOTIFY_HELM, 1);
+                m_create.context->SetFlags(CR_FLAG_SHOW_HELM);
             }
-            FrameNotify(m_frameId, ROW_NOTIFY_COLOR, color);
+            m_create.context->SetSlotColour(m_create.slot, ConstItemGetCreationColor(notify.param.Value()));
         } else if (notify.childCode == CHILD_SHOW_HELM && notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
-            FrameNotify(m_frameId, ROW_NOTIFY_HELM, CtlBtnIsChecked(notify.frameId));
+            UiPlaySound(CR_SOUND_CLICK);
+            if (CtlBtnIsChecked(notify.frameId))
+                m_create.context->SetFlags(CR_FLAG_SHOW_HELM);
+            else
+                m_create.context->ClearFlags(CR_FLAG_SHOW_HELM);
         }
     }
 
-    u32 m_slot = 0;
+    ColorRowCreate m_create{};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<CR_MSG_SLOT_ITEM, &CColorRow::OnSlotItem>(),
+        UiOn<CR_MSG_SEX, &CColorRow::Refresh>(),
+        UiOn<CR_MSG_PROFESSION, &CColorRow::Refresh>(),
+        UiOn<UI_MSG_MISSION_RESET, &CColorRow::OnReset>(),
+    };
 };
 
+// The row under the pointer is lit.
 class CCrItemColor : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != CR_MSG_PROFESSION) return UiCtlProc<CCrItemColor>(hdr, msg, out);
-        UiCtlPtr<CCrItemColor>(hdr)->SetForm();
-        return 0;
-    }
+    static constexpr f32 DIM = 0.1f, FADE_SECONDS = 0.25f;
 
-private:
     void OnFrameCreate(FrameParam createParam) override {
         constexpr struct {
             const char16_t *name, *labelName;
@@ -191,35 +208,38 @@ private:
         FrameSubclass(m_frameId, UiArtPanelProc);
         for (u32 slot = 0; slot < CR_ARMOR_SLOTS; ++slot) {
             const i32 code = static_cast<i32>(slot);
-            const FrameId id = FrameCreate(m_frameId, 0, code, CColorRow::FrameProc, slot, ROWS[slot].name);
-            FrameSendMsg(id, ROW_MSG_SET_COLOR, m_context->GetSlotColour(slot));
+            const ColorRowCreate create{m_context, slot};
+            FrameSetOpacity(FrameCreate(m_frameId, 0, code, UiCtlProc<CColorRow>, &create, ROWS[slot].name), DIM);
             AddLabel(m_frameId, code + static_cast<i32>(CR_ARMOR_SLOTS), ROWS[slot].textId, ROWS[slot].labelName);
         }
-        FrameSubscribeMsg(m_frameId, CR_MSG_PROFESSION);
-        SetForm();
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS);
+        OnProfession();
     }
 
-    void OnFrameNotify(const FrameMsgNotify& notify) override {
-        const u32 slot = static_cast<u32>(notify.childCode);
-        if (slot >= CR_ARMOR_SLOTS || notify.notifyId < FRAME_NOTIFY_EX) return;
-        UiPlaySound(CR_SOUND_CLICK);
-        const u32 value = notify.param.Value();
-        if (notify.notifyId == ROW_NOTIFY_COLOR)
-            return m_context->SetSlotColour(slot, ConstItemGetCreationColor(value));
-        if (value)
-            m_context->SetFlags(CR_FLAG_SHOW_HELM);
-        else
-            m_context->ClearFlags(CR_FLAG_SHOW_HELM);
+    void OnProfession() {
+        constexpr u32 PROFESSION_WITHOUT_HELM = 6;
+        const u32 profession = m_context->GetProfession();
+        FrameSetForm(m_frameId,
+                     HasHelmColor(profession) ? u"CharCreate-ItemColorGroup" : u"CharCreate-ItemColorGroupNoHelmColor");
+        Light(profession == PROFESSION_WITHOUT_HELM ? CR_SLOT_TORSO : CR_SLOT_HEAD);
     }
-
-    void SetForm() {
-        const bool hasHelm = HasHelmColor(m_context->GetProfession());
-        FrameShow(FrameGetChild(m_frameId, CR_SLOT_HEAD), hasHelm);
-        FrameShow(FrameGetChild(m_frameId, CR_ARMOR_SLOTS), hasHelm);
-        FrameSetForm(m_frameId, hasHelm ? u"CharCreate-ItemColorGroup" : u"CharCreate-ItemColorGroupNoHelmColor");
+    void OnMouseFocus(const FrameMsgMouseFocus& focus) {
+        for (u32 slot = 0; focus.newId && slot < CR_ARMOR_SLOTS; ++slot)
+            if (FrameIsDescendant(Child(static_cast<i32>(slot)), focus.newId)) Light(slot);
+    }
+    void Light(u32 slot) {
+        if (slot == m_litSlot) return;
+        if (m_litSlot < CR_ARMOR_SLOTS) FrameFade(Child(static_cast<i32>(m_litSlot)), 1, DIM, FADE_SECONDS);
+        FrameFade(Child(static_cast<i32>(slot)), DIM, 1, FADE_SECONDS);
+        m_litSlot = slot;
     }
 
     CrContext* m_context = nullptr;
+    u32 m_litSlot = CR_ARMOR_SLOTS;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CR_MSG_PROFESSION, &CCrItemColor::OnProfession>(),
+                                             UiOn<FRAME_MSG_MOUSE_FOCUS, &CCrItemColor::OnMouseFocus>()};
 };
 
 }  // namespace
@@ -228,5 +248,5 @@ u32 CrBodyScaleProc(const FrameHdr* hdr, const void* msg, void* out) {
     return CCrBodyScale::FrameProc(hdr, msg, out);
 }
 u32 CrItemColorProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CCrItemColor::FrameProc(hdr, msg, out);
+    return UiCtlProc<CCrItemColor>(hdr, msg, out);
 }

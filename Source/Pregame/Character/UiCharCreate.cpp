@@ -14,6 +14,7 @@
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrTexture.h"
 #include "Net/NetCharacter.h"
+#include "Net/NetCli.h"
 #include "Net/NetEvent.h"
 #include "Net/NetLogin.h"
 #include "Pregame/Character/ChSlots.h"
@@ -181,7 +182,7 @@ private:
         for (i32 code = 0; code < CHILDREN; ++code) {
             const Part& child = s_children[code];
             FrameId id = Child(code);
-            const bool isWanted = child.states >> state & 1;
+            const bool isWanted = child.states >> state & 1 && (code != CHILD_CAMERA_HELP || !GcPlatformIsSteamDeck());
             if (!id && !isWanted) continue;
             if (!id) id = CreateChild(code);
             FrameShow(id, isWanted);

@@ -510,11 +510,11 @@ void CUiCardSelect::LimitScroll() {
 void CUiCardSelect::OnFramePrepare(f32 seconds) {
     constexpr f32 APPEAR_SECONDS = 0.5f, EDGE = 0.75f;
     const u32 cards = static_cast<u32>(m_cards.size());
-    const bool isFadeStarting = m_fadeState == 1;
     if (m_fadeState < 2)
         ++m_fadeState;
     else
         m_fadeClock += seconds;
+    const bool isFadeStarting = m_fadeState == 1;
     for (u32 i = 0; i < cards; ++i) {
         CardSelectCard& card = *m_cards[i];
         const f32 delay = cards > 1 ? static_cast<f32>(i) / static_cast<f32>(cards - 1) * APPEAR_SECONDS : 0;

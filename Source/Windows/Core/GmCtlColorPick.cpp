@@ -7,6 +7,7 @@
 #include "Base/Math.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Text/ConstColor.h"
+#include "Ui/Controls/UiCtlAnimSelection.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
 
@@ -20,8 +21,8 @@ GrColor GetColor(u32 color, bool isTabard) {
                     : ConstItemDyeToRgb(ConstItemGetDyeHsl(color, ITEM_DYE_MATERIAL_ANY));
 }
 
-// A button that shows its colour, and grows a little while it is chosen or under the pointer. Its user data is the
-// colour, 0 for none.
+// A button that shows its colour, and grows a little while it is chosen or under the pointer. A band of light runs
+// round the chosen one. Its user data is the colour, 0 for none.
 class CSwatch : public CUiCtl {
 public:
     void DrawBody(const FrameMsgDrawPart& part) const {
@@ -38,11 +39,16 @@ public:
     }
 
 private:
+    static constexpr i32 CHILD_RING = 0;
     static constexpr f32 SMALL = 0.85f, GROW_SECONDS = 0.075f;
 
     void OnFrameCreate(FrameParam) override { FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE); }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         constexpr f32 THERE = 0.001f;
+        if (!CtlBtnIsChecked(m_frameId))
+            UiDestroyChild(m_frameId, CHILD_RING);
+        else if (!Child(CHILD_RING))
+            UiCreatePassive(m_frameId, FRAME_STYLE_FILL, CHILD_RING, UiCtlAnimSelectionProc, {}, 2);
         m_size.target = IsBright() ? 1 : SMALL;
         if (m_size.value == m_size.target) return;
         MathSmoothDamp(m_size, update.elapsed);
