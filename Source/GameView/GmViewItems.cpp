@@ -29,6 +29,7 @@ namespace {
 constexpr u32 TEXT_DROP_ITEMS = 806, TEXT_ASK_DROP_ITEMS = 807, TEXT_MOVE_ITEMS = 26460, TEXT_ASK_MOVE_ITEMS = 26461;
 
 UiMsgItemUse s_pendingTool;
+UiMsgItemMove s_listedMove;  // of something on the marketplace, until the player has answered
 UiMsgUpgradeRequest s_upgrade;
 
 // ---- Dropping and moving ----
@@ -49,13 +50,19 @@ void Drop(u32 itemId, u32 quantity) {
     if (ItemCliValidate(itemId) && GmViewIsGameMap()) CharCliDropItem(itemId, quantity);
 }
 
-void GmViewItemDropRequest(const GmViewMsg& msg) {
-    const auto& move = msg.As<UiMsgItemMove>();
+void Move(FrameId view, const UiMsgItemMove& move) {
     if (!move.asksQuantity)
         return GmItemMoveToBag(move.itemId, std::max(ItemCliGetQuantity(move.itemId), 1u), move.bagSlot, move.cell);
     const GmItemSplitSlot slot{move.bagSlot, move.cell};
-    FrameSendMsg(GmItemSplitOpen(msg.view, CONTROL_SPLIT_MOVE_ITEM, move.itemId, TEXT_MOVE_ITEMS, TEXT_ASK_MOVE_ITEMS),
+    FrameSendMsg(GmItemSplitOpen(view, CONTROL_SPLIT_MOVE_ITEM, move.itemId, TEXT_MOVE_ITEMS, TEXT_ASK_MOVE_ITEMS),
                  GM_ITEM_SPLIT_MSG_SET_SLOT, &slot);
+}
+
+void GmViewItemDropRequest(const GmViewMsg& msg) {
+    const auto& move = msg.As<UiMsgItemMove>();
+    const i32 code = move.asksQuantity ? CONTROL_ASK_SPLIT : CONTROL_ASK_MOVE;
+    if (!MarpConfirmRemoval(msg.view, code, {move.itemId, 0, MARP_REMOVAL_MOVE})) return Move(msg.view, move);
+    s_listedMove = move;
 }
 
 void MoveSplit(const FrameMsgNotify& notify) {
@@ -188,8 +195,12 @@ std::span<const GmViewReaction> GmViewGetItemReactions() {
 
 void GmViewDropOnWorld(FrameId view, const FrameMsgDrag& drag) {
     constexpr u32 TEXT_DROP_GOLD = 808, TEXT_ASK_DROP_GOLD = 809;
-    if (drag.dragType == GM_DRAG_ITEM || drag.dragType == GM_DRAG_BAG)
-        return GmViewAskSellOrDrop(view, drag.data.Value());
+    if (drag.dragType == GM_DRAG_ITEM || drag.dragType == GM_DRAG_BAG) {
+        const u32 itemId = drag.data.Value();
+        if (!MarpConfirmRemoval(view, CONTROL_ASK_DROP, {itemId, 0, MARP_REMOVAL_DROP}))
+            GmViewAskSellOrDrop(view, itemId);
+        return;
+    }
     if (drag.dragType != GM_DRAG_GOLD) return;
     if (ItemCliGetGold() < 2) return CharCliDropGold(1);
     GmGoldSplitOpen(view, CONTROL_SPLIT_DROP_GOLD, 0, TEXT_ASK_DROP_GOLD, TEXT_DROP_GOLD);
@@ -205,15 +216,24 @@ void GmViewTogglePvpItems(FrameId view) {
 }
 
 void GmViewOnItemNotify(FrameId view, const FrameMsgNotify& notify) {
+    const auto mayLeaveMarketplace = [&notify] {
+        return notify.notifyId == MARP_CONFIRM_NOTIFY_YES && ItemCliValidate(notify.param.Value());
+    };
     const bool isYes = notify.notifyId == DLG_MSG_NOTIFY_BTN_6, isNo = notify.notifyId == DLG_MSG_NOTIFY_BTN_4;
     switch (notify.childCode) {
         case DialogGetCode(DLG_INVENTORY):
             return OnInventoryNotify(view, notify);
         case DialogGetCode(DLG_INV_AGGREGATE):
             return OnAllBagsNotify(view, notify);
+        case CONTROL_ASK_DROP:
+            if (mayLeaveMarketplace()) GmViewAskSellOrDrop(view, notify.param.Value());
+            return;
         case CONTROL_ASK_EQUIP:
-            if (notify.notifyId == MARP_CONFIRM_NOTIFY_YES && ItemCliValidate(notify.param.Value()))
-                GmItemEquip(notify.param.Value(), FrameGetUserData(notify.frameId).Value());
+            if (mayLeaveMarketplace()) GmItemEquip(notify.param.Value(), FrameGetUserData(notify.frameId).Value());
+            return;
+        case CONTROL_ASK_MOVE:
+        case CONTROL_ASK_SPLIT:
+            if (mayLeaveMarketplace()) Move(view, s_listedMove);
             return;
         case CONTROL_ASK_DROP_TRADED:
             if (isYes) Drop(FrameGetUserData(notify.frameId).Value(), 0);

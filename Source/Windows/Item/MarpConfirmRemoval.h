@@ -1,7 +1,8 @@
 #pragma once
 #include "Frame/FrApi.h"
 
-// What is listed on the marketplace leaves it when it is worn, used, dyed or upgraded, so the player is asked first:
+// What is listed on the marketplace leaves it when it is worn, moved, dropped, used, dyed or upgraded, so the player is
+// asked first:
 //
 //   if (!MarpConfirmRemoval(m_frameId, CHILD_CONFIRM, {bagId, 0, MARP_REMOVAL_EQUIP_BAG})) ItemCliEquipBag(bagId, -1);
 //
@@ -11,7 +12,9 @@
 
 enum EMarpRemoval : u32 {
     MARP_REMOVAL_EQUIP = 0,
+    MARP_REMOVAL_MOVE = 2,
     MARP_REMOVAL_EQUIP_BAG = 3,
+    MARP_REMOVAL_DROP = 5,
     MARP_REMOVAL_USE = 6,
     MARP_REMOVAL_APPLY = 7,  // an upgrade or a tool
     MARP_REMOVAL_DYE = 8,
