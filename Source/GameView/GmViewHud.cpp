@@ -73,6 +73,11 @@ void StartTradeButton(FrameId panel) {
     GmViewSetShow(FrameGetParent(panel), CONTROL_TRADE_BUTTON, false, SHOW_TYPE_GAME);
 }
 
+void StartCameraSwipe(FrameId panel) {
+    constexpr SwipeZonePhysical SWIPE{{1000, 500}, 3, 0.75f, 6, 1.5f};
+    FrameSendMsg(panel, SWIPE_ZONE_MSG_SET_PHYSICAL, &SWIPE);
+}
+
 void StartDistrict(FrameId panel) {
     const UiMsgDistrict here{MissionCliGetMapId(), MissionCliGetDistrictTerritory(), MissionCliGetDistrictLanguage(),
                              MissionCliGetDistrict()};
@@ -126,6 +131,7 @@ constexpr HudPanel s_panels[] = {
     {.code = CONTROL_CAMERA_SWIPE,
      .name = u"CameraSwipeZone",
      .proc = CameraSwipeZoneProc,
+     .start = StartCameraSwipe,
      .layer = -1,
      .when = PLAYER | MOBILE},
 

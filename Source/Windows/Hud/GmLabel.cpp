@@ -55,11 +55,10 @@ public:
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         constexpr f32 GAP = 12;
-        constexpr f32 MIDDLE = 0.72f;  // of the height: above the character's head
         const f32 width = layout.size.width;
         const f32 title = FrameMeasure(m_titleId, layout.size).height;
         const f32 subtitle = FrameMeasure(m_subtitleId, layout.size).height;
-        const f32 bottom = layout.size.height * MIDDLE - (title + GAP + subtitle) / 2;
+        const f32 bottom = (layout.size.height - title - GAP - subtitle) / 2;
         FrameSetRect(m_subtitleId, {0, bottom}, {width, subtitle});
         FrameSetRect(m_titleId, {0, bottom + subtitle + GAP}, {width, title});
     }

@@ -281,7 +281,7 @@ void CMapWorld::Refresh() {
         m_view->SetVisibleArea(MapArea::Around(m_centre.value, m_frameSize));
     m_view->SetViewRect(visible);
     m_view->SetZoomBlend(m_zoom);
-    m_view->SetMarkerScale(std::max(visible.Size().x / m_frameSize.x, 1.0f));
+    m_view->SetMarkerScale(std::min(visible.Size().x / m_frameSize.x, 1.0f));
     RefreshPlaces();
     UpdateArrow();
     PlaceLocalMap();
