@@ -141,11 +141,10 @@ class CColorRow : public CUiCtl {
     }
 
     void Arrange(CUiRoom& room) override {
-        room.TopRow([](CUiRoom& row) {
-            row.Left(CHILD_ICON, {24, 30});
-            row.Gap(8);
-            row.Left(CHILD_COLORS);
-        });
+        room.TopLeft(CHILD_ICON, {24, 30});
+        room.Inset(8, FRAME_MARGIN_LEFT);
+        room.TopLeft(CHILD_COLORS);
+        room.EndRow(FRAME_MARGIN_TOP);
         room.Gap(6);
         room.Top(CHILD_SHOW_HELM);
     }

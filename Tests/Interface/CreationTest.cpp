@@ -1,0 +1,81 @@
+#include "Frame/Controls/CtlBtn.h"
+#include "Interface/Hands.h"
+#include "Interface/InGame.h"
+#include "Pregame/Character/CrContext.h"
+#include "Pregame/Scene/UiPvpChoice.h"
+
+// The pages on which a new character gets its looks, before the scene that shows it.
+
+namespace {
+
+class CreationDeathTest : public InGameDeathTest {};
+
+enum ECreationChild : i32 { APPEARANCE = 0, ITEM_COLORS = 5, SEX = 8, NEXT = 12, BACK = 13 };
+enum EPicker : i32 { HAIR_STYLE, HAIR_COLOR, FACE };
+constexpr i32 FIRST_HEAD = 2;
+
+FrameId Find(std::initializer_list<i32> path) {
+    FrameId id = UiGameGetScreen(GAME_CHILD_CHAR_CREATE);
+    for (const i32 code : path)
+        id = id ? FrameGetChild(id, code) : 0;
+    return id;
+}
+
+FrameId GetScene() {
+    return UiGameGetScreen(GAME_CHILD_PREGAME);
+}
+
+u32 CountHeads(i32 picker) {
+    u32 count = 0;
+    for (i32 i = 0; i < 16; ++i) {
+        const FrameId id = Find({APPEARANCE, picker, FIRST_HEAD + i});
+        count += id && FrameIsShown(id);
+    }
+    return count;
+}
+Size2f GetSize(FrameId id) {
+    Size2f size;
+    FrameGetGeometry(id, nullptr, &size);
+    return size;
+}
+
+bool OpenCreation() {
+    constexpr i32 CHILD_CREATE = 10;
+    const FrameId selectionId = FrameGetChild(GetScene(), PREGAME_CHILD_CHAR_SELECT);
+    const FrameId createId = selectionId ? FrameGetChild(selectionId, CHILD_CREATE) : 0;
+    if (!createId || !FrameIsEnabled(createId)) return false;
+    CtlBtnClick(createId);
+    return true;
+}
+
+}  // namespace
+
+TEST_F(CreationDeathTest, HeadsFollowTheChoicesAndThePointer) {
+    static const auto isOpen = [](i32 picker) {
+        const FrameId id = Find({APPEARANCE, picker, FIRST_HEAD});
+        return id && FrameIsShown(id) && GetSize(id).width > 60;
+    };
+    Play({Until("the selection", OpenCreation),
+          Until("the kind of character", [] { return FrameGetChild(GetScene(), PREGAME_CHILD_PVP_CHOICE) != 0; }),
+          Do([] { FrameNotify(FrameGetChild(GetScene(), PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_DONE, 0); }),
+          Until("the creation", [] { return Find({NEXT}) != 0; }), Do([] {
+              for (u32 state = CREATE_STATE_CHAPTER; state < CREATE_STATE_APPEARANCE; ++state)
+                  CtlBtnClick(Find({NEXT}));
+          }),
+          Until("the hair", [] { return isOpen(HAIR_STYLE); }), Do([] {}, 20), Shot("CreationHeads"), Do([] {
+              PointAt(GetMiddle(Find({APPEARANCE, FACE})));
+          }),
+          Until("the faces", [] { return isOpen(FACE) && !CountHeads(HAIR_STYLE); }), Do([] {}, 20), Do([] {
+              PointAt(GetMiddle(Find({APPEARANCE, FACE, FIRST_HEAD + 1})));
+          }),
+          Shot("CreationFaces"),
+          Do(
+              [] {
+                  EXPECT_GT(GetSize(Find({APPEARANCE, FACE, FIRST_HEAD + 1})).width,
+                            GetSize(Find({APPEARANCE, FACE, FIRST_HEAD + 2})).width);
+                  CtlBtnClick(Find({NEXT}));
+              },
+              30),
+          Shot("CreationColors")},
+         {.dims = {1024, 768}, .entersGame = false});
+}
