@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/Log.h"
 #include "Model/MdlAnim.h"
 #include "Model/MdlCombine.h"
 #include "Model/MdlEffect.h"
@@ -99,6 +100,13 @@ HModel ModelCreateFromSkeleton(const char16_t* skeletonFileName, const Coord3f& 
     ASSERT(skelFileName);
     CModelSkeleton* skeleton;
     ModelLoad(skelFileName, nullptr, &skeleton);
+    if (skeleton->IsValid() && !(skeleton->m_skeletonFlags & MODEL_SKELETON_FLAG_COMPOSITED)) {
+        LogMsg(LOG_ERROR, "Model %S: the bones aren't made for parts of other files",
+               FileGetDisplayName(skelFileName).c_str());
+        ModelDataAddRef(skeleton);
+        ModelDataRelease(skeleton);  // nobody uses it
+        skeleton = new CModelSkeleton(skelFileName);
+    }
     return ModelCreateFromData(ModelSkeletonClone(skeleton), new CModelGeometry(u""), position,
                                flags | MODEL_CREATE_NO_IMPOSTOR, textures);
 }

@@ -94,6 +94,15 @@ TEST_F(Loading, WithoutItsSkeletonAModelIsAWhiteColumnForEverybody) {
     EXPECT_EQ(list.Count(), 1);
 }
 
+TEST_F(Loading, PartsNeedBonesThatAreMadeForThem) {
+    const std::u16string name = m_files.Write(7, MakePost());
+    const ModelHolder model(ModelCreateFromSkeleton(name.c_str(), {}, 0));
+    const char16_t* const parts[] = {name.c_str()};
+    ModelSetGeometryFiles(model, parts);
+    EXPECT_FALSE(ModelIsLoaded(model));
+    EXPECT_TRUE(model->m_grModel);
+}
+
 TEST_F(Loading, ALooseFileIsReadAsItIs) {
     const std::u16string path = m_files.In("Post.mdl");
     const HFile file = FileOpen(path.c_str(), FILE_OPEN_WRITE);
