@@ -3,6 +3,7 @@
 #include "Interface/InGame.h"
 #include "Pregame/Character/CrContext.h"
 #include "Pregame/Scene/UiPvpChoice.h"
+#include "Ui/Controls/UiCardSelect.h"
 
 // The pages on which a new character gets its looks, before the scene that shows it.
 
@@ -10,7 +11,7 @@ namespace {
 
 class CreationDeathTest : public InGameDeathTest {};
 
-enum ECreationChild : i32 { APPEARANCE = 0, ITEM_COLORS = 5, SEX = 8, NEXT = 12, BACK = 13 };
+enum ECreationChild : i32 { APPEARANCE = 0, SEX = 8, NEXT = 12, BACK = 13 };
 enum EPicker : i32 { HAIR_STYLE, HAIR_COLOR, FACE };
 constexpr i32 FIRST_HEAD = 2;
 
@@ -58,24 +59,39 @@ TEST_F(CreationDeathTest, HeadsFollowTheChoicesAndThePointer) {
     Play({Until("the selection", OpenCreation),
           Until("the kind of character", [] { return FrameGetChild(GetScene(), PREGAME_CHILD_PVP_CHOICE) != 0; }),
           Do([] { FrameNotify(FrameGetChild(GetScene(), PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_DONE, 0); }),
-          Until("the creation", [] { return Find({NEXT}) != 0; }), Do([] {
+          Until("the creation", [] { return Find({NEXT}) != 0; }),
+          Do([] { FrameEnableRender3d(GetScene(), true); }),
+          Do([] {
               for (u32 state = CREATE_STATE_CHAPTER; state < CREATE_STATE_APPEARANCE; ++state)
                   CtlBtnClick(Find({NEXT}));
           }),
-          Until("the hair", [] { return isOpen(HAIR_STYLE); }), Do([] {}, 20), Shot("CreationHeads"), Do([] {
+          Until("the hair", [] { return isOpen(HAIR_STYLE); }),
+          Do([] {}, 20),
+          Shot("CreationHeads"),
+          Do([] {
               PointAt(GetMiddle(Find({APPEARANCE, FACE})));
           }),
-          Until("the faces", [] { return isOpen(FACE) && !CountHeads(HAIR_STYLE); }), Do([] {}, 20), Do([] {
+          Until("the faces", [] { return isOpen(FACE) && !CountHeads(HAIR_STYLE); }),
+          Do([] {}, 20),
+          Do([] {
               PointAt(GetMiddle(Find({APPEARANCE, FACE, FIRST_HEAD + 1})));
           }),
           Shot("CreationFaces"),
-          Do(
-              [] {
-                  EXPECT_GT(GetSize(Find({APPEARANCE, FACE, FIRST_HEAD + 1})).width,
-                            GetSize(Find({APPEARANCE, FACE, FIRST_HEAD + 2})).width);
-                  CtlBtnClick(Find({NEXT}));
-              },
-              30),
+          Do([] {
+              EXPECT_GT(GetSize(Find({APPEARANCE, FACE, FIRST_HEAD + 1})).width,
+                        GetSize(Find({APPEARANCE, FACE, FIRST_HEAD + 2})).width);
+              // The open group has other heads when the player comes back with another choice.
+              CtlBtnClick(Find({BACK}));
+              const FrameId cardsId = FrameGetChild(Find({SEX}), 0);
+              const CardSelectChoice other{false, !UiCardSelectGetSelected(cardsId)};
+              FrameNotify(cardsId, CARD_SELECT_NOTIFY_SELECT, &other);
+              EXPECT_EQ(CountHeads(FACE), 0u);
+              CtlBtnClick(Find({NEXT}));
+          }),
+          Until("other faces", [] { return CountHeads(FACE) > 2; }),
+          Do([] {}, 20),
+          Shot("CreationOthers"),
+          Do([] { CtlBtnClick(Find({NEXT})); }, 30),
           Shot("CreationColors")},
          {.dims = {1024, 768}, .entersGame = false});
 }

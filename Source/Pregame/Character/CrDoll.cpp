@@ -3,8 +3,10 @@
 
 #include "Base/File.h"
 #include "Base/Log.h"
+#include "Base/Math.h"
 #include "Download/DnApi.h"
 #include "Frame/Controls/CtlDef.h"
+#include "Frame/Controls/CtlImageList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/CtlInstance.h"
 #include "Game/Item/ItemCli.h"
@@ -42,6 +44,73 @@ bool IsItemReady(u32 itemId) {
     return isReady;
 }
 
+// ---- The pieces whose files are on the way: an icon for each, in a row behind the text ----
+
+constexpr u32 DOWNLOADS_MSG_SET = FRAME_MSG_EX;  // value: bits of EItemEquipSlot
+
+class CDownloads : public CUiCtl {
+    static constexpr i32 CHILD_TEXT = 0, CHILD_ICONS = 1;
+    static constexpr u32 PIECES[] = {2, 3, 4, 5, 6, 7, 8};  // not what is held
+    static constexpr u32 IMAGES[] = {2, 3, 4, 5, 6, 2, 2};  // of them
+    static constexpr f32 FADE_SECONDS = 0.5f, ICON = 24, GAP = 4;
+
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_LOADING = 684;
+        const FrameId id =
+            FrameCreate(m_frameId, CTLTEXT_STYLE_VCENTER, CHILD_TEXT, CtlTextProc, TextEncodeId(TEXT_LOADING));
+        FrameSetOpacity(id, 0);
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+    }
+
+    void Set(u32 pieces) {
+        const u32 former = std::exchange(m_pieces, pieces);
+        if (!former != !pieces) FrameFade(Child(CHILD_TEXT), former ? 1 : 0, pieces ? 1 : 0, FADE_SECONDS);
+        f32 x = FrameMeasure(Child(CHILD_TEXT), {}).width + GAP;
+        for (u32 i = 0; i < arrsize(PIECES); ++i) {
+            const bool was = former >> PIECES[i] & 1, is = pieces >> PIECES[i] & 1;
+            const i32 code = CHILD_ICONS + static_cast<i32>(i);
+            if (is && !was) {
+                UiDestroyChild(m_frameId, code);  // it may be fading
+                const CtlImageListImage image{s_images, IMAGES[i]};
+                const FrameId id = FrameCreate(m_frameId, 0, code, CtlImageListProc, &image);
+                FrameFade(id, 0, 1, FADE_SECONDS, FRAME_FADE_FROM_SOURCE);
+                m_places[i] = {FADE_SECONDS, x, x};
+            } else if (was && !is) {
+                FrameFade(Child(code), 1, 0, FADE_SECONDS, FRAME_FADE_DESTROY);
+            }
+            if (!is) continue;
+            m_places[i].target = x;
+            x += ICON + GAP;
+        }
+    }
+
+    void OnFrameUpdate(const FrameMsgUpdate& update) override {
+        if (!m_pieces) return;
+        for (u32 i = 0; i < arrsize(PIECES); ++i)
+            if (m_pieces >> PIECES[i] & 1) MathSmoothDamp(m_places[i], update.elapsed);
+        FrameInvalidateLayout(m_frameId);
+    }
+
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        FrameSetRect(Child(CHILD_TEXT), {}, {FrameMeasure(Child(CHILD_TEXT), {}).width, layout.size.height});
+        for (u32 i = 0; i < arrsize(PIECES); ++i)
+            if (const FrameId id = Child(CHILD_ICONS + static_cast<i32>(i)))
+                FrameSetRect(id, {m_places[i].value, (layout.size.height - ICON) / 2}, {ICON, ICON});
+    }
+
+    static inline HFrameImageList s_images;
+    u32 m_pieces = 0;
+    TSmoothDamp<f32> m_places[arrsize(PIECES)];  // from the left
+
+public:
+    static void Register() {
+        constexpr u32 FILE_PIECES = 122641;
+        s_images = UiCutImages(FILE_PIECES, {128, 64}, {32, 32}, 8);
+    }
+    static void Unregister() { HandleClose(std::exchange(s_images, {})); }
+    static constexpr UiHandler HANDLERS[] = {UiOn<DOWNLOADS_MSG_SET, &CDownloads::Set>()};
+};
+
 // ---- Keeps the character in the scene as the player has chosen it ----
 
 class CCrDoll : public CUiCtl {
@@ -49,15 +118,12 @@ public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
 private:
-    static constexpr i32 CHILD_WAITING = 0;
+    static constexpr i32 CHILD_DOWNLOADS = 0;
 
     void OnFrameCreate(FrameParam createParam) override {
-        constexpr u32 TEXT_LOADING = 684;
         m_context = createParam.As<CrContext>();
         GrTextureLimitModifications(false);
-        const FrameId id = FrameCreate(m_frameId, CTLTEXT_STYLE_VCENTER, CHILD_WAITING, CtlTextProc,
-                                       TextEncodeId(TEXT_LOADING), u"Download");
-        FrameShow(id, false);
+        FrameCreate(m_frameId, 0, CHILD_DOWNLOADS, UiCtlProc<CDownloads>, {}, u"Download");
         for (const u32 msgId : {u32{CR_MSG_APPEARANCE}, u32{CR_MSG_SEX}, u32{CR_MSG_SLOT_ITEM}, u32{CR_MSG_FLAGS},
                                 u32{CR_MSG_STATE}, u32{FRAME_MSG_PREPARE}})
             FrameSubscribeMsg(m_frameId, msgId);
@@ -107,7 +173,10 @@ private:
         }
         const bool isWaiting = itemId && !IsItemReady(itemId);
         m_waitingSlots = (m_waitingSlots & ~(1u << slot)) | u32{isWaiting} << slot;
-        FrameShow(FrameGetChild(m_frameId, CHILD_WAITING), m_waitingSlots);
+        u32 pieces = 0;
+        for (u32 i = 0; i < EQUIPMENT_SLOTS; ++i)
+            if (m_waitingSlots >> i & 1) pieces |= 1u << CrContext::SlotToEquipSlot(i);
+        Send(CHILD_DOWNLOADS, DOWNLOADS_MSG_SET, pieces);
         Show(isWaiting || IsHidden(equipSlot) ? 0 : itemId, equipSlot);
     }
 
