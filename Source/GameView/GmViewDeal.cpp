@@ -12,6 +12,7 @@
 #include "Windows/Core/GmViewWindows.h"
 #include "Windows/Core/GmWalk.h"
 #include "Windows/Skill/GmSkLearn.h"
+#include "Windows/Vendor/VnFrame.h"
 
 // Dealing with others: talks, vendors, and the trade with another player.
 
@@ -52,6 +53,7 @@ void MakeVendorBig(FrameId view, FrameId id) {
 
 void GmViewOpenVendor(const GmViewMsg& msg) {
     const auto& offer = msg.As<CharTransactionService>();
+    if (!VnHasPage(offer.service)) return;
     const u32 dialog = offer.service == CHAR_TRANSACTION_GUILD_ADJUST_FACTION ? DLG_VENDOR_INTERACT : DLG_VENDOR;
     if (offer.isNew) {
         DialogShow(msg.view, dialog, false);

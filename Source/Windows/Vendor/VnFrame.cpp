@@ -46,7 +46,7 @@ private:
     }
 
     void AddPage(const CharTransactionService& offer) {
-        if (offer.service >= CHAR_TRANSACTIONS || !VnPageKindTable[offer.service].proc) return;
+        if (!VnHasPage(offer.service)) return;
         // There is one cache of materials.
         if (offer.service == CHAR_TRANSACTION_CRAFT && std::exchange(m_hasCrafter, true)) return;
         const PageKind& kind = VnPageKindTable[offer.service];
@@ -75,6 +75,10 @@ private:
 };
 
 }  // namespace
+
+bool VnHasPage(u32 service) {
+    return service < CHAR_TRANSACTIONS && VnPageKindTable[service].proc;
+}
 
 u32 VnFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
     return UiCtlProc<CVendorFrame>(hdr, msg, out);

@@ -4,6 +4,7 @@
 // The window in which the player deals with a character: a page for each service, added by VENDOR_MSG_ADD_SERVICE.
 u32 VnFrameProc(const FrameHdr* hdr, const void* msg, void* out);
 constexpr i32 VN_FRAME_CHILD_PAGES = 0;
+bool VnHasPage(u32 service);
 
 // The pages. Their create parameter points to a CharTransactionService.
 u32 VnAcctNameSetProc(const FrameHdr* hdr, const void* msg, void* out);
