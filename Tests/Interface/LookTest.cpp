@@ -240,6 +240,11 @@ TEST_F(LookDeathTest, AsksBeforeSomethingLeavesTheMarketplace) {
               EXPECT_FALSE(TakeSent<CharAskEquip>());
               equip(CHILD_YES);
               EXPECT_TRUE(TakeSent<CharAskEquip>());
+
+              GmItemRequestMove(GetChest(), 0, ITEM_CELL_ANY, false);
+              EXPECT_FALSE(TakeSent<CharAskUnequip>());
+              Answer(FrameGetChild(GetGameView(), CONTROL_ASK_MOVE), CHILD_YES);
+              EXPECT_TRUE(TakeSent<CharAskUnequip>());
               MarpConfirmRemoval(GetGameView(), CONTROL_ASK_EQUIP, {GetChest(), 0, MARP_REMOVAL_USE});
           }),
           Shot("Marketplace")},

@@ -51,12 +51,18 @@ TEST_F(ViewFramesDeathTest, ACompletionShowsItsRewardsAndTheNextOneTakesItsPlace
               },
               10),
           Shot("Quest"), Do([] {
+              const auto getHeight = [](FrameId id) { return FrameMapPoint(id, {}, FRAME_ROOT).y; };
+              const FrameId notesId = FrameGetChild(Child(CONTROL_QUEST_COMPLETE), QUEST_COMPLETE_NOTES);
+              const f32 top = 2 * GetMiddle(notesId).y - getHeight(notesId);
+              for (const i32 speech : {CONTROL_NPC_DIALOGUE1, CONTROL_NPC_DIALOGUE2})
+                  EXPECT_GT(getHeight(Child(speech)), top);
               Complete(UI_MSG_QUEST_COMPLETE_OBJECTIVES, nullptr, {{0, {1, 2, 3}}, {77, {4, 5, 6}}});
               EXPECT_FALSE(FrameGetChild(Child(CONTROL_QUEST_COMPLETE), QUEST_COMPLETE_NOTES));
               EXPECT_EQ(std::ranges::count(GetText(CONTROL_QUEST_COMPLETE, QUEST_COMPLETE_REWARDS), ','), 4);
               Complete(UI_MSG_QUEST_COMPLETE_MISSION_MEDAL, nullptr, {}, 9);  // there is no such medal
           }),
-          Until("it goes", [] { return !Child(CONTROL_QUEST_COMPLETE); })});
+          Until("it goes", [] { return !Child(CONTROL_QUEST_COMPLETE); })},
+         {.dims = {1024, 768}});
 }
 
 TEST_F(ViewFramesDeathTest, ATrialCountsDownAndAFlashFades) {
