@@ -139,6 +139,18 @@ TEST_F(GamepadDeathTest, TalksToThoseNearby) {
           Until("the first is selected again", talksToAnother)});
 }
 
+TEST_F(GamepadDeathTest, GoesIntoTheInventoryThatOpens) {
+    const auto isInside = [] {
+        const FrameId inventory = DialogGetFrame(GetGameView(), DLG_INVENTORY);
+        FrameId pointedAt = FrameGetMouseFocus();
+        while (pointedAt && pointedAt != inventory)
+            pointedAt = FrameGetParent(pointedAt);
+        return inventory && pointedAt;
+    };
+    Play({Do(PlugIn), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP), Do([] { PressKey('I'); }),
+          Until("the pointer is in it", isInside), Shot("GamepadInventory")});
+}
+
 TEST_F(GamepadDeathTest, ZoomsWithAModifier) {
     const auto getDistance = [] { return std::sqrt(MathDot(GmCamGetLookVector(false), GmCamGetLookVector(false))); };
     Play({Do(PlugIn), Hold(SDL_CONTROLLER_BUTTON_RIGHTSHOULDER), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP),
