@@ -1,5 +1,8 @@
+#include "Game/Party/PartyWire.h"
 #include "Text/ConstEffect.h"
 #include "View/AvAgents.h"
+#include "View/AvChar.h"
+#include "View/AvManager.h"
 #include "View/AvMusic.h"
 #include "View/AvProj.h"
 #include "View/AvSound.h"
@@ -181,6 +184,22 @@ TEST_F(Fights, MusicFollowsTheBattle) {
     Pass(12);
     EXPECT_EQ(AvMusicGetCueCount(EMOTE_DANCE), 0u);
     AvSetMusicTrack(0);
+}
+
+TEST_F(Fights, HeroesAreOfThePartyThatTheyJoin) {
+    constexpr u32 HERO = 22, CLASS_HERO = CHAR_CLASS_NPC + 3, PARTY = 1;
+    CharMsgClass heroes{.classId = CLASS_HERO, .flags = CHAR_CLASS_HENCHMAN, .level = 3, .look = CHAR_CLASS_LOOK};
+    heroes.modelFileId = FILE_BOAR;
+    SetText(heroes.name, 26000);
+    m_run.Receive(heroes);
+    Add(HERO, CLASS_HERO, {100, 0});
+    const auto isMember = [] { return ManagerFindChar(HERO)->TestState(AV_CHAR_IN_PARTY); };
+    EXPECT_FALSE(isMember());
+    m_run.Receive(PartyMsgOwn{.party = PARTY, .isLeader = 1, .isActive = 0, .mode = 0, .entering = 0});
+    m_run.Receive(PartyMsgHero{.party = PARTY, .agentId = HERO, .ownerNumber = 1, .heroId = 1, .level = 3});
+    EXPECT_TRUE(isMember());
+    m_run.Receive(PartyMsgHeroGone{.party = PARTY, .agentId = HERO});
+    EXPECT_FALSE(isMember());
 }
 
 TEST_F(Fights, BodiesHaveStepsForEveryGround) {
