@@ -2,6 +2,7 @@
 
 #include "Base/ByteReader.h"
 #include "Base/CodedText.h"
+#include "Game/Char/CharWire.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Item/ItemWire.h"
 #include "Game/Mission/MissionWire.h"
@@ -180,12 +181,16 @@ TEST_F(HostileServerDeathTest, CantEndTheClient) {
     do {
         setenv("QZ_TEST_SEED", std::to_string(seed).c_str(), true);
         CHostileServer server(seed);
-        Play(std::vector(FRAMES, Until("a frame", [&] {
-                             for (u32 i = 0; i < MESSAGES_A_FRAME && GetGameView(); ++i)
-                                 server.Speak();
-                             server.Play();
-                             return true;
-                         })));
+        u32 own = 0;
+        const auto speak = [&] {
+            if (!own) own = CharCliAgentGetControlled();
+            ClientReceive(CharMsgControl{.agentId = own});  // else the player is soon nobody, and his windows are empty
+            for (u32 i = 0; i < MESSAGES_A_FRAME && GetGameView(); ++i)
+                server.Speak();
+            server.Play();
+            return true;
+        };
+        Play(std::vector(FRAMES, Until("a frame", speak)));
         if (HasFailure()) std::fprintf(stderr, "QZ_TEST_SEED=%u repeats this run\n", seed);
         ++seed;
     } while (!std::getenv("OWN_FOLDER") && !HasFailure() && PlatTimeMs() - startMs < ms);
