@@ -33,9 +33,11 @@ extern "C" int LLVMFuzzerInitialize(int*, char***) {
 extern "C" int LLVMFuzzerTestOneInput(const u8* bytes, std::size_t size) {
     std::span<const u8> rest(bytes, size);
     for (;;) {
+        s_again.Truncate(0);
         const u32 taken = s_channel.Dispatch(rest, nullptr);
         if (!taken || taken == MSG_FAULT) return 0;
-        if (!std::ranges::equal(s_again, rest.first(taken))) std::abort();
+        const bool isDropped = s_again.IsEmpty();  // for a value that can't be
+        if (!isDropped && !std::ranges::equal(s_again, rest.first(taken))) std::abort();
         rest = rest.subspan(taken);
     }
 }

@@ -6,6 +6,8 @@
 // that walks goes on by itself until the server says something else about it, so a server need not repeat itself.
 // Whoever stops on the way first gets a new goal, the place where he stops, and then AgentMsgStop.
 
+static_assert(MsgFieldEnd(MSG_AGENT) == AGENT_ID_MAX + 1);
+
 struct AgentMsgTime {
     static constexpr MsgField FIELDS[] = {30, MSG_U32};
     u32 id = FIELDS[0];

@@ -246,9 +246,6 @@ inline const char16_t* CharGetText(const std::u16string& text) {
 inline const char16_t* CharGetTextOrNull(const std::u16string& text) {
     return text.empty() ? nullptr : text.c_str();
 }
-inline bool CharIsAgentId(u32 agentId) {
-    return agentId && agentId <= AGENT_ID_MAX;
-}
 bool CharRefuse(const char* what, u32 value);  // logs a message that can't be; answers false
 
 CChar* CharFind(u32 agentId);    // null: nothing is known of it
