@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr std::array<u32, 4> OPTIONS = {322, 124, 958, 774};  // the window; behind it the valley moves
+constexpr PicturePart OPTIONS = {322, 124, 958, 774};  // the window; behind it the valley moves
 
 class Play : public Program {
 protected:

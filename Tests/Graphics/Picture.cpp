@@ -1,11 +1,14 @@
 #include "Graphics/Picture.h"
 
 #include <gtest/gtest.h>
+#include <png.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <utility>
 
 #include "Graphics/GrTransform.h"
 #include "Image/GrImage.h"
@@ -18,17 +21,33 @@ std::string NativePath(const std::string& path) {
     return std::string(folder ? folder : "Tests") + "/" + path;
 }
 
-void Write(const std::string& path, const std::vector<GrColor>& pixels, const Coord2u& dims) {
-    const u8* const bits = reinterpret_cast<const u8*>(pixels.data());
-    u8** image = GrImageAlloc(GR_FORMAT_RGB888, dims, 1);
-    GrImageBlt(image, nullptr, GR_FORMAT_RGB888, &bits, nullptr, GR_FORMAT_XRGB8888, dims, 1, 0);
-    TArray<u8> file;
-    EXPECT_TRUE(GrImageWrite(file, u"tga", image, nullptr, GR_FORMAT_RGB888, dims, 1));
-    GrImageFree(image);
-    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(file.Data()), file.Count());
+std::string GetPath(const char* room, const std::string& name) {
+    return NativePath(std::string(room) + "/Pictures/" + name + ".png");
+}
+
+void Write(const std::string& path, std::vector<GrColor> pixels, const Coord2u& dims) {
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    image.width = dims.x;
+    image.height = dims.y;
+    image.format = PNG_FORMAT_BGRA;
+    for (GrColor& pixel : pixels)
+        pixel = (pixel & 0xF8F8F8) | 0xFF000000;  // what nobody sees would double the file
+    EXPECT_TRUE(png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr)) << path;
 }
 
 std::vector<GrColor> Read(const std::string& path, Coord2u* dims) {
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    if (!png_image_begin_read_from_file(&image, path.c_str())) return {};
+    *dims = {image.width, image.height};
+    image.format = PNG_FORMAT_BGRA;
+    std::vector<GrColor> pixels(dims->x * dims->y);
+    if (!png_image_finish_read(&image, nullptr, pixels.data(), 0, nullptr)) return {};
+    return pixels;
+}
+
+std::vector<GrColor> ReadScreenshot(const std::string& path, Coord2u* dims) {
     std::ifstream stream(path, std::ios::binary);
     const std::vector<char> file{std::istreambuf_iterator<char>(stream), {}};
     u8** image;
@@ -48,34 +67,55 @@ std::vector<GrColor> ReadFrame(const Coord2u& dims) {
     return pixels;
 }
 
-bool LooksLike(const char* room, const char* name, const std::vector<GrColor>& drawn, const Coord2u& wanted,
-               bool isFault = true) {
-    constexpr u32 CLEARLY = 32;         // different, of 255
-    constexpr u32 ALLOWED_SHARE = 200;  // one pixel of so many
-    const std::string path = NativePath(std::string(room) + "/Pictures/" + name + ".tga");
-    const char* mode = std::getenv("QZ_PICTURES");
-    if (mode && !std::strcmp(mode, "new")) {
-        Write(path, drawn, wanted);
+bool IsDifferent(GrColor a, GrColor b) {
+    constexpr i32 CLEARLY = 32;  // of 255
+    for (const u32 shift : {0, 8, 16})
+        if (std::abs(static_cast<i32>(a >> shift & 255) - static_cast<i32>(b >> shift & 255)) > CLEARLY) return true;
+    return false;
+}
+
+bool LooksLike(const char* room, const std::string& name, std::vector<GrColor> drawn, Coord2u dims, bool isFault,
+               const PicturePart& part, bool isStill = false) {
+    if (part.right) {
+        EXPECT_TRUE(part.left < part.right && part.right <= dims.x && part.top < part.bottom && part.bottom <= dims.y);
+        std::vector<GrColor> seen;
+        for (u32 y = part.top; y < part.bottom; ++y)
+            seen.insert(seen.end(), &drawn[y * dims.x + part.left], &drawn[y * dims.x + part.right]);
+        drawn = std::move(seen);
+        dims = {part.right - part.left, part.bottom - part.top};
+    }
+
+    const std::string path = GetPath(room, name);
+    if (PicturesAreNew()) {
+        Write(path, drawn, dims);
         return true;
     }
-    Coord2u dims;
-    const std::vector<GrColor> pixels = Read(path, &dims);
-    if (pixels.empty() || dims != wanted) return false;
+    Coord2u keptDims;
+    const std::vector<GrColor> kept = Read(path, &keptDims);
+    const bool isComparable = !kept.empty() && keptDims == dims;
+    constexpr u32 SQUARE = 32;
+    const u32 columns = dims.x / SQUARE + 1;
+    std::vector<u32> squares(columns * (dims.y / SQUARE + 1));  // how many pixels differ in each
+    std::vector<GrColor> difference;                            // red on what was drawn
     u32 different = 0;
-    for (u32 i = 0; i < pixels.size(); ++i)
-        for (u32 shift = 0; shift < 24; shift += 8) {
-            const i32 difference =
-                static_cast<i32>(pixels[i] >> shift & 255) - static_cast<i32>(drawn[i] >> shift & 255);
-            if (static_cast<u32>(std::abs(difference)) <= CLEARLY) continue;
-            ++different;
-            break;
-        }
-    if (different * ALLOWED_SHARE <= pixels.size()) return true;
+    for (u32 i = 0; isComparable && i < kept.size(); ++i) {
+        const bool isDifferent = IsDifferent(kept[i], drawn[i]);
+        difference.push_back(isDifferent ? 0xFF0000 : drawn[i] >> 2 & 0x3F3F3F);
+        different += isDifferent;
+        squares[i / dims.x / SQUARE * columns + i % dims.x / SQUARE] += isDifferent;
+    }
+    // What drivers draw in another way is scattered; a line of text that has moved isn't.
+    const u32 allowed = isStill ? SQUARE * SQUARE / 16 : SQUARE * SQUARE;
+    if (isComparable && different <= kept.size() / 200 && std::ranges::max(squares) <= allowed) return true;
     if (!isFault) return false;
-    const std::string program = std::filesystem::read_symlink("/proc/self/exe");  // beside it
-    const std::string seen = program + "-" + name + ".tga";
-    Write(seen, drawn, wanted);
-    ADD_FAILURE() << different << " pixels differ from " << path << "; " << seen << " is what was drawn";
+    const char* const copied = std::getenv("OWN_FOLDER");  // the program that this one is a copy of
+    const std::string seen =
+        (copied ? copied : std::filesystem::read_symlink("/proc/self/exe").string()) + "-" + name;  // beside it
+    Write(seen + ".png", drawn, dims);
+    if (isComparable) Write(seen + "-difference.png", difference, dims);
+    ADD_FAILURE() << (isComparable ? std::to_string(different) + " pixels differ from " : "no picture of this size: ")
+                  << path << "\n"
+                  << seen << ".png is what was drawn. QZ_PICTURES=new in the environment keeps it.";
     return false;
 }
 
@@ -83,6 +123,15 @@ bool LooksLike(const char* room, const char* name, const std::vector<GrColor>& d
 
 std::u16string TestFilePath(const char* path) {
     return PlatPathFromNative(NativePath(path));
+}
+
+bool PictureIsKept(const char* room, const std::string& name) {
+    return std::filesystem::exists(GetPath(room, name));
+}
+
+bool PicturesAreNew() {
+    const char* const mode = std::getenv("QZ_PICTURES");
+    return mode && !std::strcmp(mode, "new");
 }
 
 CPictureDevice::CPictureDevice(const Coord2u& dims, const char* room) : m_dims(dims), m_room(room) {
@@ -105,21 +154,19 @@ std::vector<GrColor> CPictureDevice::Read() const {
     return ReadFrame(m_dims);
 }
 
-bool PictureLooksLike(const char* room, const char* name, const Coord2u& dims) {
-    return LooksLike(room, name, ReadFrame(dims), dims);
+bool PictureLooksLike(const char* room, const std::string& name, const Coord2u& dims) {
+    return LooksLike(room, name, ReadFrame(dims), dims, true, {});
 }
 
-bool PictureFileLooksLike(const char* room, const char* name, const std::string& path, bool isFault,
-                          const std::array<u32, 4>& part) {
+bool PictureStillLooksLike(const char* room, const std::string& name, const Coord2u& dims, bool isFault,
+                           const PicturePart& part) {
+    return LooksLike(room, name, ReadFrame(dims), dims, isFault, part, true);
+}
+
+bool PictureFileLooksLike(const char* room, const std::string& name, const std::string& path, bool isFault,
+                          const PicturePart& part) {
     Coord2u dims;
-    const std::vector<GrColor> pixels = Read(path, &dims);
+    const std::vector<GrColor> pixels = ReadScreenshot(path, &dims);
     EXPECT_FALSE(pixels.empty()) << path;
-    if (pixels.empty()) return false;
-    const auto [left, top, right, bottom] = part;
-    if (!right) return LooksLike(room, name, pixels, dims, isFault);
-    EXPECT_TRUE(right <= dims.x && bottom <= dims.y) << path;
-    std::vector<GrColor> seen;
-    for (u32 y = top; y < bottom; ++y)
-        seen.insert(seen.end(), &pixels[y * dims.x + left], &pixels[y * dims.x + right]);
-    return LooksLike(room, name, seen, {right - left, bottom - top}, isFault);
+    return !pixels.empty() && LooksLike(room, name, pixels, dims, isFault, part);
 }

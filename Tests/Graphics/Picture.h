@@ -1,5 +1,4 @@
 #pragma once
-#include <array>
 #include <string>
 #include <vector>
 
@@ -8,13 +7,23 @@
 // A device that draws in memory, and pictures to compare with what it has drawn. They lie in the room's folder
 // Pictures. With QZ_PICTURES=new in the environment tests write them anew: look at them before you commit.
 
+bool PicturesAreNew();
+bool PictureIsKept(const char* room, const std::string& name);
+
+struct PicturePart {  // from the top left corner; nothing: all of it
+    u32 left = 0, top = 0, right = 0, bottom = 0;
+};
+
 // Whether what the default device has drawn looks like the picture of that name. Small differences between drivers
 // don't matter.
-bool PictureLooksLike(const char* room, const char* name, const Coord2u& dims);
-// The same of an image file, or of a part of it (left, top, right, bottom, from the top). What isn't a fault yet may be
-// looked at again.
-bool PictureFileLooksLike(const char* room, const char* name, const std::string& path, bool isFault,
-                          const std::array<u32, 4>& part = {});
+bool PictureLooksLike(const char* room, const std::string& name, const Coord2u& dims);
+// The same of a part in which nothing moves: there not even a line of text may. What isn't a fault yet may be looked at
+// again.
+bool PictureStillLooksLike(const char* room, const std::string& name, const Coord2u& dims, bool isFault,
+                           const PicturePart& part);
+// The same of a screenshot.
+bool PictureFileLooksLike(const char* room, const std::string& name, const std::string& path, bool isFault,
+                          const PicturePart& part = {});
 
 class CPictureDevice {
 public:
@@ -24,7 +33,7 @@ public:
     CPictureDevice& operator=(const CPictureDevice&) = delete;
 
     std::vector<GrColor> Read() const;  // rows from the top
-    bool LooksLike(const char* name) const { return PictureLooksLike(m_room, name, m_dims); }
+    bool LooksLike(const std::string& name) const { return PictureLooksLike(m_room, name, m_dims); }
 
     const Coord2u m_dims;
 

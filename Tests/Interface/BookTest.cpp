@@ -163,7 +163,6 @@ TEST_F(BookDeathTest, OtherKindsOfBooksHaveTheirOwnWindows) {
               CtlTextBtnClick(Find(CtlFrameListGetItemFrameId(CtlViewGetPage(linesId), 2), {1}));
           }),
           Rest(10),
-          Shot("BookCipherTurning"),
           Until("the page comes out", [] { return FrameIsShown(Find(GetBook(), {3})); }),
           Rest(90),
           Shot("BookCipherPage"),

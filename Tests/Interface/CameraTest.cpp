@@ -38,6 +38,7 @@ protected:
         GmWalkEnable(CCharRun::PLAYER);
         GmCamResetModes();
         GmCamSetAgent(ANNA);
+        SetDefaults();
         Run(1);
         m_run.Forget();
     }
@@ -45,6 +46,15 @@ protected:
         ProximityClear();
         GmWalkShutdown();
         GmCamResetModes();
+    }
+
+    // What a player chooses outlives a reset, and so the test before.
+    static void SetDefaults() {
+        GmCamSetFov(75);
+        GmCamSetSensitivity(1);
+        GmCamSetInvertY(false);
+        GmCamZoom(-20);
+        GmCamZoom(500 / 93.75f);  // from 900 to 400
     }
 
     void Run(f32 seconds) {

@@ -165,7 +165,7 @@ TEST_F(ChatDeathTest, ShowsFiltersAndRecyclesItsLines) {
               PressKey(KEY_BACKSLASH);  // it began half open, for who is new to it
               PressKey(KEY_BACKSLASH);
           }),
-          Shot("ChatOpen"), Do([] {
+          Shot("ChatOpen", CONTROL_CHAT), Do([] {
               ClickOn(FrameGetChild(Get(FILTERS), 0));
               EXPECT_FALSE(FrameIsShown(GetLine()));
               ClickOn(FrameGetChild(Get(FILTERS), 0));

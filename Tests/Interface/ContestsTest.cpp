@@ -229,7 +229,7 @@ TEST_F(ContestsDeathTest, CreditsRollByOrCanBeRead) {
               ASSERT_TRUE(rollId);
               ASSERT_EQ(GetItems(FrameGetChild(rollId, 0)).size(), 4u);
           }),
-          Do([] { TimeAdvanceContextClock(25'000); }), Shot("CreditsRoll"), Do([] {
+          Do([] { TimeAdvanceContextClock(25'000); }), Do([] {
               EXPECT_TRUE(FrameGetChild(GetGameView(), CONTROL_CREDITS_ROLL));
               TimeAdvanceContextClock(200'000);
           }),

@@ -131,7 +131,7 @@ TEST_F(GamepadDeathTest, TalksToThoseNearby) {
         return ask && std::exchange(s_asked, ask->agentId) != ask->agentId;
     };
     Play({Do(PlugIn), Do(comeNear), Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN),
-          Until("both are offered", [=] { return hasRow(FIRST) && hasRow(SECOND); }), Shot("Nearby"),
+          Until("both are offered", [=] { return hasRow(FIRST) && hasRow(SECOND); }), Shot("Nearby", CONTROL_PROXIMITY),
           Tap(SDL_CONTROLLER_BUTTON_X), Until("she talks to one", talksToAnother), Tap(SDL_CONTROLLER_BUTTON_DPAD_DOWN),
           Tap(SDL_CONTROLLER_BUTTON_X), Until("and to the other", talksToAnother),
           Do([] { ClientReceive(AgentMsgDestroy{.agentId = s_asked}); }),

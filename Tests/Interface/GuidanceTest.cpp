@@ -48,7 +48,8 @@ TEST_F(GuidanceDeathTest, HintsTakeTurnsAndComeOnlyOnce) {
               StrCopy(noFile.text, TextEncodeId(2243), arrsize(noFile.text));
               ClientReceive(noFile);
           }),
-          Until("the first is seen", [] { return IsOpaque(GetInView(CONTROL_HINT, 1)); }), Shot("Hint"), Do([] {
+          Until("the first is seen", [] { return IsOpaque(GetInView(CONTROL_HINT, 1)); }), Shot("Hint", CONTROL_HINT),
+          Do([] {
               EXPECT_FALSE(FrameIsShown(GetInView(CONTROL_HINT, 2)));
               FrameBroadcastMsg(UI_MSG_HINT_HIDE, 1);
               EXPECT_TRUE(FrameIsShown(GetInView(CONTROL_HINT, 2)));
@@ -69,7 +70,7 @@ TEST_F(GuidanceDeathTest, ACinematicDressesTheScreenAndLeavesNothingBehind) {
               const UiMsgCinematicSubtitle subtitle{TextEncodeId(2243), 600'000};
               FrameBroadcastMsg(UI_MSG_CINEMATIC_SUBTITLE, &subtitle);
           }),
-          Shot("Cinematic"), Do([] {
+          Shot("Cinematic", CONTROL_CINEMATIC), Do([] {
               Size2f bar;
               FrameGetGeometry(GetDress(BAR), nullptr, &bar);
               EXPECT_NEAR(bar.height, 107.24f, 1);
@@ -110,7 +111,7 @@ TEST_F(GuidanceDeathTest, TheGuideListsTheButtonsOfTheModifierThatIsHeld) {
               GamepadOnButtonDownEvent({0, OS_PAD_RIGHT_SHOULDER});
               EXPECT_EQ(countRows(), 5);
           }),
-          Shot("InputGuide")});
+          Shot("InputGuide", 1000)});
 }
 
 TEST_F(GuidanceDeathTest, TheMenuOfActionsCallsATargetOut) {
@@ -131,7 +132,7 @@ TEST_F(GuidanceDeathTest, TheMenuOfActionsCallsATargetOut) {
               FrameMove(id, {200, 500});
               FrameSendMsg(id, CORE_ACTION_MSG_SET_AGENT, CharCliAgentGetControlled());
           }),
-          click({210, 510}), Shot("Actions"), click({240, 482}), Do([] {
+          click({210, 510}), Shot("Actions", 1000), click({240, 482}), Do([] {
               const auto callout = TakeSent<CharAskCallout>();
               EXPECT_TRUE(callout && callout->kind == CHAR_CALLOUT_ALIVE);
           })});

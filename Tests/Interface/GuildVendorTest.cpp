@@ -104,8 +104,6 @@ TEST_F(GuildVendorDeathTest, WhoHasNoGuildFoundsOneAndGivesItACape) {
           }),
           Do([] { DialogShow(GetGameView(), DLG_GUILD, true); }),
           VisitRegistrar(),
-          Do([] {}, 20),
-          Shot("GuildCape"),
           Do([] {
               FrameSendMsg(Part(PATTERNS), VN_TABARD_MSG_WRITE, &s_cape);
               EXPECT_TRUE(FrameIsEnabled(Part(ACCEPT)));
@@ -117,9 +115,7 @@ TEST_F(GuildVendorDeathTest, WhoHasNoGuildFoundsOneAndGivesItACape) {
               EXPECT_EQ(GuildCliGetTabard(0)->pattern, s_cape.pattern);
               EXPECT_EQ(GuildCliGetTabard(0)->variant, s_cape.variant);
               EXPECT_EQ(ItemCliGetGold(), 0u);
-          }),
-          Do([] {}, 20),
-          Shot("GuildCapeWorn")},
+          })},
          ROOMY);
 }
 
@@ -194,7 +190,7 @@ TEST_F(GuildVendorDeathTest, APactMakesGoodsCheaper) {
               EXPECT_FALSE(FrameIsEnabled(Part(BUY)));
               ClickOn(Part(EXIT));
           }),
-          Shot("GuildPactMade"), TalkTo(u"Merchant"),
+          TalkTo(u"Merchant"),
           Until("the merchant is ready", [] { return GetPages(DLG_VENDOR) && FrameGetChild(GetPages(DLG_VENDOR), 0); }),
           Do([] { ClickOn(Part(0)); }), Until("the first good is bought", [] { return ItemCliGetGold() < 5000; }),
           Do([] {

@@ -1,6 +1,4 @@
 #pragma once
-#include <png.h>
-
 #include <cstring>
 #include <optional>
 
@@ -9,7 +7,7 @@
 #include "Frame/FrKey.h"
 #include "Game/Agent/AgApi.h"
 #include "Game/Char/CharCli.h"
-#include "Image/GrImage.h"
+#include "Interface/Shot.h"
 #include "Interface/UiRun.h"
 #include "Net/MsgConn.h"
 #include "Net/NetCli.h"
@@ -44,7 +42,6 @@ public:
     struct Options {
         u32 mapId = 0;  // 1: the explorable one
         Coord2u dims = DIMS;
-        bool drawsWorld = false;  // in every frame; else it moves and can be picked, but is drawn for a Shot only
         const char16_t* character = u"Anna Of The Tarn";  // a warden of level 12; "Bjarne Stonehand" is a mender
         bool entersGame = true;                           // else the first step runs while she logs in
     };
@@ -83,6 +80,7 @@ public:
     }
 
     static void Start(const EventInfo&, const void*) {
+        ShotSetDate();
         SetPrefs(s_game->m_options.dims);
         ParamSetString(PARAM_EMAIL, EMAIL);
         LoginBlock login{};
@@ -109,7 +107,6 @@ public:
 
     CRealm realm;
     std::vector<std::vector<u8>> sent;  // by the client to the game server
-    std::string shot;                   // the file that the next frame goes to
     u32 frames = 0;
 
 private:
@@ -132,28 +129,14 @@ private:
         if (hdr->msgId == FRAME_MSG_CREATE) FrameSubscribeMsg(hdr->frameId, FRAME_MSG_RENDER_END);
         if (hdr->msgId == FRAME_MSG_RENDER_END) {
             ++s_game->frames;
-            if (!s_game->shot.empty()) SavePng(std::exchange(s_game->shot, {}));
+            ShotOnFrame();
         }
         return FrameDefProc(hdr, msg, out);
     }
 
-    static void SavePng(const std::string& path) {
-        const Coord2u dims{GrDeviceGetMetric({}, GR_METRIC_WIDTH), GrDeviceGetMetric({}, GR_METRIC_HEIGHT)};
-        std::vector<GrColor> pixels(dims.x * dims.y);
-        EXPECT_TRUE(GrDeviceReadPixels({}, GR_FORMAT_XRGB8888, dims, reinterpret_cast<u8*>(pixels.data())));
-        for (GrColor& pixel : pixels)
-            pixel |= 0xFF000000;
-        png_image image{};
-        image.version = PNG_IMAGE_VERSION;
-        image.width = dims.x;
-        image.height = dims.y;
-        image.format = PNG_FORMAT_BGRA;
-        EXPECT_TRUE(png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr)) << path;
-    }
-
     void Tick(u32 elapsedMs) {
         if (const FrameId view = UiGameGetScreen(GAME_CHILD_VIEW)) {
-            FrameEnableRender3d(view, m_options.drawsWorld || !shot.empty());
+            FrameEnableRender3d(view, false);  // the world moves and can be picked
             if (const FrameId fading = UiGameGetScreen(GAME_CHILD_LOADING)) FrameDestroy(fading);
         }
         AgentAdvance(elapsedMs);
@@ -185,7 +168,6 @@ protected:
         const fs::path programs = fs::read_symlink("/proc/self/exe").parent_path();  // build/PRESET/bin
         setenv("QZ_WORLD", (programs / "../../../Content/World").c_str(), false);
         setenv("QZ_GROUND", (programs / "Qz.ground").c_str(), false);
-        setenv("QZ_PLAYED", (programs / "Played").c_str(), false);
         if (RunsInOwnFolder(true)) return;
         EXPECT_RUN(RunHere((new CInGame(options, std::move(steps)))->Start));
     }
@@ -206,14 +188,12 @@ inline GameStep Do(std::function<void()> act, u32 frames = 2) {
                 return CInGame::Get().frames >= *last;
             }};
 }
-// The screen goes to Played/NAME.png beside the program.
-inline GameStep Shot(const char* name) {
-    return Do([name] {
-        const std::filesystem::path folder = std::getenv("QZ_PLAYED");
-        std::filesystem::create_directories(folder);
-        if (const FrameId view = UiGameGetScreen(GAME_CHILD_VIEW)) FrameEnableRender3d(view, true);
-        CInGame::Get().shot = folder / (std::string(name) + ".png");
-    });
+// All windows together look like their picture, or else that panel of the HUD.
+inline GameStep Shot(const char* name, i32 panel = -1 /* EGmControl */) {
+    return {name, [=, isStarted = false]() mutable {
+                if (!std::exchange(isStarted, true)) ShotStart(name, panel);
+                return ShotIsDone();
+            }};
 }
 
 // ---- Within steps ----

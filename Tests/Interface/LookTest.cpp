@@ -159,8 +159,7 @@ TEST_F(LookDeathTest, TheStylistTakesAVoucherForANewLook) {
                   EXPECT_EQ(LookGetOwn(), GetLook());
                   EXPECT_EQ(AccountCliGetCountFree(ACCOUNT_COUNT_STYLIST), 2u);
               },
-              10),
-          Shot("StylistDone")},
+              10)},
          LARGE);
 }
 

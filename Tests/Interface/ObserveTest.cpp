@@ -188,8 +188,8 @@ GameStep UntilHome() {
 }
 
 TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {
-    Play({Do([] { s_other = new CTestPlayer(GetRealm(), u"Corin Reedcutter", 1); }), Open(), Choose(),
-          Shot("ObserveOther"), Watch(), UntilWatching(),
+    Play({Do([] { s_other = new CTestPlayer(GetRealm(), u"Corin Reedcutter", 1); }), Open(), Choose(), Watch(),
+          UntilWatching(),
           Do(
               [] {
                   EXPECT_FALSE(CharCliAgentGetControlled());
@@ -197,7 +197,7 @@ TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {
                   EXPECT_EQ(MissionCliGetReturnMap(), 0u);
               },
               30),
-          Shot("Observing"), Do([] {
+          Do([] {
               EXPECT_TRUE(GmCamGetMode(GM_CAM_MODE_OBSERVE_AUTO));
               ClickOn(Find(FrameGetChild(GetGameView(), CONTROL_OBSERVE_AUTO), {0}));
               EXPECT_FALSE(GmCamGetMode(GM_CAM_MODE_OBSERVE_AUTO));
@@ -220,7 +220,7 @@ TEST_F(ObserveDeathTest, APlayerWatchesThePartyOfAnotherAndComesHomeAfterIt) {
 TEST_F(ObserveDeathTest, OnlyTheLeaderAcceptsTheWayOn) {
     static constexpr i32 BUTTON = 0;
     const auto getButton = [] { return Find(FrameGetChild(GetGameView(), CONTROL_REDIRECT), {BUTTON}); };
-    Play({Do([] { ClientReceive(PartyMsgRedirect{.isOffered = 1}); }), Shot("Redirect"), Do([=] {
+    Play({Do([] { ClientReceive(PartyMsgRedirect{.isOffered = 1}); }), Shot("Redirect", CONTROL_REDIRECT), Do([=] {
               ASSERT_TRUE(getButton());
               EXPECT_TRUE(FrameIsShown(getButton()));
               ClickOn(getButton());

@@ -138,6 +138,8 @@ TEST_F(PartyDeathTest, HeroesAndHenchmenAreAddedAndDismissed) {
               EXPECT_GT(GetHeight(Window()), s_heightAlone);
               EXPECT_FALSE(FrameIsShown(Formation({MEMBERS, 1})));  // nobody can be invited into a full party
           }),
+          Shot("Party", CONTROL_PARTY_MAIN),
+          Shot("PartySearchHenchmen"),
           Click([] { return HeroRow(2, 0); }),
           Click([] { return Formation({REMOVE}); }),
           UntilSize(3),
@@ -270,8 +272,8 @@ TEST_F(PartyDeathTest, TheBoardListsSortsAndTakesRequests) {
               FrameNotify(Search({DESCRIPTION, 1}), CTL_DROPLIST_NOTIFY_SELECT, 1);
               EXPECT_FALSE(TakeSent<PartyCmdSearchPost>());  // only its type has changed
           }),
-          Until("it moves", [] { return entry(2, PartyCliSearchGetOwnId()); }), Click([] { return Search({LISTED}); }),
-          Until("it is taken off", [] { return !PartyCliSearchGetOwnId(); })},
+          Until("it moves", [] { return entry(2, PartyCliSearchGetOwnId()); }), Shot("PartySearch"),
+          Click([] { return Search({LISTED}); }), Until("it is taken off", [] { return !PartyCliSearchGetOwnId(); })},
          {.dims = {1024, 768}});
 }
 

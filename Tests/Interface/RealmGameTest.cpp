@@ -21,15 +21,14 @@ using RealmGameDeathTest = InGameDeathTest;
 
 TEST_F(RealmGameDeathTest, TheCharacterArrivesWithAllItHas) {
     Play({Do([] {
-              const u32 agent = CharCliAgentGetControlled();
-              EXPECT_EQ(agent, GetRealmPlayer().agent->id);
-              EXPECT_EQ(CharCliGetStat(CHAR_STAT_LEVEL), 12u);
-              EXPECT_EQ(CharCliAgentGetPrimaryProfession(agent), 1u);
-              EXPECT_EQ(ItemCliGetGold(), GetRealm().world.outfit.gold);
-              EXPECT_EQ(ItemCliGetBagItemCount(0), GetRealm().world.outfit.carried.size());
-              EXPECT_TRUE(CharCliAgentGetProp(agent, ITEM_EQUIP_CHEST));
-          }),
-          Shot("Arrival")});
+        const u32 agent = CharCliAgentGetControlled();
+        EXPECT_EQ(agent, GetRealmPlayer().agent->id);
+        EXPECT_EQ(CharCliGetStat(CHAR_STAT_LEVEL), 12u);
+        EXPECT_EQ(CharCliAgentGetPrimaryProfession(agent), 1u);
+        EXPECT_EQ(ItemCliGetGold(), GetRealm().world.outfit.gold);
+        EXPECT_EQ(ItemCliGetBagItemCount(0), GetRealm().world.outfit.carried.size());
+        EXPECT_TRUE(CharCliAgentGetProp(agent, ITEM_EQUIP_CHEST));
+    })});
 }
 
 // The realm's coarse ground and the client's paths must lead to the same places in the land of the current map.
@@ -65,7 +64,12 @@ TEST_F(RealmGameDeathTest, AFerryLeadsToTheShore) {
     Play({TalkTo(u"Ferryman"), Until("an answer", [] { return GetAnswers().size() == 1; }),
           Do([] { ClickOn(GetAnswers()[0]); }),
           Until("the quay", [] { return MissionCliGetMapId() == QUAY && CInGame::IsInGame(); }),
-          Do([] { EverybodyStandsWhereOneCanGetTo(); }), Shot("Quay"), Do([] { PressKey('M'); }), Do([] {}, 40),
+          Do(
+              [] {
+                  EverybodyStandsWhereOneCanGetTo();
+                  PressKey('M');
+              },
+              40),
           Shot("QuayOnTheMap")});
 }
 
@@ -86,7 +90,7 @@ TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
                     const Agent& agent = *GetRealmPlayer().agent;
                     return GetRealmPlayer().partner && GetDistance(AgentGetPointXY(agent.id), agent.point) < 100;
                 }),
-          Shot("Landing"), Do([] { WalkPlace(*GetRealmPlayer().agent, *GetRealmPlayer().zone->map.exit); }),
+          Do([] { WalkPlace(*GetRealmPlayer().agent, *GetRealmPlayer().zone->map.exit); }),
           Until("the hollow", [] { return MissionCliGetMapId() == 1 && CInGame::IsInGame(); }), Do([] {
               EXPECT_EQ(GetRealmPlayer().companions.size(), 2u);
               EXPECT_TRUE(CharCliHeroFindByAgent(GetRealmPlayer().companions[0].agentId));
@@ -94,9 +98,9 @@ TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
               s_boar = GetRealmAgent(u"Boar").id;
               GcSendMessage(CharAskSkillUse{.agentId = CharCliAgentGetControlled(), .hotKey = 0, .target = s_boar});
           }),
-          Until("it is hurt", [] { return GetRealmPlayer().agent->calmAt > 0; }), Shot("Fight"),
+          Until("it is hurt", [] { return GetRealmPlayer().agent->calmAt > 0; }),
           Until("it is dead", [] { return CharCliGetStat(CHAR_STAT_EXPERIENCE) > s_experience; }),
-          Do([=] { CharCliActionPickUp(findLoot(), 0); }), Shot("Loot"), Until("she has two tusks", [] {
+          Do([=] { CharCliActionPickUp(findLoot(), 0); }), Until("she has two tusks", [] {
               const u32 tusk = GetRealm().world.FindItem(u"Tusk")->number;
               TArray<u32> cells;
               ItemCliGetBagInfo(0, &cells);

@@ -127,7 +127,7 @@ TEST_F(ScoreDeathTest, BoxesAndSummaryShowHowTheTeamsStand) {
               SetText(summary.right, u"7");
               ClientReceive(summary);
           }),
-          Do([] {}, 30), Shot("Scores"), Do([] {
+          Do([] {}, 30), Shot("Scores", CONTROL_SCORE_SUMMARY), Do([] {
               ClientReceive(MissionMsgScoreBoxGone{.boxId = 1});
               EXPECT_FALSE(GetBox(1));
               CharMsgScoreSummary summary{};
@@ -137,7 +137,7 @@ TEST_F(ScoreDeathTest, BoxesAndSummaryShowHowTheTeamsStand) {
               EXPECT_TRUE(FrameGetChild(summaryId, 4));
               EXPECT_FALSE(FrameGetChild(summaryId, 0));
           }),
-          Shot("ScoreLine")},
+          Shot("ScoreLine", CONTROL_SCORE_SUMMARY)},
          {.dims = {1024, 768}});
 }
 

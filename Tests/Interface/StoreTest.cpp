@@ -141,6 +141,7 @@ Holdings& GetHoldings() {
 TEST_F(StoreDeathTest, SellsCharacterSlots) {
     Play({OpenStore(),
           Shows("its home", {STORE_CHILD_START_PAGE}),
+          Shot("Store"),
           Do([] { EXPECT_FALSE(IsUsable(Find(CHECKOUT_TAB))); }),
           Press("the featured slot", {STORE_CHILD_START_PAGE, 2, 0, 0, 1, 1, STORE_CHARACTER_SLOT}),
           Says(

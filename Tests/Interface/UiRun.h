@@ -1,4 +1,5 @@
 #pragma once
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -101,7 +102,9 @@ protected:
     UiRunDeathTest() {
         std::string name = testing::TempDir() + "UiRunXXXXXX";
         m_home = mkdtemp(name.data());
-        setenv("HOME", m_home.c_str(), 1);
+        constexpr int HOME = 99;  // has the same path in every run, since windows show it
+        dup2(open(m_home.c_str(), O_PATH), HOME);
+        setenv("HOME", ("/proc/self/fd/" + std::to_string(HOME)).c_str(), 1);
         for (const char* variable : {"DISPLAY", "XDG_CONFIG_HOME", "XDG_DATA_HOME"})
             unsetenv(variable);
     }

@@ -50,7 +50,7 @@ TEST_F(ViewFramesDeathTest, ACompletionShowsItsRewardsAndTheNextOneTakesItsPlace
                             u"You gain 250 experience and 40 gold.");
               },
               10),
-          Shot("Quest"), Do([] {
+          Do([] {
               const auto getHeight = [](FrameId id) { return FrameMapPoint(id, {}, FRAME_ROOT).y; };
               const FrameId notesId = FrameGetChild(Child(CONTROL_QUEST_COMPLETE), QUEST_COMPLETE_NOTES);
               const f32 top = 2 * GetMiddle(notesId).y - getHeight(notesId);

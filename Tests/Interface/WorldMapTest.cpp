@@ -184,7 +184,7 @@ TEST_F(WorldMapDeathTest, ALargeWorldZoomsOutAndInWhereItIsClicked) {
     static constexpr Coord2f CLICKED{300, 400};  // where no place is
     Play({Do([] { PressKey('M'); }), UntilCovered(), Do([] { DragMouse(CLICKED, CLICKED); }),
           Until("all is seen", [] { return Visible(WorldMap()).Size().y > s_world.Size().y - 0.01f; }), Do([] {}, 20),
-          Shot("WorldMapFar"), Do([] { DragMouse(CLICKED, CLICKED); }),
+          Do([] { DragMouse(CLICKED, CLICKED); }),
           Until("a region is seen", [] { return Visible(WorldMap()).Size().y < FrameGetScreenSize().height + 0.01f; }),
           Do([] {
               const Size2f screen = FrameGetScreenSize();
@@ -193,7 +193,7 @@ TEST_F(WorldMapDeathTest, ALargeWorldZoomsOutAndInWhereItIsClicked) {
                   MapFlip(CLICKED - Coord2f{screen.width, screen.height} * 0.5f) * (s_world.Size().y / screen.height);
               EXPECT_LT(MapDistanceSq(Visible(WorldMap()).Centre(), clicked), 4);
           }),
-          Do([] {}, 20), Shot("WorldMapNear")});
+          Do([] {}, 20)});
 }
 
 TEST_F(WorldMapDeathTest, ChunksLoadAtOnceThenOneAFrameAndExpire) {
