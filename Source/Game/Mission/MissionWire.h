@@ -289,7 +289,7 @@ struct MissionMsgTournamentTable {
 };
 struct MissionMsgTournament {
     static constexpr MsgField FIELDS[] = {92,
-                                          MSG_NEEDED | MSG_U32,
+                                          MSG_NEEDED | MsgBelow(~0u),
                                           MsgBelow(2, MSG_U8),
                                           MSG_TEXT_ID,
                                           MSG_TEXT_ID,
