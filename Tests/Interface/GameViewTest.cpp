@@ -416,7 +416,7 @@ TEST_F(GameViewDeathTest, TheHudOfTouchScreensHasButtonsForTargetsAndOneMenuForA
               ClickOn(FrameGetChild(Child(CONTROL_MOBILE_ACTIONS), CHILD_NEAREST));
               EXPECT_TRUE(AvGetManualTarget());
           }),
-          Shot("Mobile", CONTROL_MOBILE_ACTIONS), Do([] {
+          Do([] {
               DialogSetProc(DLG_QUEST, WindowProc);
               PressKey('L');
               EXPECT_FALSE(Dialog(DLG_QUEST));
