@@ -1,4 +1,5 @@
 #include "Frame/Controls/CtlBtn.h"
+#include "Frame/Controls/CtlSlider.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
 #include "Pregame/Character/CrContext.h"
@@ -11,7 +12,7 @@ namespace {
 
 class CreationDeathTest : public InGameDeathTest {};
 
-enum ECreationChild : i32 { APPEARANCE = 0, SEX = 8, NEXT = 12, BACK = 13 };
+enum ECreationChild : i32 { APPEARANCE = 0, BODY_SCALE = 1, SEX = 8, NEXT = 12, BACK = 13 };
 enum EPicker : i32 { HAIR_STYLE, HAIR_COLOR, FACE };
 constexpr i32 FIRST_HEAD = 2;
 
@@ -40,6 +41,22 @@ Size2f GetSize(FrameId id) {
     return size;
 }
 
+f32 GetCreationHeight() {
+    f32 height = 0;
+    FrameSendMsg(GetScene(), PREGAME_MSG_GET_CREATION_HEIGHT, {}, &height);
+    return height;
+}
+// Pulls the ribbon at the character's head down to the end of its scale.
+void PullDownRibbon() {
+    constexpr f32 KNOB = 112, HALF = 16;
+    const FrameId id = Find({BODY_SCALE, 1});
+    const auto [low, high] = CtlSliderGetRange(id);
+    const f32 part = static_cast<f32>(CtlSliderGetValue(id) - low) / static_cast<f32>(high - low);
+    const f32 y = HALF + part * (GetSize(id).height - 2 * HALF);
+    DragMouse(FrameMapPoint(id, {KNOB, y}, FRAME_ROOT), FrameMapPoint(id, {KNOB, 1}, FRAME_ROOT));
+    EXPECT_EQ(CtlSliderGetValue(id), low);
+}
+
 bool OpenCreation() {
     constexpr i32 CHILD_CREATE = 10;
     const FrameId selectionId = FrameGetChild(GetScene(), PREGAME_CHILD_CHAR_SELECT);
@@ -51,7 +68,8 @@ bool OpenCreation() {
 
 }  // namespace
 
-TEST_F(CreationDeathTest, HeadsFollowTheChoicesAndThePointer) {
+TEST_F(CreationDeathTest, LooksFollowTheChoicesAndThePointer) {
+    static f32 height;
     static const auto isOpen = [](i32 picker) {
         const FrameId id = Find({APPEARANCE, picker, FIRST_HEAD});
         return id && FrameIsShown(id) && GetSize(id).width > 60;
@@ -92,6 +110,14 @@ TEST_F(CreationDeathTest, HeadsFollowTheChoicesAndThePointer) {
           Do([] {}, 20),
           Shot("CreationOthers"),
           Do([] { CtlBtnClick(Find({NEXT})); }, 30),
-          Shot("CreationColors")},
+          Shot("CreationColors"),
+          Do(
+              [] {
+                  height = GetCreationHeight();
+                  PullDownRibbon();
+              },
+              20),
+          Do([] { EXPECT_LT(GetCreationHeight(), height); }),
+          Shot("CreationSmall")},
          {.dims = {1024, 768}, .entersGame = false});
 }

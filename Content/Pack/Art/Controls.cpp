@@ -312,6 +312,25 @@ ArtDraw SliderThumb(const Ink& ink) {
     };
 }
 
+void HeightRibbon(CCanvas& canvas) {  // from a character's head to the knob on the scale
+    const auto ribbon = [](Coord2f p) {
+        return Polygon(p, {{5, 16}, {14, 13.5f}, {106, 14.5f}, {106, 17.5f}, {14, 18.5f}});
+    };
+    const auto knob = [](Coord2f p) { return Polygon(p, {{112, 7}, {122, 16}, {112, 25}, {98, 16}}); };
+    const auto both = [&](Coord2f p) { return std::min(ribbon(p), knob(p)); };
+    canvas.Shadow(both, 2.5f, 0.7f);
+    canvas.Raise(both, Mix(INK_EDGE, INK_TEXT, 0.4f), 3, 0.7f);
+}
+
+void HeightScale(CCanvas& canvas) {  // stretched between its ends
+    const auto scale = [](Coord2f p) {
+        const f32 ends = std::min(Box(p, 7, 1, 25, 4, 1), Box(p, 7, 28, 25, 31, 1));
+        return std::min(ends, Box(p, 13, 2, 19, 30, 1));
+    };
+    canvas.Raise(scale, SUNK, 2, -0.4f);
+    canvas.Raise([&](Coord2f p) { return Ring(scale(p), 1.1f); }, INK_EDGE, 1, 0.6f);
+}
+
 // ---- Tabs and pages ----
 
 ArtDraw Tab(bool isSelected) {
@@ -513,6 +532,8 @@ void ArtAddControls() {
     ArtAdd({205451}, SliderTrack(Mix(INK_EDGE, GRAY, 0.65f)));
     ArtAdd({134730}, SliderThumb(INK_EDGE));
     ArtAdd({205452}, SliderThumb(GRAY));
+    ArtAdd({408502}, HeightRibbon);
+    ArtAdd({408503}, HeightScale);
 
     // Bars
     const Ink stats[] = {

@@ -1,4 +1,4 @@
-#include <algorithm>
+#include <cmath>
 
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlText.h"
@@ -13,6 +13,7 @@
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiCtl.h"
+#include "Ui/Core/UiModel.h"
 #include "Windows/Core/GmCtlColorPick.h"
 #include "Windows/Item/GmCtlItemImage.h"
 
@@ -26,7 +27,59 @@ FrameId AddLabel(FrameId frameId, i32 childCode, u32 textId, const char16_t* nam
     return id;
 }
 
-// ---- How tall the character is: a slider beside it, from the smallest to the tallest that it could be ----
+// ---- How tall the character is: a ribbon at its head, which is moved along a scale ----
+
+constexpr f32 SCALE_WIDTH = 32, RIBBON_WIDTH = 128, RIBBON_HEIGHT = 32;
+
+// The ribbon is the thumb. It sways a little.
+class CScaleSlider : public CUiCtl {
+public:
+    static constexpr FrameMsgProc BASE = UiCtlSliderProc;
+    static constexpr u32 STYLES = CTL_SLIDER_STYLE_VERTICAL;
+
+private:
+    void OnFrameCreate(FrameParam) override { FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE); }
+
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        if (msgId == CTL_SLIDER_MSG_GET_METRICS) {
+            *static_cast<CtlSliderMetrics*>(out) = {0, RIBBON_HEIGHT, RIBBON_WIDTH};
+            return true;
+        }
+        if (msgId != FRAME_MSG_DRAW_PART) return false;
+        const auto& part = *msg.As<const FrameMsgDrawPart>();
+        if (part.part == CTL_SLIDER_PART_THUMB) AddRibbon(part);
+        return part.part == CTL_SLIDER_PART_THUMB || part.part == CTL_SLIDER_PART_TRACK;
+    }
+
+    void AddRibbon(const FrameMsgDrawPart& part) {
+        constexpr u32 FILE_RIBBON = 408502;
+        const auto material =
+            UiCreateMaterial(UiLoadTexture(FILE_RIBBON), {GR_TEXOP_BLEND, UI_TEX_MODEL_COLOR | GR_TEXFLAG_TRANSFORM});
+        HGrModel* const model = part.data.As<HGrModel>();
+        FrameAddMaterialQuad(m_frameId, part.rect, material, {1, 1}, {}, part.layer, model);
+        m_ribbon = HandleDuplicate(*model);
+        OnFramePrepare(0);
+    }
+
+    void OnFramePrepare(f32 seconds) override {
+        constexpr f32 REACH = 0.011021f, SPEED = 5.737337f;  // of its width; radians a second
+        m_seconds += seconds;
+        if (m_ribbon) UiCropTexture(m_ribbon, REACH * std::sin(SPEED * m_seconds), {1, 1});
+    }
+
+    UiModelHandle m_ribbon;
+    f32 m_seconds = 0;
+};
+
+u32 ScaleProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId == FRAME_MSG_DRAW) {
+        constexpr u32 FILE_SCALE = 408503;
+        const auto& draw = *static_cast<const FrameMsgDraw*>(msg);
+        if (UiIsLayer(draw, FRAME_BOX_LAYER))
+            UiAddBorder(hdr->frameId, draw.frameRect, FILE_SCALE, {32, 32}, FRAME_BOX_LAYER);
+    }
+    return FrameDefProc(hdr, msg, out);
+}
 
 class CCrBodyScale : public CUiCtl {
 public:
@@ -38,7 +91,7 @@ public:
     }
 
 private:
-    enum EChild : i32 { CHILD_LABEL = 0, CHILD_SLIDER = 1 };
+    enum EChild : i32 { CHILD_LABEL = 0, CHILD_SLIDER = 1, CHILD_SCALE = 2 };
     static constexpr f32 FADE_SECONDS = 1;
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -46,7 +99,8 @@ private:
         constexpr CtlSliderRange RANGE{-8, 7};
         m_context = createParam.As<CrContext>();
         AddLabel(m_frameId, CHILD_LABEL, TEXT_HEIGHT, u"Label");
-        FrameCreate(m_frameId, CTL_SLIDER_STYLE_VERTICAL, CHILD_SLIDER, UiCtlSliderProc, &RANGE, u"ScaleSlider");
+        FrameCreate(m_frameId, 0, CHILD_SLIDER, UiCtlProc<CScaleSlider>, &RANGE, u"ScaleSlider");
+        UiCreatePassive(m_frameId, 0, CHILD_SCALE, ScaleProc, {}, -1);
         for (const u32 msgId :
              {u32{FRAME_MSG_PREPARE}, u32{CR_MSG_APPEARANCE}, u32{CR_MSG_SEX}, u32{CR_MSG_PROFESSION}})
             FrameSubscribeMsg(m_frameId, msgId);
@@ -84,12 +138,10 @@ private:
         Place(GetSpan());
     }
 
-    // The thumb stands where the head is.
+    // The middle of the ribbon stands where the head ends.
     void Place(const PregameSpan& span) {
-        constexpr f32 WIDTH = 32, MIN_HEIGHT = 120, LABEL_GAP = 8;
+        constexpr f32 LABEL_GAP = 8, SCALE_LEFT = RIBBON_WIDTH - SCALE_WIDTH;
         const bool isUsable = (span.low != 0 || span.high != 0) && span.high <= 1 && span.low >= -1;
-        const FrameId sliderId = FrameGetChild(m_frameId, CHILD_SLIDER),
-                      labelId = FrameGetChild(m_frameId, CHILD_LABEL);
         if (isUsable != m_isShown) FrameFade(m_frameId, isUsable ? 0 : 1, isUsable ? 1 : 0, FADE_SECONDS);
         m_isShown = isUsable;
         if (!isUsable) return;
@@ -98,11 +150,12 @@ private:
             const FrameId parentId = FrameGetParent(m_frameId);
             return FrameMapPoint(parentId, FrameNormalizedToLocal(parentId, {0, y}), m_frameId).y;
         };
-        const f32 low = getY(span.low), high = getY(span.high);
-        const f32 height = std::max(high - low, MIN_HEIGHT), bottom = (low + high - height) / 2;
-        FrameSetRect(sliderId, {0, bottom}, {WIDTH, height});
-        const Size2f label = FrameMeasure(labelId, {});
-        FrameSetRect(labelId, {0, bottom + height + LABEL_GAP}, label);
+        const f32 bottom = getY(span.low) - RIBBON_HEIGHT / 2, height = getY(span.high) + RIBBON_HEIGHT / 2 - bottom;
+        FrameSetRect(Child(CHILD_SLIDER), {0, bottom}, {RIBBON_WIDTH, height});
+        FrameSetRect(Child(CHILD_SCALE), {SCALE_LEFT, bottom}, {SCALE_WIDTH, height});
+        const Size2f label = FrameMeasure(Child(CHILD_LABEL), {});
+        const f32 middle = SCALE_LEFT + SCALE_WIDTH / 2;
+        FrameSetRect(Child(CHILD_LABEL), {middle - label.width / 2, bottom + height + LABEL_GAP}, label);
     }
 
     CrContext* m_context = nullptr;

@@ -195,8 +195,11 @@ private:
     struct Card {
         HGrTexture target;
         HGrMaterial material;  // of the target
+        HGrMaterial picture;   // where the device can't draw into a target
         HGrModel backdrop;
         CUiChModel* model;
+
+        HGrMaterial GetFront() const { return material ? material : picture; }
     };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -208,13 +211,12 @@ private:
         const FrameId cardsId = CreateCards(PARAMS);
         for (u32 sex = 0; sex < CHAR_APPEARANCE_SEXES; ++sex) {
             Card& card = m_cards[sex];
-            const HGrMaterial picture = CreatePicture(FILES[sex], GR_MATERIAL_NO_DEPTH_WRITE);
-            card.backdrop = GrBuildQuadModel({-1, -1, 1, 1}, 0, GR_TEXTURE_MODE_PICTURE, picture);
+            card.picture = CreatePicture(FILES[sex], GR_MATERIAL_NO_DEPTH_WRITE);
+            card.backdrop = GrBuildQuadModel({-1, -1, 1, 1}, 0, GR_TEXTURE_MODE_PICTURE, card.picture);
             card.model = new CUiChModel;
             card.model->AddRef();
-            UiCardSelectAdd(cardsId, true, card.material ? card.material : picture);
+            UiCardSelectAdd(cardsId, true, card.GetFront());
             UiCardSelectSetCaption(cardsId, sex, 0, TextEncodeId(TEXT_SEXES[sex]));
-            HandleClose(picture);
         }
         UiCardSelectSelect(cardsId, m_context->GetSex());
         Dress();
@@ -226,6 +228,7 @@ private:
         for (Card& card : m_cards) {
             card.model->Release();
             HandleClose(card.backdrop);
+            HandleClose(card.picture);
         }
         ReleaseTargets();
         UiCharModelLightsRelease();
@@ -239,9 +242,16 @@ private:
         constexpr u32 LOAD = GR_TEXOP_LOAD;
         for (Card& card : m_cards) {
             card.target = GrTextureCreateRenderTarget(TARGET, false);
+            GrDeviceSetRenderTarget({}, card.target, true);
+            if (!GrDeviceFlush({})) {  // no memory for it
+                ReleaseTargets();
+                break;
+            }
             card.material = GrMaterialCreate(1, &card.target, &LOAD, nullptr, nullptr, nullptr,
                                              GR_MATERIAL_NO_HAZE | GR_MATERIAL_DISABLE_CULLING, GR_SORT_PLAIN);
         }
+        GrDeviceSetRenderTarget({}, {}, true);
+        GrDeviceFlush({});
     }
     void ReleaseTargets() {
         for (Card& card : m_cards) {
@@ -260,13 +270,14 @@ private:
     }
 
     void OnFramePrepare(f32 seconds) override {
-        if (!m_cards[0].target || !FrameIsVisible(m_frameId)) return;
+        if (!FrameIsVisible(m_frameId)) return;
         if (GrDeviceGetResetCount({}) != m_resetCount) {
             ReleaseTargets();
             CreateTargets();
             for (u32 sex = 0; sex < CHAR_APPEARANCE_SEXES; ++sex)
-                UiCardSelectSetPicture(GetCards(), sex, m_cards[sex].material);
+                UiCardSelectSetPicture(GetCards(), sex, m_cards[sex].GetFront());
         }
+        if (!m_cards[0].target) return;
         GrTransformPush(GR_TRANSFORM_PROJECTION);
         GrTransformPush(GR_TRANSFORM_VIEW);
         for (const Card& card : m_cards)
