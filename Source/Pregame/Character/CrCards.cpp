@@ -244,6 +244,7 @@ private:
             card.target = GrTextureCreateRenderTarget(TARGET, false);
             GrDeviceSetRenderTarget({}, card.target, true);
             if (!GrDeviceFlush({})) {  // no memory for it
+                GrDeviceSetRenderTarget({}, {}, true);  // which may still be the one before
                 ReleaseTargets();
                 break;
             }

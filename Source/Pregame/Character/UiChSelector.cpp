@@ -42,6 +42,7 @@ public:
             target.texture = GrTextureCreateRenderTarget({SIZE, SIZE}, false);
             GrDeviceSetRenderTarget({}, target.texture, true);
             if (!GrDeviceFlush({})) {
+                GrDeviceSetRenderTarget({}, {}, true);  // which may still be the one before
                 Release();
                 break;
             }
