@@ -125,10 +125,12 @@ void OnLayout(FrameId frameId) {
 }
 
 void OnScreenChanged() {
-    constexpr i32 SMALLEST = -1;
-    const bool isSmall =
-        GrDeviceGetMetric({}, GR_METRIC_WIDTH) <= 800 || GrDeviceGetMetric({}, GR_METRIC_HEIGHT) <= 600;
-    const i32 size = isSmall ? SMALLEST : UiGetInterfaceSize();
+    constexpr i32 SMALLEST = -1, LARGE = 2, LARGEST = 4;
+    const u32 width = GrDeviceGetMetric({}, GR_METRIC_WIDTH), height = GrDeviceGetMetric({}, GR_METRIC_HEIGHT);
+    const i32 greatest = width <= 800 || height <= 600          ? SMALLEST
+                         : height < LARGEST_FONTS_SCREEN_HEIGHT ? LARGE
+                                                                : LARGEST;
+    const i32 size = std::min(UiGetInterfaceSize(), greatest);
     if (size != FrameGetResolutionStep()) FrameSetResolutionStep(size);
 }
 

@@ -17,6 +17,7 @@ enum EFeature : u32 {
     FEATURES = 9,
 };
 bool FeatureIsEnabled(u32 feature);
+constexpr u32 LARGEST_FONTS_SCREEN_HEIGHT = 1050;  // in pixels, from which on windows fit with the two greatest sizes
 
 i32 MissionCliGetConfigValue(const char16_t* name, i32 defaultValue);
 void MissionCliSetConfigValue(const char16_t* name, i32 value);  // as the server says

@@ -233,7 +233,8 @@ class CGraphics : public COptPage<CGraphics> {
     void FillScales() {
         const FrameId listId = Child(CHILD_SCALE);
         CtlDropListClear(listId);
-        const bool hasLargest = !GcPlatformIsSteamDeck() && FeatureIsEnabled(FEATURE_LARGEST_FONTS);
+        const bool hasLargest = !GcPlatformIsSteamDeck() && FeatureIsEnabled(FEATURE_LARGEST_FONTS) &&
+                                GrDeviceGetMetric({}, GR_METRIC_HEIGHT) >= LARGEST_FONTS_SCREEN_HEIGHT;
         for (const Scale& scale : s_scales)
             if (scale.value < 3 || hasLargest)
                 CtlDropListAddItem(listId, TextEncodeId(scale.textId), static_cast<u32>(scale.value));
