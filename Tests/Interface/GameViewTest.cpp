@@ -200,6 +200,33 @@ TEST_F(GameViewDeathTest, AKeyIsBoundInTheOptionsAndWorksAfterTheNextLogin) {
          LeaveAndReturn(true) + Steps{pressKey});
 }
 
+TEST_F(GameViewDeathTest, AnotherSizeOfTheInterfaceLeavesTheHudWhereItBelongs) {
+    constexpr i32 PAGE_WINDOWS = 4;
+    static const auto getPlaces = [] {
+        std::vector<Rect4f> places;
+        for (const i32 code : {CONTROL_SKILL_BAR, CONTROL_COMPASS, CONTROL_PARTY_MAIN, CONTROL_CHAT}) {
+            Coord2f position;
+            Size2f size;
+            FrameGetGeometry(FrameGetChild(GetGameView(), code), &position, &size);
+            places.push_back({position.x, position.y, position.x + size.width, position.y + size.height});
+        }
+        return places;
+    };
+    static std::vector<Rect4f> s_before;
+    Play({Do([] { s_before = getPlaces(); }), Do([] { PressKey('O'); }), Do([] { OptionsPage(PAGE_WINDOWS); }, 4),
+          Do([] { FrameSetResolutionStep(2); }, 4), Do([] { FrameSetResolutionStep(0); }, 4), Do([] {
+              const std::vector<Rect4f> after = getPlaces();
+              for (std::size_t i = 0; i < after.size(); ++i) {
+                  SCOPED_TRACE(i);
+                  EXPECT_NEAR(after[i].left, s_before[i].left, 1);
+                  EXPECT_NEAR(after[i].bottom, s_before[i].bottom, 1);
+                  EXPECT_NEAR(after[i].right, s_before[i].right, 1);
+                  EXPECT_NEAR(after[i].top, s_before[i].top, 1);
+              }
+          })},
+         {.dims = {1024, 768}});
+}
+
 TEST_F(GameViewDeathTest, APanelIsShownWhenNothingHidesIt) {
     constexpr i32 PANEL = CONTROL_DOWNLOAD_STATUS;
     constexpr u32 PANEL_PREF = 11;

@@ -123,6 +123,7 @@ private:
     void OnFrameRectChanged(const FrameMsgRect& rect) override {
         const FrameId windowId = GetWindow();
         if (m_waitingForClientPosition || !windowId) return;
+        if (m_element == FRAME_ELEMENT_NONE) return Wait();  // the screen has changed, and the window places itself
         Size2f size = FrameMeasure(windowId, rect.size);
         const Rect4f insets = FrameGetInsets(windowId);  // all that a window measures that wants no size of its own
         if (size.width <= insets.left + insets.right) size.width = rect.size.width;
