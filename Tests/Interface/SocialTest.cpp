@@ -6,6 +6,7 @@
 #include "Game/Friend/Friend.h"
 #include "Game/Guild/GuildCli.h"
 #include "Game/Guild/GuildWire.h"
+#include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/RealmPlay.h"
 #include "Game/Trade/TradeCli.h"
@@ -217,7 +218,16 @@ TEST_F(SocialDeathTest, ATradeIsDeclinedThenChangedAndMade) {
          Until("it closes", [] { return !In(DLG_TRADE); }), OtherAsks(), WhenEnabled(TRADE_CHILD_VIEW), Do([] {}),
          Click(TRADE_CHILD_VIEW), PutIntoCart(u"Axe"), WhenEnabled(TRADE_CHILD_MODIFY), PutIntoCart(u"Shield"),
          WhenEnabled(TRADE_CHILD_MODIFY),
-         Do([] { FrameSendMsg(InTrade(TRADE_CHILD_PLAYER_GOLD), GM_GOLD_EDIT_MSG_SET_VALUE, 250); }),
+         Do([] {
+             constexpr i32 CHILD_PLATINUM = 1;
+             const FrameId goldId = InTrade(TRADE_CHILD_PLAYER_GOLD);
+             FrameSetFocus(FrameGetChild(goldId, CHILD_PLATINUM));
+             TypeText(u"9999");
+             u32 offered = 0;
+             FrameSendMsg(goldId, GM_GOLD_EDIT_MSG_GET_VALUE, {}, &offered);
+             EXPECT_EQ(offered, ItemCliGetGold());
+             FrameSendMsg(goldId, GM_GOLD_EDIT_MSG_SET_VALUE, 250);
+         }),
          Shot("TradeOffer"), Click(TRADE_CHILD_MODIFY), WhenEnabled(TRADE_CHILD_MODIFY), Do([] {
              EXPECT_FALSE(FrameIsEnabled(InTrade(TRADE_CHILD_ACCEPT)));
              s_other->Ask(TradeCmdAddItem{.itemId = s_other->GetItemId(u"Iron"), .count = 7});
