@@ -187,6 +187,7 @@ void GmViewOpenScene() {
 
 void GmViewCloseScene() {
     PlayToPlayer(FILE_SOUND_LIFE);
+    PostProcBlendOut(1);  // who travels while he is dead arrives alive
     GmWalkShutdown();
     GmCamResetModes();
 }
