@@ -206,6 +206,7 @@ TEST_F(Camera, FollowsAFocusAndTheEffectsOfSkills) {
 TEST_F(Camera, ComesBackFromEveryOtherModeAsItWas) {
     AddOther({300, 0}, "wild");
     const Coord3f eye = m_eye, target = m_target;
+    const f32 pitch = GetPitch();
     const struct {
         u32 mode;
         f32 distance;
@@ -220,6 +221,7 @@ TEST_F(Camera, ComesBackFromEveryOtherModeAsItWas) {
         Run(5);
         EXPECT_NEAR(Length(m_target - target), 0, 1);
         EXPECT_NEAR(GetDistance(), 400, 1);
+        EXPECT_NEAR(GetPitch(), pitch, 1);
         EXPECT_NEAR(DegreesFrom(START_YAW, Flat(target - eye)), GetTurn(), 1);
     }
 }

@@ -77,7 +77,7 @@ public:
     void ZoomBy(f32 delta, bool immediate);
     void SetYawFromDir(Coord2f direction);
     void HoldYaw();           // stops turning where it looks now
-    void ResumePersistent();  // takes up the yaw and distance that the player's controllers share
+    void ResumePersistent();  // takes up the yaw, pitch and distance that the player's controllers share
     void LeavePersistent(const CamPitchCurve& curve, f32 distance);  // looks on as it does, from farther away
 
     f32 GetViewYaw() const;
@@ -129,6 +129,7 @@ private:
     f32 m_tension = CAM_DEFAULT_TENSION;
     f32 m_persistentAngle = CAM_UNSET;
     f32 m_persistentDistance = CAM_DEFAULT_DISTANCE;
+    f32 m_persistentPitch = CAM_DEFAULT_PITCH;
     CamPitchCurve m_curve;
     TArray<Coord3f> m_lineList;  // the ground's profile; kept for its storage
 };

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "Game/Char/CharCliMove.h"
 #include "Map/MapApi.h"
@@ -97,13 +98,16 @@ void CCamera::HoldYaw() {
 }
 
 void CCamera::ResumePersistent() {
-    isPersistent = true;
+    if (!std::exchange(isPersistent, true)) {
+        isPitchFree = true;
+        pitchGoal = m_persistentPitch;
+    }
     distanceGoal = m_persistentDistance;
     SetYawGoal(m_persistentAngle);
 }
 
 void CCamera::LeavePersistent(const CamPitchCurve& curve, f32 distance) {
-    isPersistent = false;
+    if (std::exchange(isPersistent, false)) m_persistentPitch = pitchGoal;
     isPitchFree = false;
     m_curve = curve;
     heightOffsetGoal = 0;
