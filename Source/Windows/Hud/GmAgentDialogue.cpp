@@ -5,6 +5,7 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Chat/CommCli.h"
+#include "Text/ConstColor.h"
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiApi.h"
@@ -112,8 +113,9 @@ private:
     void Dress(u32 appearance) const {
         FrameSendMsg(m_portraitId, DOLL_MSG_SET_APPEARANCE, appearance);
         for (u32 i = 0; i < CHAR_LOOK_PARTS; ++i) {
-            const u32 word = CharCliAgentGetPart(m_agentId, i);
-            const CpsSummary::Item part{word & 0xFFFF, CharCliAgentGetPartDye(m_agentId, i), word >> 16};
+            const u32 word = CharCliAgentGetPart(m_agentId, i), dye = word >> 16;
+            const CpsSummary::Item part{word & 0xFFFF, CharCliAgentGetPartDye(m_agentId, i),
+                                        dye ? dye : ITEM_DYE_MATERIAL_ANY};
             if (word & 0xFFFF) FrameSendMsg(m_portraitId, DOLL_MSG_SET_PART, &part);
         }
     }

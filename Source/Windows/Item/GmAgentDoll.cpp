@@ -11,6 +11,7 @@
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
+#include "Text/ConstColor.h"
 #include "Text/ConstMission.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlSkin.h"
@@ -121,8 +122,9 @@ private:
         if (const u32 appearance = CharCliAgentGetModelOverride(m_agentId)) {
             ShowAppearance(appearance);
             for (u32 i = 0; i < CHAR_LOOK_PARTS; ++i) {
-                const u32 word = CharCliAgentGetPart(m_agentId, i);
-                const CpsSummary::Item part{word & 0xFFFF, CharCliAgentGetPartDye(m_agentId, i), word >> 16};
+                const u32 word = CharCliAgentGetPart(m_agentId, i), dye = word >> 16;
+                const CpsSummary::Item part{word & 0xFFFF, CharCliAgentGetPartDye(m_agentId, i),
+                                            dye ? dye : ITEM_DYE_MATERIAL_ANY};
                 if (part.compositeId) Tell(DOLL_MSG_SET_PART, &part);
             }
             return;
