@@ -220,7 +220,7 @@ void OnDye(Player& player, const ItemCmdDye& wish) {
     if (!place) return;
     Item& item = *inventory.At(*place);
     const std::span dyes(wish.dyeItemIds, wish.dyeCount);
-    if (item.kind.fileId || dyes.empty()) return Refuse(player, TEXT_CANNOT_USE);
+    if (item.kind.fileId || item.kind.flags & ITEM_FLAG_NO_DYE || dyes.empty()) return Refuse(player, TEXT_CANNOT_USE);
     u32 color = 0;
     for (const u32 dyeId : dyes) {
         const std::optional<Place> dye = ItemsReach(player, dyeId);
