@@ -90,28 +90,31 @@ bool CanUse(const Build& build, u32 skill) {
     return !profession || profession == build.primary || profession == build.secondary;
 }
 
-// Hands the build to `change`, where it may be changed. That answers the text of a fault, or 0.
+// Hands the build to `change`, where it may be changed: in outposts, or everywhere. That answers the text of a fault,
+// or 0.
 template <class Change>
-void Edit(Player& player, u32 agentId, const Change& change) {
+void Edit(Player& player, u32 agentId, const Change& change, bool isForEverywhere = false) {
     Agent* const agent = PartyFindOwn(player, agentId);
     if (!agent) return Refuse(player, TEXT_BAD_TARGET);
     Build& build = agent->player ? player.sheet.build : player.sheet.heroBuilds[agent->person->hero];
     Build changed = build;
-    const u32 fault = player.zone->map.isOutpost ? change(changed) : TEXT_ONLY_IN_OUTPOSTS;
+    const bool isOutpost = player.zone->map.isOutpost;
+    const u32 fault = isOutpost || isForEverywhere ? change(changed) : TEXT_ONLY_IN_OUTPOSTS;
     if (fault || GetPointsSpent(changed) > std::max(GetPointsTotal(*agent), GetPointsSpent(build))) {
         Refuse(player, fault ? fault : TEXT_NO_POINTS);
     } else {
         build = changed;
-        Refill(*agent);
+        if (isOutpost) Refill(*agent);  // out there it would heal
     }
 }
 
 void Step(Player& player, u32 agentId, u32 sequence, u32 attrib, i32 by) {
-    Edit(player, agentId, [&](Build& build) -> u32 {
+    const auto step = [&](Build& build) -> u32 {
         if (!HasAttrib(build, attrib) || build.attribs[attrib] == (by > 0 ? MAX_ATTRIB : 0)) return TEXT_NO_POINTS;
         build.attribs[attrib] = static_cast<u8>(build.attribs[attrib] + by);
         return 0;
-    });
+    };
+    Edit(player, agentId, step, by > 0);  // who gains a level uses its points at once
     const Agent* const agent = PartyFindOwn(player, agentId);
     if (!agent || !HasAttrib(*agent->build, attrib)) return;
     CharMsgAttrib answer{.agentId = agentId, .sequence = sequence, .pointsFree = GetPointsFree(*agent)};

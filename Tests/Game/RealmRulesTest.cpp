@@ -543,6 +543,10 @@ TEST_F(RealmRules, BuildsChangeInOutpostsAndWithinTheirPoints) {
     anna.FollowTravel();
     EXPECT_TRUE(
         IsRefused(anna, CharAskSkillSwap{.agentId = anna->agent->id, .from = 0, .to = 7}, TEXT_ONLY_IN_OUTPOSTS));
+    anna.Ask(CharAskAttribRaise{.agentId = anna->agent->id, .sequence = 3, .attrib = 2});  // but a new level's points
+    EXPECT_EQ(anna->sheet.build.attribs[2], 1);
+    EXPECT_TRUE(IsRefused(anna, CharAskAttribLower{.agentId = anna->agent->id, .sequence = 4, .attrib = 2},
+                          TEXT_ONLY_IN_OUTPOSTS));
 }
 
 TEST_F(RealmRules, ATomeTeachesASkillThatGoesOnTheBar) {
