@@ -376,6 +376,9 @@ TEST_F(GameViewDeathTest, TalksAndVendorsEndWhenTheCharacterTurnsToSomethingElse
         EXPECT_EQ(Dialog(DLG_VENDOR), vendor);
         EXPECT_TRUE(FrameGetUserData(vendor));  // it has become big
         EXPECT_EQ(s_told.size(), 2u);
+        const UiMsgNpcInteract end{1, 5000, nullptr};  // he has walked away
+        FrameBroadcastMsg(UI_MSG_NPC_INTERACT, &end);
+        EXPECT_FALSE(Dialog(DLG_VENDOR));
     })});
 }
 
