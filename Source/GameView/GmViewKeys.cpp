@@ -85,6 +85,8 @@ void GmViewCancelAction(const KeyPress& key) {
 void OnClose(const KeyPress& key) {
     if (GmViewIsWorldMapOpen(key.view))
         GmViewWorldMap(key.view, false);
+    else if (FrameGetChild(key.view, CONTROL_CREDITS_ROLL))
+        GmViewDestroyChild(key.view, CONTROL_CREDITS_ROLL);
     else if (AvGetManualTarget())
         AvResetTargetCycle();
     else if (CharCliHoldsBundle())

@@ -235,6 +235,12 @@ TEST_F(ContestsDeathTest, CreditsRollByOrCanBeRead) {
           }),
           Do([] {
               EXPECT_FALSE(FrameGetChild(GetGameView(), CONTROL_CREDITS_ROLL));
+              ClientReceive(MissionMsgCredits{.chapter = 2});
+          }),
+          Do([] {
+              EXPECT_TRUE(FrameGetChild(GetGameView(), CONTROL_CREDITS_ROLL));
+              PressKey(KEY_ESCAPE);
+              EXPECT_FALSE(FrameGetChild(GetGameView(), CONTROL_CREDITS_ROLL));
               FrameBroadcastMsg(UI_MSG_CREDITS_OPEN);
               const FrameId windowId = FrameGetChild(GetGameView(), CONTROL_CREDITS);
               ASSERT_TRUE(windowId);
