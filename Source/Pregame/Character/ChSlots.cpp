@@ -97,8 +97,8 @@ ChSlots GetCharacters() {
 }  // namespace
 
 u32 ChSlotsCount() {
-    constexpr u32 FREE_SLOTS = 2, FEATURE_SLOTS = 1;
-    return FREE_SLOTS + NetGameClientAccountGetFeature(FEATURE_SLOTS);
+    constexpr u32 FREE_SLOTS = 2, FEATURE_SLOTS = 1, MOST_BOUGHT = 200;  // whatever the server says
+    return FREE_SLOTS + std::min(NetGameClientAccountGetFeature(FEATURE_SLOTS), MOST_BOUGHT);
 }
 
 ChSlots ChSlotsGet() {
