@@ -55,6 +55,8 @@ protected:
         GmCamSetInvertY(false);
         GmCamZoom(-20);
         GmCamZoom(500 / 93.75f);  // from 900 to 400
+        GmCamInput(GM_CAM_INPUT_ROTATE, {0, -5000});
+        GmCamInput(GM_CAM_INPUT_ROTATE, {0, (54 - 12.8f) / 0.08f});  // from 54 to 12.8 degrees
     }
 
     void Run(f32 seconds) {

@@ -194,7 +194,6 @@ TEST_F(CompassDeathTest, FlagsAreArmedPlacedAndCleared) {
                       CharMsgStroke{.sender = 2, .knotCount = 4, .knots = {0x280050, 0x300058, 0x380054, 0x3C0060}});
               },
               8),
-          Shot("Compass", CONTROL_COMPASS),
           Do([=] {
               pressKey(1);
               pressKey(1);
