@@ -3,7 +3,6 @@
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
-#include "Game/Agent/AgApi.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/Mission/MsCliFeat.h"
@@ -73,7 +72,7 @@ class CFeatBoard : public CUiCtl {
 
     void ShowFeat(const UiMsgFeatBoard& board) {
         m_feat = board.feat;
-        if (AgentIsValid(board.agentId)) FrameSetTitle(m_frameId, CharCliAgentGetName(board.agentId));
+        if (const char16_t* const name = CharCliAgentGetName(board.agentId)) FrameSetTitle(m_frameId, name);
         CtlTextMlSetCodedText(Child(CHILD_DESCRIPTION), TextEncodeId(ConstFeatGet(m_feat).description));
         Refresh();
     }

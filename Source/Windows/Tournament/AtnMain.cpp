@@ -2,7 +2,6 @@
 
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlText.h"
-#include "Game/Agent/AgApi.h"
 #include "Game/Char/CharCli.h"
 #include "Settings/Pref.h"
 #include "Windows/Core/GmContext.h"
@@ -104,8 +103,8 @@ private:
         FrameCreate(m_frameId, 0, CHILD_LIST, AtnTournamentPageProc);
         FrameCreate(m_frameId, 0, CHILD_PARTIES, AtnViewPartiesProc);
         const auto* const agentId = createParam.As<const u32>();
-        FrameSetTitle(m_frameId,
-                      agentId && AgentIsValid(*agentId) ? CharCliAgentGetName(*agentId) : TextEncodeId(TEXT_TITLE));
+        const char16_t* const name = agentId ? CharCliAgentGetName(*agentId) : nullptr;
+        FrameSetTitle(m_frameId, name ? name : TextEncodeId(TEXT_TITLE));
         Subscribe({UI_MSG_BATTLES_CHANGED, UI_MSG_TOURNAMENTS_READY, UI_MSG_TOURNAMENT_PARTIES_CHANGED,
                    UI_MSG_TOURNAMENT_QUERY});
         FrameBroadcastMsg(UI_MSG_TOURNAMENT_WINDOW, true);
