@@ -65,6 +65,9 @@ void ShotSetDate() {
 
 void ShotStart(const char* name, i32 panel) {
     constexpr i32 CODE = -2, LAYER_UNDER_PANELS = -6, LAYER_OVER_PANELS = 99;
+#ifdef __SANITIZE_ADDRESS__
+    return;  // such a program is too slow to show the same moment
+#endif
     if (!PictureIsKept("Interface", name) && !PicturesAreNew()) return;
     s_shot = {name, 0, 0, 0};
     const FrameId view = UiGameGetScreen(GAME_CHILD_VIEW);
