@@ -359,20 +359,19 @@ public:
         if (!m_format) return ResultOutputDriverCall;
         if (!m_ring.alloc(std::size_t{m_blockBytes} * m_blockCount)) return ResultNoMemory;
         alGetError();
-        alGenSources(1, &m_source);
-        m_buffers.resize(m_blockCount);
+        alGenSources(1, &m_mix.name);
+        m_mix.buffers.resize(m_blockCount);
         if (alGetError()) return ResultOutputInit;
-        alGenBuffers(static_cast<ALsizei>(m_blockCount), m_buffers.data());
+        alGenBuffers(static_cast<ALsizei>(m_blockCount), m_mix.buffers.data());
         return alGetError() ? ResultOutputInit : ResultOk;
     }
 
     void close() override {
         if (!m_context) return;
         stop();
-        if (m_source) alDeleteSources(1, &m_source);
-        if (!m_buffers.empty()) alDeleteBuffers(static_cast<ALsizei>(m_buffers.size()), m_buffers.data());
-        m_source = 0;
-        m_buffers.clear();
+        if (m_mix.name) alDeleteSources(1, &m_mix.name);
+        if (!m_mix.buffers.empty()) alDeleteBuffers(static_cast<ALsizei>(m_mix.buffers.size()), m_mix.buffers.data());
+        m_mix = {};
         m_ring.release();
         PlatAudioClose(std::exchange(m_context, nullptr));
     }
@@ -380,16 +379,16 @@ public:
     i32 start() override {  // with silence; the mixer follows
         m_written = 0;
         SMIX_TRY(makeVoices());
-        for (const ALuint buffer : m_buffers)
+        for (const ALuint buffer : m_mix.buffers)
             alBufferData(buffer, m_format, m_ring.data(), static_cast<ALsizei>(m_blockBytes), RATE);
-        alSourceQueueBuffers(m_source, static_cast<ALsizei>(m_blockCount), m_buffers.data());
-        alSourcePlay(m_source);
+        alSourceQueueBuffers(m_mix.name, static_cast<ALsizei>(m_blockCount), m_mix.buffers.data());
+        m_mix.free.clear();
+        alSourcePlay(m_mix.name);
         return ResultOk;
     }
 
     i32 stop() override {
-        alSourceStop(m_source);
-        alSourcei(m_source, AL_BUFFER, 0);
+        m_mix.giveBack();
         m_channelPool2D = m_channelPool3D = nullptr;
         m_pool = {};
         for (const Source& source : m_card.sources) {
@@ -429,20 +428,16 @@ public:
         return ResultOk;
     }
     i32 setReverbProperties(const ReverbProperties& properties) override {
-        Eax mix(m_card.calls, m_source), card(m_card.calls, 0);
+        Eax mix(m_card.calls, m_mix.name), card(m_card.calls, 0);
         if (m_card.eax.muteSource(mix)) return ResultInternal;  // it has its reverb already
         return m_card.eax.setProperties(card, properties);
     }
 
     i32 getPosition(u32* frames) override {
         if (!m_ring) return ResultBadParam;
-        ALint played = 0;
-        alGetSourcei(m_source, AL_BUFFERS_PROCESSED, &played);
-        u32 blocks = std::min(static_cast<u32>(played), m_blockCount);
-        if (blocks == m_blockCount) {  // it ran dry: all but the block that stands next can be filled
-            alSourcePlay(m_source);
-            --blocks;
-        }
+        m_mix.recycle();
+        // When it ran dry, all but one can be filled: a whole round would look like none.
+        const u32 blocks = std::min(static_cast<u32>(m_mix.free.size()), m_blockCount - 1);
         *frames = (m_written + blocks) % m_blockCount * m_blockFrames;
         return ResultOk;
     }
@@ -453,16 +448,15 @@ public:
     }
 
     i32 unlock(const RingArea& area) override {
-        ALuint buffer = 0;
-        alGetError();
-        alSourceUnqueueBuffers(m_source, 1, &buffer);
-        if (alGetError()) return ResultOutputDriverCall;
+        if (m_mix.free.empty()) return ResultOutputDriverCall;
+        const ALuint buffer = m_mix.free.back();
+        m_mix.free.pop_back();
         alBufferData(buffer, m_format, area.first.data(), static_cast<ALsizei>(m_blockBytes), RATE);
-        alSourceQueueBuffers(m_source, 1, &buffer);
+        alSourceQueueBuffers(m_mix.name, 1, &buffer);
         m_written = (m_written + 1) % m_blockCount;
         ALint state = 0;
-        alGetSourcei(m_source, AL_SOURCE_STATE, &state);
-        if (state != AL_PLAYING) alSourcePlay(m_source);
+        alGetSourcei(m_mix.name, AL_SOURCE_STATE, &state);
+        if (state != AL_PLAYING) alSourcePlay(m_mix.name);
         return ResultOk;
     }
 
@@ -529,8 +523,7 @@ private:
 
     std::vector<std::string> m_drivers;
     ALCcontext* m_context = nullptr;
-    ALuint m_source = 0;
-    std::vector<ALuint> m_buffers;
+    Source m_mix;
     ALenum m_format = 0;
     TBuffer<u8> m_ring;
     u32 m_blockFrames = 0, m_blockBytes = 0, m_blockCount = 0;
