@@ -43,6 +43,7 @@ public:
         u32 mapId = 0;  // 1: the explorable one
         Coord2u dims = DIMS;
         const char16_t* character = u"Anna Of The Tarn";  // a warden of level 12; "Bjarne Stonehand" is a mender
+        const char16_t* email = u"anna@example.org";      // of Content/World/Accounts.txt, to whom that one belongs
         bool entersGame = true;                           // else the first step runs while she logs in
     };
 
@@ -57,8 +58,9 @@ public:
         StrPrintf(address, u"127.0.0.1:%u", u32{realm.port});
         NetSetAuthServer(address);
         // The account plays the first of its characters, where its summary says.
-        std::vector<Character>& characters = realm.accounts.Find(EMAIL)->characters;
-        std::swap(characters[0], *realm.accounts.Find(EMAIL)->Find(options.character));
+        Account& account = *realm.accounts.Find(options.email);
+        std::vector<Character>& characters = account.characters;
+        std::swap(characters[0], *account.Find(options.character));
         characters[0].summary[2] = static_cast<u8>(options.mapId);
         if (!options.entersGame) return;
         m_steps.insert(m_steps.begin(), {{"the login", ClickPlay}, {"the way into the game", IsInGame}});
@@ -82,9 +84,9 @@ public:
     static void Start(const EventInfo&, const void*) {
         ShotSetDate();
         SetPrefs(s_game->m_options.dims);
-        ParamSetString(PARAM_EMAIL, EMAIL);
+        ParamSetString(PARAM_EMAIL, s_game->m_options.email);
         LoginBlock login{};
-        StrCopy(login.email, EMAIL, arrsize(login.email));
+        StrCopy(login.email, s_game->m_options.email, arrsize(login.email));
         StrCopy(login.password, u"secret7", arrsize(login.password));
         StrCopy(login.securityCharacterName, s_game->m_options.character, arrsize(login.securityCharacterName));
         login.textureLod = PrefGetValue(PREF_VALUE_TEXTURE_LOD);
@@ -110,7 +112,6 @@ public:
     u32 frames = 0;
 
 private:
-    static constexpr char16_t EMAIL[] = u"anna@example.org";
     static constexpr u32 FRAME_RATE = 30;
     static constexpr u32 PATIENCE_MS = 60'000;
 
