@@ -12,6 +12,7 @@
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Looks.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Observers.h"
 #include "Realm/Game/Party.h"
@@ -104,18 +105,13 @@ void TellOwn(CGameSession& session, const Agent& agent) {
     Player& player = session.GetPlayer();
     const Sheet& sheet = player.sheet;
     session.Say(CharMsgOwn{.agentId = agent.id, .chapter = sheet.chapter});
-    session.Say(CharMsgFacts{.visibility = sheet.visibility});
+    session.Say(LooksOfFacts(sheet));
     BuildTell(session, agent);
     BuildTellProgress(player);
 
     CharMsgSettings settings{.settingsBytes = static_cast<u32>(sheet.settings.size())};
     std::ranges::copy(sheet.settings, settings.settings);
     session.Say(settings);
-
-    CharMsgMapBits maps{.unlockedCount = arrsize(maps.unlocked)};
-    for (const MapInfo& map : session.GetRealm().world.maps)
-        maps.unlocked[map.id / 32] |= 1u << map.id % 32;
-    session.Say(maps);
 }
 
 void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {

@@ -4,6 +4,7 @@
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Looks.h"
 
 // What players do with their own things: move, wear, split, destroy, dye and use them, and arm their heroes.
 
@@ -128,7 +129,7 @@ void OnWeaponSet(Player& player, const CharAskWeaponSet& wish) {
 void OnVisibility(Player& player, const CharAskVisibility& wish) {
     u32& visibility = player.sheet.visibility;
     visibility = ((visibility & ~wish.clearBits) | wish.setBits) & CHAR_STATS_VIS;
-    player.session->Say(CharMsgFacts{.visibility = visibility});
+    player.session->Say(LooksOfFacts(player.sheet));
     ItemsSettle(player);
 }
 

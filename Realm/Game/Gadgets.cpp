@@ -4,6 +4,7 @@
 
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Talk.h"
 #include "Realm/Game/Walking.h"
 
 static void OnUse(Player& player, const CharAskUse& wish) {
@@ -13,7 +14,22 @@ static void OnUse(Player& player, const CharAskUse& wish) {
     if (FightBegin(*player.agent)) WalkToAgent(*player.agent, {wish.agentId, TALK_REACH, use});
 }
 
-static const CGameModule s_module({GameReceive<OnUse>(), GameReceive<GameDecline<CharAskGadgetChoice>>(),
+struct Reading {
+    u32 gadget = 0;
+    std::vector<u32> answers;
+};
+static const TState<Reading> s_readings;  // of players
+
+static void OnChoice(Player& player, const CharAskGadgetChoice& wish) {
+    const Reading reading = std::exchange(s_readings[player], {});
+    Agent* const gadget = player.zone->Find(reading.gadget);
+    if (!gadget || !std::ranges::count(reading.answers, wish.choice)) return Refuse(player, TEXT_NOT_NOW);
+    if (GetDistance(gadget->point, player.agent->point) > 2 * TALK_REACH) return Refuse(player, TEXT_TOO_FAR);
+    player.session->Say(GadgetMsgTalk{.agentId = gadget->id});
+    gadget->gadget->choose(player, *gadget, wish.choice);
+}
+
+static const CGameModule s_module({GameReceive<OnUse>(), GameReceive<OnChoice>(),
                                    GameReceive<GameDecline<CharAskUseOn>>()});
 
 Agent& GadgetPlace(CZone& zone, const Gadget& gadget, Coord2f point, f32 angle) {
@@ -31,4 +47,16 @@ u32 GadgetGetKind(const Gadget& gadget) {
     const u32 kind = static_cast<u32>(found - s_kinds.begin());
     if (found == s_kinds.end()) s_kinds.push_back(&gadget);
     return kind;
+}
+
+void GadgetSay(Player& player, const Agent& gadget, const CText& text, const std::vector<u32>& answers) {
+    GadgetMsgTalk talk{.agentId = gadget.id};
+    text.CopyTo(talk.text);
+    player.session->Say(talk);
+    s_readings[player] = {gadget.id, answers};
+    for (const u32 label : answers) {
+        CharMsgAnswer answer{.icon = ICON_TALK, .choice = label};
+        CText(label).CopyTo(answer.label);
+        player.session->Say(answer);
+    }
 }

@@ -14,8 +14,12 @@ struct Gadget {
     u32 modelFileId;
     u32 name;  // string id
     u32 flags = GADGET_SELECTABLE;
-    u32 scale = 100;                                       // percent
-    void (*use)(Player& player, Agent& gadget) = nullptr;  // he stands beside it
+    u32 scale = 100;                                                      // percent
+    void (*use)(Player& player, Agent& gadget) = nullptr;                 // he stands beside it
+    void (*choose)(Player& player, Agent& gadget, u32 answer) = nullptr;  // one of those that GadgetSay has offered
 };
 Agent& GadgetPlace(CZone& zone, const Gadget& gadget, Coord2f point, f32 angle = 0);  // the gadget must last
 u32 GadgetGetKind(const Gadget& gadget);                                              // by which clients know it
+
+// What he reads on it, with answers by their string ids. It stays until he chooses, or has seen enough.
+void GadgetSay(Player& player, const Agent& gadget, const CText& text, const std::vector<u32>& answers);

@@ -84,6 +84,11 @@ CharMsgPlayer LooksOfPlayer(const Player& player) {
     return record;
 }
 
+CharMsgFacts LooksOfFacts(const Sheet& sheet) {
+    constexpr u32 MODE_CAN_BE_CHOSEN = 1;
+    return {.visibility = sheet.visibility, .modeOption = MODE_CAN_BE_CHOSEN};
+}
+
 CharMsgLook LooksOfPerson(const Person& person, u32 agentId) {
     CharMsgLook look{.agentId = agentId, .appearance = person.appearance};
     const u32 profession = CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, person.appearance);

@@ -8,6 +8,7 @@ u32 LooksIntroduce(CGameSession& session, const Agent& agent);  // before it com
 void LooksComplete(CGameSession& session, const Agent& agent);  // of a character that has come
 
 CharMsgPlayer LooksOfPlayer(const Player& player);
+CharMsgFacts LooksOfFacts(const Sheet& sheet);
 CharMsgLook LooksOfPerson(const Person& person, u32 agentId);
 CharMsgVital LooksOfVital(const Agent& agent, u32 vital);
 CText LooksGetName(const Agent& agent);

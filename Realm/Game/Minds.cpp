@@ -24,11 +24,19 @@ constexpr f32 GREETING_RANGE = 300;
 constexpr f32 RISE_SECONDS = 10, COMPANION_RISE_SECONDS = 25, RETURN_SECONDS = 60;
 enum EAiMode : u32 { AI_MODE_GUARD = 1, AI_MODE_AVOID = 2 };
 
+void Strengthen(Agent& foe) {  // in hard mode
+    constexpr u32 LEVELS = 8;
+    constexpr f32 HEALTH = 2;
+    foe.level += LEVELS;
+    foe.vitals[VITAL_HEALTH].value = foe.vitals[VITAL_HEALTH].most *= HEALTH;
+}
+
 Agent& Appear(CZone& zone, const Spawn& spawn) {
     Agent agent = MindsMakeAgent(*spawn.person, spawn.route.front());
     agent.spawn = &spawn;
     agent.angle = spawn.facing;
     agent.team = spawn.person->role == u"Foe" ? TEAM_FOES : TEAM_TOKEN_TALKER;
+    if (zone.mode && agent.team == TEAM_FOES) Strengthen(agent);
     return zone.Add(std::move(agent));
 }
 
@@ -139,14 +147,15 @@ void ThinkAsCompanion(Agent& agent) {
 
 // ---- Time ----
 
-// Unless somebody is quicker, the dead rise where the map begins, or beside their leader. For a beast another comes.
+// Unless somebody is quicker, the dead rise where the map begins, or beside their leader. For a beast another comes,
+// but not in hard mode, where a land can be cleared.
 void StepDead(Agent& agent) {
     CZone& zone = *agent.zone;
     const f64 seconds = zone.now - *agent.diedAt;
     if (const Spawn* const spawn = agent.spawn) {
         if (seconds < RETURN_SECONDS) return;
         zone.Remove(agent);
-        if (!spawn->isAwaited) Appear(zone, *spawn);
+        if (!spawn->isAwaited && !zone.mode) Appear(zone, *spawn);
         return;
     }
     if (seconds < (agent.player ? RISE_SECONDS : COMPANION_RISE_SECONDS)) return;

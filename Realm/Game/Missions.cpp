@@ -1,9 +1,232 @@
+#include "Realm/Game/Missions.h"
+
+#include <algorithm>
+
+#include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
-#include "Realm/Game/Zone.h"
+#include "Net/NetConst.h"
+#include "Realm/Game/Builds.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Items.h"
+#include "Realm/Game/Minds.h"
+#include "Realm/Game/Party.h"
+#include "Realm/Game/Travel.h"
+#include "Realm/Realm.h"
+#include "Text/ConstChar.h"
 
-// What a party has been sent to do.
+namespace {
 
-static const CGameModule s_module({GameReceive<GameDecline<PartyCmdMissionList>>(),
-                                   GameReceive<GameDecline<PartyCmdMode>>(),
-                                   GameReceive<GameDecline<PartyCmdAcceptRedirect>>(),
-                                   MsgReceive<[](CGameSession&, const PartyCmdCancelEnter&) {}>()});
+constexpr u32 TEXT_SETTING_OUT = 62170, TEXT_TIME = 62201, TEXT_DONE = 62202, TEXT_RETURN = 62203;
+constexpr u32 SETTING_OUT_SECONDS = 5;
+constexpr f32 STAY_SECONDS = 60;
+
+const CNote s_foes(u"Foes");          // whom he has chosen to meet
+const CNote s_achieved(u"Achieved");  // for each map one number: the map, and behind it the bits of EAchievement
+constexpr u32 ENTRY_OF_MAP = 256;
+
+struct Journey {
+    const MapInfo* map = nullptr;  // null: he stays
+    f64 at = 0;
+};
+const TState<Journey> s_journeys;  // of leaders
+
+struct Mission {
+    f64 begun = 0;     // when the first of the party arrived
+    f64 returnAt = 0;  // 0: it isn't done yet
+    u32 supplies = 0;
+};
+const TState<Mission> s_missions;  // of zones
+
+struct Heart {
+    u32 percent = 100;
+};
+const TState<Heart> s_hearts;  // of players' agents
+
+const World& GetWorld(const Player& player) {
+    return player.zone->realm.world;
+}
+
+const CSection* Find(const World& world, u32 mapId) {
+    for (const CSection* const mission : world.GetSections(u"Missions"))
+        if (mission->Number(u"Map") == mapId) return mission;
+    return nullptr;
+}
+
+// ---- At the quay ----
+
+void OnList(Player& player, const PartyCmdMissionList&) {
+    PartyMsgMissionList list{};
+    for (const CSection* const mission : GetWorld(player).GetSections(u"Missions")) {
+        list.mapIds[list.mapCount++] = mission->Number(u"Map");
+        for (u32 i = 0; const Person* const foe = mission->Somebody(u"Foes", i); ++i) {
+            list.foes[list.foeCount++] = i;
+            list.names[list.nameCount++] = foe->name;
+            list.descriptions[list.descriptionCount++] = foe->name + 1;
+        }
+    }
+    player.session->Say(list);
+}
+
+void SetJourney(Player& leader, const MapInfo* map) {
+    s_journeys[leader] = {map, leader.zone->now + SETTING_OUT_SECONDS};
+    PartyMsgEntry notice{.codedText = {}, .word = 0, .seconds = SETTING_OUT_SECONDS, .hasCancelButton = 1};
+    if (map)
+        CText(TEXT_SETTING_OUT, {{TEXT_CODED1, CText(ConstMissionGetData(map->id).name).Get()}})
+            .CopyTo(notice.codedText);
+    for (const Player* const member : leader.party->players)
+        member->session->Say(notice);
+    PartyTellOwn(*leader.party);
+}
+
+void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
+    if (!Find(GetWorld(player), wish.mapId) || !PartyIsLeader(player) || !player.zone->map.isOutpost)
+        return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
+    for (Player* const member : player.party->players)
+        s_foes.Set(member->sheet.notes, {wish.foeValue});
+    SetJourney(player, GetWorld(player).FindMap(wish.mapId));
+}
+
+void OnCancelEnter(Player& player, const PartyCmdCancelEnter&) {
+    if (PartyIsLeader(player)) SetJourney(player, nullptr);
+}
+
+// ---- On the mission ----
+
+void TellCounters(const Agent& agent) {
+    agent.zone->Say(CharMsgCounter{
+        .agentId = agent.id, .counter = s_missions[*agent.zone].supplies, .percent = s_hearts[agent].percent});
+}
+
+void SetHeart(Agent& agent, i32 change) {
+    constexpr i32 LEAST = 40, MOST = 110;
+    u32& percent = s_hearts[agent].percent;
+    const u32 before = std::exchange(percent, std::clamp(static_cast<i32>(percent) + change, LEAST, MOST));
+    for (u32 vital = 0; vital < VITALS; ++vital) {
+        agent.vitals[vital].most *= static_cast<f32>(percent) / static_cast<f32>(before);
+        FightTellVital(agent, vital);
+    }
+    TellCounters(agent);
+}
+
+void TellAchieved(const Player& player) {
+    CharMsgMapBits bits{.primaryCount = arrsize(bits.primary),
+                        .completeCount = arrsize(bits.complete),
+                        .primaryAltCount = arrsize(bits.primaryAlt),
+                        .completeAltCount = arrsize(bits.completeAlt),
+                        .extraCount = arrsize(bits.extra),
+                        .unlockedCount = arrsize(bits.unlocked)};
+    u32* const kinds[] = {bits.primary, bits.complete, bits.primaryAlt, bits.completeAlt, bits.extra};
+    const auto set = [](u32* words, u32 map) { words[map / 32] |= 1u << map % 32; };
+    for (const u32 entry : s_achieved.GetAll(player.sheet.notes))
+        for (u32 bit = 0; bit < arrsize(kinds); ++bit)
+            if (entry >> bit & 1) set(kinds[bit], entry / ENTRY_OF_MAP);
+    for (const MapInfo& map : GetWorld(player).maps)
+        set(bits.unlocked, map.id);
+    player.session->Say(bits);
+}
+
+void Arrive(Player& player) {
+    TellAchieved(player);
+    s_journeys[player] = {};
+    const CZone& zone = *player.zone;
+    if (!MissionFind(zone) || !*MissionFind(zone)->Text(u"Medals")) return;
+    Mission& mission = s_missions[zone];
+    if (!mission.begun) mission.begun = zone.now;
+    MissionMsgClock clock{.ms = static_cast<u32>((zone.now - mission.begun) * 1000),
+                          .tooltipStyle = 1,
+                          .word = 0,
+                          .codedText = {},
+                          .hasNoClock = 0};
+    CText(TEXT_TIME).CopyTo(clock.codedText);
+    player.session->Say(clock);
+    TellCounters(*player.agent);
+}
+
+void Pass(CZone& zone, f32) {
+    for (Player* const player : zone.GetPlayers()) {
+        const Journey journey = s_journeys[*player];
+        if (!journey.map || zone.now < journey.at) continue;
+        s_journeys[*player] = {};
+        TravelTo(*player, *journey.map, journey.map->start);
+    }
+    const f64 returnAt = s_missions[zone].returnAt;
+    for (Player* const player : zone.GetPlayers())
+        if (returnAt && zone.now >= returnAt && PartyIsLeader(*player)) TravelBack(*player);
+}
+
+void Fall(Agent& fallen, Agent&) {
+    constexpr i32 COST = -15;
+    if (fallen.player && MissionFind(*fallen.zone)) SetHeart(fallen, COST);
+}
+
+void OnMoveOn(Player& player, const PartyCmdAcceptRedirect&) {
+    const CSection* const mission = MissionFind(*player.zone);
+    const MapInfo* const onward = mission ? GetWorld(player).FindMap(mission->Number(u"Onward")) : nullptr;
+    if (!onward || !s_missions[*player.zone].returnAt || !PartyIsLeader(player)) return Refuse(player, TEXT_NOT_NOW);
+    TravelTo(player, *onward, onward->start);
+}
+
+const CGameModule s_module({GameReceive<OnList>(), GameReceive<OnEnterAt>(), GameReceive<OnCancelEnter>(),
+                            GameReceive<OnMoveOn>()},
+                           {.pass = Pass, .arrive = Arrive, .fall = Fall});
+
+}  // namespace
+
+const CSection* MissionFind(const CZone& zone) {
+    return Find(zone.realm.world, zone.map.id);
+}
+
+bool MissionIsSettingOut(const Player& leader) {
+    return s_journeys[leader].map;
+}
+
+void MissionCallFoes(const Player& player) {
+    const Person* const foes = MissionFind(*player.zone)->Somebody(u"Foes", s_foes.Get(player.sheet.notes));
+    if (foes) MindsCall(*player.zone, foes->key);
+}
+
+void MissionSetSupplies(CZone& zone, u32 count) {
+    s_missions[zone].supplies = count;
+    for (const Player* const player : zone.GetPlayers())
+        TellCounters(*player->agent);
+}
+
+void MissionComplete(CZone& zone) {
+    constexpr i32 GAIN = 10;
+    Mission& run = s_missions[zone];
+    const CSection& mission = *MissionFind(zone);
+    u32 medal = CHAR_MISSION_MEDALS - 1;
+    for (u32 i = 0; *mission.Text(u"Medals", i); ++i)
+        medal -= zone.now - run.begun >= mission.Real(u"Medals", 0, i);
+    const u32 experience = mission.Number(u"Experience"), gold = mission.Number(u"Gold");
+    CharMsgComplete complete{.kind = CHAR_COMPLETE_MISSION_MEDAL,
+                             .rewardCount = 4,
+                             .rewards = {CHAR_REWARD_SIMPLE, experience, gold},
+                             .medal = medal};
+    CText(TEXT_DONE).CopyTo(complete.notes);
+    MissionMsgNotify notice{.codedText = {}};
+    CText(TEXT_RETURN).CopyTo(notice.codedText);
+    run.returnAt = zone.now + STAY_SECONDS;
+    for (Player* const player : zone.GetPlayers()) {
+        for (const u32 map : {zone.map.id, zone.map.nextMap})  // there one sets out for it
+            MissionAchieve(*player, map, zone.mode ? ACHIEVED_HARD : ACHIEVED_NORMAL, medal);
+        ItemsAddGold(*player, static_cast<i32>(gold));
+        BuildGainExperience(*player, experience);
+        if (player->agent->IsAlive()) SetHeart(*player->agent, GAIN);
+        player->session->Say(complete);
+        player->session->Say(MissionMsgClockGone{});
+        player->session->Say(notice);
+        player->session->Say(PartyMsgRedirect{.isOffered = 1});
+    }
+}
+
+void MissionAchieve(Player& player, u32 mapId, EAchievement achievement, u32 medal) {
+    constexpr u32 BITS_OF_MEDAL = 3;
+    std::vector<u32> entries = s_achieved.GetAll(player.sheet.notes);
+    auto entry = std::ranges::find(entries, mapId, [](u32 number) { return number / ENTRY_OF_MAP; });
+    if (entry == entries.end()) entry = entries.insert(entry, mapId * ENTRY_OF_MAP);
+    if ((*entry >> achievement & BITS_OF_MEDAL) >= medal) return;
+    *entry = (*entry & ~(BITS_OF_MEDAL << achievement)) | medal << achievement;
+    s_achieved.Set(player.sheet.notes, entries);
+    TellAchieved(player);
+}

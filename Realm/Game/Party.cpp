@@ -7,6 +7,7 @@
 #include "Realm/Accounts.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Game/Missions.h"
 #include "Text/ConstMission.h"
 
 namespace {
@@ -102,14 +103,6 @@ void ListMember(CGameSession& session, const Player& player) {
         ListCompanion(session, player, companion, true);
 }
 
-void TellOwn(const Party& party) {
-    for (const Player* const player : party.players)
-        player->session->Say(PartyMsgOwn{
-            .party = party.number, .isLeader = PartyIsLeader(*player), .isActive = 0, .mode = 0, .entering = 0});
-    UpdateListing(party);
-    TellOwnListing(party);
-}
-
 Party& Found(CZone& zone) {
     u32 number = 1;
     while (FindParty(zone, number))
@@ -120,7 +113,8 @@ Party& Found(CZone& zone) {
 void Join(Player& player, Party& party) {
     player.party = &party;
     party.players.push_back(&player);
-    TellOwn(party);
+    player.mode = party.players.front()->mode;
+    PartyTellOwn(party);
     for (const Player* const other : player.zone->GetAudience())
         ListMember(*other->session, player);
 }
@@ -133,7 +127,7 @@ void Quit(Player& player) {
     zone.Say(PartyMsgPlayerGone{.party = party.number, .playerNumber = player.number});
     std::erase(party.players, &player);
     player.party = nullptr;
-    if (!party.players.empty()) return TellOwn(party);
+    if (!party.players.empty()) return PartyTellOwn(party);
     const u32 number = party.number;
     zone.Say(PartyMsgSearchGone{.searchId = number});
     zone.Say(PartyMsgGone{.party = number});
@@ -250,6 +244,13 @@ void OnKickAgent(Player& player, const PartyCmdKickAgent& wish) {
     Refuse(player, TEXT_BAD_TARGET);
 }
 
+void OnMode(Player& player, const PartyCmdMode& wish) {
+    if (!CanForm(player)) return PartyTellOwn(*player.party);
+    for (Player* const member : player.party->players)
+        member->mode = wish.mode != 0;
+    PartyTellOwn(*player.party);
+}
+
 void OnReady(Player& player, const PartyCmdReady& wish) {
     player.isReady = wish.isReady && player.zone->map.isOutpost;
     SayToParty(*player.party, MakeEntry(player));
@@ -289,8 +290,8 @@ void OnSearchRemove(Player& player, const PartyCmdSearchRemove&) {
     TellOwnListing(*player.party);
 }
 
-const CGameModule s_module({GameReceive<OnReady>(), GameReceive<OnSearchPost>(), GameReceive<OnSearchType>(),
-                            GameReceive<OnSearchRemove>(), GameReceive<OnSearchRequest>(),
+const CGameModule s_module({GameReceive<OnMode>(), GameReceive<OnReady>(), GameReceive<OnSearchPost>(),
+                            GameReceive<OnSearchType>(), GameReceive<OnSearchRemove>(), GameReceive<OnSearchRequest>(),
                             GameReceive<OnSearchDecline>(), GameReceive<OnAccept>(), GameReceive<OnInvitePlayer>(),
                             GameReceive<OnInviteName>(), GameReceive<OnInviteAgent>(), GameReceive<OnCancel>(),
                             GameReceive<OnDecline>(), GameReceive<OnLeave>(), GameReceive<OnKickPlayer>(),
@@ -304,6 +305,18 @@ void PartyTellAll(const Player& player) {
             ListMember(*player.session, *member);
         if (party.listing) player.session->Say(MakeListing(party));
     }
+}
+
+void PartyTellOwn(const Party& party) {
+    const Player& leader = *party.players.front();
+    for (const Player* const player : party.players)
+        player->session->Say(PartyMsgOwn{.party = party.number,
+                                         .isLeader = player == &leader,
+                                         .isActive = 0,
+                                         .mode = leader.mode,
+                                         .entering = MissionIsSettingOut(leader)});
+    UpdateListing(party);
+    TellOwnListing(party);
 }
 
 void PartyEnter(Player& player) {

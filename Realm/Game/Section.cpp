@@ -38,8 +38,8 @@ const Book* CSection::GetBook(Key key) const {
 const ItemKind* CSection::Item(Key key) const {
     return Check(m_world.FindItem(Text(key)), Text(key));
 }
-const Person* CSection::Somebody(Key key) const {
-    return Check(m_world.FindPerson(Text(key)), Text(key));
+const Person* CSection::Somebody(Key key, u32 index) const {
+    return Check(m_world.FindPerson(Text(key, index)), Text(key, index));
 }
 
 Stack CSection::GetStack(Key key, u32 index) const {

@@ -44,7 +44,7 @@ public:
     // Null or none without the key. What isn't there is told in the log, and the realm doesn't start with it.
     const Book* GetBook(Key key) const;
     const ItemKind* Item(Key key) const;
-    const Person* Somebody(Key key) const;
+    const Person* Somebody(Key key, u32 index = 0) const;
     Stack GetStack(Key key, u32 index = 0) const;  // "Iron" or "Iron x 5"
     std::vector<Stack> Stacks(Key key) const;
     void Complain(const char16_t* word) const;

@@ -8,11 +8,13 @@
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Realm.h"
+#include "Text/ConstMission.h"
 
 namespace {
 
 constexpr f32 EXIT_RADIUS = 260;
 constexpr u32 RESULT_ONLY_LEADER = 53;
+constexpr u32 TEXT_ALONE = 62204;
 
 void Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall = 0) {
     static u32 s_lastToken;
@@ -23,6 +25,7 @@ void Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& s
         Player& next = realm.players.Admit(*player->account, player->character, map.id);
         next.spot = spot;
         next.hall = hall;
+        next.mode = players.front()->mode;
         next.partyToken = s_lastToken;
         next.arrivesAsLeader = player == players.front();
         player->session->Say(MissionMsgTravel{.mapId = map.id, .host = 0, .port = realm.port, .key = next.key});
@@ -35,25 +38,27 @@ void Ask(Player& player, u32 mapId) {
     TravelTo(player, *map, map->start);
 }
 
+// Who wants to go on a mission comes to the place where one sets out for it.
 void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {
-    Ask(player, wish.mapId);
+    const MapInfo* const map = player.zone->realm.world.FindMap(wish.mapId);
+    const bool isMission = map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_MISSION;
+    Ask(player, isMission ? map->nextMap : wish.mapId);
 }
 
 void OnReturn(Player& player, const MissionCmdTravelReturn&) {
-    const MapInfo& map = player.zone->map;
-    Ask(player, map.isOutpost ? map.id : map.nextMap);
+    TravelBack(player);
 }
 
-void OnEnter(Player& player, const PartyCmdEnter&) {
-    TravelEnterMission(player);
+// Nobody goes alone to where foes are stronger without having been asked.
+void OnEnter(Player& player, const PartyCmdEnter& wish) {
+    const bool isAlone = player.party->players.size() == 1 && player.companions.empty();
+    if (!wish.isFirst || !player.mode || !isAlone) return TravelEnterMission(player);
+    PartyMsgEnterAnswer question{.result = 0, .kind = 0, .codedText = {}};
+    CText(TEXT_ALONE).CopyTo(question.codedText);
+    player.session->Say(question);
 }
 
-void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
-    Ask(player, wish.mapId);
-}
-
-const CGameModule s_module({GameReceive<OnToMap>(), GameReceive<OnReturn>(), GameReceive<OnEnter>(),
-                            GameReceive<OnEnterAt>()});
+const CGameModule s_module({GameReceive<OnToMap>(), GameReceive<OnReturn>(), GameReceive<OnEnter>()});
 
 // ---- Guides, who know the way to the next map, and ferrymen, who lead to another land ----
 
@@ -79,6 +84,11 @@ void TravelTo(Player& player, const MapInfo& map, const Spot& spot, u32 hall) {
 
 void TravelEnterMission(Player& player) {
     Ask(player, player.zone->map.nextMap);
+}
+
+void TravelBack(Player& player) {
+    const MapInfo& map = player.zone->map;
+    Ask(player, map.isOutpost ? map.id : map.nextMap);
 }
 
 Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {

@@ -6,6 +6,7 @@
 // Or refuses. `hall`: the guild to whose hall he goes.
 void TravelTo(Player& player, const MapInfo& map, const Spot& spot, u32 hall = 0);
 void TravelEnterMission(Player& player);  // the map that lies behind this one
+void TravelBack(Player& player);          // to the last outpost
 void TravelStep(Player& player);
 
 // For one who appears: the spot itself, or open ground near it where nobody stands.

@@ -1,6 +1,5 @@
 #include "Screens/UiTravel.h"
 
-#include "Base/Log.h"
 #include "Frame/FrApi.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Friend/Friend.h"
@@ -120,9 +119,8 @@ void UiGameTravelAgain() {
 void UiGameSendCharacterSummary(u32 mapId, u32 locationWord) {
     CpsSummary composite;
     if (!CpsGetSummary({}, &composite)) return;
-    // Its look is what a server has told.
     if (CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, composite.appearance) >= CHAR_PROFESSIONS)
-        return LogMsg(LOG_ERROR, "Character summary profession invalid");
+        ASSERT_FAIL("Character summary profession invalid");
 
     CharSummary next;
     bool isPlace = true;  // where the character can be next time

@@ -12,7 +12,7 @@ struct MissionChapterRow {
 };
 constexpr MissionChapterRow s_missionChapterData[CHAPTERS] = {{MISSIONS}, {0}, {2}, {MISSIONS}, {MISSIONS}, {MISSIONS}};
 
-constexpr u32 CATEGORY_TRAINING = 11, CATEGORY_TOWN = 13;
+constexpr u32 CATEGORY_TRAINING = 11;
 
 constexpr Rect4i VALLEY{1792, 896, 1920, 1024};
 // The places of Salters' Shore lie in one land, but far apart on the world map, so that its frontier has room.
@@ -27,7 +27,7 @@ constexpr auto s_missionClientData = MakeConstTable<MISSIONS, MissionRow>({
          .marker = {1839, 924}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS + 2, .description = TEXT_MISSIONS + 3}},
 
     // Salters' Shore: the quay, where the Salt Road ends, and what lies behind it
-    {2, {.world = 2, .category = CATEGORY_TOWN, .flags = MISSION_ASK_SMALL_PARTY | MISSION_FROM_LIST, .picture = FILE_PLACE_PICTURES + 2,
+    {2, {.world = 2, .category = MISSION_CATEGORY_MISSION_OUTPOST, .flags = MISSION_ASK_SMALL_PARTY | MISSION_FROM_LIST, .picture = FILE_PLACE_PICTURES + 2,
          .fullParty = 4, .maxParty = 4, .maxPlayers = 100, .factionThreshold = 5000,
          .marker = {1032, 1048}, .outpostRect = QUAY, .missionRect = QUAY, .name = TEXT_MISSIONS + 4, .description = TEXT_MISSIONS + 5}},
     {3, {.world = 2, .category = MISSION_CATEGORY_MISSION, .picture = FILE_PLACE_PICTURES + 3, .fullParty = 4, .maxParty = 4, .maxPlayers = 4, .faction = 1,

@@ -12,6 +12,7 @@
 #include "Map/MapApi.h"
 #include "Net/NetGame.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Missions.h"
 #include "Realm/Game/Walking.h"
 #include "View/AvApi.h"
 
@@ -60,16 +61,16 @@ TEST_F(RealmGameDeathTest, EverybodyInTheValleyStandsWhereOneCanGetTo) {
 }
 
 TEST_F(RealmGameDeathTest, AFerryLeadsToTheShore) {
-    constexpr u32 QUAY = 2;
+    constexpr u32 QUAY = 2, SALT_MINE = 3;
     Play({TalkTo(u"Ferryman"), Until("an answer", [] { return GetAnswers().size() == 1; }),
           Do([] { ClickOn(GetAnswers()[0]); }),
           Until("the quay", [] { return MissionCliGetMapId() == QUAY && CInGame::IsInGame(); }),
-          Do(
-              [] {
-                  EverybodyStandsWhereOneCanGetTo();
-                  PressKey('M');
-              },
-              40),
+          Do([] {
+              EverybodyStandsWhereOneCanGetTo();
+              for (const u32 map : {QUAY, SALT_MINE})  // whose signs don't call for attention any more
+                  MissionAchieve(GetRealmPlayer(), map, ACHIEVED_NORMAL, CHAR_MISSION_MEDALS - 1);
+          }),
+          Do([] { PressKey('M'); }, 40),
           Shot("QuayOnTheMap")});
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "GameView/GmView.h"
 #include "Interface/Talking.h"
+#include "Realm/Game/Gadgets.h"
 
 // Steps that a player can take himself: he looks around, clicks, chooses and types. None of them puts words into the
 // realm's mouth, or somebody into another place.
@@ -15,14 +16,14 @@ inline void PrintTo(const TourStop& stop, std::ostream* out) {
     *out << stop.name;
 }
 
-// He turns until he sees the name of somebody of Content/World/People.txt, clicks it, and goes there to talk.
-inline GameStep Meet(const char16_t* person) {
-    return {"somebody to meet", [=, isLooking = false]() mutable {
+// He turns until he sees its name, clicks that, and goes there to do what one does with it.
+inline GameStep GoTo(std::function<const Agent&()> find) {
+    return {"somebody to meet, or something to use", [=, isLooking = false]() mutable {
                 if (!std::exchange(isLooking, true)) {
                     KeyOnDownEvent({KEY_ALT, 0, 0});  // shows all names
                     KeyOnDownEvent({'D', 0, 0});
                 }
-                const i32 code = GmViewAgentCode(CONTROL_AGENT_NAME, GetRealmAgent(person).id);
+                const i32 code = GmViewAgentCode(CONTROL_AGENT_NAME, find().id);
                 const FrameId name = FrameGetChild(GetGameView(), code);
                 if (!name || !FrameIsShown(name)) return false;
                 KeyOnUpEvent({'D', 0, 0});
@@ -31,6 +32,29 @@ inline GameStep Meet(const char16_t* person) {
                 KeyOnUpEvent({KEY_ALT, 0, 0});
                 return true;
             }};
+}
+inline GameStep Meet(const char16_t* person) {  // of Content/World/People.txt
+    return GoTo([=]() -> const Agent& { return GetRealmAgent(person); });
+}
+inline GameStep Use(u32 thing) {  // by the string that names it
+    return GoTo([=]() -> const Agent& {
+        for (const auto& [id, agent] : GetRealmPlayer().zone->agents)
+            if (agent.gadget && agent.gadget->name == thing) return agent;
+        std::abort();
+    });
+}
+
+// He clicks on it as soon as he can.
+inline GameStep Click(std::function<FrameId()> find) {
+    return Until("something to click on", [=] {
+        const FrameId id = find();
+        const bool canClick = id && FrameIsVisible(id) && FrameIsEnabled(id);
+        if (canClick) ClickOn(id);
+        return canClick;
+    });
+}
+inline GameStep Press(u32 key) {
+    return Do([=] { PressKey(key); });
 }
 
 // He gives an answer, which is a string of Content/Text, as soon as he can.

@@ -51,6 +51,9 @@ enum EProp : u32 {  // files, counted from FILE_PROPS
     PROP_TALL_GRASS,
     PROP_DAISIES,
     PROP_POPPIES,
+    PROP_DARK_LAMP,
+    PROP_BOARD,
+    PROP_THROWER,
     PROPS,
 };
 constexpr u32 PROP_TWIG_SHADES = 4;  // the darkest first

@@ -57,7 +57,7 @@ void PackSignpost() {
     post.Store(FILE_PROPS + PROP_SIGNPOST, 52, 106);
 }
 
-void PackLamp() {  // its light is 95 above the ground
+void PackLampWith(EPropMaterial light, EProp prop) {  // it is 95 above the ground
     CProp lamp;
     lamp.Box(PROP_MASONRY, {.middle = {0, 0, 0}}, {22, 22, 22}, 3);
     lamp.Beam(PROP_WOOD, {0, 0, 5}, {0, 0, 122}, 7, 7);
@@ -65,13 +65,17 @@ void PackLamp() {  // its light is 95 above the ground
     lamp.Beam(PROP_WOOD, {0, 0, 98}, {0, 16, 115}, 4, 4);
     lamp.Beam(PROP_IRON, {0, 20, 114}, {0, 20, 107}, 1.5f, 1.5f);
     lamp.Box(PROP_IRON, {.middle = {0, 20, 106}}, {15, 15, 3}, 1);
-    lamp.Box(PROP_GLOW, {.middle = {0, 20, 95}}, {9, 9, 17}, 2);
+    lamp.Box(light, {.middle = {0, 20, 95}}, {9, 9, 17}, 2);
     lamp.Box(PROP_IRON, {.middle = {0, 20, 85}}, {14, 14, 3}, 1);
     for (const f32 x : {-6.0f, 6.0f})
         for (const f32 y : {14.0f, 26.0f})
             lamp.Beam(PROP_IRON, {x, y, 85}, {x, y, 106}, 1.6f, 1.6f);
     lamp.Block({-8, -8}, {8, 8}, 100);
-    lamp.Store(FILE_PROPS + PROP_LAMP, 34, 124);
+    lamp.Store(FILE_PROPS + prop, 34, 124);
+}
+void PackLamps() {
+    PackLampWith(PROP_GLOW, PROP_LAMP);
+    PackLampWith(PROP_SHADE, PROP_DARK_LAMP);
 }
 
 void PackFire() {
@@ -187,9 +191,46 @@ void PackStall() {
     stall.Store(FILE_PROPS + PROP_STALL, 110, 125);
 }
 
+void PackBoard() {
+    CProp board;
+    board.random = CRandom(650);
+    for (const f32 x : {-44.0f, 44.0f})
+        board.Beam(PROP_WOOD, {x, 0, -10}, {x, 0, 104}, 7, 7);
+    board.Box(PROP_WOOD, {.middle = {0, 0, 66}}, {92, 4, 54}, 1.2f);
+    PropPlace roof = PropTurned({0, 3, 106}, 0);
+    roof.front = MathNormalize(Coord3f{0, 1, -0.5f});
+    roof.up = MathCross(roof.right, roof.front);
+    board.Box(PROP_SHINGLES, roof, {112, 30, 4}, 1.2f);
+    for (u32 i = 0; i < 6; ++i)  // notices
+        board.Box(PROP_PLASTER,
+                  {.middle = {-30 + 30 * static_cast<f32>(i % 3) + board.Within(-3, 3), 2.5f,
+                              54 + 24 * static_cast<f32>(i / 3) + board.Within(-2, 2)}},
+                  {board.Within(15, 21), 0.8f, board.Within(16, 20)}, 0.3f);
+    board.Block({-48, -5}, {48, 5}, 90);
+    board.Store(FILE_PROPS + PROP_BOARD, 60, 110);
+}
+
+void PackThrower() {  // of stones, along y
+    CProp thrower;
+    for (const f32 side : {-26.0f, 26.0f}) {
+        thrower.Beam(PROP_WOOD, {side, -62, 6}, {side, 62, 6}, 10, 10);
+        thrower.Beam(PROP_WOOD, {side, -34, 8}, {side, 0, 84}, 7, 7);
+        thrower.Beam(PROP_WOOD, {side, 34, 8}, {side, 0, 84}, 7, 7);
+    }
+    for (const f32 y : {-52.0f, 52.0f})
+        thrower.Beam(PROP_WOOD, {-32, y, 9}, {32, y, 9}, 8, 8);
+    thrower.Beam(PROP_IRON, {-32, 0, 82}, {32, 0, 82}, 5, 5);
+    thrower.Beam(PROP_WOOD, {0, 40, 112}, {0, -82, 20}, 7, 7);
+    thrower.Box(PROP_MASONRY, {.middle = {0, 44, 96}}, {34, 26, 30}, 3);
+    thrower.Rock({0, -84, 26}, {11, 11, 10}, 660, 4);
+    thrower.Block({-32, -66}, {32, 66}, 70);
+    thrower.Store(FILE_PROPS + PROP_THROWER, 85, 120);
+}
+
 }  // namespace
 
 void PackPropThings() {
-    for (void (*pack)() : {PackBoat, PackFence, PackSignpost, PackLamp, PackFire, PackWell, PackChest, PackStall})
+    for (void (*pack)() : {PackBoat, PackFence, PackSignpost, PackLamps, PackFire, PackWell, PackChest, PackStall,
+                           PackBoard, PackThrower})
         PackAddJob(pack);
 }

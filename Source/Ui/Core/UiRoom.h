@@ -66,8 +66,7 @@ public:
 
     // ---- What these don't say ----
     Rect4f Place(i32 child, u32 placeFlags /* EFrameMarginFlag */, const UiSize& size = {});
-    void Widen();                         // to the frame's whole width
-    void Include(const CUiRoom& column);  // a copy whose children stand beside the others
+    void Widen();  // to the frame's whole width
     bool IsMeasuring() const { return m_isMeasuring; }
     const Rect4f& GetRect() const { return m_rect; }
 

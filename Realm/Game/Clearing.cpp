@@ -1,0 +1,54 @@
+#include <algorithm>
+
+#include "Realm/Game/Builds.h"
+#include "Realm/Game/Missions.h"
+#include "Text/ConstChar.h"
+#include "Text/ConstMission.h"
+
+// In hard mode a land can be cleared of its foes. Everybody there sees how many are left.
+
+namespace {
+
+constexpr u32 SKILL_FOES_LEFT = 1912, EFFECT_ID = 0x10000;  // behind those that zones give
+constexpr u32 TEXT_CLEARED = 62212;
+constexpr u32 EXPERIENCE = 2000;
+
+bool Counts(const CZone& zone) {
+    return zone.mode && ConstMissionGetData(zone.map.id).flags & MISSION_COUNTS_OBJECTIVES;
+}
+
+CharMsgObjectiveValues Count(const CZone& zone) {
+    const auto isFoe = [](const Spawn& spawn) { return spawn.person->role == u"Foe" && !spawn.isAwaited; };
+    const auto isLeft = [](const auto& entry) { return entry.second.team == TEAM_FOES && entry.second.IsAlive(); };
+    const u32 all = static_cast<u32>(std::ranges::count_if(zone.map.spawns, isFoe));
+    const u32 left = static_cast<u32>(std::ranges::count_if(zone.agents, isLeft));
+    return {.count = left, .value = all - std::min(all, left)};
+}
+
+void Arrive(Player& player) {
+    if (!Counts(*player.zone)) return;
+    const u32 agentId = player.agent->id;
+    player.session->Say(Count(*player.zone));
+    player.session->Say(
+        CharMsgEffect{.agentId = agentId, .skill = SKILL_FOES_LEFT, .effectId = EFFECT_ID, .source = agentId});
+}
+
+void Fall(Agent& fallen, Agent&) {
+    const CZone& zone = *fallen.zone;
+    if (!Counts(zone) || fallen.team != TEAM_FOES) return;
+    const CharMsgObjectiveValues foes = Count(zone);
+    zone.Say(foes);
+    if (foes.count) return;
+    CharMsgComplete complete{
+        .kind = CHAR_COMPLETE_OBJECTIVES, .rewardCount = 4, .rewards = {CHAR_REWARD_SIMPLE, EXPERIENCE}};
+    CText(TEXT_CLEARED).CopyTo(complete.notes);
+    for (Player* const player : zone.GetPlayers()) {
+        MissionAchieve(*player, zone.map.id, ACHIEVED_CLEARED);
+        BuildGainExperience(*player, EXPERIENCE);
+        player->session->Say(complete);
+    }
+}
+
+const CGameModule s_module({}, {.arrive = Arrive, .fall = Fall});
+
+}  // namespace

@@ -1,0 +1,17 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// What parties are sent to do. They choose it at the quay, set out together, and come back with a medal.
+// Content/World/Missions.txt lists it; what happens there stands in a module of its own, such as SaltMine.cpp.
+
+const CSection* MissionFind(const CZone& zone);  // null: nothing is to be done there
+bool MissionIsSettingOut(const Player& leader);
+
+// Those whom the party has chosen to meet come to their places.
+void MissionCallFoes(const Player& player);
+void MissionSetSupplies(CZone& zone, u32 count);  // everybody sees how much is left of them
+void MissionComplete(CZone& zone);                // rewards for all, and a medal by the time that it took
+
+// What a character has achieved on each map. Each is a medal from 1 to 3; a land is cleared or not.
+enum EAchievement : u32 { ACHIEVED_HARD = 0, ACHIEVED_NORMAL = 2, ACHIEVED_CLEARED = 4 };  // first bit
+void MissionAchieve(Player& player, u32 mapId, EAchievement achievement, u32 medal = 1);

@@ -1,0 +1,211 @@
+#include <cmath>
+
+#include "Game/Mission/MissionWire.h"
+#include "Realm/Game/Gadgets.h"
+#include "Realm/Game/Minds.h"
+#include "Realm/Game/Missions.h"
+#include "Text/ConstEffectWire.h"
+
+// The salt mine: lamps to light, water to let out, a wall to break, and the one who waits behind it. One task follows
+// the other.
+
+namespace {
+
+constexpr u32 SALT_MINE = 3;
+constexpr u32 LAMPS = 3;
+constexpr f32 WATER_SECONDS = 15, FLIGHT_SECONDS = 1.5f;
+constexpr f32 MAP_TITLE_SECONDS = 2;
+
+enum ETask : u32 { TASK_LAMPS, TASK_WATER, TASK_WALL, TASK_DIGGER, TASKS };
+enum ETaskText : u32 { TEXT_TASK, TEXT_TITLE, TEXT_LETTER, TASK_TEXTS };
+constexpr u32 TEXT_TASKS = 62180;  // + task * TASK_TEXTS + ETaskText
+constexpr u32 TEXT_LAMP = 62192, TEXT_WINCH = 62193, TEXT_THROWER = 62194, TEXT_WALL = 62195;
+constexpr u32 TEXT_NOTHING_TO_DO = 62196, TEXT_WATER = 62197, TEXT_WATER_SINKS = 62198, TEXT_WATER_GONE = 62199,
+              TEXT_BAD_AIR = 62200;
+
+struct Mine {
+    u32 task = TASK_LAMPS;
+    f64 announceAt = 0;  // the task, when everybody can read it
+    u32 lit = 0;         // lamps
+    f64 endsAt = 0;      // what is going on: the water sinks, or the stone flies; 0: nothing
+    u32 wall = 0;        // agent
+};
+const TState<Mine> s_mines;  // of zones
+
+CText Describe(const Mine& mine, u32 task) {
+    return {TEXT_TASKS + task * TASK_TEXTS + TEXT_TASK, {{TEXT_NUM1, mine.lit}, {TEXT_NUM2, LAMPS}}};
+}
+
+void TellTask(const CZone& zone, u32 task) {
+    constexpr u32 WITH_BULLET = 1, COMPLETED = 2;
+    const Mine& mine = s_mines[zone];
+    CharMsgObjective objective{.objective = task + 1, .flags = WITH_BULLET | (task < mine.task ? COMPLETED : 0u)};
+    Describe(mine, task).CopyTo(objective.text);
+    zone.Say(objective);
+}
+
+void Announce(const CZone& zone, u32 task) {
+    constexpr u32 HEADLINE = 1, INSTEAD_OF_ALL = 2;
+    constexpr f32 TITLE_SECONDS = 4;
+    const u32 texts = TEXT_TASKS + task * TASK_TEXTS;
+    MissionMsgLabel title{.codedTitle = {}, .codedSubtitle = {}, .isHeader = 0, .seconds = TITLE_SECONDS, .color = 0};
+    CText(texts + TEXT_TITLE).CopyTo(title.codedTitle);
+    zone.Say(title);
+    CharMsgBlurb headline{.flags = HEADLINE | INSTEAD_OF_ALL}, letter;
+    CText(texts + TEXT_TITLE).CopyTo(headline.text);
+    CText(texts + TEXT_LETTER).CopyTo(letter.text);
+    zone.Say(headline);
+    zone.Say(letter);
+}
+
+void Notify(const CZone& zone, u32 text) {
+    MissionMsgNotify notice{.codedText = {}};
+    CText(text).CopyTo(notice.codedText);
+    zone.Say(notice);
+}
+
+void FinishTask(CZone& zone) {
+    Mine& mine = s_mines[zone];
+    mine.endsAt = 0;
+    TellTask(zone, mine.task++);
+    if (mine.task == TASKS) return;
+    TellTask(zone, mine.task);
+    Announce(zone, mine.task);
+}
+
+// ---- Its things ----
+
+bool IsTurnOf(const Player& player, ETask task) {
+    const Mine& mine = s_mines[*player.zone];
+    const bool isTurn = mine.task == task && !mine.endsAt;
+    if (!isTurn) Refuse(player, TEXT_NOTHING_TO_DO);
+    return isTurn;
+}
+void Disable(const Agent& gadget) {
+    gadget.zone->Say(GadgetMsgEvent{.agentId = gadget.id, .event = GADGET_EVENT_DISABLED, .value = 1});
+}
+
+void Light(Player& player, Agent& lamp);
+void OpenSluice(Player& player, Agent& winch);
+void Throw(Player& player, Agent& thrower);
+
+const Gadget DARK_LAMP{.modelFileId = 405033, .name = TEXT_LAMP, .use = Light};
+const Gadget LIT_LAMP{.modelFileId = 405024, .name = TEXT_LAMP, .flags = 0};
+const Gadget WINCH{.modelFileId = 405026, .name = TEXT_WINCH, .use = OpenSluice};
+const Gadget THROWER{.modelFileId = 405035, .name = TEXT_THROWER, .use = Throw};
+const Gadget WALL{.modelFileId = 405014, .name = TEXT_WALL, .flags = 0, .scale = 180};
+
+void Light(Player& player, Agent& lamp) {
+    CZone& zone = *player.zone;
+    if (!IsTurnOf(player, TASK_LAMPS)) return;
+    GadgetPlace(zone, LIT_LAMP, lamp.point);
+    zone.Remove(lamp);
+    MissionSetSupplies(zone, LAMPS - ++s_mines[zone].lit);
+    if (s_mines[zone].lit == LAMPS) return FinishTask(zone);
+    TellTask(zone, TASK_LAMPS);
+}
+
+void OpenSluice(Player& player, Agent& winch) {
+    CZone& zone = *player.zone;
+    if (!IsTurnOf(player, TASK_WATER)) return;
+    s_mines[zone].endsAt = zone.now + WATER_SECONDS;
+    zone.Say(GadgetMsgEvent{.agentId = winch.id, .event = GADGET_EVENT_OPEN});
+    MissionMsgProgress water{.progressId = 1,
+                             .word = 0,
+                             .codedContent = {},
+                             .codedTooltip = {},
+                             .colorId = 1,
+                             .rate = -1 / WATER_SECONDS,
+                             .value = 1,
+                             .colorA = 0xFF3070B0,
+                             .colorB = 0xFF60A0E0};
+    CText(TEXT_WATER).CopyTo(water.codedContent);
+    CText(TEXT_WATER_SINKS).CopyTo(water.codedTooltip);
+    zone.Say(water);
+}
+
+void Throw(Player& player, Agent& thrower) {
+    CZone& zone = *player.zone;
+    if (!IsTurnOf(player, TASK_WALL)) return;
+    const Coord2f wall = zone.Find(s_mines[zone].wall)->point;
+    s_mines[zone].endsAt = zone.now + FLIGHT_SECONDS;
+    zone.Say(GadgetMsgEvent{.agentId = thrower.id,
+                            .event = GADGET_EVENT_PROJECTILE,
+                            .value = EFFECT_FIRE_BALL,
+                            .seconds = FLIGHT_SECONDS,
+                            .point = {wall.x, wall.y}});
+    zone.Say(GadgetMsgEvent{.agentId = thrower.id, .event = GADGET_EVENT_LAUNCH});
+    Disable(thrower);
+}
+
+// ---- What happens there ----
+
+void Prepare(CZone& zone) {
+    if (zone.map.id != SALT_MINE) return;
+    const CSection& mission = *MissionFind(zone);
+    for (u32 lamp = 0; lamp < LAMPS; ++lamp)
+        GadgetPlace(zone, DARK_LAMP, mission.Point(u"Lamps", 2 * lamp));
+    GadgetPlace(zone, WINCH, mission.Point(u"Winch"));
+    const Coord2f wall = mission.Point(u"Wall"), thrower = mission.Point(u"Thrower");
+    s_mines[zone].wall = GadgetPlace(zone, WALL, wall).id;
+    GadgetPlace(zone, THROWER, thrower, std::atan2(wall.y - thrower.y, wall.x - thrower.x));
+}
+
+void Welcome(Player& player) {
+    CZone& zone = *player.zone;
+    if (zone.map.id != SALT_MINE) return;
+    if (std::ranges::none_of(zone.agents, [](const auto& entry) { return entry.second.team == TEAM_FOES; })) {
+        MissionCallFoes(player);
+        MissionSetSupplies(zone, LAMPS);
+    }
+    for (u32 task = 0; task <= std::min<u32>(s_mines[zone].task, TASKS - 1); ++task)
+        TellTask(zone, task);
+    s_mines[zone].announceAt = zone.now + MAP_TITLE_SECONDS;
+}
+
+void BreakWall(CZone& zone) {
+    constexpr f32 SHAKE = 14, SHAKE_SECONDS = 2;
+    constexpr u32 PALE = 0xFFA0B0A0;
+    constexpr u32 FADE_MS = 3000;
+    Agent& wall = *zone.Find(s_mines[zone].wall);
+    zone.Say(CharMsgShake{.amplitude = SHAKE, .seconds = SHAKE_SECONDS, .point = {wall.point.x, wall.point.y}});
+    zone.Remove(wall);
+    Notify(zone, TEXT_BAD_AIR);
+    for (const Player* const player : zone.GetPlayers())
+        zone.SayEvent(*player->agent, {.event = CHAR_EVENT_TINT, .value = PALE});
+    for (const Agent* const digger : MindsCall(zone, u"Digger")) {
+        zone.SayEvent(*digger, {.event = CHAR_EVENT_FADE, .number = 0});
+        zone.SayEvent(*digger, {.event = CHAR_EVENT_FADE, .value = FADE_MS, .number = 1});
+    }
+}
+
+void Pass(CZone& zone, f32) {
+    if (zone.map.id != SALT_MINE || zone.GetPlayers().empty()) return;
+    Mine& mine = s_mines[zone];
+    if (mine.announceAt && zone.now >= mine.announceAt) {
+        mine.announceAt = 0;
+        Announce(zone, mine.task);
+    }
+    if (!mine.endsAt || zone.now < mine.endsAt) return;
+    if (mine.task == TASK_WALL) {
+        BreakWall(zone);
+    } else {
+        zone.Say(MissionMsgProgressGone{.progressId = 1});
+        Notify(zone, TEXT_WATER_GONE);
+    }
+    FinishTask(zone);
+}
+
+void Fall(Agent& fallen, Agent&) {
+    CZone& zone = *fallen.zone;
+    if (zone.map.id != SALT_MINE || !fallen.person || fallen.person->key != u"Digger") return;
+    constexpr u32 HEALTHY = 0;
+    for (const Player* const player : zone.GetPlayers())
+        zone.SayEvent(*player->agent, {.event = CHAR_EVENT_TINT, .value = HEALTHY});
+    FinishTask(zone);
+    MissionComplete(zone);
+}
+
+const CGameModule s_module({}, {.begin = Prepare, .pass = Pass, .arrive = Welcome, .fall = Fall});
+
+}  // namespace
