@@ -1,5 +1,6 @@
 #include "Screens/UiTravel.h"
 
+#include "Base/Log.h"
 #include "Frame/FrApi.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Friend/Friend.h"
@@ -119,8 +120,9 @@ void UiGameTravelAgain() {
 void UiGameSendCharacterSummary(u32 mapId, u32 locationWord) {
     CpsSummary composite;
     if (!CpsGetSummary({}, &composite)) return;
+    // Its look is what a server has told.
     if (CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, composite.appearance) >= CHAR_PROFESSIONS)
-        ASSERT_FAIL("Character summary profession invalid");
+        return LogMsg(LOG_ERROR, "Character summary profession invalid");
 
     CharSummary next;
     bool isPlace = true;  // where the character can be next time

@@ -8,6 +8,7 @@
 #include "Frame/FrMouse.h"
 #include "Game/Account/AcctCli.h"
 #include "Game/UiMsg.h"
+#include "Graphics/GrDevice.h"
 #include "Interface/InGame.h"
 #include "Pregame/Character/ChSlots.h"
 #include "Pregame/Store/StoreCart.h"
@@ -94,6 +95,15 @@ FrameId FindInDetails(i32 code) {
     return 0;
 }
 
+u32 PlainBackdropProc(const FrameHdr* hdr, const void* msg, void* out) {
+    if (hdr->msgId != FRAME_MSG_RENDER_3D) return FrameDefProc(hdr, msg, out);
+    GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, 0xFF30506A);
+    return 0;
+}
+GameStep HideBackdrop() {  // it turns on and on
+    return Do([] { FrameSubclass(UiGameGetScreen(GAME_CHILD_STORE), PlainBackdropProc); });
+}
+
 GameStep Look(u32 entryId) {
     return Do([entryId] {
         FrameBroadcastMsg(STORE_MSG_SET_CATEGORY, ConstStoreGetEntry(entryId).category);
@@ -141,12 +151,14 @@ Holdings& GetHoldings() {
 TEST_F(StoreDeathTest, SellsCharacterSlots) {
     Play({OpenStore(),
           Shows("its home", {STORE_CHILD_START_PAGE}),
+          HideBackdrop(),
           Shot("Store"),
           Do([] { EXPECT_FALSE(IsUsable(Find(CHECKOUT_TAB))); }),
           Press("the featured slot", {STORE_CHILD_START_PAGE, 2, 0, 0, 1, 1, STORE_CHARACTER_SLOT}),
           Says(
               "the sale's price", [] { return FindInDetails(3); }, u"<s>9.99 crowns</s>"),
           AddShown(),
+          Shot("StoreCart"),
           Press("close the cart", CLOSE_CART),
           Press("another tile", [] { return FindTile(STORE_MAKEOVER); }),
           Says(
@@ -154,6 +166,9 @@ TEST_F(StoreDeathTest, SellsCharacterSlots) {
           Look(STORE_SKILLS),
           Says(
               "its skills are counted", [] { return FindInDetails(6); }, u"Skills in all: 2"),
+          Press("what they are", [] { return FindInDetails(7); }),
+          Shot("StoreSkills"),
+          Press("no more of them", [] { return FindInDetails(7); }),
           AddShown(),
           Press("the checkout", CHECKOUT_TAB),
           Shows("the checkout", {STORE_CHILD_CHECKOUT}),
@@ -168,6 +183,7 @@ TEST_F(StoreDeathTest, SellsCharacterSlots) {
                   return Find({STORE_CHILD_CHECKOUT, 3, 4});
               },
               u"19.97"),
+          Shot("StoreCheckout"),
           Press("buy", BUY),
           Says(
               "the realm's total",
@@ -175,6 +191,7 @@ TEST_F(StoreDeathTest, SellsCharacterSlots) {
                   return Find({STORE_CHILD_CONFIRM, 3, 4});
               },
               u"19.97"),
+          Shot("StoreBought"),
           Press("keep shopping", {STORE_CHILD_CONFIRM, 0}),
           Look(STORE_SKILLS),
           Until("they aren't sold twice", [] { return IsUsable(FindInDetails(2)) && !IsUsable(FindInDetails(0)); }),
@@ -230,6 +247,8 @@ TEST_F(StoreDeathTest, OpensWithThePromotionInALanguageThatItHas) {
             Do([] { EXPECT_EQ(TextGetLanguage(), u32{LANG_ENGLISH}); }),
             Press("the box that says so", FindScreensOk),
             Shows("the promotion", {STORE_CHILD_PROMO}),
+            HideBackdrop(),
+            Shot("StorePromotion"),
             Press("the campaigns' tab", {STORE_CHILD_CATEGORIES, 1}),
             Until("their list",
                   [] {

@@ -7,7 +7,6 @@
 #include "Pregame/Store/StoreBackdrop.h"
 #include "Pregame/Store/StoreFile.h"
 #include "Pregame/Store/StoreInternal.h"
-#include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiError.h"
@@ -87,29 +86,29 @@ u32 WarningProc(const FrameHdr* hdr, const void* msg, void* out) {
     return 0;
 }
 
-class CLogo : public CStoreCtl {
+class CLogo : public CUiCtl {
     static constexpr i32 CHILD_TEXT = 0;
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_STORE = 33141;
-        AddText(CHILD_TEXT, TEXT_STORE, CTLTEXT_STYLE_CENTER, {TEXT_STYLE_HEADER_1, COLOR_WHITE, GR_TEXT_HALO});
+        AddText(CHILD_TEXT, TEXT_STORE, {TEXT_STYLE_HEADER_1, COLOR_WHITE, GR_TEXT_HALO, CTLTEXT_STYLE_CENTER});
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         constexpr u32 FILE_LOGO = 134737;
-        DrawBackground(draw, FILE_LOGO, {512, 128});
+        DrawBackground(m_frameId, draw, FILE_LOGO, {512, 128});
     }
-    void Arrange(CMargins& margins) override { margins.Place(CHILD_TEXT, BOTTOM | CENTER); }
+    void Arrange(CUiRoom& room) override { room.BottomMiddle(CHILD_TEXT); }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        if (!IsLeftButton(mouse)) return;
+        if (!UiIsClick(mouse)) return;
         FrameNotify(m_frameId, STORE_PROMO_NOTIFY_CLICK);
         PlayClick();
     }
 };
 
-class CTopBar : public CStoreCtl {
+class CTopBar : public CUiCtl {
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         constexpr u32 FILE_BAR = 200563;
-        DrawBackground(draw, FILE_BAR, {256, 8});
+        DrawBackground(m_frameId, draw, FILE_BAR, {256, 8});
     }
 };
 
@@ -149,7 +148,7 @@ constexpr ChildRow s_storeChildren[] = {
 
 // ---- The store ----
 
-class CStore : public CStoreCtl {
+class CStore : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override;
     void OnFrameDestroy() override;
     void OnFrameLanguage(const FrameMsgLanguage&) override { m_cart.UpdateRegion(); }
@@ -157,7 +156,13 @@ class CStore : public CStoreCtl {
     void OnFrameUpdate(const FrameMsgUpdate& update) override { m_backdrop.Update(update.elapsed); }
     void OnFrameRender3d(const FrameMsgRender3d& render) override { m_backdrop.Render(m_frameId, render); }
     void OnFrameDraw(const FrameMsgDraw& draw) override;
-    void OnStoreMsg(u32 msgId, FrameParam param, void* out) override;
+
+    CShopCart* GetCart() { return &m_cart; }
+    u32 GetCategory() const;
+    void SetCategory(u32 category);
+    void ShowPromotion();
+    void OnDetails(u32 entryId);
+    void OnCart();
 
     void OnFrameNet(const FrameMsgNet& net) override;
     void OnStarted(const NetShopStarted& reply);
@@ -189,9 +194,7 @@ class CStore : public CStoreCtl {
 
     void CheckLanguage() const;
     FrameId OpenBox(i32 code, u32 styles, FrameMsgProc proc, u32 textId) const;
-    void DestroyChild(i32 code) const {
-        if (const FrameId id = Child(code)) FrameDestroy(id);
-    }
+    void DestroyChild(i32 code) const { UiDestroyChild(m_frameId, code); }
 
     CBackdrop m_backdrop;
     CShopCart m_cart;
@@ -199,15 +202,25 @@ class CStore : public CStoreCtl {
     bool m_showPromotion = false;
     bool m_isLeaving = false;
     CUiInterfaceState m_state{STORE_STATES, STORE_STATE_GET_CATALOG};
+
+public:
+    static constexpr u32 STYLES = FRAME_STYLE_FILL;
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GAME_LEAVE, &CStore::Leave>(),
+                                             UiOn<STORE_MSG_GET_CART, &CStore::GetCart>(),
+                                             UiOn<STORE_MSG_GET_CATEGORY, &CStore::GetCategory>(),
+                                             UiOn<STORE_MSG_SET_CATEGORY, &CStore::SetCategory>(),
+                                             UiOn<STORE_MSG_SHOW_PROMOTION, &CStore::ShowPromotion>(),
+                                             UiOn<STORE_MSG_ITEM_SHOW_DETAILS, &CStore::OnDetails>(),
+                                             UiOn<STORE_MSG_ADD_TO_CART, &CStore::OnCart>(),
+                                             UiOn<STORE_MSG_REMOVE_FROM_CART, &CStore::OnCart>(),
+                                             UiOn<STORE_MSG_CART_QUANTITY, &CStore::OnCart>()};
 };
 
 void CStore::OnFrameCreate(FrameParam createParam) {
     const auto& create = *createParam.As<const StoreCreateParam>();
     m_cart.SetFlags(create.cartFlags);
     m_showPromotion = create.isPromotionShown;
-    Subscribe({FRAME_MSG_UPDATE, FRAME_MSG_LANGUAGE, FRAME_MSG_NET, FRAME_MSG_PREPARE, UI_MSG_GAME_LEAVE,
-               STORE_MSG_ADD_TO_CART, STORE_MSG_SET_CATEGORY, STORE_MSG_GET_CART, STORE_MSG_ITEM_SHOW_DETAILS,
-               STORE_MSG_REMOVE_FROM_CART, STORE_MSG_SHOW_PROMOTION, STORE_MSG_CART_QUANTITY});
+    Subscribe({FRAME_MSG_UPDATE, FRAME_MSG_LANGUAGE, FRAME_MSG_NET, FRAME_MSG_PREPARE});
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, 0);
     FrameGamepadEnable(m_frameId);
     UpdateState();
@@ -253,38 +266,34 @@ void CStore::OnFrameDraw(const FrameMsgDraw& draw) {
     HandleClose(material);
 }
 
-void CStore::OnStoreMsg(u32 msgId, FrameParam param, void* out) {
-    switch (msgId) {
-        case UI_MSG_GAME_LEAVE:
-            return Leave();
-        case STORE_MSG_ADD_TO_CART:
-        case STORE_MSG_REMOVE_FROM_CART:
-        case STORE_MSG_CART_QUANTITY:
-            LogMsg(LOG_DEBUG, "STORE_MSG_ADD/Update/Remove_TO_CART");
-            return OnCartChanged();
-        case STORE_MSG_GET_CART:
-            *static_cast<CShopCart**>(out) = &m_cart;
-            return;
-        case STORE_MSG_GET_CATEGORY: {
-            const u32 currentState = m_state.GetState();
-            ASSERT(currentState >= STORE_STATE_STORE_START);
-            ASSERT(currentState <= STORE_STATE_STORE_LAST);
-            *static_cast<u32*>(out) = currentState - STORE_STATE_STORE_START;
-            return;
-        }
-        case STORE_MSG_ITEM_SHOW_DETAILS:
-            m_detailsEntry = param.Value();
-            return UpdateBackdrop();
-        case STORE_MSG_SET_CATEGORY:
-            if (IsIn(In(STORE_STATE_PROMO))) Back();
-            ReplaceState(STORE_STATE_STORE_START + param.Value());
-            OnCartChanged();
-            return FrameBroadcastMsg(STORE_MSG_CATEGORY_CHANGED, param);
-        case STORE_MSG_SHOW_PROMOTION:
-            m_state.SetState(STORE_STATE_PROMO);
-            m_state.SetPrev(STORE_STATE_PROMO, STORE_STATE_DISPLAY);
-            return UpdateState();
-    }
+u32 CStore::GetCategory() const {
+    const u32 currentState = m_state.GetState();
+    ASSERT(currentState >= STORE_STATE_STORE_START);
+    ASSERT(currentState <= STORE_STATE_STORE_LAST);
+    return currentState - STORE_STATE_STORE_START;
+}
+
+void CStore::SetCategory(u32 category) {
+    if (IsIn(In(STORE_STATE_PROMO))) Back();
+    ReplaceState(STORE_STATE_STORE_START + category);
+    OnCartChanged();
+    FrameBroadcastMsg(STORE_MSG_CATEGORY_CHANGED, category);
+}
+
+void CStore::ShowPromotion() {
+    m_state.SetState(STORE_STATE_PROMO);
+    m_state.SetPrev(STORE_STATE_PROMO, STORE_STATE_DISPLAY);
+    UpdateState();
+}
+
+void CStore::OnDetails(u32 entryId) {
+    m_detailsEntry = entryId;
+    UpdateBackdrop();
+}
+
+void CStore::OnCart() {
+    LogMsg(LOG_DEBUG, "STORE_MSG_ADD/Update/Remove_TO_CART");
+    OnCartChanged();
 }
 
 // ---- The server's answers ----
@@ -334,7 +343,7 @@ void CStore::OnCheckout(const NetShopCheckoutReply& msg) {
     DestroyChild(STORE_CHILD_TIMEOUT);
     ReplaceState(STORE_STATE_CONFIRMATION);
     SetNextLink(STORE_STATES);
-    SendToChild(STORE_CHILD_CONFIRM, STORE_CONFIRM_MSG_SET, &msg);
+    Send(STORE_CHILD_CONFIRM, STORE_CONFIRM_MSG_SET, &msg);
     m_cart.NoteCheckoutReply(msg);
     MissionCliResetChapterMasks();
     FrameEnable(m_frameId, true);
@@ -351,7 +360,7 @@ void CStore::StartCheckout() {
     constexpr u32 TEXT_BUYING = 41250;
     FrameEnable(m_frameId, false);
     StoreCheckoutRequest request;
-    SendToChild(STORE_CHILD_CHECKOUT, STORE_CHECKOUT_MSG_GET, {}, &request);
+    Send(STORE_CHILD_CHECKOUT, STORE_CHECKOUT_MSG_GET, {}, &request);
     OpenBox(STORE_CHILD_CHECKOUT_WAIT, 0, CtlTextProc, TEXT_BUYING);
     NetGameClientShopCheckout(request.count, request.productIds, request.quantities);
 }
@@ -390,7 +399,7 @@ void CStore::OnFrameNotify(const FrameMsgNotify& notify) {
         case STORE_CHILD_LEAVE_QUESTION:
             if (notifyId != DLG_MSG_NOTIFY_BTN_6) return;
             m_cart.Clear();
-            return SendToChild(STORE_CHILD_NAV_BAR, STORE_NAV_BAR_MSG_LEAVE);
+            return Send(STORE_CHILD_NAV_BAR, STORE_NAV_BAR_MSG_LEAVE);
         case STORE_CHILD_START_WAIT:
         case STORE_CHILD_TIMEOUT:
             if (notifyId == DLG_MSG_NOTIFY_BTN_2 || notifyId == DLG_MSG_NOTIFY_BTN_5) Leave();
@@ -466,7 +475,7 @@ void CStore::OnCheckoutPage(const FrameMsgNotify& notify) {
 
 void CStore::FindCartButton(Rect4f* rect) const {
     Rect4f inBar;
-    SendToChild(STORE_CHILD_NAV_BAR, STORE_NAV_BAR_MSG_GET_CART_RECT, {}, &inBar);
+    Send(STORE_CHILD_NAV_BAR, STORE_NAV_BAR_MSG_GET_CART_RECT, {}, &inBar);
     const Coord2f at = FrameMapPoint(Child(STORE_CHILD_NAV_BAR), {inBar.left, inBar.bottom}, Child(STORE_CHILD_STORE));
     *rect = {at.x, at.y, at.x + inBar.Width(), at.y + inBar.Height()};
 }
@@ -550,7 +559,7 @@ void CStore::ContinueShopping() {
     m_state.SetState(STORE_STATE_DISPLAY);
     m_state.SetNext(CUiInterfaceState::NONE);
     UpdateState();
-    SendToChild(STORE_CHILD_STORE, STORE_PAGE_MSG_RESET);
+    Send(STORE_CHILD_STORE, STORE_PAGE_MSG_RESET);
 }
 
 void CStore::Leave() {
@@ -565,20 +574,18 @@ void CStore::OnCartChanged() {
     const bool isComplete = m_cart.IsComplete(), isCheckout = IsIn(In(STORE_STATE_CHECKOUT));
     if (!isCheckout && !IsIn(IN_SHELVES)) return;
     if (isCheckout) {
-        FrameEnable(Child(STORE_CHILD_CHECKOUT_NEXT), isComplete);
+        Enable(STORE_CHILD_CHECKOUT_NEXT, isComplete);
         if (m_cart.IsEmpty()) Back();
-        SendToChild(STORE_CHILD_CHECKOUT, STORE_MSG_UPDATE_CART);
+        Send(STORE_CHILD_CHECKOUT, STORE_MSG_UPDATE_CART);
         if (isComplete) return;
     }
     SetNextLink(isComplete ? STORE_STATE_CHECKOUT : CUiInterfaceState::NONE);
-    SendToChild(STORE_CHILD_NAV_BAR, STORE_NAV_BAR_MSG_PULSE, isComplete);
+    Send(STORE_CHILD_NAV_BAR, STORE_NAV_BAR_MSG_PULSE, isComplete);
 }
 
 }  // namespace
 }  // namespace IUi::Store
 
 u32 StoreProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<IUi::Store::CStore>(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_FILL;
-    return 0;
+    return UiCtlProc<IUi::Store::CStore>(hdr, msg, out);
 }

@@ -4,7 +4,7 @@
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlView.h"
 #include "Pregame/Store/StoreInternal.h"
-#include "Text/TextId.h"
+#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlEdit.h"
 
 // The lines of the cart as the player edits them: at the checkout, and in what drops from the navigation bar.
@@ -13,7 +13,7 @@ namespace IUi::Store {
 namespace {
 
 enum ERowMsg : u32 {
-    ROW_MSG_GET_ENTRY = FRAME_MSG_EX,  // out u32, left alone once the row is leaving
+    ROW_MSG_GET_ENTRY = FRAME_MSG_EX,  // out u32; STORE_ENTRIES once the row is leaving
     ROW_MSG_SET_QUANTITY,              // value
     ROW_MSG_LEAVE,
 };
@@ -26,7 +26,7 @@ u32 StoreQuantityFilterProc(const FrameHdr* hdr, const void* msg, void* out) {
     return FrameDefProc(hdr, msg, out);
 }
 
-class CStoreCartRow : public CStoreCtl {
+class CStoreCartRow : public CUiCtl {
     enum EChild : i32 { CHILD_REMOVE, CHILD_QUANTITY, CHILD_NAME, CHILD_PRICE, CHILD_RULE };
     static constexpr u32 QUANTITY_CHARS = 4;  // with the terminator
     static constexpr u32 TAG_QUANTITY = 1;
@@ -35,42 +35,29 @@ class CStoreCartRow : public CStoreCtl {
         constexpr u32 TEXT_REMOVE = 40824, TEXT_QUANTITY = 34888;
         AddButton(CHILD_REMOVE, TEXT_REMOVE, CTL_BTN_STYLE_ASPECT_3);
         const UiCtlEditLabelCreate edit{CTL_EDIT_STYLE_NUMERIC, TextEncodeId(TEXT_QUANTITY)};
-        const FrameId editId = FrameCreate(m_frameId, FLOWING, CHILD_QUANTITY, UiCtlEditLabelProc, &edit);
+        const FrameId editId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_QUANTITY, UiCtlEditLabelProc, &edit);
         CtlEditSetMaxChars(editId, QUANTITY_CHARS);
         FrameSubclass(editId, StoreQuantityFilterProc);
-        AddText(CHILD_NAME, 0, 0, {.style = TEXT_STYLE_BODY_EMPHASIS});
-        FrameCreate(m_frameId, FLOWING, CHILD_PRICE, StorePriceProc);
-        AddRule(CHILD_RULE);
+        AddText(CHILD_NAME, TEXT_EMPTY, {.textStyle = TEXT_STYLE_BODY_EMPHASIS});
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PRICE, StorePriceProc);
+        AddRule(m_frameId, CHILD_RULE);
         SetEntry(entryId.Value());
         ShowQuantity(StoreGetCart().GetQuantity(m_entry));
-        Subscribe({STORE_MSG_ADD_TO_CART, STORE_MSG_REMOVE_FROM_CART, STORE_MSG_CART_ENTRY_REPLACED});
     }
 
-    void OnStoreMsg(u32 msgId, FrameParam param, void* out) override {
-        if (m_isLeaving) return;
-        switch (msgId) {
-            case ROW_MSG_GET_ENTRY:
-                *static_cast<u32*>(out) = m_entry;
-                return;
-            case ROW_MSG_SET_QUANTITY:
-                return ShowQuantity(param.Value());
-            case ROW_MSG_LEAVE:
-                m_isLeaving = true;
-                FrameEnable(Child(CHILD_REMOVE), false);
-                FrameEnable(Child(CHILD_QUANTITY), false);
-                return FrameFade(m_frameId, 1, 0, FADE_SECONDS, FRAME_FADE_DESTROY);
-            case STORE_MSG_ADD_TO_CART:
-            case STORE_MSG_REMOVE_FROM_CART:
-                return ShowPrice();
-            case STORE_MSG_CART_ENTRY_REPLACED:
-                if (const auto& replaced = *param.As<const StoreMsgReplaced>(); replaced.oldEntryId == m_entry)
-                    SetEntry(replaced.newEntryId);
-                return;
-        }
+    u32 GetEntry() const { return m_entry; }
+    void Leave() {
+        m_entry = STORE_ENTRIES;
+        Enable(CHILD_REMOVE, false);
+        Enable(CHILD_QUANTITY, false);
+        FrameFade(m_frameId, 1, 0, FADE_SECONDS, FRAME_FADE_DESTROY);
+    }
+    void Replace(const StoreMsgReplaced& replaced) {
+        if (replaced.oldEntryId == m_entry) SetEntry(replaced.newEntryId);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        if (m_isLeaving) return;
+        if (m_entry == STORE_ENTRIES) return;
         if (notify.childCode == CHILD_QUANTITY && notify.notifyId == CTL_EDIT_NOTIFY_CHANGED) {
             StoreGetCart().SetQuantity(m_entry, GetTyped());
         } else if (notify.childCode == CHILD_REMOVE && notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
@@ -83,35 +70,29 @@ class CStoreCartRow : public CStoreCtl {
         if (ready.tag == TAG_QUANTITY) CtlEditSetText(Child(CHILD_QUANTITY), ready.text);
     }
 
-    void Arrange(CMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 FIELD_WIDTH = 40;
-        const f32 h = HalfLine();
-        const Size2f editSize{h + UiCtlEditLabelMeasure(Child(CHILD_QUANTITY)).width + FIELD_WIDTH, 0};
-        const bool isOneLine = FrameTestStyles(m_frameId, STORE_CART_LIST_STYLE_CHECKOUT);
-        margins.Inset(h, BOTTOM | LEFT | RIGHT);
-        margins.Place(CHILD_RULE, ROW | BOTTOM | ACROSS);
-
-        CMargins line = margins;
-        f32 height = 0;
-        const auto place = [&](i32 child, u32 flags, Size2f fixed = {}) {
-            height = std::max(height, line.Place(child, flags, fixed).height);
-            line.Inset(h, RIGHT);
-        };
-        if (isOneLine) {
-            place(CHILD_PRICE, COLUMN | RIGHT | CENTER);
-            place(CHILD_REMOVE, COLUMN | RIGHT | CENTER);
-            place(CHILD_QUANTITY, COLUMN | RIGHT | CENTER, editSize);
-            place(CHILD_NAME, ACROSS | CENTER);
+        const f32 h = FrameGetTextHeight(m_frameId) / 2;
+        const UiSize editSize{.width = h + UiCtlEditLabelMeasure(Child(CHILD_QUANTITY)).width + FIELD_WIDTH};
+        room.Inset(h, FRAME_MARGIN_BOTTOM | UI_EDGES_H);
+        room.Bottom(CHILD_RULE);
+        if (FrameTestStyles(m_frameId, STORE_CART_LIST_STYLE_CHECKOUT)) {
+            room.Right(CHILD_PRICE);
+            room.Inset(h, FRAME_MARGIN_RIGHT);
+            room.Right(CHILD_REMOVE);
+            room.Inset(h, FRAME_MARGIN_RIGHT);
+            room.Right(CHILD_QUANTITY, editSize);
+            room.Inset(h, FRAME_MARGIN_RIGHT);
+            room.RestOfRow(CHILD_NAME);
         } else {
-            place(CHILD_PRICE, COLUMN | RIGHT | TOP);
-            place(CHILD_NAME, ACROSS | TOP);
-            margins.Inset(height + h, TOP);
-            line = margins;
-            height = 0;
-            place(CHILD_QUANTITY, COLUMN | RIGHT | CENTER, editSize);
-            place(CHILD_REMOVE, RIGHT | CENTER);
+            CUiRoom line = room;
+            const f32 priceHeight = line.TopRight(CHILD_PRICE).Height();
+            line.Inset(h, FRAME_MARGIN_RIGHT);
+            room.Gap(std::max(priceHeight, line.Top(CHILD_NAME).Height()) + h);
+            room.Right(CHILD_QUANTITY, editSize);
+            room.Inset(h, FRAME_MARGIN_RIGHT);
+            room.Right(CHILD_REMOVE);
         }
-        margins.Inset(height, TOP);
     }
 
     void SetEntry(u32 entryId) {
@@ -121,8 +102,9 @@ class CStoreCartRow : public CStoreCtl {
     }
 
     void ShowPrice() const {
+        if (m_entry == STORE_ENTRIES) return;
         const StorePriceInfo price = StoreGetCart().GetLinePrice(m_entry);
-        SendToChild(CHILD_PRICE, STORE_PRICE_MSG_SET, &price);
+        Send(CHILD_PRICE, STORE_PRICE_MSG_SET, &price);
     }
 
     u32 GetTyped() const {
@@ -139,15 +121,26 @@ class CStoreCartRow : public CStoreCtl {
     }
 
     u32 m_entry = STORE_ENTRIES;
-    bool m_isLeaving = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<ROW_MSG_GET_ENTRY, &CStoreCartRow::GetEntry>(),
+        UiOn<ROW_MSG_SET_QUANTITY, &CStoreCartRow::ShowQuantity>(),
+        UiOn<ROW_MSG_LEAVE, &CStoreCartRow::Leave>(),
+        UiOn<STORE_MSG_ADD_TO_CART, &CStoreCartRow::ShowPrice>(),
+        UiOn<STORE_MSG_REMOVE_FROM_CART, &CStoreCartRow::ShowPrice>(),
+        UiOn<STORE_MSG_CART_ENTRY_REPLACED, &CStoreCartRow::Replace>(),
+    };
 };
 
-class CStoreCartList : public CStoreCtl {
+class CStoreCartList : public CUiCtl {
     enum EChild : i32 { CHILD_VIEW, CHILD_CHECKOUT, CHILD_CLOSE };
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_CLOSE = 40;
-        AddView(CHILD_VIEW, CtlFrameListProc, IsPopup() ? CTL_VIEW_STYLE_SCROLL_ALWAYS : 0);
+        const CtlViewChildCreate list{UI_STYLE_IN_LAYOUT, CtlFrameListProc, {}};
+        FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT | (IsPopup() ? CTL_VIEW_STYLE_SCROLL_ALWAYS : 0),
+                    CHILD_VIEW, UiCtlViewProc, &list);
         for (const ShopCartEntry& line : StoreGetCart().GetLines())
             AddRow(line.entry->id);
         if (IsPopup()) {
@@ -155,26 +148,21 @@ class CStoreCartList : public CStoreCtl {
             AddButton(CHILD_CLOSE, TEXT_CLOSE, CTL_BTN_STYLE_ASPECT_4_5);
             UpdateButton();
         }
-        Subscribe({STORE_MSG_ADD_TO_CART, STORE_MSG_REMOVE_FROM_CART, STORE_MSG_CART_QUANTITY});
         FrameSubclass(m_frameId, StorePanelProc, IsPopup() ? STORE_PANEL_POPUP : 0);
     }
 
-    void OnStoreMsg(u32 msgId, FrameParam param, void*) override {
-        switch (msgId) {
-            case STORE_MSG_ADD_TO_CART:
-                AddRow(param.Value());
-                if (IsPopup()) TellChange();
-                break;
-            case STORE_MSG_REMOVE_FROM_CART:
-                SendToRow(param.Value(), ROW_MSG_LEAVE);
-                TellChange();
-                break;
-            case STORE_MSG_CART_QUANTITY: {
-                const auto& changed = *param.As<const StoreMsgQuantity>();
-                SendToRow(changed.entryId, ROW_MSG_SET_QUANTITY, changed.quantity);
-                break;
-            }
-        }
+    void OnAdded(u32 entryId) {
+        AddRow(entryId);
+        if (IsPopup()) TellChange();
+        UpdateButton();
+    }
+    void OnRemoved(u32 entryId) {
+        SendToRow(entryId, ROW_MSG_LEAVE);
+        TellChange();
+        UpdateButton();
+    }
+    void OnQuantity(const StoreMsgQuantity& changed) {
+        SendToRow(changed.entryId, ROW_MSG_SET_QUANTITY, changed.quantity);
         UpdateButton();
     }
 
@@ -185,24 +173,23 @@ class CStoreCartList : public CStoreCtl {
                                                                   : STORE_CART_LIST_NOTIFY_CLOSE);
     }
 
-    void Arrange(CMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 GAP = 10;
-        margins.Inset(GAP, IsPopup() ? FRAME_MARGIN_EDGE_FLAGS : LEFT | BOTTOM);
+        room.Inset(GAP, IsPopup() ? FRAME_MARGIN_EDGE_FLAGS : FRAME_MARGIN_LEFT | FRAME_MARGIN_BOTTOM);
         if (IsPopup()) {
-            CMargins buttons = margins;
-            const f32 height = buttons.Place(CHILD_CHECKOUT, COLUMN | BOTTOM | RIGHT).height;
-            buttons.Inset(GAP, RIGHT);
-            buttons.Place(CHILD_CLOSE, BOTTOM | RIGHT);
-            margins.Inset(height + GAP, BOTTOM);
-            margins.rect.top = std::max(margins.rect.top, margins.rect.bottom + 1);
+            CUiRoom buttons = room;
+            const f32 height = buttons.BottomRight(CHILD_CHECKOUT).Height();
+            buttons.Inset(GAP, FRAME_MARGIN_RIGHT);
+            buttons.BottomRight(CHILD_CLOSE);
+            room.Inset(height + GAP, FRAME_MARGIN_BOTTOM);
         }
-        margins.Place(CHILD_VIEW, FILL);
+        room.Top(CHILD_VIEW, {.height = std::max(room.GetRect().Height(), 1.0f)});  // it opens from nothing
     }
 
     bool IsPopup() const { return !FrameTestStyles(m_frameId, STORE_CART_LIST_STYLE_CHECKOUT); }
     void TellChange() const { FrameNotify(m_frameId, STORE_CART_LIST_NOTIFY_CHANGED, !StoreGetCart().IsEmpty()); }
     void UpdateButton() const {
-        if (IsPopup()) FrameEnable(Child(CHILD_CHECKOUT), StoreGetCart().IsComplete());
+        if (IsPopup()) Enable(CHILD_CHECKOUT, StoreGetCart().IsComplete());
     }
 
     void AddRow(u32 entryId) {
@@ -222,6 +209,11 @@ class CStoreCartList : public CStoreCtl {
     }
 
     u32 m_count = 0;  // of the rows that there ever were: the code of the next
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_MSG_ADD_TO_CART, &CStoreCartList::OnAdded>(),
+                                             UiOn<STORE_MSG_REMOVE_FROM_CART, &CStoreCartList::OnRemoved>(),
+                                             UiOn<STORE_MSG_CART_QUANTITY, &CStoreCartList::OnQuantity>()};
 };
 
 }  // namespace

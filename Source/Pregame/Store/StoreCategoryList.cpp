@@ -19,7 +19,7 @@ enum ETileMsg : u32 {
     TILE_MSG_SET_SHOWN,                 // value: the entry whose details are shown
 };
 
-class CTileHighlight : public CStoreCtl {
+class CTileHighlight : public CUiCtl {
     void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         constexpr GrColor COLOR_LIGHT = 0x28FFEAB8;
@@ -28,62 +28,53 @@ class CTileHighlight : public CStoreCtl {
     }
 };
 
-class CStoreTile : public CStoreCtl {
+class CStoreTile : public CUiCtl {
     enum EChild : i32 { CHILD_PICTURE, CHILD_NAME, CHILD_HIGHLIGHT, CHILD_RULE };
 
     void OnFrameCreate(FrameParam entryId) override {
         m_entry = &ConstStoreGetEntry(entryId.Value());
-        AddText(CHILD_NAME, m_entry->nameText, CTLTEXT_STYLE_CENTER, {.style = TEXT_STYLE_BODY_EMPHASIS});
-        if (!IsCompact()) AddRule(CHILD_RULE);
-        const FrameId pictureId = FrameCreate(m_frameId, FLOWING, CHILD_PICTURE, CtlImgProc, {}, u"ImgItem");
+        AddText(CHILD_NAME, m_entry->nameText, {.textStyle = TEXT_STYLE_BODY_EMPHASIS, .styles = CTLTEXT_STYLE_CENTER});
+        if (!IsCompact()) AddRule(m_frameId, CHILD_RULE);
+        const FrameId pictureId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PICTURE, CtlImgProc, {}, u"ImgItem");
         FrameSubclass(pictureId, StoreHoverProc);
         FrameSetMouseFlags(pictureId, FRAME_MOUSE_HOVER, FRAME_ALL_FLAGS);
         if (StoreFileFetch(m_entry->detailsArt[0])) ShowPicture();
-        Subscribe({STORE_MSG_FILE_READY, STORE_MSG_ITEM_SHOW_DETAILS});
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_LEFT, FRAME_ALL_FLAGS);
     }
 
-    void OnStoreMsg(u32 msgId, FrameParam param, void* out) override {
-        switch (msgId) {
-            case TILE_MSG_GET_ENTRY:
-                *static_cast<u32*>(out) = m_entry->id;
-                return;
-            case TILE_MSG_SET_SHOWN:
-            case STORE_MSG_ITEM_SHOW_DETAILS:
-                return Highlight(param.Value() == m_entry->id && !IsCompact());
-            case STORE_MSG_FILE_READY:
-                if (param.Value() == m_entry->detailsArt[0]) ShowPicture();
-                return;
-        }
+    u32 GetEntry() const { return m_entry->id; }
+    void OnDetails(u32 shownEntryId) const { Highlight(shownEntryId == m_entry->id && !IsCompact()); }
+    void OnFile(u32 fileId) const {
+        if (fileId == m_entry->detailsArt[0]) ShowPicture();
     }
 
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        if (!IsLeftButton(mouse) || !FrameIsEffectivelyEnabled(m_frameId)) return;
+        if (!UiIsClick(mouse) || !FrameIsEffectivelyEnabled(m_frameId)) return;
         ShowEntry(m_entry->id);
         PlayClick();
     }
 
-    void Arrange(CMargins& margins) override {
-        const f32 h = HalfLine();
-        margins.Inset(h, LEFT | RIGHT | TOP);
+    void Arrange(CUiRoom& room) override {
+        const f32 h = FrameGetTextHeight(m_frameId) / 2;
+        const auto [width, height] = GetPictureSize();
+        room.Inset(h, FRAME_MARGIN_TOP | UI_EDGES_H);
         if (IsCompact()) {
-            margins.Place(CHILD_PICTURE, ROW | TOP | CENTER, GetPictureSize());
-            margins.Inset(h, TOP);
-            margins.Place(CHILD_NAME, TOP | CENTER);
+            room.TopMiddle(CHILD_PICTURE, {width, height});
+            room.Gap(h);
+            room.TopMiddle(CHILD_NAME);
             return;
         }
-        margins.Place(CHILD_RULE, ROW | BOTTOM | ACROSS);
-        margins.Inset(h, LEFT | TOP);
-        CMargins line = margins;
-        const f32 height = line.Place(CHILD_PICTURE, COLUMN | TOP | LEFT, GetPictureSize()).height;
-        line.Inset(h, LEFT);
-        margins.Inset(std::max(height, line.Place(CHILD_NAME, LEFT | CENTER).height), TOP);
+        room.Bottom(CHILD_RULE);
+        room.Inset(h, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT);
+        room.TopLeft(CHILD_PICTURE, {width, height});
+        room.Inset(h, FRAME_MARGIN_LEFT);
+        room.Left(CHILD_NAME);
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        if (!IsCompact()) return CStoreCtl::OnFrameMeasure(measure);
-        const f32 h = HalfLine();
-        const Size2f picture = GetPictureSize(), name = Measure(CHILD_NAME);
+        if (!IsCompact()) return CUiCtl::OnFrameMeasure(measure);
+        const f32 h = FrameGetTextHeight(m_frameId) / 2;
+        const Size2f picture = GetPictureSize(), name = FrameMeasure(Child(CHILD_NAME), {});
         *measure.size = {2 * h + std::max(picture.width, name.width), 3 * h + picture.height + name.height};
     }
 
@@ -119,31 +110,38 @@ class CStoreTile : public CStoreCtl {
     }
 
     const StoreEntry* m_entry = nullptr;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<TILE_MSG_GET_ENTRY, &CStoreTile::GetEntry>(), UiOn<TILE_MSG_SET_SHOWN, &CStoreTile::OnDetails>(),
+        UiOn<STORE_MSG_ITEM_SHOW_DETAILS, &CStoreTile::OnDetails>(), UiOn<STORE_MSG_FILE_READY, &CStoreTile::OnFile>()};
 };
 
 constexpr u32 TITLE_MSG_SET = FRAME_MSG_EX;  // value: the category, or STORE_CATEGORIES
 constexpr f32 SLIDE_SECONDS = 0.125f;
 
-class CStoreCategoryTitle : public CStoreCtl {
+class CStoreCategoryTitle : public CUiCtl {
     enum EChild : i32 { CHILD_TEXT, CHILD_RULE };
 
     void OnFrameCreate(FrameParam) override {
-        AddRule(CHILD_RULE);
-        FrameSetOpacity(AddText(CHILD_TEXT, 0, 0, {.style = TEXT_STYLE_HEADER_2}), 0);
+        AddRule(m_frameId, CHILD_RULE);
+        FrameSetOpacity(AddText(CHILD_TEXT, TEXT_EMPTY, {.textStyle = TEXT_STYLE_HEADER_2}), 0);
     }
 
-    void OnStoreMsg(u32, FrameParam category, void*) override {
-        const bool isShown = category.Value() < STORE_CATEGORIES;
-        if (isShown) CtlTextSetCodedText(Child(CHILD_TEXT), TextEncodeId(GetCategoryName(category.Value())));
+    void SetCategory(u32 category) {
+        const bool isShown = category < STORE_CATEGORIES;
+        if (isShown) CtlTextSetCodedText(Child(CHILD_TEXT), TextEncodeId(GetCategoryName(category)));
         FrameFade(Child(CHILD_TEXT), !isShown, isShown, SLIDE_SECONDS);
     }
 
-    void Arrange(CMargins& margins) override {
-        margins.Inset(HalfLine(), LEFT);
-        margins.Place(CHILD_TEXT, ROW | TOP | LEFT);
-        margins.Inset(HalfLine(), RIGHT);
-        margins.Place(CHILD_RULE, ROW | TOP | ACROSS);
+    void Arrange(CUiRoom& room) override {
+        room.Inset(FrameGetTextHeight(m_frameId) / 2, UI_EDGES_H);
+        room.Top(CHILD_TEXT);
+        room.Top(CHILD_RULE);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<TITLE_MSG_SET, &CStoreCategoryTitle::SetCategory>()};
 };
 
 // By entry; the lowest stands first.
@@ -163,7 +161,7 @@ bool IsTileBehind(FrameId tileId, FrameId otherId) {
     return getRank(otherId) < getRank(tileId);
 }
 
-class CStoreCategoryList : public CStoreCtl {
+class CStoreCategoryList : public CUiCtl {
     static constexpr i32 CHILD_VIEW = 0;
     static constexpr f32 INDENT = 10;
 
@@ -171,24 +169,16 @@ class CStoreCategoryList : public CStoreCtl {
         const FrameId viewId = AddView(CHILD_VIEW, CtlFrameListProc);
         CtlViewSetHeader(viewId, 0, UiCtlProc<CStoreCategoryTitle>);
         CtlFrameListSetSortFunc(viewId, IsTileBehind);
-        Subscribe({FRAME_MSG_PREPARE, UI_MSG_CHAPTER_MASKS_CHANGED, STORE_MSG_CATEGORY_CHANGED,
-                   STORE_MSG_ITEM_SHOW_DETAILS, STORE_MSG_CART_REGION_UPDATED});
+        Subscribe({FRAME_MSG_PREPARE});
     }
 
-    void OnStoreMsg(u32 msgId, FrameParam param, void*) override {
-        switch (msgId) {
-            case STORE_MSG_CATEGORY_CHANGED:
-                if (std::exchange(m_category, param.Value()) == param.Value()) return;
-                m_slide.target = 0;
-                return SetTitle(STORE_CATEGORIES);
-            case STORE_MSG_ITEM_SHOW_DETAILS:
-                m_detailsEntry = param.Value();
-                return;
-            case UI_MSG_CHAPTER_MASKS_CHANGED:
-            case STORE_MSG_CART_REGION_UPDATED:
-                return Refill(CtlViewGetVScrollData(Child(CHILD_VIEW)).position);
-        }
+    void SetCategory(u32 category) {
+        if (std::exchange(m_category, category) == category) return;
+        m_slide.target = 0;
+        SetTitle(STORE_CATEGORIES);
     }
+    void OnDetails(u32 entryId) { m_detailsEntry = entryId; }
+    void Update() { Refill(CtlViewGetVScrollData(Child(CHILD_VIEW)).position); }
 
     // It leaves downwards, and comes back with the other category.
     void OnFramePrepare(f32 seconds) override {
@@ -230,6 +220,12 @@ class CStoreCategoryList : public CStoreCtl {
     Size2f m_viewSize;
     u32 m_category = STORE_CATEGORIES;
     u32 m_detailsEntry = STORE_ENTRIES;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_MSG_CATEGORY_CHANGED, &CStoreCategoryList::SetCategory>(),
+                                             UiOn<STORE_MSG_ITEM_SHOW_DETAILS, &CStoreCategoryList::OnDetails>(),
+                                             UiOn<STORE_MSG_CART_REGION_UPDATED, &CStoreCategoryList::Update>(),
+                                             UiOn<UI_MSG_CHAPTER_MASKS_CHANGED, &CStoreCategoryList::Update>()};
 };
 
 }  // namespace

@@ -11,95 +11,98 @@
 namespace IUi::Store {
 namespace {
 
-class CStoreTotals : public CStoreCtl {
-    static constexpr struct {
+class CStoreTotals : public CUiCtl {
+    struct Row {
         i32 label, price;  // children
         u32 textId;
         bool isAlwaysShown;
-    } ROWS[STORE_AMOUNTS] = {
+    };
+    static constexpr Row ROWS[STORE_AMOUNTS] = {
         {7, 2, 34880, true}, {6, 1, 34885, false}, {5, 0, 34893, false}, {8, 3, 34883, false}, {9, 4, 34881, true}};
 
     void OnFrameCreate(FrameParam) override {
-        for (const auto& row : ROWS) {
-            AddText(row.label, row.textId, 0, {.color = UI_COLOR_SELECTED});
-            FrameCreate(m_frameId, FLOWING, row.price, StorePriceProc);
+        for (const Row& row : ROWS) {
+            AddText(row.label, row.textId, {.color = UI_COLOR_SELECTED});
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, row.price, StorePriceProc);
         }
     }
 
-    void OnStoreMsg(u32 msgId, FrameParam param, void*) override {
-        if (msgId != STORE_TOTALS_MSG_SET) return;
-        const auto& reply = *param.As<const NetShopCheckoutReply>();
+    void Set(const NetShopCheckoutReply& reply) {
         for (u32 i = 0; i < STORE_AMOUNTS; ++i) {
             const bool isShown = ROWS[i].isAlwaysShown || reply.amounts[i] > 0;
             // Currency 0 would show the prices of two others, but this is one amount.
             StorePriceInfo info{.currency = std::max(reply.currency, 1u)};
             info.prices[info.currency] = isShown ? reply.amounts[i] : 0;
-            SendToChild(ROWS[i].price, STORE_PRICE_MSG_SET, &info);
+            Send(ROWS[i].price, STORE_PRICE_MSG_SET, &info);
             FrameShow(Child(ROWS[i].label), isShown);
             FrameShow(Child(ROWS[i].price), isShown);
         }
     }
 
     // Hidden rows keep their places.
-    void Arrange(CMargins& margins) override {
-        const f32 h = HalfLine();
-        f32 priceWidth = 0;
-        for (const auto& row : ROWS)
-            priceWidth = std::max(priceWidth, Measure(row.price).width);
-        for (const auto& row : ROWS) {
-            const Size2f label =
-                margins.Place(row.label, TOP | LEFT, {std::max(margins.rect.Width() - priceWidth - h, 1.0f), 0});
-            const Size2f price = margins.Place(row.price, TOP | RIGHT, {priceWidth, 0});
-            margins.Inset(h + std::max(label.height, price.height), TOP);
+    void Arrange(CUiRoom& room) override {
+        const f32 h = FrameGetTextHeight(m_frameId) / 2, priceWidth = GetWidth(&Row::price);
+        for (const Row& row : ROWS) {
+            CUiRoom line = room;
+            line.TopRight(row.price, {.width = priceWidth});
+            line.Inset(h, FRAME_MARGIN_RIGHT);
+            line.Top(row.label);
+            room.Gap(GetHeight(row) + h);
         }
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        const f32 h = FrameGetTextHeight(m_frameId) / 2;
+        f32 height = h;
+        for (const Row& row : ROWS)
+            height += GetHeight(row) + h;
+        *measure.size = {GetWidth(&Row::label) + GetWidth(&Row::price) + 3 * h, height};
     }
 
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const f32 h = HalfLine();
-        Size2f labels, prices;
-        f32 height = h;
-        for (const auto& row : ROWS) {
-            const Size2f label = Measure(row.label), price = Measure(row.price);
-            labels.width = std::max(labels.width, label.width);
-            prices.width = std::max(prices.width, price.width);
-            height += std::max(label.height, price.height) + h;
-        }
-        *measure.size = {labels.width + prices.width + 3 * h, height};
+    f32 GetWidth(i32 Row::*child) const {
+        f32 width = 0;
+        for (const Row& row : ROWS)
+            width = std::max(width, FrameMeasure(Child(row.*child), {}).width);
+        return width;
     }
+    f32 GetHeight(const Row& row) const {
+        return std::max(FrameMeasure(Child(row.label), {}).height, FrameMeasure(Child(row.price), {}).height);
+    }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_TOTALS_MSG_SET, &CStoreTotals::Set>()};
 };
 
 void Log(const char* function, const char* what) {
     LogMsg(LOG_DEBUG, "IUi::Store::Checkout::CCheckout::%S %S", function, what);
 }
 
-class CCheckout : public CStoreCtl {
+class CCheckout : public CUiCtl {
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+
+private:
     enum EChild : i32 { CHILD_CART = 0, CHILD_TOTALS = 3, CHILD_TEXT = 4 };
     static constexpr u32 TIMER_REPLY = 1;
     static constexpr f32 PATIENCE_SECONDS = 600;
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_TERMS = 37711;
-        FrameCreate(m_frameId, FLOWING | STORE_CART_LIST_STYLE_CHECKOUT, CHILD_CART, StoreCartListProc);
-        FrameSubclass(FrameCreate(m_frameId, FLOWING, CHILD_TOTALS, StoreTotalsProc), StorePanelProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | STORE_CART_LIST_STYLE_CHECKOUT, CHILD_CART, StoreCartListProc);
+        FrameSubclass(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TOTALS, StoreTotalsProc), StorePanelProc);
         AddText(CHILD_TEXT, TEXT_TERMS);
-        Subscribe({FRAME_MSG_NET, STORE_MSG_CHECKOUT_COMPLETE});
+        Subscribe({FRAME_MSG_NET});
         ShowTotals();
     }
 
-    void OnStoreMsg(u32 msgId, FrameParam, void* out) override {
-        switch (msgId) {
-            case STORE_CHECKOUT_MSG_GET:
-                Log("FrameProc", "STORE_CHECKOUT_MSG_GET");
-                return Begin(*static_cast<StoreCheckoutRequest*>(out));
-            case STORE_MSG_UPDATE_CART:
-                Log("FrameProc", "STORE_MSG_UPDATE_CART");
-                ShowTotals();
-                return SetBought(false);
-            case STORE_MSG_CHECKOUT_COMPLETE:
-                Log("FrameProc", "STORE_MSG_CHECKOUT_COMPLETE");
-                FrameKillTimer(m_frameId, TIMER_REPLY);
-                return FrameEnable(Child(CHILD_CART), true);
-        }
+    void OnCart() {
+        Log("FrameProc", "STORE_MSG_UPDATE_CART");
+        ShowTotals();
+        SetBought(false);
+    }
+    void OnReply() {
+        Log("FrameProc", "STORE_MSG_CHECKOUT_COMPLETE");
+        FrameKillTimer(m_frameId, TIMER_REPLY);
+        Enable(CHILD_CART, true);
     }
 
     // The store tells the player what went wrong.
@@ -117,23 +120,26 @@ class CCheckout : public CStoreCtl {
         if (timer.code == TIMER_REPLY) FrameNotify(m_frameId, STORE_CHECKOUT_NOTIFY_TIMEOUT);
     }
 
-    void Arrange(CMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
-        margins.Inset(line, BOTTOM | LEFT | RIGHT);
-        margins.Place(CHILD_TEXT, ROW | BOTTOM | LEFT);
-        margins.Inset(2 * line, BOTTOM | TOP);  // the panels reach beyond their frames
-        margins.Place(CHILD_TOTALS, COLUMN | BOTTOM | RIGHT);
-        margins.Inset(2 * line, RIGHT);
-        margins.Place(CHILD_CART, FILL);
+        room.Inset(line, FRAME_MARGIN_BOTTOM | UI_EDGES_H);
+        room.Bottom(CHILD_TEXT);
+        room.Inset(2 * line, UI_EDGES_V);  // the panels reach beyond their frames
+        room.BottomRight(CHILD_TOTALS);
+        room.Inset(2 * line, FRAME_MARGIN_RIGHT);
+        room.Rest(CHILD_CART);
     }
 
-    void Begin(StoreCheckoutRequest& request) const {
+    StoreCheckoutRequest Begin() const {
+        Log("FrameProc", "STORE_CHECKOUT_MSG_GET");
+        StoreCheckoutRequest request;
         for (const ShopCartEntry& line : StoreGetCart().GetLines()) {
             request.productIds[request.count] = StoreGetProductId(line.entry->id);
             request.quantities[request.count++] = line.quantity;
         }
-        FrameEnable(Child(CHILD_CART), false);
+        Enable(CHILD_CART, false);
         FrameRestartTimer(m_frameId, TIMER_REPLY, PATIENCE_SECONDS);
+        return request;
     }
 
     // As far as the client knows them: what else there is to pay, the server's reply says.
@@ -142,7 +148,7 @@ class CCheckout : public CStoreCtl {
         NetShopCheckoutReply totals{};
         totals.currency = cart.GetCurrency();
         totals.amounts[STORE_AMOUNT_GOODS] = totals.amounts[STORE_AMOUNT_TOTAL] = cart.GetTotal();
-        SendToChild(CHILD_TOTALS, STORE_TOTALS_MSG_SET, &totals);
+        Send(CHILD_TOTALS, STORE_TOTALS_MSG_SET, &totals);
     }
 
     void SetBought(bool isBought) {
@@ -151,26 +157,30 @@ class CCheckout : public CStoreCtl {
     }
 
     bool m_isBought = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_CHECKOUT_MSG_GET, &CCheckout::Begin>(),
+                                             UiOn<STORE_MSG_UPDATE_CART, &CCheckout::OnCart>(),
+                                             UiOn<STORE_MSG_CHECKOUT_COMPLETE, &CCheckout::OnReply>()};
 };
 
-class CStoreConfirm : public CStoreCtl {
+class CStoreConfirm : public CUiCtl {
     enum EChild : i32 { CHILD_CONTINUE = 0, CHILD_LEAVE = 1, CHILD_TEXT = 2, CHILD_TOTALS = 3 };
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_CONTINUE = 38394, TEXT_LEAVE = 38393;
-        AddText(CHILD_TEXT, 0, CTLTEXT_STYLE_CENTER, {.style = TEXT_STYLE_HEADER_1});
-        FrameCreate(m_frameId, FLOWING, CHILD_TOTALS, StoreTotalsProc);
+        AddText(CHILD_TEXT, TEXT_EMPTY, {.textStyle = TEXT_STYLE_HEADER_1, .styles = CTLTEXT_STYLE_CENTER});
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TOTALS, StoreTotalsProc);
         AddButton(CHILD_CONTINUE, TEXT_CONTINUE, CTL_BTN_STYLE_ASPECT_6);
         AddButton(CHILD_LEAVE, TEXT_LEAVE, CTL_BTN_STYLE_ASPECT_6);
     }
 
-    void OnStoreMsg(u32 msgId, FrameParam param, void*) override {
+    void Set(const NetShopCheckoutReply& reply) {
         constexpr u32 TEXT_THANKS = 34894;
-        if (msgId != STORE_CONFIRM_MSG_SET) return;
         char16_t order[20];
-        StrPrintf(order, u"%d", param.As<const NetShopCheckoutReply>()->order);
+        StrPrintf(order, u"%d", reply.order);
         CtlTextSetCodedText(Child(CHILD_TEXT), TextEncodeIdArgs(TEXT_THANKS, {{TEXT_STR1, order}}));
-        SendToChild(CHILD_TOTALS, STORE_TOTALS_MSG_SET, param);
+        Send(CHILD_TOTALS, STORE_TOTALS_MSG_SET, &reply);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -180,19 +190,22 @@ class CStoreConfirm : public CStoreCtl {
                     notify.childCode == CHILD_LEAVE ? STORE_CONFIRM_NOTIFY_LEAVE : STORE_CONFIRM_NOTIFY_CONTINUE);
     }
 
-    void Arrange(CMargins& margins) override {
-        const f32 h = HalfLine(), half = margins.rect.Width() / 2;
-        margins.Inset(h, TOP | BOTTOM);
-        margins.Place(CHILD_TEXT, ROW | TOP | CENTER);
-        margins.Inset(5 * h, TOP);
-        margins.Place(CHILD_TOTALS, ROW | TOP | CENTER);
-        margins.Inset(4 * h, TOP);
-        CMargins right = margins;
-        right.Inset(half + h, LEFT);
-        right.Place(CHILD_LEAVE, TOP | LEFT);
-        margins.Inset(half + h, RIGHT);
-        margins.Place(CHILD_CONTINUE, ROW | TOP | RIGHT);
+    void Arrange(CUiRoom& room) override {
+        const f32 h = FrameGetTextHeight(m_frameId) / 2, half = room.GetRect().Width() / 2;
+        room.Inset(h, UI_EDGES_V);
+        room.TopMiddle(CHILD_TEXT);
+        room.Gap(5 * h);
+        room.TopMiddle(CHILD_TOTALS);
+        room.Gap(4 * h);
+        CUiRoom right = room;
+        right.Inset(half + h, FRAME_MARGIN_LEFT);
+        right.TopLeft(CHILD_LEAVE);
+        room.Inset(half + h, FRAME_MARGIN_RIGHT);
+        room.TopRight(CHILD_CONTINUE);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_CONFIRM_MSG_SET, &CStoreConfirm::Set>()};
 };
 
 }  // namespace
@@ -202,10 +215,8 @@ u32 StoreTotalsProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 u32 StoreCheckoutProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CCheckout>(hdr, msg, out);
-    Log("FrameProc", "FRAME_MSG_CLASS_CREATE");
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-    return 0;
+    if (hdr->msgId == FRAME_MSG_CLASS_CREATE) Log("FrameProc", "FRAME_MSG_CLASS_CREATE");
+    return UiCtlProc<CCheckout>(hdr, msg, out);
 }
 
 u32 StoreConfirmProc(const FrameHdr* hdr, const void* msg, void* out) {

@@ -46,7 +46,7 @@ u32 GetLinkUrl(u32 entryId, u32 link) {
     return StoreIsCostume(entryId) ? URL_COSTUMES : URL_MERCENARIES;
 }
 
-class CStoreDetails : public CStoreCtl {
+class CStoreDetails : public CUiCtl {
     enum EChild : i32 {
         CHILD_ADD,
         CHILD_PREVIEW,
@@ -61,64 +61,62 @@ class CStoreDetails : public CStoreCtl {
     static constexpr Size2f PREVIEW_SIZE{128, 128};
 
     void OnFrameCreate(FrameParam) override;
-    void OnStoreMsg(u32 msgId, FrameParam param, void*) override;
     void OnFrameNotify(const FrameMsgNotify& notify) override;
-    void Arrange(CMargins& margins) override;
-    f32 ArrangeOffer(CMargins& margins, u32 side, i32 firstChild) const;
-    void ArrangeSkillOffer(CMargins& margins) const;
+    void Arrange(CUiRoom& room) override;
+    f32 ArrangeOffer(CUiRoom& room, u32 side, i32 firstChild) const;
+    void ArrangeSkillOffer(CUiRoom& room) const;
 
     void Fill(u32 entryId);
+    void Refill() {
+        if (m_entry) Fill(m_entry->id);
+    }
+    void Replace(const StoreMsgReplaced& replaced) {
+        if (m_entry && replaced.oldEntryId == m_entry->id) Fill(replaced.newEntryId);
+    }
+    void ChangeRegion() {
+        if (const StoreEntry* const variant = m_entry ? StoreFindVariant(*m_entry) : nullptr) Fill(variant->id);
+    }
     void ShowDescription() const;
     void UpdateAddButton() const;
     void AddToCart() const;
     void ShowSkills(bool isShown) const;
 
     const StoreEntry* m_entry = nullptr;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_DETAILS_MSG_SHOW, &CStoreDetails::Fill>(),
+                                             UiOn<STORE_MSG_ADD_TO_CART, &CStoreDetails::Refill>(),
+                                             UiOn<STORE_MSG_REMOVE_FROM_CART, &CStoreDetails::Refill>(),
+                                             UiOn<STORE_MSG_CART_QUANTITY, &CStoreDetails::Refill>(),
+                                             UiOn<STORE_MSG_CART_ENTRY_REPLACED, &CStoreDetails::Replace>(),
+                                             UiOn<STORE_MSG_CART_REGION_UPDATED, &CStoreDetails::ChangeRegion>()};
 };
 
 void CStoreDetails::OnFrameCreate(FrameParam) {
     constexpr u32 TEXT_ADD = 32948, TEXT_SHOW_SKILLS = 54218;
     constexpr GrColor COLOR_REFUSAL = 0xFFFC423B;
     AddButton(CHILD_ADD, TEXT_ADD, FRAME_STYLE_DISABLED | CTL_BTN_STYLE_ASPECT_6);
-    AddImage(CHILD_PREVIEW, 0, {});
-    AddText(CHILD_REFUSAL, TEXT_CANT_ADD, FRAME_STYLE_HIDDEN, {TEXT_STYLE_HEADER_1, COLOR_REFUSAL});
+    AddImage(m_frameId, CHILD_PREVIEW, 0, {});
+    AddText(CHILD_REFUSAL, TEXT_CANT_ADD, {TEXT_STYLE_HEADER_1, COLOR_REFUSAL, 0, FRAME_STYLE_HIDDEN});
     const StorePriceInfo price{.currency = StoreGetCart().GetCurrency()};
-    FrameSetTextStyle(FrameCreate(m_frameId, FLOWING, CHILD_PRICE, StorePriceProc, &price), TEXT_STYLE_HEADER_1);
+    FrameSetTextStyle(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PRICE, StorePriceProc, &price),
+                      TEXT_STYLE_HEADER_1);
     for (const i32 badge : {CHILD_BADGE_NEW, CHILD_BADGE_SALE})
-        FrameCreate(m_frameId, FLOWING | FRAME_STYLE_HIDDEN, badge, StoreBadgeProc, badge == CHILD_BADGE_SALE);
-    AddMarkup(CHILD_DESCRIPTION, 0, {});
-    FrameCreate(m_frameId, FLOWING | FRAME_STYLE_HIDDEN | CTL_BTN_STYLE_TOGGLE, CHILD_SKILLS_BUTTON, UiCtlBtnProc,
-                TextEncodeId(TEXT_SHOW_SKILLS));
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | FRAME_STYLE_HIDDEN, badge, StoreBadgeProc,
+                    badge == CHILD_BADGE_SALE);
+    AddMarkup(m_frameId, CHILD_DESCRIPTION, TEXT_EMPTY);
+    FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | FRAME_STYLE_HIDDEN | CTL_BTN_STYLE_TOGGLE, CHILD_SKILLS_BUTTON,
+                UiCtlBtnProc, TextEncodeId(TEXT_SHOW_SKILLS));
     const FrameId skillsId = FrameCreate(m_frameId, FRAME_STYLE_HIDDEN, CHILD_SKILLS, StoreSkillListProc);
     FrameSubclass(skillsId, UiCtlDlgProc, UI_DLG_CLOSE);
     FrameSetLayer(skillsId, 1);
-    Subscribe({STORE_MSG_ADD_TO_CART, STORE_MSG_REMOVE_FROM_CART, STORE_MSG_CART_QUANTITY,
-               STORE_MSG_CART_ENTRY_REPLACED, STORE_MSG_CART_REGION_UPDATED});
-}
-
-void CStoreDetails::OnStoreMsg(u32 msgId, FrameParam param, void*) {
-    if (msgId == STORE_DETAILS_MSG_SHOW) return Fill(param.Value());
-    if (!m_entry) return;
-    switch (msgId) {
-        case STORE_MSG_ADD_TO_CART:
-        case STORE_MSG_REMOVE_FROM_CART:
-        case STORE_MSG_CART_QUANTITY:
-            return Fill(m_entry->id);
-        case STORE_MSG_CART_ENTRY_REPLACED:
-            if (const auto& replaced = *param.As<const StoreMsgReplaced>(); replaced.oldEntryId == m_entry->id)
-                Fill(replaced.newEntryId);
-            return;
-        case STORE_MSG_CART_REGION_UPDATED:
-            if (const StoreEntry* const variant = StoreFindVariant(*m_entry)) Fill(variant->id);
-            return;
-    }
 }
 
 void CStoreDetails::Fill(u32 entryId) {
     m_entry = &ConstStoreGetEntry(entryId);
     UpdateAddButton();
     const StorePriceInfo price = StoreGetCart().GetOfferPrice(entryId);
-    SendToChild(CHILD_PRICE, STORE_PRICE_MSG_SET, &price);
+    Send(CHILD_PRICE, STORE_PRICE_MSG_SET, &price);
     for (const u32 fileId : m_entry->detailsArt)
         StoreFileFetch(fileId);
     StoreFileFetch(m_entry->previewArt);
@@ -142,7 +140,7 @@ void CStoreDetails::ShowDescription() const {
     FrameShow(id, m_entry->detailsKind != STORE_DETAILS_NO_TEXT);
     if (m_entry->detailsKind == STORE_DETAILS_SKILLS) {
         StoreSkillCounts counts;
-        SendToChild(CHILD_SKILLS, STORE_SKILL_LIST_MSG_SHOW, m_entry->id, &counts);
+        Send(CHILD_SKILLS, STORE_SKILL_LIST_MSG_SHOW, m_entry->id, &counts);
         CtlTextMlSetCodedText(id, TextEncodeIdArgs(format, {{TEXT_NUM1, picture},
                                                             {TEXT_NUM2, second},
                                                             {TEXT_NUM3, counts.core + counts.campaign},
@@ -161,7 +159,7 @@ void CStoreDetails::ShowDescription() const {
 void CStoreDetails::UpdateAddButton() const {
     const CShopCart& cart = StoreGetCart();
     const EShopRefusal refusal = cart.CanAdd(m_entry->id);
-    FrameEnable(Child(CHILD_ADD), refusal == SHOP_CAN_ADD);
+    Enable(CHILD_ADD, refusal == SHOP_CAN_ADD);
     FrameShow(Child(CHILD_PRICE), refusal == SHOP_CAN_ADD);
     const bool isTold = refusal != SHOP_CAN_ADD && !cart.HasLine(m_entry->id);
     FrameShow(Child(CHILD_REFUSAL), isTold);
@@ -200,51 +198,51 @@ void CStoreDetails::AddToCart() const {
 
 // ---- Layout ----
 
-void CStoreDetails::Arrange(CMargins& margins) {
+void CStoreDetails::Arrange(CUiRoom& room) {
     constexpr f32 BESIDE_DESCRIPTION = 30;
     if (!m_entry) return;
-    const f32 h = HalfLine();
-    const Size2f size{margins.rect.Width(), margins.rect.Height()};
+    const f32 h = FrameGetTextHeight(m_frameId) / 2;
+    const Size2f size{room.GetRect().Width(), room.GetRect().Height()};
     const u32 kind = m_entry->detailsKind;
-    margins.Inset(h, TOP | LEFT);
-    if (kind != STORE_DETAILS_NO_TEXT) {
-        margins.rect.right -= BESIDE_DESCRIPTION;
-        margins.Place(CHILD_DESCRIPTION, ROW | TOP | ACROSS);
-        margins.rect.right += BESIDE_DESCRIPTION;
-    }
-    margins.Inset(h, TOP | BOTTOM | RIGHT);
+    room.Inset(h, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT);
+    room.Place(CHILD_DESCRIPTION, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_V,
+               {.width = std::max(room.GetRect().Width() - BESIDE_DESCRIPTION, 1.0f)});
+    room.Inset(h, FRAME_MARGIN_RIGHT | UI_EDGES_V);
     if (kind != STORE_DETAILS_SKILLS) {
-        ArrangeOffer(margins, kind == STORE_DETAILS_BOX ? LEFT : RIGHT, CHILD_REFUSAL);
+        ArrangeOffer(room, kind == STORE_DETAILS_BOX ? FRAME_MARGIN_LEFT : FRAME_MARGIN_RIGHT, CHILD_REFUSAL);
         return;
     }
-    ArrangeSkillOffer(margins);
-    if (!margins.IsMeasuring())
+    ArrangeSkillOffer(room);
+    if (!room.IsMeasuring())
         FrameSetRect(Child(CHILD_SKILLS), {size.width * 0.1f, size.height * 0.1f},
                      {size.width * 0.8f, size.height * 0.8f});
 }
 
 // The button, and above it what is shown of the price and its kin. Answers their width.
-f32 CStoreDetails::ArrangeOffer(CMargins& margins, u32 side, i32 firstChild) const {
-    f32 width = margins.Place(CHILD_ADD, ROW | BOTTOM | side).width;
+f32 CStoreDetails::ArrangeOffer(CUiRoom& room, u32 side, i32 firstChild) const {
+    const u32 place = FRAME_MARGIN_BOTTOM | FRAME_MARGIN_STACK_V | side;
+    f32 width = room.Place(CHILD_ADD, place).Width();
     for (i32 child = firstChild; child <= CHILD_BADGE_SALE; ++child) {
-        if (!FrameIsShown(Child(child))) continue;
-        margins.Inset(HalfLine(), BOTTOM);
-        width = std::max(width, margins.Place(child, ROW | BOTTOM | side).width);
+        if (!IsShown(child)) continue;
+        room.Inset(FrameGetTextHeight(m_frameId) / 2, FRAME_MARGIN_BOTTOM);
+        width = std::max(width, room.Place(child, place).Width());
     }
     return width;
 }
 
 // Three columns: the skills, the refusal, the offer.
-void CStoreDetails::ArrangeSkillOffer(CMargins& margins) const {
-    const f32 h = HalfLine();
-    CMargins left = margins, middle = margins, right = margins;
-    const f32 buttonWidth = left.Place(CHILD_SKILLS_BUTTON, ROW | BOTTOM | LEFT).width;
-    left.Inset(h, BOTTOM);
-    left.Place(CHILD_PREVIEW, ROW | BOTTOM | LEFT, PREVIEW_SIZE);
-    middle.Inset(h + std::max(buttonWidth, PREVIEW_SIZE.width), LEFT);
-    middle.Inset(h + ArrangeOffer(right, RIGHT, CHILD_PRICE), RIGHT);
-    if (FrameIsShown(Child(CHILD_REFUSAL))) middle.Place(CHILD_REFUSAL, ROW | BOTTOM | CENTER);
-    margins.used.height = std::max({left.used.height, middle.used.height, right.used.height});
+void CStoreDetails::ArrangeSkillOffer(CUiRoom& room) const {
+    const f32 h = FrameGetTextHeight(m_frameId) / 2;
+    constexpr u32 BOTTOM_LEFT = FRAME_MARGIN_BOTTOM | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_V;
+    CUiRoom left = room, middle = room, right = room;
+    const f32 buttonWidth = left.Place(CHILD_SKILLS_BUTTON, BOTTOM_LEFT).Width();
+    left.Inset(h, FRAME_MARGIN_BOTTOM);
+    left.Place(CHILD_PREVIEW, BOTTOM_LEFT, {PREVIEW_SIZE.width, PREVIEW_SIZE.height});
+    middle.Inset(h + std::max(buttonWidth, PREVIEW_SIZE.width), FRAME_MARGIN_LEFT);
+    middle.Inset(h + ArrangeOffer(right, FRAME_MARGIN_RIGHT, CHILD_PRICE), FRAME_MARGIN_RIGHT);
+    middle.BottomMiddle(CHILD_REFUSAL);
+    for (const CUiRoom& column : {left, middle, right})
+        room.Include(column);
 }
 
 }  // namespace

@@ -1,6 +1,4 @@
 #pragma once
-#include <initializer_list>
-
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlText.h"
 #include "Game/UiMsg.h"
@@ -9,6 +7,7 @@
 #include "Pregame/Store/StoreCart.h"
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
+#include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
 
@@ -18,82 +17,21 @@ namespace IUi::Store {
 
 constexpr f32 FADE_SECONDS = 0.25f;
 constexpr GrColor COLOR_WHITE = 0xFFFFFFFF;
-constexpr u32 FLOWING = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;  // a child that its parent places
 constexpr u32 TEXT_CHECKOUT = 38536;
 
-// ---- Placing ----
-constexpr u32 TOP = FRAME_MARGIN_TOP, BOTTOM = FRAME_MARGIN_BOTTOM;
-constexpr u32 LEFT = FRAME_MARGIN_LEFT, RIGHT = FRAME_MARGIN_RIGHT;
-constexpr u32 CENTER = FRAME_MARGIN_CENTER, ACROSS = FRAME_MARGIN_FILL_H, FILL = ACROSS | FRAME_MARGIN_FILL_V;
-constexpr u32 ROW = FRAME_MARGIN_STACK_V, COLUMN = FRAME_MARGIN_STACK_H;  // takes its height off the room, or its width
+// ---- Children and pictures that many of them have ----
+FrameId AddMarkup(FrameId parentId, i32 child, u32 textId, const UiTextLook& look = {});
+FrameId AddImage(FrameId parentId, i32 child, u32 fileId, Size2f size);  // a file of 0: none yet
+FrameId AddRule(FrameId parentId, i32 child);                            // a line to be stretched
+void SetImage(FrameId imageId, u32 fileId, Size2f size, Size2f texSize = {1, 1});
+HGrMaterial CreateMaterial(u32 fileId);  // to be closed
 
-// The room that is left for a frame's children. The same steps place them or, for a measure, add up what they need.
-class CMargins {
-public:
-    CMargins(FrameId frameId, Size2f size, bool isMeasuring)
-        : rect{0, 0, size.width, size.height}, m_frameId(frameId), m_isMeasuring(isMeasuring) {}
-
-    bool IsMeasuring() const { return m_isMeasuring; }
-    void Inset(f32 amount, u32 edges) { FrameMarginsReserve(amount, edges, &rect, &used); }
-    Size2f Place(i32 child, u32 flags, Size2f fixed = {});  // 0: as it likes. Answers the size it got.
-
-    Rect4f rect;
-    Size2f used;
-
-private:
-    FrameId m_frameId;
-    bool m_isMeasuring;
-};
-
-// A frame of the store.
-class CStoreCtl : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam param, void* out) final {
-        if (msgId < FRAME_MSG_EX) return false;
-        OnStoreMsg(msgId, param, out);
-        return true;
-    }
-    virtual void OnStoreMsg(u32 /*msgId*/, FrameParam /*param*/, void* /*out*/) {}
-
-protected:
-    // Places the children. As a measure it makes the frame as wide as it may be and as high as they need.
-    virtual void Arrange(CMargins&) {}
-    void OnFrameLayout(const FrameMsgLayout& layout) override;
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override;
-    Size2f MeasureArranged(Size2f maxSize);
-
-    Size2f Measure(i32 code, f32 width = 0) const { return FrameMeasure(Child(code), {width, 0}); }
-    Size2f GetSize() const;
-    f32 HalfLine() const { return FrameGetTextHeight(m_frameId) / 2; }
-    void Subscribe(std::initializer_list<u32> msgIds) const;
-    void SendToChild(i32 code, u32 msgId, FrameParam param = {}, void* out = nullptr) const;  // if it is there
-
-    struct TextLook {
-        u32 style = TEXT_STYLES;  // none: that of the parent
-        GrColor color = 0;        // 0: the style's
-        u32 flags = 0;            // EGrTextFlag
-    };
-    // A string id of 0: no text yet.
-    FrameId AddText(i32 code, u32 textId, u32 styles, const TextLook& look) const;
-    FrameId AddText(i32 code, u32 textId, u32 styles = 0) const { return AddText(code, textId, styles, {}); }
-    FrameId AddMarkup(i32 code, u32 textId, const TextLook& look) const;
-    FrameId AddButton(i32 code, u32 textId, u32 styles = 0) const;
-    FrameId AddImage(i32 code, u32 fileId, Size2f size) const;
-    FrameId AddRule(i32 code) const;  // a line to be stretched
-    FrameId AddView(i32 code, FrameMsgProc pageProc, u32 styles = 0) const;
-
-    void DrawArt(const Rect4f& rect, u32 fileId, Coord2u dims, u32 layer, Coord2u sourceDims = {}) const;
-    void DrawBackground(const FrameMsgDraw& draw, u32 fileId, Coord2u dims, Coord2u sourceDims = {}) const;
-};
+void DrawArt(FrameId frameId, const Rect4f& rect, u32 fileId, Coord2u dims, u32 layer, Coord2u sourceDims = {});
+void DrawBackground(FrameId frameId, const FrameMsgDraw& draw, u32 fileId, Coord2u dims, Coord2u sourceDims = {});
 
 void PlayClick();
-HGrMaterial CreateMaterial(u32 fileId);  // to be closed
-void SetImage(FrameId imageId, u32 fileId, Size2f size, Size2f texSize = {1, 1});
 void ShowEntry(u32 entryId);  // its details, in its category
 u32 GetCategoryName(u32 category);
-inline bool IsLeftButton(const FrameMsgMouse& mouse) {
-    return mouse.button == 0;
-}
 
 // ---- Art that several frames draw ----
 constexpr u32 FILE_TAB_STRIP = 200548;

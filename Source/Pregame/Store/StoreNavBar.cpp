@@ -31,26 +31,19 @@ enum ETabImage : u32 { IMAGE_NORMAL, IMAGE_HOVERED, IMAGE_SELECTED, IMAGE_HIGHLI
 enum ETabMsg : u32 { TAB_MSG_CLICK = FRAME_MSG_EX, TAB_MSG_PULSE, TAB_MSG_SELECT };  // the last two with a value
 constexpr u32 TAB_NOTIFY_CLICK = FRAME_NOTIFY_EX;
 
-class CStoreTab : public CStoreCtl {
+class CStoreTab : public CUiCtl {
     static constexpr i32 CHILD_TEXT = 0;
 
     void OnFrameCreate(FrameParam textId) override {
-        AddText(CHILD_TEXT, textId.Value(), 0,
-                {.style = IsCategory() ? TEXT_STYLE_HEADER_1 : TEXT_STYLE_BODY_EMPHASIS});
+        FrameSetTextStyle(AddText(CHILD_TEXT, textId.Value()),
+                          IsCategory() ? TEXT_STYLE_HEADER_1 : TEXT_STYLE_BODY_EMPHASIS);
         UpdateLook();
     }
     void OnFrameDestroy() override { ReleaseHighlight(); }
     void OnFrameEnable(bool) override { UpdateLook(); }
     void OnFrameMouseHover(bool) override { UpdateLook(); }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        if (IsLeftButton(mouse) && FrameIsEffectivelyEnabled(m_frameId)) Click();
-    }
-
-    void OnStoreMsg(u32 msgId, FrameParam param, void*) override {
-        if (msgId == TAB_MSG_CLICK) return Click();
-        if (msgId == TAB_MSG_PULSE) return SetPulsing(param.Value());
-        m_isSelected = param.Value();
-        FrameInvalidate(m_frameId);
+        if (UiIsClick(mouse) && FrameIsEffectivelyEnabled(m_frameId)) Click();
     }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -83,12 +76,15 @@ class CStoreTab : public CStoreCtl {
         if (m_highlight) GrModelSetOpacity(m_highlight, static_cast<u32>(opacity * 255));
     }
 
-    void Arrange(CMargins& margins) override {
-        const u32 edge = IsCategory() ? LEFT : RIGHT;
-        margins.Inset(margins.rect.Height(), edge);
-        margins.Place(CHILD_TEXT, COLUMN | edge | CENTER);
+    void Arrange(CUiRoom& room) override {
+        const u32 edge = IsCategory() ? FRAME_MARGIN_LEFT : FRAME_MARGIN_RIGHT;
+        room.Inset(room.GetRect().Height(), edge);
+        room.Place(CHILD_TEXT, edge | FRAME_MARGIN_CENTER);
     }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = MeasureArranged(measure.maxSize); }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        const Size2f text = FrameMeasure(Child(CHILD_TEXT), {});
+        *measure.size = {measure.maxSize.height + text.width, text.height};
+    }
 
     bool IsCategory() const { return FrameTestStyles(m_frameId, TAB_CAMPAIGNS | TAB_UPGRADES); }
 
@@ -98,9 +94,12 @@ class CStoreTab : public CStoreCtl {
         return model;
     }
 
-    void Click() {
-        m_isSelected = true;
+    void Select(bool isSelected) {
+        m_isSelected = isSelected;
         FrameInvalidate(m_frameId);
+    }
+    void Click() {
+        Select(true);
         PlayClick();
         FrameNotify(m_frameId, TAB_NOTIFY_CLICK);
     }
@@ -134,26 +133,30 @@ class CStoreTab : public CStoreCtl {
     TSmoothDamp<f32> m_pulse{0.5f, 0, 1, 0};
     bool m_isPulsing = false;
     bool m_isSelected = false;
-};
 
-// The create parameter is the caption's string id; the frame has one ETabStyle.
-u32 StoreTabProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_REGISTER) {
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<TAB_MSG_CLICK, &CStoreTab::Click>(),
+                                             UiOn<TAB_MSG_PULSE, &CStoreTab::SetPulsing>(),
+                                             UiOn<TAB_MSG_SELECT, &CStoreTab::Select>()};
+    static void Register() {
         for (u32 i = 0; i < std::size(s_tabArt); ++i)
             s_tabImages[i] =
                 FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND,
                                             GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR | GR_TEXFLAG_MODEL_ALPHA,
                                             {64, 64}, {128, 128}, ConstFileName(s_tabArt[i].fileId), TAB_IMAGES);
-    } else if (hdr->msgId == FRAME_MSG_CLASS_UNREGISTER) {
+    }
+    static void Unregister() {
         for (HFrameImageList& images : s_tabImages)
             HandleClose(std::exchange(images, {}));
     }
-    return UiCtlProc<CStoreTab>(hdr, msg, out);
-}
+};
+
+// The create parameter is the caption's string id; the frame has one ETabStyle.
+constexpr FrameMsgProc StoreTabProc = UiCtlProc<CStoreTab>;
 
 // ---- The categories ----
 
-class CStoreCategories : public CStoreCtl {
+class CStoreCategories : public CUiCtl {
     static constexpr struct {  // by child code, from the right
         u32 category;
         u32 style;
@@ -162,14 +165,14 @@ class CStoreCategories : public CStoreCtl {
 
     void OnFrameCreate(FrameParam) override {
         for (i32 tab = 0; tab < TAB_COUNT; ++tab)
-            FrameCreate(m_frameId, FLOWING | TABS[tab].style, tab, StoreTabProc, GetCategoryName(TABS[tab].category));
-        Subscribe({STORE_MSG_CATEGORY_CHANGED});
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | TABS[tab].style, tab, StoreTabProc,
+                        GetCategoryName(TABS[tab].category));
     }
 
     // There are other ways into a category than its tab.
-    void OnStoreMsg(u32, FrameParam category, void*) override {
+    void OnCategory(u32 category) {
         for (i32 tab = 0; tab < TAB_COUNT; ++tab)
-            SendToChild(tab, TAB_MSG_SELECT, TABS[tab].category == category.Value());
+            Send(tab, TAB_MSG_SELECT, TABS[tab].category == category);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -177,54 +180,51 @@ class CStoreCategories : public CStoreCtl {
             FrameBroadcastMsg(STORE_MSG_SET_CATEGORY, TABS[notify.childCode].category);
     }
 
-    void OnFrameDraw(const FrameMsgDraw& draw) override { DrawBackground(draw, FILE_TAB_STRIP, TAB_STRIP_DIMS); }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        DrawBackground(m_frameId, draw, FILE_TAB_STRIP, TAB_STRIP_DIMS);
+    }
 
-    void Arrange(CMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 GAP = 50;
         for (i32 tab = 0; tab < TAB_COUNT; ++tab) {
-            margins.Inset(GAP, RIGHT);
-            margins.Place(tab, COLUMN | RIGHT | FRAME_MARGIN_FILL_V);
+            room.Inset(GAP, FRAME_MARGIN_RIGHT);
+            room.Place(tab, FRAME_MARGIN_RIGHT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H);
         }
     }
-    void OnFrameMeasure(const FrameMsgMeasure&) override {}
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_MSG_CATEGORY_CHANGED, &CStoreCategories::OnCategory>()};
 };
 
 // ---- The bar ----
 
-class CStoreNavBar : public CStoreCtl {
+class CStoreNavBar : public CUiCtl {
     enum EChild : i32 { CHILD_CART, CHILD_CHECKOUT, CHILD_LEAVE, CHILD_POPUP };
-    static constexpr f32 HEIGHT = 32;
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_CART = 32947, TEXT_LEAVE = 38551;
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameCreate(m_frameId, FLOWING | TAB_CART, CHILD_CART, StoreTabProc, TEXT_CART);
-        FrameCreate(m_frameId, FLOWING | TAB_CHECKOUT | FRAME_STYLE_DISABLED, CHILD_CHECKOUT, StoreTabProc,
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | TAB_CART, CHILD_CART, StoreTabProc, TEXT_CART);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | TAB_CHECKOUT | FRAME_STYLE_DISABLED, CHILD_CHECKOUT, StoreTabProc,
                     TEXT_CHECKOUT);
-        FrameCreate(m_frameId, FLOWING | TAB_LEAVE, CHILD_LEAVE, StoreTabProc, TEXT_LEAVE);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | TAB_LEAVE, CHILD_LEAVE, StoreTabProc, TEXT_LEAVE);
         const FrameId popupId = FrameCreate(m_frameId, 0, CHILD_POPUP, StoreCartListProc);
         FrameSetOpacity(popupId, 0);
         FrameSetLayer(popupId, 2);
-        Subscribe({FRAME_MSG_PREPARE, STORE_MSG_PAGE_RESET});
+        Subscribe({FRAME_MSG_PREPARE});
     }
 
-    void OnStoreMsg(u32 msgId, FrameParam param, void* out) override {
-        switch (msgId) {
-            case STORE_NAV_BAR_MSG_GET_CART_RECT: {
-                Coord2f at;
-                Size2f size;
-                FrameGetGeometry(Child(CHILD_CART), &at, &size);
-                *static_cast<Rect4f*>(out) = {at.x, at.y, at.x + size.width, at.y + size.height};
-                return;
-            }
-            case STORE_NAV_BAR_MSG_LEAVE:
-                return SendToChild(CHILD_LEAVE, TAB_MSG_CLICK);
-            case STORE_NAV_BAR_MSG_PULSE:
-                return SendToChild(CHILD_CART, TAB_MSG_PULSE, param);
-            case STORE_MSG_PAGE_RESET:
-                m_cartSlide.target = 0;
-                return SendToChild(CHILD_CART, TAB_MSG_PULSE, false);
-        }
+    Rect4f GetCartRect() const {
+        Coord2f at;
+        Size2f size;
+        FrameGetGeometry(Child(CHILD_CART), &at, &size);
+        return {at.x, at.y, at.x + size.width, at.y + size.height};
+    }
+    void Leave() { Send(CHILD_LEAVE, TAB_MSG_CLICK); }
+    void Pulse(bool isPulsing) { Send(CHILD_CART, TAB_MSG_PULSE, isPulsing); }
+    void Reset() {
+        m_cartSlide.target = 0;
+        Pulse(false);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -241,8 +241,8 @@ class CStoreNavBar : public CStoreCtl {
         switch (notify.notifyId) {
             case STORE_CART_LIST_NOTIFY_CHANGED: {
                 const bool hasLines = notify.param.Value();
-                SendToChild(CHILD_CART, TAB_MSG_PULSE, hasLines);
-                FrameEnable(Child(CHILD_CHECKOUT), hasLines);
+                Pulse(hasLines);
+                Enable(CHILD_CHECKOUT, hasLines);
                 m_cartSlide.target = hasLines;
                 return;
             }
@@ -261,24 +261,29 @@ class CStoreNavBar : public CStoreCtl {
         MathSmoothDamp(m_cartSlide, seconds);
         const FrameId popupId = Child(CHILD_POPUP);
         const f32 height = std::max(std::round(m_cartSlide.value * SIZE.height), 1.0f);
-        FrameSetRect(popupId, {GetSize().width - SIZE.width - FROM_RIGHT, -BELOW - height}, {SIZE.width, height});
+        Size2f size;
+        FrameGetGeometry(m_frameId, nullptr, &size);
+        FrameSetRect(popupId, {size.width - SIZE.width - FROM_RIGHT, -BELOW - height}, {SIZE.width, height});
         const bool isSeen = m_cartSlide.value > SEEN_FROM;
         if (std::exchange(m_isPopupSeen, isSeen) != isSeen) FrameFade(popupId, !isSeen, isSeen, FADE_SECONDS / 2);
     }
 
-    void Arrange(CMargins& margins) override {
-        margins.rect.bottom = margins.rect.top - HEIGHT;
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 HEIGHT = 32;
         for (const i32 child : {CHILD_LEAVE, CHILD_CART, CHILD_CHECKOUT}) {
-            if (child != CHILD_LEAVE) margins.Inset(2 * HalfLine(), RIGHT);
-            margins.Place(child, COLUMN | TOP | RIGHT, {0, HEIGHT});
+            room.TopRight(child, {.height = HEIGHT});
+            room.Inset(FrameGetTextHeight(m_frameId), FRAME_MARGIN_RIGHT);
         }
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        *measure.size = {MeasureArranged({measure.maxSize.width, HEIGHT}).width, HEIGHT};
     }
 
     TSmoothDamp<f32> m_cartSlide{0.25f};
     bool m_isPopupSeen = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_NAV_BAR_MSG_GET_CART_RECT, &CStoreNavBar::GetCartRect>(),
+                                             UiOn<STORE_NAV_BAR_MSG_LEAVE, &CStoreNavBar::Leave>(),
+                                             UiOn<STORE_NAV_BAR_MSG_PULSE, &CStoreNavBar::Pulse>(),
+                                             UiOn<STORE_MSG_PAGE_RESET, &CStoreNavBar::Reset>()};
 };
 
 }  // namespace

@@ -10,7 +10,7 @@
 namespace IUi::Store {
 namespace {
 
-class CStoreFlight : public CStoreCtl {
+class CStoreFlight : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         m_flight = *createParam.As<const StoreFlight>();
         m_flight.endSize.width = m_flight.endSize.height;
@@ -19,7 +19,9 @@ class CStoreFlight : public CStoreCtl {
         Subscribe({FRAME_MSG_PREPARE});
     }
 
-    void OnFrameDraw(const FrameMsgDraw& draw) override { DrawBackground(draw, m_flight.fileId, {256, 256}); }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        DrawBackground(m_frameId, draw, m_flight.fileId, {256, 256});
+    }
 
     // It circles once on its way.
     void OnFramePrepare(f32 seconds) override {
@@ -57,7 +59,7 @@ u32 FindFirstEntry(u32 category) {
     return other == entries.end() ? NO_ENTRY : other->id;
 }
 
-class CStorePage : public CStoreCtl {
+class CStorePage : public CUiCtl {
     enum EChild : i32 { CHILD_LIST = 0, CHILD_PANES = 1, CHILD_FLIGHT = 3 };
     static constexpr i32 PANES = 2;
 
@@ -69,21 +71,13 @@ class CStorePage : public CStoreCtl {
             FrameSetOpacity(id, 0);
         }
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        Subscribe({FRAME_MSG_PREPARE, STORE_MSG_ITEM_SHOW_DETAILS, STORE_MSG_CATEGORY_CHANGED});
+        Subscribe({FRAME_MSG_PREPARE});
     }
 
-    void OnStoreMsg(u32 msgId, FrameParam param, void*) override {
-        switch (msgId) {
-            case STORE_MSG_CATEGORY_CHANGED:
-                return SetCategory(param.Value());
-            case STORE_MSG_ITEM_SHOW_DETAILS:
-                return ShowDetails(param.Value());
-            case STORE_PAGE_MSG_RESET:
-                SetCategory(STORE_CATEGORIES);
-                return FrameBroadcastMsg(STORE_MSG_PAGE_RESET);
-        }
+    void Reset() {
+        SetCategory(STORE_CATEGORIES);
+        FrameBroadcastMsg(STORE_MSG_PAGE_RESET);
     }
-
     void SetCategory(u32 category) {
         if (std::exchange(m_category, category) == category) return;
         const u32 entryId = category < STORE_CATEGORIES ? FindFirstEntry(category) : NO_ENTRY;
@@ -99,7 +93,7 @@ class CStorePage : public CStoreCtl {
         if (entryId == NO_ENTRY) return;
         m_paneSlide[m_activePane].target = 1;
         FrameFade(Child(CHILD_PANES + m_activePane), 0, 1, FADE_SECONDS);
-        SendToChild(CHILD_PANES + m_activePane, STORE_DETAILS_MSG_SHOW, entryId);
+        Send(CHILD_PANES + m_activePane, STORE_DETAILS_MSG_SHOW, entryId);
         FrameBroadcastMsg(STORE_MSG_ITEM_SHOW_DETAILS, entryId);
     }
 
@@ -107,7 +101,8 @@ class CStorePage : public CStoreCtl {
         constexpr f32 LIST_WIDTH = 290, LIST_BOTTOM = 66, LIST_OUTSIDE = -340, LIST_WAY = 330;
         constexpr f32 PANE_LEFT = 315, PANE_TOP = 25;
         constexpr Size2f BESIDE_PANE{LIST_WIDTH + 50, 185};
-        const Size2f size = GetSize();
+        Size2f size;
+        FrameGetGeometry(m_frameId, nullptr, &size);
         MathSmoothDamp(m_listSlide, seconds);
         FrameSetRect(Child(CHILD_LIST), {std::round(LIST_OUTSIDE + m_listSlide.value * LIST_WAY), LIST_BOTTOM},
                      {LIST_WIDTH, std::max(size.height - LIST_BOTTOM, 1.0f)});
@@ -138,6 +133,11 @@ class CStorePage : public CStoreCtl {
     u32 m_shownEntry = NO_ENTRY;
     TSmoothDamp<f32> m_paneSlide[PANES] = {{0.25f}, {0.25f}};
     TSmoothDamp<f32> m_listSlide{0.125f};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_MSG_CATEGORY_CHANGED, &CStorePage::SetCategory>(),
+                                             UiOn<STORE_MSG_ITEM_SHOW_DETAILS, &CStorePage::ShowDetails>(),
+                                             UiOn<STORE_PAGE_MSG_RESET, &CStorePage::Reset>()};
 };
 
 }  // namespace

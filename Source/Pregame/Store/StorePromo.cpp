@@ -19,7 +19,7 @@ struct TextColumn {  // as parts of the picture
 enum EBannerFlag : u32 { HAS_BUTTON = 0x1, IS_LARGE = 0x2, IS_GOLD = 0x4 };
 struct Banner {
     u32 fileId;
-    u32 headline = 0, line = 0;  // string ids, or 0
+    u32 headline = TEXT_EMPTY, line = TEXT_EMPTY;
     u32 flags = 0;
     TextColumn column{};
 };
@@ -30,18 +30,18 @@ constexpr Banner s_banners[] = {
     {347722, 78771, 78769, 0, {0.375f, 0.05f, 0.85f}},
     {FILE_PAGE_BANNER, 80949, 80948, HAS_BUTTON, ABOVE_BUTTON},
     {FILE_PAGE_BANNER, 78772, 78770, HAS_BUTTON, ABOVE_BUTTON},
-    {352364, 88095, 0, IS_LARGE, {0.6f, 0, 0.6f}},
-    {353690, 88928, 0, 0, {.top = 0.37f}},
-    {354847, 89037, 0, 0, {.top = 0.47f}},
+    {352364, 88095, TEXT_EMPTY, IS_LARGE, {0.6f, 0, 0.6f}},
+    {353690, 88928, TEXT_EMPTY, 0, {.top = 0.37f}},
+    {354847, 89037, TEXT_EMPTY, 0, {.top = 0.47f}},
     {357498, 90035},
     {361133, 92286},
     {368340, 92295},
     {353690, 92304, 93367, IS_LARGE, {0.75f, 0.41f, 0.45f}},
     {365004, 93056},
     {369093, 94066},
-    {369569, 94706, 0, IS_GOLD, WIDE},
-    {369567, 94706, 0, IS_GOLD, WIDE},
-    {369559, 94706, 0, IS_GOLD, WIDE},
+    {369569, 94706, TEXT_EMPTY, IS_GOLD, WIDE},
+    {369567, 94706, TEXT_EMPTY, IS_GOLD, WIDE},
+    {369559, 94706, TEXT_EMPTY, IS_GOLD, WIDE},
     {369565, 94699, 94703, IS_GOLD, WIDE},
     {369563, 94699, 94704, IS_GOLD, WIDE},
     {369561, 94699, 94705, IS_GOLD, WIDE},
@@ -51,7 +51,7 @@ constexpr Banner s_banners[] = {
 };
 
 // Only looks like one: the whole banner is clicked.
-class CStorePromoButton : public CStoreCtl {
+class CStorePromoButton : public CUiCtl {
     static constexpr i32 CHILD_TEXT = 0;
 
     void OnFrameCreate(FrameParam) override {
@@ -69,15 +69,16 @@ class CStorePromoButton : public CStoreCtl {
                           ConstFileName(FrameIsHovered(m_frameId) ? FILE_HOVERED : FILE_PLAIN), {64, 64},
                           GR_TEXOP_BLEND, 0, FRAME_BACKGROUND_LAYER);
     }
-    void Arrange(CMargins& margins) override { margins.Place(CHILD_TEXT, CENTER); }
+    void Arrange(CUiRoom& room) override { room.Place(CHILD_TEXT, FRAME_MARGIN_CENTER); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         constexpr f32 MIN_WIDTH = 120;
-        const Size2f text = Measure(CHILD_TEXT);
-        *measure.size = {std::max(text.width, MIN_WIDTH) + 2 * HalfLine(), text.height + 2 * HalfLine()};
+        const f32 line = FrameGetTextHeight(m_frameId);
+        const Size2f text = FrameMeasure(Child(CHILD_TEXT), {});
+        *measure.size = {std::max(text.width, MIN_WIDTH) + line, text.height + line};
     }
 };
 
-class CStorePromoBanner : public CStoreCtl {
+class CStorePromoBanner : public CUiCtl {
     enum EChild : i32 { CHILD_PICTURE, CHILD_BUTTON, CHILD_LEFT, CHILD_RIGHT, CHILD_LINE, CHILD_HEADLINE };
     static constexpr Size2f SIZE{BANNER_DIMS.x, BANNER_DIMS.y};
 
@@ -87,20 +88,21 @@ class CStorePromoBanner : public CStoreCtl {
         m_promoId = promoId.Value();
         ASSERT(m_promoId < std::size(s_banners));
         const Banner& banner = s_banners[m_promoId];
-        AddImage(CHILD_PICTURE, banner.fileId, SIZE);
+        AddImage(m_frameId, CHILD_PICTURE, banner.fileId, SIZE);
         for (const i32 side : {CHILD_LEFT, CHILD_RIGHT})
-            FrameSetLayer(AddImage(side, FILE_FILLER, {64, 64}), -1);
-        const TextLook line{TEXT_STYLE_BANNER_SUB, COLOR_WHITE, GR_TEXT_SHADOW_DOWN_RIGHT};
-        TextLook headline = line;
-        if (banner.flags & IS_LARGE) headline.style = TEXT_STYLE_BANNER;
+            FrameSetLayer(AddImage(m_frameId, side, FILE_FILLER, {64, 64}), -1);
+        const UiTextLook line{TEXT_STYLE_BANNER_SUB, COLOR_WHITE, GR_TEXT_SHADOW_DOWN_RIGHT, CTLTEXT_STYLE_CENTER};
+        UiTextLook headline = line;
+        if (banner.flags & IS_LARGE) headline.textStyle = TEXT_STYLE_BANNER;
         if (banner.flags & IS_GOLD) headline.color = COLOR_GOLD;
-        FrameSetLayer(AddText(CHILD_HEADLINE, banner.headline, CTLTEXT_STYLE_CENTER, headline), 1);
-        FrameSetLayer(AddText(CHILD_LINE, banner.line, CTLTEXT_STYLE_CENTER, line), 1);
-        if (banner.flags & HAS_BUTTON) FrameCreate(m_frameId, FLOWING, CHILD_BUTTON, UiCtlProc<CStorePromoButton>);
+        FrameSetLayer(AddText(CHILD_HEADLINE, banner.headline, headline), 1);
+        FrameSetLayer(AddText(CHILD_LINE, banner.line, line), 1);
+        if (banner.flags & HAS_BUTTON)
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_BUTTON, UiCtlProc<CStorePromoButton>);
     }
 
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        if (!IsLeftButton(mouse) || !FrameIsEffectivelyEnabled(m_frameId)) return;
+        if (!UiIsClick(mouse) || !FrameIsEffectivelyEnabled(m_frameId)) return;
         FrameNotify(m_frameId, STORE_PROMO_NOTIFY_CLICK, m_promoId);
         PlayClick();
     }
@@ -116,14 +118,14 @@ class CStorePromoBanner : public CStoreCtl {
         const f32 left = side + column.left * SIZE.width, width = column.width * SIZE.width;
         f32 y = column.top * SIZE.height;
         const auto stack = [&](i32 child, f32 gap) {
-            const f32 height = Measure(child, width).height;
+            const f32 height = FrameMeasure(Child(child), {width, 0}).height;
             y -= gap + height;
             FrameSetRect(Child(child), {left, y}, {width, height});
         };
         stack(CHILD_HEADLINE, 0);
         stack(CHILD_LINE, lineHeight - 10);
         if (!Child(CHILD_BUTTON)) return;
-        const Size2f button = Measure(CHILD_BUTTON, width);
+        const Size2f button = FrameMeasure(Child(CHILD_BUTTON), {width, 0});
         FrameSetRect(Child(CHILD_BUTTON), {left + (width - button.width) / 2, y - lineHeight - button.height}, button);
     }
 
@@ -150,7 +152,7 @@ u32 StoreRuleProc(const FrameHdr* hdr, const void* msg, void* out) {
     return FrameDefProc(hdr, msg, out);
 }
 
-class CStorePromo : public CStoreCtl {
+class CStorePromo : public CUiCtl {
     enum EChild : i32 {
         CHILD_PICTURE = 0,
         CHILD_BULLETS = 1,
@@ -171,7 +173,7 @@ class CStorePromo : public CStoreCtl {
         constexpr u32 FILE_PICTURE = 327193, FILE_BULLET = 327191;
         constexpr struct {
             u32 textId;
-            u32 textStyle = TEXT_STYLE_BODY;
+            i32 textStyle = TEXT_STYLE_BODY;
             u32 styles = 0;
             bool hasPrice = false;  // the next two strings are for currency 2 and 3
         } LINES[] = {{63737, TEXT_STYLE_HEADER_2, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER},
@@ -186,13 +188,13 @@ class CStorePromo : public CStoreCtl {
                      {63730, TEXT_STYLE_HEADER_1},
                      {63736},
                      {63735, TEXT_STYLE_HEADER_1}};
-        AddImage(CHILD_PICTURE, FILE_PICTURE, {PICTURE_SIZE, PICTURE_SIZE});
+        AddImage(m_frameId, CHILD_PICTURE, FILE_PICTURE, {PICTURE_SIZE, PICTURE_SIZE});
         for (i32 point = 0; point < POINTS; ++point)
-            AddImage(CHILD_BULLETS + point, FILE_BULLET, {32, 32});
+            AddImage(m_frameId, CHILD_BULLETS + point, FILE_BULLET, {32, 32});
         const u32 priceText = std::max(StoreGetCart().GetCurrency(), 1u) - 1;
         for (i32 code = CHILD_LINK; const auto& line : LINES)
-            AddText(code++, line.textId + (line.hasPrice ? priceText : 0), line.styles,
-                    {line.textStyle, COLOR_WHITE, GR_TEXT_SHADOW_DOWN_RIGHT});
+            AddText(code++, line.textId + (line.hasPrice ? priceText : 0),
+                    {line.textStyle, COLOR_WHITE, GR_TEXT_SHADOW_DOWN_RIGHT, line.styles});
         FrameSubclass(Child(CHILD_LINK), StoreHoverProc);
         FrameSetMouseFlags(Child(CHILD_LINK), FRAME_MOUSE_HOVER, FRAME_ALL_FLAGS);
         for (const i32 title : {CHILD_OFFER_TITLE, CHILD_TERMS_TITLE})
@@ -208,13 +210,13 @@ class CStorePromo : public CStoreCtl {
         if (!UiIsLayer(draw, LAYER)) return;
         const auto [width, height] = draw.size;
         const f32 strip = height - GetBannerHeight(width), ground = strip - GetStripHeight(width);
-        DrawArt({0, strip, width, height}, FILE_PAGE_BANNER, BANNER_DIMS, LAYER);
-        DrawArt({0, ground, width, strip}, FILE_STRIP, STRIP_DIMS, LAYER, STRIP_SOURCE);
-        DrawArt({0, 0, width, ground}, FILE_GROUND, {256, 256}, LAYER);
+        DrawArt(m_frameId, {0, strip, width, height}, FILE_PAGE_BANNER, BANNER_DIMS, LAYER);
+        DrawArt(m_frameId, {0, ground, width, strip}, FILE_STRIP, STRIP_DIMS, LAYER, STRIP_SOURCE);
+        DrawArt(m_frameId, {0, 0, width, ground}, FILE_GROUND, {256, 256}, LAYER);
     }
 
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        if (!IsLeftButton(mouse)) return;
+        if (!UiIsClick(mouse)) return;
         Coord2f at;
         Size2f size;
         FrameGetGeometry(Child(CHILD_LINK), &at, &size);
@@ -228,7 +230,7 @@ class CStorePromo : public CStoreCtl {
         const f32 scale = page.Width() / DESIGN_WIDTH;
         const auto place = [&](i32 child, Coord2f at, Size2f size) {
             const f32 width = size.width * scale,
-                      height = size.height ? size.height * scale : Measure(child, width).height;
+                      height = size.height ? size.height * scale : FrameMeasure(Child(child), {width, 0}).height;
             FrameSetRect(Child(child), {at.x * scale, page.top - at.y * scale - height}, {width, height});
         };
         place(CHILD_SLOGAN, {28, 150}, {364, 0});
@@ -236,47 +238,47 @@ class CStorePromo : public CStoreCtl {
         place(CHILD_LINK, {720, 179}, {220, 34});
     }
 
-    void Arrange(CMargins& margins) override {
-        const f32 h = HalfLine(), width = margins.rect.Width();
-        if (!margins.IsMeasuring()) PlaceOnBanner(margins.rect);
-        margins.Inset(GetBannerHeight(width) + GetStripHeight(width) + 2 * h, TOP);
-        margins.Inset(h, BOTTOM | RIGHT);
-        margins.Inset(2 * h, LEFT);
-        margins.Place(CHILD_TITLE, ROW | TOP | LEFT);
-        margins.Inset(h, TOP | BOTTOM);
-        margins.Place(CHILD_TERMS, ROW | BOTTOM | LEFT);
+    void Arrange(CUiRoom& room) override {
+        const f32 h = FrameGetTextHeight(m_frameId) / 2, width = room.GetRect().Width();
+        if (!room.IsMeasuring()) PlaceOnBanner(room.GetRect());
+        room.Gap(GetBannerHeight(width) + GetStripHeight(width) + 2 * h);
+        room.Inset(h, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_RIGHT);
+        room.Inset(2 * h, FRAME_MARGIN_LEFT);
+        room.Top(CHILD_TITLE);
+        room.Inset(h, UI_EDGES_V);
+        room.Bottom(CHILD_TERMS);
 
-        const f32 side = std::clamp(margins.rect.Height(), 1.0f, PICTURE_SIZE);
-        const f32 besideHeight = margins.used.height + side;
-        CMargins(margins).Place(CHILD_PICTURE, TOP | RIGHT, {side, side});
-        margins.Inset(side, RIGHT);
-        margins.Inset(h, BOTTOM);
-        margins.Place(CHILD_TERMS_TITLE, ROW | BOTTOM | ACROSS);
+        const f32 side = std::clamp(room.GetRect().Height(), 1.0f, PICTURE_SIZE);
+        room.TopRight(CHILD_PICTURE, {side, side});
+        room.Inset(h, FRAME_MARGIN_BOTTOM);
+        room.Bottom(CHILD_TERMS_TITLE);
         for (i32 point = 0; point < POINTS; ++point)
-            ArrangePoint(margins, point);
-        margins.Inset(h, TOP);
-        margins.Place(CHILD_OFFER_TITLE, ROW | TOP | ACROSS);
-        margins.Inset(h, TOP);
-        margins.Place(CHILD_OFFER, ROW | TOP | LEFT);
-        margins.Inset(2 * h, TOP);
-        margins.used.height = std::max(margins.used.height, besideHeight);
+            ArrangePoint(room, point);
+        room.Gap(h);
+        room.Top(CHILD_OFFER_TITLE);
+        room.Gap(h);
+        room.Top(CHILD_OFFER);
+        room.Gap(2 * h);
     }
 
-    void ArrangePoint(CMargins& margins, i32 point) const {
-        const Size2f bullet = Measure(CHILD_BULLETS + point);
-        const f32 height =
-            std::max(bullet.height, Measure(CHILD_POINTS + point, margins.rect.Width() - bullet.width).height);
-        CMargins row = margins;
-        row.rect.bottom = row.rect.top - height;
-        row.Place(CHILD_BULLETS + point, COLUMN | LEFT | CENTER);
-        row.Place(CHILD_POINTS + point, LEFT | CENTER);
-        margins.Inset(height + HalfLine(), TOP);
+    void ArrangePoint(CUiRoom& room, i32 point) const {  // on one middle line
+        const Size2f bullet = FrameMeasure(Child(CHILD_BULLETS + point), {});
+        const f32 textWidth = std::max(room.GetRect().Width() - bullet.width, 1.0f);
+        const f32 textHeight = FrameMeasure(Child(CHILD_POINTS + point), {textWidth, 0}).height;
+        const f32 height = std::max(bullet.height, textHeight);
+        CUiRoom row = room;
+        row.TopLeft(CHILD_BULLETS + point, {bullet.width, height});
+        row.Gap((height - textHeight) / 2);
+        row.Top(CHILD_POINTS + point);
+        room.Gap(height + FrameGetTextHeight(m_frameId) / 2);
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         constexpr f32 BESIDE = 40;
         const f32 width = std::min({FrameGetScreenSize().width - BESIDE, DESIGN_WIDTH, measure.maxSize.width});
-        *measure.size = {width, MeasureArranged({width, measure.maxSize.height}).height};
+        CUiRoom room(m_frameId, {width, measure.maxSize.height}, true);
+        Arrange(room);
+        *measure.size = {width, room.GetUsedHeight()};
     }
 };
 

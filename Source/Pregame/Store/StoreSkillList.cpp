@@ -26,28 +26,29 @@ bool IsElite(u32 skillId) {
     return ConstSkillGetData(skillId).flags & SKILLFLAG_ELITE;
 }
 
-class CStoreSkillHeader : public CStoreCtl {
+class CStoreSkillHeader : public CUiCtl {
     enum EChild : i32 { CHILD_NAME, CHILD_RULE };
 
     void OnFrameCreate(FrameParam profession) override {
         constexpr u32 TEXT_OF_ALL_PROFESSIONS = 57818;
-        AddText(CHILD_NAME, profession ? ConstCharGetProfessionName(profession.Value()) : TEXT_OF_ALL_PROFESSIONS, 0,
-                {.style = TEXT_STYLE_HEADER_2});
-        AddRule(CHILD_RULE);
+        AddText(CHILD_NAME, profession ? ConstCharGetProfessionName(profession.Value()) : TEXT_OF_ALL_PROFESSIONS,
+                {.textStyle = TEXT_STYLE_HEADER_2});
+        AddRule(m_frameId, CHILD_RULE);
     }
 
-    void Arrange(CMargins& margins) override {
-        margins.Inset(2 * HalfLine(), TOP);
-        margins.Place(CHILD_NAME, ROW | TOP | CENTER);
-        margins.Inset(HalfLine(), LEFT | RIGHT);
-        margins.Place(CHILD_RULE, ROW | TOP | ACROSS);
+    void Arrange(CUiRoom& room) override {
+        const f32 line = FrameGetTextHeight(m_frameId);
+        room.Gap(line);
+        room.TopMiddle(CHILD_NAME);
+        room.Inset(line / 2, UI_EDGES_H);
+        room.Top(CHILD_RULE);
     }
 };
 
 constexpr u32 ROW_MSG_SET = FRAME_MSG_EX;  // std::span<const Skill>, of one or two
 constexpr u32 ROW_SKILLS = 2;
 
-class CStoreSkillRow : public CStoreCtl {
+class CStoreSkillRow : public CUiCtl {
     static constexpr f32 ICON_SIZE = 32;
     struct Slot {  // its name is the child with its index
         u32 skillId = 0;
@@ -58,16 +59,15 @@ class CStoreSkillRow : public CStoreCtl {
     void OnFrameCreate(FrameParam) override {
         m_icons = UiIconCreateImageList(ROW_SKILLS, true);
         for (u32 i = 0; i < ROW_SKILLS; ++i) {
-            AddText(static_cast<i32>(i), 0);
+            AddText(static_cast<i32>(i), TEXT_EMPTY);
             m_slots[i].image = FrameImageListAllocIndex(m_icons);
         }
         Subscribe({FRAME_MSG_UPDATE});
     }
     void OnFrameDestroy() override { HandleClose(m_icons); }
 
-    void OnStoreMsg(u32, FrameParam param, void*) override {
+    void Set(const std::span<const Skill>& skills) {
         constexpr GrColor COLOR_ELITE = 0xFFE6B932;
-        const auto& skills = *param.As<const std::span<const Skill>>();
         for (u32 i = 0; i < skills.size(); ++i) {
             m_slots[i] = {skills[i].id, false, m_slots[i].image};
             const FrameId nameId = Child(static_cast<i32>(i));
@@ -91,32 +91,36 @@ class CStoreSkillRow : public CStoreCtl {
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (!UiIsLayer(draw, FRAME_IMAGE_LAYER)) return;
+        const f32 bottom = FrameGetTextHeight(m_frameId) / 2;
         f32 left = 0;
         for (const Slot& slot : m_slots) {
-            const Rect4f rect{left, HalfLine(), left + ICON_SIZE, HalfLine() + ICON_SIZE};
+            const Rect4f rect{left, bottom, left + ICON_SIZE, bottom + ICON_SIZE};
             left += draw.size.width / ROW_SKILLS;
             if (slot.isReady) FrameAddImage(m_frameId, rect, m_icons, slot.image, FRAME_IMAGE_LAYER);
         }
     }
 
-    void Arrange(CMargins& margins) override {
-        const f32 h = HalfLine(), half = margins.rect.Width() / ROW_SKILLS;
-        margins.Inset(h, BOTTOM);
+    void Arrange(CUiRoom& room) override {
+        const f32 h = FrameGetTextHeight(m_frameId) / 2, half = room.GetRect().Width() / ROW_SKILLS;
+        room.Inset(h, FRAME_MARGIN_BOTTOM);
         f32 height = ICON_SIZE;
         for (u32 i = 0; i < ROW_SKILLS; ++i) {
-            CMargins cell = margins;
-            cell.Inset(half, i ? LEFT : RIGHT);
-            cell.Inset(ICON_SIZE + h, LEFT);
-            height = std::max(height, cell.Place(static_cast<i32>(i), LEFT | CENTER).height);
+            CUiRoom cell = room;
+            cell.Inset(half, i ? FRAME_MARGIN_LEFT : FRAME_MARGIN_RIGHT);
+            cell.Inset(ICON_SIZE + h, FRAME_MARGIN_LEFT);
+            height = std::max(height, cell.Left(static_cast<i32>(i)).Height());
         }
-        margins.Inset(height, TOP);
+        room.Gap(height);
     }
 
     HFrameImageList m_icons;
     Slot m_slots[ROW_SKILLS];
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ROW_MSG_SET, &CStoreSkillRow::Set>()};
 };
 
-class CStoreSkillList : public CStoreCtl {
+class CStoreSkillList : public CUiCtl {
     enum EChild : i32 { CHILD_LIST, CHILD_TITLE };
     struct Block {  // of a profession
         u32 firstRow;
@@ -126,11 +130,7 @@ class CStoreSkillList : public CStoreCtl {
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_SKILLS_TITLE = 353;
         AddView(CHILD_LIST, CtlFrameListProc);
-        AddText(CHILD_TITLE, TEXT_SKILLS_TITLE, 0, {TEXT_STYLE_HEADER_2, UI_COLOR_SELECTED, GR_TEXT_SHADOW_DOWN_RIGHT});
-    }
-
-    void OnStoreMsg(u32 msgId, FrameParam param, void* out) override {
-        if (msgId == STORE_SKILL_LIST_MSG_SHOW) *static_cast<StoreSkillCounts*>(out) = Rebuild(param.Value());
+        AddText(CHILD_TITLE, TEXT_SKILLS_TITLE, {TEXT_STYLE_HEADER_2, UI_COLOR_SELECTED, GR_TEXT_SHADOW_DOWN_RIGHT});
     }
 
     StoreSkillCounts Rebuild(u32 entryId) {
@@ -190,14 +190,17 @@ class CStoreSkillList : public CStoreCtl {
         }
     }
 
-    void Arrange(CMargins& margins) override {
-        margins.Place(CHILD_TITLE, ROW | TOP | LEFT);
-        margins.Inset(HalfLine(), TOP);
-        margins.Place(CHILD_LIST, FILL);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_TITLE);
+        room.Gap(FrameGetTextHeight(m_frameId) / 2);
+        room.Rest(CHILD_LIST);
     }
 
     u32 m_rowCount = 0;
     std::vector<Block> m_blocks;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_SKILL_LIST_MSG_SHOW, &CStoreSkillList::Rebuild>()};
 };
 
 }  // namespace

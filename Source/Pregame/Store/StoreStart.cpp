@@ -51,35 +51,37 @@ constexpr struct {
 
 // ---- The featured entries ----
 
-class CStoreFeaturedHeader : public CStoreCtl {
+class CStoreFeaturedHeader : public CUiCtl {
     enum EChild : i32 { CHILD_LINK, CHILD_TEXT };
 
     void OnFrameCreate(FrameParam category) override {
         constexpr u32 TEXT_FEATURED = 73494, TEXT_SEE_ALL = 73492;  // the first: + category
         m_category = category.Value();
-        const FrameId textId =
-            AddMarkup(CHILD_TEXT, TEXT_FEATURED + m_category, {TEXT_STYLE_HEADER_2, COLOR_WHITE, GR_TEXT_HALO});
+        const FrameId textId = AddMarkup(m_frameId, CHILD_TEXT, TEXT_FEATURED + m_category,
+                                         {TEXT_STYLE_HEADER_2, COLOR_WHITE, GR_TEXT_HALO});
         FrameSetMouseFlags(textId, 0, FRAME_ALL_FLAGS);
         const FrameId linkId =
-            AddMarkup(CHILD_LINK, TEXT_SEE_ALL, {TEXT_STYLE_BODY_EMPHASIS, COLOR_WHITE, GR_TEXT_HALO});
+            AddMarkup(m_frameId, CHILD_LINK, TEXT_SEE_ALL, {TEXT_STYLE_BODY_EMPHASIS, COLOR_WHITE, GR_TEXT_HALO});
         CtlTextMlSetAnchorColor(linkId, &UI_COLOR_SELECTED);
     }
 
-    void OnFrameDraw(const FrameMsgDraw& draw) override { DrawBackground(draw, FILE_STRIP, STRIP_DIMS, STRIP_SOURCE); }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        DrawBackground(m_frameId, draw, FILE_STRIP, STRIP_DIMS, STRIP_SOURCE);
+    }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        if (IsLeftButton(mouse)) Open();
+        if (UiIsClick(mouse)) Open();
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_LINK && notify.notifyId == CTL_TEXT_ML_NOTIFY_CLICK) Open();
     }
 
-    void Arrange(CMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 GAP = 50;
-        margins.Inset(HalfLine(), TOP | BOTTOM);
-        CMargins link = margins;
-        const f32 width = margins.Place(CHILD_TEXT, ROW | TOP | CENTER).width;
-        link.Inset((link.rect.Width() + width) / 2 + GAP, LEFT);
-        link.Place(CHILD_LINK, LEFT | CENTER);
+        room.Inset(FrameGetTextHeight(m_frameId) / 2, UI_EDGES_V);
+        CUiRoom link = room;
+        const f32 width = room.TopMiddle(CHILD_TEXT).Width();
+        link.Inset((link.GetRect().Width() + width) / 2 + GAP, FRAME_MARGIN_LEFT);
+        link.Left(CHILD_LINK);
     }
 
     void Open() const {
@@ -102,56 +104,60 @@ void MeasureInRow(std::span<const FrameId> items, const FrameMsgMeasure& measure
 void ArrangeInRow(std::span<const FrameId> items, const FrameMsgLayout& layout) {
     Rect4f margins{0, 0, layout.size.width, layout.size.height};
     for (const FrameId id : items)
-        FrameMarginsLayout(id, COLUMN | TOP | LEFT, &margins);
+        FrameMarginsLayout(id, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_H, &margins);
 }
 
-class CStoreFeatured : public CStoreCtl {
+class CStoreFeatured : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
 
     void OnFrameCreate(FrameParam) override {
-        FrameCreate(m_frameId, FLOWING, CHILD_HEADER, UiCtlProc<CStoreFeaturedHeader>, STORE_CATEGORY_UPGRADES);
-        const FrameId listId = FrameCreate(m_frameId, FLOWING, CHILD_LIST, CtlFrameListProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlProc<CStoreFeaturedHeader>,
+                    STORE_CATEGORY_UPGRADES);
+        const FrameId listId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LIST, CtlFrameListProc);
         CtlFrameListSetMeasureFunc(listId, MeasureInRow);
         CtlFrameListSetArrangeFunc(listId, ArrangeInRow);
         const auto featured = std::ranges::find_if(
             s_featured, [](const auto& row) { return !row.flag || StoreGetCart().TestFlags(row.flag); });
         constexpr f32 ROOM_FOR_LARGE = 1400;
-        const u32 styles = FLOWING | STORE_TILE_STYLE_COMPACT |
+        const u32 styles = UI_STYLE_IN_LAYOUT | STORE_TILE_STYLE_COMPACT |
                            (FrameGetScreenSize().width < ROOM_FOR_LARGE ? 0 : STORE_TILE_STYLE_LARGE);
         for (const u32 entryId : featured->entries)
             if (entryId != NONE && StoreIsAvailable(ConstStoreGetEntry(entryId)))
                 CtlFrameListAddItem(listId, styles, entryId, StoreTileProc, entryId);
     }
 
-    void Arrange(CMargins& margins) override {
-        margins.Place(CHILD_HEADER, ROW | TOP | ACROSS);
-        margins.Inset(8 * HalfLine(), TOP);
-        margins.Place(CHILD_LIST, ROW | TOP | CENTER);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_HEADER);
+        room.Gap(4 * FrameGetTextHeight(m_frameId));
+        room.TopMiddle(CHILD_LIST);
     }
 };
 
 // ---- The page ----
 
-class CStoreStartHeadline : public CStoreCtl {
+class CStoreStartHeadline : public CUiCtl {  // its text isn't shown, but gives it its height
     static constexpr i32 CHILD_TEXT = 0;
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_HEADLINE = 73493;
-        FrameShow(AddMarkup(CHILD_TEXT, TEXT_HEADLINE, {TEXT_STYLE_BANNER_SUB, COLOR_WHITE, GR_TEXT_HALO}), false);
+        FrameShow(AddMarkup(m_frameId, CHILD_TEXT, TEXT_HEADLINE, {TEXT_STYLE_BANNER_SUB, COLOR_WHITE, GR_TEXT_HALO}),
+                  false);
     }
-    void OnFrameDraw(const FrameMsgDraw& draw) override { DrawBackground(draw, FILE_STRIP, STRIP_DIMS, STRIP_SOURCE); }
-    void Arrange(CMargins& margins) override { margins.Place(CHILD_TEXT, ROW | TOP | CENTER); }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        DrawBackground(m_frameId, draw, FILE_STRIP, STRIP_DIMS, STRIP_SOURCE);
+    }
+    void Arrange(CUiRoom& room) override { room.Gap(FrameMeasure(Child(CHILD_TEXT), {}).height); }
 };
 
-class CStoreStart : public CStoreCtl {
+class CStoreStart : public CUiCtl {
     enum EChild : i32 { CHILD_BANNER = 0, CHILD_HEADLINE = 1, CHILD_VIEW = 2, CHILD_TEXT = 4 };
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_WELCOME = 73491;
-        AddMarkup(CHILD_TEXT, TEXT_WELCOME, {TEXT_STYLE_BANNER_SUB, COLOR_WHITE, GR_TEXT_HALO});
-        FrameCreate(m_frameId, FLOWING, CHILD_HEADLINE, UiCtlProc<CStoreStartHeadline>);
-        FrameCreate(m_frameId, FLOWING, CHILD_BANNER, StorePromoBannerProc, Choose(s_banners, PLAIN_BANNER));
-        CtlFrameListAddItem(AddView(CHILD_VIEW, CtlFrameListProc), FLOWING, 1, UiCtlProc<CStoreFeatured>);
+        AddMarkup(m_frameId, CHILD_TEXT, TEXT_WELCOME, {TEXT_STYLE_BANNER_SUB, COLOR_WHITE, GR_TEXT_HALO});
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADLINE, UiCtlProc<CStoreStartHeadline>);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_BANNER, StorePromoBannerProc, Choose(s_banners, PLAIN_BANNER));
+        CtlFrameListAddItem(AddView(CHILD_VIEW, CtlFrameListProc), UI_STYLE_IN_LAYOUT, 1, UiCtlProc<CStoreFeatured>);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -160,18 +166,17 @@ class CStoreStart : public CStoreCtl {
         if (entryId != NONE && StoreIsAvailable(ConstStoreGetEntry(entryId))) ShowEntry(entryId);
     }
 
-    void Arrange(CMargins& margins) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 OVERLAP = 3;
-        const f32 gap = 3 * HalfLine();
-        margins.Inset(gap, TOP);
-        margins.rect.left += gap;
-        margins.Place(CHILD_TEXT, ROW | TOP | LEFT);
-        margins.rect.left -= gap;
-        margins.Inset(gap, TOP);
-        margins.Place(CHILD_HEADLINE, ROW | TOP | ACROSS);
-        margins.Place(CHILD_BANNER, ROW | TOP | CENTER);
-        margins.rect.top += OVERLAP;
-        margins.Place(CHILD_VIEW, FILL);
+        const f32 gap = 3 * FrameGetTextHeight(m_frameId) / 2;
+        room.Inset(gap, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT);
+        room.Top(CHILD_TEXT);
+        room.Widen();
+        room.Gap(gap);
+        room.Top(CHILD_HEADLINE);
+        room.TopMiddle(CHILD_BANNER);
+        room.Gap(-OVERLAP);
+        room.Rest(CHILD_VIEW);
     }
 };
 

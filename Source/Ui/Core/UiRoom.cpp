@@ -42,6 +42,10 @@ void CUiRoom::Widen() {
     m_rect.right = m_size.width;
 }
 
+void CUiRoom::Include(const CUiRoom& column) {
+    m_usedHeight = std::max(m_usedHeight, column.m_usedHeight);
+}
+
 void CUiRoom::EndRow(u32 edge) {
     Inset(std::exchange(m_rowHeight, 0), edge);
     Widen();

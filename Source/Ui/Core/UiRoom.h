@@ -66,7 +66,8 @@ public:
 
     // ---- What these don't say ----
     Rect4f Place(i32 child, u32 placeFlags /* EFrameMarginFlag */, const UiSize& size = {});
-    void Widen();  // to the frame's whole width
+    void Widen();                         // to the frame's whole width
+    void Include(const CUiRoom& column);  // a copy whose children stand beside the others
     bool IsMeasuring() const { return m_isMeasuring; }
     const Rect4f& GetRect() const { return m_rect; }
 

@@ -3,121 +3,38 @@
 #include "Base/Str.h"
 #include "Frame/Controls/CtlImg.h"
 #include "Frame/Controls/CtlTextMl.h"
-#include "Frame/Controls/CtlView.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrTexture.h"
 #include "Pregame/Store/StoreInternal.h"
-#include "Text/TextId.h"
-#include "Ui/Controls/UiCtlBtn.h"
-#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiApi.h"
 
 namespace IUi::Store {
 
 constexpr u32 FADING = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_ALPHA;
 
-static const char16_t* EncodeOrNull(u32 textId) {
-    return textId ? TextEncodeId(textId) : nullptr;
-}
-
-Size2f CMargins::Place(i32 child, u32 flags, Size2f fixed) {
-    FrameMarginsParams params{.width = fixed.width, .height = fixed.height};
-    if (fixed.width) params.inputMask |= FrameMarginsParams::INPUT_WIDTH;
-    if (fixed.height) params.inputMask |= FrameMarginsParams::INPUT_HEIGHT;
-    const FrameId childId = FrameGetChild(m_frameId, child);
-    if (m_isMeasuring)
-        FrameMarginsMeasure(childId, flags & FRAME_MARGIN_FILL_V ? (flags & ~FRAME_MARGIN_FILL_V) | TOP | ROW : flags,
-                            &rect, &used, &params);
-    else
-        FrameMarginsLayout(childId, flags, &rect, &params);
-    return params.size;
-}
-
-// ---- A frame of the store ----
-
-void CStoreCtl::OnFrameLayout(const FrameMsgLayout& layout) {
-    if (layout.size.width <= 0 || layout.size.height <= 0) return;
-    CMargins margins(m_frameId, layout.size, false);
-    Arrange(margins);
-}
-
-void CStoreCtl::OnFrameMeasure(const FrameMsgMeasure& measure) {
-    if (const f32 height = MeasureArranged(measure.maxSize).height) *measure.size = {measure.maxSize.width, height};
-}
-
-Size2f CStoreCtl::MeasureArranged(Size2f maxSize) {
-    CMargins margins(m_frameId, maxSize, true);
-    Arrange(margins);
-    return margins.used;
-}
-
-Size2f CStoreCtl::GetSize() const {
-    Coord2f position;
-    Size2f size;
-    FrameGetGeometry(m_frameId, &position, &size);
-    return size;
-}
-
-void CStoreCtl::Subscribe(std::initializer_list<u32> msgIds) const {
-    for (const u32 msgId : msgIds)
-        FrameSubscribeMsg(m_frameId, msgId);
-}
-
-void CStoreCtl::SendToChild(i32 code, u32 msgId, FrameParam param, void* out) const {
-    if (const FrameId id = Child(code)) FrameSendMsg(id, msgId, param, out);
-}
-
-FrameId CStoreCtl::AddText(i32 code, u32 textId, u32 styles, const TextLook& look) const {
-    const FrameId id = FrameCreate(m_frameId, FLOWING | styles, code, CtlTextProc, EncodeOrNull(textId));
-    if (look.style != TEXT_STYLES) FrameSetTextStyle(id, static_cast<i32>(look.style));
-    CtlTextSetColor(id, &look.color);
-    CtlTextSetFlags(id, look.flags);
-    return id;
-}
-
-FrameId CStoreCtl::AddMarkup(i32 code, u32 textId, const TextLook& look) const {
-    const FrameId id = FrameCreate(m_frameId, FLOWING, code, CtlTextMlProc, EncodeOrNull(textId));
-    if (look.style != TEXT_STYLES) FrameSetTextStyle(id, static_cast<i32>(look.style));
+FrameId AddMarkup(FrameId parentId, i32 child, u32 textId, const UiTextLook& look) {
+    const FrameId id = FrameCreate(parentId, UI_STYLE_IN_LAYOUT, child, CtlTextMlProc, TextEncodeId(textId));
+    if (look.textStyle >= 0) FrameSetTextStyle(id, look.textStyle);
     CtlTextMlSetThirdColor(id, &look.color);
-    CtlTextMlSetFlags(id, look.flags);
+    CtlTextMlSetFlags(id, look.textFlags);
     return id;
 }
 
-FrameId CStoreCtl::AddButton(i32 code, u32 textId, u32 styles) const {
-    return FrameCreate(m_frameId, FLOWING | CTL_BTN_STYLE_NO_BOX | styles, code, UiCtlBtnProc, TextEncodeId(textId));
-}
-
-FrameId CStoreCtl::AddImage(i32 code, u32 fileId, Size2f size) const {
-    const FrameId id = FrameCreate(m_frameId, FLOWING, code, CtlImgProc);
+FrameId AddImage(FrameId parentId, i32 child, u32 fileId, Size2f size) {
+    const FrameId id = FrameCreate(parentId, UI_STYLE_IN_LAYOUT, child, CtlImgProc);
     if (fileId) SetImage(id, fileId, size);
     return id;
 }
 
-FrameId CStoreCtl::AddRule(i32 code) const {
+FrameId AddRule(FrameId parentId, i32 child) {
     constexpr u32 FILE_RULE = 200559;
-    return AddImage(code, FILE_RULE, {16, 16});
+    return AddImage(parentId, child, FILE_RULE, {16, 16});
 }
 
-FrameId CStoreCtl::AddView(i32 code, FrameMsgProc pageProc, u32 styles) const {
-    const CtlViewChildCreate page{FLOWING, pageProc, {}};
-    return FrameCreate(m_frameId, FLOWING | CTL_VIEW_STYLE_SCROLL_ON_RIGHT | styles, code, UiCtlViewProc, &page);
-}
-
-void CStoreCtl::DrawArt(const Rect4f& rect, u32 fileId, Coord2u dims, u32 layer, Coord2u sourceDims) const {
-    FrameAddArt(m_frameId, rect, ConstFileName(fileId), dims, {}, sourceDims.x ? sourceDims : dims, GR_TEXOP_BLEND,
-                FADING, layer);
-}
-
-void CStoreCtl::DrawBackground(const FrameMsgDraw& draw, u32 fileId, Coord2u dims, Coord2u sourceDims) const {
-    if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
-        DrawArt(draw.frameRect, fileId, dims, FRAME_BACKGROUND_LAYER, sourceDims);
-}
-
-// ---- Helpers ----
-
-void PlayClick() {
-    constexpr u32 SOUND_CLICK = 175330;
-    UiPlaySound(SOUND_CLICK);
+void SetImage(FrameId imageId, u32 fileId, Size2f size, Size2f texSize) {
+    const HGrMaterial material = CreateMaterial(fileId);
+    CtlImgSetImage(imageId, material, size, texSize, {});
+    HandleClose(material);
 }
 
 HGrMaterial CreateMaterial(u32 fileId) {
@@ -129,10 +46,19 @@ HGrMaterial CreateMaterial(u32 fileId) {
     return material;
 }
 
-void SetImage(FrameId imageId, u32 fileId, Size2f size, Size2f texSize) {
-    const HGrMaterial material = CreateMaterial(fileId);
-    CtlImgSetImage(imageId, material, size, texSize, {});
-    HandleClose(material);
+void DrawArt(FrameId frameId, const Rect4f& rect, u32 fileId, Coord2u dims, u32 layer, Coord2u sourceDims) {
+    FrameAddArt(frameId, rect, ConstFileName(fileId), dims, {}, sourceDims.x ? sourceDims : dims, GR_TEXOP_BLEND,
+                FADING, layer);
+}
+
+void DrawBackground(FrameId frameId, const FrameMsgDraw& draw, u32 fileId, Coord2u dims, Coord2u sourceDims) {
+    if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
+        DrawArt(frameId, draw.frameRect, fileId, dims, FRAME_BACKGROUND_LAYER, sourceDims);
+}
+
+void PlayClick() {
+    constexpr u32 SOUND_CLICK = 175330;
+    UiPlaySound(SOUND_CLICK);
 }
 
 void ShowEntry(u32 entryId) {
@@ -181,22 +107,22 @@ u32 StoreHoverProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 namespace {
 
-class CStoreBadge : public CStoreCtl {
+class CStoreBadge : public CUiCtl {
     static constexpr i32 CHILD_TEXT = 0;
     static constexpr u32 SIZE = 128;
 
     void OnFrameCreate(FrameParam isSale) override {
         constexpr u32 TEXT_SALE = 80522, TEXT_NEW = 88096;
-        AddText(CHILD_TEXT, isSale ? TEXT_SALE : TEXT_NEW, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER,
-                {.flags = GR_TEXT_OUTLINE});
+        AddText(CHILD_TEXT, isSale ? TEXT_SALE : TEXT_NEW,
+                {.textFlags = GR_TEXT_OUTLINE, .styles = CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER});
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         constexpr u32 FILE_BADGE = 366331;
-        DrawBackground(draw, FILE_BADGE, {SIZE, SIZE});
+        DrawBackground(m_frameId, draw, FILE_BADGE, {SIZE, SIZE});
     }
-    void Arrange(CMargins& margins) override {
-        margins.Inset(5, FRAME_MARGIN_EDGE_FLAGS);
-        margins.Place(CHILD_TEXT, FILL);
+    void Arrange(CUiRoom& room) override {
+        room.Inset(5);
+        room.Rest(CHILD_TEXT);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {SIZE, SIZE}; }
 };
