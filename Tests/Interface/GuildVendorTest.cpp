@@ -9,7 +9,7 @@
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Items.h"
 #include "Text/ConstGuild.h"
-#include "Windows/Vendor/VnControl.h"
+#include "Windows/Vendor/VnParts.h"
 #include "Windows/Vendor/VnFrame.h"
 #include "Windows/Vendor/VnGuildTabard.h"
 

@@ -21,9 +21,8 @@ FillSource s_fillSources[UI_CTL_PROGRESS_ACTION_SKINS];
 constexpr f32 CROSSFADE_SECONDS = 0.3f;
 constexpr f32 GLOW_RISE = 0.2f, GLOW_FALL = 1;
 
-class CProgressAction : public CProgressSkin<CProgressAction> {
+class CProgressAction : public CProgressSkin {
 public:
-    static constexpr Rect4f INSETS{4, 2, 4, 2};
     static void Register() { UiProgressBuildFillSources(s_fillSources, s_fillFiles, {256, 16}, 180, 186); }
     static void Unregister() { UiProgressFreeFillSources(s_fillSources); }
 
@@ -32,7 +31,10 @@ public:
             UiProgressCloseModels(&models);
     }
 
-    void Draw(const CtlProgressDrawRequest& request) {
+private:
+    enum ELayer : u32 { LAYER_FILL = 4, LAYER_CROSSFADE = 5, LAYER_BORDER = 8, LAYER_GLOW = 9 };
+
+    void Draw(const CtlProgressDrawRequest& request) override {
         Rect4f rect = request.clientRect;
         const bool isVertical = CtlProgressRectIsVertical(rect);
         if (isVertical) CtlProgressRotateRect(&rect);
@@ -69,34 +71,21 @@ public:
         ApplyOpacity();
     }
 
-    void OnChange(u32 changes) {
+    void OnChange(u32 changes) override {
         if (changes & CTL_PROGRESS_CHANGED_BAR) InvalidateFill();
         if (changes & CTL_PROGRESS_CHANGED_TEXT) FrameInvalidateLayers(m_frameId, 1u << FRAME_TEXT_LAYER);
     }
 
-    void OnBarMsg(u32 msgId, const void* msg) {
-        switch (msgId) {
-            case UI_PROGRESS_ACTION_MSG_GLOW:
-                return Glow(FILE_GLOW);
-            case UI_PROGRESS_ACTION_MSG_GLOW_FAILED:
-                return Glow(FILE_GLOW_FAILED);
-            case UI_PROGRESS_ACTION_MSG_SET_SKIN:
-                return SetSkin(FrameParam(msg).Value());
-        }
-    }
-
-    void OnOpacity(f32 opacity) {
+    void OnOpacity(f32 opacity) override {
         if (std::exchange(m_opacity, opacity) != opacity) ApplyOpacity();
     }
-
-private:
-    enum ELayer : u32 { LAYER_FILL = 4, LAYER_CROSSFADE = 5, LAYER_BORDER = 8, LAYER_GLOW = 9 };
 
     static const FillSource* GetSource(u32 fill) {
         return fill < UI_CTL_PROGRESS_ACTION_SKINS ? &s_fillSources[fill] : nullptr;
     }
 
     void OnFrameCreate(FrameParam) override { FrameSetHandlesOpacity(m_frameId, true); }
+    void OnFrameGetInsets(Rect4f& insets) override { insets = {4, 2, 4, 2}; }
 
     void DrawText(const CtlProgressDrawRequest& request, bool isVertical) {
         Rect4f rect = request.clientRect;
@@ -120,6 +109,8 @@ private:
     }
     void InvalidateFill() { FrameInvalidateLayers(m_frameId, 1u << LAYER_FILL | 1u << LAYER_CROSSFADE); }
 
+    void GlowWell() { Glow(FILE_GLOW); }
+    void GlowFailed() { Glow(FILE_GLOW_FAILED); }
     void Glow(u32 fileId) {
         m_glowFile = fileId;
         m_glowTime = m_glow = 0;
@@ -161,10 +152,15 @@ private:
     u32 m_glowFile = 0;       // 0: none
     f32 m_glowTime = 0;       // since it began
     f32 m_glow = 0;           // 0 to 1
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_PROGRESS_ACTION_MSG_GLOW, &CProgressAction::GlowWell>(),
+                                             UiOn<UI_PROGRESS_ACTION_MSG_GLOW_FAILED, &CProgressAction::GlowFailed>(),
+                                             UiOn<UI_PROGRESS_ACTION_MSG_SET_SKIN, &CProgressAction::SetSkin>()};
 };
 
 }  // namespace
 
 u32 UiCtlProgressActionProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiProgressProc<CProgressAction>(hdr, msg, out);
+    return UiCtlProc<CProgressAction>(hdr, msg, out);
 }

@@ -13,7 +13,7 @@ constexpr u32 FILE_BORDER = 198583;
 
 FillSource sm_fillSources[2];
 
-class CProgressFill : public CProgressSkin<CProgressFill> {
+class CProgressFill : public CProgressSkin {
 public:
     static void Register() {
         UiProgressBuildFillSources(sm_fillSources, s_fillFiles, {16, 16}, 6, 5);
@@ -29,7 +29,10 @@ public:
         UiProgressCloseModels(&m_border.models);
     }
 
-    void Draw(const CtlProgressDrawRequest& request) {
+private:
+    enum ELayer : u32 { LAYER_FILL = 4, LAYER_MARKER = 5, LAYER_ARROWS = 6, LAYER_BORDER = 8 };
+
+    void Draw(const CtlProgressDrawRequest& request) override {
         Rect4f rect = request.clientRect;
         const bool isVertical = CtlProgressRectIsVertical(rect);
         if (isVertical) CtlProgressRotateRect(&rect);
@@ -63,32 +66,15 @@ public:
         }
     }
 
-    void OnChange(u32 changes) {
+    void OnChange(u32 changes) override {
         if (changes & CTL_PROGRESS_CHANGED_BAR) FrameInvalidateLayers(m_frameId, 1u << LAYER_FILL | 1u << LAYER_MARKER);
     }
 
-    void OnBarMsg(u32 msgId, const void* msg) {
-        switch (msgId) {
-            case UI_PROGRESS_FILL_MSG_SET_BORDER_COLOR: {
-                const auto* const borderColor = static_cast<const GrColor*>(msg);
-                ASSERT(borderColor);
-                return m_border.Set(*borderColor);
-            }
-            case UI_PROGRESS_FILL_MSG_SET_COLOR: {
-                const auto* const fillColor = static_cast<const GrColor*>(msg);
-                ASSERT(fillColor);
-                return m_fill.Set(*fillColor);
-            }
-            case UI_PROGRESS_FILL_MSG_SET_ARROWS: {
-                const i32 arrows = static_cast<i32>(FrameParam(msg).Value());
-                if (std::exchange(m_arrows, arrows) != arrows) FrameInvalidateLayers(m_frameId, 1u << LAYER_ARROWS);
-                break;
-            }
-        }
+    void SetBorderColor(const GrColor& color) { m_border.Set(color); }
+    void SetColor(const GrColor& color) { m_fill.Set(color); }
+    void SetArrows(i32 arrows) {
+        if (std::exchange(m_arrows, arrows) != arrows) FrameInvalidateLayers(m_frameId, 1u << LAYER_ARROWS);
     }
-
-private:
-    enum ELayer : u32 { LAYER_FILL = 4, LAYER_MARKER = 5, LAYER_ARROWS = 6, LAYER_BORDER = 8 };
 
     struct Painted {  // goes from one colour to the next
         TArray<HGrModel> models;
@@ -119,10 +105,16 @@ private:
 
     Painted m_fill, m_border;
     i32 m_arrows = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_PROGRESS_FILL_MSG_SET_BORDER_COLOR, &CProgressFill::SetBorderColor>(),
+        UiOn<UI_PROGRESS_FILL_MSG_SET_COLOR, &CProgressFill::SetColor>(),
+        UiOn<UI_PROGRESS_FILL_MSG_SET_ARROWS, &CProgressFill::SetArrows>()};
 };
 
 }  // namespace
 
 u32 UiCtlProgressFillProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiProgressProc<CProgressFill>(hdr, msg, out);
+    return UiCtlProc<CProgressFill>(hdr, msg, out);
 }

@@ -2,8 +2,8 @@
 #include <span>
 
 #include "Frame/Controls/CtlProgress.h"
-#include "Frame/CtlInstance.h"
 #include "Graphics/GrTypes.h"
+#include "Ui/Core/UiCtl.h"
 
 // What the looks of the game's bars have in common.
 
@@ -39,51 +39,25 @@ void UiProgressDrawRateArrows(FrameId frameId, u32 contentLayer, const Rect4f& b
 // The parts of a bar can be coloured.
 constexpr u32 PROGRESS_TEXFLAGS = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_COLOR | GR_TEXFLAG_MODEL_ALPHA;
 
-// The procedure of a look. T answers Draw, OnChange and OnBarMsg, and tells its insets.
-template <class T>
-u32 UiProgressProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlProgressProc;
-            return 0;
-        case FRAME_MSG_CLASS_REGISTER:
-            T::Register();
-            return 0;
-        case FRAME_MSG_CLASS_UNREGISTER:
-            T::Unregister();
-            return 0;
-        case FRAME_MSG_GET_INSETS:
-            *static_cast<Rect4f*>(out) = T::INSETS;
-            return 0;
-        case FRAME_MSG_MEASURE: {
-            const auto& measure = *static_cast<const FrameMsgMeasure*>(msg);
-            *measure.size = {measure.maxSize.width, T::GetHeight(hdr->frameId)};
-            return 0;
-        }
-        case FRAME_MSG_OPACITY:
-            T::Ptr(hdr)->OnOpacity(*static_cast<const f32*>(msg));
-            break;
-        case CTL_PROGRESS_MSG_DRAW:
-            T::Ptr(hdr)->Draw(*static_cast<const CtlProgressDrawRequest*>(msg));
-            return 0;
-        case CTL_PROGRESS_MSG_INVALIDATE:
-            T::Ptr(hdr)->OnChange(FrameParam(msg).Value());
-            return 0;
-    }
-    if (hdr->msgId > CTL_PROGRESS_MSG_INVALIDATE) {
-        T::Ptr(hdr)->OnBarMsg(hdr->msgId, msg);
-        return 0;
-    }
-    return T::FrameProc(hdr, msg, out);
-}
-
-// No skin unsubscribes from FRAME_MSG_UPDATE: the stock bar below it runs by the same subscription.
-template <class T>
-class CProgressSkin : public CtlInstance<T> {
+// A look: it draws in place of the stock bar. None unsubscribes from FRAME_MSG_UPDATE: the stock bar runs by it, too.
+class CProgressSkin : public CUiCtl {
 public:
-    static constexpr Rect4f INSETS{2, 2, 2, 2};
-    static void Register() {}
-    static void Unregister() {}
-    static f32 GetHeight(FrameId frameId) { return FrameGetTextHeight(frameId) + 2; }
-    void OnOpacity(f32) {}
+    static constexpr FrameMsgProc BASE = CtlProgressProc;
+
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == FRAME_MSG_OPACITY) OnOpacity(UiMsgAs<f32>(msg));
+        if (msgId == CTL_PROGRESS_MSG_DRAW) Draw(UiMsgAs<CtlProgressDrawRequest>(msg));
+        if (msgId == CTL_PROGRESS_MSG_INVALIDATE) OnChange(msg.Value());
+        return msgId == CTL_PROGRESS_MSG_DRAW || msgId == CTL_PROGRESS_MSG_INVALIDATE;
+    }
+
+protected:
+    virtual void Draw(const CtlProgressDrawRequest& request) = 0;
+    virtual void OnChange(u32 changes) = 0;  // CTL_PROGRESS_CHANGED_ bits
+    virtual void OnOpacity(f32) {}
+
+    void OnFrameGetInsets(Rect4f& insets) override { insets = {2, 2, 2, 2}; }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        *measure.size = {measure.maxSize.width, FrameGetTextHeight(m_frameId) + 2};
+    }
 };

@@ -42,7 +42,7 @@ HGrTexture PaintTeam(HGrTexture texture, u32 index) {
 constexpr f32 CROSSFADE_SECONDS = 0.2f;
 constexpr u32 DIM_ALPHA = 60;
 
-class CProgressStat : public CProgressSkin<CProgressStat> {
+class CProgressStat : public CProgressSkin {
 public:
     static void Register() {
         UiProgressBuildFillSources(s_fillSources, s_fillFiles, {16, 16}, 5, 4, PaintTeam);
@@ -55,7 +55,10 @@ public:
 
     ~CProgressStat() override { UiProgressCloseModels(&m_crossfade); }
 
-    void Draw(const CtlProgressDrawRequest& request) {
+private:
+    enum ELayer : u32 { LAYER_FILL = 4, LAYER_CROSSFADE = 5, LAYER_BORDER = 6, LAYER_TEXT = 8, LAYER_MARK = 9 };
+
+    void Draw(const CtlProgressDrawRequest& request) override {
         Rect4f rect = request.clientRect;
         const bool isVertical = CtlProgressRectIsVertical(rect);
         if (isVertical) CtlProgressRotateRect(&rect);
@@ -109,38 +112,27 @@ public:
             addBorder(LAYER_MARK, {2, 2, 2, 2}, !m_isMarked2 ? 205439 : m_isMarked ? 205441 : 205440, 16);
     }
 
-    void OnChange(u32 changes) {
+    void OnChange(u32 changes) override {
         if (changes & CTL_PROGRESS_CHANGED_BAR) InvalidateFill();
         if (changes & CTL_PROGRESS_CHANGED_TEXT) FrameInvalidateLayers(m_frameId, 1u << LAYER_TEXT);
     }
 
-    void OnBarMsg(u32 msgId, const void* msg) {
-        const u32 value = FrameParam(msg).Value();
-        const auto set = [&]<class T>(T* member, T next, u32 layer) {
-            if (std::exchange(*member, next) != next) FrameInvalidateLayers(m_frameId, 1u << layer);
-        };
-        switch (msgId) {
-            case UI_PROGRESS_STAT_MSG_MARK:
-                return set(&m_isMarked, value != 0, LAYER_MARK);
-            case UI_PROGRESS_STAT_MSG_MARK2:
-                return set(&m_isMarked2, value != 0, LAYER_MARK);
-            case UI_PROGRESS_STAT_MSG_SET_CAP:
-                return set(&m_cap, value, LAYER_CROSSFADE);
-            case UI_PROGRESS_STAT_MSG_SET_ARROWS:
-                return set(&m_arrows, static_cast<i32>(value), LAYER_TEXT);
-            case UI_PROGRESS_STAT_MSG_SET_SKIN:
-                ASSERT(value <= UI_CTL_PROGRESS_STAT_SKINS);
-                if (std::exchange(m_skin, value) != value) ChooseFill();
-                break;
-            case UI_PROGRESS_STAT_MSG_SET_TEAM:
-                ASSERT(value <= COLOR_IDS);
-                if (std::exchange(m_teamColorId, value) != value) ChooseFill();
-                break;
-        }
+    void Mark(bool isMarked) { Set(&m_isMarked, isMarked, LAYER_MARK); }
+    void Mark2(bool isMarked) { Set(&m_isMarked2, isMarked, LAYER_MARK); }
+    void SetCap(u32 cap) { Set(&m_cap, cap, LAYER_CROSSFADE); }
+    void SetArrows(i32 arrows) { Set(&m_arrows, arrows, LAYER_TEXT); }
+    void SetSkin(u32 skin) {
+        ASSERT(skin <= UI_CTL_PROGRESS_STAT_SKINS);
+        if (std::exchange(m_skin, skin) != skin) ChooseFill();
     }
-
-private:
-    enum ELayer : u32 { LAYER_FILL = 4, LAYER_CROSSFADE = 5, LAYER_BORDER = 6, LAYER_TEXT = 8, LAYER_MARK = 9 };
+    void SetTeam(u32 colorId) {
+        ASSERT(colorId <= COLOR_IDS);
+        if (std::exchange(m_teamColorId, colorId) != colorId) ChooseFill();
+    }
+    template <class T>
+    void Set(T* member, T next, u32 layer) {
+        if (std::exchange(*member, next) != next) FrameInvalidateLayers(m_frameId, 1u << layer);
+    }
 
     static const FillSource* GetSource(u32 fill) { return fill < FILL_SOURCE_INDICES ? &s_fillSources[fill] : nullptr; }
     bool HasStyle(u32 style) const { return FrameTestStyles(m_frameId, style); }
@@ -159,6 +151,9 @@ private:
         m_crossfadeTime = fades ? CROSSFADE_SECONDS : 0;
         if (fades) FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
         InvalidateFill();
+    }
+    void OnFrameGetInsets(Rect4f& insets) override {
+        if (!HasStyle(UI_PROGRESS_STAT_STYLE_WIDE)) CProgressSkin::OnFrameGetInsets(insets);
     }
     void FadeCrossfade() const {
         const f32 alpha = (1 - UiProgressFade(m_crossfadeTime, CROSSFADE_SECONDS)) * 255;
@@ -211,11 +206,18 @@ private:
     f32 m_textWidth = 0;
     bool m_isMarked = false;
     bool m_isMarked2 = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_PROGRESS_STAT_MSG_MARK, &CProgressStat::Mark>(),
+                                             UiOn<UI_PROGRESS_STAT_MSG_MARK2, &CProgressStat::Mark2>(),
+                                             UiOn<UI_PROGRESS_STAT_MSG_SET_CAP, &CProgressStat::SetCap>(),
+                                             UiOn<UI_PROGRESS_STAT_MSG_SET_ARROWS, &CProgressStat::SetArrows>(),
+                                             UiOn<UI_PROGRESS_STAT_MSG_SET_SKIN, &CProgressStat::SetSkin>(),
+                                             UiOn<UI_PROGRESS_STAT_MSG_SET_TEAM, &CProgressStat::SetTeam>()};
 };
 
 }  // namespace
 
 u32 UiCtlProgressStatProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_GET_INSETS && hdr->styles & UI_PROGRESS_STAT_STYLE_WIDE) return 0;
-    return UiProgressProc<CProgressStat>(hdr, msg, out);
+    return UiCtlProc<CProgressStat>(hdr, msg, out);
 }

@@ -13,9 +13,8 @@ namespace {
 
 HGrModel sm_whiteRectangleModel;  // one unit wide and high
 
-class CProgressThin : public CProgressSkin<CProgressThin> {
+class CProgressThin : public CProgressSkin {
 public:
-    static constexpr Rect4f INSETS{};
     static void Register() {
         ASSERT(!sm_whiteRectangleModel);
         const HGrMaterial white = GrBuildColorMaterial(0xFFFFFFFF, GR_MATERIAL_FLAT, PROGRESS_TEXFLAGS);
@@ -26,41 +25,42 @@ public:
         ASSERT(sm_whiteRectangleModel);
         HandleClose(std::exchange(sm_whiteRectangleModel, {}));
     }
-    static f32 GetHeight(FrameId) { return 3 * FrameGetPixelSize(); }
 
     ~CProgressThin() override {
         HandleClose(m_backgroundModel);
         HandleClose(m_foregroundModel);
     }
 
-    void Draw(const CtlProgressDrawRequest& request) {
+private:
+    void Draw(const CtlProgressDrawRequest& request) override {
         if (request.layers & 1) FrameAddModels(m_frameId, {&m_backgroundModel, 1}, 0);
         if (request.layers & 2) FrameAddModels(m_frameId, {&m_foregroundModel, 1}, 1);
         Place();
         Paint();
     }
-    void OnChange(u32 changes) {
+    void OnChange(u32 changes) override {
         if (changes & CTL_PROGRESS_CHANGED_BAR) Place();
     }
-    void OnOpacity(f32 opacity) {
+    void OnOpacity(f32 opacity) override {
         if (std::exchange(m_opacity, opacity) != opacity) Paint();
     }
-    void OnBarMsg(u32 msgId, const void* msg) {
-        if (msgId == UI_PROGRESS_THIN_MSG_FLASH) {
-            m_flash.value = 1;
-            Paint();
-            FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
-        } else if (msgId == UI_PROGRESS_THIN_MSG_SET_COLOR) {
-            const GrColor color = *static_cast<const GrColor*>(msg);
-            if (std::exchange(m_color, color) != color) Paint();
-        }
+    void Flash() {
+        m_flash.value = 1;
+        Paint();
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+    }
+    void SetColor(const GrColor& color) {
+        if (std::exchange(m_color, color) != color) Paint();
     }
 
-private:
     void OnFrameCreate(FrameParam) override {
         FrameSetHandlesOpacity(m_frameId, true);
         Paint();
         Place();
+    }
+    void OnFrameGetInsets(Rect4f& insets) override { insets = {}; }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        *measure.size = {measure.maxSize.width, 3 * FrameGetPixelSize()};
     }
     void OnFrameRectChanged(const FrameMsgRect&) override { Place(); }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
@@ -110,10 +110,14 @@ private:
     TSmoothDamp<f32> m_flash{0.5f, 0, 0, 0};  // 1: white
     f32 m_opacity = 1;
     GrColor m_color = 0xFFFFFFFF;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_PROGRESS_THIN_MSG_FLASH, &CProgressThin::Flash>(),
+                                             UiOn<UI_PROGRESS_THIN_MSG_SET_COLOR, &CProgressThin::SetColor>()};
 };
 
 }  // namespace
 
 u32 UiCtlProgressThinProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return UiProgressProc<CProgressThin>(hdr, msg, out);
+    return UiCtlProc<CProgressThin>(hdr, msg, out);
 }

@@ -59,26 +59,28 @@ void CUiCtl::Subscribe(std::initializer_list<u32> msgIds) const {
 
 FrameId CUiCtl::AddText(i32 child, u32 textId, const UiTextLook& look) const {
     const FrameId id =
-        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | look.styles, child, CtlTextProc, TextEncodeId(textId));
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | look.styles, child, CtlTextProc, TextEncodeId(textId), look.name);
     if (look.textStyle >= 0) FrameSetTextStyle(id, look.textStyle);
     if (look.color) CtlTextSetColor(id, &look.color);
     if (look.textFlags) CtlTextSetFlags(id, look.textFlags);
     return id;
 }
 
-FrameId CUiCtl::AddButton(i32 child, u32 textId, u32 styles) const {
+FrameId CUiCtl::AddButton(i32 child, u32 textId, u32 styles, const char16_t* name) const {
     return FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_BTN_STYLE_NO_BOX | styles, child, UiCtlBtnProc,
-                       TextEncodeId(textId));
+                       TextEncodeId(textId), name);
 }
 
-FrameId CUiCtl::AddView(i32 child, FrameMsgProc pageProc, FrameParam pageParam, u32 pageStyles) const {
+FrameId CUiCtl::AddView(i32 child, FrameMsgProc pageProc, FrameParam pageParam, u32 pageStyles,
+                        const char16_t* name) const {
     const CtlViewChildCreate page{pageStyles, pageProc, pageParam};
-    return FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, child, UiCtlViewProc, &page);
+    return FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, child, UiCtlViewProc, &page,
+                       name);
 }
 
-FrameId CUiCtl::AddList(i32 child) const {
+FrameId CUiCtl::AddList(i32 child, const char16_t* name) const {
     const FrameId id = AddView(child, CtlFrameListSelectProc, {},
-                               CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR | CTL_FRAME_LIST_STYLE_AUTO_SELECT);
+                               CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR | CTL_FRAME_LIST_STYLE_AUTO_SELECT, name);
     FrameSubclass(id, UiCtlPanelProc);
     return id;
 }

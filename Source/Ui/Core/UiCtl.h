@@ -38,10 +38,11 @@
 // A window with a form in Content/Forms has no Arrange: the form says where its children go.
 
 struct UiTextLook {
-    i32 textStyle = -1;  // that of the parent
-    GrColor color = 0;   // the style's
-    u32 textFlags = 0;   // EGrTextFlag
-    u32 styles = 0;      // of the control
+    i32 textStyle = -1;              // that of the parent
+    GrColor color = 0;               // the style's
+    u32 textFlags = 0;               // EGrTextFlag
+    u32 styles = 0;                  // of the control
+    const char16_t* name = nullptr;  // in the form
 };
 
 class CUiCtl : public CFrameController {
@@ -65,9 +66,10 @@ protected:
     void Subscribe(std::initializer_list<u32> msgIds) const;  // what OnMessage listens to
 
     FrameId AddText(i32 child, u32 textId, const UiTextLook& look = {}) const;
-    FrameId AddButton(i32 child, u32 textId, u32 styles = 0) const;
-    FrameId AddView(i32 child, FrameMsgProc pageProc, FrameParam pageParam = {}, u32 pageStyles = 0) const;
-    FrameId AddList(i32 child) const;  // a view on a panel; one of its rows is always selected
+    FrameId AddButton(i32 child, u32 textId, u32 styles = 0, const char16_t* name = nullptr) const;
+    FrameId AddView(i32 child, FrameMsgProc pageProc, FrameParam pageParam = {}, u32 pageStyles = 0,
+                    const char16_t* name = nullptr) const;
+    FrameId AddList(i32 child, const char16_t* name = nullptr) const;  // on a panel; one row is always selected
 };
 
 // ---- What a frame listens to ----
@@ -81,7 +83,7 @@ template <class T>
 decltype(auto) UiTake(const void* msg) {  // a record by reference, else the value itself
     if constexpr (std::is_reference_v<T>) {
         ASSERT(msg);
-        return *static_cast<const std::remove_reference_t<T>*>(msg);
+        return *FrameParam(msg).As<std::remove_reference_t<T>>();
     } else if constexpr (std::is_pointer_v<T>) {
         return static_cast<T>(msg);
     } else {

@@ -27,25 +27,19 @@ bool IsAccountName(const std::u16string& name) {
 
 // ---- A name in the list; the create parameter points to it ----
 
-class CNameEntry : public CVnRow {
-    enum EChild : i32 { CHILD_SELECTION, CHILD_NAME, CHILD_CURRENT };
+class CNameEntry : public CUiRow {
+    enum EChild : i32 { CHILD_NAME = 1, CHILD_CURRENT };
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 STYLES = CTLTEXT_STYLE_VCENTER | FRAME_STYLE_FILL;
         const auto& name = *createParam.As<const std::u16string>();
-        CtlTextSetText(CreateText(CHILD_NAME, TEXT_EMPTY, STYLES, nullptr, UI_COLOR_TEXT), name.c_str());
-        CreateHighlight(CHILD_SELECTION, 0);
+        CtlTextSetText(AddText(CHILD_NAME, TEXT_EMPTY, {.color = UI_COLOR_TEXT, .styles = STYLES}), name.c_str());
         if (IsAccountName(name))
-            FrameSetTextStyle(CreateText(CHILD_CURRENT, TEXT_CURRENT, STYLES | CTLTEXT_STYLE_RIGHT),
-                              TEXT_STYLE_BODY_DEEMPHASIS);
+            AddText(CHILD_CURRENT, TEXT_CURRENT,
+                    {.textStyle = TEXT_STYLE_BODY_DEEMPHASIS, .styles = STYLES | CTLTEXT_STYLE_RIGHT});
     }
-    void OnSelect(bool isSelected) override {
-        CtlTextSetColor(Child(CHILD_NAME), isSelected ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT);
-    }
+    void OnSelect() override { CtlTextSetColor(Child(CHILD_NAME), IsSelected() ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT); }
     void OnFrameGetInsets(Rect4f& insets) override { insets = {VN_GAP, 0, VN_GAP, 0}; }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        FrameSetRect(Child(CHILD_SELECTION), {-VN_GAP, 0}, {layout.size.width + 2 * VN_GAP, layout.size.height});
-    }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         constexpr f32 HEIGHT = 32;
         *measure.size = {measure.maxSize.width, HEIGHT};
@@ -56,7 +50,7 @@ class CNameEntry : public CVnRow {
 
 enum EConfirmNotify : u32 { CONFIRM_NOTIFY_YES = FRAME_NOTIFY_EX, CONFIRM_NOTIFY_NO };
 
-class CConfirm : public CVnControl {
+class CConfirm : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 
@@ -78,7 +72,7 @@ private:
         FrameSetForm(m_frameId, u"VnAcctNameSet-Confirm");
         FrameSetFocus(editId);
     }
-    void OnChild(const FrameMsgNotify& notify) override {
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_EDIT && notify.notifyId == CTL_EDIT_NOTIFY_CHANGED) {
             char16_t text[NET_NAME_CHARS];
             CtlEditGetText(notify.frameId, arrsize(text), text);
@@ -116,9 +110,9 @@ public:
 
 private:
     void OnOpen(const CharTransactionService&) override {
-        CreateText(CHILD_HELP, TEXT_HELP, FRAME_STYLE_PARENT_LAYOUT);
+        AddText(CHILD_HELP, TEXT_HELP);
         CreateButtons(TEXT_CONFIRM);
-        const FrameId listId = CreateList(CHILD_LIST);
+        const FrameId listId = AddList(CHILD_LIST);
         m_names = GetNames();
         for (u32 index = 0; index < m_names.size(); ++index)
             CtlFrameListAddItem(listId, 0, index, UiCtlProc<CNameEntry>, &m_names[index]);
@@ -133,11 +127,13 @@ private:
         FrameSubclass(id, UiCtlDlgProc);
         UpdateButton();
     }
-    void OnPageChild(const FrameMsgNotify& notify) override {
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_LIST) {
             if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) UpdateButton();
-            if (VnListIsDoubleClick(notify)) PressAccept();
-        } else if (notify.childCode == CHILD_DIALOG) {
+            if (UiRowIsActivated(notify)) PressAccept();
+        } else if (notify.childCode != CHILD_DIALOG) {
+            CVnPage::OnFrameNotify(notify);
+        } else if (notify.notifyId == CONFIRM_NOTIFY_YES || notify.notifyId == CONFIRM_NOTIFY_NO) {
             FrameDestroy(notify.frameId);
             if (notify.notifyId == CONFIRM_NOTIFY_YES) {
                 m_pendingName = GetSelected();
@@ -153,12 +149,11 @@ private:
         Close();
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        FrameMarginsLayout(Child(CHILD_HELP), VN_PLACE_TOP, &margins);
-        FrameMarginsInset(VN_GAP, FRAME_MARGIN_TOP, &margins);
-        PlaceButtons(BUTTON_WIDTH, &margins);
-        FrameMarginsLayout(Child(CHILD_LIST), VN_PLACE_REST, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_HELP);
+        room.Gap(VN_GAP);
+        PlaceButtons(room, BUTTON_WIDTH);
+        room.Rest(CHILD_LIST);
     }
 
     std::vector<std::u16string> m_names;  // by the codes of their rows

@@ -20,11 +20,9 @@ class CBuyEntry : public CVnItem {
         CreateGold(CHILD_GOLD, GM_GOLD_STYLE_PRICE);
         CreateQuantity(CHILD_QUANTITY);
         FrameSetForm(m_frameId, IsDetail() ? u"VnBuy-Item-Detail" : u"VnBuy-Item");
-        if (IsDetail()) Subscribe({UI_MSG_ITEM_GOLD_CHANGED});
     }
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == UI_MSG_ITEM_GOLD_CHANGED && HasItem()) UpdateLimit(false);
-        return CVnItem::OnMsg(msgId, msg, out);
+    void OnGold() {
+        if (IsDetail() && HasItem()) UpdateLimit(false);
     }
     void Refresh(bool isNew) override {
         CVnItem::Refresh(isNew);
@@ -46,6 +44,9 @@ class CBuyEntry : public CVnItem {
         ShowGold(total);
         TellPossible(ItemCliGetGold() >= total);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CBuyEntry::OnGold>()};
 };
 
 class CBuyPage : public CVnStockPage {
@@ -58,14 +59,14 @@ private:
         m_priceFactor = offer.prices.factor;
         Build({u"VnBuy", TEXT_HELP, VN_TEXT_BUY, u"BtnBuy", UiCtlProc<CBuyEntry>}, offer);
     }
-    void OnPageChild(const FrameMsgNotify& notify) override {
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         const FrameMsgNotify* const entry = notify.childCode == CHILD_LIST     ? VnListGetRowNotify(notify)
                                             : notify.childCode == CHILD_DETAIL ? &notify
                                                                                : nullptr;
         if (entry && entry->notifyId == ENTRY_NOTIFY_GET_FACTOR)
             *entry->param.As<f32>() = m_priceFactor;
         else
-            CVnStockPage::OnPageChild(notify);
+            CVnStockPage::OnFrameNotify(notify);
     }
     void OnOrder(u32 itemId, u32 quantity) override {
         Transact({.gold = quantity * GetUnitPrice(itemId, m_priceFactor)}, {0, {&itemId, 1}, {&quantity, 1}});

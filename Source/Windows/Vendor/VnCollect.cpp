@@ -37,7 +37,7 @@ private:
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_DESCRIPTION, CtlTextMlProc, offer.collector.text);
         CreateButtons(m_trophyItem ? TEXT_EXCHANGE : TEXT_TAKE);
         FrameCreate(m_frameId, VN_ITEM_STYLE_DETAIL | VN_ITEM_STYLE_OWN_FORM, CHILD_DETAIL, VnItemProc);
-        VnListAddItems(CreateList(CHILD_LIST), {offer.collector.items, offer.collector.count}, VnItemProc,
+        VnListAddItems(AddList(CHILD_LIST), {offer.collector.items, offer.collector.count}, VnItemProc,
                        VN_ITEM_STYLE_OWN_FORM);
         Update();
     }
@@ -50,13 +50,12 @@ private:
 
         const GmCtlItemImageCreate image{.flags = GM_CTL_ITEM_NO_BACKGROUND_2, .id = itemId};
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_TROPHY, GmCtlItemImageProc, &image);
-        constexpr u32 STYLES = CTLTEXT_STYLE_RIGHT | CTLTEXT_STYLE_VCENTER | FRAME_STYLE_PARENT_LAYOUT;
-        const FrameId neededId = CreateText(CHILD_NEEDED, TEXT_EMPTY, STYLES);
+        const FrameId neededId =
+            AddText(CHILD_NEEDED, TEXT_EMPTY,
+                    {.textStyle = TEXT_STYLE_BANNER_SUB, .styles = CTLTEXT_STYLE_RIGHT | CTLTEXT_STYLE_VCENTER});
         CtlTextSetCodedText(neededId, VnTextWithNumber(TEXT_NUMBER, m_needed));
-        FrameSetTextStyle(neededId, TEXT_STYLE_BANNER_SUB);
         FrameSetTextStyle(FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_MISSING, CtlTextMlProc),
                           TEXT_STYLE_BODY_DEEMPHASIS);
-        Subscribe({UI_MSG_ITEM_ADDED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_CHANGED});
     }
 
     Payment GetPayment() const {  // the smallest stacks go first
@@ -89,10 +88,9 @@ private:
         FrameInvalidateLayout(m_frameId);
     }
 
-    void OnPageMsg(u32, FrameParam) override { Update(); }
-    void OnPageChild(const FrameMsgNotify& notify) override {
-        if (notify.childCode != CHILD_LIST) return;
-        if (VnListIsDoubleClick(notify)) return PressAccept();
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_LIST) return CVnPage::OnFrameNotify(notify);
+        if (UiRowIsActivated(notify)) return PressAccept();
         if (notify.notifyId != CTL_FRAME_LIST_NOTIFY_SELECT && notify.notifyId != CTL_FRAME_LIST_NOTIFY_DESELECT)
             return;
         VnShowDetail(Child(CHILD_DETAIL), VnListGetSelection(notify.frameId));
@@ -104,39 +102,38 @@ private:
         if (reward && !payment.missing) Transact({0, payment.stacks, payment.quantities}, {0, {&reward, 1}});
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 BUTTON_WIDTH = 100, DETAIL_HEIGHT = 104, MIN_LIST_HEIGHT = 90;
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        PlaceHead(&margins);
-        PlaceButtons(BUTTON_WIDTH, &margins);
-        if (m_trophyItem && FrameIsShown(Child(CHILD_MISSING)))
-            FrameMarginsLayout(Child(CHILD_MISSING), VN_PLACE_BOTTOM, &margins);
-        const bool hasRoom = margins.top - margins.bottom - DETAIL_HEIGHT >= MIN_LIST_HEIGHT;
+        const auto [slotWidth, slotHeight] = GM_ITEM_SLOT_SIZE;
+        if (m_trophyItem) {
+            const f32 width = FrameMeasure(Child(CHILD_NEEDED), {}).width + VN_GAP;
+            room.TopLeft(CHILD_NEEDED, {width, slotHeight});
+            room.TopLeft(CHILD_TROPHY, {slotWidth, slotHeight});
+            room.Inset(VN_GAP, FRAME_MARGIN_LEFT);
+        }
+        room.Place(CHILD_DESCRIPTION, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H);
+        room.EndRow(FRAME_MARGIN_TOP);
+        room.Gap(VN_GAP);
+        PlaceButtons(room, BUTTON_WIDTH);
+        room.Bottom(CHILD_MISSING);
+        const bool hasRoom = room.GetRect().Height() >= DETAIL_HEIGHT + MIN_LIST_HEIGHT;
         FrameShow(Child(CHILD_DETAIL), hasRoom && GetReward());
         if (hasRoom) {
-            FrameSetRect(Child(CHILD_DETAIL), {0, margins.bottom}, {layout.size.width, DETAIL_HEIGHT});
-            FrameMarginsInset(DETAIL_HEIGHT + VN_GAP, FRAME_MARGIN_BOTTOM, &margins);
+            room.Bottom(CHILD_DETAIL, {.height = DETAIL_HEIGHT});
+            room.Inset(VN_GAP, FRAME_MARGIN_BOTTOM);
         }
-        FrameMarginsLayout(Child(CHILD_LIST), VN_PLACE_REST, &margins);
-    }
-    void PlaceHead(Rect4f* margins) const {
-        Rect4f beside = *margins;
-        if (m_trophyItem) {
-            const Size2f count{FrameMeasure(Child(CHILD_NEEDED), {}).width + VN_GAP, GM_ITEM_SLOT_SIZE.height};
-            FrameMarginsInset(count.height, FRAME_MARGIN_TOP, margins);
-            FrameSetRect(Child(CHILD_NEEDED), {0, margins->top}, count);
-            FrameSetRect(Child(CHILD_TROPHY), {count.width, margins->top}, GM_ITEM_SLOT_SIZE);
-            FrameMarginsInset(count.width + GM_ITEM_SLOT_SIZE.width + VN_GAP, FRAME_MARGIN_LEFT, &beside);
-        }
-        FrameMarginsLayout(Child(CHILD_DESCRIPTION), VN_PLACE_TOP, &beside);
-        margins->top = std::min(margins->top, beside.top);
-        FrameMarginsInset(VN_GAP, FRAME_MARGIN_TOP, margins);
+        room.Rest(CHILD_LIST);
     }
 
     u32 m_trophyItem = 0;  // a sample; its quantity is what he wants
     u32 m_needed = 0;
     u32 m_trophyDef = 0;
     bool (*m_getDefinition)(u32 itemId, u32* definition) = nullptr;  // null: nothing counts
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_ADDED, &CCollectPage::Update>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CCollectPage::Update>(),
+                                             UiOn<UI_MSG_ITEM_CHANGED, &CCollectPage::Update>()};
 };
 
 }  // namespace

@@ -57,19 +57,17 @@ Cost GetSkillPointCost(u32 needed) {
     return {needed, CharCliGetStat(CHAR_STAT_SKILL_POINTS), TextEncodeId(TEXT_SKILL_POINTS), SKILL_POINT, 0};
 }
 
-class CCost : public CVnControl {
+class CCost : public CUiCtl {
     static constexpr i32 CHILD_COUNT = 0;
     static constexpr f32 PICTURE = 16, GAP = 2;
 
     void OnFrameCreate(FrameParam) override {
-        CreateText(CHILD_COUNT, TEXT_EMPTY, CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE | UI_STYLE_IN_LAYOUT);
+        AddText(CHILD_COUNT, TEXT_EMPTY, {.styles = CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE});
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_HOVER, FRAME_ALL_FLAGS);
         FrameSetTipPlacement(m_frameId, FRAME_TIP_TOP | FRAME_TIP_LEFT, FRAME_TIP_BOTTOM | FRAME_TIP_LEFT, {});
     }
-    bool OnMsg(u32 msgId, FrameParam msg, void*) override {
+    void Set(const Cost& cost) {
         constexpr u32 TEXT_AMOUNT_OF = 2506, TEXT_ENOUGH = 973, TEXT_MISSING = 974;
-        if (msgId != COST_MSG_SET) return false;
-        const Cost& cost = *msg.As<const Cost>();
         m_sheet = cost.sheet;
         m_picture = cost.picture;
         const bool isEnough = cost.held >= cost.needed;
@@ -81,7 +79,6 @@ class CCost : public CVnControl {
                                          : TextEncodeIdArgs(TEXT_MISSING, {{TEXT_NUM1, cost.needed - cost.held},
                                                                            {TEXT_CODED1, amount}}));
         FrameInvalidate(m_frameId);
-        return true;
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (!UiIsLayer(draw, FRAME_IMAGE_LAYER) || !m_sheet.fileId) return;
@@ -89,7 +86,7 @@ class CCost : public CVnControl {
         GmItemAddCell(m_frameId, {draw.size.width - PICTURE, bottom, draw.size.width, bottom + PICTURE}, m_sheet,
                       m_picture, FRAME_IMAGE_LAYER);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override { FrameSetRect(Child(CHILD_COUNT), {}, layout.size); }
+    void Arrange(CUiRoom& room) override { room.Rest(CHILD_COUNT); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         const Size2f count = FrameMeasure(Child(CHILD_COUNT), {});
         *measure.size = {count.width + GAP + PICTURE, std::max(count.height, PICTURE)};
@@ -97,6 +94,9 @@ class CCost : public CVnControl {
 
     GmItemSheet m_sheet{};
     u32 m_picture = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<COST_MSG_SET, &CCost::Set>()};
 };
 
 // ---- What can be made ----
@@ -112,14 +112,15 @@ class CCraftEntry : public CVnItem {
         CreateQuantity(CHILD_QUANTITY);
         for (i32 code = CHILD_SKILL_POINTS; code < CHILD_ELEMENTS + i32{FORMULA_PARTS_SHOWN}; ++code)
             FrameCreate(m_frameId, FRAME_STYLE_HIDDEN | FRAME_STYLE_PARENT_LAYOUT, code, UiCtlProc<CCost>);
-        Subscribe({UI_MSG_ITEM_GOLD_CHANGED, UI_MSG_CHAR_STAT_CHANGED});
     }
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
-        if (HasItem() &&
-            (msgId == UI_MSG_ITEM_GOLD_CHANGED || (msgId == ENTRY_MSG_ELEMENT_CHANGED && Needs(msg.Value())) ||
-             (msgId == UI_MSG_CHAR_STAT_CHANGED && msg.Value() == CHAR_STAT_SKILL_POINTS)))
-            UpdateLimit(false);
-        return CVnItem::OnMsg(msgId, msg, out);
+    void OnGold() {
+        if (HasItem()) UpdateLimit(false);
+    }
+    void OnStat(u32 stat) {
+        if (HasItem() && stat == CHAR_STAT_SKILL_POINTS) UpdateLimit(false);
+    }
+    void OnElement(u32 element) {
+        if (HasItem() && Needs(element)) UpdateLimit(false);
     }
     void Refresh(bool isNew) override {
         CVnItem::Refresh(isNew);
@@ -157,29 +158,34 @@ class CCraftEntry : public CVnItem {
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         *measure.size = {measure.maxSize.width, IsDetail() ? DETAIL_HEIGHT : ROW_HEIGHT};
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        FrameSetRect(Child(CHILD_IMAGE), {VN_GAP, margins.top - INSET - GM_ITEM_SLOT_SIZE.height}, GM_ITEM_SLOT_SIZE);
-        FrameMarginsInset(VN_GAP, FRAME_MARGIN_LEFT | FRAME_MARGIN_RIGHT, &margins);
-        FrameMarginsInset(GM_ITEM_SLOT_SIZE.width + VN_GAP, FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsInset(2 * INSET, FRAME_MARGIN_TOP | FRAME_MARGIN_BOTTOM, &margins);
-        FrameMarginsLayout(Child(CHILD_NAME), VN_PLACE_REST, &margins);
-        PlaceCosts({margins.left, margins.bottom, margins.right, margins.bottom + LINE});
+    void Arrange(CUiRoom& room) override {
+        room.Gap(INSET);
+        room.Inset(VN_GAP, UI_EDGES_H);
+        room.TopLeft(CHILD_IMAGE, {GM_ITEM_SLOT_SIZE.width, GM_ITEM_SLOT_SIZE.height});
+        room.Inset(VN_GAP, FRAME_MARGIN_LEFT);
+        room.Gap(INSET);
+        room.Inset(2 * INSET, FRAME_MARGIN_BOTTOM);
+        room.Rest(CHILD_NAME);
+        PlaceCosts(room);
         if (!IsDetail()) return;
-        FrameMarginsInset(LINE, FRAME_MARGIN_TOP | FRAME_MARGIN_BOTTOM, &margins);
-        FrameMarginsLayout(m_quantityId, FRAME_MARGIN_RIGHT | FRAME_MARGIN_BOTTOM | FRAME_MARGIN_STACK_V, &margins);
-        FrameMarginsLayout(Child(CHILD_DESCRIPTION), VN_PLACE_REST, &margins);
+        room.Inset(LINE, UI_EDGES_V);
+        room.Place(CHILD_QUANTITY, FRAME_MARGIN_RIGHT | FRAME_MARGIN_BOTTOM | FRAME_MARGIN_STACK_V);
+        room.Rest(CHILD_DESCRIPTION);
     }
-    void PlaceCosts(Rect4f row) const {  // from the right
+    void PlaceCosts(CUiRoom row) const {  // from the right
         constexpr f32 GOLD_WIDTH = 90;
-        FrameMarginsInset(GOLD_WIDTH, FRAME_MARGIN_RIGHT, &row);
-        FrameSetRect(m_goldId, {row.right, row.bottom}, {GOLD_WIDTH, LINE});
+        row.BottomRight(CHILD_GOLD, {GOLD_WIDTH, LINE});
         for (i32 code = CHILD_ELEMENTS + i32{FORMULA_PARTS_SHOWN} - 1; code >= CHILD_SKILL_POINTS; --code) {
-            if (!FrameIsShown(Child(code))) continue;
-            FrameMarginsInset(2 * VN_GAP, FRAME_MARGIN_RIGHT, &row);
-            FrameMarginsLayout(Child(code), FRAME_MARGIN_RIGHT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H, &row);
+            if (!IsShown(code)) continue;
+            row.Inset(2 * VN_GAP, FRAME_MARGIN_RIGHT);
+            row.BottomRight(code, {.height = LINE});
         }
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CCraftEntry::OnGold>(),
+                                             UiOn<UI_MSG_CHAR_STAT_CHANGED, &CCraftEntry::OnStat>(),
+                                             UiOn<ENTRY_MSG_ELEMENT_CHANGED, &CCraftEntry::OnElement>()};
 };
 
 class CCraftPage : public CVnStockPage {
@@ -191,19 +197,19 @@ private:
         constexpr u32 TEXT_HELP = 975;
         ElementCacheCreate();
         Build({u"VnCraft", TEXT_HELP, VN_TEXT_CRAFT, u"BtnCraft", UiCtlProc<CCraftEntry>}, offer);
-        Subscribe({UI_MSG_ITEM_ADDED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_CHANGED});
     }
     void OnFrameDestroy() override { ElementCacheDestroy(); }
 
-    void OnPageMsg(u32 msgId, FrameParam msg) override {
-        if (msgId == UI_MSG_ITEM_CHANGED) {
-            const u32 itemId = msg.As<const UiMsgItem>()->itemId;
-            if (ElementCacheItemChanged(itemId)) TellEntries(itemId);
-        } else if (msgId == UI_MSG_ITEM_ADDED || msgId == UI_MSG_ITEM_REMOVED) {
-            const auto& place = *msg.As<const UiMsgItemPlace>();
-            const auto change = msgId == UI_MSG_ITEM_ADDED ? ElementCacheItemAdded : ElementCacheItemRemoved;
-            if (VnIsOwnBag(place.inventoryId, place.bagSlot) && change(place.itemId)) TellEntries(place.itemId);
-        }
+    void OnChanged(const u32& itemId) {
+        if (ElementCacheItemChanged(itemId)) TellEntries(itemId);
+    }
+    void OnAdded(const UiMsgItemPlace& place) {
+        if (VnIsOwnBag(place.inventoryId, place.bagSlot) && ElementCacheItemAdded(place.itemId))
+            TellEntries(place.itemId);
+    }
+    void OnRemoved(const UiMsgItemPlace& place) {
+        if (VnIsOwnBag(place.inventoryId, place.bagSlot) && ElementCacheItemRemoved(place.itemId))
+            TellEntries(place.itemId);
     }
     void TellEntries(u32 itemId) const {
         const u32 element = ItemCliValidate(itemId) ? ItemCliGetElement(itemId) : ITEM_ELEMENTS;
@@ -226,6 +232,11 @@ private:
         }
         Transact({quantity * recipe.row->gold, stacks}, {0, {&itemId, 1}, {&quantity, 1}});
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_CHANGED, &CCraftPage::OnChanged>(),
+                                             UiOn<UI_MSG_ITEM_ADDED, &CCraftPage::OnAdded>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CCraftPage::OnRemoved>()};
 };
 
 }  // namespace

@@ -14,21 +14,17 @@ class CCustomizeEntry : public CVnItem {
         constexpr u32 TEXT_CUSTOMIZED = 979;
         if (IsDetail()) {
             CreateGold(CHILD_GOLD, GM_GOLD_STYLE_PRICE);
-            Subscribe({UI_MSG_ITEM_GOLD_CHANGED});
         } else {
-            FrameSetTextStyle(CreateText(CHILD_CUSTOMIZED, TEXT_CUSTOMIZED, CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_RIGHT,
-                                         u"TxtCustomized"),
-                              TEXT_STYLE_BODY_DEEMPHASIS);
+            AddText(CHILD_CUSTOMIZED, TEXT_CUSTOMIZED,
+                    {.textStyle = TEXT_STYLE_BODY_DEEMPHASIS,
+                     .styles = CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_RIGHT,
+                     .name = u"TxtCustomized"});
         }
         FrameSetForm(m_frameId, IsDetail() ? u"VnCustomize-Item-Detail" : u"VnCustomize-Item");
     }
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == ENTRY_MSG_SET_COST)
-            ShowGold(m_cost = msg.Value());
-        else if (msgId != UI_MSG_ITEM_GOLD_CHANGED)
-            return CVnItem::OnMsg(msgId, msg, out);
+    void SetCost(u32 cost) {
+        ShowGold(m_cost = cost);
         Evaluate();
-        return true;
     }
     void Refresh(bool isNew) override {
         CVnItem::Refresh(isNew);
@@ -40,6 +36,10 @@ class CCustomizeEntry : public CVnItem {
     void Evaluate() const { TellPossible(HasItem() && ItemCliGetGold() >= m_cost && ItemCliIsCustomizable(m_itemId)); }
 
     u32 m_cost = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ENTRY_MSG_SET_COST, &CCustomizeEntry::SetCost>(),
+                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CCustomizeEntry::Evaluate>()};
 };
 
 bool IsNoCandidate(u32 itemId, u32) {

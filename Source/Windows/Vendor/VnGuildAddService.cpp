@@ -31,9 +31,9 @@ struct Service {
     u32 service;
     bool isOwned;
 };
-constexpr u32 SERVICE_MSG_SHOW = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1;  // Service
+constexpr u32 SERVICE_MSG_SHOW = UI_ROW_MSG_EX;  // Service
 
-class CServiceEntry : public CVnRow {
+class CServiceEntry : public CUiRow {
 public:
     static void Register() {
         constexpr u32 FILE_ICONS = 409302, ICONS = 14;
@@ -43,35 +43,31 @@ public:
     static void Unregister() { HandleClose(std::exchange(s_iconImageList, {})); }
 
 private:
-    enum EChild : i32 { CHILD_ICON, CHILD_OWNED, CHILD_NAME, CHILD_DESCRIPTION, CHILD_PRICE, CHILD_SELECTION };
+    enum EChild : i32 { CHILD_ICON, CHILD_OWNED, CHILD_NAME, CHILD_DESCRIPTION, CHILD_PRICE };
 
     bool IsDetail() const { return FrameTestStyles(m_frameId, VN_ITEM_STYLE_DETAIL); }
 
     void OnFrameCreate(FrameParam service) override {
         constexpr u32 TEXT_OWNED = 981;
         FrameCreate(m_frameId, 0, CHILD_ICON, CtlImageListProc);
-        FrameSetTextStyle(CreateText(CHILD_OWNED, TEXT_OWNED,
-                                     CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_VCENTER | FRAME_STYLE_PARENT_LAYOUT),
-                          TEXT_STYLE_CONTROL_DISABLED);
-        const FrameId nameId = CreateText(CHILD_NAME, TEXT_EMPTY, CTLTEXT_STYLE_VCENTER, nullptr, UI_COLOR_TEXT);
+        AddText(
+            CHILD_OWNED, TEXT_OWNED,
+            {.textStyle = TEXT_STYLE_CONTROL_DISABLED, .styles = CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_VCENTER});
+        const FrameId nameId =
+            AddText(CHILD_NAME, TEXT_EMPTY, {.color = UI_COLOR_TEXT, .styles = CTLTEXT_STYLE_VCENTER});
         const FrameId priceId =
             FrameCreate(m_frameId, GM_GOLD_STYLE_PRICE | FRAME_STYLE_PARENT_LAYOUT, CHILD_PRICE, GmGoldProc);
         FrameSetMouseFlags(priceId, 0, FRAME_ALL_FLAGS);
         if (IsDetail()) {
             FrameSetTextStyle(nameId, TEXT_STYLE_HEADER_1);
-            CtlViewSetPage(FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_DESCRIPTION, UiCtlViewProc), 0,
-                           CtlTextMlProc);
-        } else {
-            CreateHighlight(CHILD_SELECTION);
+            AddView(CHILD_DESCRIPTION, CtlTextMlProc);
         }
-        if (service) Show(*service.As<const Service>());
+        if (service) ShowService(*service.As<const Service>());
     }
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId != SERVICE_MSG_SHOW) return CVnRow::OnMsg(msgId, msg, out);
-        Show(*msg.As<const Service>());
-        return true;
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        if (!IsDetail()) CUiRow::OnFrameDraw(draw);
     }
-    void Show(const Service& shown) {
+    void ShowService(const Service& shown) {
         const ServiceTexts texts = GetTexts(shown.service);
         CtlImageListSetImage(Child(CHILD_ICON), s_iconImageList, texts.icon);
         CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(texts.name));
@@ -82,26 +78,27 @@ private:
         FrameShow(Child(CHILD_OWNED), shown.isOwned);
         FrameInvalidateLayout(m_frameId);
     }
-    void OnSelect(bool isSelected) override {
-        CtlTextSetColor(Child(CHILD_NAME), isSelected ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT);
-    }
+    void OnSelect() override { CtlTextSetColor(Child(CHILD_NAME), IsSelected() ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT); }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 ICON = 24, DETAIL_ICON = 64;
-        const f32 icon = IsDetail() ? DETAIL_ICON : ICON;
-        Rect4f margins{VN_GAP, 0, layout.size.width - VN_GAP, layout.size.height};
-        FrameSetRect(Child(CHILD_ICON),
-                     {margins.left, IsDetail() ? margins.top - icon : std::floor((margins.top - icon) / 2)},
-                     {icon, icon});
-        FrameMarginsInset(icon + VN_GAP, FRAME_MARGIN_LEFT, &margins);
-        Rect4f line = margins;
-        if (IsDetail()) line.bottom = line.top - FrameMeasure(Child(CHILD_NAME), {line.Width(), 0}).height;
-        FrameMarginsLayout(FrameIsShown(Child(CHILD_OWNED)) ? Child(CHILD_OWNED) : Child(CHILD_PRICE),
-                           FRAME_MARGIN_RIGHT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H, &line);
-        FrameMarginsLayout(Child(CHILD_NAME), VN_PLACE_REST, &line);
-        if (!IsDetail()) return;
-        margins.top = line.bottom - VN_GAP;
-        FrameMarginsLayout(Child(CHILD_DESCRIPTION), VN_PLACE_REST, &margins);
+        room.Inset(VN_GAP, UI_EDGES_H);
+        if (!IsDetail()) {
+            room.Left(CHILD_ICON, {ICON, ICON});
+            room.Inset(VN_GAP, FRAME_MARGIN_LEFT);
+            for (const i32 state : {CHILD_OWNED, CHILD_PRICE})  // one of them is shown
+                room.Right(state);
+            return static_cast<void>(room.Rest(CHILD_NAME));
+        }
+        room.TopLeft(CHILD_ICON, {DETAIL_ICON, DETAIL_ICON});
+        room.Inset(VN_GAP, FRAME_MARGIN_LEFT);
+        CUiRoom line = room;
+        const f32 height = FrameMeasure(Child(CHILD_NAME), {line.GetRect().Width(), 0}).height;
+        for (const i32 state : {CHILD_OWNED, CHILD_PRICE})
+            line.TopRight(state, {.height = height});
+        line.Top(CHILD_NAME, {.height = height});
+        room.Gap(height + VN_GAP);
+        room.Rest(CHILD_DESCRIPTION);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         constexpr f32 ICON = 24, EDGES = 4, DETAIL_HEIGHT = 150;
@@ -111,6 +108,9 @@ private:
     }
 
     static inline HFrameImageList s_iconImageList;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SERVICE_MSG_SHOW, &CServiceEntry::ShowService>()};
 };
 
 // ---- The page ----
@@ -126,10 +126,10 @@ private:
     void OnOpen(const CharTransactionService& offer) override {
         constexpr u32 TEXT_BUY = 982, TEXT_TITLE = 985;
         m_owned = offer.two.values[1];
-        CreateText(CHILD_TITLE, TEXT_TITLE, FRAME_STYLE_PARENT_LAYOUT);
+        AddText(CHILD_TITLE, TEXT_TITLE);
         CreateButtons(TEXT_BUY);
         FrameSetTipPlacement(Child(CHILD_BUY), FRAME_TIP_TOP, FRAME_TIP_BOTTOM, {});
-        const FrameId listId = CreateList(CHILD_LIST);
+        const FrameId listId = AddList(CHILD_LIST);
         FrameSubclass(FrameCreate(m_frameId, VN_ITEM_STYLE_DETAIL | FRAME_STYLE_PARENT_LAYOUT, CHILD_DETAIL,
                                   UiCtlProc<CServiceEntry>),
                       UiCtlPanelProc);
@@ -138,7 +138,6 @@ private:
             if (offer.two.values[0] >> service & 1)
                 CtlFrameListAddItem(listId, 0, service, UiCtlProc<CServiceEntry>, &entry);
         }
-        Subscribe({UI_MSG_ITEM_GOLD_CHANGED});
         ShowSelection();
     }
 
@@ -181,34 +180,32 @@ private:
         CommCliPostCodedText(COMM_SYSTEM, VnTextWithText(TEXT_BOUGHT, TextEncodeId(GetTexts(m_pendingService).name)));
         ShowSelection();
     }
-    void OnPageMsg(u32 msgId, FrameParam) override {
-        if (msgId == UI_MSG_ITEM_GOLD_CHANGED) UpdateButton();
-    }
-    void OnPageChild(const FrameMsgNotify& notify) override {
-        if (notify.childCode != CHILD_LIST) return;
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_LIST) return CVnPage::OnFrameNotify(notify);
         if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) ShowSelection();
-        if (VnListIsDoubleClick(notify)) PressAccept();
+        if (UiRowIsActivated(notify)) PressAccept();
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 BUTTON_WIDTH = 120;
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        FrameMarginsLayout(Child(CHILD_TITLE), VN_PLACE_TOP, &margins);
-        FrameMarginsInset(VN_GAP, FRAME_MARGIN_TOP, &margins);
-        PlaceButtons(BUTTON_WIDTH, &margins);
-        const FrameId detailId = Child(CHILD_DETAIL);
-        const f32 height = FrameMeasure(detailId, {margins.Width(), 0}).height;
-        const bool hasDetail = GetSelection() && height <= margins.Height() / 2;
-        FrameShow(detailId, hasDetail);
+        room.Top(CHILD_TITLE);
+        room.Gap(VN_GAP);
+        PlaceButtons(room, BUTTON_WIDTH);
+        const f32 height = FrameMeasure(Child(CHILD_DETAIL), {room.GetRect().Width(), 0}).height;
+        const bool hasDetail = GetSelection() && height <= room.GetRect().Height() / 2;
+        FrameShow(Child(CHILD_DETAIL), hasDetail);
         if (hasDetail) {
-            FrameMarginsLayout(detailId, VN_PLACE_BOTTOM, &margins);
-            FrameMarginsInset(VN_GAP, FRAME_MARGIN_BOTTOM, &margins);
+            room.Bottom(CHILD_DETAIL);
+            room.Inset(VN_GAP, FRAME_MARGIN_BOTTOM);
         }
-        FrameMarginsLayout(Child(CHILD_LIST), VN_PLACE_REST, &margins);
+        room.Rest(CHILD_LIST);
     }
 
     u32 m_owned = 0;  // a bit for each service
     u32 m_pendingService = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CAddServicePage::UpdateButton>()};
 };
 
 }  // namespace

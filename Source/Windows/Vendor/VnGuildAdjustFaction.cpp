@@ -119,7 +119,6 @@ private:
         FrameSubclass(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_CONFIRM, UiCtlProc<CConfirm>, m_faction),
                       UiCtlPanelProc, UI_PANEL_DARK);
         CreateButtons(TEXT_DONATE);
-        Subscribe({UI_MSG_CHAR_STAT_CHANGED, UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_GUILD_FACTION_CHANGED});
         if (const char16_t* const playerName = CharCliPlayerGetCodedName(MissionCliGetPlayerId()))
             FrameDecodeText(m_frameId, playerName, 0);
         Refresh();
@@ -175,53 +174,46 @@ private:
     }
     void OnFailed(u32) override { Refresh(); }
     void OnDone() override { Refresh(); }
-    void OnPageMsg(u32 msgId, FrameParam msg) override {
-        if (msgId != UI_MSG_CHAR_STAT_CHANGED || std::ranges::count(s_stats, msg.Value())) Refresh();
+    void OnStat(u32 stat) {
+        if (std::ranges::count(s_stats, stat)) Refresh();
     }
-    void OnPageChild(const FrameMsgNotify& notify) override {
-        if (notify.childCode != CHILD_CONFIRM) return;
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_CONFIRM) return CVnPage::OnFrameNotify(notify);
         if (notify.notifyId == CONFIRM_NOTIFY_ENTER) return PressAccept();
+        if (notify.notifyId != CONFIRM_NOTIFY_MATCH) return;
         m_isNameTyped = notify.param.Value();
         Refresh();
     }
 
-    // From the top down: texts, buttons, and the panel.
-    static constexpr f32 BUTTON_HEIGHT = 24;
-    template <class F>
-    void ForEachPart(F place) const {  // place(child, gap below it)
-        const f32 line = FrameGetTextHeight(m_frameId);
-        place(CHILD_TEXT, line);
-        if (FrameIsShown(Child(CHILD_TITLE))) place(CHILD_TITLE, line);
-        place(CHILD_EXIT, VN_GAP);
-        if (FrameIsShown(Child(CHILD_CONFIRM))) place(CHILD_CONFIRM, 0.0f);
-    }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 BUTTON_WIDTH = 120;
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        ForEachPart([&](EChild child, f32 gap) {
-            if (child == CHILD_EXIT) {
-                Rect4f buttons{0, margins.top - BUTTON_HEIGHT, margins.right, margins.top};
-                PlaceButtons(BUTTON_WIDTH, &buttons);
-                FrameMarginsInset(BUTTON_HEIGHT, FRAME_MARGIN_TOP, &margins);
-            } else {
-                FrameMarginsLayout(Child(child), VN_PLACE_TOP, &margins);
-            }
-            FrameMarginsInset(gap, FRAME_MARGIN_TOP, &margins);
-        });
+        const f32 line = FrameGetTextHeight(m_frameId);
+        room.Top(CHILD_TEXT);
+        room.Gap(line);
+        if (IsShown(CHILD_TITLE)) {
+            room.Top(CHILD_TITLE);
+            room.Gap(line);
+        }
+        PlaceButtons(room, BUTTON_WIDTH, FRAME_MARGIN_TOP);
+        room.Top(CHILD_CONFIRM);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         constexpr f32 WIDTH = 400;
         const f32 width = measure.maxSize.width > 0 ? std::min(measure.maxSize.width, WIDTH) : WIDTH;
-        *measure.size = {width, 0};
-        ForEachPart([&](EChild child, f32 gap) {
-            measure.size->height +=
-                gap + (child == CHILD_EXIT ? BUTTON_HEIGHT : FrameMeasure(Child(child), {width, 0}).height);
-        });
+        CUiRoom room(m_frameId, {width, measure.maxSize.height}, true);
+        Arrange(room);
+        *measure.size = {width, room.GetUsedHeight()};
     }
 
     u32 m_faction = 0;
     char16_t m_playerName[NET_NAME_CHARS] = {};
     bool m_isNameTyped = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_STAT_CHANGED, &CAdjustFactionPage::OnStat>(),
+                                             UiOn<UI_MSG_GUILD_JOINED, &CAdjustFactionPage::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_RESET, &CAdjustFactionPage::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_FACTION_CHANGED, &CAdjustFactionPage::Refresh>()};
 };
 
 }  // namespace

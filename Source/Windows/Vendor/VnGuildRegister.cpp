@@ -59,7 +59,6 @@ public:
 private:
     void OnOpen(const CharTransactionService& offer) override {
         m_price = offer.value;
-        Subscribe({UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_ITEM_GOLD_CHANGED});
         Build();
     }
     void Build() {
@@ -71,8 +70,7 @@ private:
             FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_MEMBER, CtlTextProc,
                         TextEncodeIdArgs(TEXT_MEMBER, {{TEXT_STR1, name ? name : u""}}));
         } else {
-            CtlViewSetPage(FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_NAMES, UiCtlViewProc), 0,
-                           UiCtlProc<CNames>);
+            AddView(CHILD_NAMES, UiCtlProc<CNames>);
             FrameSendMsg(
                 FrameCreate(m_frameId, GM_GOLD_STYLE_PRICE | FRAME_STYLE_PARENT_LAYOUT, CHILD_GOLD, GmGoldProc),
                 GM_GOLD_MSG_SET_AMOUNT, m_price);
@@ -107,29 +105,33 @@ private:
         return TextEncodeIdArgs(VnTransactionFailureText(m_traits.service, reason), {{TEXT_STR1, m_name}});
     }
 
-    void OnPageMsg(u32 msgId, FrameParam) override {
-        if (msgId == UI_MSG_GUILD_JOINED) Close();
-        if (msgId == UI_MSG_GUILD_RESET && m_isMember) Build();
-        if (msgId == UI_MSG_ITEM_GOLD_CHANGED) Update();
+    void OnJoined() { Close(); }
+    void OnReset() {
+        if (m_isMember) Build();
     }
-    void OnPageChild(const FrameMsgNotify& notify) override {
-        if (notify.childCode == CHILD_NAMES && Child(CHILD_ACCEPT)) Update();  // not while the fields are being made
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_NAMES) return CVnPage::OnFrameNotify(notify);
+        if (notify.notifyId == NAME_CREATOR_NOTIFY_CHANGED && Child(CHILD_ACCEPT))
+            Update();  // not while the fields are being made
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 BUTTON_WIDTH = 100;
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        if (m_isMember) FrameMarginsLayout(Child(CHILD_MEMBER), VN_PLACE_TOP, &margins);
-        PlaceButtons(BUTTON_WIDTH, &margins);
-        if (m_isMember) return;
-        FrameMarginsLayout(Child(CHILD_GOLD), VN_PLACE_BOTTOM, &margins);
-        FrameMarginsInset(VN_GAP, FRAME_MARGIN_BOTTOM, &margins);
-        FrameMarginsLayout(Child(CHILD_NAMES), VN_PLACE_REST, &margins);
+        room.Top(CHILD_MEMBER);
+        PlaceButtons(room, BUTTON_WIDTH);
+        room.Bottom(CHILD_GOLD);
+        room.Inset(VN_GAP, FRAME_MARGIN_BOTTOM);
+        room.Rest(CHILD_NAMES);
     }
 
     u32 m_price = 0;
     bool m_isMember = false;
     decltype(GuildRecord::name) m_name = {};  // that was sent last
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_JOINED, &CRegisterPage::OnJoined>(),
+                                             UiOn<UI_MSG_GUILD_RESET, &CRegisterPage::OnReset>(),
+                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CRegisterPage::Update>()};
 };
 
 }  // namespace

@@ -37,7 +37,6 @@ public:
 private:
     void OnOpen(const CharTransactionService& offer) override {
         m_price = offer.value;
-        Subscribe({UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_GUILD_RANK_CHANGED, UI_MSG_ITEM_GOLD_CHANGED});
         Build();
     }
     void Build() {
@@ -45,14 +44,14 @@ private:
         m_hasGuild = GuildCliGetPlayerGuild();
         if (m_hasGuild) return BuildDesigner();
         constexpr u32 TEXT_NO_GUILD = 1037;
-        CreateText(CHILD_HELP, TEXT_NO_GUILD, 0, u"TxtHelp");
+        AddText(CHILD_HELP, TEXT_NO_GUILD, {.name = u"TxtHelp"});
         CreateButtons(TEXT_ACCEPT, nullptr, u"BtnCancel");
         FrameShow(Child(CHILD_ACCEPT), false);
         FrameSetForm(m_frameId, u"VnGuildTabard-Empty");
     }
     void BuildDesigner() {
         constexpr u32 TEXT_RANDOM = 34, TEXT_HELP = 1027;
-        FrameSetTextStyle(CreateText(CHILD_HELP, TEXT_HELP, 0, u"TxtHelp"), TEXT_STYLE_HEADER_2);
+        AddText(CHILD_HELP, TEXT_HELP, {.textStyle = TEXT_STYLE_HEADER_2, .name = u"TxtHelp"});
         FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_DOLL, GmAgentDollProc, {}, u"Doll"), -1);
         const GuildTabard* const own = GuildCliGetTabard(0);
         FrameCreate(m_frameId, 0, CHILD_COLORS, VnGuildTabardColorProc, own, u"ColorPicker");
@@ -60,8 +59,7 @@ private:
         FrameCreate(m_frameId, 0, CHILD_PATTERNS, VnGuildTabardPatternProc, own, u"PatternPicker");
         FrameSubclass(FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX, CHILD_ZOOM, UiCtlBtnProc, {}, u"BtnZoom"),
                       VnArtButtonProc, VN_ART_BUTTON_ZOOM);
-        FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX, CHILD_RANDOM, UiCtlBtnProc, TextEncodeId(TEXT_RANDOM),
-                    u"BtnRandom");
+        AddButton(CHILD_RANDOM, TEXT_RANDOM, 0, u"BtnRandom");
         CreateButtons(TEXT_ACCEPT, u"BtnAccept", u"BtnCancel");
         FrameSendMsg(FrameCreate(m_frameId, GM_GOLD_STYLE_PRICE, CHILD_GOLD, GmGoldProc, {}, u"Gold"),
                      GM_GOLD_MSG_SET_AMOUNT, m_price);
@@ -106,26 +104,26 @@ private:
             m_price, {t.background, t.patternColors, t.emblemColors, t.pattern, t.variant, t.emblem, t.flags});
         UpdateButton();
     }
-    void OnFailed(u32) override {
-        if (m_hasGuild) UpdateButton();
-    }
+    void OnFailed(u32) override { Update(); }
     void OnDone() override { Close(); }
 
-    void OnPageMsg(u32 msgId, FrameParam) override {
-        const bool isNew = (msgId == UI_MSG_GUILD_JOINED || msgId == UI_MSG_GUILD_RESET) &&
-                           m_hasGuild != (GuildCliGetPlayerGuild() != 0);
-        if (isNew)
+    void OnGuild() {
+        if (m_hasGuild != (GuildCliGetPlayerGuild() != 0))
             Build();
-        else if (m_hasGuild)
-            UpdateButton();
+        else
+            Update();
     }
-    void OnPageChild(const FrameMsgNotify& notify) override {
+    void Update() const {
+        if (m_hasGuild) UpdateButton();
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_ZOOM && notify.notifyId == CTL_BTN_NOTIFY_CLICK) ToggleZoom();
         if (notify.childCode == CHILD_RANDOM && notify.notifyId == CTL_BTN_NOTIFY_CLICK) Randomize();
         if (std::ranges::count(PICKERS, notify.childCode) && notify.notifyId == VN_TABARD_NOTIFY_CHANGED) {
             FrameSendMsg(notify.frameId, VN_TABARD_MSG_WRITE, &m_tabard);
             ShowDesign();
         }
+        CVnPage::OnFrameNotify(notify);
     }
 
     static constexpr u32 TEXT_ACCEPT = 35;
@@ -133,6 +131,12 @@ private:
     bool m_hasGuild = false;
     bool m_isNear = true;
     GuildTabard m_tabard{};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_JOINED, &CTabardPage::OnGuild>(),
+                                             UiOn<UI_MSG_GUILD_RESET, &CTabardPage::OnGuild>(),
+                                             UiOn<UI_MSG_GUILD_RANK_CHANGED, &CTabardPage::Update>(),
+                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CTabardPage::Update>()};
 };
 
 }  // namespace

@@ -3,14 +3,14 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlScroll.h"
 #include "Windows/Core/GmCtlColorPick.h"
-#include "Windows/Vendor/VnControl.h"
 #include "Windows/Vendor/VnGuildTabard.h"
+#include "Windows/Vendor/VnParts.h"
 
 // The three colours of a cape: one of them is edited at a time, by its hue and its brightness.
 
 namespace {
 
-class CColorPicker : public CVnControl {
+class CColorPicker : public CUiCtl {
     enum EChild : i32 { CHILD_BACKGROUND, CHILD_EMBLEM, CHILD_PATTERN, CHILD_BRIGHTNESS, CHILD_PICK };
     static constexpr u32 COLORS = 3, MIDDLE = 8;  // by the codes of their buttons
 
@@ -33,7 +33,7 @@ class CColorPicker : public CVnControl {
         if (tabard)
             Take(*tabard.As<const GuildTabard>());
         else
-            Show();
+            ShowCurrent();
     }
 
     struct Swatches {  // all hues, equally bright
@@ -44,7 +44,7 @@ class CColorPicker : public CVnControl {
         u32 colors[COLOR_COUNT_GUILD];
     };
     ConstColorGuild& Current() { return m_colors[m_currColor]; }
-    void Show() {
+    void ShowCurrent() {
         CtlSliderSetValue(Child(CHILD_BRIGHTNESS), static_cast<i32>(Current().brightness));
         ShowSwatches();
     }
@@ -53,49 +53,50 @@ class CColorPicker : public CVnControl {
         GmCtlColorPickSetColors(Child(CHILD_PICK), swatches.colors, Current().colorId);
     }
 
-    bool OnMsg(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == VN_TABARD_MSG_RANDOMIZE) {
-            for (ConstColorGuild& color : m_colors) {
-                color.brightness = RandU32() % COLOR_COUNT_GUILD_BRIGHTNESS;
-                color.colorId = RandU32() % COLOR_COUNT_GUILD;
-            }
-            Show();
-        } else if (msgId == VN_TABARD_MSG_WRITE) {
-            auto& tabard = *msg.As<GuildTabard>();
-            tabard.background = ConstColorPackGuild(m_colors[CHILD_BACKGROUND]);
-            tabard.emblemColors = ConstColorPackGuild(m_colors[CHILD_EMBLEM]);
-            tabard.patternColors = ConstColorPackGuild(m_colors[CHILD_PATTERN]);
-        } else if (msgId == VN_TABARD_MSG_TAKE) {
-            Take(*msg.As<const GuildTabard>());
+    void Randomize() {
+        for (ConstColorGuild& color : m_colors) {
+            color.brightness = RandU32() % COLOR_COUNT_GUILD_BRIGHTNESS;
+            color.colorId = RandU32() % COLOR_COUNT_GUILD;
         }
-        return true;
+        ShowCurrent();
+    }
+    void Write(GuildTabard& tabard) const {
+        tabard.background = ConstColorPackGuild(m_colors[CHILD_BACKGROUND]);
+        tabard.emblemColors = ConstColorPackGuild(m_colors[CHILD_EMBLEM]);
+        tabard.patternColors = ConstColorPackGuild(m_colors[CHILD_PATTERN]);
     }
     void Take(const GuildTabard& tabard) {
         const auto unpack = [](u32 packed) { return ConstColorUnpackGuild(packed & 0xFF); };
         m_colors[CHILD_BACKGROUND] = unpack(tabard.background);
         m_colors[CHILD_EMBLEM] = unpack(tabard.emblemColors);
         m_colors[CHILD_PATTERN] = unpack(tabard.patternColors);
-        Show();
+        ShowCurrent();
     }
 
-    void OnChild(const FrameMsgNotify& notify) override {
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode < CHILD_BRIGHTNESS) {
             if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
             m_currColor = static_cast<u32>(notify.childCode);
-            return Show();
+            return ShowCurrent();
         }
-        if (notify.childCode == CHILD_PICK) {
+        if (notify.childCode == CHILD_PICK && notify.notifyId == COLOR_PICK_NOTIFY_PICK) {
             Current().colorId = notify.param.Value();
-        } else {
-            if (notify.notifyId == CTL_SLIDER_NOTIFY_PRESS) return;
+        } else if (notify.childCode == CHILD_BRIGHTNESS && notify.notifyId == CTL_SLIDER_NOTIFY_CHANGE) {
             Current().brightness = notify.param.Value();
             ShowSwatches();
+        } else {
+            return;
         }
         FrameNotify(m_frameId, VN_TABARD_NOTIFY_CHANGED);
     }
 
     ConstColorGuild m_colors[COLORS] = {{0, MIDDLE}, {0, MIDDLE}, {0, MIDDLE}};
     u32 m_currColor = CHILD_EMBLEM;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<VN_TABARD_MSG_RANDOMIZE, &CColorPicker::Randomize>(),
+                                             UiOn<VN_TABARD_MSG_WRITE, &CColorPicker::Write>(),
+                                             UiOn<VN_TABARD_MSG_TAKE, &CColorPicker::Take>()};
 };
 
 }  // namespace

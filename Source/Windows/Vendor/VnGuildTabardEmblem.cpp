@@ -9,8 +9,8 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Windows/Item/GmItemFrame.h"
-#include "Windows/Vendor/VnControl.h"
 #include "Windows/Vendor/VnGuildTabard.h"
+#include "Windows/Vendor/VnParts.h"
 
 // All emblems in two long rows that scroll sideways.
 
@@ -22,16 +22,14 @@ constexpr u32 ITEM_NOTIFY_PRESS = FRAME_NOTIFY_EX;
 
 // ---- An emblem, which is its create parameter ----
 
-class CEmblemItem : public CVnControl {
+class CEmblemItem : public CUiCtl {
 public:
     ~CEmblemItem() override { HandleCloseSafe(m_material); }
 
 private:
     void OnFrameCreate(FrameParam emblem) override { m_emblem = emblem.Value(); }
-    bool OnMsg(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == ITEM_MSG_SELECT && std::exchange(m_isSelected, msg.Value() != 0) != (msg.Value() != 0))
-            FrameInvalidate(m_frameId);
-        return true;
+    void Select(bool isSelected) {
+        if (std::exchange(m_isSelected, isSelected) != isSelected) FrameInvalidate(m_frameId);
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (UiIsClick(mouse)) FrameNotify(m_frameId, ITEM_NOTIFY_PRESS);
@@ -78,6 +76,9 @@ private:
     u32 m_emblem = 0;
     bool m_isSelected = false;
     HGrMaterial m_material{};  // once it has been drawn
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ITEM_MSG_SELECT, &CEmblemItem::Select>()};
 };
 
 // ---- The picker ----
@@ -104,7 +105,7 @@ void Measure(std::span<const FrameId> items, const FrameMsgMeasure& measure) {
     *measure.size = {static_cast<f32>(items.size() - GetUpperCount(items.size())) * ITEM_SIZE, 2 * ITEM_SIZE};
 }
 
-class CEmblemPicker : public CVnControl {
+class CEmblemPicker : public CUiCtl {
     static constexpr i32 CHILD_EMBLEMS = 0;
 
     void OnFrameCreate(FrameParam tabard) override {
@@ -132,20 +133,18 @@ class CEmblemPicker : public CVnControl {
         CtlViewSetHScrollPos(m_listId, GetColumn(m_emblem) * static_cast<u32>(ITEM_SIZE));
     }
 
-    bool OnMsg(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == VN_TABARD_MSG_WRITE) {
-            msg.As<GuildTabard>()->emblem = m_emblem;
-        } else if (msgId == VN_TABARD_MSG_RANDOMIZE || msgId == VN_TABARD_MSG_TAKE) {
-            const u32 count = ConstGuildGetValidEmblemCount();
-            const u32 random = RandU32() % count;
-            Mark(msgId == VN_TABARD_MSG_TAKE ? msg.As<const GuildTabard>()->emblem
-                 : random == m_emblem        ? (random + 1) % count
-                                             : random);
-            ScrollToSelection();
-        }
-        return true;
+    void Randomize() {  // to another one
+        const u32 count = ConstGuildGetValidEmblemCount();
+        const u32 random = RandU32() % count;
+        Mark(random == m_emblem ? (random + 1) % count : random);
+        ScrollToSelection();
     }
-    void OnChild(const FrameMsgNotify& notify) override {
+    void Write(GuildTabard& tabard) const { tabard.emblem = m_emblem; }
+    void Take(const GuildTabard& tabard) {
+        Mark(tabard.emblem);
+        ScrollToSelection();
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == CTL_VIEW_NOTIFY_CONTENT) {  // now it knows how far it can scroll
             if (!notify.param.As<const CtlViewContentChange>()->before.horizontal.max) ScrollToSelection();
         } else if (const FrameMsgNotify* const item = VnListGetRowNotify(notify)) {
@@ -156,6 +155,11 @@ class CEmblemPicker : public CVnControl {
 
     FrameId m_listId = 0;
     u32 m_emblem = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<VN_TABARD_MSG_RANDOMIZE, &CEmblemPicker::Randomize>(),
+                                             UiOn<VN_TABARD_MSG_WRITE, &CEmblemPicker::Write>(),
+                                             UiOn<VN_TABARD_MSG_TAKE, &CEmblemPicker::Take>()};
 };
 
 }  // namespace

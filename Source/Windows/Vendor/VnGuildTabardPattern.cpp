@@ -2,14 +2,14 @@
 #include "Game/Guild/GuildCli.h"
 #include "Text/ConstGuild.h"
 #include "Ui/Controls/UiCtlBtn.h"
-#include "Windows/Vendor/VnControl.h"
 #include "Windows/Vendor/VnGuildTabard.h"
+#include "Windows/Vendor/VnParts.h"
 
 // The shape of a cape and the pattern on it. Stepping through the patterns leads on to the next shape.
 
 namespace {
 
-class CPatternPicker : public CVnControl {
+class CPatternPicker : public CUiCtl {
     enum EChild : i32 { CHILD_TEXT = 1, CHILD_LEFT_LARGE, CHILD_LEFT, CHILD_RIGHT, CHILD_RIGHT_LARGE };
 
     void OnFrameCreate(FrameParam tabard) override {
@@ -22,7 +22,8 @@ class CPatternPicker : public CVnControl {
                        {CHILD_LEFT, u"BtnLeft", VN_ART_BUTTON_LEFT},
                        {CHILD_RIGHT, u"BtnRight", VN_ART_BUTTON_RIGHT},
                        {CHILD_RIGHT_LARGE, u"BtnRightLarge", VN_ART_BUTTON_RIGHT_LARGE}};
-        CreateText(CHILD_TEXT, TEXT_PATTERN, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER, u"TxtPattern");
+        AddText(CHILD_TEXT, TEXT_PATTERN,
+                {.styles = CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER, .name = u"TxtPattern"});
         for (const auto& button : BUTTONS)
             FrameSubclass(FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX, button.code, UiCtlBtnProc, {}, button.name),
                           VnArtButtonProc, button.look);
@@ -30,27 +31,22 @@ class CPatternPicker : public CVnControl {
         if (tabard) Take(*tabard.As<const GuildTabard>());
     }
 
-    bool OnMsg(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == VN_TABARD_MSG_RANDOMIZE) {
-            m_pattern = RandU32() % ConstGuildGetPatternCount();
-            m_variant = RandU32() % ConstGuildGetPatternVariantCount();
-        } else if (msgId == VN_TABARD_MSG_WRITE) {
-            auto& tabard = *msg.As<GuildTabard>();
-            const GuildTabard* const own = GuildCliGetTabard(0);
-            tabard.pattern = m_pattern;
-            tabard.variant = m_variant;
-            tabard.flags = own ? own->flags : 0;
-        } else if (msgId == VN_TABARD_MSG_TAKE) {
-            Take(*msg.As<const GuildTabard>());
-        }
-        return true;
+    void Randomize() {
+        m_pattern = RandU32() % ConstGuildGetPatternCount();
+        m_variant = RandU32() % ConstGuildGetPatternVariantCount();
+    }
+    void Write(GuildTabard& tabard) const {
+        const GuildTabard* const own = GuildCliGetTabard(0);
+        tabard.pattern = m_pattern;
+        tabard.variant = m_variant;
+        tabard.flags = own ? own->flags : 0;
     }
     void Take(const GuildTabard& tabard) {
         m_pattern = tabard.pattern % ConstGuildGetPatternCount();
         m_variant = tabard.variant % ConstGuildGetPatternVariantCount();
     }
 
-    void OnChild(const FrameMsgNotify& notify) override {
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_TEXT || notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
         const u32 variants = ConstGuildGetPatternVariantCount(), all = ConstGuildGetPatternCount() * variants;
         const u32 step = notify.childCode == CHILD_LEFT_LARGE || notify.childCode == CHILD_RIGHT_LARGE ? variants : 1;
@@ -62,6 +58,11 @@ class CPatternPicker : public CVnControl {
     }
 
     u32 m_pattern = 0, m_variant = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<VN_TABARD_MSG_RANDOMIZE, &CPatternPicker::Randomize>(),
+                                             UiOn<VN_TABARD_MSG_WRITE, &CPatternPicker::Write>(),
+                                             UiOn<VN_TABARD_MSG_TAKE, &CPatternPicker::Take>()};
 };
 
 }  // namespace

@@ -7,7 +7,7 @@
 #include "Ui/Core/UiTip.h"
 #include "Windows/Core/GmApi.h"
 #include "Windows/Item/GmItemFrame.h"
-#include "Windows/Vendor/VnControl.h"
+#include "Windows/Vendor/VnParts.h"
 
 static_assert(VN_BAG_EQUIPMENT == BAG_SLOT_NONE);
 
@@ -19,22 +19,18 @@ constexpr GmItemSheet SheetOf(u32 fileId) {
     return {fileId, {256, 128}, {32, 32}};
 }
 
-class CIconButton : public CVnControl {
+class CIconButton : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        return msgId == FRAME_MSG_DRAW_PART || CVnControl::OnMessage(msgId, msg, out);  // no stock parts
+    bool OnMessage(u32 msgId, FrameParam, void* out) override {
+        if (msgId == CTL_BTN_MSG_GET_METRICS)
+            *static_cast<CtlBtnMetrics*>(out) = {.boxHeight = BUTTON_SIZE, .boxWidth = BUTTON_SIZE};
+        return msgId == CTL_BTN_MSG_GET_METRICS || msgId == FRAME_MSG_DRAW_PART;  // no stock parts
     }
 
 protected:
     virtual void DrawIcon(const FrameMsgDrawPart& part) const = 0;
-
-    bool OnMsg(u32 msgId, FrameParam, void* out) override {
-        if (msgId != CTL_BTN_MSG_GET_METRICS) return false;
-        *static_cast<CtlBtnMetrics*>(out) = {.boxHeight = BUTTON_SIZE, .boxWidth = BUTTON_SIZE};
-        return true;
-    }
 
 private:
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -69,13 +65,11 @@ protected:
 
 private:
     void OnFrameCreate(FrameParam) override { FrameSetTipPlacement(m_frameId, FRAME_TIP_TOP, FRAME_TIP_BOTTOM, {}); }
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == VN_FILTER_MSG_GET_VALUE) return VnAnswer(out, m_value);
-        if (msgId != VN_FILTER_MSG_SET_VALUE) return CIconButton::OnMsg(msgId, msg, out);
-        m_value = msg.Value();
+    u32 GetValue() const { return m_value; }
+    void SetValue(u32 value) {
+        m_value = value;
         UiTipSetText(m_frameId, GetTip(m_value));
         FrameInvalidate(m_frameId);
-        return true;
     }
     void DrawIcon(const FrameMsgDrawPart& part) const override {
         constexpr u32 FILE_CHECKED = 152641;
@@ -88,6 +82,10 @@ private:
     const u32 m_fileId;
     const std::span<const u32> m_values;
     u32 m_value = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<VN_FILTER_MSG_GET_VALUE, &CFilterButton::GetValue>(),
+                                             UiOn<VN_FILTER_MSG_SET_VALUE, &CFilterButton::SetValue>()};
 };
 
 class CProfessionButton : public CFilterButton {
@@ -154,13 +152,13 @@ void VnFilterCheck(FrameId parentId, i32 firstCode, std::span<const u32> values,
         CtlBtnSetChecked(FrameGetChild(parentId, firstCode + static_cast<i32>(index)), values[index] == value);
 }
 
-void VnFilterPlace(FrameId parentId, i32 firstCode, u32 count, Rect4f* margins) {
+void VnFilterPlace(CUiRoom& room, i32 firstCode, u32 count) {
     constexpr f32 GAP = 4;
-    const f32 pitch =
-        std::min(BUTTON_SIZE + GAP, std::floor((margins->right - margins->left) / static_cast<f32>(count)));
+    const f32 pitch = std::min(BUTTON_SIZE + GAP, std::floor(room.GetRect().Width() / static_cast<f32>(count)));
     const f32 size = std::min(BUTTON_SIZE, pitch);
-    for (u32 index = 0; index < count; ++index)
-        FrameSetRect(FrameGetChild(parentId, firstCode + static_cast<i32>(index)),
-                     {margins->left + pitch * static_cast<f32>(index), margins->top - size}, {size, size});
-    FrameMarginsInset(size, FRAME_MARGIN_TOP, margins);
+    for (u32 index = 0; index < count; ++index) {
+        room.TopLeft(firstCode + static_cast<i32>(index), {size, size});
+        room.Inset(pitch - size, FRAME_MARGIN_LEFT);
+    }
+    room.EndRow(FRAME_MARGIN_TOP);
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "Frame/FrMsg.h"
+#include "Ui/Core/UiRoom.h"
 
 // Square buttons with a picture, which filter the lists of the pages. They are CtlBtnProcs without a caption.
 
@@ -22,4 +22,4 @@ constexpr u32 VN_FILTER_PROFESSIONS[] = {1, 2, 3, 4, 5, 6, 7, 8, 10, 9, 0};  // 
 void VnFilterCreate(FrameId parentId, i32 firstCode, FrameMsgProc proc, std::span<const u32> values,
                     const char16_t* name = nullptr);
 void VnFilterCheck(FrameId parentId, i32 firstCode, std::span<const u32> values, u32 value);  // silently
-void VnFilterPlace(FrameId parentId, i32 firstCode, u32 count, Rect4f* margins);              // a row at the top
+void VnFilterPlace(CUiRoom& room, i32 firstCode, u32 count);                                  // a row at the top

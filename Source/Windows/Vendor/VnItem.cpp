@@ -21,7 +21,6 @@ void CVnItem::OnFrameCreate(FrameParam createParam) {
     const FrameId nameId = FrameCreate(m_frameId, 0, CHILD_NAME, CtlTextMlProc, {}, u"TxtName");
     FrameSetMouseFlags(nameId, 0, FRAME_ALL_FLAGS);
     CtlTextMlSetFlags(nameId, GR_TEXT_SHADOW_DOWN_RIGHT);
-    CreateHighlight(CHILD_SELECTION, IsDetail() ? FRAME_STYLE_HIDDEN : FRAME_STYLE_FILL);
     if (IsDetail()) {
         FrameSetTextStyle(nameId, TEXT_STYLE_HEADER_1);
         const FrameId viewId =
@@ -35,14 +34,15 @@ void CVnItem::OnFrameCreate(FrameParam createParam) {
     if (createParam) SetItem(*createParam.As<const u32>());
 }
 
-bool CVnItem::OnMsg(u32 msgId, FrameParam msg, void* out) {
+bool CVnItem::OnMessage(u32 msgId, FrameParam msg, void* out) {
     switch (msgId) {
         case VN_ITEM_MSG_CLEAR:
             m_itemId = 0;
             FrameSetGamepadFlags(m_frameId, 0, GAMEPAD_FLAGS);
             return true;
         case VN_ITEM_MSG_GET_ITEM:
-            return VnAnswer(out, HasItem() ? m_itemId : 0);
+            *static_cast<u32*>(out) = HasItem() ? m_itemId : 0;
+            return true;
         case VN_ITEM_MSG_SET_ITEM:
             SetItem(msg.Value());
             return true;
@@ -50,15 +50,16 @@ bool CVnItem::OnMsg(u32 msgId, FrameParam msg, void* out) {
             if (std::exchange(m_count, msg.Value()) != msg.Value() && HasItem()) Refresh(false);
             return true;
         case VN_ITEM_MSG_GET_QUANTITY:
-            return VnAnswer(out, GetQuantity());
+            *static_cast<u32*>(out) = GetQuantity();
+            return true;
         case UI_MSG_ITEM_CHANGED:
-            if (msg.As<const UiMsgItem>()->itemId == m_itemId && HasItem()) Refresh(false);
+            if (*msg.As<const u32>() == m_itemId && HasItem()) Refresh(false);
             return true;
         case UI_MSG_ICON_CHANGED:
             if (msg.Value() == m_itemId && HasItem()) UpdateImage();
             return true;
     }
-    return CVnRow::OnMsg(msgId, msg, out);
+    return CUiRow::OnMessage(msgId, msg, out);
 }
 
 void CVnItem::OnFrameRectChanged(const FrameMsgRect&) {
@@ -68,7 +69,7 @@ void CVnItem::OnFrameRectChanged(const FrameMsgRect&) {
                          {});
 }
 
-void CVnItem::OnChild(const FrameMsgNotify& notify) {
+void CVnItem::OnFrameNotify(const FrameMsgNotify& notify) {
     if (notify.frameId == m_quantityId && notify.notifyId == VN_QUANTITY_NOTIFY_VALUE && HasItem()) OnQuantity();
 }
 

@@ -4,7 +4,7 @@
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Windows/Item/GmGold.h"
-#include "Windows/Vendor/VnControl.h"
+#include "Windows/Vendor/VnParts.h"
 
 // An item with its picture and its name: a row of a list, or with its description the detail of a page. The create
 // parameter points to an item id, or is nothing. Pages derive their own entries from it.
@@ -14,24 +14,26 @@ constexpr u32 VN_ITEM_STYLE_DETAIL = 0x1000;
 constexpr u32 VN_ITEM_STYLE_OWN_FORM = 0x2000;
 
 enum EVnItemMsg : u32 {
-    VN_ITEM_MSG_CLEAR = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1,
+    VN_ITEM_MSG_CLEAR = UI_ROW_MSG_EX,
     VN_ITEM_MSG_GET_ITEM = VN_ITEM_MSG_CLEAR + 2,  // out u32; 0 when it is empty
     VN_ITEM_MSG_SET_ITEM,                          // value
     VN_ITEM_MSG_SET_COUNT,                         // value: shown before the name
     VN_ITEM_MSG_EX,
 };
-constexpr u32 VN_ITEM_MSG_GET_QUANTITY = VN_ITEM_MSG_EX;  // out u32; of a detail that lets the player choose one
-constexpr u32 VN_ITEM_NOTIFY_POSSIBLE = VN_ROW_NOTIFY_DOUBLE_CLICK + 1;  // param: the deal can be made; of a detail
+constexpr u32 VN_ITEM_MSG_GET_QUANTITY = VN_ITEM_MSG_EX;   // out u32; of a detail that lets the player choose one
+constexpr u32 VN_ITEM_NOTIFY_POSSIBLE = UI_ROW_NOTIFY_EX;  // param: the deal can be made; of a detail
 
-class CVnItem : public CVnRow {
+class CVnItem : public CUiRow {
+public:
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
+
 protected:
-    enum EChild : i32 { CHILD_IMAGE, CHILD_SELECTION, CHILD_DESCRIPTION, CHILD_NAME, CHILD_EX };
+    enum EChild : i32 { CHILD_IMAGE, CHILD_DESCRIPTION = 2, CHILD_NAME, CHILD_EX };
 
     virtual void OnCreateEntry() {}  // further children and the form, before there is an item
     virtual u32 AdjustShowFlags(u32 itemShowFlags) const { return itemShowFlags; }
     virtual void Refresh(bool isNew);  // these two only with an item
     virtual void UpdateTip();
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override;
 
     bool IsDetail() const { return FrameTestStyles(m_frameId, VN_ITEM_STYLE_DETAIL); }
     bool HasItem() const { return ItemCliValidate(m_itemId); }  // the server may take it back at any time
@@ -53,7 +55,10 @@ protected:
 private:
     void OnFrameCreate(FrameParam createParam) final;
     void OnFrameRectChanged(const FrameMsgRect&) override;
-    void OnChild(const FrameMsgNotify& notify) final;
+    void OnFrameNotify(const FrameMsgNotify& notify) final;
+    void OnFrameDraw(const FrameMsgDraw& draw) final {
+        if (!IsDetail()) CUiRow::OnFrameDraw(draw);
+    }
     void SetItem(u32 itemId);
     void UpdateImage() const;
 

@@ -7,23 +7,23 @@ constexpr u32 DETAIL_STYLES = VN_ITEM_STYLE_DETAIL | FRAME_STYLE_HIDDEN;
 }  // namespace
 
 void CVnStockPage::Build(const VnItemPageLook& look, const CharTransactionService& offer) {
-    CreateText(CHILD_HELP, look.helpText, 0, u"TxtHelp");
-    CreateCarriedGold(CHILD_GOLD, CHILD_GOLD_LABEL, u"TxtGold");
-    const FrameId listId = CreateList(CHILD_LIST, u"ListItems");
+    AddText(CHILD_HELP, look.helpText, {.name = u"TxtHelp"});
+    VnAddCarriedGold(m_frameId, CHILD_GOLD, CHILD_GOLD_LABEL, u"TxtGold");
+    const FrameId listId = AddList(CHILD_LIST, u"ListItems");
     FrameCreate(m_frameId, DETAIL_STYLES, CHILD_DETAIL, look.entryProc, {}, u"Detail");
     CreateButtons(look.acceptText, look.acceptName);
     FrameSetForm(m_frameId, look.form);
     VnListAddItems(listId, {offer.prices.items, offer.prices.count}, look.entryProc);
 }
 
-void CVnStockPage::OnPageChild(const FrameMsgNotify& notify) {
+void CVnStockPage::OnFrameNotify(const FrameMsgNotify& notify) {
     if (notify.childCode == CHILD_DETAIL && notify.notifyId == VN_ITEM_NOTIFY_POSSIBLE)
         EnableAccept(notify.param.Value());
-    if (notify.childCode != CHILD_LIST) return;
+    if (notify.childCode != CHILD_LIST) return CVnPage::OnFrameNotify(notify);
     if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT || notify.notifyId == CTL_FRAME_LIST_NOTIFY_DESELECT) {
         EnableAccept(false);
         VnShowDetail(Child(CHILD_DETAIL), notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT ? notify.param.Value() : 0);
-    } else if (VnListIsDoubleClick(notify)) {
+    } else if (UiRowIsActivated(notify)) {
         PressAccept();
     }
 }
@@ -34,7 +34,7 @@ void CVnStockPage::OnAccept() {
 }
 
 void CVnOwnItemPage::Build(const VnItemPageLook& look, VnPlayerInventoryCreate inventory) {
-    CreateText(CHILD_HELP, look.helpText, 0, u"TxtHelp");
+    AddText(CHILD_HELP, look.helpText, {.name = u"TxtHelp"});
     FrameCreate(m_frameId, DETAIL_STYLES, CHILD_DETAIL, look.entryProc, {}, u"ItemDetail");
     CreateButtons(look.acceptText, look.acceptName);
     inventory.entryProc = look.entryProc;
@@ -42,10 +42,10 @@ void CVnOwnItemPage::Build(const VnItemPageLook& look, VnPlayerInventoryCreate i
     FrameSetForm(m_frameId, look.form);
 }
 
-void CVnOwnItemPage::OnPageChild(const FrameMsgNotify& notify) {
+void CVnOwnItemPage::OnFrameNotify(const FrameMsgNotify& notify) {
     if (notify.childCode == CHILD_DETAIL && notify.notifyId == VN_ITEM_NOTIFY_POSSIBLE)
         EnableAccept(notify.param.Value());
-    if (notify.childCode != CHILD_INVENTORY) return;
+    if (notify.childCode != CHILD_INVENTORY) return CVnPage::OnFrameNotify(notify);
     if (notify.notifyId == VN_INVENTORY_NOTIFY_SELECT) {
         m_selectedItemId = notify.param.Value();
         OnSelect();

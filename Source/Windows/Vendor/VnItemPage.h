@@ -31,7 +31,7 @@ protected:
     CVnStockPage(u32 service, EVnSound sound) : CVnPage({service, CHILD_ACCEPT, CHILD_EXIT, CHILD_NOTICE, sound}) {}
     void Build(const VnItemPageLook& look, const CharTransactionService& offer);
     virtual void OnOrder(u32 itemId, u32 quantity) = 0;
-    void OnPageChild(const FrameMsgNotify& notify) override;
+    void OnFrameNotify(const FrameMsgNotify& notify) override;
 
 private:
     void OnAccept() final;
@@ -46,7 +46,7 @@ protected:
     CVnOwnItemPage(u32 service, EVnSound sound) : CVnPage({service, CHILD_ACCEPT, CHILD_EXIT, CHILD_NOTICE, sound}) {}
     void Build(const VnItemPageLook& look, VnPlayerInventoryCreate inventory = {});
     virtual void OnSelect() {}  // before the detail shows it
-    void OnPageChild(const FrameMsgNotify& notify) override;
+    void OnFrameNotify(const FrameMsgNotify& notify) override;
 
     u32 m_selectedItemId = 0;
 };

@@ -25,32 +25,28 @@ void CVnPage::OnFrameCreate(FrameParam createParam) {
     OnOpen(offer);
 }
 
-bool CVnPage::OnMsg(u32 msgId, FrameParam msg, void*) {
-    if (m_unsentFilter && (msgId == UI_MSG_CHAR_TRANSACTION_FAILED || msgId == UI_MSG_CHAR_TRANSACTION_DONE))
-        AskForGoods(*m_unsentFilter);
-    if (msgId == UI_MSG_CHAR_TRANSACTION_FAILED) {
-        const auto& failure = *msg.As<const UiMsgTransactionFailed>();
-        if (failure.service != m_traits.service || !std::exchange(m_isIssued, false)) return true;
-        ShowNotice(GetFailureText(failure.reason));
-        OnFailed(failure.reason);
-    } else if (msgId == UI_MSG_CHAR_TRANSACTION_DONE) {
-        if (*msg.As<const u32>() != m_traits.service || !std::exchange(m_isIssued, false)) return true;
+bool CVnPage::OnMessage(u32 msgId, FrameParam msg, void*) {
+    if (msgId != UI_MSG_CHAR_TRANSACTION_FAILED && msgId != UI_MSG_CHAR_TRANSACTION_DONE) return false;
+    if (m_unsentFilter) AskForGoods(*m_unsentFilter);
+    const u32 service = *msg.As<const u32>();  // both begin with it
+    if (service != m_traits.service || !std::exchange(m_isIssued, false)) return true;
+    if (msgId == UI_MSG_CHAR_TRANSACTION_DONE) {
         PlaySound();
         OnDone();
     } else {
-        OnPageMsg(msgId, msg);
+        const u32 reason = msg.As<const UiMsgTransactionFailed>()->reason;
+        ShowNotice(GetFailureText(reason));
+        OnFailed(reason);
     }
     return true;
 }
 
-void CVnPage::OnChild(const FrameMsgNotify& notify) {
-    const bool isClick = notify.notifyId == CTL_BTN_NOTIFY_CLICK;
-    if (isClick && notify.childCode == m_traits.acceptCode)
+void CVnPage::OnFrameNotify(const FrameMsgNotify& notify) {
+    if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+    if (notify.childCode == m_traits.acceptCode)
         OnAccept();
-    else if (isClick && notify.childCode == m_traits.exitCode)
+    else if (notify.childCode == m_traits.exitCode)
         Close();
-    else
-        OnPageChild(notify);
 }
 
 const char16_t* CVnPage::GetFailureText(u32 reason) const {
@@ -64,11 +60,14 @@ void CVnPage::CreateButtons(u32 acceptText, const char16_t* acceptName, const ch
     FrameCreate(m_frameId, STYLES, m_traits.exitCode, UiCtlBtnProc, TextEncodeId(VN_TEXT_EXIT), exitName);
 }
 
-void CVnPage::PlaceButtons(f32 width, Rect4f* margins) const {
+void CVnPage::PlaceButtons(CUiRoom& room, f32 width, u32 edge) const {
     constexpr f32 HEIGHT = 24, GAP = 4;
-    FrameSetRect(Child(m_traits.exitCode), {margins->right - width, margins->bottom}, {width, HEIGHT});
-    FrameSetRect(Child(m_traits.acceptCode), {margins->right - 2 * width - GAP, margins->bottom}, {width, HEIGHT});
-    FrameMarginsInset(HEIGHT + VN_GAP, FRAME_MARGIN_BOTTOM, margins);
+    for (const i32 button : {m_traits.exitCode, m_traits.acceptCode}) {
+        room.Place(button, edge | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_H, {width, HEIGHT});
+        room.Inset(GAP, FRAME_MARGIN_RIGHT);
+    }
+    room.EndRow(edge);
+    room.Inset(VN_GAP, edge);
 }
 
 void CVnPage::PressAccept() const {

@@ -3,7 +3,7 @@
 
 #include "Frame/Controls/CtlBtn.h"
 #include "Game/Char/CharCliService.h"
-#include "Windows/Vendor/VnControl.h"
+#include "Windows/Vendor/VnParts.h"
 
 // A page of the vendor window. It has a button that deals and one that leaves, and hears what the server says to its
 // transaction: a failure is shown in a box, a success has a sound.
@@ -37,21 +37,24 @@ struct VnGoods {  // one side of a transaction
     std::span<const u32> quantities = {};  // none: whole stacks
 };
 
-class CVnPage : public CVnControl {
+class CVnPage : public CUiCtl {
+public:
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;  // of its transactions
+
 protected:
     explicit CVnPage(const VnPageTraits& traits) : m_traits(traits) {}
 
     virtual void OnOpen(const CharTransactionService& offer) = 0;
     virtual void OnAccept() = 0;
-    virtual void OnPageChild(const FrameMsgNotify&) {}  // of the other children
-    virtual void OnPageMsg(u32 /*msgId*/, FrameParam /*msg*/) {}
     virtual const char16_t* GetFailureText(u32 reason) const;  // coded
     virtual void OnFailed(u32 /*reason*/) {}  // these two only while it is issued, which it no longer is then
     virtual void OnDone() {}
+    void OnFrameNotify(const FrameMsgNotify& notify) override;  // of its two buttons
+    void OnFrameMeasure(const FrameMsgMeasure&) override {}     // the window has a size of its own
 
     void CreateButtons(u32 acceptText, const char16_t* acceptName = nullptr,
                        const char16_t* exitName = u"BtnExit") const;
-    void PlaceButtons(f32 width, Rect4f* margins) const;  // at the bottom right
+    void PlaceButtons(CUiRoom& room, f32 width, u32 edge = FRAME_MARGIN_BOTTOM) const;  // on the right
     void EnableAccept(bool enable) const { FrameEnable(Child(m_traits.acceptCode), enable); }
     void PressAccept() const;  // if it is enabled
 
@@ -67,8 +70,6 @@ protected:
 
 private:
     void OnFrameCreate(FrameParam createParam) final;
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) final;
-    void OnChild(const FrameMsgNotify& notify) final;
 
     std::optional<u32> m_unsentFilter;
 };
@@ -76,9 +77,3 @@ private:
 constexpr u32 VnChoice(u32 service, u32 number) {  // for CharCliSendDialogChoice
     return service << 24 | (number & 0xFFFFFF);
 }
-
-// For FrameMarginsLayout: a line across the page.
-constexpr u32 VN_PLACE_TOP = FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H | FRAME_MARGIN_STACK_V;
-constexpr u32 VN_PLACE_BOTTOM = FRAME_MARGIN_BOTTOM | FRAME_MARGIN_FILL_H | FRAME_MARGIN_STACK_V;
-constexpr u32 VN_PLACE_REST = FRAME_MARGIN_FILL_H | FRAME_MARGIN_FILL_V;
-constexpr f32 VN_GAP = 6;

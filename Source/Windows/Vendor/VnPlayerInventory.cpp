@@ -3,6 +3,7 @@
 #include "Frame/Controls/CtlBtn.h"
 #include "Settings/Pref.h"
 #include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Vendor/VnIconButton.h"
 #include "Windows/Vendor/VnItem.h"
@@ -28,7 +29,7 @@ u32 VnBagSelectPrefFlag(u32 bag) {
     return bag == ITEM_CARRIED_BAGS - 1 ? PREF_FLAG_VENDOR_BAG5 : PREF_FLAG_VENDOR_BAG1 + bag;
 }
 
-class CBagSelect : public CVnControl {
+class CBagSelect : public CUiCtl {
     FrameId Button(u32 bag) const { return Child(static_cast<i32>(bag)); }
 
     void OnFrameCreate(FrameParam) override {
@@ -40,7 +41,6 @@ class CBagSelect : public CVnControl {
             else
                 SetButton(bag, ItemCliGetBagId(bag), PrefGetFlag(VnBagSelectPrefFlag(bag)));
         }
-        Subscribe({UI_MSG_BAG_ADDED, UI_MSG_BAG_REMOVED});
     }
 
     void SetButton(u32 bag, bool isThere, bool isChecked) {
@@ -55,32 +55,35 @@ class CBagSelect : public CVnControl {
         FrameNotify(m_frameId, isShown ? BAG_SELECT_NOTIFY_SHOWN : BAG_SELECT_NOTIFY_HIDDEN, bag);
     }
 
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == BAG_SELECT_MSG_IS_SELECTED) return VnAnswer(out, CtlBtnIsChecked(Button(msg.Value())));
-        if (msgId != UI_MSG_BAG_ADDED && msgId != UI_MSG_BAG_REMOVED) return false;
-        const auto& bag = *msg.As<const UiMsgBag>();
-        if (!VnIsOwnBag(bag.inventoryId, bag.bagSlot)) return true;
-        SetButton(bag.bagSlot, msgId == UI_MSG_BAG_ADDED, true);
-        Tell(bag.bagSlot, msgId == UI_MSG_BAG_ADDED);
-        return true;
+    u32 IsSelected(u32 bag) const { return CtlBtnIsChecked(Button(bag)); }
+    void OnAdded(const UiMsgBag& bag) { SetBag(bag, true); }
+    void OnRemoved(const UiMsgBag& bag) { SetBag(bag, false); }
+    void SetBag(const UiMsgBag& bag, bool isThere) {
+        if (!VnIsOwnBag(bag.inventoryId, bag.bagSlot)) return;
+        SetButton(bag.bagSlot, isThere, true);
+        Tell(bag.bagSlot, isThere);
     }
-    void OnChild(const FrameMsgNotify& notify) override {
-        if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) return;
-        const u32 bag = static_cast<u32>(notify.childCode);
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         const bool isChecked = notify.notifyId == CTL_BTN_NOTIFY_CHECKED;
+        if (!isChecked && notify.notifyId != CTL_BTN_NOTIFY_UNCHECKED) return;
+        const u32 bag = static_cast<u32>(notify.childCode);
         if (bag != VN_BAG_EQUIPMENT) PrefSetFlag(VnBagSelectPrefFlag(bag), isChecked);
         Tell(bag, isChecked);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
+    void Arrange(CUiRoom& room) override {
         for (const u32 bag : GROUPS)
-            FrameMarginsLayout(Button(bag), FRAME_MARGIN_LEFT | FRAME_MARGIN_TOP | FRAME_MARGIN_STACK_H, &margins);
+            room.TopLeft(static_cast<i32>(bag));
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BAG_SELECT_MSG_IS_SELECTED, &CBagSelect::IsSelected>(),
+                                             UiOn<UI_MSG_BAG_ADDED, &CBagSelect::OnAdded>(),
+                                             UiOn<UI_MSG_BAG_REMOVED, &CBagSelect::OnRemoved>()};
 };
 
 // ---- The panel ----
 
-class CPlayerInventory : public CVnControl {
+class CPlayerInventory : public CUiCtl {
     enum EChild : i32 { CHILD_BAG_SELECT, CHILD_GOLD, CHILD_LIST, CHILD_GOLD_LABEL };
 
     // Codes in the list
@@ -105,11 +108,10 @@ class CPlayerInventory : public CVnControl {
     void OnFrameCreate(FrameParam createParam) override {
         ASSERT(createParam);
         m_create = *createParam.As<const VnPlayerInventoryCreate>();
-        Subscribe({UI_MSG_ITEM_ADDED, UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_UNEQUIPPED,
-                   UI_MSG_ITEM_CHANGED});
-        CreateCarriedGold(CHILD_GOLD, CHILD_GOLD_LABEL, u"TxtGold");
+        VnAddCarriedGold(m_frameId, CHILD_GOLD, CHILD_GOLD_LABEL, u"TxtGold");
         FrameCreate(m_frameId, m_create.bagSelectStyles, CHILD_BAG_SELECT, UiCtlProc<CBagSelect>, {}, u"BagSelect");
-        const FrameId listId = CreateList(CHILD_LIST, u"ListItems", CtlFrameListProc);
+        const FrameId listId = AddView(CHILD_LIST, CtlFrameListProc, {}, 0, u"ListItems");
+        FrameSubclass(listId, UiCtlPanelProc);
         FrameSetForm(m_frameId, u"VnPlayerInventory");
         for (const u32 bag : GROUPS) {
             CtlFrameListAddItem(listId, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE,
@@ -131,39 +133,28 @@ class CPlayerInventory : public CVnControl {
         }
     }
 
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case VN_INVENTORY_MSG_GET_ENTRY:
-                return VnAnswer(out, Find(msg.Value()).frameId);
-            case VN_INVENTORY_MSG_IS_SHOWN: {
-                const FrameId id = Find(msg.Value()).frameId;
-                return VnAnswer(out, id && FrameIsShown(id));
-            }
-            case UI_MSG_ITEM_ADDED: {
-                const auto& place = *msg.As<const UiMsgItemPlace>();
-                if (VnIsOwnBag(place.inventoryId, place.bagSlot)) Add(place.bagSlot, place.itemId);
-                return true;
-            }
-            case UI_MSG_ITEM_EQUIPPED: {
-                const auto& equip = *msg.As<const UiMsgItemEquip>();
-                if (equip.inventoryId == ItemCliGetPlayerInventoryId()) Add(VN_BAG_EQUIPMENT, equip.itemId);
-                return true;
-            }
-            case UI_MSG_ITEM_REMOVED:
-                Remove(msg.As<const UiMsgItemPlace>()->itemId);
-                return true;
-            case UI_MSG_ITEM_UNEQUIPPED:
-                Remove(msg.As<const UiMsgItemEquip>()->itemId);
-                return true;
-            case UI_MSG_ITEM_CHANGED:
-                if (const Entry entry = Find(msg.As<const UiMsgItem>()->itemId); entry.frameId) Filter(entry);
-                return true;
-        }
-        return false;
+    u32 GetEntry(u32 itemId) const { return Find(itemId).frameId; }
+    u32 IsEntryShown(u32 itemId) const {
+        const FrameId id = Find(itemId).frameId;
+        return id && FrameIsShown(id);
+    }
+    void OnAdded(const UiMsgItemPlace& place) {
+        if (VnIsOwnBag(place.inventoryId, place.bagSlot)) Add(place.bagSlot, place.itemId);
+    }
+    void OnEquipped(const UiMsgItemEquip& equip) {
+        if (equip.inventoryId == ItemCliGetPlayerInventoryId()) Add(VN_BAG_EQUIPMENT, equip.itemId);
+    }
+    void OnRemoved(const UiMsgItemPlace& place) { Remove(place.itemId); }
+    void OnUnequipped(const UiMsgItemEquip& equip) { Remove(equip.itemId); }
+    void OnChanged(const u32& itemId) {
+        if (const Entry entry = Find(itemId); entry.frameId) Filter(entry);
     }
 
-    void OnChild(const FrameMsgNotify& notify) override {
-        if (notify.childCode == CHILD_BAG_SELECT) return ShowGroup(notify.param.Value());
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_BAG_SELECT) {
+            if (notify.notifyId >= BAG_SELECT_NOTIFY_SHOWN) ShowGroup(notify.param.Value());
+            return;
+        }
         const FrameMsgNotify* const group = notify.childCode == CHILD_LIST ? VnListGetRowNotify(notify) : nullptr;
         // The headers have notifications of their own.
         if (!group || static_cast<u32>(group->childCode) < GroupCode(VN_BAG_EQUIPMENT)) return;
@@ -172,7 +163,7 @@ class CPlayerInventory : public CVnControl {
         const u32 itemId = static_cast<u32>(row->childCode);
         if (row->notifyId == CTL_FRAME_LIST_ITEM_NOTIFY_SELECT)
             Select(itemId);
-        else if (row->notifyId == VN_ROW_NOTIFY_DOUBLE_CLICK)
+        else if (row->notifyId == UI_ROW_NOTIFY_ACTIVATE)
             FrameNotify(m_frameId, VN_INVENTORY_NOTIFY_DOUBLE_CLICK, itemId);
     }
 
@@ -244,6 +235,15 @@ class CPlayerInventory : public CVnControl {
 
     VnPlayerInventoryCreate m_create;
     u32 m_selectedItem = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<VN_INVENTORY_MSG_GET_ENTRY, &CPlayerInventory::GetEntry>(),
+                                             UiOn<VN_INVENTORY_MSG_IS_SHOWN, &CPlayerInventory::IsEntryShown>(),
+                                             UiOn<UI_MSG_ITEM_ADDED, &CPlayerInventory::OnAdded>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CPlayerInventory::OnRemoved>(),
+                                             UiOn<UI_MSG_ITEM_EQUIPPED, &CPlayerInventory::OnEquipped>(),
+                                             UiOn<UI_MSG_ITEM_UNEQUIPPED, &CPlayerInventory::OnUnequipped>(),
+                                             UiOn<UI_MSG_ITEM_CHANGED, &CPlayerInventory::OnChanged>()};
 };
 
 }  // namespace

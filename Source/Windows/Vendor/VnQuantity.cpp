@@ -3,7 +3,7 @@
 #include "Base/Str.h"
 #include "Ui/Controls/UiCtlEdit.h"
 #include "Windows/Item/GmItemSplit.h"
-#include "Windows/Vendor/VnControl.h"
+#include "Windows/Vendor/VnParts.h"
 
 u32 VnQuantity::Clamp(u32 candidate) const {
     if (candidate > max && max < step) return max;
@@ -23,45 +23,37 @@ u32 VnQuantity::GetPrevious() const {
 
 namespace {
 
-class CQuantity : public CVnControl {
+class CQuantity : public CUiCtl {
     enum EChild : i32 { CHILD_EDIT, CHILD_SPINNER, CHILD_LABEL };
     static constexpr u32 CHARS = 10, TEXT_LABEL = 26470;
 
     void OnFrameCreate(FrameParam createParam) override {
         if (createParam) m_quantity = *createParam.As<const VnQuantity>();
         ASSERT(m_quantity.step);
-        CreateText(CHILD_LABEL, TEXT_LABEL, CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_RIGHT, u"TxtLabel");
+        AddText(CHILD_LABEL, TEXT_LABEL, {.styles = CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_RIGHT, .name = u"TxtLabel"});
         CtlEditSetMaxChars(FrameCreate(m_frameId, CTL_EDIT_STYLE_NUMERIC, CHILD_EDIT, UiCtlEditProc, {}, u"Edit"),
                            CHARS);
         GmItemSpinnerCreate(m_frameId, CHILD_SPINNER, u"Spinner");
         FrameSetForm(m_frameId, u"VnQuantity");
-        Show(m_quantity.Clamp(m_quantity.value));
+        Display(m_quantity.Clamp(m_quantity.value));
     }
 
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case VN_QUANTITY_MSG_GET_VALUE:
-                return VnAnswer(out, m_quantity.value);
-            case VN_QUANTITY_MSG_SET_STEP:
-                ASSERT(msg.Value());
-                m_quantity.step = msg.Value();
-                return true;
-            case VN_QUANTITY_MSG_SET_MAX:
-                m_quantity.max = msg.Value();
-                Show(m_quantity.Clamp(std::max(m_quantity.value, m_quantity.step)));
-                return true;
-            case VN_QUANTITY_MSG_SET_VALUE:
-                Show(m_quantity.Clamp(msg.Value()));
-                return true;
-        }
-        return false;
+    u32 GetValue() const { return m_quantity.value; }
+    void SetValue(u32 value) { Display(m_quantity.Clamp(value)); }
+    void SetStep(u32 step) {
+        ASSERT(step);
+        m_quantity.step = step;
+    }
+    void SetMax(u32 max) {
+        m_quantity.max = max;
+        SetValue(std::max(m_quantity.value, m_quantity.step));
     }
 
-    void OnChild(const FrameMsgNotify& notify) override {
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         const u32 before = m_quantity.value;
         if (notify.childCode == CHILD_SPINNER) {
             if (const i32 step = GmItemSpinnerGetStep(notify))
-                Show(step > 0 ? m_quantity.GetNext() : m_quantity.GetPrevious());
+                Display(step > 0 ? m_quantity.GetNext() : m_quantity.GetPrevious());
         } else if (notify.childCode == CHILD_EDIT) {
             OnEdit(notify.notifyId);
         }
@@ -73,13 +65,13 @@ class CQuantity : public CVnControl {
             CtlEditGetText(Child(CHILD_EDIT), CHARS, text);
             m_quantity.value = m_quantity.Clamp(StrToUnsigned(text, nullptr, 10));
         } else if (notifyId == CTL_EDIT_NOTIFY_BLUR) {
-            Show(m_quantity.value);
+            Display(m_quantity.value);
         } else if (notifyId >= CTL_EDIT_NOTIFY_ENTER && notifyId <= CTL_EDIT_NOTIFY_TAB) {
             FrameSetFocus(0);
         }
     }
 
-    void Show(u32 value) {
+    void Display(u32 value) {
         m_quantity.value = value;
         char16_t text[CHARS + 1];
         StrPrintf(text, u"%u", value);
@@ -87,6 +79,12 @@ class CQuantity : public CVnControl {
     }
 
     VnQuantity m_quantity;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<VN_QUANTITY_MSG_GET_VALUE, &CQuantity::GetValue>(),
+                                             UiOn<VN_QUANTITY_MSG_SET_VALUE, &CQuantity::SetValue>(),
+                                             UiOn<VN_QUANTITY_MSG_SET_STEP, &CQuantity::SetStep>(),
+                                             UiOn<VN_QUANTITY_MSG_SET_MAX, &CQuantity::SetMax>()};
 };
 
 }  // namespace

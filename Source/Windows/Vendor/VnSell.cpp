@@ -13,8 +13,8 @@ class CSellEntry : public CVnItem {
         CreateGold(CHILD_GOLD, 0);
         CreateQuantity(CHILD_QUANTITY);
         if (!IsDetail())
-            CtlTextSetFlags(CreateText(CHILD_STACK, TEXT_EMPTY, CTLTEXT_STYLE_VCENTER, u"TxtQuantity"),
-                            GR_TEXT_SHADOW_DOWN_RIGHT);
+            AddText(CHILD_STACK, TEXT_EMPTY,
+                    {.textFlags = GR_TEXT_SHADOW_DOWN_RIGHT, .styles = CTLTEXT_STYLE_VCENTER, .name = u"TxtQuantity"});
         FrameSetForm(m_frameId, IsDetail() ? u"VnSell-Item-Detail" : u"VnSell-Item");
     }
     void Refresh(bool isNew) override {
@@ -58,11 +58,11 @@ private:
         GmItemAsk(m_frameId, CHILD_QUESTION, GM_ITEM_ASK_YES_NO | DLG_MSG_STYLE_IMAGE_1,
                   GmItemTextAbout(TEXT_REALLY_SELL, m_selectedItemId));
     }
-    void OnPageChild(const FrameMsgNotify& notify) override {
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_QUESTION && notify.notifyId == DLG_MSG_NOTIFY_BTN_6)
             Sell();
         else
-            CVnOwnItemPage::OnPageChild(notify);
+            CVnOwnItemPage::OnFrameNotify(notify);
     }
     void Sell() {
         if (!ItemCliValidate(m_selectedItemId)) return;

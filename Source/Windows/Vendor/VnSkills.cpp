@@ -88,7 +88,6 @@ private:
             GmCtlSkListAdd(listId, {GetShownSkill(skill),
                                     (isUnlocked ? u32{GM_SK_ENTRY_UNLOCKED} : 0) | (IsKnown(skill) ? FLAGS_KNOWN : 0)});
         }
-        Subscribe({UI_MSG_ATTRIB_RESET, UI_MSG_SKILL_LEARNED, UI_MSG_CHAR_STAT_CHANGED, UI_MSG_ITEM_GOLD_CHANGED});
         Refresh();
     }
 
@@ -101,23 +100,21 @@ private:
         CtlTextMlSetCodedText(Child(CHILD_COST), VnTextWithText(TEXT_COST, GetCostText(gold, 1)));
     }
 
-    void OnPageMsg(u32 msgId, FrameParam msg) override {
-        if (msgId == UI_MSG_ATTRIB_RESET) {  // the list is that of other professions
-            if (*msg.As<const u32>() == CharCliAgentGetControlled()) Close();
-            return;
-        }
-        if (msgId == UI_MSG_SKILL_LEARNED) OnLearned(msg.Value());
-        Refresh();
+    void OnReset(const u32& agentId) {  // the list is that of other professions
+        if (agentId == CharCliAgentGetControlled()) Close();
     }
     void OnLearned(u32 skill) {
         if (IsKnown(skill)) Relabel(Child(CHILD_LIST), GetShownSkill(skill), FLAGS_KNOWN);
-        if (skill != m_transactionSkillId) return;
-        m_transactionSkillId = 0;
-        m_isIssued = false;
-        PlaySound();
+        if (skill == m_transactionSkillId) {
+            m_transactionSkillId = 0;
+            m_isIssued = false;
+            PlaySound();
+        }
+        Refresh();
     }
-    void OnPageChild(const FrameMsgNotify& notify) override {
-        if (notify.childCode == CHILD_LIST && notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_SELECT) Refresh();
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_LIST) return CVnPage::OnFrameNotify(notify);
+        if (notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_SELECT) Refresh();
     }
     void OnAccept() override {
         const u32 skill = GmCtlSkListGetSelection(Child(CHILD_LIST)).skillId;
@@ -130,6 +127,12 @@ private:
     void OnFailed(u32) override { OnDone(); }
 
     u32 m_transactionSkillId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ATTRIB_RESET, &CLearnSkillPage::OnReset>(),
+                                             UiOn<UI_MSG_SKILL_LEARNED, &CLearnSkillPage::OnLearned>(),
+                                             UiOn<UI_MSG_CHAR_STAT_CHANGED, &CLearnSkillPage::Refresh>(),
+                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CLearnSkillPage::Refresh>()};
 };
 
 // ---- Unlocking ----
@@ -152,7 +155,6 @@ private:
               std::span(VN_FILTER_PROFESSIONS).first(CHAR_PROFESSIONS - 1), player ? player->primary : 0);
         FrameSendMsg(m_listId, GM_CTL_SKILL_LIST_MSG_SET_AGENT, CharCliAgentGetControlled());
         FrameSendMsg(m_listId, GM_CTL_SKILL_LIST_MSG_SET_PREF_TYPE, GM_CTL_SKILL_LIST_PREF_UNLOCK);
-        Subscribe({UI_MSG_UNLOCK_SKILLS, UI_MSG_UNLOCK_SKILL});
     }
 
     void UpdateCost() {
@@ -173,35 +175,35 @@ private:
             if (IsSkill(skill)) GmCtlSkListAdd(m_listId, {GetPvpForm(skill), flags});
     }
 
-    void OnPageMsg(u32 msgId, FrameParam msg) override {
-        if (msgId == UI_MSG_UNLOCK_SKILLS) {
-            const auto& offer = *msg.As<const UiMsgUnlockSkills>();
-            FrameSendMsg(m_listId, GM_CTL_SKILL_LIST_MSG_CLEAR);
-            Add({offer.unlocked, offer.unlockedCount}, FLAGS_UNLOCKED);
-            Add({offer.unlockable, offer.unlockableCount}, 0);
-        } else if (msgId == UI_MSG_UNLOCK_SKILL && IsSkill(msg.Value())) {
-            Relabel(m_listId, GetPvpForm(msg.Value()), FLAGS_UNLOCKED);
-        } else {
-            return CVnUnlockPage::OnPageMsg(msgId, msg);
-        }
+    void Fill(const UiMsgUnlockSkills& offer) {
+        FrameSendMsg(m_listId, GM_CTL_SKILL_LIST_MSG_CLEAR);
+        Add({offer.unlocked, offer.unlockedCount}, FLAGS_UNLOCKED);
+        Add({offer.unlockable, offer.unlockableCount}, 0);
         UpdateCost();
     }
-    void OnPageChild(const FrameMsgNotify& notify) override {
-        if (notify.childCode != CHILD_LIST) return CVnUnlockPage::OnPageChild(notify);
+    void OnUnlocked(u32 skill) {
+        if (IsSkill(skill)) Relabel(m_listId, GetPvpForm(skill), FLAGS_UNLOCKED);
+        UpdateCost();
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_LIST) return CVnUnlockPage::OnFrameNotify(notify);
         if (notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_SELECT) UpdateCost();
     }
     void OnAccept() override {
         if (const u32 skill = GmCtlSkListGetSelection(m_listId).skillId) Choose(GmSkGetOriginal(skill));
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 GAP_BELOW_FILTERS = 12, MIN_LIST_HEIGHT = 250;
-        if (!layout.size.width || !layout.size.height) return;
-        Rect4f margins = PlaceSurroundings(layout.size, GAP_BELOW_FILTERS, MIN_LIST_HEIGHT);
-        FrameMarginsLayout(m_listId, VN_PLACE_REST, &margins);
+        PlaceSurroundings(room, GAP_BELOW_FILTERS, MIN_LIST_HEIGHT);
+        room.Rest(CHILD_LIST);
     }
 
     FrameId m_listId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_UNLOCK_SKILLS, &CUnlockSkillPage::Fill>(),
+                                             UiOn<UI_MSG_UNLOCK_SKILL, &CUnlockSkillPage::OnUnlocked>()};
 };
 
 }  // namespace

@@ -33,12 +33,13 @@ bool VnTraderBuys(u32 category, u32 itemId) {
 void CVnTradeEntry::CreatePrice(u32 detailGoldStyles, u32 labelText, u32 unknownText) {
     CreateGold(CHILD_GOLD, IsDetail() ? detailGoldStyles : FRAME_STYLE_HIDDEN);
     if (IsDetail()) return;
-    CreateText(CHILD_GOLD_LABEL, labelText, CTLTEXT_STYLE_RIGHT, u"TxtGoldLabel", UI_COLOR_DISABLED);
-    CreateText(CHILD_GOLD_UNKNOWN, unknownText, CTLTEXT_STYLE_RIGHT, u"TxtGoldUnknown");
+    AddText(CHILD_GOLD_LABEL, labelText,
+            {.color = UI_COLOR_DISABLED, .styles = CTLTEXT_STYLE_RIGHT, .name = u"TxtGoldLabel"});
+    AddText(CHILD_GOLD_UNKNOWN, unknownText, {.styles = CTLTEXT_STYLE_RIGHT, .name = u"TxtGoldUnknown"});
 }
 
-bool CVnTradeEntry::OnMsg(u32 msgId, FrameParam msg, void* out) {
-    if (msgId != VN_TRADE_ENTRY_MSG_SET_PRICE) return CVnItem::OnMsg(msgId, msg, out);
+bool CVnTradeEntry::OnMessage(u32 msgId, FrameParam msg, void* out) {
+    if (msgId != VN_TRADE_ENTRY_MSG_SET_PRICE) return CVnItem::OnMessage(msgId, msg, out);
     ShowGold(msg.Value());
     if (IsDetail()) return true;
     FrameShow(m_goldId, msg.Value());
@@ -55,12 +56,12 @@ void CVnTradePage::CreateQuoteBox(const CharTransactionService& offer, const VnT
     const FrameId backgroundId = FrameCreate(m_frameId, 0, CHILD_BACKGROUND, UiCtlPanelProc, {}, u"QuoteBackground");
     FrameSetClassFlags(backgroundId, UiCtlPanelProc, UI_PANEL_LIGHT, 0);
     FrameSetLayer(backgroundId, -1);
-    FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX, m_codes.request, UiCtlBtnProc, TextEncodeId(texts.request),
-                u"BtnRequestQuote");
+    AddButton(m_codes.request, texts.request, 0, u"BtnRequestQuote");
     FrameCreate(m_frameId, VN_ITEM_STYLE_DETAIL, m_codes.detail, entryProc, {}, u"ItemDetail");
-    CreateText(m_codes.help, texts.help, 0, u"TxtHelp");
-    CreateText(m_codes.quoteHelp, texts.quoteHelp, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER, u"TxtHelpQuote");
-    Subscribe({UI_MSG_CHAR_TRANSACTION_ITEMS, UI_MSG_CHAR_TRANSACTION_QUOTE});
+    AddText(m_codes.help, texts.help, {.name = u"TxtHelp"});
+    AddText(m_codes.quoteHelp, texts.quoteHelp,
+            {.styles = CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER, .name = u"TxtHelpQuote"});
+    Subscribe({UI_MSG_CHAR_TRANSACTION_QUOTE});
 }
 
 void CVnTradePage::Reset() {
@@ -100,22 +101,24 @@ void CVnTradePage::RequestQuote() {
     UpdateRequest();
 }
 
-void CVnTradePage::OnPageChild(const FrameMsgNotify& notify) {
-    if (notify.childCode == m_codes.request && notify.notifyId == CTL_BTN_NOTIFY_CLICK) RequestQuote();
+void CVnTradePage::OnFrameNotify(const FrameMsgNotify& notify) {
+    if (notify.childCode != m_codes.request) return CVnPage::OnFrameNotify(notify);
+    if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) RequestQuote();
 }
 
-void CVnTradePage::OnPageMsg(u32 msgId, FrameParam msg) {
-    if (msgId == VN_PAGE_MSG_REFRESH) return Reset();
-    if (msgId != UI_MSG_CHAR_TRANSACTION_QUOTE) return;
+bool CVnTradePage::OnMessage(u32 msgId, FrameParam msg, void* out) {
+    if (msgId == VN_PAGE_MSG_REFRESH) Reset();
+    if (msgId != UI_MSG_CHAR_TRANSACTION_QUOTE) return CVnPage::OnMessage(msgId, msg, out);
     struct Quote {
         u32 itemId, price;
     };
     const Quote& quote = *msg.As<const Quote>();
-    if (m_state != STATE_REQUESTING_QUOTE || quote.itemId != m_quoteItemId) return;
+    if (m_state != STATE_REQUESTING_QUOTE || quote.itemId != m_quoteItemId) return true;
     m_state = STATE_HAVE_QUOTE;
     m_isIssued = false;
     m_price = quote.price;
     ShowQuote(true);
+    return true;
 }
 
 void CVnTradePage::OnAccept() {

@@ -17,10 +17,12 @@ bool VnTraderBuys(u32 category, u32 itemId);
 // An entry with the last price that is known.
 constexpr u32 VN_TRADE_ENTRY_MSG_SET_PRICE = VN_ITEM_MSG_EX;  // value; 0: unknown
 class CVnTradeEntry : public CVnItem {
+public:
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
+
 protected:
     enum : i32 { CHILD_GOLD = CHILD_EX, CHILD_GOLD_LABEL, CHILD_GOLD_UNKNOWN, CHILD_TRADE_EX };
     void CreatePrice(u32 detailGoldStyles, u32 labelText, u32 unknownText);
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override;
 };
 
 struct VnTradeCodes {
@@ -31,6 +33,9 @@ struct VnTradeTexts {
 };
 
 class CVnTradePage : public CVnPage {
+public:
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
+
 protected:
     enum EState { STATE_NONE, STATE_IDLE, STATE_REQUESTING_QUOTE, STATE_HAVE_QUOTE, STATE_TRANSACTING };
 
@@ -46,8 +51,7 @@ protected:
     void ShowPrice(u32 itemId, u32 price) const;
     bool IsQuoting() const { return m_state == STATE_REQUESTING_QUOTE || m_state == STATE_HAVE_QUOTE; }
 
-    void OnPageChild(const FrameMsgNotify& notify) override;
-    void OnPageMsg(u32 msgId, FrameParam msg) override;
+    void OnFrameNotify(const FrameMsgNotify& notify) override;
     void OnFailed(u32) override { Reset(); }
 
     EState m_state = STATE_NONE;

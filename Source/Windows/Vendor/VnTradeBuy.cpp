@@ -43,13 +43,12 @@ private:
         const u32 help = offer.trader.category == VN_TRADER_TYPE_14 ? TEXT_HELP_TYPE_14 : TEXT_HELP;
         CreateQuoteBox(offer, {TEXT_REQUEST, help, TEXT_QUOTE_HELP}, UiCtlProc<CTradeBuyEntry>);
         CreateButtons(VN_TEXT_BUY, u"BtnBuy");
-        CreateCarriedGold(CHILD_GOLD, CHILD_GOLD_LABEL, u"TxtGoldLabel");
-        CreateList(CHILD_LIST, u"ListItems");
+        VnAddCarriedGold(m_frameId, CHILD_GOLD, CHILD_GOLD_LABEL, u"TxtGoldLabel");
+        AddList(CHILD_LIST, u"ListItems");
         m_hasProfessionButtons = offer.trader.category == VN_TRADER_RUNES;
         if (m_hasProfessionButtons)
             VnFilterCreate(m_frameId, CHILD_PROFESSIONS, VnProfessionButtonProc, VN_FILTER_PROFESSIONS, u"profBtn");
         FrameSetForm(m_frameId, u"VnTradeBuy");
-        Subscribe({UI_MSG_ITEM_GOLD_CHANGED});
         Reset();
     }
 
@@ -57,22 +56,15 @@ private:
     FrameId GetEntry(u32 itemId) const override { return CtlFrameListGetItemFrameId(Child(CHILD_LIST), itemId); }
     bool CanPay() const override { return ItemCliGetGold() >= m_price; }
 
-    void OnPageMsg(u32 msgId, FrameParam msg) override {
-        if (msgId == UI_MSG_CHAR_TRANSACTION_ITEMS)
-            Fill(*msg.As<const UiMsgTransactionItems>());
-        else if (msgId == UI_MSG_ITEM_GOLD_CHANGED)
-            EnableAccept(m_state == STATE_HAVE_QUOTE && CanPay());
-        else
-            CVnTradePage::OnPageMsg(msgId, msg);
-    }
-    void OnPageChild(const FrameMsgNotify& notify) override {
+    void OnGold() { EnableAccept(m_state == STATE_HAVE_QUOTE && CanPay()); }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_LIST) {
             if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_DESELECT && m_state != STATE_TRANSACTING) Reset();
             if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) UpdateRequest();
         } else if (notify.childCode >= CHILD_PROFESSIONS && notify.childCode < CHILD_REQUEST) {
             if (notify.notifyId == CTL_BTN_NOTIFY_CHECKED) Filter(VnAsk(notify.frameId, VN_FILTER_MSG_GET_VALUE));
         } else {
-            CVnTradePage::OnPageChild(notify);
+            CVnTradePage::OnFrameNotify(notify);
         }
     }
     void OnFailed(u32 reason) override {
@@ -104,6 +96,10 @@ private:
     }
 
     bool m_hasProfessionButtons = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_TRANSACTION_ITEMS, &CTradeBuyPage::Fill>(),
+                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CTradeBuyPage::OnGold>()};
 };
 
 }  // namespace

@@ -19,15 +19,13 @@ class CTradeSellEntry : public CVnTradeEntry {
         constexpr u32 TEXT_OFFER = 1062, TEXT_NO_OFFER = 1063;
         CreatePrice(0, TEXT_OFFER, TEXT_NO_OFFER);
         if (!IsDetail())
-            CtlTextSetFlags(CreateText(CHILD_BATCHES, TEXT_EMPTY, CTLTEXT_STYLE_VCENTER, u"TxtQuantity"),
-                            GR_TEXT_SHADOW_DOWN_RIGHT);
+            AddText(CHILD_BATCHES, TEXT_EMPTY,
+                    {.textFlags = GR_TEXT_SHADOW_DOWN_RIGHT, .styles = CTLTEXT_STYLE_VCENTER, .name = u"TxtQuantity"});
     }
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId != ENTRY_MSG_SET_UNIT) return CVnTradeEntry::OnMsg(msgId, msg, out);
-        m_unit = msg.Value();
+    void SetUnit(u32 unit) {
+        m_unit = unit;
         UpdateTip();
         Refresh(false);
-        return true;
     }
     void Refresh(bool isNew) override {
         CVnTradeEntry::Refresh(isNew);
@@ -48,6 +46,9 @@ class CTradeSellEntry : public CVnTradeEntry {
     }
 
     u32 m_unit = 1;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ENTRY_MSG_SET_UNIT, &CTradeSellEntry::SetUnit>()};
 };
 
 enum EChild : i32 {
@@ -78,7 +79,6 @@ private:
             .entryProc = UiCtlProc<CTradeSellEntry>};
         FrameCreate(m_frameId, 0, CHILD_INVENTORY, VnPlayerInventoryProc, &inventory, u"PlayerInventory");
         FrameSetForm(m_frameId, u"VnTradeSell");
-        Subscribe({UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_CHANGED});
         RequestPrices(m_unpriced);
         Reset();
     }
@@ -89,8 +89,8 @@ private:
         return VnAsk(Child(CHILD_INVENTORY), VN_INVENTORY_MSG_GET_ENTRY, itemId);
     }
 
-    void OnPageChild(const FrameMsgNotify& notify) override {
-        if (notify.childCode != CHILD_INVENTORY) return CVnTradePage::OnPageChild(notify);
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_INVENTORY) return CVnTradePage::OnFrameNotify(notify);
         if (notify.notifyId == VN_INVENTORY_NOTIFY_ADDED) OnEntryAdded(notify.param.Value());
         if (notify.notifyId != VN_INVENTORY_NOTIFY_SELECT) return;
         m_selectedItemId = notify.param.Value();
@@ -111,25 +111,23 @@ private:
         }
     }
 
-    void OnPageMsg(u32 msgId, FrameParam msg) override {
-        if (msgId == UI_MSG_CHAR_TRANSACTION_ITEMS) {
-            const auto& offers = *msg.As<const UiMsgTransactionItems>();
-            for (u32 index = 0; offers.service == m_traits.service && index < offers.count; ++index) {
-                ShowPrice(offers.items[index], offers.prices[index]);
-                std::erase(m_unpriced, offers.items[index]);
-            }
-        } else if (msgId == UI_MSG_ITEM_REMOVED) {
-            const u32 itemId = msg.As<const UiMsgItemPlace>()->itemId;
-            std::erase(m_unpriced, itemId);
-            if (itemId == m_quoteItemId) OnBatchGone();
-        } else if (msgId == UI_MSG_ITEM_CHANGED) {
-            if (msg.As<const UiMsgItem>()->itemId == m_quoteItemId && !HasBatch(m_quoteItemId)) OnBatchGone();
-            UpdateRequest();
-        } else {
-            CVnTradePage::OnPageMsg(msgId, msg);
-            // What he has just bought came while the transaction kept the question from going out.
-            if (msgId == VN_PAGE_MSG_REFRESH) RequestPrices(m_unpriced);
+    void TakePrices(const UiMsgTransactionItems& offers) {
+        for (u32 index = 0; offers.service == m_traits.service && index < offers.count; ++index) {
+            ShowPrice(offers.items[index], offers.prices[index]);
+            std::erase(m_unpriced, offers.items[index]);
         }
+    }
+    void OnRemoved(const UiMsgItemPlace& place) {
+        std::erase(m_unpriced, place.itemId);
+        if (place.itemId == m_quoteItemId) OnBatchGone();
+    }
+    void OnChanged(const u32& itemId) {
+        if (itemId == m_quoteItemId && !HasBatch(m_quoteItemId)) OnBatchGone();
+        UpdateRequest();
+    }
+    void OnTab() {  // what he has just bought came while the transaction kept the question from going out
+        Reset();
+        RequestPrices(m_unpriced);
     }
     void OnBatchGone() {
         if (m_state == STATE_TRANSACTING) PlaySound();
@@ -138,6 +136,12 @@ private:
 
     u32 m_selectedItemId = 0;
     std::vector<u32> m_unpriced;  // that the trader has named no price for
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_TRANSACTION_ITEMS, &CTradeSellPage::TakePrices>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CTradeSellPage::OnRemoved>(),
+                                             UiOn<UI_MSG_ITEM_CHANGED, &CTradeSellPage::OnChanged>(),
+                                             UiOn<VN_PAGE_MSG_REFRESH, &CTradeSellPage::OnTab>()};
 };
 
 }  // namespace

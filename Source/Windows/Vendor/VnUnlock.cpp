@@ -48,10 +48,6 @@ u32 VnGetRewardPoints() {
     return CharCliGetStat(CHAR_STAT_FACTION_2);
 }
 
-bool VnIsRewardPointsChange(u32 msgId, FrameParam msg) {
-    return msgId == UI_MSG_CHAR_STAT_CHANGED && msg.Value() == CHAR_STAT_FACTION_2;
-}
-
 const char16_t* VnUnlockGetCostText(const VnUnlockCost& cost) {
     constexpr u32 TEXT_ITEM_FREE = 1074, TEXT_ITEM_POINTS = 1075, TEXT_SKILL_FREE = 1080, TEXT_SKILL_POINTS = 1081;
     if (cost.kind == VN_UNLOCK_NONE) return TextEncodeId(TEXT_UNKNOWN);
@@ -81,9 +77,8 @@ void CVnUnlockPage::Build(u32 helpText, u32 unlockText, FrameMsgProc filterProc,
     const FrameId summaryId = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_SUMMARY, CtlTextMlProc);
     FrameSubclass(summaryId, UiCtlPanelProc, UI_PANEL_SUNKEN);
     CreateButtons(unlockText);
-    CreateText(m_codes.balance, TEXT_EMPTY, FRAME_STYLE_PARENT_LAYOUT | CTLTEXT_STYLE_RIGHT, nullptr,
-               UI_COLOR_SELECTED);
-    CreateText(m_codes.cost, TEXT_EMPTY, FRAME_STYLE_PARENT_LAYOUT | CTLTEXT_STYLE_RIGHT);
+    AddText(m_codes.balance, TEXT_EMPTY, {.styles = CTLTEXT_STYLE_RIGHT});
+    AddText(m_codes.cost, TEXT_EMPTY, {.styles = CTLTEXT_STYLE_RIGHT});
     FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, m_codes.help, CtlTextMlProc, TextEncodeId(helpText));
     VnFilterCreate(m_frameId, m_codes.firstFilter, filterProc, filters);
     m_filterCount = static_cast<u32>(filters.size());
@@ -109,32 +104,34 @@ void CVnUnlockPage::Refresh() const {
     FrameInvalidateLayout(m_frameId);
 }
 
-void CVnUnlockPage::OnPageMsg(u32 msgId, FrameParam msg) {
-    if (msgId == UI_MSG_ACCOUNT_COUNT_SET || VnIsRewardPointsChange(msgId, msg)) Refresh();
+bool CVnUnlockPage::OnMessage(u32 msgId, FrameParam msg, void* out) {
+    const bool isNew =
+        msgId == UI_MSG_ACCOUNT_COUNT_SET || (msgId == UI_MSG_CHAR_STAT_CHANGED && msg.Value() == CHAR_STAT_FACTION_2);
+    if (isNew) Refresh();
+    return isNew || CVnPage::OnMessage(msgId, msg, out);
 }
 
-void CVnUnlockPage::OnPageChild(const FrameMsgNotify& notify) {
-    if (notify.childCode >= m_codes.firstFilter && notify.notifyId == CTL_BTN_NOTIFY_CHECKED)
-        OnFilter(VnAsk(notify.frameId, VN_FILTER_MSG_GET_VALUE));
+void CVnUnlockPage::OnFrameNotify(const FrameMsgNotify& notify) {
+    if (notify.childCode < m_codes.firstFilter) return CVnPage::OnFrameNotify(notify);
+    if (notify.notifyId == CTL_BTN_NOTIFY_CHECKED) OnFilter(VnAsk(notify.frameId, VN_FILTER_MSG_GET_VALUE));
 }
 
-Rect4f CVnUnlockPage::PlaceSurroundings(Size2f size, f32 gapBelowFilters, f32 minRest) const {
+void CVnUnlockPage::PlaceSurroundings(CUiRoom& room, f32 gapBelowFilters, f32 minRest) const {
     constexpr f32 BUTTON_WIDTH = 100, GAP = 4;
-    Rect4f margins{0, 0, size.width, size.height};
-    FrameMarginsLayout(Child(m_codes.help), VN_PLACE_TOP, &margins);
-    FrameMarginsInset(FrameGetTextHeight(m_frameId) / 2, FRAME_MARGIN_TOP, &margins);
-    FrameMarginsLayout(Child(m_codes.balance), VN_PLACE_TOP, &margins);
-    FrameMarginsInset(GAP, FRAME_MARGIN_TOP, &margins);
-    VnFilterPlace(m_frameId, m_codes.firstFilter, m_filterCount, &margins);
-    FrameMarginsInset(gapBelowFilters, FRAME_MARGIN_TOP, &margins);
-    PlaceButtons(BUTTON_WIDTH, &margins);
-    FrameMarginsLayout(Child(m_codes.cost), VN_PLACE_BOTTOM, &margins);
-    FrameMarginsInset(GAP, FRAME_MARGIN_BOTTOM, &margins);
+    room.Top(m_codes.help);
+    room.Gap(FrameGetTextHeight(m_frameId) / 2);
+    room.Top(m_codes.balance);
+    room.Gap(GAP);
+    VnFilterPlace(room, m_codes.firstFilter, m_filterCount);
+    room.Gap(gapBelowFilters);
+    PlaceButtons(room, BUTTON_WIDTH);
+    room.Bottom(m_codes.cost);
+    room.Inset(GAP, FRAME_MARGIN_BOTTOM);
 
-    Rect4f rest = margins;
-    FrameMarginsLayout(Child(CHILD_SUMMARY), VN_PLACE_BOTTOM, &rest);
-    FrameMarginsInset(GAP / 2, FRAME_MARGIN_BOTTOM, &rest);
-    const bool hasSummary = !GetAvailableTypes().empty() && rest.top - rest.bottom >= minRest;
+    const f32 summaryHeight = FrameMeasure(Child(CHILD_SUMMARY), {room.GetRect().Width(), 0}).height + GAP / 2;
+    const bool hasSummary = !GetAvailableTypes().empty() && room.GetRect().Height() >= minRest + summaryHeight;
     FrameShow(Child(CHILD_SUMMARY), hasSummary);
-    return hasSummary ? rest : margins;
+    if (!hasSummary) return;
+    room.Bottom(CHILD_SUMMARY);
+    room.Inset(GAP / 2, FRAME_MARGIN_BOTTOM);
 }

@@ -16,7 +16,6 @@ u32 UnlockTypeFor(u32 kind);    // the free unlock that pays for it; ACCOUNT_UNL
 u32 VnUnlockGetFree(u32 type);  // how many the account has left
 
 u32 VnGetRewardPoints();
-bool VnIsRewardPointsChange(u32 msgId, FrameParam msg);
 
 struct VnUnlockCost {
     EVnUnlockKind kind = VN_UNLOCK_NONE;
@@ -36,6 +35,9 @@ struct VnUnlockCodes {
 
 // A page with the balance and a row of filters above its list, the free unlocks and the cost below.
 class CVnUnlockPage : public CVnPage {
+public:
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
+
 protected:
     enum EChild : i32 { CHILD_SUMMARY, CHILD_UNLOCK, CHILD_EXIT, CHILD_NOTICE, CHILD_EX };
 
@@ -44,11 +46,10 @@ protected:
 
     void Build(u32 helpText, u32 unlockText, FrameMsgProc filterProc, std::span<const u32> filters, u32 firstFilter);
     virtual void OnFilter(u32 value) = 0;
-    void SetCost(const VnUnlockCost& cost);                                         // of the selection
-    Rect4f PlaceSurroundings(Size2f size, f32 gapBelowFilters, f32 minRest) const;  // answers the rest
+    void SetCost(const VnUnlockCost& cost);  // of the selection
+    void PlaceSurroundings(CUiRoom& room, f32 gapBelowFilters, f32 minRest) const;
 
-    void OnPageMsg(u32 msgId, FrameParam msg) override;
-    void OnPageChild(const FrameMsgNotify& notify) override;
+    void OnFrameNotify(const FrameMsgNotify& notify) override;
 
 private:
     void Refresh() const;

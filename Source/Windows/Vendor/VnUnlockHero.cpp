@@ -35,23 +35,19 @@ struct HeroOffer {
     u32 geometryFileId = 0, modelFileId = 0;
     bool isUnlocked = false;
 };
-constexpr u32 HERO_MSG_SHOW = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1;  // HeroOffer; to an entry or the preview
+constexpr u32 HERO_MSG_SHOW = UI_ROW_MSG_EX;  // HeroOffer; to an entry or the preview
 
-class CHeroEntry : public CVnRow {
-    enum EChild : i32 { CHILD_NAME, CHILD_COST = 2, CHILD_SELECTION };
+class CHeroEntry : public CUiRow {
+    enum EChild : i32 { CHILD_NAME, CHILD_COST = 2 };
 
     void OnFrameCreate(FrameParam) override {
-        CtlTextSetFlags(CreateText(CHILD_NAME, TEXT_EMPTY, CTLTEXT_STYLE_VCENTER, nullptr, UI_COLOR_TEXT),
-                        GR_TEXT_HALO);
-        CtlTextSetFlags(CreateText(CHILD_COST, TEXT_EMPTY,
-                                   CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE | FRAME_STYLE_PARENT_LAYOUT),
-                        GR_TEXT_HALO);
-        CreateHighlight(CHILD_SELECTION);
+        AddText(CHILD_NAME, TEXT_EMPTY,
+                {.color = UI_COLOR_TEXT, .textFlags = GR_TEXT_HALO, .styles = CTLTEXT_STYLE_VCENTER});
+        AddText(CHILD_COST, TEXT_EMPTY,
+                {.textFlags = GR_TEXT_HALO, .styles = CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE});
     }
-    bool OnMsg(u32 msgId, FrameParam msg, void* out) override {
+    void ShowHero(const HeroOffer& offer) {
         constexpr u32 TEXT_NAME_AND_PROFESSION = 56262;
-        if (msgId != HERO_MSG_SHOW) return CVnRow::OnMsg(msgId, msg, out);
-        const auto& offer = *msg.As<const HeroOffer>();
         CtlTextSetCodedText(
             Child(CHILD_NAME),
             TextEncodeIdArgs(TEXT_NAME_AND_PROFESSION,
@@ -60,40 +56,34 @@ class CHeroEntry : public CVnRow {
         CtlTextSetCodedText(Child(CHILD_COST), offer.isUnlocked ? TextEncodeId(VN_TEXT_UNLOCKED)
                                                                 : VnTextWithNumber(TEXT_NUMBER, offer.GetRow().cost));
         CtlTextSetColor(Child(CHILD_COST), offer.GetCostColor());
-        return true;
     }
-    void OnSelect(bool isSelected) override {
-        CtlTextSetColor(Child(CHILD_NAME), isSelected ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT);
-    }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        FrameMarginsInset(VN_GAP, FRAME_MARGIN_LEFT | FRAME_MARGIN_RIGHT, &margins);
-        FrameMarginsLayout(Child(CHILD_COST), FRAME_MARGIN_RIGHT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H,
-                           &margins);
-        FrameMarginsLayout(Child(CHILD_NAME), VN_PLACE_REST, &margins);
+    void OnSelect() override { CtlTextSetColor(Child(CHILD_NAME), IsSelected() ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT); }
+    void Arrange(CUiRoom& room) override {
+        room.Inset(VN_GAP, UI_EDGES_H);
+        room.Right(CHILD_COST);
+        room.Rest(CHILD_NAME);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         *measure.size = {measure.maxSize.width, 2 * FrameGetTextHeight(m_frameId) + VN_GAP};
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<HERO_MSG_SHOW, &CHeroEntry::ShowHero>()};
 };
 
-class CHeroPreview : public CVnControl {
+class CHeroPreview : public CUiCtl {
     enum EChild : i32 { CHILD_DOLL, CHILD_NAME, CHILD_PROFESSION, CHILD_DESCRIPTION };
 
     void OnFrameCreate(FrameParam) override {
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_NAME, UiCtlHeaderTextProc);
-        FrameSetTextStyle(CreateText(CHILD_PROFESSION, TEXT_EMPTY, FRAME_STYLE_PARENT_LAYOUT), TEXT_STYLE_HEADER_1);
-        CtlViewSetPage(FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_DESCRIPTION, UiCtlViewProc), 0,
-                       CtlTextMlProc);
+        AddText(CHILD_PROFESSION, TEXT_EMPTY, {.textStyle = TEXT_STYLE_HEADER_1});
+        AddView(CHILD_DESCRIPTION, CtlTextMlProc);
     }
-    bool OnMsg(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != HERO_MSG_SHOW) return false;
-        const auto& offer = *msg.As<const HeroOffer>();
+    void ShowHero(const HeroOffer& offer) {
         CreateDoll(offer);
         CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(offer.GetRow().name));
         CtlTextSetCodedText(Child(CHILD_PROFESSION), TextEncodeId(ConstCharGetProfessionName(offer.profession)));
         CtlTextMlSetCodedText(CtlViewGetPage(Child(CHILD_DESCRIPTION)), TextEncodeId(offer.GetRow().description));
-        return true;
     }
     void CreateDoll(const HeroOffer& offer) const {
         constexpr DollControl CONTROL{.canRotate = true, .hasCursor = true, .focusMode = 4};
@@ -114,15 +104,17 @@ class CHeroPreview : public CVnControl {
         FrameSendMsg(dollId, DOLL_MSG_SET_CONTROL, &CONTROL);
         FrameInvalidateLayout(m_frameId);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 DOLL_WIDTH = 96;
-        if (const FrameId dollId = Child(CHILD_DOLL)) FrameSetRect(dollId, {}, {DOLL_WIDTH, layout.size.height});
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        FrameMarginsInset(DOLL_WIDTH + VN_GAP, FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsLayout(Child(CHILD_NAME), VN_PLACE_TOP, &margins);
-        FrameMarginsLayout(Child(CHILD_PROFESSION), VN_PLACE_TOP, &margins);
-        FrameMarginsLayout(Child(CHILD_DESCRIPTION), VN_PLACE_REST, &margins);
+        room.Place(CHILD_DOLL, FRAME_MARGIN_LEFT | FRAME_MARGIN_FILL_V, {.width = DOLL_WIDTH});
+        room.Inset(DOLL_WIDTH + VN_GAP, FRAME_MARGIN_LEFT);
+        room.Top(CHILD_NAME);
+        room.Top(CHILD_PROFESSION);
+        room.Rest(CHILD_DESCRIPTION);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<HERO_MSG_SHOW, &CHeroPreview::ShowHero>()};
 };
 
 enum EChild : i32 {
@@ -145,14 +137,12 @@ private:
     static constexpr u32 TEXT_UNLOCK = 35046, TEXT_COST = 54516, TEXT_HELP = 54517, TEXT_IS_UNLOCKED = 54559;
 
     void OnOpen(const CharTransactionService&) override {
-        constexpr u32 LINE = FRAME_STYLE_PARENT_LAYOUT | CTLTEXT_STYLE_RIGHT;
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_HELP, CtlTextMlProc, TextEncodeId(TEXT_HELP));
-        CreateText(CHILD_BALANCE, TEXT_EMPTY, LINE, nullptr, UI_COLOR_SELECTED);
-        CreateText(CHILD_COST, TEXT_EMPTY, LINE);
+        AddText(CHILD_BALANCE, TEXT_EMPTY, {.color = UI_COLOR_SELECTED, .styles = CTLTEXT_STYLE_RIGHT});
+        AddText(CHILD_COST, TEXT_EMPTY, {.styles = CTLTEXT_STYLE_RIGHT});
         FrameCreate(m_frameId, FRAME_STYLE_HIDDEN, CHILD_PREVIEW, UiCtlProc<CHeroPreview>);
-        CreateList(CHILD_LIST);
+        AddList(CHILD_LIST);
         CreateButtons(TEXT_UNLOCK);
-        Subscribe({UI_MSG_CHAR_STAT_CHANGED, UI_MSG_UNLOCK_HEROES});
         Update();
     }
 
@@ -175,21 +165,21 @@ private:
         CtlTextSetColor(Child(CHILD_COST), offer->GetCostColor());
     }
 
-    void OnPageMsg(u32 msgId, FrameParam msg) override {
-        if (msgId == UI_MSG_UNLOCK_HEROES) {
-            const auto& offers = *msg.As<const UiMsgUnlockHeroes>();
-            for (const auto& words : std::span(offers.heroes, offers.count))
-                Add(HeroOffer(words));
-        }
-        if (msgId == UI_MSG_UNLOCK_HEROES || VnIsRewardPointsChange(msgId, msg)) Update();
+    void OnStat(u32 stat) {
+        if (stat == CHAR_STAT_FACTION_2) Update();
+    }
+    void Fill(const UiMsgUnlockHeroes& offers) {
+        for (const auto& words : std::span(offers.heroes, offers.count))
+            Add(HeroOffer(words));
+        Update();
     }
     void Add(const HeroOffer& offer) {
         if (offer.hero && m_offers.insert_or_assign(offer.hero, offer).second)
             CtlFrameListAddItem(Child(CHILD_LIST), 0, offer.hero, UiCtlProc<CHeroEntry>);
     }
-    void OnPageChild(const FrameMsgNotify& notify) override {
-        if (notify.childCode != CHILD_LIST) return;
-        if (VnListIsDoubleClick(notify)) return PressAccept();
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_LIST) return CVnPage::OnFrameNotify(notify);
+        if (UiRowIsActivated(notify)) return PressAccept();
         if (notify.notifyId != CTL_FRAME_LIST_NOTIFY_SELECT) return;
         FrameSendMsg(Child(CHILD_PREVIEW), HERO_MSG_SHOW, GetSelected());
         Update();
@@ -203,26 +193,29 @@ private:
         Update();
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 BUTTON_WIDTH = 100, PREVIEW_HEIGHT = 150;
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        FrameMarginsLayout(Child(CHILD_HELP), VN_PLACE_TOP, &margins);
-        FrameMarginsInset(VN_GAP, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(Child(CHILD_BALANCE), VN_PLACE_TOP, &margins);
-        PlaceButtons(BUTTON_WIDTH, &margins);
-        FrameMarginsLayout(Child(CHILD_COST), VN_PLACE_BOTTOM, &margins);
-        FrameMarginsInset(VN_GAP, FRAME_MARGIN_TOP | FRAME_MARGIN_BOTTOM, &margins);
-        const bool hasPreview = GetSelected() && margins.top - margins.bottom >= 2 * PREVIEW_HEIGHT;
+        room.Top(CHILD_HELP);
+        room.Gap(VN_GAP);
+        room.Top(CHILD_BALANCE);
+        PlaceButtons(room, BUTTON_WIDTH);
+        room.Bottom(CHILD_COST);
+        room.Inset(VN_GAP, UI_EDGES_V);
+        const bool hasPreview = GetSelected() && room.GetRect().Height() >= 2 * PREVIEW_HEIGHT;
         FrameShow(Child(CHILD_PREVIEW), hasPreview);
         if (hasPreview) {
-            FrameSetRect(Child(CHILD_PREVIEW), {0, margins.top - PREVIEW_HEIGHT}, {layout.size.width, PREVIEW_HEIGHT});
-            FrameMarginsInset(PREVIEW_HEIGHT + VN_GAP, FRAME_MARGIN_TOP, &margins);
+            room.Top(CHILD_PREVIEW, {.height = PREVIEW_HEIGHT});
+            room.Gap(VN_GAP);
         }
-        FrameMarginsLayout(Child(CHILD_LIST), VN_PLACE_REST, &margins);
+        room.Rest(CHILD_LIST);
     }
 
     std::map<u32, HeroOffer> m_offers;  // each has its row
     u32 m_pendingHero = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_UNLOCK_HEROES, &CUnlockHeroPage::Fill>(),
+                                             UiOn<UI_MSG_CHAR_STAT_CHANGED, &CUnlockHeroPage::OnStat>()};
 };
 
 }  // namespace

@@ -26,8 +26,8 @@ class CUnlockEntry : public CVnItem {
     static constexpr i32 CHILD_TAG = CHILD_EX;
 
     void OnCreateEntry() override {
-        CreateText(CHILD_TAG, VN_TEXT_UNLOCKED, CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_RIGHT | FRAME_STYLE_HIDDEN,
-                   u"TxtTag");
+        AddText(CHILD_TAG, VN_TEXT_UNLOCKED,
+                {.styles = CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_RIGHT | FRAME_STYLE_HIDDEN, .name = u"TxtTag"});
         CtlTextMlSetThirdColor(Child(CHILD_NAME), &UI_COLOR_TEXT);
     }
     u32 AdjustShowFlags(u32 itemShowFlags) const override {
@@ -51,37 +51,33 @@ class CUnlockEntry : public CVnItem {
 
 // ---- The upgrades of one profession, which is its create parameter; CHAR_PROFESSIONS: without a header ----
 
-constexpr u32 GROUP_MSG_ADD = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1;  // value: item id
-constexpr u32 GROUP_NOTIFY_SELECT = VN_ROW_NOTIFY_DOUBLE_CLICK + 1;  // param: item id, 0 none
+constexpr u32 GROUP_MSG_ADD = UI_ROW_MSG_EX;           // value: item id
+constexpr u32 GROUP_NOTIFY_SELECT = UI_ROW_NOTIFY_EX;  // param: item id, 0 none
 
-class CGroup : public CVnControl {
+struct UnlockItemChange {  // UI_MSG_UNLOCK_ITEM_CHANGED
+    u32 service, itemId, newItemId;
+};
+
+class CGroup : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_ANY_PROFESSION = 61766;
         const u32 profession = createParam.Value();
         m_listId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LIST, CtlFrameListSelectProc);
-        Subscribe({UI_MSG_UNLOCK_ITEM_CHANGED});
         if (profession == CHAR_PROFESSIONS) return;
         const UiCtlGroupHeaderCreate header{
             TextEncodeId(profession ? ConstCharGetProfessionName(profession) : TEXT_ANY_PROFESSION)};
-        m_headerId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlGroupHeaderProc, &header);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlGroupHeaderProc, &header);
         const bool isOpen = !profession || profession == CharCliAgentGetPrimaryProfession(CharCliAgentGetControlled());
-        FrameSendMsg(m_headerId, UI_GROUP_HEADER_MSG_OPEN, isOpen);
+        Send(CHILD_HEADER, UI_GROUP_HEADER_MSG_OPEN, isOpen);
         FrameShow(m_listId, isOpen);
     }
 
-    bool OnMsg(u32 msgId, FrameParam msg, void*) override {
-        struct Replaced {
-            u32 service, itemId, newItemId;
-        };
-        if (msgId == CTL_FRAME_LIST_ITEM_MSG_DESELECTED) CtlFrameListClearSelection(m_listId);
-        if (msgId == GROUP_MSG_ADD) Add(msg.Value());
-        if (msgId == UI_MSG_UNLOCK_ITEM_CHANGED) Replace(msg.As<Replaced>()->itemId, msg.As<Replaced>()->newItemId);
-        return true;
-    }
+    void Deselect() { CtlFrameListClearSelection(m_listId); }
     void Add(u32 itemId) const { VnListAddItems(m_listId, {&itemId, 1}, UiCtlProc<CUnlockEntry>); }
-    void Replace(u32 itemId, u32 newItemId) const {
+    void Replace(const UnlockItemChange& change) const {
+        const auto [service, itemId, newItemId] = change;
         if (!CtlFrameListGetItemFrameId(m_listId, itemId) || !ItemCliValidate(newItemId)) return;
         const bool wasSelected = VnListGetSelection(m_listId) == itemId;
         if (wasSelected) CtlFrameListClearSelection(m_listId);
@@ -95,33 +91,30 @@ class CGroup : public CVnControl {
         if (wasSelected) CtlFrameListSelect(m_listId, newItemId);
     }
 
-    void OnChild(const FrameMsgNotify& notify) override {
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_HEADER) {
-            if (notify.notifyId != UI_GROUP_HEADER_NOTIFY_OPEN) return;
-            FrameShow(m_listId, notify.param.Value());
-            FrameInvalidateSize(m_frameId);
+            if (notify.notifyId == UI_GROUP_HEADER_NOTIFY_OPEN) Show(CHILD_LIST, notify.param.Value());
         } else if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_DESELECT) {
             FrameNotify(m_frameId, GROUP_NOTIFY_SELECT, 0);
         } else if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) {
             FrameNotify(m_frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);  // the other groups lose their selection
             FrameNotify(m_frameId, GROUP_NOTIFY_SELECT, notify.param);
-        } else if (VnListIsDoubleClick(notify)) {
-            FrameNotify(m_frameId, VN_ROW_NOTIFY_DOUBLE_CLICK);
+        } else if (UiRowIsActivated(notify)) {
+            FrameNotify(m_frameId, UI_ROW_NOTIFY_ACTIVATE);
         }
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        if (m_headerId) FrameMarginsLayout(m_headerId, VN_PLACE_TOP, &margins);
-        if (FrameIsShown(m_listId)) FrameMarginsLayout(m_listId, VN_PLACE_REST, &margins);
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        *measure.size = {measure.maxSize.width, 0};
-        for (const FrameId id : {m_headerId, m_listId})
-            if (id && FrameIsShown(id)) measure.size->height += FrameMeasure(id, {measure.maxSize.width, 0}).height;
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_HEADER);
+        room.Rest(CHILD_LIST);
     }
 
-    FrameId m_headerId = 0, m_listId = 0;
+    FrameId m_listId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GROUP_MSG_ADD, &CGroup::Add>(),
+                                             UiOn<CTL_FRAME_LIST_ITEM_MSG_DESELECTED, &CGroup::Deselect>(),
+                                             UiOn<UI_MSG_UNLOCK_ITEM_CHANGED, &CGroup::Replace>()};
 };
 
 // ---- The page ----
@@ -137,8 +130,7 @@ private:
     void OnOpen(const CharTransactionService&) override {
         constexpr u32 TEXT_UNLOCK = 1072, TEXT_HELP = 1073;
         FrameCreate(m_frameId, VN_ITEM_STYLE_DETAIL | FRAME_STYLE_HIDDEN, CHILD_DETAIL, UiCtlProc<CUnlockEntry>);
-        CreateList(CHILD_LIST);
-        Subscribe({UI_MSG_UNLOCK_ITEMS});
+        AddList(CHILD_LIST);
         Build(TEXT_HELP, TEXT_UNLOCK, VnUnlockItemTypeProc, ITEM_TYPES_SHOWN, ITEM_TYPES_SHOWN[0]);
     }
 
@@ -155,10 +147,10 @@ private:
         Clear();
         AskForGoods(itemType);
     }
-    void FillList(std::span<const u32> items) {
+    void Fill(const UiMsgUnlockItems& offer) {
         Clear();
         const FrameId listId = Child(CHILD_LIST);
-        for (const u32 itemId : items) {
+        for (const u32 itemId : std::span(offer.items, offer.count)) {
             if (!ItemCliValidate(itemId) || ItemCliGetData(itemId)->type != ITEM_TYPE_UPGRADE) continue;
             const bool isForWeapons = ItemCliGetModifierKind(itemId);
             const u32 code = isForWeapons ? 0 : VnItemGetProfession(itemId);
@@ -170,37 +162,34 @@ private:
         }
     }
 
-    void OnPageMsg(u32 msgId, FrameParam msg) override {
-        if (msgId != UI_MSG_UNLOCK_ITEMS) return CVnUnlockPage::OnPageMsg(msgId, msg);
-        const auto& offer = *msg.As<const UiMsgUnlockItems>();
-        FillList({offer.items, offer.count});
-    }
-    void OnPageChild(const FrameMsgNotify& notify) override {
-        if (notify.childCode != CHILD_LIST) return CVnUnlockPage::OnPageChild(notify);
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_LIST) return CVnUnlockPage::OnFrameNotify(notify);
         const FrameMsgNotify* const group = VnListGetRowNotify(notify);
         if (group && group->notifyId == GROUP_NOTIFY_SELECT) Select(group->param.Value());
-        if (VnListIsDoubleClick(notify)) PressAccept();
+        if (UiRowIsActivated(notify)) PressAccept();
     }
     void OnAccept() override {
         constexpr u32 ONE[] = {1};
         if (Transact({}, {0, {&m_itemId, 1}, ONE})) EnableAccept(false);
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 GAP_BELOW_FILTERS = 4, DETAIL_HEIGHT = 104, DETAIL_GAP = 8, MIN_LIST_HEIGHT = 60;
         constexpr f32 ROOM_FOR_DETAIL = DETAIL_HEIGHT + DETAIL_GAP + MIN_LIST_HEIGHT;
-        if (!layout.size.width || !layout.size.height) return;
-        Rect4f margins = PlaceSurroundings(layout.size, GAP_BELOW_FILTERS, ROOM_FOR_DETAIL);
-        const bool hasRoom = margins.top - margins.bottom >= ROOM_FOR_DETAIL;
+        PlaceSurroundings(room, GAP_BELOW_FILTERS, ROOM_FOR_DETAIL);
+        const bool hasRoom = room.GetRect().Height() >= ROOM_FOR_DETAIL;
         FrameShow(Child(CHILD_DETAIL), hasRoom && m_itemId);
-        if (hasRoom) {
-            FrameSetRect(Child(CHILD_DETAIL), {0, margins.bottom}, {layout.size.width, DETAIL_HEIGHT});
-            FrameMarginsInset(DETAIL_HEIGHT + DETAIL_GAP, FRAME_MARGIN_BOTTOM, &margins);
+        if (hasRoom) {  // also while nothing is selected
+            room.Place(CHILD_DETAIL, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_FILL_H, {.height = DETAIL_HEIGHT});
+            room.Inset(DETAIL_HEIGHT + DETAIL_GAP, FRAME_MARGIN_BOTTOM);
         }
-        FrameMarginsLayout(Child(CHILD_LIST), VN_PLACE_REST, &margins);
+        room.Rest(CHILD_LIST);
     }
 
     u32 m_itemId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_UNLOCK_ITEMS, &CUnlockItemPage::Fill>()};
 };
 
 }  // namespace

@@ -1,0 +1,35 @@
+#include "Ui/Controls/UiCtlRow.h"
+
+#include "Event/EventInput.h"
+#include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiArt.h"
+
+bool CUiRow::OnMessage(u32 msgId, FrameParam, void*) {
+    if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
+    m_isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
+    FrameInvalidate(m_frameId);
+    OnSelect();
+    return true;
+}
+
+void CUiRow::OnFrameMouseDown(const FrameMsgMouse& mouse) {
+    if (!UiIsClick(mouse)) return;
+    const FrameId frameId = m_frameId;  // whoever hears of it may end the row
+    FrameNotify(frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
+    if (mouse.flags & EVENT_MOUSE_DOUBLE_CLICK && FrameIsValid(frameId)) FrameNotify(frameId, UI_ROW_NOTIFY_ACTIVATE);
+}
+
+void CUiRow::OnFrameMouseHover(bool) {
+    FrameInvalidate(m_frameId);
+}
+
+void CUiRow::OnFrameDraw(const FrameMsgDraw& draw) {
+    if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
+        UiArtDrawHighlight(m_frameId, GetHighlightRect(draw), FRAME_BACKGROUND_LAYER, m_isSelected,
+                           FrameIsHovered(m_frameId));
+}
+
+bool UiRowIsActivated(const FrameMsgNotify& notify) {
+    return notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM &&
+           notify.param.As<const FrameMsgNotify>()->notifyId == UI_ROW_NOTIFY_ACTIVATE;
+}
