@@ -372,7 +372,7 @@ void CICompositePlayer::GetSummary(CpsSummary* summary) const {
     *summary = {.appearance = m_appearance};
     for (const u32 slot : {CPS_SLOT_HEAD, CPS_SLOT_CHEST, CPS_SLOT_HANDS, CPS_SLOT_LEGS, CPS_SLOT_FEET}) {
         const ItemData& data = m_slotItemData[slot];
-        if (!data.fileId || !(data.flags & ITEM_FLAG_COMPOSITE)) continue;
+        if (!(data.flags & ITEM_FLAG_COMPOSITE) || !CpsIsItemComposite(data.fileId)) continue;
         const u32 dye = data.dye ? data.dye : ITEM_DYE_MATERIAL_ANY;
         summary->items[summary->count++] = {data.fileId, data.color, data.flags & ITEM_FLAG_NEW_COLOR ? dye : 0};
     }
