@@ -10,13 +10,6 @@
 
 namespace {
 
-bool Fits(const Item* item, const Place& place) {
-    if (!item) return true;
-    if (place.IsWorn()) return item->kind.slot == place.cell;
-    if (place.IsStored() && item->kind.flags & ITEM_FLAG_BOUND) return false;
-    return place.bag != BAG_SLOT_MATERIALS || item->kind.element == place.cell;
-}
-
 // The cell that a message means for an item; none, and a refusal, when it can't go there.
 std::optional<Place> FindCell(Player& player, const Item& item, u32 bagId, u32 cell) {
     Inventory& inventory = player.sheet.inventory;
@@ -28,7 +21,7 @@ std::optional<Place> FindCell(Player& player, const Item& item, u32 bagId, u32 c
             cell = item.kind.element;
         else if (cell == ITEM_CELL_ANY)
             cell = static_cast<u32>(std::ranges::find(cells, ItemPtr()) - cells.begin());
-        if (cell < cells.size() && Fits(&item, {slot, cell})) return Place{slot, cell};
+        if (cell < cells.size() && Place{slot, cell}.IsFor(item.kind)) return Place{slot, cell};
     }
     Refuse(player, TEXT_DOES_NOT_FIT);
     return {};
@@ -49,7 +42,7 @@ void Move(Player& player, const Place& from, u32 quantity, u32 bagId, u32 cell) 
         return ItemsDestroy(player, from, moved);
     }
     const bool isPart = quantity < item.quantity;
-    if (there && (isPart || from.IsWorn() || !Fits(there, from))) return Refuse(player, TEXT_DOES_NOT_FIT);
+    if (there && (isPart || from.IsWorn() || !from.IsFor(there->kind))) return Refuse(player, TEXT_DOES_NOT_FIT);
     if (isPart) return ItemsPut(player, *to, ItemsTake(player, from, quantity));
     ItemsSwap(player, from, *to);
     ItemsSettle(player);
@@ -80,6 +73,19 @@ void OnSetGold(Player& player, const ItemCmdSetGold& wish) {
     ItemsTellInventory(player);
 }
 
+// Out of the bag of things that found no room.
+void OnTakeAll(Player& player, const ItemCmdTakeAll& wish) {
+    Inventory& inventory = player.sheet.inventory;
+    if (inventory.FindBag(wish.bagId) != BAG_SLOT_AUXILIARY || !player.zone->map.isOutpost)
+        return Refuse(player, TEXT_NOT_YOURS);
+    for (u32 cell = 0; cell < inventory.bags[BAG_SLOT_AUXILIARY].cells.size(); ++cell) {
+        const ItemPtr& item = inventory.At({BAG_SLOT_AUXILIARY, cell});
+        if (!item) continue;
+        if (!inventory.HasRoom({&item->kind, item->quantity})) return Refuse(player, TEXT_BAGS_FULL);
+        ItemsGive(player, ItemsTake(player, {BAG_SLOT_AUXILIARY, cell}, item->quantity));
+    }
+}
+
 // ---- Equipment ----
 
 void OnEquip(Player& player, const CharAskEquip& wish) {
@@ -88,7 +94,8 @@ void OnEquip(Player& player, const CharAskEquip& wish) {
     if (!from || from->IsWorn()) return;
     const Item& item = *inventory.At(*from);
     const u32 slot = item.kind.slot;
-    if (slot == ITEM_EQUIP_SLOTS || (item.profession && item.profession != player.sheet.build.primary))
+    if (slot == ITEM_EQUIP_SLOTS || (item.profession && item.profession != player.sheet.build.primary) ||
+        !item.IsFor(player.character))
         return Refuse(player, TEXT_CANNOT_WEAR);
     if (!ItemsFreeHand(player, item.kind)) return;
     ItemsSwap(player, *from, {BAG_WORN, slot});
@@ -131,33 +138,21 @@ void OnVisibility(Player& player, const CharAskVisibility& wish) {
     visibility = ((visibility & ~wish.clearBits) | wish.setBits) & CHAR_STATS_VIS;
     player.session->Say(LooksOfFacts(player.sheet));
     ItemsSettle(player);
+    const u32 isCapeShown = (ItemGetVisibility(player) & CHAR_VISIBLE_CAPE) != 0;
+    player.zone->SayEvent(*player.agent, {.event = CHAR_EVENT_CAPE, .value = isCapeShown});
 }
 
 // ---- Heroes wear what they came in, and hold what they are given ----
-
-void ShowWeapon(const Agent& hero) {
-    const Item* const weapon = ItemGetHeld(hero);
-    for (const Player* const other : hero.zone->GetAudience()) {
-        if (weapon) ItemDescribe(*other->session, *weapon);
-        other->session->Say(
-            CharMsgEquip{.agentId = hero.id, .slot = ITEM_EQUIP_PRIMARY_HAND, .itemId = weapon ? weapon->id : 0});
-    }
-}
 
 void OnHeroEquip(Player& player, const CharAskHeroEquip& wish) {
     const Agent* const hero = CompanionFindHero(player, wish.agentId);
     const std::optional<Place> from = hero ? ItemsReach(player, wish.itemId) : std::nullopt;
     if (!from) return;
-    if (from->IsWorn() || player.sheet.inventory.At(*from)->kind.slot != ITEM_EQUIP_PRIMARY_HAND)
+    const Item& item = *player.sheet.inventory.At(*from);
+    if (from->IsWorn() || item.kind.slot != ITEM_EQUIP_PRIMARY_HAND || !item.IsFor(hero->person->plainName))
         return Refuse(player, TEXT_CANNOT_WEAR);
-    ItemPtr& weapon = player.sheet.heroWeapons.at(hero->person->hero);
-    ItemPtr former = std::exchange(weapon, ItemsTake(player, *from, 1));
-    player.session->Say(ItemMsgEquipped{.inventoryId = ItemGetHeroInventory(*hero->person),
-                                        .equipSlot = ITEM_EQUIP_PRIMARY_HAND,
-                                        .itemId = weapon->id,
-                                        .isActive = 1});
+    ItemPtr former = ItemsArmHero(player, *hero, ItemsTake(player, *from, 1));
     if (former) ItemsPut(player, *from, std::move(former));
-    ShowWeapon(*hero);
 }
 
 void OnHeroUnequip(Player& player, const CharAskHeroUnequip& wish) {
@@ -168,8 +163,7 @@ void OnHeroUnequip(Player& player, const CharAskHeroUnequip& wish) {
     const std::optional<Place> to = FindCell(player, *weapon, wish.bagId, wish.cell);
     if (!to) return;
     if (player.sheet.inventory.At(*to)) return Refuse(player, TEXT_DOES_NOT_FIT);
-    ItemsPut(player, *to, std::move(weapon));
-    ShowWeapon(*hero);
+    ItemsPut(player, *to, ItemsArmHero(player, *hero, {}));
 }
 
 // ---- Bags ----
@@ -207,7 +201,11 @@ void OnExchangeBags(Player& player, const ItemCmdExchangeBags& wish) {
     const auto isMovable = [](u32 slot) { return slot && slot < ITEM_CARRIED_BAGS; };  // the backpack stays first
     if (!isMovable(wish.fromBagSlot) || !isMovable(wish.toBagSlot) || wish.fromBagSlot == wish.toBagSlot)
         return Refuse(player, TEXT_DOES_NOT_FIT);
-    std::swap(player.sheet.inventory.bags[wish.fromBagSlot], player.sheet.inventory.bags[wish.toBagSlot]);
+    Bag(&bags)[ITEM_BAG_SLOTS + 1] = player.sheet.inventory.bags;
+    for (const auto& [from, to] : {std::pair{wish.fromBagSlot, wish.toBagSlot}, {wish.toBagSlot, wish.fromBagSlot}})
+        for (const ItemPtr& item : bags[from].cells)
+            if (item && !Place{to, 0}.IsFor(item->kind)) return Refuse(player, TEXT_DOES_NOT_FIT);
+    std::swap(bags[wish.fromBagSlot], bags[wish.toBagSlot]);
     player.session->Say(
         ItemMsgBagsExchanged{.inventoryId = INVENTORY_OWN, .bagSlotA = wish.fromBagSlot, .bagSlotB = wish.toBagSlot});
 }
@@ -234,8 +232,7 @@ void OnDye(Player& player, const ItemCmdDye& wish) {
     for (const u32 dyeId : dyes)
         ItemsDestroy(player, *inventory.Find(dyeId), 1);
     item.color = color;
-    for (const Player* const other : player.zone->GetAudience())
-        if (other == &player || place->IsWorn()) ItemDescribe(*other->session, item);
+    ItemsRenew(player, *place);
 }
 
 void OnUse(Player& player, const ItemCmdUse& wish) {
@@ -266,6 +263,6 @@ const CGameModule s_module({GameReceive<OnMove>(), GameReceive<OnSplit>(), GameR
                             GameReceive<OnWeaponSet>(), GameReceive<OnVisibility>(), GameReceive<OnEquipBag>(),
                             GameReceive<OnMoveBag>(), GameReceive<OnExchangeBags>(), GameReceive<OnDye>(),
                             GameReceive<OnHeroEquip>(), GameReceive<OnHeroUnequip>(), GameReceive<OnUse>(),
-                            GameReceive<OnUseTome>()});
+                            GameReceive<OnUseTome>(), GameReceive<OnTakeAll>()});
 
 }  // namespace

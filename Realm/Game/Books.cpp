@@ -48,13 +48,13 @@ void OnAddPage(Player& player, const ItemCmdBookAddPage& wish) {
 }
 
 // The empty cell that he means, or else any.
-std::optional<Place> FindCell(const Inventory& inventory, u32 bagId, u32 cell) {
-    if (!bagId) return inventory.FindFree();
+std::optional<Place> FindCell(const Inventory& inventory, const ItemKind& page, u32 bagId, u32 cell) {
+    if (!bagId) return inventory.FindFree(page);
     const u32 slot = inventory.FindBag(bagId);
     if (slot >= ITEM_CARRIED_BAGS) return {};
     const std::vector<ItemPtr>& cells = inventory.bags[slot].cells;
     if (cell == ITEM_CELL_ANY) cell = static_cast<u32>(std::ranges::find(cells, ItemPtr()) - cells.begin());
-    if (cell >= cells.size() || cells[cell]) return {};
+    if (cell >= cells.size() || cells[cell] || !Place{slot, cell}.IsFor(page)) return {};
     return Place{slot, cell};
 }
 
@@ -66,8 +66,9 @@ void OnRemovePage(Player& player, const ItemCmdBookRemovePage& wish) {
         !(row.pages[wish.page].flags & BOOK_PAGE_REMOVABLE))
         return Refuse(player, TEXT_CANNOT_USE);
     const ItemKind* const kind = player.zone->realm.world.FindItem(row.pages[wish.page].itemKey);
-    const std::optional<Place> place = FindCell(player.sheet.inventory, wish.bagId, wish.cell);
-    if (!kind || !place) return Refuse(player, TEXT_BAGS_FULL);
+    const std::optional<Place> place =
+        kind ? FindCell(player.sheet.inventory, *kind, wish.bagId, wish.cell) : std::nullopt;
+    if (!place) return Refuse(player, TEXT_BAGS_FULL);
     SetPages(player, book, book->pages & ~(1u << wish.page));
     ItemsPut(player, *place, MakeItem({kind, 1}, 0));
 }

@@ -6,10 +6,11 @@
 #include "Game/Account/AccountWire.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharConst.h"
-#include "Realm/Accounts.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Party.h"
+#include "Realm/Game/Unlocks.h"
+#include "Realm/Realm.h"
 
 namespace {
 
@@ -67,14 +68,10 @@ void TellBar(CGameSession& session, const Agent& agent) {
     session.Say(bar);
 }
 
-void TellStats(Player& player) {
-    const Sheet& sheet = player.sheet;
-    CharMsgStats stats{.statCount = CHAR_STATS};
-    stats.stats[CHAR_STAT_EXPERIENCE] = sheet.experience;
-    stats.stats[CHAR_STAT_FACTION_0] = sheet.favour;
-    stats.stats[CHAR_STAT_LEVEL] = stats.stats[CHAR_STAT_SKILL_POINTS_TOTAL] = sheet.GetLevel();
-    stats.stats[CHAR_STAT_SKILL_POINTS] = sheet.GetLevel() - sheet.skillsBought;
-    player.session->Say(stats);
+const CNote s_accountName(u"AccountName"), s_favour(u"FavourEarned");
+
+u32 GetFavourEarned(const Player& player) {
+    return s_favour.Get(player.sheet.notes, player.sheet.favour);
 }
 
 void Refill(Agent& agent) {
@@ -162,10 +159,12 @@ void EditBar(Player& player, u32 agentId, const Change& change) {
     if (const Agent* const agent = PartyFindOwn(player, agentId)) TellBar(*player.session, *agent);
 }
 
-// A hero knows what he came with, too. The realm gives nobody a second copy of a skill.
+// A hero knows what he came with, and with PvP characters he shares what the account has unlocked. The realm gives
+// nobody a second copy of a skill.
 u32 PutOnBar(Player& player, u32 agentId, Build& build, u32 slot, u32 skill) {
     const Person* const hero = player.zone->Find(agentId)->person;
-    const bool isKnown = player.sheet.skills.contains(skill) || (hero && std::ranges::count(hero->build.bar, skill));
+    const bool isKnown = player.sheet.skills.contains(skill) || (hero && std::ranges::count(hero->build.bar, skill)) ||
+                         ((hero || !player.sheet.chapter) && skill < SKILLS && UnlocksHasSkill(player, skill));
     if (slot >= CHAR_SKILL_HOTKEYS || (skill && (!isKnown || !CanUse(build, skill)))) return TEXT_SKILL_UNKNOWN;
     const u32 conflicts = skill ? ConstSkillGetBarConflicts(skill, slot, build.bar) : 0;
     for (u32 other = 0; other < CHAR_SKILL_HOTKEYS; ++other)
@@ -229,16 +228,40 @@ void BuildTell(CGameSession& session, const Agent& agent) {
 }
 
 void BuildTellUnlocked(const Player& player, u32 tome) {
-    const bool hasCore = player.account->holdings.Count(FEATURE_CORE_SKILLS);
     AccountMsgSkills unlocked;
     unlocked.wordCount = arrsize(unlocked.words);
     for (u32 skill = 1; skill < SKILLS; ++skill) {
         const SkillRow& row = ConstSkillGetData(skill);
         const bool isInTome = tome && row.profession == tome && !(row.flags & SKILLFLAG_ELITE);
-        if (player.sheet.skills.contains(skill) || (row.isPlayable && ((hasCore && !row.chapter) || isInTome)))
+        if (UnlocksHasSkill(player, skill) || (row.isPlayable && isInTome))
             unlocked.words[skill / 32] |= 1u << skill % 32;
     }
     player.session->Say(unlocked);
+}
+
+void BuildTellStats(Player& player) {
+    const Sheet& sheet = player.sheet;
+    const RewardPoints points = UnlocksGetPoints(player);
+    CharMsgStats stats{.statCount = CHAR_STATS};
+    stats.stats[CHAR_STAT_EXPERIENCE] = sheet.experience;
+    stats.stats[CHAR_STAT_FACTION_0] = sheet.favour;
+    stats.stats[CHAR_STAT_FACTION_0_TOTAL] = GetFavourEarned(player);
+    stats.stats[CHAR_STAT_FACTION_2] = points.left;
+    stats.stats[CHAR_STAT_FACTION_2_TOTAL] = points.total;
+    stats.stats[CHAR_STAT_LEVEL] = stats.stats[CHAR_STAT_SKILL_POINTS_TOTAL] = sheet.GetLevel();
+    stats.stats[CHAR_STAT_SKILL_POINTS] = sheet.GetLevel() - sheet.skillsBought;
+    player.session->Say(stats);
+
+    CharMsgAccountName account{.values = {0, 0, 0, 0, 0, points.left}};
+    std::ranges::copy(s_accountName.GetAll(player.account->notes), account.name);
+    player.session->Say(account);
+}
+
+void BuildNameAccount(Player& player, const char16_t* name) {
+    const std::u16string_view letters = name;
+    if (s_accountName.Set(player.account->notes, {letters.begin(), letters.end()}))
+        player.zone->realm.accounts.SetChanged();
+    BuildTellStats(player);
 }
 
 void BuildTellProgress(Player& player) {
@@ -247,21 +270,24 @@ void BuildTellProgress(Player& player) {
         skills.skills[skills.skillCount++] = skill;
     BuildTellUnlocked(player, 0);
     player.session->Say(skills);
-    player.session->Say(CharMsgFactions{.maxima = {MAX_FAVOUR}});
-    TellStats(player);
+    player.session->Say(CharMsgFactions{.maxima = {MAX_FAVOUR, 0, MAX_REWARD_POINTS}});
+    BuildTellStats(player);
 }
 
 void BuildSpendFavour(Player& player, u32 points) {
     ASSERT(points <= player.sheet.favour);
+    s_favour.Set(player.sheet.notes, {GetFavourEarned(player)});
     player.sheet.favour -= points;
-    TellStats(player);
+    BuildTellStats(player);
 }
 
 void BuildGainExperience(Player& player, u32 experience) {
     Agent& agent = *player.agent;
     player.sheet.experience += std::min(experience, ~player.sheet.experience);
-    player.sheet.favour += std::min(experience, MAX_FAVOUR - player.sheet.favour);  // whoever helps the valley
-    TellStats(player);
+    const u32 favour = std::min(experience, MAX_FAVOUR - player.sheet.favour);  // whoever helps the valley
+    s_favour.Set(player.sheet.notes, {GetFavourEarned(player) + favour});
+    player.sheet.favour += favour;
+    BuildTellStats(player);
     const u32 level = player.sheet.GetLevel();
     if (std::exchange(agent.level, level) == level) return;
     player.zone->SayEvent(agent, {.event = CHAR_EVENT_LEVEL_GAINED, .value = level});
@@ -280,7 +306,7 @@ void BuildLearn(Player& player, u32 skill) {
     player.sheet.skills.insert(skill);
     player.session->Say(CharMsgSkillLearned{.skill = skill, .copies = 1});
     player.session->Say(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = skill});
-    TellStats(player);
+    BuildTellStats(player);
 }
 
 void BuildOfferPlace(Player& player, u32 skill) {

@@ -13,6 +13,7 @@
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Game/Travel.h"
+#include "Realm/Game/Unlocks.h"
 #include "Realm/Realm.h"
 
 namespace {
@@ -28,25 +29,6 @@ bool IsTaken(const Player& player, const Person& person) {
     return std::ranges::any_of(player.party->players, [&](const Player* member) {
         return (member == &player || !person.hero) && Has(*member, person);
     });
-}
-
-void TellRoster(Player& player) {
-    for (const Person& person : player.zone->realm.world.people) {
-        if (!person.hero) continue;
-        const Build& build = player.sheet.heroBuilds.try_emplace(person.hero, person.build).first->second;
-        CharMsgHeroData data{.hero = person.hero,
-                             .level = person.level,
-                             .primary = build.primary,
-                             .secondary = build.secondary,
-                             .isFemale = CharCliAppearanceGet(CHAR_APPEARANCE_SEX, person.appearance),
-                             .flags = HERO_UNLOCKED,
-                             .appearance = person.appearance};
-        const CharMsgLook look = LooksOfPerson(person, 0);
-        std::ranges::copy(look.parts, data.items);
-        std::ranges::copy(look.dyes, data.dyes);
-        StrCopy(data.name, person.plainName.c_str(), arrsize(data.name));
-        player.session->Say(data);
-    }
 }
 
 void TellHero(CGameSession& session, const Agent& hero) {
@@ -95,7 +77,7 @@ void SendAway(Player& player, const Companion& companion) {
 
 void OnAdd(Player& player, const CharAskHeroAdd& wish) {
     const Person* const hero = player.zone->realm.world.FindHero(wish.hero);
-    if (!hero) return Refuse(player, TEXT_BAD_TARGET);
+    if (!hero || !UnlocksHasHero(player, *hero)) return Refuse(player, TEXT_BAD_TARGET);
     if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
     CompanionHire(player, *hero);
 }
@@ -175,8 +157,27 @@ bool CompanionDismiss(Player& player, u32 agentId) {
     return true;
 }
 
+void CompanionsTellRoster(Player& player) {
+    for (const Person& person : player.zone->realm.world.people) {
+        if (!person.hero) continue;
+        const Build& build = player.sheet.heroBuilds.try_emplace(person.hero, person.build).first->second;
+        CharMsgHeroData data{.hero = person.hero,
+                             .level = person.level,
+                             .primary = build.primary,
+                             .secondary = build.secondary,
+                             .isFemale = CharCliAppearanceGet(CHAR_APPEARANCE_SEX, person.appearance),
+                             .flags = UnlocksHasHero(player, person) ? HERO_UNLOCKED : 0,
+                             .appearance = person.appearance};
+        const CharMsgLook look = LooksOfPerson(person, 0);
+        std::ranges::copy(look.parts, data.items);
+        std::ranges::copy(look.dyes, data.dyes);
+        StrCopy(data.name, person.plainName.c_str(), arrsize(data.name));
+        player.session->Say(data);
+    }
+}
+
 void CompanionsArrive(Player& player) {
-    TellRoster(player);
+    CompanionsTellRoster(player);
     for (const u32 number : std::exchange(player.sheet.companions, {})) {
         const Person& person = *player.zone->realm.world.FindPerson(number);
         if (!IsTaken(player, person) && PartyHasRoom(*player.party, 1)) CompanionHire(player, person);

@@ -7,5 +7,6 @@ Agent* CompanionFindHero(Player& player, u32 agentId);     // one of his; null, 
 void CompanionHire(Player& player, const Person& person);  // or refuses
 bool CompanionDismiss(Player& player, u32 agentId);        // false: none of his
 void CompanionsArrive(Player& player);                     // those of his sheet, as far as there is room
+void CompanionsTellRoster(Player& player);                 // all heroes that there are, and who of them is his
 void CompanionsDepart(Player& player);                     // with him: they stay in his sheet
 void CompanionsDropTwins(Player& player);                  // henchmen whom his party has already

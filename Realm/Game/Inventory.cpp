@@ -29,7 +29,13 @@ Item::~Item() {
 }
 
 Weapon Item::GetWeapon() const {
+    constexpr u32 PARTS_OF_FITTED = 5, SHARP = 2;
     Weapon weapon = kind.weapon;
+    if (!owner.empty()) {
+        weapon.least += weapon.least / PARTS_OF_FITTED;
+        weapon.most += weapon.most / PARTS_OF_FITTED;
+    }
+    if (isSharp) weapon.most += SHARP;
     if (component) {
         weapon.least += component->kind.weapon.least;
         weapon.most += component->kind.weapon.most;
@@ -54,6 +60,27 @@ ItemPtr MakeItem(const Stack& stack, u32 profession) {
     return item;
 }
 
+bool ItemUpgrades(const ItemKind& upgrade, const ItemKind& kind) {
+    constexpr u32 ANY_ARMOR = 0;
+    const bool isArmor = kind.slot >= ITEM_EQUIP_CHEST && kind.slot <= ITEM_EQUIP_GLOVES;
+    return upgrade.fits == ANY_ARMOR ? isArmor : upgrade.fits == kind.type;
+}
+
+bool Place::IsFor(const ItemKind& kind) const {
+    if (IsStored() && kind.flags & ITEM_FLAG_BOUND) return false;
+    switch (bag) {
+        case BAG_WORN:
+            return kind.slot == cell;
+        case BAG_SLOT_PACK:
+            return kind.slot != ITEM_EQUIP_SLOTS;
+        case BAG_SLOT_MATERIALS:
+            return kind.element == cell;
+        case BAG_SLOT_AUXILIARY:
+            return false;
+    }
+    return true;
+}
+
 Inventory::Inventory() {
     bags[BAG_WORN].cells.resize(ITEM_EQUIP_SLOTS);
 }
@@ -72,9 +99,9 @@ std::optional<Place> Inventory::Find(u32 itemId) const {
     return {};
 }
 
-std::optional<Place> Inventory::FindFree() const {
+std::optional<Place> Inventory::FindFree(const ItemKind& kind) const {
     for (const Place& place : GetPlaces())
-        if (place.IsCarried() && !bags[place.bag].cells[place.cell]) return place;
+        if (place.IsCarried() && place.IsFor(kind) && !bags[place.bag].cells[place.cell]) return place;
     return {};
 }
 
@@ -89,9 +116,11 @@ u32 Inventory::Count(const ItemKind& kind) const {
 bool Inventory::HasRoom(const Stack& stack) const {
     const u32 perCell = stack.kind->flags & ITEM_FLAG_STACKABLE ? ITEM_STACK_SIZE_MAX : 1;
     u32 room = 0;
-    for (const Bag& bag : std::span(bags, ITEM_CARRIED_BAGS))
-        for (const ItemPtr& item : bag.cells)
-            room += !item ? perCell : &item->kind == stack.kind ? perCell - item->quantity : 0;
+    for (const Place& place : GetPlaces()) {
+        if (!place.IsCarried() || !place.IsFor(*stack.kind)) continue;
+        const ItemPtr& item = bags[place.bag].cells[place.cell];
+        room += !item ? perCell : &item->kind == stack.kind ? perCell - item->quantity : 0;
+    }
     return room >= stack.quantity;
 }
 

@@ -21,6 +21,7 @@ struct Item {
     Item& operator=(const Item&) = delete;
 
     bool Joins(const Item& other) const { return &kind == &other.kind && kind.flags & ITEM_FLAG_STACKABLE; }
+    bool IsFor(const std::u16string& character) const { return owner.empty() || owner == character; }
     Weapon GetWeapon() const;  // with its upgrades
     u32 GetArmor() const;
 
@@ -32,10 +33,15 @@ struct Item {
     u32 upgrades[3] = {};             // of a PvP item: rows of the table of Text/ConstItem, 0 none
     std::unique_ptr<Item> component;  // an upgrade that has been put on another item
     u32 pages;                        // that are in a book; bit n: page n + 1
+    std::u16string owner;             // the character whom it has been fitted to; empty: it is for anybody
+    bool isSharp = false;             // a blade that has seen a whetstone
+    u32 unlockCost = 0;               // of a sample, in reward points; 0: it is unlocked, or can't be
 };
 using ItemPtr = std::unique_ptr<Item>;
-ItemPtr MakeItem(const Stack& stack, u32 profession);  // of him who gets it
+ItemPtr MakeItem(const Stack& stack, u32 profession);              // of him who gets it
+bool ItemUpgrades(const ItemKind& upgrade, const ItemKind& kind);  // it can be put on such a thing
 
+constexpr u32 BAG_SLOT_PACK = 4;          // takes only what can be worn
 constexpr u32 BAG_WORN = ITEM_BAG_SLOTS;  // in place of a bag slot; the cell is the equipment slot
 struct Place {
     u32 bag, cell;
@@ -43,6 +49,7 @@ struct Place {
     bool IsWorn() const { return bag == BAG_WORN; }
     bool IsCarried() const { return bag < ITEM_CARRIED_BAGS; }
     bool IsStored() const { return !IsWorn() && !IsCarried(); }
+    bool IsFor(const ItemKind& kind) const;  // it may lie or be worn there
 };
 
 struct Bag {
@@ -58,7 +65,7 @@ struct Inventory {
     const Item* GetWorn(u32 slot) const { return bags[BAG_WORN].cells[slot].get(); }
     std::vector<Place> GetPlaces() const;  // all that there are, the carried ones first
     std::optional<Place> Find(u32 itemId) const;
-    std::optional<Place> FindFree() const;  // in the carried bags, as are the next two
+    std::optional<Place> FindFree(const ItemKind& kind) const;  // in the carried bags, as are the next two
     u32 Count(const ItemKind& kind) const;
     bool HasRoom(const Stack& stack) const;
     u32 FindBag(u32 bagId) const;  // its slot, or BAG_SLOT_NONE

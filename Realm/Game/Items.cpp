@@ -1,5 +1,6 @@
 #include "Realm/Game/Items.h"
 
+#include "Base/Str.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Text/ConstChar.h"
@@ -8,10 +9,11 @@
 
 namespace {
 
-constexpr u32 TOOL_SALVAGE = 2;
+constexpr u32 TEXT_FITTED = 62025, TEXT_SHARP = 62026, TEXT_WAITS = 62027;
 
 EConstArmor GetPiece(u32 slot) {
-    constexpr EConstArmor PIECES[] = {ARMOR_CHEST, ARMOR_LEGS, ARMOR_HEAD, ARMOR_FEET, ARMOR_HANDS};
+    constexpr EConstArmor PIECES[] = {ARMOR_CHEST, ARMOR_LEGS,  ARMOR_HEAD, ARMOR_FEET,
+                                      ARMOR_HANDS, ARMOR_CHEST, ARMOR_HEAD};  // the last two are costumes
     return PIECES[slot - ITEM_EQUIP_CHEST];
 }
 
@@ -35,13 +37,16 @@ ItemMsgDetail MakeDetail(const Item& item) {
     const ItemKind& kind = item.kind;
     ItemMsgDetail detail{};
     detail.itemId = item.id;
-    detail.profession = item.profession ? item.profession : CHAR_PROFESSIONS;
+    const u32 profession = kind.type == ITEM_TYPE_UPGRADE ? kind.profession : item.profession;
+    detail.profession = profession ? profession : CHAR_PROFESSIONS;
     detail.pvpItemIndex = ItemGetPvpIndex(item);
+    StrCopy(detail.customizedFor, item.owner.c_str(), arrsize(detail.customizedFor));
     const auto add = [&detail](EItemModifier code, u32 value) {
         detail.modifiers[detail.modifierCount++] = code << ITEM_MODIFIER_CODE_SHIFT | value;
     };
     if (kind.type == ITEM_TYPE_DYE) add(ITEM_MODIFIER_DYE, kind.color << 8 | kind.color);
-    if (kind.type == ITEM_TYPE_TOOL) add(ITEM_MODIFIER_TOOL, TOOL_SALVAGE);
+    if (kind.type == ITEM_TYPE_TOOL) add(ITEM_MODIFIER_TOOL, kind.tool);
+    if (item.unlockCost) add(ITEM_MODIFIER_UNLOCK_COST, item.unlockCost);
     if (kind.fits != ITEM_TYPES) add(ITEM_MODIFIER_KIND, kind.fits);
     if (kind.element != ITEM_ELEMENTS) add(ITEM_MODIFIER_ELEMENT, kind.element);
     if (kind.formula != ITEM_FORMULAS) {
@@ -59,6 +64,8 @@ ItemMsgDetail MakeDetail(const Item& item) {
                                       {TEXT_NUM3, item.GetArmor()},
                                       {TEXT_NUM4, kind.cells}});
         if (item.component) text.Add(TEXT_UPGRADED, {{TEXT_CODED1, ItemGetName(item.component->kind).Get()}});
+        if (item.isSharp) text.Add(TEXT_SHARP);
+        if (!item.owner.empty()) text.Add(TEXT_FITTED, {{TEXT_STR1, item.owner.c_str()}});
         text.CopyTo(detail.description);
     }
     return detail;
@@ -120,10 +127,17 @@ const Item* ItemGetHeld(const Agent& agent) {
     return agent.GetMaster() ? agent.leader->sheet.heroWeapons.at(agent.person->hero).get() : agent.item.get();
 }
 
-const Item* ItemGetShown(const Player& player, u32 slot) {
+u32 ItemGetVisibility(const Player& player) {
     constexpr u32 IN_GAME_MAPS = 0x55, IN_OUTPOSTS = 0xAA;
-    const u32 visible = player.sheet.visibility & (player.zone->map.isOutpost ? IN_OUTPOSTS : IN_GAME_MAPS);
-    return slot == ITEM_EQUIP_HELM && !(visible & CHAR_VISIBLE_HELM) ? nullptr : player.sheet.inventory.GetWorn(slot);
+    return player.sheet.visibility & (player.zone->map.isOutpost ? IN_OUTPOSTS : IN_GAME_MAPS);
+}
+
+const Item* ItemGetShown(const Player& player, u32 slot) {
+    const u32 visible = ItemGetVisibility(player);
+    const bool isHidden = (slot == ITEM_EQUIP_HELM && !(visible & CHAR_VISIBLE_HELM)) ||
+                          (slot == ITEM_EQUIP_COSTUME_1 && !(visible & CHAR_VISIBLE_COSTUME)) ||
+                          (slot == ITEM_EQUIP_COSTUME_2 && !(visible & CHAR_VISIBLE_COSTUME_HEAD));
+    return isHidden ? nullptr : player.sheet.inventory.GetWorn(slot);
 }
 
 void ItemDescribe(CGameSession& session, const Item& item) {
@@ -168,7 +182,18 @@ void ItemsGive(Player& player, ItemPtr item) {
         item->quantity -= moved;
         if (moved) player.session->Say(MakeRecord(*stack));
     }
-    if (item->quantity) ItemsPut(player, inventory.FindFree().value(), std::move(item));
+    if (!item->quantity) return;
+    if (const std::optional<Place> free = inventory.FindFree(item->kind))
+        return ItemsPut(player, *free, std::move(item));
+    std::vector<ItemPtr>& waiting = inventory.bags[BAG_SLOT_AUXILIARY].cells;
+    const u32 cell = static_cast<u32>(waiting.size());
+    if (cell)
+        waiting.emplace_back();
+    else
+        inventory.OpenBag(BAG_SLOT_AUXILIARY, {}, 1);
+    ItemsTellBag(player, BAG_SLOT_AUXILIARY);
+    ItemsPut(player, {BAG_SLOT_AUXILIARY, cell}, std::move(item));
+    TellPlayer(player, TEXT_WAITS);
 }
 
 ItemPtr ItemsTake(Player& player, const Place& place, u32 quantity) {
@@ -224,7 +249,7 @@ void ItemsSwap(Player& player, const Place& a, const Place& b) {
 bool ItemsPutAway(Player& player, u32 slot) {
     Inventory& inventory = player.sheet.inventory;
     if (!inventory.GetWorn(slot)) return true;
-    const std::optional<Place> free = inventory.FindFree();
+    const std::optional<Place> free = inventory.FindFree(inventory.GetWorn(slot)->kind);
     if (free)
         ItemsSwap(player, {BAG_WORN, slot}, *free);
     else
@@ -248,6 +273,25 @@ void ItemsAddGold(Player& player, i32 amount) {
     u32& gold = player.sheet.inventory.gold;
     gold = std::min(gold + static_cast<u32>(amount), ITEM_GOLD_MAX);
     ItemsTellInventory(player);
+}
+
+ItemPtr ItemsArmHero(Player& player, const Agent& hero, ItemPtr weapon) {
+    const u32 itemId = weapon ? weapon->id : 0;
+    for (const Player* const other : hero.zone->GetAudience()) {
+        if (weapon) ItemDescribe(*other->session, *weapon);
+        other->session->Say(CharMsgEquip{.agentId = hero.id, .slot = ITEM_EQUIP_PRIMARY_HAND, .itemId = itemId});
+    }
+    player.session->Say(ItemMsgEquipped{.inventoryId = ItemGetHeroInventory(*hero.person),
+                                        .equipSlot = ITEM_EQUIP_PRIMARY_HAND,
+                                        .itemId = itemId,
+                                        .isActive = 1});
+    return std::exchange(player.sheet.heroWeapons.at(hero.person->hero), std::move(weapon));
+}
+
+void ItemsRenew(Player& player, const Place& place) {
+    const Item& item = *player.sheet.inventory.At(place);
+    for (const Player* const other : player.zone->GetAudience())
+        if (other == &player || place.IsWorn()) ItemDescribe(*other->session, item);
 }
 
 void ItemsSettle(Player& player) {

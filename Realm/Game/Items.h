@@ -10,16 +10,18 @@ u32 ItemGetPvpIndex(const Item& item);  // its row of the table of Text/ConstIte
 CText ItemGetName(const ItemKind& kind, u32 quantity = 1);
 u32 ItemGetHeroInventory(const Person& hero);                // his master's client knows it by this
 const Item* ItemGetHeld(const Agent& agent);                 // its weapon; null: none
+u32 ItemGetVisibility(const Player& player);                 // ECharVisibility, where he is
 const Item* ItemGetShown(const Player& player, u32 slot);    // what the others see him wear there; null: nothing
 void ItemDescribe(CGameSession& session, const Item& item);  // before anything else names it
 void ItemsTellAll(Player& player);
 void ItemsTellPvpUnlocks(CGameSession& session);  // what PvP items can be made of
+u32 ItemGetPvpUpgradeText(u32 upgrade);           // its name; the next string describes it
 
 // Where his item lies, if he can get at it: the storage is in outposts only. Else he gets a refusal.
 std::optional<Place> ItemsReach(Player& player, u32 itemId);
 
 // These have been checked by the caller.
-void ItemsGive(Player& player, ItemPtr item);                         // onto stacks, then into a free cell
+void ItemsGive(Player& player, ItemPtr item);  // onto stacks, into a free cell, or else it waits in the next outpost
 ItemPtr ItemsTake(Player& player, const Place& place, u32 quantity);  // the item itself, or a part of it
 void ItemsDestroy(Player& player, const Place& place, u32 quantity);
 void ItemsConsume(Player& player, const Stack& stack);            // from the carried bags
@@ -29,8 +31,10 @@ bool ItemsPutAway(Player& player, u32 slot);                   // what he wears 
 bool ItemsFreeHand(Player& player, const ItemKind& equipped);  // of what can't be held beside it
 bool ItemsCanHoldGold(const Player& player, u32 more);
 void ItemsAddGold(Player& player, i32 amount);
+ItemPtr ItemsArmHero(Player& player, const Agent& hero, ItemPtr weapon);  // null: with nothing. Answers the former one
 
 // After changes that were made by hand.
 void ItemsTellInventory(Player& player);
 void ItemsTellBag(Player& player, u32 slot);
-void ItemsSettle(Player& player);  // weapon sets, and what the others see him wear
+void ItemsRenew(Player& player, const Place& place);  // for whoever sees the item there
+void ItemsSettle(Player& player);                     // weapon sets, and what the others see him wear

@@ -64,6 +64,8 @@ void LooksComplete(CGameSession& session, const Agent& agent) {
     session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_LEVEL, .value = agent.level});
     for (u32 vital = 0; vital < VITALS; ++vital)
         session.Say(LooksOfVital(agent, vital));
+    if (agent.player && !(ItemGetVisibility(*agent.player) & CHAR_VISIBLE_CAPE))
+        session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_CAPE, .value = 0});
     if (agent.status) session.Say(CharMsgStatus{.agentId = agent.id, .status = agent.status});
     if (agent.spawn && agent.person->role == u"Henchman")
         session.Say(CharMsgHenchman{.agentId = agent.id, .isOffered = 1});

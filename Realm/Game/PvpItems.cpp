@@ -3,17 +3,33 @@
 #include "Game/Account/AccountWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Unlocks.h"
 #include "Realm/Realm.h"
 
-// PvP characters make their weapons and armour out of nothing.
+// PvP characters make their weapons and armour out of nothing, and the weapons of their heroes.
 
 namespace {
 
-// What the items are that he wears. It also tells the client that he may go on.
-void TellEquipment(Player& player) {
-    ItemMsgPvpInfo info{.inventoryId = INVENTORY_OWN, .wordCount = 0, .words = {}};
+// Whose inventory it is; null: the player's own, or nobody's.
+const Agent* FindHero(const Player& player, u32 inventoryId) {
+    for (const auto& [person, agentId] : player.companions)
+        if (person->hero && ItemGetHeroInventory(*person) == inventoryId) return player.zone->Find(agentId);
+    return nullptr;
+}
+
+Item* GetWorn(Player& player, const Agent* hero, u32 slot) {
+    if (slot >= ITEM_EQUIP_SLOTS || (hero && slot != ITEM_EQUIP_PRIMARY_HAND)) return nullptr;
+    return hero ? player.sheet.heroWeapons.at(hero->person->hero).get()
+                : player.sheet.inventory.At({BAG_WORN, slot}).get();
+}
+
+// What the items are that he or his hero wears. It also tells the client that he may go on.
+void TellEquipment(Player& player, u32 inventoryId) {
+    const Agent* const hero = FindHero(player, inventoryId);
+    if (!hero && inventoryId != INVENTORY_OWN) return Refuse(player, TEXT_NOT_YOURS);
+    ItemMsgPvpInfo info{.inventoryId = inventoryId, .wordCount = 0, .words = {}};
     for (u32 slot = 0; slot < ITEM_EQUIP_COSTUME_1; ++slot) {
-        const Item* const item = player.sheet.inventory.GetWorn(slot);
+        const Item* const item = GetWorn(player, hero, slot);
         if (!item || !ItemGetPvpIndex(*item)) continue;
         const u32(&upgrades)[3] = item->upgrades;
         const u32 count = static_cast<u32>(std::ranges::count_if(upgrades, [](u32 upgrade) { return upgrade != 0; }));
@@ -23,15 +39,15 @@ void TellEquipment(Player& player) {
     player.session->Say(info);
 }
 
-void OnPvpInfo(Player& player, const ItemCmdPvpInfo&) {
-    TellEquipment(player);
+void OnPvpInfo(Player& player, const ItemCmdPvpInfo& wish) {
+    TellEquipment(player, wish.inventoryId);
 }
 
-// One of each kind, and none for armour on a weapon.
-bool AreUpgradesRight(std::span<const u32> upgrades, u32 equipSlot) {
+// Unlocked ones, one of each kind, and none for armour on a weapon.
+bool AreUpgradesRight(const Player& player, const ItemCmdCreatePvp& wish, u32 equipSlot) {
     u32 kinds = 0;
-    for (const u32 upgrade : upgrades) {
-        if (!upgrade || upgrade >= PVP_UPGRADES) return false;
+    for (const u32 upgrade : std::span(wish.unlockIds, wish.unlockCount)) {
+        if (!upgrade || upgrade >= PVP_UPGRADES || !UnlocksHasUpgrade(player, upgrade)) return false;
         const ItemPvpUnlockRow& row = ConstItemPvpGetUnlock(upgrade);
         if (kinds & row.flags || (row.type != 0) != (equipSlot < ITEM_EQUIP_CHEST)) return false;
         kinds |= row.flags;
@@ -41,7 +57,6 @@ bool AreUpgradesRight(std::span<const u32> upgrades, u32 equipSlot) {
 
 u32 FindFault(const Player& player, const ItemCmdCreatePvp& wish) {
     if (!player.zone->map.isOutpost) return TEXT_ONLY_IN_OUTPOSTS;
-    if (wish.inventoryId != INVENTORY_OWN) return TEXT_NOT_YOURS;
     constexpr u32 FIRST_DYE = 2, LAST_DYE = 9;
     const bool isDyeKnown = !wish.dye || (wish.dye >= FIRST_DYE && wish.dye <= LAST_DYE);
     return player.sheet.chapter || !isDyeKnown ? u32{TEXT_CANNOT_USE} : 0;
@@ -54,35 +69,40 @@ void Finish(Item& item, const ItemCmdCreatePvp& wish) {
 }
 
 // Without a new item the one that he wears gets another colour and other upgrades.
-u32 Change(Player& player, const ItemCmdCreatePvp& wish) {
-    const u32 slot = wish.equipSlot;
-    if (slot >= ITEM_EQUIP_SLOTS || !player.sheet.inventory.GetWorn(slot)) return TEXT_NOT_YOURS;
-    Item& item = *player.sheet.inventory.At({BAG_WORN, slot});
-    if (!ItemGetPvpIndex(item) || !AreUpgradesRight({wish.unlockIds, wish.unlockCount}, slot)) return TEXT_CANNOT_USE;
-    Finish(item, wish);
+u32 Change(Player& player, const Agent* hero, const ItemCmdCreatePvp& wish) {
+    Item* const item = GetWorn(player, hero, wish.equipSlot);
+    if (!item) return TEXT_NOT_YOURS;
+    if (!ItemGetPvpIndex(*item) || !AreUpgradesRight(player, wish, wish.equipSlot)) return TEXT_CANNOT_USE;
+    Finish(*item, wish);
     for (const Player* const other : player.zone->GetAudience())
-        ItemDescribe(*other->session, item);
+        ItemDescribe(*other->session, *item);
     return 0;
 }
 
-u32 Make(Player& player, const ItemCmdCreatePvp& wish) {
+u32 Make(Player& player, const Agent* hero, const ItemCmdCreatePvp& wish) {
     constexpr u32 ANY_PROFESSION = 11;
-    if (!wish.pvpItemIndex) return Change(player, wish);
+    if (!wish.pvpItemIndex) return Change(player, hero, wish);
     const ItemKind* const kind =
         wish.pvpItemIndex < ITEM_PVP_ITEM_COUNT ? player.zone->realm.world.FindPvpItem(wish.pvpItemIndex) : nullptr;
-    if (!kind || !AreUpgradesRight({wish.unlockIds, wish.unlockCount}, kind->slot)) return TEXT_CANNOT_USE;
+    if (!kind || !AreUpgradesRight(player, wish, kind->slot)) return TEXT_CANNOT_USE;
     const u32 profession = ConstItemPvpGetItem(wish.pvpItemIndex).profession, own = player.sheet.build.primary;
     const bool isKept = wish.equipSlot == ITEM_EQUIP_SLOTS;
     if ((profession != ANY_PROFESSION && profession != own) || (!isKept && wish.equipSlot != kind->slot))
         return TEXT_CANNOT_WEAR;
+    ItemPtr item = MakeItem({kind}, own);
+    Finish(*item, wish);
+    if (hero) {  // he keeps what he came in
+        if (wish.equipSlot != ITEM_EQUIP_PRIMARY_HAND) return TEXT_CANNOT_WEAR;
+        if (const ItemPtr former = ItemsArmHero(player, *hero, std::move(item)))
+            player.session->Say(ItemMsgGone{.itemId = former->id});
+        return 0;
+    }
 
     Inventory& inventory = player.sheet.inventory;
-    const std::optional<Place> place = isKept ? inventory.FindFree() : Place{BAG_WORN, kind->slot};
+    const std::optional<Place> place = isKept ? inventory.FindFree(*kind) : Place{BAG_WORN, kind->slot};
     if (!place) return TEXT_BAGS_FULL;
     if (!isKept && !ItemsFreeHand(player, *kind)) return 0;  // he knows why
     if (inventory.At(*place)) ItemsDestroy(player, *place, 1);
-    ItemPtr item = MakeItem({kind}, own);
-    Finish(*item, wish);
     ItemsPut(player, *place, std::move(item));
     ItemsSettle(player);
     return 0;
@@ -90,27 +110,32 @@ u32 Make(Player& player, const ItemCmdCreatePvp& wish) {
 
 void OnCreate(Player& player, const ItemCmdCreatePvp& wish) {
     u32 fault = FindFault(player, wish);
-    if (!fault) fault = Make(player, wish);
+    const Agent* const hero = FindHero(player, wish.inventoryId);
+    if (!fault) fault = hero || wish.inventoryId == INVENTORY_OWN ? Make(player, hero, wish) : u32{TEXT_NOT_YOURS};
     if (fault) Refuse(player, fault);
-    TellEquipment(player);
+    TellEquipment(player, wish.inventoryId);
 }
 
 const CGameModule s_module({GameReceive<OnPvpInfo>(), GameReceive<OnCreate>()});
 
 }  // namespace
 
-void ItemsTellPvpUnlocks(CGameSession& session) {  // everybody has all of them
-    constexpr u32 TEXT_UPGRADES = 60450;           // name and description of each
+u32 ItemGetPvpUpgradeText(u32 upgrade) {
+    constexpr u32 TEXT_UPGRADES = 60450;
+    return TEXT_UPGRADES + 2 * (upgrade - 1);
+}
+
+void ItemsTellPvpUnlocks(CGameSession& session) {
     AccountMsgPvpUnlocks unlocks{.wordCount = 1};
     for (u32 upgrade = 1; upgrade < PVP_UPGRADES; ++upgrade) {
-        const u32 name = TEXT_UPGRADES + 2 * (upgrade - 1);
+        const u32 name = ItemGetPvpUpgradeText(upgrade);
         AccountMsgUnlockText text{.unlock = upgrade};
         CText(name).CopyTo(text.name);
         CText(name + 1,
               {{TEXT_NUM1, PVP_UPGRADE_EFFECTS[upgrade].damage}, {TEXT_NUM2, PVP_UPGRADE_EFFECTS[upgrade].armor}})
             .CopyTo(text.description);
         session.Say(text);
-        unlocks.words[0] |= 1u << upgrade;
+        if (UnlocksHasUpgrade(session.GetPlayer(), upgrade)) unlocks.words[0] |= 1u << upgrade;
     }
     session.Say(unlocks);
 }

@@ -14,7 +14,6 @@
 namespace {
 
 constexpr u32 MARKUP = 2;  // who sells asks so much more than he would pay
-constexpr u32 TRADER_BATCH = 10;
 constexpr std::u16string_view TRADER = u"Trader", STYLIST = u"Stylist";
 
 std::vector<Service>& GetServices() {
@@ -58,15 +57,37 @@ u32 GetAskingPrice(const Player& player, u32 value) {
     return MathRoundToUnsigned(static_cast<f32>(value) * GuildServiceGetFactor(player) * MARKUP);
 }
 
+// What a trader deals in, and how much of it at once: his client must know, too.
+enum ETrade : u32 { TRADE_DYES = 10, TRADE_MATERIALS = 11, TRADE_RUNES = 257, TRADE_RARE_MATERIALS = 258 };
+u32 GetTrade(const Person& trader) {
+    return trader.section->Number(u"Deals", TRADE_MATERIALS);
+}
+u32 GetBatch(const Person& trader) {
+    return GetTrade(trader) == TRADE_MATERIALS ? 10 : 1;
+}
+
+bool IsWanted(const Person& trader, const ItemKind& kind) {
+    switch (GetTrade(trader)) {
+        case TRADE_DYES:
+            return kind.type == ITEM_TYPE_DYE;
+        case TRADE_RUNES:
+            return kind.type == ITEM_TYPE_UPGRADE && !kind.fits;
+        case TRADE_RARE_MATERIALS:
+            return kind.type == ITEM_TYPE_MATERIAL && !(kind.flags & ITEM_FLAG_TRADER_MATERIAL);
+    }
+    return kind.flags & ITEM_FLAG_TRADER_MATERIAL;
+}
+
 // For a batch; 0: he doesn't deal in it.
 u32 GetTraderPrice(const Player& player, u32 service, u32 itemId) {
+    const Person& trader = *TalkGetPartner(player);
     if (service == CHAR_TRANSACTION_TRADE_BUY) {
         const ItemKind* const kind = FindGood(player, itemId);
-        return kind ? GetAskingPrice(player, kind->value * TRADER_BATCH) : 0;
+        return kind ? GetAskingPrice(player, kind->value * GetBatch(trader)) : 0;
     }
     const std::optional<Place> place = player.sheet.inventory.Find(itemId);
     const ItemKind* const kind = place ? &player.sheet.inventory.bags[place->bag].cells[place->cell]->kind : nullptr;
-    return kind && kind->flags & ITEM_FLAG_TRADER_MATERIAL ? kind->value * TRADER_BATCH : 0;
+    return kind && IsWanted(trader, *kind) ? kind->value * GetBatch(trader) : 0;
 }
 
 void ListGoods(Player& player, const Person& person) {
@@ -94,7 +115,9 @@ u32 Sell(Player& player, const Deal& deal) {
     if (!place) return TEXT_NOT_YOURS;
     const Item& item = *player.sheet.inventory.At(*place);
     const bool isTrader = deal.service == CHAR_TRANSACTION_TRADE_SELL;
-    const u32 quantity = isTrader ? TRADER_BATCH : deal.givenQuantity ? deal.givenQuantity : item.quantity;
+    const u32 quantity = isTrader             ? GetBatch(*TalkGetPartner(player))
+                         : deal.givenQuantity ? deal.givenQuantity
+                                              : item.quantity;
     const u32 price = isTrader ? GetTraderPrice(player, deal.service, item.id) : quantity * item.kind.value;
     if (quantity > item.quantity) return TEXT_NOT_YOURS;
     if (!price || item.kind.flags & ITEM_FLAG_BOUND) return TEXT_NOT_WANTED;
@@ -126,8 +149,9 @@ Cost GetCost(const Player& player, u32 service, const Stack& bought) {
 
 u32 Buy(Player& player, const Deal& deal) {
     const Inventory& inventory = player.sheet.inventory;
-    const Stack bought{FindGood(player, deal.received),
-                       deal.service == CHAR_TRANSACTION_TRADE_BUY ? TRADER_BATCH : deal.receivedQuantity};
+    const Stack bought{FindGood(player, deal.received), deal.service == CHAR_TRANSACTION_TRADE_BUY
+                                                            ? GetBatch(*TalkGetPartner(player))
+                                                            : deal.receivedQuantity};
     if (!bought.kind || !bought.quantity || bought.quantity > ITEM_STACK_SIZE_MAX) return TEXT_NOT_OFFERED;
     const Cost cost = GetCost(player, deal.service, bought);
     if (deal.goldGiven != cost.gold) return TEXT_WRONG_PRICE;
@@ -195,12 +219,6 @@ void OnQuote(Player& player, const CharAskQuote& wish) {
 
 // ---- The stylist, who takes vouchers ----
 
-void TellVouchers(const Player& player) {
-    constexpr std::pair<EVoucher, u32> ENTRIES[] = {{FEATURE_MAKEOVERS, 101}, {FEATURE_FULL_MAKEOVERS, 102}};
-    for (const auto& [feature, entry] : ENTRIES)
-        player.session->Say(AccountMsgCount{.entry = entry, .total = player.account->holdings.Count(feature)});
-}
-
 void OnAppearance(Player& player, const CharAskAppearance& wish) {
     const Person* const partner = TalkGetPartner(player);
     if (!partner || partner->role != STYLIST) return Refuse(player, TEXT_TOO_FAR);
@@ -216,13 +234,14 @@ void OnAppearance(Player& player, const CharAskAppearance& wish) {
     if (!holdings.Count(voucher)) return Refuse(player, TEXT_NO_MATERIALS);
     --holdings.features[voucher];
     player.zone->realm.accounts.SetChanged();
-    TellVouchers(player);
+    ServiceTellVouchers(player);
     player.sheet.appearance ^= changed;
     player.zone->Say(LooksOfPlayer(player));
 }
 
 const CGameModule s_module({GameReceive<OnTransact>(), GameReceive<OnTransactParts>(), GameReceive<OnQuote>(),
-                            GameReceive<OnAppearance>()});
+                            GameReceive<OnAppearance>()},
+                           {.arrive = [](Player& player) { ServiceTellVouchers(player); }});
 
 // ---- Who offers what ----
 
@@ -237,20 +256,18 @@ const CService s_merchant({u"Merchant",
                                return deal.service == CHAR_TRANSACTION_SELL ? Sell(player, deal) : Buy(player, deal);
                            }});
 
-const CService s_trader({TRADER,
-                         [](Player& player, const Person& person) {
-                             constexpr u32 MATERIALS = 11;
-                             const u32 category = person.section->Number(u"Deals", MATERIALS);
-                             for (const u32 service : {CHAR_TRANSACTION_TRADE_BUY, CHAR_TRANSACTION_TRADE_SELL})
-                                 ServiceOffer(player, person, {.service = service, .words = {category, TRADER_BATCH}});
-                             ListGoods(player, person);
-                             player.session->Say(CharMsgOffer{.service = CHAR_TRANSACTION_TRADE_BUY});
-                         },
-                         {CHAR_TRANSACTION_TRADE_BUY, CHAR_TRANSACTION_TRADE_SELL},
-                         [](Player& player, const Deal& deal) {
-                             return deal.service == CHAR_TRANSACTION_TRADE_SELL ? Sell(player, deal)
-                                                                                : Buy(player, deal);
-                         }});
+const CService s_trader(
+    {TRADER,
+     [](Player& player, const Person& person) {
+         for (const u32 service : {CHAR_TRANSACTION_TRADE_BUY, CHAR_TRANSACTION_TRADE_SELL})
+             ServiceOffer(player, person, {.service = service, .words = {GetTrade(person), GetBatch(person)}});
+         ListGoods(player, person);
+         player.session->Say(CharMsgOffer{.service = CHAR_TRANSACTION_TRADE_BUY});
+     },
+     {CHAR_TRANSACTION_TRADE_BUY, CHAR_TRANSACTION_TRADE_SELL},
+     [](Player& player, const Deal& deal) {
+         return deal.service == CHAR_TRANSACTION_TRADE_SELL ? Sell(player, deal) : Buy(player, deal);
+     }});
 
 template <ECharTransaction service>
 void OpenWorkshop(Player& player, const Person& person) {
@@ -275,7 +292,7 @@ const CService s_storage({u"Storage", [](Player& player, const Person&) {
                           }});
 
 const CService s_stylist({STYLIST, [](Player& player, const Person&) {
-                              TellVouchers(player);
+                              ServiceTellVouchers(player);
                               player.session->Say(CharMsgWindow{.window = CHAR_WINDOW_STYLIST});
                           }});
 
@@ -283,6 +300,16 @@ const CService s_stylist({STYLIST, [](Player& player, const Person&) {
 
 CService::CService(const Service& service) {
     GetServices().push_back(service);
+}
+
+void ServiceTellVouchers(const Player& player) {
+    constexpr std::pair<u32, u32> OTHERS[] = {
+        {FEATURE_STORAGE_PANES, 100}, {FEATURE_MAKEOVERS, 101}, {FEATURE_FULL_MAKEOVERS, 102}};
+    const Holdings& holdings = player.account->holdings;
+    for (const auto& [feature, entry] : OTHERS)
+        player.session->Say(AccountMsgCount{.entry = entry, .total = holdings.Count(feature)});
+    for (const u32 unlock : {2, 3, 4, 5, 36, 44, 45})
+        player.session->Say(AccountMsgCount{.entry = unlock, .total = holdings.Count(unlock)});
 }
 
 const Service* ServiceFind(std::u16string_view role) {

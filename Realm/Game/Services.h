@@ -41,6 +41,8 @@ void ServiceOffer(const Player& player, const Person& person, CharMsgService off
 // The end of what the player wanted: a string id says why it can't be, 0 that it is done.
 void ServiceAnswer(const Player& player, u32 service, u32 fault);
 
+void ServiceTellVouchers(const Player& player);  // for new looks, unlocks and storage
+
 enum EVoucher : u32 {             // account features that the stylist takes
     FEATURE_MAKEOVERS = 91,       // for a new look without a change of sex
     FEATURE_FULL_MAKEOVERS = 92,  // for any

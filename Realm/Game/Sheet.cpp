@@ -79,8 +79,10 @@ Build GetBuild(CReader& in) {
     return build;
 }
 
-// With a bit for each weapon set that it belongs to, and its upgrades behind them.
+// With a bit for each weapon set that it belongs to, and its upgrades behind them. The last bit says that more follows:
+// what people have done to it.
 constexpr u32 UPGRADE_BITS = 9;
+constexpr u32 HAS_MORE = 1u << 31;
 constexpr u32 GetUpgradeShift(u32 place) {
     return ITEM_PLAYER_EQUIP_SETS + place * UPGRADE_BITS;
 }
@@ -96,7 +98,11 @@ void PutItem(CWriter& out, const Inventory& inventory, const ItemPtr& item) {
     if (item->component) sets |= item->component->kind.number << GetUpgradeShift(0);
     // A book keeps here which pages were put in or taken out.
     const u32 color = item->kind.book ? item->pages ^ item->kind.pages : item->color;
-    out.Put(item->quantity, color, item->profession, sets);
+    const bool hasMore = item->isSharp || !item->owner.empty();
+    out.Put(item->quantity, color, item->profession, hasMore ? sets | HAS_MORE : sets);
+    if (!hasMore) return;
+    out.Put(item->isSharp);
+    out.PutList(item->owner);
 }
 
 ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
@@ -104,9 +110,13 @@ ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
     if (!number) return {};
     const u32 quantity = in.Get(ITEM_STACK_SIZE_MAX), color = in.Get(), profession = in.Get(CHAR_PROFESSIONS - 1),
               sets = in.Get();
+    const bool hasMore = sets & HAS_MORE, isSharp = hasMore && in.Get(1);
+    const std::vector<u32> owner = hasMore ? in.GetList(0xFFFF) : std::vector<u32>();
     const ItemKind* const kind = world.FindItem(number);
     if (!kind) return {};  // the world has lost it
     ItemPtr item = MakeItem({kind, quantity}, profession);
+    item->isSharp = isSharp;
+    item->owner.assign(owner.begin(), owner.end());
     if (kind->book)
         item->pages ^= color & MathBitMaskCreate(static_cast<u32>(kind->book->pages.size()));
     else
@@ -116,7 +126,7 @@ ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
         for (u32 i = 0; i < arrsize(item->upgrades); ++i)
             if (getUpgrade(i) < PVP_UPGRADES) item->upgrades[i] = getUpgrade(i);
     } else if (const ItemKind* const component = world.FindItem(getUpgrade(0));
-               component && component->fits == kind->type) {
+               component && ItemUpgrades(*component, *kind)) {
         item->component = MakeItem({component}, 0);
     }
     for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
@@ -169,6 +179,10 @@ std::vector<u8> WriteCharacter(const Sheet& sheet) {
         out.PutList(name);
         out.PutList(numbers);
     }
+    const std::vector<ItemPtr>& waiting = inventory.bags[BAG_SLOT_AUXILIARY].cells;
+    out.Put(std::ranges::count_if(waiting, [](const ItemPtr& item) { return item != nullptr; }));
+    for (const ItemPtr& item : waiting)
+        if (item) PutItem(out, inventory, item);
     return out.bytes;
 }
 
@@ -216,6 +230,10 @@ std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes
         const std::vector<u32> name = in.GetList(0xFFFF);
         sheet.notes[std::u16string(name.begin(), name.end())] = in.GetList();
     }
+    if (const u32 waiting = in.IsAtEnd() ? 0 : in.Get(ITEM_CELL_ANY - 1)) {
+        inventory.OpenBag(BAG_SLOT_AUXILIARY, {}, waiting);
+        GetCells(in, world, inventory, BAG_SLOT_AUXILIARY);
+    }
     if (!in.IsOk() || !in.IsAtEnd() || !sheet.build.primary || sheet.settings.size() > MAX_SETTINGS_BYTES) return {};
     return sheet;
 }
@@ -257,7 +275,7 @@ u32 GetExperienceOfLevel(u32 level) {
 
 void Dress(const World& world, const CharSummary& summary, Sheet& sheet) {
     for (const ItemKind& kind : world.items) {
-        if (kind.fileId) continue;
+        if (kind.fileId || kind.slot >= ITEM_EQUIP_COSTUME_1) continue;
         ItemPtr piece = MakeItem({&kind}, sheet.build.primary);
         const std::span shown(summary.items, summary.itemCount);
         const auto same = std::ranges::find(shown, ItemGetFile(*piece), &CharSummary::Item::compositeId);
@@ -293,7 +311,7 @@ Sheet MakeBeginner(const World& world, const Character& character) {
     for (u32 slot = 0; const Stack& bag : world.outfit.bags)
         inventory.OpenBag(slot++, MakeItem(bag, primary), bag.kind->cells);
     for (const Stack& stack : world.outfit.carried)
-        inventory.At(inventory.FindFree().value()) = MakeItem(stack, primary);
+        inventory.At(inventory.FindFree(*stack.kind).value()) = MakeItem(stack, primary);
     const ItemPtr& weapon = inventory.At({BAG_WORN, ITEM_EQUIP_PRIMARY_HAND}) = MakeItem({model.held}, primary);
     inventory.sets[0][ITEM_EQUIP_PRIMARY_HAND] = weapon->id;
     Dress(world, summary, sheet);

@@ -5,12 +5,6 @@
 
 namespace {
 
-void DescribeToAll(const Player& player, const Place& place) {
-    const Item& item = *player.sheet.inventory.bags[place.bag].cells[place.cell];
-    for (const Player* const other : player.zone->GetAudience())
-        if (other == &player || place.IsWorn()) ItemDescribe(*other->session, item);
-}
-
 // ---- Salvage ----
 
 // Nothing breaks until the client confirms it, which asks the player about what is valuable.
@@ -47,7 +41,7 @@ std::optional<Salvage> TakeSalvage(Player& player) {  // none: he has been told 
 }
 
 // Half of what a thing is worth comes back as its material.
-void OnToolConfirm(Player& player, const ItemCmdToolConfirm&) {
+void BreakUp(Player& player) {
     const std::optional<Salvage> salvage = TakeSalvage(player);
     if (!salvage) return;
     Inventory& inventory = player.sheet.inventory;
@@ -64,6 +58,13 @@ void OnToolConfirm(Player& player, const ItemCmdToolConfirm&) {
     TellPlayer(player, CText(TEXT_RECEIVED, {{TEXT_CODED1, ItemGetName(*gained.kind, gained.quantity).Get()}}));
 }
 
+void OnToolConfirm(Player& player, const ItemCmdToolConfirm&) {
+    BreakUp(player);
+}
+void OnToolAccept(Player& player, const ItemCmdToolAccept&) {  // though nobody knows yet what it is
+    BreakUp(player);
+}
+
 // The upgrade comes off whole. What it was on may break, as the client has said.
 void OnSalvage(Player& player, const ItemCmdSalvage& wish) {
     constexpr f32 CHANCE_TO_BREAK = 0.5f;
@@ -72,13 +73,28 @@ void OnSalvage(Player& player, const ItemCmdSalvage& wish) {
     Inventory& inventory = player.sheet.inventory;
     Item& item = *inventory.At(salvage->place);
     if (wish.choice || !item.component) return Refuse(player, TEXT_CANNOT_USE);
-    const std::optional<Place> free = inventory.FindFree();
+    const std::optional<Place> free = inventory.FindFree(item.component->kind);
     if (!free) return Refuse(player, TEXT_BAGS_FULL);
     ItemsPut(player, *free, std::move(item.component));
     ItemsDestroy(player, salvage->tool, 1);
-    if (player.zone->Roll() >= CHANCE_TO_BREAK) return DescribeToAll(player, salvage->place);
+    if (player.zone->Roll() >= CHANCE_TO_BREAK) return ItemsRenew(player, salvage->place);
     TellPlayer(player, CText(TEXT_BROKEN, {{TEXT_CODED1, ItemGetName(item.kind).Get()}}));
     ItemsDestroy(player, salvage->place, 1);
+}
+
+// ---- Whetstones ----
+
+void OnUseOn(Player& player, const ItemCmdUseOn& wish) {
+    constexpr u32 TOOL_WHETSTONE = 4, BLADES[] = {2, 27, 32}, TEXT_SHARP_ALREADY = 62029;  // axe, sword, dagger
+    const std::optional<Place> stone = ItemsReach(player, wish.sourceItemId);
+    const std::optional<Place> place = stone ? ItemsReach(player, wish.targetItemId) : std::nullopt;
+    if (!place) return;
+    Item& blade = *player.sheet.inventory.At(*place);
+    if (player.sheet.inventory.At(*stone)->kind.tool != TOOL_WHETSTONE || !std::ranges::count(BLADES, blade.kind.type))
+        return Refuse(player, TEXT_CANNOT_USE);
+    if (std::exchange(blade.isSharp, true)) return Refuse(player, TEXT_SHARP_ALREADY);
+    ItemsDestroy(player, *stone, 1);
+    ItemsRenew(player, *place);
 }
 
 // ---- Upgrades ----
@@ -91,7 +107,7 @@ void Upgrade(Player& player) {
     ItemPtr& component = inventory.At(*place)->component;
     if (component) player.session->Say(ItemMsgGone{.itemId = component->id});
     component = ItemsTake(player, *from, 1);
-    DescribeToAll(player, *place);
+    ItemsRenew(player, *place);
 }
 
 // The client doesn't say yet what is to be put on it.
@@ -109,7 +125,9 @@ void OnUpgradeStep(Player& player, const ItemCmdUpgradeStep& wish) {
     const std::optional<Place> from = place ? ItemsReach(player, wish.componentItemId) : std::nullopt;
     if (!from) return;
     const Item& item = *player.sheet.inventory.At(*place);
-    if (player.sheet.inventory.At(*from)->kind.fits != item.kind.type || item.kind.flags & ITEM_FLAG_PVP)
+    const ItemKind& upgrade = player.sheet.inventory.At(*from)->kind;
+    if (!ItemUpgrades(upgrade, item.kind) || item.kind.flags & ITEM_FLAG_PVP ||
+        (upgrade.profession && upgrade.profession != item.profession))
         return Refuse(player, TEXT_DOES_NOT_FIT);
     player.componentId = wish.componentItemId;
     if (item.component) return player.session->Say(ItemMsgUpgradeConfirm{.isOpen = 1});  // it would be lost
@@ -126,7 +144,7 @@ void OnUpgradeDecline(Player& player, const ItemCmdUpgradeDecline&) {
 
 const CGameModule s_module({GameReceive<OnUseTool>(), GameReceive<OnToolCancel>(), GameReceive<OnToolConfirm>(),
                             GameReceive<OnSalvage>(), GameReceive<OnUpgradeStart>(), GameReceive<OnUpgradeStep>(),
-                            GameReceive<OnUpgradeAccept>(), GameReceive<OnUpgradeDecline>(),
-                            GameReceive<GameDecline<ItemCmdUseOn>>(), GameReceive<GameDecline<ItemCmdToolAccept>>()});
+                            GameReceive<OnUpgradeAccept>(), GameReceive<OnUpgradeDecline>(), GameReceive<OnUseOn>(),
+                            GameReceive<OnToolAccept>()});
 
 }  // namespace

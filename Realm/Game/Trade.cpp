@@ -97,26 +97,31 @@ bool HasOffer(const Trade::Side& side) {
 // Plays through on a copy of his cells what giving and getting will do.
 bool HasRoom(const Trade::Side& own, const Trade::Side& other) {
     Inventory& inventory = own.player->sheet.inventory;
-    std::vector<Stack> cells;
+    struct Cell : Stack {
+        Place place;
+    };
+    std::vector<Cell> cells;
     for (const Place& place : inventory.GetPlaces()) {
         if (!place.IsCarried()) continue;
         const Item* const item = inventory.At(place).get();
         const auto given = std::ranges::find(own.items, item ? item->id : 0, &Trade::Entry::itemId);
-        cells.push_back(item ? Stack{&item->kind, item->quantity - (given == own.items.end() ? 0 : given->count)}
-                             : Stack{nullptr, 0});
+        const u32 left = item ? item->quantity - (given == own.items.end() ? 0 : given->count) : 0;
+        cells.push_back({{item ? &item->kind : nullptr, left}, place});
     }
     for (const Trade::Entry& entry : other.items) {
         u32 left = entry.count;
-        for (Stack& cell : cells) {
+        for (Cell& cell : cells) {
             if (!cell.quantity || cell.kind != entry.kind || !(entry.kind->flags & ITEM_FLAG_STACKABLE)) continue;
             const u32 moved = std::min(left, ITEM_STACK_SIZE_MAX - cell.quantity);
             cell.quantity += moved;
             left -= moved;
         }
         if (!left) continue;
-        const auto free = std::ranges::find(cells, 0u, &Stack::quantity);
+        const auto free = std::ranges::find_if(
+            cells, [&](const Cell& cell) { return !cell.quantity && cell.place.IsFor(*entry.kind); });
         if (free == cells.end()) return false;
-        *free = {entry.kind, left};
+        free->kind = entry.kind;
+        free->quantity = left;
     }
     return inventory.gold - own.gold + other.gold <= ITEM_GOLD_MAX;
 }

@@ -64,6 +64,7 @@ void ReadItem(World& world, const CSection& section) {
     kind.color = section.Number(u"Color");
     kind.profession = section.Number(u"Profession");
     kind.fits = section.Number(u"Fits", ITEM_TYPES);
+    kind.tool = section.Number(u"Tool", ITEM_TOOLS);
     kind.salvage = section.Item(u"Salvage");
     kind.book = section.GetBook(u"Book");
     kind.pages = section.Number(u"Pages");

@@ -243,6 +243,7 @@ void SetHooks(CharHooks& hooks) {
     hooks.charApplyNpcParts = Act<AV_CHAR_ACTION_NPC_PARTS>;
     hooks.charAddNpcMarker = CallChar<&CAvChar::ShowNpcMarker, u32>;
     hooks.charRemoveNpcMarker = CallChar<&CAvChar::HideNpcMarker>;
+    hooks.charShowCape = AvShowTeamColour;
     hooks.charAura = Show<AV_CHAR_EFFECT_AURA, u32, u32>;
 
     hooks.charStrike = Act<AV_CHAR_ACTION_STRIKE>;

@@ -39,7 +39,7 @@ protected:
         EXPECT_TRUE(IsDone(m_corin, TradeCmdSubmit{.gold = corinsGold}));
     }
     void FillBags(CTestPlayer& player) {
-        while (player.GetInventory().FindFree())
+        while (player.GetInventory().FindFree(*m_realm.world.FindItem(u"Hammer")))
             ItemsGive(*player, MakeItem({m_realm.world.FindItem(u"Hammer"), 1}, 1));
     }
 

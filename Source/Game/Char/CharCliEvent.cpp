@@ -92,6 +92,8 @@ static void OnEvent(const CharMsgEvent& msg) {
             return;
         case CHAR_EVENT_NO_NPC_MARKER:
             return view.charRemoveNpcMarker(agent);
+        case CHAR_EVENT_CAPE:
+            return view.charShowCape(agent, msg.value);
         case CHAR_EVENT_AURA:
             if (msg.value < AURAS) view.charAura(agent, msg.value, msg.word);
             return;

@@ -146,6 +146,7 @@ enum ECharEvent : u32 {        // t, v, w, n, f, p: the fields that count
     CHAR_EVENT_NPC_PARTS,
     CHAR_EVENT_NPC_MARKER,  // v marker
     CHAR_EVENT_NO_NPC_MARKER,
+    CHAR_EVENT_CAPE,         // v shown, which it is at first
     CHAR_EVENT_AURA,         // v aura, w on
     CHAR_EVENT_COMBO_STATE,  // v 0 to 3
 

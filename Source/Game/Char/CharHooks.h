@@ -48,6 +48,7 @@ struct CharHooks {
     TViewHook<void(u32 agent)> charRevert, charApplyNpcParts;
     TViewHook<void(u32 agent, u32 marker)> charAddNpcMarker;
     TViewHook<void(u32 agent)> charRemoveNpcMarker;
+    TViewHook<void(u32 agent, bool show)> charShowCape;
     TViewHook<void(u32 agent, u32 aura, u32 on)> charAura;
     TViewHook<void(u32 agent, u32 state)> charSetComboState;
 

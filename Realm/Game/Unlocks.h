@@ -1,0 +1,17 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// Reward points, which an account wins in battles, and what it has unlocked with them at a quartermaster: skills,
+// heroes and upgrades, for all of its characters.
+
+struct RewardPoints {
+    u32 left, total;  // ever won
+};
+constexpr u32 MAX_REWARD_POINTS = 20000;
+
+RewardPoints UnlocksGetPoints(const Player& player);
+void UnlocksWinPoints(Player& player, u32 points);
+
+bool UnlocksHasSkill(const Player& player, u32 skill);
+bool UnlocksHasHero(const Player& player, const Person& hero);  // true of those who were never locked
+bool UnlocksHasUpgrade(const Player& player, u32 upgrade);      // a row of the table of Text/ConstItem
