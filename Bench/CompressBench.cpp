@@ -11,7 +11,8 @@
 #include <vector>
 
 // Files of 256 KiB, unpacked. The formats are close relatives; the label tells how small each makes them.
-// Peers compress at level 6, which searches as hard as ours.
+// Peers compress at level 6, which searches as hard as ours. Ours may take a tenth longer than libdeflate: the bits of
+// its stream begin at the top of each word, so that the data is turned round before it can be read eight bytes at once.
 
 namespace {
 

@@ -20,7 +20,8 @@
 
 // The way from one place of the valley to another, with its corners: the mean of many. The peer walks on the same
 // ground, in cells of 24 units. The label tells how long the ways are. Ours takes longer: the map's file divides the
-// ground into 690 trapezoids, which fit it exactly, and the peer's cells become 115 polygons.
+// ground into 690 trapezoids, which fit it exactly and of which a search meets 160, and the peer's cells become 115
+// polygons.
 
 namespace {
 

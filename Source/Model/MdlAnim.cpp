@@ -65,7 +65,10 @@ void Hide(CModel* model, bool hide, u32 hiddenFlag, std::size_t first, std::size
 
 void UpdateDetail(CModel* model, u32 flags) {
     if (!(model->m_flags & MODEL_FLAG_LOADED)) return;
-    if (!(flags & MODEL_ANIMATE_KEEP_DETAIL)) SetDetail(model, ChooseDetail(model));
+    if (!(flags & MODEL_ANIMATE_KEEP_DETAIL))
+        SetDetail(model, ChooseDetail(model));
+    else if (flags & MODEL_ANIMATE_SMALL)
+        SetDetail(model, std::max(model->m_flags2 & MODEL_FLAG2_DETAIL_MASK, DETAIL_MIDDLE));
     if (model->m_flags & MODEL_FLAG_STOP_EMITTING) flags |= MODEL_ANIMATE_HIDE_MESHES;
     const std::size_t meshCount = model->m_geom->m_meshes.size();
     Hide(model, flags & MODEL_ANIMATE_HIDE_EFFECTS, MODEL_FLAG2_CLOUDS_HIDDEN, meshCount, model->m_clouds.size());

@@ -73,6 +73,7 @@ enum EModelAnimate : u32 {
     MODEL_ANIMATE_HIDE_EFFECTS = 0x4,
     MODEL_ANIMATE_HIDE_SELF = 0x8,  // what is linked to it is still drawn
     MODEL_ANIMATE_HIDE_MESHES = 0x10,
+    MODEL_ANIMATE_SMALL = 0x20,  // with KEEP_DETAIL: for a picture in which nobody sees full detail
 };
 void ModelUpdate(f32 seconds);
 // Appends what is to be drawn to `grModels`; without a list time passes, and nothing else happens. Answers 1 when the

@@ -174,7 +174,8 @@ void CAvShadow::Draw(const AvShadowUpdateParam& param) {
     Shadows& state = State();
     const Coord3f& position = param.position;
     state.models.SetCount(0);
-    ModelAnimate(param.model, param.seconds, &state.models, MODEL_ANIMATE_KEEP_DETAIL | MODEL_ANIMATE_HIDE_EFFECTS);
+    ModelAnimate(param.model, param.seconds, &state.models,
+                 MODEL_ANIMATE_KEEP_DETAIL | MODEL_ANIMATE_SMALL | MODEL_ANIMATE_HIDE_EFFECTS);
     if (state.models.IsEmpty()) return;
     Fit(state.models.Span(), position);
 

@@ -14,13 +14,12 @@ using IPath::PathNode;
 
 constexpr f32 INFINITE = std::numeric_limits<f32>::infinity();
 
-// The sign is 0 for directions that are nearly the same.
+// The sign is 0 for directions that are nearly the same, and for none.
 f32 PathCross(Coord2f a, Coord2f b) {
     constexpr f32 TOLERANCE = 0.01f;
-    if (a == Coord2f{} || b == Coord2f{}) return 0;
     const f32 cross = MathCross(a, b);
-    if (std::abs(cross) < TOLERANCE) return 0;
     if (std::abs(cross) >= 1) return cross;
+    if (std::abs(cross) < TOLERANCE) return 0;
     const f32 sine = MathCross(a * (1 / std::sqrt(MathDot(a, a))), b * (1 / std::sqrt(MathDot(b, b))));
     return std::abs(sine) < TOLERANCE ? 0 : cross;
 }
@@ -123,19 +122,19 @@ private:
     }
 
     void Pass(const Gate& gate, const PathTrapezoid& next) {
-        const auto candidate = [&](Coord2f end) {
-            return Side{{end.x, end.y, m_map, &next}, m_path.crossings.Count(), end - At(m_apex)};
-        };
-        Side left = candidate(gate.left), right = candidate(gate.right);
-        if (PathCross(left.direction, m_left.direction) < 0) left = m_left;
-        if (PathCross(right.direction, m_right.direction) > 0) right = m_right;
-        if (m_left.direction == Coord2f{} || PathCross(left.direction, right.direction) <= 0) {
-            m_left = left;
-            m_right = right;
+        const Coord2f left = gate.left - At(m_apex), right = gate.right - At(m_apex);
+        const bool isLeftTighter = PathCross(left, m_left.direction) >= 0;
+        const bool isRightTighter = PathCross(right, m_right.direction) <= 0;
+        const f32 opening =
+            PathCross(isLeftTighter ? left : m_left.direction, isRightTighter ? right : m_right.direction);
+        if (m_left.direction == Coord2f{} || opening <= 0) {
+            const u32 crossings = m_path.crossings.Count();
+            if (isLeftTighter) m_left = {{gate.left.x, gate.left.y, m_map, &next}, crossings, left};
+            if (isRightTighter) m_right = {{gate.right.x, gate.right.y, m_map, &next}, crossings, right};
             m_cursor = m_cursor->parent;
-        } else if (At(left.point) == At(m_left.point)) {
+        } else if (!isLeftTighter || gate.left == At(m_left.point)) {
             Turn(m_left);
-        } else if (At(right.point) == At(m_right.point)) {
+        } else if (!isRightTighter || gate.right == At(m_right.point)) {
             Turn(m_right);
         } else {
             const f32 leftSq = MathDot(m_left.direction, m_left.direction);

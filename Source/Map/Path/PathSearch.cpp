@@ -1,5 +1,3 @@
-#include <limits>
-
 #include "Map/Path/PathInternal.h"
 
 // A best-first search over trapezoids, each of which is entered at one point.
@@ -25,18 +23,12 @@ public:
 
     // The node of the goal's trapezoid, or null when the search runs out.
     PathNode* Run(const PathPoint& start) {
-        Push(nullptr, start, 0, 0);
-        f32 nearestSq = std::numeric_limits<f32>::infinity();
+        Push(nullptr, {start.x, start.y}, start.map, *start.trapezoid, 0, 0);
         while (PathNode* node = m_path.openQueue.Root()) {
             node->priority.Unlink();
             node->isClosed = true;
             const PathTrapezoid& trapezoid = *node->entry.trapezoid;
             if (&trapezoid == m_goal.trapezoid) return node;
-            const f32 distanceSq = PathTrapezoidDistanceSq({m_goal.x, m_goal.y}, trapezoid);
-            if (distanceSq < nearestSq) {
-                nearestSq = distanceSq;
-                m_nearest = node;
-            }
             EnterAbove(*node, trapezoid.upperLeft);
             EnterAbove(*node, trapezoid.upperRight);
             EnterBelow(*node, trapezoid.lowerLeft);
@@ -46,7 +38,15 @@ public:
         }
         return nullptr;
     }
-    PathNode* Nearest() const { return m_nearest; }  // to the goal, of all that were reached
+    // Once the search has run out: the first node that holds the goal, which lies on another surface.
+    PathNode* FindBeside() const {
+        PathNode* first = nullptr;
+        for (PathNode* node : m_path.reachedNodes) {
+            if (!PathPointInTrapezoid({m_goal.x, m_goal.y}, *node->entry.trapezoid)) continue;
+            if (!first || node->priority.GetPriority() > first->priority.GetPriority()) first = node;
+        }
+        return first;
+    }
 
 private:
     bool IsOpen(const PathTrapezoid& trapezoid) const {
@@ -69,7 +69,7 @@ private:
         const f32 t = entry.y == m_goal.y ? -1 : (to.y - entry.y) * MathRecip(m_goal.y - entry.y);
         const f32 x = t >= 0 ? clamp(entry.x + t * (m_goal.x - entry.x))
                              : GOAL_SHARE * clamp(m_goal.x) + NEAR_SHARE * clamp(entry.x);
-        Relax(node, {x, to.y, entry.map, &trapezoid});
+        Relax(node, {x, to.y}, entry.map, trapezoid);
     }
 
     void EnterPortal(PathNode& node, u16 index, bool isLeft) {
@@ -87,7 +87,7 @@ private:
                                        : Coord2f{isLeft ? to->xLowerRight : to->xLowerLeft, to->yLower};
             if (bottom.y > top.y) continue;
             const Coord2f at = GetSlantedEntry(node.entry, top, bottom - top);
-            Relax(node, {at.x, at.y, portal.pair->map, to});
+            Relax(node, at, portal.pair->map, *to);
         }
     }
     Coord2f GetSlantedEntry(const PathPoint& entry, Coord2f top, Coord2f down) const {
@@ -102,19 +102,19 @@ private:
 
     static f32 Distance(Coord2f a, Coord2f b) { return MathSqrt(MathDot(b - a, b - a)); }
 
-    void Relax(PathNode& parent, const PathPoint& entry) {
-        const f32 g = parent.g + Distance({parent.entry.x, parent.entry.y}, {entry.x, entry.y});
+    void Relax(PathNode& parent, Coord2f entry, u32 map, const PathTrapezoid& trapezoid) {
+        const f32 g = parent.g + Distance({parent.entry.x, parent.entry.y}, entry);
         const auto distanceTo = [&](const PathSide& side) {
             return Distance({m_goal.x, m_goal.y}, {std::clamp(m_goal.x, side.left, side.right), side.y});
         };
-        const PathSide lower = PathLowerSide(*entry.trapezoid), upper = PathUpperSide(*entry.trapezoid);
+        const PathSide lower = PathLowerSide(trapezoid), upper = PathUpperSide(trapezoid);
         f32 estimate = std::min(distanceTo(lower), distanceTo(upper));
         if (lower.y <= m_goal.y && m_goal.y <= upper.y) estimate -= 0.01f;
-        if (m_maxLength > g) Push(&parent, entry, g, g + estimate);
+        if (m_maxLength > g) Push(&parent, entry, map, trapezoid, g, g + estimate);
     }
 
-    void Push(PathNode* parent, const PathPoint& entry, f32 g, f32 estimate) {
-        PathNode*& node = m_path.nodeOfTrapezoid[entry.trapezoid->index];
+    void Push(PathNode* parent, Coord2f entry, u32 map, const PathTrapezoid& trapezoid, f32 g, f32 estimate) {
+        PathNode*& node = m_path.nodeOfTrapezoid[trapezoid.index];
         if (!node) {
             node = m_path.nodePool.New<PathNode>();
             m_path.reachedNodes.Add(node);
@@ -125,7 +125,7 @@ private:
         node->priority.SetPriority(-estimate);
         node->isClosed = false;
         node->g = g;
-        node->entry = entry;
+        node->entry = {entry.x, entry.y, map, &trapezoid};
         node->parent = parent;
         m_path.openQueue.Push(node);
     }
@@ -133,7 +133,6 @@ private:
     CPath& m_path;
     const PathPoint m_goal;
     const f32 m_maxLength;
-    PathNode* m_nearest = nullptr;
 };
 
 // The links lead back to the start; afterwards they lead to the goal.
@@ -163,11 +162,10 @@ u32 PathFindGoal(CPath& path, const MapPoint& start, const MapPoint& goal, f32 m
             ReverseLinks(found);
             return PathFunnel(path, from, to, points);
         }
-        PathNode* const nearest = search.Nearest();
-        if (nearest &&
-            PathPointInTrapezoid({to.x, to.y}, *nearest->entry.trapezoid)) {  // the goal lies on another surface
-            ReverseLinks(nearest);
-            return PathFunnel(path, from, {to.x, to.y, nearest->entry.map, nearest->entry.trapezoid}, points);
+        if (PathNode* const beside = search.FindBeside()) {
+            const PathPoint end = {to.x, to.y, beside->entry.map, beside->entry.trapezoid};
+            ReverseLinks(beside);
+            return PathFunnel(path, from, end, points);
         }
     }
     const Coord2f way = {goal.x - start.x, goal.y - start.y};
