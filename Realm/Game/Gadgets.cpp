@@ -14,6 +14,15 @@ static void OnUse(Player& player, const CharAskUse& wish) {
     if (FightBegin(*player.agent)) WalkToAgent(*player.agent, {wish.agentId, TALK_REACH, use});
 }
 
+static void OnUseOn(Player& player, const CharAskUseOn& wish) {
+    const Agent* const target = player.zone->Find(wish.agentId);
+    if (!target || !target->gadget || !target->gadget->take) return Refuse(player, TEXT_BAD_TARGET);
+    const auto give = [itemId = wish.value](Agent& self, Agent& gadget) {
+        gadget.gadget->take(*self.player, gadget, itemId);
+    };
+    if (FightBegin(*player.agent)) WalkToAgent(*player.agent, {wish.agentId, TALK_REACH, give});
+}
+
 struct Reading {
     u32 gadget = 0;
     std::vector<u32> answers;
@@ -29,8 +38,7 @@ static void OnChoice(Player& player, const CharAskGadgetChoice& wish) {
     gadget->gadget->choose(player, *gadget, wish.choice);
 }
 
-static const CGameModule s_module({GameReceive<OnUse>(), GameReceive<OnChoice>(),
-                                   GameReceive<GameDecline<CharAskUseOn>>()});
+static const CGameModule s_module({GameReceive<OnUse>(), GameReceive<OnChoice>(), GameReceive<OnUseOn>()});
 
 Agent& GadgetPlace(CZone& zone, const Gadget& gadget, Coord2f point, f32 angle) {
     Agent agent;

@@ -16,6 +16,7 @@ struct Gadget {
     u32 flags = GADGET_SELECTABLE;
     u32 scale = 100;                                                      // percent
     void (*use)(Player& player, Agent& gadget) = nullptr;                 // he stands beside it
+    void (*take)(Player& player, Agent& gadget, u32 itemId) = nullptr;    // the same, with something of his for it
     void (*choose)(Player& player, Agent& gadget, u32 answer) = nullptr;  // one of those that GadgetSay has offered
 };
 Agent& GadgetPlace(CZone& zone, const Gadget& gadget, Coord2f point, f32 angle = 0);  // the gadget must last

@@ -1,6 +1,8 @@
 #include "Base/Log.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharCliHero.h"
+#include "Game/Char/CharCliMap.h"
+#include "Game/Char/CharCliQuest.h"
 #include "Game/Char/CharCliService.h"
 #include "Game/Char/CharCliSkill.h"
 #include "Game/Item/ItemCli.h"
@@ -8,10 +10,12 @@
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/Party/PartyCli.h"
+#include "Game/Party/PartyEnter.h"
 #include "Interface/Talking.h"
 #include "Map/MapApi.h"
 #include "Net/NetGame.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Walking.h"
 #include "View/AvApi.h"
@@ -64,14 +68,57 @@ TEST_F(RealmGameDeathTest, AFerryLeadsToTheShore) {
     constexpr u32 QUAY = 2, SALT_MINE = 3;
     Play({TalkTo(u"Ferryman"), Until("an answer", [] { return GetAnswers().size() == 1; }),
           Do([] { ClickOn(GetAnswers()[0]); }),
-          Until("the quay", [] { return MissionCliGetMapId() == QUAY && CInGame::IsInGame(); }),
-          Do([] {
+          Until("the quay", [] { return MissionCliGetMapId() == QUAY && CInGame::IsInGame(); }), Do([] {
               EverybodyStandsWhereOneCanGetTo();
               for (const u32 map : {QUAY, SALT_MINE})  // whose signs don't call for attention any more
                   MissionAchieve(GetRealmPlayer(), map, ACHIEVED_NORMAL, CHAR_MISSION_MEDALS - 1);
           }),
-          Do([] { PressKey('M'); }, 40),
-          Shot("QuayOnTheMap")});
+          Do([] { PressKey('M'); }, 40), Shot("QuayOnTheMap")});
+}
+
+TEST_F(RealmGameDeathTest, TheSaltMineIsWorkedThroughForAMedal) {
+    constexpr u32 QUAY = 2, SALT_MINE = 3, RING_FIELD = 5;
+    constexpr u32 LAMP = 62192, WINCH = 62193, THROWER = 62194;
+    const auto use = [](u32 thing) {
+        for (const auto& [id, agent] : GetRealmPlayer().zone->agents)
+            if (agent.gadget && agent.gadget->name == thing && agent.gadget->use) return CharCliActionUse(id, 0);
+    };
+    const auto killFoes = [] {
+        for (Agent* const foe : FightFindNear(*GetRealmPlayer().agent, 10'000, true))
+            FightHurt(*foe, *GetRealmPlayer().agent, 10'000, 0);
+    };
+    const auto isDone = [](u32 objective) {
+        return [=] {
+            CharObjective data{};
+            u32 index = 0;
+            for (i32 id; (id = CharCliObjectiveEnum(&index)) >= 0;)
+                if (id == static_cast<i32>(objective)) CharCliObjectiveGet(objective, &data);
+            return (data.flags & OBJECTIVE_COMPLETED) != 0;
+        };
+    };
+    std::vector<GameStep> steps;
+    for (const u32 left : {2, 1, 0}) {
+        steps.push_back(Do([=] {
+            killFoes();
+            use(LAMP);
+        }));
+        steps.push_back(
+            Until("a lamp is lit", [=] { return CharCliGetAgentCounter(CharCliAgentGetControlled()) == left; }));
+    }
+    std::ranges::copy(
+        std::vector{
+            Until("all lamps are lit", isDone(1)), Do([=] { use(WINCH); }), Until("the water is gone", isDone(2)),
+            Do([=] {
+                killFoes();
+                use(THROWER);
+            }),
+            Until("the wall is gone", isDone(3)), Do(killFoes), Until("the Digger is defeated", isDone(4)),
+            Until("her medal shows on both maps",
+                  [] { return CharCliGetMissionCompletionAlt(QUAY) && CharCliGetMissionCompletionAlt(SALT_MINE); }),
+            Do(PartyCliAcceptRedirect),
+            Until("the party moves on", [] { return MissionCliGetMapId() == RING_FIELD && CInGame::IsInGame(); })},
+        std::back_inserter(steps));
+    Play(std::move(steps), {.mapId = SALT_MINE});
 }
 
 TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {

@@ -1,4 +1,5 @@
 #include "Frame/Controls/CtlFrameList.h"
+#include "Game/Char/CharCliQuest.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
 #include "Interface/Tour.h"
@@ -46,6 +47,11 @@ const TourStop STOPS[] = {
      {.mapId = LANDING},
      {Click(GetHardModeButton), Until("the foes are stronger", PartyCliGetMode), Click(GetEnterButton)},
      [] { return InParty({10}) != 0; }},  // he is asked whether he wants to go alone
+    {"FoesLeft",
+     {.mapId = LANDING},
+     {Click(GetHardModeButton), Until("the foes are stronger", PartyCliGetMode), Click(GetEnterButton),
+      Until("he is asked", [] { return InParty({10}) != 0; }), Press(KEY_ENTER)},
+     [] { return MissionCliGetMapId() == HOLLOW && CharCliGetObjectiveCount(); }},
     {"NoticeBoard",
      {.mapId = QUAY},
      {Use(62205), Answer(26000), Answer(62209), Answer(62210)},

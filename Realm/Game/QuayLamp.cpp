@@ -1,0 +1,51 @@
+#include "Realm/Game/Gadgets.h"
+#include "Realm/Game/Items.h"
+#include "Realm/Realm.h"
+
+// A lamp that has gone out, for whoever brings oil. It burns for some minutes.
+
+namespace {
+
+constexpr u32 TEXT_LAMP = 62222, TEXT_NO_OIL = 62223, TEXT_THANKS = 62224;
+constexpr f32 BURNING_SECONDS = 180;
+
+const TState<f64> s_burnsUntil;  // of the lamp that is lit
+
+void Refill(Player& player, Agent& lamp, u32 itemId);
+
+const Gadget DARK_LAMP{.modelFileId = 405033,
+                       .name = TEXT_LAMP,
+                       .use = [](Player& player, Agent&) { Refuse(player, TEXT_NO_OIL); },
+                       .take = Refill};
+const Gadget LIT_LAMP{.modelFileId = 405024, .name = TEXT_LAMP, .flags = 0};
+
+Agent& Replace(Agent& lamp, const Gadget& gadget) {
+    Agent& other = GadgetPlace(*lamp.zone, gadget, lamp.point, lamp.angle);
+    lamp.zone->Remove(lamp);
+    return other;
+}
+
+void Refill(Player& player, Agent& lamp, u32 itemId) {
+    const std::optional<Place> place = ItemsReach(player, itemId);
+    if (!place) return;
+    if (player.sheet.inventory.At(*place)->kind.key != u"LampOil") return Refuse(player, TEXT_CANNOT_USE);
+    ItemsDestroy(player, *place, 1);
+    TellPlayer(player, TEXT_THANKS);
+    s_burnsUntil[Replace(lamp, LIT_LAMP)] = player.zone->now + BURNING_SECONDS;
+}
+
+void Begin(CZone& zone) {
+    if (*zone.map.section->Text(u"Lamp")) GadgetPlace(zone, DARK_LAMP, zone.map.section->Point(u"Lamp"));
+}
+
+void Pass(CZone& zone, f32) {
+    const auto isOut = [&](const auto& entry) {
+        return entry.second.gadget == &LIT_LAMP && zone.now >= s_burnsUntil[entry.second];
+    };
+    const auto lamp = std::ranges::find_if(zone.agents, isOut);
+    if (lamp != zone.agents.end()) Replace(lamp->second, DARK_LAMP);
+}
+
+const CGameModule s_module({}, {.begin = Begin, .pass = Pass});
+
+}  // namespace
