@@ -33,13 +33,6 @@ constexpr PageKind VnPageKindTable[] = {
 static_assert(arrsize(VnPageKindTable) == CHAR_TRANSACTIONS);
 
 class CVendorFrame : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == VENDOR_MSG_ADD_SERVICE) AddPage(UiMsgAs<CharTransactionService>(msg));
-        return msgId == VENDOR_MSG_ADD_SERVICE;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         m_pagesId = FrameCreate(m_frameId, CTL_PAGE_STYLE_AUTO_HIDE_TABS | FRAME_STYLE_PARENT_SIZE | FRAME_STYLE_FILL,
                                 VN_FRAME_CHILD_PAGES, UiCtlPageProc);
@@ -72,6 +65,9 @@ private:
     FrameId m_pagesId = 0;
     i32 m_pageCount = 0;
     bool m_hasCrafter = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<VENDOR_MSG_ADD_SERVICE, &CVendorFrame::AddPage>()};
 };
 
 }  // namespace

@@ -88,7 +88,8 @@ private:
             room.Inset(VN_GAP, FRAME_MARGIN_LEFT);
             for (const i32 state : {CHILD_OWNED, CHILD_PRICE})  // one of them is shown
                 room.Right(state);
-            return static_cast<void>(room.Rest(CHILD_NAME));
+            room.Rest(CHILD_NAME);
+            return;
         }
         room.TopLeft(CHILD_ICON, {DETAIL_ICON, DETAIL_ICON});
         room.Inset(VN_GAP, FRAME_MARGIN_LEFT);
