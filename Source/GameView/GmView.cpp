@@ -74,8 +74,8 @@ void OnDestroy() {
     GmViewCloseRender();
     AgentTextShutdown();
     UiIconShutdown();
-    constexpr u32 STAY[] = {0, 0};
-    FrameBroadcastMsg(UI_MSG_GAME_LEAVE, STAY);
+    constexpr UiMsgGameLeave STAY{};
+    FrameBroadcastMsg(UI_MSG_GAME_LEAVE, &STAY);
 }
 
 void PlaceScoreSummary(FrameId view, Size2f size) {

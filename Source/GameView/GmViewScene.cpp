@@ -43,7 +43,7 @@ void OnJitter(const GmViewMsg& msg) {
 }
 
 void OnShake(const GmViewMsg& msg) {
-    const auto& [amplitude, period, seconds] = msg.As<f32[3]>();
+    const auto& [amplitude, period, seconds] = msg.As<UiMsgCameraShake>();
     GmCamShake(amplitude, period, seconds);
 }
 

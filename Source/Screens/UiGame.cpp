@@ -133,8 +133,8 @@ void SetAccountName(const char16_t* name) {
 }
 
 void BroadcastPlaying(u32 isPlaying) {
-    const u32 msg[] = {isPlaying, 0};
-    FrameBroadcastMsg(UI_MSG_CHAR_PREPARE, msg);
+    const UiMsgCharPrepare msg{isPlaying, 0};
+    FrameBroadcastMsg(UI_MSG_CHAR_PREPARE, &msg);
 }
 
 void CreatePregame(const char16_t* accountName) {
@@ -423,8 +423,8 @@ void OnCharCreateNotify(const FrameMsgNotify& notify) {
             return UiGameLogout();
         case CHAR_CREATE_NOTIFY_CANCELLED: {
             s_flags &= ~GAME_CREATION;
-            constexpr u32 STAY[] = {0, 0};
-            return FrameBroadcastMsg(UI_MSG_GAME_LEAVE, STAY);
+            constexpr UiMsgGameLeave STAY{};
+            return FrameBroadcastMsg(UI_MSG_GAME_LEAVE, &STAY);
         }
         case CHAR_CREATE_NOTIFY_DONE: {
             s_flags &= ~GAME_CREATION;
@@ -561,9 +561,9 @@ void ShowServerQuestion(const char16_t* text) {
     DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_6, TextEncodeId(TEXT_YES));
 }
 
-void OnGameLeave(u32 leave, u32 toCharacterSelect) {
-    if (!leave) return;
-    s_flags = (s_flags & ~GAME_TO_LOGIN) | GAME_LEAVING | (toCharacterSelect ? 0 : u32{GAME_TO_LOGIN});
+void OnGameLeave(const UiMsgGameLeave& leave) {
+    if (!leave.isLeaving) return;
+    s_flags = (s_flags & ~GAME_TO_LOGIN) | GAME_LEAVING | (leave.toCharacters ? 0 : u32{GAME_TO_LOGIN});
 }
 
 void TravelToMap(const UiMsgDistrict& district) {
@@ -687,7 +687,7 @@ u32 UiGameFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
             OnCharCreateOpen();
             break;
         case UI_MSG_GAME_LEAVE:
-            OnGameLeave(static_cast<const u32*>(msg)[0], static_cast<const u32*>(msg)[1]);
+            OnGameLeave(*static_cast<const UiMsgGameLeave*>(msg));
             break;
         case UI_MSG_MISSION_RESET:
             OnDisconnect(*static_cast<const u32*>(msg));

@@ -28,10 +28,10 @@ constexpr u32 s_refreshes[] = {
     UI_MSG_GUILD_MEMBER_UPDATE, UI_MSG_PARTY_CHANGED, UI_MSG_PARTY_PLAYER_ADDED, UI_MSG_PARTY_PLAYER_REMOVED,
 };
 
-void OnPrepare(FrameId rootId, const u32 (&msg)[2]) {
+void OnPrepare(FrameId rootId, const UiMsgCharPrepare& msg) {
     CommCliFreeCache();
     FrameKillTimer(rootId, UI_ROOT_TIMER_REMINDER);
-    if (!msg[0] && !msg[1]) return;
+    if (!msg.isPlaying && !msg.other) return;
     ChatLogStart();
     for (const u32 msgId : UI_CHAT_LINE_MSGS)
         FrameSubscribeMsg(rootId, msgId);
@@ -66,7 +66,7 @@ u32 UiRootChatProc(const FrameHdr* hdr, const void* msg, void* out) {
             if (static_cast<const FrameMsgTimer*>(msg)->code == UI_ROOT_TIMER_REMINDER) Remind(hdr->frameId);
             break;
         case UI_MSG_CHAR_PREPARE:
-            OnPrepare(hdr->frameId, *static_cast<const u32(*)[2]>(msg));
+            OnPrepare(hdr->frameId, *static_cast<const UiMsgCharPrepare*>(msg));
             break;
         default:
             if (std::ranges::count(s_refreshes, hdr->msgId)) ChatEditRefresh();

@@ -92,8 +92,8 @@ void LeaveGame(FrameId rootId, bool toCharacters) {
         PrefSetValue(PREF_VALUE_LAST_LOGIN_METHOD, 0);
         PrefSetFlag(PREF_FLAG_PLATFORM_AUTO_LOGIN, 0);
     }
-    const u32 msg[] = {1, toCharacters};
-    FrameBroadcastMsg(UI_MSG_GAME_LEAVE, msg);
+    const UiMsgGameLeave leave{true, toCharacters};
+    FrameBroadcastMsg(UI_MSG_GAME_LEAVE, &leave);
     CloseChild(rootId, UI_ROOT_OPTIONS);
 }
 

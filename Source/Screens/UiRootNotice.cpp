@@ -69,8 +69,8 @@ void AskToLeave(FrameId rootId, u32 value) {
 void Leave() {
     s_leaveConfirm = 1;
     MissionCliResetChapterMasks();
-    constexpr u32 TO_CHARACTERS[] = {1, 1};
-    FrameBroadcastMsg(UI_MSG_GAME_LEAVE, TO_CHARACTERS);
+    constexpr UiMsgGameLeave TO_CHARACTERS{true, true};
+    FrameBroadcastMsg(UI_MSG_GAME_LEAVE, &TO_CHARACTERS);
 }
 
 constexpr u32 s_messages[] = {UI_MSG_RATING_TIMER_START, UI_MSG_RATING_TIMER_STOP, UI_MSG_LEAVE_CONFIRM,

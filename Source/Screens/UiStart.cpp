@@ -52,27 +52,20 @@ void OnDriverError(const EventInfo&, const void*) {
 void SetHooks() {
     FrameSetTextDecoder({TextDecode, TextDecodeCancel});
 
-    struct Changed {
-        u32 pref;
-        u32 value;
-    };
     g_prefHooks.enumChanged = [](u32 pref, u32 index) {
-        const Changed msg{pref, index};
+        const UiMsgPref msg{pref, index};
         FrameBroadcastMsg(UI_MSG_PREF_ENUM_CHANGED, &msg);
     };
     g_prefHooks.flagChanged = [](u32 pref, u32 value) {
-        const Changed msg{pref, value};
+        const UiMsgPref msg{pref, value};
         FrameBroadcastMsg(UI_MSG_PREF_FLAG_CHANGED, &msg);
     };
     g_prefHooks.valueSet = [](u32 pref, u32 value) {
-        const Changed msg{pref, value};
+        const UiMsgPref msg{pref, value};
         FrameBroadcastMsg(UI_MSG_PREF_VALUE_CHANGED, &msg);
     };
     g_prefHooks.windowChanged = [](u32 pref, const PrefWindow& window) {
-        const struct {
-            u32 pref;
-            const PrefWindow* window;
-        } msg{pref, &window};
+        const UiMsgPrefWindow msg{pref, &window};
         FrameBroadcastMsg(UI_MSG_PREF_WINDOW_CHANGED, &msg);
     };
     g_prefHooks.keysChanged = FrameSetKeyRemap;

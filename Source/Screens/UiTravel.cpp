@@ -62,8 +62,8 @@ GameKey GetHallKey() {
 }  // namespace
 
 void UiGameStartPlay(u32 mapId, const GameKey& key, u32 friendStatus, std::span<const u8> summary) {
-    constexpr u32 PLAYING[] = {1, 0};
-    FrameBroadcastMsg(UI_MSG_CHAR_PREPARE, PLAYING);
+    constexpr UiMsgCharPrepare PLAYING{true, 0};
+    FrameBroadcastMsg(UI_MSG_CHAR_PREPARE, &PLAYING);
     FriendSetStatus(friendStatus == FRIEND_STATUSES ? u32{FRIEND_STATUS_ONLINE} : friendStatus);
     const bool isKnown = s_summary.Decode(summary);
 

@@ -8,6 +8,7 @@
 #include "Frame/FrApi.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliMap.h"
+#include "Game/Char/CharUiMsg.h"
 #include "Game/UiMsg.h"
 #include "View/AvChar.h"
 #include "View/AvFlag.h"
@@ -381,10 +382,7 @@ void AvSetViewMarker(u32 markerId) {
     MapMarker marker;
     if (!CharCliMarkerGet(markerId, &marker)) return LogMsg(LOG_ERROR, "There is no marker %u to look at", markerId);
     ManagerSetViewMarker(marker);
-    const struct {
-        u32 marker;
-        MarkerPoint point;
-    } msg{markerId, {marker.x, marker.y, marker.plane, marker.word}};
+    const UiMsgMarker msg{markerId, {marker.x, marker.y, marker.plane, marker.word}};
     FrameBroadcastMsg(UI_MSG_AGENT_INIT_REPORTING, &msg);
 }
 u32 AvGetViewAgent() {

@@ -405,10 +405,7 @@ void CAvChar::StopAttack() {
 // ---- Skills ----
 
 static void PostSkillStart(u32 agentId, u32 skill, f32 effectSeconds, f32 seconds) {
-    const struct {
-        u32 agentId, skill;
-        f32 effectSeconds, seconds;
-    } msg{agentId, skill, effectSeconds, seconds};
+    const UiMsgSkillWarmup msg{agentId, skill, effectSeconds, seconds};
     FrameBroadcastMsg(UI_MSG_SKILL_STARTED, &msg);
 }
 
@@ -500,8 +497,8 @@ void CAvChar::EndSkill(bool isInterrupted) {
     CancelTriggers(TRIGGER_TYPE_SKILL_START);
     CancelTriggers(TRIGGER_TYPE_HIT);
     if (m_animationFlags & AV_ANIM_CASTS) PlayRest();
-    const u32 msg[] = {GetId(), std::exchange(m_activeSkill, 0)};
-    FrameBroadcastMsg(UI_MSG_SKILL_INTERRUPTED, msg);
+    const UiMsgSkillUse msg{GetId(), std::exchange(m_activeSkill, 0)};
+    FrameBroadcastMsg(UI_MSG_SKILL_INTERRUPTED, &msg);
 }
 
 // ---- Moments ----
@@ -575,8 +572,8 @@ void CAvChar::OnHit(CTrigger* trigger) {
         if (action->code == AV_CHAR_ACTION_STRIKE) m_links.Remove(AV_LINK_ARROW, 0);
         if (action->code == AV_CHAR_ACTION_FIRE) Launch(*action);
         if (action->code == AV_CHAR_ACTION_SKILL_HIT || action->code == AV_CHAR_ACTION_SKILL_EFFECT_HIT) {
-            const u32 msg[] = {GetId(), m_activeSkill};
-            FrameBroadcastMsg(UI_MSG_SKILL_COMPLETED, msg);
+            const UiMsgSkillUse msg{GetId(), m_activeSkill};
+            FrameBroadcastMsg(UI_MSG_SKILL_COMPLETED, &msg);
         }
         RunWaitingEffects(action);
     }

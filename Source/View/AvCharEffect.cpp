@@ -84,9 +84,9 @@ void CAvChar::ApplyEffects() {
 void CAvChar::ApplyEffect(const EffectChar& effect) {
     constexpr u32 TEXT_POINTS = 1149, TEXT_OTHER_POINTS = 1150;
     const u32(&words)[6] = effect.words;
-    const auto post = [&](u32 msgId, u32 value) {
-        const u32 msg[] = {GetId(), value};
-        FrameBroadcastMsg(msgId, msg);
+    const auto post = [&](TUiMsg<const UiMsgAgentValue&> msgId, u32 value) {
+        const UiMsgAgentValue msg{GetId(), value};
+        FrameBroadcastMsg(msgId, &msg);
     };
     switch (effect.code) {
         case AV_CHAR_EFFECT_AURA:
@@ -223,8 +223,8 @@ void CAvChar::DamageNumbers(u32 source, f32 amount, f32 change, u32 skill, bool 
         const i32 points = MathRoundToInt(amount * static_cast<f32>(m_dataVisible.stats[AV_CHAR_STAT_HEALTH].maximum));
         const GrColor color = isHeal ? HEAL : isWatched || m_allegiance != CHAR_ALLEGIANCE_ENEMY ? LOSS : 0xFFFFFF00;
         if ((isWatched || color == LOSS) && (points < 0 || (!points && !isHeal))) {
-            const u32 msg[] = {static_cast<u32>(-points), skill};
-            FrameBroadcastMsg(UI_MSG_DAMAGE_TAKEN, msg);
+            const UiMsgDamage msg{-points, skill};
+            FrameBroadcastMsg(UI_MSG_DAMAGE_TAKEN, &msg);
         }
         if (GetShownAlpha()) {
             if (skill)
@@ -232,8 +232,8 @@ void CAvChar::DamageNumbers(u32 source, f32 amount, f32 change, u32 skill, bool 
             else
                 PostNumber(points, source, 0);
         } else if (!isWatched && color == LOSS) {
-            const u32 msg[] = {color, 1};
-            FrameBroadcastMsg(UI_MSG_SCREEN_FLASH, msg);
+            const UiMsgScreenFlash msg{color, 1};
+            FrameBroadcastMsg(UI_MSG_SCREEN_FLASH, &msg);
         }
     }
     if (!m_dataVisible.IsDead()) m_dataVisible.stats[AV_CHAR_STAT_HEALTH].Predict(change);
@@ -301,8 +301,8 @@ void CAvChar::SetStatus(u32 status) {
                    AV_CHAR_STATUS_PROP | CHAR_STATUS_DEAD))
         RefreshProps();
     if (!(changed & AV_CHAR_STATUS_REPORTED)) return;
-    const u32 msg[] = {GetId(), status & AV_CHAR_STATUS_REPORTED, changed & AV_CHAR_STATUS_REPORTED};
-    FrameBroadcastMsg(UI_MSG_CHAR_FLAGS_CHANGED, msg);
+    const UiMsgCharFlags msg{GetId(), status & AV_CHAR_STATUS_REPORTED, changed & AV_CHAR_STATUS_REPORTED};
+    FrameBroadcastMsg(UI_MSG_CHAR_FLAGS_CHANGED, &msg);
 }
 
 void CAvChar::SetDead(bool isDead) {

@@ -36,10 +36,10 @@ AvCharData& GetData(u32 agentId) {
     return *AvCharDataGet(agentId);
 }
 
-template <class... Args>
-void Post(u32 msgId, Args... args) {
-    const u32 msg[] = {args...};
-    FrameBroadcastMsg(msgId, msg);
+template <class Record, class... Args>
+void Post(TUiMsg<const Record&> msgId, Args... args) {
+    const Record msg{args...};
+    FrameBroadcastMsg(msgId, &msg);
 }
 
 // ---- Life ----

@@ -72,8 +72,8 @@ FrameId OptionsPage(i32 page) {
 // To the selection of characters, or further to the login, and into the game again.
 std::vector<GameStep> LeaveAndReturn(bool logsOut = false) {
     return {Do([logsOut] {
-                const u32 leave[] = {1, !logsOut};
-                FrameBroadcastMsg(UI_MSG_GAME_LEAVE, leave);
+                const UiMsgGameLeave leave{true, !logsOut};
+                FrameBroadcastMsg(UI_MSG_GAME_LEAVE, &leave);
             }),
             Until("the selection", [] { return UiGetState() == UI_STATE_PREGAME_CHAR_SELECT; }),
             Until("play", CInGame::ClickPlay), Until("the game", [] { return GetGameView() && CInGame::IsInGame(); }),

@@ -209,7 +209,7 @@ TEST_F(HudDeathTest, EffectsShareAnIconForEachSkillAndStandInTheirOrder) {
 TEST_F(HudDeathTest, BarsShowThePlayerHisTargetAndWhatBothAreDoing) {
     constexpr i32 NAME = 2, HEALTH = 3, CLEAR = 2, ROW = 0x1000000, BAR = 4;
     const auto start = [](f32 seconds) {
-        const UiMsgSkillWarmup warmup{{Me(), MEND}, seconds};
+        const UiMsgSkillWarmup warmup{Me(), MEND, seconds, seconds};
         FrameBroadcastMsg(UI_MSG_SKILL_STARTED, &warmup);
     };
     const auto row = [] { return Find({CONTROL_SKILL_MONITOR, ROW + static_cast<i32>(Me())}); };
@@ -253,10 +253,9 @@ TEST_F(HudDeathTest, ANewLevelShowsItsHintUntilThePointsAreSpent) {
               FrameBroadcastMsg(UI_MSG_CHAR_STAT_CHANGED, CHAR_STAT_LEVEL);
           }),
           Do([=] {
-              const u32 another[] = {5000, 0}, some[] = {Me(), 2}, none[] = {Me(), 0};
-              for (const u32* points : {another, some, none}) {
+              for (const UiMsgAgentValue points : {UiMsgAgentValue{5000, 0}, {Me(), 2}, {Me(), 0}}) {
                   EXPECT_TRUE(hasHint());
-                  FrameBroadcastMsg(UI_MSG_ATTRIB_POINTS_CHANGED, points);
+                  FrameBroadcastMsg(UI_MSG_ATTRIB_POINTS_CHANGED, &points);
               }
               EXPECT_FALSE(hasHint());
           })});

@@ -106,8 +106,8 @@ TEST_F(NoticesDeathTest, CountTheHitsOfEachSkillAndForgetTheOldest) {
     constexpr i32 NAME = 1, COUNT = 2;
     static const auto hit = [](std::initializer_list<u32> skills) {
         for (const u32 skill : skills) {
-            const u32 damage[] = {10, skill};
-            FrameBroadcastMsg(UI_MSG_DAMAGE_TAKEN, damage);
+            const UiMsgDamage damage{10, skill};
+            FrameBroadcastMsg(UI_MSG_DAMAGE_TAKEN, &damage);
         }
     };
     static std::u16string s_second;

@@ -125,8 +125,8 @@ TEST_F(PregameDeathTest, LeadsFromTheLoginThroughAGameBackToTheCharacters) {
           [] {
               FrameBroadcastMsg(UI_MSG_AGENT_INIT);
               EXPECT_EQ(UiGetState(), UI_STATE_GAME);
-              constexpr u32 TO_CHARACTERS[] = {1, 1};
-              FrameBroadcastMsg(UI_MSG_GAME_LEAVE, TO_CHARACTERS);
+              constexpr UiMsgGameLeave TO_CHARACTERS{true, true};
+              FrameBroadcastMsg(UI_MSG_GAME_LEAVE, &TO_CHARACTERS);
               EXPECT_EQ(UiGetState(), UI_STATE_GAME_LEAVING);
               constexpr u32 BY_PLAYER = NET_CANCELLED;
               FrameBroadcastMsg(UI_MSG_MISSION_RESET, &BY_PLAYER);

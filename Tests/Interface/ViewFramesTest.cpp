@@ -70,8 +70,8 @@ TEST_F(ViewFramesDeathTest, ATrialCountsDownAndAFlashFades) {
               const UiMsgPromotion trial{0, 2, false, 0};
               FrameBroadcastMsg(UI_MSG_PROMOTION_REPEAT, &trial);
               EXPECT_TRUE(GetText(CONTROL_ANNOUNCE_POPUP, 0).starts_with(u"Your trial ends in 2 s."));
-              constexpr GrColor FLASH[] = {0xFFFF0000, 1};
-              FrameBroadcastMsg(UI_MSG_SCREEN_FLASH, FLASH);
+              constexpr UiMsgScreenFlash FLASH{0xFFFF0000, 1};
+              FrameBroadcastMsg(UI_MSG_SCREEN_FLASH, &FLASH);
               EXPECT_TRUE(Child(CONTROL_OVERLAY));
           }),
           Until("its end", [] { return GetText(CONTROL_ANNOUNCE_POPUP, 0).starts_with(u"Your trial ends in 0"); }),
@@ -86,12 +86,12 @@ TEST_F(ViewFramesDeathTest, TheMonitorAndTheBundleButtonShowWhileTheyHaveSomethi
                                                  TextEncodeId(TEXT_OK)};
                       FrameBroadcastMsg(UI_MSG_ANIM_MONITOR, &row);
                   }
-                  const u32 own = CharCliAgentGetControlled(), other = 5001;
+                  const UiMsgAgentValue own{CharCliAgentGetControlled(), 0}, other{5001, 0};
                   const FrameId drop = FrameGetChild(Child(CONTROL_BUNDLE), 0);
                   FrameBroadcastMsg(UI_MSG_BUNDLE_HELD, &other);
                   EXPECT_FALSE(FrameIsEnabled(drop));
                   FrameBroadcastMsg(UI_MSG_BUNDLE_HELD, &own);
-                  FrameBroadcastMsg(UI_MSG_BUNDLE_DROPPED, &other);
+                  FrameBroadcastMsg(UI_MSG_BUNDLE_DROPPED, &other.agentId);
                   EXPECT_TRUE(FrameIsEnabled(drop));
                   FrameCreate(GetGameView(), 0, CONTROL_PERF, GmPerfProc, {}, u"Perf");
                   FrameSetForm(GetGameView(), u"GmView");

@@ -70,8 +70,8 @@ static void Refuse(const char* what, u32 value) {
 
 static void OnCount(const AccountMsgCount& msg) {
     AccountGetContext().counts[msg.entry] = {msg.total, msg.used};
-    const u32 record[] = {msg.entry, msg.total, msg.used};
-    FrameBroadcastMsg(UI_MSG_ACCOUNT_COUNT_SET, record);
+    const UiMsgAccountCount count{msg.entry, msg.total, msg.used};
+    FrameBroadcastMsg(UI_MSG_ACCOUNT_COUNT_SET, &count);
 }
 
 static void SetBits(CBitArray& bits, const u32* words, u32 count, u32 end) {
@@ -137,15 +137,15 @@ static void OnPromotions(const AccountMsgPromotions& msg) {
 }
 
 static void OnAnnounce(const AccountMsgAnnounce& msg) {
-    const u32 record[] = {msg.promotion, msg.secondsLeft, 0, msg.endTime};
-    const u32 again[] = {msg.promotion, msg.secondsLeft, msg.current};
+    const UiMsgPromotion promotion{msg.promotion, msg.secondsLeft, msg.kind == ACCOUNT_ANNOUNCE_AGAIN ? msg.current : 0,
+                                   msg.endTime};
     switch (msg.kind) {
         case ACCOUNT_ANNOUNCE:
-            return FrameBroadcastMsg(UI_MSG_PROMOTION, record);
+            return FrameBroadcastMsg(UI_MSG_PROMOTION, &promotion);
         case ACCOUNT_ANNOUNCE_TIMED:
-            return FrameBroadcastMsg(UI_MSG_PROMOTION_TIMED, record);
+            return FrameBroadcastMsg(UI_MSG_PROMOTION_TIMED, &promotion);
         case ACCOUNT_ANNOUNCE_AGAIN:
-            return FrameBroadcastMsg(UI_MSG_PROMOTION_REPEAT, again);
+            return FrameBroadcastMsg(UI_MSG_PROMOTION_REPEAT, &promotion);
     }
     Refuse("kind of announcement", msg.kind);
 }

@@ -16,7 +16,7 @@ constexpr const char16_t* s_directory[ACCOUNT_TEMPLATE_TYPES] = {u"Templates\\Sk
 constexpr char16_t EXTENSION[] = u".txt";
 constexpr u32 MAX_NAME_CHARS = 259;
 
-void Post(u32 uiMsg, u32 value) {
+void Post(TUiMsg<const u32&> uiMsg, u32 value) {
     FrameBroadcastMsg(uiMsg, &value);
 }
 

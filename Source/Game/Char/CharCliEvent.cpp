@@ -251,7 +251,7 @@ static void OnWindow(const CharMsgWindow& msg) {
             return CharPost(UI_MSG_STORAGE_OPEN, 0, msg.words[0], msg.words[1]);
         case CHAR_WINDOW_TOURNAMENT:
             if (!msg.agentId) return FrameBroadcastMsg(UI_MSG_TOURNAMENT_OPEN);
-            return CharPost(UI_MSG_TOURNAMENT_OPEN, msg.agentId);
+            return FrameBroadcastMsg(UI_MSG_TOURNAMENT_OPEN, &msg.agentId);
         case CHAR_WINDOW_FEATS:
             if (msg.words[0] >= FEATS) break;
             return CharPost(UI_MSG_FEAT_BOARD_SHOW, msg.agentId, msg.words[0]);

@@ -41,7 +41,7 @@ static CQuest& GetQuest(u32 challenge) {
     return *quest;
 }
 
-static void PostQuest(u32 uiMsg, const CQuest& quest) {
+static void PostQuest(TUiMsg<const UiMsgQuest&> uiMsg, const CQuest& quest) {
     const UiMsgQuest msg{quest.quest, quest.marker, quest.mapId};
     FrameBroadcastMsg(uiMsg, &msg);
 }
@@ -222,8 +222,9 @@ static void OnBlurb(const CharMsgBlurb& msg) {
 }
 
 static void OnComplete(const CharMsgComplete& msg) {
-    constexpr u32 UI_MSGS[] = {UI_MSG_QUEST_COMPLETE, UI_MSG_QUEST_COMPLETE_REWARD, UI_MSG_QUEST_COMPLETE_MISSION_MEDAL,
-                               UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL, UI_MSG_QUEST_COMPLETE_OBJECTIVES};
+    constexpr TUiMsg<const UiMsgComplete&> UI_MSGS[] = {
+        UI_MSG_QUEST_COMPLETE, UI_MSG_QUEST_COMPLETE_REWARD, UI_MSG_QUEST_COMPLETE_MISSION_MEDAL,
+        UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL, UI_MSG_QUEST_COMPLETE_OBJECTIVES};
     const u32 world = MissionCliGetMapWorld();
     const bool isMedalWorld = world == 2 || world == 4 || world == 5;
     const bool fits =

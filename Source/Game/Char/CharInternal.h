@@ -234,10 +234,10 @@ void CharReset();
 // ---- For all modules ----
 
 // A UI message whose record holds nothing but numbers.
-template <class... Words>
-void CharPost(u32 msgId, Words... words) {
-    const u32 record[] = {static_cast<u32>(words)...};
-    FrameBroadcastMsg(msgId, record);
+template <class Record, class... Words>
+void CharPost(TUiMsg<const Record&> msgId, Words... words) {
+    const Record record{static_cast<u32>(words)...};
+    FrameBroadcastMsg(msgId, &record);
 }
 // For texts of the server: coded ones, or empty.
 inline const char16_t* CharGetText(const std::u16string& text) {

@@ -125,6 +125,10 @@ struct UiMsgUpkeep {
 };
 
 // ---- The map ----
+struct UiMsgMarker {
+    u32 markerId;
+    MarkerPoint point;
+};
 struct UiMsgHeroFlag {
     u32 heroAgent;
     MarkerPoint point;

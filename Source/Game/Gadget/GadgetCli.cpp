@@ -100,8 +100,8 @@ static void OnName(const GadgetMsgName& msg) {
 }
 
 static void PostData(u32 agentId, u32 data) {
-    const u32 record[] = {agentId, data};
-    FrameBroadcastMsg(UI_MSG_GADGET_EVENT, record);
+    const UiMsgAgentValue msg{agentId, data};
+    FrameBroadcastMsg(UI_MSG_GADGET_EVENT, &msg);
 }
 
 static void OnEvent(const GadgetMsgEvent& msg) {

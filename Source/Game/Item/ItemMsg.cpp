@@ -34,9 +34,8 @@ ItemBag* FindBag(u32 bagId, ItemInventory** inventory, u32* bagSlot) {
     return nullptr;
 }
 
-void Tell(u32 msgId, u32 itemId) {
-    const UiMsgItem msg{itemId};
-    FrameBroadcastMsg(msgId, &msg);
+void Tell(TUiMsg<const u32&> msgId, u32 itemId) {
+    FrameBroadcastMsg(msgId, &itemId);
 }
 void TellChanged(const Item& item) {
     const u32 itemId = item.id;

@@ -19,7 +19,8 @@ const MissionParty* FindParty(u32 party) {
 }
 
 // The game view isn't there yet while the first of these arrive: it is told when it opens.
-void Tell(u32 msgId, const void* msg) {
+template <class Record>
+void Tell(TUiMsg<const Record&> msgId, const Record* msg) {
     if (g_mission->isViewOpen) FrameBroadcastMsg(msgId, msg);
 }
 
@@ -43,7 +44,8 @@ void OnClock(const MissionMsgClock& message) {
     ShowClock();
 }
 void OnClockGone(const MissionMsgClockGone&) {
-    if (std::exchange(g_mission->facts.clock.isShown, false)) Tell(UI_MSG_CLOCK_REMOVED, nullptr);
+    const bool wasShown = std::exchange(g_mission->facts.clock.isShown, false);
+    if (wasShown && g_mission->isViewOpen) FrameBroadcastMsg(UI_MSG_CLOCK_REMOVED);
 }
 
 // ---- Progress ----

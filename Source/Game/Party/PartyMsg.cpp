@@ -22,7 +22,8 @@ Party* FindKnown(u32 party) {
     return found == g_party->parties.end() ? nullptr : &found->second;
 }
 
-void TellMembers(u32 uiMsg, const void* record) {
+template <class Record>
+void TellMembers(TUiMsg<const Record&> uiMsg, const Record* record) {
     g_charHooks.charRefreshAllParty();
     FrameBroadcastMsg(uiMsg, record);
 }
@@ -109,7 +110,7 @@ void OnHenchmanGone(const PartyMsgHenchmanGone& message) {
     const UiMsgPartyId msg{GetToldId(message.party), message.agentId};
     if (!message.agentId) {
         henchmen.clear();
-        TellMembers(UI_MSG_PARTY_HENCHMEN_CLEARED, &msg);
+        TellMembers(UI_MSG_PARTY_HENCHMEN_CLEARED, &msg.party);
     } else if (std::erase_if(henchmen, [&](const PartyHenchman& h) { return h.agentId == message.agentId; })) {
         TellMembers(UI_MSG_PARTY_HENCHMAN_REMOVED, &msg);
     }

@@ -53,9 +53,8 @@ bool Send(ETradeCommand pending, const Command& command) {
     return true;
 }
 
-void TellItem(u32 msgId, u32 itemId) {
-    const UiMsgItem msg{itemId};
-    FrameBroadcastMsg(msgId, &msg);
+void TellItem(TUiMsg<const u32&> msgId, u32 itemId) {
+    FrameBroadcastMsg(msgId, &itemId);
 }
 // What was offered can be moved in the bags again.
 void ReleaseOwnItems() {

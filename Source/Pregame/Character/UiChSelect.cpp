@@ -356,8 +356,8 @@ void CUiChSelect::Play() {
     if (NetGameClientCharacterGetSummary(nullptr, &current) && !StrCmp(current.characterName, m_selectedChar))
         return EnterGame();
     Wait(CHILD_PLAY_WAIT);
-    constexpr u32 NOT_PLAYING[2] = {};
-    FrameBroadcastMsg(UI_MSG_CHAR_PREPARE, NOT_PLAYING);
+    constexpr UiMsgCharPrepare NOT_PLAYING{};
+    FrameBroadcastMsg(UI_MSG_CHAR_PREPARE, &NOT_PLAYING);
     NetGameClientCharacterPlay(m_selectedChar);
 }
 

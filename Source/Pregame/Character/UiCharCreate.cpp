@@ -225,8 +225,8 @@ private:
         if (const FrameId id = Child(CHILD_NAME)) FrameSendMsg(id, CR_NAME_MSG_DROP_FOCUS);
         m_context->MarkCreated();
         FrameCreate(m_frameId, 0, CHILD_WAIT, DlgNetCancelProc);
-        constexpr u32 NOT_PLAYING[2] = {};
-        FrameBroadcastMsg(UI_MSG_CHAR_PREPARE, NOT_PLAYING);
+        constexpr UiMsgCharPrepare NOT_PLAYING{};
+        FrameBroadcastMsg(UI_MSG_CHAR_PREPARE, &NOT_PLAYING);
         m_created = created;
         FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
         m_isPending = true;

@@ -343,11 +343,11 @@ u32 UiPregameProc(const FrameHdr* hdr, const void* msg, void* out) {
             OnShowScreen(FrameParam(msg).Value());
             break;
         case UI_MSG_GAME_LEAVE:
-            if (*static_cast<const u32*>(msg)) OnLeaveGame();
+            if (static_cast<const UiMsgGameLeave*>(msg)->isLeaving) OnLeaveGame();
             break;
         case UI_MSG_TRAVEL_CANCELLED: {
-            constexpr u32 NOTHING[2] = {};
-            FrameBroadcastMsg(UI_MSG_GAME_LEAVE, NOTHING);
+            constexpr UiMsgGameLeave STAY{};
+            FrameBroadcastMsg(UI_MSG_GAME_LEAVE, &STAY);
             break;
         }
     }

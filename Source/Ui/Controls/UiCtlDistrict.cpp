@@ -299,10 +299,6 @@ bool UiDistrictRequestCounts(const UiDistrict& district) {
 }
 
 bool UiDistrictIsCountsMsg(const UiDistrict& district, const void* msg) {
-    struct Counted {
-        u32 mapId;
-        i32 territory;
-    };
-    const auto& counted = *static_cast<const Counted*>(msg);
+    const auto& counted = *static_cast<const UiMsgDistrictCounts*>(msg);
     return counted.mapId == district.mapId && counted.territory == district.territory;
 }

@@ -97,8 +97,7 @@ struct TUiListener {
     static constexpr bool Takes(u32) { return true; }
     template <class... Carried>
     static constexpr bool Takes(TUiMsg<Carried...>) {
-        return !sizeof...(Args) || std::is_same_v<TUiMsg<Carried...>, TUiMsg<Args...>> ||
-               std::is_same_v<TUiMsg<Carried...>, TUiMsg<UiAnyRecord>>;
+        return !sizeof...(Args) || std::is_same_v<TUiMsg<Carried...>, TUiMsg<Args...>>;
     }
 };
 

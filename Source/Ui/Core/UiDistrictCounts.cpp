@@ -51,10 +51,7 @@ void OnMessage(const EventInfo&, const void* payload) {
     record->isAnswered = true;
     record->isPending = false;
     record->replyMs = TimeGetMs();
-    const struct {
-        u32 mapId;
-        i32 territory;
-    } changed{reply.mapId, reply.territory};
+    const UiMsgDistrictCounts changed{reply.mapId, reply.territory};
     FrameBroadcastMsg(UI_MSG_DISTRICT_COUNTS_READY, &changed);
 }
 

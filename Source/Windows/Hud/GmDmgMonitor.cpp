@@ -167,10 +167,7 @@ private:
 }  // namespace
 
 u32 GmDmgMonitorProc(const FrameHdr* hdr, const void* msg, void* out) {
-    struct Damage {
-        i32 points;
-        u32 skill;
-    };
-    if (hdr->msgId == UI_MSG_DAMAGE_TAKEN) UiCtlPtr<CGmDmgMonitor>(hdr)->OnHit(static_cast<const Damage*>(msg)->skill);
+    if (hdr->msgId == UI_MSG_DAMAGE_TAKEN)
+        UiCtlPtr<CGmDmgMonitor>(hdr)->OnHit(static_cast<const UiMsgDamage*>(msg)->skill);
     return UiCtlProc<CGmDmgMonitor>(hdr, msg, out);
 }

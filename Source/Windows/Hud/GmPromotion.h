@@ -10,12 +10,7 @@ enum EPromotionMsgType : u32 {  // UI_MSG_PROMOTION and the two behind it
     PROMOTION_MSG_TIMED = 1,
     PROMOTION_MSG_REPEAT = 2,
 };
-struct UiMsgPromotion {  // each type has the fields up to the last that it names
-    u32 promotion;
-    u32 secondsLeft;  // timed and repeat
-    u32 isCurrent;    // repeat: it speaks of the one that runs now
-    u32 endTime;      // timed; as TimeGetSeconds
-};
+struct UiMsgPromotion;
 struct GmPromotionCreate {
     u32 type;
     const UiMsgPromotion* msg;

@@ -30,8 +30,8 @@ private:
     i32 m_count = 0;
 };
 
-bool IsKnown(const UiMsgSkillUse& use) {
-    return use.skill && use.skill < SKILLS;
+bool IsKnown(u32 skill) {
+    return skill && skill < SKILLS;
 }
 
 u32 GetEndMessage(u32 msgId) {
@@ -128,7 +128,7 @@ public:
         switch (msgId) {
             case UI_MSG_SKILL_STARTED:
             case UI_MSG_SKILL_INSTANT:
-                if (IsKnown(UiMsgAs<UiMsgSkillUse>(msg)))
+                if (IsKnown(UiMsgAs<UiMsgSkillUse>(msg).skill))
                     FrameSendMsg(GmSkMonitorAddAgent(UiMsgAs<u32>(msg)), msgId, msg);
                 break;
             case UI_MSG_SKILL_COMPLETED:
@@ -206,7 +206,7 @@ private:
     }
 
     void Start(const UiMsgSkillWarmup& warmup) {
-        if (!IsKnown(warmup) || !(warmup.seconds >= SHORTEST_SECONDS)) return;
+        if (!IsKnown(warmup.skill) || !(warmup.seconds >= SHORTEST_SECONDS)) return;
         m_codes.Advance();
         AddSkill(FRAME_STYLE_FILL | GM_CTL_SKILL_PROGRESS_STYLE_NO_ICON, m_codes.Get(), warmup.skill, warmup.seconds,
                  1);

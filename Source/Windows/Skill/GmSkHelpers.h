@@ -47,12 +47,3 @@ bool GmSkIsAllowedInMap(u32 skillId);
 u32 GmSkGetOriginal(u32 skillId);                 // of which it is the other form, else itself
 bool GmSkIsInSealedDeck(u32 skillId);             // that the player has drawn
 u32 GmSkUseHotkey(u32 agentId, u32 hotkeyIndex);  // on the best of the player's targets; ECharUseSkill
-
-// ---- Records of the UI messages about skills ----
-struct UiMsgSkillUse {  // completed, instant, interrupted, started
-    u32 agentId;
-    u32 skill;
-};
-struct UiMsgSkillWarmup : UiMsgSkillUse {  // all of UI_MSG_SKILL_STARTED
-    f32 seconds;                           // to its effect
-};

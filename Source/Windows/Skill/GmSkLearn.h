@@ -14,11 +14,6 @@ enum EGmSkChoiceChild : i32 { GM_SK_CHOICE_ACCEPT, GM_SK_CHOICE_CANCEL };  // of
 // Offers to put a new skill on the bar at once; UiMsgSkillPlace. The server always gets an answer.
 u32 GmSkPlaceProc(const FrameHdr* hdr, const void* msg, void* out);
 
-struct UiMsgSkillPlace {
-    u32 skillId;
-    u32 agentId;
-    u32 isOwned;  // 0: it is only lent
-};
 enum EGmSkPlaceChild : i32 {
     GM_SK_PLACE_TITLE,
     GM_SK_PLACE_LEARNED,

@@ -19,10 +19,6 @@ enum EVnSound : u32 {
     VN_SOUND_CUSTOMIZED = 144762,
 };
 
-struct UiMsgTransactionFailed {
-    u32 service;
-    u32 reason;
-};
 u32 VnTransactionFailureText(u32 service, u32 reason);  // a string id
 
 struct VnPageTraits {

@@ -100,8 +100,8 @@ private:
         CtlTextMlSetCodedText(Child(CHILD_COST), VnTextWithText(TEXT_COST, GetCostText(gold, 1)));
     }
 
-    void OnReset(const u32& agentId) {  // the list is that of other professions
-        if (agentId == CharCliAgentGetControlled()) Close();
+    void OnReset(const UiMsgProfessions& reset) {  // the list is that of other professions
+        if (reset.agentId == CharCliAgentGetControlled()) Close();
     }
     void OnLearned(u32 skill) {
         if (IsKnown(skill)) Relabel(Child(CHILD_LIST), GetShownSkill(skill), FLAGS_KNOWN);

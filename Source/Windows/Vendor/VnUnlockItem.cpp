@@ -54,10 +54,6 @@ class CUnlockEntry : public CVnItem {
 constexpr u32 GROUP_MSG_ADD = UI_ROW_MSG_EX;           // value: item id
 constexpr u32 GROUP_NOTIFY_SELECT = UI_ROW_NOTIFY_EX;  // param: item id, 0 none
 
-struct UnlockItemChange {  // UI_MSG_UNLOCK_ITEM_CHANGED
-    u32 service, itemId, newItemId;
-};
-
 class CGroup : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
 
@@ -76,7 +72,7 @@ class CGroup : public CUiCtl {
 
     void Deselect() { CtlFrameListClearSelection(m_listId); }
     void Add(u32 itemId) const { VnListAddItems(m_listId, {&itemId, 1}, UiCtlProc<CUnlockEntry>); }
-    void Replace(const UnlockItemChange& change) const {
+    void Replace(const UiMsgUnlockItemChanged& change) const {
         const auto [service, itemId, newItemId] = change;
         if (!CtlFrameListGetItemFrameId(m_listId, itemId) || !ItemCliValidate(newItemId)) return;
         const bool wasSelected = VnListGetSelection(m_listId) == itemId;
