@@ -270,7 +270,7 @@ void BuildTellProgress(Player& player) {
         skills.skills[skills.skillCount++] = skill;
     BuildTellUnlocked(player, 0);
     player.session->Say(skills);
-    player.session->Say(CharMsgFactions{.maxima = {MAX_FAVOUR, 0, MAX_REWARD_POINTS}});
+    player.session->Say(CharMsgFactions{.maxima = {MAX_FAVOUR, MAX_FAVOUR, MAX_REWARD_POINTS, MAX_FAVOUR}});
     BuildTellStats(player);
 }
 

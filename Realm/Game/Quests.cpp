@@ -94,22 +94,16 @@ void TakeFromLog(Player& player, const Quest& quest) {
 
 void Celebrate(Player& player, const Quest& quest) {
     constexpr u32 REWARD_SIMPLE = 4;
-    CharMsgComplete complete{.kind = CHAR_COMPLETE_REWARD,
-                             .rewardCount = 4,
-                             .rewards = {REWARD_SIMPLE, quest.experience, quest.gold}};
+    CharMsgComplete complete{
+        .kind = CHAR_COMPLETE_REWARD, .rewardCount = 4, .rewards = {REWARD_SIMPLE, quest.experience, quest.gold}};
     CText(TEXT_QUEST_FINISHED, {{TEXT_CODED1, CText(quest.texts + QUEST_TEXT_NAME).Get()}}).CopyTo(complete.notes);
     player.session->Say(complete);
 }
 
-bool Hand(Player& player, const Stack& stack) {
-    if (!stack.kind) return true;
-    if (!player.sheet.inventory.HasRoom(stack)) {
-        Refuse(player, TEXT_BAGS_FULL);
-        return false;
-    }
+void Hand(Player& player, const Stack& stack) {
+    if (!stack.kind) return;
     ItemsGive(player, MakeItem(stack, player.sheet.build.primary));
     TellPlayer(player, CText(TEXT_RECEIVED, {{TEXT_CODED1, ItemGetName(*stack.kind, stack.quantity).Get()}}));
-    return true;
 }
 
 // ---- The log ----
@@ -182,7 +176,12 @@ CText QuestDescribe(const Quest& quest) {
 }
 
 bool QuestAccept(Player& player, const Quest& quest) {
-    if (quest.talkTo && !Hand(player, {quest.fetch})) return false;
+    const Stack errand{quest.talkTo ? quest.fetch : nullptr};
+    if (errand.kind && !player.sheet.inventory.HasRoom(errand)) {
+        Refuse(player, TEXT_BAGS_FULL);
+        return false;
+    }
+    Hand(player, errand);
     player.sheet.quests[quest.number] = {};
     TellQuest(player, quest);
     SetActive(player, quest.number);
@@ -190,8 +189,8 @@ bool QuestAccept(Player& player, const Quest& quest) {
     return true;
 }
 
-bool QuestReward(Player& player, const Quest& quest) {
-    if (!Hand(player, quest.reward)) return false;
+void QuestReward(Player& player, const Quest& quest) {
+    Hand(player, quest.reward);
     player.sheet.quests[quest.number].isRewarded = true;
     if (quest.fetch && !quest.talkTo) ItemsConsume(player, {quest.fetch, quest.count});
     ItemsAddGold(player, static_cast<i32>(quest.gold));
@@ -203,7 +202,6 @@ bool QuestReward(Player& player, const Quest& quest) {
     const auto next = std::ranges::find_if(quests, [&](const Quest& other) { return IsInLog(player, other); });
     if (wasActive && next != quests.end()) SetActive(player, next->number);
     if (quest.credits) player.session->Say(MissionMsgCredits{.chapter = quest.credits});
-    return true;
 }
 
 const Quest* QuestOnTalk(Player& player, const Person& person) {

@@ -18,7 +18,7 @@ CText QuestDescribe(const Quest& quest);  // with its reward
 
 // False, and a refusal, when the bags have no room for what comes with it.
 bool QuestAccept(Player& player, const Quest& quest);  // an offered one
-bool QuestReward(Player& player, const Quest& quest);  // one that is done
+void QuestReward(Player& player, const Quest& quest);  // one that is done
 
 const Quest* QuestOnTalk(Player& player, const Person& person);  // the one that this has brought to its end
 void QuestStep(Player& player);                                  // counts what he has fetched

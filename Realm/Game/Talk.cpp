@@ -108,7 +108,8 @@ bool ChooseQuest(Player& player, const Person& person, u32 choice, const Quest& 
         QuestAccept(player, quest);
         Close(player);
     } else {
-        Converse(player, person, QuestReward(player, quest) ? quest.texts + QUEST_TEXT_THANKS : person.greeting);
+        QuestReward(player, quest);
+        Converse(player, person, quest.texts + QUEST_TEXT_THANKS);
     }
     return true;
 }

@@ -130,8 +130,10 @@ u32 ShowUpgrade(Player& player, u32 upgrade) {
     return sample->id;
 }
 
+constexpr u32 ANY_ARMOR = 0;  // in place of an item type
+
 void ListUpgrades(Player& player, u32 itemType) {
-    constexpr u32 ANY_ARMOR = 0, FOCUS = 12, SHIELD = 24, ANY_WEAPON = 37, ANY_HELD = 40;
+    constexpr u32 FOCUS = 12, SHIELD = 24, ANY_WEAPON = 37, ANY_HELD = 40;
     const bool isWeapon = itemType != ANY_ARMOR && itemType != FOCUS && itemType != SHIELD;
     CharMsgList list;
     for (u32 upgrade = 1; upgrade < PVP_UPGRADES; ++upgrade) {
@@ -169,6 +171,9 @@ void Open(Player& player, const Person& person) {
     for (const u32 service :
          {CHAR_TRANSACTION_UNLOCK_SKILL, CHAR_TRANSACTION_UNLOCK_ITEM, CHAR_TRANSACTION_UNLOCK_HERO})
         ServiceOffer(player, person, {.service = service});
+    // What the pages begin with; the player chooses others.
+    ListSkills(player, player.sheet.build.primary);
+    ListUpgrades(player, ANY_ARMOR);
     ListHeroes(player);
 }
 
@@ -186,6 +191,17 @@ const CService s_quartermaster({u"Quartermaster",
                                  CHAR_TRANSACTION_UNLOCK_HERO},
                                 UnlockUpgrade,
                                 Choose});
+
+// ---- Points for everybody who is there when a foe falls ----
+
+void Reward(Agent& foe, Agent&) {
+    constexpr u32 POINTS_PER_LEVEL = 20;
+    if (foe.team != TEAM_FOES) return;
+    for (Player* const player : foe.zone->GetPlayers())
+        UnlocksWinPoints(*player, POINTS_PER_LEVEL * foe.level);
+}
+
+const CGameModule s_module({}, {.fall = Reward});
 
 }  // namespace
 

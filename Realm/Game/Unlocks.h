@@ -1,7 +1,7 @@
 #pragma once
 #include "Realm/Game/Zone.h"
 
-// Reward points, which an account wins in battles, and what it has unlocked with them at a quartermaster: skills,
+// Reward points, which an account wins in fights, and what it has unlocked with them at a quartermaster: skills,
 // heroes and upgrades, for all of its characters.
 
 struct RewardPoints {

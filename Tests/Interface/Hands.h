@@ -34,6 +34,13 @@ inline void DragMouse(Coord2f from, Coord2f to) {
 inline void ClickOn(FrameId id) {
     DragMouse(GetMiddle(id), GetMiddle(id));
 }
+inline void DoubleClickOn(FrameId id) {
+    EventMouse event = MakeMouseEvent(GetMiddle(id), 0, true);
+    event.flags = EVENT_MOUSE_DOUBLE_CLICK;
+    PointAt(GetMiddle(id));
+    MouseOnDownEvent(event);
+    MouseOnUpEvent(MakeMouseEvent(GetMiddle(id), 0, false));
+}
 
 inline void TypeKey(u32 key, char16_t character, u32 modifiers = 0) {
     KeyOnDownEvent({key, 0, modifiers});

@@ -26,6 +26,8 @@ inline GameStep GoTo(std::function<const Agent&()> find) {
                 const i32 code = GmViewAgentCode(CONTROL_AGENT_NAME, find().id);
                 const FrameId name = FrameGetChild(GetGameView(), code);
                 if (!name || !FrameIsShown(name)) return false;
+                const f32 x = FrameScreenFraction(GetMiddle(name)).x;
+                if (x < 0.25f || x > 0.65f) return false;  // a panel may cover it
                 KeyOnUpEvent({'D', 0, 0});
                 ClickOn(name);
                 PressKey(KEY_SPACE);
@@ -52,6 +54,16 @@ inline GameStep Click(std::function<FrameId()> find) {
         if (canClick) ClickOn(id);
         return canClick;
     });
+}
+inline GameStep DoubleClick(std::function<FrameId()> find) {
+    return Until("something to use", [=] {
+        const FrameId id = find();
+        if (id) DoubleClickOn(id);
+        return id != 0;
+    });
+}
+inline GameStep Type(std::u16string_view text) {
+    return Do([=] { TypeText(text); });
 }
 inline GameStep Press(u32 key) {
     return Do([=] { PressKey(key); });

@@ -1,9 +1,15 @@
 #include "Frame/Controls/CtlFrameList.h"
+#include "Frame/Controls/CtlPage.h"
+#include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliQuest.h"
+#include "Game/Item/ItemCli.h"
+#include "Game/Item/ItemInventory.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
 #include "Interface/Tour.h"
+#include "Windows/Inventory/InvInternal.h"
 #include "Windows/Party/GmSelectMission.h"
+#include "Windows/Vendor/VnFrame.h"
 
 // Whatever the game can do, a player can meet. Each stop says who stands where, what he does with mouse and keyboard,
 // and what he must have seen at the end.
@@ -40,6 +46,46 @@ FrameId GetAcceptButton() {
     return InMissionList(SELECT_MISSION_CHILD_ACCEPT);
 }
 
+// ---- Deals ----
+
+FrameId GetVendorPages() {
+    const FrameId vendor = GetDialog(DLG_VENDOR);
+    return vendor ? FrameGetChild(vendor, VN_FRAME_CHILD_PAGES) : 0;
+}
+GameStep ClickTab(i32 page) {
+    return Click([=] { return GetVendorPages() ? FrameGetChild(GetVendorPages(), ~page) : 0; });
+}
+FrameId OnPage(i32 child) {  // of the vendor's window, that is seen
+    const FrameId pages = GetVendorPages();
+    return pages ? FrameGetChild(CtlPageGetPageFrame(pages, CtlPageGetSelectedPage(pages)), child) : 0;
+}
+GameStep ClickOnPage(i32 child) {
+    return Click([=] { return OnPage(child); });
+}
+GameStep ClickInList(i32 list, u32 code) {
+    return Click([=] { return OnPage(list) ? CtlFrameListGetItemFrameId(OnPage(list), code) : 0; });
+}
+
+// ---- Things ----
+
+constexpr u32 FIRST_FREE_CELL = 12;  // of Anna's backpack
+FrameId GetCell(u32 cell) {
+    const FrameId backpack = GetDialog(DLG_INVENTORY) ? FrameGetChild(GetDialog(DLG_INVENTORY), 0) : 0;
+    return backpack ? FrameGetChild(backpack, INV_BAG_CHILD_CELLS + static_cast<i32>(cell)) : 0;
+}
+u32 GetWorn(u32 slot) {
+    u32 isActive;
+    return ItemCliGetEquippedItem(ItemCliGetPlayerInventoryId(), slot, &isActive);
+}
+u32 GetItemIn(u32 cell) {
+    for (const ItemPtr& item : GetRealmPlayer().sheet.inventory.bags[0].cells)
+        if (item && ItemCliValidate(item->id) && ItemCliGetItemCell(item->id) == cell) return item->id;
+    return 0;
+}
+GameStep UntilBought() {
+    return Until("it is in the backpack", [] { return GetItemIn(FIRST_FREE_CELL) != 0; });
+}
+
 const TourStop STOPS[] = {
     {"Ferry", {.mapId = LANDING}, {Meet(u"Ferryman"), Answer(60379)}, [] { return MissionCliGetMapId() == QUAY; }},
 
@@ -69,6 +115,51 @@ const TourStop STOPS[] = {
      {.mapId = SALT_MINE},
      {Use(62192)},
      [] { return CharCliGetAgentCounter(CharCliAgentGetControlled()) == 2; }},
+
+    {"Dyes",
+     {.mapId = QUAY},
+     {Meet(u"Dyer"), ClickOnPage(14), ClickOnPage(1)},  // asks the price, and buys
+     [] { return GetItemIn(FIRST_FREE_CELL) != 0; }},
+    {"RareMaterials",
+     {.mapId = QUAY},
+     {Meet(u"SaltTrader"), ClickOnPage(14), ClickOnPage(1)},
+     [] { return GetItemIn(FIRST_FREE_CELL) != 0; }},
+    {"Runes",
+     {.mapId = QUAY},
+     {Meet(u"RuneTrader"), ClickOnPage(13), ClickOnPage(14), ClickOnPage(1)},  // those for everybody
+     [] { return GetItemIn(FIRST_FREE_CELL) != 0; }},
+    {"FittedWeapon",
+     {.mapId = QUAY},
+     {Meet(u"Engraver"), ClickOnPage(1)},
+     [] { return ItemCliIsCustomized(GetWorn(ITEM_EQUIP_PRIMARY_HAND)); }},
+    {"AccountName",
+     {.mapId = QUAY},
+     {Meet(u"Engraver"), ClickTab(1), ClickOnPage(3), Type(u"Anna Of The Tarn"),
+      Click([] { return FrameGetChild(OnPage(4), 2); })},
+     [] { return std::u16string(CharCliGetAccountNameData()->name) == u"Anna Of The Tarn"; }},
+    {"UnlockedSkill",
+     {.mapId = QUAY},
+     {Meet(u"Quartermaster"), ClickOnPage(10), ClickOnPage(1)},  // the first of the menders'
+     [] { return !GetRealmPlayer().account->notes[u"UnlockedSkills"].empty(); }},
+    {"UnlockedUpgrade",
+     {.mapId = QUAY},
+     {Meet(u"Quartermaster"), ClickTab(1), ClickOnPage(10)},
+     [] { return OnPage(5) && !CtlFrameListIsEmpty(OnPage(5)); }},
+    {"UnlockedHero",
+     {.mapId = QUAY},
+     {Meet(u"Quartermaster"), ClickTab(2), ClickInList(3, 5), ClickOnPage(4)},
+     [] { return (CharCliHeroFind(5)->flags & 2) != 0; }},
+    {"Costume",
+     {.mapId = QUAY},
+     {Meet(u"Tailor"), ClickOnPage(0), UntilBought(), Press('I'), DoubleClick([] { return GetCell(FIRST_FREE_CELL); })},
+     [] { return GetWorn(ITEM_EQUIP_COSTUME_1) != 0; }},
+    {"Whetstone",
+     {.mapId = QUAY},
+     {Meet(u"Chandler"), ClickOnPage(0), UntilBought(), Press('I'),
+      DoubleClick([] { return GetCell(FIRST_FREE_CELL); }), Do([] { ClickOn(GetCell(0)); })},  // an axe
+     [] {
+         return GetRealmPlayer().sheet.inventory.At({0, 0})->isSharp;
+     }},
 };
 
 }  // namespace

@@ -1,0 +1,159 @@
+#include "Game/Item/ItemWire.h"
+#include "Game/RealmPlay.h"
+#include "Realm/Game/Builds.h"
+#include "Realm/Game/Companions.h"
+#include "Realm/Game/Items.h"
+#include "Realm/Game/Quests.h"
+#include "Realm/Game/Services.h"
+#include "Realm/Game/Unlocks.h"
+
+// What people on Salters' Quay do for players, and what becomes of things there.
+
+namespace {
+
+constexpr char16_t ANNA[] = u"Anna Of The Tarn", BJARNE[] = u"Bjarne Stonehand", CORIN[] = u"Corin Reedcutter";
+constexpr u32 LANDING = 0, QUAY = 2;
+
+class RealmMarket : public testing::Test {
+protected:
+    RealmMarket() { LoadSampleWorld(m_realm); }
+    void Give(CTestPlayer& player, const char16_t* key, u32 quantity = 1) {
+        ItemsGive(*player, MakeItem({m_realm.world.FindItem(key), quantity}, 1));
+    }
+    // As the character is kept between two maps.
+    Sheet Keep(CTestPlayer& player) {
+        Character character = *player->account->Find(player->character.c_str());
+        SheetKeep(player->sheet, player->account, &character);
+        return SheetLoad(m_realm.world, *player->account, character).value();
+    }
+    CRealm m_realm;
+};
+
+Item& GetWeapon(CTestPlayer& player) {
+    return *player.GetInventory().At({BAG_WORN, ITEM_EQUIP_PRIMARY_HAND});
+}
+
+}  // namespace
+
+TEST_F(RealmMarket, AFittedWeaponServesItsOwnerOnly) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    const u32 weapon = GetWeapon(anna).id, most = GetWeapon(anna).GetWeapon().most;
+    const CharAskTransact fit{
+        .service = CHAR_TRANSACTION_CUSTOMIZE, .goldGiven = 100, .giveCount = 1, .give = {weapon}};
+    anna.Ask(fit);
+    EXPECT_TRUE(GetWeapon(anna).owner.empty()) << "nobody is there";
+    anna.TalkTo(u"Engraver");
+    const u32 gold = anna.GetInventory().gold;
+    for (u32 times = 0; times < 2; ++times)
+        anna.Ask(fit);
+    EXPECT_EQ(anna.GetInventory().gold, gold - 100);
+    EXPECT_GT(GetWeapon(anna).GetWeapon().most, most);
+    GetWeapon(anna).isSharp = true;
+
+    const Sheet kept = Keep(anna);
+    const Item& sword = *kept.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND);
+    EXPECT_EQ(sword.owner, ANNA);
+    EXPECT_TRUE(sword.isSharp);
+
+    CTestPlayer corin(m_realm, CORIN, QUAY);
+    const Place place = corin.GetInventory().FindFree(sword.kind).value();
+    ItemsPut(*corin, place, ItemsTake(*anna, {BAG_WORN, ITEM_EQUIP_PRIMARY_HAND}, 1));
+    corin.Ask(CharAskEquip{.itemId = weapon});
+    EXPECT_TRUE(corin.GetInventory().At(place));
+}
+
+TEST_F(RealmMarket, ARewardThatFindsNoRoomWaitsInTheNextOutpost) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    Give(anna, u"Tusk", 3);
+    anna.TalkTo(u"Collector");
+    const Quest& quest = *m_realm.world.FindQuest(2);
+    QuestAccept(*anna, quest);
+    while (anna.GetInventory().FindFree(*m_realm.world.FindItem(u"Iron")))
+        Give(anna, u"Hammer");
+    Give(anna, u"Bow");
+    Give(anna, u"Bow");
+    EXPECT_EQ(anna.Count(u"Bow"), 0u);
+    Inventory& inventory = anna.GetInventory();
+    const u32 bag = inventory.bags[BAG_SLOT_AUXILIARY].id;
+    ASSERT_EQ(inventory.bags[BAG_SLOT_AUXILIARY].cells.size(), 2u);
+    EXPECT_EQ(Keep(anna).inventory.bags[BAG_SLOT_AUXILIARY].cells.size(), 2u);
+
+    anna.Ask(ItemCmdMove{.itemId = anna.GetItemId(u"Iron"), .bagId = bag, .cell = 0});
+    EXPECT_EQ(inventory.At({BAG_SLOT_AUXILIARY, 0})->kind.key, u"Bow") << "nothing is put there";
+    ItemsDestroy(*anna, *inventory.Find(anna.GetItemId(u"Hammer")), 1);
+    anna.Ask(ItemCmdTakeAll{.bagId = bag});
+    EXPECT_EQ(anna.Count(u"Bow"), 1u);
+    ItemsDestroy(*anna, *inventory.Find(anna.GetItemId(u"Hammer")), 1);
+    anna.Ask(ItemCmdTakeAll{.bagId = bag});
+    EXPECT_EQ(anna.Count(u"Bow"), 2u);
+    EXPECT_FALSE(Keep(anna).inventory.bags[BAG_SLOT_AUXILIARY].id) << "it is empty";
+}
+
+TEST_F(RealmMarket, TheFifthBagTakesOnlyWhatCanBeWorn) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    Inventory& inventory = anna.GetInventory();
+    inventory.OpenBag(BAG_SLOT_PACK, MakeItem({m_realm.world.FindItem(u"Pack")}, 0), 10);
+    const u32 pack = inventory.bags[BAG_SLOT_PACK].id;
+    const auto isEmpty = [&] { return std::ranges::count(inventory.bags[BAG_SLOT_PACK].cells, ItemPtr()) == 10; };
+    anna.Ask(ItemCmdMove{.itemId = anna.GetItemId(u"Iron"), .bagId = pack, .cell = 0});
+    while (inventory.FindFree(*m_realm.world.FindItem(u"Letter")))
+        Give(anna, u"Letter");
+    EXPECT_TRUE(isEmpty());
+    anna.Ask(ItemCmdExchangeBags{.fromBagSlot = 1, .toBagSlot = BAG_SLOT_PACK});
+    EXPECT_TRUE(isEmpty());
+    Give(anna, u"Sword");
+    EXPECT_FALSE(isEmpty());
+}
+
+TEST_F(RealmMarket, OthersHearThatACapeIsHidden) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), corin(m_realm, CORIN, LANDING);
+    corin.Forget();
+    anna.Ask(CharAskVisibility{.setBits = 0, .clearBits = CHAR_VISIBLE_CAPE});
+    EXPECT_TRUE(corin.HasHeard(CharMsgEvent{.agentId = anna->agent->id, .event = CHAR_EVENT_CAPE, .value = 0}));
+}
+
+TEST_F(RealmMarket, PointsUnlockWhatIsLocked) {
+    CTestPlayer corin(m_realm, CORIN, QUAY);
+    const Person& runa = *m_realm.world.FindPerson(u"Runa");
+    const CharAskHeroAdd call{.hero = runa.hero};
+    const CharAskChoice unlock{.choice = CHAR_TRANSACTION_UNLOCK_HERO << 24 | runa.hero};
+    corin.TalkTo(u"Quartermaster");
+    corin.Ask(unlock);
+    corin.Ask(call);
+    EXPECT_TRUE(corin->companions.empty());
+    UnlocksWinPoints(*corin, 6000);
+    const u32 points = UnlocksGetPoints(*corin).left;
+    for (u32 times = 0; times < 2; ++times)
+        corin.Ask(unlock);
+    EXPECT_EQ(UnlocksGetPoints(*corin).left, points - 6000);
+    corin.Ask(call);
+    EXPECT_EQ(corin->companions.size(), 1u);
+
+    constexpr u32 WARDENS = 1 << 16, FIRM_FOOTING = 345;
+    for (const u32 number : {WARDENS, FIRM_FOOTING, 0xFFFFu, 0xFFFFFFu})
+        corin.Ask(CharAskChoice{.choice = CHAR_TRANSACTION_UNLOCK_SKILL << 24 | number});
+    EXPECT_TRUE(UnlocksHasSkill(*corin, FIRM_FOOTING));
+    EXPECT_EQ(UnlocksGetPoints(*corin).left, points - 7000);
+}
+
+TEST_F(RealmMarket, APvpCharacterArmsItsHeroes) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    anna->sheet.chapter = 0;
+    CompanionHire(*anna, *m_realm.world.FindHero(1));
+    constexpr u32 HERO_INVENTORY = INVENTORY_OWN + 1, AXE = 2, HEAVY = 1;
+    ItemCmdCreatePvp axe{};
+    axe.inventoryId = HERO_INVENTORY;
+    axe.pvpItemIndex = AXE;
+    axe.unlockCount = 1;
+    axe.unlockIds[0] = HEAVY;
+    anna.Forget();
+    anna.Ask(axe);
+    const Item& held = *anna->sheet.heroWeapons.at(1);
+    EXPECT_EQ(ItemGetPvpIndex(held), AXE);
+    EXPECT_EQ(GetWeapon(anna).kind.key, u"Sword");
+    EXPECT_TRUE(anna.HasHeard(
+        ItemMsgPvpInfo{.inventoryId = HERO_INVENTORY, .wordCount = 7, .words = {0, AXE, 1, HEAVY, 0, 0, 0}}));
+    axe.inventoryId = 99;
+    anna.Ask(axe);
+    EXPECT_EQ(GetWeapon(anna).kind.key, u"Sword");
+}
