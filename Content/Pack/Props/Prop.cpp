@@ -123,7 +123,7 @@ void CProp::Box(EPropMaterial material, const PropPlace& place, const Coord3f& s
                     mesh.indices.push_back(static_cast<u16>(index));
             }
     }
-    m_occluders.push_back({place, half});
+    m_occluders.push_back({place, half, isCut ? bevel : 0});
 }
 
 void CProp::Beam(EPropMaterial material, const Coord3f& from, const Coord3f& to, f32 width, f32 thickness) {
@@ -229,6 +229,39 @@ void CProp::Block(Coord2f from, Coord2f to, f32 height, f32 turn) {
                                        {0, 0, 1, -20}}});
 }
 
+bool CProp::IsInside(const Coord3f& at) const {
+    return std::ranges::any_of(m_occluders, [&](const Occluder& box) {
+        const Coord3f way = at - box.place.middle;
+        const f32 x = box.half.x - std::fabs(MathDot(way, box.place.right)),
+                  y = box.half.y - std::fabs(MathDot(way, box.place.front)),
+                  z = box.half.z - std::fabs(MathDot(way, box.place.up));
+        return std::min({x, y, z}) > 0 && std::min({x + y, y + z, z + x}) > box.cut;
+    });
+}
+
+// Where a beam lies in a wall, or a stone on another, nobody sees their faces: all along them the space in front is
+// taken.
+void CProp::DropHidden(StoredMesh* mesh) const {
+    const auto isHidden = [&](const u16* corners) {
+        constexpr u32 STEPS = 6;
+        constexpr f32 IN_FRONT = 0.2f;
+        const Coord3f a = ToModel(mesh->positions[corners[0]]), b = ToModel(mesh->positions[corners[1]]) - a,
+                      c = ToModel(mesh->positions[corners[2]]) - a;
+        const Coord3f out =
+            MathNormalize(ToModel(mesh->normals[corners[0]] + mesh->normals[corners[1]] + mesh->normals[corners[2]])) *
+            IN_FRONT;
+        for (u32 i = 0; i <= STEPS; ++i)
+            for (u32 k = 0; i + k <= STEPS; ++k)
+                if (!IsInside(a + b * (static_cast<f32>(i) / STEPS) + c * (static_cast<f32>(k) / STEPS) + out))
+                    return false;
+        return true;
+    };
+    std::vector<u16> left;
+    for (std::size_t i = 0; i < mesh->indices.size(); i += 3)
+        if (!isHidden(&mesh->indices[i])) left.insert(left.end(), &mesh->indices[i], &mesh->indices[i] + 3);
+    mesh->indices = std::move(left);
+}
+
 // Which part of the sky, and of the light that comes back from the ground, reaches a place.
 f32 CProp::GetLight(const Coord3f& at, const Coord3f& normal) const {
     constexpr u32 RAYS = 40;
@@ -251,6 +284,7 @@ f32 CProp::GetLight(const Coord3f& at, const Coord3f& normal) const {
 void CProp::Store(u32 file, f32 radius, f32 height) {
     for (StoredMesh& mesh : model.meshes) {
         if (m_meshes[PROP_LEAVES] == mesh.material) continue;
+        DropHidden(&mesh);
         for (std::size_t i = 0; i < mesh.positions.size(); ++i)
             mesh.texCoords[1][i] = {
                 std::clamp(GetLight(ToModel(mesh.positions[i]), ToModel(mesh.normals[i])), 0.0f, 1.0f), 0.5f};

@@ -5,8 +5,8 @@
 #include "Text/ConstFile.h"
 
 // The things of the valley. Each is built of beams, boards and stones with worn edges, in a few materials that all
-// things share; Store computes how much of the sky each corner sees, and darkens it by that. x runs to the right, y to
-// the front, and heights are above the ground.
+// things share; Store leaves out faces that lie inside of other boxes, computes how much of the sky each corner sees,
+// and darkens it by that. x runs to the right, y to the front, and heights are above the ground.
 //
 //   CProp chest;
 //   chest.Box(PROP_WOOD, {.middle = {0, 0, 14}}, {40, 24, 28});
@@ -92,8 +92,11 @@ private:
     struct Occluder {
         PropPlace place;
         Coord3f half;
+        f32 cut;  // how much of its edges is missing
     };
     StoredMesh& Mesh(EPropMaterial material);
+    bool IsInside(const Coord3f& at) const;  // of any box
+    void DropHidden(StoredMesh* mesh) const;
     f32 GetLight(const Coord3f& at, const Coord3f& normal) const;
 
     u32 m_meshes[PROP_MATERIALS];  // PROP_MATERIALS: none yet

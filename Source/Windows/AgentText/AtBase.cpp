@@ -69,6 +69,14 @@ void Stack(const TList<CAtAvoid>& family) {
     }
 }
 
+// As it was laid out last: measuring texts takes long, and they follow their agents in every frame.
+Size2f GetSize(FrameId frameId) {
+    Coord2f position;
+    Size2f size;
+    FrameGetGeometry(frameId, &position, &size);
+    return size.width ? size : FrameMeasure(frameId, {});
+}
+
 }  // namespace
 
 // ---- The layer ----
@@ -147,7 +155,7 @@ void CAtBase::Update() {
     constexpr f32 SPACE = 3;
     if (!ComputeAnchor()) return;
     const FrameId main = FrameGetChild(m_frameId, AT_CHILD_MAIN);
-    const Size2f whole = FrameMeasure(m_frameId, {}), size = main ? FrameMeasure(main, {}) : whole;
+    const Size2f whole = GetSize(m_frameId), size = main ? GetSize(main) : whole;
     UpdateWithSize({size.width + SPACE, size.height + SPACE});
     m_position.y -= whole.height - size.height;  // the rest hangs below
 }
@@ -176,7 +184,7 @@ bool CAtBase::HitTest(const FrameMsgHitTest& test) const {
     if (!(m_flags & AT_FLAG_CLICKABLE)) return false;
     const FrameId below = FrameGetChild(m_frameId, AT_CHILD_BELOW);
     if (!below || !FrameIsShown(below)) return true;
-    const Size2f main = FrameMeasure(FrameGetChild(m_frameId, AT_CHILD_MAIN), {});
+    const Size2f main = GetSize(FrameGetChild(m_frameId, AT_CHILD_MAIN));
     return test.point.x < main.width + SLACK && test.point.y > test.size.height - (main.height + SLACK);
 }
 
