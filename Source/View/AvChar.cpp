@@ -93,8 +93,45 @@ CAvChar::~CAvChar() {
 
 void CAvChar::Shutdown() {
     ApplyEffects();
-    FlushActions();
+    m_actions.Flush();
     ItemsRelease(GetId());
+}
+
+void CAvChar::Die() {
+    SetState(AV_CHAR_DYING, false);
+    LeaveCombatStance();
+    SetState(AV_CHAR_DEAD, true);
+    ManagerApplyLabelFilters(this);
+    m_actions.Flush();
+    ItemsRelease(GetId());
+    SetGroundAligned(true);
+    PlayAnimationDefault(CHAR_ANIMATION_DIE);
+    OnFlagsChanged(m_flags, m_flags, true);
+    AvSelectRefresh(GetId());
+}
+
+// ---- The stance ----
+
+void CAvChar::EnterCombatStance() {
+    constexpr f32 SECONDS = 4;
+    if (TestState(AV_CHAR_DEAD)) return;
+    if (!TestState(AV_CHAR_FIGHTS)) {
+        if (TestState(AV_CHAR_IN_PARTY)) ManagerAlertAddRef();
+        SetState(AV_CHAR_FIGHTS, true);
+        if (m_animation == CHAR_ANIMATION_IDLE || m_animation == CHAR_ANIMATION_VARIANT)
+            PlayAnimationDefault(CHAR_ANIMATION_IDLE_COMBAT);
+    }
+    CancelTriggers(TRIGGER_TYPE_STANCE_END);
+    AddTrigger(TRIGGER_TYPE_STANCE_END, SECONDS);
+}
+
+void CAvChar::LeaveCombatStance() {
+    if (!TestState(AV_CHAR_FIGHTS)) return;
+    SetState(AV_CHAR_FIGHTS, false);
+    CancelTriggers(TRIGGER_TYPE_STANCE_END);
+    if (TestState(AV_CHAR_IN_PARTY)) ManagerAlertRelease();
+    if (m_animation == CHAR_ANIMATION_IDLE_COMBAT || m_animation == CHAR_ANIMATION_VARIANT_COMBAT)
+        PlayAnimationDefault(CHAR_ANIMATION_IDLE);
 }
 
 // ---- The body ----
@@ -237,7 +274,8 @@ void CAvChar::Update(f32 seconds) {
     UpdateWater();
     if (TestState(AV_CHAR_OWN) && !ManagerIsObserving()) AvFootprintMarkVisited({GetPosition().x, GetPosition().y});
     ApplyEffects();
-    UpdateActions();
+    if (TestState(AV_CHAR_DYING)) Die();
+    m_actions.Update();
     UpdateMovement();
     UpdateEmote();
     UpdateSounds();

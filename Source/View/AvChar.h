@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "View/AvAgent.h"
+#include "View/AvCharActions.h"
 #include "View/AvCharAnim.h"
 #include "View/AvCharData.h"
 #include "View/AvLink.h"
@@ -82,30 +83,6 @@ enum EAvHeldType : u32 {  // types of items
 };
 constexpr u32 AV_MODEL_CLASS_BOW = 4, AV_MODEL_CLASS_WAND = 7, AV_MODEL_CLASS_STAFF = 8;
 
-enum EAvCharAction : u32 {
-    AV_CHAR_ACTION_STRIKE = 0,    // what is reported after it shows when the blow falls,
-    AV_CHAR_ACTION_STRIKE_2 = 1,  // and here when the second one does
-    AV_CHAR_ACTION_STOP_ATTACK = 2,
-    AV_CHAR_ACTION_ATTACK = 3,  // words: target, is another swing, is critical
-    AV_CHAR_ACTION_EMOTE = 5,   // words: key, flags, variant
-    AV_CHAR_ACTION_GREET = 6,   // words: not read, ghost
-    AV_CHAR_ACTION_TIMED = 7,
-    AV_CHAR_ACTION_COUNTED = 8,
-    AV_CHAR_ACTION_EQUIP = 9,             // words: slot, item or 0
-    AV_CHAR_ACTION_FIRE = 11,             // words: target, seconds, effect, x, y, plane
-    AV_CHAR_ACTION_WAIT_PROJECTILE = 12,  // what is reported after it shows when it lands; words: target, sound
-    AV_CHAR_ACTION_PICK_UP = 13,
-    AV_CHAR_ACTION_NPC_PARTS = 15,
-    AV_CHAR_ACTION_SKILL_HIT = 17,
-    AV_CHAR_ACTION_SKILL_PHASE_2 = 18,
-    AV_CHAR_ACTION_SKILL_INTERRUPT = 19,
-    AV_CHAR_ACTION_USE_SKILL = 21,  // words: target, skill, is critical
-    AV_CHAR_ACTION_SKILL_EFFECT_HIT = 22,
-    AV_CHAR_ACTION_SKILL_DONE = 23,
-    AV_CHAR_ACTION_NEXT_ACTIVATION = 24,
-    AV_CHAR_ACTION_START_SKILL = 25,  // words: target, skill
-};
-
 class CAvChar final : public CAvAgent {
 public:
     CAvChar(u32 agentId, u32 classId, u32 allegiance, u32 player);  // 0: it is no player's
@@ -148,13 +125,8 @@ public:
     void RefreshParty();
 
     AvCharData& EditShownData() { return m_dataVisible; }
-
-    // ---- Actions (AvCharAction.cpp). They happen one after the other, each at its moment ----
-    void QueueAction(EAvCharAction code, std::initializer_list<u32> words = {});
-    static void MarkCritical();  // the next attack or skill
+    CAvCharActions& GetActions() { return m_actions; }
     void EnterCombatStance();
-    bool IsAboutToPickUp() const;
-    void CatchUp();  // all that waits happens at once
 
     // ---- What it holds and carries (AvCharHands.cpp) ----
     void SetWeapons(bool isEmpty);  // else those that were reported last
@@ -177,6 +149,8 @@ public:
     void LeaveFirstPose();
 
 private:
+    friend CAvCharActions;
+
     void StartSequence(const AvSequence& sequence, f32 seconds);
     void BeginSequence();
     u32 GetMoveAnimation();
@@ -190,31 +164,6 @@ private:
     CTrigger* FindTrigger(ETriggerType type) const;
     CTrigger* EnsureTrigger(ETriggerType type);
 
-    void UpdateActions();
-    void ProcessActions();
-    void RunAction(const ActionChar& action);
-    void WaitForProjectile(ActionChar* action);
-    static bool LinkToAnnounced(EffectChar* effect);
-    void WaitForTrigger(ActionChar* action, ETriggerType type);
-    void OnActionTrigger(CTrigger* trigger);
-    void OnStrike(CTrigger* trigger);
-    void Attack(const ActionChar& action);
-    struct Streaks {
-        u32 swing, projectile;  // classes
-    };
-    Streaks GetAttackStreaks() const;
-    void TimeAttack(u32 animation, const AvSequence& sequence, bool isCritical, f32 seconds, Streaks streaks);
-    void OnAttackStart(const CTrigger& trigger);
-    void OnHit(CTrigger* trigger);
-    void Launch(const ActionChar& action);
-    void PickUp();
-    const struct SkillRow& BeginSkill(u32 skillId);
-    void UseSkill(const ActionChar& action);
-    void StartSkill(const ActionChar& action);
-    void EndSkill(bool isInterrupted);
-    void StopAttack();
-    void ReleaseActions();
-    void FlushActions();
     void LeaveCombatStance();
     void Die();
 
@@ -295,11 +244,7 @@ private:
     u32 m_comboState = 0;
     GrColor m_tint = 0;
     TList<CTrigger> m_triggerList{&CTrigger::ownerLink};
-    TList<ActionChar> m_actionQueue{&ActionChar::queueLink};
-    TList<ActionChar> m_actionSidelineQueue{&ActionChar::queueLink};  // those that wait for a trigger
-    u32 m_activeSkill = 0;
-    u32 m_projectileStreak = 0;
-    f32 m_nextActivation = -1;  // seconds of the next skill; below 0: its own
+    CAvCharActions m_actions{*this};
 
     CAvCharAnimSet* m_animations = nullptr;  // of the shown model
     u32 m_modelClass = 0;

@@ -39,6 +39,28 @@ f32 ToFloat(u32 word) {
 
 // ---- The queue ----
 
+static EffectChar* CreateEffect(EAvCharEffect code, u32 agentId, std::initializer_list<u32> words) {
+    EffectChar* const effect = EffectAlloc();
+    effect->code = code;
+    effect->agentId = agentId;
+    ASSERT(words.size() <= std::size(effect->words));
+    std::copy(words.begin(), words.end(), effect->words);
+    return effect;
+}
+
+void CAvChar::QueueEffect(EAvCharEffect code, std::initializer_list<u32> words) {
+    EffectChar* const effect = CreateEffect(code, GetId(), words);
+    m_effectQueue.Link(effect);
+    CAvCharActions::LinkToAnnounced(effect);
+}
+
+void CAvChar::QueueGroundEffect(std::initializer_list<u32> words) {
+    EffectChar* const effect = CreateEffect(AV_CHAR_EFFECT_GROUND, 0, words);
+    if (CAvCharActions::LinkToAnnounced(effect)) return;
+    ApplyGroundEffect(*effect);
+    EffectFree(effect);
+}
+
 // Who falls or dies of a blow doesn't flinch.
 bool CAvChar::IsFelledWith(const EffectChar& damage) {
     const TList<EffectChar>& effects = damage.cause->effects;

@@ -116,7 +116,7 @@ void CAvChar::ShowInSlot(u32 slot, u32 itemId) {
 
 void CAvChar::SetWeapons(bool isEmpty) {
     for (const u32 hand : {RIGHT, LEFT})
-        QueueAction(AV_CHAR_ACTION_EQUIP, {hand, isEmpty ? 0 : CharCliAgentGetProp(GetId(), hand)});
+        m_actions.Queue(AV_CHAR_ACTION_EQUIP, {hand, isEmpty ? 0 : CharCliAgentGetProp(GetId(), hand)});
 }
 
 void CAvChar::RefreshHands() {

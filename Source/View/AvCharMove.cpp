@@ -256,6 +256,6 @@ void CAvChar::OnTrigger(CTrigger* trigger) {
         case TRIGGER_TYPE_FOOTSTEP:
             return Footstep(trigger->words[0]);
         default:
-            return OnActionTrigger(trigger);
+            return m_actions.OnTrigger(trigger);
     }
 }

@@ -178,7 +178,7 @@ void CallChar(u32 agentId, Args... args) {
 template <EAvCharAction Code, class... Args>
 void Act(u32 agentId, Args... args) {
     if (CAvChar* const character = ManagerFindChar(agentId))
-        character->QueueAction(Code, {std::bit_cast<u32>(args)...});
+        character->GetActions().Queue(Code, {std::bit_cast<u32>(args)...});
 }
 template <EAvCharEffect Code, class... Args>
 void Show(u32 agentId, Args... args) {
@@ -250,7 +250,7 @@ void SetHooks(CharHooks& hooks) {
     hooks.charStrike2 = Act<AV_CHAR_ACTION_STRIKE_2>;
     hooks.charStopAttack = Act<AV_CHAR_ACTION_STOP_ATTACK>;
     hooks.charMarkCritical = +[](u32 agentId) {
-        if (ManagerFindChar(agentId)) CAvChar::MarkCritical();
+        if (ManagerFindChar(agentId)) CAvCharActions::MarkCritical();
     };
     hooks.charAttack = Act<AV_CHAR_ACTION_ATTACK, u32, u32>;
     hooks.charFire = Fire;
@@ -348,8 +348,8 @@ void SetHooks(ItemHooks& hooks) {
     hooks.setItemOwner = CallItem<&CAvItem::SetOwner, u32>;
     hooks.itemPickedUp = +[](u32 agentId, u32 character) {
         CallItem<&CAvItem::HoldForPickup>(agentId, character);
-        const CAvChar* const view = ManagerFindChar(character);
-        if (!view || !view->IsAboutToPickUp()) ItemsPickedUp(character);
+        CAvChar* const view = ManagerFindChar(character);
+        if (!view || !view->GetActions().IsAboutToPickUp()) ItemsPickedUp(character);
     };
 }
 

@@ -207,7 +207,7 @@ void ManagerUpdate(f32 seconds) {
     if (ActionIsCongested()) {
         LogMsg(LOG_DEBUG, "Sequence queue congestion");
         for (CAvAgent* view = state.characters.Head(); view; view = state.characters.Next(view))
-            static_cast<CAvChar*>(view)->CatchUp();
+            static_cast<CAvChar*>(view)->GetActions().CatchUp();
     }
     for (u32 id = 0; id < state.views.Count(); ++id) {
         CAvAgent* const view = state.views[id];
