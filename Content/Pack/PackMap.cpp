@@ -99,11 +99,11 @@ constexpr ChunkJob s_chunks[] = {
 
 StoredChunk PackPath(std::initializer_list<Coord2f> starts) {
     CChunkWriter chunk;
-    chunk.Write<u32>(0xEEFE704C).Write<u8>(12).Write<u32>(1);
-    chunk.Write<u8>(7).Write(static_cast<u16>(starts.size()));
+    chunk.Write(PATH_MAGIC).Write(PATH_VERSION).Write<u32>(1);
+    chunk.Write<u8>(PATH_CHUNK_START_POINTS).Write(static_cast<u16>(starts.size()));
     for (const Coord2f start : starts)
-        chunk.Write(start.x).Write(start.y);
-    chunk.Write<u8>(14).Write<u32>(0).Write<u8>(0);
+        chunk.Write(start);
+    chunk.Write<u8>(PATH_CHUNK_CHECKSUM).Write<u32>(0).Write<u8>(0);
     return chunk.Write<u8>(MS_CHUNK_END).Take();
 }
 

@@ -128,16 +128,19 @@ std::span<PartitionCell* const> PartitionQueryCells(CPartition& partition, Parti
     return partition.results.Span();
 }
 
+Coord2u PartitionFindTile(const Rect4f& map, const Coord2f& at) {
+    const auto tile = [](f32 distance, f32 size) {
+        return MathFloorToUnsigned(std::clamp(distance, 0.0f, std::max(size - 1, 0.0f)) / XY_DIST);
+    };
+    return {tile(at.x - map.left, map.Width()), tile(map.top - at.y, map.Height())};
+}
+
 std::span<PartitionCell* const> PartitionQueryVisible(CPartition& partition, const Coord2f& viewer, const u32* gridA,
                                                       const u32* gridB) {
     const bool m_created = partition.created;
     ASSERT(m_created);
     partition.results.Truncate(0);
-    const Rect4f& world = partition.rect;
-    const auto tile = [](f32 distance, f32 size) {
-        return MathFloorToUnsigned(std::clamp(distance, 0.0f, std::max(size - 1, 0.0f)) / XY_DIST);
-    };
-    const u32 tileX = tile(viewer.x - world.left, world.Width()), tileY = tile(world.top - viewer.y, world.Height());
+    const Coord2u tile = PartitionFindTile(partition.rect, viewer);
     const u32 mip = partition.visibilityMip, radius = partition.visibleRadius;
     const u32 wordsPerRow = ((MAP_VIS_BITS >> mip) + 31) / 32;
     const u32 cellLog2 = mip + MAP_VIS_TILES_PER_BIT_XY_LOG2;
@@ -151,8 +154,8 @@ std::span<PartitionCell* const> PartitionQueryVisible(CPartition& partition, con
         return (static_cast<i32>(MAP_VIS_UNITS / 2) - unit) * (1 << unitLog2);  // from cell to bit
     };
     PartitionCellRect cells;
-    const i32 toBitX = window(tileX, partition.dims.x, &cells.x0, &cells.x1);
-    const i32 toBitY = window(tileY, partition.dims.y, &cells.y0, &cells.y1);
+    const i32 toBitX = window(tile.x, partition.dims.x, &cells.x0, &cells.x1);
+    const i32 toBitY = window(tile.y, partition.dims.y, &cells.y0, &cells.y1);
     const i32 bits = static_cast<i32>(MAP_VIS_BITS >> mip);
     for (u32 y = cells.y0; y < cells.y1; ++y) {
         const i32 bitY = static_cast<i32>(y) + toBitY;

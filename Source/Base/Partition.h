@@ -73,6 +73,8 @@ void PartitionRemove(CPartition& partition, PartitionItem* item);  // before the
 void PartitionRemoveAll(CPartition& partition);
 
 PartitionCellRect PartitionGetCellRect(const CPartition& partition, const Rect4f& rect);
+// Of the map: columns from the left, rows from the top. Beside the map it is the nearest one.
+Coord2u PartitionFindTile(const Rect4f& map, const Coord2f& at);
 
 // Cells that hold items. The answer is good until the next query.
 std::span<PartitionCell* const> PartitionQueryCells(CPartition& partition, PartitionCellRect cells);

@@ -1,17 +1,15 @@
 #include "Map/Locations.h"
 
 #include "Base/Math.h"
+#include "Map/MapFile.h"
 #include "Map/MapInternal.h"
 
 namespace {
 
-constexpr u32 MAGIC = 0x090923F8;
-constexpr u32 VERSION = 0;
 constexpr u32 LISTS = 2;
-constexpr u32 STORED_BYTES = 11;
 
 bool ReadHeader(CByteReader& reader) {
-    return reader.Read<u32>() == MAGIC && reader.Read<u32>() == VERSION && reader.IsOk();
+    return reader.Read<u32>() == LOCATIONS_MAGIC && reader.Read<u32>() == LOCATIONS_VERSION && reader.IsOk();
 }
 
 }  // namespace
@@ -39,25 +37,24 @@ bool LocBloat(std::span<const u8> stripData, TArray<u8>* out) {
     CByteReader reader(stripData);
     if (!ReadHeader(reader)) return false;
     CByteWriter writer(*out);
-    writer.Write(MAGIC);
-    writer.Write(VERSION);
+    writer.Write(LOCATIONS_MAGIC);
+    writer.Write(LOCATIONS_VERSION);
     for (u32 tag; MsChunkReadAny(MAP_STAGE_STRIP, reader, &tag);) {
         if (tag >= LISTS && tag != MS_CHUNK_END) return false;
-        u32 lengthPosition;
-        MsChunkWrite(MAP_STAGE_BLOAT, tag, 0, &lengthPosition, out);
+        const CMsChunk chunk(tag, out);
         if (tag == MS_CHUNK_END) return true;
         const u16 count = reader.Read<u16>();
-        if (!reader.IsOk() || reader.Left() < count * STORED_BYTES) return false;
+        if (!reader.IsOk() || reader.Left() < count * sizeof(MapFileLocation)) return false;
         writer.Write(count);
         for (u32 i = 0; i < count; ++i) {
+            const auto stored = reader.Read<MapFileLocation>();
             LocationRecord record;
-            record.x = reader.Read<f32>();
-            record.y = reader.Read<f32>();
-            record.angle = static_cast<f32>(reader.Read<u8>()) * (2 * MATH_PI / 256);
-            record.value = static_cast<f32>(reader.Read<u16>()) * (65535.0f / 65536);
+            record.x = stored.x;
+            record.y = stored.y;
+            record.angle = static_cast<f32>(stored.angle) * (2 * MATH_PI / 256);
+            record.value = static_cast<f32>(stored.value) * (65535.0f / 65536);
             writer.Write(record);
         }
-        MsChunkEnd(MAP_STAGE_BLOAT, lengthPosition, out);
     }
     return false;
 }

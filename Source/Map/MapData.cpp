@@ -7,6 +7,7 @@
 #include "Base/Riff.h"
 #include "Event/Event.h"
 #include "Map/MapApi.h"
+#include "Map/MapFile.h"
 #include "Map/MapInternal.h"
 #include "Map/MapParams.h"
 #include "Map/MapPath.h"
@@ -15,15 +16,12 @@
 
 namespace {
 
-constexpr u32 HEADER_MAGIC = 0x39871124;
-constexpr u32 HEADER_VERSION = 3;
-
 bool LoadHeader(CMap&, const MapChunkSource& source) {
     CByteReader reader(source.data);
     const u32 magic = reader.Read<u32>(), version = reader.Read<u32>();
-    if (!reader.IsOk() || magic != HEADER_MAGIC) return false;
-    if (version == HEADER_VERSION) return true;
-    LogMsg(LOG_ERROR, "Map incorrect header version (found %u, expected %u)", version, HEADER_VERSION);
+    if (!reader.IsOk() || magic != MAP_FILE_MAGIC) return false;
+    if (version == MAP_FILE_VERSION) return true;
+    LogMsg(LOG_ERROR, "Map incorrect header version (found %u, expected %u)", version, MAP_FILE_VERSION);
     return false;
 }
 constexpr MapChunkKind HEADER_CHUNK = {.name = "Header", .load = LoadHeader};

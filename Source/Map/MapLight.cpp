@@ -1,15 +1,8 @@
 #include "Map/MapLight.h"
 
 #include "Base/ByteReader.h"
+#include "Map/MapFile.h"
 #include "Map/MapInternal.h"
-
-namespace {
-
-constexpr u32 MAGIC = 0x4554494C;  // "LITE"
-constexpr u8 VERSION = 2;
-constexpr u32 LIGHT_BYTES = 24;
-
-}  // namespace
 
 CMapLight* MapLightCreate() {
     return new CMapLight;
@@ -17,20 +10,19 @@ CMapLight* MapLightCreate() {
 
 bool MapLightLoad(CMapLight& set, std::span<const u8> data) {
     CByteReader reader(data);
-    if (reader.Read<u32>() != MAGIC || reader.Read<u8>() != VERSION) return false;
+    if (reader.Read<u32>() != MAP_LIGHT_MAGIC || reader.Read<u8>() != MAP_LIGHT_VERSION) return false;
     const u32 count = reader.Read<u16>();
-    if (!reader.IsOk() || reader.Left() < count * LIGHT_BYTES) return false;
+    if (!reader.IsOk() || reader.Left() < count * sizeof(MapFileLight)) return false;
     for (u32 i = 0; i < count; ++i) {
+        const auto stored = reader.Read<MapFileLight>();
         MapLight light;
-        light.position.x = static_cast<f32>(reader.Read<i32>());
-        light.position.y = static_cast<f32>(reader.Read<i32>());
-        light.position.z = static_cast<f32>(reader.Read<i32>());
-        light.nearRange = static_cast<f32>(reader.Read<u32>());
-        light.farRange = static_cast<f32>(reader.Read<u32>());
-        light.color.blue = reader.Read<u8>();
-        light.color.green = reader.Read<u8>();
-        light.color.red = reader.Read<u8>();
-        light.intensity = static_cast<f32>(reader.Read<u8>()) * 0.234375f - 30;
+        light.position = {static_cast<f32>(stored.x), static_cast<f32>(stored.y), static_cast<f32>(stored.z)};
+        light.nearRange = static_cast<f32>(stored.nearRange);
+        light.farRange = static_cast<f32>(stored.farRange);
+        light.color.blue = stored.color.blue;
+        light.color.green = stored.color.green;
+        light.color.red = stored.color.red;
+        light.intensity = static_cast<f32>(stored.intensity) * MAP_LIGHT_STEP + MAP_LIGHT_MIN;
         MapLightAdd(set, light);
     }
     return true;

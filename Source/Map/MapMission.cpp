@@ -2,15 +2,8 @@
 
 #include "Base/ByteReader.h"
 #include "Base/Math.h"
+#include "Map/MapFile.h"
 #include "Map/MapInternal.h"
-
-namespace {
-
-constexpr u32 MAGIC = 0x40010020;
-constexpr u8 VERSION = 10;
-constexpr u32 START_BYTES = 13;
-
-}  // namespace
 
 void MapMissionDefault(MapMission& mission) {
     for (std::vector<MapStartPoint>& starts : mission.starts)
@@ -21,7 +14,7 @@ void MapMissionDefault(MapMission& mission) {
 
 bool MapMissionLoad(MapMission& mission, std::span<const u8> data) {
     CByteReader reader(data);
-    if (reader.Read<u32>() != MAGIC || reader.Read<u8>() != VERSION) return false;
+    if (reader.Read<u32>() != MAP_MISSION_MAGIC || reader.Read<u8>() != MAP_MISSION_VERSION) return false;
     mission.cameraPosition = reader.Read<Coord3f>();
     mission.cameraDirection = reader.Read<Coord3f>();
     if (!reader.IsOk()) return false;
@@ -32,13 +25,11 @@ bool MapMissionLoad(MapMission& mission, std::span<const u8> data) {
         const u32 count = reader.Read<u16>();
         std::vector<MapStartPoint>& starts = mission.starts[type];
         if (type < 2) {
-            if (reader.Left() < count * START_BYTES) continue;
+            if (reader.Left() < count * sizeof(MapFileStart)) continue;
             for (u32 i = 0; i < count; ++i) {
-                MapStartPoint& start = starts.emplace_back();
-                start.x = static_cast<f32>(reader.Read<i32>());
-                start.y = static_cast<f32>(reader.Read<i32>());
-                start.angle = static_cast<f32>(reader.Read<i8>()) * MATH_PI / 127;
-                start.value = reader.Read<u32>();
+                const auto start = reader.Read<MapFileStart>();
+                starts.push_back({static_cast<f32>(start.x), static_cast<f32>(start.y),
+                                  static_cast<f32>(start.angle) * MATH_PI / 127, start.value});
             }
         } else {
             if (reader.Left() < count * sizeof(Coord2f)) continue;

@@ -3,13 +3,12 @@
 #include "Base/ByteReader.h"
 #include "Base/Math.h"
 #include "Base/Str.h"
+#include "Map/MapFile.h"
 #include "Map/MapInternal.h"
 #include "Model/MdlApi.h"
 
 namespace {
 
-constexpr u32 MAGIC = 0x5943EEEF;
-constexpr u8 VERSION = 2;
 constexpr std::size_t OLD_SIZE = 16;  // of a form that is no longer read
 
 constexpr u32 PARAMS_VERSION_SHIFT = 24;
@@ -38,7 +37,7 @@ u32 MapParamsGetNameKey(const char16_t* fileName) {
 bool MapParamsLoad(MapParams& params, const char16_t* fileName, std::span<const u8> data) {
     if (data.size() == OLD_SIZE) return false;
     CByteReader reader(data);
-    if (reader.Read<u32>() != MAGIC || reader.Read<u8>() != VERSION) return false;
+    if (reader.Read<u32>() != MAP_PARAMS_MAGIC || reader.Read<u8>() != MAP_PARAMS_VERSION) return false;
     MapParams read = reader.Read<MapParams>();
     if (!reader.IsOk()) return false;
     // Every layer takes its size from here.

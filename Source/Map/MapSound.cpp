@@ -3,25 +3,19 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Map/MapFile.h"
 #include "Map/MapInternal.h"
 
 namespace {
-
-constexpr u32 MAGIC = 0x6D736E64;
-constexpr u32 VERSION = 2;
-constexpr u16 NO_NAME = 0xFFFF;
-constexpr u32 EMITTER_BYTES = 24;
 
 constexpr i32 KEY_DEFAULT = -1;
 constexpr u32 MAX_SOUNDS = 4;  // of a layer
 constexpr u32 DISABLE_FADE_MS = 500;
 constexpr u32 LEAVE_FADE_MS = 1000;
 
-bool ReadName(CByteReader& reader, const MapNames& names, const char16_t** name) {
-    const u16 index = reader.Read<u16>();
+bool FindName(const MapNames& names, u16 index, const char16_t** name) {
     *name = nullptr;
-    if (!reader.IsOk()) return false;
-    if (index == NO_NAME) return true;
+    if (index == MAP_FILE_NO_NAME) return true;
     if (index >= names.size()) return false;
     *name = names[index].c_str();
     return true;
@@ -29,18 +23,19 @@ bool ReadName(CByteReader& reader, const MapNames& names, const char16_t** name)
 
 bool ReadEmitters(CByteReader& reader, CMapSound& sound) {
     const u32 count = reader.Read<u16>();
-    if (!reader.IsOk() || reader.Left() < count * EMITTER_BYTES) return false;
+    if (!reader.IsOk() || reader.Left() < count * sizeof(MapFileEmitter)) return false;
     for (u32 i = 0; i < count; ++i) {
+        const auto stored = reader.Read<MapFileEmitter>();
         MapSoundEmitter emitter;
-        if (!ReadName(reader, sound.names, &emitter.soundA) || !ReadName(reader, sound.names, &emitter.soundB))
-            return false;
-        emitter.at = reader.Read<Coord2f>();
-        const u32 inner = reader.Read<u32>(), outer = reader.Read<u32>(), middle = reader.Read<u32>();
-        if (!inner || inner > middle || middle > outer || !std::isfinite(emitter.at.x + emitter.at.y)) continue;
+        emitter.at = stored.at;
+        if (!FindName(sound.names, stored.soundA, &emitter.soundA)) return false;
+        if (!FindName(sound.names, stored.soundB, &emitter.soundB)) return false;
+        if (!stored.inner || stored.inner > stored.middle || stored.middle > stored.outer) continue;
+        if (!std::isfinite(emitter.at.x + emitter.at.y)) continue;
         const auto square = [](u32 radius) { return static_cast<f32>(radius) * static_cast<f32>(radius); };
-        emitter.innerSq = square(inner);
-        emitter.middleSq = square(middle);
-        emitter.outerSq = square(outer);
+        emitter.innerSq = square(stored.inner);
+        emitter.middleSq = square(stored.middle);
+        emitter.outerSq = square(stored.outer);
         sound.emitters.push_back(emitter);
     }
     return true;
@@ -122,12 +117,14 @@ CMapSound* MapSoundCreate() {
 
 CMapSound* MapSoundDataImport(std::span<const u8> data, const MapNames& names) {
     CByteReader reader(data);
-    if (reader.Read<u32>() != MAGIC || reader.Read<u32>() != VERSION) return nullptr;
+    if (reader.Read<u32>() != MAP_SOUND_MAGIC || reader.Read<u32>() != MAP_SOUND_VERSION) return nullptr;
     auto sound = std::make_unique<CMapSound>();
     sound->names = names;
-    if (!MsChunkRead(MAP_STAGE_STRIP, reader, 0) || !ReadName(reader, sound->names, &sound->defaults.soundA) ||
-        !ReadName(reader, sound->names, &sound->defaults.soundB) || !MsChunkRead(MAP_STAGE_STRIP, reader, 1) ||
-        !ReadEmitters(reader, *sound) || !MsChunkRead(MAP_STAGE_STRIP, reader, MS_CHUNK_END))
+    if (!MsChunkRead(MAP_STAGE_STRIP, reader, 0) ||
+        !FindName(sound->names, reader.Read<u16>(), &sound->defaults.soundA) ||
+        !FindName(sound->names, reader.Read<u16>(), &sound->defaults.soundB) ||
+        !MsChunkRead(MAP_STAGE_STRIP, reader, 1) || !ReadEmitters(reader, *sound) ||
+        !MsChunkRead(MAP_STAGE_STRIP, reader, MS_CHUNK_END))
         return nullptr;
     return sound.release();
 }

@@ -287,6 +287,12 @@ void FillLevels(VisGrid& grid) {
 
 }  // namespace
 
+Coord2i MapVisFindOrigin(const Rect4f& mapRect, const Coord3f& eye) {
+    const Coord2u tile = PartitionFindTile(mapRect, {eye.x, eye.y});
+    return {static_cast<i32>(tile.x / MAP_CHUNK_TILES) - CAMERA_CHUNK,
+            static_cast<i32>(tile.y / MAP_CHUNK_TILES) - CAMERA_CHUNK};
+}
+
 void MapVisReset() {
     VisGrid& grid = Grid();
     for (auto& row : grid.cache)
@@ -299,12 +305,8 @@ void MapVisReset() {
 bool MapVisUpdate(const MapVisLand& land, const Coord3f& eye, f32 waterHeight, bool* isWaterVisible) {
     VisGrid& grid = Grid();
     const Rect4f& rect = land.rect;
-    const i32 tileX = MathFloorToInt((std::clamp(eye.x, rect.left, rect.right) - rect.left) / XY_DIST);
-    const i32 tileY = MathFloorToInt((rect.top - std::clamp(eye.y, rect.bottom, rect.top)) / XY_DIST);
-
     bool isChanged = false;
-    const i32 tiles = MAP_CHUNK_TILES;
-    const Coord2i origin = {tileX / tiles - CAMERA_CHUNK, tileY / tiles - CAMERA_CHUNK};
+    const Coord2i origin = MapVisFindOrigin(rect, eye);
     if (origin != grid.origin || grid.top == INFINITE) {
         grid.origin = origin;
         grid.corner = {rect.left + static_cast<f32>(origin.x) * MAP_CHUNK_DIST,
@@ -313,7 +315,10 @@ bool MapVisUpdate(const MapVisLand& land, const Coord3f& eye, f32 waterHeight, b
         grid.eyeHeight = INFINITE;
         isChanged = true;
     }
-    const Coord2i camera = {(tileX - origin.x * tiles) / 2, (tileY - origin.y * tiles) / 2};
+    const Coord2u tile = PartitionFindTile(rect, {eye.x, eye.y});
+    constexpr i32 TILES = MAP_CHUNK_TILES;
+    const Coord2i camera = {(static_cast<i32>(tile.x) - origin.x * TILES) / 2,
+                            (static_cast<i32>(tile.y) - origin.y * TILES) / 2};
     if (camera != grid.camera || eye.z < grid.eyeHeight || waterHeight != grid.waterHeight) {
         grid.camera = camera;
         grid.eyeHeight = eye.z - EYE_RISE;

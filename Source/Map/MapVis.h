@@ -28,6 +28,9 @@ struct MapVisLand {
     const CMapVisData* visData;  // may be null
 };
 
+// The chunk in the grid's top left corner, from which the rest is counted.
+Coord2i MapVisFindOrigin(const Rect4f& mapRect, const Coord3f& eye);
+
 void MapVisReset();  // before a new map
 // Answers whether the ground in view is another than before.
 bool MapVisUpdate(const MapVisLand& land, const Coord3f& eye, f32 waterHeight, bool* isWaterVisible);

@@ -26,3 +26,20 @@ bool MsChunkSkip(EMapStage stage, CByteReader& reader);  // with its content; no
 // A length that isn't known yet is 0 here, and set by MsChunkEnd from what has been appended since.
 void MsChunkWrite(EMapStage stage, u32 tag, u32 length, u32* lengthPosition, TArray<u8>* out);
 void MsChunkEnd(EMapStage stage, u32 lengthPosition, TArray<u8>* out);
+
+// What is appended while it lives becomes a chunk of a bloated stream.
+class CMsChunk {
+public:
+    CMsChunk(u32 tag, TArray<u8>* out) : m_out(out) {
+        MsChunkWrite(MAP_STAGE_BLOAT, tag, 0, &m_length, out);
+        m_start = out->Count();
+    }
+    ~CMsChunk() { MsChunkEnd(MAP_STAGE_BLOAT, m_length, m_out); }
+    CMsChunk(const CMsChunk&) = delete;
+    CMsChunk& operator=(const CMsChunk&) = delete;
+    std::span<const u8> Content() const { return m_out->Span().subspan(m_start); }
+
+private:
+    TArray<u8>* m_out;
+    u32 m_length, m_start;
+};

@@ -15,7 +15,7 @@ std::vector<u8> CStoredMap::Write(EMapStage stage) const {
         write(RiffChunkLockWrite(riff, id));
         RiffChunkUnlockWrite(riff, id);
     };
-    const StoredChunk header = CChunkWriter().Write<u32>(0x39871124).Write<u32>(3).Take();
+    const StoredChunk header = CChunkWriter().Write(MAP_FILE_MAGIC).Write(MAP_FILE_VERSION).Take();
     for (u32 kind = 0; kind < MAP_CHUNKS; ++kind) {
         const StoredChunk& chunk = kind == MAP_CHUNK_HEADER && m_chunks[kind].data.empty() ? header : m_chunks[kind];
         const u32 id = kind | stage << 28;
@@ -32,12 +32,13 @@ StoredChunk StoreMapParams(const MapParams& params, const char16_t* fileName) {
     MapParams stored = params;
     for (u32& word : stored.guid.words)
         word ^= MapParamsGetNameKey(fileName);
-    return CChunkWriter().Write<u32>(0x5943EEEF).Write<u8>(2).Write(stored).Take();
+    return CChunkWriter().Write(MAP_PARAMS_MAGIC).Write(MAP_PARAMS_VERSION).Write(stored).Take();
 }
 
 StoredChunk StoreMapMission(const MapMission& mission) {
     CChunkWriter writer;
-    writer.Write<u32>(0x40010020).Write<u8>(10).Write(mission.cameraPosition).Write(mission.cameraDirection);
+    writer.Write(MAP_MISSION_MAGIC).Write(MAP_MISSION_VERSION);
+    writer.Write(mission.cameraPosition).Write(mission.cameraDirection);
     for (u32 type = 0; type < MAP_MISSION_START_TYPES; ++type) {
         writer.Write(static_cast<u16>(mission.starts[type].size()));
         for (const MapStartPoint& start : mission.starts[type]) {
@@ -45,8 +46,10 @@ StoredChunk StoreMapMission(const MapMission& mission) {
                 writer.Write(start.x).Write(start.y);
                 continue;
             }
-            writer.Write(static_cast<i32>(start.x)).Write(static_cast<i32>(start.y));
-            writer.Write(static_cast<i8>(MathRoundToInt(start.angle * 127 / MATH_PI))).Write(start.value);
+            writer.Write(MapFileStart{.x = static_cast<i32>(start.x),
+                                      .y = static_cast<i32>(start.y),
+                                      .angle = static_cast<i8>(MathRoundToInt(start.angle * 127 / MATH_PI)),
+                                      .value = start.value});
         }
     }
     return writer.Take();
@@ -54,27 +57,31 @@ StoredChunk StoreMapMission(const MapMission& mission) {
 
 StoredChunk StoreMapLights(std::span<const MapLight> lights) {
     CChunkWriter writer;
-    writer.Write<u32>(0x4554494C).Write<u8>(2).Write(static_cast<u16>(lights.size()));
-    for (const MapLight& light : lights) {
-        for (const f32 coordinate : {light.position.x, light.position.y, light.position.z})
-            writer.Write(MathRoundToInt(coordinate));
-        writer.Write(MathRoundToUnsigned(light.nearRange)).Write(MathRoundToUnsigned(light.farRange));
-        writer.Write(light.color.blue).Write(light.color.green).Write(light.color.red);
-        writer.Write(static_cast<u8>(MathRoundToUnsigned((light.intensity + 30) / 0.234375f)));
-    }
+    writer.Write(MAP_LIGHT_MAGIC).Write(MAP_LIGHT_VERSION).Write(static_cast<u16>(lights.size()));
+    for (const MapLight& light : lights)
+        writer.Write(MapFileLight{
+            .x = MathRoundToInt(light.position.x),
+            .y = MathRoundToInt(light.position.y),
+            .z = MathRoundToInt(light.position.z),
+            .nearRange = MathRoundToUnsigned(light.nearRange),
+            .farRange = MathRoundToUnsigned(light.farRange),
+            .color = {light.color.blue, light.color.green, light.color.red},
+            .intensity = static_cast<u8>(MathRoundToUnsigned((light.intensity - MAP_LIGHT_MIN) / MAP_LIGHT_STEP))});
     return writer.Take();
 }
 
 StoredChunk StoreLocations(const CLocations& locations) {
     CChunkWriter writer;
-    writer.Write<u32>(0x090923F8).Write<u32>(0);
+    writer.Write(LOCATIONS_MAGIC).Write(LOCATIONS_VERSION);
     for (u8 list = 0; list < 2; ++list) {
         writer.Write(list).Write(static_cast<u16>(locations.lists[list].size()));
         for (const LocationRecord& record : locations.lists[list]) {
             const f32 turns = record.angle / (2 * MATH_PI);
-            writer.Write(record.x).Write(record.y);
-            writer.Write(static_cast<u8>(MathRoundToUnsigned((turns - std::floor(turns)) * 256)));
-            writer.Write(static_cast<u16>(MathRoundToUnsigned(record.value)));
+            writer.Write(
+                MapFileLocation{.x = record.x,
+                                .y = record.y,
+                                .angle = static_cast<u8>(MathRoundToUnsigned((turns - std::floor(turns)) * 256)),
+                                .value = static_cast<u16>(MathRoundToUnsigned(record.value))});
         }
     }
     return writer.Write<u8>(MS_CHUNK_END).Take();
@@ -83,19 +90,18 @@ StoredChunk StoreLocations(const CLocations& locations) {
 StoredChunk StoreMapSounds(const char16_t* defaultA, const char16_t* defaultB,
                            std::span<const StoredEmitter> emitters) {
     CChunkWriter writer;
-    const auto writeName = [&writer](const char16_t* name) {
-        const u16 index = name ? writer.AddName(name) : 0xFFFF;
-        writer.Write(index);
-    };
-    writer.Write<u32>(0x6D736E64).Write<u32>(2).Write<u8>(0);
-    writeName(defaultA);
-    writeName(defaultB);
+    const auto add = [&writer](const char16_t* name) { return name ? writer.AddName(name) : MAP_FILE_NO_NAME; };
+    writer.Write(MAP_SOUND_MAGIC).Write(MAP_SOUND_VERSION).Write<u8>(0);
+    writer.Write(add(defaultA));
+    writer.Write(add(defaultB));
     writer.Write<u8>(1).Write(static_cast<u16>(emitters.size()));
-    for (const StoredEmitter& emitter : emitters) {
-        writeName(emitter.soundA);
-        writeName(emitter.soundB);
-        writer.Write(emitter.at).Write(emitter.inner).Write(emitter.outer).Write(emitter.middle);
-    }
+    for (const StoredEmitter& emitter : emitters)
+        writer.Write(MapFileEmitter{.soundA = add(emitter.soundA),
+                                    .soundB = add(emitter.soundB),
+                                    .at = emitter.at,
+                                    .inner = emitter.inner,
+                                    .outer = emitter.outer,
+                                    .middle = emitter.middle});
     return writer.Write<u8>(MS_CHUNK_END).Take();
 }
 

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "Map/Locations.h"
+#include "Map/MapFile.h"
 #include "Map/MapInternal.h"
 #include "Map/MapLight.h"
 #include "Map/MapSound.h"

@@ -4,16 +4,18 @@
 
 StoredChunk StoreMapProps(std::span<const StoredProp> props) {
     CChunkWriter writer;
-    writer.Write<u32>(0x39583392).Write<u8>(17).Write<u8>(0).Write(static_cast<u16>(props.size()));
+    writer.Write(PROPS_MAGIC).Write(PROPS_VERSION).Write<u8>(PROPS_CHUNK_PROPS).Write(static_cast<u16>(props.size()));
     std::vector<u16> planes, textures;  // pairs
     for (std::size_t i = 0; i < props.size(); ++i) {
         const StoredProp& prop = props[i];
         const u16 index = static_cast<u16>(i);
-        writer.Write(writer.AddName(prop.model)).Write(prop.position);
-        for (const u8 angle : prop.angles)
-            writer.Write(angle);
-        writer.Write(static_cast<u8>(MathRoundToUnsigned((prop.scale - 0.0078125f) * 256 / 1.9921875f)));
-        writer.Write(prop.flags).Write(static_cast<u8>(prop.outline.size()));
+        writer.Write(
+            MapFileProp{.model = writer.AddName(prop.model),
+                        .position = prop.position,
+                        .angles = {prop.angles[0], prop.angles[1], prop.angles[2]},
+                        .scale = static_cast<u8>(MathRoundToUnsigned((prop.scale - PROP_MIN_SCALE) / PROP_SCALE_STEP)),
+                        .flags = prop.flags,
+                        .outlinePoints = static_cast<u8>(prop.outline.size())});
         for (const Coord2i& point : prop.outline)
             writer.Write(static_cast<i16>(point.x)).Write(static_cast<i16>(point.y));
         if (prop.planeKey) planes.insert(planes.end(), {prop.planeKey, index});
@@ -24,10 +26,10 @@ StoredChunk StoreMapProps(std::span<const StoredProp> props) {
         for (const u16 value : pairs)
             writer.Write(value);
     };
-    writer.Write<u8>(4);
+    writer.Write<u8>(PROPS_CHUNK_PLANES);
     writePairs(planes);
     if (!textures.empty()) {
-        writer.Write<u8>(6).Write<u8>(0);
+        writer.Write<u8>(PROPS_CHUNK_TEXTURES).Write<u8>(0);
         writePairs(textures);
     }
     return writer.Write<u8>(MS_CHUNK_END).Take();

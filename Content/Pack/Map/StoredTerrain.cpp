@@ -116,8 +116,14 @@ StoredChunk StoredTerrain::Write() const {
     };
     CChunkWriter writer;
     writer.Write(TRN_DATA_MAGIC).Write(TRN_DATA_VERSION).Write<u8>(TRN_DATA_HEADER);
-    writer.Write(viewRange | 0x80 | 96 << 8 | (dims.y / SIDE - 1) << 16 | (dims.x / SIDE - 1) << 24);
-    writer.Write(sunElevation).Write(shadowColor).Write(ambient).Write(diffuse);
+    writer.Write(TrnFileHeader{.viewRange = static_cast<u8>(viewRange | 0x80),
+                               .tileSide = static_cast<u8>(XY_DIST),
+                               .lastChunkY = static_cast<u8>(dims.y / SIDE - 1),
+                               .lastChunkX = static_cast<u8>(dims.x / SIDE - 1),
+                               .sunElevation = sunElevation,
+                               .shadowColor = shadowColor,
+                               .ambient = ambient,
+                               .diffuse = diffuse});
 
     CBits packed;
     forChunks([&](u32 x0, u32 y0) {

@@ -11,8 +11,8 @@ StoredChunk StoreMapZones(const std::vector<std::vector<StoredGrowth>>& defs, co
     MapNames names;
     std::vector<u32> sprites;  // places in `names`
     std::vector<u8> codes;     // of their sizes
-    writer.Write<u32>(0x59220320).Write<u8>(10);
-    writer.Write<u8>(1).Write<u32>(0).Write(static_cast<u32>(defs.size()));
+    writer.Write(ZONES_MAGIC).Write(ZONES_VERSION);
+    writer.Write<u8>(ZONES_CHUNK_DEFS).Write<u32>(0).Write(static_cast<u32>(defs.size()));
     for (u32 id = 1; id <= defs.size(); ++id) {
         const std::vector<StoredGrowth>& entries = defs[id - 1];
         u32 plantCount = 0;
@@ -50,17 +50,17 @@ StoredChunk StoreMapZones(const std::vector<std::vector<StoredGrowth>>& defs, co
     }
 
     codes.resize((codes.size() + 1) & ~std::size_t{1});
-    writer.Write<u8>(2).Write(static_cast<u32>(1 + 4 * sprites.size() + codes.size() / 2));
+    writer.Write<u8>(ZONES_CHUNK_TEXTURES).Write(static_cast<u32>(1 + 4 * sprites.size() + codes.size() / 2));
     writer.Write(static_cast<u8>(sprites.size()));
     for (const u32 name : sprites)
         writer.Write(name);
     for (std::size_t i = 0; i < codes.size(); i += 2)
         writer.Write(static_cast<u8>(codes[i] | codes[i + 1] << 4));
 
-    writer.Write<u8>(3).Write<u32>(0).Write(static_cast<u32>(zones.size()));
+    writer.Write<u8>(ZONES_CHUNK_ZONES).Write<u32>(0).Write(static_cast<u32>(zones.size()));
     for (const StoredZone& zone : zones) {
-        writer.Write(zone.def).Write(zone.seed);
-        writer.Write(static_cast<u16>(MathRoundToUnsigned((zone.altitude + 25000) / 0.762939453125f)));
+        const f32 steps = (zone.altitude - ZONE_MIN_ALTITUDE) / ZONE_ALTITUDE_STEP;
+        writer.Write(MapFileZone{zone.def, zone.seed, static_cast<u16>(MathRoundToUnsigned(steps))});
         writer.Write(static_cast<u32>(zone.corners.size()));
         for (const Coord2f& corner : zone.corners)
             writer.Write(corner);

@@ -189,17 +189,12 @@ void ShrSetLight(CShore& shore, const Coord3f& direction, GrColor diffuse, f32 d
 }
 
 u32 ShrGetModels(CShore& shore, ModelList* models) {
-    constexpr u32 LEVEL = 4;  // a bit for each chunk, a word for each row, the viewer in the middle
-    constexpr i32 MIDDLE = 12;
+    constexpr u32 LEVEL = 4;  // a bit for each chunk, a word for each row
     const std::span<const u32> rows = MapVisGetLevel(MAP_VIS_BLOCKS, LEVEL);
-    const auto unitOf = [](f32 distance, i32 count) {  // at the far edge: the last one
-        return std::min(MathFloorToInt(distance / MAP_CHUNK_DIST), count - 1);
-    };
-    const i32 viewerX = unitOf(shore.center.x - shore.rect.left, shore.chunks.right);
-    const i32 viewerY = unitOf(shore.rect.top - shore.center.y, shore.chunks.bottom);
+    const Coord2i origin = MapVisFindOrigin(shore.rect, {shore.center.x, shore.center.y, 0});
     const u32 before = models->Count();
     for (const Cell& cell : shore.cells) {
-        const i32 column = cell.x - viewerX + MIDDLE, row = shore.chunks.bottom - 1 - cell.y - viewerY + MIDDLE;
+        const i32 column = cell.x - origin.x, row = shore.chunks.bottom - 1 - cell.y - origin.y;
         if (rows[static_cast<u32>(row)] >> column & 1) models->Append(cell.models, COPIES);
     }
     return models->Count() - before;

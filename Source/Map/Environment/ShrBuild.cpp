@@ -1,11 +1,11 @@
 #include <cmath>
 
 #include "Map/Environment/ShrInternal.h"
+#include "Map/MapFile.h"
 #include "Map/MsChunk.h"
 
 namespace {
 
-constexpr u32 MAGIC = 0x53484F52, VERSION = 3;
 constexpr u32 CLOSED = 1;
 constexpr f32 UNITS_PER_TEXEL = 96.0f / 112;
 
@@ -28,14 +28,15 @@ Coord2f GetOutward(const ShrChain& chain, u32 point) {
 
 bool ShrReadChains(std::span<const u8> data, const MapNames& names, std::vector<ShrChain>* chains) {
     CByteReader reader(data);
-    if (reader.Read<u32>() != MAGIC || reader.Read<u32>() != VERSION) return false;
+    if (reader.Read<u32>() != SHORE_MAGIC || reader.Read<u32>() != SHORE_VERSION) return false;
     for (u32 left = reader.Read<u32>(); left; --left) {
         ShrChain chain;
-        chain.isClosed = reader.Read<u32>() & CLOSED;
-        chain.height = reader.Read<f32>();
-        chain.alpha = reader.Read<f32>();
-        chain.frequency = reader.Read<f32>();
-        const u32 count = reader.Read<u32>();
+        const auto stored = reader.Read<MapFileShore>();
+        chain.isClosed = stored.flags & CLOSED;
+        chain.height = stored.height;
+        chain.alpha = stored.alpha;
+        chain.frequency = stored.frequency;
+        const u32 count = stored.pointCount;
         if (!reader.IsOk() || count < 2 || count > reader.Left() / sizeof(Coord2f)) return false;
         if (!(chain.alpha >= 0 && chain.alpha <= 1) || !std::isfinite(chain.height) || !(chain.frequency >= 0))
             return false;

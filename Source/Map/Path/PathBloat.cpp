@@ -4,6 +4,7 @@
 #include "Base/Crc.h"
 #include "Base/Log.h"
 #include "Map/CollApi.h"
+#include "Map/MapFile.h"
 #include "Map/MsChunk.h"
 #include "Map/Path/PathBuild.h"
 #include "Map/Path/PathInternal.h"
@@ -14,15 +15,6 @@
 // Path maps don't travel: they are built from the land, the props and the outlines of the map when it arrives.
 
 namespace {
-
-constexpr u32 MAGIC = 0xEEFE704C, VERSION = 12;
-enum EChunk : u32 {
-    CHUNK_START_POINTS = 7,
-    CHUNK_PATH_MAPS = 8,
-    CHUNK_PROPS = 12,
-    CHUNK_OBSTACLES = 13,
-    CHUNK_CHECKSUM = 14,
-};
 
 struct Source {
     std::vector<PathSegment> segments;
@@ -105,41 +97,27 @@ bool Collect(const MapParams& params, std::span<const Coord2f> startPoints, cons
     return !out->segments.empty();
 }
 
-class CChunk {
-public:
-    CChunk(u32 tag, TArray<u8>* out) : m_out(out) {
-        MsChunkWrite(MAP_STAGE_BLOAT, tag, 0, &m_length, out);
-        m_start = out->Count();
-    }
-    ~CChunk() { MsChunkEnd(MAP_STAGE_BLOAT, m_length, m_out); }
-    u32 Checksum() const { return CrcCompute(0, m_out->Span().subspan(m_start)); }
-
-private:
-    TArray<u8>* m_out;
-    u32 m_length = 0, m_start;
-};
-
 }  // namespace
 
 bool PathBloat(const MapParams& params, std::span<const u8> stripData, CTerrain& terrain, CProps* props, CZones* zones,
                CCollision* collision, CMsProgress& progress, TArray<u8>* out) {
     CByteReader reader(stripData);
     const u32 magic = reader.Read<u32>(), version = reader.Read<u8>(), sequence = reader.Read<u32>();
-    if (!reader.IsOk() || magic != MAGIC || version != VERSION) return false;
+    if (!reader.IsOk() || magic != PATH_MAGIC || version != PATH_VERSION) return false;
     TArray<Coord2f> startPoints;
-    if (!MsChunkRead(MAP_STAGE_STRIP, reader, CHUNK_START_POINTS)) return false;
+    if (!MsChunkRead(MAP_STAGE_STRIP, reader, PATH_CHUNK_START_POINTS)) return false;
     const u16 startCount = reader.Read<u16>();
     if (!reader.ReadArray(&startPoints, startCount)) return false;
-    if (!MsChunkRead(MAP_STAGE_STRIP, reader, CHUNK_CHECKSUM)) return false;
+    if (!MsChunkRead(MAP_STAGE_STRIP, reader, PATH_CHUNK_CHECKSUM)) return false;
     const u32 storedChecksum = reader.Read<u32>();
     reader.Read<u8>();
     if (!MsChunkRead(MAP_STAGE_STRIP, reader, MS_CHUNK_END)) return false;
 
     CByteWriter writer(*out);
-    for (const u32 word : {MAGIC, VERSION, sequence})
+    for (const u32 word : {PATH_MAGIC, u32{PATH_VERSION}, sequence})
         writer.Write(word);
     {
-        const CChunk chunk(CHUNK_START_POINTS, out);
+        const CMsChunk chunk(PATH_CHUNK_START_POINTS, out);
         writer.Write(startCount);
         writer.WriteArray(std::as_const(startPoints).Span());
     }
@@ -150,21 +128,21 @@ bool PathBloat(const MapParams& params, std::span<const u8> stripData, CTerrain&
     if (!isCollected) return false;
     u32 checksum = 0;
     {
-        const CChunk chunk(CHUNK_PATH_MAPS, out);
+        const CMsChunk chunk(PATH_CHUNK_MAPS, out);
         progress.Push(0.8f);
         const bool isBuilt = PathBuildMaps(source.segments, source.portals, source.startPoints,
                                            static_cast<u32>(source.owners.size()), progress, out);
         progress.Pop();
         if (!isBuilt) return false;
-        checksum ^= chunk.Checksum();
+        checksum ^= CrcCompute(0, chunk.Content());
     }
     {
-        const CChunk chunk(CHUNK_PROPS, out);
+        const CMsChunk chunk(PATH_CHUNK_PROPS, out);
         writer.Write(static_cast<u16>(source.owners.size()));
         writer.WriteArray(std::span<const u16>(source.owners));
     }
     {
-        const CChunk chunk(CHUNK_OBSTACLES, out);
+        const CMsChunk chunk(PATH_CHUNK_OBSTACLES, out);
         std::vector<ZnPlacement> placements;
         if (zones) ZnGetPlacements(*zones, 2, 1, &placements);
         std::vector<Circle2f> obstacles;
@@ -173,13 +151,13 @@ bool PathBloat(const MapParams& params, std::span<const u8> stripData, CTerrain&
         PathObstacleGrid grid;
         PathObstacleGridBuild(params.rect, obstacles, &grid);
         PathObstacleGridWrite(grid, out);
-        checksum ^= chunk.Checksum();
+        checksum ^= CrcCompute(0, chunk.Content());
     }
     {
-        const CChunk chunk(CHUNK_CHECKSUM, out);
+        const CMsChunk chunk(PATH_CHUNK_CHECKSUM, out);
         writer.Write(storedChecksum);
         writer.Write(static_cast<u8>(storedChecksum != checksum));
     }
-    const CChunk end(MS_CHUNK_END, out);
+    const CMsChunk end(MS_CHUNK_END, out);
     return true;
 }

@@ -6,6 +6,7 @@
 
 #include "Base/BlockPool.h"
 #include "Base/Log.h"
+#include "Map/MapFile.h"
 #include "Map/MsChunk.h"
 #include "Map/Path/PathInternal.h"
 
@@ -530,24 +531,13 @@ bool CBuilder::ResolvePortals(std::span<const PathBuildPortal> portals) {
 
 // ---- The stored form ----
 
-class CChunk {
-public:
-    CChunk(u32 tag, TArray<u8>* out) : m_out(out) { MsChunkWrite(MAP_STAGE_BLOAT, tag, 0, &m_length, out); }
-    ~CChunk() { MsChunkEnd(MAP_STAGE_BLOAT, m_length, m_out); }
-
-private:
-    TArray<u8>* m_out;
-    u32 m_length = 0;
-};
-
 bool CBuilder::Write(std::span<const PathStartPoint> startPoints, TArray<u8>* out) {
-    constexpr u32 FIRST_IDS[] = {0, 0x40000000, 0x80000000};
     std::vector<Node*> nodes[3], stack = {m_root};
     while (!stack.empty()) {
         Node* node = stack.back();
         stack.pop_back();
         if (!node || node->id != PATH_NODE_NONE) continue;
-        node->id = FIRST_IDS[node->type] + static_cast<u32>(nodes[node->type].size());
+        node->id = PATH_FIRST_NODES[node->type] + static_cast<u32>(nodes[node->type].size());
         nodes[node->type].push_back(node);
         stack.push_back(node->first);
         stack.push_back(node->second);
@@ -557,77 +547,86 @@ bool CBuilder::Write(std::span<const PathStartPoint> startPoints, TArray<u8>* ou
         t->index = trapezoids++;
 
     CByteWriter writer(*out);
-    const auto writeIndex = [&](std::size_t value) { writer.Write(static_cast<u32>(value)); };
-    const auto writeNumber = [&](f64 value) { writer.Write(static_cast<f32>(value)); };
-    const auto writeNode = [&](const Node* node) { writer.Write(node ? node->id : PATH_NODE_NONE); };
+    const auto count = [](const auto& list) { return static_cast<u32>(list.size()); };
+    const auto idOf = [](const Node* node) { return node ? node->id : PATH_NODE_NONE; };
     {
-        const CChunk chunk(0, out);
-        for (const std::size_t count :
-             {startPoints.size(), m_vertices.size(), std::size_t{trapezoids}, nodes[X_NODE].size(),
-              nodes[Y_NODE].size(), nodes[SINK_NODE].size(), m_portals.size(), m_references.size()})
-            writeIndex(count);
+        const CMsChunk chunk(PATH_MAP_CHUNK_COUNTS, out);
+        writer.Write(PathFileCounts{.startPoints = count(startPoints),
+                                    .vertices = count(m_vertices),
+                                    .trapezoids = trapezoids,
+                                    .xNodes = count(nodes[X_NODE]),
+                                    .yNodes = count(nodes[Y_NODE]),
+                                    .sinkNodes = count(nodes[SINK_NODE]),
+                                    .portals = count(m_portals),
+                                    .trapezoidRefs = count(m_references)});
     }
     {
-        const CChunk chunk(11, out);
+        const CMsChunk chunk(PATH_MAP_CHUNK_START_POINTS, out);
         for (const PathStartPoint& start : startPoints)
-            writeNumber(start.point.x), writeNumber(start.point.y);
+            writer.Write(Coord2f{static_cast<f32>(start.point.x), static_cast<f32>(start.point.y)});
     }
     {
-        const CChunk chunk(1, out);
+        const CMsChunk chunk(PATH_MAP_CHUNK_VERTICES, out);
         writer.WriteArray(std::span<const Coord2f>(m_vertices));
     }
     bool isOk = true;
     {
-        const CChunk chunk(2, out);
-        for (Trapezoid* t = m_trapezoids.Head(); t; t = m_trapezoids.Next(t)) {
-            for (const Trapezoid* each : {t->above[0], t->above[1], t->below[0], t->below[1]})
-                writer.Write(each ? static_cast<i32>(each->index) : -1);
-            writer.Write(t->portalLeft);
-            writer.Write(t->portalRight);
-            const f64 rightTop = std::max(t->leftTop, t->rightTop),
-                      rightBottom = std::max(t->leftBottom, t->rightBottom);
-            for (const f64 value :
-                 {std::max(t->top.y, t->bottom.y), t->bottom.y, t->leftTop, rightTop, t->leftBottom, rightBottom}) {
-                writeNumber(value);
-                isOk &= std::isfinite(value);
-            }
-        }
+        const CMsChunk chunk(PATH_MAP_CHUNK_TRAPEZOIDS, out);
+        const auto indexOf = [](const Trapezoid* t) { return t ? static_cast<i32>(t->index) : -1; };
+        const auto number = [&isOk](f64 value) {
+            isOk &= std::isfinite(value);
+            return static_cast<f32>(value);
+        };
+        for (Trapezoid* t = m_trapezoids.Head(); t; t = m_trapezoids.Next(t))
+            writer.Write(PathFileTrapezoid{.upperLeft = indexOf(t->above[0]),
+                                           .upperRight = indexOf(t->above[1]),
+                                           .lowerLeft = indexOf(t->below[0]),
+                                           .lowerRight = indexOf(t->below[1]),
+                                           .portalLeft = t->portalLeft,
+                                           .portalRight = t->portalRight,
+                                           .yUpper = number(std::max(t->top.y, t->bottom.y)),
+                                           .yLower = number(t->bottom.y),
+                                           .xUpperLeft = number(t->leftTop),
+                                           .xUpperRight = number(std::max(t->leftTop, t->rightTop)),
+                                           .xLowerLeft = number(t->leftBottom),
+                                           .xLowerRight = number(std::max(t->leftBottom, t->rightBottom))});
     }
     if (!isOk) LogMsg(LOG_ERROR, "Failure: Infinite trapezoid bounds");
-    CChunk(3, out), writer.Write(static_cast<u8>(m_root->type));
     {
-        const CChunk chunk(4, out);
-        for (const Node* node : nodes[X_NODE]) {
-            writer.Write(FindVertex(node->segment.start));
-            writer.Write(FindVertex(node->segment.end));
-            writeNode(node->first);
-            writeNode(node->second);
-        }
+        const CMsChunk chunk(PATH_MAP_CHUNK_ROOT, out);
+        writer.Write(static_cast<u8>(m_root->type));
     }
     {
-        const CChunk chunk(5, out);
-        for (const Node* node : nodes[Y_NODE]) {
-            writer.Write(FindVertex(node->point));
-            writeNode(node->first);
-            writeNode(node->second);
-        }
+        const CMsChunk chunk(PATH_MAP_CHUNK_X_NODES, out);
+        for (const Node* node : nodes[X_NODE])
+            writer.Write(PathFileXNode{.start = FindVertex(node->segment.start),
+                                       .end = FindVertex(node->segment.end),
+                                       .right = idOf(node->first),
+                                       .left = idOf(node->second)});
     }
     {
-        const CChunk chunk(6, out);
+        const CMsChunk chunk(PATH_MAP_CHUNK_Y_NODES, out);
+        for (const Node* node : nodes[Y_NODE])
+            writer.Write(PathFileYNode{
+                .vertex = FindVertex(node->point), .above = idOf(node->first), .below = idOf(node->second)});
+    }
+    {
+        const CMsChunk chunk(PATH_MAP_CHUNK_SINK_NODES, out);
         for (const Node* node : nodes[SINK_NODE])
             writer.Write(node->trapezoid->index);
     }
     {
-        const CChunk chunk(10, out);
+        const CMsChunk chunk(PATH_MAP_CHUNK_TRAPEZOID_REFS, out);
         for (const Trapezoid* t : m_references)
             writer.Write(t->index);
     }
-    const CChunk chunk(9, out);
-    for (const Portal& portal : m_portals) {
-        for (const u32 value : {portal.count, portal.first, u32{portal.targetMap}, u32{portal.number}})
-            writer.Write(static_cast<u16>(value));
-        writer.Write(portal.flags);
-    }
+    const CMsChunk chunk(PATH_MAP_CHUNK_PORTALS, out);
+    for (const Portal& portal : m_portals)
+        writer.Write(PathFilePortal{.count = static_cast<u16>(portal.count),
+                                    .first = static_cast<u16>(portal.first),
+                                    .targetMap = portal.targetMap,
+                                    .number = portal.number,
+                                    .flags = portal.flags});
     return isOk;
 }
 

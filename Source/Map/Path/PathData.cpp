@@ -4,57 +4,14 @@
 #include "Base/Log.h"
 #include "Base/Prop.h"
 #include "Event/Event.h"
+#include "Map/MapFile.h"
 #include "Map/MapInternal.h"
 #include "Map/MsChunk.h"
 #include "Map/Path/PathInternal.h"
 
 namespace {
 
-constexpr u32 MAGIC = 0xEEFE704C;
-constexpr u32 VERSION = 12;
 constexpr u32 PATH_SEQUENCE_FAST_SAVE = 0xFFFFFFFF;  // saved by an editor in a hurry, without paths
-
-enum EChunk : u32 {
-    CHUNK_PATH_MAPS = 8,
-    CHUNK_PROPS = 12,
-    CHUNK_OBSTACLES = 13,
-    CHUNK_CHECKSUM = 14,
-};
-enum EMapChunkTag : u32 {  // of each path map
-    CHUNK_COUNTS = 0,
-    CHUNK_START_POINTS = 11,
-    CHUNK_VERTICES = 1,
-    CHUNK_TRAPEZOIDS = 2,
-    CHUNK_ROOT = 3,
-    CHUNK_X_NODES = 4,
-    CHUNK_Y_NODES = 5,
-    CHUNK_SINK_NODES = 6,
-    CHUNK_TRAPEZOID_REFS = 10,
-    CHUNK_PORTALS = 9,
-};
-
-constexpr u32 FIRST_X_NODE_INDEX = 0;
-constexpr u32 FIRST_Y_NODE_INDEX = 0x40000000;
-constexpr u32 FIRST_SINK_NODE_INDEX = 0x80000000;
-
-struct StoredCounts {
-    u32 startPoints, vertices, trapezoids, xNodes, yNodes, sinkNodes, portals, trapezoidRefs;
-};
-struct StoredTrapezoid {
-    i32 upperLeft, upperRight, lowerLeft, lowerRight;
-    u16 portalLeft, portalRight;
-    f32 yUpper, yLower;
-    f32 xUpperLeft, xUpperRight, xLowerLeft, xLowerRight;
-};
-struct StoredXNode {
-    u32 start, end, right, left;
-};
-struct StoredYNode {
-    u32 vertex, above, below;
-};
-static_assert(sizeof(StoredCounts) == 32 && sizeof(StoredTrapezoid) == 44);
-static_assert(sizeof(StoredXNode) == 16 && sizeof(StoredYNode) == 12);
-constexpr u32 STORED_PORTAL_SIZE = 9;
 
 bool Check(bool isOk, const char* rule) {
     if (!isOk) LogMsg(LOG_ERROR, "Path data is damaged: %s", rule);
@@ -62,7 +19,7 @@ bool Check(bool isOk, const char* rule) {
 }
 
 // Left from right and upper from lower, and no farther away than the squares of distances can be counted.
-bool IsTrapezoid(const StoredTrapezoid& stored) {
+bool IsTrapezoid(const PathFileTrapezoid& stored) {
     constexpr f32 FARTHEST = 1e9f;
     for (const f32 value :
          {stored.yUpper, stored.yLower, stored.xUpperLeft, stored.xUpperRight, stored.xLowerLeft, stored.xLowerRight})
@@ -95,13 +52,13 @@ private:
 
     bool ReadCounts(CByteReader& reader) {
         CByteReader content;
-        if (!Open(reader, CHUNK_COUNTS, 1, sizeof m_counts, &content)) return false;
-        m_counts = content.Read<StoredCounts>();
+        if (!Open(reader, PATH_MAP_CHUNK_COUNTS, 1, sizeof m_counts, &content)) return false;
+        m_counts = content.Read<PathFileCounts>();
         // Each of them is stored, too, so that they can't ask for much more memory than the file takes.
         const u64 stored = u64{m_counts.startPoints} * sizeof(Coord2f) + u64{m_counts.vertices} * sizeof(Coord2f) +
-                           u64{m_counts.trapezoids} * sizeof(StoredTrapezoid) +
-                           u64{m_counts.xNodes} * sizeof(StoredXNode) + u64{m_counts.yNodes} * sizeof(StoredYNode) +
-                           u64{m_counts.sinkNodes} * sizeof(u32) + u64{m_counts.portals} * STORED_PORTAL_SIZE +
+                           u64{m_counts.trapezoids} * sizeof(PathFileTrapezoid) +
+                           u64{m_counts.xNodes} * sizeof(PathFileXNode) + u64{m_counts.yNodes} * sizeof(PathFileYNode) +
+                           u64{m_counts.sinkNodes} * sizeof(u32) + u64{m_counts.portals} * sizeof(PathFilePortal) +
                            u64{m_counts.trapezoidRefs} * sizeof(u32);
         if (stored > reader.Left()) return false;
         const u32 nodes = m_counts.xNodes + m_counts.yNodes + m_counts.sinkNodes;
@@ -126,17 +83,18 @@ private:
 
     bool ReadPoints(CByteReader& reader) {
         CByteReader content;
-        if (!Open(reader, CHUNK_START_POINTS, m_counts.startPoints, sizeof(Coord2f), &content)) return false;
+        if (!Open(reader, PATH_MAP_CHUNK_START_POINTS, m_counts.startPoints, sizeof(Coord2f), &content)) return false;
         content.ReadTo(m_map.startPoints.data(), m_map.startPoints.size_bytes());
-        if (!Open(reader, CHUNK_VERTICES, m_counts.vertices, sizeof(Coord2f), &content)) return false;
+        if (!Open(reader, PATH_MAP_CHUNK_VERTICES, m_counts.vertices, sizeof(Coord2f), &content)) return false;
         return content.ReadArray(&m_vertices, m_counts.vertices);
     }
 
     bool ReadTrapezoids(CByteReader& reader) {
         CByteReader content;
-        if (!Open(reader, CHUNK_TRAPEZOIDS, m_counts.trapezoids, sizeof(StoredTrapezoid), &content)) return false;
+        if (!Open(reader, PATH_MAP_CHUNK_TRAPEZOIDS, m_counts.trapezoids, sizeof(PathFileTrapezoid), &content))
+            return false;
         for (PathTrapezoid& trapezoid : m_map.trapezoids) {
-            const auto stored = content.Read<StoredTrapezoid>();
+            const auto stored = content.Read<PathFileTrapezoid>();
             if (!Check(IsTrapezoid(stored), "right.x >= left.x")) return false;
             trapezoid.index = m_trapezoidCount++;
             trapezoid.portalLeft = stored.portalLeft;
@@ -170,18 +128,18 @@ private:
     bool FindNode(u32 reference, u32* out) const {
         *out = PATH_NODE_NONE;
         if (reference == PATH_NODE_NONE) return true;
-        if (reference < FIRST_Y_NODE_INDEX) {
-            *out = reference - FIRST_X_NODE_INDEX;
-            return Check(*out < m_counts.xNodes, "index - FIRST_X_NODE_INDEX < pathMap.xNodeCount");
+        if (reference < PATH_FIRST_NODES[Y_NODE]) {
+            *out = reference - PATH_FIRST_NODES[X_NODE];
+            return Check(*out < m_counts.xNodes, "index - PATH_FIRST_NODES[X_NODE] < pathMap.xNodeCount");
         }
-        if (reference < FIRST_SINK_NODE_INDEX) {
-            const u32 index = reference - FIRST_Y_NODE_INDEX;
+        if (reference < PATH_FIRST_NODES[SINK_NODE]) {
+            const u32 index = reference - PATH_FIRST_NODES[Y_NODE];
             *out = m_counts.xNodes + index;
-            return Check(index < m_counts.yNodes, "index - FIRST_Y_NODE_INDEX < pathMap.yNodeCount");
+            return Check(index < m_counts.yNodes, "index - PATH_FIRST_NODES[Y_NODE] < pathMap.yNodeCount");
         }
-        const u32 index = reference - FIRST_SINK_NODE_INDEX;
+        const u32 index = reference - PATH_FIRST_NODES[SINK_NODE];
         *out = m_counts.xNodes + m_counts.yNodes + index;
-        return Check(index < m_counts.sinkNodes, "index - FIRST_SINK_NODE_INDEX < pathMap.sinkNodeCount");
+        return Check(index < m_counts.sinkNodes, "index - PATH_FIRST_NODES[SINK_NODE] < pathMap.sinkNodeCount");
     }
     bool FindVertex(u32 index, Coord2f* out) const {
         if (!Check(index < m_counts.vertices, "index < pathMap.vertex.Count()")) return false;
@@ -191,30 +149,29 @@ private:
 
     bool ReadNodes(CByteReader& reader) {
         CByteReader content;
-        if (!Open(reader, CHUNK_ROOT, 1, sizeof(u8), &content)) return false;
+        if (!Open(reader, PATH_MAP_CHUNK_ROOT, 1, sizeof(u8), &content)) return false;
         const u8 rootType = content.Read<u8>();
         if (!Check(rootType <= SINK_NODE, "*rootType == X_NODE")) return false;
-        constexpr u32 ROOTS[] = {FIRST_X_NODE_INDEX, FIRST_Y_NODE_INDEX, FIRST_SINK_NODE_INDEX};
-        if (!FindNode(ROOTS[rootType], &m_map.root)) return false;
+        if (!FindNode(PATH_FIRST_NODES[rootType], &m_map.root)) return false;
 
         PathQueryNode* node = m_map.nodes.data();
-        if (!Open(reader, CHUNK_X_NODES, m_counts.xNodes, sizeof(StoredXNode), &content)) return false;
+        if (!Open(reader, PATH_MAP_CHUNK_X_NODES, m_counts.xNodes, sizeof(PathFileXNode), &content)) return false;
         for (u32 i = 0; i < m_counts.xNodes; ++i, ++node) {
-            const auto stored = content.Read<StoredXNode>();
+            const auto stored = content.Read<PathFileXNode>();
             Coord2f start, end;
             if (!FindVertex(stored.start, &start) || !FindVertex(stored.end, &end)) return false;
             *node = {X_NODE, 0, 0, start.x, start.y, end.x - start.x, end.y - start.y};
             if (!FindNode(stored.right, &node->first) || !FindNode(stored.left, &node->second)) return false;
         }
-        if (!Open(reader, CHUNK_Y_NODES, m_counts.yNodes, sizeof(StoredYNode), &content)) return false;
+        if (!Open(reader, PATH_MAP_CHUNK_Y_NODES, m_counts.yNodes, sizeof(PathFileYNode), &content)) return false;
         for (u32 i = 0; i < m_counts.yNodes; ++i, ++node) {
-            const auto stored = content.Read<StoredYNode>();
+            const auto stored = content.Read<PathFileYNode>();
             Coord2f vertex;
             if (!FindVertex(stored.vertex, &vertex)) return false;
             *node = {Y_NODE, 0, 0, vertex.x, vertex.y, 0, 0};
             if (!FindNode(stored.above, &node->first) || !FindNode(stored.below, &node->second)) return false;
         }
-        if (!Open(reader, CHUNK_SINK_NODES, m_counts.sinkNodes, sizeof(u32), &content)) return false;
+        if (!Open(reader, PATH_MAP_CHUNK_SINK_NODES, m_counts.sinkNodes, sizeof(u32), &content)) return false;
         for (u32 i = 0; i < m_counts.sinkNodes; ++i, ++node) {
             *node = {SINK_NODE, content.Read<u32>(), 0, 0, 0, 0, 0};
             if (!Check(node->first < m_counts.trapezoids, "index < pathMap.trapezoidCount")) return false;
@@ -224,19 +181,19 @@ private:
 
     bool ReadPortals(CByteReader& reader) {
         CByteReader content;
-        if (!Open(reader, CHUNK_TRAPEZOID_REFS, m_counts.trapezoidRefs, sizeof(u32), &content)) return false;
+        if (!Open(reader, PATH_MAP_CHUNK_TRAPEZOID_REFS, m_counts.trapezoidRefs, sizeof(u32), &content)) return false;
         for (const PathTrapezoid*& reference : m_map.trapezoidRefs)
             if (!FindTrapezoid(content.Read<u32>(), &reference)) return false;
 
-        if (!Open(reader, CHUNK_PORTALS, m_counts.portals, STORED_PORTAL_SIZE, &content)) return false;
+        if (!Open(reader, PATH_MAP_CHUNK_PORTALS, m_counts.portals, sizeof(PathFilePortal), &content)) return false;
         for (PathPortal& portal : m_map.portals) {
-            const u32 count = content.Read<u16>(), first = content.Read<u16>();
-            const u16 targetMap = content.Read<u16>();
-            m_pairingNumbers.Add(content.Read<u16>());
-            const u8 flags = content.Read<u8>();
-            if (!Check(first + count <= m_counts.trapezoidRefs, "index < pathMap.trapezoidRefCount")) return false;
+            const auto stored = content.Read<PathFilePortal>();
+            m_pairingNumbers.Add(stored.number);
+            if (!Check(u32{stored.first} + stored.count <= m_counts.trapezoidRefs, "index < pathMap.trapezoidRefCount"))
+                return false;
             const std::span<const PathTrapezoid* const> references = m_map.trapezoidRefs;
-            portal = {static_cast<u16>(m_index), targetMap, flags, nullptr, references.subspan(first, count)};
+            portal = {static_cast<u16>(m_index), stored.targetMap, stored.flags, nullptr,
+                      references.subspan(stored.first, stored.count)};
         }
         return true;
     }
@@ -244,7 +201,7 @@ private:
     u32 m_index;
     PathMap& m_map;
     u32& m_trapezoidCount;
-    StoredCounts m_counts{};
+    PathFileCounts m_counts{};
     TArray<Coord2f> m_vertices;
     TArray<u16> m_pairingNumbers;
 };
@@ -253,7 +210,7 @@ private:
 
 bool ReadHeader(CByteReader& reader) {
     const u32 magic = reader.Read<u32>(), version = reader.Read<u32>(), sequence = reader.Read<u32>();
-    return reader.IsOk() && magic == MAGIC && version == VERSION &&
+    return reader.IsOk() && magic == PATH_MAGIC && version == PATH_VERSION &&
            Check(sequence != PATH_SEQUENCE_FAST_SAVE, "Endian(hdr->sequence) != PATH_SEQUENCE_FAST_SAVE");
 }
 
@@ -278,9 +235,9 @@ private:
 };
 
 bool ReadPathMaps(CByteReader& reader, PathStaticData& data) {
-    constexpr u32 LEAST_SIZE = 10 * 5 + sizeof(StoredCounts) + 1;  // of a path map
+    constexpr u32 LEAST_SIZE = 10 * 5 + sizeof(PathFileCounts) + 1;  // of a path map
     u32 length;
-    if (!MsChunkRead(MAP_STAGE_BLOAT, reader, CHUNK_PATH_MAPS, &length)) return false;
+    if (!MsChunkRead(MAP_STAGE_BLOAT, reader, PATH_CHUNK_MAPS, &length)) return false;
     CByteReader content = reader.Part(length);
     const u32 count = content.Read<u32>();
     if (count > content.Left() / LEAST_SIZE || count > 0xFFFF) return false;
@@ -301,7 +258,7 @@ bool ReadPathMaps(CByteReader& reader, PathStaticData& data) {
 
 bool ReadProps(CByteReader& reader, PathStaticData& data) {
     u32 length;
-    if (!MsChunkRead(MAP_STAGE_BLOAT, reader, CHUNK_PROPS, &length)) return false;
+    if (!MsChunkRead(MAP_STAGE_BLOAT, reader, PATH_CHUNK_PROPS, &length)) return false;
     CByteReader content = reader.Part(length);
     const u32 count = content.Read<u16>();
     TArray<u16> props;
@@ -324,14 +281,14 @@ bool ReadProps(CByteReader& reader, PathStaticData& data) {
 
 bool ReadObstacles(CByteReader& reader, PathStaticData& data) {
     u32 length;
-    if (!MsChunkRead(MAP_STAGE_BLOAT, reader, CHUNK_OBSTACLES, &length)) return false;
+    if (!MsChunkRead(MAP_STAGE_BLOAT, reader, PATH_CHUNK_OBSTACLES, &length)) return false;
     CByteReader content = reader.Part(length);
     return PathObstacleGridRead(content, &data.obstacles);
 }
 
 bool ReadChecksum(CByteReader& reader, PathStaticData& data) {
     u32 length;
-    if (!MsChunkRead(MAP_STAGE_BLOAT, reader, CHUNK_CHECKSUM, &length)) return false;
+    if (!MsChunkRead(MAP_STAGE_BLOAT, reader, PATH_CHUNK_CHECKSUM, &length)) return false;
     CByteReader content = reader.Part(length);
     content.Read<u32>();
     data.isStale = content.Read<u8>();

@@ -4,6 +4,7 @@
 #include "Base/File.h"
 #include "Base/Log.h"
 #include "Base/Math.h"
+#include "Map/MapFile.h"
 #include "Map/MsChunk.h"
 #include "Map/Props/PrInternal.h"
 
@@ -13,7 +14,6 @@
 namespace {
 
 constexpr f32 ANGLE_STEP = 2 * MATH_PI / 256;
-constexpr f32 MIN_SCALE = 0.0078125f, SCALE_STEP = 1.9921875f / 256;
 
 // Each model file is read once, however many props show it.
 class CCollisionCache {
@@ -62,54 +62,37 @@ void GetVectors(const u8 (&angles)[3], Coord3f* forward, Coord3f* up) {
 
 bool BloatProp(CByteReader& reader, u32 index, CCollisionCache& cache, u32 nameCount, CByteWriter& writer,
                PrCollision* collision) {
-    const u16 name = reader.Read<u16>();
-    const Coord3f position = reader.Read<Coord3f>();
-    u8 angles[3];
-    reader.ReadTo(angles, sizeof angles);
-    const f32 scale = MIN_SCALE + static_cast<f32>(reader.Read<u8>()) * SCALE_STEP;
-    const u8 flags = reader.Read<u8>();
-    const u8 outlinePoints = reader.Read<u8>();
-    if (!reader.IsOk() || name >= nameCount) return false;
-    const PrModelCollision* model = cache.Get(name);
+    const auto prop = reader.Read<MapFileProp>();
+    if (!reader.IsOk() || prop.model >= nameCount) return false;
+    const PrModelCollision* model = cache.Get(prop.model);
     if (!model) return false;
 
+    const Coord3f position = prop.position;
+    const f32 scale = PROP_MIN_SCALE + static_cast<f32>(prop.scale) * PROP_SCALE_STEP;
     Coord3f forward, up;
-    GetVectors(angles, &forward, &up);
-    writer.Write(name);
-    writer.Write(position);
-    writer.Write(up);
-    writer.Write(forward);
-    writer.Write(scale);
-    writer.Write(scale * model->radius);
-    writer.Write(flags);
-    writer.Write(outlinePoints);
-    for (u32 i = 0; i < outlinePoints; ++i) {
+    GetVectors(prop.angles, &forward, &up);
+    writer.Write(MapFilePropExpanded{.model = prop.model,
+                                     .position = position,
+                                     .up = up,
+                                     .forward = forward,
+                                     .scale = scale,
+                                     .radius = scale * model->radius,
+                                     .flags = prop.flags,
+                                     .outlinePoints = prop.outlinePoints});
+    for (u32 i = 0; i < prop.outlinePoints; ++i) {
         const f32 dx = reader.Read<i16>(), dy = reader.Read<i16>();
         const Coord2f point{position.x + dx, position.y + dy};
         writer.Write(point);
         collision->loosePoints.push_back({.x = point.x, .y = point.y});
     }
-    if (outlinePoints) collision->loosePoints.back().flags = PROP_POINT_LAST;
-    if (!(flags & PROP_WITHOUT_COLLISION)) PrCollisionAddModel(collision, *model, index, position, forward, scale);
+    if (prop.outlinePoints) collision->loosePoints.back().flags = PROP_POINT_LAST;
+    if (!(prop.flags & PROP_WITHOUT_COLLISION)) PrCollisionAddModel(collision, *model, index, position, forward, scale);
     return reader.IsOk();
 }
 
-// A sub-chunk whose length is set at its end.
-class CChunkScope {
-public:
-    CChunkScope(u32 tag, TArray<u8>* out) : m_out(out) { MsChunkWrite(MAP_STAGE_BLOAT, tag, 0, &m_position, out); }
-    ~CChunkScope() { MsChunkEnd(MAP_STAGE_BLOAT, m_position, m_out); }
-    CChunkScope(const CChunkScope&) = delete;
-    CChunkScope& operator=(const CChunkScope&) = delete;
-
-private:
-    TArray<u8>* m_out;
-    u32 m_position;
-};
-
 template <class T>
 void WriteArrays(u32 tag, std::initializer_list<std::span<const T>> arrays, TArray<u8>* out) {
-    const CChunkScope chunk(tag, out);
+    const CMsChunk chunk(tag, out);
     CByteWriter writer(*out);
     std::size_t count = 0;
     for (const std::span<const T> array : arrays)
@@ -141,7 +124,7 @@ bool PrDataBloat(std::span<const u8> stripData, const MapNames& names, CMsProgre
     PrCollision collision;
     if (!MsChunkRead(MAP_STAGE_STRIP, reader, PROPS_CHUNK_PROPS)) return false;
     {
-        const CChunkScope chunk(PROPS_CHUNK_PROPS, out);
+        const CMsChunk chunk(PROPS_CHUNK_PROPS, out);
         const u16 count = reader.Read<u16>();
         writer.Write(count);
         CCollisionCache cache(names);
@@ -158,17 +141,17 @@ bool PrDataBloat(std::span<const u8> stripData, const MapNames& names, CMsProgre
 
     if (!MsChunkRead(MAP_STAGE_STRIP, reader, PROPS_CHUNK_PLANES)) return false;
     {
-        const CChunkScope chunk(PROPS_CHUNK_PLANES, out);
+        const CMsChunk chunk(PROPS_CHUNK_PLANES, out);
         if (!CopyPairs(reader, writer)) return false;
     }
     if (CByteReader ahead = reader; MsChunkRead(MAP_STAGE_STRIP, ahead, PROPS_CHUNK_TEXTURES)) {
         reader = ahead;
-        const CChunkScope chunk(PROPS_CHUNK_TEXTURES, out);
+        const CMsChunk chunk(PROPS_CHUNK_TEXTURES, out);
         if (reader.Read<u8>()) return false;
         writer.Write(u8{0});
         if (!CopyPairs(reader, writer)) return false;
     }
     if (!MsChunkRead(MAP_STAGE_STRIP, reader, MS_CHUNK_END)) return false;
-    const CChunkScope end(MS_CHUNK_END, out);
+    const CMsChunk end(MS_CHUNK_END, out);
     return true;
 }

@@ -1,6 +1,7 @@
 #include <cmath>
 #include <memory>
 
+#include "Map/MapFile.h"
 #include "Map/MsChunk.h"
 #include "Map/Props/PrInternal.h"
 
@@ -16,15 +17,15 @@ bool IsFinite(const Coord3f& v) {
 bool ReadProp(CByteReader& reader, CProps& props, u32 index) {
     Prop& prop = props.props[index];
     prop.index = index;
-    prop.modelName = reader.Read<u16>();
-    prop.position = reader.Read<Coord3f>();
-    prop.up = reader.Read<Coord3f>();
-    prop.forward = reader.Read<Coord3f>();
-    prop.scale = reader.Read<f32>();
-    f32 radius = reader.Read<f32>();
-    prop.flags = reader.Read<u8>();
-    const u32 outlinePoints = reader.Read<u8>();
-    if (!reader.Skip(outlinePoints * sizeof(Coord2f)) || prop.modelName >= props.names.size()) return false;
+    const auto stored = reader.Read<MapFilePropExpanded>();
+    prop.modelName = stored.model;
+    prop.position = stored.position;
+    prop.up = stored.up;
+    prop.forward = stored.forward;
+    prop.scale = stored.scale;
+    prop.flags = stored.flags;
+    f32 radius = stored.radius;
+    if (!reader.Skip(stored.outlinePoints * sizeof(Coord2f)) || prop.modelName >= props.names.size()) return false;
     if (!IsFinite(prop.position) || !IsFinite(prop.up) || !IsFinite(prop.forward)) return false;
     if (!(prop.scale > 0 && prop.scale < SCALE_TERM) || !std::isfinite(radius)) return false;
 

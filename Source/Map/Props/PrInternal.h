@@ -7,17 +7,6 @@
 
 // The props of a map. Their models are made when they come into view for the first time, and stay.
 
-constexpr u32 PROPS_MAGIC = 0x39583392;
-constexpr u8 PROPS_VERSION = 17, PROPS_VERSION_NEWEST = 18;  // which are read alike
-enum EPropsChunk : u32 {
-    PROPS_CHUNK_PROPS = 0,
-    PROPS_CHUNK_COLLISION = 1,
-    PROPS_CHUNK_OWNERS = 2,
-    PROPS_CHUNK_PORTALS = 3,
-    PROPS_CHUNK_PLANES = 4,
-    PROPS_CHUNK_TEXTURES = 6,
-};
-
 constexpr f32 PROP_FADE_DELAY = 1.5f;  // seconds
 constexpr u32 PROP_VIS_NORMAL = 6;
 

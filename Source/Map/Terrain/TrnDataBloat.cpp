@@ -36,28 +36,24 @@ bool BloatSignature(Context& context) {
 }
 
 bool BloatHeader(Context& context) {
-    CByteReader& reader = context.reader;
     if (!context.Begin(TRN_DATA_HEADER)) return false;
-    const u32 packed = reader.Read<u32>();
-    const u8 elevation = reader.Read<u8>();
-    const u16 shadowColor = reader.Read<u16>();
-    const u8 ambient = reader.Read<u8>(), diffuse = reader.Read<u8>();
-    if (!reader.IsOk() || (packed & 0xC0) != 0x80 || (packed >> 8 & 0xFF) != static_cast<u32>(XY_DIST)) return false;
-    const Coord2u dims = {((packed >> 24) + 1) * MAP_CHUNK_TILES, ((packed >> 16 & 0xFF) + 1) % 256 * MAP_CHUNK_TILES};
+    const auto stored = context.reader.Read<TrnFileHeader>();
+    if (!context.reader.IsOk() || (stored.viewRange & 0xC0) != 0x80 || stored.tileSide != XY_DIST) return false;
+    const Coord2u dims = {(stored.lastChunkX + 1u) * MAP_CHUNK_TILES, (stored.lastChunkY + 1u) % 256 * MAP_CHUNK_TILES};
     if (static_cast<f32>(dims.x) * XY_DIST != context.mapRect.Width()) return false;
     if (static_cast<f32>(dims.y) * XY_DIST != context.mapRect.Height()) return false;
     if (!dims.y || dims.x * dims.y > TRN_MAX_SAMPLES) return false;
     context.dims = dims;
-    context.sunElevation = static_cast<f32>(elevation) * 282.74334716796875f / 45720;
+    context.sunElevation = static_cast<f32>(stored.sunElevation) * 282.74334716796875f / 45720;
 
-    MsChunkWrite(MAP_STAGE_BLOAT, TRN_DATA_HEADER, 26, nullptr, &context.out);
-    CByteWriter writer(context.out);
-    writer.Write(dims);
-    writer.Write(static_cast<f32>(packed & 0x3F) * MAP_CHUNK_DIST);
-    writer.Write(context.sunElevation);
-    writer.Write(shadowColor);
-    writer.Write(static_cast<f32>(ambient) * 2 / 255);
-    writer.Write(static_cast<f32>(diffuse) * 2 / 255);
+    MsChunkWrite(MAP_STAGE_BLOAT, TRN_DATA_HEADER, sizeof(TrnFileHeaderExpanded), nullptr, &context.out);
+    CByteWriter(context.out)
+        .Write(TrnFileHeaderExpanded{.dims = dims,
+                                     .viewDistance = static_cast<f32>(stored.viewRange & 0x3F) * MAP_CHUNK_DIST,
+                                     .sunElevation = context.sunElevation,
+                                     .shadowColor = stored.shadowColor,
+                                     .ambient = static_cast<f32>(stored.ambient) * 2 / 255,
+                                     .diffuse = static_cast<f32>(stored.diffuse) * 2 / 255});
     return true;
 }
 

@@ -27,26 +27,24 @@ bool ImportSignature(Context& context) {
 }
 
 bool ImportHeader(Context& context) {
-    CByteReader& reader = context.reader;
-    if (!context.Begin(TRN_DATA_HEADER, 26)) return false;
-    const Coord2u dims = reader.Read<Coord2u>();
-    const f32 viewDistance = reader.Read<f32>(), elevation = reader.Read<f32>();
-    const u16 shadowColor = reader.Read<u16>();
-    const f32 ambient = reader.Read<f32>(), diffuse = reader.Read<f32>();
+    if (!context.Begin(TRN_DATA_HEADER, sizeof(TrnFileHeaderExpanded))) return false;
+    const auto stored = context.reader.Read<TrnFileHeaderExpanded>();
+    const Coord2u dims = stored.dims;
+    const f32 elevation = stored.sunElevation, ambient = stored.ambient, diffuse = stored.diffuse;
     constexpr f32 RIGHT_ANGLE = 1.5707964f, MAX_VIEW = 1e6f;
     if (!dims.x || !dims.y || u64{dims.x} * dims.y > TRN_MAX_SAMPLES) return false;
     if (dims.x % MAP_CHUNK_TILES || dims.y % MAP_CHUNK_TILES) return false;
-    if (!(viewDistance >= 0) || !(elevation >= 0 && elevation <= RIGHT_ANGLE)) return false;
+    if (!(stored.viewDistance >= 0) || !(elevation >= 0 && elevation <= RIGHT_ANGLE)) return false;
     // Queries go by the rectangle, and the grids behind them by the dimensions.
     if (static_cast<f32>(dims.x) * XY_DIST != context.mapRect.Width()) return false;
     if (static_cast<f32>(dims.y) * XY_DIST != context.mapRect.Height()) return false;
 
     context.terrain = std::make_unique<CTerrain>(dims, context.flags, context.mapRect);
     CTerrain& terrain = *context.terrain;
-    TrnSetRange(terrain, std::min(viewDistance, MAX_VIEW));
+    TrnSetRange(terrain, std::min(f32{stored.viewDistance}, MAX_VIEW));
     TrnTexSetAmbient(terrain, std::max(0.01f, ambient));
     TrnTexSetSunElevation(terrain, elevation);
-    TrnTexSetShadowColor(terrain, shadowColor);
+    TrnTexSetShadowColor(terrain, stored.shadowColor);
     TrnTexSetDiffuse(terrain, std::max(0.01f, diffuse));
     return true;
 }

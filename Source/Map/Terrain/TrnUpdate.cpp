@@ -7,6 +7,7 @@
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTransform.h"
 #include "Map/MapApi.h"
+#include "Map/MapVis.h"
 #include "Map/Terrain/TrnInternal.h"
 
 // Decides what has to be done about the chunks near the viewer, and does it within the budget of a frame. Work is
@@ -459,13 +460,11 @@ void TrnUpdateView(CTerrain& terrain, const Coord3f& viewer, const Coord3f&, boo
 
 void TrnGetModels(CTerrain& terrain, u32 visType, ModelList* models) {
     ASSERT(models);
-    constexpr u32 VIS_LEVEL = 4;  // a bit for each chunk, the viewer's in the middle
-    constexpr i32 VIS_CENTRE = 12;
+    constexpr u32 VIS_LEVEL = 4;  // a bit for each chunk
     const std::span<const u32> rows = MapVisGetLevel(visType, VIS_LEVEL);
-    const Coord2i cell = terrain.update.viewerCell;
+    const Coord2i origin = MapVisFindOrigin(terrain.rect, terrain.update.viewer);
     ForChunks(terrain, terrain.update.active, [&](std::unique_ptr<CTrnChunk>& chunk, Coord2u coord) {
-        const i32 x = static_cast<i32>(coord.x) - cell.x + VIS_CENTRE,
-                  y = static_cast<i32>(coord.y) - cell.y + VIS_CENTRE;
+        const i32 x = static_cast<i32>(coord.x) - origin.x, y = static_cast<i32>(coord.y) - origin.y;
         if (!(rows[static_cast<u32>(y)] >> x & 1) || !chunk || !chunk->IsBuilt()) return;
         TrnUpdateOutline(terrain, *chunk);
         for (const HGrModel model : {chunk->model, chunk->outline})

@@ -68,18 +68,13 @@ void SetViewer(CZones& zones, const Coord3f& viewer) {
     zones.viewer = viewer;
 }
 
-// Looks up cells in the two visibility grids, whose middle is the viewer's chunk.
+// Looks up cells in the two visibility grids.
 class CVisibility {
 public:
     CVisibility(const CZones& zones, u32 mip) : m_mip(mip), m_rowWords(((MAP_VIS_SIDE >> mip) + 31) / 32) {
-        constexpr i32 MIDDLE = 12;
-        const Rect4f& map = zones.rect;
-        const auto toChunk = [](f32 distance, f32 size) {
-            return MathFloorToInt(std::clamp(distance, 0.0f, std::max(size - 1, 0.0f)) / MAP_CHUNK_DIST);
-        };
-        m_corner = {
-            map.left + MAP_CHUNK_DIST * static_cast<f32>(toChunk(zones.viewer.x - map.left, map.Width()) - MIDDLE),
-            map.top - MAP_CHUNK_DIST * static_cast<f32>(toChunk(map.top - zones.viewer.y, map.Height()) - MIDDLE)};
+        const Coord2i origin = MapVisFindOrigin(zones.rect, zones.viewer);
+        m_corner = {zones.rect.left + MAP_CHUNK_DIST * static_cast<f32>(origin.x),
+                    zones.rect.top - MAP_CHUNK_DIST * static_cast<f32>(origin.y)};
         for (u32 type = 0; type < MAP_VIS_TYPES; ++type)
             m_grids[type] = MapVisGetLevel(type, mip);
     }

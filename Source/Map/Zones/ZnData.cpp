@@ -3,13 +3,13 @@
 #include <memory>
 
 #include "Base/Log.h"
+#include "Map/MapFile.h"
 #include "Map/MsChunk.h"
 #include "Map/Zones/ZnInternal.h"
 
 namespace {
 
 constexpr u32 ENTRY_BYTES = 25, REFERENCE_BYTES = 8;
-constexpr f32 ALTITUDE_STEP = 0.762939453125f, MIN_ALTITUDE = -25000;
 
 // ---- Loading ----
 
@@ -117,22 +117,22 @@ bool ReadVertices(CByteReader& reader, std::vector<Coord2f>* vertices) {  // non
 
 bool ReadZones(CByteReader& reader, CZones& zones) {
     if (!MsChunkRead(MAP_STAGE_BLOAT, reader, ZONES_CHUNK_ZONES)) return false;
-    constexpr u32 MIN_ZONE_BYTES = 33;
+    constexpr u32 MIN_ZONE_BYTES = sizeof(MapFileZoneExpanded) + 2 * sizeof(u32) + sizeof(ZnCellRect);
     const u32 count = reader.Read<u32>();
     if (count > reader.Left() / MIN_ZONE_BYTES) return false;
     zones.zones = std::vector<Zone>(count);
     std::vector<Coord2f> vertices;
     for (Zone& zone : zones.zones) {
-        const u32 id = reader.Read<u32>();
-        zone.seed = reader.Read<u8>();
-        zone.altitude = std::round(reader.Read<f32>());
+        const auto stored = reader.Read<MapFileZoneExpanded>();
+        zone.seed = stored.seed;
+        zone.altitude = std::round(stored.altitude);
         if (!ReadVertices(reader, &vertices)) return false;
         zone.coverageOffset = reader.Read<u32>();
         zone.coverageRect = reader.Read<ZnCellRect>();
         if (vertices.empty()) continue;
-        const auto def = zones.defs.find(id);
-        if (id && def == zones.defs.end()) return false;
-        if (id) zone.def = &def->second;
+        const auto def = zones.defs.find(stored.def);
+        if (stored.def && def == zones.defs.end()) return false;
+        if (stored.def) zone.def = &def->second;
         zone.bsp = ZnBuildBsp(vertices);
         Rect4f box = {vertices[0].x, vertices[0].y, vertices[0].x, vertices[0].y};
         for (const Coord2f& vertex : vertices)
@@ -166,7 +166,7 @@ public:
     bool Run() {
         if (m_reader.Read<u32>() != ZONES_MAGIC || m_reader.Read<u8>() != ZONES_VERSION) return false;
         m_writer.Write(ZONES_MAGIC);
-        m_writer.Write(ZONES_VERSION);
+        m_writer.Write(u32{ZONES_VERSION});
         if (!ConvertDefs() || !CopyChunk() || !ConvertZones()) return false;
         MsChunkWrite(MAP_STAGE_BLOAT, ZONES_CHUNK_COVERAGE, static_cast<u32>(m_coverage.size()), nullptr, m_out);
         m_writer.WriteBytes(m_coverage);
@@ -214,17 +214,14 @@ private:
         u32 kept = 0;
         std::vector<Coord2f> vertices;
         for (; count; --count) {
-            const u32 id = m_reader.Read<u32>();
-            const u8 seed = m_reader.Read<u8>();
-            const f32 altitude = static_cast<f32>(m_reader.Read<u16>()) * ALTITUDE_STEP + MIN_ALTITUDE;
+            const auto stored = m_reader.Read<MapFileZone>();
             if (!ReadVertices(m_reader, &vertices)) return false;
             if (vertices.empty()) continue;
             Zone zone;
             zone.bsp = ZnBuildBsp(vertices);
             ZnBuildCoverage(m_mapRect, vertices, &zone, &m_coverage);
-            m_writer.Write(id);
-            m_writer.Write(seed);
-            m_writer.Write(altitude);
+            const f32 altitude = static_cast<f32>(stored.altitude) * ZONE_ALTITUDE_STEP + ZONE_MIN_ALTITUDE;
+            m_writer.Write(MapFileZoneExpanded{stored.def, stored.seed, altitude});
             m_writer.Write(static_cast<u32>(vertices.size()));
             m_writer.WriteArray<Coord2f>(vertices);
             m_writer.Write(zone.coverageOffset);

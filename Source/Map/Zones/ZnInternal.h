@@ -13,13 +13,6 @@
 // cell has room for five plants. Around the viewer there is a window of cells for each level; a cell that enters one is
 // populated anew, always with the same plants.
 
-constexpr u32 ZONES_MAGIC = 0x59220320, ZONES_VERSION = 10;
-enum EZonesChunk : u32 {
-    ZONES_CHUNK_DEFS = 1,
-    ZONES_CHUNK_TEXTURES = 2,
-    ZONES_CHUNK_ZONES = 3,
-    ZONES_CHUNK_COVERAGE = 4,
-};
 constexpr u32 ZONE_MAX_VERTICES = 100;
 constexpr u32 SLOTS_PER_CHUNK = 5;
 
