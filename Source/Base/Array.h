@@ -10,8 +10,8 @@
 #include "Base/Types.h"
 
 // TArray grows by a policy and holds plain data: elements are moved as bytes, and new ones are not
-// initialised unless an operation says so. (Elements with a destructor live in a std::vector.)
-// TExactArray always has exactly the room that was asked for. No locks: the owner guards an array.
+// initialised unless an operation says so. (Elements with a destructor live in a std::vector.) No locks: the owner
+// guards an array.
 //
 //   TArray<u32> ids;
 //   ids.Add(7);
@@ -196,68 +196,4 @@ private:
     u32 m_alloc = 0;
     u32 m_count = 0;
     u32 m_chunk = sizeof(T) > 256 ? 1 : 256 / sizeof(T);
-};
-
-template <class T>
-class TExactArray {
-    static_assert(std::is_trivially_copyable_v<T>, "TExactArray moves its elements as bytes");
-
-public:
-    TExactArray() = default;
-    ~TExactArray() { MemFree(m_data); }
-    TExactArray(const TExactArray&) = delete;
-    TExactArray& operator=(const TExactArray&) = delete;
-    TExactArray(TExactArray&& other) noexcept { Swap(other); }
-    TExactArray& operator=(TExactArray&& other) noexcept {
-        if (this != &other) {
-            Clear();
-            Swap(other);
-        }
-        return *this;
-    }
-    void Swap(TExactArray& other) noexcept {
-        std::swap(m_data, other.m_data);
-        std::swap(m_alloc, other.m_alloc);
-        std::swap(m_count, other.m_count);
-    }
-
-    u32 Count() const { return m_count; }
-    T* Data() { return m_data; }
-    const T* Data() const { return m_data; }
-    T* begin() { return m_data; }
-    T* end() { return m_data + m_count; }
-    const T* begin() const { return m_data; }
-    const T* end() const { return m_data + m_count; }
-    std::span<T> Span() { return {m_data, m_count}; }
-    std::span<const T> Span() const { return {m_data, m_count}; }
-    T& operator[](u32 index) {
-        ASSERT(index < m_count);
-        return m_data[index];
-    }
-    const T& operator[](u32 index) const {
-        ASSERT(index < m_count);
-        return m_data[index];
-    }
-
-    void SetCount(u32 count) { SetCapacity(count, count); }  // new elements are not initialised
-    void SetCapacity(u32 alloc, u32 count) {
-        ASSERT(alloc >= count);
-        if (alloc != m_alloc) {
-            T* data = static_cast<T*>(ArrayRealloc(m_data, std::size_t{alloc} * sizeof(T)));
-            if (data != m_data) {
-                const u32 kept = std::min(m_count, count);
-                if (kept) std::memcpy(static_cast<void*>(data), m_data, kept * sizeof(T));
-                MemFree(m_data);
-                m_data = data;
-            }
-            m_alloc = alloc;
-        }
-        m_count = count;
-    }
-    void Clear() { SetCapacity(0, 0); }
-
-private:
-    T* m_data = nullptr;
-    u32 m_alloc = 0;
-    u32 m_count = 0;
 };

@@ -23,8 +23,8 @@ public:
     }
     void SetCapacity(u32 capacity) {
         ASSERT(capacity >= m_count);
-        TExactArray<T> ring;
-        ring.SetCount(capacity);
+        TArray<T> ring;
+        ring.SetCapacity(capacity, capacity);
         for (u32 i = 0; i < m_count; ++i)
             ring[i] = m_ring[Wrap(m_head + i)];
         m_ring.Swap(ring);
@@ -34,7 +34,7 @@ public:
 private:
     u32 Wrap(u32 index) const { return index < m_ring.Count() ? index : index - m_ring.Count(); }
 
-    TExactArray<T> m_ring;
+    TArray<T> m_ring;
     u32 m_head = 0;
     u32 m_count = 0;
 };

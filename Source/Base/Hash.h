@@ -63,7 +63,7 @@ public:
         ASSERT(!(count & (count - 1)));
         ASSERT(count >= 2);
         if (count == m_slots.Count()) return;
-        m_slots.SetCount(count);
+        m_slots.SetCapacity(count, count);
         std::fill(m_slots.begin(), m_slots.end(), nullptr);
         m_slotMask = count - 1;
         for (THashLink* link = m_fullList.Head(); link; link = m_fullList.Next(link)) LinkToSlot(link);
@@ -125,6 +125,6 @@ private:
 
     THashLink T::*m_link;
     TList<THashLink> m_fullList;
-    TExactArray<THashLink*> m_slots;
+    TArray<THashLink*> m_slots;
     u32 m_slotMask = 0;
 };

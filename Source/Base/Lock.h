@@ -12,7 +12,6 @@ class CCritSect {
 public:
     constexpr CCritSect() = default;
     void Enter() { m_mutex.lock(); }
-    bool TryEnter() { return m_mutex.try_lock(); }
     void Leave() { m_mutex.unlock(); }
 
 private:

@@ -35,7 +35,7 @@ struct ConnectOp : NtOp {
     ExeAddress remote;
     u32 deadline = 0;
     CNtSocket* sock = nullptr;
-    TExactArray<u8> data;
+    TArray<u8> data;
 };
 
 struct WriteOp : NtOp {

@@ -32,6 +32,6 @@ private:
 
     u32 m_hashLength;  // of the shortest token
     u32 m_mask;
-    TExactArray<Entry> m_entries;
-    TExactArray<Token> m_byValue;
+    TArray<Entry> m_entries;
+    TArray<Token> m_byValue;
 };

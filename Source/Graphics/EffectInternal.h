@@ -75,7 +75,7 @@ private:
 // Entries for things that live so long, at most `cap`, and how many of them make a second.
 u32 GrRampCountEntries(f32 longestLife, u32 cap, f32* rate);
 void GrRampBakeColors(u32 keyCount, const f32* times, const GrColor* colors, f32 longestLife, u32 cap,
-                      TExactArray<GrColor>* table, f32* rate);
+                      TArray<GrColor>* table, f32* rate);
 inline u32 GrRampIndex(f32 age, f32 rate, u32 count) {
     return std::min(static_cast<u32>(age * rate + 0.5f), count - 1);
 }

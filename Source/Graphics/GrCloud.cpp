@@ -155,8 +155,8 @@ private:
     u32 m_flags;
     f32 m_scale;  // of all particles, or the largest one in the table
     f32 m_rampRate = 0;
-    TExactArray<GrColor> m_colors;
-    TExactArray<f32> m_scales;  // empty: m_scale; else as many as there are colours
+    TArray<GrColor> m_colors;
+    TArray<f32> m_scales;  // empty: m_scale; else as many as there are colours
     CloudFlipbook m_flipbook;
     TArray<CloudParticle> m_particleArray;
 };

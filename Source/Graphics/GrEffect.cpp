@@ -49,7 +49,7 @@ u32 GrRampCountEntries(f32 longestLife, u32 cap, f32* rate) {
 }
 
 void GrRampBakeColors(u32 keyCount, const f32* times, const GrColor* colors, f32 longestLife, u32 cap,
-                      TExactArray<GrColor>* table, f32* rate) {
+                      TArray<GrColor>* table, f32* rate) {
     table->SetCount(GrRampCountEntries(longestLife, cap, rate));
     CGrRampWalk walk(keyCount, times);
     for (u32 i = 0; i < table->Count(); ++i) {

@@ -97,7 +97,6 @@ protected:
         m_groups = {&m_group, 1};
     }
     void SetBounds(const Coord3f& minimum, const Coord3f& maximum);  // empty when they lie a million units away
-    void ClearBounds() { m_group.bounds = GR_BOUNDS_EMPTY; }
 
 private:
     GrGroup m_group;

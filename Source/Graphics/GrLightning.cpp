@@ -65,7 +65,7 @@ private:
     const LightningParams m_params;
     // How far each cross-section of a bolt, ends included, lies beside the straight line, in lengths of the bolt.
     TArray<Coord2f> m_offsets;
-    TExactArray<GrColor> m_colors;
+    TArray<GrColor> m_colors;
     f32 m_colorRate = 0;
     f32 m_restrikeTimer;
     f32 m_textureOffset = 0;

@@ -22,7 +22,6 @@ public:
     void Report(f32 progress) const {
         if (m_callback) m_callback(m_user, progress);
     }
-    f32 TaskStart() const { return m_tasks.back().start; }
 
 private:
     struct Task {

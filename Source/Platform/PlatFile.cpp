@@ -230,13 +230,6 @@ std::u16string PlatPathMakeAbsolute(const char16_t* path) {
     return {};
 }
 
-std::u16string PlatFolderGetCurrent() {
-    char buffer[PATH_MAX];
-    if (getcwd(buffer, sizeof buffer)) return PlatPathFromNative(buffer);
-    Answer(-1);
-    return {};
-}
-
 bool PlatFolderSetCurrent(const char16_t* path) {
     const std::string native = PlatPathFindNative(path);
     return !native.empty() && Answer(chdir(native.c_str()));

@@ -36,7 +36,6 @@ bool PlatFileIsProgram(std::span<const u8> content);
 bool PlatFolderCreate(const char16_t* path);                // one level; PLAT_ERROR_EXISTS when it's there
 bool PlatFolderRemove(const char16_t* path);                // an empty one, never a link
 std::u16string PlatPathMakeAbsolute(const char16_t* path);  // need not exist; empty when it can't be used
-std::u16string PlatFolderGetCurrent();                      // one for the whole program
 [[nodiscard]] bool PlatFolderSetCurrent(const char16_t* path);
 std::u16string PlatFolderGetTemp();
 std::u16string PlatFileGetProgram();  // the file that runs

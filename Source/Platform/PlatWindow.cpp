@@ -385,9 +385,6 @@ void* PlatWindowGetOwner(PlatWindow* window) {
 bool PlatWindowExists() {
     return s_windowCount;
 }
-SDL_Window* PlatWindowGetSdl(PlatWindow* window) {
-    return window->sdl;
-}
 
 // ---- Messages ----
 
@@ -606,12 +603,6 @@ void PlatCursorSet(const u32* pixels, Coord2i hotSpot) {
         SDL_ShowCursor(SDL_ENABLE);
     }
     SDL_FreeSurface(surface);
-}
-
-void PlatCursorSetArrow() {
-    if (!SDL_WasInit(SDL_INIT_VIDEO)) return;
-    SetCursor(SDL_CreateSystemCursor(SDL_SYSTEM_CURSOR_ARROW));
-    SDL_ShowCursor(SDL_ENABLE);
 }
 
 bool PlatCursorCapture(PlatWindow* window) {

@@ -132,7 +132,6 @@ void PlatWindowInvalidate(PlatWindow* window);  // posts PAINT, once
 // ---- Pointer ----
 // 32 x 32 pixels 0xAARRGGBB; from an alpha of 128 on a pixel is opaque. Null hides the pointer.
 void PlatCursorSet(const u32* pixels, Coord2i hotSpot);
-void PlatCursorSetArrow();
 // Hides the pointer and holds it in place; its motion arrives as MOUSEDELTA. It comes back where it was.
 bool PlatCursorCapture(PlatWindow* window);
 void PlatCursorRelease();

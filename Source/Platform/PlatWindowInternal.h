@@ -22,6 +22,5 @@ void PlatImeOnEditing(PlatWindow* window, const char* utf8, i32 cursor);
 
 void PlatGamepadOnEvent(const SDL_Event& event);
 void PlatGamepadsClose();
-SDL_Window* PlatWindowGetSdl(PlatWindow* window);
 // The screen goes away at each logout. That is a request to end; Xlib would end the program within the call.
 void PlatEndWithDisplay(void* xDisplay);

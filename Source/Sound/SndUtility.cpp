@@ -91,10 +91,6 @@ static CSndCategory* Create(u32 key) {
     return category;
 }
 
-CSndCategory* SndCategoryFind(u32 key) {
-    return Categories().Find(key);
-}
-
 CSndCategory* SndCategoryGet(u32 key) {
     CSndCategory* category = Categories().Find(key);
     return category ? category : Create(SND_CATEGORY_DEFAULT);

@@ -49,7 +49,6 @@ struct CSndCategory : THashKeyVal<u32> {
 };
 
 u32 SndCategoryGetKey(const char16_t* name);  // of up to seven small letters
-CSndCategory* SndCategoryFind(u32 key);       // null when there is none
 CSndCategory* SndCategoryGet(u32 key);        // or the default one
 void SndCategoryUpdateLimits();
 void SndCategoryDestroyAll();

@@ -137,10 +137,6 @@ void AvShutdown() {
     s_isStarted = false;
 }
 
-bool AvIsStarted() {
-    return s_isStarted;
-}
-
 void AvUpdate(f32 seconds) {
     if (seconds == 0) return;
     AvSpawnUpdate();

@@ -18,7 +18,6 @@
 // ---- Life ----
 void AvStartup();   // a map must be there
 void AvShutdown();  // before the map goes; all agents go, too
-bool AvIsStarted();
 void AvUpdate(f32 seconds);
 void AvCollectRender(f32 seconds, ModelList* models, u32* firstAgentModel, u32* agentModelCount);
 void AvClearCursorHits();

@@ -50,7 +50,6 @@ public:
 private:
     ~CUiChModel() override;
     void ReleaseModels();
-    void ReleaseComposite();
 
     u32 m_appearance = 0;
     u32 m_items[CPS_EQUIP_SLOTS] = {};

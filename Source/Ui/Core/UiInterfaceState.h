@@ -34,5 +34,5 @@ private:
         u32 back = NONE;
     };
     u32 m_state = NONE;
-    TExactArray<Link> m_links;
+    TArray<Link> m_links;
 };
