@@ -18,7 +18,7 @@ enum EGalleryPage : i32 {
 FrameId GalleryCreate();  // covers the screen
 void GallerySelectPage(FrameId galleryId, i32 page);
 
-u32 GalleryScreenProc(const FrameHdr* hdr, const void* msg, void* out);  // a screen as the game has them
+u32 GalleryScreenProc(const FrameHdr* hdr, const void* msg, void* out);  // a form to fill in
 
 // Skins, to be added with FrameSubclass.
 u32 GalleryPanelProc(const FrameHdr* hdr, const void* msg, void* out);  // a background with an edge

@@ -9,7 +9,7 @@
 #include "Frame/Dialog/DlgMsg.h"
 #include "Gallery/Gallery.h"
 
-// How a screen is written: one class that makes its controls, says where they stand, and hears what they tell.
+// Stock controls at work together. How a window of the game is written stands in Ui/Core/UiCtl.h.
 
 namespace {
 

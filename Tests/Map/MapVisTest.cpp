@@ -76,6 +76,16 @@ TEST_F(MapVis, DoesNotSeeBehindAHill) {
     EXPECT_TRUE(IsVisible(63, 63, MAP_VIS_WATER, 0));
 }
 
+TEST_F(MapVis, LiesWhereItIsLookedUpAlsoWhileTheCameraIsBesideTheMap) {
+    for (const f32 x : {-5000.0f, 100.0f, SIZE - 1, SIZE, SIZE + 5000}) {
+        const Coord3f eye = {x, EYE.y, EYE.z};
+        Update(eye);
+        const Coord2i origin = MapVisFindOrigin({0, 0, SIZE, SIZE}, eye);
+        EXPECT_EQ(MapVisGetBlock(0, 0).corner.x, static_cast<f32>(origin.x) * MAP_CHUNK_DIST) << x;
+        EXPECT_TRUE(origin.x == -12 || origin.x == 3 - 12) << x;  // the middle is the nearest chunk of the map
+    }
+}
+
 TEST_F(MapVis, KnowsWhereWaterShows) {
     for (u32 y = 0; y <= 128; ++y)
         for (u32 x = 0; x < 100; ++x)
