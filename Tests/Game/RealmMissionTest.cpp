@@ -1,0 +1,79 @@
+#include "Game/Party/PartyWire.h"
+#include "Game/RealmPlay.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Missions.h"
+#include "Realm/Game/Party.h"
+
+// How a party sets out for a mission, and what stays of it.
+
+namespace {
+
+constexpr char16_t ANNA[] = u"Anna Of The Tarn";
+constexpr u32 HOLLOW = 1, QUAY = 2, SALT_MINE = 3;
+
+class RealmMission : public testing::Test {
+protected:
+    RealmMission() { LoadSampleWorld(m_realm); }
+    CRealm m_realm;
+};
+
+void Join(CTestPlayer& leader, CTestPlayer& guest) {
+    leader.Ask(PartyCmdInvitePlayer{.playerNumber = guest->number});
+    guest.Ask(PartyCmdAcceptInvitation{.party = leader->party->number});
+}
+void KillFoes(CTestPlayer& player) {
+    for (Agent* const foe : FightFindNear(*player->agent, 20'000, true))
+        FightHurt(*foe, *player->agent, 10'000, 0);
+}
+
+}  // namespace
+
+TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
+    constexpr u32 HOUNDS = 1;
+    constexpr PartyCmdEnterAt WISH{.mapId = SALT_MINE, .foeValue = HOUNDS, .isFirst = 0};
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    Join(anna, cleo);
+    cleo.Ask(PartyCmdMode{.mode = 1});
+    EXPECT_EQ(anna->mode, 0u) << "only the leader may change it";
+    anna.Ask(PartyCmdMode{.mode = 1});
+    EXPECT_EQ(cleo->mode, 1u);
+
+    cleo.Ask(WISH);
+    anna.Ask(PartyCmdEnterAt{.mapId = HOLLOW, .foeValue = 0, .isFirst = 0});
+    EXPECT_FALSE(MissionIsSettingOut(*anna)) << "neither another than the leader, nor to where nothing is to be done";
+    anna.Ask(WISH);
+    EXPECT_TRUE(MissionIsSettingOut(*anna));
+    anna.Ask(PartyCmdCancelEnter{});
+    anna.Pass(10);
+    EXPECT_FALSE(anna->isLeaving);
+
+    anna.Ask(WISH);
+    anna.Pass(10);
+    cleo.FollowTravel();
+    anna.FollowTravel();
+    EXPECT_EQ(cleo->zone->map.id, SALT_MINE);
+    EXPECT_EQ(anna->zone, cleo->zone);
+    EXPECT_EQ(cleo->zone->mode, 1u);
+    EXPECT_GT(cleo.Find(u"Scavenger").level, m_realm.world.FindPerson(u"Scavenger")->level);
+}
+
+TEST_F(RealmMission, ALandCanBeClearedInHardMode) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    anna.Ask(PartyCmdMode{.mode = 1});
+    anna.Ask(MissionCmdTravelToMap{.mapId = HOLLOW, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    anna.FollowTravel();
+    anna.Forget();
+    KillFoes(anna);
+    EXPECT_TRUE(anna.HasHeard(CharMsgObjectiveValues{.count = 0, .value = 7}));
+    anna.Pass(100);
+    EXPECT_TRUE(FightFindNear(*anna->agent, 20'000, true).empty()) << "they have come back";
+}
+
+TEST_F(RealmMission, TheBestMedalStays) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    for (const u32 medal : {2, 1}) {
+        MissionAchieve(*anna, SALT_MINE, ACHIEVED_NORMAL, medal);
+        MissionAchieve(*anna, HOLLOW, ACHIEVED_CLEARED);
+    }
+    EXPECT_EQ(anna->sheet.notes[u"Achieved"], (std::vector<u32>{SALT_MINE << 8 | 2 << 2, HOLLOW << 8 | 1 << 4}));
+}
