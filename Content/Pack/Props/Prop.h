@@ -54,6 +54,7 @@ enum EProp : u32 {  // files, counted from FILE_PROPS
     PROP_DARK_LAMP,
     PROP_BOARD,
     PROP_THROWER,
+    PROP_STRAW_MAN,
     PROPS,
 };
 constexpr u32 PROP_TWIG_SHADES = 4;  // the darkest first

@@ -227,10 +227,28 @@ void PackThrower() {  // of stones, along y
     thrower.Store(FILE_PROPS + PROP_THROWER, 85, 120);
 }
 
+void PackStrawMan() {  // as tall as those who hit him
+    CProp man;
+    man.random = CRandom(670);
+    man.Beam(PROP_WOOD, {0, 0, -10}, {0, 0, 74}, 5, 5);
+    man.Beam(PROP_WOOD, {-30, 0, 58}, {30, 0, 58}, 4, 4);
+    man.Tube(PROP_CLOTH, {{{0, 0, 24}, 8}, {{0, 0, 30}, 13}, {{0, 0, 46}, 12}, {{0, 0, 60}, 15}, {{0, 0, 66}, 6}}, 12);
+    man.Tube(PROP_CLOTH, {{{0, 0, 66}, 5}, {{0, 0, 71}, 9}, {{0, 0, 79}, 9}, {{0, 0, 84}, 4}}, 10);
+    for (const f32 side : {-1.0f, 1.0f})
+        man.Tube(PROP_CLOTH, {{{side * 12, 0, 58}, 6}, {{side * 27, 0, 57}, 5}, {{side * 28, 0, 57}, 1}}, 8);
+    for (u32 i = 0; i < 26; ++i) {  // straw that has come out
+        const f32 turn = man.Within(0, 2 * MATH_PI), height = i % 2 ? 26.0f : 66.0f;
+        const Coord3f from{std::cos(turn) * 7, std::sin(turn) * 7, height};
+        man.Beam(PROP_BARK, from, from + Coord3f{std::cos(turn) * 6, std::sin(turn) * 6, man.Within(-9, -3)}, 1, 1);
+    }
+    man.Block({-14, -14}, {14, 14}, 80);
+    man.Store(FILE_PROPS + PROP_STRAW_MAN, 20, 86);
+}
+
 }  // namespace
 
 void PackPropThings() {
     for (void (*pack)() : {PackBoat, PackFence, PackSignpost, PackLamps, PackFire, PackWell, PackChest, PackStall,
-                           PackBoard, PackThrower})
+                           PackBoard, PackThrower, PackStrawMan})
         PackAddJob(pack);
 }
