@@ -18,7 +18,7 @@ namespace {
 
 constexpr u32 TEXT_SETTING_OUT = 62170, TEXT_TIME = 62201, TEXT_DONE = 62202, TEXT_RETURN = 62203;
 constexpr u32 SETTING_OUT_SECONDS = 5;
-constexpr f32 STAY_SECONDS = 60;
+constexpr f32 STAY_SECONDS = 60, CELEBRATION_SECONDS = 9;
 
 const CNote s_foes(u"Foes");          // whom he has chosen to meet
 const CNote s_achieved(u"Achieved");  // for each map one number: the map, and behind it the bits of EAchievement
@@ -33,6 +33,7 @@ const TState<Journey> s_journeys;  // of leaders
 struct Mission {
     f64 begun = 0;     // when the first of the party arrived
     f64 returnAt = 0;  // 0: it isn't done yet
+    bool isOnwardOffered = false;
     u32 supplies = 0;
 };
 const TState<Mission> s_missions;  // of zones
@@ -149,9 +150,14 @@ void Pass(CZone& zone, f32) {
         s_journeys[*player] = {};
         TravelTo(*player, *journey.map, journey.map->start);
     }
-    const f64 returnAt = s_missions[zone].returnAt;
+    Mission& mission = s_missions[zone];
+    if (!mission.returnAt) return;
+    if (zone.now >= mission.returnAt - STAY_SECONDS + CELEBRATION_SECONDS && !mission.isOnwardOffered) {
+        mission.isOnwardOffered = true;
+        zone.Say(PartyMsgRedirect{.isOffered = 1});
+    }
     for (Player* const player : zone.GetPlayers())
-        if (returnAt && zone.now >= returnAt && PartyIsLeader(*player)) TravelBack(*player);
+        if (zone.now >= mission.returnAt && PartyIsLeader(*player)) TravelBack(*player);
 }
 
 void Fall(Agent& fallen, Agent&) {
@@ -216,7 +222,6 @@ void MissionComplete(CZone& zone) {
         player->session->Say(complete);
         player->session->Say(MissionMsgClockGone{});
         player->session->Say(notice);
-        player->session->Say(PartyMsgRedirect{.isOffered = 1});
     }
 }
 

@@ -115,8 +115,11 @@ TEST_F(RealmGameDeathTest, TheSaltMineIsWorkedThroughForAMedal) {
             Until("the wall is gone", isDone(3)), Do(killFoes), Until("the Digger is defeated", isDone(4)),
             Until("her medal shows on both maps",
                   [] { return CharCliGetMissionCompletionAlt(QUAY) && CharCliGetMissionCompletionAlt(SALT_MINE); }),
-            Do(PartyCliAcceptRedirect),
-            Until("the party moves on", [] { return MissionCliGetMapId() == RING_FIELD && CInGame::IsInGame(); })},
+            Until("the party moves on",
+                  [] {
+                      PartyCliAcceptRedirect();  // as soon as it is offered
+                      return MissionCliGetMapId() == RING_FIELD && CInGame::IsInGame();
+                  })},
         std::back_inserter(steps));
     Play(std::move(steps), {.mapId = SALT_MINE});
 }
