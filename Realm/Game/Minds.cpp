@@ -53,13 +53,19 @@ void Stroll(Agent& agent) {
     WalkTo(agent, route[agent.routeIndex]);
 }
 
-// Whoever comes near is waited for: nobody wants to talk to a moving back.
+const TState<bool> s_hasCompany;
+
+// Whoever comes near is greeted, and waited for: nobody wants to talk to a moving back.
 void ThinkAsTownsman(Agent& agent) {
     const auto isNear = [&](const Player* player) {
         return player->agent && GetDistance(player->agent->point, agent.point) < GREETING_RANGE;
     };
-    if (!std::ranges::any_of(agent.zone->GetPlayers(), isNear)) return Stroll(agent);
+    const bool hasCompany = std::ranges::any_of(agent.zone->GetPlayers(), isNear);
+    const bool isCompanyNew = hasCompany && !s_hasCompany[agent];
+    s_hasCompany[agent] = hasCompany;
+    if (!hasCompany) return Stroll(agent);
     if (agent.walk.kind) WalkHalt(agent);
+    if (isCompanyNew) agent.zone->SayEvent(agent, {.event = CHAR_EVENT_GREET});
 }
 
 Agent* FindNearest(const Agent& agent, std::vector<Agent*> others) {

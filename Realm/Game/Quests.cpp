@@ -102,8 +102,8 @@ void Celebrate(Player& player, const Quest& quest) {
 
 void Hand(Player& player, const Stack& stack) {
     if (!stack.kind) return;
-    ItemsGive(player, MakeItem(stack, player.sheet.build.primary));
     TellPlayer(player, CText(TEXT_RECEIVED, {{TEXT_CODED1, ItemGetName(*stack.kind, stack.quantity).Get()}}));
+    ItemsGive(player, MakeItem(stack, player.sheet.build.primary));
 }
 
 // ---- The log ----

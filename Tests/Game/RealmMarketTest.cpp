@@ -1,3 +1,4 @@
+#include "Game/Account/AccountWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Builds.h"
@@ -105,11 +106,50 @@ TEST_F(RealmMarket, TheFifthBagTakesOnlyWhatCanBeWorn) {
     EXPECT_FALSE(isEmpty());
 }
 
+TEST_F(RealmMarket, ARuneGoesOnArmourOfItsProfession) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    const Item& cap = *anna.GetInventory().At(anna.GetInventory().Find(anna.GetItemId(u"LeatherHead")).value());
+    const auto put = [&](const char16_t* rune) {
+        Give(anna, rune);
+        anna.Ask(ItemCmdUpgradeStart{.inventoryId = INVENTORY_OWN, .targetItemId = cap.id});
+        anna.Ask(ItemCmdUpgradeStep{.inventoryId = INVENTORY_OWN, .componentItemId = anna.GetItemId(rune)});
+    };
+    put(u"MenderRune");
+    EXPECT_FALSE(cap.component);
+    put(u"WardenRune");
+    ASSERT_TRUE(cap.component);
+    EXPECT_EQ(cap.GetArmor(), cap.kind.armor + 7);
+}
+
+TEST_F(RealmMarket, TheClientHearsOfStorageThatWasBought) {
+    m_realm.accounts.Find(u"anna@example.org")->holdings.features[FEATURE_STORAGE_PANES] = 4;
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    EXPECT_TRUE(anna.HasHeard(AccountMsgCount{.entry = 100, .total = 4}));
+    EXPECT_TRUE(anna.GetInventory().bags[BAG_SLOT_STORAGE + 4].id);
+}
+
 TEST_F(RealmMarket, OthersHearThatACapeIsHidden) {
     CTestPlayer anna(m_realm, ANNA, LANDING), corin(m_realm, CORIN, LANDING);
     corin.Forget();
     anna.Ask(CharAskVisibility{.setBits = 0, .clearBits = CHAR_VISIBLE_CAPE});
     EXPECT_TRUE(corin.HasHeard(CharMsgEvent{.agentId = anna->agent->id, .event = CHAR_EVENT_CAPE, .value = 0}));
+}
+
+TEST_F(RealmMarket, PeopleGreetWhoeverComesNearOnce) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    const Agent& dyer = anna.Find(u"Dyer");
+    const auto isGreeted = [&] {
+        anna.Forget();
+        anna.Pass(2);
+        return anna.HasHeard(CharMsgEvent{.agentId = dyer.id, .event = CHAR_EVENT_GREET});
+    };
+    for (u32 times = 0; times < 2; ++times) {
+        WalkPlace(*anna->agent, dyer.point + Coord2f{0, 2000});
+        EXPECT_FALSE(isGreeted());
+        WalkPlace(*anna->agent, dyer.point + Coord2f{0, 100});
+        EXPECT_TRUE(isGreeted());
+        EXPECT_FALSE(isGreeted());
+    }
 }
 
 TEST_F(RealmMarket, PointsUnlockWhatIsLocked) {

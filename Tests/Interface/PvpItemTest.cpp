@@ -2,6 +2,7 @@
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/Dialog/DlgMsg.h"
+#include "Game/Char/CharAskWire.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemCommand.h"
 #include "Game/Item/ItemInventory.h"
@@ -9,8 +10,11 @@
 #include "GameView/GmViewInternal.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
+#include "Net/NetGame.h"
+#include "Realm/Game/Items.h"
 #include "Text/ConstItem.h"
 #include "Windows/Core/GmCtlColorPick.h"
+#include "Windows/Item/GmAgentDoll.h"
 #include "Windows/PvpItem/PvpItemInternal.h"
 
 namespace {
@@ -127,6 +131,37 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
                          made += item->kind.flags & ITEM_FLAG_PVP && item->kind.slot == ITEM_EQUIP_CHEST;
                  EXPECT_EQ(made, 1u);
              }),
+         }),
+         LOGIN);
+}
+
+TEST_F(PvpItemDeathTest, AHeroIsArmedByThePvpCharacterWhomHeFollows) {
+    static constexpr u32 FIRST_HERO = 1, AXE = 2;
+    constexpr i32 ROSTER = 0;
+    const auto getHeld = [] {
+        const auto held = GetRealmPlayer().sheet.heroWeapons.find(FIRST_HERO);
+        return held == GetRealmPlayer().sheet.heroWeapons.end() ? 0 : ItemGetPvpIndex(*held->second);
+    };
+    Play(AsPvpCharacter({
+             Do([] { GcSendMessage(CharAskHeroAdd{.hero = FIRST_HERO}); }),
+             Until("he has come", [] { return GetRealmPlayer().companions.size() == 1; }),
+             Do([] { GmViewTogglePvpItems(GetGameView()); }, 10),
+             UntilReady(),
+             Do([] {
+                 FrameSendMsg(In({ROSTER}), POSSE_ROSTER_MSG_SELECT, GetRealmPlayer().companions[0].agentId);
+             }),
+             UntilReady(),
+             Turn(PAGE_ONE_HAND),
+             Do([] {
+                 FrameNotify(In({PAGES, PAGE_ONE_HAND, ITEMS, 1, AXE}), PVP_ENTRY_NOTIFY_CLICK);
+             }),
+             Do([] { ClickOn(In({CREATE})); }),
+             Do([] {
+                 if (In({QUESTION})) CtlBtnClick(FrameGetChild(In({QUESTION}), DLG_MSG_CHILD_BTN_6));
+             }),
+             Until("he holds the axe", [=] { return getHeld() == AXE; }),
+             UntilReady(),
+             Do([] { EXPECT_NE(GetWorn(ITEM_EQUIP_PRIMARY_HAND), AXE); }),
          }),
          LOGIN);
 }

@@ -16,6 +16,7 @@
 #include "Net/NetGame.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Gadgets.h"
+#include "Realm/Game/Items.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Walking.h"
 #include "View/AvApi.h"
@@ -74,6 +75,41 @@ TEST_F(RealmGameDeathTest, AFerryLeadsToTheShore) {
                   MissionAchieve(GetRealmPlayer(), map, ACHIEVED_NORMAL, CHAR_MISSION_MEDALS - 1);
           }),
           Do([] { PressKey('M'); }, 40), Shot("QuayOnTheMap")});
+}
+
+TEST_F(RealmGameDeathTest, WhatFoundNoRoomIsHandedOverInTheNextOutpost) {
+    constexpr u32 QUAY = 2;
+    const auto getWindow = [] { return DialogGetFrame(GetGameView(), DLG_INV_AUXILIARY); };
+    static const auto give = [](std::u16string_view key) {
+        ItemsGive(GetRealmPlayer(), MakeItem({GetRealm().world.FindItem(key)}, 1));
+    };
+    static const auto destroy = [](std::u16string_view key) {
+        Inventory& inventory = GetRealmPlayer().sheet.inventory;
+        for (const Place& place : inventory.GetPlaces())
+            if (const ItemPtr& item = inventory.At(place); item && item->kind.key == key)
+                return ItemsDestroy(GetRealmPlayer(), place, 1);
+    };
+    Play({Do([] {
+              while (GetRealmPlayer().sheet.inventory.FindFree(*GetRealm().world.FindItem(u"Tusk")))
+                  give(u"Hammer");
+              give(u"Bow");
+              give(u"Amber");
+          }),
+          TalkTo(u"Ferryman"), Until("an answer", [] { return GetAnswers().size() == 1; }),
+          Do([] { ClickOn(GetAnswers()[0]); }),
+          Until("the quay", [] { return MissionCliGetMapId() == QUAY && CInGame::IsInGame(); }),
+          Until("what was kept for her", getWindow), Do([=] {
+              destroy(u"Hammer");
+              ClickOn(FrameGetChild(getWindow(), 0));
+          }),
+          Until("one of the things",
+                [] { return GetRealmPlayer().sheet.inventory.Count(*GetRealm().world.FindItem(u"Bow")); }),
+          Do([=] {
+              EXPECT_TRUE(getWindow()) << "there was no room for the other";
+              destroy(u"Hammer");
+              ClickOn(FrameGetChild(getWindow(), 0));
+          }),
+          Until("the window has nothing left", [=] { return !getWindow(); })});
 }
 
 TEST_F(RealmGameDeathTest, TheSaltMineIsWorkedThroughForAMedal) {

@@ -86,6 +86,15 @@ GameStep UntilBought() {
     return Until("it is in the backpack", [] { return GetItemIn(FIRST_FREE_CELL) != 0; });
 }
 
+FrameId GetLockedUpgrade() {  // the page has one group of them, for swords
+    const FrameId group = OnPage(5) ? CtlFrameListGetItemFrameId(OnPage(5), 0) : 0;
+    for (const ItemPtr& sample : GetRealmPlayer().goods)
+        if (const FrameId id = group ? CtlFrameListGetItemFrameId(FrameGetChild(group, 1), sample->id) : 0;
+            id && sample->unlockCost)
+            return id;
+    return 0;
+}
+
 const TourStop STOPS[] = {
     {"Ferry", {.mapId = LANDING}, {Meet(u"Ferryman"), Answer(60379)}, [] { return MissionCliGetMapId() == QUAY; }},
 
@@ -143,8 +152,8 @@ const TourStop STOPS[] = {
      [] { return !GetRealmPlayer().account->notes[u"UnlockedSkills"].empty(); }},
     {"UnlockedUpgrade",
      {.mapId = QUAY},
-     {Meet(u"Quartermaster"), ClickTab(1), ClickOnPage(10)},
-     [] { return OnPage(5) && !CtlFrameListIsEmpty(OnPage(5)); }},
+     {Meet(u"Quartermaster"), ClickTab(1), ClickOnPage(10), Click(GetLockedUpgrade), ClickOnPage(1)},
+     [] { return !GetRealmPlayer().account->notes[u"UnlockedUpgrades"].empty(); }},
     {"UnlockedHero",
      {.mapId = QUAY},
      {Meet(u"Quartermaster"), ClickTab(2), ClickInList(3, 5), ClickOnPage(4)},
