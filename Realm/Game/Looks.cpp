@@ -36,7 +36,7 @@ u32 IntroducePerson(CGameSession& session, const Agent& agent) {
     const Person& person = *agent.person;
     const bool isCompanion = person.role == u"Henchman" || person.role == u"Hero";
     CharMsgClass personClass{.classId = CHAR_CLASS_NPC + person.number,
-                             .flags = isCompanion ? u32{CHAR_CLASS_HENCHMAN} : 0,
+                             .flags = isCompanion ? u32{CHAR_CLASS_HENCHMAN} : person.section->Number(u"Class"),
                              .profession = person.build.primary,
                              .level = agent.level,
                              .look = CHAR_CLASS_LOOK,

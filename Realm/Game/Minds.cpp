@@ -134,7 +134,9 @@ bool TrySkill(Agent& agent) {
 void KeepUp(Agent& agent) {
     constexpr f32 BEHIND = 130, NEAR = 110, SPREAD = 0.9f, HALF_TURN = 3.14f;
     const Player& leader = *agent.leader;
-    const auto rank = std::ranges::find(leader.companions, agent.id, &Companion::agentId) - leader.companions.begin();
+    const auto companion = std::ranges::find(leader.companions, agent.id, &Companion::agentId);
+    const u32 guest = companion == leader.companions.end() ? agent.id % 4 : 0;  // who isn't listed stands beside them
+    const auto rank = companion - leader.companions.begin() + guest;
     const f32 angle = leader.agent->angle + HALF_TURN + SPREAD * static_cast<f32>(rank == 2 ? 0 : 2 * rank - 1);
     const Coord2f middle = leader.flag.value_or(leader.agent->point);
     const Coord2f place = agent.flag.value_or(middle + Coord2f{std::cos(angle), std::sin(angle)} * BEHIND);

@@ -1,9 +1,12 @@
 #include <cmath>
 
 #include "Game/Mission/MissionWire.h"
+#include "Game/Party/PartyWire.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Missions.h"
+#include "Realm/Game/Travel.h"
+#include "Realm/Realm.h"
 #include "Text/ConstEffectWire.h"
 
 // The salt mine: lamps to light, water to let out, a wall to break, and the one who waits behind it. One task follows
@@ -29,6 +32,7 @@ struct Mine {
     u32 lit = 0;         // lamps
     f64 endsAt = 0;      // what is going on: the water sinks, or the stone flies; 0: nothing
     u32 wall = 0;        // agent
+    std::vector<u32> helpers;
 };
 const TState<Mine> s_mines;  // of zones
 
@@ -62,6 +66,33 @@ void Notify(const CZone& zone, u32 text) {
     MissionMsgNotify notice{.codedText = {}};
     CText(text).CopyTo(notice.codedText);
     zone.Say(notice);
+}
+
+// ---- Two miners and the spirit of a lamp, who come to the light and fight beside the party ----
+
+void TellHelper(CZone& zone, u32 agentId) {
+    if (const Agent* const helper = zone.Find(agentId))
+        zone.Say(PartyMsgTeamAgent{.party = helper->leader->party->number, .agentId = agentId, .isMember = 1});
+}
+
+void CallHelpers(Player& player) {
+    CZone& zone = *player.zone;
+    for (const char16_t* const key : {u"Miner", u"Miner", u"LampSpirit"}) {
+        const Spot spot{player.agent->point, player.agent->angle};
+        Agent helper = MindsMakeAgent(*zone.realm.world.FindPerson(key), TravelFindRoom(zone, spot));
+        helper.team = TEAM_PLAYERS;
+        helper.leader = &player;
+        s_mines[zone].helpers.push_back(zone.Add(std::move(helper)).id);
+        TellHelper(zone, s_mines[zone].helpers.back());
+    }
+}
+
+void DismissHelpers(CGameSession& session) {  // of whoever leaves
+    const Player& player = session.GetPlayer();
+    if (!player.zone) return;
+    for (const u32 agentId : s_mines[*player.zone].helpers)
+        if (Agent* const helper = player.zone->Find(agentId); helper && helper->leader == &player)
+            player.zone->Remove(*helper);
 }
 
 void FinishTask(CZone& zone) {
@@ -101,8 +132,9 @@ void Light(Player& player, Agent& lamp) {
     GadgetPlace(zone, LIT_LAMP, lamp.point);
     zone.Remove(lamp);
     MissionSetSupplies(zone, LAMPS - ++s_mines[zone].lit);
-    if (s_mines[zone].lit == LAMPS) return FinishTask(zone);
-    TellTask(zone, TASK_LAMPS);
+    if (s_mines[zone].lit < LAMPS) return TellTask(zone, TASK_LAMPS);
+    CallHelpers(player);
+    FinishTask(zone);
 }
 
 void OpenSluice(Player& player, Agent& winch) {
@@ -161,6 +193,8 @@ void Welcome(Player& player) {
     }
     for (u32 task = 0; task <= std::min<u32>(s_mines[zone].task, TASKS - 1); ++task)
         TellTask(zone, task);
+    for (const u32 helper : s_mines[zone].helpers)
+        TellHelper(zone, helper);
     s_mines[zone].announceAt = zone.now + MAP_TITLE_SECONDS;
 }
 
@@ -207,6 +241,7 @@ void Fall(Agent& fallen, Agent&) {
     MissionComplete(zone);
 }
 
-const CGameModule s_module({}, {.begin = Prepare, .pass = Pass, .arrive = Welcome, .fall = Fall});
+const CGameModule s_module({},
+                           {.leave = DismissHelpers, .begin = Prepare, .pass = Pass, .arrive = Welcome, .fall = Fall});
 
 }  // namespace

@@ -143,8 +143,9 @@ TEST_F(RealmGameDeathTest, TheSaltMineIsWorkedThroughForAMedal) {
     }
     std::ranges::copy(
         std::vector{
-            Until("all lamps are lit", isDone(1)), Do([=] { use(WINCH); }), Until("the water is gone", isDone(2)),
-            Do([=] {
+            Until("all lamps are lit", isDone(1)),
+            Until("miners and a spirit come to the light", [] { return PartyCliGetTeamAgentCount(0) == 3; }),
+            Do([=] { use(WINCH); }), Until("the water is gone", isDone(2)), Do([=] {
                 killFoes();
                 use(THROWER);
             }),
