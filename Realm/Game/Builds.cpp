@@ -253,7 +253,8 @@ void BuildTellStats(Player& player) {
     player.session->Say(stats);
 
     CharMsgAccountName account{.values = {0, 0, 0, 0, 0, points.left}};
-    std::ranges::copy(s_accountName.GetAll(player.account->notes), account.name);
+    const std::vector<u32> name = s_accountName.GetAll(player.account->notes);
+    std::copy_n(name.begin(), std::min<std::size_t>(name.size(), CHAR_NAME_CHARS), account.name);
     player.session->Say(account);
 }
 

@@ -187,6 +187,7 @@ void ItemsGive(Player& player, ItemPtr item) {
         return ItemsPut(player, *free, std::move(item));
     std::vector<ItemPtr>& waiting = inventory.bags[BAG_SLOT_AUXILIARY].cells;
     const u32 cell = static_cast<u32>(waiting.size());
+    if (cell == ITEM_CELL_ANY - 1) return TellPlayer(player, TEXT_BAGS_FULL);  // nobody comes that far by playing
     if (cell)
         waiting.emplace_back();
     else

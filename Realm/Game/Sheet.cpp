@@ -112,6 +112,7 @@ ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
               sets = in.Get();
     const bool hasMore = sets & HAS_MORE, isSharp = hasMore && in.Get(1);
     const std::vector<u32> owner = hasMore ? in.GetList(0xFFFF) : std::vector<u32>();
+    if (owner.size() >= CHAR_NAME_CHARS) in.Fail();
     const ItemKind* const kind = world.FindItem(number);
     if (!kind) return {};  // the world has lost it
     ItemPtr item = MakeItem({kind, quantity}, profession);

@@ -123,9 +123,13 @@ const ItemKind& GetKind(u32 upgrade) {
     return s_kinds[upgrade];
 }
 
+// Samples stay, as those of merchants do, so none is made twice.
 u32 ShowUpgrade(Player& player, u32 upgrade) {
+    const u32 cost = UnlocksHasUpgrade(player, upgrade) ? 0 : UPGRADE_COST;
+    for (const ItemPtr& sample : player.goods)
+        if (&sample->kind == &GetKind(upgrade) && sample->unlockCost == cost) return sample->id;
     ItemPtr& sample = player.goods.emplace_back(MakeItem({&GetKind(upgrade)}, 0));
-    sample->unlockCost = UnlocksHasUpgrade(player, upgrade) ? 0 : UPGRADE_COST;
+    sample->unlockCost = cost;
     ItemDescribe(*player.session, *sample);
     return sample->id;
 }
