@@ -188,7 +188,7 @@ private:
         if (!Open(reader, PATH_MAP_CHUNK_PORTALS, m_counts.portals, sizeof(PathFilePortal), &content)) return false;
         for (PathPortal& portal : m_map.portals) {
             const auto stored = content.Read<PathFilePortal>();
-            m_pairingNumbers.Add(stored.number);
+            m_pairingNumbers.Add(u16{stored.number});
             if (!Check(u32{stored.first} + stored.count <= m_counts.trapezoidRefs, "index < pathMap.trapezoidRefCount"))
                 return false;
             const std::span<const PathTrapezoid* const> references = m_map.trapezoidRefs;

@@ -130,7 +130,7 @@ bool ReadZones(CByteReader& reader, CZones& zones) {
         zone.coverageOffset = reader.Read<u32>();
         zone.coverageRect = reader.Read<ZnCellRect>();
         if (vertices.empty()) continue;
-        const auto def = zones.defs.find(stored.def);
+        const auto def = zones.defs.find(u32{stored.def});
         if (stored.def && def == zones.defs.end()) return false;
         if (stored.def) zone.def = &def->second;
         zone.bsp = ZnBuildBsp(vertices);
