@@ -145,10 +145,10 @@ void UiProgressDrawRateArrows(FrameId frameId, u32 contentLayer, const Rect4f& b
     const f32 middle = (boundingRect.left + boundingRect.right) / 2, y = (boundingRect.bottom + boundingRect.top) / 2;
     const f32 span = textWidth > 0 ? 2 * width + textWidth : 3 * width;
     const bool isRising = count > 0;
-    const f32 room = static_cast<f32>(std::abs(count) + 1) * width;
+    const f32 arrows = std::abs(static_cast<f32>(count)), room = (arrows + 1) * width;
     f32 x = isRising ? std::min(boundingRect.right - room, middle + span / 2)
                      : std::max(boundingRect.left + room, middle - span / 2) - width;
-    for (i32 left = std::abs(count); left && x >= boundingRect.left && x + width <= boundingRect.right; --left) {
+    for (f32 left = arrows; left > 0 && x >= boundingRect.left && x + width <= boundingRect.right; --left) {
         HGrModel model;
         FrameAddImage(frameId, {x, y - arrowHeight / 2, x + width, y + arrowHeight / 2}, sm_rateArrowImageList,
                       isRising, contentLayer, models ? &model : nullptr);
