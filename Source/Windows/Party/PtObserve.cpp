@@ -101,7 +101,7 @@ public:
     }
 
 private:
-    static i32 GetCode(u32 party) { return static_cast<i32>(party) + 1; }
+    static i32 GetCode(u32 party) { return static_cast<i32>(party + 1); }
 
     void OnFrameCreate(FrameParam) override {
         TArray<u32> tokens;
