@@ -14,8 +14,7 @@
 #include "Windows/Core/GmCam.h"
 #include "Windows/Core/GmWalk.h"
 
-// How the game moves the camera and colours the picture: whom it follows, blows, spells, death and cinematics. And
-// whether the own figure wears its cape.
+// How the game moves the camera and colours the picture: whom it follows, blows, spells, death and cinematics.
 
 namespace {
 
@@ -126,22 +125,9 @@ void OnCinematicEnd(const GmViewMsg& msg) {
     AvShowLabels();
 }
 
-// ---- The own figure ----
-
-void ShowOwnCape() {
-    constexpr u32 IN_GAME_MAPS = 0x55, IN_OUTPOSTS = 0xAA;
-    const u32 visible = CharCliGetVisibilityMask() & (GmViewIsGameMap() ? IN_GAME_MAPS : IN_OUTPOSTS);
-    AvShowTeamColour(CharCliAgentGetControlled(), visible & CHAR_VISIBLE_CAPE);
-}
-
 constexpr GmViewReaction s_reactions[] = {
-    {UI_MSG_VISIBILITY_CHANGED, [](const GmViewMsg&) { ShowOwnCape(); }},
     {UI_MSG_PLAYER_CHANGED, [](const GmViewMsg& msg) { GmWalkEnable(msg.param.Value()); }},
-    {UI_MSG_VIEW_AGENT_CHANGED,
-     [](const GmViewMsg& msg) {
-         GmCamSetAgent(msg.param.Value());
-         ShowOwnCape();
-     }},
+    {UI_MSG_VIEW_AGENT_CHANGED, [](const GmViewMsg& msg) { GmCamSetAgent(msg.param.Value()); }},
     {UI_MSG_AGENT_VIEW_DESTROYED, [](const GmViewMsg& msg) { GmCamForgetAgent(msg.param.Value()); }},
     {UI_MSG_AGENT_INIT_REPORTING, [](const GmViewMsg& msg) { GmCamSetMarker(msg.As<u32>()); }},
     {UI_MSG_GET_CAMERA, OnGetCamera},
@@ -176,7 +162,6 @@ void GmViewOpenScene() {
         GmCamSetMarker(markerId);
     else
         GmCamSetAgent(AvGetViewAgent());
-    ShowOwnCape();
 
     GmWalkShutdown();
     if (!isObserver)

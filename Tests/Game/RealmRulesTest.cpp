@@ -101,6 +101,16 @@ TEST_F(RealmRules, PlayersSeeAndHearEachOther) {
     EXPECT_TRUE(anna.HasHeard(AgentMsgDestroy{.agentId = agentId}));
 }
 
+TEST_F(RealmRules, ACapeIsHiddenFromEverybody) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    const CharMsgEvent hidden{.agentId = anna->agent->id, .event = CHAR_EVENT_CAPE, .value = 0};
+    EXPECT_FALSE(cleo.HasHeard(hidden));
+    anna.Ask(CharAskVisibility{.setBits = 0x01, .clearBits = CHAR_VISIBLE_CAPE});  // it is shown in the land only
+    CTestPlayer dora(m_realm, u"Dora Reed", LANDING);
+    for (CTestPlayer* const player : {&anna, &cleo, &dora})
+        EXPECT_TRUE(player->HasHeard(hidden));
+}
+
 TEST_F(RealmRules, AClientFindsItsWayOutOfCorners) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     Agent& agent = *anna->agent;
