@@ -317,7 +317,7 @@ void KeyOnFrameDestroy(Frame* frame) {
         }
         break;
     }
-    if (modal) KeySetFocus(FrameFind(nextFocus));
+    if (modal && (!s_focus || FrameRelationIsDescendant(frame, s_focus))) KeySetFocus(FrameFind(nextFocus));
     if (s_focus == frame) KeySetFocus(nullptr);
 }
 

@@ -398,6 +398,13 @@ TEST(FrameKey, ModalFramesTakeTheFocusAndGiveItBack) {
              FrameDestroy(s.Id("n"));
          },
          "a.focus- n.focus+ m.destroy | n.active- n.destroy a.focus+"},
+        {"another frame has taken it meanwhile", focusOnA,
+         [](CFrameScene& s) {
+             s.Add("m", "", {0, 0, 10, 10}, MODAL);
+             FrameSetFocus(s.Id("b"));
+             FrameDestroy(s.Id("m"));
+         },
+         "a.focus- b.focus+ m.active- m.destroy"},
         {"the old focus died meanwhile", focusOnA,
          [](CFrameScene& s) {
              s.Add("m", "", {0, 0, 10, 10}, MODAL);

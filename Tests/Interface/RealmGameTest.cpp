@@ -1,4 +1,5 @@
 #include "Base/Log.h"
+#include "Frame/Dialog/DlgMsg.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliMap.h"
@@ -196,6 +197,46 @@ TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
                   return itemId && ItemCliGetData(itemId)->definition == tusk && ItemCliGetQuantity(itemId) == 2;
               });
           })});
+}
+
+TEST_F(RealmGameDeathTest, WhoeverMakesAnAccountGoesOnWithItsPassword) {
+    enum EWizard : i32 { EMAIL = 4, CREATE = 7, START = 8, NEXT = 10, DONE = 18, START_CREATE = 3 };
+    constexpr i32 LOG_OUT = 6, LOGIN_CREATE = 3, LICENCE = 10;
+    constexpr std::u16string_view NEW = u"new@example.org", PASSWORD = u"secret7";
+    const auto find = [](i32 screen, const std::vector<i32>& codes) {
+        FrameId id = UiGameGetScreen(screen);
+        for (const i32 code : codes)
+            id = id ? FrameGetChild(id, code) : 0;
+        return id;
+    };
+    const auto click = [=](const char* what, i32 screen, const std::vector<i32>& codes) {
+        return Until(what, [=] {
+            const FrameId id = find(screen, codes);
+            if (!id || !FrameIsVisible(id) || !FrameIsEnabled(id)) return false;
+            ClickOn(id);
+            return true;
+        });
+    };
+    Play({click("the characters", GAME_CHILD_PREGAME, {PREGAME_CHILD_CHAR_SELECT, LOG_OUT}), Do([] {}, 20),
+          click("the login", GAME_CHILD_PREGAME, {PREGAME_CHILD_LOGIN, LOGIN_CHILD_DIALOG, LOGIN_CREATE}),
+          click("the first page", GAME_CHILD_ACCOUNT_CREATE, {START, START_CREATE}),
+          click("the way on", GAME_CHILD_ACCOUNT_CREATE, {NEXT}), Do([=] {
+              for (const i32 field : {4, 6, 8, 10}) {
+                  ClickOn(find(GAME_CHILD_ACCOUNT_CREATE, {EMAIL, field}));
+                  TypeText(field < 8 ? NEW : PASSWORD);
+              }
+          }),
+          click("the last page", GAME_CHILD_ACCOUNT_CREATE, {CREATE}),
+          click("the answer", GAME_CHILD_ACCOUNT_CREATE, {DONE, DLG_MSG_CHILD_BTN_5}),
+          Until("the wizard is gone", [=] { return !find(GAME_CHILD_ACCOUNT_CREATE, {}); }), Do([=] {
+              TypeText(PASSWORD);
+              PressKey(KEY_ENTER);
+          }),
+          Until("its licence",
+                [=] {
+                    return find(GAME_CHILD_PREGAME, {PREGAME_CHILD_LOGIN, LICENCE});
+                })},
+         {.entersGame = false});
 }
 
 TEST_F(RealmGameDeathTest, WhoeverLosesHisPlaceToSomebodyElseIsToldSo) {

@@ -247,8 +247,8 @@ private:
             return;
         }
         constexpr u32 TEXT_CREATED = 298;
-        const FrameId id = FrameCreate(m_frameId, DLG_MSG_STYLE_BTN_5 | DLG_MSG_STYLE_IMAGE_0, CHILD_DONE,
-                                       UiCtlDlgMsgProc, TextEncodeId(TEXT_CREATED));
+        const FrameId id =
+            FrameCreate(m_frameId, DLG_MSG_STYLE_BTN_5, CHILD_DONE, UiCtlDlgMsgProc, TextEncodeId(TEXT_CREATED));
         DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_5, TextEncodeId(TEXT_OK));
         FrameSubclass(id, UiCtlDlgProc);
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <string_view>
+#include <utility>
 
 #include "Base/Str.h"
 #include "Frame/Controls/CtlText.h"
@@ -228,12 +229,12 @@ private:
                              PrefGetFlag(PREF_FLAG_SAVE_PASSWORD));
         FrameSetForm(m_frameId, FORM);
         FrameSubscribeMsg(m_frameId, UI_MSG_PREF_FLAG_CHANGED);
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
         FrameRegisterKey(m_frameId, KEY_TAB, 0);
 
         if (canKeep && PrefGetFlag(PREF_FLAG_SAVE_PASSWORD)) {
             m_isRemembered = m_isReading = true;
             FrameEnable(passwordId, false);
-            FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
             NetGameClientCredentialsRead();
         } else {
             FrameSetFocus(*accountName ? passwordId : Child(CHILD_EDIT_ACCOUNT));
@@ -269,10 +270,17 @@ private:
     }
 
     void OnFrameNet(const FrameMsgNet& net) override {
-        if (net.code != NET_EVENT_CREDENTIALS_READ) return;
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_NET);
-        m_isReading = false;
-        const auto& stored = *static_cast<const NetCredentials*>(net.data);
+        if (net.code == NET_EVENT_ACCOUNT_CREATED) OnAccountCreated(*static_cast<const NetAccountCreated*>(net.data));
+        if (net.code == NET_EVENT_CREDENTIALS_READ && std::exchange(m_isReading, false))
+            OnCredentialsRead(*static_cast<const NetCredentials*>(net.data));
+    }
+    void OnAccountCreated(const NetAccountCreated& created) {  // the player will log in with it
+        if (created.result != NET_SUCCESS || HasStyle(ACT_CTL_LOGIN_STYLE_FIXED_NAME)) return;
+        if (m_isRemembered) ForgetPassword();
+        CtlEditSetText(Child(CHILD_EDIT_ACCOUNT), created.email);
+        NotifyChanged();
+    }
+    void OnCredentialsRead(const NetCredentials& stored) {
         char16_t account[NET_ACCOUNT_CHARS];
         CtlEditGetText(Child(CHILD_EDIT_ACCOUNT), NET_ACCOUNT_CHARS, account);
         m_isRemembered =
