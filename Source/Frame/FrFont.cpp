@@ -152,6 +152,10 @@ void FrameFontSetScale(f32 wanted) {
     FrameFontReset();
 }
 
+i32 FrameFontGetScaleStep() {
+    return s_scaleStep;
+}
+
 void FrameFontSetLanguage(u32 language) {
     s_language = language;
     FrameFontReset();

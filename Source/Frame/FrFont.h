@@ -15,6 +15,7 @@ FrameFont FrameFontGet(u32 font);  // built when it is first asked for
 void FrameFontSetScale(f32 scale);  // wanted scale, at least 1: picks the size step
 f32 FrameFontGetScale();            // the scale that the fonts really give
 void FrameFontSetLanguage(u32 language);
+i32 FrameFontGetScaleStep();  // sizes that the display's scaling adds
 void FrameFontSetResolutionStep(i32 step);
 i32 FrameFontGetResolutionStep();
 void FrameFontSetTextSize(i32 step);

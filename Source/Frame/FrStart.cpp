@@ -27,9 +27,10 @@ u32 s_dpi[2];
 
 // After anything that the scale of the interface depends on.
 void ApplyScreen() {
+    constexpr f32 LEAST_LINES = 720;  // that windows need, however fine the display is
     if (!s_initialized) return;
     if (s_isClientSizeValid)
-        FrameSetScreen(s_clientSize, FrameDpiScale(s_dpi));
+        FrameSetScreen(s_clientSize, std::min(FrameDpiScale(s_dpi), static_cast<f32>(s_clientSize.y) / LEAST_LINES));
     else
         FrameSetScreen({1024, 768}, 1);
     FrameRelayoutAll();

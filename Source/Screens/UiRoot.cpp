@@ -10,7 +10,6 @@
 #include "Frame/Dialog/DlgMsg.h"
 #include "Frame/FrApi.h"
 #include "Game/Chat/ChatLog.h"
-#include "Game/Mission/MsCliConfig.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrDevice.h"
@@ -125,12 +124,7 @@ void OnLayout(FrameId frameId) {
 }
 
 void OnScreenChanged() {
-    constexpr i32 SMALLEST = -1, LARGE = 2, LARGEST = 4;
-    const u32 width = GrDeviceGetMetric({}, GR_METRIC_WIDTH), height = GrDeviceGetMetric({}, GR_METRIC_HEIGHT);
-    const i32 greatest = width <= 800 || height <= 600          ? SMALLEST
-                         : height < LARGEST_FONTS_SCREEN_HEIGHT ? LARGE
-                                                                : LARGEST;
-    const i32 size = std::min(UiGetInterfaceSize(), greatest);
+    const i32 size = UiGetInterfaceSize();
     if (size != FrameGetResolutionStep()) FrameSetResolutionStep(size);
 }
 

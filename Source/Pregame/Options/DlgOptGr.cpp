@@ -433,6 +433,7 @@ class CGraphics : public COptPage<CGraphics> {
                 if (!OptIsCheck(notify)) break;
                 PrefSetFlag(PREF_FLAG_DPI_SCALING, notify.notifyId == OPT_NOTIFY_CHECKED);
                 FrameSetDpiScaling(notify.notifyId == OPT_NOTIFY_CHECKED);
+                FrameSetResolutionStep(UiGetInterfaceSize());
                 break;
         }
     }
@@ -441,7 +442,7 @@ class CGraphics : public COptPage<CGraphics> {
             PrefSetValue(PREF_VALUE_MOBILE_UI_SCALE, value);
         else
             PrefSetEnum(PREF_ENUM_UI_SCALE, value);
-        FrameSetResolutionStep(static_cast<i32>(value));
+        FrameSetResolutionStep(UiGetInterfaceSize());
     }
 
 public:
