@@ -30,6 +30,7 @@ void OnNpcInteract(const GmViewMsg& msg) {
     const bool hasText = talk.text && talk.text[0];
     if (hasText) BeginTalk(msg.view, talk.agentId);
     DialogShow(msg.view, DLG_NPC_INTERACT, hasText, msg.param);
+    GmViewShowCredits(msg.view, !hasText);
     if (!hasText) DialogShow(msg.view, DLG_VENDOR, false);  // who walks away ends the dealing, too
 }
 

@@ -122,6 +122,7 @@ void DialogSetProc(u32 dialog, FrameMsgProc proc);  // in place of the table's, 
 // ---- Windows that are made when they are needed ----
 FrameId GmViewCreateWindow(FrameId view, i32 code, FrameParam createParam = {}, u32 styles = 0);  // 0: there is none
 void GmViewSetWindowProc(i32 code, FrameMsgProc proc);  // in place of the table's, for tests
+void GmViewShowCredits(FrameId view, bool show);        // those that roll
 void GmViewAskReturnHome(FrameId view);
 void GmViewToggleMobileMenu(FrameId view, u32 page);  // an open one closes, whatever its page
 bool GmViewIsWorldMapOpen(FrameId view);              // or opening

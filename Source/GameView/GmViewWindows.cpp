@@ -162,8 +162,10 @@ void OnChatText(const GmViewMsg& msg) {
 // ---- Other windows ----
 
 void OnCreditsRoll(const GmViewMsg& msg) {
-    if (const FrameId id = GetOrCreate(msg.view, CONTROL_CREDITS_ROLL))
-        FrameSendMsg(id, CREDITS_MSG_SET_CHAPTER, msg.As<u32>());
+    const FrameId id = GetOrCreate(msg.view, CONTROL_CREDITS_ROLL);
+    if (!id) return;
+    FrameSendMsg(id, CREDITS_MSG_SET_CHAPTER, msg.As<u32>());
+    GmViewShowCredits(msg.view, !DialogGetFrame(msg.view, DLG_NPC_INTERACT));
 }
 
 void OnCreditsOpen(const GmViewMsg& msg) {
@@ -333,6 +335,10 @@ constexpr GmViewReaction s_reactions[] = {
 };
 
 }  // namespace
+
+void GmViewShowCredits(FrameId view, bool show) {
+    if (const FrameId id = FrameGetChild(view, CONTROL_CREDITS_ROLL)) FrameShow(id, show);
+}
 
 std::span<const GmViewReaction> GmViewGetWindowReactions() {
     return s_reactions;

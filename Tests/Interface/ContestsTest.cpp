@@ -223,6 +223,21 @@ TEST_F(ContestsDeathTest, PartiesAreListedByTheStateOfTheRounds) {
           })});
 }
 
+TEST_F(ContestsDeathTest, CreditsRollWhenTheTalkIsOver) {
+    static FrameId s_rollId;
+    Play({TalkTo(u"Guide"), Until("an answer", [] { return !GetAnswers().empty(); }),
+          Do([] { ClientReceive(MissionMsgCredits{.chapter = 2}); }), Do([] {
+              s_rollId = FrameGetChild(GetGameView(), CONTROL_CREDITS_ROLL);
+              ASSERT_TRUE(s_rollId);
+              EXPECT_FALSE(FrameIsShown(s_rollId));
+              PressKey(KEY_ESCAPE);
+          }),
+          Do([] {
+              EXPECT_FALSE(GetTalk());
+              EXPECT_TRUE(FrameIsShown(s_rollId));
+          })});
+}
+
 TEST_F(ContestsDeathTest, CreditsRollByOrCanBeRead) {
     Play({Do([] { ClientReceive(MissionMsgCredits{.chapter = 2}); }), Do([] {
               const FrameId rollId = FrameGetChild(GetGameView(), CONTROL_CREDITS_ROLL);

@@ -72,7 +72,9 @@ private:
     void OnFrameUpdate(const FrameMsgUpdate&) override {
         constexpr f32 UNITS_PER_SECOND = 16;
         const u32 nowMs = TimeGetMs();
-        m_position += static_cast<f32>(nowMs - std::exchange(m_lastMs, nowMs)) * UNITS_PER_SECOND / 1000;
+        const u32 elapsedMs = nowMs - std::exchange(m_lastMs, nowMs);
+        if (!FrameIsShown(m_frameId)) return;
+        m_position += static_cast<f32>(elapsedMs) * UNITS_PER_SECOND / 1000;
         if (m_position > m_end) return FrameDestroy(m_frameId);
         FrameSetScroll(m_frameId, {0, m_position});
     }
