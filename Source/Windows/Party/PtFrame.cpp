@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "Base/Time.h"
 #include "Frame/Controls/CtlTextMl.h"
@@ -33,7 +34,11 @@ protected:
             InvalidateSize();
     }
     void Arrange(CUiRoom& room) override {
-        if (!room.IsMeasuring()) return;
+        if (!room.IsMeasuring()) {  // another size of the interface has other heights of text
+            const f32 pixelSize = FrameGetPixelSize();
+            if (std::exchange(m_pixelSize, pixelSize) != pixelSize) InvalidateSize();
+            return;
+        }
         for (const i32 child : {CHILD_ROSTER, CHILD_FORMATION, CHILD_OBSERVE})
             room.Rest(child);
     }
@@ -60,6 +65,8 @@ private:
         const Size2f wanted = FrameMeasure(m_frameId, {size.width, 0});
         FrameSetSize(m_frameId, {std::max(wanted.width, leastWidth), std::max(wanted.height, height)});
     }
+
+    f32 m_pixelSize = 0;
 };
 
 class CPtMinionWindow : public CListWindow {
