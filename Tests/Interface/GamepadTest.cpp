@@ -6,7 +6,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Char/CharWire.h"
 #include "GameView/GmView.h"
-#include "Interface/InGame.h"
+#include "Interface/Talking.h"
 #include "Text/ConstFile.h"
 #include "Windows/Core/GmCam.h"
 
@@ -149,6 +149,12 @@ TEST_F(GamepadDeathTest, GoesIntoTheInventoryThatOpens) {
     };
     Play({Do(PlugIn), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP), Do([] { PressKey('I'); }),
           Until("the pointer is in it", isInside), Shot("GamepadInventory")});
+}
+
+TEST_F(GamepadDeathTest, GoesToTheFirstAnswerOfATalk) {
+    Play({Do(PlugIn), Tap(SDL_CONTROLLER_BUTTON_DPAD_UP), TalkTo(u"Ferryman"), Until("the pointer is at it", [] {
+              return !GetAnswers().empty() && FrameGetMouseFocus() == GetAnswers().front();
+          })});
 }
 
 TEST_F(GamepadDeathTest, ZoomsWithAModifier) {
