@@ -221,12 +221,18 @@ void CProp::Block(Coord2f from, Coord2f to, f32 height, f32 turn) {
         model.pathPoints.push_back({0, i == 4 ? u8{MODEL_FLAG_COLLISION_END} : u8{0}, 0, 0, {at.x, at.y, 0}});
         m_blockRadius = std::max(m_blockRadius, Length(at));
     }
+    constexpr f32 IN_THE_GROUND = -20;
+    Screen(from, to, IN_THE_GROUND, height, turn);
+}
+
+void CProp::Screen(Coord2f from, Coord2f to, f32 bottom, f32 top, f32 turn) {
+    const Coord2f right{std::cos(turn), std::sin(turn)}, front{-right.y, right.x};
     model.solids.push_back({.planes = {{right.x, right.y, 0, -to.x},
                                        {-right.x, -right.y, 0, from.x},
                                        {front.x, front.y, 0, -to.y},
                                        {-front.x, -front.y, 0, from.y},
-                                       {0, 0, -1, -height},
-                                       {0, 0, 1, -20}}});
+                                       {0, 0, -1, -top},
+                                       {0, 0, 1, bottom}}});
 }
 
 bool CProp::IsInside(const Coord3f& at) const {

@@ -155,6 +155,7 @@ void PackWell() {
     well.Beam(PROP_CLOTH, {4, 0, 68}, {4, 0, 44}, 1.6f, 1.6f);
     well.Tube(PROP_WOOD, {{{4, 0, 32}, 7}, {{4, 0, 45}, 9}}, 10);
     well.Block({-46, -46}, {46, 46}, 38);
+    well.Screen({-56, -44}, {56, 44}, 88, 128);
     well.Store(FILE_PROPS + PROP_WELL, 60, 132);
 }
 
@@ -188,6 +189,7 @@ void PackStall() {
     stall.Box(PROP_WOOD, PropTurned({-88, 6, 13}, 0.3f), {28, 28, 27}, 1.5f);
     stall.Tube(PROP_WOOD, {{{92, 0, -2}, 13}, {{92, 0, 16}, 16.5f}, {{92, 0, 34}, 13}, {{92, 0, 34.5f}, 0.5f}}, 12);
     stall.Block({-70, -38}, {70, 44}, 60);
+    stall.Screen({-76, -42}, {76, 50}, 84, 128);
     stall.Store(FILE_PROPS + PROP_STALL, 110, 125);
 }
 
