@@ -96,7 +96,7 @@ CharMsgLook LooksOfPerson(const Person& person, u32 agentId) {
     const u32 profession = CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, person.appearance);
     for (const EConstArmor piece : {ARMOR_FEET, ARMOR_CHEST, ARMOR_HANDS, ARMOR_LEGS}) {
         look.parts[look.partCount++] = ConstCompositeArmor(profession, person.suit, piece);
-        look.dyes[look.dyeCount++] = person.color;
+        look.dyes[look.dyeCount++] = piece == ARMOR_CHEST ? person.color : 0;
     }
     return look;
 }

@@ -47,12 +47,20 @@ Cloth Metal(const PartPoint& point, f32 light = 0) {
 Cloth Gold(const PartPoint& point, f32 light = 0) {
     return {Shaded(Mix(INK_EDGE, INK_SUN, 0.25f), point, 0.3f * Weave(point.position, 3, 430) + light), 0};
 }
-Cloth Linen(const PartPoint& point) {
-    return {Shaded(Mix(INK_HORIZON, INK_WOOD, 0.16f), point, 0.4f * Weave(point.position, 1.2f, 440)), 0};
+Cloth Linen(const PartPoint& point) {  // cooler than any skin
+    return {Shaded(Mix(INK_HORIZON, INK_SHADE, 0.35f), point, 0.4f * Weave(point.position, 1.2f, 440)), 0};
 }
 Cloth Trousers(const PartPoint& point) {
     const Ink ink = Mix(INK_EARTH, INK_SHADE, 0.35f);
-    return {Shaded(Mix(ink, {0, 0, 0}, 0.25f), point, 0.4f * Weave(point.position, 1.1f, 450)), 0};
+    return {Shaded(Mix(ink, {0, 0, 0}, 0.25f), point, 0.4f * Weave(point.position, 1.1f, 450)), 1};
+}
+Cloth Dyed(Cloth cloth) {
+    cloth.dye = 1;
+    return cloth;
+}
+Cloth Bare(Cloth beside) {  // the skin, up to an edge of that
+    beside.ink.alpha = 0;
+    return beside;
 }
 // A band of another material between two places; its edges are sewn down.
 f32 Edge(f32 place, f32 from, f32 to) {
@@ -107,7 +115,7 @@ f32 GetChestShape(const CFigure& figure, u32 suit, const Coord3f& point) {
 
 Cloth PaintSleeve(const PartPoint& point, u32 suit, const CFigure& figure) {
     const f32 end = point.along, toShoulder = ShapeLength(point.position - figure.joints[BONE_ARM]);
-    if (suit == SUIT_TRAVELLER) return end > 0.9f ? Linen(point) : Wool(point, -0.5f * Edge(end * 10, 8.8f, 20));
+    if (suit == SUIT_TRAVELLER) return end > 0.9f ? Leather(point) : Wool(point, -0.5f * Edge(end * 10, 8.8f, 20));
     if (suit == SUIT_FEAST) return end > 0.93f ? Gold(point) : Wool(point, -0.4f * Edge(end * 10, 9.2f, 20));
     if (toShoulder < 5.4f) return Metal(point, -0.7f * Edge(toShoulder, 3.9f, 5.2f) + 0.2f * Edge(toShoulder, 4.1f, 9));
     return end > 0.58f ? Leather(point, -0.5f * Edge(end * 10, 5.9f, 7.6f)) : Wool(point);
@@ -120,10 +128,10 @@ Cloth PaintBelt(const PartPoint& point, u32 suit) {
     return suit == SUIT_FEAST ? Gold(point, seam) : Leather(point, seam);
 }
 
-Cloth PaintTunic(const PartPoint& point, f32 hem) {  // open at the neck, over a shirt
+Cloth PaintTunic(const PartPoint& point, f32 hem) {  // open at the neck
     const Coord3f& p = point.position;
     const f32 x = std::fabs(p.x), opening = (p.z - 55.2f) * 0.42f;
-    if (p.z > 60 || (p.y > 0 && x < opening)) return Linen(point);
+    if (p.z > 60 || (p.y > 0 && x < opening)) return Bare(Wool(point));
     if (p.z < hem + 1.1f) return Leather(point);
     const f32 lace = p.y > 0 && p.z > 54.8f ? Edge(x, opening + 0.12f, 50) : 0;
     return Wool(point, -0.45f * Edge(p.z, hem + 1.1f, hem + 1.7f) - 0.6f * lace - 0.3f * Edge(x, 5.6f, 50));
@@ -147,7 +155,7 @@ Cloth PaintPlates(const PartPoint& point, f32 hem) {  // a breast plate, and a k
 Cloth PaintCoat(const PartPoint& point, f32 hem) {  // with a border of gold along its front and its hem
     const Coord3f& p = point.position;
     const f32 x = std::fabs(p.x);
-    if (p.z > 59.6f) return Gold(point);
+    if (p.z > 59.6f) return p.z > 60 ? Bare(Gold(point)) : Gold(point);
     const f32 border = p.y > 0 ? x - 0.35f - 0.02f * std::max(GetBelt(SUIT_FEAST) - p.z, 0.0f) : 9;
     if (p.z < hem + 1.4f || (border > 0 && border < 0.75f))
         return Gold(point, 0.5f * (Noise(x * 3, p.z * 3, 460) - 0.5f) - 0.4f * Edge(border, 0, 0.75f));
@@ -177,8 +185,8 @@ Piece MakeChest(const CFigure& figure, u32 suit) {
     const SuitCut& cut = s_cuts[suit];
     return {3,
             [&figure, suit](const Coord3f& p) { return GetChestShape(figure, suit, p); },
-            {MakeTrunkSheet(figure, {PART_CLOTH, {0, 0, 128, 84}, 18, 24}, 61.3f, cut.hem),
-             MakeArmSheet(figure, {PART_CLOTH, {0, 84, 128, 128}, 16, 18}, 0, GetWristLength(figure) * cut.sleeve)},
+            {MakeTrunkSheet(figure, {PART_OPEN, {0, 0, 128, 84}, 18, 24}, 61.3f, cut.hem),
+             MakeArmSheet(figure, {PART_OPEN, {0, 84, 128, 128}, 16, 18}, 0, GetWristLength(figure) * cut.sleeve)},
             [&figure, suit](const PartPoint& point) { return PaintChest(point, suit, figure); }};
 }
 
@@ -195,7 +203,7 @@ Piece MakeLegs(const CFigure& figure, u32 suit) {
                 const Coord3f& p = point.position;
                 if (suit == SUIT_GUARD && std::fabs(p.z - 21) < 2.3f)
                     return Metal(point, -0.6f * Edge(p.z, 18.9f, 23.1f));
-                return suit == SUIT_FEAST ? Linen(point) : Trousers(point);
+                return suit == SUIT_FEAST ? Dyed(Linen(point)) : Trousers(point);
             }};
 }
 
@@ -218,7 +226,9 @@ Piece MakeFeet(const CFigure& figure, u32 suit) {
                 if (suit == SUIT_FEAST) return isCuff ? Gold(point) : Wool(point);
                 const f32 lace =
                     p.y > 0 ? Edge(std::fmod(p.z, 1.5f), 0, 1.5f) * Smooth(1.1f, 0.5f, std::fabs(p.x - 4)) : 0;
-                return Leather(point, (isCuff ? 0.3f : 0.0f) - 0.5f * lace - 0.5f * Edge(p.z, top - 1.9f, 0.8f));
+                const Cloth leather =
+                    Leather(point, (isCuff ? 0.3f : 0.0f) - 0.5f * lace - 0.5f * Edge(p.z, top - 1.9f, 0.8f));
+                return isCuff ? leather : Dyed(leather);
             }};
 }
 
@@ -235,10 +245,10 @@ Piece MakeHands(const CFigure& figure, u32 suit) {
             [&figure, suit, wrist](const PartPoint& point) {
                 const f32 length = ShapeLength(point.position - figure.joints[BONE_ARM]);
                 const f32 fingers = length > wrist + 4 ? Edge(std::fmod(point.position.y + 9, 0.8f), 0, 0.8f) : 0;
-                if (suit == SUIT_FEAST) return Linen(point);
+                if (suit == SUIT_FEAST) return Dyed(Linen(point));
                 if (suit == SUIT_GUARD && length < wrist + 3.4f)
                     return Metal(point, -0.5f * Edge(std::fmod(length, 1.9f), 0, 1.9f));
-                return Leather(point, -0.5f * fingers - 0.5f * Edge(length, wrist - 3.9f, wrist));
+                return Dyed(Leather(point, -0.5f * fingers - 0.5f * Edge(length, wrist - 3.9f, wrist)));
             }};
 }
 
@@ -289,7 +299,7 @@ Piece MakeHead(const CFigure& figure, u32 suit) {
             const Coord3f& p = point.position;
             const f32 gem = p.y > 0 ? Smooth(0.62f, 0.5f, std::hypot(p.x, p.z - 70.7f)) : 0;
             if (suit == SUIT_TRAVELLER)
-                return gem > 0.5f ? Metal(point, 0.3f) : Leather(point, -0.6f * Edge(point.along, 0.15f, 0.85f));
+                return gem > 0.5f ? Metal(point, 0.3f) : Dyed(Leather(point, -0.6f * Edge(point.along, 0.15f, 0.85f)));
             Cloth gold = Gold(point, 0.25f);
             return gem > 0.5f ? Cloth{CCanvas::Light(INK_CLOTH, 0.9f * (p.z - 70.6f)), 1} : gold;
         }};

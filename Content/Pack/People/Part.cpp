@@ -126,6 +126,7 @@ void CPart::AddMeshes(StoredModel* model) const {
         {.layers = {skin, color(LAYER_OP_BLEND)}},
         {.layers = {skin}},
         {.flags = MATERIAL_TWO_SIDED, .layers = {color(LAYER_OP_ALPHA_TEST)}},
+        {.flags = MATERIAL_TWO_SIDED, .layers = {skin, color(LAYER_OP_BLEND)}},
         {.flags = MATERIAL_TWO_SIDED,
          .layers = {{.texture = 2, .texFlags = LAYER_IN_LIGHT, .texOp = LAYER_OP_ALPHA_TEST, .ownTexture = 3}}}};
 

@@ -13,6 +13,7 @@ enum EPartMaterial : u32 {
     PART_BODY,   // skin, and over it what the colour texture has
     PART_SKIN,   // skin alone; also the hide of animals
     PART_CLOTH,  // the colour texture alone, seen from both sides; its holes are holes
+    PART_OPEN,   // the same, but its holes show the skin
     PART_CAPE,   // the emblem's texture, seen from both sides
     PART_MATERIALS,
 };
