@@ -6,6 +6,7 @@
 namespace {
 
 constexpr Ink BOARD = INK_PANEL.Alpha(PANEL_ALPHA);
+constexpr Ink WINDOW = INK_PANEL.Alpha(0.97f);  // hides the texts of the windows behind it
 constexpr Ink SUNK = Mix(INK_PANEL, {0, 0, 0}, 0.45f).Alpha(0.9f);
 constexpr Ink WOOD = Mix(INK_PANEL, INK_WOOD, 0.55f);
 constexpr Ink GRAY = Mix(INK_PANEL, INK_ROCK, 0.25f);
@@ -55,7 +56,7 @@ ArtDraw WindowBody(EGrip grip, bool isTinted = false) {
     return [=](CCanvas& canvas) {
         const Rect outer{2, -40, 126, 124}, inner{10, -40, 118, 114, 2};
         canvas.Shadow(outer, 3, 0.7f);
-        if (!isTinted) canvas.Fill(inner, BOARD);
+        if (!isTinted) canvas.Fill(inner, WINDOW);
         Moulding(canvas, outer, inner);
         Rivet(canvas, 6.2f, 119);
         Rivet(canvas, 121.8f, 119);
@@ -66,7 +67,7 @@ ArtDraw WindowBody(EGrip grip, bool isTinted = false) {
 void Window(CCanvas& canvas) {
     const Rect outer{2, 7, 126, 124}, inner{10, 15, 118, 114, 2};
     canvas.Shadow(outer, 3, 0.7f);
-    canvas.Fill(inner, BOARD);
+    canvas.Fill(inner, WINDOW);
     Moulding(canvas, outer, inner);
     for (const f32 x : {6.2f, 121.8f}) {
         Rivet(canvas, x, 11.2f);

@@ -363,7 +363,10 @@ void ArtAddIcons() {
     });
 
     // Small marks
-    ArtAdd({192402}, [](CCanvas& canvas) { MotifDraw(canvas, 34, {8, 8}, 11, INK_EDGE); });
+    ArtAdd({192402}, [](CCanvas& canvas) {  // before links and in lists
+        const auto diamond = [](Coord2f p) { return Polygon(p, {{8, 5.5f}, {11.5f, 10}, {8, 14.5f}, {4.5f, 10}}); };
+        canvas.Raise(diamond, INK_EDGE, 2, 0.8f);
+    });
     ArtAdd({282827}, [](CCanvas& canvas) {  // around the cells of a table
         canvas.Fill([](Coord2f p) { return Ring(Box(p, 0, 0, 64, 64, 0), 3); }, INK_EDGE.Alpha(0.6f));
     });

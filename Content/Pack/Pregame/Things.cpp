@@ -303,19 +303,13 @@ void PackShadow() {
     PackStore(FILE_SHADOW, shadow.Write());
 }
 
-// A pool on the path that shows the colours of the sky: of what the camera has seen in the last frame.
+// A puddle on the path.
 void PackPool() {
-    constexpr u32 SCENE_SLOT = 6, SCENE_MOVE = 1;  // until there is a frame
-    constexpr i8 SEEN_FROM_CAMERA = -1;
     StoredModel pool;
-    pool.texturePaths = {PackFileName(TEXTURE_POOL), PackFileName(FILE_ENVIRONMENT_CUBE)};
-    pool.materials.push_back({.flags = MATERIAL_TWO_SIDED,
-                              .layers = {{.texture = 0x80 | 1,
-                                          .texFlags = LAYER_CLAMP | LAYER_MOVING,
-                                          .texArray = SEEN_FROM_CAMERA,
-                                          .uvAnimId = SCENE_MOVE,
-                                          .ownTexture = SCENE_SLOT},
-                                         {.texture = 0, .texFlags = LAYER_CLAMP, .texOp = LAYER_OP_MODULATE_2X}}});
+    pool.texturePaths = {PackFileName(TEXTURE_POOL)};
+    pool.materials.push_back({.flags = MATERIAL_TWO_SIDED | MATERIAL_NO_DEPTH_WRITE,
+                              .sortKind = 4,
+                              .layers = {{.texFlags = LAYER_CLAMP, .texOp = LAYER_OP_BLEND}}});
     constexpr f32 SIDES = 40, RINGS = 3;
     const auto getWay = [](f32 column, f32 row) {
         const f32 turn = -column / SIDES * 2 * MATH_PI;
@@ -329,10 +323,6 @@ void PackPool() {
             const f32 turn = -column / SIDES * 2 * MATH_PI;
             return Coord2f{std::sin(turn), std::cos(turn)} * (row / RINGS * 0.5f) + Coord2f{0.5f, 0.5f};
         });
-    StoredUvAnim& anim = pool.uvAnims.emplace_back();
-    anim.anim = {{0.5f, 0.2f, 0}, 0, SCENE_MOVE};
-    anim.scales = {{0, {0.0008f, 0.002f, 1}}, {SECOND, {0.0008f, 0.002f, 1}}};
-    ShapeAddLoop(&pool, 1);
     pool.extents.push_back({0, 40, 1, 0});
     PackStore(FILE_POOL, pool.Write());
 }
@@ -369,13 +359,13 @@ void PackEveningThings() {
             canvas.Blend(x, y, Ink{0.02f, 0.025f, 0.015f, 0.6f}, Softness(p, canvas));
         });
     });
-    ArtAddFile(TEXTURE_POOL, {128, 128}, [](CCanvas& canvas) {  // a dark rim, and ripples that catch the light
+    ArtAddFile(TEXTURE_POOL, {128, 128}, [](CCanvas& canvas) {  // wet earth around water that the evening sky lights
         canvas.Each([&](u32 x, u32 y, Coord2f p) {
-            const f32 deep = Ease(0.98f, 0.7f, Length({p.x / 64 - 1, p.y / 64 - 1}));
-            const f32 ripple = NoiseLayers(p.x / 26, p.y / 9, 960, 3);
-            const f32 light = std::lerp(0.24f, 0.36f, Ease(0.35f, 0.75f, ripple));
-            const Ink water{light * 0.9f, light * 0.97f, light * 1.1f};
-            canvas.Blend(x, y, Mix(Mix(INK_EARTH, INK_NIGHT, 0.4f), water, deep), 1);
+            const f32 out = Length({p.x / 64 - 1, p.y / 64 - 1});
+            const f32 ripple = Ease(0.35f, 0.75f, NoiseLayers(p.x / 26, p.y / 9, 960, 3));
+            const Ink water = Mix(Mix(INK_WATER, INK_SHADE, 0.45f), INK_HORIZON, 0.12f + 0.2f * ripple);
+            canvas.Blend(x, y, Mix(Mix(INK_EARTH, INK_NIGHT, 0.5f), water, Ease(0.86f, 0.7f, out)),
+                         0.85f * Ease(0.99f, 0.8f, out));
         });
     });
     PackAddJob(PackTree);
