@@ -8,7 +8,6 @@
 enum ERealmText : u32 {
     TEXT_NOT_ONLINE = 499,
     TEXT_NO_SUCH_PLAYER = 501,
-    TEXT_COUNTED = 1635,
     TEXT_PARTY_FULL = 1918,
     TEXT_ONLY_LEADER = 1920,
     TEXT_CHEST = 60389,
@@ -26,6 +25,7 @@ enum ERealmText : u32 {
     TEXT_ONLY_IN_OUTPOSTS = 60306,
     TEXT_GAME_OVER = 60372,
     TEXT_PARTY_OF = 60373,
+    TEXT_COUNTED = 60377,
 
     // Skills and attributes
     TEXT_RECHARGING = 60307,

@@ -202,7 +202,7 @@ TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
 TEST_F(RealmGameDeathTest, WhoeverMakesAnAccountGoesOnWithItsPassword) {
     enum EWizard : i32 { EMAIL = 4, CREATE = 7, START = 8, NEXT = 10, DONE = 18, START_CREATE = 3 };
     constexpr i32 LOG_OUT = 6, LOGIN_CREATE = 3, LICENCE = 10;
-    constexpr std::u16string_view NEW = u"new@example.org", PASSWORD = u"secret7";
+    constexpr std::u16string_view NEW = u"dora@example.org", PASSWORD = u"secret7";
     const auto find = [](i32 screen, const std::vector<i32>& codes) {
         FrameId id = UiGameGetScreen(screen);
         for (const i32 code : codes)
