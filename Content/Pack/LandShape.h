@@ -38,3 +38,12 @@ inline f32 LevelPlaces(std::span<const LevelPlace> places, Coord2f at, f32 heigh
                            Ease(place.radius, place.radius * 1.9f, Length({at.x - place.at.x, at.y - place.at.y})));
     return height;
 }
+
+// A lake is shallow as far as one can walk into it, which ends a step behind a depth of 40: nobody goes under.
+inline f32 AddShallows(f32 height) {
+    constexpr f32 WALKED = 80, SHELF = 200, SHELF_DEPTH = 55;
+    const f32 depth = -height;
+    if (depth < WALKED) return std::max(height, height / 2);
+    if (depth < SHELF) return -std::lerp(WALKED / 2, SHELF_DEPTH, (depth - WALKED) / (SHELF - WALKED));
+    return -SHELF_DEPTH - 1.2f * (depth - SHELF);
+}

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr f32 LAKE_BED = -160, WATERLINE = 520, BEACH = 220;
+constexpr f32 LAKE_BED = -240, WATERLINE = 520, BEACH = 220;
 constexpr f32 RIM_WIDTH = 720, RIM_HEIGHT = 900;  // the hills that hide the end of the land
 constexpr f32 PATH_WIDTH = 220;
 
@@ -83,7 +83,7 @@ f32 ShoreHeight(Coord2f at) {
     const NearestOfWay path = FindPath(at);
     height = std::lerp(path.height, height, Ease(PATH_WIDTH / 2, PATH_WIDTH * 2, path.distance));
     const f32 fromWater = at.y - WATERLINE - 140 * (Noise(at.x / 600, 0, 98) - 0.5f);
-    return std::lerp(LAKE_BED, height, Ease(-BEACH, BEACH * 1.6f, fromWater));
+    return AddShallows(std::lerp(LAKE_BED, height, Ease(-BEACH, BEACH * 1.6f, fromWater)));
 }
 
 StoredChunk PackShoreTerrain() {

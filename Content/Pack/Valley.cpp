@@ -35,7 +35,7 @@ f32 ValleyHeight(Coord2f at) {
     const f32 fromLake = Length({at.x - VALLEY_LAKE.x, (at.y - VALLEY_LAKE.y) * 1.25f}) *
                          (0.85f + 0.3f * Noise(at.x / 900, at.y / 900, 51));
     const f32 lake = Ease(LAKE_RADIUS, LAKE_RADIUS * 0.55f, fromLake);
-    height = std::lerp(height, -LAKE_DEPTH, lake);
+    height = AddShallows(std::lerp(height, -LAKE_DEPTH, lake));
     height = LevelPlaces(s_places, at, height);
     const NearestOfWay path = FindNearestOfWay(s_path, at), brook = FindNearestOfWay(s_brook, at);
     height = std::lerp(path.height, height, Ease(PATH_WIDTH / 2, PATH_WIDTH * 2.2f, path.distance));
