@@ -307,9 +307,7 @@ void PackShadow() {
 void PackPool() {
     StoredModel pool;
     pool.texturePaths = {PackFileName(TEXTURE_POOL)};
-    pool.materials.push_back({.flags = MATERIAL_TWO_SIDED | MATERIAL_NO_DEPTH_WRITE,
-                              .sortKind = 4,
-                              .layers = {{.texFlags = LAYER_CLAMP, .texOp = LAYER_OP_BLEND}}});
+    pool.materials.push_back({.flags = MATERIAL_TWO_SIDED, .layers = {{.texFlags = LAYER_CLAMP}}});
     constexpr f32 SIDES = 40, RINGS = 3;
     const auto getWay = [](f32 column, f32 row) {
         const f32 turn = -column / SIDES * 2 * MATH_PI;
@@ -364,8 +362,7 @@ void PackEveningThings() {
             const f32 out = Length({p.x / 64 - 1, p.y / 64 - 1});
             const f32 ripple = Ease(0.35f, 0.75f, NoiseLayers(p.x / 26, p.y / 9, 960, 3));
             const Ink water = Mix(Mix(INK_WATER, INK_SHADE, 0.45f), INK_HORIZON, 0.12f + 0.2f * ripple);
-            canvas.Blend(x, y, Mix(Mix(INK_EARTH, INK_NIGHT, 0.5f), water, Ease(0.86f, 0.7f, out)),
-                         0.85f * Ease(0.99f, 0.8f, out));
+            canvas.Blend(x, y, Mix(Mix(INK_EARTH, INK_NIGHT, 0.4f), water, Ease(0.95f, 0.75f, out)), 1);
         });
     });
     PackAddJob(PackTree);

@@ -100,7 +100,7 @@ class CStorePage : public CUiCtl {
     void OnFramePrepare(f32 seconds) override {
         constexpr f32 LIST_WIDTH = 290, LIST_BOTTOM = 66, LIST_OUTSIDE = -340, LIST_WAY = 330;
         constexpr f32 PANE_LEFT = 315, PANE_TOP = 25;
-        constexpr Size2f BESIDE_PANE{LIST_WIDTH + 50, 185};
+        constexpr Size2f BESIDE_PANE{LIST_WIDTH + 50, PANE_TOP + LIST_BOTTOM};
         Size2f size;
         FrameGetGeometry(m_frameId, nullptr, &size);
         MathSmoothDamp(m_listSlide, seconds);
