@@ -303,11 +303,19 @@ void PackShadow() {
     PackStore(FILE_SHADOW, shadow.Write());
 }
 
-// A puddle on the path.
+// A puddle on the path, with a glimpse of what the camera has seen in the last frame.
 void PackPool() {
+    constexpr u32 SCENE_SLOT = 6, SCENE_MOVE = 1;  // until there is a frame
+    constexpr i8 SEEN_FROM_CAMERA = -1;
     StoredModel pool;
-    pool.texturePaths = {PackFileName(TEXTURE_POOL)};
-    pool.materials.push_back({.flags = MATERIAL_TWO_SIDED, .layers = {{.texFlags = LAYER_CLAMP}}});
+    pool.texturePaths = {PackFileName(TEXTURE_POOL), PackFileName(FILE_ENVIRONMENT_CUBE)};
+    pool.materials.push_back({.flags = MATERIAL_TWO_SIDED,
+                              .layers = {{.texture = 0x80 | 1,
+                                          .texFlags = LAYER_CLAMP | LAYER_MOVING,
+                                          .texArray = SEEN_FROM_CAMERA,
+                                          .uvAnimId = SCENE_MOVE,
+                                          .ownTexture = SCENE_SLOT},
+                                         {.texture = 0, .texFlags = LAYER_CLAMP, .texOp = LAYER_OP_BLEND}}});
     constexpr f32 SIDES = 40, RINGS = 3;
     const auto getWay = [](f32 column, f32 row) {
         const f32 turn = -column / SIDES * 2 * MATH_PI;
@@ -321,6 +329,10 @@ void PackPool() {
             const f32 turn = -column / SIDES * 2 * MATH_PI;
             return Coord2f{std::sin(turn), std::cos(turn)} * (row / RINGS * 0.5f) + Coord2f{0.5f, 0.5f};
         });
+    StoredUvAnim& anim = pool.uvAnims.emplace_back();
+    anim.anim = {{0.5f, 0.2f, 0}, 0, SCENE_MOVE};
+    anim.scales = {{0, {0.0008f, 0.002f, 1}}, {SECOND, {0.0008f, 0.002f, 1}}};
+    ShapeAddLoop(&pool, 1);
     pool.extents.push_back({0, 40, 1, 0});
     PackStore(FILE_POOL, pool.Write());
 }
@@ -361,8 +373,9 @@ void PackEveningThings() {
         canvas.Each([&](u32 x, u32 y, Coord2f p) {
             const f32 out = Length({p.x / 64 - 1, p.y / 64 - 1});
             const f32 ripple = Ease(0.35f, 0.75f, NoiseLayers(p.x / 26, p.y / 9, 960, 3));
-            const Ink water = Mix(Mix(INK_WATER, INK_SHADE, 0.45f), INK_HORIZON, 0.12f + 0.2f * ripple);
-            canvas.Blend(x, y, Mix(Mix(INK_EARTH, INK_NIGHT, 0.4f), water, Ease(0.95f, 0.75f, out)), 1);
+            const Ink water = Mix(Mix(INK_WATER, INK_NIGHT, 0.4f), INK_HORIZON, 0.06f + 0.14f * ripple);
+            canvas.Blend(x, y, Mix(Mix(INK_EARTH, INK_NIGHT, 0.4f), water, Ease(0.95f, 0.75f, out)),
+                         std::lerp(1.0f, 0.8f, Ease(0.95f, 0.75f, out)));
         });
     });
     PackAddJob(PackTree);
