@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <utility>
 
 #include "Base/Log.h"
@@ -6,7 +5,6 @@
 #include "Frame/Controls/CtlEdit.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/FrApi.h"
-#include "Frame/FrFont.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Mission/MsCliConfig.h"
 #include "Game/UiMsg.h"
@@ -224,15 +222,4 @@ void UiShutdown() {
 
 const LoginBlock& UiGetLoginBlock() {
     return s_login;
-}
-
-// Handhelds have a size of their own. It is at most the one with which all windows fit on the screen.
-i32 UiGetInterfaceSize() {
-    constexpr i32 SMALLEST = -1, LEAST_LINES = 330, LINES_A_SIZE = 180;
-    const u32 wanted =
-        GcPlatformIsSteamDeck() ? PrefGetValue(PREF_VALUE_MOBILE_UI_SCALE) : PrefGetEnum(PREF_ENUM_UI_SCALE);
-    const u32 width = GrDeviceGetMetric({}, GR_METRIC_WIDTH), height = GrDeviceGetMetric({}, GR_METRIC_HEIGHT);
-    if (width <= 800 || height <= 600) return SMALLEST;
-    const i32 greatest = (static_cast<i32>(height) - LEAST_LINES) / LINES_A_SIZE - FrameFontGetScaleStep();
-    return std::min(static_cast<i32>(wanted), greatest);
 }

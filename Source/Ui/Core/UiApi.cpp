@@ -10,11 +10,13 @@
 #include "Download/DnApi.h"
 #include "Event/Event.h"
 #include "Frame/FrApi.h"
+#include "Frame/FrFont.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConfig.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrDevice.h"
 #include "Net/GmTerritory.h"
+#include "Net/NetCli.h"
 #include "Net/NetGame.h"
 #include "Net/NetLogin.h"
 #include "Settings/Param.h"
@@ -40,6 +42,17 @@ void UiSetWindowStyle(u32 style) {
     set(GR_METRIC_WINDOW_Y, PrefGetValue(PREF_VALUE_WINDOW_POS_Y));
     set(GR_METRIC_WIDTH, PrefGetValue(PREF_VALUE_WINDOW_SIZE_X));
     set(GR_METRIC_HEIGHT, PrefGetValue(PREF_VALUE_WINDOW_SIZE_Y));
+}
+
+// Handhelds have a size of their own. It is at most the one with which all windows fit on the screen.
+i32 UiGetInterfaceSize() {
+    constexpr i32 SMALLEST = -1, LEAST_LINES = 330, LINES_A_SIZE = 180;
+    const u32 wanted =
+        GcPlatformIsSteamDeck() ? PrefGetValue(PREF_VALUE_MOBILE_UI_SCALE) : PrefGetEnum(PREF_ENUM_UI_SCALE);
+    const u32 width = GrDeviceGetMetric({}, GR_METRIC_WIDTH), height = GrDeviceGetMetric({}, GR_METRIC_HEIGHT);
+    if (width <= 800 || height <= 600) return SMALLEST;
+    const i32 greatest = (static_cast<i32>(height) - LEAST_LINES) / LINES_A_SIZE - FrameFontGetScaleStep();
+    return std::min(static_cast<i32>(wanted), greatest);
 }
 
 void UiSetFrameRateLimit(u32 requested) {
