@@ -5,11 +5,11 @@
 #include <optional>
 
 #include "Event/Event.h"
-#include "Frame/CtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
-class CCameraSwipeZone : public CtlInstance<CCameraSwipeZone> {
+class CCameraSwipeZone : public CUiCtl {
     struct Gesture {
         SwipeZoneTouch start;
         Coord2f point;
@@ -23,10 +23,9 @@ class CCameraSwipeZone : public CtlInstance<CCameraSwipeZone> {
         FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
     }
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        if (hdr->msgId == SWIPE_ZONE_MSG_SET_PHYSICAL) m_physical = *static_cast<const SwipeZonePhysical*>(msg);
-        if (hdr->msgId != SWIPE_ZONE_MSG_SET_SPEED) return;
-        m_speed = *static_cast<const Coord2f*>(msg);
+    void SetPhysical(const SwipeZonePhysical& physical) { m_physical = physical; }
+    void SetSpeed(const Coord2f& speed) {
+        m_speed = speed;
         m_physical.reset();
     }
 
@@ -86,10 +85,14 @@ class CCameraSwipeZone : public CtlInstance<CCameraSwipeZone> {
     std::optional<Gesture> m_gesture;
     Coord2f m_speed{8, 4};
     std::optional<SwipeZonePhysical> m_physical;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SWIPE_ZONE_MSG_SET_PHYSICAL, &CCameraSwipeZone::SetPhysical>(),
+                                             UiOn<SWIPE_ZONE_MSG_SET_SPEED, &CCameraSwipeZone::SetSpeed>()};
 };
 
 }  // namespace
 
 u32 CameraSwipeZoneProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CCameraSwipeZone::FrameProc(hdr, msg, out);
+    return UiCtlProc<CCameraSwipeZone>(hdr, msg, out);
 }

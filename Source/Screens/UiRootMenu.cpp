@@ -1,6 +1,5 @@
 #include "Event/Event.h"
 #include "Frame/Controls/CtlText.h"
-#include "Frame/CtlInstance.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Pregame/Options/DlgOptions.h"
@@ -12,6 +11,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiCtl.h"
 
 // The game menu and the options: a class that is added to the root frame, so that they can be reached from everywhere.
 
@@ -41,28 +41,26 @@ enum EGameMenuNotify : u32 {
     GAME_MENU_NOTIFY_EXIT,
 };
 
-class CGameMenu : public CtlInstance<CGameMenu> {  // the create parameter is the state of the interface
+class CGameMenu : public CUiCtl {  // the create parameter is the state of the interface
     void OnFrameCreate(FrameParam createParam) override {
         const u32 state = createParam.Value();
-        FrameCreate(m_frameId, 0, GAME_MENU_TITLE, CtlTextProc, TextEncodeId(TEXT_GAME_MENU));
-        const auto addButton = [&](i32 childCode, u32 styles, u32 textId) {
-            constexpr u32 BUTTON = CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_ASPECT_6;
-            FrameCreate(m_frameId, BUTTON | styles, childCode, UiCtlBtnProc, TextEncodeId(textId));
-        };
-        addButton(GAME_MENU_BACK, CTL_BTN_STYLE_KEY_9, TEXT_MENU_BACK);
-        if (state == UI_STATE_GAME) addButton(GAME_MENU_CHARACTERS, 0, TEXT_MENU_CHARACTERS);
-        if (state != UI_STATE_PREGAME_NONE) addButton(GAME_MENU_LOG_OUT, CTL_BTN_STYLE_KEYS_ALT, TEXT_MENU_LOG_OUT);
-        addButton(GAME_MENU_EXIT, UI_BTN_STYLE_ACCENT, TEXT_MENU_EXIT);
+        constexpr u32 WIDE = CTL_BTN_STYLE_ASPECT_6;
+        AddText(GAME_MENU_TITLE, TEXT_GAME_MENU);
+        AddButton(GAME_MENU_BACK, TEXT_MENU_BACK, WIDE | CTL_BTN_STYLE_KEY_9);
+        if (state == UI_STATE_GAME) AddButton(GAME_MENU_CHARACTERS, TEXT_MENU_CHARACTERS, WIDE);
+        if (state != UI_STATE_PREGAME_NONE)
+            AddButton(GAME_MENU_LOG_OUT, TEXT_MENU_LOG_OUT, WIDE | CTL_BTN_STYLE_KEYS_ALT);
+        AddButton(GAME_MENU_EXIT, TEXT_MENU_EXIT, WIDE | UI_BTN_STYLE_ACCENT);
         FrameSubclass(m_frameId, UiCtlDlgProc);
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 MARGIN = 10, WIDTH = 150;
-        layout.BeginColumn(Ui::HPLACE_CENTER, Ui::VPLACE_CENTER, true)->SetBorder({MARGIN, MARGIN, MARGIN, MARGIN});
-        layout.AddFrame(GAME_MENU_TITLE, Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true);
+        room.FitWidth();
+        room.Inset(MARGIN);
+        room.TopMiddle(GAME_MENU_TITLE);
         for (i32 button = GAME_MENU_BACK; button <= GAME_MENU_EXIT; ++button)
-            layout.AddFrame(button, Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true)->SetDims({WIDTH, 0}, Ui::DIMS_FIXED);
-        layout.End();
+            room.TopMiddle(button, {.width = WIDTH});
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -77,7 +75,7 @@ void OpenGameMenu(FrameId rootId) {
         state == UI_STATE_GAME_LEAVING || FrameGetChild(rootId, UI_ROOT_GAME_MENU))
         return;
     const FrameId id =
-        FrameCreate(rootId, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP, UI_ROOT_GAME_MENU, CGameMenu::FrameProc, state);
+        FrameCreate(rootId, FRAME_STYLE_MODAL | FRAME_STYLE_POPUP, UI_ROOT_GAME_MENU, UiCtlProc<CGameMenu>, state);
     FrameGamepadEnable(id);
 }
 

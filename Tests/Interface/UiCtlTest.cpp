@@ -1,5 +1,5 @@
 #include "Frame/FrameScene.h"
-#include "Ui/Core/UiCtl.h"
+#include "Ui/Controls/UiCtlRow.h"
 
 namespace {
 
@@ -102,4 +102,78 @@ TEST(UiCtl, MayDestroyItsOwnFrame) {
     FrameShow(id, false);
     EXPECT_FALSE(FrameIsValid(id));
     EXPECT_EQ(TakeLog(), " hide destroy gone base11");
+}
+
+// ---- Where children go ----
+
+namespace {
+
+class CBlock : public CUiCtl {  // value: its height
+    void OnFrameCreate(FrameParam height) override { m_height = static_cast<f32>(height.Value()); }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {30, m_height}; }
+    f32 m_height = 0;
+};
+
+class CPile : public CUiCtl {  // a row in the middle, and a line below it beside a column
+    void OnFrameCreate(FrameParam) override {
+        for (const u32 height : {5, 10, 20, 40})
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, static_cast<i32>(height), UiCtlProc<CBlock>, height);
+    }
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth();
+        room.Left(20);
+        room.Inset(5, FRAME_MARGIN_LEFT);
+        room.Left(40);
+        room.EndRow(FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER);
+        CUiRoom column = room;
+        column.Gap(8);
+        column.TopRight(5);
+        room.Include(column);
+        room.TopNarrow(10);
+    }
+};
+
+}  // namespace
+
+TEST(UiRoom, MeasuresWhatItPlaces) {
+    CFrameScene scene;
+    const FrameId id = FrameCreate(FRAME_ROOT, 0, 1, UiCtlProc<CPile>);
+    const Size2f ideal = FrameGetIdealSize(id);
+    EXPECT_EQ(ideal.width, 65);
+    EXPECT_EQ(ideal.height, 40 + 13);
+
+    FrameSetRect(id, {}, {105, 53});
+    scene.Tick();
+    const auto place = [id](i32 child) {
+        Coord2f position;
+        FrameGetGeometry(FrameGetChild(id, child), &position);
+        return std::pair(position.x, position.y);
+    };
+    EXPECT_EQ(place(20), std::pair(20.0f, 23.0f));
+    EXPECT_EQ(place(40), std::pair(55.0f, 13.0f));
+    EXPECT_EQ(place(5), std::pair(75.0f, 0.0f));
+    EXPECT_EQ(place(10), std::pair(0.0f, 3.0f));
+}
+
+namespace {
+
+class CListOfOne : public CUiCtl {  // whose row ends as soon as it is clicked
+    void OnFrameCreate(FrameParam) override { FrameCreate(m_frameId, 0, 0, UiCtlProc<CUiRow>); }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId == CTL_FRAME_LIST_ITEM_NOTIFY_SELECT) FrameDestroy(notify.frameId);
+        if (notify.notifyId == UI_ROW_NOTIFY_ACTIVATE) ADD_FAILURE() << "it is gone";
+    }
+};
+
+}  // namespace
+
+TEST(UiCtlRow, MayEndWhileItTellsOfAClick) {
+    CFrameScene scene;
+    const FrameId listId = FrameCreate(FRAME_ROOT, 0, 1, UiCtlProc<CListOfOne>), rowId = FrameGetChild(listId, 0);
+    for (const FrameId id : {listId, rowId})
+        FrameSetRect(id, {}, {100, 20});
+    scene.Tick();
+    scene.Move(10, 10);
+    scene.Press(0, EVENT_MOUSE_DOUBLE_CLICK);
+    EXPECT_FALSE(FrameIsValid(rowId));
 }

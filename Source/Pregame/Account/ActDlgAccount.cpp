@@ -1,10 +1,11 @@
+#include <algorithm>
+
 #include "Base/Str.h"
 #include "Base/Url.h"
 #include "Frame/Controls/CtlDef.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
-#include "Frame/CtlInstance.h"
 #include "Game/Char/CharCli.h"
 #include "Net/NetLogin.h"
 #include "Pregame/Account/ActInternal.h"
@@ -16,6 +17,7 @@
 #include "Ui/Controls/UiCtlList.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiCtl.h"
 
 // What the account portal may want to know besides the password.
 
@@ -31,20 +33,18 @@ FrameId AddMlText(FrameId parentId, i32 code, const char16_t* codedText) {
     CtlTextMlSetSecondColor(id, &ACT_COLOR_LINK_HOVERED);
     return id;
 }
-void AddButtons(Ui::CLayout& layout, i32 leftCode, i32 rightCode) {
-    layout.BeginRow(Ui::HPLACE_RIGHT, Ui::VPLACE_BOTTOM, true);
-    layout.AddFrame(leftCode, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)->SetDims({100, 0}, Ui::DIMS_MIN);
-    layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-    layout.AddFrame(rightCode, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)->SetDims({100, 0}, Ui::DIMS_MIN);
-    layout.End();
+void PlaceButtons(CUiRoom& room, i32 leftCode, i32 rightCode) {
+    room.BottomRight(rightCode, {.minWidth = 100});
+    room.Inset(GAP, FRAME_MARGIN_RIGHT);
+    room.BottomRight(leftCode, {.minWidth = 100});
+    room.EndRow(FRAME_MARGIN_BOTTOM);
 }
 
 // ---- Which of the player's game accounts. It tells the login frame 7 and the name, or 8 ----
 
-class CChooseAccount : public CtlInstance<CChooseAccount> {
+class CChooseAccount : public CUiCtl {
     enum EChild : i32 { CHILD_TEXT = 0, CHILD_LIST = 1, CHILD_BTN_CANCEL = 2, CHILD_BTN_OK = 3 };
     enum EFlag : u32 { FLAG_NOTHING_TO_CHOOSE = 0x1, FLAG_TRANSACTION_ISSUED = 0x2 };
-    FrameId Child(EChild code) const { return FrameGetChild(m_frameId, code); }
 
     void OnFrameCreate(FrameParam) override {
         AddMlText(m_frameId, CHILD_TEXT, TextEncodeId(88097));
@@ -76,14 +76,12 @@ class CChooseAccount : public CtlInstance<CChooseAccount> {
             m_flags = FLAG_NOTHING_TO_CHOOSE;
         RefreshOk();
     }
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.AddFrame(CHILD_TEXT, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        AddButtons(layout, CHILD_BTN_CANCEL, CHILD_BTN_OK);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_BOTTOM);
-        layout.AddFrame(CHILD_LIST, Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.End();
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_TEXT);
+        room.Gap(GAP);
+        PlaceButtons(room, CHILD_BTN_CANCEL, CHILD_BTN_OK);
+        room.Inset(GAP, FRAME_MARGIN_BOTTOM);
+        room.Rest(CHILD_LIST);
     }
 
     bool GetChosen(TArray<char16_t>* name) const {
@@ -136,11 +134,14 @@ class CChooseAccount : public CtlInstance<CChooseAccount> {
     }
 
     u32 m_flags = 0;  // any of them: OK is disabled
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 };
 
 // ---- The code of a second factor. It tells the login frame 7 at its end ----
 
-class COneTimeCode : public CtlInstance<COneTimeCode> {
+class COneTimeCode : public CUiCtl {
     enum EChild : i32 {
         CHILD_TEXT = 0,
         CHILD_TEXT_HELP = 1,
@@ -172,29 +173,31 @@ class COneTimeCode : public CtlInstance<COneTimeCode> {
         FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
         FrameSetFocus(editId);
     }
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true)->SetDims({400, 200}, Ui::DIMS_MIN);
-        layout.AddFrame(CHILD_TEXT, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_TEXT_HELP, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddCustom(2 * GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.BeginRow(Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_LABEL, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, true);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_EDIT, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)->SetDims({120, 24}, Ui::DIMS_FIXED);
-        layout.End();
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_CHECK, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        AddButtons(layout, CHILD_BTN_CANCEL, CHILD_BTN_LOGIN);
-        layout.End();
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        constexpr f32 LEAST_HEIGHT = 200;
+        CUiCtl::OnFrameMeasure(measure);
+        measure.size->height = std::max(measure.size->height, LEAST_HEIGHT);
+    }
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth(400);
+        room.Top(CHILD_TEXT);
+        room.Gap(GAP);
+        room.Top(CHILD_TEXT_HELP);
+        room.Gap(2 * GAP);
+        room.Left(CHILD_LABEL);
+        room.Inset(GAP, FRAME_MARGIN_LEFT);
+        room.Left(CHILD_EDIT, {120, 24});
+        room.EndRow(FRAME_MARGIN_TOP);
+        room.Gap(GAP);
+        room.TopNarrow(CHILD_CHECK);
+        room.Gap(GAP);
+        PlaceButtons(room, CHILD_BTN_CANCEL, CHILD_BTN_LOGIN);
     }
 
     void OnFrameNet(const FrameMsgNet& net) override {
         if (net.code != NET_EVENT_LOGIN) return;
         const u32 result = *static_cast<const u32*>(net.data);
-        if (result != 42 && result != 49 && result != 241 && result != 244)
-            FrameEnable(FrameGetChild(m_frameId, CHILD_BTN_CANCEL), false);
+        if (result != 42 && result != 49 && result != 241 && result != 244) FrameEnable(Child(CHILD_BTN_CANCEL), false);
         FrameNotify(m_frameId, FRAME_NOTIFY_EX);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -205,26 +208,25 @@ class COneTimeCode : public CtlInstance<COneTimeCode> {
         if (notify.childCode == CHILD_BTN_LOGIN) {
             FrameEnable(notify.frameId, false);
             char16_t code[CODE_CHARS];
-            CtlEditGetText(FrameGetChild(m_frameId, CHILD_EDIT), CODE_CHARS, code);
-            NetGameClientPortalLoginSecondary(code, CtlBtnIsChecked(FrameGetChild(m_frameId, CHILD_CHECK)));
+            CtlEditGetText(Child(CHILD_EDIT), CODE_CHARS, code);
+            NetGameClientPortalLoginSecondary(code, CtlBtnIsChecked(Child(CHILD_CHECK)));
             OsSecureZero(code, sizeof code);
         } else if (notify.childCode == CHILD_BTN_CANCEL) {
             FrameEnable(notify.frameId, false);
             FrameNotify(m_frameId, FRAME_NOTIFY_EX);
         }
     }
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 };
 
 }  // namespace
 
 u32 ActDlgChooseAccountProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return CChooseAccount::FrameProc(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-    return 0;
+    return UiCtlProc<CChooseAccount>(hdr, msg, out);
 }
 
 u32 ActDlgOneTimeCodeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return COneTimeCode::FrameProc(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-    return 0;
+    return UiCtlProc<COneTimeCode>(hdr, msg, out);
 }

@@ -3,7 +3,6 @@
 #include "Frame/Controls/CtlDef.h"
 #include "Frame/Controls/CtlImageList.h"
 #include "Frame/Controls/CtlText.h"
-#include "Frame/CtlInstance.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Mission/MsCli.h"
 #include "Net/NetLogin.h"
@@ -110,8 +109,7 @@ class CChooseLoginType : public CUiCtl {
 constexpr i32 EXISTING_CHILD_LOGIN = 0;
 
 class CLoginExisting : public CUiCtl {
-public:
-    void Enable(bool enable) const {
+    void EnableAll(bool enable) const {
         const FrameId loginId = Child(CHILD_LOGIN);
         FrameEnable(m_frameId, enable);
         FrameEnable(loginId, enable);
@@ -120,7 +118,6 @@ public:
         if (enable) FrameSendMsg(loginId, ACT_CTL_LOGIN_MSG_FOCUS);
     }
 
-private:
     enum EChild : i32 {
         CHILD_LOGIN = EXISTING_CHILD_LOGIN,
         CHILD_BTN_CANCEL = 1,
@@ -157,20 +154,21 @@ private:
             UiOpenUrl(URL_PASSWORD);
         }
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<PAGE_MSG_ENABLE, &CLoginExisting::EnableAll>()};
 };
 
 // ---- The name of a new account. 7: cancelled, 8: const char16_t* ----
 
 class CDisplayName : public CUiCtl {
-public:
-    void Enable(bool enable) const {
+    void EnableAll(bool enable) const {
         FrameEnable(m_frameId, enable);
         FrameEnable(Child(CHILD_EDIT), enable);
         FrameEnable(Child(CHILD_BTN_CANCEL), enable);
         RefreshSubmit();
     }
 
-private:
     enum EChild : i32 {
         CHILD_HEADER = 0,
         CHILD_EDIT = 1,
@@ -208,21 +206,17 @@ private:
         CtlEditGetText(Child(CHILD_EDIT), BUFFER_CHARS, name);
         FrameNotify(m_frameId, FRAME_NOTIFY_EX + 1, name);
     }
-};
 
-template <class T>
-u32 PageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != PAGE_MSG_ENABLE) return UiCtlProc<T>(hdr, msg, out);
-    UiCtlPtr<T>(hdr)->Enable(FrameParam(msg).Value());
-    return 0;
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<PAGE_MSG_ENABLE, &CDisplayName::EnableAll>()};
+};
 
 // ---- The dialog ----
 
 // The start of the program asks for a login without the player, once: the option "autologin" allows it.
 bool s_isAutoLoginPending = true;
 
-class CPlatformNative : public CtlInstance<CPlatformNative> {
+class CPlatformNative : public CUiCtl {
     enum EState : u32 {
         STATE_TICKET = 0,        // asks the platform who is there
         STATE_READ = 1,          // name and password as they were kept
@@ -244,35 +238,31 @@ class CPlatformNative : public CtlInstance<CPlatformNative> {
             NetGameClientPlatformLoginAvailable() && PrefGetValue(PREF_VALUE_LAST_LOGIN_METHOD) != METHOD_PASSWORD;
         Enter(hasPlatform ? STATE_TICKET : isAutoLogin ? STATE_READ : STATE_EXISTING);
     }
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true)->SetDims({360, 0}, Ui::DIMS_MIN);
-        layout.AddFrame(CHILD_HEADER, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddCustom(8, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_CONTAINER, Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.End();
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth(360);
+        room.Top(CHILD_HEADER);
+        room.Gap(8);
+        room.Rest(CHILD_CONTAINER);
     }
 
-    FrameId GetContainer() const { return FrameGetChild(m_frameId, CHILD_CONTAINER); }
     void EnablePage(bool enable) const {
         FrameEnable(m_frameId, true);
-        FrameSendMsg(GetContainer(), PAGE_MSG_ENABLE, enable);
+        Send(CHILD_CONTAINER, PAGE_MSG_ENABLE, enable);
     }
 
     void Enter(EState state) {
         m_state = state;
-        if (const FrameId oldId = GetContainer()) FrameDestroy(oldId);
+        UiDestroyChild(m_frameId, CHILD_CONTAINER);
         FrameEnable(m_frameId, true);
         FrameShow(FrameGetChild(m_frameId, CHILD_HEADER), state != STATE_EXISTING);
-        constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
         const auto showPage = [this](FrameMsgProc proc, FrameParam createParam = {}) {
-            FrameCreate(m_frameId, STYLES, CHILD_CONTAINER, proc, createParam);
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_CONTAINER, proc, createParam);
         };
         const auto showStatus = [this](const char16_t* codedText) {
-            FrameCreate(m_frameId, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER | STYLES, CHILD_CONTAINER, CtlTextProc,
-                        codedText);
+            FrameCreate(m_frameId, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER | UI_STYLE_IN_LAYOUT, CHILD_CONTAINER,
+                        CtlTextProc, codedText);
         };
-        FrameInvalidateLayout(m_frameId);
-        FrameInvalidateSize(m_frameId);
+        Rearrange();
         switch (state) {
             case STATE_TICKET:
                 showStatus(PlatformText(1));
@@ -291,9 +281,9 @@ class CPlatformNative : public CtlInstance<CPlatformNative> {
             case STATE_CHOOSE:
                 return showPage(UiCtlProc<CChooseLoginType>, m_isPending);
             case STATE_EXISTING:
-                return showPage(PageProc<CLoginExisting>);
+                return showPage(UiCtlProc<CLoginExisting>);
             case STATE_DISPLAY_NAME:
-                return showPage(PageProc<CDisplayName>);
+                return showPage(UiCtlProc<CDisplayName>);
         }
         ASSERT_SWITCH(state);
     }
@@ -398,29 +388,30 @@ class CPlatformNative : public CtlInstance<CPlatformNative> {
                     PrefSetValue(PREF_VALUE_LAST_LOGIN_METHOD, 0);
                     return Enter(STATE_TICKET);
                 }
-                FrameSendMsg(GetContainer(), PAGE_MSG_ENABLE, 0);
+                Send(CHILD_CONTAINER, PAGE_MSG_ENABLE);
                 ActLogIn(m_frameId, s_codes, *param.As<const ActCredentials>());
                 return;
             case STATE_DISPLAY_NAME:
                 if (isFirst) return Enter(STATE_CHOOSE);
-                FrameSendMsg(GetContainer(), PAGE_MSG_ENABLE, 0);
+                Send(CHILD_CONTAINER, PAGE_MSG_ENABLE);
                 return LogInByPlatform(true, param.As<const char16_t>());
             default:
                 return;
         }
     }
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        if (hdr->msgId == ACT_DLG_LOGIN_MSG_GET_CREDENTIALS && m_state == STATE_EXISTING)
-            FrameSendMsg(FrameGetChild(GetContainer(), EXISTING_CHILD_LOGIN), ACT_CTL_LOGIN_MSG_GET_CREDENTIALS,
-                         FrameParam(msg));
-        if (hdr->msgId == ACT_DLG_LOGIN_MSG_GO_ON) {
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == ACT_DLG_LOGIN_MSG_GET_CREDENTIALS && m_state == STATE_EXISTING)
+            FrameSendMsg(FrameGetChild(Child(CHILD_CONTAINER), EXISTING_CHILD_LOGIN), ACT_CTL_LOGIN_MSG_GET_CREDENTIALS,
+                         msg);
+        if (msgId == ACT_DLG_LOGIN_MSG_GO_ON) {
             ActWaitForLogin(m_frameId, s_codes);
-            NetGameClientChooseAccount(static_cast<const char16_t*>(msg));
+            NetGameClientChooseAccount(msg.As<const char16_t>());
         }
         // The player is back, because the login went no further.
-        if (hdr->msgId == ACT_DLG_LOGIN_MSG_FOCUS && std::exchange(m_hasReported, false))
+        if (msgId == ACT_DLG_LOGIN_MSG_FOCUS && std::exchange(m_hasReported, false))
             Enter(m_state == STATE_EXISTING || m_state == STATE_AUTO_LOGIN ? STATE_EXISTING : STATE_CHOOSE);
+        return false;
     }
 
     EState m_state = STATE_EXISTING;
@@ -429,6 +420,9 @@ class CPlatformNative : public CtlInstance<CPlatformNative> {
     bool m_hasReported = false;
     bool m_isPending = false;
     NetLogin m_pendingLogin{};
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 };
 
 // ---- Whether the platform's account shall lead to this one. It tells the login frame 7 and 1 or 0 ----
@@ -445,6 +439,10 @@ class CAccountLink : public CUiCtl {
     };
     static constexpr u32 TEXT_DO_NOT_LINK = 79561;
 
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+
+private:
     void OnFrameCreate(FrameParam) override {
         FrameSetTextStyle(
             FrameCreate(m_frameId, CTLTEXT_STYLE_CENTER, CHILD_HEADER, CtlTextProc, PlatformText(5), u"Header"),
@@ -496,13 +494,9 @@ class CAccountLink : public CUiCtl {
 }  // namespace
 
 u32 ActDlgLoginPlatformNativeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return CPlatformNative::FrameProc(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-    return 0;
+    return UiCtlProc<CPlatformNative>(hdr, msg, out);
 }
 
 u32 ActDlgPlatformAccountLinkProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CAccountLink>(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-    return 0;
+    return UiCtlProc<CAccountLink>(hdr, msg, out);
 }

@@ -8,7 +8,7 @@
 
 FrameId ChDialogAddNameEdit(FrameId frameId, i32 childCode) {
     const FrameId id = FrameCreate(
-        frameId, CH_DIALOG_STYLES | CTL_EDIT_STYLE_ENABLE_IME | CTL_EDIT_STYLE_LOWERCASE | CTL_EDIT_STYLE_UPPERCASE,
+        frameId, UI_STYLE_IN_LAYOUT | CTL_EDIT_STYLE_ENABLE_IME | CTL_EDIT_STYLE_LOWERCASE | CTL_EDIT_STYLE_UPPERCASE,
         childCode, UiCtlEditProc);
     FrameSetFocus(id);
     return id;
@@ -21,10 +21,9 @@ bool ChDialogIsNameTyped(FrameId editId, const char16_t* name) {
     return !StrCmp(typed.data(), name);
 }
 
-void ChDialogAddButtons(Ui::CLayout& layout, i32 first, i32 second, f32 minWidth, f32 gap) {
-    layout.BeginRow(Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true);
-    layout.AddFrame(first, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)->SetDims({minWidth, 0}, Ui::DIMS_MIN);
-    layout.AddCustom(gap, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-    layout.AddFrame(second, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)->SetDims({minWidth, 0}, Ui::DIMS_MIN);
-    layout.End();
+void ChDialogPlaceButtons(CUiRoom& room, i32 first, i32 second, f32 minWidth, f32 gap) {
+    room.TopLeft(first, {.minWidth = minWidth});
+    room.Inset(gap, FRAME_MARGIN_LEFT);
+    room.TopLeft(second, {.minWidth = minWidth});
+    room.EndRow(FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER);
 }

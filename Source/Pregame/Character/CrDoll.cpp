@@ -8,7 +8,6 @@
 #include "Frame/Controls/CtlDef.h"
 #include "Frame/Controls/CtlImageList.h"
 #include "Frame/Controls/CtlText.h"
-#include "Frame/CtlInstance.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/UiMsg.h"
@@ -114,19 +113,13 @@ public:
 // ---- Keeps the character in the scene as the player has chosen it ----
 
 class CCrDoll : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
-
-private:
     static constexpr i32 CHILD_DOWNLOADS = 0;
 
     void OnFrameCreate(FrameParam createParam) override {
         m_context = createParam.As<CrContext>();
         GrTextureLimitModifications(false);
         FrameCreate(m_frameId, 0, CHILD_DOWNLOADS, UiCtlProc<CDownloads>, {}, u"Download");
-        for (const u32 msgId : {u32{CR_MSG_APPEARANCE}, u32{CR_MSG_SEX}, u32{CR_MSG_SLOT_ITEM}, u32{CR_MSG_FLAGS},
-                                u32{CR_MSG_STATE}, u32{FRAME_MSG_PREPARE}})
-            FrameSubscribeMsg(m_frameId, msgId);
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
         OnLookChanged();
         FrameSetForm(m_frameId, u"CharCreate-Doll");
     }
@@ -158,6 +151,7 @@ private:
         ApplyAll();
     }
 
+    void ApplyHelm() { ApplySlot(CR_SLOT_HEAD); }
     void ApplyAll() {
         for (u32 slot = 0; slot < EQUIPMENT_SLOTS; ++slot)
             ApplySlot(slot);
@@ -195,49 +189,34 @@ private:
     CrContext* m_context = nullptr;
     u32 m_kind[3] = {0xFFFFFFFF};
     u32 m_waitingSlots = 0;  // bits: their files are on the way
-};
 
-u32 CCrDoll::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto doll = [hdr] { return UiCtlPtr<CCrDoll>(hdr); };
-    switch (hdr->msgId) {
-        case CR_MSG_APPEARANCE:
-        case CR_MSG_SEX:
-            doll()->OnLookChanged();
-            return 0;
-        case CR_MSG_SLOT_ITEM:
-            doll()->ApplySlot(FrameParam(msg).Value());
-            return 0;
-        case CR_MSG_FLAGS:
-            doll()->ApplySlot(CR_SLOT_HEAD);
-            return 0;
-        case CR_MSG_STATE:
-            doll()->ApplyAll();
-            return 0;
-    }
-    return UiCtlProc<CCrDoll>(hdr, msg, out);
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<CR_MSG_APPEARANCE, &CCrDoll::OnLookChanged>(), UiOn<CR_MSG_SEX, &CCrDoll::OnLookChanged>(),
+        UiOn<CR_MSG_SLOT_ITEM, &CCrDoll::ApplySlot>(), UiOn<CR_MSG_FLAGS, &CCrDoll::ApplyHelm>(),
+        UiOn<CR_MSG_STATE, &CCrDoll::ApplyAll>()};
+};
 
 // ---- The name ----
 
-class CCrName : public CtlInstance<CCrName> {
+class CCrName : public CUiCtl {
     enum EChild : i32 { CHILD_CAPTION = 0, CHILD_NAME = 1 };
 
     void OnFrameCreate(FrameParam createParam) override {
-        constexpr u32 TEXT_CAPTION = 359, STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
+        constexpr u32 TEXT_CAPTION = 359;
         m_context = createParam.As<CrContext>();
-        const FrameId id = FrameCreate(m_frameId, STYLES, CHILD_CAPTION, CtlTextProc, TextEncodeId(TEXT_CAPTION));
-        FrameSetTextStyle(id, TEXT_STYLE_HEADER_1);
-        CtlTextSetColor(id, &UI_COLOR_SELECTED);
-        FrameSetFocus(FrameCreate(m_frameId, STYLES, CHILD_NAME, UiNameCreatorProc, NAME_CREATOR_CHARACTER));
+        AddText(CHILD_CAPTION, TEXT_CAPTION, {.textStyle = TEXT_STYLE_HEADER_1, .color = UI_COLOR_SELECTED});
+        FrameSetFocus(
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_NAME, UiNameCreatorProc, NAME_CREATOR_CHARACTER));
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 GAP = 8;
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, false)->SetBorder({GAP, 0, 0, GAP});
-        layout.AddFrame(CHILD_CAPTION, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_NAME, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.End();
+        room.FitWidth();
+        room.Inset(GAP, FRAME_MARGIN_LEFT | FRAME_MARGIN_TOP);
+        room.TopNarrow(CHILD_CAPTION);
+        room.Gap(GAP);
+        room.Top(CHILD_NAME);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -245,25 +224,24 @@ class CCrName : public CtlInstance<CCrName> {
             m_context->SetNameValid(UiNameCreatorIsValid(notify.frameId));
     }
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void* out) override {
-        const FrameId id = FrameGetChild(m_frameId, CHILD_NAME);
-        if (hdr->msgId == CR_NAME_MSG_GET_NAME) FrameSendMsg(id, NAME_CREATOR_MSG_GET_NAME, msg, out);
-        if (hdr->msgId == CR_NAME_MSG_DROP_FOCUS) FrameSendMsg(id, NAME_CREATOR_MSG_DROP_FOCUS);
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        if (msgId == CR_NAME_MSG_GET_NAME) Send(CHILD_NAME, NAME_CREATOR_MSG_GET_NAME, msg, out);
+        if (msgId == CR_NAME_MSG_DROP_FOCUS) Send(CHILD_NAME, NAME_CREATOR_MSG_DROP_FOCUS);
+        return false;
     }
 
     CrContext* m_context = nullptr;
+
+public:
+    static constexpr FrameMsgProc BASE = UiArtPanelProc;
 };
 
 }  // namespace
 
 u32 CrDollProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CCrDoll::FrameProc(hdr, msg, out);
+    return UiCtlProc<CCrDoll>(hdr, msg, out);
 }
 
 u32 CrNameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_CREATE) {
-        *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiArtPanelProc;
-        return 0;
-    }
-    return CCrName::FrameProc(hdr, msg, out);
+    return UiCtlProc<CCrName>(hdr, msg, out);
 }

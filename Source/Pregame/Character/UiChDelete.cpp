@@ -2,17 +2,17 @@
 
 #include "Base/Str.h"
 #include "Frame/Controls/CtlText.h"
-#include "Frame/CtlInstance.h"
 #include "Net/NetConst.h"
 #include "Pregame/Character/ChDialog.h"
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
-class CUiChDelete : public CtlInstance<CUiChDelete> {
+class CUiChDelete : public CUiCtl {
     enum EChild : i32 {
         CHILD_QUESTION = CHAR_DELETE_CHILD_QUESTION,
         CHILD_NAME = 1,
@@ -26,25 +26,22 @@ class CUiChDelete : public CtlInstance<CUiChDelete> {
         ASSERT(msg.createParam);
         StrCopy(m_name, msg.createParam, arrsize(m_name));
         FrameSetTextStyle(m_frameId, TEXT_STYLE_HEADER_2);
-        FrameCreate(m_frameId, CH_DIALOG_STYLES, CHILD_QUESTION, CtlTextProc,
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_QUESTION, CtlTextProc,
                     TextEncodeIdArgs(TEXT_QUESTION, {{TEXT_STR1, m_name}}));
         ChDialogAddNameEdit(m_frameId, CHILD_NAME);
-        constexpr u32 BUTTON = CH_DIALOG_STYLES | CTL_BTN_STYLE_NO_BOX;
-        FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEYS_ALT | FRAME_STYLE_DISABLED, CHILD_DELETE, UiCtlBtnProc,
-                    TextEncodeId(TEXT_DELETE));
-        FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEY_9, CHILD_CANCEL, UiCtlBtnProc, TextEncodeId(TEXT_CANCEL));
+        AddButton(CHILD_DELETE, TEXT_DELETE, CTL_BTN_STYLE_KEYS_ALT | FRAME_STYLE_DISABLED);
+        AddButton(CHILD_CANCEL, TEXT_CANCEL, CTL_BTN_STYLE_KEY_9);
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 TEXT_WIDTH = 300, BUTTON_WIDTH = 120;
         const f32 gap = FrameGetTextHeight(m_frameId) / 2;
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, false)->SetDims({2 * BUTTON_WIDTH, 0}, Ui::DIMS_MIN);
-        layout.AddFrame(CHILD_QUESTION, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true)->SetDims({TEXT_WIDTH, 0}, Ui::DIMS_MAX);
-        layout.AddCustom(gap, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_NAME, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true)->SetDims({TEXT_WIDTH, 0}, Ui::DIMS_MAX);
-        layout.AddCustom(gap, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        ChDialogAddButtons(layout, CHILD_DELETE, CHILD_CANCEL, BUTTON_WIDTH, gap);
-        layout.End();
+        room.FitWidth(2 * BUTTON_WIDTH, TEXT_WIDTH);
+        room.Top(CHILD_QUESTION);
+        room.Gap(gap);
+        room.Top(CHILD_NAME);
+        room.Gap(gap);
+        ChDialogPlaceButtons(room, CHILD_DELETE, CHILD_CANCEL, BUTTON_WIDTH, gap);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -67,14 +64,13 @@ class CUiChDelete : public CtlInstance<CUiChDelete> {
     }
 
     char16_t m_name[NET_NAME_CHARS];
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 };
 
 }  // namespace
 
 u32 UiChDeleteProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_CREATE) {
-        *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-        return 0;
-    }
-    return CUiChDelete::FrameProc(hdr, msg, out);
+    return UiCtlProc<CUiChDelete>(hdr, msg, out);
 }

@@ -4,7 +4,6 @@
 
 #include "Base/Str.h"
 #include "Frame/Controls/CtlText.h"
-#include "Frame/CtlInstance.h"
 #include "Game/Char/CharConst.h"
 #include "Net/NetCharacter.h"
 #include "Pregame/Character/UiChSummary.h"
@@ -12,6 +11,7 @@
 #include "Text/ConstMission.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -27,40 +27,35 @@ enum EChild : i32 {
 constexpr EChild s_lines[] = {CHILD_NAME,  CHILD_PROFESSIONS, CHILD_KIND,   CHILD_CAMPAIGN,
                               CHILD_LEVEL, CHILD_LOCATION,    CHILD_INVALID};
 
-class CUiChInfo : public CtlInstance<CUiChInfo> {
+class CUiChInfo : public CUiCtl {
     enum EFlag : u32 { FLAG_PVP = 0x1, FLAG_VALID = 0x2, FLAG_DISPLAY = 0x4 };
 
     void OnFrameCreate(FrameParam createParam) override {
         for (const EChild line : s_lines)
-            FrameCreate(m_frameId, line == CHILD_INVALID ? 0 : FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE,
-                        line, CtlTextProc);
-        FrameSetTextStyle(GetLine(CHILD_NAME), TEXT_STYLE_HEADER_2);
+            FrameCreate(m_frameId, line == CHILD_INVALID ? 0 : UI_STYLE_IN_LAYOUT, line, CtlTextProc);
+        FrameSetTextStyle(Child(CHILD_NAME), TEXT_STYLE_HEADER_2);
         Show(createParam.As<const char16_t>());
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 MARGIN = 15;
-        constexpr Size2f MIN_SIZE{256, 140};
         const f32 gap = FrameGetTextHeight(m_frameId) / 2;
-        auto* column = layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, false);
-        column->SetDims(MIN_SIZE, Ui::DIMS_MIN);
-        column->SetBorder({MARGIN, 0, 0, MARGIN});
-        for (const EChild line : s_lines)
-            layout.AddFrame(line, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)->SetBorder({0, gap, 0, 0});
-        layout.End();
+        room.Inset(MARGIN, FRAME_MARGIN_LEFT | FRAME_MARGIN_TOP);
+        for (const EChild line : s_lines) {
+            if (!IsShown(line)) continue;
+            room.TopNarrow(line);
+            room.Gap(gap);
+        }
     }
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void* out) override {
-        if (hdr->msgId == CH_INFO_MSG_SHOW) return Show(static_cast<const char16_t*>(msg));
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        if (msgId == CH_INFO_MSG_SHOW) Show(msg.As<const char16_t>());
         const u32 answers[] = {m_chapter, m_flags & FLAG_PVP, m_profession, m_secondaryProfession,
                                (m_flags & FLAG_VALID) != 0};
-        const u32 index = hdr->msgId - CH_INFO_MSG_GET_CHAPTER;
-        if (index >= arrsize(answers)) return;
-        ASSERT(out);
-        *static_cast<u32*>(out) = answers[index];
+        const u32 index = msgId - CH_INFO_MSG_GET_CHAPTER;
+        if (index < arrsize(answers)) *static_cast<u32*>(out) = answers[index];
+        return false;
     }
-
-    FrameId GetLine(EChild line) const { return FrameGetChild(m_frameId, line); }
 
     void Show(const char16_t* name) {
         StrCopy(m_characterName, name, arrsize(m_characterName));
@@ -72,9 +67,9 @@ class CUiChInfo : public CtlInstance<CUiChInfo> {
         const bool isValid =
             summary.Decode({info.summary, std::min<u32>(info.summaryBytes, sizeof info.summary)}, &error) && !error;
 
-        CtlTextSetCodedText(GetLine(CHILD_NAME), TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, m_characterName}}));
+        CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, m_characterName}}));
         for (const EChild line : s_lines)
-            if (line != CHILD_NAME) FrameShow(GetLine(line), isValid == (line != CHILD_INVALID));
+            if (line != CHILD_NAME) FrameShow(Child(line), isValid == (line != CHILD_INVALID));
         m_chapter = 0xFFFFFFFF;
         m_profession = m_secondaryProfession = CHAR_PROFESSIONS;
         m_flags = 0;
@@ -84,12 +79,11 @@ class CUiChInfo : public CtlInstance<CUiChInfo> {
             ShowSummary(summary);
         else
             SetLine(CHILD_INVALID, TextEncodeId(460));
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        Rearrange();
     }
 
     void SetLine(EChild line, const char16_t* codedText) {
-        CtlTextSetCodedText(GetLine(line), TextConcatId(codedText, m_sexTextId));
+        CtlTextSetCodedText(Child(line), TextConcatId(codedText, m_sexTextId));
     }
 
     void ShowSummary(const CUiChSummary& summary) {
@@ -106,12 +100,12 @@ class CUiChInfo : public CtlInstance<CUiChInfo> {
             place = TEXT_GUILD_HALL;
         else if (facts.mapId && facts.mapId < MISSIONS)
             place = ConstMissionGetData(facts.mapId).name;
-        FrameShow(GetLine(CHILD_LOCATION), place);
+        FrameShow(Child(CHILD_LOCATION), place);
         if (place) SetLine(CHILD_LOCATION, TextEncodeIdArgs(TEXT_LOCATION, {{TEXT_CODED1, TextEncodeId(place)}}));
 
         SetLine(CHILD_KIND, TextEncodeId(facts.isPvp ? TEXT_PVP : TEXT_ROLEPLAYING));
         const bool hasCampaign = !facts.isPvp && facts.chapter && facts.chapter < CHAPTERS;
-        FrameShow(GetLine(CHILD_CAMPAIGN), hasCampaign);
+        FrameShow(Child(CHILD_CAMPAIGN), hasCampaign);
         if (hasCampaign) SetLine(CHILD_CAMPAIGN, TextEncodeId(ConstChapterGetInfoName(facts.chapter)));
         SetLine(CHILD_LEVEL, TextEncodeIdArgs(TEXT_LEVEL, {{TEXT_NUM1, facts.level}}));
 
@@ -134,5 +128,5 @@ class CUiChInfo : public CtlInstance<CUiChInfo> {
 }  // namespace
 
 u32 UiChInfoProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CUiChInfo::FrameProc(hdr, msg, out);
+    return UiCtlProc<CUiChInfo>(hdr, msg, out);
 }

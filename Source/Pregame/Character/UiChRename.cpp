@@ -40,15 +40,12 @@ protected:
     virtual void OnRenamed() {}
 
     void Init(FrameParam createParam) {
-        m_layout.SetFrame(m_frameId);
         constexpr u32 TEXT_CANCEL_RENAME = 444, TEXT_RENAME = 445;
         const struct { const char16_t* createParam; } msg{createParam.As<const char16_t>()};
         ASSERT(msg.createParam);
         StrCopy(m_names.oldName, msg.createParam, arrsize(m_names.oldName));
-        constexpr u32 BUTTON = CH_DIALOG_STYLES | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_ASPECT_4_5;
-        FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEY_9, CHILD_CANCEL, UiCtlBtnProc,
-                    TextEncodeId(TEXT_CANCEL_RENAME));
-        FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEYS_ALT, CHILD_CONFIRM, UiCtlBtnProc, TextEncodeId(TEXT_RENAME));
+        AddButton(CHILD_CANCEL, TEXT_CANCEL_RENAME, CTL_BTN_STYLE_ASPECT_4_5 | CTL_BTN_STYLE_KEY_9);
+        AddButton(CHILD_CONFIRM, TEXT_RENAME, CTL_BTN_STYLE_ASPECT_4_5 | CTL_BTN_STYLE_KEYS_ALT);
     }
 
     void Update() {
@@ -76,11 +73,6 @@ protected:
     }
 
     const CharacterNames& GetNames() const { return m_names; }
-
-    void OnFrameLayout(const FrameMsgLayout& msg) override {
-        m_layout.Arrange({0, 0, msg.size.width, msg.size.height});
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& msg) override { *msg.size = m_layout.Measure(msg.maxSize); }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == m_nameChild && notify.notifyId == NAME_CREATOR_NOTIFY_CHANGED) return Update();
@@ -123,9 +115,6 @@ private:
     const ENetEvent m_event;
     const ENetRequest m_request;
     CharacterNames m_names{};
-
-protected:
-    Ui::CLayout m_layout;
 };
 
 // ---- For a character that must have a new name ----
@@ -140,29 +129,27 @@ private:
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_EXPLANATION = 446;
         Init(createParam);
-        FrameSetFocus(FrameCreate(m_frameId, CH_DIALOG_STYLES, CHILD_NAME, UiNameCreatorProc, NAME_CREATOR_CHARACTER));
-        FrameCreate(m_frameId, CH_DIALOG_STYLES, CHILD_TEXT, CtlTextProc,
+        FrameSetFocus(
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_NAME, UiNameCreatorProc, NAME_CREATOR_CHARACTER));
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TEXT, CtlTextProc,
                     TextEncodeIdArgs(TEXT_EXPLANATION, {{TEXT_STR1, GetNames().oldName}}));
         Update();
         FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
-        BuildLayout(m_layout);
     }
 
-    void BuildLayout(Ui::CLayout& layout) const {
+    void Arrange(CUiRoom& room) override {
         const f32 gap = FrameGetTextHeight(m_frameId) / 2;
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, false)->SetDims({MAX_WIDTH, 0}, Ui::DIMS_MAX);
-        layout.AddFrame(CHILD_TEXT, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddCustom(gap, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_NAME, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddCustom(gap, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        ChDialogAddButtons(layout, CHILD_CONFIRM, CHILD_CANCEL, BUTTON_WIDTH, gap);
-        layout.End();
+        room.FitWidth(0, MAX_WIDTH);
+        room.Top(CHILD_TEXT);
+        room.Gap(gap);
+        room.Top(CHILD_NAME);
+        room.Gap(gap);
+        ChDialogPlaceButtons(room, CHILD_CONFIRM, CHILD_CANCEL, BUTTON_WIDTH, gap);
     }
 };
 
 // ---- With a bought one ----
 
-HFrameImageList sm_imageList;
 constexpr u32 IMAGE_YES = 1, IMAGE_NO = 3;
 
 class CUiChPaidRename : public CRename {
@@ -189,47 +176,42 @@ private:
         Init(createParam);
         const u32 left = ChGetRenamesLeft();
         ChDialogAddNameEdit(m_frameId, CHILD_OLD_NAME);
-        FrameCreate(m_frameId, CH_DIALOG_STYLES, CHILD_NAME, UiNameCreatorProc, NAME_CREATOR_CHARACTER);
-        FrameCreate(m_frameId, CH_DIALOG_STYLES, CHILD_TEXT, CtlTextMlProc,
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_NAME, UiNameCreatorProc, NAME_CREATOR_CHARACTER);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TEXT, CtlTextMlProc,
                     TextEncodeIdArgs(TEXT_EXPLANATION, {{TEXT_STR1, GetNames().oldName}, {TEXT_NUM1, left}}));
-        AddText(CHILD_OLD_NAME_LABEL, TEXT_OLD_NAME, 0);
-        AddText(CHILD_NAME_LABEL, TEXT_NEW_NAME, 0);
+        AddText(CHILD_OLD_NAME_LABEL, TEXT_OLD_NAME);
+        AddText(CHILD_NAME_LABEL, TEXT_NEW_NAME);
         AddIcon(CHILD_LEFT_ICON, left ? IMAGE_YES : IMAGE_NO);
-        AddText(CHILD_LEFT_TEXT, left ? TEXT_SOME_LEFT : TEXT_NONE_LEFT, CTLTEXT_STYLE_VCENTER);
+        AddText(CHILD_LEFT_TEXT, left ? TEXT_SOME_LEFT : TEXT_NONE_LEFT, {.styles = CTLTEXT_STYLE_VCENTER});
         AddIcon(CHILD_MATCH_ICON, IMAGE_NO);
-        AddText(CHILD_MATCH_TEXT, TEXT_NEW_NAME, CTLTEXT_STYLE_VCENTER);
+        AddText(CHILD_MATCH_TEXT, TEXT_NEW_NAME, {.styles = CTLTEXT_STYLE_VCENTER});
         Update();
         FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
-        BuildLayout(m_layout);
     }
 
-    void BuildLayout(Ui::CLayout& layout) const {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 EDIT_WIDTH = 250;
         const f32 gap = FrameGetTextHeight(m_frameId) / 2;
-        const auto addGap = [&] { layout.AddCustom(gap, Ui::HPLACE_LEFT, Ui::VPLACE_TOP); };
-        const auto addRow = [&](i32 icon, i32 text) {
-            layout.BeginRow(Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-            layout.AddFrame(icon, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, true);
-            layout.AddFrame(text, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, true);
-            layout.End();
-            addGap();
+        const auto placeRow = [&](i32 icon, i32 text) {
+            room.Left(icon);
+            room.Left(text);
+            room.EndRow(FRAME_MARGIN_TOP);
+            room.Gap(gap);
         };
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, false)->SetDims({MAX_WIDTH, 0}, Ui::DIMS_MAX);
-        layout.AddFrame(CHILD_TEXT, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        addGap();
-        addRow(CHILD_LEFT_ICON, CHILD_LEFT_TEXT);
-        layout.AddFrame(CHILD_OLD_NAME_LABEL, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        addGap();
-        layout.AddFrame(CHILD_OLD_NAME, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)
-            ->SetDims({EDIT_WIDTH, 0}, Ui::DIMS_FIXED);
-        addGap();
-        addRow(CHILD_MATCH_ICON, CHILD_MATCH_TEXT);
-        layout.AddFrame(CHILD_NAME_LABEL, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        addGap();
-        layout.AddFrame(CHILD_NAME, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        addGap();
-        ChDialogAddButtons(layout, CHILD_CONFIRM, CHILD_CANCEL, BUTTON_WIDTH, gap);
-        layout.End();
+        room.FitWidth(0, MAX_WIDTH);
+        room.Top(CHILD_TEXT);
+        room.Gap(gap);
+        placeRow(CHILD_LEFT_ICON, CHILD_LEFT_TEXT);
+        room.TopNarrow(CHILD_OLD_NAME_LABEL);
+        room.Gap(gap);
+        room.TopNarrow(CHILD_OLD_NAME, {.width = EDIT_WIDTH});
+        room.Gap(gap);
+        placeRow(CHILD_MATCH_ICON, CHILD_MATCH_TEXT);
+        room.TopNarrow(CHILD_NAME_LABEL);
+        room.Gap(gap);
+        room.Top(CHILD_NAME);
+        room.Gap(gap);
+        ChDialogPlaceButtons(room, CHILD_CONFIRM, CHILD_CANCEL, BUTTON_WIDTH, gap);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -238,12 +220,9 @@ private:
         CRename::OnFrameNotify(notify);
     }
 
-    void AddText(i32 child, u32 textId, u32 styles) {
-        FrameCreate(m_frameId, CH_DIALOG_STYLES | styles, child, CtlTextProc, TextEncodeId(textId));
-    }
     void AddIcon(i32 child, u32 image) {
         const CtlImageListImage icon{sm_imageList, image};
-        FrameCreate(m_frameId, CH_DIALOG_STYLES, child, CtlImageListProc, &icon);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, child, CtlImageListProc, &icon);
     }
 
     bool IsConfirmed() const { return ChDialogIsNameTyped(Child(CHILD_OLD_NAME), GetNames().oldName); }
@@ -269,6 +248,15 @@ private:
     }
 
     void OnRenamed() override { NetGameClientAccountAddRenameUsed(); }
+
+    static inline HFrameImageList sm_imageList;
+
+public:
+    static void Register() {
+        constexpr u32 FILE_SIGNS = 157942;
+        sm_imageList = UiCutImages(FILE_SIGNS, {64, 64}, {32, 32}, 4);
+    }
+    static void Unregister() { HandleClose(std::exchange(sm_imageList, {})); }
 };
 
 }  // namespace
@@ -278,18 +266,6 @@ u32 UiChRenameProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 u32 UiChPaidRenameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_REGISTER: {
-            constexpr u32 FILE_SIGNS = 157942;
-            ASSERT(!sm_imageList);
-            sm_imageList = UiCutImages(FILE_SIGNS, {64, 64}, {32, 32}, 4);
-            return 0;
-        }
-        case FRAME_MSG_CLASS_UNREGISTER:
-            ASSERT(sm_imageList);
-            HandleClose(std::exchange(sm_imageList, {}));
-            return 0;
-    }
     return UiCtlProc<CUiChPaidRename>(hdr, msg, out);
 }
 

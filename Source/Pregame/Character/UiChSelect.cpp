@@ -5,7 +5,6 @@
 
 #include "Base/Str.h"
 #include "Frame/Controls/CtlText.h"
-#include "Frame/CtlInstance.h"
 #include "Game/Friend/Friend.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrFont.h"
@@ -38,27 +37,24 @@ constexpr f32 FADE_SECONDS = 0.25f;
 
 // ---- The list that tells how the slots are sorted, behind its label ----
 
-class ChSort : public CtlInstance<ChSort> {
+class ChSort : public CUiCtl {
     enum EChild : i32 { CHILD_LIST = 0, CHILD_LABEL = 1 };
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_LABEL = 36213, TEXT_SORTS[CH_SORTS] = {33901, 33903, 34767};
-        constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
-        const FrameId listId = FrameCreate(m_frameId, STYLES, CHILD_LIST, UiCtlDropListProc);
+        const FrameId listId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LIST, UiCtlDropListProc);
         for (u32 sort = 0; sort < CH_SORTS; ++sort)
             CtlDropListAddItem(listId, TextEncodeId(TEXT_SORTS[sort]), sort);
         CtlDropListSelect(listId, PrefGetEnum(PREF_ENUM_CHAR_SORT_ORDER));
-        FrameSetTextStyle(FrameCreate(m_frameId, STYLES | CTLTEXT_STYLE_RIGHT | CTLTEXT_STYLE_VCENTER, CHILD_LABEL,
-                                      CtlTextProc, TextEncodeId(TEXT_LABEL)),
-                          TEXT_STYLE_HEADER_2);
+        AddText(CHILD_LABEL, TEXT_LABEL,
+                {.textStyle = TEXT_STYLE_HEADER_2, .styles = CTLTEXT_STYLE_RIGHT | CTLTEXT_STYLE_VCENTER});
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_CENTER, false);
-        layout.AddFrame(CHILD_LABEL, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, true);
-        layout.AddCustom(FrameGetTextHeight(m_frameId) / 2, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER);
-        layout.AddFrame(CHILD_LIST, Ui::HPLACE_FILL, Ui::VPLACE_CENTER, true);
-        layout.End();
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth();
+        room.Left(CHILD_LABEL);
+        room.Inset(FrameGetTextHeight(m_frameId) / 2, FRAME_MARGIN_LEFT);
+        room.RestOfRow(CHILD_LIST);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -202,9 +198,7 @@ void CUiChSelect::OnFrameCreate(FrameParam) {
         NetGameClientShopPromotionBits();
 
     FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_SELECTOR, UiChSelectorProc, {}, u"Selector"), -1);
-    FrameSetLayer(FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE, CHILD_SORT,
-                              ChSort::FrameProc, {}, u"Sort"),
-                  2);
+    FrameSetLayer(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_SORT, UiCtlProc<ChSort>, {}, u"Sort"), 2);
     CtlTextSetFlags(FrameCreate(m_frameId, CTLTEXT_STYLE_CENTER, CHILD_SLOT_COUNT, CtlTextProc, {}, u"SlotCount"),
                     GR_TEXT_OUTLINE);
     FrameSetForm(m_frameId, u"UiCharSelect");

@@ -18,13 +18,11 @@ enum EChild : i32 { CHILD_RESET, CHILD_UNDO, CHILD_TEXT, CHILD_TEXT2, CHILD_HEAD
 
 // ---- Which windows are shown: a check box for each ----
 
-class CVisibility : public COptPage<CVisibility> {
-public:
-    void OnPrefChanged(u32 pref) {
+class CVisibility : public CUiCtl {
+    void OnPrefChanged(const u32& pref) {
         if (const FrameId id = Child(static_cast<i32>(pref))) CtlBtnSetChecked(id, PrefGetWindowVisible(pref));
     }
 
-private:
     void OnFrameCreate(FrameParam createParam) override {
         const auto* const list = createParam.As<const UiWindowList>();
         ASSERT(list);
@@ -36,35 +34,26 @@ private:
             const FrameId id = OptAddCheck(m_frameId, childCode, TEXT_EMPTY, PrefGetWindowVisible(window.pref));
             CtlBtnSetPlainText(id, FrameGetTitle(windowId));
         }
-        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_WINDOW_CHANGED);
     }
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
+    void Arrange(CUiRoom& room) override {
         for (FrameId id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST); id;
              id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_NEXT, id))
-            layout.AddFrame(FrameGetChildCode(id), Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.End();
+            room.Top(FrameGetChildCode(id));
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (OptIsCheck(notify))
             PrefSetWindowVisible(static_cast<u32>(notify.childCode), notify.notifyId == OPT_NOTIFY_CHECKED);
     }
-};
 
-u32 VisibilityProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == UI_MSG_PREF_WINDOW_CHANGED) CVisibility::Ptr(hdr)->OnPrefChanged(*static_cast<const u32*>(msg));
-    return CVisibility::FrameProc(hdr, msg, out);
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PREF_WINDOW_CHANGED, &CVisibility::OnPrefChanged>()};
+};
 
 // ---- The page ----
 
-class CCustomize : public COptPage<CCustomize> {
+class CCustomize : public CUiCtl {
 public:
     ~CCustomize() override { FrameBroadcastMsg(UI_MSG_PLACEMENT_REMOVE); }
-
-    void OnPrefChanged(u32 pref) {
-        if (std::ranges::any_of(m_entries, [&](const Entry& entry) { return entry.pref == pref; })) ShowButtons();
-    }
 
 private:
     struct Entry {
@@ -81,8 +70,7 @@ private:
             FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, code, CtlTextProc,
                         TextEncodeId(static_cast<u32>(textId)));
         OptAddHeader(m_frameId, CHILD_HEADER, 38704);
-        const CtlViewChildCreate visibility{0, VisibilityProc, &list};
-        FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_VISIBILITY, UiCtlViewProc, &visibility);
+        AddView(CHILD_VISIBILITY, UiCtlProc<CVisibility>, &list);
 
         for (const UiWindow& window : list.windows) {
             if (window.flags & UiWindow::NO_PLACE) continue;
@@ -92,26 +80,27 @@ private:
             m_entries.Add({window.pref, PrefGetWindow(window.pref)});
         }
         ShowButtons();
-        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_WINDOW_CHANGED);
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 HELP_WIDTH = 210;
         const f32 line = FrameGetTextHeight(m_frameId);
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.AddFrame(CHILD_HEADER, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddCustom(line / 2, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.BeginColumn(Ui::HPLACE_RIGHT, Ui::VPLACE_FILL, true)->SetDims({210, 0}, Ui::DIMS_FIXED);
+        room.TopNarrow(CHILD_HEADER);
+        room.Gap(line / 2);
+        CUiRoom help = room;
+        help.Inset(room.GetRect().Width() - HELP_WIDTH, FRAME_MARGIN_LEFT);
         for (const i32 text : {CHILD_TEXT, CHILD_TEXT2}) {
-            layout.AddFrame(text, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-            layout.AddCustom(line, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
+            help.Top(text);
+            help.Gap(line);
         }
         for (const i32 button : {CHILD_RESET, CHILD_UNDO})
-            layout.AddFrame(button, Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true)->SetDims({140, 0}, Ui::DIMS_FIXED);
-        layout.End();
-        layout.AddFrame(CHILD_VISIBILITY, Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.End();
-        layout.End();
+            help.TopMiddle(button, {.width = 140});
+        room.Inset(HELP_WIDTH, FRAME_MARGIN_RIGHT);
+        room.Rest(CHILD_VISIBILITY);
+    }
+
+    void OnPrefChanged(const u32& pref) {
+        if (std::ranges::any_of(m_entries, [&](const Entry& entry) { return entry.pref == pref; })) ShowButtons();
     }
 
     void ShowButtons() {
@@ -136,11 +125,13 @@ private:
     }
 
     TArray<Entry> m_entries;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PREF_WINDOW_CHANGED, &CCustomize::OnPrefChanged>()};
 };
 
 }  // namespace
 
 u32 DlgCustomizeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == UI_MSG_PREF_WINDOW_CHANGED) CCustomize::Ptr(hdr)->OnPrefChanged(*static_cast<const u32*>(msg));
-    return CCustomize::FrameProc(hdr, msg, out);
+    return UiCtlProc<CCustomize>(hdr, msg, out);
 }

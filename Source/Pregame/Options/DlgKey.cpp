@@ -92,14 +92,14 @@ u32 DlgKeyCaptureProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 // ---- The page ----
 
-class CKeys : public COptPage<CKeys> {
+class CKeys : public CUiCtl {
 public:
     CKeys() { ASSERT(!s_instance++); }
     ~CKeys() override { ASSERT(!--s_instance); }
 
 private:
     using Bindings = u32[KEYS];
-    static constexpr u32 TIMER_SCROLL = 1;
+    static constexpr u32 TIMER_SCROLL = 0;
 
     void OnFrameCreate(FrameParam) override {
         std::ranges::copy(PrefGetKeys(), m_keys);
@@ -133,41 +133,26 @@ private:
         CtlFrameListSetSortFunc(id, [](FrameId a, FrameId b) { return CtlTextSelectableCompare(a, b) > 0; });
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        constexpr f32 GAP = 8;
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.AddFrame(CHILD_HEADER, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 ACTIONS_WIDTH = 260, BUTTON_WIDTH = 130, GAP = 8;
+        room.TopNarrow(CHILD_HEADER);
+        CUiRoom actions = room;
+        actions.TopNarrow(CHILD_ACTIONS_LABEL);
+        actions.Place(CHILD_ACTIONS, FRAME_MARGIN_LEFT | FRAME_MARGIN_FILL_V, {.width = ACTIONS_WIDTH});
 
-        layout.BeginColumn(Ui::HPLACE_LEFT, Ui::VPLACE_FILL, true)->SetDims({260, 0}, Ui::DIMS_FIXED);
-        layout.AddFrame(CHILD_ACTIONS_LABEL, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_ACTIONS, Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.End();
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.AddFrame(CHILD_DESCRIPTION, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true)->SetDims({0, 48}, Ui::DIMS_FIXED);
-        layout.AddFrame(CHILD_KEYS_LABEL, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_KEYS, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true)->SetDims({0, 96}, Ui::DIMS_FIXED);
-        AddButtons(layout, CHILD_UNBIND, -1);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_CAPTURE_LABEL, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_CAPTURE, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_CURRENT, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true)->SetDims({0, 34}, Ui::DIMS_FIXED);
-        AddButtons(layout, CHILD_BIND, -1);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        AddButtons(layout, CHILD_DEFAULTS, CHILD_UNDO);
-        layout.End();
-
-        layout.End();
-        layout.End();
-    }
-    static void AddButtons(Ui::CLayout& layout, i32 first, i32 second) {
-        layout.BeginRow(Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        for (const i32 code : {first, second})
-            if (code >= 0)
-                layout.AddFrame(code, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)->SetDims({130, 0}, Ui::DIMS_FIXED);
-        layout.End();
+        room.Inset(ACTIONS_WIDTH + GAP, FRAME_MARGIN_LEFT);
+        room.Top(CHILD_DESCRIPTION, {.height = 48});
+        room.TopNarrow(CHILD_KEYS_LABEL);
+        room.Top(CHILD_KEYS, {.height = 96});
+        room.TopNarrow(CHILD_UNBIND, {.width = BUTTON_WIDTH});
+        room.Gap(GAP);
+        room.TopNarrow(CHILD_CAPTURE_LABEL);
+        room.Top(CHILD_CAPTURE);
+        room.Top(CHILD_CURRENT, {.height = 34});
+        room.TopNarrow(CHILD_BIND, {.width = BUTTON_WIDTH});
+        room.Gap(GAP);
+        for (const i32 button : {CHILD_DEFAULTS, CHILD_UNDO})
+            room.TopLeft(button, {.width = BUTTON_WIDTH});
     }
 
     // Shows the selected action. The list knows its place only after it was laid out, with all texts in order.
@@ -175,8 +160,7 @@ private:
     void OnFrameShow(bool isShown) override {
         if (isShown) ScrollSoon();
     }
-    void OnFrameTimer(const FrameMsgTimer& timer) override {
-        if (timer.code != TIMER_SCROLL) return COptPage::OnFrameTimer(timer);
+    void OnFrameTimer(const FrameMsgTimer&) override {
         if (!FrameIsVisible(m_frameId)) return;
         Coord2f position;
         Size2f size;
@@ -298,5 +282,5 @@ private:
 }  // namespace
 
 u32 DlgKeyProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CKeys::FrameProc(hdr, msg, out);
+    return UiCtlProc<CKeys>(hdr, msg, out);
 }

@@ -12,7 +12,6 @@
 #include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
-#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 
 namespace {
@@ -77,7 +76,7 @@ class CDirectSongStatus : public CUiCtl {
     }
 };
 
-class CAudio : public COptPage<CAudio> {
+class CAudio : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         OptAddHeader(m_frameId, CHILD_HEADER, 1410);
         OptAddText(m_frameId, CHILD_MASTER - 1, TEXT_MASTER, nullptr);
@@ -103,33 +102,28 @@ class CAudio : public COptPage<CAudio> {
         Refresh();
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         const f32 gap = FrameGetTextHeight(Child(CHILD_HEADER)) / 2;
-        const auto add = [&](i32 code) { layout.AddFrame(code, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true); };
-        const auto addGap = [&] { layout.AddCustom(gap, Ui::HPLACE_LEFT, Ui::VPLACE_TOP); };
-        const auto addSlider = [&](i32 code) { layout.AddFrame(code, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true); };
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        add(CHILD_HEADER);
-        add(CHILD_MASTER - 1);
-        addSlider(CHILD_MASTER);
-        addGap();
+        room.TopNarrow(CHILD_HEADER);
+        room.TopNarrow(CHILD_MASTER - 1);
+        room.Top(CHILD_MASTER);
+        room.Gap(gap);
         for (const Volume& volume : s_volumes) {
-            add(volume.labelCode);
-            addSlider(volume.labelCode + 1);
+            room.TopNarrow(volume.labelCode);
+            room.Top(volume.labelCode + 1);
         }
-        add(CHILD_QUIET_IN_BACKGROUND);
-        addGap();
-        add(CHILD_QUALITY_TITLE);
-        add(CHILD_QUALITY_TEXT);
-        add(CHILD_QUALITY_LABEL);
-        addSlider(CHILD_QUALITY);
+        room.TopNarrow(CHILD_QUIET_IN_BACKGROUND);
+        room.Gap(gap);
+        room.TopNarrow(CHILD_QUALITY_TITLE);
+        room.TopNarrow(CHILD_QUALITY_TEXT);
+        room.TopNarrow(CHILD_QUALITY_LABEL);
+        room.Top(CHILD_QUALITY);
         for (const i32 code : {CHILD_SOFTWARE_3D, CHILD_OPTIMIZE_STEREO, CHILD_OUTPUT}) {
-            addGap();
-            add(code);
+            room.Gap(gap);
+            room.TopNarrow(code);
         }
-        add(CHILD_RESET);
-        add(CHILD_PLUGIN);
-        layout.End();
+        room.TopNarrow(CHILD_RESET);
+        room.TopNarrow(CHILD_PLUGIN);
     }
 
     void Refresh() {
@@ -158,7 +152,6 @@ class CAudio : public COptPage<CAudio> {
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        if (notify.notifyId == FRAME_NOTIFY_SIZE) return;
         if (OptIsCheck(notify)) OnCheck(notify.childCode, notify.notifyId == OPT_NOTIFY_CHECKED);
         if (notify.childCode == CHILD_RESET) {
             if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) Reset();
@@ -203,5 +196,5 @@ class CAudio : public COptPage<CAudio> {
 }  // namespace
 
 u32 DlgOptAudioProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CAudio::FrameProc(hdr, msg, out);
+    return UiCtlProc<CAudio>(hdr, msg, out);
 }

@@ -33,7 +33,7 @@ u32 GetPresetValue(u32 preset) {
     return UiGamepadSpeedToSlider(UiGetGamepadTuning().cursorSpeeds[preset]);
 }
 
-class CGamepad : public COptPage<CGamepad> {
+class CGamepad : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         CtlTextSetColor(OptAddHeader(m_frameId, CHILD_HEADER, 79606), &UI_COLOR_SELECTED);
         OptAddLabel(m_frameId, CHILD_MODE_LABEL, 79571);
@@ -53,7 +53,6 @@ class CGamepad : public COptPage<CGamepad> {
         CtlTextSetColor(Child(CHILD_SPEED_TEXT), &UI_COLOR_SELECTED);
         OptAddCheck(m_frameId, CHILD_DYNAMIC, 79612, PrefGetFlag(PREF_FLAG_GAMEPAD_ADVANCED_TARGETING_DYNAMIC_MODE));
         ShowSpeed();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
     }
 
     static void FillList(FrameId listId, std::span<const u32> texts) {
@@ -61,21 +60,16 @@ class CGamepad : public COptPage<CGamepad> {
             CtlDropListAddItem(listId, TextEncodeId(textId), 0);
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 LABEL_WIDTH = 180;
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_HEADER, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddCustom(6, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        OptAddRow(layout, CHILD_MODE_LABEL, LABEL_WIDTH, CHILD_MODE);
-        OptAddRow(layout, CHILD_PRESET_LABEL, LABEL_WIDTH, CHILD_PRESET);
-        layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddCustom(LABEL_WIDTH, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_SPEED_TEXT, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, true)->SetDims({60, 0}, Ui::DIMS_FIXED);
-        layout.AddFrame(CHILD_SPEED, Ui::HPLACE_FILL, Ui::VPLACE_CENTER, true);
-        layout.End();
-        layout.AddCustom(6, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_DYNAMIC, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.End();
+        room.TopNarrow(CHILD_HEADER);
+        room.Gap(6);
+        OptPlaceRow(room, CHILD_MODE_LABEL, LABEL_WIDTH, CHILD_MODE);
+        OptPlaceRow(room, CHILD_PRESET_LABEL, LABEL_WIDTH, CHILD_PRESET);
+        room.Inset(LABEL_WIDTH, FRAME_MARGIN_LEFT);
+        OptPlaceRow(room, CHILD_SPEED_TEXT, 60, CHILD_SPEED);
+        room.Gap(6);
+        room.TopNarrow(CHILD_DYNAMIC);
     }
 
     u32 GetValue() const { return static_cast<u32>(CtlSliderGetValue(Child(CHILD_SPEED))); }
@@ -127,5 +121,5 @@ class CGamepad : public COptPage<CGamepad> {
 }  // namespace
 
 u32 DlgOptGamepadProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CGamepad::FrameProc(hdr, msg, out);
+    return UiCtlProc<CGamepad>(hdr, msg, out);
 }

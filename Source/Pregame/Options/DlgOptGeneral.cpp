@@ -84,7 +84,7 @@ enum EText : u32 {
 constexpr u32 AUDIO_AS_TEXT = 0xFFFF;  // in place of a language
 constexpr u32 NATIVE_NAMES = LANG_RUSSIAN + 1;
 
-class CGeneral : public COptPage<CGeneral> {
+class CGeneral : public CUiCtl {
     // ---- Making it ----
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -126,23 +126,23 @@ class CGeneral : public COptPage<CGeneral> {
         CtlDropListSelect(listId, std::min(selected, count - 1));
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        const f32 labelWidth =
-            10 + MeasureLabels({CHILD_TEXT_LANGUAGE_LABEL, CHILD_AUDIO_LANGUAGE_LABEL, CHILD_FILTER_LABEL,
-                                CHILD_CLOCK_LABEL, CHILD_FLOATER_LABEL, CHILD_FOV_LABEL, CHILD_ROTATION_LABEL});
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_HEADER, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddCustom(3, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        OptAddRow(layout, CHILD_TEXT_LANGUAGE_LABEL, labelWidth, CHILD_TEXT_LANGUAGE);
-        OptAddRow(layout, CHILD_AUDIO_LANGUAGE_LABEL, labelWidth, CHILD_AUDIO_LANGUAGE);
-        OptAddRow(layout, CHILD_FILTER_LABEL, labelWidth, CHILD_FILTER);
-        OptAddRow(layout, CHILD_CLOCK_LABEL, labelWidth, CHILD_CLOCK);
-        OptAddRow(layout, CHILD_FLOATER_LABEL, labelWidth, CHILD_FLOATER);
-        OptAddRow(layout, CHILD_FOV_LABEL, labelWidth, CHILD_FOV);
-        OptAddRow(layout, CHILD_ROTATION_LABEL, labelWidth, CHILD_ROTATION);
+    void Arrange(CUiRoom& room) override {
+        constexpr i32 ROWS[][2] = {{CHILD_TEXT_LANGUAGE_LABEL, CHILD_TEXT_LANGUAGE},
+                                   {CHILD_AUDIO_LANGUAGE_LABEL, CHILD_AUDIO_LANGUAGE},
+                                   {CHILD_FILTER_LABEL, CHILD_FILTER},
+                                   {CHILD_CLOCK_LABEL, CHILD_CLOCK},
+                                   {CHILD_FLOATER_LABEL, CHILD_FLOATER},
+                                   {CHILD_FOV_LABEL, CHILD_FOV},
+                                   {CHILD_ROTATION_LABEL, CHILD_ROTATION}};
+        f32 labelWidth = 0;
+        for (const auto& [label, control] : ROWS)
+            labelWidth = std::max(labelWidth, 10 + OptMeasureLabels(m_frameId, {label}));
+        room.TopNarrow(CHILD_HEADER);
+        room.Gap(3);
+        for (const auto& [label, control] : ROWS)
+            OptPlaceRow(room, label, labelWidth, control);
         for (const Check& check : s_checks)
-            layout.AddFrame(check.code, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.End();
+            room.TopNarrow(check.code);
     }
 
     // ---- Languages ----
@@ -166,10 +166,7 @@ class CGeneral : public COptPage<CGeneral> {
             FrameEnable(Child(list), true);
         FillLanguages();
     }
-    void OnFrameLanguage(const FrameMsgLanguage& language) override {
-        FillLanguages();
-        COptPage::OnFrameLanguage(language);
-    }
+    void OnFrameLanguage(const FrameMsgLanguage&) override { FillLanguages(); }
 
     const char16_t* GetLanguageText(u32 language) const {
         const char16_t* text = TextEncodeId(LangGetNameText(language));
@@ -237,9 +234,7 @@ class CGeneral : public COptPage<CGeneral> {
     // ---- What the player does ----
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        if (notify.notifyId == FRAME_NOTIFY_SIZE && notify.childCode < CHILD_HEADER) {
-            RebuildLayout();
-        } else if (const Check* const check = FindCheck(notify.childCode)) {
+        if (const Check* const check = FindCheck(notify.childCode)) {
             if (OptIsCheck(notify))
                 PrefSetFlag(check->flag, (notify.notifyId == OPT_NOTIFY_CHECKED) != check->isInverted);
         } else if (notify.notifyId == CTL_DROPLIST_NOTIFY_SELECT) {
@@ -281,5 +276,5 @@ class CGeneral : public COptPage<CGeneral> {
 }  // namespace
 
 u32 DlgOptGeneralProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CGeneral::FrameProc(hdr, msg, out);
+    return UiCtlProc<CGeneral>(hdr, msg, out);
 }

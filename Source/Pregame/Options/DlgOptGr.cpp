@@ -103,7 +103,7 @@ void SetPostProcess(bool isOn) {
     if (!isOn && PostProcIsInitialized()) PostProcShutdown();
 }
 
-class CGraphics : public COptPage<CGraphics> {
+class CGraphics : public CUiCtl {
     // ---- Making it ----
 
     void OnFrameCreate(FrameParam) override {
@@ -121,42 +121,31 @@ class CGraphics : public COptPage<CGraphics> {
         OptAddText(m_frameId, CHILD_QUALITY_LOW, 1358, u"TxtQualityLow");
         OptAddText(m_frameId, CHILD_QUALITY_HIGH, 1359, u"TxtQualityHigh", CTLTEXT_STYLE_RIGHT);
         OptAddSlider(m_frameId, CHILD_QUALITY, 0, arrsize(s_presets) - 1, 0, u"SliderQuality");
-        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE, CHILD_ADVANCED,
-                    DlgOptGrAdvancedProc, {}, u"Advanced");
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ADVANCED, DlgOptGrAdvancedProc, {}, u"Advanced");
         FillScales();
         FillResolutions();
         ShowCurrent();
         SaveRevertPoint();
-        for (const u32 msgId :
-             std::initializer_list<u32>{FRAME_MSG_LANGUAGE, FRAME_MSG_IME_STATE_CHANGED, FRAME_MSG_SCREEN_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
+        Subscribe({FRAME_MSG_IME_STATE_CHANGED, FRAME_MSG_SCREEN_CHANGED});
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_HEADER, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddCustom(3, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        AddPair(layout, CHILD_RESOLUTION_LABEL, CHILD_REFRESH_LABEL);
-        AddPair(layout, CHILD_RESOLUTION, CHILD_REFRESH);
-        AddPair(layout, CHILD_SCALE_LABEL, CHILD_MULTI_SAMPLE_LABEL);
-        AddPair(layout, CHILD_SCALE, CHILD_MULTI_SAMPLE);
-        layout.AddFrame(CHILD_DPI, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddCustom(3, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_QUALITY_LABEL, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddCustom(1, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_QUALITY_LOW, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_QUALITY_HIGH, Ui::HPLACE_RIGHT, Ui::VPLACE_TOP, true);
-        layout.End();
-        layout.AddFrame(CHILD_QUALITY, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_ADVANCED, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.End();
-    }
-    static void AddPair(Ui::CLayout& layout, i32 left, i32 right) {
-        layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddFrame(left, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)->SetDims({300, 0}, Ui::DIMS_FIXED);
-        layout.AddFrame(right, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.End();
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 LEFT_WIDTH = 300;
+        room.TopNarrow(CHILD_HEADER);
+        room.Gap(3);
+        OptPlaceRow(room, CHILD_RESOLUTION_LABEL, LEFT_WIDTH, CHILD_REFRESH_LABEL);
+        OptPlaceRow(room, CHILD_RESOLUTION, LEFT_WIDTH, CHILD_REFRESH);
+        OptPlaceRow(room, CHILD_SCALE_LABEL, LEFT_WIDTH, CHILD_MULTI_SAMPLE_LABEL);
+        OptPlaceRow(room, CHILD_SCALE, LEFT_WIDTH, CHILD_MULTI_SAMPLE);
+        room.TopNarrow(CHILD_DPI);
+        room.Gap(3);
+        room.TopNarrow(CHILD_QUALITY_LABEL);
+        room.Gap(1);
+        room.Left(CHILD_QUALITY_LOW);
+        room.Right(CHILD_QUALITY_HIGH);
+        room.EndRow(FRAME_MARGIN_TOP);
+        room.Top(CHILD_QUALITY);
+        room.Top(CHILD_ADVANCED);
     }
 
     // ---- Lists ----
@@ -402,7 +391,6 @@ class CGraphics : public COptPage<CGraphics> {
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         const u32 param = notify.param.Value();
-        if (notify.notifyId == FRAME_NOTIFY_SIZE && notify.childCode < CHILD_COUNTDOWN) return RebuildLayout();
         const bool isSelect = notify.notifyId == CTL_DROPLIST_NOTIFY_SELECT;
         switch (notify.childCode) {
             case CHILD_ADVANCED:
@@ -445,30 +433,23 @@ class CGraphics : public COptPage<CGraphics> {
         FrameSetResolutionStep(UiGetInterfaceSize());
     }
 
-public:
     void OnScreenChanged() {
         FillScales();
         if (Child(CHILD_COUNTDOWN)) return;
         ShowCurrent();
         SaveRevertPoint();
     }
-    void OnImeChanged() { FillMultiSamples(); }
 
-private:
     TArray<u32> m_refreshRates;
     TArray<OptGrResolution> m_resolutions;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_SCREEN_CHANGED, &CGraphics::OnScreenChanged>(),
+                                             UiOn<FRAME_MSG_IME_STATE_CHANGED, &CGraphics::FillMultiSamples>()};
 };
 
 }  // namespace
 
 u32 DlgOptGrProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_SCREEN_CHANGED:
-            CGraphics::Ptr(hdr)->OnScreenChanged();
-            break;
-        case FRAME_MSG_IME_STATE_CHANGED:
-            CGraphics::Ptr(hdr)->OnImeChanged();
-            break;
-    }
-    return CGraphics::FrameProc(hdr, msg, out);
+    return UiCtlProc<CGraphics>(hdr, msg, out);
 }

@@ -78,7 +78,7 @@ void SetBothModes(u32 metric, u32 value) {
         GrDeviceSetModeMetric({}, mode, metric, value);
 }
 
-class CAdvanced : public COptPage<CAdvanced> {
+class CAdvanced : public CUiCtl {
     enum EDirty : u32 {  // what is set only when the player changed it
         DIRTY_NONE = 0,
         DIRTY_GAMMA = 1,
@@ -113,32 +113,25 @@ class CAdvanced : public COptPage<CAdvanced> {
         OptAddButton(m_frameId, CHILD_AUTO_DETECT, 1367, u"BtnAutoDetect");
         if (GrDeviceChooseInterface() == GR_INTERFACE_DX9) {
             constexpr u32 TEXT_INTERFACE = 1370, TEXT_DX9 = 1372;
-            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE, CHILD_INTERFACE,
-                        UiCtlSmallTextProc, TextEncodeIdArgs(TEXT_INTERFACE, {{TEXT_CODED1, TextEncodeId(TEXT_DX9)}}),
-                        u"TxtInterface");
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_INTERFACE, UiCtlSmallTextProc,
+                        TextEncodeIdArgs(TEXT_INTERFACE, {{TEXT_CODED1, TextEncodeId(TEXT_DX9)}}), u"TxtInterface");
         }
         Refresh();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        const f32 labelWidth = std::min(25 + MeasureLabels({1, 2, 3, 4, 5, 6, CHILD_GAMMA_LABEL}), 300.0f);
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddCustom(3, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_HEADER, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddCustom(5, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
+    void Arrange(CUiRoom& room) override {
+        const f32 widest = OptMeasureLabels(m_frameId, {1, 2, 3, 4, 5, 6, CHILD_GAMMA_LABEL});
+        const f32 labelWidth = std::min(25 + widest, 300.0f);
+        room.Gap(3);
+        room.TopNarrow(CHILD_HEADER);
+        room.Gap(5);
         for (const List& list : s_lists)
-            OptAddRow(layout, list.labelCode, labelWidth, list.code);
-        OptAddRow(layout, CHILD_GAMMA_LABEL, labelWidth, CHILD_GAMMA);
+            OptPlaceRow(room, list.labelCode, labelWidth, list.code);
+        OptPlaceRow(room, CHILD_GAMMA_LABEL, labelWidth, CHILD_GAMMA);
         for (const i32 check :
              {CHILD_VSYNC, CHILD_HD_UI, CHILD_POST_PROCESS, CHILD_BLOOM_HD, CHILD_SSAO, CHILD_FORCE_FILTERING,
               CHILD_NO_LOD, CHILD_PLAYER_RESOLUTION, CHILD_AUTO_DETECT, CHILD_INTERFACE})
-            layout.AddFrame(check, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.End();
-    }
-
-    void OnFrameMsg(const FrameHdr* hdr, const void*, void*) override {
-        if (hdr->msgId == OPT_MSG_REFRESH) Refresh();
+            room.TopNarrow(check);
     }
 
     // ---- Boxes that may not be there ----
@@ -148,8 +141,8 @@ class CAdvanced : public COptPage<CAdvanced> {
         if (const FrameId id = Child(code)) CtlBtnSetChecked(id, isChecked);
     }
     void EnableEffects(bool isOn) {
-        for (const i32 code : {CHILD_BLOOM_HD, CHILD_SSAO})
-            if (const FrameId id = Child(code)) FrameEnable(id, isOn);
+        Enable(CHILD_BLOOM_HD, isOn);
+        Enable(CHILD_SSAO, isOn);
     }
     u32 GetData(i32 code) const { return CtlDropListGetItemData(Child(code), CtlDropListGetSelection(Child(code))); }
 
@@ -249,9 +242,7 @@ class CAdvanced : public COptPage<CAdvanced> {
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         const i32 code = notify.childCode;
-        if (notify.notifyId == FRAME_NOTIFY_SIZE) {
-            if (code < CHILD_TERRAIN) RebuildLayout();
-        } else if (code == CHILD_AUTO_DETECT) {
+        if (code == CHILD_AUTO_DETECT) {
             if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) AutoDetect();
         } else if (code >= CHILD_FORCE_FILTERING && code <= CHILD_NO_LOD) {
             if (OptIsCheck(notify)) Apply(code == CHILD_VSYNC ? DIRTY_VSYNC : DIRTY_NONE);
@@ -261,10 +252,13 @@ class CAdvanced : public COptPage<CAdvanced> {
             Apply(code == CHILD_TEXTURES ? DIRTY_TEXTURES : code == CHILD_SHADERS ? DIRTY_SHADERS : DIRTY_NONE);
         }
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<OPT_MSG_REFRESH, &CAdvanced::Refresh>()};
 };
 
 }  // namespace
 
 u32 DlgOptGrAdvancedProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CAdvanced::FrameProc(hdr, msg, out);
+    return UiCtlProc<CAdvanced>(hdr, msg, out);
 }

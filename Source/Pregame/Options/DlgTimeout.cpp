@@ -4,15 +4,15 @@
 
 #include "Base/Math.h"
 #include "Base/Str.h"
-#include "Frame/CtlInstance.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
 constexpr u32 TEXT_COUNTDOWN = 1416;
 
-class CTimeout : public CtlInstance<CTimeout> {
+class CTimeout : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         const char16_t* const question = createParam.As<const char16_t>();
         if (question) m_question.Append(question, StrLen(question));
@@ -33,16 +33,16 @@ class CTimeout : public CtlInstance<CTimeout> {
     }
 
     TArray<char16_t> m_question;
+
+public:
+    static constexpr FrameMsgProc BASE = UiCtlDlgMsgProc;
+    static constexpr u32 STYLES = DLG_MSG_STYLE_BTN_4 | DLG_MSG_STYLE_BTN_6;
 };
 
 }  // namespace
 
 u32 DlgTimeoutProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return CTimeout::FrameProc(hdr, msg, out);
-    const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-    *create.baseProc = UiCtlDlgMsgProc;
-    *create.styles |= DLG_MSG_STYLE_BTN_4 | DLG_MSG_STYLE_BTN_6;
-    return 0;
+    return UiCtlProc<CTimeout>(hdr, msg, out);
 }
 
 void DlgTimeoutStart(FrameId frameId, u32 seconds) {

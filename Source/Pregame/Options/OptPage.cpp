@@ -1,5 +1,7 @@
 #include "Pregame/Options/OptPage.h"
 
+#include <algorithm>
+
 #include "Base/Key.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Dialog/DlgMsg.h"
@@ -14,8 +16,6 @@
 #include "Ui/Controls/UiCtlSkin.h"
 
 namespace {
-
-constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
 
 // The control that was used last has the keys. Escape closes the options from there, too.
 u32 OptControlProc(const FrameHdr* hdr, const void* msg, void* out) {
@@ -37,7 +37,8 @@ u32 OptControlProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 FrameId AddControl(FrameId pageId, u32 styles, i32 code, FrameMsgProc proc, const char16_t* codedText,
                    const char16_t* name) {
-    const FrameId id = FrameCreate(pageId, STYLES | FRAME_STYLE_TABSTOP | styles, code, proc, codedText, name);
+    const FrameId id =
+        FrameCreate(pageId, UI_STYLE_IN_LAYOUT | FRAME_STYLE_TABSTOP | styles, code, proc, codedText, name);
     FrameSubclass(id, OptControlProc);
     return id;
 }
@@ -45,8 +46,8 @@ FrameId AddControl(FrameId pageId, u32 styles, i32 code, FrameMsgProc proc, cons
 }  // namespace
 
 FrameId OptAddText(FrameId pageId, i32 code, u32 textId, const char16_t* name, u32 styles) {
-    return FrameCreate(pageId, STYLES | CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE | styles, code, CtlTextProc,
-                       TextEncodeId(textId), name);
+    return FrameCreate(pageId, UI_STYLE_IN_LAYOUT | CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE | styles, code,
+                       CtlTextProc, TextEncodeId(textId), name);
 }
 
 FrameId OptAddHeader(FrameId pageId, i32 code, u32 textId) {
@@ -103,9 +104,15 @@ void OptShowMessage(FrameId pageId, i32 code, const char16_t* codedText) {
     DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_5, TextEncodeId(TEXT_OK));
 }
 
-void OptAddRow(Ui::CLayout& layout, i32 labelCode, f32 labelWidth, i32 controlCode) {
-    layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-    layout.AddFrame(labelCode, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, true)->SetDims({labelWidth, 0}, Ui::DIMS_FIXED);
-    layout.AddFrame(controlCode, Ui::HPLACE_FILL, Ui::VPLACE_CENTER, true);
-    layout.End();
+void OptPlaceRow(CUiRoom& room, i32 labelCode, f32 labelWidth, i32 controlCode) {
+    room.Left(labelCode, {.width = labelWidth});
+    room.RestOfRow(controlCode);
+    room.EndRow(FRAME_MARGIN_TOP);
+}
+
+f32 OptMeasureLabels(FrameId pageId, std::initializer_list<i32> codes) {
+    f32 width = 0;
+    for (const i32 code : codes)
+        if (const FrameId id = FrameGetChild(pageId, code)) width = std::max(width, FrameGetIdealSize(id).width);
+    return width;
 }

@@ -8,13 +8,13 @@
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
-#include "Frame/CtlInstance.h"
 #include "Image/ImgFormat.h"
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/UiCtl.h"
 
 // ---- The clock ----
 
@@ -41,9 +41,7 @@ const char16_t* CountdownTimer::GetText() const {
 
 namespace {
 
-HFrameImageList s_imageList;
-
-class DlgReconnect : public CtlInstance<DlgReconnect> {
+class DlgReconnect : public CUiCtl {
     enum EChild : i32 { CHILD_ICON = 0, CHILD_MESSAGE = 1, CHILD_TIMER = 2, CHILD_YES = 3, CHILD_NO = 4 };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -70,11 +68,11 @@ class DlgReconnect : public CtlInstance<DlgReconnect> {
     }
 
     void OnFrameUpdate(const FrameMsgUpdate& msg) override {
-        const FrameId timerId = FrameGetChild(m_frameId, CHILD_TIMER);
+        const FrameId timerId = Child(CHILD_TIMER);
         if (!m_timer.Advance(msg.elapsed)) return;
         if (m_timer.GetWholeSeconds() < 0) return CtlTextSetCodedText(timerId, m_timer.GetText());
         FrameDestroy(timerId);
-        FrameEnable(FrameGetChild(m_frameId, CHILD_YES), true);
+        Enable(CHILD_YES, true);
         FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
     }
 
@@ -84,26 +82,21 @@ class DlgReconnect : public CtlInstance<DlgReconnect> {
         if (notify.childCode == CHILD_NO) FrameNotify(m_frameId, RECONNECT_NOTIFY_NO);
     }
 
+    static inline HFrameImageList s_imageList;
     CountdownTimer m_timer;
+
+public:
+    static constexpr u32 STYLES = FRAME_STYLE_MODAL;
+    static void Register() {
+        constexpr u32 FILE_MESSAGE_ICONS = 144535;
+        s_imageList = FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, {64, 64}, {256, 64},
+                                                  ConstFileName(FILE_MESSAGE_ICONS), 3);
+    }
+    static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
 };
 
 }  // namespace
 
 u32 DlgReconnectProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_MODAL;
-            return 0;
-        case FRAME_MSG_CLASS_REGISTER: {
-            constexpr u32 FILE_MESSAGE_ICONS = 144535;
-            ASSERT(!s_imageList);
-            s_imageList = FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, {64, 64}, {256, 64},
-                                                      ConstFileName(FILE_MESSAGE_ICONS), 3);
-            return 0;
-        }
-        case FRAME_MSG_CLASS_UNREGISTER:
-            HandleClose(std::exchange(s_imageList, {}));
-            return 0;
-    }
-    return DlgReconnect::FrameProc(hdr, msg, out);
+    return UiCtlProc<DlgReconnect>(hdr, msg, out);
 }

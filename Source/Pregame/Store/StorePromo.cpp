@@ -278,7 +278,7 @@ class CStorePromo : public CUiCtl {
         const f32 width = std::min({FrameGetScreenSize().width - BESIDE, DESIGN_WIDTH, measure.maxSize.width});
         CUiRoom room(m_frameId, {width, measure.maxSize.height}, true);
         Arrange(room);
-        *measure.size = {width, room.GetUsedHeight()};
+        *measure.size = {width, room.GetUsed().height};
     }
 };
 

@@ -6,10 +6,10 @@
 
 #include "Base/Str.h"
 #include "Event/Event.h"
-#include "Frame/CtlInstance.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -24,7 +24,7 @@ constexpr u32 s_inputs[] = {EVENT_MOUSE_MOVE, EVENT_MOUSE_DOWN, EVENT_KEY_DOWN, 
 class CHideUi;
 CHideUi* s_instance;
 
-class CHideUi : public CtlInstance<CHideUi> {
+class CHideUi : public CUiCtl {
 public:
     ~CHideUi() override {
         ShowUi(true);
@@ -48,9 +48,6 @@ private:
     void OnFrameNotifySelf(const FrameMsgNotify& notify, u32&) override {
         if (notify.notifyId == CTL_BTN_NOTIFY_CHECKED) SetActive(true);
         if (notify.notifyId == CTL_BTN_NOTIFY_UNCHECKED) SetActive(false);
-    }
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        if (hdr->msgId == CTL_BTN_MSG_SET_CHECKED) SetActive(FrameParam(msg).Value());
     }
     void OnFrameTimer(const FrameMsgTimer& timer) override {
         if (timer.code != TIMER_COUNTDOWN_DELAY || !m_isActive) return;
@@ -109,14 +106,15 @@ private:
     bool m_isActive = false;
     bool m_isListening = false;
     bool m_isUiShown = true;
+
+public:
+    static constexpr FrameMsgProc BASE = UiCtlBtnProc;
+    static constexpr u32 STYLES = CTL_BTN_STYLE_TOGGLE;
+    static constexpr UiHandler HANDLERS[] = {UiOn<CTL_BTN_MSG_SET_CHECKED, &CHideUi::SetActive>()};
 };
 
 }  // namespace
 
 u32 UiCtlHideUiProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return CHideUi::FrameProc(hdr, msg, out);
-    const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-    *create.baseProc = UiCtlBtnProc;
-    *create.styles |= CTL_BTN_STYLE_TOGGLE;
-    return 0;
+    return UiCtlProc<CHideUi>(hdr, msg, out);
 }

@@ -2,10 +2,10 @@
 
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlText.h"
-#include "Frame/CtlInstance.h"
 #include "Graphics/GrFont.h"
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -13,7 +13,7 @@ constexpr u32 FILE_TAB_SELECTED = 134721;
 constexpr u32 FILE_TAB = 134722;
 constexpr u32 FILE_PAGE_BODY = 134720;
 
-class CFadeOnHover : public CtlInstance<CFadeOnHover> {
+class CFadeOnHover : public CUiCtl {
     static constexpr f32 PALE = 0.7f, SECONDS = 0.2f;
 
     void OnFrameCreate(FrameParam) override {
@@ -105,5 +105,5 @@ u32 UiCtlHeaderTextProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 u32 UiCtlFadeOnHoverProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CFadeOnHover::FrameProc(hdr, msg, out);
+    return UiCtlProc<CFadeOnHover>(hdr, msg, out);
 }

@@ -6,12 +6,12 @@
 #include "Base/Key.h"
 #include "Base/Str.h"
 #include "Event/EventInput.h"
-#include "Frame/CtlInstance.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrFont.h"
 #include "Settings/Pref.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -33,8 +33,7 @@ Rect4f GetHandleRect(const Handle& handle, Size2f size) {
     return {x - HANDLE / 2, y - HANDLE / 2, x + HANDLE / 2, y + HANDLE / 2};
 }
 
-class CPlace : public CtlInstance<CPlace> {
-public:
+class CPlace : public CUiCtl {
     void HitTest(const FrameMsgHitTest& test) const {
         const auto isIn = [&](const Rect4f& rect) {
             return test.point.x >= rect.left && test.point.x < rect.right && test.point.y >= rect.bottom &&
@@ -59,12 +58,13 @@ public:
         Synchronize();
         Store();
     }
-    void OnPrefChanged(u32 pref) {
+    void OnPrefChanged(const u32& pref) {
         if (pref == m_pref && !m_isStoring && !m_waitingForClientPosition) Wait();
     }
     void Redraw() { FrameInvalidateLayers(m_frameId, 1u << FRAME_BACKGROUND_LAYER); }
+    void ShowOutline(u32 isShown) { FrameShow(m_frameId, isShown); }
+    void Remove() { FrameDestroy(m_frameId); }
 
-private:
     FrameId GetWindow() const { return FrameGetChild(FrameGetParent(m_frameId), m_windowCode); }
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -73,9 +73,6 @@ private:
         m_pref = create.pref;
         m_atOpen = PrefGetWindow(m_pref);
         Synchronize();
-        for (const u32 msgId :
-             std::initializer_list<u32>{UI_MSG_PLACEMENT_REMOVE, UI_MSG_PLACEMENT_SHOW, UI_MSG_PREF_WINDOW_CHANGED})
-            FrameSubscribeMsg(m_frameId, msgId);
     }
 
     static void Place(FrameId frameId, FrameId windowId, Coord2f position, Size2f size) {
@@ -207,37 +204,21 @@ private:
     u32 m_element = FRAME_ELEMENT_NONE;  // that is being dragged
     bool m_waitingForClientPosition = false;
     bool m_isStoring = false;
+
+public:
+    static constexpr u32 STYLES = FRAME_STYLE_POPUP;
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_HIT_TEST_FRAME, &CPlace::HitTest>(),
+                                             UiOn<FRAME_MSG_NONCLIENT_ELEMENT, &CPlace::OnElement>(),
+                                             UiOn<FRAME_MSG_FOCUS, &CPlace::Redraw>(),
+                                             UiOn<FRAME_MSG_MOVE_END, &CPlace::OnMoved>(),
+                                             UiOn<FRAME_MSG_SIZE_END, &CPlace::OnMoved>(),
+                                             UiOn<UI_MSG_PREF_WINDOW_CHANGED, &CPlace::OnPrefChanged>(),
+                                             UiOn<UI_MSG_PLACEMENT_SHOW, &CPlace::ShowOutline>(),
+                                             UiOn<UI_MSG_PLACEMENT_REMOVE, &CPlace::Remove>()};
 };
 
 }  // namespace
 
 u32 UiCtlPlaceProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_POPUP;
-            return 0;
-        case FRAME_MSG_HIT_TEST_FRAME:
-            CPlace::Ptr(hdr)->HitTest(*static_cast<const FrameMsgHitTest*>(msg));
-            return 0;
-        case FRAME_MSG_NONCLIENT_ELEMENT:
-            CPlace::Ptr(hdr)->OnElement(*static_cast<const FrameMsgNonclientElement*>(msg));
-            return 0;
-        case FRAME_MSG_FOCUS:
-            CPlace::Ptr(hdr)->Redraw();
-            return 0;
-        case FRAME_MSG_MOVE_END:
-        case FRAME_MSG_SIZE_END:
-            CPlace::Ptr(hdr)->OnMoved();
-            return 0;
-        case UI_MSG_PREF_WINDOW_CHANGED:
-            CPlace::Ptr(hdr)->OnPrefChanged(*static_cast<const u32*>(msg));
-            return 0;
-        case UI_MSG_PLACEMENT_SHOW:
-            FrameShow(hdr->frameId, FrameParam(msg).Value());
-            return 0;
-        case UI_MSG_PLACEMENT_REMOVE:
-            FrameDestroy(hdr->frameId);
-            return 0;
-    }
-    return CPlace::FrameProc(hdr, msg, out);
+    return UiCtlProc<CPlace>(hdr, msg, out);
 }

@@ -1,6 +1,5 @@
 #include "Ui/Controls/UiCtlRow.h"
 
-#include "Event/EventInput.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiArt.h"
 
@@ -16,7 +15,7 @@ void CUiRow::OnFrameMouseDown(const FrameMsgMouse& mouse) {
     if (!UiIsClick(mouse)) return;
     const FrameId frameId = m_frameId;  // whoever hears of it may end the row
     FrameNotify(frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
-    if (mouse.flags & EVENT_MOUSE_DOUBLE_CLICK && FrameIsValid(frameId)) FrameNotify(frameId, UI_ROW_NOTIFY_ACTIVATE);
+    if (UiIsDoubleClick(mouse) && FrameIsValid(frameId)) FrameNotify(frameId, UI_ROW_NOTIFY_ACTIVATE);
 }
 
 void CUiRow::OnFrameMouseHover(bool) {

@@ -6,7 +6,7 @@
 // the list hands on (UiRowIsActivated). It has a highlight behind it.
 
 constexpr u32 UI_ROW_NOTIFY_ACTIVATE = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1;
-constexpr u32 UI_ROW_NOTIFY_EX = UI_ROW_NOTIFY_ACTIVATE + 1;          // the first number that a row may use
+constexpr u32 UI_ROW_NOTIFY_EX = UI_ROW_NOTIFY_ACTIVATE + 1;         // the first number that a row may use
 constexpr u32 UI_ROW_MSG_EX = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1;  // likewise
 
 class CUiRow : public CUiCtl {

@@ -10,9 +10,6 @@ constexpr GrColor UI_COLOR_TEXT = 0xFFF0F0F0;
 constexpr GrColor UI_COLOR_DISABLED = 0xFFA0A0A0;
 constexpr GrColor UI_COLOR_SELECTED = 0xFFFFEAB8;  // also of labels and headings
 
-// Of a child whose size decides on the layout and the size of its parent.
-constexpr u32 UI_STYLE_IN_LAYOUT = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
-
 constexpr bool UiIsLayer(const FrameMsgDraw& draw, u32 layer) {  // to be built
     return draw.layers >> layer & 1;
 }

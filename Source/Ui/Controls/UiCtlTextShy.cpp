@@ -1,10 +1,10 @@
 #include "Ui/Controls/UiCtlTextShy.h"
 
-#include "Frame/CtlInstance.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
-class CTextShy : public CtlInstance<CTextShy> {
+class CTextShy : public CUiCtl {
     static constexpr i32 NO_SIBLING = -1;
 
     void OnFrameCreate(FrameParam) override { FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS); }
@@ -12,9 +12,7 @@ class CTextShy : public CtlInstance<CTextShy> {
         const bool isInside = IsInside(m_watched, focus.newId);
         if (isInside != IsInside(m_watched, focus.oldId)) Fade(isInside);
     }
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        if (hdr->msgId != UI_CTL_TEXT_SHY_MSG_WATCH) return;
-        const i32 watched = static_cast<i32>(FrameParam(msg).Value());
+    void Watch(i32 watched) {
         const FrameId focusId = FrameGetMouseFocus();
         const bool isInside = IsInside(watched, focusId);
         if (isInside != IsInside(m_watched, focusId)) Fade(isInside);
@@ -32,12 +30,14 @@ class CTextShy : public CtlInstance<CTextShy> {
     }
 
     i32 m_watched = NO_SIBLING;
+
+public:
+    static constexpr FrameMsgProc BASE = CtlTextProc;
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_CTL_TEXT_SHY_MSG_WATCH, &CTextShy::Watch>()};
 };
 
 }  // namespace
 
 u32 UiCtlTextShyProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return CTextShy::FrameProc(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlTextProc;
-    return 0;
+    return UiCtlProc<CTextShy>(hdr, msg, out);
 }

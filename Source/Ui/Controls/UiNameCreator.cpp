@@ -7,7 +7,6 @@
 #include "Frame/Controls/CtlImageList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
-#include "Frame/CtlInstance.h"
 #include "Net/GmName.h"
 #include "Net/NetLogin.h"
 #include "Text/TextApi.h"
@@ -15,10 +14,10 @@
 #include "Ui/Controls/UiCtlDropList.h"
 #include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
-constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
 constexpr u32 NAME_CHARS = 33;  // with the terminator; more is never valid
 
 // ---- Rules ----
@@ -58,7 +57,6 @@ void GetLengthLimits(u32 creatorType, u32 nameMode, u32* minimum, u32* maximum) 
 
 // ---- One rule, with a sign that tells whether the name follows it ----
 
-HFrameImageList sm_imageList;
 constexpr u32 IMAGE_PASSED = 1, IMAGE_FAILED = 3;
 
 struct RuleCreate {
@@ -70,7 +68,7 @@ enum ERuleMsg : u32 {
     RULE_MSG_SET_PASSED,               // value
 };
 
-class CUiNameRule : public CtlInstance<CUiNameRule> {
+class CUiNameRule : public CUiCtl {
     enum EChild : i32 { CHILD_ICON = 0, CHILD_TEXT = 1 };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -80,31 +78,25 @@ class CUiNameRule : public CtlInstance<CUiNameRule> {
         ASSERT(m_creatorType < NAME_CREATOR_TYPES);
         ASSERT(m_rulesCheck < RULE_CHECKS);
         const CtlImageListImage icon{sm_imageList, IMAGE_FAILED};
-        FrameCreate(m_frameId, STYLES, CHILD_ICON, CtlImageListProc, &icon);
-        FrameCreate(m_frameId, STYLES | CTLTEXT_STYLE_VCENTER, CHILD_TEXT, CtlTextProc, GetText());
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ICON, CtlImageListProc, &icon);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTLTEXT_STYLE_VCENTER, CHILD_TEXT, CtlTextProc, GetText());
+    }
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth();
+        room.Left(CHILD_ICON);
+        room.Left(CHILD_TEXT);
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginRow(Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, false);
-        layout.AddFrame(CHILD_ICON, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, true);
-        layout.AddFrame(CHILD_TEXT, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, true);
-        layout.End();
+    void SetMode(u32 nameMode) {
+        ASSERT(nameMode <= NAME_MODES);
+        if (std::exchange(m_nameMode, nameMode) != nameMode) ShowText();
     }
-
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        const u32 value = FrameParam(msg).Value();
-        if (hdr->msgId == RULE_MSG_SET_MODE) {
-            const u32 nameMode = value;
-            ASSERT(nameMode <= NAME_MODES);
-            if (std::exchange(m_nameMode, nameMode) == nameMode) return;
-        } else if (hdr->msgId == RULE_MSG_SET_PASSED) {
-            if (std::exchange(m_hasPassed, value != 0) == (value != 0)) return;
-            CtlImageListSetImageIndex(FrameGetChild(m_frameId, CHILD_ICON), value ? IMAGE_PASSED : IMAGE_FAILED);
-        } else {
-            return;
-        }
-        CtlTextSetCodedText(FrameGetChild(m_frameId, CHILD_TEXT), GetText());
+    void SetPassed(bool hasPassed) {
+        if (std::exchange(m_hasPassed, hasPassed) == hasPassed) return;
+        CtlImageListSetImageIndex(Child(CHILD_ICON), hasPassed ? IMAGE_PASSED : IMAGE_FAILED);
+        ShowText();
     }
+    void ShowText() const { CtlTextSetCodedText(Child(CHILD_TEXT), GetText()); }
 
     const char16_t* GetText() const {
         if (m_nameMode == NAME_MODES) return TextEncodeId(TEXT_UNKNOWN);
@@ -139,30 +131,25 @@ class CUiNameRule : public CtlInstance<CUiNameRule> {
         return TextEncodeIdArgs(textId + m_hasPassed, {{TEXT_NUM1, number}});
     }
 
+    static inline HFrameImageList sm_imageList;
     u32 m_creatorType = 0;
     u32 m_rulesCheck = 0;
     u32 m_nameMode = NAME_MODES;  // none yet
     bool m_hasPassed = false;
-};
 
-u32 UiNameRuleProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_REGISTER: {
-            constexpr u32 FILE_SIGNS = 157942;
-            ASSERT(!sm_imageList);
-            sm_imageList = UiCutImages(FILE_SIGNS, {64, 64}, {32, 32}, 4);
-            return 0;
-        }
-        case FRAME_MSG_CLASS_UNREGISTER:
-            HandleClose(std::exchange(sm_imageList, {}));
-            return 0;
+public:
+    static void Register() {
+        constexpr u32 FILE_SIGNS = 157942;
+        sm_imageList = UiCutImages(FILE_SIGNS, {64, 64}, {32, 32}, 4);
     }
-    return CUiNameRule::FrameProc(hdr, msg, out);
-}
+    static void Unregister() { HandleClose(std::exchange(sm_imageList, {})); }
+    static constexpr UiHandler HANDLERS[] = {UiOn<RULE_MSG_SET_MODE, &CUiNameRule::SetMode>(),
+                                             UiOn<RULE_MSG_SET_PASSED, &CUiNameRule::SetPassed>()};
+};
 
 // ---- The field and its rules ----
 
-class CUiNameCreator : public CtlInstance<CUiNameCreator> {
+class CUiNameCreator : public CUiCtl {
     enum EChild : i32 {
         CHILD_MODE = 0,
         CHILD_EDIT = 1,
@@ -177,16 +164,17 @@ class CUiNameCreator : public CtlInstance<CUiNameCreator> {
         constexpr u32 TEXT_MODE_LABEL = 1165, TEXT_MODES = 1166;
         m_creatorType = createParam.Value();
         ASSERT(m_creatorType < NAME_CREATOR_TYPES);
-        constexpr u32 EDIT = STYLES | CTL_EDIT_STYLE_ALPHA | CTL_EDIT_STYLE_NUMERIC | CTL_EDIT_STYLE_MULTIWORD |
-                             CTL_EDIT_STYLE_ENABLE_IME;
+        constexpr u32 EDIT = UI_STYLE_IN_LAYOUT | CTL_EDIT_STYLE_ALPHA | CTL_EDIT_STYLE_NUMERIC |
+                             CTL_EDIT_STYLE_MULTIWORD | CTL_EDIT_STYLE_ENABLE_IME;
         constexpr u32 CAPITALS = CTL_EDIT_STYLE_LOWERCASE | CTL_EDIT_STYLE_UPPERCASE;  // words begin with them
-        const FrameId modeId = FrameCreate(m_frameId, STYLES | FRAME_STYLE_TABSTOP, CHILD_MODE, UiCtlDropListProc);
+        const FrameId modeId =
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | FRAME_STYLE_TABSTOP, CHILD_MODE, UiCtlDropListProc);
         FrameCreate(m_frameId, m_creatorType == NAME_CREATOR_GUILD_TAG ? EDIT : EDIT | CAPITALS, CHILD_EDIT,
                     UiCtlEditProc);
-        FrameCreate(m_frameId, STYLES, CHILD_HINT, CtlTextProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HINT, CtlTextProc);
         const FrameId labelId =
-            FrameCreate(m_frameId, STYLES, CHILD_MODE_LABEL, CtlTextProc, TextEncodeId(TEXT_MODE_LABEL));
-        FrameCreate(m_frameId, STYLES, CHILD_STATUS, CtlTextMlProc);
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_MODE_LABEL, CtlTextProc, TextEncodeId(TEXT_MODE_LABEL));
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_STATUS, CtlTextMlProc);
 
         const i32 territory = NetGameClientGetHomeTerritory();
         const std::span<const u32> nameModes =
@@ -204,28 +192,28 @@ class CUiNameCreator : public CtlInstance<CUiNameCreator> {
         Check();
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 EDIT_WIDTH = 250;
         const f32 line = FrameGetTextHeight(m_frameId);
-        const auto add = [&layout](i32 child, const Rect4f& border) {
-            auto* node = layout.AddFrame(child, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-            node->SetBorder(border);
-            return node;
-        };
-        layout.BeginColumn(Ui::HPLACE_LEFT, Ui::VPLACE_TOP, false);
-        add(CHILD_MODE_LABEL, {});
-        add(CHILD_MODE, {0, line / 4, 0, 0});
-        add(CHILD_EDIT, {})->SetDims({EDIT_WIDTH, 0}, Ui::DIMS_FIXED);
-        add(CHILD_STATUS, {0, 0, 0, line / 2});
-        add(CHILD_HINT, {0, 0, 0, line});
-        for (const Rule& rule : s_rules)
-            add(CHILD_RULES_CHECK + static_cast<i32>(rule.rulesCheck), {0, 0, 0, line / 2});
-        layout.End();
+        room.FitWidth();
+        room.TopNarrow(CHILD_MODE_LABEL);
+        room.TopNarrow(CHILD_MODE);
+        if (IsShown(CHILD_MODE)) room.Gap(line / 4);
+        room.TopNarrow(CHILD_EDIT, {.width = EDIT_WIDTH});
+        room.Gap(line / 2);
+        room.TopNarrow(CHILD_STATUS);
+        if (IsShown(CHILD_HINT)) room.Gap(line);
+        room.TopNarrow(CHILD_HINT);
+        for (const Rule& rule : s_rules) {
+            const i32 child = CHILD_RULES_CHECK + static_cast<i32>(rule.rulesCheck);
+            if (IsShown(child)) room.Gap(line / 2);
+            room.TopNarrow(child);
+        }
     }
 
     void OnFrameEnable(bool isEnabled) override {
         for (i32 child = CHILD_MODE; child < CHILD_RULES_CHECK_TERM; ++child)
-            if (const FrameId id = FrameGetChild(m_frameId, child)) FrameEnable(id, isEnabled);
+            Enable(child, isEnabled);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -238,36 +226,24 @@ class CUiNameCreator : public CtlInstance<CUiNameCreator> {
         }
     }
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void* out) override {
-        const FrameId editId = GetChild(CHILD_EDIT);
-        switch (hdr->msgId) {
-            case NAME_CREATOR_MSG_GET_NAME: {
-                char16_t* const dest = static_cast<char16_t*>(out);
-                ASSERT(dest);
-                return CtlEditGetText(editId, FrameParam(msg).Value(), dest);
-            }
-            case NAME_CREATOR_MSG_GET_LENGTH: {
-                u32* const textLen = static_cast<u32*>(out);
-                ASSERT(textLen);
-                *textLen = CtlEditGetTextLength(editId);
-                return;
-            }
-            case NAME_CREATOR_MSG_IS_VALID: {
-                u32* const nameIsValid = static_cast<u32*>(out);
-                ASSERT(nameIsValid);
-                *nameIsValid = m_isNameValid;
-                return;
-            }
-            case NAME_CREATOR_MSG_DROP_FOCUS:
-                if (FrameHasFocus(editId)) FrameSetFocus(0);
-                return;
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
+        const FrameId editId = Child(CHILD_EDIT);
+        if (msgId == FRAME_MSG_FOCUS && msg.Value()) {
+            FrameSetFocus(editId);
+            return true;
         }
+        if (msgId != NAME_CREATOR_MSG_GET_NAME) return false;
+        CtlEditGetText(editId, msg.Value(), static_cast<char16_t*>(out));
+        return true;
+    }
+    u32 GetLength() const { return CtlEditGetTextLength(Child(CHILD_EDIT)); }
+    u32 IsValid() const { return m_isNameValid; }
+    void DropFocus() const {
+        if (FrameHasFocus(Child(CHILD_EDIT))) FrameSetFocus(0);
     }
 
-    FrameId GetChild(i32 child) const { return FrameGetChild(m_frameId, child); }
-
     u32 GetNameMode() const {
-        const FrameId id = GetChild(CHILD_MODE);
+        const FrameId id = Child(CHILD_MODE);
         const u32 nameMode = CtlDropListGetItemData(id, CtlDropListGetSelection(id));
         ASSERT(nameMode < NAME_MODES);
         return nameMode;
@@ -278,43 +254,41 @@ class CUiNameCreator : public CtlInstance<CUiNameCreator> {
     void ForEachRule(u32 nameMode, const F& callback) const {
         const u32 flags = GetRuleFlags(m_creatorType, nameMode);
         for (const Rule& rule : s_rules)
-            if (rule.ruleFlags & flags) callback(GetChild(CHILD_RULES_CHECK + static_cast<i32>(rule.rulesCheck)), rule);
+            if (rule.ruleFlags & flags) callback(Child(CHILD_RULES_CHECK + static_cast<i32>(rule.rulesCheck)), rule);
     }
 
     void ShowRules() {
         for (i32 child = CHILD_RULES_CHECK; child < CHILD_RULES_CHECK_TERM; ++child)
-            if (const FrameId id = GetChild(child)) FrameShow(id, false);
+            if (const FrameId id = Child(child)) FrameShow(id, false);
         const u32 nameMode = GetNameMode();
         ForEachRule(nameMode, [&](FrameId id, const Rule& rule) {
             const RuleCreate create{rule.rulesCheck, m_creatorType};
             if (id)
                 FrameShow(id, true);
             else
-                id = FrameCreate(m_frameId, STYLES, CHILD_RULES_CHECK + static_cast<i32>(rule.rulesCheck),
-                                 UiNameRuleProc, &create);
+                id = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_RULES_CHECK + static_cast<i32>(rule.rulesCheck),
+                                 UiCtlProc<CUiNameRule>, &create);
             FrameReorder(id, 1);
             FrameSendMsg(id, RULE_MSG_SET_MODE, nameMode);
         });
-        FrameInvalidateLayout(m_frameId);
-        FrameInvalidateSize(m_frameId);
+        Rearrange();
     }
 
     void ShowHint() {
         constexpr u32 TEXT_HINTS = 1174;  // + mode
         const u32 nameMode = GetNameMode();
         const bool isShown = nameMode && m_creatorType != NAME_CREATOR_GUILD_TAG;
-        const FrameId id = GetChild(CHILD_HINT);
+        const FrameId id = Child(CHILD_HINT);
         CtlTextSetCodedText(id, TextEncodeId(isShown ? TEXT_HINTS + nameMode : u32{TEXT_EMPTY}));
         if (FrameIsShown(id) == isShown) return;
         FrameShow(id, isShown);
-        FrameInvalidateLayout(m_frameId);
-        FrameInvalidateSize(m_frameId);
+        Rearrange();
     }
 
     void Check() {
         constexpr u32 TEXT_FURTHER = 1171, TEXT_FULL = 1172, TEXT_TOO_LONG = 1173;
         const u32 nameMode = GetNameMode();
-        const FrameId editId = GetChild(CHILD_EDIT);
+        const FrameId editId = Child(CHILD_EDIT);
         char16_t name[NAME_CHARS], copy[NAME_CHARS];
         CtlEditGetText(editId, NAME_CHARS, name);
         u32 failedRules, further;
@@ -328,9 +302,9 @@ class CUiNameCreator : public CtlInstance<CUiNameCreator> {
         for (u32 i = 0; i < CtlEditGetTextLength(editId); ++i)
             marks.Add(i >= checked || copy[i] == '#');
         CtlEditSetHighlights(editId, marks.Span());
-        CtlTextMlSetCodedText(GetChild(CHILD_STATUS), failedRules & NAME_RULE_MAX_LENGTH ? TextEncodeId(TEXT_TOO_LONG)
-                                                      : further ? TextEncodeIdArgs(TEXT_FURTHER, {{TEXT_NUM1, further}})
-                                                                : TextEncodeId(TEXT_FULL));
+        CtlTextMlSetCodedText(Child(CHILD_STATUS), failedRules & NAME_RULE_MAX_LENGTH ? TextEncodeId(TEXT_TOO_LONG)
+                                                   : further ? TextEncodeIdArgs(TEXT_FURTHER, {{TEXT_NUM1, further}})
+                                                             : TextEncodeId(TEXT_FULL));
         ForEachRule(nameMode, [failedRules](FrameId childFrameId, const Rule& rule) {
             ASSERT(childFrameId);
             FrameSendMsg(childFrameId, RULE_MSG_SET_PASSED, !(rule.ruleFlags & failedRules));
@@ -341,17 +315,17 @@ class CUiNameCreator : public CtlInstance<CUiNameCreator> {
 
     u32 m_creatorType = 0;
     bool m_isNameValid = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<NAME_CREATOR_MSG_GET_LENGTH, &CUiNameCreator::GetLength>(),
+                                             UiOn<NAME_CREATOR_MSG_IS_VALID, &CUiNameCreator::IsValid>(),
+                                             UiOn<NAME_CREATOR_MSG_DROP_FOCUS, &CUiNameCreator::DropFocus>()};
 };
 
 }  // namespace
 
 u32 UiNameCreatorProc(const FrameHdr* hdr, const void* msg, void* out) {
-    constexpr i32 CHILD_EDIT = 1;
-    if (hdr->msgId == FRAME_MSG_FOCUS && FrameParam(msg).Value()) {
-        FrameSetFocus(FrameGetChild(hdr->frameId, CHILD_EDIT));
-        return 0;
-    }
-    return CUiNameCreator::FrameProc(hdr, msg, out);
+    return UiCtlProc<CUiNameCreator>(hdr, msg, out);
 }
 
 void UiNameCreatorGetName(FrameId frameId, char16_t* name, u32 chars) {

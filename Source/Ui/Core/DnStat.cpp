@@ -7,7 +7,6 @@
 #include "Download/DnApi.h"
 #include "Frame/Controls/CtlImg.h"
 #include "Frame/Controls/CtlText.h"
-#include "Frame/CtlInstance.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Graphics/GrFont.h"
@@ -21,6 +20,7 @@
 #include "Text/ConstTime.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 
 namespace {
@@ -29,7 +29,6 @@ namespace {
 
 constexpr f32 ICON_SIZE = 16;
 
-HFrameImageList s_icons;
 bool s_isEnabled;
 bool s_isTracking;
 
@@ -37,7 +36,7 @@ void EndTracking() {
     if (std::exchange(s_isTracking, false)) DownloadTrackEnd();
 }
 
-class DnStat : public CtlInstance<DnStat> {
+class DnStat : public CUiCtl {
     static constexpr i32 CHILD_DOWNLOAD = 0;
     static constexpr u32 NO_ICON = 3;
 
@@ -50,11 +49,7 @@ class DnStat : public CtlInstance<DnStat> {
         UpdateTip();
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginColumn(Ui::HPLACE_CENTER, Ui::VPLACE_CENTER, false);
-        layout.AddFrame(CHILD_DOWNLOAD, Ui::HPLACE_CENTER, Ui::VPLACE_CENTER, false);
-        layout.End();
-    }
+    void Arrange(CUiRoom& room) override { room.Place(CHILD_DOWNLOAD, FRAME_MARGIN_CENTER); }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         constexpr u32 LAYER = FRAME_IMAGE_LAYER;
@@ -87,7 +82,7 @@ class DnStat : public CtlInstance<DnStat> {
         }
         if (isShown != m_isShown) {
             m_isShown = isShown;
-            FrameShow(FrameGetChild(m_frameId, CHILD_DOWNLOAD), isShown);
+            FrameShow(Child(CHILD_DOWNLOAD), isShown);
             if (!isShown) EndTracking();
         }
         if (!hasChanged) return;
@@ -140,16 +135,25 @@ class DnStat : public CtlInstance<DnStat> {
         FrameSetTipPlacement(m_frameId, FRAME_TIP_LEFT | FRAME_TIP_BOTTOM, FRAME_TIP_RIGHT | FRAME_TIP_TOP, {0, 0});
     }
 
+    static inline HFrameImageList s_icons;
     u32 m_ping = 0, m_averagePing = 0;  // ms
     u32 m_bytes = 0;
     u32 m_icon = NO_ICON;
     bool m_isShown = false;
     f32 m_idleSeconds = std::numeric_limits<f32>::infinity();  // since a byte arrived
+
+public:
+    static void Register() {
+        constexpr u32 FILE_ICONS = 277147;
+        s_icons = FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, {16, 16}, {64, 16},
+                                              ConstFileName(FILE_ICONS), 3);
+    }
+    static void Unregister() { HandleClose(std::exchange(s_icons, {})); }
 };
 
 // ---- The clock ----
 
-class StClock : public CtlInstance<StClock> {
+class StClock : public CUiCtl {
     static constexpr i32 CHILD_TEXT = 0;
 
     void OnFrameCreate(FrameParam) override {
@@ -158,20 +162,14 @@ class StClock : public CtlInstance<StClock> {
         FrameSetTextStyle(id, 11);
         CtlTextSetFlags(id, GR_TEXT_OUTLINE | GR_TEXT_SHADOW_DOWN_RIGHT);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_VALUE_CHANGED);
         FrameSetTimer(m_frameId, 0, 1);
     }
-
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, false);
-        layout.AddFrame(CHILD_TEXT, Ui::HPLACE_FILL, Ui::VPLACE_CENTER, false);
-        layout.End();
-    }
+    void Arrange(CUiRoom& room) override { room.RestOfRow(CHILD_TEXT); }
 
     void OnFrameTimer(const FrameMsgTimer&) override {
         constexpr u32 MODE_LOCAL = 1, MODE_SERVER = 2;
         FrameSetTimer(m_frameId, 0, 1);
-        const FrameId id = FrameGetChild(m_frameId, CHILD_TEXT);
+        const FrameId id = Child(CHILD_TEXT);
         const u32 mode = PrefGetValue(PREF_VALUE_CLOCK_MODE), format = OsTimeGetClockFormat();
         if (mode == MODE_LOCAL)
             CtlTextSetCodedText(id, ConstTimeFormatClock(TimeGetFileTime(), format));
@@ -180,27 +178,18 @@ class StClock : public CtlInstance<StClock> {
         FrameShow(id, mode == MODE_LOCAL || mode == MODE_SERVER);
     }
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        if (hdr->msgId == UI_MSG_PREF_VALUE_CHANGED && *static_cast<const u32*>(msg) == PREF_VALUE_CLOCK_MODE)
-            FrameRestartTimer(m_frameId, 0, 0);
+    void OnPrefChanged(const u32& pref) {
+        if (pref == PREF_VALUE_CLOCK_MODE) FrameRestartTimer(m_frameId, 0, 0);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PREF_VALUE_CHANGED, &StClock::OnPrefChanged>()};
 };
 
 }  // namespace
 
 u32 DnStatProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_REGISTER: {
-            constexpr u32 FILE_ICONS = 277147;
-            s_icons = FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, {16, 16}, {64, 16},
-                                                  ConstFileName(FILE_ICONS), 3);
-            return 0;
-        }
-        case FRAME_MSG_CLASS_UNREGISTER:
-            HandleClose(std::exchange(s_icons, {}));
-            return 0;
-    }
-    return DnStat::FrameProc(hdr, msg, out);
+    return UiCtlProc<DnStat>(hdr, msg, out);
 }
 
 void DnStatSetEnabled(bool enabled) {
@@ -209,5 +198,5 @@ void DnStatSetEnabled(bool enabled) {
 }
 
 u32 StClockProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return StClock::FrameProc(hdr, msg, out);
+    return UiCtlProc<StClock>(hdr, msg, out);
 }

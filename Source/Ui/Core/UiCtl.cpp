@@ -18,12 +18,12 @@ void CUiCtl::OnFrameLayout(const FrameMsgLayout& layout) {
     Arrange(room);
 }
 
-// As wide as it may be, and as high as what it holds.
 void CUiCtl::OnFrameMeasure(const FrameMsgMeasure& measure) {
     CUiRoom room(m_frameId, measure.maxSize, true);
     Arrange(room);
-    if (const f32 height = room.GetUsedHeight())
-        *measure.size = {measure.maxSize.width < UNLIMITED ? measure.maxSize.width : 0, height};
+    const auto [width, height] = room.GetUsed();
+    const bool fits = room.FitsWidth() || measure.maxSize.width >= UNLIMITED;
+    if (height) *measure.size = {fits ? width : measure.maxSize.width, height};
 }
 
 void CUiCtl::Send(i32 child, u32 msgId, FrameParam msg, void* out) const {

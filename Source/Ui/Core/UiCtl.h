@@ -3,6 +3,7 @@
 #include <span>
 #include <type_traits>
 
+#include "Event/EventInput.h"
 #include "Frame/FrController.h"
 #include "Game/UiMsg.h"
 #include "Ui/Core/UiRoom.h"
@@ -200,4 +201,7 @@ inline void UiDestroyChild(FrameId parentId, i32 childCode) {  // if it is there
 
 inline bool UiIsClick(const FrameMsgMouse& mouse) {  // a press of the left button
     return mouse.button == 0 && mouse.buttonState;
+}
+inline bool UiIsDoubleClick(const FrameMsgMouse& mouse) {
+    return mouse.button == 0 && mouse.flags & EVENT_MOUSE_DOUBLE_CLICK;
 }

@@ -2,6 +2,7 @@
 
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiRoom.h"
 
 namespace {
 

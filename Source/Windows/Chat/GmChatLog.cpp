@@ -5,7 +5,6 @@
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Frame/Controls/CtlView.h"
-#include "Frame/CtlInstance.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Chat/ChatFilter.h"
 #include "Game/Chat/ChatLog.h"
@@ -20,6 +19,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiChatLine.h"
+#include "Ui/Core/UiCtl.h"
 #include "View/AvApi.h"
 #include "Windows/Chat/GmChat.h"
 #include "Windows/Chat/GmChatInternal.h"
@@ -69,10 +69,8 @@ struct LogShared {  // the create parameter of a line
     std::vector<CGmChatLogItem*> lines;  // by child code
 };
 
-class CGmChatLogItem : public CtlInstance<CGmChatLogItem> {
+class CGmChatLogItem : public CUiCtl {
 public:
-    FrameId GetFrame() const { return m_frameId; }
-
     void Set(u32 commType, const char16_t* codedText, u64 time, bool isOld) {
         m_commType = commType;
         m_codedText = codedText;
@@ -115,11 +113,7 @@ private:
             FrameSetMouseFlags(id, 0, FRAME_ALL_FLAGS);
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.AddFrame(0, Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.End();
-    }
+    void Arrange(CUiRoom& room) override { room.Rest(0); }
     void OnFrameGetInsets(Rect4f& insets) override { insets.top = GmChatGetLineSpacing(TextGetLanguage()); }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -172,7 +166,7 @@ bool IsAtNewest(const CtlViewScrollData& scroll) {
     return !scroll.pageSize || scroll.position >= GetNewestPosition(scroll);
 }
 
-class CGmChatLog : public CtlInstance<CGmChatLog> {
+class CGmChatLog : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         m_shared.logId = m_frameId;
         m_viewId = FrameCreate(m_frameId,
@@ -192,21 +186,13 @@ class CGmChatLog : public CtlInstance<CGmChatLog> {
         for (const u32 msgId : UI_CHAT_LINE_MSGS)
             FrameSubscribeMsg(m_frameId, msgId);
         FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
-        FrameSubscribeMsg(m_frameId, UI_MSG_CHAT_FILTER_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_FLAG_CHANGED);
     }
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        switch (hdr->msgId) {
-            case GM_CHAT_LOG_MSG_EXPAND:
-                return Expand(FrameParam(msg).Value());
-            case UI_MSG_CHAT_FILTER_CHANGED:
-                return DecodeLines();
-            case UI_MSG_PREF_FLAG_CHANGED:
-                return OnPref(*static_cast<const u32*>(msg));
-        }
-        const UiChatLine line = UiChatGetLine(hdr->msgId, msg);
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId < FRAME_MSG_EX) return false;
+        const UiChatLine line = UiChatGetLine(msgId, msg.As<const void>());
         if (line.text && line.commType != COMM_ERROR) AddLine(line.commType, line.text, TimeGetFileTime(), false);
+        return false;
     }
 
     void OnFrameLanguage(const FrameMsgLanguage&) override { DecodeDisclaimers(); }
@@ -219,7 +205,7 @@ class CGmChatLog : public CtlInstance<CGmChatLog> {
     void OnFrameTimer(const FrameMsgTimer& timer) override {
         CGmChatLogItem& line = *m_shared.lines[timer.code];
         line.Expire();
-        if (!m_isExpanded) FrameFade(line.GetFrame(), 1, 0, FADE_SECONDS);
+        if (!m_isExpanded) FrameFade(line.ThisFrame(), 1, 0, FADE_SECONDS);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -234,7 +220,7 @@ class CGmChatLog : public CtlInstance<CGmChatLog> {
         if (code < m_shared.lines.size())
             Recycle(code);
         else
-            CtlFrameListAddItem(m_viewId, 0, code, CGmChatLogItem::FrameProc, &m_shared);
+            CtlFrameListAddItem(m_viewId, 0, code, UiCtlProc<CGmChatLogItem>, &m_shared);
         CGmChatLogItem& line = *m_shared.lines[code];
         line.Set(commType, codedText, time, isOld);
         line.UpdateShown(m_isExpanded);
@@ -243,7 +229,7 @@ class CGmChatLog : public CtlInstance<CGmChatLog> {
     }
 
     void Recycle(u32 code) {  // what the player is reading stays where it is
-        const FrameId lineId = m_shared.lines[code]->GetFrame();
+        const FrameId lineId = m_shared.lines[code]->ThisFrame();
         const CtlViewScrollData scroll = CtlViewGetVScrollData(m_viewId);
         if (m_isExpanded && FrameIsShown(lineId) && !IsAtNewest(scroll)) {
             Size2f size;
@@ -263,7 +249,7 @@ class CGmChatLog : public CtlInstance<CGmChatLog> {
         if (!expand) ScrollToNewest();
     }
 
-    void OnPref(u32 pref) const {
+    void OnPref(const u32& pref) const {
         if (pref >= PREF_FLAG_HIDE_CHAT_ALLIANCE && pref <= PREF_FLAG_HIDE_CHAT_TRADE) UpdateLines();
         if (pref != PREF_FLAG_CHAT_TIMESTAMPS) return;
         for (CGmChatLogItem* line : m_shared.lines)
@@ -288,10 +274,15 @@ class CGmChatLog : public CtlInstance<CGmChatLog> {
     FrameId m_viewId = 0;
     u32 m_nextCode = 0;
     bool m_isExpanded = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_CHAT_LOG_MSG_EXPAND, &CGmChatLog::Expand>(),
+                                             UiOn<UI_MSG_CHAT_FILTER_CHANGED, &CGmChatLog::DecodeLines>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CGmChatLog::OnPref>()};
 };
 
 }  // namespace
 
 u32 GmChatLogProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CGmChatLog::FrameProc(hdr, msg, out);
+    return UiCtlProc<CGmChatLog>(hdr, msg, out);
 }

@@ -3,8 +3,8 @@
 #include <cmath>
 #include <optional>
 
-#include "Frame/CtlInstance.h"
 #include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -12,11 +12,11 @@ constexpr f32 RADIUS = 30;  // of the stick's way
 constexpr u32 MSG_ENABLE = FRAME_MSG_EX;
 constexpr u32 KNOB_MSG_SET_STICK = FRAME_MSG_EX;  // Coord2f
 
-class CKnob : public CtlInstance<CKnob> {
+class CKnob : public CUiCtl {
     void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
 
-    void OnFrameMsg(const FrameHdr*, const void* msg, void*) override {
-        m_stick = *static_cast<const Coord2f*>(msg);
+    void SetStick(const Coord2f& stick) {
+        m_stick = stick;
         FrameInvalidateLayers(m_frameId, 1 << FRAME_IMAGE_LAYER);
     }
 
@@ -31,9 +31,12 @@ class CKnob : public CtlInstance<CKnob> {
     }
 
     Coord2f m_stick;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<KNOB_MSG_SET_STICK, &CKnob::SetStick>()};
 };
 
-class CJoystick : public CtlInstance<CJoystick> {
+class CJoystick : public CUiCtl {
     static constexpr i32 CHILD_KNOB = 1;
 
     struct Pointer {
@@ -48,10 +51,11 @@ class CJoystick : public CtlInstance<CJoystick> {
         FrameSetTouchFlags(m_frameId, FRAME_TOUCH_SINGLE, 0);
     }
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
+
+    void EnableMouse(bool isEnabled) {
         constexpr u32 BUTTONS = FRAME_MOUSE_LEFT | FRAME_MOUSE_MIDDLE | FRAME_MOUSE_RIGHT;
-        if (hdr->msgId == MSG_ENABLE)
-            FrameSetMouseFlags(m_frameId, FrameParam(msg).Value() ? BUTTONS : 0, FRAME_ALL_FLAGS);
+        FrameSetMouseFlags(m_frameId, isEnabled ? BUTTONS : 0, FRAME_ALL_FLAGS);
     }
 
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
@@ -75,7 +79,7 @@ class CJoystick : public CtlInstance<CJoystick> {
         if (m_pointer) return;
         m_pointer = pointer;
         m_origin = point;
-        FrameSetRect(FrameCreate(m_frameId, 0, CHILD_KNOB, CKnob::FrameProc), point - Coord2f{RADIUS, RADIUS},
+        FrameSetRect(FrameCreate(m_frameId, 0, CHILD_KNOB, UiCtlProc<CKnob>), point - Coord2f{RADIUS, RADIUS},
                      {2 * RADIUS, 2 * RADIUS});
         FrameNotify(m_frameId, GM_JOYSTICK_NOTIFY_HELD, true);
     }
@@ -88,7 +92,7 @@ class CJoystick : public CtlInstance<CJoystick> {
         if (length * length > DEAD_ZONE_SQ)
             state.output =
                 state.stick * (m_response.isCurved && length < 1 ? std::pow(length, m_response.exponent) : 1);
-        FrameSendMsg(FrameGetChild(m_frameId, CHILD_KNOB), KNOB_MSG_SET_STICK, &state.stick);
+        Send(CHILD_KNOB, KNOB_MSG_SET_STICK, &state.stick);
         FrameNotify(m_frameId, GM_JOYSTICK_NOTIFY_MOVE, &state);
     }
 
@@ -102,15 +106,15 @@ class CJoystick : public CtlInstance<CJoystick> {
     GmJoystickResponse m_response;
     std::optional<Pointer> m_pointer;  // that holds the stick
     Coord2f m_origin;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<MSG_ENABLE, &CJoystick::EnableMouse>()};
 };
 
 }  // namespace
 
 u32 GmCtlVirtualJoystickProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_MEASURE) return CJoystick::FrameProc(hdr, msg, out);
-    const auto& measure = *static_cast<const FrameMsgMeasure*>(msg);
-    *measure.size = measure.maxSize;
-    return 0;
+    return UiCtlProc<CJoystick>(hdr, msg, out);
 }
 
 void GmCtlVirtualJoystickEnable(FrameId frameId, bool enable) {

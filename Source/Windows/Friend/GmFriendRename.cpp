@@ -9,32 +9,20 @@
 #include "Net/GmChatText.h"
 #include "Net/NetLogin.h"
 #include "Text/TextApi.h"
+#include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlEdit.h"
-#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Friend/GmFriendsList.h"
 
 // The dialog that gives a friend another name in the player's own list.
 
 namespace {
 
-class CFriendRename : public CUiCtlLaidOut {
+class CFriendRename : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = UiCtlDlgProc;
-
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != UI_MSG_FRIEND_RENAMED) return false;
-        const auto& answer = UiMsgAs<UiMsgFriendRenamed>(msg);
-        if (!answer.result) {
-            FrameDestroy(m_frameId);
-            return true;
-        }
-        FrameEnable(Child(CHILD_NEW), true);
-        FrameEnable(Child(CHILD_CANCEL), true);
-        ShowError(CommCliGetErrorTextId(answer.result), answer.name);
-        return true;
-    }
 
 private:
     enum EChild : i32 { CHILD_OK, CHILD_CANCEL, CHILD_OLD_LABEL, CHILD_OLD, CHILD_NEW_LABEL, CHILD_NEW, CHILD_ERROR };
@@ -49,18 +37,16 @@ private:
                     TextEncodeId(TEXT_RENAME));
         FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEY_9, CHILD_CANCEL, UiCtlBtnProc,
                     TextEncodeId(TEXT_CANCEL_RENAME));
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_OLD_LABEL, CtlTextProc, TextEncodeId(TEXT_OLD_NAME));
+        AddText(CHILD_OLD_LABEL, TEXT_OLD_NAME);
         FrameCreate(m_frameId, CTL_EDIT_STYLE_NO_NEWLINE, CHILD_OLD, UiCtlEditProc);
         CtlEditSetText(Child(CHILD_OLD), record.friendName);
         CtlEditSetReadOnly(Child(CHILD_OLD), true);
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_NEW_LABEL, CtlTextProc, TextEncodeId(TEXT_NEW_NAME));
+        AddText(CHILD_NEW_LABEL, TEXT_NEW_NAME);
         FrameCreate(m_frameId, CTL_EDIT_STYLE_NO_NEWLINE | CTL_EDIT_STYLE_ENABLE_IME, CHILD_NEW, UiCtlEditProc);
         CtlEditSetMaxChars(Child(CHILD_NEW), CHAR_NAME_CHARS);
         FrameSetFocus(Child(CHILD_NEW));
-        FrameCreate(m_frameId, CHILD_STYLES | FRAME_STYLE_HIDDEN, CHILD_ERROR, CtlTextProc);
-        CtlTextSetColor(Child(CHILD_ERROR), &COLOR_ERROR);
+        AddText(CHILD_ERROR, TEXT_EMPTY, {.color = COLOR_ERROR, .styles = FRAME_STYLE_HIDDEN});
         FrameSetPosition(m_frameId, {.anchors = 0});
-        FrameSubscribeMsg(m_frameId, UI_MSG_FRIEND_RENAMED);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -87,13 +73,13 @@ private:
         FrameEnable(Child(CHILD_OK), isClean && *typed);
         if (!isClean) return ShowError(failures ? TEXT_BAD_CHARACTERS : TEXT_BAD_WORD, typed);
         FrameShow(Child(CHILD_ERROR), false);
-        Relayout();
+        Rearrange();
     }
 
     void ShowError(u32 text, const char16_t* name) {
         CtlTextSetCodedText(Child(CHILD_ERROR), TextEncodeIdArgs(text, {{TEXT_STR1, name}}));
         FrameShow(Child(CHILD_ERROR), true);
-        Relayout();
+        Rearrange();
     }
 
     void Rename() {
@@ -106,26 +92,36 @@ private:
         FriendRename(record->friendId, name);
     }
 
-    void Describe(CLines& lines) const override {
-        constexpr Size2f FIELD{250, 0}, BUTTON{110, 0};
-        lines.Line(CHILD_OLD_LABEL)->SetDims(FIELD, Ui::DIMS_FIXED);
-        lines.Gap(1);
-        lines.Line(CHILD_OLD)->SetDims(FIELD, Ui::DIMS_FIXED);
-        lines.Gap(10);
-        lines.Line(CHILD_NEW_LABEL);
-        lines.Gap(1);
-        lines.Line(CHILD_NEW)->SetDims(FIELD, Ui::DIMS_FIXED);
-        lines.Gap(4);
-        lines.Line(CHILD_ERROR)->SetDims(FIELD, Ui::DIMS_FIXED);
-        lines.Gap(IsChildShown(CHILD_ERROR) ? 4 : 11);
-        lines.BeginRow(Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true);
-        lines.Left(CHILD_OK)->SetDims(BUTTON, Ui::DIMS_FIXED);
-        lines.AddCustom(5, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        lines.Left(CHILD_CANCEL)->SetDims(BUTTON, Ui::DIMS_FIXED);
-        lines.End();
+    void OnAnswered(const UiMsgFriendRenamed& answer) {
+        if (!answer.result) return FrameDestroy(m_frameId);
+        Enable(CHILD_NEW, true);
+        Enable(CHILD_CANCEL, true);
+        ShowError(CommCliGetErrorTextId(answer.result), answer.name);
+    }
+
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 FIELD_WIDTH = 250, BUTTON_WIDTH = 110;
+        room.FitWidth(0, FIELD_WIDTH);
+        room.Top(CHILD_OLD_LABEL);
+        room.Gap(1);
+        room.Top(CHILD_OLD, {.width = FIELD_WIDTH});
+        room.Gap(10);
+        room.Top(CHILD_NEW_LABEL);
+        room.Gap(1);
+        room.Top(CHILD_NEW, {.width = FIELD_WIDTH});
+        room.Gap(4);
+        room.Top(CHILD_ERROR);
+        room.Gap(IsShown(CHILD_ERROR) ? 4 : 11);
+        room.Left(CHILD_OK, {.width = BUTTON_WIDTH});
+        room.Inset(5, FRAME_MARGIN_LEFT);
+        room.Left(CHILD_CANCEL, {.width = BUTTON_WIDTH});
+        room.EndRow(FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER);
     }
 
     GameKey m_userGuid;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_FRIEND_RENAMED, &CFriendRename::OnAnswered>()};
 };
 
 }  // namespace

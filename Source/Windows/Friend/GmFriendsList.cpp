@@ -23,7 +23,7 @@
 #include "Ui/Controls/UiCtlDropList.h"
 #include "Ui/Controls/UiCtlGroupHeader.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Core/UiReauth.h"
 #include "Windows/Hud/GmCharAction.h"
@@ -73,7 +73,7 @@ const FriendRecord* FindFriend(FrameId entryId) {
 
 constexpr u32 ENTRY_NOTIFY_ACTION = FRAME_NOTIFY_EX;  // value: EAction
 
-class CEntry : public CUiCtlLaidOut {
+class CEntry : public CUiCtl {
     enum EChild : i32 { CHILD_ACTION, CHILD_NAME, CHILD_STATUS };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -86,7 +86,7 @@ class CEntry : public CUiCtlLaidOut {
         CtlTextSetFlags(Child(CHILD_NAME), GR_TEXT_SHADOW_DOWN_RIGHT);
         OnFrameMouseHover(false);
         if (record.status != STATUS_BUSY && record.status != STATUS_AWAY) return;
-        FrameCreate(m_frameId, LINE_STYLES | CHILD_STYLES, CHILD_STATUS, CtlTextProc,
+        FrameCreate(m_frameId, LINE_STYLES | UI_STYLE_IN_LAYOUT, CHILD_STATUS, CtlTextProc,
                     TextEncodeId(record.status == STATUS_BUSY ? TEXT_BUSY : TEXT_AWAY));
         CtlTextSetColor(Child(CHILD_STATUS), &PERSON_COLOR_PLAIN);
     }
@@ -116,12 +116,11 @@ class CEntry : public CUiCtlLaidOut {
         if (notify.notifyId == CHAR_ACTION_NOTIFY_CHOSEN) FrameNotify(m_frameId, ENTRY_NOTIFY_ACTION, notify.param);
     }
     void OnFrameGetInsets(Rect4f& insets) override { insets = {0, 1, 0, 1}; }
-    void Describe(CLines& lines) const override {
-        lines.BeginLine();
-        lines.Left(CHILD_ACTION)->SetBorder({0, 0, 4, 0});
-        lines.Right(CHILD_STATUS);
-        lines.Fill(CHILD_NAME);
-        lines.End();
+    void Arrange(CUiRoom& room) override {
+        room.Left(CHILD_ACTION);
+        room.Inset(4, FRAME_MARGIN_LEFT);
+        room.Right(CHILD_STATUS);
+        room.RestOfRow(CHILD_NAME);
     }
 
     const GroupDef* m_group = nullptr;
@@ -134,36 +133,7 @@ bool GoesBehind(FrameId entryA, FrameId entryB) {
 
 // ---- One group; value: its index ----
 
-class CGroup : public CUiCtlLaidOut {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case UI_MSG_FRIEND_ADDED:
-            case UI_MSG_FRIEND_CHANGED:
-                Put(*UiMsgAs<UiMsgFriend>(msg).record);
-                break;
-            case UI_MSG_FRIEND_REMOVED:
-                Remove(UiMsgAs<u32>(msg));
-                break;
-            case UI_MSG_FRIEND_RENAMED:
-                PutAll();
-                return true;
-            case UI_MSG_FRIEND_REFUSED:  // the name stays, to be corrected
-                if (Child(CHILD_BOX)) FrameEnable(Child(CHILD_BOX), true);
-                return true;
-            default:
-                return false;
-        }
-        // News of other friends leave alone what the player is typing.
-        if (Child(CHILD_BOX) && !FrameIsEnabled(Child(CHILD_BOX))) {
-            FrameEnable(Child(CHILD_BOX), true);
-            CtlEditSetText(Child(CHILD_BOX), u"");
-        }
-        Show();
-        return true;
-    }
-
-private:
+class CGroup : public CUiCtl {
     enum EChild : i32 { CHILD_BOX = 1, CHILD_LIST = 3, CHILD_HEADER, CHILD_RENAME };
 
     const GroupDef& Def() const { return s_groups[m_index]; }
@@ -171,17 +141,37 @@ private:
     void OnFrameCreate(FrameParam index) override {
         m_index = index.Value();
         const UiCtlGroupHeaderCreate header{TextEncodeId(Def().header)};
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_HEADER, UiCtlGroupHeaderProc, &header);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlGroupHeaderProc, &header);
         if (Def().hint) {
             FrameCreate(m_frameId, PERSON_NAME_EDIT_STYLES, CHILD_BOX, GmCtlEditReleaseFocusProc);
             CtlEditSetMaxChars(Child(CHILD_BOX), CHAR_NAME_CHARS);
             CtlEditSetHintText(Child(CHILD_BOX), TextEncodeId(Def().hint));
         }
-        CtlFrameListSetSortFunc(FrameCreate(m_frameId, CHILD_STYLES, CHILD_LIST, CtlFrameListProc), GoesBehind);
+        CtlFrameListSetSortFunc(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LIST, CtlFrameListProc), GoesBehind);
         FrameSendMsg(Child(CHILD_HEADER), UI_GROUP_HEADER_MSG_OPEN, !s_isCollapsed[m_index]);
         PutAll();
-        Subscribe({UI_MSG_FRIEND_ADDED, UI_MSG_FRIEND_CHANGED, UI_MSG_FRIEND_REMOVED, UI_MSG_FRIEND_RENAMED,
-                   UI_MSG_FRIEND_REFUSED});
+    }
+
+    void OnAdded(const UiMsgFriend& added) {
+        Put(*added.record);
+        ShowNews();
+    }
+    void OnChanged(const UiMsgFriendChanged& changed) {
+        Put(*changed.record);
+        ShowNews();
+    }
+    void OnRemoved(const u32& friendId) {
+        Remove(friendId);
+        ShowNews();
+    }
+    void OnRefused() { Enable(CHILD_BOX, true); }  // the name stays, to be corrected
+    void ShowNews() {
+        // Of other friends, they leave alone what the player is typing.
+        if (Child(CHILD_BOX) && !FrameIsEnabled(Child(CHILD_BOX))) {
+            FrameEnable(Child(CHILD_BOX), true);
+            CtlEditSetText(Child(CHILD_BOX), u"");
+        }
+        ShowRows();
     }
 
     void Remove(u32 friendId) { UiDestroyChild(Child(CHILD_LIST), static_cast<i32>(friendId)); }
@@ -194,21 +184,21 @@ private:
         CtlFrameListClear(Child(CHILD_LIST));
         for (u32 iterator = 0; const FriendRecord* const record = FriendEnum(&iterator);)
             Put(*record);
-        Show();
+        ShowRows();
     }
-    void Show() {
+    void ShowRows() {
         const bool hasRoom = FriendGetCategoryCount(Def().category) < Def().limit;
         if (Child(CHILD_BOX)) FrameShow(Child(CHILD_BOX), hasRoom && !s_isCollapsed[m_index]);
         FrameShow(Child(CHILD_LIST), !s_isCollapsed[m_index]);
         CtlFrameListShowItem(FrameGetParent(m_frameId), static_cast<u32>(FrameGetChildCode(m_frameId)),
                              hasRoom || !CtlFrameListIsEmpty(Child(CHILD_LIST)));
-        Relayout();
+        Rearrange();
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_HEADER && notify.notifyId == UI_GROUP_HEADER_NOTIFY_OPEN) {
             s_isCollapsed[m_index] = !notify.param;
-            Show();
+            ShowRows();
         } else if (notify.childCode == CHILD_LIST && notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM) {
             const auto& entry = *notify.param.As<const FrameMsgNotify>();
             if (const FriendRecord* const record = FindFriend(entry.frameId)) Act(*record, entry.param.Value());
@@ -248,14 +238,25 @@ private:
             FriendAdd(name, name, Def().category);
     }
 
-    void Describe(CLines& lines) const override {
-        lines.Line(CHILD_HEADER);
-        lines.Line(CHILD_BOX)->SetBorder({4, 3, 4, 2});
-        lines.Line(CHILD_LIST)->SetBorder({4, 0, 4, 0});
-        lines.Gap(6);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_HEADER);
+        room.Inset(4, UI_EDGES_H);
+        if (IsShown(CHILD_BOX)) {
+            room.Gap(2);
+            room.Top(CHILD_BOX);
+            room.Gap(3);
+        }
+        room.Top(CHILD_LIST);
+        room.Gap(6);
     }
 
     u32 m_index = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_FRIEND_ADDED, &CGroup::OnAdded>(), UiOn<UI_MSG_FRIEND_CHANGED, &CGroup::OnChanged>(),
+        UiOn<UI_MSG_FRIEND_REMOVED, &CGroup::OnRemoved>(), UiOn<UI_MSG_FRIEND_RENAMED, &CGroup::PutAll>(),
+        UiOn<UI_MSG_FRIEND_REFUSED, &CGroup::OnRefused>()};
 };
 
 // ---- The player's own status ----

@@ -46,11 +46,10 @@ private:
         for (i32 code = 0; const auto& page : PAGES)
             CtlPageAddPage(pagesId, {TextEncodeId(page.title), 0, code++, page.proc, {}});
         CtlPageSelectPage(pagesId, savedPage);
-        GuildUiSubscribe(m_frameId,
-                         {UI_MSG_GUILD_INFO_UPDATED, UI_MSG_GUILD_INFO_ADDED, UI_MSG_GUILD_ALLIANCE_ADD,
-                          UI_MSG_GUILD_ALLIANCE_REMOVE, UI_MSG_GUILD_VALUE1_CHANGED, UI_MSG_GUILD_VALUE2_CHANGED,
-                          UI_MSG_GUILD_VALUE3_CHANGED, UI_MSG_GUILD_FACTION_CHANGED, UI_MSG_GUILD_STATUS_CHANGED,
-                          UI_MSG_GUILD_NAME_CHANGED});
+        Subscribe({UI_MSG_GUILD_INFO_UPDATED, UI_MSG_GUILD_INFO_ADDED, UI_MSG_GUILD_ALLIANCE_ADD,
+                   UI_MSG_GUILD_ALLIANCE_REMOVE, UI_MSG_GUILD_VALUE1_CHANGED, UI_MSG_GUILD_VALUE2_CHANGED,
+                   UI_MSG_GUILD_VALUE3_CHANGED, UI_MSG_GUILD_FACTION_CHANGED, UI_MSG_GUILD_STATUS_CHANGED,
+                   UI_MSG_GUILD_NAME_CHANGED});
         FrameSetForm(m_frameId, u"GuildNav");
         Refresh();
     }
@@ -101,8 +100,7 @@ private:
     static constexpr i32 CHILD_CONTENT = 0;
 
     void OnFrameCreate(FrameParam) override {
-        GuildUiSubscribe(
-            m_frameId, {UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_GUILD_LOADED, UI_MSG_GUILD_TRANSACTION_REPLY});
+        Subscribe({UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_GUILD_LOADED, UI_MSG_GUILD_TRANSACTION_REPLY});
         Build();
     }
     void OnFrameDestroy() override { GuildTransactionDropAll(); }

@@ -16,13 +16,12 @@ constexpr u32 STATES[] = {GUILD_ALLIANCE_LEADER, GUILD_ALLIANCE_MEMBER, GUILD_AL
 
 // ---- One guild; value: its index ----
 
-class CGuildAllianceMember : public CGuildSelectableRow {
-    enum EChild : i32 { CHILD_SELECTION, CHILD_TABARD, CHILD_FACTION, CHILD_TITLE, CHILD_JOIN_DATE };
+class CGuildAllianceMember : public CGuildRow {
+    enum EChild : i32 { CHILD_TABARD, CHILD_FACTION, CHILD_TITLE, CHILD_JOIN_DATE };
 
     void OnFrameCreate(FrameParam guild) override {
         m_guild = guild.Value();
-        CreateHighlight(CHILD_SELECTION, u"Selection",
-                        GuildUiCreateLine(m_frameId, CHILD_TITLE, u"TxtTitle", TEXT_STYLE_HEADER_2));
+        SetTitle(GuildUiCreateLine(m_frameId, CHILD_TITLE, u"TxtTitle", TEXT_STYLE_HEADER_2));
         FrameSetMouseFlags(FrameCreate(m_frameId, UI_TABARD_STYLE_COMPACT, CHILD_TABARD, UiTabardProc, {}, u"Tabard"),
                            0, FRAME_ALL_FLAGS);
         GuildUiCreateLine(m_frameId, CHILD_FACTION, u"TxtFaction", TEXT_STYLE_BODY_DEEMPHASIS);
@@ -88,17 +87,7 @@ private:
     }
 };
 
-class CGuildAlliance : public CUiCtlLaidOut {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId < UI_MSG_GUILD_ALLIANCE_ADD || msgId > UI_MSG_GUILD_TRANSACTION_REPLY) return false;
-        if (msgId == UI_MSG_GUILD_TRANSACTION_REPLY && UiMsgAs<UiMsgGuildReply>(msg).transactionId == m_transactionId)
-            m_transactionId = 0;
-        Refresh();
-        return true;
-    }
-
-private:
+class CGuildAlliance : public CUiCtl {
     enum EChild : i32 {
         CHILD_LIST,
         CHILD_TABARD,
@@ -124,10 +113,6 @@ private:
         for (const u32 state : STATES)
             CtlFrameListAddItem(Child(CHILD_LIST), 0, state, UiCtlProc<CGuildAllianceCategory>, state);
         Refresh();
-        GuildUiSubscribe(m_frameId,
-                         {UI_MSG_GUILD_ALLIANCE_ADD, UI_MSG_GUILD_ALLIANCE_REMOVE, UI_MSG_GUILD_ALLIANCE_CLEAR,
-                          UI_MSG_GUILD_RANK_CHANGED, UI_MSG_GUILD_INFO_UPDATED, UI_MSG_GUILD_INFO_ADDED,
-                          UI_MSG_GUILD_INVITATION_ADD, UI_MSG_GUILD_INVITATION_REMOVE, UI_MSG_GUILD_TRANSACTION_REPLY});
     }
 
     void TellCategories(u32 msgId, FrameParam msg = {}) const {
@@ -145,6 +130,11 @@ private:
                         u"InviteList");
         const bool isStillThere = m_selectedGuildId && GuildCliGetAllianceState(m_selectedGuildId);
         Select(isStillThere ? m_selectedGuildId : GuildCliGetAllianceLeaderGuild());
+    }
+
+    void OnReply(const UiMsgGuildReply& reply) {
+        if (reply.transactionId == m_transactionId) m_transactionId = 0;
+        Refresh();
     }
 
     void Select(u32 guild) {
@@ -188,7 +178,7 @@ private:
             if (notify.param.Value() != m_selectedGuildId) Select(notify.param.Value());
             return;
         }
-        const i32 code = IsChildShown(CHILD_LEAVE_HALL) ? CHILD_LEAVE_HALL : CHILD_TRAVEL;
+        const i32 code = IsShown(CHILD_LEAVE_HALL) ? CHILD_LEAVE_HALL : CHILD_TRAVEL;
         if (Child(code) && FrameIsEnabled(Child(code))) OnClick(code);
     }
 
@@ -220,28 +210,39 @@ private:
         UpdateButtons();
     }
 
-    void Describe(CLines& lines) const override {
-        constexpr Size2f BUTTON{150, 24}, TABARD{64, 128}, INVITATIONS{0, 130};
-        lines.AddFrame(CHILD_INVITATIONS, Ui::HPLACE_FILL, Ui::VPLACE_BOTTOM, true)
-            ->SetDims(INVITATIONS, Ui::DIMS_FIXED);
-        lines.BeginLine(Ui::VPLACE_BOTTOM);
+    void Arrange(CUiRoom& room) override {
+        constexpr UiSize BUTTON{150, 24}, TABARD{64, 128}, INVITATIONS{.height = 130};
+        room.Bottom(CHILD_INVITATIONS, INVITATIONS);
         for (const i32 code : {CHILD_TRAVEL, CHILD_LEAVE_HALL, CHILD_LEAVE, CHILD_REMOVE, CHILD_CANCEL}) {
-            auto* const button = lines.Left(code);
-            button->SetDims(BUTTON, Ui::DIMS_FIXED);
-            button->SetBorder({0, 0, 4, 4});
+            if (!IsShown(code)) continue;
+            room.BottomLeft(code, BUTTON);
+            room.Inset(4, FRAME_MARGIN_LEFT);
         }
-        lines.End();
-        lines.BeginLine(Ui::VPLACE_FILL);
-        auto* const tabard = lines.AddFrame(CHILD_TABARD, Ui::HPLACE_RIGHT, Ui::VPLACE_TOP, true);
-        tabard->SetDims(TABARD, Ui::DIMS_FIXED);
-        tabard->SetBorder({4, 0, 0, 4});
-        lines.Rest(CHILD_LIST);
-        lines.End();
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Inset(4, FRAME_MARGIN_BOTTOM);
+        if (IsShown(CHILD_TABARD)) {
+            CUiRoom side = room;
+            side.Gap(4);
+            side.TopRight(CHILD_TABARD, TABARD);
+            room.Inset(TABARD.width + 4, FRAME_MARGIN_RIGHT);
+        }
+        room.Rest(CHILD_LIST);
     }
 
     u32 m_selectedGuildId = 0;
     u32 m_askedTransaction = TRANSACTION_NONE;
     u32 m_transactionId = 0;  // that is under way
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_ALLIANCE_ADD, &CGuildAlliance::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_ALLIANCE_REMOVE, &CGuildAlliance::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_ALLIANCE_CLEAR, &CGuildAlliance::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_RANK_CHANGED, &CGuildAlliance::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_INFO_UPDATED, &CGuildAlliance::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_INFO_ADDED, &CGuildAlliance::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_INVITATION_ADD, &CGuildAlliance::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_INVITATION_REMOVE, &CGuildAlliance::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_TRANSACTION_REPLY, &CGuildAlliance::OnReply>()};
 };
 
 }  // namespace

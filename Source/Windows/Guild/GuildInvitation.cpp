@@ -24,15 +24,14 @@ namespace {
 
 // ---- One that has come; value: its index ----
 
-class CGuildInvitation : public CGuildSelectableRow {
-    enum EChild : i32 { CHILD_GUILD, CHILD_INVITER, CHILD_TIME, CHILD_SELECT };
+class CGuildInvitation : public CGuildRow {
+    enum EChild : i32 { CHILD_GUILD, CHILD_INVITER, CHILD_TIME };
 
     void OnFrameCreate(FrameParam index) override {
         constexpr u32 TEXT_INVITER = 522;
         m_invitation = *GuildCliGetInvitation(index.Value());
-        CreateHighlight(CHILD_SELECT, u"Select",
-                        GuildUiCreateLine(m_frameId, CHILD_GUILD, u"TxtGuild", TEXT_STYLE_BODY,
-                                          GuildUiFormatName(m_invitation.guildName, m_invitation.tag)));
+        SetTitle(GuildUiCreateLine(m_frameId, CHILD_GUILD, u"TxtGuild", TEXT_STYLE_BODY,
+                                   GuildUiFormatName(m_invitation.guildName, m_invitation.tag)));
         GuildUiCreateLine(m_frameId, CHILD_INVITER, u"TxtInviter", TEXT_STYLE_BODY_DEEMPHASIS,
                           TextEncodeIdArgs(TEXT_INVITER, {{TEXT_STR1, m_invitation.inviter},
                                                           {TEXT_CODED2, GuildUiFormatDate(m_invitation.date)}}));
@@ -101,8 +100,8 @@ private:
         m_acceptId = GuildUiCreateButton(m_frameId, CHILD_ACCEPT, u"BtnAccept",
                                          m_kind == GUILD_INVITATION_GUEST ? TEXT_VISIT : TEXT_ACCEPT);
         m_declineId = GuildUiCreateButton(m_frameId, CHILD_DECLINE, u"BtnDecline", TEXT_DECLINE);
-        GuildUiSubscribe(m_frameId, {UI_MSG_GUILD_RANK_CHANGED, UI_MSG_GUILD_INVITATION_ADD,
-                                     UI_MSG_GUILD_INVITATION_REMOVE, UI_MSG_GUILD_TRANSACTION_REPLY});
+        Subscribe({UI_MSG_GUILD_RANK_CHANGED, UI_MSG_GUILD_INVITATION_ADD, UI_MSG_GUILD_INVITATION_REMOVE,
+                   UI_MSG_GUILD_TRANSACTION_REPLY});
         for (const GuildInvitation* invitation = nullptr; (invitation = GuildCliNextInvitation(invitation));)
             Add(*invitation);
         UpdateButtons();

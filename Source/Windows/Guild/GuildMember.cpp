@@ -24,15 +24,9 @@ const char16_t* GuildMemberPresenceText(const GuildMember& member) {
 
 // ---- The tooltip; value: member id ----
 
-class CGuildMemberTip : public CUiCtlLaidOut {
+class CGuildMemberTip : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = UiCtlTipProc;
-
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_GUILD_MEMBER_UPDATE && UiMsgAs<UiMsgGuildMemberUpdate>(msg).member->memberId == m_memberId)
-            Refresh();
-        return false;
-    }
 
 private:
     enum EChild : i32 { CHILD_NAME, CHILD_ALIAS, CHILD_JOINED, CHILD_INVITER, CHILD_TEXT, CHILD_PRESENCE, CHILDREN };
@@ -40,12 +34,15 @@ private:
     void OnFrameCreate(FrameParam memberId) override {
         m_memberId = memberId.Value();
         for (i32 code = 0; code < CHILDREN; ++code)
-            UiCreatePassive(m_frameId, CHILD_STYLES, code, code == CHILD_NAME ? UiCtlHeaderTextProc : CtlTextProc);
+            UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, code,
+                            code == CHILD_NAME ? UiCtlHeaderTextProc : CtlTextProc);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, UI_MSG_GUILD_MEMBER_UPDATE);
         Refresh();
     }
     void OnFrameTimer(const FrameMsgTimer&) override { Refresh(); }
+    void OnUpdate(const UiMsgGuildMemberUpdate& update) {
+        if (update.member->memberId == m_memberId) Refresh();
+    }
 
     void Refresh() {
         constexpr u32 TEXT_INVITED = 553, TEXT_JOINED = 554, TEXT_INVITER = 555, TEXT_PRESENCE = 557, TEXT_ALIAS = 559,
@@ -70,17 +67,26 @@ private:
                              {{TEXT_CODED1, GuildMemberPresenceText(*member)},
                               {TEXT_CODED2, ConstTimeFormatElapsed(GuildMemberGetOfflineSeconds(*member))}}));
         FrameRestartTimer(m_frameId, 0, REFRESH_SECONDS);
-        Relayout();
+        Rearrange();
     }
 
-    void Describe(CLines& lines) const override {
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth();
+        room.Inset(2, UI_EDGES_H);
         for (i32 code = 0; code < CHILDREN; ++code) {
-            lines.Line(code)->SetBorder({2, 2, 2, 2});
-            if (code == CHILD_ALIAS) lines.Gap(FrameGetTextHeight(m_frameId));
+            if (IsShown(code)) {
+                room.Gap(2);
+                room.Top(code);
+                room.Gap(2);
+            }
+            if (code == CHILD_ALIAS) room.Gap(FrameGetTextHeight(m_frameId));
         }
     }
 
     u32 m_memberId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_MEMBER_UPDATE, &CGuildMemberTip::OnUpdate>()};
 };
 
 // ---- The menu ----
@@ -162,14 +168,7 @@ u32 GetDisbandObstacle() {  // string id; 0: there is none
 
 // ---- The row ----
 
-class CGuildMember : public CUiCtlLaidOut {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == GUILD_MSG_REFRESH) Refresh();
-        return false;
-    }
-
-private:
+class CGuildMember : public CUiCtl {
     enum EChild : i32 { CHILD_MENU, CHILD_NAME, CHILD_PRESENCE, CHILD_QUESTION };
 
     const GuildMember& Member() const {
@@ -247,21 +246,21 @@ private:
                              FRAME_TIP_TOP | (isRight ? FRAME_TIP_RIGHT : FRAME_TIP_LEFT), {});
     }
     void OnFrameGetInsets(Rect4f& insets) override { insets = {0, 1, 0, 1}; }
-    void Describe(CLines& lines) const override {
-        constexpr Size2f PRESENCE{100, 0};
-        lines.BeginLine();
-        auto* const menu = lines.Left(CHILD_MENU);
-        menu->SetDims(CMenuButton::SIZE, Ui::DIMS_FIXED);
-        menu->SetBorder({2, 0, 4, 0});
-        auto* const presence = lines.Right(CHILD_PRESENCE);
-        presence->SetDims(PRESENCE, Ui::DIMS_FIXED);
-        presence->SetBorder({0, 0, 8, 0});
-        lines.Fill(CHILD_NAME);
-        lines.End();
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 PRESENCE_WIDTH = 100;
+        room.Inset(2, FRAME_MARGIN_LEFT);
+        room.Left(CHILD_MENU, {CMenuButton::SIZE.width, CMenuButton::SIZE.height});
+        room.Inset(4, FRAME_MARGIN_LEFT);
+        if (Child(CHILD_PRESENCE)) room.Inset(8, FRAME_MARGIN_RIGHT);
+        room.Right(CHILD_PRESENCE, {.width = PRESENCE_WIDTH});
+        room.RestOfRow(CHILD_NAME);
     }
 
     u32 m_memberId = 0;
     u32 m_command = TRANSACTION_NONE;  // that the player is being asked about
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GUILD_MSG_REFRESH, &CGuildMember::Refresh>()};
 };
 
 }  // namespace

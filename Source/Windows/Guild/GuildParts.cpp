@@ -15,7 +15,6 @@
 #include "Ui/Controls/UiCtlGroupHeader.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiTabard.h"
-#include "Windows/Core/GmCtlSelection.h"
 #include "Windows/Friend/GmFriendsList.h"
 #include "Windows/Guild/GuildUiInternal.h"
 
@@ -52,11 +51,6 @@ void GuildUiShowTabard(FrameId tabardId, u32 guild) {
     FrameShow(tabardId, request.tabard);
 }
 
-void GuildUiSubscribe(FrameId frameId, std::initializer_list<u32> msgIds) {
-    for (const u32 msgId : msgIds)
-        FrameSubscribeMsg(frameId, msgId);
-}
-
 FrameId GuildUiCreateButton(FrameId parentId, i32 childCode, const char16_t* name, u32 text) {
     return FrameCreate(parentId, CTL_BTN_STYLE_NO_BOX, childCode, UiCtlBtnProc, TextEncodeId(text), name);
 }
@@ -80,22 +74,18 @@ FrameId GuildUiCreateList(FrameId parentId, i32 childCode, const char16_t* name,
 
 // ---- Categories ----
 
-bool CGuildCategory::OnMessage(u32 msgId, FrameParam msg, void*) {
-    if (msgId == GUILD_MSG_REFRESH) {
-        Refresh();
-    } else if (msgId == GUILD_CATEGORY_MSG_SELECT) {
-        if (const u32 code = msg.Value(); std::ranges::count(m_rows, code))
-            CtlFrameListSelect(Child(CHILD_ROWS), code);
-        else
-            CtlFrameListClearSelection(Child(CHILD_ROWS));
-    }
-    return false;
+void CGuildCategory::Select(u32 code) {
+    if (std::ranges::count(m_rows, code))
+        CtlFrameListSelect(Child(CHILD_ROWS), code);
+    else
+        CtlFrameListClearSelection(Child(CHILD_ROWS));
 }
 
 void CGuildCategory::OnFrameCreate(FrameParam key) {
     m_key = key.Value();
-    FrameCreate(m_frameId, CHILD_STYLES, CHILD_HEADER, UiCtlGroupHeaderProc);
-    CtlFrameListSetSortFunc(FrameCreate(m_frameId, CHILD_STYLES, CHILD_ROWS, CtlFrameListSelectProc), m_goesBehind);
+    FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlGroupHeaderProc);
+    CtlFrameListSetSortFunc(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ROWS, CtlFrameListSelectProc),
+                            m_goesBehind);
     FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
     FrameSendMsg(Child(CHILD_HEADER), UI_GROUP_HEADER_MSG_OPEN, !(*m_collapsedBits >> m_key & 1));
     Refresh();
@@ -107,7 +97,7 @@ void CGuildCategory::Refresh() {
     SetRows(contents.rows);
     const bool takesPart = !MissionCliIsObserver();
     if (takesPart && contents.help) {
-        if (!Child(CHILD_HELP)) UiCreatePassive(m_frameId, CHILD_STYLES, CHILD_HELP, CtlTextMlProc);
+        if (!Child(CHILD_HELP)) UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HELP, CtlTextMlProc);
         FrameSetTextStyle(Child(CHILD_HELP), TEXT_STYLE_BODY_DEEMPHASIS);
         CtlTextMlSetCodedText(Child(CHILD_HELP), TextEncodeId(contents.help));
     } else {
@@ -116,7 +106,7 @@ void CGuildCategory::Refresh() {
     if (!takesPart || !contents.editor)
         UiDestroyChild(m_frameId, CHILD_EDITOR);
     else if (!Child(CHILD_EDITOR))
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_EDITOR, GuildInviteEditProc, *contents.editor);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_EDITOR, GuildInviteEditProc, *contents.editor);
     CtlFrameListShowItem(FrameGetParent(m_frameId), m_key, !m_rows.empty() || (takesPart && contents.isKept));
     Fold();
 }
@@ -139,7 +129,7 @@ void CGuildCategory::SetRows(const std::vector<u32>& codes) {
 void CGuildCategory::Fold() {
     for (const i32 code : {CHILD_EDITOR, CHILD_ROWS, CHILD_HELP})
         if (Child(code)) FrameShow(Child(code), !(*m_collapsedBits >> m_key & 1));
-    Relayout();
+    Rearrange();
 }
 
 void CGuildCategory::OnFrameNotify(const FrameMsgNotify& notify) {
@@ -148,43 +138,25 @@ void CGuildCategory::OnFrameNotify(const FrameMsgNotify& notify) {
         Fold();
     } else if (notify.childCode == CHILD_ROWS && notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) {
         FrameNotify(m_frameId, GUILD_CATEGORY_NOTIFY_SELECT, notify.param);
-    } else if (notify.childCode == CHILD_ROWS && notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM) {
-        FrameNotify(m_frameId, GUILD_NOTIFY_ACTIVATE);  // rows raise nothing else that the list hands on
+    } else if (notify.childCode == CHILD_ROWS && UiRowIsActivated(notify)) {
+        FrameNotify(m_frameId, GUILD_CATEGORY_NOTIFY_ACTIVATE);
     }
 }
 
-void CGuildCategory::Describe(CLines& lines) const {
+void CGuildCategory::Arrange(CUiRoom& room) {
     constexpr f32 INDENT = 16;
     const f32 gap = FrameGetTextHeight(m_frameId) / 2;
-    lines.Line(CHILD_HEADER);
-    lines.Line(CHILD_HELP)->SetBorder({INDENT, gap, 0, 0});
-    lines.Line(CHILD_EDITOR)->SetBorder({INDENT, gap, 0, 0});
-    lines.Line(CHILD_ROWS)->SetBorder({INDENT, gap, 0, 0});
+    room.Top(CHILD_HEADER);
+    room.Inset(INDENT, FRAME_MARGIN_LEFT);
+    for (const i32 child : {CHILD_HELP, CHILD_EDITOR, CHILD_ROWS}) {
+        if (!IsShown(child)) continue;
+        room.Top(child);
+        room.Gap(gap);
+    }
 }
 
 // ---- Rows ----
 
-bool CGuildSelectableRow::OnMessage(u32 msgId, FrameParam, void*) {
-    if (msgId == GUILD_MSG_REFRESH) Refresh();
-    if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
-    const bool isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
-    CtlTextSetColor(m_titleId, isSelected ? &PERSON_COLOR_ONLINE : &PERSON_COLOR_PLAIN);
-    FrameSendMsg(m_highlightId, GM_CTL_SELECTION_MSG_SELECT, isSelected);
-    return true;
-}
-
-void CGuildSelectableRow::CreateHighlight(i32 childCode, const char16_t* name, FrameId titleId) {
-    m_highlightId = FrameCreate(m_frameId, FRAME_STYLE_FILL, childCode, GmCtlSelectionProc, {}, name);
-    FrameSetLayer(m_highlightId, -1);
-    m_titleId = titleId;
-    CtlTextSetColor(m_titleId, &PERSON_COLOR_PLAIN);
-}
-
-void CGuildSelectableRow::OnFrameMouseDown(const FrameMsgMouse& mouse) {
-    if (mouse.button == 0)
-        FrameNotify(m_frameId, UiIsDoubleClick(mouse) ? GUILD_NOTIFY_ACTIVATE : CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
-}
-
-void CGuildSelectableRow::OnFrameMouseHover(bool isHovered) {
-    FrameSendMsg(m_highlightId, GM_CTL_SELECTION_MSG_HIGHLIGHT, isHovered);
+void CGuildRow::OnSelect() {
+    CtlTextSetColor(m_titleId, IsSelected() ? &PERSON_COLOR_ONLINE : &PERSON_COLOR_PLAIN);
 }

@@ -89,8 +89,8 @@ private:
         for (const u32 rank : RANKS)
             CtlFrameListAddItem(m_listId, 0, rank, UiCtlProc<CGuildMemberCategory>, rank);
         GuildUiShowTabard(m_tabardId, 0);
-        GuildUiSubscribe(m_frameId, {UI_MSG_GUILD_MEMBER_ADD, UI_MSG_GUILD_MEMBER_REMOVE, UI_MSG_GUILD_MEMBER_UPDATE,
-                                     UI_MSG_GUILD_RANK_CHANGED, UI_MSG_GUILD_INFO_UPDATED});
+        Subscribe({UI_MSG_GUILD_MEMBER_ADD, UI_MSG_GUILD_MEMBER_REMOVE, UI_MSG_GUILD_MEMBER_UPDATE,
+                   UI_MSG_GUILD_RANK_CHANGED, UI_MSG_GUILD_INFO_UPDATED});
         FrameSetTimer(m_frameId, 0, REFRESH_SECONDS);
     }
     void OnFrameTimer(const FrameMsgTimer& timer) override {

@@ -42,7 +42,7 @@ private:
         GuildUiCreateButton(m_frameId, CHILD_SUBMIT, u"BtnSubmit", TEXT_OK);
         FrameSetForm(m_frameId, u"GuildMotd");
         Reload(false);
-        GuildUiSubscribe(m_frameId, {UI_MSG_GUILD_MOTD_CHANGED, UI_MSG_GUILD_RANK_CHANGED});
+        Subscribe({UI_MSG_GUILD_MOTD_CHANGED, UI_MSG_GUILD_RANK_CHANGED});
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {

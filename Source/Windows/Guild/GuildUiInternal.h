@@ -6,7 +6,7 @@
 #include "Game/UiMsg.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
-#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Controls/UiCtlRow.h"
 
 // What the pages of the guild window share.
 
@@ -24,7 +24,6 @@ const char16_t* GuildUiFormatName(const char16_t* name, const char16_t* tag);  /
 const char16_t* GuildUiFormatDate(u32 compactDate);
 const char16_t* GuildUiAbout(u32 text, const char16_t* name);  // the name may be null
 void GuildUiShowTabard(FrameId tabardId, u32 guild);           // hidden without one
-void GuildUiSubscribe(FrameId frameId, std::initializer_list<u32> msgIds);
 
 FrameId GuildUiCreateButton(FrameId parentId, i32 childCode, const char16_t* name, u32 text);
 FrameId GuildUiCreateLine(FrameId parentId, i32 childCode, const char16_t* name, i32 textStyle,
@@ -75,17 +74,14 @@ u32 GuildMemberGetOfflineSeconds(const GuildMember& member);  // 0: online, or u
 
 // ---- Categories and rows ----
 
-constexpr u32 GUILD_MSG_REFRESH = FRAME_MSG_EX + 3;            // to a category or a row: read the guild's state again
-constexpr u32 GUILD_CATEGORY_MSG_SELECT = FRAME_MSG_EX + 4;    // value: that row if it has it, else none
-constexpr u32 GUILD_NOTIFY_ACTIVATE = FRAME_NOTIFY_EX + 2;     // of a row, and of its category
+constexpr u32 GUILD_MSG_REFRESH = FRAME_MSG_EX + 3;          // to a category or a row: read the guild's state again
+constexpr u32 GUILD_CATEGORY_MSG_SELECT = FRAME_MSG_EX + 4;  // value: that row if it has it, else none
+constexpr u32 GUILD_CATEGORY_NOTIFY_ACTIVATE = FRAME_NOTIFY_EX + 2;
 constexpr u32 GUILD_CATEGORY_NOTIFY_SELECT = FRAME_NOTIFY_EX;  // value: the row
 
 // The rows of one rank or state below a header that folds them away; an item of a frame list, in which it hides itself
 // while it has nothing to show. The create parameter is that rank or state.
-class CGuildCategory : public CUiCtlLaidOut {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override;
-
+class CGuildCategory : public CUiCtl {
 protected:
     struct Contents {
         const char16_t* title = nullptr;
@@ -103,7 +99,8 @@ private:
 
     void OnFrameCreate(FrameParam key) override;
     void OnFrameNotify(const FrameMsgNotify& notify) override;
-    void Describe(CLines& lines) const override;
+    void Arrange(CUiRoom& room) override;
+    void Select(u32 code);
     void Refresh();
     void SetRows(const std::vector<u32>& codes);
     void Fold();
@@ -113,20 +110,26 @@ private:
     bool (*const m_goesBehind)(FrameId, FrameId);
     u32 m_key = 0;
     std::vector<u32> m_rows;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GUILD_MSG_REFRESH, &CGuildCategory::Refresh>(),
+                                             UiOn<GUILD_CATEGORY_MSG_SELECT, &CGuildCategory::Select>()};
 };
 
-// A row of a selecting list with a highlight behind it and a title that lights up.
-class CGuildSelectableRow : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override;
-
+// A row whose title lights up when it is selected.
+class CGuildRow : public CUiRow {
 protected:
-    void CreateHighlight(i32 childCode, const char16_t* name, FrameId titleId);
+    void SetTitle(FrameId titleId) {
+        m_titleId = titleId;
+        OnSelect();
+    }
     virtual void Refresh() = 0;
 
 private:
-    void OnFrameMouseDown(const FrameMsgMouse& mouse) override;
-    void OnFrameMouseHover(bool isHovered) override;
+    void OnSelect() override;
 
-    FrameId m_highlightId = 0, m_titleId = 0;
+    FrameId m_titleId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GUILD_MSG_REFRESH, &CGuildRow::Refresh>()};
 };

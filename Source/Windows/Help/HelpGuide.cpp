@@ -30,7 +30,7 @@
 #include "Ui/Controls/UiCtlGroupHeader.h"
 #include "Ui/Controls/UiCtlWebLink.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -116,7 +116,7 @@ bool HelpEntryGroupCompareText(FrameId linkA, FrameId linkB) {
     return CtlTextSelectableCompareText(a.Data(), b.Data()) > 0;
 }
 
-class CHelpEntryGroupFrame : public CUiCtlLaidOut {
+class CHelpEntryGroupFrame : public CUiCtl {
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (std::ranges::none_of(s_refills, [msgId](const auto& row) { return row.msgId == msgId; })) return false;
@@ -131,13 +131,13 @@ private:
     void OnFrameCreate(FrameParam type) override {
         constexpr u32 NAMES[] = {69095, 70159, 70160, 70161, 70162};
         m_groupType = type.Value();
-        m_listId = FrameCreate(m_frameId, CHILD_STYLES, CHILD_LIST, CtlFrameListProc);
+        m_listId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LIST, CtlFrameListProc);
         FrameShow(m_listId, !s_isCollapsed[m_groupType]);
         if (m_groupType == QUESTS_GROUP || m_groupType == GUILDS)
             CtlFrameListSetSortFunc(m_listId, HelpEntryGroupCompareText);
         if (m_groupType != TOPICS) {
             const UiCtlGroupHeaderCreate header{TextEncodeId(NAMES[m_groupType])};
-            FrameCreate(m_frameId, CHILD_STYLES, CHILD_HEADER, UiCtlGroupHeaderProc, &header);
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlGroupHeaderProc, &header);
             FrameSendMsg(Child(CHILD_HEADER), UI_GROUP_HEADER_MSG_OPEN, !s_isCollapsed[m_groupType]);
         }
         Fill();
@@ -149,7 +149,7 @@ private:
         if (notify.childCode == CHILD_HEADER && notify.notifyId == UI_GROUP_HEADER_NOTIFY_OPEN) {
             s_isCollapsed[m_groupType] = !notify.param;
             FrameShow(m_listId, notify.param.Value());
-            Relayout();
+            Rearrange();
         } else if (notify.childCode == CHILD_LIST && notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM) {
             const auto& link = *notify.param.As<const FrameMsgNotify>();
             if (link.notifyId == UI_WEB_LINK_NOTIFY_CAPTION && !m_isAdding)
@@ -180,7 +180,7 @@ private:
                 break;
         }
         CtlFrameListShowItem(FrameGetParent(m_frameId), m_groupType, !CtlFrameListIsEmpty(m_listId));
-        Relayout();
+        Rearrange();
     }
 
     void Add(const char16_t* codedText, u32 targetMsgId, FrameParam target) {
@@ -251,9 +251,10 @@ private:
             Add(TextEncodeId(link.text), UI_WEB_LINK_MSG_SET_URL, link.urlId);
     }
 
-    void Describe(CLines& lines) const override {
-        lines.Line(CHILD_HEADER);
-        lines.Line(CHILD_LIST)->SetBorder({18, 0, 0, 0});
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_HEADER);
+        room.Inset(18, FRAME_MARGIN_LEFT);
+        room.Top(CHILD_LIST);
     }
 
     FrameId m_listId = 0;
@@ -262,7 +263,7 @@ private:
     bool m_isAdding = false;  // a link that can't be asked for its caption yet
 };
 
-class CHelpPage : public CUiCtlLaidOut {
+class CHelpPage : public CUiCtl {
     enum EChild : i32 { CHILD_TOPICS, CHILD_GROUPS, CHILD_TOPICS_HEADING, CHILD_GROUPS_HEADING };
 
     void OnFrameCreate(FrameParam) override {
@@ -272,36 +273,30 @@ class CHelpPage : public CUiCtlLaidOut {
                    {QUESTS_GROUP, OWN_SKILLS, RECENT_SKILLS, RECENT_MISSIONS, GUILDS});
     }
     void AddSection(i32 headingCode, u32 heading, i32 listCode, std::initializer_list<u32> types) {
-        FrameCreate(m_frameId, CHILD_STYLES | CTLTEXT_STYLE_SINGLE_LINE, headingCode, CtlTextProc,
-                    TextEncodeId(heading));
-        FrameSetTextStyle(Child(headingCode), TEXT_STYLE_HEADER_2);
-        const FrameId listId = FrameCreate(m_frameId, CHILD_STYLES, listCode, CtlFrameListProc);
+        AddText(headingCode, heading, {.textStyle = TEXT_STYLE_HEADER_2, .styles = CTLTEXT_STYLE_SINGLE_LINE});
+        const FrameId listId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, listCode, CtlFrameListProc);
         for (const u32 type : types)
             CtlFrameListAddItem(listId, 0, type, UiCtlProc<CHelpEntryGroupFrame>, type);
     }
-    void Describe(CLines& lines) const override {
-        lines.Line(CHILD_TOPICS_HEADING);
-        lines.Line(CHILD_TOPICS);
-        lines.Gap(12);
-        lines.Line(CHILD_GROUPS_HEADING);
-        lines.Line(CHILD_GROUPS);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_TOPICS_HEADING);
+        room.Top(CHILD_TOPICS);
+        room.Gap(12);
+        room.Top(CHILD_GROUPS_HEADING);
+        room.Top(CHILD_GROUPS);
     }
 };
 
-class CHelpGuide : public CUiCtlLaidOut {
+class CHelpGuide : public CUiCtl {
     enum EChild : i32 { CHILD_SEARCH, CHILD_EDIT, CHILD_DIVIDER, CHILD_VIEW };
     static constexpr u32 URL_CHARS = 256;
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_SEARCH = 70138;
-        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | CTL_BTN_STYLE_NO_BOX, CHILD_SEARCH, UiCtlBtnProc,
-                    TextEncodeId(TEXT_SEARCH));
-        FrameSetClassFlags(Child(CHILD_SEARCH), UiCtlBtnProc, UI_BTN_SMALL, 0);
+        FrameSetClassFlags(AddButton(CHILD_SEARCH, TEXT_SEARCH), UiCtlBtnProc, UI_BTN_SMALL, 0);
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_EDIT, GmCtlEditReleaseFocusProc);
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | UI_DIVIDER_STYLE_HEAVY, CHILD_DIVIDER, UiCtlDividerProc);
-        const CtlViewChildCreate page{0, UiCtlProc<CHelpPage>, {}};
-        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_VIEW, UiCtlViewProc,
-                    &page);
+        AddView(CHILD_VIEW, UiCtlProc<CHelpPage>);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -318,13 +313,13 @@ class CHelpGuide : public CUiCtlLaidOut {
         UiOpenUrlText(address);
     }
 
-    void Describe(CLines& lines) const override {
-        lines.BeginLine(Ui::VPLACE_BOTTOM);
-        lines.Right(CHILD_SEARCH)->SetDims({100, 0}, Ui::DIMS_MIN);
-        lines.Fill(CHILD_EDIT)->SetBorder({0, 0, 3, 0});
-        lines.End();
-        lines.AddFrame(CHILD_DIVIDER, Ui::HPLACE_FILL, Ui::VPLACE_BOTTOM, true);
-        lines.Rest(CHILD_VIEW);
+    void Arrange(CUiRoom& room) override {
+        room.Right(CHILD_SEARCH, {.minWidth = 100});
+        room.Inset(3, FRAME_MARGIN_RIGHT);
+        room.RestOfRow(CHILD_EDIT);
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Bottom(CHILD_DIVIDER);
+        room.Rest(CHILD_VIEW);
     }
 };
 

@@ -5,7 +5,6 @@
 
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlTextMl.h"
-#include "Frame/CtlInstance.h"
 #include "Game/Char/CharCliQuest.h"
 #include "Game/Char/CharUiMsg.h"
 #include "Game/UiMsg.h"
@@ -26,7 +25,7 @@ constexpr u32 BLURB_HEADER = 0x1, BLURB_CLEAR_FIRST = 0x2;
 
 constexpr i32 LINE_TEXT = 0, LINE_BULLET = 1;
 
-class CGmBlurbLine : public CtlInstance<CGmBlurbLine> {
+class CGmBlurbLine : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         const UiMsgBlurb& blurb = *createParam.As<const UiMsgBlurb>();
         const FrameId textId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, LINE_TEXT, CtlTextMlProc, blurb.text);
@@ -37,26 +36,24 @@ class CGmBlurbLine : public CtlInstance<CGmBlurbLine> {
         FrameSendMsg(bulletId, UI_CTL_BULLET_MSG_SET, true);
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true)->SetBorder({2, 2, 2, 2});
-        layout.AddFrame(LINE_BULLET, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)->SetBorder({0, 0, 4, 0});
-        layout.AddFrame(LINE_TEXT, Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        layout.End();
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth();
+        room.Inset(2);
+        room.TopLeft(LINE_BULLET);
+        if (IsShown(LINE_BULLET)) room.Inset(4, FRAME_MARGIN_LEFT);
+        room.Rest(LINE_TEXT);
     }
 };
 
 class CGmBlurb : public CUiCtl {
     enum ETimer : u32 { TIMER_READ, TIMER_FADED };
 
-public:
     void OnFrameCreate(FrameParam) override {
         m_listId = FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE | CTL_FRAME_LIST_STYLE_FIT_WIDTH,
                                0, CtlFrameListProc);
         FrameSetMouseFlags(m_listId, 0, FRAME_ALL_FLAGS);
         FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK);
         FrameSetOpacity(m_frameId, 0);
-        FrameSubscribeMsg(m_frameId, UI_MSG_BLURB_ADDED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_BLURBS_CLEARED);
         CharBlurb kept;
         for (u32 index = 0; CharCliEnumBlurbs(&index, &kept);)
             AddLine({kept.text, kept.flags});
@@ -81,33 +78,29 @@ public:
         Dismiss();
     }
 
-    void Answer(u32 msgId, const void* msg, void* out) {
-        switch (msgId) {
-            case UI_QUEUE_ITEM_MSG_ACTIVATE:
-                return Show();
-            case UI_QUEUE_ITEM_MSG_DEQUEUE:
-                *static_cast<u32*>(out) = false;
-                return FadeOut();
-            case UI_MSG_BLURB_ADDED:
-                AddLine(*static_cast<const UiMsgBlurb*>(msg));
-                if (UiFrameQueueItemIsActive(m_frameId)) return Show();
-                m_playsSound = true;
-                return FrameNotify(m_frameId, UI_QUEUE_ITEM_NOTIFY_ENQUEUE);
-            case UI_MSG_BLURBS_CLEARED:
-                m_isStale = true;
-                FadeOut();
-                return FrameNotify(m_frameId, UI_QUEUE_ITEM_NOTIFY_SET_ASIDE);
-        }
+    u32 Dequeue() {  // it leaves in its own way
+        FadeOut();
+        return false;
+    }
+    void Add(const UiMsgBlurb& blurb) {
+        AddLine(blurb);
+        if (UiFrameQueueItemIsActive(m_frameId)) return Show();
+        m_playsSound = true;
+        FrameNotify(m_frameId, UI_QUEUE_ITEM_NOTIFY_ENQUEUE);
+    }
+    void Clear() {
+        m_isStale = true;
+        FadeOut();
+        FrameNotify(m_frameId, UI_QUEUE_ITEM_NOTIFY_SET_ASIDE);
     }
 
-private:
     void AddLine(const UiMsgBlurb& blurb) {
         if (std::exchange(m_isStale, false) || blurb.flags & BLURB_CLEAR_FIRST) {
             CtlFrameListClear(m_listId);
             m_lines = 0;
         }
         m_playsSound |= !m_lines;
-        CtlFrameListAddItem(m_listId, 0, m_lines++, CGmBlurbLine::FrameProc, &blurb);
+        CtlFrameListAddItem(m_listId, 0, m_lines++, UiCtlProc<CGmBlurbLine>, &blurb);
         // One line alone is no list.
         if (const FrameId bulletId = FrameGetChild(CtlFrameListGetItemFrameId(m_listId, 0), LINE_BULLET))
             FrameShow(bulletId, m_lines > 1);
@@ -142,12 +135,15 @@ private:
     u32 m_lines = 0;
     bool m_isStale = false;  // its lines were cleared, and stay only to fade
     bool m_playsSound = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_QUEUE_ITEM_MSG_ACTIVATE, &CGmBlurb::Show>(), UiOn<UI_QUEUE_ITEM_MSG_DEQUEUE, &CGmBlurb::Dequeue>(),
+        UiOn<UI_MSG_BLURB_ADDED, &CGmBlurb::Add>(), UiOn<UI_MSG_BLURBS_CLEARED, &CGmBlurb::Clear>()};
 };
 
 }  // namespace
 
 u32 GmBlurbProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<CGmBlurb>(hdr, msg, out);
-    UiCtlPtr<CGmBlurb>(hdr)->Answer(hdr->msgId, msg, out);
-    return 0;
+    return UiCtlProc<CGmBlurb>(hdr, msg, out);
 }

@@ -6,7 +6,6 @@
 #include <utility>
 
 #include "Frame/Controls/CtlText.h"
-#include "Frame/CtlInstance.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliMatch.h"
@@ -42,7 +41,7 @@ struct EntryCreate {
     u32 tournamentId = 0;
 };
 
-class CGmMissionStatusEntry : public CtlInstance<CGmMissionStatusEntry> {
+class CGmMissionStatusEntry : public CUiCtl {
     enum EChild : i32 { CHILD_JOIN, CHILD_CANCEL, CHILD_TOURNAMENT, CHILD_TIME, CHILD_TEXT };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -51,12 +50,11 @@ class CGmMissionStatusEntry : public CtlInstance<CGmMissionStatusEntry> {
         m_seconds = entry.seconds;
         m_tournamentId = entry.tournamentId;
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, UI_MSG_TOURNAMENT_WINDOW);
         if (entry.isFramed) FrameSubclass(m_frameId, UiCtlTipProc);
         if (constexpr GrColor URGENT = 0x40FF0000; entry.canJoin)
             FrameSendMsg(m_frameId, UI_CTL_TIP_MSG_SET_TINT, &URGENT);
 
-        if (entry.text && *entry.text) AddText(CHILD_TEXT, CTLTEXT_STYLE_CENTER, entry.text);
+        if (entry.text && *entry.text) AddLine(CHILD_TEXT, CTLTEXT_STYLE_CENTER, entry.text);
         if (entry.canJoin) AddButton(CHILD_JOIN, TEXT_JOIN);
         if (entry.canCancel) AddButton(CHILD_CANCEL, TEXT_CANCEL);
         if (entry.hasTournament) {
@@ -65,36 +63,32 @@ class CGmMissionStatusEntry : public CtlInstance<CGmMissionStatusEntry> {
             FrameEnable(AddButton(CHILD_TOURNAMENT, TEXT_TOURNAMENT), !isWindowOpen);
         }
         if (m_clock == EntryCreate::NO_CLOCK) return;
-        AddText(CHILD_TIME, CTLTEXT_STYLE_SINGLE_LINE, nullptr);
+        AddLine(CHILD_TIME, CTLTEXT_STYLE_SINGLE_LINE, nullptr);
         GmMissionStatusEntryTick(0);
     }
 
-    void AddText(i32 code, u32 styles, const char16_t* text) {
+    void AddLine(i32 code, u32 styles, const char16_t* text) {
         const FrameId id = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | styles, code, CtlTextProc, text);
         FrameSetTextStyle(id, TEXT_STYLE_HEADER_2);
         CtlTextSetFlags(id, GR_TEXT_OUTLINE);
     }
-    FrameId AddButton(i32 code, u32 textId) {
-        return FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_BTN_STYLE_NO_BOX, code, UiCtlBtnProc,
-                           TextEncodeId(textId));
-    }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        const auto add = [&](i32 code) { return layout.AddFrame(code, Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true); };
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        add(CHILD_TEXT)->SetDims({300, 0}, Ui::DIMS_MAX);
-        add(CHILD_TIME)->SetBorder({0, 4, 0, 4});
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 MOST_WIDTH = 300;
+        room.FitWidth(0, MOST_WIDTH);
+        room.TopMiddle(CHILD_TEXT);
+        if (Child(CHILD_TIME)) {
+            room.Gap(4);
+            room.TopMiddle(CHILD_TIME);
+            room.Gap(4);
+        }
         for (const i32 button : {CHILD_JOIN, CHILD_CANCEL, CHILD_TOURNAMENT})
-            add(button)->SetDims({100, 0}, Ui::DIMS_MIN);
-        layout.End();
+            room.TopMiddle(button, {.minWidth = 100});
     }
 
     void OnFrameGetInsets(Rect4f& insets) override { insets = {7, 9, 7, 9}; }  // as in a frame
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        const FrameId buttonId = FrameGetChild(m_frameId, CHILD_TOURNAMENT);
-        if (hdr->msgId == UI_MSG_TOURNAMENT_WINDOW && buttonId) FrameEnable(buttonId, !FrameParam(msg));
-    }
+    void OnTournamentWindow(u32 isOpen) { Enable(CHILD_TOURNAMENT, !isOpen); }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
@@ -131,9 +125,11 @@ class CGmMissionStatusEntry : public CtlInstance<CGmMissionStatusEntry> {
     std::optional<u32> m_shownSeconds;
     u32 m_tournamentId = 0;
     bool m_isFlashing = false;
-};
 
-constexpr FrameMsgProc GmMissionStatusEntryProc = CGmMissionStatusEntry::FrameProc;
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_TOURNAMENT_WINDOW, &CGmMissionStatusEntry::OnTournamentWindow>()};
+};
 
 // ---- The panel ----
 
@@ -141,12 +137,9 @@ class CGmMissionStatus : public CUiCtl {
     enum EChild : i32 { CHILD_SCORES, CHILD_PARTY, CHILD_REDIRECT, CHILD_CLOCK };
     static constexpr f32 GAP = 10;
 
-public:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_SCORES, ScoreBoxesProc);
-        Subscribe({UI_MSG_CLOCK_REMOVED, UI_MSG_CLOCK_STARTED, UI_MSG_PARTY_ACTIVE_CHANGED, UI_MSG_PARTY_ENTRY,
-                   UI_MSG_PARTY_ENTERING_CHANGED, UI_MSG_TOURNAMENT_REDIRECT});
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
@@ -173,32 +166,17 @@ public:
         }
     }
 
-    void OnMessage(u32 msgId, const void* msg) {
-        switch (msgId) {
-            case GM_MISSION_STATUS_MSG_PARTY_WAIT:
-                return GmMissionStatusUpdatePartyWait(FrameParam(msg).Value());
-            case UI_MSG_PARTY_ACTIVE_CHANGED:
-                return GmMissionStatusUpdatePartyWait(*static_cast<const u32*>(msg));
-            case UI_MSG_PARTY_ENTERING_CHANGED:
-                if (*static_cast<const u32*>(msg)) return;
-                GmMissionStatusRemoveEntry(CHILD_PARTY);
-                return GmMissionStatusUpdatePartyWait(PartyCliIsActive());
-            case UI_MSG_PARTY_ENTRY: {
-                const auto& entry = *static_cast<const UiMsgPartyEntry*>(msg);
-                return SetNotice(
-                    CHILD_PARTY,
-                    {.text = entry.text, .seconds = entry.seconds, .canCancel = entry.hasCancelButton != 0});
-            }
-            case UI_MSG_TOURNAMENT_REDIRECT:
-                return OnRedirect(*static_cast<const UiMsgRedirect*>(msg));
-            case UI_MSG_CLOCK_STARTED:
-                return OnClock(*static_cast<const UiMsgClock*>(msg));
-            case UI_MSG_CLOCK_REMOVED:
-                return GmMissionStatusRemoveEntry(CHILD_CLOCK);
-        }
+    void OnPartyActive(const u32& isActive) { GmMissionStatusUpdatePartyWait(isActive); }
+    void OnPartyEntering(const u32& isEntering) {
+        if (isEntering) return;
+        GmMissionStatusRemoveEntry(CHILD_PARTY);
+        GmMissionStatusUpdatePartyWait(PartyCliIsActive());
     }
+    void OnPartyEntry(const UiMsgPartyEntry& entry) {
+        SetNotice(CHILD_PARTY, {.text = entry.text, .seconds = entry.seconds, .canCancel = entry.hasCancelButton != 0});
+    }
+    void OnClockRemoved() { GmMissionStatusRemoveEntry(CHILD_CLOCK); }
 
-private:
     TArray<FrameId> GetEntries() const {
         TArray<FrameId> entries;
         for (const i32 code : {CHILD_PARTY, CHILD_REDIRECT, CHILD_CLOCK})
@@ -239,7 +217,7 @@ private:
     }
     void GmMissionStatusAddEntry(i32 code, const EntryCreate& entry) const {
         GmMissionStatusRemoveEntry(code);
-        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, code, GmMissionStatusEntryProc, &entry);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, code, UiCtlProc<CGmMissionStatusEntry>, &entry);
         ShowScores();
     }
     void SetNotice(i32 code, EntryCreate entry) const {  // none without a text
@@ -278,12 +256,20 @@ private:
             CHILD_PARTY,
             {TextEncodeIdArgs(TEXT_WAITING_FOR_LEADER, {{TEXT_CODED1, name ? name : TextEncodeId(TEXT_UNKNOWN)}})});
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<GM_MISSION_STATUS_MSG_PARTY_WAIT, &CGmMissionStatus::GmMissionStatusUpdatePartyWait>(),
+        UiOn<UI_MSG_PARTY_ACTIVE_CHANGED, &CGmMissionStatus::OnPartyActive>(),
+        UiOn<UI_MSG_PARTY_ENTERING_CHANGED, &CGmMissionStatus::OnPartyEntering>(),
+        UiOn<UI_MSG_PARTY_ENTRY, &CGmMissionStatus::OnPartyEntry>(),
+        UiOn<UI_MSG_TOURNAMENT_REDIRECT, &CGmMissionStatus::OnRedirect>(),
+        UiOn<UI_MSG_CLOCK_STARTED, &CGmMissionStatus::OnClock>(),
+        UiOn<UI_MSG_CLOCK_REMOVED, &CGmMissionStatus::OnClockRemoved>()};
 };
 
 }  // namespace
 
 u32 GmMissionStatusProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<CGmMissionStatus>(hdr, msg, out);
-    UiCtlPtr<CGmMissionStatus>(hdr)->OnMessage(hdr->msgId, msg);
-    return 0;
+    return UiCtlProc<CGmMissionStatus>(hdr, msg, out);
 }

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "Frame/Controls/CtlText.h"
-#include "Frame/CtlInstance.h"
 #include "Graphics/GrFont.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTransform.h"
@@ -45,7 +44,7 @@ Rect4f Mirror(Rect4f rect, UiScreenSide side) {  // what is drawn for the lower 
 
 constexpr u32 ROW_MSG_HIGHLIGHT = FRAME_MSG_EX;  // value
 
-class CGmStartMenuRow : public CtlInstance<CGmStartMenuRow> {
+class CGmStartMenuRow : public CUiCtl {
     enum EChild : i32 { CHILD_ICON, CHILD_NAME, CHILD_KEY };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -56,29 +55,31 @@ class CGmStartMenuRow : public CtlInstance<CGmStartMenuRow> {
         FrameSetMouseFlags(m_iconId, FRAME_MOUSE_HOVER, FRAME_ALL_FLAGS);
         FrameSetGamepadFlags(m_iconId, 0, FRAME_ALL_FLAGS);
         FrameSetOpacity(m_iconId, isAvailable ? 1 : 0.5f);
-        AddText(CHILD_NAME, GmStartMenuGetText(m_item), TEXT_STYLE_HEADER_2,
+        AddLine(CHILD_NAME, GmStartMenuGetText(m_item), TEXT_STYLE_HEADER_2,
                 isAvailable ? UI_COLOR_SELECTED : UI_COLOR_DISABLED);
         if (const u32 key = GmStartMenuGetKey(m_item); key != KEYS && !FrameIsGamepadActive())
-            AddText(CHILD_KEY, ConstKeyGetText(key), TEXT_STYLE_BODY, isAvailable ? UI_COLOR_TEXT : UI_COLOR_DISABLED);
+            AddLine(CHILD_KEY, ConstKeyGetText(key), TEXT_STYLE_BODY, isAvailable ? UI_COLOR_TEXT : UI_COLOR_DISABLED);
         FrameSetGamepadFlags(
             m_frameId, FRAME_GAMEPAD_MSG | FRAME_GAMEPAD_NAVIGABLE | FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
     }
 
-    void AddText(i32 code, const char16_t* text, i32 style, GrColor color) {
+    void AddLine(i32 code, const char16_t* text, i32 style, GrColor color) {
         const u32 styles = UI_STYLE_IN_LAYOUT | CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_CENTER;
         const FrameId id = FrameCreate(m_frameId, styles, code, CtlTextProc, text);
         FrameSetTextStyle(id, style);
         CtlTextSetColor(id, &color);
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true)->SetBorder({5, 2, 3, 1});
-        layout.AddFrame(CHILD_ICON, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, true)->SetDims({21, 21}, Ui::DIMS_FIXED);
-        layout.AddCustom(9, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER);
-        layout.AddFrame(CHILD_NAME, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, true);
-        layout.AddCustom(8, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER);
-        layout.AddFrame(CHILD_KEY, Ui::HPLACE_RIGHT, Ui::VPLACE_CENTER, true)->SetDims({26, 0}, Ui::DIMS_MIN);
-        layout.End();
+    void Arrange(CUiRoom& room) override {
+        room.Inset(1, FRAME_MARGIN_TOP);
+        room.Inset(2, FRAME_MARGIN_BOTTOM);
+        room.Inset(5, FRAME_MARGIN_LEFT);
+        room.Inset(3, FRAME_MARGIN_RIGHT);
+        room.Left(CHILD_ICON, {21, 21});
+        room.Inset(9, FRAME_MARGIN_LEFT);
+        room.Left(CHILD_NAME);
+        room.Inset(8, FRAME_MARGIN_LEFT);
+        room.Right(CHILD_KEY, {.minWidth = 26});
     }
 
     void Highlight(bool isHighlighted) {
@@ -86,7 +87,6 @@ class CGmStartMenuRow : public CtlInstance<CGmStartMenuRow> {
         FrameSendMsg(m_iconId, GM_START_ICON_MSG_HIGHLIGHT, isHighlighted);
         FrameInvalidate(m_frameId);
     }
-    void OnFrameMsg(const FrameHdr*, const void* msg, void*) override { Highlight(FrameParam(msg).Value()); }
     void OnFrameMouseHover(bool isHovered) override {
         if (FrameIsValid(m_iconId)) Highlight(isHovered);
     }
@@ -126,6 +126,9 @@ class CGmStartMenuRow : public CtlInstance<CGmStartMenuRow> {
     FrameId m_iconId = 0;
     bool m_isHighlighted = false;
     CGmStartDrag m_drag;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ROW_MSG_HIGHLIGHT, &CGmStartMenuRow::Highlight>()};
 };
 
 // ---- The list ----
@@ -159,23 +162,24 @@ enum EPopupMsg : u32 {  // Coord2f on the screen, while the button holds the poi
     POPUP_MSG_HOVER,
 };
 
-class CGmStartMenuPopup : public CtlInstance<CGmStartMenuPopup> {  // a row's child code is its item
+class CGmStartMenuPopup : public CUiCtl {  // a row's child code is its item
     void OnFrameCreate(FrameParam) override {
         m_side = UiGetScreenSide(FrameGetParent(m_frameId));
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
+        for (i32 lineCode = -16; const u32 item : POPUP_ORDER) {
+            if (item == LINE)
+                FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, lineCode++, UiCtlDividerProc);
+            else if (GmStartMenuIsItemVisible(item))
+                FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, static_cast<i32>(item), UiCtlProc<CGmStartMenuRow>, item);
+        }
     }
 
-    void OnBuildLayout(Ui::CLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 MIN_WIDTH = 180;
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true)->SetDims({MIN_WIDTH, 0}, Ui::DIMS_MIN);
-        for (i32 lineCode = -16; const u32 item : POPUP_ORDER) {
-            if (item != LINE && !GmStartMenuIsItemVisible(item)) continue;
-            const i32 code = item == LINE ? lineCode++ : static_cast<i32>(item);
-            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, code,
-                        item == LINE ? UiCtlDividerProc : CGmStartMenuRow::FrameProc, item);
-            layout.AddFrame(code, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        }
-        layout.End();
+        room.FitWidth(MIN_WIDTH);
+        for (FrameId id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST); id;
+             id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_NEXT, id))
+            room.Top(FrameGetChildCode(id));
     }
 
     void OnFrameGetInsets(Rect4f& insets) override { insets = Mirror({5, 22, 10, 10}, m_side); }
@@ -201,14 +205,14 @@ class CGmStartMenuPopup : public CtlInstance<CGmStartMenuPopup> {  // a row's ch
         if (notify.notifyId >= FRAME_NOTIFY_EX) FrameNotify(m_frameId, notify.notifyId, notify.param);
     }
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        const FrameId rowId = FindRow(*static_cast<const Coord2f*>(msg));
-        if (hdr->msgId == POPUP_MSG_CHOOSE) {
-            if (rowId) FrameNotify(m_frameId, NOTIFY_CHOSEN, FrameGetChildCode(rowId));
-        } else if (const FrameId oldId = std::exchange(m_hoveredId, rowId); oldId != rowId) {
-            if (oldId) FrameSendMsg(oldId, ROW_MSG_HIGHLIGHT, false);
-            if (rowId) FrameSendMsg(rowId, ROW_MSG_HIGHLIGHT, true);
-        }
+    void ChooseAt(const Coord2f& point) {
+        if (const FrameId rowId = FindRow(point)) FrameNotify(m_frameId, NOTIFY_CHOSEN, FrameGetChildCode(rowId));
+    }
+    void HoverAt(const Coord2f& point) {
+        const FrameId rowId = FindRow(point), oldId = std::exchange(m_hoveredId, rowId);
+        if (oldId == rowId) return;
+        if (oldId) FrameSendMsg(oldId, ROW_MSG_HIGHLIGHT, false);
+        if (rowId) FrameSendMsg(rowId, ROW_MSG_HIGHLIGHT, true);
     }
 
     FrameId FindRow(Coord2f point) const {
@@ -219,6 +223,10 @@ class CGmStartMenuPopup : public CtlInstance<CGmStartMenuPopup> {  // a row's ch
 
     UiScreenSide m_side;
     FrameId m_hoveredId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<POPUP_MSG_CHOOSE, &CGmStartMenuPopup::ChooseAt>(),
+                                             UiOn<POPUP_MSG_HOVER, &CGmStartMenuPopup::HoverAt>()};
 };
 
 // ---- The button ----
@@ -278,7 +286,7 @@ public:
         if (notify.notifyId != CTL_BTN_NOTIFY_CHECKED) return;
         const FrameId popupId =
             FrameCreate(m_frameId, FRAME_STYLE_POPUP | FRAME_STYLE_EPHEMERAL | FRAME_STYLE_PARENT_LAYOUT, 0,
-                        CGmStartMenuPopup::FrameProc);
+                        UiCtlProc<CGmStartMenuPopup>);
         FrameGamepadEnable(popupId);
     }
 

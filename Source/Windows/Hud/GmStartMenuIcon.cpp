@@ -1,11 +1,11 @@
 #include "Windows/Hud/GmStartMenuIcon.h"
 
 #include "Frame/Controls/CtlDragModel.h"
-#include "Frame/CtlInstance.h"
 #include "Game/UiMsg.h"
 #include "Settings/Pref.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Core/GmWorld.h"
 #include "Windows/Hud/GmStartMenuBase.h"
@@ -30,25 +30,26 @@ HGrModel BuildModel(u32 item, u32 image, Size2f size) {
                              {CELL, CELL}, GR_TEXOP_BLEND, 0);
 }
 
-class CGmStartMenuIcon : public CtlInstance<CGmStartMenuIcon> {
+class CGmStartMenuIcon : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         m_item = createParam.Value();
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
         if (!FrameTestStyles(m_frameId, GM_START_ICON_STYLE_NO_TIP))
             UiTipSetText(m_frameId, GmStartMenuGetText(m_item));
-        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_FLAG_CHANGED);
     }
 
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        if (hdr->msgId == GM_START_ICON_MSG_HIGHLIGHT) {
-            m_isHighlighted = FrameParam(msg).Value();
-            FrameInvalidate(m_frameId);
-        } else if (hdr->msgId == UI_MSG_PREF_FLAG_CHANGED) {
-            const u32 pref = *static_cast<const u32*>(msg);
-            if (pref == PREF_FLAG_START_MENU_DRAGGING && !PrefGetFlag(pref))
-                FrameNotify(m_frameId, GM_START_ICON_NOTIFY_REMOVE);
-        }
+    void OnPrefChanged(const u32& pref) {
+        if (pref == PREF_FLAG_START_MENU_DRAGGING && !PrefGetFlag(pref))
+            FrameNotify(m_frameId, GM_START_ICON_NOTIFY_REMOVE);
     }
+    void Highlight(bool isHighlighted) {
+        m_isHighlighted = isHighlighted;
+        FrameInvalidate(m_frameId);
+    }
+
+    bool OnMessage(u32 msgId, FrameParam, void*) override { return msgId == FRAME_MSG_DRAW_PART; }  // not as a button
+    void OnFrameGetInsets(Rect4f& insets) override { insets = {}; }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {ICON_SIZE, ICON_SIZE}; }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (!UiIsLayer(draw, FRAME_IMAGE_LAYER)) return;
@@ -95,6 +96,12 @@ class CGmStartMenuIcon : public CtlInstance<CGmStartMenuIcon> {
     u32 m_item = START_MENU_ITEMS;
     bool m_isHighlighted = false;
     CGmStartDrag m_drag;
+
+public:
+    static constexpr FrameMsgProc BASE = CtlBtnProc;
+    static constexpr FrameParam BASE_PARAM{};
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_START_ICON_MSG_HIGHLIGHT, &CGmStartMenuIcon::Highlight>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CGmStartMenuIcon::OnPrefChanged>()};
 };
 
 FrameId Recreate(FrameId parentId, i32 childCode, u32 item) {
@@ -105,21 +112,7 @@ FrameId Recreate(FrameId parentId, i32 childCode, u32 item) {
 }  // namespace
 
 u32 GmStartMenuIconProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE: {
-            const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-            *create.baseProc = CtlBtnProc;
-            *create.baseCreateParam = {};
-            return 0;
-        }
-        case FRAME_MSG_DRAW_PART:
-        case FRAME_MSG_GET_INSETS:
-            return 0;
-        case FRAME_MSG_MEASURE:
-            *static_cast<const FrameMsgMeasure*>(msg)->size = {ICON_SIZE, ICON_SIZE};
-            return 0;
-    }
-    return CGmStartMenuIcon::FrameProc(hdr, msg, out);
+    return UiCtlProc<CGmStartMenuIcon>(hdr, msg, out);
 }
 
 void GmStartMenuCreateIcon(FrameId parentId, i32 childCode, u32 item) {

@@ -2,7 +2,6 @@
 #include <string>
 
 #include "Frame/Controls/CtlImg.h"
-#include "Frame/Controls/CtlLayout.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Game/Account/AcctCli.h"
@@ -33,7 +32,7 @@ struct KindTexts {
 };
 constexpr KindTexts HERO_TEXTS{55785, 55786}, ITEM_TEXTS{1154, 1157}, MAP_TEXTS{1155, 1158}, SKILL_TEXTS{1156, 1159};
 
-constexpr Size2f PICTURE_SIZE{64, 64}, ITEM_PICTURE_SIZE{52, 64};
+constexpr UiSize PICTURE_SIZE{64, 64}, ITEM_PICTURE_SIZE{52, 64};
 
 class CGmUnlockBlurb : public CGmTransient {
     enum EChild : i32 { CHILD_PICTURE, CHILD_HEADER = 4, CHILD_NAME, CHILD_DESCRIPTION };
@@ -64,10 +63,16 @@ public:
         SetDuration(std::max(LEAST_SECONDS, GmTextWidthEstimate(text.IsEmpty() ? u"" : text.Data())));
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        m_layout.Arrange({0, 0, layout.size.width, layout.size.height});
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth();
+        room.TopLeft(CHILD_PICTURE, m_pictureSize);
+        room.Inset(8, FRAME_MARGIN_LEFT);
+        room.Top(CHILD_HEADER);
+        room.Gap(2);
+        room.Top(CHILD_NAME);
+        room.Gap(8);
+        room.Top(CHILD_DESCRIPTION);
     }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = m_layout.Measure(measure.maxSize); }
 
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (GmTransientIsDismissal(mouse)) FrameDestroy(m_frameId);
@@ -119,7 +124,8 @@ private:
             const u32 op = GR_TEXOP_BLEND, flags = GR_TEXFLAG_MODULATE_ARG | GR_TEXFLAG_MODEL_ALPHA;
             const HGrMaterial material =
                 GrMaterialCreate(1, &texture, &op, &flags, nullptr, nullptr, GR_MATERIAL_FLAT, 0);
-            CtlImgSetImage(imageId, material, ITEM_PICTURE_SIZE, {ITEM_PICTURE_SIZE.width / PICTURE_SIZE.width, 1}, {});
+            CtlImgSetImage(imageId, material, {ITEM_PICTURE_SIZE.width, ITEM_PICTURE_SIZE.height},
+                           {ITEM_PICTURE_SIZE.width / PICTURE_SIZE.width, 1}, {});
             HandleClose(material);
             HandleClose(texture);
         }
@@ -139,25 +145,15 @@ private:
     }
 
     void BuildTexts(KindTexts kind, const char16_t* name, const char16_t* description,
-                    Size2f pictureSize = PICTURE_SIZE) {
+                    const UiSize& pictureSize = PICTURE_SIZE) {
+        m_pictureSize = pictureSize;
         m_chatLine = TextEncodeIdArgs(kind.chatLine, {{TEXT_CODED1, name}});
         FrameSetTextStyle(AddChild(CHILD_HEADER, 0, CtlTextProc, TextEncodeId(kind.header)), TEXT_STYLE_BANNER_SUB);
         FrameSetTextStyle(AddChild(CHILD_NAME, 0, CtlTextProc, name), TEXT_STYLE_HEADER_2);
         AddChild(CHILD_DESCRIPTION, 0, CtlTextMlProc, description);
-
-        m_layout.SetFrame(m_frameId);
-        m_layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        m_layout.AddFrame(CHILD_PICTURE, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)->SetDims(pictureSize, Ui::DIMS_FIXED);
-        m_layout.AddCustom(8, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        m_layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_FILL, true);
-        m_layout.AddFrame(CHILD_HEADER, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        m_layout.AddFrame(CHILD_NAME, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true)->SetBorder({0, 8, 0, 2});
-        m_layout.AddFrame(CHILD_DESCRIPTION, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        m_layout.End();
-        m_layout.End();
     }
 
-    Ui::CLayout m_layout;
+    UiSize m_pictureSize;
     std::u16string m_chatLine;  // coded
 };
 

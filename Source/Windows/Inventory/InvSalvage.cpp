@@ -2,7 +2,6 @@
 
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlTextMl.h"
-#include "Frame/CtlInstance.h"
 #include "Game/Char/CharCliTitle.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemCommand.h"
@@ -11,8 +10,8 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlRow.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiArt.h"
 #include "Windows/Inventory/InvInternal.h"
 #include "Windows/Item/GmTipItem.h"
 
@@ -31,7 +30,7 @@ const char16_t* GetDetail(u32 itemId, u32 flags) {
     return text ? text : TextEncodeId(TEXT_EMPTY);
 }
 
-FrameId AddText(FrameId parentId, i32 child, const char16_t* codedText) {
+FrameId AddMlText(FrameId parentId, i32 child, const char16_t* codedText) {
     const FrameId id = FrameCreate(parentId, GM_ITEM_STYLES_SIZED, child, CtlTextMlProc, codedText);
     FrameSetMouseFlags(id, 0, FRAME_ALL_FLAGS);
     return id;
@@ -42,57 +41,48 @@ FrameId AddImage(FrameId parentId, i32 child, u32 itemId, u32 flags) {
     FrameSendMsg(id, GM_CTL_ITEM_MSG_SET_SIZE, &GM_ITEM_SLOT_SIZE);
     return id;
 }
-void AddButton(FrameId parentId, i32 child, u32 text) {
-    FrameCreate(parentId, GM_ITEM_STYLES_SIZED | CTL_BTN_STYLE_NO_BOX, child, UiCtlBtnProc, TextEncodeId(text));
-}
 
-void LayOutItem(Ui::CLayout& layout, i32 image, i32 name, i32 detail) {
-    layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true)->SetBorder({4, 4, 4, 4});
-    layout.AddFrame(image, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-    layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-    layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_CENTER, true);
-    for (const i32 child : {name, detail})
-        layout.AddFrame(child, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-    layout.End();
-    layout.End();
+void PlaceItem(CUiRoom& room, i32 image, i32 name, i32 detail) {
+    room.Inset(4);
+    room.TopLeft(image);
+    room.Inset(GAP, FRAME_MARGIN_LEFT);
+    room.Middle({name, detail});
 }
-void LayOutButtons(Ui::CLayout& layout, i32 cancel, i32 accept) {
-    layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-    layout.BeginRow(Ui::HPLACE_RIGHT, Ui::VPLACE_TOP, true);
-    for (const i32 child : {accept, cancel}) {
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(child, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true)->SetDims({100, 0}, Ui::DIMS_MIN);
+void PlaceButtons(CUiRoom& room, i32 cancel, i32 accept) {
+    for (const i32 button : {cancel, accept}) {
+        room.BottomRight(button, {.minWidth = 100});
+        room.Inset(GAP, FRAME_MARGIN_RIGHT);
     }
-    layout.End();
+    room.EndRow(FRAME_MARGIN_BOTTOM);
+    room.Inset(GAP, FRAME_MARGIN_BOTTOM);
 }
-void BeginDialog(Ui::CLayout& layout, i32 heading) {
-    layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, false)->SetDims({DIALOG_WIDTH, 0}, Ui::DIMS_FIXED);
-    layout.AddFrame(heading, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-    layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
+void BeginDialog(CUiRoom& room, i32 heading) {
+    room.FitWidth(DIALOG_WIDTH, DIALOG_WIDTH);
+    room.Top(heading);
+    room.Gap(GAP);
 }
 
 // ---- An upgrade in place of another one ----
 
-class CInvUpgrade : public CtlInstance<CInvUpgrade> {
+class CInvUpgrade : public CUiCtl {
     enum EChild : i32 { CHILD_CANCEL, CHILD_ACCEPT, CHILD_QUESTION, CHILD_DETAIL, CHILD_IMAGE, CHILD_NAME };
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_QUESTION = 52391, TEXT_UPGRADE = 39909;
         const auto& request = *createParam.As<const UiMsgUpgradeRequest>();
-        AddText(m_frameId, CHILD_QUESTION,
-                TextEncodeIdArgs(TEXT_QUESTION, {{TEXT_CODED1, GetName(request.componentItemId, 1)},
-                                                 {TEXT_CODED2, GetName(request.replacedItemId, 65)}}));
+        AddMlText(m_frameId, CHILD_QUESTION,
+                  TextEncodeIdArgs(TEXT_QUESTION, {{TEXT_CODED1, GetName(request.componentItemId, 1)},
+                                                   {TEXT_CODED2, GetName(request.replacedItemId, 65)}}));
         AddImage(m_frameId, CHILD_IMAGE, request.targetItemId, 0);
-        FrameSetTextStyle(AddText(m_frameId, CHILD_NAME, GetName(request.targetItemId, 65)), TEXT_STYLE_HEADER_1);
-        AddText(m_frameId, CHILD_DETAIL, GetDetail(request.targetItemId, 69));
-        AddButton(m_frameId, CHILD_CANCEL, TEXT_CANCEL);
-        AddButton(m_frameId, CHILD_ACCEPT, TEXT_UPGRADE);
+        FrameSetTextStyle(AddMlText(m_frameId, CHILD_NAME, GetName(request.targetItemId, 65)), TEXT_STYLE_HEADER_1);
+        AddMlText(m_frameId, CHILD_DETAIL, GetDetail(request.targetItemId, 69));
+        AddButton(CHILD_CANCEL, TEXT_CANCEL);
+        AddButton(CHILD_ACCEPT, TEXT_UPGRADE);
     }
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        BeginDialog(layout, CHILD_QUESTION);
-        LayOutItem(layout, CHILD_IMAGE, CHILD_NAME, CHILD_DETAIL);
-        LayOutButtons(layout, CHILD_CANCEL, CHILD_ACCEPT);
-        layout.End();
+    void Arrange(CUiRoom& room) override {
+        BeginDialog(room, CHILD_QUESTION);
+        PlaceButtons(room, CHILD_CANCEL, CHILD_ACCEPT);
+        PlaceItem(room, CHILD_IMAGE, CHILD_NAME, CHILD_DETAIL);
     }
     void OnFrameClose(u32&) override { ItemCliUpgradeDecline(); }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -106,7 +96,7 @@ class CInvUpgrade : public CtlInstance<CInvUpgrade> {
 
 // ---- What can be salvaged; the create parameter is an item, or 0 for materials ----
 
-class CSalvageChoice : public CtlInstance<CSalvageChoice> {
+class CSalvageChoice : public CUiRow {
     enum EChild : i32 { CHILD_IMAGE, CHILD_NAME, CHILD_DETAIL };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -116,31 +106,25 @@ class CSalvageChoice : public CtlInstance<CSalvageChoice> {
         m_hasItem = itemId;
         FrameSetMouseFlags(AddImage(m_frameId, CHILD_IMAGE, itemId, GM_CTL_ITEM_NO_BACKGROUND | GM_CTL_ITEM_NO_TIP), 0,
                            FRAME_ALL_FLAGS);
-        AddText(m_frameId, CHILD_NAME, isMaterials ? TextEncodeId(TEXT_MATERIALS) : GetName(itemId, GM_ITEM_INFO_ALL));
-        if (!isMaterials) AddText(m_frameId, CHILD_DETAIL, GetDetail(itemId, GM_ITEM_INFO_ALL));
+        AddMlText(m_frameId, CHILD_NAME,
+                  isMaterials ? TextEncodeId(TEXT_MATERIALS) : GetName(itemId, GM_ITEM_INFO_ALL));
+        if (!isMaterials) AddMlText(m_frameId, CHILD_DETAIL, GetDetail(itemId, GM_ITEM_INFO_ALL));
         GmTipItemSet(m_frameId, itemId);
         FrameSetTipPlacement(m_frameId, FRAME_TIP_TOP | FRAME_TIP_RIGHT, FRAME_TIP_BOTTOM | FRAME_TIP_LEFT, {});
-        FrameSubscribeMsg(m_frameId, UI_MSG_ICON_CHANGED);
     }
-    void OnBuildLayout(Ui::CLayout& layout) override { LayOutItem(layout, CHILD_IMAGE, CHILD_NAME, CHILD_DETAIL); }
-    void OnFrameMsg(const FrameHdr* hdr, const void*, void*) override {
-        if (hdr->msgId == UI_MSG_ICON_CHANGED) return FrameInvalidate(FrameGetChild(m_frameId, CHILD_IMAGE));
-        m_isSelected = hdr->msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
-        FrameInvalidate(m_frameId);
-    }
-    void OnFrameMouseDown(const FrameMsgMouse&) override { FrameNotify(m_frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT); }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void Arrange(CUiRoom& room) override { PlaceItem(room, CHILD_IMAGE, CHILD_NAME, CHILD_DETAIL); }
+    void RedrawImage() { FrameInvalidate(Child(CHILD_IMAGE)); }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         constexpr GmItemSheet SACK{FILE_ITEM_PICTURE, {64, 64}, {64, 64}};
-        if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
-            UiArtDrawHighlight(m_frameId, draw.clientRect, FRAME_BACKGROUND_LAYER, m_isSelected,
-                               FrameIsHovered(m_frameId));
+        CUiRow::OnFrameDraw(draw);
         if (UiIsLayer(draw, FRAME_IMAGE_LAYER) && !m_hasItem)
             GmItemAddCell(m_frameId, {4, 8, 44, 48}, SACK, 0, FRAME_IMAGE_LAYER);
     }
 
     bool m_hasItem = false;
-    bool m_isSelected = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ICON_CHANGED, &CSalvageChoice::RedrawImage>()};
 };
 
 u32 WarningProc(const FrameHdr* hdr, const void* msg, void*) {
@@ -152,7 +136,7 @@ u32 WarningProc(const FrameHdr* hdr, const void* msg, void*) {
     return 0;
 }
 
-class CInvSalvage : public CtlInstance<CInvSalvage> {
+class CInvSalvage : public CUiCtl {
 public:
     ~CInvSalvage() override {
         const UiMsgItemUse none{};
@@ -181,18 +165,16 @@ private:
         m_offer = *createParam.As<const UiMsgSalvageOpen>();
         m_stack = IsStack();
         m_isGentle = ItemCliValidate(m_offer.toolItem) && ItemCliGetTool(m_offer.toolItem) == INV_TOOL_SALVAGE_UPGRADES;
-        AddButton(m_frameId, CHILD_CANCEL, TEXT_CANCEL);
-        AddButton(m_frameId, CHILD_SALVAGE, TEXT_SALVAGE);
-        if (CanBreak()) AddText(m_frameId, CHILD_CHANCE, nullptr);
-        AddText(m_frameId, CHILD_HEADING,
-                TextEncodeIdArgs(m_stack           ? TEXT_STACK
-                                 : HasComponents() ? TEXT_CHOOSE
-                                                   : TEXT_MATERIALS,
-                                 {{TEXT_CODED1, GetName(m_offer.namedItem, GM_ITEM_INFO_ALL)}}));
+        AddButton(CHILD_CANCEL, TEXT_CANCEL);
+        AddButton(CHILD_SALVAGE, TEXT_SALVAGE);
+        if (CanBreak()) AddMlText(m_frameId, CHILD_CHANCE, nullptr);
+        AddMlText(m_frameId, CHILD_HEADING,
+                  TextEncodeIdArgs(m_stack           ? TEXT_STACK
+                                   : HasComponents() ? TEXT_CHOOSE
+                                                     : TEXT_MATERIALS,
+                                   {{TEXT_CODED1, GetName(m_offer.namedItem, GM_ITEM_INFO_ALL)}}));
         FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED | FRAME_STYLE_HIDDEN, CHILD_WARNING, WarningProc);
         CreateChoices();
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_CHANGED);
     }
     bool CanBreak() const {  // a hero's armour can't
         if (!ItemCliValidate(m_offer.salvagedItem)) return false;
@@ -205,7 +187,7 @@ private:
             m_frameId, GM_ITEM_STYLES_SIZED | CTL_FRAME_LIST_STYLE_AUTO_SELECT | CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR,
             CHILD_LIST, CtlFrameListSelectProc);
         const auto add = [listId](u32 choice, u32 itemId) {
-            CtlFrameListAddItem(listId, GM_ITEM_STYLES_SIZED, choice, CSalvageChoice::FrameProc, itemId);
+            CtlFrameListAddItem(listId, GM_ITEM_STYLES_SIZED, choice, UiCtlProc<CSalvageChoice>, itemId);
         };
         for (u32 choice = 0; choice < CHOICE_MATERIALS; ++choice)
             if (ItemCliValidate(m_offer.components[choice])) add(choice, m_offer.components[choice]);
@@ -214,16 +196,15 @@ private:
         add(CHOICE_MATERIALS,
             ItemCliValidate(itemId) && ItemCliGetData(itemId)->flags & ITEM_FLAG_STACKABLE ? itemId : 0);
     }
-    void OnBuildLayout(Ui::CLayout& layout) override {
-        BeginDialog(layout, CHILD_HEADING);
-        layout.AddFrame(CHILD_LIST, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_WARNING, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER, true)->SetBorder({0, 0, GAP, 0});
-        layout.AddFrame(CHILD_CHANCE, Ui::HPLACE_FILL, Ui::VPLACE_CENTER, true);
-        layout.End();
-        LayOutButtons(layout, CHILD_CANCEL, CHILD_SALVAGE);
-        layout.End();
+    void Arrange(CUiRoom& room) override {
+        BeginDialog(room, CHILD_HEADING);
+        room.Top(CHILD_LIST);
+        room.Gap(GAP);
+        room.Left(CHILD_WARNING);
+        if (IsShown(CHILD_WARNING)) room.Inset(GAP, FRAME_MARGIN_LEFT);
+        room.RestOfRow(CHILD_CHANCE);
+        room.EndRow(FRAME_MARGIN_TOP);
+        PlaceButtons(room, CHILD_CANCEL, CHILD_SALVAGE);
     }
 
     u32 GetChance() const {  // in percent, that the item breaks; two titles lower it
@@ -238,15 +219,14 @@ private:
     void Select(u32 choice) {
         constexpr u32 TEXT_DESTROYED = 52136, TEXT_CHANCE = 38528;
         m_choice = choice;
-        FrameShow(FrameGetChild(m_frameId, CHILD_WARNING), choice == CHOICE_MATERIALS);
-        if (const FrameId id = FrameGetChild(m_frameId, CHILD_CHANCE))
+        FrameShow(Child(CHILD_WARNING), choice == CHOICE_MATERIALS);
+        if (const FrameId id = Child(CHILD_CHANCE))
             CtlTextMlSetCodedText(
                 id, choice == CHOICE_MATERIALS
                         ? TextEncodeId(TEXT_DESTROYED)
                         : TextEncodeIdArgs(TEXT_CHANCE, {{TEXT_NUM1, GetChance()},
                                                          {TEXT_CODED1, GetName(m_offer.salvagedItem, 1)}}));
-        FrameInvalidateLayout(m_frameId);
-        FrameInvalidateSize(m_frameId);
+        Rearrange();
     }
     void Salvage() const {  // once; the next one of a stack waits for the server
         constexpr u32 TEXT_LOSES_UPGRADES = 44177;
@@ -284,25 +264,28 @@ private:
         refuse = true;
         Cancel();
     }
-    void OnFrameMsg(const FrameHdr* hdr, const void* msg, void*) override {
-        if (hdr->msgId == UI_MSG_ITEM_REMOVED && static_cast<const UiMsgItemPlace*>(msg)->itemId == m_offer.toolItem)
-            FrameDestroy(m_frameId);
-        else if (hdr->msgId == UI_MSG_ITEM_CHANGED &&
-                 static_cast<const UiMsgItem*>(msg)->itemId == m_offer.salvagedItem)
-            FrameEnable(m_frameId, true);
+    void OnItemRemoved(const UiMsgItemPlace& place) {
+        if (place.itemId == m_offer.toolItem) FrameDestroy(m_frameId);
+    }
+    void OnItemChanged(const u32& itemId) {
+        if (itemId == m_offer.salvagedItem) FrameEnable(m_frameId, true);
     }
 
     UiMsgSalvageOpen m_offer{};
     u32 m_choice = CHOICE_MATERIALS;
     bool m_stack = false;
     bool m_isGentle = false;  // the tool takes upgrades only, and breaks nothing
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_REMOVED, &CInvSalvage::OnItemRemoved>(),
+                                             UiOn<UI_MSG_ITEM_CHANGED, &CInvSalvage::OnItemChanged>()};
 };
 
 }  // namespace
 
 u32 InvUpgradeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CInvUpgrade::FrameProc(hdr, msg, out);
+    return UiCtlProc<CInvUpgrade>(hdr, msg, out);
 }
 u32 InvSalvageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CInvSalvage::FrameProc(hdr, msg, out);
+    return UiCtlProc<CInvSalvage>(hdr, msg, out);
 }

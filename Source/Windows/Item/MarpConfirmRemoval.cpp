@@ -1,7 +1,6 @@
 #include "Windows/Item/MarpConfirmRemoval.h"
 
 #include "Frame/Controls/CtlTextMl.h"
-#include "Frame/CtlInstance.h"
 #include "Game/Item/ItemCli.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
@@ -22,35 +21,31 @@ u32 GetText(u32 reason) {
 }
 
 // The create parameter points to a MarpRemoval.
-class CMarpConfirm : public CtlInstance<CMarpConfirm> {
+class CMarpConfirm : public CUiCtl {
     enum EChild : i32 { CHILD_YES, CHILD_NO, CHILD_TEXT };
 
     void OnFrameCreate(FrameParam createParam) override {
-        constexpr u32 TEXT_CONTINUE = 32, NAME_FLAGS = 247, PUSH = UI_STYLE_IN_LAYOUT | CTL_BTN_STYLE_NO_BOX;
+        constexpr u32 TEXT_CONTINUE = 32, NAME_FLAGS = 247;
         const auto& removal = *createParam.As<const MarpRemoval>();
         m_targetItemId = removal.targetItemId;
         const u32 namedId = removal.namedItemId ? removal.namedItemId : removal.targetItemId;
-        AddButton(CHILD_YES, PUSH | CTL_BTN_STYLE_KEYS_ALT, TEXT_CONTINUE);
-        AddButton(CHILD_NO, PUSH | CTL_BTN_STYLE_KEY_9, TEXT_CANCEL);
+        AddButton(CHILD_YES, TEXT_CONTINUE, CTL_BTN_STYLE_KEYS_ALT);
+        AddButton(CHILD_NO, TEXT_CANCEL, CTL_BTN_STYLE_KEY_9);
+        for (const i32 button : {CHILD_YES, CHILD_NO})
+            FrameSetClassFlags(Child(button), UiCtlBtnProc, UI_BTN_WIDTH_100, 0);
         FrameCreate(
             m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TEXT, CtlTextMlProc,
             TextEncodeIdArgs(GetText(removal.reason), {{TEXT_CODED1, ItemCliGetName({namedId, NAME_FLAGS, 0})}}));
     }
-    void AddButton(i32 child, u32 styles, u32 text) const {
-        FrameSetClassFlags(FrameCreate(m_frameId, styles, child, UiCtlBtnProc, TextEncodeId(text)), UiCtlBtnProc,
-                           UI_BTN_WIDTH_100, 0);
-    }
-    void OnBuildLayout(Ui::CLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 WIDTH = 340, GAP = 10;
-        layout.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, false)->SetDims({WIDTH, 0}, Ui::DIMS_FIXED);
-        layout.AddFrame(CHILD_TEXT, Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.BeginRow(Ui::HPLACE_CENTER, Ui::VPLACE_TOP, true);
-        layout.AddFrame(CHILD_YES, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.AddCustom(GAP, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        layout.AddFrame(CHILD_NO, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        layout.End();
-        layout.End();
+        room.FitWidth(WIDTH, WIDTH);
+        room.Top(CHILD_TEXT);
+        room.Gap(GAP);
+        room.TopLeft(CHILD_YES);
+        room.Inset(GAP, FRAME_MARGIN_LEFT);
+        room.TopLeft(CHILD_NO);
+        room.EndRow(FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER);
     }
     void OnFrameClose(u32&) override { FrameNotify(m_frameId, MARP_CONFIRM_NOTIFY_NO, m_targetItemId); }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -70,7 +65,7 @@ bool MarpConfirmRemoval(FrameId parentId, i32 childCode, const MarpRemoval& remo
     if (!MarpIsListed(removal.namedItemId ? removal.namedItemId : removal.targetItemId)) return false;
     UiDestroyChild(parentId, childCode);
     const FrameId id =
-        FrameCreate(parentId, FRAME_STYLE_POPUP | FRAME_STYLE_MODAL, childCode, CMarpConfirm::FrameProc, &removal);
+        FrameCreate(parentId, FRAME_STYLE_POPUP | FRAME_STYLE_MODAL, childCode, UiCtlProc<CMarpConfirm>, &removal);
     FrameSubclass(id, UiCtlDlgProc, UI_DLG_CLOSE);
     return true;
 }

@@ -15,10 +15,9 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlGroupHeader.h"
 #include "Ui/Controls/UiCtlPanel.h"
+#include "Ui/Controls/UiCtlRow.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlLaidOut.h"
 #include "Ui/Core/UiMargins.h"
-#include "Windows/Core/GmCtlSelection.h"
 #include "Windows/Hud/GmHudInternal.h"
 #include "Windows/Observe/ObInternal.h"
 
@@ -63,7 +62,6 @@ const char16_t* ObGameCategoryText(const MissionObserve& game) {
 
 // ---- One game; const MissionObserve* ----
 
-constexpr u32 ENTRY_NOTIFY_ACTIVATE = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1;
 constexpr u32 ICONS = 31;
 
 u32 GetIcon(const MissionObserve& game) {  // ICONS: none
@@ -77,8 +75,8 @@ u32 GetIcon(const MissionObserve& game) {  // ICONS: none
     return map.iconGroup >= 7 ? 2 : map.iconGroup ? 1 : ICONS;
 }
 
-class CObGameEntry : public CUiCtl {
-    enum EChild : i32 { CHILD_ICON, CHILD_SELECT, CHILD_EVENT, CHILD_TITLE };
+class CObGameEntry : public CUiRow {
+    enum EChild : i32 { CHILD_ICON, CHILD_EVENT, CHILD_TITLE };
 
 public:
     static void Register() {
@@ -87,20 +85,11 @@ public:
     }
     static void Unregister() { HandleClose(std::exchange(s_imageList, {})); }
 
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
-        const bool isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
-        CtlTextSetColor(FrameGetChild(m_frameId, CHILD_TITLE), isSelected ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT);
-        FrameSendMsg(FrameGetChild(m_frameId, CHILD_SELECT), GM_CTL_SELECTION_MSG_SELECT, isSelected);
-        return true;
-    }
-
 private:
     void OnFrameCreate(FrameParam createParam) override {
         const auto& game = *createParam.As<const MissionObserve>();
         if (const CtlImageListImage icon{s_imageList, GetIcon(game)}; icon.imageIndex != ICONS)
             FrameCreate(m_frameId, 0, CHILD_ICON, CtlImageListProc, &icon, u"Icon");
-        FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_SELECT, GmCtlSelectionProc, {}, u"Select"), -2);
         u32 titleStyles = CTLTEXT_STYLE_VCENTER;
         if (HasEvent(game)) {
             titleStyles |= CTLTEXT_STYLE_SINGLE_LINE;
@@ -114,13 +103,8 @@ private:
         CtlTextSetColor(titleId, &UI_COLOR_TEXT);
         FrameSetForm(m_frameId, HasEvent(game) ? u"ObGameEntry-SpecialEvent" : u"ObGameEntry");
     }
-    void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        if (!UiIsClick(mouse)) return;
-        FrameNotify(m_frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
-        if (UiIsDoubleClick(mouse)) FrameNotify(m_frameId, ENTRY_NOTIFY_ACTIVATE);
-    }
-    void OnFrameMouseHover(bool isHovered) override {
-        FrameSendMsg(FrameGetChild(m_frameId, CHILD_SELECT), GM_CTL_SELECTION_MSG_HIGHLIGHT, isHovered);
+    void OnSelect() override {
+        CtlTextSetColor(Child(CHILD_TITLE), IsSelected() ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT);
     }
 
     static inline HFrameImageList s_imageList;
@@ -148,7 +132,7 @@ enum ECategoryNotify : u32 {  // beside those of an item
     CATEGORY_NOTIFY_SELECT,  // param: key
 };
 
-class CObGameCategory : public CUiCtlLaidOut {
+class CObGameCategory : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
 
 public:
@@ -187,8 +171,8 @@ private:
         const auto& game = *createParam.As<const MissionObserve>();
         m_category = ObGameCategoryOf(game);
         const UiCtlGroupHeaderCreate header{ObGameCategoryText(game)};
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_HEADER, UiCtlGroupHeaderProc, &header);
-        UiCreatePassive(m_frameId, CHILD_STYLES, CHILD_LIST, CtlFrameListSelectProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlGroupHeaderProc, &header);
+        UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LIST, CtlFrameListSelectProc);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         CtlFrameListSetSortFunc(Child(CHILD_LIST), HasBegunEarlier);
         const bool isOpen = !IsKept() || !PrefGetFlag(PREF_FLAG_OBSERVER_COLLAPSE1 + m_category);
@@ -199,23 +183,22 @@ private:
         if (notify.childCode == CHILD_HEADER && notify.notifyId == UI_GROUP_HEADER_NOTIFY_OPEN) {
             if (IsKept()) PrefSetFlag(PREF_FLAG_OBSERVER_COLLAPSE1 + m_category, !notify.param);
             FrameShow(Child(CHILD_LIST), notify.param.Value());
-            Relayout();
+            Rearrange();
             FrameNotify(m_frameId, CATEGORY_NOTIFY_COLLAPSE);
         } else if (notify.childCode == CHILD_LIST && notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) {
             FrameNotify(m_frameId, CATEGORY_NOTIFY_SELECT, notify.param);
-        } else if (notify.childCode == CHILD_LIST && notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM &&
-                   notify.param.As<const FrameMsgNotify>()->notifyId == ENTRY_NOTIFY_ACTIVATE) {
+        } else if (notify.childCode == CHILD_LIST && UiRowIsActivated(notify)) {
             FrameNotify(m_frameId, CATEGORY_NOTIFY_ACTIVATE);
         }
     }
-    void Describe(CLines& lines) const override {
-        lines.Line(CHILD_HEADER);
-        lines.Line(CHILD_LIST);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_HEADER);
+        room.Top(CHILD_LIST);
     }
 
     void Add(const MissionObserve& game) const {
         if (!game.gameKey || CtlFrameListGetItemFrameId(Child(CHILD_LIST), game.gameKey)) return;
-        CtlFrameListAddItem(Child(CHILD_LIST), CHILD_STYLES, game.gameKey, UiCtlProc<CObGameEntry>, &game);
+        CtlFrameListAddItem(Child(CHILD_LIST), UI_STYLE_IN_LAYOUT, game.gameKey, UiCtlProc<CObGameEntry>, &game);
     }
     void Collect(std::vector<u32>* keys) const {
         HudForEachChild(Child(CHILD_LIST),

@@ -15,7 +15,7 @@
 #include "Ui/Controls/UiCtlHideUi.h"
 #include "Ui/Controls/UiCtlPage.h"
 #include "Ui/Controls/UiCtlPanel.h"
-#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmCam.h"
 #include "Windows/Observe/ObInternal.h"
 #include "Windows/Observe/ObRandomPool.h"
@@ -30,20 +30,13 @@ constexpr u32 TEXT_CLOSE = 40, TEXT_OBSERVE_GAME = 827;
 constexpr u32 AUTO_MSG_RESTART = FRAME_MSG_EX;     // counts down anew, if the player wants it
 constexpr u32 AUTO_NOTIFY_NEXT = FRAME_NOTIFY_EX;  // the time is up
 
-class CObAutoPanel : public CUiCtlLaidOut {
+class CObAutoPanel : public CUiCtl {
     enum EChild : i32 { CHILD_CHECK, CHILD_TIME };
     static constexpr f32 SECONDS = 15;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == AUTO_MSG_RESTART && CtlBtnIsChecked(Child(CHILD_CHECK))) Start();
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_CHOOSE = 50512;
-        FrameCreate(m_frameId, CTL_BTN_STYLE_TOGGLE | CHILD_STYLES, CHILD_CHECK, UiCtlBtnProc,
+        FrameCreate(m_frameId, CTL_BTN_STYLE_TOGGLE | UI_STYLE_IN_LAYOUT, CHILD_CHECK, UiCtlBtnProc,
                     TextEncodeId(TEXT_CHOOSE));
         if (!PrefGetFlag(PREF_FLAG_OBSERVER_NEXT_MATCH)) return;
         CtlBtnSetChecked(Child(CHILD_CHECK), true);
@@ -65,15 +58,18 @@ private:
         FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
         FrameNotify(m_frameId, AUTO_NOTIFY_NEXT);
     }
-    void Describe(CLines& lines) const override {
-        lines.Line(CHILD_CHECK);
-        lines.Line(CHILD_TIME);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_CHECK);
+        room.Top(CHILD_TIME);
     }
 
+    void Restart() {
+        if (CtlBtnIsChecked(Child(CHILD_CHECK))) Start();
+    }
     void Start() {
         m_secondsLeft = SECONDS;
         if (!Child(CHILD_TIME)) {
-            FrameCreate(m_frameId, CTLTEXT_STYLE_CENTER | CHILD_STYLES, CHILD_TIME, CtlTextProc);
+            FrameCreate(m_frameId, CTLTEXT_STYLE_CENTER | UI_STYLE_IN_LAYOUT, CHILD_TIME, CtlTextProc);
             FrameSetTextStyle(Child(CHILD_TIME), TEXT_STYLE_HEADER_1);
         }
         ShowTime();
@@ -91,41 +87,27 @@ private:
     }
 
     f32 m_secondsLeft = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<AUTO_MSG_RESTART, &CObAutoPanel::Restart>()};
 };
 
 // ---- The window ----
 
 ObRandomPool s_pool;  // remembers from window to window what was offered
 
-class CObGameSelect : public CUiCtlLaidOut {
+class CObGameSelect : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST, CHILD_EMPTY, CHILD_CLOSE, CHILD_OBSERVE, CHILD_AUTO };
     static constexpr f32 REFRESH_SECONDS = 15;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == UI_MSG_OBSERVE_TABLE_CHANGED) Rebuild();
-        if (msgId == UI_MSG_OBSERVE_ANSWERED) {  // the way there begins, or the game has ended
-            m_isAsking = false;
-            EnableObserve();
-            FrameSendMsg(Child(CHILD_AUTO), AUTO_MSG_RESTART);
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_CHOOSE = 831, TEXT_NO_GAMES = 832;
-        constexpr u32 BUTTON = CTL_BTN_STYLE_NO_BOX | CHILD_STYLES;
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_HEADER, CtlTextProc, TextEncodeId(TEXT_CHOOSE));
-        FrameCreate(m_frameId, FRAME_STYLE_HIDDEN | CHILD_STYLES, CHILD_LIST, ObGameListProc);
-        const CtlViewChildCreate page{0, CtlTextProc, TextEncodeId(TEXT_NO_GAMES)};
-        FrameSubclass(
-            FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT | CHILD_STYLES, CHILD_EMPTY, UiCtlViewProc, &page),
-            UiCtlPanelProc);
-        FrameCreate(m_frameId, BUTTON, CHILD_CLOSE, UiCtlBtnProc, TextEncodeId(TEXT_CLOSE));
-        FrameCreate(m_frameId, BUTTON, CHILD_OBSERVE, UiCtlBtnProc, TextEncodeId(TEXT_OBSERVE_GAME));
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_AUTO, UiCtlProc<CObAutoPanel>);
-        Subscribe({UI_MSG_OBSERVE_ANSWERED, UI_MSG_OBSERVE_TABLE_CHANGED});
+        AddText(CHILD_HEADER, TEXT_CHOOSE);
+        FrameCreate(m_frameId, FRAME_STYLE_HIDDEN | UI_STYLE_IN_LAYOUT, CHILD_LIST, ObGameListProc);
+        FrameSubclass(AddView(CHILD_EMPTY, CtlTextProc, TextEncodeId(TEXT_NO_GAMES)), UiCtlPanelProc);
+        AddButton(CHILD_CLOSE, TEXT_CLOSE);
+        AddButton(CHILD_OBSERVE, TEXT_OBSERVE_GAME);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_AUTO, UiCtlProc<CObAutoPanel>);
         EnableObserve();
         Refresh();
     }
@@ -146,21 +128,20 @@ private:
         if (is(CHILD_LIST, OB_LIST_NOTIFY_SELECT)) Select(notify.param.Value());
         if (!is(CHILD_AUTO, AUTO_NOTIFY_NEXT)) return;
         const u32 gameKey = s_pool.Pick();
-        if (!gameKey || !MissionCliObserveFind(gameKey)) return (void)FrameSendMsg(Child(CHILD_AUTO), AUTO_MSG_RESTART);
+        if (!gameKey || !MissionCliObserveFind(gameKey)) return (void)Send(CHILD_AUTO, AUTO_MSG_RESTART);
         Select(gameKey);
         Observe();
     }
-    void Describe(CLines& lines) const override {
+    void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
-        lines.Line(CHILD_HEADER);
-        lines.Gap(line);
-        lines.Line(CHILD_AUTO);
-        lines.Gap(line);
-        lines.BeginLine(Ui::VPLACE_BOTTOM);
+        room.Top(CHILD_HEADER);
+        room.Gap(line);
+        room.Top(CHILD_AUTO);
+        room.Gap(line);
         for (const i32 button : {CHILD_CLOSE, CHILD_OBSERVE})
-            lines.Right(button)->SetDims({120, 0}, Ui::DIMS_MIN);
-        lines.End();
-        lines.Rest(IsChildShown(CHILD_LIST) ? CHILD_LIST : CHILD_EMPTY);
+            room.BottomRight(button, {.minWidth = 120});
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Rest(IsShown(CHILD_LIST) ? CHILD_LIST : CHILD_EMPTY);
     }
 
     // ---- The games ----
@@ -182,7 +163,7 @@ private:
         const bool hasGames = MissionCliObserveGetCount();
         FrameShow(Child(CHILD_LIST), hasGames);
         FrameShow(Child(CHILD_EMPTY), !hasGames);
-        Relayout();
+        Rearrange();
     }
     void Select(u32 gameKey) {
         m_gameKey = gameKey;
@@ -195,14 +176,23 @@ private:
         EnableObserve();
         MissionCliObserveJoin(m_gameKey);
     }
+    void OnAnswered() {  // the way there begins, or the game has ended
+        m_isAsking = false;
+        EnableObserve();
+        Send(CHILD_AUTO, AUTO_MSG_RESTART);
+    }
 
     u32 m_gameKey = 0;  // that is chosen, 0 none
     bool m_isAsking = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_OBSERVE_ANSWERED, &CObGameSelect::OnAnswered>(),
+                                             UiOn<UI_MSG_OBSERVE_TABLE_CHANGED, &CObGameSelect::Rebuild>()};
 };
 
 // ---- For one who watches ----
 
-class CObCameraPanel : public CUiCtlLaidOut {
+class CObCameraPanel : public CUiCtl {
     enum EChild : i32 { CHILD_AUTOMATIC, CHILD_HIDE_UI };
 
 public:
@@ -216,9 +206,9 @@ public:
 private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_FOLLOW = 828;
-        FrameCreate(m_frameId, CTL_BTN_STYLE_TOGGLE | CHILD_STYLES, CHILD_AUTOMATIC, UiCtlBtnProc,
+        FrameCreate(m_frameId, CTL_BTN_STYLE_TOGGLE | UI_STYLE_IN_LAYOUT, CHILD_AUTOMATIC, UiCtlBtnProc,
                     TextEncodeId(TEXT_FOLLOW));
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_HIDE_UI, UiCtlHideUiProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HIDE_UI, UiCtlHideUiProc);
         CtlBtnSetChecked(Child(CHILD_AUTOMATIC),
                          GmCamGetMode(GM_CAM_MODE_OBSERVE_AUTO) && PrefGetFlag(PREF_FLAG_OBSERVER_CAMERA));
         CtlBtnSetChecked(Child(CHILD_HIDE_UI), PrefGetFlag(PREF_FLAG_OBSERVER_HIDE_UI));
@@ -231,9 +221,10 @@ private:
         GmCamSetMode(GM_CAM_MODE_OBSERVE_AUTO, isChecked);
         PrefSetFlag(PREF_FLAG_OBSERVER_CAMERA, isChecked);
     }
-    void Describe(CLines& lines) const override {
-        for (const i32 box : {CHILD_AUTOMATIC, CHILD_HIDE_UI})
-            lines.Line(box)->SetDims({130, 0}, Ui::DIMS_MIN);
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth(130);
+        room.Top(CHILD_AUTOMATIC);
+        room.Top(CHILD_HIDE_UI);
     }
 };
 

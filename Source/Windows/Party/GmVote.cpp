@@ -13,7 +13,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 
 namespace {
@@ -25,7 +25,7 @@ struct Reason {
 constexpr Reason s_reasons[CHAR_VOTES] = {{2, 77613, 77614}, {1, 77610, 77611}, {4, 77617, 77618},
                                           {0, 77608, 77609}, {5, 83740, 83741}, {CHAR_VOTE_LEECH, 77615, 77616}};
 
-class CVote : public CUiCtlLaidOut {
+class CVote : public CUiCtl {
 public:
     static void Register() { s_icons = UiCutImages(144535, {256, 64}, {64, 64}, 3); }
     static void Unregister() { HandleClose(std::exchange(s_icons, {})); }
@@ -37,15 +37,16 @@ private:
         ASSERT(create.name);
         m_name = create.name;
         CreateImage();
-        FrameCreate(m_frameId, CHILD_STYLES, GM_VOTE_CHILD_HEADING, CtlTextMlProc,
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, GM_VOTE_CHILD_HEADING, CtlTextMlProc,
                     TextEncodeIdArgs(TEXT_HEADING, {{TEXT_STR1, m_name.c_str()}}));
         for (i32 i = 0; i < static_cast<i32>(CHAR_VOTES); ++i)
-            FrameCreate(m_frameId, CHILD_STYLES | CTL_BTN_STYLE_RADIO | (i ? 0 : CTL_BTN_STYLE_GROUP), i, UiCtlBtnProc,
-                        TextEncodeId(s_reasons[i].label));
-        FrameCreate(m_frameId, CHILD_STYLES, GM_VOTE_CHILD_DESCRIPTION, CtlTextMlProc);
-        constexpr u32 PUSH = CHILD_STYLES | CTL_BTN_STYLE_NO_BOX;
-        AddButton(GM_VOTE_CHILD_CANCEL, PUSH | CTL_BTN_STYLE_KEY_9, TEXT_CANCEL);
-        AddButton(GM_VOTE_CHILD_VOTE, PUSH, TEXT_VOTE);
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_BTN_STYLE_RADIO | (i ? 0 : CTL_BTN_STYLE_GROUP), i,
+                        UiCtlBtnProc, TextEncodeId(s_reasons[i].label));
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, GM_VOTE_CHILD_DESCRIPTION, CtlTextMlProc);
+        AddButton(GM_VOTE_CHILD_CANCEL, TEXT_CANCEL, CTL_BTN_STYLE_KEY_9);
+        AddButton(GM_VOTE_CHILD_VOTE, TEXT_VOTE);
+        for (const i32 button : {GM_VOTE_CHILD_CANCEL, GM_VOTE_CHILD_VOTE})
+            FrameSetClassFlags(Child(button), UiCtlBtnProc, UI_BTN_WIDTH_100, 0);
         if (!create.canLeech) {
             const FrameId leechId = FrameGetChild(m_frameId, CHAR_VOTES - 1);
             FrameEnable(leechId, false);
@@ -58,13 +59,9 @@ private:
         Size2f texSize;
         Coord2f texOrigin;
         const HGrMaterial material = FrameImageListGetImage(s_icons, 1, &texSize, &texOrigin);
-        CtlImgSetImage(FrameCreate(m_frameId, CHILD_STYLES, GM_VOTE_CHILD_IMAGE, CtlImgProc), material,
+        CtlImgSetImage(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, GM_VOTE_CHILD_IMAGE, CtlImgProc), material,
                        FrameImageListGetImageDims(s_icons), texSize, texOrigin);
         HandleClose(material);
-    }
-    void AddButton(i32 child, u32 styles, u32 text) const {
-        FrameSetClassFlags(FrameCreate(m_frameId, styles, child, UiCtlBtnProc, TextEncodeId(text)), UiCtlBtnProc,
-                           UI_BTN_WIDTH_100, 0);
     }
 
     // The last one counts again, unless it isn't offered this time.
@@ -91,29 +88,25 @@ private:
         FrameDestroy(m_frameId);
     }
 
-    void Describe(CLines& lines) const override {
-        constexpr f32 LEAST_WIDTH = 450, LEAST_DESCRIPTION = 80;
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 WIDTH = 450, LEAST_DESCRIPTION = 80;
         const f32 line = FrameGetTextHeight(m_frameId), gap = line / 2;
-        lines.BeginRow(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true);
-        lines.Left(GM_VOTE_CHILD_IMAGE);
-        lines.AddCustom(line, Ui::HPLACE_LEFT, Ui::VPLACE_TOP);
-        lines.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_TOP, true)->SetDims({LEAST_WIDTH, 0}, Ui::DIMS_FIXED);
-        lines.Line(GM_VOTE_CHILD_HEADING);
-        lines.Gap(gap);
+        room.FitWidth();
+        room.BottomRight(GM_VOTE_CHILD_CANCEL);
+        room.Inset(gap, FRAME_MARGIN_RIGHT);
+        room.BottomRight(GM_VOTE_CHILD_VOTE);
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Inset(gap, FRAME_MARGIN_BOTTOM);
+        room.Left(GM_VOTE_CHILD_IMAGE);
+        room.Inset(line, FRAME_MARGIN_LEFT);
+        room.Top(GM_VOTE_CHILD_HEADING, {.width = WIDTH});
+        room.Gap(gap);
         for (i32 i = 0; i < static_cast<i32>(CHAR_VOTES); ++i) {
-            lines.Gap(gap);
-            lines.Line(i);
+            room.Gap(gap);
+            room.Top(i);
         }
-        lines.Gap(gap);
-        lines.Line(GM_VOTE_CHILD_DESCRIPTION)->SetDims({0, LEAST_DESCRIPTION}, Ui::DIMS_MIN);
-        lines.End();
-        lines.End();
-        lines.Gap(gap);
-        lines.BeginLine();
-        lines.Right(GM_VOTE_CHILD_CANCEL);
-        lines.AddCustom(gap, Ui::HPLACE_RIGHT, Ui::VPLACE_TOP);
-        lines.Right(GM_VOTE_CHILD_VOTE);
-        lines.End();
+        room.Gap(gap);
+        room.Top(GM_VOTE_CHILD_DESCRIPTION, {.width = WIDTH, .minHeight = LEAST_DESCRIPTION});
     }
 
     static inline HFrameImageList s_icons;

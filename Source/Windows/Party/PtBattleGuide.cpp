@@ -80,7 +80,7 @@ bool ComesBehind(FrameId itemA, FrameId itemB) {
 }
 
 // The create parameter is a PartyBattle of a known kind.
-class CBattleEntry : public CPtListItem, public TPtImages<CBattleEntry> {
+class CBattleEntry : public CUiRow, public TPtImages<CBattleEntry> {
     enum EChild : i32 { CHILD_ICON, CHILD_DESCRIPTION = 2, CHILD_TITLE };
 
 public:
@@ -99,7 +99,7 @@ private:
 
         const CtlImageListImage icon{sm_buttonImageList, kind.icon};
         FrameCreate(m_frameId, 0, CHILD_ICON, CtlImageListProc, &icon);
-        CreateHighlight();
+        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
         UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_DESCRIPTION, CtlTextMlProc,
                         TextEncodeIdArgs(titleId + 1, {getName(ticket),
                                                        {TEXT_NUM1, isTournament ? battle.numbers[0] : battle.number},
@@ -108,10 +108,8 @@ private:
                         TextEncodeIdArgs(titleId, {getName(GetTournamentName(battle.tournamentId))}));
         FrameSetTextStyle(Child(CHILD_TITLE), TEXT_STYLE_HEADER_2);
     }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override { CUiCtl::OnFrameMeasure(measure); }
     void Arrange(CUiRoom& room) override {
         const f32 gap = std::ceil(FrameGetTextHeight(m_frameId) / 2);
-        if (!room.IsMeasuring()) room.Rest(CHILD_HIGHLIGHT);
         room.Inset(gap);
         room.TopLeft(CHILD_ICON);
         room.Inset(gap, FRAME_MARGIN_LEFT);
@@ -219,8 +217,8 @@ private:
         Update();
     }
     void OnListNotify(const FrameMsgNotify& notify) {
-        if (const FrameMsgNotify* const item = PtGetItemNotify(notify)) {
-            if (item->notifyId == PT_ITEM_NOTIFY_ACTIVATE) PressJoin();
+        if (UiRowIsActivated(notify)) {
+            PressJoin();
         } else if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) {
             m_battleId = notify.param.Value();
             GmContextGet().battleKind = PartyCliBattleGet(m_battleId)->type;

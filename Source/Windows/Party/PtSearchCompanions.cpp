@@ -2,7 +2,6 @@
 #include "Game/Char/CharCliHero.h"
 #include "Game/Party/PartyCli.h"
 #include "Ui/Controls/UiCtlPanel.h"
-#include "Windows/Core/GmCtlSelection.h"
 #include "Windows/Party/PtSearchInternal.h"
 
 // The pages of heroes and of henchmen.
@@ -15,32 +14,30 @@ constexpr u32 ENTRY_MSG_MARK = FRAME_MSG_EX + 3;  // value: he is in the party
 class CCompanionEntry : public CPtListItem {
     enum EChild : i32 { CHILD_NAME, CHILD_MARKER };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId != ENTRY_MSG_MARK) return CPtListItem::OnMessage(msgId, msg, out);
-        Show(CHILD_MARKER, msg.Value());
-        Recolor();
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_IN_PARTY = 57760, STYLES = CTLTEXT_STYLE_SINGLE_LINE | FRAME_STYLE_PARENT_LAYOUT;
         FrameCreate(m_frameId, STYLES, CHILD_NAME, CtlTextProc, createParam);
         FrameCreate(m_frameId, STYLES | FRAME_STYLE_HIDDEN, CHILD_MARKER, CtlTextProc, TextEncodeId(TEXT_IN_PARTY));
-        CreateHighlight();
-        Recolor();
+        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
+        OnSelect();
     }
     void Arrange(CUiRoom& room) override {
-        PlaceHighlight(room);
+        room.Inset(4);
         room.Right(CHILD_MARKER);
         room.RestOfRow(CHILD_NAME);
     }
-    void Recolor() override {
+    void OnSelect() override {
         const GrColor name = GetColor(IsShown(CHILD_MARKER)), marker = GetColor(true);
         CtlTextSetColor(Child(CHILD_NAME), &name);
         CtlTextSetColor(Child(CHILD_MARKER), &marker);
     }
+    void Mark(bool isInParty) {
+        Show(CHILD_MARKER, isInParty);
+        OnSelect();
+    }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ENTRY_MSG_MARK, &CCompanionEntry::Mark>()};
 };
 
 class CCompanionList : public CUiCtl {
@@ -109,8 +106,8 @@ class CPtSearchHenchmanList : public CCompanionList {
 }  // namespace
 
 void PtPassListNotify(FrameId holderId, const FrameMsgNotify& notify) {
-    if (const FrameMsgNotify* const item = PtGetItemNotify(notify)) {
-        if (item->notifyId == PT_ITEM_NOTIFY_ACTIVATE) FrameNotify(holderId, SEARCH_LIST_NOTIFY_ACTIVATE);
+    if (UiRowIsActivated(notify)) {
+        FrameNotify(holderId, SEARCH_LIST_NOTIFY_ACTIVATE);
     } else if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) {
         FrameNotify(holderId, SEARCH_LIST_NOTIFY_SELECT, notify.param);
     } else if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_DESELECT) {
@@ -118,45 +115,20 @@ void PtPassListNotify(FrameId holderId, const FrameMsgNotify& notify) {
     }
 }
 
-bool CPtListItem::OnMessage(u32 msgId, FrameParam, void*) {
-    if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
-    m_isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
-    Send(CHILD_HIGHLIGHT, GM_CTL_SELECTION_MSG_SELECT, m_isSelected);
-    Recolor();
-    return true;
-}
-
-void CPtListItem::CreateHighlight() const {
-    FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_HIGHLIGHT, GmCtlSelectionProc), -1);
-    FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
-}
-
-void CPtListItem::PlaceHighlight(CUiRoom& room) const {
-    room.Inset(2, UI_EDGES_V);
-    if (!room.IsMeasuring()) room.Rest(CHILD_HIGHLIGHT);
-    room.Inset(2, UI_EDGES_V);
-    room.Inset(4, UI_EDGES_H);
+Rect4f CPtListItem::GetHighlightRect(const FrameMsgDraw& draw) const {
+    const Rect4f& rect = draw.frameRect;
+    return {rect.left, rect.bottom + 2, rect.right, rect.top - 2};
 }
 
 GrColor CPtListItem::GetColor(bool isMuted) const {
     constexpr GrColor MUTED_SELECTED = 0xFFB4B4B4;
-    if (isMuted) return m_isSelected ? MUTED_SELECTED : UI_COLOR_DISABLED;
-    return m_isSelected ? UI_COLOR_SELECTED : UI_COLOR_TEXT;
+    if (isMuted) return IsSelected() ? MUTED_SELECTED : UI_COLOR_DISABLED;
+    return IsSelected() ? UI_COLOR_SELECTED : UI_COLOR_TEXT;
 }
 
 void CPtListItem::OnFrameMeasure(const FrameMsgMeasure& measure) {
     CUiCtl::OnFrameMeasure(measure);
     measure.size->height = std::max(24.0f, FrameGetTextHeight(m_frameId) + 8);
-}
-
-void CPtListItem::OnFrameMouseDown(const FrameMsgMouse& mouse) {
-    if (!UiIsClick(mouse)) return;
-    FrameNotify(m_frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
-    if (HudIsDoubleClick(mouse)) FrameNotify(m_frameId, PT_ITEM_NOTIFY_ACTIVATE);
-}
-
-void CPtListItem::OnFrameMouseHover(bool isHovered) {
-    Send(CHILD_HIGHLIGHT, GM_CTL_SELECTION_MSG_HIGHLIGHT, isHovered);
 }
 
 u32 PtSearchHeroListProc(const FrameHdr* hdr, const void* msg, void* out) {

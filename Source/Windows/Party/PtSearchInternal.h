@@ -1,4 +1,5 @@
 #pragma once
+#include "Ui/Controls/UiCtlRow.h"
 #include "Windows/Party/PtParts.h"
 
 // The three pages of the party search, and what their rows have in common.
@@ -19,25 +20,9 @@ enum EPtSearchListNotify : u32 {
 // Of a selecting frame list, for the frame that holds it: raises one of the above.
 void PtPassListNotify(FrameId holderId, const FrameMsgNotify& notify);
 
-constexpr u32 PT_ITEM_NOTIFY_ACTIVATE = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1;
-
-// An item of a selecting frame list, with a highlight behind it.
-class CPtListItem : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
-
+class CPtListItem : public CUiRow {
 protected:
-    static constexpr i32 CHILD_HIGHLIGHT = 6;
-
-    virtual void Recolor() {}
-    void CreateHighlight() const;
-    void PlaceHighlight(CUiRoom& room) const;                      // and keeps away from its edges
+    Rect4f GetHighlightRect(const FrameMsgDraw& draw) const override;
     void OnFrameMeasure(const FrameMsgMeasure& measure) override;  // one line
     GrColor GetColor(bool isMuted) const;
-
-private:
-    void OnFrameMouseDown(const FrameMsgMouse& mouse) override;
-    void OnFrameMouseHover(bool isHovered) override;
-
-    bool m_isSelected = false;
 };

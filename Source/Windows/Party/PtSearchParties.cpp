@@ -75,7 +75,7 @@ private:
         } else {
             const CtlImageListImage icon{sm_buttonImageList, 0};
             FrameCreate(m_frameId, 0, CHILD_ICON, CtlImageListProc, &icon);
-            CreateHighlight();
+            FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
             FrameSetTip(m_frameId, ENTRY_STYLE_DETAIL, PtSearchPartyProc, m_searchId);
         }
         Refresh();
@@ -102,13 +102,13 @@ private:
             return;
         }
         constexpr i32 COLUMNS[] = {CHILD_LEADER, CHILD_SIZE, CHILD_DISTRICT, CHILD_DESCRIPTION};
-        PlaceHighlight(room);
+        room.Inset(4);
         room.Place(CHILD_ICON, FRAME_MARGIN_LEFT | FRAME_MARGIN_CENTER);
         room.Inset(SHEET.cell.x + 2, FRAME_MARGIN_LEFT);
         PlaceColumns(room, COLUMNS);
     }
 
-    void Recolor() override {
+    void OnSelect() override {
         if (IsDetail()) return;
         const GrColor color = GetColor(IsOwn());
         CtlTextSetColor(Child(CHILD_LEADER), &color);
@@ -118,7 +118,7 @@ private:
     void Refresh() {
         const PartySearchEntry* const party = PartyCliGetSearchEntry(m_searchId);
         if (!party) return;
-        Recolor();
+        OnSelect();
         const char16_t* const professions =
             GmProfessionLevelText({party->primaryProfession, party->secondaryProfession, party->level});
         CtlTextSetCodedText(Child(CHILD_LEADER), TextEncodeIdArgs(PT_TEXT_MEMBER, {{TEXT_CODED1, professions},

@@ -15,7 +15,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPage.h"
-#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Core/GmCtlColorPick.h"
 #include "Windows/Item/GmAgentDoll.h"
@@ -91,7 +91,6 @@ public:
     }
 
 private:
-    bool IsShown(i32 childCode) const { return FrameIsShown(Child(childCode)); }
     u32 GetProfession() const { return CharCliAgentGetPrimaryProfession(m_agentId); }
     u32 GetSelected(i32 list) const {
         u32 code = PVP_LIST_NONE;
@@ -241,7 +240,7 @@ u32 PvpItemPageProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 // ---- The window; empty for characters who earn what they wear ----
 
-class CPvpItemCreate : public CUiCtlLaidOut {
+class CPvpItemCreate : public CUiCtl {
     enum EChild : i32 {
         CHILD_ROSTER,
         CHILD_CREATE,
@@ -283,19 +282,18 @@ private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_CREATE = 50505, TEXT_EQUIP = 50504, TEXT_REPLACES = 70165;
         if (!CharCliIsPvpCharacter()) return;
-        FrameSetLayer(FrameCreate(m_frameId, CHILD_STYLES, CHILD_ROSTER, GmPosseRosterProc), 1);
+        FrameSetLayer(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ROSTER, GmPosseRosterProc), 1);
         const FrameId pagesId = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_PAGES, UiCtlPageProc);
         for (u32 page = 0; page < PVP_PAGES; ++page) {
             const PageCreate create{GetAgent(), page};
             CtlPageAddPage(
                 pagesId, {TextEncodeId(PvpPageGet(page).caption), 0, static_cast<i32>(page), PvpItemPageProc, &create});
         }
-        FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX | CHILD_STYLES, CHILD_CREATE, UiCtlBtnProc,
-                    TextEncodeId(TEXT_CREATE));
-        FrameCreate(m_frameId, CTL_BTN_STYLE_TOGGLE | CHILD_STYLES, CHILD_EQUIP, UiCtlBtnProc,
+        AddButton(CHILD_CREATE, TEXT_CREATE);
+        FrameCreate(m_frameId, CTL_BTN_STYLE_TOGGLE | UI_STYLE_IN_LAYOUT, CHILD_EQUIP, UiCtlBtnProc,
                     TextEncodeId(TEXT_EQUIP));
         CtlBtnSetChecked(Child(CHILD_EQUIP), true);
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_NOTICE, CtlTextProc, TextEncodeId(TEXT_REPLACES));
+        AddText(CHILD_NOTICE, TEXT_REPLACES);
         Subscribe({UI_MSG_PVP_UNLOCKS_SET, UI_MSG_ITEM_PVP_INFO});
         m_isReady = AccountCliHasPvpUnlocks();
         SelectAgent();
@@ -325,15 +323,16 @@ private:
         if (page.notifyId == PAGE_NOTIFY_DYE && page.code == CtlPageGetSelectedPage(notify.frameId))
             TellPages(PAGE_MSG_SET_DYE, page.param, page.code);
     }
-    void Describe(CLines& lines) const override {
-        const f32 line = FrameGetTextHeight(m_frameId);
-        lines.AddFrame(CHILD_ROSTER, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, true);
-        lines.Gap(line / 2);
-        lines.BeginLine(Ui::VPLACE_BOTTOM)->SetBorder({line / 2, line / 2, line / 2, line / 2});
-        lines.Right(CHILD_CREATE)->SetDims({120, 0}, Ui::DIMS_MIN);
-        lines.Fill(IsChildShown(CHILD_EQUIP) ? CHILD_EQUIP : CHILD_NOTICE);
-        lines.End();
-        lines.Rest(CHILD_PAGES);
+    void Arrange(CUiRoom& room) override {
+        const f32 gap = FrameGetTextHeight(m_frameId) / 2;
+        room.TopNarrow(CHILD_ROSTER);
+        room.Gap(gap);
+        room.Inset(gap, UI_EDGES_H | FRAME_MARGIN_BOTTOM);
+        room.Right(CHILD_CREATE, {.minWidth = 120});
+        room.RestOfRow(IsShown(CHILD_EQUIP) ? CHILD_EQUIP : CHILD_NOTICE);
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Inset(gap, FRAME_MARGIN_BOTTOM);
+        room.Rest(CHILD_PAGES);
     }
 
     void SelectAgent() const {
@@ -360,7 +359,7 @@ private:
         FrameShow(Child(CHILD_EQUIP), canChoose);
         FrameShow(Child(CHILD_NOTICE), !canChoose);
         FrameEnable(Child(CHILD_CREATE), m_isReady && ItemCliHasPvpInfo(GetInventory()));
-        Relayout();
+        Rearrange();
     }
 
     // ---- Creation ----
@@ -393,7 +392,7 @@ private:
     void Create(bool isConfirmed) const {
         const Choice choice = GetChoice();
         const i32 page = CtlPageGetSelectedPage(Child(CHILD_PAGES));
-        const bool isKept = IsChildShown(CHILD_EQUIP) && !CtlBtnIsChecked(Child(CHILD_EQUIP));
+        const bool isKept = IsShown(CHILD_EQUIP) && !CtlBtnIsChecked(Child(CHILD_EQUIP));
         const u32 equipSlot = isKept ? u32{ITEM_EQUIP_SLOTS} : PvpPageGet(static_cast<u32>(page)).equipSlot;
         if (!isKept && !isConfirmed && AsksFirst(equipSlot, choice)) return;
         std::array<u32, 3> upgrades = choice.upgrades;

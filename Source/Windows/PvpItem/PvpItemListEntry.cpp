@@ -13,7 +13,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Item/GmCtlItemImage.h"
 #include "Windows/Item/GmItemHelpers.h"
@@ -27,7 +27,7 @@ struct Texts {
     const char16_t *name = nullptr, *description = nullptr;
 };
 
-class CPvpItemEntry : public CUiCtlLaidOut {
+class CPvpItemEntry : public CUiCtl {
     enum EChild : i32 { CHILD_ICON, CHILD_NAME, CHILD_DESCRIPTION };
 
 public:
@@ -68,7 +68,7 @@ private:
     bool IsLocked() const { return m_entry.isUpgrade && !IsSpecial() && PvpUnlockIsLocked(m_entry.code); }
 
     void OnFrameCreate(FrameParam createParam) override {
-        constexpr u32 TEXT = CTLTEXT_STYLE_VCENTER | CHILD_STYLES;
+        constexpr u32 TEXT = CTLTEXT_STYLE_VCENTER | UI_STYLE_IN_LAYOUT;
         m_entry = *createParam.As<const PvpItemEntryCreate>();
         const GmCtlItemImageCreate icon{.flags = GetIconFlags(), .id = GetIcon().id, .type = GetIcon().type};
         UiCreatePassive(m_frameId, 0, CHILD_ICON, GmCtlItemImageProc, &icon);
@@ -95,18 +95,13 @@ private:
             UiArtDrawHighlight(m_frameId, draw.frameRect, FRAME_BACKGROUND_LAYER, m_isSelected,
                                FrameIsHovered(m_frameId));
     }
-    void Describe(CLines& lines) const override {
+    void Arrange(CUiRoom& room) override {
+        const UiSize icon = m_entry.isUpgrade ? UiSize{26, 32} : UiSize{52, 64};
         const f32 line = FrameGetTextHeight(m_frameId);
-        lines.Gap(line / 4);
-        lines.BeginLine()->SetBorder({line / 4, 0, line / 4, 0});
-        lines.Left(CHILD_ICON)->SetDims(m_entry.isUpgrade ? Size2f{26, 32} : Size2f{52, 64}, Ui::DIMS_FIXED);
-        lines.AddCustom(line / 2, Ui::HPLACE_LEFT, Ui::VPLACE_CENTER);
-        lines.BeginColumn(Ui::HPLACE_FILL, Ui::VPLACE_CENTER, true);
-        lines.Line(CHILD_NAME);
-        lines.Line(CHILD_DESCRIPTION);
-        lines.End();
-        lines.End();
-        lines.Gap(line / 4);
+        room.Inset(line / 4);
+        room.Left(CHILD_ICON, icon);
+        room.Inset(line / 2, FRAME_MARGIN_LEFT);
+        room.Middle({CHILD_NAME, CHILD_DESCRIPTION});
     }
 
     // ---- What it stands for ----
@@ -160,7 +155,7 @@ private:
         CtlTextSetCodedText(Child(CHILD_NAME), texts.name ? texts.name : TextEncodeId(TEXT_UNKNOWN));
         FrameShow(Child(CHILD_DESCRIPTION), texts.description);
         if (texts.description) CtlTextSetCodedText(Child(CHILD_DESCRIPTION), texts.description);
-        Relayout();
+        Rearrange();
     }
     void Refresh() const {
         constexpr u32 TEXT_NEEDS_CHAPTER = 373;

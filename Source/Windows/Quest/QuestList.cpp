@@ -5,7 +5,7 @@
 #include "Frame/Controls/CtlTextMl.h"
 #include "Game/Mission/MsCli.h"
 #include "Ui/Controls/UiCtlGroupHeader.h"
-#include "Windows/Core/GmCtlSelection.h"
+#include "Ui/Controls/UiCtlRow.h"
 #include "Windows/Quest/QuestInternal.h"
 
 // The list of the quest log: a selecting list of groups, each with a selecting list of entries.
@@ -25,7 +25,7 @@ enum EText : u32 {
 
 constexpr u32 ITEM_MSG_GET_ORDER = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1;  // out Order
 constexpr u32 ITEM_MSG_GET_TAG = ITEM_MSG_GET_ORDER + 1;                  // out QuestTag; of a group: the selected one
-constexpr u32 ITEM_NOTIFY_RESORT = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1;
+constexpr u32 ITEM_NOTIFY_RESORT = UI_ROW_NOTIFY_EX;
 
 struct Order {
     u32 rank = 0;
@@ -74,14 +74,10 @@ u32 GetEntryCode(const QuestTag& tag) {
     return ITEM_CODE_CHALLENGE_FIRST + tag.challengeCode;
 }
 
-class CQuestEntry : public CUiCtl {
+class CQuestEntry : public CUiRow {
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
-            case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
-            case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
-                ShowSelected(msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED);
-                return true;
             case ITEM_MSG_GET_ORDER:
                 static_cast<Order*>(out)->rank = QuestGetFlags(m_tag) & QUEST_GUIDE ? 0 : 1;
                 CtlTextMlGetText(m_nameId, &static_cast<Order*>(out)->name);
@@ -94,13 +90,11 @@ public:
                 if (UiMsgAs<u32>(msg) == m_tag.challengeCode) ShowName();
                 return true;
         }
-        return false;
+        return CUiRow::OnMessage(msgId, msg, out);
     }
 
     void OnFrameCreate(FrameParam createParam) override {
         m_tag = *createParam.As<const QuestTag>();
-        m_selectionId = FrameCreate(m_frameId, 0, CHILD_SELECTION, GmCtlSelectionProc, {}, u"Selection");
-        FrameSetLayer(m_selectionId, -1);
         m_nameId = FrameCreate(m_frameId, CTL_TEXT_ML_STYLE_SINGLE_LINE, CHILD_NAME, CtlTextMlProc, {}, u"TxtName");
         FrameSetMouseFlags(m_nameId, 0, FRAME_ALL_FLAGS);
         FrameSetForm(m_frameId, u"GmQuestLog-Entry");
@@ -110,20 +104,12 @@ public:
         ShowName();
     }
 
-    void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        if (!mouse.button) FrameNotify(m_frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
-    }
-
-    void OnFrameMouseHover(bool isInside) override {
-        FrameSendMsg(m_selectionId, GM_CTL_SELECTION_MSG_HIGHLIGHT, isInside);
-    }
-
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == CTL_TEXT_ML_NOTIFY_DECODED && !notify.param) FrameNotify(m_frameId, ITEM_NOTIFY_RESORT);
     }
 
 private:
-    enum EChild : i32 { CHILD_SELECTION, CHILD_NAME };
+    static constexpr i32 CHILD_NAME = 0;
 
     void ShowName() const {
         const char16_t* name = TextEncodeId(TEXT_MISSION_ENTRY);
@@ -135,13 +121,14 @@ private:
         CtlTextMlSetCodedText(m_nameId, name);
     }
 
-    void ShowSelected(bool isSelected) const {
-        FrameSendMsg(m_selectionId, GM_CTL_SELECTION_MSG_SELECT, isSelected);
-        CtlTextMlSetThirdColor(m_nameId, isSelected ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT);
+    void OnSelect() override { CtlTextMlSetThirdColor(m_nameId, IsSelected() ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT); }
+    Rect4f GetHighlightRect(const FrameMsgDraw& draw) const override {
+        constexpr f32 INDENT = 14;
+        return {draw.frameRect.left + INDENT, draw.frameRect.bottom, draw.frameRect.right, draw.frameRect.top};
     }
 
     QuestTag m_tag;
-    FrameId m_selectionId = 0, m_nameId = 0;
+    FrameId m_nameId = 0;
 };
 constexpr FrameMsgProc QuestEntryProc = UiCtlProc<CQuestEntry>;
 

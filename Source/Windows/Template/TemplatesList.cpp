@@ -9,8 +9,8 @@
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPanel.h"
+#include "Ui/Controls/UiCtlRow.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiMargins.h"
 #include "Windows/Template/TemplatesInternal.h"
 
@@ -30,12 +30,12 @@ TemplatesSelection GetItem(u32 code) {
 // ---- A folder or a template ----
 
 enum EEntryMsg : u32 {
-    ENTRY_MSG_GET = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1,  // out const CEntry*
+    ENTRY_MSG_GET = UI_ROW_MSG_EX,  // out const CEntry*
     ENTRY_MSG_SET_AGENT,
 };
-enum EEntryNotify : u32 { ENTRY_NOTIFY_ACTIVATE = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1, ENTRY_NOTIFY_RESORT };
+constexpr u32 ENTRY_NOTIFY_RESORT = UI_ROW_NOTIFY_EX;
 
-class CEntry : public CUiCtl {
+class CEntry : public CUiRow {
     enum EIcon : u32 { ICON_FOLDER, ICON_UP, ICON_TEMPLATE, ICONS };
 
 public:
@@ -62,38 +62,19 @@ public:
             return;
         }
         m_name = AccountCliTemplateGetName(m_item.id);
-        FrameSubscribeMsg(m_frameId, UI_MSG_TEMPLATE_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_PROFESSION_BITS_CHANGED);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
-            case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
-                m_selected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
-                FrameInvalidate(m_frameId);
-                return true;
-            case ENTRY_MSG_GET:
-                *static_cast<const CEntry**>(out) = this;
-                return true;
-            case ENTRY_MSG_SET_AGENT:
-                m_agentId = msg.Value();
-                TemplatesTipSet(m_frameId, m_item.id, m_agentId);
-                Check();
-                return true;
-            case UI_MSG_TEMPLATE_CHANGED:
-            case UI_MSG_PROFESSION_BITS_CHANGED:
-                if (UiMsgAs<u32>(msg) == (msgId == UI_MSG_TEMPLATE_CHANGED ? m_item.id : m_agentId)) Check();
-                return true;
-        }
-        return false;
+    const CEntry* Get() const { return this; }
+    void SetAgent(u32 agentId) {
+        m_agentId = agentId;
+        TemplatesTipSet(m_frameId, m_item.id, m_agentId);
+        Check();
     }
-    void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
-        constexpr u32 DOUBLE_CLICK = 0x1;
-        const FrameId frameId = m_frameId;
-        FrameNotify(frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
-        if (mouse.flags & DOUBLE_CLICK && FrameIsValid(frameId)) FrameNotify(frameId, ENTRY_NOTIFY_ACTIVATE);
+    void OnTemplateChanged(const u32& id) {
+        if (m_item.isTemplate && id == m_item.id) Check();
     }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnProfessionsChanged(const u32& agentId) {
+        if (m_item.isTemplate && agentId == m_agentId) Check();
+    }
     void OnFrameRectChanged(const FrameMsgRect& rect) override {
         if (!FrameHasTip(m_frameId)) return;
         FrameSetTipPlacement(m_frameId, FRAME_TIP_BOTTOM | FRAME_TIP_LEFT, FRAME_TIP_TOP | FRAME_TIP_LEFT,
@@ -104,8 +85,8 @@ public:
         *measure.size = {measure.maxSize.width, std::max(FrameGetTextHeight(m_frameId), MIN_ENTRY_HEIGHT)};
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
+        CUiRow::OnFrameDraw(draw);
         if (UiIsLayer(draw, FRAME_IMAGE_LAYER)) {
-            UiArtDrawHighlight(m_frameId, draw.frameRect, FRAME_IMAGE_LAYER, m_selected, FrameIsHovered(m_frameId));
             const u32 icon = m_item.isTemplate ? ICON_TEMPLATE : m_item.id ? ICON_FOLDER : ICON_UP;
             FrameAddImage(m_frameId, {0, 2, 16, 18}, s_imageList, icon, FRAME_IMAGE_LAYER);
         }
@@ -114,7 +95,7 @@ public:
         FrameAddText(m_frameId, m_name.c_str(), static_cast<u32>(m_name.size()),
                      {TEXT_INDENT, 0, std::max(draw.size.width, TEXT_INDENT), draw.size.height},
                      FRAME_TEXT_SINGLE_LINE | FRAME_TEXT_VALIGN_CENTER, FRAME_TEXT_STYLE_DEFAULT, 0,
-                     colors[m_errorDetected][m_selected], nullptr, nullptr, FRAME_TEXT_LAYER);
+                     colors[m_errorDetected][IsSelected()], nullptr, nullptr, FRAME_TEXT_LAYER);
     }
 
 private:
@@ -132,8 +113,13 @@ private:
     TemplatesSelection m_item;
     std::u16string m_name;
     u32 m_agentId = 0;
-    bool m_selected = false;
     bool m_errorDetected = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ENTRY_MSG_GET, &CEntry::Get>(),
+                                             UiOn<ENTRY_MSG_SET_AGENT, &CEntry::SetAgent>(),
+                                             UiOn<UI_MSG_TEMPLATE_CHANGED, &CEntry::OnTemplateChanged>(),
+                                             UiOn<UI_MSG_PROFESSION_BITS_CHANGED, &CEntry::OnProfessionsChanged>()};
 };
 
 // ---- The list ----

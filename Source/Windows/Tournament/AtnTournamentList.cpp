@@ -20,38 +20,35 @@ enum EItemMsg : u32 {
 class CAtnTournamentItem : public CPtListItem {
     enum EChild : i32 { CHILD_TITLE = 1, CHILD_JOINED };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == ITEM_MSG_SET)
-            CtlTextSetCodedText(Child(CHILD_TITLE), AtnFormatTournamentTitle(UiMsgAs<MissionTournament>(msg)));
-        else if (msgId == ITEM_MSG_SHOW_JOINED)
-            Show(CHILD_JOINED, msg.Value());
-        else
-            return CPtListItem::OnMessage(msgId, msg, out);
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_JOINED = 65453, STYLES = CTLTEXT_STYLE_VCENTER | UI_STYLE_IN_LAYOUT;
         CtlTextSetFlags(FrameCreate(m_frameId, STYLES, CHILD_TITLE, CtlTextProc), GR_TEXT_HALO);
         FrameSetTextStyle(
             FrameCreate(m_frameId, STYLES | FRAME_STYLE_HIDDEN, CHILD_JOINED, CtlTextProc, TextEncodeId(TEXT_JOINED)),
             TEXT_STYLE_BODY_DEEMPHASIS);
-        CreateHighlight();
-        Recolor();
+        FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
+        OnSelect();
     }
-    void Recolor() override {
+    void OnSelect() override {
         const GrColor color = GetColor(false);
         CtlTextSetColor(Child(CHILD_TITLE), &color);
     }
     void Arrange(CUiRoom& room) override {
-        PlaceHighlight(room);
+        room.Inset(4);
         room.Place(CHILD_JOINED, FRAME_MARGIN_RIGHT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H);
         room.Inset(2, FRAME_MARGIN_RIGHT);
         room.Rest(CHILD_TITLE);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {measure.maxSize.width, 32}; }
+
+    void Set(const MissionTournament& tournament) {
+        CtlTextSetCodedText(Child(CHILD_TITLE), AtnFormatTournamentTitle(tournament));
+    }
+    void ShowJoined(bool hasJoined) { Show(CHILD_JOINED, hasJoined); }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ITEM_MSG_SET, &CAtnTournamentItem::Set>(),
+                                             UiOn<ITEM_MSG_SHOW_JOINED, &CAtnTournamentItem::ShowJoined>()};
 };
 constexpr FrameMsgProc AtnTournamentItemProc = UiCtlProc<CAtnTournamentItem>;
 

@@ -18,7 +18,7 @@
 #include "Ui/Controls/UiCtlTextShy.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmViewWindows.h"
 #include "Windows/Item/GmGold.h"
 #include "Windows/Item/GmItemSplit.h"
@@ -102,51 +102,12 @@ const char16_t* GetAcceptWarning() {
     return text ? Append(text, TEXT_PARAGRAPH, TextEncodeId(TEXT_ACCEPT_ANYWAY)) : nullptr;
 }
 
-class CGmTrade : public CUiCtlLaidOut {
+class CGmTrade : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case FRAME_MSG_ACTIVATE:  // the keyboard stays with the game
-                break;
-            case TRADE_WINDOW_MSG_SHOW:
-                if (Child(TRADE_CHILD_VIEW)) CtlBtnClick(Child(TRADE_CHILD_VIEW));
-                break;
-            case TRADE_WINDOW_MSG_IS_TRADING:
-                *static_cast<u32*>(out) = m_tradeState != TRADE_STATE_NONE;
-                break;
-            case TRADE_WINDOW_MSG_GET_PARTNER:
-                *static_cast<u32*>(out) = m_partnerId;
-                break;
-            case UI_MSG_TRADE_TRANSACT_DONE:
-            case UI_MSG_TRADE_TRANSACT_FAILED:
-                Finish(msgId == UI_MSG_TRADE_TRANSACT_DONE);
-                break;
-            case UI_MSG_TRADE_PARTNER_SUBMITTED:
-            case UI_MSG_TRADE_PARTNER_REVOKED:
-                OnPartnerOffer(msgId == UI_MSG_TRADE_PARTNER_SUBMITTED);
-                break;
-            case UI_MSG_TRADE_PARTNER_OFFER_COUNT:
-                m_partnerOfferCount = UiMsgAs<u32>(msg);
-                ShowPartner();
-                break;
-            case UI_MSG_TRADE_PARTNER_ACCEPTED:
-                CommCliPostCodedText(COMM_SYSTEM, AboutPartner(TEXT_PARTNER_ACCEPTED));
-                break;
-            case UI_MSG_TRADE_LOCKED:
-                Lock();
-                break;
-            case UI_MSG_TRADE_CLOSED:
-                EndCancelled();
-                break;
-            case UI_MSG_TRADE_COMPLETE:
-                EndComplete();
-                break;
-            default:
-                return false;
-        }
-        return true;
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
+        return msgId == FRAME_MSG_ACTIVATE;  // the keyboard stays with the game
     }
 
 private:
@@ -159,9 +120,6 @@ private:
         const char16_t* const chatName = CharCliPlayerGetChatName(m_partnerId);
         m_partnerName = codedName ? codedName : TextEncodeId(TEXT_UNKNOWN);
         m_partnerChatName = chatName ? chatName : u"";
-        Subscribe({UI_MSG_TRADE_CLOSED, UI_MSG_TRADE_PARTNER_SUBMITTED, UI_MSG_TRADE_COMPLETE,
-                   UI_MSG_TRADE_PARTNER_ACCEPTED, UI_MSG_TRADE_PARTNER_REVOKED, UI_MSG_TRADE_LOCKED,
-                   UI_MSG_TRADE_PARTNER_OFFER_COUNT, UI_MSG_TRADE_TRANSACT_FAILED, UI_MSG_TRADE_TRANSACT_DONE});
         if (start.prompt) {
             Create(TRADE_CHILD_PROMPT, u"TxtPrompt", CtlTextProc, 0, AboutPartner(TEXT_PROMPT));
             CreateButton(TRADE_CHILD_VIEW, u"BtnView", TEXT_VIEW);
@@ -173,7 +131,7 @@ private:
     }
 
     FrameId Create(i32 code, const char16_t* name, FrameMsgProc proc, u32 styles, FrameParam createParam = {}) {
-        return FrameCreate(m_frameId, CHILD_STYLES | styles, code, proc, createParam, name);
+        return FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | styles, code, proc, createParam, name);
     }
     void CreateButton(i32 code, const char16_t* name, u32 text) {
         FrameSetClassFlags(Create(code, name, UiCtlBtnProc, CTL_BTN_STYLE_NO_BOX, TextEncodeId(text)), UiCtlBtnProc,
@@ -230,7 +188,7 @@ private:
             const GmItemCount shown{item.itemId, std::max(item.count, 1u)};
             FrameSendMsg(Child(TRADE_CHILD_PARTNER_CART), GM_TRADE_CART_MSG_ADD, &shown);
         }
-        Relayout();
+        Rearrange();
     }
 
     bool IsIdle() const { return m_tradeTransaction == TRADE_TRANSACT_NONE; }
@@ -255,36 +213,35 @@ private:
         FrameEnable(Child(TRADE_CHILD_ACCEPT), CanAccept());
     }
 
-    void Describe(CLines& lines) const override {
+    void Arrange(CUiRoom& room) override {
         const f32 gap = FrameGetTextHeight(m_frameId) / 2;
-        lines.Line(TRADE_CHILD_PROMPT);
-        if (m_tradeState != TRADE_STATE_NONE) DescribeOffers(lines, gap);
-        lines.Gap(gap);
-        lines.BeginLine();
+        room.FitWidth();
+        room.Top(TRADE_CHILD_PROMPT);
+        if (m_tradeState != TRADE_STATE_NONE) ArrangeOffers(room, gap);
+        room.Gap(gap);
         for (const i32 code :
-             {TRADE_CHILD_DECLINE, TRADE_CHILD_VIEW, TRADE_CHILD_CANCEL, TRADE_CHILD_MODIFY, TRADE_CHILD_ACCEPT})
-            lines.Right(code)->SetBorder({2, 0, 0, 0});
-        lines.End();
+             {TRADE_CHILD_DECLINE, TRADE_CHILD_VIEW, TRADE_CHILD_CANCEL, TRADE_CHILD_MODIFY, TRADE_CHILD_ACCEPT}) {
+            if (!Child(code)) continue;
+            room.TopRight(code);
+            room.Inset(2, FRAME_MARGIN_RIGHT);
+        }
+        room.EndRow(FRAME_MARGIN_TOP);
     }
-    void DescribeOffers(CLines& lines, f32 gap) const {
+    void ArrangeOffers(CUiRoom& room, f32 gap) const {
         constexpr f32 GOLD_HEIGHT = 14;
         const Size2f cart = FrameMeasure(Child(TRADE_CHILD_PARTNER_CART), {});
-        lines.BeginLine();
-        lines.Left(TRADE_CHILD_PARTNER_OFFER);
-        lines.Right(TRADE_CHILD_PARTNER_GOLD)->SetDims({0, GOLD_HEIGHT}, Ui::DIMS_FIXED);
-        lines.End();
+        room.Left(TRADE_CHILD_PARTNER_OFFER);
+        room.Right(TRADE_CHILD_PARTNER_GOLD, {.height = GOLD_HEIGHT});
+        room.EndRow(FRAME_MARGIN_TOP);
         // About as high as what takes its place, so that the buttons hardly move.
-        lines.Line(TRADE_CHILD_PARTNER_MODIFYING)
-            ->SetDims({cart.width, cart.height + FrameGetTextHeight(m_frameId)}, Ui::DIMS_FIXED);
-        lines.AddFrame(TRADE_CHILD_WARN_MODIFIED, Ui::HPLACE_LEFT, Ui::VPLACE_TOP, false)
-            ->SetDims(cart, Ui::DIMS_FIXED);
-        lines.Line(TRADE_CHILD_PARTNER_CART);
-        lines.Gap(gap);
-        lines.BeginLine();
-        lines.Left(TRADE_CHILD_PLAYER_OFFER);
-        lines.Right(TRADE_CHILD_PLAYER_GOLD);
-        lines.End();
-        lines.Line(TRADE_CHILD_PLAYER_CART);
+        room.Top(TRADE_CHILD_PARTNER_MODIFYING, {cart.width, cart.height + FrameGetTextHeight(m_frameId)});
+        room.Place(TRADE_CHILD_WARN_MODIFIED, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT, {cart.width, cart.height});
+        room.Top(TRADE_CHILD_PARTNER_CART);
+        room.Gap(gap);
+        room.Left(TRADE_CHILD_PLAYER_OFFER);
+        room.Right(TRADE_CHILD_PLAYER_GOLD);
+        room.EndRow(FRAME_MARGIN_TOP);
+        room.Top(TRADE_CHILD_PLAYER_CART);
     }
 
     // ---- What the player does ----
@@ -369,6 +326,8 @@ private:
             Begin(TRADE_TRANSACT_REMOVE_ITEM, TradeCliRemoveItem(m_revokeQueue.front()));
     }
 
+    void OnDone() { Finish(true); }
+    void OnFailed() { Finish(false); }
     void Finish(bool isDone) {
         const auto moveOn = [&](ETradeState state) {
             if (isDone && m_tradeState != TRADE_STATE_LOCKED) m_tradeState = state;
@@ -403,6 +362,13 @@ private:
 
     // ---- What the partner and the server do ----
 
+    void OnOfferCount(const u32& count) {
+        m_partnerOfferCount = count;
+        ShowPartner();
+    }
+    void OnPartnerAccepted() { CommCliPostCodedText(COMM_SYSTEM, AboutPartner(TEXT_PARTNER_ACCEPTED)); }
+    void OnPartnerSubmitted() { OnPartnerOffer(true); }
+    void OnPartnerRevoked() { OnPartnerOffer(false); }
     void OnPartnerOffer(bool isSubmitted) {
         m_hasPartnerSubmitted = isSubmitted;
         m_hasPartnerWithdrawn |= !isSubmitted;
@@ -444,6 +410,14 @@ private:
         UiPlaySound(sound);
     }
 
+    // ---- What the game view asks ----
+
+    void ShowOffer() {
+        if (Child(TRADE_CHILD_VIEW)) CtlBtnClick(Child(TRADE_CHILD_VIEW));
+    }
+    u32 IsTrading() const { return m_tradeState != TRADE_STATE_NONE; }
+    u32 GetPartner() const { return m_partnerId; }
+
     u32 m_partnerId = 0;
     std::u16string m_partnerName;  // coded; both outlast his leaving
     std::u16string m_partnerChatName;
@@ -453,6 +427,22 @@ private:
     std::deque<u32> m_revokeQueue;       // items to take out as soon as the offer can be changed; 0: only take it back
     ETradeState m_tradeState = TRADE_STATE_NONE;
     ETradeTransaction m_tradeTransaction = TRADE_TRANSACT_NONE;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<TRADE_WINDOW_MSG_SHOW, &CGmTrade::ShowOffer>(),
+        UiOn<TRADE_WINDOW_MSG_IS_TRADING, &CGmTrade::IsTrading>(),
+        UiOn<TRADE_WINDOW_MSG_GET_PARTNER, &CGmTrade::GetPartner>(),
+        UiOn<UI_MSG_TRADE_TRANSACT_DONE, &CGmTrade::OnDone>(),
+        UiOn<UI_MSG_TRADE_TRANSACT_FAILED, &CGmTrade::OnFailed>(),
+        UiOn<UI_MSG_TRADE_PARTNER_SUBMITTED, &CGmTrade::OnPartnerSubmitted>(),
+        UiOn<UI_MSG_TRADE_PARTNER_REVOKED, &CGmTrade::OnPartnerRevoked>(),
+        UiOn<UI_MSG_TRADE_PARTNER_OFFER_COUNT, &CGmTrade::OnOfferCount>(),
+        UiOn<UI_MSG_TRADE_PARTNER_ACCEPTED, &CGmTrade::OnPartnerAccepted>(),
+        UiOn<UI_MSG_TRADE_LOCKED, &CGmTrade::Lock>(),
+        UiOn<UI_MSG_TRADE_CLOSED, &CGmTrade::EndCancelled>(),
+        UiOn<UI_MSG_TRADE_COMPLETE, &CGmTrade::EndComplete>(),
+    };
 };
 
 }  // namespace

@@ -7,7 +7,7 @@
 #include "Ui/Controls/GmCtlEditReleaseFocus.h"
 #include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlPanel.h"
-#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Vendor/VnFrame.h"
 #include "Windows/Vendor/VnPage.h"
 
@@ -40,7 +40,7 @@ enum EConfirmNotify : u32 {
     CONFIRM_NOTIFY_ENTER,
 };
 
-class CConfirm : public CUiCtlLaidOut {
+class CConfirm : public CUiCtl {
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (msgId != CONFIRM_MSG_SET_NAME) return false;
@@ -60,12 +60,12 @@ private:
         constexpr u32 EDIT_STYLES = CTL_EDIT_STYLE_ALPHA | CTL_EDIT_STYLE_LOWERCASE | CTL_EDIT_STYLE_UPPERCASE |
                                     CTL_EDIT_STYLE_ENABLE_IME | CTL_EDIT_STYLE_MULTIWORD | CTL_EDIT_STYLE_NUMERIC;
         m_faction = faction.Value();
-        const FrameId titleId = UiCreatePassive(m_frameId, CHILD_STYLES, CHILD_TITLE, CtlTextMlProc,
+        const FrameId titleId = UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TITLE, CtlTextMlProc,
                                                 TextEncodeId(s_texts[m_faction].confirmTitle));
         FrameSetTextStyle(titleId, TEXT_STYLE_HEADER_2);
-        UiCreatePassive(m_frameId, CHILD_STYLES, CHILD_TEXT, CtlTextMlProc);
+        UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TEXT, CtlTextMlProc);
         const FrameId editId =
-            FrameCreate(m_frameId, CHILD_STYLES | EDIT_STYLES, CHILD_EDIT, GmCtlEditReleaseFocusProc);
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | EDIT_STYLES, CHILD_EDIT, GmCtlEditReleaseFocusProc);
         CtlEditSetMaxChars(editId, NET_NAME_CHARS);
         CtlEditSetHintText(editId, TextEncodeId(TEXT_HINT));
     }
@@ -83,14 +83,14 @@ private:
         if (notify.notifyId == CTL_EDIT_NOTIFY_ENTER && m_isMatch) FrameNotify(m_frameId, CONFIRM_NOTIFY_ENTER);
     }
 
-    void Describe(CLines& lines) const override {
+    void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
-        lines.Line(CHILD_TITLE);
-        lines.Gap(line);
-        lines.Line(CHILD_TEXT);
-        lines.Gap(line);
-        lines.Line(CHILD_EDIT);
-        lines.Gap(line / 2);
+        room.Top(CHILD_TITLE);
+        room.Gap(line);
+        room.Top(CHILD_TEXT);
+        room.Gap(line);
+        room.Top(CHILD_EDIT);
+        room.Gap(line / 2);
     }
 
     u32 m_faction = 0;
@@ -186,8 +186,9 @@ private:
     }
 
     void Arrange(CUiRoom& room) override {
-        constexpr f32 BUTTON_WIDTH = 120;
+        constexpr f32 WIDTH = 400, BUTTON_WIDTH = 120;
         const f32 line = FrameGetTextHeight(m_frameId);
+        room.FitWidth(WIDTH, WIDTH);
         room.Top(CHILD_TEXT);
         room.Gap(line);
         if (IsShown(CHILD_TITLE)) {
@@ -198,12 +199,8 @@ private:
         room.Top(CHILD_CONFIRM);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        constexpr f32 WIDTH = 400;
-        const f32 width = measure.maxSize.width > 0 ? std::min(measure.maxSize.width, WIDTH) : WIDTH;
-        CUiRoom room(m_frameId, {width, measure.maxSize.height}, true);
-        Arrange(room);
-        *measure.size = {width, room.GetUsedHeight()};
-    }
+        CUiCtl::OnFrameMeasure(measure);
+    }  // its window fits
 
     u32 m_faction = 0;
     char16_t m_playerName[NET_NAME_CHARS] = {};

@@ -4,7 +4,7 @@
 #include "Game/Item/ItemInventory.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiNameCreator.h"
-#include "Ui/Core/UiCtlLaidOut.h"
+#include "Ui/Core/UiCtl.h"
 #include "Windows/Item/GmGold.h"
 #include "Windows/Vendor/VnFrame.h"
 #include "Windows/Vendor/VnPage.h"
@@ -15,33 +15,31 @@ namespace {
 
 // ---- The fields for name and tag, which scroll ----
 
-class CNames : public CUiCtlLaidOut {
+class CNames : public CUiCtl {
 public:
     enum EChild : i32 { CHILD_NAME, CHILD_TAG, CHILD_NAME_LABEL, CHILD_TAG_LABEL };
 
 private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_NAME = 1025, TEXT_TAG = 1026;
-        for (const auto& [code, text] : {std::pair{CHILD_NAME_LABEL, TEXT_NAME}, {CHILD_TAG_LABEL, TEXT_TAG}}) {
-            const FrameId labelId = FrameCreate(m_frameId, CHILD_STYLES, code, CtlTextProc, TextEncodeId(text));
-            FrameSetTextStyle(labelId, TEXT_STYLE_HEADER_1);
-            CtlTextSetColor(labelId, &UI_COLOR_SELECTED);
-        }
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_NAME, UiNameCreatorProc, NAME_CREATOR_GUILD);
-        FrameCreate(m_frameId, CHILD_STYLES, CHILD_TAG, UiNameCreatorProc, NAME_CREATOR_GUILD_TAG);
+        constexpr UiTextLook LABEL{.textStyle = TEXT_STYLE_HEADER_1, .color = UI_COLOR_SELECTED};
+        AddText(CHILD_NAME_LABEL, TEXT_NAME, LABEL);
+        AddText(CHILD_TAG_LABEL, TEXT_TAG, LABEL);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_NAME, UiNameCreatorProc, NAME_CREATOR_GUILD);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TAG, UiNameCreatorProc, NAME_CREATOR_GUILD_TAG);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == NAME_CREATOR_NOTIFY_CHANGED) FrameNotify(m_frameId, NAME_CREATOR_NOTIFY_CHANGED);
     }
-    void Describe(CLines& lines) const override {
+    void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
-        lines.Line(CHILD_NAME_LABEL);
-        lines.Gap(line / 2);
-        lines.Line(CHILD_NAME);
-        lines.Gap(2 * line);
-        lines.Line(CHILD_TAG_LABEL);
-        lines.Gap(line / 2);
-        lines.Line(CHILD_TAG);
+        room.Top(CHILD_NAME_LABEL);
+        room.Gap(line / 2);
+        room.Top(CHILD_NAME);
+        room.Gap(2 * line);
+        room.Top(CHILD_TAG_LABEL);
+        room.Gap(line / 2);
+        room.Top(CHILD_TAG);
     }
 };
 
