@@ -8,7 +8,6 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPage.h"
-#include "Ui/Core/UiMargins.h"
 #include "View/AvApi.h"
 #include "Windows/Attributes/AttribFrameInternal.h"
 #include "Windows/Item/GmAgentDoll.h"
@@ -55,19 +54,18 @@ public:
         if (notify.childCode == ATTRIB_CHILD_PAGES && notify.notifyId == FRAME_NOTIFY_DESTROY)
             s_lastPage = CtlPageGetSelectedPage(notify.frameId);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f header = UiMarginsOf(layout.size), margins = header;
-        UiMarginsPlaceSized(Child(ATTRIB_CHILD_PORTRAIT), UI_MARGINS_TOP_LEFT, &header, {PORTRAIT_SIDE, PORTRAIT_SIDE});
-        FrameMarginsInset(10, FRAME_MARGIN_LEFT, &header);
-        FrameMarginsInset(8, FRAME_MARGIN_TOP, &header);
-        FrameMarginsLayout(Child(ATTRIB_CHILD_NAME), UI_MARGINS_NEXT_LINE, &header);
-        FrameMarginsInset(6, FRAME_MARGIN_TOP, &header);
-        FrameMarginsLayout(Child(ATTRIB_CHILD_PROFESSIONS), UI_MARGINS_NEXT_LINE, &header);
-
-        FrameMarginsInset(std::max(margins.top - header.top, PORTRAIT_SIDE) + 2, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(Child(ATTRIB_CHILD_STATS), UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsInset(4, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(Child(ATTRIB_CHILD_PAGES), UI_MARGINS_FILL, &margins);
+    void Arrange(CUiRoom& room) override {
+        CUiRoom header = room;
+        header.TopLeft(ATTRIB_CHILD_PORTRAIT, {PORTRAIT_SIDE, PORTRAIT_SIDE});
+        header.Inset(10, FRAME_MARGIN_LEFT);
+        header.Gap(8);
+        header.TopNarrow(ATTRIB_CHILD_NAME);
+        header.Gap(6);
+        header.TopNarrow(ATTRIB_CHILD_PROFESSIONS);
+        room.Gap(header.GetUsed().height + 2);
+        room.Top(ATTRIB_CHILD_STATS);
+        room.Gap(4);
+        room.Rest(ATTRIB_CHILD_PAGES);
     }
 
 private:

@@ -18,8 +18,7 @@ public:
     static FrameId CreateList(FrameId pageId);  // answers the frame list
     static void MarkEnds(FrameId listId);       // after rows have come, gone or moved
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override;
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override;
+    void Arrange(CUiRoom& room) override;
 
 protected:
     enum EChild : i32 { CHILD_LEAD, CHILD_DIVIDER, CHILD_BAR, CHILD_NAME };

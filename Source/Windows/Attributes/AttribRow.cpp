@@ -8,7 +8,6 @@
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlProgress.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiMargins.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Attributes/AttribFrameInternal.h"
 
@@ -89,20 +88,16 @@ bool CAttribBarRow::OnRowMessage(u32 msgId, FrameParam msg) {
     return true;
 }
 
-void CAttribBarRow::OnFrameLayout(const FrameMsgLayout& layout) {
-    Rect4f margins = UiMarginsOf(layout.size);
-    if (!(m_rowFlags & ROW_FIRST)) FrameMarginsInset(ROW_GAP, FRAME_MARGIN_TOP, &margins);
-    if (!(m_rowFlags & ROW_LAST)) FrameMarginsLayout(Child(CHILD_DIVIDER), UI_MARGINS_ACROSS_BOTTOM, &margins);
-    UiMarginsPlaceSized(Child(CHILD_LEAD), UI_MARGINS_TOP_LEFT, &margins, {LEAD_SIDE, LEAD_SIDE});
-    FrameMarginsInset(LEAD_GAP, FRAME_MARGIN_LEFT, &margins);
-    FrameMarginsLayout(Child(CHILD_NAME), UI_MARGINS_ACROSS_TOP, &margins);
-    FrameMarginsLayout(Child(CHILD_BAR), UI_MARGINS_ACROSS_TOP, &margins);
-}
-
-void CAttribBarRow::OnFrameMeasure(const FrameMsgMeasure& measure) {
-    const auto heightOf = [&](i32 code) { return FrameMeasure(Child(code), {measure.maxSize.width, 0}).height; };
-    f32 height = std::max(heightOf(CHILD_NAME) + heightOf(CHILD_BAR), LEAD_SIDE);
-    if (!(m_rowFlags & ROW_FIRST)) height += ROW_GAP;
-    if (!(m_rowFlags & ROW_LAST)) height += ROW_GAP + heightOf(CHILD_DIVIDER);
-    *measure.size = {measure.maxSize.width, height};
+void CAttribBarRow::Arrange(CUiRoom& room) {
+    if (!(m_rowFlags & ROW_FIRST)) room.Gap(ROW_GAP);
+    if (!(m_rowFlags & ROW_LAST)) {
+        room.Bottom(CHILD_DIVIDER);
+        room.Inset(ROW_GAP, FRAME_MARGIN_BOTTOM);
+    }
+    CUiRoom lead = room;  // which keeps its column when it is hidden
+    lead.TopLeft(CHILD_LEAD, {LEAD_SIDE, LEAD_SIDE});
+    room.Include(lead);
+    room.Inset(LEAD_SIDE + LEAD_GAP, FRAME_MARGIN_LEFT);
+    room.Top(CHILD_NAME);
+    room.Top(CHILD_BAR);
 }

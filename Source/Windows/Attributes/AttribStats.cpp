@@ -6,7 +6,6 @@
 #include "Ui/Controls/UiCtlProgress.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlStat.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Attributes/AttribFrameInternal.h"
 
 // Level and skill points above the bar of experience.
@@ -79,11 +78,13 @@ const char16_t* GetExperienceTip(u32) {
 }
 
 class CStatsRow : public CUiCtl {
+    enum EChild : i32 { CHILD_BAR, CHILD_LEVEL, CHILD_POINTS };
+
 public:
     void OnFrameCreate(FrameParam) override {
-        m_barId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 0, UiCtlProgressStatProc);
-        m_levelId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 1, GmCharStatProc, CHAR_STAT_LEVEL);
-        m_pointsId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 2, GmCharStatProc, CHAR_STAT_SKILL_POINTS);
+        m_barId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_BAR, UiCtlProgressStatProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LEVEL, GmCharStatProc, CHAR_STAT_LEVEL);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_POINTS, GmCharStatProc, CHAR_STAT_SKILL_POINTS);
         FrameSendMsg(m_barId, UI_PROGRESS_STAT_MSG_SET_SKIN, EXPERIENCE_SKIN);
         FrameSetMouseFlags(m_barId, FRAME_MOUSE_DEFAULT, 0);
         AttribSetLiveTip(m_barId, GetExperienceTip, 0, UI_MSG_CHAR_STAT_CHANGED);
@@ -95,15 +96,10 @@ public:
         if (msgId == UI_MSG_CHAR_STAT_CHANGED && msg.Value() == CHAR_STAT_EXPERIENCE) Update();
         return false;
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsLayout(m_barId, UI_MARGINS_ACROSS_BOTTOM, &margins);
-        FrameMarginsLayout(m_levelId, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsLayout(m_pointsId, UI_MARGINS_BOTTOM_RIGHT, &margins);
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const Size2f bar = FrameMeasure(m_barId, {measure.maxSize.width, 0});
-        *measure.size = {bar.width, bar.height + FrameMeasure(m_levelId, {}).height};
+    void Arrange(CUiRoom& room) override {
+        room.Bottom(CHILD_BAR);
+        room.BottomLeft(CHILD_LEVEL);
+        room.BottomRight(CHILD_POINTS);
     }
 
 private:
@@ -116,7 +112,7 @@ private:
         CtlProgressSetCodedText(m_barId, TextEncodeIdArgs(TEXT_EXPERIENCE, {{TEXT_NUM1, experience.points}}));
     }
 
-    FrameId m_barId = 0, m_levelId = 0, m_pointsId = 0;
+    FrameId m_barId = 0;
 };
 
 }  // namespace

@@ -33,8 +33,7 @@ private:
     void OnFrameCreate(FrameParam) override {
         m_bodyId = BkCreateView(m_frameId, CHILD_BODY, BkTextBodyProc);
         m_titleId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_TITLE, BkTextTitleProc);
-        m_dividerId =
-            FrameCreate(m_frameId, BK_CHILD_STYLES | UI_DIVIDER_STYLE_OTHER_ART, CHILD_DIVIDER, UiCtlDividerProc);
+        FrameCreate(m_frameId, BK_CHILD_STYLES | UI_DIVIDER_STYLE_OTHER_ART, CHILD_DIVIDER, UiCtlDividerProc);
         m_takeId = FrameCreate(m_frameId, BK_CHILD_STYLES | CTL_BTN_STYLE_NO_BOX, CHILD_TAKE, UiCtlBtnProc,
                                TextEncodeId(TEXT_BOOK_TAKE_PAGE));
         FrameSendMsg(m_frameId, BK_PAGE_MSG_SET_SIDE, BK_PAGE_RIGHT);
@@ -43,13 +42,12 @@ private:
         if (notify.childCode == CHILD_TAKE && notify.notifyId == CTL_BTN_NOTIFY_CLICK)
             FrameNotify(m_frameId, BK_PAGE_NOTIFY_REMOVE);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsLayout(m_titleId, UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsLayout(m_dividerId, UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsInset(FrameGetTextHeight(m_frameId), FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(m_takeId, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V, &margins);
-        FrameMarginsLayout(m_bodyId, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_TITLE);
+        room.Top(CHILD_DIVIDER);
+        room.Gap(FrameGetTextHeight(m_frameId));
+        room.BottomMiddle(CHILD_TAKE);
+        room.Top(CHILD_BODY);
     }
 
     void Show(const BkPageInfo& info) const {
@@ -60,7 +58,7 @@ private:
         BkShow(m_bodyId, info.texts.body);
     }
 
-    FrameId m_bodyId = 0, m_titleId = 0, m_dividerId = 0, m_takeId = 0;
+    FrameId m_bodyId = 0, m_titleId = 0, m_takeId = 0;
 };
 
 // ---- The book ----
@@ -126,9 +124,7 @@ private:
     }
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsParams half{FrameMarginsParams::INPUT_WIDTH, layout.size.width / 2};
-        FrameMarginsLayout(m_modelId, FRAME_MARGIN_LEFT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H, &margins, &half);
+        FrameSetRect(m_modelId, {}, {layout.size.width / 2, layout.size.height});
         FrameMove(m_stripId, {layout.size.width / 4, MARGIN});
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = SIZE; }

@@ -13,11 +13,10 @@ namespace {
 
 constexpr u32 COLUMNS = 3;
 
-FrameId CreateBackground(FrameId parentId, u32 fileId, Size2f size, Size2f texSize) {
+void CreateBackground(FrameId parentId, u32 fileId, Size2f size, Size2f texSize) {
     const CtlImgImage image{BkArtLoadMaterial(fileId), texSize, {}, size};
-    const FrameId imageId = FrameCreate(parentId, UI_STYLE_IN_LAYOUT, 0, CtlImgProc, &image);
+    FrameCreate(parentId, UI_STYLE_IN_LAYOUT, 0, CtlImgProc, &image);
     HandleClose(image.material);
-    return imageId;
 }
 
 // ---- A slot ----
@@ -42,13 +41,12 @@ private:
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 FILE_SLOT = 332775;
-        m_backgroundId = CreateBackground(m_frameId, FILE_SLOT, SIZE, {1, 1});
+        CreateBackground(m_frameId, FILE_SLOT, SIZE, {1, 1});
         m_pictureId = UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PICTURE, BkPictureProc, {}, 1);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsLayout(m_backgroundId, UI_MARGINS_FILL, &margins);
-        FrameMarginsLayout(m_pictureId, FRAME_MARGIN_CENTER, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.Rest(CHILD_BACKGROUND);
+        room.Place(CHILD_PICTURE, FRAME_MARGIN_CENTER);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = SIZE; }
 
@@ -98,7 +96,7 @@ private:
 
     u32 m_pageIndex = 0;
     CGmItemPress m_press;
-    FrameId m_backgroundId = 0, m_pictureId = 0;
+    FrameId m_pictureId = 0;
 };
 
 // ---- The slots ----
@@ -132,13 +130,15 @@ public:
     }
 
 private:
+    enum EChild : i32 { CHILD_BACKGROUND, CHILD_SLOTS };
+
     void OnFrameCreate(FrameParam) override {
         constexpr u32 FILE_CLOTH = 332773;
         BkArtInit(BOOK_TYPE_COLLECTION);
-        m_listId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 1, CtlFrameListProc);
+        m_listId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_SLOTS, CtlFrameListProc);
         CtlFrameListSetArrangeFunc(m_listId, BkCollectionArrange);
         CtlFrameListSetMeasureFunc(m_listId, BkCollectionMeasure);
-        m_backgroundId = CreateBackground(m_frameId, FILE_CLOTH, {256, 512}, {1, 0.5f});
+        CreateBackground(m_frameId, FILE_CLOTH, {256, 512}, {1, 0.5f});
         FrameSubclass(m_frameId, UiCtlDlgProc, UI_DLG_CLOSE | UI_DLG_TITLE);
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
     }
@@ -146,10 +146,9 @@ private:
         refuse = true;  // the book's window closes, and takes this one with it
         FrameNotify(m_frameId, BK_NOTIFY_CLOSE);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsLayout(m_backgroundId, UI_MARGINS_FILL, &margins);
-        FrameMarginsLayout(m_listId, FRAME_MARGIN_CENTER, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.Rest(CHILD_BACKGROUND);
+        room.Place(CHILD_SLOTS, FRAME_MARGIN_CENTER);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {256, 256}; }
 
@@ -166,7 +165,7 @@ private:
         if (const i32 page = FindPage(drag); page != BK_NO_PAGE) FrameNotify(m_frameId, BK_NOTIFY_ADD_PAGE, page);
     }
 
-    FrameId m_listId = 0, m_backgroundId = 0;
+    FrameId m_listId = 0;
 };
 
 }  // namespace

@@ -9,7 +9,6 @@
 #include "Ui/Controls/UiCtlDivider.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Book/BkUtil.h"
 
 // What the frames of books have in common. The window has one child, whose class depends on the book's type. That one

@@ -92,12 +92,9 @@ private:
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | FRAME_STYLE_FILL, CHILD_IMAGE, CtlImgProc);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsLayout(FrameGetChild(m_frameId, CHILD_IMAGE), UI_MARGINS_FILL, &margins);
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        *measure.size = FrameMeasure(FrameGetChild(m_frameId, CHILD_IMAGE), measure.maxSize);
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth();
+        room.Rest(CHILD_IMAGE);
     }
 
     void Set(const BkPicture& picture) const {
@@ -143,8 +140,7 @@ private:
                                  TextEncodeId(TEXT_BOOK_ACTION));
         m_pictureId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_PICTURE, BkPictureProc);
         m_nameId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_NAME, BkTextTitleProc);
-        m_dividerId =
-            FrameCreate(m_frameId, BK_CHILD_STYLES | UI_DIVIDER_STYLE_OTHER_ART, CHILD_DIVIDER, UiCtlDividerProc);
+        FrameCreate(m_frameId, BK_CHILD_STYLES | UI_DIVIDER_STYLE_OTHER_ART, CHILD_DIVIDER, UiCtlDividerProc);
         FrameSendMsg(m_frameId, BK_PAGE_MSG_SET_SIDE, BK_PAGE_LEFT);
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -155,18 +151,12 @@ private:
         if (notify.childCode == CHILD_TAKE) FrameNotify(m_frameId, BK_PAGE_NOTIFY_REMOVE);
         if (notify.childCode == CHILD_ACTION) FrameNotify(m_frameId, BK_PAGE_NOTIFY_ACTION);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        constexpr u32 BUTTON = FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V;
-        constexpr f32 BUTTON_WIDTH = 100;
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsLayout(m_nameId, UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsLayout(m_dividerId, UI_MARGINS_ACROSS_TOP, &margins);
-        for (const FrameId buttonId : {m_actionId, m_takeId}) {
-            if (!FrameIsShown(buttonId)) continue;
-            FrameMarginsParams params{FrameMarginsParams::INPUT_MIN_WIDTH, BUTTON_WIDTH};
-            FrameMarginsLayout(buttonId, BUTTON, &margins, &params);
-        }
-        FrameMarginsLayout(m_pictureId, FRAME_MARGIN_CENTER, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_NAME);
+        room.Top(CHILD_DIVIDER);
+        for (const i32 button : {CHILD_ACTION, CHILD_TAKE})
+            room.BottomMiddle(button, {.minWidth = 100});
+        room.Place(CHILD_PICTURE, FRAME_MARGIN_CENTER);
     }
 
     void Show(const BkPageInfo& info) const {
@@ -184,7 +174,7 @@ private:
         FrameEnable(m_actionId, MissionCliGetMap() == MISSION_MAP_OUTPOST);
     }
 
-    FrameId m_takeId = 0, m_actionId = 0, m_pictureId = 0, m_nameId = 0, m_dividerId = 0;
+    FrameId m_takeId = 0, m_actionId = 0, m_pictureId = 0, m_nameId = 0;
 };
 
 // ---- The right page: the text, or that it is missing ----
@@ -210,7 +200,6 @@ private:
         CHILD_MISSING_TEXT,
         CHILD_NUMBER,
     };
-    static constexpr u32 CENTERED = FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V;
 
     void OnFrameCreate(FrameParam) override {
         const auto add = [this](i32 code, FrameMsgProc proc, FrameParam param = {}, u32 styles = 0) {
@@ -240,33 +229,25 @@ private:
             FrameNotify(m_frameId, BK_PAGE_NOTIFY_ADD, m_pageIndex);
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        constexpr f32 FOOT = 32;
-        Rect4f margins = UiMarginsOf(layout.size);
-        if (FrameIsShown(m_missingPictureId)) return LayoutMissing(margins);
-        FrameMarginsLayout(m_titleId, UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsLayout(m_dividerId, UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsInset(FrameGetTextHeight(m_frameId) / 2, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(m_numberId, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER, &margins);
-        FrameMarginsInset(FOOT, FRAME_MARGIN_BOTTOM, &margins);
-        FrameMarginsLayout(m_bodyId, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.Place(CHILD_NUMBER, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER);
+        if (IsShown(CHILD_MISSING_PICTURE)) return ArrangeMissing(room);
+        room.Top(CHILD_TITLE);
+        room.Top(CHILD_DIVIDER);
+        room.Gap(FrameGetTextHeight(m_frameId) / 2);
+        room.Inset(32, FRAME_MARGIN_BOTTOM);
+        room.Top(CHILD_BODY);
     }
-    void LayoutMissing(Rect4f margins) const {
-        constexpr f32 HEAD = 100, GAP = 20, BUTTON_GAP = 10;
-        const f32 width = margins.Width();
-        FrameMarginsLayout(m_numberId, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER, &margins);
-        FrameMarginsInset(HEAD, FRAME_MARGIN_TOP, &margins);
-        for (const FrameId id : {m_missingPictureId, m_missingTextId}) {
-            FrameMarginsLayout(id, CENTERED, &margins);
-            FrameMarginsInset(GAP, FRAME_MARGIN_TOP, &margins);
+    static void ArrangeMissing(CUiRoom& room) {
+        room.Gap(100);
+        for (const i32 child : {CHILD_MISSING_PICTURE, CHILD_MISSING_TEXT}) {
+            room.TopMiddle(child);
+            room.Gap(20);
         }
-        const Size2f button = FrameMeasure(m_addId, {width, 0});
-        const Size2f text = FrameMeasure(m_addTextId, {width - button.width - BUTTON_GAP, 0});
-        FrameMarginsInset((width - text.width - button.width - BUTTON_GAP) / 2, FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsLayout(m_addId, UI_MARGINS_TOP_LEFT, &margins);
-        FrameMarginsInset(BUTTON_GAP, FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsInset((button.height - text.height) / 2, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(m_addTextId, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT, &margins);
+        room.Left(CHILD_ADD);
+        room.Inset(10, FRAME_MARGIN_LEFT);
+        room.Left(CHILD_ADD_TEXT);
+        room.EndRow(FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER);
     }
 
     void Show(u32 pageIndex) {

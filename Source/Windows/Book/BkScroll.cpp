@@ -13,20 +13,17 @@ public:
     }
 
 private:
-    void OnFrameCreate(FrameParam) override { m_bodyId = BkCreateView(m_frameId, 1, BkTextBodyProc); }
+    void OnFrameCreate(FrameParam) override { m_bodyId = BkCreateView(m_frameId, CHILD_BODY, BkTextBodyProc); }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) BkArtDraw(m_frameId, draw.clientRect, BK_ART_SCROLL, {400, 500});
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        constexpr f32 ROLL = 80, EDGE = 30;
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsInset(ROLL, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsInset(EDGE, FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsInset(EDGE, FRAME_MARGIN_RIGHT, &margins);
-        FrameMarginsInset(ROLL, FRAME_MARGIN_BOTTOM, &margins);
-        FrameMarginsLayout(m_bodyId, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.Inset(80, UI_EDGES_V);  // the rolls
+        room.Inset(30, UI_EDGES_H);
+        room.Top(CHILD_BODY);
     }
 
+    static constexpr i32 CHILD_BODY = 1;
     FrameId m_bodyId = 0;
 };
 

@@ -17,7 +17,6 @@ public:
 
 private:
     enum EChild : i32 { CHILD_TAB, CHILD_TITLE, CHILD_LEADER, CHILD_NUMBER };
-    static constexpr f32 TAB_GAP = 2;
 
     void OnFrameCreate(FrameParam) override {
         constexpr GrColor COLOR = 0xFF054B50, HOVER_COLOR = 0xFF09828B;
@@ -39,41 +38,22 @@ private:
         if (notify.childCode == CHILD_TITLE) FrameNotify(m_frameId, BK_TOC_NOTIFY_OPEN);
     }
 
-    FrameMarginsParams LimitTitle() const {  // to two lines
-        return {.inputMask = FrameMarginsParams::INPUT_MAX_HEIGHT, .height = 2 * FrameGetTextHeight(m_titleId)};
-    }
-    f32 GetHalfLine() const { return FrameGetTextHeight(m_frameId) / 2; }
-
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 NUMBER_ROOM = 4;
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsLayout(m_tabId, UI_MARGINS_MIDDLE_LEFT, &margins);
-        FrameMarginsInset(TAB_GAP, FRAME_MARGIN_LEFT, &margins);
+        const f32 halfLine = FrameGetTextHeight(m_frameId) / 2;
+        room.Left(CHILD_TAB);
+        room.Inset(2, FRAME_MARGIN_LEFT);
         const bool hasNumber = FrameIsShown(m_numberId);
         if (hasNumber) {
-            const Size2f size = FrameMeasure(m_numberId, {margins.Width(), margins.Height()});
-            UiMarginsPlaceSized(m_numberId, UI_MARGINS_MIDDLE_RIGHT, &margins, {size.width + NUMBER_ROOM, size.height});
-            FrameMarginsInset(GetHalfLine(), FRAME_MARGIN_RIGHT, &margins);
+            room.Right(CHILD_NUMBER, {.width = FrameMeasure(m_numberId, {}).width + NUMBER_ROOM});
+            room.Inset(halfLine, FRAME_MARGIN_RIGHT);
         }
-        FrameMarginsParams title = LimitTitle();
-        FrameMarginsLayout(m_titleId, UI_MARGINS_MIDDLE_LEFT, &margins, &title);
-        const bool hasLeader = hasNumber && margins.Width() > 4 * GetHalfLine();
-        FrameShow(m_leaderId, hasLeader);
-        if (!hasLeader) return;
-        FrameMarginsInset(GetHalfLine(), FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsLayout(m_leaderId, FRAME_MARGIN_CENTER | FRAME_MARGIN_FILL_H, &margins);
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        Rect4f margins = UiMarginsOf(measure.maxSize);
-        *measure.size = {};
-        FrameMarginsMeasure(m_tabId, UI_MARGINS_MIDDLE_LEFT, &margins, measure.size);
-        FrameMarginsReserve(TAB_GAP, FRAME_MARGIN_LEFT, &margins, measure.size);
-        if (FrameIsShown(m_numberId)) {
-            FrameMarginsMeasure(m_numberId, UI_MARGINS_MIDDLE_RIGHT, &margins, measure.size);
-            FrameMarginsInset(GetHalfLine(), FRAME_MARGIN_RIGHT, &margins);
-        }
-        FrameMarginsParams title = LimitTitle();
-        FrameMarginsMeasure(m_titleId, UI_MARGINS_MIDDLE_LEFT, &margins, measure.size, &title);
+        const f32 title = FrameMeasure(m_titleId, {room.GetRect().Width(), 0}).height;
+        room.Left(CHILD_TITLE, {.height = std::min(title, 2 * FrameGetTextHeight(m_titleId))});
+        if (room.IsMeasuring()) return;
+        FrameShow(m_leaderId, hasNumber && room.GetRect().Width() > 4 * halfLine);
+        room.Inset(halfLine, FRAME_MARGIN_LEFT);
+        room.RestOfRow(CHILD_LEADER);
     }
 
     void SetPage(u32 pageIndex) const {
@@ -121,8 +101,7 @@ private:
         m_pictureId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_PICTURE, BkPictureProc);
         m_headingId =
             FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_HEADING, BkTextHeaderProc, TextEncodeId(TEXT_BOOK_CONTENTS));
-        m_dividerId =
-            FrameCreate(m_frameId, BK_CHILD_STYLES | UI_DIVIDER_STYLE_OTHER_ART, CHILD_DIVIDER, UiCtlDividerProc);
+        FrameCreate(m_frameId, BK_CHILD_STYLES | UI_DIVIDER_STYLE_OTHER_ART, CHILD_DIVIDER, UiCtlDividerProc);
         m_linesId = BkCreateView(m_frameId, CHILD_LINES, CtlFrameListProc);
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -133,23 +112,16 @@ private:
         const auto& line = *notify.param.As<const FrameMsgNotify>();
         FrameNotify(m_frameId, line.notifyId, line.childCode);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        constexpr f32 FOOT = 32;
+    void Arrange(CUiRoom& room) override {
         const f32 halfLine = FrameGetTextHeight(m_frameId) / 2;
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsLayout(m_headingId, UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsLayout(m_dividerId, UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsInset(halfLine, FRAME_MARGIN_TOP, &margins);
-        if (FrameIsShown(m_linesId)) {
-            FrameMarginsInset(FOOT, FRAME_MARGIN_BOTTOM, &margins);
-            FrameMarginsLayout(m_linesId, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &margins);
-        }
-        if (FrameIsShown(m_pictureId)) {
-            FrameMarginsLayout(m_pictureId, FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V, &margins);
-            FrameMarginsInset(halfLine, FRAME_MARGIN_TOP, &margins);
-        }
-        if (FrameIsShown(m_coverTextId))
-            FrameMarginsLayout(m_coverTextId, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &margins);
+        room.Top(CHILD_HEADING);
+        room.Top(CHILD_DIVIDER);
+        room.Gap(halfLine);
+        if (IsShown(CHILD_LINES)) room.Inset(32, FRAME_MARGIN_BOTTOM);
+        room.Top(CHILD_LINES);
+        room.TopMiddle(CHILD_PICTURE);
+        if (IsShown(CHILD_PICTURE)) room.Gap(halfLine);
+        room.Top(CHILD_COVER_TEXT);
     }
 
     void BkTocShow(const BkTocRange& tocDef) {
@@ -177,7 +149,7 @@ private:
     }
 
     bool m_isRight = false;
-    FrameId m_coverTextId = 0, m_pictureId = 0, m_headingId = 0, m_dividerId = 0, m_linesId = 0;
+    FrameId m_coverTextId = 0, m_pictureId = 0, m_headingId = 0, m_linesId = 0;
 };
 
 }  // namespace

@@ -43,15 +43,16 @@ public:
     }
 
 private:
-    void OnFrameCreate(FrameParam) override { m_pictureId = FrameCreate(m_frameId, BK_CHILD_STYLES, 0, BkPictureProc); }
+    static constexpr i32 CHILD_PICTURE = 0;
+
+    void OnFrameCreate(FrameParam) override {
+        m_pictureId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_PICTURE, BkPictureProc);
+    }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
             BkArtDraw(m_frameId, draw.clientRect, BK_ART_CIPHER_SLOT, BkArtGetDims(BK_ART_CIPHER_SLOT));
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        UiMarginsPlaceSized(m_pictureId, FRAME_MARGIN_CENTER, &margins, {52, 64});
-    }
+    void Arrange(CUiRoom& room) override { room.Place(CHILD_PICTURE, FRAME_MARGIN_CENTER, {52, 64}); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = BkArtGetDims(BK_ART_CIPHER_SLOT); }
 
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
@@ -96,8 +97,7 @@ private:
     void OnFrameCreate(FrameParam) override {
         m_headingId =
             FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_HEADING, BkTextHeaderProc, TextEncodeId(TEXT_BOOK_CONTENTS));
-        m_dividerId =
-            FrameCreate(m_frameId, BK_CHILD_STYLES | UI_DIVIDER_STYLE_OTHER_ART, CHILD_DIVIDER, UiCtlDividerProc);
+        FrameCreate(m_frameId, BK_CHILD_STYLES | UI_DIVIDER_STYLE_OTHER_ART, CHILD_DIVIDER, UiCtlDividerProc);
         m_chooseId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_CHOOSE, BkTextBodyProc,
                                  TextEncodeId(TEXT_BOOK_CIPHER_CHOOSE));
         m_noteId =
@@ -114,22 +114,21 @@ private:
         const auto& line = *notify.param.As<const FrameMsgNotify>();
         FrameNotify(m_frameId, line.notifyId, line.childCode);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         const f32 halfLine = FrameGetTextHeight(m_frameId) / 2;
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsLayout(m_headingId, UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsLayout(m_dividerId, UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsInset(halfLine, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(m_slotId, FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V, &margins);
-        FrameMarginsInset(halfLine, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsInset(32, FRAME_MARGIN_BOTTOM, &margins);
-        FrameMarginsInset(20, FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsInset(10, FRAME_MARGIN_RIGHT, &margins);
-        FrameMarginsLayout(m_noteId, UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsInset(halfLine, FRAME_MARGIN_TOP, &margins);
-        if (FrameIsShown(m_chooseId)) FrameMarginsLayout(m_chooseId, UI_MARGINS_NEXT_LINE, &margins);
-        FrameMarginsInset(halfLine, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(m_linesId, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &margins);
+        room.Top(CHILD_HEADING);
+        room.Top(CHILD_DIVIDER);
+        room.Gap(halfLine);
+        room.TopMiddle(CHILD_SLOT);
+        room.Gap(halfLine);
+        room.Inset(32, FRAME_MARGIN_BOTTOM);
+        room.Inset(20, FRAME_MARGIN_LEFT);
+        room.Inset(10, FRAME_MARGIN_RIGHT);
+        room.Top(CHILD_NOTE);
+        room.Gap(halfLine);
+        room.TopNarrow(CHILD_CHOOSE);
+        room.Gap(halfLine);
+        room.Top(CHILD_LINES);
     }
 
     void BkTocCipherShow(const BkTocRange& tocDef) const {
@@ -156,7 +155,7 @@ private:
         CtlTextSetCodedText(m_headingId, BkUtilGetBookName());
     }
 
-    FrameId m_headingId = 0, m_dividerId = 0, m_chooseId = 0, m_noteId = 0, m_slotId = 0, m_linesId = 0;
+    FrameId m_headingId = 0, m_chooseId = 0, m_noteId = 0, m_slotId = 0, m_linesId = 0;
 };
 
 }  // namespace

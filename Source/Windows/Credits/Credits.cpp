@@ -12,7 +12,6 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlDropList.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Core/GmViewWindows.h"
 #include "Windows/Credits/CreditsInternal.h"
 
@@ -58,12 +57,12 @@ private:
             CtlFrameListAddItem(GetList(), 0, iterator, CreditsCategoryProc, row);
     }
 
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_CHAPTERS);
+        room.Rest(CHILD_LIST);
+    }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        if (GetChapters()) {
-            Rect4f margins = UiMarginsOf(layout.size);
-            FrameMarginsLayout(GetChapters(), UI_MARGINS_ACROSS_TOP, &margins);
-            return FrameMarginsLayout(GetList(), UI_MARGINS_FILL, &margins);
-        }
+        if (GetChapters()) return CUiCtl::OnFrameLayout(layout);
         const Size2f list = FrameMeasure(GetList(), {layout.size.width, 0});
         FrameSetRect(GetList(), {0, -list.height}, list);
         m_end = list.height + layout.size.height;

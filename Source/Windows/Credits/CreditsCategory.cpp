@@ -10,7 +10,6 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Credits/CreditsInternal.h"
 
 namespace {
@@ -41,9 +40,7 @@ constexpr FrameMsgProc CreditsNameProc = TextProc<TEXT_STYLE_BODY, 4, 4, 4>;
 class CCreditsCategory : public CUiCtl {
     // Names follow the first of their kind; paired ones stand left and right in turn.
     enum EChild : i32 { CHILD_TITLE, CHILD_SUBTITLE, CHILD_NAMES, CHILD_PAIRED_NAMES = 0x1000003 };
-    static constexpr u32 TOP = FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V;
     static constexpr u32 LEFT_COLUMN = FRAME_MARGIN_TOP | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_V;
-    static constexpr u32 RIGHT_COLUMN = FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_V;
 
     void OnFrameCreate(FrameParam createParam) override {
         const auto* const row = createParam.As<const CreditsRow>();
@@ -87,39 +84,21 @@ class CCreditsCategory : public CUiCtl {
             FrameDestroy(id);
     }
 
-    template <class F>
-    void ForEachFrom(i32 first, i32 step, const F& visit) const {
-        for (i32 child = first; const FrameId id = FrameGetChild(m_frameId, child); child += step)
-            visit(id);
-    }
-    template <class F>
-    void ForEachAcross(const F& visit) const {
-        for (const i32 heading : {CHILD_TITLE, CHILD_SUBTITLE})
-            if (const FrameId id = FrameGetChild(m_frameId, heading)) visit(id);
-        ForEachFrom(CHILD_NAMES, 1, visit);
-    }
-
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        ForEachAcross([&](FrameId id) { FrameMarginsLayout(id, TOP, &margins); });
-        Rect4f left = margins, right = margins;
-        left.right = right.left = margins.left + layout.size.width / 2;
-        ForEachFrom(CHILD_PAIRED_NAMES, 2, [&](FrameId id) { FrameMarginsLayout(id, LEFT_COLUMN, &left); });
-        ForEachFrom(CHILD_PAIRED_NAMES + 1, 2, [&](FrameId id) { FrameMarginsLayout(id, RIGHT_COLUMN, &right); });
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        Size2f across{}, columns[2]{};
-        const auto stack = [](Size2f* used) {
-            return [used](FrameId id) {
-                const Size2f size = FrameMeasure(id, {});
-                *used = {std::max(used->width, size.width), used->height + size.height};
-            };
-        };
-        ForEachAcross(stack(&across));
-        for (const i32 column : {0, 1})
-            ForEachFrom(CHILD_PAIRED_NAMES + column, 2, stack(&columns[column]));
-        *measure.size = {std::max(across.width, 2 * std::max(columns[0].width, columns[1].width)),
-                         across.height + std::max(columns[0].height, columns[1].height)};
+    void Arrange(CUiRoom& room) override {
+        room.TopMiddle(CHILD_TITLE);
+        room.TopMiddle(CHILD_SUBTITLE);
+        for (i32 name = CHILD_NAMES; Child(name); ++name)
+            room.TopMiddle(name);
+        const f32 half = room.GetRect().Width() / 2;
+        CUiRoom left = room, right = room;
+        left.Inset(half, FRAME_MARGIN_RIGHT);
+        right.Inset(half, FRAME_MARGIN_LEFT);
+        for (i32 name = CHILD_PAIRED_NAMES; Child(name); name += 2) {
+            left.Place(name, LEFT_COLUMN);
+            right.TopNarrow(name + 1);
+        }
+        room.Include(left);
+        room.Include(right);
     }
 
     const CreditsRow* m_row = nullptr;

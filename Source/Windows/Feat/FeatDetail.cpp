@@ -9,7 +9,6 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Feat/FeatInternal.h"
 
 namespace {
@@ -106,18 +105,17 @@ private:
         return y + height;
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        if (!Child(CHILD_MEDAL)) return;
-        Rect4f margins = UiMarginsOf(layout.size);
-        UiMarginsPlaceSized(Child(CHILD_MEDAL), UI_MARGINS_TOP_LEFT, &margins, MEDAL);
-        margins.left += 4;
-        FrameMarginsLayout(Child(CHILD_MAP), UI_MARGINS_NEXT_LINE, &margins);
-        margins.top -= GAP;
-        FrameMarginsLayout(Child(CHILD_RANK), UI_MARGINS_NEXT_LINE, &margins);
-        margins.top -= FrameGetTextHeight(m_frameId);
-        FlowNames(margins.Width(), [&](i32 child, Coord2f corner, Size2f size) {
+    void Arrange(CUiRoom& room) override {
+        room.TopLeft(CHILD_MEDAL, {MEDAL.width, MEDAL.height});
+        room.Inset(4, FRAME_MARGIN_LEFT);
+        room.TopNarrow(CHILD_MAP);
+        room.Gap(GAP);
+        room.TopNarrow(CHILD_RANK);
+        room.Gap(FrameGetTextHeight(m_frameId));
+        const Rect4f& names = room.GetRect();
+        FlowNames(names.Width(), [&](i32 child, Coord2f corner, Size2f size) {
             FrameShow(Child(child), size.width > 0);
-            FrameSetRect(Child(child), {margins.left + corner.x, margins.top - corner.y - size.height}, size);
+            FrameSetRect(Child(child), {names.left + corner.x, names.top - corner.y - size.height}, size);
         });
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {

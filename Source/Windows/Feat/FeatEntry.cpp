@@ -5,7 +5,6 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Feat/FeatInternal.h"
 
 namespace {
@@ -60,29 +59,23 @@ private:
     }
 
     f32 GetMedalSize() const { return m_rank == 0 ? FIRST_MEDAL : MEDAL; }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        const auto place = [&](EChild child, f32 width) {
-            FrameMarginsParams params{FrameMarginsParams::INPUT_WIDTH, width};
-            FrameMarginsLayout(FrameGetChild(m_frameId, child), UI_MARGINS_MIDDLE_LEFT, &margins, &params);
-            margins.left += GAP;
-        };
-        if (const FrameId medalId = FrameGetChild(m_frameId, CHILD_MEDAL)) {
-            const f32 size = GetMedalSize();
-            Rect4f column = margins;
-            column.left += (RANK_WIDTH - size) / 2;
-            UiMarginsPlaceSized(medalId, FRAME_MARGIN_LEFT | FRAME_MARGIN_CENTER, &column, {size, size});
-            margins.left += RANK_WIDTH + GAP;
-        } else {
-            place(CHILD_RANK, RANK_WIDTH);
+    void Arrange(CUiRoom& room) override {
+        const f32 medal = GetMedalSize(), besideMedal = (RANK_WIDTH - medal) / 2;
+        room.FitWidth();
+        if (Child(CHILD_MEDAL)) {
+            room.Inset(besideMedal, FRAME_MARGIN_LEFT);
+            room.Left(CHILD_MEDAL, {medal, medal});
+            room.Inset(besideMedal, FRAME_MARGIN_LEFT);
         }
-        place(CHILD_VALUE, VALUE_WIDTH);
-        FrameMarginsLayout(FrameGetChild(m_frameId, CHILD_NAME), FRAME_MARGIN_FILL_H | FRAME_MARGIN_CENTER, &margins);
+        room.Left(CHILD_RANK, {.width = RANK_WIDTH});
+        room.Inset(GAP, FRAME_MARGIN_LEFT);
+        room.Left(CHILD_VALUE, {.width = VALUE_WIDTH});
+        room.Inset(GAP, FRAME_MARGIN_LEFT);
+        room.RestOfRow(CHILD_NAME);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const Size2f name = FrameMeasure(FrameGetChild(m_frameId, CHILD_NAME), {});
-        *measure.size = {RANK_WIDTH + GAP + VALUE_WIDTH + GAP + name.width,
-                         std::max({GetMedalSize(), name.height, FrameGetTextStyleHeight(TEXT_STYLE_BANNER_SUB)})};
+        CUiCtl::OnFrameMeasure(measure);
+        measure.size->height = std::max(measure.size->height, FrameGetTextStyleHeight(TEXT_STYLE_BANNER_SUB));
     }
 
     static inline HFrameImageList s_iconImageList;

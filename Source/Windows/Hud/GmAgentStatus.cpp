@@ -255,7 +255,7 @@ private:
 
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (!UiIsClick(mouse)) return;
-        const bool hasNumbers = Has(AGENT_STATUS_STYLE_NUMBERS), isDouble = HudIsDoubleClick(mouse);
+        const bool hasNumbers = Has(AGENT_STATUS_STYLE_NUMBERS), isDouble = UiIsDoubleClick(mouse);
         if (hasNumbers && GmChatIsCalloutKeyDown() && AvIsCharacter(m_agentId)) CallOut();
         UiMsgGameSelect select{UiMsgGameSelect::FLAG_DUE_TO_CLICK, m_player ? m_player : m_agentId};
         if (isDouble) select.flags |= UiMsgGameSelect::FLAG_DBL_CLICK;

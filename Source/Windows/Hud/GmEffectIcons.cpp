@@ -122,7 +122,7 @@ private:
         ShowParts(true);
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) final {
-        if (UiIsClick(mouse)) OnClick(HudIsDoubleClick(mouse));
+        if (UiIsClick(mouse)) OnClick(UiIsDoubleClick(mouse));
     }
 
     HudPlacement m_placement;

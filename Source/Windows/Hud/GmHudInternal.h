@@ -19,9 +19,6 @@ inline bool HudIsOutpost() {
 inline bool HudIsGameMap() {
     return MissionCliGetMap() == MISSION_MAP_GAME;
 }
-inline bool HudIsDoubleClick(const FrameMsgMouse& mouse) {
-    return mouse.flags & 1;
-}
 inline const char16_t* HudNumberText(u32 number) {
     return TextEncodeIdArgs(TEXT_NUMBER, {{TEXT_NUM1, number}});
 }

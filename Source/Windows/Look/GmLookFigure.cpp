@@ -5,7 +5,6 @@
 #include "Game/Char/CharCli.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Item/GmItemHelpers.h"
 #include "Windows/Look/GmLookInternal.h"
 
@@ -91,15 +90,14 @@ private:
 };
 
 void ArrangeItems(std::span<const FrameId> items, const FrameMsgLayout& layout) {
-    Rect4f margins = UiMarginsOf(layout.size);
-    for (const FrameId id : items)
-        FrameMarginsLayout(id, UI_MARGINS_TOP_LEFT, &margins);
+    f32 left = 0;
+    for (const FrameId id : items) {
+        FrameSetRect(id, {left, layout.size.height - FIGURE_SIDE}, {FIGURE_SIDE, FIGURE_SIDE});
+        left += FIGURE_SIDE;
+    }
 }
 void Measure(std::span<const FrameId> items, const FrameMsgMeasure& measure) {
-    Rect4f margins = UiMarginsOf(measure.maxSize);
-    *measure.size = {};
-    for (const FrameId id : items)
-        FrameMarginsMeasure(id, UI_MARGINS_TOP_LEFT, &margins, measure.size);
+    *measure.size = {static_cast<f32>(items.size()) * FIGURE_SIDE, FIGURE_SIDE};
 }
 
 }  // namespace

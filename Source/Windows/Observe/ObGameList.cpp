@@ -17,7 +17,6 @@
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlRow.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Hud/GmHudInternal.h"
 #include "Windows/Observe/ObInternal.h"
 
@@ -260,18 +259,16 @@ private:
         OnSelected();
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 GAP = 8;
-        Rect4f margins = UiMarginsOf(layout.size);
-        const f32 cardHeight = FrameMeasure(Child(CHILD_CARD), layout.size).height;
-        const bool hasRoom = cardHeight <= layout.size.height / 2;
-        FrameShow(Child(CHILD_CARD), hasRoom);
-        if (hasRoom) {
-            FrameMarginsParams params{FrameMarginsParams::INPUT_HEIGHT, 0, cardHeight};
-            FrameMarginsLayout(Child(CHILD_CARD), UI_MARGINS_ACROSS_BOTTOM, &margins, &params);
-            FrameMarginsInset(GAP, FRAME_MARGIN_BOTTOM, &margins);
+        const Rect4f& all = room.GetRect();
+        const f32 cardHeight = FrameMeasure(Child(CHILD_CARD), {all.Width(), all.Height()}).height;
+        FrameShow(Child(CHILD_CARD), cardHeight <= all.Height() / 2);
+        if (IsShown(CHILD_CARD)) {
+            room.Bottom(CHILD_CARD, {.height = cardHeight});
+            room.Inset(GAP, FRAME_MARGIN_BOTTOM);
         }
-        FrameMarginsLayout(Child(CHILD_CATEGORIES), UI_MARGINS_FILL, &margins);
+        room.Rest(CHILD_CATEGORIES);
     }
 
     FrameId GetCategory(const MissionObserve& game) const {  // which is made if need be

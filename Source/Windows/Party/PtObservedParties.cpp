@@ -47,26 +47,25 @@ private:
         });
         *measure.size = {std::min(static_cast<f32>(m_parties.Count()) * WIDTH, measure.maxSize.width), height};
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 LEAST_WIDTH = 220;
         constexpr u32 ROSTER = ROSTER_STYLE_COMPACT | ROSTER_STYLE_TEAM_COLOR | ROSTER_STYLE_DIM |
                                ROSTER_STYLE_PARTY_NAME | UI_STYLE_IN_LAYOUT;
-        if (layout.size.width <= 0 || m_parties.IsEmpty()) return;
-        const u32 columns = static_cast<u32>(std::ceil(layout.size.width / LEAST_WIDTH));
+        const f32 whole = room.GetRect().Width();
+        if (whole <= 0 || m_parties.IsEmpty()) return;
+        const u32 columns = static_cast<u32>(std::ceil(whole / LEAST_WIDTH));
         const u32 shown = std::min(m_parties.Count(), columns);
         const std::span parties = m_parties.Span().first(shown);
         HudForEachChild(m_frameId, [&](FrameId id) {
             const bool isShown = std::ranges::count(parties, FrameGetChildCode(id), GetCode) != 0;
             if (FrameIsShown(id) != isShown) FrameShow(id, isShown);
         });
-        const f32 width = (layout.size.width - GAP * static_cast<f32>(shown - 1)) / static_cast<f32>(shown);
-        Rect4f margins = UiMarginsOf(layout.size);
+        const f32 width = (whole - GAP * static_cast<f32>(shown - 1)) / static_cast<f32>(shown);
         for (const u32 party : parties) {
             const i32 code = GetCode(party);
             if (!FrameGetChild(m_frameId, code)) FrameCreate(m_frameId, ROSTER, code, PtRosterProc, party);
-            FrameMarginsParams params{.inputMask = FrameMarginsParams::INPUT_WIDTH, .width = width};
-            FrameMarginsLayout(FrameGetChild(m_frameId, code), UI_MARGINS_TOP_LEFT, &margins, &params);
-            FrameMarginsInset(GAP, FRAME_MARGIN_LEFT, &margins);
+            room.TopLeft(code, {.width = width});
+            room.Inset(GAP, FRAME_MARGIN_LEFT);
         }
     }
 

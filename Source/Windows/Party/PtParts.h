@@ -8,7 +8,6 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Hud/GmHudInternal.h"
 #include "Windows/Party/PtUtil.h"
 

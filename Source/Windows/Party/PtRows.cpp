@@ -177,7 +177,7 @@ private:
         if (!UiIsClick(mouse)) return;
         if (const PartyPlayer* const leader = PartyCliGetPlayer(m_party, 0)) {
             const u32 how =
-                HudIsDoubleClick(mouse) ? UiMsgGameSelect::FLAG_DBL_CLICK : UiMsgGameSelect::FLAG_NO_INTERACT;
+                UiIsDoubleClick(mouse) ? UiMsgGameSelect::FLAG_DBL_CLICK : UiMsgGameSelect::FLAG_NO_INTERACT;
             const UiMsgGameSelect select{UiMsgGameSelect::FLAG_DUE_TO_CLICK | how, leader->playerNumber};
             FrameBroadcastMsg(UI_MSG_GAME_SELECT_PLAYER, &select);
         }

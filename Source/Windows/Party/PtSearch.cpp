@@ -277,7 +277,7 @@ private:
             room.Place(CHILD_DESCRIPTION, FRAME_MARGIN_FILL_H | FRAME_MARGIN_TOP);
             room.EndRow(FRAME_MARGIN_TOP);
         }
-        room.Place(CHECK_LANGUAGES, UI_MARGINS_NEXT_LINE);
+        room.TopNarrow(CHECK_LANGUAGES);
         room.Gap(line);
         for (const i32 button : {BTN_WHISPER, BTN_REPORT})
             room.BottomLeft(button, {.minWidth = 100});

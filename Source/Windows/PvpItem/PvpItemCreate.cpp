@@ -16,7 +16,6 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPage.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Core/GmCtlColorPick.h"
 #include "Windows/Item/GmAgentDoll.h"
 #include "Windows/Item/GmItemHelpers.h"
@@ -123,33 +122,34 @@ private:
     }
     // The items on the left with the dyes below them, upgrades on the right; a third list of those takes the lower
     // left.
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        if (layout.size.width <= 0 || layout.size.height <= 0) return;
-        Rect4f area = UiMarginsOf(layout.size);
+    void Arrange(CUiRoom& room) override {
         const f32 gap = FrameGetTextHeight(m_frameId);
-        FrameMarginsLayout(Child(CHILD_CAPTION), UI_MARGINS_ACROSS_TOP, &area);
-        FrameMarginsInset(gap / 2, FRAME_MARGIN_TOP, &area);
-        const f32 width = std::max(area.Width() / 2 - gap / 2, 0.0f), right = area.right - width;
-        const f32 height = std::max(area.Height() / 2 - gap / 2, 0.0f);
+        room.Top(CHILD_CAPTION);
+        room.Gap(gap / 2);
+        const Rect4f area = room.GetRect();
+        const f32 column = std::max(area.Width() - gap, 0.0f) / 2, half = std::max(area.Height() - gap, 0.0f) / 2;
 
         std::vector<i32> upgrades;
         for (const auto& [child, kind] : UPGRADES)
             if (IsShown(child)) upgrades.push_back(child);
-        const f32 lists = upgrades.empty() ? area.right : width;  // the items have the page for themselves
-        if (IsShown(CHILD_DYE)) {
-            const f32 dyeHeight = FrameMeasure(Child(CHILD_DYE), {width, 0}).height;
-            FrameSetRect(Child(CHILD_DYE), {area.left, area.bottom}, {width, dyeHeight});
-            area.bottom += dyeHeight + gap / 2;
+        if (!upgrades.empty()) {  // else the items have the page for themselves
+            CUiRoom right = room;
+            right.Inset(area.Width() - column, FRAME_MARGIN_LEFT);
+            if (upgrades.size() > 1) {
+                right.Bottom(upgrades[1], {.height = half});
+                right.Inset(gap, FRAME_MARGIN_BOTTOM);
+            }
+            right.Rest(upgrades[0]);
+            room.Inset(area.Width() - column, FRAME_MARGIN_RIGHT);
         }
-        const f32 rest = std::max(area.Height(), 0.0f);
-        const f32 itemsHeight = upgrades.size() == 3 ? height : rest;
-        FrameSetRect(Child(CHILD_ITEMS), {area.left, area.top - itemsHeight}, {lists, itemsHeight});
-        if (upgrades.size() == 1) FrameSetRect(Child(upgrades[0]), {right, 0}, {width, area.top});
-        if (upgrades.size() < 2) return;
-        FrameSetRect(Child(upgrades[0]), {right, area.top - height}, {width, height});
-        FrameSetRect(Child(upgrades[1]), {right, 0}, {width, height});
-        if (upgrades.size() == 3)
-            FrameSetRect(Child(upgrades[2]), {area.left, area.bottom}, {width, std::max(rest - height - gap, 0.0f)});
+        if (IsShown(CHILD_DYE)) {
+            room.Place(CHILD_DYE, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_V, {.width = column});
+            room.Inset(gap / 2, FRAME_MARGIN_BOTTOM);
+        }
+        if (upgrades.size() < 3) return (void)room.Rest(CHILD_ITEMS);
+        room.Top(CHILD_ITEMS, {.height = half});
+        room.Gap(gap);
+        room.Rest(upgrades[2]);
     }
 
     void ShowDye() const {

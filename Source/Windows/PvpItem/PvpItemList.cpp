@@ -13,7 +13,6 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiArt.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Core/GmApi.h"
 #include "Windows/Hud/GmHudInternal.h"
 #include "Windows/Item/GmItemHelpers.h"
@@ -102,13 +101,11 @@ private:
         if (entry.notifyId == PVP_ENTRY_NOTIFY_CLICK) Select(static_cast<u32>(entry.childCode), true);
         if (entry.notifyId == PVP_ENTRY_NOTIFY_TEXT && m_awaitsScroll) ScrollSoon();
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        if (layout.size.width <= 0 || layout.size.height <= 0) return;
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsInset(4, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsLayout(FrameGetChild(m_frameId, CHILD_CAPTION), UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsInset(4, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(GetList(), UI_MARGINS_FILL, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.Inset(4, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT);
+        room.Top(CHILD_CAPTION);
+        room.Gap(4);
+        room.Rest(CHILD_ENTRIES);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
 

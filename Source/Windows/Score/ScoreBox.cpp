@@ -14,7 +14,6 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Compass/CompassQuestEffect.h"
 #include "Windows/Score/Score.h"
 
@@ -63,10 +62,10 @@ private:
         const f32 text = MeasureText(measure.maxSize).height, icon = Child(CHILD_ICON) ? ICON_SIDE : 0;
         *measure.size = {measure.maxSize.width, label + GAP + std::max(text, icon)};
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        if (Child(CHILD_LABEL)) FrameMarginsLayout(Child(CHILD_LABEL), UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsInset(GAP, FRAME_MARGIN_TOP, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_LABEL);
+        room.Gap(GAP);
+        Rect4f margins = room.GetRect();
         const FrameId textId = Child(GetText()), iconId = Child(CHILD_ICON);
         const Size2f size = MeasureText({margins.Width(), margins.Height()});
         if (textId && iconId) {

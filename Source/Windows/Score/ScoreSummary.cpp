@@ -8,7 +8,6 @@
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Compass/CompassQuestEffect.h"
 #include "Windows/Core/GmViewWindows.h"
 #include "Windows/Score/Score.h"
@@ -30,29 +29,15 @@ private:
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         Set(*createParam.As<const UiMsgScoreSummary>(), false);
     }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const Size2f half{measure.maxSize.width / 2, 0};
-        *measure.size = {measure.maxSize.width,
-                         GetHeight(CHILD_SINGLE, {measure.maxSize.width, 0}) +
-                             std::max(GetHeight(CHILD_LEFT, half), GetHeight(CHILD_RIGHT, half))};
-    }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        if (Child(CHILD_SINGLE)) FrameMarginsLayout(Child(CHILD_SINGLE), UI_MARGINS_ACROSS_BOTTOM, &margins);
-        const f32 middle = layout.size.width / 2;
-        const f32 height = std::max(GetHeight(CHILD_LEFT, {middle, 0}), GetHeight(CHILD_RIGHT, {middle, 0}));
-        for (const i32 side : {CHILD_LEFT, CHILD_RIGHT}) {
-            if (!Child(side)) continue;
-            FrameSetRect(Child(side), {side == CHILD_LEFT ? 0 : middle, margins.bottom}, {middle, height});
-            if (const FrameId pulseId = Child(side + CHILD_LEFT_PULSE))
-                FrameSetRect(pulseId,
-                             {side == CHILD_LEFT ? INSET : layout.size.width - INSET, margins.bottom + height / 2},
-                             {1, 1});
-        }
-    }
-
-    f32 GetHeight(i32 childCode, Size2f limit) const {
-        return Child(childCode) ? FrameMeasure(Child(childCode), limit).height : 0;
+    void Arrange(CUiRoom& room) override {
+        room.Bottom(CHILD_SINGLE);
+        const f32 width = room.GetRect().Width();
+        const auto placePulse = [&](i32 child, const Rect4f& text, f32 x) {
+            if (Child(child) && !room.IsMeasuring())
+                FrameSetRect(Child(child), {x, (text.bottom + text.top) / 2}, {1, 1});
+        };
+        placePulse(CHILD_LEFT_PULSE, room.BottomLeft(CHILD_LEFT, {.width = width / 2}), INSET);
+        placePulse(CHILD_RIGHT_PULSE, room.BottomRight(CHILD_RIGHT, {.width = width / 2}), width - INSET);
     }
 
     void Set(const UiMsgScoreSummary& summary, bool isChange) {

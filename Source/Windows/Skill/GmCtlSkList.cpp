@@ -12,7 +12,6 @@
 #include "Ui/Controls/UiCtlPage.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Skill/GmCtlSkCard.h"
 #include "Windows/Skill/GmCtlSkListContext.h"
 #include "Windows/Skill/GmCtlSkListInternal.h"
@@ -20,7 +19,7 @@
 namespace {
 
 constexpr i32 LINE_STEP = 64;
-constexpr f32 CARD_HEIGHT = 145, MIN_LIST_HEIGHT = 60;
+constexpr f32 CARD_HEIGHT = 145, CARD_GAP = 3, MIN_LIST_HEIGHT = 60;
 
 class CSkList : public CUiCtl {
     enum EChild : i32 { CHILD_GROUPS, CHILD_SEALED_MENU, CHILD_SORT_MENU, CHILD_VIEW_MENU, CHILD_CARD, CHILD_CAPTION };
@@ -124,24 +123,20 @@ public:
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        if (!layout.size.width || !layout.size.height) return;
-        Rect4f margins = UiMarginsOf(layout.size);
-        const f32 menuHeight = UiMarginsPlaceRow(m_frameId, {CHILD_VIEW_MENU, CHILD_SORT_MENU, CHILD_SEALED_MENU},
-                                                 UI_MARGINS_TOP_RIGHT, &margins);
-        FrameMarginsInset(4, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(Child(CHILD_CAPTION), UI_MARGINS_TOP_LEFT, &margins);
-
-        margins = UiMarginsOf(layout.size);
-        FrameMarginsInset(menuHeight + 2, FRAME_MARGIN_TOP, &margins);
-        if (m_cardId) {
-            Rect4f rest = margins;
-            UiMarginsPlaceSized(m_cardId, UI_MARGINS_ACROSS_BOTTOM, &rest, {rest.Width(), CARD_HEIGHT});
-            FrameMarginsInset(3, FRAME_MARGIN_BOTTOM, &rest);
-            FrameShow(m_cardId, rest.Height() >= MIN_LIST_HEIGHT);
-            if (FrameIsShown(m_cardId)) margins = rest;
+    void Arrange(CUiRoom& room) override {
+        for (const i32 menu : {CHILD_VIEW_MENU, CHILD_SORT_MENU, CHILD_SEALED_MENU})
+            room.TopRight(menu);
+        CUiRoom caption = room;
+        caption.Gap(4);
+        caption.TopLeft(CHILD_CAPTION);
+        room.EndRow(FRAME_MARGIN_TOP);
+        room.Gap(2);
+        if (m_cardId) FrameShow(m_cardId, room.GetRect().Height() >= MIN_LIST_HEIGHT + CARD_GAP + CARD_HEIGHT);
+        if (IsShown(CHILD_CARD)) {
+            room.Bottom(CHILD_CARD, {.height = CARD_HEIGHT});
+            room.Inset(CARD_GAP, FRAME_MARGIN_BOTTOM);
         }
-        FrameMarginsLayout(Child(CHILD_GROUPS), UI_MARGINS_FILL, &margins);
+        room.Rest(CHILD_GROUPS);
     }
 
 private:

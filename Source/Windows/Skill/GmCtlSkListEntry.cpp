@@ -7,7 +7,6 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Core/GmCtlSelection.h"
 #include "Windows/Core/GmWorld.h"
 #include "Windows/Hud/GmSkBar.h"
@@ -97,12 +96,10 @@ public:
             {LARGE_ICON, LARGE_ICON}, {SMALL_ICON, SMALL_ICON}, {measure.maxSize.width, ROW_HEIGHT}, {}};
         *measure.size = sizes[m_viewMode];
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        if (m_viewMode == SKILL_LIST_VIEW_MODES) return;
-        Rect4f margins = UiMarginsOf(layout.size);
-        if (m_viewMode == SKILL_LIST_VIEW_ROWS) return LayOutRow(margins);
-        FrameMarginsInset(2, FRAME_MARGIN_EDGE_FLAGS, &margins);
-        FrameMarginsLayout(Child(CHILD_IMAGE), UI_MARGINS_FILL, &margins);
+    void Arrange(CUiRoom& room) override {
+        if (m_viewMode == SKILL_LIST_VIEW_ROWS) return ArrangeRow(room);
+        room.Inset(2);
+        room.Rest(CHILD_IMAGE);
     }
 
 private:
@@ -178,29 +175,27 @@ private:
         }
     }
 
-    void LayOutRow(Rect4f margins) const {
+    void ArrangeRow(CUiRoom& room) const {
         constexpr f32 ABOVE_TEXT = 5;
-        FrameMarginsInset(1, FRAME_MARGIN_BOTTOM, &margins);
-        FrameMarginsLayout(Child(CHILD_SELECTION), UI_MARGINS_FILL, &margins);
-        FrameMarginsInset(1, FRAME_MARGIN_LEFT, &margins);
-        const f32 side = std::max(margins.Height() - 2, 0.0f);
-        UiMarginsPlaceSized(Child(CHILD_IMAGE), UI_MARGINS_MIDDLE_LEFT, &margins, {side, side});
-        FrameMarginsInset(2, FRAME_MARGIN_RIGHT, &margins);
-        if (!HasLabelApart()) LayOutStats(&margins);
-        FrameMarginsInset(ABOVE_TEXT, FRAME_MARGIN_TOP, &margins);
-        if (HasLabelApart()) FrameMarginsLayout(Child(CHILD_LABEL), UI_MARGINS_TOP_RIGHT, &margins);
-        FrameMarginsInset(3, FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsInset(5, FRAME_MARGIN_RIGHT, &margins);
-        FrameMarginsLayout(Child(CHILD_NAME), UI_MARGINS_TOP_LEFT, &margins);
+        room.Inset(1, FRAME_MARGIN_BOTTOM);
+        room.Rest(CHILD_SELECTION);
+        room.Inset(1, FRAME_MARGIN_LEFT);
+        const f32 side = ROW_HEIGHT - 3;
+        room.Left(CHILD_IMAGE, {side, side});
+        room.Inset(2, FRAME_MARGIN_RIGHT);
+        if (!HasLabelApart()) ArrangeStats(room);
+        room.Gap(ABOVE_TEXT);
+        room.TopRight(CHILD_LABEL);
+        room.Inset(3, FRAME_MARGIN_LEFT);
+        room.Inset(5, FRAME_MARGIN_RIGHT);
+        room.TopLeft(CHILD_NAME);
     }
-    void LayOutStats(Rect4f* margins) const {  // a missing one keeps its column
-        for (const i32 code : {CHILD_RECHARGE, CHILD_ACTIVATION, CHILD_COST}) {
-            if (Child(code))
-                UiMarginsPlaceRow(m_frameId, {code}, UI_MARGINS_MIDDLE_RIGHT, margins, STAT_WIDTH);
-            else
-                FrameMarginsInset(STAT_WIDTH, FRAME_MARGIN_RIGHT, margins);
+    void ArrangeStats(CUiRoom& room) const {  // a missing one keeps its column
+        for (const i32 stat : {CHILD_RECHARGE, CHILD_ACTIVATION, CHILD_COST}) {
+            room.Right(stat, {.minWidth = STAT_WIDTH});
+            if (!Child(stat)) room.Inset(STAT_WIDTH, FRAME_MARGIN_RIGHT);
         }
-        UiMarginsPlaceRow(m_frameId, {CHILD_EXTRA_COST}, UI_MARGINS_MIDDLE_RIGHT, margins);
+        room.Right(CHILD_EXTRA_COST);
     }
 
     GmSkListEntry m_entry;

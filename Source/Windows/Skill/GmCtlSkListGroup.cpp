@@ -6,7 +6,6 @@
 #include "Ui/Controls/UiCtlGroupHeader.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Skill/GmCtlSkListInternal.h"
 
 // A header with a title and a count, and below it the entries while the group is open.
@@ -139,20 +138,10 @@ public:
             ReportSelection();
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        if (!layout.size.width || !layout.size.height) return;
-        Rect4f margins = UiMarginsOf(layout.size);
-        if (m_headerId) {
-            FrameMarginsLayout(m_headerId, UI_MARGINS_ACROSS_TOP, &margins);
-            FrameMarginsInset(ENTRY_INDENT, FRAME_MARGIN_LEFT, &margins);
-        }
-        if (m_isExpanded) FrameMarginsLayout(m_listId, UI_MARGINS_FILL, &margins);
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const f32 width = measure.maxSize.width;
-        f32 height = m_headerId ? FrameMeasure(m_headerId, {width, 0}).height : 0;
-        if (m_isExpanded) height += FrameMeasure(m_listId, {m_headerId ? width - ENTRY_INDENT : width, 0}).height;
-        *measure.size = {width, height};
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_HEADER);
+        if (m_headerId) room.Inset(ENTRY_INDENT, FRAME_MARGIN_LEFT);
+        room.Rest(CHILD_ENTRIES);
     }
 
 private:

@@ -18,7 +18,6 @@
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Attributes/AttribList.h"
 #include "Windows/Core/GmWorld.h"
 #include "Windows/Hud/GmSkBar.h"
@@ -71,17 +70,9 @@ public:
         if (notify.childCode == CHILD_HEADER && notify.notifyId == UI_GROUP_HEADER_NOTIFY_OPEN)
             PrefSetFlag(PREF_FLAG_DECK_ATTRIBUTES, notify.param.Value());
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsLayout(m_headerId, UI_MARGINS_ACROSS_TOP, &margins);
-        if (FrameIsShown(m_listId)) FrameMarginsLayout(m_listId, UI_MARGINS_NEXT_LINE, &margins);
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        Rect4f margins = UiMarginsOf(measure.maxSize);
-        Size2f used;
-        FrameMarginsMeasure(m_headerId, UI_MARGINS_ACROSS_TOP, &margins, &used);
-        if (FrameIsShown(m_listId)) FrameMarginsMeasure(m_listId, UI_MARGINS_NEXT_LINE, &margins, &used);
-        *measure.size = used;
+    void Arrange(CUiRoom& room) override {
+        room.Top(CHILD_HEADER);
+        room.TopNarrow(CHILD_LIST);
     }
 
 private:
@@ -176,17 +167,22 @@ public:
             SetAgent(notify.param.Value());
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        if (FrameIsShown(Child(DECK_CHILD_ATTRIBS))) {
-            FrameMarginsLayout(Child(DECK_CHILD_ROSTER), UI_MARGINS_ACROSS_TOP, &margins);
-            FrameMarginsInset(3, FRAME_MARGIN_TOP, &margins);
-            FrameMarginsLayout(Child(DECK_CHILD_DIVIDER), UI_MARGINS_ACROSS_TOP, &margins);
-            LayOutProfessionRow(&margins);
-            FrameMarginsLayout(Child(DECK_CHILD_ATTRIBS), UI_MARGINS_ACROSS_TOP, &margins);
-            FrameMarginsInset(6, FRAME_MARGIN_TOP, &margins);
+    void Arrange(CUiRoom& room) override {
+        if (IsShown(DECK_CHILD_ATTRIBS)) {
+            room.Top(DECK_CHILD_ROSTER);
+            room.Gap(3);
+            room.Top(DECK_CHILD_DIVIDER);
+            room.Inset(1, FRAME_MARGIN_LEFT);
+            room.Left(DECK_CHILD_TEMPLATES);
+            room.Inset(10, FRAME_MARGIN_LEFT);
+            room.Left(DECK_CHILD_LABEL);
+            room.Inset(5, FRAME_MARGIN_LEFT);
+            room.RestOfRow(DECK_CHILD_PROFESSION);
+            room.EndRow(FRAME_MARGIN_TOP);
+            room.Top(DECK_CHILD_ATTRIBS);
+            room.Gap(6);
         }
-        FrameMarginsLayout(Child(DECK_CHILD_SKILLS), UI_MARGINS_FILL, &margins);
+        room.Rest(DECK_CHILD_SKILLS);
     }
 
 private:
@@ -205,19 +201,6 @@ private:
         FrameSetTextStyle(labelId, TEXT_STYLE_HEADER_2);
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, DECK_CHILD_SKILLS, DeckBuilderSkillPanelProc);
         FrameCreate(m_frameId, styles, DECK_CHILD_ROSTER, GmPosseRosterProc);
-    }
-
-    void LayOutProfessionRow(Rect4f* margins) const {
-        f32 height = 0;
-        for (const i32 code : {DECK_CHILD_TEMPLATES, DECK_CHILD_LABEL, DECK_CHILD_PROFESSION})
-            height = std::max(height, FrameGetIdealSize(Child(code)).height);
-        Rect4f row{margins->left + 1, margins->top - height, margins->right, margins->top};
-        FrameMarginsLayout(Child(DECK_CHILD_TEMPLATES), UI_MARGINS_MIDDLE_LEFT, &row);
-        FrameMarginsInset(10, FRAME_MARGIN_LEFT, &row);
-        FrameMarginsLayout(Child(DECK_CHILD_LABEL), UI_MARGINS_MIDDLE_LEFT, &row);
-        FrameMarginsInset(5, FRAME_MARGIN_LEFT, &row);
-        FrameMarginsLayout(Child(DECK_CHILD_PROFESSION), FRAME_MARGIN_FILL_H | FRAME_MARGIN_CENTER, &row);
-        FrameMarginsInset(height, FRAME_MARGIN_TOP, margins);
     }
 
     void SetAgent(u32 agentId) {

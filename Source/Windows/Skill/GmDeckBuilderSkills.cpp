@@ -17,7 +17,6 @@
 #include "Ui/Controls/UiCtlTextShy.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Core/GmContext.h"
 #include "Windows/Hud/GmSkBar.h"
 #include "Windows/Skill/GmCtlSkList.h"
@@ -205,14 +204,12 @@ public:
             *notify.data.As<u32>() = MissionCliGetMap() == MISSION_MAP_OUTPOST;
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        if (FrameIsShown(Child(DECK_SKILLS_BAR))) return LayOutEditing(margins);
-        margins.top += 2;
-        FrameMarginsLayout(Child(DECK_SKILLS_TOGGLE), FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V,
-                           &margins);
-        FrameMarginsInset(4, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(Child(DECK_SKILLS_DESCRIPTIONS), UI_MARGINS_FILL, &margins);
+    void Arrange(CUiRoom& room) override {
+        if (IsShown(DECK_SKILLS_BAR)) return ArrangeEditing(room);
+        room.Gap(-2);
+        room.TopMiddle(DECK_SKILLS_TOGGLE);
+        room.Gap(4);
+        room.Rest(DECK_SKILLS_DESCRIPTIONS);
     }
 
 private:
@@ -248,16 +245,18 @@ private:
         if (const FrameId noticeId = Child(DECK_SKILLS_LOCKED_NOTICE)) FrameShow(noticeId, isEditing);
         FrameInvalidateLayout(m_frameId);
     }
-    void LayOutEditing(Rect4f margins) const {
-        constexpr u32 AT_THE_BOTTOM = FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V;
-        FrameMarginsParams bar{FrameMarginsParams::INPUT_MAX_HEIGHT, 0, margins.Height() / 2};
-        FrameMarginsLayout(Child(DECK_SKILLS_BAR), AT_THE_BOTTOM, &margins, &bar);
-        if (const FrameId noticeId = Child(DECK_SKILLS_LOCKED_NOTICE)) FrameSetRect(noticeId, bar.position, bar.size);
-        Rect4f aboveBar = margins;
-        FrameMarginsLayout(Child(DECK_SKILLS_TOGGLE), AT_THE_BOTTOM, &aboveBar);
-        FrameMarginsInset(2, FRAME_MARGIN_BOTTOM, &margins);
-        FrameMarginsLayout(m_listId, UI_MARGINS_FILL, &margins);
-        FrameMarginsLayout(Child(DECK_SKILLS_EMPTY_NOTICE), UI_MARGINS_FILL, &margins);
+    void ArrangeEditing(CUiRoom& room) const {
+        CUiRoom lowerHalf = room;
+        lowerHalf.Gap(room.GetRect().Height() / 2);
+        const Rect4f bar = lowerHalf.BottomMiddle(DECK_SKILLS_BAR);
+        const FrameId noticeId = Child(DECK_SKILLS_LOCKED_NOTICE);
+        if (noticeId && !room.IsMeasuring())
+            FrameSetRect(noticeId, {bar.left, bar.bottom}, {bar.Width(), bar.Height()});
+        room.Inset(bar.Height(), FRAME_MARGIN_BOTTOM);
+        room.Place(DECK_SKILLS_TOGGLE, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER);  // over the list
+        room.Inset(2, FRAME_MARGIN_BOTTOM);
+        room.Rest(DECK_SKILLS_LIST);
+        room.Rest(DECK_SKILLS_EMPTY_NOTICE);
     }
 
     // ---- The list ----

@@ -12,7 +12,6 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Core/UiCtl.h"
-#include "Ui/Core/UiMargins.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Skill/GmCtlSkList.h"
 #include "Windows/Skill/GmSkHelpers.h"
@@ -82,12 +81,10 @@ protected:
                                                  {TEXT_CODED2, TextEncodeId(ConstChapterGetName(row.chapter))}}));
     }
 
-    Rect4f LayOutButtons(Size2f size, f32 minWidth) const {  // answers what is left
-        Rect4f row = UiMarginsOf(size), margins = row;
-        const f32 height = UiMarginsPlaceRow(m_frameId, {GM_SK_CHOICE_CANCEL, GM_SK_CHOICE_ACCEPT},
-                                             UI_MARGINS_BOTTOM_RIGHT, &row, minWidth);
-        FrameMarginsInset(height, FRAME_MARGIN_BOTTOM, &margins);
-        return margins;
+    static void ArrangeButtons(CUiRoom& room, f32 minWidth) {
+        for (const i32 button : {GM_SK_CHOICE_CANCEL, GM_SK_CHOICE_ACCEPT})
+            room.BottomRight(button, {.minWidth = minWidth});
+        room.EndRow(FRAME_MARGIN_BOTTOM);
     }
 
     FrameId m_listId = 0;
@@ -132,19 +129,17 @@ public:
         return true;
     }
     void OnFrameClose(u32&) override { CharCliSendSkillCaptureCancel(); }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        constexpr f32 BUTTON_WIDTH = 120, BOSS_INDENT = 20;
-        if (!layout.size.width || !layout.size.height) return;
+    void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
-        Rect4f margins = LayOutButtons(layout.size, BUTTON_WIDTH);
-        FrameMarginsLayout(Child(CHILD_INFO), UI_MARGINS_NEXT_LINE, &margins);
-        FrameMarginsInset(line, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(Child(CHILD_HEADING), UI_MARGINS_NEXT_LINE, &margins);
-        FrameMarginsInset(BOSS_INDENT, FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsLayout(Child(CHILD_BOSSES), UI_MARGINS_NEXT_LINE, &margins);
-        margins.left = 0;
-        FrameMarginsInset(line, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(m_listId, UI_MARGINS_FILL, &margins);
+        ArrangeButtons(room, 120);
+        room.TopNarrow(CHILD_INFO);
+        room.Gap(line);
+        room.TopNarrow(CHILD_HEADING);
+        room.Inset(20, FRAME_MARGIN_LEFT);
+        room.TopNarrow(CHILD_BOSSES);
+        room.Widen();
+        room.Gap(line);
+        room.Rest(CHILD_LIST);
     }
 
 private:
@@ -195,12 +190,11 @@ public:
             return false;
         return true;
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        constexpr f32 BUTTON_WIDTH = 100;
-        Rect4f margins = LayOutButtons(layout.size, BUTTON_WIDTH);
-        FrameMarginsLayout(Child(CHILD_INFO), UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsInset(FrameGetTextHeight(m_frameId) / 2, FRAME_MARGIN_TOP | FRAME_MARGIN_BOTTOM, &margins);
-        FrameMarginsLayout(m_listId, UI_MARGINS_FILL, &margins);
+    void Arrange(CUiRoom& room) override {
+        ArrangeButtons(room, 100);
+        room.Top(CHILD_INFO);
+        room.Inset(FrameGetTextHeight(m_frameId) / 2, UI_EDGES_V);
+        room.Rest(CHILD_LIST);
     }
 
 private:

@@ -3,7 +3,6 @@
 #include "Game/Char/CharCli.h"
 #include "Game/UiMsg.h"
 #include "Text/TextApi.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Chat/GmChat.h"
 #include "Windows/Skill/GmSkHelpers.h"
 #include "Windows/Template/TemplatesInternal.h"
@@ -69,32 +68,23 @@ public:
                 return Parse();
         }
     }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const auto row = [&](i32 code) { return FrameMeasure(Child(code), {WIDTH, 0}).height + GetGap(); };
-        *measure.size = {WIDTH,
-                         row(TEMPLATES_CHILD_SUMMARY) + 2 * row(TEMPLATES_CHILD_CODE) + row(TEMPLATES_CHILD_CLOSE)};
-    }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsLayout(Child(TEMPLATES_CHILD_SUMMARY), UI_MARGINS_ACROSS_TOP, &margins);
-        LayOutField(TEMPLATES_CHILD_NAME, TEMPLATES_CHILD_NAME_LABEL, &margins);
-        LayOutField(TEMPLATES_CHILD_CODE, TEMPLATES_CHILD_CODE_LABEL, &margins);
-        UiMarginsPlaceRow(m_frameId,
-                          {TEMPLATES_CHILD_CLOSE, TEMPLATES_CHILD_SECOND, TEMPLATES_CHILD_MAIN, TEMPLATES_CHILD_CHAT},
-                          UI_MARGINS_BOTTOM_RIGHT, &margins, BUTTON_WIDTH);
+    void Arrange(CUiRoom& room) override {
+        const f32 gap = FrameGetTextHeight(m_frameId) / 2;
+        room.FitWidth(WIDTH, WIDTH);
+        room.Top(TEMPLATES_CHILD_SUMMARY);
+        for (const auto& [edit, label] : {std::pair{TEMPLATES_CHILD_NAME, TEMPLATES_CHILD_NAME_LABEL},
+                                          std::pair{TEMPLATES_CHILD_CODE, TEMPLATES_CHILD_CODE_LABEL}}) {
+            room.Gap(gap);
+            room.Right(edit, {.width = EDIT_WIDTH});
+            room.Left(label);
+            room.EndRow(FRAME_MARGIN_TOP);
+        }
+        room.Gap(2 * gap);
+        ArrangeButtons(room,
+                       {TEMPLATES_CHILD_CLOSE, TEMPLATES_CHILD_SECOND, TEMPLATES_CHILD_MAIN, TEMPLATES_CHILD_CHAT});
     }
 
 private:
-    f32 GetGap() const { return FrameGetTextHeight(m_frameId) / 2; }
-    void LayOutField(i32 editCode, i32 labelCode, Rect4f* margins) const {
-        FrameMarginsInset(GetGap(), FRAME_MARGIN_TOP, margins);
-        const f32 height = FrameMeasure(Child(editCode), {EDIT_WIDTH, 0}).height;
-        Rect4f row{margins->left, margins->top - height, margins->right, margins->top};
-        UiMarginsPlaceSized(Child(editCode), UI_MARGINS_MIDDLE_RIGHT, &row, {EDIT_WIDTH, height});
-        FrameMarginsLayout(Child(labelCode), UI_MARGINS_MIDDLE_LEFT, &row);
-        FrameMarginsInset(height, FRAME_MARGIN_TOP, margins);
-    }
-
     void ShowCode() const {
         CtlEditSetText(Child(TEMPLATES_CHILD_CODE), m_source.data.Encode());
         if (m_source.agentId != CharCliAgentGetControlled()) return;

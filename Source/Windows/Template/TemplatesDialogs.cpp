@@ -11,7 +11,6 @@
 #include "Ui/Controls/UiCtlEdit.h"
 #include "Ui/Controls/UiCtlPage.h"
 #include "Ui/Controls/UiCtlTip.h"
-#include "Ui/Core/UiMargins.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Template/TemplatesInternal.h"
 
@@ -127,18 +126,17 @@ protected:
         if (FrameIsEnabled(buttonId)) CtlBtnClick(buttonId);
     }
 
-    Rect4f LayOutButtons(Size2f size) const {  // answers what is left
-        Rect4f row = UiMarginsOf(size), margins = row;
-        const f32 height = UiMarginsPlaceRow(m_frameId, {TEMPLATES_CHILD_CLOSE, GetShownMain(), TEMPLATES_CHILD_SECOND},
-                                             UI_MARGINS_BOTTOM_RIGHT, &row, BUTTON_WIDTH);
-        FrameMarginsLayout(Child(TEMPLATES_CHILD_RELOAD), FRAME_MARGIN_BOTTOM | FRAME_MARGIN_LEFT, &row);
-        FrameMarginsInset(height + 2, FRAME_MARGIN_BOTTOM, &margins);
-        return margins;
+    void ArrangeBrowser(CUiRoom& room) const {  // its buttons
+        room.BottomLeft(TEMPLATES_CHILD_RELOAD);
+        ArrangeButtons(room,
+                       {TEMPLATES_CHILD_CLOSE, TEMPLATES_CHILD_MAIN, TEMPLATES_CHILD_OPEN, TEMPLATES_CHILD_SECOND});
+        room.Inset(2, FRAME_MARGIN_BOTTOM);
     }
-    void LayOutList(Size2f size, Rect4f rest) const {  // the window grows to leave it some room
-        FrameMarginsInset(3, FRAME_MARGIN_BOTTOM, &rest);
-        FrameMarginsLayout(m_listId, UI_MARGINS_FILL, &rest);
-        FrameSetDefSize(m_frameId, {0, static_cast<i16>(size.height - rest.Height() + MIN_LIST_HEIGHT)});
+    void ArrangeList(CUiRoom& room) const {  // the window grows to leave it some room
+        room.Inset(3, FRAME_MARGIN_BOTTOM);
+        if (!room.IsMeasuring())
+            FrameSetDefSize(m_frameId, {0, static_cast<i16>(room.GetUsed().height + MIN_LIST_HEIGHT)});
+        room.Rest(TEMPLATES_CHILD_LIST);
     }
 
     FrameId m_listId = 0;
@@ -175,10 +173,10 @@ public:
         Update();
         return true;
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = LayOutButtons(layout.size);
-        FrameMarginsLayout(Child(TEMPLATES_CHILD_SUMMARY), UI_MARGINS_ACROSS_BOTTOM, &margins);
-        LayOutList(layout.size, margins);
+    void Arrange(CUiRoom& room) override {
+        ArrangeBrowser(room);
+        room.Bottom(TEMPLATES_CHILD_SUMMARY);
+        ArrangeList(room);
     }
 
 private:
@@ -248,16 +246,15 @@ public:
         else if (notify.notifyId == CTL_EDIT_NOTIFY_ESCAPE)
             FrameSetFocus(0);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = LayOutButtons(layout.size), row = margins;
-        row.top = row.bottom + FrameMeasure(Child(TEMPLATES_CHILD_NAME), {margins.Width(), 0}).height;
-        FrameMarginsInset(row.Height(), FRAME_MARGIN_BOTTOM, &margins);
-        FrameMarginsLayout(Child(TEMPLATES_CHILD_NAME_LABEL), UI_MARGINS_MIDDLE_LEFT, &row);
-        FrameMarginsInset(6, FRAME_MARGIN_LEFT, &row);
-        FrameMarginsLayout(Child(TEMPLATES_CHILD_NAME), UI_MARGINS_FILL, &row);
-        FrameMarginsInset(4, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(Child(TEMPLATES_CHILD_SUMMARY), UI_MARGINS_ACROSS_TOP, &margins);
-        LayOutList(layout.size, margins);
+    void Arrange(CUiRoom& room) override {
+        ArrangeBrowser(room);
+        room.Left(TEMPLATES_CHILD_NAME_LABEL);
+        room.Inset(6, FRAME_MARGIN_LEFT);
+        room.RestOfRow(TEMPLATES_CHILD_NAME);
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Gap(4);
+        room.Top(TEMPLATES_CHILD_SUMMARY);
+        ArrangeList(room);
     }
 
 private:
@@ -344,21 +341,16 @@ public:
         else if (notify.childCode == TEMPLATES_CHILD_MAIN && isClick)
             FrameNotify(m_frameId, RENAME_NOTIFY_DONE, GetText(TEMPLATES_CHILD_NAME).c_str());
     }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        *measure.size = {WIDTH, 2 * FrameGetTextHeight(m_frameId) +
-                                    FrameMeasure(Child(TEMPLATES_CHILD_NAME), {WIDTH, 0}).height +
-                                    FrameMeasure(Child(TEMPLATES_CHILD_MAIN), {}).height};
-    }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
-        Rect4f buttons = UiMarginsOf(layout.size), row = buttons;
-        const f32 height = UiMarginsPlaceRow(m_frameId, {TEMPLATES_CHILD_CLOSE, TEMPLATES_CHILD_MAIN},
-                                             UI_MARGINS_BOTTOM_RIGHT, &buttons, BUTTON_WIDTH);
-        FrameMarginsInset(height, FRAME_MARGIN_BOTTOM, &row);
-        FrameMarginsInset(line, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_TOP, &row);
-        FrameMarginsLayout(Child(TEMPLATES_CHILD_NAME_LABEL), UI_MARGINS_MIDDLE_LEFT, &row);
-        FrameMarginsInset(line, FRAME_MARGIN_LEFT, &row);
-        FrameMarginsLayout(Child(TEMPLATES_CHILD_NAME), UI_MARGINS_FILL, &row);
+        room.FitWidth(WIDTH, WIDTH);
+        ArrangeButtons(room, {TEMPLATES_CHILD_CLOSE, TEMPLATES_CHILD_MAIN});
+        room.Gap(line);
+        room.Left(TEMPLATES_CHILD_NAME_LABEL);
+        room.Inset(line, FRAME_MARGIN_LEFT);
+        room.RestOfRow(TEMPLATES_CHILD_NAME);
+        room.EndRow(FRAME_MARGIN_TOP);
+        room.Gap(line);
     }
 
 private:
@@ -383,9 +375,9 @@ public:
         else
             CBrowser::OnFrameNotify(notify);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins = LayOutButtons(layout.size);
-        FrameMarginsLayout(m_listId, UI_MARGINS_FILL, &margins);
+    void Arrange(CUiRoom& room) override {
+        ArrangeBrowser(room);
+        room.Rest(TEMPLATES_CHILD_LIST);
     }
 
 private:

@@ -241,6 +241,12 @@ void CTemplatesDialog::CreateField(i32 editCode, i32 labelCode, u32 labelText, u
                     &UI_COLOR_SELECTED);
 }
 
+void CTemplatesDialog::ArrangeButtons(CUiRoom& room, std::initializer_list<i32> buttons) const {
+    for (const i32 button : buttons)
+        room.BottomRight(button, {.minWidth = 100});
+    room.EndRow(FRAME_MARGIN_BOTTOM);
+}
+
 std::u16string CTemplatesDialog::GetText(i32 editCode) const {
     char16_t text[PATH_CHARS];
     CtlEditGetText(Child(editCode), PATH_CHARS, text);

@@ -96,9 +96,9 @@ enum ETemplatesListNotify : u32 {
 class CTemplatesDialog : public CUiCtl {
 protected:
     static constexpr u32 TEXT_LOAD = 50491, TEXT_SAVE = 50492, TEXT_NAME = 50801;
-    static constexpr f32 BUTTON_WIDTH = 100;
 
     void CreateButton(i32 code, u32 text) const;
     void CreateField(i32 editCode, i32 labelCode, u32 labelText, u32 editStyles) const;
     std::u16string GetText(i32 editCode) const;
+    void ArrangeButtons(CUiRoom& room, std::initializer_list<i32> buttons) const;  // from the right
 };

@@ -11,7 +11,6 @@
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlRow.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiMargins.h"
 #include "Windows/Template/TemplatesInternal.h"
 
 namespace {
@@ -125,15 +124,17 @@ public:
 // ---- The list ----
 
 class CTemplatesList : public CUiCtl {
+    enum EChild : i32 { CHILD_ENTRIES, CHILD_PATH };
+
 public:
     void OnFrameCreate(FrameParam createParam) override {
         m_target = *createParam.As<const UiMsgTemplateLoad>();
         ASSERT(m_target.type < ACCOUNT_TEMPLATE_TYPES);
         const CtlViewChildCreate page{0, CtlFrameListSelectProc, {}};
-        m_viewId = FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, 0, UiCtlViewProc, &page);
+        m_viewId = FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_ENTRIES, UiCtlViewProc, &page);
         FrameSubclass(m_viewId, UiCtlPanelProc);
         CtlFrameListSetSortFunc(m_viewId, CEntry::Follows);
-        m_pathId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 1, CtlTextProc);
+        m_pathId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PATH, CtlTextProc);
         FrameSetTextStyle(m_pathId, TEXT_STYLE_CONTROL);
         Subscribe({UI_MSG_TEMPLATE_ADDED, UI_MSG_TEMPLATE_REMOVED, UI_MSG_TEMPLATE_STORE_READY});
         Reload();
@@ -190,13 +191,12 @@ public:
         else
             Navigate(GetItem(code));
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         const f32 gap = FrameGetTextHeight(m_frameId) / 2;
-        Rect4f margins = UiMarginsOf(layout.size);
-        FrameMarginsInset(gap, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(m_pathId, UI_MARGINS_ACROSS_TOP, &margins);
-        FrameMarginsInset(gap, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(m_viewId, UI_MARGINS_FILL, &margins);
+        room.Gap(gap);
+        room.Top(CHILD_PATH);
+        room.Gap(gap);
+        room.Rest(CHILD_ENTRIES);
     }
 
 private:

@@ -128,27 +128,16 @@ private:
         const f32 line = FrameGetTextHeight(m_frameId);
         room.Top(CHILD_DETAIL);
         room.Gap(line);
-        ArrangeHeader(room);
+        room.Right(CHILD_MENU);
+        room.Right(CHILD_INSTANCES);
+        room.Left(CHILD_TITLE);
+        room.EndRow(FRAME_MARGIN_TOP);
         room.Gap(line / 2);
         for (const i32 button : {BTN_CLOSE, BTN_BACK})
             room.BottomRight(button, {.minWidth = 120});
         room.EndRow(FRAME_MARGIN_BOTTOM);
         room.Inset(line, FRAME_MARGIN_BOTTOM);
         room.Rest(CHILD_PARTIES);
-    }
-    void ArrangeHeader(CUiRoom& room) const {  // what is there stands on one middle line
-        f32 height = 0;
-        for (const i32 child : {CHILD_MENU, CHILD_INSTANCES, CHILD_TITLE})
-            if (IsShown(child)) height = std::max(height, FrameMeasure(Child(child), {}).height);
-        Rect4f row = room.GetRect();
-        row.bottom = std::max(row.bottom, row.top - height);
-        for (const i32 child : {CHILD_MENU, CHILD_INSTANCES, CHILD_TITLE})
-            if (!room.IsMeasuring() && IsShown(child))
-                UiMarginsPlaceSized(
-                    Child(child),
-                    child == CHILD_TITLE ? FRAME_MARGIN_LEFT | FRAME_MARGIN_CENTER : UI_MARGINS_MIDDLE_RIGHT, &row,
-                    FrameMeasure(Child(child), {}));
-        room.Gap(height);
     }
 
     const MissionTournament* GetTournament() const {  // null: it is gone, and so is the reason to stand here
