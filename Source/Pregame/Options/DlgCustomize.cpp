@@ -19,8 +19,9 @@ enum EChild : i32 { CHILD_RESET, CHILD_UNDO, CHILD_TEXT, CHILD_TEXT2, CHILD_HEAD
 // ---- Which windows are shown: a check box for each ----
 
 class CVisibility : public CUiCtl {
-    void OnPrefChanged(const u32& pref) {
-        if (const FrameId id = Child(static_cast<i32>(pref))) CtlBtnSetChecked(id, PrefGetWindowVisible(pref));
+    void OnPrefChanged(const UiMsgPrefWindow& changed) {
+        if (const FrameId id = Child(static_cast<i32>(changed.pref)))
+            CtlBtnSetChecked(id, PrefGetWindowVisible(changed.pref));
     }
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -99,8 +100,8 @@ private:
         room.Rest(CHILD_VISIBILITY);
     }
 
-    void OnPrefChanged(const u32& pref) {
-        if (std::ranges::any_of(m_entries, [&](const Entry& entry) { return entry.pref == pref; })) ShowButtons();
+    void OnPrefChanged(const UiMsgPrefWindow& changed) {
+        if (std::ranges::count(m_entries, changed.pref, &Entry::pref)) ShowButtons();
     }
 
     void ShowButtons() {

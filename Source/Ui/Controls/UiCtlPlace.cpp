@@ -58,8 +58,8 @@ class CPlace : public CUiCtl {
         Synchronize();
         Store();
     }
-    void OnPrefChanged(const u32& pref) {
-        if (pref == m_pref && !m_isStoring && !m_waitingForClientPosition) Wait();
+    void OnPrefChanged(const UiMsgPrefWindow& changed) {
+        if (changed.pref == m_pref && !m_isStoring && !m_waitingForClientPosition) Wait();
     }
     void Redraw() { FrameInvalidateLayers(m_frameId, 1u << FRAME_BACKGROUND_LAYER); }
     void ShowOutline(u32 isShown) { FrameShow(m_frameId, isShown); }

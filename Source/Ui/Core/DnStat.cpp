@@ -178,8 +178,8 @@ class StClock : public CUiCtl {
         FrameShow(id, mode == MODE_LOCAL || mode == MODE_SERVER);
     }
 
-    void OnPrefChanged(const u32& pref) {
-        if (pref == PREF_VALUE_CLOCK_MODE) FrameRestartTimer(m_frameId, 0, 0);
+    void OnPrefChanged(const UiMsgPref& changed) {
+        if (changed.pref == PREF_VALUE_CLOCK_MODE) FrameRestartTimer(m_frameId, 0, 0);
     }
 
 public:

@@ -249,7 +249,8 @@ class CGmChatLog : public CUiCtl {
         if (!expand) ScrollToNewest();
     }
 
-    void OnPref(const u32& pref) const {
+    void OnPref(const UiMsgPref& changed) const {
+        const u32 pref = changed.pref;
         if (pref >= PREF_FLAG_HIDE_CHAT_ALLIANCE && pref <= PREF_FLAG_HIDE_CHAT_TRADE) UpdateLines();
         if (pref != PREF_FLAG_CHAT_TIMESTAMPS) return;
         for (CGmChatLogItem* line : m_shared.lines)

@@ -38,8 +38,8 @@ class CGmStartMenuIcon : public CUiCtl {
             UiTipSetText(m_frameId, GmStartMenuGetText(m_item));
     }
 
-    void OnPrefChanged(const u32& pref) {
-        if (pref == PREF_FLAG_START_MENU_DRAGGING && !PrefGetFlag(pref))
+    void OnPrefChanged(const UiMsgPref& changed) {
+        if (changed.pref == PREF_FLAG_START_MENU_DRAGGING && !changed.value)
             FrameNotify(m_frameId, GM_START_ICON_NOTIFY_REMOVE);
     }
     void Highlight(bool isHighlighted) {

@@ -71,8 +71,8 @@ public:
     void OnTemplateChanged(const u32& id) {
         if (m_item.isTemplate && id == m_item.id) Check();
     }
-    void OnProfessionsChanged(const u32& agentId) {
-        if (m_item.isTemplate && agentId == m_agentId) Check();
+    void OnProfessionsChanged(const UiMsgAgentValue& bits) {
+        if (m_item.isTemplate && bits.agentId == m_agentId) Check();
     }
     void OnFrameRectChanged(const FrameMsgRect& rect) override {
         if (!FrameHasTip(m_frameId)) return;
