@@ -279,6 +279,23 @@ void Cabinet(CThing& thing) {
         }
 }
 
+void SaltCrystal(CThing& thing) {
+    constexpr ThingSection FACETS{1};
+    thing.Rod(STUFF_GLASS, {{Up(0), 2.4f}, {Up(6.5f), 2.8f}, {Up(9.5f), 0.2f}}, FACETS);
+    thing.Rod(STUFF_LIGHT, {{{0, 1.6f, 0}, 1.5f}, {{0, 4, -4.5f}, 1.7f}, {{0, 5, -6.5f}, 0.2f}}, FACETS);
+    thing.Rod(STUFF_LIGHT, {{{0, -1.6f, 0}, 1.3f}, {{0, -3.6f, -3.2f}, 1.5f}, {{0, -4.6f, -5}, 0.2f}}, FACETS);
+}
+
+void Pearl(CThing& thing) {
+    thing.Rod(STUFF_PALE_WOOD, {{Up(0), 2}, {Up(0.8f), 4.6f}, {Up(1.6f), 5}});  // in half a shell
+    thing.Ball(STUFF_LIGHT, Up(3.6f), 2.6f);
+}
+
+void Whetstone(CThing& thing) {
+    thing.Box(STUFF_STONE, Up(1.2f), {2.2f, 7, 1.2f}, 8);
+    thing.Box(STUFF_LEATHER, {0, 4.6f, -1.2f}, {2.5f, 2.2f, 1.5f}, 8);
+}
+
 constexpr struct {
     void (*build)(CThing&);
     ThingView view;
@@ -313,6 +330,9 @@ constexpr struct {
     {Scroll, VIEW_HELD},
     {Cipher, VIEW_HELD},
     {Cabinet, VIEW_STANDING},
+    {SaltCrystal, {0.3f, 0.2f, 0, 0.9f}},
+    {Pearl, {0.3f, 0.5f, 0, 0.8f}},
+    {Whetstone, VIEW_LYING},
 };
 
 CThing Build(u32 fileId) {
