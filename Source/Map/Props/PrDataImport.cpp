@@ -19,9 +19,9 @@ bool ReadProp(CByteReader& reader, CProps& props, u32 index) {
     prop.index = index;
     const auto stored = reader.Read<MapFilePropExpanded>();
     prop.modelName = stored.model;
-    prop.position = stored.position;
-    prop.up = stored.up;
-    prop.forward = stored.forward;
+    prop.position = Coord3f(stored.position);  // copies: in the record they aren't aligned
+    prop.up = Coord3f(stored.up);
+    prop.forward = Coord3f(stored.forward);
     prop.scale = stored.scale;
     prop.flags = stored.flags;
     f32 radius = stored.radius;
