@@ -113,8 +113,11 @@ u32 TakeLastChoice() {
     return choice;
 }
 
-// A service that the realm doesn't have.
+// A service that this person doesn't have, for somebody who has nothing to unlock with.
 void Offer(u32 service, u32 value = 0) {
+    for (const u32 freeUnlocks : {36, 44})
+        ClientReceive(AccountMsgCount{.entry = freeUnlocks, .total = 0});
+    SetRewardPoints(0);
     ClientReceive(CharMsgPartner{.agentId = GetRealmAgent(u"Registrar").id});
     ClientReceive(CharMsgService{.service = service, .value = value});
 }
