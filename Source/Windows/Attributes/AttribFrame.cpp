@@ -43,12 +43,10 @@ public:
         CreatePages();
         CreateText(ATTRIB_CHILD_PROFESSIONS, TEXT_STYLE_HEADER_1, GetProfessionsText());
         CreateText(ATTRIB_CHILD_NAME, TEXT_STYLE_HEADER_2, CharCliPlayerGetCodedName(MissionCliGetPlayerId()));
-        FrameSubscribeMsg(m_frameId, UI_MSG_AGENT_PROFESSIONS_CHANGED);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_AGENT_PROFESSIONS_CHANGED && UiMsgAs<u32>(msg) == CharCliAgentGetControlled())
+    void OnProfessions(const UiMsgProfessions& professions) {
+        if (professions.agentId == CharCliAgentGetControlled())
             CtlTextSetCodedText(Child(ATTRIB_CHILD_PROFESSIONS), GetProfessionsText());
-        return false;
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == ATTRIB_CHILD_PAGES && notify.notifyId == FRAME_NOTIFY_DESTROY)
@@ -91,6 +89,9 @@ private:
                                  UiCtlViewProc, &account});
         CtlPageSelectPage(pagesId, s_lastPage);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_AGENT_PROFESSIONS_CHANGED, &CAttribFrame::OnProfessions>()};
 };
 
 }  // namespace

@@ -47,11 +47,9 @@ public:
         FrameSendMsg(m_statId, UI_CTL_STAT_MSG_SET_NAME, TextEncodeId(GetStatName(m_charStat)));
         AttribSetLiveTip(m_statId, GetStatTip, m_charStat, UI_MSG_CHAR_STAT_CHANGED);
         Update();
-        FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_CHAR_STAT_CHANGED && msg.Value() == m_charStat) Update();
-        return false;
+    void OnStat(u32 stat) {
+        if (stat == m_charStat) Update();
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         *measure.size = FrameMeasure(m_statId, measure.maxSize);
@@ -62,6 +60,9 @@ private:
 
     u32 m_charStat = 0;
     FrameId m_statId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_STAT_CHANGED, &CCharStat::OnStat>()};
 };
 
 struct Experience {
@@ -90,11 +91,9 @@ public:
         AttribSetLiveTip(m_barId, GetExperienceTip, 0, UI_MSG_CHAR_STAT_CHANGED);
         FrameSetTipPlacement(m_barId, FRAME_TIP_TOP, FRAME_TIP_BOTTOM, {});
         Update();
-        FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_CHAR_STAT_CHANGED && msg.Value() == CHAR_STAT_EXPERIENCE) Update();
-        return false;
+    void OnStat(u32 stat) {
+        if (stat == CHAR_STAT_EXPERIENCE) Update();
     }
     void Arrange(CUiRoom& room) override {
         room.Bottom(CHILD_BAR);
@@ -113,6 +112,9 @@ private:
     }
 
     FrameId m_barId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_STAT_CHANGED, &CStatsRow::OnStat>()};
 };
 
 }  // namespace

@@ -21,12 +21,6 @@ class CCipherPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == BK_PAGE_MSG_ENABLE) FrameEnable(m_takeId, msg.Value());
-        if (msgId == BK_PAGE_MSG_SHOW) Show(BkUtilGetPageInfo(msg.Value()));
-        return msgId == BK_PAGE_MSG_ENABLE || msgId == BK_PAGE_MSG_SHOW;
-    }
-
 private:
     enum EChild : i32 { CHILD_TAKE, CHILD_DIVIDER, CHILD_BODY, CHILD_TITLE = 4 };
 
@@ -34,8 +28,7 @@ private:
         m_bodyId = BkCreateView(m_frameId, CHILD_BODY, BkTextBodyProc);
         m_titleId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_TITLE, BkTextTitleProc);
         FrameCreate(m_frameId, BK_CHILD_STYLES | UI_DIVIDER_STYLE_OTHER_ART, CHILD_DIVIDER, UiCtlDividerProc);
-        m_takeId = FrameCreate(m_frameId, BK_CHILD_STYLES | CTL_BTN_STYLE_NO_BOX, CHILD_TAKE, UiCtlBtnProc,
-                               TextEncodeId(TEXT_BOOK_TAKE_PAGE));
+        AddButton(CHILD_TAKE, TEXT_BOOK_TAKE_PAGE);
         FrameSendMsg(m_frameId, BK_PAGE_MSG_SET_SIDE, BK_PAGE_RIGHT);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -50,7 +43,9 @@ private:
         room.Top(CHILD_BODY);
     }
 
-    void Show(const BkPageInfo& info) const {
+    void EnableButton(bool isEnabled) const { Enable(CHILD_TAKE, isEnabled); }
+    void ShowPage(u32 pageIndex) const {
+        const BkPageInfo info = BkUtilGetPageInfo(pageIndex);
         const char16_t* const title = BkUtilGetPageTitle(info);
         if (title) CtlTextSetCodedText(m_titleId, title);
         if (info.texts.body) CtlTextMlSetCodedText(m_bodyId, info.texts.body);
@@ -58,7 +53,11 @@ private:
         BkShow(m_bodyId, info.texts.body);
     }
 
-    FrameId m_bodyId = 0, m_titleId = 0, m_takeId = 0;
+    FrameId m_bodyId = 0, m_titleId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_PAGE_MSG_ENABLE, &CCipherPage::EnableButton>(),
+                                             UiOn<BK_PAGE_MSG_SHOW, &CCipherPage::ShowPage>()};
 };
 
 // ---- The book ----

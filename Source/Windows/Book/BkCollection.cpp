@@ -24,18 +24,6 @@ void CreateBackground(FrameId parentId, u32 fileId, Size2f size, Size2f texSize)
 constexpr u32 ENTRY_MSG_SET_PAGE = FRAME_MSG_EX;  // value
 
 class CCollectionEntry : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != ENTRY_MSG_SET_PAGE) return false;
-        m_pageIndex = msg.Value();
-        const BkPageInfo info = BkUtilGetPageInfo(m_pageIndex);
-        BkCollectionSetPicture(m_pictureId, info);
-        GmItemSetHandCursor(m_frameId, CanTake());
-        SetTip(info);
-        return true;
-    }
-
-private:
     enum EChild : i32 { CHILD_BACKGROUND, CHILD_PICTURE = 3 };
     static constexpr Size2f SIZE{64, 64};
 
@@ -50,6 +38,13 @@ private:
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = SIZE; }
 
+    void SetPage(u32 pageIndex) {
+        m_pageIndex = pageIndex;
+        const BkPageInfo info = BkUtilGetPageInfo(pageIndex);
+        BkCollectionSetPicture(m_pictureId, info);
+        GmItemSetHandCursor(m_frameId, CanTake());
+        SetTip(info);
+    }
     static void BkCollectionSetPicture(FrameId pictureId, const BkPageInfo& info) {
         const BkPicture picture = BkPictureOf(*info.pageDef, true, !info.hasPage);
         FrameSendMsg(pictureId, BK_PICTURE_MSG_SET, &picture);
@@ -97,6 +92,9 @@ private:
     u32 m_pageIndex = 0;
     CGmItemPress m_press;
     FrameId m_pictureId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ENTRY_MSG_SET_PAGE, &CCollectionEntry::SetPage>()};
 };
 
 // ---- The slots ----

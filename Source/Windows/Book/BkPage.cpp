@@ -78,14 +78,6 @@ private:
 // ---- A picture ----
 
 class CPicture : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != BK_PICTURE_MSG_SET) return false;
-        Set(UiMsgAs<BkPicture>(msg));
-        return true;
-    }
-
-private:
     static constexpr i32 CHILD_IMAGE = 0;
 
     void OnFrameCreate(FrameParam) override {
@@ -113,9 +105,12 @@ private:
             if (!picture.fromFile) shown.width = GM_ITEM_ICON_WIDTH;
             size = {64 * shown.width, 64};
         }
-        CtlImgSetImage(FrameGetChild(m_frameId, CHILD_IMAGE), material, size, shown, {});
+        CtlImgSetImage(Child(CHILD_IMAGE), material, size, shown, {});
         HandleClose(material);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_PICTURE_MSG_SET, &CPicture::Set>()};
 };
 
 // ---- The left page: the picture ----
@@ -123,12 +118,6 @@ private:
 class CLeftPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
-
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != BK_PAGE_MSG_SHOW) return false;
-        Show(BkUtilGetPageInfo(msg.Value()));
-        return true;
-    }
 
 private:
     enum EChild : i32 { CHILD_TAKE, CHILD_ACTION, CHILD_DIVIDER, CHILD_PICTURE, CHILD_NAME };
@@ -159,7 +148,8 @@ private:
         room.Place(CHILD_PICTURE, FRAME_MARGIN_CENTER);
     }
 
-    void Show(const BkPageInfo& info) const {
+    void ShowPage(u32 pageIndex) const {
+        const BkPageInfo info = BkUtilGetPageInfo(pageIndex);
         const ItemBookPageDef& page = *info.pageDef;
         const bool hasPicture = info.hasPage && page.fileId;
         CtlTextSetCodedText(m_nameId, BkUtilGetBookName());
@@ -175,6 +165,9 @@ private:
     }
 
     FrameId m_takeId = 0, m_actionId = 0, m_pictureId = 0, m_nameId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_PAGE_MSG_SHOW, &CLeftPage::ShowPage>()};
 };
 
 // ---- The right page: the text, or that it is missing ----
@@ -182,12 +175,6 @@ private:
 class CRightPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
-
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != BK_PAGE_MSG_SHOW) return false;
-        Show(msg.Value());
-        return true;
-    }
 
 private:
     enum EChild : i32 {
@@ -250,7 +237,7 @@ private:
         room.EndRow(FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER);
     }
 
-    void Show(u32 pageIndex) {
+    void ShowPage(u32 pageIndex) {
         const bool isOther = std::exchange(m_pageIndex, pageIndex) != pageIndex;
         const BkPageInfo info = BkUtilGetPageInfo(pageIndex);
         const char16_t* const title = BkUtilGetPageTitle(info);
@@ -274,6 +261,9 @@ private:
     u32 m_pageIndex = 0;
     FrameId m_bodyId = 0, m_titleId = 0, m_dividerId = 0, m_numberId = 0;
     FrameId m_missingPictureId = 0, m_missingTextId = 0, m_addId = 0, m_addTextId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_PAGE_MSG_SHOW, &CRightPage::ShowPage>()};
 };
 
 }  // namespace

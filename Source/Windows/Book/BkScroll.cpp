@@ -3,16 +3,8 @@
 namespace {
 
 class CScrollPage : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != BK_PAGE_MSG_SHOW) return false;
-        const char16_t* const text = BkUtilGetPageInfo(msg.Value()).texts.body;
-        if (text) CtlTextMlSetCodedText(m_bodyId, text);
-        BkShow(m_bodyId, text);
-        return true;
-    }
+    static constexpr i32 CHILD_BODY = 1;
 
-private:
     void OnFrameCreate(FrameParam) override { m_bodyId = BkCreateView(m_frameId, CHILD_BODY, BkTextBodyProc); }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) BkArtDraw(m_frameId, draw.clientRect, BK_ART_SCROLL, {400, 500});
@@ -22,9 +14,16 @@ private:
         room.Inset(30, UI_EDGES_H);
         room.Top(CHILD_BODY);
     }
+    void ShowPage(u32 pageIndex) const {
+        const char16_t* const text = BkUtilGetPageInfo(pageIndex).texts.body;
+        if (text) CtlTextMlSetCodedText(m_bodyId, text);
+        BkShow(m_bodyId, text);
+    }
 
-    static constexpr i32 CHILD_BODY = 1;
     FrameId m_bodyId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_PAGE_MSG_SHOW, &CScrollPage::ShowPage>()};
 };
 
 class CScroll : public CUiCtl {

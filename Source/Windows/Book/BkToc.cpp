@@ -8,14 +8,6 @@ namespace {
 // ---- A line: a button that adds the page, its title, dots, its number ----
 
 class CEntry : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != BK_TOC_ENTRY_MSG_SET_PAGE) return false;
-        SetPage(msg.Value());
-        return true;
-    }
-
-private:
     enum EChild : i32 { CHILD_TAB, CHILD_TITLE, CHILD_LEADER, CHILD_NUMBER };
 
     void OnFrameCreate(FrameParam) override {
@@ -78,6 +70,9 @@ private:
     }
 
     FrameId m_tabId = 0, m_titleId = 0, m_leaderId = 0, m_numberId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_TOC_ENTRY_MSG_SET_PAGE, &CEntry::SetPage>()};
 };
 
 // ---- The page ----
@@ -85,12 +80,6 @@ private:
 class CTocPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
-
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != BK_PAGE_MSG_SHOW) return false;
-        BkTocShow(UiMsgAs<BkTocRange>(msg));
-        return true;
-    }
 
 private:
     enum EChild : i32 { CHILD_DIVIDER, CHILD_PICTURE, CHILD_LINES, CHILD_COVER_TEXT, CHILD_HEADING };
@@ -150,6 +139,9 @@ private:
 
     bool m_isRight = false;
     FrameId m_coverTextId = 0, m_pictureId = 0, m_headingId = 0, m_linesId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_PAGE_MSG_SHOW, &CTocPage::BkTocShow>()};
 };
 
 }  // namespace

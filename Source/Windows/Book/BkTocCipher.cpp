@@ -30,23 +30,18 @@ u32 GetSlotItem(FrameId slotId) {
 }
 
 class CSlot : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != SLOT_MSG_SET_PAGE) return false;
-        const BkPageInfo info = BkUtilGetPageInfo(msg.Value());
+    static constexpr i32 CHILD_PICTURE = 0;
+
+    void OnFrameCreate(FrameParam) override {
+        m_pictureId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_PICTURE, BkPictureProc);
+    }
+    void SetPage(u32 pageIndex) const {
+        const BkPageInfo info = BkUtilGetPageInfo(pageIndex);
         const bool isGrey = !info.hasPage && GetSlotItem(m_frameId) == BK_NO_ITEM;
         ASSERT(info.pageDef->fileId);
         const BkPicture picture = BkPictureOf(*info.pageDef, true, isGrey);
         FrameSendMsg(m_pictureId, BK_PICTURE_MSG_SET, &picture);
         BkPictureSetMissing(m_pictureId, isGrey);
-        return true;
-    }
-
-private:
-    static constexpr i32 CHILD_PICTURE = 0;
-
-    void OnFrameCreate(FrameParam) override {
-        m_pictureId = FrameCreate(m_frameId, BK_CHILD_STYLES, CHILD_PICTURE, BkPictureProc);
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
@@ -77,6 +72,9 @@ private:
 
     FrameId m_pictureId = 0;
     CGmItemPress m_press;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SLOT_MSG_SET_PAGE, &CSlot::SetPage>()};
 };
 
 // ---- The page ----
@@ -84,12 +82,6 @@ private:
 class CTocCipherPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
-
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != BK_PAGE_MSG_SHOW) return false;
-        BkTocCipherShow(UiMsgAs<BkTocRange>(msg));
-        return true;
-    }
 
 private:
     enum EChild : i32 { CHILD_NOTE, CHILD_DIVIDER, CHILD_SLOT, CHILD_LINES, CHILD_HEADING, CHILD_CHOOSE };
@@ -156,6 +148,9 @@ private:
     }
 
     FrameId m_headingId = 0, m_chooseId = 0, m_noteId = 0, m_slotId = 0, m_linesId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_PAGE_MSG_SHOW, &CTocCipherPage::BkTocCipherShow>()};
 };
 
 }  // namespace

@@ -20,16 +20,8 @@ namespace {
 class CCredits : public CUiCtl {
     enum EChild : i32 { CHILD_LIST, CHILD_CHAPTERS };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != CREDITS_MSG_SET_CHAPTER) return false;
-        ShowChapter(msg.Value());
-        return true;
-    }
-
-private:
-    FrameId GetList() const { return FrameGetChild(m_frameId, CHILD_LIST); }
-    FrameId GetChapters() const { return FrameGetChild(m_frameId, CHILD_CHAPTERS); }  // 0: the names roll
+    FrameId GetList() const { return Child(CHILD_LIST); }
+    FrameId GetChapters() const { return Child(CHILD_CHAPTERS); }  // 0: the names roll
 
     void OnFrameCreate(FrameParam) override {
         if (FrameTestStyles(m_frameId, FRAME_STYLE_TABSTOP)) {
@@ -81,6 +73,9 @@ private:
     u32 m_lastMs = TimeGetMs();
     f32 m_position = 0;
     f32 m_end = std::numeric_limits<f32>::max();  // all names have gone by; unknown until the first layout
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CREDITS_MSG_SET_CHAPTER, &CCredits::ShowChapter>()};
 };
 
 }  // namespace

@@ -22,19 +22,15 @@ class CPtObservedParties : public CUiCtl {
     static constexpr i32 CHILD_ROSTERS = 0x1000000;  // + party
 
 public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+    bool OnMessage(u32 msgId, FrameParam, void*) override {
         if (msgId == FRAME_MSG_POST_CREATE) FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK | UI_PANEL_FAINT);
-        if (msgId != UI_MSG_OBSERVER_TEAMS) return false;
-        const auto& teams = UiMsgAs<UiMsgObserverTeams>(msg);
-        SetTeams({teams.tokens, teams.count});
-        return true;
+        return false;
     }
 
 private:
     static i32 GetCode(u32 party) { return CHILD_ROSTERS + static_cast<i32>(party); }
 
     void OnFrameCreate(FrameParam) override {
-        FrameSubscribeMsg(m_frameId, UI_MSG_OBSERVER_TEAMS);
         TArray<u32> tokens;  // the message only tells of changes, and may have come already
         MissionCliGetTeamTokens(&tokens);
         SetTeams(tokens.Span());
@@ -69,6 +65,7 @@ private:
         }
     }
 
+    void OnTeams(const UiMsgObserverTeams& teams) { SetTeams({teams.tokens, teams.count}); }
     void SetTeams(std::span<const u32> tokens) {
         TArray<u32> parties;
         for (const u32 token : tokens)
@@ -81,22 +78,18 @@ private:
     }
 
     TArray<u32> m_parties;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_OBSERVER_TEAMS, &CPtObservedParties::OnTeams>()};
 };
 
 class CPtObservedHud : public CUiCtl {
     static constexpr i32 CHILD_PARTIES = 0;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == UI_MSG_PARTY_DATA_READY && !FrameGetChild(m_frameId, CHILD_PARTIES))
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
+    void OnReady() const {
+        if (!Child(CHILD_PARTIES))
             FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PARTIES, UiCtlProc<CPtObservedParties>);
-        return false;
-    }
-
-private:
-    void OnFrameCreate(FrameParam) override {
-        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, UI_MSG_PARTY_DATA_READY);
     }
     void OnFrameRectChanged(const FrameMsgRect&) override { FrameInvalidateLayout(m_frameId); }
     void OnFrameLayout(const FrameMsgLayout& layout) override {  // into the corner that is nearest to the screen's
@@ -109,6 +102,9 @@ private:
             {side.isLeft ? 0 : layout.size.width - size.width, side.isLow ? 0 : layout.size.height - size.height},
             size);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PARTY_DATA_READY, &CPtObservedHud::OnReady>()};
 };
 
 // ---- The offer to move on ----

@@ -52,37 +52,8 @@ class CPvpItemList : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = UiArtPanelProc;
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case PVP_LIST_MSG_GET_SELECTION:
-                *static_cast<u32*>(out) = m_selected;
-                return true;
-            case PVP_LIST_MSG_HAS_ENTRIES:
-                *static_cast<u32*>(out) = !CtlFrameListIsEmpty(GetList());
-                return true;
-            case PVP_LIST_MSG_SELECT:
-                Select(msg.Value(), false);
-                return true;
-            case PVP_LIST_MSG_SET_FILTER:
-                SetFilter(UiMsgAs<PvpItemFilter>(msg));
-                return true;
-            case UI_MSG_ATTRIB_CHANGED:
-                HudForEachChild(CtlViewGetPage(GetList()), [](FrameId id) { FrameSendMsg(id, PVP_ENTRY_MSG_REFRESH); });
-                [[fallthrough]];
-            case UI_MSG_UNLOCK_ITEM:
-                CtlFrameListSortItems(GetList());
-                break;
-            case UI_MSG_ITEM_EQUIPPED:
-            case UI_MSG_ITEM_REMOVED:
-            case UI_MSG_ITEM_UNEQUIPPED:
-                ShowWornEntry();
-                break;
-        }
-        return false;
-    }
-
 private:
-    FrameId GetList() const { return FrameGetChild(m_frameId, CHILD_ENTRIES); }
+    FrameId GetList() const { return Child(CHILD_ENTRIES); }
     FrameId GetEntry(u32 code) const { return CtlFrameListGetItemFrameId(GetList(), code); }
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -91,9 +62,19 @@ private:
         const CtlViewChildCreate page{0, CtlFrameListProc, {}};
         FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_ENTRIES, UiCtlViewProc, &page);
         CtlFrameListSetSortFunc(GetList(), ComesBehind);
-        FrameSubscribeMsg(m_frameId, UI_MSG_UNLOCK_ITEM);
+    }
+
+    u32 GetSelection() const { return m_selected; }
+    u32 HasEntries() const { return !CtlFrameListIsEmpty(GetList()); }
+    void SelectSilently(u32 code) { Select(code, false); }
+    void Sort() const { CtlFrameListSortItems(GetList()); }
+    void OnAttribs() const {
         if (m_create.hasUpgrades) return;
-        Subscribe({UI_MSG_ATTRIB_CHANGED, UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_UNEQUIPPED});
+        HudForEachChild(CtlViewGetPage(GetList()), [](FrameId id) { FrameSendMsg(id, PVP_ENTRY_MSG_REFRESH); });
+        Sort();
+    }
+    void OnItems() {
+        if (!m_create.hasUpgrades) ShowWornEntry();
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_ENTRIES || notify.notifyId != CTL_FRAME_LIST_NOTIFY_ITEM) return;
@@ -218,6 +199,17 @@ private:
     PvpItemFilter m_filter;
     u32 m_selected = PVP_LIST_NONE;
     bool m_awaitsScroll = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<PVP_LIST_MSG_GET_SELECTION, &CPvpItemList::GetSelection>(),
+                                             UiOn<PVP_LIST_MSG_HAS_ENTRIES, &CPvpItemList::HasEntries>(),
+                                             UiOn<PVP_LIST_MSG_SELECT, &CPvpItemList::SelectSilently>(),
+                                             UiOn<PVP_LIST_MSG_SET_FILTER, &CPvpItemList::SetFilter>(),
+                                             UiOn<UI_MSG_ATTRIB_CHANGED, &CPvpItemList::OnAttribs>(),
+                                             UiOn<UI_MSG_UNLOCK_ITEM, &CPvpItemList::Sort>(),
+                                             UiOn<UI_MSG_ITEM_EQUIPPED, &CPvpItemList::OnItems>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CPvpItemList::OnItems>(),
+                                             UiOn<UI_MSG_ITEM_UNEQUIPPED, &CPvpItemList::OnItems>()};
 };
 
 }  // namespace

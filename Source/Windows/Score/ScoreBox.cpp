@@ -177,24 +177,18 @@ class CScoreBoxes : public CUiCtl {
     static constexpr f32 GAP = 8;
     static constexpr i32 BOX_BEHIND = 3;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_SCORE_BOX_SET) {
-            const i32 boxId = static_cast<i32>(UiMsgAs<UiMsgScoreBoxSet>(msg).boxId);
-            if (const FrameId id = FrameGetChild(m_frameId, boxId))
-                FrameSendMsg(id, BOX_MSG_SET, msg);
-            else
-                FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, boxId, UiCtlProc<CScoreBox>, msg);
-        }
-        if (msgId == UI_MSG_SCORE_BOX_REMOVED) UiDestroyChild(m_frameId, UiMsgAs<i32>(msg));
-        if (msgId == UI_MSG_SCORE_BOX_SET || msgId == UI_MSG_SCORE_BOX_REMOVED) FrameInvalidateSize(m_frameId);
-        return false;
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
+    void Set(const UiMsgScoreBoxSet& set) const {
+        const i32 boxId = static_cast<i32>(set.boxId);
+        if (Child(boxId))
+            Send(boxId, BOX_MSG_SET, &set);
+        else
+            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, boxId, UiCtlProc<CScoreBox>, &set);
+        FrameInvalidateSize(m_frameId);
     }
-
-private:
-    void OnFrameCreate(FrameParam) override {
-        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        Subscribe({UI_MSG_SCORE_BOX_SET, UI_MSG_SCORE_BOX_REMOVED});
+    void Remove(const u32& boxId) const {
+        UiDestroyChild(m_frameId, static_cast<i32>(boxId));
+        FrameInvalidateSize(m_frameId);
     }
     void OnFrameRectChanged(const FrameMsgRect&) override { FrameInvalidateLayout(m_frameId); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
@@ -229,6 +223,10 @@ private:
             FrameSetRect(id, {corner.x, corner.y + BOX.height - boxHeight}, {BOX.width, boxHeight});
         }
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_SCORE_BOX_SET, &CScoreBoxes::Set>(),
+                                             UiOn<UI_MSG_SCORE_BOX_REMOVED, &CScoreBoxes::Remove>()};
 };
 
 }  // namespace

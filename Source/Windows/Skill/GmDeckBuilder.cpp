@@ -47,24 +47,17 @@ public:
         m_headerId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlGroupHeaderProc);
         ShowExpansion();
         UpdateHeader();
-        Subscribe({UI_MSG_ATTRIB_POINTS_CHANGED, UI_MSG_ATTRIB_TOTAL_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case DECK_PANEL_MSG_SET_AGENT:
-                m_agentId = msg.Value();
-                FrameSendMsg(m_listId, ATTRIB_LIST_MSG_SET_AGENT, m_agentId);
-                UpdateHeader();
-                return true;
-            case UI_MSG_ATTRIB_POINTS_CHANGED:
-            case UI_MSG_ATTRIB_TOTAL_CHANGED:
-                if (UiMsgAs<u32>(msg) == m_agentId) UpdateHeader();
-                return true;
-            case UI_MSG_PREF_FLAG_CHANGED:
-                if (UiMsgAs<u32>(msg) == PREF_FLAG_DECK_ATTRIBUTES) ShowExpansion();
-                return true;
-        }
-        return false;
+    void SetAgent(u32 agentId) {
+        m_agentId = agentId;
+        FrameSendMsg(m_listId, ATTRIB_LIST_MSG_SET_AGENT, m_agentId);
+        UpdateHeader();
+    }
+    void OnPoints(const UiMsgAgentValue& points) {
+        if (points.agentId == m_agentId) UpdateHeader();
+    }
+    void OnPref(const UiMsgPref& changed) {
+        if (changed.pref == PREF_FLAG_DECK_ATTRIBUTES) ShowExpansion();
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_HEADER && notify.notifyId == UI_GROUP_HEADER_NOTIFY_OPEN)
@@ -93,6 +86,12 @@ private:
 
     FrameId m_listId = 0, m_headerId = 0;
     u32 m_agentId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<DECK_PANEL_MSG_SET_AGENT, &CAttribPanel::SetAgent>(),
+                                             UiOn<UI_MSG_ATTRIB_POINTS_CHANGED, &CAttribPanel::OnPoints>(),
+                                             UiOn<UI_MSG_ATTRIB_TOTAL_CHANGED, &CAttribPanel::OnPoints>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CAttribPanel::OnPref>()};
 };
 constexpr FrameMsgProc DeckBuilderAttribPanelProc = UiCtlProc<CAttribPanel>;
 

@@ -142,54 +142,39 @@ public:
             FrameSendMsg(noticeId, UI_CTL_TEXT_SHY_MSG_WATCH, DECK_SKILLS_BAR);
         }
         ShowView();
-        Subscribe({UI_MSG_ATTRIB_RESET, UI_MSG_SKILL_LEARNED, UI_MSG_SKILL_BAR_CHANGED, UI_MSG_SKILLS_LEARNED_SET,
-                   UI_MSG_SKILL_FORGOTTEN, UI_MSG_UNLOCK_SKILL, UI_MSG_UNLOCKED_SKILLS_SET, UI_MSG_PREF_FLAG_CHANGED,
-                   UI_MSG_SEALED_DECK, UI_MSG_SEALED_DECK_SETTINGS});
     }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        constexpr u32 SEALED_DECK_COUNT = 20;
-        const u32 value = msg.Value();
-        switch (msgId) {
-            case DECK_PANEL_MSG_SET_AGENT:
-                if (value != m_agentId) SetAgent(value);
-                break;
-            case UI_MSG_PREF_FLAG_CHANGED:
-                if (UiMsgAs<u32>(msg) == PREF_FLAG_DECK_SKILLS) ShowView();
-                break;
-            case UI_MSG_ATTRIB_RESET:
-                if (UiMsgAs<u32>(msg) == m_agentId && (IsHero() || m_deck.seed)) Refill();
-                break;
-            case UI_MSG_SKILL_BAR_CHANGED:
-                if (UiMsgAs<u32>(msg) == m_agentId && MissionCliIsMapChapter5()) Refill();
-                break;
-            case UI_MSG_SKILLS_LEARNED_SET:
-                if (IsOwnCharacter(m_agentId)) Refill();
-                break;
-            case UI_MSG_UNLOCKED_SKILLS_SET:
-                if (IsHero()) Refill();
-                break;
-            case UI_MSG_SKILL_LEARNED:
-                if (IsOwnCharacter(m_agentId)) Add(value);
-                break;
-            case UI_MSG_UNLOCK_SKILL:
-                if (IsHero() && HeroCanUse(m_agentId, value) && !CountCopies(value)) Add(value);
-                break;
-            case UI_MSG_SKILL_FORGOTTEN:
-                if (IsOwnCharacter(m_agentId)) Remove(value);
-                break;
-            case UI_MSG_SEALED_DECK:
-                m_deck = {value, SEALED_DECK_COUNT, {1, 1, 1, 1, 1}, m_deck.showsAll};
-                Refill();
-                break;
-            case UI_MSG_SEALED_DECK_SETTINGS:
-                m_deck = UiMsgAs<UiMsgSealedDeck>(msg);
-                Refill();
-                break;
-            default:
-                return false;
-        }
-        return true;
+    void OnPref(const UiMsgPref& changed) {
+        if (changed.pref == PREF_FLAG_DECK_SKILLS) ShowView();
+    }
+    void OnProfessions(const UiMsgProfessions& of) {
+        if (of.agentId == m_agentId && (IsHero() || m_deck.seed)) Refill();
+    }
+    void OnBar(const u32& agentId) {
+        if (agentId == m_agentId && MissionCliIsMapChapter5()) Refill();
+    }
+    void OnLearnedSkills() {
+        if (IsOwnCharacter(m_agentId)) Refill();
+    }
+    void OnLearned(u32 skillId) {
+        if (IsOwnCharacter(m_agentId)) Add(skillId);
+    }
+    void OnForgotten(u32 skillId) {
+        if (IsOwnCharacter(m_agentId)) Remove(skillId);
+    }
+    void OnUnlockedSkills() {
+        if (IsHero()) Refill();
+    }
+    void OnUnlocked(u32 skillId) {
+        if (IsHero() && HeroCanUse(m_agentId, skillId) && !CountCopies(skillId)) Add(skillId);
+    }
+    void DealDeck(u32 seed) {
+        constexpr u32 SKILLS_IN_A_DECK = 20;
+        SetDeck({seed, SKILLS_IN_A_DECK, {1, 1, 1, 1, 1}, m_deck.showsAll});
+    }
+    void SetDeck(const UiMsgSealedDeck& deck) {
+        m_deck = deck;
+        Refill();
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -262,6 +247,7 @@ private:
     // ---- The list ----
 
     void SetAgent(u32 agentId) {
+        if (agentId == m_agentId) return;
         SaveSelection();
         m_agentId = agentId;
         FrameSendMsg(Child(DECK_SKILLS_DESCRIPTIONS), DECK_PANEL_MSG_SET_AGENT, agentId);
@@ -296,6 +282,19 @@ private:
     FrameId m_listId = 0;
     u32 m_agentId = 0;
     UiMsgSealedDeck m_deck;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<DECK_PANEL_MSG_SET_AGENT, &CSkillPanel::SetAgent>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CSkillPanel::OnPref>(),
+                                             UiOn<UI_MSG_ATTRIB_RESET, &CSkillPanel::OnProfessions>(),
+                                             UiOn<UI_MSG_SKILL_BAR_CHANGED, &CSkillPanel::OnBar>(),
+                                             UiOn<UI_MSG_SKILLS_LEARNED_SET, &CSkillPanel::OnLearnedSkills>(),
+                                             UiOn<UI_MSG_SKILL_LEARNED, &CSkillPanel::OnLearned>(),
+                                             UiOn<UI_MSG_SKILL_FORGOTTEN, &CSkillPanel::OnForgotten>(),
+                                             UiOn<UI_MSG_UNLOCKED_SKILLS_SET, &CSkillPanel::OnUnlockedSkills>(),
+                                             UiOn<UI_MSG_UNLOCK_SKILL, &CSkillPanel::OnUnlocked>(),
+                                             UiOn<UI_MSG_SEALED_DECK, &CSkillPanel::DealDeck>(),
+                                             UiOn<UI_MSG_SEALED_DECK_SETTINGS, &CSkillPanel::SetDeck>()};
 };
 
 }  // namespace

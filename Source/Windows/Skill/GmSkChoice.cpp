@@ -116,18 +116,8 @@ public:
                                  : areAllKnown  ? TEXT_ALL_KNOWN
                                                 : TEXT_CHOOSE));
         UpdateAccept();
-        FrameSubscribeMsg(m_frameId, UI_MSG_SKILL_LEARNED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_SKILL_CAPTURE_END);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_SKILL_LEARNED)
-            OnLearned(msg.Value());
-        else if (msgId == UI_MSG_SKILL_CAPTURE_END)
-            FrameDestroy(m_frameId);
-        else
-            return false;
-        return true;
-    }
+    void OnEnd() { FrameDestroy(m_frameId); }
     void OnFrameClose(u32&) override { CharCliSendSkillCaptureCancel(); }
     void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
@@ -158,12 +148,14 @@ private:
         Offer(skillId);
         UpdateAccept();
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_SKILL_LEARNED, &CSkCapture::OnLearned>(),
+                                             UiOn<UI_MSG_SKILL_CAPTURE_END, &CSkCapture::OnEnd>()};
 };
 
 class CSkTome : public CSkChoice {
     enum EChild : i32 { CHILD_LIST = 2, CHILD_INFO };
-    static constexpr u32 REFILLS[] = {UI_MSG_SKILL_LEARNED, UI_MSG_SKILLS_LEARNED_SET, UI_MSG_SKILL_FORGOTTEN,
-                                      UI_MSG_UNLOCK_SKILL, UI_MSG_UNLOCKED_SKILLS_SET};
 
 public:
     void OnFrameCreate(FrameParam createParam) override {
@@ -176,19 +168,14 @@ public:
                                     {{TEXT_CODED1, GmSkGetProfessionText(m_tome.profession)}}));
         FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_INFO, CtlTextMlProc, TextEncodeId(TEXT_ABOUT_TOMES));
         Fill();
-        for (const u32 msgId : REFILLS)
-            FrameSubscribeMsg(m_frameId, msgId);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_RESET);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (std::ranges::count(REFILLS, msgId))
-            Fill();
-        else if (MakesUseless(msgId, msg))
+    void OnItemRemoved(const UiMsgItemPlace& place) {
+        if (place.itemId == m_tome.itemId) FrameClose(m_frameId);
+    }
+    void OnProfessions(const UiMsgProfessions& of) {
+        if (of.agentId == CharCliAgentGetControlled() && of.primary != m_tome.profession &&
+            of.secondary != m_tome.profession)
             FrameClose(m_frameId);
-        else
-            return false;
-        return true;
     }
     void Arrange(CUiRoom& room) override {
         ArrangeButtons(room, 100);
@@ -200,12 +187,6 @@ public:
 private:
     void Accept(u32 skillId) const override { ItemCliUseTome(m_tome.itemId, skillId); }
 
-    bool MakesUseless(u32 msgId, FrameParam msg) const {
-        if (msgId == UI_MSG_ITEM_REMOVED) return UiMsgAs<UiMsgItemPlace>(msg).itemId == m_tome.itemId;
-        if (msgId != UI_MSG_ATTRIB_RESET) return false;
-        const auto& [agentId, primary, secondary] = UiMsgAs<u32[3]>(msg);
-        return agentId == CharCliAgentGetControlled() && primary != m_tome.profession && secondary != m_tome.profession;
-    }
     void Fill() const {
         const u32 selected = GmCtlSkListGetSelection(m_listId).skillId;
         FrameSendMsg(m_listId, GM_CTL_SKILL_LIST_MSG_CLEAR);
@@ -220,6 +201,13 @@ private:
     }
 
     UiMsgTomeOpen m_tome{};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_SKILL_LEARNED, &CSkTome::Fill>(),        UiOn<UI_MSG_SKILLS_LEARNED_SET, &CSkTome::Fill>(),
+        UiOn<UI_MSG_SKILL_FORGOTTEN, &CSkTome::Fill>(),      UiOn<UI_MSG_UNLOCK_SKILL, &CSkTome::Fill>(),
+        UiOn<UI_MSG_UNLOCKED_SKILLS_SET, &CSkTome::Fill>(),  UiOn<UI_MSG_ITEM_REMOVED, &CSkTome::OnItemRemoved>(),
+        UiOn<UI_MSG_ATTRIB_RESET, &CSkTome::OnProfessions>()};
 };
 
 }  // namespace

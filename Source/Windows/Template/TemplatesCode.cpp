@@ -35,16 +35,11 @@ public:
             ShowCode();
         }
         Parse();
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_PVP_INFO);
-        FrameSubscribeMsg(m_frameId, UI_MSG_PARTY_LOCK_CHANGED);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_ITEM_PVP_INFO && m_source.OnPvpInfo(UiMsgAs<u32>(msg)))
-            ShowCode();
-        else if (msgId != UI_MSG_PARTY_LOCK_CHANGED)
-            return false;
+    void OnPvpInfo(const u32& inventoryId) {
+        if (!m_source.OnPvpInfo(inventoryId)) return;
+        ShowCode();
         Parse();
-        return true;
     }
     void OnFrameTextReady(const FrameMsgTextReady& ready) override {
         CtlEditSetText(Child(TEMPLATES_CHILD_NAME), ready.text);
@@ -119,6 +114,10 @@ private:
     TemplateSource m_source;
     TemplateData m_shown;  // what the code says
     bool m_isValid = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_PVP_INFO, &CTemplatesCode::OnPvpInfo>(),
+                                             UiOn<UI_MSG_PARTY_LOCK_CHANGED, &CTemplatesCode::Parse>()};
 };
 
 }  // namespace

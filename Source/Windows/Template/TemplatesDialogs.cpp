@@ -159,19 +159,12 @@ public:
         CreateSummary();
         CreateBrowser(m_target, TEXT_LOAD, TEXT_CANCEL);
         Update();
-        FrameSubscribeMsg(m_frameId, UI_MSG_HERO_REMOVED);
-        for (const u32 msgId : UPDATES)
-            FrameSubscribeMsg(m_frameId, msgId);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_HERO_REMOVED && m_target.agentId && UiMsgAs<CharHero>(msg).agentId == m_target.agentId) {
-            m_target.agentId = 0;
-            SayHeroIsGone(TEXT_TARGET_GONE, m_targetName);
-        } else if (!std::ranges::count(UPDATES, msgId)) {
-            return false;
-        }
+    void OnHeroRemoved(const CharHero& hero) {
+        if (!m_target.agentId || hero.agentId != m_target.agentId) return;
+        m_target.agentId = 0;
+        SayHeroIsGone(TEXT_TARGET_GONE, m_targetName);
         Update();
-        return true;
     }
     void Arrange(CUiRoom& room) override {
         ArrangeBrowser(room);
@@ -180,9 +173,6 @@ public:
     }
 
 private:
-    static constexpr u32 UPDATES[] = {UI_MSG_PARTY_LOCK_CHANGED, UI_MSG_PROFESSION_BITS_CHANGED,
-                                      UI_MSG_TEMPLATE_CHANGED};
-
     void Update() override {
         const u32 templateId = GetSelection().GetTemplate();
         TemplatesSummaryShow(Child(TEMPLATES_CHILD_SUMMARY), {templateId, m_target.agentId});
@@ -210,6 +200,12 @@ private:
 
     UiMsgTemplateLoad m_target{};
     std::u16string m_targetName;  // coded
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_HERO_REMOVED, &CTemplatesLoad::OnHeroRemoved>(),
+                                             UiOn<UI_MSG_PARTY_LOCK_CHANGED, &CTemplatesLoad::Update>(),
+                                             UiOn<UI_MSG_PROFESSION_BITS_CHANGED, &CTemplatesLoad::Update>(),
+                                             UiOn<UI_MSG_TEMPLATE_CHANGED, &CTemplatesLoad::Update>()};
 };
 
 // ---- Saving ----
@@ -226,16 +222,14 @@ public:
         CreateField(TEMPLATES_CHILD_NAME, TEMPLATES_CHILD_NAME_LABEL, TEXT_NAME, CTL_EDIT_STYLE_NO_SCROLLBAR);
         CreateBrowser({save.type, 0}, TEXT_SAVE, TEXT_CANCEL);
         Update();
-        FrameSubscribeMsg(m_frameId, UI_MSG_HERO_REMOVED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_PVP_INFO);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_ITEM_PVP_INFO && m_source.OnPvpInfo(UiMsgAs<u32>(msg))) Update();
-        if (msgId == UI_MSG_HERO_REMOVED && m_source.agentId && UiMsgAs<CharHero>(msg).agentId == m_source.agentId) {
-            m_source.agentId = 0;
-            if (!m_source.isReady) SayHeroIsGone(TEXT_SOURCE_GONE, m_source.agentName);
-        }
-        return false;
+    void OnPvpInfo(const u32& inventoryId) {
+        if (m_source.OnPvpInfo(inventoryId)) Update();
+    }
+    void OnHeroRemoved(const CharHero& hero) {
+        if (!m_source.agentId || hero.agentId != m_source.agentId) return;
+        m_source.agentId = 0;
+        if (!m_source.isReady) SayHeroIsGone(TEXT_SOURCE_GONE, m_source.agentName);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != TEMPLATES_CHILD_NAME) return CBrowser::OnFrameNotify(notify);
@@ -315,6 +309,10 @@ private:
     TemplateSource m_source;
     bool m_isTyping = false;
     bool m_isFolderTyped = false;  // the selected one
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_PVP_INFO, &CTemplatesSave::OnPvpInfo>(),
+                                             UiOn<UI_MSG_HERO_REMOVED, &CTemplatesSave::OnHeroRemoved>()};
 };
 
 // ---- Managing ----
