@@ -24,7 +24,7 @@ inline std::string ReadText(const fs::path& path) {
 
 template <class Condition>
 bool WaitUntil(Condition condition) {
-    for (u32 i = 0; i < 3000 && !condition(); ++i)
+    for (u32 i = 0; i < 9000 && !condition(); ++i)  // sanitizers are slow
         usleep(10'000);
     return condition();
 }
