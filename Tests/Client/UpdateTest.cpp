@@ -61,7 +61,7 @@ TEST_F(Program, BecomesTheVersionThatTheServerWants) {
     m_realm.Start();
 
     EXPECT_EQ(End(Start({}), 0), 0);  // it ends to make way
-    EXPECT_TRUE(WaitUntil([&] { return ReadText(m_home / "Qz") == image && HasLogged("progress: complete"); }));
+    EXPECT_TRUE(WaitUntil([&] { return HasLogged("progress: complete") && ReadText(m_home / "Qz") == image; }));
     EXPECT_TRUE(WaitUntil([this] { return !fs::exists(m_home / "Qz.tmp"); }));
     for (const pid_t process : Find())
         kill(process, SIGTERM);
