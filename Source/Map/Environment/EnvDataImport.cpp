@@ -104,7 +104,7 @@ private:
                 return;
             case ENV_FILE_SKY: {
                 const auto sky = row.Read<EnvFileSky>();
-                for (u32 i = 0; i < std::size(sky.layers); ++i)
+                for (u32 i = 0; i < std::size(settings->skyLayers); ++i)
                     settings->skyLayers[i] = Name(sky.layers[i]);
                 settings->sunTexture = Name(sky.sunTexture);
                 blend.sky = {.upperScale = Fraction(sky.upperScale),
