@@ -80,7 +80,9 @@ void SetJourney(Player& leader, const MapInfo* map) {
 }
 
 void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
-    if (!Find(GetWorld(player), wish.mapId) || !PartyIsLeader(player) || !player.zone->map.isOutpost)
+    const CSection* const mission = Find(GetWorld(player), wish.mapId);
+    const bool isOffered = mission && mission->Somebody(u"Foes", wish.foeValue);
+    if (!isOffered || !PartyIsLeader(player) || !player.zone->map.isOutpost)
         return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
     for (Player* const member : player.party->players)
         s_foes.Set(member->sheet.notes, {wish.foeValue});

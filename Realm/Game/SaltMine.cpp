@@ -195,7 +195,7 @@ void Welcome(Player& player) {
         TellTask(zone, task);
     for (const u32 helper : s_mines[zone].helpers)
         TellHelper(zone, helper);
-    s_mines[zone].announceAt = zone.now + MAP_TITLE_SECONDS;
+    if (s_mines[zone].task < TASKS) s_mines[zone].announceAt = zone.now + MAP_TITLE_SECONDS;
 }
 
 void BreakWall(CZone& zone) {

@@ -156,6 +156,7 @@ enum EGmDialog : u32 {
     DLG_VOTE = 57,
     DLGS = 58,
 };
+static_assert(i32{CONTROL_DIALOG} + i32{DLGS} <= CONTROL_EFFECTS, "no room for a dialog: move that panel");
 FrameId DialogGetFrame(FrameId view, u32 dialog);  // 0 while it is closed
 // An open one comes to the front, or is made anew when there is a create parameter. 0: it is closed now.
 FrameId DialogShow(FrameId view, u32 dialog, bool show, FrameParam createParam = {});

@@ -40,7 +40,8 @@ TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
 
     cleo.Ask(WISH);
     anna.Ask(PartyCmdEnterAt{.mapId = HOLLOW, .foeValue = 0, .isFirst = 0});
-    EXPECT_FALSE(MissionIsSettingOut(*anna)) << "neither another than the leader, nor to where nothing is to be done";
+    anna.Ask(PartyCmdEnterAt{.mapId = SALT_MINE, .foeValue = 99, .isFirst = 0});
+    EXPECT_FALSE(MissionIsSettingOut(*anna)) << "only the leader, to where something is to be done, to foes there are";
     anna.Ask(WISH);
     EXPECT_TRUE(MissionIsSettingOut(*anna));
     anna.Ask(PartyCmdCancelEnter{});
