@@ -81,7 +81,8 @@ void SetJourney(Player& leader, const MapInfo* map) {
 
 void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
     const CSection* const mission = Find(GetWorld(player), wish.mapId);
-    const bool isOffered = mission && mission->Somebody(u"Foes", wish.foeValue);
+    const bool isOffered =  // some have no foes to choose from
+        mission && (!mission->Somebody(u"Foes") || mission->Somebody(u"Foes", wish.foeValue));
     if (!isOffered || !PartyIsLeader(player) || !player.zone->map.isOutpost)
         return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
     for (Player* const member : player.party->players)

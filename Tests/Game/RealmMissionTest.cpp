@@ -9,7 +9,7 @@
 namespace {
 
 constexpr char16_t ANNA[] = u"Anna Of The Tarn";
-constexpr u32 HOLLOW = 1, QUAY = 2, SALT_MINE = 3;
+constexpr u32 HOLLOW = 1, QUAY = 2, SALT_MINE = 3, DRILL_YARD = 4;
 
 class RealmMission : public testing::Test {
 protected:
@@ -42,8 +42,10 @@ TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
     anna.Ask(PartyCmdEnterAt{.mapId = HOLLOW, .foeValue = 0, .isFirst = 0});
     anna.Ask(PartyCmdEnterAt{.mapId = SALT_MINE, .foeValue = 99, .isFirst = 0});
     EXPECT_FALSE(MissionIsSettingOut(*anna)) << "only the leader, to where something is to be done, to foes there are";
-    anna.Ask(WISH);
-    EXPECT_TRUE(MissionIsSettingOut(*anna));
+    for (const u32 mapId : {DRILL_YARD, SALT_MINE}) {
+        anna.Ask(PartyCmdEnterAt{.mapId = mapId, .foeValue = HOUNDS, .isFirst = 0});
+        EXPECT_TRUE(MissionIsSettingOut(*anna)) << mapId;
+    }
     anna.Ask(PartyCmdCancelEnter{});
     anna.Pass(10);
     EXPECT_FALSE(anna->isLeaving);
