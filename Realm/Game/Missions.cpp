@@ -70,12 +70,14 @@ void OnList(Player& player, const PartyCmdMissionList&) {
 
 void SetJourney(Player& leader, const MapInfo* map) {
     s_journeys[leader] = {map, leader.zone->now + SETTING_OUT_SECONDS};
-    PartyMsgEntry notice{.codedText = {}, .word = 0, .seconds = SETTING_OUT_SECONDS, .hasCancelButton = 1};
+    PartyMsgEntry notice{.codedText = {}, .word = 0, .seconds = SETTING_OUT_SECONDS, .hasCancelButton = 0};
     if (map)
         CText(TEXT_SETTING_OUT, {{TEXT_CODED1, CText(ConstMissionGetData(map->id).name).Get()}})
             .CopyTo(notice.codedText);
-    for (const Player* const member : leader.party->players)
+    for (const Player* const member : leader.party->players) {
+        notice.hasCancelButton = member == &leader;
         member->session->Say(notice);
+    }
     PartyTellOwn(*leader.party);
 }
 
