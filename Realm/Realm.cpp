@@ -1,6 +1,5 @@
 #include "Realm/Realm.h"
 
-#include "Base/ExeTime.h"
 #include "Base/Log.h"
 #include "Base/Path.h"
 #include "Base/Str.h"

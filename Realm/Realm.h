@@ -1,5 +1,6 @@
 #pragma once
 #include "Base/Curve.h"
+#include "Base/ExeTime.h"
 #include "Realm/Accounts.h"
 #include "Realm/Files.h"
 #include "Realm/Game/Ground.h"
@@ -39,6 +40,6 @@ private:
     void LockUnreadable();
     void AwaitPlayers();
 
-    u32 m_lastStep = 0;
+    u32 m_lastStep = ExeTimeGetMs();  // the world is as old as the realm, not as the machine
     u32 m_lastSave = 0;
 };

@@ -211,6 +211,7 @@ TEST_F(RealmRules, ItemsMoveWithoutBeingLostOrDoubled) {
 
     anna.Ask(CharAskDrop{.itemId = anna.GetItemId(u"Iron"), .quantity = 8});
     EXPECT_EQ(anna.Count(u"Iron"), 12u);
+    m_realm.Step();  // takes nothing away that has just been dropped
     const u32 lying = anna->zone->agents.rbegin()->first;
     anna.Ask(CharAskPickUp{.agentId = lying});
     EXPECT_EQ(anna.Count(u"Iron"), 20u);
