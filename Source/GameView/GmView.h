@@ -31,12 +31,12 @@ enum EGmControl : i32 {
     CONTROL_DEV_SOUND = 17,
     CONTROL_DEV_TEXT = 18,
     CONTROL_DIALOG = 19,  // + EGmDialog
-    CONTROL_EFFECTS = 77,
     CONTROL_DISTRICT = 78,
     CONTROL_DOWNLOAD_STATUS = 79,
     CONTROL_TARGET_ICON = 80,  // the gamepad's buttons over an agent
     CONTROL_PROXIMITY_ICON = 81,
     CONTROL_INPUT_GUIDE = 82,
+    CONTROL_EFFECTS = 83,
     CONTROL_JOYSTICK = 84,
     CONTROL_LEVEL_PROGRESS = 85,
     CONTROL_ASK_DROP = 86,  // what comes before an item is dropped, equipped, moved or split
@@ -156,7 +156,7 @@ enum EGmDialog : u32 {
     DLG_VOTE = 57,
     DLGS = 58,
 };
-static_assert(i32{CONTROL_DIALOG} + i32{DLGS} <= CONTROL_EFFECTS, "no room for a dialog: move that panel");
+static_assert(i32{CONTROL_DIALOG} + i32{DLGS} <= CONTROL_DISTRICT, "no room: give that panel a free code");
 FrameId DialogGetFrame(FrameId view, u32 dialog);  // 0 while it is closed
 // An open one comes to the front, or is made anew when there is a create parameter. 0: it is closed now.
 FrameId DialogShow(FrameId view, u32 dialog, bool show, FrameParam createParam = {});

@@ -36,6 +36,8 @@
 //   static constexpr u32 STYLES = FRAME_STYLE_MODAL;    // added to those that the frame is made with
 //   static void Register(), Unregister();               // what all its frames share; both or none
 //
+// A class that others derive from takes its messages in OnMessage: the HANDLERS of the derived one hide its own.
+//
 // A window with a form in Content/Forms has no Arrange: the form says where its children go.
 
 struct UiTextLook {
