@@ -82,11 +82,6 @@ void Refill(Agent& agent) {
 
 // ---- What players change, for themselves and their heroes ----
 
-bool CanUse(const Build& build, u32 skill) {
-    const u32 profession = ConstSkillGetData(skill).profession;
-    return !profession || profession == build.primary || profession == build.secondary;
-}
-
 // Hands the build to `change`, where it may be changed: in outposts, or everywhere. That answers the text of a fault,
 // or 0.
 template <class Change>
@@ -146,7 +141,7 @@ void OnProfession(Player& player, const CharAskProfession& wish) {
         for (u32 attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
             if (!HasAttrib(build, attrib)) build.attribs[attrib] = 0;
         std::ranges::replace_if(
-            build.bar, [&](u32 skill) { return !CanUse(build, skill); }, 0);
+            build.bar, [&](u32 skill) { return !BuildCanUse(build, skill); }, 0);
         return 0;
     });
     if (const Agent* const agent = PartyFindOwn(player, wish.agentId)) BuildTell(*player.session, *agent);
@@ -154,8 +149,8 @@ void OnProfession(Player& player, const CharAskProfession& wish) {
 }
 
 template <class Change>
-void EditBar(Player& player, u32 agentId, const Change& change) {
-    Edit(player, agentId, change);
+void EditBar(Player& player, u32 agentId, const Change& change, bool isForEverywhere = false) {
+    Edit(player, agentId, change, isForEverywhere);
     if (const Agent* const agent = PartyFindOwn(player, agentId)) TellBar(*player.session, *agent);
 }
 
@@ -165,7 +160,7 @@ u32 PutOnBar(Player& player, u32 agentId, Build& build, u32 slot, u32 skill) {
     const Person* const hero = player.zone->Find(agentId)->person;
     const bool isKnown = player.sheet.skills.contains(skill) || (hero && std::ranges::count(hero->build.bar, skill)) ||
                          ((hero || !player.sheet.chapter) && skill < SKILLS && UnlocksHasSkill(player, skill));
-    if (slot >= CHAR_SKILL_HOTKEYS || (skill && (!isKnown || !CanUse(build, skill)))) return TEXT_SKILL_UNKNOWN;
+    if (slot >= CHAR_SKILL_HOTKEYS || (skill && (!isKnown || !BuildCanUse(build, skill)))) return TEXT_SKILL_UNKNOWN;
     const u32 conflicts = skill ? ConstSkillGetBarConflicts(skill, slot, build.bar) : 0;
     for (u32 other = 0; other < CHAR_SKILL_HOTKEYS; ++other)
         if (conflicts >> other & 1 || build.bar[other] == skill) build.bar[other] = 0;
@@ -200,8 +195,8 @@ void OnSkillPlace(Player& player, const CharAskSkillPlace& wish) {
     const u32 skill = std::exchange(player.newSkill, 0), agentId = player.agent->id;
     if (wish.slot < 0) return;  // not now
     if (!skill) return Refuse(player, TEXT_NOT_NOW);
-    EditBar(player, agentId,
-            [&](Build& build) { return PutOnBar(player, agentId, build, static_cast<u32>(wish.slot), skill); });
+    const auto put = [&](Build& build) { return PutOnBar(player, agentId, build, static_cast<u32>(wish.slot), skill); };
+    EditBar(player, agentId, put, true);  // he is asked only where he may do it
 }
 
 const CGameModule s_module({GameReceive<OnSkillPlace>(), GameReceive<OnRaise>(), GameReceive<OnLower>(),
@@ -298,8 +293,13 @@ void BuildGainExperience(Player& player, u32 experience) {
     TellPlayer(player, CText(TEXT_LEVEL_GAINED, {{TEXT_NUM1, level}}));
 }
 
+bool BuildCanUse(const Build& build, u32 skill) {
+    const u32 profession = ConstSkillGetData(skill).profession;
+    return !profession || profession == build.primary || profession == build.secondary;
+}
+
 bool BuildCanLearn(const Player& player, u32 skill) {
-    return skill < SKILLS && ConstSkillGetData(skill).isPlayable && CanUse(player.sheet.build, skill) &&
+    return skill < SKILLS && ConstSkillGetData(skill).isPlayable && BuildCanUse(player.sheet.build, skill) &&
            !player.sheet.skills.contains(skill);
 }
 
@@ -311,7 +311,8 @@ void BuildLearn(Player& player, u32 skill) {
 }
 
 void BuildOfferPlace(Player& player, u32 skill) {
-    if (!player.zone->map.isOutpost) return;  // bars don't change out there
+    const MapInfo& map = player.zone->map;
+    if (!map.isOutpost && !map.section->Number(u"Training")) return;  // bars don't change out there
     player.newSkill = skill;
     player.session->Say(CharMsgSkillPlace{.skill = skill, .agentId = player.agent->id});
 }

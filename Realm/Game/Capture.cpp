@@ -1,7 +1,35 @@
 #include "Game/Char/CharAskWire.h"
-#include "Realm/Game/Zone.h"
+#include "Realm/Game/Builds.h"
 
-// Skills that are learned from the fallen.
+// Skills that are learned from the fallen, one for each victory: `Captures` in People.txt lists what somebody can do.
 
-static const CGameModule s_module({GameReceive<GameDecline<CharAskCapture>>(),
-                                   MsgReceive<[](CGameSession&, const CharAskCaptureCancel&) {}>()});
+namespace {
+
+const TState<std::vector<u32>> s_offers;  // of players
+
+void Fall(Agent& fallen, Agent&) {
+    if (!fallen.person || !*fallen.person->section->Text(u"Captures")) return;
+    for (const Player* const player : fallen.zone->GetPlayers()) {
+        CharMsgSkillCapture offer{.bossCount = 1, .bosses = {fallen.id}};
+        for (u32 i = 0; const u32 skill = fallen.person->section->Number(u"Captures", 0, i); ++i)
+            if (BuildCanUse(player->sheet.build, skill)) offer.skills[offer.skillCount++] = skill;
+        s_offers[*player].assign(offer.skills, offer.skills + offer.skillCount);
+        player->session->Say(offer);
+    }
+}
+
+void OnCapture(Player& player, const CharAskCapture& wish) {
+    const std::vector<u32> offer = std::exchange(s_offers[player], {});
+    if (!std::ranges::count(offer, wish.skill) || !BuildCanLearn(player, wish.skill))
+        return Refuse(player, TEXT_CANNOT_LEARN);
+    BuildLearn(player, wish.skill);
+    BuildOfferPlace(player, wish.skill);
+}
+
+void OnCancel(Player& player, const CharAskCaptureCancel&) {
+    s_offers[player].clear();
+}
+
+const CGameModule s_module({GameReceive<OnCapture>(), GameReceive<OnCancel>()}, {.fall = Fall});
+
+}  // namespace

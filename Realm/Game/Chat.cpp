@@ -4,8 +4,10 @@
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Net/GmChatText.h"
+#include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Guilds.h"
+#include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Walking.h"
@@ -92,6 +94,8 @@ void OnSend(Player& player, const ChatCmdSend& wish) {
 
 // ---- Call-outs ----
 
+constexpr u32 TEXT_CALL_UPKEEP = 62110, TEXT_CALL_WEAPON = 62111;  // the next one for two
+
 void OnCallout(Player& player, const CharAskCallout& wish) {
     const Agent* const named = player.zone->Find(wish.agentId);
     const Agent& agent = named ? *named : *player.agent;
@@ -134,6 +138,23 @@ void OnEffectCallout(Player& player, const CharAskEffectCallout& wish) {
     CallSkill(player, TEXT_CALL_EFFECT, wish.agentId, wish.skill);
 }
 
+void OnUpkeepCallout(Player& player, const CharAskUpkeepCallout& wish) {
+    const Agent* const agent = player.zone->Find(wish.agentId);
+    const Effect* const held = agent ? EffectFindHeld(*agent, wish.buffId) : nullptr;
+    CallSkill(player, TEXT_CALL_UPKEEP, wish.agentId, held ? held->skill : 0);
+}
+
+void OnWeaponCallout(Player& player, const CharAskWeaponCallout& wish) {
+    CText names[] = {TEXT_EMPTY, TEXT_EMPTY};
+    u32 count = 0;
+    for (const u32 itemId : {wish.mainItem, wish.offItem})
+        if (const std::optional<Place> place = player.sheet.inventory.Find(itemId))
+            names[count++] = ItemGetName(player.sheet.inventory.At(*place)->kind);
+    if (!count) return Refuse(player, TEXT_NOT_YOURS);
+    PartyTell(player,
+              CText(TEXT_CALL_WEAPON + count - 1, {{TEXT_CODED1, names[0].Get()}, {TEXT_CODED2, names[1].Get()}}));
+}
+
 void OnStroke(Player& player, const CharAskStroke& wish) {
     CharMsgStroke stroke{.sender = player.number, .stroke = wish.stroke, .knotCount = wish.knotCount};
     std::ranges::copy(wish.knotData, stroke.knots);
@@ -152,8 +173,7 @@ void OnVote(Player& player, const CharAskVote& wish) {
 }
 
 const CGameModule s_module({GameReceive<OnSend>(), GameReceive<OnCallout>(), GameReceive<OnSkillCallout>(),
-                            GameReceive<OnEffectCallout>(), GameReceive<OnStroke>(), GameReceive<OnVote>(),
-                            GameReceive<GameDecline<CharAskUpkeepCallout>>(),
-                            GameReceive<GameDecline<CharAskWeaponCallout>>()});
+                            GameReceive<OnEffectCallout>(), GameReceive<OnUpkeepCallout>(),
+                            GameReceive<OnWeaponCallout>(), GameReceive<OnStroke>(), GameReceive<OnVote>()});
 
 }  // namespace

@@ -21,9 +21,9 @@ void Show(Agent& agent, u32 skill, bool isOn) {
 }
 
 void OnDrop(Player& player, const CharAskUpkeepDrop& wish) {
-    const Effect* const held = EffectFind(*player.agent, SKILL_HEARTH);
-    if (!held || held->id != wish.buffId) return Refuse(player, TEXT_NOT_NOW);
-    EffectEnd(*player.agent, SKILL_HEARTH);
+    const Effect* const held = EffectFindHeld(*player.agent, wish.buffId);
+    if (!held) return Refuse(player, TEXT_NOT_NOW);
+    EffectEnd(*player.agent, held->skill);
 }
 
 const CGameModule s_module({GameReceive<OnDrop>()});
@@ -63,6 +63,11 @@ void EffectAdd(Agent& target, const Agent& source, u32 skill, f32 seconds) {
 const Effect* EffectFind(const Agent& agent, u32 skill) {
     const auto found = std::ranges::find(agent.effects, skill, &Effect::skill);
     return found == agent.effects.end() ? nullptr : &*found;
+}
+
+const Effect* EffectFindHeld(const Agent& agent, u32 effectId) {
+    const auto found = std::ranges::find(agent.effects, effectId, &Effect::id);
+    return found == agent.effects.end() || !std::isinf(found->end) ? nullptr : &*found;
 }
 
 void EffectEnd(Agent& agent, u32 skill) {

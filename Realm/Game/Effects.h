@@ -37,6 +37,7 @@ u32 SkillGetValue(const Agent& user, u32 skill);  // the number in its descripti
 
 void EffectAdd(Agent& target, const Agent& source, u32 skill, f32 seconds);  // 0 seconds: as long as it is held up
 const Effect* EffectFind(const Agent& agent, u32 skill);
+const Effect* EffectFindHeld(const Agent& agent, u32 effectId);  // one that lasts as long as it is held up
 void EffectEnd(Agent& agent, u32 skill);
 void EffectEndAll(Agent& agent);
 f32 EffectGetRate(const Agent& agent, EVital vital);  // points a second

@@ -22,6 +22,7 @@
 #include "GameView/GmViewInternal.h"
 #include "Interface/Hands.h"
 #include "Interface/InGame.h"
+#include "Interface/SkillList.h"
 #include "Realm/Game/Items.h"
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
@@ -57,14 +58,6 @@ Numbers GetCodes(FrameId listId) {
     GmSkListForEachItem(listId, [&](FrameId itemId) { codes.push_back(static_cast<u32>(FrameGetChildCode(itemId))); });
     return codes;
 }
-FrameId FindEntry(FrameId skillListId, u32 skillId) {
-    FrameId entryId = 0;
-    GmSkListForEachItem(Page(skillListId), [&](FrameId groupId) {
-        if (!entryId) entryId = Below(groupId, {1, static_cast<i32>(skillId)});
-    });
-    return entryId;
-}
-
 FrameId DeckSkills(i32 code) {
     return Below(Dialog(DLG_DECK_BUILDER), {DECK_CHILD_SKILLS, code});
 }
@@ -100,7 +93,7 @@ TEST_F(BuildDeathTest, TheListGroupsItsSkillsAndKeepsTheSelection) {
             EXPECT_EQ(GmCtlSkListGetSelection(s_listId).skillId, 4u);
             EXPECT_EQ(GmCtlSkListCountCopies(s_listId, 2), 2u);
         }),
-        Do([] { ClickOn(FindEntry(s_listId, 9)); }),
+        Do([] { ClickOn(FindSkillEntry(s_listId, 9)); }),
         Do([=] {
             constexpr u32 STRIKES = 0x10000, ENERGY = 0x20000;
             sortBy(SKILL_LIST_SORT_COST);
@@ -118,11 +111,11 @@ TEST_F(BuildDeathTest, TheListGroupsItsSkillsAndKeepsTheSelection) {
         }),
         Do([] {
             EXPECT_EQ(GetCodes(Page(s_listId)), (Numbers{1, 3}));
-            EXPECT_EQ(GetMiddle(FindEntry(s_listId, 9)).y, GetMiddle(FindEntry(s_listId, 12)).y);
+            EXPECT_EQ(GetMiddle(FindSkillEntry(s_listId, 9)).y, GetMiddle(FindSkillEntry(s_listId, 12)).y);
             ClickOn(Below(Page(s_listId), {3, 0}));  // its header
         }),
         Do([] {
-            EXPECT_FALSE(FrameIsVisible(FindEntry(s_listId, 9)));
+            EXPECT_FALSE(FrameIsVisible(FindSkillEntry(s_listId, 9)));
             EXPECT_FALSE(SkillListPrefGet(Anna(), GM_CTL_SKILL_LIST_PREF_TRAINER, SKILL_LIST_SORT_PROFESSION, 3));
             EXPECT_TRUE(SkillListPrefGet(Anna(), GM_CTL_SKILL_LIST_PREF_TOME, SKILL_LIST_SORT_PROFESSION, 3));
             for (const u32 skillId : {9, 12, 2})
@@ -164,7 +157,7 @@ TEST_F(BuildDeathTest, TheRealmKeepsWhatThePlayerEdits) {
             PrefSetValue(PREF_VALUE_SKILL_LIST_SORT_METHOD, SKILL_LIST_SORT_ELITE);
         }),
         Do([] {
-            DragMouse(GetMiddle(FindEntry(DeckSkills(DECK_SKILLS_LIST), SPARE_SKILL)),
+            DragMouse(GetMiddle(FindSkillEntry(DeckSkills(DECK_SKILLS_LIST), SPARE_SKILL)),
                       GetMiddle(FrameGetChild(DeckSkills(DECK_SKILLS_BAR), 2)));
         }),
         Until("the skill is on the bar", [] { return RealmBuild().bar[2] == SPARE_SKILL; }),
@@ -176,8 +169,8 @@ TEST_F(BuildDeathTest, TheRealmKeepsWhatThePlayerEdits) {
         Do([] {
             ClientReceive(CharMsgSkillLearned{.skill = 6, .copies = 1});
             ClientReceive(CharMsgSkillLearned{.skill = 1, .copies = 0});
-            EXPECT_TRUE(FindEntry(DeckSkills(DECK_SKILLS_LIST), 6));
-            EXPECT_FALSE(FindEntry(DeckSkills(DECK_SKILLS_LIST), 1));
+            EXPECT_TRUE(FindSkillEntry(DeckSkills(DECK_SKILLS_LIST), 6));
+            EXPECT_FALSE(FindSkillEntry(DeckSkills(DECK_SKILLS_LIST), 1));
             ClickOn(DeckSkills(DECK_SKILLS_TOGGLE));
         }),
         Do([] { EXPECT_TRUE(FrameIsShown(DeckSkills(DECK_SKILLS_DESCRIPTIONS))); }),
@@ -201,7 +194,7 @@ TEST_F(BuildDeathTest, AHeroIsEditedUntilHeLeaves) {
         Do([] { FrameBroadcastMsg(UI_MSG_DECK_OPEN, &(s_agentId = PartyCliGetHero(0, 0)->agentId)); }, 4),
         Do([=] {
             EXPECT_EQ(getEdited(), s_agentId);
-            EXPECT_TRUE(FindEntry(DeckSkills(DECK_SKILLS_LIST), 17));  // of every profession
+            EXPECT_TRUE(FindSkillEntry(DeckSkills(DECK_SKILLS_LIST), 17));  // of every profession
             const FrameId listId = Below(Dialog(DLG_DECK_BUILDER), {DECK_CHILD_PROFESSION});
             FrameNotify(listId, CTL_DROPLIST_NOTIFY_SELECT, CtlDropListGetItemCount(listId) - 1);
         }),
@@ -274,8 +267,8 @@ TEST_F(BuildDeathTest, ATomeOffersWhatIsUnlockedOfItsProfession) {
         Do([=] {
             for (const u32 skillId : {3, 6, 9})  // elite, plain, of the mender
                 ClientReceive(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = skillId});
-            EXPECT_FALSE(FindEntry(child(LIST), 3));
-            EXPECT_FALSE(FindEntry(child(LIST), 9));
+            EXPECT_FALSE(FindSkillEntry(child(LIST), 3));
+            EXPECT_FALSE(FindSkillEntry(child(LIST), 9));
             EXPECT_FALSE(FrameIsEnabled(child(GM_SK_CHOICE_ACCEPT)));
             FrameSendMsg(child(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, 6);
         }),
@@ -300,7 +293,7 @@ TEST_F(BuildDeathTest, ASkillFromATomeGoesOnTheBar) {
         }),
         Until("she has the tome", [] { return ItemCliValidate(s_tomeId); }),
         Do([] { ItemCliUseItem(s_tomeId); }),
-        Until("she may choose", [] { return Dialog(DLG_SKILL_TOME) && FindEntry(tome(LIST), NEW_SKILL); }),
+        Until("she may choose", [] { return Dialog(DLG_SKILL_TOME) && FindSkillEntry(tome(LIST), NEW_SKILL); }),
         Do([] { FrameSendMsg(tome(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, NEW_SKILL); }, 4),
         Shot("SkillTome"),
         Press(DLG_SKILL_TOME, GM_SK_CHOICE_ACCEPT),

@@ -2,13 +2,16 @@
 #include "Frame/Controls/CtlPage.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliQuest.h"
+#include "Game/Char/CharCliSkill.h"
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
+#include "Interface/SkillList.h"
 #include "Interface/Tour.h"
 #include "Windows/Inventory/InvInternal.h"
 #include "Windows/Party/GmSelectMission.h"
+#include "Windows/Skill/GmSkLearn.h"
 #include "Windows/Vendor/VnFrame.h"
 
 // Whatever the game can do, a player can meet. Each stop says who stands where, what he does with mouse and keyboard,
@@ -44,6 +47,20 @@ FrameId GetDrillYardEntry() {
 }
 FrameId GetAcceptButton() {
     return InMissionList(SELECT_MISSION_CHILD_ACCEPT);
+}
+
+FrameId GetSkillToCapture(u32 skill) {
+    constexpr i32 LIST = 3;
+    const FrameId dialog = GetDialog(DLG_SKILL_CAPTURE);
+    return dialog ? FindSkillEntry(FrameGetChild(dialog, LIST), skill) : 0;
+}
+GameStep ClickIn(u32 dialog, i32 child) {
+    return Click([=] { return GetDialog(dialog) ? FrameGetChild(GetDialog(dialog), child) : 0; });
+}
+u32 GetSkillOnBar(u32 slot) {
+    u32 skill, copy;
+    CharCliSkillBarGetSkill(CharCliAgentGetControlled(), slot, &skill, &copy);
+    return skill;
 }
 
 // ---- Deals ----
@@ -120,6 +137,11 @@ const TourStop STOPS[] = {
      {.mapId = DRILL_YARD},
      {Meet(u"DrillMaster"), Answer(62215)},
      [] { return FrameGetChild(FrameGetChild(GetGameView(), CONTROL_HINT), 62215) != 0; }},
+    {"Capture",
+     {.mapId = DRILL_YARD},
+     {Meet(u"Tove"), Click([] { return GetSkillToCapture(22); }), ClickIn(DLG_SKILL_CAPTURE, GM_SK_CHOICE_ACCEPT),
+      ClickIn(DLG_SKILL_PLACE, GM_SK_PLACE_FIRST_SLOT + 5), ClickIn(DLG_SKILL_PLACE, GM_SK_PLACE_EQUIP)},
+     [] { return GetSkillOnBar(5) == 22; }},
     {"Objectives",
      {.mapId = SALT_MINE},
      {Use(62192)},
