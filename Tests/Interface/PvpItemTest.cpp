@@ -77,14 +77,14 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
              Do([] {
                  EXPECT_EQ(GetChoice(PAGE_ONE_HAND), 0u);  // what she wears
                  EXPECT_TRUE(FrameIsShown(In({NOTICE})));
-                 FrameNotify(In({PAGES, PAGE_ONE_HAND, ITEMS, 1, SWORD}), PVP_ENTRY_NOTIFY_CLICK);
+                 FrameNotify(In({PAGES, PAGE_ONE_HAND, ITEMS, 1, SWORD}), CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
              }),
              Do([] {
                  EXPECT_EQ(GetChoice(PAGE_ONE_HAND), SWORD);
                  EXPECT_TRUE(FrameIsShown(In({EQUIP})));
                  for (const u32 list : {PREFIXES, SUFFIXES, INSCRIPTIONS})
                      EXPECT_TRUE(FrameIsShown(In({PAGES, PAGE_ONE_HAND, list})));
-                 FrameNotify(In({PAGES, PAGE_ONE_HAND, PREFIXES, 1, HEAVY}), PVP_ENTRY_NOTIFY_CLICK);
+                 FrameNotify(In({PAGES, PAGE_ONE_HAND, PREFIXES, 1, HEAVY}), CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
              }),
              Shot("PvpItemsUpgrades"),
              Do([] { ClickOn(In({CREATE})); }),
@@ -116,7 +116,7 @@ TEST_F(PvpItemDeathTest, APvpCharacterMakesItsEquipment) {
                  const FrameId listId = In({PAGES, PAGE_CHEST, ITEMS, 1});
                  CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_FIRST, 0, nullptr, &second);
                  CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_NEXT, second, nullptr, &second);
-                 FrameNotify(In({PAGES, PAGE_CHEST, ITEMS, 1, second}), PVP_ENTRY_NOTIFY_CLICK);
+                 FrameNotify(In({PAGES, PAGE_CHEST, ITEMS, 1, second}), CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
              }),
              Do([] { CtlBtnClick(In({EQUIP})); }),
              Do([] { ClickOn(In({CREATE})); }),
@@ -147,13 +147,11 @@ TEST_F(PvpItemDeathTest, AHeroIsArmedByThePvpCharacterWhomHeFollows) {
              Until("he has come", [] { return GetRealmPlayer().companions.size() == 1; }),
              Do([] { GmViewTogglePvpItems(GetGameView()); }, 10),
              UntilReady(),
-             Do([] {
-                 FrameSendMsg(In({ROSTER}), POSSE_ROSTER_MSG_SELECT, GetRealmPlayer().companions[0].agentId);
-             }),
+             Do([] { FrameSendMsg(In({ROSTER}), POSSE_ROSTER_MSG_SELECT, GetRealmPlayer().companions[0].agentId); }),
              UntilReady(),
              Turn(PAGE_ONE_HAND),
              Do([] {
-                 FrameNotify(In({PAGES, PAGE_ONE_HAND, ITEMS, 1, AXE}), PVP_ENTRY_NOTIFY_CLICK);
+                 FrameNotify(In({PAGES, PAGE_ONE_HAND, ITEMS, 1, AXE}), CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
              }),
              Do([] { ClickOn(In({CREATE})); }),
              Do([] {

@@ -5,10 +5,14 @@
 
 bool CUiRow::OnMessage(u32 msgId, FrameParam, void*) {
     if (msgId != CTL_FRAME_LIST_ITEM_MSG_SELECTED && msgId != CTL_FRAME_LIST_ITEM_MSG_DESELECTED) return false;
-    m_isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED;
+    SetSelected(msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED);
+    return true;
+}
+
+void CUiRow::SetSelected(bool isSelected) {
+    m_isSelected = isSelected;
     FrameInvalidate(m_frameId);
     OnSelect();
-    return true;
 }
 
 void CUiRow::OnFrameMouseDown(const FrameMsgMouse& mouse) {

@@ -15,6 +15,7 @@ public:
 
 protected:
     bool IsSelected() const { return m_isSelected; }
+    void SetSelected(bool isSelected);
     virtual void OnSelect() {}  // it has been selected, or no longer is
     virtual Rect4f GetHighlightRect(const FrameMsgDraw& draw) const { return draw.frameRect; }
 

@@ -2,10 +2,10 @@
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Party/PartyCli.h"
+#include "Ui/Controls/UiCtlRow.h"
 #include "Ui/Core/UiTip.h"
 #include "View/AvApi.h"
 #include "View/AvUiMsg.h"
-#include "Windows/Core/GmCtlSelection.h"
 #include "Windows/Core/GmWorld.h"
 #include "Windows/Hud/GmAgentStatus.h"
 #include "Windows/Party/PtInternal.h"
@@ -143,8 +143,8 @@ private:
     const u32 m_party;
 };
 
-class CPtPartyEntry : public CUiCtl {
-    enum EChild : i32 { CHILD_NAME, CHILD_SELECTION, CHILD_COUNT };
+class CPtPartyEntry : public CUiRow {
+    enum EChild : i32 { CHILD_NAME, CHILD_COUNT };
 
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void*) override {
@@ -162,12 +162,11 @@ public:
 private:
     void OnFrameCreate(FrameParam createParam) override {
         m_party = createParam.As<const PtMember>()->id;
-        FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_SELECTION, GmCtlSelectionProc, {}, u"Selection"), -1);
         FrameCreate(m_frameId, PARTY_ENTRY_STYLE_CHARACTER, CHILD_NAME, GmPartyEntryProc, {}, u"NameProf");
         FrameSetMouseFlags(Child(CHILD_NAME), 0, FRAME_ALL_FLAGS);
         FrameCreate(m_frameId, CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_RIGHT, CHILD_COUNT, CtlTextProc, {},
                     u"TxtCount");
-        SetSelected(false);
+        OnSelect();
         Update();
         OnTarget(AvGetTarget());
         Subscribe({UI_MSG_TARGET_CHANGED});
@@ -182,9 +181,6 @@ private:
             FrameBroadcastMsg(UI_MSG_GAME_SELECT_PLAYER, &select);
         }
         AskToSelect();
-    }
-    void OnFrameMouseHover(bool isHovered) override {
-        Send(CHILD_SELECTION, GM_CTL_SELECTION_MSG_HIGHLIGHT, isHovered);
     }
     void OnFrameRectChanged(const FrameMsgRect&) override {
         UiPlaceTipBeside(m_frameId, UiGetScreenSide(m_frameId).isLeft);
@@ -204,9 +200,8 @@ private:
         const u32 playerId = agentId ? AvGetPlayerId(agentId) : 0;
         if (playerId && PartyCliFindPlayer(m_party, playerId)) AskToSelect();
     }
-    void SetSelected(bool isSelected) const {
-        const GrColor color = isSelected ? UI_COLOR_SELECTED : UI_COLOR_TEXT;
-        Send(CHILD_SELECTION, GM_CTL_SELECTION_MSG_SELECT, isSelected);
+    void OnSelect() override {
+        const GrColor color = IsSelected() ? UI_COLOR_SELECTED : UI_COLOR_TEXT;
         Send(CHILD_NAME, PARTY_ENTRY_MSG_SET_COLOR, color);
         CtlTextSetColor(Child(CHILD_COUNT), &color);
     }

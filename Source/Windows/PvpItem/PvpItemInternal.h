@@ -1,6 +1,6 @@
 #pragma once
-#include "Frame/FrApi.h"
 #include "Game/Item/ItemConstWire.h"
+#include "Ui/Controls/UiCtlRow.h"
 
 // What the window and its lists share.
 
@@ -43,7 +43,7 @@ enum EPvpItemListMsg : u32 {
 };
 constexpr u32 PVP_LIST_NOTIFY_SELECT = FRAME_NOTIFY_EX;  // param: the code
 
-// ---- A row of it ----
+// ---- A row of it, a CUiRow ----
 u32 PvpItemEntryProc(const FrameHdr* hdr, const void* msg, void* out);
 
 struct PvpItemEntryCreate {
@@ -54,11 +54,7 @@ struct PvpItemEntryCreate {
     u32 isUpgrade;
 };
 enum EPvpItemEntryMsg : u32 {
-    PVP_ENTRY_MSG_SELECT = FRAME_MSG_EX,  // value
-    PVP_ENTRY_MSG_REFRESH,
+    PVP_ENTRY_MSG_REFRESH = UI_ROW_MSG_EX,
     PVP_ENTRY_MSG_GET_RANK,  // out u32: its place in the list
 };
-enum EPvpItemEntryNotify : u32 {
-    PVP_ENTRY_NOTIFY_CLICK = FRAME_NOTIFY_EX,
-    PVP_ENTRY_NOTIFY_TEXT,  // one of its texts has come
-};
+constexpr u32 PVP_ENTRY_NOTIFY_TEXT = UI_ROW_NOTIFY_EX;  // one of its texts has come

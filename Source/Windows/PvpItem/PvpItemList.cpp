@@ -79,7 +79,7 @@ private:
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_ENTRIES || notify.notifyId != CTL_FRAME_LIST_NOTIFY_ITEM) return;
         const auto& entry = *notify.param.As<const FrameMsgNotify>();
-        if (entry.notifyId == PVP_ENTRY_NOTIFY_CLICK) Select(static_cast<u32>(entry.childCode), true);
+        if (entry.notifyId == CTL_FRAME_LIST_ITEM_NOTIFY_SELECT) Select(static_cast<u32>(entry.childCode), true);
         if (entry.notifyId == PVP_ENTRY_NOTIFY_TEXT && m_awaitsScroll) ScrollSoon();
     }
     void Arrange(CUiRoom& room) override {
@@ -177,7 +177,9 @@ private:
     // ---- The choice ----
 
     void Mark(u32 code, bool isSelected) const {
-        if (code != PVP_LIST_NONE && GetEntry(code)) FrameSendMsg(GetEntry(code), PVP_ENTRY_MSG_SELECT, isSelected);
+        const FrameId entryId = code == PVP_LIST_NONE ? 0 : GetEntry(code);
+        if (entryId && FrameIsEnabled(entryId))
+            FrameSendMsg(entryId, isSelected ? CTL_FRAME_LIST_ITEM_MSG_SELECTED : CTL_FRAME_LIST_ITEM_MSG_DESELECTED);
     }
     void Select(u32 code, bool tells) {
         if (code == m_selected) return;

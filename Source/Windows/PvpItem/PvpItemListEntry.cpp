@@ -12,8 +12,6 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiArt.h"
-#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Item/GmCtlItemImage.h"
 #include "Windows/Item/GmItemHelpers.h"
@@ -27,16 +25,12 @@ struct Texts {
     const char16_t *name = nullptr, *description = nullptr;
 };
 
-class CPvpItemEntry : public CUiCtl {
+class CPvpItemEntry : public CUiRow {
     enum EChild : i32 { CHILD_ICON, CHILD_NAME, CHILD_DESCRIPTION };
 
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         switch (msgId) {
-            case PVP_ENTRY_MSG_SELECT:
-                m_isSelected = msg.Value() && !IsLocked();
-                FrameInvalidate(m_frameId);
-                return true;
             case PVP_ENTRY_MSG_REFRESH:
                 Refresh();
                 return true;
@@ -60,7 +54,7 @@ public:
                 if (UiMsgAs<UiMsgItemEquip>(msg).itemId == m_entry.itemId) SetWornItem(0);
                 break;
         }
-        return false;
+        return CUiRow::OnMessage(msgId, msg, out);
     }
 
 private:
@@ -85,15 +79,8 @@ private:
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         constexpr u32 FILE_SOUND = 175330;
-        if (!UiIsClick(mouse) || !mouse.inside) return;
-        UiPlaySound(FILE_SOUND);
-        FrameNotify(m_frameId, PVP_ENTRY_NOTIFY_CLICK);
-    }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
-    void OnFrameDraw(const FrameMsgDraw& draw) override {
-        if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
-            UiArtDrawHighlight(m_frameId, draw.frameRect, FRAME_BACKGROUND_LAYER, m_isSelected,
-                               FrameIsHovered(m_frameId));
+        if (UiIsClick(mouse)) UiPlaySound(FILE_SOUND);
+        CUiRow::OnFrameMouseDown(mouse);
     }
     void Arrange(CUiRoom& room) override {
         const UiSize icon = m_entry.isUpgrade ? UiSize{26, 32} : UiSize{52, 64};
@@ -176,7 +163,6 @@ private:
     }
 
     PvpItemEntryCreate m_entry{};
-    bool m_isSelected = false;
 };
 
 }  // namespace

@@ -6,8 +6,6 @@
 #include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlSkin.h"
-#include "Ui/Core/UiCtl.h"
-#include "Windows/Core/GmCtlSelection.h"
 #include "Windows/Core/GmWorld.h"
 #include "Windows/Hud/GmSkBar.h"
 #include "Windows/Skill/GmCtlSkImage.h"
@@ -24,9 +22,8 @@ constexpr u32 TEXT_KNOWN = 903, TEXT_UNLOCKED = 904, TEXT_NAME_WITH_LABEL = 3148
 constexpr GrColor COLOR_SPECIAL = 0xFFB932E6, COLOR_ELITE = 0xFFE6B932;
 constexpr f32 LARGE_ICON = 84, SMALL_ICON = 44, ROW_HEIGHT = 26, STAT_WIDTH = 35;
 
-class CSkListEntry : public CUiCtl {
+class CSkListEntry : public CUiRow {
     enum EChild : i32 {
-        CHILD_SELECTION,
         CHILD_IMAGE,
         CHILD_COST,  // in the order of GmCtlSkStatGetColumns
         CHILD_ACTIVATION,
@@ -50,10 +47,8 @@ public:
         switch (msgId) {
             case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
             case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
-                m_isSelected = msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED &&
-                               !FrameTestStyles(m_frameId, GM_CTL_SKILL_LIST_STYLE_NO_CARD);
-                MarkSelection();
-                return true;
+                if (FrameTestStyles(m_frameId, GM_CTL_SKILL_LIST_STYLE_NO_CARD)) return true;
+                break;
             case GM_SK_ENTRY_MSG_GET_NAME:
                 static_cast<TArray<char16_t>*>(out)->Assign(m_name.c_str(), static_cast<u32>(m_name.size()) + 1);
                 return true;
@@ -68,7 +63,7 @@ public:
                 if (std::exchange(m_viewMode, value) != value) CreateChildren();
                 return true;
         }
-        return false;
+        return CUiRow::OnMessage(msgId, msg, out);
     }
 
     void OnFrameLanguage(const FrameMsgLanguage& language) override { DecodeName(language.flag); }
@@ -79,12 +74,13 @@ public:
     }
 
     void OnFrameMouseHover(bool isHovered) override {
-        Mark(GM_CTL_SELECTION_MSG_HIGHLIGHT, GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_8, isHovered);
+        CUiRow::OnFrameMouseHover(isHovered);
+        Mark(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_8, isHovered);
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (!UiIsClick(mouse)) return;
         const FrameId frameId = m_frameId;
-        FrameNotify(frameId, CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
+        CUiRow::OnFrameMouseDown(mouse);
         if (!FrameIsValid(frameId)) return;
         GmSkEntryBeginDrag(frameId, m_entry, m_agentId, GM_SK_ENTRY_NOTIFY_MAY_DRAG, GM_SK_ENTRY_NOTIFY_DRAG_SIZE);
     }
@@ -118,14 +114,17 @@ private:
             nameId, TextEncodeIdArgs(TEXT_NAME_WITH_LABEL, {{TEXT_STR1, m_name.c_str()}, {TEXT_CODED2, label}}));
     }
 
-    void Mark(u32 rowMsg, u32 iconMsg, bool isOn) const {
-        if (m_viewMode == SKILL_LIST_VIEW_ROWS)
-            FrameSendMsg(Child(CHILD_SELECTION), rowMsg, isOn);
-        else if (m_viewMode != SKILL_LIST_VIEW_MODES)
-            FrameSendMsg(Child(CHILD_IMAGE), iconMsg, isOn);
+    // A row is marked behind its texts, an icon on its picture.
+    void Mark(u32 iconMsg, bool isOn) const {
+        if (m_viewMode != SKILL_LIST_VIEW_ROWS) Send(CHILD_IMAGE, iconMsg, isOn);
     }
-    void MarkSelection() const {
-        Mark(GM_CTL_SELECTION_MSG_SELECT, GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_14, m_isSelected);
+    void OnSelect() override { Mark(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_14, IsSelected()); }
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        if (m_viewMode == SKILL_LIST_VIEW_ROWS) CUiRow::OnFrameDraw(draw);
+    }
+    Rect4f GetHighlightRect(const FrameMsgDraw& draw) const override {
+        const Rect4f& rect = draw.frameRect;
+        return {rect.left, rect.bottom + 1, rect.right, rect.top};
     }
 
     void UpdateTip() const {
@@ -144,18 +143,17 @@ private:
                              FRAME_TIP_TOP | (isLeft ? FRAME_TIP_LEFT : FRAME_TIP_RIGHT), {});
     }
 
-    void CreateChildren() const {
+    void CreateChildren() {
         FrameDestroyChildren(m_frameId);
         GmSkEntryShowOn(UiCreatePassive(m_frameId, 0, CHILD_IMAGE, GmCtlSkImageProc), m_entry);
         if (m_viewMode == SKILL_LIST_VIEW_ROWS) CreateRow();
-        MarkSelection();
+        OnSelect();
         PlaceTip();
         FrameInvalidateSize(m_frameId);
         FrameInvalidateLayout(m_frameId);
     }
     void CreateRow() const {
         constexpr u32 TEXT_STYLES = FRAME_STYLE_PARENT_LAYOUT | CTLTEXT_STYLE_SINGLE_LINE;
-        UiCreatePassive(m_frameId, 0, CHILD_SELECTION, GmCtlSelectionProc, {}, -1);
         const FrameId nameId = FrameCreate(m_frameId, TEXT_STYLES, CHILD_NAME, CtlTextProc);
         FrameSetTextStyle(nameId, TEXT_STYLE_BODY);
         const u32 flags = ConstSkillGetData(m_entry.skillId).flags;
@@ -178,7 +176,6 @@ private:
     void ArrangeRow(CUiRoom& room) const {
         constexpr f32 ABOVE_TEXT = 5;
         room.Inset(1, FRAME_MARGIN_BOTTOM);
-        room.Rest(CHILD_SELECTION);
         room.Inset(1, FRAME_MARGIN_LEFT);
         const f32 side = ROW_HEIGHT - 3;
         room.Left(CHILD_IMAGE, {side, side});
@@ -202,7 +199,6 @@ private:
     u32 m_agentId = 0;
     std::u16string m_name;
     u32 m_viewMode = SKILL_LIST_VIEW_MODES;
-    bool m_isSelected = false;
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
 #pragma once
-#include "Frame/Controls/CtlFrameList.h"
+#include "Ui/Controls/UiCtlRow.h"
 #include "Windows/Skill/GmCtlSkList.h"
 
 // The parts of a skill list: its groups, their entries, and its menus.
@@ -39,17 +39,17 @@ enum EGmSkGroupNotify : u32 {
     GM_SK_GROUP_NOTIFY_SELECT,  // param GmSkListEntry*
 };
 
-// ---- An entry. The create parameter is a GmSkListEntry ----
+// ---- An entry, a CUiRow. The create parameter is a GmSkListEntry ----
 u32 GmCtlSkListEntryProc(const FrameHdr* hdr, const void* msg, void* out);
 
 enum EGmSkEntryMsg : u32 {
-    GM_SK_ENTRY_MSG_GET_NAME = CTL_FRAME_LIST_ITEM_MSG_SELECTED + 1,  // out TArray<char16_t>
-    GM_SK_ENTRY_MSG_GET_ENTRY,                                        // out GmSkListEntry
-    GM_SK_ENTRY_MSG_SET_AGENT,                                        // values
+    GM_SK_ENTRY_MSG_GET_NAME = UI_ROW_MSG_EX,  // out TArray<char16_t>
+    GM_SK_ENTRY_MSG_GET_ENTRY,                 // out GmSkListEntry
+    GM_SK_ENTRY_MSG_SET_AGENT,                 // values
     GM_SK_ENTRY_MSG_SET_VIEW_MODE,
 };
 enum EGmSkEntryNotify : u32 {
-    GM_SK_ENTRY_NOTIFY_DRAG_SIZE = CTL_FRAME_LIST_ITEM_NOTIFY_SELECT + 1,
+    GM_SK_ENTRY_NOTIFY_DRAG_SIZE = UI_ROW_NOTIFY_EX,
     GM_SK_ENTRY_NOTIFY_MAY_DRAG,
     GM_SK_ENTRY_NOTIFY_NAME,  // is decoded
 };
