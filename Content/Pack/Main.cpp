@@ -30,7 +30,7 @@ std::string HashSources(const std::set<u32>& without) {
     std::set<fs::path> files;
     for (const char* folder :
          {"", "../Source/Text", "../Source/Image", "../Source/Graphics/Font", "../Source/Base/Archive",
-          "../Source/Base/Compress", "../Source/Map", "../Source/Model"}) {
+          "../Source/Base/Compress", "../Source/Map", "../Source/Model", "../Source/Sound"}) {
         if (!fs::exists(PackFolder() / folder)) continue;
         for (const fs::directory_entry& entry : fs::recursive_directory_iterator(PackFolder() / folder))
             if (entry.is_regular_file()) files.insert(entry.path());

@@ -89,6 +89,7 @@ constexpr ChunkJob s_chunks[] = {
     {SHORE, MAP_CHUNK_PROPS, PackShoreProps},
     {SHORE, MAP_CHUNK_ZONES, PackShoreZones},
     {SHORE, MAP_CHUNK_PATH, PackShorePath},
+    {SHORE, MAP_CHUNK_SOUND, PackShoreSounds},
     {SHORE, MAP_CHUNK_PARAMS, PackParams<LAND_SHORE>},
     {VALLEY | SHORE, MAP_CHUNK_ENVIRONMENT, PackValleyEnvironment},
     {VALLEY | SHORE, MAP_CHUNK_WATER, PackValleyWater},
@@ -113,6 +114,7 @@ StoredChunk PackSight() {
 
 void PackMap() {
     GroundsPack();
+    PackPlaceSounds();
     struct Parts {
         CStoredMap maps[LANDS];
         std::atomic<std::size_t> left = std::size(s_chunks);

@@ -22,10 +22,12 @@ StoredChunk PackValleyShore();
 StoredChunk PackValleyEnvironment();
 StoredChunk PackValleyPath();
 StoredChunk PackValleySounds();
+void PackPlaceSounds();  // what the sounds of both lands play
 
 StoredChunk PackShoreTerrain();
 StoredChunk PackShoreProps();
 StoredChunk PackShoreZones();
+StoredChunk PackShoreSounds();
 
 // Where one can walk and what one can see, both of which the client computes from the land, the props and the plants.
 // `starts`: one in each part that can be reached.

@@ -128,7 +128,7 @@ StoredChunk PackShoreProps() {
         add(place.prop, SHORE_QUAY + place.from, SHORE_QUAY);
     for (const Coord2f place : {SHORE_HALL, SHORE_YARD, SHORE_CAMP}) {
         add(PROP_HOUSE, place + Coord2f{-260, 230}, place);
-        add(PROP_FIRE, place + Coord2f{170, 160}, place);
+        add(PROP_FIRE, place + SHORE_FIRE, place);
     }
     add(PROP_MILL, SHORE_HALL + Coord2f{250, 260}, SHORE_HALL);
     add(PROP_TOWER, SHORE_RING + Coord2f{0, 560}, SHORE_RING);

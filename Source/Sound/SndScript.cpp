@@ -13,8 +13,6 @@
 
 constexpr u32 CODE_KEY = HANDLE_KEY("scod");
 constexpr u32 CONTEXT_KEY = HANDLE_KEY("sctx");
-constexpr u32 CHUNK_NAMES = 1;
-constexpr u32 CHUNK_CODE = 2;
 constexpr u32 MAX_STACK = 32;
 constexpr u32 MAX_REGISTERS = 32;
 constexpr u32 MAX_INSTRUCTIONS = 500;  // in one run
@@ -30,60 +28,8 @@ constexpr u32 MODE_FLAGS[] = {0, SND_FLAG_3D | SND_FLAG_RANGED, SND_FLAG_3D | SN
 
 namespace {
 
-enum EOp : u8 {
-    OP_GET = 0,  // a register
-    OP_SET = 1,
-    OP_PUSH = 2,
-    OP_DROP = 3,
-    OP_ADD = 4,
-    OP_SUBTRACT = 5,
-    OP_LESS = 6,
-    OP_JUMP_IF_ZERO = 7,
-    OP_JUMP_IF_NOT = 8,
-    OP_JUMP = 9,
-    OP_STOP = 10,
-    OP_WAIT = 11,
-    OP_RANDOM = 12,
-    OP_PLAY = 13,
-    OP_PAN = 14,
-    OP_VOLUME = 15,
-    OP_PITCH = 16,
-    OP_3D_MODE = 17,
-    OP_DROP_TOO = 18,
-    OP_DURATION = 19,
-    OP_VOLUME_KEY = 20,
-    OP_PAN_KEY = 21,
-    OP_PITCH_KEY = 22,
-    OP_MILLIBELS = 23,
-    OP_CATEGORY = 24,
-    OP_GET_MUSIC_STATE = 25,
-    OP_PLAY_MUSIC = 26,
-    OP_WAIT_FOR_CHILDREN = 27,
-    OP_EQUAL = 28,
-    OP_ENVIRONMENT = 29,
-    OP_IS_MUSIC_PLAYING = 30,
-    OP_STOP_MUSIC = 31,
-    OP_SET_MUSIC_STATE = 32,
-    OP_HAS_PRIORITY = 33,
-    OP_GET_TRACK = 34,
-    OP_GET_TRACK_BIT = 35,
-    OP_FILTER = 36,
-    OP_CALL = 37,
-    OP_FADE_MUSIC = 38,
-    OP_RANDOM_OTHER = 39,
-    OP_NOT_EQUAL = 40,
-    OP_FADE_TYPE = 41,
-    OP_FADE_DIRECT = 42,
-    OP_RANGE = 43,
-    OP_SET_LOCAL = 44,
-    OP_GET_LOCAL = 45,
-    OP_SET_GLOBAL = 46,
-    OP_GET_GLOBAL = 47,
-    OPS = 48,
-};
-
 struct ScriptCode final : CRefObject {
-    std::vector<u8> code;  // ends with OP_STOP
+    std::vector<u8> code;  // ends with SND_OP_STOP
     std::vector<std::u16string> names;
     char16_t folder[PATH_CHARS] = {};
 };
@@ -150,9 +96,9 @@ static i32 Subtract(i32 a, i32 b) {
 }
 
 static u32 GetOperandBytes(u8 op) {
-    if (op <= OP_SET) return 1;
-    if (op == OP_PUSH) return 4;
-    return op >= OP_JUMP_IF_ZERO && op <= OP_JUMP ? 2 : 0;
+    if (op <= SND_OP_SET) return 1;
+    if (op == SND_OP_PUSH) return 4;
+    return op >= SND_OP_JUMP_IF_ZERO && op <= SND_OP_JUMP ? 2 : 0;
 }
 
 // ---- Programs ----
@@ -161,19 +107,19 @@ HSndScriptCode SndScriptLoad(const char16_t* fileName, HRiff file) {
     ScriptCode* script = new ScriptCode;
     if (!ExtractArchiveFileId(fileName)) PathGetDir(script->folder, fileName, PATH_CHARS);
 
-    const std::span<const u8> names = RiffChunkLock(file, CHUNK_NAMES);
+    const std::span<const u8> names = RiffChunkLock(file, SND_SCRIPT_CHUNK_NAMES);
     for (CByteReader reader(names); reader.Left() >= 2;) {  // the last name may lack its terminator
         std::u16string name;
         for (u16 c; reader.Left() >= 2 && (c = reader.Read<u16>());)
             name.push_back(c);
         script->names.push_back(name);
     }
-    if (!names.empty()) RiffChunkUnlock(file, CHUNK_NAMES);
+    if (!names.empty()) RiffChunkUnlock(file, SND_SCRIPT_CHUNK_NAMES);
 
-    const std::span<const u8> code = RiffChunkLock(file, CHUNK_CODE);
+    const std::span<const u8> code = RiffChunkLock(file, SND_SCRIPT_CHUNK_CODE);
     script->code.assign(code.begin(), code.end());
-    script->code.push_back(OP_STOP);
-    if (!code.empty()) RiffChunkUnlock(file, CHUNK_CODE);
+    script->code.push_back(SND_OP_STOP);
+    if (!code.empty()) RiffChunkUnlock(file, SND_SCRIPT_CHUNK_CODE);
     return HandleCreate<HSndScriptCode>(script, "HSndScriptCode", CODE_KEY);
 }
 
@@ -255,7 +201,7 @@ u32 CScriptContext::Run() {
     for (u32 i = 0; i < MAX_INSTRUCTIONS && m_pc < code.size(); ++i) {
         const u8 op = code[m_pc];
         const u32 next = m_pc + 1 + GetOperandBytes(op);
-        if (op >= OPS || next > code.size()) break;
+        if (op >= SND_OPS || next > code.size()) break;
         const u8* operand = &code[m_pc] + 1;
         m_pc = next;
         u32 waitMs = 0;
@@ -270,79 +216,79 @@ void CScriptContext::Execute(u8 op, const u8* operand, u32* waitMs) {
     const auto getRegister = [&]() -> i32& { return m_registers[*operand < MAX_REGISTERS ? *operand : 0]; };
     const auto jump = [&] { m_pc = static_cast<u32>(operand[0] | operand[1] << 8); };
     switch (op) {
-        case OP_GET:
+        case SND_OP_GET:
             Push(getRegister());
             break;
-        case OP_SET:
+        case SND_OP_SET:
             getRegister() = Top();
             break;
-        case OP_PUSH: {
+        case SND_OP_PUSH: {
             i32 value;
             std::memcpy(&value, operand, sizeof value);
             Push(value);
             break;
         }
-        case OP_DROP:
-        case OP_DROP_TOO:
+        case SND_OP_DROP:
+        case SND_OP_DROP_TOO:
             Pop();
             break;
-        case OP_ADD: {
+        case SND_OP_ADD: {
             const i32 b = Pop();
             Top() = Add(Top(), b);
             break;
         }
-        case OP_SUBTRACT: {
+        case SND_OP_SUBTRACT: {
             const i32 b = Pop();
             Top() = Subtract(Top(), b);
             break;
         }
-        case OP_LESS: {
+        case SND_OP_LESS: {
             const i32 b = Pop();
             Top() = Top() < b;
             break;
         }
-        case OP_EQUAL: {
+        case SND_OP_EQUAL: {
             const i32 b = Pop();
             Top() = Top() == b;
             break;
         }
-        case OP_NOT_EQUAL: {
+        case SND_OP_NOT_EQUAL: {
             const i32 b = Pop();
             Top() = Top() != b;
             break;
         }
-        case OP_JUMP_IF_ZERO:
+        case SND_OP_JUMP_IF_ZERO:
             if (!Pop()) jump();
             break;
-        case OP_JUMP_IF_NOT:
+        case SND_OP_JUMP_IF_NOT:
             if (Pop()) jump();
             break;
-        case OP_JUMP:
+        case SND_OP_JUMP:
             jump();
             break;
-        case OP_STOP:
+        case SND_OP_STOP:
             m_pc = ENDED;
             break;
 
-        case OP_WAIT: {
+        case SND_OP_WAIT: {
             const i32 ms = Pop();
             const bool isValid = ms >= 1 && ms <= MAX_WAIT_MS;
             if (!isValid) m_pc = ENDED;
             *waitMs = isValid ? static_cast<u32>(ms) : 1;
             break;
         }
-        case OP_WAIT_FOR_CHILDREN:
+        case SND_OP_WAIT_FOR_CHILDREN:
             if (!HasChildren()) break;
             --m_pc;
             *waitMs = WAIT_FOR_CHILDREN_MS;
             break;
 
-        case OP_RANDOM: {
+        case SND_OP_RANDOM: {
             const i32 a = Pop();
             Push(Random(a, Pop()));
             break;
         }
-        case OP_RANDOM_OTHER: {  // a number that isn't x
+        case SND_OP_RANDOM_OTHER: {  // a number that isn't x
             const i32 a = Pop(), b = Pop(), x = Pop();
             const i32 low = std::min(a, b), high = std::max(a, b);
             i64 number = Random(a, b);
@@ -356,66 +302,66 @@ void CScriptContext::Execute(u8 op, const u8* operand, u32* waitMs) {
         }
 
         // ---- How the next sound plays ----
-        case OP_PAN:
+        case SND_OP_PAN:
             m_info.pan = PopPart(-1, 1);
             m_info.flags |= SND_FLAG_PAN;
             break;
-        case OP_VOLUME:
+        case SND_OP_VOLUME:
             m_info.volume = SndVolumeToMillibels(PopPart(0, 1));
             m_info.flags |= SND_FLAG_VOLUME;
             break;
-        case OP_MILLIBELS:
+        case SND_OP_MILLIBELS:
             m_info.volume = PopVolume();
             m_info.flags |= SND_FLAG_VOLUME;
             break;
-        case OP_PITCH:
+        case SND_OP_PITCH:
             m_info.pitch = PopPart(0.2f, 2);
             m_info.flags |= SND_FLAG_PITCH;
             break;
-        case OP_3D_MODE: {
+        case SND_OP_3D_MODE: {
             const u32 mode = static_cast<u32>(Pop());
             if (mode >= arrsize(MODE_FLAGS) || (mode && m_info.flags & SND_FLAG_PAN)) break;
             m_mode = mode;
             m_info.flags |= MODE_FLAGS[mode];
             break;
         }
-        case OP_DURATION:
+        case SND_OP_DURATION:
             m_info.duration = static_cast<u32>(Pop());
             if (m_info.duration)
                 m_info.flags |= SND_FLAG_TIMED;
             else if (!(m_savedFlags & SND_FLAG_HANDLELESS))
                 m_info.flags |= SND_FLAG_LOOPING;
             break;
-        case OP_VOLUME_KEY: {
+        case SND_OP_VOLUME_KEY: {
             const i32 value = PopVolume();
             m_info.volumeEnv.AddKey(value, static_cast<u32>(Pop()));
             m_info.flags |= SND_FLAG_VOLUME_ENV | SND_FLAG_VOLUME;
             break;
         }
-        case OP_PAN_KEY: {
+        case SND_OP_PAN_KEY: {
             const f32 value = PopPart(-1, 1);
             m_info.panEnv.AddKey(value, static_cast<u32>(Pop()));
             m_info.flags |= SND_FLAG_PAN_ENV | SND_FLAG_PAN;
             break;
         }
-        case OP_PITCH_KEY: {
+        case SND_OP_PITCH_KEY: {
             const f32 value = PopPart(0.2f, 2);
             m_info.pitchEnv.AddKey(value, static_cast<u32>(Pop()));
             m_info.flags |= SND_FLAG_PITCH_ENV | SND_FLAG_PITCH;
             break;
         }
-        case OP_CATEGORY:
+        case SND_OP_CATEGORY:
             m_info.category = static_cast<u32>(Pop());
             m_info.flags &= ~SND_TYPE_MASK;
             m_info.flags |= SND_FLAG_CATEGORY | SndCategoryGet(m_info.category)->m_soundType;
             break;
-        case OP_FILTER:
+        case SND_OP_FILTER:
             m_info.flags |= SND_FLAG_FILTER;
             break;
-        case OP_RANGE:
+        case SND_OP_RANGE:
             m_info.range = std::max(static_cast<f32>(Pop()) * RANGE_UNIT, 0.0f);
             break;
-        case OP_PLAY:
+        case SND_OP_PLAY:
             PlayName(static_cast<u32>(Pop()));
             m_info.flags = m_savedFlags;
             m_info.volumeEnv.Clear();
@@ -424,73 +370,73 @@ void CScriptContext::Execute(u8 op, const u8* operand, u32* waitMs) {
             break;
 
         // ---- Music ----
-        case OP_PLAY_MUSIC: {
+        case SND_OP_PLAY_MUSIC: {
             const u32 index = static_cast<u32>(Pop());
             const i32 a = Pop(), b = Pop(), c = Pop();
             PlayMusic(index, 0, a, b, c);
             break;
         }
-        case OP_IS_MUSIC_PLAYING:
+        case SND_OP_IS_MUSIC_PLAYING:
             Push(m_music && SndMusicIsPlaying(m_music));
             break;
-        case OP_STOP_MUSIC:
+        case SND_OP_STOP_MUSIC:
             SndMusicStopAll();
             break;
-        case OP_FADE_MUSIC:
+        case SND_OP_FADE_MUSIC:
             SndMusicFadeOut(static_cast<u32>(Pop()));
             break;
-        case OP_GET_MUSIC_STATE:
+        case SND_OP_GET_MUSIC_STATE:
             Push(SndGetMusicState());
             break;
-        case OP_SET_MUSIC_STATE:
+        case SND_OP_SET_MUSIC_STATE:
             SndSetMusicState(Pop(), 0);
             break;
-        case OP_GET_TRACK:
+        case SND_OP_GET_TRACK:
             Push(SndGetValue(SND_VALUE_MUSIC_TRACK));
             break;
-        case OP_GET_TRACK_BIT: {
+        case SND_OP_GET_TRACK_BIT: {
             const u32 bit = 1u << (Pop() & 31);
             Push(static_cast<i32>(static_cast<u32>(SndGetValue(SND_VALUE_MUSIC_TRACK)) & bit));
             break;
         }
 
         // ---- The rest of the world ----
-        case OP_ENVIRONMENT:
+        case SND_OP_ENVIRONMENT:
             m_environment = static_cast<u32>(Pop());
             m_hasNewEnvironment = true;
             break;
-        case OP_HAS_PRIORITY:
+        case SND_OP_HAS_PRIORITY:
             Push(static_cast<i32>(m_info.flags & SND_FLAG_PRIORITY));
             break;
-        case OP_CALL:
+        case SND_OP_CALL:
             SndInvokeCallback(static_cast<u32>(Pop()));
             break;
-        case OP_FADE_TYPE: {
+        case SND_OP_FADE_TYPE: {
             const u32 type = static_cast<u32>(Pop());
             const f32 scale = PopPart(0, 1);
             const u32 ms = static_cast<u32>(Pop());
             if (type < SND_NUM_TYPES) SndFadeTypeScale(type, scale, ms);
             break;
         }
-        case OP_FADE_DIRECT: {
+        case SND_OP_FADE_DIRECT: {
             const f32 scale = PopPart(0, 1);
             SndFadeDirectLevel(scale, static_cast<u32>(Pop()));
             break;
         }
-        case OP_SET_LOCAL: {
+        case SND_OP_SET_LOCAL: {
             const u32 key = static_cast<u32>(Pop());
             SetValue(key, Pop());
             break;
         }
-        case OP_GET_LOCAL:
+        case SND_OP_GET_LOCAL:
             Push(GetValue(static_cast<u32>(Pop())));
             break;
-        case OP_SET_GLOBAL: {
+        case SND_OP_SET_GLOBAL: {
             const u32 key = static_cast<u32>(Pop());
             SndSetValue(key, Pop());
             break;
         }
-        case OP_GET_GLOBAL:
+        case SND_OP_GET_GLOBAL:
             Push(SndGetValue(static_cast<u32>(Pop())));
             break;
         default:
@@ -581,6 +527,7 @@ void SndScriptSetPosition(HSndScriptContext handle, const Coord3f& position) {
 
 void SndScriptSetVolume(HSndScriptContext handle, f32 volume) {
     CScriptContext* context = Get(handle);
+    context->m_info.userVolume = SndVolumeToMillibels(volume);  // of what comes later, too
     for (const HSound child : context->m_children)
         SndSetVolume(child, volume);
     if (context->m_music) SndMusicSetVolume(context->m_music, volume);

@@ -274,6 +274,7 @@ void CSoundImp::UpdateReverb() {
 
 void CSoundImp::StartScript(HSndScriptCode code) {
     m_context = SndScriptCreate(code, m_info.position, m_info.range, m_info.flags);
+    SndScriptSetVolume(m_context, SndMillibelsToVolume(m_info.userVolume));
     for (const auto& [key, value] : m_values)
         SndScriptSetValue(m_context, key, value);
     m_priority.Unlink();  // only what it plays has a voice

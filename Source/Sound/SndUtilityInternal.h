@@ -1,6 +1,7 @@
 #pragma once
 #include "Base/Hash.h"
 #include "Sound/SndInternal.h"
+#include "Sound/SndScriptOp.h"
 
 // Volumes, and the categories that limit how many sounds of a kind play at once.
 
@@ -48,7 +49,6 @@ struct CSndCategory : THashKeyVal<u32> {
     bool m_isMute = false;
 };
 
-u32 SndCategoryGetKey(const char16_t* name);  // of up to seven small letters
-CSndCategory* SndCategoryGet(u32 key);        // or the default one
+CSndCategory* SndCategoryGet(u32 key);  // or the default one
 void SndCategoryUpdateLimits();
 void SndCategoryDestroyAll();

@@ -65,14 +65,28 @@ constexpr u32 ConstSoundGetHitKey(u32 materialIndex, u32 attempt) {  // of a bod
 u32 ConstSoundGetHitFile(u32 soundClass, u32 material);  // 0: none of its own
 
 enum EConstSoundFile : u32 {
-    FILE_SOUND_STEPS = 406100,  // some variants each: on earth, on wood, on stone, in water
+    FILE_SOUND_FLIGHT = 301114,  // of a missile
+    FILE_SOUND_STEPS = 406100,   // on earth, on wood, on stone, in water
     FILE_SOUND_CUT = 406120,
     FILE_SOUND_BLOW = 406121,
     FILE_SOUND_CLASH = 406122,
     FILE_SOUND_KNOCK = 406123,
     FILE_SOUND_SWISH = 406124,
-    FILE_SOUND_CRIES = 406130,  // of a man, a woman, a boar and a hound
+    FILE_SOUND_CRIES = 406130,      // of a man, a woman, a boar and a hound
+    FILE_SOUND_GREETINGS = 406140,  // of a man and a woman
 };
+
+// What scripts of sounds are told.
+enum ESoundValue : u32 {
+    SOUND_VALUE_FLIGHT_MS = 0xF604410C,
+    SOUND_VALUE_CRITICAL = 0xD2064289,
+    SOUND_VALUE_KILL = 0xD204D98E,
+    SOUND_VALUE_WEAPON = 0x590BA63D,
+    SOUND_VALUE_OUTCOME = 0x590BC47E,
+    SOUND_VALUE_MATERIAL = 0x590BC668,
+};
+
+constexpr u32 SOUND_CALL_PIECE_END = 0x4F262824;  // a script of the music asks whether the fight goes on
 
 // ---- Music ----
 constexpr u32 MUSIC_TRACKS = 23;

@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr u32 CALLBACK_KEY = 1327900708;
 constexpr u32 VALUE_BOSS_BEATEN = 0xCCBDD8BD, VALUE_GREAT_THREAT = 0x44F40CE5;
 constexpr f32 PEACE_SECONDS = 30;  // since the last blow
 
@@ -125,11 +124,11 @@ void UpdateCues(f32 seconds) {
 
 void AvMusicStartup() {
     State() = {};
-    SndRegisterCallback(OnPieceEnd, CALLBACK_KEY, nullptr);
+    SndRegisterCallback(OnPieceEnd, SOUND_CALL_PIECE_END, nullptr);
 }
 
 void AvMusicShutdown() {
-    SndUnregisterCallback(CALLBACK_KEY);
+    SndUnregisterCallback(SOUND_CALL_PIECE_END);
     State() = {};
     TellScripts(false);  // the battle stays behind with its map
 }

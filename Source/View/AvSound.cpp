@@ -11,16 +11,7 @@
 
 namespace {
 
-constexpr u32 FILE_SWING = 301114, FILE_BUILD_UP = 276806;
-
-enum EScriptValue : u32 {
-    VALUE_FLIGHT_MS = 0xF604410C,
-    VALUE_CRITICAL = 0xD2064289,
-    VALUE_KILL = 0xD204D98E,
-    VALUE_WEAPON = 0x590BA63D,
-    VALUE_OUTCOME = 0x590BC47E,
-    VALUE_MATERIAL = 0x590BC668,
-};
+constexpr u32 FILE_BUILD_UP = 276806;
 
 // By kind; 0: none.
 constexpr u32 s_defaultHits[SOUND_CLASSES] = {0,      0,      0,      0,      0,      0,      0,     0,
@@ -35,7 +26,7 @@ u32 GetFlags(bool isPlayer) {
 }
 
 struct ScriptValue {
-    EScriptValue key;
+    ESoundValue key;
     i32 value;
 };
 void PlayWithValues(const char16_t* file, const Coord3f& position, f32 range, bool isPlayer,
@@ -44,6 +35,7 @@ void PlayWithValues(const char16_t* file, const Coord3f& position, f32 range, bo
     if (!sound) return;
     for (const ScriptValue& value : values)
         if (value.value) SndSetSoundValue(sound, value.key, value.value);
+    SndDetach(sound);  // scripts end with their handles
     HandleClose(sound);
 }
 
@@ -124,7 +116,8 @@ u32 AvSoundTileType(u32 code) {
 void AvSoundSwing(f32 seconds, const Coord3f& from, const Coord3f& to, bool isPlayer) {
     constexpr f32 NEAR_THE_END = 0.9f, OWN_SECONDS = 0.22f, SHORTEST_MS = 100;
     const i32 ms = static_cast<i32>(std::max((seconds - OWN_SECONDS) * 1000, SHORTEST_MS));
-    PlayWithValues(ConstFileName(FILE_SWING), from + (to - from) * NEAR_THE_END, 0, isPlayer, {{VALUE_FLIGHT_MS, ms}});
+    PlayWithValues(ConstFileName(FILE_SOUND_FLIGHT), from + (to - from) * NEAR_THE_END, 0, isPlayer,
+                   {{SOUND_VALUE_FLIGHT_MS, ms}});
 }
 
 u32 CAvHitRate::Add(f32 now) {
@@ -153,7 +146,8 @@ void AvSoundHit(HModel model, u32 kind, u32 targets, const Coord3f& position, f3
     ASSERT(targets);
     const u32 material = PickBit(targets);
     const auto play = [&](const char16_t* file) {
-        PlayWithValues(file, position, range, isPlayer, {{VALUE_CRITICAL, isCritical}, {VALUE_KILL, isKill}});
+        PlayWithValues(file, position, range, isPlayer,
+                       {{SOUND_VALUE_CRITICAL, isCritical}, {SOUND_VALUE_KILL, isKill}});
     };
     if (kind == SOUND_CLASS_BODY) {
         if (const char16_t* const file = PickBodyHit(model, material)) return play(file);
@@ -165,7 +159,7 @@ void AvSoundHit(HModel model, u32 kind, u32 targets, const Coord3f& position, f3
 
 void AvSoundBuildUp(u32 kind, u32 materials, u32 outcome, const Coord3f& position, bool isPlayer) {
     PlayWithValues(ConstFileName(FILE_BUILD_UP), position, 0, isPlayer,
-                   {{VALUE_WEAPON, static_cast<i32>(kind)},
-                    {VALUE_OUTCOME, static_cast<i32>(outcome)},
-                    {VALUE_MATERIAL, static_cast<i32>(MathHighBitPos(materials))}});
+                   {{SOUND_VALUE_WEAPON, static_cast<i32>(kind)},
+                    {SOUND_VALUE_OUTCOME, static_cast<i32>(outcome)},
+                    {SOUND_VALUE_MATERIAL, static_cast<i32>(MathHighBitPos(materials))}});
 }

@@ -2,9 +2,14 @@
 
 #include <cstring>
 #include <fstream>
+#include <set>
 
+#include "Base/Riff.h"
+#include "Content/World.h"
 #include "Pack/Pack.h"
+#include "Pack/Sound/Script.h"
 #include "Pack/Sound/Sounds.h"
+#include "Platform/PlatBase.h"
 #include "Sound/Mp3/Mp3Api.h"
 
 namespace fs = std::filesystem;
@@ -46,4 +51,33 @@ TEST(PackSounds, ComeBackAsTheyWere) {
         noise += f64{sample - wave[i]} * (sample - wave[i]);
     }
     EXPECT_LT(noise, signal / 100);
+}
+
+// The player's sliders and the echoes of places change something only if scripts choose them.
+TEST_F(World, HasSoundsOfAllKindsAndAllEchoes) {
+    std::set<i32> kinds, echoes;
+    for (u32 fileId = FILE_SOUNDS; fileId < FILE_SOUNDS + 1000; ++fileId) {
+        const HFile file = FileOpenArchiveId({}, fileId, 0, FILE_OPEN_READ);
+        if (!file) continue;
+        const std::span<const u8> data = FileLock(file);
+        if (RiffGetType(data) == RIFF_TYPE_SOUND) {
+            const HRiff riff = RiffOpen(0, data);
+            CByteReader code(RiffChunkLock(riff, SND_SCRIPT_CHUNK_CODE));
+            for (i32 top = 0; code.Left();) {
+                const u8 op = code.Read<u8>();
+                if (op == SND_OP_PUSH) top = code.Read<i32>();
+                if (op <= SND_OP_SET) code.Read<u8>();
+                if (op >= SND_OP_JUMP_IF_ZERO && op <= SND_OP_JUMP) code.Read<u16>();
+                if (op == SND_OP_CATEGORY) kinds.insert(top);
+                if (op == SND_OP_ENVIRONMENT) echoes.insert(top);
+            }
+            RiffChunkUnlock(riff, SND_SCRIPT_CHUNK_CODE);
+            HandleClose(riff);
+        }
+        FileUnlock(file, data.data());
+        HandleClose(file);
+    }
+    for (const char16_t* kind : {u"ambient", u"steps", u"combat", u"speech"})
+        EXPECT_TRUE(kinds.contains(SoundCategory(kind))) << PlatPathToNative(kind);
+    EXPECT_EQ(echoes, (std::set<i32>{0, 1, 2, 3}));  // of Content/Settings/SoundEnvironments.txt
 }

@@ -339,6 +339,8 @@ void PackArmor() {
                     for (const PartSheet& sheet : piece.sheets)
                         part.Add(sheet);
                     StoredModel model = part.MakeModel(sex);
+                    constexpr u32 SOUNDS_LIKE[ARMOR_SUITS] = {0x800, 0x4000, 0x8};  // leather, plate and cloth
+                    model.geometryClassFlags |= SOUNDS_LIKE[suit];
                     DrawPictures(&model, part, piece);
                     PackStoreWithPicture(GetArmorModel(sex, suit, i), model);
                     PartStore(GetArmorTexture(sex, suit, i, PICTURE_COLOR),

@@ -4,15 +4,21 @@
 
 #include "Pack/Pack.h"
 #include "Pack/Shapes.h"
+#include "Pack/Sound/Script.h"
 #include "Pack/Sound/Sounds.h"
+#include "Text/ConstEffectWire.h"
 #include "Text/ConstSound.h"
 
-// Steps, blows and cries, and the keys under which bodies keep them.
+// Steps, blows, cries and greetings, and the keys under which bodies keep them. What they play are scripts, which
+// choose the kind of sound.
 
 namespace {
 
 enum EGround : u32 { GROUND_EARTH, GROUND_WOOD, GROUND_STONE, GROUND_WATER, GROUNDS };
 constexpr u32 STEP_VARIANTS = 3;
+constexpr u32 FILE_PLAIN = 100;  // behind a script lies what it plays
+constexpr f32 STEP_PEAK = 0.9f, BLOW_PEAK = 0.95f;
+constexpr u32 STEP_RANGE = 780, BLOW_RANGE = 1100;  // the listener stands some way behind the player
 
 f32 Decay(f32 part) {
     return std::min(part * 25, 1.0f) * std::exp(-6 * part) * (1 - part);
@@ -37,16 +43,16 @@ Wave MakeStep(u32 ground, u32 variant) {
     switch (ground) {
         case GROUND_WOOD:
             return Join(MakeNoise(0.2f, 1.4f, seed, Decay, [](f32) { return 700.0f; }), Knock(170 * pitch, 0.03f), 1.6f,
-                        0.24f);
+                        STEP_PEAK);
         case GROUND_STONE:
             return Join(MakeNoise(0.1f, 1, seed, Decay, [](f32) { return 2400.0f; }), Knock(240 * pitch, 0.012f), 0.9f,
-                        0.18f);
+                        STEP_PEAK);
         case GROUND_WATER:
             return Join(MakeNoise(0.4f, 0.9f, seed, Decay, [](f32 part) { return 1100 + 1500 * part; }),
-                        Knock(420 * pitch, 0.02f), 0.2f, 0.24f);
+                        Knock(420 * pitch, 0.02f), 0.2f, STEP_PEAK);
     }
     return Join(MakeNoise(0.2f, 1.5f, seed, Decay, [](f32 part) { return 1500 - 900 * part; }),
-                Knock(75 * pitch, 0.025f), 1.1f, 0.16f);
+                Knock(75 * pitch, 0.025f), 1.1f, STEP_PEAK);
 }
 
 // A buzz whose pitch falls, through a throat and a mouth.
@@ -73,8 +79,34 @@ Wave MakeCry(u32 voice) {
     return wave;
 }
 
-void Store(u32 fileId, std::function<Wave()> make) {
-    PackAddJob([=] { PackStore(fileId, SoundEncode({make(), {}})); });
+void Store(u32 fileId, const char16_t* category, std::function<Wave()> make, u32 range = 0) {
+    PackStore(fileId, SoundPickOne(category, {fileId + FILE_PLAIN}, range));
+    PackAddJob([=] { PackStore(fileId + FILE_PLAIN, SoundEncode({make(), {}})); });
+}
+
+// "Hm-hm!", with closed lips.
+Wave MakeGreeting(u32 voice) {
+    constexpr f32 PITCH[] = {118, 210};
+    Wave wave = WaveCreate(0.75f);
+    CWaveFilter nose(0.35f);
+    f32 phase = 0;
+    for (std::size_t i = 0; i < wave.size(); ++i) {
+        const f32 part = static_cast<f32>(i) / static_cast<f32>(wave.size());
+        const bool isSecond = part > 0.42f;
+        phase = std::fmod(phase + PITCH[voice] * (isSecond ? 1.3f - 0.3f * part : 1) / WAVE_RATE, 1.0f);
+        const f32 syllable = isSecond ? (part - 0.42f) / 0.58f : part / 0.42f;
+        wave[i] = nose.Band(1 - 2 * phase, 260 + 140 * syllable) * std::sin(MATH_PI * std::sqrt(syllable));
+    }
+    WaveScale(&wave, 0.5f);
+    return wave;
+}
+
+// The script waits with what flies, and plays when it is about to arrive.
+void StoreSwing() {
+    CSoundScript script;
+    script.Do(SND_OP_GET_LOCAL, SOUND_VALUE_FLIGHT_MS).Do(SND_OP_WAIT);
+    script.Do(SND_OP_CATEGORY, SoundCategory(u"combat")).Do(SND_OP_PLAY, script.Name(FILE_SOUND_SWISH + FILE_PLAIN));
+    PackStore(FILE_SOUND_FLIGHT, script.Write());
 }
 
 EGround GetGround(u32 tile) {
@@ -94,18 +126,38 @@ EGround GetGround(u32 tile) {
 }  // namespace
 
 void PackBodySounds() {
-    for (u32 i = 0; i < GROUNDS * STEP_VARIANTS; ++i)
-        Store(FILE_SOUND_STEPS + i, [i] { return MakeStep(i / STEP_VARIANTS, i % STEP_VARIANTS); });
+    for (u32 ground = 0; ground < GROUNDS; ++ground) {
+        const u32 first = FILE_SOUND_STEPS + FILE_PLAIN + ground * STEP_VARIANTS;
+        PackStore(FILE_SOUND_STEPS + ground, SoundPickOne(u"steps", {first, first + 1, first + 2}, STEP_RANGE));
+        for (u32 i = 0; i < STEP_VARIANTS; ++i)
+            PackAddJob([=] { PackStore(first + i, SoundEncode({MakeStep(ground, i), {}})); });
+    }
     for (u32 voice = 0; voice < VOICES; ++voice)
-        Store(FILE_SOUND_CRIES + voice, [voice] { return MakeCry(voice); });
-    Store(FILE_SOUND_CUT, [] {
-        return Join(MakeNoise(0.25f, 0.8f, 1360, Decay, [](f32 part) { return 3400 - 2600 * part; }),
-                    Knock(110, 0.035f), 0.9f, 0.5f);
-    });
-    Store(FILE_SOUND_BLOW, [] { return SoundFind("thud")().left; });
-    Store(FILE_SOUND_CLASH, [] { return SoundFind("metal")().left; });
-    Store(FILE_SOUND_KNOCK, [] { return SoundFind("wood")().left; });
-    Store(FILE_SOUND_SWISH, [] { return SoundFind("swish")().left; });
+        Store(FILE_SOUND_CRIES + voice, u"combat", [voice] { return MakeCry(voice); });
+    for (const u32 voice : {VOICE_MAN, VOICE_WOMAN})
+        Store(FILE_SOUND_GREETINGS + voice, u"speech", [voice] { return MakeGreeting(voice); });
+    Store(
+        FILE_SOUND_CUT, u"combat",
+        [] {
+            return Join(MakeNoise(0.25f, 0.8f, 1360, Decay, [](f32 part) { return 3400 - 2600 * part; }),
+                        Knock(110, 0.035f), 0.9f, BLOW_PEAK);
+        },
+        BLOW_RANGE);
+    const auto storeBlow = [](u32 fileId, const char* name, f32 peak, u32 range) {
+        Store(
+            fileId, u"combat",
+            [=] {
+                Wave wave = SoundFind(name)().left;
+                WaveScale(&wave, peak);
+                return wave;
+            },
+            range);
+    };
+    storeBlow(FILE_SOUND_BLOW, "thud", BLOW_PEAK, BLOW_RANGE);
+    storeBlow(FILE_SOUND_CLASH, "metal", BLOW_PEAK, BLOW_RANGE);
+    storeBlow(FILE_SOUND_KNOCK, "wood", BLOW_PEAK, BLOW_RANGE);
+    storeBlow(FILE_SOUND_SWISH, "swish", 0.5f, 0);
+    StoreSwing();
 }
 
 void SoundAddKeyed(StoredModel* model, u32 key, u32 fileId) {
@@ -119,9 +171,12 @@ void SoundAddToBody(StoredModel* model, EVoice voice) {
     for (u32 tile = 1; tile <= SOUND_TILES; ++tile)
         for (u32 key = ConstSoundGetFootstepKey(tile, 1, 0); key <= ConstSoundGetFootstepKey(tile, SOUND_STEPS, 1);
              ++key)
-            for (u32 variant = 0; variant < STEP_VARIANTS; ++variant)
-                SoundAddKeyed(model, key, FILE_SOUND_STEPS + GetGround(tile) * STEP_VARIANTS + variant);
+            SoundAddKeyed(model, key, FILE_SOUND_STEPS + u32{GetGround(tile)});
     for (const u32 event : {SOUND_EVENT_SMALL_PAIN, SOUND_EVENT_PAIN, SOUND_EVENT_GREAT_PAIN})
         SoundAddKeyed(model, ConstSoundGetEventKey(event), FILE_SOUND_CRIES + u32{voice});
     SoundAddKeyed(model, ConstSoundGetEventKey(SOUND_EVENT_SWING), FILE_SOUND_SWISH);
+    if (voice > VOICE_WOMAN) return;
+    model->soundPaths.push_back(PackFileName(FILE_SOUND_GREETINGS + u32{voice}));
+    for (const u32 greeting : {EMOTE_WAVE, EMOTE_BOW})
+        model->sounds.push_back({greeting, 0, {0, static_cast<u32>(model->soundPaths.size() - 1), 0, 0, 0, 0}});
 }

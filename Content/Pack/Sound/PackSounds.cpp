@@ -4,7 +4,9 @@
 #include <sstream>
 
 #include "Pack/Pack.h"
+#include "Pack/Sound/Script.h"
 #include "Pack/Sound/Sounds.h"
+#include "Text/ConstFile.h"
 
 // The sounds as the client reads them: MP3 frames behind a small header that says how much silence the encoder has
 // put around the sound. Without it loops have gaps, and clicks come late.
@@ -13,7 +15,7 @@ namespace {
 
 constexpr u32 FRAME_SAMPLES = 1152;
 constexpr u32 DECODER_DELAY = 529;
-constexpr int SOUND_KBITS = 64, MUSIC_KBITS = 112;
+constexpr int SOUND_KBITS = 64, MUSIC_KBITS = 80;
 
 }  // namespace
 
@@ -46,17 +48,36 @@ std::vector<u8> SoundEncode(const Sound& sound) {
     return file;
 }
 
+std::vector<u8> SoundPickOne(const char16_t* category, std::initializer_list<u32> fileIds, u32 range) {
+    CSoundScript script;
+    for (const u32 fileId : fileIds)
+        script.Name(fileId);
+    script.Do(SND_OP_CATEGORY, SoundCategory(category)).Do(SND_OP_RANDOM, 94, 106).Do(SND_OP_PITCH);
+    constexpr u32 RANGE_UNIT = 12;
+    if (range) script.Do(SND_OP_RANGE, range / RANGE_UNIT);
+    return script.Do(SND_OP_RANDOM, 0, fileIds.size() - 1).Do(SND_OP_PLAY).Write();
+}
+
 void PackSounds() {
+    static constexpr u32 FILE_PLAIN = FILE_SOUNDS + 500;  // what scripts play
+    u32 plain = FILE_PLAIN;
     for (const PackLine& line : PackReadLines(PackFolder() / "Sounds/Sounds.txt")) {
-        const std::string name = line.text.substr(0, line.text.find(' '));
+        std::istringstream words(line.text);
+        std::string name, category, equals;
+        words >> name >> category;
+        if (category != "=") words >> equals;
         const SoundMaker make = SoundFind(name);
-        const std::size_t equals = line.text.find('=');
-        if (!make || equals == std::string::npos) {
+        if (!make || (category != "=" && equals != "=")) {
             PackError(line.place, "a line is \"name = file ids\", with the name of a sound in Content/Pack/Sound");
             continue;
         }
-        PackAddJob([make, place = line.place, ids = line.text.substr(equals + 1)] {
-            const PackData file = SoundEncode(make());
+        const u32 script = category == "=" ? 0 : plain++;
+        PackAddJob([=, place = line.place, ids = line.text.substr(line.text.find('=') + 1)] {
+            PackData file = SoundEncode(make());
+            if (script) {
+                PackStore(script, std::move(file));
+                file = SoundPickOne(std::u16string(category.begin(), category.end()).c_str(), {script});
+            }
             std::istringstream stream(ids);
             for (u32 fileId; stream >> fileId;)
                 PackStore(fileId, file);

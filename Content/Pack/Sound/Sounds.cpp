@@ -121,24 +121,33 @@ Sound MakeThud() {
     return Finish(std::move(wave), 0.6f);
 }
 
-// Many overtones, of which the higher ones come later.
 Sound MakeHorn() {
     Wave wave = WaveCreate(1.6f);
-    const auto blow = [&](f32 at, f32 seconds, f32 frequency) {
-        Wave note = WaveCreate(seconds);
-        for (std::size_t i = 0; i < note.size(); ++i) {
-            const f32 t = static_cast<f32>(i) / WAVE_RATE;
-            const f32 phase = 2 * MATH_PI * (frequency * t - 0.06f * std::cos(2 * MATH_PI * 5 * t));
-            const f32 force = std::min(t / 0.12f, 1.0f);
-            for (u32 tone = 1; tone <= 8; ++tone)
-                note[i] += std::sin(phase * static_cast<f32>(tone)) * std::pow(0.72f * force, static_cast<f32>(tone));
-        }
-        WaveFade(&note, 0.04f, 0.15f);
-        WaveAdd(&wave, note, at, 1);
-    };
-    blow(0, 0.4f, 146.83f);
-    blow(0.38f, 1.2f, 220);
+    WaveAdd(&wave, WaveBlow(146.83f, 0.4f, 0.72f), 0, 1);
+    WaveAdd(&wave, WaveBlow(220, 1.2f, 0.72f), 0.38f, 1);
     return Finish(std::move(wave), 0.4f);
+}
+
+Sound MakeRustle() {
+    const auto loudness = [](f32 part) { return Swell(part) * (0.5f + 0.5f * std::sin(part * 31)); };
+    return Finish(MakeNoise(0.16f, 1.1f, 31, loudness, [](f32 part) { return 2100 + 900 * part; }), 0.12f);
+}
+
+Sound MakeJingle() {
+    Wave wave = WaveCreate(0.22f);
+    CRandom random(37);
+    for (u32 ring = 0; ring < 7; ++ring) {
+        const f32 pitch = 3100 + 3600 * random.Float();
+        WaveAdd(&wave, WaveStrike({{pitch, 1, 0.02f}, {pitch * 1.52f, 0.5f, 0.014f}}, 0.1f), 0.12f * random.Float(),
+                0.4f + 0.6f * random.Float());
+    }
+    return Finish(std::move(wave), 0.1f);
+}
+
+Sound MakeFall() {
+    Wave wave = MakeThud().left;
+    WaveAdd(&wave, MakeRustle().left, 0.02f, 2);
+    return Finish(std::move(wave), 0.8f);
 }
 
 // Voices that are too far away to be understood: a buzz through two changing formants.
@@ -186,10 +195,12 @@ Sound MakeWind() {
 constexpr struct {
     std::string_view name;
     SoundMaker make;
-} s_makers[] = {{"tick", MakeTick},     {"page", MakePage},   {"chime", MakeChime}, {"refuse", MakeRefuse},
-                {"coin", MakeCoin},     {"cloth", MakeCloth}, {"wood", MakeWood},   {"metal", MakeMetal},
-                {"splash", MakeSplash}, {"swish", MakeSwish}, {"thud", MakeThud},   {"horn", MakeHorn},
-                {"murmur", MakeMurmur}, {"wind", MakeWind},   {"music", MakeMusic}};
+} s_makers[] = {{"tick", MakeTick},     {"page", MakePage},     {"chime", MakeChime},
+                {"refuse", MakeRefuse}, {"coin", MakeCoin},     {"cloth", MakeCloth},
+                {"wood", MakeWood},     {"metal", MakeMetal},   {"splash", MakeSplash},
+                {"swish", MakeSwish},   {"thud", MakeThud},     {"horn", MakeHorn},
+                {"rustle", MakeRustle}, {"jingle", MakeJingle}, {"fall", MakeFall},
+                {"murmur", MakeMurmur}, {"wind", MakeWind},     {"music", [] { return MakeMusic(MUSIC_LOGIN); }}};
 
 }  // namespace
 

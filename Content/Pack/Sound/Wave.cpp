@@ -29,6 +29,16 @@ void WaveScale(Wave* wave, f32 peak) {
         sample *= peak / loudest;
 }
 
+void WaveLevel(Wave* wave, f32 level) {
+    constexpr f32 HIGHEST = 0.95f;
+    f64 power = 0;
+    for (const f32 sample : *wave)
+        power += f64{sample} * sample;
+    const f32 gain = level / static_cast<f32>(std::sqrt(power / static_cast<f64>(wave->size())));
+    for (f32& sample : *wave)
+        sample = HIGHEST * std::tanh(sample * gain / HIGHEST);
+}
+
 void WaveSoften(Wave* wave, f32 gain) {
     for (f32& sample : *wave)
         sample = std::tanh(sample * gain);
@@ -72,6 +82,22 @@ Wave WavePluck(f32 frequency, f32 seconds, f32 softness, u32 seed) {
         wave[i] = place < 1 ? string[std::min(i, string.size() - 1)] : loss * (at(place) + at(place - 1)) / 2;
     }
     WaveFade(&wave, 0.002f, seconds / 4);
+    return wave;
+}
+
+// Many overtones, of which the higher ones come later.
+Wave WaveBlow(f32 frequency, f32 seconds, f32 brightness) {
+    constexpr u32 TONES = 8;
+    Wave wave = WaveCreate(seconds);
+    for (std::size_t i = 0; i < wave.size(); ++i) {
+        const f32 t = static_cast<f32>(i) / WAVE_RATE;
+        const f32 phase = 2 * MATH_PI * (frequency * t - 0.06f * std::cos(2 * MATH_PI * 5 * t));
+        const f32 force = brightness * std::min(t / 0.12f, 1.0f);
+        f32 gain = 1;
+        for (u32 tone = 1; tone <= TONES; ++tone)
+            wave[i] += std::sin(phase * static_cast<f32>(tone)) * (gain *= force);
+    }
+    WaveFade(&wave, 0.04f, 0.15f);
     return wave;
 }
 

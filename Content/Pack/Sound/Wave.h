@@ -15,6 +15,7 @@ inline Wave WaveCreate(f32 seconds) {
 void WaveAdd(Wave* wave, const Wave& part, f32 atSecond, f32 gain);  // what doesn't fit is left out
 void WaveFade(Wave* wave, f32 inSeconds, f32 outSeconds);
 void WaveScale(Wave* wave, f32 peak);   // to this loudest sample
+void WaveLevel(Wave* wave, f32 level);  // to this root mean square; peaks are held down
 void WaveSoften(Wave* wave, f32 gain);  // louder, with the peaks held down
 
 struct WaveMode {
@@ -24,6 +25,7 @@ struct WaveMode {
 };
 Wave WaveStrike(std::initializer_list<WaveMode> modes, f32 seconds);
 Wave WavePluck(f32 frequency, f32 seconds, f32 softness, u32 seed);  // a string; softness 0 to 1
+Wave WaveBlow(f32 frequency, f32 seconds, f32 brightness);           // 0.2: a flute, 0.7: a horn
 
 // Lets through what lies around a frequency, that may change from sample to sample.
 class CWaveFilter {
