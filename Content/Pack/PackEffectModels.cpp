@@ -1,4 +1,5 @@
 #include "Graphics/GrCloud.h"
+#include "Model/MdlData.h"
 #include "Pack/Art/Art.h"
 #include "Pack/Shapes.h"
 #include "Text/ConstEffect.h"
@@ -25,7 +26,7 @@ constexpr Ink s_inks[COLORS] = {MakeInk(0xFFD264),
                                 MakeInk(0xDCEEF0)};
 enum EFigure : u32 { GLOW, STAR, RING, SMOKE, FIGURES };
 constexpr u32 AGES = 8, CELL = 32;
-enum ETexture : u32 { TEXTURE_THINGS = FILE_EFFECT_TEXTURES + u32{COLORS}, TEXTURE_SIGNS };
+enum ETexture : u32 { TEXTURE_THINGS = FILE_EFFECT_TEXTURES + u32{COLORS}, TEXTURE_SIGNS, TEXTURE_BEAM };
 
 f32 GetStrength(u32 figure, Coord2f p) {  // p: from -1 to 1
     const f32 away = Length(p), soft = Ease(0.95f, 0, away);
@@ -55,6 +56,13 @@ void DrawStuffs(CCanvas& canvas) {  // stripes
     constexpr Ink INKS[] = {
         Mix(INK_WOOD, INK_HORIZON, 0.2f), INK_ROCK, INK_HORIZON, INK_ROOF, INK_SHADE, INK_GRASS, INK_EDGE, INK_EDGE};
     canvas.Each([&](u32 x, u32 y, Coord2f) { canvas.Blend(x, y, INKS[x * std::size(INKS) / canvas.Dims().x], 1); });
+}
+
+void DrawBeam(CCanvas& canvas) {  // along its middle
+    canvas.Each([&](u32 x, u32 y, Coord2f p) {
+        const f32 away = std::fabs(p.y / static_cast<f32>(canvas.Dims().y) * 2 - 1), core = Ease(0.35f, 0, away);
+        canvas.Blend(x, y, Mix(s_inks[ICE], {1, 1, 1}, core), std::max(core, 0.45f * Ease(1, 0.1f, away)));
+    });
 }
 
 constexpr const char16_t* s_signs[] = {u"!", u"?", u"\u2026"};  // by marker
@@ -206,6 +214,28 @@ void AddSparks(const Sparks& sparks, StoredModel* model) {
     model->clouds = {cloud};
 }
 
+// Fire shines on what is near.
+void AddFireLight(StoredModel* model) {
+    if (model->bones.empty()) model->bones.emplace_back();
+    model->bones[0].flags |= MODEL_GEO_ANIM_LIGHT;
+    model->lights = {{.type = 0,
+                      .red = 255,
+                      .green = 140,
+                      .blue = 60,
+                      .intensity = 1.6f,
+                      .rangeStart = 20,
+                      .rangeEnd = 170,
+                      .vector = {0, 0, -30}}};
+}
+
+// The flash goes out and on again before it ends.
+void AddFlicker(f32 seconds, StoredModel* model) {
+    std::vector<u32> times;
+    for (const f32 part : {0.3f, 0.42f, 0.6f, 0.68f})
+        times.push_back(static_cast<u32>(part * seconds * SECOND));
+    model->visTracks = {{.initialState = true, .times = times, .objects = {{MODEL_VIS_SUBMODEL, 0}}}};
+}
+
 void Store(std::span<const u32> fileIds, StoredModel model) {
     model.extents = {{0, 40, 90, 0}};
     const PackData data = model.Write();
@@ -233,6 +263,8 @@ void PackEffect(const Effect& effect) {
     model.actionPoints = {{0, {0, 0, -effect.sparks.height}, 0, 0}};
     if (effect.flash.size) AddFlash(effect, &model);
     if (effect.sparks.size) AddSparks(effect.sparks, &model);
+    if (effect.color == FIRE && effect.sparks.figure == GLOW && effect.sparks.rise > 0) AddFireLight(&model);
+    if (effect.fileIds[0] == Own(EFFECT_SHOCK)) AddFlicker(effect.seconds, &model);
     ShapeAddLoop(&model, effect.seconds);
     if (const u32 sound = GetSound(effect.fileIds[0])) {
         model.soundPaths = {PackFileName(sound)};
@@ -254,6 +286,32 @@ void PackMarker(u32 marker) {
     }
     ShapeAddLoop(&model, SECONDS);
     Store({{FILE_NPC_MARKERS + marker}}, std::move(model));
+}
+
+// From the hand of who casts it to whom it strikes.
+void PackLightning() {
+    constexpr u32 IS_BEAM = 0x200, RIGHT_HAND = 0x5F19EA9B;  // a class flag; where it hangs
+    constexpr f32 SECONDS = 0.45f;
+    StoredModel model;
+    model.geometryClassFlags = model.skeletonClassFlags = IS_BEAM;
+    model.linkPointId = RIGHT_HAND;
+    AddGlowMaterial(&model, TEXTURE_BEAM);
+    model.materials[0].layers[0].texFlags = LAYER_CLAMP_V;
+    model.actionPoints = {{0, {}, 0, 0}};
+    const MdlFileLightningSystem system{.flags = MODEL_LIGHTNING_BETWEEN_POINTS | MODEL_LIGHTNING_BOLT_PHASE,
+                                        .materialIndex = 0,
+                                        .lifetime = {0.12f, 0.25f},
+                                        .restrikeRate = 18,
+                                        .segmentCount = 14,
+                                        .scrollRate = 0,
+                                        .textureLength = 120,
+                                        .halfWidth = 3.5f,
+                                        .jitter = 0.1f,
+                                        .sourceCount = 1,
+                                        .targetCount = 1};
+    model.lightnings = {{system, {{0, 0, 0.09f, {0, 1}, 1}}, {{0, 0, {0, 5}}}}};
+    ShapeAddLoop(&model, SECONDS);
+    Store({{Own(EFFECT_LIGHTNING)}}, std::move(model));
 }
 
 // Nothing of it shows: it throws the item that hangs on it into the air.
@@ -292,6 +350,9 @@ public:
         ShapeCard(&m_model.meshes[0], corner, right, down);
         return Paint(stuff);
     }
+    // Hangs from a pole, which stands along z at x = y = 0.
+    CThing& Flag(EStuff stuff, f32 top, Coord2f size);
+    CThing& Trail(f32 width, f32 seconds);  // behind it, as it flies along y
     void Store(std::initializer_list<u32> fileIds) const { ::Store(fileIds, m_model); }
 
 private:
@@ -306,12 +367,51 @@ private:
     std::size_t m_painted = 0;
 };
 
+CThing& CThing::Flag(EStuff stuff, f32 top, Coord2f size) {
+    constexpr u32 COLUMNS = 8, ROWS = 5;
+    StoredCloth cloth;
+    cloth.lockCount = ROWS;  // the first column
+    cloth.lockGroups.assign(ROWS, 0);
+    cloth.groups = {{0}};
+    for (u32 column = 0; column < COLUMNS; ++column)
+        for (u32 row = 0; row < ROWS; ++row) {
+            const f32 along = static_cast<f32>(column) / (COLUMNS - 1), down = static_cast<f32>(row) / (ROWS - 1);
+            cloth.positions.push_back({0, size.x * along, size.y * down - top});
+            cloth.texCoords.push_back({(static_cast<f32>(stuff) + 0.5f) / 8, 0.5f});
+            if (!column || !row) continue;
+            const u16 here = static_cast<u16>(column * ROWS + row), before = static_cast<u16>(here - ROWS);
+            for (const u32 corner : {before - 1, here + 0, here - 1, before - 1, before + 0, here + 0})
+                cloth.indices.push_back(static_cast<u16>(corner));
+        }
+    m_model.cloths.push_back(std::move(cloth));
+    return *this;
+}
+
+CThing& CThing::Trail(f32 width, f32 seconds) {
+    m_model.texturePaths.push_back(PackFileName(TEXTURE_BEAM));
+    m_model.materials.push_back({.flags = MATERIAL_TWO_SIDED | MATERIAL_NO_DEPTH_WRITE,
+                                 .sortKind = 8,
+                                 .layers = {{.texture = 1, .texFlags = LAYER_CLAMP, .texOp = LAYER_OP_BLEND}}});
+    m_model.actionPoints.push_back({1, {-width / 2, 0, -width / 2}, 0, 0});
+    m_model.actionPoints.push_back({2, {width / 2, 0, width / 2}, 0, 0});
+    m_model.streakSystems = {{.unread1 = 0, .materialIndex = 1, .transform = -1, .unread2 = 0}};
+    MdlFileStreak streak = {};
+    streak.startPoint = 1;
+    streak.endPoint = 2;
+    streak.lifeTime = seconds;
+    streak.period = 0.02f;
+    streak.textureScale = 1;
+    m_model.streaks = {streak};
+    return *this;
+}
+
 void PackThings() {
     CThing()
         .Rod(WOOD, {{{0, -2, 0}, 0.45f}, {{0, 28, 0}, 0.45f}})
         .Rod(IRON, {{{0, 27, 0}, 1.1f}, {{0, 32, 0}, 0.05f}})
         .Card(FEATHER, {-1.6f, -1, 0}, {3.2f, 0, 0}, {0, 5, 0})
         .Card(FEATHER, {0, -1, -1.6f}, {0, 0, 3.2f}, {0, 5, 0})
+        .Trail(2.4f, 0.22f)
         .Store({FILE_ARROW});
     // What stands in for weapons
     CThing()
@@ -322,10 +422,7 @@ void PackThings() {
     CThing().Rod(WOOD, {{{0, 0, 0}, 0.1f}, {{-0.3f, 0, 0}, 9}, {{-1.5f, 0, 0}, 8}, {{-3, 0, 0}, 0.1f}}).Store({369356});
     constexpr std::pair<u32, EStuff> FLAGS[] = {{254690, YELLOW}, {254695, RED}, {254696, BLUE}, {254697, GREEN}};
     for (const auto& [fileId, stuff] : FLAGS)
-        CThing()
-            .Rod(WOOD, {{{0, 0, 4}, 1.2f}, {{0, 0, -96}, 0.9f}})
-            .Card(stuff, {0, 0, -94}, {0, 30, 3}, {0, 0, 20})
-            .Store({fileId});
+        CThing().Rod(WOOD, {{{0, 0, 4}, 1.2f}, {{0, 0, -96}, 0.9f}}).Flag(stuff, 94, {34, 21}).Store({fileId});
 }
 
 }  // namespace
@@ -336,11 +433,13 @@ void PackEffectModels() {
                    [color](CCanvas& canvas) { DrawFigures(canvas, s_inks[color]); });
     ArtAddFile(TEXTURE_THINGS, {64, 8}, DrawStuffs);
     ArtAddFile(TEXTURE_SIGNS, {256, 64}, DrawSigns);
+    ArtAddFile(TEXTURE_BEAM, {16, 32}, DrawBeam);
     PackAddJob([] {
         for (const Effect& effect : s_effects)
             PackEffect(effect);
         for (u32 marker = 0; marker < std::size(s_signs); ++marker)
             PackMarker(marker);
+        PackLightning();
         PackDrop();
         PackThings();
     });

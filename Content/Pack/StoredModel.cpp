@@ -30,7 +30,9 @@ enum EGeometrySection : u32 {
     GEOMETRY_MESHES = 0x8,
     GEOMETRY_COLLISION = 0x10,
     GEOMETRY_CLOTHS = 0x20,
+    GEOMETRY_LIGHTNINGS = 0x80,
     GEOMETRY_VIS_OBJECTS = 0x100,
+    GEOMETRY_STREAKS = 0x200,
 };
 
 enum ESkeletonSection : u32 {
@@ -175,6 +177,25 @@ void WriteCloth(const StoredCloth& cloth, CByteWriter& writer) {
     }
 }
 
+void WriteLightnings(const std::vector<StoredLightning>& lightnings, CByteWriter& writer) {
+    if (lightnings.empty()) return;
+    std::vector<MdlFileLightningSystem> systems;
+    std::vector<MdlFileLightningSource> sources;
+    std::vector<MdlFileLightningTarget> targets;
+    for (const StoredLightning& lightning : lightnings) {
+        systems.push_back(lightning.system);
+        systems.back().sourceCount = Count(lightning.sources);
+        systems.back().targetCount = Count(lightning.targets);
+        sources.insert(sources.end(), lightning.sources.begin(), lightning.sources.end());
+        targets.insert(targets.end(), lightning.targets.begin(), lightning.targets.end());
+    }
+    for (const u32 count : {Count(systems), Count(sources), Count(targets)})
+        writer.Write(count);
+    WriteAll(writer, systems);
+    WriteAll(writer, sources);
+    WriteAll(writer, targets);
+}
+
 void WriteClouds(const StoredModel& model, CByteWriter& writer) {
     if (model.clouds.empty()) return;
     std::vector<MdlFileEmitter> emitters;
@@ -199,6 +220,7 @@ void WriteGeometry(const StoredModel& model, TArray<u8>* out) {
         FlagIf(model.isPart, GEOMETRY_VERTEX_GROUPS) | FlagIf(!model.meshes.empty(), GEOMETRY_MESHES) |
         FlagIf(!model.collisions.empty(), GEOMETRY_COLLISION) | FlagIf(!model.cloths.empty(), GEOMETRY_CLOTHS) |
         FlagIf(!model.lights.empty(), GEOMETRY_LIGHTS) | FlagIf(!model.clouds.empty(), GEOMETRY_CLOUDS) |
+        FlagIf(!model.lightnings.empty(), GEOMETRY_LIGHTNINGS) | FlagIf(!model.streaks.empty(), GEOMETRY_STREAKS) |
         FlagIf(!model.visTracks.empty(), GEOMETRY_VIS_OBJECTS);
     header.modelSignature = model.modelSignature;
     header.visibilitySignature = model.visibilitySignature;
@@ -223,6 +245,7 @@ void WriteGeometry(const StoredModel& model, TArray<u8>* out) {
             WriteCloth(cloth, writer);
         writer.Overwrite(place, writer.Position() - place - 8);
     }
+    WriteLightnings(model.lightnings, writer);
     if (!model.meshes.empty()) {
         writer.Write(Count(model.meshes));
         for (const StoredMesh& mesh : model.meshes)
@@ -236,6 +259,12 @@ void WriteGeometry(const StoredModel& model, TArray<u8>* out) {
             WriteAll(writer, collision.indices);
             WriteAll(writer, collision.positions);
         }
+    }
+    if (!model.streaks.empty()) {
+        writer.Write(Count(model.streakSystems));
+        writer.Write(Count(model.streaks));
+        WriteAll(writer, model.streakSystems);
+        WriteAll(writer, model.streaks);
     }
     if (!model.visTracks.empty()) {
         writer.Write(Count(model.visTracks));

@@ -85,6 +85,12 @@ struct StoredCloud {
     std::vector<MdlFileEmitter> emitters;
 };
 
+struct StoredLightning {
+    MdlFileLightningSystem system;
+    std::vector<MdlFileLightningSource> sources;
+    std::vector<MdlFileLightningTarget> targets;
+};
+
 // Bones stand depth first: each behind its parent, and behind all that hangs from its elder siblings.
 struct StoredBone {
     i32 parent = -1;
@@ -135,6 +141,9 @@ struct StoredModel {
     std::vector<StoredCollision> collisions;
     std::vector<MdlFileLight> lights;
     std::vector<StoredCloud> clouds;
+    std::vector<StoredLightning> lightnings;
+    std::vector<MdlFileStreakSystem> streakSystems;
+    std::vector<MdlFileStreak> streaks;  // ordered by their first point
 
     u32 linkPointId = 0;
     std::vector<MdlFileExtents> extents;

@@ -18,6 +18,7 @@ constexpr auto s_effects = MakeConstTable<EFFECTS, EffectRow>({
     OwnEffect(EFFECT_CURSE),
     OwnEffect(EFFECT_CASTING),
     OwnEffect(EFFECT_SHOCK),
+    OwnEffect(EFFECT_LIGHTNING),
     {EFFECT_THROWN_SPEAR, {FILE_ARROW}},
     {EFFECT_QUICK_RITUAL, {FILE_EFFECTS + u32{EFFECT_CASTING}}},
     {EFFECT_LONG_RITUAL, {FILE_EFFECTS + u32{EFFECT_CASTING}}},

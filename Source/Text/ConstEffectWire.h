@@ -14,6 +14,7 @@ enum EConstEffect : u32 {
     EFFECT_CURSE = 8,
     EFFECT_CASTING = 9,
     EFFECT_SHOCK = 10,
+    EFFECT_LIGHTNING = 11,      // from its owner to his target
     EFFECT_THROWN_SPEAR = 143,  // the weapon itself flies
     EFFECT_ATTACK_SKILL = 620,
     EFFECT_QUICK_RITUAL = 1587,
