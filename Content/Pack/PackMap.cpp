@@ -43,14 +43,24 @@ StoredChunk PackMission() {
     return StoreMapMission(mission);
 }
 
-StoredChunk PackLights() {
-    std::vector<MapLight> lights;
-    const auto add = [&lights](Coord2f at, f32 height, GrRgb color, f32 farRange) {
-        lights.push_back({{at.x, at.y, -ValleyHeight(at) - height}, color, 0.4f, farRange / 8, farRange});
-    };
+MapLight LightLamp(Coord2f at, f32 ground) {
+    return {{at.x, at.y, -ground - 95}, {255, 205, 130}, 0.4f, 52, 420};
+}
+MapLight LightFire(Coord2f at, f32 ground) {
+    return {{at.x, at.y, -ground - 30}, {255, 160, 80}, 0.4f, 65, 520};
+}
+StoredChunk PackValleyLights() {
+    std::vector<MapLight> lights = {LightFire(VALLEY_FIRE, ValleyHeight(VALLEY_FIRE))};
     for (const Coord2f lamp : VALLEY_LAMPS)
-        add(lamp, 95, {255, 205, 130}, 420);
-    add(VALLEY_FIRE, 30, {255, 160, 80}, 520);
+        lights.push_back(LightLamp(lamp, ValleyHeight(lamp)));
+    return StoreMapLights(lights);
+}
+StoredChunk PackShoreLights() {
+    std::vector<MapLight> lights;
+    for (const Coord2f place : {SHORE_HALL, SHORE_YARD, SHORE_CAMP})
+        lights.push_back(LightFire(place + SHORE_FIRE, ShoreHeight(place + SHORE_FIRE)));
+    for (const Coord2f lamp : SHORE_LAMPS)
+        lights.push_back(LightLamp(SHORE_QUAY + lamp, ShoreHeight(SHORE_QUAY + lamp)));
     return StoreMapLights(lights);
 }
 
@@ -82,7 +92,8 @@ constexpr ChunkJob s_chunks[] = {
     {VALLEY, MAP_CHUNK_PATH, PackValleyPath},
     {VALLEY, MAP_CHUNK_PARAMS, PackParams<LAND_VALLEY>},
     {VALLEY, MAP_CHUNK_MISSION, PackMission},
-    {VALLEY, MAP_CHUNK_LIGHT, PackLights},
+    {VALLEY, MAP_CHUNK_LIGHT, PackValleyLights},
+    {VALLEY, MAP_CHUNK_ENVIRONMENT, PackValleyEnvironment},
     {VALLEY, MAP_CHUNK_LOCATIONS, PackLocations},
     {VALLEY, MAP_CHUNK_SOUND, PackValleySounds},
     {SHORE, MAP_CHUNK_TERRAIN, PackShoreTerrain},
@@ -91,7 +102,8 @@ constexpr ChunkJob s_chunks[] = {
     {SHORE, MAP_CHUNK_PATH, PackShorePath},
     {SHORE, MAP_CHUNK_SOUND, PackShoreSounds},
     {SHORE, MAP_CHUNK_PARAMS, PackParams<LAND_SHORE>},
-    {VALLEY | SHORE, MAP_CHUNK_ENVIRONMENT, PackValleyEnvironment},
+    {SHORE, MAP_CHUNK_LIGHT, PackShoreLights},
+    {SHORE, MAP_CHUNK_ENVIRONMENT, PackShoreEnvironment},
     {VALLEY | SHORE, MAP_CHUNK_WATER, PackValleyWater},
     {VALLEY | SHORE, MAP_CHUNK_SIGHT, PackSight},
 };

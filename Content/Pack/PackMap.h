@@ -28,6 +28,7 @@ StoredChunk PackShoreTerrain();
 StoredChunk PackShoreProps();
 StoredChunk PackShoreZones();
 StoredChunk PackShoreSounds();
+StoredChunk PackShoreEnvironment();
 
 // Where one can walk and what one can see, both of which the client computes from the land, the props and the plants.
 // `starts`: one in each part that can be reached.

@@ -56,8 +56,10 @@ EGround ChooseGround(Coord2f at) {
     if (FindPath(at).distance < 80) return GROUND_PATH;
     if (height < 24 + 14 * spots || distance(SHORE_RING) < SHORE_RING_RADIUS * (0.55f + 0.2f * spots))
         return GROUND_SAND;
-    if (std::min({distance(SHORE_QUAY), distance(SHORE_MINE), distance(SHORE_PIT)}) < 230 + 160 * spots)
-        return GROUND_GRAVEL;
+    if (distance(SHORE_QUAY) < 230 + 160 * spots) return GROUND_GRAVEL;
+    constexpr u32 MINE_POINT = 2;  // of the way; behind it nothing grows on what has been dug out
+    if (FindNearestOfWay(std::span(s_toPit).subspan(MINE_POINT), at).distance < 420 + 420 * spots)
+        return patches > 0.55f ? GROUND_SAND : GROUND_GRAVEL;
     if (GetEdgeDistance(at) < 700 && patches > 0.35f) return GROUND_FOREST;
     return patches + 0.4f * spots > 0.6f ? GROUND_DRY_GRASS : GROUND_GRASS;
 }
@@ -121,9 +123,9 @@ StoredChunk PackShoreProps() {
         EProp prop;
         Coord2f from;  // the middle, to which it looks
     };
-    constexpr Place MARKET[] = {{PROP_HOUSE, {-430, 120}},  {PROP_HOUSE, {420, 210}},  {PROP_HOUSE, {-170, 440}},
-                                {PROP_STALL, {-250, -150}}, {PROP_STALL, {260, -110}}, {PROP_STALL, {190, 330}},
-                                {PROP_WELL, {-130, 130}},   {PROP_LAMP, {-120, -210}}, {PROP_LAMP, {130, -210}}};
+    constexpr Place MARKET[] = {{PROP_HOUSE, {-430, 120}},  {PROP_HOUSE, {420, 210}},    {PROP_HOUSE, {-170, 440}},
+                                {PROP_STALL, {-250, -150}}, {PROP_STALL, {260, -110}},   {PROP_STALL, {190, 330}},
+                                {PROP_WELL, {-130, 130}},   {PROP_LAMP, SHORE_LAMPS[0]}, {PROP_LAMP, SHORE_LAMPS[1]}};
     for (const Place& place : MARKET)
         add(place.prop, SHORE_QUAY + place.from, SHORE_QUAY);
     for (const Coord2f place : {SHORE_HALL, SHORE_YARD, SHORE_CAMP}) {

@@ -6,6 +6,8 @@
 #include "Pack/Art/Canvas.h"
 #include "Pack/Map/StoredEnvironment.h"
 #include "Pack/PackMap.h"
+#include "Pack/Shapes.h"
+#include "Pack/Shore.h"
 #include "Pack/Valley.h"
 #include "Text/ConstFile.h"
 
@@ -24,9 +26,9 @@ enum EAirTexture : u32 {  // files from here on
 
 constexpr f32 SUN_ELEVATION = 35 * MATH_PI / 180;
 
-// getInk(u, v) for each texel, both from 0 to 1, v downwards. Answers the file's name.
+// getInk(u, v) for each texel, both from 0 to 1, v downwards.
 template <class F>
-std::u16string StoreTexture(u32 fileId, Coord2u dims, F getInk) {
+void StoreTexture(u32 fileId, Coord2u dims, F getInk) {
     u8** const bits = GrImageAlloc(GR_FORMAT_ARGB8888, dims);
     GrColor* pixel = reinterpret_cast<GrColor*>(bits[0]);
     const auto byte = [](f32 value) { return static_cast<u32>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f); };
@@ -42,9 +44,6 @@ std::u16string StoreTexture(u32 fileId, Coord2u dims, F getInk) {
         PackError("Sky and water", "a texture can't be written");
     GrImageFree(bits);
     PackStore(fileId, {file.begin(), file.end()});
-    char16_t name[FILE_ID_MAX_PATH];
-    FileIdToPath(fileId, name);
-    return name;
 }
 
 // ---- Sky ----
@@ -217,7 +216,7 @@ StoredChunk PackValleyWater() {
 }
 
 StoredChunk PackValleyShore() {
-    const std::u16string surf = StoreTexture(AIR_SURF, {256, 64}, GetSurf);
+    StoreTexture(AIR_SURF, {256, 64}, GetSurf);
     std::vector<ShrChain> chains;
     for (std::vector<Coord2f>& line : CShoreLines().Take()) {
         ShrChain& chain = chains.emplace_back();
@@ -225,20 +224,36 @@ StoredChunk PackValleyShore() {
         chain.alpha = 0.7f;
         chain.frequency = 0.16f + 0.02f * static_cast<f32>(chains.size() % 3);
         chain.points = std::move(line);
-        chain.texture = surf;
+        chain.texture = PackFileName(AIR_SURF);
     }
     return StoreShore(chains);
 }
 
-StoredChunk PackValleyEnvironment() {
-    const auto color = [](const Ink& ink, f32 alpha = 1) {
-        return EnvColor{ink.red * 255, ink.green * 255, ink.blue * 255, alpha * 255};
-    };
-    const std::u16string sky = StoreTexture(AIR_SKY, {512, 256}, GetVeiledSky),
-                         banks = StoreTexture(AIR_BANKS, {1024, 256}, GetBanks),
-                         sun = StoreTexture(AIR_SUN, {128, 128}, GetSun),
-                         clouds = StoreTexture(AIR_CLOUDS, {256, 256}, GetClouds),
-                         ripples = StoreTexture(AIR_RIPPLES, {256, 256}, GetRipples);
+static EnvColor ToEnvColor(const Ink& ink, f32 alpha = 1) {
+    return {ink.red * 255, ink.green * 255, ink.blue * 255, alpha * 255};
+}
+
+// Dust hangs over the galleries, and little of the sun comes through. The other places of the shore have the valley's
+// air.
+static StoredRegion MakeMineAir(const EnvSettings& base) {
+    StoredRegion mine;
+    mine.groups = ENV_GROUP_HAZE | ENV_GROUP_LIGHT | ENV_GROUP_POST_PROCESS;
+    mine.settings = base;
+    mine.center = (SHORE_MINE + SHORE_PIT) * 0.5f;
+    mine.inner = 900;
+    mine.outer = 1500;
+    const Ink dust = Mix(INK_EARTH, INK_HORIZON, 0.45f);
+    mine.settings.blend.haze = {ToEnvColor(dust), 300, 5200, -1000, -1000};
+    mine.settings.blend.light = {ToEnvColor(Mix(INK_SHADE, dust, 0.5f)), 0.45f, ToEnvColor(INK_SUN), 0.24f};
+    mine.settings.blend.postProcess.saturation = 0.8f;
+    return mine;
+}
+
+static StoredEnvironment MakeAir() {
+    const auto color = [](const Ink& ink, f32 alpha = 1) { return ToEnvColor(ink, alpha); };
+    static const std::u16string sky = PackFileName(AIR_SKY), banks = PackFileName(AIR_BANKS),
+                                sun = PackFileName(AIR_SUN), clouds = PackFileName(AIR_CLOUDS),
+                                ripples = PackFileName(AIR_RIPPLES);
     StoredEnvironment air;
     EnvSettings& base = air.base;
     base.sunElevation = SUN_ELEVATION;
@@ -265,5 +280,19 @@ StoredChunk PackValleyEnvironment() {
     water.pattern = color(Mix(INK_SHADE, INK_SKY, 0.5f), 0.12f);
     base.water.content = WATER_SHOWS_LAND;  // the highest setting shows trees and houses, too
     base.water.pattern = ripples.c_str();
+    return air;
+}
+
+StoredChunk PackValleyEnvironment() {
+    StoreTexture(AIR_SKY, {512, 256}, GetVeiledSky);
+    StoreTexture(AIR_BANKS, {1024, 256}, GetBanks);
+    StoreTexture(AIR_SUN, {128, 128}, GetSun);
+    StoreTexture(AIR_CLOUDS, {256, 256}, GetClouds);
+    StoreTexture(AIR_RIPPLES, {256, 256}, GetRipples);
+    return MakeAir().Write();
+}
+StoredChunk PackShoreEnvironment() {
+    StoredEnvironment air = MakeAir();
+    air.regions = {MakeMineAir(air.base)};
     return air.Write();
 }
