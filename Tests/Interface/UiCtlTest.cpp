@@ -104,6 +104,51 @@ TEST(UiCtl, MayDestroyItsOwnFrame) {
     EXPECT_EQ(TakeLog(), " hide destroy gone base11");
 }
 
+// ---- What a class listens to, and what its parent does ----
+
+namespace {
+
+enum EParrotMsg : u32 { MSG_SAY = FRAME_MSG_EX, MSG_COUNT, MSG_FIND };
+
+class CBird : public CUiCtl {
+    void Say() { s_log += " bird"; }
+    void OnLanguage(const FrameMsgLanguage& language) { s_log += " language" + std::to_string(language.language); }
+    u32 Count() const { return 1; }
+    std::optional<u32> Find(u32 number) const { return number == 7 ? std::optional(number) : std::nullopt; }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<MSG_SAY, &CBird::Say>(), UiOn<MSG_COUNT, &CBird::Count>(),
+                                             UiOn<MSG_FIND, &CBird::Find>(),
+                                             UiOn<FRAME_MSG_LANGUAGE, &CBird::OnLanguage>()};
+};
+
+class CParrot : public CBird {
+    void Say() { s_log += " parrot"; }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<MSG_SAY, &CParrot::Say>(), UiOnAll(CBird::HANDLERS)};
+};
+
+}  // namespace
+
+TEST(UiCtl, ListensAsItsParentWhereItHasNoHandlerOfItsOwn) {
+    CFrameScene scene;
+    const FrameId id = FrameCreate(FRAME_ROOT, 0, 1, UiCtlProc<CParrot>);
+    TakeLog();
+    FrameSendMsg(id, MSG_SAY);
+    const FrameMsgLanguage german{3, 0};
+    FrameBroadcast(FRAME_MSG_LANGUAGE, &german, nullptr);
+    EXPECT_EQ(TakeLog(), " parrot language3");
+
+    u32 answer = 0;
+    FrameSendMsg(id, MSG_COUNT, {}, &answer);
+    EXPECT_EQ(answer, 1u);
+    FrameSendMsg(id, MSG_FIND, 6, &answer);
+    EXPECT_EQ(answer, 1u) << "only who is meant answers";
+    FrameSendMsg(id, MSG_FIND, 7, &answer);
+    EXPECT_EQ(answer, 7u);
+}
+
 // ---- Where children go ----
 
 namespace {

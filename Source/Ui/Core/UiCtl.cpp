@@ -86,7 +86,19 @@ FrameId CUiCtl::AddList(i32 child, const char16_t* name) const {
 }
 
 void UiSubscribe(FrameId frameId, std::span<const UiHandler> handlers) {
-    constexpr u32 FIRST_BROADCAST = 0x10000000;  // below it a message is sent to one frame
-    for (const UiHandler& handler : handlers)
-        if (handler.msgId >= FIRST_BROADCAST) FrameSubscribeMsg(frameId, handler.msgId);
+    constexpr u32 FIRST_BROADCAST = 0x10000000;  // others are sent to one frame, but for some of the engine's own
+    for (const UiHandler& handler : handlers) {
+        const u32 msgId = handler.msgId;
+        if (msgId >= FIRST_BROADCAST || (msgId >= FRAME_MSG_RENDER_BEGIN && msgId < FRAME_MSG_EX))
+            FrameSubscribeMsg(frameId, msgId);
+        UiSubscribe(frameId, handler.table);
+    }
+}
+
+const UiHandler* UiFindHandler(std::span<const UiHandler> handlers, u32 msgId) {
+    for (const UiHandler& handler : handlers) {
+        if (handler.call && handler.msgId == msgId) return &handler;
+        if (const UiHandler* const found = UiFindHandler(handler.table, msgId)) return found;
+    }
+    return nullptr;
 }

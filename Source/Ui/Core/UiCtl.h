@@ -1,5 +1,6 @@
 #pragma once
 #include <initializer_list>
+#include <optional>
 #include <span>
 #include <type_traits>
 
@@ -36,7 +37,7 @@
 //   static constexpr u32 STYLES = FRAME_STYLE_MODAL;    // added to those that the frame is made with
 //   static void Register(), Unregister();               // what all its frames share; both or none
 //
-// A class that others derive from takes its messages in OnMessage: the HANDLERS of the derived one hide its own.
+// The HANDLERS of a derived class hide those of its parent, unless its table ends with UiOnAll(CParent::HANDLERS).
 //
 // A window with a form in Content/Forms has no Arrange: the form says where its children go.
 
@@ -66,7 +67,8 @@ protected:
     void Show(i32 child, bool isShown) const;
     void Enable(i32 child, bool isEnabled) const;
     void Rearrange() const;
-    void Subscribe(std::initializer_list<u32> msgIds) const;  // what OnMessage listens to
+    void Redraw() const { FrameInvalidate(m_frameId); }
+    void Subscribe(std::initializer_list<u32> msgIds) const;  // only for a while, or only some frames of the class
 
     FrameId AddText(i32 child, u32 textId, const UiTextLook& look = {}) const;
     FrameId AddButton(i32 child, u32 textId, u32 styles = 0, const char16_t* name = nullptr) const;
@@ -77,10 +79,16 @@ protected:
 
 // ---- What a frame listens to ----
 struct UiHandler {
-    u32 msgId;
-    void (*call)(CUiCtl* ctl, const void* msg, void* out);
-    bool hasAnswer;  // then the classes below don't get it
+    u32 msgId = 0;
+    void (*call)(CUiCtl* ctl, const void* msg, void* out) = nullptr;
+    bool hasAnswer = false;                 // then the classes below don't get it
+    std::span<const UiHandler> table = {};  // in place of the others: what stands there
 };
+
+// Another table in this one: that of a parent, or one that several classes share. The first row for a message counts.
+constexpr UiHandler UiOnAll(std::span<const UiHandler> table) {
+    return {.table = table};
+}
 
 template <class T>
 decltype(auto) UiTake(const void* msg) {  // a record by reference, else the value itself
@@ -104,12 +112,21 @@ struct TUiListener {
     }
 };
 
+template <class T>
+void UiAnswer(void* out, const T& answer) {
+    *static_cast<T*>(out) = answer;
+}
+template <class T>
+void UiAnswer(void* out, const std::optional<T>& answer) {  // none: somebody else is asked
+    if (answer) UiAnswer(out, *answer);
+}
+
 template <auto METHOD, class C, class Answer, class... Args>
 void UiCall(CUiCtl* ctl, const void* msg, void* out) {
     if constexpr (std::is_void_v<Answer>)
         (static_cast<C*>(ctl)->*METHOD)(UiTake<Args>(msg)...);
     else
-        *static_cast<Answer*>(out) = (static_cast<C*>(ctl)->*METHOD)(UiTake<Args>(msg)...);
+        UiAnswer(out, (static_cast<C*>(ctl)->*METHOD)(UiTake<Args>(msg)...));
 }
 template <auto MSG, auto METHOD, class C, class Answer, class... Args>
 constexpr UiHandler UiOnAs(Answer (C::*)(Args...)) {
@@ -128,6 +145,7 @@ constexpr UiHandler UiOn() {
 
 // ---- The procedure of every class ----
 void UiSubscribe(FrameId frameId, std::span<const UiHandler> handlers);
+const UiHandler* UiFindHandler(std::span<const UiHandler> handlers, u32 msgId);
 
 template <class T>
 T* UiCtlPtr(const FrameHdr* hdr) {
@@ -164,10 +182,9 @@ u32 UiCtlProc(const FrameHdr* hdr, const void* msg, void* out) {
     const auto get = [hdr] { return hdr->param ? static_cast<T*>(*hdr->param) : nullptr; };
     if (!get()) return FrameDefProc(hdr, msg, out);
     if constexpr (requires { T::HANDLERS; }) {
-        for (const UiHandler& handler : T::HANDLERS) {
-            if (handler.msgId != hdr->msgId) continue;
-            handler.call(get(), msg, out);
-            return handler.hasAnswer ? 0 : FrameDefProc(hdr, msg, out);
+        if (const UiHandler* const handler = UiFindHandler(T::HANDLERS, hdr->msgId)) {
+            handler->call(get(), msg, out);
+            return handler->hasAnswer ? 0 : FrameDefProc(hdr, msg, out);
         }
     }
     if (static_cast<CUiCtl*>(get())->OnMessage(hdr->msgId, msg, out)) return 0;

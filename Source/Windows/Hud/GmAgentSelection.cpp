@@ -47,13 +47,6 @@ GrColor GetTint(u32 agentId) {  // of whoever may fight
 class CGmAgentSelection : public CUiCtl {
     enum EChild : i32 { CHILD_STATUS, CHILD_BACKGROUND, CHILD_CLEAR };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == UI_MSG_TARGET_CHANGED) Update();
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         m_statusId = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | AGENT_STATUS_STYLE_SHOW_HEALTH, CHILD_STATUS,
@@ -61,7 +54,6 @@ private:
         m_backgroundId = UiCreatePassive(m_frameId, FRAME_STYLE_FILL, CHILD_BACKGROUND, UiCtlTipProc, {}, -1);
         m_clearId = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_CLEAR, GmAgentSelectionClearBtnProc);
         FrameSetLayer(m_clearId, 1);
-        FrameSubscribeMsg(m_frameId, UI_MSG_TARGET_CHANGED);
         Update();
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -98,6 +90,9 @@ private:
     FrameId m_statusId = 0;
     FrameId m_backgroundId = 0;
     FrameId m_clearId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_TARGET_CHANGED, &CGmAgentSelection::Update>()};
 };
 
 }  // namespace

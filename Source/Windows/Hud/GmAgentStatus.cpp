@@ -113,29 +113,6 @@ public:
         HandleClose(std::exchange(s_dotImageList, {}));
     }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        struct Change {
-            u32 agentId;
-            u32 value;
-        };
-        switch (msgId) {
-            case AGENT_STATUS_DOT_MSG_SET_AGENT: {
-                m_agentId = msg.Value();
-                const bool isCharacter = AvFindChar(m_agentId);
-                SetFlags(isCharacter ? AvGetCharFlags(m_agentId) : 0);
-                SetComboState(isCharacter ? AvGetComboState(m_agentId) : 0);
-                break;
-            }
-            case UI_MSG_CHAR_FLAGS_CHANGED:
-                if (UiMsgAs<Change>(msg).agentId == m_agentId) SetFlags(UiMsgAs<Change>(msg).value);
-                break;
-            case UI_MSG_AGENT_COMBO_STATE:  // only one agent has one
-                SetComboState(UiMsgAs<Change>(msg).agentId == m_agentId ? UiMsgAs<Change>(msg).value : 0);
-                break;
-        }
-        return false;
-    }
-
 private:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
@@ -145,8 +122,6 @@ private:
             const CtlImageListImage dot{s_dotImageList, i};
             FrameCreate(m_frameId, FRAME_STYLE_HIDDEN, CHILD_DOT + static_cast<i32>(i), CtlImageListProc, &dot);
         }
-        FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_FLAGS_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_AGENT_COMBO_STATE);
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         const f32 side = std::min(layout.size.height, SIZE);
@@ -161,12 +136,17 @@ private:
         HudForEachChild(m_frameId, [&](FrameId id) { measure.size->width += FrameIsShown(id) ? side : 0; });
     }
 
-    void Show(i32 childCode, bool isShown) const {
-        const FrameId id = FrameGetChild(m_frameId, childCode);
-        if (FrameIsShown(id) == isShown) return;
-        FrameShow(id, isShown);
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+    void SetAgent(u32 agentId) {
+        m_agentId = agentId;
+        const bool isCharacter = AvFindChar(agentId);
+        SetFlags(isCharacter ? AvGetCharFlags(agentId) : 0);
+        SetComboState(isCharacter ? AvGetComboState(agentId) : 0);
+    }
+    void OnFlags(const UiMsgCharFlags& change) const {
+        if (change.agentId == m_agentId) SetFlags(change.flags);
+    }
+    void OnComboState(const UiMsgAgentValue& change) const {  // only one agent has one
+        SetComboState(change.agentId == m_agentId ? change.value : 0);
     }
     void SetFlags(u32 flags) const {
         for (u32 i = 0; i < arrsize(DOT_FLAGS); ++i)
@@ -180,6 +160,11 @@ private:
 
     static inline HFrameImageList s_comboImageList, s_dotImageList;
     u32 m_agentId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<AGENT_STATUS_DOT_MSG_SET_AGENT, &CGmAgentStatusDot::SetAgent>(),
+                                             UiOn<UI_MSG_CHAR_FLAGS_CHANGED, &CGmAgentStatusDot::OnFlags>(),
+                                             UiOn<UI_MSG_AGENT_COMBO_STATE, &CGmAgentStatusDot::OnComboState>()};
 };
 
 // ---- All of it ----
@@ -189,49 +174,6 @@ class CGmAgentStatus : public CUiCtl {
     enum EState : u32 { DEAD = 0x1, DISABLED = 0x2, HOVERED = 0x4, OUT_OF_RANGE = 0x8, TARGETED = 0x10 };
     static constexpr f32 HEIGHT = 22, ENERGY_HEIGHT = 12;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        const u32 value = msg.Value();
-        switch (msgId) {
-            case AGENT_STATUS_MSG_SET_AGENT:
-                SetAgent(value, 0);
-                break;
-            case AGENT_STATUS_MSG_SET_PLAYER:
-                SetAgent(CharCliPlayerGetAgent(value), value);
-                break;
-            case AGENT_STATUS_MSG_SET_ENABLED:
-                SetEnabled(value);
-                break;
-            case AGENT_STATUS_MSG_SET_TARGETED:
-                SetState(TARGETED, value);
-                break;
-            case AGENT_STATUS_MSG_SET_NAME:
-                Send(CHILD_NAME, PARTY_ENTRY_MSG_SET_NAME, msg);
-                break;
-            case AGENT_STATUS_MSG_SET_PROFESSIONS:
-                Send(CHILD_NAME, PARTY_ENTRY_MSG_SET_PROFESSIONS, msg);
-                break;
-            case UI_MSG_AGENT_VIEW_CREATED:
-            case UI_MSG_AGENT_VIEW_DESTROYED:
-                if (value == m_agentId && Has(AGENT_STATUS_STYLE_TRACK_RANGE))
-                    SetState(OUT_OF_RANGE, msgId == UI_MSG_AGENT_VIEW_DESTROYED);
-                break;
-            case UI_MSG_CHAR_FLAGS_CHANGED: {
-                const auto& [agentId, flags, changed] = UiMsgAs<u32[3]>(msg);
-                if (agentId == m_agentId && changed & CHAR_STATUS_DEAD) SetState(DEAD, flags & CHAR_STATUS_DEAD);
-                break;
-            }
-            case UI_MSG_TARGET_CHANGED:
-                OnTargetChanged(UiMsgAs<UiMsgTargetChanged>(msg).manualTarget);
-                break;
-            case UI_MSG_PARTY_PLAYER_READY:
-                UpdateReady();
-                break;
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT;
         if (Has(AGENT_STATUS_STYLE_ACTIONS)) FrameCreate(m_frameId, STYLES, CHILD_ACTIONS, GmCoreActionProc);
@@ -245,9 +187,7 @@ private:
             FrameCreate(m_frameId, styles, CHILD_NAME, GmPartyEntryProc);
             Send(CHILD_NAME, PARTY_ENTRY_MSG_SET_TEXT_FLAGS, GR_TEXT_SHADOW_DOWN_RIGHT);
         }
-        SetAgent(createParam.Value(), 0);
-        Subscribe({UI_MSG_AGENT_VIEW_CREATED, UI_MSG_AGENT_VIEW_DESTROYED, UI_MSG_CHAR_FLAGS_CHANGED,
-                   UI_MSG_TARGET_CHANGED, UI_MSG_PARTY_PLAYER_READY});
+        ShowAgent(createParam.Value());
     }
     void OnFrameUpdate(const FrameMsgUpdate&) override { UpdateBars(); }
     void OnFrameMouseHover(bool isHovered) override { SetState(HOVERED, isHovered); }
@@ -265,30 +205,23 @@ private:
         if (HudIsOutpost() && FrameIsValid(frameId)) FrameNotify(frameId, AGENT_STATUS_NOTIFY_SELECTED, 1);
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        if (!layout.size.width || !layout.size.height) return;
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        const auto place = [&](EChild child, u32 flags, FrameMarginsParams* params = nullptr) {
-            const FrameId id = FrameGetChild(m_frameId, child);
-            if (id && FrameIsShown(id)) FrameMarginsLayout(id, flags, &margins, params);
-            return id && FrameIsShown(id);
-        };
-        if (place(CHILD_ACTIONS, HUD_FROM_LEFT)) FrameMarginsInset(3, FRAME_MARGIN_LEFT, &margins);
-        if (HasBothBars()) {
-            FrameMarginsParams params{.inputMask = FrameMarginsParams::INPUT_HEIGHT, .height = ENERGY_HEIGHT};
-            place(CHILD_ENERGY, FRAME_MARGIN_STACK_V | FRAME_MARGIN_FILL_H | FRAME_MARGIN_BOTTOM, &params);
-        } else {
-            place(CHILD_ENERGY, HUD_FILL);
-        }
-        place(CHILD_HEALTH, HUD_FILL);
+    void Arrange(CUiRoom& room) override {
+        room.Left(CHILD_ACTIONS);
+        if (IsShown(CHILD_ACTIONS)) room.Inset(3, FRAME_MARGIN_LEFT);
+        if (HasBothBars())
+            room.Bottom(CHILD_ENERGY, {.height = ENERGY_HEIGHT});
+        else
+            room.Rest(CHILD_ENERGY);
+        room.Rest(CHILD_HEALTH);
 
-        FrameMarginsInset(3, FRAME_MARGIN_LEFT, &margins);
-        FrameMarginsInset(4, FRAME_MARGIN_RIGHT, &margins);
-        place(CHILD_READY, HUD_FROM_LEFT);
-        if (place(CHILD_DOTS, HUD_FROM_RIGHT)) FrameMarginsInset(4, FRAME_MARGIN_RIGHT, &margins);
+        room.Inset(3, FRAME_MARGIN_LEFT);
+        room.Inset(4, FRAME_MARGIN_RIGHT);
+        room.Left(CHILD_READY);
+        room.Right(CHILD_DOTS);
+        if (IsShown(CHILD_DOTS)) room.Inset(4, FRAME_MARGIN_RIGHT);
         const bool isCharacter = Has(AGENT_STATUS_STYLE_ABSENT) || AvGetType(m_agentId) == AV_TYPE_CHAR;
-        if (isCharacter) FrameMarginsInset(2, FRAME_MARGIN_LEFT, &margins);
-        place(CHILD_NAME, FRAME_MARGIN_CENTER | (isCharacter ? FRAME_MARGIN_LEFT : 0));
+        if (isCharacter) room.Inset(2, FRAME_MARGIN_LEFT);
+        room.Place(CHILD_NAME, FRAME_MARGIN_CENTER | (isCharacter ? FRAME_MARGIN_LEFT : 0));
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         *measure.size =
@@ -299,9 +232,6 @@ private:
     bool Has(u32 style) const { return FrameTestStyles(m_frameId, style); }
     bool HasBothBars() const { return Has(AGENT_STATUS_STYLE_SHOW_ENERGY) && Has(AGENT_STATUS_STYLE_SHOW_HEALTH); }
     u32 Pass(u32 ownStyle, u32 childStyle) const { return Has(ownStyle) ? childStyle : 0; }
-    void Send(EChild child, u32 msgId, FrameParam msg) const {
-        if (const FrameId id = FrameGetChild(m_frameId, child)) FrameSendMsg(id, msgId, msg);
-    }
     void SendToBars(u32 msgId, u32 value) const {
         Send(CHILD_HEALTH, msgId, value);
         Send(CHILD_ENERGY, msgId, value);
@@ -319,6 +249,26 @@ private:
         CtlProgressSetMax(UiCreatePassive(m_frameId, styles, child, UiCtlProgressStatProc, {}, -1), BAR_FULL);
         FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
     }
+
+    // ---- What it is told ----
+
+    void ShowAgent(u32 agentId) { SetAgent(agentId, 0); }
+    void ShowPlayer(u32 player) { SetAgent(CharCliPlayerGetAgent(player), player); }
+    void SetTargeted(bool isTargeted) { SetState(TARGETED, isTargeted); }
+    void SetName(const char16_t* name) const { Send(CHILD_NAME, PARTY_ENTRY_MSG_SET_NAME, name); }
+    void SetProfessions(const GmProfessionLevel& character) const {
+        Send(CHILD_NAME, PARTY_ENTRY_MSG_SET_PROFESSIONS, &character);
+    }
+    void OnAppeared(u32 agentId) { SetInRange(agentId, true); }
+    void OnVanished(u32 agentId) { SetInRange(agentId, false); }
+    void SetInRange(u32 agentId, bool isInRange) {
+        if (agentId == m_agentId && Has(AGENT_STATUS_STYLE_TRACK_RANGE)) SetState(OUT_OF_RANGE, !isInRange);
+    }
+    void OnFlags(const UiMsgCharFlags& change) {
+        if (change.agentId == m_agentId && change.changed & CHAR_STATUS_DEAD)
+            SetState(DEAD, change.flags & CHAR_STATUS_DEAD);
+    }
+    void OnTarget(const UiMsgTargetChanged& change) { OnTargetChanged(change.manualTarget); }
 
     void SetAgent(u32 agentId, u32 player) {
         if (std::exchange(m_agentId, agentId) != agentId) {  // so that the old colours don't fade into the new
@@ -437,6 +387,19 @@ private:
     u32 m_agentId = 0;
     u32 m_player = 0;  // 0: it was given the agent
     u32 m_state = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<AGENT_STATUS_MSG_SET_AGENT, &CGmAgentStatus::ShowAgent>(),
+                                             UiOn<AGENT_STATUS_MSG_SET_PLAYER, &CGmAgentStatus::ShowPlayer>(),
+                                             UiOn<AGENT_STATUS_MSG_SET_ENABLED, &CGmAgentStatus::SetEnabled>(),
+                                             UiOn<AGENT_STATUS_MSG_SET_TARGETED, &CGmAgentStatus::SetTargeted>(),
+                                             UiOn<AGENT_STATUS_MSG_SET_NAME, &CGmAgentStatus::SetName>(),
+                                             UiOn<AGENT_STATUS_MSG_SET_PROFESSIONS, &CGmAgentStatus::SetProfessions>(),
+                                             UiOn<UI_MSG_AGENT_VIEW_CREATED, &CGmAgentStatus::OnAppeared>(),
+                                             UiOn<UI_MSG_AGENT_VIEW_DESTROYED, &CGmAgentStatus::OnVanished>(),
+                                             UiOn<UI_MSG_CHAR_FLAGS_CHANGED, &CGmAgentStatus::OnFlags>(),
+                                             UiOn<UI_MSG_TARGET_CHANGED, &CGmAgentStatus::OnTarget>(),
+                                             UiOn<UI_MSG_PARTY_PLAYER_READY, &CGmAgentStatus::UpdateReady>()};
 };
 
 }  // namespace

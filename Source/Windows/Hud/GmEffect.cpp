@@ -39,35 +39,7 @@ u32 GetGroup(i32 code) {
 }
 
 class CGmEffectMonitor : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case GM_EFFECT_MSG_SET_AGENT:
-                SetAgent(msg.Value());
-                break;
-            case GM_EFFECT_MSG_SET_ICON_SIZE:
-                if (std::exchange(m_iconSize, UiMsgAs<f32>(msg)) != UiMsgAs<f32>(msg)) Rearrange();
-                break;
-            case UI_MSG_AGENT_COUNTER_CHANGED:
-            case UI_MSG_AGENT_PERCENT_CHANGED:
-                if (IsAboutAgent(msg)) AddStateIcons();
-                break;
-            case UI_MSG_EFFECT_ADDED:
-                if (IsAboutAgent(msg)) AddSkillEffect(*UiMsgAs<UiMsgEffect>(msg).effect);
-                break;
-            case UI_MSG_UPKEEP_ADDED:
-                if (IsAboutAgent(msg)) AddUpkeep(*UiMsgAs<UiMsgUpkeep>(msg).upkeep);
-                break;
-        }
-        return false;
-    }
-
-private:
-    void OnFrameCreate(FrameParam) override {
-        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        if (ShowsUpkeeps()) return FrameSubscribeMsg(m_frameId, UI_MSG_UPKEEP_ADDED);
-        Subscribe({UI_MSG_AGENT_COUNTER_CHANGED, UI_MSG_AGENT_PERCENT_CHANGED, UI_MSG_EFFECT_ADDED});
-    }
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == EFFECT_ICON_NOTIFY_CHANGED) {
             ActivateEffect(notify.frameId, false);
@@ -115,7 +87,6 @@ private:
     }
 
     bool ShowsUpkeeps() const { return FrameTestStyles(m_frameId, GM_EFFECT_STYLE_UPKEEP); }
-    bool IsAboutAgent(FrameParam msg) const { return m_agentId && UiMsgAs<u32>(msg) == m_agentId; }
     f32 GetCell(Size2f room) const { return std::max(std::min({room.width, room.height, m_iconSize}), 1.0f); }
     static u32 CountCells(f32 length, f32 cell) { return static_cast<u32>(std::max(length / cell, 1.0f)); }
     void Rearrange() const {
@@ -146,6 +117,20 @@ private:
         AddStateIcons();
         while (const CharEffect* effect = CharCliEnumEffects(agentId, &index))
             AddSkillEffect(*effect);
+    }
+
+    bool FollowsEffects(u32 agentId) const { return m_agentId && agentId == m_agentId && !ShowsUpkeeps(); }
+    void OnState(const u32& agentId) {
+        if (FollowsEffects(agentId)) AddStateIcons();
+    }
+    void OnEffect(const UiMsgEffect& added) {
+        if (FollowsEffects(added.agentId)) AddSkillEffect(*added.effect);
+    }
+    void OnUpkeep(const UiMsgUpkeep& added) {
+        if (m_agentId && added.agentId == m_agentId && ShowsUpkeeps()) AddUpkeep(*added.upkeep);
+    }
+    void SetIconSize(const f32& size) {
+        if (std::exchange(m_iconSize, size) != size) Rearrange();
     }
 
     void AddStateIcons() {
@@ -200,6 +185,14 @@ private:
     f32 m_iconSize = DEFAULT_ICON_SIZE;
     i32 m_nextLayer = 0;
     HudPlacement m_placement;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_EFFECT_MSG_SET_AGENT, &CGmEffectMonitor::SetAgent>(),
+                                             UiOn<GM_EFFECT_MSG_SET_ICON_SIZE, &CGmEffectMonitor::SetIconSize>(),
+                                             UiOn<UI_MSG_AGENT_COUNTER_CHANGED, &CGmEffectMonitor::OnState>(),
+                                             UiOn<UI_MSG_AGENT_PERCENT_CHANGED, &CGmEffectMonitor::OnState>(),
+                                             UiOn<UI_MSG_EFFECT_ADDED, &CGmEffectMonitor::OnEffect>(),
+                                             UiOn<UI_MSG_UPKEEP_ADDED, &CGmEffectMonitor::OnUpkeep>()};
 };
 
 }  // namespace

@@ -37,30 +37,10 @@ const char16_t* GetAgentName(u32 agentId) {
 // ---- What all icons do: pop in, and keep their tooltip towards the middle of the screen ----
 
 class CGmEffectIcon : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case EFFECT_ICON_MSG_POP_IN:
-                GmEffectAddPopIn();
-                return true;
-            case EFFECT_ICON_MSG_SET_PLACEMENT:
-                m_placement = UiMsgAs<HudPlacement>(msg);
-                UpdateTip();
-                return true;
-            case UI_MSG_PREF_FLAG_CHANGED:
-                if (UiMsgAs<u32>(msg) == PREF_FLAG_HIDE_EFFECT_TIPS) UpdateTip();
-                return true;
-        }
-        if (msgId < FRAME_MSG_EX) return false;
-        OnIconMessage(msgId, msg);
-        return true;
-    }
-
 protected:
     enum EChild : i32 { CHILD_FLOATER, CHILD_IMAGE, CHILD_BAR, CHILD_TEXT };
 
     virtual void OnIconCreate(const GmEffectIconCreate& create) = 0;  // makes CHILD_IMAGE
-    virtual void OnIconMessage(u32 msgId, FrameParam msg) = 0;        // may destroy the icon
     virtual void OnClick(bool isDouble) = 0;
     virtual void SetTip() const = 0;
     virtual GmSkIconModel CopyPicture() const {
@@ -70,10 +50,6 @@ protected:
     }
     virtual void ShowParts(bool areShown) const { FrameShow(Child(CHILD_IMAGE), areShown); }
 
-    void Subscribe(std::initializer_list<u32> msgIds) const {
-        for (const u32 msgId : msgIds)
-            FrameSubscribeMsg(m_frameId, msgId);
-    }
     void CreateSkillImage(u32 skillId, u32 styles) const {
         const FrameId imageId = UiCreatePassive(m_frameId, FRAME_STYLE_FILL | styles, CHILD_IMAGE, GmCtlSkImageProc);
         FrameSendMsg(imageId, GM_CTL_SKILL_IMAGE_MSG_SET_SKILL, skillId);
@@ -113,7 +89,6 @@ private:
         const auto& create = *createParam.As<const GmEffectIconCreate>();
         m_agentId = create.agentId;
         ASSERT(m_agentId);
-        Subscribe({UI_MSG_PREF_FLAG_CHANGED});
         OnIconCreate(create);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) final {
@@ -125,7 +100,20 @@ private:
         if (UiIsClick(mouse)) OnClick(UiIsDoubleClick(mouse));
     }
 
+    void SetPlacement(const HudPlacement& placement) {
+        m_placement = placement;
+        UpdateTip();
+    }
+    void OnPref(const UiMsgPref& change) const {
+        if (change.pref == PREF_FLAG_HIDE_EFFECT_TIPS) UpdateTip();
+    }
+
     HudPlacement m_placement;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<EFFECT_ICON_MSG_POP_IN, &CGmEffectIcon::GmEffectAddPopIn>(),
+                                             UiOn<EFFECT_ICON_MSG_SET_PLACEMENT, &CGmEffectIcon::SetPlacement>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CGmEffectIcon::OnPref>()};
 };
 
 // ---- All effects of one skill ----
@@ -146,12 +134,6 @@ class CGmEffectSkillIcon : public CGmEffectIcon {
         m_skillId = create.skillId;
         ASSERT(m_skillId);
         CreateSkillImage(m_skillId, GM_CTL_SKILL_IMAGE_STYLE_TYPED_FRAME);
-        Subscribe({UI_MSG_EFFECT_RENEWED, UI_MSG_EFFECT_REMOVED});
-    }
-    void OnIconMessage(u32 msgId, FrameParam msg) override {
-        if (msgId == EFFECT_ICON_MSG_ADD_EFFECT) AddEffect(UiMsgAs<CharEffect>(msg));
-        if (msgId == UI_MSG_EFFECT_RENEWED) Renew(UiMsgAs<UiMsgEffectRenewed>(msg));
-        if (msgId == UI_MSG_EFFECT_REMOVED) Remove(&UiMsgAs<CharEffect>(msg));
     }
     void SetTip() const override {
         GmTipSkillSet(m_frameId, {.skillId = m_skillId, .powerType = TIP_SKILL_POWER_LEVEL, .level = m_level});
@@ -199,8 +181,8 @@ class CGmEffectSkillIcon : public CGmEffectIcon {
         StartTiming(renewed.seconds);
         FrameNotify(m_frameId, EFFECT_ICON_NOTIFY_CHANGED);
     }
-    void Remove(const CharEffect* effect) {
-        const Entry* const entry = std::ranges::find(m_entries, effect, &Entry::identity);
+    void Remove(const CharEffect& effect) {
+        const Entry* const entry = std::ranges::find(m_entries, &effect, &Entry::identity);
         if (entry == m_entries.end()) return;
         m_entries.DeleteOrdered(static_cast<u32>(entry - m_entries.begin()));
         if (m_entries.IsEmpty())
@@ -222,7 +204,7 @@ class CGmEffectSkillIcon : public CGmEffectIcon {
         const GmSkTime time{seconds, m_longest};
         FrameSetOpacity(Child(CHILD_IMAGE), 1);
         FrameSendMsg(Child(CHILD_IMAGE), GM_CTL_SKILL_IMAGE_MSG_SET_TIMER_BAR, &time);
-        Subscribe({FRAME_MSG_UPDATE});
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
     }
 
     TArray<Entry> m_entries;  // by rising level key
@@ -232,6 +214,12 @@ class CGmEffectSkillIcon : public CGmEffectIcon {
     f32 m_elapsed = 0;
     f32 m_total = 0;
     f32 m_nextBlink = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<EFFECT_ICON_MSG_ADD_EFFECT, &CGmEffectSkillIcon::AddEffect>(),
+                                             UiOn<UI_MSG_EFFECT_RENEWED, &CGmEffectSkillIcon::Renew>(),
+                                             UiOn<UI_MSG_EFFECT_REMOVED, &CGmEffectSkillIcon::Remove>(),
+                                             UiOnAll(CGmEffectIcon::HANDLERS)};
 };
 
 // ---- A skill that is held up ----
@@ -265,12 +253,9 @@ class CGmEffectUpkeepIcon : public CGmEffectIcon {
     void OnIconCreate(const GmEffectIconCreate& create) override {
         m_upkeep = *create.upkeep;
         CreateSkillImage(m_upkeep.skill, 0);
-        Subscribe({UI_MSG_UPKEEP_REMOVED});
     }
-    void OnIconMessage(u32 msgId, FrameParam msg) override {
-        if (msgId != UI_MSG_UPKEEP_REMOVED) return;
-        const auto& [agentId, buffId] = UiMsgAs<u32[2]>(msg);
-        if (agentId == m_agentId && buffId == m_upkeep.buffId) FrameNotify(m_frameId, EFFECT_ICON_NOTIFY_OVER);
+    void OnRemoved(const UiMsgAgentValue& buff) const {
+        if (buff.agentId == m_agentId && buff.value == m_upkeep.buffId) FrameNotify(m_frameId, EFFECT_ICON_NOTIFY_OVER);
     }
     void SetTip() const override { FrameSetTip(m_frameId, 0, GmUpkeepInfoProc, &m_upkeep, sizeof m_upkeep); }
     void OnClick(bool isDouble) override {
@@ -281,6 +266,10 @@ class CGmEffectUpkeepIcon : public CGmEffectIcon {
     }
 
     CharUpkeep m_upkeep{};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_UPKEEP_REMOVED, &CGmEffectUpkeepIcon::OnRemoved>(),
+                                             UiOnAll(CGmEffectIcon::HANDLERS)};
 };
 
 // ---- Icons that show a number ----
@@ -331,11 +320,10 @@ protected:
             m_frameId, FRAME_STYLE_FILL | CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_BOTTOM | CTLTEXT_STYLE_SINGLE_LINE,
             CHILD_TEXT, CtlTextProc, {}, 1);
         if (!FrameTestStyles(m_frameId, EFFECT_ICON_STYLE_CALM)) FrameSetTextStyle(textId, TEXT_STYLE_HEADER_2);
-        Subscribe({KIND.msgIds[0], KIND.msgIds[1]});
         Update();
     }
-    void OnIconMessage(u32 msgId, FrameParam msg) override {
-        if (msgId == KIND.msgIds[0] && UiMsgAs<u32>(msg) == m_agentId)
+    void OnNumber(const u32& agentId) {
+        if (agentId == m_agentId)
             FrameNotify(m_frameId, Update() ? EFFECT_ICON_NOTIFY_CHANGED : EFFECT_ICON_NOTIFY_OVER);
     }
     void SetTip() const override {
@@ -357,6 +345,10 @@ protected:
     }
 
     static inline HFrameImageList sm_imageList;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<KIND.msgIds[0], &TStateIcon::OnNumber>(),
+                                             UiOnAll(CGmEffectIcon::HANDLERS)};
 };
 
 const char16_t* GetAgentTipText(u32 agentId, u32 ownText, u32 otherText, u32 number) {
@@ -454,21 +446,17 @@ private:
         FrameCreate(m_frameId, FRAME_STYLE_FILL, CHILD_IMAGE, CtlImageListProc, &image);
         UiCreatePassive(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_BAR, UiCtlProgressThinProc, {}, 2);
         CtlTextSetColor(UiCreatePassive(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_TEXT, CtlTextProc, {}, 1), &WHITE);
-        Subscribe({OBJECTIVES.msgIds[0], OBJECTIVES.msgIds[1], UI_MSG_EFFECT_REMOVED});
         Update();
     }
-    void OnIconMessage(u32 msgId, FrameParam msg) override {
-        if (msgId == EFFECT_ICON_MSG_ADD_EFFECT) {
-            m_effect = &UiMsgAs<CharEffect>(msg);
-        } else if (msgId == UI_MSG_EFFECT_REMOVED) {
-            if (msg == m_effect) FrameNotify(m_frameId, EFFECT_ICON_NOTIFY_OVER);
-        } else {
-            Update();
-            if (msgId != UI_MSG_OBJECTIVE_VALUES_CHANGED) return;
-            const auto& [left, done] = UiMsgAs<u32[2]>(msg);
-            if (left && !done) GmEffectAddPopIn();  // a new task
-        }
+    void SetEffect(const CharEffect& effect) { m_effect = &effect; }
+    void OnRemoved(const CharEffect& effect) const {
+        if (&effect == m_effect) FrameNotify(m_frameId, EFFECT_ICON_NOTIFY_OVER);
     }
+    void OnValues(const UiMsgObjectiveValues& change) {
+        Update();
+        if (change.count && !change.value) GmEffectAddPopIn();  // a new task
+    }
+    void OnComplete() { Update(); }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         constexpr f32 TEXT_END = 0.89f;
         GmCtlSkEffectPlaceBar(Child(CHILD_BAR), layout.size);
@@ -497,6 +485,14 @@ private:
     }
 
     const CharEffect* m_effect = nullptr;  // that it stands for; only to know it again
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<EFFECT_ICON_MSG_ADD_EFFECT, &CGmEffectObjectivesIcon::SetEffect>(),
+        UiOn<UI_MSG_EFFECT_REMOVED, &CGmEffectObjectivesIcon::OnRemoved>(),
+        UiOn<UI_MSG_OBJECTIVE_VALUES_CHANGED, &CGmEffectObjectivesIcon::OnValues>(),
+        UiOn<UI_MSG_QUEST_COMPLETE_OBJECTIVES, &CGmEffectObjectivesIcon::OnComplete>(),
+        UiOnAll(CGmEffectIcon::HANDLERS)};
 };
 
 }  // namespace

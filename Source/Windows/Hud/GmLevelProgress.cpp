@@ -21,28 +21,6 @@ constexpr u32 SKIN_EXPERIENCE = 4;
 class CGmLevelProgress : public CUiCtl {
     enum EChild : i32 { CHILD_HINT, CHILD_BAR };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case UI_MSG_CHAR_STAT_CHANGED: {
-                const u32 stat = msg.Value();
-                if (stat == CHAR_STAT_EXPERIENCE || stat == CHAR_STAT_LEVEL) GmLevelProgressUpdate();
-                if (stat == CHAR_STAT_LEVEL) PrefSetFlag(PREF_FLAG_LEVEL_HINT, true);
-                break;
-            }
-            case UI_MSG_ATTRIB_POINTS_CHANGED: {
-                const auto& [agentId, freePoints] = UiMsgAs<u32[2]>(msg);
-                if (agentId == CharCliAgentGetControlled() && !freePoints) PrefSetFlag(PREF_FLAG_LEVEL_HINT, false);
-                break;
-            }
-            case UI_MSG_PREF_FLAG_CHANGED:
-                if (UiMsgAs<u32>(msg) == PREF_FLAG_LEVEL_HINT) GmLevelProgressShowHint();
-                break;
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         m_barId =
@@ -51,7 +29,6 @@ private:
         FrameSetMouseFlags(m_barId, FRAME_MOUSE_DEFAULT, 0);
         GmLevelProgressShowHint();
         GmLevelProgressUpdate();
-        Subscribe({UI_MSG_CHAR_STAT_CHANGED, UI_MSG_ATTRIB_POINTS_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_HINT && notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
@@ -79,6 +56,17 @@ private:
         FrameSetRect(hintId, {x, m_placement.isUpper ? -1 - hint.height : height + 1}, hint);
     }
 
+    void OnStat(u32 stat) const {
+        if (stat == CHAR_STAT_EXPERIENCE || stat == CHAR_STAT_LEVEL) GmLevelProgressUpdate();
+        if (stat == CHAR_STAT_LEVEL) PrefSetFlag(PREF_FLAG_LEVEL_HINT, true);
+    }
+    void OnAttributePoints(const UiMsgAgentValue& freePoints) const {
+        if (freePoints.agentId == CharCliAgentGetControlled() && !freePoints.value)
+            PrefSetFlag(PREF_FLAG_LEVEL_HINT, false);
+    }
+    void OnPref(const UiMsgPref& change) const {
+        if (change.pref == PREF_FLAG_LEVEL_HINT) GmLevelProgressShowHint();
+    }
     void GmLevelProgressUpdate() const {
         const u32 experience = CharCliGetStat(CHAR_STAT_EXPERIENCE);
         u32 start, next;
@@ -99,6 +87,11 @@ private:
 
     FrameId m_barId = 0;
     HudPlacement m_placement;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_STAT_CHANGED, &CGmLevelProgress::OnStat>(),
+                                             UiOn<UI_MSG_ATTRIB_POINTS_CHANGED, &CGmLevelProgress::OnAttributePoints>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CGmLevelProgress::OnPref>()};
 };
 
 }  // namespace

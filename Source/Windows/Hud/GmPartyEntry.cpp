@@ -16,48 +16,6 @@ class CGmPartyEntry : public CUiCtl {
     enum EChild : i32 { CHILD_NAME, CHILD_PROFESSIONS };
     static constexpr f32 GAP = 6;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        const u32 value = msg.Value();
-        switch (msgId) {
-            case PARTY_ENTRY_MSG_SET_AGENT:
-                Show(value, 0);
-                break;
-            case PARTY_ENTRY_MSG_SET_PLAYER:
-                Show(CharCliPlayerGetAgent(value), value);
-                break;
-            case PARTY_ENTRY_MSG_SET_COLOR:
-                HudForEachChild(m_frameId, [=](FrameId id) { CtlTextMlSetThirdColor(id, &value); });
-                break;
-            case PARTY_ENTRY_MSG_SET_TEXT_FLAGS:
-                HudForEachChild(m_frameId, [=](FrameId id) { CtlTextMlSetFlags(id, value); });
-                break;
-            case PARTY_ENTRY_MSG_SET_TEXT_STYLE:
-                HudForEachChild(m_frameId, [=](FrameId id) { FrameSetTextStyle(id, static_cast<i32>(value)); });
-                break;
-            case PARTY_ENTRY_MSG_SET_VISIBLE:
-                m_isSuspended = !value;
-                Update();
-                break;
-            case PARTY_ENTRY_MSG_SET_NAME:
-                SetLine(CHILD_NAME, msg.As<const char16_t>());
-                break;
-            case PARTY_ENTRY_MSG_SET_PROFESSIONS:
-                SetLine(CHILD_PROFESSIONS, GmProfessionLevelText(UiMsgAs<GmProfessionLevel>(msg)));
-                break;
-            case UI_MSG_AGENT_VIEW_CREATED:
-                if (value == m_agentId) Update();
-                break;
-            case UI_MSG_AGENT_LEVEL_CHANGED:
-            case UI_MSG_AGENT_PROFESSIONS_CHANGED:
-            case UI_MSG_AGENT_NAME_OVERRIDE:
-                if (UiMsgAs<u32>(msg) == m_agentId) Update();
-                break;
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE | CTL_TEXT_ML_STYLE_SINGLE_LINE;
         UiCreatePassive(m_frameId, STYLES, CHILD_PROFESSIONS, CtlTextMlProc);
@@ -65,8 +23,6 @@ private:
             UiCreatePassive(m_frameId, STYLES, CHILD_NAME, CtlTextMlProc);
         if (FrameTestStyles(m_frameId, PARTY_ENTRY_STYLE_DIM)) FrameSetOpacity(m_frameId, 0.5f);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        Subscribe({UI_MSG_AGENT_VIEW_CREATED, UI_MSG_AGENT_LEVEL_CHANGED, UI_MSG_AGENT_PROFESSIONS_CHANGED,
-                   UI_MSG_AGENT_NAME_OVERRIDE});
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         Rect4f margins{0, -1, layout.size.width, layout.size.height - 1};
@@ -95,6 +51,32 @@ private:
         if (id && codedText && *codedText) CtlTextMlSetCodedText(id, codedText);
     }
 
+    void SetColor(GrColor color) const {
+        HudForEachChild(m_frameId, [=](FrameId id) { CtlTextMlSetThirdColor(id, &color); });
+    }
+    void SetTextFlags(u32 flags) const {
+        HudForEachChild(m_frameId, [=](FrameId id) { CtlTextMlSetFlags(id, flags); });
+    }
+    void SetTextStyle(i32 style) const {
+        HudForEachChild(m_frameId, [=](FrameId id) { FrameSetTextStyle(id, style); });
+    }
+    void SetVisible(bool isVisible) {
+        m_isSuspended = !isVisible;
+        Update();
+    }
+    void SetName(const char16_t* name) const { SetLine(CHILD_NAME, name); }
+    void SetProfessions(const GmProfessionLevel& character) const {
+        SetLine(CHILD_PROFESSIONS, GmProfessionLevelText(character));
+    }
+    void OnLevel(const UiMsgAgentValue& change) const { UpdateIf(change.agentId); }
+    void OnProfessions(const UiMsgProfessions& change) const { UpdateIf(change.agentId); }
+    void OnName(const u32& agentId) const { UpdateIf(agentId); }
+    void UpdateIf(u32 agentId) const {
+        if (agentId == m_agentId) Update();
+    }
+
+    void ShowAgent(u32 agentId) { Show(agentId, 0); }
+    void ShowPlayer(u32 player) { Show(CharCliPlayerGetAgent(player), player); }
     void Show(u32 agentId, u32 player) {
         m_agentId = agentId;
         m_player = player;
@@ -126,6 +108,20 @@ private:
     u32 m_agentId = 0;
     u32 m_player = 0;
     bool m_isSuspended = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<PARTY_ENTRY_MSG_SET_AGENT, &CGmPartyEntry::ShowAgent>(),
+                                             UiOn<PARTY_ENTRY_MSG_SET_PLAYER, &CGmPartyEntry::ShowPlayer>(),
+                                             UiOn<PARTY_ENTRY_MSG_SET_COLOR, &CGmPartyEntry::SetColor>(),
+                                             UiOn<PARTY_ENTRY_MSG_SET_TEXT_FLAGS, &CGmPartyEntry::SetTextFlags>(),
+                                             UiOn<PARTY_ENTRY_MSG_SET_TEXT_STYLE, &CGmPartyEntry::SetTextStyle>(),
+                                             UiOn<PARTY_ENTRY_MSG_SET_VISIBLE, &CGmPartyEntry::SetVisible>(),
+                                             UiOn<PARTY_ENTRY_MSG_SET_NAME, &CGmPartyEntry::SetName>(),
+                                             UiOn<PARTY_ENTRY_MSG_SET_PROFESSIONS, &CGmPartyEntry::SetProfessions>(),
+                                             UiOn<UI_MSG_AGENT_VIEW_CREATED, &CGmPartyEntry::UpdateIf>(),
+                                             UiOn<UI_MSG_AGENT_LEVEL_CHANGED, &CGmPartyEntry::OnLevel>(),
+                                             UiOn<UI_MSG_AGENT_PROFESSIONS_CHANGED, &CGmPartyEntry::OnProfessions>(),
+                                             UiOn<UI_MSG_AGENT_NAME_OVERRIDE, &CGmPartyEntry::OnName>()};
 };
 
 }  // namespace

@@ -54,24 +54,6 @@ constexpr FrameMsgProc GmSkBarGamepadHintProc = UiCtlProc<CGamepadHint>;
 class CGmSkBar : public CUiCtl {
     static constexpr i32 CHILD_HINT = 9;  // and the next; the slots have their indexes
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case SKILL_BAR_MSG_GET_ICON_SIZE:
-                ASSERT(out);
-                FrameGetGeometry(FrameGetChild(m_frameId, 0), nullptr, static_cast<Size2f*>(out));
-                break;
-            case SKILL_BAR_MSG_SET_AGENT:
-                SendToSlots(SKILL_SLOT_MSG_SET_AGENT, msg);
-                break;
-            case FRAME_MSG_GAMEPAD_MODE:
-                GmSkBarUpdateGamepadHints(UiMsgAs<FrameMsgGamepadMode>(msg).active);
-                break;
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         const u32 styles = FrameTestStyles(m_frameId, SKILL_SLOT_STYLE_ALWAYS_TIP | SKILL_SLOT_STYLE_USE_ON_CLICK |
                                                           SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON);
@@ -79,7 +61,6 @@ private:
             FrameCreate(m_frameId, styles, slot, GmSkSlotProc, slot);
         SendToSlots(SKILL_SLOT_MSG_SET_EDGE, m_edge);
         GmSkBarUpdateGamepadHints(FrameIsGamepadActive());
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_GAMEPAD_MODE);
     }
 
     void OnFrameRectChanged(const FrameMsgRect& rect) override {
@@ -133,6 +114,13 @@ private:
         for (i32 slot = 0; slot < SLOTS; ++slot)
             FrameSendMsg(FrameGetChild(m_frameId, slot), msgId, msg);
     }
+    Size2f GetIconSize() const {
+        Size2f size;
+        FrameGetGeometry(FrameGetChild(m_frameId, 0), nullptr, &size);
+        return size;
+    }
+    void SetAgent(u32 agentId) const { SendToSlots(SKILL_SLOT_MSG_SET_AGENT, agentId); }
+    void OnGamepad(const FrameMsgGamepadMode& mode) const { GmSkBarUpdateGamepadHints(mode.active); }
     void GmSkBarUpdateGamepadHints(bool areShown) const {
         for (const i32 half : {0, 1}) {
             UiDestroyChild(m_frameId, CHILD_HINT + half);
@@ -143,6 +131,11 @@ private:
 
     u32 m_edge = SKILL_BAR_EDGE_BOTTOM;
     bool m_isOutpost = HudIsOutpost();
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SKILL_BAR_MSG_GET_ICON_SIZE, &CGmSkBar::GetIconSize>(),
+                                             UiOn<SKILL_BAR_MSG_SET_AGENT, &CGmSkBar::SetAgent>(),
+                                             UiOn<FRAME_MSG_GAMEPAD_MODE, &CGmSkBar::OnGamepad>()};
 };
 
 }  // namespace

@@ -54,7 +54,8 @@ private:
     i32 m_nextLayer = 0;
 };
 
-// The skills of one agent. The create parameter is the value of its id; the monitor hands it their messages.
+// The skills of one agent. The create parameter is the value of its id. The monitor hands it their messages: a table
+// of its own would subscribe to those of all agents.
 class CMonitorAgent : public CStack {
     static constexpr f32 LINGER_SECONDS = 5;
 
@@ -123,34 +124,18 @@ constexpr FrameMsgProc GmSkMonitorAgentProc = UiCtlProc<CMonitorAgent>;
 class CGmSkMonitor : public CStack {
     static constexpr i32 CHILD_MONITOR_FIRST = 0x1000000;  // + agent id
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case UI_MSG_SKILL_STARTED:
-            case UI_MSG_SKILL_INSTANT:
-                if (IsKnown(UiMsgAs<UiMsgSkillUse>(msg).skill))
-                    FrameSendMsg(GmSkMonitorAddAgent(UiMsgAs<u32>(msg)), msgId, msg);
-                break;
-            case UI_MSG_SKILL_COMPLETED:
-            case UI_MSG_SKILL_INTERRUPTED:
-                if (const FrameId rowId = FindRow(UiMsgAs<u32>(msg))) FrameSendMsg(rowId, msgId, msg);
-                break;
-            case UI_MSG_AGENT_VIEW_DESTROYED:
-                UiDestroyChild(m_frameId, GetCode(msg.Value()));
-                break;
-            case UI_MSG_TARGET_CHANGED:
-                Select(UiMsgAs<UiMsgTargetChanged>(msg).manualTarget);
-                break;
-        }
-        return false;
-    }
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
 
-private:
-    void OnFrameCreate(FrameParam) override {
-        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        Subscribe({UI_MSG_SKILL_STARTED, UI_MSG_SKILL_INSTANT, UI_MSG_SKILL_COMPLETED, UI_MSG_SKILL_INTERRUPTED,
-                   UI_MSG_AGENT_VIEW_DESTROYED, UI_MSG_TARGET_CHANGED});
+    void OnStarted(const UiMsgSkillWarmup& warmup) {
+        if (IsKnown(warmup.skill)) FrameSendMsg(GmSkMonitorAddAgent(warmup.agentId), UI_MSG_SKILL_STARTED, &warmup);
     }
+    void OnInstant(const UiMsgSkillUse& use) {
+        if (IsKnown(use.skill)) FrameSendMsg(GmSkMonitorAddAgent(use.agentId), UI_MSG_SKILL_INSTANT, &use);
+    }
+    void OnCompleted(const UiMsgSkillUse& use) const { Send(GetCode(use.agentId), UI_MSG_SKILL_COMPLETED, &use); }
+    void OnInterrupted(const UiMsgSkillUse& use) const { Send(GetCode(use.agentId), UI_MSG_SKILL_INTERRUPTED, &use); }
+    void OnVanished(u32 agentId) const { UiDestroyChild(m_frameId, GetCode(agentId)); }
+    void OnTarget(const UiMsgTargetChanged& change) { Select(change.manualTarget); }
 
     static i32 GetCode(u32 agentId) { return CHILD_MONITOR_FIRST + static_cast<i32>(agentId % CODE_RANGE); }
     FrameId FindRow(u32 agentId) const { return FrameGetChild(m_frameId, GetCode(agentId)); }
@@ -174,29 +159,21 @@ private:
     }
 
     u32 m_selected = AvGetManualTarget();
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_SKILL_STARTED, &CGmSkMonitor::OnStarted>(),
+                                             UiOn<UI_MSG_SKILL_INSTANT, &CGmSkMonitor::OnInstant>(),
+                                             UiOn<UI_MSG_SKILL_COMPLETED, &CGmSkMonitor::OnCompleted>(),
+                                             UiOn<UI_MSG_SKILL_INTERRUPTED, &CGmSkMonitor::OnInterrupted>(),
+                                             UiOn<UI_MSG_AGENT_VIEW_DESTROYED, &CGmSkMonitor::OnVanished>(),
+                                             UiOn<UI_MSG_TARGET_CHANGED, &CGmSkMonitor::OnTarget>()};
 };
 
 class CGmSkWarmup : public CStack {
     static constexpr f32 SHORTEST_SECONDS = 1.5f;
     static constexpr f32 LEAST_HEIGHT = 20;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != UI_MSG_SKILL_STARTED && msgId != UI_MSG_SKILL_COMPLETED && msgId != UI_MSG_SKILL_INTERRUPTED)
-            return false;
-        if (UiMsgAs<UiMsgSkillUse>(msg).agentId != CharCliAgentGetControlled()) return false;
-        if (msgId == UI_MSG_SKILL_STARTED)
-            Start(UiMsgAs<UiMsgSkillWarmup>(msg));
-        else
-            End(msgId);
-        return false;
-    }
-
-private:
-    void OnFrameCreate(FrameParam) override {
-        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        Subscribe({UI_MSG_SKILL_STARTED, UI_MSG_SKILL_COMPLETED, UI_MSG_SKILL_INTERRUPTED});
-    }
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == GM_CTL_SKILL_PROGRESS_NOTIFY_FULL) FadeOut(notify.frameId, 1);
     }
@@ -205,11 +182,18 @@ private:
         *measure.size = {width, std::max(std::min(height, width * HUD_BAR_THICKNESS), LEAST_HEIGHT)};
     }
 
-    void Start(const UiMsgSkillWarmup& warmup) {
+    void OnStarted(const UiMsgSkillWarmup& warmup) {
+        if (warmup.agentId != CharCliAgentGetControlled()) return;
         if (!IsKnown(warmup.skill) || !(warmup.seconds >= SHORTEST_SECONDS)) return;
         m_codes.Advance();
         AddSkill(FRAME_STYLE_FILL | GM_CTL_SKILL_PROGRESS_STYLE_NO_ICON, m_codes.Get(), warmup.skill, warmup.seconds,
                  1);
+    }
+    void OnCompleted(const UiMsgSkillUse& use) {
+        if (use.agentId == CharCliAgentGetControlled()) End(UI_MSG_SKILL_COMPLETED);
+    }
+    void OnInterrupted(const UiMsgSkillUse& use) {
+        if (use.agentId == CharCliAgentGetControlled()) End(UI_MSG_SKILL_INTERRUPTED);
     }
     void End(u32 msgId) {
         if (const FrameId id = FrameGetChild(m_frameId, m_codes.Get())) {
@@ -223,6 +207,11 @@ private:
     }
 
     CCodes m_codes{0x1000000};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_SKILL_STARTED, &CGmSkWarmup::OnStarted>(),
+                                             UiOn<UI_MSG_SKILL_COMPLETED, &CGmSkWarmup::OnCompleted>(),
+                                             UiOn<UI_MSG_SKILL_INTERRUPTED, &CGmSkWarmup::OnInterrupted>()};
 };
 
 }  // namespace

@@ -65,59 +65,6 @@ u32 CountCopies(u32 agentId, u32 skillId) {  // that the agent may put on its ba
 class CGmSkSlot : public CUiCtl {
     enum EChild : i32 { CHILD_SHADE = 0, CHILD_IMAGE = 2 };
 
-    struct SkillChange {  // of UI_MSG_SKILL_PENDING and UI_MSG_SKILL_ACTIVE
-        u32 agentId;
-        u32 skill;
-        u32 copy;
-        u32 value;
-    };
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        const u32 value = msg.Value();
-        switch (msgId) {
-            case SKILL_SLOT_MSG_SET_AGENT:
-                SetAgent(value);
-                break;
-            case SKILL_SLOT_MSG_SET_EDGE:
-                ASSERT(value < SKILL_BAR_MODE_EDGES);
-                m_edge = value;
-                GmSkSlotUpdateTip();
-                break;
-            case FRAME_MSG_DRAG_MOVE:
-            case FRAME_MSG_DRAG_END:
-            case FRAME_MSG_DRAG_OVER:
-            case FRAME_MSG_DROP:
-                if (UiMsgAs<FrameMsgDrag>(msg).dragType == GM_DRAG_SKILL) OnDrag(msgId, UiMsgAs<FrameMsgDrag>(msg));
-                break;
-            case FRAME_MSG_DRAG_HOVER:
-                if (!value) Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_14, false);
-                break;
-            case FRAME_MSG_MOUSE_FOCUS: {  // the whole bar lights up as one button
-                const FrameId hoveredId = UiMsgAs<FrameMsgMouseFocus>(msg).newId;
-                Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_8,
-                     FrameIsValid(hoveredId) && FrameIsDescendant(FrameGetParent(m_frameId), hoveredId));
-                break;
-            }
-            case UI_MSG_PREF_FLAG_CHANGED:
-                if (UiMsgAs<u32>(msg) == PREF_FLAG_HIDE_SKILL_TIPS) GmSkSlotUpdateTip();
-                break;
-            case UI_MSG_DECK_AGENT_CHANGED:
-                GmSkSlotSetDarkened(value);
-                break;
-            case UI_MSG_HINT_SHOWN:
-                if (value == HINT_FIRST_SLOT + m_hotKey && IsOwn()) Show(GM_CTL_SKILL_IMAGE_MSG_PLAY_CAPTURE, {});
-                break;
-            default:
-                if (msgId >= UI_MSG_ADRENALINE_GAINED && msgId <= UI_MSG_SKILL_BAR_CHANGED &&
-                    UiMsgAs<u32>(msg) == m_agentId)
-                    OnAgentMessage(msgId, msg);
-                break;
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         m_hotKey = createParam.Value();
         ASSERT(m_hotKey < CHAR_SKILL_HOTKEYS);
@@ -126,9 +73,10 @@ private:
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
         FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
         if (Has(SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON)) FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS);
-        for (u32 msgId = UI_MSG_ADRENALINE_GAINED; msgId <= UI_MSG_SKILL_BAR_CHANGED; ++msgId)
-            FrameSubscribeMsg(m_frameId, msgId);
-        Subscribe({UI_MSG_PREF_FLAG_CHANGED, UI_MSG_DECK_AGENT_CHANGED, UI_MSG_HINT_SHOWN});
+    }
+    void OnFrameMouseFocus(const FrameMsgMouseFocus& focus) override {  // the whole bar lights up as one button
+        Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_8,
+             FrameIsValid(focus.newId) && FrameIsDescendant(FrameGetParent(m_frameId), focus.newId));
     }
     void OnFrameMouseHover(bool isHovered) override {
         if (!Has(SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON))
@@ -183,40 +131,43 @@ private:
         GmSkSlotSetDarkened(Ask(UI_MSG_DECK_QUERY_AGENT));
     }
 
-    void OnAgentMessage(u32 msgId, FrameParam msg) {
-        switch (msgId) {
-            case UI_MSG_ADRENALINE_GAINED:
-                return Show(GM_CTL_SKILL_IMAGE_MSG_SET_ADRENALINE_TIMER, &UiMsgAs<UiMsgAdrenaline>(msg).seconds);
-            case UI_MSG_ADRENALINE_UPDATED:
-                return GmSkSlotUpdateAdrenaline();
-            case UI_MSG_SKILL_SLOT_DISABLED: {
-                const auto& [agentId, hotKey, isDisabled] = UiMsgAs<u32[3]>(msg);
-                if (hotKey != m_hotKey) return;
-                Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_0, isDisabled);
-                return GmSkSlotUpdateTip();
-            }
-            case UI_MSG_SKILL_PENDING:
-            case UI_MSG_SKILL_ACTIVE: {
-                const auto& change = UiMsgAs<SkillChange>(msg);
-                if (!Holds(change.skill, change.copy)) return;
-                return Show(msgId == UI_MSG_SKILL_PENDING ? GM_CTL_SKILL_IMAGE_MSG_SHOW_PENDING
-                                                          : GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_10,
-                            change.value);
-            }
-            case UI_MSG_SKILL_RECHARGE: {
-                const auto& recharge = UiMsgAs<UiMsgSkillRecharge>(msg);
-                const GmSkTime time{recharge.secondsLeft, recharge.secondsTotal};
-                if (Holds(recharge.skill, recharge.copy)) Show(GM_CTL_SKILL_IMAGE_MSG_SET_RECHARGE, &time);
-                return;
-            }
-            case UI_MSG_SKILL_BAR_CHANGED: {
-                const u32 oldSkill = m_slot.skill;
-                GmSkSlotRefresh();
-                if (m_slot.skill && m_slot.skill != oldSkill && HudIsGameMap())
-                    Show(GM_CTL_SKILL_IMAGE_MSG_PLAY_CAPTURE, {});
-                return;
-            }
-        }
+    void OnBarChanged(const u32& agentId) {
+        if (agentId != m_agentId) return;
+        const u32 oldSkill = m_slot.skill;
+        GmSkSlotRefresh();
+        if (m_slot.skill && m_slot.skill != oldSkill && HudIsGameMap()) Show(GM_CTL_SKILL_IMAGE_MSG_PLAY_CAPTURE, {});
+    }
+    void OnAdrenaline(const UiMsgAdrenaline& gained) const {
+        if (gained.agentId == m_agentId) Show(GM_CTL_SKILL_IMAGE_MSG_SET_ADRENALINE_TIMER, &gained.seconds);
+    }
+    void OnAdrenalineUpdated(const u32& agentId) const {
+        if (agentId == m_agentId) GmSkSlotUpdateAdrenaline();
+    }
+    void OnDisabled(const UiMsgSkillSlot& slot) const {
+        if (slot.agentId != m_agentId || slot.hotkey != m_hotKey) return;
+        Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_0, slot.isDisabled);
+        GmSkSlotUpdateTip();
+    }
+    void OnPending(const UiMsgSkillState& state) const { ShowState(state, GM_CTL_SKILL_IMAGE_MSG_SHOW_PENDING); }
+    void OnActive(const UiMsgSkillState& state) const { ShowState(state, GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_10); }
+    void ShowState(const UiMsgSkillState& state, u32 imageMsg) const {
+        if (state.agentId == m_agentId && Holds(state.skill, state.copy)) Show(imageMsg, state.isOn);
+    }
+    void OnRecharge(const UiMsgSkillRecharge& recharge) const {
+        const GmSkTime time{recharge.secondsLeft, recharge.secondsTotal};
+        if (recharge.agentId == m_agentId && Holds(recharge.skill, recharge.copy))
+            Show(GM_CTL_SKILL_IMAGE_MSG_SET_RECHARGE, &time);
+    }
+    void OnHint(u32 hintId) const {
+        if (hintId == HINT_FIRST_SLOT + m_hotKey && IsOwn()) Show(GM_CTL_SKILL_IMAGE_MSG_PLAY_CAPTURE, {});
+    }
+    void OnPref(const UiMsgPref& change) const {
+        if (change.pref == PREF_FLAG_HIDE_SKILL_TIPS) GmSkSlotUpdateTip();
+    }
+    void SetEdge(u32 edge) {
+        ASSERT(edge < SKILL_BAR_MODE_EDGES);
+        m_edge = edge;
+        GmSkSlotUpdateTip();
     }
 
     void GmSkSlotRefresh() {
@@ -262,7 +213,7 @@ private:
         const TipPlace& place = s_tipPlaces[m_edge];
         FrameSetTipPlacement(m_frameId, place.anchors, place.tipAnchors, place.offset);
     }
-    void GmSkSlotSetDarkened(bool isDarkened) const {  // while the deck builder is open, which has a bar of its own
+    void GmSkSlotSetDarkened(u32 isDarkened) const {  // while the deck builder is open, which has a bar of its own
         constexpr GrColor SHADE = 0xA0000000;
         if (!Has(SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON)) return;
         Show(GM_CTL_SKILL_IMAGE_MSG_SET_DESATURATED, isDarkened);
@@ -286,32 +237,36 @@ private:
         return m_agentId && drag.agentId == m_agentId && drag.skillId != m_slot.skill &&
                (HudIsOutpost() || drag.hotKeyIndex < CHAR_SKILL_HOTKEYS);
     }
-    void OnDrag(u32 msgId, const FrameMsgDrag& msg) const {
+    void OnFrameDragMove(const FrameMsgDrag& msg) override {
+        if (msg.dragType != GM_DRAG_SKILL) return;
+        FrameSetCursor(m_frameId, ConstFileName(msg.accept ? FILE_CURSOR_HAND : FILE_CURSOR_ARROW), {});
+        if (!msg.accept) FrameSetCursorImage(m_frameId, ConstFileName(FILE_CURSOR_REFUSED));
+    }
+    void OnFrameDragEnd(const FrameMsgDrag& msg) override {
+        if (msg.dragType != GM_DRAG_SKILL) return;
+        if (msg.accept.Value() == DROP_AWAY) CharCliSkillBarSetSkill(m_agentId, m_hotKey, 0, 0);
+        FrameDestroyDragFrame();
+        FrameClearCursor(m_frameId);
+    }
+    void OnFrameDragOver(const FrameMsgDrag& msg) override {
+        if (msg.dragType != GM_DRAG_SKILL) return;
+        const bool isAccepted = Accepts(*msg.data.As<const GmSkDrag>());
+        Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_14, isAccepted);
+        *msg.accept.As<i32>() = isAccepted ? DROP_INTO_SLOT : DROP_REFUSED;
+    }
+    void OnFrameDragHover(bool isOver) override {
+        if (!isOver) Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_14, false);
+    }
+    void OnFrameDrop(const FrameMsgDrag& msg) override {
+        if (msg.dragType != GM_DRAG_SKILL) return;
         const GmSkDrag& drag = *msg.data.As<const GmSkDrag>();
-        switch (msgId) {
-            case FRAME_MSG_DRAG_MOVE:
-                FrameSetCursor(m_frameId, ConstFileName(msg.accept ? FILE_CURSOR_HAND : FILE_CURSOR_ARROW), {});
-                if (!msg.accept) FrameSetCursorImage(m_frameId, ConstFileName(FILE_CURSOR_REFUSED));
-                break;
-            case FRAME_MSG_DRAG_END:
-                if (msg.accept.Value() == DROP_AWAY) CharCliSkillBarSetSkill(m_agentId, m_hotKey, 0, 0);
-                FrameDestroyDragFrame();
-                FrameClearCursor(m_frameId);
-                break;
-            case FRAME_MSG_DRAG_OVER:
-                Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_14, Accepts(drag));
-                *msg.accept.As<i32>() = Accepts(drag) ? DROP_INTO_SLOT : DROP_REFUSED;
-                break;
-            case FRAME_MSG_DROP:
-                ASSERT(drag.hotKeyIndex <= CHAR_SKILL_HOTKEYS);
-                Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_14, false);
-                if (!Accepts(drag)) break;  // the bar has changed meanwhile
-                if (drag.hotKeyIndex == CHAR_SKILL_HOTKEYS)
-                    GmSkSlotPlaceSkill(m_agentId, m_hotKey, drag.skillId);
-                else if (GetSlot(m_agentId, drag.hotKeyIndex).skill == drag.skillId)
-                    CharCliSkillBarSwap(m_agentId, drag.hotKeyIndex, m_hotKey);
-                break;
-        }
+        ASSERT(drag.hotKeyIndex <= CHAR_SKILL_HOTKEYS);
+        Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_14, false);
+        if (!Accepts(drag)) return;  // the bar has changed meanwhile
+        if (drag.hotKeyIndex == CHAR_SKILL_HOTKEYS)
+            GmSkSlotPlaceSkill(m_agentId, m_hotKey, drag.skillId);
+        else if (GetSlot(m_agentId, drag.hotKeyIndex).skill == drag.skillId)
+            CharCliSkillBarSwap(m_agentId, drag.hotKeyIndex, m_hotKey);
     }
 
     FrameId m_imageId = 0;
@@ -319,6 +274,20 @@ private:
     u32 m_hotKey = 0;
     CharSkillInfo m_slot{};
     u32 m_edge = SKILL_BAR_MODE_EDGES;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SKILL_SLOT_MSG_SET_AGENT, &CGmSkSlot::SetAgent>(),
+                                             UiOn<SKILL_SLOT_MSG_SET_EDGE, &CGmSkSlot::SetEdge>(),
+                                             UiOn<UI_MSG_ADRENALINE_GAINED, &CGmSkSlot::OnAdrenaline>(),
+                                             UiOn<UI_MSG_ADRENALINE_UPDATED, &CGmSkSlot::OnAdrenalineUpdated>(),
+                                             UiOn<UI_MSG_SKILL_SLOT_DISABLED, &CGmSkSlot::OnDisabled>(),
+                                             UiOn<UI_MSG_SKILL_PENDING, &CGmSkSlot::OnPending>(),
+                                             UiOn<UI_MSG_SKILL_ACTIVE, &CGmSkSlot::OnActive>(),
+                                             UiOn<UI_MSG_SKILL_RECHARGE, &CGmSkSlot::OnRecharge>(),
+                                             UiOn<UI_MSG_SKILL_BAR_CHANGED, &CGmSkSlot::OnBarChanged>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CGmSkSlot::OnPref>(),
+                                             UiOn<UI_MSG_DECK_AGENT_CHANGED, &CGmSkSlot::GmSkSlotSetDarkened>(),
+                                             UiOn<UI_MSG_HINT_SHOWN, &CGmSkSlot::OnHint>()};
 };
 
 }  // namespace

@@ -25,19 +25,8 @@ constexpr f32 GM_WEAPON_SLOT_OVERLAP = 0.75f;  // also how large a slot is that 
 // ---- The picture of a set ----
 
 class CWeaponPicture : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId != UI_MSG_ICON_CHANGED && msgId != UI_MSG_WEAPON_SET_ITEMS_CHANGED) return false;
-        OnItemsChanged();
-        return true;
-    }
-
 protected:
-    void Subscribe() const {
-        FrameSubscribeMsg(m_frameId, UI_MSG_ICON_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_WEAPON_SET_ITEMS_CHANGED);
-    }
-    virtual void OnItemsChanged() { FrameInvalidate(m_frameId); }
+    virtual void OnItemsChanged() { Redraw(); }
 
     static Rect4f GetSquare(Size2f size, f32 pop) {
         const f32 side = pop * std::min(size.width, size.height);
@@ -63,61 +52,27 @@ protected:
             GmCtlItemAddKeyLabel(m_frameId, {rect.right - label, rect.bottom, rect.right, rect.bottom + label},
                                  FILE_KEYS, key, LAYER_KEY);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ICON_CHANGED, &CWeaponPicture::OnItemsChanged>(),
+                                             UiOn<UI_MSG_WEAPON_SET_ITEMS_CHANGED, &CWeaponPicture::OnItemsChanged>()};
 };
 
 class CWeaponSetIcon : public CWeaponPicture {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == UI_MSG_WEAPON_SET_CHANGED) FrameInvalidate(m_frameId);
-        return CWeaponPicture::OnMessage(msgId, msg, out);
-    }
-
-private:
-    void OnFrameCreate(FrameParam) override {
-        Subscribe();
-        FrameSubscribeMsg(m_frameId, UI_MSG_WEAPON_SET_CHANGED);
-        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-    }
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
     void OnFrameDraw(const FrameMsgDraw& draw) override { Draw(draw, ItemCliGetActiveSet(), 0.9f, 1, 0); }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_WEAPON_SET_CHANGED, &CWeaponSetIcon::Redraw>(),
+                                             UiOnAll(CWeaponPicture::HANDLERS)};
 };
 
 // ---- A slot; the create parameter is its set ----
 
 class CWeaponSlot : public CWeaponPicture {
 public:
+    static constexpr u32 MSG_SET_ACTIVE = FRAME_MSG_EX;    // value: the set, as soon as the player asks for it
     static constexpr u32 NOTIFY_SELECT = FRAME_NOTIFY_EX;  // param: the set
-
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case UI_MSG_WEAPON_SET_CHANGED:  // from the bar, as soon as the player asks for it
-                SetActive(msg.As<const UiMsgWeaponSet>()->set == m_set);
-                FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
-                return true;
-            case FRAME_MSG_GAMEPAD_MODE:
-            case FRAME_MSG_KEYMAP_CHANGED:
-                FrameInvalidate(m_frameId);
-                return true;
-            case FRAME_MSG_HIT_TEST: {
-                const auto& test = *msg.As<const FrameMsgHitTest>();
-                const Rect4f rect = GetSquare(test.size, m_pop);
-                const Coord2f p = test.point;
-                const bool isInside = p.x > rect.left && p.x < rect.right && p.y > rect.bottom && p.y < rect.top;
-                *test.element = isInside ? FRAME_ELEMENT_CLIENT : FRAME_ELEMENT_NONE;
-                return true;
-            }
-            case FRAME_MSG_DRAG_OVER:
-                if (const auto& drag = *msg.As<const FrameMsgDrag>(); GetWeapon(drag))
-                    GmItemDragAnswer(drag) = GM_ITEM_DROP_EQUIP;
-                return true;
-            case FRAME_MSG_DROP:
-                if (m_set != ItemCliGetActiveSet())
-                    FrameNotify(m_frameId, NOTIFY_SELECT, m_set);
-                else if (const u32 itemId = GetWeapon(*msg.As<const FrameMsgDrag>()))
-                    GmItemRequestEquip(itemId, CharCliAgentGetControlled());
-                return true;
-        }
-        return CWeaponPicture::OnMessage(msgId, msg, out);
-    }
 
 private:
     static u32 GetWeapon(const FrameMsgDrag& drag) {
@@ -130,15 +85,16 @@ private:
         m_isActive = isActive;
         FrameSetLayer(m_frameId, isActive);
     }
+    void OnActiveSet(u32 set) {
+        SetActive(set == m_set);
+        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+    }
 
     void OnFrameCreate(FrameParam set) override {
         m_set = set.Value();
         SetActive(m_set == ItemCliGetActiveSet());
         m_pop = GetFinalPop();
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
-        Subscribe();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_KEYMAP_CHANGED);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_GAMEPAD_MODE);
         OnItemsChanged();
     }
     void OnItemsChanged() override {
@@ -152,6 +108,21 @@ private:
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (!mouse.button) FrameNotify(m_frameId, NOTIFY_SELECT, m_set);
+    }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        if (GetWeapon(drag)) GmItemDragAnswer(drag) = GM_ITEM_DROP_EQUIP;
+    }
+    void OnFrameDrop(const FrameMsgDrag& drag) override {
+        if (m_set != ItemCliGetActiveSet())
+            FrameNotify(m_frameId, NOTIFY_SELECT, m_set);
+        else if (const u32 itemId = GetWeapon(drag))
+            GmItemRequestEquip(itemId, CharCliAgentGetControlled());
+    }
+    void HitTest(const FrameMsgHitTest& test) const {
+        const Rect4f rect = GetSquare(test.size, m_pop);
+        const Coord2f p = test.point;
+        const bool isInside = p.x > rect.left && p.x < rect.right && p.y > rect.bottom && p.y < rect.top;
+        *test.element = isInside ? FRAME_ELEMENT_CLIENT : FRAME_ELEMENT_NONE;
     }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         const f32 step = 2 * update.elapsed;
@@ -167,6 +138,12 @@ private:
     u32 m_set = 0;
     bool m_isActive = false;
     f32 m_pop = 1;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<MSG_SET_ACTIVE, &CWeaponSlot::OnActiveSet>(), UiOn<FRAME_MSG_HIT_TEST, &CWeaponSlot::HitTest>(),
+        UiOn<FRAME_MSG_GAMEPAD_MODE, &CWeaponSlot::Redraw>(), UiOn<FRAME_MSG_KEYMAP_CHANGED, &CWeaponSlot::Redraw>(),
+        UiOnAll(CWeaponPicture::HANDLERS)};
 };
 
 constexpr FrameMsgProc GmWeaponSlotProc = UiCtlProc<CWeaponSlot>;
@@ -190,33 +167,10 @@ Grid GmWeaponBarComputeGrid(Size2f size) {
 }
 
 class CWeaponBar : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case GM_WEAPON_BAR_MSG_SELECT:
-                GmWeaponBarSelectSet(msg.Value());
-                return true;
-            case GM_WEAPON_BAR_MSG_CYCLE:
-                GmWeaponBarCycleSet(msg.Value());
-                return true;
-            case UI_MSG_WEAPON_SET_CHANGED:
-            case UI_MSG_WEAPON_SET_REFUSED:
-                m_isPending = false;
-                GmWeaponBarNotifySlots(ItemCliGetActiveSet());
-                return true;
-            case UI_MSG_PREF_FLAG_CHANGED:
-                UpdateSlots();
-                return true;
-        }
-        return false;
-    }
-
-private:
     static bool IsOffered(u32 set) { return PrefGetFlag(PREF_FLAG_WEAPON_SET1 + set); }
     FrameId GetSlot(u32 set) const { return FrameGetChild(m_frameId, GmWeaponBarSlotCode(set)); }
 
     void OnFrameCreate(FrameParam) override {
-        Subscribe({UI_MSG_PREF_FLAG_CHANGED, UI_MSG_WEAPON_SET_CHANGED, UI_MSG_WEAPON_SET_REFUSED});
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         UpdateSlots();
     }
@@ -232,10 +186,13 @@ private:
             FrameInvalidateLayout(m_frameId);
         }
     }
+    void OnAnswered() {
+        m_isPending = false;
+        GmWeaponBarNotifySlots(ItemCliGetActiveSet());
+    }
     void GmWeaponBarNotifySlots(u32 activeSet) const {
-        const UiMsgWeaponSet msg{0, activeSet};
         for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
-            if (GetSlot(set)) FrameSendMsg(GetSlot(set), UI_MSG_WEAPON_SET_CHANGED, &msg);
+            if (GetSlot(set)) FrameSendMsg(GetSlot(set), CWeaponSlot::MSG_SET_ACTIVE, activeSet);
     }
 
     void GmWeaponBarSelectSet(u32 slotIndex) {
@@ -279,6 +236,13 @@ private:
     }
 
     bool m_isPending = false;  // the server hasn't answered the last wish yet
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_WEAPON_BAR_MSG_SELECT, &CWeaponBar::GmWeaponBarSelectSet>(),
+                                             UiOn<GM_WEAPON_BAR_MSG_CYCLE, &CWeaponBar::GmWeaponBarCycleSet>(),
+                                             UiOn<UI_MSG_WEAPON_SET_CHANGED, &CWeaponBar::OnAnswered>(),
+                                             UiOn<UI_MSG_WEAPON_SET_REFUSED, &CWeaponBar::OnAnswered>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CWeaponBar::UpdateSlots>()};
 };
 
 }  // namespace

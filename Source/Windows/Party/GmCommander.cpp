@@ -121,18 +121,11 @@ class CHeroModeBtn : public CCommanderBtn, public TPtImages<CHeroModeBtn> {
 public:
     static constexpr PtSheet SHEET{265563, {128, 64}, {32, 32}, 2 * CHAR_AI_MODES};
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == MSG_SET_AGENT) m_agentId = msg.Value();
-        if (msgId == MSG_SET_AGENT || msgId == UI_MSG_HERO_AI_MODE) FrameInvalidate(m_frameId);
-        return false;
-    }
-
 private:
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_FIRST_MODE = 44156;
         m_aiMode = createParam.Value();
         UiTipSetText(m_frameId, TextEncodeId(TEXT_FIRST_MODE + m_aiMode));
-        FrameSubscribeMsg(m_frameId, UI_MSG_HERO_AI_MODE);
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         const CharHero* const hero = CharCliHeroFindByAgent(m_agentId);
@@ -141,31 +134,27 @@ private:
     void Press() override {
         if (CharCliHeroFindByAgent(m_agentId)) CharCliHeroSetAiMode(m_agentId, m_aiMode);
     }
+    void SetAgent(u32 agentId) {
+        m_agentId = agentId;
+        Redraw();
+    }
 
     u32 m_agentId = 0;
     u32 m_aiMode = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<MSG_SET_AGENT, &CHeroModeBtn::SetAgent>(),
+                                             UiOn<UI_MSG_HERO_AI_MODE, &CHeroModeBtn::Redraw>()};
 };
 
 class CHeroTargetBtn : public CCommanderBtn, public TPtImages<CHeroTargetBtn> {
     enum EImage : u32 { IMAGE_LOCK, IMAGE_RELEASE, IMAGE_DISABLED, IMAGE_DROP, IMAGES };
-    static constexpr u32 NEWS[] = {UI_MSG_AGENT_VIEW_CREATED, UI_MSG_TARGET_CHANGED, UI_MSG_BUNDLE_HELD,
-                                   UI_MSG_BUNDLE_DROPPED, UI_MSG_HERO_TARGET};
 
 public:
     static constexpr PtSheet SHEET{265564, {128, 32}, {32, 32}, IMAGES};
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == MSG_SET_AGENT) m_agentId = msg.Value();
-        if (msgId == MSG_SET_AGENT || std::ranges::count(NEWS, msgId)) Refresh();
-        return false;
-    }
-
 private:
-    void OnFrameCreate(FrameParam) override {
-        Refresh();
-        for (const u32 msgId : NEWS)
-            FrameSubscribeMsg(m_frameId, msgId);
-    }
+    void OnFrameCreate(FrameParam) override { Refresh(); }
     void OnFrameDraw(const FrameMsgDraw& draw) override { Draw(draw, sm_buttonImageList, GetImage()); }
     void Press() override {
         const CharHero* const hero = CharCliHeroFindByAgent(m_agentId);
@@ -203,33 +192,23 @@ private:
             FrameClearTip(m_frameId);
         FrameInvalidate(m_frameId);
     }
+    void SetAgent(u32 agentId) {
+        m_agentId = agentId;
+        Refresh();
+    }
 
     u32 m_agentId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<MSG_SET_AGENT, &CHeroTargetBtn::SetAgent>(),
+                                             UiOn<UI_MSG_AGENT_VIEW_CREATED, &CHeroTargetBtn::Refresh>(),
+                                             UiOn<UI_MSG_TARGET_CHANGED, &CHeroTargetBtn::Refresh>(),
+                                             UiOn<UI_MSG_BUNDLE_HELD, &CHeroTargetBtn::Refresh>(),
+                                             UiOn<UI_MSG_BUNDLE_DROPPED, &CHeroTargetBtn::Refresh>(),
+                                             UiOn<UI_MSG_HERO_TARGET, &CHeroTargetBtn::Refresh>()};
 };
 
 class CAgentCommander : public CCommander {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        const u32 value = msg.Value();
-        switch (msgId) {
-            case HERO_COMMANDER_MSG_SET_AGENT:
-                GmAgentCommanderSetAgent(value);
-                return true;
-            case UI_MSG_AGENT_LEVEL_CHANGED:
-            case UI_MSG_AGENT_PROFESSIONS_CHANGED:
-            case UI_MSG_AGENT_NAME_OVERRIDE:
-                if (UiMsgAs<u32>(msg) == m_agentId) GmAgentCommanderUpdateTitle();
-                return true;
-            case UI_MSG_HERO_COMMANDER_REFRESH:
-                if (value == m_agentId) GmAgentCommanderUpdateTitle();
-                return true;
-            case UI_MSG_HERO_COMMANDER_QUERY:
-                return value == m_agentId && PtAnswer<u32>(out, true);
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         CreateStatus(UiCtlProc<CHeroModeBtn>);
         CreateBar(CHILD_ENERGY, AGENT_STATUS_STYLE_SHOW_ENERGY);
@@ -238,8 +217,6 @@ private:
                         (HudIsOutpost() ? SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON : 0),
                     CHILD_SKILLS, GmSkBarProc);
         FrameCreate(m_frameId, STYLES, CHILD_TARGET, UiCtlProc<CHeroTargetBtn>);
-        Subscribe({UI_MSG_AGENT_LEVEL_CHANGED, UI_MSG_AGENT_PROFESSIONS_CHANGED, UI_MSG_AGENT_NAME_OVERRIDE,
-                   UI_MSG_HERO_COMMANDER_QUERY, UI_MSG_HERO_COMMANDER_REFRESH});
     }
     // Not when it is asked to close: its key and Escape don't ask.
     void OnFrameDestroy() override { FrameBroadcastMsg(UI_MSG_HERO_COMMANDER_CLOSED, m_agentId); }
@@ -260,6 +237,15 @@ private:
             room.Top(bar, {.height = height / 2});
     }
 
+    void OnLevel(const UiMsgAgentValue& change) const { Refresh(change.agentId); }
+    void OnProfessions(const UiMsgProfessions& change) const { Refresh(change.agentId); }
+    void OnName(const u32& agentId) const { Refresh(agentId); }
+    void Refresh(u32 agentId) const {
+        if (agentId == m_agentId) GmAgentCommanderUpdateTitle();
+    }
+    std::optional<u32> IsOpenFor(u32 agentId) const {
+        return agentId == m_agentId ? std::optional<u32>(true) : std::nullopt;
+    }
     void GmAgentCommanderSetAgent(u32 agentId) {
         if (agentId == m_agentId) return;
         ShowAgent(agentId);
@@ -280,6 +266,15 @@ private:
                                                    {TEXT_CODED1, GmAgentProfessionLevelText(m_agentId, true)},
                                                    {TEXT_CODED2, PtGetAgentName(m_agentId)}}));
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<HERO_COMMANDER_MSG_SET_AGENT, &CAgentCommander::GmAgentCommanderSetAgent>(),
+        UiOn<UI_MSG_AGENT_LEVEL_CHANGED, &CAgentCommander::OnLevel>(),
+        UiOn<UI_MSG_AGENT_PROFESSIONS_CHANGED, &CAgentCommander::OnProfessions>(),
+        UiOn<UI_MSG_AGENT_NAME_OVERRIDE, &CAgentCommander::OnName>(),
+        UiOn<UI_MSG_HERO_COMMANDER_REFRESH, &CAgentCommander::Refresh>(),
+        UiOn<UI_MSG_HERO_COMMANDER_QUERY, &CAgentCommander::IsOpenFor>()};
 };
 
 // ---- Pets ----
@@ -299,18 +294,12 @@ class CPetModeBtn : public CCommanderBtn, public TPtImages<CPetModeBtn> {
 public:
     static constexpr PtSheet SHEET{283999, {128, 64}, {32, 32}, 2 * CHAR_AI_MODES};
 
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == UI_MSG_TARGET_CHANGED || msgId == UI_MSG_PET_TARGET || msgId == UI_MSG_PET_AI_MODE) Refresh();
-        return false;
-    }
-
 private:
     void OnFrameCreate(FrameParam createParam) override {
         m_aiMode = createParam.Value();
         FrameNotify(m_frameId, PET_BTN_NOTIFY_GET_ORDERS, {}, &m_orders);
         ASSERT(m_orders);
         Refresh();
-        Subscribe({UI_MSG_TARGET_CHANGED, UI_MSG_PET_TARGET, UI_MSG_PET_AI_MODE});
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         Draw(draw, sm_buttonImageList, 2 * m_aiMode + (m_orders->GetShownMode() == m_aiMode));
@@ -336,38 +325,14 @@ private:
 
     PetOrders* m_orders = nullptr;  // the window's
     u32 m_aiMode = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_TARGET_CHANGED, &CPetModeBtn::Refresh>(),
+                                             UiOn<UI_MSG_PET_TARGET, &CPetModeBtn::Refresh>(),
+                                             UiOn<UI_MSG_PET_AI_MODE, &CPetModeBtn::Refresh>()};
 };
 
 class CPetCommander : public CCommander {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        const bool isMeant = msg.Value() == m_agentId;
-        switch (msgId) {
-            case PET_COMMANDER_MSG_GET_PET:
-                return PtAnswer(out, m_agentId);
-            case UI_MSG_PET_COMMANDER_QUERY:
-                return isMeant && PtAnswer<u32>(out, true);
-            case UI_MSG_PET_NAME:
-                if (isMeant) UpdateTitle();
-                return true;
-            case UI_MSG_PET_REMOVED:
-                if (isMeant) FrameDestroy(m_frameId);
-                return true;
-            case UI_MSG_PET_AI_MODE:
-            case UI_MSG_PET_TARGET: {
-                const auto& [agentId, value] = UiMsgAs<u32[2]>(msg);
-                if (agentId != m_agentId) return true;
-                if (msgId == UI_MSG_PET_TARGET)
-                    m_orders.lockedTarget = value;
-                else if (!m_orders.lockedTarget)
-                    m_orders.aiMode = value;
-                return true;
-            }
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         CharPet pet{};
         CharCliPetGetInfo(createParam.Value(), &pet);
@@ -375,8 +340,6 @@ private:
         CreateStatus(UiCtlProc<CPetModeBtn>);
         ShowAgent(m_orders.agentId);
         UpdateTitle();
-        Subscribe(
-            {UI_MSG_PET_NAME, UI_MSG_PET_REMOVED, UI_MSG_PET_AI_MODE, UI_MSG_PET_TARGET, UI_MSG_PET_COMMANDER_QUERY});
         FrameBroadcastMsg(UI_MSG_PET_COMMANDER_OPENED, m_agentId);
     }
     void OnFrameDestroy() override { FrameBroadcastMsg(UI_MSG_PET_COMMANDER_CLOSED, m_agentId); }
@@ -396,6 +359,22 @@ private:
         room.Rest(CHILD_HEALTH);
     }
 
+    u32 GetPet() const { return m_agentId; }
+    std::optional<u32> IsOpenFor(u32 agentId) const {
+        return agentId == m_agentId ? std::optional<u32>(true) : std::nullopt;
+    }
+    void OnName(u32 agentId) const {
+        if (agentId == m_agentId) UpdateTitle();
+    }
+    void OnRemoved(u32 agentId) const {
+        if (agentId == m_agentId) FrameDestroy(m_frameId);
+    }
+    void OnAiMode(const UiMsgAgentValue& change) {
+        if (change.agentId == m_agentId && !m_orders.lockedTarget) m_orders.aiMode = change.value;
+    }
+    void OnTarget(const UiMsgAgentValue& change) {
+        if (change.agentId == m_agentId) m_orders.lockedTarget = change.value;
+    }
     void UpdateTitle() const {
         constexpr u32 TEXT_PET = 63271;
         u32 number = 0;
@@ -407,6 +386,14 @@ private:
     }
 
     PetOrders m_orders;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<PET_COMMANDER_MSG_GET_PET, &CPetCommander::GetPet>(),
+                                             UiOn<UI_MSG_PET_COMMANDER_QUERY, &CPetCommander::IsOpenFor>(),
+                                             UiOn<UI_MSG_PET_NAME, &CPetCommander::OnName>(),
+                                             UiOn<UI_MSG_PET_REMOVED, &CPetCommander::OnRemoved>(),
+                                             UiOn<UI_MSG_PET_AI_MODE, &CPetCommander::OnAiMode>(),
+                                             UiOn<UI_MSG_PET_TARGET, &CPetCommander::OnTarget>()};
 };
 
 }  // namespace

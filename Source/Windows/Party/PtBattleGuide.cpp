@@ -123,15 +123,6 @@ class CBattleGuideFrame : public CUiCtl {
     enum EChild : i32 { BTN_JOIN, BTN_CANCEL, BTN_TOURNAMENT, CHILD_CONFIRM, CHILD_NAME, CHILD_LIST, CHILD_LABEL };
     static constexpr u32 GUILD_NAME_CHARS = 32, PLAYER_NAME_CHARS = 20;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId != UI_MSG_BATTLES_CHANGED) return false;
-        Fill();
-        if (!FindConfirmed()) UiDestroyChild(m_frameId, CHILD_CONFIRM);
-        return true;
-    }
-
-private:
     static std::u16string& GetStoredName() {
         return IsGuildHall() ? GmContextGet().battleHallName : GmContextGet().battleName;
     }
@@ -158,7 +149,6 @@ private:
                 CtlFrameListSelect(listId, battleId);
         });
         FrameSetTitle(m_frameId, TextEncodeId(IsGuildHall() ? TEXT_GUILD_BATTLES : TEXT_TEAM_BATTLES));
-        Subscribe({UI_MSG_BATTLES_CHANGED});
     }
     void OnFrameClose(u32& refuse) override {  // the answer to this closes it
         refuse = true;
@@ -215,6 +205,10 @@ private:
                 CtlFrameListAddItem(listId, UI_STYLE_IN_LAYOUT, battle->battleId, UiCtlProc<CBattleEntry>, battle);
         if (selected && CtlFrameListGetItemFrameId(listId, selected)) CtlFrameListSelect(listId, selected);
         Update();
+    }
+    void OnBattlesChanged() {
+        Fill();
+        if (!FindConfirmed()) UiDestroyChild(m_frameId, CHILD_CONFIRM);
     }
     void OnListNotify(const FrameMsgNotify& notify) {
         if (UiRowIsActivated(notify)) {
@@ -274,6 +268,9 @@ private:
 
     u32 m_battleId = 0;  // the selected one
     u32 m_askedTournament = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_BATTLES_CHANGED, &CBattleGuideFrame::OnBattlesChanged>()};
 };
 
 }  // namespace

@@ -20,31 +20,21 @@ constexpr struct {
 } ACTIONS[PARTY_BUTTON_TYPES] = {{PT_TEXT_REMOVE, PT_TEXT_REMOVE}, {1212, 39942}, {79358, 79355}, {57810, 52266}};
 
 class CPtActionBtn : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == PT_BUTTON_MSG_PRESS) {
-            if (FrameIsEnabled(m_frameId)) Perform();
-            return true;
-        }
-        if (msgId == PT_BUTTON_MSG_SET_SELECTION) m_selection = UiMsgAs<PartySelection>(msg);
-        if (msgId == PT_BUTTON_MSG_SET_SELECTION || msgId == UI_MSG_PARTY_LEADER_CHANGED ||
-            msgId == UI_MSG_PARTY_LOCK_CHANGED || PtIsPartyMembershipMsg(msgId))
-            Update();
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         m_type = createParam.Value();
-        FrameSubscribeMsg(m_frameId, UI_MSG_PARTY_LEADER_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_PARTY_LOCK_CHANGED);
-        if (m_type == PARTY_BUTTON_LEAVE) PtSubscribePartyMsgs(m_frameId);
         Update();
     }
     void OnFrameNotifySelf(const FrameMsgNotify& notify, u32&) override {
         if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) Perform();
     }
 
+    void Press() {
+        if (FrameIsEnabled(m_frameId)) Perform();
+    }
+    void SetSelection(const PartySelection& selection) {
+        m_selection = selection;
+        Update();
+    }
     void Perform() {
         FrameNotify(m_frameId, PT_BUTTON_NOTIFY_PRESSED);
         switch (m_type) {
@@ -88,6 +78,13 @@ private:
     u32 m_type = PARTY_BUTTON_TYPES;
     PartySelection m_selection;
     u32 m_tip = TEXT_NONE;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<PT_BUTTON_MSG_PRESS, &CPtActionBtn::Press>(),
+                                             UiOn<PT_BUTTON_MSG_SET_SELECTION, &CPtActionBtn::SetSelection>(),
+                                             UiOn<UI_MSG_PARTY_LEADER_CHANGED, &CPtActionBtn::Update>(),
+                                             UiOn<UI_MSG_PARTY_LOCK_CHANGED, &CPtActionBtn::Update>(),
+                                             PtOnMembership<&CPtActionBtn::Update>()};
 };
 
 class CPtIconBtn : public CUiCtl, public TPtImages<CPtIconBtn> {
@@ -95,11 +92,6 @@ class CPtIconBtn : public CUiCtl, public TPtImages<CPtIconBtn> {
 
 public:
     static constexpr PtSheet SHEET = ICONS;
-
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == PT_BUTTON_MSG_PRESS) FrameNotify(m_frameId, PT_BUTTON_NOTIFY_PRESSED);
-        return msgId == PT_BUTTON_MSG_PRESS;
-    }
 
 private:
     void OnFrameCreate(FrameParam) override { UiTipSetText(m_frameId, TextEncodeId(PT_TEXT_INVITE)); }
@@ -120,7 +112,12 @@ private:
     void OnFrameEnable(bool) override { FrameInvalidate(m_frameId); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {22, 22}; }
 
+    void Press() const { FrameNotify(m_frameId, PT_BUTTON_NOTIFY_PRESSED); }
+
     bool m_isPushed = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<PT_BUTTON_MSG_PRESS, &CPtIconBtn::Press>()};
 };
 
 // ---- Normal and hard mode ----
@@ -136,16 +133,10 @@ class CPtModeBtn : public CUiCtl, public TPtImages<CPtModeBtn> {
 public:
     static constexpr PtSheet SHEET{293027, {128, 64}, {22, 22}, 6};
 
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == UI_MSG_PARTY_LOCK_CHANGED || msgId == FRAME_MSG_MOUSE_HOVER) FrameInvalidate(m_frameId);
-        return false;
-    }
-
 private:
     void OnFrameCreate(FrameParam createParam) override {
         m_mode = createParam.Value();
         UiTipSetText(m_frameId, GetModeName(m_mode));
-        FrameSubscribeMsg(m_frameId, UI_MSG_PARTY_LOCK_CHANGED);
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         const u32 image = PartyCliGetMode() == m_mode               ? IMAGE_CURRENT
@@ -156,24 +147,18 @@ private:
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (UiIsClick(mouse)) PartyCliSetMode(m_mode);
     }
+    void OnFrameMouseHover(bool) override { Redraw(); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {24, 24}; }
 
     u32 m_mode = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PARTY_LOCK_CHANGED, &CPtModeBtn::Redraw>()};
 };
 
 class CPtModeBar : public CUiCtl {
     enum EChild : i32 { CHILD_HARD, CHILD_NORMAL, CHILD_NAME };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId != MODE_BAR_MSG_REFRESH) return false;
-        CtlTextSetCodedText(Child(CHILD_NAME), GetModeName(PartyCliGetMode()));
-        HudForEachChild(m_frameId, FrameInvalidate);
-        Rearrange();
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         FrameCreate(m_frameId, 0, CHILD_HARD, UiCtlProc<CPtModeBtn>, 1);
         FrameCreate(m_frameId, 0, CHILD_NORMAL, UiCtlProc<CPtModeBtn>, 0);
@@ -185,6 +170,15 @@ private:
         room.Inset(4, FRAME_MARGIN_LEFT);
         room.Left(CHILD_NAME);
     }
+
+    void Refresh() const {
+        CtlTextSetCodedText(Child(CHILD_NAME), GetModeName(PartyCliGetMode()));
+        HudForEachChild(m_frameId, FrameInvalidate);
+        Rearrange();
+    }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<MODE_BAR_MSG_REFRESH, &CPtModeBar::Refresh>()};
 };
 
 // ---- Ready or not ----
@@ -204,20 +198,16 @@ public:
         TPtImages::Unregister();
         HandleClose(std::exchange(sm_backgroundImageList, {}));
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_PARTY_PLAYER_READY &&
-            UiMsgAs<UiMsgPartyPlayer>(msg).player->playerNumber == MissionCliGetPlayerId())
-            Update();
-        return false;
-    }
 
 private:
     static bool IsReady() { return PartyCliIsPlayerReady(PartyCliGetPartyId(), MissionCliGetPlayerId()); }
 
     void OnFrameCreate(FrameParam createParam) override {
-        if (createParam.Value() != READY_ICON_CURRENT) return;
-        Update();
-        FrameSubscribeMsg(m_frameId, UI_MSG_PARTY_PLAYER_READY);
+        m_isCurrent = createParam.Value() == READY_ICON_CURRENT;
+        if (m_isCurrent) Update();
+    }
+    void OnReady(const UiMsgPartyPlayer& ready) const {
+        if (m_isCurrent && ready.player->playerNumber == MissionCliGetPlayerId()) Update();
     }
     void Update() const {
         UiTipSetText(m_frameId, TextEncodeId(IsReady() ? PT_TEXT_READY : PT_TEXT_NOT_READY));
@@ -244,6 +234,10 @@ private:
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {23, 23}; }
 
     static inline HFrameImageList sm_backgroundImageList;
+    bool m_isCurrent = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PARTY_PLAYER_READY, &CPtReadyMenuDraw::OnReady>()};
 };
 
 // ---- Commanders and calls ----
@@ -281,31 +275,18 @@ public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
     static constexpr PtSheet SHEET{93156, {64, 32}, {32, 16}, 4};
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case ASSIST_MSG_IS_RIGHT:
-                return PtAnswer<u32>(out, m_isRight);
-            case ASSIST_MSG_SET_RIGHT:
-                return Change(&m_isRight, msg.Value());
-            case ASSIST_MSG_SET_LATEST:
-                return Change(&m_isLatest, msg.Value());
-            case CTL_BTN_MSG_DRAW_TEXT:
-                DrawKey(UiMsgAs<FrameMsgText>(msg));
-                return true;
-            case FRAME_MSG_DRAW_PART:
-                DrawArrow(UiMsgAs<FrameMsgDrawPart>(msg));
-                return true;
-        }
-        return false;
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {  // drawn in place of the button's own
+        if (msgId == CTL_BTN_MSG_DRAW_TEXT) DrawKey(UiMsgAs<FrameMsgText>(msg));
+        if (msgId == FRAME_MSG_DRAW_PART) DrawArrow(UiMsgAs<FrameMsgDrawPart>(msg));
+        return msgId == CTL_BTN_MSG_DRAW_TEXT || msgId == FRAME_MSG_DRAW_PART;
     }
 
 private:
     void OnFrameCreate(FrameParam) override {
         CtlBtnSetFlash(m_frameId, 0.5f);
-        OnFrameKeyMapChanged();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_KEYMAP_CHANGED);
+        ShowKey();
     }
-    void OnFrameKeyMapChanged() override {
+    void ShowKey() const {
         u32 cursor = 0, key;
         const bool isBound = FrameEnumKeyRemap(CONST_KEY_PARTY_CALL, &cursor, &key);
         CtlBtnSetText(m_frameId, isBound ? ConstKeyGetText(key) : TextEncodeId(TEXT_EMPTY));
@@ -316,9 +297,11 @@ private:
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {32, 16}; }
 
-    bool Change(bool* state, bool value) const {
-        if (std::exchange(*state, value) != value) FrameInvalidate(m_frameId);
-        return true;
+    u32 IsRight() const { return m_isRight; }
+    void SetRight(bool isRight) { Change(&m_isRight, isRight); }
+    void SetLatest(bool isLatest) { Change(&m_isLatest, isLatest); }
+    void Change(bool* state, bool value) const {
+        if (std::exchange(*state, value) != value) Redraw();
     }
     void DrawArrow(const FrameMsgDrawPart& part) const {
         if (part.part != CTL_BTN_PART_BODY) return;
@@ -335,6 +318,12 @@ private:
     }
 
     bool m_isLatest = false, m_isRight = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ASSIST_MSG_IS_RIGHT, &CPtAssistButton::IsRight>(),
+                                             UiOn<ASSIST_MSG_SET_RIGHT, &CPtAssistButton::SetRight>(),
+                                             UiOn<ASSIST_MSG_SET_LATEST, &CPtAssistButton::SetLatest>(),
+                                             UiOn<FRAME_MSG_KEYMAP_CHANGED, &CPtAssistButton::ShowKey>()};
 };
 
 // ---- Those who invite ----
@@ -342,20 +331,12 @@ private:
 class CPtJoin : public CUiCtl {
     enum EChild : i32 { CHILD_ROSTER, CHILD_ACCEPT, CHILD_DECLINE };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == UI_MSG_PARTY_LEADER_CHANGED || msgId == UI_MSG_PARTY_REFUSED) Refresh();
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         FrameSetClassFlags(AddButton(CHILD_ACCEPT, PT_TEXT_ACCEPT), UiCtlBtnProc, UI_BTN_SMALL, 0);
         FrameSetClassFlags(AddButton(CHILD_DECLINE, PT_TEXT_DECLINE), UiCtlBtnProc, UI_BTN_SMALL, 0);
         PtCreateView(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ROSTER,
                      UI_STYLE_IN_LAYOUT | ROSTER_STYLE_INCOMING_INVITES_ONLY, PtRosterProc, PT_OWN_PARTY);
         Refresh();
-        Subscribe({UI_MSG_PARTY_LEADER_CHANGED, UI_MSG_PARTY_REFUSED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_ROSTER) {
@@ -385,6 +366,10 @@ private:
     }
 
     PartySelection m_selection;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PARTY_LEADER_CHANGED, &CPtJoin::Refresh>(),
+                                             UiOn<UI_MSG_PARTY_REFUSED, &CPtJoin::Refresh>()};
 };
 
 }  // namespace

@@ -34,17 +34,6 @@ enum EMembersNotify : u32 {
 class CPtFormationMembers : public CUiCtl {
     enum EChild : i32 { CHILD_ROSTER, CHILD_INVITE, CHILD_NAME };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_TARGET_CHANGED || msgId == UI_MSG_PARTY_LEADER_CHANGED ||
-            msgId == UI_MSG_PARTY_LOCK_CHANGED || msgId == UI_MSG_PARTY_INVITE_OUT_ADDED ||
-            msgId == UI_MSG_PARTY_INVITE_REMOVED ||
-            (PtIsPartyMembershipMsg(msgId) && UiMsgAs<u32>(msg) == PT_OWN_PARTY))
-            UpdateInvite();
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 NAME_STYLES = CTL_EDIT_STYLE_ALPHA | CTL_EDIT_STYLE_NUMERIC | CTL_EDIT_STYLE_MULTIWORD |
                                     CTL_EDIT_STYLE_LOWERCASE | CTL_EDIT_STYLE_UPPERCASE | CTL_EDIT_STYLE_ENABLE_IME;
@@ -53,9 +42,6 @@ private:
         CtlEditSetMaxChars(FrameCreate(m_frameId, NAME_STYLES | FRAME_STYLE_PARENT_SIZE, CHILD_NAME, UiCtlEditProc),
                            CHAR_NAME_CHARS);
         UpdateInvite();
-        Subscribe({UI_MSG_TARGET_CHANGED, UI_MSG_PARTY_LEADER_CHANGED, UI_MSG_PARTY_LOCK_CHANGED,
-                   UI_MSG_PARTY_INVITE_OUT_ADDED, UI_MSG_PARTY_INVITE_REMOVED});
-        PtSubscribePartyMsgs(m_frameId);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_NAME) return OnNameNotify(notify);
@@ -97,6 +83,9 @@ private:
                (MissionCliGetMapCategory() == MISSION_CATEGORY_GUILD_HALL ||
                 (PtGetPartySize(PT_OWN_PARTY) < row.maxParty && PartyCliGetPlayerCount(PT_OWN_PARTY) < row.maxPlayers));
     }
+    void OnMembership(const u32& party) const {
+        if (party == PT_OWN_PARTY) UpdateInvite();
+    }
     void UpdateInvite() const {
         if (!Child(CHILD_INVITE) || !Child(CHILD_NAME)) return;
         u32 playerId = 0;
@@ -126,6 +115,14 @@ private:
     }
 
     std::optional<u32> m_lastInviteMs;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_TARGET_CHANGED, &CPtFormationMembers::UpdateInvite>(),
+                                             UiOn<UI_MSG_PARTY_LEADER_CHANGED, &CPtFormationMembers::UpdateInvite>(),
+                                             UiOn<UI_MSG_PARTY_LOCK_CHANGED, &CPtFormationMembers::UpdateInvite>(),
+                                             UiOn<UI_MSG_PARTY_INVITE_OUT_ADDED, &CPtFormationMembers::UpdateInvite>(),
+                                             UiOn<UI_MSG_PARTY_INVITE_REMOVED, &CPtFormationMembers::UpdateInvite>(),
+                                             PtOnMembership<&CPtFormationMembers::OnMembership>()};
 };
 
 // ---- The window ----
@@ -158,70 +155,10 @@ class CPtFormationWindow : public CUiCtl {
         CHILD_ASK_SMALL_PARTY,
     };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case FORMATION_MSG_GET_PLACEMENT:
-                return PtAnswer<u32>(out, !PtMapAllowsParty()   ? PT_PLACEMENT_BUTTONS_ONLY
-                                          : IsShown(CHILD_JOIN) ? PT_PLACEMENT_INVITED
-                                                                : PT_PLACEMENT_FORMATION);
-            case FORMATION_MSG_GET_LIST_HEIGHT:
-                return PtAnswer(out, Child(CHILD_MEMBERS) ? FrameMeasure(Child(CHILD_MEMBERS), {}).height : 0);
-            case FORMATION_MSG_MISSION_CHOSEN: {
-                const auto& [mission, foes] = UiMsgAs<u32[2]>(msg);
-                m_isSelecting = false;
-                m_isPending = mission < MISSIONS;
-                if (m_isPending) PartyCliEnterMissionAt(mission, foes, false);
-                break;
-            }
-            case FORMATION_MSG_SELECTING:
-                m_isSelecting = msg.Value();
-                break;
-            case UI_MSG_PARTY_ACTIVE_CHANGED:
-                m_isPending = false;
-                OnActiveChanged(UiMsgAs<u32>(msg));
-                break;
-            case UI_MSG_PARTY_REFUSED:
-                m_pendingBattle = 0;
-                m_isSelecting = false;  // no list will come
-                [[fallthrough]];
-            case UI_MSG_PARTY_LOCK_CHANGED:
-                m_isPending = false;
-                break;
-            case UI_MSG_MISSION_LIST:
-                m_isSelecting = true;
-                m_isPending = false;
-                FrameNotify(m_frameId, FORMATION_NOTIFY_MISSION_LIST, UiMsgAs<UiMsgMissionList>(msg).list);
-                break;
-            case UI_MSG_PARTY_ENTER_ANSWER: {
-                const auto& answer = UiMsgAs<UiMsgPartyEnterAnswer>(msg);
-                m_isPending = false;
-                if (PartyCliIsLeader() && answer.kind != PARTY_ANSWER_REFUSED)
-                    UiAsk(m_frameId, CHILD_ASK_SERVER, DLG_MSG_STYLE_IMAGE_0, GameShowText(answer.text));
-                break;
-            }
-            case UI_MSG_BATTLE_JOIN:
-                JoinBattle(UiMsgAs<u32>(msg));
-                break;
-            case UI_MSG_MODE_OPTION:
-            case UI_MSG_PARTY_MODE_CHANGED:
-            case UI_MSG_PARTY_LEADER_CHANGED:
-                break;
-            default:
-                return false;
-        }
-        Update();
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
-        if (PtMapHasEnterButton()) {
+        if (PtMapHasEnterButton())
             FrameSetClassFlags(AddButton(CHILD_ENTER, GetEnterText()), UiCtlBtnProc, UI_BTN_SMALL | UI_BTN_WIDTH_100,
                                0);
-            Subscribe({UI_MSG_PARTY_ACTIVE_CHANGED, UI_MSG_PARTY_REFUSED, UI_MSG_PARTY_ENTER_ANSWER,
-                       UI_MSG_MISSION_LIST, UI_MSG_BATTLE_JOIN});
-        }
         if (GmStartMenuIsItemVisible(START_MENU_PARTY_SEARCH)) CreateAction(CHILD_SEARCH, PARTY_BUTTON_SEARCH);
         if (PtMapAllowsParty()) {
             // The lists come last: what they say as they fill is for the others.
@@ -233,8 +170,6 @@ private:
             CreatePanel(CHILD_JOIN, PtJoinProc);
             ShowJoinPanel(PartyCliGetInvitation(true, 0));
         }
-        Subscribe(
-            {UI_MSG_MODE_OPTION, UI_MSG_PARTY_MODE_CHANGED, UI_MSG_PARTY_LEADER_CHANGED, UI_MSG_PARTY_LOCK_CHANGED});
         Update();
     }
     void CreateAction(EChild child, EPtButtonType type) const {
@@ -275,6 +210,13 @@ private:
             room.BottomMiddle(button, {.minWidth = 120});
         room.Rest(CHILD_MEMBERS);
     }
+
+    u32 GetPlacement() const {
+        return !PtMapAllowsParty()   ? PT_PLACEMENT_BUTTONS_ONLY
+               : IsShown(CHILD_JOIN) ? PT_PLACEMENT_INVITED
+                                     : PT_PLACEMENT_FORMATION;
+    }
+    f32 GetListHeight() const { return Child(CHILD_MEMBERS) ? FrameMeasure(Child(CHILD_MEMBERS), {}).height : 0; }
 
     void Update() const {
         Show(CHILD_ENTER, CanLead());
@@ -320,24 +262,74 @@ private:
             PartyCliEnterMission(isFirst);
         Update();
     }
-    void JoinBattle(u32 battleKey) {
+    void SetSelecting(bool isSelecting) {
+        m_isSelecting = isSelecting;
+        Update();
+    }
+    void OnMissionList(const UiMsgMissionList& missions) {
+        m_isSelecting = true;
+        m_isPending = false;
+        FrameNotify(m_frameId, FORMATION_NOTIFY_MISSION_LIST, missions.list);
+        Update();
+    }
+    void OnMissionChosen(const u32 (&choice)[2]) {
+        const auto& [mission, foes] = choice;
+        m_isSelecting = false;
+        m_isPending = mission < MISSIONS;
+        if (m_isPending) PartyCliEnterMissionAt(mission, foes, false);
+        Update();
+    }
+    void OnEnterAnswer(const UiMsgPartyEnterAnswer& answer) {
+        if (PartyCliIsLeader() && answer.kind != PARTY_ANSWER_REFUSED)
+            UiAsk(m_frameId, CHILD_ASK_SERVER, DLG_MSG_STYLE_IMAGE_0, GameShowText(answer.text));
+        EndWaiting();
+    }
+    void OnRefused() {
+        m_pendingBattle = 0;
+        m_isSelecting = false;  // no list will come
+        EndWaiting();
+    }
+    void EndWaiting() {
+        m_isPending = false;
+        Update();
+    }
+    void JoinBattle(const u32& battleKey) {
         if (PartyCliIsActive()) {
             PartyCliJoinBattleByKey(battleKey);
-            return ShowBattleGuide(false);
+            ShowBattleGuide(false);
+        } else if (Child(CHILD_ENTER)) {
+            m_pendingBattle = battleKey;
+            Send(CHILD_ENTER, CTL_BTN_MSG_CLICK);
         }
-        m_pendingBattle = battleKey;
-        Send(CHILD_ENTER, CTL_BTN_MSG_CLICK);
+        Update();
     }
-    void OnActiveChanged(bool isActive) {
+    void OnActiveChanged(const u32& isActive) {
+        m_isPending = false;
         if (const u32 battleKey = std::exchange(m_pendingBattle, 0))
             PartyCliJoinBattleByKey(battleKey);
         else if (isActive)
             ShowBattleGuide(true);
+        Update();
     }
 
     u32 m_pendingBattle = 0;     // to be joined when the party has become active
     bool m_isSelecting = false;  // the list of missions is open, or has been asked for
     bool m_isPending = false;    // the server's answer
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FORMATION_MSG_GET_PLACEMENT, &CPtFormationWindow::GetPlacement>(),
+                                             UiOn<FORMATION_MSG_GET_LIST_HEIGHT, &CPtFormationWindow::GetListHeight>(),
+                                             UiOn<FORMATION_MSG_MISSION_CHOSEN, &CPtFormationWindow::OnMissionChosen>(),
+                                             UiOn<FORMATION_MSG_SELECTING, &CPtFormationWindow::SetSelecting>(),
+                                             UiOn<UI_MSG_MISSION_LIST, &CPtFormationWindow::OnMissionList>(),
+                                             UiOn<UI_MSG_PARTY_ACTIVE_CHANGED, &CPtFormationWindow::OnActiveChanged>(),
+                                             UiOn<UI_MSG_PARTY_REFUSED, &CPtFormationWindow::OnRefused>(),
+                                             UiOn<UI_MSG_PARTY_LOCK_CHANGED, &CPtFormationWindow::EndWaiting>(),
+                                             UiOn<UI_MSG_PARTY_ENTER_ANSWER, &CPtFormationWindow::OnEnterAnswer>(),
+                                             UiOn<UI_MSG_BATTLE_JOIN, &CPtFormationWindow::JoinBattle>(),
+                                             UiOn<UI_MSG_MODE_OPTION, &CPtFormationWindow::Update>(),
+                                             UiOn<UI_MSG_PARTY_MODE_CHANGED, &CPtFormationWindow::Update>(),
+                                             UiOn<UI_MSG_PARTY_LEADER_CHANGED, &CPtFormationWindow::Update>()};
 };
 
 }  // namespace

@@ -81,47 +81,6 @@ enum ETargetAction : u32 { ACTION_INVITE = 1, ACTION_REMOVE };
 class CPtFrame : public CListWindow {
     static constexpr u32 MSG_GET_PLACEMENT = 86;  // out u32: EPtPlacement
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case FRAME_MSG_POST_CREATE:
-                Dress();
-                return false;
-            case PARTY_WINDOW_MSG_ASK_TARGET:
-                PtFrameAskTargetAction();
-                return true;
-            case PARTY_WINDOW_MSG_MENU_CHOICE: {
-                const auto& [action, type, id] = UiMsgAs<u32[3]>(msg);
-                if (id && action == ACTION_INVITE) PtInviteAgent(id);
-                if (action == ACTION_REMOVE && PtCanActOnSelection({type, true, id}))
-                    PtRemoveSelection({type, true, id});
-                return true;
-            }
-            case MSG_GET_PLACEMENT:
-                return PtAnswer<u32>(out, Child(CHILD_FORMATION) ? Ask(CHILD_FORMATION, FORMATION_MSG_GET_PLACEMENT)
-                                          : Child(CHILD_OBSERVE) ? PT_PLACEMENT_OBSERVE
-                                                                 : PT_PLACEMENT_ROSTER);
-            case PARTY_WINDOW_MSG_MISSION_CHOSEN:
-                Send(CHILD_FORMATION, FORMATION_MSG_MISSION_CHOSEN, msg);
-                return true;
-            case PARTY_WINDOW_MSG_SET_PARTY:
-                Send(CHILD_OBSERVE, OBSERVE_MSG_SET_PARTY, msg);
-                return true;
-            case PARTY_WINDOW_MSG_SELECTING:
-                Send(CHILD_FORMATION, FORMATION_MSG_SELECTING, msg);
-                return true;
-            case UI_MSG_PARTY_TINT:
-                SetTint(RandU32() % 8 + 1);
-                return true;
-        }
-        if (PtIsPartyMembershipMsg(msgId)) {
-            if (UiMsgAs<u32>(msg) == PT_OWN_PARTY) PtFrameUpdateTitle();
-            InvalidateSize();
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         if (MissionCliIsObserver())
             FrameCreate(m_frameId, FILLING, CHILD_OBSERVE, PtObserveProc);
@@ -129,8 +88,6 @@ private:
             PtCreateView(m_frameId, FILLING, CHILD_ROSTER, UI_STYLE_IN_LAYOUT, PtRosterProc, PT_OWN_PARTY);
         else
             FrameCreate(m_frameId, FILLING, CHILD_FORMATION, PtFormationProc);
-        Subscribe({UI_MSG_PARTY_TINT});
-        PtSubscribePartyMsgs(m_frameId);
         InvalidateSize();
     }
     void Dress() const {
@@ -165,6 +122,27 @@ private:
         }
     }
 
+    // ---- What it is told ----
+
+    u32 GetPlacement() const {
+        return Child(CHILD_FORMATION) ? Ask(CHILD_FORMATION, FORMATION_MSG_GET_PLACEMENT)
+               : Child(CHILD_OBSERVE) ? PT_PLACEMENT_OBSERVE
+                                      : PT_PLACEMENT_ROSTER;
+    }
+    void OnMenuChoice(const u32 (&words)[3]) const {
+        const auto& [action, type, id] = words;
+        if (id && action == ACTION_INVITE) PtInviteAgent(id);
+        if (action == ACTION_REMOVE && PtCanActOnSelection({type, true, id})) PtRemoveSelection({type, true, id});
+    }
+    void OnMissionChosen(const void* choice) const { Send(CHILD_FORMATION, FORMATION_MSG_MISSION_CHOSEN, choice); }
+    void SetSelecting(u32 isSelecting) const { Send(CHILD_FORMATION, FORMATION_MSG_SELECTING, isSelecting); }
+    void SetParty(u32 party) const { Send(CHILD_OBSERVE, OBSERVE_MSG_SET_PARTY, party); }
+    void OnMembership(const u32& party) const {
+        if (party == PT_OWN_PARTY) PtFrameUpdateTitle();
+        InvalidateSize();
+    }
+
+    void ChangeTint() const { SetTint(RandU32() % 8 + 1); }
     void SetTint(u32 colorId) const {
         constexpr GrColor ALPHA = 190u << 24;
         const GrColor color = colorId ? (ConstColorGetTeam(colorId) & 0xFFFFFF) | ALPHA : 0;
@@ -212,6 +190,17 @@ private:
     }
 
     u32 m_observed = 0;  // the party that an observer sees here
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_POST_CREATE, &CPtFrame::Dress>(),
+                                             UiOn<PARTY_WINDOW_MSG_ASK_TARGET, &CPtFrame::PtFrameAskTargetAction>(),
+                                             UiOn<PARTY_WINDOW_MSG_MENU_CHOICE, &CPtFrame::OnMenuChoice>(),
+                                             UiOn<MSG_GET_PLACEMENT, &CPtFrame::GetPlacement>(),
+                                             UiOn<PARTY_WINDOW_MSG_MISSION_CHOSEN, &CPtFrame::OnMissionChosen>(),
+                                             UiOn<PARTY_WINDOW_MSG_SET_PARTY, &CPtFrame::SetParty>(),
+                                             UiOn<PARTY_WINDOW_MSG_SELECTING, &CPtFrame::SetSelecting>(),
+                                             UiOn<UI_MSG_PARTY_TINT, &CPtFrame::ChangeTint>(),
+                                             PtOnMembership<&CPtFrame::OnMembership>()};
 };
 
 class CPartyContextMenu : public CUiCtl {

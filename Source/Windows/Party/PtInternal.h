@@ -66,7 +66,7 @@ protected:
     static constexpr i32 CHILD_NAME = 0;
 
     void CreateName(u32 agentId, u32 withoutStyles = 0) const;
-    bool ShowSelection(const PartySelection& selection, u32 memberType, u32 id) const;
+    void ShowSelection(const PartySelection& selection, u32 memberType, u32 id) const;
     void PassClick(const FrameMsgNotify& notify, u32 memberType, u32 id) const;
     void OnFrameEnable(bool isEnabled) override;
 };

@@ -94,13 +94,6 @@ enum ESwitchMsg : u32 {
 class CPtObserveSwitch : public CUiCtl {
     static constexpr i32 CHILD_LIST = 0;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == SWITCH_MSG_SELECT) Select(msg.Value());
-        return msgId == SWITCH_MSG_GET_PARTY && PtAnswer(out, m_party);
-    }
-
-private:
     static i32 GetCode(u32 party) { return static_cast<i32>(party + 1); }
 
     void OnFrameCreate(FrameParam) override {
@@ -136,6 +129,7 @@ private:
         });
     }
 
+    u32 GetParty() const { return m_party; }
     void Select(u32 party) {
         if (party == m_party || !Child(GetCode(party))) return;
         Check(std::exchange(m_party, party), false);
@@ -148,22 +142,15 @@ private:
     }
 
     u32 m_party = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SWITCH_MSG_GET_PARTY, &CPtObserveSwitch::GetParty>(),
+                                             UiOn<SWITCH_MSG_SELECT, &CPtObserveSwitch::Select>()};
 };
 
 class CPtObserve : public CUiCtl {
     enum EChild : i32 { CHILD_SWITCH, CHILD_ROSTER };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == OBSERVE_MSG_SET_PARTY) {
-            Send(CHILD_SWITCH, SWITCH_MSG_SELECT, msg);
-            ShowParty(msg.Value());
-        }
-        return msgId == OBSERVE_MSG_GET_LIST_HEIGHT &&
-               PtAnswer(out, Child(CHILD_ROSTER) ? FrameMeasure(Child(CHILD_ROSTER), {}).height : 0);
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_SWITCH, UiCtlProc<CPtObserveSwitch>);
         ShowParty(Ask(CHILD_SWITCH, SWITCH_MSG_GET_PARTY));
@@ -191,6 +178,15 @@ private:
         Rearrange();
         FrameNotify(m_frameId, OBSERVE_NOTIFY_PARTY, partyId);
     }
+    void SetParty(u32 partyId) const {
+        Send(CHILD_SWITCH, SWITCH_MSG_SELECT, partyId);
+        ShowParty(partyId);
+    }
+    f32 GetListHeight() const { return Child(CHILD_ROSTER) ? FrameMeasure(Child(CHILD_ROSTER), {}).height : 0; }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<OBSERVE_MSG_GET_LIST_HEIGHT, &CPtObserve::GetListHeight>(),
+                                             UiOn<OBSERVE_MSG_SET_PARTY, &CPtObserve::SetParty>()};
 };
 
 }  // namespace

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <initializer_list>
 #include <utility>
 
@@ -19,6 +20,28 @@ bool PtAnswer(void* out, const T& answer) {
     ASSERT(out);
     *static_cast<T*>(out) = answer;
     return true;
+}
+
+// ---- Who belongs to a party ----
+constexpr u32 PT_MEMBERSHIP_MSGS[] = {
+    // their records begin with the party
+    UI_MSG_PARTY_HENCHMAN_ADDED, UI_MSG_PARTY_HENCHMAN_REMOVED,   UI_MSG_PARTY_HENCHMEN_CLEARED,
+    UI_MSG_PARTY_HERO_ADDED,     UI_MSG_PARTY_HERO_REMOVED,       UI_MSG_PARTY_PLAYER_ADDED,
+    UI_MSG_PARTY_PLAYER_REMOVED, UI_MSG_PARTY_EXTRA_SIZE_CHANGED,
+};
+template <auto METHOD>
+constexpr auto PT_MEMBERSHIP_HANDLERS = [] {
+    std::array<UiHandler, arrsize(PT_MEMBERSHIP_MSGS)> handlers;
+    for (u32 i = 0; i < handlers.size(); ++i) {
+        handlers[i] = UiOn<0u, METHOD>();
+        handlers[i].msgId = PT_MEMBERSHIP_MSGS[i];
+    }
+    return handlers;
+}();
+// A row of HANDLERS: the method hears of all of them. It takes the party (const u32&), or nothing.
+template <auto METHOD>
+constexpr UiHandler PtOnMembership() {
+    return UiOnAll(PT_MEMBERSHIP_HANDLERS<METHOD>);
 }
 
 // ---- Lists ----

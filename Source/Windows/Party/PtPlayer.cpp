@@ -22,23 +22,10 @@ constexpr f32 HERO_INDENT = 20;
 class CPtHeroAdd : public CUiCtl {
     static constexpr i32 CHILD_LIST = 0;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId >= UI_MSG_HERO_ADDED && msgId <= UI_MSG_HERO_LIMIT)
-            Fill();
-        else if (PtIsPartyMembershipMsg(msgId))
-            ShowIfRoom();
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_DROPLIST_STYLE_ITEM_TEXT_FLAG, CHILD_LIST, UiCtlDropListProc);
         CtlDropListSetMaxListHeight(Child(CHILD_LIST), 150);
         Fill();
-        Subscribe(
-            {UI_MSG_HERO_ADDED, UI_MSG_HERO_AVAILABLE, UI_MSG_HERO_REMOVED, UI_MSG_HERO_BLOCKED, UI_MSG_HERO_LIMIT});
-        PtSubscribePartyMsgs(m_frameId);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId != CTL_DROPLIST_NOTIFY_SELECT) return;
@@ -66,6 +53,12 @@ private:
         Show(CHILD_LIST, PtGetPartySize(PT_OWN_PARTY) < PtGetMapMaxPartySize() &&
                              CharCliHeroGetCount() < std::min(GM_HERO_COMMANDERS, CharCliHeroGetLimit()));
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_HERO_ADDED, &CPtHeroAdd::Fill>(),   UiOn<UI_MSG_HERO_AVAILABLE, &CPtHeroAdd::Fill>(),
+        UiOn<UI_MSG_HERO_REMOVED, &CPtHeroAdd::Fill>(), UiOn<UI_MSG_HERO_BLOCKED, &CPtHeroAdd::Fill>(),
+        UiOn<UI_MSG_HERO_LIMIT, &CPtHeroAdd::Fill>(),   PtOnMembership<&CPtHeroAdd::ShowIfRoom>()};
 };
 
 constexpr u32 HERO_MSG_SET_SLOT = FRAME_MSG_EX + 2;  // value, from 0 on
@@ -74,24 +67,6 @@ constexpr u32 HERO_MSG_SET_SLOT = FRAME_MSG_EX + 2;  // value, from 0 on
 class CPtHero : public CPtAgentRow {
     static constexpr i32 CHILD_COMMANDER = 1;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case ROW_MSG_SELECT:
-                return ShowSelection(UiMsgAs<PartySelection>(msg), MEMBER_TYPE_HERO, GetPackedId());
-            case HERO_MSG_SET_SLOT:
-                if (const FrameId id = Child(CHILD_COMMANDER)) CtlBtnSetText(id, HudNumberText(msg.Value() + 1));
-                return true;
-            case UI_MSG_HERO_COMMANDER_SHOWN:
-            case UI_MSG_HERO_COMMANDER_CLOSED:
-                if (msg.Value() == m_hero.agentId)
-                    Send(CHILD_COMMANDER, CTL_BTN_MSG_SET_CHECKED, msgId == UI_MSG_HERO_COMMANDER_SHOWN);
-                return true;
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         m_hero = *createParam.As<const PartyHero>();
         CreateName(m_hero.agentId, HudIsOutpost() ? AGENT_STATUS_STYLE_TRACK_RANGE : 0);  // there he isn't seen
@@ -99,7 +74,6 @@ private:
         u32 isOpen = 0;
         FrameBroadcastMsg(UI_MSG_HERO_COMMANDER_QUERY, m_hero.agentId, &isOpen);
         CtlBtnSetChecked(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_COMMANDER, PtAgentCommanderBtnProc), isOpen);
-        Subscribe({UI_MSG_HERO_COMMANDER_SHOWN, UI_MSG_HERO_COMMANDER_CLOSED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_COMMANDER && notify.notifyId == CTL_BTN_NOTIFY_CLICK)
@@ -115,41 +89,28 @@ private:
     }
     u32 GetPackedId() const { return PtPackHeroAgentId(m_hero.ownerNumber, m_hero.agentId); }
 
+    void OnSelect(const PartySelection& selection) const { ShowSelection(selection, MEMBER_TYPE_HERO, GetPackedId()); }
+    void SetSlot(u32 slot) const {
+        if (const FrameId id = Child(CHILD_COMMANDER)) CtlBtnSetText(id, HudNumberText(slot + 1));
+    }
+    void OnOpened(u32 agentId) const { Check(agentId, true); }
+    void OnClosed(u32 agentId) const { Check(agentId, false); }
+    void Check(u32 agentId, bool isOpen) const {
+        if (agentId == m_hero.agentId) Send(CHILD_COMMANDER, CTL_BTN_MSG_SET_CHECKED, isOpen);
+    }
+
     PartyHero m_hero{};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ROW_MSG_SELECT, &CPtHero::OnSelect>(),
+                                             UiOn<HERO_MSG_SET_SLOT, &CPtHero::SetSlot>(),
+                                             UiOn<UI_MSG_HERO_COMMANDER_SHOWN, &CPtHero::OnOpened>(),
+                                             UiOn<UI_MSG_HERO_COMMANDER_CLOSED, &CPtHero::OnClosed>()};
 };
 
 class PtPlayer : public CPtAgentRow {
     enum EChild : i32 { CHILD_READY = 1, CHILD_ASSIST, CHILD_HERO_ADD, CHILD_HERO /* + his agent */ };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case ROW_MSG_SELECT:
-                OnSelect(UiMsgAs<PartySelection>(msg));
-                break;
-            case UI_MSG_HERO_AVAILABLE:
-            case UI_MSG_PARTY_LOCK_CHANGED:
-                UpdateHeroAdd();
-                break;
-            case UI_MSG_PARTY_HERO_ADDED:
-                if (UiMsgAs<u32>(msg) == m_party) AddHero(*UiMsgAs<UiMsgPartyHero>(msg).hero);
-                break;
-            case UI_MSG_PARTY_HERO_REMOVED:
-                if (UiMsgAs<u32>(msg) == m_party) RemoveHero(UiMsgAs<UiMsgPartyHeroRemoved>(msg).agentId);
-                break;
-            case UI_MSG_PARTY_CALLED_TARGET:
-                OnCall(UiMsgAs<UiMsgPartyCalledTarget>(msg));
-                break;
-            case UI_MSG_PARTY_PLAYER_PRESENT:
-            case UI_MSG_PARTY_PLAYER_ABSENT:
-                if (UiMsgAs<UiMsgPartyPlayer>(msg).player->playerNumber == m_playerId)
-                    SetPresent(msgId == UI_MSG_PARTY_PLAYER_PRESENT);
-                break;
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         m_party = createParam.As<const PtMember>()->party;
         m_playerId = createParam.As<const PtMember>()->id;
@@ -169,8 +130,6 @@ private:
         for (u32 i = 0; const PartyHero* const hero = PartyCliGetHero(m_party, i); ++i)
             AddHero(*hero);
         UpdateHeroAdd();
-        Subscribe({UI_MSG_HERO_AVAILABLE, UI_MSG_PARTY_LOCK_CHANGED, UI_MSG_PARTY_HERO_ADDED, UI_MSG_PARTY_HERO_REMOVED,
-                   UI_MSG_PARTY_CALLED_TARGET, UI_MSG_PARTY_PLAYER_PRESENT, UI_MSG_PARTY_PLAYER_ABSENT});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         switch (notify.childCode) {
@@ -212,6 +171,12 @@ private:
             Send(GetHeroCode(PtUnpackHeroAgentId(selection.id).heroAgentId), ROW_MSG_SELECT, &selection);
         ShowSelection(selection, MEMBER_TYPE_PLAYER, m_playerId);
     }
+    void OnPresent(const UiMsgPartyPlayer& who) const {
+        if (who.player->playerNumber == m_playerId) SetPresent(true);
+    }
+    void OnAbsent(const UiMsgPartyPlayer& who) const {
+        if (who.player->playerNumber == m_playerId) SetPresent(false);
+    }
     void SetPresent(bool isPresent) const {
         if (isPresent)
             Send(CHILD_NAME, AGENT_STATUS_MSG_SET_PLAYER, m_playerId);
@@ -250,6 +215,12 @@ private:
 
     static i32 GetHeroCode(u32 agentId) { return CHILD_HERO + static_cast<u16>(agentId); }
 
+    void OnHeroAdded(const UiMsgPartyHero& added) {
+        if (added.party == m_party) AddHero(*added.hero);
+    }
+    void OnHeroRemoved(const UiMsgPartyHeroRemoved& removed) {
+        if (removed.party == m_party) RemoveHero(removed.agentId);
+    }
     void AddHero(const PartyHero& hero) {
         const i32 code = GetHeroCode(hero.agentId);
         if (hero.ownerNumber != m_playerId || m_heroAgentId.size() == GM_HERO_COMMANDERS || Child(code)) return;
@@ -284,6 +255,16 @@ private:
     u32 m_playerId = 0;
     std::vector<u32> m_heroAgentId;  // by slot
     u32 m_calledTarget = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ROW_MSG_SELECT, &PtPlayer::OnSelect>(),
+                                             UiOn<UI_MSG_HERO_AVAILABLE, &PtPlayer::UpdateHeroAdd>(),
+                                             UiOn<UI_MSG_PARTY_LOCK_CHANGED, &PtPlayer::UpdateHeroAdd>(),
+                                             UiOn<UI_MSG_PARTY_HERO_ADDED, &PtPlayer::OnHeroAdded>(),
+                                             UiOn<UI_MSG_PARTY_HERO_REMOVED, &PtPlayer::OnHeroRemoved>(),
+                                             UiOn<UI_MSG_PARTY_CALLED_TARGET, &PtPlayer::OnCall>(),
+                                             UiOn<UI_MSG_PARTY_PLAYER_PRESENT, &PtPlayer::OnPresent>(),
+                                             UiOn<UI_MSG_PARTY_PLAYER_ABSENT, &PtPlayer::OnAbsent>()};
 };
 
 }  // namespace

@@ -19,32 +19,11 @@ struct Group {  // of team agents, under a header that shows while there are any
 
 // Team agents in two groups, and the selection.
 class CRosterBase : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case ROSTER_MSG_GET_PARTY:
-                return PtAnswer(out, m_partyId);
-            case ROSTER_MSG_GET_SELECTION:
-                return PtAnswer(out, m_selection);
-            case ROSTER_MSG_TAKE_LAYOUT_CHANGED:
-                return PtAnswer<u32>(out, std::exchange(m_layoutChanged, false));
-            case UI_MSG_PARTY_TEAM_AGENT_ADDED:
-                if (IsMeant(msg)) AddTeamAgent(*UiMsgAs<UiMsgPartyTeamAgent>(msg).agentId);
-                break;
-            case UI_MSG_PARTY_TEAM_AGENT_REMOVED:
-                if (IsMeant(msg)) RemoveTeamAgent(UiMsgAs<UiMsgPartyId>(msg).id);
-                break;
-        }
-        return false;
-    }
-
 protected:
     explicit CRosterBase(std::span<const Group> groups) : m_groups(groups) {}
 
     virtual const Group* GetGroup(u32 agentId, u32 classFlags) const = 0;  // null: it isn't listed
     virtual void SendToRow(const PartySelection&) const {}
-
-    bool IsMeant(FrameParam msg) const { return UiMsgAs<u32>(msg) == m_partyId; }
 
     void CreateList(i32 list) const { FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, list, CtlFrameListProc); }
     void CreateGroups() {
@@ -57,7 +36,6 @@ protected:
         }
         for (u32 i = 0; const u32* const agentId = PartyCliGetTeamAgent(m_partyId, i); ++i)
             AddTeamAgent(*agentId);
-        Subscribe({UI_MSG_PARTY_TEAM_AGENT_ADDED, UI_MSG_PARTY_TEAM_AGENT_REMOVED});
     }
     void PlaceGroups(CUiRoom& room) const {
         for (const Group& group : m_groups) {
@@ -127,6 +105,16 @@ protected:
     PartySelection m_selection;
 
 private:
+    u32 GetParty() const { return m_partyId; }
+    PartySelection GetSelection() const { return m_selection; }
+    u32 TakeLayoutChanged() { return std::exchange(m_layoutChanged, false); }
+    void OnTeamAgentAdded(const UiMsgPartyTeamAgent& added) {
+        if (added.party == m_partyId) AddTeamAgent(*added.agentId);
+    }
+    void OnTeamAgentRemoved(const UiMsgPartyId& removed) {
+        if (removed.party == m_partyId) RemoveTeamAgent(removed.id);
+    }
+
     const Group* FindGroup(u32 agentId) const {
         const CharClass* const npcClass = CharCliAgentGetNpcClass(agentId);
         const u32 flags = npcClass ? npcClass->flags : 0;
@@ -149,6 +137,13 @@ private:
 
     const std::span<const Group> m_groups;
     bool m_layoutChanged = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ROSTER_MSG_GET_PARTY, &CRosterBase::GetParty>(),
+                                             UiOn<ROSTER_MSG_GET_SELECTION, &CRosterBase::GetSelection>(),
+                                             UiOn<ROSTER_MSG_TAKE_LAYOUT_CHANGED, &CRosterBase::TakeLayoutChanged>(),
+                                             UiOn<UI_MSG_PARTY_TEAM_AGENT_ADDED, &CRosterBase::OnTeamAgentAdded>(),
+                                             UiOn<UI_MSG_PARTY_TEAM_AGENT_REMOVED, &CRosterBase::OnTeamAgentRemoved>()};
 };
 
 class CPtMinionRoster : public CRosterBase {
@@ -175,25 +170,6 @@ class PtRoster : public CRosterBase {
 public:
     PtRoster() : CRosterBase(GROUPS) {}
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case UI_MSG_PARTY_INVITE_IN_ADDED:
-                Add(MEMBER_TYPE_INVITE_IN, UiMsgAs<u32>(msg));
-                break;
-            case UI_MSG_PARTY_INVITE_OUT_ADDED:
-                Add(MEMBER_TYPE_INVITE_OUT, UiMsgAs<u32>(msg));
-                break;
-            case UI_MSG_PARTY_INVITE_REMOVED: {
-                const auto& [party, kind] = UiMsgAs<UiMsgPartyInviteRemoved>(msg);
-                Remove(kind & 1 ? MEMBER_TYPE_INVITE_OUT : MEMBER_TYPE_INVITE_IN, party);
-                break;
-            }
-            default:
-                if (PtIsPartyMembershipMsg(msgId) && IsMeant(msg)) OnMembership(msgId, msg);
-        }
-        return CRosterBase::OnMessage(msgId, msg, out);
-    }
-
 private:
     void OnFrameCreate(FrameParam createParam) override {
         m_partyId = createParam.Value();
@@ -210,8 +186,6 @@ private:
         CreateList(isIncoming ? LIST_INVITES_IN : LIST_INVITES_OUT);
         for (u32 i = 0; const u32 party = PartyCliGetInvitation(isIncoming, i); ++i)
             Add(isIncoming ? MEMBER_TYPE_INVITE_IN : MEMBER_TYPE_INVITE_OUT, party);
-        Subscribe(
-            {isIncoming ? UI_MSG_PARTY_INVITE_IN_ADDED : UI_MSG_PARTY_INVITE_OUT_ADDED, UI_MSG_PARTY_INVITE_REMOVED});
     }
     void ListMembers() {
         CreateList(LIST_PLAYERS);
@@ -221,7 +195,6 @@ private:
         for (u32 i = 0; const PartyHenchman* const henchman = PartyCliGetHenchman(m_partyId, i); ++i)
             Add(MEMBER_TYPE_HENCHMAN, henchman->agentId);
         CreateGroups();
-        PtSubscribePartyMsgs(m_frameId);
     }
 
     void Arrange(CUiRoom& room) override {
@@ -255,30 +228,41 @@ private:
             FrameSendMsg(rowId, ROW_MSG_SELECT, &selection);
     }
 
-    void OnMembership(u32 msgId, FrameParam msg) {
-        switch (msgId) {
-            case UI_MSG_PARTY_PLAYER_ADDED:
-                return Add(MEMBER_TYPE_PLAYER, UiMsgAs<UiMsgPartyPlayer>(msg).player->playerNumber);
-            case UI_MSG_PARTY_PLAYER_REMOVED:
-                return Remove(MEMBER_TYPE_PLAYER, UiMsgAs<UiMsgPartyId>(msg).id);
-            case UI_MSG_PARTY_HENCHMAN_ADDED:
-                return Add(MEMBER_TYPE_HENCHMAN, UiMsgAs<UiMsgPartyHenchman>(msg).henchman->agentId);
-            case UI_MSG_PARTY_HENCHMAN_REMOVED:
-                return Remove(MEMBER_TYPE_HENCHMAN, UiMsgAs<UiMsgPartyId>(msg).id);
-            case UI_MSG_PARTY_HERO_ADDED:  // the row of his player sees to him
-            case UI_MSG_PARTY_HERO_REMOVED:
-                return OnRowsChanged();
-            case UI_MSG_PARTY_HENCHMEN_CLEARED:
-                while (const u32 agentId = GetRelatedCode(LIST_HENCHMEN, CTL_FRAME_LIST_FIRST, 0))
-                    Remove(MEMBER_TYPE_HENCHMAN, agentId);
-        }
+    // ---- Who comes and goes; there are no rows for what this roster doesn't list ----
+
+    void OnPlayerAdded(const UiMsgPartyPlayer& added) {
+        if (added.party == m_partyId) Add(MEMBER_TYPE_PLAYER, added.player->playerNumber);
     }
+    void OnPlayerRemoved(const UiMsgPartyId& removed) {
+        if (removed.party == m_partyId) Remove(MEMBER_TYPE_PLAYER, removed.id);
+    }
+    void OnHenchmanAdded(const UiMsgPartyHenchman& added) {
+        if (added.party == m_partyId) Add(MEMBER_TYPE_HENCHMAN, added.henchman->agentId);
+    }
+    void OnHenchmanRemoved(const UiMsgPartyId& removed) {
+        if (removed.party == m_partyId) Remove(MEMBER_TYPE_HENCHMAN, removed.id);
+    }
+    void OnHenchmenCleared(const u32& party) {
+        if (party != m_partyId || !Child(LIST_HENCHMEN)) return;
+        while (const u32 agentId = GetRelatedCode(LIST_HENCHMEN, CTL_FRAME_LIST_FIRST, 0))
+            Remove(MEMBER_TYPE_HENCHMAN, agentId);
+    }
+    void OnHeroAdded(const UiMsgPartyHero& added) { OnHeroes(added.party); }
+    void OnHeroRemoved(const UiMsgPartyHeroRemoved& removed) { OnHeroes(removed.party); }
+    void OnHeroes(u32 party) {  // the rows of their players see to them
+        if (party == m_partyId) OnRowsChanged();
+    }
+    void OnInvitedBy(const u32& party) { Add(MEMBER_TYPE_INVITE_IN, party); }
+    void OnInvited(const u32& party) { Add(MEMBER_TYPE_INVITE_OUT, party); }
+    void OnInviteRemoved(const UiMsgPartyInviteRemoved& removed) {
+        Remove(removed.kind & 1 ? MEMBER_TYPE_INVITE_OUT : MEMBER_TYPE_INVITE_IN, removed.party);
+    }
+
     u32 GetRelatedCode(i32 list, u32 relation, u32 code) const {
         u32 related = 0;
         CtlFrameListGetRelatedItem(Child(list), relation, code, nullptr, &related);
         return related;
     }
-
     void Add(u32 memberType, u32 id) {
         const i32 list = GetList(memberType);
         const bool isAdded =
@@ -308,6 +292,19 @@ private:
     }
 
     u32 m_totalCount = 0;  // of rows, without team agents
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PARTY_PLAYER_ADDED, &PtRoster::OnPlayerAdded>(),
+                                             UiOn<UI_MSG_PARTY_PLAYER_REMOVED, &PtRoster::OnPlayerRemoved>(),
+                                             UiOn<UI_MSG_PARTY_HENCHMAN_ADDED, &PtRoster::OnHenchmanAdded>(),
+                                             UiOn<UI_MSG_PARTY_HENCHMAN_REMOVED, &PtRoster::OnHenchmanRemoved>(),
+                                             UiOn<UI_MSG_PARTY_HENCHMEN_CLEARED, &PtRoster::OnHenchmenCleared>(),
+                                             UiOn<UI_MSG_PARTY_HERO_ADDED, &PtRoster::OnHeroAdded>(),
+                                             UiOn<UI_MSG_PARTY_HERO_REMOVED, &PtRoster::OnHeroRemoved>(),
+                                             UiOn<UI_MSG_PARTY_INVITE_IN_ADDED, &PtRoster::OnInvitedBy>(),
+                                             UiOn<UI_MSG_PARTY_INVITE_OUT_ADDED, &PtRoster::OnInvited>(),
+                                             UiOn<UI_MSG_PARTY_INVITE_REMOVED, &PtRoster::OnInviteRemoved>(),
+                                             UiOnAll(CRosterBase::HANDLERS)};
 };
 
 }  // namespace

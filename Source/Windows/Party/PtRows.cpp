@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <optional>
+
 #include "Frame/Controls/CtlText.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Char/CharCliHero.h"
@@ -26,12 +29,6 @@ private:
 };
 
 class CPtHenchman : public CPtAgentRow {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        return msgId == ROW_MSG_SELECT && ShowSelection(UiMsgAs<PartySelection>(msg), MEMBER_TYPE_HENCHMAN, m_agentId);
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         m_agentId = createParam.As<const PtMember>()->id;
         CreateName(m_agentId);
@@ -39,39 +36,22 @@ private:
     void OnFrameNotify(const FrameMsgNotify& notify) override { PassClick(notify, MEMBER_TYPE_HENCHMAN, m_agentId); }
     void Arrange(CUiRoom& room) override { room.Rest(CHILD_NAME); }
 
+    void OnSelect(const PartySelection& selection) const { ShowSelection(selection, MEMBER_TYPE_HENCHMAN, m_agentId); }
+
     u32 m_agentId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ROW_MSG_SELECT, &CPtHenchman::OnSelect>()};
 };
 
 class CPtTeamAgent : public CPtAgentRow {
     static constexpr i32 CHILD_COMMANDER = 1;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        const bool isMeant = msg.Value() == m_agentId;
-        switch (msgId) {
-            case UI_MSG_PET_ADDED:
-                if (UiMsgAs<u32>(msg) != m_agentId) return true;
-                UpdateCommander();
-                FrameNotify(m_frameId, ROW_NOTIFY_REGROUP, m_agentId);  // may be the end of this row
-                return true;
-            case UI_MSG_PET_QUERY_NUMBER:
-                return isMeant && PtAnswer(out, m_petNumber);
-            case UI_MSG_PET_COMMANDER_OPENED:
-            case UI_MSG_PET_COMMANDER_CLOSED:
-                if (isMeant) Send(CHILD_COMMANDER, CTL_BTN_MSG_SET_CHECKED, msgId == UI_MSG_PET_COMMANDER_OPENED);
-                return true;
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         m_agentId = createParam.As<const PtMember>()->id;
         CreateName(m_agentId);
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_COMMANDER, PtAgentCommanderBtnProc);
         UpdateCommander();
-        Subscribe(
-            {UI_MSG_PET_ADDED, UI_MSG_PET_QUERY_NUMBER, UI_MSG_PET_COMMANDER_OPENED, UI_MSG_PET_COMMANDER_CLOSED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_COMMANDER || notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
@@ -84,6 +64,19 @@ private:
         room.Rest(CHILD_NAME);
     }
 
+    void OnPet(const UiMsgAgentValue& pet) {
+        if (pet.agentId != m_agentId) return;
+        UpdateCommander();
+        FrameNotify(m_frameId, ROW_NOTIFY_REGROUP, m_agentId);  // may be the end of this row
+    }
+    std::optional<u32> GetPetNumber(u32 agentId) const {
+        return agentId == m_agentId ? std::optional(m_petNumber) : std::nullopt;
+    }
+    void OnOpened(u32 agentId) const { Check(agentId, true); }
+    void OnClosed(u32 agentId) const { Check(agentId, false); }
+    void Check(u32 agentId, bool isOpen) const {
+        if (agentId == m_agentId) Send(CHILD_COMMANDER, CTL_BTN_MSG_SET_CHECKED, isOpen);
+    }
     void UpdateCommander() {
         m_petNumber = 0;
         for (u32 index = 0; const u32 agentId = CharCliPetEnum(&index);)
@@ -97,6 +90,12 @@ private:
 
     u32 m_agentId = 0;
     u32 m_petNumber = 0;  // 0: it is no pet
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PET_ADDED, &CPtTeamAgent::OnPet>(),
+                                             UiOn<UI_MSG_PET_QUERY_NUMBER, &CPtTeamAgent::GetPetNumber>(),
+                                             UiOn<UI_MSG_PET_COMMANDER_OPENED, &CPtTeamAgent::OnOpened>(),
+                                             UiOn<UI_MSG_PET_COMMANDER_CLOSED, &CPtTeamAgent::OnClosed>()};
 };
 
 // ---- Invitations ----
@@ -132,10 +131,10 @@ public:
         return text ? text : TextEncodeId(TEXT_EMPTY);
     }
     bool OnMessage(const FrameHdr* hdr, const void* msg, void*) override {
-        return PtIsPartyMembershipMsg(hdr->msgId) && UiMsgAs<u32>(msg) == m_party;
+        return std::ranges::count(PT_MEMBERSHIP_MSGS, hdr->msgId) && UiMsgAs<u32>(msg) == m_party;
     }
     void GetMessageIds(TArray<u32>* msgIds) override {
-        for (const u32 msgId : PtGetMembershipMsgs())
+        for (const u32 msgId : PT_MEMBERSHIP_MSGS)
             msgIds->Add(msgId);
     }
 
@@ -146,20 +145,6 @@ private:
 class CPtPartyEntry : public CUiRow {
     enum EChild : i32 { CHILD_NAME, CHILD_COUNT };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == ROW_MSG_SELECT) {
-            const auto& selection = UiMsgAs<PartySelection>(msg);
-            if (selection.Names(GetType(), m_party)) SetSelected(selection.valid);
-        } else if (msgId == UI_MSG_TARGET_CHANGED) {
-            OnTarget(UiMsgAs<UiMsgTargetChanged>(msg).target);
-        } else if (PtIsPartyMembershipMsg(msgId) && UiMsgAs<u32>(msg) == m_party) {
-            Update();
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         m_party = createParam.As<const PtMember>()->id;
         FrameCreate(m_frameId, PARTY_ENTRY_STYLE_CHARACTER, CHILD_NAME, GmPartyEntryProc, {}, u"NameProf");
@@ -169,8 +154,6 @@ private:
         OnSelect();
         Update();
         OnTarget(AvGetTarget());
-        Subscribe({UI_MSG_TARGET_CHANGED});
-        PtSubscribePartyMsgs(m_frameId);
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (!UiIsClick(mouse)) return;
@@ -196,6 +179,13 @@ private:
         const PartySelection selection{GetType(), true, m_party};
         FrameNotify(m_frameId, ROW_NOTIFY_SELECT, &selection);
     }
+    void ShowSelection(const PartySelection& selection) {
+        if (selection.Names(GetType(), m_party)) SetSelected(selection.valid);
+    }
+    void OnMembership(const u32& party) const {
+        if (party == m_party) Update();
+    }
+    void OnTargetChanged(const UiMsgTargetChanged& change) const { OnTarget(change.target); }
     void OnTarget(u32 agentId) const {
         const u32 playerId = agentId ? AvGetPlayerId(agentId) : 0;
         if (playerId && PartyCliFindPlayer(m_party, playerId)) AskToSelect();
@@ -221,6 +211,11 @@ private:
     }
 
     u32 m_party = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ROW_MSG_SELECT, &CPtPartyEntry::ShowSelection>(),
+                                             UiOn<UI_MSG_TARGET_CHANGED, &CPtPartyEntry::OnTargetChanged>(),
+                                             PtOnMembership<&CPtPartyEntry::OnMembership>()};
 };
 
 }  // namespace
@@ -238,9 +233,8 @@ void CPtAgentRow::CreateName(u32 agentId, u32 withoutStyles) const {
                 PtAgentNameProc, agentId);
 }
 
-bool CPtAgentRow::ShowSelection(const PartySelection& selection, u32 memberType, u32 id) const {
+void CPtAgentRow::ShowSelection(const PartySelection& selection, u32 memberType, u32 id) const {
     if (selection.Names(memberType, id)) Send(CHILD_NAME, AGENT_STATUS_MSG_SET_TARGETED, selection.valid);
-    return true;
 }
 
 void CPtAgentRow::PassClick(const FrameMsgNotify& notify, u32 memberType, u32 id) const {

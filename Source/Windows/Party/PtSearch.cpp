@@ -44,14 +44,6 @@ class CPtSearchDescription : public CUiCtl {
     enum EChild : i32 { CHILD_TEXT, CHILD_TYPE };
     static constexpr u32 CHARS = sizeof PartySearchEntry::description / sizeof(char16_t);
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == DESCRIPTION_MSG_POST) PtSearchPostOwn(msg.Value());
-        if (msgId == DESCRIPTION_MSG_REFRESH) Refresh(msg.Value());
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_HINT = 57316;
         const FrameId textId = FrameCreate(m_frameId, CTL_EDIT_STYLE_ENABLE_IME, CHILD_TEXT, UiCtlEditProc);
@@ -92,6 +84,10 @@ private:
         else if (own->type != GetType())
             PartyCliSearchSetType(GetType());
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<DESCRIPTION_MSG_POST, &CPtSearchDescription::PtSearchPostOwn>(),
+                                             UiOn<DESCRIPTION_MSG_REFRESH, &CPtSearchDescription::Refresh>()};
 };
 
 // ---- The window ----
@@ -176,50 +172,6 @@ bool HasEntries(u32 list) {
 }
 
 class CPtSearch : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case UI_MSG_PARTY_SEARCH_QUERY:
-                return PtAnswer<u32>(out, true);
-            case UI_MSG_HENCHMAN_ADDED:
-            case UI_MSG_HENCHMAN_REMOVED:
-            case UI_MSG_HERO_AVAILABLE:
-                EnablePages();
-                break;
-            case UI_MSG_PARTY_REFUSED:
-                if (!IsAboutTheEntry(UiMsgAs<UiMsgPartyRefused>(msg).code)) break;
-                Send(CHILD_DESCRIPTION, DESCRIPTION_MSG_REFRESH, false);
-                UpdateHeader();
-                break;
-            case UI_MSG_PREF_FLAG_CHANGED:
-                if (UiMsgAs<u32>(msg) != PREF_FLAG_SEARCH_LANGUAGES) break;
-                SetUpLanguages();
-                RefreshParties();
-                break;
-            case UI_MSG_PARTY_CHANGED:
-            case UI_MSG_PARTY_LEADER_CHANGED:
-            case UI_MSG_SEARCH_OWN_SET:
-            case UI_MSG_SEARCH_ENTRY_CHANGED:
-                UpdateHeader();
-                [[fallthrough]];
-            case UI_MSG_HERO_ADDED:
-            case UI_MSG_HERO_REMOVED:
-            case UI_MSG_SEARCH_REQUEST_IN:
-            case UI_MSG_SEARCH_REQUEST_CLEARED:
-            case UI_MSG_SEARCH_REQUEST_OUT:
-                UpdateButtons();
-                break;
-            default:
-                if (!PtIsPartyMembershipMsg(msgId) || UiMsgAs<u32>(msg) != PT_OWN_PARTY) break;
-                RefreshParties();
-                UpdateButtons();
-        }
-        return false;
-    }
-
-private:
-    static bool IsAboutTheEntry(u32 refusal) { return refusal == 63 || refusal == 73; }
-
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_LANGUAGES = 57829, TEXT_LIST_PARTY = 53637;
         constexpr u32 TAB_PARTIES = 52140, TAB_HEROES = 52139, TAB_HENCHMEN = 52138;
@@ -240,13 +192,6 @@ private:
         m_activeList = GmContextGet().partySearchTab;
         EnablePages();
         SetUpLanguages();
-
-        Subscribe({UI_MSG_HENCHMAN_ADDED, UI_MSG_HENCHMAN_REMOVED, UI_MSG_HERO_AVAILABLE, UI_MSG_HERO_ADDED,
-                   UI_MSG_HERO_REMOVED, UI_MSG_PARTY_CHANGED, UI_MSG_PARTY_REFUSED, UI_MSG_PARTY_LEADER_CHANGED,
-                   UI_MSG_SEARCH_OWN_SET, UI_MSG_SEARCH_ENTRY_CHANGED, UI_MSG_SEARCH_REQUEST_IN,
-                   UI_MSG_SEARCH_REQUEST_CLEARED, UI_MSG_SEARCH_REQUEST_OUT, UI_MSG_PREF_FLAG_CHANGED,
-                   UI_MSG_PARTY_SEARCH_QUERY});
-        PtSubscribePartyMsgs(m_frameId);
         FrameBroadcastMsg(UI_MSG_PARTY_SEARCH_OPENED);
     }
     void OnFrameDestroy() override { FrameBroadcastMsg(UI_MSG_PARTY_SEARCH_CLOSED); }
@@ -286,6 +231,26 @@ private:
             room.BottomRight(button, {.minWidth = 100});
         room.EndRow(FRAME_MARGIN_BOTTOM);
         room.Rest(CHILD_PAGES);
+    }
+
+    // ---- What the game tells ----
+
+    u32 IsOpen() const { return true; }
+    void OnRefused(const UiMsgPartyRefused& refusal) const {
+        const bool isAboutTheEntry = refusal.code == 63 || refusal.code == 73;
+        if (!isAboutTheEntry) return;
+        Send(CHILD_DESCRIPTION, DESCRIPTION_MSG_REFRESH, false);
+        UpdateHeader();
+    }
+    void OnPref(const UiMsgPref& change) const {
+        if (change.pref != PREF_FLAG_SEARCH_LANGUAGES) return;
+        SetUpLanguages();
+        RefreshParties();
+    }
+    void OnMembership(const u32& party) const {
+        if (party != PT_OWN_PARTY) return;
+        RefreshParties();
+        UpdateButtons();
     }
 
     // ---- Pages ----
@@ -348,6 +313,10 @@ private:
             Enable(button, buttons.enabled >> button & 1);
         }
     }
+    void Update() const {
+        UpdateHeader();
+        UpdateButtons();
+    }
     void PostOwn(u32 targetId) const { Send(CHILD_DESCRIPTION, DESCRIPTION_MSG_POST, targetId); }
 
     void Press(i32 button) const {
@@ -377,6 +346,24 @@ private:
 
     u32 m_activeList = LISTS;
     u32 m_selection = 0;  // in that list
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PARTY_SEARCH_QUERY, &CPtSearch::IsOpen>(),
+                                             UiOn<UI_MSG_HENCHMAN_ADDED, &CPtSearch::EnablePages>(),
+                                             UiOn<UI_MSG_HENCHMAN_REMOVED, &CPtSearch::EnablePages>(),
+                                             UiOn<UI_MSG_HERO_AVAILABLE, &CPtSearch::EnablePages>(),
+                                             UiOn<UI_MSG_PARTY_REFUSED, &CPtSearch::OnRefused>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CPtSearch::OnPref>(),
+                                             UiOn<UI_MSG_PARTY_CHANGED, &CPtSearch::Update>(),
+                                             UiOn<UI_MSG_PARTY_LEADER_CHANGED, &CPtSearch::Update>(),
+                                             UiOn<UI_MSG_SEARCH_OWN_SET, &CPtSearch::Update>(),
+                                             UiOn<UI_MSG_SEARCH_ENTRY_CHANGED, &CPtSearch::Update>(),
+                                             UiOn<UI_MSG_HERO_ADDED, &CPtSearch::UpdateButtons>(),
+                                             UiOn<UI_MSG_HERO_REMOVED, &CPtSearch::UpdateButtons>(),
+                                             UiOn<UI_MSG_SEARCH_REQUEST_IN, &CPtSearch::UpdateButtons>(),
+                                             UiOn<UI_MSG_SEARCH_REQUEST_CLEARED, &CPtSearch::UpdateButtons>(),
+                                             UiOn<UI_MSG_SEARCH_REQUEST_OUT, &CPtSearch::UpdateButtons>(),
+                                             PtOnMembership<&CPtSearch::OnMembership>()};
 };
 
 }  // namespace

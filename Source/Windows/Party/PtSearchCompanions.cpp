@@ -41,21 +41,6 @@ public:
 };
 
 class CCompanionList : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == SEARCH_LIST_MSG_GET_SELECTION) {
-            u32 id = 0;
-            return PtAnswer(out, CtlFrameListGetSelection(GetList(), &id) ? id : 0);
-        }
-        if (msgId == UI_MSG_HERO_AVAILABLE || msgId == UI_MSG_HENCHMAN_ADDED) Add(UiMsgAs<u32>(msg));
-        if (msgId == UI_MSG_HENCHMAN_REMOVED && CtlFrameListGetItemFrameId(GetList(), UiMsgAs<u32>(msg)))
-            CtlFrameListDeleteItem(GetList(), UiMsgAs<u32>(msg));
-        if (msgId == UI_MSG_HERO_ADDED || msgId == UI_MSG_HERO_REMOVED || msgId == UI_MSG_PARTY_CHANGED ||
-            PtIsPartyMembershipMsg(msgId))
-            PtForEachItem(GetList(), [&](FrameId itemId, u32 id) { Mark(itemId, id); });
-        return false;
-    }
-
 protected:
     virtual const char16_t* Describe(u32 id) const = 0;
     virtual bool IsInParty(u32 id) const = 0;
@@ -63,11 +48,16 @@ protected:
     void CreateList() const {
         constexpr u32 STYLES = CTL_FRAME_LIST_STYLE_AUTO_SELECT | CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR;
         FrameSubclass(PtCreateView(m_frameId, 0, CHILD_LIST, STYLES, CtlFrameListSelectProc), UiCtlPanelProc);
-        Subscribe({UI_MSG_PARTY_CHANGED});
     }
-    void Add(u32 id) const {
+    void Add(const u32& id) const {
         if (!id || CtlFrameListGetItemFrameId(GetList(), id)) return;
         Mark(CtlFrameListAddItem(GetList(), 0, id, UiCtlProc<CCompanionEntry>, Describe(id)), id);
+    }
+    void Remove(const u32& id) const {
+        if (CtlFrameListGetItemFrameId(GetList(), id)) CtlFrameListDeleteItem(GetList(), id);
+    }
+    void MarkAll() const {
+        PtForEachItem(GetList(), [&](FrameId itemId, u32 id) { Mark(itemId, id); });
     }
 
 private:
@@ -78,6 +68,14 @@ private:
 
     FrameId GetList() const { return Child(CHILD_LIST); }
     void Mark(FrameId itemId, u32 id) const { FrameSendMsg(itemId, ENTRY_MSG_MARK, IsInParty(id)); }
+    u32 GetSelection() const {
+        u32 id = 0;
+        return CtlFrameListGetSelection(GetList(), &id) ? id : 0;
+    }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SEARCH_LIST_MSG_GET_SELECTION, &CCompanionList::GetSelection>(),
+                                             UiOn<UI_MSG_PARTY_CHANGED, &CCompanionList::MarkAll>()};
 };
 
 class CPtSearchHeroList : public CCompanionList {
@@ -85,10 +83,14 @@ class CPtSearchHeroList : public CCompanionList {
         CreateList();
         for (const u32 heroId : PtGetAvailableHeroes())
             Add(heroId);
-        Subscribe({UI_MSG_HERO_ADDED, UI_MSG_HERO_AVAILABLE, UI_MSG_HERO_REMOVED});
     }
     const char16_t* Describe(u32 heroId) const override { return PtDescribeHero(heroId); }
     bool IsInParty(u32 heroId) const override { return CharCliHeroFind(heroId) && CharCliHeroFind(heroId)->agentId; }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_HERO_AVAILABLE, &CPtSearchHeroList::Add>(), UiOn<UI_MSG_HERO_ADDED, &CPtSearchHeroList::MarkAll>(),
+        UiOn<UI_MSG_HERO_REMOVED, &CPtSearchHeroList::MarkAll>(), UiOnAll(CCompanionList::HANDLERS)};
 };
 
 class CPtSearchHenchmanList : public CCompanionList {
@@ -96,11 +98,15 @@ class CPtSearchHenchmanList : public CCompanionList {
         CreateList();
         for (u32 index = 0; const u32 agentId = CharCliAvailableHenchmanEnum(&index);)
             Add(agentId);
-        Subscribe({UI_MSG_HENCHMAN_ADDED, UI_MSG_HENCHMAN_REMOVED});
-        PtSubscribePartyMsgs(m_frameId);
     }
     const char16_t* Describe(u32 agentId) const override { return PtDescribeAgent(agentId); }
     bool IsInParty(u32 agentId) const override { return PartyCliFindHenchman(PT_OWN_PARTY, agentId); }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_HENCHMAN_ADDED, &CPtSearchHenchmanList::Add>(),
+                                             UiOn<UI_MSG_HENCHMAN_REMOVED, &CPtSearchHenchmanList::Remove>(),
+                                             PtOnMembership<&CPtSearchHenchmanList::MarkAll>(),
+                                             UiOnAll(CCompanionList::HANDLERS)};
 };
 
 }  // namespace

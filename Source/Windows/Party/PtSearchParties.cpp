@@ -50,13 +50,6 @@ class CPtSearchParty : public CPtListItem, public TPtImages<CPtSearchParty> {
 public:
     static constexpr PtSheet SHEET{265576, {128, 16}, {32, 16}, 3};
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == ENTRY_MSG_REFRESH) Refresh();
-        if (msgId == UI_MSG_CHAT_FILTER_CHANGED) CtlTextMlFilter(Child(CHILD_DESCRIPTION));
-        if (msgId == FRAME_MSG_POST_CREATE && IsDetail()) FrameSubclass(m_frameId, UiCtlTipProc);
-        return CPtListItem::OnMessage(msgId, msg, out);
-    }
-
 private:
     bool IsDetail() const { return FrameTestStyles(m_frameId, ENTRY_STYLE_DETAIL); }
     bool IsOwn() const { return m_searchId == PartyCliSearchGetOwnId(); }
@@ -79,7 +72,9 @@ private:
             FrameSetTip(m_frameId, ENTRY_STYLE_DETAIL, PtSearchPartyProc, m_searchId);
         }
         Refresh();
-        Subscribe({UI_MSG_CHAT_FILTER_CHANGED});
+    }
+    void Dress() const {
+        if (IsDetail()) FrameSubclass(m_frameId, UiCtlTipProc);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_DESCRIPTION && notify.notifyId == CTL_TEXT_ML_NOTIFY_FILTER)
@@ -115,6 +110,7 @@ private:
         for (const i32 child : {CHILD_SIZE, CHILD_DISTRICT, CHILD_DESCRIPTION})
             CtlTextMlSetThirdColor(Child(child), &color);
     }
+    void FilterAnew() const { CtlTextMlFilter(Child(CHILD_DESCRIPTION)); }
     void Refresh() {
         const PartySearchEntry* const party = PartyCliGetSearchEntry(m_searchId);
         if (!party) return;
@@ -180,6 +176,11 @@ private:
     }
 
     u32 m_searchId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_POST_CREATE, &CPtSearchParty::Dress>(),
+                                             UiOn<ENTRY_MSG_REFRESH, &CPtSearchParty::Refresh>(),
+                                             UiOn<UI_MSG_CHAT_FILTER_CHANGED, &CPtSearchParty::FilterAnew>()};
 };
 
 u32 PtSearchPartyProc(const FrameHdr* hdr, const void* msg, void* out) {
@@ -212,31 +213,6 @@ bool ComesBehind(FrameId itemA, FrameId itemB) {
 class CPtSearchPartyCategory : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        const u32 searchId = msg.Value();
-        switch (msgId) {
-            case CATEGORY_MSG_UPDATE:
-                if (searchId)
-                    Update(searchId);
-                else
-                    UpdateAll();
-                UpdateTitle();
-                return true;
-            case CATEGORY_MSG_GET_FIRST:
-                CtlFrameListGetRelatedShownItem(GetList(), CTL_FRAME_LIST_FIRST, 0, nullptr, static_cast<u32*>(out));
-                return true;
-            case CATEGORY_MSG_SELECT:
-                if (searchId)
-                    CtlFrameListSelect(GetList(), searchId);
-                else
-                    CtlFrameListClearSelection(GetList());
-                return true;
-        }
-        return false;
-    }
-
-private:
     FrameId GetList() const { return Child(CHILD_LIST); }
     u32 GetCollapsedPref() const { return PREF_FLAG_SEARCH_COLLAPSE1 + (m_type + 1) % PT_SEARCH_TYPES; }
 
@@ -261,7 +237,25 @@ private:
         room.Top(CHILD_LIST);
     }
 
+    u32 GetFirst() const {
+        u32 first = 0;
+        CtlFrameListGetRelatedShownItem(GetList(), CTL_FRAME_LIST_FIRST, 0, nullptr, &first);
+        return first;
+    }
+    void Select(u32 searchId) const {
+        if (searchId)
+            CtlFrameListSelect(GetList(), searchId);
+        else
+            CtlFrameListClearSelection(GetList());
+    }
     void Update(u32 searchId) const {
+        if (searchId)
+            UpdateEntry(searchId);
+        else
+            UpdateAll();
+        UpdateTitle();
+    }
+    void UpdateEntry(u32 searchId) const {
         const PartySearchEntry* const party = searchId ? PartyCliGetSearchEntry(searchId) : nullptr;
         const FrameId itemId = CtlFrameListGetItemFrameId(GetList(), searchId);
         if (!party || party->type != m_type) {
@@ -277,7 +271,7 @@ private:
     }
     void UpdateAll() const {
         for (u32 index = 0; const PartySearchEntry* const party = PartyCliSearchEnum(&index);)
-            Update(party->searchId);
+            UpdateEntry(party->searchId);
     }
     void UpdateTitle() const {
         constexpr u32 TEXT_ALL = 57884, TEXT_SOME = 57885;
@@ -294,6 +288,11 @@ private:
     }
 
     u32 m_type = PT_SEARCH_TYPES;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CATEGORY_MSG_UPDATE, &CPtSearchPartyCategory::Update>(),
+                                             UiOn<CATEGORY_MSG_GET_FIRST, &CPtSearchPartyCategory::GetFirst>(),
+                                             UiOn<CATEGORY_MSG_SELECT, &CPtSearchPartyCategory::Select>()};
 };
 
 // ---- The page ----
@@ -322,29 +321,6 @@ class CPtSearchPartyHeader : public CUiCtl {
 class CPtSearchPartyList : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_CATEGORIES };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case SEARCH_LIST_MSG_GET_SELECTION:
-                return PtAnswer(out, m_selected);
-            case SEARCH_LIST_MSG_REFRESH:
-            case UI_MSG_SEARCH_OWN_SET:
-                return Update(0);
-            case UI_MSG_SEARCH_ENTRY_ADDED:
-            case UI_MSG_SEARCH_ENTRY_CHANGED: {
-                const u32 searchId = UiMsgAs<UiMsgSearchEntry>(msg).entry->searchId;
-                return Update(searchId == PartyCliSearchGetOwnId() ? 0 : searchId);  // the others are compared with it
-            }
-            case UI_MSG_SEARCH_ENTRY_REMOVED:
-            case UI_MSG_SEARCH_REQUEST_IN:
-            case UI_MSG_SEARCH_REQUEST_CLEARED:
-            case UI_MSG_SEARCH_REQUEST_OUT:
-                return Update(UiMsgAs<u32>(msg));
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         FrameCreate(m_frameId, 0, CHILD_HEADER, UiCtlProc<CPtSearchPartyHeader>);
         const FrameId listId = PtCreateView(m_frameId, 0, CHILD_CATEGORIES, UI_STYLE_IN_LAYOUT, CtlFrameListProc);
@@ -353,11 +329,9 @@ private:
             const u32 type = PtSearchTypeFromIndex(index);
             CtlFrameListAddItem(listId, UI_STYLE_IN_LAYOUT, type, UiCtlProc<CPtSearchPartyCategory>, type);
         }
-        Update(0);
+        UpdateAll();
         for (u32 type = 0; type < PT_SEARCH_TYPES && !m_selected; ++type)
             if (const u32 first = GetFirst(type)) FrameSendMsg(GetCategory(type), CATEGORY_MSG_SELECT, first);
-        for (u32 msgId = UI_MSG_SEARCH_ENTRY_ADDED; msgId <= UI_MSG_SEARCH_REQUEST_OUT; ++msgId)
-            FrameSubscribeMsg(m_frameId, msgId);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         const FrameMsgNotify* const category = notify.childCode == CHILD_CATEGORIES ? PtGetItemNotify(notify) : nullptr;
@@ -379,12 +353,17 @@ private:
         FrameSendMsg(GetCategory(type), CATEGORY_MSG_GET_FIRST, {}, &first);
         return first;
     }
-    bool Update(u32 searchId) const {
+    u32 GetSelection() const { return m_selected; }
+    void OnEntry(const UiMsgSearchEntry& change) const {
+        const u32 searchId = change.entry->searchId;
+        Update(searchId == PartyCliSearchGetOwnId() ? 0 : searchId);  // the others are compared with it
+    }
+    void UpdateAll() const { Update(0); }
+    void Update(const u32& searchId) const {
         for (u32 type = 0; type < PT_SEARCH_TYPES; ++type) {
             FrameSendMsg(GetCategory(type), CATEGORY_MSG_UPDATE, searchId);
             CtlFrameListShowItem(Child(CHILD_CATEGORIES), type, GetFirst(type));
         }
-        return true;
     }
     void OnSelect(u32 type, u32 searchId) {
         if (!searchId && type != m_selectedType) return;
@@ -396,6 +375,17 @@ private:
 
     u32 m_selected = 0;
     u32 m_selectedType = PT_SEARCH_TYPES;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SEARCH_LIST_MSG_GET_SELECTION, &CPtSearchPartyList::GetSelection>(),
+                                             UiOn<SEARCH_LIST_MSG_REFRESH, &CPtSearchPartyList::UpdateAll>(),
+                                             UiOn<UI_MSG_SEARCH_OWN_SET, &CPtSearchPartyList::UpdateAll>(),
+                                             UiOn<UI_MSG_SEARCH_ENTRY_ADDED, &CPtSearchPartyList::OnEntry>(),
+                                             UiOn<UI_MSG_SEARCH_ENTRY_CHANGED, &CPtSearchPartyList::OnEntry>(),
+                                             UiOn<UI_MSG_SEARCH_ENTRY_REMOVED, &CPtSearchPartyList::Update>(),
+                                             UiOn<UI_MSG_SEARCH_REQUEST_IN, &CPtSearchPartyList::Update>(),
+                                             UiOn<UI_MSG_SEARCH_REQUEST_CLEARED, &CPtSearchPartyList::Update>(),
+                                             UiOn<UI_MSG_SEARCH_REQUEST_OUT, &CPtSearchPartyList::Update>()};
 };
 
 }  // namespace

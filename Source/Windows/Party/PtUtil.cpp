@@ -19,11 +19,6 @@ namespace {
 
 constexpr u32 TEXT_OUT_OF_SIGHT = 704, TEXT_RANKED_PARTY = 2655;
 
-constexpr u32 MEMBERSHIP_MSGS[] = {
-    UI_MSG_PARTY_HENCHMAN_ADDED, UI_MSG_PARTY_HENCHMAN_REMOVED,   UI_MSG_PARTY_HENCHMEN_CLEARED,
-    UI_MSG_PARTY_HERO_ADDED,     UI_MSG_PARTY_HERO_REMOVED,       UI_MSG_PARTY_PLAYER_ADDED,
-    UI_MSG_PARTY_PLAYER_REMOVED, UI_MSG_PARTY_EXTRA_SIZE_CHANGED,
-};
 constexpr u32 SEARCH_TYPE_ORDER[] = {1, 2, 0, 4, 3, PT_SEARCH_TYPES};
 
 const char16_t* OrOutOfSight(const char16_t* name) {
@@ -135,19 +130,6 @@ u32 PtGetPartySize(u32 partyId) {
 
 u32 PtGetPartySizeNoHenchmen(u32 partyId) {
     return PartyCliGetPlayerCount(partyId) + PartyCliGetHeroCount(partyId) + PartyCliGetExtraSize(partyId);
-}
-
-std::span<const u32> PtGetMembershipMsgs() {
-    return MEMBERSHIP_MSGS;
-}
-
-bool PtIsPartyMembershipMsg(u32 msgId) {
-    return std::ranges::count(MEMBERSHIP_MSGS, msgId);
-}
-
-void PtSubscribePartyMsgs(FrameId frameId) {
-    for (const u32 msgId : MEMBERSHIP_MSGS)
-        FrameSubscribeMsg(frameId, msgId);
 }
 
 // ---- Texts ----

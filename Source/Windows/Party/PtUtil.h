@@ -45,11 +45,6 @@ TArray<u32> PtGetAvailableHeroes();                       // by their first prof
 u32 PtGetPartySize(u32 partyId);
 u32 PtGetPartySizeNoHenchmen(u32 partyId);
 
-// Their records begin with the party.
-std::span<const u32> PtGetMembershipMsgs();
-bool PtIsPartyMembershipMsg(u32 msgId);
-void PtSubscribePartyMsgs(FrameId frameId);
-
 // ---- Texts; none is null ----
 const char16_t* PtGetPlayerName(u32 playerId);
 const char16_t* PtGetAgentName(u32 agentId);
