@@ -18,6 +18,19 @@ static void OnMotdCheck(CAuthSession& session, const AuthMotdCheck& check) {
     session.Say(motd);
 }
 
+static const CNote s_mailStatus(u"MailStatus");  // ENetMailStatus
+
+// Who has never played is asked how much he wants to read of skills.
+static std::vector<u8> MakeFirstSettings() {
+    constexpr u32 OFFER = 79, BYTES = OFFER / 8 + 1;  // as the client keeps its flags
+    std::vector<u8> flags(BYTES);
+    flags.back() = 1 << OFFER % 8;
+    std::vector<u8> settings = {8, 0, 'f', 1 + 2 * BYTES, 0, BYTES};
+    for (u32 i = 0; i < 2; ++i)  // which are known, and which are set
+        settings.insert(settings.end(), flags.begin(), flags.end());
+    return settings;
+}
+
 static void OnMachine(CAuthSession&, const AuthMachine&) {}  // for the statistics of a bigger realm
 
 void CAuthSession::SayAccount() {
@@ -28,6 +41,7 @@ void CAuthSession::SayAccount() {
     message.rightsLow = m_account->holdings.rights;
     message.licenceVersion = m_account->licenceVersion;
     message.renamesUsed = m_account->renamesUsed;
+    message.mailStatus = s_mailStatus.Get(m_account->notes);
     for (const auto& [feature, count] : m_account->holdings.features) {
         message.features[message.featureCount++] = feature;
         message.amounts[message.amountCount++] = count;
@@ -46,6 +60,7 @@ static void OnLogin(CAuthSession& session, const AuthLogin& login) {
         return;
     }
     session.SetAccount(account);
+    if (account->settings.empty() && account->characters.empty()) account->settings = MakeFirstSettings();
     AuthPreferences preferences{};
     preferences.bytes = std::min(static_cast<u32>(account->settings.size()), AUTH_SETTINGS);
     std::copy_n(account->settings.begin(), preferences.bytes, preferences.data);
@@ -87,11 +102,14 @@ static void OnEmailChange(CAuthSession& session, Account& account, const AuthEma
         return session.Refuse(request.transaction, NET_ERR_ACCOUNT_UNKNOWN);
     if (!accounts.ChangeEmail(account, request.newAddress, request.digest))
         return session.Refuse(request.transaction, NET_ERR_ACCOUNT_NAME);
+    s_mailStatus.Set(account.notes, {});
     session.Accept(request.transaction);
 }
 
-static void OnValidationResend(CAuthSession& session, Account&, const AuthValidationResend& request) {
-    session.Accept(request.transaction);  // nobody here doubts an address
+// There is no mail on one machine: whoever asks for it is believed.
+static void OnValidationResend(CAuthSession& session, Account& account, const AuthValidationResend& request) {
+    if (s_mailStatus.Set(account.notes, {})) session.GetRealm().accounts.SetChanged();
+    session.Accept(request.transaction);
 }
 
 static void OnAcceptEula(CAuthSession& session, Account& account, const AuthAcceptEula& message) {

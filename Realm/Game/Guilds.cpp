@@ -6,6 +6,7 @@
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Game/Guild/GuildWire.h"
+#include "Realm/Game/Holders.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
@@ -50,6 +51,10 @@ public:
         if (own) TellOwn(*own);
         for (auto& [index, guild] : m_guilds.all)
             TellInvitations(guild, own);
+        const HoldersNews towns = HoldersFind(m_guilds);
+        Say(0, towns.front);
+        for (const GuildMsgHolder& holder : towns.holders)
+            Say(holder.mapId, holder);
         TellGone();
     }
 

@@ -9,9 +9,10 @@
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Items.h"
 #include "Text/ConstGuild.h"
-#include "Windows/Vendor/VnParts.h"
 #include "Windows/Vendor/VnFrame.h"
 #include "Windows/Vendor/VnGuildTabard.h"
+#include "Windows/Vendor/VnParts.h"
+#include "Windows/WorldMap/GmMapHelpers.h"
 
 // What is done for guilds in Tarn Landing: founding one, its cape, its pacts and its favour.
 
@@ -210,7 +211,13 @@ TEST_F(GuildVendorDeathTest, FavourIsGivenToTheAllianceByName) {
             return CharCliGetStat(CHAR_STAT_FACTION_0) == favour;
         });
     };
-    Play({s_earn(4999), TalkTo(u"Envoy"), Until("she is ready", [] { return GetPages(DLG_VENDOR_INTERACT); }),
+    constexpr u32 SALTERS_QUAY = 2;
+    static const auto s_getHolder = [] { return std::u16string(GuildCliGetOutpostHolder(SALTERS_QUAY)->name); };
+    Play({Do([] {
+              EXPECT_EQ(s_getHolder(), u"The Salt Road");
+              EXPECT_EQ(MapGetLocationFaction(SALTERS_QUAY), 1u);
+          }),
+          s_earn(4999), TalkTo(u"Envoy"), Until("she is ready", [] { return GetPages(DLG_VENDOR_INTERACT); }),
           Do([] {}, 4), Shot("GuildFavourFew"), Do([] { EXPECT_FALSE(FrameIsShown(s_part(CONFIRM))); }), s_earn(5000),
           Do([] {}, 4), Do([] {
               const FrameId editId = FrameGetChild(s_part(CONFIRM), 2);
@@ -223,6 +230,8 @@ TEST_F(GuildVendorDeathTest, FavourIsGivenToTheAllianceByName) {
           Until("it is given", [] { return CharCliGetStat(CHAR_STAT_FACTION_0) == 0; }), Do([] {
               EXPECT_EQ(GetGuild().factionPoints, 1200u + 5000);
               EXPECT_FALSE(FrameIsShown(s_part(DONATE)));
-          })},
+          }),
+          Until("the alliance holds the quay", [] { return s_getHolder() == GetGuild().name; }),
+          Do([] { EXPECT_EQ(MapGetLocationFaction(SALTERS_QUAY), 0u); })},
          ROOMY);
 }

@@ -13,6 +13,7 @@
 #include "Windows/Party/GmSelectMission.h"
 #include "Windows/Skill/GmSkLearn.h"
 #include "Windows/Vendor/VnFrame.h"
+#include "Windows/WorldMap/GmMapWorld.h"
 
 // Whatever the game can do, a player can meet. Each stop says who stands where, what he does with mouse and keyboard,
 // and what he must have seen at the end.
@@ -112,6 +113,41 @@ FrameId GetLockedUpgrade() {  // the page has one group of them, for swords
     return 0;
 }
 
+// ---- Accounts, and who holds the towns ----
+
+FrameId InLogin(i32 child) {
+    const FrameId pregame = UiGameGetScreen(GAME_CHILD_PREGAME);
+    const FrameId login = pregame ? FrameGetChild(pregame, PREGAME_CHILD_LOGIN) : 0;
+    return login ? FrameGetChild(login, child) : 0;
+}
+FrameId GetDoubtsAboutAddress() {
+    constexpr i32 VALIDATION_ERROR = 14;
+    return InLogin(VALIDATION_ERROR);
+}
+void PlayAllTheSame() {
+    constexpr i32 LATER = 3;
+    constexpr Coord2f LINK{150, 8};  // in its text
+    const Coord2f link = FrameMapPoint(FrameGetChild(GetDoubtsAboutAddress(), LATER), LINK, FRAME_ROOT);
+    DragMouse(link, link);
+}
+FrameId OnWorldMap(i32 child) {
+    const FrameId map = FrameGetChild(GetGameView(), CONTROL_WORLD_MAP);
+    return map ? FrameGetChild(map, child) : 0;
+}
+FrameId GetQuayOnMap() {
+    return OnWorldMap(WORLD_MAP_CHILD_FIRST_PLACE + static_cast<i32>(QUAY));
+}
+bool SeesCapeOfHolder() {
+    constexpr i32 CAPE = 7;
+    const FrameId place = OnWorldMap(WORLD_MAP_CHILD_INFO);
+    return place && FrameIsVisible(FrameGetChild(place, CAPE));
+}
+bool SeesLanguagesOfParties() {
+    constexpr i32 LANGUAGES = 10;
+    const FrameId search = GetDialog(DLG_PARTY_SEARCH);
+    return search && FrameIsVisible(FrameGetChild(search, LANGUAGES));
+}
+
 const TourStop STOPS[] = {
     {"Ferry", {.mapId = LANDING}, {Meet(u"Ferryman"), Answer(60379)}, [] { return MissionCliGetMapId() == QUAY; }},
 
@@ -191,6 +227,24 @@ const TourStop STOPS[] = {
      [] {
          return GetRealmPlayer().sheet.inventory.At({0, 0})->isSharp;
      }},
+
+    {"Holder", {.mapId = QUAY}, {Press('M'), Click(GetQuayOnMap)}, SeesCapeOfHolder},
+    {"Trial",
+     {.mapId = QUAY, .character = u"Tormod Longoar", .email = u"tormod@example.org"},
+     {},
+     [] { return FrameGetChild(GetGameView(), CONTROL_ANNOUNCE_POPUP) != 0; }},
+    {"Touch",
+     {.mapId = LANDING, .character = u"Ylva Thornapple", .email = u"ylva@example.org"},
+     {},
+     [] { return FrameGetChild(GetGameView(), CONTROL_MOBILE_ACTIONS) != 0; }},
+    {"Languages",
+     {.mapId = LANDING, .character = u"Edda Larkspur", .email = u"edda@example.org"},
+     {Press('P')},
+     SeesLanguagesOfParties},
+    {"DoubtedAddress",
+     {.character = u"Halvard Moss", .email = u"halvard@example.org", .entersGame = false},
+     {Until("letters to him come back", GetDoubtsAboutAddress), Do(PlayAllTheSame)},
+     [] { return FrameGetChild(UiGameGetScreen(GAME_CHILD_PREGAME), PREGAME_CHILD_CHAR_SELECT) != 0; }},
 };
 
 }  // namespace

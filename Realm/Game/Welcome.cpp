@@ -1,0 +1,37 @@
+#include "Game/Account/AccountWire.h"
+#include "Game/Mission/MissionWire.h"
+#include "Realm/Game/GameSession.h"
+#include "Realm/Game/State.h"
+#include "Realm/Game/Zone.h"
+#include "Realm/Realm.h"
+#include "Text/ConstMission.h"
+
+// What a client hears because of its account: whether it is played by touch, and that it's in a land of which it
+// doesn't have the campaign yet.
+
+namespace {
+
+const CNote s_touch(u"Touch");
+
+void TellControls(CGameSession& session) {
+    const u32 isTouched = s_touch.Get(session.GetPlayer().account->notes);
+    session.Say(MissionMsgConfig{.name = u"MobileHUD", .value = isTouched});  // no less: it may have been another's
+}
+
+void TellTrial(const Player& player) {
+    const u32 world = ConstMissionGetData(player.zone->map.id).world, campaign = world - 1;
+    if (!world || !player.zone->map.isOutpost || player.account->holdings.access >> campaign & 1) return;
+    if (player.zone->realm.catalog.IsOpen())
+        player.session->Say(AccountMsgAnnounce{.kind = ACCOUNT_ANNOUNCE_AGAIN, .promotion = campaign, .current = 1});
+}
+
+// A popup needs the game's view, which the client makes when it has its character.
+void Pass(CZone& zone, f32) {
+    static const TState<bool> s_isTold;
+    for (const Player* const player : zone.GetPlayers())
+        if (!std::exchange(s_isTold[*player], true)) TellTrial(*player);
+}
+
+const CGameModule s_module({}, {.enter = TellControls, .pass = Pass});
+
+}  // namespace
