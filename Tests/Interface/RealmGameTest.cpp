@@ -201,7 +201,7 @@ TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
 
 TEST_F(RealmGameDeathTest, WhoeverMakesAnAccountGoesOnWithItsPassword) {
     enum EWizard : i32 { EMAIL = 4, CREATE = 7, START = 8, NEXT = 10, DONE = 18, START_CREATE = 3 };
-    constexpr i32 LOG_OUT = 6, LOGIN_CREATE = 3, LICENCE = 10;
+    constexpr i32 LOG_OUT = 6, LOGIN_CREATE = 3, LICENCE = 10, ACCEPT = 2, CONCISE = 0;
     constexpr std::u16string_view NEW = u"dora@example.org", PASSWORD = u"secret7";
     const auto find = [](i32 screen, const std::vector<i32>& codes) {
         FrameId id = UiGameGetScreen(screen);
@@ -232,10 +232,11 @@ TEST_F(RealmGameDeathTest, WhoeverMakesAnAccountGoesOnWithItsPassword) {
               TypeText(PASSWORD);
               PressKey(KEY_ENTER);
           }),
-          Until("its licence",
-                [=] {
-                    return find(GAME_CHILD_PREGAME, {PREGAME_CHILD_LOGIN, LICENCE});
-                })},
+          click("the licence", GAME_CHILD_PREGAME, {PREGAME_CHILD_LOGIN, LICENCE, ACCEPT}),
+          click("how much he wants to read of skills", GAME_CHILD_CONCISE_SKILLS, {CONCISE}), Do([] {}, 10), Do([=] {
+              EXPECT_TRUE(PrefGetFlag(PREF_FLAG_CONCISE_SKILLS));
+              EXPECT_FALSE(find(GAME_CHILD_CONCISE_SKILLS, {}));
+          })},
          {.entersGame = false});
 }
 
