@@ -46,7 +46,8 @@ class CBuyEntry : public CVnItem {
     }
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CBuyEntry::OnGold>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CBuyEntry::OnGold>(),
+                                             UiOnAll(CVnItem::HANDLERS)};
 };
 
 class CBuyPage : public CVnStockPage {

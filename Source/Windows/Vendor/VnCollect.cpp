@@ -131,9 +131,9 @@ private:
     bool (*m_getDefinition)(u32 itemId, u32* definition) = nullptr;  // null: nothing counts
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_ADDED, &CCollectPage::Update>(),
-                                             UiOn<UI_MSG_ITEM_REMOVED, &CCollectPage::Update>(),
-                                             UiOn<UI_MSG_ITEM_CHANGED, &CCollectPage::Update>()};
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_ITEM_ADDED, &CCollectPage::Update>(), UiOn<UI_MSG_ITEM_REMOVED, &CCollectPage::Update>(),
+        UiOn<UI_MSG_ITEM_CHANGED, &CCollectPage::Update>(), UiOnAll(CVnPage::HANDLERS)};
 };
 
 }  // namespace

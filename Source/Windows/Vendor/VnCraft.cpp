@@ -183,9 +183,9 @@ class CCraftEntry : public CVnItem {
     }
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CCraftEntry::OnGold>(),
-                                             UiOn<UI_MSG_CHAR_STAT_CHANGED, &CCraftEntry::OnStat>(),
-                                             UiOn<ENTRY_MSG_ELEMENT_CHANGED, &CCraftEntry::OnElement>()};
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CCraftEntry::OnGold>(), UiOn<UI_MSG_CHAR_STAT_CHANGED, &CCraftEntry::OnStat>(),
+        UiOn<ENTRY_MSG_ELEMENT_CHANGED, &CCraftEntry::OnElement>(), UiOnAll(CVnItem::HANDLERS)};
 };
 
 class CCraftPage : public CVnStockPage {
@@ -234,9 +234,9 @@ private:
     }
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_CHANGED, &CCraftPage::OnChanged>(),
-                                             UiOn<UI_MSG_ITEM_ADDED, &CCraftPage::OnAdded>(),
-                                             UiOn<UI_MSG_ITEM_REMOVED, &CCraftPage::OnRemoved>()};
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_ITEM_CHANGED, &CCraftPage::OnChanged>(), UiOn<UI_MSG_ITEM_ADDED, &CCraftPage::OnAdded>(),
+        UiOn<UI_MSG_ITEM_REMOVED, &CCraftPage::OnRemoved>(), UiOnAll(CVnStockPage::HANDLERS)};
 };
 
 }  // namespace

@@ -39,7 +39,8 @@ class CCustomizeEntry : public CVnItem {
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<ENTRY_MSG_SET_COST, &CCustomizeEntry::SetCost>(),
-                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CCustomizeEntry::Evaluate>()};
+                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CCustomizeEntry::Evaluate>(),
+                                             UiOnAll(CVnItem::HANDLERS)};
 };
 
 bool IsNoCandidate(u32 itemId, u32) {

@@ -206,7 +206,8 @@ private:
     u32 m_pendingService = 0;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CAddServicePage::UpdateButton>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CAddServicePage::UpdateButton>(),
+                                             UiOnAll(CVnPage::HANDLERS)};
 };
 
 }  // namespace

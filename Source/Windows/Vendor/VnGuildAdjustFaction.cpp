@@ -41,18 +41,6 @@ enum EConfirmNotify : u32 {
 };
 
 class CConfirm : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != CONFIRM_MSG_SET_NAME) return false;
-        m_name = msg.As<const char16_t>();
-        CtlTextMlSetCodedText(
-            Child(CHILD_TEXT),
-            TextEncodeIdArgs(s_texts[m_faction].confirm, {{TEXT_STR1, m_name.c_str()}, {TEXT_STR2, GetLeaderName()}}));
-        Compare();
-        return true;
-    }
-
-private:
     enum EChild : i32 { CHILD_TITLE, CHILD_TEXT, CHILD_EDIT };
 
     void OnFrameCreate(FrameParam faction) override {
@@ -71,6 +59,13 @@ private:
     }
     void OnFrameEnable(bool isEnabled) override { FrameEnable(Child(CHILD_EDIT), isEnabled); }
 
+    void SetName(const char16_t* name) {
+        m_name = name;
+        CtlTextMlSetCodedText(
+            Child(CHILD_TEXT),
+            TextEncodeIdArgs(s_texts[m_faction].confirm, {{TEXT_STR1, m_name.c_str()}, {TEXT_STR2, GetLeaderName()}}));
+        Compare();
+    }
     void Compare() {
         char16_t typed[NET_NAME_CHARS];
         CtlEditGetText(Child(CHILD_EDIT), arrsize(typed), typed);
@@ -96,6 +91,9 @@ private:
     u32 m_faction = 0;
     std::u16string m_name;
     bool m_isMatch = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CONFIRM_MSG_SET_NAME, &CConfirm::SetName>()};
 };
 
 // ---- The page ----
@@ -210,7 +208,8 @@ public:
     static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_STAT_CHANGED, &CAdjustFactionPage::OnStat>(),
                                              UiOn<UI_MSG_GUILD_JOINED, &CAdjustFactionPage::Refresh>(),
                                              UiOn<UI_MSG_GUILD_RESET, &CAdjustFactionPage::Refresh>(),
-                                             UiOn<UI_MSG_GUILD_FACTION_CHANGED, &CAdjustFactionPage::Refresh>()};
+                                             UiOn<UI_MSG_GUILD_FACTION_CHANGED, &CAdjustFactionPage::Refresh>(),
+                                             UiOnAll(CVnPage::HANDLERS)};
 };
 
 }  // namespace

@@ -127,9 +127,9 @@ private:
     decltype(GuildRecord::name) m_name = {};  // that was sent last
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_JOINED, &CRegisterPage::OnJoined>(),
-                                             UiOn<UI_MSG_GUILD_RESET, &CRegisterPage::OnReset>(),
-                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CRegisterPage::Update>()};
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_GUILD_JOINED, &CRegisterPage::OnJoined>(), UiOn<UI_MSG_GUILD_RESET, &CRegisterPage::OnReset>(),
+        UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CRegisterPage::Update>(), UiOnAll(CVnPage::HANDLERS)};
 };
 
 }  // namespace

@@ -133,10 +133,10 @@ private:
     GuildTabard m_tabard{};
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_JOINED, &CTabardPage::OnGuild>(),
-                                             UiOn<UI_MSG_GUILD_RESET, &CTabardPage::OnGuild>(),
-                                             UiOn<UI_MSG_GUILD_RANK_CHANGED, &CTabardPage::Update>(),
-                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CTabardPage::Update>()};
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_GUILD_JOINED, &CTabardPage::OnGuild>(), UiOn<UI_MSG_GUILD_RESET, &CTabardPage::OnGuild>(),
+        UiOn<UI_MSG_GUILD_RANK_CHANGED, &CTabardPage::Update>(), UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CTabardPage::Update>(),
+        UiOnAll(CVnPage::HANDLERS)};
 };
 
 }  // namespace

@@ -29,37 +29,25 @@ void CVnItem::OnFrameCreate(FrameParam createParam) {
     }
     if (FrameTestStyles(m_frameId, VN_ITEM_STYLE_OWN_FORM))
         FrameSetForm(m_frameId, IsDetail() ? u"VnItem-Detail" : u"VnItem");
-    Subscribe({UI_MSG_ITEM_CHANGED, UI_MSG_ICON_CHANGED});
     OnCreateEntry();
     if (createParam) SetItem(*createParam.As<const u32>());
 }
 
-bool CVnItem::OnMessage(u32 msgId, FrameParam msg, void* out) {
-    switch (msgId) {
-        case VN_ITEM_MSG_CLEAR:
-            m_itemId = 0;
-            FrameSetGamepadFlags(m_frameId, 0, GAMEPAD_FLAGS);
-            return true;
-        case VN_ITEM_MSG_GET_ITEM:
-            *static_cast<u32*>(out) = HasItem() ? m_itemId : 0;
-            return true;
-        case VN_ITEM_MSG_SET_ITEM:
-            SetItem(msg.Value());
-            return true;
-        case VN_ITEM_MSG_SET_COUNT:
-            if (std::exchange(m_count, msg.Value()) != msg.Value() && HasItem()) Refresh(false);
-            return true;
-        case VN_ITEM_MSG_GET_QUANTITY:
-            *static_cast<u32*>(out) = GetQuantity();
-            return true;
-        case UI_MSG_ITEM_CHANGED:
-            if (*msg.As<const u32>() == m_itemId && HasItem()) Refresh(false);
-            return true;
-        case UI_MSG_ICON_CHANGED:
-            if (msg.Value() == m_itemId && HasItem()) UpdateImage();
-            return true;
-    }
-    return CUiRow::OnMessage(msgId, msg, out);
+void CVnItem::Clear() {
+    m_itemId = 0;
+    FrameSetGamepadFlags(m_frameId, 0, GAMEPAD_FLAGS);
+}
+
+void CVnItem::SetCount(u32 count) {
+    if (std::exchange(m_count, count) != count && HasItem()) Refresh(false);
+}
+
+void CVnItem::OnItemChanged(const u32& itemId) {
+    if (itemId == m_itemId && HasItem()) Refresh(false);
+}
+
+void CVnItem::OnIconChanged(u32 itemId) {
+    if (itemId == m_itemId && HasItem()) UpdateImage();
 }
 
 void CVnItem::OnFrameRectChanged(const FrameMsgRect&) {

@@ -24,9 +24,6 @@ constexpr u32 VN_ITEM_MSG_GET_QUANTITY = VN_ITEM_MSG_EX;   // out u32; of a deta
 constexpr u32 VN_ITEM_NOTIFY_POSSIBLE = UI_ROW_NOTIFY_EX;  // param: the deal can be made; of a detail
 
 class CVnItem : public CUiRow {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
-
 protected:
     enum EChild : i32 { CHILD_IMAGE, CHILD_DESCRIPTION = 2, CHILD_NAME, CHILD_EX };
 
@@ -62,7 +59,22 @@ private:
     void SetItem(u32 itemId);
     void UpdateImage() const;
 
+    void Clear();
+    u32 GetItem() const { return HasItem() ? m_itemId : 0; }
+    void SetCount(u32 count);
+    void OnItemChanged(const u32& itemId);
+    void OnIconChanged(u32 itemId);
+
     u32 m_count = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<VN_ITEM_MSG_CLEAR, &CVnItem::Clear>(),
+                                             UiOn<VN_ITEM_MSG_GET_ITEM, &CVnItem::GetItem>(),
+                                             UiOn<VN_ITEM_MSG_SET_ITEM, &CVnItem::SetItem>(),
+                                             UiOn<VN_ITEM_MSG_SET_COUNT, &CVnItem::SetCount>(),
+                                             UiOn<VN_ITEM_MSG_GET_QUANTITY, &CVnItem::GetQuantity>(),
+                                             UiOn<UI_MSG_ITEM_CHANGED, &CVnItem::OnItemChanged>(),
+                                             UiOn<UI_MSG_ICON_CHANGED, &CVnItem::OnIconChanged>()};
 };
 
 // Adds those that the client knows, each once, with the item id as the code.

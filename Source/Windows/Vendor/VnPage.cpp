@@ -21,24 +21,24 @@ void CVnPage::OnFrameCreate(FrameParam createParam) {
     ASSERT(createParam);
     const auto& offer = *createParam.As<const CharTransactionService>();
     ASSERT(offer.service == m_traits.service);
-    Subscribe({UI_MSG_CHAR_TRANSACTION_FAILED, UI_MSG_CHAR_TRANSACTION_DONE});
     OnOpen(offer);
 }
 
-bool CVnPage::OnMessage(u32 msgId, FrameParam msg, void*) {
-    if (msgId != UI_MSG_CHAR_TRANSACTION_FAILED && msgId != UI_MSG_CHAR_TRANSACTION_DONE) return false;
+bool CVnPage::TakeAnswer(u32 service) {
     if (m_unsentFilter) AskForGoods(*m_unsentFilter);
-    const u32 service = *msg.As<const u32>();  // both begin with it
-    if (service != m_traits.service || !std::exchange(m_isIssued, false)) return true;
-    if (msgId == UI_MSG_CHAR_TRANSACTION_DONE) {
-        PlaySound();
-        OnDone();
-    } else {
-        const u32 reason = msg.As<const UiMsgTransactionFailed>()->reason;
-        ShowNotice(GetFailureText(reason));
-        OnFailed(reason);
-    }
-    return true;
+    return service == m_traits.service && std::exchange(m_isIssued, false);
+}
+
+void CVnPage::OnTransactionFailed(const UiMsgTransactionFailed& failure) {
+    if (!TakeAnswer(failure.service)) return;
+    ShowNotice(GetFailureText(failure.reason));
+    OnFailed(failure.reason);
+}
+
+void CVnPage::OnTransactionDone(const u32& service) {
+    if (!TakeAnswer(service)) return;
+    PlaySound();
+    OnDone();
 }
 
 void CVnPage::OnFrameNotify(const FrameMsgNotify& notify) {

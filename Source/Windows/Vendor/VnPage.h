@@ -34,9 +34,6 @@ struct VnGoods {  // one side of a transaction
 };
 
 class CVnPage : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;  // of its transactions
-
 protected:
     explicit CVnPage(const VnPageTraits& traits) : m_traits(traits) {}
 
@@ -66,8 +63,15 @@ protected:
 
 private:
     void OnFrameCreate(FrameParam createParam) final;
+    void OnTransactionFailed(const UiMsgTransactionFailed& failure);
+    void OnTransactionDone(const u32& service);
+    bool TakeAnswer(u32 service);  // false: it isn't for this page
 
     std::optional<u32> m_unsentFilter;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_TRANSACTION_FAILED, &CVnPage::OnTransactionFailed>(),
+                                             UiOn<UI_MSG_CHAR_TRANSACTION_DONE, &CVnPage::OnTransactionDone>()};
 };
 
 constexpr u32 VnChoice(u32 service, u32 number) {  // for CharCliSendDialogChoice

@@ -132,7 +132,8 @@ public:
     static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ATTRIB_RESET, &CLearnSkillPage::OnReset>(),
                                              UiOn<UI_MSG_SKILL_LEARNED, &CLearnSkillPage::OnLearned>(),
                                              UiOn<UI_MSG_CHAR_STAT_CHANGED, &CLearnSkillPage::Refresh>(),
-                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CLearnSkillPage::Refresh>()};
+                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CLearnSkillPage::Refresh>(),
+                                             UiOnAll(CVnPage::HANDLERS)};
 };
 
 // ---- Unlocking ----
@@ -203,7 +204,8 @@ private:
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_UNLOCK_SKILLS, &CUnlockSkillPage::Fill>(),
-                                             UiOn<UI_MSG_UNLOCK_SKILL, &CUnlockSkillPage::OnUnlocked>()};
+                                             UiOn<UI_MSG_UNLOCK_SKILL, &CUnlockSkillPage::OnUnlocked>(),
+                                             UiOnAll(CVnUnlockPage::HANDLERS)};
 };
 
 }  // namespace

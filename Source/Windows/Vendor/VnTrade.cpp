@@ -38,13 +38,11 @@ void CVnTradeEntry::CreatePrice(u32 detailGoldStyles, u32 labelText, u32 unknown
     AddText(CHILD_GOLD_UNKNOWN, unknownText, {.styles = CTLTEXT_STYLE_RIGHT, .name = u"TxtGoldUnknown"});
 }
 
-bool CVnTradeEntry::OnMessage(u32 msgId, FrameParam msg, void* out) {
-    if (msgId != VN_TRADE_ENTRY_MSG_SET_PRICE) return CVnItem::OnMessage(msgId, msg, out);
-    ShowGold(msg.Value());
-    if (IsDetail()) return true;
-    FrameShow(m_goldId, msg.Value());
-    FrameShow(Child(CHILD_GOLD_UNKNOWN), !msg.Value());
-    return true;
+void CVnTradeEntry::SetPrice(u32 price) {
+    ShowGold(price);
+    if (IsDetail()) return;
+    FrameShow(m_goldId, price);
+    FrameShow(Child(CHILD_GOLD_UNKNOWN), !price);
 }
 
 // ---- Pages ----
@@ -61,7 +59,6 @@ void CVnTradePage::CreateQuoteBox(const CharTransactionService& offer, const VnT
     AddText(m_codes.help, texts.help, {.name = u"TxtHelp"});
     AddText(m_codes.quoteHelp, texts.quoteHelp,
             {.styles = CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER, .name = u"TxtHelpQuote"});
-    Subscribe({UI_MSG_CHAR_TRANSACTION_QUOTE});
 }
 
 void CVnTradePage::Reset() {
@@ -106,19 +103,12 @@ void CVnTradePage::OnFrameNotify(const FrameMsgNotify& notify) {
     if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) RequestQuote();
 }
 
-bool CVnTradePage::OnMessage(u32 msgId, FrameParam msg, void* out) {
-    if (msgId == VN_PAGE_MSG_REFRESH) Reset();
-    if (msgId != UI_MSG_CHAR_TRANSACTION_QUOTE) return CVnPage::OnMessage(msgId, msg, out);
-    struct Quote {
-        u32 itemId, price;
-    };
-    const Quote& quote = *msg.As<const Quote>();
-    if (m_state != STATE_REQUESTING_QUOTE || quote.itemId != m_quoteItemId) return true;
+void CVnTradePage::OnQuote(const UiMsgTransactionQuote& quote) {
+    if (m_state != STATE_REQUESTING_QUOTE || quote.itemId != m_quoteItemId) return;
     m_state = STATE_HAVE_QUOTE;
     m_isIssued = false;
     m_price = quote.price;
     ShowQuote(true);
-    return true;
 }
 
 void CVnTradePage::OnAccept() {

@@ -17,12 +17,16 @@ bool VnTraderBuys(u32 category, u32 itemId);
 // An entry with the last price that is known.
 constexpr u32 VN_TRADE_ENTRY_MSG_SET_PRICE = VN_ITEM_MSG_EX;  // value; 0: unknown
 class CVnTradeEntry : public CVnItem {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
-
 protected:
     enum : i32 { CHILD_GOLD = CHILD_EX, CHILD_GOLD_LABEL, CHILD_GOLD_UNKNOWN, CHILD_TRADE_EX };
     void CreatePrice(u32 detailGoldStyles, u32 labelText, u32 unknownText);
+
+private:
+    void SetPrice(u32 price);
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<VN_TRADE_ENTRY_MSG_SET_PRICE, &CVnTradeEntry::SetPrice>(),
+                                             UiOnAll(CVnItem::HANDLERS)};
 };
 
 struct VnTradeCodes {
@@ -33,9 +37,6 @@ struct VnTradeTexts {
 };
 
 class CVnTradePage : public CVnPage {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
-
 protected:
     enum EState { STATE_NONE, STATE_IDLE, STATE_REQUESTING_QUOTE, STATE_HAVE_QUOTE, STATE_TRANSACTING };
 
@@ -62,10 +63,16 @@ protected:
 private:
     bool IsPurchase() const { return m_traits.service == CHAR_TRANSACTION_TRADE_BUY; }
     void RequestQuote();
+    void OnQuote(const UiMsgTransactionQuote& quote);
     void ShowQuote(bool show) const;
     void OnAccept() final;
     void OnDone() final;
     void OnFrameDestroy() final;
 
     const VnTradeCodes m_codes;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<VN_PAGE_MSG_REFRESH, &CVnTradePage::Reset>(),
+                                             UiOn<UI_MSG_CHAR_TRANSACTION_QUOTE, &CVnTradePage::OnQuote>(),
+                                             UiOnAll(CVnPage::HANDLERS)};
 };

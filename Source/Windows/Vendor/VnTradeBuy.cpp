@@ -99,7 +99,8 @@ private:
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_TRANSACTION_ITEMS, &CTradeBuyPage::Fill>(),
-                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CTradeBuyPage::OnGold>()};
+                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CTradeBuyPage::OnGold>(),
+                                             UiOnAll(CVnTradePage::HANDLERS)};
 };
 
 }  // namespace

@@ -48,7 +48,8 @@ class CTradeSellEntry : public CVnTradeEntry {
     u32 m_unit = 1;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<ENTRY_MSG_SET_UNIT, &CTradeSellEntry::SetUnit>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<ENTRY_MSG_SET_UNIT, &CTradeSellEntry::SetUnit>(),
+                                             UiOnAll(CVnTradeEntry::HANDLERS)};
 };
 
 enum EChild : i32 {
@@ -141,7 +142,8 @@ public:
     static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_TRANSACTION_ITEMS, &CTradeSellPage::TakePrices>(),
                                              UiOn<UI_MSG_ITEM_REMOVED, &CTradeSellPage::OnRemoved>(),
                                              UiOn<UI_MSG_ITEM_CHANGED, &CTradeSellPage::OnChanged>(),
-                                             UiOn<VN_PAGE_MSG_REFRESH, &CTradeSellPage::OnTab>()};
+                                             UiOn<VN_PAGE_MSG_REFRESH, &CTradeSellPage::OnTab>(),
+                                             UiOnAll(CVnTradePage::HANDLERS)};
 };
 
 }  // namespace

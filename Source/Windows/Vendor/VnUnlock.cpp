@@ -82,7 +82,6 @@ void CVnUnlockPage::Build(u32 helpText, u32 unlockText, FrameMsgProc filterProc,
     FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, m_codes.help, CtlTextMlProc, TextEncodeId(helpText));
     VnFilterCreate(m_frameId, m_codes.firstFilter, filterProc, filters);
     m_filterCount = static_cast<u32>(filters.size());
-    Subscribe({UI_MSG_ACCOUNT_COUNT_SET, UI_MSG_CHAR_STAT_CHANGED});
     Refresh();
     VnFilterCheck(m_frameId, m_codes.firstFilter, filters, firstFilter);
 }
@@ -104,11 +103,8 @@ void CVnUnlockPage::Refresh() const {
     FrameInvalidateLayout(m_frameId);
 }
 
-bool CVnUnlockPage::OnMessage(u32 msgId, FrameParam msg, void* out) {
-    const bool isNew =
-        msgId == UI_MSG_ACCOUNT_COUNT_SET || (msgId == UI_MSG_CHAR_STAT_CHANGED && msg.Value() == CHAR_STAT_FACTION_2);
-    if (isNew) Refresh();
-    return isNew || CVnPage::OnMessage(msgId, msg, out);
+void CVnUnlockPage::OnStat(u32 stat) const {
+    if (stat == CHAR_STAT_FACTION_2) Refresh();
 }
 
 void CVnUnlockPage::OnFrameNotify(const FrameMsgNotify& notify) {

@@ -35,9 +35,6 @@ struct VnUnlockCodes {
 
 // A page with the balance and a row of filters above its list, the free unlocks and the cost below.
 class CVnUnlockPage : public CVnPage {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
-
 protected:
     enum EChild : i32 { CHILD_SUMMARY, CHILD_UNLOCK, CHILD_EXIT, CHILD_NOTICE, CHILD_EX };
 
@@ -52,6 +49,7 @@ protected:
     void OnFrameNotify(const FrameMsgNotify& notify) override;
 
 private:
+    void OnStat(u32 stat) const;
     void Refresh() const;
     void OnFailed(u32) final { Refresh(); }
     void OnDone() final { Refresh(); }
@@ -59,4 +57,9 @@ private:
     const VnUnlockCodes m_codes;
     u32 m_filterCount = 0;
     VnUnlockCost m_cost;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ACCOUNT_COUNT_SET, &CVnUnlockPage::Refresh>(),
+                                             UiOn<UI_MSG_CHAR_STAT_CHANGED, &CVnUnlockPage::OnStat>(),
+                                             UiOnAll(CVnPage::HANDLERS)};
 };

@@ -215,7 +215,8 @@ private:
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_UNLOCK_HEROES, &CUnlockHeroPage::Fill>(),
-                                             UiOn<UI_MSG_CHAR_STAT_CHANGED, &CUnlockHeroPage::OnStat>()};
+                                             UiOn<UI_MSG_CHAR_STAT_CHANGED, &CUnlockHeroPage::OnStat>(),
+                                             UiOnAll(CVnPage::HANDLERS)};
 };
 
 }  // namespace

@@ -185,7 +185,8 @@ private:
     u32 m_itemId = 0;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_UNLOCK_ITEMS, &CUnlockItemPage::Fill>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_UNLOCK_ITEMS, &CUnlockItemPage::Fill>(),
+                                             UiOnAll(CVnUnlockPage::HANDLERS)};
 };
 
 }  // namespace
