@@ -3,6 +3,7 @@
 #include <optional>
 #include <span>
 #include <type_traits>
+#include <utility>
 
 #include "Event/EventInput.h"
 #include "Frame/FrController.h"
@@ -113,12 +114,12 @@ struct TUiListener {
 };
 
 template <class T>
-void UiAnswer(void* out, const T& answer) {
-    *static_cast<T*>(out) = answer;
+void UiAnswer(void* out, T answer) {
+    *static_cast<T*>(out) = std::move(answer);
 }
 template <class T>
-void UiAnswer(void* out, const std::optional<T>& answer) {  // none: somebody else is asked
-    if (answer) UiAnswer(out, *answer);
+void UiAnswer(void* out, std::optional<T> answer) {  // none: somebody else is asked
+    if (answer) *static_cast<T*>(out) = std::move(*answer);
 }
 
 template <auto METHOD, class C, class Answer, class... Args>

@@ -14,14 +14,6 @@ namespace {
 GuildContext s_context;
 
 class CGuildNav : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId < UI_MSG_GUILD_ALLIANCE_ADD || msgId > UI_MSG_GUILD_NAME_CHANGED) return false;
-        Refresh();
-        return true;
-    }
-
-private:
     enum EChild : i32 { CHILD_NAME, CHILD_STATUS, CHILD_TRAVEL, CHILD_PAGES };
 
     void OnFrameCreate(FrameParam) override {
@@ -46,10 +38,6 @@ private:
         for (i32 code = 0; const auto& page : PAGES)
             CtlPageAddPage(pagesId, {TextEncodeId(page.title), 0, code++, page.proc, {}});
         CtlPageSelectPage(pagesId, savedPage);
-        Subscribe({UI_MSG_GUILD_INFO_UPDATED, UI_MSG_GUILD_INFO_ADDED, UI_MSG_GUILD_ALLIANCE_ADD,
-                   UI_MSG_GUILD_ALLIANCE_REMOVE, UI_MSG_GUILD_VALUE1_CHANGED, UI_MSG_GUILD_VALUE2_CHANGED,
-                   UI_MSG_GUILD_VALUE3_CHANGED, UI_MSG_GUILD_FACTION_CHANGED, UI_MSG_GUILD_STATUS_CHANGED,
-                   UI_MSG_GUILD_NAME_CHANGED});
         FrameSetForm(m_frameId, u"GuildNav");
         Refresh();
     }
@@ -86,30 +74,38 @@ private:
     }
 
     FrameId m_nameId = 0, m_statusId = 0, m_travelId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_INFO_UPDATED, &CGuildNav::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_INFO_ADDED, &CGuildNav::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_ALLIANCE_ADD, &CGuildNav::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_ALLIANCE_REMOVE, &CGuildNav::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_VALUE1_CHANGED, &CGuildNav::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_VALUE2_CHANGED, &CGuildNav::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_VALUE3_CHANGED, &CGuildNav::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_FACTION_CHANGED, &CGuildNav::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_STATUS_CHANGED, &CGuildNav::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_NAME_CHANGED, &CGuildNav::Refresh>()};
 };
 
 class CGuildWindow : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_GUILD_TRANSACTION_REPLY) GuildTransactionOnReply(UiMsgAs<UiMsgGuildReply>(msg));
-        if (msgId == UI_MSG_GUILD_JOINED || msgId == UI_MSG_GUILD_RESET || msgId == UI_MSG_GUILD_LOADED) Build();
-        return false;
-    }
-
-private:
     static constexpr i32 CHILD_CONTENT = 0;
 
-    void OnFrameCreate(FrameParam) override {
-        Subscribe({UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_GUILD_LOADED, UI_MSG_GUILD_TRANSACTION_REPLY});
-        Build();
-    }
+    void OnFrameCreate(FrameParam) override { Build(); }
     void OnFrameDestroy() override { GuildTransactionDropAll(); }
+    void OnReply(const UiMsgGuildReply& reply) const { GuildTransactionOnReply(reply); }
     void Build() const {
         UiDestroyChild(m_frameId, CHILD_CONTENT);
         if (!GuildCliIsLoaded()) return;
         FrameCreate(m_frameId, FRAME_STYLE_FILL, CHILD_CONTENT,
                     GuildCliGetPlayerGuild() ? UiCtlProc<CGuildNav> : GuildInvitationsPageProc);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_JOINED, &CGuildWindow::Build>(),
+                                             UiOn<UI_MSG_GUILD_RESET, &CGuildWindow::Build>(),
+                                             UiOn<UI_MSG_GUILD_LOADED, &CGuildWindow::Build>(),
+                                             UiOn<UI_MSG_GUILD_TRANSACTION_REPLY, &CGuildWindow::OnReply>()};
 };
 
 }  // namespace

@@ -62,31 +62,6 @@ class CGuildInvitation : public CGuildRow {
 // ---- All of one kind ----
 
 class CGuildInvitationList : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case UI_MSG_GUILD_INVITATION_ADD:
-                Add(*UiMsgAs<UiMsgGuildInvitation>(msg).invitation);
-                break;
-            case UI_MSG_GUILD_INVITATION_REMOVE:
-                Remove(UiMsgAs<u32>(msg));
-                break;
-            case UI_MSG_GUILD_TRANSACTION_REPLY: {
-                const u32 id = UiMsgAs<UiMsgGuildReply>(msg).transactionId;
-                if (id == m_acceptTransactionId) m_acceptTransactionId = 0;
-                std::erase_if(m_pending, [id](const auto& entry) { return entry.second == id; });
-                break;
-            }
-            case UI_MSG_GUILD_RANK_CHANGED:
-                break;
-            default:
-                return false;
-        }
-        UpdateButtons();
-        return true;
-    }
-
-private:
     enum EChild : i32 { CHILD_HEADER, CHILD_LIST, CHILD_ACCEPT, CHILD_DECLINE };
 
     void OnFrameCreate(FrameParam kind) override {
@@ -100,10 +75,23 @@ private:
         m_acceptId = GuildUiCreateButton(m_frameId, CHILD_ACCEPT, u"BtnAccept",
                                          m_kind == GUILD_INVITATION_GUEST ? TEXT_VISIT : TEXT_ACCEPT);
         m_declineId = GuildUiCreateButton(m_frameId, CHILD_DECLINE, u"BtnDecline", TEXT_DECLINE);
-        Subscribe({UI_MSG_GUILD_RANK_CHANGED, UI_MSG_GUILD_INVITATION_ADD, UI_MSG_GUILD_INVITATION_REMOVE,
-                   UI_MSG_GUILD_TRANSACTION_REPLY});
         for (const GuildInvitation* invitation = nullptr; (invitation = GuildCliNextInvitation(invitation));)
             Add(*invitation);
+        UpdateButtons();
+    }
+
+    void OnInvited(const UiMsgGuildInvitation& added) const {
+        Add(*added.invitation);
+        UpdateButtons();
+    }
+    void OnWithdrawn(const u32& index) const {
+        Remove(index);
+        UpdateButtons();
+    }
+    void OnReply(const UiMsgGuildReply& reply) {
+        const u32 id = reply.transactionId;
+        if (id == m_acceptTransactionId) m_acceptTransactionId = 0;
+        std::erase_if(m_pending, [id](const auto& entry) { return entry.second == id; });
         UpdateButtons();
     }
 
@@ -164,6 +152,12 @@ private:
     FrameId m_listId = 0, m_acceptId = 0, m_declineId = 0;
     u32 m_acceptTransactionId = 0;
     std::map<u32, u32> m_pending;  // transactions, by invitation
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_INVITATION_ADD, &CGuildInvitationList::OnInvited>(),
+                                             UiOn<UI_MSG_GUILD_INVITATION_REMOVE, &CGuildInvitationList::OnWithdrawn>(),
+                                             UiOn<UI_MSG_GUILD_TRANSACTION_REPLY, &CGuildInvitationList::OnReply>(),
+                                             UiOn<UI_MSG_GUILD_RANK_CHANGED, &CGuildInvitationList::UpdateButtons>()};
 };
 
 // ---- Sending one ----

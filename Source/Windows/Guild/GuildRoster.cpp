@@ -71,13 +71,6 @@ private:
 };
 
 class CGuildRoster : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId >= UI_MSG_GUILD_RANK_CHANGED && msgId <= UI_MSG_GUILD_MEMBER_UPDATE) Refresh();
-        return false;
-    }
-
-private:
     enum EChild : i32 { CHILD_MEMBERS, CHILD_TABARD };
     static constexpr f32 REFRESH_SECONDS = 60;
 
@@ -89,8 +82,6 @@ private:
         for (const u32 rank : RANKS)
             CtlFrameListAddItem(m_listId, 0, rank, UiCtlProc<CGuildMemberCategory>, rank);
         GuildUiShowTabard(m_tabardId, 0);
-        Subscribe({UI_MSG_GUILD_MEMBER_ADD, UI_MSG_GUILD_MEMBER_REMOVE, UI_MSG_GUILD_MEMBER_UPDATE,
-                   UI_MSG_GUILD_RANK_CHANGED, UI_MSG_GUILD_INFO_UPDATED});
         FrameSetTimer(m_frameId, 0, REFRESH_SECONDS);
     }
     void OnFrameTimer(const FrameMsgTimer& timer) override {
@@ -104,6 +95,13 @@ private:
     }
 
     FrameId m_listId = 0, m_tabardId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_MEMBER_ADD, &CGuildRoster::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_MEMBER_REMOVE, &CGuildRoster::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_MEMBER_UPDATE, &CGuildRoster::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_RANK_CHANGED, &CGuildRoster::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_INFO_UPDATED, &CGuildRoster::Refresh>()};
 };
 
 }  // namespace

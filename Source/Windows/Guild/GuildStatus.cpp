@@ -14,15 +14,6 @@
 namespace {
 
 class CGuildMotd : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == UI_MSG_GUILD_MOTD_CHANGED || msgId == UI_MSG_GUILD_RANK_CHANGED) {
-            if (!m_isEditing || !MayEdit()) Reload(false);
-        }
-        return false;
-    }
-
-private:
     enum EChild : i32 { CHILD_TITLE, CHILD_AUTHOR, CHILD_MESSAGE, CHILD_EDIT, CHILD_CANCEL, CHILD_SUBMIT };
     static constexpr u32 MESSAGE_CHARS = 256;
 
@@ -42,7 +33,6 @@ private:
         GuildUiCreateButton(m_frameId, CHILD_SUBMIT, u"BtnSubmit", TEXT_OK);
         FrameSetForm(m_frameId, u"GuildMotd");
         Reload(false);
-        Subscribe({UI_MSG_GUILD_MOTD_CHANGED, UI_MSG_GUILD_RANK_CHANGED});
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -55,6 +45,9 @@ private:
         }
     }
 
+    void OnChanged() {
+        if (!m_isEditing || !MayEdit()) Reload(false);
+    }
     void Reload(bool isEditing) {
         CtlEditSetText(m_editId, GuildCliGetMotd());
         SetMode(isEditing, GuildCliGetMotdAuthor());
@@ -80,6 +73,10 @@ private:
 
     FrameId m_authorId = 0, m_editId = 0;
     bool m_isEditing = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_MOTD_CHANGED, &CGuildMotd::OnChanged>(),
+                                             UiOn<UI_MSG_GUILD_RANK_CHANGED, &CGuildMotd::OnChanged>()};
 };
 
 struct CHistoryEntry : CUiCtl {
@@ -88,13 +85,6 @@ struct CHistoryEntry : CUiCtl {
 };
 
 class CGuildHistory : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_GUILD_HISTORY_ADD) Add(*UiMsgAs<UiMsgGuildHistory>(msg).event);
-        return false;
-    }
-
-private:
     enum EChild : i32 { CHILD_TITLE, CHILD_EVENTS };
 
     void OnFrameCreate(FrameParam) override {
@@ -106,8 +96,8 @@ private:
         FrameSetForm(m_frameId, u"GuildHistory");
         while (const GuildHistoryEvent* const event = GuildCliGetHistoryEvent(m_count))
             Add(*event);
-        FrameSubscribeMsg(m_frameId, UI_MSG_GUILD_HISTORY_ADD);
     }
+    void OnEvent(const UiMsgGuildHistory& added) { Add(*added.event); }
     void Add(const GuildHistoryEvent& event) {
         constexpr u32 TEXT_EVENT = 31279;
         const char16_t* const text = *event.text ? event.text : TextEncodeId(TEXT_UNKNOWN);
@@ -119,6 +109,9 @@ private:
 
     FrameId m_listId = 0;
     u32 m_count = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_HISTORY_ADD, &CGuildHistory::OnEvent>()};
 };
 
 }  // namespace

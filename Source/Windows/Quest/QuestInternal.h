@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "Game/Char/CharCliQuest.h"
+#include "Game/Char/CharUiMsg.h"
 #include "Game/UiMsg.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
@@ -25,10 +26,6 @@ struct QuestTag {
     bool operator==(const QuestTag&) const = default;
 };
 constexpr QuestTag QUEST_TAG_MISSION{QUEST_TYPE_MISSION};
-
-constexpr u32 QUEST_PLACE_ROW = FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H | FRAME_MARGIN_STACK_V;
-constexpr u32 QUEST_PLACE_REST = FRAME_MARGIN_FILL_H | FRAME_MARGIN_FILL_V;
-constexpr u32 QUEST_PLACE_TOP_LEFT = FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_H;
 
 inline QuestTag QuestAskTag(FrameId frameId, u32 msgId) {
     QuestTag tag;

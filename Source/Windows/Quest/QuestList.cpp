@@ -29,7 +29,7 @@ constexpr u32 ITEM_NOTIFY_RESORT = UI_ROW_NOTIFY_EX;
 
 struct Order {
     u32 rank = 0;
-    TArray<char16_t> name;  // decoded
+    TArray<char16_t> name = {};  // decoded
 
     std::pair<u32, std::u16string_view> Key() const { return {rank, {name.Data(), name.Count()}}; }
 };
@@ -75,32 +75,12 @@ u32 GetEntryCode(const QuestTag& tag) {
 }
 
 class CQuestEntry : public CUiRow {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case ITEM_MSG_GET_ORDER:
-                static_cast<Order*>(out)->rank = QuestGetFlags(m_tag) & QUEST_GUIDE ? 0 : 1;
-                CtlTextMlGetText(m_nameId, &static_cast<Order*>(out)->name);
-                return true;
-            case ITEM_MSG_GET_TAG:
-                *static_cast<QuestTag*>(out) = m_tag;
-                return true;
-            case UI_MSG_QUEST_UPDATED:
-            case UI_MSG_QUEST_MARKER_SET:
-                if (UiMsgAs<u32>(msg) == m_tag.challengeCode) ShowName();
-                return true;
-        }
-        return CUiRow::OnMessage(msgId, msg, out);
-    }
-
     void OnFrameCreate(FrameParam createParam) override {
         m_tag = *createParam.As<const QuestTag>();
         m_nameId = FrameCreate(m_frameId, CTL_TEXT_ML_STYLE_SINGLE_LINE, CHILD_NAME, CtlTextMlProc, {}, u"TxtName");
         FrameSetMouseFlags(m_nameId, 0, FRAME_ALL_FLAGS);
         FrameSetForm(m_frameId, u"GmQuestLog-Entry");
         FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
-        FrameSubscribeMsg(m_frameId, UI_MSG_QUEST_UPDATED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_QUEST_MARKER_SET);
         ShowName();
     }
 
@@ -108,9 +88,17 @@ public:
         if (notify.notifyId == CTL_TEXT_ML_NOTIFY_DECODED && !notify.param) FrameNotify(m_frameId, ITEM_NOTIFY_RESORT);
     }
 
-private:
     static constexpr i32 CHILD_NAME = 0;
 
+    Order GetOrder() const {
+        Order order{.rank = QuestGetFlags(m_tag) & QUEST_GUIDE ? 0u : 1u};
+        CtlTextMlGetText(m_nameId, &order.name);
+        return order;
+    }
+    QuestTag GetTag() const { return m_tag; }
+    void OnQuest(const UiMsgQuest& changed) const {
+        if (changed.quest == m_tag.challengeCode) ShowName();
+    }
     void ShowName() const {
         const char16_t* name = TextEncodeId(TEXT_MISSION_ENTRY);
         if (m_tag.IsQuest()) {
@@ -129,6 +117,11 @@ private:
 
     QuestTag m_tag;
     FrameId m_nameId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<ITEM_MSG_GET_ORDER, &CQuestEntry::GetOrder>(), UiOn<ITEM_MSG_GET_TAG, &CQuestEntry::GetTag>(),
+        UiOn<UI_MSG_QUEST_UPDATED, &CQuestEntry::OnQuest>(), UiOn<UI_MSG_QUEST_MARKER_SET, &CQuestEntry::OnQuest>()};
 };
 constexpr FrameMsgProc QuestEntryProc = UiCtlProc<CQuestEntry>;
 
@@ -162,27 +155,6 @@ enum EGroupNotify : u32 {  // param: QuestTag
 std::map<std::u16string, bool> s_isCollapsed;  // by header, as long as the program runs
 
 class CQuestEntryGroup : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void* out) override {
-        switch (msgId) {
-            case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
-                CtlFrameListClearSelection(m_entriesId);
-                return true;
-            case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
-                SelectAnEntry();
-                return true;
-            case ITEM_MSG_GET_ORDER:
-                static_cast<Order*>(out)->rank = m_sortCode;
-                FrameSendMsg(FrameGetChild(m_frameId, GROUP_HEADER), UI_GROUP_HEADER_MSG_GET_NAME, {},
-                             &static_cast<Order*>(out)->name);
-                return true;
-            case ITEM_MSG_GET_TAG:
-                *static_cast<QuestTag*>(out) = GetSelectedTag(m_entriesId);
-                return true;
-        }
-        return false;
-    }
-
     void OnFrameCreate(FrameParam createParam) override {
         const GroupInfo& info = *createParam.As<const GroupInfo>();
         m_name = info.header;
@@ -200,25 +172,24 @@ public:
         if (notify.notifyId == UI_GROUP_HEADER_NOTIFY_OPEN) {
             s_isCollapsed[m_name] = !notify.param;
             FrameShow(m_entriesId, notify.param.Value());
-            FrameInvalidateLayout(m_frameId);
-            FrameInvalidateSize(m_frameId);
+            Rearrange();
         } else if (notify.notifyId == UI_GROUP_HEADER_NOTIFY_NAME && !notify.param && m_headerId) {
             FrameNotify(m_frameId, ITEM_NOTIFY_RESORT);
         }
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        FrameMarginsLayout(m_headerId, QUEST_PLACE_ROW, &margins);
-        if (FrameIsShown(m_entriesId)) FrameMarginsLayout(m_entriesId, QUEST_PLACE_REST, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.Top(GROUP_HEADER);
+        room.Rest(GROUP_ENTRIES);
     }
 
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        *measure.size = {measure.maxSize.width, FrameMeasure(m_headerId, measure.maxSize).height};
-        if (FrameIsShown(m_entriesId)) measure.size->height += FrameMeasure(m_entriesId, measure.maxSize).height;
+    Order GetOrder() const {
+        Order order{.rank = m_sortCode};
+        Send(GROUP_HEADER, UI_GROUP_HEADER_MSG_GET_NAME, {}, &order.name);
+        return order;
     }
-
-private:
+    QuestTag GetTag() const { return GetSelectedTag(m_entriesId); }
+    void ClearSelection() const { CtlFrameListClearSelection(m_entriesId); }
     void SelectAnEntry() const {
         u32 code;
         if (CtlFrameListGetSelection(m_entriesId, &code) || CtlFrameListIsEmpty(m_entriesId)) return;
@@ -240,31 +211,18 @@ private:
     std::u16string m_name;  // coded
     u32 m_sortCode = 0;
     FrameId m_headerId = 0, m_entriesId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<CTL_FRAME_LIST_ITEM_MSG_DESELECTED, &CQuestEntryGroup::ClearSelection>(),
+        UiOn<CTL_FRAME_LIST_ITEM_MSG_SELECTED, &CQuestEntryGroup::SelectAnEntry>(),
+        UiOn<ITEM_MSG_GET_ORDER, &CQuestEntryGroup::GetOrder>(), UiOn<ITEM_MSG_GET_TAG, &CQuestEntryGroup::GetTag>()};
 };
 constexpr FrameMsgProc QuestEntryGroupProc = UiCtlProc<CQuestEntryGroup>;
 
 // ---- The list ----
 
 class CQuestList : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case QUEST_LIST_MSG_ADD:
-                Add(UiMsgAs<QuestTag>(msg));
-                return true;
-            case QUEST_LIST_MSG_GET_SELECTION:
-                *static_cast<QuestTag*>(out) = GetSelectedTag(m_groupsId);
-                return true;
-            case QUEST_LIST_MSG_REMOVE:
-                Remove(UiMsgAs<QuestTag>(msg));
-                return true;
-            case QUEST_LIST_MSG_SELECT:
-                Select(UiMsgAs<QuestTag>(msg));
-                return true;
-        }
-        return false;
-    }
-
     void OnFrameCreate(FrameParam) override { m_groupsId = CreateList(m_frameId, FRAME_STYLE_FILL, 0); }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -279,7 +237,6 @@ public:
         *measure.size = FrameMeasure(m_groupsId, measure.maxSize);
     }
 
-private:
     FrameId FindEntries(const QuestTag& tag) const {  // the list that has it, or 0
         for (FrameId groupId = FrameGetRelative(m_groupsId, FRAME_REL_CHILD_FIRST); groupId;
              groupId = FrameGetRelative(m_groupsId, FRAME_REL_CHILD_NEXT, groupId)) {
@@ -307,12 +264,19 @@ private:
             CtlFrameListDeleteItem(m_groupsId, static_cast<u32>(FrameGetChildCode(FrameGetParent(entriesId))));
     }
 
+    QuestTag GetSelection() const { return GetSelectedTag(m_groupsId); }
     void Select(const QuestTag& tag) const {
         if (tag.questType == QUEST_TYPE_NONE) return CtlFrameListClearSelection(m_groupsId);
         if (const FrameId entriesId = FindEntries(tag)) CtlFrameListSelect(entriesId, GetEntryCode(tag));
     }
 
     FrameId m_groupsId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<QUEST_LIST_MSG_ADD, &CQuestList::Add>(),
+                                             UiOn<QUEST_LIST_MSG_REMOVE, &CQuestList::Remove>(),
+                                             UiOn<QUEST_LIST_MSG_SELECT, &CQuestList::Select>(),
+                                             UiOn<QUEST_LIST_MSG_GET_SELECTION, &CQuestList::GetSelection>()};
 };
 
 }  // namespace

@@ -45,28 +45,6 @@ void Follow(const QuestTag& tag) {
 }
 
 class CQuestLog : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        const auto getTag = [=] { return QuestTag{QUEST_TYPE_CHALLENGE, UiMsgAs<u32>(msg)}; };
-        switch (msgId) {
-            case UI_MSG_QUEST_UPDATED:
-                TellList(QUEST_LIST_MSG_ADD, getTag());
-                [[fallthrough]];
-            case UI_MSG_QUEST_ACTIVE_SET:
-                Select(getTag());
-                return true;
-            case UI_MSG_QUEST_REMOVED:
-                TellList(QUEST_LIST_MSG_REMOVE, getTag());
-                if (m_asked == getTag()) UiDestroyChild(m_frameId, QUEST_LOG_CONFIRM);
-                return true;
-            case UI_MSG_OBJECTIVE_ADDED:
-                TellList(QUEST_LIST_MSG_ADD, QUEST_TAG_MISSION);
-                if (GetSelection().questType == QUEST_TYPE_NONE) Select(QUEST_TAG_MISSION);
-                return true;
-        }
-        return false;
-    }
-
     void OnFrameCreate(FrameParam) override {
         CreateChildren();
         u32 index = 0;
@@ -74,7 +52,6 @@ public:
             TellList(QUEST_LIST_MSG_ADD, {QUEST_TYPE_CHALLENGE, static_cast<u32>(quest)});
         if (QuestHasObjectives()) TellList(QUEST_LIST_MSG_ADD, QUEST_TAG_MISSION);
         Select(GetFirstSelection());
-        Subscribe({UI_MSG_QUEST_UPDATED, UI_MSG_QUEST_REMOVED, UI_MSG_QUEST_ACTIVE_SET, UI_MSG_OBJECTIVE_ADDED});
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -91,12 +68,6 @@ public:
         }
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const Rect4f client{0, 0, layout.size.width, layout.size.height};
-        PlaceDetail(FeatureIsEnabled(FEATURE_MOBILE_HUD) ? PlaceListBeside(client) : PlaceListAbove(client));
-    }
-
-private:
     void TellList(u32 msgId, const QuestTag& tag) const { FrameSendMsg(Child(QUEST_LOG_LIST), msgId, &tag); }
     QuestTag GetSelection() const { return QuestAskTag(Child(QUEST_LOG_LIST), QUEST_LIST_MSG_GET_SELECTION); }
 
@@ -121,6 +92,24 @@ private:
         FrameSubclass(FrameCreate(m_frameId, PANE_STYLES, QUEST_LOG_LIST, UiCtlViewProc, &list), UiCtlPanelProc);
         const FrameId detailId = FrameCreate(m_frameId, PANE_STYLES, QUEST_LOG_DETAIL, UiCtlViewProc);
         if (isMobile) FrameSubclass(detailId, UiCtlPanelProc);
+    }
+
+    // ---- What the game tells ----
+
+    static QuestTag GetTag(u32 quest) { return {QUEST_TYPE_CHALLENGE, quest}; }
+
+    void OnUpdated(const UiMsgQuest& changed) const {
+        TellList(QUEST_LIST_MSG_ADD, GetTag(changed.quest));
+        Select(GetTag(changed.quest));
+    }
+    void OnActive(const UiMsgQuest& active) const { Select(GetTag(active.quest)); }
+    void OnRemoved(const u32& quest) const {
+        TellList(QUEST_LIST_MSG_REMOVE, GetTag(quest));
+        if (m_asked == GetTag(quest)) UiDestroyChild(m_frameId, QUEST_LOG_CONFIRM);
+    }
+    void OnObjective() const {
+        TellList(QUEST_LIST_MSG_ADD, QUEST_TAG_MISSION);
+        if (GetSelection().questType == QUEST_TYPE_NONE) Select(QUEST_TAG_MISSION);
     }
 
     // ---- The selection ----
@@ -167,48 +156,45 @@ private:
         DlgMsgSetBtnText(boxId, DLG_MSG_CHILD_BTN_2, TextEncodeId(TEXT_KEEP));
     }
 
-    // ---- Layout; both kinds of list answer the room that they leave for the detail ----
+    // ---- Layout: the list, and the detail below it or beside it ----
 
-    void PlaceAtLeast(i32 childCode, u32 placement, f32 minHeight, Rect4f* margins) const {
-        FrameMarginsParams params{.inputMask = FrameMarginsParams::INPUT_MIN_HEIGHT, .height = minHeight};
-        FrameMarginsLayout(Child(childCode), placement, margins, &params);
+    void OnFrameMeasure(const FrameMsgMeasure&) override {}  // the window has a size of its own
+    void Arrange(CUiRoom& room) override {
+        FeatureIsEnabled(FEATURE_MOBILE_HUD) ? PlaceListBeside(room) : PlaceListAbove(room);
+        CUiRoom row = room;
+        const f32 button = row.TopRight(QUEST_LOG_ABANDON, {.minWidth = BUTTON_MIN_WIDTH}).Height();
+        const f32 caption = row.TopLeft(QUEST_LOG_DETAIL_CAPTION).Height();
+        room.Gap(std::max(button, caption) + CAPTION_GAP);
+        room.Rest(QUEST_LOG_DETAIL);
     }
-
-    static Rect4f BelowCaption(const Rect4f& margins) {
-        return {margins.left + SIDE_GAP, margins.bottom, margins.right - SIDE_GAP, margins.top - GAP};
+    void PlaceListAbove(CUiRoom& room) const {
+        room.Top(QUEST_LOG_LIST_CAPTION);
+        room.Inset(SIDE_GAP, UI_EDGES_H);
+        room.Gap(GAP);
+        CUiRoom upper = room;
+        upper.Inset((1 - LIST_SHARE) * room.GetRect().Height(), FRAME_MARGIN_BOTTOM);
+        upper.Top(QUEST_LOG_LIST, {.minHeight = LIST_MIN_HEIGHT});
+        room.Gap(room.GetRect().top - upper.GetRect().top + GAP);
     }
-
-    Rect4f PlaceListAbove(Rect4f margins) const {
-        FrameMarginsLayout(Child(QUEST_LOG_LIST_CAPTION), QUEST_PLACE_ROW, &margins);
-        margins = BelowCaption(margins);
-        Rect4f upper = margins;
-        upper.bottom = upper.top - LIST_SHARE * upper.Height();
-        PlaceAtLeast(QUEST_LOG_LIST, QUEST_PLACE_ROW, LIST_MIN_HEIGHT, &upper);
-        margins.top = upper.top - GAP;
-        return margins;
-    }
-
-    Rect4f PlaceListBeside(const Rect4f& client) const {
-        Rect4f column{0, 0, client.Width() / 2, client.top};
+    void PlaceListBeside(CUiRoom& room) const {
+        CUiRoom column = room;
+        column.Inset(room.GetRect().Width() / 2, FRAME_MARGIN_RIGHT);
         const f32 captionHeight = FrameGetIdealSize(Child(QUEST_LOG_ABANDON)).height + CAPTION_GAP;
-        PlaceAtLeast(QUEST_LOG_LIST_CAPTION, QUEST_PLACE_ROW, captionHeight, &column);
-        column = BelowCaption(column);
-        const Rect4f rest{column.right + COLUMN_GAP, 0, column.right + column.Width(), client.top - GAP};
-        PlaceAtLeast(QUEST_LOG_LIST, QUEST_PLACE_REST, LIST_MIN_HEIGHT, &column);
-        return rest;
-    }
-
-    void PlaceDetail(Rect4f margins) const {
-        Rect4f row = margins;
-        FrameMarginsParams button{.inputMask = FrameMarginsParams::INPUT_MIN_WIDTH, .width = BUTTON_MIN_WIDTH}, caption;
-        if (const FrameId buttonId = Child(QUEST_LOG_ABANDON); FrameIsShown(buttonId))
-            FrameMarginsLayout(buttonId, FRAME_MARGIN_TOP | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_H, &row, &button);
-        FrameMarginsLayout(Child(QUEST_LOG_DETAIL_CAPTION), QUEST_PLACE_TOP_LEFT, &row, &caption);
-        FrameMarginsInset(std::max(button.size.height, caption.size.height) + CAPTION_GAP, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(Child(QUEST_LOG_DETAIL), QUEST_PLACE_REST, &margins);
+        column.Top(QUEST_LOG_LIST_CAPTION, {.minHeight = captionHeight});
+        column.Inset(SIDE_GAP, UI_EDGES_H);
+        column.Gap(GAP);
+        column.Rest(QUEST_LOG_LIST);
+        room.Inset(column.GetRect().right + COLUMN_GAP, FRAME_MARGIN_LEFT);
+        room.Inset(3 * SIDE_GAP, FRAME_MARGIN_RIGHT);
+        room.Gap(GAP);
     }
 
     QuestTag m_asked;  // what the question is about, whatever is selected meanwhile
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_QUEST_UPDATED, &CQuestLog::OnUpdated>(), UiOn<UI_MSG_QUEST_ACTIVE_SET, &CQuestLog::OnActive>(),
+        UiOn<UI_MSG_QUEST_REMOVED, &CQuestLog::OnRemoved>(), UiOn<UI_MSG_OBJECTIVE_ADDED, &CQuestLog::OnObjective>()};
 };
 
 }  // namespace

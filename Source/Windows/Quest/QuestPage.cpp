@@ -27,12 +27,7 @@ enum ETaskMsg : u32 {
 };
 
 class CQuestTask : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == TASK_MSG_SET_COMPLETED) SetCompleted(msg.Value());
-        if (msgId == TASK_MSG_SET_TEXT) CtlTextMlSetCodedText(m_textId, msg.As<const char16_t>());
-        return false;
-    }
+    enum EChild : i32 { CHILD_BULLET, CHILD_TEXT };
 
     void OnFrameCreate(FrameParam createParam) override {
         const TaskCreate& create = *createParam.As<const TaskCreate>();
@@ -45,23 +40,13 @@ public:
 
     void OnFrameGetInsets(Rect4f& insets) override { insets = {0, 1, 0, 1}; }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        if (m_bulletId) FrameMarginsLayout(m_bulletId, QUEST_PLACE_TOP_LEFT, &margins);
-        FrameMarginsLayout(m_textId, TEXT_PLACEMENT, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth();
+        room.TopLeft(CHILD_BULLET);
+        room.Left(CHILD_TEXT);
     }
 
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        Rect4f margins{0, 0, measure.maxSize.width, measure.maxSize.height};
-        *measure.size = {};
-        if (m_bulletId) FrameMarginsMeasure(m_bulletId, QUEST_PLACE_TOP_LEFT, &margins, measure.size);
-        FrameMarginsMeasure(m_textId, TEXT_PLACEMENT | FRAME_MARGIN_STACK_H, &margins, measure.size);
-    }
-
-private:
-    enum EChild : i32 { CHILD_BULLET, CHILD_TEXT };
-    static constexpr u32 TEXT_PLACEMENT = FRAME_MARGIN_LEFT | FRAME_MARGIN_CENTER;
-
+    void SetText(const char16_t* codedText) const { CtlTextMlSetCodedText(m_textId, codedText); }
     void SetCompleted(bool isCompleted) const {
         CtlTextMlSetThirdColor(m_textId, isCompleted ? &UI_COLOR_DISABLED : &UI_COLOR_TEXT);
         CtlTextMlSetFlags(m_textId, isCompleted ? u32{GR_TEXT_STRIKE} : 0);
@@ -69,6 +54,10 @@ private:
     }
 
     FrameId m_bulletId = 0, m_textId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<TASK_MSG_SET_COMPLETED, &CQuestTask::SetCompleted>(),
+                                             UiOn<TASK_MSG_SET_TEXT, &CQuestTask::SetText>()};
 };
 
 // ---- A quest ----
@@ -82,28 +71,17 @@ const char16_t* GetLocationLine(const CharQuestDetails& details) {  // or null
 }
 
 class CQuestPage : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == QUEST_PAGE_MSG_GET_TAG) *static_cast<QuestTag*>(out) = {QUEST_TYPE_CHALLENGE, m_questId};
-        if (msgId == UI_MSG_QUEST_DETAILS && UiMsgAs<u32>(msg) == m_questId) Fill();
-        return false;
-    }
+    enum EChild : i32 { CHILD_TASKS, CHILD_DESCRIPTION, CHILD_LOCATION };
 
     void OnFrameCreate(FrameParam createParam) override {
         const QuestTag& questTag = *createParam.As<const QuestTag>();
         ASSERT(QUEST_TYPE_CHALLENGE == questTag.questType);
         m_questId = questTag.challengeCode;
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
-        FrameSubscribeMsg(m_frameId, UI_MSG_QUEST_DETAILS);
         m_tasksId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TASKS, CtlFrameListProc);
         m_locationId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LOCATION, CtlTextProc);
         CtlTextSetColor(m_locationId, &UI_COLOR_SELECTED);
         m_descriptionId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_DESCRIPTION, CtlTextMlProc);
         if (!Fill()) CharCliQuestRequestDetails(m_questId);
-    }
-
-    void OnFrameLanguage(const FrameMsgLanguage&) override {
-        if (const auto details = QuestFindDetails(m_questId)) DecodeTasks(*details);
     }
 
     void OnFrameTextReady(const FrameMsgTextReady& ready) override {
@@ -115,30 +93,19 @@ public:
         }
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        StackBlocks(layout.size.width, [&](FrameId blockId, f32 above, f32 height) {
-            FrameSetRect(blockId, {0, layout.size.height - above - height}, {layout.size.width, height});
-        });
+    void Arrange(CUiRoom& room) override {  // with an empty line between them
+        room.Top(CHILD_TASKS);
+        room.Gap(FrameGetTextHeight(m_frameId));
+        if (room.Top(CHILD_LOCATION).Height()) room.Gap(FrameGetTextHeight(m_frameId));
+        room.Top(CHILD_DESCRIPTION);
     }
 
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        StackBlocks(measure.maxSize.width, [&](FrameId, f32 above, f32 height) {
-            *measure.size = {measure.maxSize.width, above + height};
-        });
+    QuestTag GetTag() const { return {QUEST_TYPE_CHALLENGE, m_questId}; }
+    void OnDetails(const u32& quest) const {
+        if (quest == m_questId) Fill();
     }
-
-private:
-    enum EChild : i32 { CHILD_TASKS, CHILD_DESCRIPTION, CHILD_LOCATION };
-
-    template <class F>
-    void StackBlocks(f32 width, const F& place) const {  // from the top down, with an empty line between them
-        f32 above = 0;
-        for (const FrameId blockId : {m_tasksId, m_locationId, m_descriptionId}) {
-            if (!FrameIsShown(blockId)) continue;
-            const f32 height = FrameMeasure(blockId, {width, 0}).height;
-            place(blockId, above, height);
-            if (height > 0 || blockId == m_tasksId) above += height + FrameGetTextHeight(m_frameId);
-        }
+    void OnLanguage() const {
+        if (const auto details = QuestFindDetails(m_questId)) DecodeTasks(*details);
     }
 
     void DecodeTasks(const CharQuestDetails& details) const {
@@ -162,55 +129,39 @@ private:
 
     u32 m_questId = 0;
     FrameId m_tasksId = 0, m_locationId = 0, m_descriptionId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<QUEST_PAGE_MSG_GET_TAG, &CQuestPage::GetTag>(),
+                                             UiOn<UI_MSG_QUEST_DETAILS, &CQuestPage::OnDetails>(),
+                                             UiOn<FRAME_MSG_LANGUAGE, &CQuestPage::OnLanguage>()};
 };
 
 // ---- The mission ----
 
 class CMissionPage : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case QUEST_PAGE_MSG_GET_TAG:
-                *static_cast<QuestTag*>(out) = QUEST_TAG_MISSION;
-                return true;
-            case UI_MSG_OBJECTIVE_ADDED:
-                AddLine(UiMsgAs<u32>(msg));
-                return true;
-            case UI_MSG_OBJECTIVE_COMPLETED:
-                if (const FrameId lineId = GetLine(UiMsgAs<u32>(msg)))
-                    FrameSendMsg(lineId, TASK_MSG_SET_COMPLETED, true);
-                return true;
-            case UI_MSG_OBJECTIVE_CHANGED:
-                if (const FrameId lineId = GetLine(UiMsgAs<u32>(msg)))
-                    FrameSendMsg(lineId, TASK_MSG_SET_TEXT, QuestGetObjective(UiMsgAs<u32>(msg)).text);
-                return true;
-        }
-        return false;
-    }
+    static constexpr i32 CHILD_VIEW = 0;
 
     void OnFrameCreate(FrameParam) override {
         const CtlViewChildCreate page{0, CtlFrameListProc, {}};
-        m_viewId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 0, UiCtlViewProc, &page);
+        m_viewId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_VIEW, UiCtlViewProc, &page);
         u32 index = 0;
         for (i32 objective; (objective = CharCliObjectiveEnum(&index)) != QUEST_NONE;)
             AddLine(static_cast<u32>(objective));
-        Subscribe({UI_MSG_OBJECTIVE_ADDED, UI_MSG_OBJECTIVE_COMPLETED, UI_MSG_OBJECTIVE_CHANGED});
+    }
+    void Arrange(CUiRoom& room) override {
+        room.FitWidth();
+        room.TopNarrow(CHILD_VIEW);
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        FrameMarginsLayout(m_viewId, PLACEMENT, &margins);
+    QuestTag GetTag() const { return QUEST_TAG_MISSION; }
+    void OnAdded(const UiMsgObjective& added) const { AddLine(added.objective); }
+    void OnCompleted(const u32& objectiveId) const {
+        if (const FrameId lineId = GetLine(objectiveId)) FrameSendMsg(lineId, TASK_MSG_SET_COMPLETED, true);
     }
-
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        Rect4f margins{0, 0, measure.maxSize.width, measure.maxSize.height};
-        *measure.size = {};
-        FrameMarginsMeasure(m_viewId, PLACEMENT, &margins, measure.size);
+    void OnChanged(const u32& objectiveId) const {
+        if (const FrameId lineId = GetLine(objectiveId))
+            FrameSendMsg(lineId, TASK_MSG_SET_TEXT, QuestGetObjective(objectiveId).text);
     }
-
-private:
-    static constexpr u32 PLACEMENT = FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_V;
-
     FrameId GetLine(u32 objectiveId) const { return CtlFrameListGetItemFrameId(CtlViewGetPage(m_viewId), objectiveId); }
 
     void AddLine(u32 objectiveId) const {
@@ -222,6 +173,12 @@ private:
     }
 
     FrameId m_viewId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<QUEST_PAGE_MSG_GET_TAG, &CMissionPage::GetTag>(),
+                                             UiOn<UI_MSG_OBJECTIVE_ADDED, &CMissionPage::OnAdded>(),
+                                             UiOn<UI_MSG_OBJECTIVE_COMPLETED, &CMissionPage::OnCompleted>(),
+                                             UiOn<UI_MSG_OBJECTIVE_CHANGED, &CMissionPage::OnChanged>()};
 };
 
 }  // namespace

@@ -18,7 +18,6 @@ namespace {
 enum EText : u32 { TEXT_GOAL = 79592, TEXT_FURTHER_GOAL = 79593 };
 constexpr u32 FILE_QUEST_ICON = 164483;
 constexpr u32 PREF_WINDOW_TRACKER = 35, PREF_WINDOW_INPUT_GUIDE = 14;
-constexpr u32 FIRST_QUEST_MSG = 0x1000014A, LAST_QUEST_MSG = UI_MSG_OBJECTIVE_CHANGED;
 
 constexpr GrColor SHADE = 0x780E0C0A;
 constexpr u32 MAX_GOALS = 3;
@@ -52,18 +51,7 @@ private:
 };
 
 class CQuestTaskTrackerContent : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId < FIRST_QUEST_MSG || msgId > LAST_QUEST_MSG) return false;
-        const bool isAboutCurrent = msgId == UI_MSG_QUEST_DETAILS && UiMsgAs<i32>(msg) == m_current;
-        if (isAboutCurrent || m_current == QUEST_NONE || m_current != SelectQuest()) Refresh();
-        return true;
-    }
-
     void OnFrameCreate(FrameParam) override {
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
-        for (u32 msgId = FIRST_QUEST_MSG; msgId <= LAST_QUEST_MSG; ++msgId)
-            FrameSubscribeMsg(m_frameId, msgId);
         m_labelId = UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, QUEST_TRACKER_LABEL, CtlTextMlProc);
         CtlTextMlSetFlags(m_labelId, GR_TEXT_SHADOW_DOWN_RIGHT);
         FrameSetTextStyle(m_labelId, TEXT_STYLE_HEADER_1);
@@ -71,8 +59,6 @@ public:
         FrameSubclass(m_iconId, UiCtlPanelProc, UI_PANEL_OVERLAY);
         Refresh();
     }
-
-    void OnFrameLanguage(const FrameMsgLanguage&) override { Refresh(); }
 
     void OnFrameTextReady(const FrameMsgTextReady& ready) override {  // the tag is the quest
         const auto details = QuestFindDetails(ready.tag);
@@ -108,13 +94,21 @@ public:
         *measure.size = {WIDTH, std::max(FrameMeasure(m_labelId, LABEL_ROOM).height, ICON_SIDE)};
     }
 
-private:
     static i32 SelectQuest() {  // objectives go first
         u32 quest;
         if (QuestHasObjectives() || !CharCliQuestGetActive(&quest, nullptr, nullptr)) return QUEST_NONE;
         return static_cast<i32>(quest);
     }
 
+    void OnDetails(const u32& quest) {
+        if (static_cast<i32>(quest) == m_current)
+            Refresh();
+        else
+            FollowQuest();
+    }
+    void FollowQuest() {
+        if (m_current == QUEST_NONE || m_current != SelectQuest()) Refresh();
+    }
     void Refresh() {
         m_current = SelectQuest();
         if (m_current == QUEST_NONE) return ShowObjectives();
@@ -152,16 +146,24 @@ private:
     bool m_hasGoals = false;
     bool m_onLeft = true;  // of the screen's middle
     FrameId m_labelId = 0, m_iconId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<FRAME_MSG_LANGUAGE, &CQuestTaskTrackerContent::Refresh>(),
+        UiOn<UI_MSG_QUEST_DETAILS, &CQuestTaskTrackerContent::OnDetails>(),
+        UiOn<UI_MSG_QUEST_UPDATED, &CQuestTaskTrackerContent::FollowQuest>(),
+        UiOn<UI_MSG_QUEST_REMOVED, &CQuestTaskTrackerContent::FollowQuest>(),
+        UiOn<UI_MSG_QUEST_MARKER, &CQuestTaskTrackerContent::FollowQuest>(),
+        UiOn<UI_MSG_QUEST_MARKER_SET, &CQuestTaskTrackerContent::FollowQuest>(),
+        UiOn<UI_MSG_QUEST_ACTIVE_SET, &CQuestTaskTrackerContent::FollowQuest>(),
+        UiOn<UI_MSG_QUEST_ACTIVE_CLEARED, &CQuestTaskTrackerContent::FollowQuest>(),
+        UiOn<UI_MSG_OBJECTIVE_ADDED, &CQuestTaskTrackerContent::FollowQuest>(),
+        UiOn<UI_MSG_OBJECTIVE_CHANGED, &CQuestTaskTrackerContent::FollowQuest>(),
+        UiOn<UI_MSG_OBJECTIVE_COMPLETED, &CQuestTaskTrackerContent::FollowQuest>()};
 };
 constexpr FrameMsgProc QuestTaskTrackerContentProc = UiCtlProc<CQuestTaskTrackerContent>;
 
 class CQuestTaskTracker : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == UI_MSG_PREF_WINDOW_CHANGED) UpdateVisibility();
-        return false;
-    }
-
     void OnFrameCreate(FrameParam) override {
         const bool isOutpost = MissionCliGetMap() == MISSION_MAP_OUTPOST;
         m_contentId =
@@ -169,7 +171,6 @@ public:
         m_guideId = UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, QUEST_TRACKER_INPUT_GUIDE, GmInputGuideProc,
                                     isOutpost ? INPUT_GUIDE_LAYOUT_OUTPOST : INPUT_GUIDE_LAYOUT_GAME);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_WINDOW_CHANGED);
         UpdateVisibility();
     }
 
@@ -190,7 +191,6 @@ public:
                          std::min(std::max(all.height, ICON_SIDE), measure.maxSize.height)};
     }
 
-private:
     template <class F>
     void ForEachShown(const F& visit) const {
         for (const FrameId childId : {m_contentId, m_guideId})
@@ -204,6 +204,9 @@ private:
     }
 
     FrameId m_contentId = 0, m_guideId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PREF_WINDOW_CHANGED, &CQuestTaskTracker::UpdateVisibility>()};
 };
 
 }  // namespace
