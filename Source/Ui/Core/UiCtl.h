@@ -99,6 +99,7 @@ decltype(auto) UiTake(const void* msg) {  // a record by reference, else the val
     } else if constexpr (std::is_pointer_v<T>) {
         return static_cast<T>(msg);
     } else {
+        static_assert(!std::is_floating_point_v<T>, "it comes by reference");
         return static_cast<T>(FrameParam(msg).Value());
     }
 }

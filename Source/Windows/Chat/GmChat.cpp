@@ -146,7 +146,6 @@ bool IsFirstTime() {
 }
 
 class CGmChat : public CUiCtl {
-public:
     void OnFrameCreate(FrameParam) override {
         m_hasGuild = GuildCliGetPlayerGuild();
         CreateChildren();
@@ -161,7 +160,6 @@ public:
         for (const ChatTabRow& tab : TABS)
             FrameRegisterKey(m_frameId, tab.key, FRAME_KEY_SHIFT);
         FrameRegisterKey(m_frameId, CONST_KEY_CHAT_COMMAND, FRAME_KEY_ANY_MODIFIERS);
-        Subscribe({UI_MSG_CHAT_NAMES_CHANGED, UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_CHAT_INSERT_TEXT});
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
@@ -195,34 +193,21 @@ public:
         }
     }
 
-    void Answer(u32 msgId, const void* msg, void* out) {
-        switch (msgId) {
-            case GM_CHAT_MSG_CLOSE:
-                return SetState(CHAT_STATE_CLOSED, m_tab);
-            case GM_CHAT_MSG_FOCUS:
-                return Focus();
-            case GM_CHAT_MSG_IS_CLOSED:
-                *static_cast<u32*>(out) = m_state == CHAT_STATE_CLOSED;
-                return;
-            case GM_CHAT_MSG_OPEN:
-                return Open(CHAT_STATE_OPEN, m_tab);
-            case GM_CHAT_MSG_OPEN_TEMPORARY:
-                return Open(CHAT_STATE_TEMPORARY, m_tab);
-            case GM_CHAT_MSG_WHISPER:
-                return Whisper(static_cast<const char16_t*>(msg));
-            case UI_MSG_CHAT_NAMES_CHANGED:
-                return OfferNames(m_nameId, *static_cast<const TArray<char16_t>*>(msg));
-            case UI_MSG_GUILD_JOINED:
-            case UI_MSG_GUILD_RESET:
-                m_hasGuild = msgId == UI_MSG_GUILD_JOINED;
-                EnableTabs();
-                return SetState(m_state, ChooseTab(m_tab));
-            case UI_MSG_CHAT_INSERT_TEXT:
-                return InsertText(static_cast<const char16_t*>(msg));
-        }
+    // ---- What it is told ----
+
+    void Close() { SetState(CHAT_STATE_CLOSED, m_tab); }
+    u32 IsClosed() const { return m_state == CHAT_STATE_CLOSED; }
+    void OpenWindow() { Open(CHAT_STATE_OPEN, m_tab); }
+    void OpenLine() { Open(CHAT_STATE_TEMPORARY, m_tab); }
+    void OnNames(const TArray<char16_t>& names) const { OfferNames(m_nameId, names); }
+    void OnGuildJoined() { SetHasGuild(true); }
+    void OnGuildLeft() { SetHasGuild(false); }
+    void SetHasGuild(bool hasGuild) {
+        m_hasGuild = hasGuild;
+        EnableTabs();
+        SetState(m_state, ChooseTab(m_tab));
     }
 
-private:
     // ---- Making it ----
 
     void CreateChildren() {
@@ -493,14 +478,24 @@ private:
     u32 m_stateClass = 0;
     u32 m_checkFlags = 0;  // EChatFailure, of the message
     bool m_hasGuild = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_CHAT_MSG_CLOSE, &CGmChat::Close>(),
+                                             UiOn<GM_CHAT_MSG_FOCUS, &CGmChat::Focus>(),
+                                             UiOn<GM_CHAT_MSG_IS_CLOSED, &CGmChat::IsClosed>(),
+                                             UiOn<GM_CHAT_MSG_OPEN, &CGmChat::OpenWindow>(),
+                                             UiOn<GM_CHAT_MSG_OPEN_TEMPORARY, &CGmChat::OpenLine>(),
+                                             UiOn<GM_CHAT_MSG_WHISPER, &CGmChat::Whisper>(),
+                                             UiOn<UI_MSG_CHAT_NAMES_CHANGED, &CGmChat::OnNames>(),
+                                             UiOn<UI_MSG_CHAT_INSERT_TEXT, &CGmChat::InsertText>(),
+                                             UiOn<UI_MSG_GUILD_JOINED, &CGmChat::OnGuildJoined>(),
+                                             UiOn<UI_MSG_GUILD_RESET, &CGmChat::OnGuildLeft>()};
 };
 
 }  // namespace
 
 u32 GmChatProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<CGmChat>(hdr, msg, out);
-    UiCtlPtr<CGmChat>(hdr)->Answer(hdr->msgId, msg, out);
-    return 0;
+    return UiCtlProc<CGmChat>(hdr, msg, out);
 }
 
 GrColor GmChatGetTextColor(u32 commType) {

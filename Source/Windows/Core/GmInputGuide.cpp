@@ -51,7 +51,6 @@ const InputGuideRow* GmInputGuideLookup(i32 index, u32 layout) {
 
 // The texts are its children, with the numbers of their rows as codes. The icons keep to the nearer edge of the screen.
 class CGmInputGuide : public CUiCtl {
-public:
     void SetLayout(u32 layout) {
         ASSERT(layout <= INPUT_GUIDE_LAYOUT_WORLD_MAP);
         m_layout = layout;
@@ -68,7 +67,6 @@ public:
         FrameInvalidate(m_frameId);
     }
 
-private:
     const InputGuideRow* GetRow(i32 index) const {
         return index < ROWS && FrameIsGamepadActive() ? GmInputGuideLookup(index, m_layout) : nullptr;
     }
@@ -78,7 +76,6 @@ private:
     void OnFrameCreate(FrameParam createParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         FrameSetTextStyle(m_frameId, TEXT_STYLE_HEADER_1);
-        Subscribe({FRAME_MSG_GAMEPAD_MODE, FRAME_MSG_GAMEPAD_BINDINGS, FRAME_MSG_GAMEPAD_MODIFIER});
         SetLayout(createParam ? createParam.Value() : INPUT_GUIDE_LAYOUT_OUTPOST);
     }
 
@@ -110,23 +107,17 @@ private:
 
     u32 m_layout = INPUT_GUIDE_LAYOUT_OUTPOST;
     bool m_isLeft = true;
+
+public:
+    static constexpr u32 STYLES = FRAME_STYLE_POPUP;
+    static constexpr UiHandler HANDLERS[] = {UiOn<INPUT_GUIDE_MSG_SET_LAYOUT, &CGmInputGuide::SetLayout>(),
+                                             UiOn<FRAME_MSG_GAMEPAD_MODE, &CGmInputGuide::Rebuild>(),
+                                             UiOn<FRAME_MSG_GAMEPAD_BINDINGS, &CGmInputGuide::Rebuild>(),
+                                             UiOn<FRAME_MSG_GAMEPAD_MODIFIER, &CGmInputGuide::Rebuild>()};
 };
 
 }  // namespace
 
 u32 GmInputGuideProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_POPUP;
-            return 0;
-        case FRAME_MSG_GAMEPAD_MODE:
-        case FRAME_MSG_GAMEPAD_BINDINGS:
-        case FRAME_MSG_GAMEPAD_MODIFIER:
-            UiCtlPtr<CGmInputGuide>(hdr)->Rebuild();
-            return 0;
-        case INPUT_GUIDE_MSG_SET_LAYOUT:
-            UiCtlPtr<CGmInputGuide>(hdr)->SetLayout(FrameParam(msg).Value());
-            return 0;
-    }
     return UiCtlProc<CGmInputGuide>(hdr, msg, out);
 }

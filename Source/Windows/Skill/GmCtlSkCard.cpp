@@ -32,26 +32,6 @@ public:
         FrameSetTextStyle(Child(CHILD_NAME), TEXT_STYLE_HEADER_2);
         FrameSetTextStyle(Child(CHILD_TAG), TEXT_STYLE_BODY_DEEMPHASIS);
         UpdateTexts();
-        Subscribe({UI_MSG_ATTRIB_CHANGED, UI_MSG_TITLE_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
-    }
-
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        const u32 value = msg.Value();
-        switch (msgId) {
-            case GM_CTL_SKILL_CARD_MSG_SET_AGENT:
-                if (std::exchange(m_agentId, value) != value) UpdateTexts();
-                return true;
-            case GM_CTL_SKILL_CARD_MSG_SET_FLAGS:
-                if (std::exchange(m_entry.flags, value) == value) return true;
-                GmSkEntryShowOn(Child(CHILD_ICON), m_entry);
-                UpdateTexts();
-                return true;
-            case GM_CTL_SKILL_CARD_MSG_SET_SKILL:
-                if (std::exchange(m_entry.skillId, value) != value) ShowSkill();
-                return true;
-        }
-        if (m_entry.skillId && ChangesDescription(msgId, msg)) UpdateTexts();
-        return false;
     }
 
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
@@ -61,14 +41,29 @@ public:
     }
 
 private:
-    bool ChangesDescription(u32 msgId, FrameParam msg) const {
-        const SkillRow& row = ConstSkillGetData(m_entry.skillId);
-        if (msgId == UI_MSG_ATTRIB_CHANGED) {
-            const auto& changed = UiMsgAs<UiMsgAttrib>(msg);
-            return changed.agentId == m_agentId && changed.attrib->attrib == row.attribute;
-        }
-        if (msgId == UI_MSG_TITLE_CHANGED) return FrameParam(msg).Value() == row.title;
-        return msgId == UI_MSG_PREF_FLAG_CHANGED && UiMsgAs<u32>(msg) == PREF_FLAG_CONCISE_SKILLS;
+    void SetAgent(u32 agentId) {
+        if (std::exchange(m_agentId, agentId) != agentId) UpdateTexts();
+    }
+    void SetFlags(u32 flags) {
+        if (std::exchange(m_entry.flags, flags) == flags) return;
+        GmSkEntryShowOn(Child(CHILD_ICON), m_entry);
+        UpdateTexts();
+    }
+    void SetSkill(u32 skillId) {
+        if (std::exchange(m_entry.skillId, skillId) != skillId) ShowSkill();
+    }
+
+    // The description has numbers that follow these.
+    void OnAttribute(const UiMsgAttrib& changed) const {
+        if (m_entry.skillId && changed.agentId == m_agentId &&
+            changed.attrib->attrib == ConstSkillGetData(m_entry.skillId).attribute)
+            UpdateTexts();
+    }
+    void OnTitle(u32 title) const {
+        if (m_entry.skillId && title == ConstSkillGetData(m_entry.skillId).title) UpdateTexts();
+    }
+    void OnPref(const UiMsgPref& changed) const {
+        if (m_entry.skillId && changed.pref == PREF_FLAG_CONCISE_SKILLS) UpdateTexts();
     }
 
     void ShowSkill() const {
@@ -98,6 +93,14 @@ private:
 
     GmSkListEntry m_entry;
     u32 m_agentId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_CTL_SKILL_CARD_MSG_SET_AGENT, &CSkCard::SetAgent>(),
+                                             UiOn<GM_CTL_SKILL_CARD_MSG_SET_FLAGS, &CSkCard::SetFlags>(),
+                                             UiOn<GM_CTL_SKILL_CARD_MSG_SET_SKILL, &CSkCard::SetSkill>(),
+                                             UiOn<UI_MSG_ATTRIB_CHANGED, &CSkCard::OnAttribute>(),
+                                             UiOn<UI_MSG_TITLE_CHANGED, &CSkCard::OnTitle>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CSkCard::OnPref>()};
 };
 
 }  // namespace

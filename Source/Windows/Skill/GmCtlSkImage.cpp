@@ -203,71 +203,7 @@ public:
     }
     static void Unregister() { delete std::exchange(sm_art, nullptr); }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        const u32 value = msg.Value();
-        switch (msgId) {
-            case GM_CTL_SKILL_IMAGE_MSG_PLAY_CAPTURE:
-                Create(CHILD_CAPTURE, GmCtlSkCaptureProc);
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_GET_ICON_MODEL:
-                ASSERT(out);
-                *static_cast<GmSkIconModel*>(out) = {GrModelClone(GetModel()), {0, 0, 1, 1}};
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_SET_AGENT:
-                if (std::exchange(m_agentId, value) != value) UpdateRequirements();
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_SET_ADRENALINE:
-                SetAdrenaline(msg ? UiMsgAs<GmSkAdrenaline>(msg) : GmSkAdrenaline{});
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_SET_ADRENALINE_TIMER:
-                if (const FrameId id = Child(CHILD_ADRENALINE)) FrameSendMsg(id, GM_SK_ADRENALINE_MSG_SET_TIMER, msg);
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_SET_DESATURATED:
-                if (std::exchange(m_desaturated, value != 0) != (value != 0)) DropModel();
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_SET_TIMER_BAR:
-                SetTimerBar(msg ? UiMsgAs<GmSkTime>(msg) : GmSkTime{});
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_SET_RECHARGE:
-                SetRecharge(msg ? UiMsgAs<GmSkTime>(msg) : GmSkTime{});
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_SET_HOTKEY:
-                if (const FrameId id = Toggle(CHILD_KEY, GmCtlSkEffectKeyProc, value))
-                    FrameSendMsg(id, GM_SK_KEY_MSG_SET_ACTION, value);
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_SHOW_DISABLED:
-                Toggle(CHILD_DISABLED, GmCtlSkEffectDisabledProc, value);
-                UpdateVisibility();
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_SHOW_PENDING:
-                Toggle(CHILD_PENDING, GmCtlSkEffectPendingProc, value);
-                UpdateVisibility();
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_SET_FALLBACK_OVERLAY:
-                m_fallbackOverlay = value;
-                UpdateVisibility();
-                break;
-            case GM_CTL_SKILL_IMAGE_MSG_SET_SKILL:
-                SetSkill(value);
-                break;
-            case UI_MSG_PREF_FLAG_CHANGED:
-                if (UiMsgAs<u32>(msg) == PREF_FLAG_HD_UI) UpdateIconFile();
-                break;
-            default:
-                ToggleMark(msgId, value);
-                if (ChangesRequirements(msgId, msg)) UpdateRequirements();
-                break;
-        }
-        return false;
-    }
-
 private:
-    void OnFrameCreate(FrameParam) override {
-        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_FLAG_CHANGED);
-        if (!Warns()) return;
-        Subscribe({UI_MSG_CHAR_FLAGS_CHANGED, UI_MSG_AGENT_COMBO_STATE, UI_MSG_TARGET_CHANGED, UI_MSG_ITEM_EQUIPPED,
-                   UI_MSG_ITEM_UNEQUIPPED});
-    }
     void OnFrameDestroy() override {
         HandleCloseSafe(m_iconModel);
         if (m_skillIconFileId) Cache().Release(m_skillIconFileId);
@@ -278,18 +214,52 @@ private:
         GmSkModelFit(model, draw.size);
         FrameAddModels(m_frameId, {&model, 1}, FRAME_IMAGE_LAYER);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        if (const FrameId keyId = Child(CHILD_KEY))
-            FrameMarginsLayout(keyId, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_RIGHT, &margins);
-    }
+    void OnFrameMeasure(const FrameMsgMeasure&) override {}  // whoever shows it knows
+    void Arrange(CUiRoom& room) override { room.Place(CHILD_KEY, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_RIGHT); }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        if (notify.childCode == CHILD_RECHARGE && notify.notifyId == GM_SK_RECHARGE_NOTIFY_DONE) SetRecharge({});
+        if (notify.childCode == CHILD_RECHARGE && notify.notifyId == GM_SK_RECHARGE_NOTIFY_DONE) SetRecharge(nullptr);
     }
 
     bool Warns() const { return FrameTestStyles(m_frameId, GM_CTL_SKILL_IMAGE_STYLE_WARN_ON_FAILED_REQUIREMENTS); }
     TypeLook GetLook() const {
         return GetTypeLook(m_skillId, FrameTestStyles(m_frameId, GM_CTL_SKILL_IMAGE_STYLE_TYPED_FRAME));
+    }
+
+    // ---- What it is told ----
+
+    void SetAgent(u32 agentId) {
+        if (std::exchange(m_agentId, agentId) != agentId) UpdateRequirements();
+    }
+    void SetDesaturated(bool isDesaturated) {
+        if (std::exchange(m_desaturated, isDesaturated) != isDesaturated) DropModel();
+    }
+    void SetHotkey(u32 command) const {
+        if (const FrameId id = Toggle(CHILD_KEY, GmCtlSkEffectKeyProc, command))
+            FrameSendMsg(id, GM_SK_KEY_MSG_SET_ACTION, command);
+    }
+    void SetAdrenalineTimer(const f32& seconds) const {
+        Send(CHILD_ADRENALINE, GM_SK_ADRENALINE_MSG_SET_TIMER, &seconds);
+    }
+    void SetFallbackOverlay(bool isReadyShown) {
+        m_fallbackOverlay = isReadyShown;
+        UpdateVisibility();
+    }
+    void ShowDisabled(bool isDisabled) const {
+        Toggle(CHILD_DISABLED, GmCtlSkEffectDisabledProc, isDisabled);
+        UpdateVisibility();
+    }
+    void ShowPending(bool isPending) const {
+        Toggle(CHILD_PENDING, GmCtlSkEffectPendingProc, isPending);
+        UpdateVisibility();
+    }
+    template <EChild CHILD, EGmSkMark MARK>
+    void ShowMark(bool isShown) const {
+        Toggle(CHILD, GmCtlSkEffectImageProc(MARK), isShown);
+    }
+    void PlayCapture() const { Create(CHILD_CAPTURE, GmCtlSkCaptureProc); }
+    GmSkIconModel CloneModel() { return {GrModelClone(GetModel()), {0, 0, 1, 1}}; }
+    void OnPref(const UiMsgPref& change) {
+        if (change.pref == PREF_FLAG_HD_UI) UpdateIconFile();
     }
 
     // ---- The icon ----
@@ -341,23 +311,8 @@ private:
         return 0;
     }
 
-    void ToggleMark(u32 msgId, bool isThere) const {
-        static constexpr struct {
-            u32 msgId;
-            EChild child;
-            EGmSkMark mark;
-        } MARKS[] = {
-            {GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_0, CHILD_SUPPRESSED, GM_SK_MARK_SUPPRESSED},
-            {GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_5, CHILD_SELECTED, GM_SK_MARK_SELECTED},
-            {GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_8, CHILD_HOVER, GM_SK_MARK_HOVER},
-            {GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_10, CHILD_ACTIVE, GM_SK_MARK_ACTIVE},
-            {GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_14, CHILD_DROP, GM_SK_MARK_DROP},
-        };
-        for (const auto& row : MARKS)
-            if (row.msgId == msgId) Toggle(row.child, GmCtlSkEffectImageProc(row.mark), isThere);
-    }
-
-    void SetAdrenaline(const GmSkAdrenaline& adrenaline) const {
+    void SetAdrenaline(const GmSkAdrenaline* given) const {  // null: it needs none
+        const GmSkAdrenaline adrenaline = given ? *given : GmSkAdrenaline{};
         const bool isShort = adrenaline.current < adrenaline.total;
         if (const FrameId id = Toggle(CHILD_ADRENALINE, GmCtlSkEffectAdrenalineProc, isShort)) {
             const f32 fill = static_cast<f32>(adrenaline.current) / static_cast<f32>(adrenaline.total);
@@ -365,33 +320,28 @@ private:
         }
         UpdateVisibility();
     }
-    void SetTimerBar(const GmSkTime& time) const {
-        const FrameId id = Toggle(CHILD_TIMER_BAR, GmCtlSkEffectTimerBarProc, time.remaining > 0);
+    void SetTimerBar(const GmSkTime* time) const {  // null: it has none
+        const FrameId id = Toggle(CHILD_TIMER_BAR, GmCtlSkEffectTimerBarProc, time && time->remaining > 0);
         if (!id) return;
         FrameSendMsg(id, GM_SK_TIMER_BAR_MSG_SET_COLOR, GetLook().color);
-        FrameSendMsg(id, GM_SK_TIMER_BAR_MSG_SET_TIME, &time);
+        FrameSendMsg(id, GM_SK_TIMER_BAR_MSG_SET_TIME, time);
     }
-    void SetRecharge(const GmSkTime& time) const {
-        if (const FrameId id = Toggle(CHILD_RECHARGE, GmCtlSkEffectRechargeProc, time.remaining > 0))
-            FrameSendMsg(id, GM_SK_RECHARGE_MSG_SET_TIME, &time);
+    void SetRecharge(const GmSkTime* time) const {  // null: it is over
+        if (const FrameId id = Toggle(CHILD_RECHARGE, GmCtlSkEffectRechargeProc, time && time->remaining > 0))
+            FrameSendMsg(id, GM_SK_RECHARGE_MSG_SET_TIME, time);
         UpdateVisibility();
     }
 
-    bool ChangesRequirements(u32 msgId, FrameParam msg) const {
-        switch (msgId) {
-            case UI_MSG_CHAR_FLAGS_CHANGED:
-                return UiMsgAs<u32>(msg) && UiMsgAs<u32>(msg) == AvGetTarget();
-            case UI_MSG_AGENT_COMBO_STATE:
-            case UI_MSG_TARGET_CHANGED:
-                return true;
-            case UI_MSG_ITEM_EQUIPPED:
-            case UI_MSG_ITEM_UNEQUIPPED: {
-                const auto& equip = UiMsgAs<UiMsgItemEquip>(msg);
-                return m_agentId && equip.inventoryId == GmItemGetAgentInventory(m_agentId) &&
-                       equip.equipSlot == ITEM_EQUIP_PRIMARY_HAND;
-            }
-        }
-        return false;
+    void OnCondition() const {  // of the target
+        if (Warns()) UpdateRequirements();
+    }
+    void OnFlags(const UiMsgCharFlags& change) const {
+        if (change.agentId && change.agentId == AvGetTarget()) OnCondition();
+    }
+    void OnEquip(const UiMsgItemEquip& equip) const {
+        if (Warns() && m_agentId && equip.inventoryId == GmItemGetAgentInventory(m_agentId) &&
+            equip.equipSlot == ITEM_EQUIP_PRIMARY_HAND)
+            UpdateRequirements();
     }
     void UpdateRequirements() const {
         const GmSkRequirements requirements = GmSkGetRequirements(m_skillId, m_agentId, Warns());
@@ -427,6 +377,33 @@ private:
     u32 m_agentId = 0;
     bool m_desaturated = false;
     bool m_fallbackOverlay = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_PLAY_CAPTURE, &CSkillImage::PlayCapture>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_GET_ICON_MODEL, &CSkillImage::CloneModel>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SET_AGENT, &CSkillImage::SetAgent>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SET_ADRENALINE, &CSkillImage::SetAdrenaline>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SET_ADRENALINE_TIMER, &CSkillImage::SetAdrenalineTimer>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SET_DESATURATED, &CSkillImage::SetDesaturated>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SET_TIMER_BAR, &CSkillImage::SetTimerBar>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SET_RECHARGE, &CSkillImage::SetRecharge>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SET_HOTKEY, &CSkillImage::SetHotkey>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SHOW_DISABLED, &CSkillImage::ShowDisabled>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SHOW_PENDING, &CSkillImage::ShowPending>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SET_FALLBACK_OVERLAY, &CSkillImage::SetFallbackOverlay>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SET_SKILL, &CSkillImage::SetSkill>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_0, &CSkillImage::ShowMark<CHILD_SUPPRESSED, GM_SK_MARK_SUPPRESSED>>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_5, &CSkillImage::ShowMark<CHILD_SELECTED, GM_SK_MARK_SELECTED>>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_8, &CSkillImage::ShowMark<CHILD_HOVER, GM_SK_MARK_HOVER>>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_10, &CSkillImage::ShowMark<CHILD_ACTIVE, GM_SK_MARK_ACTIVE>>(),
+        UiOn<GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_14, &CSkillImage::ShowMark<CHILD_DROP, GM_SK_MARK_DROP>>(),
+        UiOn<UI_MSG_PREF_FLAG_CHANGED, &CSkillImage::OnPref>(),
+        UiOn<UI_MSG_CHAR_FLAGS_CHANGED, &CSkillImage::OnFlags>(),
+        UiOn<UI_MSG_AGENT_COMBO_STATE, &CSkillImage::OnCondition>(),
+        UiOn<UI_MSG_TARGET_CHANGED, &CSkillImage::OnCondition>(),
+        UiOn<UI_MSG_ITEM_EQUIPPED, &CSkillImage::OnEquip>(),
+        UiOn<UI_MSG_ITEM_UNEQUIPPED, &CSkillImage::OnEquip>()};
 };
 
 }  // namespace

@@ -224,27 +224,12 @@ private:
 class CKey : public CUiCtl {
     static constexpr f32 SIZE = 24;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case GM_SK_KEY_MSG_SET_ACTION: {
-                const u32 actionId = msg.Value();
-                ASSERT(!actionId || (actionId >= CONST_KEY_FIRST && actionId < CONST_KEY_TERM));
-                if (std::exchange(m_actionId, actionId) != actionId) FrameInvalidate(m_frameId);
-                break;
-            }
-            case FRAME_MSG_GAMEPAD_MODE:
-            case FRAME_MSG_GAMEPAD_MODIFIER:
-            case FRAME_MSG_KEYMAP_CHANGED:
-                if (m_actionId) FrameInvalidateLayers(m_frameId, 1 << LAYER);
-                break;
-        }
-        return false;
+    void SetAction(u32 actionId) {
+        ASSERT(!actionId || (actionId >= CONST_KEY_FIRST && actionId < CONST_KEY_TERM));
+        if (std::exchange(m_actionId, actionId) != actionId) FrameInvalidate(m_frameId);
     }
-
-private:
-    void OnFrameCreate(FrameParam) override {
-        Subscribe({FRAME_MSG_GAMEPAD_MODE, FRAME_MSG_GAMEPAD_MODIFIER, FRAME_MSG_KEYMAP_CHANGED});
+    void OnKeys() const {
+        if (m_actionId) FrameInvalidateLayers(m_frameId, 1 << LAYER);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         *measure.size = {std::min(measure.maxSize.width, SIZE), std::min(measure.maxSize.height, SIZE)};
@@ -259,6 +244,11 @@ private:
     }
 
     u32 m_actionId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<GM_SK_KEY_MSG_SET_ACTION, &CKey::SetAction>(), UiOn<FRAME_MSG_GAMEPAD_MODE, &CKey::OnKeys>(),
+        UiOn<FRAME_MSG_GAMEPAD_MODIFIER, &CKey::OnKeys>(), UiOn<FRAME_MSG_KEYMAP_CHANGED, &CKey::OnKeys>()};
 };
 
 class CRecharge : public CUiCtl {

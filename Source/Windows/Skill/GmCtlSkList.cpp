@@ -46,59 +46,6 @@ public:
                     UiCtlHeaderTextProc);
 
         FollowPrefs();
-        Subscribe({UI_MSG_ATTRIB_RESET, UI_MSG_PREF_VALUE_CHANGED, UI_MSG_SKILL_GROUP_CHANGED});
-    }
-
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        const u32 value = msg.Value();
-        switch (msgId) {
-            case GM_CTL_SKILL_LIST_MSG_CLEAR:
-                CtlFrameListClear(m_groupsId);
-                break;
-            case GM_CTL_SKILL_LIST_MSG_ADD:
-                Add(UiMsgAs<GmSkListEntry>(msg));
-                break;
-            case GM_CTL_SKILL_LIST_MSG_REMOVE:
-                Remove(value);
-                break;
-            case GM_CTL_SKILL_LIST_MSG_IS_EMPTY:
-                Answer<u32>(out) = CtlFrameListIsEmpty(m_groupsId);
-                break;
-            case GM_CTL_SKILL_LIST_MSG_GET_SELECTION:
-                Answer<GmSkListEntry>(out) = GetSelection();
-                break;
-            case GM_CTL_SKILL_LIST_MSG_COUNT_COPIES:
-                Answer<u32>(out) = 0;
-                TellGroupOf(value, GM_SK_GROUP_MSG_COUNT_COPIES, out);
-                break;
-            case GM_CTL_SKILL_LIST_MSG_SELECT:
-                TellGroupOf(value, GM_SK_GROUP_MSG_SELECT);
-                break;
-            case GM_CTL_SKILL_LIST_MSG_SET_AGENT:
-                SetAgent(value);
-                break;
-            case GM_CTL_SKILL_LIST_MSG_SET_FILTER:
-                break;
-            case GM_CTL_SKILL_LIST_MSG_SET_PREF_TYPE:
-                ASSERT(value <= GM_CTL_SKILL_LIST_PREF_TYPES);
-                if (std::exchange(m_prefType, value) != value) UpdateExpansions();
-                break;
-            case GM_CTL_SKILL_LIST_MSG_SET_CAPTION:
-                CtlTextSetCodedText(Child(CHILD_CAPTION), msg.As<const char16_t>());
-                break;
-            case UI_MSG_ATTRIB_RESET:
-                if (UiMsgAs<u32>(msg) == m_agentId && m_sortMethod == SKILL_LIST_SORT_PROFESSION) Rebuild();
-                break;
-            case UI_MSG_PREF_VALUE_CHANGED:
-                FollowPrefs();
-                break;
-            case UI_MSG_SKILL_GROUP_CHANGED:
-                OnGroupChanged(UiMsgAs<UiMsgSkillGroup>(msg));
-                break;
-            default:
-                return false;
-        }
-        return true;
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -140,11 +87,6 @@ public:
     }
 
 private:
-    template <class T>
-    static T& Answer(void* out) {
-        ASSERT(out);
-        return *static_cast<T*>(out);
-    }
     u32 GetNoCardStyle() const { return FrameTestStyles(m_frameId, GM_CTL_SKILL_LIST_STYLE_NO_CARD); }
 
     // ---- Entries ----
@@ -156,6 +98,14 @@ private:
         if (const FrameId groupId = skillId ? FindGroupOf(skillId) : 0) FrameSendMsg(groupId, msgId, skillId, out);
     }
     GmSkListEntry GetSelection() const { return GmSkListAskSelected(m_groupsId, GM_SK_GROUP_MSG_GET_SELECTION); }
+    void Select(u32 skillId) const { TellGroupOf(skillId, GM_SK_GROUP_MSG_SELECT); }
+    u32 CountCopies(u32 skillId) const {
+        u32 copies = 0;
+        TellGroupOf(skillId, GM_SK_GROUP_MSG_COUNT_COPIES, &copies);
+        return copies;
+    }
+    u32 IsEmpty() const { return CtlFrameListIsEmpty(m_groupsId); }
+    void Clear() const { CtlFrameListClear(m_groupsId); }
 
     void Add(const GmSkListEntry& entry) const {
         ASSERT(entry.skillId);
@@ -186,7 +136,10 @@ private:
         CtlFrameListClear(m_groupsId);
         for (const GmSkListEntry& entry : entries)
             Add(entry);
-        TellGroupOf(selected, GM_SK_GROUP_MSG_SELECT);
+        Select(selected);
+    }
+    void OnProfessions(const UiMsgProfessions& change) const {
+        if (change.agentId == m_agentId && m_sortMethod == SKILL_LIST_SORT_PROFESSION) Rebuild();
     }
 
     // ---- Settings ----
@@ -212,6 +165,11 @@ private:
         if (m_sortMethod == SKILL_LIST_SORT_PROFESSION) Rebuild();
         UpdateExpansions();
     }
+    void SetPrefType(u32 prefType) {
+        ASSERT(prefType <= GM_CTL_SKILL_LIST_PREF_TYPES);
+        if (std::exchange(m_prefType, prefType) != prefType) UpdateExpansions();
+    }
+    void SetCaption(const char16_t* codedText) const { CtlTextSetCodedText(Child(CHILD_CAPTION), codedText); }
     void UpdateExpansion(FrameId groupId) const {
         const u32 groupCode = static_cast<u32>(FrameGetChildCode(groupId));
         FrameSendMsg(groupId, GM_SK_GROUP_MSG_SET_EXPANDED,
@@ -260,6 +218,21 @@ private:
     u32 m_prefType = GM_CTL_SKILL_LIST_PREF_TYPES;
     u32 m_sortMethod = SKILL_LIST_SORT_METHODS;
     u32 m_viewMode = SKILL_LIST_VIEW_MODES;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_CTL_SKILL_LIST_MSG_CLEAR, &CSkList::Clear>(),
+                                             UiOn<GM_CTL_SKILL_LIST_MSG_ADD, &CSkList::Add>(),
+                                             UiOn<GM_CTL_SKILL_LIST_MSG_REMOVE, &CSkList::Remove>(),
+                                             UiOn<GM_CTL_SKILL_LIST_MSG_IS_EMPTY, &CSkList::IsEmpty>(),
+                                             UiOn<GM_CTL_SKILL_LIST_MSG_GET_SELECTION, &CSkList::GetSelection>(),
+                                             UiOn<GM_CTL_SKILL_LIST_MSG_COUNT_COPIES, &CSkList::CountCopies>(),
+                                             UiOn<GM_CTL_SKILL_LIST_MSG_SELECT, &CSkList::Select>(),
+                                             UiOn<GM_CTL_SKILL_LIST_MSG_SET_AGENT, &CSkList::SetAgent>(),
+                                             UiOn<GM_CTL_SKILL_LIST_MSG_SET_PREF_TYPE, &CSkList::SetPrefType>(),
+                                             UiOn<GM_CTL_SKILL_LIST_MSG_SET_CAPTION, &CSkList::SetCaption>(),
+                                             UiOn<UI_MSG_ATTRIB_RESET, &CSkList::OnProfessions>(),
+                                             UiOn<UI_MSG_PREF_VALUE_CHANGED, &CSkList::FollowPrefs>(),
+                                             UiOn<UI_MSG_SKILL_GROUP_CHANGED, &CSkList::OnGroupChanged>()};
 };
 
 }  // namespace

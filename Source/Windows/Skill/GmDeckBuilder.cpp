@@ -136,29 +136,15 @@ public:
         FrameSendMsg(rosterId, POSSE_ROSTER_MSG_GET_SELECTED, {}, &agentId);
         SetAgent(agentId);
         if (FrameIsShown(Child(DECK_CHILD_ATTRIBS))) PrefSetFlag(PREF_FLAG_LEVEL_HINT, false);
-        Subscribe({UI_MSG_PROFESSION_BITS_CHANGED, UI_MSG_ATTRIB_RESET, UI_MSG_DECK_QUERY_AGENT});
     }
     void OnFrameDestroy() override {
         m_agentId = 0;
         FrameBroadcastMsg(UI_MSG_DECK_AGENT_CHANGED, m_agentId);
     }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case UI_MSG_PROFESSION_BITS_CHANGED:
-            case UI_MSG_ATTRIB_RESET:
-                if (UiMsgAs<u32>(msg) == m_agentId) DeckBuilderFillProfessions(Child(DECK_CHILD_PROFESSION), m_agentId);
-                return true;
-            case UI_MSG_DECK_QUERY_AGENT:
-                ASSERT(out);
-                *static_cast<u32*>(out) = m_agentId;
-                return true;
-            case FRAME_MSG_DRAG_OVER:
-                OnDragOver(UiMsgAs<FrameMsgDrag>(msg));
-                return true;
-        }
-        return false;
-    }
+    u32 GetAgent() const { return m_agentId; }
+    void OnProfessions(const UiMsgAgentValue& bits) const { RefillProfessions(bits.agentId); }
+    void OnReset(const UiMsgProfessions& professions) const { RefillProfessions(professions.agentId); }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == DECK_CHILD_PROFESSION && notify.notifyId == CTL_DROPLIST_NOTIFY_SELECT)
             CharCliSetSecondaryProfession(m_agentId, CtlDropListGetItemData(notify.frameId, notify.param.Value()));
@@ -185,6 +171,10 @@ public:
     }
 
 private:
+    void RefillProfessions(u32 agentId) const {
+        if (agentId == m_agentId) DeckBuilderFillProfessions(Child(DECK_CHILD_PROFESSION), m_agentId);
+    }
+
     // Where the story lends the character a bar, there is nothing else to show.
     void CreateChildren() const {
         const u32 styles = FRAME_STYLE_PARENT_LAYOUT | (MissionCliIsMapChapter5() ? FRAME_STYLE_HIDDEN : 0);
@@ -216,12 +206,17 @@ private:
     }
 
     // A skill that is dragged from the bar onto the window leaves the bar.
-    static void OnDragOver(const FrameMsgDrag& drag) {
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
         if (drag.dragType != GM_DRAG_SKILL || MissionCliGetMap() != MISSION_MAP_OUTPOST) return;
         if (drag.data.As<const GmSkDrag>()->hotKeyIndex != CHAR_SKILL_HOTKEYS) *drag.accept.As<i32>() = GM_DROP_AWAY;
     }
 
     u32 m_agentId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_DECK_QUERY_AGENT, &CDeckBuilder::GetAgent>(),
+                                             UiOn<UI_MSG_PROFESSION_BITS_CHANGED, &CDeckBuilder::OnProfessions>(),
+                                             UiOn<UI_MSG_ATTRIB_RESET, &CDeckBuilder::OnReset>()};
 };
 
 }  // namespace

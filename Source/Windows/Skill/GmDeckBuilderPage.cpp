@@ -1,5 +1,6 @@
 #include "Frame/Controls/CtlTextMl.h"
 #include "Game/Char/CharCliSkill.h"
+#include "Game/Char/CharUiMsg.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Settings/Pref.h"
@@ -32,25 +33,17 @@ public:
             row.textId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, FIRST_TEXT + code++, CtlTextMlProc);
         }
         Fill();
-        Subscribe({UI_MSG_ATTRIB_CHANGED, UI_MSG_SKILL_BAR_CHANGED, UI_MSG_TITLE_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case DECK_PANEL_MSG_SET_AGENT:
-                m_agentId = msg.Value();
-                [[fallthrough]];
-            case UI_MSG_TITLE_CHANGED:
-                Fill();
-                return true;
-            case UI_MSG_ATTRIB_CHANGED:
-            case UI_MSG_SKILL_BAR_CHANGED:
-                if (UiMsgAs<u32>(msg) == m_agentId) Fill();
-                return true;
-            case UI_MSG_PREF_FLAG_CHANGED:
-                if (UiMsgAs<u32>(msg) == PREF_FLAG_CONCISE_SKILLS) Fill();
-                return true;
-        }
-        return false;
+    void SetAgent(u32 agentId) {
+        m_agentId = agentId;
+        Fill();
+    }
+    void OnAttribute(const UiMsgAttrib& changed) const { OnBar(changed.agentId); }
+    void OnBar(const u32& agentId) const {
+        if (agentId == m_agentId) Fill();
+    }
+    void OnPref(const UiMsgPref& changed) const {
+        if (changed.pref == PREF_FLAG_CONCISE_SKILLS) Fill();
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode >= FIRST_TEXT && notify.notifyId == CTL_TEXT_ML_NOTIFY_CLICK &&
@@ -97,6 +90,12 @@ private:
         FrameId imageId = 0, textId = 0;
     } m_rows[CHAR_SKILL_HOTKEYS];
     u32 m_agentId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<DECK_PANEL_MSG_SET_AGENT, &CSkillPage::SetAgent>(),
+        UiOn<UI_MSG_ATTRIB_CHANGED, &CSkillPage::OnAttribute>(), UiOn<UI_MSG_SKILL_BAR_CHANGED, &CSkillPage::OnBar>(),
+        UiOn<UI_MSG_TITLE_CHANGED, &CSkillPage::Fill>(), UiOn<UI_MSG_PREF_FLAG_CHANGED, &CSkillPage::OnPref>()};
 };
 
 }  // namespace

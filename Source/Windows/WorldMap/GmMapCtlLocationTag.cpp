@@ -51,7 +51,11 @@ Size2f GetImageSize(const ImageToken& token) {
 
 class CMapLocationTag : public CUiCtl {
 public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
+    static void Register() {}  // the image lists are made when they are needed
+    static void Unregister() {
+        for (auto& list : sm_locationImageLists)
+            list = {};
+    }
 
 private:
     static constexpr i32 CHILD_IMAGE_FIRST = 0x1000000;
@@ -67,7 +71,17 @@ private:
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override;
     void OnFrameMouseHover(bool) override { UpdateImages(); }
     void OnFrameTimer(const FrameMsgTimer& timer) override;
-    void OnMsg(u32 msgId, FrameParam msg);
+
+    void HitTest(const FrameMsgHitTest& test) const {
+        if (!IsSolid()) *test.element = FRAME_ELEMENT_NONE;
+    }
+    void SetCompact(bool isCompact) {
+        if (std::exchange(m_isCompact, isCompact) != isCompact) UpdateImages();
+    }
+    void OnAlliance() {
+        if (ConstMissionGetData(m_mission).factionThreshold) UpdateImages(true);
+    }
+    void Refresh() { UpdateImages(); }
 
     FrameId GetImage(u32 index) const { return FrameGetChild(m_frameId, CHILD_IMAGE_FIRST + static_cast<i32>(index)); }
     Size2f GetSize() const;
@@ -78,11 +92,21 @@ private:
     void SetImage(u32 index);
     void UpdateImages(bool renewsAll = false);
 
-    static inline TUiHandle<HFrameImageList> sm_locationImageLists[LOCATION_IMAGE_LISTS];  // made when needed
+    static inline TUiHandle<HFrameImageList> sm_locationImageLists[LOCATION_IMAGE_LISTS];
 
     u32 m_mission = MISSIONS;
     std::vector<ImageToken> m_currentImages;
     bool m_isCompact = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<FRAME_MSG_HIT_TEST, &CMapLocationTag::HitTest>(),
+        UiOn<MAP_LOCATION_MSG_SET_COMPACT, &CMapLocationTag::SetCompact>(),
+        UiOn<UI_MSG_ALLIANCE_CHANGED, &CMapLocationTag::OnAlliance>(),
+        UiOn<UI_MSG_PARTY_MODE_CHANGED, &CMapLocationTag::Refresh>(),
+        UiOn<UI_MSG_QUEST_REMOVED, &CMapLocationTag::Refresh>(),
+        UiOn<UI_MSG_QUEST_COMPLETE_MISSION_MEDAL, &CMapLocationTag::Refresh>(),
+        UiOn<UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL, &CMapLocationTag::Refresh>()};
 };
 
 HFrameImageList CMapLocationTag::GetList(u32 index) {
@@ -101,8 +125,6 @@ void CMapLocationTag::OnFrameCreate(FrameParam createParam) {
         FrameSetCursor(m_frameId, ConstFileName(FILE_CURSOR), {});
     UpdateImages();
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
-    Subscribe({UI_MSG_ALLIANCE_CHANGED, UI_MSG_PARTY_MODE_CHANGED, UI_MSG_QUEST_REMOVED,
-               UI_MSG_QUEST_COMPLETE_MISSION_MEDAL, UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL});
 }
 
 void CMapLocationTag::OnFrameLayout(const FrameMsgLayout& layout) {
@@ -213,45 +235,9 @@ void CMapLocationTag::UpdateImages(bool renewsAll) {
     FrameInvalidateLayout(m_frameId);
 }
 
-void CMapLocationTag::OnMsg(u32 msgId, FrameParam msg) {
-    switch (msgId) {
-        case MAP_LOCATION_MSG_SET_COMPACT:
-            if (std::exchange(m_isCompact, !!msg) != !!msg) UpdateImages();
-            break;
-        case UI_MSG_ALLIANCE_CHANGED:
-            if (ConstMissionGetData(m_mission).factionThreshold) UpdateImages(true);
-            break;
-        case UI_MSG_PARTY_MODE_CHANGED:
-        case UI_MSG_QUEST_REMOVED:
-        case UI_MSG_QUEST_COMPLETE_MISSION_MEDAL:
-        case UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL:
-            UpdateImages();
-            break;
-    }
-}
-
-u32 CMapLocationTag::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_UNREGISTER)
-        for (auto& list : sm_locationImageLists)
-            list = {};
-    if (hdr->param && *hdr->param) {
-        CMapLocationTag* const tag = UiCtlPtr<CMapLocationTag>(hdr);
-        if (hdr->msgId == FRAME_MSG_HIT_TEST && !tag->IsSolid()) {
-            *static_cast<const FrameMsgHitTest*>(msg)->element = FRAME_ELEMENT_NONE;
-            return 0;
-        }
-        tag->OnMsg(hdr->msgId, msg);
-    }
-    return UiCtlProc<CMapLocationTag>(hdr, msg, out);
-}
-
 // ---- The picture with its name ----
 
 class CMapLocationLabel : public CUiCtl {
-public:
-    void OnMsg(u32 msgId, FrameParam msg);
-
-private:
     enum EChild : i32 { CHILD_TAG, CHILD_NAME };
 
     void OnFrameCreate(FrameParam createParam) override;
@@ -260,11 +246,18 @@ private:
     void OnFrameNotify(const FrameMsgNotify& notify) override;
 
     const char16_t* GetName() const { return TextEncodeId(ConstMissionGetData(m_mission).name); }
+    void SetCompact(u32 isCompact);
     void BuildTag() const;
     void ColorName() const;
 
     u32 m_mission = MISSIONS;
     bool m_isCompact = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<MAP_LOCATION_MSG_SET_COMPACT, &CMapLocationLabel::SetCompact>(),
+                                             UiOn<UI_MSG_PARTY_MODE_CHANGED, &CMapLocationLabel::BuildTag>(),
+                                             UiOn<UI_MSG_QUEST_ACTIVE_SET, &CMapLocationLabel::ColorName>(),
+                                             UiOn<UI_MSG_QUEST_ACTIVE_CLEARED, &CMapLocationLabel::ColorName>()};
 };
 
 void CMapLocationLabel::OnFrameCreate(FrameParam createParam) {
@@ -280,7 +273,6 @@ void CMapLocationLabel::OnFrameCreate(FrameParam createParam) {
     }
     BuildTag();
     ColorName();
-    Subscribe({UI_MSG_PARTY_MODE_CHANGED, UI_MSG_QUEST_ACTIVE_SET, UI_MSG_QUEST_ACTIVE_CLEARED});
 }
 
 void CMapLocationLabel::BuildTag() const {
@@ -292,7 +284,7 @@ void CMapLocationLabel::BuildTag() const {
     if (!(display & MAP_DISPLAY_PLACE) && !canBeCleared) {
         if (oldId) FrameDestroy(oldId);
     } else if (!oldId) {
-        const FrameId tagId = FrameCreate(m_frameId, SIZES_PARENT, CHILD_TAG, CMapLocationTag::FrameProc, m_mission);
+        const FrameId tagId = FrameCreate(m_frameId, SIZES_PARENT, CHILD_TAG, UiCtlProc<CMapLocationTag>, m_mission);
         FrameSendMsg(tagId, MAP_LOCATION_MSG_SET_COMPACT, m_isCompact);
         if (display & MAP_DISPLAY_PLACE && !(display & MAP_DISPLAY_MARKER)) UiTipSetText(tagId, GetName());
     }
@@ -309,7 +301,7 @@ void CMapLocationLabel::ColorName() const {
 
 void CMapLocationLabel::OnFrameLayout(const FrameMsgLayout& layout) {
     if (layout.size.width == 0 || layout.size.height == 0) return;
-    Rect4f room{0, 0, layout.size.width, layout.size.height};
+    Rect4f room{0, 0, layout.size.width, layout.size.height};  // a hidden name keeps its place
     for (const i32 child : {CHILD_NAME, CHILD_TAG})
         if (const FrameId id = FrameGetChild(m_frameId, child))
             FrameMarginsLayout(id, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V, &room);
@@ -326,26 +318,14 @@ void CMapLocationLabel::OnFrameNotify(const FrameMsgNotify& notify) {
         FrameNotify(m_frameId, notify.notifyId);
 }
 
-void CMapLocationLabel::OnMsg(u32 msgId, FrameParam msg) {
-    switch (msgId) {
-        case MAP_LOCATION_MSG_SET_COMPACT:
-            m_isCompact = !!msg;
-            if (const FrameId nameId = FrameGetChild(m_frameId, CHILD_NAME)) FrameShow(nameId, !m_isCompact);
-            if (const FrameId tagId = FrameGetChild(m_frameId, CHILD_TAG)) FrameSendMsg(tagId, msgId, msg);
-            break;
-        case UI_MSG_PARTY_MODE_CHANGED:
-            BuildTag();
-            break;
-        case UI_MSG_QUEST_ACTIVE_SET:
-        case UI_MSG_QUEST_ACTIVE_CLEARED:
-            ColorName();
-            break;
-    }
+void CMapLocationLabel::SetCompact(u32 isCompact) {
+    m_isCompact = isCompact;
+    if (const FrameId nameId = Child(CHILD_NAME)) FrameShow(nameId, !isCompact);
+    Send(CHILD_TAG, MAP_LOCATION_MSG_SET_COMPACT, isCompact);
 }
 
 }  // namespace
 
 u32 MapLocationLabelProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->param && *hdr->param) UiCtlPtr<CMapLocationLabel>(hdr)->OnMsg(hdr->msgId, msg);
     return UiCtlProc<CMapLocationLabel>(hdr, msg, out);
 }

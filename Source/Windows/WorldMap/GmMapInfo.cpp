@@ -71,9 +71,8 @@ void AppendHolder(TArray<char16_t>& text, const GuildOutpostHolder& holder) {
 
 class CMapInfoDlg : public CUiCtl {
 public:
-    void Update() const;
-
-    UiMsgDistrict destination{};
+    static constexpr FrameMsgProc BASE = UiCtlDlgProc;
+    static constexpr u32 STYLES = FRAME_STYLE_POPUP | FRAME_STYLE_EPHEMERAL;
 
 private:
     void OnFrameCreate(FrameParam createParam) override;
@@ -85,8 +84,15 @@ private:
     void CreateChildren() const;
     u32 CreatePortList(u32 world) const;  // the one that is selected; MISSIONS when no ship sails
     void SetDestination(u32 mission);
+    UiMsgDistrict GetDestination() const { return destination; }
+    void Update() const;
 
+    UiMsgDistrict destination{};
     Coord2f m_anchor;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<MAP_INFO_MSG_GET_DESTINATION, &CMapInfoDlg::GetDestination>(),
+                                             UiOn<UI_MSG_ALLIANCE_CHANGED, &CMapInfoDlg::Update>()};
 };
 
 void CMapInfoDlg::CreateChildren() const {
@@ -140,7 +146,6 @@ void CMapInfoDlg::OnFrameCreate(FrameParam createParam) {
     FrameSetForm(m_frameId, isHall ? u"GmMapInfo-GuildHall" : isPort ? u"GmMapInfo-UsingPortList" : u"GmMapInfo");
     FrameEnable(Child(CHILD_TRAVEL), goal != MISSIONS);
     SetDestination(goal != MISSIONS ? goal : mission);
-    FrameSubscribeMsg(m_frameId, UI_MSG_ALLIANCE_CHANGED);
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_SCOPE, 0);
 }
 
@@ -200,20 +205,5 @@ void CMapInfoDlg::OnFrameNotify(const FrameMsgNotify& notify) {
 }  // namespace
 
 u32 MapInfoProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE: {
-            const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-            *create.baseProc = UiCtlDlgProc;
-            *create.styles |= FRAME_STYLE_POPUP | FRAME_STYLE_EPHEMERAL;
-            return 0;
-        }
-        case MAP_INFO_MSG_GET_DESTINATION:
-            ASSERT(out);
-            *static_cast<UiMsgDistrict*>(out) = UiCtlPtr<CMapInfoDlg>(hdr)->destination;
-            return 0;
-        case UI_MSG_ALLIANCE_CHANGED:
-            UiCtlPtr<CMapInfoDlg>(hdr)->Update();
-            break;
-    }
     return UiCtlProc<CMapInfoDlg>(hdr, msg, out);
 }

@@ -35,7 +35,8 @@ public:
     void ExploreRect(const MapArea& area);
     void RefreshFrontier() { m_frontier.UpdateControlPoints(); }
 
-    // What both owners do with the game's messages. The answer is a quest whose marker is to be set.
+    // What both owners do with the game's messages: one of them is a frame, the other a layer of one. The answer is a
+    // quest whose marker is to be set.
     static void Subscribe(FrameId frameId);
     const UiMsgQuest* OnUiMsg(u32 msgId, FrameParam param);
 

@@ -52,7 +52,9 @@ Coord2f s_lastPlayerPoint;
 
 class CMapWorld : public CUiCtl {
 public:
-    void OnMsg(u32 msgId, FrameParam msg, void* out);
+    static constexpr u32 STYLES = FRAME_STYLE_NORMALIZED_INPUT;
+
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
 private:
     void OnFrameCreate(FrameParam createParam) override;
@@ -85,6 +87,7 @@ private:
     void PanBy(Coord2f offset);
     void Scroll(const FrameMsgMouse& mouse, Coord2f offset);
     void Refresh();
+    void SetActive(bool isActive) const;
     void ShowQuest(const UiMsgQuest& quest);
     void UpdateArrow();
 
@@ -124,6 +127,14 @@ private:
     TSmoothDamp<Coord2f> m_centre{.smoothTime = 0.25f};  // of the region
     Coord2f m_frameSize;
     Coord2f m_press, m_lastPointer;  // pixels
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<WORLD_MAP_MSG_SHOW, &CMapWorld::SetActive>(),
+                                             UiOn<WORLD_MAP_MSG_GET_VISIBLE, &CMapWorld::GetVisible>(),
+                                             UiOn<FRAME_MSG_UPDATE, &CMapWorld::OnFrameUpdate>(),
+                                             UiOn<UI_MSG_GUILD_JOINED, &CMapWorld::RefreshPlaces>(),
+                                             UiOn<UI_MSG_GUILD_RESET, &CMapWorld::RefreshPlaces>(),
+                                             UiOn<UI_MSG_GUILD_VALUE_CHANGED, &CMapWorld::RefreshPlaces>()};
 };
 
 // ---- Creation and layout ----
@@ -173,9 +184,7 @@ void CMapWorld::OnFrameCreate(FrameParam createParam) {
     if (MissionCliIsGameMaster())
         FrameRegisterKey(m_frameId, KEY_TELEPORT, FRAME_KEY_PRIORITY | FRAME_KEY_CTRL | FRAME_KEY_SHIFT);
 
-    FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
     CMapView::Subscribe(m_frameId);
-    Subscribe({UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET, UI_MSG_GUILD_VALUE_CHANGED});
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, 0);
     GamepadSetFrameBindings(m_frameId, GAMEPAD_KEYS);
 }
@@ -595,33 +604,20 @@ void CMapWorld::OnFrameNotify(const FrameMsgNotify& notify) {
     }
 }
 
-void CMapWorld::OnMsg(u32 msgId, FrameParam msg, void* out) {
+void CMapWorld::SetActive(bool isActive) const {
     constexpr u32 MOUSE = FRAME_MOUSE_DEFAULT | FRAME_MOUSE_RIGHT | FRAME_MOUSE_WHEEL | FRAME_MOUSE_SCROLL;
-    switch (msgId) {
-        case WORLD_MAP_MSG_SHOW:
-            FrameSetMouseFlags(m_frameId, msg ? MOUSE : 0, MOUSE);
-            FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, msg ? 0 : FRAME_GAMEPAD_NAVIGABLE);
-            break;
-        case WORLD_MAP_MSG_GET_VISIBLE:
-            *static_cast<MapArea*>(out) = GetVisible();
-            break;
-        case UI_MSG_GUILD_JOINED:
-        case UI_MSG_GUILD_RESET:
-        case UI_MSG_GUILD_VALUE_CHANGED:
-            RefreshPlaces();
-            break;
-        default:
-            if (!m_view) break;  // it is just being made
-            if (const UiMsgQuest* const quest = m_view->OnUiMsg(msgId, msg)) ShowQuest(*quest);
-    }
+    FrameSetMouseFlags(m_frameId, isActive ? MOUSE : 0, MOUSE);
+    FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, isActive ? 0 : FRAME_GAMEPAD_NAVIGABLE);
+}
+
+bool CMapWorld::OnMessage(u32 msgId, FrameParam msg, void*) {  // those that the view subscribes to
+    const UiMsgQuest* const quest = m_view ? m_view->OnUiMsg(msgId, msg) : nullptr;
+    if (quest) ShowQuest(*quest);
+    return false;
 }
 
 }  // namespace
 
 u32 MapWorldProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_CREATE)
-        *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_NORMALIZED_INPUT;
-    else if (hdr->param && *hdr->param)
-        UiCtlPtr<CMapWorld>(hdr)->OnMsg(hdr->msgId, msg, out);
     return UiCtlProc<CMapWorld>(hdr, msg, out);
 }
