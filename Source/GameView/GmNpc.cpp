@@ -75,13 +75,6 @@ public:
         HandleClose(std::exchange(s_iconSmallImageList, {}));
     }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != FRAME_MSG_MOUSE_FOCUS) return false;
-        const FrameId focusId = UiMsgAs<FrameMsgMouseFocus>(msg).newId;
-        SetFocused(focusId && FrameIsDescendant(m_frameId, focusId));
-        return true;
-    }
-
 private:
     enum EChild : i32 { CHILD_LABEL, CHILD_ICON, CHILD_SKILL };
     static constexpr f32 ICON_GAP = 4, MIN_HEIGHT = 16;
@@ -102,9 +95,11 @@ private:
                                     std::exchange(m_choice.label, nullptr));
         FrameSetTextStyle(m_labelId, TEXT_STYLE_CONTROL);
         FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS);
     }
 
+    void OnFocus(const FrameMsgMouseFocus& focus) {
+        SetFocused(focus.newId && FrameIsDescendant(m_frameId, focus.newId));
+    }
     void SetFocused(bool isFocused) {
         if (std::exchange(m_isFocused, isFocused) == isFocused) return;
         if (m_choice.icon == ICON_SKILL)
@@ -161,6 +156,9 @@ private:
     UiMsgNpcChoice m_choice{};
     FrameId m_iconId = 0, m_labelId = 0;
     bool m_isFocused = false, m_isPressed = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_MOUSE_FOCUS, &CChoice::OnFocus>()};
 };
 
 u32 GmNpcChoiceProc(const FrameHdr* hdr, const void* msg, void* out) {
@@ -185,27 +183,6 @@ bool IsKnownUrl(u32 urlId) {
 }
 
 class CPage : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case PAGE_MSG_ANSWER:
-                Answer(msg.Value());
-                return true;
-            case PAGE_MSG_COUNT_CHOICES:
-                *static_cast<u32*>(out) = GetChoices().Count();
-                return true;
-            case UI_MSG_NPC_CHOICE:
-                AddServerChoice(UiMsgAs<UiMsgNpcChoice>(msg));
-                return true;
-            case UI_MSG_URL_DECLINED:
-            case UI_MSG_URL_OPENED:
-                if (m_urlChoice) Answer(*std::exchange(m_urlChoice, {}));  // other links are none of this talk
-                return true;
-        }
-        return false;
-    }
-
-private:
     static constexpr f32 CHOICE_WIDTH = 250, CHOICE_GAP = 4;
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -216,7 +193,6 @@ private:
         m_textId = FrameCreate(m_frameId, CTL_TEXT_ML_STYLE_LIST_ANCHORS | UI_STYLE_IN_LAYOUT, GM_NPC_PAGE_CHILD_TEXT,
                                CtlTextMlProc, talk.text);
         CtlTextMlSetThirdColor(m_textId, &UI_COLOR_TEXT);
-        Subscribe({UI_MSG_NPC_CHOICE, UI_MSG_URL_DECLINED, UI_MSG_URL_OPENED});
     }
 
     TArray<FrameId> GetChoices() const {
@@ -271,6 +247,10 @@ private:
         m_urlChoice = choice.choice;
         UiOpenUrl(choice.value);
     }
+    void OnUrl() {
+        if (m_urlChoice) Answer(*std::exchange(m_urlChoice, {}));  // other links are none of this talk
+    }
+    u32 CountChoices() const { return GetChoices().Count(); }
     void Answer(u32 choice) {
         if (std::exchange(m_isAnswered, true)) return;
         if (m_source == SOURCE_CHARACTER) CharCliSendDialogChoice(choice);
@@ -308,6 +288,12 @@ private:
     FrameId m_textId = 0, m_firstServerChoiceId = 0;
     bool m_isAnswered = false;
     std::optional<u32> m_urlChoice;  // sent when the link has been dealt with
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<PAGE_MSG_ANSWER, &CPage::Answer>(), UiOn<PAGE_MSG_COUNT_CHOICES, &CPage::CountChoices>(),
+        UiOn<UI_MSG_NPC_CHOICE, &CPage::AddServerChoice>(), UiOn<UI_MSG_URL_DECLINED, &CPage::OnUrl>(),
+        UiOn<UI_MSG_URL_OPENED, &CPage::OnUrl>()};
 };
 
 u32 GmNpcPageProc(const FrameHdr* hdr, const void* msg, void* out) {

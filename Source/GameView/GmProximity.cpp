@@ -73,15 +73,6 @@ constexpr f32 ICON = 24, ROW_BORDER = 2.4f, ROW_HEIGHT = ICON + 2 * ROW_BORDER;
 constexpr u32 ROW_MSG_HIGHLIGHT = FRAME_MSG_EX;
 
 class CProximityRow : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != ROW_MSG_HIGHLIGHT) return UiCtlProc<CProximityRow>(hdr, msg, out);
-        UiCtlPtr<CProximityRow>(hdr)->m_isHighlighted = FrameParam(msg).Value();
-        FrameInvalidateLayers(hdr->frameId, 1 << FRAME_IMAGE_LAYER);
-        return 0;
-    }
-
-private:
     enum EChild : i32 { CHILD_PICTURE, CHILD_NAME };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -132,20 +123,28 @@ private:
         *measure.size = {std::max(measure.maxSize.width, ICON), ROW_HEIGHT};
     }
 
+    void Highlight(bool isHighlighted) {
+        m_isHighlighted = isHighlighted;
+        FrameInvalidateLayers(m_frameId, 1 << FRAME_IMAGE_LAYER);
+    }
+
     bool m_isHighlighted = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ROW_MSG_HIGHLIGHT, &CProximityRow::Highlight>()};
 };
 
 // The rows have their agents as codes.
 class CProximityPrompt : public CUiCtl {
-public:
     void Add(const UiMsgProximity& entry) {
         m_rows.push_back(entry);
-        CtlFrameListAddItem(GetList(), 0, entry.agentId, CProximityRow::FrameProc, &entry);
+        CtlFrameListAddItem(GetList(), 0, entry.agentId, UiCtlProc<CProximityRow>, &entry);
         if (!m_selected.agentId) Select(entry);
         UpdateCycleIcon();
     }
 
-    void Remove(u32 agentId) {
+    void Remove(const UiMsgProximity& entry) {
+        const u32 agentId = entry.agentId;
         const auto row = std::ranges::find(m_rows, agentId, &UiMsgProximity::agentId);
         if (row == m_rows.end()) return;
         CtlFrameListDeleteItem(GetList(), agentId);
@@ -162,7 +161,6 @@ public:
         if (icon.kind) CtlImageListSetImage(id, icon.images, icon.index);
     }
 
-private:
     enum EChild : i32 { CHILD_CYCLE_ICON = 0, CHILD_LIST = 2 };
 
     FrameId GetList() const { return FrameGetChild(m_frameId, CHILD_LIST); }
@@ -179,8 +177,6 @@ private:
         FrameCreate(m_frameId, 0, CHILD_LIST, CtlFrameListProc);
         for (const FrameId id : {m_frameId, GetList()})
             FrameSetMouseFlags(id, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_GAMEPAD_MODE);
-        Subscribe({UI_MSG_PROXIMITY_ADDED, UI_MSG_PROXIMITY_REMOVED});
         for (const u32 key : {CONST_KEY_NEAR_CYCLE, CONST_KEY_NEAR_ACT})
             FrameRegisterKey(m_frameId, key, 0);
     }
@@ -211,6 +207,11 @@ private:
 
     std::vector<UiMsgProximity> m_rows;
     UiMsgProximity m_selected;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PROXIMITY_ADDED, &CProximityPrompt::Add>(),
+                                             UiOn<UI_MSG_PROXIMITY_REMOVED, &CProximityPrompt::Remove>(),
+                                             UiOn<FRAME_MSG_GAMEPAD_MODE, &CProximityPrompt::UpdateCycleIcon>()};
 };
 
 }  // namespace
@@ -234,16 +235,5 @@ void ProximityClear() {
 }
 
 u32 GmProximityProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case UI_MSG_PROXIMITY_ADDED:
-            UiCtlPtr<CProximityPrompt>(hdr)->Add(*static_cast<const UiMsgProximity*>(msg));
-            return 0;
-        case UI_MSG_PROXIMITY_REMOVED:
-            UiCtlPtr<CProximityPrompt>(hdr)->Remove(static_cast<const UiMsgProximity*>(msg)->agentId);
-            return 0;
-        case FRAME_MSG_GAMEPAD_MODE:
-            UiCtlPtr<CProximityPrompt>(hdr)->UpdateCycleIcon();
-            return 0;
-    }
     return UiCtlProc<CProximityPrompt>(hdr, msg, out);
 }

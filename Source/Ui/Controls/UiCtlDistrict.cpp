@@ -77,8 +77,6 @@ public:
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         m_listId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LIST, UiCtlDropListProc);
         CtlDropListSetMaxListHeight(m_listId, 150);
-        Subscribe({UI_MSG_PARTY_REFUSED, UI_MSG_PARTY_ENTERING_CHANGED, UI_MSG_DISTRICT_COUNTS_READY,
-                   UI_MSG_TRAVEL_CANCELLED});
     }
 
     void OnFrameEnable(bool) override { SetWaits(m_waits); }
@@ -107,26 +105,20 @@ public:
         }
     }
 
-    void OnMessage(u32 msgId, const void* msg) {
-        switch (msgId) {
-            case UI_DISTRICT_MSG_SET:
-                return SetCurrent(*static_cast<const UiDistrict*>(msg));
-            case UI_MSG_DISTRICT_COUNTS_READY:
-                if (!(m_waits & WAIT_COUNTS) || !UiDistrictIsCountsMsg(m_current, msg)) return;
-                SetWaits(m_waits & ~WAIT_COUNTS);
-                Rebuild();
-                return CtlDropListOpenList(m_listId);
-            case UI_MSG_PARTY_ENTERING_CHANGED:
-                if (*static_cast<const u32*>(msg)) return;
-                [[fallthrough]];
-            case UI_MSG_PARTY_REFUSED:
-            case UI_MSG_TRAVEL_CANCELLED:
-                if (m_waits & WAIT_TRAVEL) GiveUp(WAIT_TRAVEL);
-                return;
-        }
+private:
+    void OnCounts(const UiMsgDistrictCounts& counted) {
+        if (!(m_waits & WAIT_COUNTS) || !UiDistrictIsCounted(m_current, counted)) return;
+        SetWaits(m_waits & ~WAIT_COUNTS);
+        Rebuild();
+        CtlDropListOpenList(m_listId);
+    }
+    void OnEntering(const u32& isEntering) {
+        if (!isEntering) OnStay();
+    }
+    void OnStay() {
+        if (m_waits & WAIT_TRAVEL) GiveUp(WAIT_TRAVEL);
     }
 
-private:
     void SetWaits(u32 waits) {
         m_waits = waits;
         if (m_listId) FrameEnable(m_listId, !waits && FrameIsEnabled(m_frameId));
@@ -239,14 +231,19 @@ private:
     UiDistrict m_target = m_current;  // that the list shows
     std::vector<UiDistrict> m_entries;
     u32 m_waits = 0;  // the list is disabled during any of them
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_DISTRICT_MSG_SET, &CUiCtlDistrict::SetCurrent>(),
+                                             UiOn<UI_MSG_DISTRICT_COUNTS_READY, &CUiCtlDistrict::OnCounts>(),
+                                             UiOn<UI_MSG_PARTY_ENTERING_CHANGED, &CUiCtlDistrict::OnEntering>(),
+                                             UiOn<UI_MSG_PARTY_REFUSED, &CUiCtlDistrict::OnStay>(),
+                                             UiOn<UI_MSG_TRAVEL_CANCELLED, &CUiCtlDistrict::OnStay>()};
 };
 
 }  // namespace
 
 u32 UiCtlDistrictProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<CUiCtlDistrict>(hdr, msg, out);
-    UiCtlPtr<CUiCtlDistrict>(hdr)->OnMessage(hdr->msgId, msg);
-    return 0;
+    return UiCtlProc<CUiCtlDistrict>(hdr, msg, out);
 }
 
 bool UiDistrictIsOpen(i32 territory) {
@@ -298,7 +295,6 @@ bool UiDistrictRequestCounts(const UiDistrict& district) {
     return true;
 }
 
-bool UiDistrictIsCountsMsg(const UiDistrict& district, const void* msg) {
-    const auto& counted = *static_cast<const UiMsgDistrictCounts*>(msg);
+bool UiDistrictIsCounted(const UiDistrict& district, const UiMsgDistrictCounts& counted) {
     return counted.mapId == district.mapId && counted.territory == district.territory;
 }

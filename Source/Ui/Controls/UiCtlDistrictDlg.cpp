@@ -54,7 +54,6 @@ public:
         addButton(CHILD_CANCEL, CTL_BTN_STYLE_KEY_9, TEXT_CANCEL);
         for (const i32 code : {CHILD_DISTRICT, CHILD_LANGUAGE, CHILD_REGION})
             FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, code, UiCtlDropListProc);
-        FrameSubscribeMsg(m_frameId, UI_MSG_DISTRICT_COUNTS_READY);
         FillRegions();
         FillLanguages();
         FillDistricts();
@@ -71,17 +70,13 @@ public:
         *measure.size = {std::max(lists, ok.width + cancel.width), listHeight + std::max(ok.height, cancel.height)};
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f buttons{0, 0, layout.size.width, layout.size.height}, lists = buttons;
+    void Arrange(CUiRoom& room) override {
+        CUiRoom buttons = room;
         for (const i32 code : {CHILD_CANCEL, CHILD_OK})
-            FrameMarginsLayout(Child(code), FRAME_MARGIN_BOTTOM | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_H, &buttons);
-        for (const i32 code : {CHILD_DISTRICT, CHILD_LANGUAGE}) {
-            FrameMarginsParams params{.inputMask = FrameMarginsParams::INPUT_WIDTH, .width = m_widths[code]};
-            if (FrameIsShown(Child(code)))
-                FrameMarginsLayout(Child(code), FRAME_MARGIN_TOP | FRAME_MARGIN_RIGHT | FRAME_MARGIN_STACK_H, &lists,
-                                   &params);
-        }
-        FrameMarginsLayout(Child(CHILD_REGION), FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &lists);
+            buttons.BottomRight(code);
+        for (const i32 code : {CHILD_DISTRICT, CHILD_LANGUAGE})
+            room.TopRight(code, {.width = m_widths[code]});
+        room.Place(CHILD_REGION, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -95,13 +90,13 @@ public:
         }
     }
 
-    void OnCounts(const void* msg) {
-        if (!m_waitingForDistrictCountUpdate || !UiDistrictIsCountsMsg(m_chosen, msg)) return;
+private:
+    void OnCounts(const UiMsgDistrictCounts& counted) {
+        if (!m_waitingForDistrictCountUpdate || !UiDistrictIsCounted(m_chosen, counted)) return;
         m_waitingForDistrictCountUpdate = false;
         ReopenDistricts();
     }
 
-private:
     void Add(i32 code, const char16_t* text, u32 data, bool isChosen) const {
         CtlDropListAddItem(Child(code), text, data);
         if (isChosen) CtlDropListSelect(Child(code), CTL_DROPLIST_INDEX_NULL);
@@ -167,17 +162,15 @@ private:
     UiDistrict m_chosen{};
     f32 m_widths[CHILD_REGION + 1] = {};  // of the lists; they only grow, so that the dialog keeps still
     bool m_waitingForDistrictCountUpdate = false;
+
+public:
+    static constexpr FrameMsgProc BASE = UiCtlDlgProc;
+    static constexpr u32 STYLES = FRAME_STYLE_POPUP;
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_DISTRICT_COUNTS_READY, &CUiCtlDistrictDlg::OnCounts>()};
 };
 
 }  // namespace
 
 u32 UiCtlDistrictDlgProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_CREATE) {
-        const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-        *create.baseProc = UiCtlDlgProc;
-        *create.styles |= FRAME_STYLE_POPUP;
-        return 0;
-    }
-    if (hdr->msgId == UI_MSG_DISTRICT_COUNTS_READY) UiCtlPtr<CUiCtlDistrictDlg>(hdr)->OnCounts(msg);
     return UiCtlProc<CUiCtlDistrictDlg>(hdr, msg, out);
 }

@@ -19,9 +19,9 @@ u32 UiDistrictGetRegionText(i32 territory);
 u32 UiDistrictGetShownLanguage(i32 territory, u32 language);
 const char16_t* UiDistrictGetNumberText(u32 district);
 
-std::optional<u32> UiDistrictGetCount(const UiDistrict& district);        // of its kind; nothing while unknown
-bool UiDistrictRequestCounts(const UiDistrict& district);                 // false: they are fresh
-bool UiDistrictIsCountsMsg(const UiDistrict& district, const void* msg);  // of UI_MSG_DISTRICT_COUNTS_READY
+std::optional<u32> UiDistrictGetCount(const UiDistrict& district);  // of its kind; nothing while unknown
+bool UiDistrictRequestCounts(const UiDistrict& district);           // false: they are fresh
+bool UiDistrictIsCounted(const UiDistrict& district, const UiMsgDistrictCounts& counted);
 
 // The create parameter is the district to begin with. It ends after its last notification.
 u32 UiCtlDistrictDlgProc(const FrameHdr* hdr, const void* msg, void* out);

@@ -28,11 +28,6 @@ public:
         CtlTextSetFlags(m_textId, GR_TEXT_HALO);
         Update();
         GmTipCharAttribSet(m_frameId, m_of, ATTRIB_ROW_LEVEL);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_CHANGED);
-    }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (m_of.IsChangedBy(msgId, msg)) Update();
-        return false;
     }
     void OnFrameGetInsets(Rect4f& insets) override { insets = {0, 1, 0, 1}; }
     void OnFrameLayout(const FrameMsgLayout& layout) override { FrameSetRect(m_textId, {0, -1}, layout.size); }
@@ -44,8 +39,15 @@ private:
         CtlTextSetColor(m_textId, level < base ? &COLOR_LOWERED : level > base ? &COLOR_RAISED : &UI_COLOR_TEXT);
     }
 
+    void OnChanged(const UiMsgAttrib& changed) const {
+        if (changed.agentId == m_of.agentId && changed.attrib->attrib == m_of.attrib) Update();
+    }
+
     AttribOfAgent m_of{};
     FrameId m_textId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ATTRIB_CHANGED, &CAttribLevel::OnChanged>()};
 };
 
 class CAttribRow : public CUiCtl {
@@ -74,34 +76,25 @@ public:
         m_viewId = FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE | CTL_VIEW_STYLE_SCROLL_ON_RIGHT,
                                0, UiCtlViewProc, &page);
         if (!FrameTestStyles(m_frameId, ATTRIB_LIST_STYLE_NO_PANEL)) FrameSubclass(m_viewId, UiCtlPanelProc);
-        Subscribe({UI_MSG_ATTRIB_REMOVED, UI_MSG_ATTRIB_CHANGED, UI_MSG_ATTRIB_RESET});
-    }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case ATTRIB_LIST_MSG_SET_AGENT:
-                if (std::exchange(m_agentId, msg.Value()) != msg.Value()) Fill();
-                return true;
-            case UI_MSG_ATTRIB_REMOVED: {
-                const auto& [agentId, attrib] = UiMsgAs<AttribOfAgent>(msg);
-                if (agentId == m_agentId && HasRow(attrib)) CtlFrameListDeleteItem(m_viewId, attrib);
-                return true;
-            }
-            case UI_MSG_ATTRIB_CHANGED: {
-                const auto& [agentId, entry] = UiMsgAs<UiMsgAttrib>(msg);
-                if (agentId == m_agentId && !HasRow(entry->attrib)) AddRow(entry->attrib);
-                return true;
-            }
-            case UI_MSG_ATTRIB_RESET:
-                if (UiMsgAs<u32>(msg) == m_agentId) Fill();
-                return true;
-        }
-        return false;
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         *measure.size = FrameMeasure(m_viewId, measure.maxSize);
     }
 
 private:
+    void SetAgent(u32 agentId) {
+        if (std::exchange(m_agentId, agentId) != agentId) Fill();
+    }
+    void OnChanged(const UiMsgAttrib& changed) const {
+        if (changed.agentId == m_agentId && !HasRow(changed.attrib->attrib)) AddRow(changed.attrib->attrib);
+    }
+    void OnRemoved(const UiMsgAgentValue& attrib) const {
+        if (attrib.agentId == m_agentId && HasRow(attrib.value)) CtlFrameListDeleteItem(m_viewId, attrib.value);
+    }
+    void OnReset(const UiMsgProfessions& professions) const {
+        if (professions.agentId == m_agentId) Fill();
+    }
+
     bool HasRow(u32 attrib) const { return CtlFrameListGetItemFrameId(m_viewId, attrib); }
     void AddRow(u32 attrib) const {
         const AttribOfAgent of{m_agentId, attrib};
@@ -117,6 +110,12 @@ private:
 
     FrameId m_viewId = 0;
     u32 m_agentId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ATTRIB_LIST_MSG_SET_AGENT, &CAttribList::SetAgent>(),
+                                             UiOn<UI_MSG_ATTRIB_CHANGED, &CAttribList::OnChanged>(),
+                                             UiOn<UI_MSG_ATTRIB_REMOVED, &CAttribList::OnRemoved>(),
+                                             UiOn<UI_MSG_ATTRIB_RESET, &CAttribList::OnReset>()};
 };
 
 }  // namespace

@@ -25,45 +25,10 @@ void PlaySoundAtReader(u32 soundFileId) {
 }
 
 class CMain : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case BOOK_MSG_OPEN: {
-                const auto& open = UiMsgAs<UiMsgBookOpen>(msg);
-                BkMainOpen(open.itemId, true, open.soundFileId);
-                return true;
-            }
-            case UI_MSG_ITEM_ADDED:
-                Tell(BK_MSG_REFRESH);
-                return true;
-            case UI_MSG_ITEM_REMOVED:
-                if (UiMsgAs<UiMsgItemPlace>(msg).itemId == BkContextGet().itemId)
-                    FrameClose(m_frameId);
-                else
-                    Tell(BK_MSG_REFRESH);
-                return true;
-            case UI_MSG_BOOK_CLOSE:
-                PlaySoundAtReader(UiMsgAs<u32>(msg));
-                FrameClose(m_frameId);
-                return true;
-            case UI_MSG_ITEM_CHANGED:
-                if (const u32 itemId = UiMsgAs<UiMsgItem>(msg).itemId; itemId == BkContextGet().itemId)
-                    BkMainOpen(itemId, false, 0);
-                return true;
-            case UI_MSG_PREF_FLAG_CHANGED:
-                if (UiMsgAs<u32>(msg) == PREF_FLAG_ESCAPE_KEEPS_WINDOWS) UiCtlDlgSetCloseKeys(m_frameId, true, true);
-                return true;
-        }
-        return false;
-    }
-
-private:
     static constexpr i32 CHILD_BOOK = 0;
 
     void OnFrameCreate(FrameParam) override {
         BkContextCreate();
-        Subscribe(
-            {UI_MSG_ITEM_ADDED, UI_MSG_ITEM_REMOVED, UI_MSG_BOOK_CLOSE, UI_MSG_ITEM_CHANGED, UI_MSG_PREF_FLAG_CHANGED});
         UiCtlDlgSetCloseKeys(m_frameId, true, true);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
     }
@@ -74,6 +39,25 @@ private:
 
     void OnFrameKeyDown(const FrameMsgKey& key) override {
         if (key.key == KEY_ESCAPE || key.key == CONST_KEY_CLOSE) FrameClose(m_frameId);
+    }
+
+    void OnOpen(const UiMsgBookOpen& open) { BkMainOpen(open.itemId, true, open.soundFileId); }
+    void OnClose(const u32& soundFileId) const {
+        PlaySoundAtReader(soundFileId);
+        FrameClose(m_frameId);
+    }
+    void Refresh() const { Tell(BK_MSG_REFRESH); }
+    void OnItemRemoved(const UiMsgItemPlace& place) const {
+        if (place.itemId == BkContextGet().itemId)
+            FrameClose(m_frameId);
+        else
+            Refresh();
+    }
+    void OnItemChanged(const u32& itemId) {
+        if (itemId == BkContextGet().itemId) BkMainOpen(itemId, false, 0);
+    }
+    void OnPref(const UiMsgPref& changed) const {
+        if (changed.pref == PREF_FLAG_ESCAPE_KEEPS_WINDOWS) UiCtlDlgSetCloseKeys(m_frameId, true, true);
     }
 
     // What the server says of a book may be nonsense. Then there is nothing to read.
@@ -138,6 +122,14 @@ private:
         if (const FrameId bookId = FrameGetChild(m_frameId, CHILD_BOOK))
             *measure.size = FrameMeasure(bookId, measure.maxSize);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BOOK_MSG_OPEN, &CMain::OnOpen>(),
+                                             UiOn<UI_MSG_BOOK_CLOSE, &CMain::OnClose>(),
+                                             UiOn<UI_MSG_ITEM_ADDED, &CMain::Refresh>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CMain::OnItemRemoved>(),
+                                             UiOn<UI_MSG_ITEM_CHANGED, &CMain::OnItemChanged>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CMain::OnPref>()};
 };
 
 }  // namespace

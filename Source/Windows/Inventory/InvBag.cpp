@@ -76,39 +76,6 @@ void Activate(FrameId slotId, u32 itemId) {
 }
 
 class CInvBag : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        const auto* bag = msg.As<const UiMsgBag>();
-        switch (msgId) {
-            case INV_BAG_MSG_TAKE:
-                RequestMove(*msg.As<const InvDrop>(), ITEM_CELL_ANY);
-                return true;
-            case UI_MSG_BAGS_EXCHANGED:
-            case UI_MSG_BAG_REMOVED:
-                if (!ItemCliIsCarriedBagSlot(m_bagSlot))  // a page of the storage stays with its tab
-                    Refresh();
-                else if (InvIsOwnBag(bag->inventoryId, bag->bagSlot, m_bagSlot) ||
-                         (msgId == UI_MSG_BAGS_EXCHANGED && InvIsOwnBag(bag->inventoryId, bag->value, m_bagSlot)))
-                    FrameDestroy(m_frameId);
-                return true;
-            case UI_MSG_PREF_FLAG_CHANGED:
-                for (u32 cell = 0; *msg.As<const u32>() == PREF_FLAG_SHOW_RARITY && cell < m_slotItem.Count(); ++cell)
-                    FrameInvalidate(GetCell(cell));
-                return true;
-            case UI_MSG_TRADE_ITEM_ADDED:
-            case UI_MSG_TRADE_ITEM_REMOVED:
-                Lock(msg.As<const UiMsgItem>()->itemId, msgId == UI_MSG_TRADE_ITEM_ADDED);
-                return true;
-        }
-        if (!std::ranges::count(CHANGES, msgId)) return false;
-        if (Refresh()) FrameNotify(m_frameId, INV_BAG_NOTIFY_RESIZED);
-        return true;
-    }
-
-private:
-    static constexpr u32 CHANGES[] = {UI_MSG_BAG_CONTENTS_CHANGED, UI_MSG_BAG_RESIZED,
-                                      UI_MSG_ITEM_ADDED,           UI_MSG_ITEM_REMOVED,
-                                      UI_MSG_ITEM_CHANGED,         UI_MSG_WEAPON_SET_ITEMS_CHANGED};
     static constexpr u32 COLUMNS = 5;
 
     bool IsContinuous() const { return FrameTestStyles(m_frameId, INV_BAG_STYLE_CONTINUOUS); }
@@ -118,17 +85,12 @@ private:
         m_bagSlot = bagSlot.Value();
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         Refresh();
-        OnFrameKeyMapChanged();
-        for (const u32 msgId : CHANGES)
-            FrameSubscribeMsg(m_frameId, msgId);
-        Subscribe({UI_MSG_BAGS_EXCHANGED, UI_MSG_BAG_REMOVED, UI_MSG_PREF_FLAG_CHANGED, UI_MSG_TRADE_ITEM_ADDED,
-                   UI_MSG_TRADE_ITEM_REMOVED});
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_KEYMAP_CHANGED);
+        ShowTitle();
         for (const TradeItem& offered : TradeCliGetPlayerOffer().items)
             Lock(offered.itemId, true);
         if (!FrameTestStyles(m_frameId, INV_BAG_STYLE_NO_TITLE)) FrameSubclass(m_frameId, UiCtlTitledFrameProc);
     }
-    void OnFrameKeyMapChanged() override {
+    void ShowTitle() const {
         constexpr u32 NAME_ALONE = 2;
         const u32 bagItemId = ItemCliIsCarriedBagSlot(m_bagSlot) ? ItemCliGetBagItemId(m_bagSlot) : 0;
         if (!ItemCliValidate(bagItemId)) return;
@@ -155,6 +117,28 @@ private:
         FrameInvalidateLayout(m_frameId);
         return true;
     }
+    void OnContents() {
+        if (Refresh()) FrameNotify(m_frameId, INV_BAG_NOTIFY_RESIZED);
+    }
+    void OnExchanged(const UiMsgBag& bag) {
+        OnMoved(InvIsOwnBag(bag.inventoryId, bag.bagSlot, m_bagSlot) ||
+                InvIsOwnBag(bag.inventoryId, bag.value, m_bagSlot));
+    }
+    void OnRemoved(const UiMsgBag& bag) { OnMoved(InvIsOwnBag(bag.inventoryId, bag.bagSlot, m_bagSlot)); }
+    void OnMoved(bool isThisOne) {
+        if (!ItemCliIsCarriedBagSlot(m_bagSlot))  // a page of the storage stays with its tab
+            Refresh();
+        else if (isThisOne)
+            FrameDestroy(m_frameId);
+    }
+    void OnPref(const UiMsgPref& changed) const {
+        if (changed.pref != PREF_FLAG_SHOW_RARITY) return;
+        for (u32 cell = 0; cell < m_slotItem.Count(); ++cell)
+            FrameInvalidate(GetCell(cell));
+    }
+    void OnOffered(const u32& itemId) const { Lock(itemId, true); }
+    void OnTakenBack(const u32& itemId) const { Lock(itemId, false); }
+    void Take(const InvDrop& drop) const { RequestMove(drop, ITEM_CELL_ANY); }
     void Lock(u32 itemId, bool isLocked) const {
         for (u32 cell = 0; cell < m_slotItem.Count(); ++cell)
             if (m_slotItem[cell] == itemId) FrameSendMsg(GetCell(cell), INV_SLOT_MSG_SET_LOCKED, isLocked);
@@ -231,6 +215,21 @@ private:
 
     u32 m_bagSlot = 0;
     TArray<u32> m_slotItem;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<INV_BAG_MSG_TAKE, &CInvBag::Take>(),
+                                             UiOn<UI_MSG_BAG_CONTENTS_CHANGED, &CInvBag::OnContents>(),
+                                             UiOn<UI_MSG_BAG_RESIZED, &CInvBag::OnContents>(),
+                                             UiOn<UI_MSG_ITEM_ADDED, &CInvBag::OnContents>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CInvBag::OnContents>(),
+                                             UiOn<UI_MSG_ITEM_CHANGED, &CInvBag::OnContents>(),
+                                             UiOn<UI_MSG_WEAPON_SET_ITEMS_CHANGED, &CInvBag::OnContents>(),
+                                             UiOn<UI_MSG_BAGS_EXCHANGED, &CInvBag::OnExchanged>(),
+                                             UiOn<UI_MSG_BAG_REMOVED, &CInvBag::OnRemoved>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CInvBag::OnPref>(),
+                                             UiOn<UI_MSG_TRADE_ITEM_ADDED, &CInvBag::OnOffered>(),
+                                             UiOn<UI_MSG_TRADE_ITEM_REMOVED, &CInvBag::OnTakenBack>(),
+                                             UiOn<FRAME_MSG_KEYMAP_CHANGED, &CInvBag::ShowTitle>()};
 };
 
 }  // namespace

@@ -9,22 +9,19 @@
 namespace {
 
 class CInvTrash : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        constexpr u32 TEXT_QUESTION = 793;
-        if (msgId != FRAME_MSG_DRAG_OVER && msgId != FRAME_MSG_DROP) return false;
-        const auto& drag = *msg.As<const FrameMsgDrag>();
+    static u32 GetItem(const FrameMsgDrag& drag) {  // 0: it can't be destroyed
         const u32 itemId = GmItemDragGetItem(drag, drag.dragType == GM_DRAG_BAG ? GM_DRAG_BAG : GM_DRAG_ITEM);
-        if (!CanDestroy(itemId)) return true;
-        if (msgId == FRAME_MSG_DRAG_OVER)
-            GmItemDragAnswer(drag) = GM_ITEM_DROP_DESTROY;
-        else
+        return CanDestroy(itemId) ? itemId : 0;
+    }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        if (GetItem(drag)) GmItemDragAnswer(drag) = GM_ITEM_DROP_DESTROY;
+    }
+    void OnFrameDrop(const FrameMsgDrag& drag) override {
+        constexpr u32 TEXT_QUESTION = 793;
+        if (const u32 itemId = GetItem(drag))
             GmItemAsk(m_frameId, 0, DLG_MSG_STYLE_BTN_5 | DLG_MSG_STYLE_BTN_2 | DLG_MSG_STYLE_IMAGE_0,
                       GmItemTextAbout(TEXT_QUESTION, itemId), itemId);
-        return true;
     }
-
-private:
     static bool CanDestroy(u32 itemId) {
         const GmItemBagState bag = GmItemGetBagState(itemId);
         return ItemCliValidate(itemId) && !bag.holdsItems && bag.bagSlot != 0;
@@ -63,18 +60,6 @@ void DropOnBag(FrameId bagsId, u32 bagSlot, const InvDrop& drop) {
 }
 
 class CInvBags : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == INV_BAGS_MSG_SET_OPEN)
-            m_openBag = msg.Value();
-        else if (msgId != UI_MSG_BAG_ADDED && msgId != UI_MSG_BAGS_EXCHANGED && msgId != UI_MSG_BAG_REMOVED &&
-                 msgId != FRAME_MSG_KEYMAP_CHANGED)
-            return false;
-        Refresh();
-        return true;
-    }
-
-private:
     static constexpr struct {
         const char16_t* name;
         u32 background;
@@ -90,8 +75,10 @@ private:
             FrameCreate(m_frameId, 0, static_cast<i32>(bagSlot), InvSlotProc, {}, BUTTONS[bagSlot].name);
         FrameCreate(m_frameId, 0, INV_BAGS_CHILD_TRASH, UiCtlProc<CInvTrash>, {}, u"Trash");
         FrameSetForm(m_frameId, u"Inventory-Bags");
-        Subscribe({UI_MSG_BAG_ADDED, UI_MSG_BAGS_EXCHANGED, UI_MSG_BAG_REMOVED});
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_KEYMAP_CHANGED);
+        Refresh();
+    }
+    void SetOpen(u32 bagSlot) {
+        m_openBag = bagSlot;
         Refresh();
     }
     void Refresh() const {
@@ -125,6 +112,12 @@ private:
     }
 
     u32 m_openBag = BAG_SLOT_NONE;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<INV_BAGS_MSG_SET_OPEN, &CInvBags::SetOpen>(), UiOn<UI_MSG_BAG_ADDED, &CInvBags::Refresh>(),
+        UiOn<UI_MSG_BAGS_EXCHANGED, &CInvBags::Refresh>(), UiOn<UI_MSG_BAG_REMOVED, &CInvBags::Refresh>(),
+        UiOn<FRAME_MSG_KEYMAP_CHANGED, &CInvBags::Refresh>()};
 };
 
 }  // namespace

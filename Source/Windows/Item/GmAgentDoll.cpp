@@ -56,10 +56,6 @@ u32 GetHiddenFlags() {
 }
 
 class CAgentDoll : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
-
-private:
     enum EChild : i32 { CHILD_BORDER, CHILD_DOLL, CHILD_OVERLAY };
 
     void Tell(u32 msgId, FrameParam msg = {}) const { FrameSendMsg(m_dollId, msgId, msg); }
@@ -81,8 +77,6 @@ private:
             FrameSubclass(addCover(CHILD_BORDER, FrameDefProc, 1), UiCtlPanelProc, UI_PANEL_OVERLAY);
         addCover(CHILD_OVERLAY, GmAgentDollOverlayProc, 2);
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
-        Subscribe({UI_MSG_AGENT_VIEW_CREATED, UI_MSG_AGENT_LOOK_CHANGED, UI_MSG_VISIBILITY_CHANGED, UI_MSG_GUILD_JOINED,
-                   UI_MSG_GUILD_RESET, UI_MSG_GUILD_NAME_CHANGED, UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_UNEQUIPPED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_DOLL) return;
@@ -152,20 +146,46 @@ private:
         if (m_emblem) flags.values = (flags.values & ~DOLL_HIDE_EMBLEM) | DOLL_HIDE_COSTUME_1 | DOLL_HIDE_COSTUME_2;
         Tell(DOLL_MSG_SET_FLAGS, &flags);
     }
-    void SetTint(FrameParam tint) const {
-        ASSERT(FrameTestStyles(m_frameId, AGENT_DOLL_STYLE_ENABLE_BACKGROUND));
-        Tell(DOLL_MSG_SET_TINT, tint);
+    void SetEmblem(const GuildTabard* tabard) {  // null: that of the player's guild
+        m_emblem = tabard ? std::optional(*tabard) : std::nullopt;
+        UpdateEmblem();
     }
+    void SetTint(const DollTint& tint) const {
+        ASSERT(FrameTestStyles(m_frameId, AGENT_DOLL_STYLE_ENABLE_BACKGROUND));
+        Tell(DOLL_MSG_SET_TINT, &tint);
+    }
+    void SetControl(const DollControl& control) const { Tell(DOLL_MSG_SET_CONTROL, &control); }
     void SetFocus(const DollFocus& focus) const {
         constexpr u32 BELOW_THE_BUST = 0xFF70;
         Tell(DOLL_MSG_SET_FOCUS, &focus);
         Tell(DOLL_MSG_SET_MASK, focus.focusMode == DOLL_FOCUS_PORTRAIT && focus.isImmediate ? BELOW_THE_BUST : 0);
     }
+    void SetHighlight(bool isSet) { SetOverlay(OVERLAY_HIGHLIGHT, isSet); }
+    void SetSelected(bool isSet) { SetOverlay(OVERLAY_SELECTED, isSet); }
     void SetOverlay(u32 flag, bool isSet) {
         m_overlay = isSet ? m_overlay | flag : m_overlay & ~flag;
         FrameSendMsg(FrameGetChild(m_frameId, CHILD_OVERLAY), OVERLAY_MSG_SET_FLAGS, m_overlay);
     }
 
+    // ---- What the game tells ----
+
+    void OnView(u32 agentId) const {
+        if (m_agentId && agentId == m_agentId) GmAgentDollUpdateAppearance();
+    }
+    void OnLook(const UiMsgAgentLook& look) const { OnView(look.agentId); }
+    void OnEquipped(const UiMsgItemEquip& item) const {
+        if (item.inventoryId == GetInventory()) SetItem(item.equipSlot, item.isActive ? item.itemId : 0);
+    }
+    void OnUnequipped(const UiMsgItemEquip& item) const {
+        if (item.inventoryId == GetInventory()) SetItem(item.equipSlot, 0);
+    }
+
+    // ---- What is dropped on it ----
+
+    void OnFrameDragOver(const FrameMsgDrag& drag) override { GmItemDragAnswer(drag) = JudgeDrop(drag); }
+    void OnFrameDrop(const FrameMsgDrag& drag) override {
+        if (GmItemDragAnswer(drag) == GM_ITEM_DROP_EQUIP) GmItemRequestEquip(drag.data.Value(), m_agentId);
+    }
     i32 JudgeDrop(const FrameMsgDrag& drag) const {
         if (drag.dragType == GM_DRAG_STORAGE_GOLD)
             return IsPlayer() && GmGoldGetMaxWithdraw() ? GM_ITEM_DROP_TAKE : GM_ITEM_DROP_NONE;
@@ -179,58 +199,24 @@ private:
     u32 m_agentId = 0;
     u32 m_overlay = 0;
     std::optional<GuildTabard> m_emblem;
-};
 
-bool CAgentDoll::OnMessage(u32 msgId, FrameParam msg, void*) {
-    ASSERT(!(msgId >= FRAME_MSG_EX && msgId < DOLL_MSG_EX));
-    switch (msgId) {
-        case AGENT_DOLL_MSG_SET_AGENT:
-            GmAgentDollSetAgent(msg.Value());
-            break;
-        case AGENT_DOLL_MSG_SET_TINT:
-            SetTint(msg);
-            break;
-        case AGENT_DOLL_MSG_SET_HIGHLIGHT:
-        case AGENT_DOLL_MSG_SET_SELECTED:
-            SetOverlay(msgId == AGENT_DOLL_MSG_SET_SELECTED ? OVERLAY_SELECTED : OVERLAY_HIGHLIGHT, msg.Value());
-            break;
-        case AGENT_DOLL_MSG_SET_CONTROL:
-            Tell(DOLL_MSG_SET_CONTROL, msg);
-            break;
-        case AGENT_DOLL_MSG_SET_EMBLEM:
-            m_emblem = msg ? std::optional(*msg.As<const GuildTabard>()) : std::nullopt;
-            [[fallthrough]];
-        case UI_MSG_VISIBILITY_CHANGED:
-        case UI_MSG_GUILD_JOINED:
-        case UI_MSG_GUILD_RESET:
-        case UI_MSG_GUILD_NAME_CHANGED:
-            UpdateEmblem();
-            break;
-        case AGENT_DOLL_MSG_SET_FOCUS:
-            SetFocus(*msg.As<const DollFocus>());
-            break;
-        case UI_MSG_AGENT_VIEW_CREATED:
-        case UI_MSG_AGENT_LOOK_CHANGED:
-            if (m_agentId && m_agentId == (msgId == UI_MSG_AGENT_VIEW_CREATED ? msg.Value() : msg.As<const u32>()[1]))
-                GmAgentDollUpdateAppearance();
-            break;
-        case UI_MSG_ITEM_EQUIPPED:
-        case UI_MSG_ITEM_UNEQUIPPED:
-            if (const auto& item = *msg.As<const UiMsgItemEquip>(); item.inventoryId == GetInventory())
-                SetItem(item.equipSlot, msgId == UI_MSG_ITEM_EQUIPPED && item.isActive ? item.itemId : 0);
-            break;
-        case FRAME_MSG_DRAG_OVER:
-            GmItemDragAnswer(*msg.As<const FrameMsgDrag>()) = JudgeDrop(*msg.As<const FrameMsgDrag>());
-            break;
-        case FRAME_MSG_DROP:
-            if (const auto& drag = *msg.As<const FrameMsgDrag>(); GmItemDragAnswer(drag) == GM_ITEM_DROP_EQUIP)
-                GmItemRequestEquip(drag.data.Value(), m_agentId);
-            break;
-        default:
-            return false;
-    }
-    return true;
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<AGENT_DOLL_MSG_SET_AGENT, &CAgentDoll::GmAgentDollSetAgent>(),
+                                             UiOn<AGENT_DOLL_MSG_SET_TINT, &CAgentDoll::SetTint>(),
+                                             UiOn<AGENT_DOLL_MSG_SET_HIGHLIGHT, &CAgentDoll::SetHighlight>(),
+                                             UiOn<AGENT_DOLL_MSG_SET_SELECTED, &CAgentDoll::SetSelected>(),
+                                             UiOn<AGENT_DOLL_MSG_SET_CONTROL, &CAgentDoll::SetControl>(),
+                                             UiOn<AGENT_DOLL_MSG_SET_EMBLEM, &CAgentDoll::SetEmblem>(),
+                                             UiOn<AGENT_DOLL_MSG_SET_FOCUS, &CAgentDoll::SetFocus>(),
+                                             UiOn<UI_MSG_AGENT_VIEW_CREATED, &CAgentDoll::OnView>(),
+                                             UiOn<UI_MSG_AGENT_LOOK_CHANGED, &CAgentDoll::OnLook>(),
+                                             UiOn<UI_MSG_ITEM_EQUIPPED, &CAgentDoll::OnEquipped>(),
+                                             UiOn<UI_MSG_ITEM_UNEQUIPPED, &CAgentDoll::OnUnequipped>(),
+                                             UiOn<UI_MSG_VISIBILITY_CHANGED, &CAgentDoll::UpdateEmblem>(),
+                                             UiOn<UI_MSG_GUILD_JOINED, &CAgentDoll::UpdateEmblem>(),
+                                             UiOn<UI_MSG_GUILD_RESET, &CAgentDoll::UpdateEmblem>(),
+                                             UiOn<UI_MSG_GUILD_NAME_CHANGED, &CAgentDoll::UpdateEmblem>()};
+};
 
 // ---- The roster ----
 
@@ -241,27 +227,6 @@ public:
     }
     ~CPosseRoster() override {
         if (!--sm_instanceCount) sm_staticSelectedAgentId = 0;
-    }
-
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case POSSE_ROSTER_MSG_GET_SELECTED:
-                ASSERT(out);
-                *static_cast<u32*>(out) = m_selectedId;
-                return true;
-            case POSSE_ROSTER_MSG_SELECT:
-            case UI_MSG_POSSE_SELECT:
-                GmPosseRosterSelect(msgId == UI_MSG_POSSE_SELECT ? sm_staticSelectedAgentId : msg.Value());
-                return true;
-            case UI_MSG_PARTY_CHANGED:
-            case UI_MSG_PARTY_HERO_ADDED:
-                GmPosseRosterRebuild();
-                return true;
-            case UI_MSG_PARTY_HERO_REMOVED:
-                GmPosseRosterRebuild(msg.As<const UiMsgPartyHeroRemoved>()->agentId);
-                return true;
-        }
-        return false;
     }
 
 private:
@@ -277,8 +242,12 @@ private:
     void OnFrameCreate(FrameParam) override {
         m_selectedId = sm_staticSelectedAgentId;
         GmPosseRosterRebuild();
-        Subscribe({UI_MSG_PARTY_CHANGED, UI_MSG_PARTY_HERO_ADDED, UI_MSG_PARTY_HERO_REMOVED, UI_MSG_POSSE_SELECT});
     }
+
+    u32 GetSelected() const { return m_selectedId; }
+    void FollowOthers() { GmPosseRosterSelect(sm_staticSelectedAgentId); }
+    void OnParty() { GmPosseRosterRebuild(); }
+    void OnHeroRemoved(const UiMsgPartyHeroRemoved& removed) { GmPosseRosterRebuild(removed.agentId); }
 
     void GmPosseRosterRebuild(u32 leavingId = 0) {
         const u32 player = MissionCliGetPlayerId(), ownId = CharCliPlayerGetAgent(player);
@@ -362,6 +331,14 @@ private:
 
     u32 m_selectedId = 0;
     std::vector<u32> m_agentIds;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<POSSE_ROSTER_MSG_GET_SELECTED, &CPosseRoster::GetSelected>(),
+                                             UiOn<POSSE_ROSTER_MSG_SELECT, &CPosseRoster::GmPosseRosterSelect>(),
+                                             UiOn<UI_MSG_POSSE_SELECT, &CPosseRoster::FollowOthers>(),
+                                             UiOn<UI_MSG_PARTY_CHANGED, &CPosseRoster::OnParty>(),
+                                             UiOn<UI_MSG_PARTY_HERO_ADDED, &CPosseRoster::OnParty>(),
+                                             UiOn<UI_MSG_PARTY_HERO_REMOVED, &CPosseRoster::OnHeroRemoved>()};
 };
 
 }  // namespace

@@ -93,35 +93,6 @@ public:
         if (hdr->msgId != GM_TRADE_CART_MSG_ADD) return UiCtlProc<CTradeCart>(hdr, msg, out);
         return UiCtlPtr<CTradeCart>(hdr)->AddItem(*static_cast<const GmItemCount*>(msg), false);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case GM_TRADE_CART_MSG_CONFIRM:  // it is shown already
-                return true;
-            case GM_TRADE_CART_MSG_REMOVE_ALL:
-                for (std::size_t index = m_items.size(); index--;)
-                    Remove(index, true);
-                return true;
-            case GM_TRADE_CART_MSG_REMOVE_LAST:
-                Remove(m_items.size() - 1, false);
-                return true;
-            case GM_TRADE_CART_MSG_SET_DISABLED:
-                m_isDisabled = msg.Value();
-                for (u32 index = 0; index < GM_TRADE_CART_SLOTS; ++index)
-                    FrameSetOpacity(GetSlot(index), m_isDisabled ? DISABLED_OPACITY : 1);
-                return true;
-            case GM_TRADE_CART_MSG_SET_LOCKED:
-                m_isLocked = msg.Value();
-                return true;
-            case UI_MSG_ITEM_REMOVED:
-                Remove(Find(msg.As<const UiMsgItemPlace>()->itemId), true);
-                return true;
-            case UI_MSG_ITEM_CHANGED:
-            case UI_MSG_ICON_CHANGED:
-                RefreshItem(msgId == UI_MSG_ICON_CHANGED ? msg.Value() : msg.As<const UiMsgItem>()->itemId);
-                return true;
-        }
-        return false;
-    }
 
 private:
     static constexpr Size2f SLOT{52, 64};
@@ -138,9 +109,22 @@ private:
         m_summaryId = FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, GM_TRADE_CART_CHILD_SUMMARY, CtlTextMlProc);
         for (u32 index = 0; index < GM_TRADE_CART_SLOTS; ++index)
             FrameCreate(m_frameId, 0, GM_TRADE_CART_CHILD_SLOTS + static_cast<i32>(index), UiCtlProc<CCartSlot>);
-        OnMessage(GM_TRADE_CART_MSG_SET_DISABLED, FrameTestStyles(m_frameId, GM_TRADE_CART_STYLE_DISABLED), nullptr);
-        Subscribe({UI_MSG_ICON_CHANGED, UI_MSG_ITEM_CHANGED, UI_MSG_ITEM_REMOVED});
+        SetDisabled(FrameTestStyles(m_frameId, GM_TRADE_CART_STYLE_DISABLED));
     }
+
+    void SetDisabled(bool isDisabled) {
+        m_isDisabled = isDisabled;
+        for (u32 index = 0; index < GM_TRADE_CART_SLOTS; ++index)
+            FrameSetOpacity(GetSlot(index), isDisabled ? DISABLED_OPACITY : 1);
+    }
+    void SetLocked(bool isLocked) { m_isLocked = isLocked; }
+    void RemoveAll() {
+        for (std::size_t index = m_items.size(); index--;)
+            Remove(index, true);
+    }
+    void RemoveLast() { Remove(m_items.size() - 1, false); }
+    void OnRemoved(const UiMsgItemPlace& place) { Remove(Find(place.itemId), true); }
+    void OnChanged(const u32& itemId) { RefreshItem(itemId); }
 
     bool AddItem(GmItemCount item, bool playerAdded) {
         constexpr u32 TEXT_OFFER = 1097, TEXT_HOW_MANY = 1098;
@@ -220,6 +204,15 @@ private:
     std::vector<GmItemCount> m_items;
     bool m_isDisabled = false;
     bool m_isLocked = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_TRADE_CART_MSG_REMOVE_ALL, &CTradeCart::RemoveAll>(),
+                                             UiOn<GM_TRADE_CART_MSG_REMOVE_LAST, &CTradeCart::RemoveLast>(),
+                                             UiOn<GM_TRADE_CART_MSG_SET_DISABLED, &CTradeCart::SetDisabled>(),
+                                             UiOn<GM_TRADE_CART_MSG_SET_LOCKED, &CTradeCart::SetLocked>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CTradeCart::OnRemoved>(),
+                                             UiOn<UI_MSG_ITEM_CHANGED, &CTradeCart::OnChanged>(),
+                                             UiOn<UI_MSG_ICON_CHANGED, &CTradeCart::RefreshItem>()};
 };
 
 }  // namespace

@@ -14,14 +14,6 @@
 
 // What the lists of parties, tournaments and feats are made of.
 
-// Stores the answer of a message; true, as OnMessage says of one that is done with.
-template <class T>
-bool PtAnswer(void* out, const T& answer) {
-    ASSERT(out);
-    *static_cast<T*>(out) = answer;
-    return true;
-}
-
 // ---- Who belongs to a party ----
 constexpr u32 PT_MEMBERSHIP_MSGS[] = {
     // their records begin with the party

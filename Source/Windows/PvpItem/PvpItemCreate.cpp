@@ -69,27 +69,6 @@ class CPvpItemPage : public CUiCtl {
     static constexpr UpgradeList UPGRADES[] = {
         {CHILD_PREFIXES, 0x10000}, {CHILD_SUFFIXES, 0x100000}, {CHILD_INSCRIPTIONS, 0x4000000}};
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case PAGE_MSG_REFRESH:
-                Refresh();
-                return true;
-            case PAGE_MSG_GET_CHOICE:
-                *static_cast<Choice*>(out) = GetChoice();
-                return true;
-            case PAGE_MSG_SET_AGENT:
-                m_agentId = msg.Value();
-                ShowDye();
-                return true;
-            case PAGE_MSG_SET_DYE:
-                GmCtlColorPickSelect(Child(CHILD_DYE), msg.Value());
-                return true;
-        }
-        return false;
-    }
-
-private:
     u32 GetProfession() const { return CharCliAgentGetPrimaryProfession(m_agentId); }
     u32 GetSelected(i32 list) const {
         u32 code = PVP_LIST_NONE;
@@ -152,6 +131,11 @@ private:
         room.Rest(upgrades[2]);
     }
 
+    void SetAgent(u32 agentId) {
+        m_agentId = agentId;
+        ShowDye();
+    }
+    void SetDye(u32 index) const { GmCtlColorPickSelect(Child(CHILD_DYE), index); }
     void ShowDye() const {
         constexpr u32 HEADS_WITHOUT_DYE[] = {6, 9};
         const u32 profession = GetProfession();
@@ -232,6 +216,11 @@ private:
 
     u32 m_agentId = 0;
     u32 m_page = PVP_PAGES;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<PAGE_MSG_REFRESH, &CPvpItemPage::Refresh>(), UiOn<PAGE_MSG_GET_CHOICE, &CPvpItemPage::GetChoice>(),
+        UiOn<PAGE_MSG_SET_AGENT, &CPvpItemPage::SetAgent>(), UiOn<PAGE_MSG_SET_DYE, &CPvpItemPage::SetDye>()};
 };
 
 u32 PvpItemPageProc(const FrameHdr* hdr, const void* msg, void* out) {
@@ -251,16 +240,6 @@ class CPvpItemCreate : public CUiCtl {
         CHILD_QUESTION,
     };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == UI_MSG_PVP_UNLOCKS_SET || (msgId == UI_MSG_ITEM_PVP_INFO && m_isReady)) {
-            m_isReady = true;
-            Refresh();
-        }
-        return false;
-    }
-
-private:
     u32 GetAgent() const {
         u32 agentId = 0;
         FrameSendMsg(Child(CHILD_ROSTER), POSSE_ROSTER_MSG_GET_SELECTED, {}, &agentId);
@@ -294,7 +273,6 @@ private:
                     TextEncodeId(TEXT_EQUIP));
         CtlBtnSetChecked(Child(CHILD_EQUIP), true);
         AddText(CHILD_NOTICE, TEXT_REPLACES);
-        Subscribe({UI_MSG_PVP_UNLOCKS_SET, UI_MSG_ITEM_PVP_INFO});
         m_isReady = AccountCliHasPvpUnlocks();
         SelectAgent();
     }
@@ -350,6 +328,14 @@ private:
             ++page;
         CtlPageSelectPage(Child(CHILD_PAGES), static_cast<i32>(page));
     }
+    void OnUnlocks() {
+        if (!Child(CHILD_PAGES)) return;
+        m_isReady = true;
+        Refresh();
+    }
+    void OnPvpInfo() const {
+        if (m_isReady) Refresh();
+    }
     void Refresh() const {
         if (ItemCliHasPvpInfo(GetInventory())) TellPages(PAGE_MSG_REFRESH);
         Update();
@@ -403,6 +389,10 @@ private:
     }
 
     bool m_isReady = false;  // the account's unlocks are known
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PVP_UNLOCKS_SET, &CPvpItemCreate::OnUnlocks>(),
+                                             UiOn<UI_MSG_ITEM_PVP_INFO, &CPvpItemCreate::OnPvpInfo>()};
 };
 
 }  // namespace

@@ -28,37 +28,8 @@ struct Texts {
 class CPvpItemEntry : public CUiRow {
     enum EChild : i32 { CHILD_ICON, CHILD_NAME, CHILD_DESCRIPTION };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case PVP_ENTRY_MSG_REFRESH:
-                Refresh();
-                return true;
-            case PVP_ENTRY_MSG_GET_RANK:
-                *static_cast<u32*>(out) = GetRank();
-                return true;
-            case UI_MSG_UNLOCK_ITEM:
-                ShowTexts();
-                Refresh();
-                break;
-            case UI_MSG_ITEM_EQUIPPED:
-                if (const auto& equip = UiMsgAs<UiMsgItemEquip>(msg);
-                    equip.inventoryId == GmItemGetAgentInventory(m_entry.agentId) &&
-                    equip.equipSlot == m_entry.equipSlot)
-                    SetWornItem(equip.itemId);
-                break;
-            case UI_MSG_ITEM_REMOVED:
-                if (UiMsgAs<UiMsgItemPlace>(msg).itemId == m_entry.itemId) SetWornItem(0);
-                break;
-            case UI_MSG_ITEM_UNEQUIPPED:
-                if (UiMsgAs<UiMsgItemEquip>(msg).itemId == m_entry.itemId) SetWornItem(0);
-                break;
-        }
-        return CUiRow::OnMessage(msgId, msg, out);
-    }
-
-private:
     bool IsSpecial() const { return !m_entry.code; }
+    bool IsWhatIsWorn() const { return IsSpecial() && !m_entry.isUpgrade; }
     bool IsLocked() const { return m_entry.isUpgrade && !IsSpecial() && PvpUnlockIsLocked(m_entry.code); }
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -70,9 +41,6 @@ private:
         FrameCreate(m_frameId, TEXT, CHILD_DESCRIPTION, CtlTextProc);
         ShowTexts();
         Refresh();
-        FrameSubscribeMsg(m_frameId, UI_MSG_UNLOCK_ITEM);
-        if (m_entry.isUpgrade || !IsSpecial()) return;
-        Subscribe({UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_REMOVED, UI_MSG_ITEM_UNEQUIPPED});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == CTL_TEXT_NOTIFY_DECODED) FrameNotify(m_frameId, PVP_ENTRY_NOTIFY_TEXT);
@@ -130,6 +98,20 @@ private:
         return texts;
     }
 
+    void OnUnlocked() const {
+        ShowTexts();
+        Refresh();
+    }
+    void OnEquipped(const UiMsgItemEquip& equip) {
+        if (IsWhatIsWorn() && equip.inventoryId == GmItemGetAgentInventory(m_entry.agentId) &&
+            equip.equipSlot == m_entry.equipSlot)
+            SetWornItem(equip.itemId);
+    }
+    void OnUnequipped(const UiMsgItemEquip& equip) { OnGone(equip.itemId); }
+    void OnRemoved(const UiMsgItemPlace& place) { OnGone(place.itemId); }
+    void OnGone(u32 itemId) {
+        if (IsWhatIsWorn() && itemId == m_entry.itemId) SetWornItem(0);
+    }
     void SetWornItem(u32 itemId) {
         if (std::exchange(m_entry.itemId, itemId) == itemId) return;
         const GmCtlItem icon = GetIcon();
@@ -163,6 +145,14 @@ private:
     }
 
     PvpItemEntryCreate m_entry{};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<PVP_ENTRY_MSG_REFRESH, &CPvpItemEntry::Refresh>(),
+                                             UiOn<PVP_ENTRY_MSG_GET_RANK, &CPvpItemEntry::GetRank>(),
+                                             UiOn<UI_MSG_UNLOCK_ITEM, &CPvpItemEntry::OnUnlocked>(),
+                                             UiOn<UI_MSG_ITEM_EQUIPPED, &CPvpItemEntry::OnEquipped>(),
+                                             UiOn<UI_MSG_ITEM_UNEQUIPPED, &CPvpItemEntry::OnUnequipped>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CPvpItemEntry::OnRemoved>()};
 };
 
 }  // namespace

@@ -136,44 +136,7 @@ public:
         CtlFrameListSetSortFunc(m_viewId, CEntry::Follows);
         m_pathId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_PATH, CtlTextProc);
         FrameSetTextStyle(m_pathId, TEXT_STYLE_CONTROL);
-        Subscribe({UI_MSG_TEMPLATE_ADDED, UI_MSG_TEMPLATE_REMOVED, UI_MSG_TEMPLATE_STORE_READY});
         Reload();
-    }
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case TEMPLATES_LIST_MSG_GET_PATH:
-                *static_cast<std::u16string*>(out) = m_path;
-                break;
-            case TEMPLATES_LIST_MSG_GET_SELECTION:
-                *static_cast<TemplatesSelection*>(out) = GetSelection();
-                break;
-            case TEMPLATES_LIST_MSG_OPEN_FOLDER:
-                if (!GetSelection().isTemplate) Navigate(GetSelection());
-                break;
-            case TEMPLATES_LIST_MSG_RELOAD:
-                Reload();
-                break;
-            case TEMPLATES_LIST_MSG_SELECT:
-                Select(UiMsgAs<TemplatesSelection>(msg));
-                break;
-            case TEMPLATES_LIST_MSG_SET_AGENT:
-                m_target.agentId = msg.Value();
-                Fill();
-                break;
-            case UI_MSG_TEMPLATE_ADDED:
-                if (AccountCliTemplateGetType(UiMsgAs<u32>(msg)) == m_target.type) Fill();
-                break;
-            case UI_MSG_TEMPLATE_REMOVED:
-                if (const TemplatesSelection item{UiMsgAs<u32>(msg)}; Find(item))
-                    CtlFrameListDeleteItem(m_viewId, GetCode(item));
-                break;
-            case UI_MSG_TEMPLATE_STORE_READY:
-                if (UiMsgAs<u32>(msg) == m_target.type) Fill();
-                break;
-            default:
-                return false;
-        }
-        return true;
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.frameId != m_viewId) return;
@@ -200,6 +163,24 @@ public:
     }
 
 private:
+    std::u16string GetPath() const { return m_path; }
+    void OpenFolder() {
+        if (!GetSelection().isTemplate) Navigate(GetSelection());
+    }
+    void SetAgent(u32 agentId) {
+        m_target.agentId = agentId;
+        Fill();
+    }
+    void OnAdded(const u32& templateId) const {
+        if (AccountCliTemplateGetType(templateId) == m_target.type) Fill();
+    }
+    void OnRemoved(const u32& templateId) const {
+        if (const TemplatesSelection item{templateId}; Find(item)) CtlFrameListDeleteItem(m_viewId, GetCode(item));
+    }
+    void OnStore(const u32& type) const {
+        if (type == m_target.type) Fill();
+    }
+
     FrameId Find(const TemplatesSelection& item) const { return CtlFrameListGetItemFrameId(m_viewId, GetCode(item)); }
     TemplatesSelection GetSelection() const {
         u32 code;
@@ -246,6 +227,17 @@ private:
     UiMsgTemplateLoad m_target{};
     std::u16string m_path = u"\\";
     FrameId m_viewId = 0, m_pathId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<TEMPLATES_LIST_MSG_GET_PATH, &CTemplatesList::GetPath>(),
+                                             UiOn<TEMPLATES_LIST_MSG_GET_SELECTION, &CTemplatesList::GetSelection>(),
+                                             UiOn<TEMPLATES_LIST_MSG_OPEN_FOLDER, &CTemplatesList::OpenFolder>(),
+                                             UiOn<TEMPLATES_LIST_MSG_RELOAD, &CTemplatesList::Reload>(),
+                                             UiOn<TEMPLATES_LIST_MSG_SELECT, &CTemplatesList::Select>(),
+                                             UiOn<TEMPLATES_LIST_MSG_SET_AGENT, &CTemplatesList::SetAgent>(),
+                                             UiOn<UI_MSG_TEMPLATE_ADDED, &CTemplatesList::OnAdded>(),
+                                             UiOn<UI_MSG_TEMPLATE_REMOVED, &CTemplatesList::OnRemoved>(),
+                                             UiOn<UI_MSG_TEMPLATE_STORE_READY, &CTemplatesList::OnStore>()};
 };
 
 }  // namespace

@@ -21,14 +21,6 @@ enum EPageNotify : u32 {
 class CAtnTournamentPage : public CUiCtl {
     enum EChild : i32 { BTN_CLOSE, BTN_OPEN, CHILD_LABEL, CHILD_LIST };
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId != ATN_LIST_MSG_REFILL && msgId != ATN_LIST_MSG_MARK_JOINED) return false;
-        Send(CHILD_LIST, msgId, msg, out);
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_CLOSE = 40, TEXT_LABEL = 59773, TEXT_OPEN = 59774;
         AddButton(BTN_OPEN, TEXT_OPEN);
@@ -60,7 +52,14 @@ private:
         room.Rest(CHILD_LIST);
     }
 
+    void Refill() const { Send(CHILD_LIST, ATN_LIST_MSG_REFILL); }
+    void MarkJoined() const { Send(CHILD_LIST, ATN_LIST_MSG_MARK_JOINED); }
+
     u32 m_selected = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ATN_LIST_MSG_REFILL, &CAtnTournamentPage::Refill>(),
+                                             UiOn<ATN_LIST_MSG_MARK_JOINED, &CAtnTournamentPage::MarkJoined>()};
 };
 constexpr FrameMsgProc AtnTournamentPageProc = UiCtlProc<CAtnTournamentPage>;
 
@@ -71,31 +70,6 @@ class CAtnMain : public CUiCtl {
     static constexpr u32 TIMER = 0;
     static constexpr f32 REQUEST_SECONDS = 5;
 
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case AUTO_TOURN_MSG_SHOW:
-                AtnMainSetTournament(UiMsgAs<u32>(msg), 0);
-                if (ShowsParties()) Send(CHILD_PARTIES, ATN_PARTIES_MSG_SHOW_BACK, false);
-                return true;
-            case UI_MSG_BATTLES_CHANGED:
-                if (!ShowsParties()) Send(CHILD_LIST, ATN_LIST_MSG_MARK_JOINED);
-                return true;
-            case UI_MSG_TOURNAMENTS_READY:
-                OnTournaments(m_frameId);
-                return true;
-            case UI_MSG_TOURNAMENT_PARTIES_CHANGED:
-                if (const auto& parties = UiMsgAs<UiMsgTournamentParties>(msg);
-                    parties.tournamentId == m_tournId && parties.instance == m_instanceId)
-                    RefreshParties();
-                return true;
-            case UI_MSG_TOURNAMENT_QUERY:
-                return PtAnswer<u32>(out, true);
-        }
-        return false;
-    }
-
-private:
     bool ShowsParties() const { return IsShown(CHILD_PARTIES); }
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -105,8 +79,6 @@ private:
         const auto* const agentId = createParam.As<const u32>();
         const char16_t* const name = agentId ? CharCliAgentGetName(*agentId) : nullptr;
         FrameSetTitle(m_frameId, name ? name : TextEncodeId(TEXT_TITLE));
-        Subscribe({UI_MSG_BATTLES_CHANGED, UI_MSG_TOURNAMENTS_READY, UI_MSG_TOURNAMENT_PARTIES_CHANGED,
-                   UI_MSG_TOURNAMENT_QUERY});
         FrameBroadcastMsg(UI_MSG_TOURNAMENT_WINDOW, true);
         AtnMainSetTournament(0, 0);
     }
@@ -148,9 +120,21 @@ private:
         Send(CHILD_LIST, ATN_LIST_MSG_MARK_JOINED);
     }
 
-    void OnTournaments(FrameId frameId) const {
+    u32 IsOpen() const { return true; }
+    void ShowTournament(const u32& tournamentId) {
+        AtnMainSetTournament(tournamentId, 0);
+        if (ShowsParties()) Send(CHILD_PARTIES, ATN_PARTIES_MSG_SHOW_BACK, false);
+    }
+    void OnBattles() const {
+        if (!ShowsParties()) Send(CHILD_LIST, ATN_LIST_MSG_MARK_JOINED);
+    }
+    void OnTournaments() const {
+        const FrameId frameId = m_frameId;
         AtnMainRefresh();
         if (FrameIsValid(frameId)) RefreshParties();
+    }
+    void OnParties(const UiMsgTournamentParties& parties) const {
+        if (parties.tournamentId == m_tournId && parties.instance == m_instanceId) RefreshParties();
     }
 
     void AtnMainSetTournament(u32 tournamentId, u32 instance) {  // 0: back to the list
@@ -178,6 +162,13 @@ private:
 
     u32 m_tournId = 0;
     u32 m_instanceId = 0;  // of it, that is shown
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<AUTO_TOURN_MSG_SHOW, &CAtnMain::ShowTournament>(),
+                                             UiOn<UI_MSG_TOURNAMENT_QUERY, &CAtnMain::IsOpen>(),
+                                             UiOn<UI_MSG_BATTLES_CHANGED, &CAtnMain::OnBattles>(),
+                                             UiOn<UI_MSG_TOURNAMENTS_READY, &CAtnMain::OnTournaments>(),
+                                             UiOn<UI_MSG_TOURNAMENT_PARTIES_CHANGED, &CAtnMain::OnParties>()};
 };
 
 }  // namespace
