@@ -95,24 +95,26 @@ void TellParties(u32 tournamentId, u32 instance, std::vector<MissionMsgTournamen
 }  // namespace
 
 TEST_F(ContestsDeathTest, TheHeraldShowsTheLadder) {
-    Play({TalkTo(u"Herald"), Until("he offers both", [] { return GetAnswers().size() == 2; }), AskHerald(0),
-          Until("this season", [] { return GetLadder(0) && GetItems(GetLadder(0)).size() == 2; }), Shot("Ladder"),
-          Do([] {
-              EXPECT_EQ(ReadColumn(GetLadder(0), ENTRY_NAME), (Texts{u"Keepers Of The Tarn", u"The Ferry Folk"}));
-              const FrameId pagesId = In(DLG_FEAT_BOARD, {BOARD_PAGES});
-              ClickOn(FrameGetChild(pagesId, ~2));
-          }),
-          Until("all seasons", [] { return GetItems(GetLadder(2)).size() == 7; }), Do([] {
-              EXPECT_EQ(ReadColumn(GetLadder(2), ENTRY_RANK), (Texts{u"", u"", u"", u"#4", u"#5", u"#6", u"#7"}));
-              PointAt(GetMiddle(GetItems(GetLadder(2))[0]));
-          }),
-          Until("the tooltip", [] { return FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP) != 0; }), Shot("LadderMembers"),
-          Do([] {
-              constexpr i32 NAMES = 3, MEDAL = 0;
-              const FrameId tipId = FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP);
-              EXPECT_EQ(Read(FrameGetChild(tipId, NAMES + 4)), u"Ketil Ashby");
-              EXPECT_TRUE(FrameGetChild(tipId, MEDAL));
-          })});
+    Play(
+        {TalkTo(u"Herald"), Until("he offers both", [] { return GetAnswers().size() == 2; }), AskHerald(0),
+         Until("this season", [] { return GetLadder(0) && GetItems(GetLadder(0)).size() == 3; }), Shot("Ladder"),
+         Do([] {
+             EXPECT_EQ(ReadColumn(GetLadder(0), ENTRY_NAME),
+                       (Texts{u"Keepers Of The Tarn", u"The Ferry Folk", u"The Salt Road"}));
+             const FrameId pagesId = In(DLG_FEAT_BOARD, {BOARD_PAGES});
+             ClickOn(FrameGetChild(pagesId, ~2));
+         }),
+         Until("all seasons", [] { return GetItems(GetLadder(2)).size() == 8; }), Do([] {
+             EXPECT_EQ(ReadColumn(GetLadder(2), ENTRY_RANK), (Texts{u"", u"", u"", u"#4", u"#5", u"#6", u"#7", u"#8"}));
+             PointAt(GetMiddle(GetItems(GetLadder(2))[0]));
+         }),
+         Until("the tooltip", [] { return FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP) != 0; }), Shot("LadderMembers"),
+         Do([] {
+             constexpr i32 NAMES = 3, MEDAL = 0;
+             const FrameId tipId = FrameGetChild(FRAME_ROOT, FRAME_CHILD_TIP);
+             EXPECT_EQ(Read(FrameGetChild(tipId, NAMES + 4)), u"Ketil Ashby");
+             EXPECT_TRUE(FrameGetChild(tipId, MEDAL));
+         })});
 }
 
 TEST_F(ContestsDeathTest, TheHeraldKnowsTheTournaments) {
