@@ -20,7 +20,6 @@ class CCameraSwipeZone : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         FrameSetTouchFlags(m_frameId, FRAME_TOUCH_SINGLE, 0);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
     }
 
     void SetPhysical(const SwipeZonePhysical& physical) { m_physical = physical; }
@@ -88,7 +87,8 @@ class CCameraSwipeZone : public CUiCtl {
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<SWIPE_ZONE_MSG_SET_PHYSICAL, &CCameraSwipeZone::SetPhysical>(),
-                                             UiOn<SWIPE_ZONE_MSG_SET_SPEED, &CCameraSwipeZone::SetSpeed>()};
+                                             UiOn<SWIPE_ZONE_MSG_SET_SPEED, &CCameraSwipeZone::SetSpeed>(),
+                                             UiOn<FRAME_MSG_UPDATE, &CCameraSwipeZone::OnFrameUpdate>()};
 };
 
 }  // namespace

@@ -215,11 +215,7 @@ public:
 
 private:
     Page GetPage(u32 state) const override { return {state == STATE_START ? 78u : 76u, u"ActCreate-Base"}; }
-    void OnFrameCreate(FrameParam) override {
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
-        LayOut();
-    }
+    void OnFrameCreate(FrameParam) override { LayOut(); }
     void SetNext(u32 state) {
         m_state.SetNext(state);
         LayOut();
@@ -283,6 +279,10 @@ private:
                 return LayOut();
         }
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_NET, &CActCreate::OnFrameNet>(),
+                                             UiOnAll(CActWizard::HANDLERS)};
 };
 
 }  // namespace

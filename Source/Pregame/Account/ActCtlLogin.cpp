@@ -73,7 +73,6 @@ private:
 
     void OnFrameCreate(FrameParam) override {
         CtlEditSetMaxChars(m_frameId, NET_ACCOUNT_CHARS);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
         RefreshHint(false);
     }
     void OnFrameLanguage(const FrameMsgLanguage&) override { RefreshHint(false); }
@@ -153,6 +152,9 @@ private:
     }
 
     u32 m_loginTerritory = LOGIN_TERRITORIES;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CEditAccount::OnFrameLanguage>()};
 };
 
 // ---- Both fields ----

@@ -170,7 +170,6 @@ class COneTimeCode : public CUiCtl {
         constexpr u32 BTN = CTL_BTN_STYLE_NO_BOX | FRAME_STYLE_PARENT_LAYOUT;
         ActAddBtn(m_frameId, CHILD_BTN_LOGIN, TEXT_LOG_IN, nullptr, BTN | CTL_BTN_STYLE_KEYS_ALT);
         ActAddBtn(m_frameId, CHILD_BTN_CANCEL, TEXT_CANCEL, nullptr, BTN | CTL_BTN_STYLE_KEY_9);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
         FrameSetFocus(editId);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
@@ -219,6 +218,7 @@ class COneTimeCode : public CUiCtl {
 
 public:
     static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_NET, &COneTimeCode::OnFrameNet>()};
 };
 
 }  // namespace

@@ -51,7 +51,6 @@ private:
         ActAddBtn(m_frameId, CHILD_BTN_ACCEPT, 83, u"BtnAccept", CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_KEYS_ALT);
         ActAddBtn(m_frameId, CHILD_BTN_DECLINE, 84, u"BtnDecline", CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_KEY_9);
         FrameSetForm(m_frameId, u"ActDlgEula");
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
         Load();
     }
     void OnFrameLanguage(const FrameMsgLanguage&) override {
@@ -110,6 +109,9 @@ private:
     HFile m_file;
     std::span<const char16_t> m_text;
     f32 m_width = 0;  // for which the lines were made
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CDlgEula::OnFrameLanguage>()};
 };
 
 }  // namespace

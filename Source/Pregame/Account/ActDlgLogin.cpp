@@ -93,7 +93,6 @@ private:
         ActAddLink(m_frameId, CHILD_BTN_NET_DIAG, 82770, u"BtnNetDiag");
         ActAddSupportLink(m_frameId, CHILD_URL_SUPPORT);
         FrameSetForm(m_frameId, u"ActDlgLogin");
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
     }
     void OnFrameLanguage(const FrameMsgLanguage&) override { ChooseTerritory(); }
     void OnFrameShow(bool isShown) override {
@@ -209,6 +208,9 @@ private:
     static constexpr u32 URL_PASSWORD = 11;  // of Base/Url.h
 
     u32 m_emailStatus = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CDlgLogin::OnFrameLanguage>()};
 };
 
 }  // namespace

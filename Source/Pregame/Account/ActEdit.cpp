@@ -182,7 +182,6 @@ private:
     }
     void OnFrameCreate(FrameParam) override {
         m_state.SetState(GetStartState());
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
         LayOut();
     }
 

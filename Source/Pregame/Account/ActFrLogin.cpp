@@ -169,14 +169,12 @@ class CFrLogin : public CUiCtl {
         FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_BOTTOM_BAR, ActBottomBarProc, {}, u"BottomBar"), -1);
 
         m_localeTerritory = std::max(OsLocaleGetRegion(), 0);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
         i32 territory;
         if (!NetGameClientGetAuthTerritory(&territory)) m_territory = territory;
         ShowRating();
         FrameSendMsg(GetLoginDialog(), ACT_DLG_LOGIN_MSG_FOCUS);
         OpenMotd();
         ApplyForm();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
         FrameGamepadEnable(m_frameId);
     }
     void OpenMotd() const {
@@ -387,6 +385,10 @@ class CFrLogin : public CUiCtl {
     NetLogin m_login{};
     bool m_isByPlatform = false;
     bool m_isNarrow = false;  // the news have no room beside the login
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_NET, &CFrLogin::OnFrameNet>(),
+                                             UiOn<FRAME_MSG_LANGUAGE, &CFrLogin::OnFrameLanguage>()};
 };
 
 }  // namespace

@@ -176,8 +176,6 @@ class CMotd : public CUiCtl {
         ActAddText(m_frameId, CHILD_ANNOUNCE, 33250, u"Announce", 0, TEXT_STYLE_HEADER_2);
         FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_LIST, UiCtlViewProc, {}, u"List");
         FrameSetOpacity(m_frameId, 0);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
         Build();
         FrameSetForm(m_frameId, u"Motd");
     }
@@ -232,6 +230,10 @@ class CMotd : public CUiCtl {
     }
 
     u32 m_rows = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CMotd::OnFrameLanguage>(),
+                                             UiOn<FRAME_MSG_NET, &CMotd::OnFrameNet>()};
 };
 
 }  // namespace

@@ -46,6 +46,9 @@ protected:
 private:
     const std::span<const ActWizardRow> m_rows;
     const i32 m_titleCode;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CActWizard::OnFrameLanguage>()};
 };
 
 // The valley behind a page, added to it. Class flags choose the part of it.

@@ -137,7 +137,6 @@ class CPicker : public CUiCtl {
         FrameSetTextStyle(labelId, TEXT_STYLE_HEADER_2);
         CtlTextSetColor(labelId, &UI_COLOR_SELECTED);
         CtlTextSetFlags(labelId, GR_TEXT_SHADOW_DOWN_RIGHT);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
         for (const u32 key : {KEY_DOWN, KEY_LEFT, KEY_RIGHT, KEY_UP})
             FrameRegisterKey(m_frameId, key, FRAME_KEY_ANY_MODIFIERS);
     }
@@ -255,11 +254,13 @@ class CPicker : public CUiCtl {
     bool m_isExpanded = false;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {
-        UiOn<PICKER_MSG_EXPAND, &CPicker::Expand>(), UiOn<CR_MSG_APPEARANCE, &CPicker::OnAppearance>(),
-        UiOn<CR_MSG_SEX, &CPicker::Reload>(),        UiOn<CR_MSG_CHAPTER, &CPicker::Reload>(),
-        UiOn<CR_MSG_PROFESSION, &CPicker::Reload>(), UiOn<CR_MSG_STATE, &CPicker::Fill>(),
-    };
+    static constexpr UiHandler HANDLERS[] = {UiOn<PICKER_MSG_EXPAND, &CPicker::Expand>(),
+                                             UiOn<CR_MSG_APPEARANCE, &CPicker::OnAppearance>(),
+                                             UiOn<CR_MSG_SEX, &CPicker::Reload>(),
+                                             UiOn<CR_MSG_CHAPTER, &CPicker::Reload>(),
+                                             UiOn<CR_MSG_PROFESSION, &CPicker::Reload>(),
+                                             UiOn<CR_MSG_STATE, &CPicker::Fill>(),
+                                             UiOn<FRAME_MSG_UPDATE, &CPicker::OnFrameUpdate>()};
 };
 
 // ---- The page: the group under the pointer is open ----
@@ -276,7 +277,6 @@ class CCrAppearance : public CUiCtl {
         for (i32 child = 0; child < CHILDREN; ++child)
             FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, child, UiCtlProc<CPicker>, &pickers[child]);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS);
         FrameSendMsg(FrameGetChild(m_frameId, CHILD_HAIR_STYLE), PICKER_MSG_EXPAND, true);
     }
 

@@ -38,8 +38,6 @@ public:
     static constexpr u32 STYLES = CTL_SLIDER_STYLE_VERTICAL;
 
 private:
-    void OnFrameCreate(FrameParam) override { FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE); }
-
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId == CTL_SLIDER_MSG_GET_METRICS) {
             *static_cast<CtlSliderMetrics*>(out) = {0, RIBBON_HEIGHT, RIBBON_WIDTH};
@@ -69,6 +67,9 @@ private:
 
     UiModelHandle m_ribbon;
     f32 m_seconds = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_PREPARE, &CScaleSlider::OnFramePrepare>()};
 };
 
 u32 ScaleProc(const FrameHdr* hdr, const void* msg, void* out) {
@@ -264,7 +265,6 @@ class CCrItemColor : public CUiCtl {
             FrameSetOpacity(FrameCreate(m_frameId, 0, code, UiCtlProc<CColorRow>, &create, ROWS[slot].name), DIM);
             AddLabel(m_frameId, code + static_cast<i32>(CR_ARMOR_SLOTS), ROWS[slot].textId, ROWS[slot].labelName);
         }
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS);
         OnProfession();
     }
 

@@ -58,7 +58,6 @@ class CDownloads : public CUiCtl {
         const FrameId id =
             FrameCreate(m_frameId, CTLTEXT_STYLE_VCENTER, CHILD_TEXT, CtlTextProc, TextEncodeId(TEXT_LOADING));
         FrameSetOpacity(id, 0);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
     }
 
     void Set(u32 pieces) {
@@ -107,7 +106,8 @@ public:
         s_images = UiCutImages(FILE_PIECES, {128, 64}, {32, 32}, 8);
     }
     static void Unregister() { HandleClose(std::exchange(s_images, {})); }
-    static constexpr UiHandler HANDLERS[] = {UiOn<DOWNLOADS_MSG_SET, &CDownloads::Set>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<DOWNLOADS_MSG_SET, &CDownloads::Set>(),
+                                             UiOn<FRAME_MSG_UPDATE, &CDownloads::OnFrameUpdate>()};
 };
 
 // ---- Keeps the character in the scene as the player has chosen it ----
@@ -119,7 +119,6 @@ class CCrDoll : public CUiCtl {
         m_context = createParam.As<CrContext>();
         GrTextureLimitModifications(false);
         FrameCreate(m_frameId, 0, CHILD_DOWNLOADS, UiCtlProc<CDownloads>, {}, u"Download");
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
         OnLookChanged();
         FrameSetForm(m_frameId, u"CharCreate-Doll");
     }
@@ -193,8 +192,8 @@ class CCrDoll : public CUiCtl {
 public:
     static constexpr UiHandler HANDLERS[] = {
         UiOn<CR_MSG_APPEARANCE, &CCrDoll::OnLookChanged>(), UiOn<CR_MSG_SEX, &CCrDoll::OnLookChanged>(),
-        UiOn<CR_MSG_SLOT_ITEM, &CCrDoll::ApplySlot>(), UiOn<CR_MSG_FLAGS, &CCrDoll::ApplyHelm>(),
-        UiOn<CR_MSG_STATE, &CCrDoll::ApplyAll>()};
+        UiOn<CR_MSG_SLOT_ITEM, &CCrDoll::ApplySlot>(),      UiOn<CR_MSG_FLAGS, &CCrDoll::ApplyHelm>(),
+        UiOn<CR_MSG_STATE, &CCrDoll::ApplyAll>(),           UiOn<FRAME_MSG_PREPARE, &CCrDoll::OnFramePrepare>()};
 };
 
 // ---- The name ----

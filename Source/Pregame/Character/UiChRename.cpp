@@ -115,6 +115,9 @@ private:
     const ENetEvent m_event;
     const ENetRequest m_request;
     CharacterNames m_names{};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_NET, &CRename::OnFrameNet>()};
 };
 
 // ---- For a character that must have a new name ----
@@ -134,7 +137,6 @@ private:
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TEXT, CtlTextProc,
                     TextEncodeIdArgs(TEXT_EXPLANATION, {{TEXT_STR1, GetNames().oldName}}));
         Update();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
     }
 
     void Arrange(CUiRoom& room) override {
@@ -186,7 +188,6 @@ private:
         AddIcon(CHILD_MATCH_ICON, IMAGE_NO);
         AddText(CHILD_MATCH_TEXT, TEXT_NEW_NAME, {.styles = CTLTEXT_STYLE_VCENTER});
         Update();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
     }
 
     void Arrange(CUiRoom& room) override {

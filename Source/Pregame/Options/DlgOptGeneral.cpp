@@ -115,7 +115,6 @@ class CGeneral : public CUiCtl {
         OptAddSlider(m_frameId, CHILD_ROTATION, 25, 175, PrefGetValue(PREF_VALUE_CAMERA_ROTATION_SPEED),
                      u"CameraRotateSlider");
 
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
         AskNativeNames();
         FillLanguages();
     }
@@ -271,6 +270,9 @@ class CGeneral : public CUiCtl {
 
     std::u16string m_decodedNativeLanguageNames[NATIVE_NAMES];
     u32 m_namesKnown = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CGeneral::OnFrameLanguage>()};
 };
 
 }  // namespace

@@ -126,7 +126,6 @@ class CGraphics : public CUiCtl {
         FillResolutions();
         ShowCurrent();
         SaveRevertPoint();
-        Subscribe({FRAME_MSG_IME_STATE_CHANGED, FRAME_MSG_SCREEN_CHANGED});
     }
 
     void Arrange(CUiRoom& room) override {

@@ -213,14 +213,17 @@ public:
                                              UiOn<STORE_MSG_ITEM_SHOW_DETAILS, &CStore::OnDetails>(),
                                              UiOn<STORE_MSG_ADD_TO_CART, &CStore::OnCart>(),
                                              UiOn<STORE_MSG_REMOVE_FROM_CART, &CStore::OnCart>(),
-                                             UiOn<STORE_MSG_CART_QUANTITY, &CStore::OnCart>()};
+                                             UiOn<STORE_MSG_CART_QUANTITY, &CStore::OnCart>(),
+                                             UiOn<FRAME_MSG_UPDATE, &CStore::OnFrameUpdate>(),
+                                             UiOn<FRAME_MSG_LANGUAGE, &CStore::OnFrameLanguage>(),
+                                             UiOn<FRAME_MSG_NET, &CStore::OnFrameNet>(),
+                                             UiOn<FRAME_MSG_PREPARE, &CStore::OnFramePrepare>()};
 };
 
 void CStore::OnFrameCreate(FrameParam createParam) {
     const auto& create = *createParam.As<const StoreCreateParam>();
     m_cart.SetFlags(create.cartFlags);
     m_showPromotion = create.isPromotionShown;
-    Subscribe({FRAME_MSG_UPDATE, FRAME_MSG_LANGUAGE, FRAME_MSG_NET, FRAME_MSG_PREPARE});
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, 0);
     FrameGamepadEnable(m_frameId);
     UpdateState();

@@ -169,7 +169,6 @@ class CStoreCategoryList : public CUiCtl {
         const FrameId viewId = AddView(CHILD_VIEW, CtlFrameListProc);
         CtlViewSetHeader(viewId, 0, UiCtlProc<CStoreCategoryTitle>);
         CtlFrameListSetSortFunc(viewId, IsTileBehind);
-        Subscribe({FRAME_MSG_PREPARE});
     }
 
     void SetCategory(u32 category) {
@@ -225,7 +224,8 @@ public:
     static constexpr UiHandler HANDLERS[] = {UiOn<STORE_MSG_CATEGORY_CHANGED, &CStoreCategoryList::SetCategory>(),
                                              UiOn<STORE_MSG_ITEM_SHOW_DETAILS, &CStoreCategoryList::OnDetails>(),
                                              UiOn<STORE_MSG_CART_REGION_UPDATED, &CStoreCategoryList::Update>(),
-                                             UiOn<UI_MSG_CHAPTER_MASKS_CHANGED, &CStoreCategoryList::Update>()};
+                                             UiOn<UI_MSG_CHAPTER_MASKS_CHANGED, &CStoreCategoryList::Update>(),
+                                             UiOn<FRAME_MSG_PREPARE, &CStoreCategoryList::OnFramePrepare>()};
 };
 
 }  // namespace

@@ -90,7 +90,6 @@ private:
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | STORE_CART_LIST_STYLE_CHECKOUT, CHILD_CART, StoreCartListProc);
         FrameSubclass(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TOTALS, StoreTotalsProc), StorePanelProc);
         AddText(CHILD_TEXT, TEXT_TERMS);
-        Subscribe({FRAME_MSG_NET});
         ShowTotals();
     }
 
@@ -159,9 +158,9 @@ private:
     bool m_isBought = false;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_CHECKOUT_MSG_GET, &CCheckout::Begin>(),
-                                             UiOn<STORE_MSG_UPDATE_CART, &CCheckout::OnCart>(),
-                                             UiOn<STORE_MSG_CHECKOUT_COMPLETE, &CCheckout::OnReply>()};
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<STORE_CHECKOUT_MSG_GET, &CCheckout::Begin>(), UiOn<STORE_MSG_UPDATE_CART, &CCheckout::OnCart>(),
+        UiOn<STORE_MSG_CHECKOUT_COMPLETE, &CCheckout::OnReply>(), UiOn<FRAME_MSG_NET, &CCheckout::OnFrameNet>()};
 };
 
 class CStoreConfirm : public CUiCtl {

@@ -211,7 +211,6 @@ class CStoreNavBar : public CUiCtl {
         const FrameId popupId = FrameCreate(m_frameId, 0, CHILD_POPUP, StoreCartListProc);
         FrameSetOpacity(popupId, 0);
         FrameSetLayer(popupId, 2);
-        Subscribe({FRAME_MSG_PREPARE});
     }
 
     Rect4f GetCartRect() const {
@@ -280,10 +279,10 @@ class CStoreNavBar : public CUiCtl {
     bool m_isPopupSeen = false;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<STORE_NAV_BAR_MSG_GET_CART_RECT, &CStoreNavBar::GetCartRect>(),
-                                             UiOn<STORE_NAV_BAR_MSG_LEAVE, &CStoreNavBar::Leave>(),
-                                             UiOn<STORE_NAV_BAR_MSG_PULSE, &CStoreNavBar::Pulse>(),
-                                             UiOn<STORE_MSG_PAGE_RESET, &CStoreNavBar::Reset>()};
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<STORE_NAV_BAR_MSG_GET_CART_RECT, &CStoreNavBar::GetCartRect>(),
+        UiOn<STORE_NAV_BAR_MSG_LEAVE, &CStoreNavBar::Leave>(), UiOn<STORE_NAV_BAR_MSG_PULSE, &CStoreNavBar::Pulse>(),
+        UiOn<STORE_MSG_PAGE_RESET, &CStoreNavBar::Reset>(), UiOn<FRAME_MSG_PREPARE, &CStoreNavBar::OnFramePrepare>()};
 };
 
 }  // namespace

@@ -16,7 +16,7 @@ class CStoreFlight : public CUiCtl {
         m_flight.endSize.width = m_flight.endSize.height;
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         FrameSetRect(m_frameId, m_flight.start, m_flight.startSize);
-        Subscribe({FRAME_MSG_PREPARE});
+        Subscribe({FRAME_MSG_PREPARE});  // until it has arrived
     }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -71,7 +71,6 @@ class CStorePage : public CUiCtl {
             FrameSetOpacity(id, 0);
         }
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        Subscribe({FRAME_MSG_PREPARE});
     }
 
     void Reset() {
@@ -137,7 +136,8 @@ class CStorePage : public CUiCtl {
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<STORE_MSG_CATEGORY_CHANGED, &CStorePage::SetCategory>(),
                                              UiOn<STORE_MSG_ITEM_SHOW_DETAILS, &CStorePage::ShowDetails>(),
-                                             UiOn<STORE_PAGE_MSG_RESET, &CStorePage::Reset>()};
+                                             UiOn<STORE_PAGE_MSG_RESET, &CStorePage::Reset>(),
+                                             UiOn<FRAME_MSG_PREPARE, &CStorePage::OnFramePrepare>()};
 };
 
 }  // namespace

@@ -62,7 +62,6 @@ class CStoreSkillRow : public CUiCtl {
             AddText(static_cast<i32>(i), TEXT_EMPTY);
             m_slots[i].image = FrameImageListAllocIndex(m_icons);
         }
-        Subscribe({FRAME_MSG_UPDATE});
     }
     void OnFrameDestroy() override { HandleClose(m_icons); }
 
@@ -76,8 +75,6 @@ class CStoreSkillRow : public CUiCtl {
         }
         FetchIcons();
     }
-
-    void OnFrameUpdate(const FrameMsgUpdate&) override { FetchIcons(); }
 
     void FetchIcons() {
         for (Slot& slot : m_slots) {
@@ -117,7 +114,8 @@ class CStoreSkillRow : public CUiCtl {
     Slot m_slots[ROW_SKILLS];
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<ROW_MSG_SET, &CStoreSkillRow::Set>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<ROW_MSG_SET, &CStoreSkillRow::Set>(),
+                                             UiOn<FRAME_MSG_UPDATE, &CStoreSkillRow::FetchIcons>()};
 };
 
 class CStoreSkillList : public CUiCtl {

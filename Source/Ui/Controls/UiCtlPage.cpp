@@ -16,16 +16,16 @@ constexpr u32 FILE_PAGE_BODY = 134720;
 class CFadeOnHover : public CUiCtl {
     static constexpr f32 PALE = 0.7f, SECONDS = 0.2f;
 
-    void OnFrameCreate(FrameParam) override {
-        FrameSetOpacity(m_frameId, PALE);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS);
-    }
+    void OnFrameCreate(FrameParam) override { FrameSetOpacity(m_frameId, PALE); }
     void OnFrameMouseFocus(const FrameMsgMouseFocus& focus) override {
         const bool isInside = IsInside(focus.newId);
         if (isInside == IsInside(focus.oldId)) return;
         FrameFade(m_frameId, isInside ? PALE : 1, isInside ? 1 : PALE, SECONDS);
     }
     bool IsInside(FrameId frameId) const { return frameId && FrameIsDescendant(m_frameId, frameId); }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_MOUSE_FOCUS, &CFadeOnHover::OnFrameMouseFocus>()};
 };
 
 }  // namespace

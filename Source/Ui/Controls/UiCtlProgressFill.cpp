@@ -97,7 +97,6 @@ private:
         }
     };
 
-    void OnFrameCreate(FrameParam) override { FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE); }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         m_fill.Advance(update.elapsed);
         m_border.Advance(update.elapsed);
@@ -110,7 +109,8 @@ public:
     static constexpr UiHandler HANDLERS[] = {
         UiOn<UI_PROGRESS_FILL_MSG_SET_BORDER_COLOR, &CProgressFill::SetBorderColor>(),
         UiOn<UI_PROGRESS_FILL_MSG_SET_COLOR, &CProgressFill::SetColor>(),
-        UiOn<UI_PROGRESS_FILL_MSG_SET_ARROWS, &CProgressFill::SetArrows>()};
+        UiOn<UI_PROGRESS_FILL_MSG_SET_ARROWS, &CProgressFill::SetArrows>(),
+        UiOn<FRAME_MSG_UPDATE, &CProgressFill::OnFrameUpdate>()};
 };
 
 }  // namespace

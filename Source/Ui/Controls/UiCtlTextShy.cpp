@@ -7,7 +7,6 @@ namespace {
 class CTextShy : public CUiCtl {
     static constexpr i32 NO_SIBLING = -1;
 
-    void OnFrameCreate(FrameParam) override { FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS); }
     void OnFrameMouseFocus(const FrameMsgMouseFocus& focus) override {
         const bool isInside = IsInside(m_watched, focus.newId);
         if (isInside != IsInside(m_watched, focus.oldId)) Fade(isInside);
@@ -33,7 +32,8 @@ class CTextShy : public CUiCtl {
 
 public:
     static constexpr FrameMsgProc BASE = CtlTextProc;
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_CTL_TEXT_SHY_MSG_WATCH, &CTextShy::Watch>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_CTL_TEXT_SHY_MSG_WATCH, &CTextShy::Watch>(),
+                                             UiOn<FRAME_MSG_MOUSE_FOCUS, &CTextShy::OnFrameMouseFocus>()};
 };
 
 }  // namespace

@@ -44,7 +44,6 @@ public:
     void OnFrameCreate(FrameParam) override {
         m_buttonId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, 0, CtlTextBtnProc, TextEncodeId(TEXT_UNKNOWN));
         SetPage(URL_ID_HOME, {});
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
     }
 
     void OnFrameLanguage(const FrameMsgLanguage&) override { RefreshTip(); }
@@ -127,6 +126,9 @@ private:
     FrameId m_buttonId = 0;
     u32 m_urlId = URL_ID_HOME;
     std::string m_pageName;  // in the wiki
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CUiCtlWebLink::OnFrameLanguage>()};
 };
 
 }  // namespace

@@ -43,7 +43,6 @@ class DnStat : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_HOVER, FRAME_MOUSE_DROP | FRAME_MOUSE_WHEEL);
         m_bytes = DownloadGetBytes();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
         CreateDownloadImage();
         FrameSetTimer(m_frameId, 0, 1);
         UpdateTip();
@@ -149,6 +148,7 @@ public:
                                               ConstFileName(FILE_ICONS), 3);
     }
     static void Unregister() { HandleClose(std::exchange(s_icons, {})); }
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_UPDATE, &DnStat::OnFrameUpdate>()};
 };
 
 // ---- The clock ----

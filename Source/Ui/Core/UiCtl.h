@@ -98,8 +98,9 @@ decltype(auto) UiTake(const void* msg) {  // a record by reference, else the val
         return *FrameParam(msg).As<std::remove_reference_t<T>>();
     } else if constexpr (std::is_pointer_v<T>) {
         return static_cast<T>(msg);
+    } else if constexpr (std::is_floating_point_v<T>) {
+        return UiTake<const T&>(msg);
     } else {
-        static_assert(!std::is_floating_point_v<T>, "it comes by reference");
         return static_cast<T>(FrameParam(msg).Value());
     }
 }

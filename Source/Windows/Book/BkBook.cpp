@@ -177,7 +177,6 @@ private:
             FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_SHEETS + code, BkSheetProc), -code);
         FrameSetLayer(FrameCreate(m_frameId, BK_BUTTON_STYLE_CLOSE, CHILD_CLOSE, BkButtonProc), 1);
         FrameSetLayer(FrameCreate(m_frameId, 0, CHILD_CONTENTS, BkButtonProc), 1);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
         GmItemSetHandCursor(m_frameId, true);
     }
     void OnFrameLayout(const FrameMsgLayout&) override {
@@ -243,6 +242,9 @@ private:
     CPageTurner m_turner;
     u32 m_pageCount = 0;
     i32 m_sheetPages[2] = {BK_PAGE_NONE, BK_PAGE_NONE};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_UPDATE, &CBook::OnFrameUpdate>()};
 };
 
 }  // namespace

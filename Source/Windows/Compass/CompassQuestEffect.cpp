@@ -22,7 +22,6 @@ public:
         m_size = *createParam.As<const f32>();
         for (UiModelHandle& model : m_models)
             model = UiCreateSprite(FILE_WHIRL, {GR_TEXOP_ADD_ALPHA, UI_TEX_MODEL_COLOR});
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         Place();
     }
@@ -60,6 +59,9 @@ private:
     UiModelHandle m_models[arrsize(s_whirls)];
     TSmoothDamp<f32> m_growth{.smoothTime = 0.5f, .value = TINY};
     f32 m_age = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_PREPARE, &CQuestEffect::OnFramePrepare>()};
 };
 
 }  // namespace

@@ -42,7 +42,6 @@ private:
     static constexpr i32 CHILD_RING = 0;
     static constexpr f32 SMALL = 0.85f, GROW_SECONDS = 0.075f;
 
-    void OnFrameCreate(FrameParam) override { FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE); }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         constexpr f32 THERE = 0.001f;
         if (!CtlBtnIsChecked(m_frameId))
@@ -58,6 +57,9 @@ private:
     bool IsBright() const { return CtlBtnIsChecked(m_frameId) || FrameIsHovered(m_frameId); }
 
     TSmoothDamp<f32> m_size{GROW_SECONDS, SMALL, SMALL};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_UPDATE, &CSwatch::OnFrameUpdate>()};
 };
 
 u32 GmCtlColorPickSwatchProc(const FrameHdr* hdr, const void* msg, void* out) {

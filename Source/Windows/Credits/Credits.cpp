@@ -36,7 +36,6 @@ class CCredits : public CUiCtl {
         }
         UiCreatePassive(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_LIST, CtlFrameListProc);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_CHAPTERS && notify.notifyId == CTL_DROPLIST_NOTIFY_SELECT)
@@ -64,7 +63,7 @@ class CCredits : public CUiCtl {
         constexpr f32 UNITS_PER_SECOND = 16;
         const u32 nowMs = TimeGetMs();
         const u32 elapsedMs = nowMs - std::exchange(m_lastMs, nowMs);
-        if (!FrameIsShown(m_frameId)) return;
+        if (GetChapters() || !FrameIsShown(m_frameId)) return;
         m_position += static_cast<f32>(elapsedMs) * UNITS_PER_SECOND / 1000;
         if (m_position > m_end) return FrameDestroy(m_frameId);
         FrameSetScroll(m_frameId, {0, m_position});
@@ -75,7 +74,8 @@ class CCredits : public CUiCtl {
     f32 m_end = std::numeric_limits<f32>::max();  // all names have gone by; unknown until the first layout
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<CREDITS_MSG_SET_CHAPTER, &CCredits::ShowChapter>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<CREDITS_MSG_SET_CHAPTER, &CCredits::ShowChapter>(),
+                                             UiOn<FRAME_MSG_UPDATE, &CCredits::OnFrameUpdate>()};
 };
 
 }  // namespace

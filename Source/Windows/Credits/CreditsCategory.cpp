@@ -53,7 +53,6 @@ class CCreditsCategory : public CUiCtl {
                         TextEncodeId(row->subtitle));
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         DecodeNames();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
     }
     void OnFrameLanguage(const FrameMsgLanguage&) override { DecodeNames(); }
     void DecodeNames() const {
@@ -102,6 +101,9 @@ class CCreditsCategory : public CUiCtl {
     }
 
     const CreditsRow* m_row = nullptr;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CCreditsCategory::OnFrameLanguage>()};
 };
 
 }  // namespace

@@ -303,10 +303,7 @@ class CFriendsList : public CUiCtl {
     enum EChild : i32 { CHILD_CONTENT, CHILD_REAUTH };
     enum EItem : u32 { ITEM_STATUS = 1, ITEM_GROUPS };
 
-    void OnFrameCreate(FrameParam) override {
-        Fill(NetGameClientIsAuthConnected());
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
-    }
+    void OnFrameCreate(FrameParam) override { Fill(NetGameClientIsAuthConnected()); }
     void OnFrameNet(const FrameMsgNet& net) override {
         if (net.code == NET_EVENT_AUTH_CONNECTION) Fill(UiMsgAs<u32>(net.data));
         if (net.code == NET_EVENT_FRIEND_CHANGED) TellRefusal(UiMsgAs<NetFriendChanged>(net.data));
@@ -324,6 +321,9 @@ class CFriendsList : public CUiCtl {
         for (u32 index = 0; index < arrsize(s_groups); ++index)
             CtlFrameListAddItem(listId, 0, ITEM_GROUPS + index, UiCtlProc<CGroup>, index);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_NET, &CFriendsList::OnFrameNet>()};
 };
 
 }  // namespace

@@ -247,7 +247,6 @@ class CGmAgentStatus : public CUiCtl {
                            Pass(AGENT_STATUS_STYLE_OPEN_RIGHT, UI_PROGRESS_STAT_STYLE_OPEN_RIGHT) |
                            Pass(AGENT_STATUS_STYLE_OPEN_LEFT, UI_PROGRESS_STAT_STYLE_OPEN_LEFT);
         CtlProgressSetMax(UiCreatePassive(m_frameId, styles, child, UiCtlProgressStatProc, {}, -1), BAR_FULL);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
     }
 
     // ---- What it is told ----
@@ -399,7 +398,8 @@ public:
                                              UiOn<UI_MSG_AGENT_VIEW_DESTROYED, &CGmAgentStatus::OnVanished>(),
                                              UiOn<UI_MSG_CHAR_FLAGS_CHANGED, &CGmAgentStatus::OnFlags>(),
                                              UiOn<UI_MSG_TARGET_CHANGED, &CGmAgentStatus::OnTarget>(),
-                                             UiOn<UI_MSG_PARTY_PLAYER_READY, &CGmAgentStatus::UpdateReady>()};
+                                             UiOn<UI_MSG_PARTY_PLAYER_READY, &CGmAgentStatus::UpdateReady>(),
+                                             UiOn<FRAME_MSG_UPDATE, &CGmAgentStatus::OnFrameUpdate>()};
 };
 
 }  // namespace

@@ -45,7 +45,6 @@ public:
         m_nameId = AddText(CHILD_NAME, CTLTEXT_STYLE_SINGLE_LINE);
         m_countId = AddText(CHILD_COUNT, CTLTEXT_STYLE_RIGHT);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
     }
     void OnFrameDestroy() override { HandleClose(m_images); }
 
@@ -129,6 +128,9 @@ private:
     u32 m_skill = 0;
     u32 m_hits = 0;
     f32 m_age = 0;  // seconds since the last hit
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_PREPARE, &CGmDmgEntry::OnFramePrepare>()};
 };
 
 class CGmDmgMonitor : public CUiCtl {

@@ -33,7 +33,6 @@ class CTeamCard : public CUiCtl {
         AddText(CHILD_RANK, 0, TEXT_STYLE_BODY, GetRankText(partyId));
         CreateDoll(partyId);
         FrameSetOpacity(m_frameId, 0);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
         FrameSetTimer(m_frameId, TIMER_APPEAR, *createParam.As<const f32>());
     }
     void OnFrameTimer(const FrameMsgTimer& timer) override {
@@ -87,6 +86,9 @@ class CTeamCard : public CUiCtl {
         FrameSendMsg(dollId, DOLL_MSG_SET_FOCUS, &focus);
         FrameSendMsg(dollId, DOLL_MSG_SET_OPACITY, &opacity);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_UPDATE, &CTeamCard::OnFrameUpdate>()};
 };
 
 constexpr FrameMsgProc GmMatchTeamProc = UiCtlProc<CTeamCard>;

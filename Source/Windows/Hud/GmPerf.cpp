@@ -24,7 +24,6 @@ class CPerf : public CUiCtl {
         constexpr GrColor WHITE = 0xFFFFFFFF;
         CtlTextSetColor(m_frameId, &WHITE);
         CtlTextSetFlags(m_frameId, GR_TEXT_SHADOW_DOWN_RIGHT);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
         FrameSetTimer(m_frameId, 0, 0);
     }
 
@@ -45,6 +44,9 @@ class CPerf : public CUiCtl {
         values[SERIES_MEMORY] /= 1 << 20;
         GrPerfGraphAddSample(s_graph, values);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_PREPARE, &CPerf::OnFramePrepare>()};
 };
 
 }  // namespace

@@ -20,36 +20,6 @@ namespace {
 // ---- The inventory ----
 
 class CInv : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case FRAME_MSG_DRAG_OVER:
-                if (const auto& drag = *msg.As<const FrameMsgDrag>(); drag.dragType == GM_DRAG_STORAGE_GOLD)
-                    GmItemDragAnswer(drag) = GM_ITEM_DROP_TAKE;
-                return true;
-            case INV_MSG_OPEN_PACK:
-                if (m_openBag != BAG_SLOT_NONE) OpenBag(INV_BAG_PACK);
-                return true;
-            case INV_MSG_REOPEN_BAG:
-                if (GetLastBag() != BAG_SLOT_NONE) OpenBag(GetLastBag());
-                return true;
-            case INV_MSG_OPEN_BAG:
-            case INV_MSG_TOGGLE_BAG:
-                if (!IsBlocked())
-                    OpenBag(msgId == INV_MSG_TOGGLE_BAG && msg.Value() == m_openBag ? BAG_SLOT_NONE : msg.Value());
-                return true;
-            case UI_MSG_BAGS_EXCHANGED:
-            case UI_MSG_BAG_REMOVED:
-                if (const auto& bag = *msg.As<const UiMsgBag>();
-                    InvIsOwnBag(bag.inventoryId, bag.bagSlot, m_openBag) ||
-                    (msgId == UI_MSG_BAGS_EXCHANGED && InvIsOwnBag(bag.inventoryId, bag.value, m_openBag)))
-                    OpenBag(BAG_SLOT_NONE);
-                return true;
-        }
-        return false;
-    }
-
-private:
     FrameId GetPane(u32 bagSlot) const {
         return ItemCliIsCarriedBagSlot(bagSlot) ? Child(static_cast<i32>(bagSlot)) : 0;
     }
@@ -77,8 +47,9 @@ private:
         SetAgent(agentId);
         for (u32 bagSlot = 0; bagSlot < INV_BAG_PACK; ++bagSlot)
             FrameRegisterKey(m_frameId, CONST_KEY_BAG1 + bagSlot, FRAME_KEY_ANY_MODIFIERS);
-        FrameSubscribeMsg(m_frameId, UI_MSG_BAGS_EXCHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_BAG_REMOVED);
+    }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        if (drag.dragType == GM_DRAG_STORAGE_GOLD) GmItemDragAnswer(drag) = GM_ITEM_DROP_TAKE;
     }
 
     // An empty slot closes the open bag. That is only hidden when a drag may have begun in it.
@@ -96,6 +67,23 @@ private:
             FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, static_cast<i32>(bagSlot), InvBagProc, bagSlot);
         FrameNotify(m_frameId, INV_NOTIFY_BAG_OPENED, bagSlot);
         PrefSetValue(PREF_VALUE_INVENTORY_BAG, bagSlot + 1);
+    }
+    void OpenPack() {
+        if (m_openBag != BAG_SLOT_NONE) OpenBag(INV_BAG_PACK);
+    }
+    void ReopenBag() {
+        if (GetLastBag() != BAG_SLOT_NONE) OpenBag(GetLastBag());
+    }
+    void ShowBag(u32 bagSlot) {
+        if (!IsBlocked()) OpenBag(bagSlot);
+    }
+    void ToggleBag(u32 bagSlot) { ShowBag(bagSlot == m_openBag ? BAG_SLOT_NONE : bagSlot); }
+    void OnExchanged(const UiMsgBag& bag) {
+        if (InvIsOwnBag(bag.inventoryId, bag.value, m_openBag)) OpenBag(BAG_SLOT_NONE);
+        OnRemoved(bag);
+    }
+    void OnRemoved(const UiMsgBag& bag) {
+        if (InvIsOwnBag(bag.inventoryId, bag.bagSlot, m_openBag)) OpenBag(BAG_SLOT_NONE);
     }
     void ChooseBag(u32 bagSlot) {
         if (m_embedded || !ItemCliGetBagItemId(bagSlot)) return;
@@ -163,6 +151,12 @@ private:
 
     bool m_embedded = false;
     u32 m_openBag = BAG_SLOT_NONE;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<INV_MSG_OPEN_PACK, &CInv::OpenPack>(),        UiOn<INV_MSG_REOPEN_BAG, &CInv::ReopenBag>(),
+        UiOn<INV_MSG_OPEN_BAG, &CInv::ShowBag>(),          UiOn<INV_MSG_TOGGLE_BAG, &CInv::ToggleBag>(),
+        UiOn<UI_MSG_BAGS_EXCHANGED, &CInv::OnExchanged>(), UiOn<UI_MSG_BAG_REMOVED, &CInv::OnRemoved>()};
 };
 
 // ---- All bags ----
@@ -190,17 +184,6 @@ void MeasureBags(std::span<const FrameId> panes, const FrameMsgMeasure& measure)
 }
 
 class CInvAggregate : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (!std::ranges::count(CHANGES, msgId)) return false;
-        if (msgId != UI_MSG_PREF_FLAG_CHANGED || *msg.As<const u32>() == PREF_FLAG_COLLAPSE_BAGS) Rebuild();
-        return true;
-    }
-
-private:
-    static constexpr u32 CHANGES[] = {UI_MSG_BAG_ADDED,   UI_MSG_BAGS_EXCHANGED,     UI_MSG_BAG_REMOVED,
-                                      UI_MSG_BAG_RESIZED, UI_MSG_INVENTORY_REPLACED, UI_MSG_PREF_FLAG_CHANGED};
-
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
         FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, 0);
@@ -211,12 +194,13 @@ private:
         CtlFrameListSetMeasureFunc(m_viewId, MeasureBags);
         FrameSetDefSize(m_frameId, {240, 200});
         FrameSetMaxSize(m_frameId, {665, 765});
-        for (const u32 msgId : CHANGES)
-            FrameSubscribeMsg(m_frameId, msgId);
         Rebuild();
     }
     // Once the message has passed the old panes, which would take it for the end of the new ones.
     void Rebuild() const { FrameSubscribeMsg(m_frameId, FRAME_MSG_RENDER_BEGIN); }
+    void OnPref(const UiMsgPref& changed) const {
+        if (changed.pref == PREF_FLAG_COLLAPSE_BAGS) Rebuild();
+    }
     void OnFrameRenderBegin(const FrameMsgRenderBegin&) override {
         FrameUnsubscribeMsg(m_frameId, FRAME_MSG_RENDER_BEGIN);
         const u32 styles =
@@ -231,24 +215,19 @@ private:
     }
 
     FrameId m_viewId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_BAG_ADDED, &CInvAggregate::Rebuild>(),
+                                             UiOn<UI_MSG_BAGS_EXCHANGED, &CInvAggregate::Rebuild>(),
+                                             UiOn<UI_MSG_BAG_REMOVED, &CInvAggregate::Rebuild>(),
+                                             UiOn<UI_MSG_BAG_RESIZED, &CInvAggregate::Rebuild>(),
+                                             UiOn<UI_MSG_INVENTORY_REPLACED, &CInvAggregate::Rebuild>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CInvAggregate::OnPref>()};
 };
 
 // ---- What the server has put aside ----
 
 class CInvAux : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != UI_MSG_ITEM_REMOVED && msgId != UI_MSG_ITEM_ADDED) return false;
-        const auto& place = *msg.As<const UiMsgItemPlace>();
-        if (!InvIsOwnBag(place.inventoryId, place.bagSlot, BAG_SLOT_AUXILIARY)) return true;
-        if (ItemCliGetBagItemCount(BAG_SLOT_AUXILIARY))
-            Refresh();
-        else
-            FrameDestroy(m_frameId);
-        return true;
-    }
-
-private:
     static constexpr i32 CHILD_ACCEPT = 0, CHILD_CELLS = 1;
     static constexpr u32 COLUMNS = 4;
 
@@ -260,8 +239,13 @@ private:
         FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX, CHILD_ACCEPT, UiCtlBtnProc, TextEncodeId(TEXT_ACCEPT),
                     u"AcceptAll");
         FrameSetForm(m_frameId, u"Inventory-Aux");
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_ADDED);
+    }
+    void OnItem(const UiMsgItemPlace& place) {
+        if (!InvIsOwnBag(place.inventoryId, place.bagSlot, BAG_SLOT_AUXILIARY)) return;
+        if (ItemCliGetBagItemCount(BAG_SLOT_AUXILIARY))
+            Refresh();
+        else
+            FrameDestroy(m_frameId);
     }
     void Refresh() {
         ItemCliGetBagInfo(BAG_SLOT_AUXILIARY, &m_slotItem);
@@ -291,6 +275,10 @@ private:
     }
 
     TArray<u32> m_slotItem;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_REMOVED, &CInvAux::OnItem>(),
+                                             UiOn<UI_MSG_ITEM_ADDED, &CInvAux::OnItem>()};
 };
 
 }  // namespace

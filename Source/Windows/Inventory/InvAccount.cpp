@@ -49,33 +49,6 @@ public:
         if (hdr->msgId == FRAME_MSG_DRAW_PART) return UiCtlTabProc(hdr, msg, out);
         return UiCtlProc<CStorageTab>(hdr, msg, out);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        constexpr f32 REST_SECONDS = 0.5f;
-        const auto* drag = msg.As<const FrameMsgDrag>();
-        switch (msgId) {
-            case FRAME_MSG_DRAG_OVER:
-                if (const u32 itemId = GmItemDragGetItem(*drag, GM_DRAG_ITEM);
-                    itemId && (m_page != PAGE_MATERIALS || ItemCliGetElement(itemId) != ITEM_ELEMENTS))
-                    GmItemDragAnswer(*drag) = GM_ITEM_DROP_TAKE;
-                return true;
-            case FRAME_MSG_DRAG_HOVER:
-                msg.Value() ? FrameRestartTimer(m_frameId, TIMER_REST, REST_SECONDS)
-                            : FrameKillTimer(m_frameId, TIMER_REST);
-                return true;
-            case FRAME_MSG_DROP: {
-                const InvDrop drop{drag->data.Value(), GmItemDragIsSplit(*drag)};
-                if (drop.isSplit) CtlBtnClick(m_frameId);
-                FrameSendMsg(CtlPageGetPageFrame(FrameGetParent(m_frameId), static_cast<i32>(m_page)), INV_BAG_MSG_TAKE,
-                             &drop);
-                return true;
-            }
-            case FRAME_MSG_TIMER:
-                if (msg.As<const FrameMsgTimer>()->code != TIMER_REST) return false;
-                CtlBtnClick(m_frameId);
-                return true;
-        }
-        return false;
-    }
 
 private:
     static constexpr u32 TIMER_REST = 100;  // the button has timers, too
@@ -87,6 +60,23 @@ private:
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
         UiTipSetText(m_frameId, TextEncodeId(m_look.name));
         FrameSetTipPlacement(m_frameId, FRAME_TIP_LEFT | FRAME_TIP_TOP, FRAME_TIP_RIGHT | FRAME_TIP_BOTTOM, {});
+    }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        const u32 itemId = GmItemDragGetItem(drag, GM_DRAG_ITEM);
+        if (itemId && (m_page != PAGE_MATERIALS || ItemCliGetElement(itemId) != ITEM_ELEMENTS))
+            GmItemDragAnswer(drag) = GM_ITEM_DROP_TAKE;
+    }
+    void OnFrameDragHover(bool isTarget) override {
+        constexpr f32 REST_SECONDS = 0.5f;
+        isTarget ? FrameRestartTimer(m_frameId, TIMER_REST, REST_SECONDS) : FrameKillTimer(m_frameId, TIMER_REST);
+    }
+    void OnFrameTimer(const FrameMsgTimer& timer) override {
+        if (timer.code == TIMER_REST) CtlBtnClick(m_frameId);
+    }
+    void OnFrameDrop(const FrameMsgDrag& drag) override {
+        const InvDrop drop{drag.data.Value(), GmItemDragIsSplit(drag)};
+        if (drop.isSplit) CtlBtnClick(m_frameId);
+        FrameSendMsg(CtlPageGetPageFrame(FrameGetParent(m_frameId), static_cast<i32>(m_page)), INV_BAG_MSG_TAKE, &drop);
     }
     void OnFrameGetInsets(Rect4f& insets) override { insets = {}; }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = TAB_SIZE; }
@@ -122,26 +112,6 @@ u32 StoragePagesProc(const FrameHdr* hdr, const void* msg, void* out) {
 // ---- The window ----
 
 class CInvAccount : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case FRAME_MSG_DRAG_OVER:
-                if (const auto& drag = *msg.As<const FrameMsgDrag>();
-                    drag.dragType == GM_DRAG_GOLD && GmGoldGetMaxDeposit())
-                    GmItemDragAnswer(drag) = GM_ITEM_DROP_TAKE;
-                return true;
-            case FRAME_MSG_DROP:
-                AskAmount(true);
-                return true;
-            case UI_MSG_ITEM_GOLD_CHANGED:
-            case UI_MSG_STORAGE_GOLD_CHANGED:
-                RefreshButtons();
-                return true;
-        }
-        return false;
-    }
-
-private:
     enum EChild : i32 { CHILD_PAGES, CHILD_GOLD, CHILD_DEPOSIT, CHILD_WITHDRAW, CHILD_ASK_DEPOSIT, CHILD_ASK_WITHDRAW };
     static constexpr Size2f BUTTON{120, 24};
 
@@ -153,8 +123,6 @@ private:
         FrameCreate(m_frameId, STYLES, CHILD_DEPOSIT, UiCtlBtnProc, TextEncodeId(TEXT_DEPOSIT));
         FrameCreate(m_frameId, STYLES, CHILD_WITHDRAW, UiCtlBtnProc, TextEncodeId(TEXT_WITHDRAW));
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_GOLD_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_STORAGE_GOLD_CHANGED);
         RefreshButtons();
     }
     void CreatePages(const InvAccountCreate& create) const {
@@ -178,6 +146,10 @@ private:
                 CtlPageSelectPage(pagesId, code);
         }
     }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        if (drag.dragType == GM_DRAG_GOLD && GmGoldGetMaxDeposit()) GmItemDragAnswer(drag) = GM_ITEM_DROP_TAKE;
+    }
+    void OnFrameDrop(const FrameMsgDrag&) override { AskAmount(true); }
     void RefreshButtons() const {
         FrameEnable(Child(CHILD_DEPOSIT), GmGoldGetMaxDeposit());
         FrameEnable(Child(CHILD_WITHDRAW), GmGoldGetMaxWithdraw());
@@ -229,6 +201,10 @@ private:
         const f32 width = 2 * BUTTON.width + GetGap();
         *measure.size = {width, FrameMeasure(Child(CHILD_PAGES), {width, 0}).height + GetBottomHeight()};
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CInvAccount::RefreshButtons>(),
+                                             UiOn<UI_MSG_STORAGE_GOLD_CHANGED, &CInvAccount::RefreshButtons>()};
 };
 
 }  // namespace

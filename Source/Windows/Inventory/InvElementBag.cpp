@@ -24,30 +24,19 @@ public:
     enum EMsg : u32 { MSG_SET_HIGHLIGHT = FRAME_MSG_EX + 1, MSG_SET_ITEM };
     static constexpr u32 NOTIFY_DRAG_END = FRAME_NOTIFY_EX + 3;
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case FRAME_MSG_DRAG_MOVE:
-                GmItemSetDropCursor(m_frameId, msg.As<const FrameMsgDrag>()->accept.Value());
-                return true;
-            case FRAME_MSG_DRAG_END:
-                GmItemSetHandCursor(m_frameId, m_itemId);
-                FrameNotify(m_frameId, NOTIFY_DRAG_END);
-                return true;
-            case MSG_SET_HIGHLIGHT:
-                m_isHighlighted = msg.Value();
-                Refresh();
-                return true;
-            case MSG_SET_ITEM:
-                SetItem(msg.Value());
-                return true;
-        }
-        return false;
-    }
-
 private:
     void OnFrameCreate(FrameParam element) override {
         m_element = element.Value();
         m_textId = FrameCreate(m_frameId, CTLTEXT_STYLE_RIGHT | CTLTEXT_STYLE_VCENTER, 0, CtlTextProc);
+    }
+    void OnFrameDragMove(const FrameMsgDrag& drag) override { GmItemSetDropCursor(m_frameId, drag.accept.Value()); }
+    void OnFrameDragEnd(const FrameMsgDrag&) override {
+        GmItemSetHandCursor(m_frameId, m_itemId);
+        FrameNotify(m_frameId, NOTIFY_DRAG_END);
+    }
+    void SetHighlight(bool isHighlighted) {
+        m_isHighlighted = isHighlighted;
+        Refresh();
     }
     void SetItem(u32 itemId) {
         m_itemId = itemId;
@@ -92,35 +81,13 @@ private:
     u32 m_itemId = 0;
     bool m_isHighlighted = false;
     CGmItemPress m_press;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<MSG_SET_HIGHLIGHT, &CElementSlot::SetHighlight>(),
+                                             UiOn<MSG_SET_ITEM, &CElementSlot::SetItem>()};
 };
 
 class CElementBag : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        const auto* drag = msg.As<const FrameMsgDrag>();
-        switch (msgId) {
-            case FRAME_MSG_DRAG_OVER:
-                Highlight(GetElement(GmItemDragGetItem(*drag, GM_DRAG_ITEM)));
-                if (m_dragElement != ITEM_ELEMENTS) GmItemDragAnswer(*drag) = GM_ITEM_DROP_MOVE;
-                return true;
-            case FRAME_MSG_DRAG_HOVER:
-                Highlight(ITEM_ELEMENTS);
-                return true;
-            case FRAME_MSG_DROP:
-                MoveToElement({drag->data.Value(), GmItemDragIsSplit(*drag)});
-                return true;
-            case INV_BAG_MSG_TAKE:
-                MoveToElement(*msg.As<const InvDrop>());
-                return true;
-        }
-        if (!std::ranges::count(CHANGES, msgId)) return false;
-        Refresh();
-        return true;
-    }
-
-private:
-    static constexpr u32 CHANGES[] = {UI_MSG_BAG_CONTENTS_CHANGED, UI_MSG_ITEM_ADDED, UI_MSG_ITEM_REMOVED,
-                                      UI_MSG_ITEM_CHANGED};
     static constexpr u32 COLUMNS = 3;
     static constexpr Size2f CELL{60, 16}, PITCH{70, 20};
     static constexpr f32 MARGIN = 4;
@@ -141,8 +108,6 @@ private:
             ++m_cellCount;
         }
         Refresh();
-        for (const u32 msgId : CHANGES)
-            FrameSubscribeMsg(m_frameId, msgId);
         if (!FrameTestStyles(m_frameId, INV_BAG_STYLE_NO_TITLE)) FrameSubclass(m_frameId, UiCtlTitledFrameProc);
     }
     void Refresh() const {
@@ -151,6 +116,12 @@ private:
         for (u32 element = 0; element < itemIds.Count(); ++element)
             if (const FrameId id = GetCell(element)) FrameSendMsg(id, CElementSlot::MSG_SET_ITEM, itemIds[element]);
     }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        Highlight(GetElement(GmItemDragGetItem(drag, GM_DRAG_ITEM)));
+        if (m_dragElement != ITEM_ELEMENTS) GmItemDragAnswer(drag) = GM_ITEM_DROP_MOVE;
+    }
+    void OnFrameDragHover(bool) override { Highlight(ITEM_ELEMENTS); }
+    void OnFrameDrop(const FrameMsgDrag& drag) override { MoveToElement({drag.data.Value(), GmItemDragIsSplit(drag)}); }
     void Highlight(u32 element) {
         if (element == m_dragElement) return;
         if (const FrameId id = GetCell(std::exchange(m_dragElement, element)))
@@ -187,6 +158,12 @@ private:
     u32 m_bagSlot = 0;
     u32 m_cellCount = 0;
     u32 m_dragElement = ITEM_ELEMENTS;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<INV_BAG_MSG_TAKE, &CElementBag::MoveToElement>(),
+        UiOn<UI_MSG_BAG_CONTENTS_CHANGED, &CElementBag::Refresh>(), UiOn<UI_MSG_ITEM_ADDED, &CElementBag::Refresh>(),
+        UiOn<UI_MSG_ITEM_REMOVED, &CElementBag::Refresh>(), UiOn<UI_MSG_ITEM_CHANGED, &CElementBag::Refresh>()};
 };
 
 }  // namespace

@@ -66,18 +66,10 @@ u32 VisibilityBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 class CVisibilityStatus : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == UI_MSG_VISIBILITY_CHANGED) Refresh();
-        return msgId == UI_MSG_VISIBILITY_CHANGED;
-    }
-
-private:
     void OnFrameCreate(FrameParam index) override {
         m_box = &s_boxes[index.Value()];
         const UiCtlDropMenuCreate create{VisibilityBtnProc, m_box->GetOption()};
         m_menuId = FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE, 0, UiCtlDropMenuProc, &create);
-        FrameSubscribeMsg(m_frameId, UI_MSG_VISIBILITY_CHANGED);
         Refresh();
     }
     void Refresh() const {
@@ -101,6 +93,9 @@ private:
 
     const VisibilityBox* m_box = nullptr;
     FrameId m_menuId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_VISIBILITY_CHANGED, &CVisibilityStatus::Refresh>()};
 };
 
 // ---- The doll and its slots ----
@@ -129,22 +124,6 @@ u32 BackdropProc(const FrameHdr* hdr, const void* msg, void* out) {  // its user
 }
 
 class CInvEquipment : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == INV_EQUIPMENT_MSG_SET_AGENT) {
-            if (std::exchange(m_agentId, msg.Value()) != msg.Value()) ShowAgent();
-        } else if (msgId == UI_MSG_QUERY_EQUIP_AGENT) {
-            if (m_agentId) *static_cast<u32*>(out) = m_agentId;
-        } else if (std::ranges::count(CHANGES, msgId)) {
-            RefreshSlots();
-            RefreshCape();
-        } else {
-            return false;
-        }
-        return true;
-    }
-
-private:
     enum EChild : i32 {
         CHILD_BACKGROUND = 0,
         CHILD_SETS = 1,
@@ -161,8 +140,6 @@ private:
         CHILD_VIS_COSTUME_2 = 20,
     };
     enum ELayer : i32 { LAYER_BACKGROUND, LAYER_DOLL, LAYER_SLOTS, LAYER_BUTTONS };
-    static constexpr u32 CHANGES[] = {UI_MSG_GUILD_JOINED, UI_MSG_GUILD_RESET,   UI_MSG_GUILD_STATUS_CHANGED,
-                                      UI_MSG_ITEM_CHANGED, UI_MSG_ITEM_EQUIPPED, UI_MSG_ITEM_UNEQUIPPED};
 
     static i32 GetSlotCode(u32 slot) { return INV_EQUIPMENT_CHILD_SLOTS + static_cast<i32>(slot); }
     bool IsPlayer() const { return m_agentId && m_agentId == CharCliAgentGetControlled(); }
@@ -198,12 +175,13 @@ private:
             ++box;
         }
         FrameSetForm(m_frameId, u"Inventory-Equipment");
-        for (const u32 msgId : CHANGES)
-            FrameSubscribeMsg(m_frameId, msgId);
-        FrameSubscribeMsg(m_frameId, UI_MSG_QUERY_EQUIP_AGENT);
         ShowAgent();
     }
 
+    std::optional<u32> GetAgent() const { return m_agentId ? std::optional(m_agentId) : std::nullopt; }
+    void SetAgent(u32 agentId) {
+        if (std::exchange(m_agentId, agentId) != agentId) ShowAgent();
+    }
     void ShowAgent() const {
         constexpr u32 FILE_PLAYER = 134757, FILE_COMPANION = 229440;
         FrameSetUserData(Child(CHILD_BACKGROUND), IsPlayer() ? FILE_PLAYER : FILE_COMPANION);
@@ -211,10 +189,13 @@ private:
         for (const i32 code : {CHILD_SETS, CHILD_GOLD, CHILD_CAPE, CHILD_VIS_HELM, CHILD_COSTUME_1, CHILD_COSTUME_2,
                                CHILD_VIS_COSTUME_1, CHILD_VIS_COSTUME_2})
             FrameShow(Child(code), IsPlayer());
-        RefreshSlots();
-        RefreshCape();
+        Refresh();
         FrameSendMsg(Child(CHILD_DOLL), AGENT_DOLL_MSG_SET_AGENT, m_agentId);
         FrameSendMsg(Child(CHILD_TEMPLATES), TEMPLATES_MENU_MSG_SET_AGENT, m_agentId);
+    }
+    void Refresh() const {
+        RefreshSlots();
+        RefreshCape();
     }
     void RefreshSlots() const {
         const u32 inventoryId = m_agentId ? GmItemGetAgentInventory(m_agentId) : 0;
@@ -254,6 +235,16 @@ private:
     }
 
     u32 m_agentId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<INV_EQUIPMENT_MSG_SET_AGENT, &CInvEquipment::SetAgent>(),
+                                             UiOn<UI_MSG_QUERY_EQUIP_AGENT, &CInvEquipment::GetAgent>(),
+                                             UiOn<UI_MSG_GUILD_JOINED, &CInvEquipment::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_RESET, &CInvEquipment::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_STATUS_CHANGED, &CInvEquipment::Refresh>(),
+                                             UiOn<UI_MSG_ITEM_CHANGED, &CInvEquipment::Refresh>(),
+                                             UiOn<UI_MSG_ITEM_EQUIPPED, &CInvEquipment::Refresh>(),
+                                             UiOn<UI_MSG_ITEM_UNEQUIPPED, &CInvEquipment::Refresh>()};
 };
 
 // ---- The sets of the weapon bar ----

@@ -81,14 +81,11 @@ public:
     static constexpr FrameParam BASE_PARAM{};
 
     ~CInvSlot() override { HandleCloseSafe(m_dragOverlayTexture); }
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
 private:
     static constexpr f32 REST_SECONDS = 0.5f;
 
     void OnFrameCreate(FrameParam) override {
-        FrameSubscribeMsg(m_frameId, UI_MSG_ICON_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
         FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE | FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
     }
@@ -130,6 +127,18 @@ private:
         if (!m_isDragged) GmItemSetHandCursor(m_frameId, itemId);
     }
 
+    void SetFlags(u32 flags) { Change(&m_flags, flags); }
+    void SetBackground(u32 background) { Change(&m_background, background); }
+    void SetEquipMask(u32 equipMask) { m_equipMask = equipMask; }
+    void SetKey(u32 key) const { FrameSendMsg(m_frameId, GM_CTL_ITEM_MSG_SET_HOTKEY, key); }
+    void Lock(bool isLocked) { Change(&m_isLocked, isLocked); }
+    void OnIcon(u32 itemId) const {
+        if (itemId == m_itemId) Redraw();
+    }
+    void OnRemoved(const UiMsgItemPlace& place) const {  // the bag may have emptied this slot already
+        if (m_isDragged && (!m_itemId || place.itemId == m_itemId)) FrameDragDropCancel();
+    }
+
     // ---- As the source of a drag ----
 
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
@@ -157,7 +166,7 @@ private:
         Change(&m_isDragged, true);
         FrameDragDropBegin(m_frameId, 0, FRAME_DROP_ON_PRESS, use.dragType, m_itemId);
     }
-    void OnDragMove(const FrameMsgDrag& drag) const {
+    void OnFrameDragMove(const FrameMsgDrag& drag) override {
         constexpr u32 FILE_CURSOR_USE = 9085, FILE_CURSOR_TOOL = 111825, FILE_CURSOR_TOOL_CHOICE = 265534;
         const i32 answer = static_cast<i32>(drag.accept.Value());
         if (drag.dragType == GM_DRAG_ITEM || drag.dragType == GM_DRAG_BAG)
@@ -167,7 +176,7 @@ private:
         GmItemSetDragCursor(m_frameId,
                             answer == GM_ITEM_DROP_SALVAGE_CHOICE ? FILE_CURSOR_TOOL_CHOICE : FILE_CURSOR_TOOL, answer);
     }
-    void OnDragEnd() {
+    void OnFrameDragEnd(const FrameMsgDrag&) override {
         m_press.Up();
         Change(&m_isDragged, false);
         HandleCloseSafe(std::exchange(m_dragOverlayTexture, {}));
@@ -219,7 +228,11 @@ private:
         if (const i32 answer = JudgeUse(type, itemId)) return answer;
         return bagSlot == BAG_SLOT_NONE ? GM_ITEM_DROP_NONE : GM_ITEM_DROP_REST;
     }
-    void OnDrop(const FrameMsgDrag& drag) {
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        GmItemDragAnswer(drag) = Judge(drag);
+        Change(&m_isDropTarget, GmItemDragAnswer(drag) != GM_ITEM_DROP_NONE);
+    }
+    void OnFrameDrop(const FrameMsgDrag& drag) override {
         Change(&m_isDropTarget, false);
         const i32 answer = GmItemDragAnswer(drag);
         const InvDrop drop{drag.data.Value(), GmItemDragIsSplit(drag)};
@@ -243,7 +256,7 @@ private:
         if (notify.notifyId == MARP_CONFIRM_NOTIFY_YES && ItemCliValidate(itemId) && ItemCliValidate(m_itemId))
             UseOn(static_cast<u32>(notify.childCode), m_itemId, itemId);
     }
-    void OnDragHover(bool isTarget) {
+    void OnFrameDragHover(bool isTarget) override {
         if (isTarget) return FrameRestartTimer(m_frameId, 0, REST_SECONDS);
         FrameKillTimer(m_frameId, 0);
         Change(&m_isDropTarget, false);
@@ -262,59 +275,18 @@ private:
     bool m_isLocked = false;
     bool m_isDropTarget = false;
     bool m_isRefusedByPack = false;  // what is dragged over it
-};
 
-bool CInvSlot::OnMessage(u32 msgId, FrameParam msg, void*) {
-    const auto* drag = msg.As<const FrameMsgDrag>();
-    switch (msgId) {
-        case FRAME_MSG_DRAG_END:
-            OnDragEnd();
-            break;
-        case FRAME_MSG_DRAG_MOVE:
-            OnDragMove(*drag);
-            break;
-        case FRAME_MSG_DROP:
-            OnDrop(*drag);
-            break;
-        case FRAME_MSG_DRAG_HOVER:
-            OnDragHover(msg.Value());
-            break;
-        case FRAME_MSG_DRAG_OVER:
-            GmItemDragAnswer(*drag) = Judge(*drag);
-            Change(&m_isDropTarget, GmItemDragAnswer(*drag) != GM_ITEM_DROP_NONE);
-            break;
-        case INV_SLOT_MSG_USE:
-            BeginUse(*msg.As<const InvSlotUse>());
-            break;
-        case INV_SLOT_MSG_SET_BACKGROUND:
-            Change(&m_background, msg.Value());
-            break;
-        case INV_SLOT_MSG_SET_EQUIP_MASK:
-            m_equipMask = msg.Value();
-            break;
-        case INV_SLOT_MSG_SET_FLAGS:
-            Change(&m_flags, msg.Value());
-            break;
-        case INV_SLOT_MSG_SET_KEY:
-            FrameSendMsg(m_frameId, GM_CTL_ITEM_MSG_SET_HOTKEY, msg);
-            break;
-        case INV_SLOT_MSG_SET_ITEM:
-            SetItem(msg.Value());
-            break;
-        case INV_SLOT_MSG_SET_LOCKED:
-            Change(&m_isLocked, msg.Value() != 0);
-            break;
-        case UI_MSG_ICON_CHANGED:
-            if (msg.Value() == m_itemId) FrameInvalidate(m_frameId);
-            break;
-        case UI_MSG_ITEM_REMOVED:  // the bag may have emptied this slot already
-            if (m_isDragged && (!m_itemId || msg.As<const UiMsgItemPlace>()->itemId == m_itemId)) FrameDragDropCancel();
-            break;
-        default:
-            return false;
-    }
-    return true;
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<INV_SLOT_MSG_USE, &CInvSlot::BeginUse>(),
+                                             UiOn<INV_SLOT_MSG_SET_BACKGROUND, &CInvSlot::SetBackground>(),
+                                             UiOn<INV_SLOT_MSG_SET_EQUIP_MASK, &CInvSlot::SetEquipMask>(),
+                                             UiOn<INV_SLOT_MSG_SET_FLAGS, &CInvSlot::SetFlags>(),
+                                             UiOn<INV_SLOT_MSG_SET_KEY, &CInvSlot::SetKey>(),
+                                             UiOn<INV_SLOT_MSG_SET_ITEM, &CInvSlot::SetItem>(),
+                                             UiOn<INV_SLOT_MSG_SET_LOCKED, &CInvSlot::Lock>(),
+                                             UiOn<UI_MSG_ICON_CHANGED, &CInvSlot::OnIcon>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CInvSlot::OnRemoved>()};
+};
 
 }  // namespace
 

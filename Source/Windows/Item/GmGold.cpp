@@ -38,23 +38,6 @@ public:
         return id;
     }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case UI_MSG_ITEM_GOLD_CHANGED:
-            case UI_MSG_STORAGE_GOLD_CHANGED:
-                GmItemSetHandCursor(m_frameId, GetAmount());
-                return true;
-            case FRAME_MSG_DRAG_MOVE:
-                GmItemSetDropCursor(m_frameId, msg.As<const FrameMsgDrag>()->accept.Value());
-                return true;
-            case FRAME_MSG_DRAG_END:
-                GmItemSetHandCursor(m_frameId, GetAmount());
-                FrameNotify(m_frameId, GM_GOLD_NOTIFY_DRAG_END, msg);
-                return true;
-        }
-        return false;
-    }
-
 private:
     static constexpr u32 FILE_COINS = 122674;
     static constexpr Coord2u DIMS{2 * SIZE, SIZE};
@@ -65,9 +48,13 @@ private:
     }
     void OnFrameCreate(FrameParam kind) override {
         m_position = {kind.Value() * SIZE, 0};
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_GOLD_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_STORAGE_GOLD_CHANGED);
-        GmItemSetHandCursor(m_frameId, GetAmount());
+        ShowCursor();
+    }
+    void ShowCursor() const { GmItemSetHandCursor(m_frameId, GetAmount()); }
+    void OnFrameDragMove(const FrameMsgDrag& drag) override { GmItemSetDropCursor(m_frameId, drag.accept.Value()); }
+    void OnFrameDragEnd(const FrameMsgDrag& drag) override {
+        ShowCursor();
+        FrameNotify(m_frameId, GM_GOLD_NOTIFY_DRAG_END, &drag);
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (UiIsLayer(draw, FRAME_IMAGE_LAYER))
@@ -85,23 +72,15 @@ private:
     }
 
     Coord2u m_position;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CCoin::ShowCursor>(),
+                                             UiOn<UI_MSG_STORAGE_GOLD_CHANGED, &CCoin::ShowCursor>()};
 };
 
 // ---- Shown ----
 
 class CGold : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == GM_GOLD_MSG_SET_AMOUNT)
-            GmGoldSetAmount(msg.Value());
-        else if (msgId == UI_MSG_ITEM_GOLD_CHANGED || msgId == UI_MSG_STORAGE_GOLD_CHANGED)
-            Refresh();
-        else
-            return false;
-        return true;
-    }
-
-private:
     enum EChild : i32 { CHILD_GOLD_ICON, CHILD_PLATINUM_ICON, CHILD_GOLD, CHILD_PLATINUM, CHILD_LABEL };
     static constexpr i32 TEXTS[] = {CHILD_PLATINUM, CHILD_GOLD, CHILD_LABEL};
 
@@ -123,8 +102,6 @@ private:
                                                             : 0;
         CCoin::Create(m_frameId, coinStyles, CHILD_PLATINUM_ICON, CCoin::KIND_PLATINUM);
         CCoin::Create(m_frameId, coinStyles, CHILD_GOLD_ICON, CCoin::KIND_GOLD);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_GOLD_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_STORAGE_GOLD_CHANGED);
         Refresh();
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -184,6 +161,11 @@ private:
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = Measure(measure.maxSize.height); }
 
     u32 m_amount = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_GOLD_MSG_SET_AMOUNT, &CGold::GmGoldSetAmount>(),
+                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CGold::Refresh>(),
+                                             UiOn<UI_MSG_STORAGE_GOLD_CHANGED, &CGold::Refresh>()};
 };
 
 // ---- Edited ----
@@ -194,32 +176,6 @@ class CGoldEdit : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = CtlDefProc;
     static constexpr FrameParam BASE_PARAM{};
-
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case GM_GOLD_EDIT_MSG_FOLLOW:
-                m_follows = msg.Value();
-                return true;
-            case GM_GOLD_EDIT_MSG_GET_VALUE:
-            case GM_GOLD_EDIT_MSG_GET_MAX:
-                *static_cast<u32*>(out) = msgId == GM_GOLD_EDIT_MSG_GET_MAX ? m_max : m_value;
-                return true;
-            case GM_GOLD_EDIT_MSG_SET_VALUE:
-            case GM_GOLD_EDIT_MSG_SET_VALUE_TO_MAX:
-                Set(msgId == GM_GOLD_EDIT_MSG_SET_VALUE ? msg.Value() : m_max);
-                return true;
-            case GM_GOLD_EDIT_MSG_SET_MAX:
-            case GM_GOLD_EDIT_MSG_SET_MIN:
-                (msgId == GM_GOLD_EDIT_MSG_SET_MAX ? m_max : m_min) = msg.Value();
-                Set(m_value);
-                return true;
-            case UI_MSG_ITEM_GOLD_CHANGED:
-            case UI_MSG_STORAGE_GOLD_CHANGED:
-                if (m_follows) GmGoldEditUpdateLimit();
-                return true;
-        }
-        return false;
-    }
 
 private:
     enum EChild : i32 { CHILD_GOLD, CHILD_PLAT, CHILD_ICON_GOLD, CHILD_ICON_PLAT, CHILD_SPIN_GOLD, CHILD_SPIN_PLAT };
@@ -236,13 +192,28 @@ private:
         CCoin::Create(m_frameId, 0, CHILD_ICON_GOLD, CCoin::KIND_GOLD, u"IconGold");
         CCoin::Create(m_frameId, 0, CHILD_ICON_PLAT, CCoin::KIND_PLATINUM, u"IconPlat");
         FrameSetForm(m_frameId, u"GmGoldEdit");
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_GOLD_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_STORAGE_GOLD_CHANGED);
         GmGoldEditUpdateTexts(true);
         GmGoldEditUpdateLimit();
     }
     void OnFrameEnable(bool isEnabled) override {
         if (!isEnabled && FrameGetFocus() && FrameIsDescendant(m_frameId, FrameGetFocus())) FrameSetFocus(0);
+    }
+
+    u32 GetValue() const { return m_value; }
+    u32 GetMax() const { return m_max; }
+    void SetValue(u32 value) { Set(value); }
+    void SetToMax() { Set(m_max); }
+    void SetMax(u32 max) {
+        m_max = max;
+        Set(m_value);
+    }
+    void SetMin(u32 min) {
+        m_min = min;
+        Set(m_value);
+    }
+    void Follow(bool follows) { m_follows = follows; }
+    void OnGold() {
+        if (m_follows) GmGoldEditUpdateLimit();
     }
 
     u32 Clamp(i64 value) const { return static_cast<u32>(std::max(std::min(value, i64{m_max}), i64{m_min})); }
@@ -307,6 +278,17 @@ private:
 
     u32 m_value = 0, m_max = 0, m_min = 0;
     bool m_follows = true;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_GOLD_EDIT_MSG_FOLLOW, &CGoldEdit::Follow>(),
+                                             UiOn<GM_GOLD_EDIT_MSG_GET_VALUE, &CGoldEdit::GetValue>(),
+                                             UiOn<GM_GOLD_EDIT_MSG_GET_MAX, &CGoldEdit::GetMax>(),
+                                             UiOn<GM_GOLD_EDIT_MSG_SET_VALUE, &CGoldEdit::SetValue>(),
+                                             UiOn<GM_GOLD_EDIT_MSG_SET_VALUE_TO_MAX, &CGoldEdit::SetToMax>(),
+                                             UiOn<GM_GOLD_EDIT_MSG_SET_MAX, &CGoldEdit::SetMax>(),
+                                             UiOn<GM_GOLD_EDIT_MSG_SET_MIN, &CGoldEdit::SetMin>(),
+                                             UiOn<UI_MSG_ITEM_GOLD_CHANGED, &CGoldEdit::OnGold>(),
+                                             UiOn<UI_MSG_STORAGE_GOLD_CHANGED, &CGoldEdit::OnGold>()};
 };
 
 // ---- Asked for ----
@@ -316,8 +298,6 @@ public:
     static constexpr FrameMsgProc BASE = CtlDefDlgProc;
     static constexpr FrameParam BASE_PARAM{};
     static constexpr u32 STYLES = FRAME_STYLE_MODAL | FRAME_STYLE_POPUP;
-
-    bool OnMessage(u32, FrameParam, void*) override { return false; }
 
 private:
     enum EChild : i32 { CHILD_PROMPT, CHILD_EDIT, CHILD_MAX, CHILD_OK, CHILD_CANCEL };

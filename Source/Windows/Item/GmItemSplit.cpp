@@ -21,25 +21,6 @@ public:
     static constexpr FrameParam BASE_PARAM{};
     static constexpr u32 STYLES = FRAME_STYLE_MODAL | FRAME_STYLE_POPUP;
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case GM_ITEM_SPLIT_MSG_GET_SLOT:
-                ASSERT(out);
-                *static_cast<GmItemSplitSlot*>(out) = m_slot;
-                return true;
-            case GM_ITEM_SPLIT_MSG_SET_SLOT:
-                m_slot = *msg.As<const GmItemSplitSlot>();
-                return true;
-            case UI_MSG_ITEM_CHANGED:
-                if (msg.As<const UiMsgItem>()->itemId == m_itemId) GmItemSplitRefreshMax();
-                return true;
-            case UI_MSG_ITEM_REMOVED:
-                if (msg.As<const UiMsgItemPlace>()->itemId == m_itemId) FrameDestroy(m_frameId);
-                return true;
-        }
-        return false;
-    }
-
 private:
     enum EChild : i32 { CHILD_PROMPT, CHILD_VALUE, CHILD_SPINNER, CHILD_OK, CHILD_MAX, CHILD_CANCEL };
     static constexpr u32 CHARS = 8, TEXT_ALL = 962;
@@ -59,12 +40,19 @@ private:
         FrameCreate(m_frameId, BUTTON | CTL_BTN_STYLE_KEY_9, CHILD_CANCEL, UiCtlBtnProc, TextEncodeId(TEXT_CANCEL),
                     u"BtnCancel");
         FrameSetForm(m_frameId, u"GmItemSplit");
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
         GmItemSplitRefreshMax();
         ASSERT(m_maxCount > 1);
         GmItemSplitSetCount(1);
         FocusValue();
+    }
+
+    GmItemSplitSlot GetSlot() const { return m_slot; }
+    void SetSlot(const GmItemSplitSlot& slot) { m_slot = slot; }
+    void OnItem(const u32& itemId) {
+        if (itemId == m_itemId) GmItemSplitRefreshMax();
+    }
+    void OnRemoved(const UiMsgItemPlace& place) const {
+        if (place.itemId == m_itemId) FrameDestroy(m_frameId);
     }
 
     void GmItemSplitRefreshMax() {
@@ -114,6 +102,12 @@ private:
     u32 m_count = 1;
     u32 m_maxCount = 0;
     GmItemSplitSlot m_slot;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_ITEM_SPLIT_MSG_GET_SLOT, &CItemSplit::GetSlot>(),
+                                             UiOn<GM_ITEM_SPLIT_MSG_SET_SLOT, &CItemSplit::SetSlot>(),
+                                             UiOn<UI_MSG_ITEM_CHANGED, &CItemSplit::OnItem>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CItemSplit::OnRemoved>()};
 };
 
 }  // namespace

@@ -16,20 +16,12 @@ constexpr u32 TEXT_LOTS = 1060, TEXT_NO_LOT = 1061, TEXT_COMMON_MATERIAL = 2457,
 
 // Texts below each other. Fill says what they are.
 class CItemTip : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId != UI_MSG_ITEM_CHANGED) return false;
-        Fill();
-        return true;
-    }
-
 protected:
     enum EChild : i32 { CHILD_BODY, CHILD_TITLE, CHILD_SECOND_BODY, CHILD_SECOND_TITLE };
 
     virtual void Fill() = 0;
     void Start(f32 linesBeforeSecond) {
         m_secondGap = linesBeforeSecond * FrameGetTextHeight(m_frameId);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_CHANGED);
         Fill();
     }
     void SetText(i32 child, const char16_t* codedText) {
@@ -57,7 +49,7 @@ protected:
 
 private:
     template <class F>
-    void ForEachText(const F& place) const {  // place(frame, gap above it)
+    void ForEachText(const F& place) const {  // place(child, gap above it)
         constexpr f32 BODY_GAP = 5;
         const bool hasSecondTitle = FrameGetChild(m_frameId, CHILD_SECOND_TITLE);
         const std::pair<i32, f32> texts[] = {{CHILD_TITLE, 0.0f},
@@ -65,26 +57,29 @@ private:
                                              {CHILD_SECOND_TITLE, m_secondGap},
                                              {CHILD_SECOND_BODY, hasSecondTitle ? BODY_GAP : m_secondGap}};
         for (const auto& [child, gap] : texts)
-            if (const FrameId id = FrameGetChild(m_frameId, child); id && FrameIsShown(id)) place(id, gap);
+            if (IsShown(child)) place(child, gap);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        ForEachText([&](FrameId id, f32 gap) {
-            FrameMarginsInset(gap, FRAME_MARGIN_TOP, &margins);
-            FrameMarginsLayout(id, FRAME_MARGIN_LEFT | FRAME_MARGIN_TOP | FRAME_MARGIN_STACK_V, &margins);
+    void Arrange(CUiRoom& room) override {
+        ForEachText([&](i32 child, f32 gap) {
+            room.Gap(gap);
+            room.TopNarrow(child);
         });
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         constexpr f32 WIDEST = 400;
         Size2f size;
-        ForEachText([&](FrameId id, f32 gap) {
-            const Size2f text = FrameMeasure(id, {std::min(WIDEST, measure.maxSize.width), measure.maxSize.height});
+        ForEachText([&](i32 child, f32 gap) {
+            const Size2f text =
+                FrameMeasure(Child(child), {std::min(WIDEST, measure.maxSize.width), measure.maxSize.height});
             if (text.height) size = {std::max(size.width, text.width), size.height + gap + text.height};
         });
         *measure.size = {size.width, std::min(size.height, measure.maxSize.height)};
     }
 
     f32 m_secondGap = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ITEM_CHANGED, &CItemTip::Fill>()};
 };
 
 template <class Record>

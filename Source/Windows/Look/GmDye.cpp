@@ -39,42 +39,10 @@ public:
     static constexpr FrameMsgProc BASE = GmCtlItemImageProc;
     static constexpr FrameParam BASE_PARAM{};
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        const auto* drag = msg.As<const FrameMsgDrag>();
-        switch (msgId) {
-            case FRAME_MSG_DRAG_OVER:
-                if (!GetOffered(*drag)) return true;
-                GmItemDragAnswer(*drag) = GM_ITEM_DROP_MOVE;
-                Highlight(true);
-                return true;
-            case FRAME_MSG_DRAG_HOVER:
-                if (!msg.Value()) Highlight(false);
-                return true;
-            case FRAME_MSG_DROP:
-                Highlight(false);
-                Change(GetOffered(*drag));
-                return true;
-            case FRAME_MSG_DRAG_MOVE:
-                GmItemSetDropCursor(m_frameId, drag->accept.Value());
-                return true;
-            case FRAME_MSG_DRAG_END:
-                FrameClearCursor(m_frameId);
-                return true;
-            case DYE_SLOT_MSG_CLEAR:
-                Show(0);
-                return true;
-            case UI_MSG_ITEM_REMOVED:
-                if (msg.As<const UiMsgItemPlace>()->itemId == m_dyeId) Change(0);
-                return true;
-        }
-        return false;
-    }
-
 private:
     void OnFrameCreate(FrameParam dyeId) override {
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DEFAULT | FRAME_MOUSE_DROP, 0);
         FrameSetTipPlacement(m_frameId, FRAME_TIP_TOP | FRAME_TIP_RIGHT, FRAME_TIP_BOTTOM | FRAME_TIP_LEFT, {-20, -20});
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
         Highlight(false);
         Show(dyeId.Value());
     }
@@ -89,6 +57,20 @@ private:
         const u32 itemId = GmItemDragGetItem(drag, drag.dragType == GM_DRAG_SLOT_DYE ? GM_DRAG_SLOT_DYE : GM_DRAG_ITEM);
         return GetDyes(itemId) ? itemId : 0;
     }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        if (!GetOffered(drag)) return;
+        GmItemDragAnswer(drag) = GM_ITEM_DROP_MOVE;
+        Highlight(true);
+    }
+    void OnFrameDragHover(bool isTarget) override {
+        if (!isTarget) Highlight(false);
+    }
+    void OnFrameDrop(const FrameMsgDrag& drag) override {
+        Highlight(false);
+        Change(GetOffered(drag));
+    }
+    void OnFrameDragMove(const FrameMsgDrag& drag) override { GmItemSetDropCursor(m_frameId, drag.accept.Value()); }
+    void OnFrameDragEnd(const FrameMsgDrag&) override { FrameClearCursor(m_frameId); }
     void Highlight(bool isOn) const {
         FrameSendMsg(m_frameId, GM_CTL_ITEM_MSG_SET_FLAGS,
                      GM_CTL_ITEM_NO_TIP | (isOn ? u32{GM_CTL_ITEM_HIGHLIGHT} : 0));
@@ -96,6 +78,10 @@ private:
     void Change(u32 dyeId) {
         Show(dyeId);
         FrameNotify(m_frameId, DYE_SLOT_NOTIFY_CHANGED, dyeId);
+    }
+    void Clear() { Show(0); }
+    void OnRemoved(const UiMsgItemPlace& place) {
+        if (place.itemId == m_dyeId) Change(0);
     }
     void Show(u32 dyeId) {
         m_dyeId = dyeId;
@@ -111,6 +97,10 @@ private:
     }
 
     u32 m_dyeId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<DYE_SLOT_MSG_CLEAR, &CDyeSlot::Clear>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CDyeSlot::OnRemoved>()};
 };
 
 // ---- The character in the new colour ----
@@ -136,29 +126,6 @@ public:
     static constexpr FrameMsgProc BASE = GmDollProc;
     static constexpr FrameParam BASE_PARAM{};
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        const auto* drag = msg.As<const FrameMsgDrag>();
-        switch (msgId) {
-            case FRAME_MSG_DRAG_OVER:
-                if (GetOffered(*drag)) GmItemDragAnswer(*drag) = GM_ITEM_DROP_MOVE;
-                return true;
-            case FRAME_MSG_DROP:
-                Change(GetOffered(*drag));
-                return true;
-            case UI_MSG_ITEM_REMOVED:
-                if (msg.As<const UiMsgItemPlace>()->itemId == m_itemId) Change(0);
-                return true;
-            case DYE_PREVIEW_MSG_SET_MIX: {
-                m_mix = msg.Value();
-                ShowItem();
-                const DollTint tint{MixRgb(m_mix), false};
-                FrameSendMsg(m_frameId, DOLL_MSG_SET_TINT, &tint);
-                return true;
-            }
-        }
-        return false;
-    }
-
 private:
     void OnFrameCreate(FrameParam itemId) override {
         m_itemId = itemId.Value();
@@ -166,7 +133,19 @@ private:
         FrameSendMsg(m_frameId, DOLL_MSG_SET_APPEARANCE, LookGetOwn());
         Dress();
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
+    }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        if (GetOffered(drag)) GmItemDragAnswer(drag) = GM_ITEM_DROP_MOVE;
+    }
+    void OnFrameDrop(const FrameMsgDrag& drag) override { Change(GetOffered(drag)); }
+    void OnRemoved(const UiMsgItemPlace& place) {
+        if (place.itemId == m_itemId) Change(0);
+    }
+    void SetMix(u32 mix) {
+        m_mix = mix;
+        ShowItem();
+        const DollTint tint{MixRgb(m_mix), false};
+        FrameSendMsg(m_frameId, DOLL_MSG_SET_TINT, &tint);
     }
 
     // Only what can be worn can be shown.
@@ -201,6 +180,10 @@ private:
 
     u32 m_itemId = 0;
     u32 m_mix = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<DYE_PREVIEW_MSG_SET_MIX, &CDyePreview::SetMix>(),
+                                             UiOn<UI_MSG_ITEM_REMOVED, &CDyePreview::OnRemoved>()};
 };
 
 // ---- The window ----

@@ -37,25 +37,6 @@ public:
     static constexpr FrameMsgProc BASE = GmDollProc;
     static constexpr FrameParam BASE_PARAM{};
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case PREVIEW_MSG_SET_APPEARANCE: {
-                const u32 changed = std::exchange(m_appearance, msg.Value()) ^ msg.Value();
-                Dress(changed & ~CharCliAppearanceSet(CHAR_APPEARANCE_HEIGHT, -1));
-                return true;
-            }
-            case PREVIEW_MSG_SHOW_HELM:
-                m_showsHelm = msg.Value();
-                Dress(true);
-                return true;
-            case UI_MSG_ITEM_EQUIPPED:
-            case UI_MSG_ITEM_UNEQUIPPED:
-                Dress(true);
-                return true;
-        }
-        return false;
-    }
-
 private:
     void OnFrameCreate(FrameParam) override {
         constexpr DollTint GREY{0xFF808080, true};
@@ -65,9 +46,16 @@ private:
         FrameSendMsg(m_frameId, DOLL_MSG_SET_TINT, &GREY);
         FrameSendMsg(m_frameId, DOLL_MSG_SET_CONTROL, &CONTROL);
         FrameSendMsg(m_frameId, DOLL_MSG_SET_FOCUS, &FACE);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_EQUIPPED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_UNEQUIPPED);
     }
+    void SetAppearance(u32 appearance) {
+        const u32 changed = std::exchange(m_appearance, appearance) ^ appearance;
+        Dress(changed & ~CharCliAppearanceSet(CHAR_APPEARANCE_HEIGHT, -1));
+    }
+    void ShowHelm(bool isShown) {
+        m_showsHelm = isShown;
+        Dress(true);
+    }
+    void OnEquipment() { Dress(true); }
     void Dress(bool fades) {
         constexpr u32 HEAD = 1u << ITEM_EQUIP_HELM | 1u << ITEM_EQUIP_COSTUME_2;
         constexpr f32 UNSEEN = 0;
@@ -85,6 +73,12 @@ private:
     u32 m_appearance = 0;
     bool m_showsHelm = false;
     CLookFade m_fade;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<PREVIEW_MSG_SET_APPEARANCE, &CStylistPreview::SetAppearance>(),
+                                             UiOn<PREVIEW_MSG_SHOW_HELM, &CStylistPreview::ShowHelm>(),
+                                             UiOn<UI_MSG_ITEM_EQUIPPED, &CStylistPreview::OnEquipment>(),
+                                             UiOn<UI_MSG_ITEM_UNEQUIPPED, &CStylistPreview::OnEquipment>()};
 };
 
 // ---- One kind of choice; the create parameter is its slot of the appearance word ----
@@ -92,17 +86,13 @@ private:
 constexpr u32 PICKER_MSG_SET_BASE = LOOK_PICKER_MSG_EX;  // value: the appearance word in which the choice is shown
 
 class CStylistPicker : public CLookPicker {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId != PICKER_MSG_SET_BASE) return CLookPicker::OnMessage(msgId, msg, out);
-        m_base = msg.Value();
-        return CLookPicker::OnMessage(LOOK_PICKER_MSG_REFRESH, {}, out);
-    }
-
-private:
     void OnFrameCreate(FrameParam slot) override {
         m_slot = slot.Value();
         CLookPicker::OnFrameCreate({});
+    }
+    void SetBase(u32 appearance) {
+        m_base = appearance;
+        Refresh();
     }
     bool Show(FrameId dollId, u32 index) const override {
         constexpr DollFocus FACE{DOLL_FOCUS_PORTRAIT, true};
@@ -113,6 +103,10 @@ private:
 
     u32 m_slot = 0;
     u32 m_base = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<PICKER_MSG_SET_BASE, &CStylistPicker::SetBase>(),
+                                             UiOnAll(CLookPicker::HANDLERS)};
 };
 
 // ---- The window ----

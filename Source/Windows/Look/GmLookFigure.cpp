@@ -57,13 +57,6 @@ public:
     static constexpr FrameMsgProc BASE = GmDollProc;
     static constexpr FrameParam BASE_PARAM{};
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != FIGURE_MSG_SET_SELECTED) return false;
-        m_isSelected = msg.Value();
-        SetTint(false);
-        FrameInvalidate(m_frameId);
-        return true;
-    }
     static constexpr u32 FIGURE_MSG_SET_SELECTED = DOLL_MSG_EX;  // value
 
 private:
@@ -71,6 +64,11 @@ private:
         constexpr DollControl STILL{false, false, DOLL_FOCUS_MODES};
         FrameSendMsg(m_frameId, DOLL_MSG_SET_CONTROL, &STILL);
         SetTint(true);
+    }
+    void SetSelected(bool isSelected) {
+        m_isSelected = isSelected;
+        SetTint(false);
+        Redraw();
     }
     void SetTint(bool isImmediate) const {
         const DollTint tint{m_isSelected ? 0xFFF0D050 : 0xFF100060, isImmediate};
@@ -87,6 +85,9 @@ private:
     }
 
     bool m_isSelected = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FIGURE_MSG_SET_SELECTED, &CFigure::SetSelected>()};
 };
 
 void ArrangeItems(std::span<const FrameId> items, const FrameMsgLayout& layout) {
@@ -110,21 +111,6 @@ void CLookPicker::OnFrameCreate(FrameParam) {
     CtlFrameListSetArrangeFunc(viewId, ArrangeItems);
     CtlFrameListSetMeasureFunc(viewId, Measure);
     FrameSetForm(m_frameId, u"GmView-StylistOptions");
-}
-
-bool CLookPicker::OnMessage(u32 msgId, FrameParam msg, void*) {
-    switch (msgId) {
-        case LOOK_PICKER_MSG_SET_COUNT:
-            SetCount(msg.Value());
-            return true;
-        case LOOK_PICKER_MSG_SELECT:
-            Select(msg.Value());
-            return true;
-        case LOOK_PICKER_MSG_REFRESH:
-            Refresh();
-            return true;
-    }
-    return false;
 }
 
 void CLookPicker::OnFrameNotify(const FrameMsgNotify& notify) {

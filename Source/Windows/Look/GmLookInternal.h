@@ -69,14 +69,18 @@ private:
 };
 
 // A row of small figures, of which one is chosen.
+enum ELookPickerMsg : u32 {  // values
+    LOOK_PICKER_MSG_SET_COUNT = FRAME_MSG_EX,
+    LOOK_PICKER_MSG_SELECT,
+    LOOK_PICKER_MSG_REFRESH,  // all figures may look different
+    LOOK_PICKER_MSG_EX,
+};
 class CLookPicker : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
-
 protected:
     virtual bool Show(FrameId dollId, u32 index) const = 0;  // false: nobody stands there
 
     void OnFrameCreate(FrameParam createParam) override;
+    void Refresh();
 
 private:
     FrameId GetFigure(u32 index) const;
@@ -84,7 +88,6 @@ private:
     void OnFrameTimer(const FrameMsgTimer& timer) override;
     void SetCount(u32 count);
     void Select(u32 index);
-    void Refresh();
     void ScrollToSelected();
 
     u32 m_iconCount = 0;
@@ -92,11 +95,10 @@ private:
     u64 m_occupied = 0;  // bits: somebody stands there
     bool m_isScrollDue = false;
     CLookFade m_fade;
-};
-enum ELookPickerMsg : u32 {  // values
-    LOOK_PICKER_MSG_SET_COUNT = FRAME_MSG_EX,
-    LOOK_PICKER_MSG_SELECT,
-    LOOK_PICKER_MSG_REFRESH,  // all figures may look different
-    LOOK_PICKER_MSG_EX,
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<LOOK_PICKER_MSG_SET_COUNT, &CLookPicker::SetCount>(),
+                                             UiOn<LOOK_PICKER_MSG_SELECT, &CLookPicker::Select>(),
+                                             UiOn<LOOK_PICKER_MSG_REFRESH, &CLookPicker::Refresh>()};
 };
 constexpr u32 LOOK_PICKER_NOTIFY_PICK = 9;  // param: index

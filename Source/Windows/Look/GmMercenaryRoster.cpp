@@ -52,15 +52,6 @@ public:
     static constexpr FrameMsgProc BASE = GmDollProc;
     static constexpr FrameParam BASE_PARAM{};
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == PREVIEW_MSG_SHOW)
-            m_slot = msg.Value();
-        else if (msgId != UI_MSG_ITEM_EQUIPPED && msgId != UI_MSG_ITEM_UNEQUIPPED)
-            return false;
-        Dress();
-        return true;
-    }
-
 private:
     void OnFrameCreate(FrameParam) override {
         constexpr DollTint GREY{0xFF808080, true};
@@ -70,8 +61,10 @@ private:
         FrameSendMsg(m_frameId, DOLL_MSG_SET_TINT, &GREY);
         FrameSendMsg(m_frameId, DOLL_MSG_SET_CONTROL, &CONTROL);
         FrameSendMsg(m_frameId, DOLL_MSG_SET_FOCUS, &WHOLE);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_EQUIPPED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_UNEQUIPPED);
+    }
+    void ShowSlot(u32 slot) {
+        m_slot = slot;
+        Dress();
     }
     void Dress() {
         constexpr u32 HANDS = 1u << ITEM_EQUIP_PRIMARY_HAND | 1u << ITEM_EQUIP_SECONDARY_HAND;
@@ -93,6 +86,11 @@ private:
 
     u32 m_slot = 0;
     CLookFade m_fade;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<PREVIEW_MSG_SHOW, &CMercenaryPreview::ShowSlot>(),
+                                             UiOn<UI_MSG_ITEM_EQUIPPED, &CMercenaryPreview::Dress>(),
+                                             UiOn<UI_MSG_ITEM_UNEQUIPPED, &CMercenaryPreview::Dress>()};
 };
 
 class CMercenaryPicker : public CLookPicker {
