@@ -11,10 +11,12 @@ TrnPrefs g_trnPrefs;
 // ---- Life ----
 
 CTrnChunk::~CTrnChunk() {
-    for (const HGrGeoset handle : {geoset, newGeoset})
-        HandleCloseSafe(handle);
-    for (const HGrMaterial handle : {material, newMaterial})
-        HandleCloseSafe(handle);
+    for (u32 i = 0; i < TRN_PARTS; ++i) {
+        for (const HGrGeoset handle : {geoset.part[i], newGeoset.part[i]})
+            HandleCloseSafe(handle);
+        for (const HGrMaterial handle : {material.part[i], newMaterial.part[i]})
+            HandleCloseSafe(handle);
+    }
     for (const HGrModel handle : {model, outline})
         HandleCloseSafe(handle);
     HandleCloseSafe(lightMap);
@@ -34,7 +36,6 @@ CTerrain::CTerrain(Coord2u dims, u32 flags, const Rect4f& rect)
 
 CTerrain::~CTerrain() {
     TrnTexFree(*this);
-    MemFree(update.detailedVertices);
 }
 
 CTerrain* TrnCreate(const Rect4f& mapRect, u32 flags) {

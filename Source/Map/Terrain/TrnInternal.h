@@ -53,6 +53,25 @@ constexpr u32 TrnOpposite(u32 direction) {
 }
 constexpr u32 TRN_NO_LEVEL = 0xFFFFFFFF;
 
+template <class H>
+void TrnReplace(H* handle, H other) {
+    HandleCloseSafe(*handle);
+    *handle = other;
+}
+
+// A near chunk is drawn in parts: the tiles that show one texture, those with two and those with three, so that no
+// pixel reads more than it needs. Other chunks have the first part alone.
+constexpr u32 TRN_PARTS = 3;
+template <class H>
+struct TrnParts {
+    explicit operator bool() const { return static_cast<bool>(part[0]); }
+    void Take(TrnParts* other) {
+        for (u32 i = 0; i < TRN_PARTS; ++i)
+            TrnReplace(&part[i], std::exchange(other->part[i], {}));
+    }
+    H part[TRN_PARTS];
+};
+
 struct CTrnChunk {
     CTrnChunk(Coord2u coord, Coord2f origin) : coord(coord), origin(origin) {}
     ~CTrnChunk();
@@ -75,17 +94,11 @@ struct CTrnChunk {
     u32 flags = CHUNK_FLAG_FORCE_UPDATE | CHUNK_FLAG_RECOMPUTE_ERRORS;
     u32 level = TRN_NO_LEVEL;     // by distance, 0 to 3
     u32 texLevel = TRN_NO_LEVEL;  // that it was textured for
-    HGrGeoset geoset, newGeoset;
-    HGrMaterial material, newMaterial;
+    TrnParts<HGrGeoset> geoset, newGeoset;
+    TrnParts<HGrMaterial> material, newMaterial;
     HGrModel model, outline;
     HGrTexture lightMap;
 };
-
-template <class H>
-void TrnReplace(H* handle, H other) {
-    HandleCloseSafe(*handle);
-    *handle = other;
-}
 
 // ---- Tasks ----
 enum ETrnTask : u32 {  // of one generation they run in this order
@@ -132,7 +145,7 @@ struct TrnVertex {
 };
 struct TrnDetailedVertex {
     Coord3f position, normal;
-    Coord2f uv[4];  // three layers of the atlas, then the chunk's light
+    Coord2f uv[TRN_PARTS + 1];  // one to three layers of the atlas, then the chunk's light
 };
 static_assert(sizeof(TrnVertex) == 32 && sizeof(TrnDetailedVertex) == 56);
 
@@ -155,7 +168,7 @@ struct TrnUpdate {
     // What phase 0 of a build hands to phase 1.
     Coord2u verticesChunk{0xFFFFFFFF, 0xFFFFFFFF};
     TrnVertex vertices[TRN_VERTICES];               // of that chunk, by their numbers
-    TrnDetailedVertex* detailedVertices = nullptr;  // owned; the geoset takes them
+    std::vector<TrnDetailedVertex> detailedVertices[TRN_PARTS];
 };
 
 // ---- Texturing ----
@@ -326,7 +339,8 @@ void TrnTexComputeCornerCodes(CTerrain& terrain, Coord2u chunk);
 void TrnTexSeed(TrnTex& tex, Coord2u chunk);
 
 // ---- TrnTexMaterial.cpp ----
-HGrMaterial TrnTexCreateMaterial(CTerrain& terrain, const CTrnChunk& chunk, HGrTexture color, HGrTexture light);
+TrnParts<HGrMaterial> TrnTexCreateMaterials(CTerrain& terrain, const CTrnChunk& chunk, HGrTexture color,
+                                            HGrTexture light);
 void TrnTexCheckPrograms(CTerrain& terrain);  // the player can switch them off
 
 // ---- TrnTexLight.cpp ----
@@ -344,4 +358,5 @@ struct TrnTileCorners {
     u8 tiles[4];  // tile indices: top left, top right, bottom left, bottom right
     u8 code;      // the corners, two bits each, from the lowest texture to the highest
 };
-void TrnTexDetailedTile(CTerrain& terrain, const TrnTileCorners& corners, u32 variation, TrnDetailedVertex* vertices);
+u32 TrnTexDetailedTile(CTerrain& terrain, const TrnTileCorners& corners, u32 variation,
+                       TrnDetailedVertex* vertices);  // answers the number of layers

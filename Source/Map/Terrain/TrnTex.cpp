@@ -183,7 +183,8 @@ static bool Finish(CTerrain& terrain, CTrnChunk& chunk, i64* budget) {
                                  .format = GR_FORMAT_DXT1,
                                  .dims = {colorSide, colorSide},
                                  .flags = GR_TEXTURE_TRANSFER_OWNERSHIP | GR_TEXTURE_FULL_DETAIL});
-    TrnReplace(&chunk.newMaterial, TrnTexCreateMaterial(terrain, chunk, color, chunk.lightMap));
+    TrnParts<HGrMaterial> materials = TrnTexCreateMaterials(terrain, chunk, color, chunk.lightMap);
+    chunk.newMaterial.Take(&materials);
     HandleCloseSafe(color);
     chunk.flags &= ~(CHUNK_FLAG_MATERIAL_DETAILED | CHUNK_FLAG_TEXTURING);
     if (chunk.Has(CHUNK_FLAG_DETAILED)) chunk.flags |= CHUNK_FLAG_MATERIAL_DETAILED;

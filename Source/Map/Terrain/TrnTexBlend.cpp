@@ -141,7 +141,7 @@ bool TrnTexMipStep(CTerrain& terrain, TrnTask& task, i64* budget) {
 
 // ---- Near chunks ----
 
-void TrnTexDetailedTile(CTerrain& terrain, const TrnTileCorners& corners, u32 variation, TrnDetailedVertex* vertices) {
+u32 TrnTexDetailedTile(CTerrain& terrain, const TrnTileCorners& corners, u32 variation, TrnDetailedVertex* vertices) {
     const TrnTexAtlas& atlas = terrain.tex.atlas;
     const CTileLayers layers(terrain, corners, variation);
     struct {
@@ -157,21 +157,19 @@ void TrnTexDetailedTile(CTerrain& terrain, const TrnTileCorners& corners, u32 va
     // A border of 8.5 texels around each piece belongs to its smaller copies.
     constexpr f32 BORDER = 8.5f;
     const Coord2f half = atlas.slotSize * 0.5f;
-    for (u32 i = 0; i < CTileLayers::MAX; ++i) {
-        Coord2f low = half, high = low + atlas.texel;  // the middle of the first place, which is empty
-        if (i < count) {
-            const u32 piece = pieces[i].piece;
-            low = pieces[i].record->atlasPosition +
-                  Coord2f{half.x * static_cast<f32>(piece & 1), half.y * static_cast<f32>(piece >> 1 & 1)} +
-                  atlas.texel * BORDER;
-            high = low + half - atlas.texel * (2 * BORDER);
-            if (piece & TRN_PIECE_TURNED) std::swap(low, high);
-        }
+    for (u32 i = 0; i < count; ++i) {
+        const u32 piece = pieces[i].piece;
+        Coord2f low = pieces[i].record->atlasPosition +
+                      Coord2f{half.x * static_cast<f32>(piece & 1), half.y * static_cast<f32>(piece >> 1 & 1)} +
+                      atlas.texel * BORDER;
+        Coord2f high = low + half - atlas.texel * (2 * BORDER);
+        if (piece & TRN_PIECE_TURNED) std::swap(low, high);
         vertices[0].uv[i] = low;
         vertices[1].uv[i] = {high.x, low.y};
         vertices[2].uv[i] = {low.x, high.y};
         vertices[3].uv[i] = high;
     }
+    return count;
 }
 
 // ---- The atlas ----

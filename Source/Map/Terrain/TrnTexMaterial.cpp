@@ -15,24 +15,19 @@ namespace {
 enum EShine : u32 { SHINE_NONE, SHINE_SMOOTH, SHINE_ROUGH, SHINES };
 
 struct Look {
-    bool isDetailed;  // three layers of the atlas, each over the one before it by its alpha
-    bool isAlt;       // half of the light is as bright as the texture, as for the models of such maps
+    u32 layers;  // of the atlas, each over the one before it by its alpha; 0: a texture of the chunk's own
+    bool isAlt;  // half of the light is as bright as the texture, as for the models of such maps
     EShine shine;
 };
 
 std::vector<u8> BuildData(const Look& look) {
+    const u32 sets = look.layers + 1;  // the last one is that of the light
     std::string text = "ps_2_0\ntexld r0, t0, s0\n";
-    if (look.isDetailed)
-        text +=
-            "texld r1, t1, s0\n"
-            "texld r2, t2, s0\n"
-            "sub r3, r1, r0\n"
-            "mad r0, r3, r1.w, r0\n"
-            "sub r3, r2, r0\n"
-            "mad r0, r3, r2.w, r0\n"
-            "texld r2, t3, s1\n";
-    else
-        text += "texld r2, t0, s1\n";
+    for (u32 i = 1; i < look.layers; ++i) {
+        const std::string number = std::to_string(i);
+        text += "texld r1, t" + number + ", s0\nsub r3, r1, r0\nmad r0, r3, r1.w, r0\n";
+    }
+    text += "texld r2, t" + std::to_string(look.layers) + ", s1\n";
     text +=
         "mov r3, lightDiffusePlusAmbient\n"
         "sub r4, lightAmbient, r3\n"
@@ -41,7 +36,6 @@ std::vector<u8> BuildData(const Look& look) {
     if (look.isAlt) text += "add r0, r0, r0\n";
     text += "mad r0, r2, r2.w, r0\n";
 
-    const u32 sets = look.isDetailed ? 4 : 1;
     if (look.shine != SHINE_NONE) {
         const std::string position = "t" + std::to_string(sets), reflection = "t" + std::to_string(sets + 1);
         // From 1 at the water to 0 well above it.
@@ -72,7 +66,7 @@ std::vector<u8> BuildData(const Look& look) {
     constexpr GrStateValue clamped[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}, {7, 1}}, repeated[] = {{5, 2}, {6, 2}, {7, 2}};
     constexpr GrStateValue magnified[] = {{1, 3}, {2, 3}, {5, 2}, {6, 2}};  // the light of near land is never smaller
     const GrSamplerData samplers[] = {{0, clamped},
-                                      {1, look.isDetailed ? std::span<const GrStateValue>(magnified) : clamped},
+                                      {1, look.layers ? std::span<const GrStateValue>(magnified) : clamped},
                                       {2, clamped},
                                       {3, repeated}};
     constexpr u32 WORLD_POSITION = TEXGEN_POSITION | TEXGEN_WORLD_SPACE | TEXGEN_3D;
@@ -91,23 +85,30 @@ std::vector<u8> BuildData(const Look& look) {
 }
 
 const std::vector<u8>& GetData(const Look& look) {
-    static std::array<std::vector<u8>, 4 * SHINES> s_data;
-    std::vector<u8>& data = s_data[look.shine * 4 + look.isDetailed * 2 + look.isAlt];
+    static std::vector<u8> s_data[SHINES][TRN_PARTS + 1][2];
+    std::vector<u8>& data = s_data[look.shine][look.layers][look.isAlt];
     if (data.empty()) data = BuildData(look);
     return data;
 }
 
 // For the other displays, and for devices without programs: the ground, and one texture more.
-HGrMaterial CreateLayers(const TrnTex& tex, bool isDetailed, HGrTexture color, HGrTexture top, u32 topOp,
-                         u32 topFlags) {
+HGrMaterial CreateLayers(const TrnTex& tex, u32 layers, HGrTexture color, HGrTexture top, u32 topOp, u32 topFlags) {
     const u32 ground = GR_TEXFLAG_CLAMP_U | GR_TEXFLAG_CLAMP_V | (tex.quality < 3 ? 0 : u32{GR_TEXFLAG_ANISOTROPIC});
-    const HGrTexture textures[] = {color, color, color, top};
-    const u32 ops[] = {GR_TEXOP_LOAD, GR_TEXOP_BLEND, GR_TEXOP_BLEND, topOp},
-              flags[] = {ground, ground, ground, topFlags};
-    const i32 sets[] = {0, 1, 2, 3}, distantSets[] = {0, 0};
-    if (isDetailed) return GrMaterialCreate(4, textures, ops, flags, sets, nullptr, 0, GR_SORT_TERRAIN);
-    const u32 distantOps[] = {GR_TEXOP_LOAD, topOp}, distantFlags[] = {ground, topFlags};
-    return GrMaterialCreate(2, textures + 2, distantOps, distantFlags, distantSets, nullptr, 0, GR_SORT_TERRAIN);
+    HGrTexture textures[TRN_PARTS + 1];
+    u32 ops[TRN_PARTS + 1], flags[TRN_PARTS + 1];
+    i32 sets[TRN_PARTS + 1];
+    const u32 last = std::max(layers, 1u);
+    for (u32 i = 0; i < last; ++i) {
+        textures[i] = color;
+        ops[i] = i ? GR_TEXOP_BLEND : GR_TEXOP_LOAD;
+        flags[i] = ground;
+        sets[i] = static_cast<i32>(i);
+    }
+    textures[last] = top;
+    ops[last] = topOp;
+    flags[last] = topFlags;
+    sets[last] = static_cast<i32>(layers);
+    return GrMaterialCreate(last + 1, textures, ops, flags, sets, nullptr, 0, GR_SORT_TERRAIN);
 }
 
 bool IsShiny(const TrnTex& tex, const CTrnChunk& chunk) {
@@ -116,20 +117,20 @@ bool IsShiny(const TrnTex& tex, const CTrnChunk& chunk) {
 
 }  // namespace
 
-HGrMaterial TrnTexCreateMaterial(CTerrain& terrain, const CTrnChunk& chunk, HGrTexture color, HGrTexture light) {
+static HGrMaterial CreateMaterial(CTerrain& terrain, const CTrnChunk& chunk, u32 layers, HGrTexture color,
+                                  HGrTexture light) {
     TrnTex& tex = terrain.tex;
-    const bool isDetailed = chunk.Has(CHUNK_FLAG_DETAILED);
-    const HGrTexture ground = isDetailed ? tex.atlas.texture : color;
+    const HGrTexture ground = layers ? tex.atlas.texture : color;
     const bool isShiny = IsShiny(tex, chunk);
     constexpr u32 CLAMPED = GR_TEXFLAG_CLAMP_U | GR_TEXFLAG_CLAMP_V;
     if (tex.displayMode == TRN_DISPLAY_OVERLAY) {
         ASSERT(tex.overlay);
-        return CreateLayers(tex, isDetailed, ground, tex.overlay, GR_TEXOP_ADD, CLAMPED | GR_TEXFLAG_TRANSFORM);
+        return CreateLayers(tex, layers, ground, tex.overlay, GR_TEXOP_ADD, CLAMPED | GR_TEXFLAG_TRANSFORM);
     }
     if (tex.displayMode == TRN_DISPLAY_UNLIT || (tex.displayMode == TRN_DISPLAY_SHOW_SHINY && isShiny))
-        return CreateLayers(tex, isDetailed, ground, tex.black, GR_TEXOP_MODULATE, CLAMPED | GR_TEXFLAG_WIREFRAME);
+        return CreateLayers(tex, layers, ground, tex.black, GR_TEXOP_MODULATE, CLAMPED | GR_TEXFLAG_WIREFRAME);
 
-    Look look = {isDetailed, tex.isAltMaterial, SHINE_NONE};
+    Look look = {layers, tex.isAltMaterial, SHINE_NONE};
     HGrTexture textures[4] = {ground, light};
     if (isShiny && tex.displayMode == TRN_DISPLAY_LIT) {
         textures[2] = MapCubeMapGetTexture({chunk.origin.x, chunk.origin.y, chunk.lowest});
@@ -140,7 +141,16 @@ HGrMaterial TrnTexCreateMaterial(CTerrain& terrain, const CTrnChunk& chunk, HGrT
     const u32 textureCount = look.shine == SHINE_NONE ? 2 : look.shine == SHINE_SMOOTH ? 3 : 4;
     if (tex.usesPrograms)
         return GrMaterialCreateFromData(GetData(look), std::span(textures).first(textureCount), {}, 0);
-    return CreateLayers(tex, isDetailed, ground, light, GR_TEXOP_BLEND, CLAMPED);
+    return CreateLayers(tex, layers, ground, light, GR_TEXOP_BLEND, CLAMPED);
+}
+
+TrnParts<HGrMaterial> TrnTexCreateMaterials(CTerrain& terrain, const CTrnChunk& chunk, HGrTexture color,
+                                            HGrTexture light) {
+    if (!chunk.Has(CHUNK_FLAG_DETAILED)) return {{CreateMaterial(terrain, chunk, 0, color, light)}};
+    TrnParts<HGrMaterial> materials;
+    for (u32 i = 0; i < TRN_PARTS; ++i)
+        materials.part[i] = CreateMaterial(terrain, chunk, i + 1, color, light);
+    return materials;
 }
 
 void TrnTexCheckPrograms(CTerrain& terrain) {

@@ -104,19 +104,20 @@ void BeginChunk(CTerrain& terrain, CTrnChunk& chunk) {
     chunk.flags |= CHUNK_FLAG_BUILT;
 }
 
-HGrGeoset MakeGeoset(TrnUpdate& update, bool isDetailed) {
-    constexpr u32 QUADS = MAP_CHUNK_TILES * MAP_CHUNK_TILES, INDICES = QUADS * 6;
-    if (!isDetailed)
-        return GrGeosetCreate(TRN_VERTICES, GR_FVF_POSITION | GR_FVF_NORMAL | GR_FVF_TEXCOORDS(1), update.vertices, 0,
-                              nullptr);
-    u16* const indices = static_cast<u16*>(MemAlloc(INDICES * sizeof(u16)));
-    constexpr u32 CORNERS[] = {0, 1, 2, 2, 1, 3};
-    for (u32 i = 0; i < INDICES; ++i)
+TrnParts<HGrGeoset> MakeGeosets(const TrnUpdate& update, bool isDetailed) {
+    constexpr u32 FVF = GR_FVF_POSITION | GR_FVF_NORMAL, CORNERS[] = {0, 1, 2, 2, 1, 3};
+    if (!isDetailed) return {{GrGeosetCreate(TRN_VERTICES, FVF | GR_FVF_TEXCOORDS(1), update.vertices, 0, nullptr)}};
+    u16 indices[MAP_CHUNK_TILES * MAP_CHUNK_TILES * 6];
+    for (u32 i = 0; i < arrsize(indices); ++i)
         indices[i] = static_cast<u16>(i / 6 * 4 + CORNERS[i % 6]);
-    ASSERT(update.detailedVertices);
-    return GrGeosetCreate(QUADS * 4, GR_FVF_POSITION | GR_FVF_NORMAL | GR_FVF_TEXCOORDS(4),
-                          std::exchange(update.detailedVertices, nullptr), INDICES, indices,
-                          GR_GEOSET_TAKE_INDICES | GR_GEOSET_TAKE_VERTICES);
+    TrnParts<HGrGeoset> geosets;
+    for (u32 i = 0; i < TRN_PARTS; ++i) {
+        const std::vector<TrnDetailedVertex>& vertices = update.detailedVertices[i];
+        const u32 count = static_cast<u32>(vertices.size());
+        geosets.part[i] =
+            GrGeosetCreate(count, FVF | GR_FVF_TEXCOORDS(TRN_PARTS + 1), vertices.data(), count / 4 * 6, indices);
+    }
+    return geosets;
 }
 
 bool BuildStep(CTerrain& terrain, i64* budget) {
@@ -139,7 +140,8 @@ bool BuildStep(CTerrain& terrain, i64* budget) {
         TrnComputeBoxErrors(terrain, chunk);
         TrnComputePeaks(terrain, chunk);
     }
-    TrnReplace(&chunk.newGeoset, MakeGeoset(terrain.update, isDetailed));
+    TrnParts<HGrGeoset> geosets = MakeGeosets(terrain.update, isDetailed);
+    chunk.newGeoset.Take(&geosets);
     chunk.flags &= ~(CHUNK_FLAG_RECOMPUTE_ERRORS | CHUNK_FLAG_GEOSET_DETAILED);
     chunk.flags |= CHUNK_FLAG_NEW_GEOMETRY;
     if (isDetailed) chunk.flags |= CHUNK_FLAG_GEOSET_DETAILED;
@@ -236,21 +238,25 @@ void Install(CTerrain& terrain, CTrnChunk& chunk) {
     const bool isModelDetailed = chunk.Has(CHUNK_FLAG_MODEL_DETAILED);
     const bool isGeosetDetailed = chunk.Has(CHUNK_FLAG_GEOSET_DETAILED);
     const bool isMaterialDetailed = chunk.Has(CHUNK_FLAG_MATERIAL_DETAILED);
+    const u32 parts = isModelDetailed ? TRN_PARTS : 1;
     if (chunk.newGeoset) {
         TrnReplace(&chunk.outline, HGrModel());
         if (chunk.model && isGeosetDetailed == isModelDetailed) {
-            GrModelSetGeoset(chunk.model, 0, chunk.newGeoset);
-            TrnReplace(&chunk.geoset, std::exchange(chunk.newGeoset, {}));
+            for (u32 i = 0; i < parts; ++i)
+                GrModelSetGeoset(chunk.model, i, chunk.newGeoset.part[i]);
+            chunk.geoset.Take(&chunk.newGeoset);
         }
     }
     if (chunk.newMaterial && chunk.model && isMaterialDetailed == isModelDetailed) {
-        GrModelSetMaterial(chunk.model, 0, chunk.newMaterial);
-        TrnReplace(&chunk.material, std::exchange(chunk.newMaterial, {}));
+        for (u32 i = 0; i < parts; ++i)
+            GrModelSetMaterial(chunk.model, i, chunk.newMaterial.part[i]);
+        chunk.material.Take(&chunk.newMaterial);
     }
     if (chunk.newGeoset && chunk.newMaterial && isGeosetDetailed == isMaterialDetailed) {
-        TrnReplace(&chunk.geoset, std::exchange(chunk.newGeoset, {}));
-        TrnReplace(&chunk.material, std::exchange(chunk.newMaterial, {}));
-        TrnReplace(&chunk.model, GrModelCreate(1, &chunk.geoset, &chunk.material));
+        chunk.geoset.Take(&chunk.newGeoset);
+        chunk.material.Take(&chunk.newMaterial);
+        TrnReplace(&chunk.model,
+                   GrModelCreate(isGeosetDetailed ? TRN_PARTS : 1, chunk.geoset.part, chunk.material.part));
         GrTransformPush(GR_TRANSFORM_WORLD);
         GrTransformLoadIdentity(GR_TRANSFORM_WORLD);
         GrModelSetTransform(chunk.model, 0);
@@ -263,7 +269,7 @@ void Install(CTerrain& terrain, CTrnChunk& chunk) {
     // Triangles for a geoset that waits for its material wait with it.
     if (!chunk.indices.IsEmpty() && !chunk.newGeoset && chunk.geoset && !chunk.Has(CHUNK_FLAG_MODEL_DETAILED)) {
         const u32 vertexCount = *std::max_element(chunk.indices.begin(), chunk.indices.end()) + 1u;
-        GrGeosetSetIndices(chunk.geoset, chunk.indices.Count(), chunk.indices.Data(), vertexCount, 0);
+        GrGeosetSetIndices(chunk.geoset.part[0], chunk.indices.Count(), chunk.indices.Data(), vertexCount, 0);
         chunk.indices.Truncate(0);
     }
     chunk.flags &= ~(CHUNK_FLAG_DETAIL_PENDING | CHUNK_FLAG_AWAITING_INSTALL);

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "Base/Mem.h"
 #include "Graphics/GrGeoset.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"
@@ -49,9 +48,8 @@ void TrnBuildVertices(CTerrain& terrain, Coord2u chunk) {
 
 void TrnBuildDetailedVertices(CTerrain& terrain, Coord2u chunk) {
     TrnUpdate& update = terrain.update;
-    MemFree(update.detailedVertices);
-    update.detailedVertices =
-        static_cast<TrnDetailedVertex*>(MemAlloc(MAP_CHUNK_TILES * MAP_CHUNK_TILES * 4 * sizeof(TrnDetailedVertex)));
+    for (std::vector<TrnDetailedVertex>& part : update.detailedVertices)
+        part.clear();
     TrnTexComputeCornerCodes(terrain, chunk);
     TrnTexSeed(terrain.tex, chunk);
 
@@ -62,19 +60,23 @@ void TrnBuildDetailedVertices(CTerrain& terrain, Coord2u chunk) {
         for (u32 x = 0; x < TRN_SIDE_VERTICES; ++x)
             normals[y][x] = GetNormal(heights, x, y);
     const u32 firstX = chunk.x * MAP_CHUNK_TILES, firstY = chunk.y * MAP_CHUNK_TILES;
-    TrnDetailedVertex* vertex = update.detailedVertices;
     for (u32 y = 0; y < MAP_CHUNK_TILES; ++y)
-        for (u32 x = 0; x < MAP_CHUNK_TILES; ++x, vertex += 4) {
+        for (u32 x = 0; x < MAP_CHUNK_TILES; ++x) {
+            TrnDetailedVertex vertices[4] = {};
             TrnTileCorners corners = {{}, terrain.tex.cornerCodes[y * MAP_CHUNK_TILES + x]};
+            for (u32 i = 0; i < 4; ++i)
+                corners.tiles[i] = terrain.map.tiles.At(firstX + x + i % 2, firstY + y + i / 2);
+            const u32 layers =
+                TrnTexDetailedTile(terrain, corners, terrain.map.Variation(firstX + x, firstY + y), vertices);
             for (u32 i = 0; i < 4; ++i) {
                 const u32 column = x + i % 2, row = y + i / 2;
-                corners.tiles[i] = terrain.map.tiles.At(firstX + column, firstY + row);
-                vertex[i].position = {origin.x + XY_DIST * static_cast<f32>(column),
-                                      origin.y - XY_DIST * static_cast<f32>(row), heights.At(column, row)};
-                vertex[i].normal = normals[row][column];
-                vertex[i].uv[3] = {static_cast<f32>(column) / MAP_CHUNK_TILES, static_cast<f32>(row) / MAP_CHUNK_TILES};
+                vertices[i].position = {origin.x + XY_DIST * static_cast<f32>(column),
+                                        origin.y - XY_DIST * static_cast<f32>(row), heights.At(column, row)};
+                vertices[i].normal = normals[row][column];
+                vertices[i].uv[layers] = {static_cast<f32>(column) / MAP_CHUNK_TILES,
+                                          static_cast<f32>(row) / MAP_CHUNK_TILES};
+                update.detailedVertices[layers - 1].push_back(vertices[i]);
             }
-            TrnTexDetailedTile(terrain, corners, terrain.map.Variation(firstX + x, firstY + y), vertex);
         }
 }
 
