@@ -154,6 +154,8 @@ private:
     CGlPass::States m_states = {};
     bool m_hasStencilMarks = false;  // something was written into the stencil buffer
     f32 m_maxAnisotropy = 1;
+    bool m_isSoftware = false;
+    u32 m_waitingDraws = 0;  // that no other thread paints yet
 
     struct Sampler {
         DdiStates states;

@@ -100,11 +100,12 @@ void CGlContext::SetFirstStates() {
     // What vertices don't have.
     glVertexAttrib4f(GLSL_ATTRIBUTE_COLOR, 1, 1, 1, 1);
 
+    const char* const name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    m_isSoftware = name && std::string_view(name).starts_with("llvmpipe");
     constexpr GLenum MAX_ANISOTROPY = 0x84FF;  // GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT
     GLint count = 0;
     // Mesa's software renderer offers that filter, but takes minutes for one picture of the valley with it.
-    const char* const name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    if (name && !std::string_view(name).starts_with("llvmpipe")) glGetIntegerv(GL_NUM_EXTENSIONS, &count);
+    if (!m_isSoftware) glGetIntegerv(GL_NUM_EXTENSIONS, &count);
     for (GLint i = 0; i < count; ++i)
         if (!StrCmp(reinterpret_cast<const char*>(glGetStringi(GL_EXTENSIONS, i)), "GL_EXT_texture_filter_anisotropic"))
             glGetFloatv(MAX_ANISOTROPY, &m_maxAnisotropy);
@@ -160,6 +161,7 @@ void CGlContext::Clear(u32 flags, GrColor color) {
 }
 
 void CGlContext::Present(bool skip) {
+    m_waitingDraws = 0;
     if (skip || eglSwapBuffers(m_display, m_surface)) return;
     LogMsg(LOG_ERROR, "The graphics device is lost: 0x%04x", static_cast<u32>(eglGetError()));
     DropDevice();
