@@ -1,6 +1,7 @@
 #include <utility>
 
 #include "Frame/Controls/CtlBtn.h"
+#include "Game/Char/CharUiMsg.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Text/ConstMission.h"
@@ -82,12 +83,6 @@ public:
         FrameSubclass(m_btnId, UiCtlProc<CAttribBtnSkin>);
         GmTipCharAttribSet(m_btnId, m_of, RAISES ? ATTRIB_ROW_INCREASE : ATTRIB_ROW_DECREASE);
         Update();
-        FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_POINTS_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_CHANGED);
-    }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (m_of.IsChangedBy(msgId, msg)) Update();
-        return false;
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
@@ -95,6 +90,12 @@ public:
     }
 
 private:
+    void OnPoints(const UiMsgAgentValue& points) const {
+        if (points.agentId == m_of.agentId) Update();
+    }
+    void OnAttrib(const UiMsgAttrib& changed) const {
+        if (changed.agentId == m_of.agentId && changed.attrib->attrib == m_of.attrib) Update();
+    }
     void Update() const {
         const CharAttrib& entry = m_of.Get();
         const bool isShown = RAISES ? entry.raiseCosts != CHAR_ATTRIB_NO_RAISE : entry.base != 0;
@@ -111,6 +112,10 @@ private:
 
     AttribOfAgent m_of{};
     FrameId m_btnId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ATTRIB_POINTS_CHANGED, &CAttribBtn::OnPoints>(),
+                                             UiOn<UI_MSG_ATTRIB_CHANGED, &CAttribBtn::OnAttrib>()};
 };
 
 }  // namespace

@@ -58,16 +58,9 @@ public:
         CtlTextSetColor(Child(CHILD_NAME), &UI_COLOR_SELECTED);
         AttribSetLiveTip(m_frameId, GetTipText, m_charFaction, UI_MSG_CHAR_STAT_CHANGED);
         Update();
-        FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
-        FrameSubscribeMsg(m_frameId, GetMaxChangedMsg());
-    }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_CHAR_STAT_CHANGED || msgId == GetMaxChangedMsg()) Update();
-        return OnRowMessage(msgId, msg);
     }
 
 private:
-    u32 GetMaxChangedMsg() const { return UI_MSG_FACTION_0_MAX_CHANGED + m_charFaction; }
     void Update() const {
         const u32 standing = CharCliGetStat(s_factions[m_charFaction].standingStat);
         const u32 maximum = CharCliGetFactionMax(m_charFaction);
@@ -75,6 +68,14 @@ private:
     }
 
     u32 m_charFaction = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_STAT_CHANGED, &CFactionRow::Update>(),
+                                             UiOn<UI_MSG_FACTION_0_MAX_CHANGED, &CFactionRow::Update>(),
+                                             UiOn<UI_MSG_FACTION_1_MAX_CHANGED, &CFactionRow::Update>(),
+                                             UiOn<UI_MSG_FACTION_2_MAX_CHANGED, &CFactionRow::Update>(),
+                                             UiOn<UI_MSG_FACTION_3_MAX_CHANGED, &CFactionRow::Update>(),
+                                             UiOnAll(CAttribBarRow::HANDLERS)};
 };
 
 class CFactionsPage : public CUiCtl {
@@ -85,16 +86,12 @@ public:
             CtlFrameListAddItem(m_listId, 0, faction, UiCtlProc<CFactionRow>, faction);
         CtlFrameListMoveItem(m_listId, FACTION_EVERYWHERE, CTL_FRAME_LIST_FIRST);
         ShowRows();
-        FrameSubscribeMsg(m_frameId, UI_MSG_CHAR_STAT_CHANGED);
-    }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != UI_MSG_CHAR_STAT_CHANGED) return false;
-        const u32 stat = msg.Value();
-        if (stat == CHAR_STAT_FACTION_0_TOTAL || stat == CHAR_STAT_FACTION_1_TOTAL) ShowRows();
-        return true;
     }
 
 private:
+    void OnStat(u32 stat) const {
+        if (stat == CHAR_STAT_FACTION_0_TOTAL || stat == CHAR_STAT_FACTION_1_TOTAL) ShowRows();
+    }
     void ShowRows() const {
         const u32 mapId = MissionCliGetMapId();
         const bool showsAll = (mapId != MISSIONS && ConstMissionGetData(mapId).world == WORLD_OF_FACTIONS) ||
@@ -106,6 +103,9 @@ private:
     }
 
     FrameId m_listId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_STAT_CHANGED, &CFactionsPage::OnStat>()};
 };
 
 }  // namespace

@@ -13,9 +13,6 @@
 
 namespace {
 
-constexpr u32 ROW_MSG_SET_FLAGS = FRAME_MSG_EX;
-enum ERowFlags : u32 { ROW_FIRST = 0x1, ROW_LAST = 0x2 };
-
 constexpr u32 BAR_SKIN = 6;
 constexpr f32 LEAD_SIDE = 32, LEAD_GAP = 4, ROW_GAP = 6;
 
@@ -60,7 +57,8 @@ void CAttribBarRow::MarkEnds(FrameId listId) {
     CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_LAST, 0, &lastId, nullptr);
     for (FrameId rowId = FrameGetRelative(listId, FRAME_REL_CHILD_FIRST); rowId;
          rowId = FrameGetRelative(listId, FRAME_REL_CHILD_NEXT, rowId))
-        FrameSendMsg(rowId, ROW_MSG_SET_FLAGS, (rowId == firstId ? ROW_FIRST : 0u) | (rowId == lastId ? ROW_LAST : 0u));
+        FrameSendMsg(rowId, ATTRIB_BAR_ROW_MSG_SET_FLAGS,
+                     (rowId == firstId ? ATTRIB_BAR_ROW_FIRST : 0u) | (rowId == lastId ? ATTRIB_BAR_ROW_LAST : 0u));
 }
 
 void CAttribBarRow::CreateNameAndBar() const {
@@ -77,20 +75,15 @@ void CAttribBarRow::SetBar(u32 value, u32 maximum, const char16_t* codedText) co
     CtlProgressSetCodedText(barId, codedText);
 }
 
-bool CAttribBarRow::OnRowMessage(u32 msgId, FrameParam msg) {
-    if (msgId != ROW_MSG_SET_FLAGS) return false;
-    const u32 rowFlags = FrameParam(msg).Value();
-    if (std::exchange(m_rowFlags, rowFlags) != rowFlags) {
-        FrameShow(Child(CHILD_DIVIDER), !(rowFlags & ROW_LAST));
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
-    }
-    return true;
+void CAttribBarRow::SetRowFlags(u32 rowFlags) {
+    if (std::exchange(m_rowFlags, rowFlags) == rowFlags) return;
+    FrameShow(Child(CHILD_DIVIDER), !(rowFlags & ATTRIB_BAR_ROW_LAST));
+    Rearrange();
 }
 
 void CAttribBarRow::Arrange(CUiRoom& room) {
-    if (!(m_rowFlags & ROW_FIRST)) room.Gap(ROW_GAP);
-    if (!(m_rowFlags & ROW_LAST)) {
+    if (!(m_rowFlags & ATTRIB_BAR_ROW_FIRST)) room.Gap(ROW_GAP);
+    if (!(m_rowFlags & ATTRIB_BAR_ROW_LAST)) {
         room.Bottom(CHILD_DIVIDER);
         room.Inset(ROW_GAP, FRAME_MARGIN_BOTTOM);
     }

@@ -91,16 +91,6 @@ public:
         AttribSetLiveTip(m_frameId, GetTipText, m_title, UI_MSG_TITLE_CHANGED);
         FrameSetTipPlacement(m_frameId, FRAME_TIP_TOP | FRAME_TIP_LEFT, FRAME_TIP_BOTTOM | FRAME_TIP_LEFT, {32, 0});
         Update();
-        FrameSubscribeMsg(m_frameId, UI_MSG_PLAYER_TITLE_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_TITLE_CHANGED);
-    }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_PLAYER_TITLE_CHANGED && UiMsgAs<u32>(msg) == MissionCliGetPlayerId()) Update();
-        if (msgId == UI_MSG_TITLE_CHANGED && msg.Value() == m_title) {
-            Update();
-            FrameNotify(m_frameId, ROW_NOTIFY_CHANGED);
-        }
-        return OnRowMessage(msgId, msg);
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (UiIsClick(mouse) && mouse.inside && FrameIsEnabled(Child(CHILD_LEAD))) CtlBtnClick(Child(CHILD_LEAD));
@@ -114,6 +104,14 @@ public:
     }
 
 private:
+    void OnPlayer(const u32& playerNumber) const {
+        if (playerNumber == MissionCliGetPlayerId()) Update();
+    }
+    void OnTitle(u32 title) const {
+        if (title != m_title) return;
+        Update();
+        FrameNotify(m_frameId, ROW_NOTIFY_CHANGED);
+    }
     void Update() const {
         const CharTitle& data = *CharCliGetTitle(m_title);
         const FrameId checkId = Child(CHILD_LEAD);
@@ -129,6 +127,11 @@ private:
     }
 
     u32 m_title = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PLAYER_TITLE_CHANGED, &CTitleRow::OnPlayer>(),
+                                             UiOn<UI_MSG_TITLE_CHANGED, &CTitleRow::OnTitle>(),
+                                             UiOnAll(CAttribBarRow::HANDLERS)};
 };
 
 class CTitlesPage : public CUiCtl {
@@ -139,11 +142,6 @@ public:
         u32 index = 0;
         for (i32 title; (title = CharCliTitleEnum(&index)) >= 0;)
             AddRow(static_cast<u32>(title));
-        FrameSubscribeMsg(m_frameId, UI_MSG_TITLE_CHANGED);
-    }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_TITLE_CHANGED) AddRow(msg.Value());
-        return false;
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId != CTL_FRAME_LIST_NOTIFY_ITEM) return;
@@ -159,6 +157,9 @@ private:
     }
 
     FrameId m_listId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_TITLE_CHANGED, &CTitlesPage::AddRow>()};
 };
 
 }  // namespace

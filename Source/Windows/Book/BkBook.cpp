@@ -146,29 +146,6 @@ private:
 };
 
 class CBook : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        const u32 pageCount = BkContextGet().bookDef.pageCount;
-        switch (msgId) {
-            case BK_MSG_CHANGED:
-                if (pageCount == m_pageCount) break;
-                [[fallthrough]];  // it has become another book
-            case BK_MSG_OPENED:
-                m_pageCount = pageCount;
-                m_turner = CPageTurner(pageCount, PAGE_INDEX_TOC);
-                BkBookUpdateSheets(0);
-                break;
-            case BK_MSG_REFRESH:
-                break;
-            default:
-                return false;
-        }
-        for (const i32 code : {0, 1})
-            FrameSendMsg(FrameGetChild(m_frameId, code), BK_SHEET_MSG_SET_PAGE, m_sheetPages[code]);
-        return true;
-    }
-
-private:
     enum EChild : i32 { CHILD_SHEETS, CHILD_CLOSE = 2, CHILD_CONTENTS };
 
     void OnFrameCreate(FrameParam) override {
@@ -198,6 +175,20 @@ private:
         if (!mouse.button) m_turner.Release(mouse.point);
     }
     void OnFrameUpdate(const FrameMsgUpdate& update) override { BkBookUpdateSheets(update.elapsed); }
+
+    void OnOpened() {
+        m_pageCount = BkContextGet().bookDef.pageCount;
+        m_turner = CPageTurner(m_pageCount, PAGE_INDEX_TOC);
+        BkBookUpdateSheets(0);
+        Refresh();
+    }
+    void OnChanged() {  // perhaps it has become another book
+        BkContextGet().bookDef.pageCount == m_pageCount ? Refresh() : OnOpened();
+    }
+    void Refresh() const {
+        for (const i32 code : {0, 1})
+            FrameSendMsg(FrameGetChild(m_frameId, code), BK_SHEET_MSG_SET_PAGE, m_sheetPages[code]);
+    }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode >= CHILD_CLOSE) {
@@ -244,7 +235,9 @@ private:
     i32 m_sheetPages[2] = {BK_PAGE_NONE, BK_PAGE_NONE};
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_UPDATE, &CBook::OnFrameUpdate>()};
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<BK_MSG_OPENED, &CBook::OnOpened>(), UiOn<BK_MSG_CHANGED, &CBook::OnChanged>(),
+        UiOn<BK_MSG_REFRESH, &CBook::Refresh>(), UiOn<FRAME_MSG_UPDATE, &CBook::OnFrameUpdate>()};
 };
 
 }  // namespace

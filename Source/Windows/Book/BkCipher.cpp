@@ -63,27 +63,6 @@ public:
 // ---- The book ----
 
 class CCipher : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case BK_MSG_OPENED:
-                ShowPanel();
-                BkCipherShowPage();
-                return true;
-            case BK_MSG_CHANGED:
-                BkCipherShowPage();
-                return true;
-            case BK_MSG_REFRESH:
-                ShowContents();
-                return true;
-            case UI_MSG_ITEM_REMOVED:
-                if (UiMsgAs<UiMsgItemPlace>(msg).itemId == m_dropItem) SetDropItem(BK_NO_ITEM);
-                return true;
-        }
-        return false;
-    }
-
-private:
     enum EChild : i32 { CHILD_CLOSE, CHILD_MODEL, CHILD_CONTENTS, CHILD_PAGE, CHILD_STRIP };
     static constexpr Size2f SIZE{512, 490};
     static constexpr f32 MARGIN = 20;  // above and below the paper
@@ -110,8 +89,6 @@ private:
         m_contentsId = CreateHolder(CHILD_CONTENTS, BkTocCipherPageProc);
         m_pageId = CreateHolder(CHILD_PAGE, UiCtlProc<CCipherPage>);
 
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
-        FrameSubscribeMsg(m_frameId, UI_MSG_ITEM_REMOVED);
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
         FrameFade(m_frameId, 0, 1, 0.5f, FRAME_FADE_FROM_SOURCE);
     }
@@ -139,6 +116,9 @@ private:
     void OnFrameDrop(const FrameMsgDrag& drag) override {
         const u32 itemId = GmItemDragGetItem(drag, GM_DRAG_ITEM);
         if (itemId && itemId != m_dropItem && BkUtilFindPageByItem(itemId) != BK_NO_PAGE) SetDropItem(itemId);
+    }
+    void OnRemoved(const UiMsgItemPlace& place) {
+        if (place.itemId == m_dropItem) SetDropItem(BK_NO_ITEM);
     }
     void SetDropItem(u32 itemId) {
         m_dropItem = itemId;
@@ -175,6 +155,10 @@ private:
     void ShowContents() const {
         constexpr BkTocRange ALL{1, 10, true};
         FrameSendMsg(m_contentsId, BK_PAGE_MSG_SHOW, &ALL);
+    }
+    void OnOpened() {
+        ShowPanel();
+        BkCipherShowPage();
     }
     void BkCipherShowPage() {
         const BkContext& book = BkContextGet();
@@ -246,6 +230,12 @@ private:
     u32 m_lastPage = 0;                      // that is shown, or will be; 0: the contents
     TSmoothDamp<f32> m_opening{1, 1, 1, 0};  // 0 shut, 1 open
     FrameId m_modelId = 0, m_stripId = 0, m_closeId = 0, m_contentsId = 0, m_pageId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<BK_MSG_OPENED, &CCipher::OnOpened>(), UiOn<BK_MSG_CHANGED, &CCipher::BkCipherShowPage>(),
+        UiOn<BK_MSG_REFRESH, &CCipher::ShowContents>(), UiOn<UI_MSG_ITEM_REMOVED, &CCipher::OnRemoved>(),
+        UiOn<FRAME_MSG_UPDATE, &CCipher::OnFrameUpdate>()};
 };
 
 }  // namespace

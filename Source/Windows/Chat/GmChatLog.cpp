@@ -183,9 +183,8 @@ class CGmChatLog : public CUiCtl {
         while (const char16_t* text = CtChatLogEnum(&index, &commType, &time))
             AddLine(commType, text, time, true);
 
-        for (const u32 msgId : UI_CHAT_LINE_MSGS)
+        for (const u32 msgId : UI_CHAT_LINE_MSGS)  // as UiChatGetLine knows them
             FrameSubscribeMsg(m_frameId, msgId);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
     }
 
     bool OnMessage(u32 msgId, FrameParam msg, void*) override {
@@ -194,8 +193,6 @@ class CGmChatLog : public CUiCtl {
         if (line.text && line.commType != COMM_ERROR) AddLine(line.commType, line.text, TimeGetFileTime(), false);
         return false;
     }
-
-    void OnFrameLanguage(const FrameMsgLanguage&) override { DecodeDisclaimers(); }
 
     void OnFrameTextReady(const FrameMsgTextReady& ready) override {
         m_shared.disclaimers[ready.tag] = ready.text;
@@ -277,7 +274,8 @@ class CGmChatLog : public CUiCtl {
     bool m_isExpanded = false;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<GM_CHAT_LOG_MSG_EXPAND, &CGmChatLog::Expand>(),
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CGmChatLog::DecodeDisclaimers>(),
+                                             UiOn<GM_CHAT_LOG_MSG_EXPAND, &CGmChatLog::Expand>(),
                                              UiOn<UI_MSG_CHAT_FILTER_CHANGED, &CGmChatLog::DecodeLines>(),
                                              UiOn<UI_MSG_PREF_FLAG_CHANGED, &CGmChatLog::OnPref>()};
 };

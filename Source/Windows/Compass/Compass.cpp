@@ -28,14 +28,6 @@ constexpr u32 FILE_CURSOR_REFUSED = 89820;
 constexpr u32 s_flagCursors[AI_COMMAND_FLAGS + 1] = {265536, 265538, 265540, 265542, 265538,
                                                      265538, 265538, 265538, 265536};
 
-constexpr u32 s_uiMsgs[] = {
-    UI_MSG_MAP_EXPLORED,           UI_MSG_MAP_MARKER_CHANGED, UI_MSG_COMPASS_STROKE,      UI_MSG_COMPASS_PING,
-    UI_MSG_HERO_FLAG_MOVED,        UI_MSG_PARTY_FLAG_MOVED,   UI_MSG_PARTY_CALLED_TARGET, UI_MSG_PARTY_HENCHMAN_ADDED,
-    UI_MSG_PARTY_HENCHMAN_REMOVED, UI_MSG_PARTY_HERO_ADDED,   UI_MSG_PARTY_HERO_REMOVED,  UI_MSG_PARTY_LEADER_CHANGED,
-    UI_MSG_QUEST_UPDATED,          UI_MSG_QUEST_MARKER,       UI_MSG_QUEST_ACTIVE_SET,    UI_MSG_QUEST_MARKER_SET,
-    UI_MSG_QUEST_ACTIVE_CLEARED,   UI_MSG_QUEST_REMOVED,
-};
-
 bool IsFinite(Coord2f point) {
     return std::isfinite(point.x) && std::isfinite(point.y);
 }
@@ -51,17 +43,15 @@ std::optional<Coord2f> GetViewPoint() {  // of what the game view follows
 
 class CCompass : public CUiCtl {
 public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (m_parts) OnUiMessage(msgId, msg);
-        return OnPointerMessage(msgId, msg) || OnOwnMessage(msgId, msg, static_cast<u32*>(out));
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId != FRAME_MSG_HIT_TEST || !m_parts) return false;
+        const auto& test = UiMsgAs<FrameMsgHitTest>(msg);
+        *test.element = (m_buttons && m_buttons->Claims(test.point)) || m_parts->markers.Hit(test.point) ||
+                        m_view.Contains(test.point);
+        return true;
     }
 
-    void OnFrameCreate(FrameParam) override {
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
-        for (const u32 msgId : s_uiMsgs)
-            FrameSubscribeMsg(m_frameId, msgId);
-        FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
-    }
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0); }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         const f32 side = std::min(measure.maxSize.width, measure.maxSize.height / ASPECT);
@@ -203,7 +193,8 @@ private:
         Arm(hit.flag);
     }
 
-    void OnDrop(const FrameMsgDrag& drag) {
+    void OnFrameDrop(const FrameMsgDrag& drag) override {
+        if (!m_parts) return;
         const CompassButtonHit hit = m_buttons ? m_buttons->Hit(drag.point) : CompassButtonHit{};
         if (hit.IsUnusable()) return Arm(COMPASS_FLAG_NONE);
         if (drag.doubleClick || hit.isClear) {
@@ -224,13 +215,14 @@ private:
     }
 
     void MoveFlag(u32 flag, const MarkerPoint& point) {
-        if (flag != COMPASS_FLAG_NONE) m_parts->canvas.MoveFlag(flag, point, m_parts->markers.Near({point.x, point.y}));
+        if (m_parts && flag != COMPASS_FLAG_NONE)
+            m_parts->canvas.MoveFlag(flag, point, m_parts->markers.Near({point.x, point.y}));
     }
 
     // ---- The pointer ----
 
     void SetHoverMarker(u32 markerId, Coord2f point = {}) {
-        m_parts->markers.SetHover(markerId);
+        if (m_parts) m_parts->markers.SetHover(markerId);
         if (std::exchange(m_hoverMarkerId, markerId) == markerId) return;
         MapMarker marker;
         if (!CharCliMarkerGet(markerId, &marker) || !marker.tip) return FrameClearTip(m_frameId);
@@ -245,7 +237,24 @@ private:
                              point + Coord2f{isLeft ? GAP : -GAP, isLow ? GAP : -GAP});
     }
 
-    void OnDragOver(const FrameMsgDrag& drag) {
+    // ---- Drags ----
+
+    void OnFrameDragMove(const FrameMsgDrag& drag) override {
+        FrameSetCursor(m_frameId, ConstFileName(s_flagCursors[m_armedFlag]), {});
+        if (!drag.accept) FrameSetCursorImage(m_frameId, ConstFileName(FILE_CURSOR_REFUSED));
+    }
+    void OnFrameDragEnd(const FrameMsgDrag& drag) override {
+        if (drag.dragType != GM_DRAG_COMPASS) return;
+        FrameClearCursor(m_frameId);
+        SetHoverMarker(0);
+        FrameClearTip(m_frameId);
+        if (!drag.accept) Arm(COMPASS_FLAG_NONE);
+    }
+    void OnFrameDragHover(bool isTarget) override {
+        if (!isTarget) SetHoverMarker(0);
+    }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        if (!m_parts) return;
         if (drag.dragType == GM_DRAG_COMPASS) *drag.accept.As<i32>() = 1;
         if (m_buttons) m_buttons->UpdateHover(drag.point);
         Coord2f point;
@@ -253,126 +262,63 @@ private:
         SetHoverMarker(markerId, point);
     }
 
-    void OnDragEnd(const FrameMsgDrag& drag) {
-        if (drag.dragType != GM_DRAG_COMPASS) return;
-        FrameClearCursor(m_frameId);
-        SetHoverMarker(0);
-        FrameClearTip(m_frameId);
-        if (!drag.accept) Arm(COMPASS_FLAG_NONE);
+    // ---- What the game view asks and tells ----
+
+    u32 PlaceByClick(const FrameMsgDrag& click) {
+        const bool isArmed = IsArmed();
+        if (isArmed) Place(GmWalkPickGround(click.point));
+        return isArmed;
     }
-
-    bool OnPointerMessage(u32 msgId, FrameParam msg) {
-        if (!m_parts) return false;
-        switch (msgId) {
-            case FRAME_MSG_HIT_TEST: {
-                const auto& test = UiMsgAs<FrameMsgHitTest>(msg);
-                *test.element = (m_buttons && m_buttons->Claims(test.point)) || m_parts->markers.Hit(test.point) ||
-                                m_view.Contains(test.point);
-                return true;
-            }
-            case FRAME_MSG_DRAG_MOVE:
-                FrameSetCursor(m_frameId, ConstFileName(s_flagCursors[m_armedFlag]), {});
-                if (!UiMsgAs<FrameMsgDrag>(msg).accept)
-                    FrameSetCursorImage(m_frameId, ConstFileName(FILE_CURSOR_REFUSED));
-                return true;
-            case FRAME_MSG_DRAG_HOVER:
-                if (!FrameParam(msg)) SetHoverMarker(0);
-                return true;
-            case FRAME_MSG_DRAG_OVER:
-                OnDragOver(UiMsgAs<FrameMsgDrag>(msg));
-                return true;
-            case FRAME_MSG_DROP:
-                OnDrop(UiMsgAs<FrameMsgDrag>(msg));
-                return true;
-            case FRAME_MSG_DRAG_END:
-                OnDragEnd(UiMsgAs<FrameMsgDrag>(msg));
-                return true;
-        }
-        return false;
+    void PlaceAt(const Coord2f& point) {
+        if (IsArmed()) Place(MarkerPoint{point.x, point.y});
     }
-
-    // ---- Messages ----
-
-    bool OnOwnMessage(u32 msgId, FrameParam msg, u32* out) {
-        switch (msgId) {
-            case COMPASS_MSG_WORLD_CLICK:
-                *out = IsArmed();
-                if (IsArmed()) Place(GmWalkPickGround(UiMsgAs<FrameMsgDrag>(msg).point));
-                return true;
-            case COMPASS_MSG_PLACE_AT:
-                if (IsArmed()) Place(MarkerPoint{UiMsgAs<Coord2f>(msg).x, UiMsgAs<Coord2f>(msg).y});
-                return true;
-            case COMPASS_MSG_IS_ARMED:
-                *out = IsArmed();
-                return true;
-            case COMPASS_MSG_SHOW_PATH:
-                if (m_parts) m_parts->canvas.ShowPath(UiMsgAs<std::span<const MarkerPoint>>(msg));
-                return true;
-            case COMPASS_MSG_SELECT_FLAG:
-                if (m_buttons) OnKey(FrameParam(msg).Value());
-                return true;
-            case COMPASS_MSG_CLEAR_FLAGS:
-                CompassClearFlag(COMPASS_FLAG_NONE);
-                Cancel();
-                return true;
-            case COMPASS_MSG_GET_ARMED:
-                *out = m_armedFlag;
-                return true;
-            case COMPASS_MSG_IS_FLAG_PLACED:
-                *out = CompassIsFlagPlaced(FrameParam(msg).Value());
-                return true;
-        }
-        return false;
+    void ShowPath(const std::span<const MarkerPoint>& path) {
+        if (m_parts) m_parts->canvas.ShowPath(path);
     }
+    void SelectFlag(u32 flag) {
+        if (m_buttons) OnKey(flag);
+    }
+    void ClearFlags() {
+        CompassClearFlag(COMPASS_FLAG_NONE);
+        Cancel();
+    }
+    u32 HasArmedFlag() const { return IsArmed(); }
+    u32 GetArmedFlag() const { return m_armedFlag; }
+    u32 IsFlagPlaced(u32 flag) const { return CompassIsFlagPlaced(flag); }
 
-    void OnQuestMarker(const UiMsgQuest& quest) {
+    // ---- What happens in the world ----
+
+    void OnExplored() {
+        if (m_parts) m_parts->markers.RefreshVisibility();
+    }
+    void OnMarker(u32 markerId) {
+        MapMarker marker;
+        if (m_parts && CharCliMarkerGet(markerId, &marker)) m_parts->markers.Add(marker);
+        Redraw();
+    }
+    void OnStroke(const UiMsgCompassStroke& stroke) {
+        if (m_parts) m_parts->canvas.AddRemoteStroke(stroke.sender, stroke.stroke, {stroke.knots, stroke.count});
+    }
+    void OnPing(const UiMsgCompassPing& ping) {
+        if (m_parts) m_parts->canvas.PingPoint(CompassCanvasUnpackPoint(ping.point), ping.color);
+    }
+    void OnCalledTarget(const UiMsgPartyCalledTarget& call) {
+        if (m_parts) m_parts->canvas.PingAgent(call.targetAgent);
+    }
+    void OnHeroFlag(const UiMsgHeroFlag& flag) { MoveFlag(CompassGetHeroFlag(flag.heroAgent), flag.point); }
+    void OnPartyFlag(const MarkerPoint& point) { MoveFlag(COMPASS_FLAG_PARTY, point); }
+    void OnQuest(const UiMsgQuest& quest) {
         if (u32 active; CharCliQuestGetActive(&active, nullptr, nullptr) && active != quest.quest) return;
-        if (quest.marker.IsPlaced())
+        if (!quest.marker.IsPlaced())
+            HideQuest();
+        else if (m_parts)
             m_parts->targets.ShowQuest(quest.quest, {quest.marker.x, quest.marker.y}, true);
-        else
-            m_parts->targets.HideQuest();
     }
-
-    void OnUiMessage(u32 msgId, FrameParam msg) {
-        switch (msgId) {
-            case UI_MSG_MAP_EXPLORED:
-                return m_parts->markers.RefreshVisibility();
-            case UI_MSG_MAP_MARKER_CHANGED:
-                if (MapMarker marker; CharCliMarkerGet(FrameParam(msg).Value(), &marker)) m_parts->markers.Add(marker);
-                return FrameInvalidate(m_frameId);
-            case UI_MSG_COMPASS_STROKE: {
-                const auto& stroke = UiMsgAs<UiMsgCompassStroke>(msg);
-                return m_parts->canvas.AddRemoteStroke(stroke.sender, stroke.stroke, {stroke.knots, stroke.count});
-            }
-            case UI_MSG_COMPASS_PING: {
-                const auto& ping = UiMsgAs<UiMsgCompassPing>(msg);
-                return m_parts->canvas.PingPoint(CompassCanvasUnpackPoint(ping.point), ping.color);
-            }
-            case UI_MSG_HERO_FLAG_MOVED: {
-                const auto& flag = UiMsgAs<UiMsgHeroFlag>(msg);
-                return MoveFlag(CompassGetHeroFlag(flag.heroAgent), flag.point);
-            }
-            case UI_MSG_PARTY_FLAG_MOVED:
-                return MoveFlag(COMPASS_FLAG_PARTY, UiMsgAs<MarkerPoint>(msg));
-            case UI_MSG_PARTY_CALLED_TARGET:
-                return m_parts->canvas.PingAgent(UiMsgAs<UiMsgPartyCalledTarget>(msg).targetAgent);
-            case UI_MSG_PARTY_HENCHMAN_ADDED:
-            case UI_MSG_PARTY_HENCHMAN_REMOVED:
-            case UI_MSG_PARTY_HERO_ADDED:
-            case UI_MSG_PARTY_HERO_REMOVED:
-            case UI_MSG_PARTY_LEADER_CHANGED:
-                return FrameInvalidate(m_frameId);
-            case UI_MSG_QUEST_UPDATED:
-            case UI_MSG_QUEST_MARKER:
-            case UI_MSG_QUEST_ACTIVE_SET:
-            case UI_MSG_QUEST_MARKER_SET:
-                return OnQuestMarker(UiMsgAs<UiMsgQuest>(msg));
-            case UI_MSG_QUEST_REMOVED:
-                if (UiMsgAs<i32>(msg) != m_parts->targets.GetQuestId()) return;
-                [[fallthrough]];
-            case UI_MSG_QUEST_ACTIVE_CLEARED:
-                return m_parts->targets.HideQuest();
-        }
+    void OnQuestRemoved(const u32& quest) {
+        if (m_parts && static_cast<i32>(quest) == m_parts->targets.GetQuestId()) HideQuest();
+    }
+    void HideQuest() {
+        if (m_parts) m_parts->targets.HideQuest();
     }
 
     CompassView m_view;
@@ -384,6 +330,35 @@ private:
     u32 m_hoverMarkerId = 0;
     std::optional<CompassAIControl> m_buttons;  // from when there is anybody to command
     std::optional<Parts> m_parts;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<COMPASS_MSG_WORLD_CLICK, &CCompass::PlaceByClick>(),
+                                             UiOn<COMPASS_MSG_PLACE_AT, &CCompass::PlaceAt>(),
+                                             UiOn<COMPASS_MSG_IS_ARMED, &CCompass::HasArmedFlag>(),
+                                             UiOn<COMPASS_MSG_SHOW_PATH, &CCompass::ShowPath>(),
+                                             UiOn<COMPASS_MSG_SELECT_FLAG, &CCompass::SelectFlag>(),
+                                             UiOn<COMPASS_MSG_CLEAR_FLAGS, &CCompass::ClearFlags>(),
+                                             UiOn<COMPASS_MSG_GET_ARMED, &CCompass::GetArmedFlag>(),
+                                             UiOn<COMPASS_MSG_IS_FLAG_PLACED, &CCompass::IsFlagPlaced>(),
+                                             UiOn<FRAME_MSG_PREPARE, &CCompass::OnFramePrepare>(),
+                                             UiOn<UI_MSG_MAP_EXPLORED, &CCompass::OnExplored>(),
+                                             UiOn<UI_MSG_MAP_MARKER_CHANGED, &CCompass::OnMarker>(),
+                                             UiOn<UI_MSG_COMPASS_STROKE, &CCompass::OnStroke>(),
+                                             UiOn<UI_MSG_COMPASS_PING, &CCompass::OnPing>(),
+                                             UiOn<UI_MSG_HERO_FLAG_MOVED, &CCompass::OnHeroFlag>(),
+                                             UiOn<UI_MSG_PARTY_FLAG_MOVED, &CCompass::OnPartyFlag>(),
+                                             UiOn<UI_MSG_PARTY_CALLED_TARGET, &CCompass::OnCalledTarget>(),
+                                             UiOn<UI_MSG_PARTY_HENCHMAN_ADDED, &CCompass::Redraw>(),
+                                             UiOn<UI_MSG_PARTY_HENCHMAN_REMOVED, &CCompass::Redraw>(),
+                                             UiOn<UI_MSG_PARTY_HERO_ADDED, &CCompass::Redraw>(),
+                                             UiOn<UI_MSG_PARTY_HERO_REMOVED, &CCompass::Redraw>(),
+                                             UiOn<UI_MSG_PARTY_LEADER_CHANGED, &CCompass::Redraw>(),
+                                             UiOn<UI_MSG_QUEST_UPDATED, &CCompass::OnQuest>(),
+                                             UiOn<UI_MSG_QUEST_MARKER, &CCompass::OnQuest>(),
+                                             UiOn<UI_MSG_QUEST_ACTIVE_SET, &CCompass::OnQuest>(),
+                                             UiOn<UI_MSG_QUEST_MARKER_SET, &CCompass::OnQuest>(),
+                                             UiOn<UI_MSG_QUEST_REMOVED, &CCompass::OnQuestRemoved>(),
+                                             UiOn<UI_MSG_QUEST_ACTIVE_CLEARED, &CCompass::HideQuest>()};
 };
 
 }  // namespace

@@ -74,35 +74,6 @@ u32 GmCinematicSkipButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 class CGmCinematicEffects : public CUiCtl {
-public:
-    void OnUiMsg(u32 msgId, FrameParam param) {
-        switch (msgId) {
-            case UI_MSG_CINEMATIC_VOTES:
-                return ShowVotes(*param.As<const UiMsgCinematicVotes>());
-            case UI_MSG_CINEMATIC_START:
-                return Start(!*param.As<const u32>());
-            case UI_MSG_CINEMATIC_SUBTITLE:
-                return ShowSubtitle(*param.As<const UiMsgCinematicSubtitle>());
-            case UI_MSG_CINEMATIC_TITLE: {
-                const auto& title = *param.As<const UiMsgCinematicTitle>();
-                return ShowLabel(title.title, title.subtitle, ToSeconds(title.ms));
-            }
-            case UI_MSG_CINEMATIC_BARS:
-                return GmCinematicSetBars(*param.As<const u32>());
-            case UI_MSG_CINEMATIC_END:
-                return End();
-            case UI_MSG_CINEMATIC_SKIP_DISABLE:
-                return DisableSkip();
-            case UI_MSG_CINEMATIC_FADE_IN:
-                return FadeIn(*param.As<const f32>());
-            case UI_MSG_CINEMATIC_FADE_OUT:
-                return GmCinematicFadeToColor(*param.As<const UiMsgCinematicFadeOut>());
-            case UI_MSG_PLAYER_FLAGS_CHANGED:
-                return RegisterKeys();
-        }
-    }
-
-private:
     void DestroyChild(EChild code) const {
         if (const FrameId id = Child(code)) FrameDestroy(id);
     }
@@ -131,6 +102,7 @@ private:
             FrameRegisterKey(m_frameId, KEY_TOGGLE_BARS, FRAME_KEY_PRIORITY | FRAME_KEY_CTRL | FRAME_KEY_SHIFT);
     }
 
+    void OnBars(const u32& isOn) const { GmCinematicSetBars(isOn); }
     void GmCinematicSetBars(bool on) const {
         for (const EChild code : {CHILD_IMAGE_BAR_BOTTOM, CHILD_IMAGE_BAR_TOP}) {
             if (on)
@@ -155,24 +127,27 @@ private:
 
     void BlackOut() const { GmCinematicFadeToColor({0, BLACK, GR_TEXOP_BLEND}); }
 
-    void FadeIn(f32 seconds) const {
+    void FadeIn(const f32& seconds) const {
         if (const FrameId id = Child(CHILD_IMAGE_FADE))
             FrameFade(id, 1, 0, std::max(0.0f, seconds), FRAME_FADE_DESTROY);
     }
 
-    void Start(bool isBlack) {
+    void Start(const u32& isClear) {
         constexpr u32 TEXT_SKIP = 755;
-        m_isBlack = isBlack;
+        m_isBlack = !isClear;
         ReplaceChild(CHILD_BUTTON_SKIP, 0, LAYER_TEXTS, GmCinematicSkipButtonProc, TextEncodeId(TEXT_SKIP));
         ReplaceChild(CHILD_TEXT_SKIP_COUNT, FRAME_STYLE_HIDDEN, LAYER_TEXTS, CtlTextProc);
         GmCinematicSetBars(true);
-        if (!isBlack) return;
+        if (!m_isBlack) return;
         BlackOut();
         constexpr u32 TEXT_PLEASE_WAIT = 47340, TEXT_ABOUT_TO_BEGIN = 47341;
         constexpr f32 UNTIL_THE_END = 5000;
         ShowLabel(TextEncodeId(TEXT_PLEASE_WAIT), TextEncodeId(TEXT_ABOUT_TO_BEGIN), UNTIL_THE_END);
     }
 
+    void ShowTitle(const UiMsgCinematicTitle& title) const {
+        ShowLabel(title.title, title.subtitle, ToSeconds(title.ms));
+    }
     void ShowLabel(const char16_t* title, const char16_t* subtitle, f32 seconds) const {
         GmLabelShow(m_frameId, CHILD_LABEL, {title, subtitle, false, seconds, 0xFFFFFFFF});
     }
@@ -209,9 +184,6 @@ private:
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         RegisterKeys();
         if (FrameTestStyles(m_frameId, GM_CINEMATIC_STYLE_BLACK)) BlackOut();
-        for (u32 msgId = UI_MSG_CINEMATIC_VOTES; msgId <= UI_MSG_CINEMATIC_FADE_OUT; ++msgId)
-            FrameSubscribeMsg(m_frameId, msgId);
-        FrameSubscribeMsg(m_frameId, UI_MSG_PLAYER_FLAGS_CHANGED);
     }
 
     void OnFrameKeyDown(const FrameMsgKey& key) override {
@@ -248,14 +220,25 @@ private:
     }
 
     bool m_isBlack = false;  // it began so, under a label that stays until its end
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_CINEMATIC_VOTES, &CGmCinematicEffects::ShowVotes>(),
+        UiOn<UI_MSG_CINEMATIC_START, &CGmCinematicEffects::Start>(),
+        UiOn<UI_MSG_CINEMATIC_SUBTITLE, &CGmCinematicEffects::ShowSubtitle>(),
+        UiOn<UI_MSG_CINEMATIC_TITLE, &CGmCinematicEffects::ShowTitle>(),
+        UiOn<UI_MSG_CINEMATIC_BARS, &CGmCinematicEffects::OnBars>(),
+        UiOn<UI_MSG_CINEMATIC_END, &CGmCinematicEffects::End>(),
+        UiOn<UI_MSG_CINEMATIC_SKIP_DISABLE, &CGmCinematicEffects::DisableSkip>(),
+        UiOn<UI_MSG_CINEMATIC_FADE_IN, &CGmCinematicEffects::FadeIn>(),
+        UiOn<UI_MSG_CINEMATIC_FADE_OUT, &CGmCinematicEffects::GmCinematicFadeToColor>(),
+        UiOn<UI_MSG_PLAYER_FLAGS_CHANGED, &CGmCinematicEffects::RegisterKeys>()};
 };
 
 }  // namespace
 
 u32 GmCinematicEffectsProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<CGmCinematicEffects>(hdr, msg, out);
-    UiCtlPtr<CGmCinematicEffects>(hdr)->OnUiMsg(hdr->msgId, msg);
-    return 0;
+    return UiCtlProc<CGmCinematicEffects>(hdr, msg, out);
 }
 
 Rect4f GmCinematicGetBarInsets() {

@@ -141,7 +141,7 @@ private:
             FrameSendMsg(Child(CHILD_HEADER), UI_GROUP_HEADER_MSG_OPEN, !s_isCollapsed[m_groupType]);
         }
         Fill();
-        for (const auto& row : s_refills)
+        for (const auto& row : s_refills)  // a group hears only of what it shows
             if (row.type == m_groupType) FrameSubscribeMsg(m_frameId, row.msgId);
     }
 

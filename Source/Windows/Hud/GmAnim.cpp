@@ -45,8 +45,9 @@ void AddColumn(FrameId parentId, i32 code, u32 styles, GrColor color, const char
     CtlTextSetFlags(id, GR_TEXT_OUTLINE);
 }
 
+constexpr u32 ROW_MSG_SET = FRAME_MSG_EX;  // UiMsgAnimMonitor
+
 class CRow : public CUiCtl {
-public:
     void Set(const UiMsgAnimMonitor& row) {
         CtlTextSetCodedText(Child(COLUMN_AGENT), TextEncodeIdArgs(TEXT_NUMBER, {{TEXT_NUM1, row.agentId}}));
         CtlTextMlSetCodedText(Child(COLUMN_NAME), row.name);
@@ -54,7 +55,6 @@ public:
         CtlTextSetCodedText(Child(COLUMN_ANIMATION), row.animation);
     }
 
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr GrColor WHITE = 0xFFFFFFFF;
         for (const i32 column : {COLUMN_AGENT, COLUMN_SEQUENCE, COLUMN_ANIMATION})
@@ -80,77 +80,59 @@ private:
     }
 
     f32 m_tallest = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ROW_MSG_SET, &CRow::Set>()};
 };
 
-u32 GmAnimRowProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == UI_MSG_ANIM_MONITOR) UiCtlPtr<CRow>(hdr)->Set(*static_cast<const UiMsgAnimMonitor*>(msg));
-    return UiCtlProc<CRow>(hdr, msg, out);
-}
-
-void Create(FrameId frameId) {
-    FrameSetTitle(frameId, Literal(u"Animation Monitor"));
-    for (i32 column = 0; column < COLUMNS; ++column)
-        AddColumn(frameId, column, CTLTEXT_STYLE_SINGLE_LINE, 0xFF80FFFF, Literal(s_columns[column].header));
-    FrameCreate(frameId, SIZED, CHILD_DIVIDER, UiCtlDividerProc);
-    const FrameId list = FrameCreate(frameId, SIZED | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_LIST, UiCtlViewProc);
-    CtlViewSetPage(list, 0, CtlFrameListProc);
-    FrameSetMouseFlags(list, 0, FRAME_ALL_FLAGS);
-    FrameSubclass(frameId, UiCtlDlgProc, UI_DLG_CLOSE | UI_DLG_SIZE_WIDTH | UI_DLG_SIZE_HEIGHT);
-    FrameSubscribeMsg(frameId, UI_MSG_ANIM_MONITOR);
-    FrameSubscribeMsg(frameId, UI_MSG_ANIM_MONITOR_REMOVE);
-    FrameShow(frameId, false);
-}
-
-void LayOut(FrameId frameId, Size2f size) {
-    const f32 line = FrameGetTextHeight(FrameGetChild(frameId, COLUMN_AGENT));
-    for (i32 column = 0; column < COLUMNS; ++column)
-        FrameSetRect(FrameGetChild(frameId, column), {s_columns[column].left * size.width, size.height - line}, {});
-    Rect4f margins{0, 0, size.width, size.height - line};
-    FrameMarginsLayout(FrameGetChild(frameId, CHILD_DIVIDER),
-                       FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H | FRAME_MARGIN_STACK_V, &margins);
-    FrameMarginsLayout(FrameGetChild(frameId, CHILD_LIST), FRAME_MARGIN_FILL_H | FRAME_MARGIN_FILL_V, &margins);
-}
-
-void SetRow(FrameId frameId, const UiMsgAnimMonitor& row) {
-    const FrameId list = FrameGetChild(frameId, CHILD_LIST);
-    FrameId id = CtlFrameListGetItemFrameId(list, row.agentId);
-    if (!id) {
-        id = CtlFrameListAddItem(list, SIZED, row.agentId, GmAnimRowProc);
-        FrameShow(frameId, true);
+class CMonitor : public CUiCtl {
+    void OnFrameCreate(FrameParam) override {
+        FrameSetTitle(m_frameId, Literal(u"Animation Monitor"));
+        for (i32 column = 0; column < COLUMNS; ++column)
+            AddColumn(m_frameId, column, CTLTEXT_STYLE_SINGLE_LINE, 0xFF80FFFF, Literal(s_columns[column].header));
+        FrameCreate(m_frameId, SIZED, CHILD_DIVIDER, UiCtlDividerProc);
+        FrameSetMouseFlags(AddView(CHILD_LIST, CtlFrameListProc), 0, FRAME_ALL_FLAGS);
+        FrameSubclass(m_frameId, UiCtlDlgProc, UI_DLG_CLOSE | UI_DLG_SIZE_WIDTH | UI_DLG_SIZE_HEIGHT);
+        FrameShow(m_frameId, false);
     }
-    FrameSendMsg(id, UI_MSG_ANIM_MONITOR, &row);
-}
+    void OnFrameClose(u32& refuse) override {
+        FrameShow(m_frameId, false);
+        refuse = true;
+    }
+    void Arrange(CUiRoom& room) override {
+        const f32 line = FrameGetTextHeight(Child(COLUMN_AGENT)), width = room.GetRect().Width();
+        for (i32 column = 0; column < COLUMNS; ++column)
+            FrameSetRect(Child(column), {s_columns[column].left * width, room.GetRect().top - line}, {});
+        room.Gap(line);
+        room.Top(CHILD_DIVIDER);
+        room.Rest(CHILD_LIST);
+    }
+    void OnFrameMeasure(const FrameMsgMeasure&) override {}
 
-void RemoveRow(FrameId frameId, u32 agentId) {
-    const FrameId list = FrameGetChild(frameId, CHILD_LIST);
-    if (!CtlFrameListGetItemFrameId(list, agentId)) return;
-    CtlFrameListDeleteItem(list, agentId);
-    FrameShow(frameId, !CtlFrameListIsEmpty(list));
-}
+    void SetRow(const UiMsgAnimMonitor& row) const {
+        const FrameId listId = Child(CHILD_LIST);
+        FrameId rowId = CtlFrameListGetItemFrameId(listId, row.agentId);
+        if (!rowId) {
+            rowId = CtlFrameListAddItem(listId, SIZED, row.agentId, UiCtlProc<CRow>);
+            FrameShow(m_frameId, true);
+        }
+        FrameSendMsg(rowId, ROW_MSG_SET, &row);
+    }
+    void RemoveRow(u32 agentId) const {
+        const FrameId listId = Child(CHILD_LIST);
+        if (!CtlFrameListGetItemFrameId(listId, agentId)) return;
+        CtlFrameListDeleteItem(listId, agentId);
+        FrameShow(m_frameId, !CtlFrameListIsEmpty(listId));
+    }
+
+public:
+    static constexpr u32 STYLES = FRAME_STYLE_POPUP;
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ANIM_MONITOR, &CMonitor::SetRow>(),
+                                             UiOn<UI_MSG_ANIM_MONITOR_REMOVE, &CMonitor::RemoveRow>()};
+};
 
 }  // namespace
 
 u32 GmAnimMonitorProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_POPUP;
-            break;
-        case FRAME_MSG_CREATE:
-            Create(hdr->frameId);
-            break;
-        case FRAME_MSG_CLOSE:
-            FrameShow(hdr->frameId, false);
-            *static_cast<u32*>(out) = true;
-            break;
-        case FRAME_MSG_LAYOUT:
-            LayOut(hdr->frameId, static_cast<const FrameMsgLayout*>(msg)->size);
-            break;
-        case UI_MSG_ANIM_MONITOR:
-            SetRow(hdr->frameId, *static_cast<const UiMsgAnimMonitor*>(msg));
-            break;
-        case UI_MSG_ANIM_MONITOR_REMOVE:
-            RemoveRow(hdr->frameId, FrameParam(msg).Value());
-            break;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CMonitor>(hdr, msg, out);
 }

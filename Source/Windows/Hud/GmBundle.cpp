@@ -5,51 +5,50 @@
 #include "Game/UiMsg.h"
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlTipBtn.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
-constexpr i32 CHILD_BUTTON = 0;
+class CBundle : public CUiCtl {
+    static constexpr i32 CHILD_DROP = 0;
 
-void GmBundleSetHeld(FrameId frameId, bool isHeld) {
-    const FrameId button = FrameGetChild(frameId, CHILD_BUTTON);
-    if (FrameIsEnabled(button) == isHeld) return;
-    FrameEnable(button, isHeld);
-    FrameFade(button, !isHeld, isHeld, 0.15f);
-}
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_DROP = 762;
+        const FrameParam caption = TextEncodeId(TEXT_DROP);
+        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
+        const FrameId dropId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_BTN_STYLE_NO_BOX | FRAME_STYLE_FILL,
+                                           CHILD_DROP, UiCtlTipBtnProc, &caption);
+        FrameEnable(dropId, false);
+        FrameSetOpacity(dropId, 0);
+        ShowDrop(CharCliHoldsBundle());
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) CharCliDropBundle();
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        *measure.size = FrameMeasure(Child(CHILD_DROP), {});
+    }
 
-void Create(FrameId frameId) {
-    FrameSetMouseFlags(frameId, 0, FRAME_ALL_FLAGS);
-    constexpr u32 TEXT_DROP = 762;
-    constexpr u32 STYLES =
-        CTL_BTN_STYLE_NO_BOX | FRAME_STYLE_FILL | FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
-    const FrameParam caption = TextEncodeId(TEXT_DROP);
-    const FrameId button = FrameCreate(frameId, STYLES, CHILD_BUTTON, UiCtlTipBtnProc, &caption);
-    FrameEnable(button, false);
-    FrameSetOpacity(button, 0);
-    GmBundleSetHeld(frameId, CharCliHoldsBundle());
-    FrameSubscribeMsg(frameId, UI_MSG_BUNDLE_HELD);
-    FrameSubscribeMsg(frameId, UI_MSG_BUNDLE_DROPPED);
-}
+    void OnHeld(const UiMsgAgentValue& bundle) const {
+        if (bundle.agentId == CharCliAgentGetControlled()) ShowDrop(true);
+    }
+    void OnDropped(const u32& agentId) const {
+        if (agentId == CharCliAgentGetControlled()) ShowDrop(false);
+    }
+    void ShowDrop(bool isShown) const {
+        const FrameId dropId = Child(CHILD_DROP);
+        if (FrameIsEnabled(dropId) == isShown) return;
+        FrameEnable(dropId, isShown);
+        FrameFade(dropId, !isShown, isShown, 0.15f);
+    }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_BUNDLE_HELD, &CBundle::OnHeld>(),
+                                             UiOn<UI_MSG_BUNDLE_DROPPED, &CBundle::OnDropped>()};
+};
 
 }  // namespace
 
 u32 GmBundleProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            Create(hdr->frameId);
-            break;
-        case FRAME_MSG_NOTIFY:
-            if (static_cast<const FrameMsgNotify*>(msg)->notifyId == CTL_BTN_NOTIFY_CLICK) CharCliDropBundle();
-            break;
-        case FRAME_MSG_MEASURE:
-            *static_cast<const FrameMsgMeasure*>(msg)->size =
-                FrameMeasure(FrameGetChild(hdr->frameId, CHILD_BUTTON), {});
-            return 0;
-        case UI_MSG_BUNDLE_HELD:
-        case UI_MSG_BUNDLE_DROPPED:
-            if (*static_cast<const u32*>(msg) == CharCliAgentGetControlled())
-                GmBundleSetHeld(hdr->frameId, hdr->msgId == UI_MSG_BUNDLE_HELD);
-            break;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CBundle>(hdr, msg, out);
 }

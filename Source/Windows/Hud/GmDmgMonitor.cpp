@@ -135,10 +135,7 @@ public:
 
 class CGmDmgMonitor : public CUiCtl {
 public:
-    void OnFrameCreate(FrameParam) override {
-        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, UI_MSG_DAMAGE_TAKEN);
-    }
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         const f32 rowHeight = ICON_SIZE + FrameGetTextHeight(m_frameId) / 2;
@@ -149,7 +146,8 @@ public:
             FrameSetRect(entry->ThisFrame(), {0, y -= rowHeight}, {layout.size.width, rowHeight});
     }
 
-    void OnHit(u32 skill) {
+    void OnHit(const UiMsgDamage& damage) {
+        const u32 skill = damage.skill;
         HelpGuideAddRecentSkill(skill);
         if (!skill || skill >= SKILLS || !m_rows) return;
         auto entry = std::ranges::find(m_entries, skill, &CGmDmgEntry::GetSkill);
@@ -164,12 +162,13 @@ public:
 private:
     Entries m_entries;
     u32 m_rows = 0;  // that it has room for
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_DAMAGE_TAKEN, &CGmDmgMonitor::OnHit>()};
 };
 
 }  // namespace
 
 u32 GmDmgMonitorProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == UI_MSG_DAMAGE_TAKEN)
-        UiCtlPtr<CGmDmgMonitor>(hdr)->OnHit(static_cast<const UiMsgDamage*>(msg)->skill);
     return UiCtlProc<CGmDmgMonitor>(hdr, msg, out);
 }

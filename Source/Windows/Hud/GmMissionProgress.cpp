@@ -33,7 +33,7 @@ public:
         m_labelId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTLTEXT_STYLE_SINGLE_LINE, 1, CtlTextProc);
         CtlProgressSetMax(m_barId, BAR_RANGE);
         m_isSmoothed = MissionCliGetMapId() == SMOOTHED_MAP;
-        if (m_isSmoothed) FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        if (m_isSmoothed) Subscribe({FRAME_MSG_UPDATE});
         Update();
     }
 
@@ -96,69 +96,57 @@ private:
     bool m_isVertical = false;
     bool m_isSmoothed = false;
     TSmoothDamp<f32> m_smooth{.smoothTime = 0.5f};
-};
 
-u32 GmMissionProgressGaugeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == GAUGE_MSG_UPDATE) UiCtlPtr<CGmMissionGauge>(hdr)->Update();
-    if (hdr->msgId == GAUGE_MSG_SET_VERTICAL) UiCtlPtr<CGmMissionGauge>(hdr)->SetVertical(FrameParam(msg).Value());
-    return UiCtlProc<CGmMissionGauge>(hdr, msg, out);
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GAUGE_MSG_SET_VERTICAL, &CGmMissionGauge::SetVertical>(),
+                                             UiOn<GAUGE_MSG_UPDATE, &CGmMissionGauge::Update>()};
+};
 
 // ---- All of them ----
 
-void GmMissionProgressLayout(FrameId frameId, Size2f room) {  // from the corner that is nearest to that of the screen
-    const bool isVertical = room.width <= room.height;
-    const UiScreenSide side = UiGetScreenSide(frameId);
-    Coord2f taken;
-    for (FrameId id = FrameGetRelative(frameId, FRAME_REL_CHILD_FIRST); id;
-         id = FrameGetRelative(frameId, FRAME_REL_CHILD_NEXT, id)) {
-        FrameSendMsg(id, GAUGE_MSG_SET_VERTICAL, isVertical);
-        const Size2f size = FrameMeasure(id, room);
-        FrameSetRect(id,
-                     {side.isLeft ? taken.x : room.width - taken.x - size.width,
-                      side.isLow ? taken.y : room.height - taken.y - size.height},
-                     size);
-        taken = taken + (isVertical ? Coord2f{size.width + 2, 0} : Coord2f{0, size.height + 3});
-    }
-}
+class CGmMissionProgress : public CUiCtl {
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
+    void OnFrameRectChanged(const FrameMsgRect&) override { FrameInvalidateLayout(m_frameId); }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
 
-void OnProgress(FrameId frameId, u32 msgId, i32 progressId) {
-    FrameId gaugeId = FrameGetChild(frameId, progressId);
-    if (!gaugeId && msgId == UI_MSG_PROGRESS_ADDED) {
-        gaugeId = FrameCreate(frameId, FRAME_STYLE_PARENT_LAYOUT, progressId, GmMissionProgressGaugeProc);
-        FrameSetOpacity(gaugeId, 0);
+    // From the corner that is nearest to that of the screen.
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        const auto [width, height] = layout.size;
+        const bool isVertical = width <= height;
+        const UiScreenSide side = UiGetScreenSide(m_frameId);
+        Coord2f taken;
+        for (FrameId id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST); id;
+             id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_NEXT, id)) {
+            FrameSendMsg(id, GAUGE_MSG_SET_VERTICAL, isVertical);
+            const Size2f size = FrameMeasure(id, layout.size);
+            FrameSetRect(id,
+                         {side.isLeft ? taken.x : width - taken.x - size.width,
+                          side.isLow ? taken.y : height - taken.y - size.height},
+                         size);
+            taken = taken + (isVertical ? Coord2f{size.width + 2, 0} : Coord2f{0, size.height + 3});
+        }
     }
-    if (!gaugeId) return;
-    if (msgId == UI_MSG_PROGRESS_REMOVED) return FrameFade(gaugeId, 1, 0, 0.4f, FRAME_FADE_DESTROY);
-    if (msgId == UI_MSG_PROGRESS_ADDED) FrameFade(gaugeId, 0, 1, 0.2f);
-    FrameSendMsg(gaugeId, GAUGE_MSG_UPDATE);
-}
+
+    void Add(const u32& progressId) const {
+        const i32 child = static_cast<i32>(progressId);
+        if (!Child(child))
+            FrameSetOpacity(FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, child, UiCtlProc<CGmMissionGauge>), 0);
+        FrameFade(Child(child), 0, 1, 0.2f);
+        Update(progressId);
+    }
+    void Update(const u32& progressId) const { Send(static_cast<i32>(progressId), GAUGE_MSG_UPDATE); }
+    void Remove(const u32& progressId) const {
+        if (const FrameId id = Child(static_cast<i32>(progressId))) FrameFade(id, 1, 0, 0.4f, FRAME_FADE_DESTROY);
+    }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PROGRESS_ADDED, &CGmMissionProgress::Add>(),
+                                             UiOn<UI_MSG_PROGRESS_CHANGED, &CGmMissionProgress::Update>(),
+                                             UiOn<UI_MSG_PROGRESS_REMOVED, &CGmMissionProgress::Remove>()};
+};
 
 }  // namespace
 
 u32 GmMissionProgressProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const FrameId frameId = hdr->frameId;
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            FrameSetMouseFlags(frameId, 0, FRAME_ALL_FLAGS);
-            for (const u32 msgId :
-                 std::initializer_list<u32>{UI_MSG_PROGRESS_ADDED, UI_MSG_PROGRESS_REMOVED, UI_MSG_PROGRESS_CHANGED})
-                FrameSubscribeMsg(frameId, msgId);
-            break;
-        case FRAME_MSG_RECT_CHANGED:
-            FrameInvalidateLayout(frameId);
-            break;
-        case FRAME_MSG_LAYOUT:
-            GmMissionProgressLayout(frameId, static_cast<const FrameMsgLayout*>(msg)->size);
-            break;
-        case FRAME_MSG_MEASURE:
-            *static_cast<const FrameMsgMeasure*>(msg)->size = static_cast<const FrameMsgMeasure*>(msg)->maxSize;
-            break;
-        case UI_MSG_PROGRESS_ADDED:
-        case UI_MSG_PROGRESS_REMOVED:
-        case UI_MSG_PROGRESS_CHANGED:
-            OnProgress(frameId, hdr->msgId, *static_cast<const i32*>(msg));
-            break;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CGmMissionProgress>(hdr, msg, out);
 }

@@ -106,6 +106,10 @@ class CQuestComplete : public CUiCtl {
 public:
     ~CQuestComplete() override { GmQuestCompleteReleaseModel(); }
 
+    template <u32 MSG>
+    void ShowAfter(const UiMsgComplete& complete) {
+        Show(MSG, complete);
+    }
     void Show(u32 msgId, const UiMsgComplete& complete) {
         GmQuestCompletePlayModel(GetTrophy(msgId, complete));
         const char16_t* const notes = complete.notes && complete.notes[0] ? complete.notes : nullptr;
@@ -128,8 +132,6 @@ private:
 
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        for (u32 msgId = UI_MSG_QUEST_COMPLETE; msgId <= UI_MSG_QUEST_COMPLETE_OBJECTIVES; ++msgId)
-            FrameSubscribeMsg(m_frameId, msgId);
         FrameSetTimer(m_frameId, TIMER_CLOSE, 1);
     }
 
@@ -216,14 +218,20 @@ private:
 
     HModel m_model;
     HGrLight m_light;
+
+public:
+    static constexpr u32 STYLES = FRAME_STYLE_NORMALIZED_INPUT;
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_QUEST_COMPLETE, &CQuestComplete::ShowAfter<UI_MSG_QUEST_COMPLETE>>(),
+        UiOn<UI_MSG_QUEST_COMPLETE_REWARD, &CQuestComplete::ShowAfter<UI_MSG_QUEST_COMPLETE_REWARD>>(),
+        UiOn<UI_MSG_QUEST_COMPLETE_MISSION_MEDAL, &CQuestComplete::ShowAfter<UI_MSG_QUEST_COMPLETE_MISSION_MEDAL>>(),
+        UiOn<UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL,
+             &CQuestComplete::ShowAfter<UI_MSG_QUEST_COMPLETE_MISSION_NON_MEDAL>>(),
+        UiOn<UI_MSG_QUEST_COMPLETE_OBJECTIVES, &CQuestComplete::ShowAfter<UI_MSG_QUEST_COMPLETE_OBJECTIVES>>()};
 };
 
 }  // namespace
 
 u32 GmQuestCompleteProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_CREATE)
-        *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_NORMALIZED_INPUT;
-    if (hdr->msgId >= UI_MSG_QUEST_COMPLETE && hdr->msgId <= UI_MSG_QUEST_COMPLETE_OBJECTIVES)
-        UiCtlPtr<CQuestComplete>(hdr)->Show(hdr->msgId, *static_cast<const UiMsgComplete*>(msg));
     return UiCtlProc<CQuestComplete>(hdr, msg, out);
 }

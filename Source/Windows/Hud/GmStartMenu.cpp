@@ -235,10 +235,7 @@ constexpr Size2f BUTTON_SIZE{84, 21};
 
 class CGmStartMenuButton : public CUiCtl {
 public:
-    void OnFrameCreate(FrameParam) override {
-        FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_GAMEPAD_MODE);
-    }
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0); }
 
     void OnFrameGetInsets(Rect4f& insets) override { insets = {}; }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = BUTTON_SIZE; }
@@ -346,6 +343,9 @@ private:
     UiScreenSide m_side;
     CGmStartDrag m_drag;
     bool m_releaseChooses = true;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_GAMEPAD_MODE, &CGmStartMenuButton::Redraw>()};
 };
 
 }  // namespace
@@ -365,9 +365,6 @@ u32 GmStartMenuButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
         case CTL_BTN_MSG_DRAW_TEXT:
             UiCtlPtr<CGmStartMenuButton>(hdr)->DrawText(*static_cast<const FrameMsgText*>(msg));
             return 0;
-        case FRAME_MSG_GAMEPAD_MODE:
-            FrameInvalidate(hdr->frameId);
-            break;
         case FRAME_MSG_DRAG_OVER:  // takes an icon back
             if (const auto& drag = *static_cast<const FrameMsgDrag*>(msg); drag.dragType == GM_DRAG_START_ICON)
                 *drag.accept.As<i32>() = GM_DRAG_START_ITEM;

@@ -111,14 +111,6 @@ public:
 
 class CPtRedirect : public CUiCtl {
     enum EChild : i32 { CHILD_BUTTON, CHILD_TEXT };
-
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == UI_MSG_PARTY_LEADER_CHANGED) Update();
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_MOVE_ON = 1226;
         FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX, CHILD_BUTTON, UiCtlBtnProc, TextEncodeId(TEXT_MOVE_ON),
@@ -126,7 +118,6 @@ private:
         FrameCreate(m_frameId, CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_CENTER, CHILD_TEXT, CtlTextProc, {},
                     u"TxtRedirect");
         FrameSetForm(m_frameId, u"PtRedirect");
-        FrameSubscribeMsg(m_frameId, UI_MSG_PARTY_LEADER_CHANGED);
         Update();
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -139,6 +130,9 @@ private:
                             TextEncodeId(PartyCliIsLeader() ? TEXT_CHOOSE : TEXT_WAIT));
         FrameShow(FrameGetChild(m_frameId, CHILD_BUTTON), PartyCliIsLeader());
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PARTY_LEADER_CHANGED, &CPtRedirect::Update>()};
 };
 
 }  // namespace

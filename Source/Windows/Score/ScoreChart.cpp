@@ -14,14 +14,6 @@ u32 s_lastScoreType = 2;  // that the player has looked at
 
 class CScoreChart : public CUiCtl {
     enum EChild : i32 { CHILD_HISTORY, CHILD_TYPE, CHILD_SCROLL };
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == SCORE_CHART_MSG_SHOW_TEAM) FrameSendMsg(Child(CHILD_HISTORY), SCORE_HISTORY_MSG_SHOW_TEAM, msg);
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr struct { u32 type, text; } TYPES[CHAR_SCORES_TEAM] = {{2, 53736}, {0, 53227}, {1, 53228}};
         FrameCreate(m_frameId, 0, CHILD_HISTORY, ScoreHistoryProc, s_lastScoreType, u"History");
@@ -51,6 +43,7 @@ private:
         }
     }
 
+    void ShowTeam(const ScoreTeamShow& team) const { Send(CHILD_HISTORY, SCORE_HISTORY_MSG_SHOW_TEAM, &team); }
     void OnScroll(const FrameMsgNotify& notify) const {
         constexpr i32 LINE = 32, PAGE = 128;
         const i32 position = static_cast<i32>(CtlScrollGetPos(notify.frameId));
@@ -82,6 +75,9 @@ private:
         CtlScrollSetRange(scrollId, 0, end);
         if (isAtEnd || end < oldEnd) ScrollTo(static_cast<i32>(isAtEnd ? end : CtlScrollGetPos(scrollId)));
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SCORE_CHART_MSG_SHOW_TEAM, &CScoreChart::ShowTeam>()};
 };
 
 }  // namespace

@@ -66,34 +66,6 @@ void Close(HGrModel* model) {
 }
 
 class CScoreHistory : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case SCORE_HISTORY_MSG_SHOW_TEAM:
-                if (const auto& team = UiMsgAs<ScoreTeamShow>(msg); team.index < m_teams.size())
-                    m_teams[team.index].isShown = team.isShown;
-                return true;
-            case SCORE_HISTORY_MSG_SET_TYPE:
-                m_type = msg.Value();
-                m_isDirty = true;
-                return true;
-            case SCORE_HISTORY_MSG_SET_SCROLL:
-                m_scroll = msg.Value() & ~1u;
-                m_isDirty = true;
-                PlaceBack();
-                return true;
-            case UI_MSG_SCORES_SET:
-                SetUpTeams();
-                [[fallthrough]];
-            case UI_MSG_SCORES_GREW:
-                m_isDirty = true;
-                TellOverflow();
-                return true;
-        }
-        return false;
-    }
-
-private:
     struct Team {
         u32 id;
         bool isShown;
@@ -108,8 +80,6 @@ private:
         m_font = GrFontCreate(false, {static_cast<u32>(LABEL_HEIGHT), static_cast<u32>(LABEL_HEIGHT)});
         GrFontAddFile(m_font, FIRST, LAST, ConstFileName(FILE_CHART_DIGITS));
         SetUpTeams();
-        for (const u32 msgId : {u32{FRAME_MSG_PREPARE}, u32{UI_MSG_SCORES_SET}, u32{UI_MSG_SCORES_GREW}})
-            FrameSubscribeMsg(m_frameId, msgId);
     }
     void OnFrameDestroy() override {
         CloseTeams();
@@ -150,6 +120,27 @@ private:
     static void Draw(HGrModel model) {
         GrModelSetFrustum(model);
         GrDeviceRender({}, {&model, 1}, 0);
+    }
+
+    void ShowTeam(const ScoreTeamShow& team) {
+        if (team.index < m_teams.size()) m_teams[team.index].isShown = team.isShown;
+    }
+    void SetType(u32 type) {
+        m_type = type;
+        m_isDirty = true;
+    }
+    void SetScroll(u32 scroll) {
+        m_scroll = scroll & ~1u;
+        m_isDirty = true;
+        PlaceBack();
+    }
+    void OnScores() {
+        SetUpTeams();
+        OnGrown();
+    }
+    void OnGrown() {
+        m_isDirty = true;
+        TellOverflow();
     }
 
     // ---- What lies behind the ribbons ----
@@ -280,6 +271,14 @@ private:
     std::map<u32, HGrModel> m_labels;  // by their seconds
     std::vector<Team> m_teams;
     TArray<u32> m_scores;  // of the team that is being built
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SCORE_HISTORY_MSG_SHOW_TEAM, &CScoreHistory::ShowTeam>(),
+                                             UiOn<SCORE_HISTORY_MSG_SET_TYPE, &CScoreHistory::SetType>(),
+                                             UiOn<SCORE_HISTORY_MSG_SET_SCROLL, &CScoreHistory::SetScroll>(),
+                                             UiOn<UI_MSG_SCORES_SET, &CScoreHistory::OnScores>(),
+                                             UiOn<UI_MSG_SCORES_GREW, &CScoreHistory::OnGrown>(),
+                                             UiOn<FRAME_MSG_PREPARE, &CScoreHistory::OnFramePrepare>()};
 };
 
 }  // namespace

@@ -60,16 +60,6 @@ class CCapture : public CUiCtl {
 public:
     ~CCapture() override { HandleClose(m_model); }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != FRAME_MSG_PREPARE) return false;
-        m_elapsed += UiMsgAs<f32>(msg);
-        if (m_elapsed > SECONDS)
-            FrameDestroy(m_frameId);
-        else
-            Pose();
-        return true;
-    }
-
 private:
     void OnFrameCreate(FrameParam) override {
         const HGrTexture texture = GrTextureCreateFromFile(ConstFileName(FILE_FLASH), 0);
@@ -86,7 +76,13 @@ private:
         GrModelSetMode(m_model, GR_MODEL_INTERFACE);
         Pose();
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
+    }
+    void OnFramePrepare(f32 seconds) override {
+        m_elapsed += seconds;
+        if (m_elapsed > SECONDS)
+            FrameDestroy(m_frameId);
+        else
+            Pose();
     }
     void OnFrameRectChanged(const FrameMsgRect& rect) override { m_size = rect.size; }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -112,6 +108,9 @@ private:
     HGrModel m_model;
     Size2f m_size;
     f32 m_elapsed = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_PREPARE, &CCapture::OnFramePrepare>()};
 };
 
 }  // namespace

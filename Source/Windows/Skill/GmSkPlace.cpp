@@ -80,11 +80,6 @@ public:
         CreateSkills(place.skillId);
         FrameSetForm(m_frameId, wording.form);
         FillSlots();
-        FrameSubscribeMsg(m_frameId, UI_MSG_SKILL_BAR_CHANGED);
-    }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == UI_MSG_SKILL_BAR_CHANGED && UiMsgAs<u32>(msg) == CharCliAgentGetControlled()) FillSlots();
-        return false;
     }
     void OnFrameClose(u32&) override { CharCliSendSkillPlace(NO_SLOT); }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -120,6 +115,9 @@ private:
                         name.c_str());
         }
     }
+    void OnSkillBar(const u32& agentId) const {
+        if (agentId == CharCliAgentGetControlled()) FillSlots();
+    }
     void FillSlots() const {
         for (u32 slot = 0, skillId, copy; slot < CHAR_SKILL_HOTKEYS; ++slot) {
             CharCliSkillBarGetSkill(CharCliAgentGetControlled(), slot, &skillId, &copy);
@@ -142,6 +140,9 @@ private:
     }
 
     i32 m_slot = NO_SLOT;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_SKILL_BAR_CHANGED, &CSkPlace::OnSkillBar>()};
 };
 
 }  // namespace

@@ -45,17 +45,6 @@ public:
         CtlTextMlSetCodedText(CreateText(CHILD_NAME, UI_COLOR_SELECTED), TextEncodeId(Row().name));
         CreateText(CHILD_DESCRIPTION, UI_COLOR_TEXT);
         UpdateText();
-
-        if (m_tip.powerType == TIP_SKILL_POWER_AGENT) {
-            FrameSubscribeMsg(m_frameId, UI_MSG_ATTRIB_CHANGED);
-            FrameSubscribeMsg(m_frameId, UI_MSG_TITLE_CHANGED);
-        }
-        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_FLAG_CHANGED);
-    }
-
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (ChangesText(msgId, msg)) UpdateText();
-        return false;
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
@@ -110,25 +99,21 @@ private:
         return head;
     }
 
-    bool ChangesText(u32 msgId, FrameParam msg) const {
-        switch (msgId) {
-            case UI_MSG_ATTRIB_CHANGED: {
-                const auto& change = UiMsgAs<UiMsgAttrib>(msg);
-                return change.agentId == m_tip.agentId && change.attrib->attrib == Row().attribute;
-            }
-            case UI_MSG_TITLE_CHANGED:
-                return FrameParam(msg).Value() == Row().title;
-            case UI_MSG_PREF_FLAG_CHANGED:
-                return UiMsgAs<u32>(msg) == PREF_FLAG_CONCISE_SKILLS;
-        }
-        return false;
+    bool IsOfAgent() const { return m_tip.powerType == TIP_SKILL_POWER_AGENT; }
+    void OnAttrib(const UiMsgAttrib& changed) const {
+        if (IsOfAgent() && changed.agentId == m_tip.agentId && changed.attrib->attrib == Row().attribute) UpdateText();
+    }
+    void OnTitle(u32 title) const {
+        if (IsOfAgent() && title == Row().title) UpdateText();
+    }
+    void OnPref(const UiMsgPref& changed) const {
+        if (changed.pref == PREF_FLAG_CONCISE_SKILLS) UpdateText();
     }
 
     const char16_t* GetDescription() const {
         if (m_tip.powerType == TIP_SKILL_POWER_RANGE) return GmSkGetDescriptionDefault(m_tip.skillId);
-        const bool isOfAgent = m_tip.powerType == TIP_SKILL_POWER_AGENT;
-        return GmSkGetDescriptionAtLevel(m_tip.skillId,
-                                         isOfAgent ? GmSkGetAttributeLevel(m_tip.skillId, m_tip.agentId) : m_tip.level);
+        return GmSkGetDescriptionAtLevel(
+            m_tip.skillId, IsOfAgent() ? GmSkGetAttributeLevel(m_tip.skillId, m_tip.agentId) : m_tip.level);
     }
 
     void UpdateText() const {
@@ -143,6 +128,11 @@ private:
     }
 
     TipSkillMsgCreate m_tip;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_ATTRIB_CHANGED, &CTipSkill::OnAttrib>(),
+                                             UiOn<UI_MSG_TITLE_CHANGED, &CTipSkill::OnTitle>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CTipSkill::OnPref>()};
 };
 
 }  // namespace

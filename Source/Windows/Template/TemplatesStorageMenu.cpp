@@ -48,27 +48,10 @@ private:
 constexpr FrameMsgProc TemplatesStorageMenuBtnProc = UiCtlProc<CStorageMenuBtn>;
 
 class CTemplatesStorageMenu : public CUiCtl {
-    static constexpr u32 REFILLS[] = {UI_MSG_TEMPLATE_DIALOG_CLOSE, UI_MSG_TEMPLATE_LOAD_OPEN,
-                                      UI_MSG_TEMPLATE_MANAGE_OPEN, UI_MSG_TEMPLATE_SAVE_OPEN,
-                                      UI_MSG_TEMPLATE_CODE_OPEN};
-
 public:
     void OnFrameCreate(FrameParam) override {
         const UiCtlDropMenuCreate create{TemplatesStorageMenuBtnProc, ICON_MENU};
         m_menuId = FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE, 0, UiCtlDropMenuProc, &create);
-        for (const u32 msgId : REFILLS)
-            FrameSubscribeMsg(m_frameId, msgId);
-    }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == TEMPLATES_MENU_MSG_SET_AGENT)
-            m_target.agentId = msg.Value();
-        else if (msgId == TEMPLATES_MENU_MSG_SET_TYPE)
-            m_target.type = msg.Value();
-        else if (!std::ranges::count(REFILLS, msgId))
-            return false;
-        ASSERT(m_target.type <= ACCOUNT_TEMPLATE_TYPES);
-        FrameSendMsg(m_menuId, UI_DROP_MENU_MSG_REFILL);
-        return true;
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == UI_DROP_MENU_NOTIFY_FILL) Fill();
@@ -79,6 +62,17 @@ public:
     }
 
 private:
+    void SetAgent(u32 agentId) {
+        m_target.agentId = agentId;
+        Refill();
+    }
+    void SetType(u32 type) {
+        ASSERT(type <= ACCOUNT_TEMPLATE_TYPES);
+        m_target.type = type;
+        Refill();
+    }
+    void Refill() const { FrameSendMsg(m_menuId, UI_DROP_MENU_MSG_REFILL); }
+
     void Add(u32 icon, u32 text, u32 dialog, bool isPossible = true) const {
         u32 isOpen = 0;
         FrameBroadcastMsg(UI_MSG_TEMPLATE_DIALOG_QUERY, dialog, &isOpen);
@@ -113,6 +107,15 @@ private:
 
     FrameId m_menuId = 0;
     UiMsgTemplateLoad m_target{ACCOUNT_TEMPLATE_TYPES, 0};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<TEMPLATES_MENU_MSG_SET_AGENT, &CTemplatesStorageMenu::SetAgent>(),
+                                             UiOn<TEMPLATES_MENU_MSG_SET_TYPE, &CTemplatesStorageMenu::SetType>(),
+                                             UiOn<UI_MSG_TEMPLATE_DIALOG_CLOSE, &CTemplatesStorageMenu::Refill>(),
+                                             UiOn<UI_MSG_TEMPLATE_LOAD_OPEN, &CTemplatesStorageMenu::Refill>(),
+                                             UiOn<UI_MSG_TEMPLATE_MANAGE_OPEN, &CTemplatesStorageMenu::Refill>(),
+                                             UiOn<UI_MSG_TEMPLATE_SAVE_OPEN, &CTemplatesStorageMenu::Refill>(),
+                                             UiOn<UI_MSG_TEMPLATE_CODE_OPEN, &CTemplatesStorageMenu::Refill>()};
 };
 
 }  // namespace

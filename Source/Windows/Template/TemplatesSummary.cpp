@@ -82,24 +82,6 @@ class CTemplatesSummary : public CUiCtl {
 public:
     void OnFrameCreate(FrameParam) override {
         if (IsCompact()) FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSubscribeMsg(m_frameId, UI_MSG_TEMPLATE_CHANGED);
-        FrameSubscribeMsg(m_frameId, UI_MSG_PROFESSION_BITS_CHANGED);
-    }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == SUMMARY_MSG_SHOW) {
-            const auto& summary = UiMsgAs<TemplatesSummary>(msg);
-            m_templateId = summary.templateId;
-            m_agentId = summary.agentId;
-            m_data = summary.data ? *summary.data : TemplateData{};
-            m_title = summary.title  ? summary.title
-                      : m_templateId ? TemplatesLiteral(AccountCliTemplateGetName(m_templateId))
-                                     : u"";
-            Refresh();
-            return true;
-        }
-        if (msgId == UI_MSG_TEMPLATE_CHANGED && UiMsgAs<u32>(msg) == m_templateId) Refresh();
-        if (msgId == UI_MSG_PROFESSION_BITS_CHANGED && UiMsgAs<u32>(msg) == m_agentId) Refresh();
-        return false;
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_CODE_BUTTON || notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
@@ -137,6 +119,21 @@ private:
         if (codedText) m_lines.push_back(Create(CHILD_LINE, CtlTextMlProc, codedText));
     }
 
+    void Show(const TemplatesSummary& summary) {
+        m_templateId = summary.templateId;
+        m_agentId = summary.agentId;
+        m_data = summary.data ? *summary.data : TemplateData{};
+        m_title = summary.title  ? summary.title
+                  : m_templateId ? TemplatesLiteral(AccountCliTemplateGetName(m_templateId))
+                                 : u"";
+        Refresh();
+    }
+    void OnTemplate(const u32& templateId) {
+        if (templateId == m_templateId) Refresh();
+    }
+    void OnProfessions(const UiMsgAgentValue& professions) {
+        if (professions.agentId == m_agentId) Refresh();
+    }
     void Refresh() {
         m_lines.clear();
         m_icons.clear();
@@ -222,6 +219,11 @@ private:
     std::u16string m_title;  // coded
     std::vector<FrameId> m_lines;
     std::vector<Icon> m_icons;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SUMMARY_MSG_SHOW, &CTemplatesSummary::Show>(),
+                                             UiOn<UI_MSG_TEMPLATE_CHANGED, &CTemplatesSummary::OnTemplate>(),
+                                             UiOn<UI_MSG_PROFESSION_BITS_CHANGED, &CTemplatesSummary::OnProfessions>()};
 };
 
 class CTemplatesTip : public CUiCtl {
