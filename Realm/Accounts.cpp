@@ -122,10 +122,15 @@ static void LoadAccount(Account& account, HProfile profile) {
                                    ProfileGetUnsigned(profile, email, key, 0, 3), name,
                                    ProfileGetString(profile, email, key, u"", 1)});
     }
-    account.game = {
-        ProfileGetString(profile, email, u"Game", u""), ProfileGetUnsigned(profile, email, u"Game", 0, 1),
-        ProfileGetUnsigned(profile, email, u"Game", 0, 2), ProfileGetUnsigned(profile, email, u"Game", 0, 3)};
+    account.game = {ProfileGetString(profile, email, u"Game", u""), ProfileGetUnsigned(profile, email, u"Game", 0, 1),
+                    ProfileGetUnsigned(profile, email, u"Game", 0, 2),
+                    ProfileGetUnsigned(profile, email, u"Game", 0, 3)};
     account.ticketDigest = KeyFromHex(ProfileGetString(profile, email, u"Ticket", u""));
+}
+
+// Whose address has changed still stands under the old one in the sample.
+bool CAccounts::IsTaken(HProfile profile, const char16_t* email) {
+    return FindByCharacter(ProfileGetString(profile, email, u"Character0", u""));
 }
 
 bool CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
@@ -139,7 +144,7 @@ bool CAccounts::Load(const char16_t* samplePath, const char16_t* path) {
             while (const char16_t* const email = ProfileSectionEnumNext(sections)) {
                 if (CGuilds::IsSection(email))
                     guilds.Load(profile, email, *this);  // it stands behind its members
-                else if (!Find(email))
+                else if (!Find(email) && !IsTaken(profile, email))
                     LoadAccount(Add(email), profile);
             }
             HandleClose(sections);
@@ -233,9 +238,8 @@ Character* Account::Find(const char16_t* name) {
 }
 
 bool Account::Ignores(const Account& other) const {
-    return std::ranges::any_of(friends, [&](const Friend& entry) {
-        return entry.user == other.key && entry.category == CATEGORY_IGNORED;
-    });
+    return std::ranges::any_of(
+        friends, [&](const Friend& entry) { return entry.user == other.key && entry.category == CATEGORY_IGNORED; });
 }
 
 template <class Condition>

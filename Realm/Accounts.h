@@ -101,6 +101,7 @@ public:
 
 private:
     HProfile Describe() const;
+    bool IsTaken(HProfile profile, const char16_t* email);
     void FinishSaving();
 
     std::vector<std::unique_ptr<Account>> m_accounts;

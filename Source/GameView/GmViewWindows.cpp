@@ -40,6 +40,7 @@ struct Window {
     u32 styles = 0;
     i32 layer = 0;
     const char16_t* form = nullptr;
+    const char16_t* mobileForm = form;
 };
 constexpr u32 SIZED_POPUP = FRAME_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
 
@@ -82,7 +83,8 @@ Window s_windows[] = {
      .proc = PtFrameProc,
      .name = u"Party",
      .styles = FRAME_STYLE_POPUP,
-     .form = u"GmView-Party"},
+     .form = u"GmView-Party",
+     .mobileForm = u"GmView-PartyTouch"},
 
     {.code = CONTROL_REDIRECT, .proc = PtRedirectProc, .name = u"DlgRedirect", .layer = 2, .form = u"GmView-Popup"},
 
@@ -350,7 +352,7 @@ FrameId GmViewCreateWindow(FrameId view, i32 code, FrameParam createParam, u32 s
     const FrameId id = FrameCreate(view, window.styles | styles, code, window.proc, createParam, window.name);
     if (!FrameIsValid(id)) return 0;
     if (window.layer) FrameSetLayer(id, window.layer);
-    if (window.form) FrameSetForm(view, window.form);
+    if (const char16_t* const form = g_gmView.isMobile ? window.mobileForm : window.form) FrameSetForm(view, form);
     if (code < CONTROL_DIRECTLY_MAPPED_TERM && g_gmView.hideMasks[code]) FrameShow(id, false);
     return id;
 }

@@ -15,8 +15,9 @@ constexpr MissionChapterRow s_missionChapterData[CHAPTERS] = {{MISSIONS}, {0}, {
 constexpr u32 CATEGORY_TRAINING = 11;
 
 constexpr Rect4i VALLEY{1792, 896, 1920, 1024};
-// The places of Salters' Shore lie in one land, but far apart on the world map, so that its frontier has room.
-constexpr Rect4i QUAY{1000, 1000, 1064, 1064}, MINE{1240, 700, 1304, 764}, RING{1500, 980, 1564, 1044};
+// The places of Salters' Shore lie in one land, but apart on the world map, so that its frontier has room. Beyond 190
+// units between two peoples it fades away.
+constexpr Rect4i QUAY{1000, 1000, 1064, 1064}, MINE{1085, 879, 1149, 943}, RING{1168, 998, 1232, 1062};
 
 // clang-format off
 constexpr auto s_missionClientData = MakeConstTable<MISSIONS, MissionRow>({
@@ -31,11 +32,11 @@ constexpr auto s_missionClientData = MakeConstTable<MISSIONS, MissionRow>({
          .fullParty = 4, .maxParty = 4, .maxPlayers = 100, .factionThreshold = 5000,
          .marker = {1032, 1048}, .outpostRect = QUAY, .missionRect = QUAY, .name = TEXT_MISSIONS + 4, .description = TEXT_MISSIONS + 5}},
     {3, {.world = 2, .category = MISSION_CATEGORY_MISSION, .picture = FILE_PLACE_PICTURES + 3, .fullParty = 4, .maxParty = 4, .maxPlayers = 4, .faction = 1,
-         .marker = {1260, 726}, .outpostRect = MINE, .missionRect = MINE, .name = TEXT_MISSIONS + 6, .description = TEXT_MISSIONS + 7}},
+         .marker = {1105, 905}, .outpostRect = MINE, .missionRect = MINE, .name = TEXT_MISSIONS + 6, .description = TEXT_MISSIONS + 7}},
     {4, {.world = 2, .category = CATEGORY_TRAINING, .picture = FILE_PLACE_PICTURES + 4, .fullParty = 1, .maxParty = 4, .maxPlayers = 4,
          .marker = {}, .outpostRect = QUAY, .missionRect = QUAY, .name = TEXT_MISSIONS + 8, .description = TEXT_MISSIONS + 9}},
     {5, {.world = 2, .category = MISSION_CATEGORY_BATTLE_OUTPOST, .picture = FILE_PLACE_PICTURES + 5, .fullParty = 4, .maxParty = 4, .maxPlayers = 100, .faction = 0,
-         .marker = {1547, 1012}, .outpostRect = RING, .missionRect = RING, .name = TEXT_MISSIONS + 10, .description = TEXT_MISSIONS + 11}},
+         .marker = {1215, 1030}, .outpostRect = RING, .missionRect = RING, .name = TEXT_MISSIONS + 10, .description = TEXT_MISSIONS + 11}},
     {6, {.world = 2, .category = MISSION_CATEGORY_PVP, .flags = MISSION_TEAMS, .picture = FILE_PLACE_PICTURES + 6, .fullParty = 4, .maxParty = 4, .maxPlayers = 8,
          .marker = {}, .outpostRect = RING, .missionRect = RING, .name = TEXT_MISSIONS + 12, .description = TEXT_MISSIONS + 13}},
     {7, {.world = 2, .category = MISSION_CATEGORY_GUILD_HALL, .picture = FILE_PLACE_PICTURES + 7, .fullParty = 4, .maxParty = 4, .maxPlayers = 100,

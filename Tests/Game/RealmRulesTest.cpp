@@ -441,8 +441,8 @@ TEST_F(RealmRules, ANewLevelAndARestFillTheBars) {
     CTestPlayer bjarne(m_realm, BJARNE, HOLLOW);
     Agent& agent = *bjarne->agent;
     const auto isFull = [&] {
-        const bool hasHeard = bjarne.HasHeard(CharMsgEvent{
-            .agentId = agent.id, .event = CHAR_EVENT_STAT_FRACTION, .value = VITAL_HEALTH, .number = 1});
+        const bool hasHeard = bjarne.HasHeard(
+            CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_STAT_FRACTION, .value = VITAL_HEALTH, .number = 1});
         bjarne.Forget();
         return hasHeard;
     };
@@ -664,6 +664,23 @@ TEST(RealmKeeps, WhatItCantRead) {
     CRealm realm;
     LoadSampleWorld(realm, path);
     EXPECT_EQ(realm.accounts.FindByCharacter(BJARNE)->Find(BJARNE)->status, 0u);
+    std::filesystem::remove(path);
+}
+
+TEST(RealmKeeps, OneAccountOfWhoeverHasChangedHisAddress) {
+    const std::string path = testing::TempDir() + "RealmMoved" + std::to_string(getpid());
+    constexpr u8 DIGEST[20] = {};
+    {
+        CRealm realm;
+        LoadSampleWorld(realm, path);
+        EXPECT_TRUE(
+            realm.accounts.ChangeEmail(*realm.accounts.Find(u"halvard@example.org"), u"moss@example.org", DIGEST));
+        EXPECT_TRUE(realm.Save());
+    }
+    CRealm realm;
+    LoadSampleWorld(realm, path);
+    EXPECT_FALSE(realm.accounts.Find(u"halvard@example.org"));
+    EXPECT_EQ(realm.accounts.FindByCharacter(u"Halvard Moss")->email, u"moss@example.org");
     std::filesystem::remove(path);
 }
 
