@@ -81,14 +81,12 @@ class CGmHint : public CGmTransient {
 
     f32 GetIconWidth() const { return m_iconId ? m_iconSide + GAP : 0; }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const auto [width, height] = layout.size;
-        if (m_iconId)
-            FrameSetRect(m_iconId, {m_isLeft ? 0 : width - m_iconSide, height - m_iconSide}, {m_iconSide, m_iconSide});
-        Rect4f margins{0, 0, width, height};
-        FrameMarginsInset(GetIconWidth(), m_isLeft ? FRAME_MARGIN_LEFT : FRAME_MARGIN_RIGHT, &margins);
-        if (const FrameId id = FrameGetChild(m_frameId, CHILD_TEXT))
-            FrameMarginsLayout(id, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &margins);
+    void Arrange(CUiRoom& room) override {
+        const u32 side = m_isLeft ? FRAME_MARGIN_LEFT : FRAME_MARGIN_RIGHT;
+        for (const i32 icon : {CHILD_PICTURE, CHILD_SKILL})
+            room.Place(icon, FRAME_MARGIN_TOP | side, {m_iconSide, m_iconSide});
+        room.Inset(GetIconWidth(), side);
+        room.Top(CHILD_TEXT);
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {

@@ -54,9 +54,8 @@ public:
             FrameNotify(m_frameId, UI_WEB_LINK_NOTIFY_CAPTION, notify.param);
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f room{0, 0, layout.size.width, layout.size.height};
-        FrameMarginsLayout(m_buttonId, FRAME_MARGIN_LEFT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H, &room);
+    void Arrange(CUiRoom& room) override {
+        room.Place(0, FRAME_MARGIN_LEFT | FRAME_MARGIN_FILL_V | FRAME_MARGIN_STACK_H);
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
@@ -64,39 +63,33 @@ public:
         if (FrameTestStyles(m_frameId, UI_WEB_LINK_STYLE_SPACED)) measure.size->height += 8;
     }
 
-    void Answer(u32 msgId, const void* msg, void* out) {
-        const u32 id = FrameParam(msg).Value();
-        switch (msgId) {
-            case UI_WEB_LINK_MSG_SET_URL:
-                ASSERT(id != URL_ID_NONE && id < URL_IDS);
-                return SetPage(id, {});
-            case UI_WEB_LINK_MSG_SET_QUEST:
-                ASSERT(id < QUESTS);
-                return SetPage(URL_ID_WIKI, GetGamePage("Quest", id));
-            case UI_WEB_LINK_MSG_SET_GUILD:
-                return SetPage(URL_ID_WIKI, GetGuildPage(static_cast<const char16_t*>(msg)));
-            case UI_WEB_LINK_MSG_SET_MAP:
-                return SetPage(URL_ID_WIKI, GetMapPage(*static_cast<const UiWebLinkMap*>(msg)));
-            case UI_WEB_LINK_MSG_SET_SKILL:
-                ASSERT(id < SKILLS);
-                return SetPage(URL_ID_WIKI, GetGamePage("Skill", id));
-            case UI_WEB_LINK_MSG_SET_PROFESSION:
-                ASSERT(id < CHAR_PROFESSIONS);
-                return SetPage(URL_ID_WIKI, GetGamePage("Skills_for_profession", id));
-            case UI_WEB_LINK_MSG_GET_CAPTION: {
-                auto& text = *static_cast<TArray<char16_t>*>(out);
-                text.SetCount(CtlTextBtnGetTextLength(m_buttonId) + 1);
-                return CtlTextBtnGetText(m_buttonId, text.Data(), text.Count());
-            }
-            case UI_WEB_LINK_MSG_IS_AVAILABLE:
-                *static_cast<u32*>(out) = true;
-                return;
-            case UI_WEB_LINK_MSG_SET_CAPTION:
-                return CtlTextBtnSetText(m_buttonId, static_cast<const char16_t*>(msg));
-        }
-    }
-
 private:
+    void ShowUrl(u32 urlId) {
+        ASSERT(urlId != URL_ID_NONE && urlId < URL_IDS);
+        SetPage(urlId, {});
+    }
+    void ShowQuest(u32 quest) {
+        ASSERT(quest < QUESTS);
+        SetPage(URL_ID_WIKI, GetGamePage("Quest", quest));
+    }
+    void ShowGuild(const char16_t* name) { SetPage(URL_ID_WIKI, GetGuildPage(name)); }
+    void ShowMap(const UiWebLinkMap& map) { SetPage(URL_ID_WIKI, GetMapPage(map)); }
+    void ShowSkill(u32 skill) {
+        ASSERT(skill < SKILLS);
+        SetPage(URL_ID_WIKI, GetGamePage("Skill", skill));
+    }
+    void ShowProfession(u32 profession) {
+        ASSERT(profession < CHAR_PROFESSIONS);
+        SetPage(URL_ID_WIKI, GetGamePage("Skills_for_profession", profession));
+    }
+    TArray<char16_t> GetCaption() const {
+        TArray<char16_t> text;
+        text.SetCount(CtlTextBtnGetTextLength(m_buttonId) + 1);
+        CtlTextBtnGetText(m_buttonId, text.Data(), text.Count());
+        return text;
+    }
+    void SetCaption(const char16_t* codedText) const { CtlTextBtnSetText(m_buttonId, codedText); }
+
     void SetPage(u32 urlId, std::string pageName) {
         m_urlId = urlId;
         m_pageName = std::move(pageName);
@@ -128,12 +121,19 @@ private:
     std::string m_pageName;  // in the wiki
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CUiCtlWebLink::OnFrameLanguage>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_WEB_LINK_MSG_SET_URL, &CUiCtlWebLink::ShowUrl>(),
+                                             UiOn<UI_WEB_LINK_MSG_SET_QUEST, &CUiCtlWebLink::ShowQuest>(),
+                                             UiOn<UI_WEB_LINK_MSG_SET_GUILD, &CUiCtlWebLink::ShowGuild>(),
+                                             UiOn<UI_WEB_LINK_MSG_SET_MAP, &CUiCtlWebLink::ShowMap>(),
+                                             UiOn<UI_WEB_LINK_MSG_SET_SKILL, &CUiCtlWebLink::ShowSkill>(),
+                                             UiOn<UI_WEB_LINK_MSG_SET_PROFESSION, &CUiCtlWebLink::ShowProfession>(),
+                                             UiOn<UI_WEB_LINK_MSG_GET_CAPTION, &CUiCtlWebLink::GetCaption>(),
+                                             UiOn<UI_WEB_LINK_MSG_SET_CAPTION, &CUiCtlWebLink::SetCaption>(),
+                                             UiOn<FRAME_MSG_LANGUAGE, &CUiCtlWebLink::OnFrameLanguage>()};
 };
 
 }  // namespace
 
 u32 UiCtlWebLinkProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId >= FRAME_MSG_EX) UiCtlPtr<CUiCtlWebLink>(hdr)->Answer(hdr->msgId, msg, out);
     return UiCtlProc<CUiCtlWebLink>(hdr, msg, out);
 }

@@ -15,7 +15,6 @@ enum EUiCtlWebLinkMsg : u32 {
     UI_WEB_LINK_MSG_SET_SKILL,               // value
     UI_WEB_LINK_MSG_SET_PROFESSION,          // value: the page about its skills
     UI_WEB_LINK_MSG_GET_CAPTION,             // out TArray<char16_t>, decoded
-    UI_WEB_LINK_MSG_IS_AVAILABLE,            // out u32
     UI_WEB_LINK_MSG_SET_CAPTION,             // coded text
 };
 struct UiWebLinkMap {

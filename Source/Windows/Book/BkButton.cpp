@@ -60,14 +60,6 @@ public:
     }
     static void Unregister() { HandleCloseSafe(std::exchange(s_imgList, {})); }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        u32* const member = msgId == BK_TAB_MSG_SET_COLUMN ? &m_column : msgId == BK_TAB_MSG_SET_ROW ? &m_row : nullptr;
-        if (!member) return CImageButton::OnMessage(msgId, msg, out);
-        *member = msg.Value();
-        FrameInvalidate(m_frameId);
-        return true;
-    }
-
     void DrawImage(const Rect4f& rect, u32 state) const {
         const u32 image = (m_column == BK_TAB_COLUMN_STATE ? state : m_column) + 3 * m_row;
         if (image < IMAGES)  // it stands out a little
@@ -76,10 +68,23 @@ public:
     }
 
 private:
+    void SetColumn(u32 column) {
+        m_column = column;
+        Redraw();
+    }
+    void SetRow(u32 row) {
+        m_row = row;
+        Redraw();
+    }
+
     static constexpr u32 IMAGES = 15;
 
     u32 m_column = BK_TAB_COLUMN_STATE;
     u32 m_row = BK_TAB_ROW_NONE;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_TAB_MSG_SET_COLUMN, &CTabButton::SetColumn>(),
+                                             UiOn<BK_TAB_MSG_SET_ROW, &CTabButton::SetRow>()};
 };
 
 }  // namespace

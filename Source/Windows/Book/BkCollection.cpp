@@ -116,18 +116,6 @@ void BkCollectionMeasure(std::span<const FrameId> items, const FrameMsgMeasure& 
 // ---- The window ----
 
 class CCollection : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId < BK_MSG_OPENED || msgId > BK_MSG_REFRESH) return false;
-        if (msgId == BK_MSG_OPENED) FrameSetTitle(m_frameId, BkUtilGetBookName());
-        CtlFrameListClear(m_listId);
-        for (u32 pageIndex = 1; pageIndex < BkContextGet().bookDef.pageCount; ++pageIndex)
-            FrameSendMsg(CtlFrameListAddItem(m_listId, 0, pageIndex, UiCtlProc<CCollectionEntry>), ENTRY_MSG_SET_PAGE,
-                         pageIndex);
-        return true;
-    }
-
-private:
     enum EChild : i32 { CHILD_BACKGROUND, CHILD_SLOTS };
 
     void OnFrameCreate(FrameParam) override {
@@ -139,6 +127,16 @@ private:
         CreateBackground(m_frameId, FILE_CLOTH, {256, 512}, {1, 0.5f});
         FrameSubclass(m_frameId, UiCtlDlgProc, UI_DLG_CLOSE | UI_DLG_TITLE);
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
+    }
+    void OnOpened() const {
+        FrameSetTitle(m_frameId, BkUtilGetBookName());
+        Refill();
+    }
+    void Refill() const {
+        CtlFrameListClear(m_listId);
+        for (u32 pageIndex = 1; pageIndex < BkContextGet().bookDef.pageCount; ++pageIndex)
+            FrameSendMsg(CtlFrameListAddItem(m_listId, 0, pageIndex, UiCtlProc<CCollectionEntry>), ENTRY_MSG_SET_PAGE,
+                         pageIndex);
     }
     void OnFrameClose(u32& refuse) override {
         refuse = true;  // the book's window closes, and takes this one with it
@@ -164,12 +162,16 @@ private:
     }
 
     FrameId m_listId = 0;
+
+public:
+    static constexpr u32 STYLES = FRAME_STYLE_POPUP;
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_MSG_OPENED, &CCollection::OnOpened>(),
+                                             UiOn<BK_MSG_CHANGED, &CCollection::Refill>(),
+                                             UiOn<BK_MSG_REFRESH, &CCollection::Refill>()};
 };
 
 }  // namespace
 
 u32 BkCollectionProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_CREATE)
-        *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_POPUP;
     return UiCtlProc<CCollection>(hdr, msg, out);
 }

@@ -44,15 +44,6 @@ private:
 // ---- The paper ----
 
 class CPage : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != BK_PAGE_MSG_SET_ALT && msgId != BK_PAGE_MSG_SET_SIDE) return false;
-        const u32 value = msg.Value();
-        if (std::exchange(msgId == BK_PAGE_MSG_SET_ALT ? m_alt : m_side, value) != value) FrameInvalidate(m_frameId);
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (!UiIsLayer(draw, FRAME_BACKGROUND_LAYER) || m_side == BK_PAGE_BLANK) return;
@@ -69,10 +60,20 @@ private:
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = BK_PAGE_SIZE; }
 
+    void SetAlt(u32 isAlt) {
+        if (std::exchange(m_alt, isAlt) != isAlt) Redraw();
+    }
+    void SetSide(u32 side) {
+        if (std::exchange(m_side, side) != side) Redraw();
+    }
     static bool IsCipher() { return BkContextGet().bookDef.bookType == BOOK_TYPE_CIPHER; }
 
     u32 m_alt = false;
     u32 m_side = BK_PAGE_BLANK;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_PAGE_MSG_SET_ALT, &CPage::SetAlt>(),
+                                             UiOn<BK_PAGE_MSG_SET_SIDE, &CPage::SetSide>()};
 };
 
 // ---- A picture ----

@@ -27,14 +27,6 @@ public:
 };
 
 class CScroll : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId != BK_MSG_OPENED && msgId != BK_MSG_CHANGED) return false;
-        if (BkContextGet().bookDef.pageCount > 1) FrameSendMsg(m_pageId, BK_PAGE_MSG_SHOW, 1);
-        return true;
-    }
-
-private:
     enum EChild : i32 { CHILD_CLOSE, CHILD_PAGE };
 
     void OnFrameCreate(FrameParam) override {
@@ -47,6 +39,9 @@ private:
         if (notify.childCode == CHILD_CLOSE && notify.notifyId == CTL_BTN_NOTIFY_CLICK)
             FrameNotify(m_frameId, BK_NOTIFY_CLOSE);
     }
+    void ShowText() const {
+        if (BkContextGet().bookDef.pageCount > 1) FrameSendMsg(m_pageId, BK_PAGE_MSG_SHOW, 1);
+    }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         FrameSetRect(m_pageId, {}, layout.size);
         FrameMove(m_closeId, {391, 450});
@@ -54,6 +49,10 @@ private:
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {400, 500}; }
 
     FrameId m_closeId = 0, m_pageId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_MSG_OPENED, &CScroll::ShowText>(),
+                                             UiOn<BK_MSG_CHANGED, &CScroll::ShowText>()};
 };
 
 }  // namespace

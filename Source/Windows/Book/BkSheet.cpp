@@ -10,14 +10,6 @@
 namespace {
 
 class CSheet : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == BK_SHEET_MSG_PLACE) BkSheetLayout(UiMsgAs<BkSheetPlace>(msg));
-        if (msgId == BK_SHEET_MSG_SET_PAGE) BkSheetSetPage(static_cast<i32>(msg.Value()));
-        return msgId >= FRAME_MSG_EX;
-    }
-
-private:
     enum EChild : i32 { CHILD_LEFT, CHILD_RIGHT, CHILD_FOLD_LEFT, CHILD_FOLD_RIGHT, CHILD_TOC_LEFT, CHILD_TOC_RIGHT };
 
     void OnFrameCreate(FrameParam) override {
@@ -120,6 +112,10 @@ private:
             FrameInvalidate(stripId);
         }
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<BK_SHEET_MSG_PLACE, &CSheet::BkSheetLayout>(),
+                                             UiOn<BK_SHEET_MSG_SET_PAGE, &CSheet::BkSheetSetPage>()};
 };
 
 }  // namespace

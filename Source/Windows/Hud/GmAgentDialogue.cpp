@@ -63,19 +63,14 @@ private:
     }
 
     f32 GetPortraitWidth() const { return m_portraitId ? PORTRAIT_SIZE + PORTRAIT_GAP : 0; }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         const u32 side =
             FrameTestStyles(m_frameId, AGENT_DIALOGUE_STYLE_PORTRAIT_RIGHT) ? FRAME_MARGIN_RIGHT : FRAME_MARGIN_LEFT;
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        if (m_portraitId) {
-            FrameMarginsParams size{FrameMarginsParams::INPUT_WIDTH | FrameMarginsParams::INPUT_HEIGHT, PORTRAIT_SIZE,
-                                    PORTRAIT_SIZE};
-            FrameMarginsLayout(m_portraitId, FRAME_MARGIN_TOP | side, &margins, &size);
-        }
-        FrameMarginsInset(GetPortraitWidth(), side, &margins);
-        FrameMarginsLayout(m_nameId, FRAME_MARGIN_STACK_V | FRAME_MARGIN_FILL_H | FRAME_MARGIN_TOP, &margins);
-        FrameMarginsInset(FrameGetTextHeight(m_frameId), FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(m_textId, FRAME_MARGIN_FILL_H | FRAME_MARGIN_TOP, &margins);
+        room.Place(CHILD_PORTRAIT, FRAME_MARGIN_TOP | side, {PORTRAIT_SIZE, PORTRAIT_SIZE});
+        room.Inset(GetPortraitWidth(), side);
+        room.Top(CHILD_NAME);
+        room.Gap(FrameGetTextHeight(m_frameId));
+        room.Top(CHILD_TEXT);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         const Size2f room{std::max(measure.maxSize.width - GetPortraitWidth(), 1.0f), 0};

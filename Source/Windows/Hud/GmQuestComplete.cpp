@@ -147,16 +147,14 @@ private:
             FrameDestroy(m_frameId);
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         const Rect4f bars = GmCinematicGetBarInsets();
-        const Rect4f room{0, bars.bottom + 70, layout.size.width, layout.size.height - bars.top - 60};
-        for (const auto& [code, edge] : {std::pair{QUEST_COMPLETE_NOTES, FRAME_MARGIN_BOTTOM},
-                                         std::pair{QUEST_COMPLETE_REWARDS, FRAME_MARGIN_TOP}}) {
-            Rect4f margins = room;
-            if (const FrameId id = FrameGetChild(m_frameId, code))
-                FrameMarginsLayout(id, edge | FRAME_MARGIN_CENTER, &margins);
-        }
+        room.Inset(bars.bottom + 70, FRAME_MARGIN_BOTTOM);
+        room.Gap(bars.top + 60);
+        room.Place(QUEST_COMPLETE_NOTES, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER);
+        room.Place(QUEST_COMPLETE_REWARDS, FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER);
     }
+    void OnFrameMeasure(const FrameMsgMeasure&) override {}
 
     void OnFrameRender3d(const FrameMsgRender3d& msg) override {
         if (!m_model) return;

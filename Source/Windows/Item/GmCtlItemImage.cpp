@@ -72,44 +72,6 @@ private:
 };
 
 class CItemImage : public CUiCtl {
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case GM_CTL_ITEM_MSG_GET_ITEM:
-                *static_cast<u32*>(out) = m_item.id;
-                return true;
-            case GM_CTL_ITEM_MSG_GET_STACK_COUNT:
-                *static_cast<u32*>(out) = GetCount();
-                return true;
-            case GM_CTL_ITEM_MSG_SET_STACK_COUNT:
-                m_stackCountOverride = msg.Value();
-                ASSERT(m_stackCountOverride <= ITEM_STACK_SIZE_MAX || m_stackCountOverride == GM_CTL_ITEM_OWN_COUNT);
-                UpdateTip();
-                break;
-            case GM_CTL_ITEM_MSG_SET_FLAGS:
-                m_flags = msg.Value();
-                PlaceTip();
-                break;
-            case GM_CTL_ITEM_MSG_SET_HOTKEY:
-                m_hotkey = msg.Value();
-                break;
-            case GM_CTL_ITEM_MSG_SET_ITEM:
-                ASSERT(msg);
-                SetItem(*msg.As<const GmCtlItem>());
-                break;
-            case GM_CTL_ITEM_MSG_SET_SIZE:
-                ASSERT(msg);
-                m_size = *msg.As<const Size2f>();
-                FrameInvalidateSize(m_frameId);
-                return true;
-            default:
-                return false;
-        }
-        FrameInvalidate(m_frameId);
-        return true;
-    }
-
-private:
     static constexpr i32 CHILD_LOADING = 0;
     enum ELayer : u32 { LAYER_BACKGROUND = 1, LAYER_ICON = 2, LAYER_FRAME = 4, LAYER_MARKS = 5, LAYER_COUNT = 6 };
 
@@ -132,7 +94,28 @@ private:
         return HasItem() && m_item.type == GM_CTL_ITEM_TYPE_ITEM ? ItemCliGetQuantity(m_item.id) : 0;
     }
 
+    u32 GetItem() const { return m_item.id; }
+    void SetCount(u32 count) {
+        ASSERT(count <= ITEM_STACK_SIZE_MAX || count == GM_CTL_ITEM_OWN_COUNT);
+        m_stackCountOverride = count;
+        UpdateTip();
+        Redraw();
+    }
+    void SetFlags(u32 flags) {
+        m_flags = flags;
+        PlaceTip();
+        Redraw();
+    }
+    void SetHotkey(u32 key) {
+        m_hotkey = key;
+        Redraw();
+    }
+    void SetSize(const Size2f& size) {
+        m_size = size;
+        FrameInvalidateSize(m_frameId);
+    }
     void SetItem(const GmCtlItem& item) {
+        Redraw();
         m_item = item;
         if (item.type == GM_CTL_ITEM_TYPE_PVP_ITEM && !GetIconFile(item.id, item.type)) m_item.id = 0;
         if (const FrameId loadingId = FrameGetChild(m_frameId, CHILD_LOADING)) FrameDestroy(loadingId);
@@ -223,6 +206,15 @@ private:
     u32 m_stackCountOverride = GM_CTL_ITEM_OWN_COUNT;
     Size2f m_size{1, 1};
     f32 m_scale = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_CTL_ITEM_MSG_GET_ITEM, &CItemImage::GetItem>(),
+                                             UiOn<GM_CTL_ITEM_MSG_GET_STACK_COUNT, &CItemImage::GetCount>(),
+                                             UiOn<GM_CTL_ITEM_MSG_SET_STACK_COUNT, &CItemImage::SetCount>(),
+                                             UiOn<GM_CTL_ITEM_MSG_SET_FLAGS, &CItemImage::SetFlags>(),
+                                             UiOn<GM_CTL_ITEM_MSG_SET_HOTKEY, &CItemImage::SetHotkey>(),
+                                             UiOn<GM_CTL_ITEM_MSG_SET_ITEM, &CItemImage::SetItem>(),
+                                             UiOn<GM_CTL_ITEM_MSG_SET_SIZE, &CItemImage::SetSize>()};
 };
 
 }  // namespace

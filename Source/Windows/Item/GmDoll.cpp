@@ -147,7 +147,6 @@ public:
             HandleClose(light);
         HandleClose(m_zone);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
 private:
     bool Has(u32 styles) const { return FrameTestStyles(m_frameId, styles); }
@@ -190,6 +189,30 @@ private:
         m_isLarge = isLarge;
         Dress();
     }
+    void ShowComposite(const HComposite* composite) { SetComposite(composite, false); }
+    void ShowLargeComposite(const HComposite* composite) { SetComposite(composite, true); }
+    void SetPart(const CpsSummary::Item& part) {
+        if (!m_composite) GmDollCreateComposite();
+        if (!m_isOwn || !CpsIsItemComposite(part.compositeId)) return;
+        m_hasParts = true;
+        CpsSetItem(m_composite, part.compositeId, part.dyeColor, part.dye);
+    }
+    void SetTint(const DollTint& tint) const {
+        ASSERT(Has(DOLL_STYLE_BACKGROUND));
+        m_background->SetTint(tint);
+    }
+    void SetMask(u32 mask) {
+        m_mask = mask;
+        ApplyMask();
+    }
+    void SetEmblem(const GuildTabard* emblem) {
+        m_emblem = emblem ? std::optional(*emblem) : std::nullopt;
+        GmDollApplyEmblem();
+    }
+    void SetTeamColor(u32 color) {
+        if (std::exchange(m_teamColor, color) != color) GmDollApplyEmblem();
+    }
+    void Hold(f32 seconds) { m_holdTime = seconds; }
     void SetAppearance(u32 appearance) {
         const u32 changed = std::exchange(m_appearance, appearance) ^ appearance;
         if (m_composite && !m_isOwn) return;
@@ -423,66 +446,24 @@ private:
     HGrLight m_lights[std::size(s_lights)];
     std::unique_ptr<CDollBackground> m_background;
     ModelList m_grModels;
-};
 
-bool CDoll::OnMessage(u32 msgId, FrameParam msg, void*) {
-    switch (msgId) {
-        case FRAME_MSG_MOUSE_DELTA:
-            OnMouseDelta(*msg.As<const FrameMsgMouse>());
-            break;
-        case DOLL_MSG_HOLD:
-            m_holdTime = *msg.As<const f32>();
-            break;
-        case DOLL_MSG_SET_APPEARANCE:
-            SetAppearance(msg.Value());
-            break;
-        case DOLL_MSG_SET_TINT:
-            ASSERT(FrameTestStyles(m_frameId, DOLL_STYLE_BACKGROUND));
-            m_background->SetTint(*msg.As<const DollTint>());
-            break;
-        case DOLL_MSG_SET_MASK:
-            m_mask = msg.Value();
-            ApplyMask();
-            break;
-        case DOLL_MSG_SET_COMPOSITE:
-        case DOLL_MSG_SET_LARGE_COMPOSITE:
-            SetComposite(msg.As<const HComposite>(), msgId == DOLL_MSG_SET_LARGE_COMPOSITE);
-            break;
-        case DOLL_MSG_SET_ITEM:
-            GmDollSetSlotItem(*msg.As<const DollItem>());
-            break;
-        case DOLL_MSG_SET_CONTROL:
-            SetControl(*msg.As<const DollControl>());
-            break;
-        case DOLL_MSG_SET_OPACITY:
-            SetOpacity(*msg.As<const f32>());
-            break;
-        case DOLL_MSG_SET_EMBLEM:
-            m_emblem = msg ? std::optional(*msg.As<const GuildTabard>()) : std::nullopt;
-            GmDollApplyEmblem();
-            break;
-        case DOLL_MSG_SET_TEAM_COLOR:
-            if (std::exchange(m_teamColor, msg.Value()) != msg.Value()) GmDollApplyEmblem();
-            break;
-        case DOLL_MSG_SET_FLAGS:
-            SetFlags(*msg.As<const DollFlags>());
-            break;
-        case DOLL_MSG_SET_FOCUS:
-            GmDollSetFocus(*msg.As<const DollFocus>());
-            break;
-        case DOLL_MSG_SET_PART: {
-            const auto& part = *msg.As<const CpsSummary::Item>();
-            if (!m_composite) GmDollCreateComposite();
-            if (!m_isOwn || !CpsIsItemComposite(part.compositeId)) break;
-            m_hasParts = true;
-            CpsSetItem(m_composite, part.compositeId, part.dyeColor, part.dye);
-            break;
-        }
-        default:
-            return false;
-    }
-    return true;
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_MOUSE_DELTA, &CDoll::OnMouseDelta>(),
+                                             UiOn<DOLL_MSG_HOLD, &CDoll::Hold>(),
+                                             UiOn<DOLL_MSG_SET_APPEARANCE, &CDoll::SetAppearance>(),
+                                             UiOn<DOLL_MSG_SET_TINT, &CDoll::SetTint>(),
+                                             UiOn<DOLL_MSG_SET_MASK, &CDoll::SetMask>(),
+                                             UiOn<DOLL_MSG_SET_COMPOSITE, &CDoll::ShowComposite>(),
+                                             UiOn<DOLL_MSG_SET_LARGE_COMPOSITE, &CDoll::ShowLargeComposite>(),
+                                             UiOn<DOLL_MSG_SET_ITEM, &CDoll::GmDollSetSlotItem>(),
+                                             UiOn<DOLL_MSG_SET_CONTROL, &CDoll::SetControl>(),
+                                             UiOn<DOLL_MSG_SET_OPACITY, &CDoll::SetOpacity>(),
+                                             UiOn<DOLL_MSG_SET_EMBLEM, &CDoll::SetEmblem>(),
+                                             UiOn<DOLL_MSG_SET_TEAM_COLOR, &CDoll::SetTeamColor>(),
+                                             UiOn<DOLL_MSG_SET_FLAGS, &CDoll::SetFlags>(),
+                                             UiOn<DOLL_MSG_SET_FOCUS, &CDoll::GmDollSetFocus>(),
+                                             UiOn<DOLL_MSG_SET_PART, &CDoll::SetPart>()};
+};
 
 }  // namespace
 

@@ -25,31 +25,6 @@ public:
     static constexpr FrameMsgProc BASE = GmCtlItemImageProc;
     static constexpr FrameParam BASE_PARAM{};
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        const auto* drag = msg.As<const FrameMsgDrag>();
-        switch (msgId) {
-            case FRAME_MSG_DRAG_MOVE:
-                GmItemSetDropCursor(m_frameId, drag->accept.Value());
-                return true;
-            case FRAME_MSG_DRAG_END:
-                FrameClearCursor(m_frameId);
-                SetFlag(GM_CTL_ITEM_TAKEN, false);
-                if (drag->accept.Value() == GM_ITEM_DROP_TAKE && drag->data.Value() == GmCtlItemGetItem(m_frameId))
-                    FrameNotify(m_frameId, SLOT_NOTIFY_CHANGE, 0);
-                return true;
-            case FRAME_MSG_DRAG_HOVER:
-                SetFlag(GM_CTL_ITEM_HIGHLIGHT, msg.Value() && !Ask(SLOT_NOTIFY_QUERY_DISABLED));
-                return true;
-            case FRAME_MSG_DRAG_OVER:
-                if (Takes(*drag)) GmItemDragAnswer(*drag) = GM_ITEM_DROP_MOVE;
-                return true;
-            case FRAME_MSG_DROP:
-                FrameNotify(m_frameId, SLOT_NOTIFY_CHANGE, drag->data);
-                return true;
-        }
-        return false;
-    }
-
 private:
     bool Ask(u32 notifyId, u32 itemId = 0) const {
         u32 answer = 0;
@@ -71,6 +46,20 @@ private:
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
         SetFlag(GM_CTL_ITEM_COUNT, true);
     }
+    void OnFrameDragMove(const FrameMsgDrag& drag) override { GmItemSetDropCursor(m_frameId, drag.accept.Value()); }
+    void OnFrameDragEnd(const FrameMsgDrag& drag) override {
+        FrameClearCursor(m_frameId);
+        SetFlag(GM_CTL_ITEM_TAKEN, false);
+        if (drag.accept.Value() == GM_ITEM_DROP_TAKE && drag.data.Value() == GmCtlItemGetItem(m_frameId))
+            FrameNotify(m_frameId, SLOT_NOTIFY_CHANGE, 0);
+    }
+    void OnFrameDragHover(bool isTarget) override {
+        SetFlag(GM_CTL_ITEM_HIGHLIGHT, isTarget && !Ask(SLOT_NOTIFY_QUERY_DISABLED));
+    }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {
+        if (Takes(drag)) GmItemDragAnswer(drag) = GM_ITEM_DROP_MOVE;
+    }
+    void OnFrameDrop(const FrameMsgDrag& drag) override { FrameNotify(m_frameId, SLOT_NOTIFY_CHANGE, drag.data); }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (mouse.button || Ask(SLOT_NOTIFY_QUERY_DISABLED)) return;
         if (mouse.flags & GM_ITEM_DOUBLE_CLICK) return FrameNotify(m_frameId, SLOT_NOTIFY_CHANGE, 0);

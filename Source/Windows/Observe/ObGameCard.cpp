@@ -27,14 +27,6 @@ class CObGameCard : public CUiCtl {
         CHILDREN,
     };
     static constexpr f32 TIMER_SECONDS = 30;
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == OB_CARD_MSG_SHOW) ShowGame(MissionCliObserveFind(msg.Value()));
-        return msgId == OB_CARD_MSG_SHOW;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 LINE = CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_VCENTER, TEXT_VERSUS = 833;
         const struct {
@@ -74,7 +66,8 @@ private:
         ShowTime();
     }
 
-    void ShowGame(const MissionObserve* game) {
+    void ShowGame(u32 gameKey) {
+        const MissionObserve* const game = MissionCliObserveFind(gameKey);
         for (i32 child = 0; child < CHILDREN; ++child)
             FrameShow(Child(child), game);
         if (!game) return FrameKillTimer(m_frameId, 0);
@@ -105,6 +98,9 @@ private:
     }
 
     u32 m_minutes = 0, m_lastMinuteMs = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<OB_CARD_MSG_SHOW, &CObGameCard::ShowGame>()};
 };
 
 }  // namespace

@@ -136,31 +136,10 @@ class CObGameCategory : public CUiCtl {
 
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        const FrameId listId = Child(CHILD_LIST);
-        switch (msgId) {
-            case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
-                CtlFrameListClearSelection(listId);
-                return true;
-            case CATEGORY_MSG_ADD:
-                Add(UiMsgAs<MissionObserve>(msg));
-                return true;
-            case CATEGORY_MSG_COLLECT:
-                if (msg.Value() & (FrameIsShown(listId) ? OB_GAMES_EXPANDED : OB_GAMES_COLLAPSED))
-                    Collect(static_cast<std::vector<u32>*>(out));
-                return true;
-            case CATEGORY_MSG_REMOVE:
-                if (const u32 gameKey = msg.Value(); CtlFrameListGetItemFrameId(listId, gameKey))
-                    CtlFrameListDeleteItem(listId, gameKey);
-                *static_cast<u32*>(out) = CtlFrameListIsEmpty(listId);
-                return true;
-            case CATEGORY_MSG_SELECT_FIRST: {
-                u32 first = 0;
-                CtlFrameListGetRelatedItem(listId, CTL_FRAME_LIST_FIRST, 0, nullptr, &first);
-                if (first) CtlFrameListSelect(listId, first);
-                return true;
-            }
-        }
-        return false;
+        if (msgId != CATEGORY_MSG_COLLECT) return false;  // all add to one answer
+        if (msg.Value() & (IsShown(CHILD_LIST) ? OB_GAMES_EXPANDED : OB_GAMES_COLLAPSED))
+            Collect(static_cast<std::vector<u32>*>(out));
+        return true;
     }
 
 private:
@@ -199,12 +178,29 @@ private:
         if (!game.gameKey || CtlFrameListGetItemFrameId(Child(CHILD_LIST), game.gameKey)) return;
         CtlFrameListAddItem(Child(CHILD_LIST), UI_STYLE_IN_LAYOUT, game.gameKey, UiCtlProc<CObGameEntry>, &game);
     }
+    u32 Remove(u32 gameKey) const {
+        const FrameId listId = Child(CHILD_LIST);
+        if (CtlFrameListGetItemFrameId(listId, gameKey)) CtlFrameListDeleteItem(listId, gameKey);
+        return CtlFrameListIsEmpty(listId);
+    }
+    void SelectFirst() const {
+        u32 first = 0;
+        CtlFrameListGetRelatedItem(Child(CHILD_LIST), CTL_FRAME_LIST_FIRST, 0, nullptr, &first);
+        if (first) CtlFrameListSelect(Child(CHILD_LIST), first);
+    }
+    void Deselect() const { CtlFrameListClearSelection(Child(CHILD_LIST)); }
     void Collect(std::vector<u32>* keys) const {
         HudForEachChild(Child(CHILD_LIST),
                         [=](FrameId entryId) { keys->push_back(static_cast<u32>(FrameGetChildCode(entryId))); });
     }
 
     u32 m_category = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CTL_FRAME_LIST_ITEM_MSG_DESELECTED, &CObGameCategory::Deselect>(),
+                                             UiOn<CATEGORY_MSG_ADD, &CObGameCategory::Add>(),
+                                             UiOn<CATEGORY_MSG_REMOVE, &CObGameCategory::Remove>(),
+                                             UiOn<CATEGORY_MSG_SELECT_FIRST, &CObGameCategory::SelectFirst>()};
 };
 
 // ---- All of them, and the card ----
@@ -218,25 +214,10 @@ class CObGameList : public CUiCtl {
 
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case OB_LIST_MSG_ADD:
-                FrameSendMsg(GetCategory(UiMsgAs<MissionObserve>(msg)), CATEGORY_MSG_ADD, msg);
-                return true;
-            case OB_LIST_MSG_COLLECT:
-                HudForEachChild(CtlViewGetPage(Child(CHILD_CATEGORIES)),
-                                [=](FrameId id) { FrameSendMsg(id, CATEGORY_MSG_COLLECT, msg, out); });
-                return true;
-            case OB_LIST_MSG_REMOVE:
-                Remove(msg.Value());
-                return true;
-            case OB_LIST_MSG_SELECT_FIRST: {
-                FrameId firstId = 0;
-                CtlFrameListGetRelatedShownItem(Child(CHILD_CATEGORIES), CTL_FRAME_LIST_FIRST, 0, &firstId, nullptr);
-                if (firstId) FrameSendMsg(firstId, CATEGORY_MSG_SELECT_FIRST);
-                return true;
-            }
-        }
-        return false;
+        if (msgId != OB_LIST_MSG_COLLECT) return false;
+        HudForEachChild(CtlViewGetPage(Child(CHILD_CATEGORIES)),
+                        [=](FrameId id) { FrameSendMsg(id, CATEGORY_MSG_COLLECT, msg, out); });
+        return true;
     }
 
 private:
@@ -278,6 +259,12 @@ private:
                   : CtlFrameListAddItem(Child(CHILD_CATEGORIES), UI_STYLE_IN_LAYOUT, category,
                                         UiCtlProc<CObGameCategory>, &game);
     }
+    void Add(const MissionObserve& game) const { FrameSendMsg(GetCategory(game), CATEGORY_MSG_ADD, &game); }
+    void SelectFirst() const {
+        FrameId firstId = 0;
+        CtlFrameListGetRelatedShownItem(Child(CHILD_CATEGORIES), CTL_FRAME_LIST_FIRST, 0, &firstId, nullptr);
+        if (firstId) FrameSendMsg(firstId, CATEGORY_MSG_SELECT_FIRST);
+    }
     void Remove(u32 gameKey) {
         std::vector<FrameId> categories;
         HudForEachChild(CtlViewGetPage(Child(CHILD_CATEGORIES)), [&](FrameId id) { categories.push_back(id); });
@@ -297,6 +284,11 @@ private:
     }
 
     u32 m_gameKey = 0;  // that is selected, 0 none
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<OB_LIST_MSG_ADD, &CObGameList::Add>(),
+                                             UiOn<OB_LIST_MSG_REMOVE, &CObGameList::Remove>(),
+                                             UiOn<OB_LIST_MSG_SELECT_FIRST, &CObGameList::SelectFirst>()};
 };
 
 }  // namespace

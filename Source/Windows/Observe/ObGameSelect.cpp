@@ -194,16 +194,6 @@ public:
 
 class CObCameraPanel : public CUiCtl {
     enum EChild : i32 { CHILD_AUTOMATIC, CHILD_HIDE_UI };
-
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId != FRAME_MSG_POST_CREATE) return false;
-        FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK);
-        FrameSubclass(m_frameId, UiCtlFadeOnHoverProc);
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_FOLLOW = 828;
         FrameCreate(m_frameId, CTL_BTN_STYLE_TOGGLE | UI_STYLE_IN_LAYOUT, CHILD_AUTOMATIC, UiCtlBtnProc,
@@ -212,6 +202,10 @@ private:
         CtlBtnSetChecked(Child(CHILD_AUTOMATIC),
                          GmCamGetMode(GM_CAM_MODE_OBSERVE_AUTO) && PrefGetFlag(PREF_FLAG_OBSERVER_CAMERA));
         CtlBtnSetChecked(Child(CHILD_HIDE_UI), PrefGetFlag(PREF_FLAG_OBSERVER_HIDE_UI));
+    }
+    void AddPanel() const {  // which lies behind the children
+        FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK);
+        FrameSubclass(m_frameId, UiCtlFadeOnHoverProc);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId != CTL_BTN_NOTIFY_CHECKED && notify.notifyId != CTL_BTN_NOTIFY_UNCHECKED) return;
@@ -226,6 +220,9 @@ private:
         room.Top(CHILD_AUTOMATIC);
         room.Top(CHILD_HIDE_UI);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_POST_CREATE, &CObCameraPanel::AddPanel>()};
 };
 
 }  // namespace

@@ -20,15 +20,8 @@ namespace {
 class CPtObservedParties : public CUiCtl {
     static constexpr f32 GAP = 4;
     static constexpr i32 CHILD_ROSTERS = 0x1000000;  // + party
-
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == FRAME_MSG_POST_CREATE) FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK | UI_PANEL_FAINT);
-        return false;
-    }
-
-private:
     static i32 GetCode(u32 party) { return CHILD_ROSTERS + static_cast<i32>(party); }
+    void AddPanel() const { FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_DARK | UI_PANEL_FAINT); }
 
     void OnFrameCreate(FrameParam) override {
         TArray<u32> tokens;  // the message only tells of changes, and may have come already
@@ -80,7 +73,8 @@ private:
     TArray<u32> m_parties;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_OBSERVER_TEAMS, &CPtObservedParties::OnTeams>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_POST_CREATE, &CPtObservedParties::AddPanel>(),
+                                             UiOn<UI_MSG_OBSERVER_TEAMS, &CPtObservedParties::OnTeams>()};
 };
 
 class CPtObservedHud : public CUiCtl {

@@ -37,12 +37,6 @@ public:
     }
     static void Unregister() { HandleClose(std::exchange(s_iconImageList, {})); }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == FRAME_MSG_POST_CREATE) SetFramed(m_isFramed);
-        if (msgId == BOX_MSG_SET) Set(UiMsgAs<UiMsgScoreBoxSet>(msg), true);
-        return msgId == BOX_MSG_SET;
-    }
-
 private:
     i32 GetText() const { return Child(CHILD_VALUE) ? CHILD_VALUE : CHILD_TIME; }
 
@@ -87,6 +81,8 @@ private:
 
     // ---- What it shows ----
 
+    void OnPostCreate() { SetFramed(m_isFramed); }
+    void Change(const UiMsgScoreBoxSet& box) { Set(box, true); }
     void Set(const UiMsgScoreBoxSet& msg, bool pulses) {
         const MissionScoreBox& box = msg.box;
         m_boxId = msg.boxId;
@@ -168,6 +164,10 @@ private:
     u32 m_tipClass = 0;  // its index, 0 none
     u32 m_seconds = 0;   // that are shown
     std::u16string m_value;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_POST_CREATE, &CScoreBox::OnPostCreate>(),
+                                             UiOn<BOX_MSG_SET, &CScoreBox::Change>()};
 };
 
 // ---- All of them: in a row along the nearest edge of the screen, and one behind it ----

@@ -17,14 +17,6 @@ namespace {
 // A text for each of two teams, side by side; or one for all.
 class CScoreSummary : public CUiCtl {
     enum EChild : i32 { CHILD_LEFT, CHILD_RIGHT, CHILD_LEFT_PULSE, CHILD_RIGHT_PULSE, CHILD_SINGLE };
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == SCORE_SUMMARY_MSG_SET) Set(UiMsgAs<UiMsgScoreSummary>(msg), true);
-        return msgId == SCORE_SUMMARY_MSG_SET;
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         Set(*createParam.As<const UiMsgScoreSummary>(), false);
@@ -40,6 +32,7 @@ private:
         placePulse(CHILD_RIGHT_PULSE, room.BottomRight(CHILD_RIGHT, {.width = width / 2}), width - INSET);
     }
 
+    void Change(const UiMsgScoreSummary& summary) { Set(summary, true); }
     void Set(const UiMsgScoreSummary& summary, bool isChange) {
         const bool hasTeams = summary.leftColor || summary.rightColor;
         const i32 sides[] = {CHILD_LEFT, CHILD_RIGHT};
@@ -81,6 +74,9 @@ private:
 
     static constexpr f32 INSET = 12, LEAST_PULSE = 24;
     std::u16string m_texts[2];
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SCORE_SUMMARY_MSG_SET, &CScoreSummary::Change>()};
 };
 
 }  // namespace

@@ -90,7 +90,6 @@ protected:
 template <const Sheet& SHEET>
 class CLoop : public COverlay<SHEET> {
 public:
-    void OnFrameCreate(FrameParam) override { FrameSubscribeMsg(this->m_frameId, FRAME_MSG_UPDATE); }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         m_cellTimer += update.elapsed;
         if (m_cellTimer < CELL_SECONDS) return;
@@ -105,6 +104,9 @@ protected:
     static constexpr f32 CELL_SECONDS = 0.0625f;
     u32 m_cell = RandU32() % LOOP_CELLS;
     f32 m_cellTimer = RandFloatRange(0, CELL_SECONDS);
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_UPDATE, &CLoop::OnFrameUpdate>()};
 };
 
 // ---- The overlays ----
@@ -139,21 +141,15 @@ class CLoading : public COverlay<SHEET_LOADING> {
 
 class CAdrenaline : public CLoop<SHEET_ADRENALINE> {
     static constexpr f32 BLINK_SECONDS = 4;
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == GM_SK_ADRENALINE_MSG_SET_FILL) {
-            const f32 fill = std::clamp(UiMsgAs<f32>(msg), 0.0f, 1.0f);
-            if (std::exchange(m_fill, fill) != fill) Redraw();
-        } else if (msgId == GM_SK_ADRENALINE_MSG_SET_TIMER) {
-            m_remaining = std::max(UiMsgAs<f32>(msg), 0.0f);
-            m_nextToggle = std::min(m_remaining, BLINK_SECONDS);
-            m_isHidden = false;
-        }
-        return false;
+    void SetFill(f32 fill) {
+        fill = std::clamp(fill, 0.0f, 1.0f);
+        if (std::exchange(m_fill, fill) != fill) Redraw();
     }
-
-private:
+    void SetTimer(f32 seconds) {
+        m_remaining = std::max(seconds, 0.0f);
+        m_nextToggle = std::min(m_remaining, BLINK_SECONDS);
+        m_isHidden = false;
+    }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         CLoop::OnFrameUpdate(update);
         if (m_remaining <= 0) return;
@@ -180,23 +176,15 @@ private:
     f32 m_remaining = std::numeric_limits<f32>::infinity();
     f32 m_nextToggle = 0;
     bool m_isHidden = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_SK_ADRENALINE_MSG_SET_FILL, &CAdrenaline::SetFill>(),
+                                             UiOn<GM_SK_ADRENALINE_MSG_SET_TIMER, &CAdrenaline::SetTimer>(),
+                                             UiOnAll(CLoop::HANDLERS)};
 };
 
 class CTimerBar : public CUiCtl {
     static constexpr u32 FULL = 10000;
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == GM_SK_TIMER_BAR_MSG_SET_COLOR) {
-            const GrColor color = msg.Value();
-            FrameSendMsg(m_barId, UI_PROGRESS_THIN_MSG_SET_COLOR, &color);
-        } else if (msgId == GM_SK_TIMER_BAR_MSG_SET_TIME) {
-            SetTime(UiMsgAs<GmSkTime>(msg));
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         m_barId = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, 0, UiCtlProgressThinProc);
         CtlProgressSetMax(m_barId, FULL);
@@ -204,6 +192,7 @@ private:
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override { GmCtlSkEffectPlaceBar(m_barId, layout.size); }
 
+    void SetColor(GrColor color) const { FrameSendMsg(m_barId, UI_PROGRESS_THIN_MSG_SET_COLOR, &color); }
     void SetTime(const GmSkTime& time) const {
         u32 value = 0;
         f32 rate = 0;
@@ -219,6 +208,10 @@ private:
     }
 
     FrameId m_barId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_SK_TIMER_BAR_MSG_SET_COLOR, &CTimerBar::SetColor>(),
+                                             UiOn<GM_SK_TIMER_BAR_MSG_SET_TIME, &CTimerBar::SetTime>()};
 };
 
 class CKey : public CUiCtl {
@@ -255,21 +248,6 @@ class CRecharge : public CUiCtl {
 public:
     ~CRecharge() override { HandleClose(m_model); }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == FRAME_MSG_UPDATE) {
-            if (m_clock.Advance(UiMsgAs<FrameMsgUpdate>(msg).elapsed)) return true;
-            FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
-            FrameNotify(m_frameId, GM_SK_RECHARGE_NOTIFY_DONE);
-            return true;
-        }
-        if (msgId != GM_SK_RECHARGE_MSG_SET_TIME) return false;
-        const auto& time = UiMsgAs<GmSkTime>(msg);
-        const f32 total = time.total > 0 && std::isfinite(time.remaining) ? time.total : time.remaining;
-        m_clock.Set(time.remaining < total && std::isfinite(total) ? total - time.remaining : 0, total);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
-        return true;
-    }
-
 private:
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (!UiIsLayer(draw, LAYER)) return;
@@ -277,8 +255,22 @@ private:
         FrameAddModels(m_frameId, {&m_model, 1}, LAYER);
     }
 
+    void SetTime(const GmSkTime& time) {
+        const f32 total = time.total > 0 && std::isfinite(time.remaining) ? time.total : time.remaining;
+        m_clock.Set(time.remaining < total && std::isfinite(total) ? total - time.remaining : 0, total);
+        Subscribe({FRAME_MSG_UPDATE});  // until it is over
+    }
+    void OnFrameUpdate(const FrameMsgUpdate& update) override {
+        if (m_clock.Advance(update.elapsed)) return;
+        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        FrameNotify(m_frameId, GM_SK_RECHARGE_NOTIFY_DONE);
+    }
+
     CGmClock m_clock;
     HGrModel m_model = m_clock.CreateModel({0, 0, 1, 1});
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_SK_RECHARGE_MSG_SET_TIME, &CRecharge::SetTime>()};
 };
 
 class CRequirements : public COverlay<SHEET_FAILED> {
@@ -299,23 +291,14 @@ public:
         HandleClose(std::exchange(sm_requiredWeaponTypeImageList, {}));
     }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == GM_SK_REQUIREMENTS_MSG_HAS_FAILED) {
-            ASSERT(out);
-            *static_cast<bool*>(out) = m_shown.hasFailed;
-        } else if (msgId == GM_SK_REQUIREMENTS_MSG_SET) {
-            const auto& requirements = UiMsgAs<GmSkRequirements>(msg);
-            ASSERT(requirements.providedComboLink <= SKILL_LINK_NONE);
-            ASSERT(requirements.requiredComboLink <= SKILL_LINK_NONE);
-            ASSERT(requirements.requiredWeaponType <= SKILL_STIPULATIONS_WEAPON_TYPES);
-            const bool hasChanged = std::exchange(m_shown, requirements) != requirements;
-            if (hasChanged) FrameInvalidate(m_frameId);
-            if (out) *static_cast<bool*>(out) = hasChanged;
-        }
-        return false;
-    }
-
 private:
+    bool HasFailed() const { return m_shown.hasFailed; }
+    void Set(const GmSkRequirements& requirements) {
+        ASSERT(requirements.providedComboLink <= SKILL_LINK_NONE);
+        ASSERT(requirements.requiredComboLink <= SKILL_LINK_NONE);
+        ASSERT(requirements.requiredWeaponType <= SKILL_STIPULATIONS_WEAPON_TYPES);
+        if (std::exchange(m_shown, requirements) != requirements) FrameInvalidate(m_frameId);
+    }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (m_shown.hasFailed) COverlay::OnFrameDraw(draw);
         if (!UiIsLayer(draw, FRAME_IMAGE_LAYER)) return;
@@ -341,6 +324,10 @@ private:
     static inline HFrameImageList sm_requiredComboLinkImageList;
     static inline HFrameImageList sm_requiredWeaponTypeImageList;
     GmSkRequirements m_shown{.hasFailed = true};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_SK_REQUIREMENTS_MSG_HAS_FAILED, &CRequirements::HasFailed>(),
+                                             UiOn<GM_SK_REQUIREMENTS_MSG_SET, &CRequirements::Set>()};
 };
 
 }  // namespace

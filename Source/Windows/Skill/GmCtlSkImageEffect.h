@@ -37,7 +37,7 @@ constexpr u32 GM_SK_RECHARGE_NOTIFY_DONE = FRAME_NOTIFY_EX;
 
 u32 GmCtlSkEffectRequirementsProc(const FrameHdr* hdr, const void* msg, void* out);
 constexpr u32 GM_SK_REQUIREMENTS_MSG_HAS_FAILED = FRAME_MSG_EX;  // out bool
-constexpr u32 GM_SK_REQUIREMENTS_MSG_SET = FRAME_MSG_EX + 1;     // GmSkRequirements; out bool or nothing: changed
+constexpr u32 GM_SK_REQUIREMENTS_MSG_SET = FRAME_MSG_EX + 1;     // GmSkRequirements
 
 u32 GmCtlSkCaptureProc(const FrameHdr* hdr, const void* msg, void* out);  // a flash that destroys itself
 

@@ -39,31 +39,13 @@ public:
         m_entry = *createParam.As<const GmSkListEntry>();
         ASSERT(m_entry.skillId);
         UpdateTip();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
         DecodeName(0);
     }
+
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        const u32 value = msg.Value();
-        switch (msgId) {
-            case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
-            case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
-                if (FrameTestStyles(m_frameId, GM_CTL_SKILL_LIST_STYLE_NO_CARD)) return true;
-                break;
-            case GM_SK_ENTRY_MSG_GET_NAME:
-                static_cast<TArray<char16_t>*>(out)->Assign(m_name.c_str(), static_cast<u32>(m_name.size()) + 1);
-                return true;
-            case GM_SK_ENTRY_MSG_GET_ENTRY:
-                *static_cast<GmSkListEntry*>(out) = m_entry;
-                return true;
-            case GM_SK_ENTRY_MSG_SET_AGENT:
-                if (std::exchange(m_agentId, value) != value) UpdateTip();
-                return true;
-            case GM_SK_ENTRY_MSG_SET_VIEW_MODE:
-                ASSERT(value < SKILL_LIST_VIEW_MODES);
-                if (std::exchange(m_viewMode, value) != value) CreateChildren();
-                return true;
-        }
-        return CUiRow::OnMessage(msgId, msg, out);
+        return FrameTestStyles(m_frameId, GM_CTL_SKILL_LIST_STYLE_NO_CARD)  // for which one would be selected
+                   ? msgId == CTL_FRAME_LIST_ITEM_MSG_SELECTED || msgId == CTL_FRAME_LIST_ITEM_MSG_DESELECTED
+                   : CUiRow::OnMessage(msgId, msg, out);
     }
 
     void OnFrameLanguage(const FrameMsgLanguage& language) override { DecodeName(language.flag); }
@@ -101,6 +83,20 @@ public:
 private:
     bool HasLabel() const { return m_entry.flags & GM_SK_ENTRY_LABELS; }
     bool HasLabelApart() const { return HasLabel() && m_entry.flags & GM_SK_ENTRY_DESATURATED; }
+
+    TArray<char16_t> GetName() const {
+        TArray<char16_t> name;
+        name.Assign(m_name.c_str(), static_cast<u32>(m_name.size()) + 1);
+        return name;
+    }
+    GmSkListEntry GetEntry() const { return m_entry; }
+    void SetAgent(u32 agentId) {
+        if (std::exchange(m_agentId, agentId) != agentId) UpdateTip();
+    }
+    void SetViewMode(u32 viewMode) {
+        ASSERT(viewMode < SKILL_LIST_VIEW_MODES);
+        if (std::exchange(m_viewMode, viewMode) != viewMode) CreateChildren();
+    }
 
     void DecodeName(u32 tag) const {
         FrameDecodeText(m_frameId, TextEncodeId(ConstSkillGetData(m_entry.skillId).name), tag);
@@ -199,6 +195,13 @@ private:
     u32 m_agentId = 0;
     std::u16string m_name;
     u32 m_viewMode = SKILL_LIST_VIEW_MODES;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_SK_ENTRY_MSG_GET_NAME, &CSkListEntry::GetName>(),
+                                             UiOn<GM_SK_ENTRY_MSG_GET_ENTRY, &CSkListEntry::GetEntry>(),
+                                             UiOn<GM_SK_ENTRY_MSG_SET_AGENT, &CSkListEntry::SetAgent>(),
+                                             UiOn<GM_SK_ENTRY_MSG_SET_VIEW_MODE, &CSkListEntry::SetViewMode>(),
+                                             UiOn<FRAME_MSG_LANGUAGE, &CSkListEntry::OnFrameLanguage>()};
 };
 
 }  // namespace

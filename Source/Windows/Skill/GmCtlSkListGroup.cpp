@@ -76,58 +76,6 @@ public:
         UpdateHeader();
     }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        const u32 value = msg.Value();
-        switch (msgId) {
-            case CTL_FRAME_LIST_ITEM_MSG_DESELECTED:
-                CtlFrameListClearSelection(m_listId);
-                break;
-            case CTL_FRAME_LIST_ITEM_MSG_SELECTED:
-                SelectAny();
-                break;
-            case GM_SK_GROUP_MSG_ADD:
-                Add(UiMsgAs<GmSkListEntry>(msg));
-                break;
-            case GM_SK_GROUP_MSG_REMOVE:
-                Remove(value);
-                break;
-            case GM_SK_GROUP_MSG_IS_EMPTY:
-                *static_cast<u32*>(out) = !m_entryCount;
-                break;
-            case GM_SK_GROUP_MSG_GET_TITLE:
-                if (m_headerId) FrameSendMsg(m_headerId, UI_GROUP_HEADER_MSG_GET_NAME, {}, out);
-                break;
-            case GM_SK_GROUP_MSG_GET_SELECTION:
-                *static_cast<GmSkListEntry*>(out) = GetSelection();
-                break;
-            case GM_SK_GROUP_MSG_COUNT_COPIES:
-                *static_cast<u32*>(out) = CountCopies(value);
-                break;
-            case GM_SK_GROUP_MSG_COLLECT:
-                Collect(static_cast<TArray<GmSkListEntry>*>(out));
-                break;
-            case GM_SK_GROUP_MSG_GET_SORT_CODE:
-                *static_cast<u32*>(out) = m_sortCode;
-                break;
-            case GM_SK_GROUP_MSG_SELECT:
-                if (CountCopies(value)) CtlFrameListSelect(m_listId, GetEntryCode(value, 0));
-                break;
-            case GM_SK_GROUP_MSG_SET_AGENT:
-                m_agentId = value;
-                GmSkListTellItems(m_listId, GM_SK_ENTRY_MSG_SET_AGENT, value);
-                break;
-            case GM_SK_GROUP_MSG_SET_VIEW_MODE:
-                SetViewMode(value);
-                break;
-            case GM_SK_GROUP_MSG_SET_EXPANDED:
-                if (std::exchange(m_isExpanded, value != 0) != (value != 0)) ShowExpansion();
-                break;
-            default:
-                return false;
-        }
-        return true;
-    }
-
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_HEADER) return OnHeaderNotify(notify);
         if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM)
@@ -144,7 +92,31 @@ public:
         room.Rest(CHILD_ENTRIES);
     }
 
+    bool OnMessage(u32 msgId, FrameParam, void* out) override {
+        if (msgId != GM_SK_GROUP_MSG_COLLECT) return false;  // all groups add to one answer
+        Collect(static_cast<TArray<GmSkListEntry>*>(out));
+        return true;
+    }
+
 private:
+    void Deselect() const { CtlFrameListClearSelection(m_listId); }
+    void Select(u32 skillId) const {
+        if (CountCopies(skillId)) CtlFrameListSelect(m_listId, GetEntryCode(skillId, 0));
+    }
+    u32 IsEmpty() const { return !m_entryCount; }
+    u32 GetSortCode() const { return m_sortCode; }
+    TArray<char16_t> GetTitle() const {
+        return m_headerId ? GmSkListAsk<TArray<char16_t>>(m_headerId, UI_GROUP_HEADER_MSG_GET_NAME)
+                          : TArray<char16_t>{};
+    }
+    void SetAgent(u32 agentId) {
+        m_agentId = agentId;
+        GmSkListTellItems(m_listId, GM_SK_ENTRY_MSG_SET_AGENT, agentId);
+    }
+    void SetExpanded(bool isExpanded) {
+        if (std::exchange(m_isExpanded, isExpanded) != isExpanded) ShowExpansion();
+    }
+
     u32 CountCopies(u32 skillId) const {
         u32 count = 0;
         while (CtlFrameListGetItemFrameId(m_listId, GetEntryCode(skillId, count)))
@@ -232,6 +204,21 @@ private:
     u32 m_sortCode = 0;
     u32 m_viewMode = SKILL_LIST_VIEW_MODES;
     bool m_isExpanded = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CTL_FRAME_LIST_ITEM_MSG_DESELECTED, &CSkListGroup::Deselect>(),
+                                             UiOn<CTL_FRAME_LIST_ITEM_MSG_SELECTED, &CSkListGroup::SelectAny>(),
+                                             UiOn<GM_SK_GROUP_MSG_ADD, &CSkListGroup::Add>(),
+                                             UiOn<GM_SK_GROUP_MSG_REMOVE, &CSkListGroup::Remove>(),
+                                             UiOn<GM_SK_GROUP_MSG_IS_EMPTY, &CSkListGroup::IsEmpty>(),
+                                             UiOn<GM_SK_GROUP_MSG_GET_TITLE, &CSkListGroup::GetTitle>(),
+                                             UiOn<GM_SK_GROUP_MSG_GET_SELECTION, &CSkListGroup::GetSelection>(),
+                                             UiOn<GM_SK_GROUP_MSG_COUNT_COPIES, &CSkListGroup::CountCopies>(),
+                                             UiOn<GM_SK_GROUP_MSG_GET_SORT_CODE, &CSkListGroup::GetSortCode>(),
+                                             UiOn<GM_SK_GROUP_MSG_SELECT, &CSkListGroup::Select>(),
+                                             UiOn<GM_SK_GROUP_MSG_SET_AGENT, &CSkListGroup::SetAgent>(),
+                                             UiOn<GM_SK_GROUP_MSG_SET_VIEW_MODE, &CSkListGroup::SetViewMode>(),
+                                             UiOn<GM_SK_GROUP_MSG_SET_EXPANDED, &CSkListGroup::SetExpanded>()};
 };
 
 }  // namespace

@@ -112,13 +112,6 @@ public:
         const UiCtlDropMenuCreate create{GmCtlSkListMenuItemProc, ICON_NONE};
         m_menuId = FrameCreate(m_frameId, FRAME_STYLE_FILL | FRAME_STYLE_PARENT_SIZE, 0, UiCtlDropMenuProc, &create);
     }
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId < GM_SK_MENU_MSG_RARITY || msgId > GM_SK_MENU_MSG_SEALED_DECK) return false;
-        const MenuMode* mode = &s_modes[msgId - GM_SK_MENU_MSG_RARITY];
-        if (std::exchange(m_menuMode, mode) != mode) FrameSendMsg(m_menuId, UI_DROP_MENU_MSG_REFILL);
-        Choose(msgId == GM_SK_MENU_MSG_FLAG ? msg != nullptr : msg.Value());
-        return true;
-    }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (!m_menuMode) return;
         if (notify.notifyId == UI_DROP_MENU_NOTIFY_FILL) {
@@ -140,6 +133,12 @@ public:
     }
 
 private:
+    template <u32 MSG>
+    void Set(u32 value) {
+        const MenuMode* mode = &s_modes[MSG - GM_SK_MENU_MSG_RARITY];
+        if (std::exchange(m_menuMode, mode) != mode) FrameSendMsg(m_menuId, UI_DROP_MENU_MSG_REFILL);
+        Choose(MSG == GM_SK_MENU_MSG_FLAG ? value != 0 : value);
+    }
     void Choose(u32 value) {
         const auto choice = std::ranges::find(m_menuMode->choices, value, &MenuChoice::value);
         if (choice == m_menuMode->choices.end()) ASSERT_SWITCH(value);
@@ -152,6 +151,14 @@ private:
     FrameId m_menuId = 0;
     const MenuMode* m_menuMode = nullptr;
     const MenuChoice* m_choice = nullptr;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<GM_SK_MENU_MSG_RARITY, &CSkListMenu::Set<GM_SK_MENU_MSG_RARITY>>(),
+        UiOn<GM_SK_MENU_MSG_FLAG, &CSkListMenu::Set<GM_SK_MENU_MSG_FLAG>>(),
+        UiOn<GM_SK_MENU_MSG_SORT_METHOD, &CSkListMenu::Set<GM_SK_MENU_MSG_SORT_METHOD>>(),
+        UiOn<GM_SK_MENU_MSG_VIEW_MODE, &CSkListMenu::Set<GM_SK_MENU_MSG_VIEW_MODE>>(),
+        UiOn<GM_SK_MENU_MSG_SEALED_DECK, &CSkListMenu::Set<GM_SK_MENU_MSG_SEALED_DECK>>()};
 };
 
 }  // namespace

@@ -51,41 +51,6 @@ class CSkProgress : public CUiCtl {
     static constexpr f32 STEPS_A_SECOND = 1000;
     static constexpr f32 LONGEST_SECONDS = 3600;
     static constexpr f32 WIDE_ASPECT = 1.2f;  // from which on the bar lies beside the icon
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        switch (msgId) {
-            case GM_CTL_SKILL_PROGRESS_MSG_INSTANT:
-                CtlProgressSetMax(m_barId, 1);
-                CtlProgressSetValue(m_barId, 1);
-                [[fallthrough]];
-            case GM_CTL_SKILL_PROGRESS_MSG_COMPLETE:
-                AddFlash(FLASH_DONE);
-                FrameSendMsg(m_barId, UI_PROGRESS_ACTION_MSG_SET_SKIN, SKIN_COMPLETED);
-                FrameSendMsg(m_barId, UI_PROGRESS_ACTION_MSG_GLOW);
-                break;
-            case GM_CTL_SKILL_PROGRESS_MSG_INTERRUPT:
-                CtlProgressSetIncrementsPerSecond(m_barId, 0);
-                AddFlash(FLASH_BROKEN);
-                AddFlash(GLOW_BROKEN);
-                FrameSendMsg(m_barId, UI_PROGRESS_ACTION_MSG_SET_SKIN, SKIN_INTERRUPTED);
-                FrameSendMsg(m_barId, UI_PROGRESS_ACTION_MSG_GLOW_FAILED);
-                break;
-            case GM_CTL_SKILL_PROGRESS_MSG_GET_SKILL:
-                ASSERT(out);
-                *static_cast<u32*>(out) = m_skillId;
-                break;
-            case GM_CTL_SKILL_PROGRESS_MSG_SET_SKILL:
-                SetSkill(msg.Value());
-                break;
-            case GM_CTL_SKILL_PROGRESS_MSG_START:
-                Start(UiMsgAs<f32>(msg));
-                break;
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         if (!FrameTestStyles(m_frameId, GM_CTL_SKILL_PROGRESS_STYLE_NO_ICON)) {
@@ -128,6 +93,24 @@ private:
                              barAt - iconAt + Coord2f{0, m_isBarAbove ? barHeight : 0});
     }
 
+    void CompleteAtOnce() const {
+        CtlProgressSetMax(m_barId, 1);
+        CtlProgressSetValue(m_barId, 1);
+        Complete();
+    }
+    void Complete() const {
+        AddFlash(FLASH_DONE);
+        FrameSendMsg(m_barId, UI_PROGRESS_ACTION_MSG_SET_SKIN, SKIN_COMPLETED);
+        FrameSendMsg(m_barId, UI_PROGRESS_ACTION_MSG_GLOW);
+    }
+    void Interrupt() const {
+        CtlProgressSetIncrementsPerSecond(m_barId, 0);
+        AddFlash(FLASH_BROKEN);
+        AddFlash(GLOW_BROKEN);
+        FrameSendMsg(m_barId, UI_PROGRESS_ACTION_MSG_SET_SKIN, SKIN_INTERRUPTED);
+        FrameSendMsg(m_barId, UI_PROGRESS_ACTION_MSG_GLOW_FAILED);
+    }
+    u32 GetSkill() const { return m_skillId; }
     void SetSkill(u32 skillId) {
         if (std::exchange(m_skillId, skillId) == skillId) return;
         if (m_iconId) {
@@ -153,6 +136,14 @@ private:
     FrameId m_barId = 0;
     u32 m_skillId = 0;
     bool m_isBarAbove = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<GM_CTL_SKILL_PROGRESS_MSG_INSTANT, &CSkProgress::CompleteAtOnce>(),
+                                             UiOn<GM_CTL_SKILL_PROGRESS_MSG_COMPLETE, &CSkProgress::Complete>(),
+                                             UiOn<GM_CTL_SKILL_PROGRESS_MSG_INTERRUPT, &CSkProgress::Interrupt>(),
+                                             UiOn<GM_CTL_SKILL_PROGRESS_MSG_GET_SKILL, &CSkProgress::GetSkill>(),
+                                             UiOn<GM_CTL_SKILL_PROGRESS_MSG_SET_SKILL, &CSkProgress::SetSkill>(),
+                                             UiOn<GM_CTL_SKILL_PROGRESS_MSG_START, &CSkProgress::Start>()};
 };
 
 }  // namespace

@@ -100,12 +100,10 @@ public:
         const StatTipCreate tip{{CStatTip::Create}, stat};
         FrameSetTip(m_frameId, 0, UiTipDynamicProc, &tip, sizeof tip);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        constexpr u32 FROM_THE_RIGHT = FRAME_MARGIN_STACK_H | FRAME_MARGIN_RIGHT | FRAME_MARGIN_CENTER;
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        FrameMarginsLayout(FrameGetChild(m_frameId, CHILD_ICON), FROM_THE_RIGHT, &margins);
-        FrameMarginsInset(4, FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(FrameGetChild(m_frameId, CHILD_VALUE), FROM_THE_RIGHT, &margins);
+    void Arrange(CUiRoom& room) override {
+        room.Right(CHILD_ICON);
+        room.Gap(4);
+        room.Right(CHILD_VALUE);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         const Size2f icon = FrameMeasure(FrameGetChild(m_frameId, CHILD_ICON), {});

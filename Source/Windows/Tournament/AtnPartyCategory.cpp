@@ -101,19 +101,6 @@ u32 AtnGetCategoryTitle(const AtnCategoryKind& kind) {
 
 class CAtnPartyCategory : public CUiCtl {
     enum EChild : i32 { CHILD_HEADER, CHILD_ROWS };
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == ATN_CATEGORY_MSG_ADD)
-            CtlFrameListAddItem(Child(CHILD_ROWS), 0, 0, AtnPartyRowProc, msg);
-        else if (msgId == ATN_CATEGORY_MSG_SET)
-            Set(UiMsgAs<AtnCategoryKind>(msg));
-        else
-            return false;
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlGroupHeaderProc);
         UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ROWS, CtlFrameListProc);
@@ -130,6 +117,7 @@ private:
     }
 
     u32 GetCollapsedPref() const { return PREF_FLAG_TOURNAMENT_COLLAPSE1 + m_category - ATN_CATEGORY_1; }
+    void Add(const AtnPartyRow& row) const { CtlFrameListAddItem(Child(CHILD_ROWS), 0, 0, AtnPartyRowProc, &row); }
     void Set(const AtnCategoryKind& kind) {
         m_category = kind.category;
         const bool hasHeader = m_category != ATN_CATEGORY_NONE;
@@ -143,6 +131,10 @@ private:
     }
 
     u32 m_category = ATN_CATEGORIES;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ATN_CATEGORY_MSG_ADD, &CAtnPartyCategory::Add>(),
+                                             UiOn<ATN_CATEGORY_MSG_SET, &CAtnPartyCategory::Set>()};
 };
 
 }  // namespace

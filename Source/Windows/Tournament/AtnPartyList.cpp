@@ -17,17 +17,6 @@ constexpr u32 HEADER_MSG_SET_TYPE = FRAME_MSG_EX;  // value: of the tournament
 
 class CAtnPartyListHeader : public CUiCtl {
     enum EChild : i32 { CHILD_DIVIDER, CHILD_PLACE, CHILD_NAME, CHILD_POINTS, CHILD_RESULTS, CHILD_STATUS };
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != HEADER_MSG_SET_TYPE) return false;
-        const bool isOfGuilds = msg.Value() == 1;
-        CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(isOfGuilds ? 59849 : 59850));
-        SetTip(CHILD_NAME, isOfGuilds ? 61749 : 61750);
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         FrameSetTextStyle(m_frameId, TEXT_STYLE_CONTROL);
         FrameCreate(m_frameId, 0, CHILD_DIVIDER, UiCtlDividerProc);
@@ -44,6 +33,11 @@ private:
                         TextEncodeId(text));
             SetTip(child, tip);
         }
+    }
+    void SetType(u32 type) const {
+        const bool isOfGuilds = type == 1;
+        CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(isOfGuilds ? 59849 : 59850));
+        SetTip(CHILD_NAME, isOfGuilds ? 61749 : 61750);
     }
     void SetTip(EChild child, u32 textId) const {
         FrameSetMouseFlags(Child(child), FRAME_MOUSE_HOVER, 0);
@@ -65,6 +59,9 @@ private:
         }
         room.Place(CHILD_NAME, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<HEADER_MSG_SET_TYPE, &CAtnPartyListHeader::SetType>()};
 };
 constexpr FrameMsgProc AtnPartyListHeaderProc = UiCtlProc<CAtnPartyListHeader>;
 
@@ -72,28 +69,6 @@ constexpr FrameMsgProc AtnPartyListHeaderProc = UiCtlProc<CAtnPartyListHeader>;
 
 class CAtnPartyList : public CUiCtl {
     enum EChild : i32 { CHILD_LIST, CHILD_EMPTY };
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        switch (msgId) {
-            case ATN_PARTY_LIST_MSG_REFILL:
-                if (const MissionTournament* const tournament = MissionCliGetTournament(m_shown.tournamentId))
-                    AtnPartyListRefill(AtnGetRoundType(*tournament));
-                return true;
-            case ATN_PARTY_LIST_MSG_SET_INSTANCE:
-                m_shown = UiMsgAs<AtnInstance>(msg);
-                CtlFrameListClear(Child(CHILD_LIST));
-                if (const MissionTournament* const tournament = MissionCliGetTournament(m_shown.tournamentId))
-                    FrameSendMsg(CtlViewGetHeader(Child(CHILD_LIST)), HEADER_MSG_SET_TYPE, tournament->type);
-                return true;
-            case ATN_PARTY_LIST_MSG_SET_VIEW_MODE:
-                m_viewMode = msg.Value();
-                return true;
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         const FrameId listId = PtCreateView(m_frameId, 0, CHILD_LIST, 0, CtlFrameListProc);
         FrameSubclass(listId, UiCtlPanelProc);
@@ -106,6 +81,17 @@ private:
         return MissionCliGetTournamentParty(m_shown.tournamentId, m_shown.instance, index);
     }
 
+    void SetInstance(const AtnInstance& instance) {
+        m_shown = instance;
+        CtlFrameListClear(Child(CHILD_LIST));
+        if (const MissionTournament* const tournament = MissionCliGetTournament(m_shown.tournamentId))
+            FrameSendMsg(CtlViewGetHeader(Child(CHILD_LIST)), HEADER_MSG_SET_TYPE, tournament->type);
+    }
+    void SetViewMode(u32 viewMode) { m_viewMode = viewMode; }
+    void Refill() {
+        if (const MissionTournament* const tournament = MissionCliGetTournament(m_shown.tournamentId))
+            AtnPartyListRefill(AtnGetRoundType(*tournament));
+    }
     void AtnPartyListRefill(EAtnRoundType roundType) {
         constexpr u32 TEXT_NOBODY_REGISTERED = 61758, TEXT_NOBODY = 61759;
         const FrameId listId = Child(CHILD_LIST);
@@ -182,6 +168,11 @@ private:
     AtnInstance m_shown{};
     u32 m_roundType = ATN_ROUND_TYPES;
     u32 m_viewMode = ATN_VIEW_MODES;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ATN_PARTY_LIST_MSG_REFILL, &CAtnPartyList::Refill>(),
+                                             UiOn<ATN_PARTY_LIST_MSG_SET_INSTANCE, &CAtnPartyList::SetInstance>(),
+                                             UiOn<ATN_PARTY_LIST_MSG_SET_VIEW_MODE, &CAtnPartyList::SetViewMode>()};
 };
 
 }  // namespace

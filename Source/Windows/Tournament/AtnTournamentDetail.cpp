@@ -75,19 +75,6 @@ class CAtnTournamentDetail : public CUiCtl {
         CHILD_TYPE,
         CHILD_SCHEDULE,
     };
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId == ATN_DETAIL_MSG_SET_TOURNAMENT)
-            m_tournamentId = msg.Value();
-        else if (msgId == ATN_DETAIL_MSG_REFRESH)
-            Refresh();
-        else
-            return false;
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         for (i32 child = CHILD_DESCRIPTION; child <= CHILD_SCHEDULE; ++child)
             FrameSubclass(
@@ -109,6 +96,7 @@ private:
         if (codedText) CtlTextMlSetCodedText(Child(child), codedText);
         Show(child, codedText);
     }
+    void SetTournament(u32 tournamentId) { m_tournamentId = tournamentId; }
     void Refresh() const {
         constexpr u32 TEXT_NUMBER_C = 63452, TEXT_TICKETS = 69946, TEXT_SCHEDULE = 62465, TYPES[] = {59856, 61748};
         const MissionTournament* const tournament = MissionCliGetTournament(m_tournamentId);
@@ -128,6 +116,11 @@ private:
     }
 
     u32 m_tournamentId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<ATN_DETAIL_MSG_SET_TOURNAMENT, &CAtnTournamentDetail::SetTournament>(),
+        UiOn<ATN_DETAIL_MSG_REFRESH, &CAtnTournamentDetail::Refresh>()};
 };
 
 }  // namespace

@@ -65,21 +65,6 @@ bool AtnTournamentCompare(FrameId itemA, FrameId itemB) {  // the next one first
 
 class CAtnTournamentList : public CUiCtl {
     enum EChild : i32 { CHILD_LIST, CHILD_DETAIL };
-
-public:
-    bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == ATN_LIST_MSG_REFILL)
-            AtnTournamentListRefill();
-        else if (msgId == ATN_LIST_MSG_MARK_JOINED)
-            PtForEachItem(Child(CHILD_LIST), [](FrameId itemId, u32 tournamentId) {
-                FrameSendMsg(itemId, ITEM_MSG_SHOW_JOINED, MissionCliGetJoinedTournamentInstance(tournamentId) != 0);
-            });
-        else
-            return false;
-        return true;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 STYLES = CTL_FRAME_LIST_STYLE_AUTO_SELECT | CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR;
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_DETAIL, AtnTournamentDetailProc);
@@ -110,6 +95,11 @@ private:
         room.Rest(CHILD_LIST);
     }
 
+    void MarkJoined() const {
+        PtForEachItem(Child(CHILD_LIST), [](FrameId itemId, u32 tournamentId) {
+            FrameSendMsg(itemId, ITEM_MSG_SHOW_JOINED, MissionCliGetJoinedTournamentInstance(tournamentId) != 0);
+        });
+    }
     void AtnTournamentListRefill() const {
         const FrameId listId = Child(CHILD_LIST);
         const bool wasEmpty = CtlFrameListIsEmpty(listId);
@@ -131,6 +121,10 @@ private:
         if (wasEmpty && first) CtlFrameListSelect(listId, first);
         if (first) Send(CHILD_DETAIL, ATN_DETAIL_MSG_REFRESH);
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ATN_LIST_MSG_REFILL, &CAtnTournamentList::AtnTournamentListRefill>(),
+                                             UiOn<ATN_LIST_MSG_MARK_JOINED, &CAtnTournamentList::MarkJoined>()};
 };
 
 }  // namespace

@@ -53,37 +53,6 @@ constexpr FrameMsgProc AtnViewMenuItemProc = UiCtlProc<CAtnViewMenuItem>;
 
 class CAtnViewParties : public CUiCtl {
     enum EChild : i32 { CHILD_DETAIL, BTN_BACK, BTN_CLOSE, CHILD_TITLE, CHILD_INSTANCES, CHILD_MENU, CHILD_PARTIES };
-
-public:
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        const u32 value = msg.Value();
-        switch (msgId) {
-            case ATN_PARTIES_MSG_SHOW_BACK:
-                Show(BTN_BACK, value);
-                return true;
-            case ATN_PARTIES_MSG_REFRESH:
-                Refresh();
-                return true;
-            case ATN_PARTIES_MSG_SET_INSTANCE:
-                SetInstance(value);
-                return true;
-            case ATN_PARTIES_MSG_SET_VIEW_MODE:
-                SetViewMode(value);
-                return true;
-            case ATN_PARTIES_MSG_TOURNAMENT_DATA:
-                OnTournamentData();
-                return true;
-            case ATN_PARTIES_MSG_SET_TOURNAMENT:
-                m_tournId = value;
-                Send(CHILD_DETAIL, ATN_DETAIL_MSG_SET_TOURNAMENT, value);
-                if (const MissionTournament* const tournament = MissionCliGetTournament(m_tournId))
-                    SetUpRounds(*tournament);
-                return true;
-        }
-        return false;
-    }
-
-private:
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_CLOSE = 40;
         constexpr UiCtlDropMenuCreate MENU{AtnViewMenuItemProc, ATN_VIEW_PAIRS};
@@ -159,6 +128,12 @@ private:
                                 ? TextEncodeId(TEXT_REGISTERED)
                                 : TextEncodeIdArgs(TEXT_MATCH, {{TEXT_CODED1, AtnGetMatchText(*tournament)}}));
     }
+    void ShowBack(bool isShown) const { Show(BTN_BACK, isShown); }
+    void SetTournament(u32 tournamentId) {
+        m_tournId = tournamentId;
+        Send(CHILD_DETAIL, ATN_DETAIL_MSG_SET_TOURNAMENT, tournamentId);
+        if (const MissionTournament* const tournament = MissionCliGetTournament(tournamentId)) SetUpRounds(*tournament);
+    }
     void OnTournamentData() {
         const MissionTournament* const tournament = m_tournId ? GetTournament() : nullptr;
         if (!tournament) return;
@@ -212,6 +187,15 @@ private:
     u32 m_instanceId = 0;
     u32 m_instanceCount = 0;
     u32 m_roundType = ATN_ROUND_TYPES;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<ATN_PARTIES_MSG_SHOW_BACK, &CAtnViewParties::ShowBack>(),
+        UiOn<ATN_PARTIES_MSG_REFRESH, &CAtnViewParties::Refresh>(),
+        UiOn<ATN_PARTIES_MSG_SET_INSTANCE, &CAtnViewParties::SetInstance>(),
+        UiOn<ATN_PARTIES_MSG_SET_VIEW_MODE, &CAtnViewParties::SetViewMode>(),
+        UiOn<ATN_PARTIES_MSG_TOURNAMENT_DATA, &CAtnViewParties::OnTournamentData>(),
+        UiOn<ATN_PARTIES_MSG_SET_TOURNAMENT, &CAtnViewParties::SetTournament>()};
 };
 
 }  // namespace
