@@ -10,6 +10,7 @@
 #include "Net/GameWire.h"
 #include "Realm/Auth/Friends.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Bundles.h"
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
@@ -139,6 +140,7 @@ void OnLeave(CGameSession& session) {
     if (player.isObserver) ObserverLeave(player);
     if (Agent* const agent = player.agent) {
         player.spot = {agent->point, agent->angle};
+        BundleDrop(*agent);
         PartyExit(player);
         player.zone->Remove(*agent);
     }

@@ -1,7 +1,125 @@
+#include "Realm/Game/Bundles.h"
+
+#include <cmath>
+
 #include "Game/Char/CharAskWire.h"
-#include "Realm/Game/Zone.h"
+#include "Game/Item/ItemWire.h"
+#include "Realm/Game/Companions.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Items.h"
+#include "Realm/Game/Missions.h"
+#include "Realm/Game/Walking.h"
 
-// Things that are carried in both hands.
+namespace {
 
-static const CGameModule s_module({GameReceive<GameDecline<CharAskDropBundle>>(),
-                                   GameReceive<GameDecline<CharAskHeroDropBundle>>()});
+const TState<ItemPtr> s_held;                       // of characters
+const TState<std::optional<Coord2f>> s_servedFlag;  // of heroes: where they have taken something already
+
+void ShowHeld(Agent& carrier) {
+    const Item* const bundle = BundleGetHeld(carrier);
+    const Item* const held = ItemGetHeld(carrier);
+    for (const Player* const other : carrier.zone->GetAudience()) {
+        if (held) ItemDescribe(*other->session, *held);
+        if (carrier.player) continue;
+        other->session->Say(
+            CharMsgEquip{.agentId = carrier.id, .slot = ITEM_EQUIP_PRIMARY_HAND, .itemId = held ? held->id : 0});
+    }
+    if (carrier.player) ItemsSettle(*carrier.player);
+    carrier.zone->Say(CharMsgBundle{.agentId = carrier.id, .itemId = bundle ? bundle->id : 0});
+    MissionTellCounters(carrier);
+}
+
+// ---- Heroes ----
+
+void FetchAtFlag(Agent& hero, const Agent& lying) {
+    constexpr f32 AT_FLAG = 150, REACH = 70;
+    const std::optional<Coord2f> flag = hero.flag;
+    if (!flag || flag == s_servedFlag[hero] || hero.errand.target || BundleGetHeld(hero) || !FightCanAct(hero)) return;
+    if (GetDistance(*flag, lying.point) > AT_FLAG || GetDistance(hero.point, *flag) > AT_FLAG) return;
+    WalkToAgent(hero, {lying.id, REACH, [](Agent& self, Agent& bundle) {
+                           s_servedFlag[self] = self.flag;
+                           BundleTake(self, bundle);
+                       }});
+}
+
+void Pass(CZone& zone, f32) {
+    const auto isBundle = [](const auto& entry) {
+        return entry.second.item && entry.second.item->kind.type == ITEM_TYPE_BUNDLE;
+    };
+    const auto lying = std::ranges::find_if(zone.agents, isBundle);
+    if (lying == zone.agents.end()) return;
+    for (const Player* const player : zone.GetPlayers())
+        for (const Companion& companion : player->companions)
+            if (companion.person->hero) FetchAtFlag(*zone.Find(companion.agentId), lying->second);
+}
+
+// ---- What players ask for ----
+
+void OnDrop(Player& player, const CharAskDropBundle&) {
+    BundleDrop(*player.agent);
+}
+
+void OnHeroDrop(Player& player, const CharAskHeroDropBundle& wish) {
+    if (Agent* const hero = CompanionFindHero(player, wish.agentId)) BundleDrop(*hero);
+}
+
+void Arrive(Player& player) {
+    for (const auto& [id, agent] : player.zone->agents)
+        if (const Item* const bundle = BundleGetHeld(agent)) {
+            player.session->Say(CharMsgBundle{.agentId = id, .itemId = bundle->id});
+            MissionTellCounters(agent);
+        }
+}
+
+const CGameModule s_module({GameReceive<OnDrop>(), GameReceive<OnHeroDrop>()},
+                           {.pass = Pass, .arrive = Arrive, .fall = [](Agent& agent, Agent&) { BundleDrop(agent); }});
+
+}  // namespace
+
+void BundleLay(CZone& zone, ItemPtr bundle, Coord2f point) {
+    Agent agent;
+    agent.definition = QZ_AGENTDEF_ITEM;
+    agent.point = point;
+    agent.item = std::move(bundle);
+    agent.restUntil = INFINITY;
+    zone.Add(std::move(agent));
+}
+
+void BundleTake(Agent& carrier, Agent& lying) {
+    CZone& zone = *carrier.zone;
+    BundleDrop(carrier);
+    zone.SayEvent(carrier, {.event = CHAR_EVENT_PICK_UP, .value = lying.id});
+    zone.Say(ItemMsgPickedUp{.agentId = lying.id, .characterAgent = carrier.id});
+    s_held[carrier] = std::move(lying.item);
+    zone.Remove(lying);
+    ShowHeld(carrier);
+}
+
+void BundleDrop(Agent& carrier) {
+    ItemPtr bundle = std::move(s_held[carrier]);
+    if (!bundle) return;
+    ShowHeld(carrier);
+    constexpr f32 BEFORE_HIM = 35;
+    const Coord2f before = carrier.point + Coord2f{std::cos(carrier.angle), std::sin(carrier.angle)} * BEFORE_HIM;
+    BundleLay(*carrier.zone, std::move(bundle), carrier.zone->ground.IsOpen(before) ? before : carrier.point);
+}
+
+const Item* BundleGetHeld(const Agent& carrier) {
+    return s_held[carrier].get();
+}
+
+bool BundleUse(Agent& agent, std::u16string_view kind) {
+    constexpr f32 BESIDE_HIM = 300;
+    for (Agent* const carrier : FightFindNear(agent, BESIDE_HIM, false)) {
+        ItemPtr& bundle = s_held[*carrier];
+        if (!bundle || bundle->kind.key != kind) continue;
+        if (--bundle->quantity) {
+            MissionTellCounters(*carrier);
+        } else {
+            bundle.reset();
+            ShowHeld(*carrier);
+        }
+        return true;
+    }
+    return false;
+}

@@ -7,10 +7,13 @@
 #include "Game/Char/CharConst.h"
 #include "Game/Item/ItemWire.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Bundles.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Game/Mercenaries.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Party.h"
+#include "Realm/Game/Pets.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Game/Travel.h"
 #include "Realm/Game/Unlocks.h"
@@ -70,16 +73,54 @@ void SendAway(Player& player, const Companion& companion) {
         player.session->Say(CharMsgHeroGone{.agentId = companion.agentId});
         player.session->Say(ItemMsgInventoryGone{.inventoryId = ItemGetHeroInventory(*companion.person)});
     }
-    if (Agent* const agent = player.zone->Find(companion.agentId); agent->leader) player.zone->Remove(*agent);
+    Agent& agent = *player.zone->Find(companion.agentId);
+    if (!agent.leader) return;  // he stays where he stands
+    BundleDrop(agent);
+    player.zone->Remove(agent);
 }
 
-// ---- What players ask of their heroes ----
+// One of everybody's, or of his own.
+const Person* Find(const Player& player, u32 value, u32 Person::*member) {
+    for (const Person& person : player.zone->realm.world.people)
+        if (person.*member == value) return &person;
+    for (const Person& person : MercenariesOf(player))
+        if (person.*member == value) return &person;
+    return nullptr;
+}
+
+bool IsAvailable(const Player& player, const Person& hero) {
+    return hero.section ? UnlocksHasHero(player, hero) : hero.plainName != player.character;
+}
+
+void TellRosterOf(Player& player, const Person& hero) {
+    Build& build = player.sheet.heroBuilds.try_emplace(hero.hero, hero.build).first->second;
+    if (build.primary != hero.build.primary) build = hero.build;  // another mercenary than before
+    CharMsgHeroData data{.hero = hero.hero,
+                         .level = hero.level,
+                         .primary = build.primary,
+                         .secondary = build.secondary,
+                         .isFemale = CharCliAppearanceGet(CHAR_APPEARANCE_SEX, hero.appearance),
+                         .flags = IsAvailable(player, hero) ? HERO_UNLOCKED : 0,
+                         .appearance = hero.appearance};
+    const CharMsgLook look = LooksOfPerson(hero, 0);
+    std::ranges::copy(look.parts, data.items);
+    std::ranges::copy(look.dyes, data.dyes);
+    StrCopy(data.name, hero.plainName.c_str(), arrsize(data.name));
+    player.session->Say(data);
+}
+
+// ---- What players ask of their heroes, and of their pets ----
 
 void OnAdd(Player& player, const CharAskHeroAdd& wish) {
-    const Person* const hero = player.zone->realm.world.FindHero(wish.hero);
-    if (!hero || !UnlocksHasHero(player, *hero)) return Refuse(player, TEXT_BAD_TARGET);
+    const Person* const hero = Find(player, wish.hero, &Person::hero);
+    if (!hero || !IsAvailable(player, *hero)) return Refuse(player, TEXT_BAD_TARGET);
     if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
+    const std::size_t before = player.companions.size();
     CompanionHire(player, *hero);
+    if (player.companions.size() == before || !hero->greeting) return;
+    CharMsgSpeech speech{.agentId = player.companions.back().agentId, .kind = CHAR_SPEECH_BUBBLE};
+    CText(hero->greeting).CopyTo(speech.text);
+    player.zone->Say(speech);
 }
 
 void OnRemove(Player& player, const CharAskHeroRemove& wish) {
@@ -89,22 +130,30 @@ void OnRemove(Player& player, const CharAskHeroRemove& wish) {
             CompanionDismiss(player, companion.agentId);
 }
 
-void TellOrder(const Agent& hero) {
-    hero.SayToMaster(CharMsgOrder{.agentId = hero.id, .aiMode = hero.aiMode, .lockedTarget = hero.lockedTarget});
+Agent* FindCommanded(Player& player, u32 agentId) {
+    Agent* const agent = player.zone->Find(agentId);
+    if (agent && agent->leader == &player && (agent->person->hero || PetGetAgent(player) == agentId)) return agent;
+    Refuse(player, TEXT_BAD_TARGET);
+    return nullptr;
+}
+
+void TellOrder(const Agent& agent) {
+    agent.leader->session->Say(
+        CharMsgOrder{.agentId = agent.id, .aiMode = agent.aiMode, .lockedTarget = agent.lockedTarget});
 }
 
 void OnAiMode(Player& player, const CharAskHeroAiMode& wish) {
-    Agent* const hero = CompanionFindHero(player, wish.agentId);
-    if (!hero) return;
-    if (wish.mode < CHAR_AI_MODES) hero->aiMode = wish.mode;
-    TellOrder(*hero);
+    Agent* const agent = FindCommanded(player, wish.agentId);
+    if (!agent) return;
+    if (wish.mode < CHAR_AI_MODES) agent->aiMode = wish.mode;
+    TellOrder(*agent);
 }
 
 void OnTarget(Player& player, const CharAskHeroTarget& wish) {
-    Agent* const hero = CompanionFindHero(player, wish.agentId);
-    if (!hero) return;
-    hero->lockedTarget = player.zone->Find(wish.targetAgent) ? wish.targetAgent : 0;
-    TellOrder(*hero);
+    Agent* const agent = FindCommanded(player, wish.agentId);
+    if (!agent) return;
+    agent->lockedTarget = player.zone->Find(wish.targetAgent) ? wish.targetAgent : 0;
+    TellOrder(*agent);
 }
 
 // A flag that isn't in the map is taken away.
@@ -148,39 +197,38 @@ void CompanionHire(Player& player, const Person& person) {
 
 bool CompanionDismiss(Player& player, u32 agentId) {
     const auto found = std::ranges::find(player.companions, agentId, &Companion::agentId);
-    if (found == player.companions.end()) return false;
-    const Companion companion = *found;
-    player.companions.erase(found);
-    std::erase(player.sheet.companions, companion.person->number);
-    PartyList(player, companion, false);
-    SendAway(player, companion);
+    if (found == player.companions.end() || !found->person->IsMember()) return false;
+    std::erase(player.sheet.companions, found->person->number);
+    CompanionSendHome(player, agentId);
     return true;
 }
 
+u32 CompanionCall(Player& player, const Person& person) {
+    Add(player, person);
+    return player.companions.back().agentId;
+}
+
+void CompanionSendHome(Player& player, u32 agentId) {
+    const auto found = std::ranges::find(player.companions, agentId, &Companion::agentId);
+    const Companion companion = *found;
+    player.companions.erase(found);
+    PartyList(player, companion, false);
+    SendAway(player, companion);
+}
+
 void CompanionsTellRoster(Player& player) {
-    for (const Person& person : player.zone->realm.world.people) {
-        if (!person.hero) continue;
-        const Build& build = player.sheet.heroBuilds.try_emplace(person.hero, person.build).first->second;
-        CharMsgHeroData data{.hero = person.hero,
-                             .level = person.level,
-                             .primary = build.primary,
-                             .secondary = build.secondary,
-                             .isFemale = CharCliAppearanceGet(CHAR_APPEARANCE_SEX, person.appearance),
-                             .flags = UnlocksHasHero(player, person) ? HERO_UNLOCKED : 0,
-                             .appearance = person.appearance};
-        const CharMsgLook look = LooksOfPerson(person, 0);
-        std::ranges::copy(look.parts, data.items);
-        std::ranges::copy(look.dyes, data.dyes);
-        StrCopy(data.name, person.plainName.c_str(), arrsize(data.name));
-        player.session->Say(data);
-    }
+    for (const Person& person : player.zone->realm.world.people)
+        if (person.hero) TellRosterOf(player, person);
+    for (const Person& mercenary : MercenariesOf(player))
+        TellRosterOf(player, mercenary);
 }
 
 void CompanionsArrive(Player& player) {
+    MercenariesArrive(player);
     CompanionsTellRoster(player);
     for (const u32 number : std::exchange(player.sheet.companions, {})) {
-        const Person& person = *player.zone->realm.world.FindPerson(number);
-        if (!IsTaken(player, person) && PartyHasRoom(*player.party, 1)) CompanionHire(player, person);
+        const Person* const person = Find(player, number, &Person::number);
+        if (person && !IsTaken(player, *person) && PartyHasRoom(*player.party, 1)) CompanionHire(player, *person);
     }
 }
 
@@ -192,7 +240,7 @@ void CompanionsDepart(Player& player) {
 void CompanionsDropTwins(Player& player) {
     for (const Companion& companion : std::vector(player.companions)) {
         const auto hasHim = [&](const Player* member) { return Has(*member, *companion.person); };
-        if (companion.person->hero || std::ranges::count_if(player.party->players, hasHim) < 2) continue;
+        if (companion.person->role != u"Henchman" || std::ranges::count_if(player.party->players, hasHim) < 2) continue;
         std::erase(player.sheet.companions, companion.person->number);  // the party goes on listing him
         std::erase_if(player.companions, [&](const Companion& own) { return own.person == companion.person; });
     }

@@ -3,6 +3,7 @@
 #include "Base/Str.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Item/ItemWire.h"
+#include "Realm/Game/Bundles.h"
 #include "Text/ConstChar.h"
 #include "Text/ConstColor.h"
 #include "Text/ConstLookWire.h"
@@ -123,6 +124,7 @@ u32 ItemGetHeroInventory(const Person& hero) {
 }
 
 const Item* ItemGetHeld(const Agent& agent) {
+    if (const Item* const bundle = BundleGetHeld(agent)) return bundle;
     if (agent.player) return agent.player->sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND);
     return agent.GetMaster() ? agent.leader->sheet.heroWeapons.at(agent.person->hero).get() : agent.item.get();
 }
@@ -133,6 +135,8 @@ u32 ItemGetVisibility(const Player& player) {
 }
 
 const Item* ItemGetShown(const Player& player, u32 slot) {
+    if (const Item* const bundle = BundleGetHeld(*player.agent); bundle && slot <= ITEM_EQUIP_SECONDARY_HAND)
+        return slot == ITEM_EQUIP_PRIMARY_HAND ? bundle : nullptr;
     const u32 visible = ItemGetVisibility(player);
     const bool isHidden = (slot == ITEM_EQUIP_HELM && !(visible & CHAR_VISIBLE_HELM)) ||
                           (slot == ITEM_EQUIP_COSTUME_1 && !(visible & CHAR_VISIBLE_COSTUME)) ||

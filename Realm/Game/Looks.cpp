@@ -34,15 +34,14 @@ u32 IntroducePlayer(CGameSession& session, const Agent& agent) {
 
 u32 IntroducePerson(CGameSession& session, const Agent& agent) {
     const Person& person = *agent.person;
-    const bool isCompanion = person.role == u"Henchman" || person.role == u"Hero";
     CharMsgClass personClass{.classId = CHAR_CLASS_NPC + person.number,
-                             .flags = isCompanion ? u32{CHAR_CLASS_HENCHMAN} : person.section->Number(u"Class"),
+                             .flags = person.IsMember() ? u32{CHAR_CLASS_HENCHMAN} : person.section->Number(u"Class"),
                              .profession = person.build.primary,
                              .level = agent.level,
                              .look = CHAR_CLASS_LOOK,
                              .appearance = person.appearance,
                              .modelFileId = person.modelFileId};
-    CText(person.name).CopyTo(personClass.name);
+    LooksGetName(agent).CopyTo(personClass.name);
     session.Say(personClass);
     if (person.appearance) session.Say(LooksOfPerson(person, agent.id));
     ShowWorn(session, agent, ITEM_EQUIP_PRIMARY_HAND, ItemGetHeld(agent));
@@ -93,6 +92,11 @@ CharMsgFacts LooksOfFacts(const Sheet& sheet) {
 
 CharMsgLook LooksOfPerson(const Person& person, u32 agentId) {
     CharMsgLook look{.agentId = agentId, .appearance = person.appearance};
+    for (const auto& [fileId, color] : person.worn) {
+        look.parts[look.partCount++] = fileId;
+        look.dyes[look.dyeCount++] = color;
+    }
+    if (look.partCount) return look;
     const u32 profession = CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, person.appearance);
     for (const EConstArmor piece : {ARMOR_FEET, ARMOR_CHEST, ARMOR_HANDS, ARMOR_LEGS}) {
         look.parts[look.partCount++] = ConstCompositeArmor(profession, person.suit, piece);
@@ -111,7 +115,10 @@ CharMsgVital LooksOfVital(const Agent& agent, u32 vital) {
 }
 
 CText LooksGetName(const Agent& agent) {
-    if (agent.player) return CText(TEXT_LITERAL, {{TEXT_STR1, agent.player->character.c_str()}});
+    const char16_t* const plainName = agent.player                          ? agent.player->character.c_str()
+                                      : agent.person && !agent.person->name ? agent.person->plainName.c_str()
+                                                                            : nullptr;
+    if (plainName) return CText(TEXT_LITERAL, {{TEXT_STR1, plainName}});
     if (agent.person) return agent.person->name;
     return agent.gadget ? CText(agent.gadget->name) : ItemGetName(agent.item->kind);
 }

@@ -5,6 +5,7 @@
 #include "Base/Math.h"
 #include "Game/Char/CharAskWire.h"
 #include "Game/Item/ItemWire.h"
+#include "Realm/Game/Bundles.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Items.h"
@@ -38,6 +39,7 @@ void PickUp(Agent& self, Agent& lying) {
     CZone& zone = *self.zone;
     const Item& item = *lying.item;
     const bool isGold = item.kind.type == ITEM_TYPE_COINS;
+    if (item.kind.type == ITEM_TYPE_BUNDLE) return BundleTake(self, lying);
     if (lying.ownerAgent != self.id && zone.Find(lying.ownerAgent)) return Refuse(player, TEXT_RESERVED);
     if (isGold && !ItemsCanHoldGold(player, item.quantity)) return Refuse(player, TEXT_TOO_MUCH_GOLD);
     if (!isGold && !player.sheet.inventory.HasRoom({&item.kind, item.quantity})) return Refuse(player, TEXT_BAGS_FULL);

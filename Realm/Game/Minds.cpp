@@ -130,18 +130,20 @@ bool TrySkill(Agent& agent) {
     return false;
 }
 
-// Each has a place of its own behind the leader.
+// Each has a place of its own behind the leader, three in a row.
 void KeepUp(Agent& agent) {
-    constexpr f32 BEHIND = 130, NEAR = 110, SPREAD = 0.9f, HALF_TURN = 3.14f;
+    constexpr f32 BEHIND = 130, NEXT_ROW = 100, NEAR = 110, HALF_TURN = 3.14f;
+    constexpr f32 ASIDE[] = {-0.9f, 0.9f, 0};
+    if (agent.errand.target) return;
     const Player& leader = *agent.leader;
-    const auto companion = std::ranges::find(leader.companions, agent.id, &Companion::agentId);
-    const u32 guest = companion == leader.companions.end() ? agent.id % 4 : 0;  // who isn't listed stands beside them
-    const auto rank = companion - leader.companions.begin() + guest;
-    const f32 angle = leader.agent->angle + HALF_TURN + SPREAD * static_cast<f32>(rank == 2 ? 0 : 2 * rank - 1);
+    const auto rank = static_cast<u32>(std::ranges::find(leader.companions, agent.id, &Companion::agentId) -
+                                       leader.companions.begin());
+    const f32 behind = BEHIND + NEXT_ROW * static_cast<f32>(rank / 3);
+    const f32 angle = leader.agent->angle + HALF_TURN + ASIDE[rank % 3];
     const Coord2f middle = leader.flag.value_or(leader.agent->point);
-    const Coord2f place = agent.flag.value_or(middle + Coord2f{std::cos(angle), std::sin(angle)} * BEHIND);
+    const Coord2f place = agent.flag.value_or(middle + Coord2f{std::cos(angle), std::sin(angle)} * behind);
     const Coord2f bound = agent.walk.corners.empty() ? agent.point : agent.walk.corners.back();
-    if (GetDistance(bound, place) > NEAR && GetDistance(bound, agent.flag.value_or(middle)) > BEHIND + NEAR / 2)
+    if (GetDistance(bound, place) > NEAR && GetDistance(bound, agent.flag.value_or(middle)) > behind + NEAR / 2)
         WalkTo(agent, place);
 }
 

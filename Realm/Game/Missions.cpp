@@ -6,6 +6,7 @@
 #include "Game/Party/PartyWire.h"
 #include "Net/NetConst.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Bundles.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Minds.h"
@@ -34,7 +35,6 @@ struct Mission {
     f64 begun = 0;     // when the first of the party arrived
     f64 returnAt = 0;  // 0: it isn't done yet
     bool isOnwardOffered = false;
-    u32 supplies = 0;
 };
 const TState<Mission> s_missions;  // of zones
 
@@ -98,11 +98,6 @@ void OnCancelEnter(Player& player, const PartyCmdCancelEnter&) {
 
 // ---- On the mission ----
 
-void TellCounters(const Agent& agent) {
-    agent.zone->Say(CharMsgCounter{
-        .agentId = agent.id, .counter = s_missions[*agent.zone].supplies, .percent = s_hearts[agent].percent});
-}
-
 void SetHeart(Agent& agent, i32 change) {
     constexpr i32 LEAST = 40, MOST = 110;
     u32& percent = s_hearts[agent].percent;
@@ -111,7 +106,7 @@ void SetHeart(Agent& agent, i32 change) {
         agent.vitals[vital].most *= static_cast<f32>(percent) / static_cast<f32>(before);
         FightTellVital(agent, vital);
     }
-    TellCounters(agent);
+    MissionTellCounters(agent);
 }
 
 void TellAchieved(const Player& player) {
@@ -145,7 +140,7 @@ void Arrive(Player& player) {
                           .hasNoClock = 0};
     CText(TEXT_TIME).CopyTo(clock.codedText);
     player.session->Say(clock);
-    TellCounters(*player.agent);
+    MissionTellCounters(*player.agent);
 }
 
 void Pass(CZone& zone, f32) {
@@ -196,10 +191,10 @@ void MissionCallFoes(const Player& player) {
     if (foes) MindsCall(*player.zone, foes->key);
 }
 
-void MissionSetSupplies(CZone& zone, u32 count) {
-    s_missions[zone].supplies = count;
-    for (const Player* const player : zone.GetPlayers())
-        TellCounters(*player->agent);
+void MissionTellCounters(const Agent& agent) {
+    const Item* const bundle = BundleGetHeld(agent);
+    agent.zone->Say(CharMsgCounter{
+        .agentId = agent.id, .counter = bundle ? bundle->quantity : 0, .percent = s_hearts[agent].percent});
 }
 
 void MissionComplete(CZone& zone) {

@@ -15,7 +15,8 @@ namespace {
 enum EInvitationEnd : u32 { INVITATION_INCOMING = 0, INVITATION_OUTGOING = 1 };
 
 std::size_t GetSize(const Player& player) {
-    return 1 + player.companions.size();
+    return 1 + static_cast<std::size_t>(std::ranges::count_if(
+                   player.companions, [](const Companion& companion) { return companion.person->IsMember(); }));
 }
 std::size_t GetSize(const Party& party) {
     std::size_t size = 0;
@@ -83,6 +84,8 @@ PartyMsgPlayer MakeEntry(const Player& player, u32 calledTarget = 0) {
 void ListCompanion(CGameSession& session, const Player& player, const Companion& companion, bool isMember) {
     const u32 party = player.party->number, agentId = companion.agentId;
     const Person& person = *companion.person;
+    if (!person.IsMember())
+        return session.Say(PartyMsgTeamAgent{.party = party, .agentId = agentId, .isMember = isMember});
     if (person.hero && isMember)
         return session.Say(PartyMsgHero{.party = party,
                                         .agentId = agentId,
@@ -226,8 +229,8 @@ void OnDecline(Player& player, const PartyCmdDeclineInvitation& wish) {
 void OnLeave(Player& player, const PartyCmdLeave&) {
     if (!player.zone->map.isOutpost) return Refuse(player, TEXT_ONLY_IN_OUTPOSTS);
     if (player.party->players.size() > 1) return GoAlone(player);
-    while (!player.companions.empty())
-        CompanionDismiss(player, player.companions.back().agentId);
+    for (const Companion& companion : std::vector(player.companions))
+        CompanionDismiss(player, companion.agentId);
 }
 
 void OnKickPlayer(Player& player, const PartyCmdKickPlayer& wish) {

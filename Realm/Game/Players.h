@@ -16,7 +16,7 @@ struct Trade;
 class CGameSession;
 class CZone;
 
-struct Companion {  // a hero or a henchman
+struct Companion {  // a hero, a henchman, or somebody else who goes with him
     const Person* person;
     u32 agentId;
 };

@@ -1,11 +1,11 @@
 #include <cmath>
 
 #include "Game/Mission/MissionWire.h"
-#include "Game/Party/PartyWire.h"
+#include "Realm/Game/Bundles.h"
+#include "Realm/Game/Companions.h"
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Missions.h"
-#include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
 #include "Text/ConstEffectWire.h"
 
@@ -16,6 +16,7 @@ namespace {
 
 constexpr u32 SALT_MINE = 3;
 constexpr u32 LAMPS = 3;
+constexpr char16_t OIL[] = u"OilCask";  // that holds enough for them
 constexpr f32 WATER_SECONDS = 15, FLIGHT_SECONDS = 1.5f;
 constexpr f32 MAP_TITLE_SECONDS = 2;
 
@@ -24,7 +25,7 @@ enum ETaskText : u32 { TEXT_TASK, TEXT_TITLE, TEXT_LETTER, TASK_TEXTS };
 constexpr u32 TEXT_TASKS = 62180;  // + task * TASK_TEXTS + ETaskText
 constexpr u32 TEXT_LAMP = 62192, TEXT_WINCH = 62193, TEXT_THROWER = 62194, TEXT_WALL = 62195;
 constexpr u32 TEXT_NOTHING_TO_DO = 62196, TEXT_WATER = 62197, TEXT_WATER_SINKS = 62198, TEXT_WATER_GONE = 62199,
-              TEXT_BAD_AIR = 62200;
+              TEXT_BAD_AIR = 62200, TEXT_NO_OIL = 62058;
 
 struct Mine {
     u32 task = TASK_LAMPS;
@@ -32,7 +33,6 @@ struct Mine {
     u32 lit = 0;         // lamps
     f64 endsAt = 0;      // what is going on: the water sinks, or the stone flies; 0: nothing
     u32 wall = 0;        // agent
-    std::vector<u32> helpers;
 };
 const TState<Mine> s_mines;  // of zones
 
@@ -68,31 +68,10 @@ void Notify(const CZone& zone, u32 text) {
     zone.Say(notice);
 }
 
-// ---- Two miners and the spirit of a lamp, who come to the light and fight beside the party ----
-
-void TellHelper(CZone& zone, u32 agentId) {
-    if (const Agent* const helper = zone.Find(agentId))
-        zone.Say(PartyMsgTeamAgent{.party = helper->leader->party->number, .agentId = agentId, .isMember = 1});
-}
-
+// Two miners and the spirit of a lamp come to the light and fight beside the party.
 void CallHelpers(Player& player) {
-    CZone& zone = *player.zone;
-    for (const char16_t* const key : {u"Miner", u"Miner", u"LampSpirit"}) {
-        const Spot spot{player.agent->point, player.agent->angle};
-        Agent helper = MindsMakeAgent(*zone.realm.world.FindPerson(key), TravelFindRoom(zone, spot));
-        helper.team = TEAM_PLAYERS;
-        helper.leader = &player;
-        s_mines[zone].helpers.push_back(zone.Add(std::move(helper)).id);
-        TellHelper(zone, s_mines[zone].helpers.back());
-    }
-}
-
-void DismissHelpers(CGameSession& session) {  // of whoever leaves
-    const Player& player = session.GetPlayer();
-    if (!player.zone) return;
-    for (const u32 agentId : s_mines[*player.zone].helpers)
-        if (Agent* const helper = player.zone->Find(agentId); helper && helper->leader == &player)
-            player.zone->Remove(*helper);
+    for (const char16_t* const key : {u"Miner", u"Miner", u"LampSpirit"})
+        CompanionCall(player, *player.zone->realm.world.FindPerson(key));
 }
 
 void FinishTask(CZone& zone) {
@@ -129,10 +108,10 @@ const Gadget WALL{.modelFileId = 405014, .name = TEXT_WALL, .flags = 0, .scale =
 void Light(Player& player, Agent& lamp) {
     CZone& zone = *player.zone;
     if (!IsTurnOf(player, TASK_LAMPS)) return;
+    if (!BundleUse(*player.agent, OIL)) return Refuse(player, TEXT_NO_OIL);
     GadgetPlace(zone, LIT_LAMP, lamp.point);
     zone.Remove(lamp);
-    MissionSetSupplies(zone, LAMPS - ++s_mines[zone].lit);
-    if (s_mines[zone].lit < LAMPS) return TellTask(zone, TASK_LAMPS);
+    if (++s_mines[zone].lit < LAMPS) return TellTask(zone, TASK_LAMPS);
     CallHelpers(player);
     FinishTask(zone);
 }
@@ -178,6 +157,7 @@ void Prepare(CZone& zone) {
     const CSection& mission = *MissionFind(zone);
     for (u32 lamp = 0; lamp < LAMPS; ++lamp)
         GadgetPlace(zone, DARK_LAMP, mission.Point(u"Lamps", 2 * lamp));
+    BundleLay(zone, MakeItem({zone.realm.world.FindItem(OIL), LAMPS}, 0), mission.Point(u"Cask"));
     GadgetPlace(zone, WINCH, mission.Point(u"Winch"));
     const Coord2f wall = mission.Point(u"Wall"), thrower = mission.Point(u"Thrower");
     s_mines[zone].wall = GadgetPlace(zone, WALL, wall).id;
@@ -187,14 +167,10 @@ void Prepare(CZone& zone) {
 void Welcome(Player& player) {
     CZone& zone = *player.zone;
     if (zone.map.id != SALT_MINE) return;
-    if (std::ranges::none_of(zone.agents, [](const auto& entry) { return entry.second.team == TEAM_FOES; })) {
+    if (std::ranges::none_of(zone.agents, [](const auto& entry) { return entry.second.team == TEAM_FOES; }))
         MissionCallFoes(player);
-        MissionSetSupplies(zone, LAMPS);
-    }
     for (u32 task = 0; task <= std::min<u32>(s_mines[zone].task, TASKS - 1); ++task)
         TellTask(zone, task);
-    for (const u32 helper : s_mines[zone].helpers)
-        TellHelper(zone, helper);
     if (s_mines[zone].task < TASKS) s_mines[zone].announceAt = zone.now + MAP_TITLE_SECONDS;
 }
 
@@ -241,7 +217,6 @@ void Fall(Agent& fallen, Agent&) {
     MissionComplete(zone);
 }
 
-const CGameModule s_module({},
-                           {.leave = DismissHelpers, .begin = Prepare, .pass = Pass, .arrive = Welcome, .fall = Fall});
+const CGameModule s_module({}, {.begin = Prepare, .pass = Pass, .arrive = Welcome, .fall = Fall});
 
 }  // namespace

@@ -198,7 +198,6 @@ std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes
     for (const u32 skill : in.GetList(SKILLS - 1))
         sheet.skills.insert(skill);
     sheet.companions = in.GetList();
-    std::erase_if(sheet.companions, [&](u32 number) { return !world.FindPerson(number); });
     for (const u32 byte : in.GetList(0xFF))
         sheet.settings.push_back(static_cast<u8>(byte));
     for (u32 left = in.Get(in.Left()); left; --left) {

@@ -17,6 +17,7 @@ const CGameModule s_unserved({
     MsgReceive<Ignore<CinematicCmdSkip>>(),            // no map begins with a cinematic
     MsgReceive<Ignore<CharAskTransactCancel>>(),       // prices don't change: there is nothing to withdraw
     // News that needs no answer
+    MsgReceive<Ignore<CharAskMercenaryHero>>(),  // the same hero comes again with CharAskMercenary
     MsgReceive<Ignore<CharAskTurnRate>>(),
     MsgReceive<Ignore<CharAskCameraFlag>>(),
     MsgReceive<Ignore<CharAskTarget>>(),

@@ -78,14 +78,20 @@ struct Build {
 };
 
 struct Person {
-    const CSection* section = nullptr;
+    struct Worn {
+        u32 fileId, color;
+    };
+    bool IsMember() const { return hero || role == u"Henchman"; }  // of the party that it is with
+
+    const CSection* section = nullptr;  // null: it is a player's other character
     std::u16string key;
-    u32 number = 0;  // of its class
-    u32 name = 0, greeting = 0;
-    std::u16string role;  // a service, or something else that code asks for
-    u32 modelFileId = 0;  // of a beast
-    u32 appearance = 0;   // of a human
+    u32 number = 0;              // of its class
+    u32 name = 0, greeting = 0;  // without a name: see plainName
+    std::u16string role;         // a service, or something else that code asks for
+    u32 modelFileId = 0;         // of a beast
+    u32 appearance = 0;          // of a human
     u32 suit = 0, color = 0;
+    std::vector<Worn> worn;  // in place of the suit
     u32 level = 1, health = 0;
     f32 speed = 0;
     Build build;

@@ -33,6 +33,8 @@ constexpr std::array<u32, KEYS> MakeDefaultBindings() {
         keys['1' + i] = CONST_KEY_SKILL1 + i;
     for (u32 i = 0; i < 4; ++i)
         keys[KEY_F1 + i] = CONST_KEY_WEAPON_SET1 + i;
+    keys[KEY_F1 + 5] = CONST_KEY_PET;
+    keys[KEY_F1 + 6] = CONST_KEY_MINIONS;
     keys[KEY_SPACE] = CONST_KEY_INTERACT;
     keys[KEY_TAB] = CONST_KEY_FOE_NEXT;
     keys['C'] = CONST_KEY_FOE_NEAREST;

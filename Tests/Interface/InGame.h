@@ -71,12 +71,13 @@ public:
         return CharCliAgentGetControlled() && !UiGameGetScreen(GAME_CHILD_LOADING) && s_filesThere == s_filesAsked;
     }
 
-    static bool ClickPlay() {
+    static bool ClickPlay() { return ClickPlayAs(s_game->m_options.character); }
+    static bool ClickPlayAs(const char16_t* character) {
         constexpr i32 CHILD_PLAY = 7;
         const FrameId selection = FrameGetChild(UiGameGetScreen(GAME_CHILD_PREGAME), PREGAME_CHILD_CHAR_SELECT);
         const FrameId play = selection ? FrameGetChild(selection, CHILD_PLAY) : 0;
         if (!play || !FrameIsEnabled(play)) return false;
-        FrameSendMsg(selection, CHAR_SELECT_MSG_SELECT, s_game->m_options.character);
+        FrameSendMsg(selection, CHAR_SELECT_MSG_SELECT, character);
         CtlBtnClick(play);
         return true;
     }

@@ -181,10 +181,14 @@ TEST_F(LookDeathTest, AMercenaryIsMadeAndDismissed) {
         FrameNotify(In(DLG_MERCENARY_ROSTER, MERCENARY_CHILD_PICKER), LOOK_PICKER_NOTIFY_PICK, slot);
     };
     static constexpr auto isEnabled = [](i32 child) { return FrameIsEnabled(In(DLG_MERCENARY_ROSTER, child)); };
-    Play({Do(
+    constexpr u32 QUAY = 2;
+    Play({Do([] {
+              GetRealmPlayer().account->holdings.features[118] = 3;
+              ClientReceive(AccountMsgCount{.entry = 119, .total = 3});
+          }),
+          TalkTo(u"Recruiter"), Until("the roster", [] { return DialogGetFrame(GetGameView(), DLG_MERCENARY_ROSTER); }),
+          Do(
               [] {
-                  ClientReceive(AccountMsgCount{.entry = 119, .total = 3});
-                  FrameBroadcastMsg(UI_MSG_MERCENARIES_OPEN);
                   pick(1);
                   FrameNotify(In(DLG_MERCENARY_ROSTER, MERCENARY_CHILD_CHATTER), CTL_SCROLL_NOTIFY_LINE_FORWARD);
               },
@@ -218,7 +222,7 @@ TEST_F(LookDeathTest, AMercenaryIsMadeAndDismissed) {
               EXPECT_EQ(TakeSent<CharAskMercenary>()->chatter, 0u);
               EXPECT_TRUE(isEnabled(MERCENARY_CHILD_CREATE));
           })},
-         LARGE);
+         {.mapId = QUAY, .dims = LARGE.dims});
 }
 
 // ---- Items on the marketplace ----

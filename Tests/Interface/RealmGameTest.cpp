@@ -133,7 +133,11 @@ TEST_F(RealmGameDeathTest, TheSaltMineIsWorkedThroughForAMedal) {
             return (data.flags & OBJECTIVE_COMPLETED) != 0;
         };
     };
-    std::vector<GameStep> steps;
+    const auto takeCask = [] {
+        for (const auto& [id, agent] : GetRealmPlayer().zone->agents)
+            if (agent.item && agent.item->kind.key == u"OilCask") return CharCliActionPickUp(id, 0);
+    };
+    std::vector<GameStep> steps = {Do(takeCask), Until("she carries the oil", CharCliHoldsBundle)};
     for (const u32 left : {2, 1, 0}) {
         steps.push_back(Do([=] {
             killFoes();

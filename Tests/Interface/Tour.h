@@ -46,6 +46,14 @@ inline GameStep Use(u32 thing) {  // by the string that names it
     });
 }
 
+inline GameStep Take(std::u16string_view thing) {  // that lies somewhere, by its key in Content/World/Items.txt
+    return GoTo([=]() -> const Agent& {
+        for (const auto& [id, agent] : GetRealmPlayer().zone->agents)
+            if (agent.item && agent.definition == QZ_AGENTDEF_ITEM && agent.item->kind.key == thing) return agent;
+        std::abort();
+    });
+}
+
 // He clicks on it as soon as he can.
 inline GameStep Click(std::function<FrameId()> find) {
     return Until("something to click on", [=] {

@@ -1,3 +1,4 @@
+#include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Game/Char/CharCliHero.h"
@@ -10,6 +11,7 @@
 #include "Interface/SkillList.h"
 #include "Interface/Tour.h"
 #include "Windows/Inventory/InvInternal.h"
+#include "Windows/Look/GmLookInternal.h"
 #include "Windows/Party/GmSelectMission.h"
 #include "Windows/Skill/GmSkLearn.h"
 #include "Windows/Vendor/VnFrame.h"
@@ -25,8 +27,10 @@ enum EPlace : u32 { LANDING, HOLLOW, QUAY, SALT_MINE, DRILL_YARD };
 FrameId InParty(std::initializer_list<i32> codes) {
     constexpr i32 FORMATION = 1;
     FrameId id = FrameGetChild(FrameGetChild(GetGameView(), CONTROL_PARTY_MAIN), FORMATION);
-    for (const i32 code : codes)
+    for (const i32 code : codes) {
+        if (id && FrameHasClass(id, CtlViewProc)) id = CtlViewGetPage(id);
         if (id) id = FrameGetChild(id, code);
+    }
     return id;
 }
 FrameId GetEnterButton() {
@@ -42,9 +46,10 @@ FrameId InMissionList(i32 child) {
     const FrameId dialog = GetDialog(DLG_SELECT_MISSION);
     return dialog ? FrameGetChild(dialog, child) : 0;
 }
-FrameId GetDrillYardEntry() {
+template <u32 map>
+FrameId GetMissionEntry() {
     const FrameId list = InMissionList(SELECT_MISSION_CHILD_LIST);
-    return list ? CtlFrameListGetItemFrameId(list, DRILL_YARD) : 0;
+    return list ? CtlFrameListGetItemFrameId(list, map) : 0;
 }
 FrameId GetAcceptButton() {
     return InMissionList(SELECT_MISSION_CHILD_ACCEPT);
@@ -62,6 +67,60 @@ u32 GetSkillOnBar(u32 slot) {
     u32 skill, copy;
     CharCliSkillBarGetSkill(CharCliAgentGetControlled(), slot, &skill, &copy);
     return skill;
+}
+
+// ---- Company ----
+
+FrameId GetHeroList() {
+    constexpr i32 MEMBERS = 8, ROSTER = 0, PLAYERS = 0, HERO_ADD = 3, LIST = 0;
+    return InParty({MEMBERS, ROSTER, PLAYERS, static_cast<i32>(MissionCliGetPlayerId()), HERO_ADD, LIST});
+}
+GameStep ChooseHero(u32 hero) {  // in the list, which is open
+    return Until("a hero to choose", [=] {
+        const FrameId list = GetHeroList();
+        if (!list || !CtlDropListIsOpen(list)) return false;
+        const u32 count = CtlDropListGetItemCount(list);
+        u32 index = 0;
+        while (index < count && CtlDropListGetItemData(list, index) != hero)
+            ++index;
+        if (index == count) return false;
+        const FrameId open = GetChildren(list).back();
+        Size2f size;
+        FrameGetGeometry(open, nullptr, &size);
+        const f32 fromTop = (static_cast<f32>(index) + 0.5f) / static_cast<f32>(count);
+        const Coord2f at = FrameMapPoint(open, {size.width / 2, size.height * (1 - fromTop)}, FRAME_ROOT);
+        DragMouse(at, at);
+        return true;
+    });
+}
+u32 GetHeroAgent(u32 hero) {
+    return CharCliHeroFind(hero)->agentId;
+}
+
+GameStep ClickOnCompass(Coord2f part) {
+    return Do([=] {
+        const FrameId compass = FrameGetChild(GetGameView(), CONTROL_COMPASS);
+        Size2f size;
+        FrameGetGeometry(compass, nullptr, &size);
+        const Coord2f at = FrameMapPoint(compass, part * size.width, FRAME_ROOT);
+        DragMouse(at, at);
+    });
+}
+constexpr Coord2f COMPASS_MIDDLE{0.5f, 0.6f}, COMPASS_HERO_FLAG{0.46f, 0.08f};
+
+FrameId GetMinionHeader(i32 group) {  // over minions, or spirits
+    const FrameId window = GetDialog(DLG_PARTY_MINIONS), view = window ? FrameGetChild(window, 0) : 0;
+    const FrameId header = view ? FrameGetChild(CtlViewGetPage(view), group) : 0;
+    return header && FrameIsShown(header) ? header : 0;
+}
+
+FrameId GetMercenaryButton() {
+    return GetDialog(DLG_MERCENARY_ROSTER) ? FrameGetChild(GetDialog(DLG_MERCENARY_ROSTER), MERCENARY_CHILD_CREATE) : 0;
+}
+FrameId GetCharactersButton() {
+    const FrameId root = FrameGetParent(FrameGetParent(GetGameView()));
+    const FrameId menu = FrameGetChild(root, UI_ROOT_GAME_MENU);
+    return menu ? FrameGetChild(menu, 2) : 0;
 }
 
 // ---- Deals ----
@@ -102,6 +161,11 @@ u32 GetItemIn(u32 cell) {
 }
 GameStep UntilBought() {
     return Until("it is in the backpack", [] { return GetItemIn(FIRST_FREE_CELL) != 0; });
+}
+
+GameStep UntilOilIs(u32 left) {
+    return Until("there is as much oil in the cask",
+                 [=] { return CharCliGetAgentCounter(CharCliAgentGetControlled()) == left; });
 }
 
 FrameId GetLockedUpgrade() {  // the page has one group of them, for swords
@@ -167,7 +231,7 @@ const TourStop STOPS[] = {
     {"MissionList",
      {.mapId = QUAY},
      {Click(GetEnterButton), Until("he may go alone", [] { return InParty({11}) != 0; }), Press(KEY_ENTER),
-      Click(GetDrillYardEntry), Click(GetAcceptButton)},
+      Click(GetMissionEntry<DRILL_YARD>), Click(GetAcceptButton)},
      [] { return MissionCliGetMapId() == DRILL_YARD; }},
     {"Hint",
      {.mapId = DRILL_YARD},
@@ -180,8 +244,40 @@ const TourStop STOPS[] = {
      [] { return GetSkillOnBar(5) == 22; }},
     {"Objectives",
      {.mapId = SALT_MINE},
-     {Use(62192)},
+     {Take(u"OilCask"), UntilOilIs(3), Use(62192)},
      [] { return CharCliGetAgentCounter(CharCliAgentGetControlled()) == 2; }},
+    {"Minions",
+     {.mapId = SALT_MINE},
+     {Take(u"OilCask"), UntilOilIs(3), Use(62192), UntilOilIs(2), Use(62192), UntilOilIs(1), Use(62192), UntilOilIs(0),
+      Press(KEY_F1 + 6)},
+     [] { return GetMinionHeader(4) && GetMinionHeader(5); }},
+    {"CarryingHero",
+     {.mapId = QUAY},
+     {Click(GetHeroList), ChooseHero(1), Until("she comes along", [] { return GetHeroAgent(1) != 0; }),
+      Click(GetEnterButton), Until("two may go", [] { return InParty({11}) != 0; }), Press(KEY_ENTER),
+      Click(GetMissionEntry<SALT_MINE>), Click(GetAcceptButton),
+      Until("the mine", [] { return MissionCliGetMapId() == SALT_MINE && CInGame::IsInGame(); }), Take(u"OilCask"),
+      UntilOilIs(3), Press(KEY_DELETE), UntilOilIs(0), ClickOnCompass(COMPASS_HERO_FLAG),
+      ClickOnCompass(COMPASS_MIDDLE)},
+     [] { return CharCliGetAgentCounter(GetHeroAgent(1)) == 3; }},
+
+    {"Pet",
+     {.mapId = QUAY},
+     {Meet(u"Tamer"), Answer(62053),
+      Until("the hound",
+            [] {
+                u32 index = 0;
+                return CharCliPetEnum(&index) != 0;
+            }),
+      Press(KEY_F1 + 5)},
+     [] { return GetDialog(DLG_PET_COMMANDER_PLAYER) != 0; }},
+    {"Mercenary",
+     {.mapId = QUAY},
+     {Meet(u"Recruiter"), Click(GetMercenaryButton), Press(KEY_ESCAPE), Press(KEY_F1 + 9), Click(GetCharactersButton),
+      Until("her brother", [] { return CInGame::ClickPlayAs(u"Bjarne Stonehand"); }),
+      Until("the valley", [] { return GetGameView() && CInGame::IsInGame(); }), Click(GetHeroList),
+      ChooseHero(HERO_MERCENARY)},
+     [] { return GetHeroAgent(HERO_MERCENARY) != 0; }},
 
     {"Dyes",
      {.mapId = QUAY},

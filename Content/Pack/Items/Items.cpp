@@ -296,6 +296,14 @@ void Whetstone(CThing& thing) {
     thing.Box(STUFF_LEATHER, {0, 4.6f, -1.2f}, {2.5f, 2.2f, 1.5f}, 8);
 }
 
+void Cask(CThing& thing) {
+    thing.Rod(STUFF_WOOD, {{Up(0), 6.2f}, {Up(5), 7.6f}, {Up(10), 8}, {Up(15), 7.6f}, {Up(20), 6.2f}});
+    for (const f32 height : {3.0f, 16.0f})
+        thing.Rod(STUFF_IRON, {{Up(height), 7.4f}, {Up(height + 1.4f), 7.6f}});
+    thing.Rod(STUFF_PALE_WOOD, {{Up(19.5f), 5.4f}, {Up(20.2f), 5.4f}});
+    thing.Rod(STUFF_DARK_LEATHER, {{Up(20), 1.2f}, {Up(22.5f), 1}});  // the bung
+}
+
 constexpr struct {
     void (*build)(CThing&);
     ThingView view;
@@ -333,6 +341,7 @@ constexpr struct {
     {SaltCrystal, {0.3f, 0.2f, 0, 0.9f}},
     {Pearl, {0.3f, 0.5f, 0, 0.8f}},
     {Whetstone, VIEW_LYING},
+    {Cask, VIEW_STANDING},
 };
 
 CThing Build(u32 fileId) {

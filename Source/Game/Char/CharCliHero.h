@@ -68,6 +68,5 @@ struct CharPet {
 u32 CharCliPetEnum(u32* index);  // agents; 0 at the end
 bool CharCliPetGetInfo(u32 agentId, CharPet* pet);
 
-constexpr u32 MERCENARY_CHATTERS = 14;
 void CharCliMercenaryCreate(u32 hero, u32 chatter);  // in the likeness of the player's character
 void CharCliMercenaryRelease(u32 hero);

@@ -76,7 +76,8 @@ constexpr u32 HEROES = 38;  // 1 to 37; also: all heroes
 constexpr u32 HERO_UNUSED = 0;
 constexpr u32 HERO_MERCENARY = 28;  // the first of them
 constexpr u32 MERCENARIES = 8;
-constexpr u32 AI_COMMAND_FLAGS = 8;  // 0 of the party, then of its first seven heroes
+constexpr u32 MERCENARY_CHATTERS = 14;  // ways to talk
+constexpr u32 AI_COMMAND_FLAGS = 8;     // 0 of the party, then of its first seven heroes
 
 enum ECharTransaction : u32 {  // what one can deal about with a partner
     CHAR_TRANSACTION_ACCT_NAME_SET = 0,

@@ -131,7 +131,8 @@ class CAgentDoll : public CUiCtl {
         AvGetPortraitModels(m_agentId, &model, &composite);
         if (!composite && data && data->modelFileId)
             composite = CpsCreateMonsterFromFiles(data->modelFileId, data->geometryFileId, {}, nullptr, nullptr);
-        Tell(hero && hero->hero == LARGE_HERO ? DOLL_MSG_SET_LARGE_COMPOSITE : DOLL_MSG_SET_COMPOSITE, &composite);
+        const bool isLarge = !hero || hero->hero == LARGE_HERO;  // so are the heads of beasts
+        Tell(isLarge ? DOLL_MSG_SET_LARGE_COMPOSITE : DOLL_MSG_SET_COMPOSITE, &composite);
         HandleCloseSafe(model);
         HandleCloseSafe(composite);
     }

@@ -366,6 +366,7 @@ class CPetCommander : public CCommander {
     void OnName(u32 agentId) const {
         if (agentId == m_agentId) UpdateTitle();
     }
+    void OnHero(const CharHero&) const { UpdateTitle(); }  // pets are numbered behind heroes
     void OnRemoved(u32 agentId) const {
         if (agentId == m_agentId) FrameDestroy(m_frameId);
     }
@@ -391,6 +392,8 @@ public:
     static constexpr UiHandler HANDLERS[] = {UiOn<PET_COMMANDER_MSG_GET_PET, &CPetCommander::GetPet>(),
                                              UiOn<UI_MSG_PET_COMMANDER_QUERY, &CPetCommander::IsOpenFor>(),
                                              UiOn<UI_MSG_PET_NAME, &CPetCommander::OnName>(),
+                                             UiOn<UI_MSG_HERO_ADDED, &CPetCommander::OnHero>(),
+                                             UiOn<UI_MSG_HERO_REMOVED, &CPetCommander::OnHero>(),
                                              UiOn<UI_MSG_PET_REMOVED, &CPetCommander::OnRemoved>(),
                                              UiOn<UI_MSG_PET_AI_MODE, &CPetCommander::OnAiMode>(),
                                              UiOn<UI_MSG_PET_TARGET, &CPetCommander::OnTarget>()};

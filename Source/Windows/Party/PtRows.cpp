@@ -69,30 +69,35 @@ class CPtTeamAgent : public CPtAgentRow {
         UpdateCommander();
         FrameNotify(m_frameId, ROW_NOTIFY_REGROUP, m_agentId);  // may be the end of this row
     }
+    void OnHero(const CharHero&) { UpdateCommander(); }  // pets are numbered behind heroes
     std::optional<u32> GetPetNumber(u32 agentId) const {
-        return agentId == m_agentId ? std::optional(m_petNumber) : std::nullopt;
+        return agentId == m_agentId ? std::optional(GetNumber()) : std::nullopt;
+    }
+    u32 GetNumber() const {  // 0: it is no pet
+        for (u32 index = 0; const u32 agentId = CharCliPetEnum(&index);)
+            if (agentId == m_agentId) return index + CharCliHeroGetCount();
+        return 0;
     }
     void OnOpened(u32 agentId) const { Check(agentId, true); }
     void OnClosed(u32 agentId) const { Check(agentId, false); }
     void Check(u32 agentId, bool isOpen) const {
         if (agentId == m_agentId) Send(CHILD_COMMANDER, CTL_BTN_MSG_SET_CHECKED, isOpen);
     }
-    void UpdateCommander() {
-        m_petNumber = 0;
-        for (u32 index = 0; const u32 agentId = CharCliPetEnum(&index);)
-            if (agentId == m_agentId) m_petNumber = index + CharCliHeroGetCount();
-        Show(CHILD_COMMANDER, m_petNumber);
+    void UpdateCommander() const {
+        const u32 number = GetNumber();
+        Show(CHILD_COMMANDER, number);
         u32 isOpen = 0;
         FrameBroadcastMsg(UI_MSG_PET_COMMANDER_QUERY, m_agentId, &isOpen);
-        CtlBtnSetText(Child(CHILD_COMMANDER), HudNumberText(m_petNumber));
+        CtlBtnSetText(Child(CHILD_COMMANDER), HudNumberText(number));
         CtlBtnSetChecked(Child(CHILD_COMMANDER), isOpen);
     }
 
     u32 m_agentId = 0;
-    u32 m_petNumber = 0;  // 0: it is no pet
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PET_ADDED, &CPtTeamAgent::OnPet>(),
+                                             UiOn<UI_MSG_HERO_ADDED, &CPtTeamAgent::OnHero>(),
+                                             UiOn<UI_MSG_HERO_REMOVED, &CPtTeamAgent::OnHero>(),
                                              UiOn<UI_MSG_PET_QUERY_NUMBER, &CPtTeamAgent::GetPetNumber>(),
                                              UiOn<UI_MSG_PET_COMMANDER_OPENED, &CPtTeamAgent::OnOpened>(),
                                              UiOn<UI_MSG_PET_COMMANDER_CLOSED, &CPtTeamAgent::OnClosed>()};

@@ -1,0 +1,10 @@
+#pragma once
+#include <list>
+
+#include "Realm/Game/Zone.h"
+
+// Characters of an account who serve its others as heroes. They stand in no file of Content/World: what a mercenary is
+// and wears follows from the character itself.
+
+void MercenariesArrive(Player& player);                        // before anybody asks for them
+const std::list<Person>& MercenariesOf(const Player& player);  // his own character may be among them

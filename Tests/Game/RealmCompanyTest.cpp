@@ -1,0 +1,140 @@
+#include "Game/Party/PartyWire.h"
+#include "Game/RealmPlay.h"
+#include "Realm/Game/Bundles.h"
+#include "Realm/Game/Companions.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Items.h"
+#include "Realm/Game/Mercenaries.h"
+#include "Realm/Game/Party.h"
+#include "Realm/Game/Pets.h"
+
+// Who goes with a player, and what they carry.
+
+namespace {
+
+constexpr char16_t ANNA[] = u"Anna Of The Tarn", BJARNE[] = u"Bjarne Stonehand";
+constexpr u32 QUAY = 2, SALT_MINE = 3;
+constexpr u32 TEXT_TAKE_PET = 62053, TEXT_GIVE_PET_BACK = 62055;
+
+class RealmCompany : public testing::Test {
+protected:
+    RealmCompany() { LoadSampleWorld(m_realm); }
+    CRealm m_realm;
+};
+
+CharAskChoice Answer(u32 label) {
+    return {.choice = 32 << 24 | label};
+}
+
+// ---- Bundles ----
+
+u32 FindCask(CTestPlayer& player) {  // that lies somewhere; 0: it is carried
+    for (const auto& [id, agent] : player->zone->agents)
+        if (agent.item && agent.item->kind.key == u"OilCask") return id;
+    return 0;
+}
+void GoTo(CTestPlayer& player, u32 agentId) {
+    WalkPlace(*player->agent, player->zone->Find(agentId)->point);
+}
+
+}  // namespace
+
+TEST_F(RealmCompany, ACharacterServesTheOthersOfItsAccount) {
+    constexpr u32 GRUFFLY = 2;
+    {
+        CTestPlayer anna(m_realm, ANNA, QUAY);
+        anna.Ask(CharAskMercenary{.hero = HERO_MERCENARY, .chatter = GRUFFLY});
+        EXPECT_TRUE(MercenariesOf(*anna).empty()) << "without the recruiter";
+        anna.TalkTo(u"Recruiter");
+        for (const u32 hero : {1u, HERO_MERCENARY + 1, HERO_MERCENARY, HERO_MERCENARY})
+            anna.Ask(CharAskMercenary{.hero = hero, .chatter = GRUFFLY});
+        EXPECT_EQ(MercenariesOf(*anna).size(), 1u) << "one place has been bought";
+        anna.Ask(CharAskHeroAdd{.hero = HERO_MERCENARY});
+        EXPECT_TRUE(anna->companions.empty()) << "nobody goes with himself";
+    }
+    {
+        CTestPlayer bjarne(m_realm, BJARNE, QUAY);
+        bjarne.Ask(CharAskHeroAdd{.hero = HERO_MERCENARY});
+        bjarne.Ask(MissionCmdTravelToMap{.mapId = 0, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+        bjarne.FollowTravel();
+        ASSERT_EQ(bjarne->companions.size(), 1u);
+        const Agent& mercenary = *bjarne->zone->Find(bjarne->companions[0].agentId);
+        EXPECT_EQ(mercenary.person->plainName, ANNA);
+        EXPECT_EQ(mercenary.level, 12u);
+        EXPECT_TRUE(ItemGetHeld(mercenary));
+    }
+    CTestPlayer bjarne(m_realm, BJARNE, QUAY);
+    ASSERT_EQ(bjarne->companions.size(), 1u);
+    bjarne.TalkTo(u"Recruiter");
+    bjarne.Ask(CharAskMercenary{.hero = HERO_MERCENARY, .chatter = 0});
+    EXPECT_TRUE(bjarne->companions.empty());
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    EXPECT_TRUE(MercenariesOf(*anna).empty());
+}
+
+TEST_F(RealmCompany, APetTakesOrdersAndTravelsAlong) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    anna.TalkTo(u"Tamer");
+    anna.Ask(Answer(TEXT_TAKE_PET));
+    anna.Ask(PartyCmdLeave{});  // which sends heroes away
+    ASSERT_TRUE(anna->zone->Find(PetGetAgent(*anna)));
+    EXPECT_TRUE(
+        anna.HasHeard(PartyMsgTeamAgent{.party = anna->party->number, .agentId = PetGetAgent(*anna), .isMember = 1}));
+    anna.Ask(MissionCmdTravelToMap{.mapId = 1, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    anna.FollowTravel();
+
+    Agent& hound = *anna->zone->Find(PetGetAgent(*anna));
+    Agent& boar = anna.Find(u"Boar");
+    const u32 boarId = boar.id;
+    WalkPlace(*anna->agent, boar.point + Coord2f{200, 0});
+    anna.Ask(CharAskHeroTarget{.agentId = hound.id, .targetAgent = boarId});
+    EXPECT_TRUE(anna.HasHeard(CharMsgOrder{.agentId = hound.id, .aiMode = hound.aiMode, .lockedTarget = boarId}));
+    anna.Pass(20);
+    const Agent* const bitten = anna->zone->Find(boarId);
+    EXPECT_TRUE(!bitten || bitten->vitals[VITAL_HEALTH].value < bitten->vitals[VITAL_HEALTH].most);
+
+    CTestPlayer home(m_realm, ANNA, QUAY);
+    home.TalkTo(u"Tamer");
+    home.Ask(Answer(TEXT_GIVE_PET_BACK));
+    EXPECT_TRUE(home->companions.empty());
+}
+
+TEST_F(RealmCompany, ACaskIsCarriedByOneAtATimeAndNeverLost) {
+    CTestPlayer anna(m_realm, ANNA, SALT_MINE);
+    Player& player = *anna;
+    for (Agent* const foe : FightFindNear(*anna->agent, 20'000, true))
+        FightHurt(*foe, *anna->agent, 10'000, 0);
+    GoTo(anna, FindCask(anna));
+    anna.Ask(CharAskPickUp{.agentId = FindCask(anna)});
+    ASSERT_FALSE(FindCask(anna));
+    const u32 cask = BundleGetHeld(*anna->agent)->id;
+    EXPECT_TRUE(anna.HasHeard(CharMsgBundle{.agentId = anna->agent->id, .itemId = cask}));
+    EXPECT_TRUE(anna.HasHeard(CharMsgCounter{.agentId = anna->agent->id, .counter = 3, .percent = 100}));
+    EXPECT_EQ(ItemGetShown(player, ITEM_EQUIP_PRIMARY_HAND)->id, cask);
+    anna.Ask(CharAskDropBundle{});
+    ASSERT_TRUE(FindCask(anna));
+
+    CompanionHire(player, *m_realm.world.FindHero(1));
+    Agent& hero = *anna->zone->Find(anna->companions[0].agentId);
+    const Coord2f at = anna->agent->point;
+    anna.Ask(CharAskHeroFlag{.agentId = hero.id, .point = {at.x, at.y}, .plane = 0});
+    anna.Pass(5);
+    ASSERT_TRUE(BundleGetHeld(hero));
+    anna.Ask(CharAskHeroDropBundle{.agentId = hero.id});
+    anna.Pass(5);
+    EXPECT_FALSE(BundleGetHeld(hero)) << "he took it again";
+    anna.Ask(CharAskHeroFlag{.agentId = hero.id, .point = {at.x + 10, at.y}, .plane = 0});
+    anna.Pass(5);
+    ASSERT_TRUE(BundleGetHeld(hero));
+
+    EXPECT_TRUE(BundleUse(*anna->agent, u"OilCask")) << "her hero stands beside her";
+    CompanionDismiss(player, hero.id);
+    ASSERT_TRUE(FindCask(anna));
+    EXPECT_EQ(anna->zone->Find(FindCask(anna))->item->quantity, 2u);
+    EXPECT_FALSE(BundleUse(*anna->agent, u"OilCask"));
+    anna.Ask(CharAskPickUp{.agentId = FindCask(anna)});
+    for (const bool isLeft : {true, false}) {
+        EXPECT_TRUE(BundleUse(*anna->agent, u"OilCask"));
+        EXPECT_EQ(BundleGetHeld(*anna->agent) != nullptr, isLeft);
+    }
+}
