@@ -11,6 +11,8 @@
 #include "Pack/Sound/Sounds.h"
 #include "Platform/PlatBase.h"
 #include "Sound/Mp3/Mp3Api.h"
+#include "Sound/SoundStage.h"
+#include "Text/ConstSound.h"
 
 namespace fs = std::filesystem;
 
@@ -80,4 +82,37 @@ TEST_F(World, HasSoundsOfAllKindsAndAllEchoes) {
     for (const char16_t* kind : {u"ambient", u"steps", u"combat", u"speech"})
         EXPECT_TRUE(kinds.contains(SoundCategory(kind))) << PlatPathToNative(kind);
     EXPECT_EQ(echoes, (std::set<i32>{0, 1, 2, 3}));  // of Content/Settings/SoundEnvironments.txt
+}
+
+// A blow lingers longer in the mine than in the meadow.
+TEST(PackSounds, EchoAsTheirPlaceDoes) {
+    constexpr u32 PLACE_MEADOW = FILE_SOUNDS + 50, PLACE_MINE = FILE_SOUNDS + 54;
+    CSoundStage stage;
+    char16_t path[PATH_CHARS];
+    PathGetProgramDir(path, PATH_CHARS);
+    PathJoin(path, path, u"Qz.snapshot", PATH_CHARS);
+    const HArchive archive = FileOpenArchive(path, FILE_OPEN_READ | FILE_OPEN_SHARED_READ);
+    FileSetDefaultArchive(archive);
+    SndLoadCategories(ConstFileName(FILE_SOUND_CATEGORIES));
+    SndLoadEnvironments(ConstFileName(FILE_SOUND_ENVIRONMENTS));
+    SndSetTypeVolume(SND_TYPE_BACKGROUND, 0);
+    const auto getEcho = [&](u32 place) {
+        const HSound surroundings = SndPlay(ConstFileName(place), 0);
+        EXPECT_TRUE(stage.WaitFor([] { return SndGetStat(SND_STAT_VOICES) == 2; }));
+        SndSetListener({}, {0, 1, 0});
+        stage.Play(500);
+        SndPlayAt(ConstFileName(FILE_SOUND_CUT), SND_TYPE_EFFECT | SND_FLAG_NO_HANDLE, {0, 100, 0}, 0);
+        EXPECT_TRUE(stage.WaitFor([] { return SndGetStat(SND_STAT_VOICES) == 3; }));
+        stage.Play(600);
+        const CSoundStage::Loudness echo = stage.Play(500);
+        EXPECT_LT(echo.right, 3 * echo.left);  // all around
+        HandleClose(surroundings);
+        stage.Play(4000);
+        return echo.left;
+    };
+    const f32 meadow = getEcho(PLACE_MEADOW);
+    EXPECT_GT(meadow, 1e-5f);
+    EXPECT_GT(getEcho(PLACE_MINE), 4 * meadow);
+    SndShutdown();
+    HandleClose(archive);
 }
