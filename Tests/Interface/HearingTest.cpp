@@ -12,6 +12,7 @@
 namespace {
 
 constexpr u32 RATE = 44100;
+enum EMap : u32 { LANDING, HOLLOW, QUAY, SALT_MINE };
 constexpr u32 ALL_TYPES = (1 << SND_NUM_TYPES) - 1;
 
 f32 ToDecibels(f64 level) {
@@ -107,7 +108,11 @@ GameStep HearBlows() {
                   [=](const Loudness& heard) { EXPECT_NEAR(heard.peak, -8, CLOSE); });
 }
 
-class HearingDeathTest : public InGameDeathTest, public testing::WithParamInterface<u32> {
+GameStep Hold(u32 key) {
+    return Do([=] { KeyOnDownEvent({key, 0, 0}); });
+}
+
+class HearingDeathTest : public InGameDeathTest {
 protected:
     void PlayWithSound(u32 mapId, std::vector<GameStep> steps) {
         steps.insert(steps.begin(), {TurnSoundOn(), {"the login", CInGame::ClickPlay}, {"the way", CInGame::IsInGame}});
@@ -118,29 +123,27 @@ protected:
 }  // namespace
 
 static std::string GetPlaceName(const testing::TestParamInfo<u32>& map) {
-    constexpr const char* NAMES[] = {"Landing", "Meadow", "Quay", "Mine"};
+    constexpr const char* NAMES[] = {"Landing", "Meadow", "Quay"};
     return NAMES[map.param];
 }
 
-TEST_P(HearingDeathTest, IsAtItsLevels) {
-    constexpr u32 SALT_MINE = 3;
-    std::vector<GameStep> steps = {HearSurroundings()};
-    if (GetParam() != SALT_MINE)  // where foes are near
-        std::ranges::copy(std::vector<GameStep>{HearMusic(-27), Do([] {
-                                                    KeyOnDownEvent({'W', 0, 0});
-                                                }),
-                                                HearSteps(), Do([] {
-                                                    KeyOnUpEvent({'W', 0, 0});
-                                                })},
-                          std::back_inserter(steps));
-    PlayWithSound(GetParam(), std::move(steps));
+class HearingPlacesDeathTest : public HearingDeathTest, public testing::WithParamInterface<u32> {};
+TEST_P(HearingPlacesDeathTest, AreAtTheirLevels) {
+    PlayWithSound(GetParam(), {HearSurroundings(), HearMusic(-27), Hold('W'), HearSteps()});
 }
-INSTANTIATE_TEST_SUITE_P(On, HearingDeathTest, testing::Values(0, 1, 2, 3), GetPlaceName);
+INSTANTIATE_TEST_SUITE_P(On, HearingPlacesDeathTest, testing::Values(LANDING, HOLLOW, QUAY), GetPlaceName);
 
-class HearingFightDeathTest : public HearingDeathTest {};
-TEST_P(HearingFightDeathTest, HasBlowsAndMusicOfItsOwn) {
-    PlayWithSound(GetParam(), {Press('C'), Press(KEY_SPACE),
-                               Until("the fight", [] { return SndGetMusicState() == MUSIC_STATE_BATTLE; }), HearBlows(),
-                               HearMusic(-23)});
+TEST_F(HearingDeathTest, TheMineIsNeverSilent) {
+    PlayWithSound(SALT_MINE, {HearSurroundings()});
 }
-INSTANTIATE_TEST_SUITE_P(In, HearingFightDeathTest, testing::Values(1));
+
+TEST_F(HearingDeathTest, GreetingsAreVoices) {
+    PlayWithSound(QUAY, {Hold('W'), Listen("the greetings", 1 << SND_TYPE_DIALOG, 5,
+                                           [](const Loudness& heard) { EXPECT_GT(heard.peak, -35); })});
+}
+
+TEST_F(HearingDeathTest, AFightHasBlowsAndMusicOfItsOwn) {
+    PlayWithSound(HOLLOW, {Press('C'), Press(KEY_SPACE),
+                           Until("the fight", [] { return SndGetMusicState() == MUSIC_STATE_BATTLE; }), HearBlows(),
+                           HearMusic(-23)});
+}
