@@ -4,6 +4,7 @@
 #include <X11/Xlib.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "Platform/PlatWindow.h"
 
@@ -20,6 +21,8 @@ EGLint GetVisual(const PlatNativeWindow& native) {
 }  // namespace
 
 EGLDisplay PlatGlDisplay(PlatWindow* window) {
+    // Mesa's software renderer reads two sizes of a texture only where the change from one to the other would show.
+    setenv("GALLIVM_PERF", "brilinear", false);
     // A connection of its own to the X server: that of the windows closes with the last of them.
     const EGLenum platform = PlatWindowGetNative(window).window ? EGL_PLATFORM_X11_KHR : EGL_PLATFORM_SURFACELESS_MESA;
     const EGLDisplay display = eglGetPlatformDisplay(platform, EGL_DEFAULT_DISPLAY, nullptr);
