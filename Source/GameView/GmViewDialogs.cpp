@@ -46,14 +46,14 @@ enum EFlag : u32 {
 
 struct FloatingDialog {
     FrameMsgProc proc;
-    const char16_t* name;
-    u32 classFlags;  // EUiDlg
+    const char16_t* name;  // in Content/Forms/View.txt, which says where it opens first
+    u32 classFlags;        // EUiDlg
     u32 styles = FRAME_STYLE_POPUP;
     u32 flags = 0;
     u32 title = TEXT_NONE;
     u32 command = CONST_KEY_TERM;  // its key stands in the title bar
     u32 startItem = START_MENU_ITEMS;
-    u32 pref = PREF_WINDOWS;
+    u32 pref = PREF_WINDOWS;  // the number of its remembered place; a new one raises PREF_WINDOWS
 };
 
 constexpr u32 FIXED = UI_DLG_CLOSE | UI_DLG_TITLE | UI_DLG_MAXIMIZE;

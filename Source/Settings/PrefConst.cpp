@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "Base/Assert.h"
 #include "Base/OsSystem.h"
 #include "Settings/PrefInternal.h"
@@ -17,6 +19,15 @@ template <class Info, u32 COUNT>
 constexpr bool AreInOrder(const Info (&rows)[COUNT]) {
     for (u32 i = 0; i < COUNT; ++i)
         if (rows[i].pref != i) return false;
+    return true;
+}
+
+// Two with one key would be stored in each other's place.
+template <class Row, u32 COUNT, class GetKey>
+constexpr bool HaveOwnKeys(const Row (&rows)[COUNT], GetKey getKey) {
+    bool isTaken[256] = {};
+    for (const Row& row : rows)
+        if (std::exchange(isTaken[getKey(row)], true)) return false;
     return true;
 }
 
@@ -144,6 +155,7 @@ constexpr PrefFlagInfo s_flagInfo[] = {
     {PREF_FLAG_HIDE_ACCOUNT_NAME, 116, LOCAL, 0, u"HideAccountName"},
 };
 static_assert(arrsize(s_flagInfo) == PREF_FLAGS && AreInOrder(s_flagInfo));
+static_assert(HaveOwnKeys(s_flagInfo, [](const PrefFlagInfo& row) { return row.key; }), "two have the same key");
 
 constexpr PrefStringInfo s_stringInfo[] = {
     {PREF_STRING_EMAIL, u"Email", 0, LOCAL, false},
@@ -213,6 +225,7 @@ constexpr u8 s_windowKeys[] = {49, 50, 55, 44, 3,  58, 103, 0,  77, 78, 7,  82, 
                                93, 89, 34, 42, 35, 46, 36,  91, 51, 65, 66, 85, 30, 16, 84,  86, 87, 88, 79,  37,  64,
                                38, 92, 52, 83, 71, 72, 73,  74, 75, 40, 67, 43, 94, 95, 96,  97, 98, 99, 100, 101, 102};
 static_assert(arrsize(s_windowKeys) == PREF_WINDOWS);
+static_assert(HaveOwnKeys(s_windowKeys, [](u8 key) { return key; }), "two have the same key");
 
 }  // namespace
 

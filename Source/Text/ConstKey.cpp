@@ -7,6 +7,11 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 
+static_assert(CONST_KEY_TERM <= CONST_KEY_CYCLE_TARGETS, "two commands have the same number");
+static_assert(TEXT_COMMANDS + CONST_KEY_END - CONST_KEY_FIRST <= TEXT_COMMAND_DESCRIPTIONS &&
+                  TEXT_COMMAND_DESCRIPTIONS + CONST_KEY_TERM - CONST_KEY_FIRST <= TEXT_PROFESSIONS,
+              "no room for the texts of a further command: in TextId.h, move the block behind them");
+
 namespace {
 
 constexpr std::array<u32, KEYS> MakeDefaultBindings() {

@@ -1,4 +1,6 @@
 #pragma once
+#include <gtest/gtest.h>
+
 #include <string_view>
 
 #include "Event/Event.h"
@@ -32,6 +34,7 @@ inline void DragMouse(Coord2f from, Coord2f to) {
     MouseOnUpEvent(MakeMouseEvent(to, 0, false));
 }
 inline void ClickOn(FrameId id) {
+    EXPECT_TRUE(FrameIsVisible(id)) << "it is hidden, or a step before has to scroll there (CtlViewSetVScrollPos)";
     DragMouse(GetMiddle(id), GetMiddle(id));
 }
 inline void DoubleClickOn(FrameId id) {
