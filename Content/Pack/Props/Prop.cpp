@@ -1,7 +1,5 @@
 #include "Pack/Props/Prop.h"
 
-#include <numeric>
-
 #include "Base/Math.h"
 
 namespace {
@@ -156,7 +154,6 @@ void CProp::Twig(const Coord3f& at, const Coord3f& facing, f32 size, u32 twig, c
     const Coord2f cell{static_cast<f32>(twig) / 4, std::clamp(std::floor(light * SHADES), 0.0f, SHADES - 1) / SHADES};
     StoredMesh& mesh = Mesh(PROP_LEAVES);
     const std::size_t first = mesh.positions.size();
-    m_twigHeights.push_back(MathDot(ToModel(at), front));
     ShapeCard(&mesh, ToModel(at) - (right + down) * (size / 2), right * size, down * size,
               {cell + Coord2f{0.004f, 0.004f}, cell + Coord2f{0.246f, 1 / SHADES - 0.004f}});
     std::fill(mesh.normals.begin() + static_cast<std::ptrdiff_t>(first), mesh.normals.end(),
@@ -290,23 +287,9 @@ f32 CProp::GetLight(const Coord3f& at, const Coord3f& normal) const {
     return light / RAYS;
 }
 
-// From wherever one looks, the twigs that face there come from near to far, so that few are painted behind others.
-void CProp::SortTwigs(StoredMesh* mesh) const {
-    std::vector<u32> order(m_twigHeights.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::ranges::stable_sort(order, std::greater(), [&](u32 twig) { return m_twigHeights[twig]; });
-    const std::vector<u16> indices = std::exchange(mesh->indices, {});
-    const std::size_t count = indices.size() / order.size();  // of each
-    for (const u32 twig : order)
-        mesh->indices.insert(mesh->indices.end(), &indices[twig * count], &indices[twig * count] + count);
-}
-
 void CProp::Store(u32 file, f32 radius, f32 height) {
     for (StoredMesh& mesh : model.meshes) {
-        if (m_meshes[PROP_LEAVES] == mesh.material) {
-            SortTwigs(&mesh);
-            continue;
-        }
+        if (m_meshes[PROP_LEAVES] == mesh.material) continue;
         DropHidden(&mesh);
         for (std::size_t i = 0; i < mesh.positions.size(); ++i)
             mesh.texCoords[1][i] = {

@@ -99,13 +99,11 @@ private:
     StoredMesh& Mesh(EPropMaterial material);
     bool IsInside(const Coord3f& at) const;  // of any box
     void DropHidden(StoredMesh* mesh) const;
-    void SortTwigs(StoredMesh* mesh) const;
     f32 GetLight(const Coord3f& at, const Coord3f& normal) const;
 
     u32 m_meshes[PROP_MATERIALS];  // PROP_MATERIALS: none yet
     f32 m_blockRadius = 0;
     std::vector<Occluder> m_occluders;
-    std::vector<f32> m_twigHeights;  // of each, towards where it faces
 };
 
 void PackPropTextures();
