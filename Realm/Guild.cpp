@@ -103,6 +103,12 @@ u32 GuildGetDate() {
     return (minutes / DAY + DAYS_1900_TO_2001) | minutes % DAY << 16;
 }
 
+u32 GuildCountMinutes(u32 date) {
+    constexpr u32 DAY = 24 * 60, DAYS = 0xFFFF;
+    const auto toMinutes = [](u32 compact) { return (compact & DAYS) * DAY + (compact >> 16); };
+    return toMinutes(GuildGetDate()) - toMinutes(date);
+}
+
 bool CGuilds::IsSection(const char16_t* section) {
     return std::u16string_view(section).starts_with(SECTION);
 }

@@ -44,9 +44,12 @@ enum EGuildEvent : u32 {  // string ids
     GUILD_EVENT_LEADS,
     GUILD_EVENT_ALLIANCE_BEGAN,
     GUILD_EVENT_ALLIANCE_ENDED,
+    GUILD_EVENT_HALL = 62253,
 };
 
-u32 GuildGetDate();  // of now
+u32 GuildGetDate();                    // of now
+u32 GuildCountMinutes(u32 date);       // from then until now
+constexpr u32 GUEST_MINUTES = 8 * 60;  // so long he may visit the hall
 
 struct Guild {
     u32 index = 0;

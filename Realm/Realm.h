@@ -20,8 +20,8 @@ public:
     void Step();                                  // whenever there is time: the world moves 20 times a second
     u32 GetStepMs() const { return m_lastStep; }  // when it last did
     void SetMotd(const std::vector<u8>& text);    // the message of the day, in UTF-8
-    // Everything as it is at this moment, so that what goes from one player to another is never lost or doubled. Returns
-    // when it's on disk; false: it can't be written.
+    // Everything as it is at this moment, so that what goes from one player to another is never lost or doubled.
+    // Returns when it's on disk; false: it can't be written.
     bool Save();
 
     CFileStore files;
@@ -34,6 +34,7 @@ public:
     CurveKey key;          // secret: by it clients know the realm
     u32 wireHash;          // of the clients that may come
     u16 port = 0;          // where they find the game server
+    CStates states;
 
 private:
     void Gather();  // what the accounts don't know yet

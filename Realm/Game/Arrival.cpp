@@ -27,8 +27,11 @@
 namespace {
 
 std::shared_ptr<CZone> FindZone(CRealm& realm, const Player& player, const MapInfo& map) {
+    const auto meets = [](const Player& a, const Player& b) {
+        return a.partyToken && (a.partyToken == b.partyToken || a.partyToken == b.opponents);
+    };
     for (const auto& other : realm.players.GetAll()) {
-        const bool isCompany = map.isOutpost || (player.partyToken && other->partyToken == player.partyToken);
+        const bool isCompany = map.isOutpost || meets(player, *other) || meets(*other, player);
         if (other->zone && &other->zone->map == &map && other->zone->hall == player.hall && isCompany)
             return other->zone;
     }
@@ -94,7 +97,7 @@ Agent MakeAgent(Player& player) {
     Agent agent;
     agent.point = TravelFindRoom(*player.zone, *player.spot);
     agent.angle = player.spot->facing;
-    agent.team = TEAM_PLAYERS;
+    agent.team = player.opponents ? TEAM_FOES : TEAM_PLAYERS;
     agent.player = &player;
     agent.build = &player.sheet.build;
     agent.level = player.sheet.GetLevel();

@@ -1,8 +1,399 @@
+#include "Realm/Game/Battles.h"
+
+#include "Game/Gadget/GadgetWire.h"
+#include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
-#include "Realm/Game/Zone.h"
+#include "Net/NetConst.h"
+#include "Realm/Game/Cup.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Gadgets.h"
+#include "Realm/Game/Halls.h"
+#include "Realm/Game/Minds.h"
+#include "Realm/Game/Missions.h"
+#include "Realm/Game/Observers.h"
+#include "Realm/Game/Party.h"
+#include "Realm/Game/Scores.h"
+#include "Realm/Game/Travel.h"
+#include "Realm/Game/Unlocks.h"
+#include "Realm/Game/Walking.h"
+#include "Realm/Realm.h"
+#include "Text/ConstMission.h"
 
-// Battles between parties.
+namespace {
 
-static const CGameModule s_module({GameReceive<GameDecline<PartyCmdActivate>>(),
-                                   GameReceive<GameDecline<PartyCmdJoinBattle>>(),
-                                   MsgReceive<[](CGameSession&, const PartyCmdDeactivate&) {}>()});
+constexpr u32 TEXT_WAITING = 62230, TEXT_FLAGS = 62231, TEXT_HOLDERS = 62233, TEXT_RIVALS = 62236,
+              TEXT_ROUND_BEGINS = 62244, TEXT_WHAT_TO_DO = 62245, TEXT_ROUND_WON = 62246, TEXT_BATTLE_WON = 62249;
+
+const CSection* FindRules(const CZone& zone) {
+    for (const CSection* const rules : zone.realm.world.GetSections(u"Battles"))
+        if (rules->Number(u"Map") == zone.map.id) return rules;
+    return nullptr;
+}
+
+// ---- Before the battle ----
+
+enum EBattleType : u32 { BATTLE_RATED, BATTLE_UNRATED, BATTLES };  // behind these the matches of the tournament
+const CNote s_type(u"Battle");                                     // the one that he fights in
+
+struct Queue {
+    bool isActive = false;  // the leader is choosing
+    u32 waitsFor = BATTLES;
+};
+const TState<Queue> s_queues;  // of leaders
+
+bool IsQueueOutpost(const CZone& zone) {
+    const u32 category = ConstMissionGetData(zone.map.id).category;
+    return category == MISSION_CATEGORY_BATTLE_OUTPOST || category == MISSION_CATEGORY_GUILD_HALL;
+}
+
+void TellBattles(const Player& player) {
+    for (const u32 type : {BATTLE_RATED, BATTLE_UNRATED})
+        player.session->Say(PartyMsgBattle{.battleId = 1 + type,
+                                           .type = type,
+                                           .name = {},
+                                           .number = 0,
+                                           .tournamentId = 0,
+                                           .numbers = {},
+                                           .ticketType = 0});
+}
+
+void SetActive(Player& leader, bool isActive) {
+    s_queues[leader] = {.isActive = isActive};
+    PartyTellOwn(*leader.party);
+}
+
+void OnActivate(Player& player, const PartyCmdActivate&) {
+    if (!PartyIsLeader(player) || !IsQueueOutpost(*player.zone))
+        return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
+    SetActive(player, true);
+}
+
+void OnDeactivate(Player& player, const PartyCmdDeactivate&) {
+    if (PartyIsLeader(player)) SetActive(player, false);
+}
+
+Player* FindOpponent(const Player& leader, u32 type) {
+    for (const auto& other : leader.zone->realm.players.GetAll())
+        if (other.get() != &leader && other->agent && PartyIsLeader(*other) && s_queues[*other].waitsFor == type &&
+            MissionIsSettingOut(*other))
+            return other.get();
+    return nullptr;
+}
+
+// To the same field, on the other side of it.
+void Oppose(Player& leader, Player& first, const CSection& rules) {
+    CRealm& realm = leader.zone->realm;
+    const MapInfo& field = *realm.world.FindMap(rules.Number(u"Map"));
+    MissionSetOut(first, nullptr);
+    TravelTo(first, field, field.start);
+    const u32 token = realm.players.Find(*first.account)->partyToken;
+    const std::vector<Player*> party = leader.party->players;
+    TravelTo(leader, field, rules.GetSpot(u"RedStart"));
+    for (const Player* const player : party)
+        realm.players.Find(*player->account)->opponents = token;
+}
+
+void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
+    const std::vector<const CSection*> fields = player.zone->realm.world.GetSections(u"Battles");
+    const u32 match = wish.battleId == BATTLE_OF_CUP ? CupGetMatch(player) : 0;
+    const u32 type = match ? BATTLES + match : wish.battleId - 1;
+    if (!s_queues[player].isActive || fields.empty() || (!match && wish.battleId > BATTLE_OF_CUP))
+        return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
+    if (!match && wish.battleId == BATTLE_OF_CUP) {
+        CupRegister(player);
+        return SetActive(player, false);
+    }
+    const CSection& rules = *fields.front();
+    s_queues[player] = {.waitsFor = type};
+    for (Player* const member : player.party->players)
+        s_type.Set(member->sheet.notes, {type});
+    if (Player* const opponent = FindOpponent(player, type)) return Oppose(player, *opponent, rules);
+    MissionSetOut(player, player.zone->realm.world.FindMap(rules.Number(u"Map")), TEXT_WAITING, rules.Number(u"Wait"));
+}
+
+// ---- On the field ----
+
+constexpr f32 FLAG_REACH = 230;
+constexpr u32 FIRST_MARKER = 2;  // on the map; the first one is where a view opens
+
+struct Flag {
+    Coord2f point;
+    u32 agentId = 0;
+    u32 holder = SIDES;  // nobody
+};
+struct Battle {
+    std::vector<Flag> flags;
+    Scores scores;
+    f64 nextAt = 0;  // when the next round begins, or all go home; 0: as soon as somebody comes
+    f64 sliceAt = 0;
+    bool isOver = false;
+};
+const TState<Battle> s_battles;  // of zones
+
+constexpr u32 MODEL_FLAG = 405037;
+const Gadget FLAGS[] = {{.modelFileId = MODEL_FLAG, .name = TEXT_FLAGS, .flags = 0},
+                        {.modelFileId = MODEL_FLAG, .name = TEXT_FLAGS + 1, .flags = 0}};
+
+void Prepare(CZone& zone) {
+    const CSection* const rules = FindRules(zone);
+    for (u32 i = 0; rules && i < arrsize(FLAGS); ++i) {
+        const Coord2f point = rules->Point(u"Flags", 2 * i);
+        s_battles[zone].flags.push_back({.point = point, .agentId = GadgetPlace(zone, FLAGS[i], point).id});
+    }
+}
+
+template <class Record>
+void Say(const Audience& audience, const Record& record) {
+    for (const Player* const player : audience)
+        player->session->Say(record);
+}
+
+void ShowFlag(const Audience& audience, const CZone& zone, u32 index) {
+    constexpr u32 GREY = 7;
+    const Flag& flag = s_battles[zone].flags[index];
+    const u32 color = flag.holder < SIDES ? ScoreGetColor(flag.holder) : GREY;
+    CharMsgMarker marker{.marker = FIRST_MARKER + index,
+                         .point = {flag.point.x, flag.point.y},
+                         .plane = zone.ground.GetPlane(flag.point),
+                         .colorId = color,
+                         .flags = MAP_MARKER_UNEXPLORED | MAP_MARKER_SHOWN,
+                         .iconFileId = FindRules(zone)->Number(u"Sign")};
+    CText(TEXT_HOLDERS + flag.holder, {{TEXT_CODED1, CText(TEXT_FLAGS + index).Get()}}).CopyTo(marker.tip);
+    Say(audience, marker);
+    Say(audience, GadgetMsgEvent{.agentId = flag.agentId, .event = GADGET_EVENT_DYE, .value = color});
+}
+
+// Its holder keeps it until only others stand there.
+void UpdateFlag(CZone& zone, u32 index) {
+    Flag& flag = s_battles[zone].flags[index];
+    bool isThere[SIDES + 1] = {};
+    for (const auto& [id, agent] : zone.agents)
+        if (agent.IsAlive() && GetDistance(agent.point, flag.point) < FLAG_REACH)
+            isThere[ScoreGetSide(agent.team)] = true;
+    if (isThere[SIDE_BLUE] == isThere[SIDE_RED]) return;
+    const u32 holder = isThere[SIDE_BLUE] ? SIDE_BLUE : SIDE_RED;
+    if (std::exchange(flag.holder, holder) != holder) ShowFlag(zone.GetAudience(), zone, index);
+}
+
+void Announce(const CZone& zone, const CText& title, const CText& subtitle = {}) {
+    constexpr f32 SECONDS = 4;
+    MissionMsgLabel label{.codedTitle = {}, .codedSubtitle = {}, .isHeader = 0, .seconds = SECONDS, .color = 0};
+    title.CopyTo(label.codedTitle);
+    subtitle.CopyTo(label.codedSubtitle);
+    zone.Say(label);
+}
+
+// ---- People of the realm, when no other party has come ----
+
+bool HasOpponents(const CZone& zone) {  // or they are on their way
+    const auto meetsSomebody = [&](const auto& other) {
+        return other->opponents && std::ranges::count(zone.GetPlayers(), other->opponents, &Player::partyToken);
+    };
+    return std::ranges::any_of(zone.realm.players.GetAll(), meetsSomebody);
+}
+
+void ShowRivals(const Player& player) {
+    constexpr u32 PARTY = 1000;  // behind all others
+    MissionMsgParty record{.party = PARTY,
+                           .teamToken = TEAM_FOES,
+                           .codedName = {},
+                           .colorId = ScoreGetColor(SIDE_RED),
+                           .rank = 0,
+                           .rating = 0,
+                           .region = TERRITORIES,
+                           .tabard = {},
+                           .flags = 0};
+    CText(TEXT_RIVALS).CopyTo(record.codedName);
+    player.session->Say(record);
+}
+
+void CallRivals(CZone& zone, const CSection& rules) {
+    const auto count = [&](u32 team) {
+        return std::ranges::count_if(
+            zone.agents, [team](const auto& entry) { return entry.second.team == team && entry.second.IsCharacter(); });
+    };
+    for (u32 i = 0; !HasOpponents(zone) && count(TEAM_FOES) < count(TEAM_PLAYERS); ++i) {
+        const Person* const rival = rules.Somebody(u"Rivals", i);
+        if (!rival) return;
+        const auto isHe = [=](const auto& entry) { return entry.second.person == rival; };
+        if (std::ranges::none_of(zone.agents, isHe))
+            for (const Agent* const agent : MindsCall(zone, rival->key))
+                zone.SayEvent(*agent, {.event = CHAR_EVENT_TEAM_COLOR, .value = ScoreGetColor(SIDE_RED)});
+    }
+}
+
+// Whoever has nobody to fight runs to the nearest flag that isn't his.
+void Lead(CZone& zone, Agent& rival) {
+    constexpr f32 RISE_SECONDS = 10;
+    if (rival.diedAt) {
+        if (zone.now < *rival.diedAt + RISE_SECONDS) return;
+        WalkPlace(rival, rival.spawn->route.front());
+        return FightRaise(rival, 1);
+    }
+    rival.restUntil = zone.now + 1;  // he doesn't stroll
+    if (rival.foe || rival.walk.kind || !FightCanAct(rival)) return;
+    const Flag* goal = nullptr;
+    for (const Flag& flag : s_battles[zone].flags)
+        if (flag.holder != SIDE_RED &&
+            (!goal || GetDistance(rival.point, flag.point) < GetDistance(rival.point, goal->point)))
+            goal = &flag;
+    if (!goal || GetDistance(rival.point, goal->point) < FLAG_REACH / 2) return;
+    WalkSetSpeed(rival, rival.person->speed);
+    WalkTo(rival, goal->point + Coord2f{0, -FLAG_REACH / 4});
+}
+
+// ---- Rounds ----
+
+void BeginRound(CZone& zone, const CSection& rules) {
+    Battle& battle = s_battles[zone];
+    CallRivals(zone, rules);
+    std::vector<u32> ids;
+    for (const auto& [id, agent] : zone.agents)
+        if (agent.IsCharacter()) ids.push_back(id);
+    for (const u32 id : ids) {
+        Agent& agent = *zone.Find(id);
+        FightCancel(agent);
+        const Spot start = agent.spawn                  ? Spot{agent.spawn->route.front(), agent.spawn->facing}
+                           : agent.team == TEAM_PLAYERS ? zone.map.start
+                                                        : rules.GetSpot(u"RedStart");
+        WalkPlace(agent, TravelFindRoom(zone, start));
+        FightRaise(agent, 1);
+    }
+    for (u32 i = 0; i < battle.flags.size(); ++i) {
+        battle.flags[i].holder = SIDES;
+        ShowFlag(zone.GetAudience(), zone, i);
+    }
+    ++battle.scores.round;
+    battle.scores.roundEnd = zone.now + rules.Real(u"Rounds", 0, 1);
+    for (SideScore& side : battle.scores.sides)
+        side.points = 0;
+    ScoresShowPoints(zone.GetAudience(), battle.scores);
+    ScoresShowRound(zone.GetAudience(), battle.scores, zone.now);
+    Announce(zone, {TEXT_ROUND_BEGINS, {{TEXT_NUM1, battle.scores.round}}}, TEXT_WHAT_TO_DO);
+}
+
+void EndBattle(CZone& zone, const CSection& rules, u32 winner) {
+    Announce(zone, TEXT_BATTLE_WON + winner);
+    s_battles[zone].isOver = true;
+    for (Player* const player : zone.GetPlayers()) {
+        const bool hasWon = ScoreGetSide(player->agent->team) == winner;
+        const u32 type = s_type.Get(player->sheet.notes);
+        if (type == BATTLE_UNRATED) continue;
+        UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
+        if (!PartyIsLeader(*player)) continue;
+        GuildFight(*player, hasWon);
+        if (type > BATTLES) CupReport(*player, hasWon);
+    }
+}
+
+void EndRound(CZone& zone, const CSection& rules) {
+    constexpr f32 PAUSE = 6, FAREWELL = 12;
+    Battle& battle = s_battles[zone];
+    Scores& scores = battle.scores;
+    SideScore &blue = scores.sides[SIDE_BLUE], &red = scores.sides[SIDE_RED];
+    const auto choose = [](auto ofBlue, auto ofRed) {
+        return ofBlue > ofRed ? SIDE_BLUE : ofBlue < ofRed ? SIDE_RED : SIDES;
+    };
+    const u32 winner = choose(blue.points, red.points);
+    if (winner < SIDES) ++scores.sides[winner].rounds;
+    scores.roundEnd = 0;
+    ScoresShowRound(zone.GetAudience(), scores, zone.now);
+    const u32 left = scores.rounds - scores.round;
+    if (left && std::max(blue.rounds, red.rounds) <= std::min(blue.rounds, red.rounds) + left) {
+        Announce(zone, TEXT_ROUND_WON + winner);
+        battle.nextAt = zone.now + PAUSE;
+    } else {
+        EndBattle(zone, rules, choose(blue.rounds, red.rounds));
+        battle.nextAt = zone.now + FAREWELL;
+    }
+}
+
+void Fight(CZone& zone, const CSection& rules, f32 seconds) {
+    Battle& battle = s_battles[zone];
+    bool isWon = false, hasChanged = false;
+    for (u32 i = 0; i < battle.flags.size(); ++i) {
+        UpdateFlag(zone, i);
+        if (battle.flags[i].holder == SIDES) continue;
+        f32& points = battle.scores.sides[battle.flags[i].holder].points;
+        const u32 before = static_cast<u32>(points);
+        points += seconds;
+        hasChanged |= static_cast<u32>(points) != before;
+        isWon |= points >= battle.scores.goal;
+    }
+    if (hasChanged) ScoresShowPoints(zone.GetAudience(), battle.scores);
+    if (zone.now >= battle.sliceAt) {
+        battle.sliceAt = zone.now + SCORE_SLICE_SECONDS;
+        ScoresAddSlice(zone, battle.scores);
+    }
+    if (isWon || zone.now >= battle.scores.roundEnd) EndRound(zone, rules);
+}
+
+void Pass(CZone& zone, f32 seconds) {
+    const CSection* const rules = FindRules(zone);
+    Battle& battle = s_battles[zone];
+    if (!rules || !battle.nextAt) return;
+    std::vector<u32> rivals;
+    for (const auto& [id, agent] : zone.agents)
+        if (agent.spawn && agent.team == TEAM_FOES) rivals.push_back(id);
+    for (const u32 id : rivals)
+        Lead(zone, *zone.Find(id));
+    if (battle.scores.roundEnd) return Fight(zone, *rules, seconds);
+    if (zone.now < battle.nextAt) return;
+    if (!battle.isOver) return BeginRound(zone, *rules);
+    for (Player* const player : zone.GetPlayers())
+        if (PartyIsLeader(*player)) TravelBack(*player);
+}
+
+void Arrive(Player& player) {
+    constexpr f32 INTRODUCTION = 8;  // the client shows both teams
+    if (IsQueueOutpost(*player.zone)) TellBattles(player);
+    const CSection* const rules = FindRules(*player.zone);
+    if (!rules) return;
+    CZone& zone = *player.zone;
+    Battle& battle = s_battles[zone];
+    if (!battle.nextAt) {
+        battle.nextAt = zone.now + INTRODUCTION;
+        battle.scores.rounds = rules->Number(u"Rounds");
+        battle.scores.goal = rules->Real(u"Goal");
+    }
+    for (const Player* const member : zone.GetPlayers())
+        ObserverShowTeams(*member);
+    BattleShow(player);
+    const u32 side = ScoreGetSide(player.agent->team);
+    zone.SayEvent(*player.agent, {.event = CHAR_EVENT_TEAM_COLOR, .value = ScoreGetColor(side)});
+}
+
+void Fall(Agent& fallen, Agent& slayer) {
+    if (FindRules(*fallen.zone) && ScoreGetSide(slayer.team) < SIDES)
+        ++s_battles[*fallen.zone].scores.sides[ScoreGetSide(slayer.team)].kills;
+}
+
+const CGameModule s_module({GameReceive<OnActivate>(), GameReceive<OnDeactivate>(), GameReceive<OnJoin>()},
+                           {.begin = Prepare, .pass = Pass, .arrive = Arrive, .fall = Fall});
+
+}  // namespace
+
+bool BattleHasFlag(const CZone& zone, u32 marker) {
+    return marker - FIRST_MARKER < s_battles[zone].flags.size();
+}
+
+bool BattleIsAwaited(const Player& leader) {
+    return s_queues[leader].isActive;
+}
+
+void BattleShow(Player& player) {
+    const CZone& zone = *player.zone;
+    if (!FindRules(zone)) return;
+    const Battle& battle = s_battles[zone];
+    if (!HasOpponents(zone)) ShowRivals(player);
+    for (u32 i = 0; i < battle.flags.size(); ++i)
+        ShowFlag({&player}, zone, i);
+    for (const auto& [id, agent] : zone.agents)
+        if (agent.IsCharacter())
+            player.session->Say(CharMsgEvent{
+                .agentId = id, .event = CHAR_EVENT_TEAM_COLOR, .value = ScoreGetColor(ScoreGetSide(agent.team))});
+    ScoresShowHistory({&player}, battle.scores);
+    if (!battle.scores.roundEnd) return;
+    ScoresShowPoints({&player}, battle.scores);
+    ScoresShowRound({&player}, battle.scores, zone.now);
+}

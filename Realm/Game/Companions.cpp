@@ -52,7 +52,7 @@ u32 Summon(Player& player, const Person& person) {
         if (standing.spawn && standing.person == &person) return id;
     Agent agent = MindsMakeAgent(person, TravelFindRoom(zone, {player.agent->point, player.agent->angle}));
     agent.leader = &player;
-    agent.team = TEAM_PLAYERS;
+    agent.team = player.agent->team;
     agent.angle = player.agent->angle;
     if (person.hero) {
         agent.build = &player.sheet.heroBuilds.at(person.hero);

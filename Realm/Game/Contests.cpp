@@ -1,9 +1,11 @@
+#include "Realm/Game/Contests.h"
 #include "Base/Str.h"
 #include "Game/Mission/MissionWire.h"
+#include "Realm/Game/Cup.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Realm.h"
 
-// Who is better than the others: the ladder of the guilds, and tournaments that have been fought out.
+// Who is better than the others: the ladder of the guilds, and tournaments.
 
 namespace {
 
@@ -54,18 +56,20 @@ void OnFeatList(Player& player, const MissionCmdFeatList& wish) {
 // ---- Tournaments ----
 
 constexpr u32 INSTANCE = 1;  // they are too small for more
-constexpr u32 VERSION = 1;   // of their results, which don't change any more
+constexpr u32 VERSION = 1;   // of results that don't change any more
 
 void OnTournamentParties(Player& player, const MissionCmdTournamentParties& wish) {
     const std::vector<Tournament>& tournaments = player.zone->realm.world.tournaments;
     const auto tournament = std::ranges::find(tournaments, wish.tournamentId, &Tournament::number);
     if (tournament == tournaments.end() || wish.instance != INSTANCE) return;  // he asks every few seconds
+    const Cup* const cup = CupFind(player.zone->realm, wish.tournamentId);
+    const u32 version = cup ? cup->version : VERSION;
     MissionMsgTournamentParties parties{
-        .tournamentId = wish.tournamentId, .instance = INSTANCE, .version = VERSION, .step = MISSION_TABLE_BEGIN};
-    if (wish.version != VERSION) {
+        .tournamentId = wish.tournamentId, .instance = INSTANCE, .version = version, .step = MISSION_TABLE_BEGIN};
+    if (wish.version != version) {
         player.session->Say(parties);
         u32 place = 0;
-        for (const Tournament::Party& party : tournament->parties) {
+        for (const Tournament::Party& party : (cup ? cup->tournament : *tournament).parties) {
             constexpr u32 THOUSAND = 1000;
             MissionMsgTournamentParty told{};
             told.tournamentId = wish.tournamentId;
@@ -75,6 +79,7 @@ void OnTournamentParties(Player& player, const MissionCmdTournamentParties& wish
                 party.won, party.lost, party.drawn, 0, party.points % THOUSAND, party.points / THOUSAND};
             std::ranges::copy(scores, told.scores[0]);
             told.place = ++place;
+            told.isCategory1 = party.isStillIn;
             told.status = party.status;
             StrCopy(told.name, party.name.c_str(), arrsize(told.name));
             StrCopy(told.tag, party.tag.c_str(), arrsize(told.tag));
@@ -85,20 +90,7 @@ void OnTournamentParties(Player& player, const MissionCmdTournamentParties& wish
     player.session->Say(parties);
 }
 
-void TellTournaments(Player& player) {
-    constexpr u32 PERIOD_OVER = 5;
-    player.session->Say(MissionMsgTournamentTable{.step = MISSION_TABLE_BEGIN});
-    for (const Tournament& tournament : player.zone->realm.world.tournaments)
-        player.session->Say(MissionMsgTournament{
-            .words = {tournament.number, tournament.type, tournament.texts, tournament.texts + 1, tournament.start,
-                      tournament.end, 0, tournament.rounds, 0, tournament.rounds, INSTANCE, tournament.teamSize,
-                      tournament.minutes, static_cast<u32>(tournament.parties.size()), tournament.tickets, 0,
-                      PERIOD_OVER}});
-    player.session->Say(MissionMsgTournamentTable{.step = MISSION_TABLE_END});
-}
-
-const CGameModule s_module({GameReceive<OnFeatList>(), GameReceive<OnTournamentParties>()},
-                           {.arrive = TellTournaments});
+const CGameModule s_module({GameReceive<OnFeatList>(), GameReceive<OnTournamentParties>()}, {.arrive = ContestsTell});
 
 // ---- The herald, who tells of them ----
 
@@ -113,3 +105,19 @@ const CTalkAnswer s_ladder({TEXT_CHOICE_LADDER, Show<CHAR_WINDOW_FEATS>, IsHeral
 const CTalkAnswer s_tournaments({TEXT_CHOICE_TOURNAMENTS, Show<CHAR_WINDOW_TOURNAMENT>, IsHerald});
 
 }  // namespace
+
+void ContestsTell(Player& player) {
+    player.session->Say(MissionMsgTournamentTable{.step = MISSION_TABLE_BEGIN});
+    for (const Tournament& plan : player.zone->realm.world.tournaments) {
+        const Cup* const cup = CupFind(player.zone->realm, plan.number);
+        const Tournament& tournament = cup ? cup->tournament : plan;
+        if (plan.every && !cup) continue;
+        player.session->Say(
+            MissionMsgTournament{.words = {tournament.number, tournament.type, tournament.texts, tournament.texts + 1,
+                                           tournament.start, tournament.end, cup ? cup->nextTime : 0, tournament.rounds,
+                                           0, cup ? cup->round : tournament.rounds, INSTANCE, tournament.teamSize,
+                                           tournament.minutes, static_cast<u32>(tournament.parties.size()),
+                                           tournament.tickets, 0, cup ? cup->period : u32{CUP_OVER}}});
+    }
+    player.session->Say(MissionMsgTournamentTable{.step = MISSION_TABLE_END});
+}

@@ -211,7 +211,7 @@ void FightHurt(Agent& target, Agent& source, f32 points, u32 skill) {
     target.calmAt = target.zone->now + CALM_SECONDS;
     if (target.vitals[VITAL_HEALTH].value <= 0) return Die(target, source);
     SkillGainAdrenaline(target, ADRENALINE_OF_WOUND);
-    if (target.team == TEAM_FOES && !target.foe) target.foe = source.id;
+    if (target.team == TEAM_FOES && !target.player && !target.foe) target.foe = source.id;
 }
 
 void FightChange(Agent& target, const Agent& source, EVital which, f32 points, u32 skill) {

@@ -5,8 +5,7 @@
 #include "Realm/Game/Items.h"
 #include "Realm/Realm.h"
 
-// What players do with their guilds. Each command answers an EGuildResult. No guild of this realm has a hall, and so
-// none has guests.
+// What players do with their guilds. Each command answers an EGuildResult.
 
 namespace {
 
@@ -79,8 +78,12 @@ u32 Do(const Asker& asker, const GuildCmdKickMember& wish) {
     RemoveMember(*asker.guild, member->account);
     return GUILD_SUCCESS;
 }
-u32 Do(const Asker&, const GuildCmdRemoveGuest&) {
-    return GUILD_ERR_UNKNOWN_PLAYER;
+u32 Do(const Asker& asker, const GuildCmdRemoveGuest& wish) {
+    if (asker.rank < GUILD_RANK_OFFICER) return GUILD_ERR_RANK;
+    const Membership* const guest = asker.guild->Find(wish.name);
+    if (!guest || guest->rank != GUILD_RANK_GUEST) return GUILD_ERR_UNKNOWN_PLAYER;
+    RemoveMember(*asker.guild, guest->account);
+    return GUILD_SUCCESS;
 }
 
 u32 Disband(CGuilds& guilds, Guild& guild) {
@@ -128,19 +131,22 @@ bool IsAllied(CGuilds& guilds, Guild& guild) {
     return guild.HasAllies() || &guilds.GetAllianceLeader(guild) != &guild;
 }
 
-u32 InviteMember(const Asker& asker, const char16_t* name) {
+u32 InvitePlayer(const Asker& asker, const char16_t* name, u32 rank) {  // as a member, or as a guest
     for (const auto& account : asker.player.zone->realm.accounts.GetAll()) {
         for (const Character& character : account->characters) {
             if (StrCmpI(character.name.c_str(), name)) continue;
             // The name may also be one under which somebody else joined, before he gave it up.
             const Membership* const known =
                 asker.guild->Find(*account) ? asker.guild->Find(*account) : asker.guild->Find(name);
-            if (known) return known->rank == GUILD_RANK_INVITED ? GUILD_ERR_INVITED : GUILD_ERR_MEMBER;
-            if (asker.guilds.Find(*account)) return GUILD_ERR_OTHER_GUILD;
+            const bool isGuest = known && known->rank == GUILD_RANK_GUEST;
+            if (isGuest && rank == GUILD_RANK_GUEST) return GUILD_ERR_GUEST;
+            if (known && !isGuest) return known->rank == GUILD_RANK_INVITED ? GUILD_ERR_INVITED : GUILD_ERR_MEMBER;
+            if (rank == GUILD_RANK_INVITED && asker.guilds.Find(*account)) return GUILD_ERR_OTHER_GUILD;
             if (account->Ignores(*asker.player.account)) return GUILD_ERR_NOT_NOW;
             if (asker.guild->members.size() >= MAX_MEMBERS) return GUILD_ERR_GUILD_FULL;
+            RemoveMember(*asker.guild, account.get());
             asker.guild->members.push_back(
-                {account.get(), character.name, GUILD_RANK_INVITED, GuildGetDate(), asker.player.character});
+                {account.get(), character.name, rank, GuildGetDate(), asker.player.character});
             return GUILD_SUCCESS;
         }
     }
@@ -164,10 +170,13 @@ u32 InviteAlly(const Asker& asker, const char16_t* name) {
 
 u32 Do(const Asker& asker, const GuildCmdInvite& wish) {
     if (asker.rank < GUILD_RANK_OFFICER) return GUILD_ERR_RANK;
-    if (wish.kind != GUILD_INVITATION_ALLIANCE && wish.kind != GUILD_INVITATION_MEMBER) return GUILD_ERR_NO_HALL;
+    if (wish.kind > GUILD_INVITATION_MEMBER) return GUILD_ERR_NOT_NOW;
+    if (wish.kind == GUILD_INVITATION_GUEST && asker.guild->status < GUILD_STATUS_HALL) return GUILD_ERR_NO_HALL;
     const u32 cost = GUILD_INVITATION_COSTS[wish.kind];
     if (asker.player.sheet.inventory.gold < cost) return GUILD_ERR_GOLD;
-    const u32 result = (wish.kind == GUILD_INVITATION_MEMBER ? InviteMember : InviteAlly)(asker, wish.name);
+    const u32 result = wish.kind == GUILD_INVITATION_ALLIANCE ? InviteAlly(asker, wish.name)
+                       : wish.kind == GUILD_INVITATION_GUEST  ? InvitePlayer(asker, wish.name, GUILD_RANK_GUEST)
+                                                              : InvitePlayer(asker, wish.name, GUILD_RANK_INVITED);
     if (result == GUILD_SUCCESS) ItemsAddGold(asker.player, -static_cast<i32>(cost));
     return result;
 }

@@ -6,6 +6,7 @@
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Game/Guild/GuildWire.h"
+#include "Realm/Game/Halls.h"
 #include "Realm/Game/Holders.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Realm.h"
@@ -46,6 +47,7 @@ public:
             self.guild = own->index;
             self.key = own->key;
             self.rank = own->Find(*m_player.account)->rank;
+            self.hallMapId = HallGetMap(m_realm.world, *own);
         }
         Say(0, self);
         if (own) TellOwn(*own);
@@ -60,7 +62,11 @@ public:
 
 private:
     template <class Record>
-    bool Say(u32 number, const Record& record) {  // false: he knows it
+    bool Say(u32 number, const Record& record) {
+        return Say(number, record, record);
+    }
+    template <class Record>
+    bool Say(u32 number, const Record& record, const Record& told) {  // false: he knows it
         TArray<u8> wire;
         MsgEncode(&wire, Record::FIELDS, &record, sizeof record);
         const std::pair key(record.id, number);
@@ -68,7 +74,7 @@ private:
         std::vector<u8>& known = m_player.guildNews[key];
         if (std::ranges::equal(known, wire)) return false;
         known.assign(wire.begin(), wire.end());
-        m_player.session->Say(record);
+        m_player.session->Say(told);
         return true;
     }
 
@@ -151,10 +157,14 @@ private:
             invitation.date = date;
             invitation.kind = kind;
             invitation.guildKey = from.key;
-            Say(invitation.index, invitation);
+            GuildMsgInvitation told = invitation;  // once: his client counts on
+            told.minutes = GuildCountMinutes(date);
+            Say(invitation.index, invitation, told);
         };
         if (const Membership* const member = from.Find(*m_player.account); member && member->rank == GUILD_RANK_INVITED)
             tell(GUILD_INVITATION_MEMBER, member->inviter, member->date);
+        if (const Membership* const guest = from.Find(*m_player.account); guest && guest->rank == GUILD_RANK_GUEST)
+            tell(GUILD_INVITATION_GUEST, guest->inviter, guest->date);
         const Ally* const ally = own ? from.FindAlly(own->index) : nullptr;
         const auto leader = std::ranges::find(from.members, GUILD_RANK_LEADER, &Membership::rank);
         if (ally && ally->state == GUILD_ALLIANCE_INVITED && leader != from.members.end())
@@ -179,6 +189,11 @@ void Step(CRealm& realm, u32 nowMs) {  // members come and go
         if (guild && std::exchange(guild->Find(*player->account)->lastSeen, TimeGetMinutes()) != TimeGetMinutes())
             realm.accounts.SetChanged();
     }
+    for (auto& [index, guild] : realm.accounts.guilds.all)
+        if (std::erase_if(guild.members, [](const Membership& member) {
+                return member.rank == GUILD_RANK_GUEST && GuildCountMinutes(member.date) >= GUEST_MINUTES;
+            }))
+            realm.accounts.SetChanged();
     GuildsTellChanges(realm);
 }
 
@@ -192,7 +207,7 @@ void GuildsTellAll(Player& player) {
     player.guild = GuildGetIndex(player);
     player.session->Say(GuildMsgOwn{.guild = 0, .key = {}, .rank = 0, .playerName = {}, .hallMapId = MISSIONS});
     for (const auto& [index, guild] : player.zone->realm.accounts.guilds.all)
-        for (const u32 kind : {GUILD_INVITATION_ALLIANCE, GUILD_INVITATION_MEMBER})
+        for (const u32 kind : {GUILD_INVITATION_ALLIANCE, GUILD_INVITATION_GUEST, GUILD_INVITATION_MEMBER})
             player.session->Say(GuildMsgInvitationGone{.index = GetInvitationIndex(guild, kind)});
     CNews(player).Tell();
     player.session->Say(GuildMsgLoaded{});

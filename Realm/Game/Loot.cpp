@@ -94,7 +94,7 @@ void PlaceChest(CZone& zone) {
 // Players take turns by lot.
 void Leave(Agent& foe, Agent&) {
     constexpr f32 FURTHER_CHANCE = 0.35f;
-    if (foe.team != TEAM_FOES) return;
+    if (foe.team != TEAM_FOES || !foe.person) return;
     CZone& zone = *foe.zone;
     const std::vector<Player*> players = zone.GetPlayers();
     for (const Stack& stack : foe.person->goods) {

@@ -68,19 +68,6 @@ void OnList(Player& player, const PartyCmdMissionList&) {
     player.session->Say(list);
 }
 
-void SetJourney(Player& leader, const MapInfo* map) {
-    s_journeys[leader] = {map, leader.zone->now + SETTING_OUT_SECONDS};
-    PartyMsgEntry notice{.codedText = {}, .word = 0, .seconds = SETTING_OUT_SECONDS, .hasCancelButton = 0};
-    if (map)
-        CText(TEXT_SETTING_OUT, {{TEXT_CODED1, CText(ConstMissionGetData(map->id).name).Get()}})
-            .CopyTo(notice.codedText);
-    for (const Player* const member : leader.party->players) {
-        notice.hasCancelButton = member == &leader;
-        member->session->Say(notice);
-    }
-    PartyTellOwn(*leader.party);
-}
-
 void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
     const CSection* const mission = Find(GetWorld(player), wish.mapId);
     const bool isOffered =  // some have no foes to choose from
@@ -89,11 +76,13 @@ void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
         return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
     for (Player* const member : player.party->players)
         s_foes.Set(member->sheet.notes, {wish.foeValue});
-    SetJourney(player, GetWorld(player).FindMap(wish.mapId));
+    const CText name(ConstMissionGetData(wish.mapId).name);
+    MissionSetOut(player, GetWorld(player).FindMap(wish.mapId), {TEXT_SETTING_OUT, {{TEXT_CODED1, name.Get()}}},
+                  SETTING_OUT_SECONDS);
 }
 
 void OnCancelEnter(Player& player, const PartyCmdCancelEnter&) {
-    if (PartyIsLeader(player)) SetJourney(player, nullptr);
+    if (PartyIsLeader(player)) MissionSetOut(player, nullptr);
 }
 
 // ---- On the mission ----
@@ -184,6 +173,17 @@ const CSection* MissionFind(const CZone& zone) {
 
 bool MissionIsSettingOut(const Player& leader) {
     return s_journeys[leader].map;
+}
+
+void MissionSetOut(Player& leader, const MapInfo* map, const CText& notice, u32 seconds) {
+    s_journeys[leader] = {map, leader.zone->now + seconds};
+    PartyMsgEntry entry{.codedText = {}, .word = 0, .seconds = seconds, .hasCancelButton = 0};
+    notice.CopyTo(entry.codedText);
+    for (const Player* const member : leader.party->players) {
+        entry.hasCancelButton = member == &leader;
+        member->session->Say(entry);
+    }
+    PartyTellOwn(*leader.party);
 }
 
 void MissionCallFoes(const Player& player) {

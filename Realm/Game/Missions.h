@@ -6,6 +6,8 @@
 
 const CSection* MissionFind(const CZone& zone);  // null: nothing is to be done there
 bool MissionIsSettingOut(const Player& leader);
+// His party goes there when so many seconds have passed, unless he thinks again. Null: it stays.
+void MissionSetOut(Player& leader, const MapInfo* map, const CText& notice = {}, u32 seconds = 0);
 
 // Those whom the party has chosen to meet come to their places.
 void MissionCallFoes(const Player& player);

@@ -7,14 +7,16 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
+#include "Realm/Game/Battles.h"
 #include "Realm/Game/Explore.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Party.h"
+#include "Realm/Game/Scores.h"
 #include "Realm/Realm.h"
 
 namespace {
 
-constexpr u32 COLOR_BLUE = 1;
+constexpr u32 WATCHES_PLACE = ~0u;  // in place of an agent
 
 // Games are known by the number of a player in them: that is enough for as long as a list is read.
 std::vector<const Player*> GetGames(const CRealm& realm) {
@@ -48,7 +50,7 @@ void OnList(Player& player, const MissionCmdObserveList&) {
                                    .teamCount = 1,
                                    .teams = {}};
         auto& team = game.teams[0];
-        team.colorId = COLOR_BLUE;
+        team.colorId = ScoreGetColor(SIDE_BLUE);
         GetName(*other->party).CopyTo(team.codedName);
         if (const u32* const tabard = FindTabard(realm, *other)) {
             team.hasTabard = true;
@@ -101,6 +103,13 @@ void GoHome(CRealm& realm, Player& player) {
     player.session->Say(MissionMsgTravel{.mapId = next.mapId, .host = 0, .port = realm.port, .key = next.key});
 }
 
+void OnWatchMarker(CGameSession& session, const CharAskWatchMarker& wish) {
+    Player& player = session.GetPlayer();
+    if (!player.isObserver || !BattleHasFlag(*player.zone, wish.marker)) return;
+    player.partner = WATCHES_PLACE;
+    session.Say(CharMsgWatch{.marker = wish.marker});
+}
+
 void Step(CRealm& realm, u32) {
     std::vector<Player*> observers;
     for (const auto& player : realm.players.GetAll())
@@ -110,13 +119,13 @@ void Step(CRealm& realm, u32) {
         const std::vector<Player*> players = player->zone->GetPlayers();
         if (players.empty())
             GoHome(realm, *player);
-        else if (!player->zone->Find(player->partner))
+        else if (player->partner != WATCHES_PLACE && !player->zone->Find(player->partner))
             Watch(*player, players.front()->agent);
     }
 }
 
 const CGameModule s_module({GameReceive<OnList>(), GameReceive<OnJoin>(), MsgReceive<OnWatchAgent>(),
-                            MsgReceive<OnWatchPlayer>(), GameReceive<GameDecline<CharAskWatchMarker>>()},
+                            MsgReceive<OnWatchPlayer>(), MsgReceive<OnWatchMarker>()},
                            {.step = Step});
 
 }  // namespace
@@ -131,23 +140,8 @@ void ObserverEnter(Player& player) {
         zone.Show(session, agent);
     ExploreShowAll(player);
     PartyTellAll(player);
-    for (const Party& party : zone.parties) {
-        MissionMsgParty record{.party = party.number,
-                               .teamToken = TEAM_PLAYERS,
-                               .codedName = {},
-                               .colorId = COLOR_BLUE,
-                               .rank = 0,
-                               .rating = 0,
-                               .region = TERRITORIES,
-                               .tabard = {},
-                               .flags = 0};
-        GetName(party).CopyTo(record.codedName);
-        if (const u32* const tabard = FindTabard(zone.realm, *party.players.front())) {
-            std::ranges::copy_n(tabard, arrsize(record.tabard), record.tabard);
-            record.flags = MISSION_PARTY_TABARD;
-        }
-        session.Say(record);
-    }
+    ObserverShowTeams(player);
+    BattleShow(player);
     session.Say(PartyMsgDataReady{});
 
     // The client's view opens on a place; there is somebody to watch as soon as the realm takes its next step.
@@ -156,6 +150,28 @@ void ObserverEnter(Player& player) {
         zone.parties.empty() ? zone.map.start.point : zone.parties.front().players.front()->agent->point;
     session.Say(CharMsgMarker{.marker = MARKER, .point = {point.x, point.y}, .plane = zone.ground.GetPlane(point)});
     session.Say(CharMsgWatch{.marker = MARKER});
+}
+
+void ObserverShowTeams(const Player& player) {
+    const CZone& zone = *player.zone;
+    for (const Party& party : zone.parties) {
+        const Player& leader = *party.players.front();
+        MissionMsgParty record{.party = party.number,
+                               .teamToken = leader.agent->team,
+                               .codedName = {},
+                               .colorId = ScoreGetColor(ScoreGetSide(leader.agent->team)),
+                               .rank = 0,
+                               .rating = 0,
+                               .region = TERRITORIES,
+                               .tabard = {},
+                               .flags = 0};
+        GetName(party).CopyTo(record.codedName);
+        if (const u32* const tabard = FindTabard(zone.realm, leader)) {
+            std::ranges::copy_n(tabard, arrsize(record.tabard), record.tabard);
+            record.flags = MISSION_PARTY_TABARD;
+        }
+        player.session->Say(record);
+    }
 }
 
 void ObserverLeave(Player& player) {

@@ -6,3 +6,4 @@
 
 void ObserverEnter(Player& player);  // he has loaded the map
 void ObserverLeave(Player& player);
+void ObserverShowTeams(const Player& player);  // the parties on his map, in their colours

@@ -5,6 +5,7 @@
 #include "Game/Chat/ChatWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Realm/Accounts.h"
+#include "Realm/Game/Battles.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Missions.h"
@@ -315,7 +316,7 @@ void PartyTellOwn(const Party& party) {
     for (const Player* const player : party.players)
         player->session->Say(PartyMsgOwn{.party = party.number,
                                          .isLeader = player == &leader,
-                                         .isActive = 0,
+                                         .isActive = BattleIsAwaited(leader),
                                          .mode = leader.mode,
                                          .entering = MissionIsSettingOut(leader)});
     UpdateListing(party);

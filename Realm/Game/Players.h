@@ -44,7 +44,8 @@ struct Player {
     u32 mode = 0;                      // 1: with stronger foes
     u32 partyToken = 0;                // who arrives with the same one is in his party
     bool arrivesAsLeader = false;
-    Sheet sheet = {};  // from his first connection on
+    u32 opponents = 0;  // the token of the party that his one meets in battle, if it came first
+    Sheet sheet = {};   // from his first connection on
 
     // While he is connected
     u32 number = 0;

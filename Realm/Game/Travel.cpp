@@ -88,7 +88,8 @@ void TravelEnterMission(Player& player) {
 
 void TravelBack(Player& player) {
     const MapInfo& map = player.zone->map;
-    Ask(player, map.isOutpost ? map.id : map.nextMap);
+    const bool isAtHome = map.isOutpost && !player.zone->hall;
+    Ask(player, isAtHome ? map.id : map.nextMap);
 }
 
 Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {

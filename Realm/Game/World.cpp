@@ -171,6 +171,7 @@ void ReadContest(World& world, const CSection& section) {
                           .teamSize = section.Number(u"Teams"),
                           .minutes = section.Number(u"Teams", 0, 1),
                           .tickets = section.Number(u"Tickets"),
+                          .every = section.Number(u"Every"),
                           .parties = {}};
     for (u32 i = 0;; ++i) {
         char16_t key[32];

@@ -146,13 +146,14 @@ struct LadderEntry {
     std::vector<std::u16string> members;
 };
 
-// A tournament that has been fought out.
+// A tournament that has been fought out, or the plan of one that opens again and again.
 struct Tournament {
     struct Party {
-        std::u16string name, tag;
-        i32 opponent;  // of its last match
-        u32 won, lost, drawn, points;
-        u32 status;
+        std::u16string name = {}, tag = {};
+        i32 opponent = 0;  // of its last match
+        u32 won = 0, lost = 0, drawn = 0, points = 0;
+        u32 status = 0;
+        bool isStillIn = false;
     };
     u32 number = 0;
     u32 type = 0;            // 1: of guilds
@@ -161,6 +162,7 @@ struct Tournament {
     u32 rounds = 1;
     u32 teamSize = 0, minutes = 0;  // of a match
     u32 tickets = 0;
+    u32 every = 0;               // so many minutes; 0: it is over
     std::vector<Party> parties;  // the winner first
 };
 

@@ -13,6 +13,7 @@ struct MissionChapterRow {
 constexpr MissionChapterRow s_missionChapterData[CHAPTERS] = {{MISSIONS}, {0}, {2}, {MISSIONS}, {MISSIONS}, {MISSIONS}};
 
 constexpr u32 CATEGORY_TRAINING = 11;
+constexpr u32 FILE_BATTLEFIELD = 409500;  // from above
 
 constexpr Rect4i VALLEY{1792, 896, 1920, 1024};
 // The places of Salters' Shore lie in one land, but apart on the world map, so that its frontier has room. Beyond 190
@@ -37,7 +38,7 @@ constexpr auto s_missionClientData = MakeConstTable<MISSIONS, MissionRow>({
          .marker = {}, .outpostRect = QUAY, .missionRect = QUAY, .name = TEXT_MISSIONS + 8, .description = TEXT_MISSIONS + 9}},
     {5, {.world = 2, .category = MISSION_CATEGORY_BATTLE_OUTPOST, .picture = FILE_PLACE_PICTURES + 5, .fullParty = 4, .maxParty = 4, .maxPlayers = 100, .faction = 0,
          .marker = {1215, 1030}, .outpostRect = RING, .missionRect = RING, .name = TEXT_MISSIONS + 10, .description = TEXT_MISSIONS + 11}},
-    {6, {.world = 2, .category = MISSION_CATEGORY_PVP, .flags = MISSION_TEAMS, .picture = FILE_PLACE_PICTURES + 6, .fullParty = 4, .maxParty = 4, .maxPlayers = 8,
+    {6, {.world = 2, .category = MISSION_CATEGORY_PVP, .flags = MISSION_TEAMS, .picture = FILE_PLACE_PICTURES + 6, .minimap = FILE_BATTLEFIELD, .fullParty = 4, .maxParty = 4, .maxPlayers = 8,
          .marker = {}, .outpostRect = RING, .missionRect = RING, .name = TEXT_MISSIONS + 12, .description = TEXT_MISSIONS + 13}},
     {7, {.world = 2, .category = MISSION_CATEGORY_GUILD_HALL, .picture = FILE_PLACE_PICTURES + 7, .fullParty = 4, .maxParty = 4, .maxPlayers = 100,
          .marker = {}, .outpostRect = QUAY, .missionRect = QUAY, .name = TEXT_MISSIONS + 14, .description = TEXT_MISSIONS + 15}},

@@ -120,7 +120,7 @@ TEST_F(ContestsDeathTest, TheHeraldShowsTheLadder) {
 TEST_F(ContestsDeathTest, TheHeraldKnowsTheTournaments) {
     Play({TalkTo(u"Herald"), Until("he offers both", [] { return GetAnswers().size() == 2; }), AskHerald(1),
           Until("the window", [] { return GetTournaments() != 0; }), Shot("Tournaments"), Do([] {
-              EXPECT_EQ(GetItems(GetTournaments()).size(), 2u);
+              EXPECT_EQ(GetItems(GetTournaments()).size(), 3u);
               ClickOn(In(DLG_AUTO_TOURN, {TOURNAMENTS, BTN_OPEN}));
               EXPECT_TRUE(ShowsParties());
           }),

@@ -22,7 +22,7 @@
 
 namespace {
 
-enum EPlace : u32 { LANDING, HOLLOW, QUAY, SALT_MINE, DRILL_YARD };
+enum EPlace : u32 { LANDING, HOLLOW, QUAY, SALT_MINE, DRILL_YARD, RING_FIELD, THE_RING, HALL };
 
 FrameId InParty(std::initializer_list<i32> codes) {
     constexpr i32 FORMATION = 1;
@@ -121,6 +121,16 @@ FrameId GetCharactersButton() {
     const FrameId root = FrameGetParent(FrameGetParent(GetGameView()));
     const FrameId menu = FrameGetChild(root, UI_ROOT_GAME_MENU);
     return menu ? FrameGetChild(menu, 2) : 0;
+}
+
+// ---- Battles ----
+
+GameStep ClickBattle(u32 battleId) {
+    constexpr i32 CHILD_LIST = 5;
+    return Click([=] {
+        const FrameId guide = GetDialog(DLG_PARTY_BATTLE);
+        return guide ? CtlFrameListGetItemFrameId(CtlViewGetPage(FrameGetChild(guide, CHILD_LIST)), battleId) : 0;
+    });
 }
 
 // ---- Deals ----
@@ -278,6 +288,13 @@ const TourStop STOPS[] = {
       Until("the valley", [] { return GetGameView() && CInGame::IsInGame(); }), Click(GetHeroList),
       ChooseHero(HERO_MERCENARY)},
      [] { return GetHeroAgent(HERO_MERCENARY) != 0; }},
+
+    {"Scores",
+     {.mapId = RING_FIELD},
+     {Click(GetEnterButton), ClickBattle(1), ClickIn(DLG_PARTY_BATTLE, 0),
+      Until("the party is in the Ring", [] { return MissionCliGetMapId() == THE_RING && CInGame::IsInGame(); }),
+      Press('J')},
+     [] { return GetDialog(DLG_SCORE_CHART) != 0; }},
 
     {"Dyes",
      {.mapId = QUAY},

@@ -201,4 +201,6 @@ void ArtAddCompass() {
     ArtAdd({256680}, DrawBackdrop);
     ArtAdd({256681}, DrawButtons);
     ArtAdd({256682}, DrawFlags);
+    constexpr u32 FILE_BATTLE_FLAG = 409501;  // of Battles.txt, in the colour from which those of the teams are made
+    ArtAddFile(FILE_BATTLE_FLAG, {32, 32}, [](CCanvas& canvas) { DrawFlag(canvas, {10, 25}, 0, INK_CLOTH); });
 }

@@ -1,4 +1,5 @@
 #include "Pack/Art/Art.h"
+#include "Pack/Shore.h"
 #include "Pack/Valley.h"
 #include "Text/ConstWorldMap.h"
 
@@ -150,7 +151,24 @@ static void AddLayer(u32 world, EWorldMapLayer layer) {
     }
 }
 
+// The land of the Ring by itself, for those who fight there: a texel is a map unit.
+static void DrawBattlefield(CCanvas& canvas) {
+    constexpr Coord2f FAR_AWAY{170000, 110000};  // as the colours count, the valley's own ways end
+    canvas.Each([&](u32 x, u32 y, Coord2f p) {
+        const Coord2f at{p.x * MAP_UNIT, SHORE_SIZE - p.y * MAP_UNIT};
+        const auto heightAt = [&](f32 east, f32 south) {
+            return ShoreHeight({at.x + east * MAP_UNIT / 2, at.y - south * MAP_UNIT / 2});
+        };
+        const Coord2f rise{heightAt(1, 0) - heightAt(-1, 0), heightAt(0, 1) - heightAt(0, -1)};
+        const Ink land = PaintColors({at + FAR_AWAY, heightAt(0, 0), rise * (1 / MAP_UNIT), MAP_UNIT});
+        const f32 sand = Ease(0.75f * SHORE_RING_RADIUS, 0.65f * SHORE_RING_RADIUS, Length(at - SHORE_RING));
+        canvas.Blend(x, y, Mix(land, Mix(INK_HORIZON, INK_DRY_GRASS, 0.4f), sand), 1);
+    });
+}
+
 void ArtAddWorldMap() {
+    constexpr u32 SIDE = static_cast<u32>(SHORE_SIZE / MAP_UNIT), THE_RING = 6;
+    ArtAddFile(ConstMissionGetData(THE_RING).minimap, {SIDE, SIDE}, DrawBattlefield);
     for (const u32 world : {WORLD_OF_THE_VALLEY, WORLD_OF_THE_SHORE})
         for (const EWorldMapLayer layer : {WORLD_MAP_CHUNKS, WORLD_MAP_PARCHMENT, WORLD_MAP_SATELLITE})
             AddLayer(world, layer);

@@ -53,7 +53,8 @@ StoredMesh& CProp::Mesh(EPropMaterial material) {
     StoredMaterial look;
     look.layers = {{.texture = texture,
                     .texFlags = material == PROP_GLOW ? u16{LAYER_SMOOTH_MIPS} : LAYER_IN_LIGHT,
-                    .texOp = isTwigs ? u8{LAYER_OP_ALPHA_TEST} : u8{LAYER_OP_LOAD}}};
+                    .texOp = isTwigs ? u8{LAYER_OP_ALPHA_TEST} : u8{LAYER_OP_LOAD},
+                    .ownTexture = material == PROP_BANNER}};
     if (material != PROP_GLOW && !isTwigs)
         look.layers.push_back({.texture = texture + 1,
                                .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP,

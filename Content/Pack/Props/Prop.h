@@ -24,6 +24,7 @@ enum EPropMaterial : u32 {
     PROP_IRON,
     PROP_GLOW,  // shines by itself
     PROP_SHADE,
+    PROP_BANNER,  // red, or in the colours of the team that holds it
     PROP_MATERIALS,
 };
 
@@ -55,6 +56,7 @@ enum EProp : u32 {  // files, counted from FILE_PROPS
     PROP_BOARD,
     PROP_THROWER,
     PROP_STRAW_MAN,
+    PROP_FLAG,
     PROPS,
 };
 constexpr u32 PROP_TWIG_SHADES = 4;  // the darkest first

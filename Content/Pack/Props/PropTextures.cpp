@@ -134,6 +134,13 @@ void DrawCloth(CCanvas& canvas) {  // striped
     });
 }
 
+void DrawBanner(CCanvas& canvas) {  // hangs in folds
+    canvas.Each([&](u32 x, u32 y, Coord2f p) {
+        const f32 weave = Tile(p, 128, 128, 365) - 0.5f, fold = Tile(p, 8, 1, 366) - 0.5f;
+        canvas.Blend(x, y, CCanvas::Light(INK_CLOTH, 0.1f * weave + 0.35f * fold), 1);
+    });
+}
+
 void DrawIron(CCanvas& canvas) {
     canvas.Each([&](u32 x, u32 y, Coord2f p) {
         const f32 grain = Tile(p, 64, 64, 370) - 0.5f, dent = Tile(p, 16, 16, 371) - 0.5f;
@@ -169,6 +176,7 @@ void PackPropTextures() {
         {PROP_BARK, SQUARE, DrawBark},       {PROP_LEAVES, {4 * SIDE, PROP_TWIG_SHADES * SIDE}, DrawTwigs},
         {PROP_CLOTH, SQUARE, DrawCloth},     {PROP_IRON, SQUARE, DrawIron},
         {PROP_GLOW, {32, 32}, DrawGlow},     {PROP_SHADE, {64, 8}, DrawShade},
+        {PROP_BANNER, SQUARE, DrawBanner},
     };
     for (const Picture& picture : s_pictures)
         PackAddJob([&picture] {

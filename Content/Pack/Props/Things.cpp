@@ -247,10 +247,27 @@ void PackStrawMan() {  // as tall as those who hit him
     man.Store(FILE_PROPS + PROP_STRAW_MAN, 20, 86);
 }
 
+void PackFlag() {  // that teams fight for
+    CProp flag;
+    flag.Tube(PROP_WOOD, {{{0, 0, -10}, 5}, {{0, 0, 236}, 3.5f}}, 8);
+    flag.Tube(PROP_IRON, {{{0, 0, 236}, 4}, {{0, 0, 242}, 5}, {{0, 0, 256}, 0.5f}}, 8);
+    flag.Beam(PROP_WOOD, {-6, 0, 226}, {80, 0, 226}, 4, 4);
+    for (u32 i = 0; i < 4; ++i) {  // the cloth is bent a little
+        const f32 x = 14 + 19 * static_cast<f32>(i);
+        flag.Box(PROP_BANNER, PropTurned({x, 0, 172}, i % 2 ? 0.22f : -0.22f), {19.6f, 1.6f, 104}, 0.4f);
+    }
+    for (u32 i = 0; i < 6; ++i) {
+        const f32 turn = static_cast<f32>(i) * MATH_PI / 3;
+        flag.Rock({std::cos(turn) * 14, std::sin(turn) * 14, 2}, {9, 9, 8}, 680 + i, 3);
+    }
+    flag.Block({-18, -18}, {18, 18}, 60);
+    flag.Store(FILE_PROPS + PROP_FLAG, 90, 256);
+}
+
 }  // namespace
 
 void PackPropThings() {
     for (void (*pack)() : {PackBoat, PackFence, PackSignpost, PackLamps, PackFire, PackWell, PackChest, PackStall,
-                           PackBoard, PackThrower, PackStrawMan})
+                           PackBoard, PackThrower, PackStrawMan, PackFlag})
         PackAddJob(pack);
 }

@@ -1,0 +1,9 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// Parties meet on a battlefield, whose rules stand in Content/World/Battles.txt. When no other party waits, people of
+// the realm step in.
+
+bool BattleIsAwaited(const Player& leader);  // he chooses one, and his party waits for that
+void BattleShow(Player& player);             // to whoever has just come to the field, or watches it
+bool BattleHasFlag(const CZone& zone, u32 marker);

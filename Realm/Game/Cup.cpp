@@ -1,0 +1,225 @@
+#include "Realm/Game/Cup.h"
+
+#include "Game/Mission/MissionWire.h"
+#include "Game/Party/PartyWire.h"
+#include "Realm/Game/Contests.h"
+#include "Realm/Game/Party.h"
+#include "Realm/Realm.h"
+#include "Text/ConstMission.h"
+
+namespace {
+
+constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_COME_TO_FIELD = 62258, TEXT_CUP_OPENS = 62259;
+constexpr u32 MINUTE = 60, SECOND_MS = 1000;
+constexpr u32 PAUSE = MINUTE;  // between the last round and the next tournament
+constexpr i32 NOBODY = -1;
+
+enum EStatus : u32 { REGISTERED = 1, READY = 2, PLAYING = 4, WON = 7, LOST = 8, WINNER = 13 };
+
+struct Run : Cup {
+    std::vector<const Account*> leaders;  // of its parties; null: a team of the realm
+    u32 nowMs = 0, nextMs = 0;            // of the realm's clock
+    bool hasOpened = false;
+};
+const TState<Run> s_runs;  // of realms
+
+using Team = Tournament::Party;
+
+const Tournament* FindPlan(const CRealm& realm) {
+    const auto& all = realm.world.tournaments;
+    const auto plan = std::ranges::find_if(all, [](const Tournament& tournament) { return tournament.every != 0; });
+    return plan == all.end() ? nullptr : &*plan;
+}
+
+Team* FindTeam(Run& run, const Account& leader) {
+    const auto place = std::ranges::find(run.leaders, &leader);
+    return place == run.leaders.end() ? nullptr
+                                      : &run.tournament.parties[static_cast<u32>(place - run.leaders.begin())];
+}
+
+void SetPeriod(CRealm& realm, u32 period, u32 seconds) {
+    Run& run = s_runs[realm];
+    run.period = period;
+    run.nextMs = run.nowMs + seconds * SECOND_MS;
+    run.nextTime = TimeGetSeconds() + seconds;
+    ++run.version;
+}
+
+// ---- Whom it calls ----
+
+bool WaitsForBattles(const Player& player) {
+    return ConstMissionGetData(player.zone->map.id).category == MISSION_CATEGORY_BATTLE_OUTPOST;
+}
+
+void ShowCall(const Player& leader) {
+    constexpr u32 JOIN = 1, TOURNAMENT = 4;
+    const Run& run = s_runs[leader.zone->realm];
+    const bool isHere = WaitsForBattles(leader);
+    MissionMsgRedirect call{.codedText = {},
+                            .word = 0,
+                            .tournamentId = run.tournament.number,
+                            .seconds = run.nextTime - TimeGetSeconds(),
+                            .flags = TOURNAMENT | (isHere ? JOIN : 0u)};
+    if (CupGetMatch(leader))
+        CText(isHere ? TEXT_ROUND_BEGINS : TEXT_COME_TO_FIELD, {{TEXT_CODED1, CText(run.tournament.texts).Get()}})
+            .CopyTo(call.codedText);
+    leader.session->Say(call);
+}
+
+void TellAll(CRealm& realm) {
+    for (const auto& player : realm.players.GetAll()) {
+        if (!player->agent) continue;
+        ContestsTell(*player);
+        CupShowBattle(*player);
+        if (FindTeam(s_runs[realm], *player->account)) ShowCall(*player);
+    }
+}
+
+// ---- Its rounds ----
+
+void Open(CRealm& realm, const Tournament& plan) {
+    Run& run = s_runs[realm];
+    run.tournament = plan;
+    run.tournament.parties.clear();
+    run.leaders.clear();
+    run.round = 0;
+    const u32 fights = plan.rounds * plan.minutes * MINUTE;
+    SetPeriod(realm, CUP_REGISTRATION, plan.every * MINUTE - fights - PAUSE);
+    run.tournament.start = run.nextTime;
+    run.tournament.end = run.nextTime + fights;
+    for (const auto& player : realm.players.GetAll())
+        if (player->agent && WaitsForBattles(*player)) TellPlayer(*player, TEXT_CUP_OPENS);
+}
+
+void BeginRound(CRealm& realm) {
+    Run& run = s_runs[realm];
+    std::vector<Team>& parties = run.tournament.parties;
+    i32 waiting = NOBODY;
+    for (i32 i = 0; i < static_cast<i32>(parties.size()); ++i) {
+        if (!parties[i].isStillIn) continue;
+        parties[i].status = run.leaders[i] ? READY : PLAYING;
+        parties[i].opponent = waiting;
+        if (waiting != NOBODY) parties[waiting].opponent = i;
+        waiting = waiting == NOBODY ? i : NOBODY;
+    }
+    ++run.round;
+    SetPeriod(realm, run.round == run.tournament.rounds ? CUP_LAST_ROUND : CUP_ROUND, run.tournament.minutes * MINUTE);
+}
+
+void Decide(Team& party, bool hasWon) {
+    constexpr u32 POINTS = 3000;
+    party.status = hasWon ? WON : LOST;
+    party.isStillIn = hasWon;
+    ++(hasWon ? party.won : party.lost);
+    if (hasWon) party.points += POINTS;
+}
+
+// Whoever was called and didn't come has lost; teams of the realm toss for it.
+void EndRound(CRealm& realm) {
+    Run& run = s_runs[realm];
+    std::vector<Team>& parties = run.tournament.parties;
+    for (u32 i = 0; i < parties.size(); ++i) {
+        Team& party = parties[i];
+        if (party.opponent < static_cast<i32>(i) || party.status == WON || party.status == LOST) continue;
+        const u32 other = static_cast<u32>(party.opponent);
+        const bool isPlayed = run.leaders[i], isOtherPlayed = run.leaders[other];
+        const bool hasWon = isPlayed == isOtherPlayed ? (run.version + i) % 2 : isOtherPlayed;
+        Decide(party, hasWon);
+        Decide(parties[other], !hasWon);
+    }
+    if (run.round < run.tournament.rounds) return BeginRound(realm);
+    for (Team& party : parties)
+        if (party.isStillIn) party.status = WINNER;
+    std::ranges::fill(run.leaders, nullptr);
+    SetPeriod(realm, CUP_OVER, PAUSE);
+}
+
+void Step(CRealm& realm, u32 nowMs) {
+    const Tournament* const plan = FindPlan(realm);
+    Run& run = s_runs[realm];
+    run.nowMs = nowMs;
+    if (!plan || (run.hasOpened && static_cast<i32>(nowMs - run.nextMs) < 0)) return;
+    if (!std::exchange(run.hasOpened, true) || run.period == CUP_OVER) {
+        Open(realm, *plan);
+    } else if (run.period == CUP_REGISTRATION) {
+        const u32 places = 1u << plan->rounds;
+        for (u32 i = 0; run.tournament.parties.size() < places && i < plan->parties.size(); ++i) {
+            run.tournament.parties.push_back(plan->parties[i]);
+            run.tournament.parties.back().isStillIn = true;
+            run.leaders.push_back(nullptr);
+        }
+        BeginRound(realm);
+    } else {
+        EndRound(realm);
+    }
+    TellAll(realm);
+}
+
+void Arrive(Player& player) {
+    CupShowBattle(player);
+    if (CupGetMatch(player)) ShowCall(player);
+}
+
+const CGameModule s_module({}, {.step = Step, .arrive = Arrive});
+
+}  // namespace
+
+const Cup* CupFind(const CRealm& realm, u32 tournament) {
+    const Run& run = s_runs[realm];
+    return run.hasOpened && run.tournament.number == tournament ? &run : nullptr;
+}
+
+void CupShowBattle(Player& leader) {
+    enum EBattleType : u32 { REGISTER = 6, PLAY_ROUND = 7, NO_TOURNAMENT = 10 };
+    Run& run = s_runs[leader.zone->realm];
+    if (!run.hasOpened || !WaitsForBattles(leader)) return;
+    const bool isIn = FindTeam(run, *leader.account), isOpen = run.period == CUP_REGISTRATION;
+    leader.session->Say(PartyMsgBattle{.battleId = BATTLE_OF_CUP,
+                                       .type = CupGetMatch(leader) || (isIn && isOpen) ? PLAY_ROUND
+                                               : isOpen                                ? REGISTER
+                                                                                       : NO_TOURNAMENT,
+                                       .name = {},
+                                       .number = 0,
+                                       .tournamentId = run.tournament.number,
+                                       .numbers = {},
+                                       .ticketType = 0});
+}
+
+void CupRegister(Player& leader) {
+    Run& run = s_runs[leader.zone->realm];
+    const u32 places = 1u << run.tournament.rounds;
+    if (run.period != CUP_REGISTRATION || FindTeam(run, *leader.account) || run.leaders.size() >= places)
+        return Refuse(leader, TEXT_NOT_NOW);
+    run.tournament.parties.push_back(
+        {.name = leader.character, .opponent = NOBODY, .status = REGISTERED, .isStillIn = true});
+    run.leaders.push_back(leader.account);
+    ++run.version;
+    for (const Player* const member : leader.party->players)
+        member->session->Say(MissionMsgTournamentJoined{.tournamentId = run.tournament.number, .instance = 1});
+    TellAll(leader.zone->realm);
+}
+
+u32 CupGetMatch(const Player& leader) {
+    Run& run = s_runs[leader.zone->realm];
+    const Team* const party = FindTeam(run, *leader.account);
+    const bool isCalled = party && (run.period == CUP_ROUND || run.period == CUP_LAST_ROUND) && party->status == READY;
+    return isCalled ? 1 + std::min(static_cast<u32>(party - run.tournament.parties.data()),
+                                   static_cast<u32>(party->opponent))
+                    : 0;
+}
+
+void CupReport(const Player& leader, bool hasWon) {
+    CRealm& realm = leader.zone->realm;
+    Run& run = s_runs[realm];
+    Team* const party = FindTeam(run, *leader.account);
+    if (!party || !CupGetMatch(leader)) return;
+    Team& opponent = run.tournament.parties[static_cast<u32>(party->opponent)];
+    Decide(*party, hasWon);
+    Decide(opponent, !hasWon);
+    ++run.version;
+    // The others don't let him wait.
+    constexpr u32 BREATH = 20;
+    const auto stillPlays = [&](const Account* other) { return other && FindTeam(run, *other)->status == READY; };
+    if (std::ranges::none_of(run.leaders, stillPlays)) SetPeriod(realm, run.period, BREATH);
+    TellAll(realm);
+}

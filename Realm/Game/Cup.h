@@ -1,0 +1,22 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+
+// The tournament that opens again and again (key Every in Content/World/Contests.txt). Parties register for it where
+// they wait for battles; each round calls those that are left to the Ring, and teams of the realm fill the other
+// places.
+
+enum ECupPeriod : u32 { CUP_REGISTRATION = 1, CUP_ROUND = 2, CUP_LAST_ROUND = 4, CUP_OVER = 5 };
+
+struct Cup {
+    Tournament tournament;  // with its parties as they stand
+    u32 period = CUP_OVER, round = 0;
+    u32 nextTime = 0;  // in TimeGetSeconds: when that ends
+    u32 version = 0;   // of its parties
+};
+const Cup* CupFind(const CRealm& realm, u32 tournament);  // null: that one isn't open
+
+constexpr u32 BATTLE_OF_CUP = 3;        // by which clients join it
+void CupShowBattle(Player& leader);     // what he can do there now
+void CupRegister(Player& leader);       // or refuses
+u32 CupGetMatch(const Player& leader);  // that he has to play: the same number for both opponents. 0: none
+void CupReport(const Player& leader, bool hasWon);

@@ -1,0 +1,9 @@
+#pragma once
+#include "Realm/Game/Zone.h"
+#include "Realm/Guild.h"
+
+// The halls of guilds, to which one travels by the guild's key. All lie in the same place, and each guild meets there
+// by itself. The first victory in a rated battle wins one; allies and guests may visit it.
+
+u32 HallGetMap(const World& world, const Guild& guild);  // MISSIONS: it has none
+void GuildFight(Player& leader, bool hasWon);            // what a rated battle of his party changes for his guild

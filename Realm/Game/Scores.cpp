@@ -1,0 +1,97 @@
+#include "Realm/Game/Scores.h"
+
+#include <algorithm>
+
+#include "Game/Char/CharWire.h"
+#include "Game/Mission/MissionWire.h"
+
+namespace {
+
+constexpr u32 TEXT_COUNT = 4, TEXT_SIDES = 62240, TEXT_ROUND = 62242, TEXT_ROUNDS_WON = 62243;
+constexpr u32 MOST = 255;                    // in the history
+constexpr u32 BOX_CLOCK = 0, FIRST_BOX = 1;  // the clock stands between the teams
+constexpr u32 FLAG_LARGE = 1, FLAG_TIMER = 2, FLAG_FRAMED = 4, NO_ICON = 18;
+constexpr u32 WHITE = 0xFFFFFFFF, COLORS[SIDES] = {0xFF8FB6E8, 0xFFF08A78};
+
+template <class Record>
+void Say(const Audience& audience, const Record& record) {
+    for (const Player* const player : audience)
+        player->session->Say(record);
+}
+
+u32 GetStanding(const CZone& zone, u32 side) {  // how many of its people are on their feet
+    u32 all = 0, standing = 0;
+    for (const auto& [id, agent] : zone.agents) {
+        if (!agent.IsCharacter() || ScoreGetSide(agent.team) != side) continue;
+        ++all;
+        standing += agent.IsAlive();
+    }
+    return all ? MOST * standing / all : 0;
+}
+
+}  // namespace
+
+void ScoresShowPoints(const Audience& audience, const Scores& scores) {
+    for (u32 side = 0; side < SIDES; ++side) {
+        MissionMsgScoreBox box{.boxId = FIRST_BOX + side,
+                               .flags = FLAG_LARGE | FLAG_FRAMED,
+                               .codedLabel = {},
+                               .labelColor = COLORS[side],
+                               .codedValue = {},
+                               .valueColor = COLORS[side],
+                               .icon = NO_ICON,
+                               .teamColorId = ScoreGetColor(side),
+                               .isTimerRunning = 0,
+                               .timerMs = 0,
+                               .limitMs = 0};
+        CText(TEXT_SIDES + side).CopyTo(box.codedLabel);
+        CText(TEXT_COUNT, {{TEXT_NUM1, static_cast<u32>(scores.sides[side].points)}}).CopyTo(box.codedValue);
+        Say(audience, box);
+    }
+}
+
+void ScoresShowRound(const Audience& audience, const Scores& scores, f64 now) {
+    MissionMsgScoreBox clock{.boxId = BOX_CLOCK,
+                             .flags = FLAG_TIMER | FLAG_FRAMED,
+                             .codedLabel = {},
+                             .labelColor = WHITE,
+                             .codedValue = {},
+                             .valueColor = WHITE,
+                             .icon = NO_ICON,
+                             .teamColorId = 0,
+                             .isTimerRunning = 1,
+                             .timerMs = 0,
+                             .limitMs = static_cast<u32>(std::max(scores.roundEnd - now, 0.001) * 1000)};
+    CText(TEXT_ROUND, {{TEXT_NUM1, scores.round}, {TEXT_NUM2, scores.rounds}}).CopyTo(clock.codedLabel);
+    if (scores.roundEnd)
+        Say(audience, clock);
+    else
+        Say(audience, MissionMsgScoreBoxGone{.boxId = BOX_CLOCK});
+    CharMsgScoreSummary summary{.leftColor = ScoreGetColor(SIDE_BLUE), .rightColor = ScoreGetColor(SIDE_RED)};
+    CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, scores.sides[SIDE_BLUE].rounds}}).CopyTo(summary.left);
+    CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, scores.sides[SIDE_RED].rounds}}).CopyTo(summary.right);
+    Say(audience, summary);
+}
+
+void ScoresShowHistory(const Audience& audience, const Scores& scores) {
+    for (u32 side = 0; side < SIDES; ++side) {
+        const std::vector<u32>& values = scores.sides[side].history;
+        CharMsgScoreHistory history{.team = ScoreGetColor(side), .scoreCount = static_cast<u32>(values.size())};
+        std::ranges::copy(values, history.scores);
+        Say(audience, history);
+    }
+}
+
+void ScoresAddSlice(const CZone& zone, Scores& scores) {
+    for (u32 side = 0; side < SIDES; ++side) {
+        constexpr u32 VALUE_OF_KILL = 16;
+        SideScore& score = scores.sides[side];
+        const u32 slice[CHAR_SCORES_TEAM] = {GetStanding(zone, side), std::min(MOST, VALUE_OF_KILL * score.kills),
+                                             static_cast<u32>(MOST * std::min(score.points / scores.goal, 1.0f))};
+        CharMsgScoreHistory history{.team = ScoreGetColor(side), .isNext = 1, .scoreCount = CHAR_SCORES_TEAM};
+        if (score.history.size() + CHAR_SCORES_TEAM > arrsize(history.scores)) return;
+        score.history.insert(score.history.end(), std::begin(slice), std::end(slice));
+        std::ranges::copy(slice, history.scores);
+        zone.Say(history);
+    }
+}

@@ -1,0 +1,167 @@
+#include "Base/Str.h"
+#include "Game/Gadget/GadgetWire.h"
+#include "Game/Guild/GuildWire.h"
+#include "Game/Party/PartyWire.h"
+#include "Game/RealmPlay.h"
+#include "Realm/Game/Cup.h"
+#include "Realm/Game/Missions.h"
+#include "Realm/Game/Scores.h"
+
+// Battles in the Ring, from the queue to what is won there.
+
+namespace {
+
+constexpr char16_t ANNA[] = u"Anna Of The Tarn", TORMOD[] = u"Tormod Longoar";
+constexpr u32 QUAY = 2, RING_FIELD = 5, THE_RING = 6, HALL = 7;
+constexpr u32 RATED = 1;
+constexpr f32 WAIT = 20, INTRODUCTION = 8;
+constexpr Coord2f FLAG{3950, 4560}, OTHER_FLAG{5050, 4560};
+
+class RealmBattle : public testing::Test {
+protected:
+    RealmBattle() { LoadSampleWorld(m_realm); }
+    CRealm m_realm;
+};
+
+void Queue(CTestPlayer& leader, u32 battleId = RATED) {
+    leader.Ask(PartyCmdActivate{});
+    leader.Ask(PartyCmdJoinBattle{.battleId = battleId, .text = {}});
+}
+// Wherever he is put when a round begins, he goes to a flag; nobody gets up again to take it from him.
+void HoldFlag(CTestPlayer& player, f32 seconds) {
+    for (; seconds > 0 && !player->isLeaving; --seconds) {
+        WalkPlace(*player->agent, FLAG);
+        for (auto& [id, agent] : player->zone->agents)
+            if (agent.spawn) WalkPlace(agent, agent.spawn->route.front()), agent.downUntil = player->zone->now + 2;
+        player.Pass(1);
+    }
+}
+void Win(CTestPlayer& player) {
+    player.Pass(WAIT + 1);
+    player.FollowTravel();
+    HoldFlag(player, 150);
+    player.FollowTravel();
+}
+
+}  // namespace
+
+TEST_F(RealmBattle, TheFirstVictoryWinsPointsAndAHall) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD);
+    Guild& guild = *m_realm.accounts.guilds.Find(*anna->account);
+    const MissionCmdTravelByKey toHall{.key = guild.key, .fromGame = 1};
+    anna.Ask(toHall);
+    EXPECT_FALSE(anna->isLeaving) << "there is none yet";
+
+    Queue(anna);
+    anna.Pass(WAIT - 1);
+    EXPECT_FALSE(anna->isLeaving);
+    anna.Pass(2);
+    anna.FollowTravel();
+    ASSERT_EQ(anna->zone->map.id, THE_RING);
+    const std::vector<u32> before = anna->account->notes[u"RewardPoints"];
+    anna.Pass(INTRODUCTION + 1);
+    EXPECT_EQ(anna.Find(u"RingBlade").team, TEAM_FOES);
+    HoldFlag(anna, 130);
+    EXPECT_TRUE(anna->isLeaving) << "the battle lasts too long";
+    anna.FollowTravel();
+    EXPECT_EQ(anna->zone->map.id, RING_FIELD);
+    EXPECT_GT(anna->account->notes[u"RewardPoints"][0], before.empty() ? 0 : before[0]);
+    EXPECT_EQ(guild.status, GUILD_STATUS_HALL);
+
+    anna.Ask(toHall);
+    anna.FollowTravel();
+    EXPECT_EQ(anna->zone->map.id, HALL);
+    EXPECT_EQ(anna->zone->hall, guild.index);
+    anna.Ask(MissionCmdTravelReturn{.fromGame = 1});
+    anna.FollowTravel();
+    EXPECT_NE(anna->zone->map.id, HALL);
+}
+
+TEST_F(RealmBattle, TwoPartiesThatWaitMeetEachOther) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    Queue(anna);
+    anna.Pass(1);
+    EXPECT_FALSE(anna->isLeaving);
+    Queue(tormod);
+    tormod.FollowTravel();
+    anna.FollowTravel();
+    ASSERT_EQ(anna->zone, tormod->zone);
+    EXPECT_NE(anna->agent->team, tormod->agent->team);
+    anna.Pass(INTRODUCTION + 1);
+    for (const auto& [id, agent] : anna->zone->agents)
+        EXPECT_FALSE(agent.spawn) << "nobody else is needed";
+
+    WalkPlace(*anna->agent, FLAG);
+    WalkPlace(*tormod->agent, OTHER_FLAG);
+    tormod.Forget();
+    anna.Pass(3);
+    EXPECT_TRUE(
+        tormod.HasHeard(GadgetMsgEvent{.agentId = 2, .event = GADGET_EVENT_DYE, .value = ScoreGetColor(SIDE_RED)}));
+}
+
+TEST_F(RealmBattle, WhoThinksAgainStays) {
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD);
+    anna.Ask(PartyCmdJoinBattle{.battleId = RATED, .text = {}});
+    EXPECT_FALSE(MissionIsSettingOut(*anna)) << "he hasn't been shown any battles";
+    Queue(anna);
+    EXPECT_TRUE(MissionIsSettingOut(*anna));
+    anna.Ask(PartyCmdCancelEnter{});
+    anna.Pass(WAIT + 1);
+    EXPECT_FALSE(anna->isLeaving);
+}
+
+TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
+    constexpr u32 CUP = 3, MINUTE = 60'000;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD);
+    u32 now = 1;
+    const auto wait = [&](u32 ms) { GameCall(&GameHooks::step, m_realm, now += ms); };
+    const auto getAnna = [&] { return CupFind(m_realm, CUP)->tournament.parties.at(0); };
+    wait(0);
+    ASSERT_TRUE(CupFind(m_realm, CUP));
+    EXPECT_EQ(CupFind(m_realm, CUP)->period, CUP_REGISTRATION);
+    Queue(anna, BATTLE_OF_CUP);
+    EXPECT_EQ(getAnna().name, ANNA);
+    EXPECT_FALSE(CupGetMatch(*anna));
+
+    for (const u32 round : {1, 2}) {
+        wait(7 * MINUTE);
+        ASSERT_TRUE(CupGetMatch(*anna)) << round;
+        EXPECT_EQ(CupFind(m_realm, CUP)->round, round);
+        Queue(anna, BATTLE_OF_CUP);
+        Win(anna);
+        EXPECT_EQ(getAnna().won, round);
+    }
+    wait(MINUTE);
+    EXPECT_EQ(CupFind(m_realm, CUP)->period, CUP_OVER);
+    EXPECT_EQ(getAnna().status, 13u) << "the winner";
+    wait(2 * MINUTE);
+    EXPECT_EQ(CupFind(m_realm, CUP)->period, CUP_REGISTRATION);
+    EXPECT_TRUE(CupFind(m_realm, CUP)->tournament.parties.empty());
+}
+
+TEST_F(RealmBattle, AlliesAndGuestsVisitAHall) {
+    CTestPlayer tormod(m_realm, TORMOD, QUAY), anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    const MissionCmdTravelByKey toHall{.key = m_realm.accounts.guilds.Find(*tormod->account)->key, .fromGame = 1};
+    anna.Ask(toHall);
+    EXPECT_TRUE(anna->isLeaving);
+
+    const auto invite = [&](CTestPlayer& host) {
+        host->sheet.inventory.gold = 1000;
+        GuildCmdInvite wish{.name = {}, .kind = GUILD_INVITATION_GUEST, .transactionId = 1};
+        StrCopy(wish.name, u"Cleo Reed", arrsize(wish.name));
+        host.Ask(wish);
+    };
+    cleo.Ask(toHall);
+    EXPECT_FALSE(cleo->isLeaving);
+    invite(tormod);
+    cleo.Ask(toHall);
+    EXPECT_TRUE(cleo->isLeaving);
+    cleo.FollowTravel();
+    EXPECT_EQ(cleo->zone->map.id, HALL);
+    GuildCmdRemoveGuest goodbye{.name = {}, .transactionId = 2};
+    StrCopy(goodbye.name, u"Cleo Reed", arrsize(goodbye.name));
+    tormod.Ask(goodbye);
+    cleo->isLeaving = false;
+    cleo.Ask(toHall);
+    EXPECT_FALSE(cleo->isLeaving);
+}
