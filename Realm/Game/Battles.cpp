@@ -33,7 +33,8 @@ const CSection* FindRules(const CZone& zone) {
 // ---- Before the battle ----
 
 enum EBattleType : u32 { BATTLE_RATED, BATTLE_UNRATED, BATTLES };  // behind these the matches of the tournament
-const CNote s_type(u"Battle");                                     // the one that he fights in
+const CNote s_victories(u"Victories");
+const CNote s_type(u"Battle");  // the one that he fights in
 
 struct Queue {
     bool isActive = false;  // the leader is choosing
@@ -122,13 +123,14 @@ struct Flag {
     u32 holder = SIDES;  // nobody
 };
 struct Battle {
-    std::vector<Flag> flags;
+    std::vector<Flag> flags = {};
     Scores scores;
     f64 nextAt = 0;  // when the next round begins, or all go home; 0: as soon as somebody comes
     f64 sliceAt = 0;
     bool isOver = false;
 };
-const TState<Battle> s_battles;  // of zones
+const TState<Battle> s_battles;     // of zones
+const TState<Scores> s_lastScores;  // of realms: those who wait can look at them
 
 constexpr u32 MODEL_FLAG = 405037;
 const Gadget FLAGS[] = {{.modelFileId = MODEL_FLAG, .name = TEXT_FLAGS, .flags = 0},
@@ -272,11 +274,18 @@ void BeginRound(CZone& zone, const CSection& rules) {
     Announce(zone, {TEXT_ROUND_BEGINS, {{TEXT_NUM1, battle.scores.round}}}, TEXT_WHAT_TO_DO);
 }
 
+void TellVictories(const Player& player) {
+    if (const u32 victories = s_victories.Get(player.sheet.notes))
+        player.session->Say(CharMsgScores{.scoreCount = 1, .scores = {victories}});
+}
+
 void EndBattle(CZone& zone, const CSection& rules, u32 winner) {
     Announce(zone, TEXT_BATTLE_WON + winner);
+    s_lastScores[zone.realm] = s_battles[zone].scores;
     s_battles[zone].isOver = true;
     for (Player* const player : zone.GetPlayers()) {
         const bool hasWon = ScoreGetSide(player->agent->team) == winner;
+        if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
         const u32 type = s_type.Get(player->sheet.notes);
         if (type == BATTLE_UNRATED) continue;
         UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
@@ -346,7 +355,11 @@ void Pass(CZone& zone, f32 seconds) {
 
 void Arrive(Player& player) {
     constexpr f32 INTRODUCTION = 8;  // the client shows both teams
-    if (IsQueueOutpost(*player.zone)) TellBattles(player);
+    TellVictories(player);
+    if (IsQueueOutpost(*player.zone)) {
+        TellBattles(player);
+        ScoresShowHistory({&player}, s_lastScores[player.zone->realm]);
+    }
     const CSection* const rules = FindRules(*player.zone);
     if (!rules) return;
     CZone& zone = *player.zone;
@@ -372,6 +385,10 @@ const CGameModule s_module({GameReceive<OnActivate>(), GameReceive<OnDeactivate>
                            {.begin = Prepare, .pass = Pass, .arrive = Arrive, .fall = Fall});
 
 }  // namespace
+
+u32 BattleGetRivals(const CZone& zone) {
+    return FindRules(zone) && !HasOpponents(zone) ? TEXT_RIVALS : 0;
+}
 
 bool BattleHasFlag(const CZone& zone, u32 marker) {
     return marker - FIRST_MARKER < s_battles[zone].flags.size();

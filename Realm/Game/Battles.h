@@ -6,4 +6,5 @@
 
 bool BattleIsAwaited(const Player& leader);  // he chooses one, and his party waits for that
 void BattleShow(Player& player);             // to whoever has just come to the field, or watches it
+u32 BattleGetRivals(const CZone& zone);      // string id of the realm's team that fights there; 0: none
 bool BattleHasFlag(const CZone& zone, u32 marker);

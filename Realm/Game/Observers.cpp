@@ -37,27 +37,39 @@ const u32* FindTabard(CRealm& realm, const Player& player) {
     return guild ? guild->tabard : nullptr;
 }
 
-void OnList(Player& player, const MissionCmdObserveList&) {
-    constexpr u32 KIND_EXPEDITION = 1, SECONDS = 60;
-    CRealm& realm = player.zone->realm;
-    player.session->Say(MissionMsgObserveTable{.step = MISSION_TABLE_BEGIN});
-    for (const Player* const other : GetGames(realm)) {
-        MissionMsgObserveGame game{.gameKey = other->number,
-                                   .mapId = other->zone->map.id,
-                                   .minutes = static_cast<u32>(other->zone->now) / SECONDS,
-                                   .kind = KIND_EXPEDITION,
-                                   .event = 0,
-                                   .teamCount = 1,
-                                   .teams = {}};
-        auto& team = game.teams[0];
-        team.colorId = ScoreGetColor(SIDE_BLUE);
-        GetName(*other->party).CopyTo(team.codedName);
-        if (const u32* const tabard = FindTabard(realm, *other)) {
+MissionMsgObserveGame Describe(const Player& first) {
+    constexpr u32 KIND_EXPEDITION = 1, KIND_TEAMS = 3, SECONDS = 60;
+    const CZone& zone = *first.zone;
+    MissionMsgObserveGame game{.gameKey = first.number,
+                               .mapId = zone.map.id,
+                               .minutes = static_cast<u32>(zone.now) / SECONDS,
+                               .kind = KIND_EXPEDITION,
+                               .event = 0,
+                               .teamCount = 0,
+                               .teams = {}};
+    for (const Party& party : zone.parties) {
+        const Player& leader = *party.players.front();
+        if (game.teamCount == arrsize(game.teams)) break;
+        auto& team = game.teams[game.teamCount++];
+        team.colorId = ScoreGetColor(ScoreGetSide(leader.agent->team));
+        GetName(party).CopyTo(team.codedName);
+        if (const u32* const tabard = FindTabard(zone.realm, leader)) {
             team.hasTabard = true;
             std::ranges::copy_n(tabard, arrsize(team.tabard), team.tabard);
         }
-        player.session->Say(game);
     }
+    if (const u32 rivals = BattleGetRivals(zone); rivals && game.teamCount == 1) {
+        game.teams[game.teamCount++].colorId = ScoreGetColor(SIDE_RED);
+        CText(rivals).CopyTo(game.teams[1].codedName);
+    }
+    if (game.teamCount == arrsize(game.teams)) game.kind = KIND_TEAMS;
+    return game;
+}
+
+void OnList(Player& player, const MissionCmdObserveList&) {
+    player.session->Say(MissionMsgObserveTable{.step = MISSION_TABLE_BEGIN});
+    for (const Player* const other : GetGames(player.zone->realm))
+        player.session->Say(Describe(*other));
     player.session->Say(MissionMsgObserveTable{.step = MISSION_TABLE_END});
 }
 

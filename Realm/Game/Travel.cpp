@@ -14,7 +14,7 @@ namespace {
 
 constexpr f32 EXIT_RADIUS = 260;
 constexpr u32 RESULT_ONLY_LEADER = 53;
-constexpr u32 TEXT_ALONE = 62204;
+constexpr u32 TEXT_ALONE = 62204, TEXT_CHOICE_ROAD = 62266;
 
 void Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall = 0) {
     static u32 s_lastToken;
@@ -64,15 +64,21 @@ const CGameModule s_module({GameReceive<OnToMap>(), GameReceive<OnReturn>(), Gam
 
 constexpr CSection::Key LEADS = u"Leads";
 
-template <bool isFerry>
-bool IsGuide(const Player&, const Person& person) {
-    return person.role == u"Guide" && isFerry == (*person.section->Text(LEADS) != 0);
+enum EWay { TO_THE_NEXT_MAP, ACROSS_THE_LAKE, TO_ANOTHER_PLACE };
+
+template <EWay way>
+bool IsGuide(const Player& player, const Person& person) {
+    const CZone& zone = *player.zone;
+    const MapInfo* const goal = zone.realm.world.FindMap(person.section->Number(LEADS, MISSIONS));
+    const EWay his = !goal ? TO_THE_NEXT_MAP : goal->land != zone.map.land ? ACROSS_THE_LAKE : TO_ANOTHER_PLACE;
+    return person.role == u"Guide" && way == his;
 }
 void Lead(Player& player, const Person& person) {
     Ask(player, person.section->Number(LEADS, player.zone->map.nextMap));
 }
-const CTalkAnswer s_way({TEXT_CHOICE_TRAVEL, Lead, IsGuide<false>});
-const CTalkAnswer s_ferry({TEXT_CHOICE_FERRY, Lead, IsGuide<true>});
+const CTalkAnswer s_way({TEXT_CHOICE_TRAVEL, Lead, IsGuide<TO_THE_NEXT_MAP>});
+const CTalkAnswer s_ferry({TEXT_CHOICE_FERRY, Lead, IsGuide<ACROSS_THE_LAKE>});
+const CTalkAnswer s_road({TEXT_CHOICE_ROAD, Lead, IsGuide<TO_ANOTHER_PLACE>});
 
 }  // namespace
 

@@ -165,3 +165,19 @@ TEST_F(RealmBattle, AlliesAndGuestsVisitAHall) {
     cleo.Ask(toHall);
     EXPECT_FALSE(cleo->isLeaving);
 }
+
+TEST_F(RealmBattle, WhoWatchesCanLookAtAFlag) {
+    constexpr u32 FIRST_FLAG = 2;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), corin(m_realm, u"Corin Reedcutter", RING_FIELD);
+    Queue(anna);
+    anna.Pass(WAIT + 1);
+    anna.FollowTravel();
+    corin.Ask(MissionCmdObserveJoin{.gameKey = anna->number});
+    corin.FollowTravel();
+    ASSERT_EQ(corin->zone, anna->zone);
+    corin.Forget();
+    corin.Ask(CharAskWatchMarker{.marker = 9});
+    EXPECT_FALSE(corin.HasHeard(CharMsgWatch{.marker = 9}));
+    corin.Ask(CharAskWatchMarker{.marker = FIRST_FLAG});
+    EXPECT_TRUE(corin.HasHeard(CharMsgWatch{.marker = FIRST_FLAG}));
+}

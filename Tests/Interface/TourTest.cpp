@@ -7,6 +7,7 @@
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Mission/MsCli.h"
+#include "Game/Mission/MsCliTourn.h"
 #include "Game/Party/PartyCli.h"
 #include "Interface/SkillList.h"
 #include "Interface/Tour.h"
@@ -295,6 +296,18 @@ const TourStop STOPS[] = {
       Until("the party is in the Ring", [] { return MissionCliGetMapId() == THE_RING && CInGame::IsInGame(); }),
       Press('J')},
      [] { return GetDialog(DLG_SCORE_CHART) != 0; }},
+    {"Tournament",
+     {.mapId = RING_FIELD},
+     {Click(GetEnterButton), ClickBattle(3), ClickIn(DLG_PARTY_BATTLE, 0)},
+     [] { return MissionCliGetJoinedTournamentInstance(3) == 1; }},
+    {"GuildHall",
+     {.mapId = QUAY, .character = u"Tormod Longoar", .email = u"tormod@example.org"},
+     {Press('G'), Click([] {
+          constexpr i32 CONTENT = 0, TRAVEL = 2;
+          const FrameId guild = GetDialog(DLG_GUILD) ? FrameGetChild(GetDialog(DLG_GUILD), CONTENT) : 0;
+          return guild ? FrameGetChild(guild, TRAVEL) : 0;
+      })},
+     [] { return MissionCliGetMapId() == HALL; }},
 
     {"Dyes",
      {.mapId = QUAY},
