@@ -16,10 +16,10 @@ struct Effect {
     u32 color;  // of a layer that is added to the material; 0 none
 };
 constexpr Effect s_single[] = {
-    {10, TINTED, 0},     // in the colour of its team
-    {8, 0, 0xFF59442B},  // struck: a flash of sunlight
-    {5, 0, 0xFF262218},  // under the mouse
-    {3, 0, 0xFF101C30},  // under a spell
+    {10, TINTED, 0xFF707070},  // in the colour of its team, or aglow
+    {8, 0, 0xFF59442B},        // struck: a flash of sunlight
+    {5, 0, 0xFF262218},        // under the mouse
+    {3, 0, 0xFF101C30},        // under a spell
 };
 
 // A model may have any of them together. Their keys then stand in the bytes of one, the highest first.
@@ -30,7 +30,9 @@ std::vector<Effect> CombineEffects() {
         for (u32 i = arrsize(s_single); i--;) {
             if (!(chosen >> i & 1)) continue;
             const Effect& effect = s_single[i];
-            sum = {sum.key << 8 | effect.key, sum.flags | effect.flags, effect.color ? effect.color : sum.color};
+            // What happens to it just now counts for more than its colour.
+            const bool isSeen = effect.color && !(effect.flags & TINTED && sum.color);
+            sum = {sum.key << 8 | effect.key, isSeen ? effect.flags : sum.flags, isSeen ? effect.color : sum.color};
         }
     }
     std::ranges::sort(all, {}, &Effect::key);
@@ -76,7 +78,8 @@ private:
 
 void PackEffects() {
     constexpr u32 MAGIC = 0x54454D41, VERSION = 1, FILE_IDS = 1;  // "AMET"
-    constexpr u32 ADD_ALPHA = 2;                                  // as model files number texture operations
+    constexpr u32 ADD_ALPHA = 2;                                  // as model files number texture operations,
+    constexpr u32 IN_MODEL_COLOR = 0x2 | 0x4;                     // and the flags behind them
     const std::vector<Effect> effects = CombineEffects();
     const u32 count = static_cast<u32>(effects.size());
     CWords file;
@@ -101,7 +104,8 @@ void PackEffects() {
         file.Link(layers + i, entry);
         file.Link(materials + i, entry);  // of none
         // Operation, kind (a colour), which colour, flags, coordinates
-        const u32 layer = file.Add({ADD_ALPHA, 0, file[FIELD_COLOR_COUNT], 0, 0});
+        const u32 layer =
+            file.Add({ADD_ALPHA, 0, file[FIELD_COLOR_COUNT], effects[i].flags & TINTED ? IN_MODEL_COLOR : 0, 0});
         for (u32 field = 0; field < 5; ++field)
             file.Link(entry + 2 + field, layer + field);
         file[FIELD_COLOR_COUNT] += hasLayer;
