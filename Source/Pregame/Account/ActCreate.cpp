@@ -156,24 +156,18 @@ private:
             notify.notifyId == CTL_EDIT_NOTIFY_CHANGED)
             CheckRules();
     }
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+    static void Register() {
+        constexpr u32 FILE_MARKS = 157942;
+        sm_imageList = UiCutImages(FILE_MARKS, {64, 64}, {32, 32}, 4);
+    }
+    static void Unregister() { HandleClose(std::exchange(sm_imageList, {})); }
+    static constexpr UiHandler HANDLERS[] = {UiOn<EMAIL_MSG_GET, &CActCrEmail::Get>()};
 };
 
 u32 CrEmailProc(const FrameHdr* hdr, const void* msg, void* out) {
-    constexpr u32 FILE_MARKS = 157942;
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-            return 0;
-        case FRAME_MSG_CLASS_REGISTER:
-            sm_imageList = UiCutImages(FILE_MARKS, {64, 64}, {32, 32}, 4);
-            return 0;
-        case FRAME_MSG_CLASS_UNREGISTER:
-            HandleClose(std::exchange(sm_imageList, {}));
-            return 0;
-        case EMAIL_MSG_GET:
-            UiCtlPtr<CActCrEmail>(hdr)->Get(FrameParam(msg).As<ActCredentials>());
-            return 0;
-    }
     return UiCtlProc<CActCrEmail>(hdr, msg, out);
 }
 

@@ -171,39 +171,9 @@ enum EChild : i32 {
 class CLegacyLogin : public CUiCtl {
 public:
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        const auto self = [hdr] { return UiCtlPtr<CLegacyLogin>(hdr); };
-        switch (hdr->msgId) {
-            case ACT_CTL_LOGIN_MSG_GET_CREDENTIALS:
-                self()->GetCredentials(FrameParam(msg).As<ActCredentials>());
-                return 0;
-            case ACT_CTL_LOGIN_MSG_CLEAR:
-                self()->Clear();
-                return 0;
-            case ACT_CTL_LOGIN_MSG_CLEAR_PASSWORD:
-                self()->ClearPassword();
-                return 0;
-            case ACT_CTL_LOGIN_MSG_IS_COMPLETE:
-                *static_cast<u32*>(out) = self()->IsComplete();
-                return 0;
-            case ACT_CTL_LOGIN_MSG_FOCUS_NAME:
-                FrameSetFocus(self()->Child(CHILD_EDIT_ACCOUNT));
-                return 0;
-            case ACT_CTL_LOGIN_MSG_FOCUS:
-                self()->Focus();
-                return 0;
-            case ACT_CTL_LOGIN_MSG_SET_TERRITORY:
-                FrameSendMsg(self()->Child(CHILD_EDIT_ACCOUNT), EDIT_ACCOUNT_MSG_SET_TERRITORY, FrameParam(msg));
-                return 0;
-            case FRAME_MSG_ENABLE: {
-                const u32 result = FrameDefProc(hdr, msg, out);
-                self()->OnEnable(FrameParam(msg).Value());
-                return result;
-            }
-            case UI_MSG_PREF_FLAG_CHANGED:
-                if (*static_cast<const u32*>(msg) == PREF_FLAG_HIDE_ACCOUNT_NAME) self()->RemakeAccountEdit();
-                return 0;
-        }
-        return UiCtlProc<CLegacyLogin>(hdr, msg, out);
+        const u32 result = UiCtlProc<CLegacyLogin>(hdr, msg, out);
+        if (hdr->msgId == FRAME_MSG_ENABLE) UiCtlPtr<CLegacyLogin>(hdr)->OnEnable(FrameParam(msg).Value());
+        return result;
     }
     ~CLegacyLogin() override { Forget(); }
 
@@ -230,8 +200,6 @@ private:
             CtlBtnSetChecked(ActAddBtn(m_frameId, CHILD_BTN_REMEMBER_PASS, 79567, u"BtnRememberPass", CHECK),
                              PrefGetFlag(PREF_FLAG_SAVE_PASSWORD));
         FrameSetForm(m_frameId, FORM);
-        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_FLAG_CHANGED);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
         FrameRegisterKey(m_frameId, KEY_TAB, 0);
 
         if (canKeep && PrefGetFlag(PREF_FLAG_SAVE_PASSWORD)) {
@@ -251,6 +219,9 @@ private:
         if (!HasStyle(ACT_CTL_LOGIN_STYLE_FIXED_NAME)) return;
         CtlEditSetReadOnly(id, true);  // also when a dialog enables all that it holds
         FrameEnable(id, false);
+    }
+    void OnPref(const UiMsgPref& changed) {
+        if (changed.pref == PREF_FLAG_HIDE_ACCOUNT_NAME) RemakeAccountEdit();
     }
     void RemakeAccountEdit() {
         char16_t text[NET_ACCOUNT_CHARS];
@@ -368,6 +339,8 @@ private:
         FrameSetFocus(Child(CHILD_EDIT_ACCOUNT));
         NotifyChanged();
     }
+    void FocusName() const { FrameSetFocus(Child(CHILD_EDIT_ACCOUNT)); }
+    void SetTerritory(u32 territory) const { Send(CHILD_EDIT_ACCOUNT, EDIT_ACCOUNT_MSG_SET_TERRITORY, territory); }
     void Focus() {
         const FrameId accountId = Child(CHILD_EDIT_ACCOUNT);
         if (FrameIsEnabled(accountId) && !CtlEditGetTextLength(accountId))
@@ -383,6 +356,7 @@ private:
         else
             CtlEditGetText(Child(CHILD_EDIT_PASSWORD), ACT_PASSWORD_CHARS, credentials->password);
     }
+    u32 AnswerComplete() const { return IsComplete(); }
     bool IsComplete() const {
         ActCredentials typed;
         CtlEditGetText(Child(CHILD_EDIT_ACCOUNT), NET_ACCOUNT_CHARS, typed.account);
@@ -396,6 +370,17 @@ private:
     bool m_isRemembered = false;  // the field stands for the password that was kept
     bool m_isReading = false;
     char16_t m_storedPassword[ACT_PASSWORD_CHARS] = {};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ACT_CTL_LOGIN_MSG_GET_CREDENTIALS, &CLegacyLogin::GetCredentials>(),
+                                             UiOn<ACT_CTL_LOGIN_MSG_CLEAR, &CLegacyLogin::Clear>(),
+                                             UiOn<ACT_CTL_LOGIN_MSG_CLEAR_PASSWORD, &CLegacyLogin::ClearPassword>(),
+                                             UiOn<ACT_CTL_LOGIN_MSG_IS_COMPLETE, &CLegacyLogin::AnswerComplete>(),
+                                             UiOn<ACT_CTL_LOGIN_MSG_FOCUS_NAME, &CLegacyLogin::FocusName>(),
+                                             UiOn<ACT_CTL_LOGIN_MSG_FOCUS, &CLegacyLogin::Focus>(),
+                                             UiOn<ACT_CTL_LOGIN_MSG_SET_TERRITORY, &CLegacyLogin::SetTerritory>(),
+                                             UiOn<UI_MSG_PREF_FLAG_CHANGED, &CLegacyLogin::OnPref>(),
+                                             UiOn<FRAME_MSG_NET, &CLegacyLogin::OnFrameNet>()};
 };
 
 // ---- The frame around them: pages for further ways to log in ----

@@ -135,6 +135,9 @@ class CValidationError : public CUiCtl {
 
 class CChangeEmail : public CUiCtl {
 public:
+    void OnPref(const UiMsgPref& changed) {
+        if (changed.pref == PREF_FLAG_HIDE_ACCOUNT_NAME) RemakeEdits();
+    }
     void RemakeEdits() {
         for (const i32 code : {CHILD_EDIT_EMAIL1, CHILD_EDIT_EMAIL2}) {
             char16_t text[NET_ACCOUNT_CHARS];
@@ -196,7 +199,6 @@ private:
         ActAddBtn(m_frameId, CHILD_BTN_SUBMIT, 33, u"BtnSubmit", BTN | CTL_BTN_STYLE_KEYS_ALT | FRAME_STYLE_DISABLED);
         ActAddBtn(m_frameId, CHILD_BTN_CANCEL, TEXT_CANCEL, u"BtnCancel", BTN | CTL_BTN_STYLE_KEY_9);
         FrameSetForm(m_frameId, FORM);
-        FrameSubscribeMsg(m_frameId, UI_MSG_PREF_FLAG_CHANGED);
         FrameSetFocus(FrameGetChild(m_frameId, CHILD_EDIT_EMAIL1));
     }
 
@@ -270,6 +272,10 @@ private:
             }
         }
     }
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_PREF_FLAG_CHANGED, &CChangeEmail::OnPref>()};
 };
 
 }  // namespace
@@ -281,14 +287,5 @@ u32 ActDlgValidationErrorProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 u32 ActCtlChangeEmailProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-            return 0;
-        case UI_MSG_PREF_FLAG_CHANGED:
-            if (*static_cast<const u32*>(msg) == PREF_FLAG_HIDE_ACCOUNT_NAME)
-                UiCtlPtr<CChangeEmail>(hdr)->RemakeEdits();
-            return 0;
-    }
     return UiCtlProc<CChangeEmail>(hdr, msg, out);
 }

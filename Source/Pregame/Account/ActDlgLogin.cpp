@@ -52,6 +52,8 @@ public:
         StrCopy(credentials.password, password, ACT_PASSWORD_CHARS);
         LogIn(credentials);
     }
+    void Clear() const { SendLogin(ACT_CTL_LOGIN_MSG_CLEAR); }
+    void ClearPassword() const { SendLogin(ACT_CTL_LOGIN_MSG_CLEAR_PASSWORD); }
     void SendLogin(u32 msgId, FrameParam msg = {}) const { FrameSendMsg(GetLogin(), msgId, msg); }
     void GetCredentials(ActCredentials* credentials) const {
         SendLogin(ACT_CTL_LOGIN_MSG_GET_CREDENTIALS, credentials);
@@ -210,35 +212,18 @@ private:
     u32 m_emailStatus = 0;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CDlgLogin::OnFrameLanguage>()};
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+    static constexpr UiHandler HANDLERS[] = {UiOn<ACT_DLG_LOGIN_MSG_LOG_IN, &CDlgLogin::LogInWith>(),
+                                             UiOn<ACT_DLG_LOGIN_MSG_CLEAR, &CDlgLogin::Clear>(),
+                                             UiOn<ACT_DLG_LOGIN_MSG_CLEAR_PASSWORD, &CDlgLogin::ClearPassword>(),
+                                             UiOn<ACT_DLG_LOGIN_MSG_GET_CREDENTIALS, &CDlgLogin::GetCredentials>(),
+                                             UiOn<ACT_DLG_LOGIN_MSG_FOCUS, &CDlgLogin::Focus>(),
+                                             UiOn<ACT_DLG_LOGIN_MSG_GO_ON, &CDlgLogin::GoOn>(),
+                                             UiOn<FRAME_MSG_LANGUAGE, &CDlgLogin::OnFrameLanguage>()};
 };
 
 }  // namespace
 
 u32 ActDlgLoginProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto self = [hdr] { return UiCtlPtr<CDlgLogin>(hdr); };
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-            return 0;
-        case ACT_DLG_LOGIN_MSG_LOG_IN:
-            self()->LogInWith(static_cast<const char16_t*>(msg));
-            return 0;
-        case ACT_DLG_LOGIN_MSG_CLEAR:
-            self()->SendLogin(ACT_CTL_LOGIN_MSG_CLEAR);
-            return 0;
-        case ACT_DLG_LOGIN_MSG_CLEAR_PASSWORD:
-            self()->SendLogin(ACT_CTL_LOGIN_MSG_CLEAR_PASSWORD);
-            return 0;
-        case ACT_DLG_LOGIN_MSG_GET_CREDENTIALS:
-            self()->GetCredentials(FrameParam(msg).As<ActCredentials>());
-            return 0;
-        case ACT_DLG_LOGIN_MSG_FOCUS:
-            self()->Focus();
-            return 0;
-        case ACT_DLG_LOGIN_MSG_GO_ON:
-            self()->GoOn(static_cast<const char16_t*>(msg));
-            return 0;
-    }
     return UiCtlProc<CDlgLogin>(hdr, msg, out);
 }

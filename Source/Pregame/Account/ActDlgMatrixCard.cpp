@@ -33,6 +33,8 @@ enum ECellMsg : u32 {
 class CCell : public CUiCtl {
 public:
     enum EType : u32 { PLAIN, HEADER, REQUESTED, TYPES };
+    void SetHeader(u32 character) { Set(HEADER, character); }
+    void SetRequested(u32 character) { Set(REQUESTED, character); }
     void Set(EType type, u32 character) {
         ASSERT(type < TYPES);
         m_type = type;
@@ -59,15 +61,13 @@ private:
     }
 
     EType m_type = PLAIN;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CELL_MSG_SET_HEADER, &CCell::SetHeader>(),
+                                             UiOn<CELL_MSG_SET_REQUESTED, &CCell::SetRequested>()};
 };
 
-u32 CellProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != CELL_MSG_SET_HEADER && hdr->msgId != CELL_MSG_SET_REQUESTED)
-        return UiCtlProc<CCell>(hdr, msg, out);
-    UiCtlPtr<CCell>(hdr)->Set(hdr->msgId == CELL_MSG_SET_HEADER ? CCell::HEADER : CCell::REQUESTED,
-                              FrameParam(msg).Value());
-    return 0;
-}
+constexpr FrameMsgProc CellProc = UiCtlProc<CCell>;
 
 void ArrangeCells(std::span<const FrameId> items, const FrameMsgLayout& layout) {
     const Size2f size{layout.size.width / GRID, layout.size.height / GRID};

@@ -83,15 +83,6 @@ u32 ScaleProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 class CCrBodyScale : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != CR_MSG_APPEARANCE && hdr->msgId != CR_MSG_SEX && hdr->msgId != CR_MSG_PROFESSION)
-            return UiCtlProc<CCrBodyScale>(hdr, msg, out);
-        UiCtlPtr<CCrBodyScale>(hdr)->Refresh();
-        return 0;
-    }
-
-private:
     enum EChild : i32 { CHILD_LABEL = 0, CHILD_SLIDER = 1, CHILD_SCALE = 2 };
     static constexpr f32 FADE_SECONDS = 1;
 
@@ -102,9 +93,6 @@ private:
         AddLabel(m_frameId, CHILD_LABEL, TEXT_HEIGHT, u"Label");
         FrameCreate(m_frameId, 0, CHILD_SLIDER, UiCtlProc<CScaleSlider>, &RANGE, u"ScaleSlider");
         UiCreatePassive(m_frameId, 0, CHILD_SCALE, ScaleProc, {}, -1);
-        for (const u32 msgId :
-             {u32{FRAME_MSG_PREPARE}, u32{CR_MSG_APPEARANCE}, u32{CR_MSG_SEX}, u32{CR_MSG_PROFESSION}})
-            FrameSubscribeMsg(m_frameId, msgId);
         Refresh();
     }
 
@@ -162,6 +150,11 @@ private:
     CrContext* m_context = nullptr;
     PregameSpan m_span{};
     bool m_isShown = true;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<CR_MSG_APPEARANCE, &CCrBodyScale::Refresh>(), UiOn<CR_MSG_SEX, &CCrBodyScale::Refresh>(),
+        UiOn<CR_MSG_PROFESSION, &CCrBodyScale::Refresh>(), UiOn<FRAME_MSG_PREPARE, &CCrBodyScale::OnFramePrepare>()};
 };
 
 // ---- The colours of its clothes: one row for each piece ----
@@ -297,7 +290,7 @@ public:
 }  // namespace
 
 u32 CrBodyScaleProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CCrBodyScale::FrameProc(hdr, msg, out);
+    return UiCtlProc<CCrBodyScale>(hdr, msg, out);
 }
 u32 CrItemColorProc(const FrameHdr* hdr, const void* msg, void* out) {
     return UiCtlProc<CCrItemColor>(hdr, msg, out);

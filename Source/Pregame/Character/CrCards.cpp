@@ -89,22 +89,6 @@ class CCrChapter : public CCardPage {
 // ---- Profession ----
 
 class CCrProfession : public CCardPage {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        const auto page = [hdr] { return UiCtlPtr<CCrProfession>(hdr); };
-        switch (hdr->msgId) {
-            case CR_MSG_SEX:  // the names depend on it
-            case CR_MSG_CHAPTER:
-                page()->Build();
-                [[fallthrough]];
-            case CR_MSG_PROFESSION:
-                page()->ShowTexts();
-                return 0;
-        }
-        return UiCtlProc<CCrProfession>(hdr, msg, out);
-    }
-
-private:
     enum EChild : i32 { CHILD_DESCRIPTION = 1, CHILD_NAME = 2 };
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -123,8 +107,6 @@ private:
         ShowTexts();
         FrameSetForm(m_frameId, u"CharCreate-Profession");
         ShowName(TextGetLanguage());
-        for (const u32 msgId : {u32{CR_MSG_CHAPTER}, u32{CR_MSG_PROFESSION}, u32{CR_MSG_SEX}, u32{FRAME_MSG_LANGUAGE}})
-            FrameSubscribeMsg(m_frameId, msgId);
     }
 
     void OnFrameLanguage(const FrameMsgLanguage& msg) override { ShowName(msg.language); }
@@ -141,6 +123,10 @@ private:
         m_context->RequestProfession(m_professions[index]);
     }
 
+    void Rebuild() {
+        Build();
+        ShowTexts();
+    }
     void Build() {
         constexpr u32 FILES[CHAR_PROFESSIONS] = {0,      164455, 164451, 164447, 164449, 164445,
                                                  164443, 164441, 164453, 205464, 205462};
@@ -178,19 +164,17 @@ private:
     }
 
     std::vector<u32> m_professions;  // by card
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CR_MSG_SEX, &CCrProfession::Rebuild>(),  // the names depend on it
+                                             UiOn<CR_MSG_CHAPTER, &CCrProfession::Rebuild>(),
+                                             UiOn<CR_MSG_PROFESSION, &CCrProfession::ShowTexts>(),
+                                             UiOn<FRAME_MSG_LANGUAGE, &CCrProfession::OnFrameLanguage>()};
 };
 
 // ---- Sex: the cards show both, alive ----
 
 class CCrSex : public CCardPage {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != CR_MSG_CHAPTER && hdr->msgId != CR_MSG_PROFESSION) return UiCtlProc<CCrSex>(hdr, msg, out);
-        UiCtlPtr<CCrSex>(hdr)->Dress();
-        return 0;
-    }
-
-private:
     static constexpr Coord2u TARGET{256, 512};
     struct Card {
         HGrTexture target;
@@ -220,8 +204,6 @@ private:
         }
         UiCardSelectSelect(cardsId, m_context->GetSex());
         Dress();
-        for (const u32 msgId : {u32{FRAME_MSG_PREPARE}, u32{CR_MSG_CHAPTER}, u32{CR_MSG_PROFESSION}})
-            FrameSubscribeMsg(m_frameId, msgId);
     }
 
     void OnFrameDestroy() override {
@@ -324,6 +306,11 @@ private:
     Card m_cards[CHAR_APPEARANCE_SEXES] = {};  // by sex
     u32 m_resetCount = 0;
     ModelList m_models;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CR_MSG_CHAPTER, &CCrSex::Dress>(),
+                                             UiOn<CR_MSG_PROFESSION, &CCrSex::Dress>(),
+                                             UiOn<FRAME_MSG_PREPARE, &CCrSex::OnFramePrepare>()};
 };
 
 }  // namespace
@@ -332,8 +319,8 @@ u32 CrChapterProc(const FrameHdr* hdr, const void* msg, void* out) {
     return UiCtlProc<CCrChapter>(hdr, msg, out);
 }
 u32 CrProfessionProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CCrProfession::FrameProc(hdr, msg, out);
+    return UiCtlProc<CCrProfession>(hdr, msg, out);
 }
 u32 CrSexProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CCrSex::FrameProc(hdr, msg, out);
+    return UiCtlProc<CCrSex>(hdr, msg, out);
 }

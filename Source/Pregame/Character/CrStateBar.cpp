@@ -22,10 +22,6 @@ constexpr u32 IMAGE_DONE = 1, IMAGE_TAB = 2;
 // ---- A tab: its name when the player is there, else a sign ----
 
 class CStateTab : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
-
-private:
     static constexpr i32 CHILD_LABEL = 1;
 
     void OnFrameCreate(FrameParam createParam) override {
@@ -66,6 +62,12 @@ private:
             FrameAddImage(m_frameId, icon, s_images, IMAGE_DONE, FRAME_BORDER_LAYER);
     }
 
+    void SetState(u32 current) {
+        m_current = current;
+        FrameShow(GetLabel(), IsCurrent());
+        FrameInvalidateSize(m_frameId);
+        Redraw();
+    }
     bool IsCurrent() const { return m_state == m_current; }
     FrameId GetLabel() const {
         const FrameId labelFrame = FrameGetChild(m_frameId, CHILD_LABEL);
@@ -75,48 +77,24 @@ private:
 
     u32 m_state = 0;
     u32 m_current = CREATE_STATES;
-};
 
-u32 CStateTab::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_REGISTER: {
-            constexpr u32 FILE_SIGNS = 144533;
-            ASSERT(!s_images);
-            s_images = UiCutImages(FILE_SIGNS, {64, 64}, {32, 32}, 4);
-            return 0;
-        }
-        case FRAME_MSG_CLASS_UNREGISTER:
-            HandleClose(std::exchange(s_images, {}));
-            return 0;
-        case TAB_MSG_SET_STATE: {
-            auto* const tab = UiCtlPtr<CStateTab>(hdr);
-            tab->m_current = FrameParam(msg).Value();
-            FrameShow(tab->GetLabel(), tab->IsCurrent());
-            FrameInvalidateSize(hdr->frameId);
-            FrameInvalidate(hdr->frameId);
-            return 0;
-        }
+public:
+    static void Register() {
+        constexpr u32 FILE_SIGNS = 144533;
+        ASSERT(!s_images);
+        s_images = UiCutImages(FILE_SIGNS, {64, 64}, {32, 32}, 4);
     }
-    return UiCtlProc<CStateTab>(hdr, msg, out);
-}
+    static void Unregister() { HandleClose(std::exchange(s_images, {})); }
+    static constexpr UiHandler HANDLERS[] = {UiOn<TAB_MSG_SET_STATE, &CStateTab::SetState>()};
+};
 
 // ---- The row ----
 
 class CStateBar : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        if (hdr->msgId != CR_MSG_STATE && hdr->msgId != CR_MSG_PROFESSION) return UiCtlProc<CStateBar>(hdr, msg, out);
-        UiCtlPtr<CStateBar>(hdr)->Update();
-        return 0;
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         m_context = createParam.As<CrContext>();
         for (u32 state = 0; state < CREATE_STATES; ++state)
-            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, static_cast<i32>(state), CStateTab::FrameProc, state);
-        FrameSubscribeMsg(m_frameId, CR_MSG_STATE);
-        FrameSubscribeMsg(m_frameId, CR_MSG_PROFESSION);
+            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, static_cast<i32>(state), UiCtlProc<CStateTab>, state);
         FrameSetLayer(m_frameId, 1);
         Update();
     }
@@ -166,10 +144,14 @@ private:
 
     CrContext* m_context = nullptr;
     bool m_wasSeen = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CR_MSG_STATE, &CStateBar::Update>(),
+                                             UiOn<CR_MSG_PROFESSION, &CStateBar::Update>()};
 };
 
 }  // namespace
 
 u32 CrStateBarProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CStateBar::FrameProc(hdr, msg, out);
+    return UiCtlProc<CStateBar>(hdr, msg, out);
 }

@@ -48,14 +48,11 @@ class CUiChInfo : public CUiCtl {
         }
     }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
-        if (msgId == CH_INFO_MSG_SHOW) Show(msg.As<const char16_t>());
-        const u32 answers[] = {m_chapter, m_flags & FLAG_PVP, m_profession, m_secondaryProfession,
-                               (m_flags & FLAG_VALID) != 0};
-        const u32 index = msgId - CH_INFO_MSG_GET_CHAPTER;
-        if (index < arrsize(answers)) *static_cast<u32*>(out) = answers[index];
-        return false;
-    }
+    u32 GetChapter() const { return m_chapter; }
+    u32 IsPvp() const { return m_flags & FLAG_PVP; }
+    u32 GetProfession() const { return m_profession; }
+    u32 GetSecondaryProfession() const { return m_secondaryProfession; }
+    u32 IsValid() const { return (m_flags & FLAG_VALID) != 0; }
 
     void Show(const char16_t* name) {
         StrCopy(m_characterName, name, arrsize(m_characterName));
@@ -123,6 +120,15 @@ class CUiChInfo : public CUiCtl {
     u32 m_flags = 0;
     u32 m_profession = CHAR_PROFESSIONS, m_secondaryProfession = CHAR_PROFESSIONS;
     u32 m_sexTextId = TEXT_MALE;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<CH_INFO_MSG_GET_CHAPTER, &CUiChInfo::GetChapter>(),
+        UiOn<CH_INFO_MSG_IS_PVP, &CUiChInfo::IsPvp>(),
+        UiOn<CH_INFO_MSG_GET_PROFESSION, &CUiChInfo::GetProfession>(),
+        UiOn<CH_INFO_MSG_GET_SECONDARY_PROFESSION, &CUiChInfo::GetSecondaryProfession>(),
+        UiOn<CH_INFO_MSG_IS_VALID, &CUiChInfo::IsValid>(),
+        UiOn<CH_INFO_MSG_SHOW, &CUiChInfo::Show>()};
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "Pregame/Character/UiChSelect.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "Base/Str.h"
@@ -80,10 +81,6 @@ u32 InfoBackdropProc(const FrameHdr* hdr, const void* msg, void* out) {
 // ---- The screen ----
 
 class CUiChSelect : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
-
-private:
     enum EChild : i32 {
         CHILD_LOGOUT = 6,
         CHILD_PLAY = 7,
@@ -121,6 +118,7 @@ private:
         if (const FrameId id = Child(child)) FrameDestroy(id);
     }
 
+    std::array<u32, 3> GetPromotions() const { return {0, m_promotionBits, 0}; }
     void ShowCounts();
     void ShowRenameButton();
     void AddSlot(const CharacterInfo* character);
@@ -132,6 +130,11 @@ private:
     const char16_t* GetSelected() const { return m_selectedChar[0] ? m_selectedChar : nullptr; }
     void Select(const char16_t* name, bool tellSelector = true);  // or null
     bool SelectListed(const char16_t* name);
+    void SelectByName(const char16_t* name) { SelectListed(name); }
+    void PlayByName(const char16_t* name) {
+        if (SelectListed(name) && name) Play();
+    }
+    i32 GetSlot() const { return m_selectedSlot; }
     void ShowInfo(const char16_t* name);  // or null
     i32 GetSelectedSlot() const {
         i32 slot = -1;
@@ -161,6 +164,14 @@ private:
     i32 m_selectedSlot = 0;
     u32 m_promotionBits = 0;
     char16_t m_selectedChar[NET_NAME_CHARS] = {};
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CHAR_SELECT_MSG_GET_SLOT, &CUiChSelect::GetSlot>(),
+                                             UiOn<CHAR_SELECT_MSG_PLAY, &CUiChSelect::PlayByName>(),
+                                             UiOn<CHAR_SELECT_MSG_SELECT, &CUiChSelect::SelectByName>(),
+                                             UiOn<UI_MSG_CHAPTER_MASKS_CHANGED, &CUiChSelect::RefreshAccount>(),
+                                             UiOn<UI_MSG_GET_PROMOTIONS, &CUiChSelect::GetPromotions>(),
+                                             UiOn<FRAME_MSG_NET, &CUiChSelect::OnFrameNet>()};
 };
 
 void CUiChSelect::OnFrameCreate(FrameParam) {
@@ -205,9 +216,6 @@ void CUiChSelect::OnFrameCreate(FrameParam) {
     Rebuild(PrefGetEnum(PREF_ENUM_CHAR_SORT_ORDER));
     FrameFade(m_frameId, 0, 1, FADE_SECONDS, FRAME_FADE_FROM_SOURCE);
 
-    FrameSubscribeMsg(m_frameId, UI_MSG_CHAPTER_MASKS_CHANGED);
-    FrameSubscribeMsg(m_frameId, UI_MSG_GET_PROMOTIONS);
-    FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, 0);
     FrameGamepadEnable(m_frameId);
     if (!m_charCount) CtlBtnClick(Child(CHILD_CREATE_NO_CHAR));
@@ -496,34 +504,8 @@ void CUiChSelect::OnFrameNotify(const FrameMsgNotify& notify) {
     if (notify.notifyId == CTL_BTN_NOTIFY_CLICK) OnClick(notify.childCode);
 }
 
-u32 CUiChSelect::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto screen = [hdr] { return UiCtlPtr<CUiChSelect>(hdr); };
-    const char16_t* const name = static_cast<const char16_t*>(msg);
-    switch (hdr->msgId) {
-        case CHAR_SELECT_MSG_GET_SLOT:
-            *static_cast<i32*>(out) = screen()->m_selectedSlot;
-            return 0;
-        case CHAR_SELECT_MSG_PLAY:
-            if (screen()->SelectListed(name) && name) screen()->Play();
-            return 0;
-        case CHAR_SELECT_MSG_SELECT:
-            screen()->SelectListed(name);
-            return 0;
-        case UI_MSG_CHAPTER_MASKS_CHANGED:
-            screen()->RefreshAccount();
-            return 0;
-        case UI_MSG_GET_PROMOTIONS: {
-            u32* const answer = static_cast<u32*>(out);
-            answer[0] = answer[2] = 0;
-            answer[1] = screen()->m_promotionBits;
-            return 0;
-        }
-    }
-    return UiCtlProc<CUiChSelect>(hdr, msg, out);
-}
-
 }  // namespace
 
 u32 UiChSelectProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CUiChSelect::FrameProc(hdr, msg, out);
+    return UiCtlProc<CUiChSelect>(hdr, msg, out);
 }

@@ -151,10 +151,6 @@ struct Card {
 };
 
 class CUiChSelector : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
-
-private:
     static constexpr i32 CHILD_CARDS = 0;
     static constexpr u32 NONE = 0xFFFFFFFF;
 
@@ -165,7 +161,6 @@ private:
             GrTextureCreateFromFile(ConstFileName(FILE_CARD_PLACEHOLDER), GR_TEXTURE_KEEP_RESIDENT);
         m_placeholder = CreateMaterial(texture, GR_MATERIAL_NO_HAZE | GR_MATERIAL_DISABLE_CULLING);
         HandleClose(texture);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
     }
     void OnFrameDestroy() override { HandleClose(m_placeholder); }
 
@@ -218,6 +213,12 @@ private:
         UiCardSelectAdd(GetCards(), true, m_placeholder);
     }
 
+    void Clear() {
+        UiCardSelectClear(GetCards());
+        m_cards.clear();
+    }
+
+    i32 GetSelected() const { return static_cast<i32>(UiCardSelectGetSelected(GetCards())); }
     void Select(const char16_t* name) {
         const u32 index = name ? Find(name) : NONE;
         if (!name || index != NONE) UiCardSelectSelect(GetCards(), index);
@@ -238,36 +239,19 @@ private:
     HGrMaterial m_placeholder;
     CPortraits m_portraits;
     std::vector<std::unique_ptr<Card>> m_cards;
-};
 
-u32 CUiChSelector::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto selector = [hdr] { return UiCtlPtr<CUiChSelector>(hdr); };
-    switch (hdr->msgId) {
-        case CH_SELECTOR_MSG_ADD:
-            selector()->Add(*static_cast<const CharSelectSlot*>(msg));
-            return 0;
-        case CH_SELECTOR_MSG_CLEAR:
-            UiCardSelectClear(selector()->GetCards());
-            selector()->m_cards.clear();
-            return 0;
-        case CH_SELECTOR_MSG_SELECT:
-            selector()->Select(static_cast<const char16_t*>(msg));
-            return 0;
-        case CH_SELECTOR_MSG_GET_SELECTED:
-            *static_cast<i32*>(out) = static_cast<i32>(UiCardSelectGetSelected(selector()->GetCards()));
-            return 0;
-        case CH_SELECTOR_MSG_REMOVE:
-            selector()->Remove(static_cast<const char16_t*>(msg));
-            return 0;
-        case CH_SELECTOR_MSG_RENAME:
-            selector()->Rename(*static_cast<const CharacterNames*>(msg));
-            return 0;
-    }
-    return UiCtlProc<CUiChSelector>(hdr, msg, out);
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CH_SELECTOR_MSG_ADD, &CUiChSelector::Add>(),
+                                             UiOn<CH_SELECTOR_MSG_CLEAR, &CUiChSelector::Clear>(),
+                                             UiOn<CH_SELECTOR_MSG_SELECT, &CUiChSelector::Select>(),
+                                             UiOn<CH_SELECTOR_MSG_GET_SELECTED, &CUiChSelector::GetSelected>(),
+                                             UiOn<CH_SELECTOR_MSG_REMOVE, &CUiChSelector::Remove>(),
+                                             UiOn<CH_SELECTOR_MSG_RENAME, &CUiChSelector::Rename>(),
+                                             UiOn<FRAME_MSG_PREPARE, &CUiChSelector::OnFramePrepare>()};
+};
 
 }  // namespace
 
 u32 UiChSelectorProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CUiChSelector::FrameProc(hdr, msg, out);
+    return UiCtlProc<CUiChSelector>(hdr, msg, out);
 }

@@ -146,7 +146,6 @@ constexpr State s_states[CREATE_STATES] = {
 
 class CUiCharCreate : public CUiCtl {
 public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
     ~CUiCharCreate() override { delete m_context; }
 
 private:
@@ -156,12 +155,6 @@ private:
         m_context->SetPvp(param.isPvp);
         CreateChild(CHILD_DOLL);
         ApplyState();
-        for (const u32 msgId :
-             {u32{UI_MSG_CHAR_CREATED}, u32{UI_MSG_CHAR_CREATE_FAILED}, u32{UI_MSG_ITEM_RECORD_CHANGED},
-              u32{UI_MSG_ITEM_RECORD_ADDED}, u32{UI_MSG_ITEM_RECORD_REMOVED}, u32{UI_MSG_ATTRIB_RESET},
-              u32{UI_MSG_CHAR_CREATE_QUERY_CANCELLED}, u32{UI_MSG_CHAR_CREATE_QUERY_PENDING}, u32{CR_MSG_CAN_CREATE},
-              u32{CR_MSG_STATE}, u32{FRAME_MSG_RENDER_BEGIN}})
-            FrameSubscribeMsg(m_frameId, msgId);
         FrameGamepadEnable(m_frameId);
     }
 
@@ -192,6 +185,18 @@ private:
         UpdateCreate();
         FrameSetForm(m_frameId, s_states[state].form);
     }
+
+    void OnItem(const u32& itemId) {
+        OnItemRemoved(itemId);
+        OnItemAdded(itemId);
+    }
+    void OnItemAdded(const u32& itemId) { m_context->OnItemAdded(itemId); }
+    void OnItemRemoved(const u32& itemId) { m_context->OnItemRemoved(itemId); }
+    void OnProfessions(const UiMsgProfessions& professions) {
+        if (professions.agentId == CharCliGetPlayerAgent()) m_context->SetProfession(professions.primary);
+    }
+    u32 IsCancelled() const { return m_isCancelled; }
+    u32 IsPending() const { return m_isPending; }
 
     void UpdateCreate() {
         if (const FrameId id = Child(CHILD_CREATE)) FrameEnable(id, m_isEnabled && m_context->CanCreate());
@@ -228,7 +233,7 @@ private:
         constexpr UiMsgCharPrepare NOT_PLAYING{};
         FrameBroadcastMsg(UI_MSG_CHAR_PREPARE, &NOT_PLAYING);
         m_created = created;
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
+        Subscribe({FRAME_MSG_NET});  // until the answer
         m_isPending = true;
         NetGameClientCharacterPlay(m_created.name);
     }
@@ -245,6 +250,19 @@ private:
     bool m_isPending = false;  // the new character is being chosen
     UiMsgCharCreated m_created{};
     std::u16string m_formerOrder;  // of the slots, until the server has agreed
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAR_CREATED, &CUiCharCreate::OnCreated>(),
+                                             UiOn<UI_MSG_CHAR_CREATE_FAILED, &CUiCharCreate::OnRefused>(),
+                                             UiOn<UI_MSG_ITEM_RECORD_CHANGED, &CUiCharCreate::OnItem>(),
+                                             UiOn<UI_MSG_ITEM_RECORD_ADDED, &CUiCharCreate::OnItemAdded>(),
+                                             UiOn<UI_MSG_ITEM_RECORD_REMOVED, &CUiCharCreate::OnItemRemoved>(),
+                                             UiOn<UI_MSG_ATTRIB_RESET, &CUiCharCreate::OnProfessions>(),
+                                             UiOn<UI_MSG_CHAR_CREATE_QUERY_CANCELLED, &CUiCharCreate::IsCancelled>(),
+                                             UiOn<UI_MSG_CHAR_CREATE_QUERY_PENDING, &CUiCharCreate::IsPending>(),
+                                             UiOn<CR_MSG_CAN_CREATE, &CUiCharCreate::UpdateCreate>(),
+                                             UiOn<CR_MSG_STATE, &CUiCharCreate::ApplyState>(),
+                                             UiOn<FRAME_MSG_RENDER_BEGIN, &CUiCharCreate::OnFrameRenderBegin>()};
 };
 
 void CUiCharCreate::OnFrameNet(const FrameMsgNet& net) {
@@ -295,47 +313,8 @@ void CUiCharCreate::OnFrameNotify(const FrameMsgNotify& notify) {
     }
 }
 
-u32 CUiCharCreate::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto screen = [hdr] { return UiCtlPtr<CUiCharCreate>(hdr); };
-    const auto getWord = [msg](u32 index) { return static_cast<const u32*>(msg)[index]; };
-    switch (hdr->msgId) {
-        case UI_MSG_CHAR_CREATED:
-            screen()->OnCreated(*static_cast<const UiMsgCharCreated*>(msg));
-            return 0;
-        case UI_MSG_CHAR_CREATE_FAILED:
-            screen()->OnRefused(FrameParam(msg).Value());
-            return 0;
-        case UI_MSG_ITEM_RECORD_CHANGED:
-            screen()->m_context->OnItemRemoved(getWord(0));
-            screen()->m_context->OnItemAdded(getWord(0));
-            return 0;
-        case UI_MSG_ITEM_RECORD_ADDED:
-            screen()->m_context->OnItemAdded(getWord(0));
-            return 0;
-        case UI_MSG_ITEM_RECORD_REMOVED:
-            screen()->m_context->OnItemRemoved(getWord(0));
-            return 0;
-        case UI_MSG_ATTRIB_RESET:
-            if (getWord(0) == CharCliGetPlayerAgent()) screen()->m_context->SetProfession(getWord(1));
-            return 0;
-        case UI_MSG_CHAR_CREATE_QUERY_CANCELLED:
-            *static_cast<u32*>(out) = screen()->m_isCancelled;
-            return 0;
-        case UI_MSG_CHAR_CREATE_QUERY_PENDING:
-            *static_cast<u32*>(out) = screen()->m_isPending;
-            return 0;
-        case CR_MSG_CAN_CREATE:
-            screen()->UpdateCreate();
-            return 0;
-        case CR_MSG_STATE:
-            screen()->ApplyState();
-            return 0;
-    }
-    return UiCtlProc<CUiCharCreate>(hdr, msg, out);
-}
-
 }  // namespace
 
 u32 UiCharCreateProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CUiCharCreate::FrameProc(hdr, msg, out);
+    return UiCtlProc<CUiCharCreate>(hdr, msg, out);
 }

@@ -217,10 +217,6 @@ struct CardSelectCard {
 // ---- The row ----
 
 class CUiCardSelect : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
-
-private:
     void OnFrameCreate(FrameParam createParam) override;
     void OnFrameGamepadTarget(Coord2f point, FrameGamepadTarget& target) override;
     void OnFrameKeyDown(const FrameMsgKey& key) override;
@@ -234,15 +230,34 @@ private:
     void OnFrameTextReady(const FrameMsgTextReady& ready) override;
 
     bool Navigate(const FrameMsgGamepadNavigate& navigate);
+    std::optional<u32> OnNavigate(const FrameMsgGamepadNavigate& navigate) {
+        return Navigate(navigate) ? std::optional(1u) : std::nullopt;
+    }
     void Add(const CardSelectCardParams& params);
+    void Clear() {
+        m_cards.clear();
+        m_selected = NO_CARD;
+    }
     void Enable(u32 index, bool enable);
+    void EnableCard(u32 index) { Enable(index, true); }
+    void DisableCard(u32 index) { Enable(index, false); }
     void Restart();
     void SetCaption(const CardSelectCaption& msg);
+    void SetPicture(const CardSelectPicture& picture) {
+        ASSERT(picture.index < m_cards.size());
+        GrModelSetMaterialAll(m_cards[picture.index]->pictureModel, picture.material);
+    }
+    u32 GetSelected() const { return m_selected; }
+    void SetSelected(u32 index) {
+        m_selected = index;
+        ScrollIntoView();
+    }
     void Select(u32 index, bool isActivated);
     void ScrollIntoView();
 
     f32 GetPlace(u32 index) const;  // on the arc; 0 to 1 is on the screen
     bool IsVisible(u32 index) const { return IsOnArc(GetPlace(index)); }
+    u32 IsCardVisible(u32 index) const { return index < m_cards.size() && IsVisible(index); }
     static bool IsOnArc(f32 place) { return place >= 0 && place <= 1; }
     bool IsAtRest() const { return std::fabs(m_scroll.value - m_scroll.target) < 0.001f; }
     void SetScroll(f32 value) { m_scroll.value = m_scroll.target = value; }
@@ -279,6 +294,22 @@ private:
     u32 m_fadeState = 0;  // the cards begin to come with the third update
     f32 m_fadeClock = 0;
     Size2f m_captionBox;  // of a picture, in the units of the frame
+
+public:
+    static constexpr u32 STYLES = FRAME_STYLE_NORMALIZED_INPUT;
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_GAMEPAD_NAVIGATE, &CUiCardSelect::OnNavigate>(),
+                                             UiOn<CARD_SELECT_MSG_ADD, &CUiCardSelect::Add>(),
+                                             UiOn<CARD_SELECT_MSG_CLEAR, &CUiCardSelect::Clear>(),
+                                             UiOn<CARD_SELECT_MSG_DISABLE, &CUiCardSelect::DisableCard>(),
+                                             UiOn<CARD_SELECT_MSG_ENABLE, &CUiCardSelect::EnableCard>(),
+                                             UiOn<CARD_SELECT_MSG_GET_SELECTED, &CUiCardSelect::GetSelected>(),
+                                             UiOn<CARD_SELECT_MSG_IS_VISIBLE, &CUiCardSelect::IsCardVisible>(),
+                                             UiOn<CARD_SELECT_MSG_RESTART, &CUiCardSelect::Restart>(),
+                                             UiOn<CARD_SELECT_MSG_SELECT, &CUiCardSelect::SetSelected>(),
+                                             UiOn<CARD_SELECT_MSG_SET_PICTURE, &CUiCardSelect::SetPicture>(),
+                                             UiOn<CARD_SELECT_MSG_SET_CAPTION, &CUiCardSelect::SetCaption>(),
+                                             UiOn<FRAME_MSG_LANGUAGE, &CUiCardSelect::OnFrameLanguage>(),
+                                             UiOn<FRAME_MSG_PREPARE, &CUiCardSelect::OnFramePrepare>()};
 };
 
 // ---- Places ----
@@ -447,8 +478,6 @@ void CUiCardSelect::OnFrameCreate(FrameParam createParam) {
     const f32 right = m_params.cardWidth / 2 * 0.875f, top = m_params.cardHeight / 2 * 0.875f;
     m_pictureRect = {-right, -top, right, top};
     LayOutPath({1, 1});
-    FrameSubscribeMsg(m_frameId, FRAME_MSG_LANGUAGE);
-    FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
     for (const u32 key : {KEY_DOWN, KEY_LEFT, KEY_RIGHT, KEY_UP})
         FrameRegisterKey(m_frameId, key, FRAME_KEY_ANY_MODIFIERS);
     FrameSetGamepadFlags(
@@ -673,57 +702,10 @@ bool CUiCardSelect::Navigate(const FrameMsgGamepadNavigate& navigate) {
 
 // ---- Messages ----
 
-u32 CUiCardSelect::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto select = [hdr] { return UiCtlPtr<CUiCardSelect>(hdr); };
-    const u32 value = FrameParam(msg).Value();
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_NORMALIZED_INPUT;
-            return 0;
-        case FRAME_MSG_GAMEPAD_NAVIGATE:
-            if (select()->Navigate(*static_cast<const FrameMsgGamepadNavigate*>(msg))) *static_cast<u32*>(out) = 1;
-            return 0;
-        case CARD_SELECT_MSG_ADD:
-            select()->Add(*static_cast<const CardSelectCardParams*>(msg));
-            return 0;
-        case CARD_SELECT_MSG_CLEAR:
-            select()->m_cards.clear();
-            select()->m_selected = NO_CARD;
-            return 0;
-        case CARD_SELECT_MSG_DISABLE:
-        case CARD_SELECT_MSG_ENABLE:
-            select()->Enable(value, hdr->msgId == CARD_SELECT_MSG_ENABLE);
-            return 0;
-        case CARD_SELECT_MSG_GET_SELECTED:
-            *static_cast<u32*>(out) = select()->m_selected;
-            return 0;
-        case CARD_SELECT_MSG_IS_VISIBLE:
-            *static_cast<u32*>(out) = value < select()->m_cards.size() && select()->IsVisible(value);
-            return 0;
-        case CARD_SELECT_MSG_RESTART:
-            select()->Restart();
-            return 0;
-        case CARD_SELECT_MSG_SELECT:
-            select()->m_selected = value;
-            select()->ScrollIntoView();
-            return 0;
-        case CARD_SELECT_MSG_SET_PICTURE: {
-            const auto& picture = *static_cast<const CardSelectPicture*>(msg);
-            ASSERT(picture.index < select()->m_cards.size());
-            GrModelSetMaterialAll(select()->m_cards[picture.index]->pictureModel, picture.material);
-            return 0;
-        }
-        case CARD_SELECT_MSG_SET_CAPTION:
-            select()->SetCaption(*static_cast<const CardSelectCaption*>(msg));
-            return 0;
-    }
-    return UiCtlProc<CUiCardSelect>(hdr, msg, out);
-}
-
 }  // namespace
 
 u32 UiCardSelectProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return CUiCardSelect::FrameProc(hdr, msg, out);
+    return UiCtlProc<CUiCardSelect>(hdr, msg, out);
 }
 
 void UiCardSelectAdd(FrameId frameId, bool isEnabled, HGrMaterial material, Coord2f texFrom, Coord2f texTo) {

@@ -15,8 +15,19 @@ constexpr GrColor COLOR_HOVERED = 0xFFFFF5DF;
 
 class CGroupHeader : public CUiCtl {
 public:
-    FrameId GetOpen() const { return FrameGetChild(m_frameId, CHILD_OPEN); }
-    FrameId GetName() const { return FrameGetChild(m_frameId, CHILD_NAME); }
+    FrameId GetOpen() const { return Child(CHILD_OPEN); }
+    u32 IsOpen() const { return CtlBtnIsChecked(GetOpen()); }
+    void Open(bool isOpen) const { CtlBtnSetChecked(GetOpen(), isOpen); }
+    TArray<char16_t> GetName() const {
+        TArray<char16_t> name;
+        name.SetCount(CtlTextBtnGetTextLength(Child(CHILD_NAME)) + 1);
+        CtlTextBtnGetText(Child(CHILD_NAME), name.begin(), name.Count());
+        return name;
+    }
+    void SetName(const char16_t* codedName) const {
+        ASSERT(codedName);
+        CtlTextBtnSetText(Child(CHILD_NAME), codedName);
+    }
 
     void OnFrameCreate(FrameParam createParam) override {
         const auto* create = createParam.As<const UiCtlGroupHeaderCreate>();
@@ -47,36 +58,14 @@ public:
             FrameNotify(m_frameId, UI_GROUP_HEADER_NOTIFY_NAME, notify.param);
         }
     }
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_GROUP_HEADER_MSG_IS_OPEN, &CGroupHeader::IsOpen>(),
+                                             UiOn<UI_GROUP_HEADER_MSG_GET_NAME, &CGroupHeader::GetName>(),
+                                             UiOn<UI_GROUP_HEADER_MSG_OPEN, &CGroupHeader::Open>(),
+                                             UiOn<UI_GROUP_HEADER_MSG_SET_NAME, &CGroupHeader::SetName>()};
 };
 
 }  // namespace
 
 u32 UiCtlGroupHeaderProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const auto header = [&] { return UiCtlPtr<CGroupHeader>(hdr); };
-    switch (hdr->msgId) {
-        case UI_GROUP_HEADER_MSG_IS_OPEN: {
-            u32* const isOpen = static_cast<u32*>(out);
-            ASSERT(isOpen);
-            *isOpen = CtlBtnIsChecked(header()->GetOpen());
-            return 0;
-        }
-        case UI_GROUP_HEADER_MSG_GET_NAME: {
-            auto* const decodedName = static_cast<TArray<char16_t>*>(out);
-            ASSERT(decodedName);
-            const u32 chars = CtlTextBtnGetTextLength(header()->GetName()) + 1;
-            decodedName->SetCount(chars);
-            CtlTextBtnGetText(header()->GetName(), decodedName->begin(), chars);
-            return 0;
-        }
-        case UI_GROUP_HEADER_MSG_OPEN:
-            CtlBtnSetChecked(header()->GetOpen(), FrameParam(msg).Value());
-            return 0;
-        case UI_GROUP_HEADER_MSG_SET_NAME: {
-            const char16_t* const codedName = static_cast<const char16_t*>(msg);
-            ASSERT(codedName);
-            CtlTextBtnSetText(header()->GetName(), codedName);
-            return 0;
-        }
-    }
     return UiCtlProc<CGroupHeader>(hdr, msg, out);
 }

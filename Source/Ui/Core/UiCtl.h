@@ -97,7 +97,7 @@ decltype(auto) UiTake(const void* msg) {  // a record by reference, else the val
         ASSERT(msg);
         return *FrameParam(msg).As<std::remove_reference_t<T>>();
     } else if constexpr (std::is_pointer_v<T>) {
-        return static_cast<T>(msg);
+        return FrameParam(msg).As<std::remove_pointer_t<T>>();
     } else if constexpr (std::is_floating_point_v<T>) {
         return UiTake<const T&>(msg);
     } else {

@@ -43,14 +43,15 @@ private:
         const f32 side = std::min(measure.maxSize.width, measure.maxSize.height);
         *measure.size = {side, side};
     }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MAP_PICTURE_MSG_SET, &CUiMapPicture::SetMap>()};
 };
 
 }  // namespace
 
 u32 UiMapPictureProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != UI_MAP_PICTURE_MSG_SET) return UiCtlProc<CUiMapPicture>(hdr, msg, out);
-    UiCtlPtr<CUiMapPicture>(hdr)->SetMap(FrameParam(msg).Value());
-    return 0;
+    return UiCtlProc<CUiMapPicture>(hdr, msg, out);
 }
 
 HGrMaterial UiMapPictureMaterial(u32 fileId) {

@@ -89,6 +89,9 @@ public:
         TabardCacheRelease(std::exchange(m_picture, key.teamColorId || key.tabard ? TabardCacheAcquire(key) : nullptr));
         FrameInvalidate(m_frameId);
     }
+    void OnGuild() {  // it has another name or cape
+        if (FrameTestStyles(m_frameId, UI_TABARD_STYLE_OWN_GUILD)) ShowOwn();
+    }
     void ShowOwn() {
         if (const GuildTabard* const tabard = GuildCliGetTabard(0)) Set({0, tabard});
     }
@@ -97,7 +100,6 @@ private:
     void OnFrameCreate(FrameParam request) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         if (FrameTestStyles(m_frameId, UI_TABARD_STYLE_OWN_GUILD)) {
-            FrameSubscribeMsg(m_frameId, UI_MSG_GUILD_NAME_CHANGED);  // or its cape
             ShowOwn();
         } else if (request) {
             Set(*request.As<const UiTabardRequest>());
@@ -131,19 +133,15 @@ private:
     }
 
     Picture* m_picture = nullptr;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_TABARD_MSG_SET, &CUiTabard::Set>(),
+                                             UiOn<UI_MSG_GUILD_NAME_CHANGED, &CUiTabard::OnGuild>()};
 };
 
 }  // namespace
 
 u32 UiTabardProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case UI_TABARD_MSG_SET:
-            UiCtlPtr<CUiTabard>(hdr)->Set(*static_cast<const UiTabardRequest*>(msg));
-            return 0;
-        case UI_MSG_GUILD_NAME_CHANGED:
-            UiCtlPtr<CUiTabard>(hdr)->ShowOwn();
-            return 0;
-    }
     return UiCtlProc<CUiTabard>(hdr, msg, out);
 }
 

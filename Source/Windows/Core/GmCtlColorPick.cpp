@@ -81,10 +81,6 @@ u32 GmCtlColorPickSwatchProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 class GmCtlColorPick : public CUiCtl {
-public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out);
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         const auto& create = *createParam.As<const GmCtlColorPickCreate>();
         m_colorCount = create.count;
@@ -127,6 +123,7 @@ private:
 
     u32 GetColumns() const { return (m_colorCount + m_rows - 1) / m_rows; }
 
+    u32 GetSelected() const { return m_selected; }
     void Select(u32 colorIndex) {
         ASSERT(colorIndex < m_colorCount);
         for (u32 i = 0; i < m_colorCount; ++i)
@@ -137,35 +134,22 @@ private:
     u32 m_colorCount = 0, m_rows = 1;
     bool m_isTabard = false, m_isFirstBlank = false;
     u32 m_selected = COLOR_PICK_NONE;
-};
 
-u32 GmCtlColorPick::FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_REGISTER: {
-            constexpr u32 FILE_SWATCHES = 175123;
-            s_images = UiCutImages(FILE_SWATCHES, {128, 32}, {32, 32}, 4);
-            return 0;
-        }
-        case FRAME_MSG_CLASS_UNREGISTER:
-            HandleClose(std::exchange(s_images, {}));
-            return 0;
-        case COLOR_PICK_MSG_GET_SELECTED:
-            *static_cast<u32*>(out) = UiCtlPtr<GmCtlColorPick>(hdr)->m_selected;
-            return 0;
-        case COLOR_PICK_MSG_SELECT:
-            UiCtlPtr<GmCtlColorPick>(hdr)->Select(FrameParam(msg).Value());
-            return 0;
-        case COLOR_PICK_MSG_SET_COLORS:
-            UiCtlPtr<GmCtlColorPick>(hdr)->GmCtlColorPickBuild(*static_cast<const GmCtlColorPickColors*>(msg));
-            return 0;
+public:
+    static void Register() {
+        constexpr u32 FILE_SWATCHES = 175123;
+        s_images = UiCutImages(FILE_SWATCHES, {128, 32}, {32, 32}, 4);
     }
-    return UiCtlProc<GmCtlColorPick>(hdr, msg, out);
-}
+    static void Unregister() { HandleClose(std::exchange(s_images, {})); }
+    static constexpr UiHandler HANDLERS[] = {UiOn<COLOR_PICK_MSG_GET_SELECTED, &GmCtlColorPick::GetSelected>(),
+                                             UiOn<COLOR_PICK_MSG_SELECT, &GmCtlColorPick::Select>(),
+                                             UiOn<COLOR_PICK_MSG_SET_COLORS, &GmCtlColorPick::GmCtlColorPickBuild>()};
+};
 
 }  // namespace
 
 u32 GmCtlColorPickProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmCtlColorPick::FrameProc(hdr, msg, out);
+    return UiCtlProc<GmCtlColorPick>(hdr, msg, out);
 }
 u32 GmCtlColorPickGetSelected(FrameId frameId) {
     u32 selected = COLOR_PICK_NONE;

@@ -51,12 +51,12 @@ private:
 
     FrameId m_textId = 0;
     bool m_isHovered = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<ITEM_MSG_HOVER, &CItem::OnFrameMouseHover>()};
 };
 
-u32 GmCharActionItemProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == ITEM_MSG_HOVER) UiCtlPtr<CItem>(hdr)->OnFrameMouseHover(FrameParam(msg).Value());
-    return UiCtlProc<CItem>(hdr, msg, out);
-}
+constexpr FrameMsgProc GmCharActionItemProc = UiCtlProc<CItem>;
 
 // ---- The button ----
 
