@@ -55,6 +55,10 @@ TEST_F(RealmCompany, ACharacterServesTheOthersOfItsAccount) {
     {
         CTestPlayer bjarne(m_realm, BJARNE, QUAY);
         bjarne.Ask(CharAskHeroAdd{.hero = HERO_MERCENARY});
+        ASSERT_EQ(bjarne->companions.size(), 1u);
+        CharMsgSpeech gruffWords{.agentId = bjarne->companions[0].agentId, .kind = CHAR_SPEECH_BUBBLE};
+        CText(62061).CopyTo(gruffWords.text);
+        EXPECT_TRUE(bjarne.HasHeard(gruffWords));
         bjarne.Ask(MissionCmdTravelToMap{.mapId = 0, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
         bjarne.FollowTravel();
         ASSERT_EQ(bjarne->companions.size(), 1u);
