@@ -195,8 +195,8 @@ void ReadOutfit(World& world, const CSection& section) {
         section.Number(u"Gold"), section.Stacks(u"Bags"), section.Stacks(u"Carried"), section.Stacks(u"Armor"), {}};
     for (u32 i = 0; *section.Text(u"Skills", i); ++i)
         world.outfit.skills.push_back(section.Number(u"Skills", 0, i));
-    world.beginners[0] = section.Somebody(u"Mender");
-    world.beginners[1] = section.Somebody(u"Others");
+    for (u32 i = 0; *section.Text(u"Beginners", i); ++i)
+        if (const Person* const beginner = section.Somebody(u"Beginners", i)) world.beginners.push_back(beginner);
 }
 
 }  // namespace
@@ -243,7 +243,7 @@ bool World::Load(const char16_t* folder) {
         pvp.formula = ITEM_FORMULAS;
         pvp.salvage = nullptr;
     }
-    return !hasFaults && coins && beginners[0] && beginners[1];
+    return !hasFaults && coins && !beginners.empty();
 }
 
 std::vector<const CSection*> World::GetSections(std::u16string_view kind) const {

@@ -203,7 +203,7 @@ struct World {
     std::vector<Tournament> tournaments;
     Outfit outfit;
     const ItemKind* coins = nullptr;
-    const Person* beginners[2] = {};  // build and weapon of a new mender, and of everybody else
+    std::vector<const Person*> beginners;  // build and weapon of a new character, by its profession from 1
     bool hasFaults = false;           // something was asked for that isn't there
 
 private:
