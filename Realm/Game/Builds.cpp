@@ -212,9 +212,10 @@ void BuildFillVitals(Agent& agent) {
     for (u32 attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
         if (ConstAttribGetData(attrib).isPrimary) energy += ENERGY_PER_POINT * agent.build->attribs[attrib];
     Vital(&vitals)[VITALS] = agent.vitals;
+    const f32 heart = static_cast<f32>(agent.heart) / 100;
     vitals[VITAL_HEALTH].value = vitals[VITAL_HEALTH].most =
-        static_cast<f32>(own ? own : HEALTH + HEALTH_PER_LEVEL * agent.level);
-    vitals[VITAL_ENERGY].value = vitals[VITAL_ENERGY].most = static_cast<f32>(energy);
+        heart * static_cast<f32>(own ? own : HEALTH + HEALTH_PER_LEVEL * agent.level);
+    vitals[VITAL_ENERGY].value = vitals[VITAL_ENERGY].most = heart * static_cast<f32>(energy);
 }
 
 void BuildTell(CGameSession& session, const Agent& agent) {

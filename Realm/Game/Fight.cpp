@@ -45,6 +45,7 @@ void Die(Agent& agent, Agent& slayer) {
     if (agent.team == TEAM_FOES)
         for (Player* const player : agent.zone->GetPlayers())
             BuildGainExperience(*player, EXPERIENCE_PER_LEVEL * agent.level);
+    if (agent.player) TellPlayer(*agent.player, TEXT_FALLEN);
     GameCall(&GameHooks::fall, agent, slayer);
 }
 

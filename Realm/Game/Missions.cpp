@@ -38,11 +38,6 @@ struct Mission {
 };
 const TState<Mission> s_missions;  // of zones
 
-struct Heart {
-    u32 percent = 100;
-};
-const TState<Heart> s_hearts;  // of players' agents
-
 const World& GetWorld(const Player& player) {
     return player.zone->realm.world;
 }
@@ -69,11 +64,13 @@ void OnList(Player& player, const PartyCmdMissionList&) {
 }
 
 void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
+    constexpr u32 REFUSED = 8;
     const CSection* const mission = Find(GetWorld(player), wish.mapId);
     const bool isOffered =  // some have no foes to choose from
         mission && (!mission->Somebody(u"Foes") || mission->Somebody(u"Foes", wish.foeValue));
     if (!isOffered || !PartyIsLeader(player) || !player.zone->map.isOutpost)
-        return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
+        return player.session->Say(
+            PartyMsgEnterAnswer{.result = NET_ERR_NO_DISTRICT, .kind = REFUSED, .codedText = {}});
     for (Player* const member : player.party->players)
         s_foes.Set(member->sheet.notes, {wish.foeValue});
     const CText name(ConstMissionGetData(wish.mapId).name);
@@ -89,10 +86,9 @@ void OnCancelEnter(Player& player, const PartyCmdCancelEnter&) {
 
 void SetHeart(Agent& agent, i32 change) {
     constexpr i32 LEAST = 40, MOST = 110;
-    u32& percent = s_hearts[agent].percent;
-    const u32 before = std::exchange(percent, std::clamp(static_cast<i32>(percent) + change, LEAST, MOST));
+    const u32 before = std::exchange(agent.heart, std::clamp(static_cast<i32>(agent.heart) + change, LEAST, MOST));
     for (u32 vital = 0; vital < VITALS; ++vital) {
-        agent.vitals[vital].most *= static_cast<f32>(percent) / static_cast<f32>(before);
+        agent.vitals[vital].most *= static_cast<f32>(agent.heart) / static_cast<f32>(before);
         FightTellVital(agent, vital);
     }
     MissionTellCounters(agent);
@@ -194,7 +190,7 @@ void MissionCallFoes(const Player& player) {
 void MissionTellCounters(const Agent& agent) {
     const Item* const bundle = BundleGetHeld(agent);
     agent.zone->Say(CharMsgCounter{
-        .agentId = agent.id, .counter = bundle ? bundle->quantity : 0, .percent = s_hearts[agent].percent});
+        .agentId = agent.id, .counter = bundle ? bundle->quantity : 0, .percent = agent.heart});
 }
 
 void MissionComplete(CZone& zone) {

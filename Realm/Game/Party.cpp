@@ -194,6 +194,9 @@ void Invite(Player& player, const Player* guest, bool isRequest = false) {
     if (!own.invited.emplace(other.number, isRequest).second) return;
     SayToParty(own, PartyMsgInvitation{.party = other.number, .isOutgoing = 1});
     SayToParty(other, PartyMsgInvitation{.party = own.number, .isOutgoing = 0});
+    const CText notice(isRequest ? TEXT_ASKS_TO_JOIN : TEXT_INVITES, {{TEXT_CODED1, LooksGetName(*player.agent).Get()}});
+    for (const Player* const member : other.players)
+        TellPlayer(*member, notice);
     TellOwnListing(own);
     TellOwnListing(other);
 }

@@ -64,8 +64,14 @@ void OpenService(Player& player, const Person& person) {
     ServiceFind(person.role)->open(player, person);
 }
 
-const CTalkAnswer s_business({TEXT_CHOICE_SERVICE, OpenService,
-                              [](const Player&, const Person& person) { return ServiceFind(person.role) != nullptr; }});
+bool HasGuilds(const Player&, const Person& person) {
+    return person.role == u"Registrar";
+}
+bool HasGoods(const Player& player, const Person& person) {
+    return ServiceFind(person.role) && !HasGuilds(player, person);
+}
+const CTalkAnswer s_business({TEXT_CHOICE_SERVICE, OpenService, HasGoods});
+const CTalkAnswer s_guilds({TEXT_CHOICE_GUILDS, OpenService, HasGuilds});
 
 // Who has nothing to talk about comes to business at once.
 void Greet(Agent& self, Agent& other) {

@@ -100,6 +100,7 @@ struct Agent {
 
     // In a fight
     Vital vitals[VITALS];
+    u32 heart = 100;  // percent of its full health and energy: who falls on a mission loses heart
     u32 status = 0;
     std::optional<f64> diedAt;
     u32 foe = 0;  // whom it keeps attacking

@@ -1,5 +1,6 @@
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
+#include "Realm/Game/Builds.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Party.h"
@@ -70,6 +71,21 @@ TEST_F(RealmMission, ALandCanBeClearedInHardMode) {
     EXPECT_TRUE(anna.HasHeard(CharMsgObjectiveValues{.count = 0, .value = 7}));
     anna.Pass(100);
     EXPECT_TRUE(FightFindNear(*anna->agent, 20'000, true).empty()) << "they have come back";
+}
+
+TEST_F(RealmMission, WhoHasLostHeartGetsNoneBackWithANewLevel) {
+    CTestPlayer anna(m_realm, ANNA, SALT_MINE);
+    Agent& agent = *anna->agent;
+    const f32 before = agent.vitals[VITAL_HEALTH].most;
+    FightHurt(agent, agent, 1000, 0);
+    anna.Pass(15);
+    ASSERT_TRUE(agent.IsAlive());
+    EXPECT_FLOAT_EQ(agent.vitals[VITAL_HEALTH].most, 0.85f * before);
+    const u32 level = agent.level;
+    BuildGainExperience(*anna, 20'000);
+    ASSERT_GT(agent.level, level);
+    EXPECT_FLOAT_EQ(agent.vitals[VITAL_HEALTH].most,
+                    0.85f * (before + 20 * static_cast<f32>(agent.level - level)));
 }
 
 TEST_F(RealmMission, TheBestMedalStays) {
