@@ -76,18 +76,20 @@ void SetCursor(FrameId view, u32 file) {
         FrameClearCursor(view);
 }
 
-u32 PickHovered() {
-    if (!FrameGetMouseFocus()) {
+u32 PickHovered(FrameId view) {
+    const FrameId focusId = FrameGetMouseFocus();
+    if (!focusId) {
         AvClearCursorHits();
         return 0;
     }
-    if (!g_gmView.Has(GM_VIEW_FLAG_MOUSE_INSIDE)) return 0;
+    const bool isOverWindow = focusId != view && !g_gmView.Has(GM_VIEW_FLAG_DRAG_USE);
+    if (isOverWindow || !g_gmView.Has(GM_VIEW_FLAG_MOUSE_INSIDE)) return 0;
     const u32 filter = g_gmView.Has(GM_VIEW_FLAG_DRAG_USE) ? u32{AV_FILTER_GADGETS} : GM_FILTER_PICK;
     return AvPick(GmViewWithoutSelf(filter), g_gmView.mouse);
 }
 
 void UpdateHover(FrameId view) {
-    const u32 agentId = PickHovered();
+    const u32 agentId = PickHovered(view);
     const bool isButtonDown = FrameIsMouseButtonDown(0) || FrameIsMouseButtonDown(1) || FrameIsMouseButtonDown(2);
     if (g_gmView.Has(GM_VIEW_FLAG_MOUSE_MOVED) && !g_gmView.Has(GM_VIEW_FLAG_HOVER_HELD) && !isButtonDown)
         AvSetHoverTarget(agentId);

@@ -129,6 +129,23 @@ TEST_F(GameViewDeathTest, WithoutItsMapSheWalksOnBareGround) {
          {.entersGame = false});
 }
 
+TEST_F(GameViewDeathTest, ThePointerFindsNobodyBehindAWindow) {
+    static u32 s_merchant;
+    Play({Do([] { s_merchant = GetRealmAgent(u"Merchant").id; }),
+          Until("he is seen", [] { return AvValidate(s_merchant); }),
+          Do(
+              [] {
+                  const Coord3f place = Ahead(120, 90);
+                  ClientReceive(AgentMsgPlace{.agentId = s_merchant, .point = {place.x, place.y}});
+              },
+              10),
+          Do([] { PointAt(OnScreen(AvGetPosition(s_merchant) - Coord3f{0, 0, 45})); }, 5), Do([] {
+              EXPECT_EQ(AvGetHoverTarget(), s_merchant);
+              DialogShow(GetGameView(), DLG_INVENTORY, true);
+          }),
+          Do([] { PointAt(GetMiddle(Dialog(DLG_INVENTORY))); }, 5), Do([] { EXPECT_EQ(AvGetHoverTarget(), 0u); })});
+}
+
 TEST_F(GameViewDeathTest, AClickSelectsAnAgentAndActsOnIt) {
     static u32 s_merchant;
     static constexpr auto click = [] { ClickAt(AvGetPosition(s_merchant) - Coord3f{0, 0, 45}); };
