@@ -131,6 +131,9 @@ TEST(Chat, NamesForCompletionBeginWithTheLastWhisper) {
     member.memberId = 2;
     StrCopy(member.characterName, u"Dora", arrsize(member.characterName));
     run.Receive(member);
+    member.memberId = 3;
+    StrCopy(member.characterName, u"Anna", arrsize(member.characterName));
+    run.Receive(member);
     ChatEditRefresh();
     TArray<char16_t> names;
     CtEditGetRecentNames(&names);

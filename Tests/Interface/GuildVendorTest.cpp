@@ -67,6 +67,9 @@ TEST_F(GuildVendorDeathTest, WhoHasNoGuildFoundsOneAndGivesItACape) {
           Until("she has left her guild", [] { return !GuildCliGetPlayerGuild(); }),
           SetGold(600),
           VisitRegistrar(),
+          Do([] { PressKey(KEY_ESCAPE); }),
+          UntilClosed(),
+          VisitRegistrar(),
           Do([] {
               TypeText(u"the ferry folk");  // the field has the focus
               Type(s_field(1), u"OARS");

@@ -11,6 +11,7 @@
 #include "Game/Chat/ChatEditInternal.h"
 #include "Game/Friend/Friend.h"
 #include "Game/Guild/GuildCli.h"
+#include "Game/Mission/MsCli.h"
 #include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
 
@@ -39,7 +40,7 @@ void GetFragment(const Fragment& fragment, TArray<char16_t>* text, bool* hadFocu
 }
 
 void AddName(TArray<char16_t>* names, const char16_t* name) {
-    if (!name || !*name) return;
+    if (!name || !*name || !StrCmpI(name, MissionCliGetPlayerName())) return;  // nobody whispers to himself
     for (const char16_t* known = names->begin(); known != names->end(); known += StrLen(known) + 1) {
         if (!StrCmpI(known, name)) return;
     }

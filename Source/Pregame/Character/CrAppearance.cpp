@@ -126,7 +126,7 @@ class CPickerPanel : public CUiCtl {
 class CPicker : public CUiCtl {
     static constexpr i32 CHILD_LABEL = 0, CHILD_PANEL = 1, CHILD_HEADS = 2;
     static constexpr u32 TIMER_FILL = 0;
-    static constexpr f32 OPEN_SECONDS = 0.5f, PANEL_CLOSED = 0.1f;
+    static constexpr f32 OPEN_SECONDS = 0.5f, PANEL_CLOSED = 0.5f;
 
     void OnFrameCreate(FrameParam createParam) override {
         m_create = *createParam.As<const PickerCreate>();

@@ -238,7 +238,7 @@ public:
 
 // The row under the pointer is lit.
 class CCrItemColor : public CUiCtl {
-    static constexpr f32 DIM = 0.1f, FADE_SECONDS = 0.25f;
+    static constexpr f32 DIM = 0.4f, FADE_SECONDS = 0.25f;
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr struct {

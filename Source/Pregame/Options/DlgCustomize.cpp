@@ -83,6 +83,17 @@ private:
         ShowButtons();
     }
 
+    // The language may have changed since.
+    void OnFrameShow(bool isShown) override {
+        if (!isShown) return;
+        UiWindowList list;
+        FrameBroadcastMsg(UI_MSG_GET_WINDOW_LIST, {}, &list);
+        const FrameId checksId = CtlViewGetPage(Child(CHILD_VISIBILITY));
+        for (const UiWindow& window : list.windows)
+            if (const FrameId id = FrameGetChild(checksId, static_cast<i32>(window.pref)))
+                CtlBtnSetPlainText(id, FrameGetTitle(FrameGetChild(list.containerId, window.code)));
+    }
+
     void Arrange(CUiRoom& room) override {
         constexpr f32 HELP_WIDTH = 210;
         const f32 line = FrameGetTextHeight(m_frameId);

@@ -223,6 +223,8 @@ class CUiNameCreator : public CUiCtl {
             Check();
         } else if (notify.childCode == CHILD_EDIT && notify.notifyId == CTL_EDIT_NOTIFY_CHANGED) {
             Check();
+        } else if (notify.childCode == CHILD_EDIT && notify.notifyId == CTL_EDIT_NOTIFY_ESCAPE) {
+            FrameNotify(m_frameId, NAME_CREATOR_NOTIFY_ESCAPE);
         }
     }
 

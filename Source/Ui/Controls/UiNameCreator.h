@@ -17,7 +17,10 @@ enum ENameCreatorType : u32 {
     NAME_CREATOR_TYPES = 3,
 };
 
-constexpr u32 NAME_CREATOR_NOTIFY_CHANGED = FRAME_NOTIFY_EX;
+enum ENameCreatorNotify : u32 {
+    NAME_CREATOR_NOTIFY_CHANGED = FRAME_NOTIFY_EX,
+    NAME_CREATOR_NOTIFY_ESCAPE,  // the key was pressed in the field, which keeps it from the window around
+};
 
 enum ENameCreatorMsg : u32 {
     NAME_CREATOR_MSG_GET_NAME = FRAME_MSG_EX,  // value: characters of the buffer; out char16_t*

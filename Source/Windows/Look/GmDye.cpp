@@ -108,15 +108,17 @@ public:
 constexpr u32 DYE_PREVIEW_MSG_SET_MIX = DOLL_MSG_EX;  // value
 constexpr u32 DYE_PREVIEW_NOTIFY_CHANGED = 9;         // param: item id, 0 none
 
-GrColor MixRgb(u32 dyes) {
+// Dark enough for somebody in just this colour to stand out from it.
+GrColor MixBackground(u32 dyes) {
     constexpr GrColor GREY = 0xFF808080;
+    constexpr u32 SHADE = 3;
     u32 sums[3] = {}, count = 0;
     for (; dyes; dyes >>= DYE_BITS) {
         if ((dyes & DYE_MASK) >= ITEM_COLORS) continue;
         const GrColor color = ConstItemDyeToRgb(ConstItemGetDyeHsl(dyes & DYE_MASK, 0));
         for (u32 i = 0; i < std::size(sums); ++i)
             sums[i] += color >> 8 * i & 0xFF;
-        ++count;
+        count += SHADE;
     }
     return count ? 0xFF000000 | sums[2] / count << 16 | sums[1] / count << 8 | sums[0] / count : GREY;
 }
@@ -144,7 +146,7 @@ private:
     void SetMix(u32 mix) {
         m_mix = mix;
         ShowItem();
-        const DollTint tint{MixRgb(m_mix), false};
+        const DollTint tint{MixBackground(m_mix), false};
         FrameSendMsg(m_frameId, DOLL_MSG_SET_TINT, &tint);
     }
 

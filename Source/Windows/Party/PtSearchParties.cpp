@@ -319,9 +319,10 @@ class CPtSearchPartyHeader : public CUiCtl {
 };
 
 class CPtSearchPartyList : public CUiCtl {
-    enum EChild : i32 { CHILD_HEADER, CHILD_CATEGORIES };
+    enum EChild : i32 { CHILD_HEADER, CHILD_CATEGORIES, CHILD_EMPTY };
 
     void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_NOBODY = 824;
         FrameCreate(m_frameId, 0, CHILD_HEADER, UiCtlProc<CPtSearchPartyHeader>);
         const FrameId listId = PtCreateView(m_frameId, 0, CHILD_CATEGORIES, UI_STYLE_IN_LAYOUT, CtlFrameListProc);
         FrameSubclass(listId, UiCtlPanelProc);
@@ -329,6 +330,7 @@ class CPtSearchPartyList : public CUiCtl {
             const u32 type = PtSearchTypeFromIndex(index);
             CtlFrameListAddItem(listId, UI_STYLE_IN_LAYOUT, type, UiCtlProc<CPtSearchPartyCategory>, type);
         }
+        AddText(CHILD_EMPTY, TEXT_NOBODY, {.color = UI_COLOR_DISABLED});
         UpdateAll();
         for (u32 type = 0; type < PT_SEARCH_TYPES && !m_selected; ++type)
             if (const u32 first = GetFirst(type)) FrameSendMsg(GetCategory(type), CATEGORY_MSG_SELECT, first);
@@ -344,6 +346,9 @@ class CPtSearchPartyList : public CUiCtl {
         room.Inset(FrameGetInsets(Child(CHILD_CATEGORIES)).left, FRAME_MARGIN_LEFT);
         room.Top(CHILD_HEADER);
         room.Widen();
+        CUiRoom nobody = room;
+        nobody.Gap(2 * FrameGetTextHeight(m_frameId));
+        nobody.TopMiddle(CHILD_EMPTY);
         room.Rest(CHILD_CATEGORIES);
     }
 
@@ -360,10 +365,13 @@ class CPtSearchPartyList : public CUiCtl {
     }
     void UpdateAll() const { Update(0); }
     void Update(const u32& searchId) const {
+        bool isEmpty = true;
         for (u32 type = 0; type < PT_SEARCH_TYPES; ++type) {
             FrameSendMsg(GetCategory(type), CATEGORY_MSG_UPDATE, searchId);
             CtlFrameListShowItem(Child(CHILD_CATEGORIES), type, GetFirst(type));
+            isEmpty &= !GetFirst(type);
         }
+        Show(CHILD_EMPTY, isEmpty);
     }
     void OnSelect(u32 type, u32 searchId) {
         if (!searchId && type != m_selectedType) return;

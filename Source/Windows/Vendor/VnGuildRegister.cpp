@@ -29,7 +29,7 @@ private:
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TAG, UiNameCreatorProc, NAME_CREATOR_GUILD_TAG);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        if (notify.notifyId == NAME_CREATOR_NOTIFY_CHANGED) FrameNotify(m_frameId, NAME_CREATOR_NOTIFY_CHANGED);
+        if (notify.notifyId >= FRAME_NOTIFY_EX) FrameNotify(m_frameId, notify.notifyId);
     }
     void Arrange(CUiRoom& room) override {
         const f32 line = FrameGetTextHeight(m_frameId);
@@ -109,6 +109,7 @@ private:
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_NAMES) return CVnPage::OnFrameNotify(notify);
+        if (notify.notifyId == NAME_CREATOR_NOTIFY_ESCAPE) return Close();
         if (notify.notifyId == NAME_CREATOR_NOTIFY_CHANGED && Child(CHILD_ACCEPT))
             Update();  // not while the fields are being made
     }
