@@ -155,6 +155,7 @@ static void AddLayer(u32 world, EWorldMapLayer layer) {
 static void DrawBattlefield(CCanvas& canvas) {
     constexpr Coord2f FAR_AWAY{170000, 110000};  // as the colours count, the valley's own ways end
     canvas.Each([&](u32 x, u32 y, Coord2f p) {
+        if (std::max(p.x, p.y) * MAP_UNIT > SHORE_SIZE) return canvas.Blend(x, y, INK_WATER, 1);
         const Coord2f at{p.x * MAP_UNIT, SHORE_SIZE - p.y * MAP_UNIT};
         const auto heightAt = [&](f32 east, f32 south) {
             return ShoreHeight({at.x + east * MAP_UNIT / 2, at.y - south * MAP_UNIT / 2});
@@ -167,7 +168,8 @@ static void DrawBattlefield(CCanvas& canvas) {
 }
 
 void ArtAddWorldMap() {
-    constexpr u32 SIDE = static_cast<u32>(SHORE_SIZE / MAP_UNIT), THE_RING = 6;
+    // Maps take only pictures that are stored in blocks, as large ones are: the land lies in a corner.
+    constexpr u32 SIDE = 512, THE_RING = 6;
     ArtAddFile(ConstMissionGetData(THE_RING).minimap, {SIDE, SIDE}, DrawBattlefield);
     for (const u32 world : {WORLD_OF_THE_VALLEY, WORLD_OF_THE_SHORE})
         for (const EWorldMapLayer layer : {WORLD_MAP_CHUNKS, WORLD_MAP_PARCHMENT, WORLD_MAP_SATELLITE})

@@ -47,19 +47,22 @@ StoredMesh& CProp::Mesh(EPropMaterial material) {
     if (index != PROP_MATERIALS) return model.meshes[index];
     index = static_cast<u32>(model.meshes.size());
     const u32 texture = static_cast<u32>(model.texturePaths.size());
-    model.texturePaths.push_back(PackFileName(u32{FILE_MODEL_TEXTURES} + material));
+    // A banner is dyed again and again, and has its picture once more to begin from.
+    constexpr u8 DYED = 2, HAS_SOURCE = 0x20;
+    const bool isDyed = material == PROP_BANNER;
+    for (u32 i = 0; i <= u32{isDyed}; ++i)
+        model.texturePaths.push_back(PackFileName(u32{FILE_MODEL_TEXTURES} + material));
+    const u32 shade = static_cast<u32>(model.texturePaths.size());
     model.texturePaths.push_back(PackFileName(u32{FILE_MODEL_TEXTURES} + PROP_SHADE));
     const bool isTwigs = material == PROP_LEAVES;
     StoredMaterial look;
     look.layers = {{.texture = texture,
                     .texFlags = material == PROP_GLOW ? u16{LAYER_SMOOTH_MIPS} : LAYER_IN_LIGHT,
                     .texOp = isTwigs ? u8{LAYER_OP_ALPHA_TEST} : u8{LAYER_OP_LOAD},
-                    .ownTexture = material == PROP_BANNER}};
+                    .ownTexture = isDyed ? u8{DYED | HAS_SOURCE} : u8{0}}};
     if (material != PROP_GLOW && !isTwigs)
-        look.layers.push_back({.texture = texture + 1,
-                               .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP,
-                               .texArray = 1,
-                               .texOp = LAYER_OP_MODULATE});
+        look.layers.push_back(
+            {.texture = shade, .texFlags = LAYER_SMOOTH_MIPS | LAYER_CLAMP, .texArray = 1, .texOp = LAYER_OP_MODULATE});
     model.materials.push_back(look);
     StoredMesh& mesh = model.meshes.emplace_back();
     mesh.material = index;
