@@ -3,6 +3,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Realm/Game/Contests.h"
+#include "Realm/Game/Missions.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Realm.h"
 #include "Text/ConstMission.h"
@@ -134,6 +135,17 @@ void EndRound(CRealm& realm) {
     SetPeriod(realm, CUP_OVER, PAUSE);
 }
 
+// A match that has begun is fought to its end.
+bool IsSomebodyFighting(CRealm& realm) {
+    Run& run = s_runs[realm];
+    return std::ranges::any_of(run.leaders, [&](const Account* leader) {
+        const Player* const player =
+            leader && FindTeam(run, *leader)->status == READY ? realm.players.Find(*leader) : nullptr;
+        return player && (ConstMissionGetData(player->mapId).category == MISSION_CATEGORY_PVP ||
+                          (player->agent && MissionIsSettingOut(*player)));
+    });
+}
+
 void Step(CRealm& realm, u32 nowMs) {
     const Tournament* const plan = FindPlan(realm);
     Run& run = s_runs[realm];
@@ -149,6 +161,8 @@ void Step(CRealm& realm, u32 nowMs) {
             run.leaders.push_back(nullptr);
         }
         BeginRound(realm);
+    } else if (IsSomebodyFighting(realm)) {
+        return;
     } else {
         EndRound(realm);
     }

@@ -128,6 +128,8 @@ TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
         ASSERT_TRUE(CupGetMatch(*anna)) << round;
         EXPECT_EQ(CupFind(m_realm, CUP)->round, round);
         Queue(anna, BATTLE_OF_CUP);
+        wait(5 * MINUTE);
+        EXPECT_EQ(CupFind(m_realm, CUP)->round, round) << "it waits for her";
         Win(anna);
         EXPECT_EQ(getAnna().won, round);
     }
