@@ -3,6 +3,7 @@
 #include "Realm/Game/Books.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
+#include "Realm/Game/Effects.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
 
@@ -240,6 +241,12 @@ void OnUse(Player& player, const ItemCmdUse& wish) {
     if (!place) return;
     const Item& item = *player.sheet.inventory.At(*place);
     if (item.kind.book) return BookOpen(player, item);
+    if (const u32 skill = item.kind.section->Number(u"Gives")) {  // a draught
+        Agent& agent = *player.agent;
+        if (!agent.IsAlive()) return Refuse(player, TEXT_NOT_NOW);
+        ItemsDestroy(player, *place, 1);
+        return EffectAdd(agent, agent, skill, SkillGetAmount(agent, skill, 0, DEED_LASTS));
+    }
     const u32 profession = item.kind.profession;
     if (!profession) return Refuse(player, TEXT_CANNOT_USE);
     BuildTellUnlocked(player, profession);

@@ -12,7 +12,7 @@ void BuildNameAccount(Player& player, const char16_t* name);
 
 void BuildGainExperience(Player& player, u32 experience);
 void BuildSpendFavour(Player& player, u32 points);    // that he has
-bool BuildCanUse(const Build& build, u32 skill);  // it belongs to one of its professions, or to none
+bool BuildCanUse(const Build& build, u32 skill);      // it belongs to one of its professions, or to none
 bool BuildCanLearn(const Player& player, u32 skill);  // any number
 void BuildLearn(Player& player, u32 skill);
 void BuildOfferPlace(Player& player, u32 skill);  // on his bar, for one that he has learned

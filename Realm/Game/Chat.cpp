@@ -7,7 +7,6 @@
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Guilds.h"
-#include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Walking.h"
@@ -149,7 +148,7 @@ void OnWeaponCallout(Player& player, const CharAskWeaponCallout& wish) {
     u32 count = 0;
     for (const u32 itemId : {wish.mainItem, wish.offItem})
         if (const std::optional<Place> place = player.sheet.inventory.Find(itemId))
-            names[count++] = ItemGetName(player.sheet.inventory.At(*place)->kind);
+            names[count++] = player.sheet.inventory.At(*place)->kind.name;
     if (!count) return Refuse(player, TEXT_NOT_YOURS);
     PartyTell(player,
               CText(TEXT_CALL_WEAPON + count - 1, {{TEXT_CODED1, names[0].Get()}, {TEXT_CODED2, names[1].Get()}}));

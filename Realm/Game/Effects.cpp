@@ -4,20 +4,39 @@
 
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Looks.h"
 #include "Realm/Game/Walking.h"
-#include "Text/ConstEffectWire.h"
+#include "Realm/Realm.h"
 
 namespace {
 
 constexpr u32 MAX_EFFECT_ID = 0xFFFF;
-constexpr f32 HEARTH_RANGE = 500, UPKEEP_RATE = 1.5f;
-constexpr f32 RUN_GAIN = 1.25f;
+constexpr f32 WARMTH_RANGE = 500, UPKEEP_RATE = 1.5f;
 
-void Show(Agent& agent, u32 skill, bool isOn) {
-    if (skill == SKILL_RUN) WalkSetSpeed(agent, isOn ? agent.speed * RUN_GAIN : agent.speed / RUN_GAIN);
-    const bool isWard = skill == SKILL_RAISED_SHIELD || skill == SKILL_STAND_TOGETHER || skill == SKILL_HEARTH;
-    if (isWard || skill == SKILL_BRAMBLE)
-        agent.zone->SayEvent(agent, {.event = CHAR_EVENT_AURA, .value = isWard ? AURA_WARD : AURA_CURSE, .word = isOn});
+const SkillKind& GetKind(const Agent& agent, u32 skill) {
+    return agent.zone->realm.world.GetSkill(skill);
+}
+f32 GetAmount(const Agent& agent, const Effect& effect, EDeed deed) {
+    return SkillGetAmount(agent, effect.skill, effect.level, deed);
+}
+
+bool IsLit(const Agent& agent, u32 aura) {
+    return std::ranges::any_of(agent.effects,
+                               [&](const Effect& effect) { return GetKind(agent, effect.skill).aura == aura; });
+}
+
+// What is seen of the effects when one has come or gone.
+void Show(Agent& agent, u32 skill, bool wasLit) {
+    const SkillKind& kind = GetKind(agent, skill);
+    WalkSetSpeed(agent, agent.pace);
+    if (kind.becomes) {
+        const CharMsgClass shape = LooksOfClass(*kind.becomes, agent.level);
+        agent.zone->Say(shape);
+        agent.zone->SayEvent(agent, {.event = EffectFind(agent, skill) ? CHAR_EVENT_TRANSFORM : CHAR_EVENT_REVERT,
+                                     .value = shape.classId});
+    }
+    if (const bool isLit = IsLit(agent, kind.aura); kind.aura && isLit != wasLit)
+        agent.zone->SayEvent(agent, {.event = CHAR_EVENT_AURA, .value = kind.aura, .word = isLit});
 }
 
 void OnDrop(Player& player, const CharAskUpkeepDrop& wish) {
@@ -35,33 +54,47 @@ u32 SkillGetLevel(const Agent& user, u32 skill) {
     return attrib < CHAR_ATTRIBS ? user.build->attribs[attrib] : 0;
 }
 
-u32 SkillGetValue(const Agent& user, u32 skill) {
-    const SkillValues& values = ConstSkillGetData(skill).values[0];
-    return ConstSkillScaleValue(SkillGetLevel(user, skill), values.valueAt0, values.valueAt15);
+bool SkillDoes(const Agent& user, u32 skill, EDeed deed) {
+    return GetKind(user, skill).deeds[deed].has_value();
+}
+
+f32 SkillGetAmount(const Agent& user, u32 skill, u32 level, EDeed deed) {
+    const std::optional<SkillKind::Amount>& amount = GetKind(user, skill).deeds[deed];
+    if (!amount) return 0;
+    if (!amount->value) return amount->number;
+    const SkillValues& values = ConstSkillGetData(skill).values[amount->value - 1];
+    return amount->number * static_cast<f32>(ConstSkillScaleValue(level, values.valueAt0, values.valueAt15));
 }
 
 void EffectAdd(Agent& target, const Agent& source, u32 skill, f32 seconds) {
     CZone& zone = *target.zone;
+    const bool wasLit = IsLit(target, GetKind(target, skill).aura);
     auto effect = std::ranges::find(target.effects, skill, &Effect::skill);
     if (effect == target.effects.end()) {
         zone.lastEffectId = zone.lastEffectId % MAX_EFFECT_ID + 1;
         effect = target.effects.insert(effect, {zone.lastEffectId, skill, 0, 0, 0});
-        Show(target, skill, true);
     }
-    *effect = {effect->id, skill, source.id, SkillGetValue(source, skill), seconds ? zone.now + seconds : INFINITY};
+    const u32 id = effect->id, level = SkillGetLevel(source, skill);
+    *effect = {id, skill, source.id, level, seconds ? zone.now + seconds : INFINITY};
     target.SayToMaster(CharMsgEffect{.agentId = target.id,
                                      .skill = skill,
-                                     .levelKey = SkillGetLevel(source, skill),
-                                     .effectId = effect->id,
+                                     .levelKey = level,
+                                     .effectId = id,
                                      .source = source.id,
                                      .seconds = seconds});
     if (!seconds)
-        target.SayToMaster(
-            CharMsgUpkeep{.agentId = target.id, .skill = skill, .buffId = effect->id, .target = target.id});
+        target.SayToMaster(CharMsgUpkeep{.agentId = target.id, .skill = skill, .buffId = id, .target = target.id});
+    Show(target, skill, wasLit);
 }
 
 const Effect* EffectFind(const Agent& agent, u32 skill) {
     const auto found = std::ranges::find(agent.effects, skill, &Effect::skill);
+    return found == agent.effects.end() ? nullptr : &*found;
+}
+
+const Effect* EffectFind(const Agent& agent, EDeed deed) {
+    const auto found =
+        std::ranges::find_if(agent.effects, [&](const Effect& effect) { return SkillDoes(agent, effect.skill, deed); });
     return found == agent.effects.end() ? nullptr : &*found;
 }
 
@@ -76,7 +109,7 @@ void EffectEnd(Agent& agent, u32 skill) {
     agent.SayToMaster(CharMsgEffectGone{.agentId = agent.id, .effectId = effect->id});
     if (std::isinf(effect->end)) agent.SayToMaster(CharMsgUpkeepGone{.agentId = agent.id, .buffId = effect->id});
     agent.effects.erase(effect);
-    Show(agent, skill, false);
+    Show(agent, skill, true);
 }
 
 void EffectEndAll(Agent& agent) {
@@ -84,17 +117,45 @@ void EffectEndAll(Agent& agent) {
         EffectEnd(agent, agent.effects.back().skill);
 }
 
+void EffectEndCalm(Agent& agent) {
+    while (const Effect* const effect = EffectFind(agent, DEED_CALM))
+        EffectEnd(agent, effect->skill);
+}
+
+f32 EffectGetSum(const Agent& agent, EDeed deed) {
+    f32 sum = 0;
+    for (const Effect& effect : agent.effects)
+        sum += GetAmount(agent, effect, deed);
+    return sum;
+}
+
+f32 EffectGetFactor(const Agent& agent, EDeed deed) {
+    f32 factor = 1;
+    for (const Effect& effect : agent.effects)
+        if (SkillDoes(agent, effect.skill, deed)) factor *= 1 + GetAmount(agent, effect, deed) / 100;
+    return factor;
+}
+
 f32 EffectGetRate(const Agent& agent, EVital vital) {
-    if (vital == VITAL_ENERGY) return EffectFind(agent, SKILL_HEARTH) ? -UPKEEP_RATE : 0;
-    u32 warmth = 0;
-    for (const Agent* const other : FightFindNear(agent, HEARTH_RANGE, false))
-        if (const Effect* const hearth = EffectFind(*other, SKILL_HEARTH)) warmth = std::max(warmth, hearth->strength);
-    const Effect* const salve = EffectFind(agent, SKILL_SLOW_SALVE);
-    return static_cast<f32>(warmth + (salve ? salve->strength : 0));
+    if (vital == VITAL_ENERGY)
+        return -UPKEEP_RATE * static_cast<f32>(std::ranges::count_if(
+                                  agent.effects, [](const Effect& effect) { return std::isinf(effect.end); }));
+    f32 warmth = 0;  // of the nearest fire, not of all
+    for (const Agent* const other : FightFindNear(agent, WARMTH_RANGE, false))
+        warmth = std::max(warmth, EffectGetSum(*other, DEED_WARMS));
+    return warmth + EffectGetSum(agent, DEED_RATE);
+}
+
+f32 EffectUseHaste(Agent& agent) {
+    const Effect* const haste = EffectFind(agent, DEED_HASTENS);
+    if (!haste) return 1;
+    const f32 share = GetAmount(agent, *haste, DEED_HASTENS) / 100;
+    EffectEnd(agent, haste->skill);
+    return share;
 }
 
 void EffectStep(Agent& agent) {
-    if (agent.vitals[VITAL_ENERGY].value <= 0) EffectEnd(agent, SKILL_HEARTH);
     for (const Effect& effect : std::vector(agent.effects))
-        if (agent.zone->now >= effect.end) EffectEnd(agent, effect.skill);
+        if (agent.zone->now >= effect.end || (std::isinf(effect.end) && agent.vitals[VITAL_ENERGY].value <= 0))
+            EffectEnd(agent, effect.skill);
 }

@@ -1,44 +1,28 @@
 #pragma once
 #include "Realm/Game/Zone.h"
 
-// What skills leave on a character for a while: one effect of each skill at most.
+// What skills leave on a character for a while: one effect of each skill at most. Content/World/Skills.txt says what it
+// does to him.
 
-// The rows of Text/ConstSkill.cpp.
-enum ESkill : u32 {
-    SKILL_STEADY_BLOW = 1,
-    SKILL_WIDE_CUT,
-    SKILL_FELLING_STROKE,
-    SKILL_GROUND_SHAKER,
-    SKILL_RAISED_SHIELD,
-    SKILL_STAND_TOGETHER,
-    SKILL_DEEP_BREATH,
-    SKILL_TAUNT,
-    SKILL_MEND,
-    SKILL_SLOW_SALVE,
-    SKILL_GATHER_THE_FALLEN,
-    SKILL_LEND_A_HAND,
-    SKILL_HEARTH,
-    SKILL_BRAMBLE,
-    SKILL_NETTLE_TOUCH,
-    SKILL_WAIT_AND_SEE,
-    SKILL_CATCH_YOUR_BREATH,
-    SKILL_RUN,
-    SKILL_THROW_A_STONE,
-    SKILL_PLAY_DEAD,
-    SKILL_WAKE_A_FRIEND,
-    SKILL_LOOK_CLOSELY,
-    SKILL_WHISTLE,
-    SKILL_SHARE_BREAD,
-    SKILL_FIRM_FOOTING = 345,
-};
+// Of the skills that code has to know; all others are only data.
+enum ESkill : u32 { SKILL_PLAY_DEAD = 20, SKILL_WHISTLE = 23 };
 
 u32 SkillGetLevel(const Agent& user, u32 skill);  // of its attribute
-u32 SkillGetValue(const Agent& user, u32 skill);  // the number in its description
+bool SkillDoes(const Agent& user, u32 skill, EDeed deed);
+f32 SkillGetAmount(const Agent& user, u32 skill, u32 level, EDeed deed);  // 0: it doesn't do that
 
 void EffectAdd(Agent& target, const Agent& source, u32 skill, f32 seconds);  // 0 seconds: as long as it is held up
 const Effect* EffectFind(const Agent& agent, u32 skill);
+const Effect* EffectFind(const Agent& agent, EDeed deed);
 const Effect* EffectFindHeld(const Agent& agent, u32 effectId);  // one that lasts as long as it is held up
 void EffectEnd(Agent& agent, u32 skill);
 void EffectEndAll(Agent& agent);
+void EffectEndCalm(Agent& agent);  // those that last until he attacks
+
+// All effects on it together.
+f32 EffectGetSum(const Agent& agent, EDeed deed);
+f32 EffectGetFactor(const Agent& agent, EDeed deed);  // of percents
 f32 EffectGetRate(const Agent& agent, EVital vital);  // points a second
+f32 EffectUseHaste(Agent& agent);                     // what the activation that begins takes of its time
+
 void EffectStep(Agent& agent);

@@ -19,7 +19,12 @@ constexpr f32 CALM_HEALING = 0.05f, ENERGY_RATE = 1;
 constexpr f32 MELEE_REACH = 200;
 constexpr u32 ADRENALINE_OF_HIT = 25, ADRENALINE_OF_WOUND = 10;
 constexpr u32 COMBAT_TEXT_BLOCKED = 0, COMBAT_TEXT_MISSED = 3;
-constexpr u32 ITEM_TYPE_BOW = 5;
+constexpr u32 ITEM_TYPE_BOW = 5, ITEM_TYPE_PAIR = 32;
+
+bool IsPair(const Agent& agent) {  // a blade in each hand
+    const Item* const held = ItemGetHeld(agent);
+    return held && held->kind.type == ITEM_TYPE_PAIR;
+}
 
 // So much of a blow gets through: half of it with 60 points of armour.
 f32 GetExposure(const Agent& agent) {
@@ -64,6 +69,7 @@ void ShowBlow(const Agent& agent, const Agent& target, u32 skill) {
 }
 
 void Recover(Agent& agent, f32 seconds) {
+    if (EffectGetSum(agent, DEED_RATE) < 0) agent.calmAt = agent.zone->now + CALM_SECONDS;
     const bool isCalm = agent.zone->now >= agent.calmAt;
     const f32 rates[VITALS] = {
         ENERGY_RATE + EffectGetRate(agent, VITAL_ENERGY),
@@ -77,6 +83,10 @@ void Recover(Agent& agent, f32 seconds) {
         agent.zone->SayEvent(agent, {.event = CHAR_EVENT_STAT_RATE, .value = index, .number = rate / vital.most});
     }
     if (isCalm) SkillGainAdrenaline(agent, 0);
+    if (agent.vitals[VITAL_HEALTH].value > 0) return;
+    const Effect* const fire = EffectFind(agent, DEED_RATE);
+    Agent* const source = fire ? agent.zone->Find(fire->source) : nullptr;
+    Die(agent, source ? *source : agent);
 }
 
 void Finish(Agent& agent) {
@@ -169,8 +179,7 @@ void FightSwing(Agent& agent, const Agent& target, u32 slot) {
     const bool isSkill = slot < CHAR_SKILL_HOTKEYS;
     agent.action = {target.id, slot, zone.now + seconds / 2};
     agent.nextAttackAt = zone.now + seconds;
-    EffectEnd(agent, SKILL_RAISED_SHIELD);
-    EffectEnd(agent, SKILL_RUN);
+    EffectEndCalm(agent);
     zone.SayEvent(agent, {.event = CHAR_EVENT_ATTACK_SPEED, .number = seconds, .factor = 1});
     zone.SayEvent(agent, {.event = isSkill ? CHAR_EVENT_USE_SKILL : CHAR_EVENT_ATTACK,
                           .target = target.id,
@@ -179,12 +188,12 @@ void FightSwing(Agent& agent, const Agent& target, u32 slot) {
 
 bool FightStrike(Agent& agent, Agent& target, u32 bonus, u32 skill) {
     constexpr f32 MISS_CHANCE = 0.08f, CRITICAL_CHANCE = 0.1f, CRITICAL = 1.4f, GAIN_PER_LEVEL = 0.04f;
-    constexpr f32 BRAMBLE_POINTS = 8, TOGETHER_SHARE = 0.75f;
     CZone& zone = *agent.zone;
-    const Effect* const studied = EffectFind(target, SKILL_LOOK_CLOSELY);
+    const Effect* const studied = EffectFind(target, DEED_SURE);
     const bool isSure = studied && studied->source == agent.id;
-    const bool isBlocked = !isSure && EffectFind(target, SKILL_RAISED_SHIELD) && zone.Roll() < 0.5f;
-    const bool isHit = !isBlocked && (isSure || skill || zone.Roll() >= MISS_CHANCE);
+    const bool isBlocked = !isSure && zone.Roll() < EffectGetSum(target, DEED_EVADES) / 100;
+    const f32 missChance = (skill ? 0 : MISS_CHANCE) + EffectGetSum(agent, DEED_MISSES) / 100;
+    const bool isHit = !isBlocked && (isSure || zone.Roll() >= missChance);
     const bool isCritical = isHit && zone.Roll() < CRITICAL_CHANCE;
     if (isCritical) zone.SayEvent(agent, {.event = CHAR_EVENT_CRITICAL});
     ShowBlow(agent, target, skill);
@@ -193,21 +202,28 @@ bool FightStrike(Agent& agent, Agent& target, u32 bonus, u32 skill) {
         const Weapon weapon = FightGetWeapon(agent);
         f32 points = std::lerp(static_cast<f32>(weapon.least), static_cast<f32>(weapon.most), zone.Roll());
         points *= (1 + GAIN_PER_LEVEL * static_cast<f32>(agent.level)) * (isCritical ? CRITICAL : 1);
-        points *= GetExposure(target) * (EffectFind(target, SKILL_STAND_TOGETHER) ? TOGETHER_SHARE : 1);
+        points *= GetExposure(target) * EffectGetFactor(agent, DEED_DEALS);
         SkillGainAdrenaline(agent, ADRENALINE_OF_HIT);
         FightHurt(target, agent, points + static_cast<f32>(bonus), skill);
+        if (IsPair(agent) && target.IsAlive()) {  // the other hand follows
+            zone.SayEvent(agent, {.event = skill ? CHAR_EVENT_SKILL_PHASE_2 : CHAR_EVENT_STRIKE_2});
+            FightHurt(target, agent, points, skill);
+        }
+        if (const f32 thorns = EffectGetSum(target, DEED_THORNS)) FightHurt(agent, target, thorns, 0);
     } else {
         zone.SayEvent(target, {.event = CHAR_EVENT_COMBAT_TEXT,
                                .target = agent.id,
                                .value = isBlocked ? COMBAT_TEXT_BLOCKED : COMBAT_TEXT_MISSED});
     }
-    if (const Effect* const bramble = EffectFind(agent, SKILL_BRAMBLE))
-        if (Agent* const source = zone.Find(bramble->source)) FightHurt(agent, *source, BRAMBLE_POINTS, SKILL_BRAMBLE);
+    if (const Effect* const bramble = EffectFind(agent, DEED_STINGS))
+        if (Agent* const source = zone.Find(bramble->source))
+            FightHurt(agent, *source, EffectGetSum(agent, DEED_STINGS), bramble->skill);
     return isHit;
 }
 
 void FightHurt(Agent& target, Agent& source, f32 points, u32 skill) {
     if (!target.IsAlive()) return;
+    points *= EffectGetFactor(target, DEED_TAKES);
     FightChange(target, source, VITAL_HEALTH, -std::max(std::round(points), 1.0f), skill);
     target.calmAt = target.zone->now + CALM_SECONDS;
     if (target.vitals[VITAL_HEALTH].value <= 0) return Die(target, source);
@@ -223,7 +239,7 @@ void FightChange(Agent& target, const Agent& source, EVital which, f32 points, u
 }
 
 void FightKnockDown(Agent& target, f32 seconds) {
-    if (!target.IsAlive() || EffectFind(target, SKILL_FIRM_FOOTING)) return;
+    if (!target.IsAlive() || EffectFind(target, DEED_FIRM)) return;
     const u32 foe = target.foe;
     FightCancel(target);
     target.foe = foe;
@@ -252,6 +268,7 @@ void FightStep(Agent& agent, f32 seconds) {
     if (!agent.IsAlive()) return;
     EffectStep(agent);
     Recover(agent, seconds);
+    if (!agent.IsAlive()) return;
     if (agent.action && agent.zone->now >= agent.action->end) Finish(agent);
     if (agent.foe && !agent.action && FightCanAct(agent)) KeepAttacking(agent);
 }

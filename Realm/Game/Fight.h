@@ -3,8 +3,6 @@
 
 // Blows, wounds, death and rising. Skills, which use all this, stand in Realm/Game/Skills.h.
 
-constexpr f32 BESIDE = 170;  // what skills mean by it
-
 bool FightAreFoes(const Agent& a, const Agent& b);
 std::vector<Agent*> FightFindNear(const Agent& agent, f32 range, bool foes);  // living ones; else friends, and itself
 Weapon FightGetWeapon(const Agent& agent);

@@ -7,6 +7,7 @@
 #include "Realm/Game/Guilds.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Titles.h"
+#include "Realm/Realm.h"
 #include "Text/ConstLookWire.h"
 
 namespace {
@@ -34,13 +35,7 @@ u32 IntroducePlayer(CGameSession& session, const Agent& agent) {
 
 u32 IntroducePerson(CGameSession& session, const Agent& agent) {
     const Person& person = *agent.person;
-    CharMsgClass personClass{.classId = CHAR_CLASS_NPC + person.number,
-                             .flags = person.IsMember() ? u32{CHAR_CLASS_HENCHMAN} : person.section->Number(u"Class"),
-                             .profession = person.build.primary,
-                             .level = agent.level,
-                             .look = CHAR_CLASS_LOOK,
-                             .appearance = person.appearance,
-                             .modelFileId = person.modelFileId};
+    CharMsgClass personClass = LooksOfClass(person, agent.level);
     LooksGetName(agent).CopyTo(personClass.name);
     session.Say(personClass);
     if (person.appearance) session.Say(LooksOfPerson(person, agent.id));
@@ -65,6 +60,12 @@ void LooksComplete(CGameSession& session, const Agent& agent) {
         session.Say(LooksOfVital(agent, vital));
     if (agent.player && !(ItemGetVisibility(*agent.player) & CHAR_VISIBLE_CAPE))
         session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_CAPE, .value = 0});
+    for (const Effect& effect : agent.effects)
+        if (const Person* const shape = agent.zone->realm.world.GetSkill(effect.skill).becomes) {
+            session.Say(LooksOfClass(*shape, agent.level));
+            session.Say(CharMsgEvent{
+                .agentId = agent.id, .event = CHAR_EVENT_TRANSFORM, .value = CHAR_CLASS_NPC + shape->number});
+        }
     if (agent.status) session.Say(CharMsgStatus{.agentId = agent.id, .status = agent.status});
     if (agent.spawn && agent.person->role == u"Henchman")
         session.Say(CharMsgHenchman{.agentId = agent.id, .isOffered = 1});
@@ -88,6 +89,18 @@ CharMsgPlayer LooksOfPlayer(const Player& player) {
 CharMsgFacts LooksOfFacts(const Sheet& sheet) {
     constexpr u32 MODE_CAN_BE_CHOSEN = 1;
     return {.visibility = sheet.visibility, .modeOption = MODE_CAN_BE_CHOSEN};
+}
+
+CharMsgClass LooksOfClass(const Person& person, u32 level) {
+    CharMsgClass personClass{.classId = CHAR_CLASS_NPC + person.number,
+                             .flags = person.IsMember() ? u32{CHAR_CLASS_HENCHMAN} : person.section->Number(u"Class"),
+                             .profession = person.build.primary,
+                             .level = level,
+                             .look = CHAR_CLASS_LOOK,
+                             .appearance = person.appearance,
+                             .modelFileId = person.modelFileId};
+    CText(person.name).CopyTo(personClass.name);
+    return personClass;
 }
 
 CharMsgLook LooksOfPerson(const Person& person, u32 agentId) {

@@ -9,6 +9,7 @@ void LooksComplete(CGameSession& session, const Agent& agent);  // of a characte
 
 CharMsgPlayer LooksOfPlayer(const Player& player);
 CharMsgFacts LooksOfFacts(const Sheet& sheet);
+CharMsgClass LooksOfClass(const Person& person, u32 level);
 CharMsgLook LooksOfPerson(const Person& person, u32 agentId);
 CharMsgVital LooksOfVital(const Agent& agent, u32 vital);
 CText LooksGetName(const Agent& agent);

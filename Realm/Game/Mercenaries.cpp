@@ -39,7 +39,7 @@ Person Describe(const Player& player, const std::u16string& name, const Sheet& s
     mercenary.appearance = sheet.appearance;
     mercenary.level = sheet.GetLevel();
     mercenary.build = sheet.build;
-    mercenary.held = realm.world.beginners[realm.world.beginners[0]->build.primary != sheet.build.primary]->held;
+    mercenary.held = realm.world.GetBeginner(sheet.build.primary).held;
     for (u32 slot = ITEM_EQUIP_CHEST; slot < ITEM_EQUIP_COSTUME_1; ++slot)
         if (const Item* const piece = sheet.inventory.GetWorn(slot))
             mercenary.worn.push_back({ItemGetFile(*piece), piece->color});

@@ -291,7 +291,7 @@ Sheet MakeBeginner(const World& world, const Character& character) {
     CharSummaryDecode(character.summary, &summary, &error);
     const u32 primary =
         std::clamp(CharCliAppearanceGet(CHAR_APPEARANCE_PROFESSION, summary.appearance), 1u, CHAR_PROFESSIONS - 1);
-    const Person& model = *world.beginners[primary <= world.beginners.size() ? primary - 1 : 0];
+    const Person& model = world.GetBeginner(primary);
 
     Sheet sheet;
     sheet.appearance = summary.appearance;

@@ -5,108 +5,174 @@
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Items.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Walking.h"
+#include "Realm/Realm.h"
 #include "Text/ConstEffectWire.h"
 
 namespace {
 
-constexpr f32 SPELL_RANGE = 1000, EARSHOT = 500;
+constexpr f32 SPELL_RANGE = 1000;
 constexpr f32 FALL_SECONDS = 2;
+constexpr u32 TEXT_NOT_FIRST = 62113;
 
-// ---- What each skill does, as its description says ----
+// ---- What a skill does to those whom it reaches, as Skills.txt says it ----
 
 struct Cast {
     Agent& user;
-    Agent& target;  // the user, for a skill without one
-    u32 skill;
-    u32 value;
+    u32 skill, level;
 
-    f32 Value() const { return static_cast<f32>(value); }
-    void ShowOnTarget(EConstEffect effect) const {
-        user.zone->SayEvent(target, {.event = CHAR_EVENT_EFFECT_GHOST, .target = target.id, .value = effect});
-    }
-    void Heal(f32 points) const {
-        ShowOnTarget(EFFECT_HEALING);
-        FightChange(target, user, VITAL_HEALTH, points, skill);
-    }
-    void Hurt(f32 points) const {
-        ShowOnTarget(EFFECT_SHOCK);
-        FightHurt(target, user, points, skill);
-    }
-    void Last(f32 seconds) const { EffectAdd(target, user, skill, seconds); }
-    bool Strike() const { return FightStrike(user, target, value, skill); }
+    const SkillKind& GetKind() const { return user.zone->realm.world.GetSkill(skill); }
+    bool Does(EDeed deed) const { return SkillDoes(user, skill, deed); }
+    f32 Get(EDeed deed) const { return SkillGetAmount(user, skill, level, deed); }
 };
 
-void Apply(const Cast& cast) {
-    Agent &user = cast.user, &target = cast.target;
-    switch (cast.skill) {
-        case SKILL_STEADY_BLOW:
-            cast.Strike();
-            return;
-        case SKILL_WIDE_CUT:
-            cast.Strike();
-            for (Agent* const other : FightFindNear(target, BESIDE, false))
-                if (other != &target) FightHurt(*other, user, cast.Value(), cast.skill);
-            return;
-        case SKILL_FELLING_STROKE:
-        case SKILL_GROUND_SHAKER:
-            if (cast.Strike() && (cast.skill == SKILL_FELLING_STROKE || target.walk.kind))
-                FightKnockDown(target, FALL_SECONDS);
-            return;
-        case SKILL_RAISED_SHIELD:
-        case SKILL_BRAMBLE:
-        case SKILL_FIRM_FOOTING:
-            return cast.Last(cast.Value());
-        case SKILL_STAND_TOGETHER:
-            for (Agent* const other : FightFindNear(user, EARSHOT, false))
-                EffectAdd(*other, user, cast.skill, cast.Value());
-            return;
-        case SKILL_DEEP_BREATH: {
-            const Vital& health = user.vitals[VITAL_HEALTH];
-            return cast.Heal(cast.Value() * (health.value < health.most / 2 ? 2 : 1));
-        }
-        case SKILL_TAUNT:
-            for (Agent* const other : FightFindNear(user, EARSHOT, true)) {
-                EffectAdd(*other, user, cast.skill, cast.Value());
-                other->foe = user.id;
-            }
-            return;
-        case SKILL_MEND:
-        case SKILL_LEND_A_HAND:
-            return cast.Heal(cast.Value());
-        case SKILL_SLOW_SALVE:
-            return cast.Last(10);
-        case SKILL_PLAY_DEAD:
-            FightCancel(user);
-            FightKnockDown(user, FALL_SECONDS);
-            return cast.Last(10);
-        case SKILL_GATHER_THE_FALLEN:
-            return FightRaise(target, cast.Value() / 100);
-        case SKILL_HEARTH:
-            return cast.Last(0);
-        case SKILL_NETTLE_TOUCH:
-            return cast.Hurt(cast.Value());
-        case SKILL_WAIT_AND_SEE:
-            return FightChange(user, user, VITAL_ENERGY, cast.Value(), cast.skill);
-        case SKILL_CATCH_YOUR_BREATH:
-            return cast.Heal(40);
-        case SKILL_RUN:
-            return cast.Last(8);
-        case SKILL_THROW_A_STONE:
-            return cast.Hurt(10);
-        case SKILL_WAKE_A_FRIEND:
-            return FightRaise(target, 0.5f);
-        case SKILL_LOOK_CLOSELY:
-            return cast.Last(30);
-        case SKILL_WHISTLE:
-            for (auto& [id, other] : user.zone->agents)
-                if (other.person && other.IsAlive() && GetDistance(user.point, other.point) < SPELL_RANGE)
-                    WalkFace(other, user.point);
-            return;
-        case SKILL_SHARE_BREAD:
-            return cast.Heal(20);
+bool Is(const Agent& agent, u32 condition) {
+    const Vital& health = agent.vitals[VITAL_HEALTH];
+    switch (condition) {
+        case CONDITION_MOVING:
+            return agent.walk.kind;
+        case CONDITION_SLOW:
+            return EffectGetSum(agent, DEED_SPEED) < 0;
+        case CONDITION_BURNING:
+            return EffectGetSum(agent, DEED_RATE) < 0;
+        case CONDITION_WEAK:
+            return health.value < health.most / 2;
     }
+    return true;
+}
+
+void Break(Agent& target) {
+    constexpr f32 SECONDS = 2;  // until it has found its place again
+    const u32 foe = target.foe;
+    if (target.action) target.zone->SayEvent(target, {.event = CHAR_EVENT_SKILL_INTERRUPT});
+    FightBreakOff(target);
+    target.foe = foe;
+    target.nextAttackAt = target.zone->now + SECONDS;
+}
+
+void HurtFoe(const Cast& cast, Agent& foe, f32 times) {
+    Agent& user = cast.user;
+    if (cast.Does(DEED_HURT)) FightHurt(foe, user, times * cast.Get(DEED_HURT), cast.skill);
+    if (cast.Does(DEED_DRAIN)) {
+        FightHurt(foe, user, times * cast.Get(DEED_DRAIN), cast.skill);
+        FightChange(user, user, VITAL_HEALTH, times * cast.Get(DEED_DRAIN), cast.skill);
+    }
+    if (!foe.IsAlive()) return;
+    if (cast.Does(DEED_BREAK)) Break(foe);
+    if (cast.Does(DEED_FELL)) FightKnockDown(foe, cast.Get(DEED_FELL));
+    if (cast.Does(DEED_TAUNTS)) foe.foe = user.id;
+}
+
+void HelpFriend(const Cast& cast, Agent& other, f32 times) {
+    if (cast.Does(DEED_RAISE)) FightRaise(other, cast.Get(DEED_RAISE) / 100);
+    if (cast.Does(DEED_HEAL)) FightChange(other, cast.user, VITAL_HEALTH, times * cast.Get(DEED_HEAL), cast.skill);
+    if (cast.Does(DEED_ENERGY)) FightChange(other, cast.user, VITAL_ENERGY, cast.Get(DEED_ENERGY), cast.skill);
+}
+
+void ApplyTo(const Cast& cast, Agent& target) {
+    const SkillKind& kind = cast.GetKind();
+    if (!Is(target, kind.only)) return;
+    const f32 times = kind.twice && Is(target, kind.twice) ? 2 : 1;
+    const bool isFoe = FightAreFoes(cast.user, target);
+    u32 usual = 0;
+    if (isFoe && cast.Does(DEED_HURT)) usual = EFFECT_SHOCK;
+    if (!isFoe && cast.Does(DEED_HEAL)) usual = EFFECT_HEALING;
+    if (const u32 effect = kind.effect && !cast.Does(DEED_RING) ? kind.effect : usual) {
+        const Agent& owner = effect == EFFECT_LIGHTNING ? cast.user : target;
+        owner.zone->SayEvent(owner, {.event = CHAR_EVENT_EFFECT_GHOST, .target = target.id, .value = effect});
+    }
+    isFoe ? HurtFoe(cast, target, times) : HelpFriend(cast, target, times);
+    if (cast.Does(DEED_LASTS) && target.IsAlive()) EffectAdd(target, cast.user, cast.skill, cast.Get(DEED_LASTS));
+}
+
+std::vector<Agent*> FindReached(const Cast& cast, Coord2f point) {
+    std::vector<Agent*> reached;
+    for (const auto& [side, isOfFoes] : {std::pair{DEED_FRIENDS, false}, {DEED_FOES, true}})
+        for (Agent* const other : FightFindNear(cast.user, INFINITY, isOfFoes))
+            if (cast.Does(side) && GetDistance(point, other->point) <= cast.Get(side)) reached.push_back(other);
+    return reached;
+}
+
+// ---- Rings on the ground ----
+
+struct Ring {
+    Coord2f point;
+    u32 user, skill, level;
+    f64 nextAt, end;
+};
+const TState<std::vector<Ring>> s_rings;  // of zones
+
+void Draw(const Cast& cast, Coord2f point) {
+    CZone& zone = *cast.user.zone;
+    const f32 seconds = cast.Get(DEED_RING);
+    s_rings[zone].push_back({point, cast.user.id, cast.skill, cast.level, zone.now, zone.now + seconds});
+    zone.SayEvent(cast.user, {.event = CHAR_EVENT_GROUND_EFFECT,
+                              .value = cast.GetKind().effect,
+                              .number = seconds,
+                              .point = {point.x, point.y}});
+}
+
+void StepRings(CZone& zone) {
+    std::vector<Ring>& rings = s_rings[zone];
+    std::erase_if(rings, [&](const Ring& ring) { return zone.now >= ring.end || !zone.Find(ring.user); });
+    for (Ring& ring : rings) {
+        if (zone.now < ring.nextAt) continue;
+        ++ring.nextAt;
+        const Cast cast{*zone.Find(ring.user), ring.skill, ring.level};
+        for (Agent* const reached : FindReached(cast, ring.point))
+            ApplyTo(cast, *reached);
+    }
+}
+
+// ---- Attacks that follow each other: each leaves a mark on its target, which the next one needs ----
+
+struct Mark {
+    u32 state = 0;
+    f64 end = 0;
+};
+const TState<Mark> s_marks;  // of targets
+
+void SetMark(const Agent& target, u32 state) {
+    constexpr f32 SECONDS = 15;
+    s_marks[target] = {state, target.zone->now + SECONDS};
+    target.zone->SayEvent(target, {.event = CHAR_EVENT_COMBO_STATE, .value = state});
+}
+
+bool IsMarkedFor(const Agent& target, const SkillRow& row) {
+    constexpr u32 NEEDS[CHAR_COMBO_STATES] = {0, 2, 4, 1};  // as comboRequirement has them
+    return !row.comboRequirement || row.comboRequirement & NEEDS[s_marks[target].state];
+}
+
+void StepMarks(const CZone& zone) {
+    for (const auto& [id, agent] : zone.agents)
+        if (agent.IsAlive() && s_marks[agent].state && zone.now >= s_marks[agent].end) SetMark(agent, 0);
+}
+
+void Apply(const Cast& cast, Agent& target) {
+    Agent& user = cast.user;
+    if (cast.skill == SKILL_PLAY_DEAD) {
+        FightCancel(user);
+        FightKnockDown(user, FALL_SECONDS);
+    }
+    if (cast.skill == SKILL_WHISTLE)
+        for (auto& [id, other] : user.zone->agents)
+            if (other.person && other.IsAlive() && GetDistance(user.point, other.point) < SPELL_RANGE)
+                WalkFace(other, user.point);
+    if (cast.Does(DEED_RING)) return Draw(cast, target.point);
+    const bool isForSeveral = cast.Does(DEED_FRIENDS) || cast.Does(DEED_FOES);
+    const std::vector<Agent*> reached = isForSeveral ? FindReached(cast, target.point) : std::vector{&target};
+    if (cast.Does(DEED_STRIKE)) {
+        const f32 bonus = cast.Get(DEED_STRIKE);
+        if (!FightStrike(user, target, static_cast<u32>(bonus), cast.skill)) return;
+        if (const u32 state = ConstSkillGetData(cast.skill).comboState; state && target.IsAlive())
+            SetMark(target, state);
+        for (Agent* const other : reached)
+            if (other != &target) FightHurt(*other, user, bonus, cast.skill);
+    }
+    for (Agent* const other : reached)
+        ApplyTo(cast, *other);
 }
 
 // ---- From the wish to the end ----
@@ -139,6 +205,16 @@ f32 GetRange(const Agent& user, const SkillRow& row) {
     return row.flags & SKILLFLAG_HALF_RANGE ? SPELL_RANGE / 2 : SPELL_RANGE;
 }
 
+bool HasWeaponFor(const Agent& user, const SkillRow& row) {
+    constexpr std::pair<u32, u32> BITS[] = {
+        {2, 0x01},  {5, 0x02},  {22, 0x04}, {26, 0x04}, {32, 0x08},
+        {15, 0x10}, {35, 0x20}, {36, 0x40}, {27, 0x80}};  // as attackCompat has them
+    const Item* const held = ItemGetHeld(user);
+    return held && std::ranges::any_of(BITS, [&](const auto& bit) {
+               return bit.first == held->kind.type && bit.second & row.attackCompat;
+           });
+}
+
 void Pay(Agent& user, u32 slot) {
     const SkillRow& row = GetRow(user, slot);
     if (const u32 energy = ConstSkillGetEnergyCost(row.energyIndex))
@@ -154,7 +230,7 @@ void Conclude(Agent& user, u32 slot, Agent& target) {
     const f32 seconds = recharge == SKILL_RECHARGE_NEVER ? INFINITY : static_cast<f32>(recharge);
     user.slots[slot].readyAt = user.zone->now + seconds;
     SaySlot(user, slot, CHAR_SLOT_RECHARGE, 0, seconds);
-    Apply({user, target, skill, SkillGetValue(user, skill)});
+    Apply({user, skill, SkillGetLevel(user, skill)}, target);
 }
 
 void Activate(Agent& user, u32 slot, Agent& target) {
@@ -168,7 +244,9 @@ void Activate(Agent& user, u32 slot, Agent& target) {
         user.foe = target.id;
         FightSwing(user, target, slot);
     } else {
-        user.action = {target.id, slot, user.zone->now + row.activationTime};
+        const f32 share = EffectUseHaste(user), seconds = share * row.activationTime;
+        user.action = {target.id, slot, user.zone->now + seconds};
+        if (share != 1) user.zone->SayEvent(user, {.event = CHAR_EVENT_NEXT_ACTIVATION, .number = seconds});
         user.zone->SayEvent(user,
                             {.event = CHAR_EVENT_START_SKILL, .target = target.id, .value = user.build->bar[slot]});
     }
@@ -213,7 +291,11 @@ void OnHeroToggle(Player& player, const CharAskHeroToggleSkill& wish) {
 }
 
 const CGameModule s_module({GameReceive<OnUse>(), GameReceive<OnHeroUse>(), GameReceive<OnHeroCancel>(),
-                            GameReceive<OnHeroToggle>()});
+                            GameReceive<OnHeroToggle>()},
+                           {.pass = [](CZone& zone, f32) {
+                               StepRings(zone);
+                               StepMarks(zone);
+                           }});
 
 }  // namespace
 
@@ -225,8 +307,9 @@ u32 SkillFindFault(const Agent& user, u32 slot, const Agent* target) {
     if (user.vitals[VITAL_ENERGY].value < static_cast<f32>(ConstSkillGetEnergyCost(row.energyIndex)))
         return TEXT_NO_ENERGY;
     if (user.slots[slot].adrenaline < row.adrenalineCost) return TEXT_NO_ADRENALINE;
-    if (row.type == SKILL_TYPE_ATTACK && FightGetWeapon(user).reach > BESIDE) return TEXT_WRONG_WEAPON;
-    return CanTarget(user, row.targetType, target) ? 0 : u32{TEXT_BAD_TARGET};
+    if (row.attackCompat && !HasWeaponFor(user, row)) return TEXT_WRONG_WEAPON;
+    if (!CanTarget(user, row.targetType, target)) return TEXT_BAD_TARGET;
+    return target && !IsMarkedFor(*target, row) ? TEXT_NOT_FIRST : 0;
 }
 
 void SkillUse(Agent& user, u32 slot, Agent* target) {

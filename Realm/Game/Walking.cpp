@@ -5,6 +5,7 @@
 #include "Base/Math.h"
 #include "Game/Agent/AgentWire.h"
 #include "Game/Char/CharAskWire.h"
+#include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Realm.h"
 
@@ -196,7 +197,9 @@ void WalkFace(Agent& agent, Coord2f point) {
     agent.zone->Say(AgentMsgTurn{.agentId = agent.id, .angle = agent.angle});
 }
 
-void WalkSetSpeed(Agent& agent, f32 speed) {
+void WalkSetSpeed(Agent& agent, f32 pace) {
+    agent.pace = pace;
+    const f32 speed = pace * EffectGetFactor(agent, DEED_SPEED);
     if (std::exchange(agent.speed, speed) != speed) agent.zone->Say(AgentMsgSpeed{.agentId = agent.id, .speed = speed});
 }
 

@@ -10,5 +10,5 @@ void WalkToAgent(Agent& agent, Errand errand);  // acts at once when it is near 
 void WalkHalt(Agent& agent);                    // and forgets its errand
 void WalkPlace(Agent& agent, Coord2f point);
 void WalkFace(Agent& agent, Coord2f point);
-void WalkSetSpeed(Agent& agent, f32 speed);
+void WalkSetSpeed(Agent& agent, f32 pace);  // more or less with the effects on it
 void WalkStep(Agent& agent, f32 seconds);

@@ -10,6 +10,7 @@
 #include "Base/Time.h"
 #include "Game/Item/ItemRarityWire.h"
 #include "Platform/PlatFile.h"
+#include "Text/ConstEffectWire.h"
 #include "Text/ConstLand.h"
 #include "Text/ConstMission.h"
 
@@ -190,13 +191,47 @@ void ReadContest(World& world, const CSection& section) {
     if (tournament.number) world.tournaments.push_back(tournament);
 }
 
+void ReadSkill(World& world, const CSection& section) {
+    constexpr CSection::Key KEYS[DEEDS] = {u"Friends", u"Foes",   u"Ring",   u"Strike", u"Hurt",  u"Heal",   u"Energy",
+                                           u"Drain",   u"Fell",   u"Break",  u"Raise",  u"Lasts", u"Speed",  u"Takes",
+                                           u"Deals",   u"Evades", u"Misses", u"Rate",   u"Warms", u"Stings", u"Thorns",
+                                           u"Hastens", u"Calm",   u"Firm",   u"Sure",   u"Taunts"};
+    SkillKind& kind = world.skills.emplace_back();
+    kind.skill = section.Number(u"Skill");
+    for (u32 deed = 0; deed < DEEDS; ++deed) {  // "12", "%7%" or "-%7%"
+        const char16_t* const text = section.Text(KEYS[deed]);
+        const bool isBelow0 = *text == u'-';
+        if (text[isBelow0] == u'%')
+            kind.deeds[deed] = {isBelow0 ? -1.0f : 1.0f, u32{text[isBelow0 + 1]} - u'6'};
+        else if (*text)
+            kind.deeds[deed] = {section.Real(KEYS[deed]), 0};
+    }
+    for (const auto& [key, condition] : {std::pair{u"Only", &kind.only}, {u"Twice", &kind.twice}})
+        *condition = section.Choice(key, {u"", u"Moving", u"Slow", u"Burning", u"Weak"});
+    constexpr u32 SHOWN[] = {0,
+                             EFFECT_HEALING,
+                             EFFECT_WARD,
+                             EFFECT_CURSE,
+                             EFFECT_SHOCK,
+                             EFFECT_LIGHTNING,
+                             EFFECT_FLAMES,
+                             EFFECT_FROST,
+                             EFFECT_RING_OF_LIGHT,
+                             EFFECT_RING_OF_FIRE,
+                             EFFECT_SNARE};
+    kind.effect = SHOWN[section.Choice(u"Shows", {u"", u"Healing", u"Ward", u"Curse", u"Shock", u"Lightning", u"Flames",
+                                                  u"Frost", u"Light", u"Fire", u"Snare"})];
+    kind.becomes = section.Somebody(u"Becomes");
+    kind.aura = section.Choice(u"Aura", {u"", u"Ward", u"Burning", u"Curse"});
+}
+
 void ReadOutfit(World& world, const CSection& section) {
     world.outfit = {
         section.Number(u"Gold"), section.Stacks(u"Bags"), section.Stacks(u"Carried"), section.Stacks(u"Armor"), {}};
     for (u32 i = 0; *section.Text(u"Skills", i); ++i)
         world.outfit.skills.push_back(section.Number(u"Skills", 0, i));
-    for (u32 i = 0; *section.Text(u"Beginners", i); ++i)
-        if (const Person* const beginner = section.Somebody(u"Beginners", i)) world.beginners.push_back(beginner);
+    for (u32 i = 0; const Person* const beginner = section.Somebody(u"Beginners", i); ++i)
+        world.beginners.push_back(beginner);
 }
 
 }  // namespace
@@ -222,8 +257,8 @@ bool World::Load(const char16_t* folder) {
     constexpr struct {
         const char16_t* kind;
         void (*read)(World&, const CSection&);
-    } READERS[] = {{u"Books", ReadBook},   {u"Items", ReadItem},       {u"Maps", ReadMap},     {u"People", ReadPerson},
-                   {u"Quests", ReadQuest}, {u"Contests", ReadContest}, {u"Outfit", ReadOutfit}};
+    } READERS[] = {{u"Books", ReadBook},   {u"Items", ReadItem},       {u"Maps", ReadMap},      {u"People", ReadPerson},
+                   {u"Quests", ReadQuest}, {u"Contests", ReadContest}, {u"Outfit", ReadOutfit}, {u"Skills", ReadSkill}};
     for (const auto& [kind, read] : READERS) {
         const std::vector<const CSection*> sections = GetSections(kind);
         if (sections.empty()) LogMsg(LOG_ERROR, "'%s' has no %s.txt", folder, kind);
@@ -255,6 +290,16 @@ std::vector<const CSection*> World::GetSections(std::u16string_view kind) const 
     return sections;
 }
 
+const Person& World::GetBeginner(u32 profession) const {
+    const auto isOf = [=](const Person* person) { return person->build.primary == profession; };
+    const auto own = std::ranges::find_if(beginners, isOf);
+    return own == beginners.end() ? *beginners.front() : **own;
+}
+const SkillKind& World::GetSkill(u32 skill) const {
+    static const SkillKind s_none;
+    const SkillKind* const kind = FindRow(skills, skill, &SkillKind::skill);
+    return kind ? *kind : s_none;
+}
 const Book* World::FindBook(std::u16string_view key) const {
     return FindRow(books, key, &Book::key);
 }

@@ -77,6 +77,50 @@ struct Build {
     u32 bar[CHAR_SKILL_HOTKEYS] = {};
 };
 
+// What a skill does, in the order of the keys of Skills.txt, which explains them.
+enum EDeed : u32 {
+    DEED_FRIENDS,
+    DEED_FOES,
+    DEED_RING,
+    DEED_STRIKE,
+    DEED_HURT,
+    DEED_HEAL,
+    DEED_ENERGY,
+    DEED_DRAIN,
+    DEED_FELL,
+    DEED_BREAK,
+    DEED_RAISE,
+    DEED_LASTS,
+    DEED_SPEED,  // from here on as long as it lasts
+    DEED_TAKES,
+    DEED_DEALS,
+    DEED_EVADES,
+    DEED_MISSES,
+    DEED_RATE,
+    DEED_WARMS,
+    DEED_STINGS,
+    DEED_THORNS,
+    DEED_HASTENS,
+    DEED_CALM,
+    DEED_FIRM,
+    DEED_SURE,
+    DEED_TAUNTS,
+    DEEDS,
+};
+enum ECondition : u32 { CONDITION_NONE, CONDITION_MOVING, CONDITION_SLOW, CONDITION_BURNING, CONDITION_WEAK };
+struct Person;
+struct SkillKind {
+    struct Amount {
+        f32 number = 1;
+        u32 value = 0;  // 1 to 3: times this number of the skill's description
+    };
+    u32 skill = 0;
+    std::optional<Amount> deeds[DEEDS];
+    u32 only = 0, twice = 0;   // ECondition
+    u32 effect = 0, aura = 0;  // EConstEffect, EConstAura; 0: none
+    const Person* becomes = nullptr;
+};
+
 struct Person {
     struct Worn {
         u32 fileId, color;
@@ -190,6 +234,8 @@ struct World {
     const Person* FindPerson(std::u16string_view key) const;
     const Person* FindPerson(u32 number) const;
     const Person* FindHero(u32 hero) const;
+    const Person& GetBeginner(u32 profession) const;  // whose build and weapon new characters have
+    const SkillKind& GetSkill(u32 skill) const;  // that does nothing, when there is none
     const MapInfo* FindMap(u32 mapId) const;
     const Quest* FindQuest(u32 number) const;
 
@@ -197,14 +243,15 @@ struct World {
     std::deque<ItemKind> items;
     std::deque<ItemKind> pvpItems;  // the same weapons and armour, worth nothing: PvP characters make them themselves
     std::deque<Person> people;
+    std::deque<SkillKind> skills;
     std::deque<MapInfo> maps;
     std::deque<Quest> quests;
     std::vector<LadderEntry> lastLadder;  // of the season before
     std::vector<Tournament> tournaments;
     Outfit outfit;
     const ItemKind* coins = nullptr;
-    std::vector<const Person*> beginners;  // build and weapon of a new character, by its profession from 1
-    bool hasFaults = false;           // something was asked for that isn't there
+    std::vector<const Person*> beginners;  // the first one for all professions without their own
+    bool hasFaults = false;                // something was asked for that isn't there
 
 private:
     struct File {

@@ -43,7 +43,7 @@ enum EVital : u32 { VITAL_ENERGY, VITAL_HEALTH, VITALS };
 struct Effect {
     u32 id, skill;
     u32 source;
-    u32 strength;
+    u32 level;  // of its attribute
     f64 end;
 };
 
@@ -82,6 +82,7 @@ struct Agent {
     Coord2f point;
     f32 angle = 0;
     u32 team = TEAM_TOKEN_TALKER;
+    f32 pace = RUN_SPEED;  // of which effects make its
     f32 speed = RUN_SPEED;
     Walk walk;
     Errand errand;

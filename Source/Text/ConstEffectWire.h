@@ -15,6 +15,9 @@ enum EConstEffect : u32 {
     EFFECT_CASTING = 9,
     EFFECT_SHOCK = 10,
     EFFECT_LIGHTNING = 11,      // from its owner to his target
+    EFFECT_RING_OF_LIGHT = 12,  // these three lie on the ground
+    EFFECT_RING_OF_FIRE = 13,
+    EFFECT_SNARE = 14,
     EFFECT_THROWN_SPEAR = 143,  // the weapon itself flies
     EFFECT_ATTACK_SKILL = 620,
     EFFECT_QUICK_RITUAL = 1587,

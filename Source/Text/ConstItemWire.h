@@ -40,5 +40,8 @@ enum EItemFile : u32 {
     FILE_ITEM_PEARL,
     FILE_ITEM_WHETSTONE,
     FILE_ITEM_CASK,
+    FILE_ITEM_DAGGER,  // one of two
+    FILE_ITEM_LAMP_STAFF,
+    FILE_ITEM_DRAUGHT,
     FILE_ITEMS_TERM,
 };

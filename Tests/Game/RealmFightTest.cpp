@@ -1,5 +1,6 @@
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
+#include "Game/Item/ItemWire.h"
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
@@ -11,11 +12,36 @@
 namespace {
 
 constexpr char16_t ANNA[] = u"Anna Of The Tarn", BJARNE[] = u"Bjarne Stonehand";
-constexpr u32 HOLLOW = 1, SALT_MINE = 3;
+constexpr u32 HOLLOW = 1, SALT_MINE = 3, DRILL_YARD = 4;
+enum : u32 {
+    SKILL_HEARTH = 13,
+    SKILL_CATCH_YOUR_BREATH = 17,
+    SKILL_KINDLE = 37,
+    SKILL_FROSTBITE,
+    SKILL_SHATTER,
+    SKILL_RING_OF_LIGHT = 51,
+    SKILL_FIRST_CUT = 57,
+    SKILL_SECOND_CUT,
+    SKILL_LAST_CUT,
+    SKILL_QUICK_HANDS,
+};
 
 class RealmFight : public testing::Test {
 protected:
     RealmFight() { LoadSampleWorld(m_realm); }
+    // In the drill yard, beside somebody, with these skills.
+    CTestPlayer Meet(const char16_t* person, std::initializer_list<u32> bar, const char16_t* weapon = u"Staff") {
+        CTestPlayer player(m_realm, ANNA, DRILL_YARD);
+        std::ranges::copy(bar, player->sheet.build.bar);
+        player.GetInventory().At({BAG_WORN, 0}) = MakeItem({m_realm.world.FindItem(weapon)}, 0);
+        player->agent->vitals[VITAL_ENERGY] = {1000, 1000};
+        WalkPlace(*player->agent, player.Find(person).point + Coord2f{60, 0});
+        return player;
+    }
+    static void Use(CTestPlayer& player, u32 slot, const Agent& target, f32 seconds) {
+        player.Ask(CharAskSkillUse{.agentId = player->agent->id, .hotKey = slot, .target = target.id});
+        player.Pass(seconds);
+    }
     CRealm m_realm;
 };
 
@@ -52,7 +78,7 @@ TEST_F(RealmFight, ThePartyHearsWhatSomebodyFightsWithAndHoldsUp) {
     constexpr u32 TEXT_UPKEEP = 62110, TEXT_WEAPONS = 62112;
     CTestPlayer bjarne(m_realm, BJARNE, HOLLOW);
     Agent& agent = *bjarne->agent;
-    const auto getName = [&](const char16_t* key) { return ItemGetName(*m_realm.world.FindItem(key)); };
+    const auto getName = [&](const char16_t* key) { return CText(m_realm.world.FindItem(key)->name); };
     bjarne.Ask(CharAskWeaponCallout{
         .agentId = agent.id, .mainItem = bjarne.GetItemId(u"Axe"), .offItem = bjarne.GetItemId(u"Shield")});
     EXPECT_TRUE(HasCalled(
@@ -63,4 +89,99 @@ TEST_F(RealmFight, ThePartyHearsWhatSomebodyFightsWithAndHoldsUp) {
     const CText hearth(ConstSkillGetData(SKILL_HEARTH).name);
     EXPECT_TRUE(
         HasCalled(bjarne, {TEXT_UPKEEP, {{TEXT_CODED1, LooksGetName(agent).Get()}, {TEXT_CODED2, hearth.Get()}}}));
+}
+
+TEST_F(RealmFight, EachProfessionBeginsWithItsOwnSkillsAndWeapon) {
+    for (u32 profession = 1; profession <= 6; ++profession) {
+        const Person& beginner = *m_realm.world.beginners[profession - 1];
+        EXPECT_EQ(beginner.build.primary, profession);
+        u32 own = 0;
+        for (u32 skill = 1; skill < SKILLS; ++skill) {
+            const SkillRow& row = ConstSkillGetData(skill);
+            own += row.isPlayable && row.profession == profession;
+            if (!std::ranges::count(beginner.build.bar, skill)) continue;
+            EXPECT_TRUE(!row.profession || row.profession == profession) << skill;
+            EXPECT_TRUE(!row.attackCompat || beginner.held->slot == 0) << skill;
+        }
+        EXPECT_GE(own, 8u) << profession;
+    }
+}
+
+TEST_F(RealmFight, EachCutOpensTheWayForTheNext) {
+    CTestPlayer anna = Meet(u"StrawMan", {SKILL_FIRST_CUT, SKILL_SECOND_CUT, SKILL_LAST_CUT}, u"Daggers");
+    Agent& straw = anna.Find(u"StrawMan");
+    straw.vitals[VITAL_HEALTH] = {10'000, 10'000};
+    const auto cut = [&](u32 slot) {
+        anna.Forget();
+        Use(anna, slot, straw, 3);
+        return anna.HasHeard(CharMsgEvent{.agentId = straw.id, .event = CHAR_EVENT_COMBO_STATE, .value = slot + 1});
+    };
+    EXPECT_FALSE(cut(1) || cut(2));
+    EXPECT_TRUE(cut(0));
+    EXPECT_FALSE(cut(2));
+    EXPECT_TRUE(cut(1) && cut(2));
+    anna.Forget();
+    anna.Pass(20);
+    EXPECT_TRUE(anna.HasHeard(CharMsgEvent{.agentId = straw.id, .event = CHAR_EVENT_COMBO_STATE, .value = 0}));
+}
+
+TEST_F(RealmFight, QuickHandsHastenOneSkill) {
+    CTestPlayer anna = Meet(u"DrillMaster", {SKILL_QUICK_HANDS, SKILL_CATCH_YOUR_BREATH});
+    Agent& agent = *anna->agent;
+    Use(anna, 0, agent, 0.1f);
+    agent.vitals[VITAL_HEALTH].value = 10;
+    Use(anna, 1, agent, 0.6f);  // else it takes 2 seconds
+    EXPECT_GE(agent.vitals[VITAL_HEALTH].value, 50);
+    EXPECT_TRUE(anna.HasHeard(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_NEXT_ACTIVATION, .number = 0.5f}));
+    EXPECT_TRUE(agent.effects.empty());
+}
+
+TEST_F(RealmFight, ARingHelpsFriendsAndHurtsFoesThatStandInIt) {
+    CTestPlayer anna = Meet(u"StrawMan", {SKILL_RING_OF_LIGHT});
+    Agent &agent = *anna->agent, &straw = anna.Find(u"StrawMan");
+    agent.vitals[VITAL_HEALTH].value = 10;
+    Use(anna, 0, agent, 4);
+    EXPECT_GE(agent.vitals[VITAL_HEALTH].value, 20);
+    const f32 left = straw.vitals[VITAL_HEALTH].value;
+    EXPECT_LT(left, straw.vitals[VITAL_HEALTH].most);
+    straw.point.x += 1000;
+    anna.Pass(2);
+    EXPECT_GE(straw.vitals[VITAL_HEALTH].value, left);
+}
+
+TEST_F(RealmFight, ColdSlowsFireKills) {
+    CTestPlayer anna = Meet(u"Tove", {SKILL_FROSTBITE, SKILL_SHATTER, SKILL_KINDLE});
+    Agent& tove = anna.Find(u"Tove");
+    const auto lose = [&](u32 slot) {
+        tove.vitals[VITAL_HEALTH] = {200, 200};
+        Use(anna, slot, tove, 1.2f);
+        return 200 - tove.vitals[VITAL_HEALTH].value;
+    };
+    const f32 shattered = lose(1);
+    lose(0);
+    EXPECT_LT(tove.speed, tove.pace);
+    anna.Pass(4);
+    anna->agent->slots[1] = {};
+    EXPECT_GT(lose(1), 1.5f * shattered);
+    anna.Pass(4);
+    EXPECT_EQ(tove.speed, tove.pace);
+    lose(2);
+    tove.vitals[VITAL_HEALTH].value = 5;
+    anna.Pass(4);
+    EXPECT_FALSE(tove.IsAlive());
+}
+
+TEST_F(RealmFight, ADraughtMakesAHoundOfHimForAMinute) {
+    CTestPlayer anna(m_realm, ANNA, DRILL_YARD);
+    ItemsGive(*anna, MakeItem({m_realm.world.FindItem(u"HoundDraught"), 1}, 0));
+    const CharMsgEvent shape{.agentId = anna->agent->id,
+                             .event = CHAR_EVENT_TRANSFORM,
+                             .value = CHAR_CLASS_NPC + m_realm.world.FindPerson(u"Hound")->number};
+    anna.Ask(ItemCmdUse{.itemId = anna.GetItemId(u"HoundDraught")});
+    EXPECT_TRUE(anna.HasHeard(shape));
+    EXPECT_EQ(anna.Count(u"HoundDraught"), 0u);
+    anna.Pass(61);
+    CharMsgEvent end = shape;
+    end.event = CHAR_EVENT_REVERT;
+    EXPECT_TRUE(anna.HasHeard(end));
 }

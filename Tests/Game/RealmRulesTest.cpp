@@ -25,6 +25,7 @@ namespace {
 
 constexpr char16_t ANNA[] = u"Anna Of The Tarn", BJARNE[] = u"Bjarne Stonehand";
 constexpr u32 LANDING = 0, HOLLOW = 1;
+enum : u32 { SKILL_STEADY_BLOW = 1, SKILL_STAND_TOGETHER = 6, SKILL_TAUNT = 8, SKILL_MEND = 9 };
 
 class RealmRules : public testing::Test {
 protected:
@@ -467,7 +468,8 @@ TEST_F(RealmRules, SkillsCostRechargeAndWearOff) {
     bjarne.Pass(0.5f);
     EXPECT_EQ(health.value, health.most - 100);
     bjarne.Pass(0.6f);
-    EXPECT_EQ(health.value, health.most - 100 + static_cast<f32>(SkillGetValue(agent, SKILL_MEND)));
+    EXPECT_EQ(health.value,
+              health.most - 100 + SkillGetAmount(agent, SKILL_MEND, SkillGetLevel(agent, SKILL_MEND), DEED_HEAL));
     EXPECT_TRUE(IsRefused(bjarne, mend, TEXT_RECHARGING));
     EXPECT_TRUE(
         IsRefused(bjarne, CharAskSkillUse{.agentId = agent.id, .hotKey = 2, .target = agent.id}, TEXT_BAD_TARGET));

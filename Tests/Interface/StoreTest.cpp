@@ -165,7 +165,7 @@ TEST_F(StoreDeathTest, SellsCharacterSlots) {
               "its details", [] { return FindInDetails(6); }, u"stylist"),
           Look(STORE_SKILLS),
           Says(
-              "its skills are counted", [] { return FindInDetails(6); }, u"Skills in all: 2"),
+              "its skills are counted", [] { return FindInDetails(6); }, u"Skills in all: 62"),
           Press("what they are", [] { return FindInDetails(7); }),
           Shot("StoreSkills"),
           Press("no more of them", [] { return FindInDetails(7); }),

@@ -11,6 +11,7 @@
 #include "Game/Party/PartyCli.h"
 #include "Interface/SkillList.h"
 #include "Interface/Tour.h"
+#include "View/AvApi.h"
 #include "Windows/Inventory/InvInternal.h"
 #include "Windows/Look/GmLookInternal.h"
 #include "Windows/Party/GmSelectMission.h"
@@ -23,6 +24,7 @@
 
 namespace {
 
+enum ESkill : u32 { QUICK_HANDS = 60, SHAPE_OF_A_HOUND };
 enum EPlace : u32 { LANDING, HOLLOW, QUAY, SALT_MINE, DRILL_YARD, RING_FIELD, THE_RING, HALL };
 
 FrameId InParty(std::initializer_list<i32> codes) {
@@ -63,6 +65,20 @@ FrameId GetSkillToCapture(u32 skill) {
 }
 GameStep ClickIn(u32 dialog, i32 child) {
     return Click([=] { return GetDialog(dialog) ? FrameGetChild(GetDialog(dialog), child) : 0; });
+}
+// Again and again, as somebody does who can't wait for his anger.
+GameStep PressUntilTargetIsMarked(u32 key, u32 state) {
+    return Until("a foe that is marked", [=] {
+        constexpr u32 FRAMES = 15;
+        if (CInGame::Get().frames % FRAMES == 0) PressKey(key);
+        return AvGetTarget() && AvGetComboState(AvGetTarget()) == state;
+    });
+}
+bool IsUnder(u32 skill) {
+    u32 index = 0;
+    while (const CharEffect* const effect = CharCliEnumEffects(CharCliAgentGetControlled(), &index))
+        if (effect->skill == skill) return true;
+    return false;
 }
 u32 GetSkillOnBar(u32 slot) {
     u32 skill, copy;
@@ -250,9 +266,19 @@ const TourStop STOPS[] = {
      [] { return FrameGetChild(FrameGetChild(GetGameView(), CONTROL_HINT), 62215) != 0; }},
     {"Capture",
      {.mapId = DRILL_YARD},
-     {Meet(u"Tove"), Click([] { return GetSkillToCapture(22); }), ClickIn(DLG_SKILL_CAPTURE, GM_SK_CHOICE_ACCEPT),
-      ClickIn(DLG_SKILL_PLACE, GM_SK_PLACE_FIRST_SLOT + 5), ClickIn(DLG_SKILL_PLACE, GM_SK_PLACE_EQUIP)},
-     [] { return GetSkillOnBar(5) == 22; }},
+     {Meet(u"Tove"), Click([] { return GetSkillToCapture(QUICK_HANDS); }),
+      ClickIn(DLG_SKILL_CAPTURE, GM_SK_CHOICE_ACCEPT), ClickIn(DLG_SKILL_PLACE, GM_SK_PLACE_FIRST_SLOT + 5),
+      ClickIn(DLG_SKILL_PLACE, GM_SK_PLACE_EQUIP)},
+     [] { return GetSkillOnBar(5) == QUICK_HANDS; }},
+    {"Combo",
+     {.mapId = DRILL_YARD, .character = u"Mina Lute", .email = u"troupe@example.org"},
+     {Meet(u"StrawMan"), PressUntilTargetIsMarked('1', 1), PressUntilTargetIsMarked('2', 2)},
+     [] { return true; }},
+    {"Draught",
+     {.mapId = DRILL_YARD},
+     {Meet(u"Herbwife"), ClickOnPage(0), UntilBought(), Press('I'),
+      DoubleClick([] { return GetCell(FIRST_FREE_CELL); })},
+     [] { return IsUnder(SHAPE_OF_A_HOUND); }},
     {"Objectives",
      {.mapId = SALT_MINE},
      {Take(u"OilCask"), UntilOilIs(3), Use(62192)},

@@ -18,19 +18,36 @@ constexpr Ink AZURE = Mix(INK_SHADE, {0, 0.4f, 1}, 0.4f);
 constexpr Ink DARK = Mix(INK_NIGHT, INK_PANEL, 0.5f);
 constexpr Ink TIMBER = Mix(INK_WOOD, INK_FIRE, 0.3f);
 
+constexpr Ink ICE = Mix(INK_SKY, {0.6f, 0.9f, 1}, 0.6f);
+constexpr Ink ROSE = Mix(INK_ROOF, {1, 0.35f, 0.6f}, 0.45f);
+
 enum EMotif : u32 {
+    MOTIF_ARROW = 0,
+    MOTIF_ARROW_DOWN = 3,
+    MOTIF_CROSSED = 5,
     MOTIF_CROSS = 6,
+    MOTIF_BALL = 8,
+    MOTIF_RING = 9,
     MOTIF_STAR = 10,
     MOTIF_LEAF = 11,
     MOTIF_DROP = 12,
     MOTIF_FLAME = 13,
+    MOTIF_COIN = 14,
     MOTIF_SHIELD = 15,
+    MOTIF_BLADE = 16,
     MOTIF_HAND = 17,
+    MOTIF_BOW = 18,
+    MOTIF_SCROLL = 21,
+    MOTIF_BAG = 22,
     MOTIF_HEART = 25,
+    MOTIF_EYE = 26,
     MOTIF_MOON = 27,
     MOTIF_SUN = 28,
+    MOTIF_WAVES = 29,
     MOTIF_BOOT = 32,
     MOTIF_FLAG = 33,
+    MOTIF_GEM = 34,
+    MOTIF_NOTE,  // of a song: only here
 };
 
 Coord2f Turn(Coord2f p, f32 angle) {
@@ -408,17 +425,86 @@ void CallOfTheTame(CScene& s) {
         TIMBER);
 }
 
+// ---- Others: one thing, with a smaller one or a spark beside it ----
+
+struct Sign {
+    u32 skill;
+    Ink shade, light, ink;
+    u32 motif;
+    Ink smallInk = INK_SUN;
+    u32 small = MOTIF_STAR;
+    f32 angle = 0;
+};
+constexpr Ink LEAVES = INK_LEAVES, STAGE = Mix(DUSK, INK_ROOF, 0.5f), LAMP = Mix(DARK, INK_FIRE, 0.25f);
+constexpr Sign s_signs[] = {
+    // The forester
+    {25, LEAVES, SPRING, TIMBER, MOTIF_BOW, STEEL, MOTIF_ARROW},
+    {26, LEAVES, INK_HORIZON, TIMBER, MOTIF_BOOT, STEEL, MOTIF_ARROW_DOWN},
+    {27, INK_GRASS, INK_SKY, STEEL, MOTIF_ARROW, STEEL, MOTIF_ARROW, 0.5f},
+    {28, LEAVES, GOLD, GOLD, MOTIF_BOW, INK_SUN, MOTIF_STAR},
+    {29, INK_EARTH, SPRING, TIMBER, MOTIF_RING, STEEL, MOTIF_BOOT},
+    {30, LEAVES, GOLD, GOLD, MOTIF_BAG, DARK, MOTIF_BALL},
+    {31, INK_GRASS, SPRING, SPRING, MOTIF_LEAF, BLOOD, MOTIF_BALL, 0.6f},
+    {32, INK_DRY_GRASS, INK_HORIZON, TIMBER, MOTIF_BOOT, SPRING, MOTIF_ARROW, -0.5f},
+    // The hedge witch
+    {33, TARN, INK_SKY, ICE, MOTIF_WAVES, STEEL, MOTIF_ARROW, -0.3f},
+    {34, AZURE, INK_SKY, ICE, MOTIF_COIN, STEEL, MOTIF_WAVES},
+    {35, BLOOD, INK_FIRE, GOLD, MOTIF_STAR, INK_FIRE, MOTIF_FLAME, 0.3f},
+    {36, BLOOD, GOLD, INK_FIRE, MOTIF_FLAME, SPRING, MOTIF_LEAF},
+    {37, INK_ROOF, INK_FIRE, INK_FIRE, MOTIF_FLAME, GOLD, MOTIF_HAND},
+    {38, AZURE, ICE, ICE, MOTIF_BOOT, STEEL, MOTIF_GEM},
+    {39, AZURE, INK_SKY, ICE, MOTIF_GEM, BLOOD, MOTIF_CROSSED},
+    {40, DUSK, SPRING, INK_SHADE, MOTIF_BAG, SPRING, MOTIF_DROP},
+    // The minstrel
+    {41, STAGE, ROSE, STEEL, MOTIF_BLADE, GOLD, MOTIF_NOTE},
+    {42, STAGE, INK_SUN, STEEL, MOTIF_BLADE, ROSE, MOTIF_COIN, 1.57f},
+    {43, STAGE, BLOOD, INK_HORIZON, MOTIF_SCROLL, BLOOD, MOTIF_CROSSED},
+    {44, DUSK, BLOOD, BLOOD, MOTIF_NOTE, STEEL, MOTIF_CROSSED},
+    {45, STAGE, GOLD, GOLD, MOTIF_NOTE, TIMBER, MOTIF_BOOT},
+    {46, STAGE, SPRING, GOLD, MOTIF_NOTE, SPRING, MOTIF_LEAF},
+    {47, BLOOD, GOLD, GOLD, MOTIF_NOTE, BLOOD, MOTIF_FLAG},
+    {48, STAGE, ROSE, GOLD, MOTIF_NOTE, INK_SUN, MOTIF_STAR},
+    // The lamplighter
+    {49, LAMP, GOLD, GOLD, MOTIF_SUN, INK_SUN, MOTIF_ARROW},
+    {50, INK_FIRE, INK_SUN, INK_TEXT, MOTIF_EYE, SPRING, MOTIF_BALL},
+    {51, LAMP, GOLD, GOLD, MOTIF_RING, INK_SUN, MOTIF_SUN},
+    {52, LAMP, INK_SHADE, INK_ROCK, MOTIF_FLAME, ICE, MOTIF_WAVES},
+    {53, DARK, DUSK, DUSK, MOTIF_MOON, DARK, MOTIF_HAND},
+    {54, LAMP, INK_SKY, ICE, MOTIF_SHIELD, INK_FIRE, MOTIF_FLAME},
+    {55, LAMP, INK_SKY, STEEL, MOTIF_COIN, INK_SUN, MOTIF_STAR},
+    {56, LAMP, GOLD, INK_FIRE, MOTIF_FLAME, STEEL, MOTIF_BLADE},
+    // Anybody
+    {57, INK_EARTH, INK_HORIZON, STEEL, MOTIF_BLADE, BLOOD, MOTIF_DROP},
+    {58, INK_EARTH, INK_HORIZON, STEEL, MOTIF_BLADE, STEEL, MOTIF_BLADE, -1.57f},
+    {59, BLOOD, INK_HORIZON, STEEL, MOTIF_CROSSED, BLOOD, MOTIF_HEART},
+    {60, INK_DRY_GRASS, INK_SUN, INK_SKIN, MOTIF_HAND, INK_SKY, MOTIF_ARROW},
+};
+
+f32 SignShape(u32 motif, Coord2f p) {
+    if (motif != MOTIF_NOTE) return MotifShape(motif, p);
+    return std::min({Circle(p, -0.4f, 0.5f, 0.3f), Circle(p, 0.45f, 0.35f, 0.3f), Box(p, -0.24f, -0.65f, -0.1f, 0.5f),
+                     Box(p, 0.6f, -0.8f, 0.74f, 0.35f), Stroke(p, {-0.15f, -0.6f}, {0.66f, -0.75f}, 0.24f)});
+}
+
+void PaintSign(CScene& s, const Sign& sign) {
+    constexpr f32 SIZE = 0.82f, SMALL = 0.36f;
+    constexpr Coord2f BESIDE{0.52f, 0.52f};
+    s.Sky(sign.shade, sign.light, {-0.1f, -0.2f}, 0.2f);
+    s.Solid([&](Coord2f p) { return SignShape(sign.motif, Turn(p, sign.angle) * (1 / SIZE)) * SIZE; }, sign.ink);
+    s.Solid([&](Coord2f p) { return SignShape(sign.small, (p - BESIDE) * (1 / SMALL)) * SMALL; }, sign.smallInk);
+}
+
 struct SkillScene {
     u32 skill;
     void (*paint)(CScene&);
 };
 constexpr SkillScene s_scenes[] = {
-    {1, SteadyBlow},       {2, WideCut},          {3, FellingStroke}, {4, GroundShaker}, {5, RaisedShield},
-    {6, StandTogether},    {7, DeepBreath},       {8, Taunt},         {9, Mend},         {10, SlowSalve},
-    {11, GatherTheFallen}, {12, LendAHand},       {13, Hearth},       {14, Bramble},     {15, NettleTouch},
-    {16, WaitAndSee},      {17, CatchYourBreath}, {18, Run},          {19, ThrowAStone}, {20, PlayDead},
-    {21, WakeAFriend},     {22, LookClosely},     {23, Whistle},      {24, ShareBread},  {345, FirmFooting},
-    {411, CallOfTheTame},  {3068, CallOfTheTame},
+    {1, SteadyBlow},       {2, WideCut},          {3, FellingStroke},  {4, GroundShaker}, {5, RaisedShield},
+    {6, StandTogether},    {7, DeepBreath},       {8, Taunt},          {9, Mend},         {10, SlowSalve},
+    {11, GatherTheFallen}, {12, LendAHand},       {13, Hearth},        {14, Bramble},     {15, NettleTouch},
+    {16, WaitAndSee},      {17, CatchYourBreath}, {18, Run},           {19, ThrowAStone}, {20, PlayDead},
+    {21, WakeAFriend},     {22, LookClosely},     {23, Whistle},       {24, ShareBread},  {345, FirmFooting},
+    {411, CallOfTheTame},  {3068, CallOfTheTame}, {61, CallOfTheTame},
 };
 
 ArtDraw Scene(std::function<void(CScene&)> paint) {
@@ -443,12 +529,15 @@ void ArtAddSkills() {
         const SkillRow& row = ConstSkillGetData(skill);
         if (!row.icon) continue;
         const SkillScene* const scene = std::ranges::find(s_scenes, skill, &SkillScene::skill);
-        if (scene == std::end(s_scenes)) {
+        const Sign* const sign = std::ranges::find(s_signs, skill, &Sign::skill);
+        if (scene == std::end(s_scenes) && sign == std::end(s_signs)) {
             PackError("Content/Pack/Art/Skills.cpp", "Skill " + std::to_string(skill) + " has no icon");
             continue;
         }
-        ArtAddFile(row.icon, {64, 64}, Scene(scene->paint));
-        ArtAddFile(row.iconHd, {128, 128}, Scene(scene->paint));
+        const ArtDraw draw =
+            sign == std::end(s_signs) ? Scene(scene->paint) : Scene([sign](CScene& s) { PaintSign(s, *sign); });
+        ArtAddFile(row.icon, {64, 64}, draw);
+        ArtAddFile(row.iconHd, {128, 128}, draw);
     }
     ArtAddFile(FILE_EFFECT_COUNTER, {64, 64}, Emblem(MOTIF_STAR, AZURE, GOLD));
     ArtAddFile(FILE_EFFECT_BOOST, {64, 64}, Emblem(MOTIF_SUN, INK_GRASS, GOLD));

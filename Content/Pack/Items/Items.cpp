@@ -32,6 +32,15 @@ void Sword(CThing& thing) {
     thing.Edge(Along(5), Along(31));
 }
 
+void Dagger(CThing& thing) {
+    thing.Rod(STUFF_DARK_LEATHER, {{Along(-3), 0.7f}, {Along(3), 0.8f}});
+    thing.Ball(STUFF_GOLD, Along(-3.6f), 1.1f);
+    thing.Rod(STUFF_GOLD, {{Along(3.2f, -2.8f), 0.5f}, {Along(3.2f, 2.8f), 0.5f}});
+    thing.Rod(STUFF_STEEL, {{Along(3.4f), 1.5f, 0.5f}, {Along(12, 0.4f), 1.2f, 0.4f}, {Along(16.5f, 1.4f), 0.05f}},
+              BLADE);
+    thing.Edge(Along(4), Along(16));
+}
+
 void Axe(CThing& thing) {
     thing.Rod(STUFF_WOOD, {{Along(-6), 1}, {Along(8), 0.85f}, {Along(23), 0.95f}});
     thing.Rod(STUFF_DARK_LEATHER, {{Along(-3.5f), 1.15f}, {Along(3.5f), 1.1f}});
@@ -75,6 +84,15 @@ void Staff(CThing& thing) {
                                {Along(29, 4 * side), 0.7f},
                                {Along(33, 1.6f * side), 0.3f}});
     thing.Ball(STUFF_LIGHT, Along(27.5f), 2.9f);
+}
+
+void LampStaff(CThing& thing) {  // its lamp hangs in a ring at the top
+    thing.Rod(STUFF_WOOD, {{Along(-24), 0.85f}, {Along(0, 0.3f), 1}, {Along(22), 1}});
+    thing.Rod(STUFF_DARK_LEATHER, {{Along(-3), 1.2f}, {Along(3), 1.2f}});
+    thing.Rod(STUFF_IRON, {{Along(21), 0.9f}, {Along(27, -3.4f), 0.7f}, {Along(33, -2), 0.6f}, {Along(35, 1), 0.5f}});
+    thing.Rod(STUFF_IRON, {{Along(33.5f, 1), 0.6f}, {Along(32.5f, 1), 2.6f}, {Along(31.8f, 1), 2.6f}});
+    thing.Ball(STUFF_LIGHT, Along(29.5f, 1), 2.4f);
+    thing.Rod(STUFF_IRON, {{Along(27.2f, 1), 2.6f}, {Along(26.3f, 1), 2}});
 }
 
 void Shield(CThing& thing) {  // its face looks along -x
@@ -182,6 +200,13 @@ void Amber(CThing& thing) {
 }
 
 // ---- Others ----
+
+void Draught(CThing& thing) {
+    thing.Rod(STUFF_GREEN, {{Up(0), 2}, {Up(1), 3.4f}, {Up(3.6f), 4}, {Up(6), 2.6f}, {Up(7.5f), 1.3f}});
+    thing.Rod(STUFF_GLASS, {{Up(7.5f), 1.3f}, {Up(11), 1.2f}, {Up(11.6f), 1.8f}});
+    thing.Rod(STUFF_PALE_WOOD, {{Up(11.6f), 1}, {Up(13), 1.2f}});
+    thing.Rod(STUFF_LEATHER, {{Up(8.4f), 1.6f}, {Up(9), 1.6f}});
+}
 
 void SalvageKit(CThing& thing) {
     thing.Box(STUFF_WOOD, Up(2.6f), {3.2f, 6.5f, 2.6f}, 12);
@@ -342,6 +367,9 @@ constexpr struct {
     {Pearl, {0.3f, 0.5f, 0, 0.8f}},
     {Whetstone, VIEW_LYING},
     {Cask, VIEW_STANDING},
+    {Dagger, VIEW_HELD},
+    {LampStaff, VIEW_HELD},
+    {Draught, {0, 0.2f, 0.25f, 0.9f}},
 };
 
 CThing Build(u32 fileId) {

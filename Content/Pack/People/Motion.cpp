@@ -114,6 +114,9 @@ Stance Attack(f32 t, f32 force, u32 side) {
     s.arms[1 - side].forward -= 24 * strike;
     return s;
 }
+Stance CutTwice(f32 t) {  // one hand after the other
+    return t < 0.5f ? Attack(2 * t, 0.8f, 0) : Attack(2 * t - 1, 0.8f, 1);
+}
 Stance Aim(f32 drawn, f32 breath) {  // the bow is in the left hand
     Stance s = Ready(breath);
     s.bow = 2;
@@ -346,6 +349,9 @@ std::vector<Motion> MakeMotions(const CFigure& figure) {
     const auto attack = [&](SequenceId id, f32 seconds, f32 force, u32 side) {
         return Motion{id, seconds, show([=](f32 t) { return Attack(t, force, side); }), {{0.5f, MOTION_HIT}}};
     };
+    const auto cuts = [&](ESequenceKey key) {
+        return Motion{{key, HELD_PAIR}, 1.1f, show(CutTwice), {{0.25f, MOTION_HIT}, {0.75f, MOTION_SECOND_HIT}}};
+    };
     return {{SEQUENCE_IDLE, 4, show(Stand)},
             {SEQUENCE_WALK, WALK.seconds, gait(WALK, {0, 1}), steps},
             {SEQUENCE_RUN, RUN.seconds, gait(RUN, {0, 1}), steps},
@@ -357,6 +363,8 @@ std::vector<Motion> MakeMotions(const CFigure& figure) {
             attack(SEQUENCE_CRITICAL, 1.1f, 1.3f, 0),
             attack({SEQUENCE_ATTACK, HELD_HAMMER}, 1.1f, 1.2f, 1),
             attack({SEQUENCE_CRITICAL, HELD_HAMMER}, 1.3f, 1.4f, 1),
+            cuts(SEQUENCE_ATTACK),
+            cuts(SEQUENCE_CRITICAL),
             {{SEQUENCE_READY, HELD_HAMMER}, 2.4f, show(Ready)},
             {{SEQUENCE_READY, HELD_BOW}, 2.4f, show([](f32 t) { return Aim(0, t); })},
             {{SEQUENCE_ATTACK, HELD_BOW}, 1.3f, show(Shoot), {{0.1f, MOTION_NOCK}, {0.6f, MOTION_HIT}}},

@@ -78,7 +78,13 @@ enum ESequenceKey : u32 {
     SEQUENCE_SIT = 0x33E48D3C,
     SEQUENCE_STAND_UP = 0x370D243F,
 };
-enum EHeld : u32 { HELD_BOW = 1, HELD_STAFF = 2, HELD_HAMMER = 7, HELD_ANY = 19 };  // letters of the classes of models
+enum EHeld : u32 {
+    HELD_BOW = 1,
+    HELD_STAFF = 2,
+    HELD_PAIR = 3,
+    HELD_HAMMER = 7,
+    HELD_ANY = 19
+};  // letters of the classes of models
 struct SequenceId {
     constexpr SequenceId(ESequenceKey key, EHeld held = HELD_ANY) : value(key * 23 + held - 0x20000000) {}
     constexpr SequenceId(EConstEmote emote) : value(emote) {}
@@ -91,7 +97,13 @@ struct Motion {
     std::vector<std::pair<f32, u8>> events = {};
     bool isKept = false;  // the last moment stays
 };
-enum EMotionEvent : u8 { MOTION_HIT = 1, MOTION_RIGHT_STEP = 2, MOTION_LEFT_STEP = 6, MOTION_NOCK = 19 };
+enum EMotionEvent : u8 {
+    MOTION_HIT = 1,
+    MOTION_RIGHT_STEP = 2,
+    MOTION_LEFT_STEP = 6,
+    MOTION_NOCK = 19,
+    MOTION_SECOND_HIT = 21,
+};
 
 struct ActionPoint {
     u32 id;
