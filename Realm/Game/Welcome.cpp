@@ -14,7 +14,9 @@ namespace {
 const CNote s_touch(u"Touch");
 
 void TellControls(CGameSession& session) {
-    const u32 isTouched = s_touch.Get(session.GetPlayer().account->notes);
+    const Player& player = session.GetPlayer();
+    if (!session.GetRealm().world.FindMap(player.mapId)) return;  // he can't come in
+    const u32 isTouched = s_touch.Get(player.account->notes);
     session.Say(MissionMsgConfig{.name = u"MobileHUD", .value = isTouched});  // no less: it may have been another's
 }
 
