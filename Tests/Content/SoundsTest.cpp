@@ -102,7 +102,7 @@ TEST(PackSounds, EchoAsTheirPlaceDoes) {
         SndSetListener({}, {0, 1, 0});
         stage.Play(500);
         SndPlayAt(ConstFileName(FILE_SOUND_CUT), SND_TYPE_EFFECT | SND_FLAG_NO_HANDLE, {0, 100, 0}, 0);
-        EXPECT_TRUE(stage.WaitFor([] { return SndGetStat(SND_STAT_VOICES) == 3; }));
+        EXPECT_TRUE(stage.WaitFor([&] { return stage.Play(10).left > 0.01f; }));  // the blow itself
         stage.Play(600);
         const CSoundStage::Loudness echo = stage.Play(500);
         EXPECT_LT(echo.right, 3 * echo.left);  // all around
