@@ -103,7 +103,7 @@ void CGlContext::BindArray(u32 name) {
 void CGlContext::Draw(const DdiGeometry& geometry, u32) {
     // A software renderer works out the corners on this thread, and paints on others once it is told to. They needn't
     // wait for the whole frame.
-    constexpr u32 ENOUGH_DRAWS = 120;
+    constexpr u32 ENOUGH_DRAWS = 40;
     if (m_isSoftware && ++m_waitingDraws > ENOUGH_DRAWS) {
         m_waitingDraws = 1;
         glFlush();
