@@ -191,8 +191,9 @@ std::u16string PlatCommandLine() {
 
 void PlatCommandLineHide(char** arguments, const char16_t* secret) {
     const std::string text = PlatToUtf8(secret);
-    for (; *arguments && !text.empty(); ++arguments)
-        if (char* const found = std::strstr(*arguments, text.c_str())) std::memset(found, '*', text.size());
+    for (; *arguments && !text.empty(); ++arguments)  // the option's own name may hold the word, too
+        for (char* found = *arguments; (found = std::strstr(found, text.c_str())); found += text.size())
+            std::memset(found, '*', text.size());
 }
 
 void PlatWritePrivately() {

@@ -402,12 +402,11 @@ void RequestCharacterCreation(u32 option) {
 
 void OnCharCreateOpen() {
     DestroyChild(GAME_CHILD_CREATION_WAIT);
-    if (!(s_flags & GAME_CREATION)) return;
+    const bool isOpen = FrameGetChild(s_frameId, GAME_CHILD_CHAR_CREATE);  // a server may say so twice
+    if (!(s_flags & GAME_CREATION) || isOpen) return;
     DownloadCancelAll();
     UiGameSetDownloadMode(DOWNLOAD_MODE_SHOP);
     SendToChild(GAME_CHILD_PREGAME, PREGAME_MSG_CREATION_PREPARE);
-    const FrameId createFrame = FrameGetChild(s_frameId, GAME_CHILD_CHAR_CREATE);
-    ASSERT(!createFrame);
     ASSERT(UiGetState() == UI_STATE_PREGAME_CHAR_CREATE_PREPARE);
     const CharCreateParam param{(s_flags & GAME_CREATION_PVP) != 0, FrameGetChild(s_frameId, GAME_CHILD_PREGAME)};
     if (const FrameId id =

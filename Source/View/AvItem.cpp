@@ -151,6 +151,7 @@ void CAvItem::OnTrigger(CTrigger* trigger) {
 }
 
 void CAvItem::FinishAppear() {
+    if (!ItemCliValidate(m_itemId)) return;  // it was taken away while it fell
     const ItemData& data = *ItemCliGetData(m_itemId);
     if (!m_glowModel && !(data.flags & ITEM_FLAG_NO_GLOW) && AvUtilHasModel(FILE_GLOW))
         m_glowModel = ModelCreate(ConstFileName(FILE_GLOW), GetPosition(), 0);

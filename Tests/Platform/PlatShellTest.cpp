@@ -119,6 +119,14 @@ TEST_F(PlatShellTest, ShortcutsAreDesktopEntries) {
     EXPECT_FALSE(PlatShortcutWrite(Path("none/x.desktop").c_str(), {u"/opt/x"}));
 }
 
+TEST(PlatCommandLine, HidesASecretThatAnOptionsNameHolds) {
+    char option[] = "-password=word", other[] = "-email=me@example.org";
+    char* arguments[] = {option, other, nullptr};
+    PlatCommandLineHide(arguments, u"word");
+    EXPECT_STREQ(option, "-pass****=****");
+    EXPECT_STREQ(other, "-email=me@example.org");
+}
+
 TEST(PlatLibrary, IsFoundByItsOldName) {
     PlatLibrary* const library = PlatLibraryLoad(u"OpenAL32.dll");
     ASSERT_TRUE(library);

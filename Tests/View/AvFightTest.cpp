@@ -113,6 +113,17 @@ TEST_F(Fights, LootFallsWithTheDeadAndGoesWhenTheHandReachesIt) {
     EXPECT_EQ(AvGetType(LOOT), 0u);
 }
 
+TEST_F(Fights, LootMayBeGoneBeforeItHasFallen) {
+    Happen(ANNA, {.event = CHAR_EVENT_ATTACK, .target = WOLF});
+    Happen(ANNA, {.event = CHAR_EVENT_STRIKE});
+    m_run.Receive(CharMsgStatus{.agentId = WOLF, .status = CHAR_STATUS_DEAD});
+    DropLoot();
+    Run(0.3f);
+    m_run.Receive(ItemMsgGone{.itemId = LOOT_ITEM});
+    Run(2);
+    EXPECT_EQ(AvGetType(LOOT), AV_TYPE_ITEM);
+}
+
 TEST_F(Fights, WhatTheLivingDropShowsAtOnce) {
     DropLoot();
     EXPECT_TRUE(AvMatchFilter(LOOT, AV_FILTER_ITEMS));

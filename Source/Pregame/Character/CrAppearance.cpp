@@ -232,6 +232,7 @@ class CPicker : public CUiCtl {
     void Expand(bool isExpanded) {
         if (std::exchange(m_isExpanded, isExpanded) == isExpanded) return;
         FrameFade(Child(CHILD_PANEL), isExpanded ? PANEL_CLOSED : 1, isExpanded ? 1 : PANEL_CLOSED, OPEN_SECONDS);
+        if (!isExpanded && !m_open) ShowHeads(false);  // no frame has opened it yet
         if (!isExpanded) return;
         ShowHeads(true);
         Fill();

@@ -167,8 +167,11 @@ class CCrDoll : public CUiCtl {
         const bool isWaiting = itemId && !IsItemReady(itemId);
         m_waitingSlots = (m_waitingSlots & ~(1u << slot)) | u32{isWaiting} << slot;
         u32 pieces = 0;
-        for (u32 i = 0; i < EQUIPMENT_SLOTS; ++i)
-            if (m_waitingSlots >> i & 1) pieces |= 1u << CrContext::SlotToEquipSlot(i);
+        for (u32 i = 0; i < EQUIPMENT_SLOTS; ++i) {
+            const u32 piece = CrContext::SlotToEquipSlot(i);
+            if (m_waitingSlots >> i & 1 && piece > ITEM_EQUIP_SECONDARY_HAND)
+                pieces |= 1u << piece;  // weapons: no icon
+        }
         Send(CHILD_DOWNLOADS, DOWNLOADS_MSG_SET, pieces);
         Show(isWaiting || IsHidden(equipSlot) ? 0 : itemId, equipSlot);
     }
