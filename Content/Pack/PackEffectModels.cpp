@@ -84,6 +84,7 @@ struct Flash {  // a card of light that swells and shrinks, or that pulses while
     f32 size = 0;  // 0: none
     f32 height = 0;
     bool isFlat = false;
+    bool flickers = false;
 };
 struct Sparks {
     EFigure figure = STAR;
@@ -100,6 +101,7 @@ struct Effect {
     Sparks sparks;
     bool lasts = false;
     u32 classFlags = 0;
+    bool shines = false;  // on what is near
 };
 constexpr u32 FOLLOWS = 0x10;  // class flag: it goes with its character
 
@@ -133,18 +135,24 @@ const Effect s_effects[] = {
     {{293044}, FIRE, 3, {STAR, 150, 40}, {STAR, 16, 60, 1.1f, 40, 4, 20, 85, 60}},
     // Spells
     {{Own(EFFECT_BOLT)}, ICE, 0.4f, {STAR, 26}, {GLOW, 10, 70, 0.25f, 0, 1, 0, 10, 0}, true},
-    {{Own(EFFECT_FIRE_BALL)}, FIRE, 0.4f, {GLOW, 38}, {GLOW, 20, 90, 0.35f, 0, 3, 10, 16, 0}, true},
-    {{Own(EFFECT_FLAMES)}, FIRE, 0.6f, {GLOW, 90, 26}, {GLOW, 24, 70, 0.6f, 6, 10, 70, 16, -40}, false, FOLLOWS},
+    {{Own(EFFECT_FIRE_BALL)}, FIRE, 0.4f, {GLOW, 38}, {GLOW, 20, 90, 0.35f, 0, 3, 10, 16, 0}, true, 0, true},
+    {{Own(EFFECT_FLAMES)}, FIRE, 0.6f, {GLOW, 90, 26}, {GLOW, 24, 70, 0.6f, 6, 10, 70, 16, -40}, false, FOLLOWS, true},
     {{Own(EFFECT_FROST)}, ICE, 0.6f, AT_FEET, {STAR, 13, 60, 0.8f, 76, 13, -40, 10, 60}, false, FOLLOWS},
     {{Own(EFFECT_WARD)}, GOLD, 0.8f, {RING, 92, 38}, RISING, false, FOLLOWS},
     {{Own(EFFECT_CURSE)}, DUSK, 0.8f, {GLOW, 70, 44}, {SMOKE, 26, 40, 0.9f, 66, 10, -36, 10, 0}, false, FOLLOWS},
     {{Own(EFFECT_CASTING)}, ICE, 1, AT_FEET, {STAR, 9, 30, 0.9f, 4, 20, 48, 4, 0}, false, FOLLOWS},
-    {{Own(EFFECT_SHOCK)}, ICE, 0.25f, {STAR, 110, 34}, {STAR, 10, 120, 0.3f, 34, 4, 0, 150, 0}, false, FOLLOWS},
+    {{Own(EFFECT_SHOCK)},
+     ICE,
+     0.25f,
+     {STAR, 110, 34, false, true},
+     {STAR, 10, 120, 0.3f, 34, 4, 0, 150, 0},
+     false,
+     FOLLOWS},
     {{Own(EFFECT_RING_OF_LIGHT)}, GOLD, 2, {RING, 440, 12, true}, {STAR, 14, 60, 1.6f, 3, 210, 42, 3, 0}, true},
     {{Own(EFFECT_RING_OF_FIRE)}, FIRE, 1, {RING, 340, 12, true}, {GLOW, 34, 110, 0.7f, 4, 150, 50, 16, -30}, true},
     {{Own(EFFECT_SNARE)}, LIFE, 2, {RING, 300, 12, true}, {STAR, 10, 24, 1.2f, 3, 130, 14, 3, 0}, true},
     {{Own(AURA_WARD)}, GOLD, 2, {RING, 48, 2, true}, {STAR, 7, 7, 1.4f, 4, 17, 34, 2, 0}, true},
-    {{Own(AURA_BURNING)}, FIRE, 1, {}, {GLOW, 17, 30, 0.6f, 18, 8, 44, 9, -30}, true},
+    {{Own(AURA_BURNING)}, FIRE, 1, {}, {GLOW, 17, 30, 0.6f, 18, 8, 44, 9, -30}, true, 0, true},
     {{Own(AURA_CURSE)}, DUSK, 1, {}, {SMOKE, 18, 10, 1.1f, 62, 7, -16, 5, 0}, true},
     // Showing off, and the lights that dance with some
     {{143808, 143811, 151825, 157995, 345363, 352171, 352174}, GOLD, 1.5f, AT_FEET, RISING},
@@ -266,8 +274,8 @@ void PackEffect(const Effect& effect) {
     model.actionPoints = {{0, {0, 0, -effect.sparks.height}, 0, 0}};
     if (effect.flash.size) AddFlash(effect, &model);
     if (effect.sparks.size) AddSparks(effect.sparks, &model);
-    if (effect.color == FIRE && effect.sparks.figure == GLOW && effect.sparks.rise > 0) AddFireLight(&model);
-    if (effect.fileIds[0] == Own(EFFECT_SHOCK)) AddFlicker(effect.seconds, &model);
+    if (effect.shines) AddFireLight(&model);
+    if (effect.flash.flickers) AddFlicker(effect.seconds, &model);
     ShapeAddLoop(&model, effect.seconds);
     if (const u32 sound = GetSound(effect.fileIds[0])) {
         model.soundPaths = {PackFileName(sound)};

@@ -98,7 +98,7 @@ void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
     const std::vector<const CSection*> fields = player.zone->realm.world.GetSections(u"Battles");
     const u32 match = wish.battleId == BATTLE_OF_CUP ? CupGetMatch(player) : 0;
     const u32 type = match ? BATTLES + match : wish.battleId - 1;
-    if (!s_queues[player].isActive || fields.empty() || (!match && wish.battleId > BATTLE_OF_CUP))
+    if (!s_queues[player].isActive || fields.empty() || wish.battleId - 1 >= BATTLE_OF_CUP)
         return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
     if (!match && wish.battleId == BATTLE_OF_CUP) {
         CupRegister(player);
@@ -144,12 +144,6 @@ void Prepare(CZone& zone) {
     }
 }
 
-template <class Record>
-void Say(const Audience& audience, const Record& record) {
-    for (const Player* const player : audience)
-        player->session->Say(record);
-}
-
 void ShowFlag(const Audience& audience, const CZone& zone, u32 index) {
     constexpr u32 GREY = 7;
     const Flag& flag = s_battles[zone].flags[index];
@@ -161,8 +155,8 @@ void ShowFlag(const Audience& audience, const CZone& zone, u32 index) {
                          .flags = MAP_MARKER_UNEXPLORED | MAP_MARKER_SHOWN,
                          .iconFileId = FindRules(zone)->Number(u"Sign")};
     CText(TEXT_HOLDERS + flag.holder, {{TEXT_CODED1, CText(TEXT_FLAGS + index).Get()}}).CopyTo(marker.tip);
-    Say(audience, marker);
-    Say(audience, GadgetMsgEvent{.agentId = flag.agentId, .event = GADGET_EVENT_DYE, .value = color});
+    SayTo(audience, marker);
+    SayTo(audience, GadgetMsgEvent{.agentId = flag.agentId, .event = GADGET_EVENT_DYE, .value = color});
 }
 
 // Its holder keeps it until only others stand there.

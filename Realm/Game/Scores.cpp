@@ -13,12 +13,6 @@ constexpr u32 BOX_CLOCK = 0, FIRST_BOX = 1;  // the clock stands between the tea
 constexpr u32 FLAG_LARGE = 1, FLAG_TIMER = 2, FLAG_FRAMED = 4, NO_ICON = 18;
 constexpr u32 WHITE = 0xFFFFFFFF, COLORS[SIDES] = {0xFF8FB6E8, 0xFFF08A78};
 
-template <class Record>
-void Say(const Audience& audience, const Record& record) {
-    for (const Player* const player : audience)
-        player->session->Say(record);
-}
-
 u32 GetStanding(const CZone& zone, u32 side) {  // how many of its people are on their feet
     u32 all = 0, standing = 0;
     for (const auto& [id, agent] : zone.agents) {
@@ -46,7 +40,7 @@ void ScoresShowPoints(const Audience& audience, const Scores& scores) {
                                .limitMs = 0};
         CText(TEXT_SIDES + side).CopyTo(box.codedLabel);
         CText(TEXT_COUNT, {{TEXT_NUM1, static_cast<u32>(scores.sides[side].points)}}).CopyTo(box.codedValue);
-        Say(audience, box);
+        SayTo(audience, box);
     }
 }
 
@@ -64,13 +58,13 @@ void ScoresShowRound(const Audience& audience, const Scores& scores, f64 now) {
                              .limitMs = static_cast<u32>(std::max(scores.roundEnd - now, 0.001) * 1000)};
     CText(TEXT_ROUND, {{TEXT_NUM1, scores.round}, {TEXT_NUM2, scores.rounds}}).CopyTo(clock.codedLabel);
     if (scores.roundEnd)
-        Say(audience, clock);
+        SayTo(audience, clock);
     else
-        Say(audience, MissionMsgScoreBoxGone{.boxId = BOX_CLOCK});
+        SayTo(audience, MissionMsgScoreBoxGone{.boxId = BOX_CLOCK});
     CharMsgScoreSummary summary{.leftColor = ScoreGetColor(SIDE_BLUE), .rightColor = ScoreGetColor(SIDE_RED)};
     CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, scores.sides[SIDE_BLUE].rounds}}).CopyTo(summary.left);
     CText(TEXT_ROUNDS_WON, {{TEXT_NUM1, scores.sides[SIDE_RED].rounds}}).CopyTo(summary.right);
-    Say(audience, summary);
+    SayTo(audience, summary);
 }
 
 void ScoresShowHistory(const Audience& audience, const Scores& scores) {
@@ -78,7 +72,7 @@ void ScoresShowHistory(const Audience& audience, const Scores& scores) {
         const std::vector<u32>& values = scores.sides[side].history;
         CharMsgScoreHistory history{.team = ScoreGetColor(side), .scoreCount = static_cast<u32>(values.size())};
         std::ranges::copy(values, history.scores);
-        Say(audience, history);
+        SayTo(audience, history);
     }
 }
 

@@ -26,6 +26,11 @@ struct Scores {
 };
 
 using Audience = std::vector<Player*>;
+template <class Record>
+void SayTo(const Audience& audience, const Record& record) {
+    for (const Player* const player : audience)
+        player->session->Say(record);
+}
 void ScoresShowPoints(const Audience& audience, const Scores& scores);
 void ScoresShowRound(const Audience& audience, const Scores& scores, f64 now);
 void ScoresShowHistory(const Audience& audience, const Scores& scores);
