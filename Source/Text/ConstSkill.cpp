@@ -144,7 +144,7 @@ constexpr auto s_skill = [] {
         {34, {.type = 5, .profession = 4, .attribute = 13, .energyIndex = 3, .activationTime = 1,
              .values = {{15, 75}}, .recharge = 18, .isPlayable = true}},
         {35, {.type = 5, .profession = 4, .attribute = 14, .targetType = SKILL_TARGET_FOE, .energyIndex = 1,
-             .activationTime = 1, .values = {{15, 70}}, .recharge = 2, .isPlayable = true}},
+             .activationTime = 1, .values = {{12, 60}}, .recharge = 2, .isPlayable = true}},
         {36, {.type = 5, .profession = 4, .attribute = 14, .targetType = SKILL_TARGET_FOE, .energyIndex = 3,
              .activationTime = 2, .values = {{6, 24}}, .recharge = 18, .isPlayable = true}},
         {37, {.type = 7, .profession = 4, .attribute = 14, .targetType = SKILL_TARGET_FOE, .energyIndex = 2,

@@ -1,0 +1,117 @@
+#include <cmath>
+
+#include "Game/RealmPlay.h"
+#include "Realm/Game/Builds.h"
+#include "Realm/Game/Effects.h"
+#include "Realm/Game/Fight.h"
+#include "Realm/Game/Skills.h"
+#include "Text/ConstSkill.h"
+
+// Beginners of all professions fight alike well. The test prints its measurements: look at them after every change of
+// numbers in Content/World/Skills.txt and Source/Text/ConstSkill.cpp.
+
+namespace {
+
+constexpr u32 HOLLOW = 1;
+
+struct Outcome {
+    f32 seconds = 0;
+    f32 health = 1;  // the least share that was left to him; 0: he has lost
+};
+
+// Somebody with a little sense heals when he is hurt, and rests when he is tired.
+bool IsWasted(const Agent& user, u32 skill) {
+    const auto getShare = [&](EVital vital) { return user.vitals[vital].value / user.vitals[vital].most; };
+    const bool heals = SkillDoes(user, skill, DEED_HEAL) || SkillGetAmount(user, skill, 0, DEED_RATE) > 0;
+    const bool refreshes = SkillDoes(user, skill, DEED_ENERGY);
+    const bool isNeeded = (heals && getShare(VITAL_HEALTH) < 0.6f) || (refreshes && getShare(VITAL_ENERGY) < 0.5f);
+    return (heals || refreshes) && !isNeeded;
+}
+
+// The first skill on his bar that is of use now; else he goes on striking.
+void Act(CTestPlayer& player, Agent& foe) {
+    constexpr u32 RUN = 18, PLAY_DEAD = 20, LEAP_OF_THE_HARE = 32;
+    Agent& self = *player->agent;
+    if (self.action || self.usedSlot != CHAR_SKILL_HOTKEYS || !FightCanAct(self)) return;
+    for (u32 slot = 0; slot < CHAR_SKILL_HOTKEYS; ++slot) {
+        const u32 skill = self.build->bar[slot], type = ConstSkillGetData(skill).targetType;
+        Agent& target = type == SKILL_TARGET_FOE ? foe : self;
+        const bool isForOthers = type == SKILL_TARGET_DEAD_FRIEND || type == SKILL_TARGET_OTHER_FRIEND;
+        const bool isToFlee = skill == RUN || skill == PLAY_DEAD || skill == LEAP_OF_THE_HARE;
+        if (!skill || isForOthers || isToFlee || IsWasted(self, skill) || EffectFind(target, skill)) continue;
+        if (SkillFindFault(self, slot, &target)) continue;
+        return player.Ask(CharAskSkillUse{.agentId = self.id, .hotKey = slot, .target = target.id});
+    }
+    if (self.foe != foe.id) player.Ask(CharAskAttack{.agentId = foe.id});
+}
+
+Outcome Fight(CTestPlayer& player, const char16_t* person) {
+    constexpr f32 REACTION = 0.3f;
+    Agent &self = *player->agent, &foe = player.Find(person);
+    for (auto& [id, agent] : player->zone->agents)  // the others look on
+        if (agent.spawn && id != foe.id) agent.downUntil = INFINITY;
+    WalkPlace(self, foe.point + Coord2f{500, 0});
+    foe.foe = self.id;
+    Outcome outcome;
+    for (; self.IsAlive() && foe.IsAlive(); outcome.seconds += REACTION) {
+        Act(player, foe);
+        player.Pass(REACTION);
+        outcome.health = std::min(outcome.health, self.vitals[VITAL_HEALTH].value / self.vitals[VITAL_HEALTH].most);
+    }
+    return outcome;
+}
+
+class RealmBalance : public testing::Test {
+protected:
+    RealmBalance() { LoadSampleWorld(m_realm); }
+
+    // His attributes have grown with him.
+    CTestPlayer Make(u32 profession, u32 level) {
+        constexpr u32 SUMMARY_VERSION = 6, APPEARANCE_PROFESSION = 20, SUMMARY_LEVEL = 4, CHAPTER = 1;
+        std::u16string name = u"Fighter ";
+        for (u32 rest = ++m_fighters; rest; rest /= 26)
+            name += static_cast<char16_t>(u'a' + rest % 26);
+        u8 summary[41] = {SUMMARY_VERSION};
+        const u32 appearance = profession << APPEARANCE_PROFESSION, word = CHAPTER | level << SUMMARY_LEVEL;
+        memcpy(summary + 8, &appearance, 4);
+        memcpy(summary + 28, &word, 4);
+        m_realm.accounts.Add(name.c_str()).characters.push_back({name, {std::begin(summary), std::end(summary)}});
+        CTestPlayer player(m_realm, name.c_str(), HOLLOW);
+        for (u32 attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
+            if (ConstAttribGetData(attrib).profession == profession)
+                player->sheet.build.attribs[attrib] += static_cast<u8>(level / 2);
+        BuildFillVitals(*player->agent);
+        return player;
+    }
+    CRealm m_realm;
+    u32 m_fighters = 0;
+};
+
+}  // namespace
+
+TEST_F(RealmBalance, AllProfessionsWinTheirFirstFightsAndNoneMuchFasterThanTheWarden) {
+    constexpr u32 WARDEN = 1, LAMPLIGHTER = 6, FIGHTS = 30;
+    constexpr f32 MUCH = 1.6f;
+    constexpr struct {
+        u32 level;
+        const char16_t* foe;
+    } CASES[] = {{1, u"Boar"}, {5, u"Boar"}, {5, u"Hound"}, {8, u"Hound"}};
+    for (const auto& [level, foe] : CASES) {
+        f32 ofWarden = 0;
+        for (u32 profession = WARDEN; profession <= LAMPLIGHTER; ++profession) {
+            Outcome all;
+            for (u32 i = 0; i < FIGHTS; ++i) {
+                CTestPlayer player = Make(profession, level);
+                const Outcome outcome = Fight(player, foe);
+                all.seconds += outcome.seconds / FIGHTS;
+                all.health = std::min(all.health, outcome.health);
+            }
+            if (profession == WARDEN) ofWarden = all.seconds;
+            std::printf("Level %u, %s, profession %u: %4.1f s, health at least %2.0f %%\n", level,
+                        *foe == u'B' ? "boar " : "hound", profession, all.seconds, 100 * all.health);
+            EXPECT_GT(all.health, 0);
+            EXPECT_GT(all.seconds, ofWarden / MUCH);
+            EXPECT_LT(all.seconds, ofWarden * MUCH);
+        }
+    }
+}
