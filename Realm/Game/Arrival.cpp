@@ -21,6 +21,7 @@
 #include "Realm/Realm.h"
 #include "Text/ConstLand.h"
 #include "Text/ConstMission.h"
+#include "Text/ConstSkill.h"
 
 // The way into a map and out of it: first its facts, then, when the client has loaded it, all who are in it.
 
@@ -60,6 +61,10 @@ void TellFacts(CGameSession& session) {
                                 .returnMap = player.isObserver ? player.zone->map.nextMap : MISSIONS,
                                 .hallGuild = player.zone->hall,
                                 .flags = 0});
+    MissionMsgSkillIcons icons{};  // which it may load together with the map
+    for (const u32 skill : player.sheet.build.bar)
+        if (skill) icons.fileIds[icons.fileCount++] = ConstSkillGetData(skill).icon;
+    session.Say(icons);
     ItemsTellAll(player);
     ItemsTellPvpUnlocks(session);
     GuildsTellAll(player);

@@ -1,5 +1,8 @@
 #include "Realm/Game/Battles.h"
 
+#include <set>
+
+#include "Base/Str.h"
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
@@ -22,6 +25,7 @@
 namespace {
 
 constexpr u32 TEXT_WAITING = 62230, TEXT_FLAGS = 62231, TEXT_HOLDERS = 62233, TEXT_RIVALS = 62236,
+              TEXT_NOBODY_TO_CHALLENGE = 62277, TEXT_CHALLENGED = 62278, TEXT_CHALLENGE_OVER = 62279,
               TEXT_ROUND_BEGINS = 62244, TEXT_WHAT_TO_DO = 62245, TEXT_ROUND_WON = 62246, TEXT_BATTLE_WON = 62249;
 
 const CSection* FindRules(const CZone& zone) {
@@ -32,13 +36,22 @@ const CSection* FindRules(const CZone& zone) {
 
 // ---- Before the battle ----
 
-enum EBattleType : u32 { BATTLE_RATED, BATTLE_UNRATED, BATTLES };  // behind these the matches of the tournament
+// Behind these the matches of the tournament.
+enum EBattleType : u32 { BATTLE_RATED, BATTLE_UNRATED, BATTLE_CHALLENGE_TAKE, BATTLE_CHALLENGE_MAKE, BATTLES };
+// By which clients join them. That of a challenge has the challenger's number on top.
+enum EBattleId : u32 {
+    BATTLE_ID_RATED = 1,
+    BATTLE_ID_UNRATED,
+    BATTLE_ID_CHALLENGE = 4,
+    BATTLE_ID_CHALLENGES = 0x10000
+};
 const CNote s_victories(u"Victories");
 const CNote s_type(u"Battle");  // the one that he fights in
 
 struct Queue {
     bool isActive = false;  // the leader is choosing
     u32 waitsFor = BATTLES;
+    std::set<u32> challenges = {};  // numbers of players who want to meet him
 };
 const TState<Queue> s_queues;  // of leaders
 
@@ -47,19 +60,22 @@ bool IsQueueOutpost(const CZone& zone) {
     return category == MISSION_CATEGORY_BATTLE_OUTPOST || category == MISSION_CATEGORY_GUILD_HALL;
 }
 
+void TellBattle(const Player& player, u32 battleId, u32 type, const std::u16string& name = {}) {
+    PartyMsgBattle battle{
+        .battleId = battleId, .type = type, .name = {}, .number = 0, .tournamentId = 0, .numbers = {}, .ticketType = 0};
+    StrCopy(battle.name, name.c_str(), arrsize(battle.name));
+    player.session->Say(battle);
+}
+
 void TellBattles(const Player& player) {
-    for (const u32 type : {BATTLE_RATED, BATTLE_UNRATED})
-        player.session->Say(PartyMsgBattle{.battleId = 1 + type,
-                                           .type = type,
-                                           .name = {},
-                                           .number = 0,
-                                           .tournamentId = 0,
-                                           .numbers = {},
-                                           .ticketType = 0});
+    TellBattle(player, BATTLE_ID_RATED, BATTLE_RATED);
+    TellBattle(player, BATTLE_ID_UNRATED, BATTLE_UNRATED);
+    TellBattle(player, BATTLE_ID_CHALLENGE, BATTLE_CHALLENGE_MAKE);
 }
 
 void SetActive(Player& leader, bool isActive) {
-    s_queues[leader] = {.isActive = isActive};
+    s_queues[leader].isActive = isActive;
+    s_queues[leader].waitsFor = BATTLES;
     PartyTellOwn(*leader.party);
 }
 
@@ -94,8 +110,52 @@ void Oppose(Player& leader, Player& first, const CSection& rules) {
         realm.players.Find(*player->account)->opponents = token;
 }
 
+// ---- Challenges: in a hall by a guild's name, elsewhere by a leader's ----
+
+std::u16string GetNameInBattle(const Player& leader) {
+    const Guild* const guild = leader.zone->hall ? leader.zone->realm.accounts.guilds.Find(*leader.account) : nullptr;
+    return guild ? guild->name : leader.character;
+}
+
+void Challenge(Player& player, const CSection& rules, const char16_t* name) {
+    Player* rival = nullptr;
+    for (const auto& other : player.zone->realm.players.GetAll())
+        if (other.get() != &player && other->agent && IsQueueOutpost(*other->zone) && PartyIsLeader(*other) &&
+            StrCmpI(GetNameInBattle(*other).c_str(), name) == 0)
+            rival = other.get();
+    if (!rival) {
+        Refuse(player, TEXT_NOBODY_TO_CHALLENGE);
+        return SetActive(player, false);
+    }
+    const u32 battleId = BATTLE_ID_CHALLENGES + player.number;
+    s_queues[*rival].challenges.insert(player.number);
+    TellBattle(*rival, battleId, BATTLE_CHALLENGE_TAKE, GetNameInBattle(player));
+    TellPlayer(*rival, {TEXT_CHALLENGED, {{TEXT_STR1, GetNameInBattle(player).c_str()}}});
+    s_queues[player].isActive = false;
+    s_queues[player].waitsFor = battleId;
+    for (Player* const member : player.party->players)
+        s_type.Set(member->sheet.notes, {BATTLE_UNRATED});
+    MissionSetOut(player, player.zone->realm.world.FindMap(rules.Number(u"Map")), TEXT_WAITING, rules.Number(u"Wait"));
+}
+
+void TakeChallenge(Player& player, const CSection& rules, u32 battleId) {
+    Player* const challenger = FindOpponent(player, battleId);
+    const bool isHis = s_queues[player].challenges.erase(battleId - BATTLE_ID_CHALLENGES);
+    player.session->Say(PartyMsgBattleGone{.battleId = battleId});
+    if (!isHis || !challenger) {
+        Refuse(player, TEXT_CHALLENGE_OVER);
+        return SetActive(player, false);
+    }
+    for (Player* const member : player.party->players)
+        s_type.Set(member->sheet.notes, {BATTLE_UNRATED});
+    Oppose(player, *challenger, rules);
+}
+
 void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
     const std::vector<const CSection*> fields = player.zone->realm.world.GetSections(u"Battles");
+    if (s_queues[player].isActive && !fields.empty() && wish.battleId >= BATTLE_ID_CHALLENGE)
+        return wish.battleId == BATTLE_ID_CHALLENGE ? Challenge(player, *fields.front(), wish.text)
+                                                    : TakeChallenge(player, *fields.front(), wish.battleId);
     const u32 match = wish.battleId == BATTLE_OF_CUP ? CupGetMatch(player) : 0;
     const u32 type = match ? BATTLES + match : wish.battleId - 1;
     if (!s_queues[player].isActive || fields.empty() || wish.battleId - 1 >= BATTLE_OF_CUP)
@@ -105,7 +165,8 @@ void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
         return SetActive(player, false);
     }
     const CSection& rules = *fields.front();
-    s_queues[player] = {.waitsFor = type};
+    s_queues[player].isActive = false;
+    s_queues[player].waitsFor = type;
     for (Player* const member : player.party->players)
         s_type.Set(member->sheet.notes, {type});
     if (Player* const opponent = FindOpponent(player, type)) return Oppose(player, *opponent, rules);

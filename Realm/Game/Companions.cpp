@@ -18,6 +18,7 @@
 #include "Realm/Game/Travel.h"
 #include "Realm/Game/Unlocks.h"
 #include "Realm/Realm.h"
+#include "Text/ConstMission.h"
 
 namespace {
 
@@ -217,6 +218,7 @@ void CompanionSendHome(Player& player, u32 agentId) {
 }
 
 void CompanionsTellRoster(Player& player) {
+    player.session->Say(CharMsgHeroLimit{.limit = ConstMissionGetData(player.zone->map.id).maxParty - 1});
     for (const Person& person : player.zone->realm.world.people)
         if (person.hero) TellRosterOf(player, person);
     for (const Person& mercenary : MercenariesOf(player))

@@ -49,7 +49,8 @@ void SetPeriod(CRealm& realm, u32 period, u32 seconds) {
 // ---- Whom it calls ----
 
 bool WaitsForBattles(const Player& player) {
-    return ConstMissionGetData(player.zone->map.id).category == MISSION_CATEGORY_BATTLE_OUTPOST;
+    const u32 category = ConstMissionGetData(player.zone->map.id).category;
+    return category == MISSION_CATEGORY_BATTLE_OUTPOST || category == MISSION_CATEGORY_GUILD_HALL;
 }
 
 void ShowCall(const Player& leader) {

@@ -1,3 +1,5 @@
+#include "Game/Agent/AgentWire.h"
+#include "Realm/Game/Fight.h"
 #include "Realm/Game/Talk.h"
 #include "Text/ConstEffectWire.h"
 
@@ -36,5 +38,49 @@ const CTalkAnswer s_blows({LESSONS[0].question, Teach<LESSONS[0]>, IsMaster});
 const CTalkAnswer s_skills({LESSONS[1].question, Teach<LESSONS[1]>, IsMaster});
 const CTalkAnswer s_company({LESSONS[2].question, Teach<LESSONS[2]>, IsMaster});
 const CTalkAnswer s_tove({LESSONS[3].question, Teach<LESSONS[3]>, IsMaster});
+
+// ---- She fights whoever wants to try himself, until one of them has had enough ----
+
+constexpr u32 TEXT_FIGHT_ME = 62273, TEXT_COME_ON = 62274, TEXT_WELL_DONE = 62275, TEXT_TRY_AGAIN = 62276;
+
+void SetTeam(Agent& agent, u32 team) {
+    agent.team = team;
+    agent.zone->Say(AgentMsgTeam{.agentId = agent.id, .teamToken = team});
+}
+void Speak(const Agent& agent, u32 text) {
+    CharMsgSpeech speech{.agentId = agent.id, .kind = CHAR_SPEECH_BUBBLE};
+    CText(text).CopyTo(speech.text);
+    agent.zone->Say(speech);
+}
+
+void Spar(Player& player, const Person&) {
+    Agent* const master = player.zone->Find(player.partner);
+    if (!master || master->team == TEAM_FOES) return;
+    Speak(*master, TEXT_COME_ON);
+    SetTeam(*master, TEAM_FOES);
+    master->foe = player.agent->id;
+}
+const CTalkAnswer s_spar({TEXT_FIGHT_ME, Spar, IsMaster});
+
+void EndSparring(CZone& zone, Agent& master, u32 words) {
+    Speak(master, words);
+    SetTeam(master, TEAM_TOKEN_TALKER);
+    for (auto& [id, agent] : zone.agents)
+        if (agent.foe == master.id || &agent == &master) FightCancel(agent);
+    FightRaise(master, 1);
+}
+
+void Pass(CZone& zone, f32) {
+    constexpr f32 ENOUGH = 0.4f;
+    for (auto& [id, agent] : zone.agents) {
+        if (agent.team != TEAM_FOES || !agent.IsAlive() || !agent.person || agent.person->role != u"DrillMaster")
+            continue;
+        const Vital& health = agent.vitals[VITAL_HEALTH];
+        if (health.value < ENOUGH * health.most) return EndSparring(zone, agent, TEXT_WELL_DONE);
+        if (!agent.foe) return EndSparring(zone, agent, TEXT_TRY_AGAIN);
+    }
+}
+
+const CGameModule s_module({}, {.pass = Pass});
 
 }  // namespace

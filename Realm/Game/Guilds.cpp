@@ -122,6 +122,11 @@ private:
             if (Say(number++, history) && !m_isFirst) TellPlayer(m_player, Describe(event));
         }
         const Guild& leader = m_guilds.GetAllianceLeader(guild);
+        if (&leader != &guild) {  // its words are for all allies
+            GuildMsgAnnouncement announcement{};
+            Copy(announcement.text, leader.motd);
+            Say(0, announcement);
+        }
         Say(leader.index, GuildMsgAlliance{.guild = leader.index, .joinDate = 0, .state = GUILD_ALLIANCE_LEADER});
         for (const Ally& ally : leader.allies)
             Say(ally.guild, GuildMsgAlliance{.guild = ally.guild, .joinDate = ally.date, .state = ally.state});

@@ -66,6 +66,13 @@ void LooksComplete(CGameSession& session, const Agent& agent) {
             session.Say(CharMsgEvent{
                 .agentId = agent.id, .event = CHAR_EVENT_TRANSFORM, .value = CHAR_CLASS_NPC + shape->number});
         }
+    if (agent.leader && agent.person->role == u"Pet") {
+        CharMsgName name{.agentId = agent.id};
+        CText(TEXT_PET_OF,
+              {{TEXT_STR1, agent.leader->character.c_str()}, {TEXT_CODED2, CText(agent.person->name).Get()}})
+            .CopyTo(name.name);
+        session.Say(name);
+    }
     if (agent.status) session.Say(CharMsgStatus{.agentId = agent.id, .status = agent.status});
     if (agent.spawn && agent.person->role == u"Henchman")
         session.Say(CharMsgHenchman{.agentId = agent.id, .isOffered = 1});

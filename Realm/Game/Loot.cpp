@@ -84,6 +84,9 @@ void OnDropGold(Player& player, const CharAskDropGold& wish) {
 const Gadget CHEST{.modelFileId = 405027, .name = TEXT_CHEST, .use = [](Player& player, Agent& chest) {
                        if (!chest.item) return Refuse(player, TEXT_CHEST_EMPTY);
                        player.zone->Say(GadgetMsgEvent{.agentId = chest.id, .event = GADGET_EVENT_OPEN});
+                       GadgetMsgName name{.agentId = chest.id};
+                       CText(TEXT_CHEST_OPENED).CopyTo(name.name);
+                       player.zone->Say(name);
                        Drop(chest, std::move(chest.item), player.agent->id);
                    }};
 

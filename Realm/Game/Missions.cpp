@@ -184,13 +184,19 @@ void MissionSetOut(Player& leader, const MapInfo* map, const CText& notice, u32 
 
 void MissionCallFoes(const Player& player) {
     const Person* const foes = MissionFind(*player.zone)->Somebody(u"Foes", s_foes.Get(player.sheet.notes));
-    if (foes) MindsCall(*player.zone, foes->key);
+    if (!foes) return;
+    for (const Agent* const foe : MindsCall(*player.zone, foes->key)) {
+        constexpr f32 STEP = 96;
+        constexpr u32 RED = 0xFFFF4020;
+        player.zone->Say(CharMsgPing{
+            .x = static_cast<i32>(foe->point.x / STEP), .y = static_cast<i32>(foe->point.y / STEP), .color = RED});
+    }
 }
 
 void MissionTellCounters(const Agent& agent) {
     const Item* const bundle = BundleGetHeld(agent);
-    agent.zone->Say(CharMsgCounter{
-        .agentId = agent.id, .counter = bundle ? bundle->quantity : 0, .percent = agent.heart});
+    agent.zone->Say(
+        CharMsgCounter{.agentId = agent.id, .counter = bundle ? bundle->quantity : 0, .percent = agent.heart});
 }
 
 void MissionComplete(CZone& zone) {

@@ -85,8 +85,11 @@ PartyMsgPlayer MakeEntry(const Player& player, u32 calledTarget = 0) {
 void ListCompanion(CGameSession& session, const Player& player, const Companion& companion, bool isMember) {
     const u32 party = player.party->number, agentId = companion.agentId;
     const Person& person = *companion.person;
-    if (!person.IsMember())
+    if (!person.IsMember()) {
+        if (session.GetPlayer().party == player.party)
+            session.Say(CharMsgMember{.agentId = agentId, .isMember = isMember});
         return session.Say(PartyMsgTeamAgent{.party = party, .agentId = agentId, .isMember = isMember});
+    }
     if (person.hero && isMember)
         return session.Say(PartyMsgHero{.party = party,
                                         .agentId = agentId,
@@ -194,7 +197,8 @@ void Invite(Player& player, const Player* guest, bool isRequest = false) {
     if (!own.invited.emplace(other.number, isRequest).second) return;
     SayToParty(own, PartyMsgInvitation{.party = other.number, .isOutgoing = 1});
     SayToParty(other, PartyMsgInvitation{.party = own.number, .isOutgoing = 0});
-    const CText notice(isRequest ? TEXT_ASKS_TO_JOIN : TEXT_INVITES, {{TEXT_CODED1, LooksGetName(*player.agent).Get()}});
+    const CText notice(isRequest ? TEXT_ASKS_TO_JOIN : TEXT_INVITES,
+                       {{TEXT_CODED1, LooksGetName(*player.agent).Get()}});
     for (const Player* const member : other.players)
         TellPlayer(*member, notice);
     TellOwnListing(own);

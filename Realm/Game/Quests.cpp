@@ -148,11 +148,27 @@ void TellAll(Player& player) {
     TellMarkers(player);
 }
 
+// The mark moves on to the nearest foe that is left.
+void MoveMarker(const Player& player, const Quest& quest) {
+    const Agent* next = nullptr;
+    for (const auto& [id, agent] : player.zone->agents)
+        if (agent.person == quest.defeat && agent.IsAlive() &&
+            (!next || GetDistance(agent.point, player.agent->point) < GetDistance(next->point, player.agent->point)))
+            next = &agent;
+    if (next)
+        player.session->Say(CharMsgQuestMarker{.quest = quest.number,
+                                               .marker = {next->point.x, next->point.y},
+                                               .plane = player.zone->ground.GetPlane(next->point),
+                                               .mapId = player.zone->map.id});
+}
+
 void CountDefeat(Agent& fallen, Agent&) {
     for (Player* const player : fallen.zone->GetPlayers())
-        for (const Quest& quest : GetWorld(*player).quests)
-            if (quest.defeat && quest.defeat == fallen.person && IsInLog(*player, quest))
-                SetProgress(*player, quest, player->sheet.quests[quest.number].progress + 1);
+        for (const Quest& quest : GetWorld(*player).quests) {
+            if (!quest.defeat || quest.defeat != fallen.person || !IsInLog(*player, quest)) continue;
+            SetProgress(*player, quest, player->sheet.quests[quest.number].progress + 1);
+            if (QuestGetStage(*player, quest) == QuestStage::OPEN) MoveMarker(*player, quest);
+        }
 }
 
 const CGameModule s_module({GameReceive<OnAbandon>(), GameReceive<OnDetails>(), GameReceive<OnActive>(),

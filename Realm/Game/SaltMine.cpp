@@ -74,10 +74,28 @@ void CallHelpers(Player& player) {
         CompanionCall(player, *player.zone->realm.world.FindPerson(key));
 }
 
+// Everybody's map shows where the task begins.
+void Mark(const CZone& zone) {
+    constexpr u32 FIRST_MARK = 16;
+    static constexpr const char16_t* PLACES[TASKS] = {u"Cask", u"Winch", u"Thrower", u"Wall"};
+    const u32 task = s_mines[zone].task;
+    if (task) zone.Say(CharMsgMarkerGone{.marker = FIRST_MARK + task - 1});
+    if (task == TASKS) return;
+    const Coord2f point = MissionFind(zone)->Point(PLACES[task]);
+    CharMsgMarker mark{.marker = FIRST_MARK + task,
+                       .point = {point.x, point.y},
+                       .plane = zone.ground.GetPlane(point),
+                       .flags = MAP_MARKER_UNEXPLORED | MAP_MARKER_SHOWN,
+                       .iconFileId = MissionFind(zone)->Number(u"Sign")};
+    CText(TEXT_TASKS + task * TASK_TEXTS + TEXT_TITLE).CopyTo(mark.tip);
+    zone.Say(mark);
+}
+
 void FinishTask(CZone& zone) {
     Mine& mine = s_mines[zone];
     mine.endsAt = 0;
     TellTask(zone, mine.task++);
+    Mark(zone);
     if (mine.task == TASKS) return;
     TellTask(zone, mine.task);
     Announce(zone, mine.task);
@@ -171,6 +189,7 @@ void Welcome(Player& player) {
         MissionCallFoes(player);
     for (u32 task = 0; task <= std::min<u32>(s_mines[zone].task, TASKS - 1); ++task)
         TellTask(zone, task);
+    Mark(zone);
     if (s_mines[zone].task < TASKS) s_mines[zone].announceAt = zone.now + MAP_TITLE_SECONDS;
 }
 

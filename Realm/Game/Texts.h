@@ -11,6 +11,8 @@ enum ERealmText : u32 {
     TEXT_PARTY_FULL = 1918,
     TEXT_ONLY_LEADER = 1920,
     TEXT_CHEST = 60389,
+    TEXT_CHEST_OPENED = 62271,
+    TEXT_PET_OF = 62270,
 
     TEXT_TITLE_TIERS = 60630,   // + tier, 9 from 1 on
     TEXT_TITLE_POINTS = 60640,  // + title, 3

@@ -38,11 +38,23 @@ void Ask(Player& player, u32 mapId) {
     TravelTo(player, *map, map->start);
 }
 
+// Who goes alone leaves his party: the first time he is only asked.
+bool IsSure(const Player& player, u32 mapId) {
+    constexpr u32 TEXT_LEAVE_PARTY = 62272;
+    static const TState<std::optional<u32>> s_asked;
+    if (PartyIsLeader(player) || std::exchange(s_asked[player], mapId) == mapId) return true;
+    MissionMsgQuestion question{.word = 0, .codedText = {}};
+    CText(TEXT_LEAVE_PARTY).CopyTo(question.codedText);
+    player.session->Say(question);
+    return false;
+}
+
 // Who wants to go on a mission comes to the place where one sets out for it.
 void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {
     const MapInfo* const map = player.zone->realm.world.FindMap(wish.mapId);
     const bool isMission = map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_MISSION;
-    Ask(player, isMission ? map->nextMap : wish.mapId);
+    const u32 mapId = isMission ? map->nextMap : wish.mapId;
+    if (IsSure(player, mapId)) Ask(player, mapId);
 }
 
 void OnReturn(Player& player, const MissionCmdTravelReturn&) {

@@ -23,8 +23,9 @@ void TellControls(CGameSession& session) {
 void TellTrial(const Player& player) {
     const u32 world = ConstMissionGetData(player.zone->map.id).world, campaign = world - 1;
     if (!world || !player.zone->map.isOutpost || player.account->holdings.access >> campaign & 1) return;
-    if (player.zone->realm.catalog.IsOpen())
-        player.session->Say(AccountMsgAnnounce{.kind = ACCOUNT_ANNOUNCE_AGAIN, .promotion = campaign, .current = 1});
+    if (!player.zone->realm.catalog.IsOpen()) return;
+    player.session->Say(AccountMsgPromotions{.promotionCount = 1, .promotions = {campaign}});
+    player.session->Say(AccountMsgAnnounce{.kind = ACCOUNT_ANNOUNCE_AGAIN, .promotion = campaign, .current = 1});
 }
 
 // A popup needs the game's view, which the client makes when it has its character.

@@ -99,6 +99,34 @@ TEST_F(RealmBattle, TwoPartiesThatWaitMeetEachOther) {
         tormod.HasHeard(GadgetMsgEvent{.agentId = 2, .event = GADGET_EVENT_DYE, .value = ScoreGetColor(SIDE_RED)}));
 }
 
+TEST_F(RealmBattle, WhoIsChallengedByNameChoosesWhetherToFight) {
+    constexpr u32 CHALLENGE = 4, CHALLENGES = 0x10000;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    PartyCmdJoinBattle challenge{.battleId = CHALLENGE, .text = u"Nobody"};
+    anna.Ask(PartyCmdActivate{});
+    anna.Ask(challenge);
+    EXPECT_FALSE(MissionIsSettingOut(*anna));
+
+    StrCopy(challenge.text, u"tormod longoar", arrsize(challenge.text));
+    anna.Ask(PartyCmdActivate{});
+    anna.Ask(challenge);
+    EXPECT_TRUE(MissionIsSettingOut(*anna));
+    const PartyCmdJoinBattle answer{.battleId = CHALLENGES + anna->number, .text = {}};
+    anna.Ask(PartyCmdCancelEnter{});
+    tormod.Ask(PartyCmdActivate{});
+    tormod.Ask(answer);
+    EXPECT_FALSE(tormod->isLeaving) << "she has thought again";
+
+    anna.Ask(PartyCmdActivate{});
+    anna.Ask(challenge);
+    tormod.Ask(PartyCmdActivate{});
+    tormod.Ask(answer);
+    tormod.FollowTravel();
+    anna.FollowTravel();
+    EXPECT_EQ(anna->zone, tormod->zone);
+    EXPECT_EQ(anna->zone->map.id, THE_RING);
+}
+
 TEST_F(RealmBattle, WhoThinksAgainStays) {
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
     anna.Ask(PartyCmdJoinBattle{.battleId = RATED, .text = {}});

@@ -55,6 +55,24 @@ bool HasCalled(CTestPlayer& player, const CText& text) {
 
 }  // namespace
 
+TEST_F(RealmFight, TheDrillMasterSparsUntilSheHasHadEnough) {
+    constexpr u32 FIGHT_ME = 62273;
+    CTestPlayer anna(m_realm, ANNA, DRILL_YARD);
+    Agent& master = anna.Find(u"DrillMaster");
+    for (const bool isAnnaStronger : {true, false}) {
+        anna.TalkTo(u"DrillMaster");
+        anna.Ask(CharAskChoice{.choice = 32 << 24 | FIGHT_ME});
+        ASSERT_TRUE(FightAreFoes(*anna->agent, master));
+        anna->agent->vitals[VITAL_HEALTH] = {isAnnaStronger ? 5000.0f : 10, 5000};
+        anna.Ask(CharAskAttack{.agentId = master.id});
+        anna.Pass(60);
+        EXPECT_FALSE(FightAreFoes(*anna->agent, master));
+        EXPECT_TRUE(master.IsAlive());
+        EXPECT_FALSE(anna->agent->foe);
+        EXPECT_EQ(anna->agent->IsAlive(), true);
+    }
+}
+
 TEST_F(RealmFight, EachVictoryOverTheDiggerTeachesOneOfHisSkills) {
     constexpr u32 FELLING_STROKE = 3, TAUNT = 8;
     CTestPlayer anna(m_realm, ANNA, SALT_MINE);

@@ -24,8 +24,8 @@ std::u16string GetGuest(u32 number) {
 }
 
 struct Wealth {
-    u32 gold = 0;  // with what was paid for invitations
-    u32 iron = 0;  // which only changes hands in trades
+    u32 gold = 0;   // with what was paid for invitations
+    u32 iron = 0;   // which only changes hands in trades
     u32 tusks = 0;  // which one drops and the other picks up
 };
 

@@ -84,8 +84,7 @@ TEST_F(RealmMission, WhoHasLostHeartGetsNoneBackWithANewLevel) {
     const u32 level = agent.level;
     BuildGainExperience(*anna, 20'000);
     ASSERT_GT(agent.level, level);
-    EXPECT_FLOAT_EQ(agent.vitals[VITAL_HEALTH].most,
-                    0.85f * (before + 20 * static_cast<f32>(agent.level - level)));
+    EXPECT_FLOAT_EQ(agent.vitals[VITAL_HEALTH].most, 0.85f * (before + 20 * static_cast<f32>(agent.level - level)));
 }
 
 TEST_F(RealmMission, TheBestMedalStays) {

@@ -80,6 +80,9 @@ bool IsUnder(u32 skill) {
         if (effect->skill == skill) return true;
     return false;
 }
+f32 GetHealth(const Agent& agent) {
+    return agent.vitals[VITAL_HEALTH].value / agent.vitals[VITAL_HEALTH].most;
+}
 u32 GetSkillOnBar(u32 slot) {
     u32 skill, copy;
     CharCliSkillBarGetSkill(CharCliAgentGetControlled(), slot, &skill, &copy);
@@ -264,6 +267,12 @@ const TourStop STOPS[] = {
      {.mapId = DRILL_YARD},
      {Meet(u"DrillMaster"), Answer(62215)},
      [] { return FrameGetChild(FrameGetChild(GetGameView(), CONTROL_HINT), 62215) != 0; }},
+    {"Sparring",
+     {.mapId = DRILL_YARD},
+     {Meet(u"DrillMaster"), Answer(62273),
+      Until("she is a foe", [] { return AvGetAllegiance(GetRealmAgent(u"DrillMaster").id) == CHAR_ALLEGIANCE_ENEMY; }),
+      Press(KEY_SPACE), Until("a blow at her", [] { return GetHealth(GetRealmAgent(u"DrillMaster")) < 1; })},
+     [] { return GetHealth(GetRealmAgent(u"DrillMaster")) == 1; }},  // she has had enough
     {"Capture",
      {.mapId = DRILL_YARD},
      {Meet(u"Tove"), Click([] { return GetSkillToCapture(QUICK_HANDS); }),
