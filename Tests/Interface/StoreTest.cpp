@@ -154,7 +154,7 @@ TEST_F(StoreDeathTest, SellsCharacterSlots) {
           HideBackdrop(),
           Shot("Store"),
           Do([] { EXPECT_FALSE(IsUsable(Find(CHECKOUT_TAB))); }),
-          Press("the featured slot", {STORE_CHILD_START_PAGE, 2, 0, 0, 1, 1, STORE_CHARACTER_SLOT}),
+          Press("the featured slot", {STORE_CHILD_START_PAGE, 2, 0, 0, 1, 1 + STORE_CHARACTER_SLOT}),
           Says(
               "the sale's price", [] { return FindInDetails(3); }, u"<s>9.99 crowns</s>"),
           AddShown(),

@@ -12,10 +12,9 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPage.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
-
-enum EChild : i32 { CHILD_VERSION, CHILD_PAGES };
 
 enum EPage : i32 {
     PAGE_GENERAL,
@@ -44,10 +43,6 @@ constexpr u32 TEXT_VERSION = 1346;
 
 i32 s_lastPage;  // shown again when the options are opened again
 
-u32 GetWindowPref(u32 styles) {
-    return styles & DLG_OPTIONS_STYLE_PREGAME ? PREF_WINDOW_OPTIONS_PREGAME : PREF_WINDOW_OPTIONS;
-}
-
 void AddPage(FrameId pagesId, i32 code, bool isPregame) {
     const Page& page = s_pages[code];
     const bool isUsable = page.proc && !(page.isInGame && isPregame);
@@ -67,69 +62,66 @@ void TellPage(i32 page) {
     FrameBroadcastMsg(UI_MSG_PLACEMENT_SHOW, page == PAGE_CUSTOMIZE);
 }
 
-void Create(FrameId frameId, u32 styles) {
-    FrameSetGamepadFlags(frameId, 0, FRAME_GAMEPAD_NAVIGABLE);
-    // Before buttons of the screen behind them: Escape closes the options and doesn't log out.
-    if (!PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS)) FrameRegisterKey(frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
-    const char16_t* const version =
-        TextEncodeIdArgs(TEXT_VERSION, {{TEXT_NUM1, ProductGetBuild()}, {TEXT_STR1, ProductGetName()}});
-    const FrameId versionId = FrameCreate(frameId, CTLTEXT_STYLE_SINGLE_LINE, CHILD_VERSION, CtlTextProc, version);
-    CtlTextSetFlags(versionId, GR_TEXT_SHADOW_DOWN_RIGHT);
-    const FrameId pagesId = FrameCreate(frameId, CTL_PAGE_STYLE_WRAP_TABS, CHILD_PAGES, UiCtlPageProc);
+class CDlgOptions : public CUiCtl {
+    enum EChild : i32 { CHILD_VERSION, CHILD_PAGES };
 
-    const bool isPregame = styles & DLG_OPTIONS_STYLE_PREGAME;
-    for (i32 code = PAGE_GENERAL; code <= PAGE_GAMEPAD; ++code)
-        if (code != PAGE_GAMEPAD || FeatureIsEnabled(FEATURE_GAMEPAD)) AddPage(pagesId, code, isPregame);
-    const i32 page = styles & DLG_OPTIONS_STYLE_CUSTOMIZE ? i32{PAGE_CUSTOMIZE} : s_lastPage;
-    if (CtlPageGetPageFrame(pagesId, page) && CtlPageIsPageEnabled(pagesId, page)) {
-        CtlPageSelectPage(pagesId, page);
-        TellPage(page);
+    void OnFrameCreate(FrameParam) override {
+        FrameSetGamepadFlags(m_frameId, 0, FRAME_GAMEPAD_NAVIGABLE);
+        // Before buttons of the screen behind them: Escape closes the options and doesn't log out.
+        if (!PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS)) FrameRegisterKey(m_frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
+        const char16_t* const version =
+            TextEncodeIdArgs(TEXT_VERSION, {{TEXT_NUM1, ProductGetBuild()}, {TEXT_STR1, ProductGetName()}});
+        const FrameId versionId =
+            FrameCreate(m_frameId, CTLTEXT_STYLE_SINGLE_LINE, CHILD_VERSION, CtlTextProc, version);
+        CtlTextSetFlags(versionId, GR_TEXT_SHADOW_DOWN_RIGHT);
+        const FrameId pagesId = FrameCreate(m_frameId, CTL_PAGE_STYLE_WRAP_TABS, CHILD_PAGES, UiCtlPageProc);
+
+        const bool isPregame = FrameTestStyles(m_frameId, DLG_OPTIONS_STYLE_PREGAME);
+        for (i32 code = PAGE_GENERAL; code <= PAGE_GAMEPAD; ++code)
+            if (code != PAGE_GAMEPAD || FeatureIsEnabled(FEATURE_GAMEPAD)) AddPage(pagesId, code, isPregame);
+        const i32 page = IsCustomizing() ? i32{PAGE_CUSTOMIZE} : s_lastPage;
+        if (CtlPageGetPageFrame(pagesId, page) && CtlPageIsPageEnabled(pagesId, page)) {
+            CtlPageSelectPage(pagesId, page);
+            TellPage(page);
+        }
+
+        const PrefWindow window = PrefGetWindow(GetWindowPref());
+        if ((window.flags & ~PREF_WINDOW_VISIBLE) == (PREF_WINDOW_LEFT | PREF_WINDOW_TOP))
+            FrameSetPosition(m_frameId, PrefWindowToFrame(window));
+    }
+    void Arrange(CUiRoom& room) override {
+        room.Bottom(CHILD_VERSION);
+        room.Rest(CHILD_PAGES);
+    }
+    void OnFrameMeasure(const FrameMsgMeasure&) override {}  // the window has a size of its own
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_PAGES || notify.notifyId != CTL_PAGE_NOTIFY_SELECT) return;
+        if (!IsCustomizing()) s_lastPage = CtlPageGetSelectedPage(notify.frameId);
+        TellPage(static_cast<i32>(notify.param.Value()));
     }
 
-    const PrefWindow window = PrefGetWindow(GetWindowPref(styles));
-    if ((window.flags & ~PREF_WINDOW_VISIBLE) == (PREF_WINDOW_LEFT | PREF_WINDOW_TOP))
-        FrameSetPosition(frameId, PrefWindowToFrame(window));
-}
+    bool IsCustomizing() const { return FrameTestStyles(m_frameId, DLG_OPTIONS_STYLE_CUSTOMIZE); }
+    u32 GetWindowPref() const {
+        return FrameTestStyles(m_frameId, DLG_OPTIONS_STYLE_PREGAME) ? PREF_WINDOW_OPTIONS_PREGAME
+                                                                     : PREF_WINDOW_OPTIONS;
+    }
+    void SavePlace() const {
+        Coord2f position;
+        Size2f size;
+        FrameGetGeometry(m_frameId, &position, &size);
+        FrameSetRectAnchored(m_frameId, position, size, FRAME_ANCHOR_LEFT | FRAME_ANCHOR_TOP);
+        PrefWindow window = PrefWindowFromFrame(GetWindowPref(), FrameGetPosition(m_frameId));
+        if (PrefGetWindowMaximized(GetWindowPref())) window.flags |= PREF_WINDOW_MAXIMIZED;
+        PrefSetWindow(GetWindowPref(), window);
+    }
 
-void SavePlace(FrameId frameId, u32 styles) {
-    Coord2f position;
-    Size2f size;
-    FrameGetGeometry(frameId, &position, &size);
-    FrameSetRectAnchored(frameId, position, size, FRAME_ANCHOR_LEFT | FRAME_ANCHOR_TOP);
-    const u32 pref = GetWindowPref(styles);
-    PrefWindow window = PrefWindowFromFrame(pref, FrameGetPosition(frameId));
-    if (PrefGetWindowMaximized(pref)) window.flags |= PREF_WINDOW_MAXIMIZED;
-    PrefSetWindow(pref, window);
-}
-
-void LayOut(FrameId frameId, Size2f size) {
-    Rect4f margins{0, 0, size.width, size.height};
-    FrameMarginsLayout(FrameGetChild(frameId, CHILD_VERSION),
-                       FRAME_MARGIN_BOTTOM | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_V, &margins);
-    FrameMarginsLayout(FrameGetChild(frameId, CHILD_PAGES), FRAME_MARGIN_FILL_H | FRAME_MARGIN_FILL_V, &margins);
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_MOVE_END, &CDlgOptions::SavePlace>(),
+                                             UiOn<FRAME_MSG_SIZE_END, &CDlgOptions::SavePlace>()};
+};
 
 }  // namespace
 
 u32 DlgOptionsProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            Create(hdr->frameId, hdr->styles);
-            break;
-        case FRAME_MSG_NOTIFY: {
-            const auto& notify = *static_cast<const FrameMsgNotify*>(msg);
-            if (notify.childCode != CHILD_PAGES || notify.notifyId != CTL_PAGE_NOTIFY_SELECT) break;
-            if (!(hdr->styles & DLG_OPTIONS_STYLE_CUSTOMIZE)) s_lastPage = CtlPageGetSelectedPage(notify.frameId);
-            TellPage(static_cast<i32>(notify.param.Value()));
-            break;
-        }
-        case FRAME_MSG_LAYOUT:
-            LayOut(hdr->frameId, static_cast<const FrameMsgLayout*>(msg)->size);
-            break;
-        case FRAME_MSG_MOVE_END:
-        case FRAME_MSG_SIZE_END:
-            SavePlace(hdr->frameId, hdr->styles);
-            break;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CDlgOptions>(hdr, msg, out);
 }

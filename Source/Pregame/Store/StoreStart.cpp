@@ -93,44 +93,34 @@ class CStoreFeaturedHeader : public CUiCtl {
     u32 m_category = 0;
 };
 
-void MeasureInRow(std::span<const FrameId> items, const FrameMsgMeasure& measure) {
-    *measure.size = {};
-    for (const FrameId id : items) {
-        const Size2f size = FrameMeasure(id, {});
-        *measure.size = {measure.size->width + size.width, std::max(measure.size->height, size.height)};
-    }
-}
-
-void ArrangeInRow(std::span<const FrameId> items, const FrameMsgLayout& layout) {
-    Rect4f margins{0, 0, layout.size.width, layout.size.height};
-    for (const FrameId id : items)
-        FrameMarginsLayout(id, FRAME_MARGIN_TOP | FRAME_MARGIN_LEFT | FRAME_MARGIN_STACK_H, &margins);
-}
-
 class CStoreFeatured : public CUiCtl {
-    enum EChild : i32 { CHILD_HEADER, CHILD_LIST };
+    enum EChild : i32 { CHILD_HEADER, CHILD_FIRST_TILE };
 
     void OnFrameCreate(FrameParam) override {
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlProc<CStoreFeaturedHeader>,
                     STORE_CATEGORY_UPGRADES);
-        const FrameId listId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LIST, CtlFrameListProc);
-        CtlFrameListSetMeasureFunc(listId, MeasureInRow);
-        CtlFrameListSetArrangeFunc(listId, ArrangeInRow);
-        const auto featured = std::ranges::find_if(
-            s_featured, [](const auto& row) { return !row.flag || StoreGetCart().TestFlags(row.flag); });
+        m_entries = std::ranges::find_if(s_featured, [](const auto& row) {
+                        return !row.flag || StoreGetCart().TestFlags(row.flag);
+                    })->entries;
         constexpr f32 ROOM_FOR_LARGE = 1400;
         const u32 styles = UI_STYLE_IN_LAYOUT | STORE_TILE_STYLE_COMPACT |
                            (FrameGetScreenSize().width < ROOM_FOR_LARGE ? 0 : STORE_TILE_STYLE_LARGE);
-        for (const u32 entryId : featured->entries)
+        for (const u32 entryId : m_entries)
             if (entryId != NONE && StoreIsAvailable(ConstStoreGetEntry(entryId)))
-                CtlFrameListAddItem(listId, styles, entryId, StoreTileProc, entryId);
+                FrameCreate(m_frameId, styles, GetTile(entryId), StoreTileProc, entryId);
     }
 
     void Arrange(CUiRoom& room) override {
         room.Top(CHILD_HEADER);
         room.Gap(4 * FrameGetTextHeight(m_frameId));
-        room.TopMiddle(CHILD_LIST);
+        for (const u32 entryId : m_entries)
+            room.TopLeft(GetTile(entryId));
+        room.EndRow(FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER);
     }
+
+    static i32 GetTile(u32 entryId) { return CHILD_FIRST_TILE + static_cast<i32>(entryId); }
+
+    std::span<const u32> m_entries;
 };
 
 // ---- The page ----

@@ -13,6 +13,7 @@
 #include "Ui/Controls/UiCtlScroll.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -69,26 +70,42 @@ bool DrawEditPart(FrameId frameId, const FrameMsgDrawPart& part) {
 
 // ---- The field behind a label ----
 
-enum EChild : i32 { CHILD_EDIT, CHILD_LABEL };
+class CEditLabel : public CUiCtl {
+    enum EChild : i32 { CHILD_EDIT, CHILD_LABEL };
 
-void CreateLabelled(FrameId frameId, const UiCtlEditLabelCreate& create) {
-    constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
-    FrameCreate(frameId, create.editStyles | STYLES, CHILD_EDIT, UiCtlEditProc);
-    const FrameId labelId = FrameCreate(frameId, STYLES, CHILD_LABEL, CtlTextMlProc, create.codedLabel);
-    CtlTextMlSetFlags(labelId, GR_TEXT_SHADOW_DOWN_RIGHT);
-    FrameSetMouseFlags(labelId, 0, FRAME_ALL_FLAGS);
-}
+    void OnFrameCreate(FrameParam createParam) override {
+        const auto& create = *createParam.As<const UiCtlEditLabelCreate>();
+        FrameCreate(m_frameId, create.editStyles | UI_STYLE_IN_LAYOUT, CHILD_EDIT, UiCtlEditProc);
+        const FrameId labelId =
+            UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LABEL, CtlTextMlProc, create.codedLabel);
+        CtlTextMlSetFlags(labelId, GR_TEXT_SHADOW_DOWN_RIGHT);
+    }
+    void Arrange(CUiRoom& room) override {
+        room.Left(CHILD_LABEL);
+        room.Inset(FrameGetTextHeight(m_frameId) / 2, FRAME_MARGIN_LEFT);
+        room.RestOfRow(CHILD_EDIT);
+        room.EndRow(FRAME_MARGIN_TOP);
+    }
+    void OnFrameEnable(bool isEnabled) override { Enable(CHILD_EDIT, isEnabled); }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_EDIT && notify.notifyId >= CTL_EDIT_NOTIFY_CHANGED &&
+            notify.notifyId <= CTL_EDIT_NOTIFY_TAB)
+            FrameNotify(m_frameId, notify.notifyId, notify.param, notify.data);
+    }
 
-void LayOutLabelled(FrameId frameId, Size2f size) {
-    const FrameId editId = FrameGetChild(frameId, CHILD_EDIT), labelId = FrameGetChild(frameId, CHILD_LABEL);
-    const f32 labelHeight = FrameGetIdealSize(labelId).height, editHeight = FrameGetIdealSize(editId).height;
-    Rect4f margins{0, 0, size.width, size.height};
-    FrameMarginsInset(std::max((editHeight - labelHeight) / 2, 0.0f), FRAME_MARGIN_TOP, &margins);
-    FrameMarginsLayout(labelId, FRAME_MARGIN_LEFT | FRAME_MARGIN_TOP | FRAME_MARGIN_STACK_H, &margins);
-    margins.top = size.height;
-    FrameMarginsInset(FrameGetTextHeight(frameId) / 2, FRAME_MARGIN_LEFT, &margins);
-    FrameMarginsLayout(editId, FRAME_MARGIN_TOP | FRAME_MARGIN_FILL_H, &margins);
-}
+    Size2f MeasureLabel() const { return FrameGetIdealSize(Child(CHILD_LABEL)); }
+    void SetColor(const GrColor* color) const { CtlTextMlSetThirdColor(Child(CHILD_LABEL), color); }
+
+public:
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {  // those of the field go to it
+        if (msgId < CTL_EDIT_MSG_IS_READ_ONLY || msgId >= CTL_EDIT_MSG_EX) return false;
+        Send(CHILD_EDIT, msgId, msg, out);
+        return true;
+    }
+
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_CTL_EDIT_LABEL_MSG_MEASURE, &CEditLabel::MeasureLabel>(),
+                                             UiOn<UI_CTL_EDIT_LABEL_MSG_SET_COLOR, &CEditLabel::SetColor>()};
+};
 
 }  // namespace
 
@@ -155,44 +172,7 @@ u32 UiCtlEditBoxProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 u32 UiCtlEditLabelProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const FrameId frameId = hdr->frameId;
-    const auto child = [&](i32 code) { return FrameGetChild(frameId, code); };
-    if (hdr->msgId >= CTL_EDIT_MSG_IS_READ_ONLY && hdr->msgId < CTL_EDIT_MSG_EX)
-        return FrameSendMsg(child(CHILD_EDIT), hdr->msgId, msg, out);
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            CreateLabelled(frameId,
-                           *static_cast<const FrameMsgCreate*>(msg)->createParam.As<const UiCtlEditLabelCreate>());
-            break;
-        case FRAME_MSG_ENABLE:
-            FrameEnable(child(CHILD_EDIT), FrameParam(msg).Value());
-            break;
-        case FRAME_MSG_NOTIFY: {
-            const auto& notify = *static_cast<const FrameMsgNotify*>(msg);
-            if (notify.childCode != CHILD_EDIT || notify.notifyId < CTL_EDIT_NOTIFY_CHANGED ||
-                notify.notifyId > CTL_EDIT_NOTIFY_TAB)
-                break;
-            FrameNotify(frameId, notify.notifyId, notify.param, notify.data);
-            return 0;
-        }
-        case FRAME_MSG_LAYOUT:
-            LayOutLabelled(frameId, static_cast<const FrameMsgLayout*>(msg)->size);
-            break;
-        case FRAME_MSG_MEASURE: {
-            const auto& measure = *static_cast<const FrameMsgMeasure*>(msg);
-            FrameDefProc(hdr, msg, out);
-            *measure.size = {measure.maxSize.width, std::max(FrameGetIdealSize(child(CHILD_EDIT)).height,
-                                                             FrameGetIdealSize(child(CHILD_LABEL)).height)};
-            return 0;
-        }
-        case UI_CTL_EDIT_LABEL_MSG_MEASURE:
-            *static_cast<Size2f*>(out) = FrameGetIdealSize(child(CHILD_LABEL));
-            return 0;
-        case UI_CTL_EDIT_LABEL_MSG_SET_COLOR:
-            CtlTextMlSetThirdColor(child(CHILD_LABEL), static_cast<const GrColor*>(msg));
-            return 0;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CEditLabel>(hdr, msg, out);
 }
 
 Size2f UiCtlEditLabelMeasure(FrameId frameId) {

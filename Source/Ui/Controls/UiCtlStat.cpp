@@ -11,33 +11,47 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
 constexpr u32 FILE_TITLE_BAND = 134732;
 
-enum EChild : i32 { CHILD_NAME, CHILD_VALUE };
+class CStat : public CUiCtl {
+    enum EChild : i32 { CHILD_NAME, CHILD_VALUE };
 
-constexpr u32 PLACE_NAME = FRAME_MARGIN_LEFT | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_H;
-constexpr u32 PLACE_VALUE = FRAME_MARGIN_RIGHT | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_H;
+    void OnFrameCreate(FrameParam) override {
+        const FrameId nameId =
+            UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT | CTLTEXT_STYLE_SINGLE_LINE, CHILD_NAME, CtlTextProc);
+        CtlTextSetColor(nameId, &UI_COLOR_SELECTED);
+        UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_VALUE, UiCtlStatValueProc);
+    }
+    void OnFrameGetInsets(Rect4f& insets) override { insets = {0, 2, 0, 2}; }
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 GAP = 5;
+        room.FitWidth();
+        room.Right(CHILD_VALUE);
+        room.Inset(GAP, FRAME_MARGIN_RIGHT);
+        room.Left(CHILD_NAME);
+    }
 
-void CreateStat(FrameId frameId) {
-    constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
-    const FrameId nameId = FrameCreate(frameId, STYLES | CTLTEXT_STYLE_SINGLE_LINE, CHILD_NAME, CtlTextProc);
-    CtlTextSetColor(nameId, &UI_COLOR_SELECTED);
-    FrameSetMouseFlags(nameId, 0, FRAME_ALL_FLAGS);
-    FrameSetMouseFlags(FrameCreate(frameId, STYLES, CHILD_VALUE, UiCtlStatValueProc), 0, FRAME_ALL_FLAGS);
-}
+    void SetName(const char16_t* codedText) { SetText(CHILD_NAME, codedText); }
+    void SetValue(const char16_t* codedText) { SetText(CHILD_VALUE, codedText); }
+    void SetNumber(u32 value) {
+        const bool isNegative = value >> 31;
+        SetValue(TextEncodeIdArgs(isNegative ? TEXT_NEGATIVE_NUMBER : TEXT_NUMBER,
+                                  {{TEXT_NUM1, isNegative ? 0 - value : value}}));
+    }
+    void SetText(EChild child, const char16_t* codedText) {
+        ASSERT(codedText);
+        CtlTextSetCodedText(Child(child), codedText);
+    }
 
-void MeasureStat(FrameId frameId, const FrameMsgMeasure& measure) {
-    constexpr f32 GAP = 5;
-    Rect4f margins{0, 0, measure.maxSize.width, measure.maxSize.height};
-    Size2f used;
-    FrameMarginsMeasure(FrameGetChild(frameId, CHILD_VALUE), PLACE_VALUE, &margins, &used);
-    FrameMarginsReserve(GAP, FRAME_MARGIN_RIGHT, &margins, &used);
-    FrameMarginsMeasure(FrameGetChild(frameId, CHILD_NAME), PLACE_NAME, &margins, &used);
-    *measure.size = used;
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_CTL_STAT_MSG_SET_NAME, &CStat::SetName>(),
+                                             UiOn<UI_CTL_STAT_MSG_SET_VALUE, &CStat::SetValue>(),
+                                             UiOn<UI_CTL_STAT_MSG_SET_NUMBER, &CStat::SetNumber>()};
+};
 
 u32 UiCtlStatValueSkinProc(const FrameHdr* hdr, const void* msg, void* out) {
     const u32 result = UiCtlPanelProc(hdr, msg, out);
@@ -48,45 +62,7 @@ u32 UiCtlStatValueSkinProc(const FrameHdr* hdr, const void* msg, void* out) {
 }  // namespace
 
 u32 UiCtlStatProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const FrameId frameId = hdr->frameId;
-    const auto setValue = [&](const char16_t* codedText) {
-        ASSERT(codedText);
-        CtlTextSetCodedText(FrameGetChild(frameId, CHILD_VALUE), codedText);
-        return 0;
-    };
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            CreateStat(frameId);
-            break;
-        case FRAME_MSG_GET_INSETS:
-            *static_cast<Rect4f*>(out) = {0, 2, 0, 2};
-            return 0;
-        case FRAME_MSG_LAYOUT: {
-            const Size2f size = static_cast<const FrameMsgLayout*>(msg)->size;
-            Rect4f margins{0, 0, size.width, size.height};
-            FrameMarginsLayout(FrameGetChild(frameId, CHILD_VALUE), PLACE_VALUE, &margins);
-            FrameMarginsLayout(FrameGetChild(frameId, CHILD_NAME), PLACE_NAME, &margins);
-            return 0;
-        }
-        case FRAME_MSG_MEASURE:
-            MeasureStat(frameId, *static_cast<const FrameMsgMeasure*>(msg));
-            return 0;
-        case UI_CTL_STAT_MSG_SET_NAME: {
-            const char16_t* const codedName = static_cast<const char16_t*>(msg);
-            ASSERT(codedName);
-            CtlTextSetCodedText(FrameGetChild(frameId, CHILD_NAME), codedName);
-            return 0;
-        }
-        case UI_CTL_STAT_MSG_SET_VALUE:
-            return setValue(static_cast<const char16_t*>(msg));
-        case UI_CTL_STAT_MSG_SET_NUMBER: {
-            const u32 value = FrameParam(msg).Value();
-            const bool isNegative = value >> 31;
-            return setValue(TextEncodeIdArgs(isNegative ? TEXT_NEGATIVE_NUMBER : TEXT_NUMBER,
-                                             {{TEXT_NUM1, isNegative ? 0 - value : value}}));
-        }
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CStat>(hdr, msg, out);
 }
 
 u32 UiCtlStatValueProc(const FrameHdr* hdr, const void* msg, void* out) {

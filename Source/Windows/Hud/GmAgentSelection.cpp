@@ -63,13 +63,12 @@ class CGmAgentSelection : public CUiCtl {
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         *measure.size = {measure.maxSize.width, std::min(measure.maxSize.width / 5, measure.maxSize.height)};
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
+    void Arrange(CUiRoom& room) override {
         const bool isTight = FrameTestStyles(m_frameId, AGENT_SELECTION_STYLE_TIGHT);
-        Rect4f margins{0, 0, layout.size.width, layout.size.height};
-        FrameMarginsInset(isTight ? 3 : 7, FRAME_MARGIN_LEFT | FRAME_MARGIN_RIGHT, &margins);
-        FrameMarginsInset(isTight ? 3 : 9, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_TOP, &margins);
-        FrameMarginsLayout(m_clearId, HUD_FROM_RIGHT, &margins);
-        FrameMarginsLayout(m_statusId, HUD_FILL, &margins);
+        room.Inset(isTight ? 3 : 7, UI_EDGES_H);
+        room.Inset(isTight ? 3 : 9, UI_EDGES_V);
+        room.Right(CHILD_CLEAR);
+        room.Rest(CHILD_STATUS);
     }
 
     void Update() const {
@@ -83,8 +82,8 @@ class CGmAgentSelection : public CUiCtl {
             const GrColor tint = GetTint(target);
             FrameSendMsg(m_backgroundId, UI_CTL_TIP_MSG_SET_TINT, &tint);
         }
-        for (const FrameId id : {m_statusId, m_backgroundId, m_clearId})
-            FrameShow(id, isShown);
+        for (const i32 child : {CHILD_STATUS, CHILD_BACKGROUND, CHILD_CLEAR})
+            Show(child, isShown);
     }
 
     FrameId m_statusId = 0;

@@ -7,10 +7,6 @@
 
 // What the bars and monitors have in common.
 
-constexpr u32 HUD_FROM_LEFT = FRAME_MARGIN_STACK_H | FRAME_MARGIN_LEFT | FRAME_MARGIN_CENTER;
-constexpr u32 HUD_FROM_RIGHT = FRAME_MARGIN_STACK_H | FRAME_MARGIN_RIGHT | FRAME_MARGIN_CENTER;
-constexpr u32 HUD_FILL = FRAME_MARGIN_FILL_H | FRAME_MARGIN_FILL_V;
-
 constexpr f32 HUD_BAR_THICKNESS = 0.08f;  // of its length, at most
 
 inline bool HudIsOutpost() {

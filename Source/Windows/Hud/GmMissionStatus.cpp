@@ -135,6 +135,7 @@ public:
 
 class CGmMissionStatus : public CUiCtl {
     enum EChild : i32 { CHILD_SCORES, CHILD_PARTY, CHILD_REDIRECT, CHILD_CLOCK };
+    static constexpr EChild ENTRIES[] = {CHILD_PARTY, CHILD_REDIRECT, CHILD_CLOCK};
     static constexpr f32 GAP = 10;
 
     void OnFrameCreate(FrameParam) override {
@@ -148,22 +149,16 @@ class CGmMissionStatus : public CUiCtl {
         *measure.size = {std::max(measure.maxSize.width, scores.width), std::max(measure.maxSize.height, height)};
     }
 
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const auto [width, height] = layout.size;
-        const TArray<FrameId> entries = GetEntries();
-        const Size2f scores = MeasureScores(layout.size);
-        const f32 scoresX = (width - scores.width) / 2;
-        if (width > height) {
-            if (scores.height) FrameSetRect(FrameGetChild(m_frameId, CHILD_SCORES), {scoresX, GetRowHeight()}, scores);
-            return PlaceInRow(entries.Span(), width / 2);
+    void Arrange(CUiRoom& room) override {
+        if (const f32 width = room.GetRect().Width(); width > room.GetRect().Height()) {
+            PlaceInRow(GetEntries().Span(), width / 2);
+            room.Inset(GetRowHeight(), FRAME_MARGIN_BOTTOM);
+            room.BottomMiddle(CHILD_SCORES);
+            return;
         }
-        if (scores.height)
-            FrameSetRect(FrameGetChild(m_frameId, CHILD_SCORES), {scoresX, height - scores.height}, scores);
-        Rect4f room{0, 0, width, height - scores.height};
-        for (const FrameId id : entries) {
-            FrameMarginsLayout(id, FRAME_MARGIN_CENTER | FRAME_MARGIN_TOP | FRAME_MARGIN_STACK_V, &room);
-            FrameMarginsInset(GAP, FRAME_MARGIN_TOP, &room);
-        }
+        room.TopMiddle(CHILD_SCORES);
+        for (const i32 entry : ENTRIES)
+            if (room.TopMiddle(entry).Height() > 0) room.Gap(GAP);
     }
 
     void OnPartyActive(const u32& isActive) { GmMissionStatusUpdatePartyWait(isActive); }
@@ -179,7 +174,7 @@ class CGmMissionStatus : public CUiCtl {
 
     TArray<FrameId> GetEntries() const {
         TArray<FrameId> entries;
-        for (const i32 code : {CHILD_PARTY, CHILD_REDIRECT, CHILD_CLOCK})
+        for (const i32 code : ENTRIES)
             if (const FrameId id = FrameGetChild(m_frameId, code)) entries.Add(id);
         return entries;
     }

@@ -14,37 +14,22 @@ constexpr u32 TEXT_TWO_PROFESSIONS = 826;
 
 class CGmPartyEntry : public CUiCtl {
     enum EChild : i32 { CHILD_NAME, CHILD_PROFESSIONS };
-    static constexpr f32 GAP = 6;
 
     void OnFrameCreate(FrameParam) override {
-        constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE | CTL_TEXT_ML_STYLE_SINGLE_LINE;
+        constexpr u32 STYLES = UI_STYLE_IN_LAYOUT | CTL_TEXT_ML_STYLE_SINGLE_LINE;
         UiCreatePassive(m_frameId, STYLES, CHILD_PROFESSIONS, CtlTextMlProc);
         if (!FrameTestStyles(m_frameId, PARTY_ENTRY_STYLE_NO_NAME))
             UiCreatePassive(m_frameId, STYLES, CHILD_NAME, CtlTextMlProc);
         if (FrameTestStyles(m_frameId, PARTY_ENTRY_STYLE_DIM)) FrameSetOpacity(m_frameId, 0.5f);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        Rect4f margins{0, -1, layout.size.width, layout.size.height - 1};
-        ForEachLine([&](FrameId id, f32 gap) {
-            FrameMarginsLayout(id, HUD_FROM_LEFT, &margins);
-            FrameMarginsInset(gap, FRAME_MARGIN_LEFT, &margins);
-        });
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        Size2f& size = *measure.size = {};
-        ForEachLine([&](FrameId id, f32 gap) {
-            const Size2f line = FrameMeasure(id, {});
-            size = {size.width + line.width + gap, std::max(size.height, line.height)};
-        });
-        size.width = std::min(size.width, measure.maxSize.width);
-    }
-
-    template <class F>
-    void ForEachLine(F visit) const {  // that has a text, from the left, with the gap behind it
-        HudForEachChild(m_frameId, [&](FrameId id) {
-            if (FrameMeasure(id, {}).width > 0) visit(id, FrameGetChildCode(id) == CHILD_PROFESSIONS ? GAP : 0);
-        });
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 GAP = 6, SUNK = 1;
+        room.FitWidth();
+        room.Gap(SUNK);
+        room.Inset(-SUNK, FRAME_MARGIN_BOTTOM);
+        if (room.Left(CHILD_PROFESSIONS).Width() > 0) room.Inset(GAP, FRAME_MARGIN_LEFT);
+        room.Left(CHILD_NAME);
     }
     void SetLine(EChild child, const char16_t* codedText) const {
         const FrameId id = FrameGetChild(m_frameId, child);

@@ -241,8 +241,7 @@ class CMapLocationLabel : public CUiCtl {
     enum EChild : i32 { CHILD_TAG, CHILD_NAME };
 
     void OnFrameCreate(FrameParam createParam) override;
-    void OnFrameLayout(const FrameMsgLayout& layout) override;
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override;
+    void Arrange(CUiRoom& room) override;
     void OnFrameNotify(const FrameMsgNotify& notify) override;
 
     const char16_t* GetName() const { return TextEncodeId(ConstMissionGetData(m_mission).name); }
@@ -299,18 +298,13 @@ void CMapLocationLabel::ColorName() const {
     if (const FrameId nameId = FrameGetChild(m_frameId, CHILD_NAME)) CtlTextSetColor(nameId, &color);
 }
 
-void CMapLocationLabel::OnFrameLayout(const FrameMsgLayout& layout) {
-    if (layout.size.width == 0 || layout.size.height == 0) return;
-    Rect4f room{0, 0, layout.size.width, layout.size.height};  // a hidden name keeps its place
-    for (const i32 child : {CHILD_NAME, CHILD_TAG})
-        if (const FrameId id = FrameGetChild(m_frameId, child))
-            FrameMarginsLayout(id, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER | FRAME_MARGIN_STACK_V, &room);
-}
-
-void CMapLocationLabel::OnFrameMeasure(const FrameMsgMeasure& measure) {
-    const FrameId nameId = FrameGetChild(m_frameId, CHILD_NAME), tagId = FrameGetChild(m_frameId, CHILD_TAG);
-    const Size2f name = nameId ? FrameMeasure(nameId, {}) : Size2f{}, tag = tagId ? FrameMeasure(tagId, {}) : Size2f{};
-    *measure.size = tagId ? Size2f{std::max(name.width, tag.width), tag.height + 2 * name.height} : name;
+void CMapLocationLabel::Arrange(CUiRoom& room) {
+    const f32 nameHeight = Child(CHILD_NAME) ? FrameMeasure(Child(CHILD_NAME), {}).height : 0;
+    room.FitWidth();
+    if (Child(CHILD_TAG)) room.Gap(nameHeight);  // the picture stands in the middle
+    if (!IsShown(CHILD_NAME)) room.Inset(nameHeight, FRAME_MARGIN_BOTTOM);
+    room.BottomMiddle(CHILD_NAME);
+    room.BottomMiddle(CHILD_TAG);
 }
 
 void CMapLocationLabel::OnFrameNotify(const FrameMsgNotify& notify) {
@@ -320,7 +314,7 @@ void CMapLocationLabel::OnFrameNotify(const FrameMsgNotify& notify) {
 
 void CMapLocationLabel::SetCompact(u32 isCompact) {
     m_isCompact = isCompact;
-    if (const FrameId nameId = Child(CHILD_NAME)) FrameShow(nameId, !isCompact);
+    Show(CHILD_NAME, !isCompact);
     Send(CHILD_TAG, MAP_LOCATION_MSG_SET_COMPACT, isCompact);
 }
 

@@ -59,6 +59,7 @@ public:
 private:
     void OnFrameCreate(FrameParam createParam) override;
     void OnFrameKeyDown(const FrameMsgKey& key) override;
+    void Arrange(CUiRoom& room) override;
     void OnFrameLayout(const FrameMsgLayout& layout) override;
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override;
@@ -76,7 +77,6 @@ private:
     void CreateButton(i32 code, u32 text, u32 styles = 0) const;
     void CreateArrow() const;
     void CreateTitle() const;
-    void LayOutButtons() const;
 
     bool IsLaidOut() const { return m_frameSize != Coord2f{}; }
     MapArea GetVisible() const;
@@ -225,25 +225,18 @@ void CMapWorld::CreateTitle() const {
     FrameSetTextStyle(id, TEXT_STYLE);
 }
 
-void CMapWorld::LayOutButtons() const {
-    constexpr f32 MARGIN = 4, MIN_BUTTON_WIDTH = 120;
-    constexpr Size2f GUIDE_SIZE{250, 300};
-    const auto [width, height] = m_frameSize;
-    const auto placeButton = [&](i32 code, u32 side, Rect4f* room) {
-        FrameMarginsParams params{.inputMask = FrameMarginsParams::INPUT_MIN_WIDTH, .width = MIN_BUTTON_WIDTH};
-        if (const FrameId id = Child(code))
-            FrameMarginsLayout(id, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_STACK_H | side, room, &params);
-    };
-    Rect4f room{MARGIN, MARGIN, width - MARGIN, height};
-    placeButton(WORLD_MAP_CHILD_CLOSE, FRAME_MARGIN_RIGHT, &room);
-    placeButton(WORLD_MAP_CHILD_LEAVE_HALL, FRAME_MARGIN_RIGHT, &room);
-    placeButton(WORLD_MAP_CHILD_LOCAL_MAP_BUTTON, FRAME_MARGIN_LEFT, &room);
+void CMapWorld::Arrange(CUiRoom& room) {
+    constexpr f32 MARGIN = 4, GUIDE_MARGIN = 10;
+    constexpr UiSize BUTTON{.minWidth = 120}, GUIDE{250, 300};
+    CUiRoom left = room;
+    left.Inset(GUIDE_MARGIN, FRAME_MARGIN_LEFT);
+    left.Left(WORLD_MAP_CHILD_INPUT_GUIDE, GUIDE);
 
-    const FrameId titleId = Child(WORLD_MAP_CHILD_TITLE);
-    const Size2f title = FrameMeasure(titleId, {width, height});
-    FrameSetRect(titleId, {(width - title.width) / 2, height - title.height - MARGIN}, title);
-    if (const FrameId id = Child(WORLD_MAP_CHILD_INPUT_GUIDE))
-        FrameSetRect(id, {10, (height - GUIDE_SIZE.height) / 2}, GUIDE_SIZE);
+    room.Inset(MARGIN);
+    room.TopMiddle(WORLD_MAP_CHILD_TITLE);
+    room.BottomRight(WORLD_MAP_CHILD_CLOSE, BUTTON);
+    room.BottomRight(WORLD_MAP_CHILD_LEAVE_HALL, BUTTON);
+    room.BottomLeft(WORLD_MAP_CHILD_LOCAL_MAP_BUTTON, BUTTON);
 }
 
 void CMapWorld::OnFrameLayout(const FrameMsgLayout& layout) {
@@ -251,7 +244,7 @@ void CMapWorld::OnFrameLayout(const FrameMsgLayout& layout) {
     if (size.x == 0 || size.y == 0) return;
     if (std::exchange(m_frameSize, size) != size) SetCentre(m_centre.target);
     Refresh();
-    LayOutButtons();
+    CUiCtl::OnFrameLayout(layout);
 }
 
 // ---- What is shown ----
