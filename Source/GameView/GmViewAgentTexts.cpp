@@ -55,15 +55,6 @@ void OnName(const GmViewMsg& msg) {
         CreateText(msg.view, CONTROL_AGENT_NAME, agentId, FRAME_STYLE_PARENT_LAYOUT, AtNameProc, msg.param);
 }
 
-void OnCharFlags(const GmViewMsg& msg) {
-    struct Record {
-        u32 agentId, status, changed;
-    };
-    const Record& record = msg.As<Record>();
-    if (record.changed & AT_NAME_STATUS_MARKED && CanHaveText(record.agentId))
-        GmViewSend(msg.view, GmViewAgentCode(CONTROL_AGENT_NAME, record.agentId), msg.id, msg.param);
-}
-
 // ---- Speech ----
 
 constexpr u32 CHAT_BUBBLE_MS = 3000;
@@ -138,7 +129,6 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_AGENT_NAME_CREATE, OnName},
     {UI_MSG_AGENT_NAME_UPDATE, OnName},
     {UI_MSG_AGENT_NAME_REMOVE, OnRemove<CONTROL_AGENT_NAME>},
-    {UI_MSG_CHAR_FLAGS_CHANGED, OnCharFlags},
 
     {UI_MSG_AGENT_SPEECH, [](const GmViewMsg& msg) { GmViewCreateAgentText(msg.view, msg.As<UiMsgAgentSpeech>()); }},
     {UI_MSG_AGENT_SPEECH_REMOVE, OnRemove<CONTROL_AGENT_SPEECH>},

@@ -267,11 +267,11 @@ class CPlatformNative : public CUiCtl {
             case STATE_TICKET:
                 showStatus(PlatformText(1));
                 FrameCreate(m_frameId, FRAME_STYLE_POPUP, CHILD_WAIT, DlgNetCancelProc);
-                FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
+                Subscribe({FRAME_MSG_NET});
                 return NetGameClientPlatformRequestTicket();
             case STATE_READ:
                 showStatus(TextEncodeId(79565));
-                FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
+                Subscribe({FRAME_MSG_NET});
                 return NetGameClientCredentialsRead();
             case STATE_AUTO_LOGIN:
                 return showStatus(TextEncodeId(79566));
@@ -288,7 +288,7 @@ class CPlatformNative : public CUiCtl {
         ASSERT_SWITCH(state);
     }
     void LogInByPlatform(bool isCreating, const char16_t* name) {
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
+        Subscribe({FRAME_MSG_NET});
         m_isByPlatform = true;
         NetGameClientPlatformLogin(isCreating, name);
     }
@@ -321,7 +321,7 @@ class CPlatformNative : public CUiCtl {
         }
     }
     void OnCredentials(const NetCredentials& stored) {
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_NET);
+        Unsubscribe({FRAME_MSG_NET});
         if (stored.result || !*stored.account || !*stored.password ||
             StrCmp(stored.account, PrefGetString(PREF_STRING_EMAIL)))
             return Enter(STATE_CHOOSE);
@@ -460,7 +460,7 @@ private:
     }
     void OnFrameNet(const FrameMsgNet& net) override {
         if (net.code != NET_EVENT_PLATFORM_LINK) return;
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_NET);
+        Unsubscribe({FRAME_MSG_NET});
         const u32 result = *static_cast<const u32*>(net.data);
         if (result) {
             UiErrorShowNet(m_frameId, CHILD_ERROR, net.code, {.code = result});
@@ -475,7 +475,7 @@ private:
                 if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
                 FrameEnable(FrameGetChild(m_frameId, CHILD_BTN_LINK), false);
                 FrameEnable(FrameGetChild(m_frameId, CHILD_BTN_DO_NOT_LINK), false);
-                FrameSubscribeMsg(m_frameId, FRAME_MSG_NET);
+                Subscribe({FRAME_MSG_NET});
                 return NetGameClientPlatformLink();
             case CHILD_BTN_DO_NOT_LINK:
                 if (notify.notifyId == CTL_BTN_NOTIFY_CLICK)

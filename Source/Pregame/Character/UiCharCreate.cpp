@@ -269,7 +269,7 @@ void CUiCharCreate::OnFrameNet(const FrameMsgNet& net) {
     if (net.code != NET_EVENT_CHARACTER_PLAYED) return;
     const u32 result = static_cast<const NetCharacterPlayed*>(net.data)->result;
     m_isPending = false;
-    FrameUnsubscribeMsg(m_frameId, FRAME_MSG_NET);
+    Unsubscribe({FRAME_MSG_NET});
     if (const FrameId id = Child(CHILD_WAIT)) FrameDestroy(id);
     if (result == NET_SUCCESS) {
         const UiMsgCharCreated created = m_created;  // the screen may go

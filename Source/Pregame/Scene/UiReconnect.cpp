@@ -62,7 +62,7 @@ class DlgReconnect : public CUiCtl {
             FrameEnable(yesId, false);
             FrameCreate(m_frameId, CTLTEXT_STYLE_RIGHT | CTLTEXT_STYLE_VCENTER, CHILD_TIMER, CtlTextProc,
                         m_timer.GetText(), u"TxtTimer");
-            FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+            Subscribe({FRAME_MSG_UPDATE});
         }
         FrameSetForm(m_frameId, u"DlgReconnect");
     }
@@ -73,7 +73,7 @@ class DlgReconnect : public CUiCtl {
         if (m_timer.GetWholeSeconds() < 0) return CtlTextSetCodedText(timerId, m_timer.GetText());
         FrameDestroy(timerId);
         Enable(CHILD_YES, true);
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Unsubscribe({FRAME_MSG_UPDATE});
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {

@@ -117,9 +117,9 @@ class CStoreTab : public CUiCtl {
         if (isPulsing) {
             m_pulse.value = 0;
             m_pulse.target = 1;
-            FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
+            Subscribe({FRAME_MSG_PREPARE});
         } else {
-            FrameUnsubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
+            Unsubscribe({FRAME_MSG_PREPARE});
             ReleaseHighlight();
         }
         FrameInvalidate(m_frameId);

@@ -36,7 +36,7 @@ class CStoreFlight : public CUiCtl {
             {std::lerp(startSize.width, endSize.width, part), std::lerp(startSize.height, endSize.height, part)});
         if (part <= ARRIVED) return;
         FrameFade(m_frameId, 1, 0, FADE_SECONDS, FRAME_FADE_DESTROY);
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
+        Unsubscribe({FRAME_MSG_PREPARE});
     }
 
     StoreFlight m_flight{};

@@ -51,7 +51,7 @@ class CDropMenu : public CUiCtl {
     }
     void OnFrameRenderBegin(const FrameMsgRenderBegin&) override {
         m_hasJustClosed = false;
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_RENDER_BEGIN);
+        Unsubscribe({FRAME_MSG_RENDER_BEGIN});
     }
 
     void OnPress(const FrameMsgMouse& mouse) const {

@@ -53,7 +53,7 @@ private:
         if (timer.code != TIMER_COUNTDOWN_DELAY || !m_isActive) return;
         m_secondsLeft = COUNTDOWN_SECONDS;
         ShowCaption();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Subscribe({FRAME_MSG_UPDATE});
     }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         const f32 before = std::ceil(m_secondsLeft);
@@ -75,7 +75,7 @@ private:
             StopCounting();
     }
     void StopCounting() {
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Unsubscribe({FRAME_MSG_UPDATE});
         m_secondsLeft = 0;
         ShowCaption();
     }

@@ -91,11 +91,11 @@ class CPlace : public CUiCtl {
         if (!size.width || !size.height) return Wait();
         Place(m_frameId, windowId, position, size);
         m_waitingForClientPosition = false;
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
+        Unsubscribe({FRAME_MSG_PREPARE});
     }
     void Wait() {
         m_waitingForClientPosition = true;
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
+        Subscribe({FRAME_MSG_PREPARE});
     }
     void OnFramePrepare(f32) override {  // after the window was laid out
         ASSERT(m_waitingForClientPosition);

@@ -114,7 +114,7 @@ private:
     void Glow(u32 fileId) {
         m_glowFile = fileId;
         m_glowTime = m_glow = 0;
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Subscribe({FRAME_MSG_UPDATE});
         FrameInvalidateLayers(m_frameId, 1u << LAYER_GLOW);
     }
     void SetSkin(u32 skin) {
@@ -122,7 +122,7 @@ private:
         if (skin == m_fill) return;
         m_previousFill = std::exchange(m_fill, skin);
         m_crossfadeTime = GetSource(m_previousFill) && GetSource(m_fill) ? CROSSFADE_SECONDS : 0;
-        if (m_crossfadeTime > 0) FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        if (m_crossfadeTime > 0) Subscribe({FRAME_MSG_UPDATE});
         InvalidateFill();
     }
 

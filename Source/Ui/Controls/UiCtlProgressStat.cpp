@@ -149,7 +149,7 @@ private:
             m_fill = FILL_SOURCE_INDICES;
         const bool fades = GetSource(m_previousFill) && GetSource(m_fill) && !IsDim();
         m_crossfadeTime = fades ? CROSSFADE_SECONDS : 0;
-        if (fades) FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        if (fades) Subscribe({FRAME_MSG_UPDATE});
         InvalidateFill();
     }
     void OnFrameGetInsets(Rect4f& insets) override {

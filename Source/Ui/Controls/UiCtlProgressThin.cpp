@@ -47,7 +47,7 @@ private:
     void Flash() {
         m_flash.value = 1;
         Paint();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Subscribe({FRAME_MSG_UPDATE});
     }
     void SetColor(const GrColor& color) {
         if (std::exchange(m_color, color) != color) Paint();

@@ -57,6 +57,11 @@ void CUiCtl::Subscribe(std::initializer_list<u32> msgIds) const {
         FrameSubscribeMsg(m_frameId, msgId);
 }
 
+void CUiCtl::Unsubscribe(std::initializer_list<u32> msgIds) const {
+    for (const u32 msgId : msgIds)
+        FrameUnsubscribeMsg(m_frameId, msgId);
+}
+
 FrameId CUiCtl::AddText(i32 child, u32 textId, const UiTextLook& look) const {
     const FrameId id =
         FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | look.styles, child, CtlTextProc, TextEncodeId(textId), look.name);

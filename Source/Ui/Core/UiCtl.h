@@ -69,7 +69,9 @@ protected:
     void Enable(i32 child, bool isEnabled) const;
     void Rearrange() const;
     void Redraw() const { FrameInvalidate(m_frameId); }
-    void Subscribe(std::initializer_list<u32> msgIds) const;  // only for a while, or only some frames of the class
+    // For a while, or for some frames of the class; all others stand in HANDLERS.
+    void Subscribe(std::initializer_list<u32> msgIds) const;
+    void Unsubscribe(std::initializer_list<u32> msgIds) const;
 
     FrameId AddText(i32 child, u32 textId, const UiTextLook& look = {}) const;
     FrameId AddButton(i32 child, u32 textId, u32 styles = 0, const char16_t* name = nullptr) const;

@@ -14,6 +14,8 @@ constexpr i32 CHILD_TEXT = 0;
 
 class CTextTip : public CUiCtl {
 public:
+    static constexpr FrameMsgProc BASE = UiCtlTipProc;
+
     void OnFrameCreate(FrameParam createParam) override {
         ASSERT(createParam);
         CreateText(createParam.As<const char16_t>());
@@ -46,11 +48,12 @@ public:
         TArray<u32> msgIds;
         m_content->GetMessageIds(&msgIds);
         for (const u32 msgId : msgIds)
-            FrameSubscribeMsg(m_frameId, msgId);
+            Subscribe({msgId});
     }
-    void OnMessage(const FrameHdr* hdr, const void* msg, void* out) {
-        if (m_content && m_content->OnMessage(hdr, msg, out))
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (m_content && m_content->OnMessage(msgId, msg))
             CtlTextMlSetCodedText(FrameGetChild(m_frameId, CHILD_TEXT), m_content->GetText());
+        return false;
     }
 
 private:
@@ -60,9 +63,7 @@ private:
 }  // namespace
 
 u32 UiTipTextProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CTextTip>(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiCtlTipProc;
-    return 0;
+    return UiCtlProc<CTextTip>(hdr, msg, out);
 }
 
 void UiTipSetText(FrameId frameId, const char16_t* codedText, u32 styles) {
@@ -70,16 +71,5 @@ void UiTipSetText(FrameId frameId, const char16_t* codedText, u32 styles) {
 }
 
 u32 UiTipDynamicProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiCtlTipProc;
-            return 0;
-        case FRAME_MSG_CREATE:
-        case FRAME_MSG_DESTROY:
-            break;
-        default:
-            if (hdr->param && *hdr->param) UiCtlPtr<CDynamicTip>(hdr)->OnMessage(hdr, msg, out);
-            break;
-    }
     return UiCtlProc<CDynamicTip>(hdr, msg, out);
 }

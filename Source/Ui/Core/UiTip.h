@@ -21,7 +21,7 @@ public:
     virtual ~ITipContent() = default;
     virtual const char16_t* GetText() = 0;  // coded
     // For every message that the tooltip gets; true when the text has changed.
-    virtual bool OnMessage(const FrameHdr* hdr, const void* msg, void* out) = 0;
+    virtual bool OnMessage(u32 msgId, FrameParam msg) = 0;
     virtual void GetMessageIds(TArray<u32>* msgIds) = 0;  // to subscribe to
 };
 struct UiTipDynamic {

@@ -16,10 +16,7 @@ u32 AtModelTextProc(const FrameHdr* hdr, const void* msg, void* out);    // UiMs
 
 // ---- Those that stay ----
 u32 AtMonologProc(const FrameHdr* hdr, const void* msg, void* out);  // UiMsgAgentSpeech; it fades when it has been read
-
-// UiMsgAgentName. It is sent UI_MSG_AGENT_NAME_SET and UI_MSG_CHAR_FLAGS_CHANGED of its agent.
-u32 AtNameProc(const FrameHdr* hdr, const void* msg, void* out);
-constexpr u32 AT_NAME_STATUS_MARKED = 0x80000000;
+u32 AtNameProc(const FrameHdr* hdr, const void* msg, void* out);     // UiMsgAgentName; UI_MSG_AGENT_NAME_SET changes it
 
 struct AtPartyCreate {
     u32 player;

@@ -178,6 +178,13 @@ void CAtBase::OnFrameDraw(const FrameMsgDraw& draw) {
                          {0, 0}, FRAME_BACKGROUND_LAYER);
 }
 
+bool CAtBase::OnMessage(u32 msgId, FrameParam msg, void*) {
+    if (msgId != FRAME_MSG_HIT_TEST) return false;
+    const auto& test = UiMsgAs<FrameMsgHitTest>(msg);
+    *test.element = HitTest(test) ? FRAME_ELEMENT_CLIENT : FRAME_ELEMENT_NONE;
+    return true;
+}
+
 // What hangs below the main line lets the mouse through.
 bool CAtBase::HitTest(const FrameMsgHitTest& test) const {
     constexpr f32 SLACK = 10;

@@ -61,7 +61,7 @@ void CAtFloater::StepAside(f32 gap) {
 void CAtFloater::Begin() {
     Move();
     Hide();
-    FrameSubscribeMsg(m_frameId, FRAME_MSG_RENDER_BEGIN);
+    Subscribe({FRAME_MSG_RENDER_BEGIN});  // a text has to be decoded first
     s_floaters.Link(this);
     FrameEnable(m_frameId, false);
 }
@@ -399,11 +399,11 @@ void AtModelNumberShutdown() {
 }
 
 u32 AtFloatProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return AtBaseProc<CAtFloat>(hdr, msg, out);
+    return UiCtlProc<CAtFloat>(hdr, msg, out);
 }
 u32 AtModelNumberProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return AtBaseProc<CAtModelNumber>(hdr, msg, out);
+    return UiCtlProc<CAtModelNumber>(hdr, msg, out);
 }
 u32 AtModelTextProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return AtBaseProc<CAtModelText>(hdr, msg, out);
+    return UiCtlProc<CAtModelText>(hdr, msg, out);
 }

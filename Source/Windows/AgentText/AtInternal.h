@@ -25,8 +25,7 @@ constexpr i32 AT_CHILD_MAIN = 0, AT_CHILD_BELOW = 1;  // the first one is what s
 class CAtBase : public CUiCtl {
 public:
     virtual void Update();
-    virtual void OnUiMsg(u32 /*msgId*/, FrameParam /*msg*/) {}
-    bool HitTest(const FrameMsgHitTest& test) const;
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
     void OnFrameDraw(const FrameMsgDraw& draw) override;
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override;
     void OnFrameMouseHover(bool isInside) override;
@@ -41,6 +40,7 @@ protected:
     void UpdateWithSize(Size2f size);
     void Hide();
     void Show();
+    bool HitTest(const FrameMsgHitTest& test) const;
     void SetFlags(u32 mask, bool on) { m_flags = on ? m_flags | mask : m_flags & ~mask; }
     f32 GetCameraDistanceSq() const;  // 0 without its agent
 
@@ -51,18 +51,6 @@ protected:
     Coord2f m_anchor = {};
     Coord2f m_offset = {};  // of the box's middle from the anchor
 };
-
-template <class T>
-u32 AtBaseProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_HIT_TEST) {
-        const auto& test = *static_cast<const FrameMsgHitTest*>(msg);
-        *test.element = UiCtlPtr<T>(hdr)->HitTest(test) ? FRAME_ELEMENT_CLIENT : FRAME_ELEMENT_NONE;
-        return 0;
-    }
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<T>(hdr, msg, out);
-    UiCtlPtr<T>(hdr)->OnUiMsg(hdr->msgId, msg);
-    return 0;
-}
 
 template <class Record>
 const Record& AtGetRecord(FrameParam createParam) {

@@ -33,42 +33,35 @@ public:
         SetFlags(AT_FLAG_CLICKABLE | AT_FLAG_OVER_HEAD, true);
     }
 
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        if (!m_text) return;
-        Size2f size = FrameMeasure(m_text, measure.maxSize);
-        if (m_icon) size = {size.width + GAP + ICON, std::max(size.height, ICON)};
-        *measure.size = {size.width + 2 * EDGE, size.height + 2 * EDGE};
-    }
-
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const Size2f text = FrameMeasure(m_text, layout.size);
-        FrameSetRect(m_text, {EDGE, (layout.size.height - text.height) / 2}, text);
-        if (m_icon) FrameSetRect(m_icon, {EDGE + text.width + GAP, (layout.size.height - ICON) / 2}, {ICON, ICON});
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 EDGE = 2, GAP = 1;
+        room.FitWidth();
+        room.Inset(EDGE);
+        room.Left(CHILD_ENTRY);
+        if (room.Left(CHILD_COUNT).Width() > 0) room.Inset(GAP, FRAME_MARGIN_LEFT);
+        room.Left(CHILD_ICON, {ICON_PIXELS, ICON_PIXELS});
     }
 
 private:
     void CreateEntry(const AtPartyCreate& record) {
-        m_text = FrameCreate(m_frameId, FOLLOWS_SIZE | PARTY_ENTRY_STYLE_CHARACTER | PARTY_ENTRY_STYLE_NO_NAME,
-                             CHILD_ENTRY, GmPartyEntryProc);
-        FrameSendMsg(m_text, PARTY_ENTRY_MSG_SET_PLAYER, record.player);
-        FrameSendMsg(m_text, PARTY_ENTRY_MSG_SET_COLOR, record.color);
-        FrameSendMsg(m_text, PARTY_ENTRY_MSG_SET_TEXT_FLAGS, GR_TEXT_SHADOW_DOWN_RIGHT);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | PARTY_ENTRY_STYLE_CHARACTER | PARTY_ENTRY_STYLE_NO_NAME,
+                    CHILD_ENTRY, GmPartyEntryProc);
+        Send(CHILD_ENTRY, PARTY_ENTRY_MSG_SET_PLAYER, record.player);
+        Send(CHILD_ENTRY, PARTY_ENTRY_MSG_SET_COLOR, record.color);
+        Send(CHILD_ENTRY, PARTY_ENTRY_MSG_SET_TEXT_FLAGS, GR_TEXT_SHADOW_DOWN_RIGHT);
     }
 
     void CreateBadge(const AtPartyCreate& record) {
         const CtlImageListImage image = {s_iconList, 0};
-        m_icon = FrameCreate(m_frameId, FOLLOWS_SIZE, CHILD_ICON, CtlImageListProc, &image);
-        m_text = FrameCreate(m_frameId,
-                             FOLLOWS_SIZE | CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER,
-                             CHILD_COUNT, CtlTextProc, TextEncodeIdArgs(TEXT_NUMBER, {{TEXT_NUM1, record.count}}));
-        CtlTextSetColor(m_text, &record.color);
-        CtlTextSetFlags(m_text, GR_TEXT_SHADOW_DOWN_RIGHT);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ICON, CtlImageListProc, &image);
+        const FrameId countId = FrameCreate(
+            m_frameId, UI_STYLE_IN_LAYOUT | CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER,
+            CHILD_COUNT, CtlTextProc, TextEncodeIdArgs(TEXT_NUMBER, {{TEXT_NUM1, record.count}}));
+        CtlTextSetColor(countId, &record.color);
+        CtlTextSetFlags(countId, GR_TEXT_SHADOW_DOWN_RIGHT);
     }
 
     enum EChild : i32 { CHILD_COUNT = 4, CHILD_ENTRY = 5, CHILD_ICON = 6 };
-    static constexpr u32 FOLLOWS_SIZE = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
-    static constexpr f32 EDGE = 2, GAP = 1, ICON = ICON_PIXELS;
-    FrameId m_text = 0, m_icon = 0;
 };
 
 class CAtImage final : public CAtBaseEdge {
@@ -114,9 +107,9 @@ void AtPartyShutdown() {
 }
 
 u32 AtPartyProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return AtBaseProc<CAtParty>(hdr, msg, out);
+    return UiCtlProc<CAtParty>(hdr, msg, out);
 }
 
 u32 AtImageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return AtBaseProc<CAtImage>(hdr, msg, out);
+    return UiCtlProc<CAtImage>(hdr, msg, out);
 }

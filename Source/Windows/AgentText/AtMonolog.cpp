@@ -90,7 +90,6 @@ public:
         Hide();
         SetFlags(AT_FLAG_OVER_HEAD, true);
         FrameEnable(m_frameId, false);
-        FrameSubscribeMsg(m_frameId, UI_MSG_CHAT_FILTER_CHANGED);
         CtlTextSetCodedText(FrameCreate(m_frameId, FRAME_STYLE_HIDDEN, CHILD_DECODER, CtlTextProc), record.text);
     }
 
@@ -102,10 +101,6 @@ public:
         m_isDecoded = true;
         Process(PrefGetChatFilterLevel());
         if (!m_hasDuration) FrameRestartTimer(m_frameId, TIMER_READ, GmTextWidthEstimate(m_text.c_str()));
-    }
-
-    void OnUiMsg(u32 msgId, FrameParam msg) override {
-        if (msgId == UI_MSG_CHAT_FILTER_CHANGED) Process(*msg.As<const u32>());
     }
 
     void OnFrameTimer(const FrameMsgTimer&) override { FrameFade(m_frameId, 1, 0, 1, FRAME_FADE_DESTROY); }
@@ -146,7 +141,7 @@ public:
     }
 
 private:
-    void Process(u32 filterLevel) {
+    void Process(const u32& filterLevel) {
         m_text = AtProcessSpeech(m_rawText, filterLevel, m_isShort);
         FrameInvalidateSize(m_frameId);
         FrameInvalidate(m_frameId);
@@ -156,6 +151,9 @@ private:
     std::u16string m_rawText, m_text;
     f32 m_tail = BORDER;  // from the left edge
     bool m_isShort = false, m_hasDuration = false, m_isDecoded = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_CHAT_FILTER_CHANGED, &CAtMonolog::Process>()};
 };
 
 }  // namespace
@@ -173,5 +171,5 @@ std::u16string AtProcessSpeech(std::u16string text, u32 filterLevel, bool isShor
 }
 
 u32 AtMonologProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return AtBaseProc<CAtMonolog>(hdr, msg, out);
+    return UiCtlProc<CAtMonolog>(hdr, msg, out);
 }

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr f32 WIDEST = 400, EDGE = 1, LINE_GAP = 5;
+constexpr u32 STATUS_MARKED = 0x80000000;
 
 class CAtName final : public CAtAvoid {
 public:
@@ -23,16 +23,9 @@ public:
         m_agent = record.agentId;
         m_name = CreateLine(AT_CHILD_MAIN);
         m_description = CreateLine(AT_CHILD_BELOW);
-        m_isMarked = AvGetCharFlags(m_agent) & AT_NAME_STATUS_MARKED;
+        m_isMarked = AvGetCharFlags(m_agent) & STATUS_MARKED;
         Set(record);
         Hide();
-    }
-
-    void OnUiMsg(u32 msgId, FrameParam msg) override {
-        if (msgId == UI_MSG_AGENT_NAME_SET) Set(*msg.As<const UiMsgAgentName>());
-        if (msgId != UI_MSG_CHAR_FLAGS_CHANGED) return;
-        m_isMarked = msg.As<const u32>()[1] & AT_NAME_STATUS_MARKED;
-        FrameInvalidateLayers(m_frameId, 1 << FRAME_IMAGE_LAYER);
     }
 
     // Far names are paler.
@@ -44,22 +37,13 @@ public:
         FrameSetOpacity(m_frameId, PrefGetFlag(PREF_FLAG_TAGS_DONT_FADE) ? 1 : std::lerp(1.0f, PALEST, farness));
     }
 
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        if (!m_description) return;
-        const Size2f limit = {std::min(measure.maxSize.width, WIDEST), measure.maxSize.height};
-        const Size2f name = FrameMeasure(m_name, limit);
-        const Size2f below = FrameIsShown(m_description) ? FrameMeasure(m_description, limit) : Size2f{};
-        *measure.size = {std::max(name.width, below.width) + 2 * EDGE,
-                         name.height + (below.height ? below.height + LINE_GAP : 0) + EDGE};
-    }
-
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const Size2f inner = {layout.size.width - 2 * EDGE, layout.size.height - EDGE};
-        const Size2f name = FrameMeasure(m_name, {std::min(inner.width, WIDEST), inner.height});
-        FrameSetRect(m_name, {EDGE, inner.height - name.height}, name);
-        if (FrameIsShown(m_description))
-            FrameSetRect(m_description, {EDGE, EDGE},
-                         {inner.width, std::max(inner.height - name.height - LINE_GAP, 0.0f)});
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 WIDEST = 402, EDGE = 1, LINE_GAP = 5;
+        room.FitWidth(0, WIDEST);
+        room.Inset(EDGE, UI_EDGES_H | FRAME_MARGIN_BOTTOM);
+        room.TopNarrow(AT_CHILD_MAIN);
+        if (IsShown(AT_CHILD_BELOW)) room.Gap(LINE_GAP);
+        room.Top(AT_CHILD_BELOW);
     }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -76,12 +60,7 @@ public:
     }
 
 private:
-    FrameId CreateLine(i32 code) const {
-        const FrameId line =
-            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE, code, CtlTextMlProc);
-        FrameSetMouseFlags(line, 0, FRAME_ALL_FLAGS);
-        return line;
-    }
+    FrameId CreateLine(i32 code) const { return UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, code, CtlTextMlProc); }
 
     static void SetLine(FrameId line, const char16_t* text, GrColor color, u32 textStyle) {
         const GrColor own = color >> 24 ? color : 0;
@@ -107,12 +86,22 @@ private:
         FrameInvalidate(m_frameId);
     }
 
+    void OnCharFlags(const UiMsgCharFlags& change) {
+        if (change.agentId != m_agent) return;
+        m_isMarked = change.flags & STATUS_MARKED;
+        FrameInvalidateLayers(m_frameId, 1 << FRAME_IMAGE_LAYER);
+    }
+
     FrameId m_name = 0, m_description = 0;
     bool m_isMarked = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_AGENT_NAME_SET, &CAtName::Set>(),
+                                             UiOn<UI_MSG_CHAR_FLAGS_CHANGED, &CAtName::OnCharFlags>()};
 };
 
 }  // namespace
 
 u32 AtNameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return AtBaseProc<CAtName>(hdr, msg, out);
+    return UiCtlProc<CAtName>(hdr, msg, out);
 }

@@ -28,7 +28,7 @@ public:
         return new CLiveTip(*static_cast<const LiveTipCreate*>(param));
     }
     const char16_t* GetText() override { return m_tip.getText(m_tip.key); }
-    bool OnMessage(const FrameHdr* hdr, const void*, void*) override { return hdr->msgId == m_tip.msgId; }
+    bool OnMessage(u32 msgId, FrameParam) override { return msgId == m_tip.msgId; }
     void GetMessageIds(TArray<u32>* msgIds) override { msgIds->Add(m_tip.msgId); }
 
 private:

@@ -45,7 +45,7 @@ public:
         }
         return TextConcatId(TextConcatId(GetName(), TEXT_LINE_BREAK), ConstAttribGetDescription(m_of.attrib));
     }
-    bool OnMessage(const FrameHdr* hdr, const void* msg, void*) override { return m_of.IsChangedBy(hdr->msgId, msg); }
+    bool OnMessage(u32 msgId, FrameParam msg) override { return m_of.IsChangedBy(msgId, msg); }
     void GetMessageIds(TArray<u32>* msgIds) override {
         msgIds->Add(UI_MSG_ATTRIB_POINTS_CHANGED);
         msgIds->Add(UI_MSG_ATTRIB_CHANGED);

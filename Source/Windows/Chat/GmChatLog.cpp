@@ -184,7 +184,7 @@ class CGmChatLog : public CUiCtl {
             AddLine(commType, text, time, true);
 
         for (const u32 msgId : UI_CHAT_LINE_MSGS)  // as UiChatGetLine knows them
-            FrameSubscribeMsg(m_frameId, msgId);
+            Subscribe({msgId});
     }
 
     bool OnMessage(u32 msgId, FrameParam msg, void*) override {

@@ -142,7 +142,7 @@ private:
         }
         Fill();
         for (const auto& row : s_refills)  // a group hears only of what it shows
-            if (row.type == m_groupType) FrameSubscribeMsg(m_frameId, row.msgId);
+            if (row.type == m_groupType) Subscribe({row.msgId});
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {

@@ -101,7 +101,7 @@ private:
         const DollFocus face{DOLL_FOCUS_PORTRAIT, true};
         FrameSendMsg(m_portraitId, DOLL_MSG_SET_FOCUS, &face);
         OnFrameUpdate({});
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Subscribe({FRAME_MSG_UPDATE});
         FrameInvalidateSize(m_frameId);
         FrameInvalidateLayout(m_frameId);
     }

@@ -50,16 +50,6 @@ class CGmEffectFloater : public CUiCtl {
 public:
     ~CGmEffectFloater() override { HandleClose(m_model); }
 
-    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
-        if (msgId != FRAME_MSG_UPDATE) return false;
-        m_time = std::min(m_time + UiMsgAs<FrameMsgUpdate>(msg).elapsed, m_duration);
-        FrameInvalidate(m_frameId);
-        if (m_time < m_duration) return true;
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
-        FrameNotify(m_frameId, GM_FLOATER_NOTIFY_DONE);
-        return true;
-    }
-
 private:
     void OnFrameCreate(FrameParam createParam) override {
         ASSERT(createParam);
@@ -70,7 +60,13 @@ private:
         m_size = create.size;
         m_duration =
             std::max({m_opacity.Load(create.opacity), m_offset.Load(create.offset), m_scale.Load(create.scale)});
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+    }
+    void OnFrameUpdate(const FrameMsgUpdate& update) override {
+        m_time = std::min(m_time + update.elapsed, m_duration);
+        Redraw();
+        if (m_time < m_duration) return;
+        Unsubscribe({FRAME_MSG_UPDATE});
+        FrameNotify(m_frameId, GM_FLOATER_NOTIFY_DONE);
     }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -98,6 +94,9 @@ private:
     TTrack<f32> m_opacity;
     TTrack<Coord2f> m_offset;
     TTrack<f32> m_scale;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_UPDATE, &CGmEffectFloater::OnFrameUpdate>()};
 };
 
 }  // namespace

@@ -158,7 +158,7 @@ class CGmEffectSkillIcon : public CGmEffectIcon {
         m_elapsed += update.elapsed;
         if (m_elapsed > m_total) {
             FrameSetOpacity(imageId, DIM);
-            FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+            Unsubscribe({FRAME_MSG_UPDATE});
         } else if (m_elapsed > m_nextBlink) {
             FrameSetOpacity(imageId, FrameGetOpacity(imageId) <= DIM ? 1 : DIM);
             m_nextBlink += std::clamp((m_total - m_nextBlink) / 8, 0.0625f, 0.333f);
@@ -204,7 +204,7 @@ class CGmEffectSkillIcon : public CGmEffectIcon {
         const GmSkTime time{seconds, m_longest};
         FrameSetOpacity(Child(CHILD_IMAGE), 1);
         FrameSendMsg(Child(CHILD_IMAGE), GM_CTL_SKILL_IMAGE_MSG_SET_TIMER_BAR, &time);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Subscribe({FRAME_MSG_UPDATE});
     }
 
     TArray<Entry> m_entries;  // by rising level key
@@ -289,8 +289,8 @@ public:
     static ITipContent* Make(const UiTipDynamic* param) { return new CStateTip(*static_cast<const Create*>(param)); }
 
     const char16_t* GetText() override { return m_of.kind->getTipText(m_of.agentId); }
-    bool OnMessage(const FrameHdr* hdr, const void*, void*) override {
-        return hdr->msgId == m_of.kind->msgIds[0] || hdr->msgId == m_of.kind->msgIds[1];
+    bool OnMessage(u32 msgId, FrameParam) override {
+        return msgId == m_of.kind->msgIds[0] || msgId == m_of.kind->msgIds[1];
     }
     void GetMessageIds(TArray<u32>* msgIds) override { msgIds->Append(m_of.kind->msgIds); }
 

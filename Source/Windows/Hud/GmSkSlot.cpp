@@ -72,7 +72,7 @@ class CGmSkSlot : public CUiCtl {
                                     CHILD_IMAGE, GmCtlSkImageProc);
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
         FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);
-        if (Has(SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON)) FrameSubscribeMsg(m_frameId, FRAME_MSG_MOUSE_FOCUS);
+        if (Has(SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON)) Subscribe({FRAME_MSG_MOUSE_FOCUS});
     }
     void OnFrameMouseFocus(const FrameMsgMouseFocus& focus) override {  // the whole bar lights up as one button
         Show(GM_CTL_SKILL_IMAGE_MSG_SHOW_OVERLAY_8,

@@ -112,7 +112,7 @@ private:
         FrameSendMsg(dollId, DOLL_MSG_SET_CONTROL, &still);
         FrameSendMsg(dollId, DOLL_MSG_SET_TINT, &tint);
         FrameSendMsg(dollId, DOLL_MSG_SET_FOCUS, &portrait);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Subscribe({FRAME_MSG_UPDATE});
         const HeroRow row = ConstHeroGetData(hero.hero);
         BuildTexts(HERO_TEXTS, TextEncodeId(row.name), TextEncodeId(row.description));
     }

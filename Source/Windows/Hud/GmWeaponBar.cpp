@@ -87,7 +87,7 @@ private:
     }
     void OnActiveSet(u32 set) {
         SetActive(set == m_set);
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Subscribe({FRAME_MSG_UPDATE});
     }
 
     void OnFrameCreate(FrameParam set) override {
@@ -127,7 +127,7 @@ private:
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         const f32 step = 2 * update.elapsed;
         m_pop = std::clamp(GetFinalPop(), m_pop - step, m_pop + step);
-        if (m_pop == GetFinalPop()) FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        if (m_pop == GetFinalPop()) Unsubscribe({FRAME_MSG_UPDATE});
         FrameInvalidate(m_frameId);
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {

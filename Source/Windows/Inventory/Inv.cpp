@@ -197,12 +197,12 @@ class CInvAggregate : public CUiCtl {
         Rebuild();
     }
     // Once the message has passed the old panes, which would take it for the end of the new ones.
-    void Rebuild() const { FrameSubscribeMsg(m_frameId, FRAME_MSG_RENDER_BEGIN); }
+    void Rebuild() const { Subscribe({FRAME_MSG_RENDER_BEGIN}); }
     void OnPref(const UiMsgPref& changed) const {
         if (changed.pref == PREF_FLAG_COLLAPSE_BAGS) Rebuild();
     }
     void OnFrameRenderBegin(const FrameMsgRenderBegin&) override {
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_RENDER_BEGIN);
+        Unsubscribe({FRAME_MSG_RENDER_BEGIN});
         const u32 styles =
             INV_BAG_STYLE_FIT_WIDTH |
             (PrefGetFlag(PREF_FLAG_COLLAPSE_BAGS) ? INV_BAG_STYLE_NO_TITLE | INV_BAG_STYLE_CONTINUOUS : 0);

@@ -47,7 +47,7 @@ class CObAutoPanel : public CUiCtl {
         const bool isChecked = notify.notifyId == CTL_BTN_NOTIFY_CHECKED;
         PrefSetFlag(PREF_FLAG_OBSERVER_NEXT_MATCH, isChecked);
         if (isChecked) return Start();
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Unsubscribe({FRAME_MSG_UPDATE});
         UiDestroyChild(m_frameId, CHILD_TIME);
     }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
@@ -55,7 +55,7 @@ class CObAutoPanel : public CUiCtl {
         m_secondsLeft = std::max(m_secondsLeft - update.elapsed, 0.0f);
         if (std::ceil(m_secondsLeft) != before) ShowTime();
         if (m_secondsLeft) return;
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Unsubscribe({FRAME_MSG_UPDATE});
         FrameNotify(m_frameId, AUTO_NOTIFY_NEXT);
     }
     void Arrange(CUiRoom& room) override {
@@ -73,7 +73,7 @@ class CObAutoPanel : public CUiCtl {
             FrameSetTextStyle(Child(CHILD_TIME), TEXT_STYLE_HEADER_1);
         }
         ShowTime();
-        FrameSubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Subscribe({FRAME_MSG_UPDATE});
     }
     void ShowTime() const {
         constexpr u32 TEXT_NEXT_GAME = 50511, TEXT_MINUTES_SECONDS = 1130;

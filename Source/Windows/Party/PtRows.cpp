@@ -135,8 +135,8 @@ public:
             add(PT_TEXT_MEMBER, henchman->agentId, PtGetAgentName(henchman->agentId));
         return text ? text : TextEncodeId(TEXT_EMPTY);
     }
-    bool OnMessage(const FrameHdr* hdr, const void* msg, void*) override {
-        return std::ranges::count(PT_MEMBERSHIP_MSGS, hdr->msgId) && UiMsgAs<u32>(msg) == m_party;
+    bool OnMessage(u32 msgId, FrameParam msg) override {
+        return std::ranges::count(PT_MEMBERSHIP_MSGS, msgId) && UiMsgAs<u32>(msg) == m_party;
     }
     void GetMessageIds(TArray<u32>* msgIds) override {
         for (const u32 msgId : PT_MEMBERSHIP_MSGS)

@@ -262,7 +262,7 @@ private:
     }
     void OnFrameUpdate(const FrameMsgUpdate& update) override {
         if (m_clock.Advance(update.elapsed)) return;
-        FrameUnsubscribeMsg(m_frameId, FRAME_MSG_UPDATE);
+        Unsubscribe({FRAME_MSG_UPDATE});
         FrameNotify(m_frameId, GM_SK_RECHARGE_NOTIFY_DONE);
     }
 

@@ -69,7 +69,7 @@ public:
     const char16_t* GetText() override {
         return TextEncodeIdArgs(s_looks[m_stat.statType].tipText, {{TEXT_CODED1, GetValueText(m_stat)}});
     }
-    bool OnMessage(const FrameHdr*, const void*, void*) override { return false; }
+    bool OnMessage(u32, FrameParam) override { return false; }
     void GetMessageIds(TArray<u32>*) override {}
 
 private:

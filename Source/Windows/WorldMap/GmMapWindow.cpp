@@ -84,11 +84,15 @@ constexpr f32 ZOOM_STEP = 0.5f;  // of a key, and of a notch of the wheel
 
 class CMapWindow : public CUiCtl {
 public:
-    void OnMsg(u32 msgId, FrameParam msg, void* out);
+    static constexpr u32 STYLES = FRAME_STYLE_NORMALIZED_INPUT;
+
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override;
 
 private:
     void OnFrameCreate(FrameParam) override;
+    void OnFrameDragOver(const FrameMsgDrag& drag) override;
     void OnFrameDraw(const FrameMsgDraw& draw) override;
+    void OnFrameDrop(const FrameMsgDrag& drag) override;
     void OnFrameKeyDown(const FrameMsgKey& key) override;
     void OnFrameLayout(const FrameMsgLayout& layout) override { m_view->SetSize(layout.size); }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override;
@@ -99,6 +103,8 @@ private:
     void OnFrameRender3d(const FrameMsgRender3d&) override;
     void OnFrameScroll(const FrameMsgMouse& mouse) override;
 
+    void SetAnchor(const Coord2f& anchor) { m_anchor = anchor; }
+    MapArea GetVisible() const { return m_view->GetVisible(); }
     void SetTitle() const;
     void BuildPlayerMarker();
     void UpdatePlayerMarker();
@@ -114,6 +120,11 @@ private:
     Coord2f m_lastFocus;
     f32 m_followHoldOff = 0;  // seconds
     Coord2f m_anchor;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<MAP_WINDOW_MSG_SET_ANCHOR, &CMapWindow::SetAnchor>(),
+                                             UiOn<MAP_WINDOW_MSG_GET_VISIBLE, &CMapWindow::GetVisible>(),
+                                             UiOn<FRAME_MSG_PREPARE, &CMapWindow::OnFramePrepare>()};
 };
 
 void CMapWindow::OnFrameCreate(FrameParam) {
@@ -126,7 +137,6 @@ void CMapWindow::OnFrameCreate(FrameParam) {
     GamepadSetFrameBindings(m_frameId, GAMEPAD_KEYS);
     for (const FrameGamepadKey& binding : GAMEPAD_KEYS)
         FrameRegisterKey(m_frameId, binding.key, 0);
-    FrameSubscribeMsg(m_frameId, FRAME_MSG_PREPARE);
     SetTitle();
     BuildPlayerMarker();
     m_view->SetCentre(m_view->GetFocusPoint(), true);
@@ -264,38 +274,27 @@ bool CMapWindow::IsOnMap(Coord2f point) const {
     return MapArea{{game.left, game.bottom}, {game.right, game.top}}.Contains(ScreenToGame(point));
 }
 
-void CMapWindow::OnMsg(u32 msgId, FrameParam msg, void* out) {
-    constexpr u32 DRAG_TYPE_FLAG = 0, FIRST_UI_MSG = 0x10000000;
-    switch (msgId) {
-        case MAP_WINDOW_MSG_SET_ANCHOR:
-            m_anchor = *msg.As<const Coord2f>();
-            break;
-        case MAP_WINDOW_MSG_GET_VISIBLE:
-            *static_cast<MapArea*>(out) = m_view->GetVisible();
-            break;
-        case FRAME_MSG_DRAG_OVER:
-            if (const auto& drag = *msg.As<const FrameMsgDrag>(); drag.dragType == DRAG_TYPE_FLAG)
-                *drag.accept.As<i32>() = IsOnMap(drag.point);
-            break;
-        case FRAME_MSG_DROP:
-            if (const Coord2f point = msg.As<const FrameMsgDrag>()->point; IsOnMap(point)) {
-                const Coord2f gamePoint = ScreenToGame(point);
-                FrameNotify(m_frameId, MAP_WINDOW_NOTIFY_CLICK, &gamePoint);
-            }
-            break;
-        default:
-            if (msgId < FIRST_UI_MSG) break;
-            for (const auto& layer : m_layers)
-                layer->OnUiMsg(msgId, msg);
-    }
+void CMapWindow::OnFrameDragOver(const FrameMsgDrag& drag) {
+    constexpr u32 DRAG_TYPE_FLAG = 0;
+    if (drag.dragType == DRAG_TYPE_FLAG) *drag.accept.As<i32>() = IsOnMap(drag.point);
+}
+
+void CMapWindow::OnFrameDrop(const FrameMsgDrag& drag) {
+    if (!IsOnMap(drag.point)) return;
+    const Coord2f gamePoint = ScreenToGame(drag.point);
+    FrameNotify(m_frameId, MAP_WINDOW_NOTIFY_CLICK, &gamePoint);
+}
+
+bool CMapWindow::OnMessage(u32 msgId, FrameParam msg, void*) {  // to which the layers have subscribed
+    constexpr u32 FIRST_UI_MSG = 0x10000000;
+    if (msgId < FIRST_UI_MSG) return false;
+    for (const auto& layer : m_layers)
+        layer->OnUiMsg(msgId, msg);
+    return false;
 }
 
 }  // namespace
 
 u32 MapWindowProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_CREATE)
-        *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_NORMALIZED_INPUT;
-    else if (hdr->param && *hdr->param)
-        UiCtlPtr<CMapWindow>(hdr)->OnMsg(hdr->msgId, msg, out);
     return UiCtlProc<CMapWindow>(hdr, msg, out);
 }
