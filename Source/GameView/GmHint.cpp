@@ -100,12 +100,13 @@ class CGmHint : public CGmTransient {
     FrameId m_iconId = 0;
     f32 m_iconSide = 0;
     bool m_isLeft = true;
+
+public:
+    static constexpr FrameMsgProc BASE = UiCtlTipProc;
 };
 
 }  // namespace
 
 u32 GmHintProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return GmTransientProc<CGmHint>(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiCtlTipProc;
-    return 0;
+    return UiCtlProc<CGmHint>(hdr, msg, out);
 }

@@ -275,6 +275,8 @@ private:
     }
 
 public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+    static constexpr u32 STYLES = FRAME_STYLE_FILL;
     static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_NET, &CActCreate::OnFrameNet>(),
                                              UiOnAll(CActWizard::HANDLERS)};
 };
@@ -282,9 +284,5 @@ public:
 }  // namespace
 
 u32 ActCreateProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CActCreate>(hdr, msg, out);
-    const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-    *create.baseProc = CtlDefDlgProc;
-    *create.styles |= FRAME_STYLE_FILL;
-    return 0;
+    return UiCtlProc<CActCreate>(hdr, msg, out);
 }

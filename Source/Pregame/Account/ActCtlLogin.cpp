@@ -44,27 +44,13 @@ constexpr const char16_t* s_domains[HINT_NONE] = {nullptr,
 
 class CEditAccount : public CUiCtl {
 public:
+    static constexpr FrameMsgProc BASE = UiCtlEditProc;
+    static constexpr u32 STYLES = CTL_EDIT_STYLE_NO_WHITESPACE;
+
     static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        switch (hdr->msgId) {
-            case FRAME_MSG_CLASS_CREATE: {
-                const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-                *create.baseProc = UiCtlEditProc;
-                *create.styles |= CTL_EDIT_STYLE_NO_WHITESPACE;
-                return 0;
-            }
-            case CTL_EDIT_MSG_SET_TEXT: {
-                const u32 result = FrameDefProc(hdr, msg, out);
-                UiCtlPtr<CEditAccount>(hdr)->OnText();
-                return result;
-            }
-            case EDIT_ACCOUNT_MSG_GET_NAME:
-                UiCtlPtr<CEditAccount>(hdr)->GetName(FrameParam(msg).As<ActCredentials>());
-                return 0;
-            case EDIT_ACCOUNT_MSG_SET_TERRITORY:
-                UiCtlPtr<CEditAccount>(hdr)->SetTerritory(FrameParam(msg).Value());
-                return 0;
-        }
-        return UiCtlProc<CEditAccount>(hdr, msg, out);
+        const u32 result = UiCtlProc<CEditAccount>(hdr, msg, out);
+        if (hdr->msgId == CTL_EDIT_MSG_SET_TEXT) UiCtlPtr<CEditAccount>(hdr)->OnText();  // which the field has by now
+        return result;
     }
 
 private:
@@ -154,7 +140,9 @@ private:
     u32 m_loginTerritory = LOGIN_TERRITORIES;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CEditAccount::OnFrameLanguage>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<EDIT_ACCOUNT_MSG_GET_NAME, &CEditAccount::GetName>(),
+                                             UiOn<EDIT_ACCOUNT_MSG_SET_TERRITORY, &CEditAccount::SetTerritory>(),
+                                             UiOn<FRAME_MSG_LANGUAGE, &CEditAccount::OnFrameLanguage>()};
 };
 
 // ---- Both fields ----
@@ -170,11 +158,6 @@ enum EChild : i32 {
 
 class CLegacyLogin : public CUiCtl {
 public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-        const u32 result = UiCtlProc<CLegacyLogin>(hdr, msg, out);
-        if (hdr->msgId == FRAME_MSG_ENABLE) UiCtlPtr<CLegacyLogin>(hdr)->OnEnable(FrameParam(msg).Value());
-        return result;
-    }
     ~CLegacyLogin() override { Forget(); }
 
 private:
@@ -299,7 +282,7 @@ private:
         }
     }
 
-    void OnEnable(bool isEnabled) {
+    void OnFrameEnable(bool isEnabled) override {
         const FrameId accountId = Child(CHILD_EDIT_ACCOUNT), passwordId = Child(CHILD_EDIT_PASSWORD);
         FrameEnable(accountId, isEnabled && !HasStyle(ACT_CTL_LOGIN_STYLE_FIXED_NAME));
         FrameEnable(passwordId, isEnabled && !m_isReading);
@@ -389,12 +372,17 @@ constexpr i32 CHILD_PAGES = 0;
 
 class CCtlLogin : public CUiCtl {
 public:
+    bool OnMessage(u32 msgId, FrameParam msg, void* out) override {  // those of a login go to its page
+        if (msgId < ACT_CTL_LOGIN_MSG_GET_CREDENTIALS || msgId >= ACT_CTL_LOGIN_MSGS_END) return false;
+        FrameSendMsg(GetPage(), msgId, msg, out);
+        return true;
+    }
+
+private:
     FrameId GetPage() const {
         const FrameId pagesId = FrameGetChild(m_frameId, CHILD_PAGES);
         return CtlPageGetPageFrame(pagesId, CtlPageGetSelectedPage(pagesId));
     }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_PAGE = 89218;
         constexpr u32 PAGE_STYLES = 0x17000;
@@ -402,7 +390,7 @@ private:
                            FRAME_STYLE_PARENT_SIZE | FRAME_STYLE_FILL;
         const FrameId pagesId = FrameCreate(m_frameId, styles, CHILD_PAGES, UiCtlPageProc);
         CtlPageAddPage(pagesId, {TextEncodeId(TEXT_PAGE), FrameTestStyles(m_frameId, PAGE_STYLES), 0,
-                                 CLegacyLogin::FrameProc, createParam});
+                                 UiCtlProc<CLegacyLogin>, createParam});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == CTL_PAGE_NOTIFY_SELECT) {
@@ -421,8 +409,6 @@ private:
 }  // namespace
 
 u32 ActCtlLoginProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId >= ACT_CTL_LOGIN_MSG_GET_CREDENTIALS && hdr->msgId < ACT_CTL_LOGIN_MSGS_END)
-        return FrameSendMsg(UiCtlPtr<CCtlLogin>(hdr)->GetPage(), hdr->msgId, FrameParam(msg), out);
     return UiCtlProc<CCtlLogin>(hdr, msg, out);
 }
 

@@ -95,14 +95,14 @@ class CDlgAuth : public CUiCtl {
                 return Enable();
         }
     }
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+    static constexpr u32 STYLES = FRAME_STYLE_MODAL | FRAME_STYLE_POPUP;
 };
 
 }  // namespace
 
 u32 ActDlgAuthProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CDlgAuth>(hdr, msg, out);
-    const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-    *create.baseProc = CtlDefDlgProc;
-    *create.styles |= FRAME_STYLE_MODAL | FRAME_STYLE_POPUP;
-    return 0;
+    return UiCtlProc<CDlgAuth>(hdr, msg, out);
 }

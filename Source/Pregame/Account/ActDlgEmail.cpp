@@ -129,6 +129,9 @@ class CValidationError : public CUiCtl {
                 return;
         }
     }
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 };
 
 // ---- Another address. It tells the login frame 7 and the NetEmailChanged, or 8 ----
@@ -281,9 +284,7 @@ public:
 }  // namespace
 
 u32 ActDlgValidationErrorProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CValidationError>(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-    return 0;
+    return UiCtlProc<CValidationError>(hdr, msg, out);
 }
 
 u32 ActCtlChangeEmailProc(const FrameHdr* hdr, const void* msg, void* out) {

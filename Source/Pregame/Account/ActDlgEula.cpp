@@ -111,13 +111,12 @@ private:
     f32 m_width = 0;  // for which the lines were made
 
 public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
     static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CDlgEula::OnFrameLanguage>()};
 };
 
 }  // namespace
 
 u32 ActDlgEulaProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CDlgEula>(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-    return 0;
+    return UiCtlProc<CDlgEula>(hdr, msg, out);
 }

@@ -230,12 +230,13 @@ class CMatrixCard : public CUiCtl {
                 return RefreshOk();
         }
     }
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
 };
 
 }  // namespace
 
 u32 ActDlgMatrixCardProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CMatrixCard>(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-    return 0;
+    return UiCtlProc<CMatrixCard>(hdr, msg, out);
 }

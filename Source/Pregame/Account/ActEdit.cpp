@@ -242,14 +242,14 @@ private:
                 return Close();
         }
     }
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+    static constexpr u32 STYLES = FRAME_STYLE_FILL;
 };
 
 }  // namespace
 
 u32 ActEditProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CActEdit>(hdr, msg, out);
-    const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-    *create.baseProc = CtlDefDlgProc;
-    *create.styles |= FRAME_STYLE_FILL;
-    return 0;
+    return UiCtlProc<CActEdit>(hdr, msg, out);
 }

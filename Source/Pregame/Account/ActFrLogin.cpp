@@ -387,6 +387,7 @@ class CFrLogin : public CUiCtl {
     bool m_isNarrow = false;  // the news have no room beside the login
 
 public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
     static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_NET, &CFrLogin::OnFrameNet>(),
                                              UiOn<FRAME_MSG_LANGUAGE, &CFrLogin::OnFrameLanguage>()};
 };
@@ -394,7 +395,5 @@ public:
 }  // namespace
 
 u32 ActFrLoginProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId != FRAME_MSG_CLASS_CREATE) return UiCtlProc<CFrLogin>(hdr, msg, out);
-    *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = CtlDefDlgProc;
-    return 0;
+    return UiCtlProc<CFrLogin>(hdr, msg, out);
 }

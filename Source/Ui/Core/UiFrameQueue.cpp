@@ -43,7 +43,6 @@ void Hide(FrameId itemId) {
 }
 
 class CUiFrameQueue : public CUiCtl {
-public:
     void OnFrameCreate(FrameParam createParam) override {
         const UiFrameQueueCreate create = createParam ? *createParam.As<UiFrameQueueCreate>() : UiFrameQueueCreate{};
         m_queue = create.hasOwnQueue ? &m_ownQueue : &s_sharedQueue;
@@ -114,7 +113,12 @@ public:
         FrameDestroyChildren(m_frameId);
     }
 
-private:
+    FrameId GetItem(i32 childCode) const {
+        FrameId itemId = 0;
+        FrameSendMsg(m_frameId, UI_PLACEMENT_MSG_GET, childCode, &itemId);
+        return itemId;
+    }
+
     void GiveNumber(FrameId itemId) {
         if (++m_queue->sequence == NOT_ENQUEUED) m_queue->sequence = 0;
         FrameSetUserData(itemId, m_queue->sequence);
@@ -161,6 +165,13 @@ private:
 
     UiFrameQueueList m_ownQueue;
     UiFrameQueueList* m_queue = nullptr;
+
+public:
+    static constexpr FrameMsgProc BASE = UiPlacementContainerProc;
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_FRAME_QUEUE_MSG_CLEAR, &CUiFrameQueue::Clear>(),
+                                             UiOn<UI_FRAME_QUEUE_MSG_DEQUEUE, &CUiFrameQueue::Dequeue>(),
+                                             UiOn<UI_FRAME_QUEUE_MSG_ENQUEUE, &CUiFrameQueue::Enqueue>(),
+                                             UiOn<UI_FRAME_QUEUE_MSG_GET, &CUiFrameQueue::GetItem>()};
 };
 
 bool AskQueue(FrameId itemId, u32 notifyId) {
@@ -172,24 +183,6 @@ bool AskQueue(FrameId itemId, u32 notifyId) {
 }  // namespace
 
 u32 UiFrameQueueProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = UiPlacementContainerProc;
-            return 0;
-        case UI_FRAME_QUEUE_MSG_CLEAR:
-            UiCtlPtr<CUiFrameQueue>(hdr)->Clear();
-            return 0;
-        case UI_FRAME_QUEUE_MSG_DEQUEUE:
-            UiCtlPtr<CUiFrameQueue>(hdr)->Dequeue(static_cast<i32>(FrameParam(msg).Value()));
-            return 0;
-        case UI_FRAME_QUEUE_MSG_ENQUEUE: {
-            const FrameId itemId = UiCtlPtr<CUiFrameQueue>(hdr)->Enqueue(*static_cast<const UiPlacementItem*>(msg));
-            if (out) *static_cast<FrameId*>(out) = itemId;
-            return 0;
-        }
-        case UI_FRAME_QUEUE_MSG_GET:
-            return FrameSendMsg(hdr->frameId, UI_PLACEMENT_MSG_GET, msg, out);
-    }
     return UiCtlProc<CUiFrameQueue>(hdr, msg, out);
 }
 

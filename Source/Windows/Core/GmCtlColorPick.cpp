@@ -25,6 +25,17 @@ GrColor GetColor(u32 color, bool isTabard) {
 // round the chosen one. Its user data is the colour, 0 for none.
 class CSwatch : public CUiCtl {
 public:
+    static constexpr FrameMsgProc BASE = CtlBtnProc;
+    static constexpr FrameParam BASE_PARAM{};
+    static constexpr u32 STYLES = CTL_BTN_STYLE_RADIO | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_CLICK_ON_PRESS;
+
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId != FRAME_MSG_DRAW_PART || UiMsgAs<FrameMsgDrawPart>(msg).part != CTL_BTN_PART_BODY) return false;
+        DrawBody(UiMsgAs<FrameMsgDrawPart>(msg));
+        return true;
+    }
+
+private:
     void DrawBody(const FrameMsgDrawPart& part) const {
         constexpr f32 EDGE = 0.1f;
         const f32 inset = part.rect.Width() * (1 - m_size.value) / 2;
@@ -38,7 +49,6 @@ public:
         FrameAddImage(m_frameId, rect, s_images, IsBright() ? IMAGE_FRAME_BRIGHT : IMAGE_FRAME, part.layer);
     }
 
-private:
     static constexpr i32 CHILD_RING = 0;
     static constexpr f32 SMALL = 0.85f, GROW_SECONDS = 0.075f;
 
@@ -62,23 +72,7 @@ public:
     static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_UPDATE, &CSwatch::OnFrameUpdate>()};
 };
 
-u32 GmCtlColorPickSwatchProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_CREATE) {
-        const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-        *create.baseProc = CtlBtnProc;
-        *create.baseCreateParam = FrameParam();
-        *create.styles |= CTL_BTN_STYLE_RADIO | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_CLICK_ON_PRESS;
-        return 0;
-    }
-    if (hdr->msgId == FRAME_MSG_DRAW_PART) {
-        const auto& part = *static_cast<const FrameMsgDrawPart*>(msg);
-        if (part.part == CTL_BTN_PART_BODY) {
-            UiCtlPtr<CSwatch>(hdr)->DrawBody(part);
-            return 0;
-        }
-    }
-    return UiCtlProc<CSwatch>(hdr, msg, out);
-}
+constexpr FrameMsgProc GmCtlColorPickSwatchProc = UiCtlProc<CSwatch>;
 
 class GmCtlColorPick : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {

@@ -24,15 +24,6 @@ constexpr f32 PORTRAIT_SIZE = 70, PORTRAIT_GAP = 4;
 class CGmAgentDialogue : public CGmTransient {
     enum EChild : i32 { CHILD_NAME, CHILD_TEXT, CHILD_PORTRAIT };
 
-public:
-    void OnQueueMsg(u32 msgId, void* out) {
-        if (msgId == UI_QUEUE_ITEM_MSG_FOLLOWED)
-            Hurry();
-        else
-            CGmTransient::OnQueueMsg(msgId, out);
-    }
-
-private:
     void OnFrameCreate(FrameParam createParam) override {
         ASSERT(createParam);
         const auto& line = *createParam.As<const UiMsgNpcLine>();
@@ -145,10 +136,14 @@ private:
     f32 m_seconds = 0;  // 0 until its text has said how long it takes to read
     u32 m_shownMs = 0;
     bool m_isShown = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_QUEUE_ITEM_MSG_FOLLOWED, &CGmAgentDialogue::Hurry>(),
+                                             UiOnAll(CGmTransient::HANDLERS)};
 };
 
 }  // namespace
 
 u32 GmAgentDialogueProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmTransientProc<CGmAgentDialogue>(hdr, msg, out);
+    return UiCtlProc<CGmAgentDialogue>(hdr, msg, out);
 }

@@ -235,7 +235,24 @@ constexpr Size2f BUTTON_SIZE{84, 21};
 
 class CGmStartMenuButton : public CUiCtl {
 public:
-    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0); }
+    static constexpr FrameMsgProc BASE = CtlBtnProc;
+    static constexpr FrameParam BASE_PARAM{};
+    static constexpr u32 STYLES = CTL_BTN_STYLE_TOGGLE | CTL_BTN_STYLE_CLICK_ON_PRESS | CTL_BTN_STYLE_NO_BOX;
+
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {
+        if (msgId == FRAME_MSG_DRAW_PART) DrawBody(UiMsgAs<FrameMsgDrawPart>(msg));
+        if (msgId == CTL_BTN_MSG_DRAW_TEXT) DrawText(UiMsgAs<FrameMsgText>(msg));
+        return msgId == FRAME_MSG_DRAW_PART || msgId == CTL_BTN_MSG_DRAW_TEXT;
+    }
+
+private:
+    void OnFrameCreate(FrameParam) override {
+        FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
+        CtlBtnSetText(m_frameId, TextEncodeId(TEXT_MENU));
+    }
+    void OnFrameDragOver(const FrameMsgDrag& drag) override {  // takes an icon back
+        if (drag.dragType == GM_DRAG_START_ICON) *drag.accept.As<i32>() = GM_DRAG_START_ITEM;
+    }
 
     void OnFrameGetInsets(Rect4f& insets) override { insets = {}; }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = BUTTON_SIZE; }
@@ -327,7 +344,6 @@ public:
         if (std::exchange(m_releaseChooses, true)) PointInPopup(POPUP_MSG_CHOOSE, mouse);
     }
 
-private:
     FrameId GetPopup() const { return FrameGetChild(m_frameId, 0); }
 
     void PointInPopup(u32 msgId, const FrameMsgMouse& mouse) const {
@@ -351,25 +367,6 @@ public:
 }  // namespace
 
 u32 GmStartMenuButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE: {
-            const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-            *create.baseProc = CtlBtnProc;
-            *create.baseCreateParam = TextEncodeId(TEXT_MENU);
-            *create.styles |= CTL_BTN_STYLE_TOGGLE | CTL_BTN_STYLE_CLICK_ON_PRESS | CTL_BTN_STYLE_NO_BOX;
-            return 0;
-        }
-        case FRAME_MSG_DRAW_PART:
-            UiCtlPtr<CGmStartMenuButton>(hdr)->DrawBody(*static_cast<const FrameMsgDrawPart*>(msg));
-            return 0;
-        case CTL_BTN_MSG_DRAW_TEXT:
-            UiCtlPtr<CGmStartMenuButton>(hdr)->DrawText(*static_cast<const FrameMsgText*>(msg));
-            return 0;
-        case FRAME_MSG_DRAG_OVER:  // takes an icon back
-            if (const auto& drag = *static_cast<const FrameMsgDrag*>(msg); drag.dragType == GM_DRAG_START_ICON)
-                *drag.accept.As<i32>() = GM_DRAG_START_ITEM;
-            break;
-    }
     return UiCtlProc<CGmStartMenuButton>(hdr, msg, out);
 }
 

@@ -49,11 +49,14 @@ void CGmTransient::SetDuration(f32 seconds) {
     if (UiFrameQueueItemIsActive(m_frameId)) Show();
 }
 
-void CGmTransient::OnQueueMsg(u32 msgId, void* out) {
-    if (msgId == UI_QUEUE_ITEM_MSG_ACTIVATE && m_duration) Show();
-    if (msgId != UI_QUEUE_ITEM_MSG_DEQUEUE) return;
-    *static_cast<u32*>(out) = false;
+void CGmTransient::OnActivate() {
+    if (m_duration) return Show();
+    FrameSetOpacity(m_frameId, 0);  // until its text is decoded
+}
+
+u32 CGmTransient::OnDequeue() {
     FadeAway();
+    return false;  // the queue doesn't hide it
 }
 
 void CGmTransient::OnFrameTimer(const FrameMsgTimer&) {
@@ -78,5 +81,5 @@ bool GmTransientIsDismissal(const FrameMsgMouse& press) {
 }
 
 u32 GmNotifyTextProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmTransientProc<CGmNotifyText>(hdr, msg, out);
+    return UiCtlProc<CGmNotifyText>(hdr, msg, out);
 }

@@ -3,31 +3,28 @@
 #include "Ui/Core/UiFrameQueue.h"
 
 // An item of a frame queue that fades in when its turn has come and it knows how long it takes to read, stays that
-// long, and fades away for good. Its procedure is GmTransientProc<T>.
+// long, and fades away for good.
 
 class CGmTransient : public CUiCtl {
 public:
     void OnFrameTimer(const FrameMsgTimer&) override;
-    void OnQueueMsg(u32 msgId, void* out);
 
 protected:
     void SetDuration(f32 seconds);  // the first call counts
     virtual void OnShow() {}
 
 private:
+    void OnActivate();
+    u32 OnDequeue();
     void Show();
     void FadeAway();
 
     f32 m_duration = 0;
-};
 
-template <class T>
-u32 GmTransientProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CREATE) FrameSetOpacity(hdr->frameId, 0);
-    if (hdr->msgId < FRAME_MSG_EX) return UiCtlProc<T>(hdr, msg, out);
-    UiCtlPtr<T>(hdr)->OnQueueMsg(hdr->msgId, out);
-    return 0;
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_QUEUE_ITEM_MSG_ACTIVATE, &CGmTransient::OnActivate>(),
+                                             UiOn<UI_QUEUE_ITEM_MSG_DEQUEUE, &CGmTransient::OnDequeue>()};
+};
 
 bool GmTransientIsDismissal(const FrameMsgMouse& press);  // a double click, or one with Alt
 

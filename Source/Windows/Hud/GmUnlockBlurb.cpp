@@ -160,5 +160,5 @@ private:
 }  // namespace
 
 u32 GmUnlockBlurbProc(const FrameHdr* hdr, const void* msg, void* out) {
-    return GmTransientProc<CGmUnlockBlurb>(hdr, msg, out);
+    return UiCtlProc<CGmUnlockBlurb>(hdr, msg, out);
 }

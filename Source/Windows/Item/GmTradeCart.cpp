@@ -78,7 +78,7 @@ private:
 
 class CTradeCart : public CUiCtl {
 public:
-    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {
+    static u32 FrameProc(const FrameHdr* hdr, const void* msg, void* out) {  // one message answers by its result
         if (hdr->msgId != GM_TRADE_CART_MSG_ADD) return UiCtlProc<CTradeCart>(hdr, msg, out);
         return UiCtlPtr<CTradeCart>(hdr)->AddItem(*static_cast<const GmItemCount*>(msg), false);
     }

@@ -245,6 +245,7 @@ public:
 class CPtCommanderBtn : public CUiCtl, public TPtImages<CPtCommanderBtn> {
 public:
     static constexpr FrameMsgProc BASE = CtlBtnProc;
+    static constexpr u32 STYLES = CTL_BTN_STYLE_TOGGLE | CTL_BTN_STYLE_NO_BOX;
     static constexpr PtSheet SHEET{FILE_PARTY_COMMANDER, {64, 32}, {20, 20}, 2};
 
     bool OnMessage(u32 msgId, FrameParam msg, void*) override {
@@ -398,8 +399,6 @@ u32 PtReadyMenuDrawProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 u32 PtAgentCommanderBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_CREATE)
-        *UiMsgAs<FrameMsgClassCreate>(msg).styles |= CTL_BTN_STYLE_TOGGLE | CTL_BTN_STYLE_NO_BOX;
     return UiCtlProc<CPtCommanderBtn>(hdr, msg, out);
 }
 
