@@ -57,7 +57,7 @@ namespace {
 struct FixedMatrix {
     u32 m[3][4];
 
-    IMG_INLINE GrColor Apply(GrColor color) const {
+    ALWAYS_INLINE GrColor Apply(GrColor color) const {
         const u32 blue = color & 0xFF, green = color >> 8 & 0xFF, red = color >> 16 & 0xFF;
         const auto channel = [=, this](u32 row) IMG_INLINE_LAMBDA {
             const u32 sum = m[row][0] * blue + m[row][1] * green + m[row][2] * red + m[row][3];
@@ -70,7 +70,7 @@ struct FixedMatrix {
 using Adjust = void(u8* bits, const Coord2u& dims, const FixedMatrix& matrix);
 
 template <u32 format>
-IMG_MULTIVERSION void AdjustPixels(u8* bits, const Coord2u& dims, const FixedMatrix& fixedMatrix) {
+MULTIVERSION void AdjustPixels(u8* bits, const Coord2u& dims, const FixedMatrix& fixedMatrix) {
     const FixedMatrix matrix = fixedMatrix;
     ImgChangePixels<ImgPixel<format>>(bits, dims, [=](GrColor color) IMG_INLINE_LAMBDA { return matrix.Apply(color); });
 }

@@ -27,13 +27,13 @@ u32 ImgSampleAlpha(const void* bits, u32 format, const Coord2u& dims, const Coor
 
 namespace {
 
-IMG_INLINE GrColor UnpackPixel(GrColor color, bool lowHalf) {
+ALWAYS_INLINE GrColor UnpackPixel(GrColor color, bool lowHalf) {
     const u32 alpha = color >> 24;
     const u32 mask = lowHalf ? std::min(2 * alpha, 255u) : 2 * (std::max(alpha, 128u) - 128);
     return (color & 0xFFFFFF) | mask << 24;
 }
 
-IMG_MULTIVERSION void UnpackPixels(u8* bits, const Coord2u& dims, bool lowHalf) {
+MULTIVERSION void UnpackPixels(u8* bits, const Coord2u& dims, bool lowHalf) {
     ImgChangePixels<ImgPixel<GR_FORMAT_ARGB8888>>(
         bits, dims, [=](GrColor color) IMG_INLINE_LAMBDA { return UnpackPixel(color, lowHalf); });
 }

@@ -32,7 +32,7 @@ constexpr u32 GetTransparentPixels(u64 colorHalf) {
 enum ECover { COVER_MIXED, COVER_NONE, COVER_FULL };
 
 template <u32 format>
-IMG_INLINE ECover GetCover(const u8* block) {
+ALWAYS_INLINE ECover GetCover(const u8* block) {
     const u64 half = ImgDxtLoadHalf(block);
     switch (ImgDxtGetCodec(format).alphaEnc) {
         case IMG_DXT_ALPHA_ONE_BIT:
@@ -53,7 +53,7 @@ IMG_INLINE ECover GetCover(const u8* block) {
 
 // Converts an area by a function for a single block.
 template <u32 destFormat, u32 sourceFormat, void (*convertBlock)(u8* dest, const u8* source)>
-IMG_MULTIVERSION void ConvertBlocks(const ImgBltArea& area) {
+MULTIVERSION void ConvertBlocks(const ImgBltArea& area) {
     for (u32 y = 0; y < area.dims.y; y += DXT_BLOCK_CY) {
         u8* dest = area.DestRow(y / DXT_BLOCK_CY);
         const u8* source = area.SourceRow(y / DXT_BLOCK_CY);
@@ -65,7 +65,7 @@ IMG_MULTIVERSION void ConvertBlocks(const ImgBltArea& area) {
     }
 }
 
-IMG_INLINE void Compress(u8* block, GrColor* pixels, u32 alphaEnc, u32 colorMode) {
+ALWAYS_INLINE void Compress(u8* block, GrColor* pixels, u32 alphaEnc, u32 colorMode) {
     u32 words[4];
     const u32 count = ImgDxtCompressBlock(words, pixels, alphaEnc, colorMode);
     std::memcpy(block, words, count * sizeof(u32));
@@ -75,7 +75,7 @@ IMG_INLINE void Compress(u8* block, GrColor* pixels, u32 alphaEnc, u32 colorMode
 
 // An opaque source replaces what it covers, if it can be put there as it is.
 template <u32 destFormat, u32 sourceFormat, u32 flags>
-IMG_INLINE bool CopyOpaque(u8* dest, const u8* source) {
+ALWAYS_INLINE bool CopyOpaque(u8* dest, const u8* source) {
     constexpr bool TO_DXT1 = destFormat == GR_FORMAT_DXT1;
     constexpr bool TO_PREMULTIPLIED = ImgDxtGetCodec(destFormat).colorMode == IMG_DXT_COLOR_PREMULTIPLIED;
     constexpr u32 SOURCE_BYTES = ImgDxtGetBlockBytes(sourceFormat), DEST_BYTES = ImgDxtGetBlockBytes(destFormat);
@@ -95,7 +95,7 @@ IMG_INLINE bool CopyOpaque(u8* dest, const u8* source) {
 }
 
 template <u32 destFormat, u32 sourceFormat, u32 flags>
-IMG_INLINE void BlendBlock(u8* destBlock, const u8* sourceBlock) {
+ALWAYS_INLINE void BlendBlock(u8* destBlock, const u8* sourceBlock) {
     constexpr ImgDxtCodec SOURCE = ImgDxtGetCodec(sourceFormat), DEST = ImgDxtGetCodec(destFormat);
     const ECover cover = GetCover<sourceFormat>(sourceBlock);
     if (cover == COVER_NONE) return;
@@ -130,7 +130,7 @@ struct Blend {
 // ---- One half for another ----
 
 template <u32 destFormat, u32 sourceFormat>
-IMG_INLINE void ReplaceAlphaHalf(u8* dest, const u8* source) {
+ALWAYS_INLINE void ReplaceAlphaHalf(u8* dest, const u8* source) {
     if constexpr (ImgDxtGetCodec(destFormat).alphaEnc == ImgDxtGetCodec(sourceFormat).alphaEnc) {
         std::memcpy(dest, source, 8);
     } else {

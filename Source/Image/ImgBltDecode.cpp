@@ -11,13 +11,13 @@ constexpr u32 STRIP_CX = STRIP_BLOCKS * DXT_BLOCK_CX;
 
 // From a stored pixel to its colour. In ABGR 8888 a normal map's red stays in the alpha, where it's stored.
 template <u32 format, bool reversed>
-IMG_INLINE GrColor Finish(GrColor color) {
+ALWAYS_INLINE GrColor Finish(GrColor color) {
     if constexpr (format == GR_FORMAT_DXTN && !reversed) return (color & 0xFFFF) | color >> 24 << 16 | 0xFF000000;
     return ImgDxtUndoColorMode(color, ImgDxtGetCodec(format).colorMode);
 }
 
 template <u32 destFormat, u32 format>
-IMG_MULTIVERSION void Decode(const ImgBltArea& area) {
+MULTIVERSION void Decode(const ImgBltArea& area) {
     constexpr bool REVERSED = destFormat == GR_FORMAT_ABGR8888;  // cheaper done for a palette than for pixels
     using Dest = ImgPixel<REVERSED ? GR_FORMAT_ARGB8888 : destFormat>;
     using Word = typename Dest::Word;

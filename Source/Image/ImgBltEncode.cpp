@@ -10,7 +10,7 @@ constexpr u32 PIXELS = DXT_BLOCK_CX * DXT_BLOCK_CY;
 
 // The pixels of the area that fall into the block at (x, y), as ARGB 8888; the others become 0.
 template <class Source>
-IMG_INLINE void ReadPixels(GrColor* pixels, const ImgBltArea& area, u32 x, u32 y, const Coord2u& inside) {
+ALWAYS_INLINE void ReadPixels(GrColor* pixels, const ImgBltArea& area, u32 x, u32 y, const Coord2u& inside) {
     using Word = typename Source::Word;
     Word words[PIXELS] = {};
     for (u32 row = 0; row < inside.y; ++row) {
@@ -25,7 +25,7 @@ IMG_INLINE void ReadPixels(GrColor* pixels, const ImgBltArea& area, u32 x, u32 y
 }
 
 template <u32 format, u32 sourceFormat, u32 flags>
-IMG_MULTIVERSION void Encode(const ImgBltArea& area) {
+MULTIVERSION void Encode(const ImgBltArea& area) {
     constexpr ImgDxtCodec CODEC = ImgDxtGetCodec(format);
     constexpr bool KEEPS_ALPHA = flags & GR_BLT_PRESERVE_DEST_ALPHA, KEEPS_COLOR = flags & GR_BLT_PRESERVE_DEST_RGB;
     for (u32 y = 0; y < area.dims.y; y += DXT_BLOCK_CY) {

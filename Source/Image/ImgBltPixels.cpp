@@ -21,7 +21,7 @@ struct Choose {
     static GrColor Mix(GrColor source, GrColor dest) { return source >> 31 ? source : dest; }
 };
 
-IMG_INLINE void CopyPixels(void* dest, const void* source, u32 count, std::size_t size) {
+ALWAYS_INLINE void CopyPixels(void* dest, const void* source, u32 count, std::size_t size) {
     if (count == CHUNK)
         std::memcpy(dest, source, CHUNK * size);  // of a size that the compiler knows
     else
@@ -29,7 +29,7 @@ IMG_INLINE void CopyPixels(void* dest, const void* source, u32 count, std::size_
 }
 
 template <class Dest, class Source, class Mixer>
-IMG_MULTIVERSION void ConvertPixels(const ImgBltArea& area) {
+MULTIVERSION void ConvertPixels(const ImgBltArea& area) {
     constexpr bool READS_DEST = !std::is_same_v<Mixer, Replace>;
     constexpr std::size_t DEST_SIZE = sizeof(typename Dest::Word), SOURCE_SIZE = sizeof(typename Source::Word);
     typename Dest::Word dest[CHUNK] = {};

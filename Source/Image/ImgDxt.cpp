@@ -5,7 +5,7 @@
 #include "Base/Assert.h"
 #include "Image/ImgDxtInternal.h"
 
-IMG_MULTIVERSION void ImgDxtDecompressBlock(GrColor* pixels, const void* block, u32 alphaEnc, u32 colorMode) {
+MULTIVERSION void ImgDxtDecompressBlock(GrColor* pixels, const void* block, u32 alphaEnc, u32 colorMode) {
     if (alphaEnc < IMG_DXT_ALPHA_ONE_BIT || alphaEnc > IMG_DXT_ALPHA_INTERP) ASSERT_SWITCH(alphaEnc);
     if (colorMode == IMG_DXT_COLOR_ALPHA_ONLY) {
         std::fill_n(pixels, 16, 0);

@@ -24,20 +24,20 @@ struct alignas(64) Lanes {
 template <class T>
 struct Luma {
     T y, cb, cr;
-    IMG_INLINE static Luma Make(T red, T green, T blue) {
+    ALWAYS_INLINE static Luma Make(T red, T green, T blue) {
         return {13992 * red + 47053 * green + 4748 * blue, 32897 * blue - 7540 * red - 25356 * green + 8388480,
                 32897 * red - 29881 * green - 3015 * blue + 8388480};
     }
 };
 
-IMG_INLINE u32 Sum(const Lanes& lanes) {
+ALWAYS_INLINE u32 Sum(const Lanes& lanes) {
     u32 sum = 0;
     for (u32 i = 0; i < PIXELS; ++i)
         sum += lanes[i];
     return sum;
 }
 
-IMG_INLINE u64 SumOfProducts(const Lanes& a, const Lanes& b) {
+ALWAYS_INLINE u64 SumOfProducts(const Lanes& a, const Lanes& b) {
     u64 sum = 0;
     for (u32 i = 0; i < PIXELS; ++i)
         sum += u64{a[i]} * b[i];
@@ -52,7 +52,7 @@ struct Block {
     u32 count;      // of the others
     Lanes luma[3];  // y, cb, cr
 
-    IMG_INLINE Block(const GrColor* pixels, const Lanes& taken, u32 count)
+    ALWAYS_INLINE Block(const GrColor* pixels, const Lanes& taken, u32 count)
         : taken(taken), count(opaque ? PIXELS : count) {
         for (u32 i = 0; i < PIXELS; ++i) {
             const auto l = Luma<i32>::Make(pixels[i] >> 16 & 0xFF, pixels[i] >> 8 & 0xFF, pixels[i] & 0xFF);
@@ -61,11 +61,11 @@ struct Block {
             luma[2][i] = static_cast<u32>(l.cr) & Taken(i);
         }
     }
-    IMG_INLINE u32 Taken(u32 i) const { return opaque ? ~0u : taken[i]; }
+    ALWAYS_INLINE u32 Taken(u32 i) const { return opaque ? ~0u : taken[i]; }
 };
 
 // Narrows a colour to RGB 565; `round` is 0 to round down, 254 to round up.
-IMG_INLINE u32 ToRgb565(const i64 (&luma)[3], u32 round) {
+ALWAYS_INLINE u32 ToRgb565(const i64 (&luma)[3], u32 round) {
     const i64 y = luma[0] << 16, cb = luma[1], cr = luma[2];
     const auto clamp = [](i64 value) { return static_cast<u32>(std::clamp<i64>(value, 0, 255)); };
     const u32 red = clamp(((y + 103197 * cr + 0x71A00000) >> 32) - 202);
@@ -77,7 +77,7 @@ IMG_INLINE u32 ToRgb565(const i64 (&luma)[3], u32 round) {
 struct Endpoints {
     u32 color[2];
     // Four colours need the greater one first, three colours the smaller one.
-    IMG_INLINE void Order(bool fourColors) {
+    ALWAYS_INLINE void Order(bool fourColors) {
         if ((color[0] < color[1]) == fourColors) std::swap(color[0], color[1]);
     }
 };
@@ -85,7 +85,7 @@ struct Endpoints {
 // The ends of a line through the pixels: it runs along the channel with the widest range, and the others
 // follow by least squares. The sums are whole numbers below 2^57, so their order doesn't matter.
 template <bool opaque>
-IMG_INLINE Endpoints FitLine(const Block<opaque>& block) {
+ALWAYS_INLINE Endpoints FitLine(const Block<opaque>& block) {
     u32 low[3], high[3];
     for (u32 k = 0; k < 3; ++k) {
         u32 least = ~0u, most = 0;
@@ -142,7 +142,7 @@ struct Trial {
     u32 error;         // the sum of all distances
 
     template <bool opaque>
-    IMG_INLINE Trial(const Block<opaque>& block, const Endpoints& tried) : endpoints(tried) {
+    ALWAYS_INLINE Trial(const Block<opaque>& block, const Endpoints& tried) : endpoints(tried) {
         const u32 a = tried.color[0], b = tried.color[1];
         const auto blend = [](u32 x, u32 y) {
             constexpr I32x4 FIRST = opaque ? I32x4{3, 0, 2, 1} : I32x4{2, 0, 1, 1};
@@ -176,7 +176,7 @@ struct Trial {
 
 // Moves the endpoints by single steps of a channel as long as the sum of all distances shrinks.
 template <bool opaque>
-IMG_INLINE void Refine(const GrColor* pixels, const Block<opaque>& block, Trial& best) {
+ALWAYS_INLINE void Refine(const GrColor* pixels, const Block<opaque>& block, Trial& best) {
     Lanes channels[3];
     for (u32 k = 0; k < 3; ++k)
         for (u32 i = 0; i < PIXELS; ++i)
@@ -216,7 +216,7 @@ IMG_INLINE void Refine(const GrColor* pixels, const Block<opaque>& block, Trial&
 }
 
 template <bool opaque>
-IMG_INLINE void EncodePixels(u32* out, const GrColor* pixels, const Lanes& taken, u32 count) {
+ALWAYS_INLINE void EncodePixels(u32* out, const GrColor* pixels, const Lanes& taken, u32 count) {
     const Block<opaque> block(pixels, taken, count);
     Trial best(block, FitLine(block));
     if (best.error >= block.count * GOOD_ENOUGH) Refine(pixels, block, best);
@@ -230,7 +230,7 @@ IMG_INLINE void EncodePixels(u32* out, const GrColor* pixels, const Lanes& taken
     out[1] = indices;
 }
 
-IMG_INLINE void EncodeColor(u32* out, const GrColor* pixels, u32 threshold) {
+ALWAYS_INLINE void EncodeColor(u32* out, const GrColor* pixels, u32 threshold) {
     Lanes taken;
     u32 count = 0;
     for (u32 i = 0; i < PIXELS; ++i) {
@@ -250,7 +250,7 @@ IMG_INLINE void EncodeColor(u32* out, const GrColor* pixels, u32 threshold) {
     }
 }
 
-IMG_INLINE void EncodeAlphaExplicit(u32* out, const GrColor* pixels) {
+ALWAYS_INLINE void EncodeAlphaExplicit(u32* out, const GrColor* pixels) {
     for (u32 half = 0; half < 2; ++half) {
         static constexpr u32 PLACES[8] = {1, 1 << 4, 1 << 8, 1 << 12, 1 << 16, 1 << 20, 1 << 24, 1 << 28};
         out[half] = 0;
@@ -259,7 +259,7 @@ IMG_INLINE void EncodeAlphaExplicit(u32* out, const GrColor* pixels) {
     }
 }
 
-IMG_INLINE void EncodeAlphaInterp(u32* out, const GrColor* pixels) {
+ALWAYS_INLINE void EncodeAlphaInterp(u32* out, const GrColor* pixels) {
     u32 least = 255, most = 0;            // of all alphas
     u32 innerLeast = 255, innerMost = 0;  // of all but 0 and 255
     for (u32 i = 0; i < PIXELS; ++i) {
@@ -307,14 +307,14 @@ IMG_INLINE void EncodeAlphaInterp(u32* out, const GrColor* pixels) {
 
 }  // namespace
 
-IMG_MULTIVERSION void ImgDxtEncodeAlphaExplicit(u32* out, const GrColor* pixels) {
+MULTIVERSION void ImgDxtEncodeAlphaExplicit(u32* out, const GrColor* pixels) {
     EncodeAlphaExplicit(out, pixels);
 }
-IMG_MULTIVERSION void ImgDxtEncodeAlphaInterp(u32* out, const GrColor* pixels) {
+MULTIVERSION void ImgDxtEncodeAlphaInterp(u32* out, const GrColor* pixels) {
     EncodeAlphaInterp(out, pixels);
 }
 
-IMG_MULTIVERSION u32 ImgDxtCompressBlock(u32* out, GrColor* pixels, u32 alphaEnc, u32 colorMode) {
+MULTIVERSION u32 ImgDxtCompressBlock(u32* out, GrColor* pixels, u32 alphaEnc, u32 colorMode) {
     u32* const start = out;
     if (colorMode == IMG_DXT_COLOR_LUMINANCE) {
         for (u32 i = 0; i < PIXELS; ++i) {

@@ -18,10 +18,10 @@ struct ImgDxtRows {
 
     // Written out four times, since a loop would keep the vectors in memory.
     template <class F>
-    IMG_INLINE static ImgDxtRows Make(F row) {
+    ALWAYS_INLINE static ImgDxtRows Make(F row) {
         return {{row(0), row(1), row(2), row(3)}};
     }
-    IMG_INLINE void Store(void* pixels, std::size_t pitch = DXT_BLOCK_CX * sizeof(GrColor)) const {
+    ALWAYS_INLINE void Store(void* pixels, std::size_t pitch = DXT_BLOCK_CX * sizeof(GrColor)) const {
         u8* const row = static_cast<u8*>(pixels);
         _mm_storeu_si128(reinterpret_cast<__m128i*>(row), rows[0]);
         _mm_storeu_si128(reinterpret_cast<__m128i*>(row + pitch), rows[1]);
@@ -30,7 +30,7 @@ struct ImgDxtRows {
     }
 };
 
-IMG_INLINE u64 ImgDxtLoadHalf(const void* half) {
+ALWAYS_INLINE u64 ImgDxtLoadHalf(const void* half) {
     u64 bits;
     std::memcpy(&bits, half, sizeof bits);
     return bits;
@@ -44,7 +44,7 @@ constexpr bool ImgDxtHasFourColors(u64 colorHalf) {
 // ---- Colour half ----
 
 // The four colours, with alpha 0; or, for one-bit alpha, with 255, and 0 for index 3 of three colours.
-IMG_INLINE __m128i ImgDxtReadPalette(u64 half, bool oneBitAlpha) {
+ALWAYS_INLINE __m128i ImgDxtReadPalette(u64 half, bool oneBitAlpha) {
     // Lanes of 16 bits: blue, green, red and nothing, of both endpoints. Every field moves to the top of its
     // lane and is cut out; multiplying it there widens it to 8 bits.
     __m128i ends = _mm_shuffle_epi8(_mm_cvtsi64_si128(static_cast<i64>(half)),
@@ -75,7 +75,7 @@ inline constexpr auto g_imgDxtShuffles = [] {
     return shuffles;
 }();
 
-IMG_INLINE ImgDxtRows ImgDxtLookUp(__m128i palette, u64 half) {
+ALWAYS_INLINE ImgDxtRows ImgDxtLookUp(__m128i palette, u64 half) {
     return ImgDxtRows::Make([=](u32 row) IMG_INLINE_LAMBDA {
         const u8* shuffle = g_imgDxtShuffles[half >> (32 + 8 * row) & 0xFF].bytes;
         return _mm_shuffle_epi8(palette, _mm_load_si128(reinterpret_cast<const __m128i*>(shuffle)));
@@ -84,13 +84,13 @@ IMG_INLINE ImgDxtRows ImgDxtLookUp(__m128i palette, u64 half) {
 
 // ---- Alpha half: 16 alphas of 8 bits ----
 
-IMG_INLINE __m128i ImgDxtReadAlphaExplicit(u64 half) {
+ALWAYS_INLINE __m128i ImgDxtReadAlphaExplicit(u64 half) {
     const __m128i bits = _mm_cvtsi64_si128(static_cast<i64>(half)), low = _mm_set1_epi8(0xF);
     const __m128i alphas = _mm_unpacklo_epi8(_mm_and_si128(bits, low), _mm_and_si128(_mm_srli_epi16(bits, 4), low));
     return _mm_or_si128(alphas, _mm_slli_epi16(alphas, 4));
 }
 
-IMG_INLINE __m128i ImgDxtReadAlphaInterp(u64 half) {
+ALWAYS_INLINE __m128i ImgDxtReadAlphaInterp(u64 half) {
     // Eight values, or six with 0 and 255 at the end: (first * a0 + second * a1 + round) / 7 or 5.
     struct alignas(16) Steps {
         u16 first[8], second[8], round[8], reciprocal[8], last[8];
@@ -124,7 +124,7 @@ IMG_INLINE __m128i ImgDxtReadAlphaInterp(u64 half) {
 }
 
 // Adds the alphas to pixels whose alpha is 0.
-IMG_INLINE ImgDxtRows ImgDxtAddAlpha(const ImgDxtRows& pixels, __m128i alphas) {
+ALWAYS_INLINE ImgDxtRows ImgDxtAddAlpha(const ImgDxtRows& pixels, __m128i alphas) {
     return ImgDxtRows::Make([&](u32 row) IMG_INLINE_LAMBDA {
         const i32 first = static_cast<i32>(row * DXT_BLOCK_CX << 24 | 0x808080), next = 1 << 24;
         const __m128i toTop = _mm_setr_epi32(first, first + next, first + 2 * next, first + 3 * next);
@@ -135,19 +135,19 @@ IMG_INLINE ImgDxtRows ImgDxtAddAlpha(const ImgDxtRows& pixels, __m128i alphas) {
 // ---- Colours that depend on the alpha ----
 
 template <class F>
-IMG_INLINE GrColor ImgForEachColorChannel(GrColor color, F change) {
+ALWAYS_INLINE GrColor ImgForEachColorChannel(GrColor color, F change) {
     return (color & 0xFF000000) | change(color >> 16 & 0xFF) << 16 | change(color >> 8 & 0xFF) << 8 |
            change(color & 0xFF);
 }
 
-IMG_INLINE GrColor ImgDxtMultiplyByAlpha(GrColor color) {
+ALWAYS_INLINE GrColor ImgDxtMultiplyByAlpha(GrColor color) {
     const u32 alpha = color >> 24;
     return ImgForEachColorChannel(color, [=](u32 c) IMG_INLINE_LAMBDA { return ImgDiv255(c * alpha + 128); });
 }
 
 // (c * 255 + round) / alpha, at most 255; a transparent colour stays. The quotient of whole numbers of 16 bits
 // is exact in single precision as far as its whole part goes.
-IMG_INLINE GrColor ImgDxtDivideByAlpha(GrColor color, u32 round) {
+ALWAYS_INLINE GrColor ImgDxtDivideByAlpha(GrColor color, u32 round) {
     const u32 alpha = color >> 24;
     const u32 transparent = (alpha - 1) >> 31;  // 1 or 0; a comparison would keep the loops from being vectors
     const u32 factor = 255 - 254 * transparent;
@@ -157,14 +157,14 @@ IMG_INLINE GrColor ImgDxtDivideByAlpha(GrColor color, u32 round) {
         return static_cast<u32>(std::min(static_cast<i32>(quotient), 255));
     });
 }
-IMG_INLINE GrColor ImgDxtDivideByAlpha(GrColor color) {
+ALWAYS_INLINE GrColor ImgDxtDivideByAlpha(GrColor color) {
     return ImgDxtDivideByAlpha(color, color >> 25);
 }
 
 // ---- Whole blocks ----
 
 // The pixels as they are stored, before the colour mode is undone. `reversed` swaps red and blue.
-IMG_INLINE ImgDxtRows ImgDxtReadBlock(const void* block, u32 alphaEnc, bool reversed = false) {
+ALWAYS_INLINE ImgDxtRows ImgDxtReadBlock(const void* block, u32 alphaEnc, bool reversed = false) {
     const bool oneBit = alphaEnc == IMG_DXT_ALPHA_ONE_BIT;
     const u64 half = ImgDxtLoadHalf(static_cast<const u8*>(block) + (oneBit ? 0 : 8));
     __m128i palette = ImgDxtReadPalette(half, oneBit);
@@ -179,7 +179,7 @@ IMG_INLINE ImgDxtRows ImgDxtReadBlock(const void* block, u32 alphaEnc, bool reve
 
 // The same by format; a block of alpha alone is white.
 template <u32 format, bool reversed = false>
-IMG_INLINE ImgDxtRows ImgDxtReadStored(const void* block) {
+ALWAYS_INLINE ImgDxtRows ImgDxtReadStored(const void* block) {
     if constexpr (format == GR_FORMAT_DXTA) {
         const auto white = ImgDxtRows::Make([](u32) { return _mm_set1_epi32(0xFFFFFF); });
         return ImgDxtAddAlpha(white, ImgDxtReadAlphaInterp(ImgDxtLoadHalf(block)));
@@ -188,7 +188,7 @@ IMG_INLINE ImgDxtRows ImgDxtReadStored(const void* block) {
     }
 }
 
-IMG_INLINE GrColor ImgDxtUndoColorMode(GrColor color, u32 colorMode) {
+ALWAYS_INLINE GrColor ImgDxtUndoColorMode(GrColor color, u32 colorMode) {
     if (colorMode == IMG_DXT_COLOR_PREMULTIPLIED) return ImgDxtDivideByAlpha(color);
     if (colorMode == IMG_DXT_COLOR_LUMINANCE) return ImgDxtMultiplyByAlpha(color) | 0xFF000000;
     return color;
@@ -197,12 +197,12 @@ IMG_INLINE GrColor ImgDxtUndoColorMode(GrColor color, u32 colorMode) {
 // ---- Blocks that reach beyond an image ----
 
 // Lets every pixel outside repeat the one before it, so that a block spends nothing on it.
-IMG_INLINE void ImgDxtFillOutside(GrColor* pixels, const Coord2u& inside) {
+ALWAYS_INLINE void ImgDxtFillOutside(GrColor* pixels, const Coord2u& inside) {
     if (inside == Coord2u{DXT_BLOCK_CX, DXT_BLOCK_CY}) return;
     for (u32 i = 1; i < DXT_BLOCK_CX * DXT_BLOCK_CY; ++i)
         if (i % DXT_BLOCK_CX >= inside.x || i / DXT_BLOCK_CX >= inside.y) pixels[i] = pixels[i - 1];
 }
 
-IMG_INLINE Coord2u ImgDxtGetInside(const Coord2u& dims, u32 x, u32 y) {  // of the block at pixel (x, y)
+ALWAYS_INLINE Coord2u ImgDxtGetInside(const Coord2u& dims, u32 x, u32 y) {  // of the block at pixel (x, y)
     return {std::min(DXT_BLOCK_CX, dims.x - x), std::min(DXT_BLOCK_CY, dims.y - y)};
 }

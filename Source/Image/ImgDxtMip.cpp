@@ -12,7 +12,7 @@ constexpr u32 PIXELS = DXT_BLOCK_CX * DXT_BLOCK_CY;
 // Brightness and colour of DXTL are mixed as they are stored, and so is alpha alone.
 struct Average {
     template <class... P>
-    IMG_INLINE static GrColor Mix(P... in) {
+    ALWAYS_INLINE static GrColor Mix(P... in) {
         constexpr u32 N = sizeof...(in);
         return ImgMixFields<8, 3>([=](u32 shift)
                                       IMG_INLINE_LAMBDA { return ((N / 2) + ... + (in >> shift & 0xFF)) / N; }) |
@@ -50,8 +50,8 @@ private:
     static u32 GetRowBytes(u32 width) { return (width + DXT_BLOCK_CX - 1) / DXT_BLOCK_CX * BLOCK_BYTES; }
 
     template <u32 CX, u32 CY>
-    IMG_MULTIVERSION static void Shrink(u8* dest, u32 destPitch, const Coord2u& destDims, const u8* source,
-                                        u32 sourcePitch) {
+    MULTIVERSION static void Shrink(u8* dest, u32 destPitch, const Coord2u& destDims, const u8* source,
+                                    u32 sourcePitch) {
         if (!destPitch) destPitch = GetRowBytes(destDims.x);
         if (!sourcePitch) sourcePitch = GetRowBytes(destDims.x * CX);
         for (u32 y = 0; y < destDims.y; y += DXT_BLOCK_CY) {

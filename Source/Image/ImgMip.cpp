@@ -34,8 +34,8 @@ private:
 
     // Sixteen pixels at a time, which the compiler turns into vector instructions.
     template <u32 CX, u32 CY>
-    IMG_MULTIVERSION static void Shrink(void* dest, u32 destPitch, const Coord2u& destDims, const void* source,
-                                        u32 sourcePitch) {
+    MULTIVERSION static void Shrink(void* dest, u32 destPitch, const Coord2u& destDims, const void* source,
+                                    u32 sourcePitch) {
         constexpr u32 CHUNK = 16;
         if (!destPitch) destPitch = destDims.x * sizeof(Pixel);
         if (!sourcePitch) sourcePitch = destDims.x * CX * sizeof(Pixel);

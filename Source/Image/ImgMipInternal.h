@@ -10,7 +10,7 @@ struct ImgByteAverage {
         u8 bytes[BYTES];
     };
     template <class... P>
-    IMG_INLINE static Pixel Mix(const P&... in) {
+    ALWAYS_INLINE static Pixel Mix(const P&... in) {
         constexpr u32 N = sizeof...(in);
         Pixel out;
         for (u32 i = 0; i < BYTES; ++i)
@@ -27,7 +27,7 @@ struct ImgFieldAverage {
     static constexpr u32 UNITS = SPREAD & ~(SPREAD << 1);  // the lowest bit of each field
 
     template <class... P>
-    IMG_INLINE static Pixel Mix(P... in) {
+    ALWAYS_INLINE static Pixel Mix(P... in) {
         constexpr u32 N = sizeof...(in);
         const u32 sum = ((UNITS * (N / 2)) + ... + ((in | u32{in} << 16) & SPREAD)) / N & SPREAD;
         return static_cast<Pixel>(sum | sum >> 16);
@@ -37,13 +37,13 @@ struct ImgFieldAverage {
 // Joins COLORS fields of BITS bits, each made by mix(shift). Without a loop, which would keep the pixels from
 // being mixed side by side.
 template <u32 BITS, u32 COLORS, class F>
-IMG_INLINE u32 ImgMixFields(F mix) {
+ALWAYS_INLINE u32 ImgMixFields(F mix) {
     if constexpr (COLORS == 1) return mix(0);
     if constexpr (COLORS == 3) return mix(0) | mix(BITS) << BITS | mix(2 * BITS) << (2 * BITS);
 }
 
 // The whole part of a quotient. Single precision is exact enough for so small numbers.
-IMG_INLINE u32 ImgDivideSum(u32 sum, u32 divisor) {
+ALWAYS_INLINE u32 ImgDivideSum(u32 sum, u32 divisor) {
     return static_cast<u32>(
         static_cast<i32>(static_cast<f32>(static_cast<i32>(sum)) / static_cast<f32>(static_cast<i32>(divisor))));
 }
@@ -56,13 +56,13 @@ struct ImgAlphaWeighted {
     static constexpr u32 ALPHA_SHIFT = BITS * COLORS;
 
     template <class... P>
-    IMG_INLINE static Pixel Mix(u32 first, P... others) {
+    ALWAYS_INLINE static Pixel Mix(u32 first, P... others) {
         return MixAll(first >> ALPHA_SHIFT, first, static_cast<u32>(others)...);
     }
 
 private:
     template <class... P>
-    IMG_INLINE static Pixel MixAll(u32 alpha, P... in) {
+    ALWAYS_INLINE static Pixel MixAll(u32 alpha, P... in) {
         constexpr u32 N = sizeof...(in);
         // Pixels of equal alpha count once each, and their mean is rounded.
         const u32 even = (0u | ... | (in >> ALPHA_SHIFT ^ alpha)) ? 0 : ~0u;
@@ -85,7 +85,7 @@ struct ImgOpaqueCount {
     static constexpr u32 ALPHA_SHIFT = BITS * 3;
 
     template <class... P>
-    IMG_INLINE static Pixel Mix(P... in) {
+    ALWAYS_INLINE static Pixel Mix(P... in) {
         constexpr u32 N = sizeof...(in);
         const u32 opaque = (0 + ... + (in >> ALPHA_SHIFT & 1));
         const u32 even = opaque % N ? 0 : ~0u;

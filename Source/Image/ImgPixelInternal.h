@@ -167,7 +167,7 @@ struct ImgPixel<GR_FORMAT_R32F> {
 
 // Changes tightly packed pixels in place.
 template <class Pixel, class F>
-IMG_INLINE void ImgChangePixels(u8* bits, const Coord2u& dims, F change) {
+ALWAYS_INLINE void ImgChangePixels(u8* bits, const Coord2u& dims, F change) {
     constexpr u32 CHUNK = 16;
     typename Pixel::Word words[CHUNK] = {};
     for (std::size_t left = std::size_t{dims.x} * dims.y; left;) {
