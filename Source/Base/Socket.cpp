@@ -106,6 +106,48 @@ void IoSocketDelete(CNtSocket* sock) {
     IoPerfAdd(IOPERF_SOCKETS, -1);
 }
 
+// ---- Reading ----
+
+// Answers the bytes that were there already; otherwise they come later.
+static u32 Read(CNtSocket* sock) {
+    CAutoLock lock(sock->lock);
+    if (!sock->handle) return 0;
+    const std::span<u8> room = std::span(sock->buffer).subspan(sock->held);
+    if (const u32 bytes = PlatSocketReceiveNow(sock->handle, room)) return bytes;
+    ++sock->users;
+    PlatSocketReceive(sock->handle, room, ItemOf(&sock->opRead));
+    return 0;
+}
+
+// Answers whether to read on.
+static bool SocketDispatchRead(CNtSocket* sock) {
+    IoSocketReadRecord read{sock->buffer, sock->held, 0};
+    if (!sock->notifyProc(sock, NOTIFY_SOCK_READ, &read, &sock->user)) return false;
+    const u32 rest = sock->held - read.consumed;
+    if (read.consumed > sock->held || rest == READ_BUFFER_BYTES) {
+        LogMsg(LOG_ERROR, "SocketDispatchRead error for %p: %d %d %d\r\n",
+               reinterpret_cast<const void*>(sock->notifyProc), rest, sock->held, read.consumed);
+        return false;
+    }
+    std::memmove(sock->buffer, sock->buffer + read.consumed, rest);
+    sock->held = rest;
+    return true;
+}
+
+// Goes on for as long as there is something to read.
+static void ReadOn(CNtSocket* sock, u32 bytes) {
+    for (; bytes; bytes = Read(sock)) {
+        sock->held += bytes;
+        if (!SocketDispatchRead(sock)) return;
+    }
+}
+
+void NtSockOnRead(CNtConn* conn, u32 bytes) {
+    CNtSocket* sock = static_cast<CNtSocket*>(conn);
+    ReadOn(sock, bytes);
+    Release(sock);
+}
+
 // ---- Connecting ----
 
 static void CutOff(NtOp* op) {  // with the state's lock held
@@ -193,13 +235,6 @@ void IoSocketConnectCancel(IoSocketProc notifyProc, u32 connectId) {
     }
 }
 
-static void StartRead(CNtSocket* sock) {
-    CAutoLock lock(sock->lock);
-    if (!sock->handle) return;
-    ++sock->users;
-    PlatSocketReceive(sock->handle, std::span(sock->buffer).subspan(sock->held), ItemOf(&sock->opRead));
-}
-
 void NtSockOnConnect(NtOp* ntOp) {
     ConnectOp* op = static_cast<ConnectOp*>(ntOp);
     CNtSocket* sock = op->sock;
@@ -214,7 +249,7 @@ void NtSockOnConnect(NtOp* ntOp) {
     }
     IoSocketConnectRecord record{sock->user, {}, op->remote, sock->protocol};
     if (isConnected) {
-        if (sock->notifyProc(sock, NOTIFY_SOCK_CONNECTED, &record, &sock->user)) StartRead(sock);
+        if (sock->notifyProc(sock, NOTIFY_SOCK_CONNECTED, &record, &sock->user)) ReadOn(sock, Read(sock));
     } else {
         sock->notifyProc(nullptr, NOTIFY_SOCK_CONNECT_FAILED, &record, &sock->user);
         sock->notifyProc = nullptr;
@@ -222,30 +257,6 @@ void NtSockOnConnect(NtOp* ntOp) {
     Release(sock);
     delete op;
     IoPerfAdd(IOPERF_CONNECTS_RUNNING, -1);
-}
-
-// ---- Reading ----
-
-// Answers whether to read on.
-static bool SocketDispatchRead(CNtSocket* sock) {
-    IoSocketReadRecord read{sock->buffer, sock->held, 0};
-    if (!sock->notifyProc(sock, NOTIFY_SOCK_READ, &read, &sock->user)) return false;
-    const u32 rest = sock->held - read.consumed;
-    if (read.consumed > sock->held || rest == READ_BUFFER_BYTES) {
-        LogMsg(LOG_ERROR, "SocketDispatchRead error for %p: %d %d %d\r\n",
-               reinterpret_cast<const void*>(sock->notifyProc), rest, sock->held, read.consumed);
-        return false;
-    }
-    std::memmove(sock->buffer, sock->buffer + read.consumed, rest);
-    sock->held = rest;
-    return true;
-}
-
-void NtSockOnRead(CNtConn* conn, u32 bytes) {
-    CNtSocket* sock = static_cast<CNtSocket*>(conn);
-    sock->held += bytes;
-    if (bytes && SocketDispatchRead(sock)) StartRead(sock);
-    Release(sock);
 }
 
 // ---- Writing ----

@@ -97,12 +97,17 @@ static void AdvanceConnect(PlatSocket* socket) {
     if (socket->isConnected || isBroken) Finish(socket, socket->connect, socket->connect.moved);
 }
 
-static void AdvanceReceive(PlatSocket* socket) {
-    SocketOperation& operation = socket->receive;
+static ssize_t Receive(int socket, u8* data, u32 bytes) {
     ssize_t result;
     do {
-        result = recv(socket->socket, operation.data, operation.bytes, 0);
+        result = recv(socket, data, bytes, 0);
     } while (result < 0 && errno == EINTR);
+    return result;
+}
+
+static void AdvanceReceive(PlatSocket* socket) {
+    SocketOperation& operation = socket->receive;
+    const ssize_t result = Receive(socket->socket, operation.data, operation.bytes);
     if (result < 0 && (errno == EAGAIN || errno == EWOULDBLOCK)) return;
     Finish(socket, operation, result > 0 ? static_cast<u32>(result) : 0);
 }
@@ -225,6 +230,11 @@ void PlatSocketReceive(PlatSocket* socket, std::span<u8> buffer, void* item) {
     CPlatMutexHold hold(socket->mutex);
     socket->receive = {item, buffer.data(), static_cast<u32>(buffer.size()), 0, true};
     AdvanceReceive(socket);
+}
+
+u32 PlatSocketReceiveNow(PlatSocket* socket, std::span<u8> buffer) {
+    const ssize_t result = Receive(socket->socket, buffer.data(), static_cast<u32>(buffer.size()));
+    return result > 0 ? static_cast<u32>(result) : 0;
 }
 
 void PlatSocketSend(PlatSocket* socket, std::span<const u8> data, void* item) {

@@ -30,6 +30,9 @@ void PlatSocketReceive(PlatSocket* socket, std::span<u8> buffer, void* item);
 // One at a time. The packet comes when everything is on its way, or with fewer bytes when the connection broke.
 void PlatSocketSend(PlatSocket* socket, std::span<const u8> data, void* item);
 
+// The bytes that are there already, perhaps 0. Not while a receive is under way, which is also what tells of the end.
+[[nodiscard]] u32 PlatSocketReceiveNow(PlatSocket* socket, std::span<u8> buffer);
+
 constexpr i32 PLAT_SEND_FAILED = -1;
 [[nodiscard]] i32 PlatSocketSendNow(PlatSocket* socket,
                                     std::span<const u8> data);  // the bytes taken at once, perhaps 0
