@@ -92,18 +92,8 @@ bool CFileStore::ReadVersion(u32 fileId, const FileVersion& version, TArray<u8>*
 
 // ---- What is said ----
 
-std::size_t CFileSession::Receive(std::span<const u8> bytes) {
-    CByteReader reader(bytes);
-    if (!m_hasGreeted) {
-        const FileConnect connect = reader.Read<FileConnect>();
-        if (!reader.IsOk()) return 0;
-        if (connect.format != FILE_WIRE_FORMAT || connect.bytes < sizeof connect) return SESSION_END;
-        if (!reader.Skip(connect.bytes - sizeof connect)) return 0;
-        TArray<u8> greeting;
-        m_store->GetGreeting(connect.programFileId, &greeting);
-        AddRecord(&m_answers, 0, FILE_GREETING, greeting.Span());
-        m_hasGreeted = true;
-    }
+std::size_t CFileSession::Hear(std::span<const u8> words) {
+    CByteReader reader(words);
     for (;;) {
         const std::size_t taken = reader.Position();
         const FileRecord record = reader.Read<FileRecord>();
@@ -118,9 +108,23 @@ std::size_t CFileSession::Receive(std::span<const u8> bytes) {
     }
 }
 
+bool CFileSession::OnHello(const FileHello& hello) {
+    if (m_hasGreeted || hello.format != FILE_WIRE_FORMAT) return false;
+    TArray<u8> greeting;
+    m_store->GetGreeting(hello.programFileId, &greeting);
+    AddRecord(&m_answers, 0, FILE_GREETING, greeting.Span());
+    m_hasGreeted = true;
+    return true;
+}
+
 bool CFileSession::OnRecord(const FileRecord& record, std::span<const u8> content) {
     CByteReader reader(content);
+    if (!m_hasGreeted && record.type != FILE_HELLO) return false;
     switch (record.type) {
+        case FILE_HELLO: {
+            const FileHello hello = reader.Read<FileHello>();
+            return reader.IsOk() && OnHello(hello);
+        }
         case FILE_REQUEST: {
             const FileRequest request = reader.Read<FileRequest>();
             return reader.IsOk() && record.sequence && OnRequest(record.sequence, request);
@@ -182,7 +186,7 @@ void CFileSession::Begin(const Request& next) {
     AddRecord(&m_answers, m_sequence, FILE_HEADER, BytesOf(header));
 }
 
-void CFileSession::Send(TArray<u8>* out) {
+void CFileSession::Speak(TArray<u8>* out) {
     for (;;) {
         out->Append(m_answers.Span());
         m_answers.Truncate(0);

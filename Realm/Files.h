@@ -3,7 +3,7 @@
 
 #include "Base/FilePackage.h"
 #include "Net/FileWire.h"
-#include "Realm/Server.h"
+#include "Realm/SealedSession.h"
 
 // The realm's file server: fills the archives of clients with the files of its own.
 
@@ -34,17 +34,22 @@ private:
     TArray<u8> m_program, m_signature;
 };
 
-class CFileSession : public CSession {
+class CFileSession : public CSealedSession {
 public:
-    explicit CFileSession(CFileStore* store) : m_store(store) {}
-    std::size_t Receive(std::span<const u8> bytes) override;
-    void Send(TArray<u8>* out) override;
+    CFileSession(CFileStore* store, const CurveKey& secret) : CSealedSession(secret), m_store(store) {}
+    bool IsStuck() const override { return m_answers.Count() > MAX_UNREAD_BYTES; }
+
+protected:
+    std::size_t Hear(std::span<const u8> words) override;
+    void Speak(TArray<u8>* out) override;
 
 private:
+    static constexpr u32 MAX_UNREAD_BYTES = 256 << 10;  // more than answers all requests that a client may make at once
     struct Request {
         u32 sequence;
         FileRequest request;
     };
+    bool OnHello(const FileHello& hello);
     bool OnRecord(const FileRecord& record, std::span<const u8> content);
     bool OnRequest(u32 sequence, const FileRequest& request);
     void OnCancel(u32 sequence);

@@ -18,7 +18,7 @@ CRealm::CRealm() : wireHash(MsgGetWireHash()) {
 std::unique_ptr<CSession> CRealm::Create(u8 protocol) {
     switch (protocol) {
         case CONNECT_FILE:
-            return std::make_unique<CFileSession>(&files);
+            return std::make_unique<CFileSession>(&files, key);
         case CONNECT_AUTH:
             return std::make_unique<CAuthSession>(this);
         case CONNECT_GAME:
@@ -85,9 +85,8 @@ void CRealm::Gather() {
         if (players.Keep(*player)) accounts.SetChanged();
     for (const auto& account : accounts.GetAll()) {
         const Player* const player = players.Find(*account);
-        const Game game = player && !player->isObserver
-                              ? Game{player->character, player->mapId, player->hall, player->mode}
-                              : Game{};
+        const Game game =
+            player && !player->isObserver ? Game{player->character, player->mapId, player->hall, player->mode} : Game{};
         if (std::exchange(account->game, game) != game) accounts.SetChanged();
     }
 }

@@ -1,28 +1,18 @@
 #pragma once
-#include "Base/Types.h"
+#include "Net/Msg/MsgCipher.h"
 
 // What the client and a file server say to each other.
 //
-// The client begins with FileConnect. Everything else, both ways, is a FileRecord with its content behind it. The
-// server greets, and then answers each request with a header, unless it was cancelled. A file that the client needs
-// follows at once in pieces; one file comes at a time, the most urgent request first. Content is a package (Base/
-// FilePackage.h), compressed (Base/Compress.h); its digest is the version of the file.
+// The connection begins as one for messages does (Net/Msg/MsgConnect.h), so that the client knows the server and
+// nobody in between can change a file. In the cipher both sides say FileRecords, each with its content behind it. Both
+// greet, the client first. Then the server answers each request with a header, unless it was cancelled. A file that the
+// client needs follows at once in pieces; one file comes at a time, the most urgent request first. Content is a package
+// (Base/FilePackage.h), compressed (Base/Compress.h); its digest is the version of the file.
 //
 // The client tells all the time how many bytes of files it can take; the server sends no more. When the connection
 // breaks, the client asks the next server for the rest.
 
-constexpr u8 CONNECT_FILE = 3;  // the first byte of a connection tells what it is for
-constexpr u8 FILE_WIRE_FORMAT = 2;
-
-struct FileConnect {
-    u8 protocol = CONNECT_FILE;
-    u8 format = FILE_WIRE_FORMAT;
-    u16 bytes = sizeof(FileConnect);
-    u32 programId;
-    u32 build;
-    u32 programFileId;  // of the running program
-};
-static_assert(sizeof(FileConnect) == 16);
+constexpr u32 FILE_WIRE_FORMAT = 3;
 
 struct FileRecord {
     u32 sequence;  // the request that it belongs to; the client counts them from 1
@@ -30,10 +20,11 @@ struct FileRecord {
     u16 bytes;  // that follow
 };
 static_assert(sizeof(FileRecord) == 8);
-constexpr u32 FILE_RECORD_MAX_BYTES = 1452;
+constexpr u32 FILE_RECORD_MAX_BYTES = MSG_CIPHER_CONTENT - sizeof(FileRecord);
 
 enum EFileRecord : u16 {
     // Of the client
+    FILE_HELLO,    // FileHello
     FILE_REQUEST,  // FileRequest
     FILE_CANCEL,
     FILE_WINDOW,  // FileWindow
@@ -43,6 +34,14 @@ enum EFileRecord : u16 {
     FILE_HEADER,    // FileHeader
     FILE_DATA,
 };
+
+struct FileHello {
+    u32 format = FILE_WIRE_FORMAT;
+    u32 programId;
+    u32 build;
+    u32 programFileId;  // of the running program
+};
+static_assert(sizeof(FileHello) == 16);
 
 struct FileRequest {
     u32 fileId;

@@ -7,9 +7,8 @@
 #include "Base/Prop.h"
 #include "Base/Socket.h"
 #include "Base/Time.h"
+#include "Net/Msg/MsgCall.h"
 #include "Net/Msg/MsgChannel.h"
-#include "Net/Msg/MsgConnect.h"
-#include "Net/Msg/ServerKey.h"
 #include "Net/NetGame.h"
 #include "Net/NetInternal.h"
 
@@ -36,9 +35,8 @@ public:
     CMsgLink(u32 channel, u32 number) : m_channel(channel), m_number(number) {}
 
     void Connect(u8 protocol, const ExeAddress& server, const GameKey& key) {
-        m_server = server;
         m_gameKey = key;
-        const MsgConnect& connect = m_agreement.Ask(protocol);
+        const MsgConnect& connect = m_call.Begin(protocol, server);
         constexpr u32 BUFFER_BYTES = 65535;
         AddRef();  // the socket's
         CAutoLock lock(m_lock);
@@ -85,39 +83,30 @@ private:
 
     void SendEnciphered(std::span<const u8> bytes) {
         TArray<u8> enciphered;
-        m_cipher.Encipher(&enciphered, bytes);
+        m_call.Say(&enciphered, bytes);
         IoSocketSend(m_sock, enciphered.Data(), enciphered.Count());
     }
 
     bool OnRead(IoSocketReadRecord* read) {
         CAutoLock lock(m_lock);
         if (m_isClosed) return false;
-        CByteReader reader({read->buffer, read->bytes});
-        if (!m_isAgreed) {
-            const MsgConnectReply reply = reader.Read<MsgConnectReply>();
-            if (!reader.IsOk()) return true;  // the rest is still to come
-            CurveKey serverKey;
-            m_isAgreed = reply.mark == MSG_REPLY_MARK && ServerKeyFind(m_server, &serverKey) &&
-                         m_agreement.Agree(serverKey, reply, &m_cipher);
-            if (!m_isAgreed) return false;
+        const bool wasAgreed = m_call.IsAgreed();
+        TArray<u8> plain;
+        const u32 taken = m_call.Hear(&plain, {read->buffer, read->bytes});
+        if (taken == MSG_CIPHER_FAULT) return false;
+        read->consumed = taken;
+        if (!wasAgreed && m_call.IsAgreed()) {
             const MsgHello hello{.programId = ProductGetProgramId(),
                                  .build = ProductGetBuild(),
                                  .wireHash = MsgGetWireHash(),
                                  .key = m_gameKey};
             SendEnciphered({reinterpret_cast<const u8*>(&hello), sizeof hello});
         }
-        TArray<u8> plain;
-        const u32 taken = m_cipher.Decipher(&plain, reader.Rest());
-        if (taken == MSG_CIPHER_FAULT) {
-            LogMsg(LOG_ERROR, m_isWelcome ? "Somebody has changed what a server says"
-                                          : "Somebody stands in for a server who isn't it");
-            return false;
-        }
-        read->consumed = reader.Position() + taken;
+        if (plain.IsEmpty()) return true;
         CByteReader content(plain.Span());
         if (!m_isWelcome) {
             const MsgWelcome welcome = content.Read<MsgWelcome>();
-            if (!content.IsOk()) return !taken;
+            if (!content.IsOk()) return false;
             m_result = welcome.result;
             m_isWelcome = !m_result;
             if (!m_isWelcome) return false;
@@ -149,14 +138,11 @@ private:
     CCritSect m_lock;  // guards the rest
     u32 m_connectId = 0;
     CNtSocket* m_sock = nullptr;  // null before it stands, and after its end
-    ExeAddress m_server;
     GameKey m_gameKey;
-    bool m_isAgreed = false;   // on the keys
     bool m_isWelcome = false;  // the server is who it should be, and wants to talk
     bool m_isClosed = false;
     u32 m_result = 0;  // why the server refuses
-    CMsgAgreement m_agreement;
-    CMsgCipher m_cipher;
+    CMsgCall m_call;
 };
 
 // ---- What the game knows of it ----

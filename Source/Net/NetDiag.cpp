@@ -8,7 +8,6 @@
 #include "Base/ExeTime.h"
 #include "Base/File.h"
 #include "Base/Prop.h"
-#include "Net/FileWire.h"
 #include "Net/Msg/MsgConnect.h"
 #include "Net/NetInternal.h"
 #include "Platform/PlatBase.h"
@@ -96,15 +95,8 @@ u32 AskPortal(const std::string& url) {
 struct Server {
     const char* what;
     const char16_t* prefix;  // of its name
-    std::vector<u8> hello;
-    bool (*isAnswer)(std::span<const u8> bytes);
+    u8 protocol;
 };
-
-template <class Record>
-std::vector<u8> BytesOf(const Record& record) {
-    const u8* const bytes = reinterpret_cast<const u8*>(&record);
-    return {bytes, bytes + sizeof record};
-}
 
 std::vector<PlatAddress> FindServer(Diagnosis& diagnosis, const Server& server) {
     if (const ExeAddress* const given = NetGetAuthServer())
@@ -123,10 +115,15 @@ std::vector<PlatAddress> FindServer(Diagnosis& diagnosis, const Server& server) 
 }
 
 bool Talk(int tcp, const Server& server) {
-    if (PlatTcpSendAll(tcp, server.hello) != PLAT_TCP_DONE || !PlatTcpWait(tcp, PATIENCE_MS)) return false;
-    u8 answer[256];
+    CMsgAgreement agreement;
+    const MsgConnect& hello = agreement.Ask(server.protocol);
+    if (PlatTcpSendAll(tcp, {reinterpret_cast<const u8*>(&hello), sizeof hello}) != PLAT_TCP_DONE ||
+        !PlatTcpWait(tcp, PATIENCE_MS))
+        return false;
+    MsgConnectReply reply;
     u32 bytes;
-    return PlatTcpReceiveSome(tcp, answer, &bytes) == PLAT_TCP_DONE && server.isAnswer({answer, bytes});
+    return PlatTcpReceiveSome(tcp, {reinterpret_cast<u8*>(&reply), sizeof reply}, &bytes) == PLAT_TCP_DONE &&
+           bytes == sizeof reply && reply.mark == MSG_REPLY_MARK;
 }
 
 void TestServer(Diagnosis& diagnosis, const Server& server) {
@@ -164,19 +161,8 @@ void TestServer(Diagnosis& diagnosis, const Server& server) {
 
 void Diagnose(Diagnosis& diagnosis) {
     diagnosis.Write("%s %u", ProductGetName(), ProductGetBuild());
-    const FileConnect fileConnect{
-        .programId = ProductGetProgramId(), .build = ProductGetBuild(), .programFileId = ConstGetProgramFileId()};
-    TestServer(diagnosis,
-               {"Account server", u"Auth", BytesOf(CMsgAgreement().Ask(CONNECT_AUTH)), [](std::span<const u8> bytes) {
-                    u32 mark = 0;
-                    if (bytes.size() >= sizeof mark) std::memcpy(&mark, bytes.data(), sizeof mark);
-                    return mark == MSG_REPLY_MARK;
-                }});
-    TestServer(diagnosis, {"File server", u"File", BytesOf(fileConnect), [](std::span<const u8> bytes) {
-                               FileRecord record{};
-                               if (bytes.size() >= sizeof record) std::memcpy(&record, bytes.data(), sizeof record);
-                               return record.type == FILE_GREETING;
-                           }});
+    TestServer(diagnosis, {"Account server", u"Auth", CONNECT_AUTH});
+    TestServer(diagnosis, {"File server", u"File", CONNECT_FILE});
 
     const std::string url = NetPortalGetUrl();
     const u32 start = ExeTimeGetMs();

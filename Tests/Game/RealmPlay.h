@@ -101,7 +101,7 @@ private:
     void Listen() {
         TArray<u8> wire;
         m_session->Send(&wire);
-        m_cipher->Decipher(&m_heard, wire.Span());
+        EXPECT_EQ(m_cipher->Decipher(&m_heard, wire.Span()), wire.Count());
     }
 
     CRealm& m_realm;

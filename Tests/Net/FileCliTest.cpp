@@ -5,9 +5,10 @@
 
 #include "Base/ByteReader.h"
 #include "Base/Prop.h"
-#include "Base/Time.h"
 #include "Net/FileCli/FileCliInternal.h"
 #include "Net/FileRealm.h"
+#include "Net/Msg/MsgCall.h"
+#include "Platform/PlatNet.h"
 #include "Text/ConstFile.h"
 
 namespace {
@@ -21,21 +22,11 @@ void KeepLog(ELogSeverity severity, const char16_t* text) {
     if (severity >= LOG_ERROR) s_log += text;
 }
 
-// Until everything that was asked for is there, or can't be had.
-EFileCliState Wait(FcProgress* progress) {
-    const u32 start = TimeGetSystemMs();
-    EFileCliState state;
-    while ((state = FcGetProgress(progress)) < FILECLI_STATE_DONE && TimeGetSystemMs() - start < 30'000) {
-        FcArchiveWork();
-        ExeSleep(1);
-    }
-    return state;
-}
 FcProgress Fetch(const CTestArchive& archive, std::span<const u32> fileIds, CExeArchiveFile* snapshot = nullptr) {
     FcStart(archive.file, snapshot, false);
     FcRequestFiles(fileIds, 1);
     FcProgress progress;
-    EXPECT_EQ(Wait(&progress), FILECLI_STATE_DONE);
+    EXPECT_EQ(WaitForFiles(&progress), FILECLI_STATE_DONE);
     EXPECT_EQ(progress.downloadIndex, fileIds.size());
     EXPECT_EQ(progress.bloatIndex, fileIds.size());
     EXPECT_EQ(progress.totalFileCount, fileIds.size());
@@ -153,23 +144,19 @@ TEST_F(FileCli, TakesOnlyTheDifferenceOfAnotherVersion) {
 namespace {
 
 // Greets as a server should, and then does what the test wants.
-struct CLiar : CSession {
-    explicit CLiar(std::function<void(TArray<u8>* out, u32 sequence)> answer) : m_answer(std::move(answer)) {}
-    std::size_t Receive(std::span<const u8> bytes) override {
-        CByteReader reader(bytes);
-        if (!m_hasGreeted) {
-            reader.Skip(sizeof(FileConnect));
-            m_hasGreeted = true;
-            Say(&m_out, 0, FILE_GREETING, FileGreeting{.programFileId = FILE_PROGRAM});
-        }
-        while (reader.Left()) {
+struct CLiar : CSealedSession {
+    CLiar(const CurveKey& secret, std::function<void(TArray<u8>* out, u32 sequence)> answer)
+        : CSealedSession(secret), m_answer(std::move(answer)) {}
+    std::size_t Hear(std::span<const u8> words) override {
+        for (CByteReader reader(words); reader.Left();) {
             const FileRecord record = reader.Read<FileRecord>();
             reader.Skip(record.bytes);
+            if (record.type == FILE_HELLO) Say(&m_out, 0, FILE_GREETING, FileGreeting{.programFileId = FILE_PROGRAM});
             if (record.type == FILE_REQUEST) m_answer(&m_out, record.sequence);
         }
-        return bytes.size();
+        return words.size();
     }
-    void Send(TArray<u8>* out) override {
+    void Speak(TArray<u8>* out) override {
         out->Append(m_out.Span());
         m_out.Truncate(0);
     }
@@ -181,7 +168,6 @@ struct CLiar : CSession {
     }
 
     std::function<void(TArray<u8>* out, u32 sequence)> m_answer;
-    bool m_hasGreeted = false;
     TArray<u8> m_out;
 };
 
@@ -225,14 +211,14 @@ TEST_F(FileCli, LeavesAServerThatStallsLiesOrTalksNonsense) {
         EXPECT_RUN(([&] {
             g_fcPatienceMs = 60;
             CFileRealm realm;
-            realm.makeSession = [&] { return std::make_unique<CLiar>(row.answer); };
+            realm.makeSession = [&] { return std::make_unique<CLiar>(realm.key, row.answer); };
             realm.Start();
             RunClient([&] {
                 const CTestArchive client(folder.In("client.dat"));
                 FcStart(client.file, nullptr, false);
                 const u32 task = FcRequestFiles(ConstManifestGet(0), 2);
                 FcProgress progress;
-                EXPECT_EQ(Wait(&progress), FILECLI_STATE_CONNECT_FAILURE);
+                EXPECT_EQ(WaitForFiles(&progress), FILECLI_STATE_CONNECT_FAILURE);
                 EXPECT_EQ(FcTaskGetState(task), FILECLI_STATE_CONNECT_FAILURE);
                 EXPECT_EQ(progress.bloatIndex, 0u);
                 FcStop();
@@ -281,27 +267,26 @@ TEST_F(FileCli, TakesNoProgramFromStrangersAndNoOldOne) {
 
 namespace {
 
-// An honest server on a line that garbles every now and then.
+// An honest server that garbles what it says every now and then.
 struct CGarbled : CFileSession {
-    CGarbled(CFileStore* files, std::mt19937* random) : CFileSession(files), m_random(random) {}
-    void Send(TArray<u8>* out) override {
-        const u32 before = out->Count();
-        CFileSession::Send(out);
-        const u32 fresh = out->Count() - before;
-        if (fresh && (*m_random)() % 4 == 0) (*out)[before + (*m_random)() % fresh] ^= 1u << (*m_random)() % 8;
+    CGarbled(CFileRealm* realm, std::mt19937* random) : CFileSession(&realm->files, realm->key), m_random(random) {}
+    void Speak(TArray<u8>* out) override {
+        CFileSession::Speak(out);
+        const u32 said = out->Count();
+        if (said && (*m_random)() % 4 == 0) (*out)[(*m_random)() % said] ^= 1u << (*m_random)() % 8;
     }
     std::mt19937* m_random;
 };
 
 }  // namespace
 
-TEST_F(FileCli, KeepsNothingThatWasGarbledOnTheWay) {
+TEST_F(FileCli, KeepsNothingThatWasGarbled) {
     EXPECT_RUN(([this] {
         const std::vector<u32> ids = FillServer();
         CFileRealm realm;
         realm.files.AddArchive(folder.In("server.snapshot").c_str());
         std::mt19937 random(11);
-        realm.makeSession = [&] { return std::make_unique<CGarbled>(&realm.files, &random); };
+        realm.makeSession = [&] { return std::make_unique<CGarbled>(&realm, &random); };
         realm.Start();
         RunClient([&] {
             const CTestArchive client(folder.In("client.dat"));
@@ -311,7 +296,7 @@ TEST_F(FileCli, KeepsNothingThatWasGarbledOnTheWay) {
             for (u32 run = 0; run < 15; ++run) {
                 FcStart(client.file, nullptr, false);
                 FcRequestFiles(ids, 1);
-                Wait(&progress);
+                WaitForFiles(&progress);
                 FcStop();
                 for (const u32 id : ids)
                     EXPECT_TRUE(!client.Has(id) || client.Read(id, 0) == server.Read(id, 0)) << id;
@@ -323,6 +308,42 @@ TEST_F(FileCli, KeepsNothingThatWasGarbledOnTheWay) {
             Fetch(client, ids);
             ExpectSame(client, ids);
         });
+    }()));
+}
+
+TEST_F(FileCli, IsCutOffWhenItAsksAndDoesNotRead) {
+    EXPECT_RUN(([] {
+        CFileRealm realm;
+        realm.Start();
+        const auto bytesOf = [](const auto& record) {
+            return std::span(reinterpret_cast<const u8*>(&record), sizeof record);
+        };
+        const int tcp = PlatTcpConnect({0x7F000001, realm.GetPort()}, 5000);
+        CMsgCall call;
+        EXPECT_EQ(PlatTcpSendAll(tcp, bytesOf(call.Begin(CONNECT_FILE, *NetGetAuthServer()))), PLAT_TCP_DONE);
+        u8 reply[sizeof(MsgConnectReply)];
+        u32 received;
+        ASSERT_EQ(PlatTcpReceiveAll(tcp, reply, &received), PLAT_TCP_DONE);
+        TArray<u8> words;
+        ASSERT_EQ(call.Hear(&words, reply), sizeof reply);
+
+        CByteWriter writer(words);
+        writer.Write(FileRecord{0, FILE_HELLO, sizeof(FileHello)});
+        writer.Write(FileHello{.programId = 0, .build = 0, .programFileId = FILE_PROGRAM});
+        u32 asked = 0;
+        for (EPlatTcp result = PLAT_TCP_DONE; result == PLAT_TCP_DONE && asked < 1'000'000; asked += 1000) {
+            for (u32 i = 1; i <= 1000; ++i) {
+                writer.Write(FileRecord{asked + i, FILE_REQUEST, sizeof(FileRequest)});
+                writer.Write(FileRequest{
+                    .fileId = FIRST_FILE, .priority = 0, .has = {}, .begun = {}, .begunBytes = 0, .begunKind = 0});
+            }
+            TArray<u8> wire;
+            call.Say(&wire, words.Span());
+            words.Truncate(0);
+            result = PlatTcpSendAll(tcp, wire.Span());
+        }
+        EXPECT_LT(asked, 1'000'000u);
+        PlatTcpClose(tcp);
     }()));
 }
 
@@ -362,7 +383,7 @@ TEST_F(FileCli, RunsOnWhatItHasWhenNoServerCanBeReached) {
             FcProgress progress;
 
             FcStart(client.file, nullptr, false);
-            EXPECT_EQ(Wait(&progress), FILECLI_STATE_CONNECT_FAILURE);
+            EXPECT_EQ(WaitForFiles(&progress), FILECLI_STATE_CONNECT_FAILURE);
             EXPECT_EQ(FcGetProgramFileId(&programFileId), FILECLI_STATE_CONNECT_FAILURE);
             FcStop();
 
@@ -373,7 +394,7 @@ TEST_F(FileCli, RunsOnWhatItHasWhenNoServerCanBeReached) {
             FcStart(client.file, nullptr, false);
             const u32 task = FcRequestFiles(ConstManifestGet(0), 2);
             FcRequestFiles(NOWHERE, 0);
-            EXPECT_EQ(Wait(&progress), FILECLI_STATE_DONE);
+            EXPECT_EQ(WaitForFiles(&progress), FILECLI_STATE_DONE);
             EXPECT_EQ(FcTaskGetState(task), FILECLI_STATE_DONE);
             EXPECT_EQ(FcGetProgramFileId(&programFileId), FILECLI_STATE_DONE);
             EXPECT_EQ(programFileId, ConstGetProgramFileId());
@@ -401,7 +422,7 @@ TEST_F(FileCli, CancelsWhatNobodyElseWants) {
             EXPECT_EQ(FcTaskGetState(all), FILECLI_STATE_DONE);
             realm.Start();
             FcProgress progress;
-            EXPECT_EQ(Wait(&progress), FILECLI_STATE_DONE);
+            EXPECT_EQ(WaitForFiles(&progress), FILECLI_STATE_DONE);
             EXPECT_EQ(progress.downloadIndex, ids.size() + 2);
             EXPECT_EQ(progress.bloatIndex, ids.size() + 2);
             EXPECT_EQ(progress.totalFileCount, ids.size() + 2);

@@ -11,10 +11,13 @@
 #include <vector>
 
 #include "Base/ExeFile.h"
+#include "Base/ExeTime.h"
 #include "Base/Io.h"
 #include "Base/Log.h"
 #include "Event/Event.h"
 #include "Event/ProgramRun.h"
+#include "Net/FileCli/FileCli.h"
+#include "Net/Msg/ServerKey.h"
 #include "Net/NetCli.h"
 #include "Platform/PlatBase.h"
 #include "Realm/Files.h"
@@ -77,6 +80,7 @@ public:
 class CFileRealm : public ISessions {
 public:
     CFileRealm() : m_server(this) {
+        if (!ServerKeyGetSecret(&key, true)) ExeFatalMessage("There is no key for the server");
         m_server.Listen({0x7F000001, 0});
         char16_t address[32];
         StrPrintf(address, u"127.0.0.1:%u", u32{m_server.GetPort()});
@@ -111,6 +115,7 @@ public:
     }
 
     CFileStore files;
+    CurveKey key;                                            // secret: by it clients know the server
     std::function<std::unique_ptr<CSession>()> makeSession;  // in place of the real one
     std::atomic<bool> isCutting{false};                      // the connection, after some bytes, again and again
     std::atomic<u32> cuts{0};
@@ -118,11 +123,10 @@ public:
 
 private:
     struct CSpokenSession : CFileSession {  // counts what it says
-        explicit CSpokenSession(CFileRealm* realm) : CFileSession(&realm->files), m_realm(realm) {}
-        void Send(TArray<u8>* out) override {
-            const u32 before = out->Count();
-            CFileSession::Send(out);
-            m_realm->m_said += out->Count() - before;
+        explicit CSpokenSession(CFileRealm* realm) : CFileSession(&realm->files, realm->key), m_realm(realm) {}
+        void Speak(TArray<u8>* out) override {
+            CFileSession::Speak(out);
+            m_realm->m_said += out->Count();
         }
         CFileRealm* m_realm;
     };
@@ -132,6 +136,17 @@ private:
     std::thread m_thread;
     std::atomic<bool> m_isEnding{false};
 };
+
+// Until everything that was asked for is there, or can't be had.
+inline EFileCliState WaitForFiles(FcProgress* progress) {
+    const u32 start = ExeTimeGetMs();
+    EFileCliState state;
+    while ((state = FcGetProgress(progress)) < FILECLI_STATE_DONE && ExeTimeGetMs() - start < 30'000) {
+        FcArchiveWork();
+        ExeSleep(1);
+    }
+    return state;
+}
 
 // Calls the procedure on the thread of a client's event context, which ends after that. Within EXPECT_RUN.
 inline void RunClient(std::function<void()> body) {

@@ -1,3 +1,4 @@
+#include "Net/FileCli/FileCliInternal.h"
 #include "Net/FileRealm.h"
 #include "Net/Msg/MsgChannel.h"
 #include "Net/Msg/MsgConnect.h"
@@ -35,7 +36,8 @@ public:
         PlatTcpClose(m_listener);
     }
     u16 GetPort() const { return m_port; }
-    bool HasHeardTicket(CAccounts& accounts) {  // accounts know only the digest
+    void SendTo(u16 port) { m_realmPort = port; }  // those who call from now on
+    bool HasHeardTicket(CAccounts& accounts) {     // accounts know only the digest
         const std::lock_guard lock(m_lock);
         GameKey key;
         for (std::size_t at = 0; at + sizeof key <= m_heard.size(); ++at) {
@@ -107,7 +109,7 @@ private:
         return PlatTcpSendAll(isServers ? pair.client : pair.server, {buffer, bytes}) == PLAT_TCP_DONE;
     }
 
-    const u16 m_realmPort;
+    std::atomic<u16> m_realmPort;
     int m_listener;
     u16 m_port;
     std::vector<Pair> m_pairs;
@@ -192,6 +194,74 @@ TEST(Relay, CanChangeNothing) {
                 EXPECT_TRUE(relay.HasChanged());
                 EXPECT_EQ(LogIn(client), u32{NET_SUCCESS});
             }
+    }()));
+}
+
+namespace {
+
+constexpr u32 FILE_IDS[] = {5000};
+
+void FillArchive(const std::u16string& path, const Bytes& content) {
+    CTestArchive(path).Write(FILE_IDS[0], 0, content);
+}
+
+// Answers what the client's archive has then.
+Bytes Fetch(const CTestArchive& client, EFileCliState expected) {
+    g_fcPauseMs = 1;
+    FcStart(client.file, nullptr, false);
+    FcRequestFiles(FILE_IDS, 1);
+    FcProgress progress;
+    EXPECT_EQ(WaitForFiles(&progress), expected);
+    FcStop();
+    return client.Read(FILE_IDS[0], 0);
+}
+
+}  // namespace
+
+TEST(Relay, CanChangeNoFile) {
+    EXPECT_RUN(([] {
+        const CTestFolder folder;
+        const Bytes content = MakeNoise(1, 100'000);
+        FillArchive(folder.In("server.snapshot"), content);
+        CFileRealm realm;
+        realm.files.AddArchive(folder.In("server.snapshot").c_str());
+        realm.Start();
+        CRelay relay(realm.GetPort());
+        RunClient([&] {
+            u32 run = 0;
+            for (const bool isServers : {false, true})
+                for (const u32 at : {3, 50, 99, 110, 150, 50'000}) {
+                    if (!isServers && at > 1000) continue;  // the client says less
+                    relay.ChangeByte(CONNECT_FILE, isServers, at);
+                    const CTestArchive client(folder.In(std::to_string(++run).c_str()));
+                    EXPECT_TRUE(Fetch(client, FILECLI_STATE_DONE) == content) << isServers << " " << at;
+                    EXPECT_TRUE(relay.HasChanged());
+                }
+        });
+        EXPECT_FALSE(relay.HasHeard(std::span(content).first(16)));
+    }()));
+}
+
+TEST(Relay, CantSwapAFile) {
+    EXPECT_RUN(([] {
+        const CTestFolder folder;
+        const Bytes content = MakeNoise(1, 5000), other = MakeNoise(2, 5000);
+        FillArchive(folder.In("server.snapshot"), content);
+        FillArchive(folder.In("other.snapshot"), other);
+        CFileRealm impostor, realm;
+        impostor.key = CurveMakeSecret();
+        impostor.files.AddArchive(folder.In("other.snapshot").c_str());
+        realm.files.AddArchive(folder.In("server.snapshot").c_str());
+        impostor.Start();
+        realm.Start();
+        CRelay relay(impostor.GetPort());
+        RunClient([&] {
+            const CTestArchive client(folder.In("client.dat"));
+            EXPECT_TRUE(Fetch(client, FILECLI_STATE_CONNECT_FAILURE).empty());
+            EXPECT_GT(impostor.connections, 0u);
+            relay.SendTo(realm.GetPort());
+            EXPECT_TRUE(Fetch(client, FILECLI_STATE_DONE) == content);
+        });
     }()));
 }
 

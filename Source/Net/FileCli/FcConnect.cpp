@@ -9,6 +9,7 @@
 #include "Base/Prop.h"
 #include "Base/Socket.h"
 #include "Net/FileCli/FileCliInternal.h"
+#include "Net/Msg/MsgCall.h"
 #include "Net/Msg/ProgramSign.h"
 #include "Text/ConstFile.h"
 
@@ -25,7 +26,6 @@ constexpr u32 MAX_FAILURES = 5;  // searches in vain, one after the other
 constexpr u32 RETRY_MS = 60'000;
 constexpr u32 WINDOW_BYTES = 1 << 20, SMALL_WINDOW_BYTES = 64 << 10;
 constexpr u32 MAX_UNSTORED_BYTES = 32 << 20;  // beyond that the server has to wait
-constexpr u32 FIRST_ROOM = 64 << 10;          // for a file
 constexpr u32 MAX_PACKAGE_BYTES = 512 << 20;  // of a file
 constexpr u32 SURE_BYTES = 64 << 20;          // a package beyond that
 constexpr u32 MAX_GROWTH = 1024;              // can't have been compressed to less than this part
@@ -35,6 +35,8 @@ struct Conn {
     ExeAddress address;
     u32 connectId = 0;
     CNtSocket* sock = nullptr;  // null before it stands
+    CMsgCall call;
+    TArray<u8> said;  // by the server: a record whose rest hasn't come yet
     const u32 since = ExeTimeGetMs();
     bool isDropped = false;  // what still comes of it doesn't count
 };
@@ -77,12 +79,13 @@ void SetPhase(EPhase phase) {
     Get().phaseSince = ExeTimeGetMs();
 }
 
-void Send(u32 sequence, EFileRecord type, const void* content = nullptr, u16 bytes = 0) {
-    TArray<u8> message;
+void Send(Conn* conn, u32 sequence, EFileRecord type, const void* content = nullptr, u16 bytes = 0) {
+    TArray<u8> message, enciphered;
     CByteWriter writer(message);
     writer.Write(FileRecord{sequence, type, bytes});
     writer.WriteBytes({static_cast<const u8*>(content), bytes});
-    IoSocketSend(Get().session->sock, message.Data(), message.Count());
+    conn->call.Say(&enciphered, message.Span());
+    IoSocketSend(conn->sock, enciphered.Data(), enciphered.Count());
 }
 
 // ---- Looking for a server ----
@@ -94,11 +97,10 @@ void Call(const ExeAddress& address) {
     Conn* const conn = new Conn;
     conn->address = address;
     connect.conns.Link(conn);
-    const FileConnect hello{
-        .programId = ProductGetProgramId(), .build = ProductGetBuild(), .programFileId = ConstGetProgramFileId()};
-    constexpr u32 BUFFER_BYTES = 65535;
-    IoSocketConnect(&conn->connectId, address, Notify, conn, {reinterpret_cast<const u8*>(&hello), sizeof hello}, 0, 0,
-                    0, BUFFER_BYTES, BUFFER_BYTES);
+    const MsgConnect& connectData = conn->call.Begin(CONNECT_FILE, address);
+    // The system chooses the buffers, which it lets grow with the line.
+    IoSocketConnect(&conn->connectId, address, Notify, conn,
+                    {reinterpret_cast<const u8*>(&connectData), sizeof connectData}, 0, 0, 0, 0, 0);
 }
 
 void EndSearchIfInVain() {
@@ -272,7 +274,7 @@ bool OnHeader(u32 sequence, std::span<const u8> content) {
         case FILE_WHOLE:
         case FILE_DIFFERENCE:
             if (!IsPlausible(file, header)) return false;
-            if (!header.fromByte) file->m_data.Truncate(0);
+            file->m_data.SetCapacity(header.packedBytes, header.fromByte);  // takes no memory before something comes
             file->m_header = header;
             FcGet().incomingFile = file->m_value;
             if (file->m_data.Count() == header.packedBytes) OnReceived(file);
@@ -293,10 +295,7 @@ bool OnData(u32 sequence, std::span<const u8> content) {
     FcFile* const file = FindAsked(sequence);
     if (!file) return sequence <= Get().lastSequence;
     if (!bytes || bytes > file->m_header.packedBytes - file->m_data.Count()) return false;
-    TArray<u8>& data = file->m_data;
-    if (data.Count() + bytes > data.Capacity())  // room for what was announced, but not before it comes
-        data.SetCapacity(std::min(file->m_header.packedBytes, std::max(2 * data.Capacity(), FIRST_ROOM)), data.Count());
-    data.Append(content);
+    file->m_data.Append(content);
     if (file->m_data.Count() == file->m_header.packedBytes) OnReceived(file);
     return true;
 }
@@ -309,14 +308,34 @@ bool OnRecord(Conn* conn, const FileRecord& record, std::span<const u8> content)
     return record.type == FILE_DATA && OnData(record.sequence, content);
 }
 
+void SayHello(Conn* conn) {
+    const FileHello hello{
+        .programId = ProductGetProgramId(), .build = ProductGetBuild(), .programFileId = ConstGetProgramFileId()};
+    Send(conn, 0, FILE_HELLO, &hello, sizeof hello);
+}
+
 u32 OnRead(Conn* conn, IoSocketReadRecord* read) {
-    CByteReader reader({read->buffer, read->bytes});
+    if (conn->isDropped) return false;
+    const bool wasAgreed = conn->call.IsAgreed();
+    const u32 taken = conn->call.Hear(&conn->said, {read->buffer, read->bytes});
+    if (taken == MSG_CIPHER_FAULT) {
+        Drop(conn);
+        return false;
+    }
+    read->consumed = taken;
+    if (!wasAgreed && conn->call.IsAgreed()) SayHello(conn);
+
+    CByteReader reader(conn->said.Span());
     while (!conn->isDropped) {
-        read->consumed = reader.Position();
+        const u32 begin = reader.Position();
         const FileRecord record = reader.Read<FileRecord>();
         const bool isTooLong = record.bytes > FILE_RECORD_MAX_BYTES;
         const std::span<const u8> content = reader.Bytes(record.bytes);
-        if (!reader.IsOk() && !isTooLong) return true;
+        if (!reader.IsOk() && !isTooLong) {
+            conn->said.Move(0, begin, conn->said.Count() - begin);
+            conn->said.Truncate(conn->said.Count() - begin);
+            return true;
+        }
         if (isTooLong || !OnRecord(conn, record, content)) Refuse(conn, "talks nonsense");
     }
     return false;
@@ -447,12 +466,12 @@ bool FcConnectAsk(FcFile* file) {
                         .begunKind = file->m_header.kind};
     std::ranges::copy(file->m_own, request.has);
     std::ranges::copy(file->m_header.version, request.begun);
-    Send(file->m_sequence, FILE_REQUEST, &request, sizeof request);
+    Send(connect.session, file->m_sequence, FILE_REQUEST, &request, sizeof request);
     return true;
 }
 
 void FcConnectCancel(u32 sequence) {
-    if (Get().phase == PHASE_CONNECTED) Send(sequence, FILE_CANCEL);
+    if (Get().phase == PHASE_CONNECTED) Send(Get().session, sequence, FILE_CANCEL);
 }
 
 void FcConnectUpdateWindow(bool isChanged) {
@@ -462,7 +481,7 @@ void FcConnectUpdateWindow(bool isChanged) {
     if (!isChanged && connect.taken - connect.toldTaken < room / 2) return;
     connect.toldTaken = connect.taken;
     const FileWindow window{connect.taken, room};
-    Send(0, FILE_WINDOW, &window, sizeof window);
+    Send(connect.session, 0, FILE_WINDOW, &window, sizeof window);
 }
 
 void FcConnectOnLie() {

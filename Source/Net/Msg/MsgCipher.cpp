@@ -4,69 +4,38 @@
 #include <vector>
 
 #include "Base/ByteReader.h"
+#include "Base/Crypt.h"
 #include "Base/OsStore.h"
 
-namespace {
-
-using PacketBytes = u16;        // of the content, which follows
-constexpr u32 CODE_BYTES = 16;  // at the end of each packet
-constexpr u32 CONTENT_MAX_BYTES = 1460 - sizeof(PacketBytes) - CODE_BYTES;
-
-void MakeKey(u8 (&key)[32], std::span<const std::span<const u8>> secrets, u8 purpose) {
-    std::vector<std::span<const u8>> parts(secrets.begin(), secrets.end());
-    parts.push_back({&purpose, 1});
-    CptHashList(CPT_SHA256, key, parts);
-}
-
-HCryptKey MakeStream(std::span<const std::span<const u8>> secrets, u8 purpose) {
-    u8 material[32];
-    MakeKey(material, secrets, purpose);
-    TArray<u8> key;
-    CptKeyDerive(CPT_RC4, material, &key);
-    const HCryptKey stream = CptKeyCreate(CPT_RC4, key.Span());
-    OsSecureZero(key.Data(), key.Count());
-    OsSecureZero(material, sizeof material);
-    // The beginning of a stream tells something about its key, so nobody gets to see it.
-    constexpr u8 BEGINNING[3072] = {};
-    TArray<u8> unused;
-    CptKeyCrypt(stream, &unused, BEGINNING);
-    return stream;
-}
-
-// The number of the packet goes into its code, so that each is good for one place.
-void MakeCode(u8 (&code)[32], const u8 (&key)[32], u64 number, std::span<const u8> packet) {
-    const std::span<const u8> parts[] = {{reinterpret_cast<const u8*>(&number), sizeof number}, packet};
-    CptMac(code, key, parts);
-}
-
-}  // namespace
+using PacketBytes = u16;  // of the content, which follows; the code ends the packet
+static_assert(sizeof(PacketBytes) + MSG_CIPHER_CONTENT + sizeof(SealCode) == 1460);
 
 CMsgCipher::~CMsgCipher() {
-    for (Direction* direction : {&m_send, &m_receive}) {
-        HandleCloseSafe(direction->key);
-        OsSecureZero(direction->codeKey, sizeof direction->codeKey);
-    }
+    for (Direction* direction : {&m_send, &m_receive})
+        OsSecureZero(direction->key.data(), sizeof direction->key);
 }
 
 void CMsgCipher::Start(std::span<const std::span<const u8>> secrets, bool isServer) {
-    for (const u8 purpose : {0, 1}) {
-        Direction& direction = isServer == (purpose == 1) ? m_send : m_receive;
-        direction.key = MakeStream(secrets, purpose);
-        MakeKey(direction.codeKey, secrets, static_cast<u8>(purpose + 2));
+    std::vector<std::span<const u8>> parts(secrets.begin(), secrets.end());
+    for (const u8 side : {0, 1}) {
+        Direction& direction = isServer == (side == 1) ? m_send : m_receive;
+        parts.push_back({&side, 1});
+        CptHashList(CPT_SHA256, direction.key.data(), parts);
+        parts.pop_back();
     }
 }
 
+// The packet's number goes into its code, so that each is good for one place.
 void CMsgCipher::Encipher(TArray<u8>* out, std::span<const u8> in) {
     while (!in.empty()) {
-        const std::size_t bytes = std::min<std::size_t>(in.size(), CONTENT_MAX_BYTES);
-        CptKeyCrypt(m_send.key, &m_send.content, in.first(bytes));
+        const auto bytes = static_cast<PacketBytes>(std::min<std::size_t>(in.size(), MSG_CIPHER_CONTENT));
         const u32 begin = out->Count();
         CByteWriter writer(*out);
-        writer.Write(static_cast<PacketBytes>(bytes));
-        writer.WriteBytes(m_send.content.Span());
-        u8 code[32];
-        MakeCode(code, m_send.codeKey, m_send.packets++, out->Span().subspan(begin));
-        writer.WriteBytes({code, CODE_BYTES});
+        writer.Write(bytes);
+        writer.WriteBytes(in.first(bytes));
+        const std::span<u8> packet = out->Span().subspan(begin);
+        const std::span<u8> head = packet.first(sizeof bytes), content = packet.subspan(sizeof bytes);
+        writer.Write(SealClose(m_send.key, m_send.packets++, head, content));
         in = in.subspan(bytes);
     }
 }
@@ -74,16 +43,15 @@ void CMsgCipher::Encipher(TArray<u8>* out, std::span<const u8> in) {
 u32 CMsgCipher::Decipher(TArray<u8>* out, std::span<const u8> in) {
     for (CByteReader reader(in);;) {
         const u32 begin = reader.Position();
-        const u32 bytes = reader.Read<PacketBytes>();
-        if (reader.IsOk() && (!bytes || bytes > CONTENT_MAX_BYTES)) return MSG_CIPHER_FAULT;
-        const std::span<const u8> content = reader.Bytes(bytes), received = reader.Bytes(CODE_BYTES);
+        const auto bytes = reader.Read<PacketBytes>();
+        if (reader.IsOk() && (!bytes || bytes > MSG_CIPHER_CONTENT)) return MSG_CIPHER_FAULT;
+        const std::span<const u8> sealed = reader.Bytes(bytes);
+        const auto code = reader.Read<SealCode>();
         if (!reader.IsOk()) return begin;
-        u8 code[32], difference = 0;
-        MakeCode(code, m_receive.codeKey, m_receive.packets++, in.subspan(begin, sizeof(PacketBytes) + bytes));
-        for (u32 i = 0; i < CODE_BYTES; ++i)  // all of them, so that the time tells nothing
-            difference |= static_cast<u8>(code[i] ^ received[i]);
-        if (difference) return MSG_CIPHER_FAULT;
-        CptKeyCrypt(m_receive.key, &m_receive.content, content);
-        out->Append(m_receive.content.Span());
+        const u32 said = out->Append(sealed);
+        const std::span<const u8> head = in.subspan(begin, sizeof bytes);
+        if (SealOpen(m_receive.key, m_receive.packets++, head, out->Span().subspan(said), code)) continue;
+        out->Truncate(said);
+        return MSG_CIPHER_FAULT;
     }
 }

@@ -1,8 +1,12 @@
 #pragma once
-#include "Base/Crypt.h"
+#include "Base/Array.h"
+#include "Base/Seal.h"
 
 // What two sides say who share a secret. It travels in packets that nobody else can read, and none can be changed, left
 // out or repeated without the other side noticing.
+
+constexpr u32 MSG_CIPHER_CONTENT = 1442;  // bytes at most in a packet, which then has 1460
+constexpr u32 MSG_CIPHER_FAULT = ~0u;
 
 class CMsgCipher {
 public:
@@ -12,19 +16,16 @@ public:
     CMsgCipher& operator=(const CMsgCipher&) = delete;
 
     void Start(std::span<const std::span<const u8>> secrets, bool isServer);  // once
-    // Appends packets of at most 1460 bytes. The two directions may be used by different threads.
+    // Appends packets. The two directions may be used by different threads.
     void Encipher(TArray<u8>* out, std::span<const u8> in);
     // Appends what the whole packets at the front say, and answers their bytes; MSG_CIPHER_FAULT when one isn't what
     // the other side has sent.
-    u32 Decipher(TArray<u8>* out, std::span<const u8> in);
+    [[nodiscard]] u32 Decipher(TArray<u8>* out, std::span<const u8> in);
 
 private:
     struct Direction {
-        HCryptKey key;
-        u8 codeKey[32];
+        SealKey key;
         u64 packets = 0;
-        TArray<u8> content;  // of the latest one
     };
     Direction m_send, m_receive;
 };
-constexpr u32 MSG_CIPHER_FAULT = ~0u;

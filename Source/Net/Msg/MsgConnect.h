@@ -4,17 +4,19 @@
 #include "Net/Msg/MsgCipher.h"
 #include "Net/NetConst.h"
 
-// How a connection for messages begins. The client sends MsgConnect, the server answers with MsgConnectReply, and from
-// then on both say everything through a cipher. Its keys come from two secrets that never travel:
+// How a connection for messages or files begins. The client sends MsgConnect, the server answers with MsgConnectReply,
+// and from then on both say everything through a cipher. Its keys come from two secrets that never travel:
 //
 // - one that both sides make anew for each connection, so that none can be played again;
 // - one that only the holder of the server's secret key can find out. The client knows the public half beforehand
 //   (ServerKey.h), so nobody can stand in for the server, or between the two.
 //
-// The first thing in the cipher is the client's MsgHello, and the server's MsgWelcome in answer to it.
+// The first thing in the cipher is the client's MsgHello, and the server's MsgWelcome in answer to it. Those for files
+// go on as Net/FileWire.h has it.
 
 constexpr u8 CONNECT_GAME = 1;  // the first byte of a connection tells what it is for
 constexpr u8 CONNECT_AUTH = 2;
+constexpr u8 CONNECT_FILE = 3;
 constexpr u32 MSG_PUBLIC_BYTES = 64;
 
 struct MsgConnect {
