@@ -10,30 +10,41 @@ namespace {
 
 constexpr u32 TINTED = 1;  // the effect colours the model with a colour that code sets
 
+struct Layer {
+    u32 operation;  // as model files number them; so are the flags
+    u32 flags;
+    u32 color;
+};
+constexpr u32 ADD_ALPHA = 2, BLEND = 4;
+constexpr u32 IN_MODEL_COLOR = 0x2 | 0x4;
+
 struct Effect {
     u32 key;
-    u32 flags;
-    u32 color;  // of a layer that is added to the material; 0 none
+    u32 flags = 0;
+    std::vector<Layer> layers = {};  // that are added to the material
 };
-constexpr Effect s_single[] = {
-    {10, TINTED, 0xFF707070},  // in the colour of its team, or aglow
-    {8, 0, 0xFF59442B},        // struck: a flash of sunlight
-    {5, 0, 0xFF262218},        // under the mouse
-    {3, 0, 0xFF101C30},        // under a spell
+const Effect s_single[] = {
+    {10, TINTED, {{BLEND, IN_MODEL_COLOR, 0x80FFFFFF}}},  // in the colour of its team, or aglow
+    {8, 0, {{ADD_ALPHA, 0, 0xFF59442B}}},                 // struck: a flash of sunlight
+    {5, 0, {{ADD_ALPHA, 0, 0xFF262218}}},                 // under the mouse
+    {3, 0, {{ADD_ALPHA, 0, 0xFF101C30}}},                 // under a spell
 };
 
-// A model may have any of them together. Their keys then stand in the bytes of one, the highest first.
+// A model may have any of them together. Their keys then stand in the bytes of one, the highest first. Of what happens
+// to it, only the most important shows.
 std::vector<Effect> CombineEffects() {
-    std::vector<Effect> all = {{4, 0, 0xFF262218}};  // before the game, where no other one is used
+    std::vector<Effect> all = {{4, 0, {{ADD_ALPHA, 0, 0xFF262218}}}};  // before the game, where no other one is used
     for (u32 chosen = 1; chosen < 1u << arrsize(s_single); ++chosen) {
-        Effect& sum = all.emplace_back();
+        Effect sum{0};
         for (u32 i = arrsize(s_single); i--;) {
             if (!(chosen >> i & 1)) continue;
             const Effect& effect = s_single[i];
-            // What happens to it just now counts for more than its colour.
-            const bool isSeen = effect.color && !(effect.flags & TINTED && sum.color);
-            sum = {sum.key << 8 | effect.key, isSeen ? effect.flags : sum.flags, isSeen ? effect.color : sum.color};
+            sum.key = sum.key << 8 | effect.key;
+            sum.flags |= effect.flags;
+            if (!(effect.flags & TINTED)) sum.layers.clear();
+            sum.layers.insert(sum.layers.begin(), effect.layers.begin(), effect.layers.end());
         }
+        all.push_back(sum);
     }
     std::ranges::sort(all, {}, &Effect::key);
     return all;
@@ -78,8 +89,6 @@ private:
 
 void PackEffects() {
     constexpr u32 MAGIC = 0x54454D41, VERSION = 1, FILE_IDS = 1;  // "AMET"
-    constexpr u32 ADD_ALPHA = 2;                                  // as model files number texture operations,
-    constexpr u32 IN_MODEL_COLOR = 0x2 | 0x4;                     // and the flags behind them
     const std::vector<Effect> effects = CombineEffects();
     const u32 count = static_cast<u32>(effects.size());
     CWords file;
@@ -99,19 +108,22 @@ void PackEffects() {
     for (u32 i = 0; i < 2 * count; ++i)
         file.Add({0});
     for (u32 i = 0; i < count; ++i) {
-        const bool hasLayer = effects[i].color;
-        const u32 entry = file.Add({effects[i].flags, hasLayer, 0, 0, 0, 0, 0});
+        const std::vector<Layer>& ofEffect = effects[i].layers;
+        const u32 entry = file.Add({effects[i].flags, static_cast<u32>(ofEffect.size()), 0, 0, 0, 0, 0});
         file.Link(layers + i, entry);
         file.Link(materials + i, entry);  // of none
-        // Operation, kind (a colour), which colour, flags, coordinates
-        const u32 layer =
-            file.Add({ADD_ALPHA, 0, file[FIELD_COLOR_COUNT], effects[i].flags & TINTED ? IN_MODEL_COLOR : 0, 0});
-        for (u32 field = 0; field < 5; ++field)
-            file.Link(entry + 2 + field, layer + field);
-        file[FIELD_COLOR_COUNT] += hasLayer;
+        for (u32 field = 0; field < 5; ++field) {
+            file.Link(entry + 2 + field, file.Add({}));
+            for (const Layer& layer : ofEffect) {  // operation, kind (a colour), which colour, flags, coordinates
+                const u32 words[5] = {layer.operation, 0, file[FIELD_COLOR_COUNT], layer.flags, 0};
+                file.Add({words[field]});
+                if (field == 2) ++file[FIELD_COLOR_COUNT];
+            }
+        }
     }
     file.Link(FIELD_COLORS, file.Add({}));
     for (const auto& effect : effects)
-        if (effect.color) file.Add({effect.color});
+        for (const Layer& layer : effect.layers)
+            file.Add({layer.color});
     PackStore(FILE_MODEL_EFFECTS, file.Take());
 }

@@ -133,7 +133,7 @@ void OnRemove(Player& player, const CharAskHeroRemove& wish) {
 
 Agent* FindCommanded(Player& player, u32 agentId) {
     Agent* const agent = player.zone->Find(agentId);
-    if (agent && agent->leader == &player && (agent->person->hero || PetGetAgent(player) == agentId)) return agent;
+    if (agent && agent->leader == &player && (agent->person->hero || PetObeys(player, agentId))) return agent;
     Refuse(player, TEXT_BAD_TARGET);
     return nullptr;
 }

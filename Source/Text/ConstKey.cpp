@@ -40,6 +40,7 @@ constexpr std::array<u32, KEYS> MakeDefaultBindings() {
         keys[KEY_F1 + i] = CONST_KEY_WEAPON_SET1 + i;
     keys[KEY_F1 + 5] = CONST_KEY_PET;
     keys[KEY_F1 + 6] = CONST_KEY_MINIONS;
+    keys[KEY_F1 + 7] = CONST_KEY_HERO1_PET;
     keys[KEY_SPACE] = CONST_KEY_INTERACT;
     keys[KEY_TAB] = CONST_KEY_FOE_NEXT;
     keys['C'] = CONST_KEY_FOE_NEAREST;

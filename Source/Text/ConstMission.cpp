@@ -23,7 +23,7 @@ constexpr Rect4i QUAY{1000, 1000, 1064, 1064}, MINE{1085, 879, 1149, 943}, RING{
 // clang-format off
 constexpr auto s_missionClientData = MakeConstTable<MISSIONS, MissionRow>({
     // Tarn Landing, where play begins, and Tarn Hollow around it
-    {0, {.world = 1, .category = MISSION_CATEGORY_OUTPOST, .picture = FILE_PLACE_PICTURES, .fullParty = 4, .maxParty = 4, .maxPlayers = 100,
+    {0, {.world = 1, .category = MISSION_CATEGORY_OUTPOST, .picture = FILE_PLACE_PICTURES, .fullParty = 4, .maxParty = 4, .maxPlayers = 100, .factionThreshold = 1000,
          .marker = {1862, 970}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS, .description = TEXT_MISSIONS + 1}},
     {1, {.world = 1, .category = MISSION_CATEGORY_EXPLORABLE, .flags = MISSION_COUNTS_OBJECTIVES, .picture = FILE_PLACE_PICTURES + 1, .fullParty = 4, .maxParty = 4, .maxPlayers = 4,
          .marker = {1839, 924}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS + 2, .description = TEXT_MISSIONS + 3}},

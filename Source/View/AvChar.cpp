@@ -154,6 +154,7 @@ void CAvChar::TakeModel(HModel model, f32 scale) {
         ReleaseModel();
     }
     SetModel(model);
+    m_isColored = false;
     m_animations = AvCharAnimGetSet(model, GetClass().flags & CHAR_CLASS_RANDOM_IDLES);
     HandleClose(model);
     // What showed on the old model.
@@ -326,6 +327,12 @@ bool CAvChar::Render(bool isHidden, f32 seconds, ModelList* models) {
     ModelAnimate(GetModel(), isAnimated ? 0 : seconds, isShown ? models : nullptr, 0);
     if (isShown) DrawOverhead(models);
     m_flags |= AV_FLAG_MODEL_TESTS;
+    if (!m_isColored && ModelIsLoaded(GetModel())) {  // before that it takes no colours
+        m_isColored = true;
+        if (m_dataVisible.status & AV_CHAR_STATUS_EFFECT) ModelAddEffect(GetModel(), EFFECT_STATUS);
+        if (TestState(AV_CHAR_GLOWS)) ShowTint(AV_CHAR_GLOWS, m_tint);
+        RefreshTeamColor();
+    }
     return isShown;
 }
 
@@ -374,7 +381,7 @@ void CAvChar::RefreshTeamColor() {
 
 void CAvChar::ShowTint(u32 state, GrColor color) {
     constexpr u32 PARAM_COLOR = 0;
-    if (!TestState(AV_CHAR_TINTED | AV_CHAR_GLOWS)) ModelAddEffect(GetModel(), EFFECT_TINT);
+    ModelAddEffect(GetModel(), EFFECT_TINT);
     SetState(state, true);
     m_tint = color;
     const auto getPart = [&](u32 shift) { return static_cast<f32>(color >> shift & 255) / 255; };

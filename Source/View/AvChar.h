@@ -243,6 +243,7 @@ private:
     u32 m_allegiance;
     u32 m_comboState = 0;
     GrColor m_tint = 0;
+    bool m_isColored = false;  // since its model is there
     TList<CTrigger> m_triggerList{&CTrigger::ownerLink};
     CAvCharActions m_actions{*this};
 

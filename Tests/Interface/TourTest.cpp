@@ -317,6 +317,16 @@ const TourStop STOPS[] = {
             }),
       Press(KEY_F1 + 5)},
      [] { return GetDialog(DLG_PET_COMMANDER_PLAYER) != 0; }},
+    {"PetOfHero",
+     {.mapId = LANDING},
+     {Click(GetHeroList), ChooseHero(4),
+      Until("his hound",
+            [] {
+                u32 index = 0;
+                return CharCliPetEnum(&index) != 0;
+            }),
+      Press(KEY_F1 + 7)},
+     [] { return GetDialog(DLG_PET_COMMANDER_HERO) != 0; }},
     {"Mercenary",
      {.mapId = QUAY},
      {Meet(u"Recruiter"), Click(GetMercenaryButton), Press(KEY_ESCAPE), Press(KEY_F1 + 9), Click(GetCharactersButton),
