@@ -100,6 +100,22 @@ TEST_F(GameViewDeathTest, AClickOnTheGroundWalksUnlessThePlayerForbidsIt) {
           Until("she walks", [] { return TakeSent<CharAskMoveTo>().has_value(); })});
 }
 
+TEST_F(GameViewDeathTest, AClickOnAHouseWalksToItsWall) {
+    static constexpr Coord2f HOUSE{6410, 5080};
+    Play({Do([] {}, 60), Do([] {
+              const Coord3f own = AvGetFocusPosition();
+              ClickAt({HOUSE.x, HOUSE.y, own.z - 60});
+          }),
+          Until("she walks", [] {
+              const auto ask = TakeSent<CharAskMoveTo>();
+              if (!ask) return false;
+              constexpr f32 TO_THE_WALL = 260;
+              const Coord2f way = Coord2f{ask->point[0], ask->point[1]} - HOUSE;
+              EXPECT_LT(std::sqrt(MathDot(way, way)), TO_THE_WALL);
+              return true;
+          })});
+}
+
 TEST_F(GameViewDeathTest, WithoutItsMapSheWalksOnBareGround) {
     constexpr i32 CHILD_OK = DLG_MSG_CHILD_BTN_5;
     static constexpr auto message = [] { return UiGameGetScreen(GAME_CHILD_SERVER_MESSAGE); };

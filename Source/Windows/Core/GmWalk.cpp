@@ -387,9 +387,43 @@ void GmWalkSetStick(Coord2f stick) {
     AvSetTargetStick(GmWalkCameraRelative(stick));
 }
 
-std::optional<MarkerPoint> GmWalkPickGround(Coord2f point) {
+struct Ray {
+    Coord3f start, direction;
+};
+static Ray GetRay(Coord2f point) {
     const Coord3f start = GrTransformUnproject(point.x, point.y, false);
-    const Coord3f direction = MathNormalize(GrTransformUnproject(point.x, point.y, true) - start);
+    return {start, MathNormalize(GrTransformUnproject(point.x, point.y, true) - start)};
+}
+
+// Where the way to a wall ends that the player points at; the ground that is seen past it lies far behind. Leaves and
+// awnings have room below them: they are no wall.
+static std::optional<MarkerPoint> PickWall(Coord2f point) {
+    constexpr f32 REACH = 25000, STEP = 20;
+    const auto [start, direction] = GetRay(point);
+    f32 distance = REACH;
+    MapQueryTerrainIntersect(start, direction, &distance);
+    u32 prop;
+    if (!MapPropFindAt(start, direction, &distance, &prop)) return std::nullopt;
+
+    constexpr Coord3f DOWN{0, 0, 1};
+    Coord3f foot;
+    MapPoint goal;
+    if (!MapQueryIntersect(start + direction * distance, DOWN, &foot, &goal.plane)) return std::nullopt;
+    goal.x = foot.x;
+    goal.y = foot.y;
+    const auto isFree = [&] { return MapPathIsPointLocatable(goal) && MapPathIsPointFree(goal); };
+    if (isFree()) return std::nullopt;
+    const Coord3f own = AvGetPosition(CharCliAgentGetControlled());
+    const Coord2f way = Coord2f{own.x, own.y} - Coord2f{goal.x, goal.y}, step = MathNormalize(way) * STEP;
+    for (f32 left = std::sqrt(MathDot(way, way)); left > STEP && !isFree(); left -= STEP) {
+        goal.x += step.x;
+        goal.y += step.y;
+    }
+    return MarkerPoint{goal.x, goal.y, goal.plane};
+}
+
+std::optional<MarkerPoint> GmWalkPickGround(Coord2f point) {
+    const auto [start, direction] = GetRay(point);
     Coord3f hit;
     u32 plane;
     if (!MapQueryIntersect(start, direction, &hit, &plane)) return std::nullopt;
@@ -402,7 +436,8 @@ void GmWalkClickToMove(Coord2f point) {
     HoldLeftButton();
     s_walk.mouse.point = point;
     s_walk.mouse.start.Mark();
-    if (const auto ground = GmWalkPickGround(point)) {
+    const auto wall = PickWall(point);
+    if (const auto ground = wall ? wall : GmWalkPickGround(point)) {
         AvShowTargetCursor({ground->x, ground->y, ground->plane});
         GmWalkMoveTo(*ground);
     }
