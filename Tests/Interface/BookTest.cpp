@@ -74,7 +74,14 @@ Coord2f At(Coord2f point) {
 }
 
 TEST_F(BookDeathTest, ABookIsReadAndItsPagesTurnAndChange) {
-    Play({Use(u"Book"), UntilOpen(), Rest(), Shot("BookContents"), Do([] {
+    Play({Do([] { FrameSendMsg(DialogShow(GetGameView(), DLG_INVENTORY, true), INV_MSG_OPEN_BAG, 0); }), Do([] {
+              constexpr i32 BACKPACK = 0;
+              const auto cell = static_cast<i32>(ItemCliGetItemCell(FindItem(u"Book")));
+              const FrameId bag = FrameGetChild(DialogGetFrame(GetGameView(), DLG_INVENTORY), BACKPACK);
+              DoubleClickOn(FrameGetChild(bag, INV_BAG_CHILD_CELLS + cell));
+              DialogShow(GetGameView(), DLG_INVENTORY, false);
+          }),
+          UntilOpen(), Rest(), Shot("BookContents"), Do([] {
               EXPECT_TRUE(GetLine(6));
               EXPECT_FALSE(GetLine(7));
               ClickOn(Find(GetLine(1), {1}));
