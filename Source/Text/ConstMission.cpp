@@ -13,7 +13,7 @@ struct MissionChapterRow {
 constexpr MissionChapterRow s_missionChapterData[CHAPTERS] = {{MISSIONS}, {0}, {2}, {MISSIONS}, {MISSIONS}, {MISSIONS}};
 
 constexpr u32 CATEGORY_TRAINING = 11;
-constexpr u32 FILE_BATTLEFIELD = 409500;  // from above
+constexpr u32 FILE_SHORE = 409500;  // from above
 
 constexpr Rect4i VALLEY{1792, 896, 1920, 1024};
 // The places of Salters' Shore lie in one land, but apart on the world map, so that its frontier has room. Beyond 190
@@ -29,18 +29,18 @@ constexpr auto s_missionClientData = MakeConstTable<MISSIONS, MissionRow>({
          .marker = {1839, 924}, .outpostRect = VALLEY, .missionRect = VALLEY, .name = TEXT_MISSIONS + 2, .description = TEXT_MISSIONS + 3}},
 
     // Salters' Shore: the quay, where the Salt Road ends, and what lies behind it
-    {2, {.world = 2, .category = MISSION_CATEGORY_MISSION_OUTPOST, .flags = MISSION_ASK_SMALL_PARTY | MISSION_FROM_LIST, .picture = FILE_PLACE_PICTURES + 2,
+    {2, {.world = 2, .category = MISSION_CATEGORY_MISSION_OUTPOST, .flags = MISSION_ASK_SMALL_PARTY | MISSION_FROM_LIST, .picture = FILE_PLACE_PICTURES + 2, .minimap = FILE_SHORE,
          .fullParty = 4, .maxParty = 4, .maxPlayers = 100, .factionThreshold = 5000,
          .marker = {1032, 1048}, .outpostRect = QUAY, .missionRect = QUAY, .name = TEXT_MISSIONS + 4, .description = TEXT_MISSIONS + 5}},
-    {3, {.world = 2, .category = MISSION_CATEGORY_MISSION, .picture = FILE_PLACE_PICTURES + 3, .fullParty = 4, .maxParty = 4, .maxPlayers = 4, .faction = 1,
+    {3, {.world = 2, .category = MISSION_CATEGORY_MISSION, .picture = FILE_PLACE_PICTURES + 3, .minimap = FILE_SHORE, .fullParty = 4, .maxParty = 4, .maxPlayers = 4, .faction = 1,
          .marker = {1105, 905}, .outpostRect = MINE, .missionRect = MINE, .name = TEXT_MISSIONS + 6, .description = TEXT_MISSIONS + 7}},
-    {4, {.world = 2, .category = CATEGORY_TRAINING, .picture = FILE_PLACE_PICTURES + 4, .fullParty = 1, .maxParty = 4, .maxPlayers = 4,
+    {4, {.world = 2, .category = CATEGORY_TRAINING, .picture = FILE_PLACE_PICTURES + 4, .minimap = FILE_SHORE, .fullParty = 1, .maxParty = 4, .maxPlayers = 4,
          .marker = {}, .outpostRect = QUAY, .missionRect = QUAY, .name = TEXT_MISSIONS + 8, .description = TEXT_MISSIONS + 9}},
-    {5, {.world = 2, .category = MISSION_CATEGORY_BATTLE_OUTPOST, .picture = FILE_PLACE_PICTURES + 5, .fullParty = 4, .maxParty = 4, .maxPlayers = 100, .faction = 0,
+    {5, {.world = 2, .category = MISSION_CATEGORY_BATTLE_OUTPOST, .picture = FILE_PLACE_PICTURES + 5, .minimap = FILE_SHORE, .fullParty = 4, .maxParty = 4, .maxPlayers = 100, .faction = 0,
          .marker = {1215, 1030}, .outpostRect = RING, .missionRect = RING, .name = TEXT_MISSIONS + 10, .description = TEXT_MISSIONS + 11}},
-    {6, {.world = 2, .category = MISSION_CATEGORY_PVP, .flags = MISSION_TEAMS, .picture = FILE_PLACE_PICTURES + 6, .minimap = FILE_BATTLEFIELD, .fullParty = 4, .maxParty = 4, .maxPlayers = 8,
+    {6, {.world = 2, .category = MISSION_CATEGORY_PVP, .flags = MISSION_TEAMS, .picture = FILE_PLACE_PICTURES + 6, .minimap = FILE_SHORE, .fullParty = 4, .maxParty = 4, .maxPlayers = 8,
          .marker = {}, .outpostRect = RING, .missionRect = RING, .name = TEXT_MISSIONS + 12, .description = TEXT_MISSIONS + 13}},
-    {7, {.world = 2, .category = MISSION_CATEGORY_GUILD_HALL, .picture = FILE_PLACE_PICTURES + 7, .fullParty = 4, .maxParty = 4, .maxPlayers = 100,
+    {7, {.world = 2, .category = MISSION_CATEGORY_GUILD_HALL, .picture = FILE_PLACE_PICTURES + 7, .minimap = FILE_SHORE, .fullParty = 4, .maxParty = 4, .maxPlayers = 100,
          .marker = {}, .outpostRect = QUAY, .missionRect = QUAY, .name = TEXT_MISSIONS + 14, .description = TEXT_MISSIONS + 15}},
 
     // The ferries of both lands: signs on the world map that offer the ports of the others

@@ -18,6 +18,7 @@ void ArtAddAgentTexts();  // speech bubbles and the digits of floating numbers
 void ArtAddScenes();      // large pictures
 void ArtAddCompass();     // its ring, dots and flags
 void ArtAddWorldMap();    // the country from above
+Ink ArtBeyondMap(Coord2f texel);  // what the compass shows where there is no land
 void ArtAddParty();       // buttons of its windows and of the commanders
 void ArtAddMapMarks();    // what lies over that: grain, clouds, frontiers, the signs of places
 void ArtAddSkills();      // their icons

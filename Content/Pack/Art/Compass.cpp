@@ -76,11 +76,8 @@ void DrawShine(CCanvas& canvas) {  // of the glass; what is grey changes nothing
     });
 }
 
-void DrawPattern(CCanvas& canvas) {  // beyond the map
-    canvas.Each([&](u32 x, u32 y, Coord2f p) {
-        const f32 mist = 0.6f * Noise(p.x / 8, p.y / 8, 340, 4) + 0.4f * Noise(p.x / 2, p.y / 2, 341, 16);
-        canvas.Blend(x, y, Mix(Mix(INK_LEAVES, INK_ROCK, 0.3f), INK_NIGHT, 0.35f + 0.2f * mist), 1);
-    });
+void DrawPattern(CCanvas& canvas) {
+    canvas.Each([&](u32 x, u32 y, Coord2f p) { canvas.Blend(x, y, ArtBeyondMap(p), 1); });
 }
 
 // ---- What is shown on it ----
@@ -183,6 +180,11 @@ void DrawBackdrop(CCanvas& canvas) {  // holds the buttons, just outside of the 
 }
 
 }  // namespace
+
+Ink ArtBeyondMap(Coord2f texel) {
+    const f32 mist = 0.6f * Noise(texel.x / 8, texel.y / 8, 340, 4) + 0.4f * Noise(texel.x / 2, texel.y / 2, 341, 16);
+    return Mix(Mix(INK_LEAVES, INK_ROCK, 0.3f), INK_NIGHT, 0.35f + 0.2f * mist);
+}
 
 void ArtAddCompass() {
     ArtAdd({143016}, DrawRing);

@@ -151,9 +151,11 @@ static void AddLayer(u32 world, EWorldMapLayer layer) {
     }
 }
 
-// The land of the Ring by itself, for those who fight there: a texel is a map unit.
-static void DrawBattlefield(CCanvas& canvas) {
+// The shore by itself, as the compass shows it to those who are there: a texel is a map unit, and the edges are lost in
+// the mist.
+static void DrawShore(CCanvas& canvas) {
     constexpr Coord2f FAR_AWAY{170000, 110000};  // as the colours count, the valley's own ways end
+    constexpr f32 SIDE = SHORE_SIZE / MAP_UNIT, MIST = 9;
     canvas.Each([&](u32 x, u32 y, Coord2f p) {
         if (std::max(p.x, p.y) * MAP_UNIT > SHORE_SIZE) return canvas.Blend(x, y, INK_WATER, 1);
         const Coord2f at{p.x * MAP_UNIT, SHORE_SIZE - p.y * MAP_UNIT};
@@ -163,14 +165,16 @@ static void DrawBattlefield(CCanvas& canvas) {
         const Coord2f rise{heightAt(1, 0) - heightAt(-1, 0), heightAt(0, 1) - heightAt(0, -1)};
         const Ink land = PaintColors({at + FAR_AWAY, heightAt(0, 0), rise * (1 / MAP_UNIT), MAP_UNIT});
         const f32 sand = Ease(0.75f * SHORE_RING_RADIUS, 0.65f * SHORE_RING_RADIUS, Length(at - SHORE_RING));
-        canvas.Blend(x, y, Mix(land, Mix(INK_HORIZON, INK_DRY_GRASS, 0.4f), sand), 1);
+        const f32 toEdge = std::min({p.x, p.y, SIDE - p.x, SIDE - p.y});
+        const Ink clear = Mix(land, Mix(INK_HORIZON, INK_DRY_GRASS, 0.4f), sand);
+        canvas.Blend(x, y, Mix(ArtBeyondMap(p), clear, Ease(0, MIST, toEdge)), 1);
     });
 }
 
 void ArtAddWorldMap() {
     // Maps take only pictures that are stored in blocks, as large ones are: the land lies in a corner.
-    constexpr u32 SIDE = 512, THE_RING = 6;
-    ArtAddFile(ConstMissionGetData(THE_RING).minimap, {SIDE, SIDE}, DrawBattlefield);
+    constexpr u32 SIDE = 512, THE_QUAY = 2;
+    ArtAddFile(ConstMissionGetData(THE_QUAY).minimap, {SIDE, SIDE}, DrawShore);
     for (const u32 world : {WORLD_OF_THE_VALLEY, WORLD_OF_THE_SHORE})
         for (const EWorldMapLayer layer : {WORLD_MAP_CHUNKS, WORLD_MAP_PARCHMENT, WORLD_MAP_SATELLITE})
             AddLayer(world, layer);
