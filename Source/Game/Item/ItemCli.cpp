@@ -9,7 +9,7 @@ ItemHooks g_itemHooks;
 
 namespace {
 
-constexpr u32 TEXT_COUNTED = 1635;      // %1% %7%
+constexpr u32 TEXT_COUNTED = 2506;      // %1% × %7%
 constexpr u32 NAME_FLAG_COLOR = 0x1;    // of its rarity
 constexpr u32 NAME_FLAG_COUNT = 0x400;  // with the count
 

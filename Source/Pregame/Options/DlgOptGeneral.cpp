@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <string>
 
+#include "Base/File.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlSlider.h"
@@ -9,6 +10,7 @@
 #include "Pregame/Options/DlgOptions.h"
 #include "Pregame/Options/OptPage.h"
 #include "Settings/Pref.h"
+#include "Text/ConstFile.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Core/UiLanguage.h"
@@ -74,6 +76,7 @@ constexpr Check s_checks[] = {
 enum EText : u32 {
     TEXT_CLOCK_MODES = 78874,  // 3
     TEXT_LANGUAGE_BESIDE_NATIVE = 71289,
+    TEXT_LANGUAGES = 1377,
     TEXT_SIMPLIFIED_CHINESE = 2573,
     TEXT_AUDIO_AS_TEXT = 56291,
     TEXT_REFUSED_TERRITORY = 1382,
@@ -90,7 +93,7 @@ class CGeneral : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         const i32 territory = NetGameClientGetHomeTerritory();
         OptAddHeader(m_frameId, CHILD_HEADER, 38702);
-        OptAddText(m_frameId, CHILD_TEXT_LANGUAGE_LABEL, 1377, u"LanguagesText");
+        OptAddText(m_frameId, CHILD_TEXT_LANGUAGE_LABEL, TEXT_LANGUAGES, u"LanguagesText");
         OptAddText(m_frameId, CHILD_AUDIO_LANGUAGE_LABEL, 56290, u"LanguagesAudioText");
         OptAddText(m_frameId, CHILD_FILTER_LABEL, 1378, u"FilterText");
         OptAddText(m_frameId, CHILD_CLOCK_LABEL, 78873, u"ClockText");
@@ -177,6 +180,10 @@ class CGeneral : public CUiCtl {
         return TextEncodeIdArgs(TEXT_LANGUAGE_BESIDE_NATIVE,
                                 {{TEXT_CODED1, text}, {TEXT_STR2, m_decodedNativeLanguageNames[language].c_str()}});
     }
+    // A language whose texts have never been written shows only numbers: this page's are a sample of them.
+    static bool HasTexts(u32 language) {
+        return FileExistsId({}, ConstFileText(language, TEXT_LANGUAGES / TEXT_STRINGS_PER_FILE), 0);
+    }
     void FillLanguages() {
         const FrameId textId = Child(CHILD_TEXT_LANGUAGE), audioId = Child(CHILD_AUDIO_LANGUAGE);
         CtlDropListClear(textId);
@@ -185,7 +192,7 @@ class CGeneral : public CUiCtl {
         for (u32 i = 0; i < LangGetCount(); ++i) {
             const u32 language = LangGetByIndex(i);
             if (!LangIsUsable(language)) continue;
-            if (UiLanguageIsAllowed(language, LANGUAGE_USE_TEXT))
+            if (UiLanguageIsAllowed(language, LANGUAGE_USE_TEXT) && HasTexts(language))
                 CtlDropListAddItem(textId, GetLanguageText(language), language);
             if (LangHasAudio(language) && UiLanguageIsAllowed(language, LANGUAGE_USE_AUDIO))
                 CtlDropListAddItem(audioId, GetLanguageText(language), language);

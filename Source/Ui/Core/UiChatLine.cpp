@@ -13,16 +13,20 @@ constexpr u32 TEXT_OBSERVER_SAYS = 1644;
 constexpr u32 TEXT_ALLY_SAYS = 36304;
 constexpr u32 TEXT_TWO_NAMES = 2067;
 constexpr u32 TEXT_WHISPERS = 60765;
+constexpr u32 TEXT_OWN_WHISPER = 62229;
 
 const char16_t* Say(u32 textId, const char16_t* sender, const char16_t* message) {
     return TextEncodeIdArgs(textId, {{TEXT_CODED1, sender}, {TEXT_CODED2, message}});
 }
 
 UiChatLine GetLine(const UiMsgChatName& line) {
+    const bool hasSecond = line.second && line.second[0];
+    if (hasSecond && line.commType == COMM_WHISPER)  // one's own, and who has heard it
+        return {line.commType,
+                Say(TEXT_OWN_WHISPER, TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, line.second}}), line.text)};
     const char16_t* sender =
-        line.second && line.second[0]
-            ? TextEncodeIdArgs(TEXT_TWO_NAMES, {{TEXT_STR1, line.sender}, {TEXT_STR2, line.second}})
-            : TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, line.sender}});
+        hasSecond ? TextEncodeIdArgs(TEXT_TWO_NAMES, {{TEXT_STR1, line.sender}, {TEXT_STR2, line.second}})
+                  : TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, line.sender}});
     // Whispers and the party's lines have the same colours.
     return {line.commType, Say(line.commType == COMM_WHISPER ? TEXT_WHISPERS : TEXT_SAYS, sender, line.text)};
 }

@@ -12,6 +12,7 @@
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPage.h"
+#include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlStat.h"
 #include "Ui/Core/UiError.h"
 #include "Windows/Friend/GmFriendsList.h"
@@ -62,7 +63,7 @@ class CGuildInvitation : public CGuildRow {
 // ---- All of one kind ----
 
 class CGuildInvitationList : public CUiCtl {
-    enum EChild : i32 { CHILD_HEADER, CHILD_LIST, CHILD_ACCEPT, CHILD_DECLINE };
+    enum EChild : i32 { CHILD_HEADER, CHILD_LIST, CHILD_ACCEPT, CHILD_DECLINE, CHILD_EMPTY };
 
     void OnFrameCreate(FrameParam kind) override {
         constexpr u32 HEADERS[] = {517, 530, 27727};
@@ -72,6 +73,8 @@ class CGuildInvitationList : public CUiCtl {
                     TextEncodeId(HEADERS[m_kind]), u"TxtHeader");
         m_listId = GuildUiCreateList(m_frameId, CHILD_LIST, u"ListInvites", CtlFrameListSelectProc,
                                      CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR | CTL_FRAME_LIST_STYLE_AUTO_SELECT);
+        constexpr u32 TEXT_EMPTY = 62291;
+        AddText(CHILD_EMPTY, TEXT_EMPTY, {.color = UI_COLOR_DISABLED, .name = u"TxtEmpty"});
         m_acceptId = GuildUiCreateButton(m_frameId, CHILD_ACCEPT, u"BtnAccept",
                                          m_kind == GUILD_INVITATION_GUEST ? TEXT_VISIT : TEXT_ACCEPT);
         m_declineId = GuildUiCreateButton(m_frameId, CHILD_DECLINE, u"BtnDecline", TEXT_DECLINE);
@@ -114,6 +117,7 @@ class CGuildInvitationList : public CUiCtl {
         const bool mayDecline = m_kind == GUILD_INVITATION_MEMBER ||
                                 (m_kind == GUILD_INVITATION_ALLIANCE && GuildCliGetPlayerRank() == GUILD_RANK_LEADER);
         const bool mayAccept = m_kind == GUILD_INVITATION_GUEST ? GuildUiCanTravel() : mayDecline;
+        FrameShow(Child(CHILD_EMPTY), CtlFrameListIsEmpty(m_listId));
         FrameShow(m_acceptId, mayAccept);
         FrameShow(m_declineId, mayDecline);
         FrameEnable(m_acceptId, mayAccept && GetOpenSelection() && !m_acceptTransactionId);

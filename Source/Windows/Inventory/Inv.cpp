@@ -165,7 +165,7 @@ public:
 template <class F>
 Size2f StackBags(std::span<const FrameId> panes, f32 width, const F& place) {
     const f32 gap = PrefGetFlag(PREF_FLAG_COLLAPSE_BAGS) ? 0 : 4;
-    Size2f used;
+    Size2f used{0, gap};  // a title's upper edge reaches into the gap above it
     for (const FrameId id : panes) {
         const Size2f size = FrameMeasure(id, {width, 0});
         place(id, used.height, size);

@@ -44,6 +44,14 @@ void Follow(const QuestTag& tag) {
         CharCliQuestSetActive(tag.challengeCode);
 }
 
+class CNoQuestPage : public CUiCtl {
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_WHO_HAS_WORK = 62290;
+        AddText(0, TEXT_WHO_HAS_WORK, {.color = UI_COLOR_DISABLED});
+    }
+    void Arrange(CUiRoom& room) override { room.Top(0); }
+};
+
 class CQuestLog : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         CreateChildren();
@@ -120,7 +128,7 @@ class CQuestLog : public CUiCtl {
     }
 
     void Show(const QuestTag& tag) const {
-        constexpr FrameMsgProc PAGES[] = {QuestPageProc, QuestMissionPageProc, nullptr};  // by EQuestType
+        constexpr FrameMsgProc PAGES[] = {QuestPageProc, QuestMissionPageProc, UiCtlProc<CNoQuestPage>};  // by EQuestType
         const FrameId detailId = Child(QUEST_LOG_DETAIL);
         if (QuestAskTag(detailId, QUEST_PAGE_MSG_GET_TAG) != tag)
             CtlViewSetPage(detailId, 0, PAGES[tag.questType], &tag);
