@@ -26,6 +26,7 @@ std::vector<std::function<void()>> s_jobs;
 std::mutex s_lock;
 PackFiles s_files;
 std::set<std::string> s_errors;
+std::map<u32, PackData> s_borrowers;
 
 void TakeError(ELogSeverity severity, const char16_t* text) {
     if (severity >= LOG_ERROR) PackError("The client says", PlatToUtf8(text));
@@ -38,6 +39,7 @@ void PackBegin(const fs::path& folder) {
     s_jobs.clear();
     s_files.clear();
     s_errors.clear();
+    s_borrowers.clear();
 }
 
 PackFiles& PackRun() {
@@ -69,6 +71,21 @@ void PackClose(HArchive archive) {
         PlatSleep(1);
 }
 
+// Models whose sequences are in other files can only be expanded when those are there.
+static bool ExpandBorrowers(HArchive archive) {
+    for (const auto& [fileId, data] : s_borrowers) {
+        TArray<u8> model, collision;
+        if (!MdlExpand(fileId, data, &model, &collision) || model.IsEmpty()) return false;
+        for (const auto& [stream, bytes] :
+             {std::pair(MODEL_STREAM_EXPANDED, &model), std::pair(MODEL_STREAM_COLLISION, &collision)}) {
+            const HFile file = FileOpenArchiveId(archive, fileId, stream, FILE_OPEN_WRITE);
+            FileWrite(file, bytes->Span());
+            HandleClose(file);
+        }
+    }
+    return true;
+}
+
 bool PackWrite(const fs::path& path, const PackFiles& files) {
     const std::u16string name = PlatPathFromNative(path.string());
     const auto open = [&] { return FileOpenArchive(name.c_str(), FILE_OPEN_READ | FILE_OPEN_WRITE); };
@@ -93,7 +110,7 @@ bool PackWrite(const fs::path& path, const PackFiles& files) {
     }
     FileSetDefaultArchive(archive);
     LogSinkRegister(TakeError);
-    const bool isExpanded = PackExpandMaps();
+    const bool isExpanded = ExpandBorrowers(archive) && PackExpandMaps();
     LogSinkUnregister(TakeError);
     PackClose(archive);
     return isExpanded;
@@ -135,6 +152,12 @@ void PackStore(u32 fileId, PackData data, u8 stream) {
     const std::lock_guard guard(s_lock);
     if (!s_files[fileId].emplace(stream, std::move(data)).second)
         s_errors.insert("File " + std::to_string(fileId) + " is made twice");
+}
+
+void PackStoreBorrower(u32 fileId, PackData data) {
+    const std::lock_guard guard(s_lock);
+    s_borrowers[fileId] = data;
+    s_files[fileId].emplace(0, std::move(data));
 }
 
 void PackStoreWithPicture(u32 fileId, const StoredModel& model) {

@@ -31,6 +31,7 @@ void PackClose(HArchive archive);  // waits until everything is on disk
 
 // From jobs.
 void PackStore(u32 fileId, PackData data, u8 stream = 0);
+void PackStoreBorrower(u32 fileId, PackData data);  // a model with sequences of another file, which is no borrower
 void PackStoreWithPicture(u32 fileId, const struct StoredModel& model);  // for the interface
 void PackError(const std::string& place, const std::string& text);       // "Content/Text/en/Base.txt:12"
 

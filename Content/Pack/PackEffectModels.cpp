@@ -1,6 +1,7 @@
 #include "Graphics/GrCloud.h"
 #include "Model/MdlData.h"
 #include "Pack/Art/Art.h"
+#include "Pack/People/People.h"
 #include "Pack/Shapes.h"
 #include "Text/ConstEffect.h"
 #include "Text/ConstSound.h"
@@ -154,6 +155,7 @@ const Effect s_effects[] = {
     {{Own(AURA_WARD)}, GOLD, 2, {RING, 48, 2, true}, {STAR, 7, 7, 1.4f, 4, 17, 34, 2, 0}, true},
     {{Own(AURA_BURNING)}, FIRE, 1, {}, {GLOW, 17, 30, 0.6f, 18, 8, 44, 9, -30}, true, 0, true},
     {{Own(AURA_CURSE)}, DUSK, 1, {}, {SMOKE, 18, 10, 1.1f, 62, 7, -16, 5, 0}, true},
+    {{FILE_SALT_GLITTER}, ICE, 1.6f, {}, {STAR, 8, 5, 1.8f, 60, 36, 14, 4, 0}, true},
     // Showing off, and the lights that dance with some
     {{143808, 143811, 151825, 157995, 345363, 352171, 352174}, GOLD, 1.5f, AT_FEET, RISING},
     {{344776, 344787, 344798, 344801, 344804, 344807, 344810, 344813, 344816, 344819, 344822, 344825},
@@ -272,6 +274,7 @@ void PackEffect(const Effect& effect) {
     model.geometryClassFlags = model.skeletonClassFlags = effect.classFlags;
     AddGlowMaterial(&model, FILE_EFFECT_TEXTURES + u32{effect.color});
     model.actionPoints = {{0, {0, 0, -effect.sparks.height}, 0, 0}};
+    if (effect.fileIds[0] == FILE_SALT_GLITTER) model.linkPointId = POINT_ORIGIN;  // of the face that brings it along
     if (effect.flash.size) AddFlash(effect, &model);
     if (effect.sparks.size) AddSparks(effect.sparks, &model);
     if (effect.shines) AddFireLight(&model);

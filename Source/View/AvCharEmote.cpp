@@ -101,6 +101,9 @@ void CAvChar::UpdateEmote() {
 void CAvChar::Greet(u32 ghostChoice) {
     constexpr u32 FILES[] = {0, 352171, 352174};
     PlayEmote(GetManners(GetClass()).greetings[IsFemale()], 0, CHAR_ANIMATION_EMOTE);
+    u32 mouths, first;
+    ModelFindSequence(GetModel(), SEQUENCE_MOUTH, &mouths, &first);
+    if (mouths) PlaySound(ConstFileName(FILE_SOUND_GREETINGS), AV_SOUND_LIP_SYNC);
     SpawnGhost(FILES[std::min<std::size_t>(ghostChoice, std::size(FILES) - 1)]);
 }
 

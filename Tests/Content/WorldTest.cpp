@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -18,8 +19,10 @@
 #include "Image/GrImage.h"
 #include "Model/MdlAmet.h"
 #include "Model/MdlApi.h"
+#include "Model/MdlData.h"
 #include "Model/MdlFile.h"
 #include "Pack/People/People.h"
+#include "Pack/Shapes.h"
 #include "Platform/PlatTime.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstFont.h"
@@ -91,6 +94,35 @@ TEST_F(World, HasEffectsForModels) {
     EXPECT_EQ(struck->layers.size(), 1u);
     EXPECT_EQ(colored->flags, u32{MODEL_EFFECT_COLORED});
     ModelEffectsStartup(0, nullptr);
+}
+
+// Each kind of part that a model can have is to be met somewhere. Material files are the exception: none is made here.
+TEST_F(World, UsesWhatModelsCanHave) {
+    std::map<std::string, u32> uses;
+    for (u32 fileId = 1; fileId < FILE_PICTURES; ++fileId) {
+        if (!FileExistsId(m_archive, fileId, MODEL_STREAM_EXPANDED)) continue;
+        CModelGeometry* geometry;
+        CModelSkeleton* skeleton;
+        ModelLoad(PackFileName(fileId).c_str(), &geometry, &skeleton);
+        const MdlSkeletonData& data = *skeleton->m_data;
+        const std::pair<const char*, std::size_t> parts[] = {
+            {"lights", geometry->m_lights.size()},
+            {"particles", geometry->m_sClouds.size()},
+            {"cloths", geometry->m_cloths.size()},
+            {"lightning", geometry->m_lightningSystems.size()},
+            {"streaks", geometry->m_streaks.size()},
+            {"shining materials", std::ranges::count_if(geometry->m_layeredMtls.mtls, &MdlLayeredMtl::pixelShaderId)},
+            {"tracks of colours", data.colorTracks.size()},
+            {"tracks of what shows", data.visTracks.size()},
+            {"mouths", skeleton->m_deformers.size()},
+            {"models that they bring along", data.spawns.size()},
+            {"borrowed sequences", skeleton->m_lineage.size()}};
+        for (const auto& [part, count] : parts)
+            uses[part] += static_cast<u32>(count);
+    }
+    for (const auto& [part, count] : uses)
+        EXPECT_GT(count, 0u) << part;
+    EXPECT_FALSE(uses.empty());
 }
 
 TEST_F(World, ThingsBringTheirPicturesWhenTheyAreDownloaded) {

@@ -1,9 +1,12 @@
 #include <cmath>
 
 #include "Interface/Tour.h"
+#include "Model/MdlInst.h"
 #include "Platform/PlatAudio.h"
 #include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
+#include "View/AvChar.h"
+#include "View/AvManager.h"
 #include "View/AvMusic.h"
 
 // How loud a player hears the world at the standard settings, in decibels. What he plays is rendered as it would go to
@@ -140,6 +143,16 @@ TEST_F(HearingDeathTest, TheMineIsNeverSilent) {
 TEST_F(HearingDeathTest, GreetingsAreVoices) {
     PlayWithSound(QUAY, {Hold('W'), Listen("the greetings", 1 << SND_TYPE_DIALOG, 5,
                                            [](const Loudness& heard) { EXPECT_GT(heard.peak, -35); })});
+}
+
+TEST_F(HearingDeathTest, TheSaltFaceMovesItsMouthWhenItSpeaks) {
+    PlayWithSound(QUAY, {Meet(u"SaltFace"), Until("its mouth is open", [] {
+                             std::vector<f32> samples(RATE / 10);
+                             PlatAudioRender(samples);
+                             CAvChar* const face = ManagerFindChar(GetRealmAgent(u"SaltFace").id);
+                             const auto& mouths = ModelFromHandle(face->GetModel())->m_deformers;
+                             return !mouths.empty() && mouths[0].slot.time > mouths[0].slot.sequence->start;
+                         })});
 }
 
 TEST_F(HearingDeathTest, AFightHasBlowsAndMusicOfItsOwn) {

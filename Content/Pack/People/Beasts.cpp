@@ -8,6 +8,8 @@
 
 namespace {
 
+enum EBeast : u32 { BOAR, HOUND, PUP };
+
 class CBeast {
 public:
     explicit CBeast(bool isHound);
@@ -304,12 +306,23 @@ std::vector<Motion> MakeMotions(const CBeast& beast) {
             {SEQUENCE_DIE, 1.1f, show([](f32 t) { return Drop(Smooth(0.1f, 0.8f, t)); }), {}, true}};
 }
 
+// It can't keep still. All else it does as the hound, whose file has it.
+std::vector<Motion> MakePupMotions(const CBeast& beast) {
+    return {{SEQUENCE_IDLE, 2, [&beast](f32 t) {
+                 BeastStance s;
+                 s.body = {0.8f * Wave(4 * t), 0, -0.8f + 0.3f * Wave(8 * t)};
+                 s.neck = 6 + 3 * Wave(2 * t);
+                 s.look = 24 * Wave(t);
+                 return MakeBeastPose(beast, s);
+             }}};
+}
+
 }  // namespace
 
 void PackBeasts() {
-    for (u32 i = 0; i < 2; ++i)
+    for (const u32 i : {BOAR, HOUND, PUP})
         PackAddJob([=] {
-            const CBeast beast(i);
+            const CBeast beast(i != BOAR);
             CPart part(PART_ALONE, [&](const Coord3f& p) { return beast.Body(p); });
             part.Add(MakeTrunk(beast));
             part.Add(MakeLeg(beast, BONE_ARM, {0, 80, 56, 128}));
@@ -324,11 +337,20 @@ void PackBeasts() {
                          {0x00009A20, BONE_HEAD, {0, 4, 0}},
                          {0x5F19F6F2, BONE_FINGERS, {}},
                          {0x0932A411, BoneMirror(BONE_FINGERS), {}}},
-                        MakeMotions(beast), &model);
-            SoundAddToBody(&model, i ? VOICE_HOUND : VOICE_BOAR);
-            PackStore(i ? FILE_HOUND : FILE_BOAR, model.Write());
+                        i == PUP ? MakePupMotions(beast) : MakeMotions(beast), &model);
+            SoundAddToBody(&model, i == BOAR ? VOICE_BOAR : VOICE_HOUND);
+            if (i == PUP) {
+                model.sequenceFiles = {PackFileName(FILE_HOUND)};
+                PackStoreBorrower(FILE_PUP, model.Write());
+            } else {
+                PackStore(i == BOAR ? FILE_BOAR : FILE_HOUND, model.Write());
+            }
             constexpr Coord2u DIMS = {256, 256};
             PartStore(GetBeastTexture(i),
-                      part.Bake(DIMS, [&](const PartPoint& point) { return PaintHide(beast, point); }), DIMS, false);
+                      part.Bake(DIMS,
+                                [&](const PartPoint& point) {
+                                    return Mix(PaintHide(beast, point), MakeInk(0xE0B878), i == PUP ? 0.45f : 0);
+                                }),
+                      DIMS, false);
         });
 }

@@ -70,6 +70,7 @@ void PackPeople() {
     PackArmor();
     PackCapes();
     PackBeasts();
+    PackSaltFace();
 
     CComposites composites;
     std::vector<u16> lists[TYPES];

@@ -95,8 +95,8 @@ std::vector<u8> PartFollow(f32 place, std::initializer_list<PartJoint> joints) {
         if (std::fabs(joint.place - place) < std::fabs(nearest->place - place)) nearest = &joint;
     const f32 part = Smooth(-nearest->width, nearest->width, place - nearest->place);
     constexpr f32 NARROW = 1.5f;  // there half of the way is the only step: nobody sees more in a wrist
-    const u32 above = nearest->width < NARROW ? 2 * static_cast<u32>(std::lround(part * 2))
-                                              : static_cast<u32>(std::lround(part * 4));
+    const u32 above =
+        nearest->width < NARROW ? 2 * static_cast<u32>(std::lround(part * 2)) : static_cast<u32>(std::lround(part * 4));
     if (!above) return {nearest->below};
     if (above == 4) return {nearest->above};
     std::vector<u8> bones(4, nearest->below);

@@ -44,6 +44,8 @@ constexpr u32 GetArmorTexture(u32 sex, u32 suit, u32 piece, EPicture picture) {
            2 * (PICTURES * ((ARMOR_SUITS * sex + suit) * ARMOR_PIECES + piece) + picture);
 }
 
+constexpr u32 FILE_SALT_FACE = FILE_HOUND + 1, FILE_SALT_GLITTER = FILE_HOUND + 2, FILE_PUP = FILE_HOUND + 3;
+
 constexpr u32 GetBeastTexture(u32 beast) {
     return FILE_CHARACTER_TEXTURES + 600 + 2 * beast;
 }
@@ -53,3 +55,4 @@ void PackArmor();
 void PackSkeletons();
 void PackCapes();
 void PackBeasts();
+void PackSaltFace();
