@@ -124,6 +124,10 @@ f64 GetUsedByAll() {
     return seconds(usage.ru_utime) + seconds(usage.ru_stime);
 }
 
+f64 GetTime() {
+    return static_cast<f64>(PlatTimeCounter()) / PLAT_COUNTER_FREQUENCY;
+}
+
 void RunClient(void (*onUpdate)(const EventInfo&, const void*)) {
     static void (*s_onUpdate)(const EventInfo&, const void*);
     s_onUpdate = onUpdate;
@@ -181,7 +185,7 @@ std::vector<f64> s_results;
 void WatchFrame(const EventInfo&, const void*) {
     static u32 s_since, s_frame;
     static u64 s_draws, s_triangles;
-    static f64 s_all;
+    static f64 s_all, s_begin;
     if (!GrDeviceExists()) return;  // nor the interface
     if (!CharCliAgentGetControlled() || UiGameGetScreen(GAME_CHILD_LOADING)) return ClickPlay();
     if (!s_since) s_since = PlatTimeMs();
@@ -190,6 +194,7 @@ void WatchFrame(const EventInfo&, const void*) {
         OwnTimeStart();
         s_uploaded = 0;
         s_all = GetUsedByAll();
+        s_begin = GetTime();
         s_draws = GrPerfGetCounter(GR_COUNTER_DRAW_CALLS, GR_PERIOD_START);
         s_triangles = GrPerfGetCounter(GR_COUNTER_TRIANGLES, GR_PERIOD_START);
     } else if (s_frame > FRAMES) {
@@ -202,7 +207,8 @@ void WatchFrame(const EventInfo&, const void*) {
                      GetUsedByAll() - s_all,
                      count(GR_COUNTER_DRAW_CALLS, s_draws),
                      count(GR_COUNTER_TRIANGLES, s_triangles),
-                     static_cast<f64>(s_uploaded)};
+                     static_cast<f64>(s_uploaded),
+                     GetTime() - s_begin};
         for (f64& result : s_results)
             result /= FRAMES;
         EventQuit();
@@ -241,12 +247,14 @@ void Village(benchmark::State& state, const CApart& game) {
     std::vector<f64> results;
     for (auto _ : state) {
         results = game.Measure();
-        if (results.size() != 6) return state.SkipWithError("it fails");
+        if (results.size() != 7) return state.SkipWithError("it fails");
         state.SetIterationTime(results[0]);
     }
     char label[160];
-    std::snprintf(label, sizeof label, "main thread %.1f ms, all %.0f ms, %.0f draws, %.0f triangles, %.0f KB uploaded",
-                  results[1] * 1e3, results[2] * 1e3, results[3], results[4], results[5] / 1024);
+    std::snprintf(
+        label, sizeof label,
+        "%.0f frames a second, main thread %.1f ms, all %.0f ms, %.0f draws, %.0f triangles, %.0f KB uploaded",
+        1 / results[6], results[1] * 1e3, results[2] * 1e3, results[3], results[4], results[5] / 1024);
     state.SetLabel(label);
 }
 

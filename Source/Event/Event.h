@@ -108,6 +108,7 @@ void EventContextSetMapId(u32 mapId);                 // for crash reports
 void EventContextEnd();                               // ends the calling thread's context
 void EventQuit();                                     // ends the program; any thread. A played back run ends by itself
 void EventSetFrameRateLimit(u32 fps);                 // 0: none
+bool EventIsFrameLate();                              // the next one will follow without a rest
 void EventSetInteractiveDestroyHook(void (*hook)());  // called once, before the modules lose their state
 
 // ---- Handlers and messages ----

@@ -267,6 +267,12 @@ void EventSetFrameRateLimit(u32 fps) {
     s_frameIntervalUs = fps ? 1'000'000 / fps : 0;
 }
 
+bool EventIsFrameLate() {
+    const CEventContext* context = PropIsDefault() ? nullptr : GetContext();
+    return context && context->m_flags & EVT_INTERACTIVE &&
+           MicrosecondsSince(context->m_lastFrameStart) >= GetFrameIntervalUs(context);
+}
+
 void EventSetInteractiveDestroyHook(void (*hook)()) {
     s_interactiveDestroyHook = hook;
 }

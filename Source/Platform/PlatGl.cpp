@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <string>
+#include <thread>
 
 #include "Platform/PlatWindow.h"
 
@@ -23,6 +25,10 @@ EGLint GetVisual(const PlatNativeWindow& native) {
 EGLDisplay PlatGlDisplay(PlatWindow* window) {
     // Mesa's software renderer reads two sizes of a texture only where the change from one to the other would show.
     setenv("GALLIVM_PERF", "brilinear", false);
+    // It paints with a thread on each processor, and all wait for the one that shares its processor with this thread.
+    constexpr u32 MANY = 8;
+    if (const u32 processors = std::thread::hardware_concurrency(); processors >= MANY)
+        setenv("LP_NUM_THREADS", std::to_string(processors - 1).c_str(), false);
     // A connection of its own to the X server: that of the windows closes with the last of them.
     const EGLenum platform = PlatWindowGetNative(window).window ? EGL_PLATFORM_X11_KHR : EGL_PLATFORM_SURFACELESS_MESA;
     const EGLDisplay display = eglGetPlatformDisplay(platform, EGL_DEFAULT_DISPLAY, nullptr);

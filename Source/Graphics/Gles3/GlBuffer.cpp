@@ -100,14 +100,20 @@ void CGlContext::BindArray(u32 name) {
     if (name != m_array) glBindVertexArray(m_array = name);
 }
 
+// A software renderer works out the corners on this thread, and paints on others once it is told to. They needn't wait
+// for the whole frame, but each start costs them time: there is one whenever they have nothing to do.
+void CGlContext::StartPainting() {
+    if (m_painted && glClientWaitSync(m_painted, 0, 0) == GL_TIMEOUT_EXPIRED) return;
+    glDeleteSync(m_painted);
+    m_painted = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    glFlush();
+    m_waitingDraws = 0;
+}
+
 void CGlContext::Draw(const DdiGeometry& geometry, u32) {
-    // A software renderer works out the corners on this thread, and paints on others once it is told to. They needn't
-    // wait for the whole frame.
-    constexpr u32 ENOUGH_DRAWS = 40;
-    if (m_isSoftware && ++m_waitingDraws > ENOUGH_DRAWS) {
-        m_waitingDraws = 1;
-        glFlush();
-    }
+    if (m_isFrameWaiting && m_renderTarget == DDI_INVALID_ID) ShowFrame();
+    constexpr u32 ENOUGH_DRAWS = 20;
+    if (m_isSoftware && ++m_waitingDraws % ENOUGH_DRAWS == 0) StartPainting();
     CGlBuffer::Array& array = static_cast<CGlBuffer&>(m_buffers.GetBuffer(geometry.vertices)).GetArray(geometry.fvf);
     BindArray(array.name);
     const DdiRange& indices = geometry.indices;

@@ -5,6 +5,7 @@
 #include "Graphics/Ddi/DdiContextInternal.h"
 #include "Graphics/Gles3/GlslInternal.h"
 #include "Platform/PlatGl.h"
+#include "Platform/PlatPicture.h"
 
 // The OpenGL ES 3 device. All its files share this context; each holds the operations of one subject.
 
@@ -129,6 +130,8 @@ private:
     void DropSurface();
     void DropDevice();  // with everything that it holds; the next record that draws makes a new one
     void SetFirstStates();
+    void ShowFrame();
+    void StartPainting();
     std::shared_ptr<GlDepthTexture> GetDepthTexture(const Coord2u& dims);
     void KeepDepth(std::shared_ptr<GlDepthTexture> depth, bool isForWindow);
     void AttachTarget(u32 framebuffer, const GlTexture& target, u32 depth);
@@ -155,7 +158,10 @@ private:
     bool m_hasStencilMarks = false;  // something was written into the stencil buffer
     f32 m_maxAnisotropy = 1;
     bool m_isSoftware = false;
-    u32 m_waitingDraws = 0;  // that no other thread paints yet
+    u32 m_waitingDraws = 0;            // that no other thread paints yet
+    GLsync m_painted = nullptr;        // what was handed to them last
+    PlatPicture* m_picture = nullptr;  // that a software renderer's frames are shown with
+    bool m_isFrameWaiting = false;     // the window's buffer holds one that isn't shown yet
 
     struct Sampler {
         DdiStates states;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "Base/Log.h"
+#include "Event/Event.h"
 #include "Graphics/Gles3/GlContextInternal.h"
 #include "Image/ImgFlip.h"
 #include "Image/ImgFormat.h"
@@ -63,11 +64,14 @@ bool CGlContext::MakeSurface() {
     eglQuerySurface(m_display, m_surface, EGL_HEIGHT, &height);
     m_backBufferDims = {static_cast<u32>(width), static_cast<u32>(height)};
     if (isNew) SetFirstStates();
+    if (m_isSoftware) m_picture = PlatPictureCreate(m_window->GetHandle());
     ApplyViewport();
     return true;
 }
 
 void CGlContext::DropSurface() {
+    PlatPictureDestroy(std::exchange(m_picture, nullptr));
+    m_isFrameWaiting = false;
     eglMakeCurrent(m_display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
     if (m_surface != EGL_NO_SURFACE) eglDestroySurface(m_display, m_surface);
     m_surface = EGL_NO_SURFACE;
@@ -83,6 +87,7 @@ void CGlContext::DropDevice() {
     m_buffers.DestroyAll();
     m_keptDepth.reset();
     m_framebuffer = 0;
+    m_painted = nullptr;
     ResetTarget();
     DropSurface();
     eglDestroyContext(m_display, std::exchange(m_eglContext, EGL_NO_CONTEXT));
@@ -144,6 +149,7 @@ u32 CGlContext::ExecuteOther(const GrCommand& command) {
 // ---- Frames ----
 
 void CGlContext::Clear(u32 flags, GrColor color) {
+    if (m_isFrameWaiting && m_renderTarget == DDI_INVALID_ID) ShowFrame();
     m_draw.AllowWrites();
     if (flags & GR_CLEAR_COLOR)
         glClearColor((color >> 16 & 0xFF) / 255.0f, (color >> 8 & 0xFF) / 255.0f, (color & 0xFF) / 255.0f,
@@ -155,14 +161,40 @@ void CGlContext::Clear(u32 flags, GrColor color) {
         glEnable(GL_SCISSOR_TEST);
         glScissor(m_viewportCorner.x, m_viewportCorner.y, m_viewportDims.x, m_viewportDims.y);
     }
+    // Depth and stencil share their memory: it is quicker to clear both.
+    const bool clearsStencil = flags & GR_CLEAR_STENCIL || (flags & GR_CLEAR_DEPTH && !m_hasStencilMarks);
     glClear((flags & GR_CLEAR_COLOR ? GL_COLOR_BUFFER_BIT : 0) | (flags & GR_CLEAR_DEPTH ? GL_DEPTH_BUFFER_BIT : 0) |
-            (flags & GR_CLEAR_STENCIL ? GL_STENCIL_BUFFER_BIT : 0));
+            (clearsStencil ? GL_STENCIL_BUFFER_BIT : 0));
     if (!isWhole) glDisable(GL_SCISSOR_TEST);
+}
+
+// Waits until everything is painted. That holds the next frame up least just before it draws into the window or into a
+// texture with depth. If that texture were drawn while this frame is still painted, whoever reads it would wait, too.
+void CGlContext::ShowFrame() {
+    m_isFrameWaiting = false;
+    u8* const pixels = PlatPictureLock(m_picture);
+    if (!pixels) return;
+    constexpr GLenum BGRA = 0x80E1, FROM_TOP = 0x93A4;  // GL_BGRA_EXT, GL_PACK_REVERSE_ROW_ORDER_ANGLE
+    const bool isInTexture = m_renderTarget != DDI_INVALID_ID;
+    if (isInTexture) glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+    glPixelStorei(FROM_TOP, GL_TRUE);
+    glReadPixels(0, 0, static_cast<GLsizei>(m_backBufferDims.x), static_cast<GLsizei>(m_backBufferDims.y), BGRA,
+                 GL_UNSIGNED_BYTE, pixels);
+    glPixelStorei(FROM_TOP, GL_FALSE);
+    if (isInTexture) glBindFramebuffer(GL_READ_FRAMEBUFFER, m_framebuffer);
+    PlatPictureShow(m_picture);
 }
 
 void CGlContext::Present(bool skip) {
     m_waitingDraws = 0;
-    if (skip || eglSwapBuffers(m_display, m_surface)) return;
+    if (skip) return;
+    if (m_picture) {
+        glFlush();
+        m_isFrameWaiting = true;
+        if (!EventIsFrameLate()) ShowFrame();  // else painting ends while the next frame is being prepared
+        return;
+    }
+    if (eglSwapBuffers(m_display, m_surface)) return;
     LogMsg(LOG_ERROR, "The graphics device is lost: 0x%04x", static_cast<u32>(eglGetError()));
     DropDevice();
     m_renderer.DdiDeviceReset(m_deviceId);
@@ -215,6 +247,7 @@ void CGlContext::AttachTarget(u32 framebuffer, const GlTexture& target, u32 dept
 // Without a depth of their own the targets of one size share one.
 u32 CGlContext::SetRenderTarget(DdiTexture* target, const DdiTexture* depth, bool hasDepth) {
     if (target) {
+        if (m_isFrameWaiting && hasDepth) ShowFrame();
         GlTexture& texture = static_cast<GlTexture&>(*target);
         if (depth) {
             AttachTarget(GL_FRAMEBUFFER, texture, static_cast<const GlTexture*>(depth)->name);
