@@ -111,7 +111,8 @@ static void LoadAccount(Account& account, HProfile profile) {
         if (!*name) break;
         account.characters.push_back({name, FromHex(ProfileGetString(profile, email, key, u"", 1)),
                                       ProfileGetUnsigned(profile, email, key, 0, 2),
-                                      FromHex(ProfileGetString(profile, email, key, u"", 3))});
+                                      FromHex(ProfileGetString(profile, email, key, u"", 3)),
+                                      FromHex(ProfileGetString(profile, email, key, u"", 4))});
     }
     for (u32 i = 0;; ++i) {
         char16_t key[32];
@@ -179,6 +180,7 @@ HProfile CAccounts::Describe() const {
             ProfileSetString(profile, email, key, ToHex(character.summary).c_str(), 1);
             ProfileSetUnsigned(profile, email, key, character.status, 2);
             ProfileSetString(profile, email, key, ToHex(character.sheet).c_str(), 3);
+            ProfileSetString(profile, email, key, ToHex(character.lying).c_str(), 4);
         }
         count = 0;
         for (const Friend& other : account->friends) {

@@ -7,6 +7,7 @@
 #include "Platform/PlatFile.h"
 #include "Realm/Auth/AuthSession.h"
 #include "Realm/Game/GameSession.h"
+#include "Realm/Game/Loot.h"
 #include "Realm/Portal.h"
 
 CRealm::CRealm() : wireHash(MsgGetWireHash()) {
@@ -56,12 +57,24 @@ bool CRealm::LoadWorld(const char16_t* folder, const char16_t* accountsPath) {
     return true;
 }
 
+// What it had dropped when the realm ended.
+void CRealm::TakeUp(Account& account, Character& character, Sheet& sheet) {
+    if (character.lying.empty()) return;
+    sheet.inventory.absent.insert(sheet.inventory.absent.end(), character.lying.begin(), character.lying.end());
+    SheetKeep(sheet, &account, &character);
+    character.lying.clear();
+    accounts.SetChanged();
+}
+
 // Who can't be read doesn't play, and what was kept of him stays as it is.
 void CRealm::LockUnreadable() {
     for (const auto& account : accounts.GetAll()) {
         for (Character& character : account->characters) {
             if (character.status == RESULT_LOCKED) character.status = 0;
-            if (SheetLoad(world, *account, character)) continue;
+            if (std::optional<Sheet> sheet = SheetLoad(world, *account, character)) {
+                TakeUp(*account, character, *sheet);
+                continue;
+            }
             LogMsg(LOG_ERROR, "What was kept of '%s' can't be read", character.name.c_str());
             character.status = RESULT_LOCKED;
         }
@@ -83,6 +96,7 @@ void CRealm::AwaitPlayers() {
 void CRealm::Gather() {
     for (const auto& player : players.GetAll())
         if (players.Keep(*player)) accounts.SetChanged();
+    LootKeep(*this);
     for (const auto& account : accounts.GetAll()) {
         const Player* const player = players.Find(*account);
         const Game game =

@@ -39,6 +39,7 @@ public:
 private:
     void Gather();  // what the accounts don't know yet
     void LockUnreadable();
+    void TakeUp(Account& account, Character& character, Sheet& sheet);
     void AwaitPlayers();
 
     u32 m_lastStep = ExeTimeGetMs();  // the world is as old as the realm, not as the machine

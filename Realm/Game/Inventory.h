@@ -6,6 +6,8 @@
 
 // Items, and where a character keeps them. Nothing here speaks to a client: Realm/Game/Items.h does that.
 
+constexpr u32 ITEM_LYING_COINS_MAX = 0xFFFF;
+
 // What an upgrade of a PvP item does.
 struct PvpUpgrade {
     u32 damage, armor;
@@ -75,6 +77,7 @@ struct Inventory {
     Bag bags[ITEM_BAG_SLOTS + 1];
     u32 sets[ITEM_PLAYER_EQUIP_SETS][2] = {};  // item ids for the two hands
     u32 activeSet = 0;
+    std::vector<u8> absent;  // as SheetWriteItem has them: what comes back with the next load, if the world knows it
 
 private:
     u32 m_lastBagId = 0;

@@ -1,6 +1,7 @@
 #include "Realm/Game/Loot.h"
 
 #include <cmath>
+#include <set>
 
 #include "Base/Math.h"
 #include "Game/Char/CharAskWire.h"
@@ -17,9 +18,8 @@ namespace {
 constexpr f32 PICK_UP_REACH = 70, SCATTER = 50;
 constexpr f32 LIES_SECONDS = 600;
 constexpr u32 MAX_LYING = 200;  // in a zone, of what players drop
-constexpr u32 MAX_COINS = 0xFFFF;
 
-void Drop(const Agent& source, ItemPtr item, u32 ownerAgent) {
+Agent& Drop(const Agent& source, ItemPtr item, u32 ownerAgent) {
     CZone& zone = *source.zone;
     const f32 angle = 2 * MATH_PI * zone.Roll();
     const Coord2f beside = source.point + Coord2f{std::cos(angle), std::sin(angle)} * SCATTER;
@@ -31,7 +31,20 @@ void Drop(const Agent& source, ItemPtr item, u32 ownerAgent) {
     agent.ownerAgent = ownerAgent;
     agent.sourceAgent = source.IsCharacter() ? source.id : 0;
     agent.restUntil = zone.now + LIES_SECONDS;
-    zone.Add(std::move(agent)).sourceAgent = 0;  // who comes later doesn't see it fall
+    Agent& lying = zone.Add(std::move(agent));
+    lying.sourceAgent = 0;  // who comes later doesn't see it fall
+    return lying;
+}
+
+// Until somebody picks it up it is his who has dropped it.
+struct Dropper {
+    Account* account = nullptr;
+    std::u16string character;
+};
+const TState<Dropper> s_droppers;
+
+void DropOwn(const Player& player, ItemPtr item) {
+    s_droppers[Drop(*player.agent, std::move(item), 0)] = {player.account, player.character};
 }
 
 void PickUp(Agent& self, Agent& lying) {
@@ -70,15 +83,15 @@ void OnDrop(Player& player, const CharAskDrop& wish) {
     const Item& item = *player.sheet.inventory.At(*place);
     if (item.kind.flags & ITEM_FLAG_BOUND) return Refuse(player, TEXT_BOUND);
     if (wish.quantity > item.quantity) return Refuse(player, TEXT_NOT_YOURS);
-    Drop(*player.agent, ItemsTake(player, *place, wish.quantity ? wish.quantity : item.quantity), 0);
+    DropOwn(player, ItemsTake(player, *place, wish.quantity ? wish.quantity : item.quantity));
 }
 
 void OnDropGold(Player& player, const CharAskDropGold& wish) {
     if (const u32 fault = FindDropFault(player)) return Refuse(player, fault);
     if (!wish.amount || wish.amount > player.sheet.inventory.gold) return Refuse(player, TEXT_NO_GOLD);
-    const u32 amount = std::min(wish.amount, MAX_COINS);
+    const u32 amount = std::min(wish.amount, ITEM_LYING_COINS_MAX);
     ItemsAddGold(player, -static_cast<i32>(amount));
-    Drop(*player.agent, MakeItem({player.zone->realm.world.coins, amount}, 0), 0);
+    DropOwn(player, MakeItem({player.zone->realm.world.coins, amount}, 0));
 }
 
 const Gadget CHEST{.modelFileId = 405027, .name = TEXT_CHEST, .use = [](Player& player, Agent& chest) {
@@ -114,4 +127,25 @@ const CGameModule s_module({GameReceive<OnPickUp>(), GameReceive<OnDrop>(), Game
 
 void LootStep(Agent& agent) {
     if (agent.definition == QZ_AGENTDEF_ITEM && agent.zone->now >= agent.restUntil) agent.zone->Remove(agent);
+}
+
+void LootKeep(CRealm& realm) {
+    std::map<const Character*, std::vector<u8>> lying;
+    std::set<const CZone*> zones;
+    for (const auto& player : realm.players.GetAll()) {
+        if (!player->zone || !zones.insert(player->zone.get()).second) continue;
+        for (const auto& [id, agent] : player->zone->agents) {
+            if (agent.definition != QZ_AGENTDEF_ITEM) continue;
+            const Dropper& dropper = s_droppers[agent];
+            const Character* const character =
+                dropper.account ? dropper.account->Find(dropper.character.c_str()) : nullptr;
+            if (character) SheetWriteItem(agent.item, &lying[character]);
+        }
+    }
+    for (const auto& account : realm.accounts.GetAll())
+        for (Character& character : account->characters) {
+            if (character.status == RESULT_LOCKED || character.lying == lying[&character]) continue;
+            character.lying = lying[&character];
+            realm.accounts.SetChanged();
+        }
 }

@@ -4,3 +4,4 @@
 // Items on the ground, and the chest.
 
 void LootStep(Agent& agent);
+void LootKeep(CRealm& realm);  // what players have dropped, with their accounts

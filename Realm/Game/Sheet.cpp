@@ -105,16 +105,28 @@ void PutItem(CWriter& out, const Inventory& inventory, const ItemPtr& item) {
     out.PutList(item->owner);
 }
 
+void PutAbsent(Inventory& inventory, u32 number) {  // a single thing without further marks
+    CWriter out;
+    out.Put(number, 1, 0, 0, 0);
+    inventory.absent.insert(inventory.absent.end(), out.bytes.begin(), out.bytes.end());
+}
+
+// What the world has lost is kept as it is.
 ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
+    const std::span<const u8> record = in.Rest();
     const u32 number = in.Get();
     if (!number) return {};
-    const u32 quantity = in.Get(ITEM_STACK_SIZE_MAX), color = in.Get(), profession = in.Get(CHAR_PROFESSIONS - 1),
+    const u32 quantity = in.Get(ITEM_LYING_COINS_MAX), color = in.Get(), profession = in.Get(CHAR_PROFESSIONS - 1),
               sets = in.Get();
     const bool hasMore = sets & HAS_MORE, isSharp = hasMore && in.Get(1);
     const std::vector<u32> owner = hasMore ? in.GetList(0xFFFF) : std::vector<u32>();
     if (owner.size() >= CHAR_NAME_CHARS) in.Fail();
     const ItemKind* const kind = world.FindItem(number);
-    if (!kind) return {};  // the world has lost it
+    if (!kind) {
+        inventory.absent.insert(inventory.absent.end(), record.begin(), record.end() - in.Left());
+        return {};
+    }
+    if (quantity > ITEM_STACK_SIZE_MAX && kind->type != ITEM_TYPE_COINS) in.Fail();
     ItemPtr item = MakeItem({kind, quantity}, profession);
     item->isSharp = isSharp;
     item->owner.assign(owner.begin(), owner.end());
@@ -126,9 +138,12 @@ ItemPtr GetItem(CReader& in, const World& world, Inventory& inventory) {
     if (kind->flags & ITEM_FLAG_PVP) {
         for (u32 i = 0; i < arrsize(item->upgrades); ++i)
             if (getUpgrade(i) < PVP_UPGRADES) item->upgrades[i] = getUpgrade(i);
-    } else if (const ItemKind* const component = world.FindItem(getUpgrade(0));
-               component && ItemUpgrades(*component, *kind)) {
-        item->component = MakeItem({component}, 0);
+    } else if (const u32 upgrade = getUpgrade(0)) {
+        const ItemKind* const component = world.FindItem(upgrade);
+        if (!component)
+            PutAbsent(inventory, upgrade);
+        else if (ItemUpgrades(*component, *kind))
+            item->component = MakeItem({component}, 0);
     }
     for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
         if (sets >> set & 1 && kind->slot <= ITEM_EQUIP_SECONDARY_HAND) inventory.sets[set][kind->slot] = item->id;
@@ -184,6 +199,7 @@ std::vector<u8> WriteCharacter(const Sheet& sheet) {
     out.Put(std::ranges::count_if(waiting, [](const ItemPtr& item) { return item != nullptr; }));
     for (const ItemPtr& item : waiting)
         if (item) PutItem(out, inventory, item);
+    if (!inventory.absent.empty()) out.PutList(inventory.absent);
     return out.bytes;
 }
 
@@ -234,6 +250,9 @@ std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes
         inventory.OpenBag(BAG_SLOT_AUXILIARY, {}, waiting);
         GetCells(in, world, inventory, BAG_SLOT_AUXILIARY);
     }
+    if (!in.IsAtEnd())
+        for (const u32 byte : in.GetList(0xFF))
+            inventory.absent.push_back(static_cast<u8>(byte));
     if (!in.IsOk() || !in.IsAtEnd() || !sheet.build.primary || sheet.settings.size() > MAX_SETTINGS_BYTES) return {};
     return sheet;
 }
@@ -262,6 +281,27 @@ bool ReadStorage(const World& world, const Account& account, Inventory& inventor
         if (!in.IsAtEnd()) GetCells(in, world, inventory, slot);
     }
     return in.IsOk() && in.IsAtEnd();
+}
+
+// Gold into the purse, all else to what waits in the next outpost.
+bool TakeBackAbsent(const World& world, Inventory& inventory) {
+    const std::vector<u8> records = std::exchange(inventory.absent, {});
+    CReader in(records);
+    std::vector<ItemPtr>& waiting = inventory.bags[BAG_SLOT_AUXILIARY].cells;
+    while (!in.IsAtEnd() && waiting.size() < ITEM_CELL_ANY - 1) {
+        ItemPtr item = GetItem(in, world, inventory);
+        if (!item) continue;
+        if (item->kind.type == ITEM_TYPE_COINS) {
+            const u32 carried = std::min(item->quantity, ITEM_GOLD_MAX - inventory.gold);
+            inventory.gold += carried;
+            inventory.storageGold = std::min(inventory.storageGold + item->quantity - carried, ITEM_STORAGE_GOLD_MAX);
+            continue;
+        }
+        if (waiting.empty()) inventory.OpenBag(BAG_SLOT_AUXILIARY, {}, 0);
+        waiting.push_back(std::move(item));
+    }
+    inventory.absent.insert(inventory.absent.end(), in.Rest().begin(), in.Rest().end());
+    return in.IsOk();
 }
 
 // ---- A beginner ----
@@ -331,6 +371,7 @@ std::optional<Sheet> SheetLoad(const World& world, const Account& account, const
     std::optional<Sheet> sheet =
         character.sheet.empty() ? MakeBeginner(world, character) : ReadCharacter(world, character.sheet);
     if (!sheet || !ReadStorage(world, account, sheet->inventory)) return {};
+    if (!TakeBackAbsent(world, sheet->inventory)) return {};
     return sheet;
 }
 
@@ -340,4 +381,10 @@ bool SheetKeep(const Sheet& sheet, Account* account, Character* character) {
     character->sheet = std::move(own);
     account->storage = std::move(shared);
     return true;
+}
+
+void SheetWriteItem(const ItemPtr& item, std::vector<u8>* bytes) {
+    CWriter out;
+    PutItem(out, {}, item);
+    bytes->insert(bytes->end(), out.bytes.begin(), out.bytes.end());
 }

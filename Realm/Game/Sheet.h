@@ -50,3 +50,4 @@ struct Sheet {
 // of the storage, can't be read, and has to stay as it is.
 std::optional<Sheet> SheetLoad(const World& world, const Account& account, const Character& character);
 bool SheetKeep(const Sheet& sheet, Account* account, Character* character);  // true: something has changed
+void SheetWriteItem(const ItemPtr& item, std::vector<u8>* bytes);            // appends it as it is kept

@@ -26,7 +26,7 @@ std::u16string GetGuest(u32 number) {
 struct Wealth {
     u32 gold = 0;   // with what was paid for invitations
     u32 iron = 0;   // which only changes hands in trades
-    u32 tusks = 0;  // which one drops and the other picks up
+    u32 tusks = 0;  // which one drops and the other picks up, or not
 };
 
 Wealth Count(const std::string& path) {
@@ -37,10 +37,14 @@ Wealth Count(const std::string& path) {
         const Character* const character = account->characters.empty() ? nullptr : &account->characters[0];
         if (!character || character->sheet.empty()) continue;
         EXPECT_EQ(character->status, 0u);
-        const Inventory inventory = SheetLoad(realm.world, *account, *character).value().inventory;
+        Inventory inventory = SheetLoad(realm.world, *account, *character).value().inventory;
         wealth.gold += inventory.gold;
-        wealth.iron += inventory.Count(*realm.world.FindItem(u"Iron"));
-        wealth.tusks += inventory.Count(*realm.world.FindItem(u"Tusk"));
+        for (const Place& place : inventory.GetPlaces()) {
+            const ItemPtr& item = inventory.At(place);
+            if (!item) continue;
+            if (item->kind.key == u"Iron") wealth.iron += item->quantity;
+            if (item->kind.key == u"Tusk") wealth.tusks += item->quantity;
+        }
     }
     for (const Membership& member : realm.accounts.guilds.all[1].members)
         if (member.rank == GUILD_RANK_INVITED) wealth.gold += GUILD_INVITATION_COSTS[GUILD_INVITATION_MEMBER];
@@ -103,8 +107,11 @@ private:
 
     void Drop(CTestPlayer& a, CTestPlayer& b) {
         WalkPlace(*b->agent, a->agent->point);
-        Ask(a, CharAskDrop{.itemId = a.GetItemId(u"Tusk"), .quantity = 1});
-        Ask(b, CharAskPickUp{.agentId = a->zone->agents.rbegin()->first});
+        if (Roll(2))
+            Ask(a, CharAskDrop{.itemId = a.GetItemId(u"Tusk"), .quantity = 1});
+        else
+            Ask(a, CharAskDropGold{.amount = 1 + Roll(1000)});
+        if (Roll(3)) Ask(b, CharAskPickUp{.agentId = a->zone->agents.rbegin()->first});
     }
 
     // His connection breaks, and he comes back.
@@ -144,7 +151,7 @@ TEST(RealmKill, LosesAndDoublesNothing) {
         ItemsAddGold(*anna, 50'000);
         ItemsGive(*anna, MakeItem({realm.world.FindItem(u"Tusk"), 200}, 1));
     }
-    Wealth expected = Count(path);
+    const Wealth expected = Count(path);
     ASSERT_GT(expected.gold, 50'000u);
 
     const char* const seconds = std::getenv("QZ_TEST_SECONDS");
@@ -159,10 +166,7 @@ TEST(RealmKill, LosesAndDoublesNothing) {
         const Wealth found = Count(path);
         EXPECT_EQ(found.gold, expected.gold) << "after " << kills << " kills";
         EXPECT_EQ(found.iron, expected.iron);
-        // What lies on the ground is nobody's.
-        EXPECT_LE(found.tusks, expected.tusks);
-        EXPECT_GE(found.tusks + 1, expected.tusks);
-        expected.tusks = found.tusks;
+        EXPECT_EQ(found.tusks, expected.tusks);
     }
     EXPECT_GT(steps, 10 * kills);
     std::filesystem::remove_all(folder);

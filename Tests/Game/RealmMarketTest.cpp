@@ -90,6 +90,31 @@ TEST_F(RealmMarket, ARewardThatFindsNoRoomWaitsInTheNextOutpost) {
     EXPECT_FALSE(Keep(anna).inventory.bags[BAG_SLOT_AUXILIARY].id) << "it is empty";
 }
 
+TEST_F(RealmMarket, WhatTheWorldHasLostComesBackWithIt) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    Give(anna, u"Tusk", 2);
+    GetWeapon(anna).isSharp = true;
+    GetWeapon(anna).component = MakeItem({m_realm.world.FindItem(u"Hilt")}, 0);
+    Character character = *anna->account->Find(ANNA);
+    SheetKeep(anna->sheet, anna->account, &character);
+    const auto change = [&](u32 by) {
+        for (ItemKind& kind : m_realm.world.items)
+            if (kind.key == u"Sword" || kind.key == u"Tusk") kind.number += by;
+    };
+    change(5000);
+    Sheet sheet = SheetLoad(m_realm.world, *anna->account, character).value();
+    EXPECT_FALSE(sheet.inventory.GetWorn(ITEM_EQUIP_PRIMARY_HAND));
+    SheetKeep(sheet, anna->account, &character);
+    change(0u - 5000);
+    sheet = SheetLoad(m_realm.world, *anna->account, character).value();
+    const std::vector<ItemPtr>& waiting = sheet.inventory.bags[BAG_SLOT_AUXILIARY].cells;
+    ASSERT_EQ(waiting.size(), 2u);
+    EXPECT_EQ(waiting[0]->quantity, anna.Count(u"Tusk"));
+    EXPECT_TRUE(waiting[1]->isSharp);
+    EXPECT_EQ(waiting[1]->component->kind.key, u"Hilt");
+    EXPECT_TRUE(sheet.inventory.absent.empty());
+}
+
 TEST_F(RealmMarket, TheFifthBagTakesOnlyWhatCanBeWorn) {
     CTestPlayer anna(m_realm, ANNA, LANDING);
     Inventory& inventory = anna.GetInventory();
