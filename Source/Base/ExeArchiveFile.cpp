@@ -328,7 +328,7 @@ static CExeBuffer* Pack(std::span<const u8> data, u32 flags) {
     return buffer;
 }
 
-void ExeArchiveStreamWrite(CExeArchiveFile* archive, u32 fileId, u8 stream, std::span<const u8> data, u32 flags,
+bool ExeArchiveStreamWrite(CExeArchiveFile* archive, u32 fileId, u8 stream, std::span<const u8> data, u32 flags,
                            CExeStream** opened) {
     CExeBuffer* buffer = Pack(data, flags);
     CAutoLock lock(ExeState().lock);
@@ -339,10 +339,12 @@ void ExeArchiveStreamWrite(CExeArchiveFile* archive, u32 fileId, u8 stream, std:
     CExeStream* written = archive->m_streams.Find({mftIndex});
     if (!written) written = archive->AddStream(mftIndex, fileId, stream);
     written->SetBuffer(buffer);
-    if (*opened == written) return;
-    AddRef(written);
-    if (*opened) Release(*opened);  // it was deleted meanwhile
-    *opened = written;
+    if (*opened != written) {
+        AddRef(written);
+        if (*opened) Release(*opened);  // it was deleted meanwhile
+        *opened = written;
+    }
+    return !ArchiveIsFailing(archive->m_engine);
 }
 
 bool ExeArchiveStreamCopy(CExeArchiveFile* src, u32 srcFileId, u8 stream, CExeArchiveFile* dst, u32 dstFileId) {

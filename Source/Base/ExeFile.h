@@ -40,8 +40,8 @@ constexpr u32 EXE_STREAM_AS_GIVEN = 1;  // never compress
 void ExeArchiveStreamClose(CExeStream** opened);
 bool ExeArchiveStreamIsReady(const CExeStream* stream);
 std::span<const u8> ExeArchiveStreamLock(CExeStream* stream);  // empty when the stream is damaged
-// Opens the stream for the caller, too.
-void ExeArchiveStreamWrite(CExeArchiveFile* archive, u32 fileId, u8 stream, std::span<const u8> data, u32 flags,
+// Opens the stream for the caller, too. False when the archive can't be saved any more.
+bool ExeArchiveStreamWrite(CExeArchiveFile* archive, u32 fileId, u8 stream, std::span<const u8> data, u32 flags,
                            CExeStream** opened);
 
 // ---- Files on disk ----

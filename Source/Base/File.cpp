@@ -185,16 +185,16 @@ void FileUnlock(HFile handle, const void* data) {
     ExeFileUnlock(data);
 }
 
-void FileWrite(HFile handle, std::span<const u8> data) {
+bool FileWrite(HFile handle, std::span<const u8> data) {
     CFile* file = Get(handle);
     ASSERT(file);
     ASSERT(file->m_flags & FILE_OPEN_WRITE);
     if (file->m_standalone) {
         ExeFileWrite(file->m_standalone, data, file->m_flags & FILE_OPEN_SAFE_WRITE);
-    } else {
-        ASSERT(file->m_fileId);
-        ExeArchiveStreamWrite(file->m_archive, file->m_fileId, file->m_variant, data, 0, &file->m_stream);
+        return true;
     }
+    ASSERT(file->m_fileId);
+    return ExeArchiveStreamWrite(file->m_archive, file->m_fileId, file->m_variant, data, 0, &file->m_stream);
 }
 
 u64 FileGetTime(HFile handle) {

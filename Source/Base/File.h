@@ -67,7 +67,8 @@ std::span<const u8> FileLock(HFile file);
 // The same as text, which begins with the mark U+FEFF: byte-swapped text is turned, 8-bit text widened.
 std::span<const char16_t> FileLockText(HFile file);
 void FileUnlock(HFile file, const void* data);  // once for every lock, before the handle closes
-void FileWrite(HFile file, std::span<const u8> data);
+// False for an archive that can't be saved any more. What fails later is in the log.
+bool FileWrite(HFile file, std::span<const u8> data);
 u64 FileGetTime(HFile file);  // last write before it was opened, in 100 ns since 1601; the archive's for its files
 
 // ---- Files by name ----

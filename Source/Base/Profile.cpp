@@ -261,9 +261,9 @@ bool ProfileSave(HProfile profile, const char16_t* path) {
     if (!ExtractArchiveFileId(path)) return PlatFileReplace(path, bytes, false);
     const HFile file = FileOpen(path, FILE_OPEN_WRITE);
     if (!file) return false;
-    FileWrite(file, bytes);
+    const bool isSaved = FileWrite(file, bytes);
     HandleClose(file);
-    return true;
+    return isSaved;
 }
 
 const char16_t* ProfileGetString(HProfile profile, const char16_t* section, const char16_t* key,

@@ -16,7 +16,8 @@ using HProfile = THandle<struct HProfileTag>;
 HProfile ProfileCreate();
 bool ProfileAddFile(HProfile profile, const char16_t* path);      // false when it can't be opened
 void ProfileAddText(HProfile profile, std::u16string_view text);  // as in a file, with its mark U+FEFF
-// On disk there is always the old file or the new one, whatever happens. False when it can't be written.
+// On disk there is always the old file or the new one, whatever happens. False when it can't be written; an archive is
+// written behind the caller's back, and tells from then on.
 [[nodiscard]] bool ProfileSave(HProfile profile, const char16_t* path);
 
 // The value of a key with this index, or the default when there is none or it is empty. A string stays

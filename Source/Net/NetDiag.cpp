@@ -6,11 +6,12 @@
 
 #include "Base/DnsName.h"
 #include "Base/ExeTime.h"
-#include "Base/File.h"
+#include "Base/Log.h"
 #include "Base/Prop.h"
 #include "Net/Msg/MsgConnect.h"
 #include "Net/NetInternal.h"
 #include "Platform/PlatBase.h"
+#include "Platform/PlatFile.h"
 #include "Platform/PlatHttp.h"
 #include "Platform/PlatNet.h"
 #include "Platform/PlatThread.h"
@@ -199,10 +200,8 @@ int NetDiagRun(const char16_t* logPath) {
 
     constexpr char16_t FILE_MARK = 0xFEFF;
     const std::u16string text = FILE_MARK + diagnosis.report;
-    if (const HFile file = FileOpen(logPath, FILE_OPEN_WRITE)) {
-        FileWrite(file, {reinterpret_cast<const u8*>(text.data()), text.size() * sizeof text[0]});
-        HandleClose(file);
-    }
+    const std::span bytes(reinterpret_cast<const u8*>(text.data()), text.size() * sizeof text[0]);
+    if (!PlatFileReplace(logPath, bytes, false)) LogMsg(LOG_ERROR, "The report can't be written to %s", logPath);
     window.Show(DnText(diagnosis.isGood ? TXT_EMB_DIAG_GOOD : TXT_EMB_DIAG_BAD) + u"\n\n" + diagnosis.report + u"\n" +
                 DnText(TXT_EMB_DIAG_REPORT) + u"\n" + PlatFromUtf8(PlatPathToNative(logPath)));
     while (window.IsOpen() && OsWindowPump(true)) {

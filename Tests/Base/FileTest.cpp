@@ -19,11 +19,19 @@
 #include "Base/ExeFile.h"
 #include "Base/Io.h"
 #include "Base/Log.h"
+#include "Base/Profile.h"
 #include "Base/Str.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"
 
 using Bytes = std::vector<u8>;
+
+static std::atomic<bool> s_isDiskFailing;
+
+extern "C" int fdatasync(int file) {  // in place of the system's
+    errno = EIO;
+    return s_isDiskFailing ? -1 : fsync(file);
+}
 
 namespace {
 
@@ -421,6 +429,23 @@ TEST_F(File, ReadsTextOfAllKinds) {
         FileUnlock(file, text.data());
         HandleClose(file);
     }
+}
+
+TEST_F(File, TellsOfAnArchiveThatCantBeSavedAnyMore) {
+    const HArchive archive = OpenArchive("a");
+    FileSetDefaultArchive(archive);
+    char16_t name[FILE_ID_MAX_PATH];
+    FileIdToPath(5, name);
+    const HProfile profile = ProfileCreate();
+    ProfileSetUnsigned(profile, u"Section", u"key", 1);
+    EXPECT_TRUE(ProfileSave(profile, name));
+    s_isDiskFailing = true;
+    while (ProfileSave(profile, name))
+        PlatSleep(1);
+    EXPECT_EQ(s_errors, 1u);
+    HandleClose(profile);
+    Close({archive});
+    s_isDiskFailing = false;
 }
 
 TEST_F(File, ReplacesTheContentOfFilesOnDisk) {

@@ -143,6 +143,10 @@ void ArchiveSetAutoWrite(CExeArchive* archive, bool on) {
     if (ArchiveIsDirty(archive)) archive->WriteMft();
 }
 
+bool ArchiveIsFailing(const CExeArchive* archive) {
+    return archive->m_isDiskFailing;
+}
+
 bool ArchiveIsDirty(const CExeArchive* archive) {
     return archive->m_dirty && archive->m_writeState == STATE_READY;
 }

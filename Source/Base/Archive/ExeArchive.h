@@ -66,4 +66,5 @@ void ArchiveSetAutoWrite(CExeArchive* archive, bool on);  // writes what waits, 
 void ArchiveMarkCorrupt(CExeArchive* archive);            // the next opening checks every stream
 
 void ArchiveNotify(CExeArchive* archive, u32 code, u32 error);
-bool ArchiveIsDirty(const CExeArchive* archive);  // changes wait that only ArchiveSetAutoWrite brings to disk
+bool ArchiveIsFailing(const CExeArchive* archive);  // its disk has failed: nothing is saved any more
+bool ArchiveIsDirty(const CExeArchive* archive);    // changes wait that only ArchiveSetAutoWrite brings to disk

@@ -8,6 +8,7 @@
 #include "Frame/FrApi.h"
 #include "Game/Account/AcctInternal.h"
 #include "Game/UiMsg.h"
+#include "Platform/PlatFile.h"
 #include "Setup/InInstall.h"
 
 namespace {
@@ -111,12 +112,8 @@ std::u16string ReadCode(const CTemplate& data, u32* error) {
 
 bool WriteCode(const std::u16string& path, const char16_t* code) {
     if (PathCreateDirectory(path.c_str(), PATH_FLAG_PARENTS | PATH_FLAG_FILE)) return false;
-    const HFile file = FileOpen(path.c_str(), FILE_OPEN_WRITE);
-    if (!file) return false;
     const std::string text(code, code + StrLen(code));
-    FileWrite(file, {reinterpret_cast<const u8*>(text.data()), text.size()});
-    HandleClose(file);
-    return true;
+    return PlatFileReplace(path.c_str(), {reinterpret_cast<const u8*>(text.data()), text.size()}, false);
 }
 
 // ---- Both kinds of templates ----

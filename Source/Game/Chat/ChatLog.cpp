@@ -5,7 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "Base/File.h"
 #include "Base/Log.h"
 #include "Base/OsTime.h"
 #include "Base/Path.h"
@@ -13,6 +12,7 @@
 #include "Base/Time.h"
 #include "Game/Chat/ChatEditInternal.h"
 #include "Game/Chat/CommCli.h"
+#include "Platform/PlatFile.h"
 #include "Settings/Pref.h"
 #include "Setup/InInstall.h"
 #include "Text/TextApi.h"
@@ -40,14 +40,9 @@ void WriteDump() {
     std::u16string text = u"\uFEFF";
     for (const std::u16string& line : s_dump->lines)
         text += line + u"\r\n";
-    u32 error = FILE_SUCCESS;
-    const HFile file = FileOpen(s_dump->path, FILE_OPEN_WRITE, &error);
-    if (file) {
-        FileWrite(file, {reinterpret_cast<const u8*>(text.data()), text.size() * sizeof text[0]});
-        HandleClose(file);
-    } else {
-        LogMsg(LOG_ERROR, "The chat can't be written to %s: error %u", s_dump->path, error);
-    }
+    const std::span bytes(reinterpret_cast<const u8*>(text.data()), text.size() * sizeof text[0]);
+    if (!PlatFileReplace(s_dump->path, bytes, false))
+        LogMsg(LOG_ERROR, "The chat can't be written to %s: error %u", s_dump->path, PlatLastError());
     s_dump.reset();
 }
 
