@@ -1,9 +1,11 @@
 #include "Client/ErrMail.h"
 
+#include <strings.h>
+
 #include <atomic>
-#include <cstring>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "Base/Str.h"
@@ -62,6 +64,12 @@ public:
     CLine(const CLine&) = delete;
     CLine& operator=(const CLine&) = delete;
 
+    bool IsSecret() const { return m_tls; }
+    bool MakeSecret(const char* host, u32 timeoutMs) {
+        m_tls = PlatTlsUpgrade(std::exchange(m_tcp, PLAT_TCP_NONE), host, timeoutMs);
+        return m_tls;
+    }
+
     void Say(std::string_view text) const {
         const std::span<const u8> bytes(reinterpret_cast<const u8*>(text.data()), text.size());
         m_tls ? PlatTlsSendAll(m_tls, bytes) : PlatTcpSendAll(m_tcp, bytes);
@@ -111,35 +119,65 @@ struct CErrMail::Job {
     }
 
     bool Send() {
-        if (PlatTls* const tls = PlatTlsConnect(host.c_str(), port, timeoutMs / 2)) return Talk(CLine(tls));
+        bool isImpostor = false;
+        if (PlatTls* const tls = PlatTlsConnect(host.c_str(), port, timeoutMs / 2, &isImpostor)) {
+            CLine line(tls);
+            return Talk(line);
+        }
+        if (isImpostor) return false;
         for (const u32 address : Resolve(host.c_str())) {
             const int tcp = PlatTcpConnect({address, port}, timeoutMs);
-            if (tcp != PLAT_TCP_NONE) return Talk(CLine(tcp));
+            if (tcp == PLAT_TCP_NONE) continue;
+            CLine line(tcp);
+            return Talk(line);
         }
         return false;
     }
 
-    // What is said in answer to each reply. Other lines are passed over; the server closes when it has enough.
-    bool Talk(const CLine& line) {
+    // What is said in answer to each reply. Other lines are passed over; the server closes when it has enough. One that
+    // has offered TLS hears nothing more without it.
+    bool Talk(CLine& line) {
         const auto say = [&line](std::string_view text) { line.Say(text); };
         if (port != SMTP_PORT) say("\x08");
-        enum { HELLO, FROM, TO, DATA, MAIL, END } state = HELLO;
+        enum { HELLO, OFFER, SECRET, FROM, TO, DATA, MAIL, END } state = HELLO;
+        bool offersTls = false;
+        const std::string hello = "ehlo " + std::string(DOMAIN) + "\r\n",
+                          from = "mail from:<" + std::string(SENDER) + ">\r\n";
         std::string_view recipients = RECIPIENTS;
         std::string received;
         while (!isCancelled) {
             if (!line.Hear(&received)) break;
             for (std::size_t end; (end = received.find('\n')) != received.npos; received.erase(0, end + 1)) {
-                if (end < 4 || received[3] != ' ') continue;           // more lines of the same reply follow
-                if (state == END && received[0] != '2') return false;  // it has refused the mail
-                if (received[0] != (state == MAIL ? '3' : '2')) continue;
+                if (state == OFFER && end >= 12 && !strncasecmp(&received[4], "starttls", 8)) offersTls = true;
+                if (end < 4 || received[3] != ' ') continue;  // more lines of the same reply follow
+                const bool isRefused = received[0] != (state == MAIL ? '3' : '2');
+                if (isRefused && (state == SECRET || state == END)) return false;
+                if (isRefused && state == OFFER) {  // by an older one
+                    say("helo " + std::string(DOMAIN) + "\r\n");
+                    state = FROM;
+                }
+                if (isRefused) continue;
                 switch (state) {
                     case HELLO:
-                        say("helo " + std::string(DOMAIN) + "\r\n");
-                        state = FROM;
+                        say(hello);
+                        state = OFFER;
                         break;
+                    case OFFER:
+                        if (offersTls && !line.IsSecret()) {
+                            say("starttls\r\n");
+                            state = SECRET;
+                            break;
+                        }
+                        [[fallthrough]];
                     case FROM:
-                        say("mail from:<" + std::string(SENDER) + ">\r\n");
+                        say(from);
                         state = TO;
+                        break;
+                    case SECRET:
+                        if (!line.MakeSecret(host.c_str(), timeoutMs / 2)) return false;
+                        received.clear();  // what came before that doesn't count
+                        say(hello);
+                        state = OFFER;
                         break;
                     case TO: {
                         recipients.remove_prefix(std::min(recipients.find_first_not_of(' '), recipients.size()));

@@ -13,7 +13,7 @@ struct PlatTls {
     int tcp;
 };
 
-PlatTls* PlatTlsConnect(const char* host, u16 port, u32 timeoutMs) {
+static CURL* Create(const char* host, u16 port, u32 timeoutMs) {
     static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
     CURL* const easy = started == CURLE_OK ? curl_easy_init() : nullptr;
     if (!easy) return nullptr;
@@ -23,11 +23,47 @@ PlatTls* PlatTlsConnect(const char* host, u16 port, u32 timeoutMs) {
     curl_easy_setopt(easy, CURLOPT_PROXY, "");
     curl_easy_setopt(easy, CURLOPT_TIMEOUT_MS, static_cast<long>(timeoutMs));
     curl_easy_setopt(easy, CURLOPT_NOSIGNAL, 1L);
+    return easy;
+}
+
+static PlatTls* Shake(CURL* easy, CURLcode* result) {
     curl_socket_t tcp;
-    if (curl_easy_perform(easy) == CURLE_OK && curl_easy_getinfo(easy, CURLINFO_ACTIVESOCKET, &tcp) == CURLE_OK)
+    *result = curl_easy_perform(easy);
+    if (*result == CURLE_OK && curl_easy_getinfo(easy, CURLINFO_ACTIVESOCKET, &tcp) == CURLE_OK)
         return new PlatTls{easy, tcp};
     curl_easy_cleanup(easy);
     return nullptr;
+}
+
+PlatTls* PlatTlsConnect(const char* host, u16 port, u32 timeoutMs, bool* isImpostor) {
+    CURLcode result = CURLE_OK;
+    CURL* const easy = Create(host, port, timeoutMs);
+    PlatTls* const tls = easy ? Shake(easy, &result) : nullptr;
+    *isImpostor = result == CURLE_PEER_FAILED_VERIFICATION;
+    return tls;
+}
+
+PlatTls* PlatTlsUpgrade(int tcp, const char* host, u32 timeoutMs) {
+    constexpr u16 ANY_PORT = 443;
+    CURL* const easy = Create(host, ANY_PORT, timeoutMs);
+    if (!easy) {
+        PlatTcpClose(tcp);
+        return nullptr;
+    }
+    // One address, which is never called: the connection is there.
+    curl_slist* const address = curl_slist_append(nullptr, (std::string(host) + ":443:127.0.0.1").c_str());
+    curl_easy_setopt(easy, CURLOPT_RESOLVE, address);
+    curl_easy_setopt(easy, CURLOPT_OPENSOCKETDATA, &tcp);
+    curl_easy_setopt(
+        easy, CURLOPT_OPENSOCKETFUNCTION,
+        +[](void* known, curlsocktype, curl_sockaddr*) -> curl_socket_t { return *static_cast<int*>(known); });
+    curl_easy_setopt(
+        easy, CURLOPT_SOCKOPTFUNCTION,
+        +[](void*, curl_socket_t, curlsocktype) -> int { return CURL_SOCKOPT_ALREADY_CONNECTED; });
+    CURLcode result;
+    PlatTls* const tls = Shake(easy, &result);
+    curl_slist_free_all(address);
+    return tls;
 }
 
 void PlatTlsClose(PlatTls* tls) {

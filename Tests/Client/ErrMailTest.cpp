@@ -96,12 +96,37 @@ TEST(ErrMail, SpeaksToTheServerAndEscapesTheReport) {
     const ErrMailServer servers[] = {{"127.0.0.1:1", 10000}, {address.c_str(), 10000}};  // nobody listens at the first
     EXPECT_EQ(Send(servers, u"It was\r\n.\r\nlate: ü", true), ERR_MAIL_SENT);
     EXPECT_EQ(server.Heard(),
-              "\x08helo halcyra.example\r\nmail from:<noreply@halcyra.example>\r\nrcpt to:<crash@halcyra.example>\r\n"
+              "\x08"
+              "ehlo halcyra.example\r\nmail from:<noreply@halcyra.example>\r\nrcpt to:<crash@halcyra.example>\r\n"
               "data\r\nFrom: noreply@halcyra.example <noreply@halcyra.example>\r\nTo: crash@halcyra.example\r\n"
               "Subject: Error:Assertion Qz (File.cpp:12) (notes)\r\n"
               "Content-Type: text/plain; charset=\"utf-8\"\r\n\r\n"
               "*--> Crash <--*\r\n..\r\n...x\r\nend\r\n*--> Email from <--*\r\nme@example.com\r\n\r\n"
               "User notes:\r\nIt was\r\n..\r\nlate: ü\r\n\r\n.\r\nquit\r\n");
+}
+
+TEST(ErrMail, GreetsAnOlderServerAgain) {
+    CMailServer server([](const std::string& line) {
+        return line.find("ehlo") == line.npos ? Accept(line) : "500-what\r\n500 what\r\n";
+    });
+    const std::string address = server.Address();
+    const ErrMailServer servers[] = {{address.c_str(), 10000}};
+    EXPECT_EQ(Send(servers, u"", false), ERR_MAIL_SENT);
+    EXPECT_NE(server.Heard().find("\r\nhelo halcyra.example\r\nmail from:"), std::string::npos);
+}
+
+TEST(ErrMail, TellsNothingInTheClearToAServerThatOffersMore) {
+    for (const char* const reply : {"454 not now\r\n", "220 go on\r\n250 hello\r\n250 hello\r\n"}) {
+        CMailServer server([&](const std::string& line) {
+            return line == "starttls" ? reply : "250-one\r\n250-STARTTLS\r\n250 two\r\n";
+        });
+        const std::string address = server.Address();
+        const ErrMailServer servers[] = {{address.c_str(), 10000}};
+        EXPECT_EQ(Send(servers, u"", false), ERR_MAIL_FAILED);
+        const std::string heard = server.Heard();
+        EXPECT_NE(heard.find("starttls"), heard.npos);
+        EXPECT_EQ(heard.find("mail from"), heard.npos) << reply;
+    }
 }
 
 TEST(ErrMail, TheServersLastWordDecides) {
