@@ -309,21 +309,17 @@ void KeepDistrict() {
 
 void OnAgentInit() {
     ASSERT(!FrameGetChild(s_frameId, GAME_CHILD_VIEW));
+    const FrameId loading = FrameGetChild(s_frameId, GAME_CHILD_LOADING);
+    if (!loading || !MapIsCreated()) {
+        LogMsg(LOG_ERROR, "The game server shows the player to somebody who isn't on the way into a game");
+        return;
+    }
     for (i32 child = GAME_CHILD_LOADING + 1; child <= GAME_CHILD_LAST; ++child)
         DestroyChild(child);
     if (const FrameId id =
             UiScreenCreate(UI_SCREEN_GAME_VIEW, s_frameId, FRAME_STYLE_FILL, GAME_CHILD_VIEW, s_missionConnectFlags))
         FrameSetLayer(id, -1);
-    if (!(s_missionConnectFlags & MISSION_WITHOUT_LOADING)) {
-        const FrameId child = FrameGetChild(s_frameId, GAME_CHILD_LOADING);
-        if (!child)
-            LogMsg(LOG_ERROR,
-                   "UI_MSG_AGENT_INIT_REPORTING was received while there was no load screen. (s_flags = %u) "
-                   "(s_missionConnectFlags = %u)",
-                   s_flags, s_missionConnectFlags);
-        ASSERT(child);
-        FrameSendMsg(child, LD_MSG_FINISH);
-    }
+    if (!(s_missionConnectFlags & MISSION_WITHOUT_LOADING)) FrameSendMsg(loading, LD_MSG_FINISH);
     DnStatSetEnabled(true);
     KeepDistrict();
     if (!MapIsDefault()) return;

@@ -67,11 +67,24 @@ TEST(Mission, TheServerHearsWhetherTheMapCouldBeMade) {
     MakeMap(run, false);
     run.Receive(GAME);
     EXPECT_EQ(run.TakeSent<MissionCmdMapLoaded>().isLoaded, 0u);
-    MissionMsgLoadMap unknown = GAME;
-    unknown.mapId = MISSIONS;
-    run.Receive(unknown);
-    EXPECT_EQ(run.TakeSent<MissionCmdMapLoaded>().isLoaded, 0u);
-    EXPECT_EQ(MissionCliGetMapId(), 1u);
+}
+
+TEST(Mission, AMapThatCantBeIsTheDefaultOne) {
+    CGameRun run;
+    std::u16string file;
+    run.m_onUiMsg = [&](u32 msgId, const void* msg, void*) {
+        if (msgId == UI_MSG_MAP_LOAD) file = static_cast<const UiMsgMapLoad*>(msg)->fileName;
+    };
+    for (const auto change :
+         {+[](MissionMsgLoadMap& map) { map.fileId = 0; }, +[](MissionMsgLoadMap& map) { map.mapId = MISSIONS; },
+          +[](MissionMsgLoadMap& map) { map.mapType = 200; }}) {
+        MissionMsgLoadMap map = GAME;
+        change(map);
+        run.Receive(map);
+        EXPECT_EQ(std::exchange(file, {}), u"(null)");
+        EXPECT_LT(MissionCliGetMapId(), MISSIONS);
+        EXPECT_EQ(MissionCliGetMap(), MISSION_MAP_GAME);
+    }
 }
 
 TEST(Mission, TheGameViewIsToldWhatCameBeforeIt) {

@@ -1,9 +1,7 @@
-#include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlSlider.h"
 #include "Interface/Hands.h"
-#include "Interface/InGame.h"
+#include "Interface/ToCreation.h"
 #include "Pregame/Character/CrContext.h"
-#include "Pregame/Scene/UiPvpChoice.h"
 #include "Ui/Controls/UiCardSelect.h"
 
 // The pages on which a new character gets its looks, before the scene that shows it.
@@ -57,15 +55,6 @@ void PullDownRibbon() {
     EXPECT_EQ(CtlSliderGetValue(id), low);
 }
 
-bool OpenCreation() {
-    constexpr i32 CHILD_CREATE = 10;
-    const FrameId selectionId = FrameGetChild(GetScene(), PREGAME_CHILD_CHAR_SELECT);
-    const FrameId createId = selectionId ? FrameGetChild(selectionId, CHILD_CREATE) : 0;
-    if (!createId || !FrameIsEnabled(createId)) return false;
-    CtlBtnClick(createId);
-    return true;
-}
-
 }  // namespace
 
 TEST_F(CreationDeathTest, LooksFollowTheChoicesAndThePointer) {
@@ -74,10 +63,7 @@ TEST_F(CreationDeathTest, LooksFollowTheChoicesAndThePointer) {
         const FrameId id = Find({APPEARANCE, picker, FIRST_HEAD});
         return id && FrameIsShown(id) && GetSize(id).width > 60;
     };
-    Play({Until("the selection", OpenCreation),
-          Until("the kind of character", [] { return FrameGetChild(GetScene(), PREGAME_CHILD_PVP_CHOICE) != 0; }),
-          Do([] { FrameNotify(FrameGetChild(GetScene(), PREGAME_CHILD_PVP_CHOICE), PVP_CHOICE_NOTIFY_DONE, 0); }),
-          Until("the creation", [] { return Find({NEXT}) != 0; }),
+    Play({OpenCreation(),
           Do([] { FrameEnableRender3d(GetScene(), true); }),
           Do([] {
               for (u32 state = CREATE_STATE_CHAPTER; state < CREATE_STATE_APPEARANCE; ++state)

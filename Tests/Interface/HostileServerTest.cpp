@@ -7,11 +7,12 @@
 #include "Game/Item/ItemWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Interface/Hands.h"
-#include "Interface/InGame.h"
+#include "Interface/ToCreation.h"
 #include "Net/AuthWire.h"
 
-// A server that says anything: whatever it is, the client goes on. The player stands in the valley, opens and closes
-// windows and looks at what is in them, while messages of every kind arrive in random order.
+// A server that says anything: whatever it is, the client goes on. The player chooses or makes a character, is on the
+// way into the game, or stands in the valley, where he opens and closes windows and looks at what is in them, while
+// messages of every kind arrive in random order.
 //
 //   QZ_TEST_SECONDS=3600 QZ_TEST_SEED=100 build/dev/bin/TestInterface --gtest_filter=HostileServer*
 //
@@ -25,8 +26,8 @@ constexpr u32 MESSAGES_A_FRAME = 50;
 
 class CHostileServer {
 public:
-    explicit CHostileServer(u32 seed) : m_random(seed) {
-        for (const u32 channel : {MSG_CHANNEL_GAME, MSG_CHANNEL_AUTH})
+    CHostileServer(u32 seed, std::span<const EMsgChannel> channels) : m_random(seed) {
+        for (const u32 channel : channels)
             for (const MsgDefinition& definition : MsgChannelGet(channel).GetReceives())
                 if (!definition.fields.empty()) m_kinds.push_back({channel, definition.fields});
     }
@@ -173,27 +174,55 @@ u32 GetSetting(const char* name, u32 otherwise) {
 
 }  // namespace
 
-class HostileServerDeathTest : public InGameDeathTest {};
+class HostileServerDeathTest : public InGameDeathTest {
+protected:
+    // The steps lead to the screen; the server speaks as long as it is there.
+    void Suffer(const std::vector<GameStep>& steps, bool (*isThere)(), const CInGame::Options& options = {},
+                std::vector<EMsgChannel> channels = {MSG_CHANNEL_GAME, MSG_CHANNEL_AUTH}) {
+        const u32 ms = GetSetting("QZ_TEST_SECONDS", 5) * 1000, startMs = PlatTimeMs();
+        u32 seed = GetSetting("QZ_TEST_SEED", 1);
+        do {
+            setenv("QZ_TEST_SEED", std::to_string(seed).c_str(), true);
+            CHostileServer server(seed, channels);
+            u32 own = 0;
+            const auto speak = [&] {
+                if (!own) own = CharCliAgentGetControlled();
+                // Else the player is soon nobody, and his windows are empty.
+                if (own && GetGameView()) ClientReceive(CharMsgControl{.agentId = own});
+                for (u32 i = 0; i < MESSAGES_A_FRAME && isThere(); ++i)
+                    server.Speak();
+                server.Play();
+                return true;
+            };
+            std::vector<GameStep> all = steps;
+            all.insert(all.end(), FRAMES, Until("a frame", speak));
+            Play(std::move(all), options);
+            if (HasFailure()) std::fprintf(stderr, "QZ_TEST_SEED=%u repeats this run\n", seed);
+            ++seed;
+        } while (!std::getenv("OWN_FOLDER") && !HasFailure() && PlatTimeMs() - startMs < ms);
+    }
+};
 
-TEST_F(HostileServerDeathTest, CantEndTheClient) {
-    const u32 ms = GetSetting("QZ_TEST_SECONDS", 5) * 1000, startMs = PlatTimeMs();
-    u32 seed = GetSetting("QZ_TEST_SEED", 1);
-    do {
-        setenv("QZ_TEST_SEED", std::to_string(seed).c_str(), true);
-        CHostileServer server(seed);
-        u32 own = 0;
-        const auto speak = [&] {
-            if (!own) own = CharCliAgentGetControlled();
-            ClientReceive(CharMsgControl{.agentId = own});  // else the player is soon nobody, and his windows are empty
-            for (u32 i = 0; i < MESSAGES_A_FRAME && GetGameView(); ++i)
-                server.Speak();
-            server.Play();
-            return true;
-        };
-        Play(std::vector(FRAMES, Until("a frame", speak)));
-        if (HasFailure()) std::fprintf(stderr, "QZ_TEST_SEED=%u repeats this run\n", seed);
-        ++seed;
-    } while (!std::getenv("OWN_FOLDER") && !HasFailure() && PlatTimeMs() - startMs < ms);
+TEST_F(HostileServerDeathTest, CantEndTheSelection) {
+    const auto isThere = [] {
+        return FrameGetChild(UiGameGetScreen(GAME_CHILD_PREGAME), PREGAME_CHILD_CHAR_SELECT) != 0;
+    };
+    Suffer({Until("the selection", isThere)}, isThere, {.entersGame = false}, {MSG_CHANNEL_AUTH});
+}
+
+TEST_F(HostileServerDeathTest, CantEndTheCreation) {
+    const GameStep again = Do([] { ClientReceive(MissionMsgCreationOpen{}); });
+    Suffer({OpenCreation(), again}, [] { return UiGameGetScreen(GAME_CHILD_CHAR_CREATE) != 0; }, {.entersGame = false});
+}
+
+TEST_F(HostileServerDeathTest, CantEndTheWayIntoTheGame) {
+    const auto isThere = [] { return UiGameGetScreen(GAME_CHILD_LOADING) || GetGameView(); };
+    Suffer({Until("the login", CInGame::ClickPlay), Until("the loading screen", isThere)}, isThere,
+           {.entersGame = false});
+}
+
+TEST_F(HostileServerDeathTest, CantEndTheGame) {
+    Suffer({}, [] { return GetGameView() != 0; });
 }
 
 TEST_F(HostileServerDeathTest, CanDyeAnItemWithoutAPicture) {

@@ -61,8 +61,8 @@ void OnFacts(const MissionMsgFacts& message) {
 
 void LoadMap() {
     const MissionMsgLoadMap& map = g_mission->loadingMap;
-    char16_t fileName[FILE_ID_MAX_PATH];
-    FileIdToPath(map.fileId, fileName);
+    char16_t fileName[8] = u"(null)";  // which opens the default map
+    if (map.fileId) FileIdToPath(map.fileId, fileName);
     UiMsgMapLoad msg = {fileName,     map.mapId,       map.mapType,      map.start[0],
                         map.start[1], map.startFacing, map.connectFlags, 0};
     FrameBroadcastMsg(UI_MSG_MAP_LOAD, &msg);
@@ -70,13 +70,14 @@ void LoadMap() {
     GcSendMessage(MissionCmdMapLoaded{.isLoaded = msg.isCreated != 0});
 }
 
-void OnLoadMap(const MissionMsgLoadMap& message) {
-    const u32 fileId = message.fileId;
-    if (message.mapId >= MISSIONS || message.mapType >= MISSION_MAP_NONE || !fileId || fileId & FILE_ID_RESERVED_BIT) {
+void OnLoadMap(const MissionMsgLoadMap& sent) {
+    MissionMsgLoadMap message = sent;
+    const bool isKnown = message.mapId < MISSIONS && message.mapType < MISSION_MAP_NONE;
+    if (!isKnown || !message.fileId) {
         LogMsg(LOG_ERROR, "The game server sends the player to map %u of type %u in file %u", message.mapId,
-               message.mapType, fileId);
-        GcSendMessage(MissionCmdMapLoaded{.isLoaded = 0});
-        return;
+               message.mapType, message.fileId);
+        message.fileId = 0;
+        if (!isKnown) message.mapId = 0, message.mapType = MISSION_MAP_GAME;
     }
     MissionMapFacts& facts = g_mission->facts;
     facts.map = message.mapType;
@@ -87,10 +88,10 @@ void OnLoadMap(const MissionMsgLoadMap& message) {
     EventContextSetMapId(message.mapId);
 
     // The loading screen waits for the file as long as it takes.
-    if (FileExistsId({}, fileId, 0)) {
+    if (!message.fileId || FileExistsId({}, message.fileId, 0)) {
         LoadMap();
     } else {
-        DownloadRequest({&fileId, 1}, DOWNLOAD_FLAG_HIGH_PRIORITY);
+        DownloadRequest({&message.fileId, 1}, DOWNLOAD_FLAG_HIGH_PRIORITY);
         DownloadCallWhenDone(LoadMap, true);
     }
 }

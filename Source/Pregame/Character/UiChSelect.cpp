@@ -109,7 +109,10 @@ class CUiChSelect : public CUiCtl {
         if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) UiArtAddBanner(m_frameId, draw.size, FRAME_BACKGROUND_LAYER);
     }
     void OnFrameEnable(bool) override { UpdateButtons(); }
-    void OnFrameShow(bool isShown) override { FrameShow(Child(CHILD_SELECTOR), isShown); }
+    void OnFrameShow(bool isShown) override {
+        FrameShow(Child(CHILD_SELECTOR), isShown);
+        if (isShown && std::exchange(m_isOutdated, false)) Rebuild(m_sort);
+    }
     void OnFrameNet(const FrameMsgNet& net) override;
     void OnFrameNotify(const FrameMsgNotify& notify) override;
     void OnClick(i32 childCode);
@@ -163,6 +166,7 @@ class CUiChSelect : public CUiCtl {
     u32 m_sort = CH_SORT_SLOT;
     i32 m_selectedSlot = 0;
     u32 m_promotionBits = 0;
+    bool m_isOutdated = false;  // the list: it is made anew when it is shown
     char16_t m_selectedChar[NET_NAME_CHARS] = {};
 
 public:
@@ -244,6 +248,8 @@ void CUiChSelect::AddSlot(const CharacterInfo* character) {
 
 void CUiChSelect::Rebuild(u32 sort) {
     m_sort = sort;
+    m_isOutdated = !FrameIsShown(m_frameId);  // a new character may be in the making among its slots
+    if (m_isOutdated) return;
     ChSlots slots = ChSlotsGet();
     m_charCount = static_cast<u32>(std::ranges::count_if(slots, [](const ChSlot& slot) { return !slot.IsFree(); }));
     m_slotCount = ChSlotsCount();
