@@ -86,8 +86,6 @@ static void OnRename(CAuthSession& session, Account& account, const AuthFriendRe
 }
 
 static void OnStatus(CAuthSession& session, Account& account, const AuthFriendStatus& message) {
-    constexpr u32 STATUSES = 4;
-    if (message.status >= STATUSES) return;
     account.onlineStatus = message.status;
     FriendsTellStatus(session.GetRealm(), account);
 }

@@ -136,7 +136,7 @@ void OnAttribs(Player& player, const CharAskAttribs& wish) {
 
 void OnProfession(Player& player, const CharAskProfession& wish) {
     Edit(player, wish.agentId, [&](Build& build) -> u32 {
-        if (wish.profession >= CHAR_PROFESSIONS || wish.profession == build.primary) return TEXT_NOT_NOW;
+        if (wish.profession == build.primary) return TEXT_NOT_NOW;
         build.secondary = wish.profession;
         for (u32 attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
             if (!HasAttrib(build, attrib)) build.attribs[attrib] = 0;
@@ -175,7 +175,6 @@ void OnSkillSet(Player& player, const CharAskSkillSet& wish) {
 
 void OnSkillSwap(Player& player, const CharAskSkillSwap& wish) {
     EditBar(player, wish.agentId, [&](Build& build) -> u32 {
-        if (wish.from >= CHAR_SKILL_HOTKEYS || wish.to >= CHAR_SKILL_HOTKEYS) return TEXT_NOT_NOW;
         std::swap(build.bar[wish.from], build.bar[wish.to]);
         return 0;
     });

@@ -124,7 +124,7 @@ void OnCallout(Player& player, const CharAskCallout& wish) {
 
 void CallSkill(Player& player, u32 text, u32 agentId, u32 skill) {
     const Agent* const agent = player.zone->Find(agentId);
-    if (!agent || skill >= SKILLS || !ConstSkillGetData(skill).isPlayable) return Refuse(player, TEXT_BAD_TARGET);
+    if (!agent || !ConstSkillGetData(skill).isPlayable) return Refuse(player, TEXT_BAD_TARGET);
     PartyTell(player, CText(text, {{TEXT_CODED1, LooksGetName(*agent).Get()},
                                    {TEXT_CODED2, CText(ConstSkillGetData(skill).name).Get()}}));
 }

@@ -146,7 +146,7 @@ void TellOrder(const Agent& agent) {
 void OnAiMode(Player& player, const CharAskHeroAiMode& wish) {
     Agent* const agent = FindCommanded(player, wish.agentId);
     if (!agent) return;
-    if (wish.mode < CHAR_AI_MODES) agent->aiMode = wish.mode;
+    agent->aiMode = wish.mode;
     TellOrder(*agent);
 }
 

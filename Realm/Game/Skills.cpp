@@ -255,7 +255,7 @@ void Activate(Agent& user, u32 slot, Agent& target) {
 
 void Ask(Player& player, u32 agentId, u32 slot, u32 targetId) {
     Agent* const user = PartyFindOwn(player, agentId);
-    if (!user || slot >= CHAR_SKILL_HOTKEYS) return Refuse(player, TEXT_NOT_NOW);
+    if (!user) return Refuse(player, TEXT_NOT_NOW);
     if (user->usedSlot == slot) return SaySlot(*user, slot, CHAR_SLOT_REFUSED);  // it is about it already
     Agent* target = player.zone->Find(targetId);
     const u32 targetType = GetRow(*user, slot).targetType;
@@ -284,7 +284,7 @@ void OnHeroCancel(Player& player, const CharAskHeroSkillCancel& wish) {
 
 void OnHeroToggle(Player& player, const CharAskHeroToggleSkill& wish) {
     Agent* const hero = PartyFindOwn(player, wish.agentId);
-    if (!hero || hero->player || wish.hotKey >= CHAR_SKILL_HOTKEYS) return Refuse(player, TEXT_NOT_NOW);
+    if (!hero || hero->player) return Refuse(player, TEXT_NOT_NOW);
     bool& isDisabled = hero->slots[wish.hotKey].isDisabled;
     isDisabled = !isDisabled;
     SaySlot(*hero, wish.hotKey, CHAR_SLOT_DISABLED, isDisabled);

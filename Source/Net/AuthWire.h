@@ -178,9 +178,9 @@ struct AuthFriendRename {
     char16_t newName[AUTH_NAME];
 };
 struct AuthFriendStatus {
-    static constexpr MsgField FIELDS[] = {77, MSG_U8};
+    static constexpr MsgField FIELDS[] = {77, MsgBelow(4, MSG_U8)};
     u32 id = FIELDS[0];
-    u32 status;
+    u32 status;  // EFriendStatus
 };
 struct AuthShopStart {
     static constexpr MsgField FIELDS[] = {78, MSG_U32};

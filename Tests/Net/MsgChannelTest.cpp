@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Base/Log.h"
 #include "Net/MessageTest.h"
 #include "Net/NetGame.h"
 
@@ -149,6 +150,16 @@ TEST(MsgChannel, DropsAMessageWithAValueThatCantBe) {
     };
     for (const auto& change : CHANGES)
         EXPECT_FALSE(isTaken(change)) << &change - CHANGES;
+
+    static std::u16string s_line;
+    const LogSink sink = [](ELogSeverity, const char16_t* line) { s_line = line; };
+    LogSinkRegister(sink);
+    for (const auto& [change, member] :
+         {std::pair(CHANGES[0], u"small"), {CHANGES[7], u"place"}, {CHANGES[11], u"fileCount"}}) {
+        isTaken(change);
+        EXPECT_NE(s_line.find(member), s_line.npos);
+    }
+    LogSinkUnregister(sink);
 }
 
 TEST(MsgChannel, TestsSeeWhatModulesSend) {

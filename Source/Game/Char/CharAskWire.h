@@ -1,4 +1,5 @@
 #pragma once
+#include "Game/Char/CharConstWire.h"
 #include "Net/Msg/MsgField.h"
 
 // What the client asks of a game server for the characters of the player. The server checks everything: who asks,
@@ -153,14 +154,14 @@ struct CharAskCallout {
 };
 
 struct CharAskSkillCallout {
-    static constexpr MsgField FIELDS[] = {36, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {36, MSG_U32, MSG_SKILL};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 skill = 0;
 };
 
 struct CharAskEffectCallout {
-    static constexpr MsgField FIELDS[] = {217, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {217, MSG_U32, MSG_SKILL};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 skill = 0;
@@ -253,7 +254,7 @@ struct CharAskWeaponSet {
 
 // ---- Professions, attributes, skills ----
 struct CharAskProfession {
-    static constexpr MsgField FIELDS[] = {65, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {65, MSG_U32, MSG_PROFESSION};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 profession = 0;  // the secondary one
@@ -286,7 +287,7 @@ struct CharAskAttribs {
 };
 
 struct CharAskSkillUse {
-    static constexpr MsgField FIELDS[] = {210, MSG_U32, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {210, MSG_U32, MsgBelow(CHAR_SKILL_HOTKEYS), MSG_U32, MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 hotKey = 0;
@@ -304,7 +305,7 @@ struct CharAskSkillSet {
 };
 
 struct CharAskSkillSwap {
-    static constexpr MsgField FIELDS[] = {212, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {212, MSG_U32, MsgBelow(CHAR_SKILL_HOTKEYS), MsgBelow(CHAR_SKILL_HOTKEYS)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 from = 0;
@@ -326,7 +327,7 @@ struct CharAskUpkeepDrop {
 };
 
 struct CharAskCapture {
-    static constexpr MsgField FIELDS[] = {91, MSG_U32};
+    static constexpr MsgField FIELDS[] = {91, MSG_SKILL};
     u32 id = FIELDS[0];
     u32 skill = 0;
 };
@@ -356,7 +357,7 @@ struct CharAskHeroRemove {
 };
 
 struct CharAskHeroAiMode {
-    static constexpr MsgField FIELDS[] = {21, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {21, MSG_U32, MsgBelow(CHAR_AI_MODES)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 mode = 0;
@@ -376,14 +377,14 @@ struct CharAskHeroDropBundle {
 };
 
 struct CharAskHeroToggleSkill {
-    static constexpr MsgField FIELDS[] = {25, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {25, MSG_U32, MsgBelow(CHAR_SKILL_HOTKEYS)};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 hotKey = 0;
 };
 
 struct CharAskHeroSkill {
-    static constexpr MsgField FIELDS[] = {215, MSG_U32, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {215, MSG_U32, MsgBelow(CHAR_SKILL_HOTKEYS), MSG_U32};
     u32 id = FIELDS[0];
     u32 agentId = 0;
     u32 hotKey = 0;

@@ -9,7 +9,6 @@
 #include "Net/NetGame.h"
 #include "Text/TextApi.h"
 
-constexpr u32 MAX_TEAMS = 64;
 constexpr u32 MAX_SLICES = 4096;
 constexpr u32 TITLE_IN_TENTHS = 1;  // flag: points are shown with one decimal
 
@@ -119,7 +118,7 @@ static void OnScores(const CharMsgScores& msg) {
 }
 
 static void OnScoreHistory(const CharMsgScoreHistory& msg) {
-    if (msg.team >= MAX_TEAMS || msg.scoreCount % CHAR_SCORES_TEAM) return (void)CharRefuse("scores of team", msg.team);
+    if (msg.scoreCount % CHAR_SCORES_TEAM) return (void)CharRefuse("scores of team", msg.team);
     auto& teams = CharGetState().titles.teamScores;
     if (msg.team >= teams.size()) teams.resize(msg.team + 1);
     TArray<u32>& scores = teams[msg.team];

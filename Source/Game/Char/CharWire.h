@@ -13,6 +13,7 @@ constexpr u32 CHAR_EFFECT_IDS = 0x1000000;
 constexpr u32 CHAR_MARKERS = 0x10000;
 constexpr u32 CHAR_OBJECTIVES = 0x10000;
 constexpr u32 CHAR_TITLE_TIERS = 4096;
+constexpr u32 CHAR_SCORE_TEAMS = 64;
 
 // ---- Players, classes, characters ----
 // Before the character with the class CHAR_CLASS_PLAYER + player.
@@ -794,7 +795,7 @@ struct CharMsgScores {
 };
 
 struct CharMsgScoreHistory {
-    static constexpr MsgField FIELDS[] = {176, MSG_U32, MSG_U32, MsgList(768)};
+    static constexpr MsgField FIELDS[] = {176, MsgBelow(CHAR_SCORE_TEAMS), MSG_U32, MsgList(768)};
     u32 id = FIELDS[0];
     u32 team = 0;
     u32 isNext = 0;  // slices behind those that are there; else instead of all

@@ -158,7 +158,7 @@ void OnHolder(const GuildMsgHolder& message) {
     StrCopy(holder.name, message.name, arrsize(holder.name));
     StrCopy(holder.tag, message.tag, arrsize(holder.tag));
     std::memcpy(&holder.tabard, message.tabard, sizeof holder.tabard);
-    if (message.count && message.mapId < MISSIONS)
+    if (message.count)
         g_guild->outpostHolders[message.mapId] = holder;
     else
         g_guild->outpostHolders.erase(message.mapId);

@@ -136,8 +136,14 @@ struct GuildMsgAllianceGone {
 };
 
 struct GuildMsgHolder {  // of an outpost; the last one tells that all are known
-    static constexpr MsgField FIELDS[] = {348,     MSG_U16, MSG_U8,  MSG_U16, MsgText(32), MsgText(5), MSG_U32, MSG_U32,
-                                          MSG_U32, MSG_U32, MSG_U32, MSG_U32, MSG_U32,     MSG_U8,     MSG_U8};
+    static constexpr MsgField FIELDS[] = {348,         MsgBelow(MISSIONS, MSG_U16),
+                                          MSG_U8,      MSG_U16,
+                                          MsgText(32), MsgText(5),
+                                          MSG_U32,     MSG_U32,
+                                          MSG_U32,     MSG_U32,
+                                          MSG_U32,     MSG_U32,
+                                          MSG_U32,     MSG_U8,
+                                          MSG_U8};
     u32 id = FIELDS[0];
     u32 mapId;
     u32 faction;

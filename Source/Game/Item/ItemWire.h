@@ -47,12 +47,17 @@ struct ItemMsgRecord {
 };
 
 struct ItemMsgDetail {
-    static constexpr MsgField FIELDS[] = {
-        225,         MSG_U32,      MSG_U8,       MsgText(20), MsgBelow(ITEM_PVP_ITEM_COUNT, MSG_U16),
-        MsgList(24), MsgCoded(64), MsgCoded(256)};
+    static constexpr MsgField FIELDS[] = {225,
+                                          MSG_U32,
+                                          MsgBelow(CHAR_PROFESSIONS + 1, MSG_U8),
+                                          MsgText(20),
+                                          MsgBelow(ITEM_PVP_ITEM_COUNT, MSG_U16),
+                                          MsgList(24),
+                                          MsgCoded(64),
+                                          MsgCoded(256)};
     u32 id = FIELDS[0];
     u32 itemId;
-    u32 profession;
+    u32 profession;  // CHAR_PROFESSIONS: any
     char16_t customizedFor[20];
     u32 pvpItemIndex;
     u32 modifierCount;
@@ -211,7 +216,7 @@ struct ItemMsgToolPrompt {
 };
 
 struct ItemMsgTome {
-    static constexpr MsgField FIELDS[] = {244, MSG_U32, MSG_U8, MSG_U8};
+    static constexpr MsgField FIELDS[] = {244, MSG_U32, MsgBelow(CHAR_PROFESSIONS, MSG_U8), MSG_U8};
     u32 id = FIELDS[0];
     u32 itemId;
     u32 profession;
@@ -286,7 +291,7 @@ struct ItemCmdUseOn {
     u32 targetItemId;
 };
 struct ItemCmdUseTome {
-    static constexpr MsgField FIELDS[] = {109, MSG_U32, MSG_U32};
+    static constexpr MsgField FIELDS[] = {109, MSG_U32, MSG_SKILL};
     u32 id = FIELDS[0];
     u32 itemId;
     u32 skillId;

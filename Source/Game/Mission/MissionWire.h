@@ -50,9 +50,9 @@ struct MissionMsgFacts {
 };
 
 struct MissionMsgLoadMap {
-    static constexpr MsgField FIELDS[] = {67, MSG_U32, MSG_U16, MSG_U8, MSG_PLACE, MSG_ANGLE, MSG_U8};
+    static constexpr MsgField FIELDS[] = {67, MSG_FILE, MSG_U16, MSG_U8, MSG_PLACE, MSG_ANGLE, MSG_U8};
     u32 id = FIELDS[0];
-    u32 fileId;
+    u32 fileId;  // what can't be loaded, and a map that doesn't exist, is flat ground
     u32 mapId;
     u32 mapType;  // 0 outpost, 1 game
     f32 start[2];
@@ -61,7 +61,7 @@ struct MissionMsgLoadMap {
 };
 
 struct MissionMsgTravel {  // the next game, on this server or another
-    static constexpr MsgField FIELDS[] = {68, MSG_U16, MSG_U32, MSG_U16, MSG_KEY};
+    static constexpr MsgField FIELDS[] = {68, MSG_MAP_U16, MSG_U32, MSG_U16, MSG_KEY};
     u32 id = FIELDS[0];
     u32 mapId;
     u32 host;  // 127.0.0.1 is 0x7F000001; 0: that of this server

@@ -130,6 +130,12 @@ static bool IsUsable(MsgField field, const u8* record) {
     return true;
 }
 
+static void LogUnusable(const MsgDefinition& definition, u32 offset) {
+    const auto member = std::ranges::upper_bound(definition.members, offset, {}, &MsgMember::end);
+    LogMsg(LOG_ERROR, "Message %u is dropped: its %s can't be that", static_cast<u32>(definition.fields[0]),
+           member == definition.members.end() ? "data" : std::string(member->name).c_str());
+}
+
 // ---- Messages ----
 
 void MsgEncode(TArray<u8>* out, std::span<const MsgField> fields, const void* record, u32 bytes) {
@@ -174,7 +180,7 @@ u32 CMsgChannel::Dispatch(std::span<const u8> bytes, void* user) const {
     alignas(8) u8 record[MSG_RECORD_MAX_BYTES];
     std::memcpy(record, &id, sizeof id);
     u8* at = record + sizeof id;
-    u32 unusable = 0;  // the first field with a value that can't be
+    u32 unusable = 0;  // where the first value stands that can't be
     for (u32 i = 1; i < definition.fields.size(); ++i) {
         u8* const next = DecodeField(at, definition.fields[i], wire);
         if (!wire.IsOk()) return 0;
@@ -182,11 +188,11 @@ u32 CMsgChannel::Dispatch(std::span<const u8> bytes, void* user) const {
             LogMsg(LOG_ERROR, "Damaged message - msgId = %u", id);
             return MSG_FAULT;
         }
-        if (!unusable && !IsUsable(definition.fields[i], at)) unusable = i;
+        if (!unusable && !IsUsable(definition.fields[i], at)) unusable = static_cast<u32>(at - record);
         at = next;
     }
     if (unusable)
-        LogMsg(LOG_ERROR, "Message %u is dropped: its field %u can't be that", id, unusable);
+        LogUnusable(definition, unusable);
     else
         definition.handler(user, record);
     return wire.Position();

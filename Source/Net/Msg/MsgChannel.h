@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "Base/Array.h"
-#include "Net/Msg/MsgField.h"
+#include "Net/Msg/MsgNames.h"
 
 // The messages that one kind of connection knows, in both directions. A module of the client tells its own at the start
 // of the program:
@@ -24,7 +24,8 @@ enum EMsgChannel : u32 {
 using MsgHandler = void (*)(void* user, const void* record);
 struct MsgDefinition {
     std::span<const MsgField> fields;
-    MsgHandler handler = nullptr;  // of a received message
+    MsgHandler handler = nullptr;             // of a received message
+    std::span<const MsgMember> members = {};  // of its record
 };
 
 template <class Record>
@@ -36,14 +37,16 @@ MsgDefinition MsgSend() {
 template <auto handler, class Record>
 MsgDefinition MsgReceiveAs(void (*)(const Record&)) {
     MsgCheckRecord<Record>();
-    return {Record::FIELDS, [](void*, const void* record) { handler(*static_cast<const Record*>(record)); }};
+    return {Record::FIELDS, [](void*, const void* record) { handler(*static_cast<const Record*>(record)); },
+            MSG_MEMBERS_OF<Record>};
 }
 template <auto handler, class User, class Record>
 MsgDefinition MsgReceiveAs(void (*)(User&, const Record&)) {
     MsgCheckRecord<Record>();
-    return {Record::FIELDS, [](void* user, const void* record) {
-                handler(*static_cast<User*>(user), *static_cast<const Record*>(record));
-            }};
+    return {
+        Record::FIELDS,
+        [](void* user, const void* record) { handler(*static_cast<User*>(user), *static_cast<const Record*>(record)); },
+        MSG_MEMBERS_OF<Record>};
 }
 template <auto handler>
 MsgDefinition MsgReceive() {
