@@ -155,7 +155,12 @@ TEST_F(GameViewDeathTest, ThePointerFindsNobodyBehindAWindow) {
                   ClientReceive(AgentMsgPlace{.agentId = s_merchant, .point = {place.x, place.y}});
               },
               10),
-          Do([] { PointAt(OnScreen(AvGetPosition(s_merchant) - Coord3f{0, 0, 45})); }, 5), Do([] {
+          Do(
+              [] {
+                  PointAt(OnScreen(AvGetPosition(s_merchant) - Coord3f{0, 0, 45}));
+              },
+              5),
+          Do([] {
               EXPECT_EQ(AvGetHoverTarget(), s_merchant);
               DialogShow(GetGameView(), DLG_INVENTORY, true);
           }),

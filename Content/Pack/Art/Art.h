@@ -11,20 +11,20 @@ void ArtAdd(std::initializer_list<u32> fileIds, ArtDraw draw);  // one picture f
 
 void ArtAddFile(u32 fileId, Coord2u dims, ArtDraw draw);  // one that the list doesn't have, such as a model's texture
 
-void ArtAddControls();    // windows, buttons, bars, fields
-void ArtAddIcons();       // icons, cursors, marks
-void ArtAddMenu();        // start menu, chat, frames of icons
-void ArtAddAgentTexts();  // speech bubbles and the digits of floating numbers
-void ArtAddScenes();      // large pictures
-void ArtAddCompass();     // its ring, dots and flags
-void ArtAddWorldMap();    // the country from above
+void ArtAddControls();            // windows, buttons, bars, fields
+void ArtAddIcons();               // icons, cursors, marks
+void ArtAddMenu();                // start menu, chat, frames of icons
+void ArtAddAgentTexts();          // speech bubbles and the digits of floating numbers
+void ArtAddScenes();              // large pictures
+void ArtAddCompass();             // its ring, dots and flags
+void ArtAddWorldMap();            // the country from above
 Ink ArtBeyondMap(Coord2f texel);  // what the compass shows where there is no land
-void ArtAddParty();       // buttons of its windows and of the commanders
-void ArtAddMapMarks();    // what lies over that: grain, clouds, frontiers, the signs of places
-void ArtAddSkills();      // their icons
-void ArtAddSkillBar();    // what lies around and over those
-void ArtAddBuilds();      // buttons of skill lists and attributes
-void ArtAddInventory();   // cells of items, and what lies behind the doll
+void ArtAddParty();               // buttons of its windows and of the commanders
+void ArtAddMapMarks();            // what lies over that: grain, clouds, frontiers, the signs of places
+void ArtAddSkills();              // their icons
+void ArtAddSkillBar();            // what lies around and over those
+void ArtAddBuilds();              // buttons of skill lists and attributes
+void ArtAddInventory();           // cells of items, and what lies behind the doll
 
 void ArtAddContests();  // medals, and the signs of a tournament's pairs
 

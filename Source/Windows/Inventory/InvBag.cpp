@@ -200,8 +200,9 @@ class CInvBag : public CUiCtl {
         constexpr f32 MARGIN = 4;
         const Grid grid = GetGrid(layout.size.width);
         const f32 spare = layout.size.width - static_cast<f32>(grid.columns) * GM_ITEM_SLOT_PITCH.width - 6;
-        const f32 left =
-            FrameTestStyles(m_frameId, INV_BAG_STYLE_FIT_WIDTH) ? MARGIN : MARGIN + std::floor(std::max(spare, 0.0f) / 2);
+        const f32 left = FrameTestStyles(m_frameId, INV_BAG_STYLE_FIT_WIDTH)
+                             ? MARGIN
+                             : MARGIN + std::floor(std::max(spare, 0.0f) / 2);
         const f32 first = layout.size.height - GM_ITEM_SLOT_SIZE.height - (IsContinuous() ? 2 : MARGIN) +
                           (grid.offset ? GM_ITEM_SLOT_PITCH.height : 0);
         for (u32 cell = 0; cell < m_slotItem.Count(); ++cell) {

@@ -128,7 +128,8 @@ class CQuestLog : public CUiCtl {
     }
 
     void Show(const QuestTag& tag) const {
-        constexpr FrameMsgProc PAGES[] = {QuestPageProc, QuestMissionPageProc, UiCtlProc<CNoQuestPage>};  // by EQuestType
+        constexpr FrameMsgProc PAGES[] = {QuestPageProc, QuestMissionPageProc,
+                                          UiCtlProc<CNoQuestPage>};  // by EQuestType
         const FrameId detailId = Child(QUEST_LOG_DETAIL);
         if (QuestAskTag(detailId, QUEST_PAGE_MSG_GET_TAG) != tag)
             CtlViewSetPage(detailId, 0, PAGES[tag.questType], &tag);
