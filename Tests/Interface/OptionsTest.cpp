@@ -132,9 +132,7 @@ TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
 
               CtlTextGetText(Child(PAGE_GENERAL, HEADER), &s_english);
               ChooseNext(PAGE_GENERAL, TEXT_LANGUAGE);
-              EXPECT_EQ(PrefGetValue(PREF_VALUE_LANGUAGE), LANG_KOREAN);
-              for (u32 i = 0; i < 2; ++i)
-                  ChooseNext(PAGE_GENERAL, TEXT_LANGUAGE);
+              EXPECT_EQ(PrefGetValue(PREF_VALUE_LANGUAGE), LANG_GERMAN);  // nobody has translated into the others
           },
           [] {
               EXPECT_EQ(UiLanguageGet(LANGUAGE_USE_TEXT), LANG_GERMAN);

@@ -76,7 +76,7 @@ constexpr Check s_checks[] = {
 enum EText : u32 {
     TEXT_CLOCK_MODES = 78874,  // 3
     TEXT_LANGUAGE_BESIDE_NATIVE = 71289,
-    TEXT_LANGUAGES = 1377,
+    TEXT_GENERAL = 38702,
     TEXT_SIMPLIFIED_CHINESE = 2573,
     TEXT_AUDIO_AS_TEXT = 56291,
     TEXT_REFUSED_TERRITORY = 1382,
@@ -92,8 +92,8 @@ class CGeneral : public CUiCtl {
 
     void OnFrameCreate(FrameParam createParam) override {
         const i32 territory = NetGameClientGetHomeTerritory();
-        OptAddHeader(m_frameId, CHILD_HEADER, 38702);
-        OptAddText(m_frameId, CHILD_TEXT_LANGUAGE_LABEL, TEXT_LANGUAGES, u"LanguagesText");
+        OptAddHeader(m_frameId, CHILD_HEADER, TEXT_GENERAL);
+        OptAddText(m_frameId, CHILD_TEXT_LANGUAGE_LABEL, 1377, u"LanguagesText");
         OptAddText(m_frameId, CHILD_AUDIO_LANGUAGE_LABEL, 56290, u"LanguagesAudioText");
         OptAddText(m_frameId, CHILD_FILTER_LABEL, 1378, u"FilterText");
         OptAddText(m_frameId, CHILD_CLOCK_LABEL, 78873, u"ClockText");
@@ -180,9 +180,23 @@ class CGeneral : public CUiCtl {
         return TextEncodeIdArgs(TEXT_LANGUAGE_BESIDE_NATIVE,
                                 {{TEXT_CODED1, text}, {TEXT_STR2, m_decodedNativeLanguageNames[language].c_str()}});
     }
-    // A language whose texts have never been written shows only numbers: this page's are a sample of them.
+    // A language into which nobody has translated has a copy of the English texts. Those around this page's title are
+    // a sample.
     static bool HasTexts(u32 language) {
-        return FileExistsId({}, ConstFileText(language, TEXT_LANGUAGES / TEXT_STRINGS_PER_FILE), 0);
+        if (language == LANG_PSEUDO) return false;  // for translators, who start with it
+        constexpr u32 SAMPLE = TEXT_GENERAL / TEXT_STRINGS_PER_FILE;
+        const HFile own = FileOpenId(ConstFileText(language, SAMPLE), FILE_OPEN_READ);
+        const HFile english = FileOpenId(ConstFileText(LANG_ENGLISH, SAMPLE), FILE_OPEN_READ);
+        bool hasOwn = language == LANG_ENGLISH;
+        if (own && english) {
+            const std::span<const u8> texts = FileLock(own), originals = FileLock(english);
+            hasOwn |= !std::ranges::equal(texts, originals);
+            FileUnlock(own, texts.data());
+            FileUnlock(english, originals.data());
+        }
+        HandleCloseSafe(own);
+        HandleCloseSafe(english);
+        return hasOwn;
     }
     void FillLanguages() {
         const FrameId textId = Child(CHILD_TEXT_LANGUAGE), audioId = Child(CHILD_AUDIO_LANGUAGE);
@@ -192,7 +206,8 @@ class CGeneral : public CUiCtl {
         for (u32 i = 0; i < LangGetCount(); ++i) {
             const u32 language = LangGetByIndex(i);
             if (!LangIsUsable(language)) continue;
-            if (UiLanguageIsAllowed(language, LANGUAGE_USE_TEXT) && HasTexts(language))
+            const bool isCurrent = language == UiLanguageGetCurrent(LANGUAGE_USE_TEXT);
+            if (UiLanguageIsAllowed(language, LANGUAGE_USE_TEXT) && (isCurrent || HasTexts(language)))
                 CtlDropListAddItem(textId, GetLanguageText(language), language);
             if (LangHasAudio(language) && UiLanguageIsAllowed(language, LANGUAGE_USE_AUDIO))
                 CtlDropListAddItem(audioId, GetLanguageText(language), language);
