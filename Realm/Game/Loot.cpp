@@ -136,10 +136,10 @@ void LootKeep(CRealm& realm) {
         if (!player->zone || !zones.insert(player->zone.get()).second) continue;
         for (const auto& [id, agent] : player->zone->agents) {
             if (agent.definition != QZ_AGENTDEF_ITEM) continue;
-            const Dropper& dropper = s_droppers[agent];
-            const Character* const character =
-                dropper.account ? dropper.account->Find(dropper.character.c_str()) : nullptr;
-            if (character) SheetWriteItem(agent.item, &lying[character]);
+            const auto& [account, name] = s_droppers[agent];
+            if (!account || account->characters.empty()) continue;
+            const Character* const character = account->Find(name.c_str());  // null: it has another name now
+            SheetWriteItem(agent.item, &lying[character ? character : &account->characters.front()]);
         }
     }
     for (const auto& account : realm.accounts.GetAll())

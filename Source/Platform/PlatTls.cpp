@@ -50,7 +50,8 @@ PlatTls* PlatTlsUpgrade(int tcp, const char* host, u32 timeoutMs) {
         PlatTcpClose(tcp);
         return nullptr;
     }
-    // One address, which is never called: the connection is there.
+    // One address, which is never called: the connection is there. Some versions of libcurl connect all the same, which
+    // Linux answers with success, once, as PlatTcpConnect hasn't waited within connect itself.
     curl_slist* const address = curl_slist_append(nullptr, (std::string(host) + ":443:127.0.0.1").c_str());
     curl_easy_setopt(easy, CURLOPT_RESOLVE, address);
     curl_easy_setopt(easy, CURLOPT_OPENSOCKETDATA, &tcp);

@@ -121,10 +121,11 @@ TEST(ErrMail, TellsNothingInTheClearToAServerThatOffersMore) {
             return line == "starttls" ? reply : "250-one\r\n250-STARTTLS\r\n250 two\r\n";
         });
         const std::string address = server.Address();
-        const ErrMailServer servers[] = {{address.c_str(), 10000}};
+        const ErrMailServer servers[] = {{address.c_str(), 3000}};
         EXPECT_EQ(Send(servers, u"", false), ERR_MAIL_FAILED);
         const std::string heard = server.Heard();
-        EXPECT_NE(heard.find("starttls"), heard.npos);
+        const std::string_view expected = *reply == '2' ? "starttls\r\n\x16\x03" : "starttls\r\n";  // TLS begins
+        EXPECT_NE(heard.find(expected), heard.npos);
         EXPECT_EQ(heard.find("mail from"), heard.npos) << reply;
     }
 }
