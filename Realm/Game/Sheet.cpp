@@ -218,8 +218,7 @@ std::optional<Sheet> ReadCharacter(const World& world, std::span<const u8> bytes
         sheet.settings.push_back(static_cast<u8>(byte));
     for (u32 left = in.Get(in.Left()); left; --left) {
         const u32 quest = in.Get();
-        const QuestState state{in.Get(), in.Get() != 0};
-        if (world.FindQuest(quest)) sheet.quests[quest] = state;
+        sheet.quests[quest] = {in.Get(), in.Get() != 0};
     }
     for (u32 left = in.Get(HEROES); left; --left) {
         const u32 hero = in.Get();
