@@ -17,6 +17,7 @@
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrMaterialData.h"
 #include "Graphics/GrModel.h"
+#include "Graphics/GrPerf.h"
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/Recorder.h"
@@ -178,6 +179,18 @@ TEST_F(Gles, ColorsOfModelsAndLightsJoinTheTexture) {
         ExpectColor(DrawOne(background), row.expected, row.name, 3);
     }
     HandleClose(lamp);
+}
+
+TEST_F(Gles, LitLayersCoverEachOtherInOneDraw) {
+    constexpr GrColor under = 0xFF8040C0, over = 0x60A05020, model = 0xFF406080;
+    const Color u = ColorFrom(under), o = ColorFrom(over), m = ColorFrom(model);
+    const f32 alpha = o.a * 2;
+    const u32 before = GrPerfGetCounter(GR_COUNTER_DRAW_CALLS, GR_PERIOD_START);
+    const HGrModel quad = Add(
+        Layers({under, over}, {GR_TEXOP_LOAD, GR_TEXOP_BLEND}, GR_TEXFLAG_MODULATE_2X_ARG | GR_TEXFLAG_MODEL_COLOR));
+    GrModelSetColor(quad, model);
+    ExpectColor(DrawOne(0xFF00FF00), o * m * 2 * alpha + u * m * 2 * (1 - alpha), "clothes over skin", 3);
+    EXPECT_EQ(GrPerfGetCounter(GR_COUNTER_DRAW_CALLS, GR_PERIOD_START) - before, 1u);
 }
 
 TEST_F(Gles, LaterPassesMayLieNearer) {

@@ -134,6 +134,7 @@ struct ShaderPass {
     std::vector<i32> texTransforms;    // for each: slot of the model's texture transform, -1 none, 0x100 a bump matrix
     std::optional<GrColor> hazeColor;  // in place of the device's
     u32 flippedUnits = 0;              // bit n: unit n reads a render target
+    u32 cover = 0;  // from this unit on another picture, which covers the first one by its alpha; 0: there is none
     std::shared_ptr<const ShaderProgram> pixel, vertex;  // null: generated
 };
 
@@ -144,6 +145,7 @@ struct ShaderSettings {
     u32 anisotropy = 0;                               // samples; 0 when the device has no such filter
     u32 maxStages = SHADER_MAX_STAGES;                // of a pass, with the closing one
     bool hasBump = true;                              // stages can move the coordinates of the next one
+    bool hasCovers = false;                           // ShaderPass::cover
     u32 pixelShader = 0xFFFF, vertexShader = 0xFFFF;  // the newest versions that the device runs: 0x0200 for 2.0
 };
 

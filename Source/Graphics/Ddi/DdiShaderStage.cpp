@@ -242,6 +242,31 @@ std::optional<ShaderPass> Compile(const ShaderSettings& settings, std::span<cons
     return pass;
 }
 
+// Clothes over skin: what a second pass would lay over the first one becomes a part of it, and the vertices are worked
+// out once.
+bool Cover(ShaderPass* pass, const ShaderPass& next) {
+    constexpr u32 ANY = GR_PASS_DEPTH_LESSEQUAL;
+    const auto blends = [](const ShaderPass& which, u32 source, u32 dest, u32 leastAlpha) {
+        const auto get = [&](u32 state) {
+            return ShaderGetState(which.renderStates, state, ShaderRenderStateDefault(state));
+        };
+        return get(RS_SRC_BLEND) == source && get(RS_DEST_BLEND) == dest &&
+               (!get(RS_ALPHA_TEST) || get(RS_ALPHA_REF) <= leastAlpha);
+    };
+    if (!blends(*pass, ONE, ZERO, 0) || !blends(next, SRC_ALPHA, INV_SRC_ALPHA, 1)) return false;
+    if ((pass->flags ^ next.flags) & ~ANY || pass->flags & GR_PASS_PERTURB || pass->hazeColor || next.hazeColor ||
+        pass->units.size() + next.units.size() >= SHADER_MAX_STAGES)
+        return false;
+    const auto append = [](auto* list, const auto& more) { list->insert(list->end(), more.begin(), more.end()); };
+    pass->cover = static_cast<u32>(pass->units.size());
+    append(&pass->units, next.units);
+    append(&pass->texCoords, next.texCoords);
+    append(&pass->texTransforms, next.texTransforms);
+    pass->flippedUnits |= next.flippedUnits << pass->cover;
+    pass->generatorFlags |= next.generatorFlags;
+    return true;
+}
+
 }  // namespace
 
 std::vector<ShaderPass> ShaderBuildStagePasses(const GrDdiCallbacks& renderer, const ShaderSettings& settings,
@@ -262,5 +287,6 @@ std::vector<ShaderPass> ShaderBuildStagePasses(const GrDdiCallbacks& renderer, c
         }
         passes.push_back(std::move(*pass));
     }
+    if (settings.hasCovers && passes.size() > 1 && Cover(&passes[0], passes[1])) passes.erase(passes.begin() + 1);
     return passes;
 }

@@ -30,6 +30,7 @@ u32 CGlContext::Create(u32 adapter) {
     m_caps = GL_ADAPTER_FLAGS;
     m_depthFromMinusOne = true;
     m_maxBones = 67;
+    m_settings.hasCovers = true;
     return DDI_RESULT_OK;
 }
 

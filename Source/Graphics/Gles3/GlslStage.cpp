@@ -1,4 +1,5 @@
 #include <bit>
+#include <utility>
 
 #include "Graphics/Ddi/ShaderGenInternal.h"
 #include "Graphics/Gles3/GlslTextInternal.h"
@@ -47,7 +48,8 @@ std::string CGlTssGen::Argument(u32 argument, u32 stage, const char* channel) {
 
 std::string CGlTssGen::Operation(u32 stage, u32 firstState, const char* channel) {
     const DdiStates& states = m_pass.units[stage].stage;
-    const auto get = [&](u32 state) { return ShaderGetState(states, state, ShaderStageStateDefault(stage, state)); };
+    const bool isLater = stage && stage != m_pass.cover;
+    const auto get = [&](u32 state) { return ShaderGetState(states, state, ShaderStageStateDefault(isLater, state)); };
     const u32 op = get(firstState);
     const u32 first = get(firstState + 1), second = get(firstState + 2);
     const auto a = [&] { return Argument(first, stage, channel); };
@@ -83,7 +85,11 @@ void CGlTssGen::WriteStage(u32 stage) {
     const ShaderUnit& unit = m_pass.units[stage];
     const std::string number = std::to_string(stage);
     if (unit.layer != -1) {
-        std::string coord = m_out.UseTexCoord(stage);
+        u32 same = 0;  // the first unit with these coordinates
+        while (m_pass.texCoords[same] != m_pass.texCoords[stage] ||
+               m_pass.texTransforms[same] != m_pass.texTransforms[stage])
+            ++same;
+        std::string coord = m_out.UseTexCoord(same);
         const bool isProjected = m_pass.texCoords[stage] & TEXGEN_PROJECTED;
         coord = GlslFormat(isProjected ? "$1.xy / $1.w" : "$1.xy", {coord});
         if (!m_bump.empty()) coord += " + " + m_bump;
@@ -101,9 +107,13 @@ void CGlTssGen::WriteStage(u32 stage) {
 }
 
 void CGlTssGen::Write() {
-    for (u32 stage = 0; stage < m_pass.units.size(); ++stage)
+    std::string covered;
+    for (u32 stage = 0; stage < m_pass.units.size(); ++stage) {
+        if (stage && stage == m_pass.cover) covered = std::exchange(m_current, "");
         WriteStage(stage);
-    m_out.Add("fragColor = $1;", {Argument(STAGE_ARG_CURRENT, 0, "")});
+    }
+    const std::string result = Argument(STAGE_ARG_CURRENT, 0, "");
+    m_out.Add(covered.empty() ? "fragColor = $1;" : "fragColor = mix($2, $1, $1.a);", {result, covered});
 }
 
 }  // namespace
