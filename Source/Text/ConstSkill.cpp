@@ -185,7 +185,7 @@ constexpr auto s_skill = [] {
              .activationTime = 0.75f, .values = {{5, 15}}, .recharge = 8, .isPlayable = true}},
         {55, {.type = 6, .profession = 6, .attribute = 23, .targetType = SKILL_TARGET_FRIEND, .energyIndex = 2,
              .activationTime = 1, .values = {{5, 25}}, .recharge = 20, .isPlayable = true}},
-        {56, {.type = 5, .profession = 6, .attribute = 20, .activationTime = 2, .values = {{6, 18}}, .recharge = 20,
+        {56, {.type = 5, .profession = 6, .attribute = 20, .activationTime = 2, .values = {{8, 24}}, .recharge = 20,
              .isPlayable = true}},
         {57, {.type = 14, .attackCompat = 0x08, .comboState = 1, .targetType = SKILL_TARGET_FOE, .energyIndex = 1,
              .recharge = 4, .isPlayable = true}},
