@@ -4,10 +4,8 @@
 #include "Base/Cmd.h"
 #include "Base/Log.h"
 #include "Base/Path.h"
-#include "Game/Mission/MissionWire.h"
 #include "Platform/PlatFile.h"
 #include "Platform/PlatShell.h"
-#include "Realm/Game/Zone.h"
 #include "Realm/Realm.h"
 
 // The servers that the client talks to, for play and tests on one machine. Nobody else can reach them.
@@ -109,14 +107,6 @@ bool Start(CRealm& realm, CServer& server, HCmdParser options) {
     return true;
 }
 
-void TellFarewell(const CRealm& realm) {
-    constexpr u32 TEXT_REALM_CLOSES = 62280;
-    MissionMsgServerText farewell{.codedText = {}};
-    CText(TEXT_REALM_CLOSES).CopyTo(farewell.codedText);
-    for (const auto& player : realm.players.GetAll())
-        if (player->agent) player->session->Say(farewell);
-}
-
 }  // namespace
 
 int main() {
@@ -133,7 +123,5 @@ int main() {
         server.Run(TICK_MS);
         realm.Step();
     }
-    TellFarewell(realm);
-    server.Run(TICK_MS);
     return 0;
 }

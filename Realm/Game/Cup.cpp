@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_COME_TO_FIELD = 62258, TEXT_CUP_OPENS = 62259;
+constexpr u32 TEXT_ROUND_BEGINS = 62257, TEXT_COME_TO_FIELD = 62258, TEXT_CUP_OPENS = 62259, TEXT_CUP_WON = 62280;
 constexpr u32 MINUTE = 60, SECOND_MS = 1000;
 constexpr u32 PAUSE = MINUTE;  // between the last round and the next tournament
 constexpr i32 NOBODY = -1;
@@ -116,6 +116,15 @@ void Decide(Team& party, bool hasWon) {
     if (hasWon) party.points += POINTS;
 }
 
+void Congratulate(CRealm& realm, const Account& winner) {
+    const Player* const leader = realm.players.Find(winner);
+    if (!leader || !leader->agent) return;
+    MissionMsgServerText praise{.codedText = {}};
+    CText(TEXT_CUP_WON, {{TEXT_CODED1, CText(s_runs[realm].tournament.texts).Get()}}).CopyTo(praise.codedText);
+    for (const Player* const member : leader->party->players)
+        member->session->Say(praise);
+}
+
 // Whoever was called and didn't come has lost; teams of the realm toss for it.
 void EndRound(CRealm& realm) {
     Run& run = s_runs[realm];
@@ -130,8 +139,11 @@ void EndRound(CRealm& realm) {
         Decide(parties[other], !hasWon);
     }
     if (run.round < run.tournament.rounds) return BeginRound(realm);
-    for (Team& party : parties)
-        if (party.isStillIn) party.status = WINNER;
+    for (u32 i = 0; i < parties.size(); ++i) {
+        if (!parties[i].isStillIn) continue;
+        parties[i].status = WINNER;
+        if (run.leaders[i]) Congratulate(realm, *run.leaders[i]);
+    }
     std::ranges::fill(run.leaders, nullptr);
     SetPeriod(realm, CUP_OVER, PAUSE);
 }

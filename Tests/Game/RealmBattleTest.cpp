@@ -139,7 +139,7 @@ TEST_F(RealmBattle, WhoThinksAgainStays) {
 }
 
 TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
-    constexpr u32 CUP = 3, MINUTE = 60'000;
+    constexpr u32 CUP = 3, MINUTE = 60'000, TEXT_CUP_WON = 62280;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
     u32 now = 1;
     const auto wait = [&](u32 ms) { GameCall(&GameHooks::step, m_realm, now += ms); };
@@ -161,7 +161,10 @@ TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
         Win(anna);
         EXPECT_EQ(getAnna().won, round);
     }
+    MissionMsgServerText praise{.codedText = {}};
+    CText(TEXT_CUP_WON, {{TEXT_CODED1, CText(CupFind(m_realm, CUP)->tournament.texts).Get()}}).CopyTo(praise.codedText);
     wait(MINUTE);
+    EXPECT_TRUE(anna.HasHeard(praise));
     EXPECT_EQ(CupFind(m_realm, CUP)->period, CUP_OVER);
     EXPECT_EQ(getAnna().status, 13u) << "the winner";
     wait(2 * MINUTE);
