@@ -37,8 +37,9 @@ void Rivet(CCanvas& canvas, f32 x, f32 y) {
 
 enum EGrip { GRIP_NONE, GRIP_WIDTH, GRIP_HEIGHT, GRIP_BOTH };
 
+// On the moulding: what lies in the window reaches into its corner.
 void Grip(CCanvas& canvas, EGrip grip) {
-    const f32 x = canvas.Width() - 14, y = canvas.Height() - 18;
+    const f32 x = canvas.Width() - 4, y = canvas.Height() - 7;
     for (f32 i = 0; i < 3; ++i) {
         const f32 by = 4 * i + 3;
         const auto ridge = [=](Coord2f p) {
@@ -59,8 +60,10 @@ ArtDraw WindowBody(EGrip grip, bool isTinted = false) {
         if (!isTinted) canvas.Fill(inner, WINDOW);
         Moulding(canvas, outer, inner);
         Rivet(canvas, 6.2f, 119);
-        Rivet(canvas, 121.8f, 119);
-        if (grip) Grip(canvas, grip);
+        if (grip)
+            Grip(canvas, grip);
+        else
+            Rivet(canvas, 121.8f, 119);
     };
 }
 

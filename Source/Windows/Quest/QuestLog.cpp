@@ -131,7 +131,7 @@ class CQuestLog : public CUiCtl {
         constexpr FrameMsgProc PAGES[] = {QuestPageProc, QuestMissionPageProc,
                                           UiCtlProc<CNoQuestPage>};  // by EQuestType
         const FrameId detailId = Child(QUEST_LOG_DETAIL);
-        if (QuestAskTag(detailId, QUEST_PAGE_MSG_GET_TAG) != tag)
+        if (!tag.IsQuest() || QuestAskTag(detailId, QUEST_PAGE_MSG_GET_TAG) != tag)
             CtlViewSetPage(detailId, 0, PAGES[tag.questType], &tag);
         UpdateAbandonButton();
     }
