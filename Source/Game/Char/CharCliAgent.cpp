@@ -2,6 +2,7 @@
 #include "Game/Char/CharInternal.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Guild/GuildCli.h"
+#include "Game/Mission/MsCli.h"
 #include "Net/Msg/MsgChannel.h"
 #include "Text/TextApi.h"
 
@@ -308,6 +309,8 @@ static void OnPlayer(const CharMsgPlayer& msg) {
     player.classData.appearance = msg.appearance;
     player.classData.profession = player.data.primary;
     player.classData.name = player.codedName.c_str();
+    if (msg.player == MissionCliGetPlayerId())  // texts speak to the player as to his character
+        TextSetSex(CharCliAppearanceGet(CHAR_APPEARANCE_SEX, msg.appearance) == 1);
     if (isNew) return;
 
     const CChar* const character = CharFind(msg.agentId);
