@@ -13,23 +13,32 @@
 
 namespace {
 
+int s_extension;  // number of its requests
 bool s_isRefused;
+XErrorHandler s_otherErrors;
+
+// The window may close while a picture is on its way, and a server on another machine refuses the memory.
+int OnError(Display* display, XErrorEvent* error) {
+    if (error->request_code != s_extension) return s_otherErrors(display, error);
+    s_isRefused = true;
+    return 0;
+}
 
 }  // namespace
 
 struct PlatPicture {
     ~PlatPicture();
-    bool Create(PlatWindow* owner);
+    bool Create(PlatWindow* owner, const Coord2u& dims);
 
     Display* display = nullptr;  // a connection of its own: another thread uses that of the windows
     ::Window window = 0;
     GC gc = nullptr;
     XImage* image = nullptr;
     XShmSegmentInfo segment = {0, -1, nullptr, False};
-    bool isAttached = false, isBeingShown = false;
+    bool isAttached = false;
 };
 
-bool PlatPicture::Create(PlatWindow* owner) {
+bool PlatPicture::Create(PlatWindow* owner, const Coord2u& dims) {
     const PlatNativeWindow native = PlatWindowGetNative(owner);
     if (!native.display) return false;
     XSync(static_cast<Display*>(native.display), False);  // the other connection has to see the window
@@ -39,10 +48,13 @@ bool PlatPicture::Create(PlatWindow* owner) {
     PlatEndWithDisplay(display);
     window = native.window;
     XWindowAttributes attributes;
-    if (!XShmQueryExtension(display) || !XGetWindowAttributes(display, window, &attributes)) return false;
-    const Rect4i client = PlatWindowGetRect(owner);
+    int firstEvent, firstError;
+    if (!XQueryExtension(display, "MIT-SHM", &s_extension, &firstEvent, &firstError) ||
+        !XGetWindowAttributes(display, window, &attributes))
+        return false;
+    if (const XErrorHandler old = XSetErrorHandler(OnError); old != OnError) s_otherErrors = old;
     image = XShmCreateImage(display, attributes.visual, static_cast<u32>(attributes.depth), ZPixmap, nullptr, &segment,
-                            static_cast<u32>(client.Width()), static_cast<u32>(client.Height()));
+                            dims.x, dims.y);
     if (!image || image->bits_per_pixel != 32 || image->byte_order != LSBFirst || image->red_mask != 0xFF0000 ||
         image->blue_mask != 0xFF || image->bytes_per_line != image->width * 4)
         return false;
@@ -51,12 +63,9 @@ bool PlatPicture::Create(PlatWindow* owner) {
     void* const pixels = shmat(segment.shmid, nullptr, 0);
     if (pixels != reinterpret_cast<void*>(-1)) {
         image->data = segment.shmaddr = static_cast<char*>(pixels);
-        // A server on another machine offers the extension, too, and only refuses the memory.
         s_isRefused = false;
-        const auto old = XSetErrorHandler([](Display*, XErrorEvent*) { return s_isRefused = true, 0; });
         XShmAttach(display, &segment);
         XSync(display, False);
-        XSetErrorHandler(old);
         isAttached = !s_isRefused;
     }
     shmctl(segment.shmid, IPC_RMID, nullptr);  // it lasts as long as somebody has it
@@ -76,9 +85,9 @@ PlatPicture::~PlatPicture() {
     XDestroyImage(image);
 }
 
-PlatPicture* PlatPictureCreate(PlatWindow* window) {
+PlatPicture* PlatPictureCreate(PlatWindow* window, const Coord2u& dims) {
     auto picture = std::make_unique<PlatPicture>();
-    return picture->Create(window) ? picture.release() : nullptr;
+    return picture->Create(window, dims) ? picture.release() : nullptr;
 }
 
 void PlatPictureDestroy(PlatPicture* picture) {
@@ -86,12 +95,11 @@ void PlatPictureDestroy(PlatPicture* picture) {
 }
 
 u8* PlatPictureLock(PlatPicture* picture) {
-    const int shown = XShmGetEventBase(picture->display) + ShmCompletion;
-    while (picture->isBeingShown && !PlatDisplayIsLost()) {
-        XEvent event;
-        XNextEvent(picture->display, &event);
-        if (event.type == shown) picture->isBeingShown = false;
-    }
+    if (PlatDisplayIsLost()) return nullptr;
+    // Without that event the server has yet to come to the last picture, or has refused it.
+    XEvent event;
+    if (!XCheckTypedEvent(picture->display, XShmGetEventBase(picture->display) + ShmCompletion, &event))
+        XSync(picture->display, True);
     return PlatDisplayIsLost() ? nullptr : reinterpret_cast<u8*>(picture->image->data);
 }
 
@@ -100,5 +108,4 @@ void PlatPictureShow(PlatPicture* picture) {
     XShmPutImage(picture->display, picture->window, picture->gc, picture->image, 0, 0, 0, 0,
                  static_cast<u32>(image.width), static_cast<u32>(image.height), True);
     XFlush(picture->display);
-    picture->isBeingShown = true;
 }

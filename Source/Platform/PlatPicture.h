@@ -1,5 +1,5 @@
 #pragma once
-#include "Base/Types.h"
+#include "Base/Coord.h"
 
 // A picture that this program writes and the X server reads from the same memory. A software renderer shows its frames
 // with it: its own way sends each through a socket.
@@ -8,8 +8,8 @@
 struct PlatWindow;
 struct PlatPicture;
 
-// As large as the window. Null when there is no X server on this machine, or one with other colours.
-PlatPicture* PlatPictureCreate(PlatWindow* window);
+// Null when there is no X server on this machine, or one with other colours.
+PlatPicture* PlatPictureCreate(PlatWindow* window, const Coord2u& dims);
 void PlatPictureDestroy(PlatPicture* picture);  // may be null
 u8* PlatPictureLock(PlatPicture* picture);      // blue, green, red and an unused byte, from the top; waits until
                                                 // the last one was shown. Null: the X server is gone

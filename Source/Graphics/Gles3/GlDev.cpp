@@ -65,7 +65,7 @@ bool CGlContext::MakeSurface() {
     eglQuerySurface(m_display, m_surface, EGL_HEIGHT, &height);
     m_backBufferDims = {static_cast<u32>(width), static_cast<u32>(height)};
     if (isNew) SetFirstStates();
-    if (m_isSoftware) m_picture = PlatPictureCreate(m_window->GetHandle());
+    if (m_isSoftware) m_picture = PlatPictureCreate(m_window->GetHandle(), m_backBufferDims);
     ApplyViewport();
     return true;
 }
@@ -173,7 +173,7 @@ void CGlContext::Clear(u32 flags, GrColor color) {
 // texture with depth. If that texture were drawn while this frame is still painted, whoever reads it would wait, too.
 void CGlContext::ShowFrame() {
     m_isFrameWaiting = false;
-    u8* const pixels = PlatPictureLock(m_picture);
+    u8* const pixels = m_window ? PlatPictureLock(m_picture) : nullptr;
     if (!pixels) return;
     constexpr GLenum BGRA = 0x80E1, FROM_TOP = 0x93A4;  // GL_BGRA_EXT, GL_PACK_REVERSE_ROW_ORDER_ANGLE
     const bool isInTexture = m_renderTarget != DDI_INVALID_ID;
