@@ -92,6 +92,7 @@ void OnSuccess(const AuthLoginDone& message) {
     s_state.incomingAccount.territory = isSameAccount ? s_state.account.territory : i32{TERRITORIES};
     s_state.account = std::move(s_state.incomingAccount);
     NetCharacterSetAll(s_state.incomingCharacters, isSameAccount ? nullptr : message.characterName);
+    if (isSameAccount) NetPost(NET_EVENT_CHARACTER_CREATED, nullptr, 0);  // or deleted, while the connection was broken
     if (s_state.isNext) s_state.last = s_state.next;
     s_state.isKnown = true;
     s_state.isInForce = true;
@@ -112,7 +113,7 @@ void FillRecord(NetLogin& record, const AuthLoginDone& message) {
 }
 
 void OnLoginDone(const AuthLoginDone& message) {
-    if (message.transaction == s_state.number) {
+    if (s_state.number && message.transaction == s_state.number) {
         s_state.number = 0;
         NetTransaction request;
         if (s_state.isNext && s_state.hasNext) request = NetTakeKind(NET_REQUEST_LOGIN);

@@ -47,11 +47,14 @@ public:
         EXPECT_EQ(MsgChannelGet(kind.channel).Dispatch(wire.Span(), nullptr), wire.Count()) << kind.fields[0];
     }
 
-    // Keys that open windows, and the mouse over what they show.
+    // Keys that open windows, and the mouse on what they show.
     void Play() {
+        constexpr f32 TITLE_BAR = 32;
         constexpr char KEYS[] = "IKLMPGFHUBNVCJ1234567890";
         if (!Below(5)) PressKey(static_cast<u32>(KEYS[Below(sizeof KEYS - 1)]));
-        PointAt({Below(DIMS.x) + 0.5f, Below(DIMS.y) + 0.5f});
+        const Coord2f point{Below(DIMS.x) + 0.5f, Below(DIMS.y) + 0.5f};
+        PointAt(point);
+        if (!Below(4) && point.y > TITLE_BAR) DragMouse(point, point);  // there it could quit
         std::fprintf(stderr, "\n");
     }
 

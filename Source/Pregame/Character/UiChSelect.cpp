@@ -317,7 +317,8 @@ void CUiChSelect::UpdateButtons() {
 
 void CUiChSelect::Select(const char16_t* name, bool tellSelector) {
     char16_t copy[NET_NAME_CHARS] = {};  // the name may be the one that is written here
-    if (name) StrCopy(copy, name, arrsize(copy));
+    CharacterInfo info;
+    if (name && NetGameClientCharacterGetSummary(name, &info)) StrCopy(copy, name, arrsize(copy));
     StrCopy(m_selectedChar, copy, arrsize(m_selectedChar));
     ShowInfo(GetSelected());
     UpdateButtons();
