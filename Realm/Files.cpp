@@ -51,7 +51,8 @@ void CFileStore::SetProgram(u32 fileId, u32 build, std::span<const u8> image, st
     CptHash(CPT_SHA256, m_offer.programSha256, image);
     m_program.Assign(image);
     m_signature.Assign(signature);
-    if (signature.empty()) ProgramSign(m_offer, &m_signature);
+    if (signature.empty() && !ProgramSign(m_offer, &m_signature))
+        LogMsg(LOG_ERROR, "The program can't be signed: no client will take it");
 }
 
 void CFileStore::GetGreeting(u32 clientProgramFileId, TArray<u8>* greeting) const {

@@ -4,7 +4,7 @@
 #include "Base/Log.h"
 
 constexpr u32 MAX_CONNECTIONS = 256;
-constexpr u32 PATIENCE_MS = 2000;  // with a silent stranger, when others wait
+constexpr u32 CALLS_AT_ONCE = 16;  // whoever calls again and again doesn't keep the others from being heard
 constexpr u32 RECEIVE_BYTES = 16 << 10;
 constexpr u32 MAX_MESSAGE_BYTES = 64 << 10;
 constexpr u32 SEND_BYTES = 64 << 10;  // a session is asked for more when less waits
@@ -21,7 +21,7 @@ CServer::~CServer() {
 }
 
 bool CServer::Listen(const PlatAddress& address) {
-    m_listener = PlatTcpListen(address, 16, &m_port);
+    m_listener = PlatTcpListen(address, MAX_CONNECTIONS, &m_port);
     return m_listener != PLAT_TCP_NONE;
 }
 
@@ -49,7 +49,7 @@ void CServer::Run(u32 ms) {
 
 void CServer::Accept() {
     int tcp;
-    while (PlatTcpAccept(m_listener, &tcp) == PLAT_TCP_DONE) {
+    for (u32 i = 0; i < CALLS_AT_ONCE && PlatTcpAccept(m_listener, &tcp) == PLAT_TCP_DONE; ++i) {
         if (m_connections.size() < MAX_CONNECTIONS || MakeRoom())
             m_connections.push_back(std::make_unique<Connection>(tcp, ExeTimeGetMs()));
         else
@@ -62,10 +62,10 @@ bool CServer::MakeRoom() {
     const u32 now = ExeTimeGetMs();
     const auto getSilence = [now](const auto& connection) {
         const bool isPlayer = connection->session && connection->session->IsKnown();
-        return isPlayer ? 0 : now - connection->lastMs;
+        return isPlayer ? i64{-1} : i64{now - connection->lastMs};
     };
     const auto longest = std::ranges::max_element(m_connections, {}, getSilence);
-    if (getSilence(*longest) < PATIENCE_MS) return false;
+    if (getSilence(*longest) < 0) return false;
     PlatTcpClose((*longest)->tcp);
     m_connections.erase(longest);
     return true;

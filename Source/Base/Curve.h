@@ -11,4 +11,4 @@ using CurveKey = std::array<u8, 32>;
 CurveKey CurveMakeSecret();
 CurveKey CurveGetPublic(const CurveKey& secret);
 // False for a public value that would make the shared bytes known to everybody.
-bool CurveAgree(const CurveKey& secret, const CurveKey& publicValue, CurveKey* shared);
+[[nodiscard]] bool CurveAgree(const CurveKey& secret, const CurveKey& publicValue, CurveKey* shared);

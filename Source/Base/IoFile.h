@@ -41,7 +41,7 @@ using IoFileProc = u32 (*)(CNtFile* file, u32 code, const IoFileRecord* record, 
                                   void* user, u64* size, u64* writeTime);
 // Nothing that would notify may be under way. A size other than IO_FILE_DONT_TRUNCATE cuts the file.
 void IoFileClose(CNtFile* file, u64 truncateSize);
-bool IoFileDelete(const char16_t* path);
+[[nodiscard]] bool IoFileDelete(const char16_t* path);
 
 // Answer the operation's id, which is never 0.
 u32 IoFileRead(CNtFile* file, u64 offset, void* buffer, u32 bytes, u32 flags, void* userData);

@@ -29,9 +29,9 @@ u32 OsRegDeleteKey(OsRegKey parent, const char16_t* keyName) {
     return parent ? PlatRegDelete(parent, keyName) : u32{PLAT_ERROR_NONE};
 }
 
-void OsRegDeleteValue(OsRegKey key, const char16_t* value) {
+bool OsRegDeleteValue(OsRegKey key, const char16_t* value) {
     ASSERT(value);
-    if (key) PlatRegDeleteValue(key, value);
+    return !key || PlatRegDeleteValue(key, value);
 }
 
 void OsRegReadString(OsRegKey key, const char16_t* value, u32 chars, char16_t* string) {
@@ -51,15 +51,15 @@ bool OsRegReadDword(OsRegKey key, const char16_t* value, u32* result) {
     return number.has_value();
 }
 
-void OsRegWriteString(OsRegKey key, const char16_t* value, const char16_t* string) {
+bool OsRegWriteString(OsRegKey key, const char16_t* value, const char16_t* string) {
     ASSERT(value);
     ASSERT(string);
-    if (key) PlatRegWriteText(key, value, string);
+    return key && PlatRegWriteText(key, value, string);
 }
 
-void OsRegWriteDword(OsRegKey key, const char16_t* value, u32 number) {
+bool OsRegWriteDword(OsRegKey key, const char16_t* value, u32 number) {
     ASSERT(value);
-    if (key) PlatRegWriteNumber(key, value, number);
+    return key && PlatRegWriteNumber(key, value, number);
 }
 
 void OsRegReadProgramString(const char16_t* programName, const char16_t* valueName, char16_t* dest, u32 chars) {

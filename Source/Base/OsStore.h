@@ -6,7 +6,7 @@
 // The registry, the stored login, the clipboard, and what else the system keeps for the program.
 
 // ---- Registry ----
-// A null key stands for one that is missing: reads find nothing, and writes and deletes do nothing.
+// A null key stands for one that is missing: reads find nothing, writes fail, and deletes have nothing to do.
 // The roots are PlatRegRoot(PLAT_REG_USER) and PlatRegRoot(PLAT_REG_MACHINE), which can only be read.
 using OsRegKey = PlatRegKey*;
 
@@ -14,11 +14,11 @@ OsRegKey OsRegOpenKey(OsRegKey parent, const char16_t* keyName);    // null when
 OsRegKey OsRegCreateKey(OsRegKey parent, const char16_t* keyName);  // also opens one that exists
 void OsRegCloseKey(OsRegKey key);
 u32 OsRegDeleteKey(OsRegKey parent, const char16_t* keyName);  // 0, or the system's error: it has sub-keys, ...
-void OsRegDeleteValue(OsRegKey key, const char16_t* value);
+bool OsRegDeleteValue(OsRegKey key, const char16_t* value);
 void OsRegReadString(OsRegKey key, const char16_t* value, u32 chars, char16_t* string);  // empty when it's missing
 bool OsRegReadDword(OsRegKey key, const char16_t* value, u32* result);                   // 0 when it's missing
-void OsRegWriteString(OsRegKey key, const char16_t* value, const char16_t* string);
-void OsRegWriteDword(OsRegKey key, const char16_t* value, u32 number);
+[[nodiscard]] bool OsRegWriteString(OsRegKey key, const char16_t* value, const char16_t* string);
+[[nodiscard]] bool OsRegWriteDword(OsRegKey key, const char16_t* value, u32 number);
 // The value of "Software\<program>", the machine's before the user's.
 void OsRegReadProgramString(const char16_t* programName, const char16_t* valueName, char16_t* dest, u32 chars);
 

@@ -39,7 +39,7 @@ void IoSocketConnect(u32* connectId, const ExeAddress& remote, IoSocketProc noti
                      u32 receiveBuffer);
 void IoSocketConnectCancel(IoSocketProc notifyProc, u32 connectId);  // they fail; id 0: all of the procedure
 
-bool IoSocketSend(CNtSocket* sock, const void* data, u32 bytes);  // false when the connection is gone
-void IoSocketDisconnect(CNtSocket* sock);                         // NOTIFY_SOCK_CLOSED follows
-void IoSocketDelete(CNtSocket* sock);                             // only after NOTIFY_SOCK_CLOSED
-void IoSocketSetNagle(CNtSocket* sock, bool on);                  // off: small sends leave at once
+[[nodiscard]] bool IoSocketSend(CNtSocket* sock, const void* data, u32 bytes);  // false when the connection is gone
+void IoSocketDisconnect(CNtSocket* sock);                                       // NOTIFY_SOCK_CLOSED follows
+void IoSocketDelete(CNtSocket* sock);                                           // only after NOTIFY_SOCK_CLOSED
+void IoSocketSetNagle(CNtSocket* sock, bool on);                                // off: small sends leave at once

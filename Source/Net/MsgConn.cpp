@@ -84,7 +84,7 @@ private:
     void SendEnciphered(std::span<const u8> bytes) {
         TArray<u8> enciphered;
         m_call.Say(&enciphered, bytes);
-        IoSocketSend(m_sock, enciphered.Data(), enciphered.Count());
+        if (!IoSocketSend(m_sock, enciphered.Data(), enciphered.Count())) m_isClosed = true;
     }
 
     bool OnRead(IoSocketReadRecord* read) {

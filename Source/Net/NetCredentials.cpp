@@ -61,6 +61,8 @@ bool NetGameClientCanStoreCredentials() {
     return true;
 }
 void NetHideSecrets(u32 messageId, std::span<u8> data) {
+    if (messageId == NET_EVENT_PORTAL) NetPortalHideTickets(data);
+    if (messageId == NET_EVENT_PLATFORM_ANSWER) std::ranges::fill(data, u8{0});
     if (messageId != NET_EVENT_CREDENTIALS_READ || data.size() != sizeof(NetCredentials)) return;
     NetCredentials* const credentials = reinterpret_cast<NetCredentials*>(data.data());
     std::fill_n(credentials->password, StrLen(credentials->password), u'*');

@@ -105,6 +105,7 @@ void NetCharacterReset();
 std::string NetPortalGetUrl();  // empty: it can't be reached in a safe way
 void NetPortalCancel();
 void NetPortalOnAnswer(std::span<const u8> data);            // NET_EVENT_PORTAL
+void NetPortalHideTickets(std::span<u8> data);               // of the same event
 void NetPortalOnPlatformTicket(std::span<const u8> ticket);  // NET_EVENT_PLATFORM_ANSWER
 void NetPortalReset();
 

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <vector>
@@ -231,6 +232,16 @@ void NetPortalOnAnswer(std::span<const u8> data) {
         End(NET_ERR_CONNECTION);
     }
     Wipe(answer);
+}
+
+void NetPortalHideTickets(std::span<u8> data) {
+    constexpr std::string_view NAME = "ticket=\"";
+    for (auto at = data.begin();;) {
+        at = std::search(at, data.end(), NAME.begin(), NAME.end());
+        if (at == data.end()) return;
+        for (at += NAME.size(); at != data.end() && *at != '"'; ++at)
+            *at = '0';  // it can still be read
+    }
 }
 
 void NetGameClientPortalLogin(const char16_t* loginName, const char16_t* password, const char16_t* character) {

@@ -51,7 +51,7 @@ enum EPlatTcp : u32 { PLAT_TCP_DONE, PLAT_TCP_WOULD_BLOCK, PLAT_TCP_CLOSED, PLAT
 [[nodiscard]] int PlatTcpListen(const PlatAddress& local, u32 backlog,
                                 u16* boundPort);                    // doesn't block; port 0 takes a free one
 [[nodiscard]] EPlatTcp PlatTcpAccept(int listener, int* accepted);  // the new one doesn't block either
-EPlatTcp PlatTcpSendAll(int tcp, std::span<const u8> data);
+[[nodiscard]] EPlatTcp PlatTcpSendAll(int tcp, std::span<const u8> data);
 [[nodiscard]] EPlatTcp PlatTcpSendSome(int tcp, std::span<const u8> data, u32* sent);    // what there is room for
 [[nodiscard]] EPlatTcp PlatTcpReceiveAll(int tcp, std::span<u8> buffer, u32* received);  // until the buffer is full
 [[nodiscard]] EPlatTcp PlatTcpReceiveSome(int tcp, std::span<u8> buffer,

@@ -16,26 +16,27 @@
 enum EPlatRegRoot : u32 { PLAT_REG_USER, PLAT_REG_MACHINE };
 
 struct PlatRegKey;
-PlatRegKey* PlatRegRoot(EPlatRegRoot root);                           // never closed
-PlatRegKey* PlatRegOpen(PlatRegKey* parent, const char16_t* name);    // null when there is none
-PlatRegKey* PlatRegCreate(PlatRegKey* parent, const char16_t* name);  // opens one that exists; null: can't write
+PlatRegKey* PlatRegRoot(EPlatRegRoot root);                                       // never closed
+[[nodiscard]] PlatRegKey* PlatRegOpen(PlatRegKey* parent, const char16_t* name);  // null when there is none
+[[nodiscard]] PlatRegKey* PlatRegCreate(PlatRegKey* parent,
+                                        const char16_t* name);  // opens one that exists; null: can't write
 void PlatRegClose(PlatRegKey* key);
-u32 PlatRegDelete(PlatRegKey* parent, const char16_t* name);  // a PlatBase.h error; refuses with sub-keys
-std::vector<std::u16string> PlatRegList(PlatRegKey* key);     // names of the sub-keys
+[[nodiscard]] u32 PlatRegDelete(PlatRegKey* parent, const char16_t* name);  // a PlatBase.h error; refuses with sub-keys
+std::vector<std::u16string> PlatRegList(PlatRegKey* key);                   // names of the sub-keys
 
 // A value of the other type reads as missing.
 std::optional<std::u16string> PlatRegReadText(PlatRegKey* key, const char16_t* value);
 std::optional<u32> PlatRegReadNumber(PlatRegKey* key, const char16_t* value);
-bool PlatRegWriteText(PlatRegKey* key, const char16_t* value, const char16_t* text);
-bool PlatRegWriteNumber(PlatRegKey* key, const char16_t* value, u32 number);
-bool PlatRegDeleteValue(PlatRegKey* key, const char16_t* value);
+[[nodiscard]] bool PlatRegWriteText(PlatRegKey* key, const char16_t* value, const char16_t* text);
+[[nodiscard]] bool PlatRegWriteNumber(PlatRegKey* key, const char16_t* value, u32 number);
+[[nodiscard]] bool PlatRegDeleteValue(PlatRegKey* key, const char16_t* value);
 
 void PlatRegSetFolder(const char16_t* folder);  // for tests: both roots in this folder; null: where they belong
 
 // ---- Shared keys ----
 // Random bytes that all programs of this user find under the name, and programs of others don't. The first who wants to
 // create them does. False when there are none, or others could have read them.
-bool PlatUserKeyGet(const char* name, std::span<u8, 32> key, bool create);
+[[nodiscard]] bool PlatUserKeyGet(const char* name, std::span<u8, 32> key, bool create);
 
 // ---- Keyring ----
 // One secret for each target. Without a keyring reading finds none and writing fails. May take 30 seconds,

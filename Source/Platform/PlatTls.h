@@ -8,9 +8,10 @@
 struct PlatTls;
 // Null when the server can't be reached, doesn't know TLS, or isn't the one of that name; `isImpostor` then tells of
 // the last.
-PlatTls* PlatTlsConnect(const char* host, u16 port, u32 timeoutMs, bool* isImpostor);
+[[nodiscard]] PlatTls* PlatTlsConnect(const char* host, u16 port, u32 timeoutMs, bool* isImpostor);
 // The same on a connection where the server has agreed to it. It belongs to the conversation, also when that fails.
-PlatTls* PlatTlsUpgrade(int tcp, const char* host, u32 timeoutMs);
+[[nodiscard]] PlatTls* PlatTlsUpgrade(int tcp, const char* host, u32 timeoutMs);
 void PlatTlsClose(PlatTls* tls);
-EPlatTcp PlatTlsSendAll(PlatTls* tls, std::span<const u8> data);
-EPlatTcp PlatTlsReceiveSome(PlatTls* tls, std::span<u8> buffer, u32* received);  // waits a moment for something
+[[nodiscard]] EPlatTcp PlatTlsSendAll(PlatTls* tls, std::span<const u8> data);
+[[nodiscard]] EPlatTcp PlatTlsReceiveSome(PlatTls* tls, std::span<u8> buffer,
+                                          u32* received);  // waits a moment for something

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "Base/Assert.h"
+#include "Base/Log.h"
 #include "Base/OsStore.h"
 #include "Base/Path.h"
 #include "Base/Prop.h"
@@ -42,9 +43,10 @@ void ReadString(const char16_t* value, u32 chars, char16_t* text) {
 template <class Write>
 bool Edit(Write write) {
     const OsRegKey key = OsRegCreateKey(PlatRegRoot(PLAT_REG_USER), s_registryFolder.c_str());
-    if (key) write(key);
+    const bool isKept = write(key);
     OsRegCloseKey(key);
-    return key;
+    if (!isKept) LogMsg(LOG_ERROR, "The registry can't keep what belongs to the installation [%u]", PlatLastError());
+    return isKept;
 }
 
 // ---- Files and entries ----
@@ -89,10 +91,8 @@ void RemoveProgram(const char16_t* program) {
 bool Register(const char16_t* program) {
     char16_t source[PATH_CHARS];
     PathGetProgramFile(source, PATH_CHARS);
-    return Edit([&](OsRegKey key) {
-        OsRegWriteString(key, u"Path", program);
-        OsRegWriteString(key, u"Src", source);
-    });
+    return Edit(
+        [&](OsRegKey key) { return OsRegWriteString(key, u"Path", program) && OsRegWriteString(key, u"Src", source); });
 }
 
 void Unregister() {
@@ -143,13 +143,13 @@ u32 InInstallGetTerritory() {
 }
 
 void InInstallSetTerritory(u32 territory) {
-    if (IsInstalled()) Edit([&](OsRegKey key) { OsRegWriteDword(key, u"Territory", territory); });
+    if (IsInstalled()) Edit([&](OsRegKey key) { return OsRegWriteDword(key, u"Territory", territory); });
 }
 
 void InInstallSetChapter(u32 chapter) {
     char16_t name[32];
     StrPrintf(name, u"%s %d", u"Chapter", chapter);
-    if (IsInstalled()) Edit([&](OsRegKey key) { OsRegWriteString(key, name, u"1"); });
+    if (IsInstalled()) Edit([&](OsRegKey key) { return OsRegWriteString(key, name, u"1"); });
 }
 
 bool InInstallRequireAdmin() {

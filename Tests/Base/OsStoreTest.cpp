@@ -32,9 +32,9 @@ protected:
 TEST_F(OsRegTest, ValuesKeepTheirTypeAndNamesIgnoreCase) {
     const char16_t* const text = u"C:\\Games\\\"Ünicode\"\n[x] = 1";
     OsRegKey key = OsRegCreateKey(m_user, u"Software\\Halcyra\\Ostrevale");
-    OsRegWriteString(key, u"Path", u"old");
-    OsRegWriteString(key, u"path", text);
-    OsRegWriteDword(key, u"", 0xFFFFFFFF);
+    EXPECT_TRUE(OsRegWriteString(key, u"Path", u"old"));
+    EXPECT_TRUE(OsRegWriteString(key, u"path", text));
+    EXPECT_TRUE(OsRegWriteDword(key, u"", 0xFFFFFFFF));
     OsRegCloseKey(key);
 
     key = OsRegOpenKey(m_user, u"SOFTWARE\\halcyra\\ostrevale\\");
@@ -72,7 +72,7 @@ TEST_F(OsRegTest, KeysWithSubKeysStayAndTheMachineIsReadOnly) {
     EXPECT_EQ(OsRegDeleteKey(key, u"B"), 0u);
     EXPECT_EQ(OsRegDeleteKey(key, u"C"), 0u);
     EXPECT_EQ(OsRegDeleteKey(m_user, u"Software\\A"), 0u);
-    OsRegWriteDword(key, u"late", 1);  // the key is gone, and must not come back
+    EXPECT_FALSE(OsRegWriteDword(key, u"late", 1));  // the key is gone, and must not come back
     OsRegCloseKey(key);
     EXPECT_FALSE(OsRegOpenKey(m_user, u"Software\\A"));
 
@@ -91,7 +91,7 @@ TEST_F(OsRegTest, ProgramsThatWriteAtTheSameTimeLoseNothing) {
             OsRegKey key = OsRegCreateKey(m_user, u"Shared");
             for (char16_t name[] = u"a0"; name[0] < 'k'; ++name[0]) {
                 name[1] = static_cast<char16_t>('0' + i);
-                OsRegWriteDword(key, name, i);
+                EXPECT_TRUE(OsRegWriteDword(key, name, i));
             }
             OsRegCloseKey(key);
         });

@@ -112,7 +112,7 @@ TEST_F(Socket, KeepsTheOrderOfManySmallSends) {
             for (u32 i = 0; !wrong && i < SENDS * BYTES; ++i)
                 wrong += all[sizeof header + i] != static_cast<u8>(i / BYTES * 31 + i % BYTES);
             const u8 answer[] = {1, 2, 3};
-            PlatTcpSendAll(peer, answer);
+            wrong += PlatTcpSendAll(peer, answer) != PLAT_TCP_DONE;
             PlatTcpClose(peer);
         });
         threads.emplace_back([&owner] {
@@ -161,7 +161,7 @@ TEST_F(Socket, StopsReadingWhenTheOwnerTakesNothing) {
     owner.Connect(m_port);
     const int peer = Accept();
     const std::vector<u8> data(3000);
-    PlatTcpSendAll(peer, data);
+    EXPECT_EQ(PlatTcpSendAll(peer, data), PLAT_TCP_DONE);
     owner.end.Wait();
     EXPECT_EQ(owner.closed, 1u);
     PlatTcpClose(peer);

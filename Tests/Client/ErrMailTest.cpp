@@ -54,7 +54,7 @@ private:
         PlatTcpClose(tcp);
     }
     static void Say(int tcp, const std::string& text) {
-        PlatTcpSendAll(tcp, {reinterpret_cast<const u8*>(text.data()), text.size()});
+        EXPECT_EQ(PlatTcpSendAll(tcp, {reinterpret_cast<const u8*>(text.data()), text.size()}), PLAT_TCP_DONE);
     }
 
     Reply m_reply;

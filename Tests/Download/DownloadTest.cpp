@@ -199,7 +199,7 @@ TEST(Download, CopiesFilesFromDiscs) {
     InInstallInit(TEXTS);
     const std::u16string key = std::u16string(u"Software\\Halcyra\\") + ProductGetName();
     const OsRegKey registry = OsRegCreateKey(PlatRegRoot(PLAT_REG_USER), key.c_str());
-    OsRegWriteString(registry, u"CD", folder.In("Data").c_str());
+    EXPECT_TRUE(OsRegWriteString(registry, u"CD", folder.In("Data").c_str()));
     OsRegCloseKey(registry);
     const std::string root = PlatPathToNative(folder.In("").c_str());
     std::filesystem::create_directory(root + "Data");

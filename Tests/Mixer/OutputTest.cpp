@@ -189,7 +189,7 @@ TEST(MixerOutput, FillsTheHalvesThatAsioAsksFor) {
     for (const auto& [key, clsid] :
          {std::pair{u"software\\asio\\Fast card", u"{card}"}, {u"software\\asio\\Gone", u"{gone}"}}) {
         PlatRegKey* const driver = PlatRegCreate(root, key);
-        PlatRegWriteText(driver, u"clsid", clsid);
+        EXPECT_TRUE(PlatRegWriteText(driver, u"clsid", clsid));
         PlatRegClose(driver);
     }
     fs::rename(folder / "registry.txt", folder / "machine-registry.txt");  // which only an installer writes

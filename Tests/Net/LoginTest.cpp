@@ -10,6 +10,7 @@
 #include "Net/NetGame.h"
 #include "Net/NetInternal.h"
 #include "Net/RealmTest.h"
+#include "Platform/PlatFile.h"
 #include "Platform/PlatStore.h"
 #include "Realm/Portal.h"
 
@@ -233,7 +234,7 @@ TEST(Login, WorksWhileOthersTalkNonsense) {
                 noise.insert(noise.begin(), reinterpret_cast<const u8*>(&connect),
                              reinterpret_cast<const u8*>(&connect + 1));
             }
-            PlatTcpSendAll(tcp, noise);
+            (void)PlatTcpSendAll(tcp, noise);  // the realm may hang up before the end
             PlatTcpClose(tcp);
         }
         CTestClient client;
@@ -264,19 +265,35 @@ TEST(Login, OutlivesTheRealm) {
     }()));
 }
 
-TEST(Login, WorksWhileOthersAreSilent) {
+TEST(Login, WorksWhileOthersTakeAllPlaces) {
     EXPECT_RUN(([] {
         CTestRealm realm;
         AddAnna(realm);
         realm.Start();
-        std::vector<int> silent;
-        for (u32 i = 0; i < 256; ++i)
-            silent.push_back(PlatTcpConnect({0x7F000001, realm.port}, 5000));
-        ExeSleep(2100);  // longer than the realm waits for a word
+        std::atomic<bool> isEnding{false};
+        std::atomic<u32> calls{0};
+        std::thread others([&] {
+            std::deque<int> silent;
+            for (; !isEnding; ++calls) {
+                silent.push_back(PlatTcpConnect({0x7F000001, realm.port}, 5000));
+                if (silent.size() < 300) continue;
+                PlatTcpClose(silent.front());
+                silent.pop_front();
+                ExeSleep(1);
+            }
+            for (const int tcp : silent)
+                PlatTcpClose(tcp);
+        });
+        while (calls < 300)
+            ExeSleep(1);
         CTestClient client;
         EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
-        for (const int tcp : silent)
-            PlatTcpClose(tcp);
+        const u32 before = calls;
+        while (calls < before + 300)
+            ExeSleep(1);
+        client.Do([] { EXPECT_TRUE(NetGameClientIsAuthConnected()); });
+        isEnding = true;
+        others.join();
     }()));
 }
 
@@ -521,6 +538,12 @@ TEST(Login, PlaysBackWithoutAServer) {
         EventContextCreate(StartGoing, {}, recording.c_str());
         IoWaitForExit();
         EXPECT_TRUE(s_hasArrived);
+        // Who gets the recording can't log in with it.
+        const Bytes recorded = PlatFileRead(recording.c_str());
+        const std::string_view text(reinterpret_cast<const char*>(recorded.data()), recorded.size());
+        const std::size_t ticket = text.find("ticket=\"");
+        ASSERT_NE(ticket, text.npos);
+        EXPECT_TRUE(text.substr(text.find('"', ticket) + 1).starts_with(std::string(32, '0')));
     }()));
     EXPECT_RUN(([&] {
         NetSetAuthServer(u"127.0.0.1:1");

@@ -14,7 +14,7 @@ TEST(MusicPlugin, MakesTheMusicWhereItIsInstalled) {
         PathGetProgramDir(path, PATH_CHARS);
         PathJoin(path, path, folder, PATH_CHARS);
         const OsRegKey key = OsRegCreateKey(PlatRegRoot(PLAT_REG_USER), u"Software\\DirectSong");
-        OsRegWriteString(key, u"MusicPath", path);
+        EXPECT_TRUE(OsRegWriteString(key, u"MusicPath", path));
         OsRegCloseKey(key);
     };
     SndPlayInfo info;

@@ -79,13 +79,14 @@ void SetPhase(EPhase phase) {
     Get().phaseSince = ExeTimeGetMs();
 }
 
-void Send(Conn* conn, u32 sequence, EFileRecord type, const void* content = nullptr, u16 bytes = 0) {
+// False when the connection is gone, which Notify hears of, too.
+bool Send(Conn* conn, u32 sequence, EFileRecord type, const void* content = nullptr, u16 bytes = 0) {
     TArray<u8> message, enciphered;
     CByteWriter writer(message);
     writer.Write(FileRecord{sequence, type, bytes});
     writer.WriteBytes({static_cast<const u8*>(content), bytes});
     conn->call.Say(&enciphered, message.Span());
-    IoSocketSend(conn->sock, enciphered.Data(), enciphered.Count());
+    return IoSocketSend(conn->sock, enciphered.Data(), enciphered.Count());
 }
 
 // ---- Looking for a server ----
@@ -205,7 +206,6 @@ FcFile* FindAsked(u32 sequence) {
 
 // A version that isn't newer, or comes from nobody knows whom, is none.
 bool IsProgramGood(const FileGreeting& greeting, std::span<const u8> signature) {
-    if (greeting.programFileId == ConstGetProgramFileId()) return true;
     const char* fault = nullptr;
     if (greeting.programBuild < ProductGetBuild()) fault = "is older than this one";
     if (!ProgramIsSigned(greeting, signature)) fault = "isn't signed by who makes this program";
@@ -217,10 +217,12 @@ bool OnGreeting(Conn* conn, std::span<const u8> content) {
     Connect& connect = Get();
     CByteReader reader(content);
     FileGreeting greeting = reader.Read<FileGreeting>();
+    const u32 own = ConstGetProgramFileId();
     if (!reader.IsOk() || connect.session) return false;
     if (greeting.programFileId < FILE_PROGRAM || greeting.programFileId >= FILE_TEXTS)
         return false;  // another file's id
-    if (!IsProgramGood(greeting, reader.Rest())) greeting = {.programFileId = ConstGetProgramFileId()};
+    // Of its own version nothing more is taken, because nobody has signed that.
+    if (greeting.programFileId == own || !IsProgramGood(greeting, reader.Rest())) greeting = {.programFileId = own};
     FcSetProgram(greeting);
 
     char16_t address[32];
@@ -466,8 +468,7 @@ bool FcConnectAsk(FcFile* file) {
                         .begunKind = file->m_header.kind};
     std::ranges::copy(file->m_own, request.has);
     std::ranges::copy(file->m_header.version, request.begun);
-    Send(connect.session, file->m_sequence, FILE_REQUEST, &request, sizeof request);
-    return true;
+    return Send(connect.session, file->m_sequence, FILE_REQUEST, &request, sizeof request);
 }
 
 void FcConnectCancel(u32 sequence) {

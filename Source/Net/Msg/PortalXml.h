@@ -22,9 +22,10 @@ struct XmlElement {
 using XmlDocument = std::vector<XmlElement>;  // the element, then its children
 
 std::string XmlWrite(const XmlDocument& document);
-bool XmlRead(std::string_view text, XmlDocument* document);  // false for anything else
+[[nodiscard]] bool XmlRead(std::string_view text, XmlDocument* document);  // false for anything else
 
 // Between client and realm of one machine there is no https. So a question begins with the public half of a key that
 // the client has made for it, and goes on, as does the answer, in a cipher that only the realm can use besides. Each
 // side gives its own secret and what the other side has told.
-bool PortalStartCipher(CMsgCipher* cipher, const CurveKey& secret, const CurveKey& otherKey, bool isServer);
+[[nodiscard]] bool PortalStartCipher(CMsgCipher* cipher, const CurveKey& secret, const CurveKey& otherKey,
+                                     bool isServer);

@@ -6,8 +6,9 @@
 // public key. That of the site's servers is built in (Base/Sites.h). The realm of this machine has made its secret
 // itself, in a file that only this player can read.
 
-bool ServerKeyFind(const ExeAddress& server, CurveKey* publicKey);  // false: nobody could tell it from others
-bool ServerKeyIsLocal(const ExeAddress& server);                    // it is on this machine
+[[nodiscard]] bool ServerKeyFind(const ExeAddress& server,
+                                 CurveKey* publicKey);  // false: nobody could tell it from others
+bool ServerKeyIsLocal(const ExeAddress& server);        // it is on this machine
 
 // The secret of this user's realm, which makes it when there is none.
-bool ServerKeyGetSecret(CurveKey* secret, bool create);
+[[nodiscard]] bool ServerKeyGetSecret(CurveKey* secret, bool create);
