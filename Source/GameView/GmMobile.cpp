@@ -47,27 +47,23 @@ FrameMsgProc GetPageProc(u32 page) {
 
 // ---- The parts of the cluster ----
 
-u32 MobileWeaponBarProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->baseProc = GmWeaponBarProc;
-            return 0;
-        case FRAME_MSG_LAYOUT: {
-            const Size2f size = static_cast<const FrameMsgLayout*>(msg)->size;
-            const f32 width = size.width / ITEM_PLAYER_EQUIP_SETS;
-            for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
-                if (const FrameId id = FrameGetChild(hdr->frameId, GmWeaponBarSlotCode(set)))
-                    FrameSetRect(id, {static_cast<f32>(set) * width, 0}, {width, size.height});
-            return 0;
-        }
-        case FRAME_MSG_MEASURE: {
-            const auto& measure = *static_cast<const FrameMsgMeasure*>(msg);
-            *measure.size = measure.maxSize;
-            return 0;
-        }
+class CMobileWeaponBar : public CUiCtl {
+public:
+    static constexpr FrameMsgProc BASE = GmWeaponBarProc;
+
+    bool OnMessage(u32 msgId, FrameParam msg, void*) override {  // in place of the bar's own layout
+        if (msgId != FRAME_MSG_LAYOUT) return false;
+        const Size2f size = UiMsgAs<FrameMsgLayout>(msg).size;
+        const f32 width = size.width / ITEM_PLAYER_EQUIP_SETS;
+        for (u32 set = 0; set < ITEM_PLAYER_EQUIP_SETS; ++set)
+            if (const FrameId id = Child(GmWeaponBarSlotCode(set)))
+                FrameSetRect(id, {static_cast<f32>(set) * width, 0}, {width, size.height});
+        return true;
     }
-    return FrameDefProc(hdr, msg, out);
-}
+
+private:
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
+};
 
 class CWeaponTap : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
@@ -124,61 +120,56 @@ constexpr Cells s_cells[] = {
 };
 constexpr i32 SLOTS = CHAR_SKILL_HOTKEYS;
 
-void CreateCluster(FrameId frameId, u32 styles) {
-    FrameSetMouseFlags(frameId, 0, FRAME_ALL_FLAGS);  // the world shows between the buttons
-    const u32 slotStyles = styles & (SKILL_SLOT_STYLE_USE_ON_CLICK | SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON);
-    for (i32 slot = 0; slot < SLOTS; ++slot)
-        FrameSendMsg(
-            FrameCreate(frameId, slotStyles | SKILL_SLOT_STYLE_NO_HOTKEY_LABEL, CHILD_SLOT + slot, GmSkSlotProc, slot),
-            SKILL_SLOT_MSG_SET_EDGE, u32{SKILL_BAR_EDGE_BOTTOM});
-    FrameCreate(frameId, 0, CHILD_WEAPON_BAR, MobileWeaponBarProc);
-    FrameCreate(frameId, 0, CHILD_WEAPON_TAP, MobileWeaponTapProc);
+class CActionCluster : public CUiCtl {
+    void OnFrameCreate(FrameParam) override {
+        FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);  // the world shows between the buttons
+        u32 slotStyles = SKILL_SLOT_STYLE_NO_HOTKEY_LABEL;
+        for (const u32 style : {SKILL_SLOT_STYLE_USE_ON_CLICK, SKILL_SLOT_STYLE_DECK_BUILDER_BUTTON})
+            if (FrameTestStyles(m_frameId, style)) slotStyles |= style;
+        for (i32 slot = 0; slot < SLOTS; ++slot) {
+            FrameCreate(m_frameId, slotStyles, CHILD_SLOT + slot, GmSkSlotProc, slot);
+            Send(CHILD_SLOT + slot, SKILL_SLOT_MSG_SET_EDGE, u32{SKILL_BAR_EDGE_BOTTOM});
+        }
+        FrameCreate(m_frameId, 0, CHILD_WEAPON_BAR, UiCtlProc<CMobileWeaponBar>);
+        FrameCreate(m_frameId, 0, CHILD_WEAPON_TAP, MobileWeaponTapProc);
 
-    constexpr u32 FILE_COMMANDS = 382154;
-    const HFrameImageList images = FrameImageListCreateFromArt(
-        GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, {64, 64}, {256, 64}, ConstFileName(FILE_COMMANDS), arrsize(s_commands));
-    for (u32 i = 0; i < arrsize(s_commands); ++i) {
-        const FrameId id = FrameCreate(frameId, 0, CHILD_COMMAND + static_cast<i32>(i), CtlBtnProc);
-        FrameSubclass(id, MobileImageButtonProc);
-        CtlBtnSetImage(id, images, i);
+        constexpr u32 FILE_COMMANDS = 382154;
+        const HFrameImageList images =
+            FrameImageListCreateFromArt(GR_FORMAT_ARGB8888, GR_TEXOP_BLEND, 0, {64, 64}, {256, 64},
+                                        ConstFileName(FILE_COMMANDS), arrsize(s_commands));
+        for (u32 i = 0; i < arrsize(s_commands); ++i) {
+            const FrameId id = FrameCreate(m_frameId, 0, CHILD_COMMAND + static_cast<i32>(i), CtlBtnProc);
+            FrameSubclass(id, MobileImageButtonProc);
+            CtlBtnSetImage(id, images, i);
+        }
+        HandleClose(images);
     }
-    HandleClose(images);
-}
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        const f32 width = layout.size.width / GRID_COLUMNS, height = layout.size.height / GRID_ROWS;
+        for (const Cells& cells : s_cells)
+            FrameSetRect(Child(cells.code), {cells.column * width, cells.row * height},
+                         {cells.columns * width, cells.rows * height});
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+        if (notify.childCode == CHILD_WEAPON_TAP)
+            FrameNotify(m_frameId, MOBILE_ACTION_NOTIFY_INTERACT);
+        else if (notify.childCode >= CHILD_COMMAND)
+            FrameNotify(m_frameId, MOBILE_ACTION_NOTIFY_COMMAND, s_commands[notify.childCode - CHILD_COMMAND]);
+    }
+    void SetAgent(u32 agentId) {
+        for (i32 slot = 0; slot < SLOTS; ++slot)
+            Send(CHILD_SLOT + slot, SKILL_SLOT_MSG_SET_AGENT, agentId);
+    }
 
-void LayOutCluster(FrameId frameId, Size2f size) {
-    const f32 width = size.width / GRID_COLUMNS, height = size.height / GRID_ROWS;
-    for (const Cells& cells : s_cells)
-        FrameSetRect(FrameGetChild(frameId, cells.code), {cells.column * width, cells.row * height},
-                     {cells.columns * width, cells.rows * height});
-}
-
-void OnClusterNotify(FrameId frameId, const FrameMsgNotify& notify) {
-    if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
-    if (notify.childCode == CHILD_WEAPON_TAP)
-        FrameNotify(frameId, MOBILE_ACTION_NOTIFY_INTERACT);
-    else if (notify.childCode >= CHILD_COMMAND)
-        FrameNotify(frameId, MOBILE_ACTION_NOTIFY_COMMAND, s_commands[notify.childCode - CHILD_COMMAND]);
-}
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<SKILL_SLOT_MSG_SET_AGENT, &CActionCluster::SetAgent>()};
+};
 
 }  // namespace
 
 u32 MobileActionClusterProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            CreateCluster(hdr->frameId, hdr->styles);
-            break;
-        case FRAME_MSG_LAYOUT:
-            LayOutCluster(hdr->frameId, static_cast<const FrameMsgLayout*>(msg)->size);
-            break;
-        case FRAME_MSG_NOTIFY:
-            OnClusterNotify(hdr->frameId, *static_cast<const FrameMsgNotify*>(msg));
-            break;
-        case SKILL_SLOT_MSG_SET_AGENT:
-            for (i32 slot = 0; slot < SLOTS; ++slot)
-                FrameSendMsg(FrameGetChild(hdr->frameId, CHILD_SLOT + slot), hdr->msgId, msg);
-            break;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CActionCluster>(hdr, msg, out);
 }
 
 u32 MobileMenuGetPage(u32 dialog) {

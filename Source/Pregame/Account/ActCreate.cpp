@@ -30,30 +30,24 @@ namespace {
 
 constexpr u32 START_NOTIFY_CREATE = 9;  // param: 1
 
-u32 StartProc(const FrameHdr* hdr, const void* msg, void* out) {
+class CStart : public CUiCtl {
     enum EChild : i32 { CHILD_BORDER = 1, CHILD_BTN_CREATE = 3, CHILD_BANNER = 4, CHILD_HEADER = 6 };
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE: {
-            const FrameId borderId = FrameCreate(hdr->frameId, 0, CHILD_BORDER, UiCtlPanelProc, {}, u"BorderCreate");
-            FrameSetMouseFlags(borderId, 0, FRAME_ALL_FLAGS);
-            FrameSetLayer(borderId, -1);
-            ActAddBtn(hdr->frameId, CHILD_BTN_CREATE, 162, u"BtnCreate", CTL_BTN_STYLE_RADIO);
-            FrameSetLayer(ActAddText(hdr->frameId, CHILD_HEADER, 160, u"Header", 0, TEXT_STYLE_HEADER_2), 2);
-            constexpr u32 FILE_BANNER = 164469;
-            FrameSetLayer(ActAddPicture(hdr->frameId, CHILD_BANNER, u"ImgBanner", FILE_BANNER, {512, 32}, {512, 32}),
-                          1);
-            FrameSetForm(hdr->frameId, u"ActCreate-CreateLogin");
-            break;
-        }
-        case FRAME_MSG_NOTIFY: {
-            const auto& notify = *static_cast<const FrameMsgNotify*>(msg);
-            if (notify.childCode == CHILD_BTN_CREATE && notify.notifyId == CTL_BTN_NOTIFY_CLICK)
-                FrameNotify(hdr->frameId, START_NOTIFY_CREATE, 1);
-            break;
-        }
+
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 FILE_BANNER = 164469;
+        const FrameId borderId = FrameCreate(m_frameId, 0, CHILD_BORDER, UiCtlPanelProc, {}, u"BorderCreate");
+        FrameSetMouseFlags(borderId, 0, FRAME_ALL_FLAGS);
+        FrameSetLayer(borderId, -1);
+        ActAddBtn(m_frameId, CHILD_BTN_CREATE, 162, u"BtnCreate", CTL_BTN_STYLE_RADIO);
+        FrameSetLayer(ActAddText(m_frameId, CHILD_HEADER, 160, u"Header", 0, TEXT_STYLE_HEADER_2), 2);
+        FrameSetLayer(ActAddPicture(m_frameId, CHILD_BANNER, u"ImgBanner", FILE_BANNER, {512, 32}, {512, 32}), 1);
+        FrameSetForm(m_frameId, u"ActCreate-CreateLogin");
     }
-    return FrameDefProc(hdr, msg, out);
-}
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == CHILD_BTN_CREATE && notify.notifyId == CTL_BTN_NOTIFY_CLICK)
+            FrameNotify(m_frameId, START_NOTIFY_CREATE, 1);
+    }
+};
 
 // ---- Address and password ----
 
@@ -196,7 +190,7 @@ constexpr ActWizardRow s_rows[] = {
     {CHILD_EMAIL, u"Email", CrEmailProc, 0, 0, EMAIL, 0, ACT_ROW_FOCUS | ACT_ROW_PAGE},
     {CHILD_BTN_CANCEL, u"BtnCancel", UiCtlBtnProc, TEXT_CANCEL, BACKWARD, START, 1, 0},
     {CHILD_BTN_CREATE, u"BtnCreate", UiCtlBtnProc, 447, FORWARD, EMAIL, 1, ACT_ROW_WITH_NEXT},
-    {CHILD_LOGIN, u"Login", StartProc, 0, 0, START, 0, ACT_ROW_PAGE},
+    {CHILD_LOGIN, u"Login", UiCtlProc<CStart>, 0, 0, START, 0, ACT_ROW_PAGE},
     {CHILD_BTN_NEXT, u"BtnNext", UiCtlBtnProc, TEXT_NEXT, FORWARD, START, 1, ACT_ROW_WITH_NEXT},
     {CHILD_BTN_PREV, u"BtnPrev", UiCtlBtnProc, TEXT_BACK, BACKWARD, EMAIL, 1, 0},
     {CHILD_TITLE, u"TopBarText", UiCtlBannerTextProc, 348, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER, ACT_ALL_STATES,

@@ -61,31 +61,14 @@ class CValidationError : public CUiCtl {
                   CTL_BTN_STYLE_ASPECT_4_5 | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_KEY_9 | STYLES);
     }
 
-    static constexpr i32 ROWS = CHILD_BTN_CANCEL;
-    f32 MeasureRow(i32 code, f32 width) const {
-        return FrameMeasure(FrameGetChild(m_frameId, code), {width, 0}).height;
-    }
-
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const f32 gap = FrameGetTextHeight(m_frameId);
-        f32 top = layout.size.height;
-        for (i32 code = 0; code < ROWS; ++code) {
-            const f32 height = MeasureRow(code, layout.size.width);
-            top -= height;
-            FrameSetRect(FrameGetChild(m_frameId, code), {0, top}, {layout.size.width, height});
-            top -= gap;
-        }
-        const FrameId btnId = FrameGetChild(m_frameId, CHILD_BTN_CANCEL);
-        const Size2f size = FrameGetIdealSize(btnId);
-        FrameSetRect(btnId, {layout.size.width - size.width, top - size.height}, size);
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+    void Arrange(CUiRoom& room) override {
         constexpr f32 WIDTH = 420;
-        const f32 width = std::min(measure.maxSize.width, WIDTH);
-        f32 height = FrameGetIdealSize(FrameGetChild(m_frameId, CHILD_BTN_CANCEL)).height;
-        for (i32 code = 0; code < ROWS; ++code)
-            height += MeasureRow(code, width) + FrameGetTextHeight(m_frameId);
-        *measure.size = {width, height};
+        room.FitWidth(WIDTH, WIDTH);
+        for (const i32 text : {CHILD_TEXT, CHILD_CHANGE, CHILD_RESEND, CHILD_GO_ON}) {
+            room.Top(text);
+            room.Gap(FrameGetTextHeight(m_frameId));
+        }
+        room.TopRight(CHILD_BTN_CANCEL);
     }
 
     void Resend() const {

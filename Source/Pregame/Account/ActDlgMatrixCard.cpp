@@ -170,32 +170,24 @@ class CMatrixCard : public CUiCtl {
     }
 
     // The grid at the left; beside it the text, the pad and the field.
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const f32 margin = FrameGetTextHeight(m_frameId) / 2;
-        const Size2f title = FrameMeasure(Child(CHILD_TITLE), {layout.size.width, 0});
-        const f32 top = layout.size.height - title.height - margin;
-        FrameSetRect(Child(CHILD_TITLE), {0, layout.size.height - title.height}, {layout.size.width, title.height});
-        FrameSetRect(Child(CHILD_GRID), {0, top - GRID_SIZE}, {GRID_SIZE, GRID_SIZE});
-
-        const f32 left = GRID_SIZE + 2 * margin, width = layout.size.width - left;
-        const Size2f text = FrameMeasure(Child(CHILD_TEXT), {width, 0});
-        FrameSetRect(Child(CHILD_TEXT), {left, top - text.height}, {width, text.height});
-        const Size2f pad = FrameGetIdealSize(Child(CHILD_PAD));
-        const f32 padBottom = top - text.height - margin - pad.height;
-        FrameSetRect(Child(CHILD_PAD), {left, padBottom}, pad);
-        constexpr f32 EDIT_HEIGHT = 24;
-        FrameSetRect(Child(CHILD_EDIT), {left, padBottom - margin - EDIT_HEIGHT}, {BTN_WIDTH, EDIT_HEIGHT});
-        const f32 btnHeight = FrameGetIdealSize(Child(CHILD_BTN_OK)).height;
-        FrameSetRect(Child(CHILD_BTN_OK), {layout.size.width - BTN_WIDTH, 0}, {BTN_WIDTH, btnHeight});
-        FrameSetRect(Child(CHILD_BTN_CANCEL), {layout.size.width - 2 * BTN_WIDTH - margin, 0}, {BTN_WIDTH, btnHeight});
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const f32 margin = FrameGetTextHeight(m_frameId) / 2;
+    void Arrange(CUiRoom& room) override {
         constexpr f32 RIGHT_WIDTH = 180;
-        const f32 width = GRID_SIZE + 2 * margin + RIGHT_WIDTH;
-        const f32 title = FrameMeasure(Child(CHILD_TITLE), {width, 0}).height;
-        const f32 button = FrameGetIdealSize(Child(CHILD_BTN_OK)).height;
-        *measure.size = {width, title + margin + GRID_SIZE + 2 * margin + button};
+        const f32 margin = FrameGetTextHeight(m_frameId) / 2, width = GRID_SIZE + 2 * margin + RIGHT_WIDTH;
+        room.FitWidth(width, width);
+        room.Top(CHILD_TITLE);
+        room.Gap(margin);
+        room.BottomRight(CHILD_BTN_OK, {.width = BTN_WIDTH});
+        room.Inset(margin, FRAME_MARGIN_RIGHT);
+        room.BottomRight(CHILD_BTN_CANCEL, {.width = BTN_WIDTH});
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Inset(2 * margin, FRAME_MARGIN_BOTTOM);
+        room.TopLeft(CHILD_GRID, {GRID_SIZE, GRID_SIZE});
+        room.Inset(2 * margin, FRAME_MARGIN_LEFT);
+        room.Top(CHILD_TEXT);
+        room.Gap(margin);
+        room.TopNarrow(CHILD_PAD);
+        room.Gap(margin);
+        room.TopNarrow(CHILD_EDIT, {BTN_WIDTH, 24});
     }
 
     void RefreshOk() const { FrameEnable(Child(CHILD_BTN_OK), CtlEditGetTextLength(Child(CHILD_EDIT)) != 0); }

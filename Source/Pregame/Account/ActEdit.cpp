@@ -50,38 +50,31 @@ constexpr u64 TYPES = CHANGEABLE_TYPES | On(STATE_PLATFORM);
 
 constexpr u32 WEB_NOTIFY_CLOSE = FRAME_MSG_EX;
 
-u32 WebProc(const FrameHdr* hdr, const void* msg, void* out) {
+class CWeb : public CUiCtl {
     enum EChild : i32 { CHILD_BTN = 0, CHILD_TITLE = 1 };
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            ActAddText(hdr->frameId, CHILD_TITLE, 97913, u"TxtTitle", CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER,
-                       TEXT_STYLE_HEADER_2);
-            ActAddBtn(hdr->frameId, CHILD_BTN, TEXT_TO_WEBSITE, u"BtnWebsite", CTL_BTN_STYLE_NO_BOX);
-            FrameSubclass(hdr->frameId, ActIllustrationProc, ACT_ILLUSTRATION_OTHER | ACT_ILLUSTRATION_THIRD);
-            FrameSetForm(hdr->frameId, u"ActEditWeb");
-            break;
-        case FRAME_MSG_NOTIFY: {
-            const auto& notify = *static_cast<const FrameMsgNotify*>(msg);
-            if (notify.childCode != CHILD_BTN || notify.notifyId != CTL_BTN_NOTIFY_CLICK) break;
-            UiOpenUrl(URL_PASSWORD);
-            FrameNotify(hdr->frameId, WEB_NOTIFY_CLOSE);
-            break;
-        }
+
+    void OnFrameCreate(FrameParam) override {
+        ActAddText(m_frameId, CHILD_TITLE, 97913, u"TxtTitle", CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER,
+                   TEXT_STYLE_HEADER_2);
+        ActAddBtn(m_frameId, CHILD_BTN, TEXT_TO_WEBSITE, u"BtnWebsite", CTL_BTN_STYLE_NO_BOX);
+        FrameSubclass(m_frameId, ActIllustrationProc, ACT_ILLUSTRATION_OTHER | ACT_ILLUSTRATION_THIRD);
+        FrameSetForm(m_frameId, u"ActEditWeb");
     }
-    return FrameDefProc(hdr, msg, out);
-}
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode != CHILD_BTN || notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
+        UiOpenUrl(URL_PASSWORD);
+        FrameNotify(m_frameId, WEB_NOTIFY_CLOSE);
+    }
+};
 
 // The question above the buttons, which lie on it. The create parameter is its text.
-u32 ExplainProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CREATE) {
-        const FrameId id = FrameCreate(hdr->frameId, 0, 0, CtlTextProc,
-                                       static_cast<const FrameMsgCreate*>(msg)->createParam, u"TxtQuestion");
-        FrameSetTextStyle(id, TEXT_STYLE_HEADER_2);
-        FrameSubclass(hdr->frameId, ActIllustrationProc, ACT_ILLUSTRATION_THIRD);
-        FrameSetForm(hdr->frameId, u"ActEdit-Question");
+class CExplain : public CUiCtl {
+    void OnFrameCreate(FrameParam codedText) override {
+        FrameSetTextStyle(FrameCreate(m_frameId, 0, 0, CtlTextProc, codedText, u"TxtQuestion"), TEXT_STYLE_HEADER_2);
+        FrameSubclass(m_frameId, ActIllustrationProc, ACT_ILLUSTRATION_THIRD);
+        FrameSetForm(m_frameId, u"ActEdit-Question");
     }
-    return FrameDefProc(hdr, msg, out);
-}
+};
 
 u32 KindsProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_CLASS_CREATE) {
@@ -121,8 +114,8 @@ constexpr ActWizardRow s_rows[] = {
     {CHILD_BTN_RESET, u"BtnReset", UiCtlBtnProc, TEXT_SUBMIT, FORWARD, On(STATE_PASSWORD), 1, ACT_ROW_WITH_NEXT},
     {CHILD_TITLE, u"TopBarText", UiCtlBannerTextProc, 348, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER, ACT_ALL_STATES,
      1, 0},
-    {CHILD_PASSWORD, u"PasswordReset", WebProc, 0, 0, PASSWORDS, 0, ACT_ROW_FOCUS | ACT_ROW_PAGE},
-    {CHILD_EXPLAIN, u"TypeExplainText", ExplainProc, 136, 0, TYPES, -1, ACT_ROW_PAGE},
+    {CHILD_PASSWORD, u"PasswordReset", UiCtlProc<CWeb>, 0, 0, PASSWORDS, 0, ACT_ROW_FOCUS | ACT_ROW_PAGE},
+    {CHILD_EXPLAIN, u"TypeExplainText", UiCtlProc<CExplain>, 136, 0, TYPES, -1, ACT_ROW_PAGE},
     {CHILD_BTN_NAME, u"TypeAccountNameBtn", UiCtlBtnProc, 137, CTL_BTN_STYLE_RADIO, NAMED_TYPES, 0, 0},
     {CHILD_BTN_PASSWORD, u"TypePasswordBtn", UiCtlBtnProc, 140, CTL_BTN_STYLE_RADIO, CHANGEABLE_TYPES, 0, 0},
     {CHILD_BTN_ADDRESS, u"TypeAddressBtn", UiCtlBtnProc, 138, CTL_BTN_STYLE_RADIO, CHANGEABLE_TYPES, 0, 0},

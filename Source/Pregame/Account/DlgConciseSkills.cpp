@@ -26,46 +26,33 @@ class CConciseSkills : public CUiCtl {
         CHILD_CONCISE = 3,
         CHILD_FULL = 4,
     };
-    // From the top; the gaps below them in lines of text.
-    static constexpr struct {
-        EChild code;
-        f32 gap;
-    } s_rows[] = {{CHILD_TEXT, 2}, {CHILD_FULL, 1}, {CHILD_BTN_FULL, 2}, {CHILD_CONCISE, 1}, {CHILD_BTN_CONCISE, 0}};
-
-    static bool IsBtn(EChild code) { return code <= CHILD_BTN_FULL; }
 
     void OnFrameCreate(FrameParam) override {
-        constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
-        ActAddBtn(m_frameId, CHILD_BTN_CONCISE, 81865, nullptr, CTL_BTN_STYLE_NO_BOX | STYLES);
-        ActAddBtn(m_frameId, CHILD_BTN_FULL, 81866, nullptr, CTL_BTN_STYLE_NO_BOX | STYLES);
+        FrameSubclass(m_frameId, UiCtlDlgProc);
+        ActAddBtn(m_frameId, CHILD_BTN_CONCISE, 81865, nullptr, CTL_BTN_STYLE_NO_BOX | UI_STYLE_IN_LAYOUT);
+        ActAddBtn(m_frameId, CHILD_BTN_FULL, 81866, nullptr, CTL_BTN_STYLE_NO_BOX | UI_STYLE_IN_LAYOUT);
         const char16_t* const name = TextEncodeId(ConstSkillGetData(SKILL_EXAMPLE).name);
-        FrameCreate(m_frameId, STYLES, CHILD_TEXT, CtlTextMlProc, TextEncodeId(81867));
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_TEXT, CtlTextMlProc, TextEncodeId(81867));
         FrameCreate(
-            m_frameId, STYLES, CHILD_CONCISE, CtlTextMlProc,
+            m_frameId, UI_STYLE_IN_LAYOUT, CHILD_CONCISE, CtlTextMlProc,
             TextEncodeIdArgs(81868, {{TEXT_CODED1, name}, {TEXT_CODED2, GmApiSkillNameText(SKILL_EXAMPLE, true)}}));
         FrameCreate(
-            m_frameId, STYLES, CHILD_FULL, CtlTextMlProc,
+            m_frameId, UI_STYLE_IN_LAYOUT, CHILD_FULL, CtlTextMlProc,
             TextEncodeIdArgs(81869, {{TEXT_CODED1, name}, {TEXT_CODED2, GmApiSkillNameText(SKILL_EXAMPLE, false)}}));
     }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        f32 top = layout.size.height;
-        for (const auto& row : s_rows) {
-            const FrameId id = FrameGetChild(m_frameId, row.code);
-            Size2f size = FrameMeasure(id, {layout.size.width, 0});
-            if (!IsBtn(row.code)) size.width = layout.size.width;
-            FrameSetRect(id, {0, top - size.height}, size);
-            top -= size.height + row.gap * FrameGetTextHeight(m_frameId);
-        }
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        f32 width = 400;
-        for (const i32 code : {CHILD_BTN_CONCISE, CHILD_BTN_FULL})
-            width = std::max(width, FrameGetIdealSize(FrameGetChild(m_frameId, code)).width);
-        f32 height = 0;
-        for (const auto& row : s_rows)
-            height += FrameMeasure(FrameGetChild(m_frameId, row.code), {width, 0}).height +
-                      row.gap * FrameGetTextHeight(m_frameId);
-        *measure.size = {width, height};
+    void Arrange(CUiRoom& room) override {
+        constexpr f32 WIDTH = 400;
+        const f32 line = FrameGetTextHeight(m_frameId);
+        room.FitWidth(WIDTH, WIDTH);
+        room.Top(CHILD_TEXT);
+        room.Gap(2 * line);
+        room.Top(CHILD_FULL);
+        room.Gap(line);
+        room.TopNarrow(CHILD_BTN_FULL);
+        room.Gap(2 * line);
+        room.Top(CHILD_CONCISE);
+        room.Gap(line);
+        room.TopNarrow(CHILD_BTN_CONCISE);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
@@ -76,17 +63,14 @@ class CConciseSkills : public CUiCtl {
         FrameNotify(frameId, isConcise ? DLG_CONCISE_NOTIFY_CONCISE : DLG_CONCISE_NOTIFY_FULL);
         if (FrameIsValid(frameId)) FrameDestroy(frameId);
     }
+
+public:
+    static constexpr FrameMsgProc BASE = CtlDefDlgProc;
+    static constexpr u32 STYLES = FRAME_STYLE_MODAL | FRAME_STYLE_POPUP;
 };
 
 }  // namespace
 
 u32 DlgConciseSkillsProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CLASS_CREATE) {
-        const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-        *create.baseProc = CtlDefDlgProc;
-        *create.styles |= FRAME_STYLE_MODAL | FRAME_STYLE_POPUP;
-        return 0;
-    }
-    if (hdr->msgId == FRAME_MSG_POST_CREATE) FrameSubclass(hdr->frameId, UiCtlDlgProc);
     return UiCtlProc<CConciseSkills>(hdr, msg, out);
 }

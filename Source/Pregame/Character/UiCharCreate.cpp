@@ -34,14 +34,13 @@ namespace {
 
 // ---- How the camera is moved ----
 
-u32 CameraHelpProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CREATE) {
+class CCameraHelp : public CUiCtl {
+    enum EChild : i32 { CHILD_TEXT, CHILD_PICTURE };
+
+    void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_HELP = 438, FILE_MOUSE = 175120, OP = GR_TEXOP_BLEND;
-        constexpr GrColor WHITE = 0xFFFFFFFF;
-        const FrameId textId =
-            FrameCreate(hdr->frameId, FRAME_STYLE_PARENT_LAYOUT, 0, CtlTextProc, TextEncodeId(TEXT_HELP), u"TxtHelp");
-        CtlTextSetColor(textId, &WHITE);
-        CtlTextSetFlags(textId, GR_TEXT_SHADOW_DOWN_RIGHT);
+        AddText(CHILD_TEXT, TEXT_HELP,
+                {.color = 0xFFFFFFFF, .textFlags = GR_TEXT_SHADOW_DOWN_RIGHT, .name = u"TxtHelp"});
         const HGrTexture texture =
             GrTextureCreateFromFile(ConstFileName(FILE_MOUSE), GR_TEXTURE_KEEP_RESIDENT | GR_TEXTURE_FULL_DETAIL);
         const CtlImgImage image{
@@ -49,14 +48,13 @@ u32 CameraHelpProc(const FrameHdr* hdr, const void* msg, void* out) {
             {1, 1},
             {0, 0},
             {64, 128}};
-        FrameCreate(hdr->frameId, 0, 1, CtlImgProc, &image, u"ImgHelp");
+        FrameCreate(m_frameId, 0, CHILD_PICTURE, CtlImgProc, &image, u"ImgHelp");
         HandleClose(image.material);
         HandleClose(texture);
-        FrameSubclass(hdr->frameId, UiArtPanelProc);
-        FrameSetForm(hdr->frameId, u"CharCreate-CameraHelp");
+        FrameSubclass(m_frameId, UiArtPanelProc);
+        FrameSetForm(m_frameId, u"CharCreate-CameraHelp");
     }
-    return FrameDefProc(hdr, msg, out);
-}
+};
 
 // ---- The buttons ----
 
@@ -118,7 +116,7 @@ struct Part {
 constexpr Part s_children[CHILDREN] = {
     {u"Appearance", CrAppearanceProc, In(CREATE_STATE_APPEARANCE), 0, false},
     {u"BodyScale", CrBodyScaleProc, In(CREATE_STATE_BODY), 0, false},
-    {u"CameraHelp", CameraHelpProc, In(CREATE_STATE_NAME), 0, false},
+    {u"CameraHelp", UiCtlProc<CCameraHelp>, In(CREATE_STATE_NAME), 0, false},
     {u"Chapter", CrChapterProc, In(CREATE_STATE_CHAPTER), 0, false},
     {u"Doll", CrDollProc, In(CREATE_STATE_APPEARANCE, CREATE_STATE_BODY, CREATE_STATE_NAME), 0, false},
     {u"ItemColor", CrItemColorProc, In(CREATE_STATE_BODY), 0, false},

@@ -9,6 +9,7 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiScreens.h"
 
 namespace {
@@ -23,79 +24,73 @@ constexpr u32 TEXT_WITH_CODE = 1240;
 // The frame around a box covers its parent, so that the box stands in its middle.
 constexpr u32 BOX_STYLES = FRAME_STYLE_FILL | FRAME_STYLE_POPUP;
 
-void CreateBox(const FrameHdr* hdr, const void* msg, u32 styles, u32 acceptTextId, u32 cancelTextId) {
-    const FrameId id = FrameCreate(hdr->frameId, styles, CHILD_BOX, UiCtlDlgMsgProc,
-                                   static_cast<const FrameMsgCreate*>(msg)->createParam);
-    FrameSubclass(id, UiCtlDlgProc);
-    DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_5, TextEncodeId(acceptTextId));
-    DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_2, TextEncodeId(cancelTextId));
-}
-
-// The parent may destroy the box meanwhile.
-void Close(FrameId frameId, u32 notifyId) {
-    FrameNotify(frameId, notifyId);
-    if (FrameIsValid(frameId)) FrameDestroy(frameId);
-}
-
-u32 NotifyOf(const void* msg) {
-    return static_cast<const FrameMsgNotify*>(msg)->notifyId;
-}
+class CErrorBase : public CUiCtl {
+protected:
+    void CreateBox(FrameParam codedText, u32 styles, u32 acceptTextId) const {
+        const FrameId id = FrameCreate(m_frameId, styles, CHILD_BOX, UiCtlDlgMsgProc, codedText);
+        FrameSubclass(id, UiCtlDlgProc);
+        DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_5, TextEncodeId(acceptTextId));
+        DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_2, TextEncodeId(TEXT_CANCEL));
+    }
+    void Close(u32 notifyId) const {
+        const FrameId frameId = m_frameId;
+        FrameNotify(frameId, notifyId);
+        if (FrameIsValid(frameId)) FrameDestroy(frameId);  // unless its parent has done so
+    }
+};
 
 // Tells of an error. Links in its text lead to web pages.
-u32 UiErrorDlgProc(const FrameHdr* hdr, const void* msg, void*) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE: {
-            u32 styles = DLG_MSG_STYLE_BTN_5 | DLG_MSG_STYLE_KEEP_OPEN;
-            if (!(hdr->styles & STYLE_WIDE)) styles |= DLG_MSG_STYLE_IMAGE_0;
-            if (hdr->styles & STYLE_LARGE) styles |= DLG_MSG_STYLE_WIDE;
-            CreateBox(hdr, msg, styles, TEXT_OK, TEXT_CANCEL);
-            break;
-        }
-        case FRAME_MSG_ACTIVATE:
-            if (FrameParam(msg).Value()) FrameActivate(FrameGetChild(hdr->frameId, CHILD_BOX));
-            break;
-        case FRAME_MSG_NOTIFY: {
-            constexpr u32 URLS[] = {17, 8, 37, 13, 14, 16, 18, 11, 12};  // of the links 1 to 9
-            const u32 link = static_cast<const FrameMsgNotify*>(msg)->param.Value() - 1;
-            if (NotifyOf(msg) == DLG_MSG_NOTIFY_LINK && link < arrsize(URLS)) UiOpenUrl(URLS[link]);
-            if (NotifyOf(msg) == DLG_MSG_NOTIFY_BTN_5) Close(hdr->frameId, UI_ERROR_NOTIFY_CLOSED);
-            break;
-        }
+class CErrorDlg : public CErrorBase {
+    void OnFrameCreate(FrameParam codedText) override {
+        u32 styles = DLG_MSG_STYLE_BTN_5 | DLG_MSG_STYLE_KEEP_OPEN;
+        if (!FrameTestStyles(m_frameId, STYLE_WIDE)) styles |= DLG_MSG_STYLE_IMAGE_0;
+        if (FrameTestStyles(m_frameId, STYLE_LARGE)) styles |= DLG_MSG_STYLE_WIDE;
+        CreateBox(codedText, styles, TEXT_OK);
     }
-    return 0;
-}
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        constexpr u32 URLS[] = {17, 8, 37, 13, 14, 16, 18, 11, 12};  // of the links 1 to 9
+        const u32 link = notify.param.Value() - 1;
+        if (notify.notifyId == DLG_MSG_NOTIFY_LINK && link < arrsize(URLS)) UiOpenUrl(URLS[link]);
+        if (notify.notifyId == DLG_MSG_NOTIFY_BTN_5) Close(UI_ERROR_NOTIFY_CLOSED);
+    }
+    void Activate(bool isActive) {
+        if (isActive) FrameActivate(Child(CHILD_BOX));
+    }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_ACTIVATE, &CErrorDlg::Activate>()};
+};
 
 constexpr u32 QUESTION_STYLES = DLG_MSG_STYLE_BTN_2 | DLG_MSG_STYLE_BTN_5 | DLG_MSG_STYLE_IMAGE_1;
 
-u32 UiErrorConfirmProc(const FrameHdr* hdr, const void* msg, void*) {
-    if (hdr->msgId == FRAME_MSG_CREATE) CreateBox(hdr, msg, QUESTION_STYLES, TEXT_OK, TEXT_CANCEL);
-    if (hdr->msgId != FRAME_MSG_NOTIFY) return 0;
-    if (NotifyOf(msg) == DLG_MSG_NOTIFY_BTN_5) Close(hdr->frameId, UI_ERROR_NOTIFY_ACCEPTED);
-    if (NotifyOf(msg) == DLG_MSG_NOTIFY_BTN_2) Close(hdr->frameId, UI_ERROR_NOTIFY_CLOSED);
-    return 0;
-}
+class CErrorConfirm : public CErrorBase {
+    void OnFrameCreate(FrameParam codedText) override { CreateBox(codedText, QUESTION_STYLES, TEXT_OK); }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId == DLG_MSG_NOTIFY_BTN_5) return Close(UI_ERROR_NOTIFY_ACCEPTED);
+        if (notify.notifyId == DLG_MSG_NOTIFY_BTN_2) Close(UI_ERROR_NOTIFY_CLOSED);
+    }
+};
 
 // The servers have a newer program.
-u32 UiErrorRestartProc(const FrameHdr* hdr, const void* msg, void*) {
-    if (hdr->msgId == FRAME_MSG_CREATE) CreateBox(hdr, msg, QUESTION_STYLES, TEXT_RESTART, TEXT_CANCEL);
-    if (hdr->msgId != FRAME_MSG_NOTIFY) return 0;
-    if (NotifyOf(msg) == DLG_MSG_NOTIFY_BTN_5) {
-        if (OsPatchRelaunchSelf()) EventQuit();
-        Close(hdr->frameId, UI_ERROR_NOTIFY_CLOSED);
+class CErrorRestart : public CErrorBase {
+    void OnFrameCreate(FrameParam codedText) override { CreateBox(codedText, QUESTION_STYLES, TEXT_RESTART); }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId != DLG_MSG_NOTIFY_BTN_5 && notify.notifyId != DLG_MSG_NOTIFY_BTN_2) return;
+        if (notify.notifyId == DLG_MSG_NOTIFY_BTN_5 && OsPatchRelaunchSelf()) EventQuit();
+        Close(UI_ERROR_NOTIFY_CLOSED);
     }
-    if (NotifyOf(msg) == DLG_MSG_NOTIFY_BTN_2) Close(hdr->frameId, UI_ERROR_NOTIFY_CLOSED);
-    return 0;
-}
+};
 
 // The account server doesn't know the login any more.
-u32 UiErrorReauthProc(const FrameHdr* hdr, const void* msg, void*) {
-    if (hdr->msgId == FRAME_MSG_CREATE)
-        FrameSubclass(UiScreenCreate(UI_SCREEN_LOGIN_AGAIN, hdr->frameId, 0, CHILD_BOX), UiCtlDlgProc);
-    if (hdr->msgId != FRAME_MSG_NOTIFY) return 0;
-    if (NotifyOf(msg) == LOGIN_AGAIN_NOTIFY_DONE) Close(hdr->frameId, UI_ERROR_NOTIFY_ACCEPTED);
-    if (NotifyOf(msg) == LOGIN_AGAIN_NOTIFY_CANCELLED) Close(hdr->frameId, UI_ERROR_NOTIFY_CLOSED);
-    return 0;
-}
+class CErrorReauth : public CErrorBase {
+    void OnFrameCreate(FrameParam) override {
+        FrameSubclass(UiScreenCreate(UI_SCREEN_LOGIN_AGAIN, m_frameId, 0, CHILD_BOX), UiCtlDlgProc);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId == LOGIN_AGAIN_NOTIFY_DONE) return Close(UI_ERROR_NOTIFY_ACCEPTED);
+        if (notify.notifyId == LOGIN_AGAIN_NOTIFY_CANCELLED) Close(UI_ERROR_NOTIFY_CLOSED);
+    }
+};
 
 const char16_t* AddCode(const char16_t* codedText, u32 errorCode) {
     char16_t code[16];
@@ -107,9 +102,9 @@ constexpr u32 ERROR_RESTART = 58;
 constexpr u32 ERROR_CONFIRM = 104;
 
 FrameId Show(FrameId parentId, i32 childCode, u32 styles, const char16_t* codedText, u32 errorCode) {
-    const FrameMsgProc proc = errorCode == ERROR_RESTART   ? UiErrorRestartProc
-                              : errorCode == ERROR_CONFIRM ? UiErrorConfirmProc
-                                                           : UiErrorDlgProc;
+    const FrameMsgProc proc = errorCode == ERROR_RESTART   ? UiCtlProc<CErrorRestart>
+                              : errorCode == ERROR_CONFIRM ? UiCtlProc<CErrorConfirm>
+                                                           : UiCtlProc<CErrorDlg>;
     return FrameCreate(parentId, styles, childCode, proc, codedText);
 }
 
@@ -117,11 +112,11 @@ FrameId Show(FrameId parentId, i32 childCode, u32 styles, const char16_t* codedT
 
 FrameId UiErrorShowText(FrameId parentId, i32 childCode, const char16_t* codedText, bool isWide, bool flag) {
     const u32 styles = BOX_STYLES | (isWide ? STYLE_WIDE : 0) | (flag ? STYLE_LARGE : 0);
-    return FrameCreate(parentId, styles, childCode, UiErrorDlgProc, codedText);
+    return FrameCreate(parentId, styles, childCode, UiCtlProc<CErrorDlg>, codedText);
 }
 
 FrameId UiErrorShowReauth(FrameId parentId, i32 childCode) {
-    return FrameCreate(parentId, BOX_STYLES, childCode, UiErrorReauthProc);
+    return FrameCreate(parentId, BOX_STYLES, childCode, UiCtlProc<CErrorReauth>);
 }
 
 FrameId UiErrorShowCode(FrameId parentId, i32 childCode, const char16_t* codedText, u32 errorCode) {

@@ -1,8 +1,9 @@
 #include "Ui/Core/UiPlacementContainer.h"
 
-#include "Ui/Controls/UiCtlSkin.h"
+#include <utility>
+
 #include "Ui/Core/UiApi.h"
-#include "Ui/Core/UiRoom.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -10,60 +11,47 @@ f32 Lean(f32 room, bool toStart, bool toEnd) {
     return toStart ? 0 : toEnd ? room : room / 2;
 }
 
-void Layout(FrameId frameId, Size2f room, u32 sides) {
-    for (FrameId id = FrameGetRelative(frameId, FRAME_REL_CHILD_FIRST); id;
-         id = FrameGetRelative(frameId, FRAME_REL_CHILD_NEXT, id)) {
-        const Size2f size = FrameMeasure(id, room);
-        FrameSetRect(id,
-                     {Lean(room.width - size.width, sides & FRAME_ANCHOR_LEFT, sides & FRAME_ANCHOR_RIGHT),
-                      Lean(room.height - size.height, sides & FRAME_ANCHOR_BOTTOM, sides & FRAME_ANCHOR_TOP)},
-                     size);
+class CPlacementContainer : public CUiCtl {
+    void OnFrameCreate(FrameParam) override { FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS); }
+    void OnFrameRectChanged(const FrameMsgRect& rect) override {
+        const u32 sides = UiPlacementGetSides(rect.position, rect.size, rect.parentSize, false);
+        if (std::exchange(m_sides, sides) != sides) FrameInvalidateLayout(m_frameId);
     }
-}
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
+    void OnFrameLayout(const FrameMsgLayout& layout) override {
+        for (FrameId id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST); id;
+             id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_NEXT, id)) {
+            const Size2f size = FrameMeasure(id, layout.size);
+            FrameSetRect(
+                id,
+                {Lean(layout.size.width - size.width, m_sides & FRAME_ANCHOR_LEFT, m_sides & FRAME_ANCHOR_RIGHT),
+                 Lean(layout.size.height - size.height, m_sides & FRAME_ANCHOR_BOTTOM, m_sides & FRAME_ANCHOR_TOP)},
+                size);
+        }
+    }
 
-FrameId GetItem(FrameId frameId, const void* msg) {
-    const FrameId itemFrame = FrameGetChild(frameId, static_cast<i32>(FrameParam(msg).Value()));
-    ASSERT(itemFrame);
-    return itemFrame;
-}
+    FrameId Add(const UiPlacementItem& item) {
+        return FrameCreate(m_frameId, item.styles | UI_STYLE_IN_LAYOUT, item.childCode, item.proc, item.createParam);
+    }
+    void Destroy(i32 childCode) { FrameDestroy(Get(childCode)); }
+    FrameId Get(i32 childCode) {
+        const FrameId itemId = Child(childCode);
+        ASSERT(itemId);
+        return itemId;
+    }
+
+    u32 m_sides = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_PLACEMENT_MSG_ADD, &CPlacementContainer::Add>(),
+                                             UiOn<UI_PLACEMENT_MSG_DESTROY, &CPlacementContainer::Destroy>(),
+                                             UiOn<UI_PLACEMENT_MSG_GET, &CPlacementContainer::Get>()};
+};
 
 }  // namespace
 
 u32 UiPlacementContainerProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const FrameId frameId = hdr->frameId;
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            FrameSetMouseFlags(frameId, 0, FRAME_ALL_FLAGS);
-            break;
-        case FRAME_MSG_RECT_CHANGED: {
-            const auto& rect = *static_cast<const FrameMsgRect*>(msg);
-            if (UiSetWord(hdr, UiPlacementGetSides(rect.position, rect.size, rect.parentSize, false)))
-                FrameInvalidateLayout(frameId);
-            break;
-        }
-        case FRAME_MSG_LAYOUT:
-            Layout(frameId, static_cast<const FrameMsgLayout*>(msg)->size, UiGetWord(hdr));
-            break;
-        case FRAME_MSG_MEASURE: {
-            const auto& measure = *static_cast<const FrameMsgMeasure*>(msg);
-            *measure.size = measure.maxSize;
-            break;
-        }
-        case UI_PLACEMENT_MSG_ADD: {
-            const auto& item = *static_cast<const UiPlacementItem*>(msg);
-            const FrameId itemId =
-                FrameCreate(frameId, item.styles | UI_STYLE_IN_LAYOUT, item.childCode, item.proc, item.createParam);
-            if (out) *static_cast<FrameId*>(out) = itemId;
-            return 0;
-        }
-        case UI_PLACEMENT_MSG_DESTROY:
-            FrameDestroy(GetItem(frameId, msg));
-            return 0;
-        case UI_PLACEMENT_MSG_GET:
-            *static_cast<FrameId*>(out) = GetItem(frameId, msg);
-            return 0;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CPlacementContainer>(hdr, msg, out);
 }
 
 FrameId UiPlacementContainerAddItem(FrameId frameId, u32 styles, i32 childCode, FrameMsgProc proc,

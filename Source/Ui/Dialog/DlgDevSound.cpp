@@ -8,6 +8,7 @@
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlScroll.h"
 #include "Ui/Controls/UiCtlTip.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -42,119 +43,107 @@ Tag s_tags[] = {{u"default", 0}, {u"fires", 0},   {u"watfall", 0}, {u"shrine", 0
 
 i32 s_instance;
 
-template <class... Args>
-void SetText(FrameId frameId, i32 code, const char16_t* format, const Args&... args) {
-    char16_t text[64];
-    StrPrintf(text, format, args...);
-    CtlTextSetText(FrameGetChild(frameId, code), text);
-}
+class CDevSound : public CUiCtl {
+    template <class... Args>
+    void SetText(i32 code, const char16_t* format, const Args&... args) {
+        char16_t text[64];
+        StrPrintf(text, format, args...);
+        CtlTextSetText(Child(code), text);
+    }
 
-void ShowSettings(FrameId frameId) {
-    const f32 unit = static_cast<f32>(s_settings[UNIT].value);
-    SetText(frameId, 2, u"%.2f", static_cast<f32>(s_settings[ROLLOFF].value) / 100);
-    SetText(frameId, 5, u"%u%%", s_settings[MIN_DISTANCE].value);
-    SetText(frameId, 8, u"%u%%", s_settings[MAX_DISTANCE].value);
-    SetText(frameId, 11, u"%u'", s_settings[UNIT].value);
-    SetText(frameId, CHILD_MIN_DISTANCE, u"DefMinDist: %.2f'",
-            unit * static_cast<f32>(s_settings[MIN_DISTANCE].value) / 100);
-    SetText(frameId, CHILD_MAX_DISTANCE, u"DefMaxDist: %.2f'",
-            unit * static_cast<f32>(s_settings[MAX_DISTANCE].value) / 100);
-}
+    void ShowSettings() {
+        const f32 unit = static_cast<f32>(s_settings[UNIT].value);
+        SetText(2, u"%.2f", static_cast<f32>(s_settings[ROLLOFF].value) / 100);
+        SetText(5, u"%u%%", s_settings[MIN_DISTANCE].value);
+        SetText(8, u"%u%%", s_settings[MAX_DISTANCE].value);
+        SetText(11, u"%u'", s_settings[UNIT].value);
+        SetText(CHILD_MIN_DISTANCE, u"DefMinDist: %.2f'",
+                unit * static_cast<f32>(s_settings[MIN_DISTANCE].value) / 100);
+        SetText(CHILD_MAX_DISTANCE, u"DefMaxDist: %.2f'",
+                unit * static_cast<f32>(s_settings[MAX_DISTANCE].value) / 100);
+    }
 
-void ShowLevel(FrameId frameId, u32 tag) {
-    SetText(frameId, CHILD_TAGS + 3 * static_cast<i32>(tag) + 1, u"%d", s_tags[tag].level);
-}
+    void ShowLevel(u32 tag) { SetText(CHILD_TAGS + 3 * static_cast<i32>(tag) + 1, u"%d", s_tags[tag].level); }
 
-void AddSlider(FrameId frameId, i32 code, i32 min, i32 max, i32 value) {
-    const FrameId id = FrameCreate(frameId, FRAME_STYLE_TABSTOP, code, UiCtlSliderProc);
-    CtlSliderSetRange(id, min, max);
-    CtlSliderSetValue(id, value);
-}
+    void AddSlider(i32 code, i32 min, i32 max, i32 value) {
+        const FrameId id = FrameCreate(m_frameId, FRAME_STYLE_TABSTOP, code, UiCtlSliderProc);
+        CtlSliderSetRange(id, min, max);
+        CtlSliderSetValue(id, value);
+    }
 
-void AddText(FrameId frameId, i32 code, const char16_t* text) {
-    FrameCreate(frameId, CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE, code, CtlTextProc);
-    SetText(frameId, code, text);
-}
+    void AddLine(i32 code, const char16_t* text) {
+        FrameCreate(m_frameId, CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE, code, CtlTextProc);
+        SetText(code, text);
+    }
 
-// One row below the other; behind the settings comes what they make of the usual distance.
-void Place(FrameId frameId) {
-    constexpr i32 ROW = 24, WIDTH = 404, GAP = 4, LABEL = 80, SLIDER = 220, VALUE = 88;
-    TArray<FrameFormControl> controls;
-    i32 y = 0;
-    const auto add = [&](i32 code, i32 x, i32 width) { controls.Add({code, x, y, width, ROW, 0, width, ROW}); };
-    const auto addRow = [&](i32 labelCode, i32 sliderCode) {
-        add(labelCode, GAP, LABEL);
-        add(sliderCode, GAP + LABEL + GAP, SLIDER);
-        add(sliderCode + 1, WIDTH - GAP - VALUE, VALUE);
+    // One row below the other; behind the settings comes what they make of the usual distance.
+    void Place() {
+        constexpr i32 ROW = 24, WIDTH = 404, GAP = 4, LABEL = 80, SLIDER = 220, VALUE = 88;
+        TArray<FrameFormControl> controls;
+        i32 y = 0;
+        const auto add = [&](i32 code, i32 x, i32 width) { controls.Add({code, x, y, width, ROW, 0, width, ROW}); };
+        const auto addRow = [&](i32 labelCode, i32 sliderCode) {
+            add(labelCode, GAP, LABEL);
+            add(sliderCode, GAP + LABEL + GAP, SLIDER);
+            add(sliderCode + 1, WIDTH - GAP - VALUE, VALUE);
+            y += ROW;
+        };
+        for (const Setting& setting : s_settings)
+            addRow(setting.labelCode, setting.sliderCode);
+        add(CHILD_MIN_DISTANCE, GAP, WIDTH / 2 - GAP);
+        add(CHILD_MAX_DISTANCE, WIDTH / 2, WIDTH / 2 - GAP);
         y += ROW;
-    };
-    for (const Setting& setting : s_settings)
-        addRow(setting.labelCode, setting.sliderCode);
-    add(CHILD_MIN_DISTANCE, GAP, WIDTH / 2 - GAP);
-    add(CHILD_MAX_DISTANCE, WIDTH / 2, WIDTH / 2 - GAP);
-    y += ROW;
-    for (i32 i = 0; i < static_cast<i32>(arrsize(s_tags)); ++i)
-        addRow(CHILD_TAGS + 3 * i - 1, CHILD_TAGS + 3 * i);
-    FrameRegisterForm(frameId, u"GmView-DlgDevSound", {WIDTH, y}, {controls.begin(), controls.Count()});
-}
+        for (i32 i = 0; i < static_cast<i32>(arrsize(s_tags)); ++i)
+            addRow(CHILD_TAGS + 3 * i - 1, CHILD_TAGS + 3 * i);
+        FrameRegisterForm(m_frameId, u"GmView-DlgDevSound", {WIDTH, y}, {controls.begin(), controls.Count()});
+    }
 
-void Create(FrameId frameId) {
-    ASSERT(!s_instance++);
-    FrameSetTitle(frameId, TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, u"DlgDevSound"}}));
-    for (const Setting& setting : s_settings) {
-        AddText(frameId, setting.labelCode, setting.label);
-        AddSlider(frameId, setting.sliderCode, setting.min, setting.max, setting.value);
-        AddText(frameId, setting.sliderCode + 1, u"");
+    void OnFrameCreate(FrameParam) override {
+        ASSERT(!s_instance++);
+        FrameSetTitle(m_frameId, TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, u"DlgDevSound"}}));
+        for (const Setting& setting : s_settings) {
+            AddLine(setting.labelCode, setting.label);
+            AddSlider(setting.sliderCode, setting.min, setting.max, setting.value);
+            AddLine(setting.sliderCode + 1, u"");
+        }
+        AddLine(CHILD_MIN_DISTANCE, u"");
+        AddLine(CHILD_MAX_DISTANCE, u"");
+        ShowSettings();
+        for (u32 i = 0; i < arrsize(s_tags); ++i) {
+            const i32 code = CHILD_TAGS + 3 * static_cast<i32>(i);
+            AddLine(code - 1, s_tags[i].name);
+            AddSlider(code, MIN_LEVEL, 0, s_tags[i].level);
+            AddLine(code + 1, u"");
+            ShowLevel(i);
+        }
+        Place();
     }
-    AddText(frameId, CHILD_MIN_DISTANCE, u"");
-    AddText(frameId, CHILD_MAX_DISTANCE, u"");
-    ShowSettings(frameId);
-    for (u32 i = 0; i < arrsize(s_tags); ++i) {
-        const i32 code = CHILD_TAGS + 3 * static_cast<i32>(i);
-        AddText(frameId, code - 1, s_tags[i].name);
-        AddSlider(frameId, code, MIN_LEVEL, 0, s_tags[i].level);
-        AddText(frameId, code + 1, u"");
-        ShowLevel(frameId, i);
-    }
-    Place(frameId);
-}
 
-void OnSlide(FrameId frameId, i32 code, i32 value) {
-    if (code >= CHILD_TAGS) {  // only shown: nobody reads the levels
-        const u32 tag = static_cast<u32>(code - CHILD_TAGS) / 3;
-        s_tags[tag].level = value;
-        ShowLevel(frameId, tag);
-        return;
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId != CTL_SLIDER_NOTIFY_CHANGE) return;
+        const i32 code = notify.childCode, value = static_cast<i32>(notify.param.Value());
+        if (code >= CHILD_TAGS) {  // only shown: nobody reads the levels
+            const u32 tag = static_cast<u32>(code - CHILD_TAGS) / 3;
+            s_tags[tag].level = value;
+            ShowLevel(tag);
+            return;
+        }
+        for (Setting& setting : s_settings)
+            if (setting.sliderCode == code) setting.value = value;
+        ShowSettings();
+        const auto get = [](ESetting setting) { return static_cast<f32>(s_settings[setting].value); };
+        SndSet3dSettings(get(ROLLOFF) / 100, get(MIN_DISTANCE) / 100, get(MAX_DISTANCE) / 100,
+                         get(UNIT) * UNITS_PER_FOOT);
     }
-    for (Setting& setting : s_settings)
-        if (setting.sliderCode == code) setting.value = value;
-    ShowSettings(frameId);
-    const auto get = [](ESetting setting) { return static_cast<f32>(s_settings[setting].value); };
-    SndSet3dSettings(get(ROLLOFF) / 100, get(MIN_DISTANCE) / 100, get(MAX_DISTANCE) / 100, get(UNIT) * UNITS_PER_FOOT);
-}
+    void OnFrameDestroy() override { ASSERT(!--s_instance); }
+
+public:
+    static constexpr FrameMsgProc BASE = UiCtlTipProc;
+    static constexpr u32 STYLES = FRAME_STYLE_POPUP;
+};
 
 }  // namespace
 
 u32 DlgDevSoundProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE: {
-            const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-            *create.baseProc = UiCtlTipProc;
-            *create.styles |= FRAME_STYLE_POPUP;
-            return 0;
-        }
-        case FRAME_MSG_CREATE:
-            Create(hdr->frameId);
-            break;
-        case FRAME_MSG_DESTROY:
-            ASSERT(!--s_instance);
-            break;
-        case FRAME_MSG_NOTIFY: {
-            const auto& notify = *static_cast<const FrameMsgNotify*>(msg);
-            if (notify.notifyId == CTL_SLIDER_NOTIFY_CHANGE)
-                OnSlide(hdr->frameId, notify.childCode, static_cast<i32>(notify.param.Value()));
-            break;
-        }
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CDevSound>(hdr, msg, out);
 }

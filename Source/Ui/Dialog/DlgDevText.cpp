@@ -9,10 +9,10 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
-constexpr i32 CHILD_VIEW = 0;
 constexpr u32 TEXT_SAMPLE = 41;
 constexpr GrColor COLOR_DESCRIPTION = 0xFFC7F0FE;
 
@@ -60,45 +60,42 @@ TArray<char16_t> Describe(const ConstTxtStyle& style) {
     return text;
 }
 
-void Create(FrameId frameId) {
-    const CtlViewChildCreate list{CTL_FRAME_LIST_STYLE_FIT_WIDTH, CtlFrameListProc, {}};
-    const FrameId viewId =
-        FrameCreate(frameId, FRAME_STYLE_FILL | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_VIEW, UiCtlViewProc, &list);
-    u32 code = 0;
-    for (u32 i = 0; i < TEXT_STYLES; ++i) {
-        const ConstTxtStyle& style = ConstTxtStyleGet(i);
-        const FrameId sampleId = CtlFrameListAddItem(viewId, 0, code++, CtlTextProc, TextEncodeId(TEXT_SAMPLE));
-        FrameSetTextStyle(sampleId, static_cast<i32>(style.style));
-        const FrameId descriptionId = CtlFrameListAddItem(viewId, 0, code++, CtlTextProc);
-        CtlTextSetColor(descriptionId, &COLOR_DESCRIPTION);
-        CtlTextSetText(descriptionId, Describe(style).begin());
+class CDevText : public CUiCtl {
+    static constexpr i32 CHILD_VIEW = 0;
+
+    void OnFrameCreate(FrameParam) override {
+        const CtlViewChildCreate list{CTL_FRAME_LIST_STYLE_FIT_WIDTH, CtlFrameListProc, {}};
+        const FrameId viewId =
+            FrameCreate(m_frameId, FRAME_STYLE_FILL | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_VIEW, UiCtlViewProc, &list);
+        u32 code = 0;
+        for (u32 i = 0; i < TEXT_STYLES; ++i) {
+            const ConstTxtStyle& style = ConstTxtStyleGet(i);
+            const FrameId sampleId = CtlFrameListAddItem(viewId, 0, code++, CtlTextProc, TextEncodeId(TEXT_SAMPLE));
+            FrameSetTextStyle(sampleId, static_cast<i32>(style.style));
+            const FrameId descriptionId = CtlFrameListAddItem(viewId, 0, code++, CtlTextProc);
+            CtlTextSetColor(descriptionId, &COLOR_DESCRIPTION);
+            CtlTextSetText(descriptionId, Describe(style).begin());
+        }
+        for (const char16_t* name : s_colorNames) {
+            char16_t text[64];
+            StrPrintf(text, u"<c=%s>%s</c>", name, name);
+            const FrameId id = CtlFrameListAddItem(viewId, 0, code++, CtlTextMlProc,
+                                                   TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, text}}));
+            FrameSetTextStyle(id, TEXT_STYLE_BANNER_SUB);
+        }
+        FrameSubclass(m_frameId, UiCtlDlgProc, UI_DLG_CLOSE | UI_DLG_SIZE_WIDTH | UI_DLG_SIZE_HEIGHT | UI_DLG_TITLE);
+        FrameSetTitle(m_frameId, TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, u"DlgDevText"}}));
     }
-    for (const char16_t* name : s_colorNames) {
-        char16_t text[64];
-        StrPrintf(text, u"<c=%s>%s</c>", name, name);
-        const FrameId id =
-            CtlFrameListAddItem(viewId, 0, code++, CtlTextMlProc, TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, text}}));
-        FrameSetTextStyle(id, TEXT_STYLE_BANNER_SUB);
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        *measure.size = FrameMeasure(Child(CHILD_VIEW), measure.maxSize);
     }
-    FrameSubclass(frameId, UiCtlDlgProc, UI_DLG_CLOSE | UI_DLG_SIZE_WIDTH | UI_DLG_SIZE_HEIGHT | UI_DLG_TITLE);
-    FrameSetTitle(frameId, TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, u"DlgDevText"}}));
-}
+
+public:
+    static constexpr u32 STYLES = FRAME_STYLE_POPUP;
+};
 
 }  // namespace
 
 u32 DlgDevTextProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE:
-            *static_cast<const FrameMsgClassCreate*>(msg)->styles |= FRAME_STYLE_POPUP;
-            return 0;
-        case FRAME_MSG_CREATE:
-            Create(hdr->frameId);
-            break;
-        case FRAME_MSG_MEASURE: {
-            const auto& measure = *static_cast<const FrameMsgMeasure*>(msg);
-            *measure.size = FrameMeasure(FrameGetChild(hdr->frameId, CHILD_VIEW), measure.maxSize);
-            return 0;
-        }
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CDevText>(hdr, msg, out);
 }

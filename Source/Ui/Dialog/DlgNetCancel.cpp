@@ -4,6 +4,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/UiCtl.h"
 
 namespace {
 
@@ -11,28 +12,26 @@ constexpr u32 TEXT_WAITING = 342;
 constexpr u32 TIMER_SHOW = 0;
 constexpr f32 PATIENCE_SECONDS = 3;
 
+class CNetCancel : public CUiCtl {
+    void OnFrameCreate(FrameParam) override {
+        DlgMsgSetText(m_frameId, TextEncodeId(TEXT_WAITING));
+        DlgMsgSetBtnText(m_frameId, DLG_MSG_CHILD_BTN_2, TextEncodeId(TEXT_CANCEL));
+        FrameSetTimer(m_frameId, TIMER_SHOW, ParamGetFlag(PARAM_NO_WAIT_PROMPT_DELAY) ? 0 : PATIENCE_SECONDS);
+        FrameSubclass(m_frameId, UiCtlDlgProc);
+    }
+    void OnFrameTimer(const FrameMsgTimer& timer) override {
+        if (timer.code != TIMER_SHOW) return;
+        FrameShow(m_frameId, true);
+        FrameSetFocus(m_frameId);
+    }
+
+public:
+    static constexpr FrameMsgProc BASE = UiCtlDlgMsgProc;
+    static constexpr u32 STYLES = FRAME_STYLE_HIDDEN | DLG_MSG_STYLE_BTN_2 | DLG_MSG_STYLE_KEEP_OPEN;
+};
+
 }  // namespace
 
 u32 DlgNetCancelProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const FrameId frameId = hdr->frameId;
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE: {
-            const auto& create = *static_cast<const FrameMsgClassCreate*>(msg);
-            *create.baseProc = UiCtlDlgMsgProc;
-            *create.styles |= FRAME_STYLE_HIDDEN | DLG_MSG_STYLE_BTN_2 | DLG_MSG_STYLE_KEEP_OPEN;
-            return 0;
-        }
-        case FRAME_MSG_CREATE:
-            DlgMsgSetText(frameId, TextEncodeId(TEXT_WAITING));
-            DlgMsgSetBtnText(frameId, DLG_MSG_CHILD_BTN_2, TextEncodeId(TEXT_CANCEL));
-            FrameSetTimer(frameId, TIMER_SHOW, ParamGetFlag(PARAM_NO_WAIT_PROMPT_DELAY) ? 0 : PATIENCE_SECONDS);
-            FrameSubclass(frameId, UiCtlDlgProc);
-            break;
-        case FRAME_MSG_TIMER:
-            if (static_cast<const FrameMsgTimer*>(msg)->code != TIMER_SHOW) break;
-            FrameShow(frameId, true);
-            FrameSetFocus(frameId);
-            break;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CNetCancel>(hdr, msg, out);
 }

@@ -41,37 +41,26 @@ f32 ToSeconds(u32 ms) {
     return static_cast<f32>(ms) / 1000;
 }
 
-u32 GmCinematicSkipButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const FrameParam param = msg;
-    switch (hdr->msgId) {
-        case FRAME_MSG_CLASS_CREATE: {
-            const auto& create = *param.As<const FrameMsgClassCreate>();
-            *create.baseProc = UiCtlBtnProc;
-            *create.styles |= CTL_BTN_STYLE_ASPECT_4_5 | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_KEY_9;
-            return 0;
-        }
-        case FRAME_MSG_CREATE:
-            FrameRegisterKey(hdr->frameId, CONST_KEY_CLOSE, 0);
-            FrameSubscribeMsg(hdr->frameId, FRAME_MSG_GAMEPAD_MODE);
-            break;
-        case FRAME_MSG_GAMEPAD_MODE:
-            FrameInvalidate(hdr->frameId);
-            break;
-        case FRAME_MSG_KEY_DOWN:
-            if (param.As<const FrameMsgKey>()->key != CONST_KEY_CLOSE) break;
-            CtlBtnClick(hdr->frameId);
-            return 0;
-        case FRAME_MSG_DRAW: {
-            const auto& draw = *param.As<const FrameMsgDraw>();
-            const f32 side = 1.25f * draw.size.height, bottom = (draw.size.height - side) / 2;
-            if (UiIsLayer(draw, FRAME_BOX_LAYER) && FrameIsGamepadActive())
-                UiInputAddIcon(hdr->frameId, {-2 * side, bottom, -side, bottom + side},
-                               UiInputGetCommandIcon(CONST_KEY_CLOSE), FRAME_BOX_LAYER);
-            break;
-        }
+class CSkipButton : public CUiCtl {
+public:
+    static constexpr FrameMsgProc BASE = UiCtlBtnProc;
+    static constexpr u32 STYLES = CTL_BTN_STYLE_ASPECT_4_5 | CTL_BTN_STYLE_NO_BOX | CTL_BTN_STYLE_KEY_9;
+
+private:
+    void OnFrameCreate(FrameParam) override { FrameRegisterKey(m_frameId, CONST_KEY_CLOSE, 0); }
+    void OnFrameKeyDown(const FrameMsgKey& key) override {
+        if (key.key == CONST_KEY_CLOSE) CtlBtnClick(m_frameId);
     }
-    return FrameDefProc(hdr, msg, out);
-}
+    void OnFrameDraw(const FrameMsgDraw& draw) override {
+        const f32 side = 1.25f * draw.size.height, bottom = (draw.size.height - side) / 2;
+        if (UiIsLayer(draw, FRAME_BOX_LAYER) && FrameIsGamepadActive())
+            UiInputAddIcon(m_frameId, {-2 * side, bottom, -side, bottom + side}, UiInputGetCommandIcon(CONST_KEY_CLOSE),
+                           FRAME_BOX_LAYER);
+    }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_GAMEPAD_MODE, &CSkipButton::Redraw>()};
+};
 
 class CGmCinematicEffects : public CUiCtl {
     void DestroyChild(EChild code) const {
@@ -135,7 +124,7 @@ class CGmCinematicEffects : public CUiCtl {
     void Start(const u32& isClear) {
         constexpr u32 TEXT_SKIP = 755;
         m_isBlack = !isClear;
-        ReplaceChild(CHILD_BUTTON_SKIP, 0, LAYER_TEXTS, GmCinematicSkipButtonProc, TextEncodeId(TEXT_SKIP));
+        ReplaceChild(CHILD_BUTTON_SKIP, 0, LAYER_TEXTS, UiCtlProc<CSkipButton>, TextEncodeId(TEXT_SKIP));
         ReplaceChild(CHILD_TEXT_SKIP_COUNT, FRAME_STYLE_HIDDEN, LAYER_TEXTS, CtlTextProc);
         GmCinematicSetBars(true);
         if (!m_isBlack) return;

@@ -9,6 +9,7 @@
 #include "Text/TextApi.h"
 #include "Ui/Controls/UiCtlDropMenu.h"
 #include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiCtl.h"
 #include "View/AvApi.h"
 #include "Windows/Chat/GmChat.h"
 #include "Windows/Core/GmWalk.h"
@@ -32,8 +33,6 @@ bool CoreActionWeaponCanAttack() {
 }
 
 // ---- The menu ----
-
-constexpr i32 CHILD_MENU = 0;
 
 u32 GetLabel(u32 action, u32 agentId) {
     constexpr u32 TEXT_CALL_TARGET = 38888, TEXT_FOLLOW = 38890;
@@ -74,6 +73,34 @@ u32 ButtonProc(const FrameHdr* hdr, const void* msg, void* out) {
     }
     return FrameDefProc(hdr, msg, out);
 }
+
+class CCoreAction : public CUiCtl {
+    static constexpr i32 CHILD_MENU = 0;
+
+    void OnFrameCreate(FrameParam) override {
+        const UiCtlDropMenuCreate create{ButtonProc, {}};
+        FrameCreate(m_frameId, FRAME_STYLE_FILL, CHILD_MENU, UiCtlDropMenuProc, &create);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.notifyId == UI_DROP_MENU_NOTIFY_FILL) FillMenu(notify.frameId, m_agentId);
+        if (notify.notifyId == UI_DROP_MENU_NOTIFY_CHOOSE) Perform(notify.param.Value(), m_agentId);
+    }
+    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
+        *measure.size = FrameMeasure(Child(CHILD_MENU), measure.maxSize);
+    }
+    void SetAgent(u32 agentId) {
+        if (std::exchange(m_agentId, agentId) != agentId) Send(CHILD_MENU, UI_DROP_MENU_MSG_REFILL);
+    }
+    void ClearAgent() { SetAgent(0); }
+
+    u32 m_agentId = 0;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CORE_ACTION_MSG_SET_AGENT, &CCoreAction::SetAgent>(),
+                                             UiOn<CORE_ACTION_MSG_SET_NAME, &CCoreAction::ClearAgent>(),
+                                             UiOn<CORE_ACTION_MSG_SET_VALUE_A, &CCoreAction::ClearAgent>(),
+                                             UiOn<CORE_ACTION_MSG_SET_VALUE_B, &CCoreAction::ClearAgent>()};
+};
 
 }  // namespace
 
@@ -148,33 +175,6 @@ TArray<u32> CoreActionGetList(u32 agentId) {
     return actions;
 }
 
-// The class's word is the agent.
 u32 GmCoreActionProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const FrameParam param = msg;
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE: {
-            const UiCtlDropMenuCreate create{ButtonProc, {}};
-            FrameCreate(hdr->frameId, FRAME_STYLE_FILL, CHILD_MENU, UiCtlDropMenuProc, &create);
-            break;
-        }
-        case FRAME_MSG_NOTIFY: {
-            const auto& notify = *param.As<const FrameMsgNotify>();
-            if (notify.notifyId == UI_DROP_MENU_NOTIFY_FILL) FillMenu(notify.frameId, UiGetWord(hdr));
-            if (notify.notifyId == UI_DROP_MENU_NOTIFY_CHOOSE) Perform(notify.param.Value(), UiGetWord(hdr));
-            return 0;
-        }
-        case FRAME_MSG_MEASURE: {
-            const auto& measure = *param.As<const FrameMsgMeasure>();
-            *measure.size = FrameMeasure(FrameGetChild(hdr->frameId, CHILD_MENU), measure.maxSize);
-            return 0;
-        }
-        case CORE_ACTION_MSG_SET_AGENT:
-        case CORE_ACTION_MSG_SET_NAME:
-        case CORE_ACTION_MSG_SET_VALUE_A:
-        case CORE_ACTION_MSG_SET_VALUE_B:
-            if (UiSetWord(hdr, hdr->msgId == CORE_ACTION_MSG_SET_AGENT ? param.Value() : 0))
-                FrameSendMsg(FrameGetChild(hdr->frameId, CHILD_MENU), UI_DROP_MENU_MSG_REFILL);
-            return 0;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CCoreAction>(hdr, msg, out);
 }

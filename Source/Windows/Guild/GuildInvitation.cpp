@@ -224,24 +224,26 @@ class CGuildInviteEdit : public CUiCtl {
     char16_t m_name[MOST_CHARS] = {};  // that the player is being asked about
 };
 
-void CreatePage(FrameId frameId) {
+class CInvitationsPage : public CUiCtl {
     enum EChild : i32 { CHILD_TITLE, CHILD_TEXT, CHILD_MEMBER, CHILD_GUEST };
-    constexpr u32 TEXT_TITLE = 526, TEXT_HOW = 527;
-    FrameCreate(frameId, 0, CHILD_GUEST, GuildInvitationListProc, GUILD_INVITATION_GUEST, u"InviteGuest");
-    if (GuildCliGetPlayerGuild()) return FrameSetForm(frameId, u"GuildInviteIncoming-Guilded");
-    CtlTextSetColor(
-        GuildUiCreateLine(frameId, CHILD_TITLE, u"TxtCreateTitle", TEXT_STYLE_HEADER_2, TextEncodeId(TEXT_TITLE)),
-        &PERSON_COLOR_ONLINE);
-    FrameCreate(frameId, 0, CHILD_TEXT, CtlTextProc, TextEncodeId(TEXT_HOW), u"TxtCreate");
-    FrameCreate(frameId, 0, CHILD_MEMBER, GuildInvitationListProc, GUILD_INVITATION_MEMBER, u"InviteMember");
-    FrameSetForm(frameId, u"GuildInviteIncoming-Unguilded");
-}
+
+    void OnFrameCreate(FrameParam) override {
+        constexpr u32 TEXT_TITLE = 526, TEXT_HOW = 527;
+        FrameCreate(m_frameId, 0, CHILD_GUEST, GuildInvitationListProc, GUILD_INVITATION_GUEST, u"InviteGuest");
+        if (GuildCliGetPlayerGuild()) return FrameSetForm(m_frameId, u"GuildInviteIncoming-Guilded");
+        CtlTextSetColor(
+            GuildUiCreateLine(m_frameId, CHILD_TITLE, u"TxtCreateTitle", TEXT_STYLE_HEADER_2, TextEncodeId(TEXT_TITLE)),
+            &PERSON_COLOR_ONLINE);
+        FrameCreate(m_frameId, 0, CHILD_TEXT, CtlTextProc, TextEncodeId(TEXT_HOW), u"TxtCreate");
+        FrameCreate(m_frameId, 0, CHILD_MEMBER, GuildInvitationListProc, GUILD_INVITATION_MEMBER, u"InviteMember");
+        FrameSetForm(m_frameId, u"GuildInviteIncoming-Unguilded");
+    }
+};
 
 }  // namespace
 
 u32 GuildInvitationsPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CREATE) CreatePage(hdr->frameId);
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CInvitationsPage>(hdr, msg, out);
 }
 
 u32 GuildInvitationListProc(const FrameHdr* hdr, const void* msg, void* out) {

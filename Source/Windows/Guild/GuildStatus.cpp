@@ -114,13 +114,19 @@ public:
     static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_GUILD_HISTORY_ADD, &CGuildHistory::OnEvent>()};
 };
 
+class CGuildStatusPage : public CUiCtl {
+    enum EChild : i32 { CHILD_MOTD, CHILD_HISTORY };
+
+    void OnFrameCreate(FrameParam) override {
+        FrameSubclass(FrameCreate(m_frameId, 0, CHILD_MOTD, UiCtlProc<CGuildMotd>, {}, u"MOTD"), UiCtlPanelProc);
+        FrameSubclass(FrameCreate(m_frameId, 0, CHILD_HISTORY, UiCtlProc<CGuildHistory>, {}, u"History"),
+                      UiCtlPanelProc);
+        FrameSetForm(m_frameId, u"GuildStatus");
+    }
+};
+
 }  // namespace
 
 u32 GuildStatusPageProc(const FrameHdr* hdr, const void* msg, void* out) {
-    if (hdr->msgId == FRAME_MSG_CREATE) {
-        FrameSubclass(FrameCreate(hdr->frameId, 0, 0, UiCtlProc<CGuildMotd>, {}, u"MOTD"), UiCtlPanelProc);
-        FrameSubclass(FrameCreate(hdr->frameId, 0, 1, UiCtlProc<CGuildHistory>, {}, u"History"), UiCtlPanelProc);
-        FrameSetForm(hdr->frameId, u"GuildStatus");
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CGuildStatusPage>(hdr, msg, out);
 }

@@ -113,7 +113,6 @@ u32 StoragePagesProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 class CInvAccount : public CUiCtl {
     enum EChild : i32 { CHILD_PAGES, CHILD_GOLD, CHILD_DEPOSIT, CHILD_WITHDRAW, CHILD_ASK_DEPOSIT, CHILD_ASK_WITHDRAW };
-    static constexpr Size2f BUTTON{120, 24};
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_DEPOSIT = 796, TEXT_WITHDRAW = 799, STYLES = GM_ITEM_STYLES_SIZED | CTL_BTN_STYLE_NO_BOX;
@@ -187,19 +186,17 @@ class CInvAccount : public CUiCtl {
         }
     }
 
-    // The tabs go on in further rows, so the window is as wide as its buttons.
-    f32 GetGap() const { return FrameGetTextHeight(m_frameId) / 2; }
-    f32 GetBottomHeight() const { return 2 * (BUTTON.height + GetGap()); }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const auto [width, height] = layout.size;
-        FrameSetRect(Child(CHILD_PAGES), {0, GetBottomHeight()}, {width, height - GetBottomHeight()});
-        FrameSetRect(Child(CHILD_GOLD), {0, BUTTON.height + GetGap()}, {width, BUTTON.height});
-        FrameSetRect(Child(CHILD_DEPOSIT), {}, BUTTON);
-        FrameSetRect(Child(CHILD_WITHDRAW), {width - BUTTON.width, 0}, BUTTON);
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const f32 width = 2 * BUTTON.width + GetGap();
-        *measure.size = {width, FrameMeasure(Child(CHILD_PAGES), {width, 0}).height + GetBottomHeight()};
+    void Arrange(CUiRoom& room) override {
+        constexpr UiSize BUTTON{120, 24};
+        const f32 gap = FrameGetTextHeight(m_frameId) / 2, width = 2 * BUTTON.width + gap;
+        room.FitWidth(width, width);  // the tabs go on in further rows
+        room.BottomLeft(CHILD_DEPOSIT, BUTTON);
+        room.BottomRight(CHILD_WITHDRAW, BUTTON);
+        room.EndRow(FRAME_MARGIN_BOTTOM);
+        room.Inset(gap, FRAME_MARGIN_BOTTOM);
+        room.Bottom(CHILD_GOLD, {.height = BUTTON.height});
+        room.Inset(gap, FRAME_MARGIN_BOTTOM);
+        room.Rest(CHILD_PAGES);
     }
 
 public:

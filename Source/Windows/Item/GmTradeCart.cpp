@@ -84,7 +84,6 @@ public:
     }
 
 private:
-    static constexpr Size2f SLOT{52, 64};
     static constexpr f32 DISABLED_OPACITY = 0.6f;
 
     FrameId GetSlot(u32 index) const {
@@ -175,18 +174,15 @@ private:
         }
     }
 
-    f32 GetSummaryHeight() const { return FrameMeasure(m_summaryId, {GM_TRADE_CART_SLOTS * SLOT.width, 0}).height; }
-    void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const f32 gap = FrameGetTextHeight(m_frameId) / 2, height = GetSummaryHeight();
-        const f32 bottom = layout.size.height - gap - height;
-        FrameSetRect(m_summaryId, {gap, bottom}, {layout.size.width - 2 * gap, height});
-        for (u32 index = 0; index < GM_TRADE_CART_SLOTS; ++index)
-            FrameSetRect(GetSlot(index), {gap + static_cast<f32>(index) * SLOT.width, bottom - gap - SLOT.height},
-                         SLOT);
-    }
-    void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const f32 line = FrameGetTextHeight(m_frameId);
-        *measure.size = {GM_TRADE_CART_SLOTS * SLOT.width + line, SLOT.height + GetSummaryHeight() + 1.5f * line};
+    void Arrange(CUiRoom& room) override {
+        constexpr UiSize SLOT{52, 64};
+        const f32 gap = FrameGetTextHeight(m_frameId) / 2, width = GM_TRADE_CART_SLOTS * SLOT.width + 2 * gap;
+        room.FitWidth(width, width);
+        room.Inset(gap);
+        room.Top(GM_TRADE_CART_CHILD_SUMMARY);
+        room.Gap(gap);
+        for (i32 slot = 0; slot < i32{GM_TRADE_CART_SLOTS}; ++slot)
+            room.TopLeft(GM_TRADE_CART_CHILD_SLOTS + slot, SLOT);
     }
 
     FrameId m_summaryId = 0;
