@@ -90,7 +90,7 @@ class CGmHint : public CGmTransient {
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const FrameId id = FrameGetChild(m_frameId, CHILD_TEXT);
+        const FrameId id = Child(CHILD_TEXT);
         const Size2f text =
             id ? FrameMeasure(id, {std::max(measure.maxSize.width - GetIconWidth(), 1.0f), 0}) : Size2f{};
         *measure.size = {GetIconWidth() + text.width, std::max(m_iconSide, text.height)};

@@ -220,7 +220,7 @@ class CPage : public CUiCtl {
         FrameGamepadEnable(m_frameId);
     }
     void SetTextChoices(const CtlTextMlAnchors& links) const {
-        while (const FrameId id = FrameGetChild(m_frameId, GM_NPC_PAGE_CHILD_TEXT_CHOICE))
+        while (const FrameId id = Child(GM_NPC_PAGE_CHILD_TEXT_CHOICE))
             FrameDestroy(id);
         for (const CtlTextMlAnchor& link : std::span(links.anchors, links.count)) {
             const u32 icon = link.id == CHOICE_BACK    ? ICON_BACK

@@ -114,9 +114,8 @@ class CProximityRow : public CUiCtl {
     }
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        FrameSetRect(FrameGetChild(m_frameId, CHILD_PICTURE), {ICON, ROW_BORDER}, {ICON, ICON});
-        FrameSetRect(FrameGetChild(m_frameId, CHILD_NAME), {2 * ICON, ROW_BORDER},
-                     {std::max(layout.size.width - ICON, 1.0f), ICON});
+        FrameSetRect(Child(CHILD_PICTURE), {ICON, ROW_BORDER}, {ICON, ICON});
+        FrameSetRect(Child(CHILD_NAME), {2 * ICON, ROW_BORDER}, {std::max(layout.size.width - ICON, 1.0f), ICON});
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
@@ -155,7 +154,7 @@ class CProximityPrompt : public CUiCtl {
     }
 
     void UpdateCycleIcon() const {
-        const FrameId id = FrameGetChild(m_frameId, CHILD_CYCLE_ICON);
+        const FrameId id = Child(CHILD_CYCLE_ICON);
         const UiInputIcon icon = UiInputGetCommandIcon(CONST_KEY_NEAR_CYCLE);
         FrameShow(id, FrameIsGamepadActive() && m_rows.size() > 1 && icon.kind);
         if (icon.kind) CtlImageListSetImage(id, icon.images, icon.index);
@@ -163,7 +162,7 @@ class CProximityPrompt : public CUiCtl {
 
     enum EChild : i32 { CHILD_CYCLE_ICON = 0, CHILD_LIST = 2 };
 
-    FrameId GetList() const { return FrameGetChild(m_frameId, CHILD_LIST); }
+    FrameId GetList() const { return Child(CHILD_LIST); }
 
     void Select(const UiMsgProximity& entry) {
         m_selected = entry;
@@ -200,8 +199,7 @@ class CProximityPrompt : public CUiCtl {
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         constexpr f32 CYCLE_ICON = 28;
         const auto [width, height] = layout.size;
-        FrameSetRect(FrameGetChild(m_frameId, CHILD_CYCLE_ICON), {0, height - 2 * ROW_HEIGHT - CYCLE_ICON / 2},
-                     {CYCLE_ICON, CYCLE_ICON});
+        FrameSetRect(Child(CHILD_CYCLE_ICON), {0, height - 2 * ROW_HEIGHT - CYCLE_ICON / 2}, {CYCLE_ICON, CYCLE_ICON});
         FrameSetRect(GetList(), {CYCLE_ICON, 0}, {std::max(width - CYCLE_ICON, 1.0f), height});
     }
 

@@ -16,6 +16,7 @@
 #include "Ui/Controls/UiCtlHint.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiRoom.h"
 #include "Ui/Dialog/DlgDevSound.h"
 #include "Ui/Dialog/DlgDevText.h"
 #include "Windows/Book/BkMain.h"
@@ -42,7 +43,7 @@ struct Window {
     const char16_t* form = nullptr;
     const char16_t* mobileForm = form;
 };
-constexpr u32 SIZED_POPUP = FRAME_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
+constexpr u32 SIZED_POPUP = FRAME_STYLE_POPUP | UI_STYLE_IN_LAYOUT;
 
 Window s_windows[] = {
     {.code = CONTROL_ANIM_MONITOR, .proc = GmAnimMonitorProc, .name = u"AnimMonitor", .form = u"GmView"},

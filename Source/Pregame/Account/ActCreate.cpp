@@ -217,7 +217,7 @@ private:
         Enable(false);
         FrameCreate(m_frameId, FRAME_STYLE_POPUP, CHILD_WAIT, DlgNetCancelProc);
         ActCredentials credentials;
-        FrameSendMsg(Child(CHILD_EMAIL), EMAIL_MSG_GET, &credentials);
+        Send(CHILD_EMAIL, EMAIL_MSG_GET, &credentials);
         NetGameClientAccountCreate(credentials.account, credentials.password);
     }
     void OnFrameNet(const FrameMsgNet& net) override {

@@ -66,7 +66,7 @@ private:
         if (notify.notifyId == CTL_EDIT_NOTIFY_CHANGED) OnText();
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const FrameId hintId = FrameGetChild(m_frameId, CHILD_HINT);
+        const FrameId hintId = Child(CHILD_HINT);
         if (!hintId) return;
         char16_t text[NET_ACCOUNT_CHARS];
         CtlEditGetText(m_frameId, NET_ACCOUNT_CHARS, text);
@@ -111,7 +111,7 @@ private:
         char16_t text[NET_ACCOUNT_CHARS];
         CtlEditGetText(m_frameId, NET_ACCOUNT_CHARS, text);
         const u32 hint = StrChr(text, '@') ? u32{HINT_NONE} : ChooseHint();
-        FrameId hintId = FrameGetChild(m_frameId, CHILD_HINT);
+        FrameId hintId = Child(CHILD_HINT);
         if (hint == HINT_NONE) {
             if (hintId) FrameDestroy(hintId);
             return;
@@ -128,7 +128,7 @@ private:
     }
     void GetName(ActCredentials* credentials) const {
         CtlEditGetText(m_frameId, NET_ACCOUNT_CHARS, credentials->account);
-        if (const FrameId hintId = FrameGetChild(m_frameId, CHILD_HINT))
+        if (const FrameId hintId = Child(CHILD_HINT))
             StrAppend(credentials->account, s_domains[FrameGetUserData(hintId).Value()], NET_ACCOUNT_CHARS);
     }
     void SetTerritory(u32 territory) {
@@ -245,7 +245,7 @@ private:
             StrCopy(m_storedPassword, stored.password, ACT_PASSWORD_CHARS);
             CtlEditSetText(Child(CHILD_EDIT_PASSWORD), STARS);
         }
-        FrameEnable(Child(CHILD_EDIT_PASSWORD), FrameIsEnabled(m_frameId));
+        Enable(CHILD_EDIT_PASSWORD, FrameIsEnabled(m_frameId));
         if (!m_isRemembered) Focus();
         const bool isRemembered = m_isRemembered;
         NotifyChanged();
@@ -333,7 +333,7 @@ private:
     }
 
     void GetCredentials(ActCredentials* credentials) const {
-        FrameSendMsg(Child(CHILD_EDIT_ACCOUNT), EDIT_ACCOUNT_MSG_GET_NAME, credentials);
+        Send(CHILD_EDIT_ACCOUNT, EDIT_ACCOUNT_MSG_GET_NAME, credentials);
         if (m_isRemembered)
             StrCopy(credentials->password, m_storedPassword, ACT_PASSWORD_CHARS);
         else
@@ -380,7 +380,7 @@ public:
 
 private:
     FrameId GetPage() const {
-        const FrameId pagesId = FrameGetChild(m_frameId, CHILD_PAGES);
+        const FrameId pagesId = Child(CHILD_PAGES);
         return CtlPageGetPageFrame(pagesId, CtlPageGetSelectedPage(pagesId));
     }
     void OnFrameCreate(FrameParam createParam) override {
@@ -402,7 +402,7 @@ private:
         }
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        *measure.size = FrameMeasure(FrameGetChild(m_frameId, CHILD_PAGES), measure.maxSize);
+        *measure.size = FrameMeasure(Child(CHILD_PAGES), measure.maxSize);
     }
 };
 

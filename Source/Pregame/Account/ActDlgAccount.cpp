@@ -97,7 +97,7 @@ class CChooseAccount : public CUiCtl {
         const CharAccountName* const current = CharCliGetAccountNameData();
         const bool isCurrent =
             current && current->name && *current->name && GetChosen(&name) && !StrCmp(name.begin(), current->name);
-        FrameEnable(Child(CHILD_BTN_OK), !m_flags && !isCurrent);
+        Enable(CHILD_BTN_OK, !m_flags && !isCurrent);
     }
     void Choose() {
         ASSERT(!(m_flags & FLAG_TRANSACTION_ISSUED));
@@ -196,7 +196,7 @@ class COneTimeCode : public CUiCtl {
     void OnFrameNet(const FrameMsgNet& net) override {
         if (net.code != NET_EVENT_LOGIN) return;
         const u32 result = *static_cast<const u32*>(net.data);
-        if (result != 42 && result != 49 && result != 241 && result != 244) FrameEnable(Child(CHILD_BTN_CANCEL), false);
+        if (result != 42 && result != 49 && result != 241 && result != 244) Enable(CHILD_BTN_CANCEL, false);
         FrameNotify(m_frameId, FRAME_NOTIFY_EX);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {

@@ -46,14 +46,14 @@ class CDlgAuth : public CUiCtl {
 
     void LogIn() const {
         ActCredentials credentials;
-        FrameSendMsg(Child(CHILD_LOGIN), ACT_CTL_LOGIN_MSG_GET_CREDENTIALS, &credentials);
+        Send(CHILD_LOGIN, ACT_CTL_LOGIN_MSG_GET_CREDENTIALS, &credentials);
         ActWaitForLogin(m_frameId, {CHILD_WAIT, CHILD_ERROR});
         NetGameClientPortalLogin(credentials.account, credentials.password, nullptr);
     }
-    void Enable() const {
+    void EnableAll() const {
         FrameEnable(m_frameId, true);
-        FrameEnable(Child(CHILD_BTN_LOGIN), ActCtlLoginIsComplete(Child(CHILD_LOGIN)));
-        FrameSendMsg(Child(CHILD_LOGIN), ACT_CTL_LOGIN_MSG_FOCUS);
+        Enable(CHILD_BTN_LOGIN, ActCtlLoginIsComplete(Child(CHILD_LOGIN)));
+        Send(CHILD_LOGIN, ACT_CTL_LOGIN_MSG_FOCUS);
     }
     void OnFrameNet(const FrameMsgNet& net) override {
         if (net.code != NET_EVENT_LOGIN) return;
@@ -64,7 +64,7 @@ class CDlgAuth : public CUiCtl {
                 MissionCliResetChapterMasks();
                 return FrameNotify(m_frameId, LOGIN_AGAIN_NOTIFY_DONE);
             case NET_CANCELLED:
-                return Enable();
+                return EnableAll();
             case NET_ERR_TERRITORY:
                 NetGameClientLogout();
                 break;
@@ -78,8 +78,7 @@ class CDlgAuth : public CUiCtl {
         if (notify.notifyId < FRAME_NOTIFY_EX) return;
         switch (notify.childCode) {
             case CHILD_LOGIN:
-                if (notify.notifyId == ACT_CTL_LOGIN_NOTIFY_CHANGED)
-                    FrameEnable(Child(CHILD_BTN_LOGIN), notify.param.Value());
+                if (notify.notifyId == ACT_CTL_LOGIN_NOTIFY_CHANGED) Enable(CHILD_BTN_LOGIN, notify.param.Value());
                 return;
             case CHILD_BTN_LOGIN:
                 return LogIn();
@@ -92,7 +91,7 @@ class CDlgAuth : public CUiCtl {
             case CHILD_ERROR_OTHER_LOGIN:
             case CHILD_ERROR:
                 FrameDestroy(notify.frameId);
-                return Enable();
+                return EnableAll();
         }
     }
 

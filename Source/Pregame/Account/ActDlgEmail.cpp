@@ -44,7 +44,7 @@ class CValidationError : public CUiCtl {
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 TEXT_REASON = 334;
         constexpr u32 TEXT_CHOICES = 335;  // 3, each with a link
-        constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
+        constexpr u32 STYLES = UI_STYLE_IN_LAYOUT;
         const ActLoggedIn& login = *createParam.As<const ActLoggedIn>();
         ASSERT(login.emailStatus == NET_MAIL_VALIDATION_REJECTED || login.emailStatus == NET_MAIL_VALIDATION_RETURNED);
         FrameCreate(m_frameId, CTLTEXT_STYLE_VCENTER | STYLES, CHILD_TEXT, CtlTextProc,
@@ -127,7 +127,7 @@ public:
     void RemakeEdits() {
         for (const i32 code : {CHILD_EDIT_EMAIL1, CHILD_EDIT_EMAIL2}) {
             char16_t text[NET_ACCOUNT_CHARS];
-            const FrameId oldId = FrameGetChild(m_frameId, code);
+            const FrameId oldId = Child(code);
             const FrameId previousId = FrameGetRelative(m_frameId, FRAME_REL_CHILD_PREV, oldId);
             const bool hadFocus = FrameHasFocus(oldId);
             CtlEditGetText(oldId, NET_ACCOUNT_CHARS, text);
@@ -185,16 +185,16 @@ private:
         ActAddBtn(m_frameId, CHILD_BTN_SUBMIT, 33, u"BtnSubmit", BTN | CTL_BTN_STYLE_KEYS_ALT | FRAME_STYLE_DISABLED);
         ActAddBtn(m_frameId, CHILD_BTN_CANCEL, TEXT_CANCEL, u"BtnCancel", BTN | CTL_BTN_STYLE_KEY_9);
         FrameSetForm(m_frameId, FORM);
-        FrameSetFocus(FrameGetChild(m_frameId, CHILD_EDIT_EMAIL1));
+        FrameSetFocus(Child(CHILD_EDIT_EMAIL1));
     }
 
     void RefreshSubmit() const {
         bool isComplete = true;
         for (const i32 code : {CHILD_EDIT_EMAIL1, CHILD_EDIT_EMAIL2, CHILD_EDIT_PASS})
-            isComplete &= CtlEditGetTextLength(FrameGetChild(m_frameId, code)) != 0;
-        FrameEnable(FrameGetChild(m_frameId, CHILD_BTN_SUBMIT), isComplete);
+            isComplete &= CtlEditGetTextLength(Child(code)) != 0;
+        Enable(CHILD_BTN_SUBMIT, isComplete);
     }
-    void Enable() const {
+    void EnableAll() const {
         FrameEnable(m_frameId, true);
         RefreshSubmit();
     }
@@ -206,15 +206,15 @@ private:
         };
         ActCredentials entered;
         char16_t lower[NET_ACCOUNT_CHARS], checked[NET_ACCOUNT_CHARS], other[NET_ACCOUNT_CHARS];
-        CtlEditGetText(FrameGetChild(m_frameId, CHILD_EDIT_EMAIL1), NET_ACCOUNT_CHARS, entered.account);
+        CtlEditGetText(Child(CHILD_EDIT_EMAIL1), NET_ACCOUNT_CHARS, entered.account);
         StrCopyLower(lower, entered.account, NET_ACCOUNT_CHARS);
         if (GmEmailValidate(checked, lower, NET_ACCOUNT_CHARS, 0))
             return refuse(TextEncodeIdArgs(TEXT_NO_ADDRESS, {{TEXT_STR1, entered.account}}));
         NetGameClientAccountGetLoginName(other, NET_ACCOUNT_CHARS);
         if (!StrCmp(other, entered.account)) return refuse(TextEncodeId(TEXT_SAME_ADDRESS));
-        CtlEditGetText(FrameGetChild(m_frameId, CHILD_EDIT_EMAIL2), NET_ACCOUNT_CHARS, other);
+        CtlEditGetText(Child(CHILD_EDIT_EMAIL2), NET_ACCOUNT_CHARS, other);
         if (StrCmp(other, entered.account)) return refuse(TextEncodeId(TEXT_DIFFERENT));
-        CtlEditGetText(FrameGetChild(m_frameId, CHILD_EDIT_PASS), ACT_PASSWORD_CHARS, entered.password);
+        CtlEditGetText(Child(CHILD_EDIT_PASS), ACT_PASSWORD_CHARS, entered.password);
         Wait(m_frameId, CHILD_WAIT);
         NetGameClientChangeEmail(entered.account, entered.password);
     }
@@ -225,7 +225,7 @@ private:
         if (changed.result == NET_SUCCESS)
             FrameNotify(m_frameId, FRAME_NOTIFY_EX, &changed);
         else if (changed.result == NET_CANCELLED)
-            Enable();
+            EnableAll();
         else
             UiErrorShowNet(m_frameId, CHILD_ERROR, net.code, {.code = changed.result, .name = changed.newAddress});
     }
@@ -250,10 +250,10 @@ private:
             case CHILD_ERROR: {
                 if (notify.notifyId == UI_ERROR_NOTIFY_ACCEPTED) return Submit();
                 if (notify.notifyId != UI_ERROR_NOTIFY_CLOSED) return;
-                const FrameId passId = FrameGetChild(m_frameId, CHILD_EDIT_PASS);
+                const FrameId passId = Child(CHILD_EDIT_PASS);
                 CtlEditSetText(passId, u"");
                 FrameDestroy(notify.frameId);
-                Enable();
+                EnableAll();
                 return FrameSetFocus(passId);
             }
         }

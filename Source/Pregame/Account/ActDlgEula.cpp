@@ -54,7 +54,7 @@ private:
         Load();
     }
     void OnFrameLanguage(const FrameMsgLanguage&) override {
-        CtlFrameListClear(FrameGetChild(m_frameId, CHILD_TEXT));  // before the text that its lines show
+        CtlFrameListClear(Child(CHILD_TEXT));  // before the text that its lines show
         Release();
         Load();
         m_width = 0;
@@ -69,7 +69,7 @@ private:
         m_file = FileOpenId(eula.files[language < arrsize(eula.files) ? language : 0], FILE_OPEN_READ);
         if (m_file) m_text = FileLockText(m_file);
         m_version = eula.version;
-        FrameEnable(FrameGetChild(m_frameId, CHILD_BTN_ACCEPT), !m_text.empty());
+        Enable(CHILD_BTN_ACCEPT, !m_text.empty());
     }
     void Release() {
         if (m_text.data()) FileUnlock(m_file, m_text.data());
@@ -79,7 +79,7 @@ private:
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         constexpr f32 SCROLL_BAR = 20;
-        const FrameId list = FrameGetChild(m_frameId, CHILD_TEXT);
+        const FrameId list = Child(CHILD_TEXT);
         ASSERT(list);
         if (m_text.empty() || std::exchange(m_width, layout.size.width) == layout.size.width) return;
         CtlFrameListClear(list);
@@ -96,8 +96,8 @@ private:
         if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
         const bool isAccepted = notify.childCode == CHILD_BTN_ACCEPT;
         if (!isAccepted && notify.childCode != CHILD_BTN_DECLINE) return;
-        FrameEnable(FrameGetChild(m_frameId, CHILD_BTN_ACCEPT), false);
-        FrameEnable(FrameGetChild(m_frameId, CHILD_BTN_DECLINE), false);
+        Enable(CHILD_BTN_ACCEPT, false);
+        Enable(CHILD_BTN_DECLINE, false);
         if (isAccepted)
             FrameNotify(m_frameId, FRAME_NOTIFY_EX, m_version);
         else

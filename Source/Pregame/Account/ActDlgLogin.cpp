@@ -70,12 +70,12 @@ public:
 
 private:
     FrameId GetLogin() const {
-        const FrameId loginId = FrameGetChild(m_frameId, CHILD_LOGIN);
+        const FrameId loginId = Child(CHILD_LOGIN);
         ASSERT(loginId);
         return loginId;
     }
-    bool IsLoggingIn() const { return FrameGetChild(m_frameId, CHILD_WAIT); }
-    void EnableBtn(bool isComplete) const { FrameEnable(FrameGetChild(m_frameId, CHILD_BTN_LOGIN), isComplete); }
+    bool IsLoggingIn() const { return Child(CHILD_WAIT); }
+    void EnableBtn(bool isComplete) const { Enable(CHILD_BTN_LOGIN, isComplete); }
 
     void OnFrameCreate(FrameParam) override {
         const ActLoginInit init = ActGetLoginInit();
@@ -109,13 +109,13 @@ private:
         u32 row = 0;
         for (u32 i = 1; i < arrsize(s_territories); ++i)
             if (s_territories[i].territory == territory) row = i;
-        const FrameId listId = FrameGetChild(m_frameId, CHILD_TERRITORY);
+        const FrameId listId = Child(CHILD_TERRITORY);
         CtlDropListSelect(listId, row);
         SendLogin(ACT_CTL_LOGIN_MSG_SET_TERRITORY, row);
         const u32 installed = InInstallGetTerritory();
         const bool isShown = isChinese || installed == TERRITORY_CHS || installed == TERRITORY_CHINA;
         FrameShow(listId, isShown);
-        FrameShow(FrameGetChild(m_frameId, CHILD_TXT_TERRITORY), isShown);
+        FrameShow(Child(CHILD_TXT_TERRITORY), isShown);
     }
 
     void LogIn() {
@@ -124,7 +124,7 @@ private:
         LogIn(credentials);
     }
     void LogIn(const ActCredentials& credentials) {
-        if (!IsLoggingIn() && !FrameGetChild(m_frameId, CHILD_ERROR)) ActLogIn(m_frameId, s_codes, credentials);
+        if (!IsLoggingIn() && !Child(CHILD_ERROR)) ActLogIn(m_frameId, s_codes, credentials);
     }
     void Reenable() const {
         FrameEnable(m_frameId, true);

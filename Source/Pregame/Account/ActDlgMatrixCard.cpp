@@ -39,8 +39,8 @@ public:
         ASSERT(type < TYPES);
         m_type = type;
         const char16_t text[] = {static_cast<char16_t>(character), 0};
-        CtlTextSetText(FrameGetChild(m_frameId, CHILD_LABEL), text);
-        FrameInvalidate(m_frameId);
+        CtlTextSetText(Child(CHILD_LABEL), text);
+        Redraw();
     }
 
 private:
@@ -123,9 +123,9 @@ class CPad : public CUiCtl {
             std::swap(slots[i], slots[RandInt(0, DIGITS - 1)]);
         for (i32 i = 0; i < DIGITS; ++i) {
             const f32 column = static_cast<f32>(slots[i] % 3), row = static_cast<f32>(slots[i] / 3 + 1);
-            FrameSetRect(FrameGetChild(m_frameId, i), {step * column, layout.size.height - step * row}, {KEY, KEY});
+            FrameSetRect(Child(i), {step * column, layout.size.height - step * row}, {KEY, KEY});
         }
-        FrameSetRect(FrameGetChild(m_frameId, CHILD_CLEAR), {step, layout.size.height - 4 * step}, {KEY + step, KEY});
+        FrameSetRect(Child(CHILD_CLEAR), {step, layout.size.height - 4 * step}, {KEY + step, KEY});
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         const f32 text = FrameGetTextHeight(m_frameId);
@@ -190,7 +190,7 @@ class CMatrixCard : public CUiCtl {
         room.TopNarrow(CHILD_EDIT, {BTN_WIDTH, 24});
     }
 
-    void RefreshOk() const { FrameEnable(Child(CHILD_BTN_OK), CtlEditGetTextLength(Child(CHILD_EDIT)) != 0); }
+    void RefreshOk() const { Enable(CHILD_BTN_OK, CtlEditGetTextLength(Child(CHILD_EDIT)) != 0); }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         char16_t answer[ANSWER_CHARS] = {};

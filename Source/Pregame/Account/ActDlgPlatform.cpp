@@ -113,8 +113,8 @@ class CLoginExisting : public CUiCtl {
         const FrameId loginId = Child(CHILD_LOGIN);
         FrameEnable(m_frameId, enable);
         FrameEnable(loginId, enable);
-        FrameEnable(Child(CHILD_BTN_CANCEL), enable);
-        FrameEnable(Child(CHILD_BTN_LOGIN), enable && ActCtlLoginIsComplete(loginId));
+        Enable(CHILD_BTN_CANCEL, enable);
+        Enable(CHILD_BTN_LOGIN, enable && ActCtlLoginIsComplete(loginId));
         if (enable) FrameSendMsg(loginId, ACT_CTL_LOGIN_MSG_FOCUS);
     }
 
@@ -141,12 +141,12 @@ class CLoginExisting : public CUiCtl {
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         constexpr u32 URL_PASSWORD = 11;  // of Base/Url.h
         if (notify.childCode == CHILD_LOGIN && notify.notifyId == ACT_CTL_LOGIN_NOTIFY_CHANGED)
-            FrameEnable(Child(CHILD_BTN_LOGIN), notify.param.Value());
+            Enable(CHILD_BTN_LOGIN, notify.param.Value());
         const bool isDue = notify.childCode == CHILD_LOGIN && notify.notifyId == ACT_CTL_LOGIN_NOTIFY_LOG_IN;
         const bool isClick = notify.notifyId == CTL_BTN_NOTIFY_CLICK;
         if (isDue || (notify.childCode == CHILD_BTN_LOGIN && isClick)) {
             ActCredentials credentials;
-            FrameSendMsg(Child(CHILD_LOGIN), ACT_CTL_LOGIN_MSG_GET_CREDENTIALS, &credentials);
+            Send(CHILD_LOGIN, ACT_CTL_LOGIN_MSG_GET_CREDENTIALS, &credentials);
             FrameNotify(m_frameId, FRAME_NOTIFY_EX + 1, &credentials);
         } else if (notify.childCode == CHILD_BTN_CANCEL && isClick) {
             FrameNotify(m_frameId, FRAME_NOTIFY_EX);
@@ -164,8 +164,8 @@ public:
 class CDisplayName : public CUiCtl {
     void EnableAll(bool enable) const {
         FrameEnable(m_frameId, enable);
-        FrameEnable(Child(CHILD_EDIT), enable);
-        FrameEnable(Child(CHILD_BTN_CANCEL), enable);
+        Enable(CHILD_EDIT, enable);
+        Enable(CHILD_BTN_CANCEL, enable);
         RefreshSubmit();
     }
 
@@ -195,7 +195,7 @@ class CDisplayName : public CUiCtl {
     }
     void RefreshSubmit() const {
         const u32 length = CtlEditGetTextLength(Child(CHILD_EDIT));
-        FrameEnable(Child(CHILD_BTN_SUBMIT), FrameIsEnabled(m_frameId) && length >= MIN_CHARS && length <= MAX_CHARS);
+        Enable(CHILD_BTN_SUBMIT, FrameIsEnabled(m_frameId) && length >= MIN_CHARS && length <= MAX_CHARS);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode == CHILD_EDIT && notify.notifyId == CTL_EDIT_NOTIFY_CHANGED) RefreshSubmit();
@@ -254,7 +254,7 @@ class CPlatformNative : public CUiCtl {
         m_state = state;
         UiDestroyChild(m_frameId, CHILD_CONTAINER);
         FrameEnable(m_frameId, true);
-        FrameShow(FrameGetChild(m_frameId, CHILD_HEADER), state != STATE_EXISTING);
+        FrameShow(Child(CHILD_HEADER), state != STATE_EXISTING);
         const auto showPage = [this](FrameMsgProc proc, FrameParam createParam = {}) {
             FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_CONTAINER, proc, createParam);
         };
@@ -473,8 +473,8 @@ private:
         switch (notify.childCode) {
             case CHILD_BTN_LINK:
                 if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
-                FrameEnable(FrameGetChild(m_frameId, CHILD_BTN_LINK), false);
-                FrameEnable(FrameGetChild(m_frameId, CHILD_BTN_DO_NOT_LINK), false);
+                Enable(CHILD_BTN_LINK, false);
+                Enable(CHILD_BTN_DO_NOT_LINK, false);
                 Subscribe({FRAME_MSG_NET});
                 return NetGameClientPlatformLink();
             case CHILD_BTN_DO_NOT_LINK:

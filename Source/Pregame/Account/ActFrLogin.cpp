@@ -112,7 +112,7 @@ u32 RatingFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
 // ---- The screen ----
 
 class CFrLogin : public CUiCtl {
-    FrameId GetDialog(EDialog dialog) const { return FrameGetChild(m_frameId, CHILD_DIALOGS + dialog); }
+    FrameId GetDialog(EDialog dialog) const { return Child(CHILD_DIALOGS + dialog); }
     FrameId GetLoginDialog() const {
         const FrameId login = GetDialog(DLG_LOGIN);
         ASSERT(login);
@@ -140,7 +140,7 @@ class CFrLogin : public CUiCtl {
         return FeatureIsEnabled(FEATURE_PLATFORM_NATIVE_LOGIN) && NetGameClientPlatformLoginAvailable();
     }
     void ShowMotd(bool show) const {
-        if (const FrameId id = FrameGetChild(m_frameId, CHILD_MOTD)) FrameShow(id, show && !m_isNarrow);
+        if (const FrameId id = Child(CHILD_MOTD)) FrameShow(id, show && !m_isNarrow);
     }
     void HideForDialog() const {
         FrameShow(GetLoginDialog(), false);
@@ -178,7 +178,7 @@ class CFrLogin : public CUiCtl {
         FrameGamepadEnable(m_frameId);
     }
     void OpenMotd() const {
-        if (FrameGetChild(m_frameId, CHILD_MOTD)) return;
+        if (Child(CHILD_MOTD)) return;
         FrameCreate(m_frameId, 0, CHILD_MOTD, ActMotdProc, {}, u"Motd");
         ApplyForm();
         ShowMotd(FrameIsShown(GetLoginDialog()));
@@ -191,10 +191,9 @@ class CFrLogin : public CUiCtl {
         constexpr u32 FILE_RATINGS = 106033;
         constexpr Coord2u DIMS{256, 128}, REASON_DIMS{167, 128}, RATING_DIMS{85, 128};
         const u32 territory = static_cast<u32>(GetTerritory());
-        if (const FrameId id = FrameGetChild(m_frameId, CHILD_RATING); id && FrameGetUserData(id).Value() == territory)
-            return;
+        if (const FrameId id = Child(CHILD_RATING); id && FrameGetUserData(id).Value() == territory) return;
         for (const i32 code : {CHILD_RATING, CHILD_RATING_REASON, CHILD_RATING_TEXT})
-            if (const FrameId id = FrameGetChild(m_frameId, code)) FrameDestroy(id);
+            if (const FrameId id = Child(code)) FrameDestroy(id);
         if (territory != TERRITORY_KOREA) return;
 
         FrameSubclass(
@@ -218,7 +217,7 @@ class CFrLogin : public CUiCtl {
         ShowMotd(FrameIsShown(GetLoginDialog()));
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override { DrawLogo(m_frameId, draw); }
-    void OnFrameLanguage(const FrameMsgLanguage&) override { FrameInvalidate(m_frameId); }
+    void OnFrameLanguage(const FrameMsgLanguage&) override { Redraw(); }
     void OnFrameShow(bool isShown) override {
         if (isShown && FrameIsShown(GetLoginDialog())) Restore();
     }

@@ -45,7 +45,7 @@ class CMotdRow : public CUiCtl {
         const auto encode = [](u32 textId, const char16_t* text) {
             return textId == TEXT_NONE ? TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, text}}) : TextEncodeId(textId);
         };
-        constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
+        constexpr u32 STYLES = UI_STYLE_IN_LAYOUT;
         const FrameId bodyId = FrameCreate(m_frameId, STYLES | (m_isExpanded ? 0 : FRAME_STYLE_HIDDEN), CHILD_BODY,
                                            CtlTextMlProc, encode(init.bodyId, init.body));
         CtlTextMlSetAnchorColor(bodyId, &ACT_COLOR_LINK);
@@ -82,8 +82,7 @@ class CMotdRow : public CUiCtl {
         UiPlaySound(FILE_TICK);
         m_isExpanded = !m_isExpanded;
         FrameShow(Child(CHILD_BODY), m_isExpanded);
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        Rearrange();
         CtlBtnSetChecked(Child(CHILD_BTN), m_isExpanded);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -195,7 +194,7 @@ class CMotd : public CUiCtl {
         i32 territory = TERRITORY_UNKNOWN;
         if (NetGameClientGetAuthTerritory(&territory) == -1) return;
         m_rows = 0;
-        CtlViewSetPage(FrameGetChild(m_frameId, CHILD_LIST), 0, CtlFrameListProc);
+        CtlViewSetPage(Child(CHILD_LIST), 0, CtlFrameListProc);
         if (territory < 0 || territory >= TERRITORIES) territory = TERRITORY_AMERICA;
         AddMessages(0x10000u << territory | 1u << TextGetLanguage());
         for (const Season& season : s_calendar)
@@ -226,7 +225,7 @@ class CMotd : public CUiCtl {
     }
     void AddRow(RowInit row) {
         row.isExpanded = !m_rows;
-        CtlFrameListAddItem(FrameGetChild(m_frameId, CHILD_LIST), 0, m_rows++, UiCtlProc<CMotdRow>, &row);
+        CtlFrameListAddItem(Child(CHILD_LIST), 0, m_rows++, UiCtlProc<CMotdRow>, &row);
     }
 
     u32 m_rows = 0;

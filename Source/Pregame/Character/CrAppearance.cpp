@@ -35,7 +35,7 @@ class CHead : public CUiCtl {
     void SetAppearance(u32 appearance) { m_model->SetAppearance(appearance); }
     void SetSelected(bool isSelected) {
         m_isSelected = isSelected;
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
 public:
@@ -55,7 +55,7 @@ private:
     }
 
     void OnFrameMouseHover(bool) override {
-        FrameInvalidate(m_frameId);
+        Redraw();
         FrameNotify(m_frameId, HEAD_NOTIFY_HOVER);
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -278,7 +278,7 @@ class CCrAppearance : public CUiCtl {
         for (i32 child = 0; child < CHILDREN; ++child)
             FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, child, UiCtlProc<CPicker>, &pickers[child]);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-        FrameSendMsg(FrameGetChild(m_frameId, CHILD_HAIR_STYLE), PICKER_MSG_EXPAND, true);
+        Send(CHILD_HAIR_STYLE, PICKER_MSG_EXPAND, true);
     }
 
     void OnFrameLayout(const FrameMsgLayout& msg) override {
@@ -286,7 +286,7 @@ class CCrAppearance : public CUiCtl {
         const auto place = [&](i32 upper, i32 lower, bool isRight) {
             f32 y = msg.size.height - TOP;
             for (const i32 child : {upper, lower}) {
-                const FrameId id = FrameGetChild(m_frameId, child);
+                const FrameId id = Child(child);
                 const Size2f size = FrameMeasure(id, {});
                 y -= size.height;
                 FrameSetRect(id, {isRight ? msg.size.width - size.width - SIDE : SIDE, y}, size);
@@ -298,14 +298,12 @@ class CCrAppearance : public CUiCtl {
     }
 
     void OnMouseFocus(const FrameMsgMouseFocus& focus) {
-        const auto isIn = [&](i32 child) {
-            return focus.newId && FrameIsDescendant(FrameGetChild(m_frameId, child), focus.newId);
-        };
+        const auto isIn = [&](i32 child) { return focus.newId && FrameIsDescendant(Child(child), focus.newId); };
         i32 hovered = 0;
         while (hovered < CHILDREN && !isIn(hovered))
             ++hovered;
         for (i32 child = 0; hovered < CHILDREN && child < CHILDREN; ++child)
-            FrameSendMsg(FrameGetChild(m_frameId, child), PICKER_MSG_EXPAND, child == hovered);
+            Send(child, PICKER_MSG_EXPAND, child == hovered);
     }
 
 public:

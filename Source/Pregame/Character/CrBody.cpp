@@ -123,7 +123,7 @@ class CCrBodyScale : public CUiCtl {
     void Refresh() {
         i32 height = static_cast<i32>(m_context->GetAppearance(CHAR_APPEARANCE_HEIGHT));
         if (height > 7) height -= 16;
-        CtlSliderSetValue(FrameGetChild(m_frameId, CHILD_SLIDER), height);
+        CtlSliderSetValue(Child(CHILD_SLIDER), height);
         Place(GetSpan());
     }
 

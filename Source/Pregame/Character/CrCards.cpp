@@ -50,7 +50,7 @@ protected:
     }
     virtual void Choose(u32 index) = 0;
 
-    FrameId GetCards() const { return FrameGetChild(m_frameId, CHILD_CARDS); }
+    FrameId GetCards() const { return Child(CHILD_CARDS); }
     FrameId CreateCards(const CardSelectParams& params) const {  // in place of the old ones
         if (const FrameId old = GetCards()) FrameDestroy(old);
         const FrameId id = FrameCreate(m_frameId, FRAME_STYLE_FILL, CHILD_CARDS, UiCardSelectProc, &params);
@@ -113,7 +113,7 @@ class CCrProfession : public CCardPage {
 
     void OnFrameLayout(const FrameMsgLayout& msg) override {
         constexpr f32 BOTTOM = 68;
-        const FrameId id = FrameGetChild(m_frameId, CHILD_DESCRIPTION);
+        const FrameId id = Child(CHILD_DESCRIPTION);
         const Size2f size = FrameMeasure(id, {msg.size.width / 2, msg.size.height});
         FrameSetRect(id, {(msg.size.width - size.width) / 2, BOTTOM}, size);
     }
@@ -151,8 +151,8 @@ class CCrProfession : public CCardPage {
         constexpr u32 TEXT_DESCRIPTIONS[CHAR_PROFESSIONS] = {425, 425, 428, 429, 430, 431, 432, 426, 427, 31546, 31547};
         const u32 profession = m_context->GetProfession();
         const char16_t* const name = TextEncodeId(ConstCharGetProfessionName(profession));
-        CtlTextSetCodedText(FrameGetChild(m_frameId, CHILD_NAME), name);
-        CtlTextSetCodedText(FrameGetChild(m_frameId, CHILD_DESCRIPTION),
+        CtlTextSetCodedText(Child(CHILD_NAME), name);
+        CtlTextSetCodedText(Child(CHILD_DESCRIPTION),
                             TextEncodeIdArgs(TEXT_DESCRIPTIONS[profession], {{TEXT_CODED1, name}}));
         FrameInvalidateLayout(m_frameId);
     }
@@ -160,7 +160,7 @@ class CCrProfession : public CCardPage {
     // Where the captions of the cards can't be read from top to bottom.
     void ShowName(u32 language) const {
         constexpr u32 LANGUAGES = 1u << 1 | 1u << 6 | 1u << 7 | 1u << 8;
-        FrameShow(FrameGetChild(m_frameId, CHILD_NAME), LANGUAGES >> language & 1);
+        FrameShow(Child(CHILD_NAME), LANGUAGES >> language & 1);
     }
 
     std::vector<u32> m_professions;  // by card
@@ -225,7 +225,7 @@ class CCrSex : public CCardPage {
         for (Card& card : m_cards) {
             card.target = GrTextureCreateRenderTarget(TARGET, false);
             GrDeviceSetRenderTarget({}, card.target, true);
-            if (!GrDeviceFlush({})) {  // no memory for it
+            if (!GrDeviceFlush({})) {                   // no memory for it
                 GrDeviceSetRenderTarget({}, {}, true);  // which may still be the one before
                 ReleaseTargets();
                 break;

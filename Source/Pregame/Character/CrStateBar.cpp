@@ -28,8 +28,8 @@ class CStateTab : public CUiCtl {
         constexpr u32 TEXT_STATES[CREATE_STATES] = {TEXT_CREATE_CAMPAIGN, 349, 351, 346, 347, 350};
         m_state = createParam.Value();
         ASSERT(m_state < CREATE_STATES);
-        const FrameId labelFrame = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE,
-                                               CHILD_LABEL, CtlTextProc, TextEncodeId(TEXT_STATES[m_state]));
+        const FrameId labelFrame =
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LABEL, CtlTextProc, TextEncodeId(TEXT_STATES[m_state]));
         FrameSetTextStyle(labelFrame, TEXT_STYLE_HEADER_2);
         FrameShow(labelFrame, false);
     }
@@ -43,7 +43,7 @@ class CStateTab : public CUiCtl {
     void OnFrameLayout(const FrameMsgLayout& msg) override {
         const Size2f label = FrameMeasure(GetLabel(), {});
         FrameMove(GetLabel(), {(msg.size.width - label.width) / 2, (msg.size.height - label.height) / 2});
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     void OnFrameDraw(const FrameMsgDraw& draw) override {
@@ -70,7 +70,7 @@ class CStateTab : public CUiCtl {
     }
     bool IsCurrent() const { return m_state == m_current; }
     FrameId GetLabel() const {
-        const FrameId labelFrame = FrameGetChild(m_frameId, CHILD_LABEL);
+        const FrameId labelFrame = Child(CHILD_LABEL);
         ASSERT(labelFrame);
         return labelFrame;
     }
@@ -122,7 +122,7 @@ class CStateBar : public CUiCtl {
     }
 
     FrameId GetTab(u32 state) const {
-        const FrameId stateFrame = FrameGetChild(m_frameId, static_cast<i32>(state));
+        const FrameId stateFrame = Child(static_cast<i32>(state));
         ASSERT(stateFrame);
         return stateFrame;
     }

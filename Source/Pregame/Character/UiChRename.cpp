@@ -50,9 +50,9 @@ protected:
 
     void Update() {
         const bool isEnabled = FrameIsEnabled(m_frameId);
-        FrameEnable(Child(CHILD_CANCEL), isEnabled);
+        Enable(CHILD_CANCEL, isEnabled);
         if (isEnabled) OnUpdate();
-        FrameEnable(Child(CHILD_CONFIRM), isEnabled && IsAllowed() && IsNameNew());
+        Enable(CHILD_CONFIRM, isEnabled && IsAllowed() && IsNameNew());
     }
 
     bool IsNameNew() const {

@@ -141,7 +141,7 @@ class CUiChSelect : public CUiCtl {
     void ShowInfo(const char16_t* name);  // or null
     i32 GetSelectedSlot() const {
         i32 slot = -1;
-        FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_GET_SELECTED, {}, &slot);
+        Send(CHILD_SELECTOR, CH_SELECTOR_MSG_GET_SELECTED, {}, &slot);
         return slot;
     }
 
@@ -242,7 +242,7 @@ void CUiChSelect::AddSlot(const CharacterInfo* character) {
     if (model) model->AddRef();
     const CharSelectSlot slot{character, model};
     FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_ADD, &slot);
-    FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_ADD, &slot);
+    Send(CHILD_SELECTOR, CH_SELECTOR_MSG_ADD, &slot);
     if (model) model->Release();
 }
 
@@ -257,7 +257,7 @@ void CUiChSelect::Rebuild(u32 sort) {
     ChSlotsSort(&slots, sort);
 
     FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_CLEAR);
-    FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_CLEAR);
+    Send(CHILD_SELECTOR, CH_SELECTOR_MSG_CLEAR);
     for (const ChSlot& slot : slots)
         AddSlot(slot.IsFree() ? nullptr : &slot.info);
 
@@ -283,7 +283,7 @@ void CUiChSelect::RefreshAccount() {
     for (; m_slotCount < ChSlotsCount(); ++m_slotCount)
         AddSlot(nullptr);
     if (hasGrown)  // the new cards may have pushed the chosen one out of sight
-        FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_SELECT, GetSelected());
+        Send(CHILD_SELECTOR, CH_SELECTOR_MSG_SELECT, GetSelected());
     m_slotCount = ChSlotsCount();
     ShowRenameButton();
     UpdateButtons();
@@ -323,7 +323,7 @@ void CUiChSelect::Select(const char16_t* name, bool tellSelector) {
     ShowInfo(GetSelected());
     UpdateButtons();
     FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_FOCUS, GetSelected());
-    if (tellSelector) FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_SELECT, GetSelected());
+    if (tellSelector) Send(CHILD_SELECTOR, CH_SELECTOR_MSG_SELECT, GetSelected());
 }
 
 bool CUiChSelect::SelectListed(const char16_t* name) {
@@ -403,7 +403,7 @@ void CUiChSelect::OnDeleted(const char16_t* name) {
     const FrameId frameId = m_frameId;
     FrameNotify(frameId, CHAR_SELECT_NOTIFY_REMOVE, name);
     if (!FrameIsValid(frameId)) return;
-    FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_REMOVE, name);
+    Send(CHILD_SELECTOR, CH_SELECTOR_MSG_REMOVE, name);
     if (!FrameIsValid(frameId)) return;
     m_selectedChar[0] = 0;
     ChSlotsRemove(name);
@@ -417,7 +417,7 @@ void CUiChSelect::OnRenamed(const CharacterNames& names) {
     StrCopy(m_selectedChar, names.newName, arrsize(m_selectedChar));
     ShowInfo(m_selectedChar);
     FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_RENAME, &names);
-    FrameSendMsg(Child(CHILD_SELECTOR), CH_SELECTOR_MSG_RENAME, &names);
+    Send(CHILD_SELECTOR, CH_SELECTOR_MSG_RENAME, &names);
 }
 
 // ---- Messages ----

@@ -198,7 +198,7 @@ class CUiChSelector : public CUiCtl {
         FrameNotify(m_frameId, CH_SELECTOR_NOTIFY_SELECT, &chosen);
     }
 
-    FrameId GetCards() const { return FrameGetChild(m_frameId, CHILD_CARDS); }
+    FrameId GetCards() const { return Child(CHILD_CARDS); }
 
     u32 Find(const char16_t* name) const {
         const auto isNamed = [name](const std::unique_ptr<Card>& card) {

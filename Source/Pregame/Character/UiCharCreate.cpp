@@ -306,7 +306,7 @@ void CUiCharCreate::OnFrameNotify(const FrameMsgNotify& notify) {
             m_isCancelled = true;
             return FrameNotify(m_frameId, CHAR_CREATE_NOTIFY_CANCELLED);
         case CHILD_CREATE:
-            FrameSendMsg(Child(CHILD_NAME), CR_NAME_MSG_GET_NAME, arrsize(m_created.name), m_created.name);
+            Send(CHILD_NAME, CR_NAME_MSG_GET_NAME, arrsize(m_created.name), m_created.name);
             return Create();
     }
 }

@@ -31,7 +31,7 @@ class CVisibility : public CUiCtl {
             const FrameId windowId = list->containerId ? FrameGetChild(list->containerId, window.code) : 0;
             if (!windowId || window.flags & UiWindow::NO_VISIBILITY) continue;
             const i32 childCode = static_cast<i32>(window.pref);
-            ASSERT(!FrameGetChild(m_frameId, childCode));
+            ASSERT(!Child(childCode));
             const FrameId id = OptAddCheck(m_frameId, childCode, TEXT_EMPTY, PrefGetWindowVisible(window.pref));
             CtlBtnSetPlainText(id, FrameGetTitle(windowId));
         }
@@ -116,12 +116,11 @@ private:
     }
 
     void ShowButtons() {
-        FrameEnable(Child(CHILD_RESET), std::ranges::any_of(m_entries, [](const Entry& entry) {
-                        return !PrefIsWindowDefault(entry.pref);
-                    }));
-        FrameEnable(Child(CHILD_UNDO), std::ranges::any_of(m_entries, [](const Entry& entry) {
-                        return !PrefWindowEqual(PrefGetWindow(entry.pref), entry.atOpen);
-                    }));
+        Enable(CHILD_RESET,
+               std::ranges::any_of(m_entries, [](const Entry& entry) { return !PrefIsWindowDefault(entry.pref); }));
+        Enable(CHILD_UNDO, std::ranges::any_of(m_entries, [](const Entry& entry) {
+                   return !PrefWindowEqual(PrefGetWindow(entry.pref), entry.atOpen);
+               }));
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;

@@ -184,7 +184,7 @@ private:
         CtlListInsertRow(Child(CHILD_KEYS), row);
     }
     void ShowKeys() {
-        FrameEnable(Child(CHILD_UNBIND), false);
+        Enable(CHILD_UNBIND, false);
         CtlListClear(Child(CHILD_KEYS));
         for (u32 key = 0; key < KEYS; ++key)
             if (m_keys[key] == GetAction()) AddKey(key);
@@ -196,10 +196,10 @@ private:
     void ShowCaptured(u32 key, bool withButtons) {
         m_currKey = key;
         if (withButtons) {
-            FrameEnable(Child(CHILD_DEFAULTS), !std::ranges::equal(m_keys, ConstKeyGetDefaultBindings()));
-            FrameEnable(Child(CHILD_UNDO), !std::ranges::equal(m_keys, m_keysAtOpen));
+            Enable(CHILD_DEFAULTS, !std::ranges::equal(m_keys, ConstKeyGetDefaultBindings()));
+            Enable(CHILD_UNDO, !std::ranges::equal(m_keys, m_keysAtOpen));
         }
-        FrameEnable(Child(CHILD_BIND), key < KEY_UNKNOWN && m_keys[key] != GetAction());
+        Enable(CHILD_BIND, key < KEY_UNKNOWN && m_keys[key] != GetAction());
         const char16_t* text = TextEncodeId(TEXT_EMPTY);
         if (key != NO_KEY) {
             const u32 action = m_keys[key];
@@ -225,7 +225,7 @@ private:
         ASSERT(item.param < arrsize(m_keys));
         m_keys[item.param] = item.param;
         CtlListDeleteRow(Child(CHILD_KEYS), row);
-        FrameEnable(Child(CHILD_UNBIND), CtlListGetSelection(Child(CHILD_KEYS)) != CTL_LIST_INDEX_NULL);
+        Enable(CHILD_UNBIND, CtlListGetSelection(Child(CHILD_KEYS)) != CTL_LIST_INDEX_NULL);
         ShowCaptured(m_currKey, true);
         PrefSetKeys(m_keys);
     }
@@ -252,7 +252,7 @@ private:
                 break;
             case CHILD_KEYS:
                 if (notify.notifyId == CTL_LIST_NOTIFY_SELECT)
-                    FrameEnable(Child(CHILD_UNBIND), notify.param.Value() != CTL_LIST_INDEX_NULL);
+                    Enable(CHILD_UNBIND, notify.param.Value() != CTL_LIST_INDEX_NULL);
                 break;
             case CHILD_CAPTURE:
                 if (notify.notifyId == CAPTURE_NOTIFY_KEY) ShowCaptured(notify.param.Value(), false);

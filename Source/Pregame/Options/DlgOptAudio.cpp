@@ -71,7 +71,7 @@ class CDirectSongStatus : public CUiCtl {
         UiTipSetText(id, TextEncodeId(STATES[state].tipTextId));
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const FrameId id = FrameGetChild(m_frameId, 0);
+        const FrameId id = Child(0);
         *measure.size = id ? FrameGetIdealSize(id) : Size2f{};
     }
 };
@@ -132,7 +132,7 @@ class CAudio : public CUiCtl {
             OptSetSlider(Child(volume.labelCode + 1), 0, 100, GetPercent(volume.type));
         CtlBtnSetChecked(Child(CHILD_QUIET_IN_BACKGROUND), !SndGetGlobalFocus());
         OptSetSlider(Child(CHILD_QUALITY), 0, MAX_QUALITY, SndGetQuality());
-        FrameEnable(Child(CHILD_SOFTWARE_3D), !ParamGetFlag(PARAM_SMIX));
+        Enable(CHILD_SOFTWARE_3D, !ParamGetFlag(PARAM_SMIX));
         CtlBtnSetChecked(Child(CHILD_SOFTWARE_3D), SndGetUseOpenAL());
         CtlBtnSetChecked(Child(CHILD_OPTIMIZE_STEREO), SndGetForceStereo());
     }

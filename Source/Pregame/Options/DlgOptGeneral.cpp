@@ -165,7 +165,7 @@ class CGeneral : public CUiCtl {
         name = ready.text;
         if (m_namesKnown < NATIVE_NAMES) return;
         for (const i32 list : {CHILD_TEXT_LANGUAGE, CHILD_AUDIO_LANGUAGE})
-            FrameEnable(Child(list), true);
+            Enable(list, true);
         FillLanguages();
     }
     void OnFrameLanguage(const FrameMsgLanguage&) override { FillLanguages(); }

@@ -384,7 +384,7 @@ class CGraphics : public CUiCtl {
         FillMultiSamples();
         RefreshAdvanced();
     }
-    void RefreshAdvanced() { FrameSendMsg(Child(CHILD_ADVANCED), OPT_MSG_REFRESH); }
+    void RefreshAdvanced() { Send(CHILD_ADVANCED, OPT_MSG_REFRESH); }
 
     // ---- What comes in ----
 

@@ -96,10 +96,10 @@ class CAdvanced : public CUiCtl {
             for (const Item& item : list.items)
                 CtlDropListAddItem(id, TextEncodeId(item.textId), item.value);
         }
-        if (ParamGetValue(PARAM_FPS)) FrameEnable(Child(CHILD_FPS), false);
+        if (ParamGetValue(PARAM_FPS)) Enable(CHILD_FPS, false);
         OptAddLabel(m_frameId, CHILD_GAMMA_LABEL, 1368, u"TxtGamma");
         OptAddSlider(m_frameId, CHILD_GAMMA, 0, GAMMA_STEPS, 0, u"SliderGamma");
-        FrameEnable(Child(CHILD_GAMMA), GrDeviceChooseInterface() != GR_INTERFACE_GLES3);  // which has no gamma
+        Enable(CHILD_GAMMA, GrDeviceChooseInterface() != GR_INTERFACE_GLES3);  // which has no gamma
         OptAddCheck(m_frameId, CHILD_FORCE_FILTERING, 73189, false, u"ChkForceFiltering");
         OptAddCheck(m_frameId, CHILD_POST_PROCESS, 1365, false, u"ChkPostProcess");
         if (FeatureIsEnabled(FEATURE_ADVANCED_POST_PROCESSING)) {

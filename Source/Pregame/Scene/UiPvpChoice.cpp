@@ -59,7 +59,7 @@ class CPvpChoice : public CUiCtl {
     }
 
     void OnFrameShow(bool isShown) override {
-        if (isShown) UiCardSelectRestart(FrameGetChild(m_frameId, CHILD_CARDS));
+        if (isShown) UiCardSelectRestart(Child(CHILD_CARDS));
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -99,7 +99,7 @@ class CPvpChoice : public CUiCtl {
         constexpr f32 FADE_SECONDS = 0.5f;
         const Card& card = s_cards[index];
         const i32 code = CHILD_RESTRICTIONS + static_cast<i32>(index);
-        FrameId id = FrameGetChild(m_frameId, code);
+        FrameId id = Child(code);
         if (!show) {
             if (id) FrameFade(id, 1, 0, FADE_SECONDS);
             return;
@@ -116,7 +116,7 @@ class CPvpChoice : public CUiCtl {
 
     // Without a choice there is nothing to go on with.
     void Finish() {
-        const u32 card = UiCardSelectGetSelected(FrameGetChild(m_frameId, CHILD_CARDS));
+        const u32 card = UiCardSelectGetSelected(Child(CHILD_CARDS));
         if (card < arrsize(s_cards)) FrameNotify(m_frameId, PVP_CHOICE_NOTIFY_DONE, card);
     }
 };

@@ -500,7 +500,7 @@ void CStore::UpdateState() {
     }
     FrameSetForm(m_frameId, u"Store-Base");
     if (s_states[state].form) FrameSetForm(m_frameId, s_states[state].form);
-    FrameInvalidate(m_frameId);
+    Redraw();
 }
 
 void CStore::ShowChild(const ChildRow& row) {

@@ -96,7 +96,7 @@ class CStoreTab : public CUiCtl {
 
     void Select(bool isSelected) {
         m_isSelected = isSelected;
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void Click() {
         Select(true);
@@ -109,7 +109,7 @@ class CStoreTab : public CUiCtl {
                               : FrameIsHovered(m_frameId) ? COLOR_WHITE
                                                           : 0xFFDCDCDC;
         CtlTextSetColor(Child(CHILD_TEXT), &color);
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     void SetPulsing(bool isPulsing) {
@@ -122,7 +122,7 @@ class CStoreTab : public CUiCtl {
             Unsubscribe({FRAME_MSG_PREPARE});
             ReleaseHighlight();
         }
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     void ReleaseHighlight() {

@@ -59,7 +59,7 @@ class CStorePromoButton : public CUiCtl {
         AddText(CHILD_TEXT, TEXT_MORE);
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_HOVER, FRAME_ALL_FLAGS);
     }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameMouseHover(bool) override { Redraw(); }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         constexpr u32 FILE_HOVERED = 341296, FILE_PLAIN = 341298;
         if (!UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) return;

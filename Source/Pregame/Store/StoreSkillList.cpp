@@ -82,7 +82,7 @@ class CStoreSkillRow : public CUiCtl {
             slot.isReady = StoreFileFetch(UiGetSkillIconFileId(slot.skillId, false));
             if (!slot.isReady) continue;
             UiIconSetSkill(m_icons, slot.image, slot.skillId, 0);
-            FrameInvalidate(m_frameId);
+            Redraw();
         }
     }
 

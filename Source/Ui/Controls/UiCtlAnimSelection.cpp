@@ -88,7 +88,7 @@ private:
         GrTransformLoadIdentity(GR_TRANSFORM_TEXTURE);
         GrTransformTranslate(GR_TRANSFORM_TEXTURE, {-m_phase, 0, 0});
         GrModelSetTextureTransform(m_model, 0);
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     f32 m_phase = 0;

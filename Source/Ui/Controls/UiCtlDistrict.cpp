@@ -194,7 +194,7 @@ private:
     }
 
     void OpenDialog() {
-        ASSERT(!FrameGetChild(m_frameId, CHILD_SELECTION_DIALOG));
+        ASSERT(!Child(CHILD_SELECTION_DIALOG));
         SetWaits(m_waits | WAIT_DIALOG);
         SetTarget({m_current.mapId, m_current.territory, m_current.language, 0});
         Center(FrameCreate(m_frameId, FRAME_STYLE_MODAL | (Travels() ? UI_DISTRICT_DLG_STYLE_TRAVELS : 0),

@@ -127,7 +127,7 @@ private:
         for (u32 district = 0; district <= count; ++district)
             Add(CHILD_DISTRICT, UiDistrictGetNumberText(district), district, district == m_chosen.district);
         for (const i32 code : {CHILD_DISTRICT, CHILD_LANGUAGE, CHILD_REGION})
-            FrameEnable(Child(code), !m_waitingForDistrictCountUpdate && CtlDropListGetItemCount(Child(code)) > 1);
+            Enable(code, !m_waitingForDistrictCountUpdate && CtlDropListGetItemCount(Child(code)) > 1);
     }
 
     void ReopenDistricts() {

@@ -11,7 +11,7 @@ bool CUiRow::OnMessage(u32 msgId, FrameParam, void*) {
 
 void CUiRow::SetSelected(bool isSelected) {
     m_isSelected = isSelected;
-    FrameInvalidate(m_frameId);
+    Redraw();
     OnSelect();
 }
 
@@ -23,7 +23,7 @@ void CUiRow::OnFrameMouseDown(const FrameMsgMouse& mouse) {
 }
 
 void CUiRow::OnFrameMouseHover(bool) {
-    FrameInvalidate(m_frameId);
+    Redraw();
 }
 
 void CUiRow::OnFrameDraw(const FrameMsgDraw& draw) {

@@ -103,7 +103,7 @@ class DnStat : public CUiCtl {
     }
 
     void SetIcon(u32 icon) {
-        if (std::exchange(m_icon, icon) != icon) FrameInvalidate(m_frameId);
+        if (std::exchange(m_icon, icon) != icon) Redraw();
     }
 
     void UpdateTip() {

@@ -40,7 +40,10 @@
 //
 // The HANDLERS of a derived class hide those of its parent, unless its table ends with UiOnAll(CParent::HANDLERS).
 //
-// A window with a form in Content/Forms has no Arrange: the form says where its children go.
+// A window with a form in Content/Forms has no Arrange: the form says where its children go. One that lays them in a
+// grid, or where a number says, sets their rectangles in OnFrameLayout.
+//
+// A plain procedure, as in Ui/Controls/UiCtlPanel.cpp, is enough for what only changes how a control looks or answers.
 
 struct UiTextLook {
     i32 textStyle = -1;              // that of the parent

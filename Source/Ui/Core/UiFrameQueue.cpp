@@ -97,7 +97,7 @@ class CUiFrameQueue : public CUiCtl {
     }
 
     void Dequeue(i32 childCode) {
-        const FrameId itemId = FrameGetChild(m_frameId, childCode);
+        const FrameId itemId = Child(childCode);
         if (!itemId) return;
         if (!FrameIsShown(itemId)) return FrameDestroy(itemId);
         if (GetNumber(itemId) == NOT_ENQUEUED) return;

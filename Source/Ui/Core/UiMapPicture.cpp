@@ -18,7 +18,7 @@ class CUiMapPicture : public CUiCtl {
 public:
     void SetMap(u32 mapId) const {
         const HGrMaterial material = UiMapPictureMaterial(ConstMissionGetData(mapId).picture);
-        CtlImgSetImage(FrameGetChild(m_frameId, CHILD_IMAGE), material, {256, 256}, {1, 1}, {});
+        CtlImgSetImage(Child(CHILD_IMAGE), material, {256, 256}, {1, 1}, {});
         HandleClose(material);
     }
 

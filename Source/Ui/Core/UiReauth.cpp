@@ -19,13 +19,13 @@ class CReauth : public CUiCtl {
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         const Size2f size = layout.size;
-        const FrameId btnId = FrameGetChild(m_frameId, CHILD_BTN);
-        FrameSetRect(FrameGetChild(m_frameId, CHILD_TEXT), {0.125f * size.width, 0.45f * size.height},
+        const FrameId btnId = Child(CHILD_BTN);
+        FrameSetRect(Child(CHILD_TEXT), {0.125f * size.width, 0.45f * size.height},
                      {0.75f * size.width, 0.5f * size.height});
         FrameMove(btnId, {(size.width - FrameGetIdealSize(btnId).width) / 2, 0.25f * size.height});
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        const FrameId btnId = FrameGetChild(m_frameId, CHILD_BTN);
+        const FrameId btnId = Child(CHILD_BTN);
         if (notify.childCode == CHILD_BTN && notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
             FrameEnable(btnId, false);
             UiErrorShowReauth(m_frameId, CHILD_BOX);

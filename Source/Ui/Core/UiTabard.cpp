@@ -87,7 +87,7 @@ public:
             request.teamColorId, FrameTestStyles(m_frameId, UI_TABARD_STYLE_COMPACT | UI_TABARD_STYLE_FOLDS), {}};
         if (request.tabard) key.tabard = *request.tabard;
         TabardCacheRelease(std::exchange(m_picture, key.teamColorId || key.tabard ? TabardCacheAcquire(key) : nullptr));
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void OnGuild() {  // it has another name or cape
         if (FrameTestStyles(m_frameId, UI_TABARD_STYLE_OWN_GUILD)) ShowOwn();

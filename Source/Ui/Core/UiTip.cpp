@@ -24,8 +24,8 @@ public:
         const f32 widest = FrameTestStyles(m_frameId, UI_TIP_STYLE_NARROW) ? 200
                            : FrameTestStyles(m_frameId, UI_TIP_STYLE_WIDE) ? 600
                                                                            : 400;
-        *measure.size = FrameMeasure(FrameGetChild(m_frameId, CHILD_TEXT),
-                                     {std::min(widest, measure.maxSize.width), measure.maxSize.height});
+        *measure.size =
+            FrameMeasure(Child(CHILD_TEXT), {std::min(widest, measure.maxSize.width), measure.maxSize.height});
     }
 
 protected:
@@ -52,7 +52,7 @@ public:
     }
     bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         if (m_content && m_content->OnMessage(msgId, msg))
-            CtlTextMlSetCodedText(FrameGetChild(m_frameId, CHILD_TEXT), m_content->GetText());
+            CtlTextMlSetCodedText(Child(CHILD_TEXT), m_content->GetText());
         return false;
     }
 

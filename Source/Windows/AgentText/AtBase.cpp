@@ -154,7 +154,7 @@ void CAtBase::UpdateWithSize(Size2f size) {
 void CAtBase::Update() {
     constexpr f32 SPACE = 3;
     if (!ComputeAnchor()) return;
-    const FrameId main = FrameGetChild(m_frameId, AT_CHILD_MAIN);
+    const FrameId main = Child(AT_CHILD_MAIN);
     const Size2f whole = GetSize(m_frameId), size = main ? GetSize(main) : whole;
     UpdateWithSize({size.width + SPACE, size.height + SPACE});
     m_position.y -= whole.height - size.height;  // the rest hangs below
@@ -189,9 +189,9 @@ bool CAtBase::OnMessage(u32 msgId, FrameParam msg, void*) {
 bool CAtBase::HitTest(const FrameMsgHitTest& test) const {
     constexpr f32 SLACK = 10;
     if (!(m_flags & AT_FLAG_CLICKABLE)) return false;
-    const FrameId below = FrameGetChild(m_frameId, AT_CHILD_BELOW);
+    const FrameId below = Child(AT_CHILD_BELOW);
     if (!below || !FrameIsShown(below)) return true;
-    const Size2f main = GetSize(FrameGetChild(m_frameId, AT_CHILD_MAIN));
+    const Size2f main = GetSize(Child(AT_CHILD_MAIN));
     return test.point.x < main.width + SLACK && test.point.y > test.size.height - (main.height + SLACK);
 }
 

@@ -272,7 +272,7 @@ public:
 
     // The name keeps its size, whatever the scale of the number.
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const FrameId name = FrameGetChild(m_frameId, CHILD_TEXT);
+        const FrameId name = Child(CHILD_TEXT);
         if (name) FrameMove(name, {(layout.size.width - FrameMeasure(name, {}).width) / 2, 0});
     }
 
@@ -344,7 +344,7 @@ public:
         for (const HGrModel model : models)
             HandleClose(model);
         m_middle = {m_size.width / 2, m_size.height / 2};
-        FrameInvalidate(m_frameId);
+        Redraw();
         Launch(SPLINE_TEXT);
     }
 

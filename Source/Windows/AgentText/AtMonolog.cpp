@@ -144,7 +144,7 @@ private:
     void Process(const u32& filterLevel) {
         m_text = AtProcessSpeech(m_rawText, filterLevel, m_isShort);
         FrameInvalidateSize(m_frameId);
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     const HGrMaterial m_material = CreateMaterial();

@@ -83,7 +83,7 @@ private:
         SetFlags(AT_FLAG_BACKGROUND, record.hasBackground);
         SetFlags(AT_FLAG_CLICKABLE, record.isClickable);
         FrameInvalidateSize(m_frameId);
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     void OnCharFlags(const UiMsgCharFlags& change) {

@@ -35,7 +35,7 @@ public:
             return false;
         return true;
     }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameMouseHover(bool) override { Redraw(); }
 
 private:
     bool Raises() const { return FrameGetUserData(m_frameId).Value(); }

@@ -159,9 +159,9 @@ class CBook : public CUiCtl {
     void OnFrameLayout(const FrameMsgLayout&) override {
         constexpr f32 BUTTON_HEIGHT = 380;
         for (const i32 code : {0, 1})
-            FrameSetRect(FrameGetChild(m_frameId, code), {}, BK_SPREAD_SIZE);
-        FrameMove(FrameGetChild(m_frameId, CHILD_CLOSE), {WIDTH - 6, BUTTON_HEIGHT});  // they stick out of it
-        FrameMove(FrameGetChild(m_frameId, CHILD_CONTENTS), {-58, BUTTON_HEIGHT});
+            FrameSetRect(Child(code), {}, BK_SPREAD_SIZE);
+        FrameMove(Child(CHILD_CLOSE), {WIDTH - 6, BUTTON_HEIGHT});  // they stick out of it
+        FrameMove(Child(CHILD_CONTENTS), {-58, BUTTON_HEIGHT});
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = BK_SPREAD_SIZE; }
 
@@ -187,7 +187,7 @@ class CBook : public CUiCtl {
     }
     void Refresh() const {
         for (const i32 code : {0, 1})
-            FrameSendMsg(FrameGetChild(m_frameId, code), BK_SHEET_MSG_SET_PAGE, m_sheetPages[code]);
+            Send(code, BK_SHEET_MSG_SET_PAGE, m_sheetPages[code]);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -221,7 +221,7 @@ class CBook : public CUiCtl {
                                                         : 0;
         for (const i32 code : {0, 1}) {
             const bool isBack = code == back;
-            const FrameId sheetId = FrameGetChild(m_frameId, code);
+            const FrameId sheetId = Child(code);
             const i32 page = isBack ? frontPage : turnPage;
             if (std::exchange(m_sheetPages[code], page) != page) FrameSendMsg(sheetId, BK_SHEET_MSG_SET_PAGE, page);
             FrameSetLayer(sheetId, isBack ? -1 : 0);

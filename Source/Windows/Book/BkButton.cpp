@@ -15,8 +15,8 @@ public:
         return msgId == FRAME_MSG_DRAW || msgId == FRAME_MSG_DRAW_PART || msgId == FRAME_MSG_GET_INSETS;
     }
 
-    void OnFrameEnable(bool) override { FrameInvalidate(m_frameId); }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameEnable(bool) override { Redraw(); }
+    void OnFrameMouseHover(bool) override { Redraw(); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = T::SIZE; }
 
 private:

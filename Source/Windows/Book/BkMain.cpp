@@ -80,7 +80,7 @@ class CMain : public CUiCtl {
                     ItemCliGetBookPageMask(itemId) & MathBitMaskCreate(pages)}};
 
         const FrameMsgProc proc = s_bookProc[bookType];
-        const FrameId oldId = FrameGetChild(m_frameId, CHILD_BOOK);
+        const FrameId oldId = Child(CHILD_BOOK);
         if (!oldId || !FrameHasClass(oldId, proc)) {
             UiDestroyChild(m_frameId, CHILD_BOOK);
             FrameCreate(m_frameId, FRAME_STYLE_PARENT_SIZE, CHILD_BOOK, proc);
@@ -90,7 +90,7 @@ class CMain : public CUiCtl {
     }
 
     void Tell(u32 msgId) const {
-        if (const FrameId bookId = FrameGetChild(m_frameId, CHILD_BOOK)) FrameSendMsg(bookId, msgId);
+        if (const FrameId bookId = Child(CHILD_BOOK)) FrameSendMsg(bookId, msgId);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -116,11 +116,10 @@ class CMain : public CUiCtl {
     }
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        if (const FrameId bookId = FrameGetChild(m_frameId, CHILD_BOOK)) FrameSetRect(bookId, {}, layout.size);
+        if (const FrameId bookId = Child(CHILD_BOOK)) FrameSetRect(bookId, {}, layout.size);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        if (const FrameId bookId = FrameGetChild(m_frameId, CHILD_BOOK))
-            *measure.size = FrameMeasure(bookId, measure.maxSize);
+        if (const FrameId bookId = Child(CHILD_BOOK)) *measure.size = FrameMeasure(bookId, measure.maxSize);
     }
 
 public:

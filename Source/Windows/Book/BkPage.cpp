@@ -18,7 +18,7 @@ public:
             const auto& content = UiMsgAs<CtlViewChildCreate>(msg);
             UiDestroyChild(m_frameId, CHILD_CONTENT);
             FrameCreate(m_frameId, content.styles, CHILD_CONTENT, content.proc, content.createParam);
-        } else if (const FrameId contentId = FrameGetChild(m_frameId, CHILD_CONTENT)) {
+        } else if (const FrameId contentId = Child(CHILD_CONTENT)) {
             FrameSendMsg(contentId, msgId, msg, out);
         }
         return true;
@@ -35,8 +35,7 @@ private:
         if (notify.notifyId >= FRAME_NOTIFY_EX) FrameNotify(m_frameId, notify.notifyId, notify.param, notify.data);
     }
     void OnFrameLayout(const FrameMsgLayout&) override {
-        if (const FrameId contentId = FrameGetChild(m_frameId, CHILD_CONTENT))
-            FrameSetRect(contentId, {}, BK_PAGE_SIZE);
+        if (const FrameId contentId = Child(CHILD_CONTENT)) FrameSetRect(contentId, {}, BK_PAGE_SIZE);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = BK_PAGE_SIZE; }
 };
@@ -256,7 +255,7 @@ private:
         for (const FrameId id : {m_addId, m_addTextId})
             FrameShow(id, isMissing && info.pageItem);
         FrameInvalidateLayout(m_frameId);
-        FrameInvalidate(m_frameId);  // the last page has no corner
+        Redraw();  // the last page has no corner
     }
 
     u32 m_pageIndex = 0;

@@ -117,7 +117,7 @@ private:
         ASSERT(tocDef.min <= tocDef.max);
         const BkContext::BookDef& book = BkContextGet().bookDef;
         const bool isEmpty = tocDef.min == tocDef.max;
-        if (std::exchange(m_isRight, tocDef.isRight) != tocDef.isRight) FrameInvalidate(m_frameId);
+        if (std::exchange(m_isRight, tocDef.isRight) != tocDef.isRight) Redraw();
         FrameSendMsg(m_frameId, BK_PAGE_MSG_SET_SIDE, tocDef.isRight);
         CtlTextSetCodedText(m_headingId, BkUtilGetBookName());
 

@@ -292,10 +292,10 @@ class CGmChat : public CUiCtl {
         FrameShow(m_tabsId, hasLine);
         FrameShow(m_messageId, hasLine);
         FrameShow(m_nameId, hasLine && isWhisper);
-        FrameSendMsg(Child(CHILD_LOG), GM_CHAT_LOG_MSG_EXPAND, isOpen);
-        FrameSendMsg(Child(CHILD_BUTTON), GM_CHAT_BTN_MSG_SET_OPEN, hasLine);
+        Send(CHILD_LOG, GM_CHAT_LOG_MSG_EXPAND, isOpen);
+        Send(CHILD_BUTTON, GM_CHAT_BTN_MSG_SET_OPEN, hasLine);
         CtlPageSelectPage(m_tabsId, tab);
-        FrameInvalidate(m_frameId);
+        Redraw();
         FrameInvalidateLayout(m_frameId);
         UpdateHint();
         UpdateMessageLimit();
@@ -370,7 +370,7 @@ class CGmChat : public CUiCtl {
             case KEY_ENTER:
             case KEY_KEYPAD_ENTER:
                 if (m_checkFlags) return;
-                Send();
+                SendLine();
                 [[fallthrough]];
             case KEY_ESCAPE:
                 SetMessage(u"");
@@ -455,7 +455,7 @@ class CGmChat : public CUiCtl {
         return TABS[m_tab].designator + (m_tab == CHAT_TAB_WHISPER ? GetWhisperName() + u',' : u"") + message;
     }
 
-    void Send() const {
+    void SendLine() const {
         const std::u16string message = GetText(m_messageId);
         if (message.empty()) return;
         const std::u16string text = ComposeText(message);

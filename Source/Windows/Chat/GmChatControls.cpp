@@ -65,7 +65,7 @@ public:
         const Size2f cell{layout.size.width / static_cast<f32>(columns), layout.size.height / static_cast<f32>(rows)};
         for (i32 code = 0; code < COUNT; ++code) {
             const f32 column = static_cast<f32>(code % columns), row = static_cast<f32>(rows - 1 - code / columns);
-            FrameSetRect(FrameGetChild(m_frameId, code), {column * cell.width, row * cell.height}, cell);
+            FrameSetRect(Child(code), {column * cell.width, row * cell.height}, cell);
         }
     }
 };

@@ -77,7 +77,7 @@ public:
     void OnFramePrepare(f32 seconds) override {
         if (std::exchange(m_startDrag, false) && IsArmed()) {
             FrameDragDropBegin(m_frameId, 0, FRAME_DROP_ON_PRESS, GM_DRAG_COMPASS);
-            FrameInvalidate(m_frameId);
+            Redraw();
         }
         if (m_parts) Update(seconds);
     }
@@ -146,7 +146,7 @@ private:
 
     void Arm(u32 flag) {
         m_armedFlag = flag;
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     void Cancel() {

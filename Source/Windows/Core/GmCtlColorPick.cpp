@@ -62,7 +62,7 @@ private:
         if (m_size.value == m_size.target) return;
         MathSmoothDamp(m_size, update.elapsed);
         if (std::fabs(m_size.value - m_size.target) < THERE) m_size = {GROW_SECONDS, m_size.target, m_size.target};
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     bool IsBright() const { return CtlBtnIsChecked(m_frameId) || FrameIsHovered(m_frameId); }
 
@@ -87,7 +87,7 @@ class GmCtlColorPick : public CUiCtl {
     }
     void GmCtlColorPickBuild(const GmCtlColorPickColors& colors) {
         for (u32 i = 0; i < m_colorCount; ++i) {
-            const FrameId id = FrameGetChild(m_frameId, static_cast<i32>(i));
+            const FrameId id = Child(static_cast<i32>(i));
             FrameSetUserData(id, i || !m_isFirstBlank ? GetColor(colors.colors[i], m_isTabard) : 0);
             FrameInvalidate(id);
         }
@@ -100,7 +100,7 @@ class GmCtlColorPick : public CUiCtl {
         const f32 cell = std::min(msg.size.width / static_cast<f32>(columns), msg.size.height);
         for (u32 i = 0; i < m_colorCount; ++i)
             FrameSetRect(
-                FrameGetChild(m_frameId, static_cast<i32>(i)),
+                Child(static_cast<i32>(i)),
                 {static_cast<f32>(i % columns) * cell, msg.size.height - static_cast<f32>(i / columns + 1) * cell},
                 {cell, cell});
     }
@@ -121,7 +121,7 @@ class GmCtlColorPick : public CUiCtl {
     void Select(u32 colorIndex) {
         ASSERT(colorIndex < m_colorCount);
         for (u32 i = 0; i < m_colorCount; ++i)
-            CtlBtnSetChecked(FrameGetChild(m_frameId, static_cast<i32>(i)), i == colorIndex);
+            CtlBtnSetChecked(Child(static_cast<i32>(i)), i == colorIndex);
         m_selected = colorIndex;
     }
 

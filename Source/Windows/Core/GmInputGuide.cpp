@@ -64,7 +64,7 @@ class CGmInputGuide : public CUiCtl {
             CtlTextSetFlags(FrameCreate(m_frameId, styles, index, CtlTextProc, TextEncodeId(row->text)),
                             GR_TEXT_SHADOW_DOWN_RIGHT);
         FrameInvalidateLayout(m_frameId);
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     const InputGuideRow* GetRow(i32 index) const {
@@ -97,7 +97,7 @@ class CGmInputGuide : public CUiCtl {
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         constexpr Size2f TEXT{ROW_SIZE.width - TEXT_INDENT, ROW_SIZE.height};
         const f32 left = m_isLeft ? TEXT_INDENT : layout.size.width - ROW_SIZE.width;
-        for (i32 index = 0; const FrameId id = FrameGetChild(m_frameId, index); ++index)
+        for (i32 index = 0; const FrameId id = Child(index); ++index)
             FrameSetRect(id, {left, GetBottom(index, layout.size)}, TEXT);
     }
 

@@ -75,11 +75,10 @@ class CCreditsCategory : public CUiCtl {
         }
         for (const TArray<char16_t>& name : names)
             CtlTextSetText(FrameCreate(m_frameId, 0, child++, CreditsNameProc), name.Data());
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        Rearrange();
     }
     void ClearNames(i32 child) const {
-        while (const FrameId id = FrameGetChild(m_frameId, child++))
+        while (const FrameId id = Child(child++))
             FrameDestroy(id);
     }
 

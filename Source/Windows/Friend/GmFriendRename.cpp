@@ -70,7 +70,7 @@ private:
         CtlEditSetHighlights(Child(CHILD_NEW), marks);
 
         const bool isClean = !StrCmp(typed, clean);
-        FrameEnable(Child(CHILD_OK), isClean && *typed);
+        Enable(CHILD_OK, isClean && *typed);
         if (!isClean) return ShowError(failures ? TEXT_BAD_CHARACTERS : TEXT_BAD_WORD, typed);
         FrameShow(Child(CHILD_ERROR), false);
         Rearrange();
@@ -88,7 +88,7 @@ private:
         char16_t name[CHAR_NAME_CHARS];
         CtlEditGetText(Child(CHILD_NEW), arrsize(name), name);
         for (const i32 code : {CHILD_NEW, CHILD_OK, CHILD_CANCEL})
-            FrameEnable(Child(code), false);
+            Enable(code, false);
         FriendRename(record->friendId, name);
     }
 

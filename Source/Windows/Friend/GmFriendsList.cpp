@@ -148,7 +148,7 @@ class CGroup : public CUiCtl {
             CtlEditSetHintText(Child(CHILD_BOX), TextEncodeId(Def().hint));
         }
         CtlFrameListSetSortFunc(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_LIST, CtlFrameListProc), GoesBehind);
-        FrameSendMsg(Child(CHILD_HEADER), UI_GROUP_HEADER_MSG_OPEN, !s_isCollapsed[m_index]);
+        Send(CHILD_HEADER, UI_GROUP_HEADER_MSG_OPEN, !s_isCollapsed[m_index]);
         PutAll();
     }
 
@@ -168,7 +168,7 @@ class CGroup : public CUiCtl {
     void ShowNews() {
         // Of other friends, they leave alone what the player is typing.
         if (Child(CHILD_BOX) && !FrameIsEnabled(Child(CHILD_BOX))) {
-            FrameEnable(Child(CHILD_BOX), true);
+            Enable(CHILD_BOX, true);
             CtlEditSetText(Child(CHILD_BOX), u"");
         }
         ShowRows();
@@ -231,7 +231,7 @@ class CGroup : public CUiCtl {
         CtlEditGetText(Child(CHILD_BOX), arrsize(name), name);
         GmNameNormalize(name);
         if (!*name) return;
-        FrameEnable(Child(CHILD_BOX), false);  // until the answer comes
+        Enable(CHILD_BOX, false);  // until the answer comes
         if (const FriendRecord* const known = FriendFindByName(name))
             FriendSetCategory(known->friendId, Def().category);
         else

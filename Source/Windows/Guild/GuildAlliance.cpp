@@ -32,17 +32,15 @@ class CGuildAllianceMember : public CGuildRow {
 
     void Refresh() override {
         constexpr u32 TEXT_POINTS = 34456, TEXT_INVITED = 31678, TEXT_JOINED = 566;
-        const auto set = [this](i32 code, const char16_t* text) {
-            CtlTextSetCodedText(FrameGetChild(m_frameId, code), text);
-        };
+        const auto set = [this](i32 code, const char16_t* text) { CtlTextSetCodedText(Child(code), text); };
         u32 faction, points;
         GuildCliGetGuildFaction(m_guild, &faction, &points);
         set(CHILD_TITLE, GuildUiFormatName(GuildCliGetName(m_guild), GuildCliGetTag(m_guild)));
         set(CHILD_FACTION, TextEncodeIdArgs(TEXT_POINTS, {{TEXT_NUM1, points}}));
-        GuildUiShowTabard(FrameGetChild(m_frameId, CHILD_TABARD), m_guild);
+        GuildUiShowTabard(Child(CHILD_TABARD), m_guild);
         for (const GuildAllianceEntry* entry = nullptr; (entry = GuildCliNextAllianceGuild(entry));) {
             if (entry->guild != m_guild) continue;
-            FrameShow(FrameGetChild(m_frameId, CHILD_JOIN_DATE), entry->joinDate);
+            FrameShow(Child(CHILD_JOIN_DATE), entry->joinDate);
             set(CHILD_JOIN_DATE, TextEncodeIdArgs(entry->state == GUILD_ALLIANCE_INVITED ? TEXT_INVITED : TEXT_JOINED,
                                                   {{TEXT_CODED1, GuildUiFormatDate(entry->joinDate)}}));
         }
@@ -149,7 +147,7 @@ class CGuildAlliance : public CUiCtl {
         const auto set = [&](i32 code, bool isShown, bool isPossible = true) {
             if (!Child(code)) return;
             FrameShow(Child(code), isShown);
-            FrameEnable(Child(code), isShown && isReady && isPossible);
+            Enable(code, isShown && isReady && isPossible);
         };
         const u32 state = m_selectedGuildId ? GuildCliGetAllianceState(m_selectedGuildId) : GUILD_ALLIANCE_NONE;
         const bool isOwn = m_selectedGuildId && m_selectedGuildId == GuildCliGetPlayerGuild();

@@ -51,9 +51,9 @@ class CGuildInvitation : public CGuildRow {
         constexpr f32 REFRESH_SECONDS = 30;
         const u64 elapsed = u64{m_invitation.minutes} + (TimeGetMs() - m_invitation.arrivalMs) / 60000;
         const u64 left = GUEST_MINUTES - std::min(elapsed, GUEST_MINUTES);
-        CtlTextSetCodedText(FrameGetChild(m_frameId, CHILD_TIME),
-                            left < 60 ? TextEncodeIdArgs(TEXT_MINUTES, {{TEXT_NUM1, left}})
-                                      : TextEncodeIdArgs(TEXT_HOURS, {{TEXT_NUM1, (left + 59) / 60}}));
+        CtlTextSetCodedText(Child(CHILD_TIME), left < 60
+                                                   ? TextEncodeIdArgs(TEXT_MINUTES, {{TEXT_NUM1, left}})
+                                                   : TextEncodeIdArgs(TEXT_HOURS, {{TEXT_NUM1, (left + 59) / 60}}));
         FrameRestartTimer(m_frameId, 0, REFRESH_SECONDS);
     }
 

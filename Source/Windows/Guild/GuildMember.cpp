@@ -191,9 +191,8 @@ class CGuildMember : public CUiCtl {
     void Refresh() {
         const GuildMember& member = Member();
         CtlTextSetCodedText(Child(CHILD_NAME), GuildUiAbout(TEXT_LITERAL, member.characterName));
-        FrameEnable(Child(CHILD_MENU), std::ranges::any_of(s_commands, [&](const Command& row) {
-                        return IsOffered(row.command, member);
-                    }));
+        Enable(CHILD_MENU,
+               std::ranges::any_of(s_commands, [&](const Command& row) { return IsOffered(row.command, member); }));
         FrameInvalidate(FrameGetRelative(Child(CHILD_MENU), FRAME_REL_CHILD_FIRST));
         if (!Child(CHILD_PRESENCE)) return;
         TimeDuration away;
@@ -218,7 +217,7 @@ class CGuildMember : public CUiCtl {
         const Command* last = nullptr;
         for (const Command& row : s_commands) {
             if (!IsOffered(row.command, Member())) continue;
-            if (last && last->section != row.section) FrameSendMsg(Child(CHILD_MENU), UI_DROP_MENU_MSG_ADD_SEPARATOR);
+            if (last && last->section != row.section) Send(CHILD_MENU, UI_DROP_MENU_MSG_ADD_SEPARATOR);
             last = &row;
             const u32 obstacle = row.command == TRANSACTION_DISBAND ? GetDisbandObstacle() : 0;
             const char16_t* const caption = obstacle ? GuildUiAbout(obstacle, GuildCliGetName(0))

@@ -87,13 +87,13 @@ void CGuildCategory::OnFrameCreate(FrameParam key) {
     CtlFrameListSetSortFunc(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_ROWS, CtlFrameListSelectProc),
                             m_goesBehind);
     FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
-    FrameSendMsg(Child(CHILD_HEADER), UI_GROUP_HEADER_MSG_OPEN, !(*m_collapsedBits >> m_key & 1));
+    Send(CHILD_HEADER, UI_GROUP_HEADER_MSG_OPEN, !(*m_collapsedBits >> m_key & 1));
     Refresh();
 }
 
 void CGuildCategory::Refresh() {
     const Contents contents = GetContents(m_key);
-    FrameSendMsg(Child(CHILD_HEADER), UI_GROUP_HEADER_MSG_SET_NAME, contents.title);
+    Send(CHILD_HEADER, UI_GROUP_HEADER_MSG_SET_NAME, contents.title);
     SetRows(contents.rows);
     const bool takesPart = !MissionCliIsObserver();
     if (takesPart && contents.help) {

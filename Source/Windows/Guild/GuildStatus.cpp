@@ -62,8 +62,8 @@ class CGuildMotd : public CUiCtl {
         constexpr u32 TEXT_EDITING = 578, TEXT_AUTHOR = 579;
         m_isEditing = isEditing;
         for (const i32 code : {CHILD_EDIT, CHILD_CANCEL, CHILD_SUBMIT}) {
-            FrameShow(FrameGetChild(m_frameId, code), MayEdit());
-            FrameEnable(FrameGetChild(m_frameId, code), MayEdit() && isEditing != (code == CHILD_EDIT));
+            FrameShow(Child(code), MayEdit());
+            Enable(code, MayEdit() && isEditing != (code == CHILD_EDIT));
         }
         CtlEditSetReadOnly(m_editId, !isEditing);
         if (isEditing || FrameHasFocus(m_editId)) FrameSetFocus(isEditing ? m_editId : 0);

@@ -138,7 +138,7 @@ private:
         if (m_groupType != TOPICS) {
             const UiCtlGroupHeaderCreate header{TextEncodeId(NAMES[m_groupType])};
             FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, CHILD_HEADER, UiCtlGroupHeaderProc, &header);
-            FrameSendMsg(Child(CHILD_HEADER), UI_GROUP_HEADER_MSG_OPEN, !s_isCollapsed[m_groupType]);
+            Send(CHILD_HEADER, UI_GROUP_HEADER_MSG_OPEN, !s_isCollapsed[m_groupType]);
         }
         Fill();
         for (const auto& row : s_refills)  // a group hears only of what it shows

@@ -29,7 +29,7 @@ class CGmAgentDialogue : public CGmTransient {
         const auto& line = *createParam.As<const UiMsgNpcLine>();
         m_agentId = line.agentId;
         m_seconds = static_cast<f32>(line.ms) / 1000;
-        constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
+        constexpr u32 STYLES = UI_STYLE_IN_LAYOUT;
         m_nameId = UiCreatePassive(m_frameId, STYLES, CHILD_NAME, CtlTextMlProc, line.speaker);
         FrameSetTextStyle(m_nameId, TEXT_STYLE_HEADER_2);
         m_textId = UiCreatePassive(m_frameId, STYLES, CHILD_TEXT, CtlTextMlProc);
@@ -93,17 +93,12 @@ class CGmAgentDialogue : public CGmTransient {
         FrameSendMsg(m_portraitId, DOLL_MSG_SET_FOCUS, &face);
         OnFrameUpdate({});
         Subscribe({FRAME_MSG_UPDATE});
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        Rearrange();
     }
     void Dress(u32 appearance) const {
         FrameSendMsg(m_portraitId, DOLL_MSG_SET_APPEARANCE, appearance);
-        for (u32 i = 0; i < CHAR_LOOK_PARTS; ++i) {
-            const u32 word = CharCliAgentGetPart(m_agentId, i), dye = word >> 16;
-            const CpsSummary::Item part{word & 0xFFFF, CharCliAgentGetPartDye(m_agentId, i),
-                                        dye ? dye : ITEM_DYE_MATERIAL_ANY};
-            if (word & 0xFFFF) FrameSendMsg(m_portraitId, DOLL_MSG_SET_PART, &part);
-        }
+        for (u32 i = 0; i < CHAR_LOOK_PARTS; ++i)
+            GmDollSetPart(m_portraitId, CharCliAgentGetPart(m_agentId, i), CharCliAgentGetPartDye(m_agentId, i));
     }
 
     void OnShow() override {

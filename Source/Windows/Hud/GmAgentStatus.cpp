@@ -154,7 +154,7 @@ private:
     }
     void SetComboState(u32 comboState) const {
         const bool hasOne = comboState && comboState < CHAR_COMBO_STATES;
-        if (hasOne) CtlImageListSetImageIndex(FrameGetChild(m_frameId, CHILD_COMBO), comboState - 1);
+        if (hasOne) CtlImageListSetImageIndex(Child(CHILD_COMBO), comboState - 1);
         Show(CHILD_COMBO, hasOne);
     }
 
@@ -288,7 +288,7 @@ class CGmAgentStatus : public CUiCtl {
 
     void SetEnabled(bool isEnabled) {
         SetState(DISABLED, !isEnabled);
-        if (const FrameId dotsId = FrameGetChild(m_frameId, CHILD_DOTS)) FrameShow(dotsId, isEnabled);
+        if (const FrameId dotsId = Child(CHILD_DOTS)) FrameShow(dotsId, isEnabled);
         Send(CHILD_NAME, PARTY_ENTRY_MSG_SET_VISIBLE, isEnabled);
         TakeMouse(isEnabled || HudIsOutpost());
         UpdateBars();
@@ -339,7 +339,7 @@ class CGmAgentStatus : public CUiCtl {
         const u32 party = m_player ? PartyCliGetPartyId() : 0;
         const bool isReady = party && PartyCliFindPlayer(party, m_player) && m_agentId != CharCliAgentGetControlled() &&
                              HudIsOutpost() && !MissionCliIsObserver() && PartyCliIsPlayerReady(party, m_player);
-        if (isReady == bool(FrameGetChild(m_frameId, CHILD_READY))) return;
+        if (isReady == bool(Child(CHILD_READY))) return;
         if (isReady)
             UiCreatePassive(m_frameId, FRAME_STYLE_PARENT_LAYOUT, CHILD_READY, GmAgentStatusReadyProc, {}, 1);
         else
@@ -348,8 +348,8 @@ class CGmAgentStatus : public CUiCtl {
     }
 
     void UpdateBars() const {
-        if (const FrameId id = FrameGetChild(m_frameId, CHILD_ENERGY)) ShowBar(id, GetEnergyLook());
-        if (const FrameId id = FrameGetChild(m_frameId, CHILD_HEALTH)) ShowBar(id, GetHealthLook());
+        if (const FrameId id = Child(CHILD_ENERGY)) ShowBar(id, GetEnergyLook());
+        if (const FrameId id = Child(CHILD_HEALTH)) ShowBar(id, GetHealthLook());
     }
     BarLook GetEnergyLook() const {
         constexpr f32 POINTS_AN_ARROW = 0.33f;  // a second

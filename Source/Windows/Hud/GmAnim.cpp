@@ -33,7 +33,7 @@ struct Column {
 constexpr Column s_columns[COLUMNS] = {
     {u"Agent", 0, 0.085f}, {u"Name", 0.1f, 0.335f}, {u"Sequence", 0.45f, 0.16f}, {u"Animation", 0.625f, 0.375f}};
 
-constexpr u32 SIZED = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
+constexpr u32 SIZED = UI_STYLE_IN_LAYOUT;
 
 const char16_t* Literal(const char16_t* text) {
     return TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, text}});

@@ -109,7 +109,7 @@ class CCharAction : public CUiCtl {
         FrameSetRect(Menu(), {0, -size.height}, size);
     }
 
-    FrameId Menu() const { return FrameGetChild(m_frameId, CHILD_MENU); }
+    FrameId Menu() const { return Child(CHILD_MENU); }
     FrameId Item(u32 action) const { return CtlFrameListGetItemFrameId(Menu(), action); }
 
     void OpenMenu() {

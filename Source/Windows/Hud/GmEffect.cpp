@@ -157,9 +157,9 @@ class CGmEffectMonitor : public CUiCtl {
     }
 
     FrameId EnsureIcon(i32 code, FrameMsgProc proc, const GmEffectIconCreate& create) {
-        if (const FrameId iconId = FrameGetChild(m_frameId, code)) return iconId;
-        const u32 styles = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE |
-                           (FrameTestStyles(m_frameId, GM_EFFECT_STYLE_CALM) ? EFFECT_ICON_STYLE_CALM : 0);
+        if (const FrameId iconId = Child(code)) return iconId;
+        const u32 styles =
+            UI_STYLE_IN_LAYOUT | (FrameTestStyles(m_frameId, GM_EFFECT_STYLE_CALM) ? EFFECT_ICON_STYLE_CALM : 0);
         const FrameId iconId = FrameCreate(m_frameId, styles, code, proc, &create);
         FrameSendMsg(iconId, EFFECT_ICON_MSG_SET_PLACEMENT, &m_placement);
         FrameSetUserData(iconId, GetGroup(code));

@@ -45,7 +45,7 @@ protected:
     virtual void SetTip() const = 0;
     virtual GmSkIconModel CopyPicture() const {
         GmSkIconModel picture;
-        FrameSendMsg(Child(CHILD_IMAGE), GM_CTL_SKILL_IMAGE_MSG_GET_ICON_MODEL, {}, &picture);
+        Send(CHILD_IMAGE, GM_CTL_SKILL_IMAGE_MSG_GET_ICON_MODEL, {}, &picture);
         return picture;
     }
     virtual void ShowParts(bool areShown) const { FrameShow(Child(CHILD_IMAGE), areShown); }
@@ -203,7 +203,7 @@ class CGmEffectSkillIcon : public CGmEffectIcon {
         m_nextBlink = std::max(seconds - std::clamp(seconds / 5, 2.0f, 4.0f), 0.0f);
         const GmSkTime time{seconds, m_longest};
         FrameSetOpacity(Child(CHILD_IMAGE), 1);
-        FrameSendMsg(Child(CHILD_IMAGE), GM_CTL_SKILL_IMAGE_MSG_SET_TIMER_BAR, &time);
+        Send(CHILD_IMAGE, GM_CTL_SKILL_IMAGE_MSG_SET_TIMER_BAR, &time);
         Subscribe({FRAME_MSG_UPDATE});
     }
 
@@ -238,9 +238,7 @@ private:
     }
     void AddLine(const char16_t* codedText, GrColor color) {
         const i32 code = m_lines++;
-        CtlTextSetColor(
-            FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE, code, CtlTextProc, codedText),
-            &color);
+        CtlTextSetColor(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, code, CtlTextProc, codedText), &color);
         FrameLayoutAdd(m_frameId, code, FRAME_LAYOUT_LEFT | (code ? FRAME_LAYOUT_BELOW : FRAME_LAYOUT_TOP));
     }
 

@@ -47,7 +47,7 @@ class CGmLevelProgress : public CUiCtl {
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = HudMeasureBar(measure.maxSize); }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        const FrameId hintId = FrameGetChild(m_frameId, CHILD_HINT);
+        const FrameId hintId = Child(CHILD_HINT);
         if (!hintId) return;
         const auto [width, height] = layout.size;
         Size2f hint = FrameMeasure(hintId, {});
@@ -78,7 +78,7 @@ class CGmLevelProgress : public CUiCtl {
     }
     void GmLevelProgressShowHint() const {
         if (!PrefGetFlag(PREF_FLAG_LEVEL_HINT)) return UiDestroyChild(m_frameId, CHILD_HINT);
-        if (FrameGetChild(m_frameId, CHILD_HINT)) return;
+        if (Child(CHILD_HINT)) return;
         const FrameParam caption = TextEncodeId(TEXT_LEVEL_HINT);
         FrameCreate(m_frameId, CTL_BTN_STYLE_NO_BOX | FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_POPUP, CHILD_HINT,
                     UiCtlTipBtnProc, &caption);

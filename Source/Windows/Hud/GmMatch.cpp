@@ -42,14 +42,14 @@ class CTeamCard : public CUiCtl {
     }
     void OnFrameUpdate(const FrameMsgUpdate&) override {
         const f32 opacity = FrameGetOpacity(m_frameId);
-        FrameSendMsg(FrameGetChild(m_frameId, CHILD_DOLL), DOLL_MSG_SET_OPACITY, &opacity);
+        Send(CHILD_DOLL, DOLL_MSG_SET_OPACITY, &opacity);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = SIZE; }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         const f32 x = SIZE.height + GAP, width = layout.size.width - x;
         f32 y = layout.size.height;
         for (const EChild child : {CHILD_NAME, CHILD_REGION, CHILD_RANK}) {
-            const FrameId id = FrameGetChild(m_frameId, child);
+            const FrameId id = Child(child);
             const f32 height = std::min(FrameMeasure(id, {width, 0}).height, 2 * FrameGetTextHeight(id));
             FrameSetRect(id, {x, y - height}, {width, height});
             y -= height + GAP;

@@ -69,8 +69,7 @@ public:
     void SetVertical(bool isVertical) {
         if (std::exchange(m_isVertical, isVertical) == isVertical) return;
         FrameShow(m_labelId, !isVertical);
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        Rearrange();
     }
 
     void Update() {

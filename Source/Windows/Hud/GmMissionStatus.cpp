@@ -114,8 +114,8 @@ class CGmMissionStatusEntry : public CUiCtl {
             m_clock == EntryCreate::COUNTDOWN ? std::max(0.0, m_seconds - elapsed) : MissionCliGetClockMs() / 1000.0;
         const u32 shown = static_cast<u32>(std::llround(m_seconds));
         if (std::exchange(m_shownSeconds, shown) == shown) return;
-        CtlTextSetCodedText(FrameGetChild(m_frameId, CHILD_TIME), ConstTimeFormatSeconds(shown));
-        const FrameId joinId = FrameGetChild(m_frameId, CHILD_JOIN);
+        CtlTextSetCodedText(Child(CHILD_TIME), ConstTimeFormatSeconds(shown));
+        const FrameId joinId = Child(CHILD_JOIN);
         if (joinId && shown <= LAST_CALL_SECONDS && !std::exchange(m_isFlashing, true))
             CtlBtnSetFlash(joinId, FLASH_SECONDS);
     }
@@ -175,7 +175,7 @@ class CGmMissionStatus : public CUiCtl {
     TArray<FrameId> GetEntries() const {
         TArray<FrameId> entries;
         for (const i32 code : ENTRIES)
-            if (const FrameId id = FrameGetChild(m_frameId, code)) entries.Add(id);
+            if (const FrameId id = Child(code)) entries.Add(id);
         return entries;
     }
     f32 GetRowHeight() const {
@@ -185,14 +185,12 @@ class CGmMissionStatus : public CUiCtl {
         return height;
     }
     Size2f MeasureScores(Size2f room) const {  // 0: there are none, or what the party waits for matters more
-        const FrameId scoresId = FrameGetChild(m_frameId, CHILD_SCORES);
+        const FrameId scoresId = Child(CHILD_SCORES);
         return FrameIsShown(scoresId) ? FrameMeasure(scoresId, room) : Size2f{};
     }
     void ShowScores() const {
-        FrameShow(FrameGetChild(m_frameId, CHILD_SCORES),
-                  !FrameGetChild(m_frameId, CHILD_PARTY) && !FrameGetChild(m_frameId, CHILD_REDIRECT));
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        FrameShow(Child(CHILD_SCORES), !Child(CHILD_PARTY) && !Child(CHILD_REDIRECT));
+        Rearrange();
     }
 
     static void PlaceInRow(std::span<const FrameId> entries, f32 middle) {  // the middle lies between two
@@ -207,7 +205,7 @@ class CGmMissionStatus : public CUiCtl {
     }
 
     void GmMissionStatusRemoveEntry(i32 code) const {
-        FrameDestroy(FrameGetChild(m_frameId, code));
+        FrameDestroy(Child(code));
         ShowScores();
     }
     void GmMissionStatusAddEntry(i32 code, const EntryCreate& entry) const {

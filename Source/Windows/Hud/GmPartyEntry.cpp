@@ -32,7 +32,7 @@ class CGmPartyEntry : public CUiCtl {
         room.Left(CHILD_NAME);
     }
     void SetLine(EChild child, const char16_t* codedText) const {
-        const FrameId id = FrameGetChild(m_frameId, child);
+        const FrameId id = Child(child);
         if (id && codedText && *codedText) CtlTextMlSetCodedText(id, codedText);
     }
 

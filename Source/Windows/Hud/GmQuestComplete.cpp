@@ -139,8 +139,7 @@ private:
         if (timer.code == TIMER_MODEL)
             GmQuestCompleteReleaseModel();
         else if (timer.code != TIMER_CLOSE)
-            FrameFade(FrameGetChild(m_frameId, static_cast<i32>(timer.code - TIMER_TEXT)), 1, 0, FADE,
-                      FRAME_FADE_DESTROY);
+            FrameFade(Child(static_cast<i32>(timer.code - TIMER_TEXT)), 1, 0, FADE, FRAME_FADE_DESTROY);
         else if (m_model || FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST))
             FrameSetTimer(m_frameId, TIMER_CLOSE, 1);
         else
@@ -205,7 +204,7 @@ private:
     void ShowText(i32 code, const char16_t* text) {
         const u32 timer = TIMER_TEXT + static_cast<u32>(code);
         FrameKillTimer(m_frameId, timer);
-        if (const FrameId old = FrameGetChild(m_frameId, code)) FrameDestroy(old);
+        if (const FrameId old = Child(code)) FrameDestroy(old);
         if (!text) return;
         const FrameId id = FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT, code, CtlTextMlProc, text);
         FrameSubclass(id, UiCtlTipProc);

@@ -69,7 +69,7 @@ class CGmSkBar : public CUiCtl {
                                       : (place.isUpper ? SKILL_BAR_EDGE_TOP : SKILL_BAR_EDGE_BOTTOM);
         if (std::exchange(m_edge, edge) == edge) return;
         SendToSlots(SKILL_SLOT_MSG_SET_EDGE, edge);
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
@@ -83,8 +83,8 @@ class CGmSkBar : public CUiCtl {
         for (i32 slot = 0; slot < SLOTS; ++slot) {
             const Coord2f cell{static_cast<f32>(slot % columns), -static_cast<f32>(slot / columns + 1)};
             const Coord2f at = Coord2f{0, layout.size.height} + cell * grid.cell + gap * static_cast<f32>(slot / HALF);
-            FrameSetRect(FrameGetChild(m_frameId, slot), at, {grid.cell, grid.cell});
-            const FrameId hintId = slot % HALF ? 0 : FrameGetChild(m_frameId, CHILD_HINT + slot / HALF);
+            FrameSetRect(Child(slot), at, {grid.cell, grid.cell});
+            const FrameId hintId = slot % HALF ? 0 : Child(CHILD_HINT + slot / HALF);
             if (hintId) FrameSetRect(hintId, at, {grid.cell, grid.cell});
         }
     }
@@ -112,11 +112,11 @@ class CGmSkBar : public CUiCtl {
     }
     void SendToSlots(u32 msgId, FrameParam msg) const {
         for (i32 slot = 0; slot < SLOTS; ++slot)
-            FrameSendMsg(FrameGetChild(m_frameId, slot), msgId, msg);
+            Send(slot, msgId, msg);
     }
     Size2f GetIconSize() const {
         Size2f size;
-        FrameGetGeometry(FrameGetChild(m_frameId, 0), nullptr, &size);
+        FrameGetGeometry(Child(0), nullptr, &size);
         return size;
     }
     void SetAgent(u32 agentId) const { SendToSlots(SKILL_SLOT_MSG_SET_AGENT, agentId); }

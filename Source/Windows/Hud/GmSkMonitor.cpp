@@ -63,7 +63,7 @@ public:
     bool OnMessage(u32 msgId, FrameParam msg, void*) override {
         switch (msgId) {
             case UI_MSG_SKILL_STARTED:
-                if (FrameGetChild(m_frameId, m_warmups.Get())) m_warmups.Advance();
+                if (Child(m_warmups.Get())) m_warmups.Advance();
                 GmSkMonitorAddSkill(m_warmups.Get(), UiMsgAs<UiMsgSkillUse>(msg).skill,
                                     UiMsgAs<UiMsgSkillWarmup>(msg).seconds);
                 break;
@@ -73,8 +73,7 @@ public:
                 break;
             case UI_MSG_SKILL_COMPLETED:
             case UI_MSG_SKILL_INTERRUPTED:
-                if (const FrameId id = FrameGetChild(m_frameId, m_warmups.Get()))
-                    FrameSendMsg(id, GetEndMessage(msgId));
+                if (const FrameId id = Child(m_warmups.Get())) FrameSendMsg(id, GetEndMessage(msgId));
                 m_warmups.Advance();
                 break;
             default:
@@ -90,8 +89,7 @@ private:
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
     }
     void OnFrameTimer(const FrameMsgTimer& timer) override {
-        if (const FrameId id = FrameGetChild(m_frameId, static_cast<i32>(timer.code)))
-            FrameFade(id, 1, 0, 1, FRAME_FADE_DESTROY);
+        if (const FrameId id = Child(static_cast<i32>(timer.code))) FrameFade(id, 1, 0, 1, FRAME_FADE_DESTROY);
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {  // an instant skill leaves the running one in sight
         const f32 shift = std::min(layout.size.width, layout.size.height) / 2;
@@ -138,7 +136,7 @@ class CGmSkMonitor : public CStack {
     void OnTarget(const UiMsgTargetChanged& change) { Select(change.manualTarget); }
 
     static i32 GetCode(u32 agentId) { return CHILD_MONITOR_FIRST + static_cast<i32>(agentId % CODE_RANGE); }
-    FrameId FindRow(u32 agentId) const { return FrameGetChild(m_frameId, GetCode(agentId)); }
+    FrameId FindRow(u32 agentId) const { return Child(GetCode(agentId)); }
     FrameId GmSkMonitorAddAgent(u32 agentId) {
         if (const FrameId rowId = FindRow(agentId)) return rowId;
         const FrameId rowId = FrameCreate(m_frameId, FRAME_STYLE_FILL, GetCode(agentId), GmSkMonitorAgentProc, agentId);
@@ -196,7 +194,7 @@ class CGmSkWarmup : public CStack {
         if (use.agentId == CharCliAgentGetControlled()) End(UI_MSG_SKILL_INTERRUPTED);
     }
     void End(u32 msgId) {
-        if (const FrameId id = FrameGetChild(m_frameId, m_codes.Get())) {
+        if (const FrameId id = Child(m_codes.Get())) {
             FrameSendMsg(id, GetEndMessage(msgId));
             FadeOut(id, msgId == UI_MSG_SKILL_COMPLETED ? 1 : 2);
         }

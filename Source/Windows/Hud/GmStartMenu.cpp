@@ -85,7 +85,7 @@ class CGmStartMenuRow : public CUiCtl {
     void Highlight(bool isHighlighted) {
         m_isHighlighted = isHighlighted;
         FrameSendMsg(m_iconId, GM_START_ICON_MSG_HIGHLIGHT, isHighlighted);
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void OnFrameMouseHover(bool isHovered) override {
         if (FrameIsValid(m_iconId)) Highlight(isHovered);
@@ -259,7 +259,7 @@ private:
 
     void OnFrameRectChanged(const FrameMsgRect&) override {
         const UiScreenSide side = UiGetScreenSide(m_frameId);
-        if (std::exchange(m_side, side) != side) FrameInvalidate(m_frameId);
+        if (std::exchange(m_side, side) != side) Redraw();
     }
 
     void DrawBody(const FrameMsgDrawPart& part) const {  // its ornament points to the middle of the screen
@@ -344,7 +344,7 @@ private:
         if (std::exchange(m_releaseChooses, true)) PointInPopup(POPUP_MSG_CHOOSE, mouse);
     }
 
-    FrameId GetPopup() const { return FrameGetChild(m_frameId, 0); }
+    FrameId GetPopup() const { return Child(0); }
 
     void PointInPopup(u32 msgId, const FrameMsgMouse& mouse) const {
         const Coord2f point = FrameMapPoint(m_frameId, mouse.point, FRAME_ROOT);

@@ -44,7 +44,7 @@ class CGmStartMenuIcon : public CUiCtl {
     }
     void Highlight(bool isHighlighted) {
         m_isHighlighted = isHighlighted;
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     bool OnMessage(u32 msgId, FrameParam, void*) override { return msgId == FRAME_MSG_DRAW_PART; }  // not as a button

@@ -80,7 +80,7 @@ public:
 
     void OnFrameUpdate(const FrameMsgUpdate&) override {  // a doll doesn't fade with the frames around it
         const f32 opacity = FrameGetOpacity(m_frameId);
-        FrameSendMsg(FrameGetChild(m_frameId, CHILD_PICTURE), DOLL_MSG_SET_OPACITY, &opacity);
+        Send(CHILD_PICTURE, DOLL_MSG_SET_OPACITY, &opacity);
     }
 
 private:

@@ -104,7 +104,7 @@ private:
         else
             GmTipItemSet(m_frameId, items.mainItem ? items.mainItem : items.offItem);
         FrameSetTipPlacement(m_frameId, FRAME_TIP_LEFT | FRAME_TIP_TOP, FRAME_TIP_LEFT | FRAME_TIP_BOTTOM, {});
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (!mouse.button) FrameNotify(m_frameId, NOTIFY_SELECT, m_set);
@@ -128,7 +128,7 @@ private:
         const f32 step = 2 * update.elapsed;
         m_pop = std::clamp(GetFinalPop(), m_pop - step, m_pop + step);
         if (m_pop == GetFinalPop()) Unsubscribe({FRAME_MSG_UPDATE});
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         Draw(draw, m_set, m_pop, (m_pop - GM_WEAPON_SLOT_OVERLAP) / (1 - GM_WEAPON_SLOT_OVERLAP),
@@ -168,7 +168,7 @@ Grid GmWeaponBarComputeGrid(Size2f size) {
 
 class CWeaponBar : public CUiCtl {
     static bool IsOffered(u32 set) { return PrefGetFlag(PREF_FLAG_WEAPON_SET1 + set); }
-    FrameId GetSlot(u32 set) const { return FrameGetChild(m_frameId, GmWeaponBarSlotCode(set)); }
+    FrameId GetSlot(u32 set) const { return Child(GmWeaponBarSlotCode(set)); }
 
     void OnFrameCreate(FrameParam) override {
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);

@@ -37,10 +37,10 @@ class CInv : public CUiCtl {
         m_embedded = createParam && *createParam.As<const u32>();
         FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_NAVIGABLE, 0);
         FrameSetMouseFlags(m_frameId, FRAME_MOUSE_DROP, 0);
-        FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, INV_CHILD_BAGS, InvBagsProc);
-        FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, INV_CHILD_EQUIPMENT, InvEquipmentProc);
-        FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, INV_CHILD_DIVIDER, UiCtlDividerProc);
-        const FrameId rosterId = FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, INV_CHILD_ROSTER, GmPosseRosterProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, INV_CHILD_BAGS, InvBagsProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, INV_CHILD_EQUIPMENT, InvEquipmentProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, INV_CHILD_DIVIDER, UiCtlDividerProc);
+        const FrameId rosterId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, INV_CHILD_ROSTER, GmPosseRosterProc);
         OpenBag(IsBlocked() ? INV_BAG_PACK : GetLastBag());
         u32 agentId = 0;
         FrameSendMsg(rosterId, POSSE_ROSTER_MSG_GET_SELECTED, {}, &agentId);
@@ -57,14 +57,14 @@ class CInv : public CUiCtl {
         if (bagSlot == m_openBag) return;
         if (const FrameId oldId = GetPane(m_openBag)) keepsOld ? FrameShow(oldId, false) : FrameDestroy(oldId);
         m_openBag = ItemCliIsCarriedBagSlot(bagSlot) && ItemCliGetBagItemId(bagSlot) ? bagSlot : BAG_SLOT_NONE;
-        FrameSendMsg(Child(INV_CHILD_BAGS), INV_BAGS_MSG_SET_OPEN, m_openBag);
+        Send(INV_CHILD_BAGS, INV_BAGS_MSG_SET_OPEN, m_openBag);
         FrameInvalidateLayout(m_frameId);
         FrameInvalidateSize(m_frameId);
         if (m_openBag == BAG_SLOT_NONE) return;
         if (const FrameId paneId = GetPane(bagSlot))
             FrameShow(paneId, true);
         else
-            FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, static_cast<i32>(bagSlot), InvBagProc, bagSlot);
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, static_cast<i32>(bagSlot), InvBagProc, bagSlot);
         FrameNotify(m_frameId, INV_NOTIFY_BAG_OPENED, bagSlot);
         PrefSetValue(PREF_VALUE_INVENTORY_BAG, bagSlot + 1);
     }
@@ -93,7 +93,7 @@ class CInv : public CUiCtl {
     }
     void SetAgent(u32 agentId) const {
         constexpr u32 TEXT_TITLE = 849, TEXT_TITLE_OF = 51772;
-        FrameSendMsg(Child(INV_CHILD_EQUIPMENT), INV_EQUIPMENT_MSG_SET_AGENT, agentId);
+        Send(INV_CHILD_EQUIPMENT, INV_EQUIPMENT_MSG_SET_AGENT, agentId);
         const char16_t *title = TextEncodeId(TEXT_TITLE), *name = agentId ? CharCliAgentGetName(agentId) : nullptr;
         FrameSetTitle(m_frameId,
                       name ? TextEncodeIdArgs(TEXT_TITLE_OF, {{TEXT_CODED1, title}, {TEXT_CODED2, name}}) : title);
@@ -231,7 +231,7 @@ class CInvAux : public CUiCtl {
     static constexpr i32 CHILD_ACCEPT = 0, CHILD_CELLS = 1;
     static constexpr u32 COLUMNS = 4;
 
-    FrameId GetCell(u32 cell) const { return FrameGetChild(m_frameId, CHILD_CELLS + static_cast<i32>(cell)); }
+    FrameId GetCell(u32 cell) const { return Child(CHILD_CELLS + static_cast<i32>(cell)); }
 
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_ACCEPT = 803;

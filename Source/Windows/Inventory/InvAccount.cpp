@@ -115,9 +115,9 @@ class CInvAccount : public CUiCtl {
     enum EChild : i32 { CHILD_PAGES, CHILD_GOLD, CHILD_DEPOSIT, CHILD_WITHDRAW, CHILD_ASK_DEPOSIT, CHILD_ASK_WITHDRAW };
 
     void OnFrameCreate(FrameParam createParam) override {
-        constexpr u32 TEXT_DEPOSIT = 796, TEXT_WITHDRAW = 799, STYLES = GM_ITEM_STYLES_SIZED | CTL_BTN_STYLE_NO_BOX;
+        constexpr u32 TEXT_DEPOSIT = 796, TEXT_WITHDRAW = 799, STYLES = UI_STYLE_IN_LAYOUT | CTL_BTN_STYLE_NO_BOX;
         CreatePages(createParam ? *createParam.As<const InvAccountCreate>() : InvAccountCreate{});
-        FrameSubclass(FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED | GM_GOLD_STYLE_STORED, CHILD_GOLD, GmGoldProc),
+        FrameSubclass(FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | GM_GOLD_STYLE_STORED, CHILD_GOLD, GmGoldProc),
                       UiCtlPanelProc, UI_PANEL_DARK);
         FrameCreate(m_frameId, STYLES, CHILD_DEPOSIT, UiCtlBtnProc, TextEncodeId(TEXT_DEPOSIT));
         FrameCreate(m_frameId, STYLES, CHILD_WITHDRAW, UiCtlBtnProc, TextEncodeId(TEXT_WITHDRAW));
@@ -127,7 +127,7 @@ class CInvAccount : public CUiCtl {
     void CreatePages(const InvAccountCreate& create) const {
         constexpr u32 TEXT_ONLY_PANE = 18434;
         const FrameId pagesId =
-            FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED | CTL_PAGE_STYLE_WRAP_TABS, CHILD_PAGES, StoragePagesProc);
+            FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | CTL_PAGE_STYLE_WRAP_TABS, CHILD_PAGES, StoragePagesProc);
         FrameSetUserData(pagesId, create.hasExtraPane);
         const u32 styles = create.hasMaterials || ItemCliGetStoragePaneCount() > 1 ? INV_BAG_STYLE_NO_TITLE : 0;
         const u32 unlocked = GetUnlockedPanes(create.hasExtraPane),
@@ -150,8 +150,8 @@ class CInvAccount : public CUiCtl {
     }
     void OnFrameDrop(const FrameMsgDrag&) override { AskAmount(true); }
     void RefreshButtons() const {
-        FrameEnable(Child(CHILD_DEPOSIT), GmGoldGetMaxDeposit());
-        FrameEnable(Child(CHILD_WITHDRAW), GmGoldGetMaxWithdraw());
+        Enable(CHILD_DEPOSIT, GmGoldGetMaxDeposit());
+        Enable(CHILD_WITHDRAW, GmGoldGetMaxWithdraw());
     }
 
     static void Transfer(bool isDeposit, u32 amount) {

@@ -80,7 +80,7 @@ class CInvBag : public CUiCtl {
     static constexpr u32 COLUMNS = 5;
 
     bool IsContinuous() const { return FrameTestStyles(m_frameId, INV_BAG_STYLE_CONTINUOUS); }
-    FrameId GetCell(u32 cell) const { return FrameGetChild(m_frameId, INV_BAG_CHILD_CELLS + static_cast<i32>(cell)); }
+    FrameId GetCell(u32 cell) const { return Child(INV_BAG_CHILD_CELLS + static_cast<i32>(cell)); }
 
     void OnFrameCreate(FrameParam bagSlot) override {
         m_bagSlot = bagSlot.Value();
@@ -114,8 +114,7 @@ class CInvBag : public CUiCtl {
                            (MarpIsListed(itemId) ? u32{INV_SLOT_BADGE} : 0));
         }
         if (m_slotItem.Count() == oldCount) return false;
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        Rearrange();
         return true;
     }
     void OnContents() {

@@ -83,7 +83,7 @@ class CInvBags : public CUiCtl {
     }
     void Refresh() const {
         for (u32 bagSlot = 0; bagSlot < ITEM_CARRIED_BAGS; ++bagSlot) {
-            const FrameId id = FrameGetChild(m_frameId, static_cast<i32>(bagSlot));
+            const FrameId id = Child(static_cast<i32>(bagSlot));
             InvSlotSet(id, ItemCliGetBagItemId(bagSlot),
                        INV_SLOT_TAKES_EMPTY_BAG | INV_SLOT_TAKES_FULL_BAG | INV_SLOT_TAKES_ITEMS);
             FrameSendMsg(id, INV_SLOT_MSG_SET_BACKGROUND,
@@ -107,9 +107,7 @@ class CInvBags : public CUiCtl {
                 return DropOnBag(m_frameId, bagSlot, *notify.param.As<const InvDrop>());
         }
     }
-    void OnFrameGamepadTarget(Coord2f, FrameGamepadTarget& target) override {
-        target.redirectId = FrameGetChild(m_frameId, 0);
-    }
+    void OnFrameGamepadTarget(Coord2f, FrameGamepadTarget& target) override { target.redirectId = Child(0); }
 
     u32 m_openBag = BAG_SLOT_NONE;
 

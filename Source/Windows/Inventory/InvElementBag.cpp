@@ -52,7 +52,7 @@ private:
         const GrColor color = m_isHighlighted ? 0xFFFFFFFF : m_itemId ? UI_COLOR_SELECTED : UI_COLOR_DISABLED;
         CtlTextSetCodedText(m_textId, TextEncodeIdArgs(TEXT_NUMBER, {{TEXT_NUM1, quantity}}));
         CtlTextSetColor(m_textId, &color);
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         constexpr f32 PICTURE = 23;
@@ -93,7 +93,7 @@ class CElementBag : public CUiCtl {
     static constexpr f32 MARGIN = 4;
 
     static i32 GetCode(u32 element) { return static_cast<i32>(ConstItemGetElement(element).displayIndex) + 1; }
-    FrameId GetCell(u32 element) const { return IsStored(element) ? FrameGetChild(m_frameId, GetCode(element)) : 0; }
+    FrameId GetCell(u32 element) const { return IsStored(element) ? Child(GetCode(element)) : 0; }
     u32 GetElement(u32 itemId) const {  // that has a cell here
         const u32 element = itemId ? ItemCliGetElement(itemId) : ITEM_ELEMENTS;
         return GetCell(element) ? element : ITEM_ELEMENTS;
@@ -140,7 +140,7 @@ class CElementBag : public CUiCtl {
     void OnFrameDraw(const FrameMsgDraw& draw) override { InvBagAddBorder(m_frameId, draw); }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         for (u32 place = 0, index = 0; index < ITEM_ELEMENTS; ++index) {
-            const FrameId id = FrameGetChild(m_frameId, static_cast<i32>(index) + 1);
+            const FrameId id = Child(static_cast<i32>(index) + 1);
             if (!id) continue;
             const f32 column = static_cast<f32>(place % COLUMNS), row = static_cast<f32>(place / COLUMNS);
             FrameSetRect(

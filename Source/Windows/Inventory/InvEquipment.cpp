@@ -190,8 +190,8 @@ class CInvEquipment : public CUiCtl {
                                CHILD_VIS_COSTUME_1, CHILD_VIS_COSTUME_2})
             FrameShow(Child(code), IsPlayer());
         Refresh();
-        FrameSendMsg(Child(CHILD_DOLL), AGENT_DOLL_MSG_SET_AGENT, m_agentId);
-        FrameSendMsg(Child(CHILD_TEMPLATES), TEMPLATES_MENU_MSG_SET_AGENT, m_agentId);
+        Send(CHILD_DOLL, AGENT_DOLL_MSG_SET_AGENT, m_agentId);
+        Send(CHILD_TEMPLATES, TEMPLATES_MENU_MSG_SET_AGENT, m_agentId);
     }
     void Refresh() const {
         RefreshSlots();
@@ -218,8 +218,7 @@ class CInvEquipment : public CUiCtl {
         const u32 guild = GuildCliGetPlayerGuild();
         const bool hasCape = guild && GuildCliGetStatus(guild) >= STATUS_WITH_CAPE;
         FrameShow(Child(CHILD_VIS_CAPE), hasCape && IsPlayer());
-        FrameSendMsg(Child(CHILD_CAPE), INV_SLOT_MSG_SET_BACKGROUND,
-                     hasCape ? INV_BACKGROUND_CAPE : INV_BACKGROUND_NO_CAPE);
+        Send(CHILD_CAPE, INV_SLOT_MSG_SET_BACKGROUND, hasCape ? INV_BACKGROUND_CAPE : INV_BACKGROUND_NO_CAPE);
         UiTipSetText(Child(CHILD_CAPE), TextEncodeId(hasCape ? TEXT_CAPE : TEXT_NO_CAPE));
     }
 

@@ -31,7 +31,7 @@ const char16_t* GetDetail(u32 itemId, u32 flags) {
 }
 
 FrameId AddMlText(FrameId parentId, i32 child, const char16_t* codedText) {
-    const FrameId id = FrameCreate(parentId, GM_ITEM_STYLES_SIZED, child, CtlTextMlProc, codedText);
+    const FrameId id = FrameCreate(parentId, UI_STYLE_IN_LAYOUT, child, CtlTextMlProc, codedText);
     FrameSetMouseFlags(id, 0, FRAME_ALL_FLAGS);
     return id;
 }
@@ -173,7 +173,7 @@ private:
                                    : HasComponents() ? TEXT_CHOOSE
                                                      : TEXT_MATERIALS,
                                    {{TEXT_CODED1, GetName(m_offer.namedItem, GM_ITEM_INFO_ALL)}}));
-        FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED | FRAME_STYLE_HIDDEN, CHILD_WARNING, WarningProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT | FRAME_STYLE_HIDDEN, CHILD_WARNING, WarningProc);
         CreateChoices();
     }
     bool CanBreak() const {  // a hero's armour can't
@@ -184,10 +184,10 @@ private:
     }
     void CreateChoices() const {
         const FrameId listId = FrameCreate(
-            m_frameId, GM_ITEM_STYLES_SIZED | CTL_FRAME_LIST_STYLE_AUTO_SELECT | CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR,
+            m_frameId, UI_STYLE_IN_LAYOUT | CTL_FRAME_LIST_STYLE_AUTO_SELECT | CTL_FRAME_LIST_STYLE_SELECT_NEIGHBOUR,
             CHILD_LIST, CtlFrameListSelectProc);
         const auto add = [listId](u32 choice, u32 itemId) {
-            CtlFrameListAddItem(listId, GM_ITEM_STYLES_SIZED, choice, UiCtlProc<CSalvageChoice>, itemId);
+            CtlFrameListAddItem(listId, UI_STYLE_IN_LAYOUT, choice, UiCtlProc<CSalvageChoice>, itemId);
         };
         for (u32 choice = 0; choice < CHOICE_MATERIALS; ++choice)
             if (ItemCliValidate(m_offer.components[choice])) add(choice, m_offer.components[choice]);

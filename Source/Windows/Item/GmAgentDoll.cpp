@@ -115,12 +115,8 @@ class CAgentDoll : public CUiCtl {
         if (CpsSummary summary; IsPlayer() && CpsGetSummary({}, &summary)) return ShowAppearance(summary.appearance);
         if (const u32 appearance = CharCliAgentGetModelOverride(m_agentId)) {
             ShowAppearance(appearance);
-            for (u32 i = 0; i < CHAR_LOOK_PARTS; ++i) {
-                const u32 word = CharCliAgentGetPart(m_agentId, i), dye = word >> 16;
-                const CpsSummary::Item part{word & 0xFFFF, CharCliAgentGetPartDye(m_agentId, i),
-                                            dye ? dye : ITEM_DYE_MATERIAL_ANY};
-                if (part.compositeId) Tell(DOLL_MSG_SET_PART, &part);
-            }
+            for (u32 i = 0; i < CHAR_LOOK_PARTS; ++i)
+                GmDollSetPart(m_dollId, CharCliAgentGetPart(m_agentId, i), CharCliAgentGetPartDye(m_agentId, i));
             return;
         }
         constexpr u32 LARGE_HERO = 16;
@@ -165,7 +161,7 @@ class CAgentDoll : public CUiCtl {
     void SetSelected(bool isSet) { SetOverlay(OVERLAY_SELECTED, isSet); }
     void SetOverlay(u32 flag, bool isSet) {
         m_overlay = isSet ? m_overlay | flag : m_overlay & ~flag;
-        FrameSendMsg(FrameGetChild(m_frameId, CHILD_OVERLAY), OVERLAY_MSG_SET_FLAGS, m_overlay);
+        Send(CHILD_OVERLAY, OVERLAY_MSG_SET_FLAGS, m_overlay);
     }
 
     // ---- What the game tells ----
@@ -238,7 +234,7 @@ private:
     static inline u32 sm_instanceCount, sm_staticSelectedAgentId;
 
     static i32 GetCode(u32 agentId) { return CHILD_DOLL_AGENT_FIRST + static_cast<i32>(agentId); }
-    FrameId GetDoll(u32 agentId) const { return FrameGetChild(m_frameId, GetCode(agentId)); }
+    FrameId GetDoll(u32 agentId) const { return Child(GetCode(agentId)); }
 
     void OnFrameCreate(FrameParam) override {
         m_selectedId = sm_staticSelectedAgentId;
@@ -263,7 +259,7 @@ private:
         for (const u32 agentId : agentIds)
             if (!GetDoll(agentId)) GmPosseRosterAddDoll(GetCode(agentId), agentId);
         for (u32 place = 0; place < PLACES; ++place) {
-            const FrameId id = FrameGetChild(m_frameId, static_cast<i32>(place));
+            const FrameId id = Child(static_cast<i32>(place));
             const bool isEmpty = place + agentIds.size() < PLACES;
             if (isEmpty && !id) GmPosseRosterAddDoll(static_cast<i32>(place), 0);
             if (!isEmpty && id) FrameDestroy(id);
@@ -272,7 +268,7 @@ private:
         if (!GetDoll(m_selectedId)) GmPosseRosterSelect(ownId);
     }
     void GmPosseRosterAddDoll(i32 code, u32 agentId) const {
-        constexpr u32 STYLES = GM_ITEM_STYLES_SIZED | AGENT_DOLL_STYLE_ENABLE_BACKGROUND | AGENT_DOLL_STYLE_BORDER |
+        constexpr u32 STYLES = UI_STYLE_IN_LAYOUT | AGENT_DOLL_STYLE_ENABLE_BACKGROUND | AGENT_DOLL_STYLE_BORDER |
                                AGENT_DOLL_STYLE_NAME_TIP;
         constexpr DollControl STILL{false, false, DOLL_FOCUS_MODES};
         constexpr DollFocus PORTRAIT{DOLL_FOCUS_PORTRAIT, true};
@@ -322,7 +318,7 @@ private:
         };
         for (const u32 agentId : m_agentIds)
             place(GetDoll(agentId));
-        for (i32 code = 0; const FrameId id = FrameGetChild(m_frameId, code); ++code)
+        for (i32 code = 0; const FrameId id = Child(code); ++code)
             place(id);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {

@@ -85,7 +85,7 @@ class CItemImage : public CUiCtl {
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_LOADING || notify.notifyId != CLoading::NOTIFY_READY) return;
         if (m_item.type == GM_CTL_ITEM_TYPE_ITEM) UiIconRelease(m_item.id);  // it was made without its file
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     bool HasItem() const { return m_item.id && (m_item.type != GM_CTL_ITEM_TYPE_ITEM || ItemCliValidate(m_item.id)); }
@@ -118,7 +118,7 @@ class CItemImage : public CUiCtl {
         Redraw();
         m_item = item;
         if (item.type == GM_CTL_ITEM_TYPE_PVP_ITEM && !GetIconFile(item.id, item.type)) m_item.id = 0;
-        if (const FrameId loadingId = FrameGetChild(m_frameId, CHILD_LOADING)) FrameDestroy(loadingId);
+        if (const FrameId loadingId = Child(CHILD_LOADING)) FrameDestroy(loadingId);
         if (HasItem() && !GmCtlItemIsIconReady(m_item.id, m_item.type))
             FrameCreate(m_frameId, FRAME_STYLE_FILL, CHILD_LOADING, UiCtlProc<CLoading>, &m_item);
         UpdateTip();

@@ -470,3 +470,9 @@ public:
 u32 GmDollProc(const FrameHdr* hdr, const void* msg, void* out) {
     return UiCtlProc<CDoll>(hdr, msg, out);
 }
+
+void GmDollSetPart(FrameId dollId, u32 part, u32 dyeColor) {
+    const u32 dye = part >> 16;
+    const CpsSummary::Item item{part & 0xFFFF, dyeColor, dye ? dye : ITEM_DYE_MATERIAL_ANY};
+    if (item.compositeId) FrameSendMsg(dollId, DOLL_MSG_SET_PART, &item);
+}

@@ -67,6 +67,9 @@ enum EDollMsg : u32 {
     DOLL_MSG_SET_PART,             // CpsSummary::Item
     DOLL_MSG_EX,
 };
+// A part as the server names it: the composite, and the dye of the whole in the upper half. 0: there is none.
+void GmDollSetPart(FrameId dollId, u32 part, u32 dyeColor);
+
 enum EDollNotify : u32 {
     DOLL_NOTIFY_MOUSE_DOWN = FRAME_NOTIFY_EX,  // param FrameMsgMouse
     DOLL_NOTIFY_HOVER,                         // param 1 or 0

@@ -89,7 +89,7 @@ class CGold : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         constexpr u32 TEXT_LABEL = 31685;
         constexpr u32 STYLES =
-            GM_ITEM_STYLES_SIZED | CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_RIGHT;
+            UI_STYLE_IN_LAYOUT | CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_RIGHT;
         ASSERT(!(Has(GM_GOLD_STYLE_PRICE) && Has(GM_GOLD_STYLE_PRICE_WITH_STORAGE)));
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         for (const i32 child : TEXTS)
@@ -125,8 +125,7 @@ class CGold : public CUiCtl {
         constexpr GrColor TOO_DEAR = 0xFFFC423B;
         for (const i32 child : TEXTS)
             CtlTextSetColor(Child(child), CanAfford() ? &UI_COLOR_SELECTED : &TOO_DEAR);
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        Rearrange();
     }
     bool CanAfford() const {
         if (Has(GM_GOLD_STYLE_PRICE)) return ItemCliGetGold() >= m_amount;
@@ -228,7 +227,7 @@ private:
     // A field that shows its number already stays as the player has typed it.
     void GmGoldEditUpdateTexts(bool force) const {
         for (const i32 child : {CHILD_GOLD, CHILD_PLAT}) {
-            const FrameId id = FrameGetChild(m_frameId, child);
+            const FrameId id = Child(child);
             const u32 number = child == CHILD_GOLD ? m_value % PLATINUM : m_value / PLATINUM;
             if (!force && ReadNumber(id) == number) continue;
             char16_t text[PLATINUM_CHARS];
@@ -324,7 +323,7 @@ private:
         if (notify.childCode != CHILD_EDIT) {
             if (notify.childCode != CHILD_PROMPT && notify.notifyId == CTL_BTN_NOTIFY_CLICK) OnClick(notify.childCode);
         } else if (notify.notifyId == GM_GOLD_EDIT_NOTIFY_VALUE) {
-            FrameEnable(Child(CHILD_OK), notify.param.Value());
+            Enable(CHILD_OK, notify.param.Value());
         } else if (notify.notifyId == GM_GOLD_EDIT_NOTIFY_MAX) {
             CtlBtnSetText(Child(CHILD_MAX),
                           TextEncodeIdArgs(TEXT_ALL, {{TEXT_CODED1, ItemCliFormatGold(notify.param.Value(), 1)}}));
@@ -334,10 +333,10 @@ private:
     }
     void OnClick(i32 child) {
         const FrameId frameId = m_frameId;
-        if (child == CHILD_MAX) FrameSendMsg(Child(CHILD_EDIT), GM_GOLD_EDIT_MSG_SET_VALUE_TO_MAX);
+        if (child == CHILD_MAX) Send(CHILD_EDIT, GM_GOLD_EDIT_MSG_SET_VALUE_TO_MAX);
         u32 amount = 0;
-        FrameSendMsg(Child(CHILD_EDIT), GM_GOLD_EDIT_MSG_GET_VALUE, {}, &amount);
-        if (child == CHILD_MAX) return FrameEnable(Child(CHILD_OK), amount);
+        Send(CHILD_EDIT, GM_GOLD_EDIT_MSG_GET_VALUE, {}, &amount);
+        if (child == CHILD_MAX) return Enable(CHILD_OK, amount);
         if (child == CHILD_OK && amount) FrameNotify(frameId, GM_GOLD_SPLIT_NOTIFY_OK, amount);
         FrameDestroy(frameId);
     }

@@ -5,7 +5,6 @@
 
 // What the frames that show items have in common: how items are dragged.
 
-constexpr u32 GM_ITEM_STYLES_SIZED = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
 constexpr Size2f GM_ITEM_SLOT_SIZE{39, 48};
 constexpr Size2f GM_ITEM_SLOT_PITCH{41, 50};
 constexpr u32 GM_ITEM_DOUBLE_CLICK = 0x1;  // of FrameMsgMouse::flags

@@ -65,7 +65,7 @@ private:
         char16_t text[CHARS] = {};
         if (count) StrPrintf(text, u"%u", count);
         CtlEditSetText(Child(CHILD_VALUE), text);
-        FrameEnable(Child(CHILD_OK), count);
+        Enable(CHILD_OK, count);
     }
     void FocusValue() const {  // what is typed replaces the number
         FrameSetFocus(Child(CHILD_VALUE));

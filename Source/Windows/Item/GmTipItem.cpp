@@ -25,9 +25,9 @@ protected:
         Fill();
     }
     void SetText(i32 child, const char16_t* codedText) {
-        FrameId id = FrameGetChild(m_frameId, child);
+        FrameId id = Child(child);
         if (!id) {
-            id = FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, child, CtlTextMlProc);
+            id = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, child, CtlTextMlProc);
             FrameSetMouseFlags(id, 0, FRAME_ALL_FLAGS);
             if (child == CHILD_TITLE || child == CHILD_SECOND_TITLE) FrameSetTextStyle(id, TEXT_STYLE_HEADER_1);
         }
@@ -51,7 +51,7 @@ private:
     template <class F>
     void ForEachText(const F& place) const {  // place(child, gap above it)
         constexpr f32 BODY_GAP = 5;
-        const bool hasSecondTitle = FrameGetChild(m_frameId, CHILD_SECOND_TITLE);
+        const bool hasSecondTitle = Child(CHILD_SECOND_TITLE);
         const std::pair<i32, f32> texts[] = {{CHILD_TITLE, 0.0f},
                                              {CHILD_BODY, BODY_GAP},
                                              {CHILD_SECOND_TITLE, m_secondGap},

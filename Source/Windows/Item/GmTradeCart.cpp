@@ -86,15 +86,13 @@ public:
 private:
     static constexpr f32 DISABLED_OPACITY = 0.6f;
 
-    FrameId GetSlot(u32 index) const {
-        return FrameGetChild(m_frameId, GM_TRADE_CART_CHILD_SLOTS + static_cast<i32>(index));
-    }
+    FrameId GetSlot(u32 index) const { return Child(GM_TRADE_CART_CHILD_SLOTS + static_cast<i32>(index)); }
     std::size_t Find(u32 itemId) const {  // the count for none
         return static_cast<std::size_t>(std::ranges::find(m_items, itemId, &GmItemCount::itemId) - m_items.begin());
     }
 
     void OnFrameCreate(FrameParam) override {
-        m_summaryId = FrameCreate(m_frameId, GM_ITEM_STYLES_SIZED, GM_TRADE_CART_CHILD_SUMMARY, CtlTextMlProc);
+        m_summaryId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, GM_TRADE_CART_CHILD_SUMMARY, CtlTextMlProc);
         for (u32 index = 0; index < GM_TRADE_CART_SLOTS; ++index)
             FrameCreate(m_frameId, 0, GM_TRADE_CART_CHILD_SLOTS + static_cast<i32>(index), UiCtlProc<CCartSlot>);
         SetDisabled(FrameTestStyles(m_frameId, GM_TRADE_CART_STYLE_DISABLED));

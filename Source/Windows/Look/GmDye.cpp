@@ -233,7 +233,7 @@ class CDye : public CUiCtl {
         for (u32 other = 0, used = 0; dyeId && other < DYE_SLOTS; ++other) {
             if (m_dyeId[other] != dyeId || ++used < quantity) continue;
             m_dyeId[other] = 0;
-            FrameSendMsg(FrameGetChild(m_frameId, DYE_CHILD_SLOTS + static_cast<i32>(other)), DYE_SLOT_MSG_CLEAR);
+            Send(DYE_CHILD_SLOTS + static_cast<i32>(other), DYE_SLOT_MSG_CLEAR);
         }
         m_dyeId[slot] = dyeId;
         UpdateMix();
@@ -243,7 +243,7 @@ class CDye : public CUiCtl {
         for (const u32 dyeId : m_dyeId)
             for (u32 dyes = GetDyes(dyeId); dyes; dyes >>= DYE_BITS)
                 m_mix = (m_mix << DYE_BITS | (dyes & DYE_MASK)) & 0xFFFF;
-        FrameSendMsg(FrameGetChild(m_frameId, DYE_CHILD_PREVIEW), DYE_PREVIEW_MSG_SET_MIX, m_mix);
+        Send(DYE_CHILD_PREVIEW, DYE_PREVIEW_MSG_SET_MIX, m_mix);
         UpdateWarning();
     }
 
@@ -267,8 +267,8 @@ class CDye : public CUiCtl {
     }
     void UpdateWarning() const {
         const u32 fault = FindFault();
-        CtlTextSetCodedText(FrameGetChild(m_frameId, DYE_CHILD_WARNING), TextEncodeId(fault));
-        FrameEnable(FrameGetChild(m_frameId, DYE_CHILD_APPLY), fault == TEXT_EMPTY);
+        CtlTextSetCodedText(Child(DYE_CHILD_WARNING), TextEncodeId(fault));
+        Enable(DYE_CHILD_APPLY, fault == TEXT_EMPTY);
     }
 
     void Apply() {

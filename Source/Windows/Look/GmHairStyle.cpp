@@ -32,21 +32,8 @@ u32 Count(u32 slot, u32 appearance) {  // choices of all races, which is how the
 
 enum EPreviewMsg : u32 { PREVIEW_MSG_SET_APPEARANCE = DOLL_MSG_EX, PREVIEW_MSG_SHOW_HELM };  // values
 
-class CStylistPreview : public CUiCtl {
-public:
-    static constexpr FrameMsgProc BASE = GmDollProc;
-    static constexpr FrameParam BASE_PARAM{};
-
-private:
-    void OnFrameCreate(FrameParam) override {
-        constexpr DollTint GREY{0xFF808080, true};
-        constexpr DollControl CONTROL{true, true, DOLL_FOCUS_PORTRAIT};
-        constexpr DollFocus FACE{DOLL_FOCUS_PORTRAIT, true};
-        FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_OVERLAY);
-        FrameSendMsg(m_frameId, DOLL_MSG_SET_TINT, &GREY);
-        FrameSendMsg(m_frameId, DOLL_MSG_SET_CONTROL, &CONTROL);
-        FrameSendMsg(m_frameId, DOLL_MSG_SET_FOCUS, &FACE);
-    }
+class CStylistPreview : public CLookPreview {
+    void OnFrameCreate(FrameParam) override { Focus(DOLL_FOCUS_PORTRAIT); }
     void SetAppearance(u32 appearance) {
         const u32 changed = std::exchange(m_appearance, appearance) ^ appearance;
         Dress(changed & ~CharCliAppearanceSet(CHAR_APPEARANCE_HEIGHT, -1));
@@ -58,21 +45,13 @@ private:
     void OnEquipment() { Dress(true); }
     void Dress(bool fades) {
         constexpr u32 HEAD = 1u << ITEM_EQUIP_HELM | 1u << ITEM_EQUIP_COSTUME_2;
-        constexpr f32 UNSEEN = 0;
         LookDress(m_frameId, m_showsHelm ? EQUIP_MASK_ALL : EQUIP_MASK_ALL & ~HEAD, LOOK_IN_OUTPOST);
         FrameSendMsg(m_frameId, DOLL_MSG_SET_APPEARANCE, m_appearance);
-        if (!fades) return;
-        FrameSendMsg(m_frameId, DOLL_MSG_SET_OPACITY, &UNSEEN);
-        m_fade.Start(m_frameId);
-    }
-    void OnFrameTimer(const FrameMsgTimer& timer) override {
-        const f32 opacity = m_fade.Advance(m_frameId, timer);
-        FrameSendMsg(m_frameId, DOLL_MSG_SET_OPACITY, &opacity);
+        if (fades) FadeIn();
     }
 
     u32 m_appearance = 0;
     bool m_showsHelm = false;
-    CLookFade m_fade;
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<PREVIEW_MSG_SET_APPEARANCE, &CStylistPreview::SetAppearance>(),
@@ -175,10 +154,10 @@ class CHairStyle : public CUiCtl {
     }
     void Update() const {
         constexpr u32 TEXT_COSTS = 87541, TEXT_COSTS_FULL = 87542;
-        FrameSendMsg(Child(STYLIST_CHILD_PREVIEW), PREVIEW_MSG_SET_APPEARANCE, m_appearance);
+        Send(STYLIST_CHILD_PREVIEW, PREVIEW_MSG_SET_APPEARANCE, m_appearance);
         for (u32 i = 0; i < std::size(s_pickers); ++i)
-            FrameSendMsg(Child(STYLIST_CHILD_PICKERS + static_cast<i32>(i)), LOOK_PICKER_MSG_SELECT,
-                         CharCliAppearanceGet(s_pickers[i].slot, m_appearance));
+            Send(STYLIST_CHILD_PICKERS + static_cast<i32>(i), LOOK_PICKER_MSG_SELECT,
+                 CharCliAppearanceGet(s_pickers[i].slot, m_appearance));
         const u32 height = CharCliAppearanceGet(CHAR_APPEARANCE_HEIGHT, m_appearance) ^ MIDDLE_HEIGHT;
         CtlSliderSetValue(Child(STYLIST_CHILD_HEIGHT), static_cast<i32>(height));
 
@@ -186,7 +165,7 @@ class CHairStyle : public CUiCtl {
                                                 AccountCliGetCountFree(ACCOUNT_COUNT_STYLIST_ANY));
         CtlTextMlSetCodedText(Child(STYLIST_CHILD_COST), TextEncodeId(needsFull ? TEXT_COSTS_FULL : TEXT_COSTS));
         FrameShow(Child(STYLIST_CHILD_COST), m_appearance != m_own);
-        FrameEnable(Child(STYLIST_CHILD_APPLY), m_appearance != m_own);
+        Enable(STYLIST_CHILD_APPLY, m_appearance != m_own);
     }
 
     // ---- Vouchers ----
@@ -241,7 +220,7 @@ class CHairStyle : public CUiCtl {
                 m_appearance ^= CharCliAppearanceSet(CHAR_APPEARANCE_SEX, -1);
                 return OnBodyChanged();
             case STYLIST_CHILD_SHOW_HELM:
-                FrameSendMsg(Child(STYLIST_CHILD_PREVIEW), PREVIEW_MSG_SHOW_HELM, CtlBtnIsChecked(notify.frameId));
+                Send(STYLIST_CHILD_PREVIEW, PREVIEW_MSG_SHOW_HELM, CtlBtnIsChecked(notify.frameId));
                 return;
         }
     }

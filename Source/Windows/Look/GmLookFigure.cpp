@@ -4,6 +4,7 @@
 #include "Frame/Controls/CtlView.h"
 #include "Game/Char/CharCli.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Controls/UiCtlPanel.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Windows/Item/GmItemHelpers.h"
 #include "Windows/Look/GmLookInternal.h"
@@ -43,6 +44,29 @@ f32 CLookFade::Advance(FrameId frameId, const FrameMsgTimer& timer) {
     m_elapsed = std::min(m_elapsed + timer.elapsed, FADE_SECONDS);
     if (m_elapsed < FADE_SECONDS) FrameRestartTimer(frameId, 0, FADE_INTERVAL);
     return m_elapsed / FADE_SECONDS;
+}
+
+// ---- The large figure ----
+
+void CLookPreview::Focus(u32 focusMode) const {
+    constexpr DollTint GREY{0xFF808080, true};
+    const DollControl control{true, true, focusMode};
+    const DollFocus focus{focusMode, true};
+    FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_OVERLAY);
+    FrameSendMsg(m_frameId, DOLL_MSG_SET_TINT, &GREY);
+    FrameSendMsg(m_frameId, DOLL_MSG_SET_CONTROL, &control);
+    FrameSendMsg(m_frameId, DOLL_MSG_SET_FOCUS, &focus);
+}
+
+void CLookPreview::FadeIn() {
+    constexpr f32 UNSEEN = 0;
+    FrameSendMsg(m_frameId, DOLL_MSG_SET_OPACITY, &UNSEEN);
+    m_fade.Start(m_frameId);
+}
+
+void CLookPreview::OnFrameTimer(const FrameMsgTimer& timer) {
+    const f32 opacity = m_fade.Advance(m_frameId, timer);
+    FrameSendMsg(m_frameId, DOLL_MSG_SET_OPACITY, &opacity);
 }
 
 // ---- The picker ----
@@ -130,13 +154,13 @@ void CLookPicker::OnFrameTimer(const FrameMsgTimer& timer) {
 }
 
 FrameId CLookPicker::GetFigure(u32 index) const {
-    return CtlFrameListGetItemFrameId(FrameGetChild(m_frameId, CHILD_ICONS), index);
+    return CtlFrameListGetItemFrameId(Child(CHILD_ICONS), index);
 }
 
 void CLookPicker::SetCount(u32 count) {
     ASSERT(count <= 64);
     if (std::exchange(m_iconCount, count) == count) return;
-    const FrameId listId = FrameGetChild(m_frameId, CHILD_ICONS);
+    const FrameId listId = Child(CHILD_ICONS);
     CtlFrameListClear(listId);
     for (u32 index = 0; index < count; ++index)
         CtlFrameListAddItem(listId, DOLL_STYLE_BACKGROUND | DOLL_STYLE_HALF_RESOLUTION, index, UiCtlProc<CFigure>);
@@ -164,6 +188,5 @@ void CLookPicker::Refresh() {
 
 void CLookPicker::ScrollToSelected() {
     const f32 left = static_cast<f32>(m_selected) * FIGURE_SIDE;
-    if (m_selected < m_iconCount)
-        CtlViewScrollToRect(FrameGetChild(m_frameId, CHILD_ICONS), {left, 0, left + FIGURE_SIDE, FIGURE_SIDE});
+    if (m_selected < m_iconCount) CtlViewScrollToRect(Child(CHILD_ICONS), {left, 0, left + FIGURE_SIDE, FIGURE_SIDE});
 }

@@ -68,6 +68,22 @@ private:
     f32 m_elapsed = 0;
 };
 
+// The large figure, which fades in whenever it is another.
+class CLookPreview : public CUiCtl {
+public:
+    static constexpr FrameMsgProc BASE = GmDollProc;
+    static constexpr FrameParam BASE_PARAM{};
+
+protected:
+    void Focus(u32 focusMode) const;  // on creation; the player can zoom to it
+    void FadeIn();
+
+private:
+    void OnFrameTimer(const FrameMsgTimer& timer) override;
+
+    CLookFade m_fade;
+};
+
 // A row of small figures, of which one is chosen.
 enum ELookPickerMsg : u32 {  // values
     LOOK_PICKER_MSG_SET_COUNT = FRAME_MSG_EX,

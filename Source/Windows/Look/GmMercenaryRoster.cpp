@@ -36,39 +36,22 @@ u32 CountSlots() {
 
 void ShowMercenary(FrameId dollId, const CharHeroData& mercenary) {
     FrameSendMsg(dollId, DOLL_MSG_SET_APPEARANCE, mercenary.appearance);
-    for (u32 i = 0; i < CHAR_LOOK_PARTS; ++i) {
-        const u32 word = mercenary.items[i], dye = word >> 16;
-        const CpsSummary::Item part{word & 0xFFFF, mercenary.dyes[i], dye ? dye : ITEM_DYE_MATERIAL_ANY};
-        if (part.compositeId) FrameSendMsg(dollId, DOLL_MSG_SET_PART, &part);
-    }
+    for (u32 i = 0; i < CHAR_LOOK_PARTS; ++i)
+        GmDollSetPart(dollId, mercenary.items[i], mercenary.dyes[i]);
 }
 
 // ---- The mercenary of a slot, or who could become one ----
 
 constexpr u32 PREVIEW_MSG_SHOW = DOLL_MSG_EX;  // value: slot
 
-class CMercenaryPreview : public CUiCtl {
-public:
-    static constexpr FrameMsgProc BASE = GmDollProc;
-    static constexpr FrameParam BASE_PARAM{};
-
-private:
-    void OnFrameCreate(FrameParam) override {
-        constexpr DollTint GREY{0xFF808080, true};
-        constexpr DollControl CONTROL{true, true, DOLL_FOCUS_WHOLE};
-        constexpr DollFocus WHOLE{DOLL_FOCUS_WHOLE, true};
-        FrameSubclass(m_frameId, UiCtlPanelProc, UI_PANEL_OVERLAY);
-        FrameSendMsg(m_frameId, DOLL_MSG_SET_TINT, &GREY);
-        FrameSendMsg(m_frameId, DOLL_MSG_SET_CONTROL, &CONTROL);
-        FrameSendMsg(m_frameId, DOLL_MSG_SET_FOCUS, &WHOLE);
-    }
+class CMercenaryPreview : public CLookPreview {
+    void OnFrameCreate(FrameParam) override { Focus(DOLL_FOCUS_WHOLE); }
     void ShowSlot(u32 slot) {
         m_slot = slot;
         Dress();
     }
     void Dress() {
         constexpr u32 HANDS = 1u << ITEM_EQUIP_PRIMARY_HAND | 1u << ITEM_EQUIP_SECONDARY_HAND;
-        constexpr f32 UNSEEN = 0;
         const CharHeroData& mercenary = GetMercenary(m_slot);
         FrameSendMsg(m_frameId, DOLL_MSG_SET_COMPOSITE);
         LookDress(m_frameId, mercenary.appearance ? 0 : EQUIP_MASK_ALL & ~HANDS, LOOK_IN_GAME);
@@ -76,16 +59,10 @@ private:
             ShowMercenary(m_frameId, mercenary);
         else
             FrameSendMsg(m_frameId, DOLL_MSG_SET_APPEARANCE, LookGetOwn());
-        FrameSendMsg(m_frameId, DOLL_MSG_SET_OPACITY, &UNSEEN);
-        m_fade.Start(m_frameId);
-    }
-    void OnFrameTimer(const FrameMsgTimer& timer) override {
-        const f32 opacity = m_fade.Advance(m_frameId, timer);
-        FrameSendMsg(m_frameId, DOLL_MSG_SET_OPACITY, &opacity);
+        FadeIn();
     }
 
     u32 m_slot = 0;
-    CLookFade m_fade;
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<PREVIEW_MSG_SHOW, &CMercenaryPreview::ShowSlot>(),
@@ -125,13 +102,13 @@ class CMercenaryRoster : public CUiCtl {
         add(MERCENARY_CHILD_INFO, u"InfoText", CtlTextMlProc, 0);
         add(MERCENARY_CHILD_PICKER, u"RosterPicker", UiCtlProc<CMercenaryPicker>, 0);
         FrameSetForm(m_frameId, u"GmView-MercenaryRoster");
-        FrameSendMsg(Child(MERCENARY_CHILD_PICKER), LOOK_PICKER_MSG_SET_COUNT, CountSlots());
+        Send(MERCENARY_CHILD_PICKER, LOOK_PICKER_MSG_SET_COUNT, CountSlots());
         ChangeChatter(0);
         Refresh();
     }
 
     void Refresh() {
-        FrameSendMsg(Child(MERCENARY_CHILD_PICKER), LOOK_PICKER_MSG_REFRESH);
+        Send(MERCENARY_CHILD_PICKER, LOOK_PICKER_MSG_REFRESH);
         Select(m_slot);
     }
     static bool IsOwnCharacterTaken() {
@@ -143,8 +120,8 @@ class CMercenaryRoster : public CUiCtl {
     void Select(u32 slot) {
         constexpr u32 TEXT_IS_TAKEN = 93733, TEXT_IS_FREE = 93734, TEXT_NO_SLOTS = 60790;
         m_slot = slot;
-        FrameSendMsg(Child(MERCENARY_CHILD_PREVIEW), PREVIEW_MSG_SHOW, slot);
-        FrameSendMsg(Child(MERCENARY_CHILD_PICKER), LOOK_PICKER_MSG_SELECT, slot);
+        Send(MERCENARY_CHILD_PREVIEW, PREVIEW_MSG_SHOW, slot);
+        Send(MERCENARY_CHILD_PICKER, LOOK_PICKER_MSG_SELECT, slot);
         const CharHeroData& mercenary = GetMercenary(slot);
         const u32 emptyText = !CountSlots() ? TEXT_NO_SLOTS : IsOwnCharacterTaken() ? TEXT_IS_TAKEN : TEXT_IS_FREE;
         const bool canCreate = !mercenary.appearance && emptyText == TEXT_IS_FREE;
@@ -153,8 +130,8 @@ class CMercenaryRoster : public CUiCtl {
                                                    : TextEncodeId(emptyText));
         FrameShow(Child(MERCENARY_CHILD_CHATTER), canCreate);
         FrameShow(Child(MERCENARY_CHILD_CHATTER_TEXT), canCreate);
-        FrameEnable(Child(MERCENARY_CHILD_CREATE), canCreate);
-        FrameEnable(Child(MERCENARY_CHILD_RELEASE), mercenary.appearance);
+        Enable(MERCENARY_CHILD_CREATE, canCreate);
+        Enable(MERCENARY_CHILD_RELEASE, mercenary.appearance);
     }
     void ChangeChatter(i32 step) {
         m_chatter = (m_chatter + MERCENARY_CHATTERS + static_cast<u32>(step)) % MERCENARY_CHATTERS;

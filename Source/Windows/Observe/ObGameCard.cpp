@@ -78,7 +78,7 @@ class CObGameCard : public CUiCtl {
         ShowTeam(CHILD_TEAM1, CHILD_TABARD1, &game->teams[0]);
         ShowTeam(CHILD_TEAM2, CHILD_TABARD2, game->teamCount == 2 ? &game->teams[1] : nullptr);
         CtlTextSetCodedText(Child(CHILD_MISSION), TextEncodeId(ConstMissionGetData(game->mapId).name));
-        FrameSendMsg(Child(CHILD_PICTURE), UI_MAP_PICTURE_MSG_SET, game->mapId);
+        Send(CHILD_PICTURE, UI_MAP_PICTURE_MSG_SET, game->mapId);
     }
     void ShowTeam(EChild nameChild, EChild tabardChild, const MissionObserve::Team* team) const {
         constexpr u32 COLOR_OF_NO_TEAM = 7;
@@ -88,7 +88,7 @@ class CObGameCard : public CUiCtl {
         CtlTextSetColor(Child(nameChild), &color);
         const UiTabardRequest request{colorId ? colorId : COLOR_OF_NO_TEAM,
                                       team && team->hasTabard ? &team->tabard : nullptr};
-        FrameSendMsg(Child(tabardChild), UI_TABARD_MSG_SET, &request);
+        Send(tabardChild, UI_TABARD_MSG_SET, &request);
     }
     void ShowTime() const {
         constexpr u32 TEXT_ELAPSED = 829, SECONDS = 60;

@@ -154,7 +154,7 @@ private:
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
         CtlFrameListSetSortFunc(Child(CHILD_LIST), HasBegunEarlier);
         const bool isOpen = !IsKept() || !PrefGetFlag(PREF_FLAG_OBSERVER_COLLAPSE1 + m_category);
-        FrameSendMsg(Child(CHILD_HEADER), UI_GROUP_HEADER_MSG_OPEN, isOpen);
+        Send(CHILD_HEADER, UI_GROUP_HEADER_MSG_OPEN, isOpen);
         FrameShow(Child(CHILD_LIST), isOpen);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -279,7 +279,7 @@ private:
         OnSelected();
     }
     void OnSelected() const {
-        FrameSendMsg(Child(CHILD_CARD), OB_CARD_MSG_SHOW, m_gameKey);
+        Send(CHILD_CARD, OB_CARD_MSG_SHOW, m_gameKey);
         FrameNotify(m_frameId, OB_LIST_NOTIFY_SELECT, m_gameKey);
     }
 

@@ -148,18 +148,18 @@ class CObGameSelect : public CUiCtl {
 
     std::vector<u32> Collect(u32 games) const {
         std::vector<u32> keys;
-        FrameSendMsg(Child(CHILD_LIST), OB_LIST_MSG_COLLECT, games, &keys);
+        Send(CHILD_LIST, OB_LIST_MSG_COLLECT, games, &keys);
         return keys;
     }
     void Rebuild() {
         const std::vector<u32> old = Collect(OB_GAMES_ALL);
         for (const u32 gameKey : old)
-            if (!MissionCliObserveFind(gameKey)) FrameSendMsg(Child(CHILD_LIST), OB_LIST_MSG_REMOVE, gameKey);
+            if (!MissionCliObserveFind(gameKey)) Send(CHILD_LIST, OB_LIST_MSG_REMOVE, gameKey);
         for (u32 i = 0; const MissionObserve* const game = MissionCliObserveGetByIndex(i); ++i)
-            if (!std::ranges::count(old, game->gameKey)) FrameSendMsg(Child(CHILD_LIST), OB_LIST_MSG_ADD, game);
+            if (!std::ranges::count(old, game->gameKey)) Send(CHILD_LIST, OB_LIST_MSG_ADD, game);
         s_pool.Exclude(Collect(OB_GAMES_COLLAPSED));
         s_pool.Merge(Collect(OB_GAMES_EXPANDED));
-        if (!m_gameKey) FrameSendMsg(Child(CHILD_LIST), OB_LIST_MSG_SELECT_FIRST);
+        if (!m_gameKey) Send(CHILD_LIST, OB_LIST_MSG_SELECT_FIRST);
         const bool hasGames = MissionCliObserveGetCount();
         FrameShow(Child(CHILD_LIST), hasGames);
         FrameShow(Child(CHILD_EMPTY), !hasGames);
@@ -169,7 +169,7 @@ class CObGameSelect : public CUiCtl {
         m_gameKey = gameKey;
         EnableObserve();
     }
-    void EnableObserve() const { FrameEnable(Child(CHILD_OBSERVE), m_gameKey && !m_isAsking); }
+    void EnableObserve() const { Enable(CHILD_OBSERVE, m_gameKey && !m_isAsking); }
     void Observe() {
         if (m_isAsking || !MissionCliObserveFind(m_gameKey)) return;  // a new table is on its way
         m_isAsking = true;

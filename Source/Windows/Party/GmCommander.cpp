@@ -53,7 +53,7 @@ private:
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (UiIsClick(mouse) && FrameIsEnabled(m_frameId)) Press();
     }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameMouseHover(bool) override { Redraw(); }
 };
 
 // What both kinds of window show of their agent.
@@ -190,7 +190,7 @@ private:
             UiTipSetText(m_frameId, GetTip(*hero));
         else
             FrameClearTip(m_frameId);
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void SetAgent(u32 agentId) {
         m_agentId = agentId;
@@ -320,7 +320,7 @@ private:
             FrameEnable(m_frameId, isKnown && (pet.lockedTarget || GmAgentCommanderIsAttackTarget(AvGetTarget())));
         UiTipSetText(m_frameId, isAttack && isKnown ? GetTargetTip(GameShowText(pet.name), pet.lockedTarget)
                                                     : TextEncodeId(TEXT_FIRST_MODE + m_aiMode));
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
 
     PetOrders* m_orders = nullptr;  // the window's

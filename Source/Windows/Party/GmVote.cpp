@@ -48,7 +48,7 @@ private:
         for (const i32 button : {GM_VOTE_CHILD_CANCEL, GM_VOTE_CHILD_VOTE})
             FrameSetClassFlags(Child(button), UiCtlBtnProc, UI_BTN_WIDTH_100, 0);
         if (!create.canLeech) {
-            const FrameId leechId = FrameGetChild(m_frameId, CHAR_VOTES - 1);
+            const FrameId leechId = Child(CHAR_VOTES - 1);
             FrameEnable(leechId, false);
             UiTipSetText(leechId, TextEncodeId(TEXT_NO_LEECHING));
             FrameSetTipPlacement(leechId, FRAME_TIP_LEFT | FRAME_TIP_TOP, FRAME_TIP_LEFT | FRAME_TIP_BOTTOM, {});

@@ -101,15 +101,15 @@ private:
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         m_isPushed |= UiIsClick(mouse);
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void OnFrameMouseUp(const FrameMsgMouse& mouse) override {
         if (mouse.button || !std::exchange(m_isPushed, false)) return;
-        FrameInvalidate(m_frameId);
+        Redraw();
         if (mouse.inside) FrameNotify(m_frameId, PT_BUTTON_NOTIFY_PRESSED);
     }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
-    void OnFrameEnable(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameMouseHover(bool) override { Redraw(); }
+    void OnFrameEnable(bool) override { Redraw(); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {22, 22}; }
 
     void Press() const { FrameNotify(m_frameId, PT_BUTTON_NOTIFY_PRESSED); }
@@ -211,7 +211,7 @@ private:
     }
     void Update() const {
         UiTipSetText(m_frameId, TextEncodeId(IsReady() ? PT_TEXT_READY : PT_TEXT_NOT_READY));
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void OnFrameDrawPart(const FrameMsgDrawPart& part) override {
         HGrModel* const model = part.data.As<HGrModel>();
@@ -265,7 +265,7 @@ private:
         m_face = {-1, 1, draw.size.width - 1, draw.size.height + 1};  // its shadow takes the rest
         PtDrawButton(m_frameId, draw, draw.clientRect, sm_buttonImageList, CtlBtnIsChecked(m_frameId));
     }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameMouseHover(bool) override { Redraw(); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {20, 20}; }
 
     Rect4f m_face{};
@@ -294,7 +294,7 @@ private:
     }
     void OnFrameMouseHover(bool isHovered) override {
         if (isHovered) FrameActivate(m_frameId);
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {32, 16}; }
 

@@ -36,7 +36,7 @@ public:
     static constexpr PtSheet SHEET{158269, {128, 64}, {32, 32}, 6};
 
     bool OnMessage(u32 msgId, FrameParam, void*) override {
-        if (msgId == FRAME_MSG_MOUSE_HOVER) FrameInvalidate(m_frameId);
+        if (msgId == FRAME_MSG_MOUSE_HOVER) Redraw();
         return msgId == FRAME_MSG_DRAW_PART;
     }
 

@@ -52,7 +52,7 @@ class CPtObservedParties : public CUiCtl {
         const f32 width = (whole - GAP * static_cast<f32>(shown - 1)) / static_cast<f32>(shown);
         for (const u32 party : parties) {
             const i32 code = GetCode(party);
-            if (!FrameGetChild(m_frameId, code)) FrameCreate(m_frameId, ROSTER, code, PtRosterProc, party);
+            if (!Child(code)) FrameCreate(m_frameId, ROSTER, code, PtRosterProc, party);
             room.TopLeft(code, {.width = width});
             room.Inset(GAP, FRAME_MARGIN_LEFT);
         }
@@ -87,7 +87,7 @@ class CPtObservedHud : public CUiCtl {
     }
     void OnFrameRectChanged(const FrameMsgRect&) override { FrameInvalidateLayout(m_frameId); }
     void OnFrameLayout(const FrameMsgLayout& layout) override {  // into the corner that is nearest to the screen's
-        const FrameId partiesId = FrameGetChild(m_frameId, CHILD_PARTIES);
+        const FrameId partiesId = Child(CHILD_PARTIES);
         if (!partiesId) return;
         const Size2f size = FrameMeasure(partiesId, {layout.size.width, 0});
         const UiScreenSide side = UiGetScreenSide(m_frameId);
@@ -120,9 +120,8 @@ class CPtRedirect : public CUiCtl {
 
     void Update() const {
         constexpr u32 TEXT_CHOOSE = 1224, TEXT_WAIT = 1225;
-        CtlTextSetCodedText(FrameGetChild(m_frameId, CHILD_TEXT),
-                            TextEncodeId(PartyCliIsLeader() ? TEXT_CHOOSE : TEXT_WAIT));
-        FrameShow(FrameGetChild(m_frameId, CHILD_BUTTON), PartyCliIsLeader());
+        CtlTextSetCodedText(Child(CHILD_TEXT), TextEncodeId(PartyCliIsLeader() ? TEXT_CHOOSE : TEXT_WAIT));
+        FrameShow(Child(CHILD_BUTTON), PartyCliIsLeader());
     }
 
 public:

@@ -72,7 +72,7 @@ class CPvpItemPage : public CUiCtl {
     u32 GetProfession() const { return CharCliAgentGetPrimaryProfession(m_agentId); }
     u32 GetSelected(i32 list) const {
         u32 code = PVP_LIST_NONE;
-        FrameSendMsg(Child(list), PVP_LIST_MSG_GET_SELECTION, {}, &code);
+        Send(list, PVP_LIST_MSG_GET_SELECTION, {}, &code);
         return code == PVP_LIST_NONE ? 0 : code;
     }
 
@@ -176,7 +176,7 @@ class CPvpItemPage : public CUiCtl {
         constexpr u32 FIXED = ITEM_FLAG_PVP | ITEM_FLAG_CONFIRM_SALE;
         if (GetProfession() == CHAR_PROFESSIONS) return;
         const PvpItemFilter filter = GetFilter(ITEM_TYPES);
-        FrameSendMsg(Child(CHILD_ITEMS), PVP_LIST_MSG_SET_FILTER, &filter);
+        Send(CHILD_ITEMS, PVP_LIST_MSG_SET_FILTER, &filter);
 
         ItemPvpInfo info;
         const u32 count = ItemCliGetPvpInfo(GmItemGetAgentInventory(m_agentId), &info);
@@ -192,7 +192,7 @@ class CPvpItemPage : public CUiCtl {
             const u32 itemId = GetWornItem();
             if (!itemId || (ItemCliGetData(itemId)->flags & FIXED) != FIXED) code = worn->pvpItemIndex;
         }
-        FrameSendMsg(Child(CHILD_ITEMS), PVP_LIST_MSG_SELECT, code);
+        Send(CHILD_ITEMS, PVP_LIST_MSG_SELECT, code);
     }
     void OfferUpgrades(u32 itemType, std::span<const u32> chosen) const {
         const PvpItemFilter filter = GetFilter(itemType);
@@ -242,7 +242,7 @@ class CPvpItemCreate : public CUiCtl {
 
     u32 GetAgent() const {
         u32 agentId = 0;
-        FrameSendMsg(Child(CHILD_ROSTER), POSSE_ROSTER_MSG_GET_SELECTED, {}, &agentId);
+        Send(CHILD_ROSTER, POSSE_ROSTER_MSG_GET_SELECTED, {}, &agentId);
         return agentId;
     }
     u32 GetInventory() const { return GmItemGetAgentInventory(GetAgent()); }
@@ -344,7 +344,7 @@ class CPvpItemCreate : public CUiCtl {
         const bool canChoose = IsOwn() && GetChoice().pvpItem;
         FrameShow(Child(CHILD_EQUIP), canChoose);
         FrameShow(Child(CHILD_NOTICE), !canChoose);
-        FrameEnable(Child(CHILD_CREATE), m_isReady && ItemCliHasPvpInfo(GetInventory()));
+        Enable(CHILD_CREATE, m_isReady && ItemCliHasPvpInfo(GetInventory()));
         Rearrange();
     }
 
@@ -385,7 +385,7 @@ class CPvpItemCreate : public CUiCtl {
         const auto end = std::remove(upgrades.begin(), upgrades.end(), 0u);
         ItemCliCreatePvpItem(GetInventory(), choice.pvpItem, {upgrades.begin(), end}, choice.dye, equipSlot,
                              isKept ? ITEM_PVP_KEEP : ITEM_PVP_EQUIP);
-        FrameEnable(Child(CHILD_CREATE), false);  // until the server has answered
+        Enable(CHILD_CREATE, false);  // until the server has answered
     }
 
     bool m_isReady = false;  // the account's unlocks are known

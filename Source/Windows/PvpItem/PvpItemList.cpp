@@ -120,7 +120,7 @@ private:
         if (before == filter) return;
 
         const u32 name = m_create.hasUpgrades ? GmItemTypeGetTextId(filter.itemType, m_create.kinds) : TEXT_ITEMS;
-        const FrameId captionId = FrameGetChild(m_frameId, CHILD_CAPTION);
+        const FrameId captionId = Child(CHILD_CAPTION);
         FrameShow(captionId, name != TEXT_NONE);
         CtlTextSetCodedText(captionId, m_create.hasUpgrades
                                            ? TextEncodeIdArgs(TEXT_UPGRADE, {{TEXT_CODED1, TextEncodeId(name)}})

@@ -115,7 +115,7 @@ class CPvpItemEntry : public CUiRow {
     void SetWornItem(u32 itemId) {
         if (std::exchange(m_entry.itemId, itemId) == itemId) return;
         const GmCtlItem icon = GetIcon();
-        FrameSendMsg(Child(CHILD_ICON), GM_CTL_ITEM_MSG_SET_ITEM, &icon);
+        Send(CHILD_ICON, GM_CTL_ITEM_MSG_SET_ITEM, &icon);
         ShowTexts();
         Refresh();
     }
@@ -136,7 +136,7 @@ class CPvpItemEntry : public CUiRow {
         CtlTextSetColor(Child(CHILD_NAME), &name);
         CtlTextSetColor(Child(CHILD_DESCRIPTION), &description);
         FrameEnable(m_frameId, isUsable);
-        FrameSendMsg(Child(CHILD_ICON), GM_CTL_ITEM_MSG_SET_FLAGS, GetIconFlags());
+        Send(CHILD_ICON, GM_CTL_ITEM_MSG_SET_FLAGS, GetIconFlags());
         if (isOpen)
             FrameClearTip(m_frameId);
         else

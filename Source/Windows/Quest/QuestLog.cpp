@@ -76,7 +76,7 @@ class CQuestLog : public CUiCtl {
         }
     }
 
-    void TellList(u32 msgId, const QuestTag& tag) const { FrameSendMsg(Child(QUEST_LOG_LIST), msgId, &tag); }
+    void TellList(u32 msgId, const QuestTag& tag) const { Send(QUEST_LOG_LIST, msgId, &tag); }
     QuestTag GetSelection() const { return QuestAskTag(Child(QUEST_LOG_LIST), QUEST_LIST_MSG_GET_SELECTION); }
 
     void CreateCaption(i32 childCode, u32 stringId, bool isAtBottom) const {

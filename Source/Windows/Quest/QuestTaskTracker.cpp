@@ -133,7 +133,7 @@ class CQuestTaskTrackerContent : public CUiCtl {
 
     void Show(const char16_t* codedText, u32 iconFileId) {
         m_hasGoals = codedText;
-        FrameInvalidate(m_frameId);
+        Redraw();
         CtlTextMlSetCodedText(m_labelId, QuestTextOrEmpty(codedText));
         FrameShow(m_iconId, iconFileId);
         if (!iconFileId) return;

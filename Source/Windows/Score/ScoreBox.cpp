@@ -100,8 +100,7 @@ private:
         } else {
             UiDestroyChild(m_frameId, CHILD_TIME);
         }
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        Rearrange();
     }
     void SetFramed(bool isFramed) {
         if (isFramed && !m_tipClass) m_tipClass = FrameSubclass(m_frameId, UiCtlTipProc);
@@ -194,7 +193,7 @@ class CScoreBoxes : public CUiCtl {
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         if (!FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST)) return;  // it needs no room
         const bool isUpright = measure.maxSize.width < measure.maxSize.height;
-        const f32 rows = FrameGetChild(m_frameId, BOX_BEHIND) ? 2 : 1, along = 3;
+        const f32 rows = Child(BOX_BEHIND) ? 2 : 1, along = 3;
         const auto getLength = [](f32 box, f32 count) { return count * (box + GAP) - GAP; };
         *measure.size = {getLength(BOX.width, isUpright ? rows : along),
                          getLength(BOX.height, isUpright ? along : rows)};
@@ -209,7 +208,7 @@ class CScoreBoxes : public CUiCtl {
         const UiScreenSide side = UiGetScreenSide(m_frameId);
         const Size2f step{BOX.width + GAP, BOX.height + GAP};
         for (i32 boxId = 0; boxId < static_cast<i32>(MISSION_SCORE_BOXES); ++boxId) {
-            const FrameId id = FrameGetChild(m_frameId, boxId);
+            const FrameId id = Child(boxId);
             if (!id) continue;
             const auto& [along, inwards] = PLACES[boxId];
             Coord2f corner;

@@ -35,7 +35,7 @@ class CScoreChart : public CUiCtl {
             case CHILD_TYPE:
                 if (notify.notifyId != CTL_DROPLIST_NOTIFY_SELECT) break;
                 s_lastScoreType = CtlDropListGetItemData(notify.frameId, notify.param.Value());
-                FrameSendMsg(Child(CHILD_HISTORY), SCORE_HISTORY_MSG_SET_TYPE, s_lastScoreType);
+                Send(CHILD_HISTORY, SCORE_HISTORY_MSG_SET_TYPE, s_lastScoreType);
                 break;
             case CHILD_SCROLL:
                 OnScroll(notify);
@@ -63,7 +63,7 @@ class CScoreChart : public CUiCtl {
     void ScrollTo(i32 position) const {
         const FrameId scrollId = Child(CHILD_SCROLL);
         CtlScrollSetPos(scrollId, static_cast<u32>(std::max(position, 0)));
-        FrameSendMsg(Child(CHILD_HISTORY), SCORE_HISTORY_MSG_SET_SCROLL, CtlScrollGetPos(scrollId));
+        Send(CHILD_HISTORY, SCORE_HISTORY_MSG_SET_SCROLL, CtlScrollGetPos(scrollId));
     }
     // Whoever has looked at the newest scores goes on to do so.
     void Follow(u32 overflow) const {

@@ -50,8 +50,7 @@ class CScoreSummary : public CUiCtl {
             UiDestroyChild(m_frameId, CHILD_SINGLE);
         else
             ShowText(CHILD_SINGLE, summary.left, 0xFFFFFFFF);
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        Rearrange();
     }
     void ShowText(i32 childCode, const char16_t* text, GrColor color) const {
         if (!Child(childCode)) {

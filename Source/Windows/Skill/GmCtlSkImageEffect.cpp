@@ -219,7 +219,7 @@ class CKey : public CUiCtl {
 
     void SetAction(u32 actionId) {
         ASSERT(!actionId || (actionId >= CONST_KEY_FIRST && actionId < CONST_KEY_TERM));
-        if (std::exchange(m_actionId, actionId) != actionId) FrameInvalidate(m_frameId);
+        if (std::exchange(m_actionId, actionId) != actionId) Redraw();
     }
     void OnKeys() const {
         if (m_actionId) FrameInvalidateLayers(m_frameId, 1 << LAYER);
@@ -297,7 +297,7 @@ private:
         ASSERT(requirements.providedComboLink <= SKILL_LINK_NONE);
         ASSERT(requirements.requiredComboLink <= SKILL_LINK_NONE);
         ASSERT(requirements.requiredWeaponType <= SKILL_STIPULATIONS_WEAPON_TYPES);
-        if (std::exchange(m_shown, requirements) != requirements) FrameInvalidate(m_frameId);
+        if (std::exchange(m_shown, requirements) != requirements) Redraw();
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (m_shown.hasFailed) COverlay::OnFrameDraw(draw);

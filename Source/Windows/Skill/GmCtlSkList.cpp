@@ -148,13 +148,13 @@ private:
         const u32 viewMode = PrefGetValue(PREF_VALUE_SKILL_LIST_VIEW_MODE);
         ASSERT(viewMode < SKILL_LIST_VIEW_MODES);
         if (std::exchange(m_viewMode, viewMode) != viewMode) {
-            FrameSendMsg(Child(CHILD_VIEW_MENU), GM_SK_MENU_MSG_VIEW_MODE, viewMode);
+            Send(CHILD_VIEW_MENU, GM_SK_MENU_MSG_VIEW_MODE, viewMode);
             GmSkListTellItems(m_groupsId, GM_SK_GROUP_MSG_SET_VIEW_MODE, viewMode);
         }
         const u32 sortMethod = PrefGetValue(PREF_VALUE_SKILL_LIST_SORT_METHOD);
         ASSERT(sortMethod < SKILL_LIST_SORT_METHODS);
         if (std::exchange(m_sortMethod, sortMethod) != sortMethod) {
-            FrameSendMsg(Child(CHILD_SORT_MENU), GM_SK_MENU_MSG_SORT_METHOD, sortMethod);
+            Send(CHILD_SORT_MENU, GM_SK_MENU_MSG_SORT_METHOD, sortMethod);
             Rebuild();
         }
     }

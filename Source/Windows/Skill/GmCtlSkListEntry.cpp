@@ -145,8 +145,7 @@ private:
         if (m_viewMode == SKILL_LIST_VIEW_ROWS) CreateRow();
         OnSelect();
         PlaceTip();
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        Rearrange();
     }
     void CreateRow() const {
         constexpr u32 TEXT_STYLES = FRAME_STYLE_PARENT_LAYOUT | CTLTEXT_STYLE_SINGLE_LINE;

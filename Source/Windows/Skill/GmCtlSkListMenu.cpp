@@ -72,7 +72,7 @@ public:
         DrawPart(UiMsgAs<FrameMsgDrawPart>(msg));
         return true;
     }
-    void OnFrameEnable(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameEnable(bool) override { Redraw(); }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {23, 23}; }
 
 private:

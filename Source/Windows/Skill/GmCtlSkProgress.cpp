@@ -77,7 +77,7 @@ class CSkProgress : public CUiCtl {
         const f32 side = m_iconId ? std::min(width, height) : 0;
         const Coord2f iconAt{0, height - side};
         for (const i32 child : {CHILD_ICON, CHILD_FLASH_DONE, CHILD_FLASH_BROKEN, CHILD_GLOW_BROKEN})
-            if (const FrameId id = FrameGetChild(m_frameId, child)) FrameSetRect(id, iconAt, {side, side});
+            if (const FrameId id = Child(child)) FrameSetRect(id, iconAt, {side, side});
 
         const f32 barHeight = FrameMeasure(m_barId, {}).height;
         Coord2f barAt{0, m_isBarAbove ? height : iconAt.y - barHeight};

@@ -91,7 +91,7 @@ public:
         ASSERT(createParam);
         const auto& stat = *createParam.As<const GmCtlSkStatCreate>();
         ASSERT(stat.statType < GM_CTL_SKILL_STAT_TYPES);
-        constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
+        constexpr u32 STYLES = UI_STYLE_IN_LAYOUT;
         const CtlImageListImage icon{s_iconImageList, s_looks[stat.statType].icon};
         FrameCreate(m_frameId, STYLES, CHILD_ICON, CtlImageListProc, &icon);
         const FrameId valueId = FrameCreate(m_frameId, STYLES | CTLTEXT_STYLE_SINGLE_LINE | CTLTEXT_STYLE_RIGHT,
@@ -106,8 +106,8 @@ public:
         room.Right(CHILD_VALUE);
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const Size2f icon = FrameMeasure(FrameGetChild(m_frameId, CHILD_ICON), {});
-        const Size2f value = FrameMeasure(FrameGetChild(m_frameId, CHILD_VALUE), {});
+        const Size2f icon = FrameMeasure(Child(CHILD_ICON), {});
+        const Size2f value = FrameMeasure(Child(CHILD_VALUE), {});
         *measure.size = {icon.width + value.width, std::max(icon.height, value.height)};
     }
 };

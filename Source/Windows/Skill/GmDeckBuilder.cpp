@@ -195,8 +195,8 @@ private:
     void SetAgent(u32 agentId) {
         if (std::exchange(m_agentId, agentId) == agentId) return;
         for (const i32 code : {DECK_CHILD_ATTRIBS, DECK_CHILD_SKILLS})
-            FrameSendMsg(Child(code), DECK_PANEL_MSG_SET_AGENT, agentId);
-        FrameSendMsg(Child(DECK_CHILD_TEMPLATES), TEMPLATES_MENU_MSG_SET_AGENT, agentId);
+            Send(code, DECK_PANEL_MSG_SET_AGENT, agentId);
+        Send(DECK_CHILD_TEMPLATES, TEMPLATES_MENU_MSG_SET_AGENT, agentId);
         DeckBuilderFillProfessions(Child(DECK_CHILD_PROFESSION), agentId);
         const char16_t* title = TextEncodeId(MissionCliIsMapChapter5() ? TEXT_TITLE_OF_FIXED_BAR : TEXT_TITLE);
         const char16_t* name = agentId && !MissionCliIsMapChapter5() ? CharCliAgentGetName(agentId) : nullptr;

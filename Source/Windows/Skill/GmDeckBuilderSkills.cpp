@@ -56,7 +56,7 @@ public:
         }
         return true;
     }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameMouseHover(bool) override { Redraw(); }
     void OnFrameGetInsets(Rect4f& insets) override { insets = {}; }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {64, 12}; }
 
@@ -184,7 +184,7 @@ public:
         if (notify.notifyId == FRAME_NOTIFY_DESTROY)
             SaveSelection();
         else if (notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_DRAG_SIZE)
-            FrameSendMsg(Child(DECK_SKILLS_BAR), SKILL_BAR_MSG_GET_ICON_SIZE, {}, notify.data.As<Size2f>());
+            Send(DECK_SKILLS_BAR, SKILL_BAR_MSG_GET_ICON_SIZE, {}, notify.data.As<Size2f>());
         else if (notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_MAY_DRAG)
             *notify.data.As<u32>() = MissionCliGetMap() == MISSION_MAP_OUTPOST;
     }
@@ -250,8 +250,8 @@ private:
         if (agentId == m_agentId) return;
         SaveSelection();
         m_agentId = agentId;
-        FrameSendMsg(Child(DECK_SKILLS_DESCRIPTIONS), DECK_PANEL_MSG_SET_AGENT, agentId);
-        FrameSendMsg(Child(DECK_SKILLS_BAR), SKILL_BAR_MSG_SET_AGENT, agentId);
+        Send(DECK_SKILLS_DESCRIPTIONS, DECK_PANEL_MSG_SET_AGENT, agentId);
+        Send(DECK_SKILLS_BAR, SKILL_BAR_MSG_SET_AGENT, agentId);
         const char16_t* name = agentId ? CharCliAgentGetName(agentId) : nullptr;
         GmCtlSkListSetUp(m_listId, agentId, GM_CTL_SKILL_LIST_PREF_DECK_BUILDER,
                          TextEncodeIdArgs(TEXT_SKILLS_OF, {{TEXT_CODED1, name ? name : TextEncodeId(TEXT_UNKNOWN)}}));

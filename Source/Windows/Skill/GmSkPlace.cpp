@@ -136,7 +136,7 @@ private:
         FrameGetGeometry(Slot(slot), &position, &size);
         FrameSetRect(Child(GM_SK_PLACE_NEW_SKILL), {position.x, position.y + size.height + 2}, size);
         FrameShow(Child(GM_SK_PLACE_NEW_SKILL), true);
-        FrameEnable(Child(GM_SK_PLACE_EQUIP), true);
+        Enable(GM_SK_PLACE_EQUIP, true);
     }
 
     i32 m_slot = NO_SLOT;

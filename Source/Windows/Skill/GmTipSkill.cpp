@@ -28,7 +28,7 @@ constexpr f32 DESCRIPTION_WIDTH = 200;  // unless the head is wider
 
 class CTipSkill : public CUiCtl {
     enum EChild : i32 { CHILD_STAT_TERM = GM_CTL_SKILL_STAT_TYPES, CHILD_DESCRIPTION, CHILD_NAME };
-    static constexpr u32 STYLES = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
+    static constexpr u32 STYLES = UI_STYLE_IN_LAYOUT;
 
 public:
     static constexpr FrameMsgProc BASE = UiCtlTipProc;
@@ -48,7 +48,7 @@ public:
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        const FrameId descriptionId = FrameGetChild(m_frameId, CHILD_DESCRIPTION);
+        const FrameId descriptionId = Child(CHILD_DESCRIPTION);
         Size2f size = MeasureHead();
         if (size.width < DESCRIPTION_WIDTH)
             size.width = std::max(size.width, FrameMeasure(descriptionId, {DESCRIPTION_WIDTH, 0}).width);
@@ -58,7 +58,7 @@ public:
 
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         const auto [width, height] = layout.size;
-        const FrameId nameId = FrameGetChild(m_frameId, CHILD_NAME);
+        const FrameId nameId = Child(CHILD_NAME);
         const Size2f name = FrameMeasure(nameId, {});
         FrameSetRect(nameId, {0, height - name.height}, name);
 
@@ -68,7 +68,7 @@ public:
             FrameSetRect(statId, {x, height + STAT_OVERHANG - cell.height}, cell);
         });
         const f32 rest = std::max(height - MeasureHead().height - DESCRIPTION_GAP, 0.0f);
-        FrameSetRect(FrameGetChild(m_frameId, CHILD_DESCRIPTION), {}, {width, rest});
+        FrameSetRect(Child(CHILD_DESCRIPTION), {}, {width, rest});
     }
 
 private:
@@ -83,7 +83,7 @@ private:
     template <class F>
     void ForEachStat(F visit) const {
         for (const u32 statType : STATS_FROM_THE_RIGHT) {
-            const FrameId statId = FrameGetChild(m_frameId, static_cast<i32>(statType));
+            const FrameId statId = Child(static_cast<i32>(statType));
             if (!statId) continue;
             const Size2f size = FrameMeasure(statId, {});
             visit(statId, Size2f{std::max(size.width, STAT_MIN_WIDTH), size.height});
@@ -91,7 +91,7 @@ private:
     }
 
     Size2f MeasureHead() const {  // the name and the costs beside it
-        Size2f head = FrameMeasure(FrameGetChild(m_frameId, CHILD_NAME), {});
+        Size2f head = FrameMeasure(Child(CHILD_NAME), {});
         head.width += NAME_GAP;
         ForEachStat([&](FrameId, Size2f cell) {
             head = {head.width + cell.width, std::max(head.height, cell.height - STAT_OVERHANG)};
@@ -124,7 +124,7 @@ private:
             const u32 hint = m_tip.flags & FLAG_SHOW_DISABLE_AI_HINT ? TEXT_DISABLE_AI_HINT : TEXT_ENABLE_AI_HINT;
             text = TextConcatIdArgs(TextConcatId(text, TEXT_PARAGRAPH), hint, {{TEXT_CODED1, ConstKeyGetText(key)}});
         }
-        CtlTextMlSetCodedText(FrameGetChild(m_frameId, CHILD_DESCRIPTION), text);
+        CtlTextMlSetCodedText(Child(CHILD_DESCRIPTION), text);
     }
 
     TipSkillMsgCreate m_tip;

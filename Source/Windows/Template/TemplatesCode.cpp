@@ -25,8 +25,7 @@ public:
         CreateButton(TEMPLATES_CHILD_CHAT, TEXT_TO_CHAT);
         CreateField(TEMPLATES_CHILD_NAME, TEMPLATES_CHILD_NAME_LABEL, TEXT_NAME, CTL_EDIT_STYLE_ENABLE_IME);
         CreateField(TEMPLATES_CHILD_CODE, TEMPLATES_CHILD_CODE_LABEL, TEXT_CODE, 0);
-        FrameCreate(m_frameId, FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE, TEMPLATES_CHILD_SUMMARY,
-                    TemplatesSummaryProc);
+        FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, TEMPLATES_CHILD_SUMMARY, TemplatesSummaryProc);
         m_source.Begin(open.type, open.agentId);
         if (!open.agentId) {
             CtlEditSetText(Child(TEMPLATES_CHILD_NAME), open.name ? open.name : u"");
@@ -91,9 +90,9 @@ private:
         m_shown.type = m_source.data.type;
         m_isValid = m_shown.Decode(GetText(TEMPLATES_CHILD_CODE).c_str());
         const std::u16string name = GetText(TEMPLATES_CHILD_NAME);
-        FrameEnable(Child(TEMPLATES_CHILD_MAIN), CanApply());
-        FrameEnable(Child(TEMPLATES_CHILD_SECOND), m_isValid);
-        FrameEnable(Child(TEMPLATES_CHILD_CHAT), m_isValid && !name.empty());
+        Enable(TEMPLATES_CHILD_MAIN, CanApply());
+        Enable(TEMPLATES_CHILD_SECOND, m_isValid);
+        Enable(TEMPLATES_CHILD_CHAT, m_isValid && !name.empty());
         const char16_t* title = m_source.agentId || name.empty() ? m_source.GetTitle() : TemplatesLiteral(name.c_str());
         TemplatesSummaryShow(Child(TEMPLATES_CHILD_SUMMARY), {0, m_source.agentId, &m_shown, title});
     }

@@ -116,7 +116,7 @@ protected:
     void UpdateButtons(bool isMainEnabled) const {
         const TemplatesSelection selection = GetSelection();
         FrameShow(Child(TEMPLATES_CHILD_MAIN), selection.isTemplate);
-        FrameEnable(Child(TEMPLATES_CHILD_MAIN), selection.isTemplate && isMainEnabled);
+        Enable(TEMPLATES_CHILD_MAIN, selection.isTemplate && isMainEnabled);
         FrameShow(Child(TEMPLATES_CHILD_OPEN), !selection.isTemplate);
         CtlBtnSetText(Child(TEMPLATES_CHILD_OPEN), TextEncodeId(selection.id ? +TEXT_OPEN : +TEXT_BACK));
         FrameInvalidateLayout(m_frameId);
@@ -325,7 +325,7 @@ public:
     void OnFrameCreate(FrameParam createParam) override {
         CreateButton(TEMPLATES_CHILD_CLOSE, TEXT_CANCEL);
         CreateButton(TEMPLATES_CHILD_MAIN, TEXT_RENAME);
-        FrameEnable(Child(TEMPLATES_CHILD_MAIN), false);
+        Enable(TEMPLATES_CHILD_MAIN, false);
         CreateField(TEMPLATES_CHILD_NAME, TEMPLATES_CHILD_NAME_LABEL, TEXT_NEW_NAME, CTL_EDIT_STYLE_ENABLE_IME);
         FrameSetTitle(m_frameId, TextEncodeIdArgs(TEXT_RENAME_TITLE, {{TEXT_STR1, createParam.As<const char16_t>()}}));
         FrameSetFocus(Child(TEMPLATES_CHILD_NAME));
@@ -333,7 +333,7 @@ public:
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         const bool isClick = notify.notifyId == CTL_BTN_NOTIFY_CLICK;
         if (notify.childCode == TEMPLATES_CHILD_NAME && notify.notifyId == CTL_EDIT_NOTIFY_CHANGED)
-            FrameEnable(Child(TEMPLATES_CHILD_MAIN), !GetText(TEMPLATES_CHILD_NAME).empty());
+            Enable(TEMPLATES_CHILD_MAIN, !GetText(TEMPLATES_CHILD_NAME).empty());
         else if (notify.childCode == TEMPLATES_CHILD_CLOSE && isClick)
             FrameClose(m_frameId);
         else if (notify.childCode == TEMPLATES_CHILD_MAIN && isClick)
@@ -381,7 +381,7 @@ public:
 private:
     void Update() override {
         UpdateButtons(GetSelection().id);
-        FrameEnable(Child(TEMPLATES_CHILD_SECOND), GetSelection().GetTemplate());
+        Enable(TEMPLATES_CHILD_SECOND, GetSelection().GetTemplate());
     }
     void OnActivate() override {}
     void Close() override { FrameNotify(m_frameId, PAGE_NOTIFY_CLOSE); }

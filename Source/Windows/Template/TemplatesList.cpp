@@ -104,7 +104,7 @@ private:
         const bool isUnfit = m_agentId && (data.Load(m_item.id) != ACCOUNT_TEMPLATE_SUCCESS ||
                                            !TemplatesCanApply(m_agentId, data).canApply);
         if (std::exchange(m_errorDetected, isUnfit) == isUnfit) return;
-        FrameInvalidate(m_frameId);
+        Redraw();
         FrameNotify(m_frameId, ENTRY_NOTIFY_RESORT);
     }
 

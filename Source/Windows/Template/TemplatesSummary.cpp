@@ -86,7 +86,7 @@ public:
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_CODE_BUTTON || notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
         TArray<char16_t> name;
-        if (const FrameId titleId = FrameGetChild(m_frameId, CHILD_TITLE)) CtlTextGetText(titleId, &name);
+        if (const FrameId titleId = Child(CHILD_TITLE)) CtlTextGetText(titleId, &name);
         name.Add(0);
         const std::u16string code = m_data.Encode();
         const UiMsgTemplateCode open{0, m_data.type, code.c_str(), name.Data()};
@@ -153,8 +153,7 @@ private:
             if (FrameTestStyles(m_frameId, TEMPLATES_SUMMARY_STYLE_CODE_BUTTON))
                 Create(CHILD_CODE_BUTTON, UiCtlBtnProc, TextEncodeId(TEXT_CODE), CTL_BTN_STYLE_NO_BOX);
         }
-        FrameInvalidateSize(m_frameId);
-        FrameInvalidateLayout(m_frameId);
+        Rearrange();
     }
     void AddSkills() {
         AddLine(GetSkillProfessions(m_data, m_agentId));
@@ -204,7 +203,7 @@ private:
             place(icon.frameId, at, cell);
             bottom = std::max(bottom, at.y + cell.height);
         }
-        if (const FrameId buttonId = FrameGetChild(m_frameId, CHILD_CODE_BUTTON)) {
+        if (const FrameId buttonId = Child(CHILD_CODE_BUTTON)) {
             const Size2f size = FrameMeasure(buttonId, {});
             bottom += FrameGetTextHeight(m_frameId) / 2;
             place(buttonId, Coord2f{0, bottom}, size);

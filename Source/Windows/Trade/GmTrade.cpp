@@ -182,11 +182,11 @@ private:
         FrameShow(Child(TRADE_CHILD_WARN_MODIFIED), m_hasPartnerSubmitted && m_hasPartnerWithdrawn);
 
         const TradeOffer offer = TradeCliGetPartnerOffer();
-        FrameSendMsg(Child(TRADE_CHILD_PARTNER_GOLD), GM_GOLD_MSG_SET_AMOUNT, offer.gold);
-        FrameSendMsg(Child(TRADE_CHILD_PARTNER_CART), GM_TRADE_CART_MSG_REMOVE_ALL);
+        Send(TRADE_CHILD_PARTNER_GOLD, GM_GOLD_MSG_SET_AMOUNT, offer.gold);
+        Send(TRADE_CHILD_PARTNER_CART, GM_TRADE_CART_MSG_REMOVE_ALL);
         for (const TradeItem& item : offer.items) {
             const GmItemCount shown{item.itemId, std::max(item.count, 1u)};
-            FrameSendMsg(Child(TRADE_CHILD_PARTNER_CART), GM_TRADE_CART_MSG_ADD, &shown);
+            Send(TRADE_CHILD_PARTNER_CART, GM_TRADE_CART_MSG_ADD, &shown);
         }
         Rearrange();
     }
@@ -199,18 +199,18 @@ private:
 
     void EnableControls() {
         if (m_tradeState == TRADE_STATE_NONE) {
-            FrameEnable(Child(TRADE_CHILD_VIEW), IsIdle());
-            FrameEnable(Child(TRADE_CHILD_DECLINE), IsIdle());
+            Enable(TRADE_CHILD_VIEW, IsIdle());
+            Enable(TRADE_CHILD_DECLINE, IsIdle());
             return;
         }
         const bool canEdit = IsIdle() && m_tradeState == TRADE_STATE_OFFER;
         CtlBtnSetText(Child(TRADE_CHILD_MODIFY),
                       TextEncodeId(m_tradeState == TRADE_STATE_OFFER ? TEXT_SUBMIT_OFFER : TEXT_CHANGE_OFFER));
-        FrameSendMsg(Child(TRADE_CHILD_PLAYER_CART), GM_TRADE_CART_MSG_SET_DISABLED, !canEdit);
-        FrameEnable(Child(TRADE_CHILD_PLAYER_GOLD), canEdit);
-        FrameEnable(Child(TRADE_CHILD_CANCEL), IsIdle());
-        FrameEnable(Child(TRADE_CHILD_MODIFY), IsIdle() && m_tradeState != TRADE_STATE_LOCKED);
-        FrameEnable(Child(TRADE_CHILD_ACCEPT), CanAccept());
+        Send(TRADE_CHILD_PLAYER_CART, GM_TRADE_CART_MSG_SET_DISABLED, !canEdit);
+        Enable(TRADE_CHILD_PLAYER_GOLD, canEdit);
+        Enable(TRADE_CHILD_CANCEL, IsIdle());
+        Enable(TRADE_CHILD_MODIFY, IsIdle() && m_tradeState != TRADE_STATE_LOCKED);
+        Enable(TRADE_CHILD_ACCEPT, CanAccept());
     }
 
     void Arrange(CUiRoom& room) override {
@@ -284,7 +284,7 @@ private:
             case TRADE_CHILD_MODIFY: {
                 if (m_tradeState != TRADE_STATE_OFFER) return TakeOfferBack();
                 u32 gold = 0;
-                FrameSendMsg(Child(TRADE_CHILD_PLAYER_GOLD), GM_GOLD_EDIT_MSG_GET_VALUE, {}, &gold);
+                Send(TRADE_CHILD_PLAYER_GOLD, GM_GOLD_EDIT_MSG_GET_VALUE, {}, &gold);
                 return Begin(TRADE_TRANSACT_SUBMIT, TradeCliSubmitOffer(gold));
             }
             case TRADE_CHILD_ACCEPT:
@@ -297,7 +297,7 @@ private:
 
     void AddItem(const GmItemCount& item) {
         if (IsIdle() && TradeCliAddItem(item.itemId, item.count)) return Begin(TRADE_TRANSACT_ADD_ITEM, true);
-        FrameSendMsg(Child(TRADE_CHILD_PLAYER_CART), GM_TRADE_CART_MSG_REMOVE_LAST);
+        Send(TRADE_CHILD_PLAYER_CART, GM_TRADE_CART_MSG_REMOVE_LAST);
     }
 
     // ---- Commands ----
@@ -381,8 +381,8 @@ private:
     void Lock() {
         if (m_tradeState == TRADE_STATE_NONE) return;
         m_tradeState = TRADE_STATE_LOCKED;
-        FrameSendMsg(Child(TRADE_CHILD_PLAYER_CART), GM_TRADE_CART_MSG_SET_LOCKED, true);
-        FrameSendMsg(Child(TRADE_CHILD_PLAYER_GOLD), GM_GOLD_EDIT_MSG_FOLLOW, false);
+        Send(TRADE_CHILD_PLAYER_CART, GM_TRADE_CART_MSG_SET_LOCKED, true);
+        Send(TRADE_CHILD_PLAYER_GOLD, GM_GOLD_EDIT_MSG_FOLLOW, false);
         EnableControls();
     }
 

@@ -76,7 +76,7 @@ private:
         if (notify.childCode == CHILD_EDIT && notify.notifyId == CTL_EDIT_NOTIFY_CHANGED) {
             char16_t text[NET_NAME_CHARS];
             CtlEditGetText(notify.frameId, arrsize(text), text);
-            FrameEnable(Child(CHILD_CONFIRM), m_name == text);
+            Enable(CHILD_CONFIRM, m_name == text);
         } else if (notify.childCode >= CHILD_CONFIRM && notify.notifyId == CTL_BTN_NOTIFY_CLICK) {
             FrameNotify(m_frameId, notify.childCode == CHILD_CONFIRM ? CONFIRM_NOTIFY_YES : CONFIRM_NOTIFY_NO);
         }

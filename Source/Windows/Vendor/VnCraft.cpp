@@ -78,7 +78,7 @@ class CCost : public CUiCtl {
         UiTipSetText(m_frameId, isEnough ? VnTextWithText(TEXT_ENOUGH, amount)
                                          : TextEncodeIdArgs(TEXT_MISSING, {{TEXT_NUM1, cost.needed - cost.held},
                                                                            {TEXT_CODED1, amount}}));
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         if (!UiIsLayer(draw, FRAME_IMAGE_LAYER) || !m_sheet.fileId) return;
@@ -152,7 +152,7 @@ class CCraftEntry : public CVnItem {
     }
     void ShowCost(i32 code, const Cost& cost) const {
         FrameShow(Child(code), cost.needed);
-        if (cost.needed) FrameSendMsg(Child(code), COST_MSG_SET, &cost);
+        if (cost.needed) Send(code, COST_MSG_SET, &cost);
     }
 
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
@@ -213,7 +213,7 @@ private:
     }
     void TellEntries(u32 itemId) const {
         const u32 element = ItemCliValidate(itemId) ? ItemCliGetElement(itemId) : ITEM_ELEMENTS;
-        FrameSendMsg(Child(CHILD_DETAIL), ENTRY_MSG_ELEMENT_CHANGED, element);
+        Send(CHILD_DETAIL, ENTRY_MSG_ELEMENT_CHANGED, element);
         for (const FrameId id : VnListGetRows(Child(CHILD_LIST)))
             FrameSendMsg(id, ENTRY_MSG_ELEMENT_CHANGED, element);
     }

@@ -64,7 +64,7 @@ private:
         if (Transact({m_cost, {&m_selectedItemId, 1}}, {})) EnableAccept(false);
     }
     void OnFailed(u32) override { TellCost(); }
-    void TellCost() const { FrameSendMsg(Child(CHILD_DETAIL), ENTRY_MSG_SET_COST, m_cost); }  // and hear if it can be
+    void TellCost() const { Send(CHILD_DETAIL, ENTRY_MSG_SET_COST, m_cost); }  // and hear if it can be
 
     u32 m_cost = 0;
 };

@@ -73,7 +73,7 @@ private:
         CtlTextSetCodedText(Child(CHILD_NAME), TextEncodeId(texts.name));
         if (IsDetail())
             CtlTextMlSetCodedText(CtlViewGetPage(Child(CHILD_DESCRIPTION)), TextEncodeId(texts.description));
-        FrameSendMsg(Child(CHILD_PRICE), GM_GOLD_MSG_SET_AMOUNT, ConstGuildGetServicePrice(shown.service));
+        Send(CHILD_PRICE, GM_GOLD_MSG_SET_AMOUNT, ConstGuildGetServicePrice(shown.service));
         FrameShow(Child(CHILD_PRICE), !shown.isOwned);
         FrameShow(Child(CHILD_OWNED), shown.isOwned);
         FrameInvalidateLayout(m_frameId);
@@ -148,7 +148,7 @@ private:
     void ShowSelection() const {
         UpdateButton();
         const Service selected{GetSelection(), IsOwned(GetSelection())};
-        if (selected.service) FrameSendMsg(Child(CHILD_DETAIL), SERVICE_MSG_SHOW, &selected);
+        if (selected.service) Send(CHILD_DETAIL, SERVICE_MSG_SHOW, &selected);
         FrameInvalidateLayout(m_frameId);
     }
     void UpdateButton() const {

@@ -57,7 +57,7 @@ class CConfirm : public CUiCtl {
         CtlEditSetMaxChars(editId, NET_NAME_CHARS);
         CtlEditSetHintText(editId, TextEncodeId(TEXT_HINT));
     }
-    void OnFrameEnable(bool isEnabled) override { FrameEnable(Child(CHILD_EDIT), isEnabled); }
+    void OnFrameEnable(bool isEnabled) override { Enable(CHILD_EDIT, isEnabled); }
 
     void SetName(const char16_t* name) {
         m_name = name;
@@ -124,7 +124,7 @@ private:
     void OnFrameTextReady(const FrameMsgTextReady& ready) override {
         CtCopyPlainName(m_playerName, ready.text, arrsize(m_playerName));
         Refresh();
-        FrameSendMsg(Child(CHILD_CONFIRM), CONFIRM_MSG_SET_NAME, m_playerName);
+        Send(CHILD_CONFIRM, CONFIRM_MSG_SET_NAME, m_playerName);
     }
 
     u32 GetPoints() const { return CharCliGetStat(s_stats[m_faction]); }
@@ -159,7 +159,7 @@ private:
         const bool isReady = CanDonate() && GetPoints() >= DONATION;
         FrameShow(Child(CHILD_TITLE), CanDonate());
         FrameShow(Child(CHILD_CONFIRM), isReady);
-        FrameEnable(Child(CHILD_CONFIRM), isReady && !m_isIssued);
+        Enable(CHILD_CONFIRM, isReady && !m_isIssued);
         FrameShow(Child(CHILD_DONATE), isReady);
         EnableAccept(isReady && !m_isIssued && m_isNameTyped);
         FrameInvalidateLayout(m_frameId);

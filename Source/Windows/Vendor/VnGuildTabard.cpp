@@ -64,7 +64,7 @@ private:
         FrameSendMsg(FrameCreate(m_frameId, GM_GOLD_STYLE_PRICE, CHILD_GOLD, GmGoldProc, {}, u"Gold"),
                      GM_GOLD_MSG_SET_AMOUNT, m_price);
 
-        FrameSendMsg(Child(CHILD_DOLL), AGENT_DOLL_MSG_SET_AGENT, CharCliAgentGetControlled());
+        Send(CHILD_DOLL, AGENT_DOLL_MSG_SET_AGENT, CharCliAgentGetControlled());
         m_isNear = false;
         ToggleZoom();
         if (own) {
@@ -79,17 +79,17 @@ private:
     void ToggleZoom() {
         m_isNear = !m_isNear;
         const DollFocus focus{m_isNear ? DOLL_FOCUS_CAPE : DOLL_FOCUS_WHOLE, false};
-        FrameSendMsg(Child(CHILD_DOLL), AGENT_DOLL_MSG_SET_FOCUS, &focus);
+        Send(CHILD_DOLL, AGENT_DOLL_MSG_SET_FOCUS, &focus);
     }
     void Randomize() {
         for (const EChild picker : PICKERS)
-            FrameSendMsg(Child(picker), VN_TABARD_MSG_RANDOMIZE);
+            Send(picker, VN_TABARD_MSG_RANDOMIZE);
         for (const EChild picker : PICKERS)
-            FrameSendMsg(Child(picker), VN_TABARD_MSG_WRITE, &m_tabard);
+            Send(picker, VN_TABARD_MSG_WRITE, &m_tabard);
         ShowDesign();
     }
     void ShowDesign() const {
-        FrameSendMsg(Child(CHILD_DOLL), AGENT_DOLL_MSG_SET_EMBLEM, &m_tabard);
+        Send(CHILD_DOLL, AGENT_DOLL_MSG_SET_EMBLEM, &m_tabard);
         UpdateButton();
     }
     void UpdateButton() const {

@@ -29,12 +29,12 @@ public:
 private:
     void OnFrameCreate(FrameParam emblem) override { m_emblem = emblem.Value(); }
     void Select(bool isSelected) {
-        if (std::exchange(m_isSelected, isSelected) != isSelected) FrameInvalidate(m_frameId);
+        if (std::exchange(m_isSelected, isSelected) != isSelected) Redraw();
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
         if (UiIsClick(mouse)) FrameNotify(m_frameId, ITEM_NOTIFY_PRESS);
     }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameMouseHover(bool) override { Redraw(); }
 
     // Light and grey, whatever the cape's colours are.
     static HGrMaterial Paint(u32 emblem) {

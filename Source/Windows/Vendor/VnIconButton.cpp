@@ -39,8 +39,8 @@ private:
         if (FrameIsHovered(m_frameId) && FrameIsEnabled(m_frameId))
             UiAddHoverLight(m_frameId, draw.frameRect, FRAME_BOX_LAYER);
     }
-    void OnFrameMouseHover(bool) override { FrameInvalidate(m_frameId); }
-    void OnFrameEnable(bool) override { FrameInvalidate(m_frameId); }
+    void OnFrameMouseHover(bool) override { Redraw(); }
+    void OnFrameEnable(bool) override { Redraw(); }
     void OnFrameGetInsets(Rect4f& insets) override { insets = {}; }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = {BUTTON_SIZE, BUTTON_SIZE}; }
 };
@@ -69,7 +69,7 @@ private:
     void SetValue(u32 value) {
         m_value = value;
         UiTipSetText(m_frameId, GetTip(m_value));
-        FrameInvalidate(m_frameId);
+        Redraw();
     }
     void DrawIcon(const FrameMsgDrawPart& part) const override {
         constexpr u32 FILE_CHECKED = 152641;

@@ -75,8 +75,7 @@ void CVnItem::SetItem(u32 itemId) {
 void CVnItem::UpdateImage() const {
     const bool isMarked =
         ItemCliIsInBag(m_itemId) && (ItemCliIsInUse(m_itemId) || ItemCliGetEquipSlot(m_itemId) != ITEM_EQUIP_SLOTS);
-    FrameSendMsg(Child(CHILD_IMAGE), GM_CTL_ITEM_MSG_SET_FLAGS,
-                 isMarked ? IMAGE_FLAGS | GM_CTL_ITEM_MARKER : IMAGE_FLAGS);
+    Send(CHILD_IMAGE, GM_CTL_ITEM_MSG_SET_FLAGS, isMarked ? IMAGE_FLAGS | GM_CTL_ITEM_MARKER : IMAGE_FLAGS);
     FrameInvalidate(Child(CHILD_IMAGE));
 }
 

@@ -71,7 +71,7 @@ void CVnTradePage::Reset() {
 }
 
 void CVnTradePage::UpdateRequest() const {
-    FrameEnable(Child(m_codes.request), m_state == STATE_IDLE && GetQuotable());
+    Enable(m_codes.request, m_state == STATE_IDLE && GetQuotable());
 }
 
 void CVnTradePage::ShowQuote(bool show) const {

@@ -181,7 +181,7 @@ private:
         if (notify.childCode != CHILD_LIST) return CVnPage::OnFrameNotify(notify);
         if (UiRowIsActivated(notify)) return PressAccept();
         if (notify.notifyId != CTL_FRAME_LIST_NOTIFY_SELECT) return;
-        FrameSendMsg(Child(CHILD_PREVIEW), HERO_MSG_SHOW, GetSelected());
+        Send(CHILD_PREVIEW, HERO_MSG_SHOW, GetSelected());
         Update();
     }
     void OnAccept() override {

@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr u32 SIZES_PARENT = FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE;
+constexpr u32 SIZES_PARENT = UI_STYLE_IN_LAYOUT;
 constexpr u32 LIST_FACTION = 14;
 
 const MapIconLayout& GetLayout(const ImageToken& token) {
@@ -83,7 +83,7 @@ private:
     }
     void Refresh() { UpdateImages(); }
 
-    FrameId GetImage(u32 index) const { return FrameGetChild(m_frameId, CHILD_IMAGE_FIRST + static_cast<i32>(index)); }
+    FrameId GetImage(u32 index) const { return Child(CHILD_IMAGE_FIRST + static_cast<i32>(index)); }
     Size2f GetSize() const;
     bool IsSolid() const;
     bool Pulses() const { return std::ranges::any_of(m_currentImages, &ImageToken::pulses); }
@@ -231,8 +231,7 @@ void CMapLocationTag::UpdateImages(bool renewsAll) {
         FrameSetTimer(m_frameId, TIMER_RISE,
                       RandFloat() * (RISE_SECONDS + FALL_SECONDS));  // out of step with the others
     }
-    if (size != GetSize()) FrameInvalidateSize(m_frameId);
-    FrameInvalidateLayout(m_frameId);
+    if (size != GetSize()) Rearrange();
 }
 
 // ---- The picture with its name ----
@@ -279,7 +278,7 @@ void CMapLocationLabel::BuildTag() const {
     const u32 display = MapGetMissionDisplayFlags(m_mission);
     const bool canBeCleared =
         row.category == MISSION_CATEGORY_EXPLORABLE && row.flags & MISSION_COUNTS_OBJECTIVES && PartyCliGetMode();
-    const FrameId oldId = FrameGetChild(m_frameId, CHILD_TAG);
+    const FrameId oldId = Child(CHILD_TAG);
     if (!(display & MAP_DISPLAY_PLACE) && !canBeCleared) {
         if (oldId) FrameDestroy(oldId);
     } else if (!oldId) {
@@ -295,7 +294,7 @@ void CMapLocationLabel::ColorName() const {
     const u32 questMap = GmMapGetActiveQuestMap();
     const GrColor color =
         questMap == m_mission || (m_mission == MISSION_WITH_TWIN && questMap == ITS_TWIN) ? OF_QUEST : 0;
-    if (const FrameId nameId = FrameGetChild(m_frameId, CHILD_NAME)) CtlTextSetColor(nameId, &color);
+    if (const FrameId nameId = Child(CHILD_NAME)) CtlTextSetColor(nameId, &color);
 }
 
 void CMapLocationLabel::Arrange(CUiRoom& room) {

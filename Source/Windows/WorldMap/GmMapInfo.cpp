@@ -144,7 +144,7 @@ void CMapInfoDlg::OnFrameCreate(FrameParam createParam) {
         FrameCreate(m_frameId, UI_DISTRICT_STYLE_FULL_WIDTH, CHILD_DISTRICT, UiCtlDistrictProc, {}, u"District");
     const u32 goal = isPort ? CreatePortList(row.world) : mission;
     FrameSetForm(m_frameId, isHall ? u"GmMapInfo-GuildHall" : isPort ? u"GmMapInfo-UsingPortList" : u"GmMapInfo");
-    FrameEnable(Child(CHILD_TRAVEL), goal != MISSIONS);
+    Enable(CHILD_TRAVEL, goal != MISSIONS);
     SetDestination(goal != MISSIONS ? goal : mission);
     FrameSetGamepadFlags(m_frameId, FRAME_GAMEPAD_SCOPE, 0);
 }
@@ -163,7 +163,7 @@ void CMapInfoDlg::Update() const {
         district.mapId = MapResolveMission(district.mapId);
         FrameSendMsg(districtId, UI_DISTRICT_MSG_SET, &district);
     }
-    FrameSendMsg(Child(CHILD_PICTURE), UI_MAP_PICTURE_MSG_SET, destination.mapId);
+    Send(CHILD_PICTURE, UI_MAP_PICTURE_MSG_SET, destination.mapId);
     CtlTextSetCodedText(Child(CHILD_TITLE), TextEncodeId(row.name));
 
     const GuildOutpostHolder* const holder =
@@ -179,7 +179,7 @@ void CMapInfoDlg::Update() const {
     FrameShow(Child(CHILD_TABARD), holder);
     if (!holder) return;
     const UiTabardRequest tabard{0, &holder->tabard};
-    FrameSendMsg(Child(CHILD_TABARD), UI_TABARD_MSG_SET, &tabard);
+    Send(CHILD_TABARD, UI_TABARD_MSG_SET, &tabard);
 }
 
 void CMapInfoDlg::OnFrameNotify(const FrameMsgNotify& notify) {

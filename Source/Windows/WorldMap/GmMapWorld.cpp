@@ -552,8 +552,7 @@ void CMapWorld::ToggleLocalMap() {
     NoteLocalMap(opens);
     if (!opens) return DestroyChild(WORLD_MAP_CHILD_LOCAL_MAP);
     const FrameId id =
-        FrameCreate(m_frameId, MAP_WINDOW_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT | FRAME_STYLE_PARENT_SIZE,
-                    WORLD_MAP_CHILD_LOCAL_MAP, MapWindowProc);
+        FrameCreate(m_frameId, MAP_WINDOW_STYLE_POPUP | UI_STYLE_IN_LAYOUT, WORLD_MAP_CHILD_LOCAL_MAP, MapWindowProc);
     FrameSubclass(id, UiCtlDlgProc, UI_DLG_CLOSE | UI_DLG_NO_CLOSE_KEYS | UI_DLG_QUIET);
     FrameSetLayer(id, LAYER_PLAYER);
     PlaceLocalMap();
