@@ -197,10 +197,9 @@ class CPage : public CUiCtl {
 
     TArray<FrameId> GetChoices() const {
         TArray<FrameId> choices;
-        for (FrameId id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST); id;
-             id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_NEXT, id)) {
+        UiForEachChild(m_frameId, [&](FrameId id) {
             if (FrameGetChildCode(id) != GM_NPC_PAGE_CHILD_TEXT) choices.Add(id);
-        }
+        });
         return choices;
     }
 

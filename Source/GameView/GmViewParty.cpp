@@ -12,6 +12,7 @@
 #include "Game/Party/PartyEnter.h"
 #include "GameView/GmViewInternal.h"
 #include "Settings/Pref.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmHeroCommander.h"
@@ -37,9 +38,9 @@ void CreatePartyWindow(FrameId view) {
 
 template <class Call>
 void ForEachObservedParty(FrameId view, Call call) {
-    for (FrameId id = FrameGetRelative(view, FRAME_REL_CHILD_FIRST); id;
-         id = FrameGetRelative(view, FRAME_REL_CHILD_NEXT, id))
+    UiForEachChild(view, [&](FrameId id) {
         if (FrameGetChildCode(id) == CONTROL_PARTY_SPAWNED) call(id);
+    });
 }
 
 u32 CountObservedParties(FrameId view, FrameId leftOut = 0) {

@@ -55,7 +55,7 @@ FrameId Page(FrameId ownerId) {  // of the view that is its first child
 }
 Numbers GetCodes(FrameId listId) {
     Numbers codes;
-    GmSkListForEachItem(listId, [&](FrameId itemId) { codes.push_back(static_cast<u32>(FrameGetChildCode(itemId))); });
+    UiForEachChild(listId, [&](FrameId itemId) { codes.push_back(static_cast<u32>(FrameGetChildCode(itemId))); });
     return codes;
 }
 FrameId DeckSkills(i32 code) {
@@ -184,7 +184,7 @@ TEST_F(BuildDeathTest, TheRealmKeepsWhatThePlayerEdits) {
 
 TEST_F(BuildDeathTest, AHeroIsEditedUntilHeLeaves) {
     static u32 s_hero, s_agentId;
-    const auto getEdited = [] { return GmSkListAsk<u32>(Dialog(DLG_DECK_BUILDER), UI_MSG_DECK_QUERY_AGENT); };
+    const auto getEdited = [] { return UiGet(Dialog(DLG_DECK_BUILDER), UI_MSG_DECK_QUERY_AGENT); };
     Play({
         Do([] {
             u32 index = 0;

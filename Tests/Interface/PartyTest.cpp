@@ -383,9 +383,10 @@ TEST_F(PartyDeathTest, TheBattleGuideSortsAndAsksForAName) {
               ClientReceive(
                   PartyMsgOwn{.party = PartyCliGetPartyId(), .isLeader = 1, .isActive = 1, .mode = 0, .entering = 0});
               ASSERT_TRUE(guide(LIST));
-              std::vector<u32> listed;
-              PtForEachItem(guide(LIST), [&](FrameId, u32 battleId) { listed.push_back(battleId); });
-              EXPECT_EQ(listed, (std::vector<u32>{107, 100, 103}));
+              std::vector<i32> listed;
+              for (const FrameId id : CtlFrameListGetItems(guide(LIST)))
+                  listed.push_back(FrameGetChildCode(id));
+              EXPECT_EQ(listed, (std::vector<i32>{107, 100, 103}));
               CtlFrameListSelect(guide(LIST), 107);
               EXPECT_FALSE(FrameIsEnabled(guide(BTN_JOIN)));  // its tournament is unknown
           }),

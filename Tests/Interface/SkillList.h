@@ -5,7 +5,7 @@
 // 0: the list doesn't have it.
 inline FrameId FindSkillEntry(FrameId skillListId, u32 skillId) {
     FrameId entryId = 0;
-    GmSkListForEachItem(CtlViewGetPage(FrameGetChild(skillListId, 0)), [&](FrameId groupId) {
+    UiForEachChild(CtlViewGetPage(FrameGetChild(skillListId, 0)), [&](FrameId groupId) {
         const FrameId entriesId = entryId ? 0 : FrameGetChild(groupId, 1);
         if (entriesId) entryId = FrameGetChild(entriesId, static_cast<i32>(skillId));
     });

@@ -86,13 +86,13 @@ void SetGold(u32 gold) {
 }
 
 FrameId GetOwnEntry(i32 inventoryCode, u32 itemId) {
-    return VnAsk(Part(inventoryCode), VN_INVENTORY_MSG_GET_ENTRY, itemId);
+    return UiGet(Part(inventoryCode), VN_INVENTORY_MSG_GET_ENTRY, itemId);
 }
 void PickOwn(i32 inventoryCode, u32 itemId) {  // it may be scrolled out of sight
     FrameNotify(GetOwnEntry(inventoryCode, itemId), CTL_FRAME_LIST_ITEM_NOTIFY_SELECT);
 }
 u32 GetDetailItem(i32 detailCode) {
-    return VnAsk(Part(detailCode), VN_ITEM_MSG_GET_ITEM);
+    return UiGet(Part(detailCode), VN_ITEM_MSG_GET_ITEM);
 }
 void TypeQuantity(i32 detailCode, i32 quantityCode, std::u16string_view digits) {
     FrameSetFocus(FrameGetChild(FrameGetChild(Part(detailCode), quantityCode), 0));
@@ -154,7 +154,7 @@ TEST_F(VendorDeathTest, TheMerchantSells) {
           Until("the gold is counted", [] { return ItemCliGetGold() == 3 * s_price + 1; }), Do([] {
               ClickOn(CtlFrameListGetItemFrameId(Part(Stock::CHILD_LIST), Good(u"Axe")));
               TypeQuantity(Stock::CHILD_DETAIL, 5, u"9");
-              EXPECT_EQ(VnAsk(Part(Stock::CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY), 3u);
+              EXPECT_EQ(UiGet(Part(Stock::CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY), 3u);
           }),
           Shot("VendorBuy"), Press(Stock::CHILD_ACCEPT), UntilGold(1), Do([] {
               EXPECT_EQ(Count(u"Axe"), s_had + 3);
@@ -177,7 +177,7 @@ TEST_F(VendorDeathTest, TheMerchantBuys) {
     Play({TalkTo(u"Merchant"), UntilPages(2), Settle(), ChooseTab(1), Do([] {
               s_gold = ItemCliGetGold();
               PickOwn(Own::CHILD_INVENTORY, Carried(u"Iron"));
-              EXPECT_EQ(VnAsk(Part(Own::CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY), 20u);
+              EXPECT_EQ(UiGet(Part(Own::CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY), 20u);
               TypeQuantity(Own::CHILD_DETAIL, 6, u"3");
           }),
           Shot("VendorSell"), Press(Own::CHILD_ACCEPT),
@@ -268,7 +268,7 @@ TEST_F(VendorDeathTest, TheCrafterTakesTheSmallestStacksFirst) {
           }),
           Until("it counts them", [] { return ElementCacheTotal(ItemCliGetElement(Carried(u"Linen"))) == 44; }), Do([] {
               TypeQuantity(Stock::CHILD_DETAIL, 6, u"9");
-              EXPECT_EQ(VnAsk(Part(Stock::CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY), 4u);
+              EXPECT_EQ(UiGet(Part(Stock::CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY), 4u);
           }),
           Shot("VendorCraft"), Do([] {
               CtlFrameListSelect(Part(Stock::CHILD_LIST), Good(u"LeatherChest"));
@@ -484,7 +484,7 @@ TEST_F(VendorDeathTest, AHeroIsUnlockedOnce) {
               ClientReceive(CharMsgHeroData{.hero = HERO, .level = 6, .primary = 1, .appearance = looks});  // locked
               ClientReceive(CharMsgList{.valueCount = 3, .values = {HERO, 3, HERO}});
               ClientReceive(CharMsgOffer{.service = SERVICE});
-              EXPECT_EQ(VnListGetRows(Part(LIST)).Count(), 2u);
+              EXPECT_EQ(CtlFrameListGetItems(Part(LIST)).Count(), 2u);
               EXPECT_FALSE(FrameIsEnabled(Part(UNLOCK)));
               SetRewardPoints(6000);
           }),

@@ -446,6 +446,17 @@ void CtlFrameListGetItemRect(FrameId frameId, u32 code, Rect4f* itemRect) {
     ASSERT(itemRect);
     *itemRect = CtlAsk<Rect4f>(frameId, CTL_FRAME_LIST_MSG_GET_ITEM_RECT, code);
 }
+TArray<FrameId> CtlFrameListGetItems(FrameId frameId) {
+    TArray<FrameId> items;
+    FrameId id = 0;
+    u32 code = 0;
+    for (u32 relation = CTL_FRAME_LIST_FIRST;; relation = CTL_FRAME_LIST_NEXT) {
+        CtlFrameListGetRelatedItem(frameId, relation, code, &id, &code);
+        if (!id) return items;
+        items.Add(id);
+    }
+}
+
 bool CtlFrameListIsEmpty(FrameId frameId) {
     return CtlAsk<u32>(frameId, CTL_FRAME_LIST_MSG_IS_EMPTY);
 }

@@ -16,6 +16,10 @@ constexpr u32 CTL_FRAME_LIST_NOTIFY_ITEM = 7;      // param: FrameMsgNotify of t
 constexpr u32 CTL_FRAME_LIST_NOTIFY_DESELECT = 8;  // param: code
 constexpr u32 CTL_FRAME_LIST_NOTIFY_SELECT = 9;    // param: code
 
+inline const FrameMsgNotify* CtlFrameListGetItemNotify(const FrameMsgNotify& notify) {  // null: the list's own
+    return notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM ? notify.param.As<const FrameMsgNotify>() : nullptr;
+}
+
 // What the items of a selecting list get, and what they raise.
 constexpr u32 CTL_FRAME_LIST_ITEM_MSG_DESELECTED = FRAME_MSG_EX;
 constexpr u32 CTL_FRAME_LIST_ITEM_MSG_SELECTED = FRAME_MSG_EX + 1;
@@ -65,6 +69,7 @@ void CtlFrameListGetRelatedItem(FrameId frameId, u32 relation, u32 code, FrameId
 void CtlFrameListGetRelatedShownItem(FrameId frameId, u32 relation, u32 code, FrameId* itemFrameId, u32* itemCode);
 FrameId CtlFrameListGetItemFrameId(FrameId frameId, u32 code);              // 0 = none
 void CtlFrameListGetItemRect(FrameId frameId, u32 code, Rect4f* itemRect);  // on the screen
+TArray<FrameId> CtlFrameListGetItems(FrameId frameId);                      // in their order
 bool CtlFrameListIsEmpty(FrameId frameId);
 bool CtlFrameListIsItemShown(FrameId frameId, u32 code);
 void CtlFrameListMoveItem(FrameId frameId, u32 code, u32 relation, u32 siblingCode = 0);

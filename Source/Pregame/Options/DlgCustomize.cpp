@@ -37,9 +37,7 @@ class CVisibility : public CUiCtl {
         }
     }
     void Arrange(CUiRoom& room) override {
-        for (FrameId id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST); id;
-             id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_NEXT, id))
-            room.Top(FrameGetChildCode(id));
+        UiForEachChild(m_frameId, [&](FrameId id) { room.Top(FrameGetChildCode(id)); });
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (OptIsCheck(notify))

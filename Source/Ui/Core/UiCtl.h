@@ -213,6 +213,20 @@ const T& UiMsgAs(FrameParam msg) {
     return *msg.As<const T>();
 }
 
+template <class T = u32>
+T UiGet(FrameId frameId, u32 msgId, FrameParam msg = {}) {  // what the frame answers to the message
+    T answer{};
+    FrameSendMsg(frameId, msgId, msg, &answer);
+    return answer;
+}
+
+template <class F>
+void UiForEachChild(FrameId parentId, F visit) {  // in their order; none may be destroyed meanwhile
+    for (FrameId id = FrameGetRelative(parentId, FRAME_REL_CHILD_FIRST); id;
+         id = FrameGetRelative(parentId, FRAME_REL_CHILD_NEXT, id))
+        visit(id);
+}
+
 // A child that only shows something: the mouse passes through it.
 inline FrameId UiCreatePassive(FrameId parentId, u32 styles, i32 childCode, FrameMsgProc proc,
                                FrameParam createParam = {}, i32 layer = 0) {

@@ -19,15 +19,14 @@ class CPlacementContainer : public CUiCtl {
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override { *measure.size = measure.maxSize; }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        for (FrameId id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST); id;
-             id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_NEXT, id)) {
+        UiForEachChild(m_frameId, [&](FrameId id) {
             const Size2f size = FrameMeasure(id, layout.size);
             FrameSetRect(
                 id,
                 {Lean(layout.size.width - size.width, m_sides & FRAME_ANCHOR_LEFT, m_sides & FRAME_ANCHOR_RIGHT),
                  Lean(layout.size.height - size.height, m_sides & FRAME_ANCHOR_BOTTOM, m_sides & FRAME_ANCHOR_TOP)},
                 size);
-        }
+        });
     }
 
     FrameId Add(const UiPlacementItem& item) {

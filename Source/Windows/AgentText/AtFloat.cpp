@@ -82,7 +82,7 @@ class CAtFloat final : public CAtFloater {
 public:
     void OnFrameCreate(FrameParam createParam) override {
         constexpr f32 GAP = 4;
-        const auto& record = AtGetRecord<UiMsgAgentFloatText>(createParam);
+        const auto& record = UiMsgAs<UiMsgAgentFloatText>(createParam);
         m_agent = record.agentId;
         m_color = record.color;
         m_curve = CURVES[record.curve ? 0 : 1];
@@ -262,7 +262,7 @@ public:
 
     void OnFrameCreate(FrameParam createParam) override {
         constexpr u32 MODE_ICON = 1, MODE_NAME = 2;
-        const auto& record = AtGetRecord<UiMsgAgentFloatNumber>(createParam);
+        const auto& record = UiMsgAs<UiMsgAgentFloatNumber>(createParam);
         m_agent = record.agentId;
         m_offset.y = -NAME_ROOM;
         BuildModel(record, record.mode == MODE_ICON ? record.skill : 0);
@@ -324,7 +324,7 @@ private:
 class CAtModelText final : public CAtModelFloat {
 public:
     void OnFrameCreate(FrameParam createParam) override {
-        const auto& record = AtGetRecord<UiMsgAgentFloatModelText>(createParam);
+        const auto& record = UiMsgAs<UiMsgAgentFloatModelText>(createParam);
         m_agent = record.agentId;
         m_color = record.color;
         FrameSetTextStyle(m_frameId, static_cast<i32>(record.textStyle));

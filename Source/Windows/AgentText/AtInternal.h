@@ -52,12 +52,6 @@ protected:
     Coord2f m_offset = {};  // of the box's middle from the anchor
 };
 
-template <class Record>
-const Record& AtGetRecord(FrameParam createParam) {
-    ASSERT(createParam);
-    return *createParam.As<const Record>();
-}
-
 bool AtOverlap(const Rect4f& a, const Rect4f& b);  // those that touch don't
 
 // ---- Those that keep clear of their own family ----

@@ -22,7 +22,7 @@ HFrameImageList s_iconList;
 class CAtParty final : public CAtAvoid {
 public:
     void OnFrameCreate(FrameParam createParam) override {
-        const auto& record = AtGetRecord<AtPartyCreate>(createParam);
+        const auto& record = UiMsgAs<AtPartyCreate>(createParam);
         m_agent = CharCliPlayerGetAgent(record.player);
         FrameSetTextStyle(m_frameId, 0);
         if (record.count < 2)
@@ -69,7 +69,7 @@ public:
     ~CAtImage() override { HandleClose(m_image.imageList); }
 
     void OnFrameCreate(FrameParam createParam) override {
-        m_image = AtGetRecord<AtImageCreate>(createParam);
+        m_image = UiMsgAs<AtImageCreate>(createParam);
         m_image.imageList = HandleDuplicate(m_image.imageList);
         m_agent = m_image.agentId;
         m_offset = m_image.offset;

@@ -82,7 +82,7 @@ public:
     ~CAtMonolog() override { HandleClose(m_material); }
 
     void OnFrameCreate(FrameParam createParam) override {
-        const auto& record = AtGetRecord<UiMsgAgentSpeech>(createParam);
+        const auto& record = UiMsgAs<UiMsgAgentSpeech>(createParam);
         m_agent = record.agentId;
         m_isShort = record.isShort;
         m_hasDuration = record.ms;

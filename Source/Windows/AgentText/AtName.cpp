@@ -19,7 +19,7 @@ constexpr u32 STATUS_MARKED = 0x80000000;
 class CAtName final : public CAtAvoid {
 public:
     void OnFrameCreate(FrameParam createParam) override {
-        const auto& record = AtGetRecord<UiMsgAgentName>(createParam);
+        const auto& record = UiMsgAs<UiMsgAgentName>(createParam);
         m_agent = record.agentId;
         m_name = CreateLine(AT_CHILD_MAIN);
         m_description = CreateLine(AT_CHILD_BELOW);

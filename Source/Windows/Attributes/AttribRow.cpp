@@ -55,8 +55,7 @@ void CAttribBarRow::MarkEnds(FrameId listId) {
     FrameId firstId, lastId;
     CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_FIRST, 0, &firstId, nullptr);
     CtlFrameListGetRelatedShownItem(listId, CTL_FRAME_LIST_LAST, 0, &lastId, nullptr);
-    for (FrameId rowId = FrameGetRelative(listId, FRAME_REL_CHILD_FIRST); rowId;
-         rowId = FrameGetRelative(listId, FRAME_REL_CHILD_NEXT, rowId))
+    for (const FrameId rowId : CtlFrameListGetItems(listId))
         FrameSendMsg(rowId, ATTRIB_BAR_ROW_MSG_SET_FLAGS,
                      (rowId == firstId ? ATTRIB_BAR_ROW_FIRST : 0u) | (rowId == lastId ? ATTRIB_BAR_ROW_LAST : 0u));
 }

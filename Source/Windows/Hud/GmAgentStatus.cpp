@@ -126,14 +126,14 @@ private:
     void OnFrameLayout(const FrameMsgLayout& layout) override {
         const f32 side = std::min(layout.size.height, SIZE);
         f32 x = layout.size.width;
-        HudForEachChild(m_frameId, [&](FrameId id) {
+        UiForEachChild(m_frameId, [&](FrameId id) {
             if (FrameIsShown(id)) FrameSetRect(id, {x -= side, (layout.size.height - side) / 2}, {side, side});
         });
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         const f32 side = std::min(measure.maxSize.height, SIZE);
         *measure.size = {0, side};
-        HudForEachChild(m_frameId, [&](FrameId id) { measure.size->width += FrameIsShown(id) ? side : 0; });
+        UiForEachChild(m_frameId, [&](FrameId id) { measure.size->width += FrameIsShown(id) ? side : 0; });
     }
 
     void SetAgent(u32 agentId) {

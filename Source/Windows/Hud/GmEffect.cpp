@@ -95,7 +95,7 @@ class CGmEffectMonitor : public CUiCtl {
     }
     template <class F>
     void ForEachIcon(F visit) const {
-        HudForEachChild(m_frameId, [&](FrameId id) {
+        UiForEachChild(m_frameId, [&](FrameId id) {
             if (FrameGetChildCode(id) < CTL_EFFECT_UPKEEP_TERM) visit(id);
         });
     }

@@ -37,10 +37,3 @@ inline HudPlacement HudGetPlacement(const FrameMsgRect& rect) {
     return {rect.position.x + rect.size.width / 2 > rect.parentSize.width / 2,
             rect.position.y + rect.size.height / 2 > rect.parentSize.height / 2, rect.size.height > rect.size.width};
 }
-
-template <class F>
-void HudForEachChild(FrameId frameId, F visit) {  // in their order; none may be destroyed meanwhile
-    for (FrameId id = FrameGetRelative(frameId, FRAME_REL_CHILD_FIRST); id;
-         id = FrameGetRelative(frameId, FRAME_REL_CHILD_NEXT, id))
-        visit(id);
-}

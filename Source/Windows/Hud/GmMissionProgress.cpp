@@ -114,8 +114,7 @@ class CGmMissionProgress : public CUiCtl {
         const bool isVertical = width <= height;
         const UiScreenSide side = UiGetScreenSide(m_frameId);
         Coord2f taken;
-        for (FrameId id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST); id;
-             id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_NEXT, id)) {
+        UiForEachChild(m_frameId, [&](FrameId id) {
             FrameSendMsg(id, GAUGE_MSG_SET_VERTICAL, isVertical);
             const Size2f size = FrameMeasure(id, layout.size);
             FrameSetRect(id,
@@ -123,7 +122,7 @@ class CGmMissionProgress : public CUiCtl {
                           side.isLow ? taken.y : height - taken.y - size.height},
                          size);
             taken = taken + (isVertical ? Coord2f{size.width + 2, 0} : Coord2f{0, size.height + 3});
-        }
+        });
     }
 
     void Add(const u32& progressId) const {

@@ -37,13 +37,13 @@ class CGmPartyEntry : public CUiCtl {
     }
 
     void SetColor(GrColor color) const {
-        HudForEachChild(m_frameId, [=](FrameId id) { CtlTextMlSetThirdColor(id, &color); });
+        UiForEachChild(m_frameId, [=](FrameId id) { CtlTextMlSetThirdColor(id, &color); });
     }
     void SetTextFlags(u32 flags) const {
-        HudForEachChild(m_frameId, [=](FrameId id) { CtlTextMlSetFlags(id, flags); });
+        UiForEachChild(m_frameId, [=](FrameId id) { CtlTextMlSetFlags(id, flags); });
     }
     void SetTextStyle(i32 style) const {
-        HudForEachChild(m_frameId, [=](FrameId id) { FrameSetTextStyle(id, style); });
+        UiForEachChild(m_frameId, [=](FrameId id) { FrameSetTextStyle(id, style); });
     }
     void SetVisible(bool isVisible) {
         m_isSuspended = !isVisible;

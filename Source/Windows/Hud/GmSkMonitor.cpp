@@ -93,7 +93,7 @@ private:
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {  // an instant skill leaves the running one in sight
         const f32 shift = std::min(layout.size.width, layout.size.height) / 2;
-        HudForEachChild(m_frameId, [&](FrameId id) {
+        UiForEachChild(m_frameId, [&](FrameId id) {
             FrameSetRect(id, m_instants.Holds(FrameGetChildCode(id)) ? Coord2f{shift, -shift} : Coord2f{}, layout.size);
         });
     }

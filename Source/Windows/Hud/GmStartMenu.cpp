@@ -177,9 +177,7 @@ class CGmStartMenuPopup : public CUiCtl {  // a row's child code is its item
     void Arrange(CUiRoom& room) override {
         constexpr f32 MIN_WIDTH = 180;
         room.FitWidth(MIN_WIDTH);
-        for (FrameId id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_FIRST); id;
-             id = FrameGetRelative(m_frameId, FRAME_REL_CHILD_NEXT, id))
-            room.Top(FrameGetChildCode(id));
+        UiForEachChild(m_frameId, [&](FrameId id) { room.Top(FrameGetChildCode(id)); });
     }
 
     void OnFrameGetInsets(Rect4f& insets) override { insets = Mirror({5, 22, 10, 10}, m_side); }

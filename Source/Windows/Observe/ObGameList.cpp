@@ -190,8 +190,8 @@ private:
     }
     void Deselect() const { CtlFrameListClearSelection(Child(CHILD_LIST)); }
     void Collect(std::vector<u32>* keys) const {
-        HudForEachChild(Child(CHILD_LIST),
-                        [=](FrameId entryId) { keys->push_back(static_cast<u32>(FrameGetChildCode(entryId))); });
+        UiForEachChild(Child(CHILD_LIST),
+                       [=](FrameId entryId) { keys->push_back(static_cast<u32>(FrameGetChildCode(entryId))); });
     }
 
     u32 m_category = 0;
@@ -215,8 +215,8 @@ class CObGameList : public CUiCtl {
 public:
     bool OnMessage(u32 msgId, FrameParam msg, void* out) override {
         if (msgId != OB_LIST_MSG_COLLECT) return false;
-        HudForEachChild(CtlViewGetPage(Child(CHILD_CATEGORIES)),
-                        [=](FrameId id) { FrameSendMsg(id, CATEGORY_MSG_COLLECT, msg, out); });
+        UiForEachChild(CtlViewGetPage(Child(CHILD_CATEGORIES)),
+                       [=](FrameId id) { FrameSendMsg(id, CATEGORY_MSG_COLLECT, msg, out); });
         return true;
     }
 
@@ -267,7 +267,7 @@ private:
     }
     void Remove(u32 gameKey) {
         std::vector<FrameId> categories;
-        HudForEachChild(CtlViewGetPage(Child(CHILD_CATEGORIES)), [&](FrameId id) { categories.push_back(id); });
+        UiForEachChild(CtlViewGetPage(Child(CHILD_CATEGORIES)), [&](FrameId id) { categories.push_back(id); });
         for (const FrameId id : categories) {
             u32 isEmpty = false;
             FrameSendMsg(id, CATEGORY_MSG_REMOVE, gameKey, &isEmpty);

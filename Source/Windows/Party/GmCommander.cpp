@@ -310,7 +310,7 @@ private:
         m_orders->lockedTarget = target;
         CharCliHeroSetTarget(m_orders->agentId, target);
         CharCliHeroSetAiMode(m_orders->agentId, isAttack && !target ? m_orders->aiMode : m_aiMode);
-        HudForEachChild(FrameGetParent(m_frameId), FrameInvalidate);
+        UiForEachChild(FrameGetParent(m_frameId), FrameInvalidate);
     }
     void Refresh() const {
         constexpr u32 TEXT_FIRST_MODE = 58774;

@@ -144,10 +144,11 @@ class CBattleGuideFrame : public CUiCtl {
         FrameSubclass(listId, UiCtlPanelProc);
         CtlFrameListSetSortFunc(listId, ComesBehind);
         Fill();
-        PtForEachItem(listId, [&](FrameId, u32 battleId) {
+        for (const FrameId id : CtlFrameListGetItems(listId)) {
+            const u32 battleId = static_cast<u32>(FrameGetChildCode(id));
             if (!m_battleId && PartyCliBattleGet(battleId)->type == GmContextGet().battleKind)
                 CtlFrameListSelect(listId, battleId);
-        });
+        }
         FrameSetTitle(m_frameId, TextEncodeId(IsGuildHall() ? TEXT_GUILD_BATTLES : TEXT_TEAM_BATTLES));
     }
     void OnFrameClose(u32& refuse) override {  // the answer to this closes it

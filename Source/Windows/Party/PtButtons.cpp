@@ -173,7 +173,7 @@ class CPtModeBar : public CUiCtl {
 
     void Refresh() const {
         CtlTextSetCodedText(Child(CHILD_NAME), GetModeName(PartyCliGetMode()));
-        HudForEachChild(m_frameId, FrameInvalidate);
+        UiForEachChild(m_frameId, FrameInvalidate);
         Rearrange();
     }
 

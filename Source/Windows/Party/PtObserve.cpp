@@ -118,7 +118,7 @@ class CPtObserveSwitch : public CUiCtl {
         FrameNotify(m_frameId, OBSERVE_NOTIFY_SPAWN, m_party, &rect);
     }
     void Arrange(CUiRoom& room) override {
-        HudForEachChild(m_frameId, [&](FrameId id) {
+        UiForEachChild(m_frameId, [&](FrameId id) {
             const i32 code = FrameGetChildCode(id);
             if (room.GetRect().left) room.Inset(code == CHILD_LIST ? 8 : 1, FRAME_MARGIN_LEFT);
             if (room.GetRect().left && room.GetRect().Width() < BUTTON_SIZE) {

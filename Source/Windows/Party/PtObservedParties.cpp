@@ -31,7 +31,7 @@ class CPtObservedParties : public CUiCtl {
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
         constexpr f32 WIDTH = 280;
         f32 height = 0;
-        HudForEachChild(m_frameId, [&](FrameId id) {
+        UiForEachChild(m_frameId, [&](FrameId id) {
             if (FrameIsShown(id)) height = std::max(height, FrameMeasure(id, {WIDTH, measure.maxSize.height}).height);
         });
         *measure.size = {std::min(static_cast<f32>(m_parties.Count()) * WIDTH, measure.maxSize.width), height};
@@ -45,7 +45,7 @@ class CPtObservedParties : public CUiCtl {
         const u32 columns = static_cast<u32>(std::ceil(whole / LEAST_WIDTH));
         const u32 shown = std::min(m_parties.Count(), columns);
         const std::span parties = m_parties.Span().first(shown);
-        HudForEachChild(m_frameId, [&](FrameId id) {
+        UiForEachChild(m_frameId, [&](FrameId id) {
             const bool isShown = std::ranges::count(parties, FrameGetChildCode(id), GetCode) != 0;
             if (FrameIsShown(id) != isShown) FrameShow(id, isShown);
         });

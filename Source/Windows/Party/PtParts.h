@@ -37,17 +37,6 @@ constexpr UiHandler PtOnMembership() {
 }
 
 // ---- Lists ----
-inline const FrameMsgNotify* PtGetItemNotify(const FrameMsgNotify& notify) {  // of a frame list; null: its own
-    return notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM ? notify.param.As<const FrameMsgNotify>() : nullptr;
-}
-template <class F>
-void PtForEachItem(FrameId listId, F visit) {  // visit(item, its code); none may be deleted meanwhile
-    FrameId itemId;
-    u32 code;
-    for (CtlFrameListGetRelatedItem(listId, CTL_FRAME_LIST_FIRST, 0, &itemId, &code); itemId;
-         CtlFrameListGetRelatedItem(listId, CTL_FRAME_LIST_NEXT, code, &itemId, &code))
-        visit(itemId, code);
-}
 FrameId PtCreateView(FrameId parentId, u32 styles, i32 childCode, u32 pageStyles, FrameMsgProc pageProc,
                      FrameParam pageParam = {});  // that scrolls up and down
 

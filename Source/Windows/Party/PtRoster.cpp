@@ -85,7 +85,7 @@ protected:
             return OnRowsChanged();
         }
         if (!FrameHasClass(notify.frameId, CtlFrameListProc)) return;
-        const FrameMsgNotify* const row = PtGetItemNotify(notify);
+        const FrameMsgNotify* const row = CtlFrameListGetItemNotify(notify);
         if (row && row->notifyId == ROW_NOTIFY_SELECT) Select(*row->param.As<const PartySelection>());
         if (row && row->notifyId == ROW_NOTIFY_REGROUP) Regroup(row->param.Value(), notify.childCode);
     }
@@ -94,10 +94,11 @@ protected:
             FrameSetMouseFlags(id, isEnabled ? FRAME_MOUSE_DEFAULT : 0, FRAME_ALL_FLAGS);
         };
         takeMouse(m_frameId);
-        HudForEachChild(m_frameId, [&](FrameId id) {
+        UiForEachChild(m_frameId, [&](FrameId id) {
             if (!FrameHasClass(id, CtlFrameListProc)) return FrameEnable(id, isEnabled);
             takeMouse(id);
-            PtForEachItem(id, [=](FrameId rowId, u32) { FrameEnable(rowId, isEnabled); });
+            for (const FrameId rowId : CtlFrameListGetItems(id))
+                FrameEnable(rowId, isEnabled);
         });
     }
 

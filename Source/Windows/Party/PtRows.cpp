@@ -250,7 +250,7 @@ void CPtAgentRow::PassClick(const FrameMsgNotify& notify, u32 memberType, u32 id
 
 void CPtAgentRow::OnFrameEnable(bool isEnabled) {
     FrameSetMouseFlags(m_frameId, isEnabled ? FRAME_MOUSE_DEFAULT : 0, FRAME_ALL_FLAGS);
-    HudForEachChild(m_frameId, [=](FrameId id) { FrameEnable(id, isEnabled); });
+    UiForEachChild(m_frameId, [=](FrameId id) { FrameEnable(id, isEnabled); });
 }
 
 u32 PtAgentNameProc(const FrameHdr* hdr, const void* msg, void* out) {

@@ -57,7 +57,8 @@ protected:
         if (CtlFrameListGetItemFrameId(GetList(), id)) CtlFrameListDeleteItem(GetList(), id);
     }
     void MarkAll() const {
-        PtForEachItem(GetList(), [&](FrameId itemId, u32 id) { Mark(itemId, id); });
+        for (const FrameId itemId : CtlFrameListGetItems(GetList()))
+            Mark(itemId, static_cast<u32>(FrameGetChildCode(itemId)));
     }
 
 private:

@@ -276,10 +276,10 @@ class CPtSearchPartyCategory : public CUiCtl {
     void UpdateTitle() const {
         constexpr u32 TEXT_ALL = 57884, TEXT_SOME = 57885;
         u32 countTotal = 0, countUnfiltered = 0;
-        PtForEachItem(GetList(), [&](FrameId, u32 searchId) {
+        for (const FrameId id : CtlFrameListGetItems(GetList())) {
             ++countTotal;
-            countUnfiltered += CtlFrameListIsItemShown(GetList(), searchId);
-        });
+            countUnfiltered += FrameIsShown(id);
+        }
         Send(CHILD_HEADER, UI_GROUP_HEADER_MSG_SET_NAME,
              TextEncodeIdArgs(countUnfiltered < countTotal ? TEXT_SOME : TEXT_ALL,
                               {{TEXT_CODED1, TextEncodeId(PtSearchTypeTextId(m_type))},
@@ -336,7 +336,8 @@ class CPtSearchPartyList : public CUiCtl {
             if (const u32 first = GetFirst(type)) FrameSendMsg(GetCategory(type), CATEGORY_MSG_SELECT, first);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        const FrameMsgNotify* const category = notify.childCode == CHILD_CATEGORIES ? PtGetItemNotify(notify) : nullptr;
+        const FrameMsgNotify* const category =
+            notify.childCode == CHILD_CATEGORIES ? CtlFrameListGetItemNotify(notify) : nullptr;
         if (!category) return;
         if (category->notifyId == SEARCH_LIST_NOTIFY_ACTIVATE) FrameNotify(m_frameId, SEARCH_LIST_NOTIFY_ACTIVATE);
         if (category->notifyId == SEARCH_LIST_NOTIFY_SELECT)

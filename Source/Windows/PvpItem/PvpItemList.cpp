@@ -70,7 +70,7 @@ private:
     void Sort() const { CtlFrameListSortItems(GetList()); }
     void OnAttribs() const {
         if (m_create.hasUpgrades) return;
-        HudForEachChild(CtlViewGetPage(GetList()), [](FrameId id) { FrameSendMsg(id, PVP_ENTRY_MSG_REFRESH); });
+        UiForEachChild(CtlViewGetPage(GetList()), [](FrameId id) { FrameSendMsg(id, PVP_ENTRY_MSG_REFRESH); });
         Sort();
     }
     void OnItems() {

@@ -27,12 +27,6 @@ struct QuestTag {
 };
 constexpr QuestTag QUEST_TAG_MISSION{QUEST_TYPE_MISSION};
 
-inline QuestTag QuestAskTag(FrameId frameId, u32 msgId) {
-    QuestTag tag;
-    FrameSendMsg(frameId, msgId, {}, &tag);
-    return tag;
-}
-
 // ---- Data; texts are coded, and null when they are missing ----
 std::optional<CharQuestInfo> QuestFindInfo(u32 quest);  // none when it has left the log
 u32 QuestGetFlags(const QuestTag& tag);                 // 0 unless it is a quest in the log

@@ -48,7 +48,7 @@ FrameId CreateList(FrameId parentId, u32 styles, i32 childCode) {
 }
 
 QuestTag GetItemTag(FrameId listId, u32 code) {
-    return QuestAskTag(CtlFrameListGetItemFrameId(listId, code), ITEM_MSG_GET_TAG);
+    return UiGet<QuestTag>(CtlFrameListGetItemFrameId(listId, code), ITEM_MSG_GET_TAG);
 }
 
 QuestTag GetSelectedTag(FrameId listId) {

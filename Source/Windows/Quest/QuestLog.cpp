@@ -77,7 +77,7 @@ class CQuestLog : public CUiCtl {
     }
 
     void TellList(u32 msgId, const QuestTag& tag) const { Send(QUEST_LOG_LIST, msgId, &tag); }
-    QuestTag GetSelection() const { return QuestAskTag(Child(QUEST_LOG_LIST), QUEST_LIST_MSG_GET_SELECTION); }
+    QuestTag GetSelection() const { return UiGet<QuestTag>(Child(QUEST_LOG_LIST), QUEST_LIST_MSG_GET_SELECTION); }
 
     void CreateCaption(i32 childCode, u32 stringId, bool isAtBottom) const {
         const u32 styles =
@@ -131,7 +131,7 @@ class CQuestLog : public CUiCtl {
         constexpr FrameMsgProc PAGES[] = {QuestPageProc, QuestMissionPageProc,
                                           UiCtlProc<CNoQuestPage>};  // by EQuestType
         const FrameId detailId = Child(QUEST_LOG_DETAIL);
-        if (!tag.IsQuest() || QuestAskTag(detailId, QUEST_PAGE_MSG_GET_TAG) != tag)
+        if (!tag.IsQuest() || UiGet<QuestTag>(detailId, QUEST_PAGE_MSG_GET_TAG) != tag)
             CtlViewSetPage(detailId, 0, PAGES[tag.questType], &tag);
         UpdateAbandonButton();
     }

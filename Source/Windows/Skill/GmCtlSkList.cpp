@@ -126,7 +126,7 @@ private:
         const FrameId groupFrameId = FindGroupOf(skillId);
         ASSERT(groupFrameId);
         FrameSendMsg(groupFrameId, GM_SK_GROUP_MSG_REMOVE, skillId);
-        if (FrameIsValid(groupFrameId) && GmSkListAsk<u32>(groupFrameId, GM_SK_GROUP_MSG_IS_EMPTY))
+        if (FrameIsValid(groupFrameId) && UiGet(groupFrameId, GM_SK_GROUP_MSG_IS_EMPTY))
             CtlFrameListDeleteItem(m_groupsId, static_cast<u32>(FrameGetChildCode(groupFrameId)));
     }
     void Rebuild() const {
@@ -176,7 +176,7 @@ private:
                      SkillListPrefGet(m_agentId, m_prefType, m_sortMethod, groupCode));
     }
     void UpdateExpansions() const {
-        GmSkListForEachItem(m_groupsId, [this](FrameId groupId) { UpdateExpansion(groupId); });
+        UiForEachChild(m_groupsId, [this](FrameId groupId) { UpdateExpansion(groupId); });
     }
     void OnGroupChanged(const UiMsgSkillGroup& changed) const {
         if (changed.agentId != m_agentId || changed.prefType != m_prefType || changed.sortMethod != m_sortMethod)
@@ -252,15 +252,15 @@ void GmCtlSkListAdd(FrameId listId, const GmSkListEntry& entry) {
 }
 
 GmSkListEntry GmCtlSkListGetSelection(FrameId listId) {
-    return GmSkListAsk<GmSkListEntry>(listId, GM_CTL_SKILL_LIST_MSG_GET_SELECTION);
+    return UiGet<GmSkListEntry>(listId, GM_CTL_SKILL_LIST_MSG_GET_SELECTION);
 }
 
 u32 GmCtlSkListCountCopies(FrameId listId, u32 skillId) {
-    return GmSkListAsk<u32>(listId, GM_CTL_SKILL_LIST_MSG_COUNT_COPIES, skillId);
+    return UiGet(listId, GM_CTL_SKILL_LIST_MSG_COUNT_COPIES, skillId);
 }
 
 bool GmCtlSkListIsEmpty(FrameId listId) {
-    return GmSkListAsk<u32>(listId, GM_CTL_SKILL_LIST_MSG_IS_EMPTY);
+    return UiGet(listId, GM_CTL_SKILL_LIST_MSG_IS_EMPTY);
 }
 
 UiMsgSealedDeck GmCtlSkListGetSealedDeck() {

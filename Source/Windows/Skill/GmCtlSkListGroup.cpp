@@ -22,8 +22,8 @@ u32 GetEntryCode(u32 skillId, u32 copyIndex) {
 }
 
 bool TextFollows(FrameId frameA, FrameId frameB, u32 msgId) {
-    const auto textA = GmSkListAsk<TArray<char16_t>>(frameA, msgId);
-    const auto textB = GmSkListAsk<TArray<char16_t>>(frameB, msgId);
+    const auto textA = UiGet<TArray<char16_t>>(frameA, msgId);
+    const auto textB = UiGet<TArray<char16_t>>(frameB, msgId);
     return StrCmp(textA.IsEmpty() ? u"" : textA.Data(), textB.IsEmpty() ? u"" : textB.Data()) > 0;
 }
 
@@ -106,8 +106,7 @@ private:
     u32 IsEmpty() const { return !m_entryCount; }
     u32 GetSortCode() const { return m_sortCode; }
     TArray<char16_t> GetTitle() const {
-        return m_headerId ? GmSkListAsk<TArray<char16_t>>(m_headerId, UI_GROUP_HEADER_MSG_GET_NAME)
-                          : TArray<char16_t>{};
+        return m_headerId ? UiGet<TArray<char16_t>>(m_headerId, UI_GROUP_HEADER_MSG_GET_NAME) : TArray<char16_t>{};
     }
     void SetAgent(u32 agentId) {
         m_agentId = agentId;
@@ -141,8 +140,8 @@ private:
         CtlFrameListDeleteItem(m_listId, GetEntryCode(skillId, skillCopyCount - 1));
     }
     void Collect(TArray<GmSkListEntry>* skillEntries) const {
-        GmSkListForEachItem(m_listId, [=](FrameId itemId) {
-            skillEntries->Add(GmSkListAsk<GmSkListEntry>(itemId, GM_SK_ENTRY_MSG_GET_ENTRY));
+        UiForEachChild(m_listId, [=](FrameId itemId) {
+            skillEntries->Add(UiGet<GmSkListEntry>(itemId, GM_SK_ENTRY_MSG_GET_ENTRY));
         });
     }
 
@@ -228,7 +227,7 @@ u32 GmCtlSkListGroupProc(const FrameHdr* hdr, const void* msg, void* out) {
 }
 
 bool GmCtlSkListGroupFollows(FrameId groupA, FrameId groupB) {
-    const u32 codeA = GmSkListAsk<u32>(groupA, GM_SK_GROUP_MSG_GET_SORT_CODE);
-    const u32 codeB = GmSkListAsk<u32>(groupB, GM_SK_GROUP_MSG_GET_SORT_CODE);
+    const u32 codeA = UiGet(groupA, GM_SK_GROUP_MSG_GET_SORT_CODE);
+    const u32 codeB = UiGet(groupB, GM_SK_GROUP_MSG_GET_SORT_CODE);
     return codeA != codeB ? codeA > codeB : TextFollows(groupA, groupB, GM_SK_GROUP_MSG_GET_TITLE);
 }

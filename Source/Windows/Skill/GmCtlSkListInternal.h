@@ -78,23 +78,11 @@ enum EGmSkMenuNotify : u32 {  // param: what the player chose
 };
 
 // ---- Talking to items ----
-template <class T>
-T GmSkListAsk(FrameId frameId, u32 msgId, FrameParam msg = {}) {
-    T answer{};
-    FrameSendMsg(frameId, msgId, msg, &answer);
-    return answer;
-}
-template <class Call>
-void GmSkListForEachItem(FrameId listId, Call call) {
-    for (FrameId itemId = FrameGetRelative(listId, FRAME_REL_CHILD_FIRST); itemId;
-         itemId = FrameGetRelative(listId, FRAME_REL_CHILD_NEXT, itemId))
-        call(itemId);
-}
 inline void GmSkListTellItems(FrameId listId, u32 msgId, FrameParam msg, void* out = nullptr) {
-    GmSkListForEachItem(listId, [=](FrameId itemId) { FrameSendMsg(itemId, msgId, msg, out); });
+    UiForEachChild(listId, [=](FrameId itemId) { FrameSendMsg(itemId, msgId, msg, out); });
 }
 inline GmSkListEntry GmSkListAskSelected(FrameId listId, u32 msgId) {
     u32 code;
     if (!CtlFrameListGetSelection(listId, &code)) return {};
-    return GmSkListAsk<GmSkListEntry>(CtlFrameListGetItemFrameId(listId, code), msgId);
+    return UiGet<GmSkListEntry>(CtlFrameListGetItemFrameId(listId, code), msgId);
 }

@@ -144,7 +144,7 @@ private:
         if (choice == m_menuMode->choices.end()) ASSERT_SWITCH(value);
         m_choice = &*choice;
         FrameSendMsg(m_menuId, UI_DROP_MENU_MSG_SET_BUTTON_STATE, m_choice->icon);
-        UiTipSetText(GmSkListAsk<FrameId>(m_menuId, UI_DROP_MENU_MSG_GET_BUTTON),
+        UiTipSetText(UiGet<FrameId>(m_menuId, UI_DROP_MENU_MSG_GET_BUTTON),
                      TextEncodeId(FrameIsEnabled(m_menuId) ? m_choice->tip : m_menuMode->disabledTip));
     }
 

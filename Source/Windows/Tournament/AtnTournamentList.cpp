@@ -96,19 +96,18 @@ class CAtnTournamentList : public CUiCtl {
     }
 
     void MarkJoined() const {
-        PtForEachItem(Child(CHILD_LIST), [](FrameId itemId, u32 tournamentId) {
+        for (const FrameId itemId : CtlFrameListGetItems(Child(CHILD_LIST))) {
+            const u32 tournamentId = static_cast<u32>(FrameGetChildCode(itemId));
             FrameSendMsg(itemId, ITEM_MSG_SHOW_JOINED, MissionCliGetJoinedTournamentInstance(tournamentId) != 0);
-        });
+        }
     }
     void AtnTournamentListRefill() const {
         const FrameId listId = Child(CHILD_LIST);
         const bool wasEmpty = CtlFrameListIsEmpty(listId);
-        std::vector<u32> gone;
-        PtForEachItem(listId, [&](FrameId, u32 tournamentId) {
-            if (!MissionCliGetTournament(tournamentId)) gone.push_back(tournamentId);
-        });
-        for (const u32 tournamentId : gone)
-            CtlFrameListDeleteItem(listId, tournamentId);
+        for (const FrameId itemId : CtlFrameListGetItems(listId)) {
+            const u32 tournamentId = static_cast<u32>(FrameGetChildCode(itemId));
+            if (!MissionCliGetTournament(tournamentId)) CtlFrameListDeleteItem(listId, tournamentId);
+        }
 
         for (u32 cursor = 0; const MissionTournament* const tournament = MissionCliGetNextTournament(&cursor);) {
             FrameId itemId = CtlFrameListGetItemFrameId(listId, tournament->tournamentId);

@@ -61,7 +61,7 @@ private:
         Build({u"VnBuy", TEXT_HELP, VN_TEXT_BUY, u"BtnBuy", UiCtlProc<CBuyEntry>}, offer);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
-        const FrameMsgNotify* const entry = notify.childCode == CHILD_LIST     ? VnListGetRowNotify(notify)
+        const FrameMsgNotify* const entry = notify.childCode == CHILD_LIST     ? CtlFrameListGetItemNotify(notify)
                                             : notify.childCode == CHILD_DETAIL ? &notify
                                                                                : nullptr;
         if (entry && entry->notifyId == ENTRY_NOTIFY_GET_FACTOR)

@@ -75,7 +75,7 @@ private:
         }
         return payment;
     }
-    u32 GetReward() const { return VnAsk(Child(CHILD_DETAIL), VN_ITEM_MSG_GET_ITEM); }
+    u32 GetReward() const { return UiGet(Child(CHILD_DETAIL), VN_ITEM_MSG_GET_ITEM); }
 
     void Update() const {
         const u32 missing = GetPayment().missing;

@@ -214,7 +214,7 @@ private:
     void TellEntries(u32 itemId) const {
         const u32 element = ItemCliValidate(itemId) ? ItemCliGetElement(itemId) : ITEM_ELEMENTS;
         Send(CHILD_DETAIL, ENTRY_MSG_ELEMENT_CHANGED, element);
-        for (const FrameId id : VnListGetRows(Child(CHILD_LIST)))
+        for (const FrameId id : CtlFrameListGetItems(Child(CHILD_LIST)))
             FrameSendMsg(id, ENTRY_MSG_ELEMENT_CHANGED, element);
     }
 

@@ -147,7 +147,7 @@ class CEmblemPicker : public CUiCtl {
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.notifyId == CTL_VIEW_NOTIFY_CONTENT) {  // now it knows how far it can scroll
             if (!notify.param.As<const CtlViewContentChange>()->before.horizontal.max) ScrollToSelection();
-        } else if (const FrameMsgNotify* const item = VnListGetRowNotify(notify)) {
+        } else if (const FrameMsgNotify* const item = CtlFrameListGetItemNotify(notify)) {
             Mark(static_cast<u32>(item->childCode));
             FrameNotify(m_frameId, VN_TABARD_NOTIFY_CHANGED);
         }

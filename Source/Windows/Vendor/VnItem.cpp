@@ -122,7 +122,7 @@ void CVnItem::LimitQuantity(u32 limit, bool isNew, u32 firstValue) const {
 }
 
 u32 CVnItem::GetQuantity() const {
-    return m_quantityId ? std::max(VnAsk(m_quantityId, VN_QUANTITY_MSG_GET_VALUE), 1u) : 1;
+    return m_quantityId ? std::max(UiGet(m_quantityId, VN_QUANTITY_MSG_GET_VALUE), 1u) : 1;
 }
 
 u32 VnItemProc(const FrameHdr* hdr, const void* msg, void* out) {

@@ -29,8 +29,8 @@ void CVnStockPage::OnFrameNotify(const FrameMsgNotify& notify) {
 }
 
 void CVnStockPage::OnAccept() {
-    if (const u32 itemId = VnAsk(Child(CHILD_DETAIL), VN_ITEM_MSG_GET_ITEM))
-        OnOrder(itemId, VnAsk(Child(CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY));
+    if (const u32 itemId = UiGet(Child(CHILD_DETAIL), VN_ITEM_MSG_GET_ITEM))
+        OnOrder(itemId, UiGet(Child(CHILD_DETAIL), VN_ITEM_MSG_GET_QUANTITY));
 }
 
 void CVnOwnItemPage::Build(const VnItemPageLook& look, VnPlayerInventoryCreate inventory) {

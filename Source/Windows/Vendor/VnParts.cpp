@@ -10,21 +10,6 @@ void VnAddCarriedGold(FrameId parentId, i32 goldCode, i32 labelCode, const char1
     FrameCreate(parentId, GM_GOLD_STYLE_CARRIED | GM_GOLD_STYLE_NO_DRAG, goldCode, GmGoldProc, {}, u"GoldInv");
 }
 
-const FrameMsgNotify* VnListGetRowNotify(const FrameMsgNotify& notify) {
-    return notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM ? notify.param.As<const FrameMsgNotify>() : nullptr;
-}
-
-TArray<FrameId> VnListGetRows(FrameId listId) {
-    TArray<FrameId> rows;
-    FrameId id = 0;
-    u32 code = 0;
-    for (u32 relation = CTL_FRAME_LIST_FIRST;; relation = CTL_FRAME_LIST_NEXT) {
-        CtlFrameListGetRelatedItem(listId, relation, code, &id, &code);
-        if (!id) return rows;
-        rows.Add(id);
-    }
-}
-
 u32 VnListGetSelection(FrameId listId) {
     u32 code = 0;
     return CtlFrameListGetSelection(listId, &code) ? code : 0;

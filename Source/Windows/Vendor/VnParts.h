@@ -34,15 +34,7 @@ enum EVnText : u32 {
 
 void VnAddCarriedGold(FrameId parentId, i32 goldCode, i32 labelCode, const char16_t* labelName);
 
-const FrameMsgNotify* VnListGetRowNotify(const FrameMsgNotify& notify);  // that a list relays, else null
-TArray<FrameId> VnListGetRows(FrameId listId);
 u32 VnListGetSelection(FrameId listId);  // its code, 0 none
-
-inline u32 VnAsk(FrameId frameId, u32 msgId, FrameParam msg = {}) {  // for answers that are a u32
-    u32 answer = 0;
-    FrameSendMsg(frameId, msgId, msg, &answer);
-    return answer;
-}
 
 inline const char16_t* VnTextWithNumber(u32 stringId, u32 number) {
     return TextEncodeIdArgs(stringId, {{TEXT_NUM1, number}});

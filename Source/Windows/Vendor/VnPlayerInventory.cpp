@@ -90,7 +90,7 @@ class CPlayerInventory : public CUiCtl {
     static u32 HeaderCode(u32 bag) { return bag == VN_BAG_EQUIPMENT ? 0 : bag + 1; }
     static u32 GroupCode(u32 bag) { return HeaderCode(bag) + 7; }
     FrameId Group(u32 bag) const { return CtlFrameListGetItemFrameId(Child(CHILD_LIST), GroupCode(bag)); }
-    bool IsGroupShown(u32 bag) const { return VnAsk(Child(CHILD_BAG_SELECT), BAG_SELECT_MSG_IS_SELECTED, bag); }
+    bool IsGroupShown(u32 bag) const { return UiGet(Child(CHILD_BAG_SELECT), BAG_SELECT_MSG_IS_SELECTED, bag); }
 
     struct Entry {
         u32 bag = 0;
@@ -155,10 +155,11 @@ class CPlayerInventory : public CUiCtl {
             if (notify.notifyId >= BAG_SELECT_NOTIFY_SHOWN) ShowGroup(notify.param.Value());
             return;
         }
-        const FrameMsgNotify* const group = notify.childCode == CHILD_LIST ? VnListGetRowNotify(notify) : nullptr;
+        const FrameMsgNotify* const group =
+            notify.childCode == CHILD_LIST ? CtlFrameListGetItemNotify(notify) : nullptr;
         // The headers have notifications of their own.
         if (!group || static_cast<u32>(group->childCode) < GroupCode(VN_BAG_EQUIPMENT)) return;
-        const FrameMsgNotify* const row = VnListGetRowNotify(*group);
+        const FrameMsgNotify* const row = CtlFrameListGetItemNotify(*group);
         if (!row) return;
         const u32 itemId = static_cast<u32>(row->childCode);
         if (row->notifyId == CTL_FRAME_LIST_ITEM_NOTIFY_SELECT)
@@ -220,7 +221,7 @@ class CPlayerInventory : public CUiCtl {
         u32 before = 0;
         bool isBehind = !m_selectedItem;
         for (const u32 bag : GROUPS) {
-            for (const FrameId id : VnListGetRows(Group(bag))) {
+            for (const FrameId id : CtlFrameListGetItems(Group(bag))) {
                 const u32 itemId = static_cast<u32>(FrameGetChildCode(id));
                 if (itemId == m_selectedItem)
                     isBehind = true;

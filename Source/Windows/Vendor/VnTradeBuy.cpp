@@ -62,7 +62,7 @@ private:
             if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_DESELECT && m_state != STATE_TRANSACTING) Reset();
             if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) UpdateRequest();
         } else if (notify.childCode >= CHILD_PROFESSIONS && notify.childCode < CHILD_REQUEST) {
-            if (notify.notifyId == CTL_BTN_NOTIFY_CHECKED) Filter(VnAsk(notify.frameId, VN_FILTER_MSG_GET_VALUE));
+            if (notify.notifyId == CTL_BTN_NOTIFY_CHECKED) Filter(UiGet(notify.frameId, VN_FILTER_MSG_GET_VALUE));
         } else {
             CVnTradePage::OnFrameNotify(notify);
         }
@@ -79,7 +79,7 @@ private:
         Reset();
         CtlFrameListClear(Child(CHILD_LIST));
         VnListAddItems(Child(CHILD_LIST), {goods.items, goods.count}, UiCtlProc<CTradeBuyEntry>);
-        for (const FrameId id : VnListGetRows(Child(CHILD_LIST)))
+        for (const FrameId id : CtlFrameListGetItems(Child(CHILD_LIST)))
             FrameSendMsg(id, VN_ITEM_MSG_SET_COUNT, m_batchSize);
         for (u32 index = 0; index < goods.count; ++index)
             ShowPrice(goods.items[index], goods.prices[index]);
@@ -89,7 +89,7 @@ private:
         Filter(profession);
     }
     void Filter(u32 profession) const {
-        for (const FrameId id : VnListGetRows(Child(CHILD_LIST))) {
+        for (const FrameId id : CtlFrameListGetItems(Child(CHILD_LIST))) {
             const u32 itemId = static_cast<u32>(FrameGetChildCode(id));
             CtlFrameListShowItem(Child(CHILD_LIST), itemId, VnItemGetProfession(itemId) == profession);
         }

@@ -87,7 +87,7 @@ private:
     bool HasBatch(u32 itemId) const { return ItemCliValidate(itemId) && ItemCliGetQuantity(itemId) >= m_batchSize; }
     u32 GetQuotable() const override { return HasBatch(m_selectedItemId) ? m_selectedItemId : 0; }
     FrameId GetEntry(u32 itemId) const override {
-        return VnAsk(Child(CHILD_INVENTORY), VN_INVENTORY_MSG_GET_ENTRY, itemId);
+        return UiGet(Child(CHILD_INVENTORY), VN_INVENTORY_MSG_GET_ENTRY, itemId);
     }
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -100,7 +100,7 @@ private:
     void OnEntryAdded(u32 itemId) {
         FrameSendMsg(GetEntry(itemId), VN_ITEM_MSG_SET_COUNT, m_batchSize);
         FrameSendMsg(GetEntry(itemId), ENTRY_MSG_SET_UNIT, m_batchSize);
-        if (!VnAsk(Child(CHILD_INVENTORY), VN_INVENTORY_MSG_IS_SHOWN, itemId)) return;
+        if (!UiGet(Child(CHILD_INVENTORY), VN_INVENTORY_MSG_IS_SHOWN, itemId)) return;
         m_unpriced.push_back(itemId);
         if (m_state != STATE_NONE) RequestPrices({&itemId, 1});
     }

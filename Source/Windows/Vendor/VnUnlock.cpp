@@ -109,7 +109,7 @@ void CVnUnlockPage::OnStat(u32 stat) const {
 
 void CVnUnlockPage::OnFrameNotify(const FrameMsgNotify& notify) {
     if (notify.childCode < m_codes.firstFilter) return CVnPage::OnFrameNotify(notify);
-    if (notify.notifyId == CTL_BTN_NOTIFY_CHECKED) OnFilter(VnAsk(notify.frameId, VN_FILTER_MSG_GET_VALUE));
+    if (notify.notifyId == CTL_BTN_NOTIFY_CHECKED) OnFilter(UiGet(notify.frameId, VN_FILTER_MSG_GET_VALUE));
 }
 
 void CVnUnlockPage::PlaceSurroundings(CUiRoom& room, f32 gapBelowFilters, f32 minRest) const {

@@ -160,7 +160,7 @@ private:
 
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_LIST) return CVnUnlockPage::OnFrameNotify(notify);
-        const FrameMsgNotify* const group = VnListGetRowNotify(notify);
+        const FrameMsgNotify* const group = CtlFrameListGetItemNotify(notify);
         if (group && group->notifyId == GROUP_NOTIFY_SELECT) Select(group->param.Value());
         if (UiRowIsActivated(notify)) PressAccept();
     }
