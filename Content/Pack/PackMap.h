@@ -29,6 +29,7 @@ StoredChunk PackShoreProps();
 StoredChunk PackShoreZones();
 StoredChunk PackShoreSounds();
 StoredChunk PackShoreEnvironment();
+StoredChunk PackShoreMirror();  // what wet sand and steel show of the sky
 
 // Where one can walk and what one can see, both of which the client computes from the land, the props and the plants.
 // `starts`: one in each part that can be reached.

@@ -2,9 +2,12 @@
 #include "Image/GrImage.h"
 #include "Pack/Art/Palette.h"
 #include "Pack/Pack.h"
+#include "Pack/PackMap.h"
+#include "Pack/Shore.h"
 #include "Text/ConstFile.h"
 
-// What shining things mirror where no map has a picture of its own: the valley's sky above a dark ground.
+// What shining things mirror: the sky above a dark ground. A map can have pictures of its own, taken at some places;
+// where it has none, there is a file for all of them.
 
 namespace {
 
@@ -25,23 +28,29 @@ Coord3f GetWay(u32 face, f32 u, f32 v) {  // the faces as cube pictures order th
     return MathNormalize(ways[face]);
 }
 
+PackData DrawMirror() {
+    TArray<u8> file;
+    u8** const bits = GrImageAlloc(GR_FORMAT_XRGB8888, {SIDE, SIDE}, 1);
+    for (u32 face = 0; face < FACES; ++face) {
+        for (u32 i = 0; i < SIDE * SIDE; ++i) {
+            const auto middle = [](u32 pixel) { return (static_cast<f32>(pixel) + 0.5f) * 2 / SIDE - 1; };
+            reinterpret_cast<GrColor*>(bits[0])[i] = GetSeen(GetWay(face, middle(i % SIDE), middle(i / SIDE)));
+        }
+        if (!face) GrImageWrite(file, u"dds", bits, nullptr, GR_FORMAT_XRGB8888, {SIDE, SIDE}, 1);
+        if (face) file.Append(bits[0], SIDE * SIDE * sizeof(GrColor));
+    }
+    GrImageFree(bits);
+    constexpr u32 CAPS = 112, CUBE_WITH_ALL_FACES = 0xFE00;  // in the header of the first one
+    std::memcpy(file.Data() + CAPS, &CUBE_WITH_ALL_FACES, sizeof(u32));
+    return {file.begin(), file.end()};
+}
+
 }  // namespace
 
 void PackMirror() {
-    PackAddJob([] {
-        TArray<u8> file;
-        u8** const bits = GrImageAlloc(GR_FORMAT_XRGB8888, {SIDE, SIDE}, 1);
-        for (u32 face = 0; face < FACES; ++face) {
-            for (u32 i = 0; i < SIDE * SIDE; ++i) {
-                const auto middle = [](u32 pixel) { return (static_cast<f32>(pixel) + 0.5f) * 2 / SIDE - 1; };
-                reinterpret_cast<GrColor*>(bits[0])[i] = GetSeen(GetWay(face, middle(i % SIDE), middle(i / SIDE)));
-            }
-            if (!face) GrImageWrite(file, u"dds", bits, nullptr, GR_FORMAT_XRGB8888, {SIDE, SIDE}, 1);
-            if (face) file.Append(bits[0], SIDE * SIDE * sizeof(GrColor));
-        }
-        GrImageFree(bits);
-        constexpr u32 CAPS = 112, CUBE_WITH_ALL_FACES = 0xFE00;  // in the header of the first one
-        std::memcpy(file.Data() + CAPS, &CUBE_WITH_ALL_FACES, sizeof(u32));
-        PackStore(FILE_ENVIRONMENT_CUBE, {file.begin(), file.end()});
-    });
+    PackAddJob([] { PackStore(FILE_ENVIRONMENT_CUBE, DrawMirror()); });
+}
+
+StoredChunk PackShoreMirror() {
+    return StoreCubeMap({SHORE_QUAY.x, SHORE_QUAY.y, -ShoreHeight(SHORE_QUAY)}, DrawMirror());
 }

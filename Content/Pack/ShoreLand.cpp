@@ -99,6 +99,8 @@ StoredChunk PackShoreTerrain() {
         land.tiles[i] = ChooseGround(pointOf(i % TILES, i / TILES));
     GroundsAddTo(land);
     GroundsSimplify(land);
+    land.shine = 0.3f;
+    land.shineHeight = 11;
     return land.Write();
 }
 

@@ -5,13 +5,10 @@
 #include "Base/Log.h"
 #include "Graphics/GrTexture.h"
 #include "Image/GrImage.h"
+#include "Map/MapFile.h"
 #include "Map/MapInternal.h"
 
 namespace {
-
-constexpr u32 MAGIC = 0x45425543;  // "CUBE"
-constexpr u32 VERSION = 2;
-constexpr u32 FLAG_GLOBAL = 1;
 
 HGrTextureCube ReadTexture(std::span<const u8> data) {
     GrTextureCubeDesc desc;
@@ -47,7 +44,7 @@ CCubeMaps* CubeMapCreate() {
 
 CCubeMaps* CubeMapDataImport(std::span<const u8> data) {
     CByteReader reader(data);
-    if (reader.Read<u32>() != MAGIC || reader.Read<u32>() != VERSION) return nullptr;
+    if (reader.Read<u32>() != CUBE_MAP_MAGIC || reader.Read<u32>() != CUBE_MAP_VERSION) return nullptr;
     CCubeMaps* cubeMaps = CubeMapCreate();
     if (MsChunkRead(MAP_STAGE_STRIP, reader, 0) && ReadSamples(reader, cubeMaps->samples) &&
         MsChunkRead(MAP_STAGE_STRIP, reader, MS_CHUNK_END))
@@ -79,7 +76,7 @@ HGrTextureCube CubeMapGetTexture(CCubeMaps& cubeMaps, const Coord3f& position) {
 }
 
 HGrTextureCube CubeMapGetGlobal(const CCubeMaps* cubeMaps, u32 kind) {
-    if (kind != 1 || !cubeMaps || cubeMaps->samples.empty() || !(cubeMaps->samples[0].flags & FLAG_GLOBAL)) return {};
+    if (kind != 1 || !cubeMaps || cubeMaps->samples.empty() || !(cubeMaps->samples[0].flags & CUBE_MAP_GLOBAL)) return {};
     return {HandleDuplicate(cubeMaps->samples[0].texture)};
 }
 

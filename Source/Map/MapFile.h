@@ -65,6 +65,12 @@ struct MapFileEmitter {
 };
 static_assert(sizeof(MapFileEmitter) == 24);
 
+// ---- Pictures of the surroundings: u32 magic, u32 version; chunk 0 has a u16 count, then for each the bytes of its
+// picture, its place and its flags, and the picture itself ----
+constexpr u32 CUBE_MAP_MAGIC = 0x45425543;  // "CUBE"
+constexpr u32 CUBE_MAP_VERSION = 2;
+constexpr u32 CUBE_MAP_GLOBAL = 1;  // flag: the first picture serves for the whole map
+
 // ---- Environment: u32 magic, u16 version, u16 whether the sky has an offset of its haze. A table of rows for each
 // group of settings, then the default and the regions, which name a row of each table. Most numbers are bytes: those
 // from 0 to 1 in steps of 1/256, angles in 256ths of a turn ----

@@ -105,6 +105,13 @@ StoredChunk StoreMapSounds(const char16_t* defaultA, const char16_t* defaultB,
     return writer.Write<u8>(MS_CHUNK_END).Take();
 }
 
+StoredChunk StoreCubeMap(const Coord3f& place, std::span<const u8> picture) {
+    CChunkWriter writer;
+    writer.Write(CUBE_MAP_MAGIC).Write(CUBE_MAP_VERSION).Write<u8>(0).Write<u16>(1);
+    writer.Write(static_cast<u32>(picture.size())).Write(place).Write(CUBE_MAP_GLOBAL);
+    return writer.WriteBytes(picture).Write<u8>(MS_CHUNK_END).Take();
+}
+
 u16 CChunkWriter::AddName(std::u16string name) {
     MapNames& names = m_chunk.names;
     const auto found = std::find(names.begin(), names.end(), name);

@@ -40,6 +40,9 @@ struct StoredEmitter {
 };
 StoredChunk StoreMapSounds(const char16_t* defaultA, const char16_t* defaultB, std::span<const StoredEmitter> emitters);
 
+// What is seen from a place all around, for the whole map: a cube picture in DDS form.
+StoredChunk StoreCubeMap(const Coord3f& place, std::span<const u8> picture);
+
 // Makes a record of single values, which the client reads one after the other.
 class CChunkWriter {
 public:

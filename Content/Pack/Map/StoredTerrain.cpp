@@ -165,6 +165,8 @@ StoredChunk StoredTerrain::Write() const {
         const std::vector<u8> runs = TrnCodecShadowEncode(image, SHADOW_SIDE, SHADOW_STRIDE, SHADOW_SIDE);
         writer.Write(static_cast<u32>(runs.size())).WriteBytes(runs).WriteBytes(mask);
     });
+    if (shine > 0)  // smooth, so its ripples have no strength
+        writer.Write<u8>(TRN_DATA_SHINY).Write<u8>(0).Write(0.0f).Write(shineHeight).Write(1.0f).Write(shine);
     writer.Write<u8>(MS_CHUNK_END);
     StoredChunk chunk = writer.Take();
     chunk.names = textures;

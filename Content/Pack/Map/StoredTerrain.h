@@ -29,6 +29,8 @@ struct StoredTerrain {
     // Eight by eight for each tile; true is shadow. Asked for a tile beyond each edge, too.
     std::function<bool(i32 x, i32 y)> isShadowed;
     MapNames textures;  // by index
+    // Wet ground mirrors the surroundings: this much of them, up to this height above the water.
+    f32 shine = 0, shineHeight = 0;
 
     StoredChunk Write() const;
 };
