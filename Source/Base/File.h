@@ -55,10 +55,10 @@ std::u16string FileGetDisplayName(const char16_t* name);  // for messages: an ar
 
 // ---- Opening ----
 // A null handle and an error when it fails. `error` may be null.
-HFile FileOpen(const char16_t* path, u32 flags, u32* error = nullptr);
-HFile FileOpenId(u32 fileId, u32 flags, u32* error = nullptr);
+[[nodiscard]] HFile FileOpen(const char16_t* path, u32 flags, u32* error = nullptr);
+[[nodiscard]] HFile FileOpenId(u32 fileId, u32 flags, u32* error = nullptr);
 // Without an archive: the default one, and for reading then the added ones, the last added first.
-HFile FileOpenArchiveId(HArchive archive, u32 fileId, u8 variant, u32 flags, u32* error = nullptr);
+[[nodiscard]] HFile FileOpenArchiveId(HArchive archive, u32 fileId, u8 variant, u32 flags, u32* error = nullptr);
 
 // ---- Content ----
 bool FileIsReady(HFile file);  // FileLock wouldn't wait
@@ -79,13 +79,14 @@ bool FileExistsName(HArchive archive, const char16_t* encodedName);
 // ---- Archives ----
 // Progress of a repair: steps done, steps in all. Equal at the end.
 using FileProgress = void (*)(u32 numer, u32 denom);
-HArchive FileOpenArchive(const char16_t* path, u32 flags, u32* error = nullptr, FileProgress progress = nullptr);
+[[nodiscard]] HArchive FileOpenArchive(const char16_t* path, u32 flags, u32* error = nullptr,
+                                       FileProgress progress = nullptr);
 u64 FileGetTime(HArchive archive);
 // The lists are changed only by threads without a property context, at start-up and shutdown.
 void FileSetDefaultArchive(HArchive archive);
 void FileAddArchive(HArchive archive);  // searched when the default archive lacks a file
 // The lowest and highest of the ids that name the same stored file.
-bool FileGetIdRange(HArchive archive, u32 fileId, u32* lowestFileId, u32* highestFileId);
+[[nodiscard]] bool FileGetIdRange(HArchive archive, u32 fileId, u32* lowestFileId, u32* highestFileId);
 bool FileDeleteId(HArchive archive, u32 fileId);  // without an archive: the default one only
 // Off: changes wait in memory for the next call, which makes them durable whatever its argument.
 void FileSetAutoWrite(HArchive archive, bool on);
