@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr f32 CALM_SECONDS = 6;  // after the last blow wounds begin to close
-constexpr f32 CALM_HEALING = 0.05f, ENERGY_RATE = 1;
+constexpr f32 CALM_SECONDS = 5;  // after the last blow wounds begin to close
+constexpr f32 CALM_HEALING = 0.1f, ENERGY_RATE = 1;
 constexpr f32 MELEE_REACH = 200;
 constexpr u32 ADRENALINE_OF_HIT = 25, ADRENALINE_OF_WOUND = 10;
 constexpr u32 COMBAT_TEXT_BLOCKED = 0, COMBAT_TEXT_MISSED = 3;

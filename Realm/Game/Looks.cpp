@@ -103,7 +103,7 @@ CharMsgClass LooksOfClass(const Person& person, u32 level) {
                              .flags = person.IsMember() ? u32{CHAR_CLASS_HENCHMAN} : person.section->Number(u"Class"),
                              .profession = person.build.primary,
                              .level = level,
-                             .look = CHAR_CLASS_LOOK,
+                             .look = person.size << 24,
                              .appearance = person.appearance,
                              .modelFileId = person.modelFileId};
     CText(person.name).CopyTo(personClass.name);

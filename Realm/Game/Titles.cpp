@@ -82,7 +82,7 @@ void TellAll(Player& player) {
 }
 
 void Count(Agent& fallen, Agent&) {
-    if (!fallen.person || fallen.person->key != u"Boar") return;
+    if (!fallen.person || (fallen.person->key != u"Boar" && fallen.person->key != u"YoungBoar")) return;
     for (Player* const player : fallen.zone->GetPlayers())
         ++player->sheet.boars;
 }

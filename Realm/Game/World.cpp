@@ -109,6 +109,7 @@ void ReadPerson(World& world, const CSection& section) {
     person.greeting = section.Number(u"Greeting");
     person.role = section.Text(u"Role");
     person.modelFileId = section.Number(u"Model");
+    person.size = section.Number(u"Size", 100);
     person.appearance = section.Number(u"Appearance");
     person.suit = section.Number(u"Suit");
     person.color = section.Number(u"Suit", 0, 1);

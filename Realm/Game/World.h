@@ -133,6 +133,7 @@ struct Person {
     u32 name = 0, greeting = 0;  // without a name: see plainName
     std::u16string role;         // a service, or something else that code asks for
     u32 modelFileId = 0;         // of a beast
+    u32 size = 100;              // in percent
     u32 appearance = 0;          // of a human
     u32 suit = 0, color = 0;
     std::vector<Worn> worn;  // in place of the suit
@@ -235,7 +236,7 @@ struct World {
     const Person* FindPerson(u32 number) const;
     const Person* FindHero(u32 hero) const;
     const Person& GetBeginner(u32 profession) const;  // whose build and weapon new characters have
-    const SkillKind& GetSkill(u32 skill) const;  // that does nothing, when there is none
+    const SkillKind& GetSkill(u32 skill) const;       // that does nothing, when there is none
     const MapInfo* FindMap(u32 mapId) const;
     const Quest* FindQuest(u32 number) const;
 

@@ -45,18 +45,54 @@ void Act(CTestPlayer& player, Agent& foe) {
     if (self.foe != foe.id) player.Ask(CharAskAttack{.agentId = foe.id});
 }
 
-Outcome Fight(CTestPlayer& player, const char16_t* person) {
+void Fight(CTestPlayer& player, Agent& foe, bool usesSkills, Outcome& outcome) {
     constexpr f32 REACTION = 0.3f;
+    const Agent& self = *player->agent;
+    for (; self.IsAlive() && foe.IsAlive(); outcome.seconds += REACTION) {
+        if (usesSkills)
+            Act(player, foe);
+        else if (self.foe != foe.id)
+            player.Ask(CharAskAttack{.agentId = foe.id});
+        player.Pass(REACTION);
+        outcome.health = std::min(outcome.health, self.vitals[VITAL_HEALTH].value / self.vitals[VITAL_HEALTH].most);
+    }
+}
+
+Outcome FightOne(CTestPlayer& player, const char16_t* person) {
     Agent &self = *player->agent, &foe = player.Find(person);
     for (auto& [id, agent] : player->zone->agents)  // the others look on
         if (agent.spawn && id != foe.id) agent.downUntil = INFINITY;
     WalkPlace(self, foe.point + Coord2f{500, 0});
     foe.foe = self.id;
     Outcome outcome;
-    for (; self.IsAlive() && foe.IsAlive(); outcome.seconds += REACTION) {
-        Act(player, foe);
-        player.Pass(REACTION);
-        outcome.health = std::min(outcome.health, self.vitals[VITAL_HEALTH].value / self.vitals[VITAL_HEALTH].most);
+    Fight(player, foe, true, outcome);
+    return outcome;
+}
+
+// As the attack key takes them from the entrance on, without a rest: who is ahead, rather than who is near.
+Outcome FightAhead(CTestPlayer& player, u32 count, bool usesSkills) {
+    constexpr f32 RANGE = 1250, FAR = 12500;
+    const Agent& self = *player->agent;
+    const f32 facing = player->zone->map.start.facing;
+    const Coord2f ahead = {std::cos(facing), std::sin(facing)};
+    const auto getScore = [&](const Agent* foe) {
+        const f32 distance = GetDistance(self.point, foe->point);
+        const Coord2f way = foe->point - self.point;
+        const f32 alignment = 2 * (way.x * ahead.x + way.y * ahead.y) / distance - 1;
+        return std::pow(std::max(alignment, 0.0f), 3.0f) - distance / FAR;
+    };
+    Outcome outcome;
+    while (count-- && self.IsAlive()) {
+        const std::vector<Agent*> foes = FightFindNear(self, RANGE, true);
+        Agent& next = **std::ranges::max_element(foes, {}, getScore);
+        if (usesSkills && player->sheet.build.primary < 4)
+            std::fprintf(stderr, "DBG %u %s %.0f,%.0f self %.0f,%.0f hp %.0f\n", player->sheet.build.primary,
+                         next.person->key == u"Hound"  ? "hound"
+                         : next.person->key == u"Boar" ? "boar"
+                                                       : "young",
+                         next.point.x, next.point.y, self.point.x, self.point.y, self.vitals[0].value),
+                std::fprintf(stderr, " hp %.0f\n", self.vitals[VITAL_HEALTH].value);
+        Fight(player, **std::ranges::max_element(foes, {}, getScore), usesSkills, outcome);
     }
     return outcome;
 }
@@ -102,7 +138,7 @@ TEST_F(RealmBalance, AllProfessionsWinTheirFirstFightsAndNoneMuchFasterThanTheWa
             Outcome all;
             for (u32 i = 0; i < FIGHTS; ++i) {
                 CTestPlayer player = Make(profession, level);
-                const Outcome outcome = Fight(player, foe);
+                const Outcome outcome = FightOne(player, foe);
                 all.seconds += outcome.seconds / FIGHTS;
                 all.health = std::min(all.health, outcome.health);
             }
@@ -112,6 +148,24 @@ TEST_F(RealmBalance, AllProfessionsWinTheirFirstFightsAndNoneMuchFasterThanTheWa
             EXPECT_GT(all.health, 0);
             EXPECT_GT(all.seconds, ofWarden / MUCH);
             EXPECT_LT(all.seconds, ofWarden * MUCH);
+        }
+    }
+}
+
+TEST_F(RealmBalance, BeginnersOfAllProfessionsSurviveThreeFoesInARow) {
+    constexpr u32 PROFESSIONS = 6, RUNS = 30, FOES = 3;
+    for (u32 profession = 1; profession <= PROFESSIONS; ++profession) {
+        for (const bool usesSkills : {false, true}) {
+            Outcome all;
+            for (u32 i = 0; i < RUNS; ++i) {
+                CTestPlayer player = Make(profession, 1);
+                const Outcome outcome = FightAhead(player, FOES, usesSkills);
+                all.seconds += outcome.seconds / RUNS;
+                all.health = std::min(all.health, outcome.health);
+            }
+            std::printf("Three foes, profession %u, %s: %4.1f s, health at least %2.0f %%\n", profession,
+                        usesSkills ? "with skills" : "strikes only", all.seconds, 100 * all.health);
+            EXPECT_GT(all.health, 0);
         }
     }
 }
