@@ -73,7 +73,7 @@ private:
         constexpr i32 HIGHEST_PALE_LAYER = -3;
         ASSERT(record.name);
         SetLine(m_name, record.name, record.color, record.textStyle);
-        CtlTextMlSetFlags(m_name, record.flags | GR_TEXT_SHADOW_DOWN_RIGHT);
+        CtlTextMlSetFlags(m_name, record.flags | GR_TEXT_OUTLINE);
         const bool hasDescription = record.description && *record.description;
         if (hasDescription)
             SetLine(m_description, record.description, record.descriptionColor, record.descriptionStyle);
