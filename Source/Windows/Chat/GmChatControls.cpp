@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "Frame/Controls/CtlEditAutoComplete.h"
 #include "Frame/Controls/CtlPage.h"
 #include "Frame/Controls/CtlTextMl.h"
 #include "Game/Chat/ChatLog.h"
@@ -175,6 +176,12 @@ u32 GmChatEditProc(const FrameHdr* hdr, const void* msg, void* out) {
         case GM_CHAT_EDIT_MSG_SET_HINT:
             SetHint(frameId, FrameParam(msg).Value());
             return 0;
+        case CTL_EDIT_AUTO_MSG_GET_STYLE: {  // its names stand above the tabs
+            constexpr f32 TABS_HEIGHT = 22;
+            const u32 answer = FrameDefProc(hdr, msg, out);
+            static_cast<CtlEditAutoCompleteMetrics*>(out)->offsetAbove = TABS_HEIGHT;
+            return answer;
+        }
     }
     return FrameDefProc(hdr, msg, out);
 }
