@@ -93,7 +93,7 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     pid_t process = StartOnScreen({"-prefresetlocal", "-record=" + recording});
     EXPECT_TRUE(OpensOptions("Options"));
     Do("mousemove 700 229 click 1");  // the language of texts
-    Do("mousemove 700 300 click 1");
+    Do("mousemove 700 268 click 1");
     Do("mousemove 1000 850");
     EXPECT_TRUE(ShowsOptions("OptionsGerman"));
     EXPECT_EQ(End(process), 0);

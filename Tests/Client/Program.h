@@ -37,6 +37,7 @@ protected:
         fs::copy_file(fs::read_symlink("/proc/self/exe").replace_filename("Qz"), m_home / "Qz");
         for (const char* name : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
             setenv(name, m_home.c_str(), 1);
+        EXPECT_TRUE(ServerKeyGetSecret(&m_realm.key, true));  // there, where the program looks for it
         unsetenv("DISPLAY");
         setenv("ALSOFT_DRIVERS", "null", 1);  // sound without hardware
         {

@@ -68,7 +68,7 @@ TEST_F(RealmMission, ALandCanBeClearedInHardMode) {
     anna.FollowTravel();
     anna.Forget();
     KillFoes(anna);
-    EXPECT_TRUE(anna.HasHeard(CharMsgObjectiveValues{.count = 0, .value = 7}));
+    EXPECT_TRUE(anna.HasHeard(CharMsgObjectiveValues{.count = 0, .value = 9}));
     anna.Pass(100);
     EXPECT_TRUE(FightFindNear(*anna->agent, 20'000, true).empty()) << "they have come back";
 }
