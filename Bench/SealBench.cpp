@@ -5,7 +5,8 @@
 
 #include <vector>
 
-// Packets of a connection, 1442 bytes each.
+// Packets of a connection, 1442 bytes each. Ours takes longer: OpenSSL has assembler for each kind of processor, ours
+// is the same C++ for all. Either is faster than any network.
 
 namespace {
 
