@@ -104,6 +104,9 @@ TEST_F(World, UsesWhatModelsCanHave) {
         CModelGeometry* geometry;
         CModelSkeleton* skeleton;
         ModelLoad(PackFileName(fileId).c_str(), &geometry, &skeleton);
+        CModelData* const halves[] = {geometry, skeleton};
+        for (CModelData* half : halves)
+            ModelDataAddRef(half);
         const MdlSkeletonData& data = *skeleton->m_data;
         const std::pair<const char*, std::size_t> parts[] = {
             {"lights", geometry->m_lights.size()},
@@ -119,7 +122,10 @@ TEST_F(World, UsesWhatModelsCanHave) {
             {"borrowed sequences", skeleton->m_lineage.size()}};
         for (const auto& [part, count] : parts)
             uses[part] += static_cast<u32>(count);
+        for (CModelData* half : halves)
+            ModelDataRelease(half);
     }
+    ModelDataFreeUnused();
     for (const auto& [part, count] : uses)
         EXPECT_GT(count, 0u) << part;
     EXPECT_FALSE(uses.empty());
