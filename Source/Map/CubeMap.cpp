@@ -76,7 +76,8 @@ HGrTextureCube CubeMapGetTexture(CCubeMaps& cubeMaps, const Coord3f& position) {
 }
 
 HGrTextureCube CubeMapGetGlobal(const CCubeMaps* cubeMaps, u32 kind) {
-    if (kind != 1 || !cubeMaps || cubeMaps->samples.empty() || !(cubeMaps->samples[0].flags & CUBE_MAP_GLOBAL)) return {};
+    if (kind != 1 || !cubeMaps || cubeMaps->samples.empty() || !(cubeMaps->samples[0].flags & CUBE_MAP_GLOBAL))
+        return {};
     return {HandleDuplicate(cubeMaps->samples[0].texture)};
 }
 
