@@ -79,6 +79,11 @@ static bool IsTransfer(const NtOp* op) {
     return op->opType != OP_FILE_NOTIFY && op->opType != OP_FILE_FLUSH;
 }
 
+// The reason is all that helps the player: nobody can mend a full disk but he.
+[[noreturn]] static void FatalTransfer(const NtOp* op, const char* reason) {
+    ExeFatalMessage("Disk %s failed: %s", op->m_isWrite ? "write" : "read", reason);
+}
+
 // Hands the transfer's next piece to the system, or tries again later.
 static void Issue(CNtFile* file, CNtFileOp* op) {
     const IoFileRecord& record = op->record;
@@ -95,7 +100,7 @@ static void Issue(CNtFile* file, CNtFileOp* op) {
         op->issued -= op->m_bytes;
         op->opType = op->m_isWrite ? OP_QUEUED_FILE_WRITE : OP_QUEUED_FILE_READ;
         if (error < PLAT_ERROR_NO_RESOURCES || error > PLAT_ERROR_OUT_OF_MEMORY)
-            ExeFatalMessage("Disk %s failed %u", op->m_isWrite ? "write" : "read", error);
+            FatalTransfer(op, PlatErrorText(error));
         if (op->isSplit) {
             ExeTimerSet(State().retryTimer, RETRY_MS, EXE_TIMER_ONLY_EARLIER);
             return;
@@ -146,9 +151,9 @@ bool NtFileOnTransfer(CNtConn* conn, NtOp* ntOp, u32 bytes) {
     CNtFileOp* op = static_cast<CNtFileOp*>(ntOp);
     if (bytes != op->m_bytes) {
         if (!file->sectorSizeMask || op->m_isWrite) {
-            LogMsg(LOG_ERROR, "'%s' ended at byte %u of %u: %s", file->path, bytes, op->m_bytes,
-                   op->m_error ? PlatErrorText(op->m_error) : "there is no more");
-            ExeFatalMessage("Disk %s failed", op->m_isWrite ? "write" : "read");
+            const char* reason = op->m_error ? PlatErrorText(op->m_error) : "there is no more";
+            LogMsg(LOG_ERROR, "'%s' ended at byte %u of %u: %s", file->path, bytes, op->m_bytes, reason);
+            FatalTransfer(op, reason);
         }
         std::memset(static_cast<u8*>(op->m_buffer) + bytes, 0, op->m_bytes - bytes);
     }

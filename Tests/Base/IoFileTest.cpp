@@ -242,7 +242,7 @@ TEST_F(IoFile, BrokenContractsEndTheProgram) {
             IoFileRead(file, 0, text, 3, IO_FILE_RW_SYNC, nullptr);  // the file is empty
             PlatSleep(60'000);
         },
-        "Disk read failed");
+        "Disk read failed: there is no more");
     EXPECT_DEATH(
         {
             Open("x", IO_FILE_OPEN_WRITE, Ignore);
