@@ -56,6 +56,22 @@ TEST(CharMove, ASidestepEndsAtTheWallThatItMeetsHeadOn) {
     g_agentWays = {};
 }
 
+TEST(CharMove, WhomAWallTurnsAsideSaysWhereHeStops) {
+    CCharRun run;
+    run.Enter();
+    g_agentWays.alongDirection = [](const AgentPoint& start, Coord2f, u32, AgentPoint* corners) -> u32 {
+        corners[0] = {start.x, 1100, 0};
+        return 1;
+    };
+    CharCliMoveDirection({0, 1}, 500, 1, 0, false);
+    AgentAdvance(5000);
+    ExpectAt(1000, 1100);
+    run.TakeSentIds();
+    CharCliStopMoving();
+    EXPECT_NEAR(run.TakeSent<CharAskStop>().point[1], 1100, 0.1f);
+    g_agentWays = {};
+}
+
 TEST(CharMove, TheCameraFollowsOnlyWalksToAGoal) {
     CCharRun run;
     run.Enter();

@@ -47,13 +47,15 @@ void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 stra
     const AgentPoint start = AgentGetPoint(controlled->agentId);
     const u32 count = AgentFindWayAlong(start, direction * distance, corners);
     const u32 taken = forward ? count : CountSidesteps(start, direction, {corners, count});
-    controlled->lastSent = taken ? corners[taken - 1] : start;
+    const AgentPoint goal = taken ? corners[taken - 1] : start;
     if (taken < count) {
-        const Coord2f way{controlled->lastSent.x - start.x, controlled->lastSent.y - start.y};
+        const Coord2f way{goal.x - start.x, goal.y - start.y};
         distance = std::sqrt(MathDot(way, way));
     }
+    // Whom a wall has turned aside has to say where he stops: the server finds another way along it.
+    controlled->lastSent = {start.x + direction.x * distance, start.y + direction.y * distance, goal.plane};
     controlled->isSteered = true;
-    AgentSetOwnMove(controlled->agentId, &controlled->lastSent, kind,
+    AgentSetOwnMove(controlled->agentId, &goal, kind,
                     kind == AGENT_MOVE_FORWARD ? Coord2f{} : controlled->cameraDir);
     GcSendMessage(CharAskMove{.direction = {direction.x, direction.y}, .distance = distance, .kind = kind});
 }
