@@ -117,27 +117,6 @@ std::u16string GetNameInBattle(const Player& leader) {
     return guild ? guild->name : leader.character;
 }
 
-void Challenge(Player& player, const CSection& rules, const char16_t* name) {
-    Player* rival = nullptr;
-    for (const auto& other : player.zone->realm.players.GetAll())
-        if (other.get() != &player && other->agent && IsQueueOutpost(*other->zone) && PartyIsLeader(*other) &&
-            StrCmpI(GetNameInBattle(*other).c_str(), name) == 0)
-            rival = other.get();
-    if (!rival) {
-        Refuse(player, TEXT_NOBODY_TO_CHALLENGE);
-        return SetActive(player, false);
-    }
-    const u32 battleId = BATTLE_ID_CHALLENGES + player.number;
-    s_queues[*rival].challenges.insert(player.number);
-    TellBattle(*rival, battleId, BATTLE_CHALLENGE_TAKE, GetNameInBattle(player));
-    TellPlayer(*rival, {TEXT_CHALLENGED, {{TEXT_STR1, GetNameInBattle(player).c_str()}}});
-    s_queues[player].isActive = false;
-    s_queues[player].waitsFor = battleId;
-    for (Player* const member : player.party->players)
-        s_type.Set(member->sheet.notes, {BATTLE_UNRATED});
-    MissionSetOut(player, player.zone->realm.world.FindMap(rules.Number(u"Map")), TEXT_WAITING, rules.Number(u"Wait"));
-}
-
 void TakeChallenge(Player& player, const CSection& rules, u32 battleId) {
     Player* const challenger = FindOpponent(player, battleId);
     const bool isHis = s_queues[player].challenges.erase(battleId - BATTLE_ID_CHALLENGES);
@@ -149,6 +128,32 @@ void TakeChallenge(Player& player, const CSection& rules, u32 battleId) {
     for (Player* const member : player.party->players)
         s_type.Set(member->sheet.notes, {BATTLE_UNRATED});
     Oppose(player, *challenger, rules);
+}
+
+void Challenge(Player& player, const CSection& rules, const char16_t* name) {
+    constexpr u32 CHALLENGE_WAIT = 60;  // seconds that the other one has for an answer
+    Player* rival = nullptr;
+    for (const auto& other : player.zone->realm.players.GetAll())
+        if (other.get() != &player && other->agent && IsQueueOutpost(*other->zone) && PartyIsLeader(*other) &&
+            StrCmpI(GetNameInBattle(*other).c_str(), name) == 0)
+            rival = other.get();
+    if (!rival) {
+        Refuse(player, TEXT_NOBODY_TO_CHALLENGE);
+        return SetActive(player, false);
+    }
+    const u32 his = BATTLE_ID_CHALLENGES + rival->number;
+    if (s_queues[player].challenges.contains(rival->number) && FindOpponent(player, his) == rival)
+        return TakeChallenge(player, rules, his);
+    const u32 battleId = BATTLE_ID_CHALLENGES + player.number;
+    s_queues[*rival].challenges.insert(player.number);
+    TellBattle(*rival, battleId, BATTLE_CHALLENGE_TAKE, GetNameInBattle(player));
+    TellPlayer(*rival, {TEXT_CHALLENGED, {{TEXT_STR1, GetNameInBattle(player).c_str()}}});
+    s_queues[player].isActive = false;
+    s_queues[player].waitsFor = battleId;
+    for (Player* const member : player.party->players)
+        s_type.Set(member->sheet.notes, {BATTLE_UNRATED});
+    MissionSetOut(player, player.zone->realm.world.FindMap(rules.Number(u"Map")), TEXT_WAITING,
+                  CHALLENGE_WAIT);
 }
 
 void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {

@@ -127,6 +127,19 @@ TEST_F(RealmBattle, WhoIsChallengedByNameChoosesWhetherToFight) {
     EXPECT_EQ(anna->zone->map.id, THE_RING);
 }
 
+TEST_F(RealmBattle, TwoWhoChallengeEachOtherMeet) {
+    constexpr u32 CHALLENGE = 4;
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+    for (CTestPlayer* const player : {&anna, &tormod}) player->Ask(PartyCmdActivate{});
+    anna.Ask(PartyCmdJoinBattle{.battleId = CHALLENGE, .text = u"Tormod Longoar"});
+    PartyCmdJoinBattle back{.battleId = CHALLENGE, .text = {}};
+    StrCopy(back.text, anna->character.c_str(), arrsize(back.text));
+    tormod.Ask(back);
+    tormod.FollowTravel();
+    anna.FollowTravel();
+    EXPECT_EQ(anna->zone, tormod->zone);
+}
+
 TEST_F(RealmBattle, WhoThinksAgainStays) {
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
     anna.Ask(PartyCmdJoinBattle{.battleId = RATED, .text = {}});

@@ -392,7 +392,6 @@ TEST_F(PartyDeathTest, TheBattleGuideSortsAndAsksForAName) {
           }),
           Click([] { return Find(guide(LIST), {103}); }), Do([] {
               EXPECT_FALSE(FrameIsEnabled(guide(BTN_JOIN)));
-              FrameSetFocus(guide(NAME));
               TypeText(u"Ida");
               DialogShow(GetGameView(), DLG_PARTY_BATTLE, false);
               DialogShow(GetGameView(), DLG_PARTY_BATTLE, true);

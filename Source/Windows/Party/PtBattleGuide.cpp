@@ -218,6 +218,7 @@ class CBattleGuideFrame : public CUiCtl {
             m_battleId = notify.param.Value();
             GmContextGet().battleKind = PartyCliBattleGet(m_battleId)->type;
             Update();
+            if (IsShown(CHILD_NAME)) FrameSetFocus(Child(CHILD_NAME));
         }
     }
     void OnNameChanged() const {
