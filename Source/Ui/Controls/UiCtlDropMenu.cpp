@@ -69,6 +69,11 @@ class CDropMenu : public CUiCtl {
         FrameSetGamepadFlags(listId, FRAME_GAMEPAD_NAVIGABLE, 0);
         FrameGamepadEnable(listId);
     }
+    void Open() const {
+        if (Child(CTL_LIST_ENTRIES) || !FrameIsEffectivelyEnabled(m_frameId)) return;
+        FrameSendMsg(m_buttonId, UI_MENU_BTN_MSG_SET_DOWN, true);
+        OnPress({});
+    }
     void Close() const { UiDestroyChild(m_frameId, CTL_LIST_ENTRIES); }
 
     void AddEntry(const UiCtlDropMenuEntry& entry) const { Add(entry, 0); }
@@ -102,6 +107,7 @@ public:
                                              UiOn<UI_DROP_MENU_MSG_ADD_SEPARATOR, &CDropMenu::AddSeparator>(),
                                              UiOn<UI_DROP_MENU_MSG_GET_BUTTON, &CDropMenu::GetButton>(),
                                              UiOn<UI_DROP_MENU_MSG_REFILL, &CDropMenu::Refill>(),
+                                             UiOn<UI_DROP_MENU_MSG_OPEN, &CDropMenu::Open>(),
                                              UiOn<UI_DROP_MENU_MSG_SET_BUTTON_STATE, &CDropMenu::SetButtonState>()};
 };
 

@@ -31,6 +31,7 @@ enum EUiCtlDropMenuMsg : u32 {
     UI_DROP_MENU_MSG_GET_BUTTON,          // out FrameId
     UI_DROP_MENU_MSG_REFILL,
     UI_DROP_MENU_MSG_SET_BUTTON_STATE,  // value, for a UiCtlMenuBtnProc
+    UI_DROP_MENU_MSG_OPEN,              // as a press of the button does
 };
 void UiCtlDropMenuAdd(FrameId frameId, const UiCtlDropMenuEntry& entry, bool isEnabled = true);
 

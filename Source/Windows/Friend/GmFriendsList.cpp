@@ -85,6 +85,7 @@ class CEntry : public CUiCtl {
         FrameCreate(m_frameId, LINE_STYLES, CHILD_NAME, CtlTextProc, GetName(record));
         CtlTextSetFlags(Child(CHILD_NAME), GR_TEXT_SHADOW_DOWN_RIGHT);
         OnFrameMouseHover(false);
+        FrameSetMouseFlags(m_frameId, FRAME_MOUSE_RIGHT, 0);
         if (record.status != STATUS_BUSY && record.status != STATUS_AWAY) return;
         FrameCreate(m_frameId, LINE_STYLES | UI_STYLE_IN_LAYOUT, CHILD_STATUS, CtlTextProc,
                     TextEncodeId(record.status == STATUS_BUSY ? TEXT_BUSY : TEXT_AWAY));
@@ -110,6 +111,7 @@ class CEntry : public CUiCtl {
         CtlTextSetColor(Child(CHILD_NAME), &color);
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
+        if (mouse.button) return Send(CHILD_ACTION, CHAR_ACTION_MSG_OPEN);
         if (UiIsDoubleClick(mouse) && m_group->CanWhisper()) FrameNotify(m_frameId, ENTRY_NOTIFY_ACTION, WHISPER);
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {

@@ -185,6 +185,7 @@ class CGuildMember : public CUiCtl {
         const UiCtlDropMenuCreate menu{UiCtlProc<CMenuButton>, {}};
         FrameCreate(m_frameId, 0, CHILD_MENU, UiCtlDropMenuProc, &menu);
         FrameSetTip(m_frameId, 0, UiCtlProc<CGuildMemberTip>, m_memberId);
+        FrameSetMouseFlags(m_frameId, FRAME_MOUSE_RIGHT, 0);
         Refresh();
     }
 
@@ -235,6 +236,7 @@ class CGuildMember : public CUiCtl {
         if (Member().onlineStatus) FrameBroadcastMsg(UI_MSG_CHAT_WHISPER, Member().characterName);
     }
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
+        if (mouse.button) return Send(CHILD_MENU, UI_DROP_MENU_MSG_OPEN);
         if (UiIsDoubleClick(mouse)) Whisper();
     }
 

@@ -75,7 +75,7 @@ class CCharAction : public CUiCtl {
         m_isDragging = false;
         if (Menu())
             FrameDestroy(Menu());
-        else if (m_mask)
+        else
             OpenMenu();
     }
 
@@ -113,6 +113,7 @@ class CCharAction : public CUiCtl {
     FrameId Item(u32 action) const { return CtlFrameListGetItemFrameId(Menu(), action); }
 
     void OpenMenu() {
+        if (Menu() || !m_mask) return;
         constexpr u32 TEXTS[CHAR_ACTIONS] = {443, 439, 440, 441, 442, 445};
         constexpr u32 STYLES =
             FRAME_STYLE_EPHEMERAL | FRAME_STYLE_POPUP | FRAME_STYLE_PARENT_LAYOUT | CTL_FRAME_LIST_STYLE_FIT_WIDTH;
@@ -144,6 +145,9 @@ class CCharAction : public CUiCtl {
     u32 m_hovered = CHAR_ACTIONS;
     Coord2f m_pressPoint;
     bool m_isDragging = false;
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<CHAR_ACTION_MSG_OPEN, &CCharAction::OpenMenu>()};
 };
 
 }  // namespace

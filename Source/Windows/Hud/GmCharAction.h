@@ -13,4 +13,5 @@ struct GmCharActionCreate {
     const char16_t* name;
 };
 
+constexpr u32 CHAR_ACTION_MSG_OPEN = FRAME_MSG_EX;  // the menu, as by a click
 constexpr u32 CHAR_ACTION_NOTIFY_CHOSEN = 10;  // value: the action
