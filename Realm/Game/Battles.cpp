@@ -152,8 +152,7 @@ void Challenge(Player& player, const CSection& rules, const char16_t* name) {
     s_queues[player].waitsFor = battleId;
     for (Player* const member : player.party->players)
         s_type.Set(member->sheet.notes, {BATTLE_UNRATED});
-    MissionSetOut(player, player.zone->realm.world.FindMap(rules.Number(u"Map")), TEXT_WAITING,
-                  CHALLENGE_WAIT);
+    MissionSetOut(player, player.zone->realm.world.FindMap(rules.Number(u"Map")), TEXT_WAITING, CHALLENGE_WAIT);
 }
 
 void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {

@@ -21,7 +21,7 @@ constexpr f32 THINK_SECONDS = 0.3f, PAUSE_SECONDS = 5;
 constexpr f32 STROLL_SPEED = 90;
 constexpr f32 SIGHT = 550, LEASH = 1500, HELP_RANGE = 1100;
 constexpr f32 GREETING_RANGE = 300;
-constexpr f32 RISE_SECONDS = 10, COMPANION_RISE_SECONDS = 25, RETURN_SECONDS = 60;
+constexpr f32 RISE_SECONDS = 10, WAKING_SECONDS = 25, RETURN_SECONDS = 60;
 enum EAiMode : u32 { AI_MODE_GUARD = 1, AI_MODE_AVOID = 2 };
 
 void Strengthen(Agent& foe) {  // in hard mode
@@ -168,7 +168,9 @@ void StepDead(Agent& agent) {
         if (!spawn->isAwaited && !zone.mode) Appear(zone, *spawn);
         return;
     }
-    if (seconds < (agent.player ? RISE_SECONDS : COMPANION_RISE_SECONDS)) return;
+    const bool canBeWoken =  // by somebody who has the skill for it
+        !agent.player || std::ranges::any_of(zone.GetPlayers(), [](const Player* p) { return p->agent->IsAlive(); });
+    if (seconds < (canBeWoken ? WAKING_SECONDS : RISE_SECONDS)) return;
     const Spot spot = agent.player ? zone.map.start : Spot{agent.leader->agent->point, agent.leader->agent->angle};
     WalkPlace(agent, TravelFindRoom(zone, spot));
     FightRaise(agent, 1);

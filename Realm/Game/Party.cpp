@@ -75,6 +75,14 @@ void TellOwnListing(const Party& party) {
 
 // ---- Members ----
 
+void TellAbout(const Player& whom, const Player& player, u32 text) {
+    TellPlayer(whom, CText(text, {{TEXT_CODED1, LooksGetName(*player.agent).Get()}}));
+}
+void TellOthers(const Player& player, u32 text) {
+    for (const Player* const member : player.party->players)
+        if (member != &player) TellAbout(*member, player, text);
+}
+
 PartyMsgPlayer MakeEntry(const Player& player, u32 calledTarget = 0) {
     return {.party = player.party->number,
             .playerNumber = player.number,
@@ -144,6 +152,7 @@ void Quit(Player& player) {
 }
 
 void GoAlone(Player& player) {
+    TellOthers(player, TEXT_LEFT_YOU);
     Party& own = Found(*player.zone);
     Quit(player);
     Join(player, own);
@@ -182,8 +191,13 @@ void OnAccept(Player& player, const PartyCmdAcceptInvitation& wish) {
     const bool isRequest = other && other->invited.contains(own.number) && other->invited[own.number];
     if (!EndInvitation(other, &own)) return Refuse(player, TEXT_NOT_INVITED);
     if (!PartyHasRoom(*other, GetSize(own))) return Refuse(player, TEXT_PARTY_FULL);
-    if (isRequest) return Merge(*other, own);
-    Merge(own, *other);
+    Party &guests = isRequest ? *other : own, &host = isRequest ? own : *other;
+    for (const Player* const guest : guests.players) {
+        TellAbout(*guest, *host.players.front(), TEXT_YOU_JOINED);
+        for (const Player* const member : host.players)
+            TellAbout(*member, *guest, TEXT_JOINED_YOU);
+    }
+    Merge(guests, host);
 }
 
 // Into the own party, or as a request into that of the other one.
@@ -197,10 +211,8 @@ void Invite(Player& player, const Player* guest, bool isRequest = false) {
     if (!own.invited.emplace(other.number, isRequest).second) return;
     SayToParty(own, PartyMsgInvitation{.party = other.number, .isOutgoing = 1});
     SayToParty(other, PartyMsgInvitation{.party = own.number, .isOutgoing = 0});
-    const CText notice(isRequest ? TEXT_ASKS_TO_JOIN : TEXT_INVITES,
-                       {{TEXT_CODED1, LooksGetName(*player.agent).Get()}});
     for (const Player* const member : other.players)
-        TellPlayer(*member, notice);
+        TellAbout(*member, player, isRequest ? TEXT_ASKS_TO_JOIN : TEXT_INVITES);
     TellOwnListing(own);
     TellOwnListing(other);
 }
@@ -216,7 +228,9 @@ void OnInvitePlayer(Player& player, const PartyCmdInvitePlayer& wish) {
 }
 
 void OnInviteName(Player& player, const PartyCmdInviteName& wish) {
-    Invite(player, FindPlayer(player.zone->GetPlayers(), std::u16string(wish.name), &Player::character));
+    const Player* const guest = FindPlayer(player.zone->GetPlayers(), std::u16string(wish.name), &Player::character);
+    if (!guest) return Refuse(player, TEXT_NOBODY_HERE);
+    Invite(player, guest);
 }
 
 void OnInviteAgent(Player& player, const PartyCmdInviteAgent& wish) {
@@ -230,8 +244,14 @@ void OnCancel(Player& player, const PartyCmdCancelInvitation& wish) {
     if (CanForm(player)) EndInvitation(player.party, FindParty(*player.zone, wish.party));
 }
 
+bool Decline(const Player& player, Party* from) {
+    if (!EndInvitation(from, player.party)) return false;
+    TellAbout(*from->players.front(), player, TEXT_DECLINES);
+    return true;
+}
+
 void OnDecline(Player& player, const PartyCmdDeclineInvitation& wish) {
-    if (CanForm(player)) EndInvitation(FindParty(*player.zone, wish.party), player.party);
+    if (CanForm(player)) Decline(player, FindParty(*player.zone, wish.party));
 }
 
 void OnLeave(Player& player, const PartyCmdLeave&) {
@@ -245,6 +265,7 @@ void OnKickPlayer(Player& player, const PartyCmdKickPlayer& wish) {
     if (!CanForm(player)) return;
     Player* const member = FindPlayer(player.party->players, wish.playerNumber, &Player::number);
     if (!member || member == &player) return Refuse(player, TEXT_BAD_TARGET);
+    TellAbout(*member, player, TEXT_REMOVED_YOU);
     GoAlone(*member);
 }
 
@@ -275,7 +296,7 @@ void OnSearchRequest(Player& player, const PartyCmdSearchRequest& wish) {
 void OnSearchDecline(Player& player, const PartyCmdSearchDecline& wish) {
     if (!CanForm(player)) return;
     Party* const other = FindParty(*player.zone, wish.searchId);
-    if (!EndInvitation(other, player.party)) EndInvitation(player.party, other);
+    if (!Decline(player, other)) EndInvitation(player.party, other);
 }
 
 void Post(Player& player, Listing listing) {
@@ -346,6 +367,7 @@ void PartyEnter(Player& player) {
 }
 
 void PartyExit(Player& player) {
+    if (!std::ranges::all_of(player.party->players, &Player::isLeaving)) TellOthers(player, TEXT_LEFT_YOU);
     Quit(player);
     CompanionsDepart(player);
 }

@@ -130,7 +130,8 @@ TEST_F(RealmBattle, WhoIsChallengedByNameChoosesWhetherToFight) {
 TEST_F(RealmBattle, TwoWhoChallengeEachOtherMeet) {
     constexpr u32 CHALLENGE = 4;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
-    for (CTestPlayer* const player : {&anna, &tormod}) player->Ask(PartyCmdActivate{});
+    for (CTestPlayer* const player : {&anna, &tormod})
+        player->Ask(PartyCmdActivate{});
     anna.Ask(PartyCmdJoinBattle{.battleId = CHALLENGE, .text = u"Tormod Longoar"});
     PartyCmdJoinBattle back{.battleId = CHALLENGE, .text = {}};
     StrCopy(back.text, anna->character.c_str(), arrsize(back.text));

@@ -175,6 +175,27 @@ TEST_F(RealmRules, WhoeverAsksToJoinAPartyIsItsGuest) {
     EXPECT_TRUE(PartyIsLeader(*anna));
 }
 
+TEST_F(RealmRules, PartiesHearWhoComesAndGoes) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    const auto hears = [](CTestPlayer& player, CTestPlayer& other, ERealmText text) {
+        ChatMsgText line{.commType = COMM_SYSTEM, .codedText = {}};
+        CText(text, {{TEXT_CODED1, LooksGetName(*other->agent).Get()}}).CopyTo(line.codedText);
+        return player.HasHeard(line);
+    };
+    const auto invite = [&] { anna.Ask(PartyCmdInviteName{.name = u"Cleo Reed"}); };
+    EXPECT_TRUE(IsRefused(anna, PartyCmdInviteName{.name = u"Cleo Red"}, TEXT_NOBODY_HERE));
+    invite();
+    cleo.Ask(PartyCmdDeclineInvitation{.party = anna->party->number});
+    EXPECT_TRUE(hears(anna, cleo, TEXT_DECLINES));
+    invite();
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    EXPECT_TRUE(hears(anna, cleo, TEXT_JOINED_YOU));
+    EXPECT_TRUE(hears(cleo, anna, TEXT_YOU_JOINED));
+    anna.Ask(PartyCmdKickPlayer{.playerNumber = cleo->number});
+    EXPECT_TRUE(hears(anna, cleo, TEXT_LEFT_YOU));
+    EXPECT_TRUE(hears(cleo, anna, TEXT_REMOVED_YOU));
+}
+
 TEST_F(RealmRules, WhoeverIsIgnoredIsNotHeard) {
     CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
     anna->account->friends.push_back({cleo->account->key, CATEGORY_IGNORED, u"Cleo", u"Cleo Reed"});
@@ -537,6 +558,23 @@ TEST_F(RealmRules, HoundsKillWhoDoesNotFightAndHeRisesAtTheStart) {
     EXPECT_TRUE(agent.IsAlive());
     EXPECT_EQ(agent.point, bjarne->zone->map.start.point);
     EXPECT_EQ(bjarne.Find(u"Hound").foe, 0u);
+}
+
+TEST_F(RealmRules, WhoHasAFriendOnHisFeetLiesLonger) {
+    CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
+    anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
+    cleo.Ask(PartyCmdAcceptInvitation{.party = anna->party->number});
+    anna.Ask(PartyCmdEnter{.isFirst = 1});
+    cleo.FollowTravel();
+    anna.FollowTravel();
+    Agent& agent = *cleo->agent;
+    WalkPlace(agent, anna.Find(u"Hound").point + Coord2f{300, 0});
+    for (u32 second = 0; second < 60 && agent.IsAlive(); ++second)
+        anna.Pass(1);
+    anna.Pass(15);
+    EXPECT_FALSE(agent.IsAlive());
+    anna.Pass(15);
+    EXPECT_TRUE(agent.IsAlive());
 }
 
 TEST_F(RealmRules, BuildsChangeInOutpostsAndWithinTheirPoints) {

@@ -55,8 +55,7 @@ void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 stra
     // Whom a wall has turned aside has to say where he stops: the server finds another way along it.
     controlled->lastSent = {start.x + direction.x * distance, start.y + direction.y * distance, goal.plane};
     controlled->isSteered = true;
-    AgentSetOwnMove(controlled->agentId, &goal, kind,
-                    kind == AGENT_MOVE_FORWARD ? Coord2f{} : controlled->cameraDir);
+    AgentSetOwnMove(controlled->agentId, &goal, kind, kind == AGENT_MOVE_FORWARD ? Coord2f{} : controlled->cameraDir);
     GcSendMessage(CharAskMove{.direction = {direction.x, direction.y}, .distance = distance, .kind = kind});
 }
 
