@@ -410,7 +410,15 @@ TEST_F(VendorDeathTest, SurvivesOffersThatMakeNoSense) {
 }
 
 TEST_F(VendorDeathTest, CustomisingCanBeTriedAgain) {
-    Play({Do([] { Offer(CHAR_TRANSACTION_CUSTOMIZE, ItemCliGetGold() + 1); }), Shot("VendorCustomize"), Do([] {
+    Play({Do([] {
+              for (const ItemPtr& item : GetRealmPlayer().sheet.inventory.bags[0].cells) {
+                  if (!item || item->id != Carried(u"Axe")) continue;
+                  item->owner = u"Anna";  // it is grey
+                  ItemDescribe(*GetRealmPlayer().session, *item);
+              }
+              Offer(CHAR_TRANSACTION_CUSTOMIZE, ItemCliGetGold() + 1);
+          }),
+          Shot("VendorCustomize"), Do([] {
               EXPECT_TRUE(GetDetailItem(Own::CHILD_DETAIL));
               EXPECT_FALSE(FrameIsEnabled(Part(Own::CHILD_ACCEPT)));
               SetGold(ItemCliGetGold() + 1);

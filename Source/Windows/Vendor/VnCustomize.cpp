@@ -26,6 +26,9 @@ class CCustomizeEntry : public CVnItem {
         ShowGold(m_cost = cost);
         Evaluate();
     }
+    u32 AdjustShowFlags(u32 itemShowFlags) const override {  // it turns grey
+        return ItemCliIsCustomized(m_itemId) ? itemShowFlags & ~VN_ITEM_SHOW_RARITY : itemShowFlags;
+    }
     void Refresh(bool isNew) override {
         CVnItem::Refresh(isNew);
         const bool isCustomized = ItemCliIsCustomized(m_itemId);

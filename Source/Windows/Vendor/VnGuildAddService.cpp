@@ -81,13 +81,13 @@ private:
     void OnSelect() override { CtlTextSetColor(Child(CHILD_NAME), IsSelected() ? &UI_COLOR_SELECTED : &UI_COLOR_TEXT); }
 
     void Arrange(CUiRoom& room) override {
-        constexpr f32 ICON = 24, DETAIL_ICON = 64;
+        constexpr f32 ICON = 24, DETAIL_ICON = 64, PRICE_HEIGHT = 20;
         room.Inset(VN_GAP, UI_EDGES_H);
         if (!IsDetail()) {
             room.Left(CHILD_ICON, {ICON, ICON});
             room.Inset(VN_GAP, FRAME_MARGIN_LEFT);
             for (const i32 state : {CHILD_OWNED, CHILD_PRICE})  // one of them is shown
-                room.Right(state);
+                room.Right(state, {.height = PRICE_HEIGHT});
             room.Rest(CHILD_NAME);
             return;
         }

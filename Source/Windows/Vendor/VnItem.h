@@ -12,6 +12,7 @@ u32 VnItemProc(const FrameHdr* hdr, const void* msg, void* out);
 
 constexpr u32 VN_ITEM_STYLE_DETAIL = 0x1000;
 constexpr u32 VN_ITEM_STYLE_OWN_FORM = 0x2000;
+constexpr u32 VN_ITEM_SHOW_RARITY = 0x1;  // of the flags of its texts: the name has a colour of its own
 
 enum EVnItemMsg : u32 {
     VN_ITEM_MSG_CLEAR = UI_ROW_MSG_EX,

@@ -31,8 +31,7 @@ class CUnlockEntry : public CVnItem {
         CtlTextMlSetThirdColor(Child(CHILD_NAME), &UI_COLOR_TEXT);
     }
     u32 AdjustShowFlags(u32 itemShowFlags) const override {
-        constexpr u32 SHOW_COLOR = 0x1;
-        return ItemCliGetUnlockCost(m_itemId) ? itemShowFlags : itemShowFlags & ~SHOW_COLOR;
+        return ItemCliGetUnlockCost(m_itemId) ? itemShowFlags : itemShowFlags & ~VN_ITEM_SHOW_RARITY;
     }
     void Refresh(bool isNew) override {
         constexpr const char16_t* FORMS[2][2] = {{u"VnUnlockItem-Item", u"VnUnlockItem-Item-Detail"},
