@@ -59,12 +59,20 @@ bool PlatGlChooseConfig(EGLDisplay display, PlatWindow* window, EGLConfig* confi
     EGLint count = 0;
     if (!eglChooseConfig(display, wanted, configs, MOST, &count) || !count) return false;
     const EGLint visual = GetVisual(native);
-    const EGLConfig* found = std::find_if(configs, configs + count, [&](EGLConfig candidate) {
-        EGLint itsVisual = 0;
-        eglGetConfigAttrib(display, candidate, EGL_NATIVE_VISUAL_ID, &itsVisual);
-        return !visual || itsVisual == visual;
-    });
-    *config = found == configs + count ? configs[0] : *found;
+    // Nobody sees the alpha of a window, but where there is none Mesa converts every picture that is read.
+    for (const EGLint alpha : {8, 0}) {
+        const EGLConfig* found = std::find_if(configs, configs + count, [&](EGLConfig candidate) {
+            EGLint itsVisual = 0, itsAlpha = 0;
+            eglGetConfigAttrib(display, candidate, EGL_NATIVE_VISUAL_ID, &itsVisual);
+            eglGetConfigAttrib(display, candidate, EGL_ALPHA_SIZE, &itsAlpha);
+            return (!visual || itsVisual == visual) && itsAlpha == alpha;
+        });
+        if (found != configs + count) {
+            *config = *found;
+            return true;
+        }
+    }
+    *config = configs[0];
     return true;
 }
 

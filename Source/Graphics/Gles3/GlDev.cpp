@@ -207,6 +207,9 @@ u32 CGlContext::ReadBack(const DdiCmdReadBack& command) {
     const u32 pitch = dims.x * sizeof(GrColor);
     u8* pixels = GetScratch(DDI_BUFFER_VERTICES, pitch * dims.y);
     glReadPixels(0, 0, static_cast<GLsizei>(dims.x), static_cast<GLsizei>(dims.y), GL_RGBA, GL_UNSIGNED_BYTE, pixels);
+    if (m_renderTarget == DDI_INVALID_ID)  // the window's alpha means nothing
+        for (u32 i = 3; i < pitch * dims.y; i += sizeof(GrColor))
+            pixels[i] = 0xFF;
     ImgFlip(&pixels, GR_FORMAT_ABGR8888, dims, 1, false, true);
     command.convert(command.bits, command.format, command.dims, pixels, GR_FORMAT_ABGR8888, dims, pitch);
     return DDI_RESULT_OK;
