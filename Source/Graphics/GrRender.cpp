@@ -81,6 +81,8 @@ void CollectModel(CGrQueue& queue, CGrModel* model, u32 flags, bool cull, u32 (&
         if (lit && lights == NO_LIGHTS) lights = GatherLights(model);
         constexpr u32 IN_ORDER = DDI_SHADER_NO_DEPTH_TEST | DDI_SHADER_NO_DEPTH_WRITE;
         const bool orderMatters = keepOrder || sort >= GR_SORT_WATER || draw.blends || draw.shaderFlags & IN_ORDER;
+        // The ground costs little to hand over and much to paint: whoever paints begins with what is near of it.
+        if (sort == GR_SORT_TERRAIN && !orderMatters) sort = GR_SORT_PLAIN;
         s_entries.Add({model, i, lit ? lights : NO_LIGHTS, distance, static_cast<u8>(sort), orderMatters});
         ++groupCounts[sort];
         queue.KeepModel(model);

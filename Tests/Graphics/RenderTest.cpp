@@ -157,12 +157,12 @@ TEST_F(Render, DrawsGroupAfterGroup) {
     Add(Material(GR_TEXOP_BLEND, 0, GR_SORT_TRANSLUCENT), {30, 0, 0});
     Add(Material(GR_TEXOP_BLEND), {20, 0, 0});  // drawn with the translucent ones: it writes no depth
     Add(Material(GR_TEXOP_LOAD, 0, GR_SORT_TERRAIN), {10, 0, 0});
-    Add(Material(GR_TEXOP_LOAD), {10, 0, 0});
+    Add(Material(GR_TEXOP_LOAD), {600, 0, 0});  // like the ground opaque, and behind it
     Add(Material(GR_TEXOP_LOAD, 0, GR_SORT_OVERLAY), {10, 0, 0});
     Add(Material(GR_TEXOP_BLEND, 0, GR_SORT_DECAL), {10, 0, 0});
     Add(Material(GR_TEXOP_BLEND, 0, GR_SORT_DECAL), {30, 0, 0});
-    EXPECT_EQ(Draw(), (Ids{4, 3, 6, 7, 1, 2, 0}));
-    EXPECT_EQ(m_recorder.All<DdiCmdDrawBatch>().size(), 4u);
+    EXPECT_EQ(Draw(), (Ids{3, 4, 6, 7, 1, 2, 0}));
+    EXPECT_EQ(m_recorder.All<DdiCmdDrawBatch>().size(), 3u);
     EXPECT_EQ(Draw(GR_RENDER_OVERLAY), (Ids{5}));
     EXPECT_EQ(Draw(GR_RENDER_GROUND), (Ids{3}));
     EXPECT_EQ(Draw(GR_RENDER_REST), (Ids{4, 6, 7, 1, 2, 0}));
