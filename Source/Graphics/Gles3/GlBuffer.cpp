@@ -101,7 +101,8 @@ void CGlContext::BindArray(u32 name) {
 }
 
 // A software renderer works out the corners on this thread, and paints on others once it is told to. They needn't wait
-// for the whole frame, but each start costs them time: there is one whenever they have nothing to do.
+// for the whole frame, but each start costs them time: there is one whenever they have nothing to do. Textures are
+// painted in one go, because whoever reads one waits as long as the driver remembers a part of it.
 void CGlContext::StartPainting() {
     if (m_painted && glClientWaitSync(m_painted, 0, 0) == GL_TIMEOUT_EXPIRED) return;
     glDeleteSync(m_painted);
@@ -113,7 +114,7 @@ void CGlContext::StartPainting() {
 void CGlContext::Draw(const DdiGeometry& geometry, u32) {
     if (m_isFrameWaiting && m_renderTarget == DDI_INVALID_ID) ShowFrame();
     constexpr u32 ENOUGH_DRAWS = 20;
-    if (m_isSoftware && ++m_waitingDraws % ENOUGH_DRAWS == 0) StartPainting();
+    if (m_isSoftware && m_renderTarget == DDI_INVALID_ID && ++m_waitingDraws % ENOUGH_DRAWS == 0) StartPainting();
     CGlBuffer::Array& array = static_cast<CGlBuffer&>(m_buffers.GetBuffer(geometry.vertices)).GetArray(geometry.fvf);
     BindArray(array.name);
     const DdiRange& indices = geometry.indices;
