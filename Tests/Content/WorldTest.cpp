@@ -164,6 +164,21 @@ TEST_F(World, HasASkyForWhatShines) {
     HandleClose(file);
 }
 
+TEST_F(World, SignsFitOnTheCursorThatTheyAreLaidOver) {
+    constexpr u32 CURSOR = 9085, SIGNS[] = {9079, 89820, 111825, 152353};  // a dye, a refusal, a tool, a lens
+    const auto measure = [](u32 fileId) {
+        u8** bits = nullptr;
+        GrColor* palette;
+        u32 format;
+        Coord2u dims;
+        EXPECT_TRUE(GrImageReadFile(ConstFileName(fileId), &bits, &palette, &format, &dims)) << fileId;
+        GrImageFree(bits);
+        return dims;
+    };
+    for (const u32 sign : SIGNS)
+        EXPECT_EQ(measure(sign), measure(CURSOR)) << sign;
+}
+
 TEST_F(World, SpeaksEveryLanguage) {
     const std::pair<u32, std::u16string> names[] = {{LANG_ENGLISH, u"English"}, {LANG_GERMAN, u"Deutsch"},
                                                     {LANG_FRENCH, u"Français"}, {LANG_RUSSIAN, u"Русский"},

@@ -161,10 +161,14 @@ f32 TwoWayShape(Coord2f p, f32 x, f32 y) {  // around the middle, along a direct
     return std::min(Polygon(half, {{12, 0}, {6, -5.5f}, {6, 5.5f}}), Box(half, -1, -1.6f, 7, 1.6f));
 }
 
-ArtDraw ArrowCursor(i32 motif, const Ink& ink = INK_TEXT) {  // with a sign beside it
+ArtDraw CursorSign(u32 motif, const Ink& ink = INK_TEXT) {  // beside the arrow that it is laid over
+    return [=](CCanvas& canvas) { MotifDraw(canvas, motif, {22, 22}, 18, ink); };
+}
+
+ArtDraw ArrowCursor(i32 motif, const Ink& ink = INK_TEXT) {  // with a sign
     return [=](CCanvas& canvas) {
         Cursor(canvas, ArrowShape, ink);
-        if (motif >= 0) MotifDraw(canvas, static_cast<u32>(motif), {22, 22}, 18, ink);
+        if (motif >= 0) CursorSign(static_cast<u32>(motif), ink)(canvas);
     };
 }
 
@@ -205,7 +209,9 @@ void AddCursors() {
     });
     ArtAdd({9075}, ArrowCursor(17));                                 // acts on what is there
     ArtAdd({9077}, ArrowCursor(16, Mix(INK_ROOF, INK_SUN, 0.45f)));  // attacks it
-    ArtAdd({9085}, ArrowCursor(35));
+    ArtAdd({9085}, ArrowCursor(-1));                                 // uses something, whose sign is laid over it
+    ArtAdd({9079}, CursorSign(12, {0.85f, 0.25f, 0.2f}));            // a dye, which turns the red into its colour
+    ArtAdd({152353}, CursorSign(19));
     ArtAdd({36880}, ArrowCursor(32));
     ArtAdd({111825}, ArrowCursor(23));
     ArtAdd({265534}, ArrowCursor(34));
@@ -397,7 +403,6 @@ void ArtAddIcons() {
     });
     ArtAdd({327191}, Icon(4, INK_GRASS));
     ArtAdd({197730, 337391, 379423}, Icon(10, INK_EDGE));
-    ArtAdd({9079}, Icon(12, {0.85f, 0.85f, 0.85f}));
     ArtAdd({54560}, Icon(22, INK_EARTH));
     ArtAdd({54561}, [](CCanvas& canvas) { canvas.Fill([](Coord2f) { return -1; }, {0, 0, 0}); });
     ArtAdd({164483}, Icon(21, INK_HORIZON));
