@@ -18,6 +18,7 @@ enum EChunk : u32 {
     CHUNK_SOUND_PATHS = 3004,
     CHUNK_SEQUENCE_FILES = 3005,
     CHUNK_PLANES = 3007,
+    CHUNK_MATERIAL_FILES = 3008,
     CHUNK_SPAWN_FILES = 3009,
     CHUNK_PICTURE = 4003,
     CHUNK_PICTURE_DYES = 4010,
@@ -144,6 +145,20 @@ void WriteMaterials(const StoredModel& model, CByteWriter& writer) {
     if (HasOwnTextures(model)) writeLayers(&StoredLayer::ownTexture, u8{});
 }
 
+void WriteFileMaterials(const StoredModel& model, CByteWriter& writer) {
+    std::vector<u8> textures;
+    for (const StoredFileMaterial& material : model.fileMaterials) {
+        MdlFileBinaryMtl record = {};
+        record.amatIndex = material.file;
+        record.textureCount = static_cast<u8>(material.textures.size());
+        writer.Write(record);
+        textures.insert(textures.end(), material.textures.begin(), material.textures.end());
+    }
+    writer.WriteArray<u16>(std::vector<u16>(textures.size()));  // flags
+    WriteAll(writer, textures);
+    if (HasOwnTextures(model)) WriteAll(writer, std::vector<u8>(textures.size()));
+}
+
 void WriteCloth(const StoredCloth& cloth, CByteWriter& writer) {
     u32 transformCount = 0;
     for (const std::vector<u32>& group : cloth.groups)
@@ -227,6 +242,9 @@ void WriteGeometry(const StoredModel& model, TArray<u8>* out) {
     header.layeredMtlCount = static_cast<u8>(model.materials.size());
     for (const StoredMaterial& material : model.materials)
         header.shaderCount = static_cast<u8>(header.shaderCount + material.layers.size());
+    header.binaryMtlCount = static_cast<u8>(model.fileMaterials.size());
+    for (const StoredFileMaterial& material : model.fileMaterials)
+        header.binaryTextureCount = static_cast<u8>(header.binaryTextureCount + material.textures.size());
     header.texCoordByteFlag = HasOwnTextures(model);
     header.classFlags = model.geometryClassFlags;
     std::copy_n(model.detailThresholds, 2, header.detailThresholds);
@@ -237,6 +255,7 @@ void WriteGeometry(const StoredModel& model, TArray<u8>* out) {
         WriteAll(writer, model.lights);
     }
     WriteMaterials(model, writer);
+    WriteFileMaterials(model, writer);
     if (!model.cloths.empty()) {
         const u32 place = writer.Position();
         writer.Write(u32{0});
@@ -531,6 +550,7 @@ std::vector<u8> StoredModel::Write() const {
     writeChunk(CHUNK_PATH_POINTS, [this](TArray<u8>* out) { WritePathPoints(pathPoints, out); });
     writeChunk(CHUNK_PLANES, [this](TArray<u8>* out) { WriteSolids(solids, out); });
     writeChunk(CHUNK_TEXTURE_PATHS, [this](TArray<u8>* out) { WriteNames(texturePaths, out); });
+    writeChunk(CHUNK_MATERIAL_FILES, [this](TArray<u8>* out) { WriteNames(materialFiles, out); });
     writeChunk(CHUNK_SOUND_PATHS, [this](TArray<u8>* out) { WriteNames(soundPaths, out); });
     writeChunk(CHUNK_SEQUENCE_FILES, [this](TArray<u8>* out) { WriteNames(sequenceFiles, out); });
     writeChunk(CHUNK_SPAWN_FILES, [this](TArray<u8>* out) { WriteNames(spawnFiles, out); });

@@ -51,6 +51,10 @@ struct StoredMaterial {
     u32 colorTrackId = 0;
     std::vector<StoredLayer> layers;
 };
+struct StoredFileMaterial {      // a file says how it is drawn (GrMaterialBuildData)
+    u8 file = 0;                 // index of the path
+    std::vector<u8> textures{};  // indices of the paths; 0x80: a cube
+};
 
 struct StoredCloth {
     u32 material = 0;
@@ -133,8 +137,9 @@ struct StoredModel {
     bool isPart = false;        // such a part
     bool hasImpostor = false;
 
-    std::vector<std::u16string> texturePaths, soundPaths, sequenceFiles, spawnFiles;
+    std::vector<std::u16string> texturePaths, materialFiles, soundPaths, sequenceFiles, spawnFiles;
     std::vector<StoredMaterial> materials;
+    std::vector<StoredFileMaterial> fileMaterials;  // their numbers follow those of the others
     f32 detailThresholds[2] = {};
     std::vector<StoredMesh> meshes;
     std::vector<StoredCloth> cloths;

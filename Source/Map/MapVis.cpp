@@ -365,9 +365,8 @@ Coord2u MapVisGetCameraBlock() {
 // ---- The map's own heights ----
 
 CMapVisData* MapVisDataLoad(const Rect4f& mapRect, std::span<const u8> data) {
-    constexpr u32 MAGIC = 0x44534956;  // "VISD"
     CByteReader reader(data);
-    if (reader.Read<u32>() != MAGIC || reader.Read<u32>() != 0) return nullptr;
+    if (reader.Read<u32>() != MAP_VIS_DATA_MAGIC || reader.Read<u32>() != MAP_VIS_DATA_VERSION) return nullptr;
     const f32 margin = reader.Read<f32>();
     const u32 bytes = reader.Read<u32>();
     const std::span<const u8> heights = reader.Bytes(bytes);

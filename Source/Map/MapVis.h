@@ -15,6 +15,8 @@ constexpr u32 MAP_VIS_WATER = 1;   // visible along a line that has passed below
 constexpr u32 MAP_VIS_MIP_LEVELS = 5;
 
 // How high things stand above the ground, as stored in the map: one sees a tower behind a hill.
+constexpr u32 MAP_VIS_DATA_MAGIC = 0x44534956;  // "VISD"
+constexpr u32 MAP_VIS_DATA_VERSION = 0;
 struct CMapVisData {
     Coord2u chunks;
     TArray<u8> heights;

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr u32 MAGIC = 0x46554342;
-constexpr u32 VERSION = 1;
 constexpr f32 RANGE = 20000;
 
 bool ReadPlanes(CByteReader& reader, std::vector<COccluders::Plane>& planes) {
@@ -36,7 +34,7 @@ COccluders* OccludersCreate() {
 
 COccluders* OccludersDataImport(std::span<const u8> data) {
     CByteReader reader(data);
-    if (reader.Read<u32>() != MAGIC || reader.Read<u32>() != VERSION) return nullptr;
+    if (reader.Read<u32>() != OCCLUDERS_MAGIC || reader.Read<u32>() != OCCLUDERS_VERSION) return nullptr;
     auto occluders = std::make_unique<COccluders>();
     if (!MsChunkRead(MAP_STAGE_STRIP, reader, 0) || !ReadPlanes(reader, occluders->planes) ||
         !MsChunkRead(MAP_STAGE_STRIP, reader, MS_CHUNK_END))

@@ -8,6 +8,9 @@
 // Walls and cliffs that hide what lies behind them: polygons of four points each, by which the renderer leaves out
 // models.
 
+constexpr u32 OCCLUDERS_MAGIC = 0x46554342;
+constexpr u32 OCCLUDERS_VERSION = 1;
+
 struct COccluders {
     struct Plane {
         Coord3f points[4];

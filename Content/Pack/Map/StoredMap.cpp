@@ -7,6 +7,8 @@
 #include "Base/Riff.h"
 #include "Map/MapParams.h"
 #include "Map/MapPath.h"
+#include "Map/MapVis.h"
+#include "Map/Occluders.h"
 
 std::vector<u8> CStoredMap::Write(EMapStage stage) const {
     constexpr u32 DEPENDENCIES = 1u << 24;
@@ -110,6 +112,42 @@ StoredChunk StoreCubeMap(const Coord3f& place, std::span<const u8> picture) {
     writer.Write(CUBE_MAP_MAGIC).Write(CUBE_MAP_VERSION).Write<u8>(0).Write<u16>(1);
     writer.Write(static_cast<u32>(picture.size())).Write(place).Write(CUBE_MAP_GLOBAL);
     return writer.WriteBytes(picture).Write<u8>(MS_CHUNK_END).Take();
+}
+
+StoredChunk StoreOccluders(std::span<const StoredOccluder> occluders) {
+    CChunkWriter writer;
+    writer.Write(OCCLUDERS_MAGIC).Write(OCCLUDERS_VERSION).Write<u8>(0).Write(static_cast<u16>(occluders.size()));
+    for (u32 i = 0; i < occluders.size(); ++i)
+        writer.Write(static_cast<u8>(occluders[i].size())).Write(i).Write(occluders[i]);
+    return writer.Write<u8>(MS_CHUNK_END).Take();
+}
+
+StoredChunk StoreVisData(f32 margin, Coord2u chunks, std::span<const f32> heights) {
+    constexpr u32 SIDE = MAP_CHUNK_TILES / 2, BLOCKS = SIDE * SIDE;
+    const f32 step = std::max(std::ranges::max(heights), 1.0f) / 255;
+    std::vector<u32> offsets;
+    CChunkWriter codes;
+    for (u32 chunk = 0; chunk < chunks.x * chunks.y; ++chunk) {
+        const auto getCode = [&](u32 block) {
+            const u32 x = chunk % chunks.x * SIDE + block % SIDE, y = chunk / chunks.x * SIDE + block / SIDE;
+            return static_cast<u8>(std::min(std::ceil(heights[y * chunks.x * SIDE + x] / step), 255.0f));
+        };
+        offsets.push_back(static_cast<u32>(chunks.x * chunks.y * sizeof(u32)) + codes.Size());
+        codes.Write(0.0f).Write(-step);  // up is negative
+        for (u32 i = 0, end; i < BLOCKS; i = end) {
+            for (end = i + 1; end < BLOCKS && getCode(end) == getCode(i);)
+                ++end;
+            codes.Write(getCode(i));  // one that comes twice is followed by how often it still does
+            if (end - i > 1) codes.Write(getCode(i)).Write(static_cast<u8>(end - i - 2));
+        }
+    }
+    const std::vector<u8> bytes = codes.Take().data;
+    CChunkWriter writer;
+    writer.Write(MAP_VIS_DATA_MAGIC).Write(MAP_VIS_DATA_VERSION).Write(margin);
+    writer.Write(static_cast<u32>(offsets.size() * sizeof(u32) + bytes.size()));
+    for (const u32 offset : offsets)
+        writer.Write(offset);
+    return writer.WriteBytes(bytes).Take();
 }
 
 u16 CChunkWriter::AddName(std::u16string name) {

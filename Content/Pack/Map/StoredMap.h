@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <span>
 #include <vector>
 
@@ -43,6 +44,14 @@ StoredChunk StoreMapSounds(const char16_t* defaultA, const char16_t* defaultB, s
 // What is seen from a place all around, for the whole map: a cube picture in DDS form.
 StoredChunk StoreCubeMap(const Coord3f& place, std::span<const u8> picture);
 
+// Walls behind which nothing is drawn: the corners of each, one after the other.
+using StoredOccluder = std::array<Coord3f, 4>;
+StoredChunk StoreOccluders(std::span<const StoredOccluder> occluders);
+
+// What stands on a map and is seen over the hills: how high above the water each block of 2 x 2 tiles reaches, row by
+// row from the north-west. Without a height (0) that is `margin` above the ground.
+StoredChunk StoreVisData(f32 margin, Coord2u chunks, std::span<const f32> heights);
+
 // Makes a record of single values, which the client reads one after the other.
 class CChunkWriter {
 public:
@@ -57,6 +66,7 @@ public:
         m_chunk.data.insert(m_chunk.data.end(), bytes.begin(), bytes.end());
         return *this;
     }
+    u32 Size() const { return static_cast<u32>(m_chunk.data.size()); }
     u16 AddName(std::u16string name);  // answers its place; a name that is there already keeps it
     StoredChunk Take() { return std::move(m_chunk); }
 
