@@ -104,6 +104,8 @@ constexpr ChunkJob s_chunks[] = {
     {SHORE, MAP_CHUNK_PARAMS, PackParams<LAND_SHORE>},
     {SHORE, MAP_CHUNK_LIGHT, PackShoreLights},
     {SHORE, MAP_CHUNK_ENVIRONMENT, PackShoreEnvironment},
+    {SHORE, MAP_CHUNK_OCCLUDERS, PackShoreOccluders},
+    {SHORE, MAP_CHUNK_VIS_DATA, PackShoreVisData},
     {SHORE, MAP_CHUNK_CUBE_MAP, PackShoreMirror},
     {VALLEY | SHORE, MAP_CHUNK_WATER, PackValleyWater},
     {VALLEY | SHORE, MAP_CHUNK_SIGHT, PackSight},

@@ -29,6 +29,8 @@ StoredChunk PackShoreProps();
 StoredChunk PackShoreZones();
 StoredChunk PackShoreSounds();
 StoredChunk PackShoreEnvironment();
+StoredChunk PackShoreOccluders();
+StoredChunk PackShoreVisData();
 StoredChunk PackShoreMirror();  // what wet sand and steel show of the sky
 
 // Where one can walk and what one can see, both of which the client computes from the land, the props and the plants.

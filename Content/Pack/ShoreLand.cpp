@@ -104,21 +104,28 @@ StoredChunk PackShoreTerrain() {
     return land.Write();
 }
 
-StoredChunk PackShoreProps() {
-    const Coord2f stage = SHORE_STAGE + Coord2f{0, -130};
-    std::vector<StoredProp> props;
-    const auto add = [&props](EProp prop, Coord2f at, Coord2f lookAt, f32 scale = 1) {
-        const f32 turns = std::atan2(lookAt.x - at.x, lookAt.y - at.y) / (2 * MATH_PI);
+namespace {
+
+constexpr Coord2f SHORE_BOARDS = SHORE_STAGE + Coord2f{0, -130};
+
+struct Placement {
+    EProp prop;
+    Coord2f at, lookAt;
+    f32 scale, foot;
+};
+Coord2f GetRight(const Placement& placement) {
+    const Coord2f front = placement.lookAt - placement.at;
+    return Coord2f{front.y, -front.x} * (1 / Length(front));
+}
+
+std::vector<Placement> GetPlacements() {
+    std::vector<Placement> placements;
+    const auto add = [&placements](EProp prop, Coord2f at, Coord2f lookAt, f32 scale = 1) {
         const bool isAfloat = prop == PROP_LANDING || prop == PROP_BOAT;
-        props.push_back({.model = PackFileName(FILE_PROPS + prop),
-                         .position = {at.x, at.y, isAfloat ? 0.0f : -ShoreHeight(at)},
-                         .angles = {0, 0, static_cast<u8>(MathRoundToInt(turns * 256) & 255)},
-                         .scale = scale,
-                         .flags = prop == PROP_FIRE ? u8{PROP_WITHOUT_COLLISION} : u8{0}});
+        placements.push_back({prop, at, lookAt, scale, isAfloat ? 0 : ShoreHeight(at)});
     };
-    add(PROP_LANDING, stage, stage + Coord2f{0, -100});
-    props[0].outline = GetBounds(stage);  // any prop can carry them
-    add(PROP_BOAT, stage + Coord2f{220, -170}, stage + Coord2f{400, -400});
+    add(PROP_LANDING, SHORE_BOARDS, SHORE_BOARDS + Coord2f{0, -100});
+    add(PROP_BOAT, SHORE_BOARDS + Coord2f{220, -170}, SHORE_BOARDS + Coord2f{400, -400});
 
     // The market
     struct Place {
@@ -139,6 +146,22 @@ StoredChunk PackShoreProps() {
     for (const Coord2f place : {SHORE_QUAY, SHORE_HALL, SHORE_YARD, SHORE_MINE, SHORE_PIT, SHORE_CAMP, SHORE_RING})
         add(PROP_SIGNPOST, place + Coord2f{-150, -60}, SHORE_STAGE);
 
+    // The walls of the mine, along the way into it, with what has grown at their feet
+    constexpr struct {
+        Coord2f at, way;
+    } CRAGS[] = {{{1460, 3950}, {1880, 3980}}, {{2295, 3950}, {1880, 3920}}, {{2039, 4780}, {1690, 4550}},
+                 {{1739, 5241}, {1390, 5010}}, {{1307, 4364}, {1660, 4590}}, {{1035, 4783}, {1390, 5010}},
+                 {{720, 5300}, SHORE_PIT}};
+    for (const auto& crag : CRAGS) {
+        add(PROP_CRAG, crag.at, crag.way);
+        Placement& wall = placements.back();
+        const Coord2f right = GetRight(wall), front{-right.y, right.x};
+        for (const f32 end : {-PROP_CRAG_SIZE.x / 2, PROP_CRAG_SIZE.x / 2})  // nobody looks below it
+            wall.foot = std::min(wall.foot, ShoreHeight(crag.at + right * end));
+        add(PROP_CRYSTALS, crag.at + front * 125 + right * 130, crag.way);
+        add(PROP_CRYSTALS, crag.at + front * 110 - right * 90, crag.at, 0.6f);
+    }
+
     // What has grown, and the rocks around the mine, off the ways
     CRandom random(37);
     for (u32 i = 0; i < 420; ++i) {
@@ -156,5 +179,53 @@ StoredChunk PackShoreProps() {
                           : PROP_OAK,
             at, at + Coord2f{std::cos(at.x), std::sin(at.x)}, scale);
     }
+    return placements;
+}
+
+}  // namespace
+
+StoredChunk PackShoreProps() {
+    PackMine();
+    std::vector<StoredProp> props;
+    for (const Placement& each : GetPlacements()) {
+        const f32 turns = std::atan2(each.lookAt.x - each.at.x, each.lookAt.y - each.at.y) / (2 * MATH_PI);
+        props.push_back({.model = PackFileName(FILE_PROPS + each.prop),
+                         .position = {each.at.x, each.at.y, -each.foot},
+                         .angles = {0, 0, static_cast<u8>(MathRoundToInt(turns * 256) & 255)},
+                         .scale = each.scale,
+                         .flags = each.prop == PROP_FIRE ? u8{PROP_WITHOUT_COLLISION} : u8{0}});
+    }
+    props[0].outline = GetBounds(SHORE_BOARDS);  // any prop can carry them
     return StoreMapProps(props);
+}
+
+// The walls of the mine hide what lies behind them.
+StoredChunk PackShoreOccluders() {
+    constexpr f32 LENGTH = PROP_CRAG_SIZE.x * 0.8f, HEIGHT = PROP_CRAG_SIZE.z * 0.65f;  // inside of the rock
+    std::vector<StoredOccluder> occluders;
+    for (const Placement& each : GetPlacements()) {
+        if (each.prop != PROP_CRAG) continue;
+        const Coord2f half = GetRight(each) * (LENGTH / 2), from = each.at - half, to = each.at + half;
+        occluders.push_back({Coord3f{from.x, from.y, -each.foot},
+                             {to.x, to.y, -each.foot},
+                             {to.x, to.y, -each.foot - HEIGHT},
+                             {from.x, from.y, -each.foot - HEIGHT}});
+    }
+    return StoreOccluders(occluders);
+}
+
+// Trees can stand anywhere; higher than they are only the walls of the mine.
+StoredChunk PackShoreVisData() {
+    constexpr f32 TREES = 450, BLOCK = 2 * XY_DIST;
+    constexpr u32 SIDE = static_cast<u32>(SHORE_SIZE / BLOCK), CHUNKS = SIDE * 2 / MAP_CHUNK_TILES;
+    std::vector<f32> heights(SIDE * SIDE);
+    for (const Placement& each : GetPlacements()) {
+        if (each.prop != PROP_CRAG) continue;
+        for (const f32 part : {-0.5f, -0.25f, 0.0f, 0.25f, 0.5f}) {
+            const Coord2f at = each.at + GetRight(each) * (PROP_CRAG_SIZE.x * part);
+            heights[static_cast<u32>((SHORE_SIZE - at.y) / BLOCK) * SIDE + static_cast<u32>(at.x / BLOCK)] =
+                each.foot + PROP_CRAG_SIZE.z * 1.5f;
+        }
+    }
+    return StoreVisData(TREES, {CHUNKS, CHUNKS}, heights);
 }

@@ -1,7 +1,7 @@
+#include "LandMap.h"
 #include "Map/MapInternal.h"
 #include "Map/Sight/StInternal.h"
 #include "Pack/Props/Prop.h"
-#include "ValleyMap.h"
 
 TEST_F(ValleyMap, HasTheLandOfTheValley) {
     for (const Coord2f at : {VALLEY_LANDING, VALLEY_HOUSES, VALLEY_RUIN, VALLEY_LAKE}) {

@@ -5,9 +5,9 @@
 
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTexture.h"
+#include "LandMap.h"
 #include "Map/MapInternal.h"
 #include "Map/Path/PathApi.h"
-#include "ValleyMap.h"
 
 using ValleyPaths = ValleyMap;
 

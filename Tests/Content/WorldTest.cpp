@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -17,6 +18,7 @@
 #include "Graphics/GrModel.h"
 #include "Graphics/Picture.h"
 #include "Image/GrImage.h"
+#include "Map/MapInternal.h"
 #include "Model/MdlAmet.h"
 #include "Model/MdlApi.h"
 #include "Model/MdlData.h"
@@ -28,6 +30,7 @@
 #include "Text/ConstFont.h"
 #include "Text/ConstItemWire.h"
 #include "Text/ConstKey.h"
+#include "Text/ConstLand.h"
 #include "Text/ConstTime.h"
 #include "Text/Lang.h"
 #include "Text/TextApi.h"
@@ -96,7 +99,7 @@ TEST_F(World, HasEffectsForModels) {
     ModelEffectsStartup(0, nullptr);
 }
 
-// Each kind of part that a model can have is to be met somewhere. Material files are the exception: none is made here.
+// Each kind of part that a model can have is to be met somewhere.
 TEST_F(World, UsesWhatModelsCanHave) {
     std::map<std::string, u32> uses;
     for (u32 fileId = 1; fileId < FILE_PICTURES; ++fileId) {
@@ -115,6 +118,7 @@ TEST_F(World, UsesWhatModelsCanHave) {
             {"lightning", geometry->m_lightningSystems.size()},
             {"streaks", geometry->m_streaks.size()},
             {"shining materials", std::ranges::count_if(geometry->m_layeredMtls.mtls, &MdlLayeredMtl::pixelShaderId)},
+            {"material files", geometry->m_binaryMtls.mtls.size()},
             {"tracks of colours", data.colorTracks.size()},
             {"tracks of what shows", data.visTracks.size()},
             {"mouths", skeleton->m_deformers.size()},
@@ -129,6 +133,33 @@ TEST_F(World, UsesWhatModelsCanHave) {
     for (const auto& [part, count] : uses)
         EXPECT_GT(count, 0u) << part;
     EXPECT_FALSE(uses.empty());
+}
+
+// And each layer of a map.
+TEST_F(World, UsesWhatMapsCanHave) {
+    const std::set<u32> needless = {5,
+                                    11,  // there are none
+                                    MAP_CHUNK_EDITOR_OLD,
+                                    MAP_CHUNK_EDITOR,        // the client doesn't read them
+                                    MAP_CHUNK_COLLISION,     // props have their own
+                                    MAP_CHUNK_PATH_ENGINE};  // the path map answers all questions
+    std::set<u32> kinds;
+    for (u32 land = 0; land < LANDS; ++land) {
+        const HFile file = FileOpenArchiveId(m_archive, ConstLandGetMapFile(land), 1, FILE_OPEN_READ);
+        const std::span<const u8> data = FileLock(file);
+        const HRiff riff = RiffOpen(RIFF_OPEN_IN_PLACE, data);
+        for (u32 kind = 0; kind < MAP_CHUNKS; ++kind) {
+            const u32 id = kind | MAP_STAGE_BLOAT << 28;
+            if (RiffChunkLock(riff, id).empty()) continue;
+            RiffChunkUnlock(riff, id);
+            kinds.insert(kind);
+        }
+        HandleClose(riff);
+        FileUnlock(file, data.data());
+        HandleClose(file);
+    }
+    for (u32 kind = 0; kind < MAP_CHUNKS; ++kind)
+        EXPECT_TRUE(kinds.contains(kind) || needless.contains(kind)) << kind;
 }
 
 TEST_F(World, ThingsBringTheirPicturesWhenTheyAreDownloaded) {

@@ -2,30 +2,18 @@
 #include "Pack/Pack.h"
 #include "Pack/People/Move.h"
 #include "Pack/People/People.h"
+#include "Pack/Props/Prop.h"
 #include "Pack/Shapes.h"
 
 // A face of salt beside the road at the quay. It shines where it is broken, its eyes glow, and it speaks.
 
 namespace {
 
-enum ETexture : u32 { TEXTURE_SALT = FILE_MODEL_TEXTURES + 90, TEXTURE_GLITTER, TEXTURE_EYE };
+constexpr u32 TEXTURE_EYE = FILE_MODEL_TEXTURES + 92;
 enum EBone : u8 { BONE_STONE, BONE_JAW };
 constexpr u32 SEQUENCE_MOUTH = 0x339EC012, POINT_ORIGIN = 36543;
 constexpr u32 SECOND = MODEL_TICKS_PER_SECOND;
 
-void DrawSalt(CCanvas& canvas) {  // its alpha says where it shines
-    canvas.Each([&](u32 x, u32 y, Coord2f p) {
-        const f32 grain = NoiseLayers(p.x * 0.06f, p.y * 0.06f, 900, 4), broken = Ease(0.58f, 0.66f, grain);
-        const Ink ink = Mix(MakeInk(0x4E5A66), MakeInk(0x8C9CA8), grain);
-        canvas.Blend(x, y, ink, 0.5f + 0.5f * broken);
-    });
-}
-void DrawGlitter(CCanvas& canvas) {
-    canvas.Each([&](u32 x, u32 y, Coord2f p) {
-        const f32 spark = Ease(0.62f, 0.8f, Noise(p.x * 0.5f, p.y * 0.5f, 910));
-        canvas.Blend(x, y, Mix(MakeInk(0x0C1418), MakeInk(0x7CA8B8), spark), 1);
-    });
-}
 void DrawEye(CCanvas& canvas) {
     canvas.Each([&](u32 x, u32 y, Coord2f) { canvas.Blend(x, y, {1, 1, 1}, 1); });
 }
@@ -42,16 +30,11 @@ void PackSaltFace() {
     constexpr u32 IDLE_SECONDS = 6, MOUTH_START = (IDLE_SECONDS + 1) * SECOND, MOUTH_END = MOUTH_START + SECOND;
     constexpr u32 GLOW = 1;
     constexpr u16 IN_MODEL_COLOR = 0x2 | 0x4;
-    ArtAddFile(TEXTURE_SALT, {128, 128}, DrawSalt);
-    ArtAddFile(TEXTURE_GLITTER, {128, 128}, DrawGlitter);
     ArtAddFile(TEXTURE_EYE, {8, 8}, DrawEye);
     StoredModel face;
-    face.texturePaths = {PackFileName(TEXTURE_GLITTER), PackFileName(TEXTURE_SALT), PackFileName(TEXTURE_EYE)};
-    face.materials = {
-        {.sortKind = 2,
-         .pixelShaderId = 1,
-         .layers = {{.texture = 0}, {.texture = 1, .texFlags = LAYER_IN_LIGHT, .texOp = LAYER_OP_MODULATE}}},
-        {.colorTrackId = GLOW, .layers = {{.texture = 2, .texFlags = IN_MODEL_COLOR}}}};
+    PropBeginSalt(&face);
+    face.texturePaths.push_back(PackFileName(TEXTURE_EYE));
+    face.materials.push_back({.colorTrackId = GLOW, .layers = {{.texture = 2, .texFlags = IN_MODEL_COLOR}}});
 
     StoredMesh& stone = ShapeAddMesh(&face, 0);
     AddRock(&stone, BONE_STONE, {0, -10, 0}, {32, 24, 22}, 931, 6);  // what it stands on

@@ -151,6 +151,20 @@ void CProp::Rock(const Coord3f& middle, const Coord3f& size, u32 seed, u32 steps
     ShapeRock(&Mesh(PROP_ROCK), ToModel(middle), size, seed, steps);
 }
 
+void CProp::Crag(const Coord3f& size, u32 seed) {
+    constexpr f32 COLUMNS = 12, ROWS = 8, IN_THE_GROUND = 80, PICTURE = 256;
+    const auto getPoint = [&](f32 column, f32 row) {
+        const f32 along = column / COLUMNS - 0.5f, turn = row / ROWS * MATH_PI, front = std::cos(turn);
+        const f32 end = std::sqrt(std::max(1 - std::pow(2 * along, 6.0f), 0.02f));  // then in the ground
+        const f32 bulge = end * (1 + 0.5f * Noise(column * 0.8f, row * 0.9f, seed));
+        return ToModel({along * size.x, std::copysign(std::sqrt(std::fabs(front)), front) * size.y / 2 * bulge,
+                        std::sqrt(std::max(std::sin(turn), 0.0f)) * size.z * bulge - IN_THE_GROUND});
+    };
+    ShapeGrid(&Mesh(PROP_ROCK), COLUMNS, ROWS, getPoint, [&](f32 column, f32 row, u32) {
+        return Coord2f{column / COLUMNS * size.x, row / ROWS * 2 * size.z} * (1 / PICTURE);
+    });
+}
+
 void CProp::Twig(const Coord3f& at, const Coord3f& facing, f32 size, u32 twig, const Coord3f& normal, f32 light) {
     const Coord3f front = ToModel(MathNormalize(facing)), any{Within(-1, 1), Within(-1, 1), Within(-1, 1)};
     const Coord3f right = MathNormalize(MathCross(any, front)), down = MathCross(front, right);

@@ -57,10 +57,13 @@ enum EProp : u32 {  // files, counted from FILE_PROPS
     PROP_THROWER,
     PROP_STRAW_MAN,
     PROP_FLAG,
+    PROP_CRAG,
+    PROP_CRYSTALS,
     PROPS,
 };
 constexpr u32 PROP_TWIG_SHADES = 4;  // the darkest first
 constexpr u32 FILE_PROPS = FILE_MODELS + 10;
+constexpr Coord3f PROP_CRAG_SIZE{620, 130, 400};  // a box that is rock all through, but for its ends
 
 struct PropPlace {  // a frame of unit vectors; heights as everywhere in this header
     Coord3f middle;
@@ -76,13 +79,14 @@ public:
     void Beam(EPropMaterial material, const Coord3f& from, const Coord3f& to, f32 width, f32 thickness);
     void Tube(EPropMaterial material, std::vector<ShapeRing> rings, u32 sides);
     void Rock(const Coord3f& middle, const Coord3f& size, u32 seed, u32 steps = 5);
+    void Crag(const Coord3f& size, u32 seed);  // a ridge along x, nowhere lower or thinner but at its ends
     // Seen only from where it faces, so that nobody looks at leaves from inside. `light`: 0 to 1.
     void Twig(const Coord3f& at, const Coord3f& facing, f32 size, u32 twig, const Coord3f& normal, f32 light);
     // A ball of twigs around `middle`, lit as a whole. `twig`: which of the four.
     void Crown(const Coord3f& middle, f32 radius, f32 flatness, u32 count, f32 twigSize, u32 twig,
                const Coord3f& heart);
 
-    void Block(Coord2f from, Coord2f to, f32 height, f32 turn = 0);  // nobody walks or looks through here
+    void Block(Coord2f from, Coord2f to, f32 height, f32 turn = 0);            // nobody walks or looks through here
     void Screen(Coord2f from, Coord2f to, f32 bottom, f32 top, f32 turn = 0);  // only looks end here: a roof
     // A way of its own along y, which is entered at its first end, or at both. `heights`: at even steps.
     void Deck(f32 from, f32 to, f32 width, std::span<const f32> heights, bool isOpenAtBothEnds);
@@ -113,3 +117,7 @@ void PackPlants();
 void PackCover();
 void PackBuildings();
 void PackPropThings();
+void PackMine();
+
+// For other models of salt: gives them its two pictures and its material, which shines where salt is broken.
+void PropBeginSalt(StoredModel* model);

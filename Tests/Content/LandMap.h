@@ -1,0 +1,59 @@
+#pragma once
+#include "Base/Math.h"
+#include "Graphics/GrDevice.h"
+#include "Graphics/GrTransform.h"
+#include "Graphics/Picture.h"
+#include "Map/MapApi.h"
+#include "Model/MdlApi.h"
+#include "Pack/Valley.h"
+#include "Text/ConstLand.h"
+#include "World.h"
+
+// The map of a land as the client finds it in the archive.
+class LandMap : public World {
+protected:
+    static constexpr Coord2u DIMS = {480, 270};
+
+    explicit LandMap(ELand land) : m_device(DIMS, "Content") {
+        MapOpenOrCreate(ConstFileName(ConstLandGetMapFile(land)));
+    }
+    ~LandMap() override {
+        MapDestroy();
+        ModelShutdown();
+    }
+
+    // As the game view does it, until the land is there in all its detail.
+    void Draw(const Coord3f& eye, const Coord3f& target) {
+        for (u32 frame = 0; frame < 40; ++frame)
+            DrawFrame(eye, target, 0.05f);
+    }
+    void DrawFrame(const Coord3f& eye, const Coord3f& target, f32 seconds) {
+        constexpr Coord3f UP = {0, 0, -1};
+        GrDeviceEndFrame({});
+        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+        GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.9f, 48000, f32(DIMS.x) / DIMS.y, GR_PERSPECTIVE_HEIGHT);
+        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+        GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, UP);
+        Coord3f direction;
+        MapUpdate(seconds, eye, target, UP, &direction);
+        ModelUpdate(seconds);
+        ModelSetView(eye, direction);
+        MapRenderReflection(seconds, {});
+        bool isCleared;
+        GrColor color = 0xFF000000;
+        ModelList models;
+        MapRender(seconds, &models, nullptr, &isCleared, &color);
+        GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, color);
+        GrDeviceRender({}, models.Span(), 0);
+    }
+
+    const CPictureDevice m_device;
+};
+
+class ValleyMap : public LandMap {
+protected:
+    ValleyMap() : LandMap(LAND_VALLEY) {
+        // A map that can't be loaded becomes an empty one.
+        EXPECT_EQ(MapGetRect(), (Rect4f{0, 0, VALLEY_SIZE, VALLEY_SIZE}));
+    }
+};
