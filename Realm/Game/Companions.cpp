@@ -175,7 +175,9 @@ void OnPartyFlag(Player& player, const CharAskPartyFlag& wish) {
 }
 
 const CTalkAnswer s_hire({TEXT_CHOICE_HIRE, CompanionHire,
-                          [](const Player&, const Person& person) { return person.role == u"Henchman"; }});
+                          [](const Player& player, const Person& person) {
+                              return person.role == u"Henchman" && !IsTaken(player, person);
+                          }});
 
 const CGameModule s_module({GameReceive<OnAdd>(), GameReceive<OnRemove>(), GameReceive<OnAiMode>(),
                             GameReceive<OnTarget>(), GameReceive<OnHeroFlag>(), GameReceive<OnPartyFlag>()});

@@ -177,6 +177,14 @@ TEST_F(Camera, NeverGoesIntoTheGround) {
     EXPECT_GT(least, 30);
 }
 
+TEST_F(Camera, StaysOutOfTheHeadOfWhoLeansOnAWall) {
+    constexpr Coord2f BEHIND_THE_TOWER{4205, 8820};
+    m_run.Receive(AgentMsgPlace{.agentId = ANNA, .point = {BEHIND_THE_TOWER.x, BEHIND_THE_TOWER.y}});
+    GmCamInput(GM_CAM_INPUT_ROTATE, {1825, 0});  // away from it
+    Run(3);
+    EXPECT_NEAR(GetDistance(), 150, 10);
+}
+
 TEST_F(Camera, ShakesForItsTimeWhateverThePeriod) {
     const Coord3f rest = m_eye;
     for (const f32 period : {0.1f, 1e-30f}) {

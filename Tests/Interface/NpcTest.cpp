@@ -37,6 +37,22 @@ TEST_F(NpcDeathTest, TheGuideGivesAQuest) {
          {.dims = {1024, 768}});
 }
 
+// What comes after an answer may offer a journey at the same place.
+TEST_F(NpcDeathTest, ADoubleClickIsOneAnswer) {
+    constexpr u32 TALK = 11;
+    const auto say = [](u32 choice) { Say(u"Well?", {{TALK, TextEncodeId(TEXT_OK), choice, 0}}); };
+    Play({Do([&] { say(1); }), Settle(), Do([&] {
+              ClickOn(GetAnswers()[0]);
+              say(2);
+          }),
+          Settle(), Do([] {
+              DoubleClickOn(GetAnswers()[0]);
+              EXPECT_EQ(TakeChoices(), std::vector<u32>{1});
+              ClickOn(GetAnswers()[0]);
+              EXPECT_EQ(TakeChoices(), std::vector<u32>{2});
+          })});
+}
+
 TEST_F(NpcDeathTest, TakesOneAnswer) {
     constexpr u32 TALK = 11, BUTTON = 12, SKILL = 27, URL = 28, CLOSE = 128;
     using Choices = std::vector<u32>;

@@ -238,6 +238,7 @@ Coord3f CCamera::PlaceEye(const Coord3f& lookAt, f32 yaw) {
 
 void CCamera::Update(f32 dt, f32 tension, const Coord3f& lookAt, Coord2f direction, f32 fovGoal) {
     constexpr f32 CLOSE_DISTANCE = 55, EYE_RADIUS = 50, GLIDE_CLEARANCE = 40, GLIDE_RADIUS = 20;
+    constexpr f32 NEAREST = 150;
     constexpr u32 SIGHT_BLOCKS_CAMERA = 0x4;
     if (yawGoal == CAM_UNSET) yawGoal = CamYawOf(direction);
     if (m_yaw == CAM_UNSET) m_yaw = yawGoal;
@@ -252,8 +253,9 @@ void CCamera::Update(f32 dt, f32 tension, const Coord3f& lookAt, Coord2f directi
         point->z -= lift;
     if (terrain == ECamTerrain::LIMIT_PITCH && m_distance > CLOSE_DISTANCE) {
         f32 fraction = 1;
+        // Not into the character's head, when it leans on what blocks: that fades.
         if (MapQueryLineOfSight(targetGoal, eyeGoal, SIGHT_BLOCKS_CAMERA, &fraction))
-            eyeGoal = targetGoal + (eyeGoal - targetGoal) * fraction;
+            eyeGoal = targetGoal + (eyeGoal - targetGoal) * std::max(fraction, std::min(NEAREST / m_distance, 1.0f));
         eyeGoal = PushAboveTerrain(eyeGoal, EYE_RADIUS);
     }
 
