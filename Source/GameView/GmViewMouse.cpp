@@ -1,6 +1,8 @@
 #include <cmath>
 #include <optional>
+#include <utility>
 
+#include "Base/Time.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharConstWire.h"
 #include "Game/Cinematic/CinematicCli.h"
@@ -103,8 +105,17 @@ u32 GetDropEffect(const FrameMsgDrag& drag) {
 
 // ---- The mouse ----
 
+// True for the second half of a double click whose first one closed a window: it isn't meant for what lies behind that.
+static bool IsMeantForWindow(const FrameMsgMouse& mouse) {
+    constexpr u32 LONGEST_DOUBLE_CLICK_MS = 1000;
+    static u32 s_clickedMs;
+    if (mouse.button != BUTTON_LEFT) return false;
+    const u32 sinceMs = TimeGetMs() - std::exchange(s_clickedMs, TimeGetMs());
+    return mouse.flags & MOUSE_DOUBLE_CLICK && sinceMs > LONGEST_DOUBLE_CLICK_MS;
+}
+
 void GmViewOnMouseDown(FrameId view, const FrameMsgMouse& mouse) {
-    if (IsWorldShut()) return;
+    if (IsWorldShut() || IsMeantForWindow(mouse)) return;
     const bool isPlayer = !MissionCliIsObserver();
     if (mouse.button == BUTTON_MIDDLE || mouse.button == BUTTON_RIGHT) {
         if (!(mouse.buttonState & (mouse.button == BUTTON_MIDDLE ? FRAME_MOUSE_RIGHT : FRAME_MOUSE_MIDDLE))) {

@@ -100,6 +100,23 @@ TEST_F(GameViewDeathTest, AClickOnTheGroundWalksUnlessThePlayerForbidsIt) {
           Until("she walks", [] { return TakeSent<CharAskMoveTo>().has_value(); })});
 }
 
+// The first half has closed a talk, say.
+TEST_F(GameViewDeathTest, WalksNowhereWhenADoubleClickEndsOnTheGround) {
+    Play({Do([] {}, 60), Do([] {
+              const Coord2f point = OnScreen(Ahead(200, 100));
+              EventMouse press = MakeMouseEvent(point, 0, true);
+              press.flags = EVENT_MOUSE_DOUBLE_CLICK;
+              PointAt(point);
+              MouseOnDownEvent(press);
+              MouseOnUpEvent(MakeMouseEvent(point, 0, false));
+          }),
+          Do([] {
+              EXPECT_FALSE(TakeSent<CharAskMoveTo>());
+              ClickAt(Ahead(200, 100));
+          }),
+          Until("she walks", [] { return TakeSent<CharAskMoveTo>().has_value(); })});
+}
+
 TEST_F(GameViewDeathTest, AClickOnAHouseWalksToItsWall) {
     static constexpr Coord2f HOUSE{6410, 5080};
     Play({Do([] {}, 60), Do([] {
