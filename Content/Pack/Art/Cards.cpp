@@ -198,8 +198,9 @@ void ArtDrawSceneCard(CCanvas& canvas, u32 motif) {
     const bool isWide = canvas.Width() == canvas.Height(), isCut = scene.thing && !isWide;
     const f32 width = canvas.Width() * (isCut ? 0.9f : 1), height = canvas.Height() * (isCut ? 0.88f : 1);
     const Coord2f disc{width * (scene.thing ? 0.5f : 0.66f), height * (scene.thing ? 0.36f : 0.3f)};
-    const f32 size = std::fabs(scene.disc) * width;
+    const f32 size = std::fabs(scene.disc) * width * (scene.thing ? 1 : 1.5f);
     const auto moon = [&](Coord2f p) {
+        if (!scene.thing) p.x = disc.x + (p.x - disc.x) * 2;  // the card is shown as wide as high
         const f32 full = Circle(p, disc.x, disc.y, size);
         return scene.disc < 0 ? Without(full, Circle(p, disc.x + size * 0.42f, disc.y - size * 0.2f, size * 0.86f))
                               : full;
@@ -234,7 +235,7 @@ void ArtDrawSceneCard(CCanvas& canvas, u32 motif) {
     }
     if (scene.thing) {
         const f32 tall = height * 0.5f;
-        const Coord2f foot{width * (isWide ? 0.28f : 0.47f), height * 0.868f};
+        const Coord2f foot{width * (isWide ? 0.28f : 0.57f), height * 0.868f};  // the name stands on the left
         const auto figure = [&](Coord2f p) {
             if (isWide) p.x = std::min(p.x, width - p.x);
             return Figure(scene, {(p.x - foot.x) / tall, (p.y - foot.y) / tall}) * tall;

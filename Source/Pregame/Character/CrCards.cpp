@@ -273,7 +273,7 @@ class CCrSex : public CCardPage {
 
     void Draw(const Card& card, f32 seconds) {
         constexpr u32 ACTION_POINT_PORTRAIT = 39456;
-        constexpr f32 BELOW_FACE = 14;                                     // so that the head is near the upper edge
+        constexpr f32 BELOW_FACE = 11;                                     // so that the head is near the upper edge
         constexpr f32 DISTANCE = 1000, HALF_WIDTH = DISTANCE * 0.157589f;  // of an angle of 2 x 0.1563035
         constexpr f32 HALF_HEIGHT = HALF_WIDTH * TARGET.y / TARGET.x;
         m_models.Truncate(0);
