@@ -3,6 +3,7 @@
 #include "Base/Log.h"
 #include "Graphics/Gles3/GlContextInternal.h"
 #include "Graphics/GrFvf.h"
+#include "Platform/PlatTime.h"
 
 // Buffers, and how vertices are read from them. Buffers are written through the target for copies, which leaves the
 // arrays alone.
@@ -101,20 +102,22 @@ void CGlContext::BindArray(u32 name) {
 }
 
 // A software renderer works out the corners on this thread, and paints on others once it is told to. They needn't wait
-// for the whole frame, but each start costs them time: there is one whenever they have nothing to do. Textures are
-// painted in one go, because whoever reads one waits as long as the driver remembers a part of it.
+// for the whole frame, but each start costs them time: now and then it looks whether they have nothing to do. Textures
+// are painted in one go, because whoever reads one waits as long as the driver remembers a part of it.
 void CGlContext::StartPainting() {
+    constexpr u64 PAUSE = PLAT_COUNTER_FREQUENCY / 1000;
+    const u64 now = PlatTimeCounter();
+    if (now - m_lastLook < PAUSE) return;
+    m_lastLook = now;
     if (m_painted && glClientWaitSync(m_painted, 0, 0) == GL_TIMEOUT_EXPIRED) return;
     glDeleteSync(m_painted);
     m_painted = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
     glFlush();
-    m_waitingDraws = 0;
 }
 
 void CGlContext::Draw(const DdiGeometry& geometry, u32) {
     if (m_isFrameWaiting && m_renderTarget == DDI_INVALID_ID) ShowFrame();
-    constexpr u32 ENOUGH_DRAWS = 20;
-    if (m_isSoftware && m_renderTarget == DDI_INVALID_ID && ++m_waitingDraws % ENOUGH_DRAWS == 0) StartPainting();
+    if (m_isSoftware && m_renderTarget == DDI_INVALID_ID) StartPainting();
     CGlBuffer::Array& array = static_cast<CGlBuffer&>(m_buffers.GetBuffer(geometry.vertices)).GetArray(geometry.fvf);
     BindArray(array.name);
     const DdiRange& indices = geometry.indices;

@@ -7,6 +7,7 @@
 #include "Graphics/Gles3/GlContextInternal.h"
 #include "Image/ImgFlip.h"
 #include "Image/ImgFormat.h"
+#include "Platform/PlatTime.h"
 
 // The device: its surface on the window, its targets, and what happens to them as a whole.
 
@@ -167,6 +168,7 @@ void CGlContext::Clear(u32 flags, GrColor color) {
     glClear((flags & GR_CLEAR_COLOR ? GL_COLOR_BUFFER_BIT : 0) | (flags & GR_CLEAR_DEPTH ? GL_DEPTH_BUFFER_BIT : 0) |
             (clearsStencil ? GL_STENCIL_BUFFER_BIT : 0));
     if (!isWhole) glDisable(GL_SCISSOR_TEST);
+    m_lastLook = PlatTimeCounter();
 }
 
 // Waits until everything is painted. That holds the next frame up least just before it draws into the window or into a
@@ -187,7 +189,6 @@ void CGlContext::ShowFrame() {
 }
 
 void CGlContext::Present(bool skip) {
-    m_waitingDraws = 0;
     if (skip) return;
     if (m_picture) {
         glFlush();
