@@ -16,7 +16,7 @@
 // A frame of many small draws through OpenGL ES, beside a bare loop that makes the same picture with the same changes
 // of state: a triangle and a matrix of its own for each draw, and 16 materials of different textures, filters and
 // blends. The picture is small, so that the processor does little but call the driver. What ours takes longer is
-// culling and sorting, which the loop has behind it; a new texture also gets the device's order of colours.
+// culling and sorting, which the loop has behind it; a new texture is copied once more on its way.
 
 namespace {
 

@@ -16,6 +16,7 @@ struct Format {
 constexpr Format FORMATS[] = {
     {GR_FORMAT_R32F, GL_R32F, GL_RED, GL_FLOAT, false},
     {GR_FORMAT_INTZ, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8, true},
+    {GR_FORMAT_ARGB8888, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, false},
     {GR_FORMAT_ABGR8888, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE, true},
     {GR_FORMAT_BGR888, GL_RGB8, GL_RGB, GL_UNSIGNED_BYTE, true},
     {GR_FORMAT_UV88, GL_RG8_SNORM, GL_RG, GL_BYTE, false},
@@ -80,11 +81,13 @@ bool CGlContext::MakeTexture(DdiTexture& texture) {
         glTexture.name = 0;
         return false;
     }
-    if (texture.format == GR_FORMAT_UV88) {  // whose V comes first
-        glTexParameteri(target, GL_TEXTURE_SWIZZLE_R, GL_GREEN);
-        glTexParameteri(target, GL_TEXTURE_SWIZZLE_G, GL_RED);
-        glTexParameteri(target, GL_TEXTURE_SWIZZLE_B, GL_ONE);
-    }
+    const auto setChannels = [&](GLint red, GLint green, GLint blue) {
+        glTexParameteri(target, GL_TEXTURE_SWIZZLE_R, red);
+        glTexParameteri(target, GL_TEXTURE_SWIZZLE_G, green);
+        glTexParameteri(target, GL_TEXTURE_SWIZZLE_B, blue);
+    };
+    if (texture.format == GR_FORMAT_ARGB8888) setChannels(GL_BLUE, GL_GREEN, GL_RED);  // blue comes first
+    if (texture.format == GR_FORMAT_UV88) setChannels(GL_GREEN, GL_RED, GL_ONE);       // V comes first
     if (texture.IsRenderTarget()) return true;
     const bool isCube = texture.type == DDI_TEXTURE_CUBE;
     const u32 pixelBytes = texture.bitsPerPixel / 8;
