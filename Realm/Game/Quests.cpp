@@ -31,7 +31,7 @@ std::pair<u32, Coord2f> FindHome(const World& world, const Person* person) {
 
 void TellQuest(Player& player, const Quest& quest) {
     const bool isDone = QuestGetStage(player, quest) == QuestStage::DONE;
-    auto [mapId, marker] = isDone ? FindHome(GetWorld(player), quest.giver) : std::pair(quest.mapId, quest.marker);
+    auto [mapId, marker] = isDone ? FindHome(GetWorld(player), quest.receiver) : std::pair(quest.mapId, quest.marker);
     if (marker == Coord2f{}) marker = {INFINITY, INFINITY};
     const CText place(ConstMissionGetData(quest.mapId).name);
 
@@ -57,7 +57,7 @@ u32 GetMarker(const Player& player, const Person* person) {
     u32 marker = NPC_MARKERS;
     for (const Quest& quest : GetWorld(player).quests) {
         const QuestStage stage = QuestGetStage(player, quest);
-        if (quest.giver == person && stage == QuestStage::DONE) return NPC_MARKER_QUEST_DONE;
+        if (quest.receiver == person && stage == QuestStage::DONE) return NPC_MARKER_QUEST_DONE;
         if (quest.talkTo == person && stage == QuestStage::OPEN) marker = NPC_MARKER_TALK;
         if (quest.giver == person && stage == QuestStage::OFFERED) marker = NPC_MARKER_QUEST;
     }
@@ -179,7 +179,11 @@ const CGameModule s_module({GameReceive<OnAbandon>(), GameReceive<OnDetails>(), 
 
 QuestStage QuestGetStage(const Player& player, const Quest& quest) {
     const auto found = player.sheet.quests.find(quest.number);
-    if (found == player.sheet.quests.end()) return QuestStage::OFFERED;
+    if (found == player.sheet.quests.end()) {
+        const Quest* const before = GetWorld(player).FindQuest(quest.after);
+        return !before || QuestGetStage(player, *before) == QuestStage::REWARDED ? QuestStage::OFFERED
+                                                                                 : QuestStage::LATER;
+    }
     if (found->second.isRewarded) return QuestStage::REWARDED;
     return found->second.progress < quest.count ? QuestStage::OPEN : QuestStage::DONE;
 }

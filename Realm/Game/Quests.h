@@ -3,7 +3,7 @@
 
 // A player's quests, and the signs over the heads of those who have to do with them.
 
-enum class QuestStage { OFFERED, OPEN, DONE, REWARDED };
+enum class QuestStage { LATER, OFFERED, OPEN, DONE, REWARDED };
 enum EQuestText : u32 {  // behind Quest::texts
     QUEST_TEXT_NAME,
     QUEST_TEXT_DESCRIPTION,

@@ -44,7 +44,8 @@ void Close(const Player& player) {
 
 bool HasBusiness(const Player& player, const Person& person, const Quest& quest) {
     const QuestStage stage = QuestGetStage(player, quest);
-    return quest.giver == &person && (stage == QuestStage::OFFERED || stage == QuestStage::DONE);
+    return stage == QuestStage::OFFERED ? quest.giver == &person
+                                        : stage == QuestStage::DONE && quest.receiver == &person;
 }
 
 void Converse(Player& player, const Person& person, u32 opening) {
@@ -105,7 +106,7 @@ void OnInteract(Player& player, const CharAskInteract& wish) {
 bool ChooseQuest(Player& player, const Person& person, u32 choice, const Quest& quest) {
     const QuestStage wanted = choice == CHOICE_FINISH_QUEST ? QuestStage::DONE : QuestStage::OFFERED;
     QuestStep(player);
-    if (quest.giver != &person || QuestGetStage(player, quest) != wanted) return false;
+    if (!HasBusiness(player, person, quest) || QuestGetStage(player, quest) != wanted) return false;
     if (choice == CHOICE_READ_QUEST) {
         TalkSay(player, QuestDescribe(quest));
         Offer(player, ICON_ACCEPT, TEXT_CHOICE_ACCEPT, CHOICE_ACCEPT_QUEST, quest.number);

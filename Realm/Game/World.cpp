@@ -147,6 +147,8 @@ void ReadQuest(World& world, const CSection& section) {
     world.quests.push_back({.number = section.Number(u"Number"),
                             .texts = section.Number(u"Texts"),
                             .giver = section.Somebody(u"Giver"),
+                            .receiver = section.Somebody(u"Receiver"),
+                            .after = section.Number(u"After"),
                             .talkTo = section.Somebody(u"TalkTo"),
                             .fetch = section.Item(u"Fetch"),
                             .defeat = section.Somebody(u"Defeat"),
@@ -157,6 +159,8 @@ void ReadQuest(World& world, const CSection& section) {
                             .gold = section.Number(u"Gold"),
                             .reward = section.GetStack(u"Reward"),
                             .credits = section.Number(u"Credits")});
+    Quest& quest = world.quests.back();
+    if (!quest.receiver) quest.receiver = quest.giver;
 }
 
 void ReadContest(World& world, const CSection& section) {

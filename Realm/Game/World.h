@@ -174,6 +174,8 @@ struct Quest {
     u32 number = 0;
     u32 texts = 0;  // name, description, task, task when it is done, thanks
     const Person* giver = nullptr;
+    const Person* receiver = nullptr;  // who rewards it
+    u32 after = 0;                     // the number of the one that has to be rewarded first
     const Person* talkTo = nullptr;  // one of these three says what is to be done
     const ItemKind* fetch = nullptr;
     const Person* defeat = nullptr;

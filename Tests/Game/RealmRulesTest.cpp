@@ -24,7 +24,7 @@
 namespace {
 
 constexpr char16_t ANNA[] = u"Anna Of The Tarn", BJARNE[] = u"Bjarne Stonehand";
-constexpr u32 LANDING = 0, HOLLOW = 1;
+constexpr u32 LANDING = 0, HOLLOW = 1, QUAY = 2, RING_FIELD = 5;
 enum : u32 { SKILL_STEADY_BLOW = 1, SKILL_STAND_TOGETHER = 6, SKILL_TAUNT = 8, SKILL_MEND = 9 };
 
 class RealmRules : public testing::Test {
@@ -457,6 +457,22 @@ TEST_F(RealmRules, EachQuestIsRewardedOnce) {
     EXPECT_TRUE(anna.HasHeard(MissionMsgCredits{.chapter = 2}));
     EXPECT_EQ(anna->sheet.experience, experience + 500 + 1000 + 2000 + 2 * 150);
     EXPECT_EQ(anna.GetInventory().gold, 1250u + 50 + 100 + 250);
+}
+
+TEST_F(RealmRules, AQuestMayWaitForAnotherAndEndElsewhere) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    anna.TalkTo(u"Provisioner");
+    EXPECT_TRUE(IsRefused(anna, Choice(ACCEPT, 6), TEXT_NOT_NOW));
+    anna->sheet.quests[5].isRewarded = true;
+    anna.Ask(Choice(ACCEPT, 6));
+    anna->sheet.quests[6].progress = 1;
+    EXPECT_TRUE(IsRefused(anna, Choice(FINISH, 6), TEXT_NOT_NOW));
+    anna.Ask(MissionCmdTravelToMap{
+        .mapId = RING_FIELD, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    anna.FollowTravel();
+    anna.TalkTo(u"RingHerald");
+    anna.Ask(Choice(FINISH, 6));
+    EXPECT_TRUE(anna->sheet.quests[6].isRewarded);
 }
 
 TEST_F(RealmRules, ANewLevelAndARestFillTheBars) {
