@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr f32 LEVEL = 0.035f;  // root mean square of what is heard all the time
+constexpr f32 LEVEL = 0.042f;  // root mean square of what is heard all the time
 
 // The end runs over into the beginning.
 Sound Close(Wave wave, f32 overlapSeconds, f32 level) {

@@ -17,8 +17,8 @@ namespace {
 enum EGround : u32 { GROUND_EARTH, GROUND_WOOD, GROUND_STONE, GROUND_WATER, GROUNDS };
 constexpr u32 STEP_VARIANTS = 3;
 constexpr u32 FILE_PLAIN = 100;  // behind a script lies what it plays
-constexpr f32 STEP_PEAK = 0.9f, BLOW_PEAK = 0.95f;
-constexpr u32 STEP_RANGE = 780, BLOW_RANGE = 1100;  // the listener stands some way behind the player
+constexpr f32 STEP_PEAK = 0.9f, BLOW_PEAK = 0.8f;
+constexpr u32 STEP_RANGE = 780, BLOW_RANGE = 1300;  // the listener stands some way behind the player
 
 f32 Decay(f32 part) {
     return std::min(part * 25, 1.0f) * std::exp(-6 * part) * (1 - part);

@@ -94,13 +94,14 @@ struct Piece {
     f32 brightness;           // of what is blown; 0: the harp has the melody, too
     std::string_view drum;    // in each quaver: hard, soft or not at all
     f32 level;                // root mean square
+    f32 tail = 3;             // seconds that the last notes take to fade away
 };
 constexpr Piece s_pieces[MUSIC_PIECES] = {
     {s_login, 1, 60 / 138.0f, 146.832f, "01232121", 0, "", 0.118f},
     {s_reeds, 1, 0.42f, 195.998f, "012321", 0.22f, "", 0.06f},
     {s_mist, 1, 0.42f, 146.832f, "0121 312", 0, "", 0.06f},
     {s_salt, 2, 0.25f, 220, "0 2131", 0.3f, "", 0.06f},
-    {s_teeth, 2, 0.2f, 164.814f, "00102010", 0.66f, "X xxX xx", 0.095f},
+    {s_teeth, 4, 0.2f, 164.814f, "00102010", 0.66f, "X xxX xx", 0.095f, 0.3f},  // the fight may go on
 };
 
 // A hall: echoes that come back again and again, each at its own time, and are smeared after that.
@@ -148,11 +149,10 @@ std::vector<Note> ReadMelody(const char* text, f32 barSeconds) {
 }  // namespace
 
 Sound MakeMusic(EMusicPiece number) {
-    constexpr f32 TAIL_SECONDS = 3;
     const Piece& piece = s_pieces[number];
     const f32 barSeconds = piece.quaver * static_cast<f32>(piece.figure.size());
     const u32 bars = static_cast<u32>(piece.bars.size()) * piece.rounds;
-    const f32 seconds = barSeconds * static_cast<f32>(bars) + TAIL_SECONDS;
+    const f32 seconds = barSeconds * static_cast<f32>(bars) + piece.tail;
     Sound music{WaveCreate(seconds), WaveCreate(seconds)};
     const auto add = [&](const Wave& tone, f32 at, f32 gain, f32 side) {  // side: 0 left to 1 right
         WaveAdd(&music.left, tone, at, gain * std::sqrt(1 - side));
@@ -190,7 +190,7 @@ Sound MakeMusic(EMusicPiece number) {
     WaveAdd(&music.left, Echo(both, 0), 0, 0.16f);
     WaveAdd(&music.right, Echo(both, 23), 0, 0.16f);
     for (Wave* side : {&music.left, &music.right}) {
-        WaveFade(side, 0.01f, 2.5f);
+        WaveFade(side, 0.01f, piece.tail * 0.8f);
         WaveScale(side, 1);
         WaveSoften(side, 2.5f);
         WaveLevel(side, piece.level);
