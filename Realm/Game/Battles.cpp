@@ -413,7 +413,7 @@ void Pass(CZone& zone, f32 seconds) {
 }
 
 void Arrive(Player& player) {
-    constexpr f32 INTRODUCTION = 8;  // the client shows both teams
+    constexpr f32 INTRODUCTION = 12;  // the client shows both teams for 10 seconds
     TellVictories(player);
     if (IsQueueOutpost(*player.zone)) {
         TellBattles(player);

@@ -14,7 +14,7 @@ namespace {
 constexpr char16_t ANNA[] = u"Anna Of The Tarn", TORMOD[] = u"Tormod Longoar";
 constexpr u32 QUAY = 2, RING_FIELD = 5, THE_RING = 6, HALL = 7;
 constexpr u32 RATED = 1;
-constexpr f32 WAIT = 20, INTRODUCTION = 8;
+constexpr f32 WAIT = 20, INTRODUCTION = 12;
 constexpr Coord2f FLAG{3950, 4560}, OTHER_FLAG{5050, 4560};
 
 class RealmBattle : public testing::Test {
