@@ -84,9 +84,11 @@ f32 Shape(u32 motif, Coord2f p) {
             return std::min(
                 std::min(Box(p, -0.5f, -0.6f, 0.5f, 0.6f), Stroke(p, {-0.65f, -0.65f}, {0.65f, -0.65f}, 0.3f)),
                 Stroke(p, {-0.65f, 0.65f}, {0.65f, 0.65f}, 0.3f));
-        case 22:
-            return std::min(Box(p, -0.7f, -0.3f, 0.7f, 0.8f, 0.35f), Ring(Circle(p, 0, -0.35f, 0.42f), 0.14f));  // bag
-        case 23:                                                                                                 // key
+        case 22:  // purse, tied with a cord
+            return std::min(std::min(Box(p, -0.72f, -0.05f, 0.72f, 0.82f, 0.38f),
+                                     Polygon(p, {{-0.2f, -0.36f}, {0.2f, -0.36f}, {0.62f, 0.15f}, {-0.62f, 0.15f}})),
+                            Polygon(p, {{-0.42f, -0.8f}, {0.42f, -0.8f}, {0.22f, -0.48f}, {-0.22f, -0.48f}}));
+        case 23:  // key
             return std::min(std::min(Ring(Circle(p, -0.45f, 0, 0.4f), 0.18f), Box(p, -0.1f, -0.1f, 0.85f, 0.1f)),
                             std::min(Box(p, 0.65f, 0, 0.85f, 0.35f), Box(p, 0.35f, 0, 0.5f, 0.3f)));
         case 24:  // lock
