@@ -155,7 +155,7 @@ static void AddLayer(u32 world, EWorldMapLayer layer) {
 // the mist.
 static void DrawShore(CCanvas& canvas) {
     constexpr Coord2f FAR_AWAY{170000, 110000};  // as the colours count, the valley's own ways end
-    constexpr f32 SIDE = SHORE_SIZE / MAP_UNIT, MIST = 20;
+    constexpr f32 SIDE = SHORE_SIZE / MAP_UNIT, MIST = 11;
     canvas.Each([&](u32 x, u32 y, Coord2f p) {
         if (std::max(p.x, p.y) * MAP_UNIT > SHORE_SIZE) return canvas.Blend(x, y, INK_WATER, 1);
         const Coord2f at{p.x * MAP_UNIT, SHORE_SIZE - p.y * MAP_UNIT};
@@ -165,7 +165,7 @@ static void DrawShore(CCanvas& canvas) {
         const Coord2f rise{heightAt(1, 0) - heightAt(-1, 0), heightAt(0, 1) - heightAt(0, -1)};
         const Ink land = PaintColors({at + FAR_AWAY, heightAt(0, 0), rise * (1 / MAP_UNIT), MAP_UNIT});
         const f32 sand = Ease(0.75f * SHORE_RING_RADIUS, 0.65f * SHORE_RING_RADIUS, Length(at - SHORE_RING));
-        const f32 toEdge = -Box(p, 0, 0, SIDE, SIDE, SIDE / 2.5f) * (0.4f + Noise(p.x / 6, p.y / 6, 345));
+        const f32 toEdge = -Box(p, 0, 0, SIDE, SIDE, SIDE / 2.7f) * (0.4f + Noise(p.x / 6, p.y / 6, 345));
         const Ink clear = Mix(land, Mix(INK_HORIZON, INK_DRY_GRASS, 0.4f), sand);
         canvas.Blend(x, y, Mix(ArtBeyondMap(p), clear, Ease(0, MIST, toEdge)), 1);
     });
