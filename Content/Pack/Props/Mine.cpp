@@ -27,13 +27,17 @@ void DrawGlitter(CCanvas& canvas) {
     });
 }
 
-constexpr u32 NEVER_FADES = 0x40;  // when it stands before somebody
+constexpr u32 NEVER_FADES = 0x40;      // when it stands before somebody
+constexpr u32 MODEL_SOLID_CAMERA = 3;  // ends only the camera's way
 
 void PackCrag() {
     constexpr Coord3f SIZE = PROP_CRAG_SIZE;
+    constexpr Coord2f ROCK{SIZE.x / 2, SIZE.y * 0.85f}, CLEARANCE{60, 60};
     CProp crag;
     crag.Crag(SIZE, 690);
-    crag.Block({-SIZE.x / 2, -SIZE.y * 0.85f}, {SIZE.x / 2, SIZE.y * 0.85f}, SIZE.z);
+    crag.Block(-ROCK, ROCK, SIZE.z);
+    crag.Screen(-ROCK - CLEARANCE, ROCK + CLEARANCE, -20, SIZE.z);
+    crag.model.solids.back().kind = MODEL_SOLID_CAMERA;  // nearer to the rock it would see through it
     crag.model.geometryClassFlags = crag.model.skeletonClassFlags = NEVER_FADES;
     crag.Store(FILE_PROPS + PROP_CRAG, SIZE.x / 2, SIZE.z * 1.5f);
 }
