@@ -144,10 +144,12 @@ class CCrDoll : public CUiCtl {
         Tell(PREGAME_MSG_SET_APPEARANCE, &appearance);
         const u32 kind[] = {m_context->GetSex(), m_context->GetProfession(), m_context->GetCampaignIndex()};
         if (std::ranges::equal(kind, m_kind)) return;
+        const u32 formerProfession = m_kind[1];
         std::ranges::copy(kind, m_kind);  // another body
         for (u32 slot = 0; slot < CPS_EQUIP_SLOTS; ++slot)
             Show(0, slot);
-        ApplyAll();
+        // The clothes of another profession are on their way; those that are here don't fit it.
+        if (!formerProfession || formerProfession == m_context->GetProfession()) ApplyAll();
     }
 
     void ApplyHelm() { ApplySlot(CR_SLOT_HEAD); }

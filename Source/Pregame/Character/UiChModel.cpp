@@ -48,7 +48,6 @@ void CUiChModel::SetAppearance(u32 appearance) {
     if (m_composite && CpsSetAppearance(m_composite, appearance, nullptr)) return;
 
     HandleCloseSafe(std::exchange(m_composite, {}));
-    std::ranges::fill(m_items, 0);  // the former body's clothes may not fit the new one
     HModel model;
     m_composite = CpsCreatePlayer(CPS_PLAYER_OTHER_SKELETON | CPS_PLAYER_HIGH_DETAIL, CPS_RESOLUTION_FULL, appearance,
                                   m_position, &model, nullptr);
