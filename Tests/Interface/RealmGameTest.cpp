@@ -68,8 +68,8 @@ TEST_F(RealmGameDeathTest, EverybodyInTheValleyStandsWhereOneCanGetTo) {
 
 TEST_F(RealmGameDeathTest, AFerryLeadsToTheShore) {
     constexpr u32 QUAY = 2, SALT_MINE = 3;
-    Play({TalkTo(u"Ferryman"), Until("a task and the way", [] { return GetAnswers().size() == 2; }),
-          Do([] { ClickOn(GetAnswers()[1]); }),
+    Play({TalkTo(u"Ferryman"), Until("an answer", [] { return GetAnswers().size() == 1; }),
+          Do([] { ClickOn(GetAnswers()[0]); }),
           Until("the quay", [] { return MissionCliGetMapId() == QUAY && CInGame::IsInGame(); }), Do([] {
               EverybodyStandsWhereOneCanGetTo();
               for (const u32 map : {QUAY, SALT_MINE})  // whose signs don't call for attention any more
@@ -96,8 +96,8 @@ TEST_F(RealmGameDeathTest, WhatFoundNoRoomIsHandedOverInTheNextOutpost) {
               give(u"Bow");
               give(u"Amber");
           }),
-          TalkTo(u"Ferryman"), Until("a task and the way", [] { return GetAnswers().size() == 2; }),
-          Do([] { ClickOn(GetAnswers()[1]); }),
+          TalkTo(u"Ferryman"), Until("an answer", [] { return GetAnswers().size() == 1; }),
+          Do([] { ClickOn(GetAnswers()[0]); }),
           Until("the quay", [] { return MissionCliGetMapId() == QUAY && CInGame::IsInGame(); }),
           Until("what was kept for her", getWindow), Do([=] {
               destroy(u"Hammer");
