@@ -158,8 +158,8 @@ std::vector<Placement> GetPlacements() {
         const Coord2f right = GetRight(wall), front{-right.y, right.x};
         for (const f32 end : {-PROP_CRAG_SIZE.x / 2, PROP_CRAG_SIZE.x / 2})  // nobody looks below it
             wall.foot = std::min(wall.foot, ShoreHeight(crag.at + right * end));
-        add(PROP_CRYSTALS, crag.at + front * 125 + right * 130, crag.way);
-        add(PROP_CRYSTALS, crag.at + front * 110 - right * 90, crag.at, 0.6f);
+        add(PROP_CRYSTALS, crag.at + front * 125 - right * 130, crag.way);
+        add(PROP_CRYSTALS, crag.at + front * 110 + right * 40, crag.at, 0.6f);
     }
 
     // What has grown, and the rocks around the mine, off the ways

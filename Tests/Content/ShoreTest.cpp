@@ -16,7 +16,7 @@ protected:
 }  // namespace
 
 TEST_F(ShoreMap, HasCrystalsInItsMine) {
-    Draw(Above({1770, 4030}, 100), Above({1610, 3840}, 50));
+    Draw(Above({1750, 4270}, 100), Above({1590, 4080}, 50));
     EXPECT_TRUE(m_device.LooksLike("Crystals"));
 }
 

@@ -129,7 +129,7 @@ void PackCrystals() {
         const f32 turn = static_cast<f32>(i) * 2.4f, out = std::sqrt(static_cast<f32>(i) / COUNT);
         const Coord3f way{std::cos(turn) * out, std::sin(turn) * out, 0};
         const f32 height = within(110, 150) * (1.15f - 0.75f * out);
-        AddCrystal(&mesh, way * 38, way * (38 + 0.5f * height) + Coord3f{0, 0, -height},
+        AddCrystal(&mesh, way * 34 + Coord3f{0, 0, 20}, way * (38 + 0.5f * height) + Coord3f{0, 0, -height},
                    within(9, 14) * (1.3f - 0.5f * out));
     }
     crystals.geometryClassFlags = crystals.skeletonClassFlags = NEVER_FADES;
