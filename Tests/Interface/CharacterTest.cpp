@@ -9,6 +9,7 @@
 #include "Game/Mission/CharSummary.h"
 #include "Game/Mission/MsCliConnect.h"
 #include "Game/UiMsg.h"
+#include "Interface/Hands.h"
 #include "Interface/UiRun.h"
 #include "Net/NetCharacter.h"
 #include "Net/NetEvent.h"
@@ -87,6 +88,25 @@ TEST_F(CharacterDeathTest, ShowsTheCharactersOfTheAccount) {
               FrameSendMsg(s_dialogId, CHAR_SELECT_MSG_SELECT);
               EXPECT_FALSE(isUsable(PLAY));
               EXPECT_FALSE(isUsable(CREATE_NO_CHAR));
+          }});
+}
+
+TEST_F(CharacterDeathTest, AreStillChosenWhenNoNewOneWasMade) {
+    if (RunsInOwnFolder(true)) return;
+    constexpr i32 PLAY = 7, CREATE = 10;
+    Play({[] {
+              const CharacterInfo mira[] = {MakeCharacter(u"Mira Oak", 1, false)};
+              NetCharacterSetAll(mira, u"");
+              s_beforeFrame = [] { s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, UiChSelectProc); };
+          },
+          [] {
+              ClickOn(FrameGetChild(s_dialogId, CREATE));
+              FrameShow(s_dialogId, false);
+          },
+          [] {
+              FrameShow(s_dialogId, true);
+              const FrameId playId = FrameGetChild(s_dialogId, PLAY);
+              EXPECT_TRUE(FrameIsShown(playId) && FrameIsEnabled(playId));
           }});
 }
 

@@ -112,6 +112,7 @@ class CUiChSelect : public CUiCtl {
     void OnFrameShow(bool isShown) override {
         FrameShow(Child(CHILD_SELECTOR), isShown);
         if (isShown && std::exchange(m_isOutdated, false)) Rebuild(m_sort);
+        if (isShown && !GetSelected() && m_leftChar[0]) SelectListed(m_leftChar);  // no new one was made
     }
     void OnFrameNet(const FrameMsgNet& net) override;
     void OnFrameNotify(const FrameMsgNotify& notify) override;
@@ -168,6 +169,7 @@ class CUiChSelect : public CUiCtl {
     u32 m_promotionBits = 0;
     bool m_isOutdated = false;  // the list: it is made anew when it is shown
     char16_t m_selectedChar[NET_NAME_CHARS] = {};
+    char16_t m_leftChar[NET_NAME_CHARS] = {};  // chosen before a new one is made
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<CHAR_SELECT_MSG_GET_SLOT, &CUiChSelect::GetSlot>(),
@@ -389,6 +391,7 @@ void CUiChSelect::EnterGame() {
 
 void CUiChSelect::Create() {
     const i32 selected = GetSelectedSlot(), slot = selected < 0 ? m_selectedSlot : selected;
+    StrCopy(m_leftChar, m_selectedChar, arrsize(m_leftChar));
     m_selectedChar[0] = 0;
     FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_CREATE, slot);
 }
