@@ -90,12 +90,11 @@ Ink PaintColors(const Spot& spot) {
 Ink PaintParchment(const Spot& spot) {
     const auto [x, y] = spot.at + Coord2f{200000, 200000};
     Ink ink = Mix(INK_HORIZON, INK_EDGE, 0.2f + 0.4f * NoiseLayers(x / 9000, y / 9000, 330, 5));
-    if (spot.height < 0)
-        ink = Mix(ink, INK_WATER, 0.22f);
-    else
-        ink = Mix(ink, INK_WOOD, 0.75f * std::max(-GetLight(spot), 0.0f));
-    const f32 toShore = std::fabs(spot.height) / std::max(Length(spot.slope) * spot.texel, 1.0f);
-    return Mix(ink, INK_WOOD, 0.6f * Ease(1.2f, 0.2f, toShore));
+    // In texels from the coast, which is drawn softly: the map is shown larger than this.
+    const f32 inland = spot.height / std::max(Length(spot.slope) * spot.texel, 1.0f), dry = Ease(-0.75f, 0.75f, inland);
+    ink = Mix(ink, INK_WATER, 0.22f * (1 - dry));
+    ink = Mix(ink, INK_WOOD, 0.75f * dry * std::max(-GetLight(spot), 0.0f));
+    return Mix(ink, INK_WOOD, 0.6f * Ease(1.5f, 0, std::fabs(inland)));
 }
 
 // ---- Pictures ----
