@@ -1,4 +1,5 @@
 #include "Game/Account/AccountWire.h"
+#include "Game/Char/CharWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Realm/Game/GameSession.h"
 #include "Realm/Game/State.h"
@@ -7,11 +8,12 @@
 #include "Text/ConstMission.h"
 
 // What a client hears because of its account: whether it is played by touch, and that it's in a land of which it
-// doesn't have the campaign yet.
+// doesn't have the campaign yet. New characters are told how to walk and talk, and where they fight, how to do that.
 
 namespace {
 
 const CNote s_touch(u"Touch");
+const CNote s_taught(u"Taught");  // a bit for each lesson
 
 void TellControls(CGameSession& session) {
     const Player& player = session.GetPlayer();
@@ -28,11 +30,25 @@ void TellTrial(const Player& player) {
     player.session->Say(AccountMsgAnnounce{.kind = ACCOUNT_ANNOUNCE_AGAIN, .promotion = campaign, .current = 1});
 }
 
+void Teach(Player& player) {
+    enum ELesson : u32 { LESSON_TALK, LESSON_FIGHT, LESSONS = 62292 };  // + the lesson: its text
+    constexpr u32 NO_PICTURE = 18, MS = 20'000;
+    const u32 lesson = player.zone->map.isOutpost ? LESSON_TALK : LESSON_FIGHT, taught = s_taught.Get(player.sheet.notes);
+    if (player.agent->level > 1 || taught >> lesson & 1) return;
+    s_taught.Set(player.sheet.notes, {taught | 1u << lesson});
+    CharMsgHint hint{.itemCode = LESSONS + lesson, .ms = MS, .hint = NO_PICTURE};
+    CText(LESSONS + lesson).CopyTo(hint.text);
+    player.session->Say(hint);
+}
+
 // A popup needs the game's view, which the client makes when it has its character.
 void Pass(CZone& zone, f32) {
     static const TState<bool> s_isTold;
-    for (const Player* const player : zone.GetPlayers())
-        if (!std::exchange(s_isTold[*player], true)) TellTrial(*player);
+    for (Player* const player : zone.GetPlayers()) {
+        if (std::exchange(s_isTold[*player], true)) continue;
+        TellTrial(*player);
+        Teach(*player);
+    }
 }
 
 const CGameModule s_module({}, {.enter = TellControls, .pass = Pass});

@@ -475,6 +475,27 @@ TEST_F(RealmRules, AQuestMayWaitForAnotherAndEndElsewhere) {
     EXPECT_TRUE(anna->sheet.quests[6].isRewarded);
 }
 
+TEST_F(RealmRules, ANewCharacterIsToldOnceHowToFight) {
+    CTestPlayer anna(m_realm, ANNA, LANDING);
+    const auto isTold = [&] {
+        constexpr u32 LESSON = 62293;
+        CharMsgHint hint{.itemCode = LESSON, .ms = 20'000, .hint = 18};
+        CText(LESSON).CopyTo(hint.text);
+        anna.Forget();
+        anna.Ask(PartyCmdEnter{.isFirst = 1});
+        anna.FollowTravel();
+        anna.Pass(1);
+        const bool hasHeard = anna.HasHeard(hint);
+        anna.Ask(MissionCmdTravelReturn{.fromGame = 1});
+        anna.FollowTravel();
+        return hasHeard;
+    };
+    EXPECT_FALSE(isTold());  // she knows it
+    anna->sheet.experience = 0;
+    EXPECT_TRUE(isTold());
+    EXPECT_FALSE(isTold());
+}
+
 TEST_F(RealmRules, ANewLevelAndARestFillTheBars) {
     CTestPlayer bjarne(m_realm, BJARNE, HOLLOW);
     Agent& agent = *bjarne->agent;
