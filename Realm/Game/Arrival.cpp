@@ -58,7 +58,7 @@ void TellFacts(CGameSession& session) {
                                 .districtLanguage = 0,
                                 .district = player.zone->map.isOutpost,
                                 .locationWord = MISSION_LOCATION_UNKNOWN,
-                                .returnMap = player.isObserver ? player.zone->map.nextMap : MISSIONS,
+                                .returnMap = player.isObserver ? player.home : MISSIONS,
                                 .hallGuild = player.zone->hall,
                                 .flags = 0});
     MissionMsgSkillIcons icons{};  // which it may load together with the map

@@ -85,6 +85,7 @@ void OnJoin(Player& player, const MissionCmdObserveJoin& wish) {
     Player& next = realm.players.Admit(*player.account, player.character, zone->map.id);
     next.zone = zone;
     next.isObserver = true;
+    next.home = player.mapId;
     player.session->Say(MissionMsgTravel{.mapId = zone->map.id, .host = 0, .port = realm.port, .key = next.key});
 }
 
@@ -111,7 +112,7 @@ void OnWatchPlayer(CGameSession& session, const CharAskWatchPlayer& wish) {
 // The game is over when the last of its players has gone.
 void GoHome(CRealm& realm, Player& player) {
     if (std::exchange(player.isLeaving, true)) return;
-    const Player& next = realm.players.Admit(*player.account, player.character, player.zone->map.nextMap);
+    const Player& next = realm.players.Admit(*player.account, player.character, player.home);
     player.session->Say(MissionMsgTravel{.mapId = next.mapId, .host = 0, .port = realm.port, .key = next.key});
 }
 

@@ -38,6 +38,7 @@ struct Player {
     Creation creation = {};
 
     bool isObserver = false;           // watches the map, and isn't in it
+    u32 home = 0;                      // the map that he then comes back to
     std::shared_ptr<CZone> zone = {};  // which lasts as long as it has players
     std::optional<Spot> spot = {};     // where he will stand; none: at the start of the map
     u32 hall = 0;                      // the guild whose hall that is

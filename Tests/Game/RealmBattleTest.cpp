@@ -215,7 +215,7 @@ TEST_F(RealmBattle, AlliesAndGuestsVisitAHall) {
 
 TEST_F(RealmBattle, WhoWatchesCanLookAtAFlag) {
     constexpr u32 FIRST_FLAG = 2;
-    CTestPlayer anna(m_realm, ANNA, RING_FIELD), corin(m_realm, u"Corin Reedcutter", RING_FIELD);
+    CTestPlayer anna(m_realm, ANNA, RING_FIELD), corin(m_realm, u"Corin Reedcutter", QUAY);
     Queue(anna);
     anna.Pass(WAIT + 1);
     anna.FollowTravel();
@@ -227,4 +227,9 @@ TEST_F(RealmBattle, WhoWatchesCanLookAtAFlag) {
     EXPECT_FALSE(corin.HasHeard(CharMsgWatch{.marker = 9}));
     corin.Ask(CharAskWatchMarker{.marker = FIRST_FLAG});
     EXPECT_TRUE(corin.HasHeard(CharMsgWatch{.marker = FIRST_FLAG}));
+    anna.Ask(MissionCmdTravelToMap{.mapId = RING_FIELD, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
+    anna.FollowTravel();
+    GameCall(&GameHooks::step, m_realm, 1u);
+    corin.FollowTravel();
+    EXPECT_EQ(corin->zone->map.id, QUAY) << "he comes back to where he was";
 }
