@@ -246,7 +246,7 @@ void OnCommand(Player& player, const Command& wish) {
     const u32 result = Do({player, guilds, guild, guild ? guild->Find(*player.account)->rank : GUILD_RANK_NONE}, wish);
     if (result == GUILD_SUCCESS) {
         realm.accounts.SetChanged();
-        GuildsTellChanges(realm);
+        GuildsTellChanges(realm, &player);
     }
     player.session->Say(GuildMsgReply{.transactionId = wish.transactionId, .result = result});
 }

@@ -31,11 +31,11 @@ CText Describe(const GuildEvent& event) {
 // happened since the last round he also reads in the chat.
 class CNews {
 public:
-    explicit CNews(Player& player)
+    explicit CNews(Player& player, bool hearsEvents = true)
         : m_player(player),
           m_realm(player.zone->realm),
           m_guilds(m_realm.accounts.guilds),
-          m_isFirst(player.guildNews.empty()) {}
+          m_hearsEvents(hearsEvents && !player.guildNews.empty()) {}
 
     void Tell() {
         Guild* const own = m_guilds.Find(*m_player.account);
@@ -119,7 +119,7 @@ private:
         for (u32 number = 0; const GuildEvent& event : guild.history) {
             GuildMsgHistory history{.date = event.date, .codedText = {}};
             Describe(event).CopyTo(history.codedText);
-            if (Say(number++, history) && !m_isFirst) TellPlayer(m_player, Describe(event));
+            if (Say(number++, history) && m_hearsEvents) TellPlayer(m_player, Describe(event));
         }
         const Guild& leader = m_guilds.GetAllianceLeader(guild);
         if (&leader != &guild) {  // its words are for all allies
@@ -179,7 +179,7 @@ private:
     Player& m_player;
     CRealm& m_realm;
     CGuilds& m_guilds;
-    const bool m_isFirst;
+    const bool m_hearsEvents;
     std::set<std::pair<u32, u32>> m_named;
 };
 
@@ -218,16 +218,16 @@ void GuildsTellAll(Player& player) {
     player.session->Say(GuildMsgLoaded{});
 }
 
-void GuildsTellChanges(CRealm& realm) {
+void GuildsTellChanges(CRealm& realm, const Player* cause) {
     for (const auto& player : realm.players.GetAll()) {
         if (!player->number) continue;
         if (player->guild == GuildGetIndex(*player)) {
-            CNews(*player).Tell();
+            CNews(*player, player.get() != cause).Tell();
             continue;
         }
         const Guild& guild = realm.accounts.guilds.all[player->guild ? player->guild : GuildGetIndex(*player)];
         GuildsTellAll(*player);
-        if (!guild.history.empty()) TellPlayer(*player, Describe(guild.history.back()));
+        if (player.get() != cause && !guild.history.empty()) TellPlayer(*player, Describe(guild.history.back()));
         if (player->agent) player->zone->Say(LooksOfPlayer(*player));
     }
 }

@@ -5,7 +5,7 @@
 // has been told before.
 
 void GuildsTellAll(Player& player);  // who has just connected
-void GuildsTellChanges(CRealm& realm);
+void GuildsTellChanges(CRealm& realm, const Player* cause = nullptr);  // whose client words it itself
 void GuildsShowCape(const Player& player);  // on the backs of his guild's members: it is a new one
 
 u32 GuildGetIndex(const Player& player);  // 0: he has none
