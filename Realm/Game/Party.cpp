@@ -212,7 +212,7 @@ void Invite(Player& player, const Player* guest, bool isRequest = false) {
     SayToParty(own, PartyMsgInvitation{.party = other.number, .isOutgoing = 1});
     SayToParty(other, PartyMsgInvitation{.party = own.number, .isOutgoing = 0});
     for (const Player* const member : other.players)
-        TellAbout(*member, player, isRequest ? TEXT_ASKS_TO_JOIN : TEXT_INVITES);
+        if (!isRequest) TellAbout(*member, player, TEXT_INVITES);  // of requests their clients speak themselves
     TellOwnListing(own);
     TellOwnListing(other);
 }

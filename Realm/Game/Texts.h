@@ -86,7 +86,6 @@ enum ERealmText : u32 {
 
     // Parties and chat
     TEXT_INVITES = 60358,
-    TEXT_ASKS_TO_JOIN = 60359,
     TEXT_JOINED_YOU = 60361,
     TEXT_YOU_JOINED = 60362,
     TEXT_LEFT_YOU = 60363,
