@@ -138,7 +138,8 @@ std::vector<Placement> GetPlacements() {
     for (const Place& place : MARKET)
         add(place.prop, SHORE_QUAY + place.from, SHORE_QUAY);
     for (const Coord2f place : {SHORE_HALL, SHORE_YARD, SHORE_CAMP}) {
-        add(PROP_HOUSE, place + Coord2f{-260, 230}, place);
+        const f32 aside = place == SHORE_YARD ? 420 : 230;  // there it would hide who fights with the straw men
+        add(PROP_HOUSE, place + Coord2f{-260, aside}, place);
         add(PROP_FIRE, place + SHORE_FIRE, place);
     }
     add(PROP_MILL, SHORE_HALL + Coord2f{250, 260}, SHORE_HALL);
