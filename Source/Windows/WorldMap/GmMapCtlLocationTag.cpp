@@ -72,8 +72,9 @@ private:
     void OnFrameMouseHover(bool) override { UpdateImages(); }
     void OnFrameTimer(const FrameMsgTimer& timer) override;
 
-    void HitTest(const FrameMsgHitTest& test) const {
-        if (!IsSolid()) *test.element = FRAME_ELEMENT_NONE;
+    void HitTest(const FrameMsgHitTest& test) const {  // the pictures are round: beside them is land
+        const f32 x = 2 * test.point.x / test.size.width - 1, y = 2 * test.point.y / test.size.height - 1;
+        if (!IsSolid() || x * x + y * y > 1) *test.element = FRAME_ELEMENT_NONE;
     }
     void SetCompact(bool isCompact) {
         if (std::exchange(m_isCompact, isCompact) != isCompact) UpdateImages();
