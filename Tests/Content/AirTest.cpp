@@ -6,6 +6,7 @@
 #include "Map/Environment/EnvInternal.h"
 #include "Map/MapApi.h"
 #include "Map/MapInternal.h"
+#include "Map/Props/PrInternal.h"
 #include "Map/Terrain/TrnApi.h"
 #include "Model/MdlApi.h"
 #include "Pack/Map/StoredEnvironment.h"
@@ -94,10 +95,13 @@ TEST_F(AirTest, TheLakeMirrorsTheHills) {
     const Coord3f eye = {7480, 4330, -75}, target = {5300, 3900, -260}, up = {0, 0, -1};
     GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
     GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, up);
+    CProps& props = *MapGet()->props;
     ModelList models;
     for (const f32 seconds : {2.0f, 0.0f, 0.0f}) {
         Coord3f direction;
         MapUpdate(seconds, eye, target, up, &direction);
+        props.visible.clear();  // rocks appear when their textures have come, now or later
+        props.visibleInWater.clear();
         TrnFlush(*MapGet()->terrain);
         MapRenderReflection(0, {});
         models.Truncate(0);
