@@ -138,7 +138,7 @@ std::vector<Placement> GetPlacements() {
     for (const Place& place : MARKET)
         add(place.prop, SHORE_QUAY + place.from, SHORE_QUAY);
     for (const Coord2f place : {SHORE_HALL, SHORE_YARD, SHORE_CAMP}) {
-        const f32 aside = place == SHORE_YARD ? 420 : 230;  // there it would hide who fights with the straw men
+        const f32 aside = place == SHORE_YARD ? 330 : 230;  // there it would hide who fights with the straw men
         add(PROP_HOUSE, place + Coord2f{-260, aside}, place);
         add(PROP_FIRE, place + SHORE_FIRE, place);
     }
