@@ -67,6 +67,22 @@ TEST_F(GuildTest, MembersAreEnumeratedWhileTheyChange) {
     EXPECT_EQ(GuildCliCountSeniorMembers(), 3u);
 }
 
+TEST_F(GuildTest, WhoJoinsHasNotJustComeOnline) {
+    GuildMsgMember member = {};
+    member.memberId = 5;
+    member.rank = GUILD_RANK_INVITED;
+    run.Receive(member);
+    u32 before = 0;
+    run.m_onUiMsg = [&](u32, const void* msg, void*) {
+        before = static_cast<const UiMsgGuildMemberUpdate*>(msg)->previousOnlineStatus;
+    };
+    member.rank = GUILD_RANK_MEMBER;
+    member.onlineStatus = 1;
+    run.Receive(member);
+    run.m_onUiMsg = {};
+    EXPECT_EQ(before, 1u);
+}
+
 TEST_F(GuildTest, TheAllianceCountsPointsOfItsOwnFaction) {
     run.Receive(MakeRecord(3, 40, 1, 100));
     run.Receive(MakeRecord(4, 40, 1, 30));

@@ -90,7 +90,9 @@ void OnMember(const GuildMsgMember& message) {
         const UiMsgGuildMember msg{&place->second};
         FrameBroadcastMsg(UI_MSG_GUILD_MEMBER_ADD, &msg);
     } else {
-        const UiMsgGuildMemberUpdate msg{&place->second, before.arrivalMs, before.onlineStatus};
+        const bool hasJoined = before.rank == GUILD_RANK_INVITED;  // and was there before, unseen
+        const UiMsgGuildMemberUpdate msg{&place->second, before.arrivalMs,
+                                         hasJoined ? member.onlineStatus : before.onlineStatus};
         FrameBroadcastMsg(UI_MSG_GUILD_MEMBER_UPDATE, &msg);
     }
 }
