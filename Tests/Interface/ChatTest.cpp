@@ -137,6 +137,11 @@ TEST_F(ChatDeathTest, WhispersToWhoeverIsClickedOrNamedOrSpokeLast) {
               PressKey(KEY_TAB);
               EXPECT_TRUE(Send(u"hi") == u"\"Bob,hi");
 
+              TypeKey(KEY_QUOTE, u'"', FRAME_MODIFIER_SHIFT);
+              PressKey(KEY_TAB);
+              TypeText(u"ann,");
+              EXPECT_TRUE(Send(u"yes, you") == u"\"Ann,yes, you");
+
               Hear(COMM_WHISPER, u"Old Tom", u"Are you there?");
               PressKey(KEY_BACKSPACE);
               EXPECT_EQ(Send(std::u16string(200, u'a')).size(), 121u);

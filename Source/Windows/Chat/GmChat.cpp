@@ -353,6 +353,10 @@ class CGmChat : public CUiCtl {
                 else if (isMessage)
                     *notify.param.As<GrColor>() = GetMessageColor();
                 return;
+            case GM_CHAT_EDIT_NOTIFY_COMMA:  // ends a name, as in the line that is sent
+                if (isMessage || !CtlEditGetTextLength(m_nameId)) return;
+                *notify.param.As<bool>() = true;
+                return FrameSetFocus(m_messageId);
             case GM_CHAT_EDIT_NOTIFY_KEY: {
                 const auto& key = *notify.param.As<const FrameMsgKey>();
                 if (!CtlEditGetTextLength(notify.frameId) && key.modifiers & FRAME_MODIFIER_SHIFT &&

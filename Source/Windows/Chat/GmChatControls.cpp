@@ -163,6 +163,13 @@ u32 GmChatEditProc(const FrameHdr* hdr, const void* msg, void* out) {
             // The chat has moved the focus, where it wants it moved.
             if (!FrameIsValid(frameId) || static_cast<const FrameMsgKey*>(msg)->key == KEY_TAB) return 0;
             break;
+        case FRAME_MSG_CHAR: {
+            bool isTaken = false;
+            if (static_cast<const FrameMsgKey*>(msg)->key == u',')
+                FrameNotify(frameId, GM_CHAT_EDIT_NOTIFY_COMMA, &isTaken);
+            if (isTaken) return 0;
+            break;
+        }
         case FRAME_MSG_LAYOUT:
             PlaceHint(frameId, static_cast<const FrameMsgLayout*>(msg)->frameRect);
             break;
