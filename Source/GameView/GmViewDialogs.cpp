@@ -9,6 +9,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/UiInput.h"
 #include "Windows/Attributes/AttribFrame.h"
 #include "Windows/Chat/GmChat.h"
 #include "Windows/Feat/FeatBoard.h"
@@ -317,9 +318,7 @@ FloatingDialog s_floatingDialogs[] = {
 static_assert(arrsize(s_floatingDialogs) == DLGS);
 
 void ShowHotkey(FrameId id, u32 command) {
-    if (command == CONST_KEY_TERM) return;
-    u32 place = 0, key;
-    FrameSetHotkeyText(id, FrameEnumKeyRemap(command, &place, &key) ? ConstKeyGetText(key) : TextEncodeId(TEXT_EMPTY));
+    if (command != CONST_KEY_TERM) UiInputShowHotkey(id, command);
 }
 
 FrameId CreateDialog(FrameId view, u32 dialog, FrameParam createParam) {

@@ -12,6 +12,7 @@
 #include "Text/ConstKey.h"
 #include "Text/TextApi.h"
 #include "Ui/Core/UiAccountFeature.h"
+#include "Ui/Core/UiInput.h"
 #include "View/AvApi.h"
 
 // What the view tells the player in the chat.
@@ -33,8 +34,8 @@ constexpr u32 TEXT_HERO_BARRED = 82876;
 constexpr u32 TEXT_HERO_CONSTRUCT = 82779;
 
 const char16_t* GetKeyName(u32 command) {
-    u32 place = 0, key;
-    return ConstKeyGetText(FrameEnumKeyRemap(command, &place, &key) ? key : command);
+    const u32 key = UiInputGetKey(command);
+    return ConstKeyGetText(key ? key : command);
 }
 
 void Say(const CharHero& hero, const char16_t* text) {

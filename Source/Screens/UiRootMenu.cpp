@@ -12,6 +12,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiCtl.h"
+#include "Ui/Core/UiInput.h"
 
 // The game menu and the options: a class that is added to the root frame, so that they can be reached from everywhere.
 
@@ -118,8 +119,7 @@ void ToggleOptions(FrameId rootId, bool customize) {
     const FrameId id = FrameCreate(rootId, styles, UI_ROOT_OPTIONS, DlgOptionsProc, {}, u"Options");
     FrameSubclass(id, UiCtlDlgProc, UI_DLG_CLOSE | UI_DLG_SIZE_WIDTH | UI_DLG_SIZE_HEIGHT | UI_DLG_TITLE);
     FrameSetTitle(id, TextEncodeId(TEXT_OPTIONS));
-    u32 place = 0, key;
-    if (FrameEnumKeyRemap(CONST_KEY_OPTIONS, &place, &key)) FrameSetHotkeyText(id, ConstKeyGetText(key));
+    UiInputShowHotkey(id, CONST_KEY_OPTIONS);
     FrameSetForm(rootId, u"UiOptions");
     FrameGamepadEnable(id);
 }

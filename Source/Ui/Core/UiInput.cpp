@@ -5,6 +5,9 @@
 
 #include "Image/ImgFormat.h"
 #include "Text/ConstFile.h"
+#include "Text/ConstKey.h"
+#include "Text/TextApi.h"
+#include "Text/TextId.h"
 #include "Ui/Core/UiApi.h"
 
 namespace {
@@ -29,6 +32,16 @@ u32 FindKeyIcon(u32 key) {
 
 }  // namespace
 
+u32 UiInputGetKey(u32 command) {
+    u32 place = 0, key;
+    return FrameEnumKeyRemap(command, &place, &key) ? key : 0;
+}
+
+void UiInputShowHotkey(FrameId windowId, u32 command) {
+    const u32 key = UiInputGetKey(command);
+    FrameSetHotkeyText(windowId, key ? ConstKeyGetText(key) : TextEncodeId(TEXT_EMPTY));
+}
+
 UiInputIcon UiInputGetCommandIcon(u32 command) {
     UiInputIcon icon;
     if (UiGetActiveGamepadFamily()) {
@@ -40,8 +53,7 @@ UiInputIcon UiInputGetCommandIcon(u32 command) {
         }
     }
 
-    u32 place = 0;
-    if (!FrameEnumKeyRemap(command, &place, &icon.key)) return {};
+    icon.key = UiInputGetKey(command);
     const u32 index = FindKeyIcon(icon.key);
     if (index == NO_ICON) return icon;
     if (!s_keyIcons) {

@@ -1,7 +1,10 @@
 #pragma once
 #include "Frame/FrApi.h"
 
-// Icons of keys and gamepad buttons, for buttons and hints that show how to trigger a command.
+// How a command is triggered: its key, and icons of keys and gamepad buttons for buttons and hints.
+
+u32 UiInputGetKey(u32 command);                         // the first that is bound to it, 0 none
+void UiInputShowHotkey(FrameId windowId, u32 command);  // that key's name in the title bar
 
 enum EUiInputIcon : u32 {
     UI_INPUT_ICON_NONE = 0,

@@ -57,7 +57,7 @@ class CGmStartMenuRow : public CUiCtl {
         FrameSetOpacity(m_iconId, isAvailable ? 1 : 0.5f);
         AddLine(CHILD_NAME, GmStartMenuGetText(m_item), TEXT_STYLE_HEADER_2,
                 isAvailable ? UI_COLOR_SELECTED : UI_COLOR_DISABLED);
-        if (const u32 key = GmStartMenuGetKey(m_item); key != KEYS && !FrameIsGamepadActive())
+        if (const u32 key = GmStartMenuGetKey(m_item); key && !FrameIsGamepadActive())
             AddLine(CHILD_KEY, ConstKeyGetText(key), TEXT_STYLE_BODY, isAvailable ? UI_COLOR_TEXT : UI_COLOR_DISABLED);
         FrameSetGamepadFlags(
             m_frameId, FRAME_GAMEPAD_MSG | FRAME_GAMEPAD_NAVIGABLE | FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SNAP, 0);

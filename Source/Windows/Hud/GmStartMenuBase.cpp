@@ -8,6 +8,7 @@
 #include "Settings/Pref.h"
 #include "Text/ConstKey.h"
 #include "Text/TextApi.h"
+#include "Ui/Core/UiInput.h"
 
 namespace {
 
@@ -94,8 +95,7 @@ u32 GmStartMenuGetIconGroup(u32 item) {
 }
 
 u32 GmStartMenuGetKey(u32 item) {
-    u32 cursor = 0, key;
-    return FrameEnumKeyRemap(GetItem(item).command, &cursor, &key) ? key : KEYS;
+    return UiInputGetKey(GetItem(item).command);
 }
 
 u32 GmStartMenuFindByCommand(u32 command, u32* cursor) {

@@ -30,7 +30,7 @@ bool GmStartMenuIsItemAvailable(u32 item);  // it can be chosen now
 
 const char16_t* GmStartMenuGetText(u32 item);  // coded
 u32 GmStartMenuGetIconGroup(u32 item);
-u32 GmStartMenuGetKey(u32 item);                         // the first one that opens it; KEYS: none
+u32 GmStartMenuGetKey(u32 item);                         // the first one that opens it; 0: none
 u32 GmStartMenuFindByCommand(u32 command, u32* cursor);  // from 0 on
 bool GmStartMenuBlocksCommand(u32 command);              // it has items, and none of them is available
 

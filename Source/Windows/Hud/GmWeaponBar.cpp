@@ -13,6 +13,7 @@
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Core/UiIcon.h"
+#include "Ui/Core/UiInput.h"
 #include "Windows/Chat/GmChat.h"
 #include "Windows/Item/GmCtlItemImage.h"
 #include "Windows/Item/GmItemHelpers.h"
@@ -132,7 +133,7 @@ private:
     }
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         Draw(draw, m_set, m_pop, (m_pop - GM_WEAPON_SLOT_OVERLAP) / (1 - GM_WEAPON_SLOT_OVERLAP),
-             FrameIsGamepadActive() ? 0 : GmItemGetCommandKey(CONST_KEY_WEAPON_SET1 + m_set));
+             FrameIsGamepadActive() ? 0 : UiInputGetKey(CONST_KEY_WEAPON_SET1 + m_set));
     }
 
     u32 m_set = 0;

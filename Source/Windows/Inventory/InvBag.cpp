@@ -12,6 +12,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlStat.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiInput.h"
 #include "Windows/Inventory/InvInternal.h"
 #include "Windows/Item/MarpConfirmRemoval.h"
 
@@ -96,8 +97,7 @@ class CInvBag : public CUiCtl {
         const u32 bagItemId = ItemCliIsCarriedBagSlot(m_bagSlot) ? ItemCliGetBagItemId(m_bagSlot) : 0;
         if (!ItemCliValidate(bagItemId)) return;
         FrameSetTitle(m_frameId, ItemCliGetName({bagItemId, NAME_ALONE, 0}));
-        if (const u32 key = m_bagSlot == INV_BAG_PACK ? 0 : GmItemGetCommandKey(CONST_KEY_BAG1 + m_bagSlot))
-            FrameSetHotkeyText(m_frameId, ConstKeyGetText(key));
+        if (m_bagSlot != INV_BAG_PACK) UiInputShowHotkey(m_frameId, CONST_KEY_BAG1 + m_bagSlot);
     }
 
     bool Refresh() {  // true: it has another size

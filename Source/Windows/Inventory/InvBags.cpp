@@ -3,6 +3,7 @@
 #include "Game/UiMsg.h"
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiInput.h"
 #include "Windows/Inventory/InvInternal.h"
 #include "Windows/Item/MarpConfirmRemoval.h"
 
@@ -89,7 +90,7 @@ class CInvBags : public CUiCtl {
             FrameSendMsg(id, INV_SLOT_MSG_SET_BACKGROUND,
                          bagSlot == m_openBag ? u32{INV_BACKGROUND_OPEN} : BUTTONS[bagSlot].background);
             FrameSendMsg(id, INV_SLOT_MSG_SET_KEY,
-                         bagSlot == INV_BAG_PACK ? 0 : GmItemGetCommandKey(CONST_KEY_BAG1 + bagSlot));
+                         bagSlot == INV_BAG_PACK ? 0 : UiInputGetKey(CONST_KEY_BAG1 + bagSlot));
         }
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {

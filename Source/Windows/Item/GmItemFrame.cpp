@@ -52,11 +52,6 @@ bool CGmItemPress::Up() {
     return was.m_isPressed && !was.m_isDragging;
 }
 
-u32 GmItemGetCommandKey(u32 command) {
-    u32 cursor = 0, key = 0;
-    return FrameEnumKeyRemap(command, &cursor, &key) ? key : 0;
-}
-
 FrameId GmItemAsk(FrameId parentId, i32 childCode, u32 styles, const char16_t* codedText, u32 itemId) {
     if (const FrameId oldId = FrameGetChild(parentId, childCode)) FrameDestroy(oldId);
     const FrameId id = FrameCreate(parentId, styles, childCode, UiCtlDlgMsgProc, codedText);

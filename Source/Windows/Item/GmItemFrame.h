@@ -64,8 +64,6 @@ public:
     bool m_isDragging = false;
 };
 
-u32 GmItemGetCommandKey(u32 command);  // the first key that is bound to it, 0 none
-
 constexpr u32 GM_ITEM_ASK_YES_NO = DLG_MSG_STYLE_BTN_6 | DLG_MSG_STYLE_BTN_4;
 // A question with the look of the game's windows, in place of another child of that code. `styles` of DlgMsg.h name
 // its buttons: yes and no, or OK and Cancel. The item id becomes its user data.

@@ -6,6 +6,7 @@
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDropMenu.h"
+#include "Ui/Core/UiInput.h"
 #include "Ui/Core/UiTip.h"
 #include "Windows/Party/PtInternal.h"
 
@@ -288,9 +289,8 @@ private:
         ShowKey();
     }
     void ShowKey() const {
-        u32 cursor = 0, key;
-        const bool isBound = FrameEnumKeyRemap(CONST_KEY_PARTY_CALL, &cursor, &key);
-        CtlBtnSetText(m_frameId, isBound ? ConstKeyGetText(key) : TextEncodeId(TEXT_EMPTY));
+        const u32 key = UiInputGetKey(CONST_KEY_PARTY_CALL);
+        CtlBtnSetText(m_frameId, key ? ConstKeyGetText(key) : TextEncodeId(TEXT_EMPTY));
     }
     void OnFrameMouseHover(bool isHovered) override {
         if (isHovered) FrameActivate(m_frameId);

@@ -11,6 +11,7 @@
 #include "Text/ConstKey.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/UiInput.h"
 #include "View/AvApi.h"
 #include "Windows/Core/GmViewWindows.h"
 #include "Windows/Party/PtInternal.h"
@@ -157,8 +158,7 @@ class CPtFrame : public CListWindow {
             title = TextEncodeIdArgs(TEXT_PARTY_WITH_SIZE,
                                      {{TEXT_NUM1, PtGetPartySize(PT_OWN_PARTY)}, {TEXT_NUM2, PtGetMapMaxPartySize()}});
         FrameSetTitle(m_frameId, title[0] ? title : TextEncodeId(TEXT_PARTY));
-        if (u32 cursor = 0, key; HudIsGameMap() && FrameEnumKeyRemap(CONST_KEY_PARTY, &cursor, &key))
-            FrameSetHotkeyText(m_frameId, ConstKeyGetText(key));
+        if (HudIsGameMap()) UiInputShowHotkey(m_frameId, CONST_KEY_PARTY);
     }
 
     void PtFrameAskTargetAction() const {
@@ -193,6 +193,7 @@ class CPtFrame : public CListWindow {
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_POST_CREATE, &CPtFrame::Dress>(),
+                                             UiOn<FRAME_MSG_KEYMAP_CHANGED, &CPtFrame::PtFrameUpdateTitle>(),
                                              UiOn<PARTY_WINDOW_MSG_ASK_TARGET, &CPtFrame::PtFrameAskTargetAction>(),
                                              UiOn<PARTY_WINDOW_MSG_MENU_CHOICE, &CPtFrame::OnMenuChoice>(),
                                              UiOn<MSG_GET_PLACEMENT, &CPtFrame::GetPlacement>(),

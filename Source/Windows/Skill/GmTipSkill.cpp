@@ -9,6 +9,7 @@
 #include "Ui/Controls/UiCtlSkin.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiCtl.h"
+#include "Ui/Core/UiInput.h"
 #include "Windows/Skill/GmCtlSkStat.h"
 #include "Windows/Skill/GmSkHelpers.h"
 
@@ -119,8 +120,8 @@ private:
     void UpdateText() const {
         const char16_t* text = GetDescription();
         if (m_tip.flags) {
-            u32 cursor = 0, key = 0;
-            if (!FrameEnumKeyRemap(CONST_KEY_SUPPRESS_SKILLS, &cursor, &key)) key = CONST_KEY_SUPPRESS_SKILLS;
+            u32 key = UiInputGetKey(CONST_KEY_SUPPRESS_SKILLS);
+            if (!key) key = CONST_KEY_SUPPRESS_SKILLS;
             const u32 hint = m_tip.flags & FLAG_SHOW_DISABLE_AI_HINT ? TEXT_DISABLE_AI_HINT : TEXT_ENABLE_AI_HINT;
             text = TextConcatIdArgs(TextConcatId(text, TEXT_PARAGRAPH), hint, {{TEXT_CODED1, ConstKeyGetText(key)}});
         }
