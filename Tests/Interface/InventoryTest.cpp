@@ -215,6 +215,23 @@ TEST_F(InventoryDeathTest, OpensOneBagAtATimeAndRemembersIt) {
           })});
 }
 
+TEST_F(InventoryDeathTest, ShowsTheWholeBackpackInEverySize) {
+    std::vector<GameStep> steps{OpenBackpack()};
+    for (const i32 size : {0, 2, 4}) {
+        steps.push_back(Do([size] { FrameSetResolutionStep(size); }, 4));
+        steps.push_back(Do([size] {
+            for (const u32 cell : {0u, ItemCliGetBagSize(0) - 1}) {
+                const Coord2f middle = GetMiddle(GetCell(cell));
+                EXPECT_GT(middle.y, GM_ITEM_SLOT_SIZE.height / 2) << size;
+                EXPECT_GT(middle.x, 0) << size;
+                EXPECT_LT(middle.x, FrameGetScreenSize().width) << size;
+            }
+        }));
+    }
+    steps.push_back(Do([] { FrameSetResolutionStep(0); }));
+    Play(steps);
+}
+
 TEST_F(InventoryDeathTest, DropsWhatIsNotBoundOnTheGround) {
     const auto dropOnWorld = [](FrameId fromId) { Drag(fromId, GetGameView()); };
     Play({OpenBackpack(), Do([=] {

@@ -123,40 +123,63 @@ class CInv : public CUiCtl {
             if (bagSlot != m_openBag && GetPane(bagSlot)) FrameDestroy(GetPane(bagSlot));
     }
 
-    // Calls place(frame, gap above it, width) from the top down.
+    // Calls place(frame, left, distance from the top, size), and answers the size of them all. The open bag lies below
+    // the others, or beside them on a screen that is too low for that.
     template <class F>
-    void ForEachRow(f32 fullWidth, const F& place) const {
+    Size2f StackRows(f32 fullWidth, const F& place) const {
+        constexpr f32 WINDOW_EDGES = 44, PANE_GAP = 8;
+        constexpr struct {
+            i32 child;
+            f32 gap;
+        } ROWS[] = {{INV_CHILD_ROSTER, 0}, {INV_CHILD_DIVIDER, 2}, {INV_CHILD_EQUIPMENT, 0}, {INV_CHILD_BAGS, 5}};
         const f32 width = std::min(fullWidth, FrameMeasure(Child(INV_CHILD_EQUIPMENT), {}).width);
-        place(Child(INV_CHILD_ROSTER), 0.0f, width);
-        place(Child(INV_CHILD_DIVIDER), 2.0f, width);
-        place(Child(INV_CHILD_EQUIPMENT), 0.0f, width);
-        place(Child(INV_CHILD_BAGS), 5.0f, width);
-        if (const FrameId paneId = GetPane(m_openBag)) place(paneId, 8.0f, FrameMeasure(paneId, {fullWidth, 0}).width);
+        Size2f used{width, 0};
+        for (const auto& row : ROWS)
+            used.height += row.gap + FrameMeasure(Child(row.child), {width, 0}).height;
+        const FrameId paneId = GetPane(m_openBag);
+        const Size2f pane = paneId ? FrameMeasure(paneId, {fullWidth, 0}) : Size2f{};
+        const bool isBeside = used.height + PANE_GAP + pane.height > FrameGetScreenSize().height - WINDOW_EDGES;
+        const auto getLeft = [&](f32 rowWidth) { return isBeside ? 0 : std::floor((fullWidth - rowWidth) / 2); };
+
+        f32 above = 0;
+        for (const auto& row : ROWS) {
+            const Size2f size{width, FrameMeasure(Child(row.child), {width, 0}).height};
+            place(Child(row.child), getLeft(width), above + row.gap, size);
+            above += row.gap + size.height;
+        }
+        if (!paneId) return used;
+        if (isBeside) {
+            constexpr f32 TITLE = 24;  // a bag's title lies above its frame
+            place(paneId, width + PANE_GAP, TITLE, pane);
+            return {width + PANE_GAP + pane.width, std::max(used.height, TITLE + pane.height)};
+        }
+        place(paneId, getLeft(pane.width), above + PANE_GAP, pane);
+        return {std::max(width, pane.width), above + PANE_GAP + pane.height};
     }
     void OnFrameLayout(const FrameMsgLayout& layout) override {
-        f32 top = layout.size.height;
-        ForEachRow(layout.size.width, [&](FrameId id, f32 gap, f32 width) {
-            const f32 height = FrameMeasure(id, {width, 0}).height;
-            top -= gap + height;
-            FrameSetRect(id, {std::floor((layout.size.width - width) / 2), top}, {width, height});
+        StackRows(layout.size.width, [&](FrameId id, f32 left, f32 above, Size2f size) {
+            FrameSetRect(id, {left, layout.size.height - above - size.height}, size);
         });
     }
     void OnFrameMeasure(const FrameMsgMeasure& measure) override {
-        Size2f size;
-        ForEachRow(measure.maxSize.width, [&](FrameId id, f32 gap, f32 width) {
-            size = {std::max(size.width, width), size.height + gap + FrameMeasure(id, {width, 0}).height};
-        });
-        *measure.size = size;
+        *measure.size = StackRows(measure.maxSize.width, [](FrameId, f32, f32, Size2f) {});
+    }
+    void OnScreenChanged() {
+        FrameInvalidateLayout(m_frameId);
+        FrameInvalidateSize(m_frameId);
     }
 
     bool m_embedded = false;
     u32 m_openBag = BAG_SLOT_NONE;
 
 public:
-    static constexpr UiHandler HANDLERS[] = {
-        UiOn<INV_MSG_OPEN_PACK, &CInv::OpenPack>(),        UiOn<INV_MSG_REOPEN_BAG, &CInv::ReopenBag>(),
-        UiOn<INV_MSG_OPEN_BAG, &CInv::ShowBag>(),          UiOn<INV_MSG_TOGGLE_BAG, &CInv::ToggleBag>(),
-        UiOn<UI_MSG_BAGS_EXCHANGED, &CInv::OnExchanged>(), UiOn<UI_MSG_BAG_REMOVED, &CInv::OnRemoved>()};
+    static constexpr UiHandler HANDLERS[] = {UiOn<INV_MSG_OPEN_PACK, &CInv::OpenPack>(),
+                                             UiOn<INV_MSG_REOPEN_BAG, &CInv::ReopenBag>(),
+                                             UiOn<INV_MSG_OPEN_BAG, &CInv::ShowBag>(),
+                                             UiOn<INV_MSG_TOGGLE_BAG, &CInv::ToggleBag>(),
+                                             UiOn<UI_MSG_BAGS_EXCHANGED, &CInv::OnExchanged>(),
+                                             UiOn<UI_MSG_BAG_REMOVED, &CInv::OnRemoved>(),
+                                             UiOn<FRAME_MSG_SCREEN_CHANGED, &CInv::OnScreenChanged>()};
 };
 
 // ---- All bags ----
