@@ -91,6 +91,34 @@ TEST_F(CharacterDeathTest, ShowsTheCharactersOfTheAccount) {
           }});
 }
 
+TEST_F(CharacterDeathTest, HaveButtonsThatLieSideBySideInEverySize) {
+    if (RunsInOwnFolder(true)) return;
+    static const auto checkButtons = [] {
+        constexpr i32 DELETE = 12, STATUS = 17;
+        const auto getRect = [](i32 child) {
+            Size2f size;
+            const FrameId id = FrameGetChild(s_dialogId, child);
+            FrameGetGeometry(id, nullptr, &size);
+            const Coord2f corner = FrameMapPoint(id, {}, FRAME_ROOT);
+            return Rect4f{corner.x, corner.y, corner.x + size.width, corner.y + size.height};
+        };
+        const Rect4f first = getRect(DELETE), second = getRect(STATUS);
+        EXPECT_TRUE(first.right <= second.left || first.bottom >= second.top);
+    };
+    Play({[] {
+              SetCharacters();
+              s_beforeFrame = [] { s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, UiChSelectProc); };
+          },
+          [] {
+              checkButtons();
+              FrameSetResolutionStep(3);
+          },
+          [] {
+              checkButtons();
+              FrameSetResolutionStep(0);
+          }});
+}
+
 TEST_F(CharacterDeathTest, AreStillChosenWhenNoNewOneWasMade) {
     if (RunsInOwnFolder(true)) return;
     constexpr i32 PLAY = 7, CREATE = 10;

@@ -109,6 +109,7 @@ class CUiChSelect : public CUiCtl {
         if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER)) UiArtAddBanner(m_frameId, draw.size, FRAME_BACKGROUND_LAYER);
     }
     void OnFrameEnable(bool) override { UpdateButtons(); }
+    void OnFrameLayout(const FrameMsgLayout& layout) override { PlaceButtons(layout.size.width); }
     void OnFrameShow(bool isShown) override {
         FrameShow(Child(CHILD_SELECTOR), isShown);
         if (isShown && std::exchange(m_isOutdated, false)) Rebuild(m_sort);
@@ -125,6 +126,7 @@ class CUiChSelect : public CUiCtl {
     std::array<u32, 3> GetPromotions() const { return {0, m_promotionBits, 0}; }
     void ShowCounts();
     void ShowRenameButton();
+    void PlaceButtons(f32 width) const;
     void AddSlot(const CharacterInfo* character);
     void Rebuild(u32 sort);
     void RefreshAccount();
@@ -239,6 +241,13 @@ void CUiChSelect::ShowRenameButton() {
     FrameSetOpacity(Child(CHILD_RENAME), ChGetRenamesLeft() ? 1 : 0);
 }
 
+// The bottom line of a narrow screen has no room for the buttons that change the character.
+void CUiChSelect::PlaceButtons(f32 width) const {
+    constexpr f32 ALL_BUTTONS = 976;
+    FrameSetForm(m_frameId, u"UiCharSelect");
+    if (width < ALL_BUTTONS) FrameSetForm(m_frameId, u"UiCharSelect-Narrow");
+}
+
 void CUiChSelect::AddSlot(const CharacterInfo* character) {
     CUiChModel* const model = character ? new CUiChModel : nullptr;
     if (model) model->AddRef();
@@ -280,7 +289,7 @@ void CUiChSelect::Rebuild(u32 sort) {
 }
 
 void CUiChSelect::RefreshAccount() {
-    FrameSetForm(m_frameId, u"UiCharSelect");
+    FrameInvalidateLayout(m_frameId);
     const bool hasGrown = m_slotCount < ChSlotsCount();
     for (; m_slotCount < ChSlotsCount(); ++m_slotCount)
         AddSlot(nullptr);
