@@ -4,6 +4,7 @@
 #include "Game/Item/ItemWire.h"
 #include "Game/Trade/TradeWire.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
 
 // The trade between two players. An offer only names things, which stay in their owner's bags; when the second player
@@ -30,6 +31,7 @@ struct Trade {
 
     Side sides[2];  // who asked, and who was asked
     bool isStarted = false;
+    f32 farthest = 0;  // apart; who goes farther away has ended it
 };
 
 namespace {
@@ -38,7 +40,7 @@ constexpr std::size_t MAX_ITEMS = 7;
 // An acceptance that was on its way while the offer changed must not count for the new one.
 constexpr f64 SETTLE_SECONDS = 1;
 
-enum ETradeText : u32 { TEXT_NO_ROOM = 60761, TEXT_OFFER_GONE, TEXT_JUST_CHANGED };
+enum ETradeText : u32 { TEXT_NO_ROOM = 60761, TEXT_OFFER_GONE, TEXT_JUST_CHANGED, TEXT_PARTED = 62297 };
 
 void End(Player& player) {  // his partner hears of it
     const std::shared_ptr<Trade> trade = std::move(player.trade);
@@ -46,6 +48,23 @@ void End(Player& player) {  // his partner hears of it
     Player& partner = *trade->Against(player).player;
     partner.trade.reset();
     partner.session->Say(TradeMsgStatus{.status = TRADE_CLOSED});
+}
+
+f32 GetDistance(const Trade& trade) {
+    return GetDistance(trade.sides[0].player->agent->point, trade.sides[1].player->agent->point);
+}
+
+void EndWhereTheyPart(CZone& zone, f32) {
+    for (const auto& [id, agent] : zone.agents) {
+        Player* const player = agent.player;
+        if (!player || !player->trade || !player->trade->isStarted) continue;
+        if (GetDistance(*player->trade) < player->trade->farthest) continue;
+        Player& partner = *player->trade->Against(*player).player;
+        End(*player);
+        player->session->Say(TradeMsgStatus{.status = TRADE_CLOSED});
+        for (const Player* const each : {player, &partner})
+            Refuse(*each, TEXT_PARTED);
+    }
 }
 
 // ---- The beginning ----
@@ -66,6 +85,7 @@ void OnAgree(Player& player, const TradeCmdAgree& wish) {
     if (!trade || trade->isStarted || trade->sides[1].player != &player) return;
     if (trade->sides[0].player->number != wish.partnerNumber) return;
     trade->isStarted = true;
+    trade->farthest = GetDistance(*trade) + 3 * TALK_REACH;
     for (const Trade::Side& side : trade->sides)
         side.player->session->Say(TradeMsgStarted{.partnerNumber = trade->Against(*side.player).player->number});
 }
@@ -237,6 +257,6 @@ const CGameModule s_module({GameReceive<OnAsk>(), GameReceive<OnAgree>(), GameRe
                             GameReceive<OnCommand<TradeCmdAddItem>>(), GameReceive<OnCommand<TradeCmdRemoveItem>>(),
                             GameReceive<OnCommand<TradeCmdSubmit>>(), GameReceive<OnCommand<TradeCmdRevoke>>(),
                             GameReceive<OnCommand<TradeCmdUnaccept>>(), GameReceive<OnCommand<TradeCmdAccept>>()},
-                           {.leave = [](CGameSession& session) { End(session.GetPlayer()); }});
+                           {.leave = [](CGameSession& session) { End(session.GetPlayer()); }, .pass = EndWhereTheyPart});
 
 }  // namespace

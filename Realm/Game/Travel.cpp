@@ -49,10 +49,26 @@ bool IsSure(const Player& player, u32 mapId) {
     return false;
 }
 
-// Who wants to go on a mission comes to the place where one sets out for it.
+// A mission begins where parties set out for it. Whoever wants to go there is told so before he finds himself there.
+bool KnowsTheWay(const Player& player, const MapInfo& mission) {
+    constexpr u32 TEXT_SETS_OUT = 62295, TEXT_SETS_OUT_HERE = 62296;
+    static const TState<std::optional<u32>> s_told;
+    const CText name(ConstMissionGetData(mission.id).name), from(ConstMissionGetData(mission.nextMap).name);
+    if (player.zone->map.id == mission.nextMap) {
+        Refuse(player, CText(TEXT_SETS_OUT_HERE, {{TEXT_CODED1, name.Get()}}));
+        return false;
+    }
+    if (!PartyIsLeader(player) || std::exchange(s_told[player], mission.id) == mission.id) return true;
+    MissionMsgQuestion question{.word = 0, .codedText = {}};
+    CText(TEXT_SETS_OUT, {{TEXT_CODED1, name.Get()}, {TEXT_CODED2, from.Get()}}).CopyTo(question.codedText);
+    player.session->Say(question);
+    return false;
+}
+
 void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {
     const MapInfo* const map = player.zone->realm.world.FindMap(wish.mapId);
     const bool isMission = map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_MISSION;
+    if (isMission && !KnowsTheWay(player, *map)) return;
     const u32 mapId = isMission ? map->nextMap : wish.mapId;
     if (IsSure(player, mapId)) Ask(player, mapId);
 }

@@ -61,6 +61,22 @@ TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
     EXPECT_GT(cleo.Find(u"Scavenger").level, m_realm.world.FindPerson(u"Scavenger")->level);
 }
 
+TEST_F(RealmMission, WhoWantsToTravelThereIsToldWhereItBegins) {
+    CTestPlayer anna(m_realm, ANNA, 0);
+    const auto ask = [&] {
+        anna.Ask(MissionCmdTravelToMap{
+            .mapId = SALT_MINE, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+    };
+    ask();
+    EXPECT_FALSE(anna->isLeaving);
+    ask();  // she has said yes
+    EXPECT_TRUE(anna->isLeaving);
+    anna.FollowTravel();
+    EXPECT_EQ(anna->zone->map.id, QUAY);
+    ask();
+    EXPECT_FALSE(anna->isLeaving) << "she is there";
+}
+
 TEST_F(RealmMission, ALandCanBeClearedInHardMode) {
     CTestPlayer anna(m_realm, ANNA, QUAY);
     anna.Ask(PartyCmdMode{.mode = 1});

@@ -147,6 +147,20 @@ TEST_F(RealmTrade, EndsWhenOneOfThemLeaves) {
     EXPECT_FALSE(Offer(m_anna, u"Axe", 1));
 }
 
+TEST_F(RealmTrade, EndsWhenOneWalksAway) {
+    const Coord2f start = m_anna->agent->point;
+    const auto stand = [&](f32 away) {
+        m_anna->agent->point = start + Coord2f{away, 0};
+        m_anna.Pass(0.1f);
+    };
+    stand(100);
+    EXPECT_TRUE(m_anna->trade);
+    stand(2000);
+    EXPECT_TRUE(m_anna.HasHeard(TradeMsgStatus{.status = TRADE_CLOSED}));
+    EXPECT_TRUE(m_corin.HasHeard(TradeMsgStatus{.status = TRADE_CLOSED}));
+    EXPECT_FALSE(m_anna->trade || m_corin->trade);
+}
+
 TEST_F(RealmGuild, RanksDecideWhoMayDoWhat) {
     SampleRealm realm;
     CTestPlayer anna(realm, ANNA, 0), corin(realm, CORIN, 0), edda(realm, EDDA, 0), una(realm, STRANGER, 0);

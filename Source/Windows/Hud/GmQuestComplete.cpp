@@ -15,6 +15,7 @@
 #include "Model/MdlApi.h"
 #include "Text/ConstFile.h"
 #include "Text/TextApi.h"
+#include "Settings/Pref.h"
 #include "Ui/Controls/UiCtlTip.h"
 #include "Ui/Core/UiCtl.h"
 #include "Windows/Core/GmCinematicEffects.h"
@@ -148,7 +149,8 @@ private:
 
     void Arrange(CUiRoom& room) override {
         const Rect4f bars = GmCinematicGetBarInsets();
-        room.Inset(bars.bottom + 70, FRAME_MARGIN_BOTTOM);
+        constexpr f32 LEVEL_HINT = 32;  // which stands where the notes would
+        room.Inset(bars.bottom + 70 + (PrefGetFlag(PREF_FLAG_LEVEL_HINT) ? LEVEL_HINT : 0), FRAME_MARGIN_BOTTOM);
         room.Gap(bars.top + 60);
         room.Place(QUEST_COMPLETE_NOTES, FRAME_MARGIN_BOTTOM | FRAME_MARGIN_CENTER);
         room.Place(QUEST_COMPLETE_REWARDS, FRAME_MARGIN_TOP | FRAME_MARGIN_CENTER);
