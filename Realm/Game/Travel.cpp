@@ -55,7 +55,10 @@ bool KnowsTheWay(const Player& player, const MapInfo& mission) {
     static const TState<std::optional<u32>> s_told;
     const CText name(ConstMissionGetData(mission.id).name), from(ConstMissionGetData(mission.nextMap).name);
     if (player.zone->map.id == mission.nextMap) {
-        Refuse(player, CText(TEXT_SETS_OUT_HERE, {{TEXT_CODED1, name.Get()}}));
+        constexpr u32 MS = 12'000, NO_PICTURE = 18;
+        CharMsgHint hint{.itemCode = TEXT_SETS_OUT_HERE, .ms = MS, .hint = NO_PICTURE};
+        CText(TEXT_SETS_OUT_HERE, {{TEXT_CODED1, name.Get()}}).CopyTo(hint.text);
+        player.session->Say(hint);
         return false;
     }
     if (!PartyIsLeader(player) || std::exchange(s_told[player], mission.id) == mission.id) return true;

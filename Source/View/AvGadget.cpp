@@ -1,16 +1,21 @@
 #include "View/AvGadget.h"
 
+#include <algorithm>
 #include <cmath>
+#include <span>
 #include <utility>
 
 #include "Base/Log.h"
+#include "Base/Math.h"
 #include "Game/Gadget/GadgetCli.h"
 #include "Game/Mission/MsCliMatch.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTexture.h"
 #include "Text/ConstColor.h"
 #include "Text/ConstFile.h"
+#include "View/AvApi.h"
 #include "View/AvItem.h"
+#include "View/AvManager.h"
 #include "View/AvMap.h"
 #include "View/AvProj.h"
 #include "View/AvSeq.h"
@@ -25,6 +30,21 @@ constexpr u32 SEQUENCE_OPEN = 904310313;
 constexpr u32 SEQUENCE_LAUNCH = 1858019780;
 constexpr u32 EVENT_DONE = 1;
 constexpr u32 FLAG_DISABLED = AV_FLAG_STATE_3;
+
+constexpr f32 MIN_OPACITY = 0.2f, FADE_OUT = 2, FADE_IN = 4;  // per second, as what stands in the land
+
+// Whether it stands between the camera and the player's own character.
+bool HidesOwnFigure(std::span<const HGrModel> models) {
+    const CAvAgent* const own = ManagerFindAgent(ManagerGetViewAgent());
+    if (!own) return false;
+    const Coord3f& eye = AvGetCameraEye();
+    const Coord3f way = own->GetPosition() - Coord3f{0, 0, own->GetHeight() / 2} - eye;
+    const f32 length = std::sqrt(MathDot(way, way));
+    return std::ranges::any_of(models, [&](HGrModel model) {
+        f32 distance = length;
+        return GrModelIntersectRay(model, eye, MathNormalize(way), 0, &distance);
+    });
+}
 
 u32 GetPlayMode(u32 flags, u32 animated) {
     const u32 once = flags & CAvGadget::PLAY_LOOPED ? 0 : u32{MODEL_PLAY_ONCE};
@@ -196,7 +216,11 @@ bool CAvGadget::Render(bool isHidden, f32 seconds, ModelList* models) {
     if (isHidden) return false;
     UpdateFade();
     if (!GetShownAlpha()) return false;
+    const u32 first = models->Count();
     ModelAnimate(GetModel(), seconds, models, 0);
     m_flags |= AV_FLAG_MODEL_TESTS;
+    const bool isInTheWay = HidesOwnFigure(models->Span().subspan(first));
+    m_opacity = std::clamp(m_opacity + (isInTheWay ? -FADE_OUT : FADE_IN) * seconds, MIN_OPACITY, 1.0f);
+    SetBaseAlpha(MathRoundToUnsigned(m_opacity * 255));
     return true;
 }

@@ -35,6 +35,7 @@ private:
     void AddTrigger(ETriggerType type, f32 delay);
 
     u32 m_kindFlags;
+    f32 m_opacity = 1;
     struct Shot {
         MapPoint target = {};
         f32 seconds = 0;
