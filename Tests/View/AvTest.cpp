@@ -3,7 +3,9 @@
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemWire.h"
 #include "View/AvAgents.h"
+#include "View/AvGadget.h"
 #include "View/AvItem.h"
+#include "View/AvManager.h"
 #include "View/AvUiMsg.h"
 
 TEST_F(Agents, ShowWhatWasReportedBeforeTheyCame) {
@@ -144,6 +146,23 @@ TEST_F(Agents, AreHurtWhenTheBlowFalls) {
     m_run.Receive(CharMsgStatus{.agentId = ANNA, .status = 0});
     m_run.Receive(AgentMsgDestroy{.agentId = WOLF});
     EXPECT_EQ(AvGetCharStatus(ANNA).status, 0u);
+}
+
+TEST_F(Agents, GadgetsFadeWhileTheyHideOnesOwnFigure) {
+    constexpr u32 BOARD = 30;
+    AddAnna();
+    m_run.Receive(GadgetMsgKind{.kind = 1, .modelFileId = FILE_ROCK, .flags = GADGET_SELECTABLE, .scale = 100});
+    AgentMsgCreate board = m_run.Agent(BOARD, 1, "none");
+    board.definition = QZ_AGENTDEF_GADGET;
+    board.point[0] = MEADOW.x + 200;
+    board.point[1] = MEADOW.y;
+    m_run.Receive(board);
+    LookFrom({500, 0, 50}, {0, 0, 50});
+    Draw();
+    EXPECT_LT(ManagerFindGadget(BOARD)->GetShownAlpha(), 100u);
+    LookFrom({-500, 0, 50}, {0, 0, 50});
+    Draw();
+    EXPECT_EQ(ManagerFindGadget(BOARD)->GetShownAlpha(), 255u);
 }
 
 TEST_F(Agents, GadgetsOpenAndThrow) {
