@@ -91,7 +91,9 @@ void OnLayout(FrameId view, Size2f size) {
     if (g_gmView.isMobile) GmViewMobileLayout(view, size);
     FrameSetForm(view, GrDeviceGetMode({}) == GR_MODE_WINDOWED ? u"GmView-Windowed" : u"GmView-FullScreen");
     constexpr Size2f WIDE{1440, 860};
-    FrameSetForm(view, size.width >= WIDE.width && size.height >= WIDE.height ? u"GmView-Wide" : u"GmView-Narrow");
+    constexpr f32 CHAT_AND_SKILLS = 1016;  // from here on the chat fits beside the skill bar
+    const bool isWide = size.width >= WIDE.width && size.height >= WIDE.height;
+    FrameSetForm(view, isWide ? u"GmView-Wide" : size.width >= CHAT_AND_SKILLS ? u"GmView-Narrow" : u"GmView-Tight");
 }
 
 }  // namespace

@@ -282,6 +282,21 @@ TEST_F(GameViewDeathTest, AnotherSizeOfTheInterfaceLeavesTheHudWhereItBelongs) {
          {.dims = {1024, 768}});
 }
 
+TEST_F(GameViewDeathTest, TheChatLeavesTheSkillBarFreeInEverySize) {
+    static const auto check = [] {
+        Coord2f chat, bars;
+        Size2f size, barsSize;
+        FrameGetGeometry(FrameGetChild(GetGameView(), CONTROL_CHAT), &chat, &size);
+        FrameGetGeometry(FrameGetChild(GetGameView(), CONTROL_LEVEL_PROGRESS), &bars, &barsSize);
+        EXPECT_TRUE(chat.x + size.width <= bars.x || chat.y >= bars.y + barsSize.height) << FrameGetResolutionStep();
+    };
+    Play({Do(check), Do([] { FrameSetResolutionStep(2); }, 4), Do([] {
+              check();
+              FrameSetResolutionStep(0);
+          })},
+         {.dims = {1024, 768}});
+}
+
 TEST_F(GameViewDeathTest, APanelIsShownWhenNothingHidesIt) {
     constexpr i32 PANEL = CONTROL_DOWNLOAD_STATUS;
     constexpr u32 PANEL_PREF = 11;
