@@ -168,6 +168,11 @@ TEST_F(OptionsDeathTest, ChangeAtOnceWhatThePlayerChooses) {
               const FrameId behindId =
                   FrameCreate(s_stageId, CTL_BTN_STYLE_KEY_9, 60, UiCtlBtnProc, TextEncodeId(1345));
               FrameSetLayer(behindId, -1);
+              const FrameId logInId = FrameCreate(s_stageId, CTL_BTN_STYLE_KEYS_ALT | CTL_BTN_STYLE_RADIO, 61,
+                                                  UiCtlBtnProc, TextEncodeId(1345));
+              FrameSetLayer(logInId, -1);
+              ChooseNext(PAGE_GENERAL, TEXT_LANGUAGE);
+              EXPECT_FALSE(CtlBtnIsChecked(logInId));
               const FrameId usedLastId = Child(PAGE_GENERAL, DONT_WALK);
               FrameSetFocus(usedLastId);
               EXPECT_TRUE(FrameHasFocus(usedLastId));

@@ -22,7 +22,8 @@ u32 OptControlProc(const FrameHdr* hdr, const void* msg, void* out) {
     const FrameId frameId = hdr->frameId;
     if (hdr->msgId == FRAME_MSG_FOCUS) {  // also before buttons of the screen behind the options
         const auto set = FrameParam(msg).Value() ? FrameRegisterKey : FrameUnregisterKey;
-        set(frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
+        for (const u32 key : {KEY_ESCAPE, KEY_ENTER, KEY_KEYPAD_ENTER})
+            set(frameId, key, FRAME_KEY_PRIORITY);
     }
     if (hdr->msgId != FRAME_MSG_KEY_DOWN || static_cast<const FrameMsgKey*>(msg)->key != KEY_ESCAPE ||
         (FrameHasClass(frameId, CtlDropListProc) && CtlDropListIsOpen(frameId)) ||
