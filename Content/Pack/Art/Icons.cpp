@@ -290,7 +290,7 @@ void Rating(CCanvas& canvas) {
 void AddMarks() {
     ArtAdd({9087}, [](CCanvas& canvas) {  // how much light it takes away
         Light([](Coord2f) { return 1; }, {0, 0, 0})(canvas);
-        Light([](Coord2f p) { return 0.8f * Soft(Length(p)); })(canvas);
+        Light([](Coord2f p) { return Soft(Length(p) * 1.6f - 0.6f); })(canvas);
     });
     ArtAdd({9089}, Light([](Coord2f p) { return Soft(std::fabs(Length(p) - 0.8f) * 7); }));
     ArtAdd({9091}, Light([](Coord2f p) {
