@@ -51,8 +51,8 @@ Cloth Linen(const PartPoint& point) {  // cooler than any skin
     return {Shaded(Mix(INK_HORIZON, INK_SHADE, 0.35f), point, 0.4f * Weave(point.position, 1.2f, 440)), 0};
 }
 Cloth Trousers(const PartPoint& point) {
-    const Ink ink = Mix(INK_EARTH, INK_SHADE, 0.35f);
-    return {Shaded(Mix(ink, {0, 0, 0}, 0.25f), point, 0.4f * Weave(point.position, 1.1f, 450)), 1};
+    const Ink ink = Mix(INK_EARTH, {0, 0, 0}, 0.25f);  // with a colour that a dye can turn
+    return {Shaded(ink, point, 0.4f * Weave(point.position, 1.1f, 450)), 1};
 }
 Cloth Dyed(Cloth cloth) {
     cloth.dye = 1;
