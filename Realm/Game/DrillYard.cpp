@@ -22,9 +22,7 @@ template <const Lesson& lesson>
 void Teach(Player& player, const Person&) {
     constexpr u32 TIMES = 2;
     constexpr f32 STRENGTH = 12;
-    CharMsgHint hint{.itemCode = lesson.question, .hint = lesson.hint};
-    CText(lesson.text).CopyTo(hint.text);
-    player.session->Say(hint);
+    ShowHint(player, lesson.question, lesson.text, 0, lesson.hint);
     if (const Agent* const master = player.zone->Find(player.partner))
         player.zone->SayEvent(*master,
                               {.event = lesson.event, .value = lesson.gesture, .word = TIMES, .number = STRENGTH});

@@ -55,9 +55,8 @@ f32 GetDistance(const Trade& trade) {
 }
 
 void EndWhereTheyPart(CZone& zone, f32) {
-    for (const auto& [id, agent] : zone.agents) {
-        Player* const player = agent.player;
-        if (!player || !player->trade || !player->trade->isStarted) continue;
+    for (Player* const player : zone.GetPlayers()) {
+        if (!player->trade || !player->trade->isStarted) continue;
         if (GetDistance(*player->trade) < player->trade->farthest) continue;
         Player& partner = *player->trade->Against(*player).player;
         End(*player);
@@ -257,6 +256,7 @@ const CGameModule s_module({GameReceive<OnAsk>(), GameReceive<OnAgree>(), GameRe
                             GameReceive<OnCommand<TradeCmdAddItem>>(), GameReceive<OnCommand<TradeCmdRemoveItem>>(),
                             GameReceive<OnCommand<TradeCmdSubmit>>(), GameReceive<OnCommand<TradeCmdRevoke>>(),
                             GameReceive<OnCommand<TradeCmdUnaccept>>(), GameReceive<OnCommand<TradeCmdAccept>>()},
-                           {.leave = [](CGameSession& session) { End(session.GetPlayer()); }, .pass = EndWhereTheyPart});
+                           {.leave = [](CGameSession& session) { End(session.GetPlayer()); },
+                            .pass = EndWhereTheyPart});
 
 }  // namespace

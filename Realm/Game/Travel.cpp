@@ -38,34 +38,32 @@ void Ask(Player& player, u32 mapId) {
     TravelTo(player, *map, map->start);
 }
 
-// Who goes alone leaves his party: the first time he is only asked.
-bool IsSure(const Player& player, u32 mapId) {
-    constexpr u32 TEXT_LEAVE_PARTY = 62272;
+// False: it's the first time that he wants to go there, and he is asked.
+bool WasAsked(const Player& player, u32 mapId, const CText& text) {
     static const TState<std::optional<u32>> s_asked;
-    if (PartyIsLeader(player) || std::exchange(s_asked[player], mapId) == mapId) return true;
+    if (std::exchange(s_asked[player], mapId) == mapId) return true;
     MissionMsgQuestion question{.word = 0, .codedText = {}};
-    CText(TEXT_LEAVE_PARTY).CopyTo(question.codedText);
+    text.CopyTo(question.codedText);
     player.session->Say(question);
     return false;
 }
 
+// Who goes alone leaves his party.
+bool IsSure(const Player& player, u32 mapId) {
+    constexpr u32 TEXT_LEAVE_PARTY = 62272;
+    return PartyIsLeader(player) || WasAsked(player, mapId, TEXT_LEAVE_PARTY);
+}
+
 // A mission begins where parties set out for it. Whoever wants to go there is told so before he finds himself there.
 bool KnowsTheWay(const Player& player, const MapInfo& mission) {
-    constexpr u32 TEXT_SETS_OUT = 62295, TEXT_SETS_OUT_HERE = 62296;
-    static const TState<std::optional<u32>> s_told;
+    constexpr u32 TEXT_SETS_OUT = 62295, TEXT_SETS_OUT_HERE = 62296, MS = 12'000;
     const CText name(ConstMissionGetData(mission.id).name), from(ConstMissionGetData(mission.nextMap).name);
     if (player.zone->map.id == mission.nextMap) {
-        constexpr u32 MS = 12'000, NO_PICTURE = 18;
-        CharMsgHint hint{.itemCode = TEXT_SETS_OUT_HERE, .ms = MS, .hint = NO_PICTURE};
-        CText(TEXT_SETS_OUT_HERE, {{TEXT_CODED1, name.Get()}}).CopyTo(hint.text);
-        player.session->Say(hint);
+        ShowHint(player, TEXT_SETS_OUT_HERE, CText(TEXT_SETS_OUT_HERE, {{TEXT_CODED1, name.Get()}}), MS);
         return false;
     }
-    if (!PartyIsLeader(player) || std::exchange(s_told[player], mission.id) == mission.id) return true;
-    MissionMsgQuestion question{.word = 0, .codedText = {}};
-    CText(TEXT_SETS_OUT, {{TEXT_CODED1, name.Get()}, {TEXT_CODED2, from.Get()}}).CopyTo(question.codedText);
-    player.session->Say(question);
-    return false;
+    return !PartyIsLeader(player) ||
+           WasAsked(player, mission.id, CText(TEXT_SETS_OUT, {{TEXT_CODED1, name.Get()}, {TEXT_CODED2, from.Get()}}));
 }
 
 void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {

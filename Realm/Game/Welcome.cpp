@@ -1,5 +1,4 @@
 #include "Game/Account/AccountWire.h"
-#include "Game/Char/CharWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Realm/Game/GameSession.h"
 #include "Realm/Game/State.h"
@@ -32,13 +31,12 @@ void TellTrial(const Player& player) {
 
 void Teach(Player& player) {
     enum ELesson : u32 { LESSON_TALK, LESSON_FIGHT, LESSONS = 62292 };  // + the lesson: its text
-    constexpr u32 NO_PICTURE = 18, MS = 20'000;
-    const u32 lesson = player.zone->map.isOutpost ? LESSON_TALK : LESSON_FIGHT, taught = s_taught.Get(player.sheet.notes);
+    constexpr u32 MS = 20'000;
+    const u32 lesson = player.zone->map.isOutpost ? LESSON_TALK : LESSON_FIGHT,
+              taught = s_taught.Get(player.sheet.notes);
     if (player.agent->level > 1 || taught >> lesson & 1) return;
     s_taught.Set(player.sheet.notes, {taught | 1u << lesson});
-    CharMsgHint hint{.itemCode = LESSONS + lesson, .ms = MS, .hint = NO_PICTURE};
-    CText(LESSONS + lesson).CopyTo(hint.text);
-    player.session->Say(hint);
+    ShowHint(player, LESSONS + lesson, LESSONS + lesson, MS);
 }
 
 // A popup needs the game's view, which the client makes when it has its character.

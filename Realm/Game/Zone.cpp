@@ -98,3 +98,9 @@ void TellPlayer(const Player& player, const CText& text) {
 void Refuse(const Player& player, const CText& why) {
     SayLine(player, COMM_ERROR, why);
 }
+
+void ShowHint(const Player& player, u32 hintId, const CText& text, u32 ms, u32 look) {
+    CharMsgHint hint{.itemCode = hintId, .ms = ms, .hint = look};
+    text.CopyTo(hint.text);
+    player.session->Say(hint);
+}

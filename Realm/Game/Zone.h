@@ -177,6 +177,10 @@ private:
 void TellPlayer(const Player& player, const CText& text);  // a line in his chat
 void Refuse(const Player& player, const CText& why);       // on his screen
 
+constexpr u32 HINT_PLAIN = 18;  // without a picture
+// In a window of its own, until he closes it or for so many milliseconds.
+void ShowHint(const Player& player, u32 hintId, const CText& text, u32 ms = 0, u32 look = HINT_PLAIN);
+
 // For messages that only count from a player who stands in his map: GameReceive<OnWalk>() with
 // void OnWalk(Player& player, const CharAskMove& wish).
 template <auto handler, class Record>
