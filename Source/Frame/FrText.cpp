@@ -39,6 +39,7 @@ bool IsEastAsian(char16_t unit) {
 }
 
 bool FrameTextCanBreak(const char16_t* place, const char16_t* lineStart) {
+    if (*place == '\n') return true;
     if (place == lineStart) return IsBlank(*place);
     if (!IsBlank(*place) && !IsEastAsian(*place) && !IsEastAsian(place[-1])) return false;
     return !Contains(NO_BREAK_BEFORE, *place) && !Contains(NO_BREAK_AFTER, place[-1]);
