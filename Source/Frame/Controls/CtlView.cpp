@@ -169,15 +169,16 @@ void CView::OnNotify(const FrameMsgNotify& notify) {
     if (notify.childCode == CHILD_PORT) return FrameNotify(m_frameId, notify.notifyId, notify.param, notify.data);
     if (notify.childCode != CHILD_H_SCROLL && notify.childCode != CHILD_V_SCROLL) return;
     const i32 page = static_cast<i32>(CtlScrollGetPageSize(notify.frameId));
+    const i32 pageStep = std::max(page - m_lineStep, m_lineStep);  // what was at its end stays in sight
     switch (notify.notifyId) {
         case CTL_SCROLL_NOTIFY_LINE_FORWARD:
             return CtlScrollSmoothScroll(notify.frameId, m_lineStep);
         case CTL_SCROLL_NOTIFY_LINE_BACK:
             return CtlScrollSmoothScroll(notify.frameId, -m_lineStep);
         case CTL_SCROLL_NOTIFY_PAGE_FORWARD:
-            return CtlScrollSmoothScroll(notify.frameId, page - m_lineStep);
+            return CtlScrollSmoothScroll(notify.frameId, pageStep);
         case CTL_SCROLL_NOTIFY_PAGE_BACK:
-            return CtlScrollSmoothScroll(notify.frameId, m_lineStep - page);
+            return CtlScrollSmoothScroll(notify.frameId, -pageStep);
         case CTL_SCROLL_NOTIFY_POSITION:
             CtlScrollSetPos(notify.frameId, notify.param.Value());
             return ApplyScroll();

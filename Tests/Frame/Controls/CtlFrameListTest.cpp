@@ -198,6 +198,19 @@ TEST(CtlView, MovesItsPage) {
     EXPECT_EQ(answer, 42u);
 }
 
+TEST(CtlView, MovesOnHoweverLowItIs) {
+    CCtlScene scene;
+    s_pageSize = {50, 1000};
+    const FrameId id = scene.Make(CtlViewProc, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, {0, 0, 100, 40});
+    CtlViewSetPage(id, 0, PageProc);
+    CtlViewSetLineStep(id, 50);
+    scene.Tick();
+    FrameNotify(FrameGetChild(id, 3), CTL_SCROLL_NOTIFY_PAGE_FORWARD);
+    for (u32 tick = 0; tick < 60; ++tick)
+        scene.Tick();
+    EXPECT_EQ(CtlViewGetVScrollData(id).position, 50u);
+}
+
 // ---- The edit that offers words ----
 
 TEST(CtlEditAutoComplete, CompletesWhatIsTyped) {
