@@ -43,6 +43,7 @@ void DrawPart(FrameId frameId, const FrameMsgDrawPart& part, bool isActive) {
 CCtlEdit::CCtlEdit(const FrameHdr* hdr) : m_frameId(hdr->frameId), m_styles(hdr->styles), m_text(hdr->styles) {}
 
 CCtlEdit::~CCtlEdit() {
+    if (m_styles & CTL_EDIT_STYLE_PASSWORD && FrameHasFocus(m_frameId)) EventSetSecretInput(false);
     EndIme();
     HideOsk();
 }
