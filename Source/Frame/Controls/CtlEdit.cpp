@@ -281,7 +281,7 @@ bool CCtlEdit::OnTextChanged() {
 bool CCtlEdit::InsertChar(char16_t ch) {
     if (m_isReadOnly) return true;
     UpdateCapsHint(false);
-    if (!m_text.GetRoom()) return true;
+    if (m_text.GetRoom() < (CtlEditIsFirstOfPair(ch) ? 2u : 1u)) return true;
     const u32 start = m_text.SelectionStart();
     ch = m_text.FilterChar(ch, start ? m_text.Data()[start - 1] : 0, m_text.Data()[m_text.SelectionEnd()]);
     if (!ch) return true;
@@ -316,7 +316,9 @@ void CCtlEdit::Paste() {
     const u32 room = m_text.GetRoom();
     if (!room) return;
     TArray<char16_t> pasted;
-    m_text.Replace(OsClipboardGetText(room + 1, &pasted));
+    std::u16string_view text = OsClipboardGetText(room + 1, &pasted);
+    if (!text.empty() && CtlEditIsFirstOfPair(text.back())) text.remove_suffix(1);  // there was no room for the second
+    m_text.Replace(text);
     ApplyLimits(false);
     OnTextChanged();
 }

@@ -8,9 +8,6 @@ namespace {
 constexpr u32 CASE_STYLES = CTL_EDIT_STYLE_LOWERCASE | CTL_EDIT_STYLE_UPPERCASE;
 constexpr u32 CONTEXT_STYLES = CASE_STYLES | CTL_EDIT_STYLE_MULTIWORD;  // a change can make other characters wrong
 
-constexpr bool IsFirstOfPair(char16_t unit) {
-    return (unit & 0xFC00) == 0xD800;
-}
 constexpr bool IsSecondOfPair(char16_t unit) {
     return (unit & 0xFC00) == 0xDC00;
 }
@@ -44,6 +41,7 @@ u32 CCtlEditText::GetRoom() const {
 }
 
 char16_t CCtlEditText::FilterChar(char16_t ch, char16_t previous, char16_t next) const {
+    if (IsSecondOfPair(ch) && !CtlEditIsFirstOfPair(previous)) return 0;  // the first had no room
     if ((ch < ' ' && !(ch == '\n' && m_styles & CTL_EDIT_STYLE_MULTILINE)) || ch == 127) ch = ' ';
 
     const u32 wantedCase = m_styles & CASE_STYLES;
@@ -86,7 +84,7 @@ bool CCtlEditText::ApplyLimits(bool isFiltered, bool isComposing) {
     const u32 count = m_text.Count() - (isComposing ? SelectionEnd() - SelectionStart() : 0);
     if (count > m_maxCharCount) {
         u32 length = m_maxCharCount - 1;
-        if (length && IsFirstOfPair(m_text[length - 1])) --length;
+        if (length && CtlEditIsFirstOfPair(m_text[length - 1])) --length;
         m_text.Truncate(length + 1);
         m_text[length] = 0;
     }
@@ -98,7 +96,7 @@ bool CCtlEditText::ApplyLimits(bool isFiltered, bool isComposing) {
 
 u32 CCtlEditText::Snap(u32 index) const {
     index = std::min(index, Length());
-    return index && IsSecondOfPair(m_text[index]) && IsFirstOfPair(m_text[index - 1]) ? index - 1 : index;
+    return index && IsSecondOfPair(m_text[index]) && CtlEditIsFirstOfPair(m_text[index - 1]) ? index - 1 : index;
 }
 
 u32 CCtlEditText::PreviousPlace(u32 index) const {

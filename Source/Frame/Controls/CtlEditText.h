@@ -47,3 +47,6 @@ private:
 constexpr bool CtlEditIsBlank(char16_t ch) {
     return ch == ' ' || (ch >= 9 && ch <= 13);
 }
+constexpr bool CtlEditIsFirstOfPair(char16_t unit) {
+    return (unit & 0xFC00) == 0xD800;
+}

@@ -164,6 +164,10 @@ TEST(CtlEdit, KeepsItsLength) {
     EXPECT_EQ(TextOf(id), u"abx");
     CtlEditSetText(id, u"ab\U0001F600");  // half a character is none
     EXPECT_EQ(TextOf(id), u"ab");
+    Type(scene, u"\U0001F600");
+    EXPECT_EQ(TextOf(id), u"ab");
+    Type(scene, u"{Shift+Home}\U0001F600");
+    EXPECT_EQ(TextOf(id), u"\U0001F600");
     CtlEditSetMaxChars(id, 1);
     Type(scene, u"x");
     EXPECT_EQ(TextOf(id), u"");
