@@ -91,6 +91,7 @@ TEST_F(ChatDeathTest, SendsWhatIsTypedToTheChannelOfItsTab) {
     Play({Do([] { GetRealm().accounts.guilds.all.clear(); }),
           Until("she has no guild", [] { return !GuildCliGetPlayerGuild(); }), Do([] {
               PressKey(KEY_ENTER);
+              KeyOnDownEvent({KEY_ENTER, 1, 0});  // held a little too long
               EXPECT_TRUE(Send(u"Hello") == u"!Hello");
               EXPECT_FALSE(FrameIsShown(Get(MESSAGE)) || FrameGetFocus());  // it was opened for one line
           }),

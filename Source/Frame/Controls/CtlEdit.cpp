@@ -348,8 +348,8 @@ void CCtlEdit::OnKeyDown(const FrameMsgKey& key) {
     switch (key.key) {
         case KEY_CAPS_LOCK:
             return UpdateCapsHint(FrameIsKeyToggled(KEY_CAPS_LOCK));
-        case KEY_ESCAPE:
-            Notify(CTL_EDIT_NOTIFY_ESCAPE);
+        case KEY_ESCAPE:  // a held one may have been pressed for what was here before
+            if (!key.repeat) Notify(CTL_EDIT_NOTIFY_ESCAPE);
             return;
         case KEY_BACKSPACE:
             return Erase(start == end ? m_text.PreviousPlace(start) : start, end);
@@ -357,7 +357,7 @@ void CCtlEdit::OnKeyDown(const FrameMsgKey& key) {
             return Erase(start, start == end ? m_text.NextPlace(end) : end);
         case KEY_ENTER:
         case KEY_KEYPAD_ENTER:
-            Notify(CTL_EDIT_NOTIFY_ENTER);
+            if (!key.repeat) Notify(CTL_EDIT_NOTIFY_ENTER);
             return;
         case KEY_TAB:
             Notify(CTL_EDIT_NOTIFY_TAB);

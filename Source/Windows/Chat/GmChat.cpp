@@ -364,6 +364,9 @@ class CGmChat : public CUiCtl {
                     OpenTab(GmChatKeyToTab(key.key));
                     return FrameRegisterChar(m_frameId, FRAME_KEY_PRIORITY | FRAME_KEY_ANY_MODIFIERS);  // types nothing
                 }
+                // The key that has opened the line may still be held.
+                const bool ends = key.key == KEY_ENTER || key.key == KEY_KEYPAD_ENTER || key.key == KEY_ESCAPE;
+                if (ends && key.repeat) return;
                 return isMessage ? OnMessageKey(key.key) : OnNameKey(key.key);
             }
         }

@@ -263,6 +263,15 @@ TEST(CtlEdit, TheFocusSelectsAndTells) {
     EXPECT_EQ(TextOf(id), u"x");
 }
 
+TEST(CtlEdit, HeldKeysEndNothing) {
+    CCtlScene scene;
+    FrameSetFocus(scene.Make(CtlEditProc, 0, {0, 0, 100, 24}));
+    scene.Told();
+    for (const u32 key : {KEY_ENTER, KEY_KEYPAD_ENTER, KEY_ESCAPE})
+        scene.KeyDown(key, true);  // it was pressed before the edit had the focus
+    EXPECT_EQ(scene.Told(), "");
+}
+
 TEST(CtlEdit, TheCaretIsSeenWhileItMoves) {
     const CCountingDevice device;
     CCtlScene scene;
