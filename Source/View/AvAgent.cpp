@@ -110,7 +110,7 @@ void CAvAgent::Update(f32 seconds) {
     const bool hasTurned = Turn(seconds);
     const AgentPoint point = AgentGetPoint(m_agentId);
     const bool isAway = point.x != m_position.x || point.y != m_position.y;
-    const bool hasMoved = isAway || m_velocity != Coord3f{} || point.plane;
+    const bool hasMoved = isAway || m_velocity != Coord3f{} || point.plane || m_plane;
     if (isAway) {
         const Coord2f velocity = AgentGetVelocity(m_agentId);
         m_velocity.x = (m_velocity.x + velocity.x) / 2;
@@ -232,12 +232,10 @@ void CAvAgent::SetFlags(u32 mask, bool on) {
 
 void CAvAgent::SetTargeted(bool on) {
     if (on == TestFlags(AV_FLAG_TARGETED)) return;
-    if (m_model && ManagerGetViewAgent() != m_agentId) {
-        if (on)
-            ModelAddEffect(m_model, EFFECT_HIGHLIGHT);
-        else
-            ModelRemoveEffect(m_model, EFFECT_HIGHLIGHT);
-    }
+    if (m_model && !on)
+        ModelRemoveEffect(m_model, EFFECT_HIGHLIGHT);  // also from whom the game view has begun to follow
+    else if (m_model && ManagerGetViewAgent() != m_agentId)
+        ModelAddEffect(m_model, EFFECT_HIGHLIGHT);
     if (!TestFlags(AV_FLAG_SECOND_MARK)) {
         ReleaseArt();
         if (on) CreateArt(0);

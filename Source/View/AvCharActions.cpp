@@ -353,8 +353,8 @@ static void PostSkillStart(u32 agentId, u32 skill, f32 effectSeconds, f32 second
     FrameBroadcastMsg(UI_MSG_SKILL_STARTED, &msg);
 }
 
-// What all skills show from their beginning on.
-const SkillRow& CAvCharActions::BeginSkill(u32 skillId) {
+// What all skills show from their beginning on; `seconds`: how long this one takes.
+const SkillRow& CAvCharActions::BeginSkill(u32 skillId, f32 seconds) {
     constexpr u32 SKILL_TYPE_RITUAL = 27;
     constexpr f32 LONG_RITUAL = 1.5f;
     m_activeSkill = skillId;
@@ -365,7 +365,7 @@ const SkillRow& CAvCharActions::BeginSkill(u32 skillId) {
     if (skill.type == SKILL_TYPE_RITUAL &&
         (m_char.m_player || m_char.GetClass().flags & (CHAR_CLASS_HENCHMAN | CHAR_CLASS_PAIRED)))
         m_char.SpawnGhost(
-            AvSpawnGetEffectFile(skill.activationTime < LONG_RITUAL ? EFFECT_QUICK_RITUAL : EFFECT_LONG_RITUAL));
+            AvSpawnGetEffectFile(seconds < LONG_RITUAL ? EFFECT_QUICK_RITUAL : EFFECT_LONG_RITUAL));
     m_char.SpawnGhost(AvSpawnGetEffectFile(skill.ghostEffect));
     if (skill.type == SKILL_TYPE_ATTACK) m_char.SpawnGhost(AvSpawnGetEffectFile(EFFECT_ATTACK_SKILL));
     return skill;
@@ -373,8 +373,8 @@ const SkillRow& CAvCharActions::BeginSkill(u32 skillId) {
 
 void CAvCharActions::UseSkill(const ActionChar& action) {
     const bool isCritical = action.words[2];
-    const SkillRow& skill = BeginSkill(action.words[1]);
-    f32 effectSeconds = skill.activationTime;
+    f32 effectSeconds = ConstSkillGetData(action.words[1]).activationTime;
+    const SkillRow& skill = BeginSkill(action.words[1], effectSeconds);
     if (skill.type == SKILL_TYPE_ATTACK) {
         AvSequence sequence;
         if (!m_char.m_animations->LookupSkill(skill.sequences[0], m_char.m_modelClass, &sequence) &&
@@ -396,8 +396,9 @@ void CAvCharActions::StartSkill(const ActionChar& action) {
     constexpr f32 AT_ONCE = 0.1f, SHORT = 0.667f, MIDDLE = 1.5f;
     constexpr u32 SKILLFLAG_SPECIAL_CAST = 0x100;
     const bool isOnOther = action.words[0] && action.words[0] != m_char.GetId();
-    const SkillRow& skill = BeginSkill(action.words[1]);
-    const f32 own = std::exchange(m_nextActivation, -1.0f), seconds = own >= 0 ? own : skill.activationTime;
+    const f32 own = std::exchange(m_nextActivation, -1.0f);
+    const f32 seconds = own >= 0 ? own : ConstSkillGetData(action.words[1]).activationTime;
+    const SkillRow& skill = BeginSkill(action.words[1], seconds);
     m_char.AddTrigger(TRIGGER_TYPE_HIT, seconds);
     PostSkillStart(m_char.GetId(), m_activeSkill, seconds, seconds);
     if (seconds < AT_ONCE) return;

@@ -64,7 +64,7 @@ private:
     void StopAttack();
     void Launch(const ActionChar& action);
     void PickUp();
-    const struct SkillRow& BeginSkill(u32 skillId);
+    const struct SkillRow& BeginSkill(u32 skillId, f32 seconds);
     void UseSkill(const ActionChar& action);
     void StartSkill(const ActionChar& action);
     void EndSkill(bool isInterrupted);

@@ -168,8 +168,10 @@ void CAvChar::OnAnimationEnd(u32 animation) {
         case CHAR_ANIMATION_GET_UP:
         case CHAR_ANIMATION_SCRIPTED:
             return PlayAnimationDefault(GetIdleAnimation());
-        case CHAR_ANIMATION_FALL:
-            return PlayAnimationDefault(CHAR_ANIMATION_LIE);
+        case CHAR_ANIMATION_FALL:  // without another animation it stays as it fell
+            if (AvSequence lie; m_animations->Lookup(CHAR_ANIMATION_LIE, m_modelClass, &lie))
+                PlayAnimation(CHAR_ANIMATION_LIE, lie);
+            return;
         case CHAR_ANIMATION_EMOTE_LOOPED:
         case CHAR_ANIMATION_SCRIPTED_LOOPED:
             return PlayAnimation(animation, m_sequence);

@@ -70,9 +70,8 @@ CAvGadget::CAvGadget(u32 agentId, u32 kind) : CAvAgent(agentId, AV_TYPE_GADGET) 
     constexpr u32 NORMAL = 100;
     const HModel model =
         ModelCreate(ConstFileName(AvUtilGetModelFile(data.modelFileId)), GetPosition(), MODEL_CREATE_NO_IMPOSTOR);
-    if (data.scale != NORMAL) ModelSetScale(model, static_cast<f32>(data.scale) * 0.01f);
-    SetScale(static_cast<f32>(data.scale) * 0.01f, false);
     SetModel(model);
+    if (data.scale != NORMAL) SetScale(static_cast<f32>(data.scale) * 0.01f, true);
     ModelSetRenderGroup(model, GR_MODEL_IMPOSTOR);
     ModelPlaySequence(model, SEQUENCE_IDLE, MODEL_PLAY_AT_END | MODEL_PLAY_NO_BLEND | MODEL_PLAY_ONCE);
     HandleClose(model);

@@ -129,6 +129,8 @@ void CAvItem::Rebuild() {
 
 void CAvItem::Appear(bool withDrop) {
     m_flags |= FLAG_SHOWN;
+    RefreshLabel();
+    ManagerApplyLabelFilters(this);  // they pass over what isn't there yet
     if (withDrop && AvUtilHasModel(FILE_DROP)) {
         m_dropModel = ModelCreate(ConstFileName(FILE_DROP), GetPosition(), 0);
         const u32 sequence = AvSeqPickVariant(m_dropModel, 0, 0);

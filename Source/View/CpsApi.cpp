@@ -77,10 +77,6 @@ void CpsApplyNpcComposites(HComposite composite, u32 agentId) {
 // ---- What it wears ----
 
 void CpsSetSlotItem(HComposite composite, u32 slot, u32 itemId, u32 dyeColor) {
-    if (itemId && !ItemCliValidate(itemId)) {  // a server may speak of what it hasn't described
-        LogMsg(LOG_ERROR, "Composite: slot %u shows an unknown item (%u)", slot, itemId);
-        itemId = 0;
-    }
     CpsFromHandle(composite)->SetSlotItem(slot, itemId, dyeColor);
 }
 

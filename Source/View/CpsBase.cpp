@@ -134,6 +134,10 @@ void CICompositeBase::ApplyOverride(u32 slot, ItemData* data) const {
 
 void CICompositeBase::SetSlotItem(u32 slot, u32 itemId, u32 dyeOverride) {
     ASSERT(slot < arrsize(m_slotItemId));
+    if (itemId && !ItemCliValidate(itemId)) {  // it hasn't been described, or is gone
+        LogMsg(LOG_ERROR, "Composite: slot %u shows an unknown item (%u)", slot, itemId);
+        itemId = 0;
+    }
     const bool hasCostumeChanged = ResolveCostume(slot, itemId);
     const u32 oldId = m_slotItemId[slot];
     ItemData& stored = m_slotItemData[slot];

@@ -7,6 +7,7 @@
 #include "View/AvProj.h"
 #include "View/AvSound.h"
 #include "View/AvStreak.h"
+#include "View/AvUiMsg.h"
 
 namespace {
 
@@ -43,6 +44,8 @@ protected:
         m_run.Receive(ItemMsgAgentExpected{.agentId = LOOT, .sourceAgent = WOLF, .ownerAgent = 0});
         AgentMsgCreate loot = m_run.Agent(LOOT, LOOT_ITEM, "none");
         loot.definition = QZ_AGENTDEF_ITEM;
+        loot.point[0] = MEADOW.x;
+        loot.point[1] = MEADOW.y;
         m_run.Receive(loot);
     }
 
@@ -96,14 +99,17 @@ TEST_F(Fights, EachBlowShowsItsOwnDamage) {
 }
 
 TEST_F(Fights, LootFallsWithTheDeadAndGoesWhenTheHandReachesIt) {
+    AvSetNearLabelFilter(AV_FILTER_ITEMS);
     Happen(ANNA, {.event = CHAR_EVENT_ATTACK, .target = WOLF});
     Happen(ANNA, {.event = CHAR_EVENT_STRIKE});
     m_run.Receive(CharMsgStatus{.agentId = WOLF, .status = CHAR_STATUS_DEAD});
     DropLoot();
     Run(0.3f);
     EXPECT_FALSE(AvMatchFilter(LOOT, AV_FILTER_ITEMS));
+    m_run.TakeUiMsgs();
     Run(2);
     EXPECT_TRUE(AvMatchFilter(LOOT, AV_FILTER_ITEMS));
+    EXPECT_TRUE(Told(UI_MSG_AGENT_NAME_CREATE));
 
     Happen(ANNA, {.event = CHAR_EVENT_PICK_UP});
     m_run.Receive(ItemMsgPickedUp{.agentId = LOOT, .characterAgent = ANNA});

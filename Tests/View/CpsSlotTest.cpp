@@ -28,12 +28,6 @@ protected:
     }
     static void Describe(u32 itemId, u32 fileId, u32 color = 0, u32 type = TYPE_CLOTHES,
                          u32 flags = ITEM_FLAG_COMPOSITE) {
-        static const CMsgChannel s_server = [] {
-            const MsgDefinition send = MsgSend<ItemMsgRecord>();
-            CMsgChannel server;
-            server.Register({&send, 1}, {});
-            return server;
-        }();
         const ItemMsgRecord record = {.itemId = itemId,
                                       .fileId = fileId,
                                       .type = type,
@@ -43,8 +37,18 @@ protected:
                                       .flags = flags | ITEM_FLAG_NEW_COLOR,
                                       .definition = 0,
                                       .quantity = 1};
+        Receive(record);
+    }
+    template <class Msg>
+    static void Receive(const Msg& msg) {
+        static const CMsgChannel s_server = [] {
+            const MsgDefinition send = MsgSend<Msg>();
+            CMsgChannel server;
+            server.Register({&send, 1}, {});
+            return server;
+        }();
         TArray<u8> wire;
-        s_server.Encode(&wire, &record, sizeof record);
+        s_server.Encode(&wire, &msg, sizeof msg);
         EXPECT_EQ(MsgChannelGet(MSG_CHANNEL_GAME).Dispatch(wire.Span(), nullptr), wire.Count());
     }
     u32 GetShown(u32 slot) const { return m_imp.m_slotItemData[slot].fileId; }
@@ -83,6 +87,15 @@ TEST_F(Equipment, CostumesCoverArmorAndLeaveItAsItWas) {
     EXPECT_EQ(summary.items[0].compositeId, ConstCompositeArmor(PROFESSION, 1, ARMOR_HEAD));
     EXPECT_EQ(summary.items[1].compositeId, shirt);
     EXPECT_EQ(summary.items[1].dye, ITEM_DYE_MATERIAL_ANY);
+}
+
+TEST_F(Equipment, WhatIsGoneDoesNotComeBackFromUnderACostume) {
+    CpsSetSlotItem(m_player, CPS_SLOT_CHEST, SHIRT, 0);
+    Receive(ItemMsgGone{.itemId = SHIRT});
+    CpsSetSlotItem(m_player, CPS_SLOT_COSTUME_BODY, COSTUME, 0);
+    EXPECT_EQ(GetShown(CPS_SLOT_CHEST), ConstCompositeArmor(PROFESSION, 2, ARMOR_CHEST));
+    CpsSetSlotItem(m_player, CPS_SLOT_COSTUME_BODY, 0, 0);
+    EXPECT_EQ(GetShown(CPS_SLOT_CHEST), 0u);
 }
 
 TEST_F(Equipment, HeldThingsHangFromTheHands) {
