@@ -47,7 +47,12 @@ u32 IntroducePerson(CGameSession& session, const Agent& agent) {
 
 u32 LooksIntroduce(CGameSession& session, const Agent& agent) {
     if (agent.gadget) return IntroduceGadget(session, *agent.gadget);
-    if (agent.IsCharacter()) return agent.player ? IntroducePlayer(session, agent) : IntroducePerson(session, agent);
+    if (agent.IsCharacter()) {
+        for (u32 vital = 0; vital < VITALS; ++vital)
+            session.Say(LooksOfVital(agent, vital));
+        if (agent.status) session.Say(CharMsgStatus{.agentId = agent.id, .status = agent.status});
+        return agent.player ? IntroducePlayer(session, agent) : IntroducePerson(session, agent);
+    }
     ItemDescribe(session, *agent.item);
     session.Say(
         ItemMsgAgentExpected{.agentId = agent.id, .sourceAgent = agent.sourceAgent, .ownerAgent = agent.ownerAgent});
@@ -56,8 +61,6 @@ u32 LooksIntroduce(CGameSession& session, const Agent& agent) {
 
 void LooksComplete(CGameSession& session, const Agent& agent) {
     session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_LEVEL, .value = agent.level});
-    for (u32 vital = 0; vital < VITALS; ++vital)
-        session.Say(LooksOfVital(agent, vital));
     if (agent.player && !(ItemGetVisibility(*agent.player) & CHAR_VISIBLE_CAPE))
         session.Say(CharMsgEvent{.agentId = agent.id, .event = CHAR_EVENT_CAPE, .value = 0});
     for (const Effect& effect : agent.effects)
@@ -73,7 +76,6 @@ void LooksComplete(CGameSession& session, const Agent& agent) {
             .CopyTo(name.name);
         session.Say(name);
     }
-    if (agent.status) session.Say(CharMsgStatus{.agentId = agent.id, .status = agent.status});
     if (agent.spawn && agent.person->role == u"Henchman")
         session.Say(CharMsgHenchman{.agentId = agent.id, .isOffered = 1});
 }
