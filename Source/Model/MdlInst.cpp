@@ -67,8 +67,8 @@ CModel::CModel(CModelSkeleton* skeleton, CModelGeometry* geometry, u32 flags, co
 
 CModel::~CModel() {
     ReleaseMaterials(this);
-    for (HGrTexture texture : m_blitTexs)
-        HandleCloseSafe(texture);
+    for (HGrTexture& texture : m_blitTexs)
+        ModelGeometryCloseBlitTexture(m_geom, &texture);
     ModelCloseSounds(this);
     ModelUnlinkAll(this);
     ModelCloseEffects(this);

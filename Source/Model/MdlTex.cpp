@@ -252,6 +252,15 @@ void ModelGeometryReleaseMaterialSet(CModelGeometry* geometry, MdlMtls* mtl) {
     s_idle.Link(mtl);
 }
 
+void ModelGeometryCloseBlitTexture(CModelGeometry* geometry, HGrTexture* texture) {
+    if (!*texture) return;
+    // Another texture may get the same handle, and mustn't find the sets that were made for this one.
+    const std::vector<MdlMtls*> sets = geometry->m_lMtls;
+    for (MdlMtls* set : sets)
+        if (!set->refCount && std::ranges::count(set->blitTexs, *texture)) FreeSet(set);
+    HandleClose(std::exchange(*texture, {}));
+}
+
 void ModelGeometryFreeMaterials(CModelGeometry* geometry) {
     while (!geometry->m_lMtls.empty())
         FreeSet(geometry->m_lMtls.back());
@@ -314,9 +323,13 @@ void ModelAddEffect(HModel handle, u32 id) {
 }
 
 void ModelApplyEffects(CModel* model) {
+    const bool wasColored = model->m_flags & MODEL_FLAG_OPAQUE_ONLY;
     GetSet(model, GetEffectKey(model), &model->m_iOpaqueMtls, &model->m_flags);
     ModelApplyEffectConstants(model);
-    if (model->m_flags & MODEL_FLAG_OPAQUE_ONLY) ModelApplyParamColor(model);
+    if (model->m_flags & MODEL_FLAG_OPAQUE_ONLY)
+        ModelApplyParamColor(model);
+    else if (wasColored)  // its own colours come back, and with them its opacity
+        model->m_flags |= MODEL_FLAG_DIRTY | MODEL_FLAG_COLORS_DIRTY;
     if (model->m_flags & MODEL_FLAG_EFFECT_PROJECTION &&
         !(model->m_geom->m_geometryFlags & MODEL_GEOMETRY_FLAG_RESERVE_TEX_PROJECTION_TRANSFORM)) {
         // From the middle of the view, with v downwards.
@@ -347,7 +360,9 @@ void ModelSetTexture(HModel handle, u32 blitTexId, HGrTexture texture) {
     ASSERT(blitTexId < MODEL_NUM_TEX_BLITIDS);
     for (MdlMtls** set : {&model->m_iOpaqueMtls, &model->m_iTranslucentMtls})
         if (*set) ModelGeometryReleaseMaterialSet(model->m_geom, std::exchange(*set, nullptr));
-    HandleCloseSafe(std::exchange(model->m_blitTexs[blitTexId], texture ? HandleDuplicate(texture) : HGrTexture()));
+    const HGrTexture own = texture ? HandleDuplicate(texture) : texture;  // it may be the old one
+    ModelGeometryCloseBlitTexture(model->m_geom, &model->m_blitTexs[blitTexId]);
+    model->m_blitTexs[blitTexId] = own;
     ModelGeometryLoadTextures(model->m_geom, model->m_flags & MODEL_CREATE_MTL_100, model->m_blitTexs, model->m_flags);
     GetSet(model, GetEffectKey(model), &model->m_iOpaqueMtls, &model->m_flags);
     u32 flags = 0;

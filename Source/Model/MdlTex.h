@@ -43,6 +43,8 @@ void ModelGeometryLoadTextures(CModelGeometry* geometry, bool modifiable, HGrTex
 void ModelGeometryGetMaterialSet(CModelGeometry* geometry, u32 kind, const HGrTexture* blitTexs, u32 texTransformBase,
                                  MdlMtls** set, u32* flags);
 void ModelGeometryReleaseMaterialSet(CModelGeometry* geometry, MdlMtls* set);
+// An instance lets go of a texture of its own; it holds no set any more.
+void ModelGeometryCloseBlitTexture(CModelGeometry* geometry, HGrTexture* texture);
 void ModelGeometryFreeMaterials(CModelGeometry* geometry);  // all sets and textures; nobody may hold one
 
 void ModelApplyEffects(CModel* model);  // those of m_effectIds, to a model that is loaded

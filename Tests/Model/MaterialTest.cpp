@@ -133,6 +133,40 @@ TEST(ModelMaterial, EffectsAreFoundByAllTheirIds) {
     }
 }
 
+TEST(ModelMaterial, WhatFadesIsStillFadedAfterAnEffect) {
+    CModelScene scene;
+    CModelFiles::Write(20, MakeEffects().Bytes());
+    ModelEffectsStartup(20, nullptr);
+    for (const u32 id : {1, 2})
+        scene.WriteTexture(id, [](u32, u32) { return 0xFF808080; });
+    const HModel model = scene.Add(CModelFiles::Write(10, MakeBlock({{.texFlags = MODULATE | LIT}})), {});
+    scene.LookFrom({0, 200, -20}, {0, 0, -20}, 0.1f);
+    const auto getColor = [&] {
+        scene.Draw();
+        return scene.m_device.Read()[CModelScene::DIMS.x * CModelScene::DIMS.y / 2 + 160];
+    };
+    ModelSetOpacity(model, 60);
+    const GrColor faded = getColor();
+    ModelAddEffect(model, 5);
+    EXPECT_NE(getColor(), faded);
+    ModelRemoveEffect(model, 5);
+    EXPECT_EQ(getColor(), faded);
+}
+
+// Else another texture with the same handle would find them.
+TEST(ModelMaterial, SetsGoWithTheTexturesOfTheirInstance) {
+    CModelScene scene;
+    for (const u32 id : {1, 2})
+        scene.WriteTexture(id, [](u32, u32) { return 0xFF808080; });
+    const std::u16string dressed = CModelFiles::Write(12, MakeBlock({{.texFlags = MODULATE | LIT, .ownTexture = 1}}));
+    const std::vector<MdlMtls*>& sets = ModelFromHandle(scene.Add(dressed, {}))->m_geom->m_lMtls;
+    const std::size_t count = sets.size();
+    const HModel other = ModelCreateBasic(dressed.c_str(), {});
+    EXPECT_GT(sets.size(), count);
+    HandleClose(other);
+    EXPECT_EQ(sets.size(), count);
+}
+
 TEST(ModelMaterial, EffectsFilesAreNotBelieved) {
     const CModelFiles files;
     const CEffectsFile sound = MakeEffects();
