@@ -192,6 +192,7 @@ void CAvGadget::SetTeamColours(u32 teamToken) {
 
 void CAvGadget::SetDisabled(bool on) {
     SetFlags(FLAG_DISABLED, on);
+    ManagerApplyLabelFilters(this);
     if (!on) return;
     SetSecondMark(false);
     SetLabelForced(false);

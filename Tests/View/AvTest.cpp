@@ -174,6 +174,14 @@ TEST_F(Agents, GadgetsOpenAndThrow) {
     EXPECT_EQ(AvGetType(CHEST), AV_TYPE_GADGET);
     EXPECT_TRUE(AvMatchFilter(CHEST, AV_FILTER_GADGETS));
 
+    // What is of no use any more loses its name.
+    AvSetLabelFilter(AV_FILTER_GADGETS);
+    m_run.TakeUiMsgs();
+    m_run.Receive(GadgetMsgEvent{.agentId = CHEST, .event = GADGET_EVENT_DISABLED, .value = 1});
+    EXPECT_FALSE(AvMatchFilter(CHEST, AV_FILTER_GADGETS));
+    EXPECT_TRUE(Told(UI_MSG_AGENT_NAME_REMOVE));
+    m_run.Receive(GadgetMsgEvent{.agentId = CHEST, .event = GADGET_EVENT_DISABLED, .value = 0});
+
     // What lies in it appears when it is open.
     ItemWaitForSource(LOOT, CHEST);
     m_run.Receive(ItemMsgRecord{.itemId = ITEM,
