@@ -24,6 +24,7 @@
 #include "Pregame/Character/UiChRename.h"
 #include "Pregame/Character/UiChSelect.h"
 #include "Pregame/Character/UiCharCreate.h"
+#include "Ui/Controls/UiCardSelect.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "View/CpsApi.h"
 
@@ -169,9 +170,16 @@ TEST_F(CharacterDeathTest, KeepsThePlayersOrder) {
         ChSlotsInsert(u"Bertil Vale", 1);
         NetCharacterAdd(bertil);
         EXPECT_EQ(getOrder(CH_SORT_SLOT), u"MB");
+        const CharacterInfo renamed[] = {bertil, MakeCharacter(u"Adela Oak", 1, true)};
+        NetCharacterSetAll(renamed, u"");
+        ChSlotsRename(u"Mira Oak", u"Adela Oak");  // now the first one by name
+        EXPECT_EQ(getOrder(CH_SORT_SLOT), u"AB");
         NetCharacterSetAll({&bertil, 1}, u"");
-        ChSlotsRemove(u"Mira Oak");
+        ChSlotsRemove(u"Adela Oak");
         EXPECT_EQ(getOrder(CH_SORT_SLOT), u"-B");
+        ChSlotsInsert(u"Anselm Reed", 1);  // the list was sorted otherwise
+        NetCharacterAdd(anselm);
+        EXPECT_EQ(getOrder(CH_SORT_SLOT), u"AB");
     }});
 }
 
@@ -206,6 +214,7 @@ std::optional<CTestRealm> s_realm;
 FrameId s_previewId;
 u32 s_netEvent;  // the last one
 u32 s_told;      // the last notification of the screen
+u32 s_profession;
 
 u32 HearProc(const FrameHdr* hdr, const void* msg, void* out) {
     switch (hdr->msgId) {
@@ -215,6 +224,9 @@ u32 HearProc(const FrameHdr* hdr, const void* msg, void* out) {
         case FRAME_MSG_NOTIFY:
             if (static_cast<const FrameMsgNotify*>(msg)->notifyId >= FRAME_NOTIFY_EX)
                 s_told = static_cast<const FrameMsgNotify*>(msg)->notifyId;
+            break;
+        case UI_MSG_ATTRIB_RESET:
+            s_profession = static_cast<const UiMsgProfessions*>(msg)->primary;
             break;
         case UI_MSG_CHAR_CREATE_OPEN: {
             const CharCreateParam param{0, s_previewId};
@@ -257,6 +269,15 @@ std::function<void()> Step(const char* name, void (*act)(), bool (*isDone)()) {
         };
     };
 }
+enum ECreationPage : i32 { CHAPTER = 3, PROFESSION = 7 };
+FrameId GetCards(ECreationPage page) {
+    return FrameGetChild(FrameGetChild(s_dialogId, page), 0);
+}
+void ChooseCard(ECreationPage page, u32 index) {
+    const CardSelectChoice choice{true, index};
+    UiCardSelectSelect(GetCards(page), index);
+    FrameNotify(GetCards(page), CARD_SELECT_NOTIFY_SELECT, &choice);
+}
 bool IsCreateEnabled() {
     const FrameId id = FrameGetChild(s_dialogId, 11);
     return id && FrameIsEnabled(id);
@@ -285,9 +306,25 @@ TEST_F(CharacterDeathTest, LiveFromTheirCreationToTheirDeletion) {
           Step(
               "open the creation", [] { MissionCliRequestCharacterCreation(0); }, [] { return s_dialogId != 0; }),
           Step(
+              "choose what only the second campaign has",
+              [] {
+                  FrameSubscribeMsg(s_stageId, UI_MSG_ATTRIB_RESET);
+                  ChooseCard(CHAPTER, 1);
+                  ChooseCard(PROFESSION, 6);
+              },
+              [] { return s_profession == 7; }),
+          Step(
+              "go to the first campaign",
+              [] {
+                  CtlBtnClick(FrameGetChild(s_dialogId, 13));
+                  CtlBtnClick(FrameGetChild(s_dialogId, 13));
+                  ChooseCard(CHAPTER, 0);
+              },
+              [] { return UiCardSelectGetSelected(GetCards(PROFESSION)) == 0; }),
+          Step(
               "choose a name",
               [] {
-                  for (u32 state = CREATE_STATE_CHAPTER; state < CREATE_STATE_NAME; ++state)
+                  for (u32 state = CREATE_STATE_PROFESSION; state < CREATE_STATE_NAME; ++state)
                       CtlBtnClick(FrameGetChild(s_dialogId, 12));
                   Type(u"mira oak");
               },

@@ -67,8 +67,9 @@ bool Assign(ChSlots* slots) {
 
 // ---- Order ----
 
+// Free slots come last.
 bool IsNameBefore(const ChSlot& a, const ChSlot& b) {
-    return StrCmp(a.info.characterName, b.info.characterName) < 0;
+    return !a.IsFree() && (b.IsFree() || StrCmp(a.info.characterName, b.info.characterName) < 0);
 }
 
 // PvP characters first, those that nobody knows last.
@@ -119,11 +120,25 @@ void ChSlotsSort(ChSlots* slots, u32 sort) {
 void ChSlotsInsert(const char16_t* newName, u32 slot) {
     ChSlots slots = ChSlotsGet();
     Assign(&slots);
+    auto place = std::ranges::find(slots, static_cast<i32>(slot), &ChSlot::index);
+    if (place == slots.end() || !place->IsFree()) place = std::ranges::find_if(slots, &ChSlot::IsFree);
     ChSlot created;
-    created.index = static_cast<i32>(std::min(slot, static_cast<u32>(slots.size())));
+    created.index = place == slots.end() ? static_cast<i32>(slots.size()) : place->index;
     StrCopy(created.info.characterName, newName, arrsize(created.info.characterName));
-    const auto isBehind = [&created](const ChSlot& other) { return other.IsFree() || IsNameBefore(created, other); };
-    slots.insert(std::ranges::find_if(slots, isBehind), created);
+    slots.insert(std::ranges::upper_bound(slots, created, IsNameBefore), created);
+    WriteOrder(slots);
+}
+
+void ChSlotsRename(const char16_t* oldName, const char16_t* newName) {
+    ChSlots slots = ChSlotsGet();
+    const auto rename = [&slots](const char16_t* from, const char16_t* to) {
+        for (ChSlot& slot : slots)
+            if (!StrCmp(slot.info.characterName, from)) StrCopy(slot.info.characterName, to, NET_NAME_CHARS);
+        std::ranges::sort(slots, IsNameBefore);
+    };
+    rename(newName, oldName);  // by which it got its place
+    Assign(&slots);
+    rename(oldName, newName);
     WriteOrder(slots);
 }
 

@@ -21,5 +21,6 @@ enum EChSort : u32 { CH_SORT_SLOT = 0, CH_SORT_NAME = 1, CH_SORT_KIND = 2, CH_SO
 void ChSlotsSort(ChSlots* slots, u32 sort);  // slots as ChSlotsGet makes them; an order that can't be is mended
 
 // Keep the places of all the others in the player's order.
-void ChSlotsInsert(const char16_t* newName, u32 slot);  // before the character is there
-void ChSlotsRemove(const char16_t* deletedName);        // when it is gone
+void ChSlotsInsert(const char16_t* newName, u32 slot);  // before the character is there; a taken slot: the first free
+void ChSlotsRename(const char16_t* oldName, const char16_t* newName);  // when it has the new one
+void ChSlotsRemove(const char16_t* deletedName);                       // when it is gone

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <vector>
 
 #include "Frame/Controls/CtlText.h"
@@ -142,9 +143,21 @@ class CCrProfession : public CCardPage {
             HandleClose(picture);
             UiCardSelectSetCaption(cardsId, index, CARD_SELECT_CAPTION_VERTICAL,
                                    TextEncodeId(ConstCharGetProfessionName(profession)));
-            if (profession == m_context->GetProfession()) UiCardSelectSelect(cardsId, index);
             m_professions.push_back(profession);
         }
+        ShowChoice();
+    }
+
+    void OnProfession() {
+        ShowChoice();
+        ShowTexts();
+    }
+    // Where the player hasn't chosen yet: not every campaign has the profession that he had before.
+    void ShowChoice() const {
+        constexpr u32 NONE = 0xFFFFFFFF;
+        const auto chosen = std::ranges::find(m_professions, m_context->GetProfession());
+        if (chosen != m_professions.end() && UiCardSelectGetSelected(GetCards()) == NONE)
+            UiCardSelectSelect(GetCards(), static_cast<u32>(chosen - m_professions.begin()));
     }
 
     void ShowTexts() const {
@@ -168,7 +181,7 @@ class CCrProfession : public CCardPage {
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<CR_MSG_SEX, &CCrProfession::Rebuild>(),  // the names depend on it
                                              UiOn<CR_MSG_CHAPTER, &CCrProfession::Rebuild>(),
-                                             UiOn<CR_MSG_PROFESSION, &CCrProfession::ShowTexts>(),
+                                             UiOn<CR_MSG_PROFESSION, &CCrProfession::OnProfession>(),
                                              UiOn<FRAME_MSG_LANGUAGE, &CCrProfession::OnFrameLanguage>()};
 };
 

@@ -426,6 +426,7 @@ void CUiChSelect::OnDeleted(const char16_t* name) {
 }
 
 void CUiChSelect::OnRenamed(const CharacterNames& names) {
+    ChSlotsRename(names.oldName, names.newName);
     StrCopy(m_selectedChar, names.newName, arrsize(m_selectedChar));
     ShowInfo(m_selectedChar);
     FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_RENAME, &names);
