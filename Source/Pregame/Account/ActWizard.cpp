@@ -1,5 +1,7 @@
 #include "Pregame/Account/ActWizard.h"
 
+#include <utility>
+
 #include "Frame/Controls/CtlText.h"
 #include "Graphics/GrModel.h"
 #include "Text/TextApi.h"
@@ -31,6 +33,7 @@ void CActWizard::LayOut() {
 }
 
 void CActWizard::Close() {
+    if (std::exchange(m_isClosing, true)) return;  // the player clicks on while it fades
     FrameFade(m_frameId, 1, 0, 0.25f, FRAME_FADE_DESTROY);
     FrameNotify(m_frameId, ACCOUNT_WIZARD_NOTIFY_CLOSED);
 }

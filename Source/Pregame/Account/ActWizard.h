@@ -46,6 +46,7 @@ protected:
 private:
     const std::span<const ActWizardRow> m_rows;
     const i32 m_titleCode;
+    bool m_isClosing = false;
 
 public:
     static constexpr UiHandler HANDLERS[] = {UiOn<FRAME_MSG_LANGUAGE, &CActWizard::OnFrameLanguage>()};

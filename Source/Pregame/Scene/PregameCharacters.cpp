@@ -122,7 +122,7 @@ void PregameClearCharacters(CPregameScene& scene) {
     for (u32 i = 0; i < scene.charSlots.size(); ++i)
         ReleaseSlot(scene, i);
     scene.charSlots.clear();
-    scene.focusSlot = scene.charCreation = PREGAME_NO_SLOT;
+    scene.focusSlot = scene.savedFocus = scene.charCreation = PREGAME_NO_SLOT;
 }
 
 void PregameFocusCharacter(CPregameScene& scene, const char16_t* name) {

@@ -235,10 +235,10 @@ void OnShowScreen(bool show) {
     if (state < UI_STATE_PREGAME_LOGIN || state > UI_STATE_PREGAME_CHAR_CREATE_PREPARE) return;
     FrameShow(GetScreen(SCREENS[state - UI_STATE_PREGAME_LOGIN]), show);
     if (state != UI_STATE_PREGAME_CHAR_SELECT) return;
-    if (show)
-        PregameFocusSlot(*s_scene, std::exchange(s_scene->savedFocus, PREGAME_NO_SLOT));
-    else
+    if (!show)
         s_scene->savedFocus = std::exchange(s_scene->focusSlot, PREGAME_NO_SLOT);
+    else if (s_scene->savedFocus != PREGAME_NO_SLOT)  // none when the list has been made anew
+        PregameFocusSlot(*s_scene, std::exchange(s_scene->savedFocus, PREGAME_NO_SLOT));
 }
 
 void OnAutologin(const PregameAutologin& login) {
