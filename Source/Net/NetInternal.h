@@ -82,6 +82,7 @@ void NetLoginOnConnected();               // says who is there
 void NetLoginOnNoServer();                // the connection failed, or is lost
 void NetLoginSetDistrict(i32 territory);  // where the player plays now
 void NetLoginReset();
+const char16_t* NetLoginGetAccount();  // of the last login; empty after a logout
 
 // ---- The account's characters (NetCharacter.cpp) ----
 void NetCharacterOnDone(NetTransaction& transaction);  // a request has succeeded

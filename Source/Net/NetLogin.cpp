@@ -212,6 +212,10 @@ void NetLoginReset() {
     s_state = {};
 }
 
+const char16_t* NetLoginGetAccount() {
+    return s_state.last.account;
+}
+
 // ---- Login and logout ----
 
 void NetGameClientLogout() {

@@ -168,8 +168,10 @@ void OnAnswer(const XmlDocument& answer) {
     for (const Account& account : s_portal.accounts)
         s_portal.names.push_back(account.name.c_str());
     if (s_portal.accounts.empty()) return End(NET_ERR_NO_GAME_ACCOUNT);
-    if (s_portal.accounts.size() > 1) return End(NET_ERR_CHOOSE_ACCOUNT);
-    GoOnWith(s_portal.accounts.front());
+    if (s_portal.accounts.size() == 1) return GoOnWith(s_portal.accounts.front());
+    for (const Account& account : s_portal.accounts)  // whoever logs in again has chosen before
+        if (account.name == NetLoginGetAccount()) return GoOnWith(account);
+    End(NET_ERR_CHOOSE_ACCOUNT);
 }
 
 void Login(const char16_t* loginName, XmlDocument question, bool isOfPlatform) {

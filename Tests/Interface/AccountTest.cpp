@@ -74,14 +74,20 @@ TEST_F(AccountDeathTest, IsCreatedWhenAllRulesHold) {
 }
 
 TEST_F(AccountDeathTest, LeadsToTheWebsite) {
-    enum EChild : i32 { BTN_NEXT = 9, BTN_PASSWORD = 19 };
+    enum EChild : i32 { BTN_NEXT = 9, BTN_CLOSE = 10, BTN_PASSWORD = 19 };
     Play({[] {
               Open(UI_SCREEN_ACCOUNT_EDIT);
               EXPECT_FALSE(FrameIsEnabled(Child({BTN_NEXT})));
               CtlBtnClick(Child({BTN_PASSWORD}));
               EXPECT_TRUE(FrameIsEnabled(Child({BTN_NEXT})));
           },
-          [] { EXPECT_TRUE(PictureLooksLike("Interface", "EditAccount", DIMS)); }});
+          [] {
+              EXPECT_TRUE(PictureLooksLike("Interface", "EditAccount", DIMS));
+              CtlBtnClick(Child({BTN_CLOSE}));
+              EXPECT_EQ(std::exchange(s_told, 0), u32{ACCOUNT_WIZARD_NOTIFY_CLOSED});
+              CtlBtnClick(Child({BTN_CLOSE}));
+              EXPECT_EQ(s_told, 0u);
+          }});
 }
 
 TEST_F(AccountDeathTest, SecurityCardTakesDigitsFromItsPad) {
@@ -132,5 +138,21 @@ TEST_F(AccountDeathTest, OffersToLogInAgain) {
               FrameNotify(Child({BOX, 0}), LOGIN_AGAIN_NOTIFY_CANCELLED);
               EXPECT_TRUE(FrameIsEnabled(Child({BTN})));
               EXPECT_FALSE(Child({BOX}));
+          }});
+}
+
+TEST_F(AccountDeathTest, AsksForACodeToLogInAgain) {
+    enum EChild : i32 { CODE = 8, CODE_BTN_CANCEL = 6 };
+    Play({[] {
+              Open(UI_SCREEN_LOGIN_AGAIN);
+              FrameSubscribeMsg(s_screenId, FRAME_MSG_NET);  // as while a login runs
+              constexpr u32 KIND = 1;
+              EventPost(EventContextGetActive(), 0, NET_EVENT_ONE_TIME_CODE, &KIND, sizeof KIND);
+          },
+          [] {
+              EXPECT_TRUE(Child({CODE}));
+              CtlBtnClick(Child({CODE, CODE_BTN_CANCEL}));
+              EXPECT_FALSE(Child({CODE}));
+              EXPECT_TRUE(FrameIsValid(s_screenId));
           }});
 }

@@ -27,6 +27,7 @@ enum EChild : i32 {
     DLG_LOGIN = 11,
     DLG_CHANGE_EMAIL = 13,
     DLG_VALIDATION_ERROR = 14,
+    DLG_CHOOSE_ACCOUNT = 15,
     DLG_ONE_TIME_CODE = 16,
 };
 enum ELoginChild : i32 { LOGIN_ERROR = 12 };
@@ -268,6 +269,17 @@ TEST_F(LoginDeathTest, AsksForWhatTheAccountNeeds) {
                CtlBtnClick(FrameGetChild(Dialog(DLG_ONE_TIME_CODE), CODE_BTN_CANCEL));
                EXPECT_FALSE(Dialog(DLG_ONE_TIME_CODE));
                EXPECT_TRUE(FrameIsShown(Dialog(DLG_LOGIN)));
+               Type(u"anna@example.org");
+               Press(KEY_TAB);
+               Type(u"secret7");
+               s_login.result = NET_ERR_CHOOSE_ACCOUNT;
+               EventPost(EventContextGetActive(), 0, NET_EVENT_LOGIN, &s_login, sizeof s_login);
+               FrameSendMsg(Dialog(DLG_LOGIN), ACT_DLG_LOGIN_MSG_GO_ON, u"anna");  // which waits for that
+           },
+           [] {
+               EXPECT_TRUE(Dialog(DLG_CHOOSE_ACCOUNT));
+               EXPECT_FALSE(FrameIsShown(Dialog(DLG_LOGIN)));
+               EXPECT_EQ(std::u16string(GetTyped()->password), u"secret7");  // can be kept when the login is done
            }});
 }
 

@@ -9,6 +9,7 @@
 #include "Settings/Pref.h"
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlBtn.h"
+#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Core/UiScreens.h"
@@ -27,6 +28,7 @@ class CDlgAuth : public CUiCtl {
         CHILD_ERROR_NO_GAME = 5,
         CHILD_ERROR_OTHER_LOGIN = 6,
         CHILD_ERROR = 7,
+        CHILD_CODE = 8,
     };
 
     void OnFrameCreate(FrameParam) override {
@@ -55,7 +57,15 @@ class CDlgAuth : public CUiCtl {
         Enable(CHILD_BTN_LOGIN, ActCtlLoginIsComplete(Child(CHILD_LOGIN)));
         Send(CHILD_LOGIN, ACT_CTL_LOGIN_MSG_FOCUS);
     }
+    void AskForCode(u32 kind) const {
+        for (const i32 code : {CHILD_WAIT, CHILD_CODE})  // there is one already when it was wrong
+            UiDestroyChild(m_frameId, code);
+        FrameSubclass(
+            FrameCreate(m_frameId, FRAME_STYLE_POPUP | FRAME_STYLE_MODAL, CHILD_CODE, ActDlgOneTimeCodeProc, kind),
+            UiCtlDlgProc);
+    }
     void OnFrameNet(const FrameMsgNet& net) override {
+        if (net.code == NET_EVENT_ONE_TIME_CODE) return AskForCode(*static_cast<const u32*>(net.data));
         if (net.code != NET_EVENT_LOGIN) return;
         const NetLogin& login = *static_cast<const NetLogin*>(net.data);
         ActEndWait(m_frameId, CHILD_WAIT);
@@ -87,6 +97,9 @@ class CDlgAuth : public CUiCtl {
             case CHILD_WAIT:
                 if (notify.notifyId == DLG_MSG_NOTIFY_BTN_2) ActCancelLogin(notify.frameId);
                 return;
+            case CHILD_CODE:
+                FrameDestroy(notify.frameId);
+                return NetGameClientCancel(NET_REQUEST_LOGIN);
             case CHILD_ERROR_NO_GAME:
             case CHILD_ERROR_OTHER_LOGIN:
             case CHILD_ERROR:

@@ -145,6 +145,10 @@ private:
         }
     }
     void OnLogin(const NetLogin& login) {
+        if (login.result == NET_ERR_CHOOSE_ACCOUNT) {  // while it waits, it keeps the password when it is hidden
+            FrameNotify(m_frameId, ACT_DLG_LOGIN_NOTIFY_CHOOSE);
+            return ActEndWait(m_frameId, CHILD_WAIT);
+        }
         ActEndWait(m_frameId, CHILD_WAIT);
         if (login.result) LogMsg(LOG_DEBUG, "OnAccountLogin err=%u", login.result);
         switch (login.result) {
@@ -158,8 +162,6 @@ private:
             case ACT_ERR_SEVERAL_LOGINS:
                 ActShowLoginError(m_frameId, CHILD_ERROR_OTHER_LOGIN, login);
                 return Reenable();
-            case NET_ERR_CHOOSE_ACCOUNT:
-                return FrameNotify(m_frameId, ACT_DLG_LOGIN_NOTIFY_CHOOSE);
             case NET_ERR_TERRITORY:
                 NetGameClientLogout();
                 break;

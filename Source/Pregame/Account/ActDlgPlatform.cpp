@@ -294,6 +294,8 @@ class CPlatformNative : public CUiCtl {
     }
     void Report(const NetLogin& login) {
         m_hasReported = true;
+        m_hasAccount |= m_isByPlatform;
+        m_isPending = false;
         ActRememberLogin(login, m_isByPlatform);
         const ActLoggedIn loggedIn{&login, m_emailStatus, m_isByPlatform};
         FrameNotify(m_frameId, ACT_DLG_LOGIN_NOTIFY_DONE, &loggedIn);
@@ -382,7 +384,7 @@ class CPlatformNative : public CUiCtl {
                     m_isByPlatform = false;
                     return Enter(STATE_EXISTING);
                 }
-                return m_isPending ? Report(m_pendingLogin) : Enter(STATE_DISPLAY_NAME);
+                return m_isPending ? Report(m_pendingLogin) : Enter(m_hasAccount ? STATE_TICKET : STATE_DISPLAY_NAME);
             case STATE_EXISTING:
                 if (isFirst) {
                     PrefSetValue(PREF_VALUE_LAST_LOGIN_METHOD, 0);
@@ -418,6 +420,7 @@ class CPlatformNative : public CUiCtl {
     u32 m_emailStatus = 0;
     bool m_isByPlatform = false;
     bool m_hasReported = false;
+    bool m_hasAccount = false;  // the platform's user: no need to make one
     bool m_isPending = false;
     NetLogin m_pendingLogin{};
 
