@@ -25,6 +25,11 @@ void SetPages(Player& player, Item* book, u32 pages) {
     book->pages = pages;
     ItemDescribe(*player.session, *book);
 }
+// The book has folded its page away and opens again when it hears of its pages.
+void RefusePages(Player& player, const Item& book, u32 text) {
+    Refuse(player, text);
+    ItemDescribe(*player.session, book);
+}
 
 void OnAction(Player& player, const ItemCmdBook& wish) {
     const Item* const book = FindBook(player, wish.bookItemId);
@@ -36,13 +41,14 @@ void OnAction(Player& player, const ItemCmdBook& wish) {
 
 void OnAddPage(Player& player, const ItemCmdBookAddPage& wish) {
     Item* const book = FindBook(player, wish.bookItemId);
-    const std::optional<Place> place = book ? ItemsReach(player, wish.pageItemId) : std::nullopt;
-    if (!place) return;
+    if (!book) return;
+    const std::optional<Place> place = ItemsReach(player, wish.pageItemId);
+    if (!place) return ItemDescribe(*player.session, *book);
     const ItemBookRow& row = GetRow(*book);
     const bool isFull = row.bookType == BOOK_TYPE_CIPHER && book->pages;
     if (wish.page >= row.pages.size() || isFull || book->pages >> wish.page & 1 ||
         row.pages[wish.page].itemKey != player.sheet.inventory.At(*place)->kind.number)
-        return Refuse(player, TEXT_DOES_NOT_FIT);
+        return RefusePages(player, *book, TEXT_DOES_NOT_FIT);
     ItemsDestroy(player, *place, 1);
     SetPages(player, book, book->pages | 1u << wish.page);
 }
@@ -64,11 +70,11 @@ void OnRemovePage(Player& player, const ItemCmdBookRemovePage& wish) {
     const ItemBookRow& row = GetRow(*book);
     if (wish.page >= row.pages.size() || !(book->pages >> wish.page & 1) ||
         !(row.pages[wish.page].flags & BOOK_PAGE_REMOVABLE))
-        return Refuse(player, TEXT_CANNOT_USE);
+        return RefusePages(player, *book, TEXT_CANNOT_USE);
     const ItemKind* const kind = player.zone->realm.world.FindItem(row.pages[wish.page].itemKey);
     const std::optional<Place> place =
         kind ? FindCell(player.sheet.inventory, *kind, wish.bagId, wish.cell) : std::nullopt;
-    if (!place) return Refuse(player, TEXT_BAGS_FULL);
+    if (!place) return RefusePages(player, *book, TEXT_BAGS_FULL);
     SetPages(player, book, book->pages & ~(1u << wish.page));
     ItemsPut(player, *place, MakeItem({kind, 1}, 0));
 }

@@ -133,6 +133,7 @@ TEST_F(BookDeathTest, OtherKindsOfBooksHaveTheirOwnWindows) {
             ClickOn(GetBook());
         });
     };
+    static constexpr auto takeButton = [] { return Find(GetBook(), {3, 0, 0}); };
     Play({Give(u"Cipher"),
           Give(u"CodedStrip", 2),
           Give(u"Cabinet"),
@@ -175,7 +176,17 @@ TEST_F(BookDeathTest, OtherKindsOfBooksHaveTheirOwnWindows) {
           Shot("BookCipherPage"),
           Do([] {
               EXPECT_EQ(ItemCliGetBookPageMask(FindItem(u"Cipher")), 2u);
-              CtlBtnClick(Find(GetBook(), {3, 0, 0}));
+              const ItemKind& filler = *GetRealm().world.FindItem(u"Axe");
+              while (GetRealmPlayer().sheet.inventory.FindFree(filler))
+                  ItemsGive(GetRealmPlayer(), MakeItem({&filler, 1}, 0));
+          }),
+          Rest(4),
+          Do([] { CtlBtnClick(takeButton()); }),
+          Do([] { EXPECT_FALSE(FrameIsEnabled(takeButton())); }),
+          Until("it opens again, for the bags are full", [] { return FrameIsEnabled(takeButton()); }),
+          Do([] {
+              ItemsDestroy(GetRealmPlayer(), {0, 19}, 1);  // the feather
+              CtlBtnClick(takeButton());
           }),
           Until("the page is gone", [] { return FrameIsShown(Find(GetBook(), {2})); }),
           Do([] { EXPECT_EQ(ItemCliGetBookPageMask(FindItem(u"Cipher")), 0u); })});
