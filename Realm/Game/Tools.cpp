@@ -12,6 +12,7 @@ void OnUseTool(Player& player, const ItemCmdUseTool& wish) {
     const std::optional<Place> tool = ItemsReach(player, wish.toolItemId);
     const std::optional<Place> place = tool ? ItemsReach(player, wish.targetItemId) : std::nullopt;
     if (!place) return;
+    if (!place->IsCarried()) return Refuse(player, TEXT_CANNOT_USE);
     player.toolId = wish.toolItemId;
     player.salvagedId = wish.targetItemId;
     const ItemPtr& component = player.sheet.inventory.At(*place)->component;

@@ -101,10 +101,11 @@ void OnBagAdded(const GmViewMsg& msg) {
 void GmViewUseItemTool(const GmViewMsg& msg) {
     constexpr u32 TEXT_NOTHING = 2516, TEXT_ASK_VALUABLE = 31618, TEXT_ASK_UNKNOWN = 44178;
     const auto [targetId, toolId] = s_pendingTool;
+    DialogShow(msg.view, DLG_SALVAGE, false);  // its answer would go to this item
     if (!ItemCliValidate(targetId) || !ItemCliValidate(toolId)) return ItemCliToolCancel();
     const u32 flags = ItemCliGetData(targetId)->flags;
     const auto ask = [&](i32 code, u32 text) {
-        UiAsk(msg.view, code, DLG_MSG_STYLE_IMAGE_1, GmItemTextAbout(text, s_pendingTool.targetItemId));
+        UiAsk(msg.view, code, DLG_MSG_STYLE_IMAGE_1, GmItemTextAbout(text, targetId));
     };
     if (!InvGivesMaterials(targetId) && !(flags & ITEM_FLAG_UPGRADES)) {
         const UiMsgChatText error{COMM_ERROR, TextEncodeId(TEXT_NOTHING)};

@@ -332,6 +332,7 @@ TEST_F(RealmRules, UpgradesGoOnWhatTheyFitAndComeOffAgain) {
     EXPECT_EQ(anna.Count(u"Hilt"), 0u);
 
     const ItemCmdUseTool useKit{.inventoryId = INVENTORY_OWN, .toolItemId = kit, .targetItemId = sword};
+    EXPECT_TRUE(IsRefused(anna, useKit, TEXT_CANNOT_USE));  // while she wears it
     anna.Ask(CharAskUnequip{.slot = ITEM_EQUIP_PRIMARY_HAND});
     anna.Ask(useKit);
     EXPECT_TRUE(anna.HasHeard(

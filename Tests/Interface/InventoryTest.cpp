@@ -434,6 +434,8 @@ TEST_F(InventoryDeathTest, SalvagesWhatIsChosenAndCancelsWhenClosed) {
               CtlBtnClick(FrameGetChild(offer(), CHILD_SALVAGE));
               EXPECT_EQ(TakeSent<ItemCmdSalvage>().value().choice, 1u);
               EXPECT_FALSE(DialogGetFrame(GetGameView(), DLG_SALVAGE));
+              EXPECT_TRUE(offer());
+              EXPECT_FALSE(offer(FindItem(FILE_ITEM_AXE)));  // which is broken up without a question
           })});
 }
 

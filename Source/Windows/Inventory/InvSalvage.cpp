@@ -230,16 +230,16 @@ private:
     }
     void Salvage() const {  // once; the next one of a stack waits for the server
         constexpr u32 TEXT_LOSES_UPGRADES = 44177;
-        FrameEnable(m_frameId, false);
         if (m_choice != CHOICE_MATERIALS) {
             ItemCliSalvageComponent(m_choice);
         } else if (HasComponents()) {
+            FrameEnable(m_frameId, false);
             GmItemAsk(m_frameId, CHILD_ASK, GM_ITEM_ASK_YES_NO | DLG_MSG_STYLE_IMAGE_1,
                       TextEncodeId(TEXT_LOSES_UPGRADES));
             return;
         } else {
             ItemCliToolConfirm();
-            if (IsStack()) return;
+            if (IsStack()) return Enable(CHILD_SALVAGE, false);
         }
         FrameDestroy(m_frameId);
     }
@@ -268,7 +268,7 @@ private:
         if (place.itemId == m_offer.toolItem) FrameDestroy(m_frameId);
     }
     void OnItemChanged(const u32& itemId) {
-        if (itemId == m_offer.salvagedItem) FrameEnable(m_frameId, true);
+        if (itemId == m_offer.salvagedItem) Enable(CHILD_SALVAGE, true);
     }
 
     UiMsgSalvageOpen m_offer{};
