@@ -105,6 +105,15 @@ TEST_F(PartyTest, TheModeIsConfirmed) {
 }
 
 TEST_F(PartyTest, TheMissionListIsAskedForOnce) {
+    run.Receive(PartyMsgMissionList{.mapCount = 1,
+                                    .mapIds = {1},
+                                    .foeCount = 0,
+                                    .foes = {},
+                                    .nameCount = 0,
+                                    .names = {},
+                                    .descriptionCount = 0,
+                                    .descriptions = {}});
+    EXPECT_EQ(run.TakeUiMsgs(), (MsgIds{UI_MSG_PARTY_ENTER_ANSWER}));  // nothing to choose from
     PartyCliRequestMissionList();
     EXPECT_EQ(run.TakeSentIds(), (MsgIds{PartyCmdMissionList::FIELDS[0]}));
     run.Receive(PartyMsgMissionList{.mapCount = 1,

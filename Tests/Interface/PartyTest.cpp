@@ -373,13 +373,15 @@ TEST_F(PartyDeathTest, AnObserverSwitchesBetweenTeams) {
 TEST_F(PartyDeathTest, TheBattleGuideSortsAndAsksForAName) {
     enum : u32 { BTN_JOIN = 0, NAME = 4, LIST = 5 };
     static constexpr auto guide = [](u32 child) { return Dialog(DLG_PARTY_BATTLE, {child}); };
+    static constexpr auto offer = [](u32 type) {
+        PartyMsgBattle battle{};
+        battle.battleId = 100 + type;
+        battle.type = type;
+        ClientReceive(battle);
+    };
     Play({Do([] {
-              for (const u32 type : {3, 8, 0, 7}) {
-                  PartyMsgBattle battle{};
-                  battle.battleId = 100 + type;
-                  battle.type = type;
-                  ClientReceive(battle);
-              }
+              for (const u32 type : {3, 8, 0, 7})
+                  offer(type);
               ClientReceive(
                   PartyMsgOwn{.party = PartyCliGetPartyId(), .isLeader = 1, .isActive = 1, .mode = 0, .entering = 0});
               ASSERT_TRUE(guide(LIST));
@@ -393,6 +395,9 @@ TEST_F(PartyDeathTest, TheBattleGuideSortsAndAsksForAName) {
           Click([] { return Find(guide(LIST), {103}); }), Do([] {
               EXPECT_FALSE(FrameIsEnabled(guide(BTN_JOIN)));
               TypeText(u"Ida");
+              FrameSetFocus(guide(BTN_JOIN));
+              offer(1);
+              EXPECT_EQ(FrameGetFocus(), guide(BTN_JOIN));  // a new list doesn't take the keyboard
               DialogShow(GetGameView(), DLG_PARTY_BATTLE, false);
               DialogShow(GetGameView(), DLG_PARTY_BATTLE, true);
           }),

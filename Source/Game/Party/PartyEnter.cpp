@@ -63,10 +63,9 @@ void OnMissionList(const PartyMsgMissionList& message) {
     list.mapIds.Append(message.mapIds, message.mapCount);
     for (u32 i = 0; i < std::min({message.foeCount, message.nameCount, message.descriptionCount}); ++i)
         list.foes.Add({message.foes[i], message.names[i], message.descriptions[i]});
-    if (!list.mapIds.IsEmpty() && !list.foes.IsEmpty())
-        PartyCliRequestMissionList();
-    else
-        TellNoEntry(PARTY_ERR_NOT_NOW);
+    if (!list.mapIds.IsEmpty() && !list.foes.IsEmpty()) return PartyCliRequestMissionList();
+    list.mapIds.Truncate(0);  // the next request asks again
+    TellNoEntry(PARTY_ERR_NOT_NOW);
 }
 void OnRedirect(const PartyMsgRedirect& message) {
     g_party->hasRedirect = message.isOffered;

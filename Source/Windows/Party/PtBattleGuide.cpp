@@ -198,13 +198,14 @@ class CBattleGuideFrame : public CUiCtl {
 
     void Fill() {
         const FrameId listId = Child(CHILD_LIST);
-        const u32 selected = m_battleId;
         CtlFrameListClear(listId);
-        m_battleId = 0;
         for (u32 index = 0; const PartyBattle* const battle = PartyCliBattleEnum(&index);)
             if (FindKind(battle))
                 CtlFrameListAddItem(listId, UI_STYLE_IN_LAYOUT, battle->battleId, UiCtlProc<CBattleEntry>, battle);
-        if (selected && CtlFrameListGetItemFrameId(listId, selected)) CtlFrameListSelect(listId, selected);
+        if (m_battleId && CtlFrameListGetItemFrameId(listId, m_battleId))
+            CtlFrameListSelect(listId, m_battleId);
+        else
+            m_battleId = 0;
         Update();
     }
     void OnBattlesChanged() {
@@ -215,10 +216,11 @@ class CBattleGuideFrame : public CUiCtl {
         if (UiRowIsActivated(notify)) {
             PressJoin();
         } else if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) {
+            const bool isOther = m_battleId != notify.param.Value();  // not the same one in a new list
             m_battleId = notify.param.Value();
             GmContextGet().battleKind = PartyCliBattleGet(m_battleId)->type;
             Update();
-            if (IsShown(CHILD_NAME)) FrameSetFocus(Child(CHILD_NAME));
+            if (isOther && IsShown(CHILD_NAME)) FrameSetFocus(Child(CHILD_NAME));
         }
     }
     void OnNameChanged() const {

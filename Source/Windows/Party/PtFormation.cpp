@@ -282,11 +282,12 @@ class CPtFormationWindow : public CUiCtl {
     void OnEnterAnswer(const UiMsgPartyEnterAnswer& answer) {
         if (PartyCliIsLeader() && answer.kind != PARTY_ANSWER_REFUSED)
             UiAsk(m_frameId, CHILD_ASK_SERVER, DLG_MSG_STYLE_IMAGE_0, GameShowText(answer.text));
+        m_isSelecting = false;  // no list will come
         EndWaiting();
     }
     void OnRefused() {
         m_pendingBattle = 0;
-        m_isSelecting = false;  // no list will come
+        m_isSelecting = false;
         EndWaiting();
     }
     void EndWaiting() {
