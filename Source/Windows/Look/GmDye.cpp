@@ -273,7 +273,7 @@ class CDye : public CUiCtl {
 
     void Apply() {
         constexpr u32 SOUND_DYE = 91632;
-        ASSERT(m_itemId);
+        if (!ItemCliValidate(m_itemId)) return UpdateWarning();  // it was worn, and has gone
         u32 dyeIds[DYE_SLOTS];
         const auto end = std::ranges::copy_if(m_dyeId, dyeIds, [](u32 dyeId) { return dyeId != 0; }).out;
         ItemCliDyeItem(m_itemId, {dyeIds, end});
