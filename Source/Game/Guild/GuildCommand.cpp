@@ -87,7 +87,9 @@ void GuildCliLeave(u32 transactionId) {
     GcSendMessage(GuildCmdLeave{.transactionId = transactionId});
 }
 void GuildCliLeaveAlliance(u32 transactionId) {
-    if (GuildCliGetAllianceLeaderGuild() != g_guild->playerGuild)
+    if (GuildCliGetAllianceLeaderGuild() == g_guild->playerGuild)
+        Refuse(transactionId, GUILD_ERR_LEADER);
+    else
         GcSendMessage(GuildCmdLeaveAlliance{.transactionId = transactionId});
 }
 void GuildCliPromoteOfficer(const char16_t* name, u32 transactionId) {

@@ -101,6 +101,7 @@ public:
                                              UiOn<UI_MSG_GUILD_MEMBER_REMOVE, &CGuildRoster::Refresh>(),
                                              UiOn<UI_MSG_GUILD_MEMBER_UPDATE, &CGuildRoster::Refresh>(),
                                              UiOn<UI_MSG_GUILD_RANK_CHANGED, &CGuildRoster::Refresh>(),
+                                             UiOn<UI_MSG_GUILD_INFO_ADDED, &CGuildRoster::Refresh>(),
                                              UiOn<UI_MSG_GUILD_INFO_UPDATED, &CGuildRoster::Refresh>()};
 };
 
