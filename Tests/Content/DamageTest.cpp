@@ -28,8 +28,7 @@
 #include "Graphics/GrTransform.h"
 #include "Graphics/Picture.h"
 #include "Interface/Hands.h"
-#include "Map/MapApi.h"
-#include "Model/MdlApi.h"
+#include "MapFrame.h"
 #include "Pack/People/People.h"
 #include "Pack/Valley.h"
 #include "Platform/PlatAudio.h"
@@ -41,7 +40,6 @@
 
 namespace {
 
-constexpr Coord3f UP = {0, 0, -1};
 constexpr f32 FRAME_SECONDS = 0.05f;
 constexpr Coord2u DIMS = {96, 54};
 constexpr u32 FILE_DAMAGED = 900'000;  // the world has none of this id
@@ -110,13 +108,6 @@ private:
     HArchive m_world, m_own;
 };
 
-void LookFrom(const Coord3f& eye, const Coord3f& target) {
-    GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-    GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.9f, 48000, f32(DIMS.x) / DIMS.y, GR_PERSPECTIVE_HEIGHT);
-    GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-    GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, UP);
-}
-
 // ---- Maps ----
 
 Coord2f Somewhere(CDamage& damage, const Rect4f& rect) {
@@ -124,21 +115,9 @@ Coord2f Somewhere(CDamage& damage, const Rect4f& rect) {
 }
 
 void DrawMap(const Coord3f& eye, const Coord3f& target) {
-    LookFrom(eye, target);
-    ModelList models;
     for (u32 frame = 0; frame < 3; ++frame) {
         TimeAdvanceContextClock(50);
-        Coord3f direction;
-        MapUpdate(FRAME_SECONDS, eye, target, UP, &direction);
-        ModelUpdate(FRAME_SECONDS);
-        ModelSetView(eye, direction);
-        MapRenderReflection(FRAME_SECONDS, {});
-        bool isCleared;
-        GrColor color = 0;
-        models.Truncate(0);
-        MapRender(FRAME_SECONDS, &models, nullptr, &isCleared, &color);
-        GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, color);
-        GrDeviceRender({}, models.Span(), 0);
+        DrawMapFrame(FRAME_SECONDS, eye, target);
         GrDeviceEndFrame({});
     }
 }
@@ -230,7 +209,7 @@ namespace {
 void DrawModel(HModel model, HModel other, f32 distance) {
     constexpr Coord3f TARGET{0, 0, -50};
     const Coord3f eye{distance, -distance, -100 - distance / 4};
-    LookFrom(eye, TARGET);
+    PictureLookFrom(eye, TARGET, 0.9f);
     ModelSetView(eye, MathNormalize(TARGET - eye));
     ModelList list;
     for (const f32 seconds : {0.0f, 0.1f, 1.5f}) {

@@ -1,6 +1,6 @@
+#include "Base/Math.h"
 #include "Graphics/GrLight.h"
 #include "Graphics/GrModel.h"
-#include "Graphics/GrTransform.h"
 #include "Graphics/Picture.h"
 #include "Model/MdlApi.h"
 #include "Text/ConstEffect.h"
@@ -14,11 +14,8 @@ TEST_F(World, HasWhatFliesWavesAndStrikes) {
     GrLightSetDirection(sun, {1, 2, 3}, false);
     PropContextSet(nullptr);  // time goes on by itself
     ModelSetWind({0, 900, 0});
-    GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-    GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.6f, 20000, 480.0f / 200, GR_PERSPECTIVE_HEIGHT);
-    GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
     const Coord3f eye{-250, 0, -90}, target{0, 0, -50};
-    GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, {0, 0, -1});
+    PictureLookFrom(eye, target, 0.6f);
     ModelSetView(eye, MathNormalize(target - eye));
 
     constexpr u32 FLAG = 254695;

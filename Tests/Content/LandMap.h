@@ -1,10 +1,6 @@
 #pragma once
 #include "Base/Math.h"
-#include "Graphics/GrDevice.h"
-#include "Graphics/GrTransform.h"
-#include "Graphics/Picture.h"
-#include "Map/MapApi.h"
-#include "Model/MdlApi.h"
+#include "MapFrame.h"
 #include "Pack/Valley.h"
 #include "Text/ConstLand.h"
 #include "World.h"
@@ -28,23 +24,8 @@ protected:
             DrawFrame(eye, target, 0.05f);
     }
     void DrawFrame(const Coord3f& eye, const Coord3f& target, f32 seconds) {
-        constexpr Coord3f UP = {0, 0, -1};
         GrDeviceEndFrame({});
-        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-        GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.9f, 48000, f32(DIMS.x) / DIMS.y, GR_PERSPECTIVE_HEIGHT);
-        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-        GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, UP);
-        Coord3f direction;
-        MapUpdate(seconds, eye, target, UP, &direction);
-        ModelUpdate(seconds);
-        ModelSetView(eye, direction);
-        MapRenderReflection(seconds, {});
-        bool isCleared;
-        GrColor color = 0xFF000000;
-        ModelList models;
-        MapRender(seconds, &models, nullptr, &isCleared, &color);
-        GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, color);
-        GrDeviceRender({}, models.Span(), 0);
+        DrawMapFrame(seconds, eye, target);
     }
 
     const CPictureDevice m_device;

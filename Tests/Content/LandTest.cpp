@@ -1,5 +1,4 @@
 #include "Graphics/GrModel.h"
-#include "Graphics/GrTransform.h"
 #include "Graphics/Picture.h"
 #include "Map/MapData.h"
 #include "Map/MapInternal.h"
@@ -28,10 +27,7 @@ protected:
     ~LandTest() override { MapDataDestroy(m_map); }
 
     void Draw(const Coord3f& eye, const Coord3f& target) {
-        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-        GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.9f, 30000, f32(DIMS.x) / DIMS.y, GR_PERSPECTIVE_HEIGHT);
-        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-        GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, {0, 0, -1});
+        PictureLookFrom(eye, target, 0.9f, 30000);
         CTerrain& terrain = *m_map->terrain;
         TrnSetBudget(terrain, 2);
         for (u32 frame = 0; frame < 4; ++frame)

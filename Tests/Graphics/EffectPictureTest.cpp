@@ -73,10 +73,7 @@ class EffectPicture : public testing::Test {
 protected:
     EffectPicture() : m_device(SIZE) {
         GrTransformSetOccluders({});
-        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-        GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.8f, 2000, f32(SIZE.x) / SIZE.y, GR_PERSPECTIVE_HEIGHT);
-        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-        GrTransformLookAt(GR_TRANSFORM_VIEW, {0, -300, -120}, {0, 0, -60}, {0, 0, -1});
+        PictureLookFrom({0, -300, -120}, {0, 0, -60}, 0.8f, 2000);
     }
     const CPictureDevice m_device;
 };
@@ -108,8 +105,7 @@ TEST_F(EffectPicture, Lightning) {
     const f32 times[] = {0, 0.4f};
     const GrColor colors[] = {0xFFFFFFFF, 0x204060FF};
     GrLightningSetColorRamp(lightning, 2, times, colors);
-    WithNewChance(
-        [&] { GrLightningAddSource(lightning, GR_LIGHTNING_SHAPE_SPHERE, 0.05f, {0, 10}, {0, 0, -150}, 3); });
+    WithNewChance([&] { GrLightningAddSource(lightning, GR_LIGHTNING_SHAPE_SPHERE, 0.05f, {0, 10}, {0, 0, -150}, 3); });
     GrLightningAddTarget(lightning, GR_LIGHTNING_SHAPE_RING, {0, 15}, {-110, 0, 0});
     GrLightningAddTarget(lightning, GR_LIGHTNING_SHAPE_RING, {0, 15}, {90, 0, 0});
     Play([&](f32) { GrLightningUpdate(lightning, STEP, 1, 3); });

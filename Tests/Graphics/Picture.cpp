@@ -150,6 +150,15 @@ CPictureDevice::~CPictureDevice() {
     HandleClose(m_device);
 }
 
+void PictureLookFrom(const Coord3f& eye, const Coord3f& target, f32 fieldOfView, f32 farDistance) {
+    const f32 width = static_cast<f32>(GrDeviceGetMetric({}, GR_METRIC_WIDTH));
+    const f32 aspect = width / static_cast<f32>(GrDeviceGetMetric({}, GR_METRIC_HEIGHT));
+    GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
+    GrTransformPerspective(GR_TRANSFORM_PROJECTION, fieldOfView, farDistance, aspect, GR_PERSPECTIVE_HEIGHT);
+    GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
+    GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, {0, 0, -1});
+}
+
 std::vector<GrColor> CPictureDevice::Read() const {
     return ReadFrame(m_dims);
 }

@@ -42,4 +42,8 @@ private:
     HGrDevice m_device;
 };
 
+// The default device draws what a camera sees. The field of view is that of the height, in radians; heights grow
+// downwards.
+void PictureLookFrom(const Coord3f& eye, const Coord3f& target, f32 fieldOfView, f32 farDistance = 20000);
+
 std::u16string TestFilePath(const char* path);  // of a file in Tests

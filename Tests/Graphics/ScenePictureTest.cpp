@@ -56,10 +56,7 @@ public:
 TEST(ScenePicture, ShowsLitAndTexturedModels) {
     const CPictureDevice device(SIZE);
     GrTransformSetOccluders({});
-    GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-    GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.8f, 500, f32(SIZE.x) / SIZE.y, GR_PERSPECTIVE_HEIGHT);
-    GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-    GrTransformLookAt(GR_TRANSFORM_VIEW, {-12, -3, -6}, {0, 0, 0}, {0, 0, -1});
+    PictureLookFrom({-12, -3, -6}, {0, 0, 0}, 0.8f, 500);
 
     const HGrLight sun = GrLightCreate(GR_LIGHT_DIRECTIONAL, {255, 240, 220}, 0.9f);
     GrLightSetColor2(sun, {60, 70, 90}, 1);

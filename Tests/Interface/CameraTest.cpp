@@ -1,3 +1,4 @@
+#include "Base/Math.h"
 #include "Game/Char/CharCliMove.h"
 #include "Game/Char/CharCliSkill.h"
 #include "GameView/GmProximity.h"
@@ -79,12 +80,6 @@ protected:
         const Coord2f from = AgentGetPointXY(ANNA);
         Run(seconds);
         return AgentGetPointXY(ANNA) - from;
-    }
-    void SetTransforms() const {
-        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-        GrTransformPerspective(GR_TRANSFORM_PROJECTION, m_fov, 48000, 2, GR_PERSPECTIVE_HEIGHT);
-        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-        GrTransformLookAt(GR_TRANSFORM_VIEW, m_eye, m_target, {0, 0, -1});
     }
 
     f32 GetDistance() const { return Length(m_target - m_eye); }
@@ -350,7 +345,7 @@ TEST_F(Walking, AHeldKeyDoesNotTakeOverFromAWalkToSomething) {
 }
 
 TEST_F(Walking, AClickLeadsToItsPointAndAHeldButtonOn) {
-    SetTransforms();
+    PictureLookFrom(m_eye, m_target, m_fov);
     GmWalkClickToMove({0.1f, -0.1f});
     Run(0.1f);
     GmWalkMouseUp();
@@ -359,10 +354,10 @@ TEST_F(Walking, AClickLeadsToItsPointAndAHeldButtonOn) {
     EXPECT_NEAR(Length(AgentGetPointXY(ANNA) - Coord2f{ask.point[0], ask.point[1]}), 0, 1);
     EXPECT_LT(DegreesFrom(START_YAW, AgentGetPointXY(ANNA) - HOME), -10);
 
-    SetTransforms();
+    PictureLookFrom(m_eye, m_target, m_fov);
     GmWalkClickToMove({0, -0.1f});
     for (u32 i = 0; i < 30; ++i) {
-        SetTransforms();
+        PictureLookFrom(m_eye, m_target, m_fov);
         Run(0.1f);
     }
     EXPECT_NEAR(Length(AgentGetVelocity(ANNA)), SPEED, 1);

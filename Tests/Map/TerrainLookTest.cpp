@@ -2,7 +2,6 @@
 
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTexture.h"
-#include "Graphics/GrTransform.h"
 #include "Graphics/Picture.h"
 #include "Map/MapApi.h"
 #include "Map/MapVis.h"
@@ -55,11 +54,8 @@ protected:
         TrnPrefsSetTexQuality(quality);
         TrnPrefsApply(*m_land);
         TrnTexSetDisplayMode(*m_land, mode);
-        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-        GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.8f, 20000, f32(DIMS.x) / DIMS.y, GR_PERSPECTIVE_HEIGHT);
-        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
         const Coord3f eye = {-1100, -1700, -1500}, target = {-300, -100, -450};
-        GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, {0, 0, -1});
+        PictureLookFrom(eye, target, 0.8f);
         TrnSetBudget(*m_land, 2);
         for (u32 frame = 0; frame < 4; ++frame)
             TrnUpdateView(*m_land, eye, target, true);

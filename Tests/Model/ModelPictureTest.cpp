@@ -57,10 +57,7 @@ TEST(ModelPicture, AnAnimatedModelInTwoPoses) {
         GrLightSetColor2(sun, {80, 90, 110}, 1);
         GrLightSetDirection(sun, {1, 1, 1.5f}, false);
         const Coord3f eye = {-130, -150, -110}, aim = {0, 0, -50};
-        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-        GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.7f, 1000, 1, GR_PERSPECTIVE_HEIGHT);
-        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-        GrTransformLookAt(GR_TRANSFORM_VIEW, eye, aim, {0, 0, -1});
+        PictureLookFrom(eye, aim, 0.7f, 1000);
         ModelSetView(eye, aim - eye);
 
         ModelPlaySequence(post, POST_STILL, MODEL_PLAY_NO_BLEND);

@@ -1,6 +1,6 @@
 #pragma once
+#include "Base/Math.h"
 #include "Graphics/GrLight.h"
-#include "Graphics/GrTransform.h"
 #include "Graphics/Picture.h"
 #include "Image/GrImage.h"
 #include "Model/MdlTex.h"
@@ -41,11 +41,7 @@ public:
     }
 
     void LookFrom(const Coord3f& eye, const Coord3f& target, f32 fieldOfView = 0.6f) {
-        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-        GrTransformPerspective(GR_TRANSFORM_PROJECTION, fieldOfView, 20000, f32(DIMS.x) / DIMS.y,
-                               GR_PERSPECTIVE_HEIGHT);
-        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-        GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, {0, 0, -1});
+        PictureLookFrom(eye, target, fieldOfView);
         ModelSetView(eye, MathNormalize(target - eye));
     }
 

@@ -1,12 +1,10 @@
 #pragma once
+#include "Content/MapFrame.h"
 #include "Content/World.h"
 #include "Game/CharRun.h"
 #include "Graphics/GrLight.h"
 #include "Graphics/GrModel.h"
-#include "Graphics/GrTransform.h"
-#include "Graphics/Picture.h"
 #include "Map/Environment/MapOverlay.h"
-#include "Map/MapApi.h"
 #include "View/AvApi.h"
 #include "View/CpsApi.h"
 
@@ -61,7 +59,6 @@ protected:
     }
 
     void Draw() {
-        constexpr Coord3f UP = {0, 0, -1};
         MapSetTerrainBudget(2);
         ModelSuspendMaterialWait(true);
         for (u32 i = 0; i < 40; ++i) {  // pictures come from files, and are painted some at a time
@@ -72,24 +69,12 @@ protected:
         for (u32 frame = 0; frame < 24; ++frame) {
             const f32 seconds = frame < 20 ? 0.05f : 0;
             Pass(seconds);
-            ModelUpdate(seconds);
-            GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-            GrTransformPerspective(GR_TRANSFORM_PROJECTION, 0.8f, 48000, f32(DIMS.x) / DIMS.y, GR_PERSPECTIVE_HEIGHT);
-            GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-            GrTransformLookAt(GR_TRANSFORM_VIEW, m_eye, m_target, UP);
-            Coord3f direction;
-            MapUpdate(seconds, m_eye, m_target, UP, &direction);
-            ModelSetView(m_eye, direction);
-            AvSetCamera(m_eye, m_target);
-            ModelList models;
-            u32 first, count;
-            bool clear;
-            GrColor clearColor;
-            AvCollectRender(seconds, &models, &first, &count);
-            GrModelsSetFrustum(models.Span());
-            MapRender(seconds, &models, nullptr, &clear, &clearColor);
-            GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, clearColor);
-            GrDeviceRender({}, models.Span(), 0);
+            DrawMapFrame(seconds, m_eye, m_target, 0.8f, [&](ModelList* models) {
+                AvSetCamera(m_eye, m_target);
+                u32 first, count;
+                AvCollectRender(seconds, models, &first, &count);
+                GrModelsSetFrustum(models->Span());
+            });
             GrDeviceEndFrame({});
         }
         ModelSuspendMaterialWait(false);

@@ -1,9 +1,9 @@
 #pragma once
+#include "Base/Math.h"
 #include "Content/World.h"
 #include "Graphics/GrLight.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrPerf.h"
-#include "Graphics/GrTransform.h"
 #include "Graphics/Picture.h"
 #include "View/CpsApi.h"
 
@@ -36,11 +36,7 @@ protected:
     }
 
     void LookFrom(const Coord3f& eye, const Coord3f& target, f32 fieldOfView) {
-        GrTransformLoadIdentity(GR_TRANSFORM_PROJECTION);
-        GrTransformPerspective(GR_TRANSFORM_PROJECTION, fieldOfView, 20000, f32(DIMS.x) / DIMS.y,
-                               GR_PERSPECTIVE_HEIGHT);
-        GrTransformLoadIdentity(GR_TRANSFORM_VIEW);
-        GrTransformLookAt(GR_TRANSFORM_VIEW, eye, target, {0, 0, -1});
+        PictureLookFrom(eye, target, fieldOfView);
         ModelSetView(eye, MathNormalize(target - eye));
     }
 
