@@ -34,6 +34,7 @@
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/DnStat.h"
 #include "Ui/Core/UiApi.h"
+#include "Ui/Core/UiCtl.h"
 #include "Ui/Core/UiDistrictCounts.h"
 #include "Ui/Core/UiError.h"
 #include "Ui/Core/UiLanguage.h"
@@ -60,6 +61,60 @@ FrameId s_frameId;
 u32 s_flags;
 u32 s_missionConnectFlags;
 constexpr u32 MISSION_WITHOUT_LOADING = 0x1;  // of these: the game view doesn't wait for the loading screen
+
+class CGame : public CUiCtl {
+    void OnFrameCreate(FrameParam) override;
+    void OnFrameDestroy() override;
+    void OnFrameUpdate(const FrameMsgUpdate&) override;
+    void OnFrameNotify(const FrameMsgNotify& notify) override;
+
+    void OnMapChangeStart(const UiMsgMapChange& change);
+    void OnMapLoad(const UiMsgMapLoad& load);
+    void OnSkillIcons(const UiMsgSkillIcons& icons) { GmSkImageCachePreload({icons.fileIds, icons.count}); }
+    void OnAgentInit();
+    void OnAgentInitReporting();
+    void OnCinematicStart();
+    void OnPendingStep() { MissionCliPendingStep(); }
+    void OnDisconnect(const u32& reason);
+    void OnConnectResult(const UiMsgConnectResult& result);
+    void OnCharCreateOpen();
+    void OnServerText(const UiMsgText& message);
+    void OnServerQuestion(const UiMsgQuestion& message);
+    void OnGameLeave(const UiMsgGameLeave& leave);
+    void OnSummarySend(const UiMsgSummarySend& send) { UiGameSendCharacterSummary(send.mapId, send.locationWord); }
+    void PlayDirect();
+    void TravelToMap(const UiMsgDistrict& district);
+    void TravelToMap549() { UiGameTravel({.mapId = 549, .kind = UI_TRAVEL_TO_MAP}, 1); }
+    void TravelToReturnMap();
+    void TravelToHall(const GameKey& key) { UiGameTravel({.gameKey = key, .kind = UI_TRAVEL_TO_GAME}, 1); }
+    void LeaveHall() { UiGameTravel({.kind = UI_TRAVEL_RETURN}, 1); }
+    u32 GetState();
+
+public:
+    static constexpr UiHandler HANDLERS[] = {
+        UiOn<UI_MSG_MAP_CHANGE_START, &CGame::OnMapChangeStart>(),
+        UiOn<UI_MSG_MAP_LOAD, &CGame::OnMapLoad>(),
+        UiOn<UI_MSG_SKILL_ICONS_PRELOAD, &CGame::OnSkillIcons>(),
+        UiOn<UI_MSG_AGENT_INIT, &CGame::OnAgentInit>(),
+        UiOn<UI_MSG_AGENT_INIT_REPORTING, &CGame::OnAgentInitReporting>(),
+        UiOn<UI_MSG_CINEMATIC_START, &CGame::OnCinematicStart>(),
+        UiOn<UI_MSG_MISSION_PENDING_STEP, &CGame::OnPendingStep>(),
+        UiOn<UI_MSG_MISSION_RESET, &CGame::OnDisconnect>(),
+        UiOn<UI_MSG_CONNECT_RESULT, &CGame::OnConnectResult>(),
+        UiOn<UI_MSG_CHAR_CREATE_OPEN, &CGame::OnCharCreateOpen>(),
+        UiOn<UI_MSG_SERVER_TEXT, &CGame::OnServerText>(),
+        UiOn<UI_MSG_SERVER_QUESTION, &CGame::OnServerQuestion>(),
+        UiOn<UI_MSG_GAME_LEAVE, &CGame::OnGameLeave>(),
+        UiOn<UI_MSG_CHAR_SUMMARY_SEND, &CGame::OnSummarySend>(),
+        UiOn<UI_MSG_PLAY_DIRECT, &CGame::PlayDirect>(),
+        UiOn<UI_MSG_TRAVEL, &CGame::TravelToMap>(),
+        UiOn<UI_MSG_TRAVEL_MAP_549, &CGame::TravelToMap549>(),
+        UiOn<UI_MSG_TRAVEL_RETURN_MAP, &CGame::TravelToReturnMap>(),
+        UiOn<UI_MSG_GUILD_TRAVEL_HALL, &CGame::TravelToHall>(),
+        UiOn<UI_MSG_GUILD_LEAVE_HALL, &CGame::LeaveHall>(),
+        UiOn<UI_MSG_GET_STATE, &CGame::GetState>(),
+    };
+};
 
 constexpr u32 TEXT_OTHER_TERRITORY = 1260;
 constexpr u32 TEXT_LANGUAGE_REFUSED = 1382;
@@ -94,13 +149,13 @@ void AskReconnect(i32 childCode, bool withTimer, u32 textId) {
     FrameCreate(s_frameId, FRAME_STYLE_POPUP, childCode, DlgReconnectProc, &param);
 }
 
-u32 Ask(u32 msgId) {  // whoever knows answers
+u32 AskAll(u32 msgId) {  // whoever knows answers
     u32 answer = 0;
     FrameBroadcastMsg(msgId, {}, &answer);
     return answer;
 }
 
-u32 GetState() {
+u32 CGame::GetState() {
     if (UiGameGetScreen(GAME_CHILD_CHAR_CREATE)) return UI_STATE_CHAR_CREATE;
     if (UiGameGetScreen(GAME_CHILD_STORE)) return UI_STATE_STORE;
     if (UiGameGetScreen(GAME_CHILD_VIEW)) return s_flags & GAME_LEAVING ? UI_STATE_GAME_LEAVING : UI_STATE_GAME;
@@ -117,7 +172,7 @@ u32 GetState() {
 u32 s_downloadMode;
 u32 s_downloadModeFrameCount;
 
-void OnUpdate() {
+void CGame::OnFrameUpdate(const FrameMsgUpdate&) {
     ASSERT(s_downloadModeFrameCount < 2);
     if (++s_downloadModeFrameCount < 2) return;
     DownloadSetMode(s_downloadMode);
@@ -241,7 +296,7 @@ void Play(const GameKey& gameKey, const char16_t* name, u32 mapId, u32 status, s
     UiGameStartPlay(mapId, {}, status, summary);
 }
 
-void OnMapChangeStart(const UiMsgMapChange& change) {
+void CGame::OnMapChangeStart(const UiMsgMapChange& change) {
     if (s_flags & GAME_CREATION) return;
     s_flags = 0;
     DnStatSetEnabled(false);
@@ -273,13 +328,14 @@ void WarmUp(const UiMsgMapLoad& load) {
     GrDeviceFlush({});
 }
 
-void OnMapLoad(UiMsgMapLoad& load) {
+void CGame::OnMapLoad(const UiMsgMapLoad& load) {
     FrameUnsubscribeMsg(s_frameId, FRAME_MSG_UPDATE);
     DownloadSetMode(DOWNLOAD_MODE_MAP);
     SndStopAll(500);
     AvShutdown();  // the views of the old map
-    load.isCreated = MapOpenOrCreate(load.fileName, {load.startX, load.startY});
-    if (!load.isCreated) return;
+    const bool isCreated = MapOpenOrCreate(load.fileName, {load.startX, load.startY});
+    const_cast<UiMsgMapLoad&>(load).isCreated = isCreated;  // the answer
+    if (!isCreated) return;
     s_missionConnectFlags = load.connectFlags;
     MapSetId(load.mapId);
     constexpr u32 SOUND_VALUE_MAP = 0x9F0460BA;
@@ -307,7 +363,7 @@ void KeepDistrict() {
     PrefSetValue(PREF_VALUE_HOME_DISTRICT_TERRITORY, static_cast<u32>(districtTerritory));
 }
 
-void OnAgentInit() {
+void CGame::OnAgentInit() {
     ASSERT(!FrameGetChild(s_frameId, GAME_CHILD_VIEW));
     const FrameId loading = FrameGetChild(s_frameId, GAME_CHILD_LOADING);
     if (!loading || !MapIsCreated()) {
@@ -327,24 +383,33 @@ void OnAgentInit() {
     FrameBroadcastMsg(UI_MSG_SERVER_TEXT, &notice);
 }
 
+void CGame::OnAgentInitReporting() {
+    if (!FrameGetChild(s_frameId, GAME_CHILD_VIEW)) OnAgentInit();
+}
+
+void CGame::OnCinematicStart() {
+    if (s_missionConnectFlags & MISSION_WITHOUT_LOADING) SendToChild(GAME_CHILD_LOADING, LD_MSG_FINISH);
+}
+
 // ---- Out of the game ----
 
 void UiGameEnd() {
-    if (!(s_flags & GAME_CREATION) && !Ask(UI_MSG_CHAR_CREATE_QUERY_CANCELLED)) UiGameSendCharacterSummary(MISSIONS, 0);
+    if (!(s_flags & GAME_CREATION) && !AskAll(UI_MSG_CHAR_CREATE_QUERY_CANCELLED))
+        UiGameSendCharacterSummary(MISSIONS, 0);
     CpsSetControlledPlayer({});
     AvShutdown();
     if (MapIsCreated()) MapDestroy();
     GrFontReleaseCaches();
 }
 
-void OnDisconnect(u32 reason) {
+void CGame::OnDisconnect(const u32& reason) {
     const GameKey gameKey = MissionCliGetGameKey();
     DestroyChild(GAME_CHILD_VIEW);
     GmSkImageCacheTrim();
     DistrictCountsPrune();
     UiGameEnd();
-    if (Ask(UI_MSG_CHAR_CREATE_QUERY_PENDING) || MissionCliIsBusy()) return;
-    if (Ask(UI_MSG_CHAR_CREATE_QUERY_CANCELLED)) {
+    if (AskAll(UI_MSG_CHAR_CREATE_QUERY_PENDING) || MissionCliIsBusy()) return;
+    if (AskAll(UI_MSG_CHAR_CREATE_QUERY_CANCELLED)) {
         const FrameId createFrame = FrameGetChild(s_frameId, GAME_CHILD_CHAR_CREATE);
         ASSERT(createFrame);
         FrameDestroy(createFrame);
@@ -364,7 +429,7 @@ void OnDisconnect(u32 reason) {
         UiErrorShowNet(s_frameId, GAME_CHILD_LOST_ERROR, NET_EVENT_GAME_LOST, {.code = reason});
 }
 
-void OnConnectResult(const UiMsgConnectResult& result) {
+void CGame::OnConnectResult(const UiMsgConnectResult& result) {
     DestroyChild(GAME_CHILD_TRAVEL_WAIT);
     if (result.code == NET_SUCCESS) return;
     DestroyChild(GAME_CHILD_CREATION_WAIT);
@@ -396,7 +461,7 @@ void RequestCharacterCreation(u32 option) {
     MissionCliRequestCharacterCreation(option);
 }
 
-void OnCharCreateOpen() {
+void CGame::OnCharCreateOpen() {
     DestroyChild(GAME_CHILD_CREATION_WAIT);
     const bool isOpen = FrameGetChild(s_frameId, GAME_CHILD_CHAR_CREATE);  // a server may say so twice
     if (!(s_flags & GAME_CREATION) || isOpen) return;
@@ -494,7 +559,7 @@ void OnWaitNotify(const FrameMsgNotify& notify) {
         FrameBroadcastMsg(UI_MSG_TRAVEL_CANCELLED);
 }
 
-void OnNotify(const FrameMsgNotify& notify) {
+void CGame::OnFrameNotify(const FrameMsgNotify& notify) {
     const u32 notifyId = notify.notifyId;
     switch (notify.childCode) {
         case GAME_CHILD_ACCOUNT_EDIT:
@@ -539,29 +604,29 @@ void OnNotify(const FrameMsgNotify& notify) {
 
 // ---- What servers say ----
 
-void ShowServerText(const char16_t* text) {
-    if (!text) return;
+void CGame::OnServerText(const UiMsgText& message) {
+    if (!message.text) return;
     const FrameId id = FrameCreate(s_frameId, DLG_MSG_STYLE_BTN_5 | DLG_MSG_STYLE_IMAGE_0, GAME_CHILD_SERVER_MESSAGE,
-                                   UiCtlDlgMsgProc, text);
+                                   UiCtlDlgMsgProc, message.text);
     FrameSubclass(id, UiCtlDlgProc);
     DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_5, TextEncodeId(TEXT_OK));
 }
 
-void ShowServerQuestion(const char16_t* text) {
-    if (!text) return;
+void CGame::OnServerQuestion(const UiMsgQuestion& message) {
+    if (!message.text) return;
     constexpr u32 STYLES = DLG_MSG_STYLE_BTN_4 | DLG_MSG_STYLE_BTN_6 | DLG_MSG_STYLE_IMAGE_0;
-    const FrameId id = FrameCreate(s_frameId, STYLES, GAME_CHILD_SERVER_QUESTION, UiCtlDlgMsgProc, text);
+    const FrameId id = FrameCreate(s_frameId, STYLES, GAME_CHILD_SERVER_QUESTION, UiCtlDlgMsgProc, message.text);
     FrameSubclass(id, UiCtlDlgProc);
     DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_4, TextEncodeId(TEXT_NO));
     DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_6, TextEncodeId(TEXT_YES));
 }
 
-void OnGameLeave(const UiMsgGameLeave& leave) {
+void CGame::OnGameLeave(const UiMsgGameLeave& leave) {
     if (!leave.isLeaving) return;
     s_flags = (s_flags & ~GAME_TO_LOGIN) | GAME_LEAVING | (leave.toCharacters ? 0 : u32{GAME_TO_LOGIN});
 }
 
-void TravelToMap(const UiMsgDistrict& district) {
+void CGame::TravelToMap(const UiMsgDistrict& district) {
     UiGameTravel({.district = district.district,
                   .language = static_cast<i32>(district.language),
                   .mapId = district.mapId,
@@ -570,8 +635,13 @@ void TravelToMap(const UiMsgDistrict& district) {
                  1);
 }
 
+void CGame::TravelToReturnMap() {
+    if (const u32 mapId = MissionCliGetReturnMap(); mapId != MISSIONS)
+        UiGameTravel({.mapId = mapId, .kind = UI_TRAVEL_TO_MAP}, 1);
+}
+
 // The player of the command line begins at once.
-void PlayDirect() {
+void CGame::PlayDirect() {
     const char16_t* const name = UiGetLoginBlock().email;
     SetAccountName(name);
     MissionCliSetPlayerName(name);
@@ -580,33 +650,18 @@ void PlayDirect() {
 
 // ---- Life ----
 
-constexpr u32 s_messages[] = {
-    UI_MSG_AGENT_INIT,          UI_MSG_AGENT_INIT_REPORTING,
-    UI_MSG_CINEMATIC_START,     UI_MSG_MISSION_PENDING_STEP,
-    UI_MSG_CHAR_CREATE_OPEN,    UI_MSG_MAP_LOAD,
-    UI_MSG_CHAR_SUMMARY_SEND,   UI_MSG_GAME_LEAVE,
-    UI_MSG_MISSION_RESET,       UI_MSG_CONNECT_RESULT,
-    UI_MSG_MAP_CHANGE_START,    UI_MSG_SERVER_QUESTION,
-    UI_MSG_SKILL_ICONS_PRELOAD, UI_MSG_SERVER_TEXT,
-    UI_MSG_GET_STATE,           UI_MSG_TRAVEL_MAP_549,
-    UI_MSG_GUILD_TRAVEL_HALL,   UI_MSG_TRAVEL_RETURN_MAP,
-    UI_MSG_GUILD_LEAVE_HALL,    UI_MSG_TRAVEL,
-};
-
-void OnCreate(FrameId frameId) {
+void CGame::OnFrameCreate(FrameParam) {
     ASSERT(!s_instance++);
-    s_frameId = frameId;
+    s_frameId = m_frameId;
     FriendAttachUi();
     MissionCliAttachUi();
     ASSERT(!MapIsCreated());
-    for (const u32 msgId : s_messages)
-        FrameSubscribeMsg(frameId, msgId);
     SetAccountName(UiGetLoginBlock().email);
     GmSkImageCacheAddRef();
     UiGameShowPregame();
 }
 
-void OnDestroy() {
+void CGame::OnFrameDestroy() {
     ASSERT(!--s_instance);
     if (MissionCliIsConnected()) MissionCliDeleteReconnectRecord();  // who quits has no game to come back to
     UiGameEnd();
@@ -635,92 +690,5 @@ void UiGameSetDownloadMode(u32 mode) {
 }
 
 u32 UiGameFrameProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            OnCreate(hdr->frameId);
-            break;
-        case FRAME_MSG_DESTROY:
-            OnDestroy();
-            break;
-        case FRAME_MSG_UPDATE:
-            OnUpdate();
-            break;
-        case FRAME_MSG_NOTIFY:
-            OnNotify(*static_cast<const FrameMsgNotify*>(msg));
-            break;
-        case UI_MSG_GET_STATE: {
-            i32* state = static_cast<i32*>(out);
-            ASSERT(state);
-            *state = static_cast<i32>(GetState());
-            return 0;
-        }
-
-        case UI_MSG_MAP_CHANGE_START:
-            OnMapChangeStart(*static_cast<const UiMsgMapChange*>(msg));
-            break;
-        case UI_MSG_MAP_LOAD:
-            OnMapLoad(*static_cast<UiMsgMapLoad*>(const_cast<void*>(msg)));
-            break;
-        case UI_MSG_SKILL_ICONS_PRELOAD: {
-            const auto& icons = *static_cast<const UiMsgSkillIcons*>(msg);
-            GmSkImageCachePreload({icons.fileIds, icons.count});
-            break;
-        }
-        case UI_MSG_AGENT_INIT:
-            OnAgentInit();
-            break;
-        case UI_MSG_AGENT_INIT_REPORTING:
-            if (!FrameGetChild(s_frameId, GAME_CHILD_VIEW)) OnAgentInit();
-            break;
-        case UI_MSG_CINEMATIC_START:
-            if (s_missionConnectFlags & MISSION_WITHOUT_LOADING) SendToChild(GAME_CHILD_LOADING, LD_MSG_FINISH);
-            break;
-        case UI_MSG_MISSION_PENDING_STEP:
-            MissionCliPendingStep();
-            break;
-        case UI_MSG_CHAR_CREATE_OPEN:
-            OnCharCreateOpen();
-            break;
-        case UI_MSG_GAME_LEAVE:
-            OnGameLeave(*static_cast<const UiMsgGameLeave*>(msg));
-            break;
-        case UI_MSG_MISSION_RESET:
-            OnDisconnect(*static_cast<const u32*>(msg));
-            break;
-        case UI_MSG_CONNECT_RESULT:
-            OnConnectResult(*static_cast<const UiMsgConnectResult*>(msg));
-            break;
-        case UI_MSG_CHAR_SUMMARY_SEND: {
-            const auto& send = *static_cast<const UiMsgSummarySend*>(msg);
-            UiGameSendCharacterSummary(send.mapId, send.locationWord);
-            break;
-        }
-        case UI_MSG_SERVER_TEXT:
-            ShowServerText(static_cast<const UiMsgText*>(msg)->text);
-            break;
-        case UI_MSG_SERVER_QUESTION:
-            ShowServerQuestion(static_cast<const UiMsgQuestion*>(msg)->text);
-            break;
-
-        case UI_MSG_PLAY_DIRECT:
-            PlayDirect();
-            break;
-        case UI_MSG_TRAVEL_MAP_549:
-            UiGameTravel({.mapId = 549, .kind = UI_TRAVEL_TO_MAP}, 1);
-            break;
-        case UI_MSG_GUILD_TRAVEL_HALL:
-            UiGameTravel({.gameKey = *static_cast<const GameKey*>(msg), .kind = UI_TRAVEL_TO_GAME}, 1);
-            break;
-        case UI_MSG_TRAVEL_RETURN_MAP:
-            if (const u32 mapId = MissionCliGetReturnMap(); mapId != MISSIONS)
-                UiGameTravel({.mapId = mapId, .kind = UI_TRAVEL_TO_MAP}, 1);
-            break;
-        case UI_MSG_GUILD_LEAVE_HALL:
-            UiGameTravel({.kind = UI_TRAVEL_RETURN}, 1);
-            break;
-        case UI_MSG_TRAVEL:
-            TravelToMap(*static_cast<const UiMsgDistrict*>(msg));
-            break;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CGame>(hdr, msg, out);
 }
