@@ -50,11 +50,8 @@ ImgBlitter* GetCopy(u32 format) {
 }  // namespace
 
 CImgBltTable::CImgBltTable() {
-    AddCopies(0, {GR_FORMAT_ARGB8888, GR_FORMAT_XRGB8888, GR_FORMAT_ARGB4444, GR_FORMAT_ARGB1555, GR_FORMAT_RGB888,
-                  GR_FORMAT_RGB565,   GR_FORMAT_RGB555,   GR_FORMAT_R32F,     GR_FORMAT_AL88,     GR_FORMAT_AL44,
-                  GR_FORMAT_AL8,      GR_FORMAT_L8,       GR_FORMAT_A8,       GR_FORMAT_P8,       GR_FORMAT_VU88,
-                  GR_FORMAT_DXT1,     GR_FORMAT_DXT2,     GR_FORMAT_DXT3,     GR_FORMAT_DXT4,     GR_FORMAT_DXT5,
-                  GR_FORMAT_DXTA,     GR_FORMAT_DXTL,     GR_FORMAT_DXTN});
+    for (u32 format = 0; format < GR_FORMAT_INTZ; ++format)  // that one and those behind it are only for devices
+        AddCopies(0, {format});
     AddCopies(GR_BLT_BLEND, {GR_FORMAT_RGB888, GR_FORMAT_RGB565, GR_FORMAT_RGB555, GR_FORMAT_L8, GR_FORMAT_VU88,
                              GR_FORMAT_DXTA, GR_FORMAT_DXTL});
     AddPixels();
