@@ -93,6 +93,21 @@ Line FrameTextFitLine(const Font& font, const char16_t* text, u32 length, f32 ro
     return line;
 }
 
+// As many lines as have room; answers where the text goes on behind them. Only the first one is indented.
+const char16_t* FrameTextBreakLines(const Font& font, const char16_t* text, u32 length, f32 width, f32 indent, f32 most,
+                                    bool singleLine, TArray<Line>* lines) {
+    lines->Truncate(0);
+    while (length && *text && static_cast<f32>(lines->Count()) < most) {
+        const f32 lineIndent = lines->IsEmpty() ? indent : 0;
+        const Line line = FrameTextFitLine(font, text, length, width, lineIndent, singleLine);
+        if (!line.used && lineIndent <= 0) break;  // too narrow for a single character
+        lines->Add(line);
+        text += line.used;
+        length -= line.used;
+    }
+    return text;
+}
+
 // Of these effects only one at a time.
 u32 OnlyOneEffect(u32 textFlags) {
     constexpr u32 EFFECTS[] = {GR_TEXT_BOLD, GR_TEXT_OUTLINE, GR_TEXT_HALO, GR_TEXT_SHADOW_DOWN_RIGHT};
@@ -151,18 +166,10 @@ void FrameTextBuild(const Frame* frame, const char16_t* text, u32 length, const 
     const f32 advance = fontHeight + gap;
 
     static TArray<Line> lines;
-    lines.Truncate(0);
     const bool singleLine = layoutFlags & FRAME_TEXT_SINGLE_LINE;
-    const f32 budget = singleLine ? 1 : std::max(1.0f, MathRound((height + gap) / advance));
-    const char16_t* next = text;
-    for (u32 rest = length; rest && *next && static_cast<f32>(lines.Count()) < budget;) {
-        const f32 indent = offset && lines.IsEmpty() ? offset->x : 0;
-        const Line line = FrameTextFitLine(font, next, rest, width, indent, singleLine);
-        if (!line.used && indent <= 0) break;  // too narrow for a single character
-        lines.Add(line);
-        next += line.used;
-        rest -= line.used;
-    }
+    const f32 most = singleLine ? 1 : std::max(1.0f, MathRound((height + gap) / advance));
+    const char16_t* const next =
+        FrameTextBreakLines(font, text, length, width, offset ? offset->x : 0, most, singleLine, &lines);
     if (wanted & FRAME_TEXT_PARAM_CHARS) {
         ASSERT(params->chars);
         *params->chars = static_cast<u32>(next - text);

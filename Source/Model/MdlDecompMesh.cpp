@@ -89,6 +89,27 @@ bool ReadTexCoords(CByteReader& reader, u32 count, TArray<Coord2f>* out) {
     return true;
 }
 
+// The lists of triangles for two distances, each at most as far from the shape as its error says. One that saves too
+// little is the list before it.
+void ReduceForDistance(u32 fvf, const TArray<u8>& vertices, const TArray<u16>& indices, const TArray<u16>& locked,
+                       const f32 (&errors)[2], MdlFileMesh* mesh, TArray<u16> (&reduced)[2]) {
+    constexpr u32 MDLEXP_GEOSET_MAX_TRIS = 65535;
+    constexpr f32 TOLERANCE = 0.1f, WEIGHT = 100;
+    MeshAdjacency adjacency;
+    MeshReduceAdjBuild(GrFvfGetStride(fvf), mesh->vertexCount, vertices.Data(), indices.Count(), indices.Data(),
+                       TOLERANCE, &adjacency);
+    for (u32 i = 0; i < 2; ++i) {
+        u32 count = mesh->indexCounts[i];
+        if (errors[i] > 0) {
+            MeshReduceByError(fvf, mesh->vertexCount, vertices.Data(), indices.Count(), indices.Data(), locked.Count(),
+                              locked.Data(), adjacency, errors[i], WEIGHT, WEIGHT, &reduced[i]);
+            const u32 left = reduced[i].Count();
+            if (left && left < MDLEXP_GEOSET_MAX_TRIS && left < 0.9f * indices.Count()) count = left;
+        }
+        mesh->indexCounts[i + 1] = count;
+    }
+}
+
 // Appends each byte as a word.
 void AppendWidened(std::span<const u8> bytes, TArray<u8>* out) {
     u8* dest = out->Append(static_cast<u32>(bytes.size() * sizeof(u32)));
@@ -156,23 +177,8 @@ bool MdlDecompMesh(CByteReader& reader, TArray<u8>* out, bool hasGroups, const f
                           stored.flags & STORED_MESH_FULL_LIST_2 ? 0 : thresholds[1]};
     TArray<u16> reduced[2];
     // The reduction counts the vertices of a place with 16 bits.
-    if ((errors[0] > 0 || errors[1] > 0) && vertexCount < MAX_VERTICES) {
-        constexpr u32 MDLEXP_GEOSET_MAX_TRIS = 65535;
-        constexpr f32 TOLERANCE = 0.1f, WEIGHT = 100;
-        MeshAdjacency adjacency;
-        MeshReduceAdjBuild(stride, vertexCount, vertices.Data(), indices.Count(), indices.Data(), TOLERANCE,
-                           &adjacency);
-        for (u32 i = 0; i < 2; ++i) {
-            u32 count = mesh.indexCounts[i];
-            if (errors[i] > 0) {
-                MeshReduceByError(fvf, vertexCount, vertices.Data(), indices.Count(), indices.Data(), locked.Count(),
-                                  locked.Data(), adjacency, errors[i], WEIGHT, WEIGHT, &reduced[i]);
-                const u32 left = reduced[i].Count();
-                if (left && left < MDLEXP_GEOSET_MAX_TRIS && left < 0.9f * indices.Count()) count = left;
-            }
-            mesh.indexCounts[i + 1] = count;
-        }
-    }
+    if ((errors[0] > 0 || errors[1] > 0) && vertexCount < MAX_VERTICES)
+        ReduceForDistance(fvf, vertices, indices, locked, errors, &mesh, reduced);
 
     CByteWriter writer(*out);
     writer.Write(mesh);

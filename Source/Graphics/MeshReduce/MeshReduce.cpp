@@ -244,6 +244,12 @@ private:
     const u16* NodesFrom(u32 corner) const {  // of it and the next two
         return reinterpret_cast<const u16*>(m_triangles.Data()) + corner;
     }
+    void TakeVertices(u32 fvf, u32 count, const void* vertices);
+    void JoinGroups();
+    void TakeTriangles(std::span<const u16> indices, const MeshAdjacency& adjacency, f32 boundaryWeight,
+                       f32 seamWeight);
+    void ListTrianglesAround();
+
     f32 AddUvCost(u32 from, f32 squaredCost, u32 toVertex) const;
     f32 GetCost(u32 from, u32 to, u32 toVertex) const;
     void FindNeighbors(u32 node);
@@ -278,6 +284,13 @@ void CMeshReduce::Build(u32 fvf, u32 vertexCount, const void* vertices, u32 inde
     ASSERT(vertexCount <= 0x10000);
     ASSERT(adjacency.raw.Count() == indexCount && adjacency.welded.Count() == indexCount);
     m_groups = adjacency.groups.Span();
+    TakeVertices(fvf, vertexCount, vertices);
+    JoinGroups();
+    TakeTriangles({indices, indexCount}, adjacency, boundaryWeight, seamWeight);
+    ListTrianglesAround();
+}
+
+void CMeshReduce::TakeVertices(u32 fvf, u32 vertexCount, const void* vertices) {
     m_nodes.assign(vertexCount, {});
     m_queue.Reset(vertexCount);
     const u32 stride = GrFvfGetStride(fvf), uvOffset = GrFvfGetStride(fvf & ~GR_FVF_TEXCOORD_MASK);
@@ -294,25 +307,33 @@ void CMeshReduce::Build(u32 fvf, u32 vertexCount, const void* vertices, u32 inde
         if (m_uvs.Count()) std::memcpy(&m_uvs[i], vertex + uvOffset, sizeof(Coord2f));
         m_nodeOf.Data()[i] = static_cast<u16>(i);
     }
-    for (u32 i = 0; i < adjacency.groups.Count(); i += adjacency.groups[i] + 1) {
-        const u16 node = adjacency.groups[i + 1];
-        for (u32 j = 1; j <= adjacency.groups[i]; ++j) {
-            u16& nodeOf = m_nodeOf[adjacency.groups[i + j]];
-            ASSERT(nodeOf == adjacency.groups[i + j]);  // in no other group
+}
+
+// The vertices of a group share a node.
+void CMeshReduce::JoinGroups() {
+    for (u32 i = 0; i < m_groups.size(); i += m_groups[i] + 1) {
+        const u16 node = m_groups[i + 1];
+        for (u32 j = 1; j <= m_groups[i]; ++j) {
+            u16& nodeOf = m_nodeOf[m_groups[i + j]];
+            ASSERT(nodeOf == m_groups[i + j]);  // in no other group
             nodeOf = node;
         }
         m_nodes[node].isGroup = true;
         m_groupOf[node] = i;
     }
+}
 
-    // Triangles, their planes, and who has them around.
+// And the planes that hold the nodes in their place.
+void CMeshReduce::TakeTriangles(std::span<const u16> indices, const MeshAdjacency& adjacency, f32 boundaryWeight,
+                                f32 seamWeight) {
+    const std::size_t vertexCount = m_nodes.size();
     m_areas.Truncate(0);
     m_areas.SetCountZeroed(m_uvs.Count());
-    m_triangles.SetCount(indexCount / 3);
+    m_triangles.SetCount(static_cast<u32>(indices.size() / 3));
     const u16* const nodeOf = m_nodeOf.Data();
     const F32x4* const positions = m_positions.Data();
     for (u32 i = 0; i < m_triangles.Count(); ++i) {
-        const u16* const vertex = indices + i * 3;
+        const u16* const vertex = indices.data() + i * 3;
         ASSERT(vertex[0] < vertexCount && vertex[1] < vertexCount && vertex[2] < vertexCount);
         const u16 a = nodeOf[vertex[0]], b = nodeOf[vertex[1]], c = nodeOf[vertex[2]];
         const bool isNothing = a == b || a == c || b == c;
@@ -352,10 +373,12 @@ void CMeshReduce::Build(u32 fvf, u32 vertexCount, const void* vertices, u32 inde
     m_uvQuadrics.assign(m_uvs.Count(), {});
     for (u32 i = 0; i < m_uvs.Count(); ++i)
         m_uvQuadrics[m_nodeOf[i]].Add({m_areas[i], m_uvs[i] * m_areas[i], MathDot(m_uvs[i], m_uvs[i]) * m_areas[i]});
+}
 
+void CMeshReduce::ListTrianglesAround() {
     u32 room = 0;
-    m_room.SetCount(vertexCount);
-    for (u32 i = 0; i < vertexCount; ++i) {
+    m_room.SetCount(static_cast<u32>(m_nodes.size()));
+    for (u32 i = 0; i < m_nodes.size(); ++i) {
         Node& node = m_nodes[i];
         node.quadric.UpdateScale();
         node.firstAround = room;

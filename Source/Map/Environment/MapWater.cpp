@@ -66,6 +66,9 @@ struct CMapWater {
     void Choose(const EnvBlend::Water& look);
     bool Build(u32 wanted);
     void Apply(const EnvWaterFrame& frame);
+    void MirrorSun(const EnvWaterFrame& frame);
+    void PlaceInWorld(u32 slot, Coord2f scroll, f32 scale);  // a texture
+    void PlaceOnScreen(u32 slot, Coord2f offset, f32 scale);
 
     MapNames noiseNames;
     std::u16string patternName, perturbationName;
@@ -144,24 +147,28 @@ void CMapWater::Choose(const EnvBlend::Water& look) {
 
 // ---- Each frame ----
 
+void CMapWater::PlaceInWorld(u32 slot, Coord2f scroll, f32 scale) {
+    GrTransformLoadIdentity(GR_TRANSFORM_TEXTURE);
+    GrTransformTranslate(GR_TRANSFORM_TEXTURE, {scroll.x, scroll.y, 0});
+    GrTransformScale(GR_TRANSFORM_TEXTURE, scale);
+    GrTransformMultInverseView(GR_TRANSFORM_TEXTURE);
+    GrModelSetTextureTransform(model, slot);
+}
+
+void CMapWater::PlaceOnScreen(u32 slot, Coord2f offset, f32 scale) {
+    const Coord2f half = GrTransformGetProjectionScale();
+    GrTransformLoadIdentity(GR_TRANSFORM_TEXTURE);
+    GrTransformMapRect(GR_TRANSFORM_TEXTURE, {-half.x, -half.y, half.x, half.y}, {0, 0, 1, 1}, offset, {scale, scale},
+                       true);
+    GrModelSetTextureTransform(model, slot);
+}
+
+static void SetConstant(const char* name, const Coord4f& value) {
+    GrDeviceSetMaterialConstant({}, GrMatConstGetIndex(name), value);
+}
+
 void CMapWater::Apply(const EnvWaterFrame& frame) {
     const EnvBlend::Water& look = frame.look;
-    const auto setTransform = [&](u32 slot) { GrModelSetTextureTransform(model, slot); };
-    const auto setInWorld = [&](Coord2f scroll, f32 scale, u32 slot) {
-        GrTransformLoadIdentity(GR_TRANSFORM_TEXTURE);
-        GrTransformTranslate(GR_TRANSFORM_TEXTURE, {scroll.x, scroll.y, 0});
-        GrTransformScale(GR_TRANSFORM_TEXTURE, scale);
-        GrTransformMultInverseView(GR_TRANSFORM_TEXTURE);
-        setTransform(slot);
-    };
-    const auto setOnScreen = [&](Coord2f offset, f32 scale, u32 slot) {
-        const Coord2f half = GrTransformGetProjectionScale();
-        GrTransformLoadIdentity(GR_TRANSFORM_TEXTURE);
-        GrTransformMapRect(GR_TRANSFORM_TEXTURE, {-half.x, -half.y, half.x, half.y}, {0, 0, 1, 1}, offset,
-                           {scale, scale}, true);
-        setTransform(slot);
-    };
-
     GrModelSetColor(model, look.pattern.ToColor());
     GrTransformPush(GR_TRANSFORM_WORLD);
     GrTransformLoadIdentity(GR_TRANSFORM_WORLD);
@@ -170,12 +177,12 @@ void CMapWater::Apply(const EnvWaterFrame& frame) {
     GrTransformPop(GR_TRANSFORM_WORLD);
 
     s_motion.patternScroll = s_motion.patternScroll + frame.wind * (frame.seconds * 0.01f * look.patternSpeed);
-    setInWorld(s_motion.patternScroll, look.patternScale * 0.00025f, WATER_TRANSFORM_PATTERN);
+    PlaceInWorld(WATER_TRANSFORM_PATTERN, s_motion.patternScroll, look.patternScale * 0.00025f);
     if (technique == WATER_PLAIN) return;
-    setOnScreen({}, 1, WATER_TRANSFORM_REFLECTION);
+    PlaceOnScreen(WATER_TRANSFORM_REFLECTION, {}, 1);
 
     if (technique == WATER_NOISE) {
-        setInWorld({}, look.noiseScale * 0.001f, WATER_TRANSFORM_PERTURBATION);
+        PlaceInWorld(WATER_TRANSFORM_PERTURBATION, {}, look.noiseScale * 0.001f);
         if (look.noiseScale != 0) {
             constexpr f32 LAYERS = WATER_NOISE_LAYERS, SECONDS = 3;
             s_motion.noisePhase = std::fmod(s_motion.noisePhase + frame.seconds * LAYERS / SECONDS, LAYERS);
@@ -185,7 +192,7 @@ void CMapWater::Apply(const EnvWaterFrame& frame) {
     } else {
         s_motion.perturbationScroll =
             s_motion.perturbationScroll - frame.wind * (frame.seconds * 0.02f * look.perturbationSpeed);
-        setInWorld(s_motion.perturbationScroll, look.noiseScale * 0.0005f, WATER_TRANSFORM_PERTURBATION);
+        PlaceInWorld(WATER_TRANSFORM_PERTURBATION, s_motion.perturbationScroll, look.noiseScale * 0.0005f);
         GrTransformLoadIdentity(GR_TRANSFORM_BUMP);
         GrTransformScale(GR_TRANSFORM_BUMP, look.perturbation * 0.04f);
         GrModelSetBumpTransform(model, WATER_TRANSFORM_PERTURBATION);
@@ -199,18 +206,18 @@ void CMapWater::Apply(const EnvWaterFrame& frame) {
     }
     if (technique < WATER_PROGRAM) return;
 
-    const auto setConstant = [](const char* name, const Coord4f& value) {
-        GrDeviceSetMaterialConstant({}, GrMatConstGetIndex(name), value);
-    };
     Coord4f absorbed = ToConstant(look.absorption);
     absorbed.w = static_cast<f32>(absorption >> 24) / 255;
-    setConstant("waterAbsorption", absorbed);
-    setConstant("waterPattern", ToConstant(look.pattern));
-    setConstant("waterFresnel", {look.fresnel, look.fresnel, look.fresnel, look.fresnel});
-    if (technique < WATER_PROGRAM_SUN) return;
+    SetConstant("waterAbsorption", absorbed);
+    SetConstant("waterPattern", ToConstant(look.pattern));
+    SetConstant("waterFresnel", {look.fresnel, look.fresnel, look.fresnel, look.fresnel});
+    if (technique == WATER_PROGRAM_SUN) MirrorSun(frame);
+}
 
+void CMapWater::MirrorSun(const EnvWaterFrame& frame) {
+    const EnvBlend::Water& look = frame.look;
     const Coord4f sun = ToConstant(frame.sun);
-    setConstant("waterSpecularColor", {sun.x * look.specular, sun.y * look.specular, sun.z * look.specular, 1});
+    SetConstant("waterSpecularColor", {sun.x * look.specular, sun.y * look.specular, sun.z * look.specular, 1});
     // Where the sun's mirror image stands on the screen. Behind the viewer it has no place there.
     Coord3f image = frame.camera - frame.sunDirection * ENV_FAR_DISTANCE;
     image.z = 2 * level - image.z;
@@ -221,7 +228,7 @@ void CMapWater::Apply(const EnvWaterFrame& frame) {
     const bool isAhead = onScreen.w > 0;
     const Coord2f place = isAhead ? Coord2f{onScreen.x, onScreen.y} * (1 / onScreen.w) : Coord2f{OUTSIDE, OUTSIDE};
     const f32 scale = 1 / (2 * std::max(look.specularSize, 0.001f));
-    setOnScreen(place * (-0.5f * scale), scale, WATER_TRANSFORM_SUN);
+    PlaceOnScreen(WATER_TRANSFORM_SUN, place * (-0.5f * scale), scale);
 }
 
 bool MapWaterUpdate(CMapWater& water, const EnvWaterFrame& frame) {

@@ -56,114 +56,121 @@ SpeakerMix getPanMix(f32 pan, i32 channels, u32 channelMask) {
     return {left, right, 1, 1, left, right, left, right};
 }
 
+namespace {
+// How far right and how far ahead of the listener it is, on a ball of radius 1.
+Coord2f getDirection(SystemI& system, const ChannelI& channel, bool isHeadRelative) {
+    const Listener& listener = system.m_listeners[0];
+    Coord3f offset = isHeadRelative ? channel.m_position : channel.m_position - listener.position;
+    Coord3f forward = isHeadRelative ? Coord3f{0, 0, 1} : listener.forward;
+    const Coord3f right = isHeadRelative ? Coord3f{1, 0, 0} : listener.right;
+    if (system.getInitFlags() & InitRightHanded3D) {
+        forward.z = -forward.z;
+        offset.z = -offset.z;
+    }
+    if (const f32 distance = std::sqrt(MathDot(offset, offset)); distance > 0) offset = offset * (1 / distance);
+    return {MathDot(offset, right), MathDot(offset, forward)};
+}
+
+// A sound without a direction comes from all speakers.
+void panAround(const SystemI& system, const ChannelI& owner, Coord2f direction, i32 channels, Levels& levels) {
+    const f32 lowFrequency = system.m_speakers[LowFrequency].isActive ? owner.m_speakerMix.lfe : 0;
+    std::fill_n(levels.level[LowFrequency], channels, lowFrequency);
+    const std::span<const Speaker* const> ring = system.m_speakerRing;
+    if (owner.m_level3D <= 0 || ring.empty()) return;
+
+    const auto [x, y] = direction;
+    for (i32 channel = 0; channel < channels; ++channel) {
+        if (x == 0 && y == 0) {
+            for (const Speaker& speaker : system.m_speakers) {
+                if (speaker.index == LowFrequency || !speaker.isActive) continue;
+                levels.level[speaker.index][channel] = 1.4142135f / static_cast<f32>(ring.size());
+            }
+            continue;
+        }
+        i32 angle = getSpeakerAngle(x, y);
+        if (owner.m_spread3D != 0 && channels > 1) {
+            const f32 turn = -getSpreadShare(channel, channels) * owner.m_spread3D / DEGREES / 2;
+            angle = getSpeakerAngle(std::cos(turn) * x - std::sin(turn) * y, std::cos(turn) * y + std::sin(turn) * x);
+        }
+        panBetween(ring, angle, channel, levels);
+    }
+}
+
+// What a channel's 3D level leaves over comes from the panning that a 2D channel has.
+void blendFlat(const MixFormat& format, const ChannelI& owner, i32 channels, u32 channelMask, Levels& levels) {
+    f32 flat[MAX_MATRIX * MAX_MATRIX] = {};
+    i32 columns = 0;
+    const auto inputs = static_cast<u32>(format.maxInputChannels);
+    if (owner.m_panMode != PanSpeakerLevels) {
+        const SpeakerMix mix =
+            owner.m_panMode == PanSpeakerMix ? owner.m_speakerMix : getPanMix(owner.m_pan, channels, channelMask);
+        if (channels == 1) {
+            const f32 column[] = {mix.frontLeft, mix.frontRight, mix.center,   mix.lfe,
+                                  mix.backLeft,  mix.backRight,  mix.sideLeft, mix.sideRight};
+            std::copy_n(column, MAX_SPEAKERS, flat);
+            columns = 1;
+        } else {
+            buildSpeakerMix(mix, format.speakerMode, channels, 0, flat, &columns);
+        }
+    }
+    const auto blend = [&](i32 speaker, i32 channel, f32 level) {
+        f32& mixed = levels.level[speaker][channel];
+        if (speaker != LowFrequency) mixed = owner.m_level3D * mixed + (1 - owner.m_level3D) * level;
+    };
+    const std::span<const i32> rows = getOutputSpeakers(channels == 1 ? Speaker7Point1 : format.speakerMode);
+    for (i32 channel = 0; channel < channels; ++channel) {
+        if (owner.m_panMode == PanSpeakerLevels && owner.m_speakerLevels) {
+            const f32* column = owner.m_speakerLevels.data() + channel;
+            for (i32 speaker = 0; speaker < MAX_SPEAKERS; ++speaker)
+                blend(speaker, channel, column[static_cast<u32>(speaker) * inputs]);
+        } else if (channel < columns) {
+            for (u32 row = 0; row < rows.size(); ++row)
+                blend(rows[row], channel, flat[row * static_cast<u32>(columns) + static_cast<u32>(channel)]);
+        }
+    }
+}
+
+i32 setLevels(ChannelReal& voice, i32 speakerMode, i32 channels, Levels& levels) {
+    if (channels == 1) {
+        const auto at = [&](i32 speaker) { return levels.level[speaker][0]; };
+        return voice.setSpeakerMix({at(FrontLeft), at(FrontRight), at(Center), voice.m_owner->m_speakerMix.lfe,
+                                    at(BackLeft), at(BackRight), at(SideLeft), at(SideRight)});
+    }
+    for (i32 channel = 0; channel < channels && speakerMode == SpeakerMatrix; ++channel) {
+        const auto at = [&](i32 speaker) { return levels.level[speaker][channel]; };
+        f32 folded[MAX_MATRIX] = {};
+        i32 columns = 0;
+        buildSpeakerMix({at(FrontLeft), at(FrontRight), at(Center), at(LowFrequency), at(BackLeft), at(BackRight),
+                         at(SideLeft), at(SideRight)},
+                        SpeakerMatrix, 1, 0, folded, &columns);
+        levels.level[FrontLeft][channel] = folded[0];
+        levels.level[FrontRight][channel] = folded[1];
+    }
+    const std::span<const i32> rows = getOutputSpeakers(speakerMode);
+    for (u32 row = 0; row < rows.size(); ++row)
+        SMIX_TRY(voice.setSpeakerLevels(static_cast<i32>(row), levels.level[rows[row]], channels));
+    return ResultOk;
+}
+}  // namespace
+
 i32 ChannelPanned3D::update() {
     if (!(m_mode & Mode3D)) return ResultOk;
     if (!m_sound || !m_owner) return ResultBadHandle;
-    const i32 channels = std::min(m_sound->m_channels, MAX_MATRIX);
-
-    // Right and ahead of the listener.
-    f32 x = 0, y = 0;
-    i32 angle = 0;
+    Coord2f direction;
     if (m_system->m_listenerCount == 1) {
-        const Listener& listener = m_system->m_listeners[0];
-        const bool isHeadRelative = m_mode & ModeHeadRelative;
-        Coord3f offset = isHeadRelative ? m_owner->m_position : m_owner->m_position - listener.position;
-        Coord3f forward = isHeadRelative ? Coord3f{0, 0, 1} : listener.forward;
-        const Coord3f right = isHeadRelative ? Coord3f{1, 0, 0} : listener.right;
-        if (m_system->getInitFlags() & InitRightHanded3D) {
-            forward.z = -forward.z;
-            offset.z = -offset.z;
-        }
-        if (const f32 distance = std::sqrt(MathDot(offset, offset)); distance > 0) offset = offset * (1 / distance);
-        x = MathDot(offset, right);
-        y = MathDot(offset, forward);
-        if (std::abs(x) > 1.01f || std::abs(y) > 1.01f) return ResultBadLevel;  // the vectors aren't of length 1
-        angle = getSpeakerAngle(x, y);
-        m_panAngle = std::acos(std::clamp(y, -1.0f, 1.0f)) * DEGREES;
+        direction = getDirection(*m_system, *m_owner, m_mode & ModeHeadRelative);
+        if (std::abs(direction.x) > 1.01f || std::abs(direction.y) > 1.01f) return ResultBadLevel;  // bad vectors
+        m_panAngle = std::acos(std::clamp(direction.y, -1.0f, 1.0f)) * DEGREES;
     }
     setFrequency(m_owner->m_frequency);  // the Doppler pitch may have changed
 
     const MixFormat& format = m_system->getFormat();
     if (format.speakerMode != SpeakerRaw && format.speakerMode != SpeakerMono) {
+        const i32 channels = std::min(m_sound->m_channels, MAX_MATRIX);
         Levels levels;
-        const f32 share = m_owner->m_level3D;
-        const f32 lowFrequency = m_system->m_speakers[LowFrequency].isActive ? m_owner->m_speakerMix.lfe : 0;
-        std::fill_n(levels.level[LowFrequency], channels, lowFrequency);
-        const std::span<const Speaker* const> ring = m_system->m_speakerRing;
-
-        for (i32 channel = 0; channel < channels && share > 0 && !ring.empty(); ++channel) {
-            if (x == 0 && y == 0) {
-                for (const Speaker& speaker : m_system->m_speakers) {
-                    if (speaker.index == LowFrequency || !speaker.isActive) continue;
-                    levels.level[speaker.index][channel] = 1.4142135f / static_cast<f32>(ring.size());
-                }
-                continue;
-            }
-            i32 channelAngle = angle;
-            if (m_owner->m_spread3D != 0 && channels > 1) {
-                const f32 turn = -getSpreadShare(channel, channels) * m_owner->m_spread3D / DEGREES / 2;
-                channelAngle =
-                    getSpeakerAngle(std::cos(turn) * x - std::sin(turn) * y, std::cos(turn) * y + std::sin(turn) * x);
-            }
-            panBetween(ring, channelAngle, channel, levels);
-        }
-
-        if (share < 1) {  // the rest comes from the panning that a 2D channel has
-            f32 flat[MAX_MATRIX * MAX_MATRIX] = {};
-            i32 columns = 0;
-            const auto inputs = static_cast<u32>(format.maxInputChannels);
-            if (m_owner->m_panMode != PanSpeakerLevels) {
-                const SpeakerMix mix = m_owner->m_panMode == PanSpeakerMix
-                                           ? m_owner->m_speakerMix
-                                           : getPanMix(m_owner->m_pan, channels, m_sound->m_channelMask);
-                if (channels == 1) {
-                    const f32 column[] = {mix.frontLeft, mix.frontRight, mix.center,   mix.lfe,
-                                          mix.backLeft,  mix.backRight,  mix.sideLeft, mix.sideRight};
-                    std::copy_n(column, MAX_SPEAKERS, flat);
-                    columns = 1;
-                } else {
-                    buildSpeakerMix(mix, format.speakerMode, channels, 0, flat, &columns);
-                }
-            }
-            const auto blend = [&](i32 speaker, i32 channel, f32 level) {
-                f32& mixed = levels.level[speaker][channel];
-                if (speaker != LowFrequency) mixed = share * mixed + (1 - share) * level;
-            };
-            const std::span<const i32> rows = getOutputSpeakers(channels == 1 ? Speaker7Point1 : format.speakerMode);
-            for (i32 channel = 0; channel < channels; ++channel) {
-                if (m_owner->m_panMode == PanSpeakerLevels && m_owner->m_speakerLevels) {
-                    const f32* column = m_owner->m_speakerLevels.data() + channel;
-                    for (i32 speaker = 0; speaker < MAX_SPEAKERS; ++speaker) {
-                        blend(speaker, channel, column[static_cast<u32>(speaker) * inputs]);
-                    }
-                } else if (channel < columns) {
-                    for (u32 row = 0; row < rows.size(); ++row) {
-                        blend(rows[row], channel, flat[row * static_cast<u32>(columns) + static_cast<u32>(channel)]);
-                    }
-                }
-            }
-        }
-
-        if (channels == 1) {
-            const auto at = [&](i32 speaker) { return levels.level[speaker][0]; };
-            SMIX_TRY(setSpeakerMix({at(FrontLeft), at(FrontRight), at(Center), m_owner->m_speakerMix.lfe, at(BackLeft),
-                                    at(BackRight), at(SideLeft), at(SideRight)}));
-        } else {
-            for (i32 channel = 0; channel < channels && format.speakerMode == SpeakerMatrix; ++channel) {
-                const auto at = [&](i32 speaker) { return levels.level[speaker][channel]; };
-                f32 folded[MAX_MATRIX] = {};
-                i32 columns = 0;
-                buildSpeakerMix({at(FrontLeft), at(FrontRight), at(Center), at(LowFrequency), at(BackLeft),
-                                 at(BackRight), at(SideLeft), at(SideRight)},
-                                SpeakerMatrix, 1, 0, folded, &columns);
-                levels.level[FrontLeft][channel] = folded[0];
-                levels.level[FrontRight][channel] = folded[1];
-            }
-            const std::span<const i32> rows = getOutputSpeakers(format.speakerMode);
-            for (u32 row = 0; row < rows.size(); ++row) {
-                SMIX_TRY(setSpeakerLevels(static_cast<i32>(row), levels.level[rows[row]], channels));
-            }
-        }
+        panAround(*m_system, *m_owner, direction, channels, levels);
+        if (m_owner->m_level3D < 1) blendFlat(format, *m_owner, channels, m_sound->m_channelMask, levels);
+        SMIX_TRY(setLevels(*this, format.speakerMode, channels, levels));
     }
     return setVolume(m_owner->has(ChannelMuted) ? 0 : m_owner->m_volume);
 }
