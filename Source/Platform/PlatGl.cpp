@@ -78,8 +78,9 @@ bool PlatGlChooseConfig(EGLDisplay display, PlatWindow* window, EGLConfig* confi
 
 EGLSurface PlatGlCreateSurface(EGLDisplay display, EGLConfig config, PlatWindow* window) {
     if (const PlatNativeWindow native = PlatWindowGetNative(window); native.window) {
-        XSync(static_cast<Display*>(native.display), False);  // the other connection has to see the new size
-        if (PlatDisplayIsLost()) return EGL_NO_SURFACE;       // the library would crash
+        XWindowAttributes attributes;  // with them the other connection sees the new size
+        XGetWindowAttributes(static_cast<Display*>(native.display), native.window, &attributes);
+        if (PlatDisplayIsLost()) return EGL_NO_SURFACE;  // the library would crash
         return eglCreateWindowSurface(display, config, native.window, nullptr);
     }
     const Rect4i client = PlatWindowGetRect(window);

@@ -9,10 +9,12 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <deque>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <utility>
 #include <vector>
@@ -50,6 +52,7 @@ PlatWindow* s_captured = nullptr;
 SDL_Cursor* s_cursor = nullptr;
 std::vector<SDL_FingerID> s_fingers;  // by their number
 std::atomic<u32> s_windowCount{0};
+std::mutex s_windowsLock;  // held while s_windows changes, and where another thread looks at it
 std::atomic<bool> s_isDisplayLost{false};  // SDL would wait for its answers for ever
 std::atomic<bool> s_isStopped{false};
 std::vector<u32> s_icon;             // a square
@@ -67,8 +70,32 @@ void WaitIfStopped() {
         PlatSleep(1000);
 }
 
+void OnDisplayLost() {
+    constexpr u32 SECONDS = 20;  // to end; SDL may be waiting already
+    if (s_isDisplayLost.exchange(true)) return;
+    alarm(SECONDS);
+    kill(getpid(), SIGTERM);
+}
+
+// Another program has taken a window away, if it is one of these.
+void OnWindowGone(u64 xWindow) {
+    std::lock_guard lock(s_windowsLock);
+    for (PlatWindow* window : s_windows)
+        if (PlatWindowGetNative(window).window == xWindow) OnDisplayLost();
+}
+
+// On any thread. By default a refused request ends the program on the spot.
+int OnRefused(Display* display, XErrorEvent* error) {
+    char text[128];
+    XGetErrorText(display, error->error_code, text, sizeof text);
+    std::fprintf(stderr, "The display refused request %u: %s\n", error->request_code, text);
+    if (error->error_code == BadWindow || error->error_code == BadDrawable) OnWindowGone(error->resourceid);
+    return 0;
+}
+
 bool OpenDisplay() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) return true;
+    XSetErrorHandler(OnRefused);
     SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "x11,offscreen", SDL_HINT_OVERRIDE);  // also of the environment
     SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
@@ -80,6 +107,7 @@ bool OpenDisplay() {
     SDL_SetHint(SDL_HINT_MOUSE_AUTO_CAPTURE, "0");
     SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");
     if (SDL_InitSubSystem(SDL_INIT_VIDEO)) return false;
+    SDL_EventState(SDL_SYSWMEVENT, SDL_ENABLE);  // only there is the end of a window told
     PlatImeOpen();
     return true;
 }
@@ -233,6 +261,10 @@ void OnFinger(PlatWindow* window, const SDL_TouchFingerEvent& event) {
 
 void OnEvent(const SDL_Event& event) {
     switch (event.type) {
+        case SDL_SYSWMEVENT:
+            if (const XEvent& native = event.syswm.msg->msg.x11.event; native.type == DestroyNotify)
+                OnWindowGone(native.xdestroywindow.window);
+            break;
         case SDL_WINDOWEVENT:
             if (PlatWindow* window = FindWindow(event.window.windowID)) OnWindowEvent(window, event.window);
             break;
@@ -331,7 +363,10 @@ PlatWindow* PlatWindowCreate(const PlatWindowParams& params) {
         SDL_SetWindowIcon(sdl, icon);
         SDL_FreeSurface(icon);
     }
-    s_windows.push_back(window);
+    {
+        std::lock_guard lock(s_windowsLock);
+        s_windows.push_back(window);
+    }
     ++s_windowCount;
     PlatWindowSend(window, PLAT_MSG_CREATE, 0, 0);
     return window;
@@ -341,7 +376,10 @@ void PlatWindowDestroy(PlatWindow* window) {
     if (!IsAlive(window)) return;
     if (s_captured == window) PlatCursorRelease();
     PlatWindowSend(window, PLAT_MSG_DESTROY, 0, 0);
-    std::erase(s_windows, window);
+    {
+        std::lock_guard lock(s_windowsLock);
+        std::erase(s_windows, window);
+    }
     std::erase_if(s_messages, [&](const Message& message) { return message.window == window; });
     if (!s_isDisplayLost) SDL_DestroyWindow(window->sdl);
     delete window;
@@ -356,14 +394,8 @@ void PlatWindowDestroy(PlatWindow* window) {
 }
 
 void PlatEndWithDisplay(void* xDisplay) {
-    const auto onLost = [](Display*, void*) {
-        constexpr u32 SECONDS = 20;  // to end; SDL may be waiting already
-        if (s_isDisplayLost.exchange(true)) return;
-        alarm(SECONDS);
-        kill(getpid(), SIGTERM);
-    };
     XSetIOErrorHandler([](Display*) { return 0; });  // it would only print
-    XSetIOErrorExitHandler(static_cast<Display*>(xDisplay), onLost, nullptr);
+    XSetIOErrorExitHandler(static_cast<Display*>(xDisplay), [](Display*, void*) { OnDisplayLost(); }, nullptr);
 }
 
 bool PlatDisplayIsLost() {

@@ -144,4 +144,4 @@ struct PlatNativeWindow {
     u64 window = 0;
 };
 PlatNativeWindow PlatWindowGetNative(PlatWindow* window);
-bool PlatDisplayIsLost();  // the X server has gone away, and the program has been asked to end
+bool PlatDisplayIsLost();  // or a window of it; the program has been asked to end

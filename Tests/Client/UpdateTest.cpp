@@ -36,13 +36,18 @@ TEST_F(Program, StartsFromNothingAndRecordsNoPassword) {
     EXPECT_EQ(End(Start({"-playback=" + (m_home / "run.rec").native()}), 0), 0) << ReadText(m_home / "Qz.log");
 }
 
-TEST_F(Program, EndsWithTheScreen) {
+TEST_F(Program, EndsWithItsWindowAndWithTheScreen) {
     CTestArchive(m_folder.In("Qz.snapshot")).Write(FILE_COMPOSITE_DATA, 0, NO_RACES);
-    std::optional<CXServer> screen(std::in_place);
-    const pid_t process = Start({"-nodownload", "-windowed"});
-    EXPECT_TRUE(WaitUntil([] { return PlatWindowActivate(u"Halcyra", u"Ostrevale Vessary"); }));
-    screen.reset();
-    EXPECT_EQ(End(process, 0), 0);
+    for (const bool isScreenGoing : {false, true}) {
+        std::optional<CXServer> screen(std::in_place);
+        const pid_t process = Start({"-nodownload", "-windowed"});
+        EXPECT_TRUE(WaitUntil([] { return PlatWindowActivate(u"Halcyra", u"Ostrevale Vessary"); }));
+        if (isScreenGoing)
+            screen.reset();
+        else
+            EXPECT_EQ(std::system("xdotool search --name 'Ostrevale Vessary' windowclose %@"), 0);
+        EXPECT_EQ(End(process, 0), 0);
+    }
     for (const fs::directory_entry& file : fs::recursive_directory_iterator(m_home))
         EXPECT_NE(file.path().filename(), "Halcyra.log") << ReadText(file.path());
 }
