@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "Base/Key.h"
+#include "Frame/FrGamepadSearch.h"
 #include "Frame/FrInternal.h"
 #include "Frame/FrPointer.h"
 
@@ -16,8 +17,6 @@ constexpr u32 HOLD_MS = 250;
 constexpr u32 ACCEPT_BUTTON = 1;
 constexpr f32 FOCUS_RADIUS = 20;
 constexpr f32 SCROLL_SPEED = 1.2f;  // units a millisecond
-constexpr f32 MAX_BEHIND = 0.085f;  // of the origin's extent: a candidate may begin that far behind its edge
-constexpr u32 POINTER_FLAGS = FRAME_MOUSE_LEFT | FRAME_MOUSE_HOVER;
 
 constexpr auto ACTION_MAPPING = [] {
     std::array<u32, GAMEPAD_BUTTON_COUNT> actions{};
@@ -29,8 +28,6 @@ constexpr auto ACTION_MAPPING = [] {
     actions[16] = FRAME_GAMEPAD_ACTION_RIGHT;
     return actions;
 }();
-
-enum EFlickDir : u32 { FLICK_LEFT, FLICK_RIGHT, FLICK_UP, FLICK_DOWN, FLICK_DIR_COUNT };
 
 // ---- Who drives ----
 bool s_supported;
@@ -113,17 +110,6 @@ Coord2f PointFraction() {
     return FrameScreenFraction(s_point);
 }
 
-Coord2f CenterOf(const Rect4f& rect) {
-    return {(rect.left + rect.right) / 2, (rect.bottom + rect.top) / 2};
-}
-
-Rect4f ClippedRect(const Frame* frame) {
-    const Rect4f& rect = frame->m_outerRect;
-    const Rect4f& area = FrameGetParentArea(frame);
-    return {std::max(rect.left, area.left), std::max(rect.bottom, area.bottom), std::min(rect.right, area.right),
-            std::min(rect.top, area.top)};
-}
-
 bool IsRoot(const Frame* frame) {
     return std::find(s_roots.begin(), s_roots.end(), frame) != s_roots.end();
 }
@@ -199,12 +185,12 @@ bool OfferToAncestors(FrameId frameId, FrameId* takerId, Coord2f* point) {
                 const ESnap snap = AskTarget(&id, point);
                 const Frame* taker = FrameFind(id);
                 if (snap == SNAP_ABORT || !FrameFind(frameId) || FrameRelationIsDescendant(taker, frame)) return false;
-                if (snap == SNAP_FRAME) *point = CenterOf(taker->m_outerRect);
+                if (snap == SNAP_FRAME) *point = GamepadGetCenter(taker->m_outerRect);
                 *takerId = id;
                 return true;
             }
             if (target.point.x == FRAME_GAMEPAD_NO_POINT) {
-                *point = CenterOf(ancestor->m_outerRect);
+                *point = GamepadGetCenter(ancestor->m_outerRect);
                 *takerId = ancestorId;
                 return true;
             }
@@ -241,12 +227,12 @@ void GamepadSnapTo(Frame* frame) {
         s_pendingSnap = id;
         return;
     }
-    if (snap == SNAP_FRAME) point = CenterOf(taker->m_outerRect);
-    if (!FrameRectContains(ClippedRect(taker), point)) {
+    if (snap == SNAP_FRAME) point = GamepadGetCenter(taker->m_outerRect);
+    if (!FrameRectContains(GamepadGetVisibleRect(taker), point)) {
         if (!OfferToAncestors(id, &id, &point)) return;
         taker = FrameFind(id);
         if (!taker) return;
-        const Rect4f visible = ClippedRect(taker);
+        const Rect4f visible = GamepadGetVisibleRect(taker);
         point = {std::clamp(point.x, visible.left, std::max(visible.left, visible.right)),
                  std::clamp(point.y, visible.bottom, std::max(visible.bottom, visible.top))};
     }
@@ -255,7 +241,7 @@ void GamepadSnapTo(Frame* frame) {
 
 bool GamepadSnapIfSmall(Frame* frame) {
     if (!s_navigation || !FrameIsVisibleChain(frame) || !(frame->m_gamepadFlags & FRAME_GAMEPAD_SNAP) ||
-        !(frame->m_mouseFlags & POINTER_FLAGS) ||
+        !(frame->m_mouseFlags & GAMEPAD_POINTER_FLAGS) ||
         frame->m_outerRect.Width() * frame->m_outerRect.Height() > s_maxSnapArea)
         return false;
     GamepadSnapTo(frame);
@@ -324,82 +310,6 @@ void GamepadModeUpdate() {
 
 // ---- Directions ----
 
-struct Span {
-    f32 low, high;
-};
-
-// The frame as seen from the direction: `along` counts from the side that faces the origin.
-struct DirectedRect {
-    Span along, across;
-};
-DirectedRect Directed(const Rect4f& rect, u32 flickDir) {
-    switch (flickDir) {
-        case FLICK_LEFT:
-            return {{-rect.right, -rect.left}, {rect.bottom, rect.top}};
-        case FLICK_RIGHT:
-            return {{rect.left, rect.right}, {rect.bottom, rect.top}};
-        case FLICK_UP:
-            return {{rect.bottom, rect.top}, {rect.left, rect.right}};
-        default:
-            return {{-rect.top, -rect.bottom}, {rect.left, rect.right}};
-    }
-}
-
-bool LiesIn(const Rect4f& inner, const Rect4f& outer) {
-    return inner.left >= outer.left && inner.bottom >= outer.bottom && inner.right <= outer.right &&
-           inner.top <= outer.top;
-}
-
-struct Search {
-    u32 flickDir;
-    const Frame* origin;
-    Rect4f originRect;
-    Rect4f pointerRect;
-    Rect4f measureRect;  // of the origin frame, whatever the way begins at
-    Frame* best = nullptr;
-    f32 bestDistance = 0;
-    f32 bestOverlap = 0;
-};
-
-// False when the direction doesn't lead to the frame.
-bool GamepadScoreCandidate(Search* search, Frame* frame) {
-    const Rect4f& rect = frame->m_outerRect;
-    if (LiesIn(search->originRect, rect) && !(frame->m_gamepadFlags & FRAME_GAMEPAD_SELF_NAVIGATE)) return false;
-    // To what lies inside the origin the way begins at the pointer.
-    const bool inside = LiesIn(rect, search->originRect) && rect != search->originRect;
-    const DirectedRect from = Directed(inside ? search->pointerRect : search->originRect, search->flickDir);
-    const DirectedRect measure = Directed(inside ? search->pointerRect : search->measureRect, search->flickDir);
-    const DirectedRect to = Directed(rect, search->flickDir);
-    const f32 margin = frame->m_gamepadMargin;
-
-    f32 distance = to.along.low - from.along.high - margin;
-    if (distance < 0 && -distance > MAX_BEHIND * (measure.along.high - measure.along.low)) return false;
-    distance = std::max(distance, 0.0f);
-    const Span& across = measure.across;
-    const f32 overlap =
-        std::min(across.high - across.low, margin + std::min(to.across.high - across.low, across.high - to.across.low));
-    if (overlap <= 0) return false;
-    if (search->best && distance >= search->bestDistance + (overlap - search->bestOverlap) / 10) return true;
-    search->best = frame;
-    search->bestDistance = distance;
-    search->bestOverlap = overlap;
-    return true;
-}
-
-// A frame is no candidate itself when something inside it is one.
-bool GamepadSearchCandidates(Search* search, Frame* frame) {
-    if (frame->m_state & FRAME_STATE_INVISIBLE) return false;
-    bool found = false;
-    for (Frame* child = frame->m_children.Head(); child; child = frame->m_children.Next(child))
-        found |= GamepadSearchCandidates(search, child);
-    if (found) return true;
-    if (frame == search->origin || !(frame->m_mouseFlags & POINTER_FLAGS) ||
-        !(frame->m_gamepadFlags & FRAME_GAMEPAD_CANDIDATE) ||
-        !FrameRectContains(ClippedRect(frame), CenterOf(frame->m_outerRect)))
-        return false;
-    return GamepadScoreCandidate(search, frame);
-}
-
 Frame* FindScope(const Frame* origin) {
     for (Frame* frame = origin ? origin->m_parent : nullptr; frame; frame = frame->m_parent) {
         if (frame->m_gamepadFlags & FRAME_GAMEPAD_SCOPE || IsRoot(frame)) return frame;
@@ -407,7 +317,8 @@ Frame* FindScope(const Frame* origin) {
     }
     Frame* best = nullptr;
     for (Frame* root : s_roots) {
-        if (!LiesInModal(root) || !FrameIsVisibleChain(root) || !FrameRectContains(ClippedRect(root), s_point))
+        if (!LiesInModal(root) || !FrameIsVisibleChain(root) ||
+            !FrameRectContains(GamepadGetVisibleRect(root), s_point))
             continue;
         if (!best || FrameGetDrawOrder(root) > FrameGetDrawOrder(best)) best = root;
     }
@@ -432,18 +343,9 @@ bool GamepadNavigate(u32 flickDir) {
     if (!scope) return false;
 
     const Coord2f corner = s_point + s_pointerFrame.hotSpot;
-    Search search{};
-    search.flickDir = flickDir;
-    search.origin = origin;
-    search.pointerRect = {corner.x, corner.y, corner.x + s_pointerFrame.size.width,
-                          corner.y + s_pointerFrame.size.height};
-    const bool fromFrame =
-        origin && origin->m_mouseFlags & POINTER_FLAGS && origin->m_gamepadFlags & FRAME_GAMEPAD_CANDIDATE;
-    search.originRect = fromFrame ? origin->m_outerRect : search.pointerRect;
-    search.measureRect = origin ? origin->m_outerRect : search.pointerRect;
-    for (Frame* child = scope->m_children.Head(); child; child = scope->m_children.Next(child))
-        GamepadSearchCandidates(&search, child);
-    if (search.best) GamepadSnapTo(search.best);
+    const Rect4f pointer{corner.x, corner.y, corner.x + s_pointerFrame.size.width,
+                         corner.y + s_pointerFrame.size.height};
+    if (Frame* const next = GamepadFindNext(scope, origin, pointer, flickDir)) GamepadSnapTo(next);
     return true;
 }
 

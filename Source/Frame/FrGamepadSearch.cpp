@@ -1,0 +1,105 @@
+#include "Frame/FrGamepadSearch.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr f32 MAX_BEHIND = 0.085f;  // of the origin's extent: a candidate may begin that far behind its edge
+
+struct Span {
+    f32 low, high;
+};
+
+// The frame as seen from the direction: `along` counts from the side that faces the origin.
+struct DirectedRect {
+    Span along, across;
+};
+DirectedRect Directed(const Rect4f& rect, u32 flickDir) {
+    switch (flickDir) {
+        case FLICK_LEFT:
+            return {{-rect.right, -rect.left}, {rect.bottom, rect.top}};
+        case FLICK_RIGHT:
+            return {{rect.left, rect.right}, {rect.bottom, rect.top}};
+        case FLICK_UP:
+            return {{rect.bottom, rect.top}, {rect.left, rect.right}};
+        default:
+            return {{-rect.top, -rect.bottom}, {rect.left, rect.right}};
+    }
+}
+
+bool LiesIn(const Rect4f& inner, const Rect4f& outer) {
+    return inner.left >= outer.left && inner.bottom >= outer.bottom && inner.right <= outer.right &&
+           inner.top <= outer.top;
+}
+
+struct Search {
+    u32 flickDir;
+    const Frame* origin;
+    Rect4f originRect;
+    Rect4f pointerRect;
+    Rect4f measureRect;  // of the origin frame, whatever the way begins at
+    Frame* best = nullptr;
+    f32 bestDistance = 0;
+    f32 bestOverlap = 0;
+};
+
+// False when the direction doesn't lead to the frame.
+bool GamepadScoreCandidate(Search* search, Frame* frame) {
+    const Rect4f& rect = frame->m_outerRect;
+    if (LiesIn(search->originRect, rect) && !(frame->m_gamepadFlags & FRAME_GAMEPAD_SELF_NAVIGATE)) return false;
+    // To what lies inside the origin the way begins at the pointer.
+    const bool inside = LiesIn(rect, search->originRect) && rect != search->originRect;
+    const DirectedRect from = Directed(inside ? search->pointerRect : search->originRect, search->flickDir);
+    const DirectedRect measure = Directed(inside ? search->pointerRect : search->measureRect, search->flickDir);
+    const DirectedRect to = Directed(rect, search->flickDir);
+    const f32 margin = frame->m_gamepadMargin;
+
+    f32 distance = to.along.low - from.along.high - margin;
+    if (distance < 0 && -distance > MAX_BEHIND * (measure.along.high - measure.along.low)) return false;
+    distance = std::max(distance, 0.0f);
+    const Span& across = measure.across;
+    const f32 overlap =
+        std::min(across.high - across.low, margin + std::min(to.across.high - across.low, across.high - to.across.low));
+    if (overlap <= 0) return false;
+    if (search->best && distance >= search->bestDistance + (overlap - search->bestOverlap) / 10) return true;
+    search->best = frame;
+    search->bestDistance = distance;
+    search->bestOverlap = overlap;
+    return true;
+}
+
+// A frame is no candidate itself when something inside it is one.
+bool GamepadSearchCandidates(Search* search, Frame* frame) {
+    if (frame->m_state & FRAME_STATE_INVISIBLE) return false;
+    bool found = false;
+    for (Frame* child = frame->m_children.Head(); child; child = frame->m_children.Next(child))
+        found |= GamepadSearchCandidates(search, child);
+    if (found) return true;
+    if (frame == search->origin || !(frame->m_mouseFlags & GAMEPAD_POINTER_FLAGS) ||
+        !(frame->m_gamepadFlags & FRAME_GAMEPAD_CANDIDATE) ||
+        !FrameRectContains(GamepadGetVisibleRect(frame), GamepadGetCenter(frame->m_outerRect)))
+        return false;
+    return GamepadScoreCandidate(search, frame);
+}
+
+}  // namespace
+
+Rect4f GamepadGetVisibleRect(const Frame* frame) {
+    const Rect4f& rect = frame->m_outerRect;
+    const Rect4f& area = FrameGetParentArea(frame);
+    return {std::max(rect.left, area.left), std::max(rect.bottom, area.bottom), std::min(rect.right, area.right),
+            std::min(rect.top, area.top)};
+}
+
+Frame* GamepadFindNext(const Frame* scope, const Frame* origin, const Rect4f& pointer, u32 flickDir) {
+    const bool fromFrame =
+        origin && origin->m_mouseFlags & GAMEPAD_POINTER_FLAGS && origin->m_gamepadFlags & FRAME_GAMEPAD_CANDIDATE;
+    Search search{.flickDir = flickDir,
+                  .origin = origin,
+                  .originRect = fromFrame ? origin->m_outerRect : pointer,
+                  .pointerRect = pointer,
+                  .measureRect = origin ? origin->m_outerRect : pointer};
+    for (Frame* child = scope->m_children.Head(); child; child = scope->m_children.Next(child))
+        GamepadSearchCandidates(&search, child);
+    return search.best;
+}
