@@ -124,48 +124,34 @@ void ToggleOptions(FrameId rootId, bool customize) {
     FrameGamepadEnable(id);
 }
 
-constexpr u32 s_commands[] = {CONST_KEY_CUSTOMIZE, CONST_KEY_OPTIONS, CONST_KEY_GAME_MENU};
-constexpr u32 s_messages[] = {UI_MSG_MAP_CHANGE_START, UI_MSG_OPEN_MENU, UI_MSG_OPEN_OPTIONS};
+class CRootMenu : public CUiCtl {
+    void OnFrameCreate(FrameParam) override {
+        for (const u32 command : {CONST_KEY_CUSTOMIZE, CONST_KEY_OPTIONS, CONST_KEY_GAME_MENU})
+            FrameRegisterKey(m_frameId, command, FRAME_KEY_ANY_MODIFIERS);
+    }
+    void OnFrameKeyDown(const FrameMsgKey& key) override {
+        if (key.key == CONST_KEY_GAME_MENU) OpenMenu();
+        if (key.key == CONST_KEY_OPTIONS) OpenOptions();
+        if (key.key == CONST_KEY_CUSTOMIZE) ToggleOptions(m_frameId, true);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == UI_ROOT_GAME_MENU) OnGameMenu(m_frameId, notify.notifyId);
+    }
+    void OpenMenu() { OpenGameMenu(m_frameId); }
+    void OpenOptions() { ToggleOptions(m_frameId, false); }
+    void Close() {
+        CloseChild(m_frameId, UI_ROOT_GAME_MENU);
+        CloseChild(m_frameId, UI_ROOT_OPTIONS);
+    }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_MAP_CHANGE_START, &CRootMenu::Close>(),
+                                             UiOn<UI_MSG_OPEN_MENU, &CRootMenu::OpenMenu>(),
+                                             UiOn<UI_MSG_OPEN_OPTIONS, &CRootMenu::OpenOptions>()};
+};
 
 }  // namespace
 
 u32 UiRootMenuProc(const FrameHdr* hdr, const void* msg, void* out) {
-    const FrameId rootId = hdr->frameId;
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            for (const u32 command : s_commands)
-                FrameRegisterKey(rootId, command, FRAME_KEY_ANY_MODIFIERS);
-            for (const u32 msgId : s_messages)
-                FrameSubscribeMsg(rootId, msgId);
-            break;
-        case FRAME_MSG_KEY_DOWN:
-            switch (static_cast<const FrameMsgKey*>(msg)->key) {
-                case CONST_KEY_GAME_MENU:
-                    OpenGameMenu(rootId);
-                    break;
-                case CONST_KEY_OPTIONS:
-                    ToggleOptions(rootId, false);
-                    break;
-                case CONST_KEY_CUSTOMIZE:
-                    ToggleOptions(rootId, true);
-                    break;
-            }
-            break;
-        case FRAME_MSG_NOTIFY: {
-            const auto& notify = *static_cast<const FrameMsgNotify*>(msg);
-            if (notify.childCode == UI_ROOT_GAME_MENU) OnGameMenu(rootId, notify.notifyId);
-            break;
-        }
-        case UI_MSG_MAP_CHANGE_START:
-            CloseChild(rootId, UI_ROOT_GAME_MENU);
-            CloseChild(rootId, UI_ROOT_OPTIONS);
-            break;
-        case UI_MSG_OPEN_MENU:
-            OpenGameMenu(rootId);
-            break;
-        case UI_MSG_OPEN_OPTIONS:
-            ToggleOptions(rootId, false);
-            break;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CRootMenu>(hdr, msg, out);
 }

@@ -9,6 +9,7 @@
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlDlg.h"
+#include "Ui/Core/UiCtl.h"
 
 // What the player is told wherever he is: the rating of the game, each hour where the law wants it, and that a purchase
 // takes effect at the selection of characters. A class that is added to the root frame.
@@ -73,37 +74,27 @@ void Leave() {
     FrameBroadcastMsg(UI_MSG_GAME_LEAVE, &TO_CHARACTERS);
 }
 
-constexpr u32 s_messages[] = {UI_MSG_RATING_TIMER_START, UI_MSG_RATING_TIMER_STOP, UI_MSG_LEAVE_CONFIRM,
-                              UI_MSG_GET_LEAVE_CONFIRM};
+class CRootNotice : public CUiCtl {
+    void OnFrameTimer(const FrameMsgTimer& timer) override {
+        if (timer.code == UI_ROOT_TIMER_RATING) ShowRating(m_frameId);
+    }
+    void OnFrameNotify(const FrameMsgNotify& notify) override {
+        if (notify.childCode == UI_ROOT_LEAVE_CONFIRM && notify.notifyId == DLG_MSG_NOTIFY_BTN_5) Leave();
+    }
+    void StartRating() { FrameRestartTimer(m_frameId, UI_ROOT_TIMER_RATING, 1); }
+    void StopRating() { FrameKillTimer(m_frameId, UI_ROOT_TIMER_RATING); }
+    void Ask(u32 value) { AskToLeave(m_frameId, value); }
+    u32 GetAnswer() { return s_leaveConfirm; }
+
+public:
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_RATING_TIMER_START, &CRootNotice::StartRating>(),
+                                             UiOn<UI_MSG_RATING_TIMER_STOP, &CRootNotice::StopRating>(),
+                                             UiOn<UI_MSG_LEAVE_CONFIRM, &CRootNotice::Ask>(),
+                                             UiOn<UI_MSG_GET_LEAVE_CONFIRM, &CRootNotice::GetAnswer>()};
+};
 
 }  // namespace
 
 u32 UiRootNoticeProc(const FrameHdr* hdr, const void* msg, void* out) {
-    switch (hdr->msgId) {
-        case FRAME_MSG_CREATE:
-            for (const u32 msgId : s_messages)
-                FrameSubscribeMsg(hdr->frameId, msgId);
-            break;
-        case FRAME_MSG_TIMER:
-            if (static_cast<const FrameMsgTimer*>(msg)->code == UI_ROOT_TIMER_RATING) ShowRating(hdr->frameId);
-            break;
-        case FRAME_MSG_NOTIFY: {
-            const auto& notify = *static_cast<const FrameMsgNotify*>(msg);
-            if (notify.childCode == UI_ROOT_LEAVE_CONFIRM && notify.notifyId == DLG_MSG_NOTIFY_BTN_5) Leave();
-            break;
-        }
-        case UI_MSG_RATING_TIMER_START:
-            FrameRestartTimer(hdr->frameId, UI_ROOT_TIMER_RATING, 1);
-            break;
-        case UI_MSG_RATING_TIMER_STOP:
-            FrameKillTimer(hdr->frameId, UI_ROOT_TIMER_RATING);
-            break;
-        case UI_MSG_LEAVE_CONFIRM:
-            AskToLeave(hdr->frameId, FrameParam(msg).Value());
-            break;
-        case UI_MSG_GET_LEAVE_CONFIRM:
-            *static_cast<u32*>(out) = s_leaveConfirm;
-            return 0;
-    }
-    return FrameDefProc(hdr, msg, out);
+    return UiCtlProc<CRootNotice>(hdr, msg, out);
 }
