@@ -46,6 +46,11 @@ TEST(CharSkill, ProfessionsAreCheckedBeforeTheWindowsSeeThem) {
     run.Receive(run.Professions(7, 1, 0));
     EXPECT_EQ(run.TakeUiMsgs(), MsgIds{UI_MSG_ATTRIB_RESET});
     EXPECT_EQ(CharCliAgentGetSecondaryProfession(7), 0u);
+
+    CharMsgProfessions build = run.Professions(7, 1, 0);  // another one, and so other points
+    build.pointsFree = 3;
+    run.Receive(build);
+    EXPECT_EQ(run.TakeUiMsgs(), (MsgIds{UI_MSG_ATTRIB_RESET, UI_MSG_ATTRIB_POINTS_CHANGED}));
 }
 
 TEST(CharSkill, ASlotShowsWhatBecomesOfItsSkill) {

@@ -413,7 +413,7 @@ TEST_F(BuildDeathTest, ASavedTemplateBringsTheBuildBack) {
     };
     Play({
         OpenSave(),
-        Type(DLG_TEMPLATES_SAVE_SKILL, TEMPLATES_CHILD_NAME, u"Hunt\\Boars"),
+        Do([] { TypeText(u"Hunt\\Boars"); }),  // the name is what it waits for
         Shot("TemplateSave"),
         Press(DLG_TEMPLATES_SAVE_SKILL, TEMPLATES_CHILD_MAIN),
         Do([] {

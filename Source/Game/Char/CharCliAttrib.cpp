@@ -156,6 +156,7 @@ static void OnProfessions(const CharMsgProfessions& msg) {
         return (void)CharRefuse("primary profession", msg.primary);
     }
     CharSkillState& state = CharEnsureSkills(msg.agentId);
+    const u32 pointsFree = GetPointsFree(state);
     state.primary = msg.primary;
     state.secondary = msg.secondary;
     state.professionBits = msg.bits;
@@ -170,6 +171,7 @@ static void OnProfessions(const CharMsgProfessions& msg) {
         TakeAttrib(state, msg.attribs + word);
     g_charHooks.setProfessions(msg.agentId, msg.primary, msg.secondary);
     CharPost(UI_MSG_ATTRIB_RESET, msg.agentId, msg.primary, msg.secondary);
+    if (msg.pointsFree != pointsFree) CharPost(UI_MSG_ATTRIB_POINTS_CHANGED, msg.agentId, msg.pointsFree);
 }
 
 static void OnAttrib(const CharMsgAttrib& msg) {

@@ -221,6 +221,7 @@ public:
         CreateSummary();
         CreateField(TEMPLATES_CHILD_NAME, TEMPLATES_CHILD_NAME_LABEL, TEXT_NAME, CTL_EDIT_STYLE_NO_SCROLLBAR);
         CreateBrowser({save.type, 0}, TEXT_SAVE, TEXT_CANCEL);
+        FrameSetFocus(Child(TEMPLATES_CHILD_NAME));
         Update();
     }
     void OnPvpInfo(const u32& inventoryId) {
@@ -269,10 +270,11 @@ private:
     }
     void OnMain() override {
         const u32 templateId = GetSelection().GetTemplate();  // however its name was typed
-        const std::u16string path =
-            GetPath() + (templateId ? AccountCliTemplateGetName(templateId) : GetText(TEMPLATES_CHILD_NAME));
-        Report(ChooseText(m_source.data.Save(path.c_str()), TEXT_SAVED, TEXT_SAVE_BAD_FILE, TEXT_SAVE_FAILED),
-               {{TEXT_CODED1, TemplatesTypeName(m_source.data.type)}, {TEXT_STR2, path.c_str()}});
+        const std::u16string name =
+            templateId ? AccountCliTemplateGetName(templateId) : GetText(TEMPLATES_CHILD_NAME);
+        const u32 result = m_source.data.Save((GetPath() + name).c_str());
+        Report(ChooseText(result, TEXT_SAVED, TEXT_SAVE_BAD_FILE, TEXT_SAVE_FAILED),
+               {{TEXT_CODED1, TemplatesTypeName(m_source.data.type)}, {TEXT_STR2, name.c_str()}});
         Close();
     }
 
@@ -408,7 +410,7 @@ private:
             Report(AccountCliTemplateRename(templateId, path.c_str(), &result) ? TEXT_RENAMED : TEXT_RENAME_FAILED,
                    {{TEXT_CODED1, TemplatesTypeName(m_templateType)},
                     {TEXT_STR2, oldName.c_str()},
-                    {TEXT_STR3, path.c_str()}});
+                    {TEXT_STR3, newName}});
         }
         FrameDestroy(Child(TEMPLATES_CHILD_POPUP));
     }
