@@ -60,6 +60,14 @@ void LogIn() {
     EXPECT_EQ(UiGetState(), UI_STATE_PREGAME_CHAR_SELECT);
 }
 
+void AddCards(std::initializer_list<GrColor> colors) {  // the green ones can't be chosen
+    for (const GrColor color : colors) {
+        const HGrMaterial material = GrBuildSolidMaterial(color);
+        UiCardSelectAdd(s_dialogId, color != 0xFF00FF00, material);
+        HandleClose(material);
+    }
+}
+
 }  // namespace
 
 TEST_F(PregameDeathTest, ShowsTheLoadingScreen) {
@@ -136,13 +144,9 @@ TEST_F(PregameDeathTest, LeadsFromTheLoginThroughAGameBackToTheCharacters) {
 
 TEST_F(PregameDeathTest, LetsThePlayerChooseACard) {
     Play({[] {
-              constexpr CardSelectParams PARAMS{0.6f, 0.6f, -0.2f, 0, 1, 4};
+              constexpr CardSelectParams PARAMS{0.6f, 0.6f, -0.2f, 0, 1, 5};
               s_dialogId = FrameCreate(s_stageId, FRAME_STYLE_FILL, 0, UiCardSelectProc, &PARAMS);
-              for (const GrColor color : {0xFFFF0000, 0xFF00FF00, 0xFF0000FF}) {
-                  const HGrMaterial material = GrBuildSolidMaterial(color);
-                  UiCardSelectAdd(s_dialogId, color != 0xFF00FF00, material);
-                  HandleClose(material);
-              }
+              AddCards({0xFFFF0000, 0xFF00FF00, 0xFF0000FF});
               UiCardSelectSelect(s_dialogId, 0);
           },
           [] {
@@ -157,7 +161,13 @@ TEST_F(PregameDeathTest, LetsThePlayerChooseACard) {
               EXPECT_TRUE(UiCardSelectIsVisible(s_dialogId, 2));
               UiCardSelectEnable(s_dialogId, 2, false);
               EXPECT_EQ(UiCardSelectGetSelected(s_dialogId), 0u);
-          }});
+
+              // The first and the last of five would stand beside the screen: the row moves for the first.
+              AddCards({0xFFFF00FF, 0xFF00FFFF});
+              UiCardSelectSelect(s_dialogId, 1);
+              EXPECT_TRUE(UiCardSelectIsVisible(s_dialogId, 4));
+          },
+          [] {}, [] { EXPECT_FALSE(UiCardSelectIsVisible(s_dialogId, 4)); }});
 }
 
 TEST_F(PregameDeathTest, CreatesCharactersAndComesBackFromIt) {

@@ -248,10 +248,7 @@ class CUiCardSelect : public CUiCtl {
         GrModelSetMaterialAll(m_cards[picture.index]->pictureModel, picture.material);
     }
     u32 GetSelected() const { return m_selected; }
-    void SetSelected(u32 index) {
-        m_selected = index;
-        ScrollIntoView();
-    }
+    void SetSelected(u32 index);
     void Select(u32 index, bool isActivated);
     void ScrollIntoView();
 
@@ -625,6 +622,15 @@ void CUiCardSelect::ScrollIntoView() {
     const f32 place = GetPlace(m_selected);
     if (place > 0.9f) m_scroll.target = m_scroll.value - (place - GetPlace(first + m_params.visibleCards - 3));
     if (place < 0.1f) m_scroll.target = m_scroll.value - (place - GetPlace(first + 1));
+}
+
+// The row begins with its first card if the chosen one and its neighbour have room then: none seems to be missing.
+void CUiCardSelect::SetSelected(u32 index) {
+    m_selected = index;
+    if (index >= m_cards.size()) return;
+    const f32 step = 1 / static_cast<f32>(m_params.visibleCards - 1);  // the outermost places are beside the screen
+    const f32 neighbour = GetPlace(std::min(index + 1, static_cast<u32>(m_cards.size()) - 1));
+    m_scroll.target = m_scroll.value + std::min(step - GetPlace(0), 1 - step - neighbour);
 }
 
 u32 CUiCardSelect::FindCard(Coord2f point) const {
