@@ -36,6 +36,7 @@ struct Auth {
     u32 language = NO_LANGUAGE;
     u32 lastNumber = 0;
     std::vector<NetTransaction> transactions;
+    std::vector<NetTransaction> tooLate;  // cancelled, but the server may change the character all the same
 };
 Auth s_auth;
 
@@ -61,6 +62,28 @@ bool MayRunTwice(u32 request) {
         default:
             return false;
     }
+}
+
+bool ChangesCharacter(u32 request) {
+    return request == NET_REQUEST_CHARACTER_DELETE || request == NET_REQUEST_CHARACTER_RENAME ||
+           request == NET_REQUEST_CHARACTER_PAID_RENAME;
+}
+
+NetTransaction Take(std::vector<NetTransaction>& transactions, u32 number) {
+    const auto found = std::ranges::find(transactions, number, &NetTransaction::number);
+    if (found == transactions.end()) return {};
+    NetTransaction transaction = std::move(*found);
+    transactions.erase(found);
+    return transaction;
+}
+
+void OnResult(const AuthResult& message) {
+    NetTransaction transaction = NetTake(message.transaction);
+    if (!message.result) {
+        if (!transaction.number) transaction = Take(s_auth.tooLate, message.transaction);
+        NetCharacterOnDone(transaction);
+    }
+    NetFinish(transaction, message.result);
 }
 
 void SendWaiting() {
@@ -215,11 +238,7 @@ void OnMotd(const AuthMotd& message) {
 
 const CMsgModule s_messages(MSG_CHANNEL_AUTH,
                             {MsgSend<AuthLanguage>(), MsgSend<AuthMotdCheck>(), MsgSend<AuthMachine>()},
-                            {MsgReceive<OnTerritory>(), MsgReceive<OnMotd>(), MsgReceive<[](const AuthResult& message) {
-                                 NetTransaction transaction = NetTake(message.transaction);
-                                 if (!message.result) NetCharacterOnDone(transaction);
-                                 NetFinish(transaction, message.result);
-                             }>()});
+                            {MsgReceive<OnTerritory>(), MsgReceive<OnMotd>(), MsgReceive<OnResult>()});
 
 }  // namespace
 
@@ -285,9 +304,7 @@ NetTransaction NetTake(u32 number, u32 request) {
         LogMsg(LOG_ERROR, "The account server answers request %u as if it were of kind %u", number, request);
         return {};
     }
-    NetTransaction transaction = std::move(*found);
-    s_auth.transactions.erase(found);
-    return transaction;
+    return Take(s_auth.transactions, number);
 }
 
 void NetFinish(NetTransaction& transaction, u32 result) {
@@ -312,6 +329,7 @@ void NetCancelRequests() {
 
 void NetForgetRequests() {
     s_auth.transactions.clear();
+    s_auth.tooLate.clear();
 }
 
 void NetSendWaiting() {
@@ -320,6 +338,11 @@ void NetSendWaiting() {
 
 void NetGameClientCancel(u32 request) {
     if (request == NET_REQUEST_LOGIN) NetLoginCancel();
+    if (ChangesCharacter(request)) {
+        NetTransaction transaction = NetTakeKind(request);
+        NetFinish(transaction, NET_CANCELLED);
+        if (transaction.number && transaction.message.IsEmpty()) s_auth.tooLate.push_back(std::move(transaction));
+    }
     EndAll(NET_CANCELLED, [request](u32 other) { return other == request; });
 }
 

@@ -80,8 +80,10 @@ void NetCharacterOnDone(NetTransaction& request) {
             if (CharacterInfo* const info = Find(name)) info->state = CHARACTER_DELETED;
             break;
         }
-        case NET_REQUEST_CHARACTER_RENAME:
-        case NET_REQUEST_CHARACTER_PAID_RENAME: {
+        case NET_REQUEST_CHARACTER_PAID_RENAME:
+            NetLoginAddRenameUsed();
+            [[fallthrough]];
+        case NET_REQUEST_CHARACTER_RENAME: {
             const NetCharacterRenamed& names = request.Get<NetCharacterRenamed>();
             if (CharacterInfo* const info = Find(names.oldName)) {
                 Copy(info->characterName, names.newName);

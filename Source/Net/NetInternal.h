@@ -81,6 +81,7 @@ bool NetLoginIsInForce();                 // the server knows it
 void NetLoginOnConnected();               // says who is there
 void NetLoginOnNoServer();                // the connection failed, or is lost
 void NetLoginSetDistrict(i32 territory);  // where the player plays now
+void NetLoginAddRenameUsed();
 void NetLoginReset();
 const char16_t* NetLoginGetAccount();  // of the last login; empty after a logout
 

@@ -266,7 +266,7 @@ u32 NetGameClientAccountGetFeature(u32 feature) {
 u32 NetGameClientAccountGetRenamesUsed() {
     return s_state.account.renamesUsed;
 }
-void NetGameClientAccountAddRenameUsed() {
+void NetLoginAddRenameUsed() {
     ++s_state.account.renamesUsed;
 }
 

@@ -61,7 +61,6 @@ u64 NetGameClientAccountGetAccess(u32 isEffective);  // bits 0 to 5 are the camp
 u64 NetGameClientAccountGetRights(u32 isEffective);
 u32 NetGameClientAccountGetFeature(u32 feature);  // how many of it the account has
 u32 NetGameClientAccountGetRenamesUsed();
-void NetGameClientAccountAddRenameUsed();
 
 // The preferences that the account server keeps, at most 2048 bytes. False without a login.
 constexpr u32 NET_ACCOUNT_SETTINGS_MAX = 2048;

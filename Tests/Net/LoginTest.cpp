@@ -366,7 +366,11 @@ TEST(Account, IsKeptByTheServer) {
             EXPECT_EQ(client.Wait<NetCharacterRenamed>(NET_EVENT_CHARACTER_RENAMED).result, u32{NET_ERR_NAME_REFUSED});
             client.Do([] { NetGameClientCharacterRename(u"Other", u"Ben Brook"); });
             EXPECT_EQ(client.Wait<NetCharacterRenamed>(NET_EVENT_CHARACTER_RENAMED).result, u32{NET_ERR_NAME_TAKEN});
-            client.Do([] { NetGameClientCharacterRename(u"Other", u"Another"); });
+            client.Do([] {
+                NetGameClientCharacterRename(u"Other", u"Another");
+                NetGameClientCancel(NET_REQUEST_CHARACTER_RENAME);  // too late
+            });
+            EXPECT_EQ(client.Wait<NetCharacterRenamed>(NET_EVENT_CHARACTER_RENAMED).result, u32{NET_CANCELLED});
             EXPECT_EQ(client.Wait<NetCharacterRenamed>(NET_EVENT_CHARACTER_RENAMED).result, u32{NET_SUCCESS});
             client.Do([] { NetGameClientFriendUpdate(u"Ben Brook", u"Ben", 1); });
             const NetFriendChanged added = client.Wait<NetFriendChanged>(NET_EVENT_FRIEND_CHANGED);

@@ -37,7 +37,6 @@ protected:
     virtual void OnUpdate() {}                       // before the buttons
     virtual bool IsAllowed() const { return true; }  // besides the name
     virtual void OnConfirm() { Send(); }
-    virtual void OnRenamed() {}
 
     void Init(FrameParam createParam) {
         constexpr u32 TEXT_CANCEL_RENAME = 444, TEXT_RENAME = 445;
@@ -80,13 +79,13 @@ protected:
             return NetGameClientCancel(m_request);
         if (notify.notifyId != CTL_BTN_NOTIFY_CLICK) return;
         if (notify.childCode == CHILD_CONFIRM) OnConfirm();
-        if (notify.childCode == CHILD_CANCEL) Close(CH_RENAME_NOTIFY_CANCEL, {});
+        if (notify.childCode == CHILD_CANCEL) Close(CH_RENAME_NOTIFY_CANCEL);
     }
 
 private:
-    void Close(u32 notifyId, FrameParam param) {
+    void Close(u32 notifyId) {
         const FrameId frameId = m_frameId;
-        FrameNotify(frameId, notifyId, param);
+        FrameNotify(frameId, notifyId);
         if (FrameIsValid(frameId)) FrameDestroy(frameId);
     }
 
@@ -98,14 +97,12 @@ private:
     void OnFrameNet(const FrameMsgNet& net) override {
         if (net.code != m_event) return;
         const auto& renamed = *static_cast<const NetCharacterRenamed*>(net.data);
-        ASSERT(!StrCmp(renamed.oldName, m_names.oldName));
-        ASSERT(!StrCmp(renamed.newName, m_names.newName));
+        if (StrCmp(renamed.oldName, m_names.oldName)) return;  // cancelled, but done all the same
         const u32 result = renamed.result;
         if (const FrameId id = Child(CHILD_WAIT)) FrameDestroy(id);
         FrameEnable(m_frameId, true);
         if (result == NET_SUCCESS) {
-            OnRenamed();
-            Close(CH_RENAME_NOTIFY_DONE, &m_names);
+            Close(CH_RENAME_NOTIFY_DONE);
         } else if (result != NET_CANCELLED) {
             UiErrorShowNet(m_frameId, CHILD_ERROR, m_event, {.code = result, .name = m_names.newName});
         }
@@ -247,8 +244,6 @@ private:
         DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_6, TextEncodeId(TEXT_YES));
         DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_4, TextEncodeId(TEXT_NO));
     }
-
-    void OnRenamed() override { NetGameClientAccountAddRenameUsed(); }
 
     static inline HFrameImageList sm_imageList;
 

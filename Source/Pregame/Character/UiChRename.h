@@ -8,7 +8,7 @@ u32 UiChRenameProc(const FrameHdr* hdr, const void* msg, void* out);      // for
 u32 UiChPaidRenameProc(const FrameHdr* hdr, const void* msg, void* out);  // uses up one that the account has bought
 
 enum EChRenameNotify : u32 {
-    CH_RENAME_NOTIFY_DONE = FRAME_NOTIFY_EX,  // CharacterNames
+    CH_RENAME_NOTIFY_DONE = FRAME_NOTIFY_EX,
     CH_RENAME_NOTIFY_CANCEL,
 };
 

@@ -417,7 +417,7 @@ void CUiChSelect::OnDeleted(const char16_t* name) {
     if (!FrameIsValid(frameId)) return;
     Send(CHILD_SELECTOR, CH_SELECTOR_MSG_REMOVE, name);
     if (!FrameIsValid(frameId)) return;
-    m_selectedChar[0] = 0;
+    if (!StrCmp(m_selectedChar, name)) m_selectedChar[0] = 0;
     ChSlotsRemove(name);
     Rebuild(m_sort);
     if (m_charCount) return;
@@ -427,8 +427,10 @@ void CUiChSelect::OnDeleted(const char16_t* name) {
 
 void CUiChSelect::OnRenamed(const CharacterNames& names) {
     ChSlotsRename(names.oldName, names.newName);
-    StrCopy(m_selectedChar, names.newName, arrsize(m_selectedChar));
-    ShowInfo(m_selectedChar);
+    if (!StrCmp(m_selectedChar, names.oldName)) {
+        StrCopy(m_selectedChar, names.newName, arrsize(m_selectedChar));
+        ShowInfo(m_selectedChar);
+    }
     FrameNotify(m_frameId, CHAR_SELECT_NOTIFY_RENAME, &names);
     Send(CHILD_SELECTOR, CH_SELECTOR_MSG_RENAME, &names);
 }
@@ -445,8 +447,17 @@ void CUiChSelect::OnFrameNet(const FrameMsgNet& net) {
             return Rebuild(m_sort);
         case NET_EVENT_CHARACTER_DELETED: {
             const NetCharacterDeleted deleted = *static_cast<const NetCharacterDeleted*>(net.data);
-            EndWait(CHILD_DELETE_WAIT);
+            if (Child(CHILD_DELETE_WAIT)) EndWait(CHILD_DELETE_WAIT);
             return deleted.result ? showError(deleted.result) : OnDeleted(deleted.name);
+        }
+        case NET_EVENT_CHARACTER_RENAMED:
+        case NET_EVENT_CHARACTER_PAID_RENAME: {
+            const auto& renamed = *static_cast<const NetCharacterRenamed*>(net.data);
+            if (renamed.result) return;  // its dialog tells
+            CharacterNames names{};
+            StrCopy(names.oldName, renamed.oldName, arrsize(names.oldName));
+            StrCopy(names.newName, renamed.newName, arrsize(names.newName));
+            return OnRenamed(names);
         }
         case NET_EVENT_CHARACTER_PLAYED: {
             if (!Child(CHILD_PLAY_WAIT)) return;  // somebody else's
@@ -516,8 +527,7 @@ void CUiChSelect::OnFrameNotify(const FrameMsgNotify& notify) {
             if (notify.notifyId == FRAME_NOTIFY_CREATE) return FrameEnable(m_frameId, false);
             if (notify.notifyId == FRAME_NOTIFY_DESTROY)  // it may go because a request has begun
                 return FrameEnable(m_frameId, !Child(CHILD_DELETE_WAIT));
-            if (notify.notifyId != FRAME_NOTIFY_EX) return;
-            if (notify.childCode != CHILD_DELETE_DIALOG) return OnRenamed(*notify.param.As<const CharacterNames>());
+            if (notify.notifyId != FRAME_NOTIFY_EX || notify.childCode != CHILD_DELETE_DIALOG) return;
             Wait(CHILD_DELETE_WAIT);
             return NetGameClientCharacterDelete(notify.param.As<const char16_t>());
     }
