@@ -46,6 +46,13 @@ TEST_F(ValleyMap, HasAVillage) {
     EXPECT_GT(distance, length - 200);
     distance = length - 200;
     EXPECT_FALSE(MapPropFindAt(eye, way * (1 / length), &distance, &index));
+
+    // The camera that follows somebody behind the house would come into the roof, above the walls.
+    const f32 ground = -ValleyHeight({house.x, house.y});
+    f32 fraction;
+    EXPECT_TRUE(
+        MapQueryLineOfSight({house.x, house.y - 200, ground - 70}, {house.x, house.y, ground - 180}, 4, &fraction));
+    EXPECT_GT(fraction, 0.3f);
 }
 
 // What the tree of solids finds is what a search of all of them finds.

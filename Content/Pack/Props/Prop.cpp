@@ -253,6 +253,15 @@ void CProp::Screen(Coord2f from, Coord2f to, f32 bottom, f32 top, f32 turn) {
                                        {0, 0, 1, bottom}}});
 }
 
+void CProp::Gable(Coord2f half, f32 eaves, f32 ridge) {
+    const Coord2f out = MathNormalize(Coord2f{ridge - eaves, half.y});  // of its faces, to the side and up
+    model.solids.push_back({.planes = {{1, 0, 0, -half.x},
+                                       {-1, 0, 0, -half.x},
+                                       {0, out.x, -out.y, -ridge * out.y},
+                                       {0, -out.x, -out.y, -ridge * out.y},
+                                       {0, 0, 1, eaves}}});
+}
+
 bool CProp::IsInside(const Coord3f& at) const {
     return std::ranges::any_of(m_occluders, [&](const Occluder& box) {
         const Coord3f way = at - box.place.middle;

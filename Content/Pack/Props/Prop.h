@@ -88,6 +88,7 @@ public:
 
     void Block(Coord2f from, Coord2f to, f32 height, f32 turn = 0);            // nobody walks or looks through here
     void Screen(Coord2f from, Coord2f to, f32 bottom, f32 top, f32 turn = 0);  // only looks end here: a roof
+    void Gable(Coord2f half, f32 eaves, f32 ridge);                            // such a one with its ridge along x
     // A way of its own along y, which is entered at its first end, or at both. `heights`: at even steps.
     void Deck(f32 from, f32 to, f32 width, std::span<const f32> heights, bool isOpenAtBothEnds);
     void Store(u32 file, f32 radius, f32 height);
