@@ -52,7 +52,7 @@ PlatWindow* s_captured = nullptr;
 SDL_Cursor* s_cursor = nullptr;
 std::vector<SDL_FingerID> s_fingers;  // by their number
 std::atomic<u32> s_windowCount{0};
-std::mutex s_windowsLock;  // held while s_windows changes, and where another thread looks at it
+std::mutex s_windowsLock;                  // held while s_windows changes, and where another thread looks at it
 std::atomic<bool> s_isDisplayLost{false};  // SDL would wait for its answers for ever
 std::atomic<bool> s_isStopped{false};
 std::vector<u32> s_icon;             // a square
@@ -395,7 +395,8 @@ void PlatWindowDestroy(PlatWindow* window) {
 
 void PlatEndWithDisplay(void* xDisplay) {
     XSetIOErrorHandler([](Display*) { return 0; });  // it would only print
-    XSetIOErrorExitHandler(static_cast<Display*>(xDisplay), [](Display*, void*) { OnDisplayLost(); }, nullptr);
+    XSetIOErrorExitHandler(
+        static_cast<Display*>(xDisplay), [](Display*, void*) { OnDisplayLost(); }, nullptr);
 }
 
 bool PlatDisplayIsLost() {

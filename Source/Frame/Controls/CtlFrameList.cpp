@@ -317,6 +317,7 @@ private:
     void SelectItem(u32 code);
     void DropSelection();
     void MoveSelectionOn();
+    bool OnKey(u32 key);  // false: it means nothing to the list
     bool IsSelected(u32 code) const { return m_selection.hasSelection && m_selection.code == code; }
 
     const FrameId m_frameId;
@@ -331,6 +332,9 @@ u32 CSelectList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
             const auto& notify = *static_cast<const FrameMsgNotify*>(msg);
             const u32 code = static_cast<u32>(notify.childCode);
             switch (notify.notifyId) {
+                case FRAME_NOTIFY_MOUSE_DOWN:
+                    CtlDefFocusIfTabStop(listId);
+                    break;
                 case FRAME_NOTIFY_DESTROY:  // by somebody who didn't ask the list
                     if (IsSelected(code) && !FrameIsDestroying(listId)) MoveSelectionOn();
                     return 0;
@@ -345,6 +349,8 @@ u32 CSelectList::OnMsg(const FrameHdr* hdr, const void* msg, void* out) {
             }
             break;
         }
+        case FRAME_MSG_KEY_DOWN:
+            return OnKey(static_cast<const FrameMsgKey*>(msg)->key) ? 0 : CtlDefProc(hdr, msg, out);  // Tab leads on
         case CTL_FRAME_LIST_MSG_CLEAR:
         case CTL_FRAME_LIST_MSG_CLEAR_SELECTION:
             DropSelection();
@@ -406,6 +412,32 @@ void CSelectList::MoveSelectionOn() {
         SelectItem(GetCode(neighbourId));
     else
         DropSelection();
+}
+
+bool CSelectList::OnKey(u32 key) {
+    constexpr u32 PAGE = 10;
+    const bool isBackward = key == KEY_UP || key == KEY_PAGE_UP || key == KEY_END;
+    u32 steps = 0;
+    if (key == KEY_UP || key == KEY_DOWN)
+        steps = 1;
+    else if (key == KEY_PAGE_UP || key == KEY_PAGE_DOWN)
+        steps = PAGE;
+    else if (key != KEY_HOME && key != KEY_END)
+        return false;
+
+    FrameId itemId = 0;
+    if (steps && m_selection.hasSelection) itemId = GetItem(m_frameId, m_selection.code);
+    if (!itemId) {
+        steps = 0;
+        itemId = FrameGetRelative(m_frameId, isBackward ? FRAME_REL_CHILD_LAST : FRAME_REL_CHILD_FIRST);
+        itemId = FindShown(m_frameId, itemId, isBackward);
+    }
+    for (; steps; --steps) {
+        const FrameId nextId = isBackward ? Previous(m_frameId, itemId) : Next(m_frameId, itemId);
+        if (const FrameId shownId = FindShown(m_frameId, nextId, isBackward)) itemId = shownId;
+    }
+    if (itemId) SelectItem(GetCode(itemId));
+    return true;
 }
 
 void Relate(FrameId frameId, u32 msgId, const RelatedItemMsg& related) {

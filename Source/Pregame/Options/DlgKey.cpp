@@ -124,8 +124,9 @@ private:
         ShowCaptured(NO_KEY, true);
     }
     void AddActions() {
-        const CtlViewChildCreate list{0, CtlFrameListSelectProc, {}};
-        const FrameId id = FrameCreate(m_frameId, CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_ACTIONS, UiCtlViewProc, &list);
+        const CtlViewChildCreate list{FRAME_STYLE_TABSTOP, CtlFrameListSelectProc, {}};
+        const FrameId id = FrameCreate(m_frameId, FRAME_STYLE_TABSTOP | CTL_VIEW_STYLE_SCROLL_ON_RIGHT, CHILD_ACTIONS,
+                                       UiCtlViewProc, &list);
         FrameSubclass(id, UiCtlPanelProc, UI_PANEL_DARK);
         for (u32 action = CONST_KEY_FIRST; action < CONST_KEY_TERM; ++action)
             CtlFrameListAddItem(id, CTL_TEXT_SELECTABLE_STYLE_SINGLE_LINE, action, UiCtlSelectableTextProc,
@@ -242,6 +243,7 @@ private:
                 if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_SELECT) {
                     ShowAction();
                     ShowCaptured(m_currKey, false);
+                    ScrollSoon();
                 } else if (notify.notifyId == CTL_FRAME_LIST_NOTIFY_ITEM) {
                     const auto& item = *notify.param.As<const FrameMsgNotify>();
                     if (item.notifyId == CTL_TEXT_SELECTABLE_NOTIFY_DECODED) {

@@ -133,6 +133,28 @@ u32 PageProc(const FrameHdr* hdr, const void* msg, void* out) {
 
 }  // namespace
 
+TEST(CtlFrameList, MovesItsSelectionByKeys) {
+    CCtlScene scene;
+    const FrameId id = scene.Make(CtlFrameListSelectProc, FRAME_STYLE_TABSTOP, {0, 0, 100, 200});
+    AddItems(id, "abcd");
+    CtlFrameListShowItem(id, 'c', false);
+    scene.Tick();
+    scene.Key(KEY_DOWN);  // for somebody else
+    EXPECT_EQ(ItemsOf(id, true), "abcd");
+    scene.Click(50, 195);  // an item
+    const struct {
+        u32 key;
+        const char* items;
+    } cases[] = {
+        {KEY_DOWN, "Abcd"},    {KEY_DOWN, "aBcd"}, {KEY_DOWN, "abcD"}, {KEY_DOWN, "abcD"},      {KEY_UP, "aBcd"},
+        {KEY_PAGE_UP, "Abcd"}, {KEY_END, "abcD"},  {KEY_HOME, "Abcd"}, {KEY_PAGE_DOWN, "abcD"},
+    };
+    for (const auto& [key, items] : cases) {
+        scene.Key(key);
+        EXPECT_EQ(ItemsOf(id, true), items);
+    }
+}
+
 TEST(CtlView, ScrollsWhatDoesNotFit) {
     constexpr u32 BOTH = CTL_VIEW_STYLE_SCROLL_ON_RIGHT | CTL_VIEW_STYLE_SCROLL_ON_BOTTOM;
     const struct {
