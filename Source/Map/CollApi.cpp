@@ -7,7 +7,6 @@ namespace {
 
 constexpr u32 MAGIC = 0xFA9A8550;
 constexpr u8 VERSION = 0;
-constexpr u32 POINT_BYTES = 9;
 
 enum EPointFlag : u8 { POINT_SPECIAL_A = 1, POINT_SPECIAL_B = 2 };
 
@@ -31,7 +30,7 @@ CCollision* CollLoad(std::span<const u8> data) {
     if (reader.Read<u32>() != MAGIC || reader.Read<u8>() != VERSION) return nullptr;
     const u32 shapes = reader.Read<u16>();
     const u32 points = reader.Read<u16>();
-    if (!reader.IsOk() || reader.Left() < shapes + points * POINT_BYTES) return nullptr;
+    if (!reader.IsOk()) return nullptr;
 
     auto collision = std::make_unique<CCollision>();
     collision->points.reserve(points);

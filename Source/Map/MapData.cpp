@@ -262,9 +262,9 @@ bool MapBloatToArchive(u32 fileId, std::span<const u8> data, CMsProgress& progre
             LogMsg(LOG_ERROR, "Map '%s' could not be opened for writing", FileGetDisplayName(name).c_str());
         return false;
     }
-    FileWrite(file, bloated.Span());
+    const bool isWritten = FileWrite(file, bloated.Span());
     HandleClose(file);
-    return true;
+    return isWritten;
 }
 
 bool MapBloatClientFile(u32 fileId, std::span<const u8> data) {

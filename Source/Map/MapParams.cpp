@@ -47,10 +47,7 @@ bool MapParamsLoad(MapParams& params, const char16_t* fileName, std::span<const 
           rect.Height() >= 0 && rect.Width() <= MAX_SIDE && rect.Height() <= MAX_SIDE))
         return false;
 
-    if (!read.Version()) {
-        read.flags |= 1u << PARAMS_VERSION_SHIFT;
-        ModelSetLightingMode(0);
-    }
+    if (!read.Version()) read.flags |= 1u << PARAMS_VERSION_SHIFT;
     if (read.Version() >= PARAMS_VERSION) read.flags |= MAP_PARAMS_FLAG_NEW_LIGHTING;
     for (u32& word : read.guid.words)
         word ^= MapParamsGetNameKey(fileName);

@@ -11,6 +11,7 @@
 #include "Map/MapPath.h"
 #include "Map/MapSound.h"
 #include "Map/Occluders.h"
+#include "Model/MdlApi.h"
 #include "Pack/Map/StoredMap.h"
 
 // Every proper beginning of a file is damaged.
@@ -60,6 +61,17 @@ TEST(MapParams, AreBoundToTheName) {
     });
     MapParamsDefault(read, {6144, 3072});
     EXPECT_EQ(read.rect, (Rect4f{-3072, 0, 3072, 3072}));
+}
+
+// Maps are read for the archive, too, while another one is shown.
+TEST(MapParams, LeaveTheLightingAlone) {
+    const std::vector<u8> data = StoreMapParams({{0, 0, 3072, 6144}, 0, {}}, u"Old").data;
+    ModelSetLightingMode(1);
+    MapParams read;
+    EXPECT_TRUE(MapParamsLoad(read, u"Old", data));
+    EXPECT_EQ(ModelGetLightingMode(), 1);
+    MapParamsApplyLighting(read);
+    EXPECT_EQ(ModelGetLightingMode(), 0);
 }
 
 TEST(MapMission, ReadsStartPointsAsFarAsTheyGo) {

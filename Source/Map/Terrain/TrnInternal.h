@@ -167,7 +167,7 @@ struct TrnUpdate {
     std::size_t triangulationAt = 0, modelingAt = 0, exchangeAt = 0;
     // What phase 0 of a build hands to phase 1.
     Coord2u verticesChunk{0xFFFFFFFF, 0xFFFFFFFF};
-    TrnVertex vertices[TRN_VERTICES];               // of that chunk, by their numbers
+    TrnVertex vertices[TRN_VERTICES];  // of that chunk, by their numbers
     std::vector<TrnDetailedVertex> detailedVertices[TRN_PARTS];
 };
 
@@ -333,6 +333,7 @@ void TrnTexSetSunElevation(CTerrain& terrain, f32 angle);
 void TrnTexSetShadowColor(CTerrain& terrain, u16 rgb565);
 void TrnTexSetAltMaterial(CTerrain& terrain, bool on);
 void TrnTexSetShiny(CTerrain& terrain, const char16_t* texture, f32 strength, f32 scale, f32 normalScale, f32 height);
+void TrnTexUpdateShiny(const TrnTex& tex);
 bool TrnTextureStep(CTerrain& terrain, i64* budget);  // false: the budget is too small for the next step
 void TrnTexReleaseImages(TrnTex& tex);
 void TrnTexComputeCornerCodes(CTerrain& terrain, Coord2u chunk);

@@ -110,15 +110,19 @@ void TrnTexSetShiny(CTerrain& terrain, const char16_t* texture, f32 strength, f3
     tex.shinyScale = scale;
     tex.shinyNormalScale = normalScale;
     tex.shinyHeight = height;
-    if (!GrDeviceExists()) return;
+}
+
+// All terrains share the device's constants, so the one that is shown sets its own.
+void TrnTexUpdateShiny(const TrnTex& tex) {
+    if (tex.shinyStrength == 0 || !GrDeviceExists()) return;
     const auto set = [](const char* name, const Coord4f& value) {
         GrDeviceSetMaterialConstant({}, GrMatConstRegister(name, 1), value);
     };
-    const f32 perUnit = scale != 0 ? 1 / scale : 0;
+    const f32 perUnit = tex.shinyScale != 0 ? 1 / tex.shinyScale : 0, strength = tex.shinyStrength;
     set("trnShinyScale", {perUnit, perUnit, perUnit, perUnit});
     set("trnShinyStrength", {strength, strength, strength, strength});
-    set("trnShinyHeight", {height != 0 ? -1 / (2 * height) : 0, 0, 0, 0});
-    set("trnNScale", {normalScale, 0, 0, 0});
+    set("trnShinyHeight", {tex.shinyHeight != 0 ? -1 / (2 * tex.shinyHeight) : 0, 0, 0, 0});
+    set("trnNScale", {tex.shinyNormalScale, 0, 0, 0});
     set("trnConst0", {1, 0, 0, 0});
     set("trnShinyStep", {-0.472f, 17.857141f, -2, 3});
 }

@@ -442,6 +442,7 @@ void TrnSetRange(CTerrain& terrain, f32 viewDistance) {
 
 void TrnUpdateView(CTerrain& terrain, const Coord3f& viewer, const Coord3f&, bool runNow) {
     TrnTexCheckPrograms(terrain);
+    TrnTexUpdateShiny(terrain.tex);
     TrnUpdate& update = terrain.update;
     const Coord2i halfCell = FindCell(terrain, viewer, MAP_CHUNK_DIST / 2);
     const Coord2f move = {viewer.x - update.viewer.x, viewer.y - update.viewer.y};
