@@ -6,6 +6,7 @@
 
 static u32 s_loopbackRate;
 static ALCdevice* s_loopback;
+static bool s_isPulledOut;
 static PlatAudioEax s_eax;
 
 template <class F>
@@ -14,6 +15,7 @@ static F Find(const char* name) {
 }
 
 static ALCdevice* OpenDevice(const char* name) {
+    s_isPulledOut = false;
     if (!s_loopbackRate) return alcOpenDevice(name);
     return s_loopback = Find<LPALCLOOPBACKOPENDEVICESOFT>("alcLoopbackOpenDeviceSOFT")(nullptr);
 }
@@ -44,6 +46,19 @@ void PlatAudioClose(ALCcontext* context) {
     if (device == s_loopback) s_loopback = nullptr;
 }
 
+bool PlatAudioIsReplaceable() {
+    ALCcontext* context = alcGetCurrentContext();
+    if (!context) return false;
+    if (s_loopbackRate) return s_isPulledOut;
+    ALCdevice* device = alcGetContextsDevice(context);
+    ALCint isConnected = ALC_TRUE;
+    if (alcIsExtensionPresent(device, "ALC_EXT_disconnect")) alcGetIntegerv(device, ALC_CONNECTED, 1, &isConnected);
+    if (isConnected) return false;
+    ALCdevice* other = alcOpenDevice(nullptr);
+    if (other) alcCloseDevice(other);
+    return other;
+}
+
 PlatAudioEax PlatAudioGetEax() {
     if (s_eax.level) return s_eax;
     constexpr const char* LEVELS[] = {"EAX2.0", "EAX3.0", "EAX4.0", "EAX5.0"};
@@ -52,6 +67,10 @@ PlatAudioEax PlatAudioGetEax() {
     for (u32 i = 0; i < std::size(LEVELS) && eax.set && eax.get; ++i)
         if (alIsExtensionPresent(LEVELS[i])) eax.level = i + 2;
     return eax;
+}
+
+void PlatAudioPullOut() {
+    s_isPulledOut = true;
 }
 
 void PlatAudioSetEax(const PlatAudioEax& eax) {

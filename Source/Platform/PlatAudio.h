@@ -14,6 +14,10 @@
 ALCcontext* PlatAudioOpen(std::span<const ALCint> attributes, const char** error, const char* device = nullptr);
 void PlatAudioClose(ALCcontext* context);  // null does nothing
 
+// True when the current context's device is gone, pulled out for example, and there is another one or it is back. The
+// context stays silent until it is opened anew.
+bool PlatAudioIsReplaceable();
+
 // What the card behind the current context has of EAX: the level, 0 for none, and the calls that reach a property of a
 // source, or of all with source 0. Errors come from alGetError.
 struct PlatAudioEax {
@@ -26,4 +30,5 @@ PlatAudioEax PlatAudioGetEax();
 // For tests: what is opened from now on plays only when it is asked for its samples. 0 is the real device again.
 void PlatAudioSetLoopback(u32 samplesPerSecond);
 void PlatAudioRender(std::span<f32> stereo);
+void PlatAudioPullOut();                        // the device that is open
 void PlatAudioSetEax(const PlatAudioEax& eax);  // that the card seems to have

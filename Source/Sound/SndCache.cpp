@@ -35,8 +35,9 @@ CSndCacheImp::~CSndCacheImp() {
 
 void CSndCacheImp::Open() {
     m_file = FileOpen(m_name, FILE_OPEN_READ);
+    const bool wasMissing = m_state == MISSING;
     m_state = m_file ? READING : MISSING;
-    if (!m_file) LogMsg(LOG_ERROR, "Sound '%S' not found", FileGetDisplayName(m_name).c_str());
+    if (!m_file && !wasMissing) LogMsg(LOG_ERROR, "Sound '%S' not found", FileGetDisplayName(m_name).c_str());
     s_pending.Link(this);
 }
 
@@ -54,7 +55,7 @@ void CSndCacheImp::SetBytes(u32 bytes) {
 }
 
 void CSndCacheImp::Retry(u32 flags) {
-    if (m_state != LEFT_OUT) return;
+    if (m_state < LEFT_OUT) return;
     m_flags = flags;
     Open();
 }
@@ -95,7 +96,7 @@ bool CSndCacheImp::Load() {
     if (m_state == DECODING) {
         SndDecodeResult result;
         if (!SndDecodePoll(&m_decode, &result)) return false;
-        m_state = result.sound ? DECODED : MISSING;
+        m_state = result.sound ? DECODED : SILENT;
         m_buffer = result.sound;
         m_format = result.format;
         SetBytes(result.sound ? result.bytes : 0);
@@ -164,7 +165,7 @@ bool CSndCacheImp::PollStream(HDecodeTask* stream, SndDeviceSound** sound) {
     SndDecodeResult result;
     if (!SndDecodePoll(stream, &result)) return false;
     if (!result.sound) {
-        m_state = MISSING;
+        m_state = SILENT;
         return true;
     }
     *sound = result.sound;

@@ -20,7 +20,7 @@ public:
     CSndCacheImp(const char16_t* name, u32 flags);
     ~CSndCacheImp();
     void Advance();         // loads a step further, or starts the sounds that wait
-    void Retry(u32 flags);  // loads again what was left out
+    void Retry(u32 flags);  // loads what was left out, or what wasn't there
 
     void Add(CSoundImp* sound);
     void Remove(CSoundImp* sound);
@@ -43,7 +43,8 @@ public:
     TLink m_lruLink;
 
 private:
-    enum EState : u8 { READING, DECODING, DECODED, STREAMED, SCRIPT, MISSING, LEFT_OUT };
+    // What was left out or missing is looked for again when it is next wanted.
+    enum EState : u8 { READING, DECODING, DECODED, STREAMED, SCRIPT, SILENT, LEFT_OUT, MISSING };
     void Open();
     void Close();
     bool Load();
@@ -51,7 +52,7 @@ private:
     bool IsWorthDecoding() const;
     void SetBytes(u32 bytes);
 
-    EState m_state = MISSING;
+    EState m_state = SILENT;
     u32 m_flags;  // of the request that loaded it
     char16_t m_name[PATH_CHARS];
     TList<CSoundImp> m_sounds{&CSoundImp::m_cacheLink};

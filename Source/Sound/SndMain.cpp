@@ -8,6 +8,7 @@
 #include "Base/Log.h"
 #include "Base/OsSystem.h"
 #include "Base/Time.h"
+#include "Platform/PlatAudio.h"
 #include "Sound/SndCacheInternal.h"
 #include "Sound/SndMusicInternal.h"
 
@@ -16,6 +17,7 @@ constexpr u32 QUALITIES = 5;
 constexpr u32 DEFAULT_QUALITY = 2;
 constexpr u32 MIN_HARDWARE_VOICES = 28;
 constexpr u32 MAX_ELAPSED_MS = 200;  // so that a stall doesn't skip a fade
+constexpr u32 CONNECTION_MS = 2000;  // between two looks whether the device is still there
 constexpr f32 DEFAULT_TYPE_VOLUME = 0.8f;
 constexpr Coord3f DEFAULT_FRONT{0, 1, 0};
 constexpr u32 VALUE_STARTED = 0x30001F5E;
@@ -76,6 +78,7 @@ static CSndFade s_fades[SND_NUM_TYPES];
 static u32 s_timeMs;
 static u32 s_elapsedMs;
 static u32 s_lastFadeMs;
+static u32 s_lastConnectionMs;
 
 static Coord3f s_listener;
 static Coord3f s_front = DEFAULT_FRONT;
@@ -257,6 +260,12 @@ static void UpdateLoadFactor() {
     SndCategoryUpdateLimits();
 }
 
+static void KeepConnected() {
+    if (s_timeMs - s_lastConnectionMs < CONNECTION_MS) return;
+    s_lastConnectionMs = s_timeMs;
+    if (PlatAudioIsReplaceable()) SndReinit();
+}
+
 u32 SndUpdate() {
     const u32 now = ExeTimeGetMs();
     s_elapsedMs = std::min(now - s_timeMs, MAX_ELAPSED_MS);
@@ -279,6 +288,7 @@ u32 SndUpdate() {
         LogMsg(LOG_ERROR, "A serious sound error occurred, turning off sound.");
         SndShutdown();
     }
+    KeepConnected();
     return s_timeMs;
 }
 

@@ -36,10 +36,12 @@ i32 SndGetEffectiveVolume(const SndPlayInfo& info) {
 
 CSoundHandle::~CSoundHandle() {
     if (!m_sound) return;
-    if (m_sound->GetInfo().flags & SND_FLAG_LOOPING || m_sound->GetContext())
+    if (m_sound->GetInfo().flags & SND_FLAG_LOOPING || m_sound->GetContext()) {
         m_sound->Destroy();
-    else
-        m_sound->Detach();
+        return;
+    }
+    m_sound->m_isClosed = true;
+    m_sound->Detach();
 }
 
 CSoundImp::CSoundImp(CSndCacheImp* cache, CSoundHandle* handle, const SndPlayInfo& info)
@@ -273,6 +275,10 @@ void CSoundImp::UpdateReverb() {
 // ---- Scripts ----
 
 void CSoundImp::StartScript(HSndScriptCode code) {
+    if (m_isClosed) {
+        Destroy();
+        return;
+    }
     m_context = SndScriptCreate(code, m_info.position, m_info.range, m_info.flags);
     SndScriptSetVolume(m_context, SndMillibelsToVolume(m_info.userVolume));
     for (const auto& [key, value] : m_values)
@@ -297,8 +303,14 @@ void CSoundImp::RunScripts() {
 }
 
 void CSoundImp::ResetScripts() {
+    std::vector<CSoundImp*> scripts;  // one may end others that belong to it
     for (u32 i = 0; i < s_scripts.Count(); ++i)
-        SndScriptReset(s_scripts.ElementAt(i)->m_context);
+        scripts.push_back(s_scripts.ElementAt(i));
+    for (CSoundImp* sound : scripts) {
+        if (sound->m_isDestroyed) continue;
+        SndScriptReset(sound->m_context);
+        sound->m_nextRun.SetPriority(static_cast<i32>(SndGetTimeMs()));  // however long it was going to wait
+    }
 }
 
 // ---- Who is heard ----

@@ -63,6 +63,7 @@ public:
     TLink m_destroyedLink;
     TPriority<i32, std::greater<>> m_priority;  // the least important sound comes first
     TPriority<> m_nextRun;                      // of its script
+    bool m_isClosed = false;                    // by its handle, before anybody knew whether it is a script
 
 private:
     bool IsAudible();

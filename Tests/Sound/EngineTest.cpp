@@ -126,6 +126,20 @@ TEST(SoundEngine, TellsOfAMissingFileOnce) {
     EXPECT_EQ(stage.s_log[0], u"Sound 'C:\\No\\Such.mp3' not found");
 }
 
+TEST(SoundEngine, PlaysAFileThatComesLater) {
+    CSoundStage stage(SND_DEVICE_MUTE);
+    const std::u16string path = stage.Write("Tone", {});
+    std::filesystem::remove(PlatPathToNative(path.c_str()));
+    const HSound early = SndPlay(path.c_str(), 0);
+    EXPECT_TRUE(stage.WaitFor([&] { return !SndIsPlaying(early); }));
+    HandleClose(early);
+    stage.Write("Tone", MakeLoop());
+    const HSound sound = SndPlay(path.c_str(), 0);
+    EXPECT_TRUE(stage.WaitFor(IsLoaded));
+    EXPECT_TRUE(SndIsPlaying(sound));
+    HandleClose(sound);
+}
+
 // Effects that nobody would hear aren't decoded; when they are wanted again, they are.
 TEST(SoundEngine, PlaysAgainWhatWasLeftOut) {
     CSoundStage stage(SND_DEVICE_MUTE);
@@ -154,6 +168,18 @@ TEST(SoundEngine, GoesOnAfterARestartOfTheDevice) {
     HandleClose(before);
     HandleClose(after);
     EXPECT_TRUE(stage.s_log.empty());
+}
+
+TEST(SoundEngine, GoesOnWithAnotherDevice) {
+    CSoundStage stage;
+    const std::u16string path = stage.Write("Tone", MakeLoop());
+    const HSound before = SndPlay(path.c_str(), SND_FLAG_LOOPING | 1);
+    PlatAudioPullOut();
+    EXPECT_TRUE(stage.WaitFor([&] { return CSoundStage::Play(20), !SndIsPlaying(before); }));
+    const HSound after = SndPlay(path.c_str(), SND_FLAG_LOOPING | 1);
+    EXPECT_TRUE(stage.WaitFor([] { return CSoundStage::Play(20).left > 0.01f; }));
+    HandleClose(before);
+    HandleClose(after);
 }
 
 TEST(SoundEngine, IsHarmlessWhileItIsOff) {

@@ -1,6 +1,7 @@
 #include <cstring>
 
 #include "Base/Riff.h"
+#include "Sound/SndScriptOp.h"
 #include "SoundStage.h"
 
 // Sound scripts leave what they find in global values of the game.
@@ -120,6 +121,37 @@ TEST(SoundScript, GetsValuesThatCameBeforeIt) {
     SndSetSoundValue(tone, 4, 43);
     HandleClose(script);
     HandleClose(tone);
+}
+
+TEST(SoundScript, EndsWithAHandleThatWasClosedBeforeItCame) {
+    CSoundStage stage(SND_DEVICE_MUTE);
+    const std::u16string closed = stage.Write("Closed", CScript().Push(1).Keep(1).GetFile());
+    const std::u16string detached = stage.Write("Detached", CScript().Push(1).Keep(2).GetFile());
+    HandleClose(SndPlay(closed.c_str(), 0));
+    const HSound sound = SndPlay(detached.c_str(), 0);
+    SndDetach(sound);
+    HandleClose(sound);
+    EXPECT_TRUE(stage.WaitFor([] { return SndGetValue(2); }));
+    EXPECT_EQ(SndGetValue(1), 0);
+}
+
+TEST(SoundScript, BeginsAgainWhenTheDeviceDoes) {
+    CSoundStage stage(SND_DEVICE_MUTE);
+    stage.Write("Tone", MakeLoop());
+    const CScript script =
+        CScript().Push(0).Op({SND_OP_DURATION}).Push(0).Op({SND_OP_PLAY}).Push(300'000).Op({SND_OP_WAIT});
+    const auto write = [&](const char* name, std::u16string_view played) -> std::u16string {
+        return stage.Write(name, script.GetFile(played));
+    };
+    const std::u16string inner = write("Inner", {u"Tone", 5});
+    const std::u16string outer = write("Outer", {u"Inner", 6});
+    const HSound sounds[] = {SndPlay(outer.c_str(), 0), SndPlay(outer.c_str(), 0), SndPlay(inner.c_str(), 0)};
+    const auto areAllHeard = [] { return SndGetStat(SND_STAT_SCRIPTS) == 5 && SndGetStat(SND_STAT_VOICES) == 3; };
+    ASSERT_TRUE(stage.WaitFor(areAllHeard));
+    SndSetForceStereo(true);
+    EXPECT_TRUE(stage.WaitFor(areAllHeard));
+    for (const HSound sound : sounds)
+        HandleClose(sound);
 }
 
 // What a script calls may end the sound that it belongs to.
