@@ -36,7 +36,7 @@ struct Auth {
     u32 language = NO_LANGUAGE;
     u32 lastNumber = 0;
     std::vector<NetTransaction> transactions;
-    std::vector<NetTransaction> tooLate;  // cancelled, but the server may change the character all the same
+    std::vector<NetTransaction> tooLate;  // cancelled, but the server may do it all the same
 };
 Auth s_auth;
 
@@ -64,9 +64,18 @@ bool MayRunTwice(u32 request) {
     }
 }
 
-bool ChangesCharacter(u32 request) {
-    return request == NET_REQUEST_CHARACTER_DELETE || request == NET_REQUEST_CHARACTER_RENAME ||
-           request == NET_REQUEST_CHARACTER_PAID_RENAME;
+// The server may do them after they were cancelled, and the player has to know.
+bool ChangesAccount(u32 request) {
+    switch (request) {
+        case NET_REQUEST_ACCOUNT_CREATE:
+        case NET_REQUEST_EMAIL_CHANGE:
+        case NET_REQUEST_CHARACTER_DELETE:
+        case NET_REQUEST_CHARACTER_RENAME:
+        case NET_REQUEST_CHARACTER_PAID_RENAME:
+            return true;
+        default:
+            return false;
+    }
 }
 
 NetTransaction Take(std::vector<NetTransaction>& transactions, u32 number) {
@@ -338,7 +347,7 @@ void NetSendWaiting() {
 
 void NetGameClientCancel(u32 request) {
     if (request == NET_REQUEST_LOGIN) NetLoginCancel();
-    if (ChangesCharacter(request)) {
+    if (ChangesAccount(request)) {
         NetTransaction transaction = NetTakeKind(request);
         NetFinish(transaction, NET_CANCELLED);
         if (transaction.number && transaction.message.IsEmpty()) s_auth.tooLate.push_back(std::move(transaction));

@@ -6,7 +6,7 @@
 // What the network client tells the interface: each is an EVENT_MESSAGE, which frames get as FRAME_MSG_NET. The
 // record begins with a result (ENetResult), but for those with "no result". A request that has a result event ends
 // with exactly one, also when it was cancelled or the connection was lost. The client's own state has changed before.
-// Only a character may be deleted or renamed all the same after that was cancelled, which a second event tells.
+// Only what changes an account or its characters may be done all the same after it was cancelled, and ends once more.
 
 enum ENetEvent : u32 {
     NET_EVENT_AUTH_TERRITORY = 10,  // no result

@@ -221,7 +221,7 @@ private:
         NetGameClientAccountCreate(credentials.account, credentials.password);
     }
     void OnFrameNet(const FrameMsgNet& net) override {
-        if (net.code != NET_EVENT_ACCOUNT_CREATED) return;
+        if (net.code != NET_EVENT_ACCOUNT_CREATED || Child(CHILD_DONE)) return;
         const auto& created = *static_cast<const NetAccountCreated*>(net.data);
         if (const FrameId id = Child(CHILD_WAIT)) FrameDestroy(id);
         if (created.result == NET_CANCELLED) return Enable(true);
@@ -231,6 +231,7 @@ private:
             return;
         }
         constexpr u32 TEXT_CREATED = 298;
+        Enable(false);  // again, if the player cancelled it too late
         const FrameId id =
             FrameCreate(m_frameId, DLG_MSG_STYLE_BTN_5, CHILD_DONE, UiCtlDlgMsgProc, TextEncodeId(TEXT_CREATED));
         DlgMsgSetBtnText(id, DLG_MSG_CHILD_BTN_5, TextEncodeId(TEXT_OK));
