@@ -7,6 +7,8 @@
 #include "Game/Char/CharWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
+#include "Game/Party/PartyCli.h"
+#include "Game/Party/PartyWire.h"
 #include "Game/UiMsg.h"
 #include "GameView/GmViewInternal.h"
 #include "Interface/Hands.h"
@@ -165,6 +167,25 @@ TEST_F(NoticesDeathTest, CountDownAndGaugeTheMission) {
           Until("it goes", [] {
               return !Find({CONTROL_MISSION_PROGRESS, PROGRESS});
           })});
+}
+
+TEST_F(NoticesDeathTest, TellMembersWhatTheirLeaderHasChosen) {
+    constexpr i32 PARTY = 1, TEXT = 4;
+    static const auto tell = [](u32 isActive, u32 entering) {
+        ClientReceive(PartyMsgOwn{
+            .party = PartyCliGetPartyId(), .isLeader = 0, .isActive = isActive, .mode = 0, .entering = entering});
+    };
+    Play({Do([] {
+        tell(1, 0);
+        EXPECT_TRUE(Find({CONTROL_MISSION_STATUS, 0, PARTY}));
+        PartyMsgEntry entry{.codedText = {}, .word = 0, .seconds = 20, .hasCancelButton = 0};
+        Write(entry.codedText, u"Your party waits for another one.");
+        ClientReceive(entry);
+        tell(0, 1);
+        EXPECT_EQ(Read(Find({CONTROL_MISSION_STATUS, 0, PARTY, TEXT})), u"Your party waits for another one.");
+        tell(0, 0);
+        EXPECT_FALSE(Find({CONTROL_MISSION_STATUS, 0, PARTY}));
+    })});
 }
 
 TEST_F(NoticesDeathTest, OfferOtherDistricts) {

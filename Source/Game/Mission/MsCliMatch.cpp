@@ -7,6 +7,7 @@
 #include "Frame/FrApi.h"
 #include "Game/GmText.h"
 #include "Game/Mission/MsCliInternal.h"
+#include "Game/Party/PartyCli.h"
 #include "Game/UiMsg.h"
 #include "Net/Msg/MsgChannel.h"
 
@@ -28,7 +29,9 @@ void OnParty(const MissionMsgParty& message) {
     MissionParty party = {message.teamToken, message.colorId, message.rank, message.rating,
                           message.region,    message.flags,   {},           message.codedName};
     std::memcpy(&party.tabard, message.tabard, sizeof party.tabard);
+    const u32 colorBefore = MissionCliGetPartyColor(message.party), own = 0;
     g_mission->facts.parties[message.party] = std::move(party);
+    if (message.party == PartyCliGetPartyId() && message.colorId != colorBefore) Tell(UI_MSG_PARTY_CHANGED, &own);
 }
 
 // ---- The clock ----

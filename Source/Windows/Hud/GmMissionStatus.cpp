@@ -161,7 +161,9 @@ class CGmMissionStatus : public CUiCtl {
             if (room.TopMiddle(entry).Height() > 0) room.Gap(GAP);
     }
 
-    void OnPartyActive(const u32& isActive) { GmMissionStatusUpdatePartyWait(isActive); }
+    void OnPartyActive(const u32& isActive) {
+        if (!PartyCliIsEntering()) GmMissionStatusUpdatePartyWait(isActive);  // else a notice tells what comes
+    }
     void OnPartyEntering(const u32& isEntering) {
         if (isEntering) return;
         GmMissionStatusRemoveEntry(CHILD_PARTY);
