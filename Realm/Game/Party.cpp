@@ -75,6 +75,8 @@ void TellOwnListing(const Party& party) {
 
 // ---- Members ----
 
+const TState<bool> s_isMissed;  // of players: his party was told that he is gone
+
 void TellAbout(const Player& whom, const Player& player, u32 text) {
     TellPlayer(whom, CText(text, {{TEXT_CODED1, LooksGetName(*player.agent).Get()}}));
 }
@@ -228,9 +230,9 @@ void OnInvitePlayer(Player& player, const PartyCmdInvitePlayer& wish) {
 }
 
 void OnInviteName(Player& player, const PartyCmdInviteName& wish) {
-    const Player* const guest = FindPlayer(player.zone->GetPlayers(), std::u16string(wish.name), &Player::character);
-    if (!guest) return Refuse(player, TEXT_NOBODY_HERE);
-    Invite(player, guest);
+    for (const Player* const guest : player.zone->GetPlayers())
+        if (StrCmpI(guest->character.c_str(), wish.name) == 0) return Invite(player, guest);
+    Refuse(player, TEXT_NOBODY_HERE);
 }
 
 void OnInviteAgent(Player& player, const PartyCmdInviteAgent& wish) {
@@ -363,11 +365,13 @@ void PartyEnter(Player& player) {
     Party* const waiting = his == zone.parties.end() ? nullptr : &*his;
     Join(player, waiting && !player.arrivesAsLeader ? *waiting : Found(zone));
     if (waiting && player.arrivesAsLeader) Merge(*waiting, *player.party);
+    if (std::exchange(s_isMissed[player], false)) TellOthers(player, TEXT_JOINED_YOU);
     CompanionsArrive(player);
 }
 
 void PartyExit(Player& player) {
-    if (!std::ranges::all_of(player.party->players, &Player::isLeaving)) TellOthers(player, TEXT_LEFT_YOU);
+    s_isMissed[player] = !std::ranges::all_of(player.party->players, &Player::isLeaving);
+    if (s_isMissed[player]) TellOthers(player, TEXT_LEFT_YOU);
     Quit(player);
     CompanionsDepart(player);
 }

@@ -6,6 +6,7 @@
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Looks.h"
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
@@ -267,9 +268,20 @@ void Ask(Player& player, u32 agentId, u32 slot, u32 targetId) {
     Refuse(player, fault);
 }
 
+void Call(Player& player, u32 slot, const Agent* target) {
+    constexpr u32 TEXT_CALL_USE = 62125, TEXT_CALL_USE_ON = 62126;
+    if (target && FightAreFoes(*player.agent, *target)) return PartyCallTarget(player, *target);
+    const SkillRow& skill = GetRow(*player.agent, slot);
+    if (!skill.isPlayable) return;
+    const CText name(skill.name);
+    if (!target || !target->IsCharacter() || target == player.agent)
+        return PartyTell(player, {TEXT_CALL_USE, {{TEXT_CODED1, name.Get()}}});
+    PartyTell(player, {TEXT_CALL_USE_ON, {{TEXT_CODED1, name.Get()}, {TEXT_CODED2, LooksGetName(*target).Get()}}});
+}
+
 void OnUse(Player& player, const CharAskSkillUse& wish) {
     const Agent* const target = player.zone->Find(wish.target);
-    if (wish.callout && target && FightAreFoes(*player.agent, *target)) PartyCallTarget(player, *target);
+    if (wish.callout) Call(player, wish.hotKey, target);
     Ask(player, wish.agentId, wish.hotKey, wish.target);
 }
 

@@ -92,8 +92,8 @@ TEST_F(RealmFight, EachVictoryOverTheDiggerTeachesOneOfHisSkills) {
     EXPECT_TRUE(anna->sheet.skills.contains(FELLING_STROKE));
 }
 
-TEST_F(RealmFight, ThePartyHearsWhatSomebodyFightsWithAndHoldsUp) {
-    constexpr u32 TEXT_UPKEEP = 62110, TEXT_WEAPONS = 62112;
+TEST_F(RealmFight, ThePartyHearsWhatSomebodyUsesFightsWithAndHoldsUp) {
+    constexpr u32 TEXT_UPKEEP = 62110, TEXT_WEAPONS = 62112, TEXT_USE = 62125;
     CTestPlayer bjarne(m_realm, BJARNE, HOLLOW);
     Agent& agent = *bjarne->agent;
     const auto getName = [&](const char16_t* key) { return CText(m_realm.world.FindItem(key)->name); };
@@ -101,6 +101,10 @@ TEST_F(RealmFight, ThePartyHearsWhatSomebodyFightsWithAndHoldsUp) {
         .agentId = agent.id, .mainItem = bjarne.GetItemId(u"Axe"), .offItem = bjarne.GetItemId(u"Shield")});
     EXPECT_TRUE(HasCalled(
         bjarne, {TEXT_WEAPONS, {{TEXT_CODED1, getName(u"Axe").Get()}, {TEXT_CODED2, getName(u"Shield").Get()}}}));
+
+    const CText skill(ConstSkillGetData(agent.build->bar[0]).name);
+    bjarne.Ask(CharAskSkillUse{.agentId = agent.id, .hotKey = 0, .target = 0, .callout = 1});
+    EXPECT_TRUE(HasCalled(bjarne, {TEXT_USE, {{TEXT_CODED1, skill.Get()}}}));
 
     EffectAdd(agent, agent, SKILL_HEARTH, 0);
     bjarne.Ask(CharAskUpkeepCallout{.agentId = agent.id, .buffId = EffectFind(agent, SKILL_HEARTH)->id});

@@ -1,7 +1,10 @@
+#include "Game/Chat/ChatConstWire.h"
+#include "Game/Chat/ChatWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Fight.h"
+#include "Realm/Game/Looks.h"
 #include "Realm/Game/Missions.h"
 #include "Realm/Game/Party.h"
 
@@ -58,6 +61,14 @@ TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
     EXPECT_EQ(cleo->zone->map.id, SALT_MINE);
     EXPECT_EQ(anna->zone, cleo->zone);
     EXPECT_EQ(cleo->zone->mode, 1u);
+
+    anna.Forget();
+    m_realm.players.Find(*cleo->account)->key = MakeKey();  // her connection breaks
+    cleo.FollowTravel();
+    EXPECT_EQ(anna->party, cleo->party);
+    ChatMsgText greeting{.commType = COMM_SYSTEM, .codedText = {}};
+    CText(TEXT_JOINED_YOU, {{TEXT_CODED1, LooksGetName(*cleo->agent).Get()}}).CopyTo(greeting.codedText);
+    EXPECT_TRUE(anna.HasHeard(greeting));
     EXPECT_GT(cleo.Find(u"Scavenger").level, m_realm.world.FindPerson(u"Scavenger")->level);
 }
 

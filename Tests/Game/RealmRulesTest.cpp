@@ -182,7 +182,7 @@ TEST_F(RealmRules, PartiesHearWhoComesAndGoes) {
         CText(text, {{TEXT_CODED1, LooksGetName(*other->agent).Get()}}).CopyTo(line.codedText);
         return player.HasHeard(line);
     };
-    const auto invite = [&] { anna.Ask(PartyCmdInviteName{.name = u"Cleo Reed"}); };
+    const auto invite = [&] { anna.Ask(PartyCmdInviteName{.name = u"cleo reed"}); };
     EXPECT_TRUE(IsRefused(anna, PartyCmdInviteName{.name = u"Cleo Red"}, TEXT_NOBODY_HERE));
     invite();
     cleo.Ask(PartyCmdDeclineInvitation{.party = anna->party->number});
