@@ -212,7 +212,8 @@ void MissionComplete(CZone& zone) {
                              .rewards = {CHAR_REWARD_SIMPLE, experience, gold},
                              .medal = medal};
     CText(TEXT_DONE).CopyTo(complete.notes);
-    MissionMsgNotify notice{.codedText = {}};
+    PartyMsgEntry notice{
+        .codedText = {}, .word = 0, .seconds = static_cast<u32>(STAY_SECONDS), .hasCancelButton = 0};
     CText(TEXT_RETURN).CopyTo(notice.codedText);
     run.returnAt = zone.now + STAY_SECONDS;
     for (Player* const player : zone.GetPlayers()) {
