@@ -2,7 +2,7 @@
 #include "Frame/Controls/CtlLayout.h"
 #include "Frame/FrController.h"
 
-// A frame class written as a C++ class: one object per frame, made on message 9 and deleted on message 11.
+// A frame class written as a C++ class: one object per frame, which lives as long.
 // The handlers are those of CFrameController; its destructor stands for OnFrameDestroy. The
 // object's layout places the children that OnBuildLayout names.
 //
@@ -12,7 +12,7 @@
 //   };
 //   FrameCreate(parentId, 0, childCode, CtlClock::FrameProc);
 //
-// A class that names a base or adds styles answers message 4 in a procedure of its own, which hands all
+// A class that names a base or adds styles answers FRAME_MSG_CLASS_CREATE in a procedure of its own, which hands all
 // other messages to FrameProc.
 
 class CtlInstanceBase : public CFrameController {

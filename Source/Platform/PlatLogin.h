@@ -4,7 +4,7 @@
 #include "Base/Types.h"
 
 // The shop platform that may have started the program, with devices and players of its own. There is none on this
-// system: a test installs one.
+// system: whoever builds for one hands it in with PlatLoginSet.
 
 class IPlatLogin {
 public:

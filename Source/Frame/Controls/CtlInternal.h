@@ -4,7 +4,7 @@
 
 // What the stock controls have in common.
 
-// The procedure of a control that keeps an object of class T for each frame: made on message 9, deleted on 11.
+// The procedure of a control that keeps an object of class T for each frame, as long as that lives.
 //
 //   class CText {
 //   public:
@@ -40,9 +40,9 @@ u32 CtlProc(const FrameHdr* hdr, const void* msg, void* out) {
     return object ? object->OnMsg(hdr, msg, out) : FrameDefProc(hdr, msg, out);
 }
 
-// The text that a control shows: a plain one, or a coded one, which shows nothing until it is decoded. The
-// control hands its messages 58 and 76 on. A decoder may answer at once, and its answer may end the control, so
-// nothing of the control is touched after SetCoded and OnLanguage.
+// The text that a control shows: a plain one, or a coded one, which shows nothing until it is decoded. The control
+// hands FRAME_MSG_TEXT_READY and FRAME_MSG_LANGUAGE on. A decoder may answer at once, and its answer may end the
+// control, so nothing of the control is touched after SetCoded and OnLanguage.
 class CCtlText {
 public:
     static constexpr u32 TAG = 0;  // of the texts that the frame has decoded

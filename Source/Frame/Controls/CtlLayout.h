@@ -1,8 +1,8 @@
 #pragma once
 #include "Frame/FrApi.h"
 
-// Places the children of a frame in nested rows and columns. The owner makes the children, describes the
-// tree once, answers message 55 with Arrange and 56 with Measure. A missing or hidden child takes no space.
+// Places the children of a frame in nested rows and columns. The owner makes the children, describes the tree once, and
+// answers FRAME_MSG_LAYOUT with Arrange and FRAME_MSG_MEASURE with Measure. A missing or hidden child takes no space.
 //
 //   m_layout.BeginColumn(HPLACE_CENTER, VPLACE_TOP, true);
 //   m_layout.AddFrame(CHILD_TITLE, HPLACE_FILL, VPLACE_TOP, true);

@@ -3,8 +3,8 @@
 #include "Game/ViewHook.h"
 
 // What the server reports of characters and can be seen in the world. The agent view sets these functions at its start;
-// until then nothing happens. It keeps what it shows and tells the interface of it. Each function has the name and the
-// arguments of the view's own: createChar is AvCreateChar.
+// until then nothing happens. It keeps what it shows and tells the interface of it. View/AvHooks.cpp says what each of
+// them does there.
 
 struct CharHooks {
     // ---- Life ----

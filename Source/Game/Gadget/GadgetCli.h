@@ -14,8 +14,8 @@ struct GadgetKind {
 const GadgetKind* GadgetCliGetKind(u32 kind);   // asserts that the server has described it
 const char16_t* GadgetCliGetName(u32 agentId);  // coded: its own or that of its kind; null for none
 
-// ---- What is seen of them. The agent view sets these functions at its start; they have the names and arguments of its
-// own: createGadget is AvCreateGadget. ----
+// ---- What is seen of them ----
+// The agent view sets these functions at its start (View/AvHooks.cpp).
 struct GadgetHooks {
     TViewHook<void(u32 agent, u32 kind)> createGadget;
     TViewHook<void(u32 agent)> destroyGadget;
