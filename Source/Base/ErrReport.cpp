@@ -3,7 +3,6 @@
 #include <atomic>
 #include <cstdio>
 
-#include "Base/Assert.h"
 #include "Base/Log.h"
 #include "Base/OsTime.h"
 #include "Base/Path.h"

@@ -3,7 +3,6 @@
 #include "Base/Crc.h"
 #include "Base/ExeFileInternal.h"
 #include "Base/Io.h"
-#include "Base/Log.h"
 
 // Small pieces that the system holds in memory are read at once: that takes less time than asking a thread.
 constexpr u32 MAX_READ_AT_ONCE = 64 * 1024;

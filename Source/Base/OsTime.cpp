@@ -3,7 +3,6 @@
 #include <chrono>
 
 #include "Base/Assert.h"
-#include "Base/Str.h"
 #include "Platform/PlatSystem.h"
 #include "Platform/PlatTime.h"
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Base/ExeTime.h"
-#include "Base/Io.h"
 #include "Base/Path.h"
 #include "Platform/PlatWindow.h"
 #include "Setup/InFolder.h"

@@ -4,7 +4,6 @@
 #include "Base/Mem.h"
 #include "Event/EvtInternal.h"
 #include "Event/OsInput.h"
-#include "Platform/PlatTime.h"
 
 // Input records of the system become events. Two states are kept: what the system said last decides which
 // events arise; what was delivered is what the game may ask for, so that a played back run answers alike.

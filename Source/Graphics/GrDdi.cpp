@@ -3,7 +3,6 @@
 #include "Graphics/GrFvf.h"
 #include "Graphics/ModelInternal.h"
 #include "Graphics/PerfInternal.h"
-#include "Image/ImgFormat.h"
 
 // The callbacks by which the back ends read the renderer's objects, in one constant table.
 

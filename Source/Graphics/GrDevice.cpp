@@ -4,7 +4,6 @@
 #include "Graphics/DeviceInternal.h"
 #include "Graphics/Font/FntPageInternal.h"
 #include "Graphics/GrFont.h"
-#include "Graphics/GrPerf.h"
 #include "Graphics/MaterialInternal.h"
 #include "Graphics/TextureInternal.h"
 #include "Image/GrImage.h"

@@ -2,7 +2,6 @@
 #include <vector>
 
 #include "Base/Compress/CmpIo.h"
-#include "Image/GrImage.h"
 #include "Image/ImgDxt.h"
 #include "Image/ImgFileInternal.h"
 #include "Image/ImgMem.h"

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Base/Assert.h"
 #include "Image/ImgDxtInternal.h"
 
 // Colours are compared by brightness (weighing double) and two differences of it to blue and to red. The 16

@@ -2,7 +2,6 @@
 
 #include "Base/Math.h"
 #include "Graphics/GrDevice.h"
-#include "Graphics/GrLight.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/PostProc.h"

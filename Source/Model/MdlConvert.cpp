@@ -1,6 +1,5 @@
 #include "Model/MdlConvert.h"
 
-#include "Base/Array.h"
 #include "Graphics/GrTypes.h"
 
 static void ClearPair(u32* flags, u32 pair) {

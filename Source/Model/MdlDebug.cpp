@@ -3,7 +3,6 @@
 #include "Base/Math.h"
 #include "Graphics/GrFvf.h"
 #include "Graphics/GrGeoset.h"
-#include "Graphics/GrTransform.h"
 #include "Model/MdlTexInternal.h"
 
 // A second model that shows what can't be seen of the first: where it is solid, where paths lead, how its surface and

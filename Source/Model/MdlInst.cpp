@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Base/Log.h"
-#include "Model/MdlAnim.h"
 #include "Model/MdlCombine.h"
 #include "Model/MdlEffect.h"
 #include "Model/MdlImpostor.h"

@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "Base/File.h"
 #include "Base/Log.h"
 #include "Graphics/GrDevice.h"
 #include "Graphics/GrMaterialData.h"

@@ -1,5 +1,4 @@
 #include "Base/Hash.h"
-#include "Model/MdlInst.h"
 #include "Model/MdlTex.h"
 
 namespace {

@@ -3,7 +3,6 @@
 #include "Base/ByteReader.h"
 #include "Base/Handle.h"
 #include "Base/Lock.h"
-#include "Base/Log.h"
 #include "Base/Prop.h"
 #include "Base/Socket.h"
 #include "Base/Time.h"

@@ -16,7 +16,6 @@
 #include "Platform/PlatNet.h"
 #include "Platform/PlatThread.h"
 #include "Setup/DnDialog.h"
-#include "Text/ConstFile.h"
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "Base/Crypt.h"
-#include "Base/Log.h"
 #include "Base/Str.h"
 #include "Net/AuthWire.h"
 #include "Net/Msg/MsgChannel.h"

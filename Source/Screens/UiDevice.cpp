@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "Download/DnSplash.h"
-#include "Event/Event.h"
 #include "Graphics/GrDevice.h"
 #include "Platform/PlatWindow.h"
 #include "Screens/UiStartInternal.h"
@@ -9,7 +8,6 @@
 #include "Settings/Pref.h"
 #include "Setup/Alert.h"
 #include "Text/ConstTxtEmb.h"
-#include "Ui/Core/UiApi.h"
 
 // The graphics device: which mode it starts in, which cards it warns of, and how many pictures a second it draws.
 

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "Base/Math.h"
 #include "Base/OsHardwareTest.h"
-#include "Download/DnApi.h"
 #include "Event/Event.h"
 #include "Frame/Controls/CtlBtn.h"
 #include "Frame/Dialog/DlgMsg.h"
@@ -23,7 +21,6 @@
 #include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
 #include "Text/ConstKey.h"
-#include "Text/TextApi.h"
 #include "Ui/Core/DnStat.h"
 #include "Ui/Core/UiApi.h"
 #include "Ui/Core/UiArt.h"

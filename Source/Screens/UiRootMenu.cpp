@@ -1,5 +1,4 @@
 #include "Event/Event.h"
-#include "Frame/Controls/CtlText.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/UiMsg.h"
 #include "Pregame/Options/DlgOptions.h"
@@ -7,7 +6,6 @@
 #include "Settings/Pref.h"
 #include "Text/ConstKey.h"
 #include "Text/TextApi.h"
-#include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Core/UiApi.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "Base/Assert.h"
 #include "Base/Crypt.h"
 #include "Base/Log.h"
 #include "Base/Path.h"

@@ -6,7 +6,6 @@
 #include <mutex>
 #include <vector>
 
-#include "Base/Io.h"
 #include "Base/Log.h"
 #include "Base/Prop.h"
 #include "Platform/PlatThread.h"

@@ -7,7 +7,6 @@
 #include <thread>
 #include <vector>
 
-#include "Base/Lock.h"
 #include "Base/Prop.h"
 #include "Base/Thread.h"
 #include "Platform/PlatTime.h"

@@ -10,7 +10,6 @@
 #include "Map/Terrain/TrnApi.h"
 #include "Model/MdlApi.h"
 #include "Pack/Map/StoredEnvironment.h"
-#include "Pack/Valley.h"
 #include "World.h"
 
 namespace {

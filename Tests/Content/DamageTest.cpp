@@ -30,7 +30,6 @@
 #include "Interface/Hands.h"
 #include "MapFrame.h"
 #include "Pack/People/People.h"
-#include "Pack/Valley.h"
 #include "Platform/PlatAudio.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "Base/File.h"
-#include "Base/Io.h"
 #include "Base/OsTime.h"
 #include "Base/Path.h"
 #include "Base/Prop.h"

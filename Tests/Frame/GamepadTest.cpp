@@ -1,4 +1,3 @@
-#include "Base/Key.h"
 #include "Frame/FrameScene.h"
 
 namespace {

@@ -9,7 +9,6 @@
 #include "Event/Event.h"
 #include "Event/ProgramRun.h"
 #include "Frame/FrModel.h"
-#include "Frame/FrameScene.h"
 #include "Graphics/GrDevice.h"
 #include "Image/GrImage.h"
 #include "Platform/PlatBase.h"

@@ -7,7 +7,6 @@
 #include "Event/ProgramRun.h"
 #include "Frame/FrFont.h"
 #include "Frame/FrameScene.h"
-#include "Graphics/GrModel.h"
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <memory>
 
-#include "Base/ExeTime.h"
 #include "Base/File.h"
 #include "Download/DnApi.h"
 #include "Frame/FrameScene.h"

@@ -5,7 +5,6 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Mercenaries.h"
-#include "Realm/Game/Party.h"
 #include "Realm/Game/Pets.h"
 
 // Who goes with a player, and what they carry.

@@ -1,7 +1,6 @@
 #include "Game/Account/AccountWire.h"
 #include "Game/Item/ItemWire.h"
 #include "Game/RealmPlay.h"
-#include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Quests.h"

@@ -6,7 +6,6 @@
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Missions.h"
-#include "Realm/Game/Party.h"
 
 // How a party sets out for a mission, and what stays of it.
 

@@ -6,7 +6,6 @@
 #include "Base/Math.h"
 #include "Graphics/GrCloth.h"
 #include "Graphics/GrFvf.h"
-#include "Graphics/GrGeoset.h"
 #include "Graphics/GrInternal.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"

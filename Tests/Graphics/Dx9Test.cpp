@@ -6,7 +6,6 @@
 #include "Graphics/D3d9Double.h"
 #include "Graphics/Dx9/DxContextInternal.h"
 #include "Graphics/GrGeoset.h"
-#include "Graphics/GrLight.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrMaterialData.h"
 #include "Graphics/GrModel.h"

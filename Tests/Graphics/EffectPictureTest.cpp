@@ -7,7 +7,6 @@
 
 #include "Base/Math.h"
 #include "Graphics/GrCloud.h"
-#include "Graphics/GrGeoset.h"
 #include "Graphics/GrLightning.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"

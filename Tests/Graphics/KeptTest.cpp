@@ -11,7 +11,6 @@
 #include "Graphics/GrGeoset.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"
-#include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/Recorder.h"
 

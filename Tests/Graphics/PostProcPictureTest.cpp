@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "Graphics/GrFont.h"
 #include "Graphics/GrGeoset.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"

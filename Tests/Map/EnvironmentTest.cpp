@@ -1,9 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Graphics/Picture.h"
-#include "Map/Environment/MapWater.h"
 #include "Map/Environment/MapWaterInternal.h"
-#include "Map/Environment/ShrApi.h"
 #include "Pack/Map/StoredEnvironment.h"
 
 namespace {

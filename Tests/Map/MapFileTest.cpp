@@ -1,12 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "Base/Prop.h"
-#include "Map/Locations.h"
 #include "Map/MapApi.h"
 #include "Map/MapData.h"
 #include "Map/MapInternal.h"
 #include "Map/MapLight.h"
-#include "Map/MapPath.h"
 #include "Map/MapSound.h"
 #include "Model/MdlApi.h"
 #include "Pack/Map/StoredMap.h"

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "Base/Time.h"
-#include "Graphics/GrGeoset.h"
 #include "Map/TerrainLand.h"
 
 namespace {

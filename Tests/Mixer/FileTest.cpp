@@ -5,7 +5,6 @@
 #include <thread>
 
 #include "Mixer/File/CodecInternal.h"
-#include "Platform/PlatBase.h"
 #include "Platform/PlatNet.h"
 
 using namespace Smix;

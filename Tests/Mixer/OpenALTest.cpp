@@ -5,7 +5,6 @@
 
 #include "Mixer/System/SystemInternal.h"
 #include "Platform/PlatAudio.h"
-#include "Platform/PlatBase.h"
 #include "Platform/PlatTime.h"
 
 using namespace Smix;

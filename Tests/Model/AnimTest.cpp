@@ -2,9 +2,7 @@
 
 #include "Graphics/GrTransform.h"
 #include "Graphics/Recorder.h"
-#include "Model/MdlAnim.h"
 #include "Model/MdlPose.h"
-#include "Model/MdlSeq.h"
 #include "Model/ModelFiles.h"
 #include "Sound/SoundStage.h"
 

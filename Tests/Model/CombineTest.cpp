@@ -1,4 +1,3 @@
-#include "Model/MdlCombine.h"
 
 #include <cmath>
 

@@ -1,4 +1,3 @@
-#include "Model/MdlDecomp.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,6 @@
 
 #include "Base/File.h"
 #include "Base/Math.h"
-#include "Frame/Controls/CtlInternal.h"
 #include "Graphics/GrFont.h"
 #include "Graphics/GrMaterial.h"
 #include "Graphics/GrTexture.h"

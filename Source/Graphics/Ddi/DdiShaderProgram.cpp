@@ -4,7 +4,6 @@
 
 #include "Base/Log.h"
 #include "Graphics/Ddi/DdiShaderInternal.h"
-#include "Graphics/Ddi/ShaderGenInternal.h"
 #include "Graphics/MaterialInternal.h"
 
 // Passes of a material that brings its own programs, in the chunk "DX9S" of its file. The chunk is foreign: nothing in

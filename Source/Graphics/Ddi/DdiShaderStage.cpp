@@ -2,7 +2,6 @@
 #include <bit>
 
 #include "Graphics/Ddi/DdiShaderInternal.h"
-#include "Graphics/Ddi/ShaderGenInternal.h"
 
 // Passes of a material that is described by texture stages.
 

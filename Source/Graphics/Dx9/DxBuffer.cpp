@@ -1,7 +1,6 @@
 #include "Base/Log.h"
 #include "Graphics/Dx9/DxContextInternal.h"
 #include "Graphics/GrFvf.h"
-#include "Graphics/GrPerf.h"
 
 // Buffers, and how vertices are read from them.
 

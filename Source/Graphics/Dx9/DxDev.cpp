@@ -9,7 +9,6 @@
 #include "Event/OsInput.h"
 #include "Graphics/Dx9/DxContextInternal.h"
 #include "Graphics/GrPerf.h"
-#include "Image/ImgFormat.h"
 #include "Platform/PlatTime.h"
 
 // The device: its targets, its settings, and how it comes back when it is lost.

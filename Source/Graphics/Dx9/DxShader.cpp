@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "Base/Log.h"
 #include "Graphics/Ddi/ShaderGenInternal.h"
 #include "Graphics/Dx9/DxContextInternal.h"
 

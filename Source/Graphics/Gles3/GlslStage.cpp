@@ -1,7 +1,6 @@
 #include <bit>
 #include <utility>
 
-#include "Graphics/Ddi/ShaderGenInternal.h"
 #include "Graphics/Gles3/GlslTextInternal.h"
 
 // Fragment shaders of passes that are described by texture stages.

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "Base/Assert.h"
 #include "Base/Key.h"
 #include "Base/Str.h"
 #include "Event/OsInput.h"

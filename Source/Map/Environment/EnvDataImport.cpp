@@ -1,6 +1,5 @@
 #include <cmath>
 
-#include "Base/Log.h"
 #include "Map/Environment/EnvInternal.h"
 #include "Map/MapFile.h"
 #include "Map/MsChunk.h"

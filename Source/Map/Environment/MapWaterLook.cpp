@@ -9,7 +9,6 @@
 #include "Graphics/GrProgramText.h"
 #include "Graphics/GrTexture.h"
 #include "Image/GrImage.h"
-#include "Image/ImgMem.h"
 #include "Map/Environment/EnvInternal.h"
 #include "Map/Environment/MapWaterInternal.h"
 

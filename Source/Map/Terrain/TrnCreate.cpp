@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "Base/Log.h"
-#include "Base/Mem.h"
 #include "Map/MapApi.h"
 #include "Map/Terrain/TrnData.h"
 #include "Map/Terrain/TrnInternal.h"

@@ -5,7 +5,6 @@
 
 #include "Base/Log.h"
 #include "Base/Riff.h"
-#include "Base/Str.h"
 #include "Map/Terrain/TrnApi.h"
 #include "Map/Terrain/TrnBlock.h"
 

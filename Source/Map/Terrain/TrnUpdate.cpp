@@ -1,9 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Base/Mem.h"
 #include "Graphics/GrGeoset.h"
-#include "Graphics/GrMaterial.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTransform.h"
 #include "Map/MapApi.h"

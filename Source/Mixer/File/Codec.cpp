@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "Base/Str.h"
 
 namespace Smix {
 

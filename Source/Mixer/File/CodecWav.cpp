@@ -2,7 +2,6 @@
 #include <array>
 #include <cstring>
 
-#include "Base/ByteReader.h"
 #include "Mixer/File/CodecInternal.h"
 
 // WAVE files: PCM and floats. Cue points become sync points, and the first loop of a sampler chunk the sound's loop.

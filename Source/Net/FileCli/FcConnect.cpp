@@ -3,7 +3,6 @@
 #include "Base/ByteReader.h"
 #include "Base/DnsName.h"
 #include "Base/ExeTime.h"
-#include "Base/File.h"
 #include "Base/Io.h"
 #include "Base/Log.h"
 #include "Base/Prop.h"

@@ -8,7 +8,6 @@
 #include "Base/Str.h"
 #include "Frame/Controls/CtlText.h"
 #include "Game/UiMsg.h"
-#include "Graphics/GrFont.h"
 #include "Net/GmName.h"
 #include "Net/NetLogin.h"
 #include "Pregame/Account/ActInternal.h"

@@ -1,4 +1,3 @@
-#include "Base/Str.h"
 #include "Frame/Controls/CtlDef.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Mission/MsCli.h"

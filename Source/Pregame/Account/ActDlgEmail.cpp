@@ -8,7 +8,6 @@
 #include "Net/NetLogin.h"
 #include "Pregame/Account/ActInternal.h"
 #include "Settings/Pref.h"
-#include "Text/ConstFont.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"

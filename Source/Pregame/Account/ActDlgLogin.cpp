@@ -2,7 +2,6 @@
 #include "Base/Path.h"
 #include "Base/Str.h"
 #include "Frame/Controls/CtlDef.h"
-#include "Frame/Controls/CtlText.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Net/NetDiag.h"
 #include "Net/NetLogin.h"

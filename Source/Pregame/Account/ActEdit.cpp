@@ -8,7 +8,6 @@
 #include "Pregame/Account/ActScreens.h"
 #include "Pregame/Account/ActWizard.h"
 #include "Text/ConstFont.h"
-#include "Text/TextApi.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Core/UiApi.h"

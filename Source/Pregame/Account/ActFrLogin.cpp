@@ -18,7 +18,6 @@
 #include "Text/Lang.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
-#include "Ui/Controls/UiCtlBtn.h"
 #include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlHideUi.h"
 #include "Ui/Controls/UiCtlSkin.h"

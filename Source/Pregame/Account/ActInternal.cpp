@@ -1,6 +1,5 @@
 #include "Pregame/Account/ActInternal.h"
 
-#include "Base/Log.h"
 #include "Base/Str.h"
 #include "Frame/Controls/CtlImg.h"
 #include "Frame/Controls/CtlText.h"

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "Base/Str.h"
 #include "Frame/Controls/CtlDef.h"
 #include "Frame/Controls/CtlImg.h"
 #include "Frame/Controls/CtlText.h"

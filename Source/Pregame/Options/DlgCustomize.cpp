@@ -9,7 +9,6 @@
 #include "Settings/Pref.h"
 #include "Text/TextApi.h"
 #include "Text/TextId.h"
-#include "Ui/Controls/UiCtlDlg.h"
 #include "Ui/Controls/UiCtlPlace.h"
 
 namespace {

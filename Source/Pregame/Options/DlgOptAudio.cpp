@@ -3,7 +3,6 @@
 #include "Frame/Controls/CtlImageList.h"
 #include "Frame/Controls/CtlSlider.h"
 #include "Frame/Controls/CtlText.h"
-#include "Graphics/GrMaterial.h"
 #include "Image/ImgFormat.h"
 #include "Pregame/Options/DlgOptions.h"
 #include "Pregame/Options/OptPage.h"

@@ -2,7 +2,6 @@
 #include <string>
 
 #include "Base/File.h"
-#include "Frame/Controls/CtlBtn.h"
 #include "Frame/Controls/CtlDropList.h"
 #include "Frame/Controls/CtlSlider.h"
 #include "Game/UiMsg.h"

@@ -4,7 +4,6 @@
 #include "Frame/Controls/CtlEditAutoComplete.h"
 #include "Frame/Controls/CtlScene.h"
 #include "Frame/Controls/CtlScroll.h"
-#include "Frame/Controls/CtlTextSelectable.h"
 #include "Frame/Controls/CtlView.h"
 #include "Frame/FrModel.h"
 

@@ -6,7 +6,6 @@
 #include "Frame/Controls/CtlTextBtn.h"
 #include "Frame/Controls/CtlTextSelectable.h"
 #include "Frame/FrModel.h"
-#include "Graphics/GrMaterial.h"
 #include "Image/ImgFormat.h"
 
 namespace {
