@@ -15,12 +15,13 @@ static void OnPlay(CAuthSession& session, Account& account, const AuthCharacterP
     session.Say(answer);
 }
 
+// Deleting and renaming end the account's game, if there is one: what goes on in it knows the characters by their names.
+
 static void OnDelete(CAuthSession& session, Account& account, const AuthCharacterDelete& request) {
     const Character* const character = account.Find(request.name);
     if (!character) return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
     CRealm& realm = session.GetRealm();
-    if (Player* const player = realm.players.Find(account); player && player->character == character->name)
-        realm.players.Remove(account);
+    realm.players.Remove(account);
     account.characters.erase(account.characters.begin() + (character - account.characters.data()));
     realm.accounts.SetChanged();
     session.Accept(request.transaction);
@@ -28,6 +29,7 @@ static void OnDelete(CAuthSession& session, Account& account, const AuthCharacte
 
 // Wherever others know the character by its name. What the guild remembers of the past stays.
 static void Rename(CRealm& realm, Account& account, Character& character, const std::u16string& name) {
+    realm.players.Remove(account);
     const auto replace = [&](std::u16string& known) {
         if (known == character.name) known = name;
     };
@@ -36,8 +38,6 @@ static void Rename(CRealm& realm, Account& account, Character& character, const 
             if (entry.user == account.key) replace(entry.characterName);
     for (auto& [index, guild] : realm.accounts.guilds.all)
         if (Membership* const member = guild.Find(account)) replace(member->name);
-    for (const auto& player : realm.players.GetAll())
-        if (player->account == &account) replace(player->character);
     character.name = name;
     FriendsTellStatus(realm, account);
 }

@@ -221,3 +221,34 @@ TEST_F(RealmMarket, APvpCharacterArmsItsHeroes) {
     anna.Ask(axe);
     EXPECT_EQ(GetWeapon(anna).kind.key, u"Sword");
 }
+
+// Else anybody could go round between them for ever.
+TEST_F(RealmMarket, NothingSellsForMoreThanItCosts) {
+    constexpr f32 LEAST_FACTOR = 0.9f;  // with a guild's pact
+    constexpr f32 NEVER = 1e9f;
+    std::map<const ItemKind*, f32> costs;  // of one piece, in gold
+    const auto costOf = [&](const ItemKind* kind) { return costs.try_emplace(kind, NEVER).first->second; };
+    const auto offer = [&](const ItemKind* kind, f32 cost) { costs[kind] = std::min(costOf(kind), cost); };
+    const ItemKind* const kit = m_realm.world.FindItem(u"SalvageKit");
+    for (u32 round = 0; round < 10; ++round) {
+        for (const Person& person : m_realm.world.people)
+            for (const auto& [kind, quantity] : person.goods) {
+                if (person.role == u"Merchant" || person.role == u"Trader")
+                    offer(kind, static_cast<f32>(2 * kind->value) * LEAST_FACTOR);
+                if (person.role == u"Collector")
+                    offer(kind, static_cast<f32>(person.wanted.quantity) * costOf(person.wanted.kind));
+                if (person.role != u"Crafter") continue;
+                const ItemFormulaRow& formula = ConstItemGetFormula(kind->formula);
+                f32 cost = static_cast<f32>(formula.gold);
+                for (const ItemFormulaPart& part : formula.parts)
+                    cost += static_cast<f32>(part.amount) * costOf(m_realm.world.FindMaterial(part.element));
+                offer(kind, cost);
+            }
+        for (const ItemKind& kind : m_realm.world.items)
+            if (kind.salvage)
+                offer(kind.salvage, (costOf(&kind) + costOf(kit)) /
+                                        static_cast<f32>(std::max(1u, kind.value / (2 * kind.salvage->value))));
+    }
+    for (const auto& [kind, cost] : costs)
+        EXPECT_LE(static_cast<f32>(kind->value), cost) << PlatPathToNative(kind->key.c_str());
+}

@@ -6,6 +6,7 @@
 #include "Game/Char/CharAskWire.h"
 #include "Game/Mission/MissionWire.h"
 #include "Platform/PlatBase.h"
+#include "Realm/Auth/AuthSession.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Walking.h"
 #include "Realm/Realm.h"
@@ -18,23 +19,10 @@ inline void LoadSampleWorld(CRealm& realm, const std::string& accountsPath = {})
     EXPECT_TRUE(realm.LoadWorld(PlatPathFromNative(folder.string()).c_str(), PlatPathFromNative(accountsPath).c_str()));
 }
 
-class CTestPlayer {
+// One end of a connection, the other one is the realm's session.
+class CTestConnection {
 public:
-    // One of Anna's characters, or else a copy of the first one on an account of its own.
-    CTestPlayer(CRealm& realm, const char16_t* name, u32 mapId) : m_realm(realm) {
-        Account* account = realm.accounts.FindByCharacter(name);
-        if (!account) {
-            account = &realm.accounts.Add(name);
-            account->characters.push_back({name, realm.accounts.Find(u"anna@example.org")->characters[0].summary});
-        }
-        Connect(realm.players.Admit(*account, name, mapId).key);
-    }
-
-    Player& operator*() { return m_session->GetPlayer(); }
-    Player* operator->() { return &m_session->GetPlayer(); }
-    Inventory& GetInventory() { return (*this)->sheet.inventory; }
-
-    // False: the realm has cut the connection.
+    // False: the realm has cut it.
     bool AskBytes(std::span<const u8> plain) {
         TArray<u8> wire;
         m_cipher->Encipher(&wire, plain);
@@ -59,11 +47,72 @@ public:
         m_heard.Truncate(0);
     }
 
+protected:
+    bool IsSealed() const { return m_cipher != nullptr; }
+    template <class Hello>
+    void Connect(CRealm& realm, u8 protocol, const Hello& hello) {
+        const auto bytesOf = [](const auto& record) {
+            return std::span(reinterpret_cast<const u8*>(&record), sizeof record);
+        };
+        CMsgAgreement agreement;
+        m_cipher = std::make_unique<CMsgCipher>();
+        m_session = realm.Create(protocol);
+        m_session->Receive(bytesOf(agreement.Ask(protocol)));
+        TArray<u8> reply;
+        m_session->Send(&reply);
+        EXPECT_TRUE(agreement.Agree(CurveGetPublic(realm.key), *reinterpret_cast<const MsgConnectReply*>(reply.Data()),
+                                    m_cipher.get()));
+        AskBytes(bytesOf(hello));
+        m_heard.Truncate(0);
+    }
+
+    std::unique_ptr<CSession> m_session;
+
+private:
+    void Listen() {
+        TArray<u8> wire;
+        m_session->Send(&wire);
+        EXPECT_EQ(m_cipher->Decipher(&m_heard, wire.Span()), wire.Count());
+    }
+
+    std::unique_ptr<CMsgCipher> m_cipher;
+    TArray<u8> m_heard;
+};
+
+// Somebody who has logged in at the account server.
+class CTestLogin : public CTestConnection {
+public:
+    CTestLogin(CRealm& realm, Account& account) {
+        Connect(realm, CONNECT_AUTH, MsgHello{.programId = 0, .build = 0, .wireHash = realm.wireHash, .key = {}});
+        static_cast<CAuthSession&>(*m_session).SetAccount(&account);
+    }
+};
+
+class CTestPlayer : public CTestConnection {
+public:
+    // One of Anna's characters, or else a copy of the first one on an account of its own.
+    CTestPlayer(CRealm& realm, const char16_t* name, u32 mapId) : m_realm(realm) {
+        Account* account = realm.accounts.FindByCharacter(name);
+        if (!account) {
+            account = &realm.accounts.Add(name);
+            account->characters.push_back({name, realm.accounts.Find(u"anna@example.org")->characters[0].summary});
+        }
+        m_account = account;
+        Connect(realm.players.Admit(*account, name, mapId).key);
+    }
+
+    Account* GetAccount() const { return m_account; }
+    Player& operator*() { return static_cast<CGameSession&>(*m_session).GetPlayer(); }
+    Player* operator->() { return &**this; }
+    bool IsPlaying() const { return m_session->IsKnown(); }  // else the realm has sent him away
+    Inventory& GetInventory() { return (*this)->sheet.inventory; }
+
     void Pass(f32 seconds) {
         for (constexpr f32 STEP = 0.05f; seconds > 0; seconds -= STEP)
             MindsStep(*(*this)->zone, STEP);
     }
-    void FollowTravel() { Connect(m_realm.players.Find(*(*this)->account)->key); }
+    void FollowTravel() { Return(m_realm.players.Find(*m_account)->key); }
+    void Return(GameKey key) { Connect(key); }
 
     Agent& Find(std::u16string_view person) {
         for (auto& [id, agent] : (*this)->zone->agents)
@@ -83,29 +132,11 @@ public:
 
 private:
     void Connect(GameKey key) {
-        const auto bytesOf = [](const auto& record) {
-            return std::span(reinterpret_cast<const u8*>(&record), sizeof record);
-        };
-        CMsgAgreement agreement;
-        m_cipher = std::make_unique<CMsgCipher>();
-        m_session = std::make_unique<CGameSession>(&m_realm);
-        m_session->Receive(bytesOf(agreement.Ask(CONNECT_GAME)));
-        TArray<u8> reply;
-        m_session->Send(&reply);
-        EXPECT_TRUE(agreement.Agree(CurveGetPublic(m_realm.key),
-                                    *reinterpret_cast<const MsgConnectReply*>(reply.Data()), m_cipher.get()));
-        EXPECT_TRUE(AskBytes(bytesOf(MsgHello{.programId = 0, .build = 0, .wireHash = m_realm.wireHash, .key = key})));
-        m_heard.Truncate(0);
+        CTestConnection::Connect(m_realm, CONNECT_GAME,
+                                 MsgHello{.programId = 0, .build = 0, .wireHash = m_realm.wireHash, .key = key});
         Ask(MissionCmdMapLoaded{.isLoaded = 1});
-    }
-    void Listen() {
-        TArray<u8> wire;
-        m_session->Send(&wire);
-        EXPECT_EQ(m_cipher->Decipher(&m_heard, wire.Span()), wire.Count());
     }
 
     CRealm& m_realm;
-    std::unique_ptr<CMsgCipher> m_cipher;
-    std::unique_ptr<CGameSession> m_session;
-    TArray<u8> m_heard;
+    Account* m_account;
 };

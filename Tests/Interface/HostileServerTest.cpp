@@ -2,6 +2,7 @@
 
 #include "Base/ByteReader.h"
 #include "Base/CodedText.h"
+#include "Base/Setting.h"
 #include "Game/Char/CharWire.h"
 #include "Game/Item/ItemInventory.h"
 #include "Game/Item/ItemWire.h"
@@ -169,11 +170,6 @@ private:
     std::vector<Kind> m_kinds;
     u32 m_recent[16] = {};
 };
-
-u32 GetSetting(const char* name, u32 otherwise) {
-    const char* const text = std::getenv(name);
-    return text ? static_cast<u32>(std::atoi(text)) : otherwise;
-}
 
 }  // namespace
 
