@@ -108,7 +108,10 @@ public:
             EVENT_UPDATE, [](const EventInfo&, const void* ms) { s_game->Tick(*static_cast<const u32*>(ms)); }, 1);
     }
 
+    void CutConnections() { m_server.CutConnections(); }
+
     CRealm realm;
+    u32 deafUntilMs = 0;                // until then the realm hears and says nothing
     std::vector<std::vector<u8>> sent;  // by the client to the game server
     u32 frames = 0;
 
@@ -142,9 +145,11 @@ private:
             if (const FrameId fading = UiGameGetScreen(GAME_CHILD_LOADING)) FrameDestroy(fading);
         }
         AgentAdvance(elapsedMs);
-        m_server.Run(0);
-        realm.Step();
-        m_server.Run(0);
+        if (PlatTimeMs() >= deafUntilMs) {
+            m_server.Run(0);
+            realm.Step();
+            m_server.Run(0);
+        }
         if (m_next == m_steps.size()) EndProgramRun();
         if (m_steps[m_next].isDone()) {
             ++m_next;
