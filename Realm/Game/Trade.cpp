@@ -16,6 +16,8 @@ struct Trade {
         const ItemKind* kind;  // as the partner was shown it
         u32 color;
         u32 componentId;  // of the upgrade that is on it, 0 none
+        u32 pages;
+        std::u16string owner;  // to whom it has been fitted
     };
     struct Side {
         Player* player;
@@ -109,7 +111,8 @@ bool HasOffer(const Trade::Side& side) {
     return side.gold <= side.player->sheet.inventory.gold && std::ranges::all_of(side.items, [&](const auto& entry) {
                const Item* const item = FindCarried(*side.player, entry.itemId);
                return item && &item->kind == entry.kind && item->color == entry.color &&
-                      GetComponentId(*item) == entry.componentId && item->quantity >= entry.count;
+                      GetComponentId(*item) == entry.componentId && item->pages == entry.pages &&
+                      item->owner == entry.owner && item->quantity >= entry.count;
            });
 }
 
@@ -192,7 +195,8 @@ bool Do(Trade::Side& own, Trade::Side& other, const TradeCmdAddItem& wish) {
     if (own.isSubmitted || !item || item->kind.flags & ITEM_FLAG_BOUND || !wish.count || wish.count > item->quantity ||
         own.items.size() == MAX_ITEMS || std::ranges::count(own.items, item->id, &Trade::Entry::itemId))
         return false;
-    own.items.push_back({item->id, wish.count, &item->kind, item->color, GetComponentId(*item)});
+    own.items.push_back(
+        {item->id, wish.count, &item->kind, item->color, GetComponentId(*item), item->pages, item->owner});
     other.player->session->Say(TradeMsgOfferCount{.count = static_cast<u32>(own.items.size())});
     return true;
 }

@@ -104,10 +104,13 @@ TEST_F(RealmTrade, NothingMovesUnlessAllOfItCan) {
     }
     m_anna.GetInventory().gold = gold;
     Inventory& inventory = m_anna.GetInventory();
-    ItemPtr& upgrade = inventory.At(inventory.Find(m_anna.GetItemId(u"Axe")).value())->component;
-    upgrade = MakeItem({m_realm.world.FindItem(u"Hilt")}, 0);  // not what he has been shown
+    Item& axe = *inventory.At(inventory.Find(m_anna.GetItemId(u"Axe")).value());
+    axe.component = MakeItem({m_realm.world.FindItem(u"Hilt")}, 0);  // not what he has been shown
     expectRefusal();
-    upgrade.reset();
+    axe.component.reset();
+    axe.owner = ANNA;  // it serves nobody else now
+    expectRefusal();
+    axe.owner.clear();
     const Stack oneIron{m_realm.world.FindItem(u"Iron"), 1};
     ItemsConsume(*m_anna, oneIron);
     expectRefusal();
