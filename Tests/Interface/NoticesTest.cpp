@@ -104,6 +104,39 @@ TEST_F(NoticesDeathTest, AnnounceUnlocksOneAfterTheOther) {
           Do([] { EXPECT_FALSE(Find({CONTROL_UNLOCK_BLURB})); })});
 }
 
+// At the end of a mission all of them come at once, and the way back counts down.
+TEST_F(NoticesDeathTest, LeaveRoomForEachOtherWhenAMissionIsDone) {
+    static const auto getAll = [] {
+        const FrameId unlockId = Find({CONTROL_UNLOCK_BLURB});
+        return std::array{Find({CONTROL_MISSION_STATUS, 0, 1}), Find({CONTROL_REDIRECT}),
+                          unlockId ? FrameGetRelative(unlockId, FRAME_REL_CHILD_FIRST) : 0,
+                          DialogGetFrame(GetGameView(), DLG_SKILL_CAPTURE)};
+    };
+    Play({Do([] {
+              PartyMsgEntry entry{.codedText = {}, .word = 0, .seconds = 60, .hasCancelButton = 0};
+              Write(entry.codedText, u"Your party goes back to the quay.");
+              ClientReceive(entry);
+              ClientReceive(PartyMsgRedirect{.isOffered = 1});
+              ClientReceive(AccountMsgUnlocked{.kind = ACCOUNT_UNLOCK_SKILL, .unlock = 1});
+              ClientReceive(CharMsgSkillCapture{
+                  .bossCount = 1, .bosses = {CharCliAgentGetControlled()}, .skillCount = 1, .skills = {3}});
+          }),
+          Until("all of them", [] { return std::ranges::all_of(getAll(), IsInFull); }), Do([] {
+              const auto all = getAll();
+              for (const FrameId a : all)
+                  for (const FrameId b : all) {
+                      Size2f sizeA, sizeB;
+                      FrameGetGeometry(a, nullptr, &sizeA);
+                      FrameGetGeometry(b, nullptr, &sizeB);
+                      const Coord2f apart = GetMiddle(a) - GetMiddle(b);
+                      EXPECT_TRUE(a == b || 2 * std::abs(apart.x) >= sizeA.width + sizeB.width ||
+                                  2 * std::abs(apart.y) >= sizeA.height + sizeB.height)
+                          << FrameGetChildCode(a) << " lies on " << FrameGetChildCode(b);
+                  }
+          })},
+         {.mapId = 1, .dims = {1280, 720}});
+}
+
 TEST_F(NoticesDeathTest, CountTheHitsOfEachSkillAndForgetTheOldest) {
     constexpr i32 NAME = 1, COUNT = 2;
     static const auto hit = [](std::initializer_list<u32> skills) {
