@@ -6,6 +6,7 @@
 #include "Realm/Game/Gadgets.h"
 #include "Realm/Game/Minds.h"
 #include "Realm/Game/Missions.h"
+#include "Realm/Game/Scores.h"
 #include "Realm/Realm.h"
 #include "Text/ConstEffectWire.h"
 
@@ -29,12 +30,12 @@ constexpr u32 TEXT_NOTHING_TO_DO = 62196, TEXT_WATER = 62197, TEXT_WATER_SINKS =
 
 struct Mine {
     u32 task = TASK_LAMPS;
-    f64 announceAt = 0;  // the task, when everybody can read it
-    u32 lit = 0;         // lamps
-    f64 endsAt = 0;      // what is going on: the water sinks, or the stone flies; 0: nothing
-    u32 wall = 0;        // agent
+    u32 lit = 0;     // lamps
+    f64 endsAt = 0;  // what is going on: the water sinks, or the stone flies; 0: nothing
+    u32 wall = 0;    // agent
 };
-const TState<Mine> s_mines;  // of zones
+const TState<Mine> s_mines;      // of zones
+const TState<f64> s_announceAt;  // of players: when the newcomer can read what the task is; 0: he has
 
 CText Describe(const Mine& mine, u32 task) {
     return {TEXT_TASKS + task * TASK_TEXTS + TEXT_TASK, {{TEXT_NUM1, mine.lit}, {TEXT_NUM2, LAMPS}}};
@@ -48,18 +49,18 @@ void TellTask(const CZone& zone, u32 task) {
     zone.Say(objective);
 }
 
-void Announce(const CZone& zone, u32 task) {
+void Announce(const Audience& audience, u32 task) {
     constexpr u32 HEADLINE = 1, INSTEAD_OF_ALL = 2;
     constexpr f32 TITLE_SECONDS = 4;
     const u32 texts = TEXT_TASKS + task * TASK_TEXTS;
     MissionMsgLabel title{.codedTitle = {}, .codedSubtitle = {}, .isHeader = 0, .seconds = TITLE_SECONDS, .color = 0};
     CText(texts + TEXT_TITLE).CopyTo(title.codedTitle);
-    zone.Say(title);
+    SayTo(audience, title);
     CharMsgBlurb headline{.flags = HEADLINE | INSTEAD_OF_ALL}, letter;
     CText(texts + TEXT_TITLE).CopyTo(headline.text);
     CText(texts + TEXT_LETTER).CopyTo(letter.text);
-    zone.Say(headline);
-    zone.Say(letter);
+    SayTo(audience, headline);
+    SayTo(audience, letter);
 }
 
 void Notify(const CZone& zone, u32 text) {
@@ -98,7 +99,7 @@ void FinishTask(CZone& zone) {
     Mark(zone);
     if (mine.task == TASKS) return;
     TellTask(zone, mine.task);
-    Announce(zone, mine.task);
+    Announce(zone.GetAudience(), mine.task);
 }
 
 // ---- Its things ----
@@ -190,7 +191,7 @@ void Welcome(Player& player) {
     for (u32 task = 0; task <= std::min<u32>(s_mines[zone].task, TASKS - 1); ++task)
         TellTask(zone, task);
     Mark(zone);
-    if (s_mines[zone].task < TASKS) s_mines[zone].announceAt = zone.now + MAP_TITLE_SECONDS;
+    if (s_mines[zone].task < TASKS) s_announceAt[player] = zone.now + MAP_TITLE_SECONDS;
 }
 
 void BreakWall(CZone& zone) {
@@ -212,9 +213,9 @@ void BreakWall(CZone& zone) {
 void Pass(CZone& zone, f32) {
     if (zone.map.id != SALT_MINE || zone.GetPlayers().empty()) return;
     Mine& mine = s_mines[zone];
-    if (mine.announceAt && zone.now >= mine.announceAt) {
-        mine.announceAt = 0;
-        Announce(zone, mine.task);
+    for (Player* const player : zone.GetPlayers()) {
+        f64& announceAt = s_announceAt[*player];
+        if (announceAt && zone.now >= announceAt) announceAt = 0, Announce({player}, mine.task);
     }
     if (!mine.endsAt || zone.now < mine.endsAt) return;
     if (mine.task == TASK_WALL) {
