@@ -1,8 +1,12 @@
+#include "Frame/Controls/CtlTextSelectable.h"
+#include "Frame/FrInternal.h"
 #include "Game/UiMsg.h"
+#include "Interface/Hands.h"
 #include "Interface/UiRun.h"
 #include "Text/TextId.h"
 #include "Ui/Controls/UiCtlAnimSelection.h"
 #include "Ui/Controls/UiCtlHint.h"
+#include "Ui/Controls/UiCtlList.h"
 #include "Ui/Controls/UiCtlTipBtn.h"
 #include "Ui/Controls/UiCtlWebLink.h"
 #include "Ui/Core/UiIcon.h"
@@ -71,6 +75,21 @@ TEST_F(SmallControlsDeathTest, ButtonsTakeTheClicksThatAreTheirs) {
               EXPECT_EQ(FrameHitTest({210, 230}, FRAME_MOUSE_LEFT, &element), s_slantId);
               EXPECT_NE(FrameHitTest({230, 210}, FRAME_MOUSE_LEFT, &element), s_slantId);
           }});
+}
+
+TEST_F(SmallControlsDeathTest, ARowLightsUpWhereItCanBeChosen) {
+    static FrameId s_rowId;
+    static const auto isLit = [] { return !FrameContentGetLayer(FrameFromId(s_rowId), FRAME_IMAGE_LAYER).empty(); };
+    Play({[] {
+              s_rowId = FrameCreate(MakeHost(), 0, 0, UiCtlSelectableTextProc, TextEncodeId(TEXT_OK));
+              FrameSetRect(s_rowId, {200, 200}, {100, 20});
+          },
+          [] { PointAt(GetMiddle(s_rowId)); },
+          [] {
+              EXPECT_TRUE(isLit());
+              CtlTextSelectableSetSelectable(s_rowId, false);
+          },
+          [] { EXPECT_FALSE(isLit()); }});
 }
 
 TEST_F(SmallControlsDeathTest, IconsAreFramedMarkedAndGrayed) {

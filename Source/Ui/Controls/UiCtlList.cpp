@@ -90,7 +90,7 @@ u32 UiCtlSelectableTextProc(const FrameHdr* hdr, const void* msg, void* out) {
             return drawText(GR_TEXT_SHADOW_DOWN_RIGHT | GR_TEXT_BOLD);
         case CTL_TEXT_SELECTABLE_MSG_DRAW_BACKGROUND: {
             const auto& draw = *static_cast<const FrameMsgDraw*>(msg);
-            if (UiIsLayer(draw, FRAME_IMAGE_LAYER))
+            if (CtlTextSelectableIsSelectable(frameId) && UiIsLayer(draw, FRAME_IMAGE_LAYER))
                 UiArtDrawHighlight(frameId, draw.frameRect, FRAME_IMAGE_LAYER, CtlTextSelectableIsSelected(frameId),
                                    FrameIsHovered(frameId));
             return 0;
