@@ -33,8 +33,11 @@ bool IsFlipped(FrameId frameId) {
 }
 
 void DrawCallout(FrameId frameId, const FrameMsgDrawPart& part) {
+    constexpr f32 POINTER = 3;  // at the upper edge of the picture, outside of the popup
     Rect4f rect = part.rect;
-    if (IsFlipped(frameId)) std::swap(rect.bottom, rect.top);
+    const bool isFlipped = IsFlipped(frameId);
+    if (isFlipped) std::swap(rect.bottom, rect.top);
+    rect.top += isFlipped ? -POINTER : POINTER;
     UiAddBorder(frameId, rect, FILE_CALLOUT, {32, 32}, part.layer, part.data.As<HGrModel>());
 }
 
