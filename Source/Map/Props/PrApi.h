@@ -38,7 +38,8 @@ void PrCycleVisMode(CProps& props);
 
 // ---- Queries ----
 bool PrQueryAltitude(CProps& props, u32 index, u32 layer, const Coord3f& point, f32 range, f32* altitude);
-// The nearest hit along a ray of unit direction; each shortens the distance.
+// The nearest hit along a ray of unit direction; each shortens the distance. PrIntersectModels passes through what has
+// faded from the view.
 bool PrIntersectRay(CProps& props, const Coord3f& origin, const Coord3f& direction, f32* distance, u32* index,
                     u32* layer);
 bool PrIntersectBounds(CProps& props, u32 index, const Coord3f& origin, const Coord3f& direction, f32* distance);
