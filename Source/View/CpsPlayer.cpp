@@ -91,12 +91,13 @@ Kind FindKind(u32 flags, u32 appearance) {
     return kind;
 }
 
-// A body without geometry yet, with textures of its own to paint into.
+// A body without geometry yet, with textures of its own to paint into. A lone piece of armour has no emblem; where it is
+// cut open one sees the blank skin.
 HModel CreateBody(u32 skeletonFileId, u32 resolution, const Coord3f& position, u32 modelFlags) {
-    constexpr u32 BLIT_COLOR = 1, BLITS = 3, SLOT_CUBE = 4;
+    constexpr u32 BLIT_EMBLEM = 2, BLITS = 3, SLOT_CUBE = 4;
     HGrTexture textures[MODEL_NUM_TEX_BLITIDS];
     for (u32 blit = 0; blit < BLITS; ++blit)
-        if (blit == BLIT_COLOR || !(modelFlags & MODEL_CREATE_OWN_TEXTURES))
+        if (blit != BLIT_EMBLEM || !(modelFlags & MODEL_CREATE_OWN_TEXTURES))
             textures[blit] = CpsTexCreateBlank(blit, resolution, GR_TEXTURE_ENABLE_MODIFICATION);
     if (MapIsCreated()) textures[SLOT_CUBE] = MapCubeMapGetGlobal(1);
     if (!textures[SLOT_CUBE])

@@ -132,3 +132,14 @@ TEST_F(Equipment, AppearanceChangesInPlaceOrNot) {
     // What no race has: the word may come from a server.
     HandleClose(CpsCreatePlayer(0, CPS_RESOLUTION_HALF, 0xFFFFFFFF, {}, nullptr, nullptr));
 }
+
+TEST_F(Equipment, LiesOnTheGroundInItsOwnShape) {
+    for (u32 profession = 1; profession < CHAR_PROFESSIONS; ++profession) {
+        for (u32 piece = 0; piece < ARMOR_PIECES; ++piece) {
+            Describe(SHIRT, ConstCompositeArmor(profession, 0, static_cast<EConstArmor>(piece)), 4);
+            const HModel model = CpsCreateItemModel(SHIRT, {});
+            EXPECT_TRUE(ModelIsLoaded(model)) << profession << ", " << piece;
+            HandleClose(model);
+        }
+    }
+}
