@@ -35,14 +35,16 @@ constexpr f32 MIN_OPACITY = 0.2f, FADE_OUT = 2, FADE_IN = 4;  // per second, as 
 
 // Whether it stands between the camera and the player's own character.
 bool HidesOwnFigure(std::span<const HGrModel> models) {
+    constexpr f32 PARTS[] = {0.1f, 0.5f, 0.9f};  // of the height
     const CAvAgent* const own = ManagerFindAgent(ManagerGetViewAgent());
     if (!own) return false;
     const Coord3f& eye = AvGetCameraEye();
-    const Coord3f way = own->GetPosition() - Coord3f{0, 0, own->GetHeight() / 2} - eye;
-    const f32 length = std::sqrt(MathDot(way, way));
     return std::ranges::any_of(models, [&](HGrModel model) {
-        f32 distance = length;
-        return GrModelIntersectRay(model, eye, MathNormalize(way), 0, &distance);
+        return std::ranges::any_of(PARTS, [&](f32 part) {
+            const Coord3f way = own->GetPosition() - Coord3f{0, 0, own->GetHeight() * part} - eye;
+            f32 distance = std::sqrt(MathDot(way, way));
+            return GrModelIntersectRay(model, eye, MathNormalize(way), 0, &distance);
+        });
     });
 }
 
