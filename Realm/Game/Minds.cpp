@@ -130,9 +130,10 @@ bool TrySkill(Agent& agent) {
     return false;
 }
 
-// Each has a place of its own behind the leader, three in a row.
+// Each has a place of its own behind the leader, three in a row, and goes there when the leader leaves or a fight has
+// left it standing in somebody else.
 void KeepUp(Agent& agent) {
-    constexpr f32 BEHIND = 130, NEXT_ROW = 100, NEAR = 110, HALF_TURN = 3.14f;
+    constexpr f32 BEHIND = 130, NEXT_ROW = 100, NEAR = 110, HALF_TURN = 3.14f, ELBOW_ROOM = 50;
     constexpr f32 ASIDE[] = {-0.9f, 0.9f, 0};
     if (agent.errand.target) return;
     const Player& leader = *agent.leader;
@@ -143,8 +144,11 @@ void KeepUp(Agent& agent) {
     const Coord2f middle = leader.flag.value_or(leader.agent->point);
     const Coord2f place = agent.flag.value_or(middle + Coord2f{std::cos(angle), std::sin(angle)} * behind);
     const Coord2f bound = agent.walk.corners.empty() ? agent.point : agent.walk.corners.back();
-    if (GetDistance(bound, place) > NEAR && GetDistance(bound, agent.flag.value_or(middle)) > behind + NEAR / 2)
-        WalkTo(agent, place);
+    const bool isBehind =
+        GetDistance(bound, place) > NEAR && GetDistance(bound, agent.flag.value_or(middle)) > behind + NEAR / 2;
+    const bool isCrowded = agent.walk.corners.empty() && GetDistance(bound, place) > ELBOW_ROOM &&
+                           FightFindNear(agent, ELBOW_ROOM, false).size() > 1;  // with itself
+    if (isBehind || isCrowded) WalkTo(agent, place);
 }
 
 void ThinkAsCompanion(Agent& agent) {

@@ -57,10 +57,13 @@ void Start(Agent& agent, std::vector<Coord2f> corners, EAgentMove kind, const Pl
     SayGoal(agent, agent.walk.corners.back(), except);
 }
 
-// Stops well within reach, so that a small step of the other one doesn't matter.
+// Stops well within reach, so that a small step of the other one doesn't matter. Companions come from the sides: the
+// straight way is their leader's.
 bool Approach(Agent& agent, const Agent& target) {
+    constexpr f32 SIDES[] = {-1.2f, 0.7f, 1.2f, -0.7f};
     const CGround& ground = GetGround(agent);
-    Coord2f goal = target.point + MathNormalize(agent.point - target.point) * (agent.errand.reach * 0.7f);
+    const f32 angle = GetAngle(agent.point - target.point) + (agent.leader ? SIDES[agent.id % arrsize(SIDES)] : 0);
+    Coord2f goal = target.point + Coord2f{std::cos(angle), std::sin(angle)} * (agent.errand.reach * 0.7f);
     if (!ground.IsOpen(goal)) goal = target.point;
     std::vector<Coord2f> corners = ground.FindWay(agent.point, goal);
     if (corners.empty()) return false;

@@ -6,6 +6,7 @@
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Mercenaries.h"
 #include "Realm/Game/Pets.h"
+#include "Realm/Game/Walking.h"
 
 // Who goes with a player, and what they carry.
 
@@ -23,6 +24,20 @@ protected:
 
 CharAskChoice Answer(u32 label) {
     return {.choice = 32 << 24 | label};
+}
+
+TEST_F(RealmCompany, NobodyStaysWhereAnotherStands) {
+    CTestPlayer anna(m_realm, ANNA, QUAY);
+    for (const u32 hero : {1, 2})
+        CompanionHire(*anna, *m_realm.world.FindHero(hero));
+    ASSERT_EQ(anna->companions.size(), 2u);
+    const auto get = [&](u32 i) -> Agent& { return *anna->zone->Find(anna->companions[i].agentId); };
+    for (const u32 i : {0, 1})
+        WalkPlace(get(i), anna->agent->point);  // as a fight leaves them
+    anna.Pass(5);
+    EXPECT_GT(GetDistance(get(0).point, anna->agent->point), 50);
+    EXPECT_GT(GetDistance(get(1).point, anna->agent->point), 50);
+    EXPECT_GT(GetDistance(get(0).point, get(1).point), 50);
 }
 
 // ---- Bundles ----
