@@ -6,6 +6,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
 #include "Text/ConstEffectWire.h"
 #include "Text/ConstMission.h"
@@ -32,6 +33,8 @@ std::pair<u32, Coord2f> FindHome(const World& world, const Person* person) {
 void TellQuest(Player& player, const Quest& quest) {
     const bool isDone = QuestGetStage(player, quest) == QuestStage::DONE;
     auto [mapId, marker] = isDone ? FindHome(GetWorld(player), quest.receiver) : std::pair(quest.mapId, quest.marker);
+    const u32 here = player.zone->map.id;
+    if (mapId != here) marker = TravelFindWay(GetWorld(player), here, mapId).value_or(Coord2f{});
     if (marker == Coord2f{}) marker = {INFINITY, INFINITY};
     const CText place(ConstMissionGetData(quest.mapId).name);
 

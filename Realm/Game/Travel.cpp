@@ -127,6 +127,28 @@ void TravelBack(Player& player) {
     Ask(player, isAtHome ? map.id : map.nextMap);
 }
 
+std::optional<Coord2f> TravelFindWay(const World& world, u32 from, u32 to) {
+    struct Reached {
+        u32 mapId;
+        Coord2f start;  // of the way there
+    };
+    std::vector<Reached> reached{{from, {}}};
+    for (std::size_t i = 0; i < reached.size(); ++i) {
+        const MapInfo& map = *world.FindMap(reached[i].mapId);
+        const auto open = [&](u32 next, Coord2f door) {
+            if (world.FindMap(next) && !std::ranges::count(reached, next, &Reached::mapId))
+                reached.push_back({next, i ? reached[i].start : door});
+        };
+        if (map.exit) open(map.nextMap, *map.exit);
+        for (const Spawn& spawn : map.spawns)
+            if (spawn.person->role == u"Guide")
+                open(spawn.person->section->Number(LEADS, map.nextMap), spawn.route.front());
+    }
+    const auto goal = std::ranges::find(reached, to, &Reached::mapId);
+    if (goal == reached.end()) return std::nullopt;
+    return goal->start;
+}
+
 Coord2f TravelFindRoom(const CZone& zone, const Spot& spot) {
     constexpr f32 ELBOW_ROOM = 70, RINGS[] = {100, 180, 260};
     constexpr f32 TURNS[] = {2, -2, 1.2f, -1.2f, 2.75f, -2.75f, 0.4f, -0.4f};  // beside him first: that hides nothing

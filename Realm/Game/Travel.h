@@ -9,5 +9,8 @@ void TravelEnterMission(Player& player);  // the map that lies behind this one
 void TravelBack(Player& player);          // to the last outpost
 void TravelStep(Player& player);
 
+// The exit or the guide at which the way from one map to another begins.
+std::optional<Coord2f> TravelFindWay(const World& world, u32 from, u32 to);
+
 // For one who appears: the spot itself, or open ground near it where nobody stands.
 Coord2f TravelFindRoom(const CZone& zone, const Spot& spot);

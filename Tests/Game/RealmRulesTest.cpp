@@ -18,6 +18,7 @@
 #include "Realm/Game/Party.h"
 #include "Realm/Game/Quests.h"
 #include "Realm/Game/Services.h"
+#include "Realm/Game/Travel.h"
 
 // The rules of the game, as the realm keeps them.
 
@@ -474,6 +475,17 @@ TEST_F(RealmRules, AQuestMayWaitForAnotherAndEndElsewhere) {
     anna.TalkTo(u"RingHerald");
     anna.Ask(Choice(FINISH, 6));
     EXPECT_TRUE(anna->sheet.quests[6].isRewarded);
+}
+
+TEST_F(RealmRules, TheMarkOfAQuestStandsWhereTheWayThereBegins) {
+    const World& world = m_realm.world;
+    const auto getPlace = [&](const char16_t* key, u32 mapId) {
+        const Person* const person = world.FindPerson(key);
+        return std::ranges::find(world.FindMap(mapId)->spawns, person, &Spawn::person)->route.front();
+    };
+    EXPECT_EQ(TravelFindWay(world, LANDING, HOLLOW), world.FindMap(LANDING)->exit);
+    EXPECT_EQ(TravelFindWay(world, QUAY, RING_FIELD), getPlace(u"QuayGuide", QUAY));
+    EXPECT_EQ(TravelFindWay(world, RING_FIELD, LANDING), getPlace(u"RingGuide", RING_FIELD)) << "and on by boat";
 }
 
 TEST_F(RealmRules, ANewCharacterIsToldOnceHowToFight) {
