@@ -1,5 +1,6 @@
 #include "Game/Account/AccountWire.h"
 #include "Game/Mission/MissionWire.h"
+#include "Realm/Game/Battles.h"
 #include "Realm/Game/GameSession.h"
 #include "Realm/Game/State.h"
 #include "Realm/Game/Zone.h"
@@ -7,7 +8,8 @@
 #include "Text/ConstMission.h"
 
 // What a client hears because of its account: whether it is played by touch, and that it's in a land of which it
-// doesn't have the campaign yet. New characters are told how to walk and talk, and where they fight, how to do that.
+// doesn't have the campaign yet. New characters are told how to walk and talk, and where they fight, how to do that;
+// who waits for the first battle is told what the flags are for.
 
 namespace {
 
@@ -29,12 +31,12 @@ void TellTrial(const Player& player) {
     player.session->Say(AccountMsgAnnounce{.kind = ACCOUNT_ANNOUNCE_AGAIN, .promotion = campaign, .current = 1});
 }
 
-void Teach(Player& player) {
-    enum ELesson : u32 { LESSON_TALK, LESSON_FIGHT, LESSONS = 62292 };  // + the lesson: its text
+enum ELesson : u32 { LESSON_TALK, LESSON_FIGHT, LESSON_FLAGS, LESSONS = 62292 };  // + the lesson: its text
+
+void Teach(Player& player, ELesson lesson) {
     constexpr u32 MS = 20'000;
-    const u32 lesson = player.zone->map.isOutpost ? LESSON_TALK : LESSON_FIGHT,
-              taught = s_taught.Get(player.sheet.notes);
-    if (player.agent->level > 1 || taught >> lesson & 1) return;
+    const u32 taught = s_taught.Get(player.sheet.notes);
+    if (taught >> lesson & 1) return;
     s_taught.Set(player.sheet.notes, {taught | 1u << lesson});
     ShowHint(player, LESSONS + lesson, LESSONS + lesson, MS);
 }
@@ -43,9 +45,10 @@ void Teach(Player& player) {
 void Pass(CZone& zone, f32) {
     static const TState<bool> s_isTold;
     for (Player* const player : zone.GetPlayers()) {
+        if (BattleIsAwaited(*player)) Teach(*player, LESSON_FLAGS);
         if (std::exchange(s_isTold[*player], true)) continue;
         TellTrial(*player);
-        Teach(*player);
+        if (player->agent->level == 1) Teach(*player, zone.map.isOutpost ? LESSON_TALK : LESSON_FIGHT);
     }
 }
 
