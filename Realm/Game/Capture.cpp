@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Game/Char/CharAskWire.h"
 #include "Realm/Game/Builds.h"
 
@@ -14,7 +16,9 @@ void Fall(Agent& fallen, Agent&) {
         for (u32 i = 0; const u32 skill = fallen.person->section->Number(u"Captures", 0, i); ++i)
             if (BuildCanUse(player->sheet.build, skill)) offer.skills[offer.skillCount++] = skill;
         s_offers[*player].assign(offer.skills, offer.skills + offer.skillCount);
-        player->session->Say(offer);
+        const std::span skills(offer.skills, offer.skillCount);
+        if (std::ranges::any_of(skills, [&](u32 skill) { return BuildCanLearn(*player, skill); }))
+            player->session->Say(offer);
     }
 }
 
