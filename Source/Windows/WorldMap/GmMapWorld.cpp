@@ -499,7 +499,8 @@ void CMapWorld::FadePlaces(f32 to, f32 share) const {
 
 void CMapWorld::OnPlaceNotify(u32 mission, u32 notifyId) {
     if (notifyId < MAP_LOCATION_NOTIFY_CLICK || !(MapGetMissionDisplayFlags(mission) & MAP_DISPLAY_CLICKABLE)) return;
-    if (notifyId == MAP_LOCATION_NOTIFY_CLICK) return OpenInfo(mission);
+    const bool isPort = ConstMissionGetData(mission).flags & MISSION_PORT;  // from which several ways lead
+    if (notifyId == MAP_LOCATION_NOTIFY_CLICK || isPort) return OpenInfo(mission);
     UiMsgDistrict destination{mission, 0, 0, 0};
     UiGetPreferredDistrict(mission, &destination.territory, &destination.language);
     Travel(destination);
