@@ -173,7 +173,8 @@ TEST_F(VendorDeathTest, TheMerchantBuys) {
     const auto toggle = [](u32 bag) {
         return Do([=] { ClickOn(FrameGetChild(FrameGetChild(Part(Own::CHILD_INVENTORY), 0), static_cast<i32>(bag))); });
     };
-    static u32 s_gold;
+    const auto entry = [](u32 itemId) { return GetOwnEntry(Own::CHILD_INVENTORY, itemId); };
+    static u32 s_gold, s_first, s_third;
     Play({TalkTo(u"Merchant"), UntilPages(2), Settle(), ChooseTab(1), Do([] {
               s_gold = ItemCliGetGold();
               PickOwn(Own::CHILD_INVENTORY, Carried(u"Iron"));
@@ -194,7 +195,15 @@ TEST_F(VendorDeathTest, TheMerchantBuys) {
               s_gold = ItemCliGetGold();
               ClickOn(FrameGetChild(Part(QUESTION), DLG_MSG_CHILD_BTN_6));
           }),
-          Until("the weapon is sold", [] { return ItemCliGetGold() > s_gold; })},
+          Until("the weapon is sold", [] { return ItemCliGetGold() > s_gold; }), Do([] {
+              s_third = PutInPouch(2, u"Feather", 1);
+              s_first = PutInPouch(0, u"Linen", 1);
+          }),
+          Until("both are listed", [=] { return entry(s_third) && entry(s_first); }),
+          Do([=] {
+              const FrameId pouchId = FrameGetParent(entry(s_first));
+              EXPECT_EQ(FrameGetRelative(pouchId, FRAME_REL_CHILD_NEXT, entry(s_first)), entry(s_third));
+          })},
          ROOMY);
 }
 

@@ -116,11 +116,16 @@ class CPlayerInventory : public CUiCtl {
         for (const u32 bag : GROUPS) {
             CtlFrameListAddItem(listId, CTLTEXT_STYLE_CENTER | CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_SINGLE_LINE,
                                 HeaderCode(bag), UiCtlBannerTextProc);
-            CtlFrameListAddItem(listId, 0, GroupCode(bag), CtlFrameListProc);
+            const FrameId groupId = CtlFrameListAddItem(listId, 0, GroupCode(bag), CtlFrameListProc);
+            if (bag != VN_BAG_EQUIPMENT) CtlFrameListSetSortFunc(groupId, LiesBehind);
         }
         for (const u32 bag : GROUPS)
             ShowGroup(bag);
         if (ItemCliIsAvailable()) AddAll();
+    }
+    static bool LiesBehind(FrameId entryId, FrameId otherId) {  // in the bag
+        const auto getCell = [](FrameId id) { return ItemCliGetItemCell(static_cast<u32>(FrameGetChildCode(id))); };
+        return getCell(entryId) > getCell(otherId);
     }
     void AddAll() {
         for (u32 slot = 0; slot < ITEM_EQUIP_SLOTS; ++slot)
