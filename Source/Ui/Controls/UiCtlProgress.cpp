@@ -145,14 +145,14 @@ void UiProgressDrawRateArrows(FrameId frameId, u32 contentLayer, const Rect4f& b
     const f32 middle = (boundingRect.left + boundingRect.right) / 2, y = (boundingRect.bottom + boundingRect.top) / 2;
     const f32 span = textWidth > 0 ? 2 * width + textWidth : 3 * width;
     const bool isRising = count > 0;
-    const f32 arrows = std::abs(static_cast<f32>(count)), room = (arrows + 1) * width;
-    f32 x = isRising ? std::min(boundingRect.right - room, middle + span / 2)
-                     : std::max(boundingRect.left + room, middle - span / 2) - width;
+    const f32 arrows = std::abs(static_cast<f32>(count)), room = (boundingRect.Width() - span) / 2 - width;
+    const f32 step = std::clamp(room / arrows, width / 2, width);  // many stand closer, and not on the text
+    f32 x = isRising ? middle + span / 2 : middle - span / 2 - width;
     for (f32 left = arrows; left > 0 && x >= boundingRect.left && x + width <= boundingRect.right; --left) {
         HGrModel model;
         FrameAddImage(frameId, {x, y - arrowHeight / 2, x + width, y + arrowHeight / 2}, sm_rateArrowImageList,
                       isRising, contentLayer, models ? &model : nullptr);
         if (models) models->Add(model);
-        x += isRising ? width : -width;
+        x += isRising ? step : -step;
     }
 }
