@@ -106,7 +106,9 @@ Agent MakeAgent(Player& player) {
     agent.player = &player;
     agent.build = &player.sheet.build;
     agent.level = player.sheet.GetLevel();
+    agent.heart = player.heart;
     BuildFillVitals(agent);
+    agent.vitals[VITAL_HEALTH].value *= player.health;
     return agent;
 }
 
@@ -141,13 +143,17 @@ void OnMapLoaded(CGameSession& session, const MissionCmdMapLoaded& loaded) {
     session.Say(CharMsgControl{.agentId = agent.id});
 }
 
-// Who comes back after a broken connection stands where he stood.
+// Who comes back after a broken connection stands where he stood, and is as hurt as he was; the fallen get up.
 void OnLeave(CGameSession& session) {
     Player& player = session.GetPlayer();
     if (session.GetRealm().players.Keep(player)) session.GetRealm().accounts.SetChanged();
     if (player.isObserver) ObserverLeave(player);
     if (Agent* const agent = player.agent) {
+        constexpr f32 LEAST = 0.25f;
+        const Vital& health = agent->vitals[VITAL_HEALTH];
         player.spot = {agent->point, agent->angle};
+        player.health = std::max(health.value / health.most, LEAST);
+        player.heart = agent->heart;
         BundleDrop(*agent);
         PartyExit(player);
         player.zone->Remove(*agent);

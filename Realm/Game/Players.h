@@ -41,6 +41,8 @@ struct Player {
     u32 home = 0;                      // the map that he then comes back to
     std::shared_ptr<CZone> zone = {};  // which lasts as long as it has players
     std::optional<Spot> spot = {};     // where he will stand; none: at the start of the map
+    f32 health = 1;                    // how much of it he will have
+    u32 heart = 100;                   // as an agent's
     u32 hall = 0;                      // the guild whose hall that is
     u32 mode = 0;                      // 1: with stronger foes
     u32 partyToken = 0;                // who arrives with the same one is in his party

@@ -61,9 +61,12 @@ TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
     EXPECT_EQ(anna->zone, cleo->zone);
     EXPECT_EQ(cleo->zone->mode, 1u);
 
+    FightHurt(*cleo->agent, *cleo->agent, 1000, 0);
     anna.Forget();
     m_realm.players.Find(*cleo->account)->key = MakeKey();  // her connection breaks
     cleo.FollowTravel();
+    EXPECT_EQ(cleo->agent->heart, 85u) << "it doesn't heal her";
+    EXPECT_LT(cleo->agent->vitals[VITAL_HEALTH].value, 0.3f * cleo->agent->vitals[VITAL_HEALTH].most);
     EXPECT_EQ(anna->party, cleo->party);
     ChatMsgText greeting{.commType = COMM_SYSTEM, .codedText = {}};
     CText(TEXT_JOINED_YOU, {{TEXT_CODED1, LooksGetName(*cleo->agent).Get()}}).CopyTo(greeting.codedText);
