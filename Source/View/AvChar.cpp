@@ -393,6 +393,13 @@ void CAvChar::ShowTint(u32 state, GrColor color) {
     ModelSetParam(GetModel(), PARAM_COLOR, {getPart(16), getPart(8), getPart(0), 1});
 }
 
+void CAvChar::SetTint(GrColor color) {
+    if (color) return ShowTint(AV_CHAR_GLOWS, color);
+    SetState(AV_CHAR_GLOWS, false);
+    ModelRemoveEffect(GetModel(), EFFECT_TINT);
+    RefreshTeamColor();
+}
+
 void CAvChar::SetFollowed(bool on) {
     SetState(AV_CHAR_FOLLOWED, on);
 }

@@ -118,7 +118,7 @@ public:
     void Revert();
     void SetAlphaTarget(f32 alpha, u32 ms);
     void SetAttackSpeed(f32 interval, f32 modifier);
-    void SetTint(GrColor color) { ShowTint(AV_CHAR_GLOWS, color); }
+    void SetTint(GrColor color);  // 0: none any more
     void SetColorHidden(bool isHidden);
     void SetFollowed(bool on);
     void RefreshTeamColor();  // and the guild's emblem

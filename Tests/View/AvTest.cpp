@@ -3,6 +3,7 @@
 #include "Game/Item/ItemCli.h"
 #include "Game/Item/ItemWire.h"
 #include "View/AvAgents.h"
+#include "View/AvChar.h"
 #include "View/AvGadget.h"
 #include "View/AvItem.h"
 #include "View/AvManager.h"
@@ -87,6 +88,9 @@ TEST_F(Agents, StayWhatTheyAreInAnotherBody) {
     EXPECT_EQ(AvGetHoverTarget(), WOLF);
     happen(CHAR_EVENT_REVERT, 0);
     EXPECT_EQ(AvGetHeight(WOLF), height);
+    EXPECT_TRUE(ManagerFindChar(WOLF)->TestState(AV_CHAR_GLOWS));
+    happen(CHAR_EVENT_TINT, 0);
+    EXPECT_FALSE(ManagerFindChar(WOLF)->TestState(AV_CHAR_GLOWS));
 
     m_run.Receive(CharMsgStatus{.agentId = WOLF, .status = CHAR_STATUS_DEAD});
     Pass(0.1f);
