@@ -50,6 +50,8 @@ Message AuthMakeCharacter(const Account& account, const Character& character) {
     return message;
 }
 
+const Character* AuthFindLastPlayed(const Account& account);  // null: nobody knows
+
 struct CAuthModule {
     CAuthModule(std::initializer_list<MsgDefinition> receives, std::initializer_list<MsgDefinition> sends);
 };

@@ -5,10 +5,19 @@
 #include "Realm/Auth/Friends.h"
 #include "Realm/Realm.h"
 
+static const CNote s_lastPlayed(u"LastPlayed");  // its place among the characters, from 1
+
+const Character* AuthFindLastPlayed(const Account& account) {
+    const u32 place = s_lastPlayed.Get(account.notes);
+    return place - 1 < account.characters.size() ? &account.characters[place - 1] : nullptr;
+}
+
 static void OnPlay(CAuthSession& session, Account& account, const AuthCharacterPlay& request) {
     const Character* const character = account.Find(request.name);
     if (!character) return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
     if (character->status) return session.Refuse(request.transaction, character->status);
+    const u32 place = static_cast<u32>(character - account.characters.data()) + 1;
+    if (s_lastPlayed.Set(account.notes, {place})) session.GetRealm().accounts.SetChanged();
     session.SetCharacter(character->name);
     auto answer = AuthMakeCharacter<AuthCharacterPlayed>(account, *character);
     answer.transaction = request.transaction;
@@ -22,6 +31,7 @@ static void OnDelete(CAuthSession& session, Account& account, const AuthCharacte
     if (!character) return session.Refuse(request.transaction, NET_ERR_CHARACTER_UNKNOWN);
     CRealm& realm = session.GetRealm();
     realm.players.Remove(account);
+    s_lastPlayed.Set(account.notes, {});  // the others' places change
     account.characters.erase(account.characters.begin() + (character - account.characters.data()));
     realm.accounts.SetChanged();
     session.Accept(request.transaction);

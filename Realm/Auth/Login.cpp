@@ -70,9 +70,10 @@ static void OnLogin(CAuthSession& session, const AuthLogin& login) {
         session.Say(AuthMakeCharacter<AuthCharacter>(*account, character));
 
     done.loginKey = account->key;
-    if (const Player* const player = session.GetRealm().players.Find(*account)) {
-        session.SetCharacter(player->character);
-        StrCopy(done.characterName, player->character.c_str(), AUTH_NAME);
+    const Player* const player = session.GetRealm().players.Find(*account);
+    if (const Character* const last = player ? account->Find(player->character.c_str()) : AuthFindLastPlayed(*account)) {
+        session.SetCharacter(last->name);
+        StrCopy(done.characterName, last->name.c_str(), AUTH_NAME);
     }
     session.Say(done);
     FriendsSayAll(session);

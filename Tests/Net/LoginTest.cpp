@@ -108,6 +108,14 @@ TEST(Login, LeadsIntoTheGame) {
         EXPECT_EQ(EnterGame(client, &granted).result, u32{NET_SUCCESS});
         client.Do([] { NetGameClientGameLeave(); });
         EXPECT_EQ(client.Wait<NetGameLost>(NET_EVENT_GAME_LOST).reason, u32{NET_CANCELLED});
+
+        client.Do([] { NetGameClientLogout(); });
+        EXPECT_EQ(LogIn(client).result, u32{NET_SUCCESS});
+        client.Do([] {
+            CharacterInfo info;
+            EXPECT_TRUE(NetGameClientCharacterGetSummary(nullptr, &info)) << "who played last is chosen";
+            EXPECT_EQ(std::u16string(info.characterName), HEROINE);
+        });
     }()));
 }
 
@@ -348,7 +356,7 @@ TEST(Account, IsKeptByTheServer) {
             Account& other = realm.accounts.Add(u"ben@example.org");
             other.characters = {{u"Ben Brook", {}, 0}};
             friendKey = other.key;
-            // Who knows the character that gets a new name, and the game that it may come back to.
+            // Who knows the character that gets a new name, and its game, which ends.
             Account& anna = *realm.accounts.FindByCharacter(HEROINE);
             other.friends = {{anna.key, CATEGORY_FRIEND, u"Annie", u"Other"}};
             realm.accounts.guilds.Found(anna, u"Other", u"Just Us", u"US");
@@ -402,7 +410,7 @@ TEST(Account, IsKeptByTheServer) {
         EXPECT_TRUE(account->Find(u"Another")->summary.empty());
         EXPECT_EQ(accounts.FindByCharacter(u"Ben Brook")->friends[0].characterName, u"Another");
         EXPECT_EQ(accounts.guilds.Find(*account)->members[0].name, u"Another");
-        EXPECT_EQ(account->game.character, u"Another");
+        EXPECT_EQ(account->game.character, u"");
         EXPECT_EQ(account->Find(HEROINE)->summary.size(), sizeof SETTINGS);
         EXPECT_EQ(account->friends.size(), 1u);
         EXPECT_EQ(account->friends[0].friendName, u"'");
