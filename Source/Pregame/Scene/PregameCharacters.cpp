@@ -173,10 +173,13 @@ void PregameCancelCreation(CPregameScene& scene) {
     if (scene.charCreation != PREGAME_NO_SLOT) ReleaseSlot(scene, std::exchange(scene.charCreation, PREGAME_NO_SLOT));
 }
 
+CUiChModel* PregameGetCreation(const CPregameScene& scene) {
+    return scene.charCreation < scene.charSlots.size() ? scene.charSlots[scene.charCreation].model : nullptr;
+}
+
 void PregameSetCreationAppearance(CPregameScene& scene, u32 appearance) {
-    CUiChModel* const model =
-        scene.charCreation < scene.charSlots.size() ? scene.charSlots[scene.charCreation].model : nullptr;
-    ASSERT(model);
+    CUiChModel* const model = PregameGetCreation(scene);
+    if (!model) return;
     model->SetAppearance(appearance);
     CpsUpdate();
     model->Animate(0, nullptr);

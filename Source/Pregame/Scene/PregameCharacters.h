@@ -14,6 +14,7 @@ void PregameLoadDeferred(CPregameScene& scene);  // with PREGAME_TIMER_DEFERRED
 // ---- The new one ----
 void PregamePrepareCreation(CPregameScene& scene);
 void PregameCancelCreation(CPregameScene& scene);
+CUiChModel* PregameGetCreation(const CPregameScene& scene);  // null: none, though its screen may still be fading away
 void PregameSetCreationAppearance(CPregameScene& scene, u32 appearance);
 
 enum EPregameTimer : u32 { PREGAME_TIMER_DEFERRED = 1, PREGAME_TIMER_MUSIC = 2 };

@@ -8,6 +8,7 @@
 #include "Graphics/GrModel.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/PostProc.h"
+#include "Pregame/Scene/PregameCharacters.h"
 #include "Settings/Param.h"
 #include "Sound/SndMain.h"
 #include "Text/ConstFile.h"
@@ -230,8 +231,9 @@ void PregamePlaceFocusMarker(CPregameScene& scene, const CUiChModel& character) 
 }
 
 PregameSpan PregameCreationSpan(const CPregameScene& scene) {
-    if (scene.charCreation >= scene.charSlots.size() || !scene.charSlots[scene.charCreation].model) return {};
-    const CUiChModel::Heights heights = scene.charSlots[scene.charCreation].model->GetHeightRange();
+    CUiChModel* const model = PregameGetCreation(scene);
+    if (!model) return {};
+    const CUiChModel::Heights heights = model->GetHeightRange();
     if (!heights.smallest && !heights.tallest) return {};
     Coord3f eye, target;
     PregamePlaceCamera(scene, true, &eye, &target);

@@ -223,9 +223,8 @@ void OnNotify(const FrameMsgNotify& notify) {
 }
 
 f32 GetCreationHeight() {
-    const u32 slot = s_scene->charCreation;
-    if (slot >= s_scene->charSlots.size() || !s_scene->charSlots[slot].model) return 0;
-    return s_scene->charSlots[slot].model->GetHeight();
+    const CUiChModel* const model = PregameGetCreation(*s_scene);
+    return model ? model->GetHeight() : 0;
 }
 
 // The screen that is showing makes room for what covers the scene, and comes back.
@@ -310,9 +309,7 @@ u32 UiPregameProc(const FrameHdr* hdr, const void* msg, void* out) {
             break;
         case PREGAME_MSG_SET_ITEM: {
             const auto& item = *static_cast<const PregameItem*>(msg);
-            ASSERT(s_scene->charCreation < s_scene->charSlots.size());
-            ASSERT(s_scene->charSlots[s_scene->charCreation].model);
-            s_scene->charSlots[s_scene->charCreation].model->SetItem(item.itemId, item.slot);
+            if (CUiChModel* const model = PregameGetCreation(*s_scene)) model->SetItem(item.itemId, item.slot);
             break;
         }
         case PREGAME_MSG_FOCUS_CREATION:
