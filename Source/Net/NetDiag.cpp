@@ -146,7 +146,7 @@ void TestServer(Diagnosis& diagnosis, const Server& server) {
             }
             fastest = std::min(fastest, passed);
             slowest = std::max(slowest, passed);
-            if (!hasAnswered) hasAnswered = Talk(tcp, server);
+            if (failures == i) hasAnswered = Talk(tcp, server);  // once: whoever is silent costs time enough
             PlatTcpClose(tcp);
         }
         if (!slowest && fastest == PATIENCE_MS)
