@@ -54,8 +54,8 @@ bool FrameIsDestroying(FrameId frameId);
 u32 FrameDefProc(const FrameHdr* hdr, const void* msg, void* out);        // to the next less derived class
 u32 FrameStockPartProc(const FrameHdr* hdr, const void* msg, void* out);  // base of CtlDefProc
 bool FrameHasClass(FrameId frameId, FrameMsgProc proc);
-// Adds a most derived class. It gets message 9 with an empty create parameter and no message 4. Without a
-// procedure the place is kept for FrameSetSubclass.
+// Adds a most derived class. It gets FRAME_MSG_CREATE with an empty create parameter, but no FRAME_MSG_CLASS_CREATE.
+// Without a procedure the place is kept for FrameSetSubclass.
 u32 FrameSubclass(FrameId frameId, FrameMsgProc proc, u32 classFlags = 0);
 void FrameSetSubclass(FrameId frameId, u32 index, FrameMsgProc proc,
                       u32 classFlags = 0);                                        // the old one holds no instance
@@ -99,15 +99,15 @@ u32 FrameTestStyles(FrameId frameId, u32 mask);
 void FrameSetOpacity(FrameId frameId, f32 opacity);
 f32 FrameGetOpacity(FrameId frameId);  // its own
 void FrameFade(FrameId frameId, f32 from, f32 to, f32 seconds, u32 fadeFlags = 0);
-void FrameSetHandlesOpacity(FrameId frameId, bool handles);  // gets message 35
+void FrameSetHandlesOpacity(FrameId frameId, bool handles);  // gets FRAME_MSG_OPACITY
 void FrameEnableRender3d(FrameId frameId, bool enable);
 void FrameSetCacheBit(FrameId frameId, bool set);  // false: stays when the interface is hidden
 void FrameShowCachedFrames(bool show);             // the whole interface; nests
 bool FrameAreCachedFramesShown();
 
 // ==== Placement and layout ====
-// Changes take effect in the next layout pass. So: place children in answer to message 55, and say the
-// wanted size in answer to 56.
+// Changes take effect in the next layout pass. So: place children in answer to FRAME_MSG_LAYOUT, and say the wanted
+// size in answer to FRAME_MSG_MEASURE.
 
 struct FramePosition {
     u32 anchors = FRAME_ANCHOR_FORM;
@@ -192,8 +192,8 @@ FrameId FrameHitTestTouch(Coord2f point, u32 touchFlags, u32* element);
 FrameId FrameFindNearest(Coord2f point, f32 radius, u32 mouseFlags, u32* element);
 
 // ==== Content ====
-// The FrameAdd functions may only be called while the frame answers message 8 or 1, for a layer that the
-// record asks for. Without `model` the layer owns what is added; with it the caller gets a handle to close.
+// The FrameAdd functions may only be called while the frame answers FRAME_MSG_DRAW or FRAME_MSG_DRAW_PART, for a layer
+// that the record asks for. Without `model` the layer owns what is added; with it the caller gets a handle to close.
 
 void FrameInvalidate(FrameId frameId);
 void FrameInvalidateLayers(FrameId frameId, u32 layerMask);
@@ -220,7 +220,7 @@ void FrameBuildText(FrameId frameId, const char16_t* text, u32 length, const Rec
                     u32 textFlags, GrColor color, FrameTextParams* params, TArray<HGrModel>* models);  // at any time
 Size2f FrameMeasureText(FrameId frameId, const char16_t* text, u32 length, const Rect4f& rect, u32 layoutFlags,
                         i32 style, u32 textFlags, FrameTextParams* params = nullptr);
-void FrameDecodeText(FrameId frameId, const char16_t* codedText, u32 tag);  // answers with message 58, perhaps at once
+void FrameDecodeText(FrameId frameId, const char16_t* codedText, u32 tag);  // FRAME_MSG_TEXT_READY, perhaps at once
 
 // Who turns coded texts into plain ones. `decode` calls back once, on the interface's thread and perhaps before it
 // returns, unless `cancel` comes first. As long as nobody is set, texts are taken for plain ones.

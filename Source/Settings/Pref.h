@@ -55,7 +55,7 @@ void PrefSetString(u32 pref, const char16_t* text);  // keeps 255 characters
 constexpr u32 PREF_CHAT_FILTER_FORCED = 3;
 u32 PrefGetChatFilterLevel();  // 0 off, 1 on, 2 strong, 3 forced by the account's territory
 void PrefSetChatFilterLevel(u32 level);
-u32 PrefGetPostProcessMask();  // for PostProcStart
+u32 PrefGetPostProcessMask();  // for PostProcInit
 
 // Choices whose order in lists isn't that of their stored numbers. Empty for all other values.
 struct PrefMapping {

@@ -74,7 +74,7 @@ void ItemCliPvpItemText(u32 pvpItemIndex, u32 flags, const char16_t** name, cons
 bool ItemCliPvpItemRequirement(u32 pvpItemIndex, u32* attribute, u32* value);
 
 // ---- Views ----
-// What is seen of items in the world. The agent view sets these functions at its start; createItem is AvCreateItem.
+// What is seen of items in the world. The agent view sets these functions at its start (View/AvHooks.cpp).
 struct ItemHooks {
     TViewHook<void(u32 agent, u32 itemId)> createItem;
     TViewHook<void(u32 agent)> rebuildItem;

@@ -10,7 +10,7 @@
 #include "Game/UiMsg.h"
 #include "Ui/Core/UiRoom.h"
 
-// A frame of the game's interface: one object for each frame, made on message 9 and deleted on message 11.
+// A frame of the game's interface: one object for each frame, which lives as long.
 //
 //   class CClock : public CUiCtl {
 //       enum EChild : i32 { CHILD_TIME, CHILD_STOP };
