@@ -73,7 +73,6 @@ void PlaceBuilt(CPlacements& props) {
     // Up the path
     props.AddAtHeight(PROP_BRIDGE, VALLEY_BRIDGE, VALLEY_BRIDGE + VALLEY_BRIDGE_WAY, VALLEY_BRIDGE_HEIGHT);
     props.AddAtHeight(PROP_TOWER, VALLEY_RUIN, {4700, 8200}, ValleyHeight(VALLEY_RUIN) - 6);
-    props.Add(PROP_CHEST, VALLEY_RUIN + Coord2f{20, -30}, {4700, 8200});
 }
 
 // The camera follows some 400 units behind whoever walks the path: no crown hangs into its way.
