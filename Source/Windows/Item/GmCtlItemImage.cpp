@@ -263,7 +263,7 @@ void GmCtlItemAddIcon(FrameId frameId, const Rect4f& rect, HGrTexture icon, u32 
                                                   GR_MATERIAL_FLAT | GR_MATERIAL_WAIT_UNTIL_READY, 0);
     HGrModel model;
     FrameAddMaterialQuad(frameId, rect, material, {GM_ITEM_ICON_WIDTH, 1}, {}, layer, &model);
-    if (opacity != 255) GrModelSetOpacity(model, opacity);  // else it has that of the frame
+    GrModelSetOpacity(model, opacity);
     HandleClose(model);
     HandleClose(material);
     HandleClose(icon);
