@@ -73,6 +73,7 @@ void GmViewOpenVendor(const GmViewMsg& msg) {
     }
     if (isNew) FrameSetTitle(id, GmViewGetAgentName(offer.agentId));
     FrameSendMsg(id, VENDOR_MSG_ADD_SERVICE, msg.param);
+    GmViewShowCredits(msg.view, false);  // until the dealing is over
 }
 
 // ---- The trade ----

@@ -52,6 +52,10 @@ void Forward(FrameId view, const FrameMsgNotify& notify) {
 
 constexpr u32 ANY_NOTIFY = ~0u;
 
+void ShowCredits(FrameId view, const FrameMsgNotify&) {
+    GmViewShowCredits(view, true);
+}
+
 struct Listener {
     i32 childCode;
     u32 notifyId;
@@ -92,8 +96,8 @@ constexpr Listener s_listeners[] = {
     // The trade
     {CONTROL_TRADE_BUTTON, CTL_BTN_NOTIFY_CLICK,
      [](FrameId, const FrameMsgNotify&) { FrameBroadcastMsg(UI_MSG_TRADE_REQUEST, AvGetTarget()); }},
-    {DialogGetCode(DLG_NPC_INTERACT), FRAME_NOTIFY_DESTROY,
-     [](FrameId view, const FrameMsgNotify&) { GmViewShowCredits(view, true); }},
+    {DialogGetCode(DLG_NPC_INTERACT), FRAME_NOTIFY_DESTROY, ShowCredits},
+    {DialogGetCode(DLG_VENDOR), FRAME_NOTIFY_DESTROY, ShowCredits},
     {DialogGetCode(DLG_TRADE), FRAME_NOTIFY_DESTROY, OnTradeClosed},
     {DialogGetCode(DLG_TRADE), TRADE_WINDOW_NOTIFY_TRADED,
      [](FrameId, const FrameMsgNotify&) { g_gmView.lastTradeMs = TimeGetMs(); }},

@@ -237,7 +237,13 @@ TEST_F(ContestsDeathTest, CreditsRollWhenTheTalkIsOver) {
           Do([] {
               EXPECT_FALSE(GetTalk());
               EXPECT_TRUE(FrameIsShown(s_rollId));
-          })});
+              ClientReceive(CharMsgService{.service = CHAR_TRANSACTION_BUY});
+          }),
+          Do([] {
+              EXPECT_FALSE(FrameIsShown(s_rollId));
+              DialogShow(GetGameView(), DLG_VENDOR, false);
+          }),
+          Do([] { EXPECT_TRUE(FrameIsShown(s_rollId)); })});
 }
 
 TEST_F(ContestsDeathTest, CreditsRollByOrCanBeRead) {
