@@ -381,11 +381,6 @@ void CAvChar::RefreshTeamColor() {
 
 void CAvChar::ShowTint(u32 state, GrColor color) {
     constexpr u32 PARAM_COLOR = 0;
-    if (!color) {  // it ends
-        SetState(state, false);
-        ModelRemoveEffect(GetModel(), EFFECT_TINT);
-        return RefreshTeamColor();
-    }
     ModelAddEffect(GetModel(), EFFECT_TINT);
     SetState(state, true);
     m_tint = color;
