@@ -70,8 +70,7 @@ static void OnLogin(CAuthSession& session, const AuthLogin& login) {
         session.Say(AuthMakeCharacter<AuthCharacter>(*account, character));
 
     done.loginKey = account->key;
-    const Player* const player = session.GetRealm().players.Find(*account);
-    if (const Character* const last = player ? account->Find(player->character.c_str()) : AuthFindLastPlayed(*account)) {
+    if (const Character* const last = AuthFindLastPlayed(*account)) {
         session.SetCharacter(last->name);
         StrCopy(done.characterName, last->name.c_str(), AUTH_NAME);
     }

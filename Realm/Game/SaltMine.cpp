@@ -215,7 +215,9 @@ void Pass(CZone& zone, f32) {
     Mine& mine = s_mines[zone];
     for (Player* const player : zone.GetPlayers()) {
         f64& announceAt = s_announceAt[*player];
-        if (announceAt && zone.now >= announceAt) announceAt = 0, Announce({player}, mine.task);
+        if (!announceAt || zone.now < announceAt) continue;
+        announceAt = 0;
+        Announce({player}, mine.task);
     }
     if (!mine.endsAt || zone.now < mine.endsAt) return;
     if (mine.task == TASK_WALL) {
