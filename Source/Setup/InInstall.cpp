@@ -81,13 +81,6 @@ void WriteEntries(const char16_t* program) {
             PlatShortcutWrite(path.c_str(), {program, icon.c_str(), actions});
 }
 
-void RemoveProgram(const char16_t* program) {
-    PathDeleteFile(program);
-    for (const char16_t* ext : {u".dat", u".tmp", u".log", ICON_EXT})
-        PathDeleteFile(GetCompanion(program, ext).c_str());
-    PathRemoveDirectory(program, PATH_FLAG_FILE);
-}
-
 bool Register(const char16_t* program) {
     char16_t source[PATH_CHARS];
     PathGetProgramFile(source, PATH_CHARS);
@@ -176,7 +169,10 @@ bool InInstallProgram(std::span<const u8> image, const char16_t* path) {
         WriteEntries(path);
         return true;
     }
-    if (isNew) RemoveProgram(path);
+    if (isNew) {  // but what else was there stays: perhaps the files of an earlier installation
+        PathDeleteFile(path);
+        PathRemoveDirectory(path, PATH_FLAG_FILE);
+    }
     if (wasInstalled)
         Register(earlier);
     else
@@ -185,11 +181,17 @@ bool InInstallProgram(std::span<const u8> image, const char16_t* path) {
 }
 
 void InInstallUninstall() {
-    char16_t path[PATH_CHARS];
+    char16_t path[PATH_CHARS], text[1024];
     if (!InInstallGetInstallPath(PATH_CHARS, path)) return;
+    if (!PathDeleteFile(path) && PathIsFile(path)) {  // then it stays whole
+        StrPrintf(text, u"%s: %s", InFolderToText(path).c_str(), PlatErrorText(PlatLastError()));
+        return AlertMessage(InStrGet(IN_STR_NAME), text);
+    }
+    for (const char16_t* ext : {u".dat", u".tmp", u".log", ICON_EXT})
+        PathDeleteFile(GetCompanion(path, ext).c_str());
+    PathRemoveDirectory(path, PATH_FLAG_FILE);
     for (const EPlatUserFolder folder : {PLAT_FOLDER_MENU, PLAT_FOLDER_DESKTOP})
         PathDeleteFile(GetEntryPath(folder, false).c_str());
-    RemoveProgram(path);
     Unregister();
     InInstallGetUserDataPath(PATH_CHARS, path);
     PathRemoveDirectory(path, 0);  // with screenshots in it, it stays

@@ -9,6 +9,7 @@
 #include <fstream>
 
 #include "Base/Crypt.h"
+#include "Base/Prop.h"
 #include "Base/Str.h"
 #include "Platform/PlatBase.h"
 #include "Platform/PlatFile.h"
@@ -153,4 +154,27 @@ TEST_F(Install, UninstallingLeavesNoTrace) {
     EXPECT_TRUE(fs::is_empty(m_home / "games"));
     EXPECT_TRUE(fs::is_empty(menu));
     EXPECT_TRUE(fs::is_empty(m_home / "Desktop"));
+}
+
+TEST_F(Install, WhatFailsTakesNothingWithIt) {
+    const fs::path folder = m_home / "games", program = folder / "Qz";
+    fs::create_directory(folder);
+    std::ofstream(folder / "Qz.dat") << "of an earlier installation";
+    const std::u16string path = PlatPathFromNative(program.native());
+    PlatRegSetFolder(u"\\proc\\none");  // which can't be written
+    EXPECT_FALSE(InInstallProgram(Read("/bin/true"), path.c_str()));
+    EXPECT_FALSE(fs::exists(program));
+    EXPECT_TRUE(fs::exists(folder / "Qz.dat"));
+
+    // A program that this user can't delete stays installed.
+    PlatRegSetFolder(PlatPathFromNative(m_home.native()).c_str());
+    ASSERT_TRUE(InInstallProgram(Read("/bin/true"), path.c_str()));
+    const std::u16string keyName = std::u16string(u"Software\\Halcyra\\") + ProductGetName();
+    PlatRegKey* const key = PlatRegOpen(PlatRegRoot(PLAT_REG_USER), keyName.c_str());
+    ASSERT_TRUE(key);
+    EXPECT_TRUE(PlatRegWriteText(key, u"Path", u"\\proc\\self\\exe"));
+    PlatRegClose(key);
+    InInstallUninstall();
+    char16_t installed[260];
+    EXPECT_TRUE(InInstallGetInstallPath(260, installed));
 }
