@@ -236,7 +236,8 @@ bool DownloadStartWithWindow(bool installMode, bool image, bool updateOrRepair, 
     Start(image, fqdn);
     if (EventContextIsPlayback()) return true;
     if (DownloadArchiveGetSnapshotInterface()) installMode = false;
-    if (installMode) DownloadArchiveDeleteAtEnd();
+    // But beside a game that was copied here from another machine lies a real one, with the user's preferences.
+    if (installMode && !FileExistsId({}, FILE_MANIFESTS, 0)) DownloadArchiveDeleteAtEnd();
     if (installMode && !InInstallRequireAdmin()) return false;
     const bool mayStart = CUpdateLoop(installMode, updateOrRepair).Run();
     if (!mayStart) DownloadCloseWindow();

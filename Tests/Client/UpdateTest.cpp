@@ -2,6 +2,7 @@
 
 #include "Base/Prop.h"
 #include "Client/Program.h"
+#include "Download/DnManifest.h"
 #include "Platform/PlatWindowFind.h"
 #include "Platform/XServer.h"
 
@@ -71,6 +72,19 @@ TEST_F(Program, BecomesTheVersionThatTheServerWants) {
     for (const pid_t process : Find())
         kill(process, SIGTERM);
     EXPECT_TRUE(WaitUntil([this] { return Find().empty(); }));
+}
+
+// The folder of a game came here from another machine, where nothing tells that it is installed.
+TEST_F(Program, InstallerLeavesAGameThatLiesBesideIt) {
+    CTestArchive(m_folder.In("Qz.dat")).Write(FILE_MANIFESTS, 0, MakeNoise(1, 1000));
+    m_realm.Start();
+    const CXServer screen;
+    const std::string start = (m_home / "Qz").native() + " -authsrv=127.0.0.1:" + std::to_string(m_realm.GetPort());
+    ASSERT_EQ(std::system((start + " &").c_str()), 0);
+    EXPECT_TRUE(WaitUntil([] { return PlatWindowActivate(u"Halcyra", u"Ostrevale Vessary"); }));
+    EXPECT_EQ(std::system("xdotool search --name 'Ostrevale Vessary' windowclose %@"), 0);
+    EXPECT_TRUE(WaitUntil([this] { return Find().empty(); }));
+    EXPECT_TRUE(fs::exists(m_home / "Qz.dat"));
 }
 
 TEST_F(Program, SaysThatItNeedsADriver) {
