@@ -22,12 +22,14 @@ constexpr std::string_view RECIPIENTS = "crash@halcyra.example";  // ';' separat
 constexpr u16 SMTP_PORT = 25;
 constexpr u32 MAX_NOTES = 512;
 
-// Every line that begins with a dot gets another one: a dot alone would end the mail.
-std::string StuffDots(std::string_view text) {
+// Servers refuse lines that don't end with CR LF, as those that the user types. Every line that begins with a dot gets
+// another one: a dot alone would end the mail.
+std::string MakeLines(std::string_view text) {
     std::string out;
     out.reserve(text.size() + 16);
     char last = '\n';
     for (const char c : text) {
+        if (c == '\n' && last != '\r') out += '\r';
         if (c == '.' && last == '\n') out += '.';
         out += last = c;
     }
@@ -47,7 +49,7 @@ std::string MakeMail(const ErrReport& report, const char* notes, bool withReplyA
     mail.append("\r\nContent-Type: text/plain; charset=\"utf-8\"\r\n\r\n");
     std::string body = report.text;
     body.append("\r\n*--> Email from <--*\r\n").append(reply).append("\r\n\r\n").append(notes);
-    return mail + StuffDots(body) + "\r\n.\r\n";
+    return mail + MakeLines(body) + "\r\n.\r\n";
 }
 
 // To the server: over TLS when it can, so that nobody else reads the report.

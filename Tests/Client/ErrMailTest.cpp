@@ -94,7 +94,7 @@ TEST(ErrMail, SpeaksToTheServerAndEscapesTheReport) {
     CMailServer server(Accept);
     const std::string address = server.Address();
     const ErrMailServer servers[] = {{"127.0.0.1:1", 10000}, {address.c_str(), 10000}};  // nobody listens at the first
-    EXPECT_EQ(Send(servers, u"It was\r\n.\r\nlate: ü", true), ERR_MAIL_SENT);
+    EXPECT_EQ(Send(servers, u"It was\n.\nlate: ü", true), ERR_MAIL_SENT);
     EXPECT_EQ(server.Heard(),
               "\x08"
               "ehlo halcyra.example\r\nmail from:<noreply@halcyra.example>\r\nrcpt to:<crash@halcyra.example>\r\n"
