@@ -2,6 +2,7 @@
 
 #include <SDL_syswm.h>
 
+#include <algorithm>
 #include <utility>
 
 #include "Platform/PlatBase.h"
@@ -58,9 +59,19 @@ void PlatImeOnText(PlatWindow* window, const char* utf8, bool isSystemKey) {
         PlatWindowPost(window, message, unit, s_isKeyRepeated * PLAT_KEY_REPEAT);
 }
 
-void PlatImeOnEditing(PlatWindow* window, const char* utf8, i32 cursor) {
+void PlatImeOnEditing(PlatWindow* window, const char* utf8, i32 start, i32 length) {
     if (!*utf8 && !s_isComposing) return;
-    Compose(window, {.text = PlatFromUtf8(utf8), .cursor = static_cast<u32>(cursor)});
+    PlatComposition composition{.text = PlatFromUtf8(utf8)};
+    const u32 size = static_cast<u32>(composition.text.size());
+    composition.cursor = start < 0 ? size : std::min(static_cast<u32>(start), size);
+    if (length > 0) {  // the clause that is being converted
+        constexpr u32 CHOSEN = 1, CONVERTED = 2;
+        const u32 end = std::min(composition.cursor + static_cast<u32>(length), size);
+        for (const PlatClause& clause : {PlatClause{0, composition.cursor, CONVERTED},
+                                         PlatClause{composition.cursor, end, CHOSEN}, PlatClause{end, size, CONVERTED}})
+            if (clause.start < clause.end) composition.clauses.push_back(clause);
+    }
+    Compose(window, std::move(composition));
 }
 
 void PlatImeEnable(bool isOn) {

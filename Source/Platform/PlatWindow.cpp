@@ -278,11 +278,11 @@ void OnEvent(const SDL_Event& event) {
             break;
         case SDL_TEXTEDITING:
             if (PlatWindow* window = FindWindow(event.edit.windowID))
-                PlatImeOnEditing(window, event.edit.text, event.edit.start);
+                PlatImeOnEditing(window, event.edit.text, event.edit.start, event.edit.length);
             break;
         case SDL_TEXTEDITING_EXT:
             if (PlatWindow* window = FindWindow(event.editExt.windowID))
-                PlatImeOnEditing(window, event.editExt.text, event.editExt.start);
+                PlatImeOnEditing(window, event.editExt.text, event.editExt.start, event.editExt.length);
             SDL_free(event.editExt.text);
             break;
         case SDL_MOUSEMOTION:

@@ -18,7 +18,8 @@ void PlatWindowPostComposition(PlatWindow* window, PlatComposition composition);
 void PlatImeOpen();  // with the display
 void PlatImeOnKey(bool isDown, bool isRepeated);
 void PlatImeOnText(PlatWindow* window, const char* utf8, bool isSystemKey);
-void PlatImeOnEditing(PlatWindow* window, const char* utf8, i32 cursor);
+// In characters: where the cursor is or, with a length, the part that is being converted. Negative: not known.
+void PlatImeOnEditing(PlatWindow* window, const char* utf8, i32 start, i32 length);
 
 void PlatGamepadOnEvent(const SDL_Event& event);
 void PlatGamepadsClose();

@@ -26,7 +26,11 @@ i64 Proc(PlatWindow* window, u32 message, u64 wParam, i64 lParam) {
     if (message == PLAT_MSG_IME_COMPOSITION) {
         const auto* composition = reinterpret_cast<const PlatComposition*>(lParam);
         s_log += (composition->isResult ? "result " : "composes ") + PlatToUtf8(composition->text) + "|" +
-                 std::to_string(composition->cursor) + " ";
+                 std::to_string(composition->cursor);
+        for (const PlatClause& clause : composition->clauses)
+            s_log += "," + std::to_string(clause.start) + "-" + std::to_string(clause.end) + ":" +
+                     std::to_string(clause.attribute);
+        s_log += " ";
     }
     return PlatWindowDefault(window, message, wParam, lParam);
 }
@@ -41,11 +45,12 @@ std::string Pump() {
     return s_log;
 }
 
-void Edit(const char* text, i32 cursor) {
+void Edit(const char* text, i32 start, i32 length = 0) {
     SDL_Event event{};
     event.type = SDL_TEXTEDITING;
     event.edit.windowID = 1;
-    event.edit.start = cursor;
+    event.edit.start = start;
+    event.edit.length = length;
     std::strcpy(event.edit.text, text);
     SDL_PushEvent(&event);
 }
@@ -96,6 +101,10 @@ TEST(PlatIme, TypesWithAndWithoutAnInputMethod) {
     Edit("\u306B", 1);
     Edit("\u306B\u307B", 2);
     EXPECT_EQ(Pump(), "composes \u306B|1 composes \u306B\u307B|2 ");
+    Edit("abcd", -1, -1);  // nobody knows where
+    Edit("abcd", 1, 2);    // "bc" is being converted
+    Edit("abcd", 2, 9);
+    EXPECT_EQ(Pump(), "composes abcd|4 composes abcd|1,0-1:2,1-3:1,3-4:2 composes abcd|2,0-2:2,2-4:1 ");
     Commit("\u65E5\u672C");
     Edit("", 0);  // some say it again
     EXPECT_EQ(Pump(), "result \u65E5\u672C|0 end ");
