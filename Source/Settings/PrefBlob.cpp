@@ -243,7 +243,9 @@ void ReadKeys(CByteReader& reader, u32 location) {
         const u32 key = reader.Read<Number>();
         const u32 command = reader.Read<Number>();
         if (!reader.IsOk()) break;
-        if (key < KEYS) keys[key] = command;
+        // A later build may have more keys and commands.
+        const bool isKnown = command < KEYS || (command >= CONST_KEY_FIRST && command < CONST_KEY_END);
+        if (key < KEYS && isKnown) keys[key] = command;
     }
     if (location == PREF_LOCATION_ACCT) PrefStoreKeys(keys);
 }

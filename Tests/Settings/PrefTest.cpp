@@ -202,6 +202,9 @@ TEST_F(PrefTest, DamagedBlobsAreReadAsFarAsTheyMakeSense) {
         PrefLoadAccount(unknown);
         EXPECT_TRUE(PrefGetFlag(PREF_FLAG_COMPASS_LOCK));
         EXPECT_EQ(PrefGetWindow(72).left, 72);
+        PrefLoadAccount(Blob{8, 0, 'K', 10, 0, 2, 0, 'W', 0, 0, 16, 'S', 0, CONST_KEY_RUN, 0});
+        EXPECT_EQ(PrefGetKeys()['W'], u32{CONST_KEY_FORWARD});  // the page of the keys couldn't name the other one
+        EXPECT_EQ(PrefGetKeys()['S'], u32{CONST_KEY_RUN});
 
         std::minstd_rand random;
         for (std::size_t bytes = 0; bytes < blob.size(); ++bytes)
