@@ -105,18 +105,23 @@ CDnEdit::CDnEdit(i32 id, const Rect4i& rect, bool isMultiline, u32 maxChars, std
 void CDnEdit::SetText(std::u16string_view text) {
     m_text = text.substr(0, m_maxChars);
     m_caret = static_cast<u32>(m_text.size());
+    BreakLines();
+}
+
+void CDnEdit::BreakLines() {
+    m_starts = {0};
+    if (!m_window) return;
+    const u32 width = static_cast<u32>(m_rect.Width() - BAR_WIDTH - 2 * MARGIN);
+    for (std::u16string_view rest = m_text; !rest.empty();) {
+        m_window->TakeLine(DnGetFont(0), width, m_isMultiline ? u32{OS_TEXT_WRAP} : 0, &rest);
+        if (!rest.empty() || m_text.back() == u'\n') m_starts.push_back(static_cast<u32>(m_text.size() - rest.size()));
+    }
 }
 
 void CDnEdit::Draw(const CDnSurface& surface) {
     COsWindow& window = *surface.GetWindow();
-    m_window = &window;
-    const u32 width = static_cast<u32>(m_rect.Width() - BAR_WIDTH - 2 * MARGIN);
     const u32 font = DnGetFont(0);
-    m_starts = {0};
-    for (std::u16string_view rest = m_text; !rest.empty();) {
-        window.TakeLine(font, width, m_isMultiline ? u32{OS_TEXT_WRAP} : 0, &rest);
-        if (!rest.empty() || m_text.back() == u'\n') m_starts.push_back(static_cast<u32>(m_text.size() - rest.size()));
-    }
+    if (!std::exchange(m_window, &window)) BreakLines();
     const u32 caretLine = LineOf(m_caret);
     const Rect4i box = DrawBox(surface, static_cast<u32>(m_starts.size()), window.GetLineHeight(font) + 3);
     for (u32 i = m_first; i < std::min<std::size_t>(m_first + m_visible, m_starts.size()); ++i) {
@@ -147,8 +152,10 @@ void CDnEdit::MoveToLine(u32 line, u32 x) {
     m_caret = m_starts[line] + m_window->FitText(DnGetFont(0), text, x);
 }
 
-void CDnEdit::Insert(std::u16string_view text) {
-    text = text.substr(0, m_maxChars - m_text.size());
+void CDnEdit::Insert(std::u16string text) {
+    std::erase(text, u'\r');
+    if (!m_isMultiline) text.resize(std::min(text.find(u'\n'), text.size()));
+    text.resize(std::min(text.size(), m_maxChars - m_text.size()));
     m_text.insert(m_caret, text);
     m_caret += static_cast<u32>(text.size());
 }
@@ -214,6 +221,7 @@ bool CDnEdit::OnInput(const OsInputEvent& event) {
         default:
             return false;
     }
+    BreakLines();
     Show(LineOf(m_caret));
     return true;
 }
@@ -264,7 +272,9 @@ void CDnFolders::Draw(const CDnSurface& surface) {
 }
 
 bool CDnFolders::OnInput(const OsInputEvent& event) {
+    m_wasChosen = false;
     if (CDnScrollBox::OnInput(event)) return true;
+    m_wasChosen = true;
     const auto toggle = [this](u32 row) { m_rows[row].isExpanded ? Collapse(row) : Expand(row); };
     if (event.type == OS_INPUT_MOUSE_DOWN && IsInside(m_inside, event.x, event.y)) {
         const u32 row = m_first + static_cast<u32>(event.y - m_inside.top) / m_lineHeight;

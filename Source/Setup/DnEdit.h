@@ -41,7 +41,8 @@ public:
     const std::u16string& GetText() const { return m_text; }
 
 private:
-    void Insert(std::u16string_view text);
+    void Insert(std::u16string text);
+    void BreakLines();  // after each change
     u32 LineOf(u32 position) const;
     void MoveToLine(u32 line, u32 x);
 
@@ -49,7 +50,7 @@ private:
     u32 m_maxChars;
     std::u16string m_text;
     u32 m_caret = 0;
-    std::vector<u32> m_starts = {0};  // of the lines
+    std::vector<u32> m_starts = {0};  // of the lines; one until it was drawn
     COsWindow* m_window = nullptr;    // that it was drawn in
 };
 
@@ -59,6 +60,7 @@ public:
     void Draw(const CDnSurface& surface) override;
     bool OnInput(const OsInputEvent& event) override;
     const std::u16string& GetPath() const { return m_rows[m_selected].path; }
+    bool WasChosen() const { return m_wasChosen; }  // by the last input, which may also have scrolled
 
 private:
     struct Row {
@@ -72,4 +74,5 @@ private:
 
     std::vector<Row> m_rows;
     u32 m_selected = 0;
+    bool m_wasChosen = false;
 };

@@ -53,6 +53,7 @@ public:
                 Close();
                 break;
             case CONTROL_TREE:
+                if (!m_tree->WasChosen()) break;
                 PathJoin(path, m_tree->GetPath().c_str(), InStrGet(IN_STR_NAME), PATH_CHARS);
                 m_path->SetText(InFolderToText(path));
                 break;

@@ -221,8 +221,8 @@ bool OsWindowPump(bool wait) {
             CloseAll();  // the end of the message loop is for the game's window, too
             PlatWindowPostQuit();
         } else {
-            for (COsWindow* window : s_windows)
-                if (window->IsOpen()) window->Refresh();
+            for (std::size_t i = 0; i < s_windows.size(); ++i)  // each may open others
+                if (s_windows[i]->IsOpen()) s_windows[i]->Refresh();
             if (!wait) return true;
             PlatSleep(WAIT_MS);
         }

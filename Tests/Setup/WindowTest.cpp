@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "Base/Key.h"
 #include "Event/OsInput.h"
 #include "Platform/PlatWindow.h"
 #include "Platform/PlatWindowFind.h"
 #include "Platform/XServer.h"
 #include "Setup/DnDialog.h"
+#include "Setup/DnEdit.h"
 
 namespace {
 
@@ -56,6 +58,20 @@ TEST(Window, DrawsItsControlsInOrder) {
     EXPECT_EQ(window.Blue(90, 75), 255u);
     EXPECT_TRUE(window.HasDark({10, 40, 60, 55}));
     EXPECT_TRUE(window.HasDark({10, 57, 60, 70})) << "the second line";
+
+    // Somebody types faster than the window draws.
+    CDnEdit* const edit = new CDnEdit(3, {0, 0, 80, 80}, true, 100, u"mmm mmm mmm mmm");
+    window.Add({edit});
+    window.pixels.clear();
+    while (window.pixels.empty())
+        OsWindowPump(false);
+    window.OnEvent({.type = OS_INPUT_KEY_DOWN, .a = KEY_TAB});
+    for (u32 i = 0; i < 10; ++i)
+        window.OnEvent({.type = OS_INPUT_KEY_DOWN, .a = KEY_BACKSPACE});
+    for (const u32 key : {KEY_UP, KEY_DOWN, KEY_END})
+        window.OnEvent({.type = OS_INPUT_KEY_DOWN, .a = key});
+    window.OnEvent({.type = OS_INPUT_CHAR, .a = 'x'});
+    EXPECT_EQ(edit->GetText(), u"mmm mx");
 
     OsWindowEndAll();
     EXPECT_FALSE(OsWindowPump(true));
