@@ -267,8 +267,8 @@ void FinishReport(Work* work, bool hasMemory) {
     Section(work, WriteLogLines);
     Put(report, s_sections, s_sectionsUsed);
     PlatCoreDump();
-    PlatFileAppend(s_logFile, report.text, report.used);
-    std::fprintf(stderr, "The report stands in %s\n", s_logFile);
+    if (PlatFileAppend(s_logFile, report.text, report.used))
+        std::fprintf(stderr, "The report stands in %s\n", s_logFile);
     if (!s_dialog) return;
     report.process = PlatProcessId();
     StrCopy(report.program, s_program, sizeof report.program);
