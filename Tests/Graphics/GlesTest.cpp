@@ -22,7 +22,7 @@
 #include "Graphics/GrTransform.h"
 #include "Graphics/Recorder.h"
 #include "Graphics/Scenes.h"
-#include "Image/ImgFormat.h"
+#include "Image/GrImage.h"
 #include "Platform/PlatGl.h"
 #include "Platform/PlatTime.h"
 #include "Platform/PlatWindow.h"
@@ -489,6 +489,20 @@ TEST_F(Gles, ChangedPartsOfATextureArrive) {
     }
     HandleClose(texture);
     HandleClose(patch);
+}
+
+TEST_F(Gles, TexturesHaveAllTheirLevelsAtAnySize) {
+    for (const Coord2u& dims : {Coord2u{6, 6}, {48, 20}, {1, 3}, {5, 5}}) {
+        u8** bits = GrImageAlloc(GR_FORMAT_ARGB8888, dims);
+        std::fill_n(reinterpret_cast<GrColor*>(bits[0]), dims.x * dims.y, 0xFF00FF00);
+        GrImageBuildMips(bits, nullptr, GR_FORMAT_ARGB8888, dims.x, dims.y, 1, 0, 0);
+        const HGrTexture texture =
+            GrTextureCreate({bits, GR_FORMAT_ARGB8888, dims, 0, GR_TEXTURE_TRANSFER_OWNERSHIP});
+        const u32 op = GR_TEXOP_LOAD;
+        Add(GrMaterialCreate(1, &texture, &op, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN));
+        ExpectColor(DrawOne(0), {0, 1, 0}, "texture");
+        HandleClose(texture);
+    }
 }
 
 TEST_F(Gles, OneTextureServesManyWays) {

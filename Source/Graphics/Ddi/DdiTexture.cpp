@@ -17,6 +17,9 @@ DdiTexture& CDdiTextures::Get(u32 id) {
     texture->id = id;
     texture->type = renderer.DdiTextureGetType(id);
     renderer.DdiTextureGetInfo(id, &texture->dims, &texture->levels, &texture->flags);
+    // Pictures may end with two levels of one pixel; devices refuse the second.
+    texture->levels =
+        std::min(texture->levels, static_cast<u32>(std::bit_width(std::max(texture->dims.x, texture->dims.y))));
     ChooseFormat(texture.get());
     if (texture->format == GR_FORMATS)
         m_context.MakePlaceholder(*texture);
