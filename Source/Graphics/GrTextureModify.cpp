@@ -131,7 +131,8 @@ void Copy(const Modification& m) {
                          !((m.source->m_dims.x | m.source->m_dims.y) & sourceMask) &&
                          !((dest->m_dims.x | dest->m_dims.y) & destMask);
     u32 levels = std::min(dest->m_levels, m.source->m_levels);
-    if (aligned && IsPow2(dest->m_dims) && IsPow2(m.source->m_dims)) {
+    if (aligned && IsPow2(dest->m_dims) && IsPow2(m.source->m_dims) &&
+        ImgBltIsPossible(dest->m_format, m.source->m_format, m.value)) {
         GrImageBltRect(dest->GetBits(), nullptr, dest->m_format, overlap.position, dest->m_dims, sourceBits, nullptr,
                        m.source->m_format, from, m.source->m_dims, levels, m.value);
     } else {

@@ -118,12 +118,16 @@ Adjust* GetAdjuster(u32 format) {
         case GR_FORMAT_ARGB8888:
         case GR_FORMAT_XRGB8888:
             return AdjustPixels<GR_FORMAT_ARGB8888>;  // the unused byte stays
+        case GR_FORMAT_ABGR8888:
+            return AdjustPixels<GR_FORMAT_ABGR8888>;
         case GR_FORMAT_ARGB4444:
             return AdjustPixels<GR_FORMAT_ARGB4444>;
         case GR_FORMAT_ARGB1555:
             return AdjustPixels<GR_FORMAT_ARGB1555>;
         case GR_FORMAT_RGB888:
             return AdjustPixels<GR_FORMAT_RGB888>;
+        case GR_FORMAT_BGR888:
+            return AdjustPixels<GR_FORMAT_BGR888>;
         case GR_FORMAT_RGB565:
             return AdjustPixels<GR_FORMAT_RGB565>;
         case GR_FORMAT_RGB555:
@@ -145,7 +149,7 @@ Adjust* GetAdjuster(u32 format) {
         case GR_FORMAT_DXTL:
             return AdjustBlocks<GR_FORMAT_DXTL>;
         default:
-            ASSERT_SWITCH(format);
+            return nullptr;  // alpha, bumps and numbers have no colour
     }
 }
 
@@ -153,7 +157,9 @@ Adjust* GetAdjuster(u32 format) {
 
 void ImgAdjApply(u8* const* bits, u32 format, const Coord2u& dims, u32 levels, const ImgAdjMatrix& matrix) {
     ASSERT(levels);
+    ASSERT(!(ImgFmtClassify(format) & IMG_FMT_PALETTED));
     Adjust* const adjust = GetAdjuster(format);
+    if (!adjust) return;
     FixedMatrix fixedMatrix;
     for (u32 row = 0; row < 3; ++row)
         for (u32 column = 0; column < 4; ++column)

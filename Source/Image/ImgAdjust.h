@@ -23,5 +23,5 @@ void ImgAdjMatrixBrightnessRgb(f32 brightness0, f32 brightness1, f32 brightness2
 void ImgAdjMatrixScaleRgb(f32 scale0, f32 scale1, f32 scale2, ImgAdjMatrix* matrix);
 void ImgAdjMatrixHsv(f32 hue, f32 saturation, f32 value, ImgAdjMatrix* matrix);  // a turn in radians; 1; 1
 
-// For colour and luminance formats without palette, but not R 32F, INTZ and the reversed ones.
+// Formats without colour stay as they are. Not for paletted ones.
 void ImgAdjApply(u8* const* bits, u32 format, const Coord2u& dims, u32 levels, const ImgAdjMatrix& matrix);

@@ -1,6 +1,7 @@
 #include "Image/ImgAlpha.h"
 
 #include "Base/Math.h"
+#include "Image/ImgBltInternal.h"
 #include "Image/ImgDxtInternal.h"
 #include "Image/ImgPixelInternal.h"
 
@@ -56,8 +57,10 @@ void UnpackBlocks(u8* bits, const Coord2u& dims, bool lowHalf) {
 }  // namespace
 
 void ImgUnpack(u8* const* bits, u32 format, const Coord2u& dims, u32 levels, bool lowHalf) {
-    const auto unpack = format == GR_FORMAT_ARGB8888 ? UnpackPixels : format == GR_FORMAT_DXT5 ? UnpackBlocks : nullptr;
-    ASSERT(unpack);
+    if (format != GR_FORMAT_ARGB8888 && format != GR_FORMAT_DXT5)
+        return ImgChangeLevels(bits, format, dims, levels,
+                               [=](u8* pixels, const Coord2u& count) { UnpackPixels(pixels, count, lowHalf); });
+    const auto unpack = format == GR_FORMAT_DXT5 ? UnpackBlocks : UnpackPixels;
     Coord2u levelDims = dims;
     for (u32 level = 0; level < levels; ++level) {
         unpack(bits[level], levelDims, lowHalf);

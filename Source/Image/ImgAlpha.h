@@ -7,5 +7,5 @@
 u32 ImgSampleAlpha(const void* bits, u32 format, const Coord2u& dims, const Coord2f& uv);
 
 // An alpha can hold two masks, one below 128 and one from there on. Either of them takes the whole range then;
-// what belongs to the other counts as its nearest end. ARGB 8888 and DXT5, all levels in place.
+// what belongs to the other counts as its nearest end. All levels in place; ARGB 8888 and DXT5 lose the least.
 void ImgUnpack(u8* const* bits, u32 format, const Coord2u& dims, u32 levels, bool lowHalf);

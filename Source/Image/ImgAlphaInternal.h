@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "Base/Coord.h"
+#include "Image/ImgBlt.h"
 #include "Image/ImgVectorInternal.h"
 
 // How colours are laid over each other. An alpha of 8 bits becomes a weight from 0 to 15. The two shares of a
@@ -33,6 +34,16 @@ ALWAYS_INLINE constexpr GrColor ImgBlendColor(GrColor source, GrColor dest, u32 
 
 ALWAYS_INLINE constexpr GrColor ImgBlendPixel(GrColor source, GrColor dest) {
     return ImgBlendColor(source, dest, ImgAlphaToWeight(source >> 24)) | std::max(source >> 24, dest >> 24) << 24;
+}
+
+// What a source pixel makes of the destination's under a set of EGrBltFlag.
+template <u32 flags>
+ALWAYS_INLINE constexpr GrColor ImgMixPixel(GrColor source, GrColor dest) {
+    GrColor mixed = source;
+    if constexpr (flags & GR_BLT_BLEND) mixed = ImgBlendPixel(source, dest);
+    if constexpr (flags & GR_BLT_PRESERVE_DEST_ALPHA) mixed = (mixed & 0xFFFFFF) | (dest & 0xFF000000);
+    if constexpr (flags & GR_BLT_PRESERVE_DEST_RGB) mixed = (mixed & 0xFF000000) | (dest & 0xFFFFFF);
+    return mixed;
 }
 
 // Of a colour: 255 for white, and the value itself for a grey.

@@ -162,6 +162,13 @@ bool ImgBltIsDirect(u32 destFormat, u32 sourceFormat) {
     return ImgBltFind(destFormat, sourceFormat, 0);
 }
 
+bool ImgBltIsPossible(u32 destFormat, u32 sourceFormat, u32 bltFlags) {
+    const u32 kept = (bltFlags & GR_BLT_PRESERVE_DEST_ALPHA ? u32{IMG_FMT_ALPHA} : 0) |
+                     (bltFlags & GR_BLT_PRESERVE_DEST_RGB ? u32{IMG_FMT_COLOR} : 0);
+    return !(kept & ~ImgFmtClassify(destFormat)) &&
+           (ImgBltFind(destFormat, sourceFormat, bltFlags) || ImgBltFind(destFormat, GR_FORMAT_ARGB8888, bltFlags));
+}
+
 void ImgBltCalcPitches(u32 format, u32 width, u32 levels, u32* pitches) {
     const u32 blockCx = ImgFmtGetBlockDims(format).x;
     for (u32 level = 0; level < levels; ++level) {
@@ -254,9 +261,7 @@ u32 ImgBltRect(u8* const* destBits, const GrColor* destPalette, u32 destFormat, 
     ASSERT(sourceRect.y1 <= sourceDims.y);
     ASSERT(sourceRect.x1 >= sourceRect.x0);
     ASSERT(sourceRect.y1 >= sourceRect.y0);
-    ASSERT(!(bltFlags & GR_BLT_PRESERVE_DEST_RGB) || !(bltFlags & GR_BLT_PRESERVE_DEST_ALPHA));
-    ASSERT(!(bltFlags & GR_BLT_PRESERVE_DEST_RGB) || (ImgFmtClassify(destFormat) & IMG_FMT_COLOR));
-    ASSERT(!(bltFlags & GR_BLT_PRESERVE_DEST_ALPHA) || (ImgFmtClassify(destFormat) & IMG_FMT_ALPHA));
+    ASSERT(ImgBltIsPossible(destFormat, sourceFormat, bltFlags));
     ASSERT(levels);
 
     CPasses passes(destPalette, destFormat, sourcePalette, sourceFormat, bltFlags);

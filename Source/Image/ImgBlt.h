@@ -36,5 +36,8 @@ u32 ImgBltRect(u8* const* destBits, const GrColor* destPalette, u32 destFormat, 
                const u32* sourcePitches, u32 levels, u32 bltFlags);
 
 bool ImgBltIsDirect(u32 destFormat, u32 sourceFormat);  // one pass is enough
+// Whether there is any way. ARGB 8888 takes every format under all flags that go together, other formats only what
+// they can keep.
+bool ImgBltIsPossible(u32 destFormat, u32 sourceFormat, u32 bltFlags);
 
 void ImgBltCalcPitches(u32 format, u32 width, u32 levels, u32* pitches);  // of tightly packed rows

@@ -27,7 +27,7 @@ ALWAYS_INLINE void ReadPixels(GrColor* pixels, const ImgBltArea& area, u32 x, u3
 template <u32 format, u32 sourceFormat, u32 flags>
 MULTIVERSION void Encode(const ImgBltArea& area) {
     constexpr ImgDxtCodec CODEC = ImgDxtGetCodec(format);
-    constexpr bool KEEPS_ALPHA = flags & GR_BLT_PRESERVE_DEST_ALPHA, KEEPS_COLOR = flags & GR_BLT_PRESERVE_DEST_RGB;
+    constexpr bool KEEPS_COLOR = flags & GR_BLT_PRESERVE_DEST_RGB;
     for (u32 y = 0; y < area.dims.y; y += DXT_BLOCK_CY) {
         u8* block = area.DestRow(y / DXT_BLOCK_CY);
         for (u32 x = 0; x < area.dims.x; x += DXT_BLOCK_CX, block += ImgDxtGetBlockBytes(format)) {
@@ -44,11 +44,8 @@ MULTIVERSION void Encode(const ImgBltArea& area) {
                 if constexpr (flags) {
                     GrColor dest[PIXELS];
                     ImgDxtDecompressBlock(dest, block, CODEC.alphaEnc, CODEC.colorMode);
-                    for (u32 i = 0; i < PIXELS; ++i) {
-                        if constexpr (flags & GR_BLT_BLEND) pixels[i] = ImgBlendPixel(pixels[i], dest[i]);
-                        if constexpr (KEEPS_ALPHA) pixels[i] = (pixels[i] & 0xFFFFFF) | (dest[i] & 0xFF000000);
-                        if constexpr (KEEPS_COLOR) pixels[i] = (pixels[i] & 0xFF000000) | (dest[i] & 0xFFFFFF);
-                    }
+                    for (u32 i = 0; i < PIXELS; ++i)
+                        pixels[i] = ImgMixPixel<flags>(pixels[i], dest[i]);
                 }
                 // A blend has kept the pixels outside, since nothing was laid over them.
                 if constexpr (!(flags & GR_BLT_BLEND)) ImgDxtFillOutside(pixels, inside);

@@ -1,7 +1,7 @@
 #pragma once
 #include <initializer_list>
 
-#include "Base/Assert.h"
+#include "Base/Array.h"
 #include "Image/ImgBlt.h"
 #include "Image/ImgFormat.h"
 #include "Image/ImgVectorInternal.h"
@@ -23,6 +23,19 @@ struct ImgBltArea {
 };
 
 using ImgBlitter = void(const ImgBltArea& area);  // a converter
+
+// Changes the pixels of levels of any format by way of ARGB 8888; `dims` are those of the first.
+template <class F>
+void ImgChangeLevels(u8* const* bits, u32 format, Coord2u dims, u32 levels, F change) {
+    TArray<GrColor> buffer;
+    buffer.SetCount(dims.x * dims.y);
+    u8* const pixels = reinterpret_cast<u8*>(buffer.Data());
+    for (u32 level = 0; level < levels; ++level, dims = ImgHalveDims(dims)) {
+        ImgBlt(&pixels, nullptr, GR_FORMAT_ARGB8888, nullptr, &bits[level], nullptr, format, nullptr, dims, 1, 0);
+        change(pixels, dims);
+        ImgBlt(&bits[level], nullptr, format, nullptr, &pixels, nullptr, GR_FORMAT_ARGB8888, nullptr, dims, 1, 0);
+    }
+}
 
 // The converter that leads from one format straight to another under a set of flags, or null.
 ImgBlitter* ImgBltFind(u32 destFormat, u32 sourceFormat, u32 bltFlags);

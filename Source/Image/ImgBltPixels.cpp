@@ -11,11 +11,9 @@ namespace {
 constexpr u32 CHUNK = 16;  // pixels that are converted together
 
 // How a source pixel meets the destination's.
-struct Replace {
-    static GrColor Mix(GrColor source, GrColor) { return source; }
-};
-struct Blend {
-    static GrColor Mix(GrColor source, GrColor dest) { return ImgBlendPixel(source, dest); }
+template <u32 flags>
+struct ByFlags {
+    static GrColor Mix(GrColor source, GrColor dest) { return ImgMixPixel<flags>(source, dest); }
 };
 struct Choose {
     static GrColor Mix(GrColor source, GrColor dest) { return source >> 31 ? source : dest; }
@@ -30,7 +28,7 @@ ALWAYS_INLINE void CopyPixels(void* dest, const void* source, u32 count, std::si
 
 template <class Dest, class Source, class Mixer>
 MULTIVERSION void ConvertPixels(const ImgBltArea& area) {
-    constexpr bool READS_DEST = !std::is_same_v<Mixer, Replace>;
+    constexpr bool READS_DEST = !std::is_same_v<Mixer, ByFlags<0>>;
     constexpr std::size_t DEST_SIZE = sizeof(typename Dest::Word), SOURCE_SIZE = sizeof(typename Source::Word);
     typename Dest::Word dest[CHUNK] = {};
     typename Source::Word source[CHUNK] = {};
@@ -53,13 +51,9 @@ MULTIVERSION void ConvertPixels(const ImgBltArea& area) {
     }
 }
 
-template <u32 dest, u32 source, u32>
-struct ReplacePixels {
-    static constexpr ImgBlitter* Convert = ConvertPixels<ImgPixel<dest>, ImgPixel<source>, Replace>;
-};
-template <u32 dest, u32 source, u32>
-struct BlendPixels {
-    static constexpr ImgBlitter* Convert = ConvertPixels<ImgPixel<dest>, ImgPixel<source>, Blend>;
+template <u32 dest, u32 source, u32 flags>
+struct MixPixels {
+    static constexpr ImgBlitter* Convert = ConvertPixels<ImgPixel<dest>, ImgPixel<source>, ByFlags<flags>>;
 };
 template <u32 dest, u32 source, u32>
 struct ChoosePixels {
@@ -74,41 +68,46 @@ struct XrgbUnderArgb : ImgPixel<GR_FORMAT_ARGB8888> {
 template <u32, u32 source, u32>
 struct BlendXrgb {
     using Dest = std::conditional_t<source == GR_FORMAT_ARGB8888, XrgbUnderArgb, ImgPixel<GR_FORMAT_ARGB8888>>;
-    static constexpr ImgBlitter* Convert = ConvertPixels<Dest, ImgPixel<GR_FORMAT_ARGB8888>, Blend>;
+    static constexpr ImgBlitter* Convert = ConvertPixels<Dest, ImgPixel<GR_FORMAT_ARGB8888>, ByFlags<GR_BLT_BLEND>>;
 };
 
 }  // namespace
 
 void CImgBltTable::AddPixels() {
     // converter, source, flags, destinations; plain copies stand in ImgBlt.cpp
-    Add<ReplacePixels, GR_FORMAT_ARGB8888, 0, GR_FORMAT_XRGB8888, GR_FORMAT_ARGB4444, GR_FORMAT_ARGB1555,
-        GR_FORMAT_RGB888, GR_FORMAT_RGB565, GR_FORMAT_RGB555, GR_FORMAT_AL88, GR_FORMAT_AL44, GR_FORMAT_AL8,
-        GR_FORMAT_L8, GR_FORMAT_A8, GR_FORMAT_P8, GR_FORMAT_VU88, GR_FORMAT_ABGR8888, GR_FORMAT_BGR888>();
-    Add<ReplacePixels, GR_FORMAT_XRGB8888, 0, GR_FORMAT_ARGB8888>();
-    Add<ReplacePixels, GR_FORMAT_ARGB4444, 0, GR_FORMAT_ARGB8888, GR_FORMAT_ABGR8888>();
-    Add<ReplacePixels, GR_FORMAT_ARGB1555, 0, GR_FORMAT_ARGB8888>();
-    Add<ReplacePixels, GR_FORMAT_RGB888, 0, GR_FORMAT_ARGB8888, GR_FORMAT_BGR888>();
-    Add<ReplacePixels, GR_FORMAT_RGB565, 0, GR_FORMAT_ARGB8888>();
-    Add<ReplacePixels, GR_FORMAT_RGB555, 0, GR_FORMAT_ARGB8888>();
-    Add<ReplacePixels, GR_FORMAT_R32F, 0, GR_FORMAT_ARGB8888>();
-    Add<ReplacePixels, GR_FORMAT_AL88, 0, GR_FORMAT_ARGB8888>();
-    Add<ReplacePixels, GR_FORMAT_AL44, 0, GR_FORMAT_ARGB8888>();
-    Add<ReplacePixels, GR_FORMAT_AL8, 0, GR_FORMAT_ARGB8888>();
-    Add<ReplacePixels, GR_FORMAT_L8, 0, GR_FORMAT_ARGB8888, GR_FORMAT_RGB565>();
-    Add<ReplacePixels, GR_FORMAT_A8, 0, GR_FORMAT_ARGB8888, GR_FORMAT_ARGB4444>();
-    Add<ReplacePixels, GR_FORMAT_P8, 0, GR_FORMAT_ARGB8888, GR_FORMAT_RGB888, GR_FORMAT_ABGR8888>();
-    Add<ReplacePixels, GR_FORMAT_VU88, 0, GR_FORMAT_ARGB8888, GR_FORMAT_UV88>();
-    Add<ReplacePixels, GR_FORMAT_ABGR8888, 0, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_ARGB8888, 0, GR_FORMAT_XRGB8888, GR_FORMAT_ARGB4444, GR_FORMAT_ARGB1555, GR_FORMAT_RGB888,
+        GR_FORMAT_RGB565, GR_FORMAT_RGB555, GR_FORMAT_AL88, GR_FORMAT_AL44, GR_FORMAT_AL8, GR_FORMAT_L8, GR_FORMAT_A8,
+        GR_FORMAT_P8, GR_FORMAT_VU88, GR_FORMAT_ABGR8888, GR_FORMAT_BGR888>();
+    Add<MixPixels, GR_FORMAT_XRGB8888, 0, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_ARGB4444, 0, GR_FORMAT_ARGB8888, GR_FORMAT_ABGR8888>();
+    Add<MixPixels, GR_FORMAT_ARGB1555, 0, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_RGB888, 0, GR_FORMAT_ARGB8888, GR_FORMAT_BGR888>();
+    Add<MixPixels, GR_FORMAT_RGB565, 0, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_RGB555, 0, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_R32F, 0, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_AL88, 0, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_AL44, 0, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_AL8, 0, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_L8, 0, GR_FORMAT_ARGB8888, GR_FORMAT_RGB565>();
+    Add<MixPixels, GR_FORMAT_A8, 0, GR_FORMAT_ARGB8888, GR_FORMAT_ARGB4444>();
+    Add<MixPixels, GR_FORMAT_P8, 0, GR_FORMAT_ARGB8888, GR_FORMAT_RGB888, GR_FORMAT_ABGR8888>();
+    Add<MixPixels, GR_FORMAT_VU88, 0, GR_FORMAT_ARGB8888, GR_FORMAT_UV88>();
+    Add<MixPixels, GR_FORMAT_ABGR8888, 0, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_BGR888, 0, GR_FORMAT_ARGB8888>();
 
-    Add<BlendPixels, GR_FORMAT_ARGB8888, GR_BLT_BLEND, GR_FORMAT_ARGB8888, GR_FORMAT_ARGB4444, GR_FORMAT_ARGB1555,
+    Add<MixPixels, GR_FORMAT_ARGB8888, GR_BLT_BLEND, GR_FORMAT_ARGB8888, GR_FORMAT_ARGB4444, GR_FORMAT_ARGB1555,
         GR_FORMAT_RGB888, GR_FORMAT_RGB565, GR_FORMAT_RGB555, GR_FORMAT_AL88, GR_FORMAT_AL44, GR_FORMAT_AL8,
         GR_FORMAT_L8, GR_FORMAT_A8, GR_FORMAT_P8>();
-    Add<BlendPixels, GR_FORMAT_ARGB4444, GR_BLT_BLEND, GR_FORMAT_ARGB4444>();
-    Add<BlendPixels, GR_FORMAT_ARGB1555, GR_BLT_BLEND, GR_FORMAT_ARGB1555>();
-    Add<BlendPixels, GR_FORMAT_AL88, GR_BLT_BLEND, GR_FORMAT_AL88>();
-    Add<BlendPixels, GR_FORMAT_AL44, GR_BLT_BLEND, GR_FORMAT_AL44>();
-    Add<BlendPixels, GR_FORMAT_AL8, GR_BLT_BLEND, GR_FORMAT_AL8>();
-    Add<BlendPixels, GR_FORMAT_A8, GR_BLT_BLEND, GR_FORMAT_A8>();
+    Add<MixPixels, GR_FORMAT_ARGB8888, GR_BLT_PRESERVE_DEST_ALPHA, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_ARGB8888, GR_BLT_PRESERVE_DEST_RGB, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_ARGB8888, GR_BLT_BLEND | GR_BLT_PRESERVE_DEST_ALPHA, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_ARGB8888, GR_BLT_BLEND | GR_BLT_PRESERVE_DEST_RGB, GR_FORMAT_ARGB8888>();
+    Add<MixPixels, GR_FORMAT_ARGB4444, GR_BLT_BLEND, GR_FORMAT_ARGB4444>();
+    Add<MixPixels, GR_FORMAT_ARGB1555, GR_BLT_BLEND, GR_FORMAT_ARGB1555>();
+    Add<MixPixels, GR_FORMAT_AL88, GR_BLT_BLEND, GR_FORMAT_AL88>();
+    Add<MixPixels, GR_FORMAT_AL44, GR_BLT_BLEND, GR_FORMAT_AL44>();
+    Add<MixPixels, GR_FORMAT_AL8, GR_BLT_BLEND, GR_FORMAT_AL8>();
+    Add<MixPixels, GR_FORMAT_A8, GR_BLT_BLEND, GR_FORMAT_A8>();
     Add<BlendXrgb, GR_FORMAT_ARGB8888, GR_BLT_BLEND, GR_FORMAT_XRGB8888>();
     Add<BlendXrgb, GR_FORMAT_XRGB8888, GR_BLT_BLEND, GR_FORMAT_XRGB8888>();
     Add<ChoosePixels, GR_FORMAT_P8, GR_BLT_BLEND, GR_FORMAT_P8>();

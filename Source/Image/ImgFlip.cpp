@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "Base/Array.h"
-#include "Image/ImgBlt.h"
+#include "Image/ImgBltInternal.h"
 #include "Image/ImgDxt.h"
 #include "Image/ImgFormat.h"
 
@@ -100,13 +99,6 @@ void ImgFlip(u8* const* bits, u32 format, const Coord2u& dims, u32 levels, bool 
          ++level, levelDims = ImgHalveDims(levelDims))
         TurnBlock(bits[level], format, levelDims, turn);
     if (level == levels) return;
-
-    TArray<GrColor> buffer;
-    buffer.SetCount(levelDims.x * levelDims.y);
-    u8* const pixels = reinterpret_cast<u8*>(buffer.Data());
-    for (; level < levels; ++level, levelDims = ImgHalveDims(levelDims)) {
-        ImgBlt(&pixels, nullptr, GR_FORMAT_ARGB8888, nullptr, &bits[level], nullptr, format, nullptr, levelDims, 1, 0);
-        TurnUnits(pixels, sizeof(GrColor), levelDims, turn);
-        ImgBlt(&bits[level], nullptr, format, nullptr, &pixels, nullptr, GR_FORMAT_ARGB8888, nullptr, levelDims, 1, 0);
-    }
+    ImgChangeLevels(bits + level, format, levelDims, levels - level,
+                    [=](u8* pixels, const Coord2u& count) { TurnUnits(pixels, sizeof(GrColor), count, turn); });
 }

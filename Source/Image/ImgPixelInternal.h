@@ -50,6 +50,7 @@ struct ImgPixel<GR_FORMAT_BGR888> {
     struct Word {
         u8 red, green, blue;
     };
+    static GrColor Read(Word word, const GrColor*) { return GrColorMake(word.red, word.green, word.blue); }
     static Word Write(GrColor color, const u8*) {
         return {static_cast<u8>(color >> 16), static_cast<u8>(color >> 8), static_cast<u8>(color)};
     }

@@ -81,6 +81,34 @@ TEST(Texture, KeepsItsLevelsTrue) {
     HandleClose(dest);
 }
 
+// Files choose the format, and not every format can take every change by itself.
+TEST(Texture, TakesEveryChangeInAnyFormat) {
+    GrTextureLimitModifications(false);
+    constexpr u32 NEVER_IN_FILES = 1 << GR_FORMAT_R32F | 1 << GR_FORMAT_P8 | 1 << GR_FORMAT_INTZ | 1 << GR_FORMAT_UV88;
+    for (u32 format = 0; format < GR_FORMATS; ++format) {
+        if (NEVER_IN_FILES >> format & 1) continue;
+        for (const Coord2u& dims : {Coord2u{8, 8}, {6, 5}}) {
+            const HGrTexture dest = Make(dims, 100, format, 2), source = Make(dims, 0, format);
+            const Values before = Read(dest);
+            GrTextureCopy(dest, {}, source, GR_BLT_PRESERVE_DEST_RGB);
+            GrTextureCopy(dest, {}, source, GR_BLT_PRESERVE_DEST_RGB | GR_BLT_BLEND);
+            const Values after = Read(dest);
+            for (u32 i = 0; i < before.size(); ++i)
+                EXPECT_NEAR(after[i], before[i], 40) << format;
+            GrTextureAdjustColor(dest, 0, 1.1f, 1, 1, 1);
+            GrTextureUnpack(dest, true);
+            GrTextureCopy(dest, {}, source, GR_BLT_PRESERVE_DEST_ALPHA);
+            GrTextureCopy(dest, {}, source, GR_BLT_PRESERVE_DEST_ALPHA | GR_BLT_BLEND);
+            if (ImgFmtClassify(format) & IMG_FMT_COLOR) {
+                EXPECT_NEAR(Read(dest)[0], 0, 40) << format;
+            }
+            HandleClose(dest);
+            HandleClose(source);
+        }
+    }
+    GrTextureLimitModifications(true);
+}
+
 TEST(Texture, DuplicatesChangeAlone) {
     const HGrTexture original = Make({2, 2}, 7);
     const HGrTexture copy = GrTextureDuplicate(original);

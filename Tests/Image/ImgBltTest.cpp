@@ -96,7 +96,7 @@ TEST(ImgBlt, ConvertsEveryPairOfFormatsAsTheSlowReferenceDoes) {
             }
         }
     }
-    EXPECT_EQ(direct, 171u);
+    EXPECT_EQ(direct, 176u);
     ImgPalInverseFree(lookup);
 }
 
@@ -169,8 +169,9 @@ TEST(ImgBltRectDeathTest, StopsAtCallsThatMakeNoSense) {
         ImgBltRect(image.bits.data(), nullptr, destFormat, {0, 0}, image.dims, nullptr, image.bits.data(), nullptr,
                    GR_FORMAT_ARGB8888, rect, image.dims, nullptr, 1, flags);
     };
-    EXPECT_DEATH(blt(GR_FORMAT_RGB565, {0, 0, 4, 4}, GR_BLT_PRESERVE_DEST_ALPHA), "IMG_FMT_ALPHA");
-    EXPECT_DEATH(blt(GR_FORMAT_ARGB8888, {0, 0, 4, 4}, GR_BLT_PRESERVE_DEST_ALPHA | GR_BLT_PRESERVE_DEST_RGB), "");
+    EXPECT_DEATH(blt(GR_FORMAT_RGB565, {0, 0, 4, 4}, GR_BLT_PRESERVE_DEST_ALPHA), "IsPossible");
+    EXPECT_DEATH(blt(GR_FORMAT_ARGB8888, {0, 0, 4, 4}, GR_BLT_PRESERVE_DEST_ALPHA | GR_BLT_PRESERVE_DEST_RGB),
+                 "IsPossible");
     EXPECT_DEATH(blt(GR_FORMAT_DXT1, {0, 0, 4, 3}, 0), "BlockMask");
     EXPECT_DEATH(blt(GR_FORMAT_ARGB8888, {4, 4, 4, 4}, 0), "level");
     EXPECT_DEATH(blt(GR_FORMAT_ARGB8888, {0, 0, 9, 4}, 0), "sourceDims");

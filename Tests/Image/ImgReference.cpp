@@ -79,6 +79,8 @@ Color ReadPixel(const RefImage& image, const u8* pixel) {
             return {low, high, word >> 16 & 0xFF, 255};
         case GR_FORMAT_ABGR8888:
             return {word >> 16 & 0xFF, high, low, word >> 24};
+        case GR_FORMAT_BGR888:
+            return {word >> 16, high, low, 255};
         case GR_FORMAT_AL88:
             return {low, low, low, high};
         case GR_FORMAT_AL44:
@@ -571,8 +573,9 @@ void RefConvert(const RefImage& dest, const RefImage& source, const Coord2u& dim
             } else {
                 const bool blends = flags & GR_BLT_BLEND, fromX = source.format == GR_FORMAT_XRGB8888;
                 Color color = ReadPixel(source, s);
+                const Color before = flags ? ReadPixel(dest, d) : Color(0);
                 if (blends) {
-                    Color under = ReadPixel(dest, d);
+                    Color under = before;
                     if (dest.format == GR_FORMAT_XRGB8888) {  // the unused byte is there when both have it
                         under[ALPHA] = fromX ? d[3] : 0;
                         if (fromX) color[ALPHA] = s[3];
@@ -582,6 +585,9 @@ void RefConvert(const RefImage& dest, const RefImage& source, const Coord2u& dim
                     else
                         color = BlendColors(color, under);
                 }
+                if (flags & GR_BLT_PRESERVE_DEST_ALPHA) color[ALPHA] = before[ALPHA];
+                if (flags & GR_BLT_PRESERVE_DEST_RGB)
+                    color = Color(before[BLUE], before[GREEN], before[RED], color[ALPHA]);
                 WritePixel(dest, d, color);
             }
         }
