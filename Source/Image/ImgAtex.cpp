@@ -441,14 +441,12 @@ std::optional<ImgFileInfo> ImgAtexProbe(std::span<const u8> data) {
     info.dims = {ImgFileGet<u16>(data, 8), ImgFileGet<u16>(data, 10)};
 
     std::size_t at = HEADER_BYTES;
-    Coord2u dims = info.dims;
     for (info.levels = 0; (info.dims.x | info.dims.y) >> info.levels && at != data.size(); ++info.levels) {
         const std::size_t left = data.size() - at;
         const u32 bytes = ImgFileGet<u32>(data, at);
         if (left < LEVEL_HEADER_BYTES || bytes <= LEVEL_HEADER_BYTES || bytes > left) return {};
         if (ImgFileGet<u32>(data, at + 4) >= LEVEL_FLAGS_END) return {};
         at += bytes;
-        dims = ImgHalveDims(dims);
     }
     if (!ImgFileIsPlausible(info, data.size(), 8 * BLOCKS_PER_BIT * 8)) return {};
     return info;

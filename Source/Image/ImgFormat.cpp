@@ -65,10 +65,10 @@ const FormatInfo& GetInfo(u32 format) {
     return s_formatInfo[format];
 }
 
-u32 RoundUp(u32 value, u32 multiple) {
+u64 RoundUp(u32 value, u32 multiple) {
     ASSERT(multiple);
     ASSERT(MathIsPow2(multiple));
-    return (value + multiple - 1) & ~(multiple - 1);
+    return (u64{value} + multiple - 1) & ~u64{multiple - 1};
 }
 
 u32 WidenChannel(u32 value, u32 bits) {
@@ -180,7 +180,7 @@ u32 ImgCalcLevels(const Coord2u& dims) {
 
 u64 ImgCalcLevelSize(u32 bitsPerPixel, const Coord2u& blockDims, const Coord2u& dims, u32 level) {
     const auto side = [level](u32 side, u32 block) {
-        return u64{RoundUp(std::max(level < 32 ? side >> level : 0, 1u), block)};
+        return RoundUp(std::max(level < 32 ? side >> level : 0, 1u), block);
     };
     const auto bits =
         static_cast<unsigned __int128>(side(dims.x, blockDims.x)) * side(dims.y, blockDims.y) * bitsPerPixel;

@@ -20,6 +20,7 @@ TEST(ImgFormat, MeasuresLevelsInWholeBlocks) {
     EXPECT_EQ(ImgCalcLevelSize(GR_FORMAT_RGB888, {5, 3}, 0), 45u);
     EXPECT_EQ(ImgCalcLevelSize(GR_FORMAT_ARGB8888, {65535, 65535}, 0), 17179344900u);
     EXPECT_GT(ImgCalcLevelSize(GR_FORMAT_ARGB8888, {0x80000000, 0x80000000}, 0), u64{1} << 40);
+    EXPECT_EQ(ImgCalcLevelSize(GR_FORMAT_DXT1, {0xFFFFFFFF, 1}, 0), u64{1} << 33);
 }
 
 TEST(ImgFormat, FindsPackedFormatsByTheirMasks) {
