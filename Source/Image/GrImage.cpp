@@ -7,6 +7,7 @@
 #include "Image/ImgMem.h"
 #include "Image/ImgPal.h"
 #include "Image/ImgScale.h"
+#include "Platform/PlatFile.h"
 
 namespace {
 
@@ -135,11 +136,7 @@ bool GrImageWriteFile(const char16_t* path, const u8* const* bits, const GrColor
                       const Coord2u& dims, u32 levels) {
     TArray<u8> output;
     if (!GrImageWrite(output, path, bits, palette, format, dims, levels)) return false;
-    const HFile file = FileOpen(path, FILE_OPEN_WRITE);
-    if (!file) return false;
-    FileWrite(file, output.Span());
-    HandleClose(file);
-    return true;
+    return PlatFileReplace(path, output.Span(), false);
 }
 
 void GrImageBlt(u8* const* destBits, const GrColor* destPalette, u32 destFormat, const u8* const* sourceBits,

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/resource.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <filesystem>
 
 namespace {
@@ -128,4 +130,19 @@ TEST(GrImage, FilesComeBackAsTheyWereWritten) {
     std::filesystem::remove(path);
     EXPECT_FALSE(GrImageReadFile(u"missing.psd", nullptr, nullptr, &read.format, &read.dims));
     EXPECT_FALSE(GrImageWriteFile(u"missing/folder/a.psd", image.bits, nullptr, image.format, image.dims, 1));
+}
+
+TEST(GrImage, AFullDiskCostsThePictureOnly) {
+    const std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("full" + std::to_string(getpid()) + ".bmp");
+    const Image image(GR_FORMAT_RGB888, {64, 64});
+    const auto onTooLarge = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full = {4096, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_FALSE(GrImageWriteFile(path.u16string().c_str(), image.bits, nullptr, image.format, image.dims, 1));
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, onTooLarge);
+    EXPECT_FALSE(std::filesystem::exists(path));
 }
