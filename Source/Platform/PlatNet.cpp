@@ -148,6 +148,8 @@ static u32 NetThread(void*) {
         }
         while (closed) {
             PlatSocket* next = closed->nextClosed;
+            // A program that is just being started may still hold the socket, which would then go on being reported.
+            epoll_ctl(s_poll, EPOLL_CTL_DEL, closed->socket, nullptr);
             close(closed->socket);
             pthread_mutex_destroy(&closed->mutex);
             delete closed;
