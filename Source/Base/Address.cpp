@@ -191,8 +191,11 @@ void ExeAddrLookup(u32* lookupId, ExeAddrLookupProc lookupProc, const char16_t* 
 void ExeAddrLookupCancel(ExeAddrLookupProc proc, u32 lookupId) {
     LookupState& state = State();
     CAutoLock lock(state.lock);
-    for (Lookup* lookup = state.lookups.Head(); lookup; lookup = state.lookups.Next(lookup))
-        if (lookup->proc == proc && (!lookupId || lookup->id == lookupId)) lookup->isAnswered = true;
+    for (Lookup* lookup = state.lookups.Head(); lookup; lookup = state.lookups.Next(lookup)) {
+        if (lookup->proc != proc || (lookupId && lookup->id != lookupId)) continue;
+        lookup->addresses.clear();
+        lookup->isAnswered = true;
+    }
     state.wake.Set();
 }
 
