@@ -166,7 +166,7 @@ void CExeFile::Marker() {
 u32 CExeFile::OnNotify(CNtFile*, u32 code, const IoFileRecord* record, void** user) {
     CExeFile* file = static_cast<CExeFile*>(*user);
     CExeBuffer* buffer = static_cast<CExeBuffer*>(record->userData);
-    const bool isDamaged = code == NOTIFY_FILE_READ && IsDamaged(buffer);
+    const bool isDamaged = code == NOTIFY_FILE_READ && (record->error || IsDamaged(buffer));
     CAutoLock lock(ExeState().lock);
     if (buffer) {
         ExeState().bytesInFlight -= record->bytes;

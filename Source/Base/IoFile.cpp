@@ -50,8 +50,8 @@ static FileState& State() {
     return state;
 }
 
-static u32 ErrorFromSystem() {
-    switch (const u32 error = PlatLastError()) {
+static u32 ErrorFromSystem(u32 error = PlatLastError()) {
+    switch (error) {
         case PLAT_ERROR_NONE:
             return 0;
         case PLAT_ERROR_FILE_NOT_FOUND:
@@ -150,12 +150,15 @@ bool NtFileOnTransfer(CNtConn* conn, NtOp* ntOp, u32 bytes) {
     CNtFile* file = static_cast<CNtFile*>(conn);
     CNtFileOp* op = static_cast<CNtFileOp*>(ntOp);
     if (bytes != op->m_bytes) {
-        if (!file->sectorSizeMask || op->m_isWrite) {
+        const bool isPastEnd = !op->m_isWrite && !op->m_error;
+        if (isPastEnd && file->sectorSizeMask) {
+            std::memset(static_cast<u8*>(op->m_buffer) + bytes, 0, op->m_bytes - bytes);
+        } else {
             const char* reason = op->m_error ? PlatErrorText(op->m_error) : "there is no more";
             LogMsg(LOG_ERROR, "'%s' ended at byte %u of %u: %s", file->path, bytes, op->m_bytes, reason);
-            FatalTransfer(op, reason);
+            if (op->m_isWrite || isPastEnd) FatalTransfer(op, reason);
+            op->record.error = ErrorFromSystem(op->m_error);  // a bad place on the disk costs what stood there
         }
-        std::memset(static_cast<u8*>(op->m_buffer) + bytes, 0, op->m_bytes - bytes);
     }
     if (op->issued < op->record.bytes) {
         CAutoLock lock(file->lock);

@@ -27,7 +27,7 @@ enum EIoFileNotify : u32 {
 struct IoFileRecord {
     void* userData;
     u32 ioId;
-    u32 error;   // flush: 0, or why it failed (codes of EFileError)
+    u32 error;   // flush and read: 0, or why it failed (codes of EFileError)
     u64 offset;  // read and write; flush: the size to cut at, or IO_FILE_DONT_TRUNCATE
     void* buffer;
     u32 bytes;

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cstring>
 
 #include "Platform/PlatBase.h"
 #include "Platform/PlatPort.h"
@@ -57,6 +58,8 @@ static u32 Move(int file, PlatTransfer& transfer) {
         if (result <= 0) break;
         moved += static_cast<u32>(result);
     }
+    if (transfer.m_error && !transfer.m_isWrite)
+        std::memset(static_cast<u8*>(transfer.m_buffer) + moved, 0, transfer.m_bytes - moved);
     return moved;
 }
 

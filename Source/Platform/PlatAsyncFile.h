@@ -29,7 +29,7 @@ struct PlatTransfer {
     void* m_buffer = nullptr;
     u32 m_bytes = 0;
     bool m_isWrite = false;
-    u32 m_error = 0;                // why fewer bytes were moved; 0 at the end of the file
+    u32 m_error = 0;                // why fewer bytes were moved; 0 at the end of the file. Zeros stand for the rest
     CPlatEvent* m_event = nullptr;  // set at the end, besides the packet
 };
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/syscall.h>
+#include <sys/uio.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -26,11 +28,22 @@
 
 using Bytes = std::vector<u8>;
 
+// In place of the system's.
 static std::atomic<bool> s_isDiskFailing;
-
-extern "C" int fdatasync(int file) {  // in place of the system's
+extern "C" int fdatasync(int file) {
     errno = EIO;
     return s_isDiskFailing ? -1 : fsync(file);
+}
+
+static std::atomic<off_t> s_badPlace{-1};  // of every file
+extern "C" ssize_t pread(int file, void* data, std::size_t bytes, off_t offset) {
+    errno = EIO;
+    const bool isBad = s_badPlace >= offset && s_badPlace < offset + static_cast<off_t>(bytes);
+    return isBad ? -1 : syscall(SYS_pread64, file, data, bytes, offset);
+}
+extern "C" ssize_t preadv2(int file, const iovec* pieces, int count, off_t offset, int flags) {
+    errno = EAGAIN;
+    return s_badPlace >= 0 ? -1 : syscall(SYS_preadv2, file, pieces, count, offset, 0, flags);
 }
 
 namespace {
@@ -327,6 +340,27 @@ TEST_F(File, LosesOnlyTheFilesThatAreDamaged) {
         EXPECT_EQ(Read(archive, fileId) == Content(fileId, 0), !isDamaged);
     }
     Close({archive});
+}
+
+TEST_F(File, LosesOnlyWhatTheDiskCantRead) {
+    HArchive archive = OpenArchive("a");
+    for (u32 fileId = 1; fileId <= 20; ++fileId)
+        Write(archive, fileId, Content(fileId, 0));
+    TArray<ArchiveStreamRecord> records;
+    ExeArchiveListStreams(FileGetExeObject(archive), &records);
+    Close({archive});
+    for (const ArchiveStreamRecord& record : records)
+        if (record.lowestFileId == 9) s_badPlace = static_cast<off_t>(record.offset);
+
+    archive = OpenArchive("a");
+    EXPECT_EQ(Read(archive, 9), Bytes());
+    Close({archive});
+    archive = OpenArchive("a");  // checks everything now
+    for (u32 fileId = 1; fileId <= 20; ++fileId)
+        EXPECT_EQ(Read(archive, fileId) == Content(fileId, 0), fileId != 9) << fileId;
+    EXPECT_FALSE(FileExistsId(archive, 9, 0));
+    Close({archive});
+    s_badPlace = -1;
 }
 
 TEST_F(File, TrustsNoTableThatContradictsItself) {

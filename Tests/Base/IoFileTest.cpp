@@ -224,6 +224,32 @@ TEST_F(IoFile, IsFreeWhenItIsClosed) {
     }
 }
 
+// Nothing can be read at the beginning of the system's own memory: so it stands for a bad disk.
+TEST_F(IoFile, TellsWhatCantBeRead) {
+    struct Reading {
+        u32 error = 0;
+        CPlatEvent event;
+    } reading;
+    const auto take = [](CNtFile*, u32, const IoFileRecord* record, void** user) {
+        Reading* const reading = static_cast<Reading*>(*user);
+        reading->error = record->error;
+        reading->event.Set();
+        return 0u;
+    };
+    u32 error;
+    CNtFile* const file =
+        IoFileOpen(u"\\proc\\self\\mem", take, &error, IO_FILE_OPEN_READONLY, &reading, nullptr, nullptr);
+    ASSERT_TRUE(file);
+    char text[] = "abcdefg", same[] = "abcdefg";
+    IoFileRead(file, 0, text, sizeof text, IO_FILE_RW_NOTIFY, nullptr);
+    reading.event.Wait();
+    EXPECT_NE(reading.error, 0u);
+    IoFileRead(file, 0, same, sizeof same, IO_FILE_RW_SYNC, nullptr);
+    for (const char* const found : {text, same})
+        EXPECT_EQ(std::string_view(found, sizeof text), std::string_view("\0\0\0\0\0\0\0", 8));
+    IoFileClose(file, IO_FILE_DONT_TRUNCATE);
+}
+
 TEST_F(IoFile, BrokenContractsEndTheProgram) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     char text[8] = {};
