@@ -286,10 +286,9 @@ HGrModel GrFontBuildModel(HGrFont font, const char16_t* text, u32 length, f32 he
 
     const FntRamp& ramp = FntColorGetRamp(color, ptr.m_thresholds);
     layout.places.Truncate(0);
-    Coord2u dims;
-    Rect4i rect;
-    for (u32 i = 0; band.GetRect(i, &dims, &rect); ++i) {
-        const u8* coverage = DrawBand(&layout, ptr, rect, dims);
+    for (u32 i = 0; i < band.GetCount(); ++i) {
+        const Coord2u dims = band.GetDims(i);
+        const u8* coverage = DrawBand(&layout, ptr, band.GetRect(i), dims);
         const FntPlace place = FntPageTake(dims);
         FontConvert(FntPageGetPixels(place), FONT_PAGE_SIDE, coverage, dims, textFlags, ramp);
         FntPageShow(place, dims);

@@ -111,27 +111,40 @@ TEST_F(FontTest, DrawsOnlyWhatIsInsideTheLine) {
     EXPECT_EQ(parts.back().right, Width(longText) + 1);
 }
 
-TEST(FontBand, CutsLines) {
-    const struct {
-        Coord2u layout;
-        u32 bands;
-        Coord2u lastBand;
-    } cases[] = {
-        {{20, 15}, 1, {22, 16}}, {{300, 15}, 2, {47, 16}},   {{254, 3}, 1, {256, 4}},
-        {{255, 60}, 2, {2, 61}}, {{2000, 60}, 8, {217, 61}}, {{1300, 60}, 6, {27, 61}},
-    };
-    for (const auto& c : cases) {
-        FntBand band;
-        const f32 height = static_cast<f32>(c.layout.y);
-        band.Init(height, {}, {0, 0, 10000, height}, c.layout);
-        EXPECT_EQ(band.GetCount(), c.bands);
-        Coord2u dims;
-        Rect4i rect;
-        ASSERT_TRUE(band.GetRect(c.bands - 1, &dims, &rect));
-        EXPECT_EQ(dims, c.lastBand);
-        EXPECT_EQ(rect.right, static_cast<i32>(c.layout.x) + 1);
-        EXPECT_FALSE(band.GetRect(c.bands, &dims, &rect));
+// A line of several bands looks as if it were one.
+TEST(FontBand, EffectsRunOnFromBandToBand) {
+    constexpr Coord2u LINE = {700, 9};
+    std::mt19937 random(1);
+    std::vector<u8> whole((LINE.x + 1) * (LINE.y + 1));  // with room for effects
+    for (u32 i = 0; i < LINE.x * LINE.y; ++i)
+        whole[i / LINE.x * (LINE.x + 1) + i % LINE.x] = random() % 3 ? 0 : static_cast<u8>(random());
+    const FntRamp& ramp = FntColorGetRamp(0xFFFFFFFF, {0, 255, 255, 255});
+    FntBand band;
+    band.Init(LINE.y, {}, {0, 0, 10000, LINE.y}, LINE);
+    EXPECT_EQ(band.GetCount(), 3u);
+    EXPECT_EQ(band.GetShown(2).right, i32{LINE.x + 1});
+    for (const u32 effects : {0u, u32{GR_TEXT_BOLD}, u32{GR_TEXT_OUTLINE}, u32{GR_TEXT_HALO},
+                              u32{GR_TEXT_SHADOW_DOWN_RIGHT}, u32{GR_TEXT_SHADOW_UP_LEFT}}) {
+        std::vector<GrColor> expected(whole.size());
+        FontConvert(expected.data(), LINE.x + 1, whole.data(), {LINE.x + 1, LINE.y + 1}, effects, ramp);
+        u32 column = 0;
+        for (u32 i = 0; i < band.GetCount(); ++i) {
+            const Rect4i rect = band.GetRect(i), shown = band.GetShown(i);
+            const Coord2u dims = band.GetDims(i);
+            EXPECT_LE(dims.x, 256u);
+            u8* const coverage = band.Clear(dims);
+            for (u32 y = 0; y < LINE.y; ++y)
+                std::copy_n(&whole[y * (LINE.x + 1) + static_cast<u32>(rect.left)], dims.x, coverage + y * dims.x);
+            std::vector<GrColor> pixels(dims.x * dims.y);
+            FontConvert(pixels.data(), dims.x, coverage, dims, effects, ramp);
+            for (i32 x = shown.left; x < shown.right; ++x, ++column)
+                for (u32 y = 0; y < LINE.y; ++y)
+                    ASSERT_EQ(pixels[y * dims.x + static_cast<u32>(x - rect.left)], expected[y * (LINE.x + 1) + column])
+                        << effects << ": " << x << ',' << y;
+        }
+        EXPECT_EQ(column, LINE.x + 1);
     }
+    FntColorAge(true);
 }
 
 // Whatever comes and goes, no two pictures lie on one another, and the room of the dead serves the living.

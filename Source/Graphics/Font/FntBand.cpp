@@ -7,6 +7,8 @@
 namespace {
 
 constexpr u32 MAX_CX = 256;
+constexpr i32 REACH = 2;  // columns that the widest effect looks aside
+constexpr u32 MAX_SHOWN = MAX_CX - 2 * REACH;
 constexpr f32 SAME_PIXEL = 0.01f;  // that much of a pixel is a rounding error, not a part of it
 
 // Whole pixels before a distance, and those that it touches.
@@ -35,16 +37,21 @@ void FntBand::Init(f32 height, const Coord3f& origin, const Rect4f& clip, const 
 
 u32 FntBand::GetCount() const {
     // One more column than the text has, for effects.
-    return m_endColumn ? (m_endColumn - m_firstColumn + MAX_CX - 1) / (MAX_CX - 1) : 0;
+    return m_endColumn ? (m_endColumn - m_firstColumn + MAX_SHOWN) / MAX_SHOWN : 0;
 }
 
-bool FntBand::GetRect(u32 index, Coord2u* dims, Rect4i* rect) const {
-    if (index >= GetCount()) return false;
-    const u32 first = m_firstColumn + index * (MAX_CX - 1);  // that it shows
-    *dims = {std::min(MAX_CX, m_endColumn - first + 2), m_height};
-    const i32 left = static_cast<i32>(first) - 1;
-    *rect = {left, static_cast<i32>(m_firstRow), left + static_cast<i32>(dims->x), static_cast<i32>(m_endRow)};
-    return true;
+Rect4i FntBand::GetShown(u32 index) const {
+    ASSERT(index < GetCount());
+    const u32 first = m_firstColumn + index * MAX_SHOWN;
+    return {static_cast<i32>(first), static_cast<i32>(m_firstRow),
+            static_cast<i32>(std::min(first + MAX_SHOWN, m_endColumn + 1)), static_cast<i32>(m_endRow)};
+}
+
+Rect4i FntBand::GetRect(u32 index) const {
+    Rect4i rect = GetShown(index);
+    rect.left = std::max(rect.left - REACH, 0);
+    if (index + 1 < GetCount()) rect.right += REACH;
+    return rect;
 }
 
 u8* FntBand::Clear(const Coord2u& dims) {
@@ -62,19 +69,17 @@ void FntGeoBuild(f32 height, const Coord3f& origin, const Coord2u& layout, const
     vertices->SetCount(4 * count);
     indices->SetCount(6 * count);
     const f32 scale = height / static_cast<f32>(layout.y);
-    Coord2u dims;
-    Rect4i rect;
-    for (u32 i = 0; band.GetRect(i, &dims, &rect); ++i) {
-        // The first column is there for the sake of its neighbour only.
-        const f32 left = origin.x + static_cast<f32>(rect.left + 1) * scale;
-        const f32 right = origin.x + static_cast<f32>(rect.right) * scale;
-        const f32 top = origin.y + height - static_cast<f32>(rect.top) * scale;
-        const f32 bottom = origin.y + height - static_cast<f32>(rect.bottom) * scale;
+    for (u32 i = 0; i < count; ++i) {
+        const Rect4i shown = band.GetShown(i);
+        const f32 left = origin.x + static_cast<f32>(shown.left) * scale;
+        const f32 right = origin.x + static_cast<f32>(shown.right) * scale;
+        const f32 top = origin.y + height - static_cast<f32>(shown.top) * scale;
+        const f32 bottom = origin.y + height - static_cast<f32>(shown.bottom) * scale;
         constexpr f32 TEXEL = 1.0f / FONT_PAGE_SIDE;
-        const Coord2u& corner = places[i].position;
-        const f32 u0 = static_cast<f32>(corner.x + 1) * TEXEL, v0 = static_cast<f32>(corner.y) * TEXEL;
-        const f32 u1 = static_cast<f32>(corner.x + static_cast<u32>(rect.Width())) * TEXEL;
-        const f32 v1 = static_cast<f32>(corner.y + static_cast<u32>(rect.Height())) * TEXEL;
+        const u32 x = places[i].position.x + static_cast<u32>(shown.left - band.GetRect(i).left);
+        const u32 y = places[i].position.y;
+        const f32 u0 = static_cast<f32>(x) * TEXEL, u1 = static_cast<f32>(x + static_cast<u32>(shown.Width())) * TEXEL;
+        const f32 v0 = static_cast<f32>(y) * TEXEL, v1 = static_cast<f32>(y + static_cast<u32>(shown.Height())) * TEXEL;
         FntVertex* vertex = vertices->Data() + 4 * i;
         vertex[0] = {{left, top, origin.z}, {u0, v0}};
         vertex[1] = {{right, top, origin.z}, {u1, v0}};

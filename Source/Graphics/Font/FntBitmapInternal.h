@@ -17,11 +17,13 @@ class FntBand {
 public:
     // `layout`: size of the line in pixels, which is drawn `height` high.
     void Init(f32 height, const Coord3f& origin, const Rect4f& clip, const Coord2u& layout);
-    // The columns and rows that a band covers. It begins with the last column of the one before it, for effects
-    // that look at neighbours, and shows the others; `dims` has one more row, which stays empty and keeps the pictures
-    // of a page apart. False behind the last band.
-    bool GetRect(u32 index, Coord2u* dims, Rect4i* rect) const;
     u32 GetCount() const;
+    // The columns and rows that a band shows, and those of its picture, which also has the columns beside them, for
+    // effects that look at neighbours.
+    Rect4i GetShown(u32 index) const;
+    Rect4i GetRect(u32 index) const;
+    // Of the picture, with one more row, which stays empty and keeps the pictures of a page apart.
+    Coord2u GetDims(u32 index) const { return {static_cast<u32>(GetRect(index).Width()), m_height}; }
     u8* Clear(const Coord2u& dims);  // the band's coverage, all 0, in rows of dims.x bytes
 
     u32 m_firstColumn = 0, m_endColumn = 0;
