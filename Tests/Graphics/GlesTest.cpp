@@ -756,6 +756,14 @@ TEST_F(Gles, GeneratedProgramsLightVertices) {
     HandleClose(bulb);
 }
 
+TEST_F(Gles, HazeCanBeAWall) {
+    GrDeviceSetHaze({}, 0xFF0000FF, 50, 50);
+    for (const f32 depth : {40.0f, 60.0f}) {
+        Add(Layers({0xFFFF0000}, {GR_TEXOP_LOAD}), WHOLE, depth);
+        ExpectColor(DrawOne(0), depth < 50 ? Color{1, 0, 0} : Color{0, 0, 1}, "before and behind it");
+    }
+}
+
 // ---- The device ----
 
 TEST_F(Gles, TheInputMethodIsSwitchedWithTheOtherCommands) {

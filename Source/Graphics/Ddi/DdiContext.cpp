@@ -194,7 +194,8 @@ void CDdiContext::SetHaze(const DdiCmdHaze& command) {
     m_haze.isOn = end != 0 && end >= start;
     if (!m_haze.isOn) return;
     m_haze.color = command.color;
-    m_haze.params = {start, end, 1 / (end - start), end / (end - start)};
+    const f32 depth = std::max(end - start, end / 1024);  // also that of a wall has an end
+    m_haze.params = {start, end, 1 / depth, end / depth};
 }
 
 void CDdiContext::SetHazeRange(const DdiCmdHazeRange& command) {
