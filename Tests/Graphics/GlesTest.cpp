@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <algorithm>
 #include <array>
@@ -864,5 +865,25 @@ TEST(GlesWindow, ShowsWhatIsDrawn) {
         SceneDraw(scene);
         ExpectColor(waitUntil(false), scene.expected, scene.name.c_str());
     }
+    HandleClose(device);
+}
+
+TEST(GlesWindow, WhoDragsItsEdgeNeedsNoMoreMemory) {
+    const CXServer server;
+    const HGrDevice device = GrDeviceCreate();
+    ASSERT_TRUE(device);
+    const auto resize = [](u32 width) {
+        GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_WIDTH, width);
+        GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_HEIGHT, 800);
+        EXPECT_TRUE(GrDeviceValidate({}));
+        GrDeviceClear({}, GR_CLEAR_COLOR | GR_CLEAR_DEPTH, 0);
+        GrDeviceEndFrame({});
+        const struct mallinfo2 info = mallinfo2();
+        return (info.uordblks + info.hblkhd) >> 20;
+    };
+    const std::size_t before = resize(1000);
+    for (u32 width = 1001; width < 1030; ++width)
+        resize(width);
+    EXPECT_LT(resize(1030), before + 20) << "MiB";
     HandleClose(device);
 }

@@ -77,6 +77,9 @@ void CGlContext::DropSurface() {
     eglMakeCurrent(m_display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
     if (m_surface != EGL_NO_SURFACE) eglDestroySurface(m_display, m_surface);
     m_surface = EGL_NO_SURFACE;
+    // Only now does Mesa look which surfaces are gone. If the next one got the same address first, the context would
+    // keep the buffers of this one as long as it lives.
+    eglMakeCurrent(m_display, EGL_NO_SURFACE, EGL_NO_SURFACE, m_eglContext);
 }
 
 void CGlContext::DropDevice() {
@@ -92,6 +95,7 @@ void CGlContext::DropDevice() {
     m_painted = nullptr;
     ResetTarget();
     DropSurface();
+    eglMakeCurrent(m_display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
     eglDestroyContext(m_display, std::exchange(m_eglContext, EGL_NO_CONTEXT));
 }
 
