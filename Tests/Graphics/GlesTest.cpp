@@ -785,18 +785,31 @@ TEST_F(Gles, TheInputMethodIsSwitchedWithTheOtherCommands) {
 
 TEST_F(Gles, ALostDeviceComesBackWithAllThatItHeld) {
     const HGrTexture grid = Grid();
-    const u32 op = GR_TEXOP_LOAD, resets = GrDeviceGetResetCount({});
+    const u32 op = GR_TEXOP_LOAD;
     const auto draw = [&] {
         Add(GrMaterialCreate(1, &grid, &op, nullptr, nullptr, nullptr, 0, GR_SORT_PLAIN));
         return Draw(0);
     };
+    const auto resize = [](u32 width) {
+        GrDeviceSetModeMetric({}, GR_MODE_WINDOWED, GR_METRIC_WIDTH, width);
+        EXPECT_TRUE(GrDeviceValidate({}));
+    };
     const std::vector<GrColor> before = draw();
-    eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-    GrDeviceEndFrame({});
-    EXPECT_EQ(GrDeviceGetResetCount({}), resets + 1);
-    EXPECT_EQ(m_messages.size(), 1u);
-    m_messages.clear();
-    EXPECT_EQ(draw(), before);
+    for (const bool isNoticedLate : {false, true}) {
+        const u32 resets = GrDeviceGetResetCount({});
+        if (isNoticedLate) {
+            eglDestroyContext(eglGetCurrentDisplay(), eglGetCurrentContext());
+            resize(SIDE * 2);
+            resize(SIDE);
+        } else {
+            eglMakeCurrent(eglGetCurrentDisplay(), EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
+            GrDeviceEndFrame({});
+        }
+        EXPECT_EQ(GrDeviceGetResetCount({}), resets + 1);
+        EXPECT_EQ(m_messages.size(), 1u);
+        m_messages.clear();
+        EXPECT_EQ(draw(), before);
+    }
     HandleClose(grid);
 }
 

@@ -129,6 +129,7 @@ private:
     bool MakeSurface();
     void DropSurface();
     void DropDevice();  // with everything that it holds; the next record that draws makes a new one
+    void LoseDevice();
     void SetFirstStates();
     void ShowFrame();
     void StartPainting();

@@ -52,13 +52,16 @@ EGLContext CGlContext::MakeContext() const {
 
 bool CGlContext::MakeSurface() {
     if (!m_window || !m_config) return false;
-    const bool isNew = m_eglContext == EGL_NO_CONTEXT;
-    if (isNew) m_eglContext = MakeContext();
     m_surface = PlatGlCreateSurface(m_display, m_config, m_window->GetHandle());
-    if (m_surface == EGL_NO_SURFACE || !eglMakeCurrent(m_display, m_surface, m_surface, m_eglContext)) {
+    if (m_surface == EGL_NO_SURFACE) {
         LogMsgThrottled(LOG_ERROR, __FILE__, __LINE__, "No surface to draw on: 0x%04x",
                         static_cast<u32>(eglGetError()));
-        DropSurface();
+        return false;
+    }
+    const bool isNew = m_eglContext == EGL_NO_CONTEXT;
+    if (isNew) m_eglContext = MakeContext();
+    if (!eglMakeCurrent(m_display, m_surface, m_surface, m_eglContext)) {
+        LoseDevice();
         return false;
     }
     EGLint width = 0, height = 0;
@@ -83,20 +86,26 @@ void CGlContext::DropSurface() {
 }
 
 void CGlContext::DropDevice() {
-    if (m_eglContext == EGL_NO_CONTEXT) return;
     m_shaders.DestroyAll();
     m_programs.clear();
     m_shaderNames.clear();
     m_samplers.clear();
     m_textures.DestroyAll();
     m_buffers.DestroyAll();
-    m_keptDepth.reset();
+    KeepDepth(nullptr, false);
     m_framebuffer = 0;
     m_painted = nullptr;
     ResetTarget();
     DropSurface();
     eglMakeCurrent(m_display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
     eglDestroyContext(m_display, std::exchange(m_eglContext, EGL_NO_CONTEXT));
+}
+
+void CGlContext::LoseDevice() {
+    LogMsgThrottled(LOG_ERROR, __FILE__, __LINE__, "The graphics device is lost: 0x%04x",
+                    static_cast<u32>(eglGetError()));
+    DropDevice();
+    m_renderer.DdiDeviceReset(m_deviceId);
 }
 
 void CGlContext::SetFirstStates() {
@@ -200,10 +209,7 @@ void CGlContext::Present(bool skip) {
         if (!EventIsFrameLate()) ShowFrame();  // else painting ends while the next frame is being prepared
         return;
     }
-    if (eglSwapBuffers(m_display, m_surface)) return;
-    LogMsg(LOG_ERROR, "The graphics device is lost: 0x%04x", static_cast<u32>(eglGetError()));
-    DropDevice();
-    m_renderer.DdiDeviceReset(m_deviceId);
+    if (!eglSwapBuffers(m_display, m_surface)) LoseDevice();
 }
 
 u32 CGlContext::ReadBack(const DdiCmdReadBack& command) {
