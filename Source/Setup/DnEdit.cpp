@@ -238,7 +238,9 @@ CDnFolders::CDnFolders(i32 id, const Rect4i& rect) : CDnScrollBox(id, rect) {
 
 void CDnFolders::Expand(u32 row) {
     TArray<PathFound> found;
-    PathFindFiles(found, (m_rows[row].path + u"\\*").c_str(), PATH_FIND_FOLDERS);
+    char16_t pattern[PATH_CHARS];
+    PathJoin(pattern, m_rows[row].path.c_str(), u"*", PATH_CHARS);  // the root has its separator already
+    PathFindFiles(found, pattern, PATH_FIND_FOLDERS);
     std::vector<Row> folders;
     for (const PathFound& folder : found.Span())
         folders.push_back({folder.path, PathGetFileName(folder.path), m_rows[row].depth + 1, true, false});

@@ -4,6 +4,7 @@
 
 #include "Base/Key.h"
 #include "Event/OsInput.h"
+#include "Setup/DnEdit.h"
 
 namespace {
 
@@ -82,6 +83,17 @@ TEST(Dialog, WithoutFocusableControlsEnterPressesNothing) {
         dialog.Key(key);
     EXPECT_EQ(dialog.said, "");
     EXPECT_DEATH(dialog.SetValue(5, 1), "control");
+}
+
+TEST(Dialog, FoldersBeginWithTheHomeAndTheRoot) {
+    setenv("HOME", "/tmp", 1);
+    CDnFolders folders(1, {0, 0, 100, 100});
+    EXPECT_EQ(folders.GetPath(), u"\\tmp");
+    while (folders.GetPath() != u"\\" && folders.OnInput({.type = OS_INPUT_KEY_DOWN, .a = KEY_DOWN})) {
+    }
+    folders.OnInput({.type = OS_INPUT_KEY_DOWN, .a = KEY_RIGHT});
+    folders.OnInput({.type = OS_INPUT_KEY_DOWN, .a = KEY_DOWN});
+    EXPECT_NE(folders.GetPath(), u"\\") << "it has opened";
 }
 
 TEST(Dialog, PicturesStayInsideOfTheWindow) {
