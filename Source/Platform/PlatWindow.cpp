@@ -3,6 +3,7 @@
 #include <SDL_syswm.h>
 #include <X11/Xresource.h>
 #include <X11/Xutil.h>
+#include <errno.h>
 #include <signal.h>
 #include <unistd.h>
 
@@ -352,7 +353,7 @@ PlatWindow* PlatWindowCreate(const PlatWindowParams& params) {
     PlatWindow* window = new PlatWindow{sdl, params.proc, params.owner};
     if (const PlatNativeWindow native = PlatWindowGetNative(window); native.display) {
         std::string name = params.className;
-        XClassHint hint{name.data(), name.data()};
+        XClassHint hint{program_invocation_short_name, name.data()};  // by the first the desktop knows whose it is
         XSetClassHint(static_cast<Display*>(native.display), native.window, &hint);
         PlatEndWithDisplay(native.display);
     }
