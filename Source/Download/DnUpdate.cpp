@@ -140,9 +140,9 @@ public:
     bool Run() {
         for (;; ExeSleep(STEP_MS)) {
             FcArchiveWork();
-            FcProgress progress;
-            FcGetProgress(&progress);
             if (!Advance()) return false;
+            FcProgress progress;  // with what was just asked for: else nothing would be missing
+            FcGetProgress(&progress);
             if (!s_dlg->Update(m_client, ITrackGetProgress(m_client, progress))) return false;
             if (m_phase == PHASE_DONE) return !s_update.image;
             if (m_phase == PHASE_INSTALL && s_dlg->IsReady() && !Install()) return false;
