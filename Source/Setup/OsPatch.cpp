@@ -10,6 +10,7 @@
 #include "Platform/PlatFile.h"
 #include "Platform/PlatShell.h"
 #include "Platform/PlatThread.h"
+#include "Settings/Param.h"
 
 namespace {
 
@@ -37,6 +38,7 @@ std::u16string_view GetArguments(std::u16string_view commandLine) {
 bool Launch(const char16_t* path, bool addImageSwitch) {
     std::u16string arguments(GetArguments(OsGetCommandLine()));
     if (addImageSwitch) arguments += u" -image";
+    if (ParamGetFlag(PARAM_UNINSTALL)) arguments += u" -uninstall-";  // the player has chosen otherwise
     if (PlatProgramStart(path, arguments.c_str())) return true;
     LogMsg(LOG_ERROR, "OsPatch: '%s' can't be started [%u]", path, PlatLastError());
     return false;
