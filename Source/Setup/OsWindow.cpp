@@ -39,11 +39,15 @@ void CloseAll() {
         window->Close();
 }
 
-// These languages break their lines anywhere.
-bool HasSpaces() {
-    const u32 language = OsLocaleGetLanguage();
-    return language != LANG_KOREAN && language != LANG_JAPANESE && language != LANG_CHINESE_TRADITIONAL &&
-           language != LANG_CHINESE_SIMPLIFIED;
+// Chinese and Japanese lines break anywhere, but not the words of other languages in them.
+std::size_t FindBreak(std::u16string_view line, std::size_t fitting) {
+    const auto isInWord = [line](std::size_t at) { return line[at] > u' ' && line[at] < u'\x2E80'; };
+    std::size_t end = fitting;
+    while (end && isInWord(end) && isInWord(end - 1))
+        --end;
+    while (end && line[end - 1] == u' ')
+        --end;
+    return std::max<std::size_t>(1, end ? end : fitting);
 }
 
 bool HasPosition(u32 event) {
@@ -176,10 +180,8 @@ u32 COsWindow::FitText(u32 font, std::u16string_view text, u32 width) {
 
 std::u16string_view COsWindow::TakeLine(u32 font, u32 width, u32 flags, std::u16string_view* text) {
     std::u16string_view line = text->substr(0, text->find(u'\n'));
-    if (const u32 fitting = flags & OS_TEXT_WRAP ? FitText(font, line, width) : STR_ALL; fitting < line.size()) {
-        const std::size_t space = HasSpaces() ? line.rfind(u' ', fitting) : line.npos;
-        line = line.substr(0, std::max<std::size_t>(1, space == line.npos || !space ? fitting : space));
-    }
+    if (const u32 fitting = flags & OS_TEXT_WRAP ? FitText(font, line, width) : STR_ALL; fitting < line.size())
+        line = line.substr(0, FindBreak(line, fitting));
     text->remove_prefix(line.size());
     while (text->starts_with(u' '))
         text->remove_prefix(1);

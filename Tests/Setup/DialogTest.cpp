@@ -85,6 +85,23 @@ TEST(Dialog, WithoutFocusableControlsEnterPressesNothing) {
     EXPECT_DEATH(dialog.SetValue(5, 1), "control");
 }
 
+TEST(Dialog, LinesBreakBetweenWords) {
+    setenv("LC_ALL", "ja_JP.UTF-8", 1);  // for which there may be no text but the English one
+    CTestDialog dialog;
+    const auto breakLines = [&](std::u16string_view text, std::u16string_view longest) {
+        const u32 width = dialog.MeasureText(0, longest) + 1;
+        std::vector<std::u16string> lines;
+        while (!text.empty())
+            lines.emplace_back(dialog.TakeLine(0, width, OS_TEXT_WRAP, &text));
+        return lines;
+    };
+    using Lines = std::vector<std::u16string>;
+    EXPECT_EQ(breakLines(u"mmm  mmm\nm mmmmmmm", u"mmmm"), (Lines{u"mmm", u"mmm", u"m", u"mmmm", u"mmm"}));
+    EXPECT_EQ(breakLines(u"\u3042\u3042\u3042mm \u3042", u"\u3042\u3042\u3042m"),
+              (Lines{u"\u3042\u3042\u3042", u"mm \u3042"}));
+    EXPECT_EQ(breakLines(u"\u3042\u3042\u3042", u"\u3042\u3042"), (Lines{u"\u3042\u3042", u"\u3042"}));
+}
+
 TEST(Dialog, FoldersBeginWithTheHomeAndTheRoot) {
     setenv("HOME", "/tmp", 1);
     CDnFolders folders(1, {0, 0, 100, 100});
