@@ -187,8 +187,11 @@ void InInstallUninstall() {
         StrPrintf(text, u"%s: %s", InFolderToText(path).c_str(), PlatErrorText(PlatLastError()));
         return AlertMessage(InStrGet(IN_STR_NAME), text);
     }
-    for (const char16_t* ext : {u".dat", u".tmp", u".log", ICON_EXT})
-        PathDeleteFile(GetCompanion(path, ext).c_str());
+    TArray<PathFound> files;
+    for (const char16_t* ext : {u".dat*", u".tmp", u".log", ICON_EXT})  // damaged archives are kept under longer names
+        PathFindFiles(files, GetCompanion(path, ext).c_str(), PATH_FIND_FILES);
+    for (const PathFound& file : files.Span())
+        PathDeleteFile(file.path);
     PathRemoveDirectory(path, PATH_FLAG_FILE);
     for (const EPlatUserFolder folder : {PLAT_FOLDER_MENU, PLAT_FOLDER_DESKTOP})
         PathDeleteFile(GetEntryPath(folder, false).c_str());

@@ -148,7 +148,8 @@ TEST_F(Install, UninstallingLeavesNoTrace) {
     InInstallSetTerritory(2);
     EXPECT_EQ(InInstallGetTerritory(), 2u);
 
-    std::ofstream(folder / "Qz.dat") << "archive";
+    for (const char* file : {"Qz.dat", "Qz.dat.damaged", "Qz.log"})
+        std::ofstream(folder / file) << "content";
     InInstallUninstall();
     EXPECT_FALSE(InInstallGetInstallPath(260, path));
     EXPECT_TRUE(fs::is_empty(m_home / "games"));
