@@ -91,7 +91,7 @@ FacePixel PaintFaceColor(const PartPoint& point, const FaceLook& look, bool isMa
 
     const f32 browZ = 68.72f + look.browTilt * (x - 1) - 0.22f * (x - 1.3f) * (x - 1.3f);
     const f32 browWidth = 0.24f * look.browWeight * Smooth(2.45f, 1.6f, x);
-    const f32 brow = p.y > 1.2f && x > 0.42f
+    const f32 brow = x > 0.42f && x < 2.4f && p.y > 1.2f
                          ? Smooth(1.2f, 0.5f, std::fabs(p.z - browZ) / (browWidth + 0.02f)) * (0.65f + 0.35f * strand)
                          : 0;
     f32 beard = 0;
@@ -99,10 +99,10 @@ FacePixel PaintFaceColor(const PartPoint& point, const FaceLook& look, bool isMa
         const f32 edge = 65.9f + 0.35f * x + (x > 2 ? 1.2f * (x - 2) : 0);  // up to the ears
         beard = Smooth(edge + 0.3f, edge - 0.5f, p.z) * Smooth(61.6f, 62.6f, p.z);
         beard *= 1 - Smooth(1.1f, 0.8f, std::hypot(x / 0.95f, (p.z - 64.8f) / 0.42f));  // the mouth
-        beard = std::min(beard * look.beard * (0.75f + 0.5f * strand), 1.0f) * (look.beard < 1 ? 0.8f : 0.97f);
+        beard = look.beard < 1 ? 0.8f * std::min(beard * look.beard * (0.75f + 0.5f * strand), 1.0f) : 0.97f * beard;
     }
     const f32 cover = std::max(brow, beard);
-    return {CCanvas::Light(INK_HAIR, 0.5f * (strand - 0.65f) - 0.15f).Alpha(cover), 1};
+    return {CCanvas::Light(INK_HAIR, 0.22f * (strand - 0.65f) - 0.15f).Alpha(cover), 1};
 }
 
 // ---- Hair ----
@@ -114,10 +114,10 @@ struct HairLook {
     f32 parting;
     bool isTied;
 };
-constexpr HairLook s_hair[2][4] = {{{0.38f, 64.4f, 70.5f, 0, false},
+constexpr HairLook s_hair[2][4] = {{{0.38f, 64.4f, 71.0f, 0.3f, false},
                                     {0.75f, 63.0f, 69.9f, 1, false},
                                     {0.7f, 57.5f, 70.7f, 0.5f, false},
-                                    {0.45f, 64.4f, 70.6f, 0.3f, true}},
+                                    {0.45f, 64.4f, 71.1f, 0.6f, true}},
                                    {{0.75f, 62.0f, 69.8f, 1, false},
                                     {0.7f, 53.0f, 70.6f, 0.6f, false},
                                     {0.5f, 64.4f, 70.8f, 0, true},
@@ -128,18 +128,15 @@ Shape MakeHairShape(const HairLook& look) {
         const Coord3f p = {std::fabs(point.x), point.y, point.z};
         const f32 v = look.volume;
         f32 d = Blob(p, {0, -0.7f, 68.3f}, {3.1f + v, 3.85f + v, 3.95f + v});
-        d = Join(d, Blob(p, {1.3f, 1.5f, 70.6f}, {1.7f, 1.6f + v, 1.0f + v}), 0.9f);  // over the brow
+        d = Join(d, Blob(p, {1.3f, 1.5f, 70.6f}, {1.7f, 1.25f + 0.6f * v, 1.0f + v}), 0.9f);  // over the brow
         if (look.length < 64) {
             const f32 fall = std::max(look.length, 56.0f);
             d = Join(d, Limb(p, {1.6f, -1.5f, 67}, {1.8f, -2.6f, fall}, 2.0f + v, 1.5f), 1);
             if (look.length < 56) d = Join(d, Limb(p, {1.8f, -2.6f, fall}, {1.9f, -4.3f, look.length}, 1.6f, 1.2f), 1);
         } else {
-            d = Join(d, Blob(p, {0, -1.9f, 65.6f}, {2.5f + v / 2, 2.2f + v / 2, 2.4f}), 0.8f);
+            d = Join(d, Blob(p, {0, -1.6f, 66.2f}, {2.5f + v / 2, 2.1f + v / 2, 2.2f}), 0.8f);
         }
-        if (look.isTied) {
-            d = Join(d, Limb(p, {0, -4, 70}, {0, -5.6f, 69.4f}, 1, 0.85f), 0.5f);
-            d = Join(d, Limb(p, {0, -5.4f, 69.2f}, {0, -6.0f, 62}, 1.15f, 0.7f), 0.6f);
-        }
+        if (look.isTied) d = Join(d, Blob(p, {0, -5.3f, 69.2f}, {1.75f, 1.6f, 1.8f}), 0.35f);  // a knot
         const f32 around = std::atan2(p.x, p.y);
         return d + 0.07f * std::sin(around * 17 + 0.6f * p.z);  // locks
     };
@@ -178,8 +175,9 @@ Ink PaintHair(const PartPoint& point, const HairLook& look) {
         look.fringe - Blend(0.55f * look.parting * x, 0, Smooth(1.5f, 2.5f, x)) + 0.5f * (strand - 0.5f);
     const f32 side = look.length < 64 ? 1.5f : 0.55f;  // how far hair comes forward beside the face
     const bool isFace = p.z < hairline && p.y > side + 0.25f * (strand - 0.5f);
+    const bool isEar = look.length > 64 && x > 2 && std::hypot((p.y + 0.3f) / 1.1f, (p.z - 66.7f) / 1.5f) < 1;
     const f32 hem = look.length + 1.4f * strand;
-    const f32 alpha = isFace || p.z < hem ? 0.0f : 1.0f;
+    const f32 alpha = isFace || isEar || p.z < hem ? 0.0f : 1.0f;
     const f32 gloss = std::exp(-std::pow((p.z - 70.2f + 0.3f * std::cos(around * 9)) / 0.8f, 2.0f));
     Ink ink = CCanvas::Light(INK_HAIR, (strand - 0.62f) * 0.9f + 0.22f * gloss);
     ink = Mix(ink, Mix(INK_HAIR, {0, 0, 0}, 0.75f), std::clamp((1 - point.shade) * 0.9f, 0.0f, 0.7f));

@@ -11,7 +11,7 @@ namespace {
 constexpr u32 RACES = 3, TYPES = 20;
 enum EType : u32 {
     TYPE_SKELETON = 1,
-    TYPE_OTHER_SKELETON = 2,
+    TYPE_PRESENTED_SKELETON = 2,
     TYPE_BODY = 3,
     TYPE_EMBLEM = 9,
     TYPE_FACE = 10,
@@ -75,10 +75,11 @@ void PackPeople() {
     CComposites composites;
     std::vector<u16> lists[TYPES];
     const auto add = [&](const Record& record) { lists[record.type].push_back(composites.Add(record)); };
-    for (const u32 type : {TYPE_SKELETON, TYPE_OTHER_SKELETON}) {
+    for (const u32 type : {TYPE_SKELETON, TYPE_PRESENTED_SKELETON}) {
         Record skeleton = {.type = type};
         for (u32 sex = 0; sex < 2; ++sex)
-            skeleton.files[FILES_OF_SEX * sex + FILE_GEOMETRY] = GetSkeletonModel(sex);
+            skeleton.files[FILES_OF_SEX * sex + FILE_GEOMETRY] =
+                type == TYPE_SKELETON ? GetSkeletonModel(sex) : GetPresentedSkeletonModel(sex);
         add(skeleton);
     }
     for (u32 part = 0; part < BODY_PARTS; ++part) {

@@ -45,6 +45,23 @@ Stance Stand(f32 t) {
     return s;
 }
 
+// For whoever chooses a character or looks at his own: the weight on one leg, the eyes on the viewer, who looks up.
+Stance Present(f32 t) {
+    Stance s = Stand(t);
+    s.hips.x += 0.5f;
+    s.lean -= 2.5f;
+    s.hipTwist = 6;
+    s.twist = -4 + Wave(t, 0.4f);
+    s.look = -5 + 2 * Wave(t, 0.3f);
+    s.nod += 20;
+    s.bow -= 2;
+    s.arms[0] = {9 + 1.2f * Wave(2 * t), 13, 30};
+    s.arms[1] = {-5 + 1.2f * Wave(2 * t, 0.1f), 15, 22};
+    s.feet[0].offset = {0.2f, -0.6f, 0};
+    s.feet[1].offset = {-0.7f, 1, 0};
+    return s;
+}
+
 // On the ground a foot goes back as fast as the body goes forward.
 struct Gait {
     f32 speed, seconds, ground;  // part of the time that a foot is down
@@ -398,24 +415,28 @@ std::vector<Motion> MakeMotions(const CFigure& figure) {
 }  // namespace
 
 void PackSkeletons() {
+    const auto pack = [](u32 sex, bool isPresented) {
+        const CFigure figure(sex);
+        StoredModel model;
+        model.modelSignature = PEOPLE_SIGNATURE + sex;
+        model.isComposited = true;
+        model.extents = {{0, 11, 72, 0}, {1, 20, 72, 0}};  // the second one for the marks around the feet
+        const Coord3f palm = (figure.joints[BONE_FINGERS] - figure.joints[BONE_HAND]) * 0.8f;
+        const std::vector<ActionPoint> points = {
+            {36543, BONE_ROOT, {}},
+            {0x002AE38F, BoneMirror(BONE_FOREARM), {-6.2f, 0.6f, -4}},  // a shield
+            {0x00009A20, BONE_HEAD, {0, 0, 4}},                         // also where portraits look
+            {0x5F19EA9B, BONE_HAND, palm},
+            {0x0932B878, BoneMirror(BONE_HAND), {-palm.x, palm.y, palm.z}},
+            {0x5F19F6F2, BONE_FOOT, {0, 1.5f, -3.4f}},
+            {0x0932A411, BoneMirror(BONE_FOOT), {0, 1.5f, -3.4f}}};
+        const auto present = [&figure](f32 t) { return MakePose(figure, Present(t)); };
+        AddSkeleton(figure.joints, points,
+                    isPresented ? std::vector<Motion>{{SEQUENCE_IDLE, 4, present}} : MakeMotions(figure), &model);
+        SoundAddToBody(&model, sex ? VOICE_WOMAN : VOICE_MAN);
+        PackStore(isPresented ? GetPresentedSkeletonModel(sex) : GetSkeletonModel(sex), model.Write());
+    };
     for (u32 sex = 0; sex < 2; ++sex)
-        PackAddJob([=] {
-            const CFigure figure(sex);
-            StoredModel model;
-            model.modelSignature = PEOPLE_SIGNATURE + sex;
-            model.isComposited = true;
-            model.extents = {{0, 11, 72, 0}, {1, 20, 72, 0}};  // the second one for the marks around the feet
-            const Coord3f palm = (figure.joints[BONE_FINGERS] - figure.joints[BONE_HAND]) * 0.8f;
-            const std::vector<ActionPoint> points = {
-                {36543, BONE_ROOT, {}},
-                {0x002AE38F, BoneMirror(BONE_FOREARM), {-6.2f, 0.6f, -4}},  // a shield
-                {0x00009A20, BONE_HEAD, {0, 0, 4}},                         // also where portraits look
-                {0x5F19EA9B, BONE_HAND, palm},
-                {0x0932B878, BoneMirror(BONE_HAND), {-palm.x, palm.y, palm.z}},
-                {0x5F19F6F2, BONE_FOOT, {0, 1.5f, -3.4f}},
-                {0x0932A411, BoneMirror(BONE_FOOT), {0, 1.5f, -3.4f}}};
-            AddSkeleton(figure.joints, points, MakeMotions(figure), &model);
-            SoundAddToBody(&model, sex ? VOICE_WOMAN : VOICE_MAN);
-            PackStore(GetSkeletonModel(sex), model.Write());
-        });
+        for (const bool isPresented : {false, true})
+            PackAddJob([=] { pack(sex, isPresented); });
 }

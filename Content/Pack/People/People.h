@@ -25,6 +25,9 @@ constexpr u32 GetHairModel(u32 sex, u32 hair) {
 constexpr u32 GetCapeModel(u32 sex) {
     return FILE_PEOPLE + 26 + sex;
 }
+constexpr u32 GetPresentedSkeletonModel(u32 sex) {  // for the choice of characters: it only stands there
+    return FILE_PEOPLE + 28 + sex;
+}
 constexpr u32 GetArmorModel(u32 sex, u32 suit, u32 piece) {
     return FILE_PEOPLE + 30 + (ARMOR_SUITS * sex + suit) * ARMOR_PIECES + piece;
 }
