@@ -115,7 +115,7 @@ TEST_F(FontTest, DrawsOnlyWhatIsInsideTheLine) {
 TEST(FontBand, EffectsRunOnFromBandToBand) {
     constexpr Coord2u LINE = {700, 9};
     std::mt19937 random(1);
-    std::vector<u8> whole((LINE.x + 1) * (LINE.y + 1));  // with room for effects
+    std::vector<u8> whole((LINE.x + 1) * LINE.y);  // with room for effects
     for (u32 i = 0; i < LINE.x * LINE.y; ++i)
         whole[i / LINE.x * (LINE.x + 1) + i % LINE.x] = random() % 3 ? 0 : static_cast<u8>(random());
     const FntRamp& ramp = FntColorGetRamp(0xFFFFFFFF, {0, 255, 255, 255});
@@ -126,7 +126,7 @@ TEST(FontBand, EffectsRunOnFromBandToBand) {
     for (const u32 effects : {0u, u32{GR_TEXT_BOLD}, u32{GR_TEXT_OUTLINE}, u32{GR_TEXT_HALO},
                               u32{GR_TEXT_SHADOW_DOWN_RIGHT}, u32{GR_TEXT_SHADOW_UP_LEFT}}) {
         std::vector<GrColor> expected(whole.size());
-        FontConvert(expected.data(), LINE.x + 1, whole.data(), {LINE.x + 1, LINE.y + 1}, effects, ramp);
+        FontConvert(expected.data(), LINE.x + 1, whole.data(), {LINE.x + 1, LINE.y}, effects, ramp);
         u32 column = 0;
         for (u32 i = 0; i < band.GetCount(); ++i) {
             const Rect4i rect = band.GetRect(i), shown = band.GetShown(i);
@@ -147,7 +147,7 @@ TEST(FontBand, EffectsRunOnFromBandToBand) {
     FntColorAge(true);
 }
 
-// Whatever comes and goes, no two pictures lie on one another, and the room of the dead serves the living.
+// Whatever comes and goes, no two pictures touch one another or what is left of the dead, whose room serves the living.
 TEST(FontPage, HasRoomForTextsThatComeAndGo) {
     struct Picture {
         FntPlace place;
@@ -159,10 +159,14 @@ TEST(FontPage, HasRoomForTextsThatComeAndGo) {
     u32 pages = 0;
     const auto isWhole = [](const Picture& picture) {
         const GrColor* row = FntPageGetPixels(picture.place);
+        const Coord2u& corner = picture.place.position;
+        const auto isClear = [&](const GrColor* r) { return std::count(r, r + picture.dims.x, 0) == picture.dims.x; };
+        if (corner.y && !isClear(row - FONT_PAGE_SIDE)) return false;
         for (u32 y = 0; y < picture.dims.y; ++y, row += FONT_PAGE_SIDE)
-            if (std::count(row, row + picture.dims.x, picture.color) != picture.dims.x || row[picture.dims.x])
+            if (std::count(row, row + picture.dims.x, picture.color) != picture.dims.x || row[picture.dims.x] ||
+                (corner.x && row[-1]))
                 return false;
-        return true;
+        return isClear(row);
     };
     for (u32 i = 0; i < 4000; ++i) {
         if (pictures.size() == 300) {
@@ -185,7 +189,7 @@ TEST(FontPage, HasRoomForTextsThatComeAndGo) {
         EXPECT_TRUE(isWhole(picture));
         FntPageGiveBack(picture.place);
     }
-    const FntPlace all = FntPageTake({FONT_PAGE_SIDE - 1, FONT_PAGE_SIDE});
+    const FntPlace all = FntPageTake({FONT_PAGE_SIDE - 1, FONT_PAGE_SIDE - 1});
     EXPECT_LT(all.page, pages);
     FntPageGiveBack(all);
     FntPagesFreeUnused(true);

@@ -32,7 +32,6 @@ void FntBand::Init(f32 height, const Coord3f& origin, const Rect4f& clip, const 
         if (m_firstColumn >= m_endColumn || m_firstRow >= m_endRow)
             m_firstColumn = m_endColumn = m_firstRow = m_endRow = 0;
     }
-    m_height = m_endRow - m_firstRow + 1;
 }
 
 u32 FntBand::GetCount() const {

@@ -22,15 +22,16 @@ public:
     // effects that look at neighbours.
     Rect4i GetShown(u32 index) const;
     Rect4i GetRect(u32 index) const;
-    // Of the picture, with one more row, which stays empty and keeps the pictures of a page apart.
-    Coord2u GetDims(u32 index) const { return {static_cast<u32>(GetRect(index).Width()), m_height}; }
+    Coord2u GetDims(u32 index) const {  // of the picture
+        const Rect4i rect = GetRect(index);
+        return {static_cast<u32>(rect.Width()), static_cast<u32>(rect.Height())};
+    }
     u8* Clear(const Coord2u& dims);  // the band's coverage, all 0, in rows of dims.x bytes
 
     u32 m_firstColumn = 0, m_endColumn = 0;
     u32 m_firstRow = 0, m_endRow = 0;
 
 private:
-    u32 m_height = 0;  // of a band
     TArray<u8> m_coverage;
 };
 

@@ -13,7 +13,8 @@
 
 namespace {
 
-// Pictures of about one height stand side by side on a shelf.
+// Pictures of about one height stand side by side on a shelf. Its last row is clear: texts that aren't drawn pixel for
+// pixel also show a little of what lies beside their pictures.
 struct Shelf {
     struct Gap {
         u32 left, right;
@@ -39,6 +40,11 @@ public:
     bool Take(const Coord2u& dims, FntPlace* place);
     void GiveBack(const FntPlace& place);
     bool IsEmpty() const { return m_shelves.size() == 1 && m_shelves[0].IsEmpty(); }
+    GrColor* GetPixels(const Coord2u& position) {
+        u8* const bits = GrTextureFromHandle(m_texture)->GetBits()[0];
+        return reinterpret_cast<GrColor*>(bits) + position.y * FONT_PAGE_SIDE + position.x;
+    }
+    void Update(const Coord2u& position, const Coord2u& dims);
 
     HGrTexture m_texture;
     HGrMaterial m_material;
@@ -61,6 +67,12 @@ CFntPage::CFntPage() {
     m_shelves.push_back({0, FONT_PAGE_SIDE, {{0, FONT_PAGE_SIDE}}});
 }
 
+void CFntPage::Update(const Coord2u& position, const Coord2u& dims) {
+    const Coord2i corner = {static_cast<i32>(position.x), static_cast<i32>(position.y)};
+    GrDevicesUpdateTexture(GrTextureFromHandle(m_texture), {corner.x, corner.y, corner.x + static_cast<i32>(dims.x),
+                                                            corner.y + static_cast<i32>(dims.y)});
+}
+
 bool CFntPage::Take(const Coord2u& dims, FntPlace* place) {
     // On a shelf that isn't much too high, else on a new one, which is cut off from an empty one.
     Shelf::Gap* gap = nullptr;
@@ -81,6 +93,8 @@ bool CFntPage::Take(const Coord2u& dims, FntPlace* place) {
             m_shelves[best].height = dims.y;
             m_shelves.insert(m_shelves.begin() + static_cast<std::ptrdiff_t>(best) + 1,
                              {top, rest, {{0, FONT_PAGE_SIDE}}});
+            std::fill_n(GetPixels({0, top - 1}), FONT_PAGE_SIDE, 0);  // where a picture of a higher shelf may have been
+            Update({0, top - 1}, {FONT_PAGE_SIDE, 1});
         }
         gap = &m_shelves[best].gaps[0];
     }
@@ -129,7 +143,7 @@ std::vector<std::unique_ptr<CFntPage>>& Pages() {
 }  // namespace
 
 FntPlace FntPageTake(const Coord2u& dims) {
-    const Coord2u wanted = {dims.x + 1, dims.y};
+    const Coord2u wanted = {dims.x + 1, dims.y + 1};
     ASSERT(wanted.x <= FONT_PAGE_SIDE && wanted.y <= FONT_PAGE_SIDE);
     std::vector<std::unique_ptr<CFntPage>>& pages = Pages();
     static u32 s_latest;  // where the neighbours of a text lie
@@ -155,8 +169,7 @@ void FntPageGiveBack(const FntPlace& place) {
 }
 
 GrColor* FntPageGetPixels(const FntPlace& place) {
-    u8* const bits = GrTextureFromHandle(Pages()[place.page]->m_texture)->GetBits()[0];
-    return reinterpret_cast<GrColor*>(bits) + place.position.y * FONT_PAGE_SIDE + place.position.x;
+    return Pages()[place.page]->GetPixels(place.position);
 }
 
 void FntPageShow(const FntPlace& place, const Coord2u& dims) {
@@ -165,10 +178,7 @@ void FntPageShow(const FntPlace& place, const Coord2u& dims) {
         const u32 used = y < dims.y ? dims.x : 0;
         std::fill(row + used, row + place.dims.x, 0);
     }
-    const Coord2i corner = {static_cast<i32>(place.position.x), static_cast<i32>(place.position.y)};
-    GrDevicesUpdateTexture(
-        GrTextureFromHandle(Pages()[place.page]->m_texture),
-        {corner.x, corner.y, corner.x + static_cast<i32>(place.dims.x), corner.y + static_cast<i32>(place.dims.y)});
+    Pages()[place.page]->Update(place.position, place.dims);
 }
 
 HGrMaterial FntPageGetMaterial(u32 page) {

@@ -13,7 +13,7 @@ constexpr u32 FONT_PAGE_SIDE = 512;
 struct FntPlace {
     u32 page = 0;
     Coord2u position;
-    Coord2u dims;  // a little more than was asked for: what lies around the picture stays clear
+    Coord2u dims;  // a little more than was asked for, so that all that touches a picture is clear
 };
 FntPlace FntPageTake(const Coord2u& dims);  // at most a band and FONT_MAX_CY rows
 void FntPageGiveBack(const FntPlace& place);
