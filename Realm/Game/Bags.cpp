@@ -134,9 +134,11 @@ void OnWeaponSet(Player& player, const CharAskWeaponSet& wish) {
     ItemsSettle(player);
 }
 
-void OnVisibility(Player& player, const CharAskVisibility& wish) {
+void OnVisibility(CGameSession& session, const CharAskVisibility& wish) {
+    Player& player = session.GetPlayer();
     u32& visibility = player.sheet.visibility;
     visibility = ((visibility & ~wish.clearBits) | wish.setBits) & CHAR_STATS_VIS;
+    if (!player.agent) return;  // he is being created
     player.session->Say(LooksOfFacts(player.sheet));
     ItemsSettle(player);
     const u32 isCapeShown = (ItemGetVisibility(player) & CHAR_VISIBLE_CAPE) != 0;
@@ -267,7 +269,7 @@ void OnUseTome(Player& player, const ItemCmdUseTome& wish) {
 
 const CGameModule s_module({GameReceive<OnMove>(), GameReceive<OnSplit>(), GameReceive<OnDestroy>(),
                             GameReceive<OnSetGold>(), GameReceive<OnEquip>(), GameReceive<OnUnequip>(),
-                            GameReceive<OnWeaponSet>(), GameReceive<OnVisibility>(), GameReceive<OnEquipBag>(),
+                            GameReceive<OnWeaponSet>(), MsgReceive<OnVisibility>(), GameReceive<OnEquipBag>(),
                             GameReceive<OnMoveBag>(), GameReceive<OnExchangeBags>(), GameReceive<OnDye>(),
                             GameReceive<OnHeroEquip>(), GameReceive<OnHeroUnequip>(), GameReceive<OnUse>(),
                             GameReceive<OnUseTome>(), GameReceive<OnTakeAll>()});

@@ -87,8 +87,11 @@ void OnColor(CGameSession& session, const ItemCmdSetEquipColor& wish) {
 }
 
 // As the selection shows it.
-std::vector<u8> MakeSummary(const Creation& creation, u32 appearance) {
-    constexpr u32 VERSION = 6, LOCATION_UNKNOWN = 0x6E657762, LEVEL = 1, BIT_LEVEL = 4, BIT_PVP = 9;
+std::vector<u8> MakeSummary(const Player& player, u32 appearance) {
+    constexpr u32 VERSION = 6, LOCATION_UNKNOWN = 0x6E657762, LEVEL = 1;
+    constexpr u32 BIT_LEVEL = 4, BIT_PVP = 9, BIT_SHOWS_HEAD = 14;
+    const Creation& creation = player.creation;
+    const bool hasHead = player.sheet.visibility & CHAR_VISIBLE_HELM;
     std::vector<u8> summary;
     const auto add = [&summary](u32 value, u32 bytes) {
         for (u32 i = 0; i < bytes; ++i)
@@ -99,12 +102,11 @@ std::vector<u8> MakeSummary(const Creation& creation, u32 appearance) {
     add(LOCATION_UNKNOWN, 4);
     add(appearance, 4);
     summary.resize(summary.size() + sizeof(GameKey));  // of a guild's hall
-    add(creation.chapter | LEVEL << BIT_LEVEL | u32{!creation.chapter} << BIT_PVP, 4);
-    const auto isShown = [](const Piece& piece) { return piece.armor != ARMOR_HEAD; };
-    add(static_cast<u32>(std::ranges::count_if(s_pieces, isShown)), 1);
+    add(creation.chapter | LEVEL << BIT_LEVEL | u32{!creation.chapter} << BIT_PVP | 1 << BIT_SHOWS_HEAD, 4);
+    add(static_cast<u32>(arrsize(s_pieces)) - !hasHead, 1);
     add(0, 4);
     for (const Piece& piece : s_pieces) {
-        if (!isShown(piece)) continue;
+        if (piece.armor == ARMOR_HEAD && !hasHead) continue;
         add(ConstCompositeArmor(creation.profession, 0, piece.armor), 2);
         add(creation.colors[piece.equipSlot], 2);
         add(DYE_MATERIAL, 1);
@@ -133,7 +135,7 @@ void OnCreate(CGameSession& session, const MissionCmdCreateCharacter& wish) {
     if (const u32 result = FindFault(session, wish)) return session.Say(MissionMsgCreationRefused{.result = result});
     Account& account = *session.GetPlayer().account;
     const Character& character = account.characters.emplace_back(
-        Character{wish.name, MakeSummary(session.GetPlayer().creation, wish.appearance)});
+        Character{wish.name, MakeSummary(session.GetPlayer(), wish.appearance)});
     session.GetRealm().accounts.SetChanged();
     if (account.session) account.session->Say(AuthMakeCharacter<AuthCharacter>(account, character));
 

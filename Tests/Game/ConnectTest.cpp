@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <memory>
 
@@ -9,6 +10,8 @@
 #include "Frame/FrameScene.h"
 #include "Game/Char/CharCli.h"
 #include "Game/Friend/Friend.h"
+#include "Game/Item/ItemCommand.h"
+#include "Game/Mission/CharSummary.h"
 #include "Game/Mission/MissionWire.h"
 #include "Game/Mission/MsCli.h"
 #include "Game/Mission/MsCliConnect.h"
@@ -175,7 +178,14 @@ TEST(Connect, TheRealmRefusesCharactersThatCantBe) {
         EXPECT_EQ(create(u"Bert", WARDEN), u32{NET_ERR_NAME_TAKEN});
         EXPECT_EQ(create(u"x1", WARDEN), u32{NET_ERR_NAME_REFUSED});
         EXPECT_EQ(create(u"Cora Vale", FORESTER), u32{NET_ERR_NOT_NOW});  // looks like somebody else
+        constexpr u32 PURPLE = 5;
+        player.Do([] { ItemCliSetEquipColor(ITEM_EQUIP_HELM, PURPLE); });
         EXPECT_EQ(create(u"Cora Vale", WARDEN), 0u);
+        CharSummary cora;
+        u32 error;
+        ASSERT_TRUE(CharSummaryDecode(realm.accounts.GetAll()[0]->characters.back().summary, &cora, &error));
+        const std::span worn(cora.items, cora.itemCount);
+        EXPECT_TRUE(std::ranges::count(worn, PURPLE, &CharSummary::Item::color)) << "the headgear that she has chosen";
     }()));
 }
 

@@ -217,6 +217,8 @@ private:
         FrameSendMsg(m_context->GetPreviewFrame(), PREGAME_MSG_GET_CREATION_SLOT, {}, &slot);
         m_formerOrder = PrefGetString(PREF_STRING_SLOT_ORDER);
         ChSlotsInsert(m_created.name, slot);
+        const u32 shown = m_context->TestFlags(CR_FLAG_SHOW_HELM) ? u32{CHAR_VISIBLE_HELM} : 0;
+        CharCliSetVisibility(shown, CHAR_VISIBLE_HELM);  // whoever doesn't show it goes without
         MissionCliCreateCharacter(m_created.name, {m_context->GetAppearanceWord()});
     }
 
