@@ -292,11 +292,12 @@ class CStatus : public CUiCtl {
 
 // In the chat, so that the name can be corrected at once.
 void TellRefusal(const NetFriendChanged& answer) {
-    constexpr u32 TEXT_NO_SUCH_PLAYER = 501, TEXT_IGNORES_FULL = 60764;
+    constexpr u32 TEXT_NO_SUCH_PLAYER = 501, TEXT_IGNORES_FULL = 60764, TEXT_OWN_CHARACTER = 60766;
     if (answer.result == NET_SUCCESS) return;
     const bool isIgnoring = answer.category == FRIEND_CATEGORY_IGNORED;
     const char16_t* text = UiErrorGetCodeText(answer.result);
     if (answer.result == NET_ERR_CHARACTER_UNKNOWN) text = TextEncodeId(TEXT_NO_SUCH_PLAYER);
+    if (answer.result == NET_ERR_NOT_NOW) text = TextEncodeId(TEXT_OWN_CHARACTER);  // all others can be listed
     if (answer.result == NET_ERR_FRIENDS_FULL && isIgnoring) text = TextEncodeId(TEXT_IGNORES_FULL);
     CommCliPostCodedText(COMM_SYSTEM, text);
 }
