@@ -51,7 +51,6 @@ void PlaceBuilt(CPlacements& props) {
     props.AddAtHeight(PROP_LANDING, stage, lake, 0);
     props.AddAtHeight(PROP_BOAT, stage + Coord2f{340, -100}, lake, 0);
     props.AddAtHeight(PROP_BOAT, stage + Coord2f{130, -290}, stage + Coord2f{400, -400}, 0);
-    props.Add(PROP_CHEST, VALLEY_LANDING + Coord2f{-70, -90}, VALLEY_HOUSES);
     props.Add(PROP_SIGNPOST, {6700, 4800}, lake);
 
     // The houses
