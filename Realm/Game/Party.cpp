@@ -362,9 +362,16 @@ void PartyEnter(Player& player) {
                PartyHasRoom(party, 1);
     };
     const auto his = std::ranges::find_if(zone.parties, isHis);
-    Party* const waiting = his == zone.parties.end() ? nullptr : &*his;
-    Join(player, waiting && !player.arrivesAsLeader ? *waiting : Found(zone));
-    if (waiting && player.arrivesAsLeader) Merge(*waiting, *player.party);
+    Party& party = his == zone.parties.end() ? Found(zone) : *his;
+    const auto standsBehind = [&](const Player* member) {
+        return member->partyToken == player.partyToken && member->partyPlace > player.partyPlace;
+    };
+    const std::vector behind(std::ranges::find_if(party.players, standsBehind), party.players.end());
+    Join(player, party);
+    for (Player* const member : behind) {
+        Quit(*member);
+        Join(*member, party);
+    }
     if (std::exchange(s_isMissed[player], false)) TellOthers(player, TEXT_JOINED_YOU);
     CompanionsArrive(player);
 }

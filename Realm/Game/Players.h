@@ -46,7 +46,7 @@ struct Player {
     u32 hall = 0;                      // the guild whose hall that is
     u32 mode = 0;                      // 1: with stronger foes
     u32 partyToken = 0;                // who arrives with the same one is in his party
-    bool arrivesAsLeader = false;
+    u32 partyPlace = 0;                // where he stands in it
     u32 opponents = 0;  // the token of the party that his one meets in battle, if it came first
     Sheet sheet = {};   // from his first connection on
 

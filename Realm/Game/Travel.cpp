@@ -27,7 +27,7 @@ void Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& s
         next.hall = hall;
         next.mode = players.front()->mode;
         next.partyToken = s_lastToken;
-        next.arrivesAsLeader = player == players.front();
+        next.partyPlace = static_cast<u32>(std::ranges::find(players, player) - players.begin());
         player->session->Say(MissionMsgTravel{.mapId = map.id, .host = 0, .port = realm.port, .key = next.key});
     }
 }

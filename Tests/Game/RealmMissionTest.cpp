@@ -1,3 +1,5 @@
+#include <deque>
+
 #include "Game/Chat/ChatConstWire.h"
 #include "Game/Chat/ChatWire.h"
 #include "Game/Party/PartyWire.h"
@@ -72,6 +74,25 @@ TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
     CText(TEXT_JOINED_YOU, {{TEXT_CODED1, LooksGetName(*cleo->agent).Get()}}).CopyTo(greeting.codedText);
     EXPECT_TRUE(anna.HasHeard(greeting));
     EXPECT_GT(cleo.Find(u"Scavenger").level, m_realm.world.FindPerson(u"Scavenger")->level);
+}
+
+TEST_F(RealmMission, ThePartyKeepsItsOrder) {
+    const std::vector<std::u16string> names{ANNA, u"Cleo Reed", u"Dora Reed"};
+    for (const std::vector<u32>& arrivals : {std::vector<u32>{2, 1, 0}, {1, 0, 2}, {0, 2, 1}}) {
+        std::deque<CTestPlayer> players;
+        for (const std::u16string& name : names)
+            players.emplace_back(m_realm, name.c_str(), QUAY);
+        Join(players[0], players[1]);
+        Join(players[0], players[2]);
+        players[0].Ask(PartyCmdEnterAt{.mapId = SALT_MINE, .foeValue = 0, .isFirst = 0});
+        players[0].Pass(10);
+        for (const u32 next : arrivals)
+            players[next].FollowTravel();
+        std::vector<std::u16string> order;
+        for (const Player* const member : players[0]->party->players)
+            order.push_back(member->character);
+        EXPECT_EQ(order, names) << "the first one was " << arrivals[0];
+    }
 }
 
 TEST_F(RealmMission, WhoWantsToTravelThereIsToldWhereItBegins) {
