@@ -21,7 +21,9 @@ constexpr u32 MAX_LYING = 200;  // in a zone, of what players drop
 
 Agent& Drop(const Agent& source, ItemPtr item, u32 ownerAgent) {
     CZone& zone = *source.zone;
-    const f32 angle = 2 * MATH_PI * zone.Roll();
+    const Agent* const opener = source.gadget ? zone.Find(ownerAgent) : nullptr;  // it falls before his feet
+    const Coord2f way = opener ? opener->point - source.point : Coord2f{};
+    const f32 angle = opener ? std::atan2(way.y, way.x) : 2 * MATH_PI * zone.Roll();
     const Coord2f beside = source.point + Coord2f{std::cos(angle), std::sin(angle)} * SCATTER;
     Agent agent;
     agent.definition = QZ_AGENTDEF_ITEM;

@@ -141,6 +141,7 @@ void OpenSluice(Player& player, Agent& winch) {
     s_mines[zone].endsAt = zone.now + WATER_SECONDS;
     MissionCallFoes(player);  // the noise has woken others
     zone.Say(GadgetMsgEvent{.agentId = winch.id, .event = GADGET_EVENT_OPEN});
+    Disable(winch);
     MissionMsgProgress water{.progressId = 1,
                              .word = 0,
                              .codedContent = {},

@@ -18,6 +18,7 @@
 #include "View/AvManager.h"
 #include "View/AvMap.h"
 #include "View/AvProj.h"
+#include "View/AvSelect.h"
 #include "View/AvSeq.h"
 #include "View/AvSpawn.h"
 #include "View/AvUtil.h"
@@ -96,6 +97,7 @@ void CAvGadget::PlayIdle(u32 flags) {
 }
 
 void CAvGadget::PlayOpen(u32 flags) {
+    AvSelectOnViewGone(GetId(), false);  // whoever has opened it turns to what lies beside it
     const u32 index = AvSeqPickVariant(GetModel(), SEQUENCE_OPEN, 0);
     if (index != AV_SEQ_NONE) ModelPlaySequenceIndex(GetModel(), index, GetPlayMode(flags, PLAY_OPENING));
     const f32 time = AvSeqGetEventTime(GetModel(), index, EVENT_DONE);
@@ -195,9 +197,7 @@ void CAvGadget::SetTeamColours(u32 teamToken) {
 void CAvGadget::SetDisabled(bool on) {
     SetFlags(FLAG_DISABLED, on);
     ManagerApplyLabelFilters(this);
-    if (!on) return;
-    SetSecondMark(false);
-    SetLabelForced(false);
+    if (on) AvSelectOnViewGone(GetId(), false);
 }
 
 bool CAvGadget::GetSelectionArt(u32 variant, GrColor* color) {
