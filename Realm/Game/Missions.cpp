@@ -238,3 +238,8 @@ void MissionAchieve(Player& player, u32 mapId, EAchievement achievement, u32 med
     s_achieved.Set(player.sheet.notes, entries);
     TellAchieved(player);
 }
+
+bool MissionIsAchieved(const Player& player, u32 mapId) {
+    const auto isOfMap = [mapId](u32 entry) { return entry / ENTRY_OF_MAP == mapId; };
+    return std::ranges::any_of(s_achieved.GetAll(player.sheet.notes), isOfMap);
+}

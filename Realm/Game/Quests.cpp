@@ -6,6 +6,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Missions.h"
 #include "Realm/Game/Travel.h"
 #include "Realm/Realm.h"
 #include "Text/ConstEffectWire.h"
@@ -183,6 +184,7 @@ const CGameModule s_module({GameReceive<OnAbandon>(), GameReceive<OnDetails>(), 
 QuestStage QuestGetStage(const Player& player, const Quest& quest) {
     const auto found = player.sheet.quests.find(quest.number);
     if (found == player.sheet.quests.end()) {
+        if (MissionIsAchieved(player, quest.solved)) return QuestStage::LATER;
         const Quest* const before = GetWorld(player).FindQuest(quest.after);
         return !before || QuestGetStage(player, *before) == QuestStage::REWARDED ? QuestStage::OFFERED
                                                                                  : QuestStage::LATER;
@@ -196,6 +198,11 @@ CText QuestDescribe(const Quest& quest) {
     text.Add(TEXT_REWARD, {{TEXT_NUM1, quest.experience}, {TEXT_NUM2, quest.gold}});
     if (quest.reward.kind) text.Add(TEXT_REWARD_ITEM, {{TEXT_CODED1, ItemGetName(*quest.reward.kind).Get()}});
     return text;
+}
+
+u32 QuestGetAnswer(const Player& player, const Quest& quest, EQuestText text) {
+    const bool isSolved = MissionIsAchieved(player, quest.solved);
+    return quest.texts + text + (isSolved ? QUEST_TEXT_SOLVED - QUEST_TEXT_THANKS : 0);
 }
 
 bool QuestAccept(Player& player, const Quest& quest) {

@@ -11,10 +11,12 @@ enum EQuestText : u32 {  // behind Quest::texts
     QUEST_TEXT_WAY_BACK,
     QUEST_TEXT_THANKS,
     QUEST_TEXT_RECEIVED,  // by the one whom Quest::talkTo names
+    QUEST_TEXT_SOLVED,    // from here on the last two for those who have done the mission before
 };
 
 QuestStage QuestGetStage(const Player& player, const Quest& quest);
 CText QuestDescribe(const Quest& quest);  // with its reward
+u32 QuestGetAnswer(const Player& player, const Quest& quest, EQuestText text);  // the thanks, or what was received
 
 // False, and a refusal, when the bags have no room for what comes with it.
 bool QuestAccept(Player& player, const Quest& quest);  // an offered one

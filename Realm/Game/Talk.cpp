@@ -82,7 +82,7 @@ void Greet(Agent& self, Agent& other) {
     WalkHalt(other);
     WalkFace(other, self.point);
     if (const Quest* const quest = QuestOnTalk(player, person))
-        return Converse(player, person, quest->texts + QUEST_TEXT_RECEIVED);
+        return Converse(player, person, QuestGetAnswer(player, *quest, QUEST_TEXT_RECEIVED));
     const auto isOffered = [&](const TalkAnswer& answer) {
         return answer.isOffered && answer.isOffered(player, person);
     };
@@ -116,7 +116,7 @@ bool ChooseQuest(Player& player, const Person& person, u32 choice, const Quest& 
         Close(player);
     } else {
         QuestReward(player, quest);
-        Converse(player, person, quest.texts + QUEST_TEXT_THANKS);
+        Converse(player, person, QuestGetAnswer(player, quest, QUEST_TEXT_THANKS));
     }
     return true;
 }

@@ -149,6 +149,7 @@ void ReadQuest(World& world, const CSection& section) {
                             .giver = section.Somebody(u"Giver"),
                             .receiver = section.Somebody(u"Receiver"),
                             .after = section.Number(u"After"),
+                            .solved = section.Number(u"Solved", MISSIONS),
                             .talkTo = section.Somebody(u"TalkTo"),
                             .fetch = section.Item(u"Fetch"),
                             .defeat = section.Somebody(u"Defeat"),

@@ -16,6 +16,7 @@
 #include "Realm/Game/Items.h"
 #include "Realm/Game/Looks.h"
 #include "Realm/Game/Party.h"
+#include "Realm/Game/Missions.h"
 #include "Realm/Game/Quests.h"
 #include "Realm/Game/Services.h"
 #include "Realm/Game/Travel.h"
@@ -475,6 +476,23 @@ TEST_F(RealmRules, AQuestMayWaitForAnotherAndEndElsewhere) {
     anna.TalkTo(u"RingHerald");
     anna.Ask(Choice(FINISH, 6));
     EXPECT_TRUE(anna->sheet.quests[6].isRewarded);
+}
+
+TEST_F(RealmRules, NobodyIsSentToAMineThatHeHasCleared) {
+    constexpr u32 MINE = 3, TEXT_SOUP_TONIGHT = 60656;
+    CTestPlayer anna(m_realm, ANNA, 0);
+    const Quest& salt = *m_realm.world.FindQuest(4);
+    anna->sheet.quests[salt.after].isRewarded = true;
+    anna->sheet.quests[salt.number].progress = 1;
+    MissionAchieve(*anna, MINE, ACHIEVED_NORMAL);
+    anna.TalkTo(u"Ferryman");
+    anna.Forget();
+    anna.Ask(Choice(FINISH, salt.number));
+    CharMsgTalk thanks;
+    CText(TEXT_SOUP_TONIGHT).CopyTo(thanks.text);
+    EXPECT_TRUE(anna.HasHeard(thanks));
+    anna->sheet.quests.erase(salt.number);
+    EXPECT_EQ(QuestGetStage(*anna, salt), QuestStage::LATER);
 }
 
 TEST_F(RealmRules, TheMarkOfAQuestStandsWhereTheWayThereBegins) {
