@@ -26,7 +26,8 @@ namespace {
 
 constexpr u32 TEXT_WAITING = 62230, TEXT_FLAGS = 62231, TEXT_HOLDERS = 62233, TEXT_RIVALS = 62236,
               TEXT_NOBODY_TO_CHALLENGE = 62277, TEXT_CHALLENGED = 62278, TEXT_CHALLENGE_OVER = 62279,
-              TEXT_ROUND_BEGINS = 62244, TEXT_WHAT_TO_DO = 62245, TEXT_ROUND_WON = 62246, TEXT_BATTLE_WON = 62249;
+              TEXT_ROUND_BEGINS = 62244, TEXT_WHAT_TO_DO = 62245, TEXT_ROUND_WON = 62246, TEXT_BATTLE_WON = 62249,
+              TEXT_OTHERS_LEFT = 62284;
 
 const CSection* FindRules(const CZone& zone) {
     for (const CSection* const rules : zone.realm.world.GetSections(u"Battles"))
@@ -192,6 +193,7 @@ struct Battle {
     Scores scores;
     f64 nextAt = 0;  // when the next round begins, or all go home; 0: as soon as somebody comes
     f64 sliceAt = 0;
+    bool hasOpponents = false;
     bool isOver = false;
 };
 const TState<Battle> s_battles;     // of zones
@@ -247,8 +249,12 @@ void Announce(const CZone& zone, const CText& title, const CText& subtitle = {})
 // ---- People of the realm, when no other party has come ----
 
 bool HasOpponents(const CZone& zone) {  // or they are on their way
+    const std::vector<Player*> players = zone.GetPlayers();
     const auto meetsSomebody = [&](const auto& other) {
-        return other->opponents && std::ranges::count(zone.GetPlayers(), other->opponents, &Player::partyToken);
+        return std::ranges::any_of(players, [&](const Player* player) {
+            return (other->opponents && other->opponents == player->partyToken) ||
+                   (player->opponents && player->opponents == other->partyToken);
+        });
     };
     return std::ranges::any_of(zone.realm.players.GetAll(), meetsSomebody);
 }
@@ -338,10 +344,13 @@ void TellVictories(const Player& player) {
         player.session->Say(CharMsgScores{.scoreCount = 1, .scores = {victories}});
 }
 
-void EndBattle(CZone& zone, const CSection& rules, u32 winner) {
-    Announce(zone, TEXT_BATTLE_WON + winner);
-    s_lastScores[zone.realm] = s_battles[zone].scores;
-    s_battles[zone].isOver = true;
+void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why = {}) {
+    constexpr f32 FAREWELL = 12;
+    Battle& battle = s_battles[zone];
+    Announce(zone, TEXT_BATTLE_WON + winner, why);
+    s_lastScores[zone.realm] = battle.scores;
+    battle.isOver = true;
+    battle.nextAt = zone.now + FAREWELL;
     for (Player* const player : zone.GetPlayers()) {
         const bool hasWon = ScoreGetSide(player->agent->team) == winner;
         if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
@@ -354,26 +363,42 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner) {
     }
 }
 
+void CountRound(CZone& zone, u32 winner) {
+    Scores& scores = s_battles[zone].scores;
+    if (winner < SIDES) ++scores.sides[winner].rounds;
+    scores.roundEnd = 0;
+    ScoresShowRound(zone.GetAudience(), scores, zone.now);
+}
+
 void EndRound(CZone& zone, const CSection& rules) {
-    constexpr f32 PAUSE = 6, FAREWELL = 12;
+    constexpr f32 PAUSE = 6;
     Battle& battle = s_battles[zone];
-    Scores& scores = battle.scores;
-    SideScore &blue = scores.sides[SIDE_BLUE], &red = scores.sides[SIDE_RED];
+    const Scores& scores = battle.scores;
+    const SideScore &blue = scores.sides[SIDE_BLUE], &red = scores.sides[SIDE_RED];
     const auto choose = [](auto ofBlue, auto ofRed) {
         return ofBlue > ofRed ? SIDE_BLUE : ofBlue < ofRed ? SIDE_RED : SIDES;
     };
     const u32 winner = choose(blue.points, red.points);
-    if (winner < SIDES) ++scores.sides[winner].rounds;
-    scores.roundEnd = 0;
-    ScoresShowRound(zone.GetAudience(), scores, zone.now);
+    CountRound(zone, winner);
     const u32 left = scores.rounds - scores.round;
     if (left && std::max(blue.rounds, red.rounds) <= std::min(blue.rounds, red.rounds) + left) {
         Announce(zone, TEXT_ROUND_WON + winner);
         battle.nextAt = zone.now + PAUSE;
     } else {
         EndBattle(zone, rules, choose(blue.rounds, red.rounds));
-        battle.nextAt = zone.now + FAREWELL;
     }
+}
+
+// Whoever is left alone by the other party has won.
+bool IsDeserted(CZone& zone, const CSection& rules) {
+    Battle& battle = s_battles[zone];
+    const std::vector<Player*> players = zone.GetPlayers();
+    const bool had = std::exchange(battle.hasOpponents, HasOpponents(zone));
+    if (!had || battle.hasOpponents || battle.isOver || players.empty()) return false;
+    const u32 winner = ScoreGetSide(players.front()->agent->team);
+    if (battle.scores.roundEnd) CountRound(zone, winner);
+    EndBattle(zone, rules, winner, TEXT_OTHERS_LEFT);
+    return true;
 }
 
 void Fight(CZone& zone, const CSection& rules, f32 seconds) {
@@ -405,6 +430,7 @@ void Pass(CZone& zone, f32 seconds) {
         if (agent.spawn && agent.team == TEAM_FOES) rivals.push_back(id);
     for (const u32 id : rivals)
         Lead(zone, *zone.Find(id));
+    if (IsDeserted(zone, *rules)) return;
     if (battle.scores.roundEnd) return Fight(zone, *rules, seconds);
     if (zone.now < battle.nextAt) return;
     if (!battle.isOver) return BeginRound(zone, *rules);

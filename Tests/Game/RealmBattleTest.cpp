@@ -99,6 +99,30 @@ TEST_F(RealmBattle, TwoPartiesThatWaitMeetEachOther) {
         tormod.HasHeard(GadgetMsgEvent{.agentId = 2, .event = GADGET_EVENT_DYE, .value = ScoreGetColor(SIDE_RED)}));
 }
 
+TEST_F(RealmBattle, WhoeverIsLeftAloneHasWonAtOnce) {
+    constexpr u32 TEXT_BATTLE_WON = 62249, TEXT_OTHERS_LEFT = 62284;
+    for (const bool firstOneLeaves : {true, false}) {
+        CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
+        Queue(anna);
+        Queue(tormod);
+        tormod.FollowTravel();
+        anna.FollowTravel();
+        anna.Pass(INTRODUCTION + 1);
+        CTestPlayer &deserter = firstOneLeaves ? anna : tormod, &other = firstOneLeaves ? tormod : anna;
+        deserter.Ask(
+            MissionCmdTravelToMap{.mapId = RING_FIELD, .territory = 0, .district = 0, .language = 0, .fromGame = 0});
+        deserter.FollowTravel();
+        other.Forget();
+        other.Pass(0.1f);
+        MissionMsgLabel victory{.codedTitle = {}, .codedSubtitle = {}, .isHeader = 0, .seconds = 4, .color = 0};
+        CText(TEXT_BATTLE_WON + ScoreGetSide(other->agent->team)).CopyTo(victory.codedTitle);
+        CText(TEXT_OTHERS_LEFT).CopyTo(victory.codedSubtitle);
+        EXPECT_TRUE(other.HasHeard(victory)) << firstOneLeaves;
+        other.Pass(INTRODUCTION + 1);
+        EXPECT_TRUE(other->isLeaving) << "there is nobody left to fight";
+    }
+}
+
 TEST_F(RealmBattle, WhoIsChallengedByNameChoosesWhetherToFight) {
     constexpr u32 CHALLENGE = 4, CHALLENGES = 0x10000;
     CTestPlayer anna(m_realm, ANNA, RING_FIELD), tormod(m_realm, TORMOD, RING_FIELD);
