@@ -373,7 +373,7 @@ void PackEveningThings() {
         canvas.Each([&](u32 x, u32 y, Coord2f p) {
             const f32 out = Length({p.x / 64 - 1, p.y / 64 - 1});
             const f32 ripple = Ease(0.35f, 0.75f, NoiseLayers(p.x / 26, p.y / 9, 960, 3));
-            const Ink water = Mix(Mix(INK_WATER, INK_NIGHT, 0.4f), INK_HORIZON, 0.06f + 0.14f * ripple);
+            const Ink water = Mix(Mix(Mix(INK_WATER, INK_NIGHT, 0.5f), INK_EARTH, 0.3f), INK_HORIZON, 0.1f + 0.2f * ripple);
             canvas.Blend(x, y, Mix(Mix(INK_EARTH, INK_NIGHT, 0.4f), water, Ease(0.95f, 0.75f, out)),
                          std::lerp(1.0f, 0.8f, Ease(0.95f, 0.75f, out)));
         });

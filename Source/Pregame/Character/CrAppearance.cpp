@@ -114,7 +114,7 @@ constexpr u32 PICKER_MSG_EXPAND = FRAME_MSG_EX;  // value
 class CPickerPanel : public CUiCtl {
     void OnFrameDraw(const FrameMsgDraw& draw) override {
         constexpr u32 FILE_PANEL = 164437;
-        constexpr f32 BORDER = 8;
+        constexpr f32 BORDER = 12;
         const Rect4f& frame = draw.frameRect;
         if (UiIsLayer(draw, FRAME_BACKGROUND_LAYER))
             UiAddBorder(m_frameId,

@@ -114,8 +114,14 @@ class CCrProfession : public CCardPage {
 
     void OnFrameLayout(const FrameMsgLayout& msg) override {
         constexpr f32 BOTTOM = 68;
+        constexpr f32 STEP = 16;
         const FrameId id = Child(CHILD_DESCRIPTION);
-        const Size2f size = FrameMeasure(id, {msg.size.width / 2, msg.size.height});
+        Size2f size = FrameMeasure(id, {msg.size.width / 2, msg.size.height});
+        // As narrow as it can be without another line, so that no word stands alone in the last one.
+        for (Size2f next = size; next.height == size.height && next.width <= size.width && size.width > STEP;) {
+            size = next;
+            next = FrameMeasure(id, {size.width - STEP, msg.size.height});
+        }
         FrameSetRect(id, {(msg.size.width - size.width) / 2, BOTTOM}, size);
     }
 
