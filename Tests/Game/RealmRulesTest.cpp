@@ -457,7 +457,6 @@ TEST_F(RealmRules, EachQuestIsRewardedOnce) {
     EXPECT_TRUE(anna.HasHeard(CharMsgQuestActive{.quest = 1}));
     anna.Ask(Choice(FINISH, 1));
     EXPECT_EQ(anna->sheet.activeQuest, 0u);
-    EXPECT_TRUE(anna.HasHeard(MissionMsgCredits{.chapter = 2}));
     EXPECT_EQ(anna->sheet.experience, experience + 500 + 1000 + 2000 + 2 * 150);
     EXPECT_EQ(anna.GetInventory().gold, 1250u + 50 + 100 + 250);
 }
@@ -476,6 +475,7 @@ TEST_F(RealmRules, AQuestMayWaitForAnotherAndEndElsewhere) {
     anna.TalkTo(u"RingHerald");
     anna.Ask(Choice(FINISH, 6));
     EXPECT_TRUE(anna->sheet.quests[6].isRewarded);
+    EXPECT_TRUE(anna.HasHeard(MissionMsgCredits{.chapter = 2}));
 }
 
 TEST_F(RealmRules, NobodyIsSentToAMineThatHeHasCleared) {

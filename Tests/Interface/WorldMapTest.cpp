@@ -179,7 +179,7 @@ TEST_F(WorldMapDeathTest, OnlyUnlockedPlacesAreShown) {
           Until("it closes", [] { return !WorldMap(); })});
 }
 
-TEST_F(WorldMapDeathTest, ALargeWorldZoomsOutAndInWhereItIsClicked) {
+TEST_F(WorldMapDeathTest, ALargeWorldZoomsByClickAndByWheel) {
     static const MapArea s_world = MapArea::Of(ConstWorldGetData(WORLD_OF_THE_VALLEY).rect);
     static constexpr Coord2f CLICKED{300, 400};  // where no place is
     Play({Do([] { PressKey('M'); }), UntilCovered(), Do([] { DragMouse(CLICKED, CLICKED); }),
@@ -192,8 +192,12 @@ TEST_F(WorldMapDeathTest, ALargeWorldZoomsOutAndInWhereItIsClicked) {
                   s_world.Centre() +
                   MapFlip(CLICKED - Coord2f{screen.width, screen.height} * 0.5f) * (s_world.Size().y / screen.height);
               EXPECT_LT(MapDistanceSq(Visible(WorldMap()).Centre(), clicked), 4);
+              TurnWheel(WorldMap(), -1);
           }),
-          Do([] {}, 20)});
+          Until("all is seen again", [] { return Visible(WorldMap()).Size().y > s_world.Size().y - 0.01f; }),
+          Do([] { TurnWheel(WorldMap(), 1); }, 20), Until("a region is seen again", [] {
+              return Visible(WorldMap()).Size().y < FrameGetScreenSize().height + 0.01f;
+          })});
 }
 
 TEST_F(WorldMapDeathTest, ChunksLoadAtOnceThenOneAFrameAndExpire) {

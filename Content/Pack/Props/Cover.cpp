@@ -60,7 +60,7 @@ void DrawFlowers(CCanvas& canvas, CRandom& random, const Ink& petals, const Ink&
                 },
                 CCanvas::Light(petals, 0.25f * random.Float() - 0.1f));
         }
-        canvas.Fill([&](Coord2f p) { return Circle(p, x, y, size * 0.6f); }, heart);
+        canvas.Fill([&](Coord2f p) { return Circle(p, x, y, size * 0.45f); }, heart);
     }
 }
 
@@ -120,7 +120,7 @@ void PackCover() {
     });
     PackAddJob([] {
         PackSprite(PROP_POPPIES, 26, 23, [](CCanvas& canvas, CRandom& random) {
-            DrawFlowers(canvas, random, Mix(INK_ROOF, INK_FIRE, 0.35f), INK_NIGHT);
+            DrawFlowers(canvas, random, MakeInk(0xCF3B2B), Mix(MakeInk(0xCF3B2B), INK_NIGHT, 0.7f));
         });
     });
 }

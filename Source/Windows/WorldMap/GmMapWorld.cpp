@@ -65,7 +65,7 @@ private:
     void OnFrameMouseDown(const FrameMsgMouse& mouse) override;
     void OnFrameMouseMove(const FrameMsgMouse& mouse) override;
     void OnFrameMouseUp(const FrameMsgMouse& mouse) override;
-    void OnFrameMouseWheel(const FrameMsgMouse& mouse) override { Scroll(mouse, {0, mouse.amount}); }
+    void OnFrameMouseWheel(const FrameMsgMouse& mouse) override;
     void OnFrameNotify(const FrameMsgNotify& notify) override;
     void OnFrameRender3d(const FrameMsgRender3d&) override;
     void OnFrameScroll(const FrameMsgMouse& mouse) override { Scroll(mouse, {-mouse.amount, 0}); }
@@ -393,6 +393,12 @@ void CMapWorld::PanBy(Coord2f offset) {
 
 void CMapWorld::Scroll(const FrameMsgMouse& mouse, Coord2f offset) {
     if (mouse.modifiers & FRAME_MODIFIER_CTRL && m_mode == MAP_WORLD_REGION) PanBy(offset);
+}
+
+void CMapWorld::OnFrameMouseWheel(const FrameMsgMouse& mouse) {
+    if (mouse.modifiers & FRAME_MODIFIER_CTRL) return Scroll(mouse, {0, mouse.amount});
+    if (mouse.amount < 0) return ZoomOut();
+    if (m_mode == MAP_WORLD_OVERVIEW) ZoomIn(FrameNormalizedToLocal(m_frameId, mouse.point));
 }
 
 void CMapWorld::BeginDrag() {
