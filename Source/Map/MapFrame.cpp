@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 
 #include "Base/Math.h"
@@ -61,6 +62,22 @@ void UpdateListener(const CMap& map, const Coord3f& eye, const Coord3f& target, 
 }
 
 }  // namespace
+
+bool MapHidesTarget(const Circle2f& circle, std::span<const HGrModel> models, const Coord3f& eye,
+                    const Coord3f& target) {
+    constexpr f32 ASIDE[] = {0, -6, 6};  // a trunk may stand just beside the middle
+    const Coord3f way = target - eye, side = MathNormalize(Coord3f{-way.y, way.x, 0});
+    f32 enter, leave;
+    if (way == Coord3f{} || !MathIntersectSegmentCircle2d(circle, {eye.x, eye.y}, {way.x, way.y}, &enter, &leave))
+        return false;
+    return std::ranges::any_of(ASIDE, [&](f32 aside) {
+        const Coord3f line = way + side * aside, direction = MathNormalize(line);
+        return std::ranges::any_of(models, [&](HGrModel model) {
+            f32 distance = Length(line);
+            return GrModelIntersectRay(model, eye, direction, 0, &distance);
+        });
+    });
+}
 
 void MapUpdate(f32 seconds, const Coord3f& eye, const Coord3f& target, const Coord3f& up, Coord3f* direction) {
     CMap& map = *MapGet();

@@ -1,6 +1,8 @@
 #pragma once
 #include <memory>
+#include <span>
 
+#include "Base/Math.h"
 #include "Graphics/GrTypes.h"
 #include "Map/Environment/MapOverlay.h"
 #include "Map/MapMission.h"
@@ -54,6 +56,10 @@ CMap* MapGet();  // of this property context, or null
 // Whether materials with programs of shader model 2 are drawn. The player can switch them off at any time, and then
 // GrDeviceValidateMaterial takes them still, but shows nothing but their textures.
 bool MapCanUsePrograms();
+
+// Whether models that stand within the circle hide the middle of what the camera looks at, or half of a figure there.
+bool MapHidesTarget(const Circle2f& circle, std::span<const HGrModel> models, const Coord3f& eye,
+                    const Coord3f& target);
 
 // ---- Chunk kinds ----
 enum EMapChunk : u32 {

@@ -6,6 +6,7 @@
 #include "Graphics/GrTexture.h"
 #include "Graphics/PostProc.h"
 #include "Map/MapApi.h"
+#include "Map/MapInternal.h"
 #include "Map/Props/PrInternal.h"
 
 namespace {
@@ -37,16 +38,9 @@ HGrTexture GetFreshTexture(HModel model, bool* isSecond) {
 
 bool HidesTarget(const CProps& props, const Prop& prop) {
     const PrModelData& model = props.modelData[prop.modelName];
-    if (!props.isFadeEnabled || model.isSolid || model.top <= MIN_HIDING_HEIGHT || props.viewLength == 0) return false;
-    f32 enter, leave;
-    if (!MathIntersectSegmentCircle2d({prop.position.x, prop.position.y, model.radius},
-                                      {props.viewer.x, props.viewer.y}, {props.view.x, props.view.y}, &enter, &leave))
-        return false;
-    const std::span<const HGrModel> models = props.grModels.Span().subspan(prop.grIndex, prop.grCount);
-    return std::any_of(models.begin(), models.end(), [&](HGrModel grModel) {
-        f32 distance = props.viewLength;
-        return GrModelIntersectRay(grModel, props.viewer, props.viewDirection, 0, &distance);
-    });
+    return props.isFadeEnabled && !model.isSolid && model.top > MIN_HIDING_HEIGHT &&
+           MapHidesTarget({prop.position.x, prop.position.y, model.radius},
+                          props.grModels.Span().subspan(prop.grIndex, prop.grCount), props.viewer, props.target);
 }
 
 void UpdateOpacity(const CProps& props, f32 seconds, Prop& prop) {

@@ -78,9 +78,7 @@ void PrSetViewLevel(u32 level) {
 
 void PrUpdateVisible(CProps& props, const Coord3f& viewer, const Coord3f& target, f32 viewDistance) {
     props.viewer = viewer;
-    props.view = target - viewer;
-    props.viewLength = std::sqrt(MathDot(props.view, props.view));
-    props.viewDirection = props.viewLength > 0 ? props.view * (1 / props.viewLength) : Coord3f{};
+    props.target = target;
 
     CPartition& partition = props.partition;
     partition.visibleRadius = GetVisibleRadius(std::min(props.viewDistance, viewDistance));

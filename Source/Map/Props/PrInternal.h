@@ -53,8 +53,7 @@ struct CProps {
     std::vector<TextureCallback> textureCallbacks{{}};
 
     // Of the last PrUpdateVisible.
-    Coord3f viewer, view, viewDirection;  // the view leads to the target
-    f32 viewLength = 0;
+    Coord3f viewer, target;
     std::vector<Prop*> visible, visibleInWater;
 
     f32 viewDistance;

@@ -130,16 +130,8 @@ void GatherVisible(CZones& zones) {
 
 bool HidesTarget(CZones& zones, const ZnProp& prop, std::span<const HGrModel> models) {
     const ZnModelInfo& info = ZnGetModelInfo(zones, prop.entry->references[prop.reference].name);
-    if (!zones.canFade || info.isSolid || info.height <= MIN_HIDING_HEIGHT || zones.viewLength == 0) return false;
-    const Coord3f way = zones.target - zones.viewer;
-    f32 enter, leave;
-    if (!MathIntersectSegmentCircle2d({prop.position.x, prop.position.y, prop.entry->size},
-                                      {zones.viewer.x, zones.viewer.y}, {way.x, way.y}, &enter, &leave))
-        return false;
-    return std::ranges::any_of(models, [&](HGrModel model) {
-        f32 distance = zones.viewLength;
-        return GrModelIntersectRay(model, zones.viewer, zones.viewDirection, 0, &distance);
-    });
+    return zones.canFade && !info.isSolid && info.height > MIN_HIDING_HEIGHT &&
+           MapHidesTarget({prop.position.x, prop.position.y, prop.entry->size}, models, zones.viewer, zones.target);
 }
 
 void UpdateOpacity(CZones& zones, f32 seconds, ZnProp& prop, std::span<const HGrModel> models) {
@@ -309,9 +301,6 @@ void ZnUpdate(CZones& zones, const Coord3f& viewer, const Coord3f& target) {
     if (viewer.x != zones.viewer.x || viewer.y != zones.viewer.y) SetViewer(zones, viewer);
     zones.viewer = viewer;
     zones.target = target;
-    const Coord3f way = target - viewer;
-    zones.viewLength = std::sqrt(MathDot(way, way));
-    zones.viewDirection = MathNormalize(way);
     GatherVisible(zones);
     zones.isStale = false;
 }

@@ -153,8 +153,7 @@ struct CZones {
         std::vector<u32> freeBlocks;
     } pools[SLOTS_PER_CHUNK + 1];  // by the plants of a block
 
-    Coord3f viewer, target, viewDirection;
-    f32 viewLength = 0;
+    Coord3f viewer, target;
     bool isStale = true;  // the lists of what is visible
     std::vector<ZnProp*> visible[2];
     std::vector<ZnCluster*> visibleClusters[2];  // for each pass
