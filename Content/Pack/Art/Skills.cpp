@@ -488,7 +488,7 @@ f32 SignShape(u32 motif, Coord2f p) {
 
 void PaintSign(CScene& s, const Sign& sign) {
     constexpr f32 SIZE = 0.82f, SMALL = 0.36f;
-    constexpr Coord2f BESIDE{0.52f, 0.52f};
+    constexpr Coord2f BESIDE{-0.52f, -0.52f};  // other corners have the key and the links to other skills
     s.Sky(sign.shade, sign.light, {-0.1f, -0.2f}, 0.2f);
     s.Solid([&](Coord2f p) { return SignShape(sign.motif, Turn(p, sign.angle) * (1 / SIZE)) * SIZE; }, sign.ink);
     s.Solid([&](Coord2f p) { return SignShape(sign.small, (p - BESIDE) * (1 / SMALL)) * SMALL; }, sign.smallInk);
