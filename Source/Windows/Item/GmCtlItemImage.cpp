@@ -153,8 +153,7 @@ class CItemImage : public CUiCtl {
         if (UiIsLayer(draw, LAYER_FRAME)) GmItemAddCell(m_frameId, cell, FRAMES, GetFrameCell(), LAYER_FRAME);
         if (!HasItem()) return;
         if (UiIsLayer(draw, LAYER_ICON))
-            GmCtlItemAddIcon(m_frameId, Place(0, 0, GM_ITEM_ICON_WIDTH, 1), GetIcon(),
-                             m_flags & GM_CTL_ITEM_DRAGGED ? 192 : 255, LAYER_ICON);
+            GmCtlItemAddIcon(m_frameId, Place(0, 0, GM_ITEM_ICON_WIDTH, 1), GetIcon(), GetOpacity(), LAYER_ICON);
         if (UiIsLayer(draw, LAYER_MARKS)) DrawMarks();
         if (UiIsLayer(draw, LAYER_COUNT) && m_flags & GM_CTL_ITEM_COUNT) DrawCount(GetCount());
     }
@@ -173,6 +172,10 @@ class CItemImage : public CUiCtl {
     u32 GetFrameCell() const {
         if (m_flags & GM_CTL_ITEM_DISABLED) return 3;
         return m_flags & GM_CTL_ITEM_DRAGGED ? 2 : m_flags & GM_CTL_ITEM_HIGHLIGHT ? 1 : 0;
+    }
+    std::optional<u32> GetOpacity() const {
+        if (m_flags & GM_CTL_ITEM_FADES) return {};
+        return m_flags & GM_CTL_ITEM_DRAGGED ? 192 : 255;
     }
     HGrTexture GetIcon() const {
         if (m_flags & GM_CTL_ITEM_PLACEHOLDER)
@@ -256,14 +259,14 @@ void GmCtlItemAddKeyLabel(FrameId frameId, const Rect4f& rect, u32 fileId, u32 k
     if (cell != GM_KEY_LABEL_NONE) GmItemAddCell(frameId, rect, {fileId, {128, 128}, {24, 24}}, cell, layer);
 }
 
-void GmCtlItemAddIcon(FrameId frameId, const Rect4f& rect, HGrTexture icon, u32 opacity, u32 layer) {
+void GmCtlItemAddIcon(FrameId frameId, const Rect4f& rect, HGrTexture icon, std::optional<u32> opacity, u32 layer) {
     ASSERT(icon);
     const u32 op = GR_TEXOP_BLEND;
     const HGrMaterial material = GrMaterialCreate(1, &icon, &op, &GM_ITEM_TINTED, nullptr, nullptr,
                                                   GR_MATERIAL_FLAT | GR_MATERIAL_WAIT_UNTIL_READY, 0);
     HGrModel model;
     FrameAddMaterialQuad(frameId, rect, material, {GM_ITEM_ICON_WIDTH, 1}, {}, layer, &model);
-    GrModelSetOpacity(model, opacity);
+    if (opacity) GrModelSetOpacity(model, *opacity);
     HandleClose(model);
     HandleClose(material);
     HandleClose(icon);

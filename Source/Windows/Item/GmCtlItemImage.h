@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "Frame/FrApi.h"
 
 // An item as every window shows it: its icon in a cell, with marks, the count of its stack and its tooltip. The create
@@ -19,6 +21,7 @@ enum EGmCtlItemFlag : u32 {
     GM_CTL_ITEM_NO_BACKGROUND_2 = 0x2,  // the same
     GM_CTL_ITEM_DISABLED = 0x4,
     GM_CTL_ITEM_DRAGGED = 0x8,  // the picture at the pointer: pale, without a tooltip
+    GM_CTL_ITEM_FADES = 0x10,   // the icon is as dim as the frame; else it is bright until that fades
     GM_CTL_ITEM_COUNT = 0x20,
     GM_CTL_ITEM_MARKER = 0x40,
     GM_CTL_ITEM_BADGE = 0x80,  // in place of the marker
@@ -66,4 +69,5 @@ void GmCtlItemAddKeyLabel(FrameId frameId, const Rect4f& rect, u32 fileId, u32 k
 
 // Only a part of an icon's width holds the picture.
 constexpr f32 GM_ITEM_ICON_WIDTH = 0.8125f;
-void GmCtlItemAddIcon(FrameId frameId, const Rect4f& rect, HGrTexture icon, u32 opacity, u32 layer);  // closes `icon`
+void GmCtlItemAddIcon(FrameId frameId, const Rect4f& rect, HGrTexture icon,  // which it closes
+                      std::optional<u32> opacity /* none: that of the frame */, u32 layer);
