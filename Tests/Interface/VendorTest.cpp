@@ -5,7 +5,9 @@
 #include "Game/Char/CharCliHero.h"
 #include "Game/Char/CharCliSkill.h"
 #include "Game/Item/ItemWire.h"
+#include "Interface/SkillList.h"
 #include "Interface/Talking.h"
+#include "Interface/Tour.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Items.h"
 #include "Settings/Pref.h"
@@ -330,7 +332,8 @@ TEST_F(VendorDeathTest, TheTrainerTeachesASkill) {
               EXPECT_TRUE(FrameIsEnabled(Part(LEARN)));
               ClientReceive(CharMsgDone{.service = CHAR_TRANSACTION_BUY});
           }),
-          Press(LEARN), Until("she knows it", [] { return CharCliIsSkillLearned(s_skill); }), Do([] {
+          UntilEnabled(LEARN), DoubleClick([] { return FindSkillEntry(Part(LIST), s_skill); }),
+          Until("she knows it", [] { return CharCliIsSkillLearned(s_skill); }), Do([] {
               EXPECT_EQ(ItemCliGetGold(), s_gold - 50);
               FrameSendMsg(Part(LIST), GM_CTL_SKILL_LIST_MSG_SELECT, s_skill);
               EXPECT_TRUE(GmCtlSkListGetSelection(Part(LIST)).flags & GM_SK_ENTRY_KNOWN);

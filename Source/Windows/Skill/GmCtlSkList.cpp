@@ -202,6 +202,8 @@ private:
                 return SkillListPrefToggle(m_agentId, m_prefType, m_sortMethod, groupCode);
             case GM_SK_GROUP_NOTIFY_TITLE:
                 return CtlFrameListResortItem(m_groupsId, groupCode);
+            case GM_SK_GROUP_NOTIFY_ACTIVATE:
+                return FrameNotify(m_frameId, GM_CTL_SKILL_LIST_NOTIFY_ACTIVATE);
         }
     }
     void OnSelect(const GmSkListEntry& selection) const {

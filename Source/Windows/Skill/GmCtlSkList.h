@@ -63,6 +63,7 @@ enum EGmCtlSkListNotify : u32 {
     GM_CTL_SKILL_LIST_NOTIFY_DRAG_SIZE = FRAME_NOTIFY_EX,  // data Size2f*: of the icon at the pointer, to be changed
     GM_CTL_SKILL_LIST_NOTIFY_MAY_DRAG,                     // data u32*: not 0 allows it
     GM_CTL_SKILL_LIST_NOTIFY_SELECT,                       // param GmSkListEntry*
+    GM_CTL_SKILL_LIST_NOTIFY_ACTIVATE,                     // a double click on the selected one
 };
 
 void GmCtlSkListSetUp(FrameId listId, u32 agentId, u32 prefType, const char16_t* codedCaption);

@@ -193,6 +193,8 @@ private:
             FrameNotify(m_frameId, GM_SK_GROUP_NOTIFY_MAY_DRAG, notify.param, notify.data);
         else if (notify.notifyId == GM_SK_ENTRY_NOTIFY_NAME)
             CtlFrameListResortItem(m_listId, static_cast<u32>(notify.childCode));
+        else if (notify.notifyId == UI_ROW_NOTIFY_ACTIVATE)
+            FrameNotify(m_frameId, GM_SK_GROUP_NOTIFY_ACTIVATE);
     }
 
     FrameId m_headerId = 0;  // none without a title

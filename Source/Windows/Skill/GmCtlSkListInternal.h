@@ -37,6 +37,7 @@ enum EGmSkGroupNotify : u32 {
     GM_SK_GROUP_NOTIFY_TOGGLE,
     GM_SK_GROUP_NOTIFY_TITLE,   // is decoded
     GM_SK_GROUP_NOTIFY_SELECT,  // param GmSkListEntry*
+    GM_SK_GROUP_NOTIFY_ACTIVATE,
 };
 
 // ---- An entry, a CUiRow. The create parameter is a GmSkListEntry ----

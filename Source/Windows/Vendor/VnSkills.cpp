@@ -115,6 +115,7 @@ private:
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_LIST) return CVnPage::OnFrameNotify(notify);
         if (notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_SELECT) Refresh();
+        if (notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_ACTIVATE) PressAccept();
     }
     void OnAccept() override {
         const u32 skill = GmCtlSkListGetSelection(Child(CHILD_LIST)).skillId;
@@ -189,6 +190,7 @@ private:
     void OnFrameNotify(const FrameMsgNotify& notify) override {
         if (notify.childCode != CHILD_LIST) return CVnUnlockPage::OnFrameNotify(notify);
         if (notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_SELECT) UpdateCost();
+        if (notify.notifyId == GM_CTL_SKILL_LIST_NOTIFY_ACTIVATE) PressAccept();
     }
     void OnAccept() override {
         if (const u32 skill = GmCtlSkListGetSelection(m_listId).skillId) Choose(GmSkGetOriginal(skill));
