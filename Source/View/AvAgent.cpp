@@ -335,12 +335,6 @@ void CAvAgent::PostSkillNumber(u32 skill, i32 points, u32 source, u32 kind) cons
     FrameBroadcastMsg(UI_MSG_AGENT_FLOAT_NUMBER, &msg);
 }
 
-void CAvAgent::PostModelText(const char16_t* text, GrColor color, u32 textStyle, u32 kind) const {
-    if (!IsNoticeable()) return;
-    const UiMsgAgentFloatModelText msg{m_agentId, kind, text, color, textStyle, {}};
-    FrameBroadcastMsg(UI_MSG_AGENT_FLOAT_MODEL_TEXT, &msg);
-}
-
 // ---- Picking ----
 
 bool CAvAgent::HitTest(const Coord3f& start, const Coord3f& direction, f32* distance) {

@@ -98,7 +98,6 @@ public:
     void PostSpeech(u32 kind, const char16_t* text, GrColor color, u32 textStyle, u32 curve) const;
     void PostNumber(i32 points, u32 source, u32 kind) const;
     void PostSkillNumber(u32 skill, i32 points, u32 source, u32 kind) const;
-    void PostModelText(const char16_t* text, GrColor color, u32 textStyle, u32 kind) const;
 
     // ---- The manager's ----
     TLink m_kindLink;

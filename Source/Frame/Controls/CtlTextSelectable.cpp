@@ -221,9 +221,6 @@ void CtlTextSelectableSetNumber(FrameId frameId, i32 number, f32 width) {
 void CtlTextSelectableSetSelectable(FrameId frameId, bool selectable) {
     FrameSendMsg(frameId, CTL_TEXT_SELECTABLE_MSG_SET_SELECTABLE, selectable);
 }
-void CtlTextSelectableSetCodedText(FrameId frameId, const char16_t* codedText) {
-    FrameSendMsg(frameId, CTL_TEXT_SELECTABLE_MSG_SET_CODED_TEXT, codedText);
-}
 void CtlTextSelectableSetText(FrameId frameId, const char16_t* text) {
     FrameSendMsg(frameId, CTL_TEXT_SELECTABLE_MSG_SET_TEXT, text);
 }

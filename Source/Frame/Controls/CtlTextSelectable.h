@@ -45,8 +45,7 @@ bool CtlTextSelectableIsSelected(FrameId frameId);
 void CtlTextSelectableGetText(FrameId frameId, TArray<char16_t>* text);  // as it is shown
 void CtlTextSelectableSetNumber(FrameId frameId, i32 number, f32 width);
 void CtlTextSelectableSetSelectable(FrameId frameId, bool selectable);
-void CtlTextSelectableSetCodedText(FrameId frameId, const char16_t* codedText);  // or null
-void CtlTextSelectableSetText(FrameId frameId, const char16_t* text);            // or null
+void CtlTextSelectableSetText(FrameId frameId, const char16_t* text);  // or null
 
 // -1, 0 or 1. Numbers inside of the texts count by their value: "item2" comes before "item10".
 i32 CtlTextSelectableCompareText(const char16_t* text1, const char16_t* text2);

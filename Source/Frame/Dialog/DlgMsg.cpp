@@ -236,9 +236,6 @@ u32 DlgMsgProc(const FrameHdr* hdr, const void* msg, void* out) {
 bool DlgMsgIsChecked(FrameId frameId) {
     return CtlAsk<u32>(frameId, DLG_MSG_MSG_IS_CHECKED);
 }
-void DlgMsgSetChecked(FrameId frameId, bool checked) {
-    FrameSendMsg(frameId, DLG_MSG_MSG_SET_CHECKED, checked);
-}
 void DlgMsgSetText(FrameId frameId, const char16_t* codedText) {
     ASSERT(codedText);
     FrameSendMsg(frameId, DLG_MSG_MSG_SET_TEXT, codedText);

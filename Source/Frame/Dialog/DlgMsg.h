@@ -62,7 +62,6 @@ struct DlgMsgProcs {  // classes that a skin adds to the buttons and to the view
 };
 
 bool DlgMsgIsChecked(FrameId frameId);
-void DlgMsgSetChecked(FrameId frameId, bool checked);
 void DlgMsgSetText(FrameId frameId, const char16_t* codedText);
 void DlgMsgSetBtnText(FrameId frameId, i32 childCode, const char16_t* codedText);  // nothing when it has no such button
 
