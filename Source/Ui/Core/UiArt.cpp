@@ -184,8 +184,9 @@ u32 UiArtCornerMarkerProc(const FrameHdr* hdr, const void* msg, void* out) {
     if (hdr->msgId == FRAME_MSG_DRAW) {
         const auto& draw = *static_cast<const FrameMsgDraw*>(msg);
         const Rect4f& frame = draw.frameRect;
+        const f32 middle = (frame.bottom + frame.top) / 2;
         if (IsLayer(draw, FRAME_BACKGROUND_LAYER))
-            FrameAddArt(hdr->frameId, {frame.left - 16, frame.top - 12, frame.left, frame.top + 4},
+            FrameAddArt(hdr->frameId, {frame.left - 16, middle - 7, frame.left, middle + 9},
                         ConstFileName(FILE_INLINE_ICONS), {16, 16}, {0, 0}, {16, 16}, GR_TEXOP_ADD_ALPHA, 0,
                         FRAME_BACKGROUND_LAYER);
     }
