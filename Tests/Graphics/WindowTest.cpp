@@ -111,9 +111,15 @@ TEST_F(WindowTest, InsistsOnItsFirstPlaceOnce) {
 
 TEST(Window, KeepsItsCaptionOnTheScreen) {
     const CXServer server;
-    pid_t manager;
-    const char* const arguments[] = {"openbox", nullptr};
-    if (posix_spawnp(&manager, "openbox", nullptr, nullptr, const_cast<char**>(arguments), environ)) GTEST_SKIP();
+    // A window that asks to be shown while the manager starts may wait for ever: it tells its process id once it runs.
+    FILE* const manager = popen("openbox --startup 'sh -c \"echo \\$PPID\"' ", "r");
+    pid_t process = 0;
+    for (char line[256]; !process && fgets(line, sizeof line, manager);)  // it may have other things to say
+        process = atoi(line);
+    if (!process) {
+        pclose(manager);
+        GTEST_SKIP();
+    }
     Win32Window* window = Win32WindowCreate("Vessel", OnEvent, &s_events);
     window->Place({100, 0, 500, 300});
     window->Show();
@@ -128,8 +134,8 @@ TEST(Window, KeepsItsCaptionOnTheScreen) {
     }
     EXPECT_TRUE(stands());
     window->Destroy();
-    kill(manager, SIGKILL);  // while it starts it may miss a request to end
-    waitpid(manager, nullptr, 0);
+    kill(process, SIGTERM);
+    pclose(manager);
 }
 
 TEST_F(WindowTest, EndsTheMessageLoopWithTheLastVisibleWindow) {
