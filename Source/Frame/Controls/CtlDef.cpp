@@ -1,5 +1,7 @@
 #include "Frame/Controls/CtlDef.h"
 
+#include "Frame/Controls/CtlView.h"
+
 namespace {
 
 bool IsCandidate(FrameId frameId) {
@@ -28,16 +30,32 @@ void FocusFirst(FrameId dialogId) {
     CtlDefWalkTabStops(FrameGetRelative(dialogId, FRAME_REL_CHILD_FIRST), 0, CtlDefFocusIfTabStop);
 }
 
-bool IsInDialog(FrameId frameId) {
+// Tab goes round in it.
+bool IsWindow(FrameId frameId) {
+    return FrameHasClass(frameId, CtlDefDlgProc) || FrameTestStyles(frameId, FRAME_STYLE_POPUP);
+}
+
+bool IsInWindow(FrameId frameId) {
     for (FrameId id = FrameGetParent(frameId); id; id = FrameGetParent(id)) {
-        if (FrameHasClass(id, CtlDefDlgProc)) return true;
+        if (IsWindow(id)) return true;
     }
     return false;
 }
 
 void OnTab(FrameId frameId, u32 modifiers) {
-    if (modifiers & ~FRAME_MODIFIER_SHIFT || !IsInDialog(frameId)) return;
+    if (modifiers & ~FRAME_MODIFIER_SHIFT || !IsInWindow(frameId)) return;
     CtlDefWalkTabStops(frameId, CTL_WALK_SKIP_START | (modifiers ? CTL_WALK_BACKWARD : 0), CtlDefFocusIfTabStop);
+}
+
+void ScrollTo(FrameId frameId) {
+    Size2f size;
+    FrameGetGeometry(frameId, nullptr, &size);
+    for (FrameId viewId = FrameGetParent(frameId); viewId; viewId = FrameGetParent(viewId)) {
+        const FrameId pageId = FrameHasClass(viewId, CtlViewProc) ? CtlViewGetPage(viewId) : 0;
+        if (!pageId || pageId == frameId) continue;
+        const Coord2f corner = FrameMapPoint(frameId, {}, pageId);
+        CtlViewScrollToRect(viewId, {corner.x, corner.y, corner.x + size.width, corner.y + size.height});
+    }
 }
 
 }  // namespace
@@ -52,7 +70,7 @@ void CtlDefWalkTabStops(FrameId startId, u32 flags, CtlWalkVisitor visitor, Fram
     while (const FrameId parentId = FrameGetParent(currentId)) {
         FrameId nextId = FrameGetRelative(parentId, walk.siblingRelation, currentId);
         if (!nextId) {
-            if (!FrameHasClass(parentId, CtlDefDlgProc)) {
+            if (!IsWindow(parentId)) {
                 currentId = parentId;
                 continue;
             }
@@ -66,7 +84,16 @@ void CtlDefWalkTabStops(FrameId startId, u32 flags, CtlWalkVisitor visitor, Fram
 bool CtlDefFocusIfTabStop(FrameId frameId, FrameParam) {
     if (!FrameTestStyles(frameId, FRAME_STYLE_TABSTOP)) return false;
     FrameSetFocus(frameId);
+    if (FrameIsValid(frameId)) ScrollTo(frameId);
     return true;
+}
+
+void CtlDefTabInto(FrameId windowId, const FrameMsgKey& key) {
+    const FrameId focusId = FrameGetFocus();
+    if (focusId && focusId != windowId && FrameIsDescendant(windowId, focusId)) return OnTab(focusId, key.modifiers);
+    const bool backward = key.modifiers & FRAME_MODIFIER_SHIFT;
+    CtlDefWalkTabStops(FrameGetRelative(windowId, backward ? FRAME_REL_CHILD_LAST : FRAME_REL_CHILD_FIRST),
+                       backward ? CTL_WALK_BACKWARD : 0, CtlDefFocusIfTabStop);
 }
 
 void CtlDefEnableChildren(FrameId frameId, bool enable) {

@@ -2,8 +2,8 @@
 #include "Frame/FrApi.h"
 
 // The two procedures at the bottom of every control and every dialog. A control takes the focus when it is
-// clicked and hands it on with Tab; a dialog gives it to its first control that can take it, and enables and
-// disables its controls with itself.
+// clicked and hands it on with Tab, round the dialog or popup that it stands in; a dialog gives it to its first control
+// that can take it, and enables and disables its controls with itself.
 
 u32 CtlDefProc(const FrameHdr* hdr, const void* msg, void* out);
 u32 CtlDefDlgProc(const FrameHdr* hdr, const void* msg, void* out);
@@ -16,7 +16,9 @@ constexpr u32 CTL_WALK_SKIP_START = 0x2;  // begin with what follows the frame
 using CtlWalkVisitor = bool (*)(FrameId frameId, FrameParam userData);
 void CtlDefWalkTabStops(FrameId startId, u32 flags, CtlWalkVisitor visitor, FrameParam userData = {});
 
-bool CtlDefFocusIfTabStop(FrameId frameId, FrameParam = {});  // a visitor
+bool CtlDefFocusIfTabStop(FrameId frameId, FrameParam = {});  // a visitor; it also scrolls there
+// For a window that has registered Tab, so that it works there before one of its controls has the focus.
+void CtlDefTabInto(FrameId windowId, const FrameMsgKey& key);
 
 // Everything below the frame, but not popups and what they hold.
 void CtlDefEnableChildren(FrameId frameId, bool enable);

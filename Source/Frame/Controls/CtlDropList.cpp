@@ -410,6 +410,7 @@ bool CDropList::OnKey(u32 key) {
 
 bool CDropList::OnChar(char16_t ch) {
     if (!HasKeys() || !GetList()) return false;
+    if (m_typed.empty() && ch <= u' ') return true;  // of the key that has opened it
     if (m_typed.size() < TYPE_AHEAD_CHARS) m_typed += ch;
     FrameRestartTimer(m_frameId, TYPE_AHEAD_TIMER, TYPE_AHEAD_SECONDS);
     for (u32 index = 0; index < Count(); ++index) {

@@ -105,10 +105,6 @@ class CGeneral : public CUiCtl {
         AddItems(OptAddList(m_frameId, CHILD_CLOCK, u"ClockDropList"), TEXT_CLOCK_MODES, 3,
                  PrefGetValue(PREF_VALUE_CLOCK_MODE));
 
-        for (const Check& check : s_checks) {
-            if (check.code == CHILD_KOREAN_RATINGS && territory != TERRITORY_KOREA) continue;
-            OptAddCheck(m_frameId, check.code, check.textId, !PrefGetFlag(check.flag) == check.isInverted, check.name);
-        }
         OptAddText(m_frameId, CHILD_FLOATER_LABEL, 31686, u"FloaterScaleLabel");
         OptAddText(m_frameId, CHILD_FOV_LABEL, 100272, u"CameraFovLabel");
         OptAddText(m_frameId, CHILD_ROTATION_LABEL, 100273, u"CameraRotateLabel");
@@ -116,6 +112,11 @@ class CGeneral : public CUiCtl {
         OptAddSlider(m_frameId, CHILD_FOV, 50, 100, PrefGetValue(PREF_VALUE_CAMERA_FOV), u"CameraFovSlider");
         OptAddSlider(m_frameId, CHILD_ROTATION, 25, 175, PrefGetValue(PREF_VALUE_CAMERA_ROTATION_SPEED),
                      u"CameraRotateSlider");
+
+        for (const Check& check : s_checks) {
+            if (check.code == CHILD_KOREAN_RATINGS && territory != TERRITORY_KOREA) continue;
+            OptAddCheck(m_frameId, check.code, check.textId, !PrefGetFlag(check.flag) == check.isInverted, check.name);
+        }
 
         AskNativeNames();
         FillLanguages();

@@ -112,10 +112,10 @@ class CGraphics : public CUiCtl {
         OptAddList(m_frameId, CHILD_RESOLUTION, u"DropResolution");
         OptAddText(m_frameId, CHILD_REFRESH_LABEL, 1353, u"TxtRefresh");
         OptAddList(m_frameId, CHILD_REFRESH, u"DropRefresh");
-        OptAddText(m_frameId, CHILD_MULTI_SAMPLE_LABEL, 1364, u"TxtMultiSample");
-        OptAddList(m_frameId, CHILD_MULTI_SAMPLE, u"DropMultiSample");
         OptAddText(m_frameId, CHILD_SCALE_LABEL, 1395, u"TxtScale");
         OptAddList(m_frameId, CHILD_SCALE, u"DropScale");
+        OptAddText(m_frameId, CHILD_MULTI_SAMPLE_LABEL, 1364, u"TxtMultiSample");
+        OptAddList(m_frameId, CHILD_MULTI_SAMPLE, u"DropMultiSample");
         OptAddCheck(m_frameId, CHILD_DPI, 79619, PrefGetFlag(PREF_FLAG_DPI_SCALING), u"ChkDpiScaling");
         OptAddText(m_frameId, CHILD_QUALITY_LABEL, 1357, u"TxtQualityLabel");
         OptAddText(m_frameId, CHILD_QUALITY_LOW, 1358, u"TxtQualityLow");

@@ -2,6 +2,7 @@
 
 #include "Base/Key.h"
 #include "Base/Prop.h"
+#include "Frame/Controls/CtlDef.h"
 #include "Frame/Controls/CtlFrameList.h"
 #include "Frame/Controls/CtlText.h"
 #include "Frame/Controls/CtlView.h"
@@ -69,6 +70,10 @@ class CDlgOptions : public CUiCtl {
         FrameSetGamepadFlags(m_frameId, 0, FRAME_GAMEPAD_NAVIGABLE);
         // Before buttons of the screen behind them: Escape closes the options and doesn't log out.
         if (!PrefGetFlag(PREF_FLAG_ESCAPE_KEEPS_WINDOWS)) FrameRegisterKey(m_frameId, KEY_ESCAPE, FRAME_KEY_PRIORITY);
+        // Before fields of the screen behind them, too; in the game the line of the chat keeps it.
+        const u32 tabFlags = FrameTestStyles(m_frameId, DLG_OPTIONS_STYLE_PREGAME) ? FRAME_KEY_PRIORITY : 0;
+        for (const u32 modifier : {0u, FRAME_KEY_SHIFT})
+            FrameRegisterKey(m_frameId, KEY_TAB, tabFlags | modifier);
         const char16_t* const version =
             TextEncodeIdArgs(TEXT_VERSION, {{TEXT_NUM1, ProductGetBuild()}, {TEXT_STR1, ProductGetName()}});
         const FrameId versionId =
@@ -88,6 +93,9 @@ class CDlgOptions : public CUiCtl {
         const PrefWindow window = PrefGetWindow(GetWindowPref());
         if ((window.flags & ~PREF_WINDOW_VISIBLE) == (PREF_WINDOW_LEFT | PREF_WINDOW_TOP))
             FrameSetPosition(m_frameId, PrefWindowToFrame(window));
+    }
+    void OnFrameKeyDown(const FrameMsgKey& key) override {
+        if (key.key == KEY_TAB) CtlDefTabInto(m_frameId, key);
     }
     void Arrange(CUiRoom& room) override {
         room.Bottom(CHILD_VERSION);

@@ -7,6 +7,7 @@
 #include "Graphics/GrFont.h"
 #include "Text/ConstFont.h"
 #include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiArt.h"
 
 namespace {
 
@@ -69,6 +70,9 @@ u32 UiCtlBtnProc(const FrameHdr* hdr, const void* msg, void* out) {
             DrawPart(hdr, part);
             return 0;
         }
+        case FRAME_MSG_DRAW:
+            UiArtDrawFocus(hdr->frameId, *static_cast<const FrameMsgDraw*>(msg));
+            break;
         case FRAME_MSG_GET_INSETS:
             if (hdr->styles & CTL_BTN_STYLE_NO_BOX) *static_cast<Rect4f*>(out) = GetInsets(hdr);
             return 0;

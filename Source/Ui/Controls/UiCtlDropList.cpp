@@ -1,8 +1,10 @@
 #include "Ui/Controls/UiCtlDropList.h"
 
+#include "Base/Key.h"
 #include "Graphics/GrFont.h"
 #include "Ui/Controls/UiCtlList.h"
 #include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiArt.h"
 
 namespace {
 
@@ -34,6 +36,16 @@ u32 UiCtlDropListProc(const FrameHdr* hdr, const void* msg, void* out) {
             if (part.part) break;
             DrawBody(frameId, part);
             return 0;
+        }
+        case FRAME_MSG_DRAW:
+            UiArtDrawFocus(frameId, *static_cast<const FrameMsgDraw*>(msg));
+            break;
+        case FRAME_MSG_KEY_DOWN: {  // what presses a button opens it, as the arrow does
+            FrameMsgKey key = *static_cast<const FrameMsgKey*>(msg);
+            const bool isPress = key.key == KEY_SPACE || key.key == KEY_ENTER || key.key == KEY_KEYPAD_ENTER;
+            if (!isPress || key.repeat || CtlDropListIsOpen(frameId)) break;
+            key.key = KEY_DOWN;
+            return FrameDefProc(hdr, &key, out);
         }
         case FRAME_MSG_ENABLE:
         case FRAME_MSG_MOUSE_HOVER:

@@ -5,6 +5,7 @@
 
 #include "Base/Key.h"
 #include "Ui/Controls/UiCtlSkin.h"
+#include "Ui/Core/UiArt.h"
 
 namespace {
 
@@ -90,6 +91,9 @@ u32 UiCtlSliderProc(const FrameHdr* hdr, const void* msg, void* out) {
                 break;
             return 0;
         }
+        case FRAME_MSG_DRAW:
+            UiArtDrawFocus(hdr->frameId, *static_cast<const FrameMsgDraw*>(msg));
+            break;
         case FRAME_MSG_CREATE:
             if (hdr->styles & CTL_SLIDER_STYLE_VERTICAL) break;
             FrameSetGamepadFlags(hdr->frameId, FRAME_GAMEPAD_CANDIDATE | FRAME_GAMEPAD_SELF_NAVIGATE, 0);
@@ -109,6 +113,7 @@ u32 UiCtlSliderProc(const FrameHdr* hdr, const void* msg, void* out) {
             return 0;
         }
         case FRAME_MSG_ENABLE:
+        case FRAME_MSG_FOCUS:
             FrameInvalidate(hdr->frameId);
             break;
         case CTL_SLIDER_MSG_GET_METRICS:

@@ -10,6 +10,7 @@
 #include "Graphics/GrTransform.h"
 #include "Image/ImgFormat.h"
 #include "Text/ConstFile.h"
+#include "Ui/Controls/UiCtlSkin.h"
 
 namespace {
 
@@ -43,6 +44,11 @@ bool UiArtDrawHighlight(FrameId frameId, const Rect4f& rect, u32 layer, bool isS
     const Rect4f border{rect.left - MARGIN, rect.bottom - MARGIN, rect.right + MARGIN, rect.top + MARGIN};
     FrameAddArtBorderThirds(frameId, border, ConstFileName(file), {16, 16}, GR_TEXOP_BLEND, 0, layer, model);
     return true;
+}
+
+void UiArtDrawFocus(FrameId frameId, const FrameMsgDraw& draw) {
+    if (UiIsLayer(draw, FRAME_BORDER_LAYER) && FrameHasFocus(frameId))
+        UiArtDrawHighlight(frameId, draw.frameRect, FRAME_BORDER_LAYER, false, true);
 }
 
 void UiArtAddBanner(FrameId frameId, Size2f size, u32 layer) {

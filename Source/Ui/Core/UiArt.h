@@ -9,6 +9,7 @@
 // The border around an item; nothing when it is neither. False then.
 bool UiArtDrawHighlight(FrameId frameId, const Rect4f& rect, u32 layer, bool isSelected, bool isHighlighted,
                         HGrModel* model = nullptr);
+void UiArtDrawFocus(FrameId frameId, const FrameMsgDraw& draw);          // the same around a control that has the keys
 void UiArtAddBanner(FrameId frameId, Size2f size, u32 layer);            // along the bottom, 64 units high
 void UiArtDrawLoadingBackdrop(FrameId frameId, Size2f size, u32 layer);  // along the top, 128 units high
 

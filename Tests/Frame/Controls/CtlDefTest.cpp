@@ -90,6 +90,20 @@ TEST(CtlDef, TabSkipsWhatCannotTakeTheFocus) {
     EXPECT_EQ(scene.Focus(), 'z');
 }
 
+TEST(CtlDef, TabStaysInAWindow) {
+    CDialogScene scene;
+    const FrameId window = scene.Make(FRAME_ROOT, 'w', FRAME_STYLE_POPUP, nullptr);
+    const FrameId first = scene.Make(window, 'f', FRAME_STYLE_TABSTOP);
+    scene.Make(window, 'g', FRAME_STYLE_TABSTOP);
+    FrameSetFocus(first);
+    std::string order;
+    for (u32 step = 0; step < 3; ++step) {
+        scene.Tab();
+        order += scene.Focus();
+    }
+    EXPECT_EQ(order, "gfg");
+}
+
 TEST(CtlDef, ADialogPassesTheFocusOn) {
     CDialogScene scene;
     FrameSetFocus(scene.dialog);
