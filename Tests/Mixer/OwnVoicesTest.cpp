@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "Mixer/SystemStage.h"
 
 using namespace Smix;
@@ -19,6 +21,24 @@ public:
 
 class OwnVoice : public ChannelReal {
 public:
+    i32 alloc() override {
+        m_volume = -1;
+        m_isPlaced = m_wasReady = false;
+        return ResultOk;
+    }
+    i32 start() override { return setPaused(has(VoicePaused)); }
+    i32 update() override {
+        m_isPlaced = true;
+        return ResultOk;
+    }
+    i32 setPaused(bool isPaused) override {
+        if (!isPaused && !std::exchange(m_isHeard, true)) m_wasReady = m_isPlaced && m_volume >= 0;
+        return ChannelReal::setPaused(isPaused);
+    }
+    i32 stop() override {
+        m_isHeard = false;
+        return ChannelReal::stop();
+    }
     i32 setVolume(f32 volume) override {
         m_volume = volume;
         return ResultOk;
@@ -28,6 +48,8 @@ public:
         return ResultOk;
     }
     f32 m_volume = -1, m_pan = -9;
+    bool m_isPlaced = false, m_isHeard = false;
+    bool m_wasReady = false;  // when it was first heard
 };
 
 class OwnOutput : public Output {
@@ -64,14 +86,14 @@ protected:
             FreeSound(sound);
         ReleaseSystem(m_system);
     }
-    SoundI* Open(std::span<const i16> data, i32 channels) {
+    SoundI* Open(std::span<const i16> data, i32 channels, u32 mode = 0) {
         CreateSoundExInfo info;
         info.length = static_cast<u32>(data.size_bytes());
         info.channels = channels;
         info.frequency = 44100;
         info.format = FormatPcm16;
         SoundI* sound = nullptr;
-        EXPECT_EQ(OpenSound(m_system, data.data(), ModeOpenMemory | ModeOpenRaw | ModeHardware, &info, &sound),
+        EXPECT_EQ(OpenSound(m_system, data.data(), ModeOpenMemory | ModeOpenRaw | ModeHardware | mode, &info, &sound),
                   ResultOk);
         m_sounds.push_back(sound);
         return sound;
@@ -135,6 +157,18 @@ TEST_F(OwnVoices, GoToTheMostImportantSounds) {
     StopChannel(loud);
     UpdateSystem(m_system);
     EXPECT_TRUE(isHeard(first) && isHeard(second) && isHeard(third));
+}
+
+TEST_F(OwnVoices, AreHeardOnceTheyHaveTheirSettings) {
+    const std::vector<i16> data(100000);
+    SoundI* sound = Open(data, 1, Mode3D);
+    const u32 first = Play(sound, 0.4f);
+    EXPECT_TRUE(GetVoice(0).m_wasReady);
+    for (i32 i = 0; i < 3; ++i)
+        Play(sound, 0.5f);  // the last one takes the first one's voice
+    UpdateSystem(m_system);
+    EXPECT_TRUE(GetVoice(0).m_wasReady);
+    StopChannel(first);
 }
 
 }  // namespace

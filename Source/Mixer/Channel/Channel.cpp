@@ -76,15 +76,14 @@ i32 ChannelI::setSound(SoundI* sound, bool isPaused, bool isNew) {
         m_syncPosition = 0;
         SMIX_TRY(applyDefaults());
     }
-    const bool isHeld = m_flags & (ChannelHeld | ChannelPaused);
-    SMIX_TRY(forEach(*this, [&](ChannelReal& voice) {
-        voice.setFlag(VoicePaused, isHeld);
+    SMIX_TRY(forEach(*this, [](ChannelReal& voice) {
+        voice.setFlag(VoicePaused, true);  // until it has all settings
         const i32 result = voice.start();
         voice.setFlag(VoicePending, false);
         voice.setFlag(VoiceStarted, true);
         return result;
     }));
-    return isNew && !isPaused ? setPaused(false) : ResultOk;
+    return isPaused ? ResultOk : setPaused(false);
 }
 
 i32 ChannelI::applyDefaults() {
@@ -135,6 +134,7 @@ i32 ChannelI::stop(EStop how) {
 i32 ChannelI::moveTo(ChannelReal* const* voices, i32 count) {
     if (!m_voiceCount) return ResultBadHandle;
     if (m_sound->isStream()) {  // which goes on reading ahead
+        m_voices[0]->setFlag(VoicePaused, true);
         SMIX_TRY(static_cast<Stream*>(m_sound)->getChannel().replaceVoices(voices, count));
     } else {
         ChannelReal& old = *m_voices[0];
@@ -143,7 +143,7 @@ i32 ChannelI::moveTo(ChannelReal* const* voices, i32 count) {
         const u32 frame = old.getFrame();
         stop(StopVoices);
         setVoices(voices, count);
-        SMIX_TRY(setSound(m_sound, false, false));
+        SMIX_TRY(setSound(m_sound, true, false));
         forEach(*this, [&](ChannelReal& voice) {
             voice.m_mode = mode;
             voice.m_loopStart = loopStart;
@@ -159,6 +159,8 @@ i32 ChannelI::moveTo(ChannelReal* const* voices, i32 count) {
     SMIX_TRY(applyPan());
     SMIX_TRY(forEach(*this, [](ChannelReal& voice) { return voice.setDelay(); }));
     if (getMode() & Mode3D) SMIX_TRY(forEach(*this, [](ChannelReal& voice) { return voice.update(); }));
+    const bool isPaused = m_flags & (ChannelHeld | ChannelPaused);
+    SMIX_TRY(forEach(*this, [&](ChannelReal& voice) { return voice.setPaused(isPaused); }));
     const Callback& callback = m_callbacks[CallbackVirtual];
     if (callback.call) callback.call(m_currentHandle, CallbackVirtual, callback.userData, isVirtual());
     return ResultOk;
@@ -182,13 +184,15 @@ i32 ChannelI::isPlaying(bool* isPlaying) {
 }
 
 i32 ChannelI::setPaused(bool isPaused) {
+    i32 result = ResultOk;
     setFlag(ChannelPaused, isPaused);
-    SMIX_TRY(forEach(*this, [&](ChannelReal& voice) { return voice.setPaused(isPaused); }));
-    if (isPaused || !has(ChannelHeld)) return ResultOk;
-    setFlag(ChannelHeld, false);
-    if (getMode() & Mode3D) SMIX_TRY(update(0));
-    sort();
-    return ResultOk;
+    if (!isPaused && has(ChannelHeld)) {  // the first thing that is heard comes from its place already
+        setFlag(ChannelHeld, false);
+        if (getMode() & Mode3D) result = update(0);
+        sort();
+    }
+    const i32 answer = forEach(*this, [&](ChannelReal& voice) { return voice.setPaused(isPaused); });
+    return result ? result : answer;
 }
 
 // ---- Sound ----

@@ -57,9 +57,12 @@ i32 ChannelI::set3DOcclusion(f32 direct, f32 reverb) {
 
 i32 ChannelI::refresh3D(u32 elapsedMs) {
     calculate3D(elapsedMs);
-    for (i32 i = 0; i < m_voiceCount; ++i)
-        SMIX_TRY(m_voices[static_cast<u32>(i)]->update());
-    return ResultOk;
+    i32 result = ResultOk;
+    for (i32 i = 0; i < m_voiceCount; ++i) {
+        const i32 answer = m_voices[static_cast<u32>(i)]->update();
+        if (!result) result = answer;
+    }
+    return result;
 }
 
 i32 ChannelI::update(u32 elapsedMs) {
@@ -72,14 +75,14 @@ i32 ChannelI::update(u32 elapsedMs) {
     }
     if (is3D) updateOcclusion(elapsedMs);
     if (has(ChannelEnding)) m_endDelay -= std::min(m_endDelay, elapsedMs);
-    if (is3D) SMIX_TRY(refresh3D(elapsedMs));
+    const i32 result = is3D ? refresh3D(elapsedMs) : i32{ResultOk};  // its time runs all the same
     updateSyncPoints();
     for (i32 i = 0; i < m_voiceCount; ++i)
         m_voices[static_cast<u32>(i)]->advance(elapsedMs);
     if (is3D && m_voiceCount && (has(Channel3DDirty) || hasListenerMoved)) sort();
     setFlag(Channel3DDirty, false);
     m_isJustStarted = false;
-    return ResultOk;
+    return result;
 }
 
 void ChannelI::updateOcclusion(u32 elapsedMs) {

@@ -43,12 +43,12 @@ i32 ChannelSoftware::alloc() {
     DSPGraph& graph = m_system->m_graph;
     graph.lockDSP();
     m_waveTable.play(this, m_sound);
-    graph.unlockDSP();
     m_dspHead.setIdle(false, false);
     m_waveTable.setIdle(false, false);
     m_dspHead.setActive(false);
     m_waveTable.setActive(false);
     if (m_lowPass) m_lowPass->setActive(false);
+    graph.unlockDSP();
 
     if (m_group) SMIX_TRY(m_group->addInputQueued(&m_dspHead, true, nullptr, &m_groupConnection));
     if (m_lowPass) {
