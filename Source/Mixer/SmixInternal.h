@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <cmath>
 #include <memory>
 #include <new>
 
@@ -63,6 +64,10 @@ private:
 };
 
 constexpr u32 LENGTH_UNKNOWN = 0xFFFFFFFF;
+
+inline bool isNumber(const Coord3f& vector) {  // and not a broken one that a caller has worked out
+    return std::isfinite(vector.x + vector.y + vector.z);
+}
 
 // What a codec tells of the sound in a file.
 struct WaveFormat {

@@ -153,6 +153,25 @@ TEST_F(Playing, A3DSoundComesFromWhereItIsAndFadesWithDistance) {
     EXPECT_EQ(SetChannel3DAttributes(Play(Open(1, 10)), &position, nullptr), ResultNeeds3D);
 }
 
+// One of them in the mix would silence whatever remembers what it has heard.
+TEST_F(Playing, WhatIsNoNumberChangesNothing) {
+    const u32 channel = Play(Open(1, 1000, ModeLoopNormal | Mode3D));
+    const Coord3f right{1, 0, 0};
+    for (const f32 broken : {NAN, INFINITY}) {
+        const Coord3f nowhere{0, broken, 0};
+        SetChannel3DAttributes(channel, &right, nullptr);
+        EXPECT_EQ(SetChannel3DAttributes(channel, &nowhere, nullptr), ResultBadParam);
+        EXPECT_EQ(SetChannel3DAttributes(channel, nullptr, &nowhere), ResultBadParam);
+        EXPECT_EQ(PlaceListener(m_system, 0, &nowhere, nullptr, nullptr, nullptr), ResultBadParam);
+        EXPECT_EQ(PlaceListener(m_system, 0, nullptr, nullptr, &nowhere, nullptr), ResultBadParam);
+    }
+    for (const auto set : {SetChannelVolume, SetChannelFrequency, SetChannelPan})
+        EXPECT_EQ(set(channel, NAN), ResultBadParam);
+    const std::vector<f32> levels = Levels();
+    EXPECT_NEAR(levels[0], 0, 1e-3f);
+    EXPECT_NEAR(levels[1], 1, 1e-3f);
+}
+
 TEST_F(Playing, AHandleDiesWithItsSoundAndTellsHow) {
     Start(1, 1);
     SoundI* sound = Open(1, 1000);

@@ -202,6 +202,7 @@ void ChannelI::applyVolume() {
 
 i32 ChannelI::setVolume(f32 volume) {
     if (!m_voiceCount) return ResultBadHandle;
+    if (std::isnan(volume)) return ResultBadParam;
     const f32 old = std::exchange(m_volume, std::clamp(volume, 0.0f, 1.0f));
     applyVolume();
     if (m_volume != old) sort();
@@ -217,6 +218,7 @@ i32 ChannelI::setMute(bool isMuted) {
 
 i32 ChannelI::setFrequency(f32 frequency) {
     if (!m_voiceCount) return ResultBadHandle;
+    if (std::isnan(frequency)) return ResultBadParam;
     const bool wasForward = m_frequency > 0;
     m_frequency = std::clamp(frequency, m_voices[0]->m_minFrequency, m_voices[0]->m_maxFrequency);
     if ((m_frequency > 0) != wasForward) seatSyncPoint();
@@ -225,6 +227,7 @@ i32 ChannelI::setFrequency(f32 frequency) {
 
 i32 ChannelI::setPan(f32 pan) {
     if (!m_voiceCount) return ResultBadHandle;
+    if (std::isnan(pan)) return ResultBadParam;
     m_pan = std::clamp(pan, -1.0f, 1.0f);
     m_panMode = PanSimple;
     return applyPan();

@@ -6,6 +6,7 @@
 namespace Smix {
 
 constexpr f32 SPEED_OF_SOUND = 340;
+constexpr f32 FARTHEST = 1e9f;  // that a listener can be away
 constexpr f32 OCCLUSION_PER_MS = 0.002f;
 
 static f32 getLength(const Coord3f& vector) {
@@ -15,6 +16,7 @@ static f32 getLength(const Coord3f& vector) {
 i32 ChannelI::set3DAttributes(const Coord3f* position, const Coord3f* velocity) {
     if (!m_voiceCount) return ResultBadHandle;
     if (!(getMode() & Mode3D)) return ResultNeeds3D;
+    if ((position && !isNumber(*position)) || (velocity && !isNumber(*velocity))) return ResultBadParam;
     if (position && *position != m_position) {
         m_position = *position;
         setFlag(Channel3DDirty, true);
@@ -136,7 +138,7 @@ void ChannelI::calculate3D(u32 elapsedMs) {
     // The nearest listener hears it.
     const u32 mode = getMode();
     const auto listeners = std::span(m_system->m_listeners).first(static_cast<u32>(m_system->m_listenerCount));
-    f32 distance = 1e9f;
+    f32 distance = FARTHEST;
     Coord3f offset;
     for (const Listener& listener : listeners) {
         const Coord3f relative = mode & ModeHeadRelative ? m_position : m_position - listener.position;
@@ -161,7 +163,7 @@ void ChannelI::calculate3D(u32 elapsedMs) {
 
     const f32 scale = m_system->m_dopplerScale * m_dopplerLevel;
     m_dopplerPitch = 1;
-    if (listeners.size() == 1 && scale > 0) {
+    if (listeners.size() == 1 && scale > 0 && distance < FARTHEST) {
         const f32 seconds = elapsedMs >= 1 && elapsedMs <= 1000 ? static_cast<f32>(elapsedMs) / 1000 : 1;
         Coord3f before = m_position - m_velocity * seconds;
         if (!(mode & ModeHeadRelative)) before = before - (listeners[0].position - listeners[0].velocity * seconds);

@@ -48,6 +48,8 @@ i32 SystemI::set3DSettings(f32 dopplerScale, f32 distanceFactor, f32 rolloffScal
 i32 SystemI::set3DListenerAttributes(i32 index, const Coord3f* position, const Coord3f* velocity,
                                      const Coord3f* forward, const Coord3f* up) {
     if (index < 0 || index >= MAX_LISTENERS) return ResultBadParam;
+    for (const Coord3f* vector : {position, velocity, forward, up})
+        if (vector && !isNumber(*vector)) return ResultBadParam;
     Listener& listener = m_listeners[static_cast<u32>(index)];
     const auto set = [](Coord3f& value, const Coord3f* wanted, bool& hasChanged) {
         if (!wanted || *wanted == value) return;
