@@ -221,6 +221,25 @@ TEST_F(Channel, TellsWhatItPasses) {
     EXPECT_EQ(calls, (std::vector<i32>{0}));
 }
 
+TEST_F(Channel, TheNextSoundMayStartWhenOneEnds) {
+    Start(1, 1);
+    struct Next {
+        SystemI* system;
+        SoundI* sound;
+        u32 channel;
+    } next{m_system, Open(1, 100, ModeLoopNormal), 0};
+    const ChannelCallback play = [](u32, i32, void* argument, i32) {
+        Next& next = *static_cast<Next*>(argument);
+        StartSound(next.system, CHANNEL_FREE, next.sound, false, &next.channel);
+    };
+    ChannelI& channel = PlayOn(Open(1, 100));
+    channel.setCallback(CallbackEnd, play, &next);
+    Mix(200);
+    UpdateSystem(m_system);
+    EXPECT_TRUE(IsPlaying(next.channel));
+    EXPECT_GT(Levels()[0], 0.7f);
+}
+
 TEST_F(Channel, AnEffectWorksOnItsChannelAlone) {
     ChannelI& channel = PlayOn(Open([](i32 frame, i32) { return frame & 1 ? 1.0f : -1.0f; }, 100, ModeLoopNormal));
     channel.setPan(-1);

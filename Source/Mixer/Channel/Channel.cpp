@@ -126,8 +126,9 @@ i32 ChannelI::stop(EStop how) {
     m_system->freeChannel(this);
     const Callback callback = m_callbacks[CallbackEnd];
     m_callbacks = {};
-    if (callback.call) callback.call(m_currentHandle, CallbackEnd, callback.userData, 0);
-    m_handle = nextHandle(m_currentHandle);
+    const u32 ended = m_currentHandle;
+    m_handle = nextHandle(ended);  // the callback may play something else here
+    if (callback.call) callback.call(ended, CallbackEnd, callback.userData, 0);
     return result;
 }
 
