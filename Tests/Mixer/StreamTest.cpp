@@ -191,6 +191,10 @@ TEST_F(Streaming, ASoundMayOpenLater) {
         Expect(256, 4096);
         StopChannel(channel);
     }
+    SoundI* unwanted = nullptr;  // it is given up before it has opened
+    ASSERT_EQ(OpenSound(m_system, m_name.c_str(), ModeNonBlocking | ModeStream, nullptr, &unwanted), ResultOk);
+    EXPECT_EQ(FreeSound(unwanted), ResultOk);
+    UpdateSystem(m_system);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 namespace Smix {
 
 Stream::~Stream() {
+    if (m_system) m_system->removeStream(this);  // only now is nobody left who could add it
     delete m_ring;
 }
 
@@ -14,11 +15,6 @@ i32 Stream::open(Sample* ring, u32 chunkFrames) {
     m_chunkFrames = chunkFrames;
     SMIX_TRY(samplesToBytes(chunkFrames, &bytes, m_channels, m_format));
     return m_chunk.alloc(bytes) ? ResultOk : ResultNoMemory;
-}
-
-i32 Stream::release() {
-    if (m_system) m_system->removeStream(this);
-    return SoundI::release();
 }
 
 i32 Stream::setMode(u32 flags) {

@@ -71,7 +71,6 @@ public:
     Stream() : m_channel(*this) {}
     ~Stream() override;
     bool isStream() const override { return true; }
-    i32 release() override;
     i32 setMode(u32 flags) override;
     i32 setLoopCount(i32 count) override;
 
