@@ -260,6 +260,21 @@ TEST(MixerCodec, ReadsWaveFiles) {
     EXPECT_TRUE(read.substr(0, done) == pcm.substr(44 * 4));
 }
 
+TEST(MixerCodec, FindsTheLoopOfAWaveFile) {
+    const struct {
+        u32 start, end;
+        bool isLoop;
+    } cases[] = {{0, 99, true}, {50, 100, true}, {50, 50, false}, {100, 120, false}};
+    for (const auto& each : cases) {
+        const std::string file =
+            Wave(Format(1, 1, 8000, 8) + Chunk("data", MakeBytes(100)) +
+                 Chunk("smpl", Words(0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, each.start, each.end, 0, 0)));
+        WaveFormat format;
+        ASSERT_EQ(Open(file).codec->getWaveFormat(0, &format), ResultOk);
+        EXPECT_EQ(format.mode & ModeLoopNormal, each.isLoop ? u32{ModeLoopNormal} : 0) << each.start;
+    }
+}
+
 TEST(MixerCodec, TellsWaveFormatsApart) {
     const auto extensible = [](u32 tag) {
         return Chunk("fmt ", Words(0xFFFE | 1 << 16, 48000, 192000, 4 | 32 << 16, 22 | 32 << 16, 4, tag, 0x00100000,

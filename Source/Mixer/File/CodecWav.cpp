@@ -141,8 +141,8 @@ class CodecWav : public Codec {
         m_dataBytes -= m_dataBytes % wave.blockAlign;
         wave.lengthBytes = m_dataBytes;
         wave.lengthPcm = m_dataBytes / wave.blockAlign;
-        if (wave.loopStart < wave.loopEnd && wave.loopEnd < wave.lengthPcm)
-            wave.mode = ModeLoopNormal;
+        if (wave.loopStart < wave.loopEnd && wave.loopStart < wave.lengthPcm)
+            wave.mode = ModeLoopNormal;  // some programs write the frame behind its end, and the sound sees to that
         else
             wave.loopStart = wave.loopEnd = 0;
         return m_file->seek(static_cast<i32>(m_dataOffset), SeekStart);
