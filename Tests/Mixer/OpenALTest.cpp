@@ -30,11 +30,12 @@ protected:
         PlatAudioSetLoopback(0);
         PlatAudioSetEax({});
     }
-    void Start() {
+    void Start(i32 speakerMode = SpeakerStereo) {
         if (m_system) ReleaseSystem(m_system);
         ASSERT_EQ(CreateSystem(&m_system), ResultOk);
         ASSERT_EQ(SelectOutput(m_system, OutputTypeOpenAL), ResultOk);
         SetMixBufferSize(m_system, 512, 4);
+        SetSpeakerLayout(m_system, speakerMode);
         ASSERT_EQ(InitSystem(m_system, 16, 0, nullptr), ResultOk);
     }
 
@@ -108,6 +109,14 @@ TEST_F(MixerOpenAL, PlaysTheMixAndVoicesOfItsOwn) {
         EXPECT_TRUE(IS_LEFT(ListenFor(IS_LEFT)));
         StopChannel(channel);
     }
+}
+
+TEST_F(MixerOpenAL, AMixForOneSpeakerGoesWithTheListener) {
+    Start(SpeakerMono);
+    const Coord3f far{5000, 0, 0};
+    PlaceListener(m_system, 0, &far, nullptr, nullptr, nullptr);
+    Play(Open(ModeSoftware | ModeLoopNormal));
+    EXPECT_TRUE(IS_LOUD(ListenFor(IS_LOUD)));
 }
 
 TEST_F(MixerOpenAL, GivesTheChannelsOfASoundTheirPlaces) {

@@ -382,6 +382,7 @@ public:
         for (const ALuint buffer : m_mix.buffers)
             alBufferData(buffer, m_format, m_ring.data(), static_cast<ALsizei>(m_blockBytes), RATE);
         alSourceQueueBuffers(m_mix.name, static_cast<ALsizei>(m_blockCount), m_mix.buffers.data());
+        alSourcei(m_mix.name, AL_SOURCE_RELATIVE, 1);  // one channel has a place, which is the listener's
         m_mix.free.clear();
         alSourcePlay(m_mix.name);
         return ResultOk;
