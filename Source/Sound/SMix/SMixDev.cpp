@@ -118,18 +118,23 @@ private:
 
 // ---- The device ----
 
-// One driver only stands for the one that the user has chosen. That one can do the same.
+// One driver only stands for the one that the user has chosen. That one can do the same. Where there is no such driver,
+// no card has to wake up to be asked.
 void SMixDevice::FindPrimaryDriver() {
     StrCopy(m_deviceName, "Unknown Device", arrsize(m_deviceName));
     Caps primary;
+    bool hasPrimary = false;
     Smix::CountDrivers(s_system, &m_drivers);
     for (i32 driver = 0; driver < m_drivers; ++driver) {
         char name[128] = {};
         Caps caps;
         Smix::DescribeDriver(s_system, driver, name, arrsize(name), nullptr);
+        const bool isPrimary = !StrCmp(name, "Primary Sound Driver");
+        if (!isPrimary && !hasPrimary) continue;
         Smix::QueryDriverCaps(s_system, driver, &caps.caps, &caps.minRate, &caps.maxRate, &caps.speakerMode);
-        if (!StrCmp(name, "Primary Sound Driver")) {
+        if (isPrimary) {
             primary = caps;
+            hasPrimary = true;
         } else if (caps == primary) {
             StrCopy(m_deviceName, name, arrsize(m_deviceName));
             m_eaxKind = caps.caps & CAPS_EAX_4 ? 4 : caps.caps & CAPS_EAX_3 ? 3 : caps.caps & CAPS_EAX_2 ? 2 : 0;
