@@ -72,6 +72,14 @@ TEST_F(Channel, PlaysSoundsInAnOrder) {
     EXPECT_EQ(whole->m_length, 100u);
 }
 
+TEST_F(Channel, FindsNoPlaceBehindTheEnd) {
+    ChannelI& channel = PlayOn(Open(1, RATE, ModeLoopNormal));
+    constexpr u32 AROUND_32_BITS = 97'391'549;  // ms
+    for (const u32 ms : {1000u, 100'000u, AROUND_32_BITS})
+        EXPECT_EQ(channel.setPosition(ms, UnitMs), ResultBadParam) << ms;
+    EXPECT_EQ(channel.setPosition(999, UnitMs), ResultOk);
+}
+
 TEST_F(Channel, SpeakersGetTheirLevels) {
     Start(4, 4, 0, Speaker5Point1);
     ChannelI& channel = PlayOn(Open(1, 100, ModeLoopNormal));

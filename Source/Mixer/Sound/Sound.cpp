@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "Base/Str.h"
@@ -124,10 +125,14 @@ i32 SoundI::setSoundGroup(SoundGroupI* group) {
 }
 
 // ---- What it is ----
+static u32 toWhole(f64 value) {  // a sound may be backwards by nature
+    return static_cast<u32>(std::min(std::abs(value), f64{LENGTH_UNKNOWN - 1}));
+}
+
 i32 SoundI::toFrames(u32 value, u32 unit, u32* frames) const {
     switch (unit) {
         case UnitMs:
-            *frames = static_cast<u32>(static_cast<f64>(m_defaults.frequency) * value / 1000);
+            *frames = toWhole(f64{m_defaults.frequency} * value / 1000);
             return ResultOk;
         case UnitPcm:
             *frames = value;
@@ -142,7 +147,7 @@ i32 SoundI::toFrames(u32 value, u32 unit, u32* frames) const {
 i32 SoundI::fromFrames(u32 frames, u32 unit, u32* value) const {
     switch (unit) {
         case UnitMs:
-            *value = m_defaults.frequency != 0 ? static_cast<u32>(1000.0 * frames / m_defaults.frequency) : 0;
+            *value = m_defaults.frequency != 0 ? toWhole(1000.0 * frames / m_defaults.frequency) : 0;
             return ResultOk;
         case UnitPcm:
             *value = frames;
