@@ -3,6 +3,8 @@
 #include <SDL.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -95,6 +97,29 @@ TEST(PlatWindow, TellsWhatHappensOnTheScreen) {
     PumpAll();
     EXPECT_EQ(s_messages.back().message, PLAT_MSG_DESTROY);
     EXPECT_FALSE(PlatWindowExists());
+}
+
+// Whoever picks one thing and then its neighbour hasn't clicked the neighbour twice.
+TEST(PlatWindow, OnlyOnePlaceCanBeClickedTwice) {
+    const CXServer server;
+    PlatWindow* window = PlatWindowCreate({.client = {0, 0, 320, 240}, .needsDisplay = true, .proc = Proc});
+    ASSERT_TRUE(window);
+    PlatWindowShow(window, true);
+    PumpAll();
+    const auto countDoubles = [](const char* what) {
+        s_messages.clear();
+        EXPECT_EQ(std::system(what), 0);
+        const auto isUp = [](const Message& m) { return m.message == PLAT_MSG_MOUSEUP; };
+        for (u32 i = 0; i < 500 && std::count_if(s_messages.begin(), s_messages.end(), isUp) < 2; ++i) {
+            SDL_Delay(10);
+            PumpAll();
+        }
+        return std::count_if(s_messages.begin(), s_messages.end(),
+                             [](const Message& m) { return m.message == PLAT_MSG_MOUSEDOUBLE; });
+    };
+    EXPECT_EQ(countDoubles("xdotool mousemove 100 100 click 1 mousemove 100 116 click 1"), 0);
+    EXPECT_EQ(countDoubles("xdotool mousemove 200 100 click 1 mousemove 201 101 click 1"), 1);
+    PlatWindowDestroy(window);
 }
 
 TEST(PlatWindow, LivesInMemoryWithoutADisplay) {
