@@ -68,6 +68,7 @@ private:
             case NOTIFY_SOCK_CONNECTED: {
                 CAutoLock lock(link->m_lock);
                 link->m_sock = sock;
+                IoSocketSetNagle(sock, false);  // a key that is pressed now mustn't wait for the last one's receipt
                 return !link->m_isClosed;
             }
             case NOTIFY_SOCK_READ:

@@ -336,7 +336,9 @@ EPlatTcp PlatTcpAccept(int listener, int* accepted) {
     do {
         *accepted = accept4(listener, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
     } while (*accepted < 0 && (errno == EINTR || errno == ECONNABORTED));
-    return *accepted < 0 ? ResultOfErrno() : PLAT_TCP_DONE;
+    if (*accepted < 0) return ResultOfErrno();
+    SetOption(*accepted, IPPROTO_TCP, TCP_NODELAY, 1);
+    return PLAT_TCP_DONE;
 }
 
 EPlatTcp PlatTcpSendSome(int tcp, std::span<const u8> data, u32* sent) {

@@ -50,7 +50,8 @@ enum EPlatTcp : u32 { PLAT_TCP_DONE, PLAT_TCP_WOULD_BLOCK, PLAT_TCP_CLOSED, PLAT
 [[nodiscard]] int PlatTcpConnect(const PlatAddress& remote, u32 timeoutMs);  // PLAT_TCP_NONE when it fails
 [[nodiscard]] int PlatTcpListen(const PlatAddress& local, u32 backlog,
                                 u16* boundPort);                    // doesn't block; port 0 takes a free one
-[[nodiscard]] EPlatTcp PlatTcpAccept(int listener, int* accepted);  // the new one doesn't block either
+// The new one doesn't block either, and what it sends leaves at once.
+[[nodiscard]] EPlatTcp PlatTcpAccept(int listener, int* accepted);
 [[nodiscard]] EPlatTcp PlatTcpSendAll(int tcp, std::span<const u8> data);
 [[nodiscard]] EPlatTcp PlatTcpSendSome(int tcp, std::span<const u8> data, u32* sent);    // what there is room for
 [[nodiscard]] EPlatTcp PlatTcpReceiveAll(int tcp, std::span<u8> buffer, u32* received);  // until the buffer is full

@@ -1,5 +1,9 @@
 #include "Net/NetLogin.h"
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
+
 #include "Net/AuthWire.h"
 #include "Net/FileRealm.h"
 #include "Net/Msg/MsgChannel.h"
@@ -37,6 +41,20 @@ NetGameConnected EnterGame(CTestClient& client, NetGameGranted* granted) {
     EXPECT_EQ(granted->result, u32{NET_SUCCESS});
     client.Do([&] { GcConnect(granted->server, {reinterpret_cast<const u8*>(&granted->key), sizeof granted->key}); });
     return client.Wait<NetGameConnected>(NET_EVENT_GAME_CONNECTED);
+}
+
+// Of client and realm: those that hold a small message back until the last one's receipt has come.
+u32 CountSlowConnections() {
+    u32 slow = 0;
+    for (int file = 0; file < 256; ++file) {
+        sockaddr_in peer;
+        socklen_t peerBytes = sizeof peer;
+        int noDelay;
+        socklen_t bytes = sizeof noDelay;
+        if (getpeername(file, reinterpret_cast<sockaddr*>(&peer), &peerBytes) || peer.sin_family != AF_INET) continue;
+        slow += !getsockopt(file, IPPROTO_TCP, TCP_NODELAY, &noDelay, &bytes) && !noDelay;
+    }
+    return slow;
 }
 
 struct CNoiseSession : CSession {
@@ -100,6 +118,8 @@ TEST(Login, LeadsIntoTheGame) {
         }
         EXPECT_GT(received, 0u);
         EXPECT_LE(latest, 5000u);
+
+        EXPECT_EQ(CountSlowConnections(), 0u);
 
         // A key opens one connection.
         client.Do([&] { GcConnect(granted.server, {reinterpret_cast<const u8*>(&granted.key), sizeof granted.key}); });

@@ -349,6 +349,7 @@ u32 Notify(CNtSocket* sock, u32 code, void* record, void** user) {
     switch (code) {
         case NOTIFY_SOCK_CONNECTED:
             conn->sock = sock;
+            IoSocketSetNagle(sock, false);
             return !conn->isDropped;
         case NOTIFY_SOCK_READ:
             return OnRead(conn, static_cast<IoSocketReadRecord*>(record));
