@@ -8,8 +8,9 @@
 bool PlatKeyIsDown(u32 virtualKey);
 bool PlatKeyIsToggled(u32 virtualKey);  // Caps Lock and its like
 
-u32 PlatKeyFromScan(u32 scanCode);                         // the virtual key at that place of a US keyboard; 0 for none
-char16_t PlatKeyGetChar(u32 virtualKey, bool isExtended);  // what the user's layout has at the place of the US key
+u32 PlatKeyFromScan(u32 scanCode);  // the virtual key at that place of a US keyboard; 0 for none
+// What the user's layout has at the place of the US key; letters as capitals.
+char16_t PlatKeyGetChar(u32 virtualKey, bool isExtended);
 
 struct PlatGamepad {
     i16 leftX, leftY, rightX, rightY;  // y upwards

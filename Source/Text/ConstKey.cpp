@@ -85,14 +85,6 @@ bool IsCharacterKey(u32 key) {
     return (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z') || std::ranges::count(SIGNS, key);
 }
 
-char16_t ToUpper(char16_t c) {
-    for (const u32 distance : {0x20, 1, 0x50}) {  // in all alphabets
-        const char16_t upper = static_cast<char16_t>(c - distance);
-        if (upper < c && CharToLower(upper) == c) return upper;
-    }
-    return c;
-}
-
 constexpr std::array<u32, KEYS> s_defaultBindings = MakeDefaultBindings();
 
 }  // namespace
@@ -105,7 +97,7 @@ const char16_t* ConstKeyGetText(u32 code) {
     ASSERT(code < KEYS || (code >= CONST_KEY_FIRST && code < CONST_KEY_END));
     if (code >= CONST_KEY_FIRST) return TextEncodeId(TEXT_COMMANDS + code - CONST_KEY_FIRST);
     if (IsCharacterKey(code)) {
-        const char16_t name[] = {ToUpper(OsKeyGetChar(code)), 0};
+        const char16_t name[] = {OsKeyGetChar(code), 0};
         if (*name > u' ') return TextEncodeIdArgs(TEXT_LITERAL, {{TEXT_STR1, name}});
     }
     return TextEncodeId(TEXT_KEYS + code);

@@ -122,6 +122,24 @@ TEST(PlatWindow, OnlyOnePlaceCanBeClickedTwice) {
     PlatWindowDestroy(window);
 }
 
+TEST(PlatInput, CallsKeysByWhatIsPrintedOnThem) {
+    constexpr u32 BACK_QUOTE = 0xC0, SEMICOLON = 0xBA;
+    const CXServer server;
+    const struct {
+        const char* layout;
+        char16_t q, semicolon, backQuote;
+    } rows[] = {{"us", u'Q', u';', u'`'}, {"de", u'Q', u'Ö', u'^'}, {"ru", u'Й', u'Ж', u'Ё'}};
+    for (const auto& row : rows) {
+        ASSERT_EQ(std::system((std::string("setxkbmap ") + row.layout).c_str()), 0);
+        PlatWindow* const window = PlatWindowCreate({.client = {0, 0, 64, 48}, .needsDisplay = true, .proc = Proc});
+        ASSERT_TRUE(window);
+        EXPECT_EQ(PlatKeyGetChar('Q', false), row.q);
+        EXPECT_EQ(PlatKeyGetChar(SEMICOLON, false), row.semicolon);
+        EXPECT_EQ(PlatKeyGetChar(BACK_QUOTE, false), row.backQuote);
+        PlatWindowDestroy(window);
+    }
+}
+
 TEST(PlatWindow, LivesInMemoryWithoutADisplay) {
     unsetenv("DISPLAY");
     EXPECT_FALSE(PlatWindowCreate({.client = {0, 0, 64, 48}, .needsDisplay = true, .proc = Proc}));
