@@ -84,10 +84,14 @@ void TimeSetContextClock(u64 realTime, u32 ms) {
     *context = {realTime, ms};
 }
 
-u32 TimeAdvanceContextClock(u32 ms) {
+void TimeSkipContextClock(u32 ms) {
     ContextClock* context = static_cast<ContextClock*>(PropGetSlot(PROP_TIME));
     ASSERT(context);
     ASSERT(context->realTime);
     context->realTime += ms * UNITS_PER_MS;
-    return context->ms += ms;
+}
+
+u32 TimeAdvanceContextClock(u32 ms) {
+    TimeSkipContextClock(ms);
+    return static_cast<ContextClock*>(PropGetSlot(PROP_TIME))->ms += ms;
 }

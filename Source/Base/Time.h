@@ -33,6 +33,7 @@ enum ETimeClockMode : u32 { TIME_CLOCK_SYSTEM, TIME_CLOCK_CONTEXT, TIME_CLOCK_EN
 void TimeSetClockMode(ETimeClockMode mode);
 void TimeSetContextClock(u64 realTime, u32 ms);  // once for each context
 u32 TimeAdvanceContextClock(u32 ms);             // answers the new millisecond tick
+void TimeSkipContextClock(u32 ms);               // for time that the game leaves out: the hour alone moves on
 
 // ---- Random numbers of the current context ----
 void RandSeed(u32 seed1, u32 seed2);  // 0: the default seed

@@ -113,8 +113,12 @@ void DestroyContext(CEventContext* context) {
 
 // ---- A tick ----
 
-void TickLive(CEventContext* context, u32 elapsed) {
-    if (context->m_flags & EVT_STARTED) EvtDeliverValue(context, EVENT_UPDATE, elapsed);
+void TickLive(CEventContext* context, u32 passed) {
+    const u32 elapsed = std::min(passed, MAX_ELAPSED_MS);
+    if (context->m_flags & EVT_STARTED) {
+        if (passed > elapsed) TimeSkipContextClock(passed - elapsed);
+        EvtDeliverValue(context, EVENT_UPDATE, elapsed);
+    }
     const bool wasStarted = context->m_flags & EVT_STARTED;
     EvtProcessQueue(context);
     if (!wasStarted || context->m_flags & EVT_QUITTING) return;
@@ -131,7 +135,7 @@ struct Tick {
 void RunTick(void* argument) {
     Tick* tick = static_cast<Tick*>(argument);
     CEventContext* context = tick->context;
-    const i32 elapsed = std::clamp(static_cast<i32>(tick->now - context->m_time), 0, i32{MAX_ELAPSED_MS});
+    const i32 passed = std::max(static_cast<i32>(tick->now - context->m_time), 0);
     context->m_time = tick->now;
     PropContextSet(context->m_property);
     if (context->m_flags & EVT_INTERACTIVE) EvtOsPump(context);
@@ -143,7 +147,7 @@ void RunTick(void* argument) {
     } else if (isReplaying) {
         EvtReplay(context);
     } else {
-        TickLive(context, static_cast<u32>(elapsed));
+        TickLive(context, static_cast<u32>(passed));
     }
     if (context->m_flags & EVT_QUITTING) {
         DestroyContext(context);

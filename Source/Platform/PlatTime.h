@@ -5,7 +5,8 @@
 
 constexpr u64 PLAT_COUNTER_FREQUENCY = 10'000'000;
 
-u32 PlatTimeMs();       // runs evenly and wraps
+// Both run evenly, also while the computer sleeps.
+u32 PlatTimeMs();       // wraps
 u64 PlatTimeCounter();  // 10,000,000 a second, from about 0 at the start of the program
 u64 PlatTimeFile();     // UTC in 100 ns since 1601-01-01
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <cstdio>
 #include <fstream>
 #include <sstream>
@@ -17,6 +18,7 @@
 #include "Event/EvtInternal.h"
 #include "Event/OsInput.h"
 #include "Event/ProgramRun.h"
+#include "Platform/PlatTime.h"
 
 namespace {
 
@@ -78,6 +80,13 @@ std::string Describe(const EventInfo& info, const void* payload) {
 }
 void LogInput(const EventInfo& info, const void* payload) {
     s_log.push_back(Describe(info, payload));
+}
+
+std::atomic<u64> s_sleptSeconds;
+template <u64 PER_SECOND>
+u64 ReadClock() {
+    const std::chrono::duration<f64> now = std::chrono::steady_clock::now().time_since_epoch();
+    return static_cast<u64>((now.count() + static_cast<f64>(s_sleptSeconds)) * PER_SECOND);
 }
 
 }  // namespace
@@ -163,6 +172,31 @@ TEST(Event, TimersFireOnceInTheirOrder) {
         // "cancelled" compares by address, which equal literals share.
         const std::vector<std::string> expected{"now", "later"};
         EXPECT_EQ(s_log, expected);
+    }()));
+}
+
+TEST(Event, TheHourIsRightWhenTheComputerHasSlept) {
+    EXPECT_RUN(([] {
+        static const PlatClock clock{[] { return static_cast<u32>(ReadClock<1000>()); },
+                                     ReadClock<PLAT_COUNTER_FREQUENCY>,
+                                     [] { return TimeSecondsToFileTime(1000) + ReadClock<10'000'000>(); }};
+        PlatTimeSetClock(&clock);
+        RunProgram([](const EventInfo&, const void*) {
+            static u32 s_frame = 0, s_ms = 0;
+            EventRegisterHandler(
+                EVENT_FRAME,
+                [](const EventInfo&, const void*) {
+                    if (++s_frame == 3) {
+                        s_ms = TimeGetMs();
+                        s_sleptSeconds = 8 * 3600;
+                    }
+                    if (s_frame < 6) return;
+                    EXPECT_NEAR(TimeGetSeconds(), TimeFileTimeToSeconds(clock.file()), 5);
+                    EXPECT_NEAR(TimeGetMs() - s_ms, 600'000, 5000);  // no game goes on for hours in one step
+                    EventQuit();
+                },
+                0);
+        });
     }()));
 }
 
