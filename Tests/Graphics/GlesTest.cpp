@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <optional>
 #include <thread>
 
 #include "Base/Log.h"
@@ -836,8 +837,20 @@ TEST(GlesDevice, AnswersQuestionsOfAnyThreadWhileThereIsNone) {
 
 // ---- On the screen ----
 
-TEST(GlesWindow, ShowsWhatIsDrawn) {
-    const CXServer server;
+namespace {
+
+class GlesWindow : public testing::Test {
+protected:
+    static void SetUpTestSuite() { s_server.emplace(); }  // one for all: the driver keeps its connection
+    static void TearDownTestSuite() { s_server.reset(); }
+
+private:
+    static inline std::optional<CXServer> s_server;
+};
+
+}  // namespace
+
+TEST_F(GlesWindow, ShowsWhatIsDrawn) {
     const HGrDevice device = GrDeviceCreate();
     ASSERT_TRUE(device);
     const auto getPixel = [](const Coord2u& at) {  // as the X server shows it
@@ -881,8 +894,7 @@ TEST(GlesWindow, ShowsWhatIsDrawn) {
     HandleClose(device);
 }
 
-TEST(GlesWindow, WhoDragsItsEdgeNeedsNoMoreMemory) {
-    const CXServer server;
+TEST_F(GlesWindow, WhoDragsItsEdgeNeedsNoMoreMemory) {
     const HGrDevice device = GrDeviceCreate();
     ASSERT_TRUE(device);
     const auto resize = [](u32 width) {
