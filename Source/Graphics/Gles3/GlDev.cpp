@@ -69,6 +69,10 @@ bool CGlContext::MakeSurface() {
     eglQuerySurface(m_display, m_surface, EGL_HEIGHT, &height);
     m_backBufferDims = {static_cast<u32>(width), static_cast<u32>(height)};
     if (isNew) SetFirstStates();
+    // A driver may have forgotten it while the context had no surface.
+    constexpr GLenum BACK = GL_BACK;
+    glDrawBuffers(1, &BACK);
+    glReadBuffer(BACK);
     if (m_isSoftware) m_picture = PlatPictureCreate(m_window->GetHandle(), m_backBufferDims);
     ApplyViewport();
     return true;
