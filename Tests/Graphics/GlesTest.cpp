@@ -20,6 +20,7 @@
 #include "Graphics/GrMaterialData.h"
 #include "Graphics/GrModel.h"
 #include "Graphics/GrPerf.h"
+#include "Graphics/GrProgramText.h"
 #include "Graphics/GrTexture.h"
 #include "Graphics/GrTransform.h"
 #include "Graphics/Recorder.h"
@@ -330,6 +331,25 @@ TEST_F(Gles, VertexProgramsPlaceAndColorVertices) {
     const std::vector<GrColor> pixels = Draw(0xFFFF0000);
     ExpectColor(pixels[SIDE / 2 - 1], {0, 1, 1}, "left");
     ExpectColor(pixels[SIDE / 2], {1, 0, 0}, "right");
+}
+
+TEST_F(Gles, CoordinatesHaveAllTheirComponents) {
+    // Only the first two come with the vertices. The others are 0 and 1, which is the lower left corner.
+    constexpr u32 TEXTURE_SIDE = 5;
+    GrColor pixels[TEXTURE_SIDE * TEXTURE_SIDE];
+    std::fill(std::begin(pixels), std::end(pixels), 0xFFFF0000);
+    pixels[TEXTURE_SIDE * (TEXTURE_SIDE - 1)] = 0xFF00FF00;
+    u8* level = reinterpret_cast<u8*>(pixels);
+    const HGrTexture texture = GrTextureCreate({&level, GR_FORMAT_ARGB8888, {TEXTURE_SIDE, TEXTURE_SIDE}, 1, 0});
+    const CGrProgramText program("ps_2_0\ntexld r0, t0.zwzw, s0\nmov oC0, r0");
+    constexpr GrStateValue clamped[] = {{1, 3}, {2, 3}};
+    const u32 coords[] = {0};
+    for (const bool isClamped : {false, true}) {
+        const GrSamplerData samplers[] = {{0, std::span(clamped).first(isClamped ? 2 : 0)}};
+        Add(Program({.pixel = program.GetData(), .samplers = samplers, .texCoords = coords}, texture));
+        ExpectColor(DrawOne(0), isClamped ? Color{0, 1, 0} : Color{1, 0, 0}, isClamped ? "held" : "wrapped");
+    }
+    HandleClose(texture);
 }
 
 TEST_F(Gles, ForeignProgramsAreRefusedNotBelieved) {

@@ -695,16 +695,17 @@ std::string GlslTranslateVertexShader(const ShaderProgram& program, bool hasPack
     CGlslTranslator translator(program, &out, nullptr);
     translator.m_hasPackedFrame = hasPackedFrame;
     if (!translator.Run()) return {};
+    // Whatever it leaves out has a value, too: drivers take the right to do anything with one that has none.
     const auto connect = [&](u32 input, const char* type, const std::string& name, const char* missing) {
-        const bool isWritten = translator.m_written & input;
-        if (!isWritten && !(wantedInputs & input)) return;
+        if (!((translator.m_written | wantedInputs) & input)) return;
         out.Declare(GlslFormat("out $1 $2;", {type, name}));
-        if (!isWritten) out.Add("$1 = $2;", {name, missing});
+        out.DeclareLocal(GlslFormat("$1 = $2;", {name, missing}));
     };
     for (u32 i = 0; i < 2; ++i)
         connect(GLSL_INPUT_COLOR << i, "vec4", "v_output" + std::to_string(i), "vec4(1.0)");
     for (u32 i = 0; i < 8; ++i)
-        connect(GLSL_INPUT_TEXCOORD << i, "vec4", "v_texcoord" + std::to_string(i), "vec4(0.0)");
+        connect(GLSL_INPUT_TEXCOORD << i, "vec4", "v_texcoord" + std::to_string(i), "vec4(0.0, 0.0, 0.0, 1.0)");
     connect(GLSL_INPUT_FOG, "float", "v_fog", "1.0");
+    out.DeclareLocal("gl_Position = vec4(0.0);");
     return out.Finish();
 }
