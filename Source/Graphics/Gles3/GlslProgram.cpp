@@ -410,7 +410,7 @@ void CGlslTranslator::Assign(const Result& result, std::string value, u32 count)
 void CGlslTranslator::Simple(const Instruction& instruction) {
     const Result result = ReadResult();
     std::string operands[3];
-    u8 mask[4];
+    u8 mask[4] = {};
     u32 count = 0;
     for (u8 i = 0; i < 4; ++i)
         if (result.mask >> i & 1) mask[count++] = i;
