@@ -100,7 +100,10 @@ void TellPlace(Player& player, const Place& place) {
 
 u32 ItemGetFile(const Item& item) {
     const ItemKind& kind = item.kind;
-    return kind.fileId ? kind.fileId : ConstCompositeArmor(item.profession, kind.suit, GetPiece(kind.slot));
+    // Of a costume all carry the same: clients look up what it is cut like for its wearer.
+    const bool isCostume = kind.type == ITEM_TYPE_COSTUME_BODY || kind.type == ITEM_TYPE_COSTUME_HEAD;
+    const u32 profession = isCostume ? 1 : item.profession;
+    return kind.fileId ? kind.fileId : ConstCompositeArmor(profession, kind.suit, GetPiece(kind.slot));
 }
 
 u32 ItemGetPvpIndex(const Item& item) {

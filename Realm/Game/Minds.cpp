@@ -21,7 +21,7 @@ constexpr f32 THINK_SECONDS = 0.3f, PAUSE_SECONDS = 5;
 constexpr f32 STROLL_SPEED = 90;
 constexpr f32 SIGHT = 550, LEASH = 1500, HELP_RANGE = 1100;
 constexpr f32 GREETING_RANGE = 300;
-constexpr f32 RISE_SECONDS = 10, WAKING_SECONDS = 25, RETURN_SECONDS = 60;
+constexpr f32 RISE_SECONDS = 10, WAKING_SECONDS = 25;
 enum EAiMode : u32 { AI_MODE_GUARD = 1, AI_MODE_AVOID = 2 };
 
 void Strengthen(Agent& foe) {  // in hard mode
@@ -161,13 +161,23 @@ void ThinkAsCompanion(Agent& agent) {
 
 // ---- Time ----
 
+// Whoever attacks at sight leaves those who have won time to look round, and never comes out of the air before them.
+bool CanReturn(const Agent& dead) {
+    constexpr f32 RETURN_SECONDS = 60, FIERCE_RETURN_SECONDS = 300, OUT_OF_SIGHT = 1500;
+    const f64 seconds = dead.zone->now - *dead.diedAt;
+    if (!dead.person->isFierce) return seconds >= RETURN_SECONDS;
+    return seconds >= FIERCE_RETURN_SECONDS && std::ranges::none_of(dead.zone->GetPlayers(), [&](const Player* player) {
+        return GetDistance(player->agent->point, dead.spawn->route.front()) < OUT_OF_SIGHT;
+    });
+}
+
 // Unless somebody is quicker, the dead rise where the map begins, or beside their leader. For a beast another comes,
 // but not in hard mode, where a land can be cleared.
 void StepDead(Agent& agent) {
     CZone& zone = *agent.zone;
     const f64 seconds = zone.now - *agent.diedAt;
     if (const Spawn* const spawn = agent.spawn) {
-        if (seconds < RETURN_SECONDS) return;
+        if (!CanReturn(agent)) return;
         zone.Remove(agent);
         if (!spawn->isAwaited && !zone.mode) Appear(zone, *spawn);
         return;

@@ -237,7 +237,11 @@ void QuestReward(Player& player, const Quest& quest) {
 const Quest* QuestOnTalk(Player& player, const Person& person) {
     const Quest* done = nullptr;
     for (const Quest& quest : GetWorld(player).quests) {
-        if (quest.talkTo != &person || QuestGetStage(player, quest) != QuestStage::OPEN) continue;
+        if (quest.talkTo != &person || !IsInLog(player, quest)) continue;
+        if (QuestGetStage(player, quest) == QuestStage::DONE) {
+            done = &quest;
+            continue;
+        }
         if (quest.fetch && !player.sheet.inventory.Count(*quest.fetch)) continue;
         if (quest.fetch) ItemsConsume(player, {quest.fetch});
         SetProgress(player, quest, quest.count);

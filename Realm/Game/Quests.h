@@ -22,5 +22,6 @@ u32 QuestGetAnswer(const Player& player, const Quest& quest, EQuestText text);  
 bool QuestAccept(Player& player, const Quest& quest);  // an offered one
 void QuestReward(Player& player, const Quest& quest);  // one that is done
 
-const Quest* QuestOnTalk(Player& player, const Person& person);  // the one that this has brought to its end
-void QuestStep(Player& player);                                  // counts what he has fetched
+// The one that has led him here. Until he has his reward, its answer can be heard again.
+const Quest* QuestOnTalk(Player& player, const Person& person);
+void QuestStep(Player& player);  // counts what he has fetched

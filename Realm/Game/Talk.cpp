@@ -65,14 +65,27 @@ void OpenService(Player& player, const Person& person) {
     ServiceFind(person.role)->open(player, person);
 }
 
+// Over his head it can be read beside his window.
+void SayAloud(const Player& player, u32 text) {
+    CharMsgSpeech speech{.agentId = player.partner, .kind = CHAR_SPEECH_BUBBLE};
+    CText(text).CopyTo(speech.text);
+    player.session->Say(speech);
+}
+
+void ChooseService(Player& player, const Person& person) {
+    if (const Quest* const quest = QuestOnTalk(player, person))
+        SayAloud(player, QuestGetAnswer(player, *quest, QUEST_TEXT_RECEIVED));
+    OpenService(player, person);
+}
+
 bool HasGuilds(const Player&, const Person& person) {
     return person.role == u"Registrar";
 }
 bool HasGoods(const Player& player, const Person& person) {
     return ServiceFind(person.role) && !HasGuilds(player, person);
 }
-const CTalkAnswer s_business({TEXT_CHOICE_SERVICE, OpenService, HasGoods});
-const CTalkAnswer s_guilds({TEXT_CHOICE_GUILDS, OpenService, HasGuilds});
+const CTalkAnswer s_business({TEXT_CHOICE_SERVICE, ChooseService, HasGoods});
+const CTalkAnswer s_guilds({TEXT_CHOICE_GUILDS, ChooseService, HasGuilds});
 
 // Who has nothing to talk about comes to business at once.
 void Greet(Agent& self, Agent& other) {
@@ -90,9 +103,7 @@ void Greet(Agent& self, Agent& other) {
         std::ranges::any_of(self.zone->realm.world.quests,
                             [&](const Quest& quest) { return HasBusiness(player, person, quest); }))
         return Converse(player, person, person.greeting);
-    CharMsgSpeech speech{.agentId = other.id, .kind = CHAR_SPEECH_BUBBLE};
-    CText(person.greeting).CopyTo(speech.text);
-    player.session->Say(speech);
+    SayAloud(player, person.greeting);
     OpenService(player, person);
 }
 

@@ -42,8 +42,17 @@ HGrMaterial CreateMaterial(u32 fileId, u32 layers) {
     return material;
 }
 
+// Near the camera they would cover half the screen: from there on they don't grow any more.
+f32 GetNearness(const Coord3f& top) {
+    constexpr f32 FULL_SIZE = 450;
+    return std::min(AvGetCameraDistance(top) / FULL_SIZE, 1.0f);
+}
+
 // Upright, and turned to the camera.
-void Place(HGrModel model, const Coord3f& position, f32 scale) {
+void Place(HGrModel model, const Coord3f& top, f32 above, f32 scale) {
+    const f32 nearness = GetNearness(top);
+    const Coord3f position = top - Coord3f{0, 0, above * nearness};
+    scale *= nearness;
     const Coord2f ahead = AvGetCameraDir2() * scale, right{ahead.y, -ahead.x};
     GrTransformPush(GR_TRANSFORM_WORLD);
     GrTransformLoadIdentity(GR_TRANSFORM_WORLD);
@@ -120,7 +129,7 @@ void CAvOverhead::Draw(const Param& param, ModelList* models) {
         (param.fraction == 0 && m_fraction != 0))
         Build(param.fraction, param.isLarge);
     GrModelSetColor(m_barModel, param.color);
-    Place(m_barModel, param.top - Coord3f{0, 0, 16}, param.isLarge ? 2.25f : 1);
+    Place(m_barModel, param.top, 16, param.isLarge ? 2.25f : 1);
     models->Add(m_barModel);
     if (!param.hasPointer) return;
 
@@ -135,6 +144,6 @@ void CAvOverhead::Draw(const Param& param, ModelList* models) {
         HandleClose(geoset);
     }
     GrModelSetColor(m_pointerModel, param.color);
-    Place(m_pointerModel, param.top - Coord3f{0, 0, 29 + 2.5f * std::sin(s_phase)}, 1.5f);
+    Place(m_pointerModel, param.top, 29 + 2.5f * std::sin(s_phase), 1.5f);
     models->Add(m_pointerModel);
 }

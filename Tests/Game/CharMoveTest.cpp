@@ -72,6 +72,20 @@ TEST(CharMove, WhomAWallTurnsAsideSaysWhereHeStops) {
     g_agentWays = {};
 }
 
+TEST(CharMove, NobodyAsksForAPlaceThatHeCannotReach) {  // the server might know a way there, and his company with it
+    CCharRun run;
+    run.Enter();
+    g_agentWays.toGoal = [](const AgentPoint& start, const AgentPoint&, u32, AgentPoint* corners) -> u32 {
+        corners[0] = {start.x, 1100, 0};  // the wall of a house
+        return 1;
+    };
+    CharCliMoveToPoint({1000, 1800, 0, 0});
+    EXPECT_EQ(run.TakeSent<CharAskMoveTo>().point[1], 1100);
+    AgentAdvance(5000);
+    ExpectAt(1000, 1100);
+    g_agentWays = {};
+}
+
 TEST(CharMove, TheCameraFollowsOnlyWalksToAGoal) {
     CCharRun run;
     run.Enter();

@@ -444,6 +444,9 @@ TEST_F(RealmRules, EachQuestIsRewardedOnce) {
     EXPECT_EQ(anna.Count(u"Letter"), 1u);
     anna.TalkTo(u"Registrar");
     EXPECT_EQ(anna.Count(u"Letter"), 0u);
+    anna.Forget();
+    anna.TalkTo(u"Registrar");  // a double click doesn't put his business in place of his thanks
+    EXPECT_FALSE(anna.HasHeard(CharMsgPartner{.agentId = anna.Find(u"Registrar").id}));
     anna.Ask(PartyCmdEnter{.isFirst = 1});
     anna.FollowTravel();
     for (u32 i = 0; i < 2; ++i)

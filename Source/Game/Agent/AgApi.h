@@ -81,4 +81,5 @@ struct AgentWays {
 extern AgentWays g_agentWays;
 void AgentUseMapWays();  // those of whichever map is loaded
 constexpr u32 AGENT_MAX_CORNERS = 20;
+u32 AgentFindWay(const AgentPoint& start, const AgentPoint& goal, AgentPoint (&corners)[AGENT_MAX_CORNERS]);
 u32 AgentFindWayAlong(const AgentPoint& start, Coord2f way, AgentPoint (&corners)[AGENT_MAX_CORNERS]);

@@ -15,7 +15,7 @@ AgentWays g_agentWays;
 
 // ---- Ways ----
 
-static u32 FindWay(const AgentPoint& start, const AgentPoint& goal, AgentPoint (&corners)[AGENT_MAX_CORNERS]) {
+u32 AgentFindWay(const AgentPoint& start, const AgentPoint& goal, AgentPoint (&corners)[AGENT_MAX_CORNERS]) {
     const u32 count = g_agentWays.toGoal ? g_agentWays.toGoal(start, goal, AGENT_MAX_CORNERS, corners) : 0;
     if (count) return count;
     corners[0] = goal;
@@ -72,7 +72,7 @@ void AgentWalkTo(AgentContext& context, u32 index, const AgentPoint& goal, u32 g
     const u32 other = AgentFind(context, goalAgent);
     if (other != AGENT_NO_PLACE) agent.goalAgentPoint = context.bodies[other].point;
     agent.corner = 0;
-    agent.cornerCount = FindWay(AgentPointOf(context.bodies[index]), goal, agent.corners);
+    agent.cornerCount = AgentFindWay(AgentPointOf(context.bodies[index]), goal, agent.corners);
     AgentWalkOn(context, index);
 }
 

@@ -62,10 +62,14 @@ void CharCliMoveDirection(Coord2f direction, f32 distance, i32 forward, i32 stra
 void CharCliMoveToPoint(const MarkerPoint& point) {
     CharControlled* const controlled = CharGetLiving();
     if (!controlled || !AgentIsInMap({point.x, point.y})) return;
-    controlled->lastSent = {point.x, point.y, point.plane};
+    // On its coarser ground the server may know a way where there is none: it is asked for what can be reached.
+    AgentPoint corners[AGENT_MAX_CORNERS];
+    const u32 count = AgentFindWay(AgentGetPoint(controlled->agentId), {point.x, point.y, point.plane}, corners);
+    const AgentPoint goal = corners[count - 1];
+    controlled->lastSent = goal;
     controlled->isSteered = false;
-    AgentSetOwnMove(controlled->agentId, &controlled->lastSent, AGENT_MOVE_FORWARD, {});
-    GcSendMessage(CharAskMoveTo{.point = {point.x, point.y}, .plane = point.plane});
+    AgentSetOwnMove(controlled->agentId, &goal, AGENT_MOVE_FORWARD, {});
+    GcSendMessage(CharAskMoveTo{.point = {goal.x, goal.y}, .plane = goal.plane});
 }
 
 void CharCliStopMoving() {

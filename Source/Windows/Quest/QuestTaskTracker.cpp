@@ -133,6 +133,8 @@ class CQuestTaskTrackerContent : public CUiCtl {
 
     void Show(const char16_t* codedText, u32 iconFileId) {
         m_hasGoals = codedText;
+        // What stands there keeps clicks from the land behind it.
+        FrameSetMouseFlags(m_frameId, m_hasGoals ? FRAME_MOUSE_DEFAULT : 0, FRAME_ALL_FLAGS);
         Redraw();
         CtlTextMlSetCodedText(m_labelId, QuestTextOrEmpty(codedText));
         FrameShow(m_iconId, iconFileId);
@@ -166,8 +168,7 @@ constexpr FrameMsgProc QuestTaskTrackerContentProc = UiCtlProc<CQuestTaskTracker
 class CQuestTaskTracker : public CUiCtl {
     void OnFrameCreate(FrameParam) override {
         const bool isOutpost = MissionCliGetMap() == MISSION_MAP_OUTPOST;
-        m_contentId =
-            UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, QUEST_TRACKER_CONTENT, QuestTaskTrackerContentProc);
+        m_contentId = FrameCreate(m_frameId, UI_STYLE_IN_LAYOUT, QUEST_TRACKER_CONTENT, QuestTaskTrackerContentProc);
         m_guideId = UiCreatePassive(m_frameId, UI_STYLE_IN_LAYOUT, QUEST_TRACKER_INPUT_GUIDE, GmInputGuideProc,
                                     isOutpost ? INPUT_GUIDE_LAYOUT_OUTPOST : INPUT_GUIDE_LAYOUT_GAME);
         FrameSetMouseFlags(m_frameId, 0, FRAME_ALL_FLAGS);
