@@ -677,7 +677,7 @@ bool CGlslTranslator::Step(u32 token) {
 
 bool CGlslTranslator::Run() {
     if (Major() < 1 || Major() > 3) return Fail("has unknown version", Major());
-    if (IsPixel() && Major() == 1) m_out.DeclareLocal("fragColor = vec4(0.0);");
+    if (IsPixel()) m_out.DeclareLocal("fragColor = vec4(0.0);");
     while (Step(Next())) {
     }
     if (m_isOk && m_blocks) Fail("leaves blocks open:", m_blocks);
