@@ -3,6 +3,7 @@
 #include "Base/Crc.h"
 #include "Base/ExeFileInternal.h"
 #include "Base/Io.h"
+#include "Platform/PlatBase.h"
 
 // Small pieces that the system holds in memory are read at once: that takes less time than asking a thread.
 constexpr u32 MAX_READ_AT_ONCE = 64 * 1024;
@@ -288,6 +289,14 @@ void ExeFileUnlock(const void* data) {
     CExeBuffer::From(data)->Unlock();
 }
 
+// Up to the terminator. What the player writes himself is UTF-8, as everything on his system.
+static u32 Widen(const char* text, u32 chars, char16_t* out) {
+    constexpr char16_t BROKEN = 0xFFFD, MARK = 0xFEFF;
+    const std::u16string wide = PlatFromUtf8(text);
+    if (wide.find(BROKEN) != wide.npos) return OsStrToWide(out, text, chars);
+    return StrCopyCount(out, wide.c_str() + wide.starts_with(MARK), chars);
+}
+
 std::span<const char16_t> ExeFileToText(std::span<const u8> data) {
     constexpr char16_t MARK = 0xFEFF, SWAPPED_MARK = 0xFFFE;
     const char16_t* units = reinterpret_cast<const char16_t*>(data.data());
@@ -303,7 +312,7 @@ std::span<const char16_t> ExeFileToText(std::span<const u8> data) {
     } else {
         text[0] = MARK;
         const u32 chars = static_cast<u32>(data.size()) + 1;
-        textCount = 1 + OsStrToWide(text + 1, reinterpret_cast<const char*>(data.data()), chars);
+        textCount = 1 + Widen(reinterpret_cast<const char*>(data.data()), chars, text + 1);
     }
     CAutoLock lock(ExeState().lock);
     buffer->Lock();

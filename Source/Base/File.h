@@ -64,7 +64,7 @@ std::u16string FileGetDisplayName(const char16_t* name);  // for messages: an ar
 bool FileIsReady(HFile file);  // FileLock wouldn't wait
 // The whole content, followed by two zero bytes; empty when it was damaged.
 std::span<const u8> FileLock(HFile file);
-// The same as text, which begins with the mark U+FEFF: byte-swapped text is turned, 8-bit text widened.
+// The same as text, which begins with the mark U+FEFF: byte-swapped text is turned, UTF-8 and 8-bit text widened.
 std::span<const char16_t> FileLockText(HFile file);
 void FileUnlock(HFile file, const void* data);  // once for every lock, before the handle closes
 // False for an archive that can't be saved any more. What fails later is in the log.

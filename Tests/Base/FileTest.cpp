@@ -447,6 +447,9 @@ TEST_F(File, ReadsTextOfAllKinds) {
         {{'h', 'i'}, u"\xFEFFhi"},
         {{'h'}, u"\xFEFFh"},
         {{}, u"\xFEFF"},
+        {{'M', 0xC3, 0xBC, 'l', 'l'}, u"\xFEFFMüll"},
+        {{0xEF, 0xBB, 0xBF, 0xC3, 0xBC}, u"\xFEFFü"},
+        {{'M', 0xFC, 'l', 'l'}, u"\xFEFFMüll"},  // in the code page of Western Europe
         {{0xFF, 0xFE, 0x41, 0x00},
          u"\xFEFF"
          u"A"},
