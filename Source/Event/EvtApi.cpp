@@ -91,6 +91,7 @@ CEventContext* BuildContext(u32 flags, EventHandler createHandler) {
     context->m_queue.SetStampsSource(!(flags & EVT_PLAYBACK));
     context->m_time = context->m_startTime = ExeTimeGetMs();
     context->m_lastFrameStart = PlatTimeCounter();
+    context->m_sleptMs = PlatTimeGetSleptMs();
     SetDue(context, context->m_time);
     EventRegisterHandler(EVENT_START, createHandler, 0);
     PropContextSet(previous);
@@ -113,10 +114,17 @@ void DestroyContext(CEventContext* context) {
 
 // ---- A tick ----
 
-void TickLive(CEventContext* context, u32 passed) {
-    const u32 elapsed = std::min(passed, MAX_ELAPSED_MS);
+// While the computer sleeps the game stands still, but the hour doesn't.
+void SkipSleep(CEventContext* context) {
+    constexpr i32 LEAST_MS = 1000;
+    const u32 slept = PlatTimeGetSleptMs();
+    if (static_cast<i32>(slept - context->m_sleptMs) < LEAST_MS) return;
+    TimeSkipContextClock(slept - std::exchange(context->m_sleptMs, slept));
+}
+
+void TickLive(CEventContext* context, u32 elapsed) {
     if (context->m_flags & EVT_STARTED) {
-        if (passed > elapsed) TimeSkipContextClock(passed - elapsed);
+        SkipSleep(context);
         EvtDeliverValue(context, EVENT_UPDATE, elapsed);
     }
     const bool wasStarted = context->m_flags & EVT_STARTED;
@@ -135,7 +143,7 @@ struct Tick {
 void RunTick(void* argument) {
     Tick* tick = static_cast<Tick*>(argument);
     CEventContext* context = tick->context;
-    const i32 passed = std::max(static_cast<i32>(tick->now - context->m_time), 0);
+    const i32 elapsed = std::clamp(static_cast<i32>(tick->now - context->m_time), 0, i32{MAX_ELAPSED_MS});
     context->m_time = tick->now;
     PropContextSet(context->m_property);
     if (context->m_flags & EVT_INTERACTIVE) EvtOsPump(context);
@@ -147,7 +155,7 @@ void RunTick(void* argument) {
     } else if (isReplaying) {
         EvtReplay(context);
     } else {
-        TickLive(context, static_cast<u32>(passed));
+        TickLive(context, static_cast<u32>(elapsed));
     }
     if (context->m_flags & EVT_QUITTING) {
         DestroyContext(context);

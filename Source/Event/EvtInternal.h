@@ -134,6 +134,7 @@ public:
     u32 m_clock = 0;  // the game's
     u32 m_clockStart = 0;
     u64 m_lastFrameStart = 0;
+    u32 m_sleptMs = 0;  // of the computer, that its hour already counts
     u32 m_mapId = 0;
     u32 m_owner = 0;  // the interactive context's worker
     CEvtFile* m_player = nullptr;

@@ -16,18 +16,20 @@ static u64 Read(clockid_t clock, u64 unitsPerSecond) {
            static_cast<u64>(now.tv_nsec) / (1'000'000'000 / unitsPerSecond);
 }
 
-// It goes on while the computer sleeps. What waits for something has a clock that doesn't.
-constexpr clockid_t STEADY = CLOCK_BOOTTIME;
-
 u32 PlatTimeMs() {
     if (const PlatClock* clock = s_clock.load(std::memory_order_relaxed)) return clock->ms();
-    return static_cast<u32>(Read(STEADY, 1000));
+    return static_cast<u32>(Read(CLOCK_MONOTONIC, 1000));
 }
 
 u64 PlatTimeCounter() {
     if (const PlatClock* clock = s_clock.load(std::memory_order_relaxed)) return clock->counter();
-    static const u64 start = Read(STEADY, PLAT_COUNTER_FREQUENCY);
-    return Read(STEADY, PLAT_COUNTER_FREQUENCY) - start;
+    static const u64 start = Read(CLOCK_MONOTONIC, PLAT_COUNTER_FREQUENCY);
+    return Read(CLOCK_MONOTONIC, PLAT_COUNTER_FREQUENCY) - start;
+}
+
+u32 PlatTimeGetSleptMs() {
+    if (const PlatClock* clock = s_clock.load(std::memory_order_relaxed)) return clock->sleptMs ? clock->sleptMs() : 0;
+    return static_cast<u32>(Read(CLOCK_BOOTTIME, 1000) - Read(CLOCK_MONOTONIC, 1000));
 }
 
 constexpr u64 FILE_TIME_OF_1970 = 116'444'736'000'000'000;

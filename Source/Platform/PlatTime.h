@@ -5,10 +5,11 @@
 
 constexpr u64 PLAT_COUNTER_FREQUENCY = 10'000'000;
 
-// Both run evenly, also while the computer sleeps.
-u32 PlatTimeMs();       // wraps
+u32 PlatTimeMs();       // runs evenly and wraps
 u64 PlatTimeCounter();  // 10,000,000 a second, from about 0 at the start of the program
 u64 PlatTimeFile();     // UTC in 100 ns since 1601-01-01
+// How long the computer has slept until now, which the first two don't count. A millisecond more or less each time.
+u32 PlatTimeGetSleptMs();
 
 // Between UTC and the user's time zone, at the offset that holds at that moment.
 u64 PlatTimeFileToLocal(u64 utc);
@@ -22,6 +23,7 @@ struct PlatClock {
     u32 (*ms)();
     u64 (*counter)();
     u64 (*file)();
+    u32 (*sleptMs)() = nullptr;
 };
 void PlatTimeSetClock(const PlatClock* clock);
 

@@ -82,11 +82,11 @@ void LogInput(const EventInfo& info, const void* payload) {
     s_log.push_back(Describe(info, payload));
 }
 
-std::atomic<u64> s_sleptSeconds;
+std::atomic<u32> s_sleptMs;
 template <u64 PER_SECOND>
 u64 ReadClock() {
     const std::chrono::duration<f64> now = std::chrono::steady_clock::now().time_since_epoch();
-    return static_cast<u64>((now.count() + static_cast<f64>(s_sleptSeconds)) * PER_SECOND);
+    return static_cast<u64>(now.count() * PER_SECOND);
 }
 
 }  // namespace
@@ -177,9 +177,12 @@ TEST(Event, TimersFireOnceInTheirOrder) {
 
 TEST(Event, TheHourIsRightWhenTheComputerHasSlept) {
     EXPECT_RUN(([] {
-        static const PlatClock clock{[] { return static_cast<u32>(ReadClock<1000>()); },
-                                     ReadClock<PLAT_COUNTER_FREQUENCY>,
-                                     [] { return TimeSecondsToFileTime(1000) + ReadClock<10'000'000>(); }};
+        static const PlatClock clock{
+            [] { return static_cast<u32>(ReadClock<1000>()); },
+            ReadClock<PLAT_COUNTER_FREQUENCY>,
+            [] { return TimeSecondsToFileTime(1000) + ReadClock<10'000'000>() + u64{s_sleptMs} * 10'000; },
+            [] { return s_sleptMs.load(); },
+        };
         PlatTimeSetClock(&clock);
         RunProgram([](const EventInfo&, const void*) {
             static u32 s_frame = 0, s_ms = 0;
@@ -188,11 +191,11 @@ TEST(Event, TheHourIsRightWhenTheComputerHasSlept) {
                 [](const EventInfo&, const void*) {
                     if (++s_frame == 3) {
                         s_ms = TimeGetMs();
-                        s_sleptSeconds = 8 * 3600;
+                        s_sleptMs = 8 * 3'600'000;
                     }
                     if (s_frame < 6) return;
                     EXPECT_NEAR(TimeGetSeconds(), TimeFileTimeToSeconds(clock.file()), 5);
-                    EXPECT_NEAR(TimeGetMs() - s_ms, 600'000, 5000);  // no game goes on for hours in one step
+                    EXPECT_LT(TimeGetMs() - s_ms, 5000u);  // nothing has happened meanwhile
                     EventQuit();
                 },
                 0);
