@@ -101,7 +101,8 @@ TEST_F(BookDeathTest, ABookIsReadAndItsPagesTurnAndChange) {
               EXPECT_TRUE(GetNumber() == u"1");
               DragMouse(At({500, 20}), At({500, 20}));  // a click on the corner
           }),
-          UntilNumber(u"2"), Rest(), Shot("BookMissing"), Do([] { ClickOn(Find(GetPageFrame(RIGHT), {0})); }),
+          UntilNumber(u"2"), Rest(), Shot("BookMissing"),
+          Do([] { ClickOn(Find(GetPageFrame(RIGHT), {4})); }),  // the words beside the button
           Until("the page is added", [] { return ItemCliGetBookPageMask(FindItem(u"Book")) == 0x17; }), Rest(),
           Shot("BookAdded"), Do([] {
               EXPECT_FALSE(FindItem(u"TornPage"));

@@ -172,14 +172,26 @@ public:
 
 // ---- The right page: the text, or that it is missing ----
 
+constexpr i32 CHILD_ADD = 0;
+
+// They are clicked like the button beside them.
+class CAddWords : public CUiCtl {
+public:
+    static constexpr FrameMsgProc BASE = BkTextTitleProc;
+
+private:
+    void OnFrameMouseDown(const FrameMsgMouse& mouse) override {
+        if (!mouse.button) CtlBtnClick(FrameGetChild(FrameGetParent(m_frameId), CHILD_ADD));
+    }
+};
+
 class CRightPage : public CUiCtl {
 public:
     static constexpr FrameMsgProc BASE = BkPageProc;
 
 private:
     enum EChild : i32 {
-        CHILD_ADD,
-        CHILD_DIVIDER,
+        CHILD_DIVIDER = CHILD_ADD + 1,
         CHILD_MISSING_PICTURE,
         CHILD_BODY,
         CHILD_ADD_TEXT,
@@ -203,7 +215,8 @@ private:
         m_missingTextId = add(CHILD_MISSING_TEXT, BkTextTitleProc, TextEncodeId(TEXT_BOOK_PAGE_MISSING));
         m_addId = add(CHILD_ADD, BkTabButtonProc);
         FrameSendMsg(m_addId, BK_TAB_MSG_SET_ROW, BK_TAB_ROW_ADD);
-        m_addTextId = add(CHILD_ADD_TEXT, BkTextTitleProc, TextEncodeId(TEXT_BOOK_ADD_PAGE));
+        m_addTextId = add(CHILD_ADD_TEXT, UiCtlProc<CAddWords>, TextEncodeId(TEXT_BOOK_ADD_PAGE));
+        FrameSetMouseFlags(m_addTextId, FRAME_MOUSE_DEFAULT, 0);
         m_numberId = add(CHILD_NUMBER, BkTextHeaderProc);
         FrameSendMsg(m_frameId, BK_PAGE_MSG_SET_SIDE, BK_PAGE_RIGHT);
     }
