@@ -50,6 +50,7 @@ std::vector<PlatWindow*> s_windows;
 std::deque<Message> s_messages;
 u32 s_buttons = 0;  // that are down
 PlatWindow* s_captured = nullptr;
+Coord2i s_capturedAt;  // where the pointer comes back
 SDL_Cursor* s_cursor = nullptr;
 std::vector<SDL_FingerID> s_fingers;  // by their number
 std::atomic<u32> s_windowCount{0};
@@ -642,13 +643,17 @@ void PlatCursorSet(const u32* pixels, Coord2i hotSpot) {
 
 bool PlatCursorCapture(PlatWindow* window) {
     if (s_captured) return true;
+    SDL_GetMouseState(&s_capturedAt.x, &s_capturedAt.y);
     if (SDL_SetRelativeMouseMode(SDL_TRUE)) return false;
     s_captured = window;
     return true;
 }
 
 void PlatCursorRelease() {
-    if (std::exchange(s_captured, nullptr)) SDL_SetRelativeMouseMode(SDL_FALSE);
+    PlatWindow* const window = std::exchange(s_captured, nullptr);
+    if (!window) return;
+    SDL_SetRelativeMouseMode(SDL_FALSE);
+    SDL_WarpMouseInWindow(window->sdl, s_capturedAt.x, s_capturedAt.y);  // the hidden one has gone on with the hand
 }
 
 void PlatWindowConfineCursor(PlatWindow* window, bool isConfined) {
