@@ -127,6 +127,19 @@ void GmViewOnUpdate(FrameId view, const FrameMsgUpdate& update) {
     MissionCliTick(update.rawElapsed);
 }
 
+// By the window that opens when somebody greets a customer.
+static Rect4f GetCovered(FrameId view) {
+    for (const u32 dialog : {DLG_VENDOR, DLG_INV_ACCOUNT}) {
+        const FrameId id = DialogGetFrame(view, dialog);
+        if (!id || !FrameIsShown(id)) continue;
+        Coord2f at;
+        Size2f size;
+        FrameGetGeometry(id, &at, &size);
+        return {at.x, at.y, at.x + size.width, at.y + size.height};
+    }
+    return {};
+}
+
 void GmViewOnRenderBegin(FrameId view, const FrameMsgRenderBegin& msg) {
     SuspendAfterSleep();
     UiUpdateServices(msg.elapsed);
@@ -134,7 +147,7 @@ void GmViewOnRenderBegin(FrameId view, const FrameMsgRenderBegin& msg) {
     if (GmCamUpdate(msg.elapsed, &g_gmView.eye, &g_gmView.target, &g_gmView.fieldOfView)) {
         GmViewSetupCamera(view, g_gmView.eye, g_gmView.target, g_gmView.fieldOfView);
         AvSetCamera(g_gmView.eye, g_gmView.target);
-        AgentTextUpdate();
+        AgentTextUpdate(GetCovered(view));
     }
     if (msg.event) {
         msg.event->checksums[0] = RandU32();

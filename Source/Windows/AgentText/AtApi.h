@@ -7,7 +7,8 @@
 void AgentTextInit();
 void AgentTextShutdown();  // after the frames are gone
 // Once a drawn frame, while the camera of the world is set up: places those that stay, so that none covers another.
-void AgentTextUpdate();
+// Speech bubbles step out from behind the window at `covered`, which has its place in the game view.
+void AgentTextUpdate(const Rect4f& covered = {});
 
 // ---- Floaters; they destroy themselves. Their create parameters are the records of View/AvUiMsg.h ----
 u32 AtFloatProc(const FrameHdr* hdr, const void* msg, void* out);        // UiMsgAgentFloatText

@@ -19,6 +19,7 @@ struct Camera {
     GrMatrix view, projection;
 };
 std::optional<Camera> s_camera;
+Rect4f s_covered;
 
 TList<CAtAvoid> s_avoiders{&CAtAvoid::m_familyLink}, s_edgeAvoiders{&CAtAvoid::m_familyLink};
 std::vector<CAtAvoid*> s_sortedList;
@@ -99,10 +100,15 @@ void AgentTextShutdown() {
     s_sortedList = {};
 }
 
-void AgentTextUpdate() {
+void AgentTextUpdate(const Rect4f& covered) {
+    s_covered = covered;
     s_camera = {*GrTransformGetCurrent(GR_TRANSFORM_VIEW), *GrTransformGetCurrent(GR_TRANSFORM_PROJECTION)};
     Stack(s_avoiders);
     Stack(s_edgeAvoiders);
+}
+
+const Rect4f& AtGetCovered() {
+    return s_covered;
 }
 
 bool AtOverlap(const Rect4f& a, const Rect4f& b) {

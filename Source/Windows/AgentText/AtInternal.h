@@ -53,6 +53,7 @@ protected:
 };
 
 bool AtOverlap(const Rect4f& a, const Rect4f& b);  // those that touch don't
+const Rect4f& AtGetCovered();                      // by a window, where nobody reads what is said
 
 // ---- Those that keep clear of their own family ----
 class CAtAvoid : public CAtBase {

@@ -120,6 +120,8 @@ public:
         if (!m_isDecoded) return;
         m_offset.y = FrameMeasure(m_frameId, {}).height / 2;
         CAtAvoid::Update();
+        const Rect4f& covered = AtGetCovered();
+        if (AtOverlap(m_box, covered)) Shift({covered.right - m_box.left, 0});
         const f32 widest = std::max(m_box.right - m_box.left - 2 * BORDER - TAIL_WIDTH, BORDER);
         const f32 tail = std::round(std::clamp(m_anchor.x - m_position.x - TAIL_WIDTH / 2, BORDER, widest));
         if (std::exchange(m_tail, tail) != tail) FrameInvalidateLayers(m_frameId, 1 << FRAME_BACKGROUND_LAYER);
