@@ -1,7 +1,9 @@
 #include <cmath>
+#include <set>
 
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Companions.h"
 #include "Realm/Game/Effects.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Skills.h"
@@ -84,14 +86,6 @@ Outcome FightAhead(CTestPlayer& player, u32 count, bool usesSkills) {
     Outcome outcome;
     while (count-- && self.IsAlive()) {
         const std::vector<Agent*> foes = FightFindNear(self, RANGE, true);
-        Agent& next = **std::ranges::max_element(foes, {}, getScore);
-        if (usesSkills && player->sheet.build.primary < 4)
-            std::fprintf(stderr, "DBG %u %s %.0f,%.0f self %.0f,%.0f hp %.0f\n", player->sheet.build.primary,
-                         next.person->key == u"Hound"  ? "hound"
-                         : next.person->key == u"Boar" ? "boar"
-                                                       : "young",
-                         next.point.x, next.point.y, self.point.x, self.point.y, self.vitals[0].value),
-                std::fprintf(stderr, " hp %.0f\n", self.vitals[VITAL_HEALTH].value);
         Fight(player, **std::ranges::max_element(foes, {}, getScore), usesSkills, outcome);
     }
     return outcome;
@@ -102,7 +96,7 @@ protected:
     RealmBalance() { LoadSampleWorld(m_realm); }
 
     // His attributes have grown with him.
-    CTestPlayer Make(u32 profession, u32 level) {
+    CTestPlayer Make(u32 profession, u32 level, u32 mapId = HOLLOW) {
         constexpr u32 SUMMARY_VERSION = 6, APPEARANCE_PROFESSION = 20, SUMMARY_LEVEL = 4, CHAPTER = 1;
         std::u16string name = u"Fighter ";
         for (u32 rest = ++m_fighters; rest; rest /= 26)
@@ -112,7 +106,7 @@ protected:
         memcpy(summary + 8, &appearance, 4);
         memcpy(summary + 28, &word, 4);
         m_realm.accounts.Add(name.c_str()).characters.push_back({name, {std::begin(summary), std::end(summary)}});
-        CTestPlayer player(m_realm, name.c_str(), HOLLOW);
+        CTestPlayer player(m_realm, name.c_str(), mapId);
         for (u32 attrib = 0; attrib < CHAR_ATTRIBS; ++attrib)
             if (ConstAttribGetData(attrib).profession == profession)
                 player->sheet.build.attribs[attrib] += static_cast<u8>(level / 2);
@@ -167,5 +161,38 @@ TEST_F(RealmBalance, BeginnersOfAllProfessionsSurviveThreeFoesInARow) {
                         usesSkills ? "with skills" : "strikes only", all.seconds, 100 * all.health);
             EXPECT_GT(all.health, 0);
         }
+    }
+}
+
+TEST_F(RealmBalance, TheDiggerIsAFightForAParty) {
+    constexpr u32 SALT_MINE = 3, PROFESSIONS = 6, FIGHTS = 5, LEVEL = 5;
+    constexpr f32 FAR = 240;  // seconds: nobody wants to fight as long as that
+    for (u32 profession = 1; profession <= PROFESSIONS; ++profession) {
+        f32 seconds = 0, fallen = 0;
+        for (u32 i = 0; i < FIGHTS; ++i) {
+            CTestPlayer player = Make(profession, LEVEL, SALT_MINE);
+            for (const char16_t* const hero : {u"Sunniva", u"Mirel", u"Torvald"})
+                CompanionHire(*player, *m_realm.world.FindPerson(hero));
+            for (const char16_t* const helper : {u"Miner", u"Miner", u"LampSpirit"})
+                CompanionCall(*player, *m_realm.world.FindPerson(helper));
+            Agent& digger = *MindsCall(*player->zone, u"Digger").front();
+            WalkPlace(*player->agent, digger.point + Coord2f{450, 0});
+            for (const Companion& companion : player->companions)
+                WalkPlace(*player->zone->Find(companion.agentId), digger.point + Coord2f{550, 50});
+            std::set<u32> dead;
+            f32 lasted = 0;
+            for (constexpr f32 REACTION = 0.3f; digger.IsAlive() && lasted < FAR; lasted += REACTION) {
+                if (player->agent->IsAlive()) Act(player, digger);
+                player.Pass(REACTION);
+                for (const auto& [id, agent] : player->zone->agents)
+                    if (agent.diedAt && agent.team == TEAM_PLAYERS) dead.insert(id);
+            }
+            seconds += lasted / FIGHTS;
+            fallen += static_cast<f32>(dead.size()) / FIGHTS;
+        }
+        std::printf("The Digger, profession %u: %4.1f s, %3.1f of 7 fall\n", profession, seconds, fallen);
+        EXPECT_GT(seconds, 50);
+        EXPECT_LT(seconds, 130);
+        EXPECT_LT(fallen, 3);
     }
 }

@@ -40,6 +40,8 @@ void ArtDrawSceneCard(CCanvas& canvas, u32 motif);  // of character creation
 void ArtDrawTitle(CCanvas& canvas);                 // the game's name
 void ArtDrawValley(CCanvas& canvas, u32 view);
 constexpr u32 VALLEY_VIEWS = 4;
+void ArtDrawMine(CCanvas& canvas);
+void ArtDrawDrillYard(CCanvas& canvas);
 
 // ---- Motifs: what icons show ----
 constexpr u32 MOTIFS = 36;

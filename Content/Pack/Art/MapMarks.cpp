@@ -166,9 +166,16 @@ void ArtAddMapMarks() {
     ArtAdd({265588}, Frontier(INK_SHADE));
     ArtAdd({265590}, Frontier(INK_ROOF));
 
-    for (u32 map = 0; map < MISSIONS; ++map)
-        if (const u32 fileId = ConstMissionGetData(map).picture)
-            ArtAddFile(fileId, {256, 256}, [=](CCanvas& canvas) { ArtDrawValley(canvas, map % VALLEY_VIEWS); });
+    constexpr u32 SALT_MINE = 3, DRILL_YARD = 4;
+    for (u32 map = 0; map < MISSIONS; ++map) {
+        const u32 fileId = ConstMissionGetData(map).picture;
+        if (!fileId) continue;
+        ArtAddFile(fileId, {256, 256}, [=](CCanvas& canvas) {
+            if (map == SALT_MINE) return ArtDrawMine(canvas);
+            if (map == DRILL_YARD) return ArtDrawDrillYard(canvas);
+            ArtDrawValley(canvas, map % VALLEY_VIEWS);
+        });
+    }
 
     // The three lists that have no sign show the file of another one, smaller.
     for (const Sign& sign : s_signs) {
