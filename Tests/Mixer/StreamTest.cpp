@@ -163,6 +163,19 @@ TEST_F(Streaming, ACallerMayMakeTheSoundItself) {
     Expect(256, 29 * 1024);
 }
 
+TEST_F(Streaming, ADamagedRateTakesNoMoreMemoryThanAnother) {
+    CreateSoundExInfo info;
+    info.length = 30000;
+    info.channels = 1;
+    info.frequency = 2'000'000'000;
+    info.format = FormatPcm16;
+    const u64 before = MemPool::currentBytes();
+    SoundI* sound = nullptr;
+    ASSERT_EQ(OpenSound(m_system, nullptr, ModeOpenUser | ModeStream, &info, &sound), ResultOk);
+    EXPECT_LT(MemPool::currentBytes() - before, 4'000'000u);
+    FreeSound(sound);
+}
+
 TEST_F(Streaming, ASoundMayOpenLater) {
     static std::atomic<i32> s_result;
     s_result = -1;

@@ -19,7 +19,8 @@ namespace Smix {
 class ChannelI;
 class SystemI;
 
-constexpr i32 MAX_VOICES = 16;  // of one channel: one for each part of its sound
+constexpr i32 MAX_VOICES = 16;            // of one channel: one for each part of its sound
+constexpr f32 MAX_FREQUENCY = 1'000'000;  // that anything is played at
 
 enum EVoiceFlag : u32 {
     VoicePending = 0x10,  // taken, and not yet started
@@ -79,7 +80,7 @@ public:
     std::atomic<u32> m_mode{0};
     std::atomic<u32> m_loopStart{0}, m_loopLength{0};  // frames
     std::atomic<i32> m_loopCount{-1};
-    f32 m_minFrequency = 100, m_maxFrequency = 1'000'000;
+    f32 m_minFrequency = 100, m_maxFrequency = MAX_FREQUENCY;
 
 protected:
     // What the channel and its group make of a volume and a frequency. A card may do some of it by itself.

@@ -318,10 +318,10 @@ i32 SystemI::openStream(Stream& stream, const CreateSoundExInfo* info, Opened& o
     stream.m_codec = std::move(opened.codec);
     addCues(stream, *stream.m_codec);
 
-    constexpr u32 CHUNKS = 8, MIN_CHUNK = 256;  // of the ring; frames
-    const u32 wanted = info && info->decodeBufferFrames
-                           ? info->decodeBufferFrames
-                           : static_cast<u32>(STREAM_DECODE_MS * opened.format.frequency / 1000);
+    constexpr u32 CHUNKS = 8, MIN_CHUNK = 256;                               // of the ring; frames
+    const f32 frequency = std::min(opened.format.frequency, MAX_FREQUENCY);  // whatever a damaged file says
+    const u32 wanted = info && info->decodeBufferFrames ? info->decodeBufferFrames
+                                                        : static_cast<u32>(STREAM_DECODE_MS * frequency / 1000);
     WaveFormat ring = opened.format;
     const u32 chunk = std::max(wanted / CHUNKS, MIN_CHUNK);
     ring.lengthPcm = chunk * CHUNKS;
