@@ -6,6 +6,7 @@ namespace Smix {
 
 i32 PolledMixer::start(Output* output, i32 blockCount, bool isDriven) {
     m_output = output;
+    m_nextBlock = 0;
     m_blockCount = static_cast<u32>(blockCount + output->m_extraBlocks);
     const MixFormat& format = output->m_graph->getFormat();
     const f32 blockMs = format.blockLength * 1000.0f / format.rate;
