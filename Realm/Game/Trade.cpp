@@ -73,6 +73,7 @@ void EndWhereTheyPart(CZone& zone, f32) {
 void OnAsk(Player& player, const CharAskTrade& wish) {
     const Agent* const agent = player.zone->Find(wish.agentId);
     if (!agent || !agent->player || agent == player.agent) return Refuse(player, TEXT_BAD_TARGET);
+    if (player.trade && player.trade->Against(player).player == agent->player) return;  // both ask at the same time
     if (player.trade && player.trade->isStarted) return Refuse(player, TEXT_NOT_NOW);
     End(player);
     Player& partner = *agent->player;

@@ -195,8 +195,9 @@ Stance Lie(f32 lying) {
     Stance s = Stand(0);
     s.lying = lying;
     s.nod = 10 * lying;
-    s.arms[0] = {-6 + 8 * (1 - lying), 34 * lying + 8, 22};
-    s.arms[1] = {4, 46 * lying + 9, 30};
+    const f32 aim = 20 * (1 - lying);  // in the end a weapon lies on the ground, too
+    s.arms[0] = {-6 + 8 * (1 - lying), 34 * lying + 8, 22, 0, aim};
+    s.arms[1] = {4, 46 * lying + 9, 30, 0, aim};
     return s;
 }
 Stance Fall(f32 t) {
