@@ -49,6 +49,10 @@ Agent& GadgetPlace(CZone& zone, const Gadget& gadget, Coord2f point, f32 angle) 
     return zone.Add(std::move(agent));
 }
 
+void GadgetDisable(const Agent& gadget) {
+    gadget.zone->Say(GadgetMsgEvent{.agentId = gadget.id, .event = GADGET_EVENT_DISABLED, .value = 1});
+}
+
 u32 GadgetGetKind(const Gadget& gadget) {
     static std::vector<const Gadget*> s_kinds;
     const auto found = std::ranges::find(s_kinds, &gadget);

@@ -20,6 +20,7 @@ struct Gadget {
     void (*choose)(Player& player, Agent& gadget, u32 answer) = nullptr;  // one of those that GadgetSay has offered
 };
 Agent& GadgetPlace(CZone& zone, const Gadget& gadget, Coord2f point, f32 angle = 0);  // the gadget must last
+void GadgetDisable(const Agent& gadget);                                              // nobody aims at it any more
 u32 GadgetGetKind(const Gadget& gadget);                                              // by which clients know it
 
 // What he reads on it, with answers by their string ids. It stays until he chooses, or has seen enough.

@@ -103,6 +103,7 @@ const Gadget CHEST{.modelFileId = 405027, .name = TEXT_CHEST, .use = [](Player& 
                        CText(TEXT_CHEST_OPENED).CopyTo(name.name);
                        player.zone->Say(name);
                        Drop(chest, std::move(chest.item), player.agent->id);
+                       GadgetDisable(chest);
                    }};
 
 void PlaceChest(CZone& zone) {

@@ -110,9 +110,6 @@ bool IsTurnOf(const Player& player, ETask task) {
     if (!isTurn) Refuse(player, TEXT_NOTHING_TO_DO);
     return isTurn;
 }
-void Disable(const Agent& gadget) {
-    gadget.zone->Say(GadgetMsgEvent{.agentId = gadget.id, .event = GADGET_EVENT_DISABLED, .value = 1});
-}
 
 void Light(Player& player, Agent& lamp);
 void OpenSluice(Player& player, Agent& winch);
@@ -141,7 +138,7 @@ void OpenSluice(Player& player, Agent& winch) {
     s_mines[zone].endsAt = zone.now + WATER_SECONDS;
     MissionCallFoes(player);  // the noise has woken others
     zone.Say(GadgetMsgEvent{.agentId = winch.id, .event = GADGET_EVENT_OPEN});
-    Disable(winch);
+    GadgetDisable(winch);
     MissionMsgProgress water{.progressId = 1,
                              .word = 0,
                              .codedContent = {},
@@ -167,7 +164,7 @@ void Throw(Player& player, Agent& thrower) {
                             .seconds = FLIGHT_SECONDS,
                             .point = {wall.x, wall.y}});
     zone.Say(GadgetMsgEvent{.agentId = thrower.id, .event = GADGET_EVENT_LAUNCH});
-    Disable(thrower);
+    GadgetDisable(thrower);
 }
 
 // ---- What happens there ----

@@ -38,9 +38,11 @@ void Ask(Player& player, u32 mapId) {
     TravelTo(player, *map, map->start);
 }
 
+constexpr u32 TEXT_LEAVE_PARTY = 62272;    // who goes alone
+const TState<std::optional<u32>> s_asked;  // players, about the way to this map
+
 // False: it's the first time that he wants to go there, and he is asked.
 bool WasAsked(const Player& player, u32 mapId, const CText& text) {
-    static const TState<std::optional<u32>> s_asked;
     if (std::exchange(s_asked[player], mapId) == mapId) return true;
     MissionMsgQuestion question{.word = 0, .codedText = {}};
     text.CopyTo(question.codedText);
@@ -48,9 +50,7 @@ bool WasAsked(const Player& player, u32 mapId, const CText& text) {
     return false;
 }
 
-// Who goes alone leaves his party.
 bool IsSure(const Player& player, u32 mapId) {
-    constexpr u32 TEXT_LEAVE_PARTY = 62272;
     return PartyIsLeader(player) || WasAsked(player, mapId, TEXT_LEAVE_PARTY);
 }
 
@@ -102,12 +102,16 @@ bool IsGuide(const Player& player, const Person& person) {
     const EWay his = !goal ? TO_THE_NEXT_MAP : goal->land != zone.map.land ? ACROSS_THE_LAKE : TO_ANOTHER_PLACE;
     return person.role == u"Guide" && way == his;
 }
+template <u32 label>
 void Lead(Player& player, const Person& person) {
-    Ask(player, person.section->Number(LEADS, player.zone->map.nextMap));
+    const u32 mapId = person.section->Number(LEADS, player.zone->map.nextMap);
+    if (PartyIsLeader(player) || std::exchange(s_asked[player], mapId) == mapId) return Ask(player, mapId);
+    TalkSay(player, TEXT_LEAVE_PARTY);
+    TalkOffer(player, label);
 }
-const CTalkAnswer s_way({TEXT_CHOICE_TRAVEL, Lead, IsGuide<TO_THE_NEXT_MAP>});
-const CTalkAnswer s_ferry({TEXT_CHOICE_FERRY, Lead, IsGuide<ACROSS_THE_LAKE>});
-const CTalkAnswer s_road({TEXT_CHOICE_ROAD, Lead, IsGuide<TO_ANOTHER_PLACE>});
+const CTalkAnswer s_way({TEXT_CHOICE_TRAVEL, Lead<TEXT_CHOICE_TRAVEL>, IsGuide<TO_THE_NEXT_MAP>});
+const CTalkAnswer s_ferry({TEXT_CHOICE_FERRY, Lead<TEXT_CHOICE_FERRY>, IsGuide<ACROSS_THE_LAKE>});
+const CTalkAnswer s_road({TEXT_CHOICE_ROAD, Lead<TEXT_CHOICE_ROAD>, IsGuide<TO_ANOTHER_PLACE>});
 
 }  // namespace
 

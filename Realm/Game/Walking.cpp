@@ -1,5 +1,6 @@
 #include "Realm/Game/Walking.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Base/Math.h"
@@ -57,14 +58,30 @@ void Start(Agent& agent, std::vector<Coord2f> corners, EAgentMove kind, const Pl
     SayGoal(agent, agent.walk.corners.back(), except);
 }
 
-// Stops well within reach, so that a small step of the other one doesn't matter. Companions come from the sides: the
-// straight way is their leader's.
-bool Approach(Agent& agent, const Agent& target) {
-    constexpr f32 SIDES[] = {-1.2f, 0.7f, 1.2f, -0.7f};
-    const CGround& ground = GetGround(agent);
+// Well within reach, so that a small step of the target doesn't matter. Companions come from the sides: the straight
+// way is their leader's. Two players who want the same don't stand in each other.
+Coord2f FindPlaceBeside(const Agent& agent, const Agent& target) {
+    constexpr f32 SIDES[] = {-1.2f, 0.7f, 1.2f, -0.7f}, TURNS[] = {0, 0.6f, -0.6f, 1.2f, -1.2f}, ELBOW_ROOM = 40;
     const f32 angle = GetAngle(agent.point - target.point) + (agent.leader ? SIDES[agent.id % arrsize(SIDES)] : 0);
-    Coord2f goal = target.point + Coord2f{std::cos(angle), std::sin(angle)} * (agent.errand.reach * 0.7f);
-    if (!ground.IsOpen(goal)) goal = target.point;
+    const auto isTaken = [&](Coord2f place) {
+        return std::ranges::any_of(agent.zone->agents, [&](const auto& entry) {
+            const Agent& other = entry.second;
+            const std::vector<Coord2f>& way = other.walk.corners;
+            return other.player && &other != &agent && &other != &target &&
+                   GetDistance(way.empty() ? other.point : way.back(), place) < ELBOW_ROOM;
+        });
+    };
+    for (const f32 turn : TURNS) {
+        const Coord2f way{std::cos(angle + turn), std::sin(angle + turn)};
+        const Coord2f place = target.point + way * (agent.errand.reach * 0.7f);
+        if (GetGround(agent).IsOpen(place) && (agent.leader || !isTaken(place))) return place;
+    }
+    return target.point;
+}
+
+bool Approach(Agent& agent, const Agent& target) {
+    const CGround& ground = GetGround(agent);
+    Coord2f goal = FindPlaceBeside(agent, target);
     std::vector<Coord2f> corners = ground.FindWay(agent.point, goal);
     if (corners.empty()) return false;
     goal = corners.back();

@@ -8,7 +8,7 @@
 #include "Net/Msg/MsgChannel.h"
 
 constexpr f32 MAX_SPEED = 10000;
-constexpr f32 STOPS_AT_GOAL = 48;  // so near to its goal a stopped agent walks the rest
+constexpr f32 STOPS_AT_GOAL = 120;  // so near to its goal a stopped agent walks the rest
 
 // ---- What a server may not say ----
 
