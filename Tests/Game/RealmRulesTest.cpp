@@ -631,6 +631,25 @@ TEST_F(RealmRules, HoundsKillWhoDoesNotFightAndHeRisesAtTheStart) {
     EXPECT_EQ(bjarne.Find(u"Hound").foe, 0u);
 }
 
+TEST_F(RealmRules, HoundsComeBackWhenNobodyIsThereAnyMore) {
+    CTestPlayer anna(m_realm, ANNA, HOLLOW);
+    Agent& agent = *anna->agent;
+    const Coord2f den = anna.Find(u"Hound").point;
+    const auto countHounds = [&] {
+        return std::ranges::count_if(anna->zone->agents, [](const auto& entry) {
+            return entry.second.person && entry.second.person->key == u"Hound" && entry.second.IsAlive();
+        });
+    };
+    WalkPlace(agent, den);
+    while (countHounds())
+        FightHurt(anna.Find(u"Hound"), agent, 1000, 0);
+    anna.Pass(400);
+    EXPECT_EQ(countHounds(), 0);
+    WalkPlace(agent, anna->zone->map.start.point);
+    anna.Pass(1);
+    EXPECT_EQ(countHounds(), 2);
+}
+
 TEST_F(RealmRules, WhoHasAFriendOnHisFeetLiesLonger) {
     CTestPlayer anna(m_realm, ANNA, LANDING), cleo(m_realm, u"Cleo Reed", LANDING);
     anna.Ask(PartyCmdInvitePlayer{.playerNumber = cleo->number});
