@@ -339,7 +339,8 @@ void PackArmor() {
                     for (const PartSheet& sheet : piece.sheets)
                         part.Add(sheet);
                     StoredModel model = part.MakeModel(sex);
-                    constexpr u32 SOUNDS_LIKE[ARMOR_SUITS] = {0x800, 0x4000, 0x8};  // leather, plate and cloth
+                    // Leather and plate. Cloth sounds like leather: its own flag would make its wearer lean with slopes.
+                    constexpr u32 SOUNDS_LIKE[ARMOR_SUITS] = {0x800, 0x4000, 0x800};
                     model.geometryClassFlags |= SOUNDS_LIKE[suit];
                     DrawPictures(&model, part, piece);
                     PackStoreWithPicture(GetArmorModel(sex, suit, i), model);
