@@ -65,6 +65,9 @@ TEST(CharHero, MercenariesLookLikeThePlayer) {
     CharCliMercenaryRelease(30);
     EXPECT_EQ(run.TakeSentIds(), (MsgIds{CharAskMercenaryHero::FIELDS[0], CharAskMercenary::FIELDS[0]}));
     EXPECT_EQ(available(), MsgIds{});
+    run.TakeUiMsgs();
+    run.Receive(CharMsgHeroData{.hero = 30});
+    EXPECT_EQ(run.TakeUiMsgs(), MsgIds{UI_MSG_HERO_BLOCKED}) << "lists still offer him";
 }
 
 TEST(CharHero, HenchmenAndPets) {

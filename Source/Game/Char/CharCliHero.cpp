@@ -204,7 +204,9 @@ static void OnHeroData(const CharMsgHeroData& msg) {
     std::copy(std::begin(msg.items), std::end(msg.items), data->items);
     std::copy(std::begin(msg.dyes), std::end(msg.dyes), data->dyes);
     StrCopy(data->name, msg.name, arrsize(data->name));
-    if (!wasUnlocked && msg.flags & HERO_UNLOCKED) CharPost(UI_MSG_HERO_AVAILABLE, msg.hero);
+    const bool isUnlocked = msg.flags & HERO_UNLOCKED;
+    if (isUnlocked && !wasUnlocked) CharPost(UI_MSG_HERO_AVAILABLE, msg.hero);
+    if (!isUnlocked && wasUnlocked) FrameBroadcastMsg(UI_MSG_HERO_BLOCKED);
 }
 
 static void OnHero(const CharMsgHero& msg) {

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Frame/Controls/CtlText.h"
 #include "Game/Char/CharCliHero.h"
 #include "Game/Party/PartyCli.h"
@@ -85,13 +87,20 @@ class CPtSearchHeroList : public CCompanionList {
         for (const u32 heroId : PtGetAvailableHeroes())
             Add(heroId);
     }
+    void RemoveLost() const {
+        const TArray<u32> heroIds = PtGetAvailableHeroes();
+        for (u32 heroId = 1; heroId < HEROES; ++heroId)
+            if (!std::ranges::count(heroIds, heroId)) Remove(heroId);
+    }
     const char16_t* Describe(u32 heroId) const override { return PtDescribeHero(heroId); }
     bool IsInParty(u32 heroId) const override { return CharCliHeroFind(heroId) && CharCliHeroFind(heroId)->agentId; }
 
 public:
-    static constexpr UiHandler HANDLERS[] = {
-        UiOn<UI_MSG_HERO_AVAILABLE, &CPtSearchHeroList::Add>(), UiOn<UI_MSG_HERO_ADDED, &CPtSearchHeroList::MarkAll>(),
-        UiOn<UI_MSG_HERO_REMOVED, &CPtSearchHeroList::MarkAll>(), UiOnAll(CCompanionList::HANDLERS)};
+    static constexpr UiHandler HANDLERS[] = {UiOn<UI_MSG_HERO_AVAILABLE, &CPtSearchHeroList::Add>(),
+                                             UiOn<UI_MSG_HERO_BLOCKED, &CPtSearchHeroList::RemoveLost>(),
+                                             UiOn<UI_MSG_HERO_ADDED, &CPtSearchHeroList::MarkAll>(),
+                                             UiOn<UI_MSG_HERO_REMOVED, &CPtSearchHeroList::MarkAll>(),
+                                             UiOnAll(CCompanionList::HANDLERS)};
 };
 
 class CPtSearchHenchmanList : public CCompanionList {
