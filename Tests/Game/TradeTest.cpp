@@ -36,6 +36,16 @@ TEST(Trade, ARequestIsAnsweredAndThenPrompts) {
     EXPECT_EQ(run.TakeUiMsgs(), (MsgIds{UI_MSG_TRADE_START}));
 }
 
+TEST(Trade, WhoeverAsksSomebodyElseIsNotPrompted) {
+    CGameRun run;
+    run.Receive(TradeMsgRequest{.partnerNumber = 2});  // who went away again
+    run.m_onUiMsg = [](u32, const void* msg, void*) {
+        EXPECT_EQ(static_cast<const UiMsgTradeStart*>(msg)->prompt, 0u);
+    };
+    run.Receive(TradeMsgStarted{.partnerNumber = 3});
+    EXPECT_EQ(run.TakeUiMsgs(), (MsgIds{UI_MSG_TRADE_START}));
+}
+
 TEST_F(TradeTest, CommandsWaitForEachOther) {
     EXPECT_TRUE(TradeCliAddItem(31, 5));
     EXPECT_TRUE(TradeCliIsBusy());

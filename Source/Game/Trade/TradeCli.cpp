@@ -37,7 +37,7 @@ struct TradeState {
     bool isActive = false;
     bool isSubmitted = false;
     bool isAccepted = false;
-    bool wasAsked = false;  // by the partner
+    u32 askedBy = 0;  // the player whose request was answered last
     u32 pending = TRADE_NO_COMMAND;
     TradeItem item = {};  // what the pending command is about
     u32 gold = 0;
@@ -69,13 +69,14 @@ void End() {
 }
 
 void OnRequest(const TradeMsgRequest& message) {
-    s_trade->wasAsked = true;
+    s_trade->askedBy = message.partnerNumber;
     GcSendMessage(TradeCmdAgree{.partnerNumber = message.partnerNumber});
 }
 void OnStarted(const TradeMsgStarted& message) {
     if (s_trade->isActive) return;
     s_trade->isActive = true;
-    const UiMsgTradeStart msg{std::exchange(s_trade->wasAsked, false), message.partnerNumber};
+    const bool wasAsked = std::exchange(s_trade->askedBy, 0) == message.partnerNumber;
+    const UiMsgTradeStart msg{wasAsked, message.partnerNumber};
     FrameBroadcastMsg(UI_MSG_TRADE_START, &msg);
 }
 
