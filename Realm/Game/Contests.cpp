@@ -118,6 +118,9 @@ void ContestsTell(Player& player) {
                                            0, cup ? cup->round : tournament.rounds, INSTANCE, tournament.teamSize,
                                            tournament.minutes, static_cast<u32>(tournament.parties.size()),
                                            tournament.tickets, 0, cup ? cup->period : u32{CUP_OVER}}});
+        if (cup)
+            player.session->Say(MissionMsgTournamentJoined{.tournamentId = tournament.number,
+                                                           .instance = CupHas(player) ? INSTANCE : 0});
     }
     player.session->Say(MissionMsgTournamentTable{.step = MISSION_TABLE_END});
 }

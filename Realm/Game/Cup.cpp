@@ -196,6 +196,10 @@ const Cup* CupFind(const CRealm& realm, u32 tournament) {
     return run.hasOpened && run.tournament.number == tournament ? &run : nullptr;
 }
 
+bool CupHas(const Player& player) {
+    return player.party && FindTeam(s_runs[player.zone->realm], *player.party->players.front()->account);
+}
+
 void CupShowBattle(Player& leader) {
     enum EBattleType : u32 { REGISTER = 6, PLAY_ROUND = 7, NO_TOURNAMENT = 10 };
     Run& run = s_runs[leader.zone->realm];
@@ -221,8 +225,6 @@ void CupRegister(Player& leader) {
         {.name = leader.character, .opponent = NOBODY, .status = REGISTERED, .isStillIn = true});
     run.leaders.push_back(leader.account);
     ++run.version;
-    for (const Player* const member : leader.party->players)
-        member->session->Say(MissionMsgTournamentJoined{.tournamentId = run.tournament.number, .instance = 1});
     TellAll(leader.zone->realm);
 }
 

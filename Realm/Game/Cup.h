@@ -15,6 +15,8 @@ struct Cup {
 };
 const Cup* CupFind(const CRealm& realm, u32 tournament);  // null: that one isn't open
 
+bool CupHas(const Player& player);  // his party has registered
+
 constexpr u32 BATTLE_OF_CUP = 3;        // by which clients join it
 void CupShowBattle(Player& leader);     // what he can do there now
 void CupRegister(Player& leader);       // or refuses

@@ -188,6 +188,7 @@ TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
     Queue(anna, BATTLE_OF_CUP);
     EXPECT_EQ(getAnna().name, ANNA);
     EXPECT_FALSE(CupGetMatch(*anna));
+    EXPECT_TRUE(anna.HasHeard(MissionMsgTournamentJoined{.tournamentId = CUP, .instance = 1}));
 
     for (const u32 round : {1, 2}) {
         wait(7 * MINUTE);
@@ -205,7 +206,9 @@ TEST_F(RealmBattle, WhoWinsAllRoundsWinsTheTournament) {
     EXPECT_TRUE(anna.HasHeard(praise));
     EXPECT_EQ(CupFind(m_realm, CUP)->period, CUP_OVER);
     EXPECT_EQ(getAnna().status, 13u) << "the winner";
+    anna.Forget();
     wait(2 * MINUTE);
+    EXPECT_TRUE(anna.HasHeard(MissionMsgTournamentJoined{.tournamentId = CUP, .instance = 0})) << "of the next one";
     EXPECT_EQ(CupFind(m_realm, CUP)->period, CUP_REGISTRATION);
     EXPECT_TRUE(CupFind(m_realm, CUP)->tournament.parties.empty());
 }
