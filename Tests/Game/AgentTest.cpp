@@ -50,14 +50,10 @@ TEST(Agent, WalksWhereTheServerSendsIt) {
     run.Advance(1);
     ExpectAt(7, 100, 250);
 
+    run.Goal(7, 100, 370);  // all of this comes late
     run.Receive(AgentMsgStop{.agentId = 7});
-    EXPECT_EQ(AgentGetVelocity(7), Coord2f{});
-    ExpectAt(7, 100, 250);
-
-    run.Goal(7, 100, 260);  // so near to the goal it walks the rest
-    run.Receive(AgentMsgStop{.agentId = 7});
-    run.Advance(1);
-    ExpectAt(7, 100, 260);
+    run.Advance(3);
+    ExpectAt(7, 100, 370);
     EXPECT_EQ(AgentGetVelocity(7), Coord2f{});
 
     run.Receive(AgentMsgPlace{.agentId = 7, .point = {900, 900}, .plane = 3});
@@ -122,6 +118,27 @@ TEST(Agent, OwnMovesWaitForNoServer) {
     run.Goal(7, 400, 180);  // the server has something else in mind: it wins in the end
     run.Advance(10);
     ExpectAt(7, 400, 180);
+}
+
+TEST(Agent, WhomTheServerStopsNeedNotTurnRound) {
+    AgentRun run;
+    const AgentPoint goal{100, 900, 0};
+    for (const bool isYielded : {true, false}) {  // else the next second belongs to the player
+        SCOPED_TRACE(isYielded);
+        AgentSetOwnMove(7, &goal, AGENT_MOVE_FORWARD, {});
+        run.Advance(0.5f);
+        const f32 y = AgentGetPoint(7).y;
+        if (isYielded) AgentYieldOwnMove(7);
+        run.Goal(7, 100, y - 40);
+        run.Receive(AgentMsgStop{.agentId = 7});
+        run.Advance(0.3f);
+        ExpectAt(7, 100, isYielded ? y : y + 30);
+        EXPECT_EQ(AgentGetDirection(7), (Coord2f{0, 1}));
+    }
+    AgentBreakOwnMove(7);  // who falls stays where the server saw it
+    run.Advance(2);
+    ExpectAt(7, 100, 160);
+    EXPECT_EQ(AgentGetVelocity(7), Coord2f{});
 }
 
 TEST(Agent, ServersCannotBreakTheWorld) {

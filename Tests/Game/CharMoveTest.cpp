@@ -1,6 +1,7 @@
 #include "Game/Char/CharCliMove.h"
 
 #include "Game/Char/CharCliAction.h"
+#include "Game/Char/CharCliSkill.h"
 #include "Game/CharRun.h"
 
 static void ExpectAt(f32 x, f32 y) {
@@ -104,6 +105,50 @@ TEST(CharMove, TheCameraFollowsOnlyWalksToAGoal) {
     CharCliActionInteract(20, 0);
     run.Receive(AgentMsgFollow{.agentId = 7, .point = {1000, 1500}, .goalAgent = 20});
     EXPECT_TRUE(CharCliMoveGoalIsRecent());
+}
+
+TEST(CharMove, AnOrderOutlastsTheKeyThatWasHeldBefore) {
+    const AgentMsgFollow toFoe{.agentId = 7, .point = {1000, 2000}, .goalAgent = 20};
+    for (const bool isLetGoFirst : {true, false}) {
+        SCOPED_TRACE(isLetGoFirst);
+        CCharRun run;
+        run.Enter();
+        CharCliMoveDirection({1, 0}, 500, 1, 0, false);
+        CharCliActionAttack(20, 0);
+        if (isLetGoFirst) CharCliStopMoving();
+        run.Receive(toFoe);
+        AgentAdvance(1000);
+        CharCliStopMoving();
+        AgentAdvance(1000);
+        ExpectAt(1000, 1560);
+
+        CharCliMoveDirection({1, 0}, 500, 1, 0, false);  // he thinks better of it
+        run.Receive(toFoe);                              // which the server couldn't know yet
+        AgentAdvance(1000);
+        ExpectAt(1280, 1560);
+    }
+}
+
+TEST(CharMove, WhoeverFallsOrCastsRunsNoFarther) {
+    CCharRun run;
+    run.Enter();
+    const auto halt = [&] {  // it sees the character a little behind
+        run.Receive(AgentMsgGoal{.agentId = 7, .point = {AgentGetPoint(7).x - 20, 1000}});
+        run.Receive(AgentMsgStop{.agentId = 7});
+    };
+    CharCliMoveDirection({1, 0}, 2000, 1, 0, false);
+    AgentAdvance(500);
+    EXPECT_EQ(CharCliUseSkill(7, 1, 0, 0), CHAR_USE_SKILL_SENT);
+    halt();
+    AgentAdvance(500);
+    ExpectAt(1140, 1000);
+    EXPECT_EQ(AgentGetDirection(7), (Coord2f{1, 0}));
+    CharCliMoveDirection({1, 0}, 2000, 1, 0, false);
+    AgentAdvance(500);
+    halt();
+    run.Receive(CharMsgStatus{.agentId = 7, .status = CHAR_STATUS_DEAD});
+    AgentAdvance(2000);
+    ExpectAt(1280, 1000);
 }
 
 TEST(CharMove, ACloseCameraTurnsTheBody) {

@@ -338,6 +338,8 @@ TEST_F(Walking, AHeldKeyDoesNotTakeOverFromAWalkToSomething) {
     Run(0.2f);
     const Coord2f goal = HOME + Coord2f{200, 0};
     GmWalkWalkToPoint({goal.x, goal.y});
+    Run(0.2f);
+    GmWalkKeyUp(CONST_KEY_FORWARD);  // nor does it end that
     Run(2);
     EXPECT_NEAR(Length(AgentGetPointXY(ANNA) - goal), 0, 1);
     GmWalkKeyDown(CONST_KEY_FORWARD);

@@ -1,4 +1,5 @@
 #include "Base/Log.h"
+#include "Base/Math.h"
 #include "Frame/Dialog/DlgMsg.h"
 #include "Game/Char/CharCliAction.h"
 #include "Game/Char/CharCliHero.h"
@@ -201,6 +202,35 @@ TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
                   return itemId && ItemCliGetData(itemId)->definition == tusk && ItemCliGetQuantity(itemId) == 2;
               });
           })});
+}
+
+// As far as both agree on it.
+static bool IsWhereTheRealmSeesHim() {
+    constexpr f32 AGREED = 48;
+    const Coord2f apart = AgentGetPointXY(CharCliAgentGetControlled()) - GetRealmPlayer().agent->point;
+    return MathDot(apart, apart) <= AGREED * AGREED;
+}
+
+TEST_F(RealmGameDeathTest, WhoeverActsWhileHeRunsIsWhereTheRealmSeesHim) {
+    constexpr u32 HEALING = 0;  // takes a second
+    const auto stands = [] { return AgentGetVelocity(CharCliAgentGetControlled()) == Coord2f{}; };
+    const auto follow = [] {
+        const Coord2f own = GetRealmPlayer().agent->point;
+        for (const Agent* const foe : FightFindNear(*GetRealmPlayer().agent, 5000, true))
+            if (MathDot(foe->point - own, foe->point - own) > 600 * 600) return CharCliActionFollow(foe->id);
+        ADD_FAILURE() << "nobody is far away";
+    };
+    const auto hold = [] { KeyOnDownEvent({'W', 0, 0}); };
+    const auto letGo = [] { KeyOnUpEvent({'W', 0, 0}); };
+    const auto heal = [] {
+        const u32 agent = CharCliAgentGetControlled();
+        EXPECT_EQ(CharCliUseSkill(agent, HEALING, agent, 0), CHAR_USE_SKILL_SENT);
+    };
+    Play({Do(hold, 15), Do(heal), Until("he casts", [] { return GetRealmPlayer().agent->action.has_value(); }),
+          Do([=] { EXPECT_TRUE(stands() && IsWhereTheRealmSeesHim()); }), Do(follow, 10), Do(letGo, 10),
+          Do([=] { EXPECT_FALSE(stands()) << "the key was held before"; }), Until("he is there", stands),
+          Do([] { EXPECT_TRUE(IsWhereTheRealmSeesHim()); })},
+         {.mapId = 1, .character = u"Bjarne Stonehand"});
 }
 
 TEST_F(RealmGameDeathTest, WhoeverMakesAnAccountGoesOnWithItsPassword) {

@@ -64,6 +64,7 @@ void AgentResetAll(bool discard) {
         AgentDestroy(context.agents.Top()->agentId);
     context.places.Clear();
     context.ownAgent = 0;
+    context.isOwnAhead = false;
     if (!discard) return;
     context.mapRect = context.bounds = {};
     for (u32 definition = 0; definition < QZ_AGENTDEFS; ++definition) {

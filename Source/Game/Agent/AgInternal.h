@@ -48,13 +48,15 @@ struct AgentContext {
     u32 timeMs = 0;
     bool isDebug = false;
 
-    // The move that the player made last, until the server must have answered it.
+    // The character that the player steers. It is ahead of the server until that must have answered the last move.
     u32 ownAgent = 0;
+    bool isOwnAhead = false;
     u32 ownUntilMs = 0;
-    bool hasOwnReport = false;  // it has, and its answer waits to be compared
+    bool hasOwnReport = false;  // the answer has come, and waits to be compared
 };
 AgentContext& AgentGetContext();
 
+constexpr f32 AGENT_AGREED = 48;  // so far the place of the player's character may differ from the server's
 constexpr u32 AGENT_NO_PLACE = 0xFFFFFFFF;
 u32 AgentFind(const AgentContext& context, u32 agentId);  // index, or AGENT_NO_PLACE
 void AgentWalkTo(AgentContext& context, u32 index, const AgentPoint& goal, u32 goalAgent, EAgentMove kind);

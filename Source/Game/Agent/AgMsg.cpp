@@ -8,7 +8,6 @@
 #include "Net/Msg/MsgChannel.h"
 
 constexpr f32 MAX_SPEED = 10000;
-constexpr f32 STOPS_AT_GOAL = 120;  // so near to its goal a stopped agent walks the rest
 
 // ---- What a server may not say ----
 
@@ -90,25 +89,36 @@ static void LogReport(const AgentContext& context, u32 index, const char* what, 
            std::sqrt(MathDot(apart, apart)));
 }
 
+static bool IsOwnAhead(const AgentContext& context, u32 agentId) {
+    return context.isOwnAhead && agentId == context.ownAgent;
+}
+
 // What the player's character does anyway is only remembered.
 static bool IsOwnAnswer(AgentContext& context, u32 index) {
-    if (context.agents[index].agentId != context.ownAgent) return false;
+    if (!IsOwnAhead(context, context.agents[index].agentId)) return false;
     context.hasOwnReport = true;
     return true;
 }
 
+// The player's character has run on while the server's word was on its way. It needn't turn round for that.
+static bool HasPassed(const AgentContext& context, u32 index, const AgentPoint& goal) {
+    if (context.agents[index].agentId != context.ownAgent) return false;
+    const AgentBody& body = context.bodies[index];
+    const Coord2f way = Coord2f{goal.x, goal.y} - body.point;
+    return MathDot(way, way) <= AGENT_AGREED * AGENT_AGREED && MathDot(way, body.velocity) <= 0;
+}
+
 static void OnTurn(AgentContext& context, u32 index, const AgentMsgTurn& msg) {
     context.agents[index].nextKind = static_cast<EAgentMove>(msg.kind);
-    if (context.agents[index].agentId != context.ownAgent) context.bodies[index].direction = GetDirection(msg.angle);
+    if (!IsOwnAhead(context, msg.agentId)) context.bodies[index].direction = GetDirection(msg.angle);
 }
 
 static void OnStop(AgentContext& context, u32 index, const AgentMsgStop&) {
     CAgent& agent = context.agents[index];
     LogReport(context, index, "stops", {agent.goal.x, agent.goal.y});
     agent.report.kind = AGENT_MOVE_NONE;
-    if (IsOwnAnswer(context, index) || !agent.kind) return;
-    const Coord2f rest = Coord2f{agent.goal.x, agent.goal.y} - context.bodies[index].point;
-    if (agent.goalAgent || MathDot(rest, rest) > STOPS_AT_GOAL * STOPS_AT_GOAL) AgentStand(context, index);
+    // Its goal is where it stops: who is late walks the rest.
+    if (!IsOwnAnswer(context, index) && agent.goalAgent) AgentStand(context, index);
 }
 
 static void SetGoal(AgentContext& context, u32 index, const f32 (&point)[2], u32 plane, u32 startPlane, u32 goalAgent) {
@@ -119,10 +129,11 @@ static void SetGoal(AgentContext& context, u32 index, const f32 (&point)[2], u32
         LogMsg(LOG_ERROR, "Agent %u is sent out of the world: dropped", agent.agentId);
         return;
     }
+    if (goalAgent && IsOwnAhead(context, agent.agentId)) return;  // the player has turned to something else since
     const AgentPoint goal{point[0], point[1], plane};
     agent.report = {goal, kind};
-    if (goalAgent && agent.agentId == context.ownAgent) context.ownAgent = 0;  // no answer to a move
     if (!IsOwnAnswer(context, index)) {
+        if (!goalAgent && HasPassed(context, index, goal)) return AgentStand(context, index);
         context.bodies[index].plane = startPlane;
         AgentWalkTo(context, index, goal, goalAgent, kind);
     }
@@ -149,7 +160,7 @@ static void OnPlace(AgentContext& context, u32 index, const AgentMsgPlace& msg) 
     }
     const Coord2f point{msg.point[0], msg.point[1]};
     LogReport(context, index, "is put elsewhere", point);
-    if (msg.agentId == context.ownAgent) context.ownAgent = 0;
+    AgentYieldOwnMove(msg.agentId);
     AgentStand(context, index);
     context.bodies[index].point = point;
     context.bodies[index].plane = msg.plane;

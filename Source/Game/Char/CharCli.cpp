@@ -58,6 +58,11 @@ CharControlled* CharGetLiving() {
     return controlled && !CharIsDead(controlled->agentId) ? controlled : nullptr;
 }
 
+void CharLetServerLead(CharControlled& controlled) {
+    controlled.isSteered = false;
+    AgentYieldOwnMove(controlled.agentId);
+}
+
 // ---- Getters ----
 
 u32 CharCliAgentGetControlled() {

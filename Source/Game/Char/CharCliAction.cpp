@@ -12,7 +12,7 @@
 static bool BeginAction() {
     CharControlled* const controlled = CharGetControlled();
     if (!controlled || controlled->flags & CHAR_BUSY) return false;
-    controlled->isSteered = false;  // where it goes now, the server says
+    CharLetServerLead(*controlled);
     FrameBroadcastMsg(UI_MSG_ACTION_CLEARED);
     return true;
 }

@@ -22,8 +22,13 @@ static void OnVital(const CharMsgVital& msg) {
                              std::clamp(msg.rate, -1.0f, 1.0f));
 }
 
+static void SetStatus(CChar& character, u32 status) {
+    character.status = status;
+    if (status & CHAR_STATUS_DEAD) AgentBreakOwnMove(character.agentId);
+}
+
 static void OnStatus(const CharMsgStatus& msg) {
-    CharEnsure(msg.agentId).status = msg.status;
+    SetStatus(CharEnsure(msg.agentId), msg.status);
     g_charHooks.setStatus(msg.agentId, msg.status);
 }
 
@@ -70,7 +75,7 @@ static void OnEvent(const CharMsgEvent& msg) {
         case CHAR_EVENT_FADE:
             return view.setAlphaTarget(agent, std::clamp(number, 0.0f, 1.0f), msg.value);
         case CHAR_EVENT_STATUS:
-            character->status = msg.value;
+            SetStatus(*character, msg.value);
             return view.setStatus2(agent, msg.value);
         case CHAR_EVENT_ATTACK_SPEED:
             return SetAttackSpeed(*character, number, msg.factor);
@@ -135,6 +140,7 @@ static void OnEvent(const CharMsgEvent& msg) {
         case CHAR_EVENT_NEXT_ACTIVATION:
             return view.charNextActivation(agent, std::max(number, 0.0f));
         case CHAR_EVENT_KNOCK_DOWN:
+            AgentBreakOwnMove(agent);
             return view.charKnockDown(agent, std::max(number, 0.0f));
 
         case CHAR_EVENT_EMOTE:

@@ -74,12 +74,13 @@ void CharCliMoveToPoint(const MarkerPoint& point) {
 
 void CharCliStopMoving() {
     CharControlled* const controlled = CharGetControlled();
-    if (!controlled) return;
+    if (!controlled || AgentIsFollowing(controlled->agentId)) return;  // only his own walks end with a key
     const AgentPoint point = AgentGetPoint(controlled->agentId);
     const Coord2f left{point.x - controlled->lastSent.x, point.y - controlled->lastSent.y};
     if (MathDot(left, left) < 1 && point.plane == controlled->lastSent.plane) return;
     controlled->lastSent = point;
     AgentSetOwnMove(controlled->agentId, nullptr, AGENT_MOVE_NONE, {});
+    if (!controlled->isSteered) AgentYieldOwnMove(controlled->agentId);  // he has asked for something since
     GcSendMessage(CharAskStop{.point = {point.x, point.y}, .plane = point.plane});
 }
 

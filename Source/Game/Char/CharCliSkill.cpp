@@ -103,6 +103,8 @@ u32 CharCliUseSkill(u32 agentId, u32 hotKey, u32 targetAgent, u32 callout) {
     if (chapter && !(chapters >> chapter & 1)) return CHAR_USE_SKILL_CHAPTER;
     GcSendMessage(CharAskSkillUse{.agentId = agentId, .hotKey = hotKey, .target = targetAgent, .callout = callout});
     SetPending(agentId, slot, true);
+    if (CharControlled* const controlled = CharGetControlled(); controlled && controlled->agentId == agentId)
+        CharLetServerLead(*controlled);
     return CHAR_USE_SKILL_SENT;
 }
 

@@ -258,6 +258,7 @@ bool CharIsDead(u32 agentId);
 CharControlled* CharGetControlled();
 CharControlled* CharGetUnlocked();
 CharControlled* CharGetLiving();
+void CharLetServerLead(CharControlled& controlled);  // to what the player has asked for
 
 void CharRefreshAllegiances();    // tells the view of those that have changed
 void CharOnCreated(u32 agentId);  // a character is on the map

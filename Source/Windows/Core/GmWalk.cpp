@@ -250,7 +250,9 @@ bool UpdateKeys(u32 agentId, Coord2f position, f32 seconds) {
     GmWalkSetTurn(rate);
     if (keysChanged || turnChanged) {
         if (walks) GmWalkMoveDirection(position, GetKeyDirection(steering), STRIDE, steering, true);
-        if (keysChanged && !steering.Walks()) GmWalkStop();
+        // Whoever was sent to a place meanwhile goes on when the key is let go.
+        const bool isSent = s_walk.isSuspended && s_walk.target.point.IsPlaced() && !s_walk.target.isDirection;
+        if (keysChanged && !steering.Walks() && !isSent) GmWalkStop();
         s_walk.keys.sent.Mark();
     } else if (walks) {
         KeepWalking(position, steering);
