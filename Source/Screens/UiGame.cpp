@@ -372,13 +372,10 @@ void CGame::OnAgentInit() {
     }
     for (i32 child = GAME_CHILD_LOADING + 1; child <= GAME_CHILD_LAST; ++child)
         DestroyChild(child);
-    const bool isLoadingShown = !(s_missionConnectFlags & MISSION_WITHOUT_LOADING);
     if (const FrameId id =
-            UiScreenCreate(UI_SCREEN_GAME_VIEW, s_frameId, FRAME_STYLE_FILL, GAME_CHILD_VIEW, s_missionConnectFlags)) {
+            UiScreenCreate(UI_SCREEN_GAME_VIEW, s_frameId, FRAME_STYLE_FILL, GAME_CHILD_VIEW, s_missionConnectFlags))
         FrameSetLayer(id, -1);
-        if (isLoadingShown) FrameSetOpacity(id, 0);  // its windows would lie on the picture
-    }
-    if (isLoadingShown) FrameSendMsg(loading, LD_MSG_FINISH);
+    if (!(s_missionConnectFlags & MISSION_WITHOUT_LOADING)) FrameSendMsg(loading, LD_MSG_FINISH);
     DnStatSetEnabled(true);
     KeepDistrict();
     if (!MapIsDefault()) return;
@@ -582,11 +579,6 @@ void CGame::OnFrameNotify(const FrameMsgNotify& notify) {
             return;
         case GAME_CHILD_PREGAME:
             return OnPregameNotify(notify);
-        case GAME_CHILD_LOADING:
-            if (const FrameId view = FrameGetChild(s_frameId, GAME_CHILD_VIEW);
-                view && (notifyId == LD_NOTIFY_FADING || notifyId == FRAME_NOTIFY_DESTROY))
-                FrameFade(view, 0, 1, LD_FADE_SECONDS);
-            return;
         case GAME_CHILD_CREATION_WAIT:
         case GAME_CHILD_TRAVEL_WAIT:
             return OnWaitNotify(notify);

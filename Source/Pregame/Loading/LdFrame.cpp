@@ -275,8 +275,7 @@ void FadeWhenReady() {
     const bool isReady = AvIsCinematic() || !AvGetViewAgent() || AvIsDrawn(AvGetViewAgent());
     if (s_isFading || (!isReady && TimeGetMs() - s_finishTime < PATIENCE_MS)) return;
     s_isFading = true;
-    FrameFade(s_frameId, 1, 0, LD_FADE_SECONDS, FRAME_FADE_DESTROY);
-    FrameNotify(s_frameId, LD_NOTIFY_FADING);
+    FrameFade(s_frameId, 1, 0, 1.5f, FRAME_FADE_DESTROY);
 }
 
 void OnUpdate() {

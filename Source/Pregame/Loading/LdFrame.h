@@ -8,7 +8,5 @@
 u32 LdFrameProc(const FrameHdr* hdr, const void* msg, void* out);
 
 constexpr u32 LD_MSG_FINISH = FRAME_MSG_EX;  // the world is ready: it fades and is gone
-constexpr u32 LD_NOTIFY_FADING = FRAME_NOTIFY_EX;
-constexpr f32 LD_FADE_SECONDS = 1.5f;
 
 u32 LdGetRegionPicture(u32 region);  // the file id of its picture
