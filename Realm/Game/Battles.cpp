@@ -457,8 +457,10 @@ void Arrive(Player& player) {
     for (const Player* const member : zone.GetPlayers())
         ObserverShowTeams(*member);
     BattleShow(player);
-    const u32 side = ScoreGetSide(player.agent->team);
-    zone.SayEvent(*player.agent, {.event = CHAR_EVENT_TEAM_COLOR, .value = ScoreGetColor(side)});
+    const u32 color = ScoreGetColor(ScoreGetSide(player.agent->team));
+    for (const auto& [id, agent] : zone.agents)
+        if ((agent.player == &player || agent.leader == &player) && agent.IsCharacter())
+            zone.SayEvent(agent, {.event = CHAR_EVENT_TEAM_COLOR, .value = color});
 }
 
 void Fall(Agent& fallen, Agent& slayer) {
