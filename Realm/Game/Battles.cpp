@@ -260,8 +260,7 @@ bool HasOpponents(const CZone& zone) {  // or they are on their way
 }
 
 void ShowRivals(const Player& player) {
-    constexpr u32 PARTY = 1000;  // behind all others
-    MissionMsgParty record{.party = PARTY,
+    MissionMsgParty record{.party = PARTY_OF_RIVALS,
                            .teamToken = TEAM_FOES,
                            .codedName = {},
                            .colorId = ScoreGetColor(SIDE_RED),

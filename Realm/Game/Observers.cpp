@@ -28,8 +28,33 @@ std::vector<const Player*> GetGames(const CRealm& realm) {
     return games;
 }
 
-CText GetName(const Party& party) {
-    return CText(TEXT_PARTY_OF, {{TEXT_CODED1, LooksGetName(*party.players.front()->agent).Get()}});
+// Those who are still on their way to a battle count, too: clients introduce both teams to whoever comes first.
+bool IsComing(const Player& player) {
+    return !player.agent && player.partyToken && !player.isObserver;
+}
+
+const Player& GetLeader(const Party& party) {
+    const Player* leader = party.players.front();
+    for (const auto& other : leader->zone->realm.players.GetAll())
+        if (IsComing(*other) && other->partyToken == leader->partyToken && other->partyPlace < leader->partyPlace)
+            leader = other.get();
+    return *leader;
+}
+
+const Player* FindComingRival(const Player& player) {
+    const Player* leader = nullptr;
+    for (const auto& other : player.zone->realm.players.GetAll()) {
+        const bool isRival = player.partyToken && (other->opponents == player.partyToken ||
+                                                   (player.opponents && player.opponents == other->partyToken));
+        if (isRival && other->agent) return nullptr;  // his party is known
+        if (isRival && IsComing(*other) && (!leader || other->partyPlace < leader->partyPlace)) leader = other.get();
+    }
+    return leader;
+}
+
+CText GetName(const Player& leader) {
+    return CText(TEXT_PARTY_OF,
+                 {{TEXT_CODED1, CText(TEXT_LITERAL, {{TEXT_STR1, leader.character.c_str()}}).Get()}});
 }
 
 const u32* FindTabard(CRealm& realm, const Player& player) {
@@ -48,11 +73,11 @@ MissionMsgObserveGame Describe(const Player& first) {
                                .teamCount = 0,
                                .teams = {}};
     for (const Party& party : zone.parties) {
-        const Player& leader = *party.players.front();
+        const Player& leader = GetLeader(party);
         if (game.teamCount == arrsize(game.teams)) break;
         auto& team = game.teams[game.teamCount++];
-        team.colorId = ScoreGetColor(ScoreGetSide(leader.agent->team));
-        GetName(party).CopyTo(team.codedName);
+        team.colorId = ScoreGetColor(ScoreGetSide(party.players.front()->agent->team));
+        GetName(leader).CopyTo(team.codedName);
         if (const u32* const tabard = FindTabard(zone.realm, leader)) {
             team.hasTabard = true;
             std::ranges::copy_n(tabard, arrsize(team.tabard), team.tabard);
@@ -167,24 +192,27 @@ void ObserverEnter(Player& player) {
 
 void ObserverShowTeams(const Player& player) {
     const CZone& zone = *player.zone;
-    for (const Party& party : zone.parties) {
-        const Player& leader = *party.players.front();
-        MissionMsgParty record{.party = party.number,
-                               .teamToken = leader.agent->team,
+    const auto show = [&](const Player& leader, u32 party, u32 team) {
+        MissionMsgParty record{.party = party,
+                               .teamToken = team,
                                .codedName = {},
-                               .colorId = ScoreGetColor(ScoreGetSide(leader.agent->team)),
+                               .colorId = ScoreGetColor(ScoreGetSide(team)),
                                .rank = 0,
                                .rating = 0,
                                .region = TERRITORIES,
                                .tabard = {},
                                .flags = 0};
-        GetName(party).CopyTo(record.codedName);
+        GetName(leader).CopyTo(record.codedName);
         if (const u32* const tabard = FindTabard(zone.realm, leader)) {
             std::ranges::copy_n(tabard, arrsize(record.tabard), record.tabard);
             record.flags = MISSION_PARTY_TABARD;
         }
         player.session->Say(record);
-    }
+    };
+    for (const Party& party : zone.parties)
+        show(GetLeader(party), party.number, party.players.front()->agent->team);
+    if (const Player* const rival = FindComingRival(player))
+        show(*rival, PARTY_OF_RIVALS, rival->opponents ? TEAM_FOES : TEAM_PLAYERS);
 }
 
 void ObserverLeave(Player& player) {

@@ -1,10 +1,12 @@
 #include "Base/Str.h"
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Guild/GuildWire.h"
+#include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Cup.h"
 #include "Realm/Game/Missions.h"
+#include "Realm/Game/Observers.h"
 #include "Realm/Game/Scores.h"
 
 // Battles in the Ring, from the queue to what is won there.
@@ -84,6 +86,18 @@ TEST_F(RealmBattle, TwoPartiesThatWaitMeetEachOther) {
     EXPECT_FALSE(anna->isLeaving);
     Queue(tormod);
     tormod.FollowTravel();
+    MissionMsgParty annas{.party = PARTY_OF_RIVALS,
+                          .teamToken = TEAM_PLAYERS,
+                          .codedName = {},
+                          .colorId = ScoreGetColor(SIDE_BLUE),
+                          .rank = 0,
+                          .rating = 0,
+                          .region = TERRITORIES,
+                          .tabard = {},
+                          .flags = MISSION_PARTY_TABARD};
+    CText(TEXT_PARTY_OF, {{TEXT_CODED1, CText(TEXT_LITERAL, {{TEXT_STR1, ANNA}}).Get()}}).CopyTo(annas.codedName);
+    std::ranges::copy(m_realm.accounts.guilds.Find(*anna->account)->tabard, annas.tabard);
+    EXPECT_TRUE(tormod.HasHeard(annas)) << "who comes first sees both teams";
     anna.FollowTravel();
     ASSERT_EQ(anna->zone, tormod->zone);
     EXPECT_NE(anna->agent->team, tormod->agent->team);
