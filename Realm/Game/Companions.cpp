@@ -241,6 +241,19 @@ void CompanionsDepart(Player& player) {
         SendAway(player, companion);
 }
 
+void CompanionsStay(Player& player) {
+    const auto stays = [&](const Player* member) { return member != &player && !member->isLeaving; };
+    const std::vector<Player*>& members = player.party->players;
+    const auto heir = std::ranges::find_if(members, stays);
+    if (heir == members.end()) return;
+    std::erase_if(player.companions, [&](const Companion& companion) {
+        if (companion.person->IsMember() || PetObeys(player, companion.agentId)) return false;
+        player.zone->Find(companion.agentId)->leader = *heir;
+        (*heir)->companions.push_back(companion);
+        return true;
+    });
+}
+
 void CompanionsDropTwins(Player& player) {
     for (const Companion& companion : std::vector(player.companions)) {
         const auto hasHim = [&](const Player* member) { return Has(*member, *companion.person); };

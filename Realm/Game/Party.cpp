@@ -379,6 +379,7 @@ void PartyEnter(Player& player) {
 void PartyExit(Player& player) {
     s_isMissed[player] = !std::ranges::all_of(player.party->players, &Player::isLeaving);
     if (s_isMissed[player]) TellOthers(player, TEXT_LEFT_YOU);
+    CompanionsStay(player);
     Quit(player);
     CompanionsDepart(player);
 }

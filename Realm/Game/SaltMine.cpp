@@ -194,15 +194,14 @@ void Welcome(Player& player) {
 
 void BreakWall(CZone& zone) {
     constexpr f32 SHAKE = 14, SHAKE_SECONDS = 2;
-    constexpr u32 PALE = 0xFFA0B0A0;
+    constexpr u32 SALTY = 0xFFA0B0A0;
     constexpr u32 FADE_MS = 3000;
     Agent& wall = *zone.Find(s_mines[zone].wall);
     zone.Say(CharMsgShake{.amplitude = SHAKE, .seconds = SHAKE_SECONDS, .point = {wall.point.x, wall.point.y}});
     zone.Remove(wall);
     Notify(zone, TEXT_BAD_AIR);
-    for (const Player* const player : zone.GetPlayers())
-        zone.SayEvent(*player->agent, {.event = CHAR_EVENT_TINT, .value = PALE});
     for (const Agent* const digger : MindsCall(zone, u"Digger")) {
+        zone.SayEvent(*digger, {.event = CHAR_EVENT_TINT, .value = SALTY});
         zone.SayEvent(*digger, {.event = CHAR_EVENT_FADE, .number = 0});
         zone.SayEvent(*digger, {.event = CHAR_EVENT_FADE, .value = FADE_MS, .number = 1});
     }
@@ -230,9 +229,6 @@ void Pass(CZone& zone, f32) {
 void Fall(Agent& fallen, Agent&) {
     CZone& zone = *fallen.zone;
     if (zone.map.id != SALT_MINE || !fallen.person || fallen.person->key != u"Digger") return;
-    constexpr u32 HEALTHY = 0;
-    for (const Player* const player : zone.GetPlayers())
-        zone.SayEvent(*player->agent, {.event = CHAR_EVENT_TINT, .value = HEALTHY});
     FinishTask(zone);
     MissionComplete(zone);
 }

@@ -231,6 +231,12 @@ void Toggle(const GmViewMsg& msg) {
     GmViewShowDialogOrMenu(msg.view, dialog, msg.param);
 }
 
+// It comes when somebody falls, and covers nobody's talk.
+void OnSkillCapture(const GmViewMsg& msg) {
+    DialogShow(msg.view, DLG_SKILL_CAPTURE, true, msg.param);
+    if (const FrameId talk = DialogGetFrame(msg.view, DLG_NPC_INTERACT)) FrameActivate(talk);
+}
+
 void OnFeatBoard(const GmViewMsg& msg) {
     if (DialogGetFrame(msg.view, DLG_FEAT_BOARD)) return;
     if (const FrameId id = DialogShow(msg.view, DLG_FEAT_BOARD, true)) FrameSendMsg(id, msg.id, msg.param);
@@ -313,7 +319,7 @@ constexpr GmViewReaction s_reactions[] = {
     {UI_MSG_ANNOUNCEMENT, OpenWithRecord<DLG_ANNOUNCEMENT>},
     {UI_MSG_STORAGE_OPEN, OpenWithRecord<DLG_INV_ACCOUNT>},
     {UI_MSG_DYE_OPEN, OpenWithRecord<DLG_DYE>},
-    {UI_MSG_SKILL_CAPTURE_OPEN, OpenWithRecord<DLG_SKILL_CAPTURE>},
+    {UI_MSG_SKILL_CAPTURE_OPEN, OnSkillCapture},
     {UI_MSG_VOTE_OPEN, OpenWithRecord<DLG_VOTE>},
     {UI_MSG_TOURNAMENT_OPEN, OpenWithRecord<DLG_AUTO_TOURN>},
     {UI_MSG_TOURNAMENT_TOGGLE, Toggle<DLG_AUTO_TOURN>},

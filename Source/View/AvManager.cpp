@@ -298,6 +298,22 @@ static void UpdateCursorViews(u32 filterMask, const Coord3f& start, const Coord3
     }
 }
 
+// A thing that lies right behind a friend is meant: he can be reached in many ways, and it in no other one.
+static CAvAgent* FindThingBehind(CAvAgent* friendly, u32 filterMask, const Coord3f& start, const Coord3f& direction,
+                                 f32 distance) {
+    constexpr u32 FRIENDS = AV_FILTER_OWN | AV_FILTER_FRIENDS | AV_FILTER_ALLIES | AV_FILTER_NO_DEAD;
+    constexpr f32 BEHIND = 120;
+    if (!friendly || !Matches(friendly, FRIENDS)) return friendly;
+    const u32 things = (filterMask & AV_FILTER_ITEMS) | AV_FILTER_ITEMS_FOR_PLAYER;
+    CAvAgent* found = friendly;
+    f32 nearest = distance + BEHIND;
+    for (CAvAgent* view : State().views)
+        if (view && ManagerIsVisible(view) && Matches(view, things) &&
+            view->HitTest(start, direction, &nearest))
+            found = view;
+    return found;
+}
+
 CAvAgent* ManagerPick(u32 filterMask, Coord2f screenPoint) {
     constexpr f32 PENALTY = 200, NEAREST_PART = 20, NEAREST = 500;
     const Manager& state = State();
@@ -338,7 +354,8 @@ CAvAgent* ManagerPick(u32 filterMask, Coord2f screenPoint) {
             }
         }
     }
-    return best ? best : bestPart;
+    return best ? FindThingBehind(best, filterMask, start, direction, bestDistance)
+                : FindThingBehind(bestPart, filterMask, start, direction, partDistance);
 }
 
 // ---- What the game view follows ----

@@ -5,8 +5,10 @@
 #include "Game/Party/PartyWire.h"
 #include "Game/RealmPlay.h"
 #include "Realm/Game/Builds.h"
+#include "Realm/Game/Companions.h"
 #include "Realm/Game/Fight.h"
 #include "Realm/Game/Looks.h"
+#include "Realm/Game/Minds.h"
 #include "Realm/Game/Missions.h"
 
 // How a party sets out for a mission, and what stays of it.
@@ -74,6 +76,32 @@ TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
     CText(TEXT_JOINED_YOU, {{TEXT_CODED1, LooksGetName(*cleo->agent).Get()}}).CopyTo(greeting.codedText);
     EXPECT_TRUE(anna.HasHeard(greeting));
     EXPECT_GT(cleo.Find(u"Scavenger").level, m_realm.world.FindPerson(u"Scavenger")->level);
+}
+
+TEST_F(RealmMission, WhatIsWonBelongsToThoseWhoFightAndHelpersToThoseWhoStay) {
+    constexpr u32 FELLING_STROKE = 3;
+    CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
+    Join(anna, cleo);
+    anna.Ask(PartyCmdEnterAt{.mapId = SALT_MINE, .foeValue = 0, .isFirst = 0});
+    anna.Pass(10);
+    anna.FollowTravel();
+    cleo.FollowTravel();
+    ASSERT_EQ(anna->zone, cleo->zone);
+
+    MindsCall(*anna->zone, u"Digger");
+    anna->agent->calmAt = anna->zone->now + 10;
+    FightHurt(anna.Find(u"Digger"), *anna->agent, 10'000, 0);
+    for (CTestPlayer* const player : {&anna, &cleo})
+        player->Ask(CharAskCapture{.skill = FELLING_STROKE});
+    EXPECT_TRUE(anna->sheet.skills.contains(FELLING_STROKE));
+    EXPECT_FALSE(cleo->sheet.skills.contains(FELLING_STROKE)) << "she has only watched";
+
+    const u32 miner = CompanionCall(*cleo, *m_realm.world.FindPerson(u"Miner"));
+    m_realm.players.Find(*cleo->account)->key = MakeKey();  // her connection breaks
+    cleo.FollowTravel();
+    ASSERT_TRUE(anna->zone->Find(miner));
+    EXPECT_EQ(anna->zone->Find(miner)->leader, &*anna);
+    anna.Pass(1);
 }
 
 TEST_F(RealmMission, ThePartyKeepsItsOrder) {

@@ -225,7 +225,8 @@ void CThing::Store(u32 fileId, const ThingView& view) const {
         radius = std::max(radius, Length({position.x, position.y}));
         height = std::max(height, -position.z);
     }
-    model.extents = {{0, radius, height, 0}, {1, radius, height, 0}};
+    constexpr f32 AROUND = 8;  // the mark around it has to be seen
+    model.extents = {{0, radius, height, 0}, {1, radius + AROUND, height, 0}};
 
     CCanvas picture(THING_PICTURE), mask(THING_PICTURE);
     Draw(picture, mask, view, THING_PICTURE_ROOM);

@@ -147,12 +147,17 @@ bool CAtBase::ComputeAnchor() {
     return true;
 }
 
+Size2f CAtBase::GetViewSize() const {
+    Coord2f position;
+    Size2f size;
+    FrameGetGeometry(FrameGetParent(m_frameId), &position, &size);
+    return size;
+}
+
 void CAtBase::UpdateWithSize(Size2f size) {
     m_position = m_anchor + m_offset - Coord2f{size.width, size.height} * 0.5f;
     m_box = {m_position.x, m_position.y, m_position.x + size.width, m_position.y + size.height};
-    Coord2f viewPosition;
-    Size2f view;
-    FrameGetGeometry(FrameGetParent(m_frameId), &viewPosition, &view);
+    const Size2f view = GetViewSize();
     Shift({KeepInside(m_box.left, m_box.right, view.width),
            m_flags & AT_FLAG_EDGE ? KeepInside(m_box.bottom, m_box.top, view.height) : 0});
 }
@@ -164,6 +169,12 @@ void CAtBase::Update() {
     const Size2f whole = GetSize(m_frameId), size = main ? GetSize(main) : whole;
     UpdateWithSize({size.width + SPACE, size.height + SPACE});
     m_position.y -= whole.height - size.height;  // the rest hangs below
+    const FrameId below = Child(AT_CHILD_BELOW);
+    if (!below || !FrameIsShown(below)) return;
+    constexpr f32 PLATE = 8;  // around the whole
+    const Size2f view = GetViewSize();
+    Shift({KeepInside(m_position.x - PLATE, m_position.x + whole.width + PLATE, view.width),
+           KeepInside(m_position.y - PLATE, m_position.y + whole.height + PLATE, view.height)});
 }
 
 void CAtBase::Shift(Coord2f way) {

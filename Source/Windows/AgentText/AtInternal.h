@@ -37,6 +37,7 @@ public:
 
 protected:
     bool ComputeAnchor();  // false: it is hidden now
+    Size2f GetViewSize() const;
     void UpdateWithSize(Size2f size);
     void Hide();
     void Show();

@@ -111,7 +111,6 @@ class CPtRedirect : public CUiCtl {
                     u"BtnRedirect");
         FrameCreate(m_frameId, CTLTEXT_STYLE_VCENTER | CTLTEXT_STYLE_CENTER, CHILD_TEXT, CtlTextProc, {},
                     u"TxtRedirect");
-        FrameSetForm(m_frameId, u"PtRedirect");
         Update();
     }
     void OnFrameNotify(const FrameMsgNotify& notify) override {
@@ -120,8 +119,11 @@ class CPtRedirect : public CUiCtl {
 
     void Update() const {
         constexpr u32 TEXT_CHOOSE = 1224, TEXT_WAIT = 1225;
-        CtlTextSetCodedText(Child(CHILD_TEXT), TextEncodeId(PartyCliIsLeader() ? TEXT_CHOOSE : TEXT_WAIT));
-        FrameShow(Child(CHILD_BUTTON), PartyCliIsLeader());
+        const bool isLeader = PartyCliIsLeader();
+        CtlTextSetCodedText(Child(CHILD_TEXT), TextEncodeId(isLeader ? TEXT_CHOOSE : TEXT_WAIT));
+        FrameShow(Child(CHILD_BUTTON), isLeader);
+        FrameSetForm(m_frameId, isLeader ? u"PtRedirect" : u"PtRedirectWait");
+        FrameInvalidateSize(m_frameId);
     }
 
 public:
