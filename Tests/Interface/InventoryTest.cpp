@@ -400,8 +400,12 @@ TEST_F(InventoryDeathTest, FillsTheTradeCartWithoutGaps) {
                   FrameSendMsg(s_cartId, GM_TRADE_CART_MSG_SET_LOCKED, isLocked);
                   Drag(slot(0), GetGameView());
               }
+              Drag(GetCellOf(FILE_ITEM_IRON), slot(0));
+              AnswerSplit(FrameGetChild(s_cartId, GM_TRADE_CART_CHILD_SPLIT), u"3");
+              Drag(slot(0), GetCell(18));  // back to where it lies
               constexpr u32 ADDED = GM_TRADE_CART_NOTIFY_ADDED, REMOVED = GM_TRADE_CART_NOTIFY_REMOVED;
-              EXPECT_EQ(s_told, (decltype(s_told){{ADDED, 1}, {ADDED, 5}, {REMOVED, 1}, {REMOVED, 5}}));
+              EXPECT_EQ(s_told, (decltype(s_told){
+                                    {ADDED, 1}, {ADDED, 5}, {REMOVED, 1}, {REMOVED, 5}, {ADDED, 3}, {REMOVED, 3}}));
           })});
 }
 

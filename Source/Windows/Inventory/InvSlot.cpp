@@ -215,6 +215,7 @@ private:
         m_isRefusedByPack = false;
         const u32 type = drag.dragType;
         if (type == GM_DRAG_BOOK_PAGE) return m_itemId ? GM_ITEM_DROP_NONE : GM_ITEM_DROP_MOVE;
+        if (type == GM_DRAG_CART_ITEM) return GM_ITEM_DROP_TAKE;  // out of the offer: it has never left its bag
         const bool isMove = type == GM_DRAG_ITEM || type == GM_DRAG_BAG;
         const u32 itemId =
             isMove || (type >= GM_DRAG_UPGRADE && type <= GM_DRAG_TOOL) ? GmItemDragGetItem(drag, type) : 0;
@@ -234,6 +235,7 @@ private:
     }
     void OnFrameDrop(const FrameMsgDrag& drag) override {
         Change(&m_isDropTarget, false);
+        if (drag.dragType == GM_DRAG_CART_ITEM) return;
         const i32 answer = GmItemDragAnswer(drag);
         const InvDrop drop{drag.data.Value(), GmItemDragIsSplit(drag)};
         if (drag.dragType == GM_DRAG_BOOK_PAGE)
