@@ -194,14 +194,14 @@ void Welcome(Player& player) {
 
 void BreakWall(CZone& zone) {
     constexpr f32 SHAKE = 14, SHAKE_SECONDS = 2;
-    constexpr u32 SALTY = 0xFFA0B0A0;
+    constexpr u32 EARTHY = 0xFF4A3020;
     constexpr u32 FADE_MS = 3000;
     Agent& wall = *zone.Find(s_mines[zone].wall);
     zone.Say(CharMsgShake{.amplitude = SHAKE, .seconds = SHAKE_SECONDS, .point = {wall.point.x, wall.point.y}});
     zone.Remove(wall);
     Notify(zone, TEXT_BAD_AIR);
     for (const Agent* const digger : MindsCall(zone, u"Digger")) {
-        zone.SayEvent(*digger, {.event = CHAR_EVENT_TINT, .value = SALTY});
+        zone.SayEvent(*digger, {.event = CHAR_EVENT_TINT, .value = EARTHY});
         zone.SayEvent(*digger, {.event = CHAR_EVENT_FADE, .number = 0});
         zone.SayEvent(*digger, {.event = CHAR_EVENT_FADE, .value = FADE_MS, .number = 1});
     }

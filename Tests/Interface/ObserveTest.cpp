@@ -228,7 +228,8 @@ TEST_F(ObserveDeathTest, OnlyTheLeaderAcceptsTheWayOn) {
               ClientReceive(
                   PartyMsgOwn{.party = PartyCliGetPartyId(), .isLeader = 0, .isActive = 0, .mode = 0, .entering = 0});
               EXPECT_FALSE(FrameIsShown(getButton()));
-          })},
+          }),
+          Shot("RedirectOfMember", CONTROL_REDIRECT)},
          {.dims = {1024, 768}});
 }
 
