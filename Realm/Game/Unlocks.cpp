@@ -6,6 +6,7 @@
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Companions.h"
 #include "Realm/Game/Items.h"
+#include "Realm/Game/Mercenaries.h"
 #include "Realm/Game/Services.h"
 #include "Realm/Game/Talk.h"
 #include "Realm/Realm.h"
@@ -223,7 +224,13 @@ void UnlocksWinPoints(Player& player, u32 points) {
 bool UnlocksHasSkill(const Player& player, u32 skill) {
     const SkillRow& row = ConstSkillGetData(skill);
     const bool isCore = row.isPlayable && !row.chapter && player.account->holdings.Count(FEATURE_CORE_SKILLS);
-    return isCore || player.sheet.skills.contains(skill) || Has(player, s_skills, skill);
+    const auto brings = [&](const Person& person) {  // so that a hero can always take up again what he came with
+        return person.hero && std::ranges::count(person.build.bar, skill) &&
+               (!person.section || UnlocksHasHero(player, person));
+    };
+    return isCore || player.sheet.skills.contains(skill) || Has(player, s_skills, skill) ||
+           std::ranges::any_of(player.zone->realm.world.people, brings) ||
+           std::ranges::any_of(MercenariesOf(player), brings);
 }
 
 bool UnlocksHasHero(const Player& player, const Person& hero) {
