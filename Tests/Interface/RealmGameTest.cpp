@@ -69,7 +69,11 @@ TEST_F(RealmGameDeathTest, EverybodyInTheValleyStandsWhereOneCanGetTo) {
 
 TEST_F(RealmGameDeathTest, AFerryLeadsToTheShore) {
     constexpr u32 QUAY = 2, SALT_MINE = 3;
-    Play({TalkTo(u"Ferryman"), Until("an answer", [] { return GetAnswers().size() == 1; }),
+    Play({TalkTo(u"Ferryman"), Until("an answer", [] { return GetAnswers().size() == 1; }), Do([] {
+              const u32 anna = GetRealmPlayer().agent->id;  // an offer comes behind her talk
+              RealmSay(CharMsgSkillCapture{.bossCount = 1, .bosses = {anna}, .skillCount = 2, .skills = {1, 3}});
+          }),
+          Until("the offer", [] { return DialogGetFrame(GetGameView(), DLG_SKILL_CAPTURE) != 0; }), Settle(),
           Do([] { ClickOn(GetAnswers()[0]); }),
           Until("the quay", [] { return MissionCliGetMapId() == QUAY && CInGame::IsInGame(); }), Do([] {
               EverybodyStandsWhereOneCanGetTo();
