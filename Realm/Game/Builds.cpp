@@ -159,7 +159,8 @@ void EditBar(Player& player, u32 agentId, const Change& change, bool isForEveryw
 u32 PutOnBar(Player& player, u32 agentId, Build& build, u32 slot, u32 skill) {
     const Person* const hero = player.zone->Find(agentId)->person;
     const bool isKnown = player.sheet.skills.contains(skill) || (hero && std::ranges::count(hero->build.bar, skill)) ||
-                         ((hero || !player.sheet.chapter) && skill < SKILLS && UnlocksHasSkill(player, skill));
+                         ((hero || !player.sheet.chapter) && skill < SKILLS &&
+                          (UnlocksHasSkill(player, skill) || UnlocksHasHeroWith(player, skill)));
     if (slot >= CHAR_SKILL_HOTKEYS || (skill && (!isKnown || !BuildCanUse(build, skill)))) return TEXT_SKILL_UNKNOWN;
     const u32 conflicts = skill ? ConstSkillGetBarConflicts(skill, slot, build.bar) : 0;
     for (u32 other = 0; other < CHAR_SKILL_HOTKEYS; ++other)
@@ -228,7 +229,7 @@ void BuildTellUnlocked(const Player& player, u32 tome) {
     for (u32 skill = 1; skill < SKILLS; ++skill) {
         const SkillRow& row = ConstSkillGetData(skill);
         const bool isInTome = tome && row.profession == tome && !(row.flags & SKILLFLAG_ELITE);
-        if (UnlocksHasSkill(player, skill) || (row.isPlayable && isInTome))
+        if (UnlocksHasSkill(player, skill) || UnlocksHasHeroWith(player, skill) || (row.isPlayable && isInTome))
             unlocked.words[skill / 32] |= 1u << skill % 32;
     }
     player.session->Say(unlocked);

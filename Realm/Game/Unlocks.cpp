@@ -224,12 +224,15 @@ void UnlocksWinPoints(Player& player, u32 points) {
 bool UnlocksHasSkill(const Player& player, u32 skill) {
     const SkillRow& row = ConstSkillGetData(skill);
     const bool isCore = row.isPlayable && !row.chapter && player.account->holdings.Count(FEATURE_CORE_SKILLS);
-    const auto brings = [&](const Person& person) {  // so that a hero can always take up again what he came with
+    return isCore || player.sheet.skills.contains(skill) || Has(player, s_skills, skill);
+}
+
+bool UnlocksHasHeroWith(const Player& player, u32 skill) {
+    const auto brings = [&](const Person& person) {
         return person.hero && std::ranges::count(person.build.bar, skill) &&
                (!person.section || UnlocksHasHero(player, person));
     };
-    return isCore || player.sheet.skills.contains(skill) || Has(player, s_skills, skill) ||
-           std::ranges::any_of(player.zone->realm.world.people, brings) ||
+    return std::ranges::any_of(player.zone->realm.world.people, brings) ||
            std::ranges::any_of(MercenariesOf(player), brings);
 }
 

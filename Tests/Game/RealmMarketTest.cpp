@@ -193,7 +193,7 @@ TEST_F(RealmMarket, PointsUnlockWhatIsLocked) {
     corin.Ask(call);
     EXPECT_EQ(corin->companions.size(), 1u);
     for (const u32 skill : runa.build.bar)
-        EXPECT_TRUE(!skill || UnlocksHasSkill(*corin, skill)) << "taken off her bar it can be put back";
+        EXPECT_TRUE(!skill || UnlocksHasHeroWith(*corin, skill)) << "taken off her bar it can be put back";
 
     constexpr u32 WARDENS = 1 << 16, FIRM_FOOTING = 345;
     for (const u32 number : {WARDENS, FIRM_FOOTING, 0xFFFFu, 0xFFFFFFu})
