@@ -95,7 +95,7 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     Do("mousemove 700 229 click 1");  // the language of texts
     Do("mousemove 700 268 click 1");
     Do("mousemove 1000 850");
-    EXPECT_TRUE(ShowsOptions("OptionsGerman"));
+    EXPECT_TRUE(ShowsOptions("OptionsChosen"));
     EXPECT_EQ(End(process), 0);
     const u32 recordedShots = GetShots();
 
@@ -106,6 +106,6 @@ TEST_F(Play, AChangedOptionIsKeptAndTheRecordedRunGoesTheSameWay) {
     const pid_t playback = Start({"-nodownload", "-windowed", "-bmp", "-prefresetlocal", "-playback=" + recording});
     for (u32 i = 0; i < recordedShots; ++i)
         WaitForShot();
-    EXPECT_TRUE(PictureFileLooksLike("Client", "OptionsGerman", Keep("OptionsPlayedBack"), true, OPTIONS));
+    EXPECT_TRUE(PictureFileLooksLike("Client", "OptionsChosen", Keep("OptionsPlayedBack"), true, OPTIONS));
     EXPECT_EQ(End(playback, 0), 0) << ReadText(m_home / "Qz.log");
 }
