@@ -154,13 +154,15 @@ void EditBar(Player& player, u32 agentId, const Change& change, bool isForEveryw
     if (const Agent* const agent = PartyFindOwn(player, agentId)) TellBar(*player.session, *agent);
 }
 
-// A hero knows what he came with, and with PvP characters he shares what the account has unlocked. The realm gives
-// nobody a second copy of a skill.
+// By heroes and PvP characters.
+bool IsShared(const Player& player, u32 skill) {
+    return UnlocksHasSkill(player, skill) || UnlocksHasHeroWith(player, skill);
+}
+
+// The realm gives nobody a second copy of a skill.
 u32 PutOnBar(Player& player, u32 agentId, Build& build, u32 slot, u32 skill) {
-    const Person* const hero = player.zone->Find(agentId)->person;
-    const bool isKnown = player.sheet.skills.contains(skill) || (hero && std::ranges::count(hero->build.bar, skill)) ||
-                         ((hero || !player.sheet.chapter) && skill < SKILLS &&
-                          (UnlocksHasSkill(player, skill) || UnlocksHasHeroWith(player, skill)));
+    const bool shares = player.zone->Find(agentId)->person || !player.sheet.chapter;
+    const bool isKnown = player.sheet.skills.contains(skill) || (shares && skill < SKILLS && IsShared(player, skill));
     if (slot >= CHAR_SKILL_HOTKEYS || (skill && (!isKnown || !BuildCanUse(build, skill)))) return TEXT_SKILL_UNKNOWN;
     const u32 conflicts = skill ? ConstSkillGetBarConflicts(skill, slot, build.bar) : 0;
     for (u32 other = 0; other < CHAR_SKILL_HOTKEYS; ++other)
@@ -229,8 +231,7 @@ void BuildTellUnlocked(const Player& player, u32 tome) {
     for (u32 skill = 1; skill < SKILLS; ++skill) {
         const SkillRow& row = ConstSkillGetData(skill);
         const bool isInTome = tome && row.profession == tome && !(row.flags & SKILLFLAG_ELITE);
-        if (UnlocksHasSkill(player, skill) || UnlocksHasHeroWith(player, skill) || (row.isPlayable && isInTome))
-            unlocked.words[skill / 32] |= 1u << skill % 32;
+        if (IsShared(player, skill) || (row.isPlayable && isInTome)) unlocked.words[skill / 32] |= 1u << skill % 32;
     }
     player.session->Say(unlocked);
 }
