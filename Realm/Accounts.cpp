@@ -125,7 +125,8 @@ static void LoadAccount(Account& account, HProfile profile) {
     }
     account.game = {ProfileGetString(profile, email, u"Game", u""), ProfileGetUnsigned(profile, email, u"Game", 0, 1),
                     ProfileGetUnsigned(profile, email, u"Game", 0, 2),
-                    ProfileGetUnsigned(profile, email, u"Game", 0, 3)};
+                    ProfileGetUnsigned(profile, email, u"Game", 0, 3),
+                    ProfileGetUnsigned(profile, email, u"Game", 0, 4)};
     account.ticketDigest = KeyFromHex(ProfileGetString(profile, email, u"Ticket", u""));
 }
 
@@ -191,7 +192,8 @@ HProfile CAccounts::Describe() const {
             ProfileSetUnsigned(profile, email, key, other.category, 3);
         }
         ProfileSetString(profile, email, u"Game", account->game.character.c_str());
-        for (u32 i = 1; const u32 value : {account->game.mapId, account->game.hall, account->game.mode})
+        const Game& game = account->game;
+        for (u32 i = 1; const u32 value : {game.mapId, game.hall, game.mode, game.leader})
             ProfileSetUnsigned(profile, email, u"Game", value, i++);
         if (!account->ticketDigest.IsNone())
             ProfileSetString(profile, email, u"Ticket", ToHex(BytesOf(account->ticketDigest)).c_str());

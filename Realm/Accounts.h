@@ -42,6 +42,7 @@ struct Game {
     std::u16string character;  // empty: there is none
     u32 mapId = 0;
     u32 hall = 0, mode = 0;  // as its players have them
+    u32 leader = 0;          // of his party: that one's place among the accounts, from 1 on
     bool operator==(const Game&) const = default;
 };
 

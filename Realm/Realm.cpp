@@ -81,15 +81,21 @@ void CRealm::LockUnreadable() {
     }
 }
 
-// Those whose game was going on when the realm ended.
+// Those whose game was going on when the realm ended, with their parties.
 void CRealm::AwaitPlayers() {
-    for (const auto& account : accounts.GetAll()) {
+    std::map<u32, std::shared_ptr<Party>> parties;  // by their leaders
+    for (u32 place = 1; const auto& account : accounts.GetAll()) {
         const Game& game = account->game;
+        const u32 own = place++, leader = game.leader ? game.leader : own;
         const Character* const character = account->Find(game.character.c_str());
         if (!character || character->status || !world.FindMap(game.mapId)) continue;
         Player& player = players.Admit(*account, character->name, game.mapId);
         player.hall = game.hall;
-        player.mode = game.mode;
+        const std::shared_ptr<Party> party = parties.try_emplace(leader, player.party).first->second;
+        auto& members = party->members;
+        if (party != player.party) members.insert(own == leader ? members.begin() : members.end(), account.get());
+        party->mode = game.mode;
+        player.party = party;
     }
 }
 
@@ -97,10 +103,16 @@ void CRealm::Gather() {
     for (const auto& player : players.GetAll())
         if (players.Keep(*player)) accounts.SetChanged();
     LootKeep(*this);
+    const auto getPlace = [&](const Account* account) {
+        const auto place = std::ranges::find(accounts.GetAll(), account, &std::unique_ptr<Account>::get);
+        return static_cast<u32>(place - accounts.GetAll().begin()) + 1;
+    };
     for (const auto& account : accounts.GetAll()) {
         const Player* const player = players.Find(*account);
-        const Game game =
-            player && !player->isObserver ? Game{player->character, player->mapId, player->hall, player->mode} : Game{};
+        const Game game = player && !player->isObserver
+                              ? Game{player->character, player->mapId, player->hall, player->party->mode,
+                                     getPlace(player->party->members.front())}
+                              : Game{};
         if (std::exchange(account->game, game) != game) accounts.SetChanged();
     }
 }

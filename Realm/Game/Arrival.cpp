@@ -9,6 +9,7 @@
 #include "Game/Mission/MissionWire.h"
 #include "Net/GameWire.h"
 #include "Realm/Auth/Friends.h"
+#include "Realm/Game/Battles.h"
 #include "Realm/Game/Builds.h"
 #include "Realm/Game/Bundles.h"
 #include "Realm/Game/Guilds.h"
@@ -28,15 +29,13 @@
 namespace {
 
 std::shared_ptr<CZone> FindZone(CRealm& realm, const Player& player, const MapInfo& map) {
-    const auto meets = [](const Player& a, const Player& b) {
-        return a.partyToken && (a.partyToken == b.partyToken || a.partyToken == b.opponents);
-    };
     for (const auto& other : realm.players.GetAll()) {
-        const bool isCompany = map.isOutpost || meets(player, *other) || meets(*other, player);
+        const bool isCompany =
+            map.isOutpost || other->party == player.party || BattleMeets(*other->party, *player.party);
         if (other->zone && &other->zone->map == &map && other->zone->hall == player.hall && isCompany)
             return other->zone;
     }
-    const auto zone = std::make_shared<CZone>(realm, map, player.hall, player.mode);
+    const auto zone = std::make_shared<CZone>(realm, map, player.hall, player.party->mode);
     MindsPopulate(*zone);
     GameCall(&GameHooks::begin, *zone);
     return zone;
@@ -102,7 +101,7 @@ Agent MakeAgent(Player& player) {
     Agent agent;
     agent.point = TravelFindRoom(*player.zone, *player.spot);
     agent.angle = player.spot->facing;
-    agent.team = player.opponents ? TEAM_FOES : TEAM_PLAYERS;
+    agent.team = player.party->team;
     agent.player = &player;
     agent.build = &player.sheet.build;
     agent.level = player.sheet.GetLevel();
@@ -158,7 +157,8 @@ void OnLeave(CGameSession& session) {
         PartyExit(player);
         player.zone->Remove(*agent);
     }
-    player.number = player.partner = 0;
+    player.number = 0;
+    player.talk = {};
     player.goods.clear();
     player.flag = {};
     player.isLeaving = false;

@@ -1,7 +1,5 @@
 #include "Realm/Game/Battles.h"
 
-#include <set>
-
 #include "Base/Str.h"
 #include "Game/Gadget/GadgetWire.h"
 #include "Game/Mission/MissionWire.h"
@@ -39,7 +37,7 @@ const CSection* FindRules(const CZone& zone) {
 
 // Behind these the matches of the tournament.
 enum EBattleType : u32 { BATTLE_RATED, BATTLE_UNRATED, BATTLE_CHALLENGE_TAKE, BATTLE_CHALLENGE_MAKE, BATTLES };
-// By which clients join them. That of a challenge has the challenger's number on top.
+// By which clients join them. Those who are challenged count their challenges from the last one on.
 enum EBattleId : u32 {
     BATTLE_ID_RATED = 1,
     BATTLE_ID_UNRATED,
@@ -47,14 +45,7 @@ enum EBattleId : u32 {
     BATTLE_ID_CHALLENGES = 0x10000
 };
 const CNote s_victories(u"Victories");
-const CNote s_type(u"Battle");  // the one that he fights in
-
-struct Queue {
-    bool isActive = false;  // the leader is choosing
-    u32 waitsFor = BATTLES;
-    std::set<u32> challenges = {};  // numbers of players who want to meet him
-};
-const TState<Queue> s_queues;  // of leaders
+const TState<bool> s_isChoosing;  // of parties: their leader is
 
 bool IsQueueOutpost(const CZone& zone) {
     const u32 category = ConstMissionGetData(zone.map.id).category;
@@ -74,44 +65,53 @@ void TellBattles(const Player& player) {
     TellBattle(player, BATTLE_ID_CHALLENGE, BATTLE_CHALLENGE_MAKE);
 }
 
-void SetActive(Player& leader, bool isActive) {
-    s_queues[leader].isActive = isActive;
-    s_queues[leader].waitsFor = BATTLES;
-    PartyTellOwn(*leader.party);
+void SetChoosing(const Party& party, bool isChoosing) {
+    s_isChoosing[party] = isChoosing;
+    PartyTellOwn(party);
 }
 
 void OnActivate(Player& player, const PartyCmdActivate&) {
     if (!PartyIsLeader(player) || !IsQueueOutpost(*player.zone))
         return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
-    SetActive(player, true);
+    SetChoosing(*player.party, true);
 }
 
 void OnDeactivate(Player& player, const PartyCmdDeactivate&) {
-    if (PartyIsLeader(player)) SetActive(player, false);
+    if (PartyIsLeader(player)) SetChoosing(*player.party, false);
 }
 
-Player* FindOpponent(const Player& leader, u32 type) {
-    for (const auto& other : leader.zone->realm.players.GetAll())
-        if (other.get() != &leader && other->agent && PartyIsLeader(*other) && s_queues[*other].waitsFor == type &&
-            MissionIsSettingOut(*other))
-            return other.get();
+// One that waits for such a match; null: none.
+template <class Condition>
+const Party* FindOpponent(const Player& leader, const Condition& isMeant) {
+    for (const auto& other : leader.zone->realm.players.GetAll()) {
+        if (!other->agent || other->party == leader.party) continue;
+        const std::shared_ptr<const Match> match = MissionGetMatch(*other->party);
+        if (match && isMeant(match)) return other->party.get();
+    }
     return nullptr;
 }
 
 // To the same field, on the other side of it.
-void Oppose(Player& leader, Player& first, const CSection& rules) {
-    CRealm& realm = leader.zone->realm;
-    const MapInfo& field = *realm.world.FindMap(rules.Number(u"Map"));
+void Oppose(Player& leader, const Party& first, const CSection& rules) {
+    const MapInfo& field = *leader.zone->realm.world.FindMap(rules.Number(u"Map"));
+    const std::shared_ptr<const Match> match = MissionGetMatch(first);
     MissionSetOut(first, nullptr);
-    TravelTo(first, field, field.start);
-    const u32 token = realm.players.Find(*first.account)->partyToken;
-    const std::vector<Player*> party = leader.party->players;
-    TravelTo(leader, field, rules.GetSpot(u"RedStart"));
-    for (const Player* const player : party)
-        realm.players.Find(*player->account)->opponents = token;
+    TravelTo(*first.players.front(), field, field.start)->match = match;
+    Party& second = *TravelTo(leader, field, rules.GetSpot(u"RedStart"));
+    second.match = match;
+    second.team = TEAM_FOES;
+}
+
+void Await(const Party& party, const CSection& rules, std::shared_ptr<const Match> match, u32 seconds) {
+    s_isChoosing[party] = false;
+    const MapInfo* const field = party.players.front()->zone->realm.world.FindMap(rules.Number(u"Map"));
+    MissionSetOut(party, field, TEXT_WAITING, seconds, std::move(match));
 }
 
 // ---- Challenges: in a hall by a guild's name, elsewhere by a leader's ----
+
+// Who thinks again ends the match, and the challenge with it.
+const TState<std::vector<std::weak_ptr<const Match>>> s_challenges;  // of parties that were challenged
 
 std::u16string GetNameInBattle(const Player& leader) {
     const Guild* const guild = leader.zone->hall ? leader.zone->realm.accounts.guilds.Find(*leader.account) : nullptr;
@@ -119,63 +119,56 @@ std::u16string GetNameInBattle(const Player& leader) {
 }
 
 void TakeChallenge(Player& player, const CSection& rules, u32 battleId) {
-    Player* const challenger = FindOpponent(player, battleId);
-    const bool isHis = s_queues[player].challenges.erase(battleId - BATTLE_ID_CHALLENGES);
+    const auto& challenges = s_challenges[*player.party];
+    const u32 index = battleId - BATTLE_ID_CHALLENGES;
+    const std::shared_ptr<const Match> match = index < challenges.size() ? challenges[index].lock() : nullptr;
+    const Party* const challenger = FindOpponent(player, [&](const auto& other) { return other == match; });
     player.session->Say(PartyMsgBattleGone{.battleId = battleId});
-    if (!isHis || !challenger) {
-        Refuse(player, TEXT_CHALLENGE_OVER);
-        return SetActive(player, false);
-    }
-    for (Player* const member : player.party->players)
-        s_type.Set(member->sheet.notes, {BATTLE_UNRATED});
-    Oppose(player, *challenger, rules);
+    if (challenger) return Oppose(player, *challenger, rules);
+    Refuse(player, TEXT_CHALLENGE_OVER);
+    SetChoosing(*player.party, false);
 }
 
 void Challenge(Player& player, const CSection& rules, const char16_t* name) {
     constexpr u32 CHALLENGE_WAIT = 60;  // seconds that the other one has for an answer
     Player* rival = nullptr;
     for (const auto& other : player.zone->realm.players.GetAll())
-        if (other.get() != &player && other->agent && IsQueueOutpost(*other->zone) && PartyIsLeader(*other) &&
+        if (other->agent && other->party != player.party && IsQueueOutpost(*other->zone) && PartyIsLeader(*other) &&
             StrCmpI(GetNameInBattle(*other).c_str(), name) == 0)
             rival = other.get();
     if (!rival) {
         Refuse(player, TEXT_NOBODY_TO_CHALLENGE);
-        return SetActive(player, false);
+        return SetChoosing(*player.party, false);
     }
-    const u32 his = BATTLE_ID_CHALLENGES + rival->number;
-    if (s_queues[player].challenges.contains(rival->number) && FindOpponent(player, his) == rival)
-        return TakeChallenge(player, rules, his);
-    const u32 battleId = BATTLE_ID_CHALLENGES + player.number;
-    s_queues[*rival].challenges.insert(player.number);
+    for (u32 battleId = BATTLE_ID_CHALLENGES; const auto& challenge : s_challenges[*player.party]) {
+        const std::shared_ptr<const Match> match = challenge.lock();
+        if (match && match == MissionGetMatch(*rival->party)) return TakeChallenge(player, rules, battleId);
+        ++battleId;
+    }
+    const auto match = std::make_shared<Match>(Match{BATTLE_CHALLENGE_MAKE});
+    const u32 battleId = BATTLE_ID_CHALLENGES + static_cast<u32>(s_challenges[*rival->party].size());
+    s_challenges[*rival->party].push_back(match);
     TellBattle(*rival, battleId, BATTLE_CHALLENGE_TAKE, GetNameInBattle(player));
     TellPlayer(*rival, {TEXT_CHALLENGED, {{TEXT_STR1, GetNameInBattle(player).c_str()}}});
-    s_queues[player].isActive = false;
-    s_queues[player].waitsFor = battleId;
-    for (Player* const member : player.party->players)
-        s_type.Set(member->sheet.notes, {BATTLE_UNRATED});
-    MissionSetOut(player, player.zone->realm.world.FindMap(rules.Number(u"Map")), TEXT_WAITING, CHALLENGE_WAIT);
+    Await(*player.party, rules, match, CHALLENGE_WAIT);
 }
 
 void OnJoin(Player& player, const PartyCmdJoinBattle& wish) {
     const std::vector<const CSection*> fields = player.zone->realm.world.GetSections(u"Battles");
-    if (s_queues[player].isActive && !fields.empty() && wish.battleId >= BATTLE_ID_CHALLENGE)
-        return wish.battleId == BATTLE_ID_CHALLENGE ? Challenge(player, *fields.front(), wish.text)
-                                                    : TakeChallenge(player, *fields.front(), wish.battleId);
-    const u32 match = wish.battleId == BATTLE_OF_CUP ? CupGetMatch(player) : 0;
-    const u32 type = match ? BATTLES + match : wish.battleId - 1;
-    if (!s_queues[player].isActive || fields.empty() || wish.battleId - 1 >= BATTLE_OF_CUP)
+    if (!PartyIsLeader(player) || !s_isChoosing[*player.party] || fields.empty() || !wish.battleId)
         return player.session->Say(PartyMsgRefused{.result = NET_ERR_NO_DISTRICT});
-    if (!match && wish.battleId == BATTLE_OF_CUP) {
-        CupRegister(player);
-        return SetActive(player, false);
-    }
     const CSection& rules = *fields.front();
-    s_queues[player].isActive = false;
-    s_queues[player].waitsFor = type;
-    for (Player* const member : player.party->players)
-        s_type.Set(member->sheet.notes, {type});
-    if (Player* const opponent = FindOpponent(player, type)) return Oppose(player, *opponent, rules);
-    MissionSetOut(player, player.zone->realm.world.FindMap(rules.Number(u"Map")), TEXT_WAITING, rules.Number(u"Wait"));
+    if (wish.battleId == BATTLE_ID_CHALLENGE) return Challenge(player, rules, wish.text);
+    if (wish.battleId > BATTLE_ID_CHALLENGE) return TakeChallenge(player, rules, wish.battleId);
+    const u32 cupMatch = wish.battleId == BATTLE_OF_CUP ? CupGetMatch(player) : 0;
+    if (wish.battleId == BATTLE_OF_CUP && !cupMatch) {
+        CupRegister(player);
+        return SetChoosing(*player.party, false);
+    }
+    const u32 type = cupMatch ? BATTLES + cupMatch : wish.battleId - 1;
+    if (const Party* const first = FindOpponent(player, [=](const auto& match) { return match->type == type; }))
+        return Oppose(player, *first, rules);
+    Await(*player.party, rules, std::make_shared<Match>(Match{type}), rules.Number(u"Wait"));
 }
 
 // ---- On the field ----
@@ -249,14 +242,8 @@ void Announce(const CZone& zone, const CText& title, const CText& subtitle = {})
 // ---- People of the realm, when no other party has come ----
 
 bool HasOpponents(const CZone& zone) {  // or they are on their way
-    const std::vector<Player*> players = zone.GetPlayers();
-    const auto meetsSomebody = [&](const auto& other) {
-        return std::ranges::any_of(players, [&](const Player* player) {
-            return (other->opponents && other->opponents == player->partyToken) ||
-                   (player->opponents && player->opponents == other->partyToken);
-        });
-    };
-    return std::ranges::any_of(zone.realm.players.GetAll(), meetsSomebody);
+    const auto isOpponent = [&](const auto& other) { return BattleMeets(*zone.parties.front(), *other->party); };
+    return !zone.parties.empty() && std::ranges::any_of(zone.realm.players.GetAll(), isOpponent);
 }
 
 void ShowRivals(const Player& player) {
@@ -350,15 +337,16 @@ void EndBattle(CZone& zone, const CSection& rules, u32 winner, const CText& why 
     s_lastScores[zone.realm] = battle.scores;
     battle.isOver = true;
     battle.nextAt = zone.now + FAREWELL;
-    for (Player* const player : zone.GetPlayers()) {
-        const bool hasWon = ScoreGetSide(player->agent->team) == winner;
-        if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
-        const u32 type = s_type.Get(player->sheet.notes);
-        if (type == BATTLE_UNRATED) continue;
-        UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
-        if (!PartyIsLeader(*player)) continue;
-        GuildFight(*player, hasWon);
-        if (type > BATTLES) CupReport(*player, hasWon);
+    for (const auto& party : zone.parties) {
+        const bool hasWon = ScoreGetSide(party->team) == winner;
+        const u32 type = party->match ? party->match->type : u32{BATTLE_UNRATED};
+        const bool counts = type == BATTLE_RATED || type > BATTLES;
+        for (Player* const player : party->players) {
+            if (hasWon) s_victories.Set(player->sheet.notes, {s_victories.Get(player->sheet.notes) + 1});
+            if (counts) UnlocksWinPoints(*player, rules.Number(u"Points", 0, !hasWon));
+        }
+        if (counts) GuildFight(*party->players.front(), hasWon);
+        if (type > BATTLES) CupReport(zone.realm, *party, hasWon);
     }
 }
 
@@ -391,10 +379,9 @@ void EndRound(CZone& zone, const CSection& rules) {
 // Whoever is left alone by the other party has won.
 bool IsDeserted(CZone& zone, const CSection& rules) {
     Battle& battle = s_battles[zone];
-    const std::vector<Player*> players = zone.GetPlayers();
     const bool had = std::exchange(battle.hasOpponents, HasOpponents(zone));
-    if (!had || battle.hasOpponents || battle.isOver || players.empty()) return false;
-    const u32 winner = ScoreGetSide(players.front()->agent->team);
+    if (!had || battle.hasOpponents || battle.isOver || zone.parties.empty()) return false;
+    const u32 winner = ScoreGetSide(zone.parties.front()->team);
     if (battle.scores.roundEnd) CountRound(zone, winner);
     EndBattle(zone, rules, winner, TEXT_OTHERS_LEFT);
     return true;
@@ -480,8 +467,12 @@ bool BattleHasFlag(const CZone& zone, u32 marker) {
     return marker - FIRST_MARKER < s_battles[zone].flags.size();
 }
 
-bool BattleIsAwaited(const Player& leader) {
-    return s_queues[leader].isActive;
+bool BattleIsAwaited(const Party& party) {
+    return s_isChoosing[party];
+}
+
+bool BattleMeets(const Party& party, const Party& other) {
+    return &party != &other && party.match && party.match == other.match;
 }
 
 void BattleShow(Player& player) {

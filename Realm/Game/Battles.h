@@ -4,7 +4,8 @@
 // Parties meet on a battlefield, whose rules stand in Content/World/Battles.txt. When no other party waits, people of
 // the realm step in.
 
-bool BattleIsAwaited(const Player& leader);  // he chooses one, and his party waits for that
-void BattleShow(Player& player);             // to whoever has just come to the field, or watches it
-u32 BattleGetRivals(const CZone& zone);      // string id of the realm's team that fights there; 0: none
+bool BattleIsAwaited(const Party& party);                  // its leader chooses one, and it waits for that
+bool BattleMeets(const Party& party, const Party& other);  // or will
+void BattleShow(Player& player);                           // to whoever has just come to the field, or watches it
+u32 BattleGetRivals(const CZone& zone);                    // string id of the realm's team that fights there; 0: none
 bool BattleHasFlag(const CZone& zone, u32 marker);

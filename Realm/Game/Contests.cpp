@@ -96,7 +96,7 @@ const CGameModule s_module({GameReceive<OnFeatList>(), GameReceive<OnTournamentP
 
 template <ECharWindow window>
 void Show(Player& player, const Person&) {
-    player.session->Say(CharMsgWindow{.window = window, .agentId = player.partner, .words = {FEAT_LADDER}});
+    player.session->Say(CharMsgWindow{.window = window, .agentId = player.talk.partner, .words = {FEAT_LADDER}});
 }
 bool IsHerald(const Player&, const Person& person) {
     return person.role == u"Herald";

@@ -38,6 +38,10 @@ Team* FindTeam(Run& run, const Account& leader) {
                                       : &run.tournament.parties[static_cast<u32>(place - run.leaders.begin())];
 }
 
+bool IsCalled(const Run& run, const Team& team) {  // and hasn't fought yet
+    return (run.period == CUP_ROUND || run.period == CUP_LAST_ROUND) && team.status == READY;
+}
+
 void SetPeriod(CRealm& realm, u32 period, u32 seconds) {
     Run& run = s_runs[realm];
     run.period = period;
@@ -155,7 +159,7 @@ bool IsSomebodyFighting(CRealm& realm) {
         const Player* const player =
             leader && FindTeam(run, *leader)->status == READY ? realm.players.Find(*leader) : nullptr;
         return player && (ConstMissionGetData(player->mapId).category == MISSION_CATEGORY_PVP ||
-                          (player->agent && MissionIsSettingOut(*player)));
+                          (player->agent && MissionIsSettingOut(*player->party)));
     });
 }
 
@@ -197,7 +201,7 @@ const Cup* CupFind(const CRealm& realm, u32 tournament) {
 }
 
 bool CupHas(const Player& player) {
-    return player.party && FindTeam(s_runs[player.zone->realm], *player.party->players.front()->account);
+    return player.agent && FindTeam(s_runs[player.zone->realm], *player.party->players.front()->account);
 }
 
 void CupShowBattle(Player& leader) {
@@ -230,20 +234,18 @@ void CupRegister(Player& leader) {
 
 u32 CupGetMatch(const Player& leader) {
     Run& run = s_runs[leader.zone->realm];
-    const Team* const party = FindTeam(run, *leader.account);
-    const bool isCalled = party && (run.period == CUP_ROUND || run.period == CUP_LAST_ROUND) && party->status == READY;
-    return isCalled ? 1 + std::min(static_cast<u32>(party - run.tournament.parties.data()),
-                                   static_cast<u32>(party->opponent))
-                    : 0;
+    const Team* const team = FindTeam(run, *leader.account);
+    return team && IsCalled(run, *team)
+               ? 1 + std::min(static_cast<u32>(team - run.tournament.parties.data()), static_cast<u32>(team->opponent))
+               : 0;
 }
 
-void CupReport(const Player& leader, bool hasWon) {
-    CRealm& realm = leader.zone->realm;
+void CupReport(CRealm& realm, const Party& party, bool hasWon) {
     Run& run = s_runs[realm];
-    Team* const party = FindTeam(run, *leader.account);
-    if (!party || !CupGetMatch(leader)) return;
-    Team& opponent = run.tournament.parties[static_cast<u32>(party->opponent)];
-    Decide(*party, hasWon);
+    Team* const team = FindTeam(run, *party.members.front());
+    if (!team || !IsCalled(run, *team)) return;
+    Team& opponent = run.tournament.parties[static_cast<u32>(team->opponent)];
+    Decide(*team, hasWon);
     Decide(opponent, !hasWon);
     ++run.version;
     // The others don't let him wait.

@@ -21,4 +21,4 @@ constexpr u32 BATTLE_OF_CUP = 3;        // by which clients join it
 void CupShowBattle(Player& leader);     // what he can do there now
 void CupRegister(Player& leader);       // or refuses
 u32 CupGetMatch(const Player& leader);  // that he has to play: the same number for both opponents. 0: none
-void CupReport(const Player& leader, bool hasWon);
+void CupReport(CRealm& realm, const Party& party, bool hasWon);

@@ -23,7 +23,7 @@ void Teach(Player& player, const Person&) {
     constexpr u32 TIMES = 2;
     constexpr f32 STRENGTH = 12;
     ShowHint(player, lesson.question, lesson.text, 0, lesson.hint);
-    if (const Agent* const master = player.zone->Find(player.partner))
+    if (const Agent* const master = player.zone->Find(player.talk.partner))
         player.zone->SayEvent(*master,
                               {.event = lesson.event, .value = lesson.gesture, .word = TIMES, .number = STRENGTH});
 }
@@ -52,7 +52,7 @@ void Speak(const Agent& agent, u32 text) {
 }
 
 void Spar(Player& player, const Person&) {
-    Agent* const master = player.zone->Find(player.partner);
+    Agent* const master = player.zone->Find(player.talk.partner);
     if (!master || master->team == TEAM_FOES) return;
     Speak(*master, TEXT_COME_ON);
     SetTeam(*master, TEAM_FOES);

@@ -44,7 +44,8 @@ Agent& Appear(CZone& zone, const Spawn& spawn) {
 void Stroll(Agent& agent) {
     CZone& zone = *agent.zone;
     const std::vector<Coord2f>& route = agent.spawn->route;
-    const bool isAddressed = std::ranges::count(zone.GetPlayers(), agent.id, &Player::partner);
+    const auto isWithHim = [&](const Player* player) { return player->talk.partner == agent.id; };
+    const bool isAddressed = std::ranges::any_of(zone.GetPlayers(), isWithHim);
     if (agent.walk.kind || isAddressed) agent.restUntil = zone.now + PAUSE_SECONDS * (0.5f + zone.Roll());
     if (zone.now < agent.restUntil) return;
     agent.routeIndex = (agent.routeIndex + 1) % static_cast<u32>(route.size());
@@ -167,8 +168,8 @@ bool CanReturn(const Agent& dead) {
     const f64 seconds = dead.zone->now - *dead.diedAt;
     if (!dead.person->isFierce) return seconds >= RETURN_SECONDS;
     return seconds >= FIERCE_RETURN_SECONDS && std::ranges::none_of(dead.zone->GetPlayers(), [&](const Player* player) {
-        return GetDistance(player->agent->point, dead.spawn->route.front()) < OUT_OF_SIGHT;
-    });
+               return GetDistance(player->agent->point, dead.spawn->route.front()) < OUT_OF_SIGHT;
+           });
 }
 
 // Unless somebody is quicker, the dead rise where the map begins, or beside their leader. For a beast another comes,

@@ -1,6 +1,7 @@
 #include "Realm/Game/Missions.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Game/Mission/MissionWire.h"
 #include "Game/Party/PartyWire.h"
@@ -26,10 +27,12 @@ const CNote s_achieved(u"Achieved");  // for each map one number: the map, and b
 constexpr u32 ENTRY_OF_MAP = 256;
 
 struct Journey {
-    const MapInfo* map = nullptr;  // null: he stays
+    const MapInfo* map = nullptr;  // null: they stay
     f64 at = 0;
+    CText notice = {};
+    std::shared_ptr<const Match> match = {};
 };
-const TState<Journey> s_journeys;  // of leaders
+const TState<Journey> s_journeys;  // of parties
 
 struct Mission {
     f64 begun = 0;     // when the first of the party arrived
@@ -74,12 +77,13 @@ void OnEnterAt(Player& player, const PartyCmdEnterAt& wish) {
     for (Player* const member : player.party->players)
         s_foes.Set(member->sheet.notes, {wish.foeValue});
     const CText name(ConstMissionGetData(wish.mapId).name);
-    MissionSetOut(player, GetWorld(player).FindMap(wish.mapId), {TEXT_SETTING_OUT, {{TEXT_CODED1, name.Get()}}},
+    MissionSetOut(*player.party, GetWorld(player).FindMap(wish.mapId), {TEXT_SETTING_OUT, {{TEXT_CODED1, name.Get()}}},
                   SETTING_OUT_SECONDS);
 }
 
 void OnCancelEnter(Player& player, const PartyCmdCancelEnter&) {
-    if (PartyIsLeader(player)) MissionSetOut(player, nullptr);
+    if (!PartyIsLeader(player)) return player.session->Say(PartyMsgRefused{.result = RESULT_ONLY_LEADER});
+    MissionSetOut(*player.party, nullptr);
 }
 
 // ---- On the mission ----
@@ -113,7 +117,6 @@ void TellAchieved(const Player& player) {
 
 void Arrive(Player& player) {
     TellAchieved(player);
-    s_journeys[player] = {};
     const CZone& zone = *player.zone;
     if (!MissionFind(zone) || !*MissionFind(zone)->Text(u"Medals")) return;
     Mission& mission = s_missions[zone];
@@ -129,11 +132,10 @@ void Arrive(Player& player) {
 }
 
 void Pass(CZone& zone, f32) {
-    for (Player* const player : zone.GetPlayers()) {
-        const Journey journey = s_journeys[*player];
-        if (!journey.map || zone.now < journey.at) continue;
-        s_journeys[*player] = {};
-        TravelTo(*player, *journey.map, journey.map->start);
+    for (const std::shared_ptr<Party>& party : std::vector(zone.parties)) {
+        if (!MissionIsSettingOut(*party) || zone.now < s_journeys[*party].at) continue;
+        const Journey journey = std::exchange(s_journeys[*party], {});
+        TravelTo(*party->players.front(), *journey.map, journey.map->start)->match = journey.match;
     }
     Mission& mission = s_missions[zone];
     if (!mission.returnAt) return;
@@ -167,19 +169,31 @@ const CSection* MissionFind(const CZone& zone) {
     return Find(zone.realm.world, zone.map.id);
 }
 
-bool MissionIsSettingOut(const Player& leader) {
-    return s_journeys[leader].map;
+bool MissionIsSettingOut(const Party& party) {
+    return s_journeys[party].map;
 }
 
-void MissionSetOut(Player& leader, const MapInfo* map, const CText& notice, u32 seconds) {
-    s_journeys[leader] = {map, leader.zone->now + seconds};
-    PartyMsgEntry entry{.codedText = {}, .word = 0, .seconds = seconds, .hasCancelButton = 0};
-    notice.CopyTo(entry.codedText);
-    for (const Player* const member : leader.party->players) {
-        entry.hasCancelButton = member == &leader;
-        member->session->Say(entry);
+void MissionSetOut(const Party& party, const MapInfo* map, CText notice, u32 seconds,
+                   std::shared_ptr<const Match> match) {
+    s_journeys[party] = {map, party.players.front()->zone->now + seconds, std::move(notice), std::move(match)};
+    for (const Player* const member : party.players)
+        MissionTellSettingOut(*member);
+    PartyTellOwn(party);
+}
+
+std::shared_ptr<const Match> MissionGetMatch(const Party& party) {
+    return s_journeys[party].match;
+}
+
+void MissionTellSettingOut(const Player& player) {
+    const Journey& journey = s_journeys[*player.party];
+    PartyMsgEntry entry{.codedText = {}, .word = 0, .seconds = 0, .hasCancelButton = 0};
+    if (journey.map) {
+        entry.seconds = static_cast<u32>(std::lround(journey.at - player.zone->now));
+        entry.hasCancelButton = PartyIsLeader(player);
+        journey.notice.CopyTo(entry.codedText);
     }
-    PartyTellOwn(*leader.party);
+    player.session->Say(entry);
 }
 
 void MissionCallFoes(const Player& player) {
@@ -212,8 +226,7 @@ void MissionComplete(CZone& zone) {
                              .rewards = {CHAR_REWARD_SIMPLE, experience, gold},
                              .medal = medal};
     CText(TEXT_DONE).CopyTo(complete.notes);
-    PartyMsgEntry notice{
-        .codedText = {}, .word = 0, .seconds = static_cast<u32>(STAY_SECONDS), .hasCancelButton = 0};
+    PartyMsgEntry notice{.codedText = {}, .word = 0, .seconds = static_cast<u32>(STAY_SECONDS), .hasCancelButton = 0};
     CText(TEXT_RETURN).CopyTo(notice.codedText);
     run.returnAt = zone.now + STAY_SECONDS;
     for (Player* const player : zone.GetPlayers()) {

@@ -5,9 +5,12 @@
 // Content/World/Missions.txt lists it; what happens there stands in a module of its own, such as SaltMine.cpp.
 
 const CSection* MissionFind(const CZone& zone);  // null: nothing is to be done there
-bool MissionIsSettingOut(const Player& leader);
-// His party goes there when so many seconds have passed, unless he thinks again. Null: it stays.
-void MissionSetOut(Player& leader, const MapInfo* map, const CText& notice = {}, u32 seconds = 0);
+bool MissionIsSettingOut(const Party& party);
+// It goes there when so many seconds have passed, unless its leader thinks again. Null: it stays.
+void MissionSetOut(const Party& party, const MapInfo* map, CText notice = {}, u32 seconds = 0,
+                   std::shared_ptr<const Match> match = {});
+std::shared_ptr<const Match> MissionGetMatch(const Party& party);  // for which it sets out; null: none
+void MissionTellSettingOut(const Player& player);                  // whether and when his party does
 
 // Those whom the party has chosen to meet come to their places.
 void MissionCallFoes(const Player& player);

@@ -28,33 +28,26 @@ std::vector<const Player*> GetGames(const CRealm& realm) {
     return games;
 }
 
-// Those who are still on their way to a battle count, too: clients introduce both teams to whoever comes first.
-bool IsComing(const Player& player) {
-    return !player.agent && player.partyToken && !player.isObserver;
+// Though he may be on his way: clients introduce both teams to whoever comes first.
+const Player& GetLeader(const CRealm& realm, const Party& party) {
+    const auto isHe = [&](const auto& player) {
+        return player->party.get() == &party && player->account == party.members.front();
+    };
+    const auto leader = std::ranges::find_if(realm.players.GetAll(), isHe);
+    return leader == realm.players.GetAll().end() ? *party.players.front() : **leader;
 }
 
-const Player& GetLeader(const Party& party) {
-    const Player* leader = party.players.front();
-    for (const auto& other : leader->zone->realm.players.GetAll())
-        if (IsComing(*other) && other->partyToken == leader->partyToken && other->partyPlace < leader->partyPlace)
-            leader = other.get();
-    return *leader;
-}
-
-const Player* FindComingRival(const Player& player) {
-    const Player* leader = nullptr;
-    for (const auto& other : player.zone->realm.players.GetAll()) {
-        const bool isRival = player.partyToken && (other->opponents == player.partyToken ||
-                                                   (player.opponents && player.opponents == other->partyToken));
-        if (isRival && other->agent) return nullptr;  // his party is known
-        if (isRival && IsComing(*other) && (!leader || other->partyPlace < leader->partyPlace)) leader = other.get();
-    }
-    return leader;
+// The leader of a party that will meet this one; null: it has come, or there is none.
+const Player* FindComingRival(const CRealm& realm, const Party& party) {
+    const auto comes = [&](const auto& other) {
+        return BattleMeets(party, *other->party) && other->party->players.empty();
+    };
+    const auto rival = std::ranges::find_if(realm.players.GetAll(), comes);
+    return rival == realm.players.GetAll().end() ? nullptr : rival->get();
 }
 
 CText GetName(const Player& leader) {
-    return CText(TEXT_PARTY_OF,
-                 {{TEXT_CODED1, CText(TEXT_LITERAL, {{TEXT_STR1, leader.character.c_str()}}).Get()}});
+    return CText(TEXT_PARTY_OF, {{TEXT_CODED1, CText(TEXT_LITERAL, {{TEXT_STR1, leader.character.c_str()}}).Get()}});
 }
 
 const u32* FindTabard(CRealm& realm, const Player& player) {
@@ -72,11 +65,11 @@ MissionMsgObserveGame Describe(const Player& first) {
                                .event = 0,
                                .teamCount = 0,
                                .teams = {}};
-    for (const Party& party : zone.parties) {
-        const Player& leader = GetLeader(party);
+    for (const auto& party : zone.parties) {
+        const Player& leader = GetLeader(zone.realm, *party);
         if (game.teamCount == arrsize(game.teams)) break;
         auto& team = game.teams[game.teamCount++];
-        team.colorId = ScoreGetColor(ScoreGetSide(party.players.front()->agent->team));
+        team.colorId = ScoreGetColor(ScoreGetSide(party->team));
         GetName(leader).CopyTo(team.codedName);
         if (const u32* const tabard = FindTabard(zone.realm, leader)) {
             team.hasTabard = true;
@@ -111,6 +104,7 @@ void OnJoin(Player& player, const MissionCmdObserveJoin& wish) {
     next.zone = zone;
     next.isObserver = true;
     next.home = player.mapId;
+    next.homeHall = player.hall;
     player.session->Say(MissionMsgTravel{.mapId = zone->map.id, .host = 0, .port = realm.port, .key = next.key});
 }
 
@@ -118,7 +112,7 @@ void OnJoin(Player& player, const MissionCmdObserveJoin& wish) {
 
 void Watch(Player& player, const Agent* agent) {
     if (!player.isObserver || !agent || !agent->IsCharacter()) return;
-    player.partner = agent->id;
+    player.talk.partner = agent->id;
     player.session->Say(CharMsgWatch{.agentId = agent->id});
 }
 
@@ -137,14 +131,15 @@ void OnWatchPlayer(CGameSession& session, const CharAskWatchPlayer& wish) {
 // The game is over when the last of its players has gone.
 void GoHome(CRealm& realm, Player& player) {
     if (std::exchange(player.isLeaving, true)) return;
-    const Player& next = realm.players.Admit(*player.account, player.character, player.home);
+    Player& next = realm.players.Admit(*player.account, player.character, player.home);
+    next.hall = player.homeHall;
     player.session->Say(MissionMsgTravel{.mapId = next.mapId, .host = 0, .port = realm.port, .key = next.key});
 }
 
 void OnWatchMarker(CGameSession& session, const CharAskWatchMarker& wish) {
     Player& player = session.GetPlayer();
     if (!player.isObserver || !BattleHasFlag(*player.zone, wish.marker)) return;
-    player.partner = WATCHES_PLACE;
+    player.talk.partner = WATCHES_PLACE;
     session.Say(CharMsgWatch{.marker = wish.marker});
 }
 
@@ -157,7 +152,7 @@ void Step(CRealm& realm, u32) {
         const std::vector<Player*> players = player->zone->GetPlayers();
         if (players.empty())
             GoHome(realm, *player);
-        else if (player->partner != WATCHES_PLACE && !player->zone->Find(player->partner))
+        else if (player->talk.partner != WATCHES_PLACE && !player->zone->Find(player->talk.partner))
             Watch(*player, players.front()->agent);
     }
 }
@@ -185,7 +180,7 @@ void ObserverEnter(Player& player) {
     // The client's view opens on a place; there is somebody to watch as soon as the realm takes its next step.
     constexpr u32 MARKER = 1;
     const Coord2f point =
-        zone.parties.empty() ? zone.map.start.point : zone.parties.front().players.front()->agent->point;
+        zone.parties.empty() ? zone.map.start.point : zone.parties.front()->players.front()->agent->point;
     session.Say(CharMsgMarker{.marker = MARKER, .point = {point.x, point.y}, .plane = zone.ground.GetPlane(point)});
     session.Say(CharMsgWatch{.marker = MARKER});
 }
@@ -209,10 +204,11 @@ void ObserverShowTeams(const Player& player) {
         }
         player.session->Say(record);
     };
-    for (const Party& party : zone.parties)
-        show(GetLeader(party), party.number, party.players.front()->agent->team);
-    if (const Player* const rival = FindComingRival(player))
-        show(*rival, PARTY_OF_RIVALS, rival->opponents ? TEAM_FOES : TEAM_PLAYERS);
+    for (const auto& party : zone.parties)
+        show(GetLeader(zone.realm, *party), party->number, party->team);
+    if (zone.parties.empty()) return;
+    if (const Player* const rival = FindComingRival(zone.realm, *zone.parties.front()))
+        show(*rival, PARTY_OF_RIVALS, rival->party->team);
 }
 
 void ObserverLeave(Player& player) {

@@ -26,9 +26,9 @@ std::size_t GetSize(const Party& party) {
     return size;
 }
 
-Party* FindParty(CZone& zone, u32 number) {
-    const auto found = std::ranges::find(zone.parties, number, &Party::number);
-    return found == zone.parties.end() ? nullptr : &*found;
+std::shared_ptr<Party> FindParty(const CZone& zone, u32 number) {
+    const auto found = std::ranges::find_if(zone.parties, [=](const auto& party) { return party->number == number; });
+    return found == zone.parties.end() ? nullptr : *found;
 }
 
 template <class Record>
@@ -68,9 +68,9 @@ void TellOwnListing(const Party& party) {
     SayToParty(party, PartyMsgSearchOwn{.searchId = party.listing ? party.number : 0});
     for (const auto& [number, isRequest] : party.invited)
         SayToParty(party, PartyMsgSearchRequest{.searchId = number, .request = PARTY_SEARCH_REQUEST_TO});
-    for (const Party& other : party.players.front()->zone->parties)
-        if (other.invited.contains(party.number))
-            SayToParty(party, PartyMsgSearchRequest{.searchId = other.number, .request = PARTY_SEARCH_REQUEST_FROM});
+    for (const auto& other : party.players.front()->zone->parties)
+        if (other->invited.contains(party.number))
+            SayToParty(party, PartyMsgSearchRequest{.searchId = other->number, .request = PARTY_SEARCH_REQUEST_FROM});
 }
 
 // ---- Members ----
@@ -120,49 +120,55 @@ void ListMember(CGameSession& session, const Player& player) {
         ListCompanion(session, player, companion, true);
 }
 
-Party& Found(CZone& zone) {
-    u32 number = 1;
-    while (FindParty(zone, number))
-        ++number;
-    return zone.parties.emplace_back(Party{.number = number, .players = {}, .invited = {}});
-}
-
-void Join(Player& player, Party& party) {
-    player.party = &party;
+// Behind those of his party who are here already.
+void Appear(Player& player) {
+    CZone& zone = *player.zone;
+    Party& party = *player.party;
+    if (party.players.empty()) {
+        party.number = 1;
+        while (FindParty(zone, party.number))
+            ++party.number;
+        zone.parties.push_back(player.party);
+    }
     party.players.push_back(&player);
-    player.mode = party.players.front()->mode;
     PartyTellOwn(party);
-    for (const Player* const other : player.zone->GetAudience())
+    for (const Player* const other : zone.GetAudience())
         ListMember(*other->session, player);
 }
 
-void Quit(Player& player) {
+void Vanish(Player& player) {
     CZone& zone = *player.zone;
     Party& party = *player.party;
     for (const Companion& companion : player.companions)
         PartyList(player, companion, false);
     zone.Say(PartyMsgPlayerGone{.party = party.number, .playerNumber = player.number});
     std::erase(party.players, &player);
-    player.party = nullptr;
     if (!party.players.empty()) return PartyTellOwn(party);
-    const u32 number = party.number;
-    zone.Say(PartyMsgSearchGone{.searchId = number});
-    zone.Say(PartyMsgGone{.party = number});
-    for (Party& other : zone.parties)
-        other.invited.erase(number);
-    std::erase_if(zone.parties, [number](const Party& other) { return other.number == number; });
+    zone.Say(PartyMsgSearchGone{.searchId = party.number});
+    zone.Say(PartyMsgGone{.party = party.number});
+    std::erase(zone.parties, player.party);
+    for (const auto& other : zone.parties)
+        other->invited.erase(party.number);
+    party.invited.clear();
+    party.listing = {};
+}
+
+void Join(Player& player, const std::shared_ptr<Party>& party) {
+    Vanish(player);
+    std::erase(player.party->members, player.account);
+    player.party = party;
+    party->members.push_back(player.account);
+    Appear(player);
+    MissionTellSettingOut(player);  // what the other one was about to do is none of his business any more
 }
 
 void GoAlone(Player& player) {
     TellOthers(player, TEXT_LEFT_YOU);
-    Party& own = Found(*player.zone);
-    Quit(player);
-    Join(player, own);
+    Join(player, std::make_shared<Party>(Party{.mode = player.party->mode}));
 }
 
-void Merge(Party& guests, Party& host) {
+void Merge(const Party& guests, const std::shared_ptr<Party>& host) {
     for (Player* const member : std::vector(guests.players)) {
-        Quit(*member);
         Join(*member, host);
         CompanionsDropTwins(*member);
     }
@@ -189,17 +195,17 @@ bool EndInvitation(Party* from, Party* to) {
 
 void OnAccept(Player& player, const PartyCmdAcceptInvitation& wish) {
     if (!CanForm(player)) return;
-    Party &own = *player.party, *const other = FindParty(*player.zone, wish.party);
-    const bool isRequest = other && other->invited.contains(own.number) && other->invited[own.number];
-    if (!EndInvitation(other, &own)) return Refuse(player, TEXT_NOT_INVITED);
-    if (!PartyHasRoom(*other, GetSize(own))) return Refuse(player, TEXT_PARTY_FULL);
-    Party &guests = isRequest ? *other : own, &host = isRequest ? own : *other;
-    for (const Player* const guest : guests.players) {
-        TellAbout(*guest, *host.players.front(), TEXT_YOU_JOINED);
-        for (const Player* const member : host.players)
+    const std::shared_ptr<Party> own = player.party, other = FindParty(*player.zone, wish.party);
+    const bool isRequest = other && other->invited.contains(own->number) && other->invited[own->number];
+    if (!EndInvitation(other.get(), own.get())) return Refuse(player, TEXT_NOT_INVITED);
+    if (!PartyHasRoom(*other, GetSize(*own))) return Refuse(player, TEXT_PARTY_FULL);
+    const std::shared_ptr<Party>&guests = isRequest ? other : own, &host = isRequest ? own : other;
+    for (const Player* const guest : guests->players) {
+        TellAbout(*guest, *host->players.front(), TEXT_YOU_JOINED);
+        for (const Player* const member : host->players)
             TellAbout(*member, *guest, TEXT_JOINED_YOU);
     }
-    Merge(guests, host);
+    Merge(*guests, host);
 }
 
 // Into the own party, or as a request into that of the other one.
@@ -243,17 +249,17 @@ void OnInviteAgent(Player& player, const PartyCmdInviteAgent& wish) {
 }
 
 void OnCancel(Player& player, const PartyCmdCancelInvitation& wish) {
-    if (CanForm(player)) EndInvitation(player.party, FindParty(*player.zone, wish.party));
+    if (CanForm(player)) EndInvitation(player.party.get(), FindParty(*player.zone, wish.party).get());
 }
 
 bool Decline(const Player& player, Party* from) {
-    if (!EndInvitation(from, player.party)) return false;
+    if (!EndInvitation(from, player.party.get())) return false;
     TellAbout(*from->players.front(), player, TEXT_DECLINES);
     return true;
 }
 
 void OnDecline(Player& player, const PartyCmdDeclineInvitation& wish) {
-    if (CanForm(player)) Decline(player, FindParty(*player.zone, wish.party));
+    if (CanForm(player)) Decline(player, FindParty(*player.zone, wish.party).get());
 }
 
 void OnLeave(Player& player, const PartyCmdLeave&) {
@@ -279,9 +285,7 @@ void OnKickAgent(Player& player, const PartyCmdKickAgent& wish) {
 }
 
 void OnMode(Player& player, const PartyCmdMode& wish) {
-    if (!CanForm(player)) return PartyTellOwn(*player.party);
-    for (Player* const member : player.party->players)
-        member->mode = wish.mode != 0;
+    if (CanForm(player)) player.party->mode = wish.mode != 0;
     PartyTellOwn(*player.party);
 }
 
@@ -291,14 +295,14 @@ void OnReady(Player& player, const PartyCmdReady& wish) {
 }
 
 void OnSearchRequest(Player& player, const PartyCmdSearchRequest& wish) {
-    const Party* const other = FindParty(*player.zone, wish.searchId);
+    const std::shared_ptr<Party> other = FindParty(*player.zone, wish.searchId);
     Invite(player, other && other->listing ? other->players.front() : nullptr, true);
 }
 
 void OnSearchDecline(Player& player, const PartyCmdSearchDecline& wish) {
     if (!CanForm(player)) return;
-    Party* const other = FindParty(*player.zone, wish.searchId);
-    if (!Decline(player, other)) EndInvitation(player.party, other);
+    const std::shared_ptr<Party> other = FindParty(*player.zone, wish.searchId);
+    if (!Decline(player, other.get())) EndInvitation(player.party.get(), other.get());
 }
 
 void Post(Player& player, Listing listing) {
@@ -334,43 +338,42 @@ const CGameModule s_module({GameReceive<OnMode>(), GameReceive<OnReady>(), GameR
 }  // namespace
 
 void PartyTellAll(const Player& player) {
-    for (const Party& party : player.zone->parties) {
-        for (const Player* const member : party.players)
+    for (const auto& party : player.zone->parties) {
+        for (const Player* const member : party->players)
             ListMember(*player.session, *member);
-        if (party.listing) player.session->Say(MakeListing(party));
+        if (party->listing) player.session->Say(MakeListing(*party));
     }
 }
 
 void PartyTellOwn(const Party& party) {
     const Player& leader = *party.players.front();
-    for (const Player* const player : party.players)
+    for (const Player* const player : party.players) {
         player->session->Say(PartyMsgOwn{.party = party.number,
                                          .isLeader = player == &leader,
-                                         .isActive = BattleIsAwaited(leader),
-                                         .mode = leader.mode,
-                                         .entering = MissionIsSettingOut(leader)});
+                                         .isActive = BattleIsAwaited(party),
+                                         .mode = party.mode,
+                                         .entering = MissionIsSettingOut(party)});
+        if (MissionIsSettingOut(party)) MissionTellSettingOut(*player);
+    }
     UpdateListing(party);
     TellOwnListing(party);
 }
 
 void PartyEnter(Player& player) {
-    CZone& zone = *player.zone;
     player.isReady = false;
     PartyTellAll(player);
-    const auto isHis = [&](const Party& party) {
-        return player.partyToken && FindPlayer(party.players, player.partyToken, &Player::partyToken) &&
-               PartyHasRoom(party, 1);
-    };
-    const auto his = std::ranges::find_if(zone.parties, isHis);
-    Party& party = his == zone.parties.end() ? Found(zone) : *his;
-    const auto standsBehind = [&](const Player* member) {
-        return member->partyToken == player.partyToken && member->partyPlace > player.partyPlace;
-    };
+    if (!PartyHasRoom(*player.party, 1)) {  // somebody else has taken his place
+        std::erase(player.party->members, player.account);
+        player.party = std::make_shared<Party>(Party{.members = {player.account}});
+    }
+    const Party& party = *player.party;
+    const auto getPlace = [&](const Player* member) { return std::ranges::find(party.members, member->account); };
+    const auto standsBehind = [&](const Player* member) { return getPlace(member) > getPlace(&player); };
     const std::vector behind(std::ranges::find_if(party.players, standsBehind), party.players.end());
-    Join(player, party);
+    Appear(player);
     for (Player* const member : behind) {
-        Quit(*member);
-        Join(*member, party);
+        Vanish(*member);
+        Appear(*member);
     }
     if (std::exchange(s_isMissed[player], false)) TellOthers(player, TEXT_JOINED_YOU);
     CompanionsArrive(player);
@@ -380,7 +383,7 @@ void PartyExit(Player& player) {
     s_isMissed[player] = !std::ranges::all_of(player.party->players, &Player::isLeaving);
     if (s_isMissed[player]) TellOthers(player, TEXT_LEFT_YOU);
     CompanionsStay(player);
-    Quit(player);
+    Vanish(player);
     CompanionsDepart(player);
 }
 
@@ -407,7 +410,7 @@ void PartyTell(const Player& player, const CText& text) {
 }
 
 bool PartyHasRoom(const Party& party, std::size_t more) {
-    return GetSize(party) + more <= ConstMissionGetData(party.players.front()->mapId).maxParty;
+    return party.players.empty() || GetSize(party) + more <= ConstMissionGetData(party.players.front()->mapId).maxParty;
 }
 
 void PartyList(const Player& player, const Companion& companion, bool isMember) {

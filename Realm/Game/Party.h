@@ -4,6 +4,8 @@
 // Parties of players. Each player brings his own heroes and henchmen, and takes them along when he leaves. Everybody
 // in a zone knows all its parties.
 
+constexpr u32 RESULT_ONLY_LEADER = 53;  // of PartyMsgRefused
+
 void PartyEnter(Player& player);          // he has just come to stand in his map
 void PartyExit(Player& player);           // and is about to go
 void PartyTellAll(const Player& player);  // who is in which party of his map

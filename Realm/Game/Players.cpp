@@ -11,7 +11,12 @@ constexpr u32 KEEP_MS = 10 * 60 * 1000;
 
 Player& CPlayers::Admit(Account& account, const std::u16string& character, u32 mapId) {
     std::erase_if(m_players, [&](const auto& p) { return p->account == &account && !p->session; });
-    return *m_players.emplace_back(new Player{&account, character, mapId, MakeKey(), nullptr, ExeTimeGetMs()});
+    return *m_players.emplace_back(new Player{.account = &account,
+                                              .character = character,
+                                              .mapId = mapId,
+                                              .key = MakeKey(),
+                                              .goneSince = ExeTimeGetMs(),
+                                              .party = std::make_shared<Party>(Party{.members = {&account}})});
 }
 
 Player* CPlayers::Arrive(const GameKey& key) {

@@ -12,9 +12,45 @@
 struct Account;
 struct Agent;
 struct Party;
+struct Player;
 struct Trade;
 class CGameSession;
 class CZone;
+
+constexpr u32 TEAM_PLAYERS = 0x79616C70;  // "play"
+constexpr u32 TEAM_FOES = 0x73656F66;     // "foes"
+
+// For which one or two parties go to a battlefield. It ends with the last of them.
+struct Match {
+    u32 type;  // which battle they chose, and so what it counts for
+};
+
+struct Listing {  // on the board of the party search, under the party's number
+    u32 type;
+    std::u16string description;
+};
+
+// Who goes together. It lasts as long as somebody belongs to it, though he may be on his way or without a connection;
+// those who travel are a new one from then on. What hangs on it ends with it.
+struct Party {
+    std::vector<const Account*> members = {};  // the leader first
+    u32 mode = 0;                              // 1: with stronger foes
+    u32 team = TEAM_PLAYERS;
+    std::shared_ptr<const Match> match = {};  // null: it is in no battle
+
+    // While somebody is there
+    u32 number = 0;                     // on its map
+    std::vector<Player*> players = {};  // the leader first
+    std::optional<Listing> listing = {};
+    std::map<u32, bool> invited = {};  // numbers of other parties; true: this one asks to join them
+    CStates states = {};
+};
+
+// With somebody, until they part. The next one is another.
+struct Talk {
+    u32 partner = 0;  // agent id, 0 none
+    CStates states = {};
+};
 
 struct Companion {  // a hero, a henchman, or somebody else who goes with him
     const Person* person;
@@ -37,24 +73,20 @@ struct Player {
     u32 goneSince = 0;                // then
     Creation creation = {};
 
+    std::shared_ptr<Party> party;      // never null
     bool isObserver = false;           // watches the map, and isn't in it
-    u32 home = 0;                      // the map that he then comes back to
+    u32 home = 0, homeHall = 0;        // the map that he then comes back to
     std::shared_ptr<CZone> zone = {};  // which lasts as long as it has players
     std::optional<Spot> spot = {};     // where he will stand; none: at the start of the map
     f32 health = 1;                    // how much of it he will have
     u32 heart = 100;                   // as an agent's
     u32 hall = 0;                      // the guild whose hall that is
-    u32 mode = 0;                      // 1: with stronger foes
-    u32 partyToken = 0;                // who arrives with the same one is in his party
-    u32 partyPlace = 0;                // where he stands in it
-    u32 opponents = 0;  // the token of the party that his one meets in battle, if it came first
-    Sheet sheet = {};   // from his first connection on
+    Sheet sheet = {};                  // from his first connection on
 
     // While he is connected
     u32 number = 0;
-    Agent* agent = nullptr;               // once he has loaded the map
-    Party* party = nullptr;               // the same
-    u32 partner = 0;                      // the agent that he talks to, or watches
+    Agent* agent = nullptr;  // once he has loaded the map
+    Talk talk = {};
     std::vector<ItemPtr> goods = {};      // samples of what he has been offered
     u32 toolId = 0, salvagedId = 0;       // the items of a salvage that he has yet to confirm
     u32 upgradedId = 0, componentId = 0;  // the same of an upgrade

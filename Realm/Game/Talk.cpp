@@ -29,7 +29,7 @@ std::vector<TalkAnswer>& GetAnswers() {
     return s_answers;
 }
 
-const TState<std::vector<u32>> s_offered;  // labels
+const TState<std::vector<u32>> s_offered;  // labels, of talks
 
 void Offer(const Player& player, ETalkIcon icon, const CText& label, EChoice choice, u32 number = 0) {
     CharMsgAnswer answer{.icon = icon, .choice = choice << CHOICE_SHIFT | number};
@@ -38,8 +38,8 @@ void Offer(const Player& player, ETalkIcon icon, const CText& label, EChoice cho
 }
 
 void Close(const Player& player) {
-    s_offered[player].clear();
-    player.session->Say(CharMsgTalkEnd{.agentId = player.partner});
+    s_offered[player.talk].clear();
+    player.session->Say(CharMsgTalkEnd{.agentId = player.talk.partner});
 }
 
 bool HasBusiness(const Player& player, const Person& person, const Quest& quest) {
@@ -61,13 +61,13 @@ void Converse(Player& player, const Person& person, u32 opening) {
 }
 
 void OpenService(Player& player, const Person& person) {
-    player.session->Say(CharMsgPartner{.agentId = player.partner});
+    player.session->Say(CharMsgPartner{.agentId = player.talk.partner});
     ServiceFind(person.role)->open(player, person);
 }
 
 // Over his head it can be read beside his window.
 void SayAloud(const Player& player, u32 text) {
-    CharMsgSpeech speech{.agentId = player.partner, .kind = CHAR_SPEECH_BUBBLE};
+    CharMsgSpeech speech{.agentId = player.talk.partner, .kind = CHAR_SPEECH_BUBBLE};
     CText(text).CopyTo(speech.text);
     player.session->Say(speech);
 }
@@ -91,7 +91,7 @@ const CTalkAnswer s_guilds({TEXT_CHOICE_GUILDS, ChooseService, HasGuilds});
 void Greet(Agent& self, Agent& other) {
     Player& player = *self.player;
     const Person& person = *other.person;
-    player.partner = other.id;
+    player.talk = {.partner = other.id};
     WalkHalt(other);
     WalkFace(other, self.point);
     if (const Quest* const quest = QuestOnTalk(player, person))
@@ -148,7 +148,7 @@ bool Choose(Player& player, const Person& person, u32 choice, u32 number) {
         return true;
     }
     const auto answer = std::ranges::find(GetAnswers(), number, &TalkAnswer::label);
-    if (choice != CHOICE_ANSWER || answer == GetAnswers().end() || !std::ranges::count(s_offered[player], number))
+    if (choice != CHOICE_ANSWER || answer == GetAnswers().end() || !std::ranges::count(s_offered[player.talk], number))
         return false;
     Close(player);
     answer->choose(player, person);
@@ -180,18 +180,18 @@ void TalkSay(Player& player, const CText& text) {
 void TalkOffer(Player& player, u32 label) {
     const auto answer = std::ranges::find(GetAnswers(), label, &TalkAnswer::label);
     ASSERT(answer != GetAnswers().end());
-    s_offered[player].push_back(label);
+    s_offered[player.talk].push_back(label);
     Offer(player, answer->icon, label, CHOICE_ANSWER, label);
 }
 
 const Person* TalkGetPartner(const Player& player) {
-    const Agent* const partner = player.zone->Find(player.partner);
+    const Agent* const partner = player.zone->Find(player.talk.partner);
     return partner ? partner->person : nullptr;
 }
 
 void TalkStep(Player& player) {
-    const Agent* const partner = player.zone->Find(player.partner);
+    const Agent* const partner = player.zone->Find(player.talk.partner);
     if (!partner || GetDistance(partner->point, player.agent->point) < PARTING_DISTANCE) return;
     Close(player);
-    player.partner = 0;
+    player.talk = {};
 }

@@ -13,23 +13,21 @@
 namespace {
 
 constexpr f32 EXIT_RADIUS = 260;
-constexpr u32 RESULT_ONLY_LEADER = 53;
 constexpr u32 TEXT_ALONE = 62204, TEXT_CHOICE_ROAD = 62266;
 
-void Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall = 0) {
-    static u32 s_lastToken;
-    ++s_lastToken;
+std::shared_ptr<Party> Send(const std::vector<Player*>& players, const MapInfo& map, const Spot& spot, u32 hall = 0) {
+    const auto party = std::make_shared<Party>(Party{.mode = players.front()->party->mode});
     for (Player* const player : players) {
         if (std::exchange(player->isLeaving, true)) continue;
         CRealm& realm = player->zone->realm;
         Player& next = realm.players.Admit(*player->account, player->character, map.id);
         next.spot = spot;
         next.hall = hall;
-        next.mode = players.front()->mode;
-        next.partyToken = s_lastToken;
-        next.partyPlace = static_cast<u32>(std::ranges::find(players, player) - players.begin());
+        next.party = party;
+        party->members.push_back(player->account);
         player->session->Say(MissionMsgTravel{.mapId = map.id, .host = 0, .port = realm.port, .key = next.key});
     }
+    return party;
 }
 
 void Ask(Player& player, u32 mapId) {
@@ -38,40 +36,34 @@ void Ask(Player& player, u32 mapId) {
     TravelTo(player, *map, map->start);
 }
 
-constexpr u32 TEXT_LEAVE_PARTY = 62272;    // who goes alone
-const TState<std::optional<u32>> s_asked;  // players, about the way to this map
+constexpr u32 TEXT_LEAVE_PARTY = 62272;  // who goes alone
 
-// False: it's the first time that he wants to go there, and he is asked.
-bool WasAsked(const Player& player, u32 mapId, const CText& text) {
-    if (std::exchange(s_asked[player], mapId) == mapId) return true;
+// Who says yes asks for the same way again, but not from his game any more.
+void AskWhetherSure(const Player& player, const CText& text) {
     MissionMsgQuestion question{.word = 0, .codedText = {}};
     text.CopyTo(question.codedText);
     player.session->Say(question);
-    return false;
-}
-
-bool IsSure(const Player& player, u32 mapId) {
-    return PartyIsLeader(player) || WasAsked(player, mapId, TEXT_LEAVE_PARTY);
 }
 
 // A mission begins where parties set out for it. Whoever wants to go there is told so before he finds himself there.
-bool KnowsTheWay(const Player& player, const MapInfo& mission) {
+bool IsToldTheWay(const Player& player, const MapInfo& mission, bool isSure) {
     constexpr u32 TEXT_SETS_OUT = 62295, TEXT_SETS_OUT_HERE = 62296, MS = 12'000;
     const CText name(ConstMissionGetData(mission.id).name), from(ConstMissionGetData(mission.nextMap).name);
     if (player.zone->map.id == mission.nextMap) {
         ShowHint(player, TEXT_SETS_OUT_HERE, CText(TEXT_SETS_OUT_HERE, {{TEXT_CODED1, name.Get()}}), MS);
-        return false;
+        return true;
     }
-    return !PartyIsLeader(player) ||
-           WasAsked(player, mission.id, CText(TEXT_SETS_OUT, {{TEXT_CODED1, name.Get()}, {TEXT_CODED2, from.Get()}}));
+    if (isSure || !PartyIsLeader(player)) return false;
+    AskWhetherSure(player, CText(TEXT_SETS_OUT, {{TEXT_CODED1, name.Get()}, {TEXT_CODED2, from.Get()}}));
+    return true;
 }
 
 void OnToMap(Player& player, const MissionCmdTravelToMap& wish) {
     const MapInfo* const map = player.zone->realm.world.FindMap(wish.mapId);
     const bool isMission = map && ConstMissionGetData(map->id).category == MISSION_CATEGORY_MISSION;
-    if (isMission && !KnowsTheWay(player, *map)) return;
-    const u32 mapId = isMission ? map->nextMap : wish.mapId;
-    if (IsSure(player, mapId)) Ask(player, mapId);
+    if (isMission && IsToldTheWay(player, *map, !wish.fromGame)) return;
+    if (wish.fromGame && !PartyIsLeader(player)) return AskWhetherSure(player, TEXT_LEAVE_PARTY);
+    Ask(player, isMission ? map->nextMap : wish.mapId);
 }
 
 void OnReturn(Player& player, const MissionCmdTravelReturn&) {
@@ -81,7 +73,7 @@ void OnReturn(Player& player, const MissionCmdTravelReturn&) {
 // Nobody goes alone to where foes are stronger without having been asked.
 void OnEnter(Player& player, const PartyCmdEnter& wish) {
     const bool isAlone = player.party->players.size() == 1 && player.companions.empty();
-    if (!wish.isFirst || !player.mode || !isAlone) return TravelEnterMission(player);
+    if (!wish.isFirst || !player.party->mode || !isAlone) return TravelEnterMission(player);
     PartyMsgEnterAnswer question{.result = 0, .kind = 0, .codedText = {}};
     CText(TEXT_ALONE).CopyTo(question.codedText);
     player.session->Say(question);
@@ -102,10 +94,11 @@ bool IsGuide(const Player& player, const Person& person) {
     const EWay his = !goal ? TO_THE_NEXT_MAP : goal->land != zone.map.land ? ACROSS_THE_LAKE : TO_ANOTHER_PLACE;
     return person.role == u"Guide" && way == his;
 }
+const TState<bool> s_isWarned;  // of talks
 template <u32 label>
 void Lead(Player& player, const Person& person) {
-    const u32 mapId = person.section->Number(LEADS, player.zone->map.nextMap);
-    if (PartyIsLeader(player) || std::exchange(s_asked[player], mapId) == mapId) return Ask(player, mapId);
+    if (PartyIsLeader(player) || std::exchange(s_isWarned[player.talk], true))
+        return Ask(player, person.section->Number(LEADS, player.zone->map.nextMap));
     TalkSay(player, TEXT_LEAVE_PARTY);
     TalkOffer(player, label);
 }
@@ -115,10 +108,11 @@ const CTalkAnswer s_road({TEXT_CHOICE_ROAD, Lead<TEXT_CHOICE_ROAD>, IsGuide<TO_A
 
 }  // namespace
 
-void TravelTo(Player& player, const MapInfo& map, const Spot& spot, u32 hall) {
+std::shared_ptr<Party> TravelTo(Player& player, const MapInfo& map, const Spot& spot, u32 hall) {
     if (PartyIsLeader(player)) return Send(player.party->players, map, spot, hall);
     if (map.isOutpost) return Send({&player}, map, spot, hall);
     player.session->Say(PartyMsgRefused{.result = RESULT_ONLY_LEADER});
+    return nullptr;
 }
 
 void TravelEnterMission(Player& player) {

@@ -3,8 +3,8 @@
 
 // From one map to the next: through its exit, or by asking. Who leads a party takes it along.
 
-// Or refuses. `hall`: the guild to whose hall he goes.
-void TravelTo(Player& player, const MapInfo& map, const Spot& spot, u32 hall = 0);
+// Answers the party that goes there, or refuses. `hall`: the guild to whose hall they go.
+std::shared_ptr<Party> TravelTo(Player& player, const MapInfo& map, const Spot& spot, u32 hall = 0);
 void TravelEnterMission(Player& player);  // the map that lies behind this one
 void TravelBack(Player& player);          // to the last outpost
 void TravelStep(Player& player);

@@ -45,7 +45,7 @@ void Teach(Player& player, ELesson lesson) {
 void Pass(CZone& zone, f32) {
     static const TState<bool> s_isTold;
     for (Player* const player : zone.GetPlayers()) {
-        if (BattleIsAwaited(*player)) Teach(*player, LESSON_FLAGS);
+        if (BattleIsAwaited(*player->party)) Teach(*player, LESSON_FLAGS);
         if (std::exchange(s_isTold[*player], true)) continue;
         TellTrial(*player);
         if (player->agent->level == 1) Teach(*player, zone.map.isOutpost ? LESSON_TALK : LESSON_FIGHT);

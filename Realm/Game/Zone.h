@@ -1,6 +1,5 @@
 #pragma once
 #include <functional>
-#include <list>
 #include <map>
 
 #include "Base/Time.h"
@@ -15,8 +14,6 @@
 
 struct Gadget;
 
-constexpr u32 TEAM_PLAYERS = 0x79616C70;  // "play"
-constexpr u32 TEAM_FOES = 0x73656F66;     // "foes"
 constexpr f32 RUN_SPEED = 280;
 
 struct Walk {
@@ -123,18 +120,6 @@ struct Agent {
     CStates states;
 };
 
-struct Listing {  // on the board of the party search, under the party's number
-    u32 type;
-    std::u16string description;
-};
-
-struct Party {
-    u32 number = 0;
-    std::optional<Listing> listing = {};
-    std::vector<Player*> players;  // the leader first
-    std::map<u32, bool> invited;   // numbers of other parties; true: this one asks to join them
-};
-
 class CZone {
 public:
     CZone(CRealm& zoneRealm, const MapInfo& zoneMap, u32 zoneHall = 0, u32 zoneMode = 0);
@@ -162,7 +147,7 @@ public:
     const CGround& ground;
     const u32 hall, mode;  // as its players have them
     std::map<u32, Agent> agents;
-    std::list<Party> parties;
+    std::vector<std::shared_ptr<Party>> parties;  // of those who stand in it
     std::vector<Player*> observers;
     f64 now = 0;
     u32 lastMs;  // of the realm's clock, at `now`

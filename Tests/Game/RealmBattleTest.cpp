@@ -143,13 +143,13 @@ TEST_F(RealmBattle, WhoIsChallengedByNameChoosesWhetherToFight) {
     PartyCmdJoinBattle challenge{.battleId = CHALLENGE, .text = u"Nobody"};
     anna.Ask(PartyCmdActivate{});
     anna.Ask(challenge);
-    EXPECT_FALSE(MissionIsSettingOut(*anna));
+    EXPECT_FALSE(MissionIsSettingOut(*anna->party));
 
     StrCopy(challenge.text, u"tormod longoar", arrsize(challenge.text));
     anna.Ask(PartyCmdActivate{});
     anna.Ask(challenge);
-    EXPECT_TRUE(MissionIsSettingOut(*anna));
-    const PartyCmdJoinBattle answer{.battleId = CHALLENGES + anna->number, .text = {}};
+    EXPECT_TRUE(MissionIsSettingOut(*anna->party));
+    PartyCmdJoinBattle answer{.battleId = CHALLENGES, .text = {}};
     anna.Ask(PartyCmdCancelEnter{});
     tormod.Ask(PartyCmdActivate{});
     tormod.Ask(answer);
@@ -158,6 +158,7 @@ TEST_F(RealmBattle, WhoIsChallengedByNameChoosesWhetherToFight) {
     anna.Ask(PartyCmdActivate{});
     anna.Ask(challenge);
     tormod.Ask(PartyCmdActivate{});
+    ++answer.battleId;
     tormod.Ask(answer);
     tormod.FollowTravel();
     anna.FollowTravel();
@@ -182,9 +183,9 @@ TEST_F(RealmBattle, TwoWhoChallengeEachOtherMeet) {
 TEST_F(RealmBattle, WhoThinksAgainStays) {
     CTestPlayer anna(m_realm, ANNA, RING_FIELD);
     anna.Ask(PartyCmdJoinBattle{.battleId = RATED, .text = {}});
-    EXPECT_FALSE(MissionIsSettingOut(*anna)) << "he hasn't been shown any battles";
+    EXPECT_FALSE(MissionIsSettingOut(*anna->party)) << "he hasn't been shown any battles";
     Queue(anna);
-    EXPECT_TRUE(MissionIsSettingOut(*anna));
+    EXPECT_TRUE(MissionIsSettingOut(*anna->party));
     anna.Ask(PartyCmdCancelEnter{});
     anna.Pass(WAIT + 1);
     EXPECT_FALSE(anna->isLeaving);

@@ -41,17 +41,18 @@ TEST_F(RealmMission, ThePartySetsOutTogetherUnlessItsLeaderThinksAgain) {
     CTestPlayer anna(m_realm, ANNA, QUAY), cleo(m_realm, u"Cleo Reed", QUAY);
     Join(anna, cleo);
     cleo.Ask(PartyCmdMode{.mode = 1});
-    EXPECT_EQ(anna->mode, 0u) << "only the leader may change it";
+    EXPECT_EQ(anna->party->mode, 0u) << "only the leader may change it";
     anna.Ask(PartyCmdMode{.mode = 1});
-    EXPECT_EQ(cleo->mode, 1u);
+    EXPECT_EQ(cleo->party->mode, 1u);
 
     cleo.Ask(WISH);
     anna.Ask(PartyCmdEnterAt{.mapId = HOLLOW, .foeValue = 0, .isFirst = 0});
     anna.Ask(PartyCmdEnterAt{.mapId = SALT_MINE, .foeValue = 99, .isFirst = 0});
-    EXPECT_FALSE(MissionIsSettingOut(*anna)) << "only the leader, to where something is to be done, to foes there are";
+    EXPECT_FALSE(MissionIsSettingOut(*anna->party))
+        << "only the leader, to where something is to be done, to foes there are";
     for (const u32 mapId : {DRILL_YARD, SALT_MINE}) {
         anna.Ask(PartyCmdEnterAt{.mapId = mapId, .foeValue = HOUNDS, .isFirst = 0});
-        EXPECT_TRUE(MissionIsSettingOut(*anna)) << mapId;
+        EXPECT_TRUE(MissionIsSettingOut(*anna->party)) << mapId;
     }
     anna.Ask(PartyCmdCancelEnter{});
     anna.Pass(10);
@@ -125,17 +126,19 @@ TEST_F(RealmMission, ThePartyKeepsItsOrder) {
 
 TEST_F(RealmMission, WhoWantsToTravelThereIsToldWhereItBegins) {
     CTestPlayer anna(m_realm, ANNA, 0);
-    const auto ask = [&] {
+    const auto ask = [&](u32 fromGame) {
         anna.Ask(MissionCmdTravelToMap{
-            .mapId = SALT_MINE, .territory = -3, .district = 0, .language = 255, .fromGame = 1});
+            .mapId = SALT_MINE, .territory = -3, .district = 0, .language = 255, .fromGame = fromGame});
     };
-    ask();
-    EXPECT_FALSE(anna->isLeaving);
-    ask();  // she has said yes
+    for (u32 i = 0; i < 2; ++i) {
+        ask(1);
+        EXPECT_FALSE(anna->isLeaving) << "who says no is asked the next time, too";
+    }
+    ask(0);  // she has said yes
     EXPECT_TRUE(anna->isLeaving);
     anna.FollowTravel();
     EXPECT_EQ(anna->zone->map.id, QUAY);
-    ask();
+    ask(1);
     EXPECT_FALSE(anna->isLeaving) << "she is there";
 }
 

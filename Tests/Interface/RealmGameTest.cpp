@@ -186,7 +186,7 @@ TEST_F(RealmGameDeathTest, APartyGoesToTheHollowAndKillsABoar) {
           Until("she has walked to the merchant",
                 [] {
                     const Agent& agent = *GetRealmPlayer().agent;
-                    return GetRealmPlayer().partner && GetDistance(AgentGetPointXY(agent.id), agent.point) < 100;
+                    return GetRealmPlayer().talk.partner && GetDistance(AgentGetPointXY(agent.id), agent.point) < 100;
                 }),
           Do([] { WalkPlace(*GetRealmPlayer().agent, *GetRealmPlayer().zone->map.exit); }),
           Until("the hollow", [] { return MissionCliGetMapId() == 1 && CInGame::IsInGame(); }), Do([] {
@@ -305,7 +305,8 @@ TEST_F(RealmGameDeathTest, TheClientTakesAllThatPeopleSayAndOffer) {
             for (const u32 choice : choices)
                 CharCliSendDialogChoice(choice);
         }));
-        steps.push_back(Until("the partner", [=] { return GetRealmPlayer().partner == GetRealmAgent(person).id; }));
+        steps.push_back(
+            Until("the partner", [=] { return GetRealmPlayer().talk.partner == GetRealmAgent(person).id; }));
     };
     talkTo(u"Guide", {READ_POST, ACCEPT_POST});
     for (const char16_t* const person :
